@@ -1,0 +1,200 @@
+# How a folder becomes a room: one library that sees its own headers and those of the rooms it names.
+#
+#   velmora_room(FOLDER [SEES ROOM...] [USES LIBRARY...] [PRIVATELY LIBRARY...]
+#                [TESTS_SEE ROOM...] [TESTS_USE LIBRARY...])
+#   velmora_program(NAME FOLDER SEES ROOM... [USES LIBRARY...])
+#
+# SEES       rooms whose headers this one may include; what they see is seen too.
+# USES       libraries that appear in the room's headers, as targets or "pkg:NAME".
+# PRIVATELY  libraries that only its sources use.
+#
+# Headers are included by the path of their room ("support/fft.h"). The build tree holds one folder for each
+# room with nothing but a link to that room, and this folder is the include path. So a header from a room
+# that isn't named isn't found, even though all rooms lie in one source tree.
+#
+# tests/FOLDER and benchmarks/FOLDER belong to the room: if they exist, they become the programs
+# test_<room> and bench_<room>. Tests run in the source folder.
+
+include_guard(GLOBAL)
+
+set(VELMORA_SOURCE_DIR ${CMAKE_CURRENT_LIST_DIR}/.. CACHE INTERNAL "")
+get_filename_component(VELMORA_SOURCE_DIR ${VELMORA_SOURCE_DIR} ABSOLUTE)
+set(VELMORA_BINARY_DIR ${CMAKE_CURRENT_BINARY_DIR})
+if(CMAKE_SOURCE_DIR STREQUAL VELMORA_SOURCE_DIR)
+  set(VELMORA_TOP_LEVEL ON)
+else()
+  set(VELMORA_TOP_LEVEL OFF)
+endif()
+
+option(VELMORA_PCH "Precompile the standard headers" ON)
+set(VELMORA_SANITIZE "" CACHE STRING "Sanitizers for every room, as for -fsanitize=")
+
+find_package(PkgConfig REQUIRED)
+find_package(Threads REQUIRED)
+
+# Flags of this project's own targets. A project that takes this one in keeps its own.
+add_library(velmora_flags INTERFACE)
+target_compile_features(velmora_flags INTERFACE cxx_std_20)
+target_compile_options(velmora_flags INTERFACE
+  -Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers
+  # Safe for non-finite numbers, unlike -ffast-math; the last one gives equal sums on every processor.
+  -fno-math-errno -fno-trapping-math -ffp-contract=off)
+if(VELMORA_SANITIZE)
+  target_compile_options(velmora_flags INTERFACE -fsanitize=${VELMORA_SANITIZE} -fno-omit-frame-pointer
+    -fno-sanitize-recover=all)
+  target_link_options(velmora_flags INTERFACE -fsanitize=${VELMORA_SANITIZE})
+endif()
+
+if(VELMORA_TOP_LEVEL)
+  find_program(VELMORA_CCACHE ccache)
+  if(VELMORA_CCACHE AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
+    # Serves all worktrees, and precompiled headers too.
+    set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${VELMORA_SOURCE_DIR} CCACHE_NOHASHDIR=1
+      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${VELMORA_CCACHE})
+  endif()
+  enable_testing()
+  find_package(GTest REQUIRED)
+  include(GoogleTest)
+endif()
+
+function(velmora_room_target FOLDER OUT)
+  string(REPLACE "/" "_" name ${FOLDER})
+  set(${OUT} velmora_${name} PARENT_SCOPE)
+endfunction()
+
+# Turns "pkg:cairo" into an imported target.
+function(velmora_libraries OUT)
+  set(result)
+  foreach(library ${ARGN})
+    if(library MATCHES "^pkg:(.+)$")
+      string(MAKE_C_IDENTIFIER ${CMAKE_MATCH_1} id)
+      if(NOT TARGET PkgConfig::${id})
+        pkg_check_modules(${id} REQUIRED IMPORTED_TARGET GLOBAL ${CMAKE_MATCH_1})
+      endif()
+      list(APPEND result PkgConfig::${id})
+    else()
+      list(APPEND result ${library})
+    endif()
+  endforeach()
+  set(${OUT} ${result} PARENT_SCOPE)
+endfunction()
+
+function(velmora_room_targets OUT)
+  set(result)
+  foreach(folder ${ARGN})
+    velmora_room_target(${folder} target)
+    list(APPEND result ${target})
+  endforeach()
+  set(${OUT} ${result} PARENT_SCOPE)
+endfunction()
+
+# The folder's sources, without those of rooms that lie inside it.
+function(velmora_sources FOLDER OUT)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS RELATIVE ${VELMORA_SOURCE_DIR} ${VELMORA_SOURCE_DIR}/${FOLDER}/*.cpp)
+  get_property(inner GLOBAL PROPERTY VELMORA_INNER_ROOMS)
+  foreach(room ${inner})
+    string(FIND "${room}/" "${FOLDER}/" at)
+    if(at EQUAL 0 AND NOT room STREQUAL FOLDER)
+      list(FILTER sources EXCLUDE REGEX "^${room}/")
+    endif()
+  endforeach()
+  list(TRANSFORM sources PREPEND ${VELMORA_SOURCE_DIR}/)
+  set(${OUT} ${sources} PARENT_SCOPE)
+endfunction()
+
+# Names rooms that lie inside the folder of another one, before that one is declared.
+function(velmora_inner_rooms)
+  set_property(GLOBAL APPEND PROPERTY VELMORA_INNER_ROOMS ${ARGN})
+endfunction()
+
+function(velmora_precompile TARGET)
+  if(NOT VELMORA_PCH)
+    return()
+  endif()
+  if(NOT TARGET velmora_pch)
+    file(GENERATE OUTPUT ${VELMORA_BINARY_DIR}/pch/pch.cpp CONTENT "// Carries the precompiled standard headers.\n")
+    add_library(velmora_pch OBJECT ${VELMORA_BINARY_DIR}/pch/pch.cpp)
+    set_target_properties(velmora_pch PROPERTIES POSITION_INDEPENDENT_CODE ON)
+    target_link_libraries(velmora_pch PRIVATE velmora_flags)
+    target_precompile_headers(velmora_pch PRIVATE <algorithm> <array> <atomic> <chrono> <cmath> <cstdint> <cstring>
+      <functional> <map> <memory> <mutex> <optional> <span> <string> <string_view> <utility> <vector>)
+  endif()
+  target_compile_options(${TARGET} PRIVATE -fPIC)  # programs too, or the precompiled headers don't fit them
+  target_precompile_headers(${TARGET} REUSE_FROM velmora_pch)
+endfunction()
+
+function(velmora_room FOLDER)
+  cmake_parse_arguments(ROOM "" "" "SEES;USES;PRIVATELY;TESTS_SEE;TESTS_USE" ${ARGN})
+  if(ROOM_UNPARSED_ARGUMENTS)
+    message(FATAL_ERROR "velmora_room(${FOLDER}): what is ${ROOM_UNPARSED_ARGUMENTS}?")
+  endif()
+  velmora_room_target(${FOLDER} target)
+  velmora_sources(${FOLDER} sources)
+  velmora_room_targets(seen ${ROOM_SEES})
+  velmora_libraries(used ${ROOM_USES})
+  velmora_libraries(private ${ROOM_PRIVATELY})
+
+  set(door ${VELMORA_BINARY_DIR}/rooms/${target})
+  get_filename_component(parent ${door}/${FOLDER} DIRECTORY)
+  file(MAKE_DIRECTORY ${parent})
+  file(CREATE_LINK ${VELMORA_SOURCE_DIR}/${FOLDER} ${door}/${FOLDER} SYMBOLIC)
+
+  if(sources)
+    add_library(${target} STATIC ${sources})
+    set_target_properties(${target} PROPERTIES POSITION_INDEPENDENT_CODE ON)
+    target_include_directories(${target} PUBLIC ${door})
+    target_link_libraries(${target} PUBLIC ${seen} ${used} Threads::Threads PRIVATE ${private} velmora_flags)
+    target_compile_features(${target} PUBLIC cxx_std_20)
+    velmora_precompile(${target})
+  else()
+    add_library(${target} INTERFACE)
+    target_include_directories(${target} INTERFACE ${door})
+    target_link_libraries(${target} INTERFACE ${seen} ${used})
+    target_compile_features(${target} INTERFACE cxx_std_20)
+  endif()
+
+  if(VELMORA_TOP_LEVEL)
+    velmora_libraries(test_libraries ${ROOM_TESTS_USE})
+    velmora_room_targets(test_rooms ${ROOM_TESTS_SEE})
+    velmora_tests(${FOLDER} ${target} ${test_rooms} ${test_libraries})
+    velmora_benchmarks(${FOLDER} ${target} ${test_rooms} ${test_libraries})
+  endif()
+endfunction()
+
+# tests/FOLDER as one program; each of its tests is known to ctest by name.
+function(velmora_tests FOLDER)
+  velmora_sources(tests/${FOLDER} sources)
+  if(NOT sources)
+    return()
+  endif()
+  string(REPLACE "/" "_" name ${FOLDER})
+  add_executable(test_${name} ${sources})
+  target_include_directories(test_${name} PRIVATE ${VELMORA_SOURCE_DIR}/tests)
+  target_link_libraries(test_${name} PRIVATE ${ARGN} velmora_flags GTest::gtest_main)
+  velmora_precompile(test_${name})
+  gtest_discover_tests(test_${name} DISCOVERY_MODE PRE_TEST TEST_PREFIX "${FOLDER}: "
+    WORKING_DIRECTORY ${VELMORA_SOURCE_DIR}
+    PROPERTIES TIMEOUT 600 LABELS ${FOLDER})
+endfunction()
+
+function(velmora_benchmarks FOLDER)
+  velmora_sources(benchmarks/${FOLDER} sources)
+  if(NOT sources)
+    return()
+  endif()
+  string(REPLACE "/" "_" name ${FOLDER})
+  add_executable(bench_${name} ${sources})
+  target_include_directories(bench_${name} PRIVATE ${VELMORA_SOURCE_DIR}/benchmarks)
+  target_link_libraries(bench_${name} PRIVATE ${ARGN} velmora_flags)
+  velmora_precompile(bench_${name})
+endfunction()
+
+function(velmora_program NAME FOLDER)
+  cmake_parse_arguments(PROGRAM "" "" "SEES;USES" ${ARGN})
+  velmora_sources(${FOLDER} sources)
+  velmora_room_targets(seen ${PROGRAM_SEES})
+  velmora_libraries(used ${PROGRAM_USES})
+  add_executable(${NAME} ${sources})
+  target_link_libraries(${NAME} PRIVATE ${seen} ${used} velmora_flags)
+  velmora_precompile(${NAME})
+endfunction()

@@ -1,0 +1,162 @@
+#include "framework/plugin/plugin.h"
+
+#include <gtest/gtest.h>
+
+#include <vector>
+
+using namespace iplug;
+
+namespace {
+
+TEST(Param, ShapesStepsAndTextsAgreeWithTheirValues) {
+  IParam attack;
+  attack.InitDouble("Attack", 10, 0.001, 9999.9, 0.1, "ms", 0, "ADSR", IParam::ShapePowCurve(3));
+  EXPECT_NEAR(attack.FromNormalized(0.5), 1250.0, 0.1);
+  EXPECT_NEAR(attack.ToNormalized(1250.0), 0.5, 1e-4);
+  attack.Set(12.26);
+  EXPECT_DOUBLE_EQ(attack.Value(), 12.3);
+  EXPECT_EQ(attack.DisplayText(), "12.3");
+
+  IParam cutoff;
+  cutoff.InitDouble("Cutoff", 20000, 1, 20000, 1, "Hz", 0, "", IParam::ShapeExp());
+  EXPECT_NEAR(cutoff.FromNormalized(0.5), 141, 0.5);
+  EXPECT_EQ(cutoff.StringToValue(" 440 Hz"), 440.0);
+  EXPECT_EQ(cutoff.StringToValue("1e9"), 20000.0);
+  EXPECT_EQ(cutoff.StringToValue("loud"), std::nullopt);
+  EXPECT_EQ(cutoff.StringToValue("nan"), std::nullopt);
+  cutoff.Set(std::nan(""));
+  EXPECT_EQ(cutoff.Value(), 20000.0);
+
+  IParam type;
+  type.InitEnum("VCF Type", 0, {"Off", "LP", "BP", "HP"});
+  EXPECT_EQ(type.StringToValue("bp"), 2.0);
+  EXPECT_EQ(type.DisplayText(3), "HP");
+
+  IParam copy;
+  copy.Init(type, "VCF", "Filter");
+  EXPECT_STREQ(copy.GetName(), "Filter Type");
+  EXPECT_EQ(copy.DisplayText(1), "LP");
+}
+
+TEST(ByteChunk, AReaderTakesNothingThatIsNotThere) {
+  IByteChunk chunk;
+  chunk.Put(int32_t{7});
+  chunk.PutStr("name");
+  chunk.Put(int32_t{1 << 30});  // claims a text of a gigabyte
+  int32_t number = 0;
+  std::string text;
+  int pos = chunk.GetStr(text, chunk.Get(&number, 0));
+  EXPECT_EQ(number, 7);
+  EXPECT_EQ(text, "name");
+  EXPECT_EQ(chunk.GetStr(text, pos), -1);
+  EXPECT_EQ(text, "name");
+  EXPECT_EQ(chunk.Get(&number, -1), -1);
+  EXPECT_EQ(chunk.Get(&number, chunk.Size() - 2), -1);
+  EXPECT_EQ(number, 7);
+}
+
+TEST(MidiQueue, AFullQueueStillTakesWhatEndsNotes) {
+  MidiQueue queue;
+  int taken = 0;
+  for (int i = 0; i < 2000; ++i) taken += queue.Push(IMidiMsg::NoteOn(i % 128, 100));
+  for (int i = 0; i < 128; ++i) EXPECT_TRUE(queue.Push(IMidiMsg::NoteOff(i)));
+  EXPECT_EQ(taken, 768);
+
+  queue.DropNoteOns();
+  EXPECT_EQ(queue.Size(), 128u);
+  queue.Push(IMidiMsg::NoteOn(1, 1));
+  IMidiMsg msg;
+  for (int i = 0; i < 128; ++i) {
+    ASSERT_TRUE(queue.Pop(msg));
+    EXPECT_EQ(msg, IMidiMsg::NoteOff(i));
+  }
+  ASSERT_TRUE(queue.Pop(msg));
+  EXPECT_TRUE(msg.IsNoteOn());
+}
+
+struct Log : Plugin {
+  explicit Log(IPluginHost* host = nullptr) : Plugin({host}, MakeConfig()) {
+    for (int i = 0; i < 3; ++i) GetParam(i)->InitDouble("P", 0, 0, 10, 1);
+  }
+  static Config MakeConfig() {
+    Config config;
+    config.nParams = 4;
+    return config;
+  }
+  void OnParamChange(int i) override { calls.push_back("change " + std::to_string(i)); }
+  void OnParamChangeUI(int i, EParamSource source) override {
+    calls.push_back("ui " + std::to_string(i) + " " + std::to_string(source));
+  }
+  void ProcessMidiMsg(const IMidiMsg& msg) override {
+    calls.push_back("midi " + std::to_string(msg.NoteNumber()));
+  }
+  std::vector<std::string> calls;
+};
+
+TEST(Plugin, AValueFromTheEditorReachesEngineEditorAndHostBeforeTheCallReturns) {
+  struct Host : IPluginHost {
+    Log* log = nullptr;
+    void ParamEdited(int i, double normalized) override {
+      log->calls.push_back("host " + std::to_string(normalized));
+    }
+  } host;
+  Log log(&host);
+  host.log = &log;
+  log.SendParameterValueFromUI(1, 0.47);
+  EXPECT_EQ(log.GetParam(1)->Value(), 5.0);
+  EXPECT_EQ(log.calls, (std::vector<std::string>{"change 1", "ui 1 3", "host 0.500000"}));
+  log.SendParameterValueFromUI(99, 0.5);
+  EXPECT_EQ(log.GetParam(99), nullptr);
+}
+
+TEST(Plugin, AutomationReachesTheEditorWithTheNextIdleTick) {
+  Log log;
+  log.SetParameterFromHost(2, 1.0);
+  EXPECT_EQ(log.calls, (std::vector<std::string>{"change 2"}));
+  log.IdleTick();
+  log.IdleTick();
+  EXPECT_EQ(log.calls, (std::vector<std::string>{"change 2", "ui 2 1"}));
+}
+
+TEST(Plugin, AShortParameterBlockChangesNothing) {
+  Log log;
+  log.GetParam(0)->Set(3);
+  IByteChunk chunk;
+  log.SerializeParams(chunk);
+  log.GetParam(0)->Set(4);
+  IByteChunk cut;
+  cut.PutBytes(chunk.GetData(), chunk.Size() - 1);
+  EXPECT_EQ(log.UnserializeParams(cut, 0), -1);
+  EXPECT_EQ(log.GetParam(0)->Value(), 4);
+  EXPECT_EQ(log.UnserializeParams(chunk, 0), chunk.Size());
+  EXPECT_EQ(log.GetParam(0)->Value(), 3);
+}
+
+TEST(Plugin, KeysReachTheEngineBeforeTheBufferTheyBelongTo) {
+  Log log;
+  log.DeviceMidi().Push(IMidiMsg::NoteOn(60, 100));
+  log.SendMidiMsgFromUI(IMidiMsg::NoteOn(61, 100));
+  double left[8], right[8];
+  std::fill_n(left, 8, 1.0);
+  double* outputs[] = {left, right};
+  log.AppProcess(nullptr, outputs, 8);
+  EXPECT_EQ(log.calls, (std::vector<std::string>{"midi 60", "midi 61"}));
+  EXPECT_EQ(left[7], 0.0);
+}
+
+TEST(UIQueue, WhatComesTooLateIsDropped) {
+  auto queue = std::make_shared<UIQueue>();
+  int ran = 0;
+  queue->Post([&] {
+    queue->Post([&] { ++ran; });
+    ++ran;
+  });
+  queue->Run();
+  EXPECT_EQ(ran, 1);
+  queue->Close();
+  queue->Post([&] { ++ran; });
+  queue->Run();
+  EXPECT_EQ(ran, 1);
+}
+
+}  // namespace

@@ -1,0 +1,122 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+// A song as one plain value. Positions and lengths are in beats (quarter notes), automation values run from
+// 0 to 1. Nothing here refers to anything outside itself, so projects are copied, compared and swapped
+// freely.
+namespace velmora_seq {
+
+// Tracks 0 to 7 play the eight oscillator blocks. The global track carries automation of everything that
+// belongs to no single block. The last one is retired: it stays empty, only old files know it.
+inline constexpr int kTracks = 10;
+inline constexpr int kOscTracks = 8;
+inline constexpr int kGlobalTrack = 8;
+inline constexpr int kRetiredTrack = 9;
+
+// What an envelope drives: a parameter of the instrument (0 and up) or one of these. Audio tracks know only
+// volume and pan.
+enum AutomationTarget : int32_t {
+  kTargetVolume = -2,
+  kTargetPan = -3,
+  kTargetPitchBend = -4,
+  kTargetModWheel = -5
+};
+
+// How the value moves from a point to the next one.
+enum PointShape : uint8_t { kShapeLinear, kShapePower, kShapeBezier, kShapeInstant };
+
+struct AutomationPoint {
+  float beat = 0;
+  float value = 0;
+  float curve = 0;  // bends the segment that starts here
+  PointShape shape = kShapePower;
+};
+
+struct AutomationEnvelope {
+  int32_t target = 0;
+  std::string name;
+  std::vector<AutomationPoint> points;  // sorted by beat
+  bool bypass = false;
+};
+
+struct Note {
+  float start = 0;  // from the start of its item
+  float length = 1;
+  int32_t pitch = 60;
+  int32_t velocity = 100;
+  bool playing = false;   // display only: sounds at the play position
+  int32_t tag = -1;       // modulation lane of the voice, -1: the pitch
+  uint32_t identity = 0;  // passing: follows the note through edits; neither stored nor compared
+};
+
+// A clip. On one of the ten tracks it holds notes, on an audio track it plays a sample.
+struct Item {
+  float start = 0;
+  float length = 1;
+  bool playing = false;  // display only
+  std::vector<Note> notes;
+  int32_t linkId = 0;   // shared by linked copies, 0: none
+  bool unique = false;  // the user took it out of automatic linking
+  std::string samplePath;
+  float sourceOffset = 0;  // where in the sample it starts, in beats at the song's tempo
+  float rate = 1;          // sample time per timeline time
+  bool resample = true;    // the rate changes speed and pitch together; off: the pitch stays
+  bool reverse = false;
+  uint32_t identity = 0;  // as in Note
+};
+
+struct Track {
+  bool muted = false;
+  bool solo = false;
+  std::vector<Item> items;
+  bool lanesShown = false;      // view state
+  int32_t focusedEnvelope = 0;  // view state
+  std::vector<AutomationEnvelope> envelopes;
+  int32_t linkGroup = 0;       // tracks of one group share recorded notes, 0: none
+  int32_t explicitLinkId = 0;  // the user's own link, 0: none, -1: not yet derived from linkGroup
+  uint32_t unlinkMask = 0;     // bit k: the user dissolved the link with oscillator track k
+};
+
+struct Region {
+  float start = 0;
+  float end = 0;
+  std::string name;
+};
+
+struct AudioTrack {
+  std::string name;
+  bool muted = false;
+  bool solo = false;
+  float gain = 1;
+  std::vector<Item> items;
+  bool lanesShown = false;
+  int32_t focusedEnvelope = 0;
+  std::vector<AutomationEnvelope> envelopes;  // at most one for volume and one for pan
+};
+
+struct Project {
+  float length = 16;
+  float loopStart = 0;  // a loop exists when it starts before it ends
+  float loopEnd = 0;
+  double tempo = 120;
+  int32_t meterNum = 4;
+  int32_t meterDen = 4;
+  std::array<Track, kTracks> tracks;
+  std::vector<Region> regions;
+  std::vector<AudioTrack> audioTracks{AudioTrack{.name = "MIC SC"}};  // the first feeds the sidechains
+
+  bool HasLoop() const { return loopStart < loopEnd; }
+  double BeatsPerBar() const { return meterNum * 4.0 / meterDen; }
+};
+
+// What one undo step holds.
+struct ProjectEdit {
+  Project before;
+  Project after;
+};
+
+}  // namespace velmora_seq

@@ -1,0 +1,44 @@
+#pragma once
+
+// The modulation links as they are stored: an amount from -1 to 1 for every source and destination, 0 for
+// none. Sources of a block are its own LFOs and arpeggiator lanes, the macros and the performance sources.
+
+inline constexpr int kLinkLfos = 4;
+inline constexpr int kLinkMacros = 8;
+inline constexpr int kLinkArpLanes = 4;  // length, note, velocity, step trigger
+// Pitch bend, mod wheel, velocity, aftertouch, key tracking, flip flop, breath, then the outputs of the
+// blocks.
+inline constexpr int kLinkPerfSources = 15;
+inline constexpr int kFirstOutputSource = 7;
+
+// A block's 219 parameters, then its arpeggiator's four random amounts.
+inline constexpr int kBlockDestinations = 223;
+// All parameters from kFirstGlobalParam on.
+inline constexpr int kGlobalDestinations = 1303;
+inline constexpr int kFirstGlobalParam = 2200;
+
+struct BlockLinks {
+  double mLfoLinks[kLinkLfos][kBlockDestinations] = {};
+  double mArpLinks[kLinkArpLanes][kBlockDestinations] = {};
+  double mMacroLinks[kLinkMacros][kBlockDestinations] = {};
+  double mPerfLinks[kLinkPerfSources][kBlockDestinations] = {};
+};
+
+// Links of one kind of source that each block has for itself. The slot names the block that owns the link.
+template <int Destinations>
+struct OwnedLinks {
+  double amounts[4][Destinations] = {};
+  int slots[4][Destinations];
+
+  OwnedLinks() {
+    for (auto& row : slots)
+      for (int& slot : row) slot = -1;
+  }
+};
+
+struct GlobalLinks {
+  double mMacroGlobalRoutes[kLinkMacros][kGlobalDestinations] = {};
+  double mPerfGlobalRoutes[kLinkPerfSources][kGlobalDestinations] = {};
+  OwnedLinks<kGlobalDestinations> lfoToGlobal, arpToGlobal;
+  OwnedLinks<kLinkMacros> lfoToMacro, arpToMacro;
+};

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <array>
+
+#include "instrument/synth/block_sample.h"
+
+namespace iplug {
+struct IMidiMsg;
+}
+
+template <class Sample>
+class VelmoraDSP;
+
+// One oscillator block: voices, LFOs, filter, arpeggiator. The instrument has eight.
+//
+// This is what the rooms above rely on. "Lane" means one key press, 0 to 127, or 128 for what all share.
+template <>
+class VelmoraDSP<double> {
+ public:
+  static constexpr int kMaxVoices = 128;
+
+  explicit VelmoraDSP(int maxVoices = kMaxVoices);
+  ~VelmoraDSP();
+  VelmoraDSP(const VelmoraDSP&) = delete;
+  VelmoraDSP& operator=(const VelmoraDSP&) = delete;
+
+  void Reset(double sampleRate, int blockSize);
+  void SetBlockSize(int frames);
+  // A parameter of the block (block_params.h), or a global one that blocks follow, with its plain value.
+  void SetParam(int param, double value);
+  void SetTuning(double hz);  // the frequency of key 69
+  void SnapAudioStateToCurrentParams();
+
+  // `lane` is that of the key press which plays the note, -1 for none. Blocks in Legato ignore notes that are
+  // `keyboardRouted`: they get a stream of their own.
+  void ProcessMidiMsg(const iplug::IMidiMsg& msg, int lane = -1, bool fromSequencer = false,
+                      bool keyboardRouted = false, bool linkedArpActive = false);
+  bool IsNoteActive(int note) const;
+  bool HasActiveVoices() const;
+  void SilenceVoicesAndClearMidiState();
+
+  static int SnapNoteToScale(int note, int root, int scale);
+  static int GetMappedNote(int note, int mask);
+
+  BlockSample mSample;
+
+  // Set by the instrument's MIDI dispatch, read as modulation sources.
+  double mPitchBendValue = 0.0;  // -1 to 1
+  double mModWheelValue = 0.0;   // 0 to 1
+  double mBreathValue = 0.0;     // 0 to 1
+
+ private:
+  double mSampleRate = 44100.0;
+  int mBlockSize = 0;
+};

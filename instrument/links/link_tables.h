@@ -42,3 +42,8 @@ struct GlobalLinks {
   OwnedLinks<kGlobalDestinations> lfoToGlobal, arpToGlobal;
   OwnedLinks<kLinkMacros> lfoToMacro, arpToMacro;
 };
+
+struct LinkTables {
+  BlockLinks blocks[8];
+  GlobalLinks global;
+};

@@ -12,6 +12,8 @@ void VelmoraDSP<double>::SetBlockSize(int frames) {
 }
 void VelmoraDSP<double>::SetParam(int, double) {}
 void VelmoraDSP<double>::SetTuning(double) {}
+void VelmoraDSP<double>::SetOversampling(int, int) {}
+void VelmoraDSP<double>::SetDCBlocker(bool, double) {}
 void VelmoraDSP<double>::SnapAudioStateToCurrentParams() {}
 
 void VelmoraDSP<double>::ProcessMidiMsg(const iplug::IMidiMsg&, int, bool, bool, bool) {}

@@ -29,6 +29,8 @@ class VelmoraDSP<double> {
   // A parameter of the block (block_params.h), or a global one that blocks follow, with its plain value.
   void SetParam(int param, double value);
   void SetTuning(double hz);  // the frequency of key 69
+  void SetOversampling(int oscillators, int filters);  // factors, 1 for none
+  void SetDCBlocker(bool on, double hz);
   void SnapAudioStateToCurrentParams();
 
   // `lane` is that of the key press which plays the note, -1 for none. Blocks in Legato ignore notes that are

@@ -1,0 +1,3 @@
+#include "instrument/core/velmora.h"
+
+void Velmora::UpdateFXEntryPoints() {}

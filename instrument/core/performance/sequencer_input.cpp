@@ -1,0 +1,23 @@
+#include "instrument/core/velmora.h"
+
+void Velmora::SetMidiSeqRecording(bool) {}
+void Velmora::SetMidiSeqMicArmed(bool) {}
+void Velmora::SetMidiSequencerInputMask(int, int) {}
+bool Velmora::ReadMidiSequencerInput(MidiSequencerInput&) {
+  return false;
+}
+void Velmora::SendMidiSequencerEvent(int, const iplug::IMidiMsg&, int) {}
+void Velmora::SetMidiSequencerSidechainGate(bool) {}
+void Velmora::ReleaseMidiSequencerInputNote(int, int, int, bool, bool) {}
+void Velmora::ReleaseMidiSequencerInputNotes(bool) {}
+void Velmora::SyncMidiSequencerOscSolo(int) {}
+void Velmora::SyncSequencerCarrierModulatorRouting() {}
+uint32_t Velmora::GetLinkedOscMask(int) const {
+  return 0;
+}
+void Velmora::SetOscParamRecordActive(int, bool) {}
+void Velmora::SetGlobalParamRecordActive(bool) {}
+bool Velmora::HasAnyOscParamRecordActive() const {
+  return false;
+}
+void Velmora::RecordTouchedSequencerParameter(int) {}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <atomic>
+#include <string>
+
+// What settings.ini remembers between two starts. A setting acts and is saved the moment it changes. The
+// fields are called as in the file. Two more lie elsewhere: "Master Swing" is a parameter.
+struct Settings {
+  float width = 1740, height = 1024;  // of the window, without the 130 units of its bottom area
+  float scale = 0.5f;                 // shown as 100 %
+  bool fullScreen = false;
+  float prevWidth = 1740, prevHeight = 1024, prevScale = 0.5f;  // to return to from full screen
+
+  float hintDelay = 1000;  // ms
+  bool enableHints = true;
+  bool legacyHints = false;
+  bool showSendLines = true;
+  bool lqMode = false;
+  bool enableOversampling = true;
+  int oversampling = 2;  // 2, 4, 8 or 16, as the next one
+  bool enableFilterOversampling = true;
+  int filterOversampling = 2;
+  bool nativeDropdowns = false;
+  bool twoFingerScroll = false;
+  std::string lastLaunchDate;  // "2025-12-31"
+  double globalTuning = 440;   // Hz
+  bool enableDCBlocker = true;
+  double dcBlockerFrequency = 30;  // Hz
+  double masterTempo = 120;        // beats per minute
+  bool hideBottomPanel = false;
+  int hideTopPanel = 0;  // 0 full, 1 compact, 2 minimal
+  std::atomic<bool> iosEnableMic{true};
+
+  int spectralWindow = 0;
+  int spectralFPS = 60;
+  int spectralFFTSize = 4096;
+  float spectralLogCurve = 1;
+  float spectralGating = -90;  // dB
+  int spectralPalette = 0;
+  int spectralResolution = 1024;
+  float spectralOpacity = 1;
+};

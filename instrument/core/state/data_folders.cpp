@@ -1,0 +1,4 @@
+#include "instrument/core/velmora.h"
+
+void Velmora::EnsureFolderStructure() {}
+void Velmora::InstallBundledFactoryContent() {}

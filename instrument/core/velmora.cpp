@@ -1,0 +1,104 @@
+#include "instrument/core/velmora.h"
+
+#include "instrument/core/editor_link.h"
+#include "instrument/core/performance/held_keys.h"
+#include "instrument/core/performance/sequencer_input.h"
+#include "instrument/links/link_tables.h"
+#include "instrument/synth/velmora_dsp.h"
+
+namespace {
+
+constexpr int kMaxSlice = 1024;  // frames
+
+constexpr int FourCharacters(const char (&code)[5]) {
+  return code[0] << 24 | code[1] << 16 | code[2] << 8 | code[3];
+}
+
+iplug::Config InstrumentConfig() {
+  iplug::Config config;
+  config.nParams = kNumParams;
+  config.pluginName = config.productName = "Velmora V 1.0.63";
+  config.mfrName = "Dovrane";
+  config.vendorVersion = 0x1003F;
+  config.uniqueID = FourCharacters("Vlmr");
+  config.mfrID = FourCharacters("Dvrn");
+  config.doesMidiIn = true;
+  config.doesMPE = true;
+  config.isInstrument = true;
+  config.editorWidth = 1700;
+  config.editorHeight = 900;
+  config.editorMinWidth = 566;
+  config.editorMinHeight = 300;
+  config.editorMaxWidth = 5100;
+  config.editorMaxHeight = 2700;
+  config.bundleID = "com.dovrane.velmora";
+  return config;
+}
+
+}  // namespace
+
+std::unique_ptr<Velmora> MakePlug(const iplug::InstanceInfo& info) {
+  return std::make_unique<Velmora>(info);
+}
+
+Velmora::Velmora(const iplug::InstanceInfo& info)
+    : Plugin(info, InstrumentConfig()),
+      mHeldKeys(std::make_unique<HeldKeys>()),
+      mLegatoKeys(std::make_unique<LegatoKeys[]>(kNumBlocks)),
+      mChordKeys(std::make_unique<ChordRecording>()),
+      mSequencerInput(std::make_unique<SequencerInput>()),
+      mLinks(std::make_unique<LinkTables>()),
+      mBlocks(std::make_unique<VelmoraDSP<double>[]>(kNumBlocks)) {}
+
+Velmora::~Velmora() = default;
+
+VelmoraDSP<double>& Velmora::Block(int block) {
+  return mBlocks[block];
+}
+const VelmoraDSP<double>& Velmora::Block(int block) const {
+  return mBlocks[block];
+}
+
+void Velmora::ProcessBlock(double** inputs, double** outputs, int nFrames) {
+  double* in[2] = {};
+  double* out[2] = {};
+  for (int start = 0; start < nFrames; start += kMaxSlice) {
+    for (int c = 0; c < 2; ++c) {
+      const bool hasInput = inputs && c < NChannelsConnected(iplug::ERoute::kInput) && inputs[c];
+      const bool hasOutput = c < NChannelsConnected(iplug::ERoute::kOutput) && outputs[c];
+      in[c] = hasInput ? inputs[c] + start : nullptr;
+      out[c] = hasOutput ? outputs[c] + start : nullptr;
+    }
+    ProcessSlice(in, out, std::min(kMaxSlice, nFrames - start));
+  }
+}
+
+void Velmora::ProcessSlice(double**, double** outputs, int nFrames) {
+  for (int c = 0; c < 2; ++c) {
+    if (outputs[c]) std::fill_n(outputs[c], nFrames, 0.0);
+  }
+}
+
+void Velmora::ProcessMidiMsg(const iplug::IMidiMsg&) {}
+
+void Velmora::OnReset() {
+  std::lock_guard lock(mStateLock);
+  const int frames = std::min(BlockSize(), kMaxSlice);
+  for (int b = 0; b < kNumBlocks; ++b) mBlocks[b].Reset(SampleRate(), frames);
+}
+
+void Velmora::OnParamChange(int paramIdx) {
+  if (paramIdx == GlobalParam::kTune) PropagateEffectiveTuning();
+}
+
+void Velmora::OnIdle() {}
+
+void Velmora::SetEditorFactory(std::function<std::unique_ptr<iplug::IEditorView>()> makeGraphics,
+                               std::function<void(iplug::igraphics::IGraphics*)> layout) {
+  mMakeGraphicsFunc = std::move(makeGraphics);
+  mLayoutFunc = std::move(layout);
+}
+
+void Velmora::RedrawEditor() const {
+  if (mEditorLink) mEditorLink->RedrawAll();
+}

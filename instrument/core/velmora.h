@@ -1,0 +1,253 @@
+#pragma once
+
+#include <chrono>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "framework/plugin/plugin.h"
+#include "instrument/core/param_ids.h"
+#include "instrument/core/performance/play_modes.h"
+#include "instrument/core/performance/sequencer_state.h"
+#include "instrument/core/settings.h"
+
+template <class Sample>
+class VelmoraDSP;
+class IEditorLink;
+struct ChordRecording;
+struct HeldKeys;
+struct LegatoKeys;
+struct LinkTables;
+struct MidiSequencerInput;
+struct SampleBuffer;
+struct SequencerInput;
+namespace velmora_seq {
+struct Item;
+struct Project;
+}  // namespace velmora_seq
+
+// The instrument: eight oscillator blocks, what plays them, and what is remembered. A host gives it MIDI and
+// asks for sound (see iplug::Plugin); everything else reaches it through the operations below.
+//
+// They are grouped by the room that does the work; a group's bodies share a file in this folder. Until a room
+// is built, its operations answer that there is nothing: false, null, empty. Blocks count from 0; an index
+// that doesn't exist changes nothing. Unless a line says otherwise, operations belong to the UI thread.
+class Velmora final : public iplug::Plugin {
+ public:
+  explicit Velmora(const iplug::InstanceInfo& info);
+  ~Velmora() override;
+
+  // --- Host ------------------------------------------------------------------------------------------------
+  void ProcessBlock(double** inputs, double** outputs, int nFrames) override;
+  void ProcessMidiMsg(const iplug::IMidiMsg& msg) override;
+  void OnReset() override;
+  void OnParamChange(int paramIdx) override;
+  void OnIdle() override;
+
+  // --- Editor ----------------------------------------------------------------------------------------------
+  // How a window is made and filled. The link is null while none is open.
+  void SetEditorFactory(std::function<std::unique_ptr<iplug::IEditorView>()> makeGraphics,
+                        std::function<void(iplug::igraphics::IGraphics*)> layout);
+  void SetEditorLink(IEditorLink* link) { mEditorLink = link; }
+  void RedrawEditor() const;
+
+  // --- Engine ----------------------------------------------------------------------------------------------
+  void Panic();  // any thread but the audio thread
+  // Bring changed settings and "Tune" to the engine.
+  void UpdateOversampling();
+  void UpdateDCBlocker();
+  void PropagateEffectiveTuning();
+  // The text of an envelope's value. Stages: 1 attack, 2 decay, 3 sustain, 4 release.
+  static std::string FormatAdsrValue(int stage, double value);
+
+  // --- Playing: scales, chords, hold, focus, arpeggiators (performance/) -----------------------------------
+  void SetScale(int root, int scale);
+  static const char* GetScaleName(int scale);
+  int SnapNoteToScale(int note) const;
+  void SetHold(bool on);
+  void ToggleHold() { SetHold(!mModes.mHoldActive); }
+  void SetHoldOneKeyFlip(bool on);
+  void KeepLastHeldKey();
+  void StartChordRecording();
+  void StopChordRecording();
+  void ClearRecordedChord();
+  void SetRecordedChord(const std::vector<int>& intervals, bool chordMode);
+  void SetChordModeActive(bool on);
+  bool ShouldFlipHeldKeys() const;
+  void SyncKeyFlipChordMode();
+  void ReleaseHeldMidiKey(int key, int offset, bool keepKeyState);
+  void ReleaseOtherHeldKeys(int keptKey, int keptChannel, int offset);
+  void ReleaseChordRecordingNote(int key, int offset);
+  // Plays the held notes again in a block that was silenced; lanes: 128 of them, or null for new ones.
+  void RestoreHeldMidiNotesForBlock(int block, const int* lanes);
+  bool IsKeyVisuallyPressed(int key) const;
+  bool IsChordRootKeyHeld(int note) const;
+  bool IsChordVoiceKeyHeld(int note) const;
+  bool AreAnyKeysOrSequencerActive() const;
+  void SetTrackFocus(int block);
+  void RefreshTrackFocus();
+  void ClearTrackFocus();
+  void SetArpPlaybackActive(int block, bool on);
+  void SyncLinkedArpeggiators();          // with the state lock held
+  int GetArpMidiSource(int block) const;  // the block whose arpeggiator this one follows, or itself
+  void TapTempo(std::chrono::steady_clock::time_point now);
+  void ToggleRecording();  // of the output, into a file
+
+  // --- Sequencer (beats are quarter notes) -----------------------------------------------------------------
+  void SetMidiSequencerTransport(bool play, double beat);
+  void SetMidiSequencerTransportLoop(double start, double end);
+  void ScheduleMidiSequencerTransport(double beat, double quantum, double loopStart, double loopEnd);
+  void ScheduleMidiSequencerTransportWithPlayOnce(double beat, double quantum, double playEnd,
+                                                  double returnStart, double returnEnd);
+  void CancelScheduledMidiSequencerTransport();
+  bool HasScheduledMidiSequencerTransport() const;
+  double GetScheduledMidiSequencerBeat() const;  // -1 none
+  void SetMidiSequencerPlayOnce(bool on, double playEnd, double returnStart, double returnEnd);
+  bool IsMidiSeqPlayOnceActive() const;
+  double GetMidiSeqTempo() const;
+  void SetMidiSeqTempo(double bpm);
+  std::pair<int, int> GetMidiSeqTimeSignature() const;
+  void SetMidiSeqTimeSignature(int numerator, int denominator);
+  // A copy of the song, and the number of its last edit.
+  velmora_seq::Project GetMidiSequencerProject(uint64_t* generation = nullptr) const;
+  // Installs a song. With a generation, only if nothing was installed since; gives the new one, or 0.
+  uint64_t UpdateMidiSequencerProject(velmora_seq::Project project, uint64_t baseGeneration);
+  void SetMidiSeqRecording(bool on);
+  void SetMidiSeqMicArmed(bool on);
+  void StartMidiSeqMetronomeCountIn(double startBeat);
+  void CancelMidiSeqMetronomeCountIn();
+  void SetMidiSequencerInputMask(int mask, int recordMask);
+  bool ReadMidiSequencerInput(MidiSequencerInput& input);
+  void SendMidiSequencerEvent(int block, const iplug::IMidiMsg& msg, int lane);
+  void SetMidiSequencerSidechainGate(bool on);
+  void ReleaseMidiSequencerInputNote(int channel, int key, int offset, bool keepLatched, bool handOver);
+  void ReleaseMidiSequencerInputNotes(bool handOver);
+  void SyncMidiSequencerOscSolo(int block);
+  void SyncSequencerCarrierModulatorRouting();
+  uint32_t GetLinkedOscMask(int block) const;
+  void SetOscParamRecordActive(int block, bool on);
+  void SetGlobalParamRecordActive(bool on);
+  bool HasAnyOscParamRecordActive() const;
+  void RecordTouchedSequencerParameter(int param);
+  void SetAudioTrackVolume(int track, float gain);
+  void SetAudioTrackMute(int track, bool on);
+  void SetAudioTrackSolo(int track, bool on);
+  void SetAudioTrackItemOffset(int track, int item, float beats);
+  std::shared_ptr<const SampleBuffer> GetAudioTrackSampleBuffer(const std::string& path);
+  void ClearAudioTrackSampleCache();
+  // Takes of the microphone that are on disk since the last call; `message` says what went wrong.
+  std::vector<velmora_seq::Item> DrainMidiSeqMicRecording(std::string& message);
+
+  // --- Modulation links and routing ------------------------------------------------------------------------
+  bool IsBlockModulator(int block) const;
+  void RefreshLfoRouteState(int lfo);
+  void RefreshLfoMacroRouteState(int lfo, int macro);
+  double GetLiveMacroValue(int macro) const;
+  void SwapCarrierModulatorRouting(int modulator, int carrier);
+
+  // --- Effects ---------------------------------------------------------------------------------------------
+  void UpdateFXEntryPoints();  // after every change of the chain
+
+  // --- Previews and live capture ---------------------------------------------------------------------------
+  // Samples are interleaved; start and end are fractions of them.
+  void PlayPreview(const std::vector<float>& samples, int channels, double sampleRate, double start,
+                   double end);
+  void StopPreview();
+  bool IsPreviewPlaying() const;
+  int GetPreviewPlayPos() const;  // in frames, -1 stopped
+  bool BeginLiveVideoAudioCapture(int block);
+  void EndLiveVideoAudioCapture();
+  size_t DrainLiveVideoAudio(std::vector<float>& interleaved, size_t maxFrames, std::vector<float>* cursors);
+
+  // --- Samples, films and pictures of the blocks -----------------------------------------------------------
+  bool LoadSampleFile(int block, const std::string& path);
+  void ClearSampleFile(int block);
+  std::shared_ptr<const SampleBuffer> LoadSampleBufferFromFile(const std::string& path);  // any thread
+  bool WriteSampleBufferToWavFile(int block, const std::string& path) const;
+  // A path as it comes from a drop, an address or a saved sound, made plain.
+  static std::string CleanFilePath(const std::string& text);
+  // An existing file for a stored path, whose folder may have moved; else the plain path.
+  std::string ResolveSampleFilePath(const std::string& storedPath) const;
+  bool HasSampleVideo(int block) const;
+  bool HasSampleImage(int block) const;
+  bool ResolveVideoForSample(const std::string& samplePath, std::string& videoPath, double& start,
+                             double& end) const;
+  bool AttachVideoToSample(int block, const std::string& videoPath, double start, double end,
+                           bool copyToLibrary, bool openOverlay);
+  void ClearSampleVideo(int block);
+  void ClearSampleImage(int block);
+
+  // --- State, undo and copies (state/) ---------------------------------------------------------------------
+  bool SerializeState(iplug::IByteChunk& chunk) const override;
+  int UnserializeState(const iplug::IByteChunk& chunk, int pos) override;
+  void ResetToDefaults();
+  void ResetOSCParameters(int blockMask);
+  void SaveAutosavePreset();
+  void LoadAutosavePreset();
+  void CheckPeriodicAutosave();
+  void SyncParamHistorySnapshot(bool clear);
+  void RecordParamHistoryChange(int paramIdx, iplug::EParamSource source);
+  void CommitActiveGesture();
+  void RecordCopyAction(const std::function<void()>& action);  // one undo step for all that it changes
+  void RecordMidiSequencerHistory(const velmora_seq::Project& before, const velmora_seq::Project& after,
+                                  bool editInProgress);
+  void FlushMidiSequencerHistory();
+  bool UndoParamChange();
+  bool RedoParamChange();
+  void CopyAllParams(int from, int to);
+  void CopyOSCParams(int from, int to);
+  void CopyVCFParams(int from, int to);
+  void CopyLFOParams(int fromBlock, int fromLfo, int toBlock, int toLfo);  // fromLfo -1: all four
+  void CopyARPParams(int from, int to);
+  void CopyMIDIParams(int from, int to);
+  void CopyMicrotuningParams(int from, int to);
+  void CopyWaveform(int fromBlock, bool fromIsLfo, int fromLfo, int toBlock, bool toIsLfo, int toLfo);
+
+  // --- Settings and folders --------------------------------------------------------------------------------
+  std::string GetSettingsPath() const;
+  void LoadSettings();
+  bool SaveSettings();
+  void EnsureFolderStructure();
+  void InstallBundledFactoryContent();
+
+  // --- Presets and renders ---------------------------------------------------------------------------------
+  bool ImportPresetFile(const std::string& path);
+  std::string GetRenderPresetName() const;
+  // `done` runs on the render's own thread.
+  void StartOfflineRender(float startBeat, float endBeat, const std::string& path,
+                          std::function<void(float)> progress, std::function<void(bool)> done, bool video);
+  void CancelOfflineRender(bool wait);
+
+  // --- What is remembered ----------------------------------------------------------------------------------
+  VelmoraDSP<double>& Block(int block);
+  const VelmoraDSP<double>& Block(int block) const;
+  // Rounded switches and plain values of a block's parameters.
+  bool BlockSwitch(int block, int param) const { return GetParam(BlockParamIndex(block, param))->Bool(); }
+  double BlockValue(int block, int param) const { return GetParam(BlockParamIndex(block, param))->Value(); }
+
+  Settings mSettings;
+  PlayModes mModes;
+  SequencerState mSequencer;
+  std::unique_ptr<HeldKeys> mHeldKeys;
+  std::unique_ptr<LegatoKeys[]> mLegatoKeys;  // one for each block
+  std::unique_ptr<ChordRecording> mChordKeys;
+  std::unique_ptr<SequencerInput> mSequencerInput;
+  std::unique_ptr<LinkTables> mLinks;
+  std::atomic<bool> mPresetModified{false};
+  bool mApplyingState = false;  // a saved sound or the defaults are being put in place
+
+  // The audio thread only tries this lock, and is silent for a buffer that finds it taken.
+  mutable std::recursive_mutex mStateLock;
+
+ private:
+  // Both channels of each direction, null where nothing is connected; at most 1,024 frames.
+  void ProcessSlice(double** inputs, double** outputs, int nFrames);
+
+  std::unique_ptr<VelmoraDSP<double>[]> mBlocks;
+  IEditorLink* mEditorLink = nullptr;
+};
+
+std::unique_ptr<Velmora> MakePlug(const iplug::InstanceInfo& info);

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <array>
+#include <memory>
+#include <span>
+
+#include "instrument/effects/param_row.h"
+
+// The kinds of effects, in the order that saved sounds count on: new kinds go to the end.
+struct FXKind {
+  const char* caption;
+  std::span<const FXParamRow> params;
+};
+
+inline constexpr int kFXKinds = 10;
+const std::array<FXKind, kFXKinds>& FXRegistry();

@@ -1,0 +1,74 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "framework/plugin/midi_msg.h"
+#include "framework/synth/voice_allocator.h"
+
+namespace iplug {
+
+// Turns a row of MIDI messages into voices that start on their own samples.
+class MidiSynth {
+ public:
+  // As many messages as wait for one buffer; the last places are kept for those that end notes.
+  static constexpr int kQueueSize = 1024, kKeptForEnds = 256;
+
+  MidiSynth();
+
+  // Messages are played in the order of their offsets, equal ones in the order in which they came. An offset
+  // beyond the next buffer waits for the one it falls into.
+  void Add(const IMidiMsg& msg, const NoteStart& note = {});
+  bool HasMidi() const { return !mQueue.empty(); }
+  void ClearMidi() { mQueue.clear(); }
+
+  void AddVoice(SynthVoice* voice, int zone = 0) { mAllocator.AddVoice(voice, zone); }
+  template <class F>
+  void ForEachVoice(F f) {
+    for (int i = 0; i < mAllocator.VoiceCount(); ++i) f(*mAllocator.Voice(i));
+  }
+  VoiceAllocator& Allocator() { return mAllocator; }
+  const VoiceAllocator& Allocator() const { return mAllocator; }
+
+  // Releases every voice.
+  void SetSampleRateAndBlockSize(double sampleRate, int blockSize);
+  // Semitones for channels 2 to 16, unless a device sets its own range there.
+  void SetPitchBendRange(int semitones) { mPitchBendRange = semitones; }
+
+  // Calls render(first frame, frames) for each stretch between two messages; voices change only in between.
+  template <class Render>
+  void Run(int nFrames, Render&& render) {
+    size_t next = 0;
+    for (int frame = 0; frame < nFrames;) {
+      for (; next < mQueue.size() && mQueue[next].msg.mOffset <= frame; ++next) Play(mQueue[next]);
+      const int end = next < mQueue.size() ? std::min(mQueue[next].msg.mOffset, nFrames) : nFrames;
+      render(frame, end - frame);
+      mAllocator.AdvanceControls(end - frame);
+      mTime += end - frame;
+      frame = end;
+    }
+    mQueue.erase(mQueue.begin(), mQueue.begin() + next);
+    for (Queued& queued : mQueue) queued.msg.mOffset -= nFrames;
+  }
+
+  // For voices that render themselves: adds them to the outputs. False when there was nothing to do.
+  bool ProcessBlock(double** inputs, double** outputs, int nInputs, int nOutputs, int nFrames);
+
+ private:
+  struct Queued {
+    IMidiMsg msg;
+    NoteStart note;
+  };
+  void Play(const Queued& queued);
+  bool TakeRangeMessage(const IMidiMsg& msg);
+
+  VoiceAllocator mAllocator;
+  std::vector<Queued> mQueue;
+  int64_t mTime = 0;
+  bool mVoicesActive = false;
+  int mPitchBendRange = 2;
+  int mDeviceRange = -1;            // for channels 2 to 16, -1 while no device has set it
+  std::array<int, 16> mRegistered;  // the registered parameter that data entry means, for each channel
+};
+
+}  // namespace iplug

@@ -1,0 +1,229 @@
+#include "support/files.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <system_error>
+#include <utility>
+
+#include "support/text.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr size_t kBufferSize = 64 * 1024;
+constexpr size_t kLongestName = 255;  // of most file systems, in bytes
+
+struct Descriptor {
+  int file;
+  ~Descriptor() {
+    if (file >= 0) close(file);
+  }
+};
+
+// Also when a thread's signal interrupts the call.
+template <class F>
+auto Retry(F&& call) {
+  decltype(call()) result;
+  do {
+    result = call();
+  } while (result < 0 && errno == EINTR);
+  return result;
+}
+
+// Makes the new name last through a power failure. Some file systems can't, and need no more than this try.
+void FlushFolder(const fs::path& folder) {
+  const Descriptor descriptor{open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)};
+  if (descriptor.file >= 0) fsync(descriptor.file);
+}
+
+}  // namespace
+
+std::string FileError(const char* what, const fs::path& path, int code) {
+  return std::string("Can't ") + what + " \"" + path.filename().string() +
+         "\": " + std::generic_category().message(code) + ".";
+}
+
+SafeFile& SafeFile::operator=(SafeFile&& other) noexcept {
+  if (this == &other) return *this;
+  Abandon();
+  mFile = std::exchange(other.mFile, -1);
+  mSize = other.mSize;
+  mWaiting = std::move(other.mWaiting);
+  mTarget = std::move(other.mTarget);
+  mTemporary = std::move(other.mTemporary);
+  mError = std::move(other.mError);
+  return *this;
+}
+
+bool SafeFile::Fail(int code) {
+  if (mError.empty()) mError = FileError("write", mTarget, code);
+  return false;
+}
+
+bool SafeFile::Open(const fs::path& target) {
+  Abandon();
+  mError.clear();
+  mWaiting.clear();
+  mSize = 0;
+  mTarget = target;
+  std::error_code error;
+  // Through a link, the file that it names is written; the link stays.
+  if (fs::is_symlink(target, error)) {
+    const fs::path real = fs::canonical(target, error);
+    if (!error) mTarget = real;
+  }
+  struct stat old {};
+  const bool exists = stat(mTarget.c_str(), &old) == 0;
+  if (exists && S_ISDIR(old.st_mode)) return Fail(EISDIR);
+  if (exists && !S_ISREG(old.st_mode)) return Fail(EINVAL);
+  if (exists && access(mTarget.c_str(), W_OK) != 0) return Fail(errno);  // someone protected it
+  if (mTarget.has_parent_path()) {
+    fs::create_directories(mTarget.parent_path(), error);
+    if (error) return Fail(error.value());
+  }
+  if (!OpenBeside(mTarget)) return false;
+  if (exists) fchmod(mFile, old.st_mode & 07777);
+  return true;
+}
+
+// What a killed program leaves behind is taken over by the next one, so that remains never pile up. A lock
+// tells remains from a file that is being written at this moment.
+bool SafeFile::OpenBeside(const fs::path& target) {
+  const std::string name = target.filename().string();
+  for (int attempt = 0; attempt < 100; ++attempt) {
+    const std::string ending = attempt ? "." + std::to_string(attempt) + ".part" : ".part";
+    mTemporary = target;
+    mTemporary.replace_filename("." + std::string(CutUtf8(name, kLongestName - 1 - ending.size())) + ending);
+    const int file = Retry([&] {
+      return open(mTemporary.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC, 0666);
+    });
+    if (file < 0) {
+      if (errno == ELOOP || errno == EISDIR || (errno == EACCES && access(mTemporary.c_str(), F_OK) == 0))
+        continue;
+      return Fail(errno);
+    }
+    struct stat opened {
+    }, named{};
+    const bool ours = (flock(file, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK) &&
+                      fstat(file, &opened) == 0 && S_ISREG(opened.st_mode) && opened.st_nlink == 1 &&
+                      lstat(mTemporary.c_str(), &named) == 0 && opened.st_ino == named.st_ino &&
+                      opened.st_dev == named.st_dev;  // else it became someone's finished file meanwhile
+    if (ours && ftruncate(file, 0) == 0) {
+      mFile = file;
+      return true;
+    }
+    close(file);
+  }
+  return Fail(EBUSY);
+}
+
+bool SafeFile::WriteOut(uint64_t position, const char* data, size_t size) {
+  while (size > 0) {
+    const ssize_t written = Retry([&] { return pwrite(mFile, data, size, static_cast<off_t>(position)); });
+    if (written <= 0) return Fail(written < 0 ? errno : ENOSPC);
+    data += written;
+    size -= written;
+    position += written;
+  }
+  return true;
+}
+
+bool SafeFile::Flush() {
+  if (!WriteOut(mSize, mWaiting.data(), mWaiting.size())) return false;
+  mSize += mWaiting.size();
+  mWaiting.clear();
+  return true;
+}
+
+bool SafeFile::Write(const void* data, size_t size) {
+  if (!IsOpen() || !mError.empty()) return Fail(EBADF);
+  const char* bytes = static_cast<const char*>(data);
+  if (mWaiting.size() + size > kBufferSize) {
+    if (!Flush()) return false;
+    if (size >= kBufferSize) {
+      if (!WriteOut(mSize, bytes, size)) return false;
+      mSize += size;
+      return true;
+    }
+  }
+  if (size > 0) mWaiting.append(bytes, size);
+  return true;
+}
+
+bool SafeFile::WriteAt(uint64_t position, const void* data, size_t size) {
+  if (!IsOpen() || !mError.empty()) return Fail(EBADF);
+  if (!Flush() || !WriteOut(position, static_cast<const char*>(data), size)) return false;
+  mSize = std::max(mSize, position + size);
+  return true;
+}
+
+bool SafeFile::Commit() {
+  if (!IsOpen()) return Fail(EBADF);
+  // Flushing reports whatever closing could still find, and the lock has to last until the new name stands.
+  const auto check = [&](int result) { return result == 0 || Fail(errno); };
+  if (!mError.empty() || !Flush() || !check(fsync(mFile)) ||
+      !check(rename(mTemporary.c_str(), mTarget.c_str()))) {
+    Abandon();
+    return false;
+  }
+  close(std::exchange(mFile, -1));
+  FlushFolder(mTarget.has_parent_path() ? mTarget.parent_path() : ".");
+  return true;
+}
+
+void SafeFile::Abandon() {
+  if (!IsOpen()) return;
+  unlink(mTemporary.c_str());
+  close(std::exchange(mFile, -1));
+}
+
+bool WriteFile(const fs::path& target, std::string_view bytes, std::string* error) {
+  SafeFile file;
+  if (file.Open(target) && file.Write(bytes) && file.Commit()) return true;
+  if (error) *error = file.Error();
+  return false;
+}
+
+bool ReadFile(const fs::path& path, uint64_t limit, std::string& bytes, std::string* error) {
+  const auto fail = [&](int code) {
+    if (error) *error = FileError("read", path, code);
+    return false;
+  };
+  const Descriptor descriptor{Retry([&] { return open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC); })};
+  struct stat info {};
+  if (descriptor.file < 0 || fstat(descriptor.file, &info) != 0) return fail(errno);
+  if (S_ISDIR(info.st_mode)) return fail(EISDIR);
+  if (!S_ISREG(info.st_mode)) return fail(EINVAL);
+  if (static_cast<uint64_t>(info.st_size) > limit) return fail(EFBIG);
+  // Read until nothing more comes: a file may grow meanwhile, and some tell no size.
+  std::string result;
+  for (ssize_t count = 1; count > 0;) {
+    const size_t filled = result.size();
+    const size_t left = info.st_size > static_cast<off_t>(filled) ? info.st_size - filled : 0;
+    result.resize(filled + std::max(left + 1, kBufferSize));
+    count = Retry([&] { return read(descriptor.file, &result[filled], result.size() - filled); });
+    if (count < 0) return fail(errno);
+    result.resize(filled + count);
+    if (result.size() > limit) return fail(EFBIG);
+  }
+  bytes = std::move(result);
+  return true;
+}
+
+fs::path FreePath(const fs::path& wanted) {
+  const std::string ending = wanted.extension().string();
+  fs::path path = wanted;
+  const auto isTaken = [&](const std::string& stem) {
+    path.replace_filename(stem + ending);
+    std::error_code error;
+    return fs::exists(fs::symlink_status(path, error));  // a link that leads nowhere too
+  };
+  FreeName(wanted.stem().string(), isTaken, kLongestName - std::min(kLongestName, ending.size()));
+  return path;
+}

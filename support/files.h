@@ -1,0 +1,62 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <filesystem>
+#include <string>
+#include <string_view>
+
+// Bytes of files travel as std::string, text or not. Functions that can fail give false and say why in
+// `error`: one sentence that can be shown to the user.
+
+// A file that is written beside its target and takes the target's place only when it is complete and on the
+// disk. Until then, and when anything fails, an older file stays as it was. Not for the audio thread.
+class SafeFile {
+ public:
+  SafeFile() = default;
+  ~SafeFile() { Abandon(); }
+  SafeFile(SafeFile&& other) noexcept { *this = std::move(other); }
+  SafeFile& operator=(SafeFile&& other) noexcept;
+
+  // Missing folders are made. A place that can't be written fails here, not after an hour.
+  bool Open(const std::filesystem::path& target);
+  bool IsOpen() const { return mFile >= 0; }
+
+  // After the first failure nothing more is written, and Commit fails too. So a row of writes needs one
+  // check.
+  bool Write(const void* data, size_t size);
+  bool Write(std::string_view bytes) { return Write(bytes.data(), bytes.size()); }
+  // Somewhere else than at the end, as for sizes that are known last.
+  bool WriteAt(uint64_t position, const void* data, size_t size);
+  uint64_t Size() const { return mSize + mWaiting.size(); }
+
+  bool Commit();
+  void Abandon();
+  const std::string& Error() const { return mError; }
+
+ private:
+  bool OpenBeside(const std::filesystem::path& target);
+  bool Flush();
+  bool WriteOut(uint64_t position, const char* data, size_t size);
+  bool Fail(int code);
+
+  int mFile = -1;
+  uint64_t mSize = 0;    // of what reached the file
+  std::string mWaiting;  // belongs behind it
+  std::filesystem::path mTarget;
+  std::filesystem::path mTemporary;
+  std::string mError;
+};
+
+bool WriteFile(const std::filesystem::path& target, std::string_view bytes, std::string* error = nullptr);
+
+// The whole file, if it is a regular one (a pipe could block for ever) and not larger than the limit.
+// `bytes` stays as it was on failure.
+bool ReadFile(const std::filesystem::path& path, uint64_t limit, std::string& bytes,
+              std::string* error = nullptr);
+
+// The path itself, or with a number before its ending when something has that name: "Lead 2.fxp".
+std::filesystem::path FreePath(const std::filesystem::path& wanted);
+
+// "Can't write "Lead.fxp": No space left on device."
+std::string FileError(const char* what, const std::filesystem::path& path, int code);

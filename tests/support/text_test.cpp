@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-
 TEST(Numbers, UseTheDotAndRefuseWhatIsNone) {
   EXPECT_EQ(NumberText(0.5), "0.5");
   EXPECT_EQ(NumberText(1740), "1740");

@@ -1,6 +1,7 @@
 #include "instrument/core/velmora.h"
 
 #include "instrument/core/editor_link.h"
+#include "instrument/core/parameters.h"
 #include "instrument/core/performance/held_keys.h"
 #include "instrument/core/performance/sequencer_input.h"
 #include "instrument/links/link_tables.h"
@@ -48,7 +49,9 @@ Velmora::Velmora(const iplug::InstanceInfo& info)
       mChordKeys(std::make_unique<ChordRecording>()),
       mSequencerInput(std::make_unique<SequencerInput>()),
       mLinks(std::make_unique<LinkTables>()),
-      mBlocks(std::make_unique<VelmoraDSP<double>[]>(kNumBlocks)) {}
+      mBlocks(std::make_unique<VelmoraDSP<double>[]>(kNumBlocks)) {
+  DeclareInstrumentParams(*this);
+}
 
 Velmora::~Velmora() = default;
 

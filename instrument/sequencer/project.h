@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cmath>
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -34,6 +35,12 @@ struct AutomationPoint {
   float value = 0;
   float curve = 0;  // bends the segment that starts here
   PointShape shape = kShapePower;
+
+  // The way from this point's value (0) to the next one's (1), at the fraction t of the segment.
+  float Interpolate(float t) const;
+  bool LeadsStraight() const {
+    return shape == kShapeLinear || (shape == kShapePower && std::fabs(curve) <= 0.01f);
+  }
 };
 
 struct AutomationEnvelope {
@@ -41,6 +48,11 @@ struct AutomationEnvelope {
   std::string name;
   std::vector<AutomationPoint> points;  // sorted by beat
   bool bypass = false;
+
+  // [audio thread] The value at a beat; a positive period wraps the beat into it. 0.5 without points.
+  float Evaluate(float beat, float period) const;
+  // A point for this place that leaves the curve as it is.
+  AutomationPoint PointOnCurve(float beat) const;
 };
 
 struct Note {
@@ -118,5 +130,19 @@ struct ProjectEdit {
   Project before;
   Project after;
 };
+
+// True when both are the same state of editing. Strict compares tempo, meter and shown lanes as well.
+bool Equal(const Project& a, const Project& b, bool strict);
+bool EqualEnvelopes(const std::vector<AutomationEnvelope>& a, const std::vector<AutomationEnvelope>& b);
+
+// The project to install when undo or redo brings back a stored one: tempo, meter and view stay as they are
+// now.
+Project RestoreEdit(const Project& current, const Project& stored);
+
+// Changes the tempo and keeps the audio clips on the beat. Ignores a tempo outside the limits.
+void SetTempo(Project& project, double tempo);
+
+// Bit k is set for a track that is heard: not muted, and soloed while anything is, audio tracks included.
+int EnabledTrackMask(const Project& project);
 
 }  // namespace velmora_seq

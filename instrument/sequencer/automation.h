@@ -1,0 +1,21 @@
+#pragma once
+
+#include "instrument/sequencer/project.h"
+
+// Editing of automation lanes.
+namespace velmora_seq {
+
+// Thins a recorded lane: straight runs keep only the points that matter by more than the tolerance, a flat
+// lane keeps one. Both ends of bent and stepped segments stay.
+void SimplifyAutomation(AutomationEnvelope& envelope, float tolerance);
+
+// The curve from a beat on for so many beats, moved to beat 0. Bent segments that are cut become straight
+// pieces.
+AutomationEnvelope SliceAutomation(const AutomationEnvelope& envelope, float from, float length);
+
+// Puts a slice into the lane in place of what lies there. Nothing is pasted beyond the limit, the song's
+// length.
+void PasteAutomation(AutomationEnvelope& envelope, const AutomationEnvelope& clip, float at, float clipLength,
+                     float limit);
+
+}  // namespace velmora_seq

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <vector>
+
+#include "instrument/sequencer/project.h"
+
+// Several notes or clips become one.
+namespace velmora_seq {
+
+// True when at least two of the notes share a key. Indices that don't exist are passed over.
+bool CanJoinNotes(const Item& item, const std::vector<int>& selected);
+
+// Joins the selected notes of each key into one that spans them. The new selection holds the joined notes and
+// the selected ones that had no partner. False, and nothing changes, when there is nothing to join.
+bool JoinNotes(Item& item, const std::vector<int>& selected, std::vector<int>* newSelection = nullptr);
+
+// One clip that sounds like all of them, taken out of automatic linking.
+Item JoinItems(const std::vector<Item>& items);
+
+}  // namespace velmora_seq

@@ -1,0 +1,99 @@
+#include "instrument/sequencer/plan.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace velmora_seq {
+namespace {
+
+// Clips that lie on each other deeper than this are long inaudible; their crossfades would only fill the
+// memory.
+constexpr size_t kDeepestStack = 32;
+
+BeatRange Covers(const Item& item) {
+  return {item.start, double{item.start} + item.length};
+}
+
+bool IsInside(const BeatRange& inner, const BeatRange& outer) {
+  return outer.start < inner.start && inner.end < outer.end;
+}
+
+// The kind for a; b is the other clip.
+AudioCrossfade::Kind KindOf(const BeatRange& a, const BeatRange& b) {
+  if (a == b) return AudioCrossfade::kHalf;
+  if (IsInside(b, a)) return AudioCrossfade::kMakeRoom;
+  if (IsInside(a, b)) return AudioCrossfade::kWithin;
+  const bool first = a.start != b.start ? a.start < b.start : a.end < b.end;
+  return first ? AudioCrossfade::kFadeOut : AudioCrossfade::kFadeIn;
+}
+
+}  // namespace
+
+Plan Compile(const Project& project, bool includeAll) {
+  Plan plan;
+  plan.length = project.length;
+  plan.loop =
+      project.HasLoop() ? BeatRange{project.loopStart, project.loopEnd} : BeatRange{0, project.length};
+  plan.audibleMask = EnabledTrackMask(project);
+
+  size_t notes = 0;
+  for (int t = 0; t < kRetiredTrack; ++t)
+    for (const Item& item : project.tracks[t].items) notes += item.notes.size();
+  plan.spans.reserve(notes);
+  plan.events.reserve(2 * notes);
+
+  for (int t = 0; t < kRetiredTrack; ++t) {
+    if (!includeAll && !(plan.audibleMask >> t & 1)) continue;
+    for (const Item& item : project.tracks[t].items) {
+      const double end = std::min(Covers(item).end, plan.length);
+      for (const Note& note : item.notes) {
+        const double on = double{item.start} + note.start;
+        const double off = std::min(on + note.length, end);
+        if (!(on < off) || note.pitch < 0 || note.pitch > 127) continue;
+        const auto track = static_cast<uint8_t>(t), pitch = static_cast<uint8_t>(note.pitch);
+        const auto velocity = static_cast<uint8_t>(std::clamp(note.velocity, 1, 127));
+        const auto tag = static_cast<uint8_t>(note.tag < 0 ? note.pitch : std::min(note.tag, 127));
+        plan.spans.push_back({on, off, track, pitch, velocity, tag});
+        plan.events.push_back({on, track, pitch, velocity, tag, true});
+        plan.events.push_back({off, track, pitch, 0, tag, false});
+      }
+    }
+  }
+  std::stable_sort(plan.events.begin(), plan.events.end(), [](const Event& a, const Event& b) {
+    return a.beat != b.beat ? a.beat < b.beat : a.isOn < b.isOn;
+  });
+  return plan;
+}
+
+double AudioCrossfade::Gain(double beat) const {
+  if (beat < start || beat > end) return 1;
+  if (kind == kHalf) return 0.5;
+  double t = std::clamp((beat - start) / (end - start), 0.0, 1.0);
+  if (kind == kMakeRoom || kind == kWithin) t = 2 * std::min(t, 1 - t);
+  const double rising = std::expm1(3 * t), falling = std::expm1(3 * (1 - t));
+  return (kind == kFadeOut || kind == kMakeRoom ? falling : rising) / (rising + falling);
+}
+
+std::vector<std::vector<AudioCrossfade>> CompileAudioCrossfades(const AudioTrack& track) {
+  const std::vector<Item>& items = track.items;
+  std::vector<std::vector<AudioCrossfade>> fades(items.size());
+  std::vector<size_t> order;  // clips with a sample, by start
+  for (size_t i = 0; i < items.size(); ++i)
+    if (!items[i].samplePath.empty()) order.push_back(i);
+  std::stable_sort(order.begin(), order.end(),
+                   [&](size_t a, size_t b) { return items[a].start < items[b].start; });
+  for (auto first = order.begin(); first != order.end(); ++first) {
+    const BeatRange a = Covers(items[*first]);
+    for (auto second = first + 1; second != order.end(); ++second) {
+      const BeatRange b = Covers(items[*second]);
+      if (b.start >= a.end) break;
+      if (fades[*first].size() >= kDeepestStack && fades[*second].size() >= kDeepestStack) continue;
+      const double end = std::min(a.end, b.end);
+      fades[*first].push_back({b.start, end, KindOf(a, b)});
+      fades[*second].push_back({b.start, end, KindOf(b, a)});
+    }
+  }
+  return fades;
+}
+
+}  // namespace velmora_seq

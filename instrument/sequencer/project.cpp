@@ -1,0 +1,133 @@
+#include "instrument/sequencer/project.h"
+
+#include <algorithm>
+
+#include "instrument/sequencer/limits.h"
+
+namespace velmora_seq {
+namespace {
+
+// Positions of clips and regions and gains may differ by what a drag can't aim at.
+bool Near(float a, float b) {
+  return std::fabs(double{a} - b) < 0.0001;
+}
+
+template <class T, class Same>
+bool AllEqual(const std::vector<T>& a, const std::vector<T>& b, Same same) {
+  return std::equal(a.begin(), a.end(), b.begin(), b.end(), same);
+}
+
+bool SamePoint(const AutomationPoint& a, const AutomationPoint& b) {
+  return a.beat == b.beat && a.value == b.value && a.curve == b.curve && a.shape == b.shape;
+}
+
+bool SameNote(const Note& a, const Note& b) {
+  return a.start == b.start && a.length == b.length && a.pitch == b.pitch && a.velocity == b.velocity &&
+         a.tag == b.tag;
+}
+
+bool SameItem(const Item& a, const Item& b) {
+  return a.start == b.start && a.length == b.length && a.linkId == b.linkId && a.unique == b.unique &&
+         AllEqual(a.notes, b.notes, SameNote);
+}
+
+bool SameClip(const Item& a, const Item& b) {
+  return Near(a.start, b.start) && Near(a.length, b.length) && Near(a.sourceOffset, b.sourceOffset) &&
+         Near(a.rate, b.rate) && a.samplePath == b.samplePath && a.resample == b.resample &&
+         a.reverse == b.reverse;
+}
+
+bool SameRegion(const Region& a, const Region& b) {
+  return Near(a.start, b.start) && Near(a.end, b.end) && a.name == b.name;
+}
+
+bool SameTrack(const Track& a, const Track& b, bool strict) {
+  return a.muted == b.muted && a.solo == b.solo && (!strict || a.lanesShown == b.lanesShown) &&
+         a.linkGroup == b.linkGroup && a.explicitLinkId == b.explicitLinkId && a.unlinkMask == b.unlinkMask &&
+         AllEqual(a.items, b.items, SameItem) && EqualEnvelopes(a.envelopes, b.envelopes);
+}
+
+bool SameAudioTrack(const AudioTrack& a, const AudioTrack& b, bool strict) {
+  return a.name == b.name && a.muted == b.muted && a.solo == b.solo && Near(a.gain, b.gain) &&
+         (!strict || (a.lanesShown == b.lanesShown && a.focusedEnvelope == b.focusedEnvelope)) &&
+         EqualEnvelopes(a.envelopes, b.envelopes) && AllEqual(a.items, b.items, SameClip);
+}
+
+void ClearPlaying(std::vector<Item>& items) {
+  for (Item& item : items) {
+    item.playing = false;
+    for (Note& note : item.notes) note.playing = false;
+  }
+}
+
+template <class AnyTrack>
+void TakeView(AnyTrack& track, const AnyTrack& from) {
+  track.lanesShown = from.lanesShown;
+  track.focusedEnvelope = from.focusedEnvelope;
+}
+
+}  // namespace
+
+bool EqualEnvelopes(const std::vector<AutomationEnvelope>& a, const std::vector<AutomationEnvelope>& b) {
+  return AllEqual(a, b, [](const AutomationEnvelope& x, const AutomationEnvelope& y) {
+    return x.target == y.target && x.bypass == y.bypass && AllEqual(x.points, y.points, SamePoint);
+  });
+}
+
+bool Equal(const Project& a, const Project& b, bool strict) {
+  if (a.length != b.length || a.loopStart != b.loopStart || a.loopEnd != b.loopEnd) return false;
+  if (strict && (a.tempo != b.tempo || a.meterNum != b.meterNum || a.meterDen != b.meterDen)) return false;
+  return AllEqual(a.regions, b.regions, SameRegion) &&
+         AllEqual(a.audioTracks, b.audioTracks,
+                  [&](const AudioTrack& x, const AudioTrack& y) { return SameAudioTrack(x, y, strict); }) &&
+         std::equal(a.tracks.begin(), a.tracks.end(), b.tracks.begin(),
+                    [&](const Track& x, const Track& y) { return SameTrack(x, y, strict); });
+}
+
+Project RestoreEdit(const Project& current, const Project& stored) {
+  Project result = stored;
+  SetTempo(result, current.tempo);
+  result.meterNum = current.meterNum;
+  result.meterDen = current.meterDen;
+  for (int t = 0; t < kTracks; ++t) {
+    TakeView(result.tracks[t], current.tracks[t]);
+    ClearPlaying(result.tracks[t].items);
+  }
+  for (size_t t = 0; t < result.audioTracks.size(); ++t) {
+    if (t < current.audioTracks.size()) TakeView(result.audioTracks[t], current.audioTracks[t]);
+    ClearPlaying(result.audioTracks[t].items);
+  }
+  ClampView(result);
+  return result;
+}
+
+void SetTempo(Project& project, double tempo) {
+  if (!(tempo >= kMinTempo && tempo <= kMaxTempo)) return;
+  const double old = project.tempo;
+  project.tempo = tempo;
+  if (!(old >= kMinTempo && old <= kMaxTempo) || std::fabs(tempo - old) <= 0.0001) return;
+  const double ratio = tempo / old;
+  for (AudioTrack& track : project.audioTracks) {
+    for (Item& item : track.items) {
+      if (item.samplePath.empty()) continue;
+      item.sourceOffset = static_cast<float>(std::max(0.0, item.sourceOffset * ratio));
+      const double rate = std::clamp((item.rate > 0.001f ? item.rate : 1.0) * ratio, 0.01, 100.0);
+      // Back at the clip's own tempo it plays untouched, not through a stretch by a rounding error.
+      item.rate = std::fabs(rate - 1) < 1e-6 ? 1.0f : static_cast<float>(rate);
+    }
+  }
+}
+
+int EnabledTrackMask(const Project& project) {
+  const auto soloed = [](const auto& track) { return track.solo; };
+  const bool anySolo = std::any_of(project.tracks.begin(), project.tracks.end(), soloed) ||
+                       std::any_of(project.audioTracks.begin(), project.audioTracks.end(), soloed);
+  int mask = 0;
+  for (int t = 0; t < kTracks; ++t) {
+    const Track& track = project.tracks[t];
+    if (!track.muted && (track.solo || !anySolo)) mask |= 1 << t;
+  }
+  return mask;
+}
+
+}  // namespace velmora_seq

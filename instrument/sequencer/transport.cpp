@@ -1,0 +1,276 @@
+#include "instrument/sequencer/transport.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "instrument/sequencer/limits.h"
+
+namespace velmora_seq {
+namespace {
+
+constexpr double kShortestLoop = 0.01;  // a file may hold a shorter one, which would never let go of a buffer
+constexpr double kAtBoundary = 0.0001;  // this close before a bar counts as on it
+// Rounding may put a beat a hair before the frame it belongs to. What lies this close to the next frame, or
+// to the next buffer, belongs there: so notes fall on the same frames whatever the size of the buffers.
+constexpr double kHair = 0.01;
+
+bool IsRange(const BeatRange& range) {
+  return std::isfinite(range.start) && std::isfinite(range.end) && range.start >= 0 &&
+         range.start < range.end;
+}
+
+}  // namespace
+
+struct Transport::Buffer {
+  int frames;
+  double beatsPerFrame;
+  const NoteCallback& onNote;
+  double* beats;
+
+  int FrameAt(double consumed) const {
+    return std::clamp(static_cast<int>(std::floor(consumed / beatsPerFrame + kHair)), 0, frames - 1);
+  }
+  // The first frame that doesn't come before the moment; may lie behind the buffer.
+  int FrameFrom(double consumed) const {
+    return std::clamp(static_cast<int>(std::ceil(consumed / beatsPerFrame - kHair)), 0, frames);
+  }
+};
+
+void Transport::Process(int frames, double tempo, double sampleRate, NoteCallback onNote, double* beats) {
+  if (!std::isfinite(tempo) || frames <= 0 || !(sampleRate > 0)) return;
+  const double beatsPerFrame = std::clamp(tempo, kMinTempo, kMaxTempo) / (sampleRate * 60);
+  const Buffer buffer{frames, beatsPerFrame, onNote, beats};
+  if (mRelocate) Relocate(buffer);
+  if (!mPlaying) return;
+
+  const double hair = kHair * beatsPerFrame;
+  const double total = frames * beatsPerFrame;
+  double consumed = 0;
+  while (total - consumed > hair) {
+    const int first = buffer.FrameAt(consumed);
+    if (mPosition >= mLoop.end) ReachLoopEnd(buffer, first);
+    if (mRestrike) {
+      ReleaseAll(buffer, first);
+      Chase(buffer, first);
+    }
+    const double stop = mScheduled.active ? std::clamp(mScheduled.boundary, mPosition, mLoop.end) : mLoop.end;
+    const bool reaches = stop - mPosition <= total - consumed;
+    const double length = reaches ? stop - mPosition : total - consumed;
+    PlaySegment(buffer, consumed, length, reaches ? stop : mPosition + length - hair);
+    consumed += length;
+    mPosition = reaches ? stop : mPosition + length;
+    if (!reaches) break;
+    const int last = buffer.FrameAt(consumed);
+    if (mScheduled.active)
+      FireScheduled(buffer, last);
+    else
+      ReachLoopEnd(buffer, last);
+  }
+  if (consumed < total) mPosition += total - consumed;
+  mElapsed += total;
+}
+
+void Transport::JumpTo(double beat) {
+  mPosition = mPlayedTo = beat;
+}
+
+void Transport::Relocate(const Buffer& buffer) {
+  mRelocate = false;
+  if (!mPlaying) {
+    JumpTo(std::clamp(mPosition, 0.0, mPlan.length));
+    ReleaseAll(buffer, 0);
+    mRestrike = false;
+    return;
+  }
+  if (mPosition >= mLoop.end) JumpTo(Wrap(mPosition));
+  if (mRestrike) ReleaseAll(buffer, 0);
+  Chase(buffer, 0);
+}
+
+// Plays the events up to a beat and writes the frames' beats for a stretch in which the position runs on.
+void Transport::PlaySegment(const Buffer& buffer, double consumed, double length, double playedTo) {
+  auto event = std::lower_bound(mPlan.events.begin(), mPlan.events.end(), mPlayedTo,
+                                [](const Event& e, double beat) { return e.beat < beat; });
+  for (; event != mPlan.events.end() && event->beat < playedTo; ++event) {
+    // A chase has left out the notes that end right there.
+    if (mChased && !event->isOn && event->beat == mPlayedTo) continue;
+    Deliver(buffer, *event, buffer.FrameAt(event->beat - mPosition + consumed));
+  }
+  mPlayedTo = std::max(mPlayedTo, playedTo);
+  mChased = false;
+  if (!buffer.beats) return;
+  const int end = buffer.FrameFrom(consumed + length);
+  for (int frame = buffer.FrameFrom(consumed); frame < end; ++frame)
+    buffer.beats[frame] = std::max(mPosition, mPosition + frame * buffer.beatsPerFrame - consumed);
+}
+
+void Transport::Deliver(const Buffer& buffer, const Event& event, int frame) {
+  for (int block = 0; block < kOscTracks; ++block) {
+    if (!Plays(block, event.track)) continue;
+    int32_t& holders = mSounding[block][event.pitch];
+    if (event.isOn) {
+      if (holders++ == 0)
+        buffer.onNote(block, iplug::IMidiMsg::NoteOn(event.pitch, event.velocity, frame), event.tag, false);
+    } else if (holders > 0 && --holders == 0) {
+      buffer.onNote(block, iplug::IMidiMsg::NoteOff(event.pitch, frame), event.tag, false);
+    }
+  }
+}
+
+void Transport::ReleaseAll(const Buffer& buffer, int frame) {
+  for (int block = 0; block < kOscTracks; ++block) {
+    for (int key = 0; key < 128; ++key) {
+      if (std::exchange(mSounding[block][key], 0) > 0)
+        buffer.onNote(block, iplug::IMidiMsg::NoteOff(key, frame), key, false);
+    }
+  }
+}
+
+// Ends what the plan doesn't hold at the position and starts, in mid-note, what it does.
+void Transport::Chase(const Buffer& buffer, int frame) {
+  mChased = true;
+  mRestrike = false;
+  const PerKey<int32_t> before = mSounding;
+  PerKey<int32_t> holders{};
+  PerKey<const Span*> first{};
+  for (const Span& span : mPlan.spans) {
+    if (!(span.on < mPlayedTo && mPlayedTo < span.off)) continue;
+    for (int block = 0; block < kOscTracks; ++block) {
+      if (Plays(block, span.track) && holders[block][span.pitch]++ == 0) first[block][span.pitch] = &span;
+    }
+  }
+  for (int block = 0; block < kOscTracks; ++block) {
+    const int track = mTrackOfBlock[block];
+    for (int key = 0; key < 128; ++key) {
+      const Span* span = first[block][key];
+      if (before[block][key] > 0 && !span) {
+        buffer.onNote(block, iplug::IMidiMsg::NoteOff(key, frame), key, false);
+      } else if (before[block][key] == 0 && span) {
+        const bool joins = track != block && track < kOscTracks && before[track][key] > 0;
+        buffer.onNote(block, iplug::IMidiMsg::NoteOn(key, span->velocity, frame), span->tag, joins);
+      }
+    }
+  }
+  mSounding = holders;
+}
+
+void Transport::ReachLoopEnd(const Buffer& buffer, int frame) {
+  if (!mPlayOnce) {
+    JumpTo(mLoop.start);
+    mRestrike = true;
+    return;
+  }
+  mPlayOnce = false;
+  ReleaseAll(buffer, frame);
+  mLoop = mThen;
+  JumpTo(mLoop.start);
+  Chase(buffer, frame);
+}
+
+void Transport::FireScheduled(const Buffer& buffer, int frame) {
+  const Scheduled jump = std::exchange(mScheduled, {});
+  ReleaseAll(buffer, frame);
+  if (IsRange(jump.loop)) mLoop = jump.loop;
+  mPlayOnce = jump.playOnce;
+  mThen = jump.then;
+  JumpTo(Wrap(jump.beat));
+  Chase(buffer, frame);
+  mJumped = true;
+}
+
+void Transport::Start(double beat) {
+  if (!std::isfinite(beat)) return;
+  CancelScheduled();
+  mPlaying = true;
+  JumpTo(Wrap(beat));
+  mElapsed = mPosition;
+  mRelocate = true;
+}
+
+void Transport::Stop(double beat) {
+  CancelScheduled();
+  mPlaying = false;
+  if (std::isfinite(beat)) JumpTo(std::fmod(std::max(beat, 0.0), mPlan.length));
+  mRelocate = mRestrike = true;
+}
+
+void Transport::Install(Plan& plan) {
+  std::swap(mPlan, plan);
+  const Plan& old = plan;
+  if (!(mPlan.length > 0)) mPlan.length = 16;
+  mPlan.loop = Playable(mPlan.loop);
+  const auto isOwn = [&](const BeatRange& range) {
+    return range == old.loop || range == BeatRange{0, old.length};
+  };
+  const auto cut = [&](BeatRange range) {
+    range.end = std::min(range.end, mPlan.length);
+    return IsRange(range) ? Playable(range) : mPlan.loop;
+  };
+  const bool hasOwnLoop = mPlan.loop != BeatRange{0, mPlan.length};
+  const bool waits = mPlayOnce || IsRange(mScheduled.loop);
+  mLoop = waits || (!hasOwnLoop && !isOwn(mLoop)) ? cut(mLoop) : mPlan.loop;
+  for (BeatRange* then : {&mThen, &mScheduled.then}) *then = isOwn(*then) ? mPlan.loop : cut(*then);
+  if (IsRange(mScheduled.loop)) mScheduled.loop = cut(mScheduled.loop);
+  mRelocate = true;
+}
+
+void Transport::SetLoop(BeatRange loop, double beatsPerBar) {
+  CancelScheduled();
+  mPlayOnce = false;
+  loop = Playable(loop);
+  if (mPlaying && loop.end <= mPosition)
+    Schedule(loop.start, std::min(beatsPerBar, loop.Length()), loop);
+  else
+    mLoop = loop;
+}
+
+void Transport::SetPlayOnce(double end, BeatRange then) {
+  if (!std::isfinite(end)) return;
+  mPlayOnce = mPosition < end;
+  mThen = Playable(then);
+  mLoop = mPlayOnce ? Playable({mPosition, end}) : mThen;
+}
+
+void Transport::Schedule(double beat, double quantum, BeatRange loop) {
+  if (!std::isfinite(beat)) return;
+  const bool newLoop = IsRange(loop);
+  if (!(quantum > 0)) quantum = 4;
+  // Fixed here: looked for again in each buffer, a boundary that falls right behind one would be passed over.
+  const double boundary = (std::floor((mPosition + kAtBoundary) / quantum) + 1) * quantum;
+  mScheduled = {.active = true,
+                .beat = newLoop ? beat : Wrap(std::round(beat)),
+                .boundary = boundary,
+                .loop = newLoop ? Playable(loop) : BeatRange{}};
+  mJumped = false;
+}
+
+void Transport::SchedulePlayOnce(double beat, double quantum, double end, BeatRange then) {
+  if (!IsRange({beat, end})) return;
+  Schedule(beat, quantum, {beat, end});
+  mScheduled.playOnce = true;
+  mScheduled.then = Playable(then);
+}
+
+void Transport::SetAudible(int mask) {
+  mPlan.audibleMask = mask;
+  mRelocate = true;
+}
+
+// A range that can be looped: the whole song in place of an empty one, and none too short.
+BeatRange Transport::Playable(BeatRange range) const {
+  if (!IsRange(range)) return {0, mPlan.length};
+  range.end = std::max(range.end, range.start + kShortestLoop);
+  return range;
+}
+
+double Transport::Wrap(double beat) const {
+  beat = std::max(beat, 0.0);
+  return beat < mLoop.end ? beat : mLoop.start + std::fmod(beat - mLoop.start, mLoop.Length());
+}
+
+double Transport::InputBeat(double offset, double fallback) const {
+  if (mPlaying) return std::max(offset, 0.0) + mElapsed;
+  return fallback >= 0 ? Wrap(fallback) : mPosition;
+}
+
+}  // namespace velmora_seq

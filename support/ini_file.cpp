@@ -9,14 +9,6 @@ namespace {
 
 constexpr uint64_t kLargestFile = 4 << 20;
 
-// "[audio]" is "audio"; nothing for other lines.
-std::optional<std::string_view> SectionName(std::string_view line) {
-  line = Trim(line);
-  const size_t end = line.find(']');
-  if (line.empty() || line[0] != '[' || end == std::string_view::npos) return std::nullopt;
-  return line.substr(1, end - 1);
-}
-
 // The value, if the line has this key.
 std::optional<std::string_view> ValueOf(std::string_view line, std::string_view key) {
   const size_t equals = line.find('=');
@@ -25,6 +17,13 @@ std::optional<std::string_view> ValueOf(std::string_view line, std::string_view 
 }
 
 }  // namespace
+
+std::optional<std::string_view> IniFile::SectionName(std::string_view line) {
+  line = Trim(line);
+  const size_t end = line.find(']');
+  if (line.empty() || line[0] != '[' || end == std::string_view::npos) return std::nullopt;
+  return line.substr(1, end - 1);
+}
 
 IniFile IniFile::FromText(std::string_view text) {
   IniFile file;

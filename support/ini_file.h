@@ -14,6 +14,8 @@ class IniFile {
   static IniFile FromText(std::string_view text);
   std::string ToText() const;
   const std::vector<std::string>& Lines() const { return mLines; }
+  // "[audio]" is "audio"; nothing for other lines.
+  static std::optional<std::string_view> SectionName(std::string_view line);
 
   // The first such key of the section; nothing when it is missing or holds no number.
   std::optional<std::string> GetText(std::string_view section, std::string_view key) const;

@@ -6,9 +6,8 @@
 void Velmora::Panic() {}
 
 void Velmora::UpdateOversampling() {
-  const auto powerOfTwo = [](int factor) { return factor > 15 ? 16 : factor > 7 ? 8 : factor < 4 ? 2 : 4; };
-  mSettings.oversampling = powerOfTwo(mSettings.oversampling);
-  mSettings.filterOversampling = powerOfTwo(mSettings.filterOversampling);
+  mSettings.oversampling = OversamplingStep(mSettings.oversampling);
+  mSettings.filterOversampling = OversamplingStep(mSettings.filterOversampling);
   const int oscillators = mSettings.enableOversampling && !mSettings.lqMode ? mSettings.oversampling : 1;
   const int filters = mSettings.enableFilterOversampling ? mSettings.filterOversampling : 1;
   for (int b = 0; b < kNumBlocks; ++b) mBlocks[b].SetOversampling(oscillators, filters);

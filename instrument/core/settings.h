@@ -40,3 +40,8 @@ struct Settings {
   int spectralResolution = 1024;
   float spectralOpacity = 1;
 };
+
+// The factor that is really used.
+constexpr int OversamplingStep(int factor) {
+  return factor > 15 ? 16 : factor > 7 ? 8 : factor < 4 ? 2 : 4;
+}

@@ -1,11 +1,15 @@
 #include "instrument/core/velmora.h"
 
+#include <cstdio>
+
 #include "instrument/core/editor_link.h"
 #include "instrument/core/parameters.h"
 #include "instrument/core/performance/held_keys.h"
 #include "instrument/core/performance/sequencer_input.h"
+#include "instrument/core/state/data_folders.h"
 #include "instrument/links/link_tables.h"
 #include "instrument/synth/velmora_dsp.h"
+#include "support/paths.h"
 
 namespace {
 
@@ -49,8 +53,16 @@ Velmora::Velmora(const iplug::InstanceInfo& info)
       mChordKeys(std::make_unique<ChordRecording>()),
       mSequencerInput(std::make_unique<SequencerInput>()),
       mLinks(std::make_unique<LinkTables>()),
+      mFolders(std::make_unique<DataFolders>(DataRoot("Velmora"))),
       mBlocks(std::make_unique<VelmoraDSP<double>[]>(kNumBlocks)) {
   DeclareInstrumentParams(*this);
+  EnsureFolderStructure();
+  InstallBundledFactoryContent();
+  LoadSettings();
+  UpdateDCBlocker();
+  PropagateEffectiveTuning();
+  SyncParamHistorySnapshot(true);
+  LoadAutosavePreset();
 }
 
 Velmora::~Velmora() = default;
@@ -104,4 +116,9 @@ void Velmora::SetEditorFactory(std::function<std::unique_ptr<iplug::IEditorView>
 
 void Velmora::RedrawEditor() const {
   if (mEditorLink) mEditorLink->RedrawAll();
+}
+
+void Velmora::Report(const std::string& problem) {
+  std::lock_guard lock(mReportMutex);
+  if (mReported.insert(problem).second) std::printf("[Velmora] Error: %s\n", problem.c_str());
 }

@@ -4,6 +4,7 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -18,6 +19,7 @@ template <class Sample>
 class VelmoraDSP;
 class IEditorLink;
 struct ChordRecording;
+struct DataFolders;
 struct HeldKeys;
 struct LegatoKeys;
 struct LinkTables;
@@ -53,6 +55,8 @@ class Velmora final : public iplug::Plugin {
                         std::function<void(iplug::igraphics::IGraphics*)> layout);
   void SetEditorLink(IEditorLink* link) { mEditorLink = link; }
   void RedrawEditor() const;
+  // Says on the terminal what went wrong, each thing once. [any thread]
+  void Report(const std::string& problem);
 
   // --- Engine ----------------------------------------------------------------------------------------------
   void Panic();  // any thread but the audio thread
@@ -236,6 +240,7 @@ class Velmora final : public iplug::Plugin {
   std::unique_ptr<ChordRecording> mChordKeys;
   std::unique_ptr<SequencerInput> mSequencerInput;
   std::unique_ptr<LinkTables> mLinks;
+  const std::unique_ptr<const DataFolders> mFolders;
   std::atomic<bool> mPresetModified{false};
   bool mApplyingState = false;  // a saved sound or the defaults are being put in place
 
@@ -248,6 +253,8 @@ class Velmora final : public iplug::Plugin {
 
   std::unique_ptr<VelmoraDSP<double>[]> mBlocks;
   IEditorLink* mEditorLink = nullptr;
+  std::mutex mReportMutex;
+  std::set<std::string> mReported;
 };
 
 std::unique_ptr<Velmora> MakePlug(const iplug::InstanceInfo& info);

@@ -1,9 +1,24 @@
+#include "instrument/core/state/data_folders.h"
+#include "instrument/core/state/settings_text.h"
 #include "instrument/core/velmora.h"
 
 std::string Velmora::GetSettingsPath() const {
-  return {};
+  return (mFolders->root / "settings.ini").string();
 }
-void Velmora::LoadSettings() {}
+
+void Velmora::LoadSettings() {
+  IniFile file;
+  std::string problem;
+  if (!ReadIniFile(GetSettingsPath(), file, &problem)) Report(problem);
+  ReadSettings(file, mSettings, *GetParam(GlobalParam::kMasterSwing));
+  UpdateOversampling();
+}
+
 bool Velmora::SaveSettings() {
-  return false;
+  const iplug::IParam& swing = *GetParam(GlobalParam::kMasterSwing);
+  std::string problem;
+  const bool saved = EditIniFile(
+      GetSettingsPath(), [&](IniFile& file) { file = WithSettings(file, mSettings, swing); }, &problem);
+  if (!saved) Report(problem);
+  return saved;
 }

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <filesystem>
+
+// Where the user's things lie, below the data root.
+struct DataFolders {
+  std::filesystem::path root, presets, userPresets, importedPresets;
+  std::filesystem::path samples, userSamples, importedSamples, recorded;
+
+  explicit DataFolders(const std::filesystem::path& itsRoot)
+      : root(itsRoot),
+        presets(root / "presets"),
+        userPresets(presets / "user presets"),
+        importedPresets(presets / "imported"),
+        samples(root / "Samples"),
+        userSamples(root / "User Samples"),
+        importedSamples(root / "Imported Samples"),
+        recorded(root / "Recorded") {}
+};

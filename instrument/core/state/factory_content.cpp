@@ -1,0 +1,86 @@
+#include "instrument/core/state/factory_content.h"
+
+#include <sstream>
+
+#include "support/files.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr uint64_t kLargestFile = uint64_t{1} << 30;
+constexpr uint64_t kLargestList = 16 << 20;
+
+int64_t TimeOf(const fs::path& file) {
+  std::error_code error;
+  return fs::last_write_time(file, error).time_since_epoch().count();
+}
+
+}  // namespace
+
+// Each line of the list: size, two times, path.
+FactoryContent::FactoryContent(const fs::path& dataRoot) : mRoot(dataRoot), mList(dataRoot / "factory.list") {
+  std::string text;
+  if (!ReadFile(mList, kLargestList, text)) return;
+  std::istringstream lines(text);
+  Installed entry;
+  std::string path;
+  while (lines >> entry.size >> entry.time >> entry.sourceTime && lines.ignore() &&
+         std::getline(lines, path)) {
+    mInstalled[path] = entry;
+  }
+}
+
+std::string FactoryContent::Install(const fs::path& source) {
+  mProblem.clear();
+  InstallFolder(source / "Factory Presets", mRoot / "presets");
+  InstallFolder(source / "Factory Samples", mRoot / "Samples");
+  std::error_code error;
+  if (const fs::path tables = source / "Velmora_AWTables.bin"; fs::is_regular_file(tables, error)) {
+    InstallFile(tables, mRoot / tables.filename());
+  }
+  if (mChanged) Remember();
+  return mProblem;
+}
+
+void FactoryContent::InstallFolder(const fs::path& source, const fs::path& target) {
+  std::error_code error;
+  fs::recursive_directory_iterator entry(source, fs::directory_options::skip_permission_denied, error);
+  while (!error && entry != fs::recursive_directory_iterator()) {
+    std::error_code status;
+    if (entry->is_regular_file(status))
+      InstallFile(entry->path(), target / entry->path().lexically_relative(source));
+    entry.increment(error);
+  }
+}
+
+void FactoryContent::InstallFile(const fs::path& source, const fs::path& target) {
+  const std::string name = target.lexically_relative(mRoot).string();
+  const int64_t sourceTime = TimeOf(source);
+  std::error_code error;
+  if (fs::exists(fs::symlink_status(target, error))) {
+    const auto known = mInstalled.find(name);
+    if (known == mInstalled.end()) return;  // the user's own
+    const Installed& installed = known->second;
+    const bool untouched = fs::file_size(target, error) == installed.size && TimeOf(target) == installed.time;
+    if (!untouched || sourceTime <= installed.sourceTime) return;
+  }
+  std::string bytes, problem;
+  if (!ReadFile(source, kLargestFile, bytes, &problem) || !WriteFile(target, bytes, &problem)) {
+    if (mProblem.empty()) mProblem = problem;
+    return;
+  }
+  mInstalled[name] = {bytes.size(), TimeOf(target), sourceTime};
+  mChanged = true;
+}
+
+void FactoryContent::Remember() {
+  std::string text;
+  for (const auto& [path, entry] : mInstalled) {
+    text += std::to_string(entry.size) + " " + std::to_string(entry.time) + " " +
+            std::to_string(entry.sourceTime) + " " + path + "\n";
+  }
+  std::string problem;
+  if (!WriteFile(mList, text, &problem) && mProblem.empty()) mProblem = problem;
+  mChanged = false;
+}

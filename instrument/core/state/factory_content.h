@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <map>
+#include <string>
+
+// Presets and samples that come with the program, copied into the user's folders. What was installed is
+// remembered, so that a newer version replaces only files that nobody has changed since.
+class FactoryContent {
+ public:
+  explicit FactoryContent(const std::filesystem::path& dataRoot);
+
+  // Copies what the folder holds and the user hasn't. Gives the first thing that went wrong, empty for none;
+  // the other files come all the same.
+  std::string Install(const std::filesystem::path& source);
+
+ private:
+  struct Installed {
+    uintmax_t size = 0;
+    int64_t time = 0;        // of the copy
+    int64_t sourceTime = 0;  // of what was copied
+  };
+  void InstallFolder(const std::filesystem::path& source, const std::filesystem::path& target);
+  void InstallFile(const std::filesystem::path& source, const std::filesystem::path& target);
+  void Remember();
+
+  const std::filesystem::path mRoot, mList;
+  std::map<std::string, Installed> mInstalled;  // by path below the root
+  bool mChanged = false;
+  std::string mProblem;
+};

@@ -1,0 +1,97 @@
+#include "instrument/core/state/data_folders.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "instrument/core/state/factory_content.h"
+#include "instrument/core/velmora.h"
+
+namespace fs = std::filesystem;
+using namespace std::chrono_literals;
+
+namespace {
+
+void Put(const fs::path& file, const std::string& text) {
+  fs::create_directories(file.parent_path());
+  std::ofstream(file) << text;
+}
+std::string Get(const fs::path& file) {
+  std::ifstream stream(file);
+  return {std::istreambuf_iterator<char>(stream), {}};
+}
+
+class UserFolders : public ::testing::Test {
+ protected:
+  void SetUp() override {
+    mBase = fs::path(getenv("VELMORA_DATA_ROOT"));
+    fs::remove_all(mBase);
+  }
+
+  fs::path mBase;
+  DataFolders mFolders{fs::path(getenv("VELMORA_DATA_ROOT")) / "Velmora"};
+};
+
+TEST_F(UserFolders, AppearOnFirstStart) {
+  MakePlug({});
+  for (const auto& folder : {mFolders.userPresets, mFolders.importedPresets, mFolders.importedSamples,
+                             mFolders.recorded, mFolders.samples, mFolders.userSamples}) {
+    EXPECT_TRUE(fs::is_directory(folder)) << folder;
+  }
+  EXPECT_TRUE(fs::is_regular_file(mFolders.root / "settings.ini"));
+}
+
+TEST_F(UserFolders, ThatCantBeMadeDontStopTheInstrument) {
+  Put(mBase, "a file is in the way");
+  const auto velmora = MakePlug({});
+  EXPECT_FALSE(velmora->SaveSettings());
+  EXPECT_EQ(velmora->mSettings.masterTempo, 120);
+}
+
+TEST_F(UserFolders, GetOldRecordingsBackWithoutLosingOne) {
+  Put(mFolders.samples / "record_001.wav", "old");
+  Put(mFolders.samples / "sample_key_60.wav", "key");
+  Put(mFolders.samples / "my_record.wav", "mine");
+  Put(mFolders.samples / "Kicks/record_9.wav", "kick");
+  Put(mFolders.recorded / "record_001.wav", "new");
+  MakePlug({});
+  EXPECT_EQ(Get(mFolders.recorded / "record_001.wav"), "new");
+  EXPECT_EQ(Get(mFolders.recorded / "record_001 2.wav"), "old");
+  EXPECT_EQ(Get(mFolders.recorded / "sample_key_60.wav"), "key");
+  EXPECT_EQ(Get(mFolders.samples / "my_record.wav"), "mine");
+  EXPECT_EQ(Get(mFolders.samples / "Kicks/record_9.wav"), "kick");
+}
+
+TEST_F(UserFolders, GetFactoryContentThatNeverReplacesTheUsersWork) {
+  const fs::path source = mBase / "factory";
+  const fs::path kept = mFolders.presets / "Bass/Deep/Kept.fxp", edited = mFolders.presets / "Edited.fxp",
+                 own = mFolders.samples / "Own.wav";
+  Put(source / "Factory Presets/Bass/Deep/Kept.fxp", "1");
+  Put(source / "Factory Presets/Edited.fxp", "1");
+  Put(source / "Factory Samples/Own.wav", "1");
+  Put(own, "the user's, under the same name");
+  EXPECT_EQ(FactoryContent(mFolders.root).Install(source), "");
+  EXPECT_EQ(Get(kept), "1");
+  EXPECT_EQ(Get(edited), "1");
+
+  // A new version comes. One file was changed meanwhile, with the same size.
+  Put(edited, "E");
+  fs::last_write_time(edited, fs::last_write_time(edited) + 1s);
+  for (const char* name :
+       {"Factory Presets/Bass/Deep/Kept.fxp", "Factory Presets/Edited.fxp", "Factory Samples/Own.wav"}) {
+    Put(source / name, "2");
+    fs::last_write_time(source / name, fs::last_write_time(source / name) + 10s);
+  }
+  EXPECT_EQ(FactoryContent(mFolders.root).Install(source), "");
+  EXPECT_EQ(Get(kept), "2");
+  EXPECT_EQ(Get(edited), "E");
+  EXPECT_EQ(Get(own), "the user's, under the same name");
+
+  // An older one changes nothing.
+  Put(source / "Factory Presets/Bass/Deep/Kept.fxp", "0");
+  fs::last_write_time(source / "Factory Presets/Bass/Deep/Kept.fxp", fs::last_write_time(kept) - 3600s);
+  FactoryContent(mFolders.root).Install(source);
+  EXPECT_EQ(Get(kept), "2");
+}
+
+}  // namespace

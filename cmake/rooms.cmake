@@ -104,7 +104,9 @@ endfunction()
 
 # Names rooms that lie inside the folder of another one, before that one is declared.
 function(velmora_inner_rooms)
-  set_property(GLOBAL APPEND PROPERTY VELMORA_INNER_ROOMS ${ARGN})
+  foreach(room ${ARGN})
+    set_property(GLOBAL APPEND PROPERTY VELMORA_INNER_ROOMS ${room} tests/${room} benchmarks/${room})
+  endforeach()
 endfunction()
 
 function(velmora_precompile TARGET)

@@ -1,0 +1,255 @@
+#include "support/decoding/decode_audio.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <optional>
+
+#include "support/decoding/media_file.h"
+
+extern "C" {
+#include <libavcodec/avcodec.h>
+#include <libavformat/avformat.h>
+}
+
+namespace {
+
+template <class T, void (*Free)(T**)>
+struct Freed {
+  void operator()(T* object) const { Free(&object); }
+};
+using Codec = std::unique_ptr<AVCodecContext, Freed<AVCodecContext, avcodec_free_context>>;
+using Packet = std::unique_ptr<AVPacket, Freed<AVPacket, av_packet_free>>;
+using Frame = std::unique_ptr<AVFrame, Freed<AVFrame, av_frame_free>>;
+
+float ToFloat(uint8_t x) {
+  return (x - 128) / 128.0f;
+}
+float ToFloat(int16_t x) {
+  return x / 32768.0f;
+}
+float ToFloat(int32_t x) {
+  return static_cast<float>(x * 0x1p-31);
+}
+float ToFloat(int64_t x) {
+  return static_cast<float>(static_cast<double>(x) * 0x1p-63);
+}
+float ToFloat(float x) {
+  return std::isfinite(x) ? x : 0;
+}
+float ToFloat(double x) {
+  return ToFloat(static_cast<float>(x));
+}
+
+// Into `channels` interleaved ones. A frame with fewer repeats its last one.
+template <class T>
+void Interleave(const AVFrame& frame, bool planar, int channels, float* target) {
+  const int own = frame.ch_layout.nb_channels;
+  for (int c = 0; c < channels; ++c) {
+    const int from = std::min(c, own - 1);
+    const auto* source =
+        reinterpret_cast<const T*>(frame.extended_data[planar ? from : 0]) + (planar ? 0 : from);
+    const int step = planar ? 1 : own;
+    for (int i = 0; i < frame.nb_samples; ++i) target[i * channels + c] = ToFloat(source[i * step]);
+  }
+}
+
+bool Interleave(const AVFrame& frame, int channels, float* target) {
+  const auto format = static_cast<AVSampleFormat>(frame.format);
+  const bool planar = av_sample_fmt_is_planar(format);
+  switch (av_get_packed_sample_fmt(format)) {
+    case AV_SAMPLE_FMT_U8:
+      return Interleave<uint8_t>(frame, planar, channels, target), true;
+    case AV_SAMPLE_FMT_S16:
+      return Interleave<int16_t>(frame, planar, channels, target), true;
+    case AV_SAMPLE_FMT_S32:
+      return Interleave<int32_t>(frame, planar, channels, target), true;
+    case AV_SAMPLE_FMT_S64:
+      return Interleave<int64_t>(frame, planar, channels, target), true;
+    case AV_SAMPLE_FMT_FLT:
+      return Interleave<float>(frame, planar, channels, target), true;
+    case AV_SAMPLE_FMT_DBL:
+      return Interleave<double>(frame, planar, channels, target), true;
+    default:
+      return false;
+  }
+}
+
+// The first stream with sound that can be decoded; all others are skipped while reading.
+int ChooseStream(AVFormatContext& file) {
+  int chosen = -1;
+  for (unsigned i = 0; i < file.nb_streams; ++i) {
+    const AVCodecParameters& parameters = *file.streams[i]->codecpar;
+    const bool fits = chosen < 0 && parameters.codec_type == AVMEDIA_TYPE_AUDIO &&
+                      avcodec_find_decoder(parameters.codec_id) != nullptr;
+    if (fits) chosen = static_cast<int>(i);
+    file.streams[i]->discard = fits ? AVDISCARD_DEFAULT : AVDISCARD_ALL;
+  }
+  return chosen;
+}
+
+Codec OpenDecoder(const AVStream& stream) {
+  const AVCodec* decoder = avcodec_find_decoder(stream.codecpar->codec_id);
+  Codec codec(avcodec_alloc_context3(decoder));
+  if (!codec || avcodec_parameters_to_context(codec.get(), stream.codecpar) < 0) return nullptr;
+  codec->pkt_timebase = stream.time_base;  // needed to leave out what the encoder added
+  codec->thread_count = 1;
+  return avcodec_open2(codec.get(), decoder, nullptr) == 0 ? std::move(codec) : nullptr;
+}
+
+// Passes decoded frames on as pieces, each one when the next is there: the last one may have to be cut.
+class Output {
+ public:
+  Output(const std::function<bool(const AudioPiece&)>& sink, int64_t mostSamples)
+      : mSink(sink), mMostSamples(mostSamples) {}
+
+  // False ends the decoding.
+  bool Take(const AVFrame& frame) {
+    if (frame.nb_samples <= 0 || frame.ch_layout.nb_channels <= 0 || frame.sample_rate <= 0) return true;
+    if (mFrames == 0) {
+      mPiece.channels = frame.ch_layout.nb_channels;
+      mPiece.sampleRate = frame.sample_rate;
+    }
+    if (!Pass() || frame.sample_rate != mPiece.sampleRate) return false;  // another recording begins
+    mFrames += frame.nb_samples;
+    if (mFrames > std::numeric_limits<int32_t>::max() || mFrames * mPiece.channels > mMostSamples) {
+      mTooLong = true;
+      return false;
+    }
+    mSamples.resize(static_cast<size_t>(frame.nb_samples) * mPiece.channels);
+    if (!Interleave(frame, mPiece.channels, mSamples.data())) return false;
+    mPiece.samples = mSamples.data();
+    mPiece.frames = frame.nb_samples;
+    return true;
+  }
+  // Encoders that work in blocks fill up the last one. `frames` is the sound's true length, if known.
+  void Finish(std::optional<int64_t> frames) {
+    if (frames && *frames < mFrames && mFrames - *frames < mPiece.frames) {
+      mPiece.frames -= static_cast<int32_t>(mFrames - *frames);
+    }
+    Pass();
+  }
+  int64_t Frames() const { return mFrames; }
+  bool TooLong() const { return mTooLong; }
+
+ private:
+  bool Pass() {
+    const AudioPiece piece = mPiece;
+    mPiece.frames = 0;
+    return piece.frames == 0 || mSink(piece);
+  }
+
+  const std::function<bool(const AudioPiece&)>& mSink;
+  const int64_t mMostSamples;
+  std::vector<float> mSamples;
+  AudioPiece mPiece{};
+  int64_t mFrames = 0;
+  bool mTooLong = false;
+};
+
+// What the container says, where that is exact to the sample and the codec needs it.
+std::optional<int64_t> LengthInFrames(const AVStream& stream, int sampleRate) {
+  const AVCodecDescriptor* codec = avcodec_descriptor_get(stream.codecpar->codec_id);
+  const bool exact = stream.time_base.num == 1 && stream.time_base.den == sampleRate;
+  if (!exact || !codec || (codec->props & AV_CODEC_PROP_LOSSLESS) || stream.duration <= 0)
+    return std::nullopt;
+  return stream.duration;
+}
+
+// A damaged packet is skipped; a null one asks for what the decoder still holds.
+bool DecodePacket(AVCodecContext& codec, const AVPacket* packet, AVFrame& frame, Output& output) {
+  if (avcodec_send_packet(&codec, packet) < 0) return true;
+  while (avcodec_receive_frame(&codec, &frame) == 0) {
+    if (!output.Take(frame)) return false;
+  }
+  return true;
+}
+
+// Half of the machine's memory: more would end the program instead of the loading.
+int64_t MostSamples() {
+  const long pages = sysconf(_SC_PHYS_PAGES), size = sysconf(_SC_PAGE_SIZE);
+  if (pages <= 0 || size <= 0) return int64_t{1} << 29;
+  return int64_t{pages} * size / 2 / static_cast<int64_t>(sizeof(float));
+}
+
+bool Decode(const std::filesystem::path& path, const std::function<bool(const AudioPiece&)>& sink,
+            int64_t mostSamples, std::string* error) {
+  const auto fail = [&](const std::string& text) {
+    if (error) *error = text;
+    return false;
+  };
+  MediaFile file;
+  if (!file.Open(path, error)) return false;
+  const int index = ChooseStream(*file.Context());
+  if (index < 0) return fail("\"" + path.filename().string() + "\" has no sound.");
+  const Codec codec = OpenDecoder(*file.Context()->streams[index]);
+  const Packet packet(av_packet_alloc());
+  const Frame frame(av_frame_alloc());
+  if (!codec || !packet || !frame)
+    return fail("The sound of \"" + path.filename().string() + "\" can't be read.");
+
+  Output output(sink, mostSamples);
+  bool goOn = true;
+  while (goOn && av_read_frame(file.Context(), packet.get()) >= 0) {
+    if (packet->stream_index == index) goOn = DecodePacket(*codec, packet.get(), *frame, output);
+    av_packet_unref(packet.get());
+  }
+  if (goOn && DecodePacket(*codec, nullptr, *frame, output)) {
+    output.Finish(LengthInFrames(*file.Context()->streams[index], codec->sample_rate));
+  }
+  if (output.TooLong()) return fail("\"" + path.filename().string() + "\" is too long to be loaded.");
+  return output.Frames() > 0 || fail("\"" + path.filename().string() + "\" has no sound.");
+}
+
+}  // namespace
+
+bool DecodeAudio(const std::filesystem::path& path, const std::function<bool(const AudioPiece&)>& sink,
+                 std::string* error) {
+  return Decode(path, sink, std::numeric_limits<int64_t>::max(), error);
+}
+
+bool DecodeAudio(const std::filesystem::path& path, DecodedAudio& audio, std::string* error) {
+  DecodedAudio result;
+  const auto sink = [&](const AudioPiece& piece) {
+    const size_t count = static_cast<size_t>(piece.frames) * piece.channels;
+    result.samples.insert(result.samples.end(), piece.samples, piece.samples + count);
+    result.channels = piece.channels;
+    result.sampleRate = piece.sampleRate;
+    result.frames += piece.frames;
+    return true;
+  };
+  if (!Decode(path, sink, MostSamples(), error)) return false;
+  audio = std::move(result);
+  return true;
+}
+
+std::shared_ptr<SampleBuffer> LoadSampleBuffer(const std::filesystem::path& path, KeepChannels keep,
+                                               std::string* error) {
+  std::vector<float> left, right;
+  int channels = 1;
+  double rate = 44100;
+  const auto sink = [&](const AudioPiece& piece) {
+    channels = piece.channels;
+    rate = piece.sampleRate;
+    const float* frame = piece.samples;
+    for (int i = 0; i < piece.frames; ++i, frame += channels) {
+      if (keep == KeepChannels::FirstTwo) {
+        left.push_back(frame[0]);
+        if (channels > 1) right.push_back(frame[1]);
+        continue;
+      }
+      double sum = 0;
+      for (int c = 0; c < channels; ++c) sum += frame[c];
+      left.push_back(static_cast<float>(sum * (1.0 / channels)));
+    }
+    return true;
+  };
+  if (!Decode(path, sink, MostSamples(), error)) return nullptr;
+  left.shrink_to_fit();
+  right.shrink_to_fit();
+  auto buffer = MakeSampleBuffer(std::move(left), std::move(right), rate);
+  buffer->channelCount = keep == KeepChannels::FirstTwo ? channels : 1;
+  return buffer;
+}

@@ -143,11 +143,4 @@ void SetSongLength(Project& project, float length) {
   std::erase_if(project.regions, [](const Region& region) { return !(region.start < region.end); });
 }
 
-std::string CutName(std::string_view name, size_t bytes) {
-  if (name.size() <= bytes) return std::string(name);
-  const auto continues = [](char c) { return (c & 0xC0) == 0x80; };  // inside a UTF-8 character
-  while (bytes > 0 && continues(name[bytes])) --bytes;
-  return std::string(name.substr(0, bytes));
-}
-
 }  // namespace velmora_seq

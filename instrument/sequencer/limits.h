@@ -1,6 +1,5 @@
 #pragma once
 
-#include <string>
 #include <string_view>
 
 #include "instrument/sequencer/project.h"
@@ -23,7 +22,7 @@ inline constexpr int kMaxRegions = 256;
 inline constexpr int kMaxAudioTracks = 65;
 inline constexpr int kMaxAudioItems = 1024;   // on each audio track
 inline constexpr int kMaxAudioEnvelopes = 2;  // on each audio track
-inline constexpr int kMaxNameBytes = 64;      // of regions and audio tracks
+inline constexpr int kMaxNameBytes = 64;      // of regions and audio tracks; CutUtf8 cuts a name to it
 inline constexpr int kMaxEnvelopeNameBytes = 256;
 inline constexpr int kMaxPathBytes = 1024;
 inline constexpr int kMaxLinkId = 1'000'000'000;
@@ -38,8 +37,5 @@ void ClampView(Project& project);
 // Changes the length, within the limits. The loop and the regions are cut to it, regions beyond it are
 // dropped.
 void SetSongLength(Project& project, float length);
-
-// The text, or as many whole characters of it as fit into the bytes.
-std::string CutName(std::string_view name, size_t bytes = kMaxNameBytes);
 
 }  // namespace velmora_seq

@@ -146,11 +146,5 @@ TEST(Project, AShorterSongCutsLoopAndRegions) {
   EXPECT_EQ(WhyUnfit(song), "");
 }
 
-TEST(Project, NamesAreCutBetweenCharacters) {
-  EXPECT_EQ(CutName("Strophe"), "Strophe");
-  EXPECT_EQ(CutName("Größe", 3), "Gr");
-  EXPECT_EQ(CutName("Größe", 4), "Grö");
-}
-
 }  // namespace
 }  // namespace velmora_seq

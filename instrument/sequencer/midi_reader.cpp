@@ -1,0 +1,219 @@
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "instrument/sequencer/midi_file.h"
+#include "support/files.h"
+#include "support/text.h"
+
+namespace velmora_seq {
+namespace {
+
+constexpr uint64_t kLargestFile = 64 << 20;
+constexpr double kShortestNote = 1.0 / 16;   // beats
+constexpr double kUnfinishedNote = 1.0 / 4;  // at least so long, when its end is missing
+constexpr int kLargestDenominatorPower = 30;
+
+// Reads on through the bytes and never past their end.
+class Bytes {
+ public:
+  explicit Bytes(std::string_view data) : mData(data) {}
+
+  size_t Left() const { return mData.size(); }
+  int Peek() const { return mData.empty() ? -1 : static_cast<uint8_t>(mData[0]); }
+  int Next() {
+    const int byte = Peek();
+    if (byte >= 0) mData.remove_prefix(1);
+    return byte;
+  }
+  std::string_view Take(uint64_t count) {
+    const std::string_view taken = mData.substr(0, count);
+    mData.remove_prefix(taken.size());
+    return taken;
+  }
+  uint32_t Number(int bytes) {  // most significant byte first
+    uint32_t value = 0;
+    while (bytes-- > 0) value = value << 8 | static_cast<uint32_t>(std::max(Next(), 0));
+    return value;
+  }
+  // Seven bits in each byte, up to four bytes; all but the last have the top bit set.
+  uint32_t Quantity() {
+    uint32_t value = 0;
+    for (int i = 0; i < 4 && Left() > 0; ++i) {
+      const int byte = Next();
+      value = value << 7 | (byte & 0x7F);
+      if (byte < 0x80) break;
+    }
+    return value;
+  }
+
+ private:
+  std::string_view mData;
+};
+
+struct ChannelNote {
+  int channel;
+  Note note;
+};
+
+struct RawTrack {
+  std::string name;
+  std::vector<ChannelNote> notes;
+};
+
+// Reads one track, event by event, up to its end or to the first event that makes no sense.
+class TrackParser {
+ public:
+  TrackParser(std::string_view data, ParsedMidiSong& song) : mBytes(data), mSong(song) {}
+
+  RawTrack Parse() {
+    do {
+      mTick += mBytes.Quantity();
+    } while (ParseEvent());
+    for (int channel = 0; channel < 16; ++channel)
+      for (int key = 0; key < 128; ++key) Finish(channel, key, kUnfinishedNote);
+    return std::move(mTrack);
+  }
+
+ private:
+  struct Sounding {
+    uint64_t tick = 0;
+    int velocity = 0;  // 0: silent
+  };
+
+  // False when the track ends here.
+  bool ParseEvent() {
+    if (mBytes.Left() == 0) return false;
+    int status = mRunningStatus;
+    if (mBytes.Peek() >= 0x80) status = mBytes.Next();
+    if (status < 0xF0) mRunningStatus = status;
+    switch (status >> 4) {
+      case 0x8:
+      case 0x9: {
+        if (mBytes.Left() < 2) return false;
+        const int key = mBytes.Next() & 0x7F, velocity = mBytes.Next() & 0x7F;
+        Finish(status & 15, key, kShortestNote);
+        if (status >= 0x90 && velocity > 0) mSounding[status & 15][key] = {mTick, velocity};
+        return true;
+      }
+      case 0xA:
+      case 0xB:
+      case 0xE:
+        return Skip(2);
+      case 0xC:
+      case 0xD:
+        return Skip(1);
+      case 0xF:
+        if (status == 0xF0 || status == 0xF7) return Skip(mBytes.Quantity());
+        return status == 0xFF && ParseMeta();
+      default:
+        return false;  // no status yet
+    }
+  }
+
+  bool Skip(uint64_t count) { return mBytes.Take(count).size() == count; }
+
+  bool ParseMeta() {
+    const int type = mBytes.Next();
+    if (type < 0 || type == 0x2F) return false;
+    const uint32_t length = mBytes.Quantity();
+    const std::string_view data = mBytes.Take(length);
+    if (data.size() < length) return false;
+    Bytes values(data);
+    if (type == 0x03 && mTrack.name.empty()) {
+      std::string name(data);
+      std::erase(name, '\0');
+      mTrack.name = Trim(name);
+    } else if (type == 0x51 && length == 3) {
+      if (const uint32_t microseconds = values.Number(3); microseconds > 0) mSong.tempo = 60e6 / microseconds;
+    } else if (type == 0x58 && length >= 2) {
+      mSong.meterNum = values.Next();
+      mSong.meterDen = 1 << std::min(values.Next() & 31, kLargestDenominatorPower);
+    }
+    return true;
+  }
+
+  void Finish(int channel, int key, double shortest) {
+    Sounding& sounding = mSounding[channel][key];
+    if (sounding.velocity == 0) return;
+    Note note;
+    note.start = static_cast<float>(static_cast<double>(sounding.tick) / mSong.division);
+    note.length =
+        static_cast<float>(std::max(static_cast<double>(mTick - sounding.tick) / mSong.division, shortest));
+    note.pitch = key;
+    note.velocity = sounding.velocity;
+    mTrack.notes.push_back({channel, note});
+    sounding.velocity = 0;
+  }
+
+  Bytes mBytes;
+  ParsedMidiSong& mSong;
+  RawTrack mTrack;
+  uint64_t mTick = 0;
+  int mRunningStatus = 0;
+  std::array<std::array<Sounding, 128>, 16> mSounding{};
+};
+
+// The notes of one channel, or all for -1.
+void AddTrack(ParsedMidiSong& song, std::string name, const RawTrack& raw, int channel) {
+  ParsedMidiTrack track{.index = static_cast<int32_t>(song.tracks.size()), .name = std::move(name)};
+  track.channel = channel >= 0 ? channel : raw.notes[0].channel;
+  for (const ChannelNote& entry : raw.notes) {
+    if (channel >= 0 && entry.channel != channel) continue;
+    if (entry.channel != track.channel) track.channel = -1;
+    track.notes.push_back(entry.note);
+    track.lastEnd = std::max(track.lastEnd, entry.note.start + entry.note.length);
+  }
+  std::stable_sort(track.notes.begin(), track.notes.end(), [](const Note& a, const Note& b) {
+    return a.start != b.start ? a.start < b.start : a.pitch < b.pitch;
+  });
+  track.firstStart = track.notes[0].start;
+  song.tracks.push_back(std::move(track));
+}
+
+}  // namespace
+
+bool ReadMidiFileFromDisk(const std::string& path, ParsedMidiSong& song) {
+  std::string data;
+  return ReadFile(path, kLargestFile, data) && ParseMidiData(data, song);
+}
+
+bool ParseMidiData(std::string_view data, ParsedMidiSong& song) {
+  Bytes file(data);
+  if (data.size() < 14 || file.Take(4) != "MThd") return false;
+  const uint32_t headerLength = file.Number(4);
+  if (headerLength < 6 || headerLength > file.Left()) return false;
+  Bytes header(file.Take(headerLength));
+  song = ParsedMidiSong();
+  song.format = static_cast<int32_t>(header.Number(2));
+  song.headerTrackCount = static_cast<int32_t>(header.Number(2));
+  const auto division = static_cast<int32_t>(header.Number(2));
+  if (division > 0 && division < 0x8000) song.division = division;  // the others count in film frames
+
+  std::vector<RawTrack> raw;
+  while (file.Left() >= 8) {
+    const std::string_view type = file.Take(4);
+    const std::string_view chunk = file.Take(file.Number(4));
+    if (type != "MTrk") continue;
+    RawTrack track = TrackParser(chunk, song).Parse();
+    if (!track.notes.empty()) raw.push_back(std::move(track));
+  }
+  if (raw.size() == 1) {
+    const auto usesChannel = [&](int channel) {
+      return std::any_of(raw[0].notes.begin(), raw[0].notes.end(),
+                         [&](const ChannelNote& entry) { return entry.channel == channel; });
+    };
+    const std::string name = raw[0].name.empty() ? "Track 1" : raw[0].name;
+    for (int channel = 0; channel < 16; ++channel)
+      if (usesChannel(channel))
+        AddTrack(song, name + " (Ch " + std::to_string(channel + 1) + ")", raw[0], channel);
+    if (song.tracks.size() == 1) song.tracks[0].name = name;  // nothing to tell apart
+    return true;
+  }
+  for (const RawTrack& track : raw)
+    AddTrack(song, track.name.empty() ? "Track " + std::to_string(song.tracks.size() + 1) : track.name, track,
+             -1);
+  return !song.tracks.empty();
+}
+
+}  // namespace velmora_seq

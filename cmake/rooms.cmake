@@ -125,6 +125,20 @@ function(velmora_precompile TARGET)
   target_precompile_headers(${TARGET} REUSE_FROM velmora_pch)
 endfunction()
 
+# Kernels that exist once per instruction set (support/dsp/lanes.h), as *_baseline.cpp and *_avx2.cpp. The
+# second ones get no precompiled headers: these would share compiled functions with ordinary code.
+function(velmora_instruction_sets)
+  foreach(source ${ARGN})
+    if(source MATCHES "_(baseline|avx2)[.]cpp$" AND NOT VELMORA_SANITIZE)
+      set_property(SOURCE ${source} APPEND PROPERTY COMPILE_OPTIONS -O3)
+    endif()
+    if(source MATCHES "_avx2[.]cpp$" AND CMAKE_SYSTEM_PROCESSOR MATCHES "x86_64|AMD64")
+      set_property(SOURCE ${source} APPEND PROPERTY COMPILE_OPTIONS -mavx2)
+      set_property(SOURCE ${source} PROPERTY SKIP_PRECOMPILE_HEADERS ON)
+    endif()
+  endforeach()
+endfunction()
+
 function(velmora_room FOLDER)
   cmake_parse_arguments(ROOM "" "" "SEES;USES;PRIVATELY;TESTS_SEE;TESTS_USE" ${ARGN})
   if(ROOM_UNPARSED_ARGUMENTS)
@@ -142,6 +156,7 @@ function(velmora_room FOLDER)
   file(CREATE_LINK ${VELMORA_SOURCE_DIR}/${FOLDER} ${door}/${FOLDER} SYMBOLIC)
 
   if(sources)
+    velmora_instruction_sets(${sources})
     add_library(${target} STATIC ${sources})
     set_target_properties(${target} PROPERTIES POSITION_INDEPENDENT_CODE ON)
     target_include_directories(${target} PUBLIC ${door})

@@ -1,6 +1,8 @@
 #include <cstdio>
 
+#include "support/dsp/denormals.h"
 #include "support/dsp/fft.h"
+#include "support/dsp/filter.h"
 #include "support/random.h"
 #include "support/steady_clock.h"
 
@@ -36,9 +38,43 @@ void Transforms(const char* type) {
   }
 }
 
+void Filters() {
+  constexpr int kFrames = 128, kMost = 64;
+  constexpr double kRate = 48000;
+  const std::pair<const char*, FilterSetup> setups[] = {
+      {"ladder", {FilterType::kLowPass, FilterStyle::kLadder, kRate, 2}},
+      {"ladder high-pass", {FilterType::kHighPass, FilterStyle::kLadder, kRate, 2}},
+      {"state-variable", {FilterType::kLowPass, FilterStyle::kStateVariable, kRate, 2}},
+      {"elliptic", {FilterType::kLowPass, FilterStyle::kElliptic, kRate, 2}},
+      {"elliptic band-pass", {FilterType::kBandPass, FilterStyle::kElliptic, kRate, 2}},
+  };
+  const NoDenormals guard;
+  Random random(1);
+  std::vector<float> noise(kFrames), cutoff(kFrames, 2000), resonance(kFrames, 0.5f);
+  for (float& x : noise) x = static_cast<float>(0.3 * random.Bipolar());
+  for (const auto& [name, setup] : setups) {
+    std::printf("filter %-18s, times real time:", name);
+    for (const int count : {2, 8, 16, 32, kMost}) {
+      std::vector<std::vector<float>> signals(count, noise);
+      std::vector<FilterState> states(count);
+      std::vector<FilterChannel> channels;
+      for (int i = 0; i < count; ++i) {
+        channels.push_back({signals[i].data(), cutoff.data(), resonance.data(), &states[i]});
+      }
+      const double time = Measure([&] {
+        for (auto& signal : signals) std::copy(noise.begin(), noise.end(), signal.begin());
+        ProcessFilters(setup, channels.data(), count, kFrames);
+      });
+      std::printf(" %5.0f (%d channels)", kFrames / kRate / (time * 1e-6), count);
+    }
+    std::puts("");
+  }
+}
+
 }  // namespace
 
 int main() {
+  Filters();
   Transforms<float>("float");
   Transforms<double>("double");
 }

@@ -150,6 +150,8 @@ function(velmora_room FOLDER)
   velmora_libraries(used ${ROOM_USES})
   velmora_libraries(private ${ROOM_PRIVATELY})
 
+  set_property(GLOBAL APPEND PROPERTY VELMORA_ROOMS ${target})
+
   set(door ${VELMORA_BINARY_DIR}/rooms/${target})
   get_filename_component(parent ${door}/${FOLDER} DIRECTORY)
   file(MAKE_DIRECTORY ${parent})

@@ -1,0 +1,23 @@
+# Tests of the build itself.
+
+# Which headers a room finds.
+get_property(rooms GLOBAL PROPERTY VELMORA_ROOMS)
+foreach(room ${rooms})
+  file(GENERATE OUTPUT ${VELMORA_BINARY_DIR}/rooms/${room}.includes
+    CONTENT "$<TARGET_PROPERTY:${room},INTERFACE_INCLUDE_DIRECTORIES>")
+endforeach()
+add_test(NAME "rooms: each sees only those below it"
+  COMMAND ${VELMORA_SOURCE_DIR}/tests/rooms/includes_test.sh ${CMAKE_CXX_COMPILER} ${VELMORA_BINARY_DIR}/rooms
+  WORKING_DIRECTORY ${VELMORA_SOURCE_DIR})
+
+# A project elsewhere that takes this one in. Its build folder stays, so that only changes are built again.
+if(NOT VELMORA_SANITIZE)
+  set(folder ${VELMORA_BINARY_DIR}/outside_project)
+  add_test(NAME "outside project: plays the instrument"
+    COMMAND ${CMAKE_CTEST_COMMAND} --build-and-test ${VELMORA_SOURCE_DIR}/tests/outside_project ${folder}
+      --build-generator Ninja --build-noclean
+      --build-options -DVELMORA=${VELMORA_SOURCE_DIR} -DCMAKE_BUILD_TYPE= -DCMAKE_CXX_FLAGS=-O0
+        "-DCMAKE_CXX_COMPILER_LAUNCHER=${CMAKE_CXX_COMPILER_LAUNCHER}"
+      --test-command ${folder}/outside)
+  set_tests_properties("outside project: plays the instrument" PROPERTIES TIMEOUT 1200)
+endif()

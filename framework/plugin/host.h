@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <string>
 
+#include "framework/plugin/midi_msg.h"
+
 namespace iplug {
 
 enum class ERoute { kInput, kOutput };
@@ -48,6 +50,7 @@ class IPluginHost {
   virtual void EndEdit(int paramIdx) {}
   virtual void LatencyChanged(int frames) {}
   virtual bool RestartAudio() { return false; }
+  virtual void SendMidiMsg(const IMidiMsg& msg) {}
   virtual bool ResizeEditor(int width, int height) { return false; }
 };
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <cstdint>
 #include <cstring>
 
@@ -16,9 +17,13 @@ class MidiQueue {
   static constexpr size_t kSize = 1024, kKeptForEnds = 256;
 
   bool Push(const IMidiMsg& msg) {
-    if (!msg.EndsNotes() && mRing.Size() >= kSize - kKeptForEnds) return false;
-    return mRing.Push(msg);
+    if (!msg.EndsNotes()) return mRing.Size() < kSize - kKeptForEnds && mRing.Push(msg);
+    if (mRing.Push(msg)) return true;
+    mLostEnd = true;
+    return false;
   }
+  // [reading side] True once after even a message that ends notes was dropped: all of them must end then.
+  bool TakeLostEnd() { return mLostEnd.load(std::memory_order_relaxed) && mLostEnd.exchange(false); }
   bool Pop(IMidiMsg& msg) {
     if (mKeptRead < mKeptCount) {
       msg = mKept[mKeptRead++];
@@ -42,6 +47,7 @@ class MidiQueue {
 
  private:
   Ring<IMidiMsg, kSize> mRing;
+  std::atomic<bool> mLostEnd{false};
   std::array<IMidiMsg, 2 * kSize> mKept;
   size_t mKeptCount = 0, mKeptRead = 0;
 };

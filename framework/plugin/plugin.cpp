@@ -107,6 +107,9 @@ void Plugin::AppProcess(double** inputs, double** outputs, int nFrames) {
       ProcessMidiMsg(msg);
       mMidiToUI.Push(msg);
     }
+    if (queue->TakeLostEnd()) {
+      for (int c = 0; c < 16; ++c) ProcessMidiMsg(IMidiMsg::ControlChange(IMidiMsg::kAllNotesOff, 0, 0, c));
+    }
   }
   SysExMsg sysEx;
   while (mDeviceSysEx.Pop(sysEx)) ProcessSysEx(sysEx.mOffset, sysEx.mData, sysEx.mSize);

@@ -60,6 +60,7 @@ class Plugin {
   virtual void Autosave() {}
   virtual void GetBusName(ERoute direction, int bus, int nBuses, std::string& name) const {}
   virtual bool CheckAudioInputPermissions() { return true; }
+  virtual bool IsRenderingOffline() const { return false; }  // the program then keeps its devices as they are
   virtual void PushInputAudio(const float* left, const float* right, int nFrames) {}
   virtual void SetInputAudioRouteUsesBluetooth(bool uses) {}
   virtual bool OnHostRequestingAboutBox() { return false; }  // false: the host shows its own
@@ -104,6 +105,9 @@ class Plugin {
   int HostVersion() const { return mHostVersion; }
   void SetParameterFromHost(int paramIdx, double normalized);  // [audio thread]
   bool RestartAudio() { return mHost && mHost->RestartAudio(); }
+  void SendMidiMsg(const IMidiMsg& msg) {  // out of the program
+    if (mHost) mHost->SendMidiMsg(msg);
+  }
 
   MidiQueue& DeviceMidi() { return mDeviceMidi; }     // filled by the MIDI thread
   SysExQueue& DeviceSysEx() { return mDeviceSysEx; }  // likewise

@@ -1,0 +1,280 @@
+#include "app/devices/device_host.h"
+
+#include <cmath>
+
+#include "support/steady_clock.h"
+
+using iplug::ERoute;
+
+namespace {
+
+constexpr double kBetweenAttempts = 1.0;  // seconds
+constexpr double kLongestGoodbye = 3.0;
+
+}  // namespace
+
+IPlugAPPHost::IPlugAPPHost(Parts parts)
+    : mParts(std::move(parts)), mDriver(mParts.audio), mThread(mParts.thread) {
+  mPlug = mParts.makePlug({this});
+  mMidi = std::make_unique<MidiPorts>(mParts.midi.get(), *mPlug);
+}
+
+IPlugAPPHost::~IPlugAPPHost() {
+  mEnds = true;
+  mWantsAudio = false;
+  mRequests.clear();
+  if (mThread.WaitUntilIdle(kLongestGoodbye) && mAudio) {
+    CloseAudio();
+    mThread.WaitUntilIdle(kLongestGoodbye);
+  }
+  if (mPlayed) mPlayed->Disconnect();  // a device thread that hangs may still hold the stream
+  mMidi.reset();
+  mPlug->OnActivate(false);
+}
+
+void IPlugAPPHost::Say(const std::string& line) const {
+  if (mParts.say) mParts.say(line);
+}
+
+// --- Settings and MIDI -------------------------------------------------------------------------------------
+
+void IPlugAPPHost::Init() {
+  mPlug->SetHost("standalone", mPlug->GetConfig().vendorVersion);
+  IniFile file;
+  std::string error;
+  if (!ReadIniFile(mParts.settings, file, &error)) Say(error);
+  mState = ReadAppState(file);
+  UpdateINI();
+  InitMidi();
+  mPlug->OnParamReset(iplug::kReset);
+  mPlug->OnActivate(true);
+}
+
+void IPlugAPPHost::UpdateINI() {
+  std::string error;
+  const auto write = [this](IniFile& file) { WriteAppState(mState, file); };
+  if (!EditIniFile(mParts.settings, write, &error)) Say(error);
+}
+
+void IPlugAPPHost::InitMidi() {
+  if (!mMidi->HasMidi()) {
+    Say("MIDI isn't available.");
+    return;
+  }
+  mMidi->Probe();
+  const std::string chosen = mState.mMidiInputName;
+  if (!mMidi->Select(Direction::kInput, chosen)) Say("MIDI input \"" + chosen + "\" isn't connected.");
+  if (mMidi->Selected(Direction::kInput) == kMidiOff) {
+    const std::string port = mMidi->AutomaticInput();
+    // Only a keyboard is worth remembering: with the virtual port the next one that is plugged in would be
+    // passed over.
+    if (mMidi->Select(Direction::kInput, port) && chosen == kMidiOff && port != kVirtualInput) {
+      mState.mMidiInputName = port;
+      UpdateINI();
+    }
+  }
+  const std::string& output = mState.mMidiOutputName;
+  if (!mMidi->Select(Direction::kOutput, output)) Say("MIDI output \"" + output + "\" isn't connected.");
+  Say("MIDI input: " + mMidi->Selected(Direction::kInput));
+}
+
+bool IPlugAPPHost::ChangeMidi(Direction direction, const std::string& name) {
+  if (!mMidi->Select(direction, name)) return false;
+  (direction == Direction::kInput ? mState.mMidiInputName : mState.mMidiOutputName) = name;
+  return true;
+}
+
+void IPlugAPPHost::SetMidiChannels(int input, int output) {
+  mState.mMidiInChannel = input;
+  mState.mMidiOutChannel = output;
+}
+
+// --- Audio: requests, one after another --------------------------------------------------------------------
+
+void IPlugAPPHost::OnIdle() {
+  mThread.Poll();
+  StartNext();
+  ServiceAudioRecovery();
+  mPlug->IdleTick();
+}
+
+void IPlugAPPHost::Request(std::function<void()> start) {
+  mRequests.push_back(std::move(start));
+  StartNext();
+}
+
+void IPlugAPPHost::StartNext() {
+  while (!mRequests.empty() && !mThread.IsBusy()) {
+    const auto start = std::move(mRequests.front());
+    mRequests.pop_front();
+    start();
+  }
+}
+
+void IPlugAPPHost::TryToChangeAudio() {
+  mWantsAudio = true;
+  mPlug->CheckAudioInputPermissions();
+  Request([this] {
+    Open(MakeRequest(mState), [this](AudioResult& result) {
+      TakeGranted(result);
+      SayResult(result);
+    });
+  });
+}
+
+bool IPlugAPPHost::RestartAudio() {
+  if (mEnds || mPlug->IsRenderingOffline()) return false;
+  TryToChangeAudio();
+  return true;
+}
+
+void IPlugAPPHost::ChangeAudio(const AppState& wanted, std::function<void(bool changed)> done) {
+  mWantsAudio = true;
+  mPlug->CheckAudioInputPermissions();
+  Request([this, wanted, done = std::move(done)] {
+    AudioRequest request = MakeRequest(wanted);
+    request.strict = true;
+    request.before = mHasPlayed ? mActiveState : mState;
+    Open(request, [this, wanted, done](AudioResult& result) {
+      if (result.asWanted) {
+        CopyAudioSettings(wanted, mState);
+        TakeGranted(result);
+      }
+      SayResult(result);
+      done(result.asWanted);
+    });
+  });
+}
+
+void IPlugAPPHost::ListAudio(std::function<void(const AudioDevices&)> done) {
+  Request([this, done = std::move(done)] {
+    mThread.Run([driver = mDriver, done] { return [devices = driver->List(), done] { done(devices); }; });
+  });
+}
+
+AudioRequest IPlugAPPHost::MakeRequest(const AppState& wanted) const {
+  AudioRequest request;
+  request.wanted = wanted;
+  request.inputs = mPlug->NChannelsConnected(ERoute::kInput);
+  request.outputs = mPlug->NChannelsConnected(ERoute::kOutput);
+  return request;
+}
+
+// The device thread owns the streams while it changes them. Functions are copied on their way, streams can't
+// be, hence the boxes.
+void IPlugAPPHost::Open(const AudioRequest& request, std::function<void(AudioResult&)> done) {
+  const auto old = std::make_shared<std::unique_ptr<OpenAudio>>(std::move(mAudio));
+  mThread.Run([this, driver = mDriver, request, old, done = std::move(done)] {
+    CloseAudioStreams(*driver, std::move(*old));
+    const auto result = std::make_shared<AudioResult>(OpenAudioStreams(*driver, request));
+    return [this, result, done] {
+      Connect(std::move(result->audio));
+      done(*result);
+    };
+  });
+}
+
+void IPlugAPPHost::CloseAudio() {
+  const auto old = std::make_shared<std::unique_ptr<OpenAudio>>(std::move(mAudio));
+  mThread.Run([driver = mDriver, old] {
+    CloseAudioStreams(*driver, std::move(*old));
+    return [] {};
+  });
+}
+
+void IPlugAPPHost::Connect(std::unique_ptr<OpenAudio> audio) {
+  mAudio = std::move(audio);
+  mNextAttempt = SteadySeconds() + kBetweenAttempts;
+  if (!mAudio || mEnds) return;
+  mHasPlayed = true;
+  mActiveState = mAudio->state;
+  mPlayed = mAudio->played;
+  const int rate = mActiveState.mSampleRate, frames = mActiveState.mBufferFrames;
+  mPlug->SetBlockSize(frames);
+  mPlug->SetSampleRate(rate);
+  mPlug->OnReset();
+  mPlug->DropWaitingNoteOns();  // keys struck while nothing played would all sound now
+  mPlayed->Connect(*mPlug, frames);
+  mOutputWatch.Start(rate, mAudio->stream->RunsInRealTime());
+  if (mAudio->input.stream) mInputWatch.Start(mAudio->input.sound->Rate(), true);
+}
+
+// The rate and buffer that the chosen device granted are the choice from now on; those of a stand-in aren't.
+void IPlugAPPHost::TakeGranted(const AudioResult& result) {
+  if (!mAudio || !result.asWanted || mActiveState.mAudioOutputName != mState.mAudioOutputName) return;
+  mState.mSampleRate = mActiveState.mSampleRate;
+  mState.mBufferFrames = mActiveState.mBufferFrames;
+}
+
+void IPlugAPPHost::SayResult(const AudioResult& result) const {
+  for (const std::string& note : result.notes) Say(note);
+  if (!mAudio) {
+    Say(result.hasOutputs ? "No sound: the output can't be opened." : "No sound: there is no output device.");
+    return;
+  }
+  const double latency = 1000.0 * mAudio->stream->LatencyFrames() / mActiveState.mSampleRate;
+  Say("Output: " + mAudio->device + " (" + mAudio->server + "), " + std::to_string(mActiveState.mSampleRate) +
+      " Hz, " + std::to_string(mActiveState.mBufferFrames) + " frames a buffer, " +
+      std::to_string(std::lround(latency)) + " ms");
+  Say("Input: " + (mAudio->input.device.empty() ? "none" : mAudio->input.device));
+}
+
+// --- Recovery ----------------------------------------------------------------------------------------------
+
+void IPlugAPPHost::ServiceAudioRecovery() {
+  if (!mWantsAudio || IsChangingAudio()) return;
+  const double now = SteadySeconds();
+  if (mAudio && (mAudio->stream->IsLost() || mOutputWatch.IsLost(mPlayed->FramesPlayed()))) {
+    mLost = true;
+    mNextAttempt = now;
+  }
+  // Opening resets the engine, which would spoil an offline render.
+  if (mPlug->IsRenderingOffline()) return;
+  if (mLost || !mAudio) {
+    if (now >= mNextAttempt) RecoverOutput();
+    return;
+  }
+  const OpenInput& input = mAudio->input;
+  if (input.stream && (input.stream->IsLost() || mInputWatch.IsLost(input.sound->FramesWritten()))) {
+    RecoverInput();
+  }
+}
+
+void IPlugAPPHost::RecoverOutput() {
+  AudioRequest request = MakeRequest(mHasPlayed ? mActiveState : mState);
+  // A device that is there but never played is dead.
+  if (mLost && !mOutputWatch.HasRun()) request.wanted.mAudioOutputName = kSystemDefaultOutput;
+  mLost = false;
+  Request([this, request] {
+    Open(request, [this](AudioResult& result) {
+      if (mAudio) SayResult(result);
+    });
+  });
+}
+
+void IPlugAPPHost::RecoverInput() {
+  const bool hasRun = mInputWatch.HasRun();
+  mPlayed->SetSeparateInput(nullptr);
+  const auto input = std::make_shared<OpenInput>(std::move(mAudio->input));
+  mAudio->input = {};
+  const int inputs = mPlug->NChannelsConnected(ERoute::kInput);
+  Request([this, input, hasRun, inputs] {
+    mThread.Run([this, driver = mDriver, input, hasRun, inputs, state = mActiveState] {
+      CloseStream(std::move(input->stream));
+      // One that was there but never gave a sound is dead: go on without.
+      *input = hasRun ? ReopenInput(*driver, state, inputs) : OpenInput();
+      return [this, input] { ConnectInput(std::move(*input)); };
+    });
+  });
+}
+
+void IPlugAPPHost::ConnectInput(OpenInput input) {
+  if (!mAudio) return;
+  mAudio->input = std::move(input);
+  if (mAudio->input.stream) {
+    mPlayed->SetSeparateInput(mAudio->input.sound);
+    mInputWatch.Start(mAudio->input.sound->Rate(), true);
+    mActiveState.mAudioInputName = mAudio->input.choice;
+  }
+  Say("Input: " + (mAudio->input.device.empty() ? "none" : mAudio->input.device));
+}

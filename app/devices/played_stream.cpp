@@ -1,0 +1,90 @@
+#include "app/devices/played_stream.h"
+
+#include <algorithm>
+#include <chrono>
+#include <thread>
+
+#include "app/devices/separate_input.h"
+#include "framework/plugin/plugin.h"
+#include "support/dsp/denormals.h"
+
+using iplug::ERoute;
+
+PlayedStream::PlayedStream(int inputChannels, int outputChannels)
+    : mInputChannels(inputChannels), mOutputChannels(outputChannels) {}
+
+void PlayedStream::Connect(iplug::Plugin& plug, int frames) {
+  const auto prepare = [&](int channels, std::vector<std::vector<double>>& buffers,
+                           std::vector<double*>& pointers) {
+    buffers.assign(channels, std::vector<double>(frames));
+    pointers.clear();
+    for (auto& buffer : buffers) pointers.push_back(buffer.data());
+  };
+  prepare(plug.NChannelsConnected(ERoute::kInput), mIn, mInPointers);
+  prepare(plug.NChannelsConnected(ERoute::kOutput), mOut, mOutPointers);
+  mPlug = &plug;
+  mFrames = frames;
+  mFadeIn = true;
+  mClosed = false;
+}
+
+// The audio thread says that it is inside before it looks whether it may be; the others close the door before
+// they look whether somebody is inside. So one of them always sees the other.
+void PlayedStream::WaitUntilOutside() const {
+  while (mInside) std::this_thread::sleep_for(std::chrono::microseconds(200));
+}
+
+void PlayedStream::Disconnect() {
+  mClosed = true;
+  WaitUntilOutside();
+}
+
+void PlayedStream::SetSeparateInput(std::shared_ptr<SeparateInput> input) {
+  mInputInUse = input.get();
+  WaitUntilOutside();
+  mInput = std::move(input);
+}
+
+void PlayedStream::OnAudio(const float* const* inputs, float* const* outputs, int frames) {
+  for (int c = 0; c < mOutputChannels; ++c) std::fill_n(outputs[c], frames, 0.0f);
+  mInside = true;
+  if (mSilent) {
+    mSilentFrames += frames;
+  } else if (!mClosed) {
+    const NoDenormals noDenormals;
+    const bool fadeOut = mFadeOut;
+    for (int start = 0; start < frames; start += mFrames) {
+      Play(inputs, outputs, start, std::min(mFrames, frames - start), frames, fadeOut);
+    }
+    mFadeIn = false;
+    mSilent = fadeOut;
+  }
+  mInside = false;
+  mFramesPlayed += frames;
+}
+
+void PlayedStream::Play(const float* const* inputs, float* const* outputs, int start, int frames,
+                        int bufferFrames, bool fadeOut) {
+  if (SeparateInput* separate = mInputInUse) {
+    separate->Read(mInPointers.data(), frames);
+  } else {
+    for (size_t c = 0; c < mIn.size(); ++c) {
+      if (mInputChannels == 0) {
+        std::fill_n(mIn[c].data(), frames, 0.0);
+      } else {
+        std::copy_n(inputs[c < static_cast<size_t>(mInputChannels) ? c : 0] + start, frames, mIn[c].data());
+      }
+    }
+  }
+  for (auto& out : mOut) std::fill_n(out.data(), frames, 0.0);
+
+  mPlug->AppProcess(mInPointers.data(), mOutPointers.data(), frames);
+
+  const int channels = std::min(mOutputChannels, static_cast<int>(mOut.size()));
+  for (int i = 0; i < frames; ++i) {
+    double gain = 1.0;
+    if (mFadeIn) gain *= static_cast<double>(start + i) / bufferFrames;
+    if (fadeOut) gain *= static_cast<double>(bufferFrames - 1 - start - i) / bufferFrames;
+    for (int c = 0; c < channels; ++c) outputs[c][start + i] = static_cast<float>(mOut[c][i] * gain);
+  }
+}

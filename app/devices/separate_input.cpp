@@ -1,0 +1,141 @@
+#include "app/devices/separate_input.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+#include "support/steady_clock.h"
+
+namespace {
+
+// How the speed follows the clocks, per second: from what is waiting too much, and from how long it does.
+constexpr double kSmoothing = 1.0;
+constexpr double kFollow = 0.4;
+constexpr double kLearn = 0.03;
+constexpr double kLargestChange = 0.005;
+
+constexpr int kFadeFrames = 64;
+constexpr double kLongestTarget = 0.2;  // seconds
+
+constexpr int64_t Capacity(int rate) {
+  return static_cast<int64_t>(std::bit_ceil(static_cast<uint64_t>(std::max(8192, 2 * rate))));
+}
+
+}  // namespace
+
+SeparateInput::SeparateInput(int deviceChannels, int inputRate, int outputRate, int channels)
+    : mDeviceChannels(deviceChannels),
+      mChannels(channels),
+      mInputRate(inputRate),
+      mOutputRate(outputRate),
+      mSinc(mOutputRate / mInputRate),
+      mCapacity(Capacity(inputRate)),
+      mRings(channels, std::vector<float>(static_cast<size_t>(mCapacity + SincTable::kTaps))) {
+  SetBufferSizes(512, 512);
+}
+
+void SeparateInput::SetBufferSizes(int inputFrames, int outputFrames) {
+  const double output = outputFrames * mInputRate / mOutputRate;
+  // A buffer of each side is always under way; half of one more allows for threads that come late.
+  mTarget = inputFrames + output + std::max<double>(inputFrames, output) / 2 + SincTable::kReach;
+  mLargestTarget = std::max(2 * mTarget, kLongestTarget * mInputRate);
+}
+
+void SeparateInput::OnAudio(const float* const* inputs, float* const*, int frames) {
+  int64_t written = mWritten.load(std::memory_order_relaxed);
+  // A reader that stopped keeps its oldest sound; what comes now is lost, and it will jump ahead.
+  const int64_t room = mCapacity - (written - mOldestNeeded.load(std::memory_order_acquire));
+  const int count = static_cast<int>(std::clamp<int64_t>(room, 0, frames));
+  for (int c = 0; c < mChannels; ++c) {
+    const float* in = inputs[c < mDeviceChannels ? c : 0];
+    for (int i = 0; i < count; ++i) {
+      const int64_t index = (written + i) & (mCapacity - 1);
+      mRings[c][index] = in[i];
+      if (index < SincTable::kTaps) mRings[c][mCapacity + index] = in[i];
+    }
+  }
+  written += count;
+  mWriteTime.store(SteadyNanoseconds(), std::memory_order_relaxed);
+  mWritten.store(written, std::memory_order_release);
+}
+
+// Frames between the reader and the sound that reaches the microphone now: those in the ring and those that
+// the next buffer will bring.
+double SeparateInput::Waiting(int64_t written) const {
+  const double since = static_cast<double>(SteadyNanoseconds() - mWriteTime.load(std::memory_order_relaxed));
+  return static_cast<double>(written - mPosition) - mFraction +
+         std::clamp(since * 1e-9, 0.0, 0.1) * mInputRate;
+}
+
+// Frames that can be read before the ring is empty.
+int SeparateInput::Readable(int64_t written, double step) const {
+  const double last = static_cast<double>(written - SincTable::kReach - 1 - mPosition) - mFraction;
+  return last < 0 ? 0 : static_cast<int>(std::min(last / step, 1e6)) + 1;
+}
+
+void SeparateInput::Advance(double frames) {
+  const double place = mFraction + frames;
+  const double whole = std::floor(place);
+  mPosition += static_cast<int64_t>(whole);
+  mFraction = place - whole;
+}
+
+void SeparateInput::Read(double* const* outputs, int frames) {
+  for (int c = 0; c < mChannels; ++c) std::fill_n(outputs[c], frames, 0.0);
+  const int64_t written = FramesWritten();
+  double waiting = Waiting(written);
+  double step = mInputRate / mOutputRate;
+  if (!mPlaying && written > 0 && waiting >= mTarget) {
+    Advance(waiting - mTarget);
+    waiting = mTarget;
+    mFadeIn = kFadeFrames;
+    mError = 0;
+    mPlaying = Readable(written, step) >= frames;
+  }
+  if (mPlaying) {
+    step *= 1 + Follow(waiting, frames);
+    Play(outputs, frames, Readable(written, step), waiting > 4 * mTarget, step);
+  }
+  mOldestNeeded.store(mPosition - SincTable::kReach, std::memory_order_release);
+}
+
+// Gives the change of speed.
+double SeparateInput::Follow(double waiting, int frames) {
+  const double seconds = frames / mOutputRate;
+  mError += ((waiting - mTarget) / mInputRate - mError) * std::min(1.0, seconds / kSmoothing);
+  mDrift = std::clamp(mDrift + mError * kLearn * seconds, -kLargestChange, kLargestChange);
+  mDelay.store(waiting / mInputRate, std::memory_order_relaxed);
+  return std::clamp(mDrift + mError * kFollow, -kLargestChange, kLargestChange);
+}
+
+// `late`: so much has piled up that the next buffer has to jump ahead.
+void SeparateInput::Play(double* const* outputs, int frames, int readable, bool late, double step) {
+  const bool ends = late || readable < frames;
+  const int count = late ? std::min({frames, readable, kFadeFrames}) : std::min(frames, readable);
+  const int fadeOut = ends ? std::min(count, kFadeFrames) : 0;
+  for (int i = 0; i < count; ++i) {
+    double gain = 1;
+    if (mFadeIn > 0) gain -= static_cast<double>(mFadeIn--) / kFadeFrames;
+    if (i >= count - fadeOut) gain *= static_cast<double>(count - 1 - i) / fadeOut;
+    Interpolate(outputs, i, gain);
+    Advance(step);
+  }
+  if (!ends) return;
+  mPlaying = false;
+  mHoles.fetch_add(1, std::memory_order_relaxed);
+  if (!late) mTarget = std::min(mTarget * 1.25, mLargestTarget);  // the device needs more room than it said
+}
+
+void SeparateInput::Interpolate(double* const* outputs, int frame, double gain) const {
+  float weights[SincTable::kTaps];
+  mSinc.Weights(mFraction, weights);
+  const int64_t first = (mPosition - SincTable::kReach + 1) & (mCapacity - 1);
+  for (int c = 0; c < mChannels; ++c) {
+    const float* in = &mRings[c][first];
+    float sums[4] = {};  // side by side, so that the processor can add four at once
+    for (int tap = 0; tap < SincTable::kTaps; tap += 4) {
+      for (int i = 0; i < 4; ++i) sums[i] += in[tap + i] * weights[tap + i];
+    }
+    outputs[c][frame] = (sums[0] + sums[1] + sums[2] + sums[3]) * gain;
+  }
+}

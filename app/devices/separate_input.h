@@ -1,0 +1,62 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "app/devices/audio_driver.h"
+#include "app/devices/sinc_table.h"
+
+// Brings the sound of an input device to a stream that plays on another one. Their clocks never agree, so the
+// reading side follows the writing one: it keeps about two buffers waiting and reads a trace faster or
+// slower, so little and so slowly that no pitch is heard to move. Neither side waits for the other.
+class SeparateInput final : public StreamCallback {
+ public:
+  // Rates in Hz; `channels` are the reader's. A device with fewer gives its first one to the rest.
+  SeparateInput(int deviceChannels, int inputRate, int outputRate, int channels);
+
+  // The largest buffers of the two sides, in frames of their own rates. Before the first Read.
+  void SetBufferSizes(int inputFrames, int outputFrames);
+
+  // [the input's thread]
+  void OnAudio(const float* const* inputs, float* const* outputs, int frames) override;
+  int64_t FramesWritten() const { return mWritten.load(std::memory_order_acquire); }
+
+  // [the output's thread] Fills all channels; with silence while too little has come.
+  void Read(double* const* outputs, int frames);
+
+  int Rate() const { return static_cast<int>(mInputRate); }
+  // [any thread] From the microphone's driver to the instrument, in seconds; 0 before sound came.
+  double Delay() const { return mDelay.load(std::memory_order_relaxed); }
+  int Holes() const { return mHoles.load(std::memory_order_relaxed); }
+
+ private:
+  double Waiting(int64_t written) const;
+  int Readable(int64_t written, double step) const;
+  void Advance(double frames);
+  double Follow(double waiting, int frames);
+  void Play(double* const* outputs, int frames, int readable, bool late, double step);
+  void Interpolate(double* const* outputs, int frame, double gain) const;
+
+  const int mDeviceChannels, mChannels;
+  const double mInputRate, mOutputRate;
+  const SincTable mSinc;
+  const int64_t mCapacity;                 // a power of two
+  std::vector<std::vector<float>> mRings;  // one a channel; the start is there again behind the end
+
+  alignas(64) std::atomic<int64_t> mWritten{0};  // frames in all
+  std::atomic<int64_t> mWriteTime{0};            // when the last of them came
+
+  alignas(64) std::atomic<int64_t> mOldestNeeded{0};
+  int64_t mPosition = 0;  // what is read next, and its fraction
+  double mFraction = 0;
+  bool mPlaying = false;
+  int mFadeIn = 0;     // frames that still rise from silence
+  double mTarget = 0;  // frames that should wait
+  double mLargestTarget = 0;
+  double mError = 0;  // seconds too many, smoothed
+  double mDrift = 0;  // the part of the speed that the clocks' difference needs
+  std::atomic<double> mDelay{0};
+  std::atomic<int> mHoles{0};
+};

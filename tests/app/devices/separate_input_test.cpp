@@ -1,0 +1,112 @@
+#include "app/devices/separate_input.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+#include "support/steady_clock.h"
+
+namespace {
+
+// A microphone and an instrument with clocks of their own, stepped buffer by buffer.
+struct Pair {
+  int inputRate = 48000, outputRate = 48000, frames = 512, deviceChannels = 2;
+  double inputError = 0;  // 1e-6 means one part in a million too fast
+  double hertz = 1000;
+
+  // Plays a tone into the input. Gives the instrument's left channel.
+  std::vector<double> Run(double seconds, std::vector<double>* right = nullptr) {
+    TestClock clock;
+    SeparateInput input(deviceChannels, inputRate, outputRate, 2);
+    input.SetBufferSizes(frames, frames);
+    const double inputStep = frames / (inputRate * (1 + inputError));
+    const double outputStep = static_cast<double>(frames) / outputRate;
+    double now = 0, nextInput = 0.003, nextOutput = 0;
+    int64_t place = 0;
+    std::vector<float> left(frames), other(frames);
+    std::vector<double> out[2] = {std::vector<double>(frames), std::vector<double>(frames)}, heard;
+    while (now < seconds) {
+      const bool isInput = nextInput <= nextOutput;
+      const double next = isInput ? nextInput : nextOutput;
+      clock.Advance(next - now);
+      now = next;
+      if (isInput) {
+        for (int i = 0; i < frames; ++i, ++place) {
+          left[i] = static_cast<float>(0.5 * std::sin(2 * std::numbers::pi * hertz * place / inputRate));
+          other[i] = -left[i];
+        }
+        const float* channels[] = {left.data(), other.data()};
+        input.OnAudio(channels, nullptr, frames);
+        nextInput += inputStep;
+      } else {
+        double* channels[] = {out[0].data(), out[1].data()};
+        input.Read(channels, frames);
+        heard.insert(heard.end(), out[0].begin(), out[0].end());
+        if (right) right->insert(right->end(), out[1].begin(), out[1].end());
+        nextOutput += outputStep;
+        longestDelay = std::max(longestDelay, now > 20 ? input.Delay() : 0);
+        shortestDelay = std::min(shortestDelay, now > 20 ? input.Delay() : 1);
+      }
+    }
+    holes = input.Holes();
+    return heard;
+  }
+  double longestDelay = 0, shortestDelay = 1;
+  int holes = 0;
+};
+
+double Power(const std::vector<double>& x, size_t from, double cyclesPerFrame) {
+  double re = 0, im = 0, norm = 0;
+  for (size_t i = from; i < x.size(); ++i) {
+    const double place = static_cast<double>(i - from) / static_cast<double>(x.size() - from);
+    const double window = 0.5 - 0.5 * std::cos(2 * std::numbers::pi * place);
+    re += window * x[i] * std::cos(2 * std::numbers::pi * cyclesPerFrame * i);
+    im += window * x[i] * std::sin(2 * std::numbers::pi * cyclesPerFrame * i);
+    norm += window;
+  }
+  return 2 * std::hypot(re, im) / norm;
+}
+
+// The largest step that a sine of this pitch doesn't explain.
+double LargestJump(const std::vector<double>& x, size_t from, double cyclesPerFrame) {
+  const double turn = 2 * std::cos(2 * std::numbers::pi * cyclesPerFrame);
+  double largest = 0;
+  for (size_t i = from + 2; i < x.size(); ++i) {
+    largest = std::max(largest, std::abs(x[i] - turn * x[i - 1] + x[i - 2]));
+  }
+  return largest;
+}
+
+TEST(SeparateInput, AToneKeepsItsPitchAndLevelAtAnotherRate) {
+  for (const double hertz : {1000.0, 15000.0}) {
+    Pair pair{.inputRate = 48000, .outputRate = 44100, .hertz = hertz};
+    const std::vector<double> heard = pair.Run(2);
+    EXPECT_NEAR(Power(heard, 44100, hertz / 44100), 0.5, 0.005) << hertz;
+    // The mirrored tone that careless reading between the samples leaves.
+    EXPECT_LT(Power(heard, 44100, (48000 - hertz - 44100) / 44100), 5e-5) << hertz;
+  }
+}
+
+TEST(SeparateInput, ClocksThatDriftForTenMinutesLeaveNoHoleAndNoJump) {
+  for (const double drift : {200e-6, -200e-6}) {
+    Pair pair{.inputRate = 8000, .outputRate = 8000, .frames = 85, .inputError = drift, .hertz = 167};
+    const std::vector<double> heard = pair.Run(600);
+    EXPECT_EQ(pair.holes, 0) << drift;
+    EXPECT_LT(LargestJump(heard, 800, 167.0 / 8000), 1e-4) << drift;
+    const double buffer = 85 / 8000.0;
+    EXPECT_GT(pair.shortestDelay, 2 * buffer);
+    EXPECT_LT(pair.longestDelay, 3 * buffer);
+  }
+}
+
+TEST(SeparateInput, AMonoMicrophoneReachesBothChannels) {
+  Pair pair{.deviceChannels = 1};
+  std::vector<double> right;
+  const std::vector<double> left = pair.Run(0.2, &right);
+  EXPECT_EQ(left, right);
+  EXPECT_GT(Power(left, 4800, 1000.0 / 48000), 0.49);
+}
+
+}  // namespace

@@ -4,12 +4,14 @@
 #include <memory>
 #include <span>
 
+#include "instrument/effects/fx_base.h"
 #include "instrument/effects/param_row.h"
 
 // The kinds of effects, in the order that saved sounds count on: new kinds go to the end.
 struct FXKind {
   const char* caption;
   std::span<const FXParamRow> params;
+  std::unique_ptr<FXBase> (*make)();
 };
 
 inline constexpr int kFXKinds = 10;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "support/dsp/biquad.h"
+
 // Bass, middle and treble of one channel: shelves at 200 Hz and 4 kHz, a bell at 1 kHz.
 class ThreeBandEQ {
  public:
@@ -10,12 +12,9 @@ class ThreeBandEQ {
   void Process(double* signal, int frames);
 
  private:
-  enum Kind : int { kLowShelf = 1, kBell = 0, kHighShelf = -1 };
   struct Section {
-    double b0 = 1, b1 = 0, b2 = 0, a1 = 0, a2 = 0;
+    Biquad shape;
     double x1 = 0, x2 = 0, y1 = 0, y2 = 0;
-
-    void Tune(int kind, double turn, double gain);
   };
   template <class Sample>
   void Run(Sample* signal, int frames);

@@ -1,0 +1,176 @@
+#include "instrument/effects/units/delay.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "instrument/effects/delay_time.h"
+
+namespace {
+
+using Row = FXParamRow;
+enum Param { kTime1, kTime2, kFeedback, kMix, kSync, kType };
+constexpr const char* kOffOn[] = {"off", "on"};
+constexpr const char* kTypes[] = {"Mono", "Stereo", "Tape", "P-Pong", "Multi"};
+constexpr Row kRows[] = {
+    Row::Number("Delay Time 1", 500, 1, 2000, 1).SyncedBy(kSync),
+    Row::Number("Delay Time 2", 500, 1, 2000, 1).SyncedBy(kSync),
+    Row::Percent("Delay Feedback", 50),
+    Row::Percent("Delay Mix", 0),
+    Row::Switch("Delay Sync", kOffOn),
+    Row::Choice("Delay Type", kTypes).In("Delay"),
+};
+
+constexpr int kLongest = 131071;  // frames, at any rate
+constexpr double kLoudest = 64;   // at full feedback echoes may go on for ever, but not grow for ever
+constexpr int kSlice = DelayLine::kRun;
+
+}  // namespace
+
+const std::span<const FXParamRow> FXDelay::kParams = kRows;
+
+void FXDelay::Prepare(double /*sampleRate*/) {
+  mLeft.line.Reserve(kLongest);
+  mRight.line.Reserve(kLongest);
+}
+
+void FXDelay::Clear() {
+  Retime();
+  for (Echo* echo : {&mLeft, &mRight}) {
+    echo->line.Clear();
+    echo->tape = 0;
+    echo->Arrive();
+  }
+  mSnap = false;
+  mFeedback.Arrive();
+  mMix.Arrive();
+}
+
+void FXDelay::PrepareForRender() {
+  mLeft.line.Touch();
+  mRight.line.Touch();
+}
+
+void FXDelay::SetTempo(double beatsPerMinute, bool transportRuns) {
+  if (beatsPerMinute != mTempo && std::isfinite(beatsPerMinute)) {
+    mTempo = beatsPerMinute;
+    Retime();
+  }
+  mSnap |= transportRuns && !mTransportRuns;
+  mTransportRuns = transportRuns;
+}
+
+void FXDelay::SetTransportSwing(double amount) {
+  if (amount == mSwing || !std::isfinite(amount)) return;
+  mSwing = amount;
+  Retime();
+}
+
+void FXDelay::Apply(int index, double value) {
+  switch (index) {
+    case kTime1:
+    case kTime2:
+      mTimes[index - kTime1] = value;
+      break;
+    case kFeedback:
+      return mFeedback.To(value / 100);
+    case kMix:
+      return mMix.SetPercent(value);
+    case kSync:
+      mSync = value > 0.5;
+      break;
+    case kType:
+      mType = static_cast<int>(std::lround(value));
+      break;
+  }
+  Retime();
+}
+
+void FXDelay::Retime() {
+  double frames[2];
+  for (int side = 0; side < 2; ++side)
+    frames[side] = DelaySeconds(mTimes[side], mSync, mTempo) * SampleRate();
+  if (mSync && mSwing > 0.001) {
+    frames[0] *= 1 + 0.33 * mSwing;
+    frames[1] *= 1 - 0.33 * mSwing;
+  }
+  mLeft.target = std::clamp(frames[0], 1.0, double(kLongest));
+  mRight.target = mType == kMono ? mLeft.target : std::clamp(frames[1], 1.0, double(kLongest));
+}
+
+// Echoes of the next frames, as many as Run allows.
+void FXDelay::Echo::Read(double* echoes, int frames) {
+  int i = 0;
+  for (; i < frames && Moving(); ++i) {
+    delay += 0.0005 * (target - delay);
+    if (std::abs(target - delay) < 1e-4) delay = target;
+    const int whole = static_cast<int>(delay);
+    const double* at = line.Back(whole + 1 - i);
+    echoes[i] = at[1] + (delay - whole) * (at[0] - at[1]);
+  }
+  const int whole = static_cast<int>(delay);
+  const double between = delay - whole;
+  const double* at = line.Back(whole + 1);
+  for (; i < frames; ++i) echoes[i] = at[i + 1] + between * (at[i] - at[i + 1]);
+}
+
+// What goes back into the lines: the input and its echoes.
+void FXDelay::Feed(const double* left, const double* right, const double* echoLeft, const double* echoRight,
+                   int frames) {
+  double *toLeft = mLeft.line.Next(), *toRight = mRight.line.Next();
+  const auto feed = [&](auto&& add) {
+    for (int i = 0; i < frames; ++i) {
+      double l = 0, r = 0;
+      add(mFeedback.Next(), echoLeft[i], echoRight[i], l, r);
+      toLeft[i] = std::clamp(left[i] + l, -kLoudest, kLoudest);
+      toRight[i] = std::clamp(right[i] + r, -kLoudest, kLoudest);
+    }
+  };
+  switch (mType) {
+    case kTape:
+      feed([&](double feedback, double l, double r, double& addLeft, double& addRight) {
+        mLeft.tape += 0.3 * (feedback * l - mLeft.tape);
+        mRight.tape += 0.3 * (feedback * r - mRight.tape);
+        addLeft = 0.9 * std::tanh(1.1 * mLeft.tape);
+        addRight = 0.9 * std::tanh(1.1 * mRight.tape);
+      });
+      break;
+    case kPingPong:
+      feed([](double feedback, double l, double r, double& addLeft, double& addRight) {
+        addLeft = feedback * r;
+        addRight = feedback * l;
+      });
+      break;
+    case kMulti:
+      feed([](double feedback, double l, double r, double& addLeft, double& addRight) {
+        addLeft = addRight = 0.5 * feedback * (l + r);
+      });
+      break;
+    default:
+      feed([](double feedback, double l, double r, double& addLeft, double& addRight) {
+        addLeft = feedback * l;
+        addRight = feedback * r;
+      });
+  }
+  mLeft.line.Advance(frames);
+  mRight.line.Advance(frames);
+}
+
+void FXDelay::Render(double* left, double* right, int frames) {
+  double echoLeft[kSlice], echoRight[kSlice];
+  frames = mMix.FramesNeeded(frames);
+  if (frames > 0 && mSnap) {
+    mLeft.Arrive();
+    mRight.Arrive();
+    mSnap = false;
+  }
+  while (frames > 0) {
+    const int count = std::min({frames, kSlice, mLeft.Run(), mRight.Run()});
+    mLeft.Read(echoLeft, count);
+    mRight.Read(echoRight, count);
+    Feed(left, right, echoLeft, echoRight, count);
+    mMix.Apply(left, right, echoLeft, echoRight, count);
+    left += count;
+    right += count;
+    frames -= count;
+  }
+}

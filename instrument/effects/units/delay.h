@@ -1,0 +1,53 @@
+#pragma once
+
+#include <algorithm>
+
+#include "instrument/effects/fx_base.h"
+#include "instrument/effects/param_row.h"
+#include "instrument/effects/units/glide.h"
+#include "support/dsp/delay_line.h"
+
+// Echoes, free or in time with the music. A time that changes glides there, which bends the pitch of the
+// echoes.
+class FXDelay : public FXBase {
+ public:
+  static const std::span<const FXParamRow> kParams;
+  enum Type { kMono, kStereo, kTape, kPingPong, kMulti };
+
+  void PrepareForRender() override;
+  void SetTempo(double beatsPerMinute, bool transportRuns) override;
+  void SetTransportSwing(double amount) override;
+
+ private:
+  // One side.
+  struct Echo {
+    DelayLine line;
+    double delay = 1, target = 1;  // frames
+    double tape = 0;               // low-pass of the tape's feedback
+
+    bool Moving() const { return delay != target; }
+    void Arrive() { delay = target; }
+    // Frames that can be read before the first of them is written.
+    int Run() const { return static_cast<int>(std::min(delay, target)); }
+    void Read(double* echoes, int frames);
+  };
+
+  void Prepare(double sampleRate) override;
+  void Clear() override;
+  void Apply(int index, double value) override;
+  void Render(double* left, double* right, int frames) override;
+  void Retime();
+  void Feed(const double* left, const double* right, const double* echoLeft, const double* echoRight,
+            int frames);
+
+  double mTimes[2] = {500, 500};  // as the parameters say
+  bool mSync = false;
+  int mType = kMono;
+  double mTempo = 120;
+  double mSwing = 0;
+  bool mTransportRuns = false;
+  bool mSnap = false;  // playback starts in time, not on the way there
+  Glide mFeedback;
+  WetMix mMix;
+  Echo mLeft, mRight;
+};

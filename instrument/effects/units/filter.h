@@ -1,0 +1,30 @@
+#pragma once
+
+#include "instrument/effects/fx_base.h"
+#include "instrument/effects/param_row.h"
+#include "instrument/effects/units/glide.h"
+#include "support/dsp/filter.h"
+
+// The filter of the voices, as a pedal.
+class FXFilter : public FXBase {
+ public:
+  static const std::span<const FXParamRow> kParams;
+
+  void SetFilterOversampling(int factor) override;
+
+ private:
+  static constexpr int kSlice = 64;
+
+  void Clear() override;
+  void Apply(int index, double value) override;
+  void Render(double* left, double* right, int frames) override;
+  void Smooth(int frames);
+
+  FilterSetup mSetup;
+  double mCutoff = 2000, mResonance = 0;  // Hz, 0 to 1
+  double mCutoffNow = 2000, mResonanceNow = 0;
+  bool mMoving = false;
+  WetMix mMix;
+  StereoFilter mFilter;
+  float mCutoffs[kSlice], mResonances[kSlice];  // of the slice, as the style takes them
+};

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <algorithm>
+
+// A value that takes a few milliseconds to arrive, so that a knob or an LFO doesn't click.
+class Glide {
+ public:
+  explicit Glide(double value = 0) : mValue(value), mTarget(value) {}
+
+  void To(double target) {
+    mTarget = target;
+    mLeft = kFrames;
+    mStep = (target - mValue) / kFrames;
+  }
+  void Arrive() {
+    mValue = mTarget;
+    mLeft = 0;
+  }
+
+  bool Moving() const { return mLeft > 0; }
+  int FramesLeft() const { return mLeft; }
+  double Value() const { return mValue; }
+  double Target() const { return mTarget; }
+  double Next() {
+    if (mLeft > 0) mValue = --mLeft > 0 ? mValue + mStep : mTarget;
+    return mValue;
+  }
+
+ private:
+  static constexpr int kFrames = 256;
+
+  double mValue, mTarget;
+  double mStep = 0;
+  int mLeft = 0;
+};
+
+// How much of the effect replaces the dry sound.
+class WetMix {
+ public:
+  void SetPercent(double percent) { mAmount.To(percent / 100); }
+  void Arrive() { mAmount.Arrive(); }
+
+  // How many of the next frames need the effect; during the others it rests. What it remembers then doesn't
+  // depend on how the sound is cut into slices.
+  int FramesNeeded(int frames) const {
+    return mAmount.Target() >= 0.001 ? frames : std::min(frames, mAmount.FramesLeft());
+  }
+
+  void Apply(double* left, double* right, const double* wetLeft, const double* wetRight, int frames) {
+    int i = 0;
+    for (; i < frames && mAmount.Moving(); ++i) {
+      const double wet = mAmount.Next();
+      left[i] = (1 - wet) * left[i] + wet * wetLeft[i];
+      right[i] = (1 - wet) * right[i] + wet * wetRight[i];
+    }
+    const double wet = mAmount.Value(), dry = 1 - wet;
+    if (wet == 0) return;
+    for (; i < frames; ++i) {
+      left[i] = dry * left[i] + wet * wetLeft[i];
+      right[i] = dry * right[i] + wet * wetRight[i];
+    }
+  }
+
+ private:
+  Glide mAmount;
+};

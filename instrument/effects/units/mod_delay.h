@@ -1,0 +1,58 @@
+#pragma once
+
+#include "instrument/effects/fx_base.h"
+#include "instrument/effects/param_row.h"
+#include "instrument/effects/units/glide.h"
+#include "support/dsp/delay_line.h"
+
+// Phaser, flanger and chorus are one thing: a short delay on each side, swept by a sine.
+class FXModDelay : public FXBase {
+ protected:
+  enum Role { kRate, kDepth, kFeedback, kDelay, kVoices, kMix };
+  static constexpr Role kSweepRoles[] = {kRate, kDepth, kFeedback, kMix};
+  static constexpr Role kChorusRoles[] = {kRate, kDepth, kDelay, kVoices, kMix};
+  // What makes one of them.
+  struct Kind {
+    std::span<const Role> params;  // what the parameters set, in their order
+    double frames, seconds;        // the delay in the middle of the sweep
+    double sweepFrames, sweepSeconds;
+    double rightAhead;  // of the left side, in turns
+  };
+  static const Kind kPhaser, kFlanger, kChorus;
+
+  explicit FXModDelay(const Kind& kind) : mKind(kind), mDelay(kind.seconds) {}
+
+ private:
+  void Prepare(double sampleRate) override;
+  void Clear() override;
+  void Apply(int index, double value) override;
+  void Render(double* left, double* right, int frames) override;
+  void Sweep(double* left, double* right, int frames);  // the delays of the next frames
+
+  const Kind& mKind;
+  double mRate = 0.5;  // Hz
+  Glide mDepth, mFeedback;
+  Glide mDelay;  // seconds
+  WetMix mMix;
+
+  DelayLine mLeft, mRight;
+  double mPhase = 0;
+};
+
+class FXPhaser : public FXModDelay {
+ public:
+  static const std::span<const FXParamRow> kParams;
+  FXPhaser() : FXModDelay(kPhaser) {}
+};
+
+class FXFlanger : public FXModDelay {
+ public:
+  static const std::span<const FXParamRow> kParams;
+  FXFlanger() : FXModDelay(kFlanger) {}
+};
+
+class FXChorus : public FXModDelay {
+ public:
+  static const std::span<const FXParamRow> kParams;
+  FXChorus() : FXModDelay(kChorus) {}
+};

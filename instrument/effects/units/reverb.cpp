@@ -1,0 +1,417 @@
+#include "instrument/effects/units/reverb.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "instrument/effects/units/lanes.h"
+#include "instrument/effects/units/sine.h"
+
+namespace {
+
+using Row = FXParamRow;
+enum Param { kDecay, kSize, kMix, kDamp, kType, kPreDelay, kDiffusion, kSpeed, kDepth, kWidth, kTab };
+constexpr const char* kTypes[] = {"Hall", "Room", "Plate", "Spring", "Shimmer"};
+constexpr const char* kPages[] = {"Basic", "Adv"};
+constexpr Row kRows[] = {
+    Row::Number("Reverb Decay", 4, 0.1, 16, 0.1, "s"),
+    Row::Number("Reverb Size", 3, 0.1, 5, 0.1, "s"),
+    Row::Percent("Reverb Mix", 0),
+    Row::Percent("Reverb Damp", 50),
+    Row::Choice("Reverb Type", kTypes).In("Reverb"),
+    Row::Number("Reverb PreDly", 0.1, 0.1, 200, 0.1, "ms"),
+    Row::Percent("Reverb Diff", 50),
+    Row::Number("Reverb ModSpd", 0.5, 0, 100, 0.01, "Hz"),
+    Row::Percent("Reverb ModDep", 5, 0.01),
+    Row::Percent("Reverb Width", 100, 0.01),
+    Row::Switch("Reverb Tab", kPages, "Mode").In("Reverb"),  // which page the editor shows
+};
+
+// Lengths in frames at 44.1 kHz, for size 1.
+constexpr double kLengthRate = 44100;
+constexpr int kCombLengths[] = {1116, 1356, 1422, 1617, 1188, 1277, 1491, 1557};
+constexpr int kAllPassLengths[] = {225, 341, 441, 556};
+constexpr int kDiffuserLength = 150;
+constexpr int kCombSpread = 23, kAllPassSpread = 37;  // what the right side has more
+constexpr double kMeanComb = 1350;
+constexpr double kTypeSizes[] = {1.5, 0.8, 1.1, 0.5, 1.6};
+constexpr double kLargestSize = 5, kLargestTypeSize = 1.6;
+
+constexpr int kLongestPreDelay = 16383;  // frames, at any rate
+constexpr double kSweepRange = 35;       // frames, at full depth
+constexpr double kRightSweep = 1.05;
+constexpr int kFurthestSweep = 37;
+constexpr int kShortestComb = 10;
+constexpr double kWindow = 0.05, kTapRange = 0.04;  // seconds, of the shifters
+
+}  // namespace
+
+const std::span<const FXParamRow> FXReverb::kParams = kRows;
+
+// ---- the room and its parameters
+
+void FXReverb::Prepare(double sampleRate) {
+  mPreDelayLine.Reserve(std::min(static_cast<int>(0.2 * sampleRate) + 2, kLongestPreDelay) + kSlice);
+  for (Shifter& shifter : mShifters) shifter.line.Reserve(static_cast<int>(kTapRange * sampleRate) + 2);
+  BuildRoom(kLargestSize, kLargestTypeSize);
+}
+
+void FXReverb::BuildRoom(double size, double typeSize) {
+  const double scale = SampleRate() / kLengthRate;
+  const auto frames = [&](double length, double factor, int least) {
+    return std::max(static_cast<int>(length * scale * factor), least);
+  };
+  for (int i = 0; i < kCombs; ++i) {
+    mCombs[i].delay = frames(kCombLengths[i % 8], size * typeSize, kShortestComb) +
+                      (i < 8 ? 0 : static_cast<int>(kCombSpread * scale));
+    mCombs[i].line.Resize(mCombs[i].delay + kFurthestSweep + 2);
+  }
+  for (int side = 0; side < 2; ++side)
+    for (int i = 0; i < kAllPasses; ++i) {
+      AllPass& pass = mAllPasses[side][i];
+      pass.delay =
+          frames(kAllPassLengths[i], size * typeSize, 1) + side * static_cast<int>(kAllPassSpread * scale);
+      pass.line.Resize(pass.delay);
+    }
+  for (int i = 0; i < kDiffusers; ++i) {
+    mDiffusers[i].delay = 5 + 0.1 * frames(kDiffuserLength * (i + 1), size, 1);
+    mDiffusers[i].line.Resize(static_cast<int>(mDiffusers[i].delay) + 1);
+  }
+}
+
+void FXReverb::Clear() {
+  EnterRoom();
+  mPreDelay.Arrive();
+  mWidth.Arrive();
+  mMix.Arrive();
+  std::fill(std::begin(mFading), std::end(mFading), 0.0);
+  std::fill(std::begin(mLastWet), std::end(mLastWet), 0.0);
+}
+
+void FXReverb::EnterRoom() {
+  BuildRoom(mSize, kTypeSizes[mType]);
+  mPreDelayLine.Clear();
+  for (Shifter& shifter : mShifters) {
+    shifter.line.Clear();
+    shifter.phase = 0;
+  }
+  std::fill(std::begin(mDamped), std::end(mDamped), 0.0);
+  for (auto& spring : mSpring) spring = {};
+
+  mRandom = Random();
+  for (int i = 0; i < 8; ++i) mWanderers[i] = {i / 8.0};
+  std::fill(std::begin(mSweepEnd), std::end(mSweepEnd), 0.0);
+  UpdateCoefficients();
+  mNow = mWanted;
+  mTickLeft = 0;
+}
+
+void FXReverb::Apply(int index, double value) {
+  switch (index) {
+    case kDecay:
+      mDecay = value;
+      break;
+    case kSize:
+      // Every step of the knob is a new room; what an LFO adds in between is not.
+      mWantedSize = value;
+      if (std::abs(value - mSize) < 0.0999) return;
+      return ChangeRoom();
+    case kMix:
+      return mMix.SetPercent(value);
+    case kDamp:
+      mDamping = value / 100;
+      break;
+    case kType: {
+      const int type = std::clamp(static_cast<int>(std::lround(value)), 0, int(std::size(kTypes)) - 1);
+      if (type == mType) return;
+      mType = type;
+      return ChangeRoom();
+    }
+    case kPreDelay:
+      return mPreDelay.To(value * 0.001);
+    case kDiffusion:
+      mDiffusion = value / 100;
+      break;
+    case kSpeed:
+      mSpeed = value / 5;
+      break;
+    case kDepth:
+      mDepth = value / 100;
+      break;
+    case kWidth:
+      return mWidth.To(value / 100);
+    default:
+      return;
+  }
+  if (SampleRate() > 0) UpdateCoefficients();
+}
+
+void FXReverb::ChangeRoom() {
+  mSize = mWantedSize;
+  if (SampleRate() <= 0) return;
+  std::copy_n(mLastWet, 2, mFading);
+  EnterRoom();
+}
+
+void FXReverb::PrepareForRender() {
+  mPreDelayLine.Touch();
+  for (Comb& comb : mCombs) comb.line.Touch();
+  for (auto& side : mAllPasses)
+    for (AllPass& pass : side) pass.line.Touch();
+}
+
+// ---- what changes slowly
+
+void FXReverb::UpdateCoefficients() {
+  const double fall = -3 * kMeanComb * mSize * kTypeSizes[mType] / (kLengthRate * mDecay);
+  mWanted = {std::min(std::pow(10, fall), 0.9999), mDamping, 0.7 * mDiffusion, mDepth};
+  const double smoothing = std::min(100 / SampleRate() * (0.15 * mSpeed + 0.05), 1.0);
+  mWalk = (2 * mSpeed + 0.1) / SampleRate() * kSlice;
+  mWalkSmoothing = 1 - std::pow(1 - smoothing, kSlice);
+}
+
+void FXReverb::Tick() {
+  mTickLeft = kSlice;
+  const auto approach = [](double& now, double wanted) {
+    now = std::abs(wanted - now) < 1e-7 ? wanted : now + 0.25 * (wanted - now);
+  };
+  approach(mNow.feedback, mWanted.feedback);
+  approach(mNow.damping, mWanted.damping);
+  approach(mNow.diffusion, mWanted.diffusion);
+  approach(mNow.depth, mWanted.depth);
+
+  for (Wanderer& walk : mWanderers) {
+    walk.phase += mWalk;
+    if (walk.phase > 1) {
+      walk.phase -= 1;
+      walk.target = mRandom.Bipolar();
+    }
+    walk.smooth1 += (walk.target - walk.smooth1) * mWalkSmoothing;
+    walk.smooth2 += (walk.smooth1 - walk.smooth2) * mWalkSmoothing;
+  }
+  double shortest = kSlice + 2;
+  for (int i = 0; i < kCombs; ++i) {
+    const double walk = i < 8 ? mWanderers[i].smooth2 : mWanderers[(i + 3) % 8].smooth2 * kRightSweep;
+    mSweep[i] = mSweepEnd[i];
+    mSweepEnd[i] = std::max(walk * mNow.depth * kSweepRange, double(kShortestComb - mCombs[i].delay));
+    shortest = std::min(shortest, mCombs[i].delay + std::min(mSweep[i], mSweepEnd[i]));
+  }
+  mCombRun = static_cast<int>(shortest - 2) & ~3;
+}
+
+// ---- the sound
+
+struct FXReverb::Room {
+  // In place. An all-pass smears a sound in time and leaves its colour.
+  template <bool BetweenSamples>
+  static VELMORA_INLINE void Smear(AllPass& pass, double gain, double* signal, int frames) {
+    const int whole = static_cast<int>(pass.delay);
+    const double between = pass.delay - whole;
+    for (int done = 0, run; done < frames; done += run) {
+      run = std::min(frames - done, whole);
+      const double* back = pass.line.Back(whole + 1) + 1;
+      double *feed = pass.line.Next(), *io = signal + done;
+      int i = 0;
+      for (; i + 4 <= run; i += 4) {
+        const Lanes input = Load(io + i);
+        Lanes delayed = Load(back + i);
+        if (BetweenSamples) delayed += between * (Load(back + i - 1) - delayed);
+        Store(feed + i, input + gain * delayed);
+        Store(io + i, delayed - gain * input);
+      }
+      for (; i < run; ++i) {
+        const double input = io[i];
+        double delayed = back[i];
+        if (BetweenSamples) delayed += between * (back[i - 1] - delayed);
+        feed[i] = input + gain * delayed;
+        io[i] = delayed - gain * input;
+      }
+      pass.line.Advance(run);
+    }
+  }
+
+  // What a comb gives while its delay wanders from `sweep` by `step` a frame. `time` counts from the tick.
+  static VELMORA_INLINE void ReadComb(const Comb& comb, double sweep, double step, int time, double* out,
+                                      int frames) {
+    constexpr int kAbove = 2 * kFurthestSweep;  // keeps the position positive, where it's cheap to round down
+    const double start = kAbove - sweep;
+    const auto whole = [&](int i) { return static_cast<int>(start - step * (time + i)); };
+    for (int i = 0, run; i < frames; i += run) {
+      const int at = whole(i);
+      run = frames - i;
+      while (run > 1 && whole(i + run - 1) != at) run = (run + 1) / 2;
+
+      const double* back = comb.line.Back(comb.delay + kAbove - at + 1) + 1 + i;
+      Lanes frame = All(time + i) + Lanes{0, 1, 2, 3};
+      for (int k = 0; k < run; k += 4, frame += 4) {
+        // Catmull-Rom through four neighbours.
+        const Lanes x = start - step * frame - at;
+        const Lanes a = Load(back + k - 1), b = Load(back + k), c = Load(back + k + 1),
+                    d = Load(back + k + 2);
+        const Lanes fall = b - c, third = 3 * fall + (d - a), second = (a - b - fall) - third;
+        Store(out + i + k, b + 0.5 * x * ((c - a) + x * (second + x * third)));
+      }
+    }
+  }
+
+  // All combs of a slice: `left` and `right` go in, and their sums come out there.
+  static VELMORA_INLINE void RunCombs(FXReverb& r, double* left, double* right, int frames) {
+    double rows[kCombs][kRow];
+    for (int done = 0, run; done < frames; done += run) {
+      run = std::min(frames - done, r.mCombRun);
+      const int time = kSlice - r.mTickLeft + done;
+      for (int i = 0; i < kCombs; ++i)
+        ReadComb(r.mCombs[i], r.mSweep[i], (r.mSweepEnd[i] - r.mSweep[i]) / kSlice, time, rows[i], run);
+      DampCombs(r, rows, left + done, right + done, run);
+      for (Comb& comb : r.mCombs) comb.line.Advance(run);
+    }
+  }
+
+  // What returns into each comb is duller and softer than what came out. Each frame needs the one before, so
+  // four combs share the lanes, and their rows are turned for that.
+  static VELMORA_INLINE void DampCombs(FXReverb& r, double (*rows)[kRow], double* left, double* right,
+                                       int frames) {
+    const double damping = r.mNow.damping, open = 1 - damping, feedback = r.mNow.feedback;
+    for (int i = 0; i < frames; i += 4) {
+      const int count = std::min(frames - i, 4);
+      const Lanes leftIn = Load(left + i), rightIn = Load(right + i);
+      Lanes sums[2] = {};
+#pragma GCC unroll 4
+      for (int group = 0; group < 4; ++group) {
+        double(*out)[kRow] = rows + 4 * group;
+        Lanes a = Load(out[0] + i), b = Load(out[1] + i), c = Load(out[2] + i), d = Load(out[3] + i);
+        sums[group / 2] += (a + b) + (c + d);
+        Transpose(a, b, c, d);
+        const Lanes& in = group < 2 ? leftIn : rightIn;
+        const Lanes damped = Load(r.mDamped + 4 * group);
+        const Lanes damped1 = open * a + damping * damped, damped2 = open * b + damping * damped1;
+        const Lanes damped3 = open * c + damping * damped2, damped4 = open * d + damping * damped3;
+        Store(r.mDamped + 4 * group, count == 4   ? damped4
+                                     : count == 3 ? damped3
+                                     : count == 2 ? damped2
+                                                  : damped1);
+        a = feedback * damped1 + in[0];
+        b = feedback * damped2 + in[1];
+        c = feedback * damped3 + in[2];
+        d = feedback * damped4 + in[3];
+        Transpose(a, b, c, d);
+        Store(r.mCombs[4 * group].line.Next() + i, a);
+        Store(r.mCombs[4 * group + 1].line.Next() + i, b);
+        Store(r.mCombs[4 * group + 2].line.Next() + i, c);
+        Store(r.mCombs[4 * group + 3].line.Next() + i, d);
+      }
+      Store(left + i, sums[0]);
+      Store(right + i, sums[1]);
+    }
+  }
+
+  static VELMORA_INLINE void Render(FXReverb& r, double* left, double* right, int frames) {
+    double wet[2][kRow] = {};
+    ReadPreDelay(r, left, right, wet[0], frames);
+    for (AllPass& diffuser : r.mDiffusers) Smear<true>(diffuser, r.mNow.diffusion, wet[0], frames);
+    std::copy_n(wet[0], kRow, wet[1]);
+
+    if (r.mType == kSpring) {
+      for (int side = 0; side < 2; ++side)
+        for (AllPass& pass : r.mAllPasses[side]) Smear<false>(pass, 0.75, wet[side], frames);
+      RunCombs(r, wet[0], wet[1], frames);
+      for (int side = 0; side < 2; ++side) {
+        auto [low, slow] = r.mSpring[side];
+        for (int i = 0; i < frames; ++i) {
+          low += 0.5 * (wet[side][i] - low);
+          wet[side][i] = low - slow;
+          slow += 0.02 * wet[side][i];
+        }
+        r.mSpring[side] = {low, slow};
+      }
+    } else {
+      RunCombs(r, wet[0], wet[1], frames);
+      for (int side = 0; side < 2; ++side)
+        for (AllPass& pass : r.mAllPasses[side]) Smear<false>(pass, 0.5, wet[side], frames);
+    }
+    Finish(r, wet[0], wet[1], frames);
+    r.mMix.Apply(left, right, wet[0], wet[1], frames);
+  }
+
+  // Half the sum of both sides, a little later and much softer: the combs add up.
+  static VELMORA_INLINE void ReadPreDelay(FXReverb& r, const double* left, const double* right, double* out,
+                                          int frames) {
+    DelayLine& line = r.mPreDelayLine;
+    for (int i = 0; i < frames; ++i) line.Next()[i] = (left[i] + right[i]) * 0.5;
+    line.Advance(frames);
+    const auto delay = [&](double seconds) {
+      return std::clamp(seconds * r.SampleRate(), 1.0, double(kLongestPreDelay));
+    };
+    int i = 0;
+    for (; i < frames && r.mPreDelay.Moving(); ++i)
+      out[i] = 0.015 * line.Read(delay(r.mPreDelay.Next()) + (frames - 1 - i));
+    const double settled = delay(r.mPreDelay.Value());
+    const int whole = static_cast<int>(settled);
+    const double between = settled - whole;
+    const double* back = line.Back(whole + frames);
+    for (; i < frames; ++i) out[i] = 0.015 * (back[i + 1] + between * (back[i] - back[i + 1]));
+  }
+
+  static VELMORA_INLINE void Finish(FXReverb& r, double* left, double* right, int frames) {
+    for (int i = 0; i < frames; ++i) {
+      const double width = r.mWidth.Next();
+      const double middle = (left[i] + right[i]) * 0.5, side = (right[i] - left[i]) * 0.5 * width;
+      left[i] = middle - side;
+      right[i] = middle + side;
+    }
+    double* sides[] = {left, right};
+    for (int side = 0; side < 2; ++side) {
+      double* wet = sides[side];
+      if (r.mType == kShimmer)
+        for (int i = 0; i < frames; ++i)
+          wet[i] = 0.6 * wet[i] + 0.4 * r.mShifters[side].Process(wet[i], r.SampleRate());
+      double& fading = r.mFading[side];
+      for (int i = 0; i < frames && fading != 0; ++i) {
+        fading = std::abs(fading) > 1e-7 ? 0.98 * fading : 0;
+        wet[i] += fading;
+      }
+      r.mLastWet[side] = wet[frames - 1];
+    }
+  }
+};
+
+double FXReverb::Shifter::Process(double input, double sampleRate) {
+  phase += 1 / (kWindow * sampleRate);
+  if (phase >= 1) phase -= 1;
+  const double other = phase < 0.5 ? phase + 0.5 : phase - 0.5;
+  const auto window = [](double at) { return 0.5 - 0.5 * SineOfTurn(at < 0.75 ? at + 0.25 : at - 0.75); };
+  const double range = kTapRange * sampleRate;
+  const double output = line.Read(range * phase) * window(phase) + line.Read(range * other) * window(other);
+  line.Write(input);
+  return output;
+}
+
+void FXReverb::RenderSlice(double* left, double* right, int frames) {
+  Room::Render(*this, left, right, frames);
+}
+#if defined(__x86_64__)
+__attribute__((target("avx2")))
+#endif
+void FXReverb::RenderSliceWide(double* left, double* right, int frames) {
+  Room::Render(*this, left, right, frames);
+}
+
+void FXReverb::Render(double* left, double* right, int frames) {
+#if defined(__x86_64__)
+  static const bool wide = __builtin_cpu_supports("avx2");
+#else
+  static const bool wide = false;
+#endif
+  frames = mMix.FramesNeeded(frames);
+  while (frames > 0) {
+    if (mTickLeft == 0) Tick();
+    const int count = std::min(frames, mTickLeft);
+    if (wide)
+      RenderSliceWide(left, right, count);
+    else
+      RenderSlice(left, right, count);
+    mTickLeft -= count;
+    left += count;
+    right += count;
+    frames -= count;
+  }
+}

@@ -1,0 +1,94 @@
+#pragma once
+
+#include "instrument/effects/fx_base.h"
+#include "instrument/effects/param_row.h"
+#include "instrument/effects/units/glide.h"
+#include "support/dsp/delay_line.h"
+#include "support/random.h"
+
+// A room: pre-delay, four diffusers, eight combs a side whose lengths wander, four all-passes a side.
+//
+// It works in slices of up to 64 frames, comb by comb. What changes slowly does so every 64 frames, counted
+// from the last reset, so that the result doesn't depend on the slices it is asked for.
+class FXReverb : public FXBase {
+ public:
+  static const std::span<const FXParamRow> kParams;
+  enum Type { kHall, kRoom, kPlate, kSpring, kShimmer };
+
+  void PrepareForRender() override;
+
+ private:
+  static constexpr int kSlice = DelayLine::kRun;
+  static constexpr int kRow = kSlice + DelayLine::kSpare;  // rows of a slice, with room for a last lane
+  static constexpr int kCombs = 16;                        // 8 left, 8 right
+  static constexpr int kAllPasses = 4;                     // a side
+  static constexpr int kDiffusers = 4;
+
+  struct Comb {
+    DelayLine line;
+    int delay = 10;
+  };
+  struct AllPass {
+    DelayLine line;
+    double delay = 1;
+  };
+  // One of eight slow random walks, from -1 to 1.
+  struct Wanderer {
+    double phase = 0, target = 0, smooth1 = 0, smooth2 = 0;
+  };
+  // Plays what goes in slower, in two cross-faded windows.
+  struct Shifter {
+    DelayLine line;
+    double phase = 0;
+    double Process(double input, double sampleRate);
+  };
+  struct Coefficients {
+    double feedback = 0, damping = 0, diffusion = 0, depth = 0;
+  };
+  struct Room;  // the sound itself, in reverb.cpp
+
+  void Prepare(double sampleRate) override;
+  void Clear() override;
+  void Apply(int index, double value) override;
+  void Render(double* left, double* right, int frames) override;
+
+  void BuildRoom(double size, double typeSize);
+  void EnterRoom();
+  void ChangeRoom();
+  void UpdateCoefficients();
+  void Tick();
+  void RenderSlice(double* left, double* right, int frames);
+  void RenderSliceWide(double* left, double* right, int frames);  // the same with AVX2
+
+  // As the parameters say.
+  double mDecay = 2;  // seconds
+  double mSize = 1, mWantedSize = 1;
+  int mType = kHall;
+  double mDamping = 0.5, mDiffusion = 0.5;
+  double mSpeed = 0.5, mDepth = 0.1;
+  Glide mPreDelay;  // seconds
+  Glide mWidth{1};
+  WetMix mMix;
+
+  DelayLine mPreDelayLine;
+  AllPass mDiffusers[kDiffusers];
+  Comb mCombs[kCombs];
+  AllPass mAllPasses[2][kAllPasses];
+  Shifter mShifters[2];
+  double mDamped[kCombs] = {};  // low-pass in each comb
+  struct {
+    double low = 0, slow = 0;
+  } mSpring[2];
+
+  Coefficients mNow, mWanted;
+  int mTickLeft = 0;  // frames
+  Wanderer mWanderers[8];
+  double mWalk = 0, mWalkSmoothing = 0;  // per tick
+  // Frames that the walks add to each comb's delay, at the last tick and at the next one.
+  double mSweep[kCombs] = {}, mSweepEnd[kCombs] = {};
+  int mCombRun = 8;  // frames that every comb can give before it hears the first of them
+  Random mRandom;
+
+  // A new room begins in silence. The sound of the old one ends within a few milliseconds instead of at once.
+  double mLastWet[2] = {}, mFading[2] = {};
+};

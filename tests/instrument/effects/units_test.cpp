@@ -1,0 +1,256 @@
+// How the single effects sound.
+#include <gtest/gtest.h>
+
+#include "pedal.h"
+
+namespace {
+
+constexpr int kRate = 48000;
+
+double Decibels(double ratio) {
+  return 20 * std::log10(ratio);
+}
+
+// The gain for a tone once the effect has settled.
+double GainAt(Pedal& pedal, double hertz, double level = 0.1, int rate = kRate) {
+  pedal.Settle();
+  const Sound sound = pedal.Played(Sound::Tone(hertz / rate, 2 * rate, level));
+  return Decibels(sound.Peak(rate) / level);
+}
+
+TEST(Eq, TurnsItsThreeBands) {
+  Pedal eq = Pedal::Named("EQ");
+  eq.FullyWet().Set("EQ Low", 12).Set("EQ Mid", -9).Set("EQ High", 6);
+  EXPECT_NEAR(GainAt(eq, 20), 12, 0.5);
+  EXPECT_NEAR(GainAt(eq, 100), 6, 0.6);  // half way at the corner
+  EXPECT_NEAR(GainAt(eq, 1000), -9, 0.3);
+  EXPECT_NEAR(GainAt(eq, 15000), 6, 0.3);
+  eq.Set("EQ Slope", 1);
+  EXPECT_GT(GainAt(eq, 2000), -3);  // narrower
+}
+
+TEST(Eq, LeavesTheSoundAloneWithoutGains) {
+  Pedal eq = Pedal::Named("EQ");
+  const Sound noise = Sound::Noise(1000);
+  eq.FullyWet().Set("EQ Slope", 0.7).Settle();
+  const Sound result = eq.Played(noise);
+  for (int i = 0; i < 1000; ++i) ASSERT_NEAR(result.left[i], noise.left[i], 1e-13);
+}
+
+TEST(Distortion, ShapesAndFadesIn) {
+  const struct {
+    int type;
+    double input, output;  // at a drive of 20 dB
+  } cases[] = {
+      {0, 0.1, std::tanh(1)}, {1, 0.1, 0.5}, {2, 0.05, 0.5}, {2, 0.5, 1}, {3, 0.1, 1.5 * std::sin(0.5)}};
+  for (const auto& c : cases) {
+    Pedal pedal = Pedal::Named("DIST");
+    pedal.FullyWet().Set("Dist Type", c.type).Set("Dist Drive", 50).Set("Dist Tone", 100).Settle();
+    Sound step(2);
+    step.left = step.right = {0, c.input};
+    pedal.Play(step);
+    EXPECT_NEAR(step.left[1], c.output, 1e-12) << c.type;
+  }
+}
+
+// A bias leaves a constant part behind a shape. It must neither stay nor thump when the sound begins.
+TEST(Distortion, BiasIsNotHeardInSilence) {
+  Pedal pedal = Pedal::Named("DIST");
+  pedal.Set("Dist Drive", 100).Set("Dist Bias", 100).Settle();
+  EXPECT_EQ(pedal.Played(Sound(1000)).Peak(), 0);
+  pedal.Set("Dist Mix", 100);
+  EXPECT_LT(pedal.Played(Sound(1000)).Peak(), 1e-9);
+}
+
+TEST(Bitcrusher, HoldsAndRounds) {
+  Pedal pedal = Pedal::Named("BITCRUSH");
+  pedal.FullyWet().Set("Bit Depth", 3).Set("Bit Redux", 4);
+  const Sound noise = Sound::Noise(400), result = pedal.Played(noise);
+  for (int i = 3; i < 400; ++i) {
+    const double taken = noise.left[i - (i + 1) % 4];
+    ASSERT_EQ(result.left[i], std::round(taken * 4) / 4) << i;
+  }
+}
+
+TEST(Compressor, TurnsDownWhatIsAboveTheThreshold) {
+  Pedal pedal = Pedal::Named("COMP");
+  pedal.FullyWet()
+      .Set("Comp Thresh", -30)
+      .Set("Comp Ratio", 4)
+      .Set("Comp Attack", 0.1)
+      .Set("Comp Release", 1000);
+  EXPECT_NEAR(GainAt(pedal, 1000, 1), -22.5, 0.1);
+  EXPECT_NEAR(GainAt(pedal, 1000, 0.1), -7.5, 0.1);
+  EXPECT_NEAR(GainAt(pedal, 1000, 0.01), 0, 1e-9);
+  pedal.Set("Comp Ratio", 1);
+  EXPECT_EQ(GainAt(pedal, 1000, 1), 0);
+}
+
+TEST(ModulatedDelays, AreFixedDelaysWithoutDepth) {
+  const struct {
+    const char *caption, *depth;
+    int rate;
+    int frames;
+  } cases[] = {{"PHASER", "Phaser Depth", 48000, 10},  {"PHASER", "Phaser Depth", 192000, 10},
+               {"FLANGER", "Flanger Depth", 8000, 40}, {"FLANGER", "Flanger Depth", 192000, 960},
+               {"CHORUS", "Chorus Depth", 48000, 480}, {"CHORUS", "Chorus Depth", 192000, 1920}};
+  for (const auto& c : cases) {
+    Pedal pedal = Pedal::Named(c.caption, c.rate);
+    pedal.Set(c.depth, 0).FullyWet();
+    const Sound click = pedal.Played(Sound::Click(c.frames + 1));
+    EXPECT_NEAR(click.left[c.frames], 1, 1e-9) << c.caption << c.rate;
+    EXPECT_LT(click.Peak(0, c.frames), 1e-9);
+  }
+}
+
+// A chorus shorter than its sweep once played scraps of what lay at the far end of its line.
+TEST(ModulatedDelays, NeverHearTheFuture) {
+  Pedal pedal = Pedal::Named("CHORUS");
+  pedal.Set("Chorus Delay", 1).Set("Chorus Depth", 100).Set("Chorus Rate", 5).FullyWet();
+  pedal.Played(Sound::Noise(kRate));
+  const Sound rest = pedal.Played(Sound(kRate));
+  EXPECT_EQ(rest.Peak(kRate / 80), 0);
+}
+
+TEST(ModulatedDelays, EndEvenAtFullFeedback) {
+  for (const char* caption : {"PHASER", "FLANGER"}) {
+    Pedal pedal = Pedal::Named(caption);
+    const std::string name = caption[0] + std::string(caption[0] == 'P' ? "haser" : "langer");
+    pedal.Set((name + " Feedback").c_str(), 100).Set((name + " Depth").c_str(), 0).FullyWet();
+    const double comb = caption[0] == 'P' ? 0.1 : 1. / 240;
+    EXPECT_LT(pedal.Played(Sound::Tone(comb, kRate)).Peak(), 101);
+    EXPECT_LT(pedal.Played(Sound(10 * kRate)).Peak(9 * kRate), 1e-2);
+  }
+}
+
+// ---- delay
+
+// The frames at which a side of an echoed click is loud.
+std::vector<int> Echoes(const std::vector<double>& side) {
+  std::vector<int> found;
+  for (int i = 0; i < static_cast<int>(side.size()); ++i)
+    if (side[i] > 0.05 && (found.empty() || i > found.back() + 5)) found.push_back(i);
+  return found;
+}
+
+TEST(Delay, FollowsTheTempoAndItsSwing) {
+  Pedal pedal = Pedal::Named("DELAY");
+  pedal.Set("Delay Type", 1).Set("Delay Sync", 1).Set("Delay Feedback", 50);
+  const double wholeBeat = 1 + 1999 * 8.5 / 31.999;  // "1/1"
+  pedal.Set("Delay Time 1", std::round(wholeBeat)).Set("Delay Time 2", std::round(wholeBeat));
+  pedal.Unit().SetTempo(120, false);
+  pedal.FullyWet();
+  const std::vector<int> straight{24000, 48000, 72000};
+  Sound click = pedal.Played(Sound::Click(80000));
+  EXPECT_EQ(Echoes(click.left), straight);
+  EXPECT_EQ(Echoes(click.right), straight);
+
+  pedal.Unit().SetTransportSwing(0.5);
+  pedal.Settle();
+  click = pedal.Played(Sound::Click(50000));
+  EXPECT_EQ(Echoes(click.left), std::vector<int>{27960});
+  EXPECT_EQ(Echoes(click.right), (std::vector<int>{20040, 40080}));
+}
+
+TEST(Delay, HasFiveWaysToRepeat) {
+  const auto play = [](int type, double left, double right) {
+    Pedal pedal = Pedal::Named("DELAY");
+    pedal.Set("Delay Type", type).Set("Delay Time 1", 10).Set("Delay Time 2", 15).FullyWet();
+    const Sound sound = pedal.Played(Sound::Click(2000, left, right));
+    return std::pair(Echoes(sound.left), Echoes(sound.right));
+  };
+  using Frames = std::vector<int>;
+  EXPECT_EQ(play(0, 1, 1), std::pair(Frames({480, 960, 1440, 1920}), Frames({480, 960, 1440, 1920})));
+  EXPECT_EQ(play(1, 1, 1), std::pair(Frames({480, 960, 1440, 1920}), Frames({720, 1440})));
+  EXPECT_EQ(play(3, 1, 0), std::pair(Frames({480, 1680}), Frames({1200})));
+  EXPECT_EQ(play(4, 1, 0), std::pair(Frames({480, 960, 1440, 1680}), Frames({1200, 1680, 1920})));
+}
+
+TEST(Delay, NeverGrowsBeyondBounds) {
+  for (int type = 0; type < 5; ++type) {
+    Pedal pedal = Pedal::Named("DELAY");
+    pedal.Set("Delay Type", type).Set("Delay Time 1", 1).Set("Delay Time 2", 1).Set("Delay Feedback", 100);
+    pedal.FullyWet();
+    EXPECT_LE(pedal.Played(Sound::Tone(0, 1)).Peak(), 0);
+    Sound loud(kRate);
+    std::fill(loud.left.begin(), loud.left.end(), 1);
+    loud.right = loud.left;
+    EXPECT_LE(pedal.Played(loud).Peak(), 64);
+  }
+}
+
+// The largest step between neighbouring samples of a slow tone, against that of the tone itself.
+TEST(Delay, ATurnedTimeBendsThePitchInsteadOfClicking) {
+  Pedal pedal = Pedal::Named("DELAY");
+  pedal.Set("Delay Time 1", 300).FullyWet();
+  Sound tone = Sound::Tone(100. / kRate, 2 * kRate);
+  double largest = 0;
+  for (int i = 0; i < tone.Frames(); i += 100) {
+    if (i == kRate) pedal.Set("Delay Time 1", 320);
+    pedal.Unit().Process(&tone.left[i], &tone.right[i], 100);
+  }
+  for (int i = kRate; i < tone.Frames(); ++i)
+    largest = std::max(largest, std::abs(tone.left[i] - tone.left[i - 1]));
+  EXPECT_LT(largest, 3 * 2 * M_PI * 100 / kRate);
+}
+
+// ---- reverb
+
+Pedal Reverb(int type, double size, double rate = kRate) {
+  Pedal pedal = Pedal::Named("REVERB", rate);
+  pedal.Set("Reverb Type", type).Set("Reverb Size", size).Set("Reverb Damp", 0).Set("Reverb ModDep", 0);
+  pedal.FullyWet();
+  return pedal;
+}
+
+TEST(Reverb, DecaysInItsTimeInEveryRoomAndAtEveryRate) {
+  for (const double rate : {8000., 44100., 96000.})
+    for (const int type : {0, 1, 2})
+      for (const double size : {0.1, 1., 5.}) {
+        Pedal pedal = Reverb(type, size, rate);
+        pedal.Set("Reverb Decay", 2).Settle();
+        const Sound sound = pedal.Played(Sound::Click(static_cast<int>(rate * 3.4)));
+        // The energy that is still to come, in dB: from -5 to -65.
+        std::vector<double> rest(sound.left);
+        double sum = 0;
+        for (int i = sound.Frames() - 1; i >= 0; --i) rest[i] = sum += sound.left[i] * sound.left[i];
+        const auto below = [&](double decibels) {
+          const double limit = sum * std::pow(10, decibels / 10);
+          return std::find_if(rest.begin(), rest.end(), [&](double x) { return x < limit; }) - rest.begin();
+        };
+        EXPECT_NEAR((below(-65) - below(-5)) / rate / 2, 1.08, 0.06) << rate << " " << type << " " << size;
+      }
+}
+
+TEST(Reverb, EveryStepOfItsSizeIsARoomOfItsOwn) {
+  const Sound click = Sound::Click(kRate / 2);
+  Pedal moved = Reverb(0, 0.1);
+  for (int step = 2; step <= 30; ++step) {
+    const Sound before = moved.Settle().Played(click);
+    moved.Set("Reverb Size", step * 0.1);
+    EXPECT_NE(moved.Settle().Played(click), before) << step;
+  }
+  EXPECT_EQ(moved.Settle().Played(click), Reverb(0, 3).Played(click));
+}
+
+TEST(Reverb, ANewRoomBeginsWithoutAClick) {
+  Pedal pedal = Reverb(0, 1);
+  Sound tone = Sound::Tone(50. / kRate, kRate);
+  pedal.Play(tone);
+  const double last = tone.left.back();
+  pedal.Set("Reverb Type", 1);
+  const Sound rest = pedal.Played(Sound(kRate));
+  EXPECT_GT(std::abs(last), 0.01);
+  EXPECT_NEAR(rest.left[0], last, 0.05 * std::abs(last));
+  EXPECT_EQ(rest.Peak(kRate / 50), 0);  // and nothing of the old one is left
+}
+
+TEST(Reverb, WidthZeroIsMono) {
+  Pedal pedal = Reverb(2, 1);
+  pedal.Set("Reverb Width", 0).Settle();
+  const Sound sound = pedal.Played(Sound::Noise(kRate));
+  EXPECT_GT(sound.Peak(), 0.01);
+  EXPECT_EQ(sound.left, sound.right);
+}
+
+}  // namespace

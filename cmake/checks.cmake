@@ -19,5 +19,6 @@ if(NOT VELMORA_SANITIZE)
       --build-options -DVELMORA=${VELMORA_SOURCE_DIR} -DCMAKE_BUILD_TYPE= -DCMAKE_CXX_FLAGS=-O0
         "-DCMAKE_CXX_COMPILER_LAUNCHER=${CMAKE_CXX_COMPILER_LAUNCHER}"
       --test-command ${folder}/outside)
-  set_tests_properties("outside project: plays the instrument" PROPERTIES TIMEOUT 1200)
+  set_tests_properties("outside project: plays the instrument" PROPERTIES
+    TIMEOUT 1200 ENVIRONMENT VELMORA_DATA_ROOT=${folder}/data)
 endif()

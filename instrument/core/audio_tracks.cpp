@@ -12,3 +12,6 @@ void Velmora::ClearAudioTrackSampleCache() {}
 std::vector<velmora_seq::Item> Velmora::DrainMidiSeqMicRecording(std::string&) {
   return {};
 }
+std::vector<Velmora::SynthAudioTrackInfo> Velmora::GetSynthAudioTracks() const {
+  return {};
+}

@@ -15,3 +15,9 @@ void Velmora::EndLiveVideoAudioCapture() {}
 size_t Velmora::DrainLiveVideoAudio(std::vector<float>&, size_t, std::vector<float>*) {
   return 0;
 }
+void Velmora::TriggerOscPreview(int, EOscPreviewType, int, bool) {}
+void Velmora::EndOscPreviewGesture(int, int) {}
+void Velmora::CancelOscPreview(int) {}
+void Velmora::TriggerLfoAdsrPreview(int, int, int, bool) {}
+void Velmora::EndLfoAdsrPreviewGesture(int, int, int) {}
+void Velmora::CancelLfoAdsrPreview(int, int) {}

@@ -142,6 +142,12 @@ class Velmora final : public iplug::Plugin {
   void SetAudioTrackItemOffset(int track, int item, float beats);
   std::shared_ptr<const SampleBuffer> GetAudioTrackSampleBuffer(const std::string& path);
   void ClearAudioTrackSampleCache();
+  struct SynthAudioTrackInfo {
+    int index = 0;
+    std::string name;
+    bool available = false;
+  };
+  std::vector<SynthAudioTrackInfo> GetSynthAudioTracks() const;
   // Takes of the microphone that are on disk since the last call; `message` says what went wrong.
   std::vector<velmora_seq::Item> DrainMidiSeqMicRecording(std::string& message);
 
@@ -165,6 +171,14 @@ class Velmora final : public iplug::Plugin {
   bool BeginLiveVideoAudioCapture(int block);
   void EndLiveVideoAudioCapture();
   size_t DrainLiveVideoAudio(std::vector<float>& interleaved, size_t maxFrames, std::vector<float>* cursors);
+  // While an envelope or filter knob is moved, and a moment longer, the block's display shows its curve.
+  enum EOscPreviewType { kNoPreview, kAmpEnvelope, kFilterEnvelope, kFilterResponse };
+  void TriggerOscPreview(int block, EOscPreviewType type, int paramIdx, bool gesture);
+  void EndOscPreviewGesture(int block, int paramIdx);
+  void CancelOscPreview(int block);
+  void TriggerLfoAdsrPreview(int block, int lfo, int paramIdx, bool gesture);
+  void EndLfoAdsrPreviewGesture(int block, int lfo, int paramIdx);
+  void CancelLfoAdsrPreview(int block, int lfo);
 
   // --- Samples, films and pictures of the blocks -----------------------------------------------------------
   bool LoadSampleFile(int block, const std::string& path);
@@ -242,7 +256,7 @@ class Velmora final : public iplug::Plugin {
   std::unique_ptr<LinkTables> mLinks;
   const std::unique_ptr<const DataFolders> mFolders;
   std::atomic<bool> mPresetModified{false};
-  bool mApplyingState = false;  // a saved sound or the defaults are being put in place
+  std::atomic<bool> mApplyingState{false};  // a saved sound or the defaults are being put in place
 
   // The audio thread only tries this lock, and is silent for a buffer that finds it taken.
   mutable std::recursive_mutex mStateLock;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <functional>
 #include <limits>
 #include <map>
@@ -37,8 +38,10 @@ Row Number(const char* section, const char* key, T Settings::*member, double min
     std::optional<double> value = ReadNumber(text);
     if (std::is_integral_v<T>) value = ReadInteger(text);
     if (!value) return;
-    const bool usable = outside == kClamp || (*value >= min && *value <= max);
-    target.settings.*member = usable ? static_cast<T>(std::clamp(*value, min, max)) : Settings().*member;
+    const T nearest = static_cast<T>(std::clamp(*value, min, max));
+    const bool usable =
+        std::isfinite(static_cast<double>(nearest)) && (outside == kClamp || nearest == T(*value));
+    target.settings.*member = usable ? nearest : Settings().*member;
   };
   const auto write = [=](const Settings& settings, const auto&) {
     return std::is_integral_v<T> ? std::to_string(settings.*member) : NumberText(settings.*member);

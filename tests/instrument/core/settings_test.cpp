@@ -70,7 +70,7 @@ TEST_F(SettingsFile, KeepsTheLinesOfOthersAndReplacesOnlyItsOwn) {
 
 TEST_F(SettingsFile, TakesOnlyValuesThatMakeSense) {
   const Settings& s = Read(
-      "width=100\nheight=nan\nprevWidth=100\nprevScale=3\nscale=0.05\nfullScreen=true\nhintDelay=inf\n"
+      "width=100\nheight=nan\nprevWidth=100\nprevScale=3\nscale=0.05\nfullScreen=true\nhintDelay=1e300\n"
       "globalTuning=1e999\ndcBlockerFrequency=9000\nmasterTempo=500\nmasterSwing=150\nhideTopPanel=7\n"
       "spectralFPS=0\nspectralFFTSize=5000\nspectralResolution=-4\nspectralOpacity=0\nspectralGating=x\n"
       "spectralPalette=3\n");

@@ -19,13 +19,6 @@ namespace {
 constexpr size_t kBufferSize = 64 * 1024;
 constexpr size_t kLongestName = 255;  // of most file systems, in bytes
 
-struct Descriptor {
-  int file;
-  ~Descriptor() {
-    if (file >= 0) close(file);
-  }
-};
-
 // Also when a thread's signal interrupts the call.
 template <class F>
 auto Retry(F&& call) {
@@ -38,8 +31,10 @@ auto Retry(F&& call) {
 
 // Makes the new name last through a power failure. Some file systems can't, and need no more than this try.
 void FlushFolder(const fs::path& folder) {
-  const Descriptor descriptor{open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)};
-  if (descriptor.file >= 0) fsync(descriptor.file);
+  const int file = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  if (file < 0) return;
+  fsync(file);
+  close(file);
 }
 
 }  // namespace
@@ -190,27 +185,61 @@ bool WriteFile(const fs::path& target, std::string_view bytes, std::string* erro
   return false;
 }
 
+bool InputFile::Open(const fs::path& path, std::string* error) {
+  Close();
+  const auto fail = [&](int code) {
+    Close();
+    if (error) *error = FileError("read", path, code);
+    return false;
+  };
+  mFile = Retry([&] { return open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC); });
+  struct stat info {};
+  if (mFile < 0 || fstat(mFile, &info) != 0) return fail(errno);
+  if (S_ISDIR(info.st_mode)) return fail(EISDIR);
+  return S_ISREG(info.st_mode) || fail(EINVAL);
+}
+
+void InputFile::Close() {
+  if (mFile >= 0) close(std::exchange(mFile, -1));
+}
+
+uint64_t InputFile::Size() const {
+  struct stat info {};
+  return fstat(mFile, &info) == 0 ? static_cast<uint64_t>(info.st_size) : 0;
+}
+
+int64_t InputFile::ReadAt(uint64_t position, void* target, size_t size) const {
+  auto* bytes = static_cast<char*>(target);
+  size_t done = 0;
+  while (done < size) {
+    const ssize_t count =
+        Retry([&] { return pread(mFile, bytes + done, size - done, static_cast<off_t>(position + done)); });
+    if (count < 0) return -1;
+    if (count == 0) break;
+    done += count;
+  }
+  return static_cast<int64_t>(done);
+}
+
 bool ReadFile(const fs::path& path, uint64_t limit, std::string& bytes, std::string* error) {
   const auto fail = [&](int code) {
     if (error) *error = FileError("read", path, code);
     return false;
   };
-  const Descriptor descriptor{Retry([&] { return open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC); })};
-  struct stat info {};
-  if (descriptor.file < 0 || fstat(descriptor.file, &info) != 0) return fail(errno);
-  if (S_ISDIR(info.st_mode)) return fail(EISDIR);
-  if (!S_ISREG(info.st_mode)) return fail(EINVAL);
-  if (static_cast<uint64_t>(info.st_size) > limit) return fail(EFBIG);
+  InputFile file;
+  if (!file.Open(path, error)) return false;
+  const uint64_t size = file.Size();
+  if (size > limit) return fail(EFBIG);
   // Read until nothing more comes: a file may grow meanwhile, and some tell no size.
   std::string result;
-  for (ssize_t count = 1; count > 0;) {
+  for (size_t piece = size + 1;; piece = kBufferSize) {
     const size_t filled = result.size();
-    const size_t left = info.st_size > static_cast<off_t>(filled) ? info.st_size - filled : 0;
-    result.resize(filled + std::max(left + 1, kBufferSize));
-    count = Retry([&] { return read(descriptor.file, &result[filled], result.size() - filled); });
+    result.resize(filled + piece);
+    const int64_t count = file.ReadAt(filled, &result[filled], piece);
     if (count < 0) return fail(errno);
     result.resize(filled + count);
     if (result.size() > limit) return fail(EFBIG);
+    if (static_cast<size_t>(count) < piece) break;
   }
   bytes = std::move(result);
   return true;
@@ -226,4 +255,16 @@ fs::path FreePath(const fs::path& wanted) {
   };
   FreeName(wanted.stem().string(), isTaken, kLongestName - std::min(kLongestName, ending.size()));
   return path;
+}
+
+std::optional<fs::path> PathInside(const fs::path& folder, std::string_view name) {
+  if (name.empty() || name.find('\0') != std::string_view::npos || name[0] == '/') return std::nullopt;
+  const fs::path inside = fs::path(name).lexically_normal();
+  if (!inside.has_filename() || inside == "." || *inside.begin() == "..") return std::nullopt;
+  for (const fs::path& part : inside) {
+    if (part.native().size() > kLongestName) return std::nullopt;
+  }
+  fs::path path = folder / inside;
+  constexpr size_t kLongestPath = 4000;
+  return path.native().size() < kLongestPath ? std::optional(std::move(path)) : std::nullopt;
 }

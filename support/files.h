@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <filesystem>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -50,13 +51,35 @@ class SafeFile {
 
 bool WriteFile(const std::filesystem::path& target, std::string_view bytes, std::string* error = nullptr);
 
-// The whole file, if it is a regular one (a pipe could block for ever) and not larger than the limit.
+// A regular file for reading at any place. Other kinds are refused, since a pipe could block for ever.
+class InputFile {
+ public:
+  InputFile() = default;
+  ~InputFile() { Close(); }
+  InputFile(const InputFile&) = delete;
+  InputFile& operator=(const InputFile&) = delete;
+
+  bool Open(const std::filesystem::path& path, std::string* error = nullptr);
+  void Close();
+  uint64_t Size() const;
+  // How many bytes were read, fewer only at the end of the file; -1 when reading fails (see errno).
+  int64_t ReadAt(uint64_t position, void* target, size_t size) const;
+
+ private:
+  int mFile = -1;
+};
+
+// The whole file, if it is a regular one and not larger than the limit.
 // `bytes` stays as it was on failure.
 bool ReadFile(const std::filesystem::path& path, uint64_t limit, std::string& bytes,
               std::string* error = nullptr);
 
 // The path itself, or with a number before its ending when something has that name: "Lead 2.fxp".
 std::filesystem::path FreePath(const std::filesystem::path& wanted);
+
+// A name from outside, as in an archive, below a folder; nothing when it would lead out of it, or can't be a
+// name.
+std::optional<std::filesystem::path> PathInside(const std::filesystem::path& folder, std::string_view name);
 
 // "Can't write "Lead.fxp": No space left on device."
 std::string FileError(const char* what, const std::filesystem::path& path, int code);

@@ -8,7 +8,9 @@ namespace iplug {
 // What a note-on brings along for the voice that plays it.
 struct NoteStart {
   int lane = -1;            // the key press it belongs to, 0 to 127; -1 for none
-  double glideFrom = 0;     // Hz; 0 when the one who sent it asks for no glide
+  bool glides = false;      // begins at the pitch of the note before
+  double glideFrom = 0;     // Hz: begins there instead
+  double flipFlop = 1;      // -1 and 1 in turn
   double transpose = 0;     // semitones that an arpeggiator adds
   int64_t keyPress = 0;     // an arpeggiator's: notes of its other key presses end
   bool othersHeld = false;  // set by the allocator: another key is down

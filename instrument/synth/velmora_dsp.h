@@ -1,6 +1,6 @@
 #pragma once
 
-#include <array>
+#include <memory>
 
 #include "instrument/synth/block_sample.h"
 
@@ -8,6 +8,8 @@ namespace iplug {
 struct IMidiMsg;
 }
 
+struct BlockSettings;
+struct Transport;
 template <class Sample>
 class VelmoraDSP;
 
@@ -28,7 +30,7 @@ class VelmoraDSP<double> {
   void SetBlockSize(int frames);
   // A parameter of the block (block_params.h), or a global one that blocks follow, with its plain value.
   void SetParam(int param, double value);
-  void SetTuning(double hz);  // the frequency of key 69
+  void SetTuning(double hz);                           // the frequency of key 69
   void SetOversampling(int oscillators, int filters);  // factors, 1 for none
   void SetDCBlocker(bool on, double hz);
   void SnapAudioStateToCurrentParams();
@@ -52,6 +54,13 @@ class VelmoraDSP<double> {
   double mBreathValue = 0.0;     // 0 to 1
 
  private:
-  double mSampleRate = 44100.0;
-  int mBlockSize = 0;
+  friend class SynthEngine;
+  class Core;
+
+  void SetIndex(int index);
+  const BlockSettings& Settings() const;
+  // Adds up to kPieceFrames frames of its sound to the rows.
+  void RenderPiece(const Transport& transport, int frames, float* left, float* right);
+
+  std::unique_ptr<Core> mCore;
 };

@@ -1,14 +1,8 @@
 #include "support/decoding/media_file.h"
 
-#include <fcntl.h>
-#include <sys/stat.h>
-#include <unistd.h>
-
 #include <cerrno>
 #include <mutex>
 #include <utility>
-
-#include "support/files.h"
 
 extern "C" {
 #include <libavformat/avformat.h>
@@ -36,11 +30,7 @@ bool MediaFile::Open(const std::filesystem::path& path, std::string* error) {
   static std::once_flag quiet;
   std::call_once(quiet, [] { av_log_set_level(AV_LOG_QUIET); });
 
-  mFile = open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);  // a pipe without a writer would block
-  struct stat info {};
-  if (mFile < 0 || fstat(mFile, &info) != 0) return fail(FileError("open", path, errno));
-  if (!S_ISREG(info.st_mode)) return fail(FileError("open", path, S_ISDIR(info.st_mode) ? EISDIR : EINVAL));
-
+  if (!mFile.Open(path, error)) return false;
   auto* buffer = static_cast<uint8_t*>(av_malloc(kBufferSize));
   mInput = buffer ? avio_alloc_context(buffer, kBufferSize, 0, this, &Read, nullptr, &Seek) : nullptr;
   mContext = mInput ? avformat_alloc_context() : nullptr;
@@ -64,36 +54,31 @@ void MediaFile::Close() {
   avformat_close_input(&mContext);
   if (mInput) av_freep(&mInput->buffer);
   avio_context_free(&mInput);
-  if (mFile >= 0) close(std::exchange(mFile, -1));
+  mFile.Close();
   mPosition = 0;
 }
 
 int MediaFile::Read(void* self, uint8_t* target, int size) {
   auto* file = static_cast<MediaFile*>(self);
-  ssize_t count;
-  do {
-    count = pread(file->mFile, target, size, file->mPosition);
-  } while (count < 0 && errno == EINTR);
-  if (count < 0) return AVERROR(errno);
-  if (count == 0) return AVERROR_EOF;
+  const int64_t count = file->mFile.ReadAt(file->mPosition, target, size);
+  if (count <= 0) return count < 0 ? AVERROR(errno) : AVERROR_EOF;
   file->mPosition += count;
   return static_cast<int>(count);
 }
 
 int64_t MediaFile::Seek(void* self, int64_t offset, int whence) {
   auto* file = static_cast<MediaFile*>(self);
-  struct stat info {};
-  if (fstat(file->mFile, &info) != 0) return AVERROR(errno);
+  const auto size = static_cast<int64_t>(file->mFile.Size());
   switch (whence & ~AVSEEK_FORCE) {
     case AVSEEK_SIZE:
-      return info.st_size;
+      return size;
     case SEEK_SET:
       break;
     case SEEK_CUR:
       offset += file->mPosition;
       break;
     case SEEK_END:
-      offset += info.st_size;
+      offset += size;
       break;
     default:
       return AVERROR(EINVAL);

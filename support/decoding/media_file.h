@@ -4,6 +4,8 @@
 #include <filesystem>
 #include <string>
 
+#include "support/files.h"
+
 struct AVFormatContext;
 struct AVIOContext;
 
@@ -28,7 +30,7 @@ class MediaFile {
   static int Read(void* self, uint8_t* target, int size);
   static int64_t Seek(void* self, int64_t offset, int whence);
 
-  int mFile = -1;
+  InputFile mFile;
   int64_t mPosition = 0;
   AVIOContext* mInput = nullptr;
   AVFormatContext* mContext = nullptr;

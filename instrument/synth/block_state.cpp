@@ -1,0 +1,52 @@
+#include "instrument/synth/block_state.h"
+
+#include <cmath>
+
+#include "instrument/synth/velmora_dsp.h"
+
+EnvelopeRates::EnvelopeRates(double attackMs, double decayMs, double releaseMs, double sampleRate) {
+  const auto limited = [](double ms) { return std::clamp(ms, Envelope::kMinTimeMs, Envelope::kMaxTimeMs); };
+  attackStep = Envelope::AttackStep(limited(attackMs), sampleRate);
+  decayPart = Envelope::FallingPart(limited(decayMs), sampleRate);
+  releasePart = Envelope::FallingPart(limited(releaseMs), sampleRate);
+}
+
+void SmoothingRates::SetSampleRate(double sampleRate, double dcHz) {
+  const auto keep = [=](double at48k) { return static_cast<float>(std::pow(at48k, 48000 / sampleRate)); };
+  levelRise = keep(0.5);
+  levelFall = keep(0.85);
+  velocity = keep(0.998);
+  volume = keep(0.99);
+  cutoff = keep(0.7);
+  resonance = keep(0.99);
+  input = keep(0.93);
+  dc = static_cast<float>(std::exp(-6.283185307179586 * (dcHz > 0 ? dcHz : 30) / sampleRate));
+}
+
+void BlockState::SetSampleRate(double rate) {
+  sampleRate = rate;
+  smoothing.SetSampleRate(rate, dcHz);
+  tails.SetSampleRate(rate);
+  UpdateRates();
+}
+
+void BlockState::UpdateRates() {
+  const BlockSettings& s = settings;
+  ampRates = {s.attack, s.decay, s.release, sampleRate};
+  filterRates = {s.filterAttack, s.filterDecay, s.filterRelease, sampleRate};
+}
+
+int BlockState::NoteOf(int key, double transpose) const {
+  using Block = VelmoraDSP<double>;
+  const auto snapped = [this](int note) { return Block::SnapNoteToScale(note, scaleRoot, scale); };
+  const int note = snapped(key + static_cast<int>(std::lround(transpose)));
+  return snapped(Block::GetMappedNote(note, settings.midiMap));
+}
+
+double BlockState::PitchOf(int key, double transpose) const {
+  const int note = NoteOf(key, transpose);
+  const double tuning = settings.noteTuning[((note % 12) + 12) % 12];
+  const double played = settings.keyTracking ? note + tuning : 69;
+  const double semitones = played - 69 + 12 * settings.octave + settings.tune + settings.fine / 100;
+  return tuningHz * std::exp2(semitones / 12);
+}

@@ -1,0 +1,80 @@
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+
+#include "instrument/synth/piece.h"
+#include "instrument/synth/row_math.h"
+
+// A value during a piece: one for all frames, or one for each.
+struct Control {
+  float value = 0;
+  const float* row = nullptr;
+
+  float At(int frame) const { return row ? row[frame] : value; }
+  // The same from a later frame on.
+  Control From(int frame) const { return {value, row ? row + frame : nullptr}; }
+};
+
+// A knob's value on its way to a new place, in a line.
+class ParamRamp {
+ public:
+  void Jump(double value) {
+    mValue = mTarget = value;
+    mRemaining = 0;
+  }
+  void Glide(double target, int frames) {
+    if (target == mTarget) return;
+    mTarget = target;
+    mRemaining = std::max(frames, 1);
+    mStep = (target - mValue) / mRemaining;
+  }
+  double Value() const { return mValue; }
+
+  Control Next(Row& row, int n) {
+    if (mRemaining == 0) return {static_cast<float>(mValue)};
+    const int moving = std::min(mRemaining, n);
+    Rows().Line(row, mValue, mStep, moving);
+    mRemaining -= moving;
+    mValue = mRemaining ? mValue + moving * mStep : mTarget;
+    for (int i = moving - (mRemaining == 0); i < n; ++i) row[i] = static_cast<float>(mValue);
+    return {static_cast<float>(mValue), row};
+  }
+
+ private:
+  double mValue = 0, mTarget = 0, mStep = 0;
+  int mRemaining = 0;
+};
+
+// Follows its target by a part of the way with each frame. The first target is taken as it is.
+class Follower {
+ public:
+  void Reset() { mSet = false; }
+  void Jump(double value) {
+    mValue = static_cast<float>(value);
+    mSet = true;
+  }
+  float Value() const { return mValue; }
+
+  // `keep` is what remains of the distance after one frame.
+  Control Next(const Control& target, float keep, Row& row, int n) {
+    if (!mSet) Jump(target.At(0));
+    if (target.row) {
+      Rows().Copy(row, target.row, n);
+      mValue = Rows().Smooth(row, mValue, keep, n);
+      return {mValue, row};
+    }
+    if (std::fabs(mValue - target.value) < 1e-6f) {
+      mValue = target.value;
+      return {mValue};
+    }
+    Rows().Fall(row, mValue - target.value, keep, n);
+    Rows().AddConstant(row, target.value, n);
+    mValue = row[n - 1];
+    return {mValue, row};
+  }
+
+ private:
+  float mValue = 0;
+  bool mSet = false;
+};

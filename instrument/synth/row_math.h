@@ -1,0 +1,45 @@
+#pragma once
+
+#include <cstdint>
+
+// Arithmetic on rows of floats, one value per frame: everything in a voice that isn't a wave or a filter.
+// Eight frames run side by side, also where a value follows from the one before. Rows called `out` or `row`
+// may be written up to the next multiple of 8 frames, those called `sum` never beyond `n`.
+struct RowMath {
+  // out[i] = start + (i + 1) * step
+  void (*Line)(float* out, double start, double step, int n);
+  // out[i] = start * ratio ^ (i + 1)
+  void (*Fall)(float* out, double start, double ratio, int n);
+  void (*Fill)(float* out, float value, int n);
+  void (*Copy)(float* out, const float* from, int n);
+
+  void (*Scale)(float* row, float factor, int n);
+  void (*Multiply)(float* row, const float* by, int n);
+  void (*Add)(float* sum, const float* row, int n);
+  void (*AddScaled)(float* sum, const float* row, float factor, int n);
+  void (*AddProduct)(float* sum, const float* a, const float* b, float factor, int n);
+  void (*AddConstant)(float* row, float value, int n);
+  void (*Clamp)(float* row, float low, float high, int n);
+  // row[i] = base[i] * 2 ^ row[i], within the limits
+  void (*Exponential)(float* row, const float* base, float low, float high, int n);
+  // row[i] = level[i] + (1 - level[i]) * row[i]
+  void (*FallTo)(float* row, const float* level, int n);
+
+  // y = keep * y + (1 - keep) * row[i]; gives the last y.
+  float (*Smooth)(float* row, float y, float keep, int n);
+  // Follows the row a part of the way with each frame: `rise` upwards, `fall` downwards. Gives the last
+  // value.
+  float (*Follow)(float* row, float value, float rise, float fall, int n);
+  // y = x - last x + keep * y: takes out what doesn't move. Memory: last x, last y.
+  void (*BlockDC)(float* row, float memory[2], float keep, int n);
+
+  // The largest magnitude; not a number when the row holds one.
+  float (*Peak)(const float* row, int n);
+  // Turns the pair: left * cosine - right * sine, right * cosine + left * sine.
+  void (*Rotate)(float* left, float* right, const float* cosine, const float* sine, int n);
+};
+
+// The fastest one for this machine. All give equal results.
+const RowMath& Rows();
+
+extern const RowMath kRowsBaseline, kRowsAvx2;

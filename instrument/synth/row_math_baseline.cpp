@@ -1,0 +1,3 @@
+#include "instrument/synth/row_math_kernel.inc"
+
+const RowMath kRowsBaseline = kTable;

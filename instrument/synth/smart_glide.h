@@ -1,0 +1,27 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+// Lets each note of a chord begin at the pitch of its own neighbour in the chord before. Notes within 50 ms
+// are one chord.
+class SmartGlide {
+ public:
+  static constexpr double kChordSeconds = 0.05;
+
+  SmartGlide();
+  void Clear();
+
+  // `held` are the keys that were down before this one.
+  void NoteOn(int key, const std::vector<int>& held, int64_t time, double sampleRate);
+  void SetPitch(int key, double hz) { mPitches[key] = hz; }
+
+  // Hz where the key's note begins; 0 when there was no chord before.
+  double StartOf(int key) const;
+
+ private:
+  std::vector<int> mBefore, mChord;  // keys, ascending
+  int64_t mLastNote = 0;
+  std::array<double, 128> mPitches{};  // that each key had last
+};

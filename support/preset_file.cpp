@@ -1,0 +1,57 @@
+#include "support/preset_file.h"
+
+#include <cstdint>
+
+#include "support/text.h"
+
+namespace {
+
+constexpr size_t kHeaderSize = 60;
+constexpr size_t kNameSize = 28;  // with at least one zero byte
+constexpr std::string_view kMagic = "CcnK";
+
+void PutBigEndian(std::string& bytes, uint32_t value) {
+  for (int shift = 24; shift >= 0; shift -= 8) bytes += static_cast<char>(value >> shift);
+}
+
+uint32_t GetBigEndian(std::string_view bytes, size_t position) {
+  uint32_t value = 0;
+  for (size_t i = 0; i < 4; ++i) value = value << 8 | static_cast<uint8_t>(bytes[position + i]);
+  return value;
+}
+
+}  // namespace
+
+std::optional<std::string> MakePresetFile(std::string_view chunk, std::string_view name) {
+  if (chunk.empty() || chunk.size() > kLargestPresetChunk) return std::nullopt;
+  const auto size = static_cast<uint32_t>(chunk.size());
+  std::string file(kMagic);
+  file.reserve(kHeaderSize + chunk.size());
+  PutBigEndian(file, size + 52);  // what follows this field
+  file += "FPCh";                 // one opaque chunk
+  PutBigEndian(file, 1);          // version of the format
+  file += "Qrvn";                 // of both products
+  PutBigEndian(file, 1);          // version of the plug-in
+  PutBigEndian(file, 0);          // no single parameters
+  file += name.substr(0, kNameSize - 1);
+  file.resize(kHeaderSize - 4);
+  PutBigEndian(file, size);
+  return file.append(chunk);
+}
+
+std::optional<std::string_view> PresetChunk(std::string_view file) {
+  if (file.size() < kHeaderSize || file.substr(0, kMagic.size()) != kMagic) return std::nullopt;
+  const size_t size = GetBigEndian(file, kHeaderSize - 4);
+  if (size == 0 || size > kLargestPresetChunk || size > file.size() - kHeaderSize) return std::nullopt;
+  return file.substr(kHeaderSize, size);
+}
+
+std::string CleanPresetName(std::string_view name) {
+  std::string clean;
+  for (const char c : name.substr(0, 30)) {
+    const bool isLetter = (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
+    if (isLetter || (c >= '0' && c <= '9') || c == ' ' || c == '-' || c == '_') clean += c;
+  }
+  clean = Trim(clean);  // "Lead " beside "Lead" would look like the same preset twice
+  return clean.empty() ? "Preset" : clean;
+}

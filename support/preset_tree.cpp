@@ -1,0 +1,80 @@
+#include "support/preset_tree.h"
+
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <utility>
+
+#include "support/text.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+enum Rank { kUserPresets, kImported, kOtherFolder, kFile };
+
+struct Entry {
+  std::string fileName;
+  std::string stem;
+  Rank rank;
+};
+
+using FolderId = std::pair<dev_t, ino_t>;
+
+// The type is asked once for each entry: asking in every comparison makes large folders slow.
+std::vector<Entry> ListEntries(const fs::path& folder) {
+  std::vector<Entry> entries;
+  std::error_code error;
+  for (fs::directory_iterator it(folder, error), end; !error && it != end; it.increment(error)) {
+    const fs::path name = it->path().filename();
+    if (name.native()[0] == '.') continue;
+    std::error_code unknown;
+    const bool isFolder = it->is_directory(unknown);
+    if (!isFolder && name.extension() != ".fxp") continue;
+    const std::string lower = isFolder ? LowerAscii(name.native()) : "";
+    const Rank rank = !isFolder                 ? kFile
+                      : lower == "user presets" ? kUserPresets
+                      : lower == "imported"     ? kImported
+                                                : kOtherFolder;
+    entries.push_back({name.native(), name.stem().native(), rank});
+  }
+  if (error) entries.clear();
+  std::sort(entries.begin(), entries.end(), [](const Entry& a, const Entry& b) {
+    if (a.rank != b.rank) return a.rank < b.rank;
+    const int order = a.rank == kFile ? NaturalCompare(a.stem, b.stem) : 0;
+    return (order ? order : NaturalCompare(a.fileName, b.fileName)) < 0;
+  });
+  return entries;
+}
+
+// `above`: the folders on the way here.
+std::vector<PresetNode> Scan(const fs::path& folder, std::string_view leftOut, std::vector<FolderId>& above) {
+  std::vector<PresetNode> nodes;
+  struct stat info {};
+  if (stat(folder.c_str(), &info) != 0) return nodes;
+  above.emplace_back(info.st_dev, info.st_ino);
+  for (Entry& entry : ListEntries(folder)) {
+    PresetNode node{std::move(entry.stem), (folder / entry.fileName).string(), entry.rank != kFile, {}};
+    if (node.isFolder) {
+      if (entry.fileName == leftOut || stat(node.path.c_str(), &info) != 0) continue;
+      if (std::find(above.begin(), above.end(), FolderId(info.st_dev, info.st_ino)) != above.end()) continue;
+      node.children = Scan(node.path, {}, above);
+    }
+    nodes.push_back(std::move(node));
+  }
+  above.pop_back();
+  return nodes;
+}
+
+}  // namespace
+
+std::vector<PresetNode> ScanPresetFolder(const fs::path& folder, std::string_view leftOut) {
+  std::vector<FolderId> above;
+  return Scan(folder, leftOut, above);
+}
+
+void FlattenPresets(const std::vector<PresetNode>& nodes, std::vector<std::string>& paths) {
+  for (const PresetNode& node : nodes) {
+    node.isFolder ? FlattenPresets(node.children, paths) : paths.push_back(node.path);
+  }
+}

@@ -1,0 +1,295 @@
+#include "instrument/sequencer/time_stretch.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstring>
+#include <numeric>
+
+namespace velmora_seq {
+namespace {
+
+constexpr double kGrainSeconds = 0.02;
+constexpr int kShortestGrain = 16;
+constexpr int kLongestGrain = 8192;
+constexpr int kLeadIn = 32;  // frames before an attack in which its grain comes in: too few to hear, no click
+
+int GrainLength(double sampleRate) {
+  return std::max(static_cast<int>(std::min(kGrainSeconds * sampleRate, double{kLongestGrain})),
+                  kShortestGrain);
+}
+
+// Adds the frames at which the level rises suddenly.
+void AddAttacks(const std::vector<float>& level, int grain, std::vector<int32_t>& attacks) {
+  constexpr int kBefore = 24, kAfter = 16, kStride = 4;  // frames
+  // A hit is one in a quiet recording too.
+  const float loudest = *std::max_element(level.begin(), level.end());
+  for (int i = kBefore; i + kAfter < std::ssize(level); i += kStride) {
+    if (level[i] < 0.08f * loudest) continue;
+    const auto at = level.begin() + i;
+    const float before = std::accumulate(at - kBefore, at, 0.0f) / kBefore;
+    const float after = std::accumulate(at, at + kAfter, 0.0f) / kAfter;
+    const float peak = *std::max_element(at, at + kAfter);
+    if (after <= 2 * before + 0.02f * loudest || peak - before <= 0.1f * loudest) continue;
+    // Waves rise all the time; a hit stands out from the whole time before it.
+    const auto quietFrom = level.begin() + std::max(i - kBefore - grain, 0);
+    if (*std::max_element(quietFrom, at - kBefore + 1) < peak / 2) attacks.push_back(i);
+  }
+}
+
+constexpr int kPoints = 64;  // of the wave that are compared
+constexpr int kPlaces = 16;  // compared at once
+
+// Compares the wave from one frame on with that at other places.
+class Matcher {
+ public:
+  struct Place {
+    int64_t frame = 0;
+    double likeness = 0;  // 1: the same wave, 0: nothing in common
+  };
+
+  // The points lie a stride apart. Without spread, only places a stride apart are looked at. Spread unevenly,
+  // the points tell every frame from the next, even for waves whose period fits the stride.
+  Matcher(const ClipSource& source, int64_t reference, int stride, int spread)
+      : mSource(source), mStep(spread == 0 ? stride : 1) {
+    for (int i = 0; i < kPoints; ++i) mOffsets[i] = spread == 0 ? i : i * stride + i * spread % stride;
+    for (int c = 0; c < (source.right ? 2 : 1); ++c) {
+      for (int i = 0; i < kPoints; ++i) {
+        const int64_t frame = reference + int64_t{mOffsets[i]} * mStep;
+        const float value = mReference[c][i] = source.Frame(c == 0 ? source.left : source.right, frame);
+        mEnergy += value * value;
+      }
+    }
+  }
+
+  // The most alike place from low to high. The bias speaks against a place.
+  template <class Bias>
+  Place Best(int64_t low, int64_t high, Bias bias) const {
+    Place best{low};
+    double bestScore = -10;
+    for (int64_t first = low; first <= high; first += kPlaces * mStep) {
+      std::array<float, kPlaces> product{}, energy{};
+      Compare(mSource.left, mReference[0], first, product, energy);
+      if (mSource.right) Compare(mSource.right, mReference[1], first, product, energy);
+      for (int k = 0; k < kPlaces && first + k * mStep <= high; ++k) {
+        const bool sounds = energy[k] > 1e-12f && mEnergy > 1e-12f;
+        const double likeness = sounds ? product[k] / std::sqrt(energy[k] * mEnergy) : 0;
+        const double score = likeness - bias(first + k * mStep);
+        if (score <= bestScore) continue;
+        bestScore = score;
+        best = {first + k * mStep, likeness};
+      }
+    }
+    return best;
+  }
+
+ private:
+  using Points = std::array<float, kPoints>;
+  typedef float Four __attribute__((vector_size(16)));
+
+  // Adds up what kPlaces places in a row have in common with the reference, and their own energy.
+  void Compare(const float* channel, const Points& reference, int64_t first,
+               std::array<float, kPlaces>& product, std::array<float, kPlaces>& energy) const {
+    std::array<float, kLongestGrain + kPlaces> copy;
+    const float* wave = copy.data();
+    const int count = mOffsets.back() + kPlaces;
+    const int64_t end = first + int64_t{count - 1} * mStep;
+    if (first < 0 || end >= mSource.frames || mSource.reverse)
+      for (int i = 0; i < count; ++i) copy[i] = mSource.Frame(channel, first + int64_t{i} * mStep);
+    else if (mStep > 1)
+      for (int i = 0; i < count; ++i) copy[i] = channel[first + int64_t{i} * mStep];
+    else
+      wave = channel + first;
+
+    Four products[kPlaces / 4] = {}, energies[kPlaces / 4] = {};
+    for (int i = 0; i < kPoints; ++i) {
+      const float* values = wave + mOffsets[i];
+      for (int k = 0; k < kPlaces / 4; ++k) {
+        Four four;
+        std::memcpy(&four, values + 4 * k, sizeof four);
+        products[k] += four * reference[i];
+        energies[k] += four * four;
+      }
+    }
+    for (int k = 0; k < kPlaces; ++k) {
+      product[k] += products[k / 4][k % 4];
+      energy[k] += energies[k / 4][k % 4];
+    }
+  }
+
+  const ClipSource& mSource;
+  int mStep;                          // frames from one place to the next
+  std::array<int, kPoints> mOffsets;  // of the points, in steps
+  std::array<Points, 2> mReference{};
+  float mEnergy = 0;
+};
+
+}  // namespace
+
+float ClipSource::Frame(const float* channel, int64_t frame) const {
+  if (reverse) frame = frames - 1 - frame;
+  return frame >= 0 && frame < frames ? channel[frame] : 0;
+}
+
+void ClipSource::Read(double position, float& leftOut, float& rightOut) const {
+  leftOut = rightOut = 0;
+  if (reverse) position = frames - 1 - position;
+  if (!left || !(position >= 0) || !(position < frames)) return;
+  const int i = static_cast<int>(position);
+  const float t = static_cast<float>(position - i);
+  const int before = std::max(i - 1, 0), next = std::min(i + 1, frames - 1),
+            last = std::min(i + 2, frames - 1);
+  const auto value = [&](const float* channel) {
+    const float a = channel[before], b = channel[i], c = channel[next], d = channel[last];
+    return b + t * (0.5f * (c - a) +
+                    t * ((a - 2.5f * b + 2 * c - 0.5f * d) + t * (0.5f * (d - a) + 1.5f * (b - c))));
+  };
+  leftOut = value(left);
+  rightOut = right ? value(right) : leftOut;
+}
+
+std::vector<int32_t> FindAttacks(const ClipSource& source) {
+  std::vector<int32_t> attacks;
+  if (!source.left || source.frames <= 0) return attacks;
+  const int grain = GrainLength(source.sampleRate);
+  // Hits of cymbals hide in the level of a bass, but not in the steps from frame to frame.
+  std::vector<float> level(source.frames), steps(source.frames);
+  for (const float* channel : {source.left, source.right}) {
+    for (int i = 0; channel && i < source.frames; ++i) {
+      level[i] = std::max(level[i], std::fabs(channel[i]));
+      if (i > 0) steps[i] = std::max(steps[i], std::fabs(channel[i] - channel[i - 1]));
+    }
+  }
+  AddAttacks(level, grain, attacks);
+  AddAttacks(steps, grain, attacks);
+  std::sort(attacks.begin(), attacks.end());
+  size_t kept = 0;
+  for (const int32_t attack : attacks)  // closer ones are one
+    if (kept == 0 || attack - attacks[kept - 1] >= grain / 2) attacks[kept++] = attack;
+  attacks.resize(kept);
+  return attacks;
+}
+
+void AudioTimeStretch::Read(const ClipSource& source, double elapsed, double step, double start, double rate,
+                            float& left, float& right) {
+  left = right = 0;
+  const auto isPositive = [](double value) { return value > 0 && std::isfinite(value); };
+  const double position = elapsed * rate + start;
+  if (!source.left || !isPositive(source.sampleRate) || !isPositive(step) || !isPositive(rate) ||
+      !(elapsed >= 0) || !(position >= 0 && position < source.frames)) {
+    Reset();
+    return;
+  }
+
+  const bool sameSample = source.left == mSource.left && source.right == mSource.right &&
+                          source.frames == mSource.frames && source.reverse == mSource.reverse;
+  if (!sameSample) Reset();
+  if (mCount == 0 || std::fabs(position - mExpected) > 2 + rate) Begin(source, position, rate);
+  mExpected = position + step * rate;
+
+  const Grain& last = mGrains[mCount - 1];
+  const std::span<const int32_t> attacks = mSource.attacks;
+  const double nextAttack = mNextAttack < std::ssize(attacks) ? attacks[mNextAttack] : HUGE_VAL;
+  if (std::fabs(rate - 1) < 1e-7) {  // read on without grains
+    if (std::fabs(last.Position() - position) > 0.01) Add(position, mGrainLength);
+    if (position >= nextAttack) ++mNextAttack;
+  } else if (position >= nextAttack - kLeadIn * rate) {
+    ++mNextAttack;
+    Add(nextAttack - kLeadIn, kLeadIn);
+    SetLife(position, rate);
+  } else if (last.age >= mLife) {
+    AddNext(position, start, rate);
+    SetLife(position, rate);
+  }
+  Mix(left, right);
+  for (int i = 0; i < mCount; ++i) mGrains[i].age += step;
+}
+
+void AudioTimeStretch::Begin(const ClipSource& source, double position, double rate) {
+  mSource = source;
+  if (source.reverse) mSource.attacks = {};  // they were found at the wrong end
+  mGrainLength = GrainLength(source.sampleRate);
+  Add(position, mCount > 0 ? kLeadIn : 0);
+  // What follows at once sounds with this grain.
+  mNextAttack = static_cast<int32_t>(
+      std::lower_bound(mSource.attacks.begin(), mSource.attacks.end(), position + mGrainLength / 4) -
+      mSource.attacks.begin());
+  SetLife(position, rate);
+}
+
+void AudioTimeStretch::Add(double start, double fadeIn, float likeness) {
+  // Whatever lies under a grain that has come in isn't heard any more.
+  int heard = std::max(mCount - 1, 0);
+  while (heard > 0 && mGrains[heard].age < mGrains[heard].fadeIn) --heard;
+  if (heard == 0 && mCount == kMostGrains) heard = 1;
+  std::copy(mGrains.begin() + heard, mGrains.begin() + mCount, mGrains.begin());
+  mCount -= heard;
+  mGrains[mCount++] = {start, 0, fadeIn, likeness};
+}
+
+// How far the last grain may run before it sounds the next attack too early.
+void AudioTimeStretch::SetLife(double position, double rate) {
+  mLife = mGrainLength;
+  if (mNextAttack >= std::ssize(mSource.attacks)) return;
+  const double attack = mSource.attacks[mNextAttack] - kLeadIn;
+  const double room = attack - mGrains[mCount - 1].start, due = (attack - position) / rate;
+  if (room < 2 * mLife && room < due) mLife = std::max(room / 2, double{kShortestGrain});
+}
+
+void AudioTimeStretch::AddNext(double position, double start, double rate) {
+  Range allowed{start, std::max(start, mSource.frames - 2.0 * mGrainLength)};
+  if (mNextAttack > 0)
+    allowed.low = std::max(allowed.low, mSource.attacks[mNextAttack - 1] + mGrainLength / 4.0);
+  if (mNextAttack < std::ssize(mSource.attacks)) {
+    const double attack = mSource.attacks[mNextAttack] - kLeadIn, due = (attack - position) / rate;
+    allowed.high = std::min(allowed.high, attack - std::min(due, 2.0 * mGrainLength));
+  }
+  allowed.high = std::max(allowed.high, allowed.low);
+  AddMatching(position, allowed);
+}
+
+// Starts a grain near the target, where the wave goes on most like the one that sounds.
+void AudioTimeStretch::AddMatching(double target, Range allowed) {
+  target = std::clamp(target, allowed.low, allowed.high);
+  const double radius = mGrainLength / 2;
+  // Only whole frames are compared: all places share their fraction with the wave that sounds.
+  const double now = mGrains[mCount - 1].Position();
+  const auto reference = static_cast<int64_t>(std::floor(now));
+  const double fraction = now - static_cast<double>(reference);
+  const auto low = static_cast<int64_t>(std::ceil(std::max(allowed.low, target - radius) - fraction));
+  const auto high = static_cast<int64_t>(std::floor(std::min(allowed.high, target + radius) - fraction));
+  if (low > high) return Add(target, mLife);
+
+  const auto bias = [&](int64_t place) {  // of equal places the nearest
+    return 0.002 * std::fabs(static_cast<double>(place) + fraction - target) / radius;
+  };
+  const int stride = std::max(mGrainLength / kPoints, 1);
+  const int64_t near = Matcher(mSource, reference, stride, 0).Best(low, high, bias).frame;
+  const int64_t best = Matcher(mSource, reference, stride, 7)
+                           .Best(std::max(near - stride, low), std::min(near + stride, high), bias)
+                           .frame;
+  // The best of many places looks more alike than it is, so other points tell how much.
+  const double likeness = Matcher(mSource, reference, stride, 11).Best(best, best, bias).likeness;
+  Add(static_cast<double>(best) + fraction, mLife, static_cast<float>(std::clamp(likeness, 0.0, 1.0)));
+}
+
+void AudioTimeStretch::Mix(float& left, float& right) const {
+  for (int i = 0; i < mCount; ++i) {
+    const Grain& grain = mGrains[i];
+    float l, r;
+    mSource.Read(grain.Position(), l, r);
+    if (grain.age >= grain.fadeIn) {
+      left = l;
+      right = r;
+      continue;
+    }
+    const auto u = static_cast<float>(grain.age / grain.fadeIn);
+    const float in = (3 - 2 * u) * u * u, out = 1 - in;
+    // Waves that have little in common, like noise, would get softer in the middle.
+    const float level = 1 / std::sqrt(in * in + out * out + 2 * grain.likeness * in * out);
+    left = (left * out + l * in) * level;
+    right = (right * out + r * in) * level;
+  }
+}
+
+}  // namespace velmora_seq

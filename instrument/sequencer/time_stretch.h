@@ -1,0 +1,73 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+namespace velmora_seq {
+
+// A decoded sample as a clip reads it. The frames belong to somebody else and outlive the call.
+struct ClipSource {
+  const float* left = nullptr;
+  const float* right = nullptr;  // null for a mono sample
+  int32_t frames = 0;
+  double sampleRate = 0;
+  bool reverse = false;              // frame 0 is the last one
+  std::span<const int32_t> attacks;  // from FindAttacks
+
+  float Frame(const float* channel, int64_t frame) const;  // 0 outside of the sample
+  // What lies between frames, on a smooth curve through the four around it. Mono comes out on both sides.
+  void Read(double position, float& leftOut, float& rightOut) const;
+};
+
+// Where the hits of a sample begin, as frames in ascending order. To be found once, when the sample is
+// decoded.
+std::vector<int32_t> FindAttacks(const ClipSource& source);
+
+// Plays a clip faster or slower at its own pitch. The sample is read at normal speed in grains of 20 ms, each
+// taking over from the one before; where a grain starts follows the clip's rate. Hits sound once, at their
+// time and from their first frame. Elsewhere a grain starts where it continues the wave that sounds. One for
+// each clip.
+class AudioTimeStretch {
+ public:
+  // [audio thread] Reads one frame. Elapsed counts the source's frames since the clip began, at normal speed,
+  // and grows by step for each frame of output; start is the source's frame at the clip's beginning, rate how
+  // many frames of the source pass for each that elapses. All may change at any time: what sounds goes over
+  // into what comes without a click.
+  void Read(const ClipSource& source, double elapsed, double step, double start, double rate, float& left,
+            float& right);
+  // The next frame begins anew, as after silence.
+  void Reset() { mCount = 0; }
+
+ private:
+  struct Grain {
+    double start = 0;    // in the source
+    double age = 0;      // frames of the source since then
+    double fadeIn = 0;   // in the same unit
+    float likeness = 1;  // of its wave and the one that it replaces
+    double Position() const { return start + age; }
+  };
+  struct Range {
+    double low, high;
+  };
+
+  void Begin(const ClipSource& source, double position, double rate);
+  void Add(double start, double fadeIn, float likeness = 1);
+  void AddNext(double position, double start, double rate);
+  void SetLife(double position, double rate);
+  void AddMatching(double target, Range allowed);
+  void Mix(float& left, float& right) const;
+
+  static constexpr int kMostGrains = 4;
+
+  ClipSource mSource;
+  int mGrainLength = 0;                    // frames of the source
+  std::array<Grain, kMostGrains> mGrains;  // each one fades in over those before it
+  int mCount = 0;
+  double mLife = 0;         // age at which the last grain begins to give way; it is gone at twice that age
+  int32_t mNextAttack = 0;  // index of the next hit
+  double mExpected = 0;     // where the clip is at the next call, unless it jumps
+};
+
+}  // namespace velmora_seq

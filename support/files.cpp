@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstdlib>
 #include <system_error>
 #include <utility>
 
@@ -27,6 +28,34 @@ auto Retry(F&& call) {
     result = call();
   } while (result < 0 && errno == EINTR);
   return result;
+}
+
+// All of it, or -1 with errno.
+int WriteAll(int file, uint64_t position, const void* data, size_t size) {
+  const auto* bytes = static_cast<const char*>(data);
+  while (size > 0) {
+    const ssize_t written = Retry([&] { return pwrite(file, bytes, size, static_cast<off_t>(position)); });
+    if (written == 0) errno = ENOSPC;
+    if (written <= 0) return -1;
+    bytes += written;
+    size -= written;
+    position += written;
+  }
+  return 0;
+}
+
+// Fewer bytes only at the end of the file; -1 with errno.
+int64_t ReadAll(int file, uint64_t position, void* target, size_t size) {
+  auto* bytes = static_cast<char*>(target);
+  size_t done = 0;
+  while (done < size) {
+    const ssize_t count =
+        Retry([&] { return pread(file, bytes + done, size - done, static_cast<off_t>(position + done)); });
+    if (count < 0) return -1;
+    if (count == 0) break;
+    done += count;
+  }
+  return static_cast<int64_t>(done);
 }
 
 // Makes the new name last through a power failure. Some file systems can't, and need no more than this try.
@@ -119,14 +148,7 @@ bool SafeFile::OpenBeside(const fs::path& target) {
 }
 
 bool SafeFile::WriteOut(uint64_t position, const char* data, size_t size) {
-  while (size > 0) {
-    const ssize_t written = Retry([&] { return pwrite(mFile, data, size, static_cast<off_t>(position)); });
-    if (written <= 0) return Fail(written < 0 ? errno : ENOSPC);
-    data += written;
-    size -= written;
-    position += written;
-  }
-  return true;
+  return WriteAll(mFile, position, data, size) == 0 || Fail(errno);
 }
 
 bool SafeFile::Flush() {
@@ -185,6 +207,33 @@ bool WriteFile(const fs::path& target, std::string_view bytes, std::string* erro
   return false;
 }
 
+bool ScratchFile::Open(const fs::path& folder, std::string* error) {
+  Close();
+  mFile = open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0600);
+  if (mFile < 0) {  // not every file system has nameless files
+    std::string name = (folder / ".scratch-XXXXXX").string();
+    mFile = mkostemp(name.data(), O_CLOEXEC);
+    if (mFile >= 0) unlink(name.c_str());
+  }
+  if (mFile < 0 && error) *error = FileError("write to", folder, errno);
+  return mFile >= 0;
+}
+
+void ScratchFile::Close() {
+  if (mFile >= 0) close(std::exchange(mFile, -1));
+  mSize = 0;
+}
+
+bool ScratchFile::Write(const void* data, size_t size) {
+  if (WriteAll(mFile, mSize, data, size) != 0) return false;
+  mSize += size;
+  return true;
+}
+
+bool ScratchFile::ReadAt(uint64_t position, void* target, size_t size) const {
+  return ReadAll(mFile, position, target, size) == static_cast<int64_t>(size);
+}
+
 bool InputFile::Open(const fs::path& path, std::string* error) {
   Close();
   const auto fail = [&](int code) {
@@ -209,16 +258,7 @@ uint64_t InputFile::Size() const {
 }
 
 int64_t InputFile::ReadAt(uint64_t position, void* target, size_t size) const {
-  auto* bytes = static_cast<char*>(target);
-  size_t done = 0;
-  while (done < size) {
-    const ssize_t count =
-        Retry([&] { return pread(mFile, bytes + done, size - done, static_cast<off_t>(position + done)); });
-    if (count < 0) return -1;
-    if (count == 0) break;
-    done += count;
-  }
-  return static_cast<int64_t>(done);
+  return ReadAll(mFile, position, target, size);
 }
 
 bool ReadFile(const fs::path& path, uint64_t limit, std::string& bytes, std::string* error) {

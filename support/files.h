@@ -51,6 +51,28 @@ class SafeFile {
 
 bool WriteFile(const std::filesystem::path& target, std::string_view bytes, std::string* error = nullptr);
 
+// Room on the disk for what doesn't fit into memory. It has no name and is gone when this object is, or the
+// program.
+class ScratchFile {
+ public:
+  ScratchFile() = default;
+  ~ScratchFile() { Close(); }
+  ScratchFile(const ScratchFile&) = delete;
+  ScratchFile& operator=(const ScratchFile&) = delete;
+
+  // In this folder: choose the one where the result will go, so that a full disk shows early.
+  bool Open(const std::filesystem::path& folder, std::string* error = nullptr);
+  void Close();
+  // Behind what is there. False when the disk is full.
+  bool Write(const void* data, size_t size);
+  uint64_t Size() const { return mSize; }
+  bool ReadAt(uint64_t position, void* target, size_t size) const;
+
+ private:
+  int mFile = -1;
+  uint64_t mSize = 0;
+};
+
 // A regular file for reading at any place. Other kinds are refused, since a pipe could block for ever.
 class InputFile {
  public:

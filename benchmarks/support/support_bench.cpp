@@ -1,80 +1,107 @@
 #include <cstdio>
+#include <filesystem>
+#include <fstream>
 
-#include "support/dsp/denormals.h"
+#include "support/audio_fifo.h"
 #include "support/dsp/fft.h"
-#include "support/dsp/filter.h"
+#include "support/measure.h"
+#include "support/preset_tree.h"
 #include "support/random.h"
-#include "support/steady_clock.h"
+#include "support/spectral_ring.h"
+#include "support/wav_writer.h"
+#include "support/waveform_peaks.h"
+#include "support/zip.h"
+
+namespace fs = std::filesystem;
 
 namespace {
 
-// Microseconds that one call takes.
-template <class F>
-double Measure(F&& call) {
-  for (int i = 0; i < 100; ++i) call();
-  const double start = SteadySeconds();
-  int calls = 0;
-  while (SteadySeconds() - start < 0.2) {
-    for (int i = 0; i < 100; ++i) call();
-    calls += 100;
-  }
-  return (SteadySeconds() - start) * 1e6 / calls;
+constexpr double kRate = 48000;
+
+std::vector<float> Noise(int count) {
+  Random random(1);
+  std::vector<float> samples(count);
+  for (float& x : samples) x = static_cast<float>(random.Bipolar());
+  return samples;
 }
 
 template <class T>
 void Transforms(const char* type) {
   for (const int size : {512, 4096, 8192}) {
-    Random random(1);
-    std::vector<T> signal(size), re(size + 1), im(size + 1);
-    for (T& x : signal) x = static_cast<T>(random.Bipolar());
+    const std::vector<float> noise = Noise(size);
+    const std::vector<T> signal(noise.begin(), noise.end());
+    std::vector<T> re(size + 1), im(size + 1);
     const Fft<T> complex(size);
     const RealFft<T> real(size);
-    std::printf("fft %s %5d: %6.2f us complex, %6.2f us real\n", type, size, Measure([&] {
-                  std::copy(signal.begin(), signal.end(), re.begin());
-                  std::copy(signal.begin(), signal.end(), im.begin());
-                  complex.Forward(re.data(), im.data());
-                }),
-                Measure([&] { real.Forward(signal.data(), re.data(), im.data()); }));
+    const double complexTime = Measure([&] {
+      std::copy(signal.begin(), signal.end(), re.begin());
+      std::copy(signal.begin(), signal.end(), im.begin());
+      complex.Forward(re.data(), im.data());
+    });
+    const double realTime = Measure([&] { real.Forward(signal.data(), re.data(), im.data()); });
+    std::printf("transform of %d %s: %.2f us complex, %.2f us real\n", size, type, complexTime * 1e6,
+                realTime * 1e6);
   }
 }
 
-void Filters() {
-  constexpr int kFrames = 128, kMost = 64;
-  constexpr double kRate = 48000;
-  const std::pair<const char*, FilterSetup> setups[] = {
-      {"ladder", {FilterType::kLowPass, FilterStyle::kLadder, kRate, 2}},
-      {"ladder high-pass", {FilterType::kHighPass, FilterStyle::kLadder, kRate, 2}},
-      {"state-variable", {FilterType::kLowPass, FilterStyle::kStateVariable, kRate, 2}},
-      {"elliptic", {FilterType::kLowPass, FilterStyle::kElliptic, kRate, 2}},
-      {"elliptic band-pass", {FilterType::kBandPass, FilterStyle::kElliptic, kRate, 2}},
-  };
-  const NoDenormals guard;
-  Random random(1);
-  std::vector<float> noise(kFrames), cutoff(kFrames, 2000), resonance(kFrames, 0.5f);
-  for (float& x : noise) x = static_cast<float>(0.3 * random.Bipolar());
-  for (const auto& [name, setup] : setups) {
-    std::printf("filter %-18s, times real time:", name);
-    for (const int count : {2, 8, 16, 32, kMost}) {
-      std::vector<std::vector<float>> signals(count, noise);
-      std::vector<FilterState> states(count);
-      std::vector<FilterChannel> channels;
-      for (int i = 0; i < count; ++i) {
-        channels.push_back({signals[i].data(), cutoff.data(), resonance.data(), &states[i]});
-      }
-      const double time = Measure([&] {
-        for (auto& signal : signals) std::copy(noise.begin(), noise.end(), signal.begin());
-        ProcessFilters(setup, channels.data(), count, kFrames);
-      });
-      std::printf(" %5.0f (%d channels)", kFrames / kRate / (time * 1e-6), count);
-    }
-    std::puts("");
+void AudioThread() {
+  std::vector<double> left(64, 0.5), right(64, 0.25);
+  double* channels[] = {left.data(), right.data()};
+  AudioFIFO fifo;
+  fifo.Init(480000);
+  SpectralAudioRingBuffer ring;
+  ring.Enable();
+  const double buffer = 64 / kRate;
+  const double push = Measure([&] { fifo.TryPush(left.data(), right.data(), 64); });
+  const double write = Measure([&] { ring.Write(channels, 2, 64); });
+  std::printf("of a 64-frame buffer: live capture %.3f %%, spectrum %.3f %%\n", push / buffer * 100,
+              write / buffer * 100);
+}
+
+void Samples(const fs::path& folder) {
+  const int frames = static_cast<int>(kRate) * 60;
+  const std::vector<float> samples = Noise(frames);
+  WaveformPeaks peaks;
+  std::printf("peaks of a minute: %.1f ms\n", Measure([&] { peaks.Build(samples); }) * 1e3);
+  double start = 0;
+  const double envelope = Measure([&] { peaks.GetEnvelope(samples, 1700, start += 1e-6, 1, 0.5, false, 4); });
+  std::printf("envelope of 1700 columns: %.2f ms\n", envelope * 1e3);
+  const double wav =
+      Measure([&] { WriteWav(folder / "a.wav", WavFormat::Pcm16, 1, kRate, samples.data(), frames); });
+  std::printf("WAV writing: %.0f times real time\n", 60 / wav);
+}
+
+void Packs(const fs::path& folder) {
+  const std::string sample(20 << 20, 's');
+  ZipWriter writer;
+  writer.Open(folder / "pack.zip");
+  for (int i = 0; i < 5; ++i) writer.Add(std::to_string(i), sample);
+  writer.Close();
+  const double read = Measure([&] {
+    ZipReader reader;
+    reader.Open(folder / "pack.zip", UINT64_MAX);
+    while (reader.Next()) reader.Read(UINT64_MAX, [](std::string_view) { return true; });
+  });
+  std::printf("pack reading: %.0f MB/s\n", 100 / read);
+
+  for (int i = 0; i < 5000; ++i) {
+    const fs::path bank = folder / "presets" / ("Bank " + std::to_string(i % 20));
+    fs::create_directories(bank);
+    std::ofstream(bank / ("Lead " + std::to_string(i) + ".fxp"));
   }
+  std::printf("scan of 5000 presets: %.1f ms\n",
+              Measure([&] { ScanPresetFolder(folder / "presets"); }) * 1e3);
 }
 
 }  // namespace
 
 int main() {
-  Filters();
-  Transforms<float>("float");
-  Transforms<double>("double");
+  const fs::path folder = fs::temp_directory_path() / "velmora-bench-support";
+  fs::create_directories(folder);
+  Transforms<float>("floats");
+  Transforms<double>("doubles");
+  AudioThread();
+  Samples(folder);
+  Packs(folder);
+  fs::remove_all(folder);
 }

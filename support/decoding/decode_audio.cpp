@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
 #include <limits>
 #include <optional>
 
@@ -149,13 +150,16 @@ class Output {
   bool mTooLong = false;
 };
 
-// What the container says, where that is exact to the sample and the codec needs it.
-std::optional<int64_t> LengthInFrames(const AVStream& stream, int sampleRate) {
+// What the file says, where that is exact to the sample and the codec needs it.
+std::optional<int64_t> LengthInFrames(const AVFormatContext& file, const AVStream& stream, int sampleRate) {
   const AVCodecDescriptor* codec = avcodec_descriptor_get(stream.codecpar->codec_id);
+  if (!codec || (codec->props & AV_CODEC_PROP_LOSSLESS)) return std::nullopt;
+  // Loops in M4A files often carry it as a text: zero, frames added in front, frames added behind, length.
+  const AVDictionaryEntry* text = av_dict_get(file.metadata, "iTunSMPB", nullptr, 0);
+  long long length = 0;
+  if (text && std::sscanf(text->value, "%*x %*x %*x %llx", &length) == 1 && length > 0) return length;
   const bool exact = stream.time_base.num == 1 && stream.time_base.den == sampleRate;
-  if (!exact || !codec || (codec->props & AV_CODEC_PROP_LOSSLESS) || stream.duration <= 0)
-    return std::nullopt;
-  return stream.duration;
+  return exact && stream.duration > 0 ? std::optional(stream.duration) : std::nullopt;
 }
 
 // A damaged packet is skipped; a null one asks for what the decoder still holds.
@@ -197,7 +201,7 @@ bool Decode(const std::filesystem::path& path, const std::function<bool(const Au
     av_packet_unref(packet.get());
   }
   if (goOn && DecodePacket(*codec, nullptr, *frame, output)) {
-    output.Finish(LengthInFrames(*file.Context()->streams[index], codec->sample_rate));
+    output.Finish(LengthInFrames(*file.Context(), *file.Context()->streams[index], codec->sample_rate));
   }
   if (output.TooLong()) return fail("\"" + path.filename().string() + "\" is too long to be loaded.");
   return output.Frames() > 0 || fail("\"" + path.filename().string() + "\" has no sound.");

@@ -112,6 +112,22 @@ TEST(SafeFile, KeepsLinksAndRightsAndRefusesWhatIsNoFile) {
   EXPECT_TRUE(WriteFile(folder / (std::string(250, 'n') + "\xff.fxp"), "x")) << "long names with odd bytes";
 }
 
+TEST(ScratchFile, LeavesNothingBehind) {
+  const TemporaryFolder folder;
+  ScratchFile file;
+  ASSERT_TRUE(file.Open(folder.Path()));
+  EXPECT_TRUE(file.Write("0123456789", 10));
+  EXPECT_TRUE(file.Write("abc", 3));
+  char text[4] = {};
+  EXPECT_TRUE(file.ReadAt(8, text, 3));
+  EXPECT_STREQ(text, "89a");
+  EXPECT_FALSE(file.ReadAt(11, text, 3));
+  EXPECT_EQ(folder.Count(), 0);
+  const FullDisk disk(100);
+  EXPECT_FALSE(file.Write(std::string(200, 'x').data(), 200));
+  EXPECT_FALSE(file.Open(folder / "missing"));
+}
+
 TEST(ReadFile, RefusesWhatIsTooLargeOrNoFile) {
   const TemporaryFolder folder;
   ASSERT_TRUE(WriteFile(folder / "a", std::string(1000, 'x')));

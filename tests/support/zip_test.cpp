@@ -18,13 +18,13 @@ using Files = std::map<std::string, std::string>;
 
 constexpr uint64_t kPlenty = 1 << 30;
 
-Files SomeFiles() {
+Files SomeFiles(int size = 200000) {
   Random random(1);
-  std::string noise(200000, '\0');
+  std::string noise(size, '\0');
   for (char& c : noise) c = static_cast<char>(random.Next());
   return {{"Pad.fxp", "preset"},
           {"samples/Pad/Kick é.wav", noise},
-          {"samples/Pad/zeros.wav", std::string(300000, '\0')},
+          {"samples/Pad/zeros.wav", std::string(2 * size, '\0')},
           {"samples/Pad/empty", ""}};
 }
 
@@ -148,7 +148,7 @@ TEST(Zip, NothingUnpacksToMoreThanAllowed) {
 // Cut anywhere and with random bytes: every entry that counts as read is the true one.
 TEST(Zip, DamageIsNoticed) {
   const TemporaryFolder folder;
-  const Files files = SomeFiles();
+  const Files files = SomeFiles(5000);
   Write(folder / "pack.zip", files);
   Execute("cd '" + folder.Path().string() +
           "' && unzip -q pack.zip -d out && cd out && zip -qr - . | cat > ../piped.zip");

@@ -14,22 +14,21 @@ class LaneBus {
 
   LaneBus() : mRows(2 * kLanes) {}
 
-  void Clear() { mWritten.reset(); }
-  bool Empty() const { return mWritten.none(); }
-  bool Has(int lane) const { return lane >= 0 && mWritten[lane]; }
-
-  // Whoever writes, adds.
-  float* Write(int lane, int channel) {
-    if (!mWritten[lane]) {
-      mWritten[lane] = true;
-      mRows[2 * lane] = mRows[2 * lane + 1] = {};
-    }
-    return mRows[2 * lane + channel];
+  void Clear() {
+    mWritten.reset();
+    mStereo.reset();
   }
-  // Only for lanes that it has.
-  const float* Read(int lane, int channel) const { return mRows[2 * lane + channel]; }
+  bool Empty() const { return mWritten.none(); }
+  bool Has(int lane) const { return mWritten[lane]; }
+  // Otherwise both channels are the same row.
+  bool Stereo(int lane) const { return mStereo[lane]; }
+  // Only of lanes that it has.
+  const float* Read(int lane, int channel) const { return mRows[2 * lane + (mStereo[lane] ? channel : 0)]; }
+
+  // Adds n frames from frame `first` on. A signal whose two rows are one and the same stays mono.
+  void Add(int lane, const float* left, const float* right, int first, int n);
 
  private:
   std::vector<Row> mRows;
-  std::bitset<kLanes> mWritten;
+  std::bitset<kLanes> mWritten, mStereo;
 };

@@ -2,6 +2,11 @@
 
 #include <cstdint>
 
+// A value that moves in a line through a stretch of frames and ends at `to`.
+struct Slide {
+  float from = 0, to = 0;
+};
+
 // Arithmetic on rows of floats, one value per frame: everything in a voice that isn't a wave or a filter.
 // Eight frames run side by side, also where a value follows from the one before. Rows called `out` or `row`
 // may be written up to the next multiple of 8 frames, those called `sum` never beyond `n`.
@@ -35,6 +40,11 @@ struct RowMath {
 
   // The largest magnitude; not a number when the row holds one.
   float (*Peak)(const float* row, int n);
+  // Soft and hard ways to overdrive (the values of "FX Type"): row[i] = shape((row[i] + bias) * gain).
+  void (*Drive)(float* row, int type, const Slide& bias, const Slide& gain, int n);
+  // row[i] += mix * (wet[i] - row[i])
+  void (*Mix)(float* row, const float* wet, const Slide& mix, int n);
+
   // Turns the pair: left * cosine - right * sine, right * cosine + left * sine.
   void (*Rotate)(float* left, float* right, const float* cosine, const float* sine, int n);
 };

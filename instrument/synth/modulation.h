@@ -1,0 +1,74 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "instrument/synth/control.h"
+
+// Everything that can modulate a block.
+struct ModSource {
+  enum Id : int {
+    kMacro = 0,  // and the next 7
+    kLfo = 8,    // and the next 3
+    kPitchBend = 12,
+    kModWheel,
+    kVelocity,
+    kAftertouch,
+    kKeyTrack,
+    kFlipFlop,
+    kBreath,
+    kBlockOutput = 19,  // and the next 7: the level of each block, and its signal
+    kArp = 27,          // and the next 3: length, note, velocity, step trigger
+    kCount = 31
+  };
+  static constexpr uint32_t Bit(int source) { return 1u << source; }
+  // How far a source reaches with an amount of 1.
+  static constexpr float Factor(int source) {
+    return source < kLfo ? 2.f : source >= kBlockOutput && source < kArp ? 10.f : 1.f;
+  }
+};
+using ModSources = std::array<Control, ModSource::kCount>;
+
+struct ModLink {
+  int source = 0;       // ModSource
+  int destination = 0;  // a parameter of the block
+  float amount = 0;     // -1 to 1
+};
+
+// The links of one block, as a finished list with the room that its sums need. Made outside the audio thread
+// and handed over whole.
+class Modulation {
+ public:
+  // A block's 219 parameters, then its arpeggiator's four random amounts.
+  static constexpr int kDestinations = 223;
+  static constexpr float kLeastAmount = 1e-6f;
+
+  Modulation() : Modulation(std::span<const ModLink>{}) {}
+  // Links without a source, a destination or an amount are left out.
+  explicit Modulation(std::span<const ModLink> links);
+
+  bool Uses(int source) const { return mUsed >> source & 1; }
+  bool Links(int destination) const { return mFirst[destination] < mFirst[destination + 1]; }
+  std::span<const ModLink> To(int destination) const {
+    return {mLinks.data() + mFirst[destination], mLinks.data() + mFirst[destination + 1]};
+  }
+
+  // [audio thread] Sums up the sources in `shared` (one bit each), which are the same for all voices.
+  void BeginPiece(const ModSources& sources, uint32_t shared, int n);
+  // What a destination receives from them: a row where it is followed frame by frame, else one number.
+  const Control& Shared(int destination) const { return mSums[destination]; }
+  // The same with a voice's own sources, for n frames from `first` on; theirs begin with the stretch.
+  Control Sum(int destination, const ModSources& own, Row& row, int first, int n) const;
+
+ private:
+  Control Add(int destination, const ModSources& sources, uint32_t take, Control sum, Row& row, int n) const;
+
+  std::vector<ModLink> mLinks;                       // by destination
+  std::array<uint16_t, kDestinations + 1> mFirst{};  // of each destination
+  std::vector<int> mDestinations;                    // those that are linked
+  std::vector<Row> mRows;                            // one for each of them
+  std::array<Control, kDestinations> mSums{};
+  uint32_t mUsed = 0, mShared = 0;
+};

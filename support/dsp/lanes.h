@@ -133,13 +133,21 @@ LANES_INLINE Floats Pow2(Floats x) {
   return FromBits(Bits(y) + (whole << 23));
 }
 
-// tan(pi x), 0 <= x < 0.5, within 1e-6 of its value.
+// sin(pi x), -0.5 <= x <= 0.5, and tan(pi x), 0 <= x < 0.5; within 1e-6 of their values.
 LANES_INLINE Floats SineOfHalfTurns(Floats x) {
   const Floats u = x * x;
   Floats y = 0.0775603869f * u - 0.5982421264f;
   y = y * u + 2.5500697263f;
   y = y * u - 5.1677096848f;
   return (y * u + 3.1415926369f) * x;
+}
+// sin(2 pi x), -0.5 <= x <= 0.5.
+LANES_INLINE Floats SineOfTurns(Floats x) {
+  const Floats u = x * x;
+  Floats y = 3.0583243403f * u - 9.5307987944f;
+  y = y * u + 16.7609744527f;
+  y = y * u - 16.2086702749f;
+  return (y * u + 6.2831825954f) * x * (1 - 4 * u);
 }
 LANES_INLINE Floats TangentOfHalfTurns(Floats x) {
   return SineOfHalfTurns(x) / SineOfHalfTurns(0.5f - x);

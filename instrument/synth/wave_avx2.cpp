@@ -1,0 +1,7 @@
+#if defined(__AVX2__)
+#include "instrument/synth/wave_kernel.inc"
+
+WaveKernel* FindWaveAvx2(Wave wave, bool bent, bool steep) {
+  return bent ? FindWave<true>(wave, steep) : FindWave<false>(wave, steep);
+}
+#endif

@@ -1,0 +1,5 @@
+#include "instrument/synth/wave_kernel.inc"
+
+WaveKernel* FindWaveBaseline(Wave wave, bool bent, bool steep) {
+  return bent ? FindWave<true>(wave, steep) : FindWave<false>(wave, steep);
+}

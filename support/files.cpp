@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cctype>
 #include <cerrno>
 #include <cstdlib>
 #include <system_error>
@@ -132,8 +133,8 @@ bool SafeFile::OpenBeside(const fs::path& target) {
         continue;
       return Fail(errno);
     }
-    struct stat opened {
-    }, named{};
+    struct stat opened {};
+    struct stat named {};
     const bool ours = (flock(file, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK) &&
                       fstat(file, &opened) == 0 && S_ISREG(opened.st_mode) && opened.st_nlink == 1 &&
                       lstat(mTemporary.c_str(), &named) == 0 && opened.st_ino == named.st_ino &&
@@ -286,14 +287,18 @@ bool ReadFile(const fs::path& path, uint64_t limit, std::string& bytes, std::str
 }
 
 fs::path FreePath(const fs::path& wanted) {
-  const std::string ending = wanted.extension().string();
+  std::string ending = wanted.extension().string();
+  if (ending.size() < 2 || !std::isalpha(static_cast<unsigned char>(ending[1])))
+    ending.clear();  // "Pack v1.2"
+  const std::string name = wanted.filename().string();
   fs::path path = wanted;
   const auto isTaken = [&](const std::string& stem) {
     path.replace_filename(stem + ending);
     std::error_code error;
     return fs::exists(fs::symlink_status(path, error));  // a link that leads nowhere too
   };
-  FreeName(wanted.stem().string(), isTaken, kLongestName - std::min(kLongestName, ending.size()));
+  FreeName(name.substr(0, name.size() - ending.size()), isTaken,
+           kLongestName - std::min(kLongestName, ending.size()));
   return path;
 }
 

@@ -152,6 +152,8 @@ TEST(FreePath, NumbersNamesThatAreTaken) {
   EXPECT_EQ(FreePath(folder / "Lead.fxp"), folder / "Lead 2.fxp");
   fs::create_symlink("nowhere", folder / "Lead 2.fxp");
   EXPECT_EQ(FreePath(folder / "Lead.fxp"), folder / "Lead 3.fxp");
+  fs::create_directory(folder / "Pack v1.2");
+  EXPECT_EQ(FreePath(folder / "Pack v1.2"), folder / "Pack v1.2 2");
   const std::string longest = std::string(249, 'x') + "é";
   ASSERT_TRUE(WriteFile(folder / (longest + ".wav"), "")) << "255 bytes";
   EXPECT_EQ(FreePath(folder / (longest + ".wav")), folder / (std::string(249, 'x') + " 2.wav"));

@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 #include <cstring>
-#include <numeric>
 
 namespace velmora_seq {
 namespace {
@@ -19,21 +18,29 @@ int GrainLength(double sampleRate) {
                   kShortestGrain);
 }
 
-// Adds the frames at which the level rises suddenly.
-void AddAttacks(const std::vector<float>& level, int grain, std::vector<int32_t>& attacks) {
+// Adds the frames at which the level rises suddenly. Nothing is copied: samples may last for hours.
+template <class Level>
+void AddAttacks(int frames, int grain, Level level, std::vector<int32_t>& attacks) {
   constexpr int kBefore = 24, kAfter = 16, kStride = 4;  // frames
-  // A hit is one in a quiet recording too.
-  const float loudest = *std::max_element(level.begin(), level.end());
-  for (int i = kBefore; i + kAfter < std::ssize(level); i += kStride) {
-    if (level[i] < 0.08f * loudest) continue;
-    const auto at = level.begin() + i;
-    const float before = std::accumulate(at - kBefore, at, 0.0f) / kBefore;
-    const float after = std::accumulate(at, at + kAfter, 0.0f) / kAfter;
-    const float peak = *std::max_element(at, at + kAfter);
-    if (after <= 2 * before + 0.02f * loudest || peak - before <= 0.1f * loudest) continue;
+  const auto peakOf = [&](int from, int to) {
+    float peak = 0;
+    for (int i = from; i < to; ++i) peak = std::max(peak, level(i));
+    return peak;
+  };
+  const auto meanOf = [&](int from, int to) {
+    float sum = 0;
+    for (int i = from; i < to; ++i) sum += level(i);
+    return sum / static_cast<float>(to - from);
+  };
+  const float loudest = peakOf(0, frames);  // a hit is one in a quiet recording too
+  for (int i = kBefore; i + kAfter < frames; i += kStride) {
+    if (!(level(i) >= 0.08f * loudest)) continue;
+    const float before = meanOf(i - kBefore, i);
+    if (meanOf(i, i + kAfter) <= 2 * before + 0.02f * loudest) continue;
+    const float peak = peakOf(i, i + kAfter);
+    if (peak - before <= 0.1f * loudest) continue;
     // Waves rise all the time; a hit stands out from the whole time before it.
-    const auto quietFrom = level.begin() + std::max(i - kBefore - grain, 0);
-    if (*std::max_element(quietFrom, at - kBefore + 1) < peak / 2) attacks.push_back(i);
+    if (peakOf(std::max(i - kBefore - grain, 0), i - kBefore + 1) < peak / 2) attacks.push_back(i);
   }
 }
 
@@ -152,16 +159,17 @@ std::vector<int32_t> FindAttacks(const ClipSource& source) {
   std::vector<int32_t> attacks;
   if (!source.left || source.frames <= 0) return attacks;
   const int grain = GrainLength(source.sampleRate);
+  const float* left = source.left;
+  const float* right = source.right ? source.right : left;
+  AddAttacks(
+      source.frames, grain, [=](int i) { return std::max(std::fabs(left[i]), std::fabs(right[i])); },
+      attacks);
   // Hits of cymbals hide in the level of a bass, but not in the steps from frame to frame.
-  std::vector<float> level(source.frames), steps(source.frames);
-  for (const float* channel : {source.left, source.right}) {
-    for (int i = 0; channel && i < source.frames; ++i) {
-      level[i] = std::max(level[i], std::fabs(channel[i]));
-      if (i > 0) steps[i] = std::max(steps[i], std::fabs(channel[i] - channel[i - 1]));
-    }
-  }
-  AddAttacks(level, grain, attacks);
-  AddAttacks(steps, grain, attacks);
+  const auto step = [](const float* channel, int i) {
+    return std::fabs(channel[i] - channel[std::max(i - 1, 0)]);
+  };
+  AddAttacks(
+      source.frames, grain, [=](int i) { return std::max(step(left, i), step(right, i)); }, attacks);
   std::sort(attacks.begin(), attacks.end());
   size_t kept = 0;
   for (const int32_t attack : attacks)  // closer ones are one

@@ -6,6 +6,7 @@
 #include "framework/synth/midi_synth.h"
 #include "instrument/synth/block_params.h"
 #include "instrument/synth/note_input.h"
+#include "instrument/synth/scales.h"
 #include "instrument/synth/voice.h"
 
 using P = BlockParam;
@@ -189,9 +190,9 @@ void VelmoraDSP<double>::RenderPiece(const Transport& transport, int frames, flo
   });
 }
 
-int VelmoraDSP<double>::SnapNoteToScale(int note, int, int) {
-  return note;
+int VelmoraDSP<double>::SnapNoteToScale(int note, int root, int scale) {
+  return ::SnapNoteToScale(note, root, scale);
 }
-int VelmoraDSP<double>::GetMappedNote(int note, int) {
-  return note;
+int VelmoraDSP<double>::GetMappedNote(int note, int mask) {
+  return ::GetMappedNote(note, mask);
 }

@@ -1,9 +1,10 @@
 #include "instrument/core/velmora.h"
+#include "instrument/synth/scales.h"
 #include "instrument/synth/velmora_dsp.h"
 
 void Velmora::SetScale(int, int) {}
-const char* Velmora::GetScaleName(int) {
-  return "";
+const char* Velmora::GetScaleName(int scale) {
+  return ::GetScaleName(scale);
 }
 int Velmora::SnapNoteToScale(int note) const {
   return VelmoraDSP<double>::SnapNoteToScale(note, mModes.mScaleRoot, mModes.mScaleIndex);

@@ -15,7 +15,7 @@ if(NOT VELMORA_SANITIZE)
   set(folder ${VELMORA_BINARY_DIR}/outside_project)
   add_test(NAME "outside project: plays the instrument"
     COMMAND ${CMAKE_CTEST_COMMAND} --build-and-test ${VELMORA_SOURCE_DIR}/tests/outside_project ${folder}
-      --build-generator Ninja --build-noclean
+      --build-generator Ninja --build-target outside --build-noclean
       --build-options -DVELMORA=${VELMORA_SOURCE_DIR} -DCMAKE_BUILD_TYPE= -DCMAKE_CXX_FLAGS=-O0
         "-DCMAKE_CXX_COMPILER_LAUNCHER=${CMAKE_CXX_COMPILER_LAUNCHER}"
       --test-command ${folder}/outside)

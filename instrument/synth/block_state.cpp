@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "instrument/synth/velmora_dsp.h"
+#include "instrument/synth/scales.h"
 
 EnvelopeRates::EnvelopeRates(double attackMs, double decayMs, double releaseMs, double sampleRate) {
   const auto limited = [](double ms) { return std::clamp(ms, Envelope::kMinTimeMs, Envelope::kMaxTimeMs); };
@@ -17,10 +17,37 @@ void SmoothingRates::SetSampleRate(double sampleRate, double dcHz) {
   levelFall = keep(0.85);
   velocity = keep(0.998);
   volume = keep(0.99);
+  phase = keep(0.999);
   cutoff = keep(0.7);
   resonance = keep(0.99);
   input = keep(0.93);
   dc = static_cast<float>(std::exp(-6.283185307179586 * (dcHz > 0 ? dcHz : 30) / sampleRate));
+}
+
+void UnisonShape::Update(int newCount, float newWidth, float newDetune) {
+  if (newCount == count && std::fabs(newWidth - width) <= 0.001f && std::fabs(newDetune - detune) <= 0.001f)
+    return;
+  count = newCount;
+  width = newWidth;
+  detune = newDetune;
+  if (count == 1) {
+    ratio[0] = left[0] = right[0] = 1;
+    return;
+  }
+  const float share = 1 / std::sqrt(static_cast<float>(count));
+  for (int i = 0; i < count; ++i) {
+    const float x = 2.f * i / (count - 1) - 1;
+    const float place = x * (0.4f * x * x + 0.6f);  // closer together in the middle
+    ratio[i] = std::exp2(detune * place * 50 / 1200);
+    const float angle = (place * width + 1) * 0.78539816f;
+    left[i] = std::cos(angle) * share;
+    right[i] = std::sin(angle) * share;
+  }
+}
+
+void BlockInputs::Clear() {
+  for (LaneBus* bus : {&dfm, &afm, &am}) bus->Clear();
+  for (LaneBus& bus : blend) bus.Clear();
 }
 
 void BlockState::SetSampleRate(double rate) {
@@ -37,10 +64,9 @@ void BlockState::UpdateRates() {
 }
 
 int BlockState::NoteOf(int key, double transpose) const {
-  using Block = VelmoraDSP<double>;
-  const auto snapped = [this](int note) { return Block::SnapNoteToScale(note, scaleRoot, scale); };
+  const auto snapped = [this](int note) { return SnapNoteToScale(note, scaleRoot, scale); };
   const int note = snapped(key + static_cast<int>(std::lround(transpose)));
-  return snapped(Block::GetMappedNote(note, settings.midiMap));
+  return snapped(GetMappedNote(note, settings.midiMap));
 }
 
 double BlockState::PitchOf(int key, double transpose) const {

@@ -56,12 +56,17 @@ class Follower {
   }
   float Value() const { return mValue; }
 
+  // Follows a row in place.
+  void Follow(float* row, float keep, int n) {
+    if (!mSet) Jump(row[0]);
+    mValue = Rows().Smooth(row, mValue, keep, n);
+  }
   // `keep` is what remains of the distance after one frame.
   Control Next(const Control& target, float keep, Row& row, int n) {
     if (!mSet) Jump(target.At(0));
     if (target.row) {
       Rows().Copy(row, target.row, n);
-      mValue = Rows().Smooth(row, mValue, keep, n);
+      Follow(row, keep, n);
       return {mValue, row};
     }
     if (std::fabs(mValue - target.value) < 1e-6f) {
@@ -78,3 +83,81 @@ class Follower {
   float mValue = 0;
   bool mSet = false;
 };
+
+// Controls added up, or multiplied: one number as long as none of them moves.
+class ControlSum {
+ public:
+  ControlSum(Row& row, int n) : mRow(row), mFrames(n) {}
+
+  void Add(const Control& c, float factor = 1) {
+    if (!c.row) {
+      mValue += factor * c.value;
+    } else {
+      Move();
+      Rows().AddScaled(mRow, c.row, factor, mFrames);
+    }
+  }
+  void AddProduct(const Control& a, const Control& b, float factor = 1) {
+    if (!a.row) return Add(b, factor * a.value);
+    if (!b.row) return Add(a, factor * b.value);
+    Move();
+    Rows().AddProduct(mRow, a.row, b.row, factor, mFrames);
+  }
+  Control Result() {
+    if (!mMoves) return {mValue};
+    if (mValue != 0) Rows().AddConstant(mRow, mValue, mFrames);
+    mValue = 0;
+    return {0, mRow};
+  }
+  // For those who need a row in any case.
+  float* AsRow() {
+    Move();
+    Result();
+    return mRow;
+  }
+
+ private:
+  void Move() {
+    if (!mMoves) Rows().Fill(mRow, 0, mFrames);
+    mMoves = true;
+  }
+  Row& mRow;
+  int mFrames;
+  float mValue = 0;
+  bool mMoves = false;
+};
+
+class ControlProduct {
+ public:
+  ControlProduct(Row& row, int n) : mRow(row), mFrames(n) {}
+
+  void Times(const Control& c) {
+    if (!c.row) {
+      mFactor *= c.value;
+    } else if (mMoves) {
+      Rows().Multiply(mRow, c.row, mFrames);
+    } else {
+      if (c.row != mRow.v) Rows().Copy(mRow, c.row, mFrames);
+      mMoves = true;
+    }
+  }
+  Control Result() {
+    if (!mMoves) return {mFactor};
+    if (mFactor != 1) Rows().Scale(mRow, mFactor, mFrames);
+    mFactor = 1;
+    return {0, mRow};
+  }
+
+ private:
+  Row& mRow;
+  int mFrames;
+  float mFactor = 1;
+  bool mMoves = false;
+};
+
+// Writes a control as a row, unless it is one.
+inline const float* AsRow(const Control& c, Row& row, int n) {
+  if (c.row) return c.row;
+  Rows().Fill(row, c.value, n);
+  return row;
+}

@@ -45,6 +45,8 @@ struct RowMath {
   // row[i] += mix * (wet[i] - row[i])
   void (*Mix)(float* row, const float* wet, const Slide& mix, int n);
 
+  // For a place from -1 (left) to 1: cosine and sine of an eighth of a turn for 1.
+  void (*Angle)(const float* place, float* cosine, float* sine, int n);
   // Turns the pair: left * cosine - right * sine, right * cosine + left * sine.
   void (*Rotate)(float* left, float* right, const float* cosine, const float* sine, int n);
 };

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "instrument/synth/block_core.h"
+
 SynthEngine::SynthEngine()
     : mBlocks(std::make_unique<VelmoraDSP<double>[]>(kBlocks)),
       mOutputs(2 * kBlocks, std::vector<float>(kMaxFrames)) {
-  for (int b = 0; b < kBlocks; ++b) mBlocks[b].SetIndex(b);
+  for (int b = 0; b < kBlocks; ++b) mBlocks[b].mCore->state.index = b;
 }
 
 void SynthEngine::Reset(double sampleRate, int blockSize) {
@@ -15,6 +17,10 @@ void SynthEngine::Reset(double sampleRate, int blockSize) {
 }
 
 void SynthEngine::Process(const Transport& transport, int frames) {
+  for (int b = 0; b < kBlocks; ++b) {
+    const VelmoraDSP<double>& block = mBlocks[b];
+    block.mCore->wheels = {block.mPitchBendValue, block.mModWheelValue, block.mBreathValue};
+  }
   for (auto& output : mOutputs) std::fill_n(output.begin(), frames, 0.f);
   for (int first = 0; first < frames;) {
     const int toGrid = kPieceFrames - static_cast<int>(mPosition % kPieceFrames);
@@ -22,7 +28,7 @@ void SynthEngine::Process(const Transport& transport, int frames) {
     Transport now = transport;
     now.beat += first / mSampleRate * transport.BeatsPerSecond();
     for (int b = 0; b < kBlocks; ++b) {
-      mBlocks[b].RenderPiece(now, n, &mOutputs[2 * b][first], &mOutputs[2 * b + 1][first]);
+      mBlocks[b].mCore->Render(now, n, &mOutputs[2 * b][first], &mOutputs[2 * b + 1][first]);
     }
     first += n;
     mPosition += n;

@@ -8,8 +8,7 @@ namespace iplug {
 struct IMidiMsg;
 }
 
-struct BlockSettings;
-struct Transport;
+class BlockCore;
 template <class Sample>
 class VelmoraDSP;
 
@@ -55,12 +54,6 @@ class VelmoraDSP<double> {
 
  private:
   friend class SynthEngine;
-  class Core;
 
-  void SetIndex(int index);
-  const BlockSettings& Settings() const;
-  // Adds up to kPieceFrames frames of its sound to the rows.
-  void RenderPiece(const Transport& transport, int frames, float* left, float* right);
-
-  std::unique_ptr<Core> mCore;
+  std::unique_ptr<BlockCore> mCore;
 };

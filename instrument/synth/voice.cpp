@@ -2,20 +2,20 @@
 
 #include <cmath>
 
-namespace {
+#include "support/random.h"
 
-constexpr double kLegatoGlideMs = 3;
-
-double Fraction(double x) {
-  return x - std::floor(x);
+void Voice::Init(BlockState& block, int slot) {
+  mBlock = &block;
+  mSlot = slot;
+  Random random(slot);
+  for (float& drift : mDrift) drift = static_cast<float>(random.Bipolar() * 0.000025);
 }
 
-}  // namespace
-
 void Voice::Trigger(double velocity, const iplug::NoteStart& note) {
-  const BlockSettings& s = mBlock->settings;
   const bool continues =
-      mBusy && !mReleased && ((s.legato && note.othersHeld) || (mBlock->activeVoices == 1 && note.returned));
+      mBusy && !mReleased &&
+      ((mBlock->settings.legato && note.othersHeld) || (mBlock->activeVoices == 1 && note.returned));
+  CutOthers(note);
   if (!continues) Cut();
 
   if (note.lane >= 0) {
@@ -24,40 +24,78 @@ void Voice::Trigger(double velocity, const iplug::NoteStart& note) {
     mLane = mBlock->nextLane++ & 127;
   }
   mTranspose = note.transpose;
+  mFlipFlop = note.flipFlop;
+  mKeyPress = note.keyPress;
   mVelocity = static_cast<float>(velocity);
-  mTargetPitch = mBlock->PitchOf(mKey, mTranspose);
-  mPitchVersion = mBlock->pitchVersion;
   mReleased = false;
-  if (!continues) StartNote();
+  UpdatePitch();
   StartGlide(note, continues);
+  if (!continues) StartNote();
   mBlock->lastPitch = mTargetPitch;
   mBlock->smartGlide.SetPitch(mKey, mTargetPitch);
 }
 
-void Voice::StartNote() {
-  mBusy = true;
-  mAmpEnv.Start();
-  mFilterEnv.Start();
-  mFadeOut = 0;
-  mFadeIn =
-      mBlock->settings.retrigger ? 0 : std::max(1, static_cast<int>(mBlock->sampleRate * kFadeInSeconds));
-  mVelocityNow.Jump(mVelocity);
-  mPhase = static_cast<uint32_t>(Fraction(mBlock->settings.phase) * 0x1p32);
+// Some notes end others: an arpeggiator's next key press all those of the one before, and a note that begins
+// at once the same key's fading sound, which would add to it or take from it by chance.
+void Voice::CutOthers(const iplug::NoteStart& note) {
+  const bool instant = mBlock->settings.attack <= 0.001;
+  if (!instant && note.keyPress == 0) return;
+  for (int i = 0; i < mBlock->activeVoices; ++i) {
+    Voice& other = mBlock->voices[i];
+    if (&other == this || !other.mBusy) continue;
+    const bool otherPress = note.keyPress != 0 && other.mKeyPress != 0 && other.mKeyPress != note.keyPress;
+    const bool fades = instant && other.mReleased && other.mSoundingKey == mSoundingKey;
+    if (otherPress || fades) other.Cut();
+  }
+}
+
+void Voice::UpdatePitch() {
+  mPitchVersion = mBlock->pitchVersion;
+  mTargetPitch = mBlock->PitchOf(mSoundingKey, mTranspose);
+  mNote = mBlock->settings.keyTracking ? mBlock->NoteOf(mSoundingKey, mTranspose) : 69;
 }
 
 void Voice::StartGlide(const iplug::NoteStart& note, bool continues) {
   const BlockSettings& s = mBlock->settings;
   double from = 0;
-  mGlideMs = s.glissando;
+  mLegatoGlide = continues && s.glissando <= 0.001;
   if (continues) {
     from = mPitch;
-    if (s.glissando <= 0.001) mGlideMs = kLegatoGlideMs;
   } else if (s.glissando > 0.001 && (s.alwaysGlide || note.glides || note.glideFrom > 0)) {
     from = note.glideFrom > 0 ? note.glideFrom : s.smartGlide ? mBlock->smartGlide.StartOf(mKey) : 0;
     if (from <= 0) from = mBlock->lastPitch;
   }
   mGlides = from > 0 && std::fabs(from - mTargetPitch) >= 0.01;
   mPitch = mGlideFrom = mGlides ? from : mTargetPitch;
+}
+
+void Voice::StartNote() {
+  const BlockSettings& s = mBlock->settings;
+  mBusy = true;
+  mAmpEnv.Start();
+  mFilterEnv.Start();
+  mVelocityNow.Jump(mVelocity);
+
+  // By chance, but the same in every render: what counts is where in the song the note lies.
+  const auto place = static_cast<uint64_t>(std::llround(std::max(mBlock->transport.beat, 0.0) * 1000));
+  Random random(place * 0x2545F4914F6CDD1D + mSoundingKey * 8 + mBlock->index);
+  mRandom = static_cast<uint32_t>(random.Next()) | 1;
+  mPulseWidthOffset = 0;
+  if (s.pulseWidthRandom > 0.001) {
+    mPulseWidthOffset = static_cast<float>(0.5 * s.pulseWidthRandom * random.Bipolar());
+  }
+  mDrive.Reset(mRandom);
+  if (s.retrigger) {
+    mFadeIn = 0;
+    for (int i = 0; i < UnisonShape::kMost; ++i) {
+      const double spread = std::fmod(i * 0.61803398875, 1.0);
+      const double phase = (0.92 * spread + std::fmod(i * 0.41421356237, 1.0)) * s.phase + 0.08 * spread;
+      mParts[i].phase = ToWavePhase(phase);
+    }
+  } else {
+    mFadeIn = std::max(1, static_cast<int>(mBlock->sampleRate * kFadeInSeconds));
+    for (WavePart& part : mParts) part.phase = static_cast<uint32_t>(random.Next() >> 32);
+  }
 }
 
 void Voice::Release() {
@@ -73,13 +111,16 @@ void Voice::Cut() {
 }
 
 void Voice::Reset() {
-  mBusy = mRendered = mEnds = false;
+  mBusy = mRendered = mEnds = mSplit = false;
   mReleased = true;
   mAmpEnv.Kill();
   mFilterEnv.Kill();
   mLevel = 0;
+  mFadeOut = 0;
+  for (Follower* f : {&mVelocityNow, &mVolume, &mPan, &mPhase, &mResonance, &mCutoff}) f->Reset();
+  for (Follower& f : mSendGains) f.Reset();
+  for (Input& input : mInputs) input = {};
   for (FilterState& filter : mFilters) filter.Reset();
   for (auto& memory : mDC) memory[0] = memory[1] = 0;
-  for (Follower* f : {&mVelocityNow, &mVolume, &mPan, &mResonance, &mCutoff}) f->Reset();
   mEnd = {};
 }

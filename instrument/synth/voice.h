@@ -1,21 +1,29 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 
 #include "framework/synth/voice.h"
 #include "instrument/synth/block_state.h"
+#include "instrument/synth/voice_drive.h"
+#include "instrument/synth/wave_generator.h"
 #include "support/dsp/filter.h"
 
-// What a voice writes while its stretch of a piece is rendered. The right row counts only in stereo.
+// What a voice writes while a stretch of a piece is rendered, from one step to the next.
 struct VoiceRows {
-  Row left, right;
-  Row cutoff, resonance;
-  Row envelope;  // of the filter; later for whatever a stage needs
-  Row gainRow;
-  Control gain;
+  Row left, right;  // the right one counts only in stereo
   bool stereo = false;
+  bool filtered = false;  // the waves came out of the generator without the harmonics beyond the cutoff
+  Control gain;           // envelope, velocity and volume in one
+  float *cutoff = nullptr, *resonance = nullptr;
+  ModSources sources;  // the voice's own
 
   float* Right() { return stereo ? right.v : left.v; }
+
+  // A row that lasts until the next stretch.
+  Row& Take() { return pool[taken++]; }
+  std::array<Row, 16> pool;
+  int taken = 0;
 };
 
 // One note of a block. [audio thread]
@@ -24,7 +32,7 @@ struct VoiceRows {
 // and the filter's controls, the block filters all of them at once, Finish plays the result into the outputs.
 class Voice final : public iplug::SynthVoice {
  public:
-  void Init(BlockState& block) { mBlock = &block; }
+  void Init(BlockState& block, int slot);
 
   bool GetBusy() const override { return mBusy; }
   void Trigger(double velocity, const iplug::NoteStart& note) override;
@@ -36,7 +44,7 @@ class Voice final : public iplug::SynthVoice {
 
   void Oscillate(const BlockPiece& piece, int first, int n, VoiceRows& rows);
   FilterState& Filter(int channel) { return mFilters[channel]; }
-  void Finish(int n, VoiceRows& rows, float* left, float* right);
+  void Finish(const BlockPiece& piece, int first, int n, VoiceRows& rows, float* left, float* right);
 
   int Lane() const { return mLane; }
   bool IsReleased() const { return mReleased; }
@@ -46,34 +54,70 @@ class Voice final : public iplug::SynthVoice {
   static constexpr int kFadeFrames = 512;  // after a release, from -80 dB to nothing
   static constexpr double kFadeInSeconds = 0.00025;
 
+  // Start and end (voice.cpp)
+  void CutOthers(const iplug::NoteStart& note);
   void StartNote();
   void StartGlide(const iplug::NoteStart& note, bool continues);
+  void StartPhases();
+  void UpdatePitch();
 
+  // What a destination receives from all links.
+  Control Mod(int destination, const VoiceRows& rows, Row& row, int first, int n) const {
+    return mBlock->modulation->Links(destination)
+               ? mBlock->modulation->Sum(destination, rows.sources, row, first, n)
+               : Control{};
+  }
+
+  // Sound (voice_render.cpp)
+  void Sources(const BlockPiece& piece, int first, int n, VoiceRows& rows);
   void Gain(const BlockPiece& piece, int first, int n, VoiceRows& rows);
-  void FadeEnds(VoiceRows& rows, int n);
-  // Cycles per frame.
-  Control Increment(const BlockPiece& piece, int first, int n, Row& row);
+  void FadeEnds(Row& gain, int n);
+  Control Increment(const BlockPiece& piece, int first, int n, VoiceRows& rows);
+  Control PulseWidth(const BlockPiece& piece, int first, int n, VoiceRows& rows);
+  void Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows);
   void FilterControls(const BlockPiece& piece, int first, int n, VoiceRows& rows);
 
+  // Output (voice_output.cpp)
+  void Drive(const VoiceRows& rows, float* left, float* right, int first, int n);
+  void Pan(VoiceRows& rows, int first, int n);
+  void Send(VoiceSignal kind, int gainParam, double gain, float factor, const VoiceRows& rows,
+            const float* left, const float* right, int first, int n);
+
+  // One signal from another block, left and right.
+  struct Input {
+    float value[2] = {};
+    bool known = false;
+  };
+
   BlockState* mBlock = nullptr;
+  int mSlot = 0;
   bool mBusy = false, mReleased = true, mRendered = false;
+  bool mEnds = false;  // with the stretch at hand
   int mLane = 0;
-  double mTranspose = 0;
+  double mTranspose = 0, mFlipFlop = 1;
+  int64_t mKeyPress = 0;  // an arpeggiator's
+  int mNote = 0;          // that the filter's key tracking follows
 
   Envelope mAmpEnv{"gain"}, mFilterEnv{"filter"};
-  float mLevel = 0;    // the gain envelope, smoothed
-  int mFadeIn = 0;     // frames left of the soft start of a wave that doesn't begin at zero
-  int mFadeOut = 0;    // frames left of the end; 0 while it sounds
-  bool mEnds = false;  // with the stretch at hand
+  float mLevel = 0;  // the gain envelope, smoothed
+  int mFadeIn = 0;   // frames left of the soft start of a wave that doesn't begin at zero
+  int mFadeOut = 0;  // frames left of the end; 0 while it sounds
   float mVelocity = 0;
-  Follower mVelocityNow, mVolume, mPan, mResonance, mCutoff;
+  Follower mVelocityNow, mVolume, mPan, mPhase, mResonance, mCutoff;
+  std::array<Follower, kNumVoiceSignals> mSendGains;
 
   double mPitch = 0, mTargetPitch = 0, mGlideFrom = 0;  // Hz
   int mPitchVersion = 0;
-  bool mGlides = false;
-  double mGlideMs = 0;
+  bool mGlides = false, mLegatoGlide = false;
 
-  uint32_t mPhase = 0;
+  std::array<WavePart, UnisonShape::kMost> mParts, mRightParts;
+  bool mSplit = false;  // the right side has phases of its own
+  std::array<float, UnisonShape::kMost> mDrift{};
+  uint32_t mRandom = 1;
+  float mPulseWidthOffset = 0;
+
+  Input mInputs[3];  // DFM, AFM, AM
+  VoiceDrive mDrive;
   FilterState mFilters[2];
   float mDC[2][2] = {};
   VoiceEnd mEnd;

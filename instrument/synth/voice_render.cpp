@@ -1,171 +1,318 @@
 #include <cmath>
 
+#include "instrument/synth/block_params.h"
 #include "instrument/synth/envelope_row.h"
 #include "instrument/synth/voice.h"
+
+using P = BlockParam;
 
 namespace {
 
 constexpr float kSilent = 1e-4f;
+constexpr float kHeard = 0.001f;  // modulation of a switch-like value counts from here on
+constexpr double kLegatoGlideMs = 3;
 
-// Controls multiplied into one: a number as long as none of them moves.
-class Product {
- public:
-  explicit Product(Row& row) : mRow(row) {}
+Control Ramp(const iplug::ControlRamp& ramp, Row& row, int n) {
+  if (ramp.remaining == 0) return {static_cast<float>(ramp.target)};
+  for (int i = 0; i < n; ++i) row[i] = static_cast<float>(ramp.At(i));
+  return {0, row};
+}
 
-  void Times(const Control& c, int n) {
-    if (!c.row) {
-      mFactor *= c.value;
-    } else if (mMoves) {
-      Rows().Multiply(mRow, c.row, n);
-    } else {
-      if (c.row != mRow.v) Rows().Copy(mRow, c.row, n);
-      mMoves = true;
-    }
-  }
-  Control Result(int n) {
-    if (!mMoves) return {mFactor};
-    if (mFactor != 1) Rows().Scale(mRow, mFactor, n);
-    return {0, mRow};
-  }
+// Whole steps: a depth of 1 spans `steps` of them.
+Control Snapped(Control c, float steps, Row& row, int n) {
+  if (!c.row) return {std::round(c.value * steps) / steps};
+  for (int i = 0; i < n; ++i) row[i] = std::round(c.row[i] * steps) / steps;
+  return {0, row};
+}
 
- private:
-  Row& mRow;
-  float mFactor = 1;
-  bool mMoves = false;
-};
+// Envelope times are modulated on the scale of their knobs: the cube root of the time.
+double ModulatedTime(double ms, double modulation, double least) {
+  const double span = 9999.9 - least;
+  const double place = std::cbrt(std::max(std::min(ms, 9999.9) - least, 0.0) / span) + modulation;
+  const double moved = std::clamp(place, 0.0, 1.0);
+  return moved * moved * moved * span + least;
+}
 
 }  // namespace
 
 void Voice::Oscillate(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
-  Gain(piece, first, n, rows);
-  const Control increment = Increment(piece, first, n, rows.envelope);
-  for (int i = 0; i < n; ++i) {
-    rows.left[i] = std::sin(static_cast<float>(mPhase) * 0x1p-31f * 3.14159265f);
-    mPhase += static_cast<uint32_t>(static_cast<int64_t>(increment.At(i) * 0x1p32));
+  rows.taken = 0;
+  rows.stereo = rows.filtered = false;
+  if (piece.drifts) {
+    for (int i = 0; i < mBlock->unison.count && mBlock->unison.count > 1; ++i) {
+      mRandom ^= mRandom << 13;
+      mRandom ^= mRandom >> 17;
+      mRandom ^= mRandom << 5;
+      mDrift[i] =
+          mDrift[i] * 0.999f + static_cast<float>(static_cast<int32_t>(mRandom)) * 0x1p-31f * 0.000002f;
+    }
   }
-  rows.stereo = false;
+  Sources(piece, first, n, rows);
+  Gain(piece, first, n, rows);
   if (mBlock->settings.filterType != 0) FilterControls(piece, first, n, rows);
+  Waves(piece, first, n, rows);
+}
+
+void Voice::Sources(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
+  const Modulation& modulation = *mBlock->modulation;
+  ModSources& own = rows.sources;
+  own[ModSource::kVelocity] = mVelocityNow.Next({mVelocity}, mBlock->smoothing.velocity, rows.Take(), n);
+  if (modulation.Uses(ModSource::kPitchBend)) {
+    ControlSum bend(rows.Take(), n);
+    bend.Add(piece.sources[ModSource::kPitchBend].From(first));
+    Row row;
+    bend.Add(Ramp(mPitchBend, row, n), static_cast<float>(mBlock->bendsPerOctave));
+    own[ModSource::kPitchBend] = bend.Result();
+  }
+  if (modulation.Uses(ModSource::kAftertouch)) own[ModSource::kAftertouch] = Ramp(mPressure, rows.Take(), n);
+  own[ModSource::kKeyTrack] = {static_cast<float>(mSoundingKey) / 127};
+  own[ModSource::kFlipFlop] = {static_cast<float>(mFlipFlop)};
 }
 
 void Voice::Gain(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   const BlockSettings& s = mBlock->settings;
   const SmoothingRates& smoothing = mBlock->smoothing;
-  const Control env = NextEnvelope(mAmpEnv, mBlock->ampRates, piece.sustain.From(first), rows.gainRow, n);
-  Product gain(rows.gainRow);
+  Row& row = rows.Take();
+  Row scratch, other;
+
+  EnvelopeRates rates = mBlock->ampRates;
+  const float a = Mod(P::kAttack, rows, scratch, first, n).At(0),
+              d = Mod(P::kDecay, rows, scratch, first, n).At(0),
+              r = Mod(P::kRelease, rows, scratch, first, n).At(0);
+  if (std::max({std::fabs(a), std::fabs(d), std::fabs(r)}) > kHeard) {
+    rates = {ModulatedTime(s.attack, a, 0), ModulatedTime(s.decay, d, 0.1), ModulatedTime(s.release, r, 0.1),
+             mBlock->sampleRate};
+  }
+  ControlSum sustain(other, n);
+  sustain.Add(piece.sustain.From(first));
+  sustain.Add(Mod(P::kSustain, rows, scratch, first, n), 0.5f);
+  Control level = sustain.Result();
+  if (level.row) Rows().Clamp(other, 0, 1, n);
+  level.value = std::clamp(level.value, 0.f, 1.f);
+
+  const Control env = NextEnvelope(mAmpEnv, rates, level, row, n);
+  ControlProduct gain(row, n);
   if (env.row || std::fabs(env.value - mLevel) > 1e-6f) {
-    if (env.row != rows.gainRow.v) {
-      env.row ? Rows().Copy(rows.gainRow, env.row, n) : Rows().Fill(rows.gainRow, env.value, n);
-    }
+    if (env.row != row.v) AsRow(env, row, n) != row.v ? Rows().Copy(row, env.row, n) : void();
     const float rise = s.attack <= 0.001 ? 1 : 1 - smoothing.levelRise;
-    mLevel = Rows().Follow(rows.gainRow, mLevel, rise, 1 - smoothing.levelFall, n);
-    gain.Times({0, rows.gainRow}, n);
+    mLevel = Rows().Follow(row, mLevel, rise, 1 - smoothing.levelFall, n);
+    gain.Times({0, row});
   } else {
-    gain.Times(env, n);
+    gain.Times(env);
   }
 
-  Row scratch;
-  if (s.velSens > 0.001) {
-    const float sens = static_cast<float>(std::min(s.velSens, 1.0));
-    Control velocity = mVelocityNow.Next({mVelocity}, smoothing.velocity, scratch, n);
-    velocity.value = 1 - sens * (1 - velocity.value);
-    if (velocity.row) {
-      Rows().Scale(scratch, sens, n);
-      Rows().AddConstant(scratch, 1 - sens, n);
-    }
-    gain.Times(velocity, n);
+  ControlSum sensitivity(scratch, n);
+  sensitivity.Add({static_cast<float>(s.velSens)});
+  sensitivity.Add(Mod(P::kVelSens, rows, other, first, n), 0.5f);
+  Control sens = sensitivity.Result();
+  if (sens.row) Rows().Clamp(scratch, 0, 1, n);
+  sens.value = std::clamp(sens.value, 0.f, 1.f);
+  if (sens.row || sens.value > kHeard) {  // 1 - sens * (1 - velocity)
+    ControlSum velocity(other, n);
+    velocity.Add({1});
+    velocity.Add(sens, -1);
+    velocity.AddProduct(sens, rows.sources[ModSource::kVelocity]);
+    gain.Times(velocity.Result());
   }
-  gain.Times(mVolume.Next({static_cast<float>(s.volume)}, smoothing.volume, scratch, n), n);
-  rows.gain = gain.Result(n);
-  if (mFadeIn > 0 || (mReleased && mLevel < kSilent)) FadeEnds(rows, n);
+
+  ControlSum volume(scratch, n);
+  volume.Add({static_cast<float>(s.volume)});
+  volume.Add(Mod(P::kVolume, rows, other, first, n));
+  Control target = volume.Result();
+  if (target.row) Rows().Clamp(scratch, 0, 1000, n);
+  target.value = std::max(target.value, 0.f);
+  gain.Times(mVolume.Next(target, smoothing.volume, other, n));
+
+  rows.gain = gain.Result();
+  if (mFadeIn > 0 || (mReleased && mLevel < kSilent)) {
+    if (!rows.gain.row) rows.gain = {0, AsRow(rows.gain, row, n)};
+    FadeEnds(row, n);
+  }
 }
 
-void Voice::FadeEnds(VoiceRows& rows, int n) {
-  if (!rows.gain.row) {
-    Rows().Fill(rows.gainRow, rows.gain.value, n);
-    rows.gain = {0, rows.gainRow};
-  }
+void Voice::FadeEnds(Row& gain, int n) {
   if (mFadeIn > 0) {
     const int length = std::max(1, static_cast<int>(mBlock->sampleRate * kFadeInSeconds));
     for (int i = 0; i < n && mFadeIn > 0; ++i) {
       const float t = static_cast<float>(length - --mFadeIn) / length;
-      rows.gainRow[i] *= t * t * (3 - 2 * t);
+      gain[i] *= t * t * (3 - 2 * t);
     }
   }
-  if (mReleased && mLevel < kSilent) {
-    if (mFadeOut == 0) mFadeOut = kFadeFrames;
-    for (int i = 0; i < n; ++i) {
-      mFadeOut = std::max(mFadeOut - 1, 0);
-      rows.gainRow[i] *= static_cast<float>(mFadeOut) / kFadeFrames;
-    }
-    mEnds = mFadeOut == 0;
+  if (!mReleased || mLevel >= kSilent) return;
+  if (mFadeOut == 0) mFadeOut = kFadeFrames;
+  for (int i = 0; i < n; ++i) {
+    mFadeOut = std::max(mFadeOut - 1, 0);
+    gain[i] *= static_cast<float>(mFadeOut) / kFadeFrames;
   }
+  mEnds = mFadeOut == 0;
 }
 
-Control Voice::Increment(const BlockPiece& piece, int first, int n, Row& row) {
+// Cycles per frame: key, glide, wheel and modulation.
+Control Voice::Increment(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
+  const BlockSettings& s = mBlock->settings;
   if (mPitchVersion != mBlock->pitchVersion) {
-    mTargetPitch = mBlock->PitchOf(mSoundingKey, mTranspose);
-    mPitchVersion = mBlock->pitchVersion;
+    UpdatePitch();
     if (!mGlides) mPitch = mTargetPitch;
   }
+  Row modulated, snapped;
+  ControlSum octaves(rows.Take(), n);
+  octaves.Add(piece.bend.From(first));
+  octaves.Add(Ramp(mPitchBend, modulated, n));
+  Control tune = Mod(P::kTune, rows, modulated, first, n);
+  octaves.Add(s.snapTune ? Snapped(tune, 24, snapped, n) : tune, 2);
+  octaves.Add(Mod(P::kFine, rows, modulated, first, n), 1 / 12.f);
+  Control octave = Mod(P::kOctave, rows, modulated, first, n);
+  octaves.Add(s.snapOctave ? Snapped(octave, 12, snapped, n) : octave, 12);
+
   const double perHz = 1 / mBlock->sampleRate;
-  const Control bend = piece.bend.From(first);
-  if (!mGlides && !bend.row) {
-    return {static_cast<float>(mPitch * perHz * std::exp2(bend.value + mPitchBend.value))};
-  }
+  const Control bent = octaves.Result();
+  if (!mGlides && !bent.row) return {static_cast<float>(mPitch * perHz * std::exp2(bent.value))};
+
+  Row base;
   int i = 0;
   if (mGlides) {
-    const double frames = std::max(1.0, mGlideMs / 1000 * mBlock->sampleRate);
-    const double step = (mTargetPitch - mGlideFrom) / frames;
+    const double modulation = 1000.0 * Mod(P::kGlissando, rows, modulated, first, n).At(0);
+    const double ms = mLegatoGlide ? kLegatoGlideMs : std::max(0.0, s.glissando + modulation);
+    const double step = (mTargetPitch - mGlideFrom) / std::max(1.0, ms / 1000 * mBlock->sampleRate);
     const double left = step != 0 ? (mTargetPitch - mPitch) / step : 0;
     i = left < n ? std::max(0, static_cast<int>(left)) : n;
-    Rows().Line(row, mPitch * perHz, step * perHz, i);
+    Rows().Line(base, mPitch * perHz, step * perHz, i);
     mPitch += i * step;
     if (left <= n) {
       mGlides = false;
       mPitch = mTargetPitch;
     }
   }
-  for (; i < n; ++i) row[i] = static_cast<float>(mPitch * perHz);
-  for (i = 0; i < n; ++i) row[i] *= std::exp2(bend.At(i) + mPitchBend.At(i));
+  for (; i < n; ++i) base[i] = static_cast<float>(mPitch * perHz);
+  float* const row = octaves.AsRow();
+  Rows().Exponential(row, base, 0, 0.5f, n);
   return {0, row};
+}
+
+// An even wave is worth knowing: it needs no bending.
+Control Voice::PulseWidth(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
+  Row modulated;
+  ControlSum width(rows.Take(), n);
+  width.Add(piece.pulseWidth.From(first), 0.98f);
+  width.Add({0.01f + mPulseWidthOffset});
+  width.Add(Mod(P::kPulseWidth, rows, modulated, first, n), 0.49f);
+  const Control result = width.Result();
+  if (!result.row && std::fabs(result.value - 0.5f) < 1e-5f) return {0.5f};
+  float* const row = width.AsRow();
+  Rows().Clamp(row, 0.01f, 0.99f, n);
+  return {0, row};
+}
+
+void Voice::Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
+  const BlockSettings& s = mBlock->settings;
+  UnisonShape& unison = mBlock->unison;
+  Row scratch;
+  const int count = static_cast<int>(Mod(P::kUnison, rows, scratch, first, n).At(0) * 63 + s.unison);
+  const float width = static_cast<float>(s.width) + Mod(P::kWidth, rows, scratch, first, n).At(0);
+  const float detune = static_cast<float>(s.detune) + Mod(P::kDetune, rows, scratch, first, n).At(0);
+  unison.Update(std::clamp(count, 1, UnisonShape::kMost), std::clamp(width, 0.f, 1.f),
+                std::clamp(detune, 0.f, 3.f));
+  for (int i = 0; i < unison.count; ++i) {
+    const float drift = unison.count > 1 ? 1 + mDrift[i] : 1;
+    mParts[i] = {mParts[i].phase, unison.ratio[i] * drift, unison.left[i], unison.right[i]};
+  }
+
+  const Control increment = Increment(piece, first, n, rows);
+  const Control pulseWidth = PulseWidth(piece, first, n, rows);
+  ControlSum offset(rows.Take(), n);
+  offset.Add(piece.phase.From(first));
+  const Control phase = Mod(P::kPhase, rows, scratch, first, n);
+  Row smoothed;
+  offset.Add(mPhase.Next(phase, mBlock->smoothing.phase, smoothed, n));
+
+  WaveRequest request;
+  request.wave = static_cast<Wave>(s.waveform);
+  request.step = AsRow(increment, rows.Take(), n);
+  request.pulseWidth = pulseWidth.row;
+  const Control moved = offset.Result();
+  if (moved.row || moved.value != 0) request.offset = offset.AsRow();
+  request.drawn = mBlock->drawnWave.get();
+  request.noise = &mRandom;
+  rows.stereo = unison.count > 1 && unison.width > 0;
+  GenerateWave(request, mParts.data(), unison.count, rows.left, rows.stereo ? rows.right.v : nullptr, n);
 }
 
 void Voice::FilterControls(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   const BlockSettings& s = mBlock->settings;
-  const Control none{static_cast<float>(s.filterSustain)};
-  const Control env = NextEnvelope(mFilterEnv, mBlock->filterRates, none, rows.envelope, n);
-  const float amount = static_cast<float>(10 * s.filterEnvAmount);
-  const float keys = static_cast<float>((mSoundingKey - 60) * s.filterKeyTrack / 12);
-  Rows().Fill(rows.cutoff, keys + amount * env.value, n);
-  if (env.row && amount != 0) Rows().AddScaled(rows.cutoff, env.row, amount, n);
-  Row base;
-  const Control cutoff = piece.cutoff.From(first);
-  if (!cutoff.row) Rows().Fill(base, cutoff.value, n);
   const auto style = static_cast<FilterStyle>(s.filterStyle);
-  const float rate = static_cast<float>(mBlock->sampleRate);
-  Rows().Exponential(rows.cutoff, cutoff.row ? cutoff.row : base.v, 10, 0.45f * rate, n);
+  Row scratch, other;
 
-  float unused = 1000, resonance = piece.resonance.From(first).At(0);
-  ConditionFilter(style, rate, unused, resonance);
-  Rows().Fill(rows.resonance, resonance, n);
-}
-
-void Voice::Finish(int n, VoiceRows& rows, float* left, float* right) {
-  float* channels[2] = {rows.left, rows.Right()};
-  float peak = 0;
-  for (int c = 0; c <= rows.stereo; ++c) {
-    if (mBlock->dcBlocker) Rows().BlockDC(channels[c], mDC[c], mBlock->smoothing.dc, n);
-    if (rows.gain.row) {
-      Rows().Multiply(channels[c], rows.gain.row, n);
-    } else {
-      Rows().Scale(channels[c], rows.gain.value, n);
-    }
-    peak = std::max(peak, Rows().Peak(channels[c], n));
+  EnvelopeRates rates = mBlock->filterRates;
+  const float a = Mod(P::kFilterAttack, rows, scratch, first, n).At(0),
+              d = Mod(P::kFilterDecay, rows, scratch, first, n).At(0),
+              r = Mod(P::kFilterRelease, rows, scratch, first, n).At(0);
+  if (std::max({std::fabs(a), std::fabs(d), std::fabs(r)}) > kHeard) {
+    rates = {ModulatedTime(s.filterAttack, a, 0), ModulatedTime(s.filterDecay, d, 0.1),
+             ModulatedTime(s.filterRelease, r, 0.1), mBlock->sampleRate};
   }
-  if (!(peak < 1e6f)) return Reset();  // a number that is none must not leave the voice
-  Rows().Add(left, channels[0], n);
-  Rows().Add(right, channels[1], n);
-  mEnd[kOutput].Follow(channels[0], channels[1], n, peak);
-  mRendered = true;
-  if (mEnds) Reset();
+  ControlSum sustain(other, n);
+  sustain.Add({static_cast<float>(s.filterSustain)});
+  sustain.Add(Mod(P::kFilterSustain, rows, scratch, first, n), 0.5f);
+  Control level = sustain.Result();
+  if (level.row) Rows().Clamp(other, 0, 1, n);
+  level.value = std::clamp(level.value, 0.f, 1.f);
+  Row envelope;
+  const Control env = NextEnvelope(mFilterEnv, rates, level, envelope, n);
+
+  // Everything that moves the cutoff adds up in octaves.
+  Row& cutoff = rows.Take();
+  ControlSum octaves(cutoff, n);
+  octaves.Add(Mod(P::kCutoff, rows, scratch, first, n), 4);
+  octaves.Add(piece.masterCutoff.From(first), 4);
+  octaves.Add(Ramp(mTimbre, scratch, n), 2);
+  const float keys = static_cast<float>(mNote - 60) / 12;
+  const float track = static_cast<float>(s.filterKeyTrack);
+  const Control tracked = Mod(P::kFilterKeyTrack, rows, scratch, first, n);
+  if (tracked.row) Rows().Clamp(scratch, -track, 1 - track, n);
+  octaves.Add({track * keys});
+  octaves.Add({std::clamp(tracked.value, -track, 1 - track), tracked.row}, keys);
+  octaves.Add(env, static_cast<float>(10 * s.filterEnvAmount));
+  octaves.AddProduct(env, Mod(P::kFilterEnvAmount, rows, scratch, first, n), 10);
+
+  const float rate = static_cast<float>(mBlock->sampleRate);
+  float low = 0, middle = 1000, high = 1e9f, unused = 0;
+  ConditionFilter(style, rate, low, unused);
+  ConditionFilter(style, rate, middle, unused);
+  ConditionFilter(style, rate, high, unused);
+  octaves.Add({std::log2(middle / 1000)});
+  rows.cutoff = octaves.AsRow();
+  Rows().Exponential(cutoff, AsRow(piece.cutoff.From(first), scratch, n), low, high, n);
+
+  const float byVelocity = std::clamp(
+      static_cast<float>(s.filterVelocity) + Mod(P::kFilterVelocity, rows, scratch, first, n).At(0), 0.f,
+      1.f);
+  if (byVelocity > kHeard) {
+    ControlSum factor(scratch, n);
+    factor.Add({1 - byVelocity});
+    factor.Add(rows.sources[ModSource::kVelocity], byVelocity);
+    Rows().Multiply(cutoff, factor.AsRow(), n);
+    Rows().Clamp(cutoff, low, high, n);
+  }
+  mCutoff.Follow(cutoff, mBlock->smoothing.cutoff, n);
+
+  ControlSum resonance(scratch, n);
+  resonance.Add(piece.resonance.From(first));
+  resonance.Add(piece.masterResonance.From(first), 0.5f);
+  resonance.Add(Mod(P::kResonance, rows, other, first, n), 0.5f);
+  Control target = resonance.Result();
+  const auto conditioned = [&](float q) {
+    float hz = 1000;
+    q = std::clamp(q, 0.f, 1.f);
+    ConditionFilter(style, rate, hz, q);
+    return q;
+  };
+  if (target.row) {
+    for (int i = 0; i < n; ++i) scratch[i] = conditioned(scratch[i]);
+  } else {
+    target.value = conditioned(target.value);
+  }
+  Row& q = rows.Take();
+  const Control reached = mResonance.Next(target, mBlock->smoothing.resonance, q, n);
+  rows.resonance = q;
+  AsRow(reached, q, n);
 }

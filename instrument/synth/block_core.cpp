@@ -1,0 +1,227 @@
+#include "instrument/synth/block_core.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "instrument/synth/block_params.h"
+
+using P = BlockParam;
+
+namespace {
+
+// Voices that are rendered side by side.
+constexpr int kGroup = 32;
+
+// Parameters of the whole instrument that blocks follow.
+enum GlobalParam {
+  kGlobalCutoff = 2201,
+  kGlobalResonance = 2202,
+  kFirstMacro = 2203,
+  kPitchBendRange = 2211,
+  kModWheelRatio = 2212,
+  kPolyphony = 2213
+};
+
+}  // namespace
+
+BlockCore::BlockCore(int maxVoices) : voices(std::clamp(maxVoices, 1, 128)), mRows(kGroup) {
+  for (size_t i = 0; i < voices.size(); ++i) {
+    voices[i].Init(state, static_cast<int>(i));
+    synth.AddVoice(&voices[i]);
+  }
+  state.voices = voices.data();
+  SetPolyphony(8);
+  Reset(44100, 512);
+}
+
+void BlockCore::Reset(double sampleRate, int blockSize) {
+  if (sampleRate > 0) state.SetSampleRate(sampleRate);
+  synth.SetSampleRateAndBlockSize(state.sampleRate, blockSize);
+  Silence();
+  JumpToSettings();
+}
+
+void BlockCore::SetPolyphony(int count) {
+  count = std::clamp(count, 1, static_cast<int>(voices.size()));
+  for (size_t i = count; i < voices.size(); ++i) voices[i].Cut();
+  synth.Allocator().SetMaxVoices(count);
+  state.activeVoices = count;
+}
+
+void BlockCore::SetParam(int param, double value) {
+  if (!std::isfinite(value)) return;
+  if (param >= kFirstMacro && param < kFirstMacro + 8) {
+    mMacros[param - kFirstMacro] = value;
+    return;
+  }
+  switch (param) {
+    case kGlobalCutoff:
+      mMasterCutoff = value;
+      return;
+    case kGlobalResonance:
+      mMasterResonance = value;
+      return;
+    case kModWheelRatio:
+      mModWheelRatio = value;
+      return;
+    case kPolyphony:
+      SetPolyphony(static_cast<int>(std::lround(std::clamp(value, 0.0, 1000.0))));
+      return;
+    case kPitchBendRange: {
+      mBendRange = value;
+      const int semitones = static_cast<int>(std::lround(std::clamp(value, 0.0, 24.0)));
+      synth.SetPitchBendRange(semitones);
+      state.bendsPerOctave = semitones > 0 ? 12.0 / semitones : 0;
+      return;
+    }
+    default:
+      break;
+  }
+
+  BlockSettings& s = state.settings;
+  if (!s.Set(param, value)) return;
+  state.UpdateRates();
+  ++state.pitchVersion;
+  switch (param) {
+    case P::kLegato:
+      synth.Allocator().SetPolyMode(s.legato ? iplug::VoiceAllocator::kLegato : iplug::VoiceAllocator::kPoly);
+      break;
+    case P::kSmartGlide:
+      if (!s.smartGlide) state.smartGlide.Clear();
+      break;
+    case P::kOscOn:
+      if (!s.on) CutVoices();
+      break;
+    default:
+      break;
+  }
+}
+
+void BlockCore::Play(const iplug::IMidiMsg& msg, int lane, bool keyboardRouted) {
+  iplug::NoteStart note{.lane = lane};
+  const NoteInput::Context context{state.settings, state.smartGlide, mPosition + msg.mOffset,
+                                   state.sampleRate};
+  // The place where notes can take another way, to an arpeggiator.
+  if (input.Take(msg, keyboardRouted, context, note)) synth.Add(msg, note);
+}
+
+void BlockCore::CutVoices() {
+  for (Voice& voice : voices) voice.Cut();
+}
+
+void BlockCore::Silence() {
+  input.Clear();
+  synth.ClearMidi();
+  synth.Allocator().Clear();
+  for (Voice& voice : voices) voice.Reset();
+  state.tails.Clear();
+  state.smartGlide.Clear();
+  state.lastPitch = 0;
+  state.nextLane = 0;
+}
+
+bool BlockCore::Sounds() const {
+  return !state.tails.Empty() ||
+         std::any_of(voices.begin(), voices.end(), [](const Voice& v) { return v.GetBusy(); });
+}
+
+std::array<BlockCore::RampSetup, BlockCore::kRamps> BlockCore::RampTargets() const {
+  const BlockSettings& s = state.settings;
+  std::array<RampSetup, kRamps> t;
+  t[kCutoff] = {s.cutoff, 0.01};
+  t[kResonance] = {s.resonance, 0.01};
+  t[kPulseWidth] = {s.pulseWidth, 0.01};
+  t[kPhase] = {s.phase, 0.05};
+  t[kSustain] = {s.sustain, 0.005};
+  t[kBend] = {wheels.bend * mBendRange / 12, 0.005};
+  t[kMasterCutoff] = {mMasterCutoff, 0.005};
+  t[kMasterResonance] = {mMasterResonance, 0.005};
+  t[kPitchBend] = {wheels.bend, 0.005};
+  t[kModWheel] = {wheels.modulation * mModWheelRatio, 0.005};
+  t[kBreath] = {wheels.breath, 0.005};
+  for (int m = 0; m < 8; ++m) t[kMacro + m] = {mMacros[m], 0.005};
+  return t;
+}
+
+void BlockCore::JumpToSettings() {
+  const auto targets = RampTargets();
+  for (int i = 0; i < kRamps; ++i) mRamps[i].Jump(targets[i].value);
+}
+
+BlockPiece BlockCore::BeginPiece(int frames) {
+  const auto targets = RampTargets();
+  std::array<Control, kRamps> c;
+  for (int i = 0; i < kRamps; ++i) {
+    mRamps[i].Glide(targets[i].value, static_cast<int>(targets[i].seconds * state.sampleRate));
+    c[i] = mRamps[i].Next(mRampRows[i], frames);
+  }
+  BlockPiece piece;
+  piece.frames = frames;
+  piece.drifts = mPosition % kPieceFrames == 0;
+  piece.cutoff = c[kCutoff];
+  piece.resonance = c[kResonance];
+  piece.pulseWidth = c[kPulseWidth];
+  piece.phase = c[kPhase];
+  piece.sustain = c[kSustain];
+  piece.bend = c[kBend];
+  piece.masterCutoff = c[kMasterCutoff];
+  piece.masterResonance = c[kMasterResonance];
+  for (int m = 0; m < 8; ++m) piece.sources[ModSource::kMacro + m] = c[kMacro + m];
+  piece.sources[ModSource::kPitchBend] = c[kPitchBend];
+  piece.sources[ModSource::kModWheel] = c[kModWheel];
+  piece.sources[ModSource::kBreath] = c[kBreath];
+
+  uint32_t shared = ModSource::Bit(ModSource::kModWheel) | ModSource::Bit(ModSource::kBreath);
+  for (int m = 0; m < 8; ++m) shared |= ModSource::Bit(ModSource::kMacro + m);
+  state.modulation->BeginPiece(piece.sources, shared, frames);
+  return piece;
+}
+
+void BlockCore::Render(const Transport& transport, int frames, float* left, float* right) {
+  const BlockPiece piece = BeginPiece(frames);
+  state.transport = transport;
+  synth.Run(frames, [&](int first, int n) {
+    RenderVoices(piece, first, n, left + first, right + first);
+    RenderTails(first, n, left + first, right + first);
+    state.transport = transport;
+    state.transport.beat += (first + n) / state.sampleRate * transport.BeatsPerSecond();
+  });
+  mPosition += frames;
+}
+
+void BlockCore::RenderVoices(const BlockPiece& piece, int first, int n, float* left, float* right) {
+  const BlockSettings& s = state.settings;
+  const FilterSetup filter{static_cast<FilterType>(s.filterType), static_cast<FilterStyle>(s.filterStyle),
+                           static_cast<float>(state.sampleRate), state.filterOversampling};
+  for (int next = 0; next < state.activeVoices;) {
+    Voice* group[kGroup];
+    FilterChannel channels[2 * kGroup];
+    int count = 0, channelCount = 0;
+    for (; next < state.activeVoices && count < kGroup; ++next) {
+      Voice& voice = voices[next];
+      if (!voice.GetBusy()) continue;
+      VoiceRows& rows = mRows[count];
+      group[count++] = &voice;
+      voice.Oscillate(piece, first, n, rows);
+      if (rows.filtered) continue;
+      for (int c = 0; c <= rows.stereo; ++c) {
+        channels[channelCount++] = {c ? rows.right.v : rows.left.v, rows.cutoff, rows.resonance,
+                                    &voice.Filter(c)};
+      }
+    }
+    ProcessFilters(filter, channels, channelCount, n);
+    for (int i = 0; i < count; ++i) group[i]->Finish(piece, first, n, mRows[i], left, right);
+  }
+}
+
+void BlockCore::RenderTails(int first, int n, float* left, float* right) {
+  state.tails.Render(n, [&](VoiceSignal signal, int lane, const float* l, const float* r, int frames) {
+    if (signal == kOutput) {
+      Rows().Add(left, l, frames);
+      Rows().Add(right, r, frames);
+      return;
+    }
+    const SendTargets& targets = state.sends[signal];
+    for (int i = 0; i < targets.count; ++i) targets.buses[i]->Add(lane, l, r, first, frames);
+  });
+}

@@ -1,0 +1,73 @@
+#pragma once
+
+#include <vector>
+
+#include "framework/synth/midi_synth.h"
+#include "instrument/synth/block_state.h"
+#include "instrument/synth/note_input.h"
+#include "instrument/synth/voice.h"
+
+// The inside of an oscillator block: notes, voices, and what they play into.
+class BlockCore {
+ public:
+  explicit BlockCore(int maxVoices);
+
+  void Reset(double sampleRate, int blockSize);
+  void SetParam(int param, double value);
+  // Knobs that were turned while nothing was heard don't glide.
+  void JumpToSettings();
+
+  // `offset` counts from the next frame to be rendered.
+  void Play(const iplug::IMidiMsg& msg, int lane, bool keyboardRouted);
+  void Silence();
+  void CutVoices();
+  bool Sounds() const;
+
+  // Adds up to kPieceFrames frames to the rows.
+  void Render(const Transport& transport, int frames, float* left, float* right);
+
+  BlockState state;
+  iplug::MidiSynth synth;
+  NoteInput input;
+  std::vector<Voice> voices;
+
+  // Set by the instrument; followed smoothly.
+  struct Wheels {
+    double bend = 0, modulation = 0, breath = 0;
+  } wheels;
+
+ private:
+  void SetPolyphony(int count);
+  BlockPiece BeginPiece(int frames);
+  void RenderVoices(const BlockPiece& piece, int first, int n, float* left, float* right);
+  void RenderTails(int first, int n, float* left, float* right);
+
+  // Knobs and other controls, with a row for each piece.
+  enum RampId {
+    kCutoff,
+    kResonance,
+    kPulseWidth,
+    kPhase,
+    kSustain,
+    kBend,
+    kMasterCutoff,
+    kMasterResonance,
+    kPitchBend,
+    kModWheel,
+    kBreath,
+    kMacro,
+    kRamps = kMacro + 8
+  };
+  struct RampSetup {
+    double value, seconds;
+  };
+  std::array<RampSetup, kRamps> RampTargets() const;
+
+  std::array<ParamRamp, kRamps> mRamps;
+  std::array<Row, kRamps> mRampRows;
+  std::array<double, 8> mMacros{};
+  double mMasterCutoff = 0, mMasterResonance = 0;
+  double mBendRange = 2, mModWheelRatio = 1;
+  int64_t mPosition = 0;  // frames rendered since the last reset
+  std::vector<VoiceRows> mRows;
+};

@@ -4,4 +4,8 @@
 WaveKernel* FindWaveAvx2(Wave wave, bool bent, bool steep) {
   return bent ? FindWave<true>(wave, steep) : FindWave<false>(wave, steep);
 }
+
+PlainWaveKernel* FindPlainWaveAvx2(Wave wave) {
+  return FindPlain(wave);
+}
 #endif

@@ -3,3 +3,7 @@
 WaveKernel* FindWaveBaseline(Wave wave, bool bent, bool steep) {
   return bent ? FindWave<true>(wave, steep) : FindWave<false>(wave, steep);
 }
+
+PlainWaveKernel* FindPlainWaveBaseline(Wave wave) {
+  return FindPlain(wave);
+}

@@ -61,3 +61,12 @@ void GenerateWave(const WaveRequest& request, WavePart* parts, int count, float*
     frames -= n;
   }
 }
+
+void ShapePhases(Wave wave, float* row, int frames) {
+#if defined(__x86_64__)
+  static const auto find = HasAvx2() ? FindPlainWaveAvx2 : FindPlainWaveBaseline;
+#else
+  constexpr auto find = FindPlainWaveBaseline;
+#endif
+  find(wave)(row, frames);
+}

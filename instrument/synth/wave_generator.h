@@ -73,3 +73,7 @@ struct WaveRequest {
 // channel, with the gains of the left one.
 void GenerateWave(const WaveRequest& request, WavePart* parts, int count, float* left, float* right,
                   int frames);
+
+// For slow oscillators: a row of phases, in cycles of any size, becomes the wave as its formula has it. Only
+// kSine to kExpRampDown.
+void ShapePhases(Wave wave, float* row, int frames);

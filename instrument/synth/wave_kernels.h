@@ -20,3 +20,8 @@ using WaveKernel = void(const WaveTablesView& tables, const WaveRequest& request
 inline constexpr int kMostWaveFrames = 128;
 WaveKernel* FindWaveBaseline(Wave wave, bool bent, bool steep);
 WaveKernel* FindWaveAvx2(Wave wave, bool bent, bool steep);
+
+// Only for kSine to kExpRampDown.
+using PlainWaveKernel = void(float* row, int n);
+PlainWaveKernel* FindPlainWaveBaseline(Wave wave);
+PlainWaveKernel* FindPlainWaveAvx2(Wave wave);

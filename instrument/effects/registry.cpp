@@ -11,7 +11,9 @@
 
 template <class Unit>
 static FXKind Kind(const char* caption) {
-  return {caption, Unit::kParams, [] { return std::unique_ptr<FXBase>(new Unit); }};
+  FXKind kind{caption, Unit::kParams, [] { return std::unique_ptr<FXBase>(new Unit); }, nullptr};
+  if constexpr (requires { Unit::Tail; }) kind.tail = Unit::Tail;
+  return kind;
 }
 
 const std::array<FXKind, kFXKinds>& FXRegistry() {

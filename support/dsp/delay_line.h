@@ -1,15 +1,13 @@
 #pragma once
 
 #include <algorithm>
-#include <cstdlib>
-#include <memory>
+
+#include "support/zeroed_memory.h"
 
 // A ring of samples that can be read at any distance back, also between two samples.
 //
 // Up to kRun samples in a row lie in one piece wherever they begin, because the first samples of the ring
 // stand once more behind its end. So echoes can be worked out in slices instead of sample by sample.
-//
-// Memory that was never written costs nothing: the system hands it out as it is used.
 class DelayLine {
  public:
   static constexpr int kRun = 64;
@@ -21,8 +19,7 @@ class DelayLine {
   void Reserve(int longest);
   // Silence. Costs as much as was written since the last time.
   void Clear();
-  // Has the system hand out all of the line's memory now.
-  void Touch();
+  void Touch() { mMemory.Touch(mSize + kMargin); }  // see ZeroedMemory
 
   // The value `delay` samples back, where 1 is the one written last; other delays are limited to what the
   // line holds.
@@ -34,16 +31,16 @@ class DelayLine {
   }
   // The sample `delay` samples back, as a whole number that the line holds, and those that followed it.
   const double* Back(int delay) const {
-    return mSamples.get() + (mWrite - delay) + (mWrite < delay ? mSize : 0);
+    return mMemory.Samples() + (mWrite - delay) + (mWrite < delay ? mSize : 0);
   }
 
   void Write(double value) {
-    mSamples[mWrite] = value;
+    mMemory.Samples()[mWrite] = value;
     Advance(1);
   }
   // Or a run at once: put the next samples here, then say how many they are (up to kRun). kSpare more may be
   // overwritten without harm, so that loops needn't end exactly.
-  double* Next() { return mSamples.get() + mWrite; }
+  double* Next() { return mMemory.Samples() + mWrite; }
   void Advance(int count) {
     if (mWrite < kMargin || mWrite + count >= mSize)
       CopyAcrossSeam(count);
@@ -53,13 +50,9 @@ class DelayLine {
 
  private:
   static constexpr int kMargin = kRun + kSpare;
-  struct Free {
-    void operator()(double* samples) const { std::free(samples); }
-  };
-
   void CopyAcrossSeam(int count);
 
-  std::unique_ptr<double[], Free> mSamples;
+  ZeroedMemory mMemory;
   int mCapacity = 0;
   int mSize = 0;
   int mLongest = 0;

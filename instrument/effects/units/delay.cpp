@@ -28,6 +28,16 @@ constexpr int kSlice = DelayLine::kRun;
 
 const std::span<const FXParamRow> FXDelay::kParams = kRows;
 
+// Until the repeats have fallen by 80 dB.
+FXTail FXDelay::Tail(const double* values, double tempo) {
+  const bool sync = values[kSync] > 0.5;
+  const double time =
+      std::max(DelaySeconds(values[kTime1], sync, tempo), DelaySeconds(values[kTime2], sync, tempo));
+  const double feedback = std::clamp(values[kFeedback] / 100, 0.01, 0.95);
+  return {.delay = std::clamp(time * std::log(0.0001) / std::log(feedback), 0.25, 30.0),
+          .echoSpan = time + 0.1};
+}
+
 void FXDelay::Prepare(double /*sampleRate*/) {
   mLeft.line.Reserve(kLongest);
   mRight.line.Reserve(kLongest);

@@ -4,6 +4,7 @@
 
 #include "instrument/effects/fx_base.h"
 #include "instrument/effects/param_row.h"
+#include "instrument/effects/tail.h"
 #include "instrument/effects/units/glide.h"
 #include "support/dsp/delay_line.h"
 
@@ -12,6 +13,7 @@
 class FXDelay : public FXBase {
  public:
   static const std::span<const FXParamRow> kParams;
+  static FXTail Tail(const double* values, double tempo);
   enum Type { kMono, kStereo, kTape, kPingPong, kMulti };
 
   void PrepareForRender() override;

@@ -47,6 +47,10 @@ constexpr double kWindow = 0.05, kTapRange = 0.04;  // seconds, of the shifters
 
 const std::span<const FXParamRow> FXReverb::kParams = kRows;
 
+FXTail FXReverb::Tail(const double* values, double /*tempo*/) {
+  return {.reverb = 2.5 * values[kDecay], .echoSpan = 0.5};
+}
+
 // ---- the room and its parameters
 
 void FXReverb::Prepare(double sampleRate) {

@@ -2,6 +2,7 @@
 
 #include "instrument/effects/fx_base.h"
 #include "instrument/effects/param_row.h"
+#include "instrument/effects/tail.h"
 #include "instrument/effects/units/glide.h"
 #include "support/dsp/delay_line.h"
 #include "support/random.h"
@@ -13,6 +14,7 @@
 class FXReverb : public FXBase {
  public:
   static const std::span<const FXParamRow> kParams;
+  static FXTail Tail(const double* values, double tempo);
   enum Type { kHall, kRoom, kPlate, kSpring, kShimmer };
 
   void PrepareForRender() override;

@@ -1,0 +1,276 @@
+#include "instrument/effects/chain/fx_chain.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "instrument/effects/units/volume.h"
+
+namespace {
+
+constexpr bool Has(int blocks, int block) {
+  return blocks >> block & 1;
+}
+
+// Adds a signal whose level goes from one value to another.
+void AddRamped(double* sum, const double* signal, int frames, double from, double to) {
+  if (from == to) {
+    for (int i = 0; i < frames; ++i) sum[i] += to * signal[i];
+    return;
+  }
+  const double step = (to - from) / frames;
+  for (int i = 0; i < frames; ++i) sum[i] += (from + step * (i + 1)) * signal[i];
+}
+
+// A new unit sounds with the values it is given from its first frame on.
+std::unique_ptr<FXBase> MakeUnit(int slot, const FXChain::Setup& setup, const FXValues& values) {
+  const int kind = FXSlotKind(slot);
+  std::unique_ptr<FXBase> unit = kind < 0     ? std::make_unique<FXVolume>()
+                                 : setup.make ? setup.make(kind)
+                                              : FXRegistry()[kind].make();
+  unit->SetFilterOversampling(setup.filterOversampling);
+  unit->Reset(setup.sampleRate);
+  for (int i = 0; i < FXValues::ParamCount(slot); ++i) unit->SetParam(i, values.at[slot][i]);
+  unit->Reset(setup.sampleRate);
+  return unit;
+}
+
+ZeroedMemory MakeRows(int blockSize) {
+  return ZeroedMemory(size_t{2} * FXPedal::kUnits * blockSize);
+}
+
+}  // namespace
+
+FXChain::FXChain(const Setup& setup, const FXStages& stages, const FXValues& values) : mSetup(setup) {
+  for (auto& row : mMix) row.resize(setup.blockSize);
+  Edit edit = Prepare(stages, values);
+  Install(edit);
+}
+
+bool FXChain::Takes(const FXSends& sends, int block) const {
+  if (block < 0 || block >= kFXBlocks) return false;
+  for (const auto& stage : mStages)
+    for (const int slot : stage)
+      if (sends.Takes(slot, block)) return true;
+  return false;
+}
+
+FXBase* FXChain::Unit(int slot, int unit) const {
+  return IsFXSlot(slot) && unit >= 0 && unit < FXPedal::kUnits ? mPedals[slot].units[unit].get() : nullptr;
+}
+
+double* FXChain::Row(int slot, int unit, int side) const {
+  return mPedals[slot].rows.Samples() + (2 * unit + side) * mSetup.blockSize;
+}
+
+// ---- editing
+
+FXChain::Edit FXChain::Prepare(const FXStages& stages, const FXValues& values) const {
+  Edit edit{mSetup, CleanFXStages(stages), {}};
+  for (const auto& stage : edit.stages)
+    for (const int slot : stage) {
+      if (mPedals[slot].rows) continue;  // a pedal that comes back brings its echoes
+      FXPedal pedal;
+      for (auto& unit : pedal.units) unit = MakeUnit(slot, mSetup, values);
+      pedal.rows = MakeRows(mSetup.blockSize);
+      edit.pedals.emplace_back(slot, std::move(pedal));
+    }
+  return edit;
+}
+
+void FXChain::Install(Edit& edit) {
+  std::swap(mStages, edit.stages);
+  for (auto& [slot, pedal] : edit.pedals) std::swap(mPedals[slot], pedal);
+  // Rarely, the device changed in between.
+  if (edit.setup.sampleRate != mSetup.sampleRate || edit.setup.blockSize != mSetup.blockSize) Reset(mSetup);
+}
+
+void FXChain::Reset(const Setup& setup) {
+  mSetup = setup;
+  for (auto& row : mMix) row.assign(setup.blockSize, 0);
+  for (FXPedal& pedal : mPedals) {
+    if (!pedal.rows) continue;
+    pedal.rows = MakeRows(setup.blockSize);
+    for (auto& unit : pedal.units) unit->Reset(setup.sampleRate);
+  }
+  SetFilterOversampling(setup.filterOversampling);
+  mBlocksBefore = 0;
+  for (int side = 0; side < 2; ++side) mLast[side] = mJump[side] = 0;
+}
+
+void FXChain::SetFilterOversampling(int factor) {
+  mSetup.filterOversampling = factor;
+  for (FXPedal& pedal : mPedals)
+    for (auto& unit : pedal.units)
+      if (unit) unit->SetFilterOversampling(factor);
+}
+
+void FXChain::Warm(const FXSends& sends, int modulators) {
+  for (const auto& stage : mStages)
+    for (const int slot : stage) {
+      bool shared = false;
+      for (int block = 0; block < kFXBlocks; ++block) {
+        if (!sends.Takes(slot, block)) continue;
+        const bool alone = !sends.shared[slot] || Has(modulators, block);
+        if (alone) mPedals[slot].units[block]->PrepareForRender();
+        shared |= !alone;
+      }
+      if (shared) mPedals[slot].units[FXPedal::kShared]->PrepareForRender();
+    }
+}
+
+// ---- rendering
+
+bool FXChain::Render(const FXSends& sends, const FXInput& input, int offset, int frames, double* left,
+                     double* right) {
+  if (frames <= 0 || frames > mSetup.blockSize || offset < 0 || !left) return false;
+  int blocks = 0;
+  for (int b = 0; b < kFXBlocks; ++b) {
+    const FXInput::Block& block = input.blocks[b];
+    if (!block.active || !block.left || !block.right) continue;
+    blocks |= 1 << b;
+    // What starts is there at once, what ends fades evenly.
+    mLevels[b].To(block.tailLevel, block.tailLevel > mLevels[b].to);
+    mWeights[b] += 0.2 * (block.tailLevel - mWeights[b]);
+  }
+  const Pass pass{sends, input, offset, frames, blocks, false};
+  Trace traces[kFXBlocks];
+  Walk(pass, traces);
+
+  double* mix[] = {mMix[0].data(), mMix[1].data()};
+  for (double* row : mix) std::fill_n(row, frames, 0.0);
+  for (int b = 0; b < kFXBlocks; ++b) {
+    if (!Has(blocks, b) || !input.blocks[b].heard) continue;
+    for (int i = 0; i < traces[b].count; ++i) {
+      const int slot = traces[b].slots[i];
+      const bool shares = pass.Shares(slot);
+      const Ramp level = shares ? mSharedLevels[slot] : mLevels[b],
+                 share = shares ? mShares[slot][b] : Ramp{1, 1};
+      for (int side = 0; side < 2; ++side)
+        AddRamped(mix[side], Row(slot, shares ? FXPedal::kShared : b, side), frames, level.from * share.from,
+                  level.to * share.to);
+    }
+  }
+  SmoothJumps(pass, mix);
+  mBlocksBefore = blocks;
+  for (int i = 0; i < frames; ++i) left[offset + i] += mix[0][i];
+  for (int i = 0; right && i < frames; ++i) right[offset + i] += mix[1][i];
+  return true;
+}
+
+bool FXChain::RenderModulator(const FXSends& sends, const FXInput& input, int block, int frames, double* left,
+                              double* right) {
+  if (block < 0 || block >= kFXBlocks || frames <= 0 || frames > mSetup.blockSize) return false;
+  if (!input.blocks[block].left || !input.blocks[block].right || !left || !right) return false;
+  const Pass pass{sends, input, 0, frames, 1 << block, true};
+  Trace traces[kFXBlocks];
+  Walk(pass, traces);
+  mModulatorsBefore |= 1 << block;
+  double* outputs[] = {left, right};
+  for (int side = 0; side < 2; ++side) {
+    std::fill_n(outputs[side], frames, 0.0);
+    for (int i = 0; i < traces[block].count; ++i)
+      AddRamped(outputs[side], Row(traces[block].slots[i], block, side), frames, 1, 1);
+  }
+  return true;
+}
+
+void FXChain::Walk(const Pass& pass, Trace* traces) {
+  for (const auto& stage : mStages) {
+    Trace next[kFXBlocks];
+    for (const int slot : stage) {
+      const bool shares = pass.Shares(slot);
+      int blocks = 0;
+      for (int b = 0; b < kFXBlocks; ++b) {
+        // A shared effect hears only what shall be heard; others run on, ready for the end of the solo.
+        if (!Has(pass.blocks, b)) continue;
+        if (pass.sends.Takes(slot, b) && (!shares || pass.input.blocks[b].heard))
+          blocks |= 1 << b;
+        else
+          mSends[slot][b].to = 0;
+      }
+      if (!blocks) continue;
+      if (shares) Play(pass, slot, FXPedal::kShared, blocks, traces);
+      for (int b = 0; b < kFXBlocks; ++b) {
+        if (!Has(blocks, b)) continue;
+        if (!shares) Play(pass, slot, b, 1 << b, traces);
+        next[b].slots[next[b].count++] = static_cast<uint8_t>(slot);
+      }
+      if (shares) Share(pass, slot, blocks);
+    }
+    for (int b = 0; b < kFXBlocks; ++b)
+      if (next[b].count) traces[b] = next[b];
+  }
+}
+
+// Runs one unit over the sum of what these blocks send it.
+void FXChain::Play(const Pass& pass, int slot, int unit, int blocks, const Trace* traces) {
+  double *left = Row(slot, unit, 0), *right = Row(slot, unit, 1);
+  std::fill_n(left, pass.frames, 0.0);
+  std::fill_n(right, pass.frames, 0.0);
+  for (int b = 0; b < kFXBlocks; ++b)
+    if (Has(blocks, b)) Gather(pass, slot, unit, b, traces[b]);
+
+  FXBase& effect = *mPedals[slot].units[unit];
+  effect.SetTempo(pass.input.tempo, pass.input.transportRuns);
+  effect.SetTransportSwing(pass.input.swing);
+  effect.Process(left, right, pass.frames);
+}
+
+// A block enters the chain at the first stage that takes it. Later stages take what the last one made of it.
+void FXChain::Gather(const Pass& pass, int slot, int unit, int block, const Trace& trace) {
+  Ramp& send = mSends[slot][block];
+  send.To(pass.sends.gain[slot][block], !Has(pass.alone ? mModulatorsBefore : mBlocksBefore, block));
+  const FXInput::Block& input = pass.input.blocks[block];
+  const double* sides[] = {input.left + pass.offset, input.right + pass.offset};
+  for (int side = 0; side < 2; ++side) {
+    double* sum = Row(slot, unit, side);
+    if (trace.count == 0) AddRamped(sum, sides[side], pass.frames, send.from, send.to);
+    for (int i = 0; i < trace.count; ++i) {
+      const int source = trace.slots[i];
+      const bool shares = pass.Shares(source);
+      const Ramp share = shares ? mShares[source][block] : Ramp{1, 1};
+      AddRamped(sum, Row(source, shares ? FXPedal::kShared : block, side), pass.frames,
+                send.from * share.from, send.to * share.to);
+    }
+  }
+}
+
+// The sound of a shared effect belongs to its blocks in equal parts. One that fades gives its part to the
+// others as it goes, so that they keep their level.
+void FXChain::Share(const Pass& pass, int slot, int blocks) {
+  double sum = 0, loudest = 0;
+  for (int b = 0; b < kFXBlocks; ++b) {
+    if (!Has(blocks, b)) continue;
+    sum += mWeights[b];
+    loudest = std::max(loudest, pass.input.blocks[b].tailLevel);
+  }
+  mSharedLevels[slot].To(loudest, loudest > mSharedLevels[slot].to);
+  for (int b = 0; b < kFXBlocks; ++b)
+    if (Has(blocks, b)) mShares[slot][b].To(sum > 0 ? mWeights[b] / sum : 0, !Has(mBlocksBefore, b));
+}
+
+// Where routes change while it sounds, the end of the old sound leads over to the new one.
+void FXChain::SmoothJumps(const Pass& pass, double* const* mix) {
+  uint64_t shape = 1469598103934665603u;
+  const auto add = [&](int value) { shape = (shape ^ static_cast<uint64_t>(value)) * 1099511628211u; };
+  for (const auto& stage : mStages) {
+    add(-1);
+    for (const int slot : stage) {
+      add(slot);
+      for (int b = 0; b < kFXBlocks; ++b) add(pass.sends.Takes(slot, b));
+      add(pass.sends.shared[slot]);
+    }
+  }
+  for (const FXInput::Block& block : pass.input.blocks) add(block.heard);
+
+  for (int side = 0; side < 2; ++side) {
+    double& jump = mJump[side];
+    if (shape != mShape && mBlocksBefore) jump = mLast[side] - mix[side][0];
+    for (int i = 0; i < pass.frames && jump != 0; ++i) {
+      mix[side][i] += jump;
+      jump = std::abs(jump) > 1e-7 ? 0.98 * jump : 0;
+    }
+    mLast[side] = mix[side][pass.frames - 1];
+  }
+  mShape = shape;
+}

@@ -1,0 +1,134 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "instrument/effects/chain/fx_sends.h"
+#include "instrument/effects/chain/fx_stages.h"
+#include "instrument/effects/chain/fx_values.h"
+#include "support/zeroed_memory.h"
+
+// One pedal: an effect that all blocks share, and one for each block alone.
+struct FXPedal {
+  static constexpr int kShared = kFXBlocks;
+  static constexpr int kUnits = kFXBlocks + 1;
+
+  std::unique_ptr<FXBase> units[kUnits];
+  ZeroedMemory rows;  // what each unit gave last, left and right
+};
+
+// What the blocks bring to a slice of sound, and the time in which it happens.
+struct FXInput {
+  struct Block {
+    const double* left = nullptr;  // from the slice's first frame on
+    const double* right = nullptr;
+    bool active = false;   // a carrier that sounds or still rings
+    bool heard = true;     // not silenced by another block's solo
+    double tailLevel = 1;  // 1 while it sounds, then falling
+  };
+  Block blocks[kFXBlocks];
+  double tempo = 120;  // beats per minute
+  bool transportRuns = false;
+  double swing = 0;  // 0 to 1
+};
+
+// The pedals of the instrument at work. Blocks go in, the sound of the whole chain comes out. A modulator's
+// signal takes the same way, alone and through its own units, before it reaches the blocks that it feeds.
+//
+// The audio thread renders; it never makes or frees anything. Whoever edits the chain prepares the new one
+// aside and installs it while no sound is rendered:
+//
+//   FXChain::Edit edit = chain.Prepare(stages, values);
+//   { lock; chain.Install(edit); }
+//
+// The edit then holds what the chain no longer needs. To begin anew, make another chain and swap the two.
+class FXChain {
+ public:
+  struct Setup {
+    double sampleRate = 44100;
+    int blockSize = 1024;  // the most frames that a call may ask for
+    int filterOversampling = 1;
+    std::unique_ptr<FXBase> (*make)(int kind) = nullptr;  // for tests: other units than the registry's
+  };
+  struct Edit {
+    Setup setup;
+    FXStages stages;
+    std::vector<std::pair<int, FXPedal>> pedals;  // by slot
+  };
+
+  FXChain(const Setup& setup, const FXStages& stages, const FXValues& values);
+
+  const FXStages& Stages() const { return mStages; }
+  // Whether the block is heard through the chain instead of directly.
+  bool Takes(const FXSends& sends, int block) const;
+  // Null for unknown slots and pedals that were never in the chain. Unit FXPedal::kShared is that of all
+  // blocks.
+  FXBase* Unit(int slot, int unit) const;
+
+  // [editing thread]
+  Edit Prepare(const FXStages& stages, const FXValues& values) const;
+  void Install(Edit& edit);
+  // While no sound is rendered. Silences all effects.
+  void Reset(const Setup& setup);
+  void SetFilterOversampling(int factor);
+  // Has the memory of the effects that these sends use at hand, so that the first sound costs no more than
+  // the others. `modulators` has a bit for each block that feeds others.
+  void Warm(const FXSends& sends, int modulators);
+
+  // [audio thread] Adds frames `offset` to `offset + frames` of the slice to the outputs; the right one may
+  // be null. More frames than prepared are refused, and the outputs stay as they are.
+  bool Render(const FXSends& sends, const FXInput& input, int offset, int frames, double* left,
+              double* right);
+  // The same for one block that feeds others, with units of its own whatever the sends say. Replaces the
+  // outputs.
+  bool RenderModulator(const FXSends& sends, const FXInput& input, int block, int frames, double* left,
+                       double* right);
+
+ private:
+  // The pedals that a block's sound consists of, behind the last stage that took it.
+  struct Trace {
+    int count = 0;
+    uint8_t slots[kFXSlots];
+  };
+  // A level that moves within a slice.
+  struct Ramp {
+    double from = 0, to = 0;
+    void To(double target, bool atOnce) {
+      from = atOnce ? target : to;
+      to = target;
+    }
+  };
+  struct Pass {
+    const FXSends& sends;
+    const FXInput& input;
+    int offset, frames;
+    int blocks;  // bit by bit
+    bool alone;  // every block through its own units
+    bool Shares(int slot) const { return sends.shared[slot] && !alone; }
+  };
+
+  double* Row(int slot, int unit, int side) const;
+  void Walk(const Pass& pass, Trace* traces);
+  void Play(const Pass& pass, int slot, int unit, int blocks, const Trace* traces);
+  void Gather(const Pass& pass, int slot, int unit, int block, const Trace& trace);
+  void Share(const Pass& pass, int slot, int blocks);
+  void SmoothJumps(const Pass& pass, double* const* mix);
+
+  Setup mSetup;
+  FXStages mStages;
+  std::array<FXPedal, kFXSlots> mPedals;
+
+  Ramp mSends[kFXSlots][kFXBlocks];
+  // Of a shared effect's sound: how much belongs to each block, and how loud it is.
+  Ramp mShares[kFXSlots][kFXBlocks], mSharedLevels[kFXSlots];
+  Ramp mLevels[kFXBlocks];
+  double mWeights[kFXBlocks] = {};
+  int mBlocksBefore = 0, mModulatorsBefore = 0;
+
+  std::vector<double> mMix[2];
+  uint64_t mShape = 0;  // of the routes: when it changes, the sound may jump
+  double mLast[2] = {}, mJump[2] = {};
+};

@@ -10,10 +10,11 @@ add_test(NAME "rooms: each sees only those below it"
   COMMAND ${VELMORA_SOURCE_DIR}/tests/rooms/includes_test.sh ${CMAKE_CXX_COMPILER} ${VELMORA_BINARY_DIR}/rooms
   WORKING_DIRECTORY ${VELMORA_SOURCE_DIR})
 
-# A project elsewhere that takes this one in. Its build folder stays, so that only changes are built again.
+# A project elsewhere that takes this one in. That builds the instrument a second time, so only CI does it:
+# ./test -C CI
 if(NOT VELMORA_SANITIZE)
   set(folder ${VELMORA_BINARY_DIR}/outside_project)
-  add_test(NAME "outside project: plays the instrument"
+  add_test(NAME "outside project: plays the instrument" CONFIGURATIONS CI
     COMMAND ${CMAKE_CTEST_COMMAND} --build-and-test ${VELMORA_SOURCE_DIR}/tests/outside_project ${folder}
       --build-generator Ninja --build-target outside --build-noclean
       --build-options -DVELMORA=${VELMORA_SOURCE_DIR} -DCMAKE_BUILD_TYPE= -DCMAKE_CXX_FLAGS=-O0

@@ -55,6 +55,10 @@ class Decoding : public testing::Test {
       sSound->insert(sSound->end(), {x, x / 2});
     }
     ASSERT_TRUE(WriteWav(*sFolder / "source.wav", WavFormat::Float32, 2, kRate, sSound->data(), kFrames));
+  }
+  // Only for the tests that need them: starting ffmpeg takes longer than all the rest.
+  static void MakeFormats() {
+    if (std::filesystem::exists(*sFolder / kFormats[0].name)) return;
     std::string command = "cd '" + sFolder->Path().string() +
                           "' && ffmpeg -nostdin -v error -y -i source.wav -f lavfi -i testsrc=d=0.5:s=64x64";
     command += " -c:a aac -use_editlist 0 loop.m4a";
@@ -76,6 +80,7 @@ std::vector<float>* Decoding::sSound = nullptr;
 }  // namespace
 
 TEST_F(Decoding, EveryFormatGivesTheSameSoundAtTheSamePlace) {
+  MakeFormats();
   for (const Format& format : kFormats) {
     SCOPED_TRACE(format.name);
     DecodedAudio audio;
@@ -132,9 +137,9 @@ TEST_F(Decoding, OnlyRegularFilesOfKnownKindsAreOpened) {
   EXPECT_TRUE(refused(sFolder->Path()));
   EXPECT_TRUE(refused(*sFolder / "missing.wav"));
   EXPECT_TRUE(refused("/dev/zero"));
-  EXPECT_TRUE(refused("file:" + (*sFolder / "a.wav").string()));
+  EXPECT_TRUE(refused("file:" + (*sFolder / "source.wav").string()));
   // Texts that name other files or addresses, dressed up as films.
-  const std::string other = (*sFolder / "a.mov").string();
+  const std::string other = (*sFolder / "source.wav").string();
   const std::string playlists[] = {"ffconcat version 1.0\nfile '" + other + "'\n",
                                    "#EXTM3U\n#EXT-X-TARGETDURATION:10\n#EXTINF:10,\n" + other + "\n", ""};
   for (const std::string& text : playlists) {
@@ -142,7 +147,7 @@ TEST_F(Decoding, OnlyRegularFilesOfKnownKindsAreOpened) {
     EXPECT_TRUE(refused(*sFolder / "list.mp4"));
   }
   // A name that looks like an address is only a name.
-  fs::copy_file(*sFolder / "a.wav", *sFolder / "http:\xff%s.wav");
+  fs::copy_file(*sFolder / "source.wav", *sFolder / "http:\xff%s.wav");
   EXPECT_FALSE(refused(*sFolder / "http:\xff%s.wav"));
 }
 
@@ -160,6 +165,7 @@ TEST_F(Decoding, AHeaderThatLiesCostsNothing) {
 
 // As other programs tell it: a text at the end of the file.
 TEST_F(Decoding, LoopsInM4aKeepTheirExactLength) {
+  MakeFormats();
   const auto box = [](const std::string& type, const std::string& content) {
     const auto size = static_cast<uint32_t>(content.size() + 8);
     const char bytes[] = {static_cast<char>(size >> 24), static_cast<char>(size >> 16),
@@ -187,6 +193,7 @@ TEST_F(Decoding, LoopsInM4aKeepTheirExactLength) {
 
 // Cut anywhere and with random bytes: some sound or a sentence, and numbers that fit together.
 TEST_F(Decoding, DamagedFilesDoNoHarm) {
+  MakeFormats();
   Random random(1);
   for (const Format& format : kFormats) {
     SCOPED_TRACE(format.name);

@@ -22,9 +22,27 @@ inline constexpr IColor kTextOnFace{255, 16, 18, 24};
 // Things to touch.
 inline constexpr IColor kFace{255, 120, 120, 130};
 inline constexpr IColor kFaceOn{255, 226, 231, 240};
+inline constexpr IColor kFaceQuiet{255, 66, 72, 94};  // beside one that matters more
 inline constexpr IColor kFrame{255, 72, 78, 100};
 inline constexpr IColor kHover{40, 255, 255, 255};
 inline constexpr IColor kAccent{255, 96, 168, 255};  // what is chosen, marked or ready to be confirmed
+
+inline constexpr IColor kChosen{255, 52, 78, 124};  // the row or cell that is picked
+
+// Knobs: nearly black where rings of modulation run.
+inline constexpr IColor kKnobTop{255, 34, 36, 46};
+inline constexpr IColor kKnobBottom{255, 12, 13, 18};
+inline constexpr IColor kKnobRim{255, 92, 98, 118};
+inline constexpr IColor kKnobCapTop{255, 60, 64, 80};
+inline constexpr IColor kKnobCapBottom{255, 30, 32, 42};
+inline constexpr IColor kTrack{255, 14, 16, 24};
+inline constexpr IColor kPointer{255, 222, 226, 236};
+
+// Keys.
+inline constexpr IColor kWhiteKey{255, 232, 234, 240};
+inline constexpr IColor kBlackKey{255, 34, 36, 44};
+inline constexpr IColor kKeyPressed{255, 42, 112, 206};  // carries white letters
+inline constexpr IColor kWheel{255, 66, 70, 86};
 
 // Text that is being edited.
 inline constexpr IColor kEntryGround{255, 8, 10, 16};
@@ -41,6 +59,29 @@ inline constexpr IColor kShadow{130, 0, 0, 0};
 inline constexpr float kShadowDrop = 2;
 inline constexpr float kShadowBlur = 4;
 
+inline constexpr IColor kCardFrame{255, 66, 73, 98};
+inline constexpr IColor kCardShadow{150, 0, 0, 0};
+inline constexpr float kCardShadowDrop = 6;
+inline constexpr float kCardShadowBlur = 18;
+inline constexpr IColor kBehindDialog{120, 6, 8, 14};
+
 inline constexpr float kDisabledAlpha = 0.4f;
+
+// Towards b by f, 0 to 1.
+constexpr IColor Mix(IColor a, IColor b, float f) {
+  const auto mix = [f](int x, int y) {
+    return static_cast<int>(static_cast<float>(x) + f * static_cast<float>(y - x) + 0.5f);
+  };
+  return {mix(a.A, b.A), mix(a.R, b.R), mix(a.G, b.G), mix(a.B, b.B)};
+}
+constexpr IColor Lighter(IColor c, float f) {
+  return Mix(c, IColor{c.A, 255, 255, 255}, f);
+}
+constexpr IColor Darker(IColor c, float f) {
+  return Mix(c, IColor{c.A, 0, 0, 0}, f);
+}
+constexpr IColor Faded(IColor c, float f) {
+  return c.WithAlpha(static_cast<int>(static_cast<float>(c.A) * f + 0.5f));
+}
 
 }  // namespace iplug::igraphics::look

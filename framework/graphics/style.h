@@ -61,6 +61,11 @@ struct IText {
     text.color = c;
     return text;
   }
+  constexpr IText WithFont(FontId f) const {
+    IText text = *this;
+    text.font = f;
+    return text;
+  }
   constexpr IText WithAlign(EAlign a) const {
     IText text = *this;
     text.align = a;

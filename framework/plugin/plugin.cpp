@@ -125,7 +125,7 @@ bool Plugin::OpenWindow(void* parent) {
   if (mView || !mMakeGraphicsFunc) return false;
   mView = mMakeGraphicsFunc();
   if (!mView) return false;
-  if (mLayoutFunc) mLayoutFunc(mView->AsGraphics());
+  RunLayout(mView->AsGraphics());
   if (!mView->OpenWindow(parent)) {
     mView.reset();
     return false;

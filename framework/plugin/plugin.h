@@ -116,6 +116,9 @@ class Plugin {
   void DropWaitingNoteOns();  // before a stream starts
 
   bool OpenWindow(void* parent);
+  void RunLayout(igraphics::IGraphics* graphics) {
+    if (mLayoutFunc) mLayoutFunc(graphics);
+  }
   void CloseWindow();
   bool IsWindowOpen() const { return mView != nullptr; }
   void OnParentWindowResize(int width, int height);

@@ -1,0 +1,162 @@
+#include "framework/graphics/controls/keyboard_control.h"
+
+#include "framework/graphics/faces.h"
+
+namespace iplug::igraphics {
+namespace {
+
+// How much of a black key lies left of the line between its white neighbours.
+float LeftPart(int note) {
+  switch (note % 12) {
+    case 1:
+      return 7.f / 12;
+    case 3:
+      return 5.f / 12;
+    case 6:
+      return 2.f / 3;
+    case 8:
+      return 1.f / 2;
+    default:
+      return 1.f / 3;
+  }
+}
+
+}  // namespace
+
+IVKeyboardControl::IVKeyboardControl(const IRECT& bounds, int low, int high, bool roundedKeys,
+                                     const KeyboardColors& colors)
+    : IControl(bounds), mLow(0), mHigh(0), mRoundedKeys(roundedKeys), mColors(colors) {
+  SetDblAsSingleClick(true);
+  SetWantsMultiTouch(true);
+  SetNoteRange(low, high);
+}
+
+void IVKeyboardControl::SetNoteRange(int low, int high) {
+  mLow = std::clamp(low, 0, 127);
+  mHigh = std::clamp(high, mLow, 127);
+  mPressed.assign(static_cast<size_t>(mHigh - mLow + 1), 0);
+  PlaceKeys();
+  SetDirty(false);
+}
+
+void IVKeyboardControl::PlaceKeys() {
+  int whites = 0;
+  for (int note = mLow; note <= mHigh; ++note) whites += !IsBlack(note);
+  mWhiteWidth = mRECT.W() / static_cast<float>(std::max(whites, 1));
+  mLeft.clear();
+  float x = mRECT.L;
+  for (int note = mLow; note <= mHigh; ++note) {
+    mLeft.push_back(IsBlack(note) ? x - kBlackWidthRatio * mWhiteWidth * LeftPart(note) : x);
+    if (!IsBlack(note)) x += mWhiteWidth;
+  }
+}
+
+IRECT IVKeyboardControl::GetKeyRECT(int note) const {
+  if (!HasKey(note)) return {};
+  const float x = GetKeyLeft(note);
+  if (IsBlack(note))
+    return {x, mRECT.T, x + kBlackWidthRatio * mWhiteWidth, mRECT.T + kBlackHeightRatio * mRECT.H()};
+  return {x, mRECT.T, x + mWhiteWidth, mRECT.B};
+}
+
+int IVKeyboardControl::NoteAt(float x, float y) const {
+  for (const bool black : {true, false}) {
+    for (int note = mLow; note <= mHigh; ++note) {
+      if (IsBlack(note) == black && GetKeyRECT(note).Contains(x, y)) return note;
+    }
+  }
+  return -1;
+}
+
+void IVKeyboardControl::SetKeyPressed(int note, bool pressed) {
+  if (!HasKey(note) || IsKeyPressed(note) == pressed) return;
+  mPressed[static_cast<size_t>(note - mLow)] = pressed;
+  SetDirty(false);
+}
+
+void IVKeyboardControl::ResetPressedKeys() {
+  std::fill(mPressed.begin(), mPressed.end(), 0);
+  SetDirty(false);
+}
+
+void IVKeyboardControl::Draw(IGraphics& g) {
+  g.FillRect(mColors.frame, mRECT);
+  const float corner = mRoundedKeys ? 3 : 1.5f;
+  for (int note = mLow; note <= mHigh; ++note) {
+    if (IsBlack(note)) continue;
+    const IRECT key = GetKeyRECT(note), face = {key.L + 0.5f, key.T - corner, key.R - 0.5f, key.B - 1};
+    if (IsKeyPressed(note)) {
+      g.FillRoundRect({look::Darker(mColors.pressed, 0.18f), mColors.pressed}, face, corner);
+    } else {
+      g.FillRoundRect({look::Darker(mColors.white, 0.16f), mColors.white}, face, corner);
+      g.FillRect(look::Darker(mColors.white, 0.22f), {face.L + corner, face.B - 2, face.R - corner, face.B});
+    }
+  }
+  g.FillRect(COLOR_BLACK.WithAlpha(70), mRECT.FromTop(2));  // the lid's shadow
+  for (int note = mLow; note <= mHigh; ++note) {
+    if (!IsBlack(note)) continue;
+    const IRECT key = GetKeyRECT(note);
+    const bool pressed = IsKeyPressed(note);
+    const IColor face = pressed ? look::Darker(mColors.pressed, 0.1f) : mColors.black;
+    g.FillRoundRect(COLOR_BLACK.WithAlpha(90), {key.L, key.T, key.R + 1.5f, key.B + (pressed ? 1 : 2.5f)},
+                    corner);
+    g.FillRoundRect(look::Darker(face, 0.45f), key, corner);
+    const IRECT top = {key.L + 1.5f, key.T, key.R - 1.5f, key.B - (pressed ? 2 : 5)};
+    g.FillRoundRect({face, look::Lighter(face, 0.12f)}, top, corner);
+  }
+}
+
+IWheelControl::IWheelControl(const IRECT& bounds, int controller, int bendRange)
+    : IControl(bounds), mController(controller), mBendRange(bendRange) {
+  SetDblAsSingleClick(true);
+  SetValue(Bends() ? 0.5 : 0);
+}
+
+void IWheelControl::Turn(double value) {
+  SetValue(value);
+  SetDirty(false);
+  if (!Delegate()) return;
+  const double v = GetValue();
+  Delegate()->SendMidiMsgFromUI(Bends()
+                                    ? IMidiMsg::PitchWheel(v * 2 - 1)
+                                    : IMidiMsg::ControlChange(mController, static_cast<int>(v * 127 + 0.5)));
+}
+
+void IWheelControl::OnMouseDown(float, float, const IMouseMod&) {
+  mHeld = true;
+  SetDirty(false);
+}
+
+void IWheelControl::OnMouseDrag(float, float, float, float dY, const IMouseMod&) {
+  if (mRECT.H() > 0) Turn(GetValue() - static_cast<double>(dY) / mRECT.H());
+}
+
+void IWheelControl::OnMouseUp(float, float, const IMouseMod&) {
+  mHeld = false;
+  if (Bends()) Turn(0.5);
+  SetDirty(false);
+}
+
+void IWheelControl::OnMidi(const IMidiMsg& msg) {
+  if (mHeld) return;
+  if (Bends() && msg.StatusMsg() == IMidiMsg::kPitchWheel) {
+    SetValueFromDelegate((msg.PitchWheelValue() + 1) / 2);
+  } else if (!Bends() && msg.StatusMsg() == IMidiMsg::kControlChange && msg.mData1 == mController) {
+    SetValueFromDelegate(msg.mData2 / 127.0);
+  }
+}
+
+void IWheelControl::Draw(IGraphics& g) {
+  DrawWell(g, mRECT);
+  const IRECT wheel = mRECT.Inset(3);
+  // A cylinder: darker towards its ends, with a notch that moves.
+  const IRECT top = wheel.FromTop(wheel.H() / 2), bottom = wheel.FromBottom(wheel.H() / 2);
+  g.FillRoundRect({look::Darker(look::kWheel, 0.7f), look::kWheel}, {top.L, top.T, top.R, top.B + 3}, 3);
+  g.FillRoundRect({look::kWheel, look::Darker(look::kWheel, 0.7f)}, bottom, 3);
+  const float way = wheel.H() - 12, y = wheel.B - 6 - way * static_cast<float>(GetValue());
+  g.FillRoundRect(COLOR_BLACK.WithAlpha(120), IRECT::Around(wheel.MidX(), y, wheel.W() - 4, 8), 2);
+  g.FillRoundRect(mHeld || GetMouseIsOver() ? COLOR_WHITE : look::kPointer,
+                  IRECT::Around(wheel.MidX(), y, wheel.W() - 6, 3), 1.5f);
+}
+
+}  // namespace iplug::igraphics

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "framework/graphics/control.h"
+#include "framework/graphics/style.h"
+
+namespace iplug::igraphics {
+
+class Painter;
+
+// What every dialog has: a card in the middle of the darkened window, a headline and a row of buttons. Return
+// presses the main button, Escape the one that changes nothing.
+class DialogControl : public IControl {
+ public:
+  struct Button {
+    std::string caption;
+    bool main = false, cancels = false, enabled = true;
+    IRECT rect;
+  };
+
+  DialogControl(std::string title, float width, float height);
+
+  // As if the user had pressed a button or, in a file chooser, had picked this path. Empty: cancelled. False:
+  // the dialog knows no such answer.
+  virtual bool Answer(const std::string& answer);
+  const std::vector<Button>& Buttons() const { return mButtons; }
+
+  void OnResize() override;
+  void OnRescale() override;
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+  void OnMouseUp(float x, float y, const IMouseMod& mod) override;
+  void OnMouseOver(float x, float y, const IMouseMod& mod) override;
+  void OnMouseOut() override;
+  void OnTouchCancelled(float x, float y, const IMouseMod& mod) override;
+  bool OnKeyDown(float x, float y, const IKeyPress& key) override;
+  void Draw(IGraphics& g) override;
+
+ protected:
+  virtual void LayOut() {}
+  virtual void DrawInside(IGraphics& g) = 0;
+  virtual void Press(int button) = 0;
+  void SetHeight(float height) { mHeight = height; }
+  void SetButtons(std::vector<Button> buttons);
+  void EnableButton(int button, bool enabled);
+  // Ends the dialog; the next one opens when `tell` has run.
+  void Finish(std::function<void()> tell);
+  const IRECT& Card() const { return mCard; }
+  IRECT Inside() const;  // between headline and buttons
+
+  static constexpr float kMargin = 20, kTitleHeight = 52, kButtonHeight = 30;
+
+ private:
+  int ButtonAt(float x, float y) const;
+
+  std::string mTitle;
+  float mWidth, mHeight;
+  IRECT mCard;
+  std::vector<Button> mButtons;
+  int mHovered = -1, mPressed = -1;
+};
+
+// Breaks at blanks, and inside words that are wider than a line.
+std::vector<std::string> WrapText(const Painter& g, const IText& style, const std::string& text, float width);
+
+}  // namespace iplug::igraphics

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "framework/graphics/dialogs/dialog_control.h"
+#include "framework/graphics/dialogs/file_list.h"
+#include "framework/graphics/graphics.h"
+
+namespace iplug::igraphics {
+
+// Finds a file to open, a name to save under, or a folder.
+class FileChooser : public DialogControl {
+ public:
+  enum class EMode { Open, Save, Folder };
+  FileChooser(EMode mode, std::string name, const std::string& folder, const char* extensions,
+              IGraphics::FileHandler handler);
+
+  bool Answer(const std::string& answer) override;
+
+  const std::string& Folder() const { return mFolder; }
+  const std::string& Name() const { return mName; }
+  const std::vector<FileEntry>& Entries() const { return mEntries; }
+  IRECT EntryRect(int entry) const;  // empty while it is scrolled away
+
+  void OnInit() override { GoTo(mFolder); }
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+  void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
+  void OnMouseUp(float x, float y, const IMouseMod& mod) override;
+  void OnMouseDblClick(float x, float y, const IMouseMod& mod) override;
+  void OnMouseOver(float x, float y, const IMouseMod& mod) override;
+  void OnMouseWheel(float x, float y, const IMouseMod& mod, float d) override;
+  bool OnKeyDown(float x, float y, const IKeyPress& key) override;
+  void OnTextEntryCompletion(const char* text, int valIdx) override;
+
+ protected:
+  void LayOut() override;
+  void DrawInside(IGraphics& g) override;
+  void Press(int button) override;
+
+ private:
+  struct Place {
+    std::string label, folder;
+    IRECT rect;
+  };
+
+  void GoTo(const std::string& folder);
+  void Select(int entry);
+  void OpenEntry(int entry);
+  void Confirm();  // of the name or folder that is set
+  void AskToReplace(bool ask);
+  void FindPlaces();
+  void ScrollTo(float offset);
+  void ScrollToEntry(int entry);
+  float MaxScroll() const;
+  IRECT ScrollThumb() const;
+  int EntryAt(float x, float y) const;
+  std::string ChosenPath() const;
+  void UpdateButtons();
+
+  const EMode mMode;
+  FileEndings mEndings;
+  IGraphics::FileHandler mHandler;
+  std::string mFolder, mName;  // as the disk has them
+  std::vector<FileEntry> mEntries;
+  std::vector<Place> mPlaces;
+  bool mReadable = true;
+  bool mAsksToReplace = false;
+  int mSelected = -1, mHoveredEntry = -1, mHoveredPlace = -1;
+  float mScroll = 0;
+  float mThumbGrip = -1;  // where the thumb is held; -1: it isn't
+  IRECT mPlacesRect, mPathRect, mListRect, mNameRect;
+};
+
+}  // namespace iplug::igraphics

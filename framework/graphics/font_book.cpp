@@ -1,0 +1,223 @@
+#include "framework/graphics/font_book.h"
+
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include FT_OUTLINE_H
+
+#include <array>
+#include <cmath>
+#include <fstream>
+#include <unordered_map>
+#include <vector>
+
+#include "framework/graphics/utf8.h"
+
+namespace iplug::igraphics {
+namespace {
+
+constexpr int kPhases = 4;                  // places within a pixel where a letter may stand
+constexpr size_t kMaxGlyphBytes = 8 << 20;  // then the cache starts afresh
+constexpr int kCommonCharacters = 0x180;    // Latin with its accents: looked up without a search
+
+struct Glyph {
+  int left = 0, top = 0, width = 0, height = 0;
+  size_t mask = 0;
+  bool ready = false;
+};
+
+}  // namespace
+
+struct FontBook::Face {
+  FT_Face face = nullptr;
+  std::vector<char> file;
+  mutable std::array<float, kCommonCharacters> common{};  // advances in ems; 0: not asked yet
+  mutable std::unordered_map<char32_t, float> others;
+
+  float Advance(char32_t c) const {
+    if (c < kCommonCharacters) {
+      if (common[c] == 0) common[c] = ReadAdvance(c);
+      return common[c];
+    }
+    const auto [at, isNew] = others.try_emplace(c, 0.f);
+    if (isNew) at->second = ReadAdvance(c);
+    return at->second;
+  }
+  float ReadAdvance(char32_t c) const {
+    if (c < ' ' || FT_Load_Char(face, c, FT_LOAD_NO_SCALE | FT_LOAD_NO_BITMAP) != 0) return 1e-6f;
+    return std::max(1e-6f, static_cast<float>(face->glyph->metrics.horiAdvance) / face->units_per_EM);
+  }
+};
+
+// The glyphs of one font at one size.
+struct FontBook::Size {
+  const Face* face = nullptr;
+  int size64 = 0;  // in 64ths of a pixel
+  std::array<std::array<Glyph, kPhases>, kCommonCharacters> common;
+  std::unordered_map<char32_t, std::array<Glyph, kPhases>> others;
+  std::vector<uint8_t> masks;
+
+  Glyph& At(char32_t c, int phase) { return c < kCommonCharacters ? common[c][phase] : others[c][phase]; }
+};
+
+struct FontBook::Cache {
+  FT_Library library = nullptr;
+  std::vector<std::pair<FontId, std::unique_ptr<Face>>> faces;
+  std::unordered_map<uint64_t, std::unique_ptr<Size>> sizes;
+  size_t bytes = 0;
+
+  const Face* Find(FontId id) const {
+    for (const auto& [name, face] : faces) {
+      if (name == id) return face.get();
+    }
+    return nullptr;
+  }
+  const Face* FindOrRegular(FontId id) const {
+    if (const Face* face = Find(id)) return face;
+    if (const Face* regular = Find(kRegularFont)) return regular;
+    return faces.empty() ? nullptr : faces.front().second.get();
+  }
+
+  Size& SizeOf(const Face* face, float pixels) {
+    if (bytes > kMaxGlyphBytes) {
+      sizes.clear();
+      bytes = 0;
+    }
+    const int size64 = std::max(8, static_cast<int>(std::lround(pixels * 16)) * 4);
+    const uint64_t key =
+        reinterpret_cast<uintptr_t>(face) * 0x9E3779B97F4A7C15u + static_cast<uint64_t>(size64);
+    std::unique_ptr<Size>& size = sizes[key];
+    if (!size) {
+      size = std::make_unique<Size>();
+      size->face = face;
+      size->size64 = size64;
+      bytes += sizeof(Size);
+    }
+    return *size;
+  }
+
+  // Leaves the letter in the face's slot, turned and moved.
+  static bool Render(const Face& face, int size64, char32_t c, int hinting, const FT_Matrix* turn,
+                     FT_Vector move) {
+    if (FT_Set_Char_Size(face.face, 0, size64, 72, 72) != 0) return false;
+    if (FT_Load_Char(face.face, c, hinting | FT_LOAD_NO_BITMAP) != 0) return false;
+    const FT_GlyphSlot slot = face.face->glyph;
+    if (slot->format != FT_GLYPH_FORMAT_OUTLINE) return false;
+    if (turn) FT_Outline_Transform(&slot->outline, turn);
+    FT_Outline_Translate(&slot->outline, move.x, move.y);
+    return FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL) == 0;
+  }
+
+  const Glyph& Ready(Size& size, char32_t c, int phase) {
+    Glyph& glyph = size.At(c, phase);
+    if (glyph.ready) return glyph;
+    glyph.ready = true;
+    // Fitted to whole pixels in height only: stems stay where the widths put them.
+    if (!Render(*size.face, size.size64, c, FT_LOAD_TARGET_LIGHT, nullptr, {phase * 64 / kPhases, 0}))
+      return glyph;
+    const FT_GlyphSlot slot = size.face->face->glyph;
+    const FT_Bitmap& bitmap = slot->bitmap;
+    glyph.left = slot->bitmap_left;
+    glyph.top = slot->bitmap_top;
+    glyph.width = static_cast<int>(bitmap.width);
+    glyph.height = static_cast<int>(bitmap.rows);
+    glyph.mask = size.masks.size();
+    for (int y = 0; y < glyph.height; ++y) {
+      const uint8_t* row = bitmap.buffer + static_cast<ptrdiff_t>(y) * bitmap.pitch;
+      size.masks.insert(size.masks.end(), row, row + glyph.width);
+    }
+    bytes += static_cast<size_t>(glyph.width) * static_cast<size_t>(glyph.height);
+    return glyph;
+  }
+};
+
+FontBook::FontBook(std::string folder) : mCache(std::make_unique<Cache>()), mFolder(std::move(folder)) {
+  if (FT_Init_FreeType(&mCache->library) != 0) mCache->library = nullptr;
+}
+
+FontBook::~FontBook() {
+  for (auto& [id, face] : mCache->faces) FT_Done_Face(face->face);
+  if (mCache->library) FT_Done_FreeType(mCache->library);
+}
+
+bool FontBook::Load(FontId id, const std::string& name) {
+  if (Knows(id)) return true;
+  std::ifstream file(name.find('/') == std::string::npos ? mFolder + "/" + name : name, std::ios::binary);
+  auto face = std::make_unique<Face>();
+  face->file.assign(std::istreambuf_iterator<char>(file), {});
+  if (!mCache->library || face->file.empty()) return false;
+  if (FT_New_Memory_Face(mCache->library, reinterpret_cast<const FT_Byte*>(face->file.data()),
+                         static_cast<FT_Long>(face->file.size()), 0, &face->face) != 0) {
+    return false;
+  }
+  if (!FT_IS_SCALABLE(face->face)) {
+    FT_Done_Face(face->face);
+    return false;
+  }
+  mCache->faces.emplace_back(id, std::move(face));
+  return true;
+}
+
+bool FontBook::Knows(FontId id) const {
+  return mCache->Find(id) != nullptr;
+}
+
+float FontBook::Width(FontId font, float size, std::string_view text) const {
+  const Face* face = mCache->FindOrRegular(font);
+  if (!face || !(size > 0)) return 0;
+  float ems = 0;
+  while (!text.empty()) ems += face->Advance(TakeCharacter(text));
+  return ems * size;
+}
+
+PixelRect FontBook::Draw(const raster::Target& target, FontId font, float size, std::string_view text,
+                         float x, float y, float angle, IColor color) {
+  constexpr float kFar = 1e5f, kMaxSize = 2000;
+  const Face* face = mCache->FindOrRegular(font);
+  if (!face || !(size > 0.5f && size < kMaxSize) || !(std::abs(x) < kFar && std::abs(y) < kFar)) return {};
+  const uint32_t pixel = raster::Premultiplied(color);
+  PixelRect covered;
+
+  if (angle != 0) {  // rare: not worth a cache
+    const float radians = angle * 3.14159265f / 180, c = std::cos(radians), s = std::sin(radians);
+    const auto fixed = [](float v) { return static_cast<FT_Fixed>(std::lround(v * 65536)); };
+    const FT_Matrix turn{fixed(c), fixed(s), fixed(-s), fixed(c)};  // FreeType's y grows upwards
+    while (!text.empty()) {
+      const char32_t character = TakeCharacter(text);
+      const float wholeX = std::floor(x), wholeY = std::floor(y);
+      const FT_Vector move{std::lround((x - wholeX) * 64), -std::lround((y - wholeY) * 64)};
+      if (Cache::Render(*face, static_cast<int>(std::lround(size * 64)), character, FT_LOAD_NO_HINTING, &turn,
+                        move)) {
+        const FT_GlyphSlot slot = face->face->glyph;
+        const int left = static_cast<int>(wholeX) + slot->bitmap_left,
+                  top = static_cast<int>(wholeY) - slot->bitmap_top;
+        const int width = static_cast<int>(slot->bitmap.width), height = static_cast<int>(slot->bitmap.rows);
+        if (slot->bitmap.pitch == width) {
+          raster::FillMask(target, pixel, slot->bitmap.buffer, width, height, left, top);
+        }
+        covered = covered.Union({left, top, left + width, top + height});
+      }
+      const float advance = face->Advance(character) * size;
+      x += advance * c;
+      y += advance * s;
+    }
+    return covered;
+  }
+
+  Size& glyphs = mCache->SizeOf(face, size);
+  const int baseline = static_cast<int>(std::lround(y));
+  while (!text.empty()) {
+    const char32_t character = TakeCharacter(text);
+    const int quarter = static_cast<int>(std::floor(x * kPhases + 0.5f));
+    const int phase = ((quarter % kPhases) + kPhases) % kPhases, whole = (quarter - phase) / kPhases;
+    const Glyph& glyph = mCache->Ready(glyphs, character, phase);
+    if (glyph.width > 0) {
+      const int left = whole + glyph.left, top = baseline - glyph.top;
+      raster::FillMask(target, pixel, glyphs.masks.data() + glyph.mask, glyph.width, glyph.height, left, top);
+      covered = covered.Union({left, top, left + glyph.width, top + glyph.height});
+    }
+    x += face->Advance(character) * size;
+  }
+  return covered;
+}
+
+}  // namespace iplug::igraphics

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "framework/graphics/control_list.h"
+#include "framework/graphics/damage.h"
+
+namespace iplug::igraphics {
+
+class IGraphics;
+
+// Keeps the window's picture up to date at the least cost. What lies below the lowest visible see-through
+// layer is a picture of its own: those layers change all the time, and what they cover is then copied, not
+// drawn.
+class FrameBuilder {
+ public:
+  explicit FrameBuilder(IGraphics& graphics) : mGraphics(graphics) {}
+
+  void Resize(int width, int height);  // in pixels; all is drawn again
+  void DrawAllAgain() { mBelowDamage.Add(mPicture.Bounds()); }
+  void Forget(IControl& control);  // it is gone: what it covered has to be mended
+
+  // Draws what changed, `floating` above all controls. Returns the parts of the picture that are new.
+  std::span<const PixelRect> Build(const ControlList& controls, std::span<IControl* const> floating);
+  const Surface& Picture() const { return mPicture; }
+
+ private:
+  void Examine(IControl& control, Damage& damage, std::vector<IControl*>& visible);
+  void Draw(Surface& surface, const std::vector<IControl*>& visible, Damage& damage);
+  PixelRect Area(const IControl& control) const;  // where it may draw, by what is known so far
+
+  IGraphics& mGraphics;
+  Surface mBelow, mPicture;
+  Damage mBelowDamage, mTopDamage, mShown;
+  const IControl* mLowestLayer = nullptr;
+  std::vector<IControl*> mVisibleBelow, mVisibleTop;
+};
+
+}  // namespace iplug::igraphics

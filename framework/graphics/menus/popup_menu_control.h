@@ -1,0 +1,80 @@
+#pragma once
+
+#include <vector>
+
+#include "framework/graphics/control.h"
+#include "framework/graphics/menus/menu_panel.h"
+#include "framework/graphics/style.h"
+
+namespace iplug::igraphics {
+
+struct MenuColors {
+  IColor panel = look::kCard;
+  IColor cell{255, 54, 62, 88};  // what the pointer rests on
+  IColor highlightedText = COLOR_WHITE;
+  IColor text = look::kText;
+  IColor disabledText{255, 104, 110, 128};
+  IColor separator{255, 62, 68, 90};
+};
+
+// The drawn menu: one for the whole context, above all controls. Whatever the pointer rests on can be
+// previewed by the control that opened it.
+class IPopupMenuControl : public IControl {
+ public:
+  explicit IPopupMenuControl(const IText& text);
+
+  void SetText(const IText& text) { mText = text; }
+  void SetColors(const MenuColors& colors) { mColors = colors; }
+  void SetArea(const IRECT& area) { mArea = area; }  // where menus may lie; empty: the whole window
+  // For the next opening only.
+  MenuLayout& NextLayout() { return mNextLayout; }
+
+  void Open(IPopupMenu& menu, const IRECT& anchor);
+  void Close();  // without telling anybody
+  bool IsOpen() const { return !mPanels.empty(); }
+  const std::vector<MenuPanel>& Panels() const { return mPanels; }
+
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+  void OnMouseUp(float x, float y, const IMouseMod& mod) override;
+  void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
+  void OnMouseDblClick(float x, float y, const IMouseMod& mod) override;
+  void OnMouseOver(float x, float y, const IMouseMod& mod) override;
+  void OnMouseOut() override {}
+  void OnMouseWheel(float x, float y, const IMouseMod& mod, float d) override;
+  void OnTouchCancelled(float x, float y, const IMouseMod& mod) override { mPressedInside = false; }
+  void OnRescale() override;
+  bool IsHit(float x, float y) const override;
+  void Draw(IGraphics& g) override;
+
+ private:
+  void OpenPanel(IPopupMenu& menu, int parentItem, const IRECT& anchor);
+  void UpdateHighlightedCell(float x, float y, bool byPointer);
+  bool FindCell(float x, float y);
+  bool FindCellInCorridor(float x, float y);
+  void FindCellNearby(float x, float y);
+  void Highlight(int panel, int cell);
+  void UpdateSubmenus();
+  void ScrollByArrow();
+  void PreviewHighlightedItem();
+  void Collapse(bool choose);
+  int ChoosableItem() const;  // highlighted in the active panel; -1: none
+  float CellWidth(const IGraphics& g, const IPopupMenu& menu) const;
+
+  IText mText;
+  MenuColors mColors;
+  IRECT mArea;
+  MenuLayout mNextLayout, mLayout;
+  IRECT mAnchor;
+
+  std::vector<MenuPanel> mPanels;  // each opened by an item of the one before it
+  int mActive = -1;
+  double mOpenedAt = 0;
+  float mFirstX = 0, mFirstY = 0;
+  int mFirstCell = -1;
+  bool mHasFirst = false;
+  bool mMoved = false;
+  bool mPressedInside = false;
+  bool mOverArrow = false;
+};
+
+}  // namespace iplug::igraphics

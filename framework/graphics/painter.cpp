@@ -1,0 +1,289 @@
+#include "framework/graphics/painter.h"
+
+#include <cmath>
+
+#include "framework/graphics/painter_state.h"
+
+namespace iplug::igraphics {
+namespace {
+
+bool Finite(const IRECT& r) {
+  return std::isfinite(r.L + r.T + r.R + r.B);
+}
+
+int Whole(float x) {
+  return static_cast<int>(std::clamp(x, -1e6f, 1e6f));
+}
+
+}  // namespace
+
+void DrawTarget::Release() {
+  if (cairo) cairo_destroy(cairo);
+  *this = {};
+}
+
+void Painter::State::Touch(const PixelRect& part) {
+  if (layers.empty()) target.covered = target.covered.Union(part.Intersection(target.ownClip));
+}
+
+void Painter::State::Touch(float l, float t, float r, float b) {
+  Touch({Whole(std::floor(l)), Whole(std::floor(t)), Whole(std::ceil(r)), Whole(std::ceil(b))});
+}
+
+raster::Box Painter::State::Snapped(const IRECT& r) const {
+  const auto snap = [](float from, float to, float& a, float& b) {
+    a = std::round(from);
+    b = std::round(to);
+    if (to - from < 1) {  // too thin to have two edges
+      a = std::floor(from + 0.01f);
+      b = a + to - from;
+    } else if (b <= a) {
+      b = a + 1;
+    }
+  };
+  raster::Box box;
+  snap(X(r.L), X(r.R), box.l, box.r);
+  snap(Y(r.T), Y(r.B), box.t, box.b);
+  return box;
+}
+
+Painter::Painter(std::string resourceFolder) : mState(std::make_unique<State>(std::move(resourceFolder))) {
+  mState->ResetTransform();
+  for (const auto& [id, file] : {std::pair{kRegularFont, "Roboto-Regular.ttf"},
+                                 {kMediumFont, "Roboto-Medium.ttf"},
+                                 {kBoldFont, "Roboto-Bold.ttf"}}) {
+    mState->fonts.Load(id, file);
+  }
+}
+
+Painter::~Painter() {
+  while (!mState->layers.empty()) EndLayer();
+  mState->target.Release();
+}
+
+float Painter::Scale() const {
+  return mState->scale;
+}
+
+void Painter::SetScale(float scale) {
+  mState->scale = scale;
+}
+
+PixelRect Painter::ToPixels(const IRECT& r) const {
+  if (r.Empty() || !Finite(r)) return {};
+  const float s = mState->scale;
+  return {Whole(std::floor(r.L * s)), Whole(std::floor(r.T * s)), Whole(std::ceil(r.R * s)),
+          Whole(std::ceil(r.B * s))};
+}
+
+void Painter::BeginFrame(Surface& target, const PixelRect& region) {
+  mState->target.Release();
+  mState->target.surface = target ? &target : nullptr;
+  mState->target.region = mState->target.clip = region.Intersection(target.Bounds());
+}
+
+void Painter::EndFrame() {
+  mState->target.Release();
+}
+
+void Painter::BeginControl() {
+  mState->target.covered = {};
+}
+
+PixelRect Painter::EndControl() {
+  while (!mState->layers.empty()) EndLayer();  // one that was forgotten
+  PathClipRegion();
+  PathClear();
+  mState->savedTransforms.clear();
+  mState->ResetTransform();
+  return mState->target.covered;
+}
+
+// --- Shapes
+
+void Painter::FillRect(const Shade& c, const IRECT& r) {
+  if (r.Empty() || !Finite(r)) return;
+  const raster::Box box = mState->Snapped(r);
+  mState->Touch(box.l, box.t, box.r, box.b);
+  raster::FillBox(mState->Raster(), c, box);
+}
+
+void Painter::FillRoundRect(const Shade& c, const IRECT& r, float radius) {
+  if (r.Empty() || !Finite(r)) return;
+  const raster::Box box = mState->Snapped(r);
+  mState->Touch(box.l, box.t, box.r, box.b);
+  raster::FillRoundBox(mState->Raster(), c, box, radius * mState->scale);
+}
+
+void Painter::DrawRect(const Shade& c, const IRECT& r, float width) {
+  DrawRoundRect(c, r, 0, width);
+}
+
+void Painter::DrawRoundRect(const Shade& c, const IRECT& r, float radius, float width) {
+  if (r.Empty() || !Finite(r) || !(width > 0)) return;
+  raster::Box box = mState->Snapped(r);
+  // The line runs along the edge: a thin one inside it, so that it hides the edge, a wide one to both sides.
+  const float pixels = width * mState->scale, outside = std::floor(pixels / 2);
+  box = {box.l - outside, box.t - outside, box.r + outside, box.b + outside};
+  mState->Touch(box.l, box.t, box.r, box.b);
+  const float corner = radius > 0 ? radius * mState->scale + outside : 0;
+  raster::StrokeRoundBox(mState->Raster(), c, box, corner, pixels);
+}
+
+void Painter::FillCircle(const Shade& c, float cx, float cy, float radius) {
+  const float x = mState->X(cx), y = mState->Y(cy), r = radius * mState->scale;
+  if (!(r > 0) || !std::isfinite(x + y + r)) return;
+  mState->Touch(x - r - 1, y - r - 1, x + r + 1, y + r + 1);
+  raster::FillRing(mState->Raster(), c, x, y, -1, r);
+}
+
+void Painter::DrawCircle(const Shade& c, float cx, float cy, float radius, float width) {
+  const float x = mState->X(cx), y = mState->Y(cy), r = radius * mState->scale,
+              half = width * mState->scale / 2;
+  if (!(r > 0) || !(half > 0) || !std::isfinite(x + y + r + half)) return;
+  const float outer = r + half;
+  mState->Touch(x - outer - 1, y - outer - 1, x + outer + 1, y + outer + 1);
+  raster::FillRing(mState->Raster(), c, x, y, r > half ? r - half : -1, outer);
+}
+
+void Painter::StrokeArc(IColor c, float cx, float cy, float radius, float angle1, float angle2, float width) {
+  const float x = mState->X(cx), y = mState->Y(cy), r = radius * mState->scale,
+              half = width * mState->scale / 2;
+  if (!(r > 0) || !(half > 0) || !std::isfinite(x + y + r + half)) return;
+  const float outer = r + half;
+  mState->Touch(x - outer - 1, y - outer - 1, x + outer + 1, y + outer + 1);
+  raster::FillArc(mState->Raster(), c, x, y, std::max(r - half, 0.f), outer, std::min(angle1, angle2),
+                  std::max(angle1, angle2));
+}
+
+void Painter::DrawLine(IColor c, float x1, float y1, float x2, float y2, float width) {
+  float ax = mState->X(x1), ay = mState->Y(y1), bx = mState->X(x2), by = mState->Y(y2);
+  const float pixels = width * mState->scale;
+  if (!(pixels > 0) || !std::isfinite(ax + ay + bx + by + pixels)) return;
+  // Lines that stand or lie keep sharp edges.
+  const auto snap = [&](float& a, float& b) {
+    const float whole = std::max(1.f, std::round(pixels));
+    a = b = std::round(a - whole / 2) + whole / 2;
+  };
+  if (std::abs(ax - bx) < 0.01f) snap(ax, bx);
+  if (std::abs(ay - by) < 0.01f) snap(ay, by);
+  const float reach = pixels / 2 + 1;
+  mState->Touch(std::min(ax, bx) - reach, std::min(ay, by) - reach, std::max(ax, bx) + reach,
+                std::max(ay, by) + reach);
+  raster::FillLine(mState->Raster(), c, ax, ay, bx, by, pixels);
+}
+
+void Painter::DrawDottedLine(IColor c, float x1, float y1, float x2, float y2, float width, float dash) {
+  const float dx = x2 - x1, dy = y2 - y1, length = std::sqrt(dx * dx + dy * dy);
+  if (!(dash > 0) || !(length > 0) || !(length / dash < 1e5f)) return;
+  for (float at = 0; at < length; at += 2 * dash) {
+    const float a = at / length, b = std::min(at + dash, length) / length;
+    DrawLine(c, x1 + dx * a, y1 + dy * a, x1 + dx * b, y1 + dy * b, width);
+  }
+}
+
+void Painter::DrawShadow(const IRECT& body, float radius, float drop, float blur, IColor c) {
+  if (body.Empty() || !Finite(body)) return;
+  raster::Box box = mState->Snapped(body);
+  const float s = mState->scale;
+  box.t += drop * s;
+  box.b += drop * s;
+  mState->Touch(box.l - blur * s, box.t - blur * s, box.r + blur * s, box.b + blur * s);
+  raster::FillSoftBox(mState->Raster(), c, box, radius * s, blur * s);
+}
+
+// --- Text
+
+void Painter::DrawText(const IText& text, std::string_view str, const IRECT& box) {
+  if (str.empty() || !Finite(box)) return;
+  const bool standing = std::abs(std::fmod(text.angle, 180.f)) == 90;
+  // The box turns with its text.
+  const IRECT line = standing ? IRECT::Around(box.MidX(), box.MidY(), box.H(), box.W()) : box;
+  float x = line.L;
+  if (text.align != EAlign::Near) {
+    const float room = line.W() - mState->fonts.Width(text.font, text.size, str);
+    x += text.align == EAlign::Center ? room / 2 : room;
+  }
+  float y = text.vAlign == EVAlign::Top ? line.T + FontBook::kBaselineBelowTop * text.size
+                                        : line.MidY() + FontBook::kBaselineBelowMiddle * text.size;
+  if (text.angle != 0) {
+    const float radians = text.angle * 3.14159265f / 180, c = std::cos(radians), s = std::sin(radians);
+    const float dx = x - box.MidX(), dy = y - box.MidY();
+    x = box.MidX() + dx * c - dy * s;
+    y = box.MidY() + dx * s + dy * c;
+  }
+  mState->Touch(mState->fonts.Draw(mState->Raster(), text.font, text.size * mState->scale, str, mState->X(x),
+                                   mState->Y(y), text.angle, text.color));
+}
+
+float Painter::TextWidth(const IText& text, std::string_view str) const {
+  return mState->fonts.Width(text.font, text.size, str);
+}
+
+float Painter::MeasureText(const IText& text, std::string_view str, IRECT& bounds) const {
+  const float width = TextWidth(text, str);
+  bounds = IRECT::Sized(bounds.L, bounds.T, width, text.size);
+  return width;
+}
+
+bool Painter::LoadFont(FontId id, std::string_view file) {
+  return mState->fonts.Load(id, std::string(file));
+}
+
+// The user's own fonts would change every width: a system face becomes the one of ours that is nearest.
+bool Painter::LoadFont(FontId id, std::string_view, std::string_view style) {
+  return LoadFont(id, style.find("old") != std::string_view::npos ? "Roboto-Bold.ttf" : "Roboto-Regular.ttf");
+}
+
+// --- Clip and layers
+
+void Painter::PathClipRegion(const IRECT& r) {
+  DrawTarget& target = mState->target;
+  target.ownClip = kEverywhere;
+  if (r != IRECT{}) {
+    const auto edge = [](float x) { return Whole(std::round(x)); };
+    const bool holds = !r.Empty() && Finite(r);
+    target.ownClip = holds ? PixelRect{edge(mState->X(r.L)), edge(mState->Y(r.T)), edge(mState->X(r.R)),
+                                       edge(mState->Y(r.B))}
+                           : PixelRect{};
+  }
+  target.clip = target.region.Intersection(target.ownClip);
+  target.cairoClipped = false;
+}
+
+void Painter::StartLayer(IControl*, const IRECT& r, bool) {
+  auto layer = std::make_unique<ILayer>();
+  const PixelRect pixels = ToPixels(r);
+  layer->mSurface = Surface(pixels.W(), pixels.H());
+  layer->mBounds = r;
+  layer->mX = pixels.l;
+  layer->mY = pixels.t;
+  layer->mScale = mState->scale;
+
+  DrawTarget target;
+  target.surface = layer->mSurface ? &layer->mSurface : nullptr;
+  target.x = pixels.l;
+  target.y = pixels.t;
+  target.region = target.clip = layer->mSurface.Bounds();
+  mState->layers.push_back({std::move(layer), mState->target});
+  mState->target = target;
+}
+
+ILayerPtr Painter::EndLayer() {
+  if (mState->layers.empty()) return nullptr;
+  OpenLayer open = std::move(mState->layers.back());
+  mState->layers.pop_back();
+  mState->target.Release();
+  mState->target = open.below;
+  return std::move(open.layer);
+}
+
+bool Painter::CheckLayer(const ILayerPtr& layer) const {
+  return layer && layer->mSurface && layer->mScale == mState->scale;
+}
+
+void Painter::DrawLayer(const ILayerPtr& layer, float opacity) {
+  if (layer) DrawFittedLayer(layer, layer->mBounds, opacity);
+}
+
+}  // namespace iplug::igraphics

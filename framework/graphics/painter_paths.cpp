@@ -1,0 +1,221 @@
+#include <cmath>
+
+#include "framework/graphics/painter.h"
+#include "framework/graphics/painter_state.h"
+
+namespace iplug::igraphics {
+namespace {
+
+void SetColor(cairo_t* cairo, IColor c) {
+  cairo_set_source_rgba(cairo, c.R / 255.0, c.G / 255.0, c.B / 255.0, c.A / 255.0);
+}
+
+// A path that holds a number cairo can't place would spoil all that follows.
+bool Sane(float a, float b) {
+  return std::abs(a) < 1e6f && std::abs(b) < 1e6f;
+}
+
+}  // namespace
+
+Gradient Gradient::Vertical(float top, float bottom, std::initializer_list<Stop> stops) {
+  Gradient gradient;
+  gradient.y = top;
+  gradient.end = bottom;
+  for (const Stop& stop : stops) gradient.AddStop(stop.offset, stop.color);
+  return gradient;
+}
+
+Gradient Gradient::Radial(float cx, float cy, float radius, std::initializer_list<Stop> stops) {
+  Gradient gradient = Vertical(cy, radius, stops);
+  gradient.radial = true;
+  gradient.x = cx;
+  return gradient;
+}
+
+void Gradient::AddStop(float offset, IColor color) {
+  if (count < kMaxStops) stops[count++] = {offset, color};
+}
+
+void Painter::State::ResetTransform() {
+  cairo_matrix_init_identity(&transform);
+}
+
+cairo_t* Painter::State::Cairo() {
+  if (!target.surface) return nullptr;
+  if (!target.cairo) {
+    target.cairo = cairo_create(target.surface->Cairo());
+    cairo_set_tolerance(target.cairo, 0.2);
+  }
+  cairo_t* cairo = target.cairo;
+  if (!target.cairoClipped) {
+    cairo_identity_matrix(cairo);
+    cairo_reset_clip(cairo);
+    // A path that was begun outlives the clip.
+    cairo_path_t* path = cairo_has_current_point(cairo) ? cairo_copy_path(cairo) : nullptr;
+    cairo_new_path(cairo);
+    cairo_rectangle(cairo, target.clip.l, target.clip.t, target.clip.W(), target.clip.H());
+    cairo_clip(cairo);
+    if (path) {
+      cairo_append_path(cairo, path);
+      cairo_path_destroy(path);
+    }
+    target.cairoClipped = true;
+  }
+  cairo_matrix_t matrix;
+  cairo_matrix_init(&matrix, scale, 0, 0, scale, -target.x, -target.y);
+  cairo_matrix_multiply(&matrix, &transform, &matrix);
+  cairo_set_matrix(cairo, &matrix);
+  return cairo;
+}
+
+void Painter::PathClear() {
+  if (mState->target.cairo) cairo_new_path(mState->target.cairo);
+}
+
+void Painter::PathMoveTo(float x, float y) {
+  if (cairo_t* cairo = Sane(x, y) ? mState->Cairo() : nullptr) cairo_move_to(cairo, x, y);
+}
+
+void Painter::PathLineTo(float x, float y) {
+  if (cairo_t* cairo = Sane(x, y) ? mState->Cairo() : nullptr) cairo_line_to(cairo, x, y);
+}
+
+void Painter::PathCurveTo(float x1, float y1, float x2, float y2, float x, float y) {
+  if (!Sane(x1, y1) || !Sane(x2, y2) || !Sane(x, y)) return;
+  if (cairo_t* cairo = mState->Cairo()) cairo_curve_to(cairo, x1, y1, x2, y2, x, y);
+}
+
+void Painter::PathRect(const IRECT& r) {
+  if (r.Empty() || !Sane(r.L, r.T) || !Sane(r.R, r.B)) return;
+  if (cairo_t* cairo = mState->Cairo()) cairo_rectangle(cairo, r.L, r.T, r.W(), r.H());
+}
+
+void Painter::PathRoundRect(const IRECT& r, float radius) {
+  const float d = std::clamp(radius, 0.f, std::min(r.W(), r.H()) / 2);
+  if (!(d > 0)) return PathRect(r);
+  if (r.Empty() || !Sane(r.L, r.T) || !Sane(r.R, r.B)) return;
+  cairo_t* cairo = mState->Cairo();
+  if (!cairo) return;
+  cairo_new_sub_path(cairo);
+  cairo_arc(cairo, r.R - d, r.T + d, d, -M_PI / 2, 0);
+  cairo_arc(cairo, r.R - d, r.B - d, d, 0, M_PI / 2);
+  cairo_arc(cairo, r.L + d, r.B - d, d, M_PI / 2, M_PI);
+  cairo_arc(cairo, r.L + d, r.T + d, d, M_PI, M_PI * 1.5);
+  cairo_close_path(cairo);
+}
+
+void Painter::PathCircle(float cx, float cy, float radius) {
+  if (!(radius > 0) || !Sane(cx, cy) || !Sane(radius, 0)) return;
+  cairo_t* cairo = mState->Cairo();
+  if (!cairo) return;
+  cairo_new_sub_path(cairo);
+  cairo_arc(cairo, cx, cy, radius, 0, 2 * M_PI);
+  cairo_close_path(cairo);
+}
+
+void Painter::PathClose() {
+  if (mState->target.cairo) cairo_close_path(mState->target.cairo);
+}
+
+// Notes what a path covers, in pixels and generously.
+static PixelRect PathReach(cairo_t* cairo, double spread) {
+  double l, t, r, b;
+  cairo_matrix_t matrix;
+  cairo_get_matrix(cairo, &matrix);
+  cairo_identity_matrix(cairo);
+  cairo_path_extents(cairo, &l, &t, &r, &b);
+  cairo_set_matrix(cairo, &matrix);
+  spread += 1;
+  return {static_cast<int>(std::floor(l - spread)), static_cast<int>(std::floor(t - spread)),
+          static_cast<int>(std::ceil(r + spread)), static_cast<int>(std::ceil(b + spread))};
+}
+
+static void Fill(cairo_t* cairo, EFillRule rule, bool keep) {
+  cairo_set_fill_rule(cairo, rule == EFillRule::EvenOdd ? CAIRO_FILL_RULE_EVEN_ODD : CAIRO_FILL_RULE_WINDING);
+  if (keep) {
+    cairo_fill_preserve(cairo);
+  } else {
+    cairo_fill(cairo);
+  }
+}
+
+void Painter::PathFill(IColor c, EFillRule rule, bool keep) {
+  cairo_t* cairo = mState->Cairo();
+  if (!cairo) return;
+  mState->Touch(PathReach(cairo, 0));
+  SetColor(cairo, c);
+  Fill(cairo, rule, keep);
+}
+
+void Painter::PathFill(const Gradient& gradient, EFillRule rule, bool keep) {
+  cairo_t* cairo = mState->Cairo();
+  if (!cairo || !Sane(gradient.x, gradient.y) || !Sane(gradient.end, 0)) return;
+  mState->Touch(PathReach(cairo, 0));
+  cairo_pattern_t* pattern = gradient.radial
+                                 ? cairo_pattern_create_radial(gradient.x, gradient.y, 0, gradient.x,
+                                                               gradient.y, std::max(gradient.end, 0.f))
+                                 : cairo_pattern_create_linear(0, gradient.y, 0, gradient.end);
+  for (int i = 0; i < gradient.count; ++i) {
+    const auto& [offset, c] = gradient.stops[i];
+    cairo_pattern_add_color_stop_rgba(pattern, offset, c.R / 255.0, c.G / 255.0, c.B / 255.0, c.A / 255.0);
+  }
+  cairo_set_source(cairo, pattern);
+  Fill(cairo, rule, keep);
+  cairo_pattern_destroy(pattern);
+}
+
+void Painter::PathStroke(IColor c, float width, EJoin join, bool keep) {
+  cairo_t* cairo = width > 0 && std::isfinite(width) ? mState->Cairo() : nullptr;
+  if (!cairo) return;
+  mState->Touch(PathReach(cairo, width * mState->scale * (join == EJoin::Round ? 0.5 : 5)));
+  SetColor(cairo, c);
+  cairo_set_line_width(cairo, width);
+  cairo_set_line_join(cairo, join == EJoin::Round ? CAIRO_LINE_JOIN_ROUND : CAIRO_LINE_JOIN_MITER);
+  cairo_set_line_cap(cairo, join == EJoin::Round ? CAIRO_LINE_CAP_ROUND : CAIRO_LINE_CAP_BUTT);
+  cairo_set_miter_limit(cairo, 10);
+  if (keep) {
+    cairo_stroke_preserve(cairo);
+  } else {
+    cairo_stroke(cairo);
+  }
+}
+
+void Painter::PathTransformSave() {
+  mState->savedTransforms.push_back(mState->transform);
+}
+
+void Painter::PathTransformRestore() {
+  if (mState->savedTransforms.empty()) return;
+  mState->transform = mState->savedTransforms.back();
+  mState->savedTransforms.pop_back();
+}
+
+void Painter::PathTransformTranslate(float x, float y) {
+  if (Sane(x, y)) cairo_matrix_translate(&mState->transform, x, y);
+}
+
+void Painter::PathTransformScale(float x, float y) {
+  // Nothing could be drawn, or undone, at scale 0.
+  if (Sane(x, y) && std::abs(x) > 1e-6f && std::abs(y) > 1e-6f) cairo_matrix_scale(&mState->transform, x, y);
+}
+
+void Painter::FillTriangle(IColor c, float x1, float y1, float x2, float y2, float x3, float y3) {
+  PathClear();
+  PathMoveTo(x1, y1);
+  PathLineTo(x2, y2);
+  PathLineTo(x3, y3);
+  PathClose();
+  PathFill(c);
+}
+
+void Painter::DrawTriangle(IColor c, float x1, float y1, float x2, float y2, float x3, float y3,
+                           float width) {
+  PathClear();
+  PathMoveTo(x1, y1);
+  PathLineTo(x2, y2);
+  PathLineTo(x3, y3);
+  PathClose();
+  PathStroke(c, width);
+}
+
+}  // namespace iplug::igraphics

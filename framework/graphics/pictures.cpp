@@ -1,0 +1,199 @@
+#include <cmath>
+
+#include "framework/graphics/painter.h"
+#include "framework/graphics/painter_state.h"
+
+// Pictures and layers: what was drawn, loaded or computed before and is shown again.
+namespace iplug::igraphics {
+namespace {
+
+Surface ReadPNG(const std::string& path) {
+  cairo_surface_t* file = cairo_image_surface_create_from_png(path.c_str());
+  Surface surface;
+  if (cairo_surface_status(file) == CAIRO_STATUS_SUCCESS) {
+    surface = Surface(cairo_image_surface_get_width(file), cairo_image_surface_get_height(file));
+  }
+  if (surface) {  // whatever its format
+    cairo_t* cairo = cairo_create(surface.Cairo());
+    cairo_set_source_surface(cairo, file, 0, 0);
+    cairo_paint(cairo);
+    cairo_destroy(cairo);
+  }
+  cairo_surface_destroy(file);
+  return surface;
+}
+
+struct Stretch {
+  float l, t, r, b;  // of the source, in its pixels
+  raster::Box to;    // where that goes, in pixels of the target
+  cairo_extend_t beyond = CAIRO_EXTEND_PAD;
+  cairo_filter_t filter = CAIRO_FILTER_BILINEAR;
+};
+
+void DrawStretched(const raster::Target& target, const Surface& from, const Stretch& stretch,
+                   const PixelRect& part, float opacity) {
+  const PixelRect clip = part.Intersection(target.clip);
+  const float w = stretch.to.r - stretch.to.l, h = stretch.to.b - stretch.to.t;
+  if (!target.surface || !from || clip.Empty() || !(w > 0.01f && h > 0.01f) || !(opacity > 0)) return;
+  cairo_t* cairo = cairo_create(target.surface->Cairo());
+  cairo_rectangle(cairo, clip.l, clip.t, clip.W(), clip.H());
+  cairo_clip(cairo);
+  cairo_pattern_t* pattern = cairo_pattern_create_for_surface(from.Cairo());
+  const double perX = (stretch.r - stretch.l) / w, perY = (stretch.b - stretch.t) / h;
+  cairo_matrix_t matrix;
+  cairo_matrix_init(&matrix, perX, 0, 0, perY, stretch.l - stretch.to.l * perX,
+                    stretch.t - stretch.to.t * perY);
+  cairo_pattern_set_matrix(pattern, &matrix);
+  cairo_pattern_set_filter(pattern, stretch.filter);
+  cairo_pattern_set_extend(pattern, stretch.beyond);
+  cairo_set_source(cairo, pattern);
+  if (opacity >= 1) {
+    cairo_paint(cairo);
+  } else {
+    cairo_paint_with_alpha(cairo, opacity);
+  }
+  cairo_pattern_destroy(pattern);
+  cairo_destroy(cairo);
+}
+
+PixelRect Around(const raster::Box& box) {
+  const auto whole = [](float x) { return static_cast<int>(std::clamp(std::round(x), -1e6f, 1e6f)); };
+  return {whole(box.l), whole(box.t), whole(box.r), whole(box.b)};
+}
+
+bool Drawable(const IRECT& r) {
+  return !r.Empty() && std::isfinite(r.L + r.T + r.R + r.B);
+}
+
+void ConvertPixels(Surface& to, const uint8_t* rgba, int flags, int fromX, int n) {
+  const PixelRect part = to.Bounds().Intersection({fromX, 0, fromX + n, to.Height()});
+  const bool premultiplied = flags & Painter::kPremultiplied;
+  for (int y = part.t; y < part.b; ++y) {
+    const uint8_t* from = rgba + (static_cast<ptrdiff_t>(y) * to.Width() + part.l) * 4;
+    uint32_t* row = to.Row(y);
+    for (int x = part.l; x < part.r; ++x, from += 4) {
+      // A premultiplied colour can't be stronger than its alpha.
+      const auto c = [&](int i) { return uint32_t{premultiplied ? std::min(from[i], from[3]) : from[i]}; };
+      row[x] = premultiplied ? uint32_t{from[3]} << 24 | c(0) << 16 | c(1) << 8 | c(2)
+                             : raster::Premultiplied({from[3], from[0], from[1], from[2]});
+    }
+  }
+}
+
+}  // namespace
+
+// --- Bitmaps
+
+float IBitmap::W() const {
+  return mPixels ? static_cast<float>(mPixels->surface.Width()) : 0;
+}
+
+float IBitmap::H() const {
+  return mPixels ? static_cast<float>(mPixels->surface.Height() / mPixels->states) : 0;
+}
+
+std::string IBitmap::GetName() const {
+  return mPixels ? mPixels->name : std::string();
+}
+
+IBitmap Painter::LoadBitmap(const char* name, int states) {
+  IBitmap bitmap;
+  if (!name || !*name) return bitmap;
+  const auto [at, isNew] = mState->bitmaps.try_emplace(name);
+  if (isNew) {
+    auto pixels = std::make_shared<IBitmap::Pixels>();
+    const std::string path = name;
+    pixels->surface = ReadPNG(path.find('/') == 0 ? path : mState->resources + "/" + path);
+    pixels->name = name;
+    pixels->states = std::clamp(states, 1, std::max(1, pixels->surface.Height()));
+    if (pixels->surface) at->second = std::move(pixels);  // else it stays known as missing
+  }
+  bitmap.mPixels = at->second;
+  return bitmap;
+}
+
+void Painter::DrawBitmap(const IBitmap& bitmap, const IRECT& r, int state) {
+  if (!bitmap || !Drawable(r)) return;
+  IBitmap::Pixels& pixels = *bitmap.mPixels;
+  const raster::Box box = mState->Snapped(r);
+  const PixelRect place = Around(box);
+  if (place.Empty()) return;
+  mState->Touch(place);
+  if (pixels.fitted.Width() != place.W() || pixels.fitted.Height() != place.H() ||
+      pixels.fittedState != state) {
+    pixels.fitted = Surface(place.W(), place.H());
+    pixels.fittedState = state;
+    const float height = bitmap.H(),
+                top = height * static_cast<float>(std::clamp(state, 0, pixels.states - 1));
+    const raster::Box whole{0, 0, static_cast<float>(place.W()), static_cast<float>(place.H())};
+    DrawStretched({&pixels.fitted, pixels.fitted.Bounds()}, pixels.surface,
+                  {0, top, bitmap.W(), top + height, whole, CAIRO_EXTEND_PAD, CAIRO_FILTER_GOOD},
+                  pixels.fitted.Bounds(), 1);
+  }
+  raster::Overlay(mState->Raster(), pixels.fitted, place.l, place.t, 1);
+}
+
+// --- Pictures that change
+
+int Painter::CreateImage(int width, int height, const uint8_t* rgba, int flags) {
+  Surface pixels(width, height);
+  if (!pixels) return 0;
+  const int id = ++mState->lastImage;
+  mState->images[id] = {std::move(pixels), flags};
+  if (rgba) UpdateImage(id, rgba);
+  return id;
+}
+
+void Painter::UpdateImage(int id, const uint8_t* rgba) {
+  const auto at = mState->images.find(id);
+  if (at != mState->images.end() && rgba) {
+    ConvertPixels(at->second.pixels, rgba, at->second.flags, 0, at->second.pixels.Width());
+  }
+}
+
+void Painter::UpdateImageColumns(int id, int x, int n, const uint8_t* rgba) {
+  const auto at = mState->images.find(id);
+  if (at != mState->images.end() && rgba) ConvertPixels(at->second.pixels, rgba, at->second.flags, x, n);
+}
+
+void Painter::DeleteImage(int id) {
+  mState->images.erase(id);
+}
+
+void Painter::DrawImage(int id, const IRECT& spans, const IRECT& fill, float opacity) {
+  const auto at = mState->images.find(id);
+  if (at == mState->images.end() || !Drawable(spans) || !Drawable(fill)) return;
+  const Surface& pixels = at->second.pixels;
+  const PixelRect place = Around(mState->Snapped(fill));
+  mState->Touch(place);
+  const raster::Box to{mState->X(spans.L), mState->Y(spans.T), mState->X(spans.R), mState->Y(spans.B)};
+  DrawStretched(mState->Raster(), pixels,
+                {0, 0, static_cast<float>(pixels.Width()), static_cast<float>(pixels.Height()), to,
+                 at->second.flags & kRepeatX ? CAIRO_EXTEND_REPEAT : CAIRO_EXTEND_PAD},
+                place, opacity);
+}
+
+// --- Layers
+
+void Painter::DrawFittedLayer(const ILayerPtr& layer, const IRECT& r, float opacity) {
+  if (!layer || !layer->mSurface || !Drawable(r) || !Drawable(layer->mBounds)) return;
+  const IRECT& bounds = layer->mBounds;
+  const float s = layer->mScale, left = bounds.L * s - static_cast<float>(layer->mX),
+              top = bounds.T * s - static_cast<float>(layer->mY);  // where the bounds begin on the surface
+  const bool sameSize = s == mState->scale && std::abs(r.W() - bounds.W()) * s < 0.5f &&
+                        std::abs(r.H() - bounds.H()) * s < 0.5f;
+  if (sameSize) {
+    const int x = static_cast<int>(std::lround(std::clamp(mState->X(r.L) - left, -1e6f, 1e6f)));
+    const int y = static_cast<int>(std::lround(std::clamp(mState->Y(r.T) - top, -1e6f, 1e6f)));
+    mState->Touch(layer->mSurface.Bounds().Moved(x, y));
+    raster::Overlay(mState->Raster(), layer->mSurface, x, y, opacity);
+    return;
+  }
+  const raster::Box to{mState->X(r.L), mState->Y(r.T), mState->X(r.R), mState->Y(r.B)};
+  const PixelRect place = Around(to);
+  mState->Touch(place);
+  DrawStretched(mState->Raster(), layer->mSurface,
+                {left, top, left + bounds.W() * s, top + bounds.H() * s, to}, place, opacity);
+}
+
+}  // namespace iplug::igraphics

@@ -1,0 +1,275 @@
+#include "framework/graphics/pointer_router.h"
+
+#include <cmath>
+
+#include "framework/graphics/graphics.h"
+#include "framework/graphics/graphics_parts.h"
+
+namespace iplug::igraphics {
+namespace {
+
+constexpr double kDoubleClickSeconds = 0.451;  // from press to press
+constexpr float kDoubleClickReach = 35;
+constexpr float kDoubleClickSlack = 10;  // further, and the first press was a drag
+
+float Distance(float x1, float y1, float x2, float y2) {
+  return std::hypot(x2 - x1, y2 - y1);
+}
+
+}  // namespace
+
+PointerRouter::Press* PointerRouter::PressOf(uint64_t touch) {
+  for (Press& press : mPresses) {
+    if (press.touch == touch) return &press;
+  }
+  return nullptr;
+}
+
+IControl* PointerRouter::Captured(uint64_t touch) const {
+  for (const Press& press : mPresses) {
+    if (press.touch == touch) return press.control;
+  }
+  return nullptr;
+}
+
+bool PointerRouter::AnyCaptured() const {
+  return std::any_of(mPresses.begin(), mPresses.end(), [](const Press& press) { return press.control; });
+}
+
+IControl* PointerRouter::Find(float x, float y, uint64_t touch) const {
+  if (IControl* captured = Captured(touch)) return captured;
+  const FloatingControls& floats = mGraphics.mParts->floats;
+  IControl* below = mGraphics.mParts->controls.Under(x, y);
+  if (floats.IsMenuOpen()) {
+    // Keys can be played while a menu is open.
+    const bool plays = below && (below->IsPlayableKeyboardHit(x, y) || below->IsKeyboardControl());
+    return plays && !floats.menu->IsHit(x, y) ? below : floats.menu.get();
+  }
+  if (floats.IsEntryOpen()) return floats.entry.get();
+  if (floats.dialog) return floats.dialog.get();
+  return below;
+}
+
+IControl* PointerRouter::Capture(float x, float y, uint64_t touch) {
+  IControl* found = Find(x, y, touch);
+  if (!found) return nullptr;
+  for (const Press& press : mPresses) {
+    if (press.control == found && press.touch != touch && !found->GetWantsMultiTouch()) return nullptr;
+  }
+  Press* press = PressOf(touch);
+  if (!press) press = &mPresses.emplace_back(Press{.touch = touch, .x = x, .y = y});
+  press->control = press->pressed = found;
+  return found;
+}
+
+// The first press of two must have been the same button on the same control, near, lately and held still.
+bool PointerRouter::IsSecondOfTwo(const IControl* control, float x, float y, const IMouseMod& mod) {
+  const double now = mGraphics.Now();
+  const bool second = mLast.control == control && mLast.time >= 0 && mLast.right == mod.R &&
+                      mLast.touch == mod.IsTouch() && now - mLast.time <= kDoubleClickSeconds &&
+                      !mLast.dragged && Distance(mLast.x, mLast.y, x, y) <= kDoubleClickReach;
+  mLast = {control, mod.R, mod.IsTouch(), x, y, second ? -1 : now, false};
+  return second;
+}
+
+void PointerRouter::Down(float x, float y, const IMouseMod& mod) {
+  mX = x;
+  mY = y;
+  if (Press* old = PressOf(mod.touch)) {
+    if (!mod.IsTouch()) return;  // another button while one is held
+    End(*old, true, x, y, mod);
+  }
+  if (mod.IsTouch() && BeginPinch(mod, x, y)) return;
+
+  IControl* control = Capture(x, y, mod.touch);
+  if (!control) {
+    mPresses.push_back({.touch = mod.touch, .x = x, .y = y, .mod = mod, .swallowed = true});
+    return;
+  }
+  Press* press = PressOf(mod.touch);
+  press->mod = mod;
+  if (control->IsDisabled()) {
+    press->control = press->pressed = nullptr;
+    press->swallowed = true;
+    return;
+  }
+  EditGesture edit(*control);
+  press = PressOf(mod.touch);
+  if (!press || press->control != control) return;  // the plug-in changed its mind
+  press->edit = std::move(edit);
+  if (IsSecondOfTwo(control, x, y, mod) && !control->GetDblAsSingleClick()) {
+    control->OnMouseDblClick(x, y, mod);
+  } else {
+    control->OnMouseDown(x, y, mod);
+  }
+}
+
+void PointerRouter::Drag(Press& press, float x, float y, float dX, float dY, const IMouseMod& mod) {
+  if (press.swallowed) return;
+  if (Distance(mLast.x, mLast.y, x, y) > kDoubleClickSlack) mLast.dragged = true;
+  IControl* control = press.control ? press.control : Find(x, y, press.touch);
+  if (control) control->OnMouseDrag(x, y, dX, dY, mod);
+}
+
+void PointerRouter::Move(float x, float y, const IMouseMod& mod) {
+  mX = x;
+  mY = y;
+  Press* press = PressOf(mod.touch);
+  if (press) {
+    const float dX = x - press->x, dY = y - press->y;
+    press->x = x;
+    press->y = y;
+    if (mPinch.control && (mod.touch == mPinch.first || mod.touch == mPinch.second)) {
+      ContinuePinch(EGestureState::InProgress, mod.touch);
+    } else {
+      Drag(*press, x, y, dX, dY, mod);
+    }
+  } else if (!mod.IsTouch()) {
+    Hover(x, y, mod);
+  }
+}
+
+void PointerRouter::MoveBy(float dX, float dY, const IMouseMod& mod) {
+  if (Press* press = PressOf(mod.touch)) Drag(*press, press->x, press->y, dX, dY, mod);
+}
+
+void PointerRouter::Up(float x, float y, const IMouseMod& mod) {
+  Press* press = PressOf(mod.touch);
+  if (!press || (!mod.IsTouch() && press->mod.R != mod.R)) return;  // of a button that was ignored
+  End(*press, false, x, y, mod);
+  if (mHovered && Find(x, y, 0) != mHovered) std::exchange(mHovered, nullptr)->OnMouseOut();
+}
+
+void PointerRouter::Cancel(uint64_t touch) {
+  if (Press* press = PressOf(touch)) End(*press, true, press->x, press->y, press->mod);
+}
+
+void PointerRouter::CancelAll() {
+  while (!mPresses.empty()) Cancel(mPresses.back().touch);
+}
+
+void PointerRouter::End(Press& ending, bool cancelled, float x, float y, const IMouseMod& mod) {
+  const uint64_t touch = ending.touch;
+  if (mPinch.control && (touch == mPinch.first || touch == mPinch.second)) {
+    ContinuePinch(EGestureState::Ended, touch);
+    mPinch.control = nullptr;
+  }
+  Press* press = PressOf(touch);
+  if (press && !press->swallowed) {
+    IControl* control = press->control ? press->control : cancelled ? nullptr : Find(x, y, touch);
+    if (control && cancelled) {
+      control->OnTouchCancelled(x, y, mod);
+    } else if (control) {
+      control->OnMouseUp(x, y, mod);
+    }
+  }
+  // The handler may have changed the list of presses.
+  EditGesture edit;
+  for (size_t i = 0; i < mPresses.size(); ++i) {
+    if (mPresses[i].touch != touch) continue;
+    edit = std::move(mPresses[i].edit);
+    mPresses.erase(mPresses.begin() + static_cast<ptrdiff_t>(i));
+    break;
+  }
+  edit.End();
+  if (mPresses.empty()) mGraphics.HideMouseCursor(false);
+}
+
+void PointerRouter::Hover(float x, float y, const IMouseMod& mod) {
+  IControl* control = Find(x, y, 0);
+  if (control && control->IsDisabled()) control = nullptr;
+  if (control != mHovered) {
+    IControl* old = std::exchange(mHovered, control);
+    if (old) old->OnMouseOut();
+  }
+  if (mHovered) mHovered->OnMouseOver(x, y, mod);
+}
+
+void PointerRouter::Leave() {
+  mX = mY = -1;
+  if (IControl* old = std::exchange(mHovered, nullptr)) old->OnMouseOut();
+}
+
+void PointerRouter::Wheel(float x, float y, const IMouseMod& mod, float delta) {
+  IControl* control = Find(x, y, 0);
+  if (control && !control->IsDisabled()) control->OnMouseWheel(x, y, mod, delta);
+}
+
+void PointerRouter::ReleaseCaptures() {
+  for (Press& press : mPresses) press.control = nullptr;
+  mGraphics.HideMouseCursor(false);
+}
+
+void PointerRouter::Forget(IControl* control) {
+  if (mHovered == control) mHovered = nullptr;
+  if (mLast.control == control) mLast = {};
+  if (mPinch.control == control) mPinch.control = nullptr;
+  for (size_t i = 0; i < mPresses.size(); ++i) {
+    if (mPresses[i].pressed != control) continue;
+    mPresses[i].control = mPresses[i].pressed = nullptr;
+    mPresses[i].swallowed = true;
+    EditGesture edit = std::move(mPresses[i].edit);
+    edit.End();
+    mGraphics.HideMouseCursor(false);
+  }
+}
+
+std::optional<EditGesture> PointerRouter::TakeEdit(IControl* control) {
+  for (Press& press : mPresses) {
+    if (press.pressed == control && press.edit.IsOpen()) return std::move(press.edit);
+  }
+  return std::nullopt;
+}
+
+// --- Pinch: two fingers on a control that wants gestures
+
+bool PointerRouter::BeginPinch(const IMouseMod& mod, float x, float y) {
+  if (!mWantsPinches || mPinch.control) return false;
+  Press* first = nullptr;
+  for (Press& press : mPresses) {
+    if (press.touch != 0) first = &press;
+  }
+  if (!first) return false;
+  IControl* control = Find((first->x + x) / 2, (first->y + y) / 2, mod.touch);
+  if (!control || !control->GetWantsGestures()) return false;
+
+  const uint64_t firstTouch = first->touch;
+  mPresses.push_back({.touch = mod.touch, .x = x, .y = y, .mod = mod, .swallowed = true});
+  first = PressOf(firstTouch);
+  mPinch = {control, firstTouch,     mod.touch, std::max(Distance(first->x, first->y, x, y), 1.f),
+            1,       mGraphics.Now()};
+  if (!ContinuePinch(EGestureState::Began, mod.touch)) {
+    mPinch.control = nullptr;
+    mPresses.pop_back();
+    return false;
+  }
+  // The first finger's press turns out to have been the beginning of this.
+  first = PressOf(firstTouch);
+  if (first && !first->swallowed) {
+    IControl* pressed = std::exchange(first->control, nullptr);
+    first->swallowed = true;
+    EditGesture edit = std::move(first->edit);
+    if (pressed) pressed->OnTouchCancelled(first->x, first->y, first->mod);
+    edit.End();
+  }
+  return true;
+}
+
+bool PointerRouter::ContinuePinch(EGestureState state, uint64_t) {
+  const Press *a = PressOf(mPinch.first), *b = PressOf(mPinch.second);
+  if (!a || !b || !mPinch.control) return false;
+  const float distance = std::max(Distance(a->x, a->y, b->x, b->y), 1.f);
+  const double now = mGraphics.Now();
+  IGestureInfo info;
+  info.x = (a->x + b->x) / 2;
+  info.y = (a->y + b->y) / 2;
+  info.scale = distance / mPinch.distance;
+  if (now > mPinch.time) info.velocity = (info.scale - mPinch.scale) / static_cast<float>(now - mPinch.time);
+  info.angle = std::atan2(std::abs(b->y - a->y), std::abs(b->x - a->x)) * 57.29578f;
+  info.state = state;
+  mPinch.scale = info.scale;
+  mPinch.time = now;
+  return mPinch.control->OnGesture(info);
+}
+
+}  // namespace iplug::igraphics

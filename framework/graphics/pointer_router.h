@@ -1,0 +1,85 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "framework/graphics/control.h"
+#include "framework/graphics/edit_gesture.h"
+
+namespace iplug::igraphics {
+
+class IGraphics;
+
+// Decides which control hears of the mouse and of every finger: who was pressed keeps its pointer until the
+// release. Positions are UI units.
+class PointerRouter {
+ public:
+  explicit PointerRouter(IGraphics& graphics) : mGraphics(graphics) {}
+
+  void Down(float x, float y, const IMouseMod& mod);
+  void Up(float x, float y, const IMouseMod& mod);
+  void Move(float x, float y, const IMouseMod& mod);
+  void MoveBy(float dX, float dY, const IMouseMod& mod);  // the pointer itself is locked
+  void Wheel(float x, float y, const IMouseMod& mod, float delta);
+  void Leave();
+  void Cancel(uint64_t touch);
+  void CancelAll();
+
+  // Who would get an event there: the captured control, then what floats, then the topmost control.
+  IControl* Find(float x, float y, uint64_t touch) const;
+  IControl* Capture(float x, float y, uint64_t touch);  // null: nobody is there, or it has a finger already
+  IControl* Captured(uint64_t touch) const;
+  bool AnyCaptured() const;
+  void ReleaseCaptures();
+  void Forget(IControl* control);
+  // The open edit of the press on this control, for a menu that it opens.
+  std::optional<EditGesture> TakeEdit(IControl* control);
+
+  void WantPinches() { mWantsPinches = true; }
+  float X() const { return mX; }
+  float Y() const { return mY; }
+  IControl* Hovered() const { return mHovered; }
+  void SetHovered(IControl* control) { mHovered = control; }
+
+ private:
+  struct Press {
+    uint64_t touch = 0;
+    IControl* pressed = nullptr;  // who heard of the press
+    IControl* control = nullptr;  // who keeps the pointer; null: given up, the rest is looked up afresh
+    EditGesture edit;
+    float x = 0, y = 0;  // last position
+    IMouseMod mod;
+    bool swallowed = false;  // nobody hears of it
+  };
+  struct LastPress {
+    const IControl* control = nullptr;
+    bool right = false, touch = false;
+    float x = 0, y = 0;
+    double time = -1;
+    bool dragged = false;
+  };
+  struct Pinch {
+    IControl* control = nullptr;
+    uint64_t first = 0, second = 0;
+    float distance = 0, scale = 1;
+    double time = 0;
+  };
+
+  Press* PressOf(uint64_t touch);
+  bool IsSecondOfTwo(const IControl* control, float x, float y, const IMouseMod& mod);
+  void End(Press& press, bool cancelled, float x, float y, const IMouseMod& mod);
+  void Drag(Press& press, float x, float y, float dX, float dY, const IMouseMod& mod);
+  void Hover(float x, float y, const IMouseMod& mod);
+  bool BeginPinch(const IMouseMod& mod, float x, float y);
+  bool ContinuePinch(EGestureState state, uint64_t touch);
+
+  IGraphics& mGraphics;
+  std::vector<Press> mPresses;
+  LastPress mLast;
+  Pinch mPinch;
+  IControl* mHovered = nullptr;
+  float mX = -1, mY = -1;
+  bool mWantsPinches = false;
+};
+
+}  // namespace iplug::igraphics

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <optional>
+
+#include "framework/graphics/control.h"
+#include "framework/graphics/style.h"
+#include "framework/graphics/text/text_field.h"
+
+namespace iplug::igraphics {
+
+// The drawn text entry: one for the whole context, above the controls. Return or a press beside it takes the
+// text over, Escape leaves things as they were.
+class ITextEntryControl : public IControl {
+ public:
+  ITextEntryControl();
+
+  void Open(const IRECT& bounds, const IText& text, const char* str, int maxLength);
+  void CommitEdit();
+  void CancelEdit();
+  void DismissEdit();  // without telling anybody
+  bool IsOpen() const { return mField.has_value(); }
+  const TextField* Field() const { return mField ? &*mField : nullptr; }
+
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+  void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
+  void OnMouseDblClick(float x, float y, const IMouseMod& mod) override;
+  void OnMouseOver(float x, float y, const IMouseMod& mod) override {}
+  bool OnKeyDown(float x, float y, const IKeyPress& key) override;
+  bool IsDirty() override;
+  void Draw(IGraphics& g) override;
+
+ private:
+  void Changed();
+  IRECT Room() const { return mRECT.Inset(4, 1); }
+  float TextLeft() const;
+  int PositionAt(float x) const;
+  bool CursorIsLit() const;
+
+  std::optional<TextField> mField;
+  IText mText;
+  float mScroll = 0;  // how far a long text has moved to the left
+  double mLastKey = 0;
+  bool mLitWhenDrawn = false;
+};
+
+}  // namespace iplug::igraphics

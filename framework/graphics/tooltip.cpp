@@ -1,0 +1,44 @@
+#include "framework/graphics/tooltip.h"
+
+#include "framework/graphics/faces.h"
+#include "framework/graphics/graphics.h"
+
+namespace iplug::igraphics {
+namespace {
+
+constexpr double kRestSeconds = 0.7;
+constexpr IText kTipText{13, look::kText};
+
+}  // namespace
+
+Tooltip::Tooltip() : IControl({}) {
+  SetIgnoreMouse(true);
+  Hide(true);
+}
+
+void Tooltip::Follow(const IControl* hovered, float x, float y) {
+  const IGraphics& g = *Graphics();
+  if (hovered != mOver || x != mX || y != mY) {
+    const bool sameControl = hovered == mOver;
+    mOver = hovered;
+    mX = x;
+    mY = y;
+    if (!IsHidden() && sameControl) return;  // it stays where it came up
+    mSince = g.Now();
+    if (!IsHidden()) Hide(true);
+  }
+  if (!IsHidden() || !hovered || hovered->GetTooltip().empty() || g.Now() - mSince < kRestSeconds) return;
+  mShownText = hovered->GetTooltip();
+  const float w = g.TextWidth(kTipText, mShownText) + 20, h = 26;
+  const float left = std::clamp(x - w / 2, 4.f, std::max(4.f, static_cast<float>(g.Width()) - w - 4));
+  const float top = y + 22 + h < static_cast<float>(g.Height()) ? y + 22 : y - 12 - h;
+  Place(IRECT::Sized(left, top, w, h));
+  Hide(false);
+}
+
+void Tooltip::Draw(IGraphics& g) {
+  DrawCard(g, mRECT);
+  g.DrawText(kTipText, mShownText, mRECT);
+}
+
+}  // namespace iplug::igraphics

@@ -1,0 +1,169 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "framework/graphics/dialogs/file_chooser.h"
+#include "framework/graphics/graphics_parts.h"
+#include "framework/graphics/stage.h"
+
+namespace iplug::igraphics {
+namespace {
+
+namespace fs = std::filesystem;
+
+class Dialogs : public testing::Test {
+ protected:
+  Dialogs() {
+    char pattern[] = "/tmp/velmora-dialogs-XXXXXX";
+    folder = mkdtemp(pattern);
+  }
+  ~Dialogs() override { fs::remove_all(folder); }
+
+  void Make(const std::string& name) { std::ofstream(folder + "/" + name) << "x"; }
+  IGraphics::FileHandler Noting() {
+    return [this](const std::string& path, const std::string&) {
+      heard.push_back(path.empty() ? "cancelled" : path);
+    };
+  }
+  IGraphics::MsgBoxHandler NotingResult() {
+    return [this](EMsgBoxResult result) { heard.push_back(std::to_string(result)); };
+  }
+
+  std::string folder;
+  Log heard;
+  Stage s;
+};
+
+TEST_F(Dialogs, MessagesAreAnsweredByPointerKeysAndTests) {
+  const auto ask = [&] { s.g().ShowMessageBox("Really?", "Question", kMB_YESNO, NotingResult()); };
+  ask();
+  EXPECT_TRUE(s.g().IsDialogOpen());
+  s.hand().Key(kVK_RETURN);
+  ask();
+  s.hand().Key(kVK_ESCAPE);
+  ask();
+  EXPECT_FALSE(s.g().AnswerDialog("Perhaps"));
+  EXPECT_TRUE(s.g().AnswerDialog("Yes"));
+  s.g().AnswerDialog("No");  // the next one, in its first frame
+  ask();
+  EXPECT_EQ(heard.size(), 3u);
+  s.hand().Advance(0.02);
+  ask();
+  // The right button is the last one in the card's lower right corner.
+  s.hand().Click(400 + 210 - 40, 300 + 70 - 34);
+  EXPECT_EQ(heard, (Log{std::to_string(kYES), std::to_string(kNO), std::to_string(kYES), std::to_string(kNO),
+                        std::to_string(kYES)}));
+  EXPECT_FALSE(s.g().IsDialogOpen());
+}
+
+TEST_F(Dialogs, TheSecondWaitsForTheFirstAndNobodyIsAnsweredWhenTheEditorCloses) {
+  s.g().ShowMessageBox("1", "", kMB_OK, [&](EMsgBoxResult) {
+    heard.push_back("first");
+    s.g().ShowMessageBox("3", "", kMB_OK, NotingResult());
+  });
+  s.g().ShowMessageBox("2", "", kMB_OK, [&](EMsgBoxResult) { heard.push_back("second"); });
+  s.g().AnswerDialog("OK");
+  EXPECT_EQ(heard, (Log{"first"}));
+  s.g().AnswerDialog("OK");
+  EXPECT_EQ(heard, (Log{"first", "second"}));
+  EXPECT_TRUE(s.g().IsDialogOpen());
+  s.CloseWindow();
+  EXPECT_EQ(heard.size(), 2u);
+}
+
+TEST_F(Dialogs, ADialogEndsMenusAndTextEntriesAndKeepsAllElseAway) {
+  auto* control = s.g().AttachControl(new Listener({0, 0, 100, 100}, heard));
+  IPopupMenu menu;
+  menu.AddItem("Item");
+  s.g().CreatePopupMenu(*control, menu, control->GetRECT());
+  s.g().ShowMessageBox("", "", kMB_OK);
+  s.g().AnswerDialog("OK");
+  s.g().CreateTextEntry(*control, {}, control->GetRECT(), "name", -1);
+  s.g().ShowMessageBox("", "", kMB_OK);
+  s.hand().Click(50, 50);
+  EXPECT_EQ(heard, (Log{"cancel preview", "chose nothing", "text name"}));
+}
+
+TEST_F(Dialogs, SavingReturnsTheAskedEndingAndAsksBeforeItReplaces) {
+  Make("Take.wav");
+  const std::tuple<const char*, const char*, bool> cases[] = {{"New", "New.wav", false},
+                                                              {"New.WAV", "New.wav", false},
+                                                              {"New.mp3", "New.mp3.wav", false},
+                                                              {"Take", "Take.wav", true},
+                                                              {"take.Wav", "take.wav", false}};
+  for (const auto& [typed, saved, asks] : cases) {
+    heard.clear();
+    s.g().PromptForFile(typed, folder, EFileAction::Save, "wav", Noting());
+    s.hand().Key(kVK_RETURN);
+    EXPECT_EQ(s.g().IsDialogOpen(), asks) << typed;
+    if (asks) {
+      EXPECT_EQ(heard, Log{});
+      s.hand().Key(kVK_ESCAPE);  // back to the name
+      EXPECT_TRUE(s.g().IsDialogOpen());
+      s.hand().Key(kVK_RETURN);
+      s.g().AnswerDialog("Replace");
+    }
+    EXPECT_EQ(heard, Log{folder + "/" + saved}) << typed;
+  }
+}
+
+TEST_F(Dialogs, FilesAreFoundByEndingAndOpenedWhateverTheirBytes) {
+  const std::string odd = "K\xE4se.wav";  // not UTF-8
+  Make(odd);
+  Make("b 10.WAV");
+  Make("b 9.wav");
+  Make("notes.txt");
+  Make(".hidden.wav");
+  fs::create_directory(folder + "/z folder");
+  s.g().PromptForFile("", folder, EFileAction::Open, "wav aif", Noting());
+  std::vector<FileEntry> entries;
+  ASSERT_TRUE(ListFolder(folder, FileEndings("wav aif"), false, entries));
+  Log names;
+  for (const FileEntry& entry : entries) names.push_back(entry.name);
+  EXPECT_EQ(names, (Log{"z folder", "b 9.wav", "b 10.WAV", odd}));
+  for (int i = 0; i < 4; ++i) s.hand().Key(kVK_DOWN);
+  s.hand().Key(kVK_RETURN);
+  EXPECT_EQ(heard, Log{folder + "/" + odd});
+  EXPECT_TRUE(fs::exists(heard[0]));
+  s.g().RunFrame();
+}
+
+TEST_F(Dialogs, OnlyTheUserCancels) {
+  s.g().PromptForFile("", folder, EFileAction::Open, "wav", Noting());
+  s.hand().Key(kVK_RETURN);  // nothing is chosen yet
+  EXPECT_EQ(heard, Log{});
+  s.g().AnswerDialog("");
+  EXPECT_EQ(heard, Log{"cancelled"});
+  s.g().PromptForDirectory(folder + "/gone/too", Noting());
+  s.hand().Key(kVK_RETURN);
+  EXPECT_EQ(heard.back(), folder);
+  s.g().PromptForFile("", folder, EFileAction::Save, "mp4", Noting());
+  s.CloseWindow();
+  EXPECT_EQ(heard.size(), 2u);
+}
+
+TEST_F(Dialogs, TheNameCanBeTypedIntoTheDialog) {
+  s.g().PromptForFile("Render", folder, EFileAction::Save, "wav", Noting());
+  s.g().RunFrame();
+  s.hand().Click(500, 300 + 260 - 20 - 30 - 14 - 14);
+  ASSERT_TRUE(s.g().IsTextEntryActive());
+  s.hand().Type("../night/1");
+  s.hand().Key(kVK_RETURN);
+  EXPECT_TRUE(s.g().IsDialogOpen());
+  s.hand().Key(kVK_RETURN);
+  EXPECT_EQ(heard, Log{folder + "/-night-1.wav"});
+}
+
+TEST_F(Dialogs, OnlyWebAddressesAndFoldersReachTheDesktop) {
+  for (const char* url : {"file:///etc/passwd", "javascript:1", "--help", "http://a b", "", "https://x\ny"})
+    EXPECT_FALSE(s.g().OpenURL(url)) << url;
+  EXPECT_TRUE(s.g().OpenURL("https://example.com/news"));
+  EXPECT_FALSE(s.g().OpenFolder(folder + "/gone"));
+  EXPECT_FALSE(s.g().OpenFolder("-v"));
+  EXPECT_TRUE(s.g().OpenFolder(folder));
+  EXPECT_EQ(s.hand().openedWithDesktop, (Log{"https://example.com/news", folder}));
+}
+
+}  // namespace
+}  // namespace iplug::igraphics

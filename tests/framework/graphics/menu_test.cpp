@@ -1,0 +1,273 @@
+#include <gtest/gtest.h>
+
+#include "framework/graphics/controls/keyboard_control.h"
+#include "framework/graphics/menus/menu_cell.h"
+#include "framework/graphics/menus/popup_menu_control.h"
+#include "framework/graphics/stage.h"
+#include "framework/graphics/utf8.h"
+
+namespace iplug::igraphics {
+namespace {
+
+// A control bound to "Wave" that opens a menu of its four texts, and hands for it.
+class Menus : public testing::Test {
+ protected:
+  Menus() {
+    owner = s.g().AttachControl(new Listener({300, 100, 400, 130}, heard, "", 1));
+    for (const char* text : {"Sine", "Saw", "Square", "Noise"}) menu.AddItem(text);
+    s.g().RunFrame();
+  }
+  void Open() { s.g().CreatePopupMenu(*owner, menu, owner->GetRECT()); }
+  const MenuPanel& Panel(size_t i = 0) { return s.g().GetPopupMenuControl()->Panels().at(i); }
+  IRECT Cell(size_t cell, size_t panel = 0) { return Panel(panel).cells.at(cell).rect; }
+  void Hover(size_t cell, size_t panel = 0) {
+    s.hand().MoveTo(Cell(cell, panel).MidX(), Cell(cell, panel).MidY());
+  }
+  void Click(size_t cell, size_t panel = 0) {
+    s.hand().Click(Cell(cell, panel).MidX(), Cell(cell, panel).MidY());
+  }
+
+  Log heard;
+  IPopupMenu menu;
+  Stage s;
+  Listener* owner = nullptr;
+};
+
+// Takes the item's value like the default does.
+class Chooser : public IControl {
+ public:
+  using IControl::IControl;
+  void Draw(IGraphics&) override {}
+};
+
+TEST_F(Menus, HoveringTriesEachItemOnceAndAPressOutsideBringsTheOldValueBack) {
+  auto* control = s.g().AttachControl(new Chooser({0, 0, 50, 20}, 1));
+  control->SetValueFromUserInput(1);
+  s.TakeLog();
+  s.g().CreatePopupMenu(*control, menu, control->GetRECT());
+  for (const size_t cell : {1, 1, 2, 1}) Hover(cell);
+  EXPECT_EQ(s.GetParam(1)->Int(), 1);
+  s.hand().Click(700, 500);
+  EXPECT_FALSE(s.g().IsMenuOpen());
+  EXPECT_EQ(s.GetParam(1)->Int(), 3);
+  EXPECT_EQ(s.TakeLog(), (Log{"begin 1", "set 1", "set 1", "set 1", "set 1", "end 1"}));
+}
+
+TEST_F(Menus, JustLookingSendsNothing) {
+  Open();
+  s.hand().Click(700, 500);
+  EXPECT_EQ(s.TakeLog(), (Log{"begin 1", "end 1"}));
+  EXPECT_EQ(heard, (Log{"cancel preview", "chose nothing"}));
+}
+
+TEST_F(Menus, AChoiceIsOneChangeFromOpeningToClosing) {
+  struct Opener : Listener {
+    using Listener::Listener;
+    void OnMouseDown(float, float, const IMouseMod&) override {
+      Graphics()->CreatePopupMenu(*this, *menu, mRECT);
+    }
+    IPopupMenu* menu = nullptr;
+  };
+  auto* opener = s.g().AttachControl(new Opener({0, 0, 50, 20}, heard, "", 1));
+  opener->menu = &menu;
+  s.hand().Press(20, 10);
+  s.hand().Release();  // the owner kept the press: the menu hears nothing of it
+  EXPECT_TRUE(s.g().IsMenuOpen());
+  Click(2);
+  EXPECT_EQ(heard, (Log{"up", "preview Square", "chose Square"}));
+  EXPECT_EQ(s.TakeLog(), (Log{"begin 1", "end 1"}));
+}
+
+TEST_F(Menus, OnePressCanOpenDragToAnItemAndChooseIt) {
+  struct Opener : Listener {
+    using Listener::Listener;
+    void OnMouseDown(float, float, const IMouseMod&) override {
+      Graphics()->ReleaseMouseCapture();
+      Graphics()->CreatePopupMenu(*this, *menu, mRECT);
+    }
+    IPopupMenu* menu = nullptr;
+  };
+  auto* opener = s.g().AttachControl(new Opener({0, 0, 50, 20}, heard, "", 1));
+  opener->menu = &menu;
+  s.hand().Press(20, 10);
+  const IRECT cell = Cell(3);
+  s.hand().MoveTo(20, 15, {.L = true});
+  s.hand().MoveTo(cell.MidX(), cell.MidY(), {.L = true});
+  s.hand().Release();
+  EXPECT_EQ(heard.back(), "chose Noise");
+  EXPECT_EQ(s.TakeLog(), (Log{"begin 1", "end 1"}));
+}
+
+TEST_F(Menus, TheReleaseOfTheOpeningClickChoosesOnlyAfterHalfASecond) {
+  for (const double held : {0.45, 0.55}) {
+    heard.clear();
+    s.g().CreatePopupMenu(*owner, menu, owner->GetRECT());
+    s.hand().Advance(held);
+    IPopupMenuControl& control = *s.g().GetPopupMenuControl();
+    control.OnMouseUp(Cell(1).MidX(), Cell(1).MidY(), {});
+    EXPECT_EQ(s.g().IsMenuOpen(), held < 0.5);
+    s.hand().Key(kVK_ESCAPE);
+  }
+  EXPECT_EQ(heard.back(), "chose Saw");
+}
+
+TEST_F(Menus, APianoKeyPlaysWhileTheMenuStaysOpen) {
+  struct Piano : IVKeyboardControl {
+    using IVKeyboardControl::IVKeyboardControl;
+    void OnMouseDown(float, float, const IMouseMod&) override { ++presses; }
+    int presses = 0;
+  };
+  auto* piano = s.g().AttachControl(new Piano({0, 500, 800, 600}));
+  Open();
+  s.hand().Click(400, 590);
+  EXPECT_EQ(piano->presses, 1);
+  EXPECT_TRUE(s.g().IsMenuOpen());
+  s.hand().Click(400, 450);
+  EXPECT_FALSE(s.g().IsMenuOpen());
+}
+
+TEST_F(Menus, WhatCannotBeChosenKeepsTheMenuOpen) {
+  menu.Clear();
+  menu.AddItem("Title", 1, IPopupMenu::kTitle);
+  menu.AddItem("Gone", 2, IPopupMenu::kDisabled);
+  menu.AddSeparator();
+  auto more = std::make_unique<IPopupMenu>();
+  more->AddItem("Inner");
+  menu.AddItem("More", std::move(more));
+  auto folder = std::make_unique<IPopupMenu>();
+  folder->AddItem("Load");
+  menu.AddItem("Preset", std::move(folder), 7);
+  Open();
+  for (const size_t cell : {0, 1, 2, 3}) {
+    Click(cell);
+    EXPECT_TRUE(s.g().IsMenuOpen()) << cell;
+  }
+  EXPECT_EQ(heard, Log{});
+  Click(4);  // a submenu with a tag is an item too
+  EXPECT_EQ(heard.back(), "chose Preset");
+  Open();
+  Hover(3);
+  Click(0, 1);
+  EXPECT_EQ(heard.back(), "chose Inner");
+}
+
+TEST_F(Menus, TheWayToASubmenuMayCutCorners) {
+  menu.Clear();
+  for (int i = 0; i < 5; ++i) {
+    auto submenu = std::make_unique<IPopupMenu>();
+    for (int j = 0; j < 9; ++j) submenu->AddItem("Inner " + std::to_string(j));
+    menu.AddItem("Folder " + std::to_string(i), std::move(submenu));
+  }
+  Open();
+  Hover(1);
+  const IRECT submenu = Panel(1).rect, cell = Cell(1);
+  ASSERT_GT(submenu.L, cell.R);
+  s.hand().MoveTo((cell.R + submenu.L) / 2, cell.MidY());  // between both panels
+  ASSERT_EQ(s.g().GetPopupMenuControl()->Panels().size(), 2u);
+  EXPECT_EQ(Panel(1).parentItem, 1);
+  Hover(8, 1);
+  EXPECT_EQ(Panel(1).highlighted, 8);
+  EXPECT_EQ(Panel(0).highlighted, 1);
+}
+
+TEST_F(Menus, LongMenusScrollToTheirLastItemAndKeepTheirTitle) {
+  menu.Clear();
+  menu.AddItem("Presets", -1, IPopupMenu::kTitle);
+  for (int i = 1; i <= 5000; ++i) menu.AddItem("Preset " + std::to_string(i), i);
+  Open();
+  const auto texts = [&] {
+    Log shown;
+    for (const auto& cell : Panel().cells)
+      shown.push_back(cell.item < 0 ? "arrow" : menu.GetItem(cell.item)->GetText());
+    return shown;
+  };
+  const size_t last = Panel().cells.size() - 1;
+  EXPECT_EQ(texts()[0], "Presets");
+  EXPECT_EQ(texts()[1], "Preset 1");
+  EXPECT_EQ(texts()[last], "arrow");
+  Hover(last);
+  EXPECT_EQ(texts()[1], "arrow");
+  EXPECT_EQ(texts()[2], "Preset 3");
+  Click(last);  // an arrow is no choice
+  EXPECT_TRUE(s.g().IsMenuOpen());
+  for (int i = 0; i < 6000; ++i) s.hand().Wheel(Cell(3).MidX(), Cell(3).MidY(), -1);
+  EXPECT_EQ(texts()[last], "Preset 5000");
+  Click(last);
+  EXPECT_EQ(heard.back(), "chose Preset 5000");
+}
+
+TEST_F(Menus, AnOwnerThatGoesAwayClosesItsMenuAndItsChange) {
+  auto* control = s.g().AttachControl(new Chooser({0, 0, 50, 20}, 1));
+  s.g().CreatePopupMenu(*control, menu, control->GetRECT());
+  Hover(3);
+  EXPECT_EQ(s.GetParam(1)->Int(), 3);
+  s.g().RemoveControl(control);
+  EXPECT_EQ(s.GetParam(1)->Int(), 0);
+  EXPECT_FALSE(s.g().IsMenuOpen());
+  EXPECT_EQ(s.TakeLog(), (Log{"begin 1", "set 1", "set 1", "end 1"}));
+}
+
+TEST_F(Menus, ClosingTheEditorRestoresThePreviewBeforeTheStateIsSaved) {
+  auto* control = s.g().AttachControl(new Chooser({0, 0, 50, 20}, 1));
+  s.g().CreatePopupMenu(*control, menu, control->GetRECT());
+  Hover(3);
+  s.TakeLog();
+  s.CloseWindow();
+  EXPECT_EQ(s.TakeLog(), (Log{"set 1", "end 1", "close"}));
+  EXPECT_EQ(s.GetParam(1)->Int(), 0);
+}
+
+TEST_F(Menus, AHandlerMayOpenTheNextMenu) {
+  IPopupMenu next;
+  next.AddItem("Sure");
+  owner->whenChosen = [&](IPopupMenu* chosen) {
+    if (chosen == &menu) s.g().CreatePopupMenu(*owner, next, owner->GetRECT());
+  };
+  Open();
+  Click(1);
+  ASSERT_TRUE(s.g().IsMenuOpen());
+  Click(0);
+  EXPECT_EQ(heard, (Log{"preview Saw", "chose Saw", "preview Sure", "chose Sure"}));
+  EXPECT_EQ(s.TakeLog(), (Log{"begin 1", "end 1"}));
+}
+
+TEST_F(Menus, OnlyThoseWhoWantItAreTried) {
+  auto* plain = s.g().AttachControl(new Listener({0, 0, 50, 20}, heard, "plain"));
+  auto* eager = s.g().AttachControl(new Listener({0, 0, 50, 20}, heard, "eager"));
+  eager->previews = true;
+  for (Listener* control : {plain, eager}) {
+    s.g().CreatePopupMenu(*control, menu, control->GetRECT());
+    Hover(2);
+  }
+  EXPECT_EQ(heard, (Log{"plain cancel preview", "plain chose nothing", "eager preview Square"}));
+}
+
+TEST_F(Menus, StayInTheirAreaWithAsManyColumnsAsTheyNeed) {
+  menu.Clear();
+  for (int i = 0; i < 60; ++i) menu.AddItem("Item");
+  s.g().AttachPopupMenuControl({}, {8, 100, 792, 500});
+  for (const int columns : {1, 4}) {
+    s.g().GetPopupMenuControl()->NextLayout().maxColumns = columns;
+    s.g().CreatePopupMenu(*owner, menu, {790, 300, 800, 320});
+    EXPECT_TRUE((IRECT{8, 100, 792, 500}).Contains(Panel().rect));
+    EXPECT_EQ(Panel().Scrolls(), columns == 1);
+    EXPECT_EQ(Cell(Panel().cells.size() - 1).L > Cell(0).L, columns == 4);
+  }
+  Open();
+  EXPECT_TRUE(Panel().Scrolls());  // what was agreed held for one opening
+}
+
+TEST(MenuCells, KnowTheirWavesAndLengths) {
+  IPopupMenu menu;
+  EXPECT_EQ(PopupWaveformPreviewKind(menu.AddItem("Tri", 1)), 1);
+  EXPECT_EQ(PopupWaveformPreviewKind(menu.AddItem("Sample", 10)), 10);
+  EXPECT_EQ(PopupWaveformPreviewKind(menu.AddItem("Pulse", 4)), -1);
+  EXPECT_EQ(PopupWaveformPreviewKind(menu.AddItem("Sine", 1)), -1);
+  EXPECT_EQ(PopupWaveformPreviewKind(menu.AddItem("Sine", 0, IPopupMenu::kTitle)), -1);
+  const std::string thirty = "123456789 123456789 12345678\xC3\xA4\xC3\xB6";
+  EXPECT_EQ(GetTruncatedItemText(thirty, 30), thirty);
+  EXPECT_EQ(GetTruncatedItemText(thirty + "x", 30), "123456789 123456789 1234567...");
+}
+
+}  // namespace
+}  // namespace iplug::igraphics

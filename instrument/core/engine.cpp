@@ -10,19 +10,19 @@ void Velmora::UpdateOversampling() {
   mSettings.filterOversampling = OversamplingStep(mSettings.filterOversampling);
   const int oscillators = mSettings.enableOversampling && !mSettings.lqMode ? mSettings.oversampling : 1;
   const int filters = mSettings.enableFilterOversampling ? mSettings.filterOversampling : 1;
-  for (int b = 0; b < kNumBlocks; ++b) mBlocks[b].SetOversampling(oscillators, filters);
+  for (int b = 0; b < kNumBlocks; ++b) Block(b).SetOversampling(oscillators, filters);
 }
 
 void Velmora::UpdateDCBlocker() {
   for (int b = 0; b < kNumBlocks; ++b) {
-    mBlocks[b].SetDCBlocker(mSettings.enableDCBlocker, mSettings.dcBlockerFrequency);
+    Block(b).SetDCBlocker(mSettings.enableDCBlocker, mSettings.dcBlockerFrequency);
   }
 }
 
 void Velmora::PropagateEffectiveTuning() {
   const double tune = GetParam(GlobalParam::kTune)->Value();
   const double hz = std::clamp(tune - 440.0 + mSettings.globalTuning, 200.0, 700.0);
-  for (int b = 0; b < kNumBlocks; ++b) mBlocks[b].SetTuning(hz);
+  for (int b = 0; b < kNumBlocks; ++b) Block(b).SetTuning(hz);
 }
 
 std::string Velmora::FormatAdsrValue(int stage, double value) {

@@ -8,12 +8,12 @@
 #include "instrument/core/performance/sequencer_input.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/links/link_tables.h"
-#include "instrument/synth/velmora_dsp.h"
+#include "instrument/synth/synth_engine.h"
 #include "support/paths.h"
 
 namespace {
 
-constexpr int kMaxSlice = 1024;  // frames
+constexpr int kMaxSlice = SynthEngine::kMaxFrames;
 
 constexpr int FourCharacters(const char (&code)[5]) {
   return code[0] << 24 | code[1] << 16 | code[2] << 8 | code[3];
@@ -54,7 +54,7 @@ Velmora::Velmora(const iplug::InstanceInfo& info)
       mSequencerInput(std::make_unique<SequencerInput>()),
       mLinks(std::make_unique<LinkTables>()),
       mFolders(std::make_unique<DataFolders>(DataRoot("Velmora"))),
-      mBlocks(std::make_unique<VelmoraDSP<double>[]>(kNumBlocks)) {
+      mEngine(std::make_unique<SynthEngine>()) {
   DeclareInstrumentParams(*this);
   EnsureFolderStructure();
   InstallBundledFactoryContent();
@@ -68,10 +68,10 @@ Velmora::Velmora(const iplug::InstanceInfo& info)
 Velmora::~Velmora() = default;
 
 VelmoraDSP<double>& Velmora::Block(int block) {
-  return mBlocks[block];
+  return mEngine->Block(block);
 }
 const VelmoraDSP<double>& Velmora::Block(int block) const {
-  return mBlocks[block];
+  return mEngine->Block(block);
 }
 
 void Velmora::ProcessBlock(double** inputs, double** outputs, int nFrames) {
@@ -98,8 +98,7 @@ void Velmora::ProcessMidiMsg(const iplug::IMidiMsg&) {}
 
 void Velmora::OnReset() {
   std::lock_guard lock(mStateLock);
-  const int frames = std::min(BlockSize(), kMaxSlice);
-  for (int b = 0; b < kNumBlocks; ++b) mBlocks[b].Reset(SampleRate(), frames);
+  mEngine->Reset(SampleRate(), std::min(BlockSize(), kMaxSlice));
 }
 
 void Velmora::OnParamChange(int paramIdx) {

@@ -18,6 +18,7 @@
 template <class Sample>
 class VelmoraDSP;
 class IEditorLink;
+class SynthEngine;
 struct ChordRecording;
 struct DataFolders;
 struct HeldKeys;
@@ -265,7 +266,7 @@ class Velmora final : public iplug::Plugin {
   // Both channels of each direction, null where nothing is connected; at most 1,024 frames.
   void ProcessSlice(double** inputs, double** outputs, int nFrames);
 
-  std::unique_ptr<VelmoraDSP<double>[]> mBlocks;
+  std::unique_ptr<SynthEngine> mEngine;
   IEditorLink* mEditorLink = nullptr;
   std::mutex mReportMutex;
   std::set<std::string> mReported;

@@ -22,67 +22,47 @@ constexpr Row kRows[] = {
 const std::span<const FXParamRow> FXDistortion::kParams = kRows;
 
 void FXDistortion::Clear() {
-  mNow = mTarget;
-  mMoving = false;
-  mGain = std::pow(10, 2 * mNow.drive);
+  for (SoftGlide* value : {&mDrive, &mBias, &mTone, &mVolume, &mMix}) value->Arrive();
+  mGain = std::pow(10, 2 * mDrive.Value());
   mResting = true;
 }
 
 void FXDistortion::Apply(int index, double value) {
   switch (index) {
     case kDrive:
-      mTarget.drive = value / 100;
-      break;
+      return mDrive.To(value / 100);
     case kBias:
-      mTarget.bias = value / 500;
-      break;
+      return mBias.To(value / 500);
     case kType:
       mType = static_cast<int>(std::lround(value));
-      break;
+      return;
     case kTone:
-      mTarget.tone = value / 100;
-      break;
+      return mTone.To(value / 100);
     case kVolume:
-      mTarget.volume = value / 100;
-      break;
+      return mVolume.To(value / 100);
     case kMix:
-      mTarget.mix = value / 100;
-      break;
+      return mMix.To(value / 100);
   }
-  mMoving = true;
-}
-
-void FXDistortion::Smooth() {
-  const Values last = mNow;
-  const auto step = [](double& now, double target) { now += 0.1 * (target - now); };
-  step(mNow.drive, mTarget.drive);
-  step(mNow.bias, mTarget.bias);
-  step(mNow.tone, mTarget.tone);
-  step(mNow.volume, mTarget.volume);
-  step(mNow.mix, mTarget.mix);
-  if (mNow.drive != last.drive) mGain = std::pow(10, 2 * mNow.drive);
-  mMoving = mNow.drive != last.drive || mNow.bias != last.bias || mNow.tone != last.tone ||
-            mNow.volume != last.volume || mNow.mix != last.mix;
 }
 
 template <class Shape>
 void FXDistortion::RenderShape(double* left, double* right, int frames, Shape shape) {
   for (int i = 0; i < frames; ++i) {
-    if (mMoving) Smooth();
-    if (mNow.mix < 0.0001) {
+    if (mDrive.Moving()) mGain = std::pow(10, 2 * mDrive.Next());
+    const double bias = mBias.Next(), tone = mTone.Next(), volume = mVolume.Next(), mix = mMix.Next();
+    if (mix < 0.0001) {
       mResting = true;
       continue;
     }
     if (mResting) {
-      mLeft = mRight = {shape(mNow.bias * mGain), 0};
+      mLeft = mRight = {shape(bias * mGain), 0};
       mResting = false;
     }
-    const double tone = mNow.tone * mNow.tone;
     const auto run = [&](Channel& channel, double input) {
       const double last = channel.tone;
-      channel.tone += (shape((input + mNow.bias) * mGain) - channel.tone) * tone;
+      channel.tone += (shape((input + bias) * mGain) - channel.tone) * tone * tone;
       channel.output = 0.999 * channel.output + channel.tone - last;
-      return (1 - mNow.mix) * input + mNow.mix * mNow.volume * channel.output;
+      return (1 - mix) * input + mix * volume * channel.output;
     };
     left[i] = run(mLeft, left[i]);
     right[i] = run(mRight, right[i]);

@@ -2,6 +2,7 @@
 
 #include "instrument/effects/fx_base.h"
 #include "instrument/effects/param_row.h"
+#include "instrument/effects/units/glide.h"
 
 // Four shapes that bend a driven signal, then tone and volume.
 class FXDistortion : public FXBase {
@@ -14,19 +15,14 @@ class FXDistortion : public FXBase {
   void Render(double* left, double* right, int frames) override;
   template <class Shape>
   void RenderShape(double* left, double* right, int frames, Shape shape);
-  void Smooth();
 
-  struct Values {
-    double drive = 0, bias = 0, tone = 1, volume = 1, mix = 0;
-  };
   struct Channel {
     double tone = 0;    // low-pass
     double output = 0;  // behind the DC blocker: a bias leaves a constant part
   };
 
   int mType = 0;
-  Values mTarget, mNow;
-  bool mMoving = false;
+  SoftGlide mDrive, mBias, mTone{1}, mVolume{1}, mMix;
   bool mResting = true;  // nothing was heard lately: the memories are to begin where silence would hold them
   double mGain = 1;      // of the drive
   Channel mLeft, mRight;

@@ -29,9 +29,9 @@ void FXFilter::Clear() {
   mSetup.sampleRate = static_cast<float>(SampleRate());
   mFilter.Reset();
   mMix.Arrive();
-  mCutoffNow = mCutoff;
-  mResonanceNow = mResonance;
-  mMoving = true;  // the rows are to be filled
+  mCutoff.Arrive();
+  mResonance.Arrive();
+  mSettled = false;
 }
 
 void FXFilter::Apply(int index, double value) {
@@ -40,10 +40,10 @@ void FXFilter::Apply(int index, double value) {
   };
   switch (index) {
     case kCutoff:
-      mCutoff = value;
+      mCutoff.To(value);
       break;
     case kResonance:
-      mResonance = value / 100;
+      mResonance.To(value / 100);
       break;
     case kType:
       mSetup.type = static_cast<FilterType>(1 + choice(std::size(kTypes)));
@@ -55,30 +55,23 @@ void FXFilter::Apply(int index, double value) {
       mMix.SetPercent(value);
       break;
   }
-  mMoving = true;
+  mSettled = false;
 }
 
-// Cutoff and resonance go a tenth of their way each frame.
-void FXFilter::Smooth(int frames) {
-  if (!mMoving) return;
-  const double cutoffBefore = mCutoffNow, resonanceBefore = mResonanceNow;
-  for (int i = 0; i < frames; ++i) {
-    mCutoffNow += 0.1 * (mCutoff - mCutoffNow);
-    mResonanceNow += 0.1 * (mResonance - mResonanceNow);
-    mCutoffs[i] = static_cast<float>(mCutoffNow);
-    mResonances[i] = static_cast<float>(mResonanceNow);
+void FXFilter::FillRows(int frames) {
+  if (mSettled) return;
+  mSettled = !mCutoff.Moving() && !mResonance.Moving();
+  for (int i = 0; i < (mSettled ? kSlice : frames); ++i) {
+    mCutoffs[i] = static_cast<float>(mCutoff.Next());
+    mResonances[i] = static_cast<float>(mResonance.Next());
     ConditionFilter(mSetup.style, mSetup.sampleRate, mCutoffs[i], mResonances[i]);
   }
-  if (mCutoffNow != cutoffBefore || mResonanceNow != resonanceBefore) return;
-  mMoving = false;
-  std::fill_n(mCutoffs, kSlice, mCutoffs[0]);
-  std::fill_n(mResonances, kSlice, mResonances[0]);
 }
 
 void FXFilter::Render(double* left, double* right, int frames) {
   for (int done = 0; done < frames; done += kSlice, left += kSlice, right += kSlice) {
     const int slice = std::min(kSlice, frames - done);
-    Smooth(slice);
+    FillRows(slice);
     const int count = mMix.FramesNeeded(slice);
     if (count == 0) continue;
     float filtered[2][kSlice];

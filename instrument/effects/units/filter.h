@@ -18,13 +18,12 @@ class FXFilter : public FXBase {
   void Clear() override;
   void Apply(int index, double value) override;
   void Render(double* left, double* right, int frames) override;
-  void Smooth(int frames);
+  void FillRows(int frames);
 
   FilterSetup mSetup;
-  double mCutoff = 2000, mResonance = 0;  // Hz, 0 to 1
-  double mCutoffNow = 2000, mResonanceNow = 0;
-  bool mMoving = false;
+  SoftGlide mCutoff{2000}, mResonance;  // Hz, 0 to 1
   WetMix mMix;
   StereoFilter mFilter;
   float mCutoffs[kSlice], mResonances[kSlice];  // of the slice, as the style takes them
+  bool mSettled = false;                        // the rows hold what is set
 };

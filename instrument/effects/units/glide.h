@@ -34,6 +34,38 @@ class Glide {
   int mLeft = 0;
 };
 
+// The same without corners: a tenth of the way each frame to a target that glides itself. For values whose
+// steps would buzz, such as a cutoff that an LFO turns.
+class SoftGlide {
+ public:
+  explicit SoftGlide(double value = 0) : mGoal(value), mValue(value) {}
+
+  void To(double target) {
+    mGoal.To(target);
+    mMoving = true;
+  }
+  void Arrive() {
+    mGoal.Arrive();
+    mValue = mGoal.Value();
+    mMoving = false;
+  }
+
+  bool Moving() const { return mMoving; }
+  double Value() const { return mValue; }
+  double Next() {
+    if (!mMoving) return mValue;
+    const double before = mValue;
+    mValue += 0.1 * (mGoal.Next() - mValue);
+    mMoving = mGoal.Moving() || mValue != before;
+    return mValue;
+  }
+
+ private:
+  Glide mGoal;
+  double mValue;
+  bool mMoving = false;
+};
+
 // How much of the effect replaces the dry sound.
 class WetMix {
  public:

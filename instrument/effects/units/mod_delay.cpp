@@ -53,7 +53,9 @@ void FXModDelay::Clear() {
   mLeft.Clear();
   mRight.Clear();
   mPhase = 0;
-  for (Glide* glide : {&mDepth, &mFeedback, &mDelay}) glide->Arrive();
+  mDepth.Arrive();
+  mDelay.Arrive();
+  mFeedback.Arrive();
   mMix.Arrive();
 }
 

@@ -30,9 +30,9 @@ class FXModDelay : public FXBase {
   void Sweep(double* left, double* right, int frames);  // the delays of the next frames
 
   const Kind& mKind;
-  double mRate = 0.5;  // Hz
-  Glide mDepth, mFeedback;
-  Glide mDelay;  // seconds
+  double mRate = 0.5;        // Hz
+  SoftGlide mDepth, mDelay;  // 0 to 1, seconds
+  Glide mFeedback;
   WetMix mMix;
 
   DelayLine mLeft, mRight;

@@ -65,6 +65,9 @@ LANES_INLINE Floats Min(Floats a, Floats b) {
 LANES_INLINE Floats Max(Floats a, Floats b) {
   return _mm256_max_ps(a, b);
 }
+LANES_INLINE Floats Sqrt(Floats x) {
+  return _mm256_sqrt_ps(x);
+}
 LANES_INLINE bool Any(Ints mask) {
   return _mm256_movemask_ps((__m256)mask) != 0;
 }
@@ -75,6 +78,9 @@ LANES_INLINE Floats Min(Floats a, Floats b) {
 LANES_INLINE Floats Max(Floats a, Floats b) {
   return _mm_max_ps(a, b);
 }
+LANES_INLINE Floats Sqrt(Floats x) {
+  return _mm_sqrt_ps(x);
+}
 LANES_INLINE bool Any(Ints mask) {
   return _mm_movemask_ps((__m128)mask) != 0;
 }
@@ -84,6 +90,10 @@ LANES_INLINE Floats Min(Floats a, Floats b) {
 }
 LANES_INLINE Floats Max(Floats a, Floats b) {
   return a > b ? a : b;
+}
+LANES_INLINE Floats Sqrt(Floats x) {
+  for (int i = 0; i < kLanes; ++i) x[i] = __builtin_sqrtf(x[i]);
+  return x;
 }
 LANES_INLINE bool Any(Ints mask) {
   return (mask[0] | mask[1] | mask[2] | mask[3]) != 0;

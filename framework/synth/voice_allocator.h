@@ -46,6 +46,7 @@ class VoiceAllocator {
   void AdvanceControls(int frames);
   bool AnyBusy() const;
   bool IsHeld(int key) const;
+  bool AnyHeld() const { return !mHeld.Empty(); }
   bool PedalDown() const { return mPedalDown; }
 
   // Releases every voice and forgets all keys.

@@ -148,7 +148,7 @@ void BlockCore::JumpToSettings() {
   for (int i = 0; i < kRamps; ++i) mRamps[i].Jump(targets[i].value);
 }
 
-BlockPiece BlockCore::BeginPiece(int frames) {
+BlockPiece BlockCore::BeginPiece(int frames, const std::array<Control, kNumSynthBlocks>& levels) {
   const auto targets = RampTargets();
   std::array<Control, kRamps> c;
   for (int i = 0; i < kRamps; ++i) {
@@ -170,6 +170,7 @@ BlockPiece BlockCore::BeginPiece(int frames) {
   piece.sources[ModSource::kPitchBend] = c[kPitchBend];
   piece.sources[ModSource::kModWheel] = c[kModWheel];
   piece.sources[ModSource::kBreath] = c[kBreath];
+  for (int b = 0; b < kNumSynthBlocks; ++b) piece.sources[ModSource::kBlockOutput + b] = levels[b];
 
   uint32_t shared = ModSource::Bit(ModSource::kModWheel) | ModSource::Bit(ModSource::kBreath);
   for (int m = 0; m < 8; ++m) shared |= ModSource::Bit(ModSource::kMacro + m);
@@ -177,8 +178,30 @@ BlockPiece BlockCore::BeginPiece(int frames) {
   return piece;
 }
 
-void BlockCore::Render(const Transport& transport, int frames, float* left, float* right) {
-  const BlockPiece piece = BeginPiece(frames);
+// A song starts with the keys that are down, and without the end of what was played before.
+void BlockCore::FollowTransport(bool running) {
+  if (running == mRunning) return;
+  mRunning = running;
+  if (running) {
+    for (Voice& voice : voices) {
+      if (voice.IsReleased()) voice.Cut();
+    }
+  }
+  if (!running || !synth.Allocator().AnyHeld()) {
+    state.lastPitch = 0;
+    state.smartGlide.Clear();
+  }
+}
+
+bool BlockCore::Render(const Transport& transport, int frames,
+                       const std::array<Control, kNumSynthBlocks>& levels, float* left, float* right) {
+  FollowTransport(transport.running);
+  if (Rests()) {
+    mPosition += frames;
+    return false;
+  }
+  if (mRests) JumpToSettings();
+  const BlockPiece piece = BeginPiece(frames, levels);
   state.transport = transport;
   synth.Run(frames, [&](int first, int n) {
     RenderVoices(piece, first, n, left + first, right + first);
@@ -187,6 +210,8 @@ void BlockCore::Render(const Transport& transport, int frames, float* left, floa
     state.transport.beat += (first + n) / state.sampleRate * transport.BeatsPerSecond();
   });
   mPosition += frames;
+  mRests = !synth.Allocator().AnyBusy();
+  return true;
 }
 
 void BlockCore::RenderVoices(const BlockPiece& piece, int first, int n, float* left, float* right) {

@@ -22,9 +22,12 @@ class BlockCore {
   void Silence();
   void CutVoices();
   bool Sounds() const;
+  bool Rests() const { return mRests && !synth.HasMidi() && state.tails.Empty(); }
 
-  // Adds up to kPieceFrames frames to the rows.
-  void Render(const Transport& transport, int frames, float* left, float* right);
+  // Adds up to kPieceFrames frames to the rows; false when there was nothing to play. `levels` are those of
+  // all blocks' outputs.
+  bool Render(const Transport& transport, int frames, const std::array<Control, kNumSynthBlocks>& levels,
+              float* left, float* right);
 
   BlockState state;
   iplug::MidiSynth synth;
@@ -38,7 +41,8 @@ class BlockCore {
 
  private:
   void SetPolyphony(int count);
-  BlockPiece BeginPiece(int frames);
+  void FollowTransport(bool running);
+  BlockPiece BeginPiece(int frames, const std::array<Control, kNumSynthBlocks>& levels);
   void RenderVoices(const BlockPiece& piece, int first, int n, float* left, float* right);
   void RenderTails(int first, int n, float* left, float* right);
 
@@ -68,6 +72,8 @@ class BlockCore {
   std::array<double, 8> mMacros{};
   double mMasterCutoff = 0, mMasterResonance = 0;
   double mBendRange = 2, mModWheelRatio = 1;
+  bool mRunning = false;  // the song
   int64_t mPosition = 0;  // frames rendered since the last reset
+  bool mRests = true;     // no voice sounds, and controls stand still
   std::vector<VoiceRows> mRows;
 };

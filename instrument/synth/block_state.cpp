@@ -45,9 +45,18 @@ void UnisonShape::Update(int newCount, float newWidth, float newDetune) {
   }
 }
 
+BlockInputs::BlockInputs() {
+  for (LaneBus* bus : {&dfm, &afm, &am}) bus->MakeRoom();
+}
+
 void BlockInputs::Clear() {
   for (LaneBus* bus : {&dfm, &afm, &am}) bus->Clear();
   for (LaneBus& bus : blend) bus.Clear();
+}
+
+bool BlockInputs::Has(int lane) const {
+  return dfm.Has(lane) || afm.Has(lane) || am.Has(lane) ||
+         std::any_of(blend.begin(), blend.end(), [lane](const LaneBus& bus) { return bus.Has(lane); });
 }
 
 void BlockState::SetSampleRate(double rate) {

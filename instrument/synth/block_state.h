@@ -43,12 +43,19 @@ struct UnisonShape {
   void Update(int newCount, float newWidth, float newDetune);
 };
 
+struct BlockState;
+
 // Signals that other blocks send to this one.
 struct BlockInputs {
   LaneBus dfm, afm, am;
-  std::array<LaneBus, kNumSynthBlocks> blend;  // one for each sending block
+  std::array<LaneBus, kNumSynthBlocks> blend;                // one for each sending block
+  std::array<const BlockState*, kNumSynthBlocks> sources{};  // the sending blocks, null for the others
+  std::array<float, kNumSynthBlocks> blendMode{};            // 0 to 23, as in "Blend"
+  std::array<int, kNumSynthBlocks> spectralMode{};
 
+  BlockInputs();
   void Clear();
+  bool Has(int lane) const;
 };
 
 // Where the voices of a block send their sound, besides its output.
@@ -61,6 +68,8 @@ struct SendTargets {
 
 // What the voices of a block share.
 struct BlockState {
+  BlockState() { output.MakeRoom(); }
+
   BlockSettings settings;
   int index = 0;
   double sampleRate = 44100;
@@ -85,7 +94,12 @@ struct BlockState {
   UnisonShape unison;
 
   BlockInputs inputs;
-  std::array<SendTargets, kNumVoiceSignals> sends;  // that of kOutput stays empty
+  bool fed = false;        // by another block
+  bool voicesSend = true;  // off where someone else writes what this block sends
+  LaneBus output;          // mono: what other blocks' parameters follow
+  bool outputWanted = false;
+  std::array<const LaneBus*, kNumSynthBlocks> outputs{};  // of all blocks
+  std::array<SendTargets, kNumVoiceSignals> sends;        // that of kOutput stays empty
   Tails tails;
 
   void SetSampleRate(double rate);

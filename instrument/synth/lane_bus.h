@@ -12,7 +12,9 @@ class LaneBus {
  public:
   static constexpr int kShared = 128, kLanes = 129;
 
-  LaneBus() : mRows(2 * kLanes) {}
+  // [not the audio thread] The memory; nobody writes before.
+  void MakeRoom() { mRows.resize(2 * kLanes); }
+  bool HasRoom() const { return !mRows.empty(); }
 
   void Clear() {
     mWritten.reset();

@@ -1,22 +1,36 @@
 #include "instrument/synth/synth_engine.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "instrument/synth/block_core.h"
+#include "instrument/synth/block_params.h"
+
+namespace {
+constexpr double kLevelFallSeconds = 0.1;
+}
 
 SynthEngine::SynthEngine()
     : mBlocks(std::make_unique<VelmoraDSP<double>[]>(kBlocks)),
       mOutputs(2 * kBlocks, std::vector<float>(kMaxFrames)) {
-  for (int b = 0; b < kBlocks; ++b) mBlocks[b].mCore->state.index = b;
+  for (int b = 0; b < kBlocks; ++b) {
+    BlockState& state = mBlocks[b].mCore->state;
+    state.index = b;
+    for (int k = 0; k < kBlocks; ++k) state.outputs[k] = &mBlocks[k].mCore->state.output;
+  }
+  GetAWTables();  // no note has to wait for them
 }
 
 void SynthEngine::Reset(double sampleRate, int blockSize) {
   if (sampleRate > 0) mSampleRate = sampleRate;
   for (int b = 0; b < kBlocks; ++b) mBlocks[b].Reset(mSampleRate, blockSize);
+  for (ParamRamp& level : mLevels) level.Jump(0);
+  mLevelControls.fill({});
   mPosition = 0;
 }
 
 void SynthEngine::Process(const Transport& transport, int frames) {
+  Route();
   for (int b = 0; b < kBlocks; ++b) {
     const VelmoraDSP<double>& block = mBlocks[b];
     block.mCore->wheels = {block.mPitchBendValue, block.mModWheelValue, block.mBreathValue};
@@ -27,10 +41,84 @@ void SynthEngine::Process(const Transport& transport, int frames) {
     const int n = std::min(toGrid, frames - first);
     Transport now = transport;
     now.beat += first / mSampleRate * transport.BeatsPerSecond();
-    for (int b = 0; b < kBlocks; ++b) {
-      mBlocks[b].mCore->Render(now, n, &mOutputs[2 * b][first], &mOutputs[2 * b + 1][first]);
-    }
+    RenderPiece(now, first, n);
     first += n;
     mPosition += n;
   }
+}
+
+void SynthEngine::Route() {
+  uint32_t outputsUsed = 0;
+  for (int b = 0; b < kBlocks; ++b) {
+    const BlockState& state = mBlocks[b].mCore->state;
+    const BlockSettings& s = state.settings;
+    BlockRouting& routing = mRoutings[b];
+    routing = {s.on, static_cast<uint32_t>(s.sendTo), s.dfm, s.afm, s.am};
+    routing.blend = s.blend > 0 || state.modulation->Links(BlockParam::kBlend);
+    for (int k = 0; k < kBlocks; ++k) {
+      if (state.modulation->Uses(ModSource::kBlockOutput + k)) routing.outputsUsed |= 1u << k;
+    }
+    if (s.on) outputsUsed |= routing.outputsUsed;
+  }
+  mSchedule = BuildOSCDAGSchedule(mRoutings);
+
+  for (int b = 0; b < kBlocks; ++b) {
+    BlockState& state = mBlocks[b].mCore->state;
+    state.outputWanted = outputsUsed >> b & 1;
+    state.fed = false;
+    state.inputs.sources.fill(nullptr);
+    state.sends.fill({});
+  }
+  for (int b = 0; b < kBlocks; ++b) {
+    const BlockRouting& routing = mRoutings[b];
+    if (!routing.on || !IsModulator(b)) continue;
+    BlockState& from = mBlocks[b].mCore->state;
+    for (int k = 0; k < kBlocks; ++k) {
+      if (k == b || !(routing.sendTo >> k & 1) || !mRoutings[k].on) continue;
+      BlockState& to = mBlocks[k].mCore->state;
+      to.fed = true;
+      to.inputs.sources[b] = &from;
+      if (routing.dfm) from.sends[kSendDFM].Add(to.inputs.dfm);
+      if (routing.afm) from.sends[kSendAFM].Add(to.inputs.afm);
+      if (routing.am) from.sends[kSendAM].Add(to.inputs.am);
+      if (routing.blend && to.inputs.blend[b].HasRoom()) from.sends[kSendBlend].Add(to.inputs.blend[b]);
+    }
+  }
+}
+
+void SynthEngine::RenderPiece(const Transport& transport, int first, int n) {
+  for (int b = 0; b < kBlocks; ++b) {
+    BlockState& state = mBlocks[b].mCore->state;
+    state.inputs.Clear();
+    state.output.Clear();
+  }
+  const auto render = [&](int b) {
+    const bool played = mBlocks[b].mCore->Render(transport, n, mLevelControls, &mOutputs[2 * b][first],
+                                                 &mOutputs[2 * b + 1][first]);
+    if (played || mLevels[b].Value() > 0) {
+      FollowLevel(b, first, n);
+    } else {
+      mLevelControls[b] = {};
+    }
+  };
+  for (int l = 0; l < mSchedule.levelCount; ++l) {
+    const BlockLevel& level = mSchedule.levels[l];
+    for (int i = 0; i < level.count; ++i) render(level.blocks[i]);
+  }
+  // Blocks that are off may still have a sound to end.
+  for (int b = 0; b < kBlocks; ++b) {
+    if (!mRoutings[b].on) render(b);
+  }
+}
+
+void SynthEngine::FollowLevel(int block, int first, int n) {
+  const float *left = &mOutputs[2 * block][first], *right = &mOutputs[2 * block + 1][first];
+  Row mono;
+  Rows().Copy(mono, left, n);
+  Rows().Add(mono, right, n);
+  const float peak = 0.5f * Rows().Peak(mono, n);
+  ParamRamp& level = mLevels[block];
+  const double fallen = level.Value() * std::exp(-n / (kLevelFallSeconds * mSampleRate));
+  level.Glide(std::max<double>(peak, fallen > 1e-6 ? fallen : 0), n);
+  mLevelControls[block] = level.Next(mLevelRows[block], n);
 }

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <array>
 #include <memory>
 #include <vector>
 
-#include "instrument/synth/piece.h"
+#include "instrument/synth/block_schedule.h"
+#include "instrument/synth/control.h"
 #include "instrument/synth/velmora_dsp.h"
 
 // The eight oscillator blocks with the routes between them. Knows nothing of the rest of the instrument: the
@@ -22,12 +24,27 @@ class SynthEngine {
 
   // [audio thread] Renders all blocks; at most kMaxFrames. The transport is that of the first frame.
   void Process(const Transport& transport, int frames);
-  // What a block played, until the next call. Channel 0 is left.
+
+  // The rest is as the last call of Process left it. Channel 0 is left.
   const float* Output(int block, int channel) const { return mOutputs[2 * block + channel].data(); }
+  // The peak of a block's output, falling slowly: what other blocks' parameters follow.
+  double OutputLevel(int block) const { return mLevels[block].Value(); }
+  // Whether a block is heard only through others.
+  bool IsModulator(int block) const { return ::IsBlockModulator(mRoutings[block], block); }
+  const BlockSchedule& Schedule() const { return mSchedule; }
 
  private:
+  void Route();
+  void RenderPiece(const Transport& transport, int first, int n);
+  void FollowLevel(int block, int first, int n);
+
   std::unique_ptr<VelmoraDSP<double>[]> mBlocks;
   std::vector<std::vector<float>> mOutputs;
+  BlockRoutings mRoutings;
+  BlockSchedule mSchedule;
+  std::array<ParamRamp, kBlocks> mLevels;
+  std::array<Row, kBlocks> mLevelRows;
+  std::array<Control, kBlocks> mLevelControls;
   double mSampleRate = 44100;
   int64_t mPosition = 0;  // frames rendered since the last reset
 };

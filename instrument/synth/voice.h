@@ -13,6 +13,7 @@
 struct VoiceRows {
   Row left, right;  // the right one counts only in stereo
   bool stereo = false;
+  int inputLane = 0;
   bool filtered = false;  // the waves came out of the generator without the harmonics beyond the cutoff
   Control gain;           // envelope, velocity and volume in one
   float *cutoff = nullptr, *resonance = nullptr;
@@ -20,9 +21,14 @@ struct VoiceRows {
 
   float* Right() { return stereo ? right.v : left.v; }
 
+  void MakeStereo(int n) {
+    if (!stereo) Rows().Copy(right, left, n);
+    stereo = true;
+  }
+
   // A row that lasts until the next stretch.
   Row& Take() { return pool[taken++]; }
-  std::array<Row, 16> pool;
+  std::array<Row, 28> pool;
   int taken = 0;
 };
 
@@ -74,20 +80,25 @@ class Voice final : public iplug::SynthVoice {
   void FadeEnds(Row& gain, int n);
   Control Increment(const BlockPiece& piece, int first, int n, VoiceRows& rows);
   Control PulseWidth(const BlockPiece& piece, int first, int n, VoiceRows& rows);
+  void ShapeParts(const VoiceRows& rows, int first, int n);
   void Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows);
   void FilterControls(const BlockPiece& piece, int first, int n, VoiceRows& rows);
 
-  // Output (voice_output.cpp)
-  void Drive(const VoiceRows& rows, float* left, float* right, int first, int n);
-  void Pan(VoiceRows& rows, int first, int n);
-  void Send(VoiceSignal kind, int gainParam, double gain, float factor, const VoiceRows& rows,
-            const float* left, const float* right, int first, int n);
-
+  // Other blocks (voice_inputs.cpp)
   // One signal from another block, left and right.
   struct Input {
     float value[2] = {};
     bool known = false;
   };
+  int InputLane() const;
+  // Writes the smoothed signal; gives its channels, 0 for silence.
+  int ReadInput(const LaneBus& bus, Input& input, int lane, int first, int n, Row* out) const;
+  void ModulateAmplitude(const BlockPiece& piece, int first, int n, VoiceRows& rows);
+
+  // Output (voice_output.cpp)
+  void Drive(VoiceRows& rows, int first, int n);
+  bool Pan(const VoiceRows& rows, int first, int n, Row& cosine, Row& sine);
+  void Send(const VoiceRows& rows, int first, int n, const float* cosine, const float* sine);
 
   BlockState* mBlock = nullptr;
   int mSlot = 0;

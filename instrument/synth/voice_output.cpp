@@ -5,33 +5,96 @@
 
 using P = BlockParam;
 
+namespace {
+
+void Scale(float* row, const Control& by, int n) {
+  if (by.row) {
+    Rows().Multiply(row, by.row, n);
+  } else if (by.value != 1) {
+    Rows().Scale(row, by.value, n);
+  }
+}
+
+}  // namespace
+
 void Voice::Finish(const BlockPiece& piece, int first, int n, VoiceRows& rows, float* left, float* right) {
-  const BlockSettings& s = mBlock->settings;
-  if (s.fxOn) Drive(rows, rows.left, rows.stereo ? rows.right.v : nullptr, first, n);
+  if (mBlock->settings.fxOn) Drive(rows, first, n);
+  Row cosine, sine;
+  const bool turned = Pan(rows, first, n, cosine, sine);
+  if (mBlock->voicesSend) Send(rows, first, n, turned ? cosine.v : nullptr, sine);
 
   float* channels[2] = {rows.left, rows.Right()};
   for (int c = 0; c <= rows.stereo; ++c) {
     if (mBlock->dcBlocker) Rows().BlockDC(channels[c], mDC[c], mBlock->smoothing.dc, n);
-    if (rows.gain.row) {
-      Rows().Multiply(channels[c], rows.gain.row, n);
-    } else {
-      Rows().Scale(channels[c], rows.gain.value, n);
-    }
+    Scale(channels[c], rows.gain, n);
   }
-  Pan(rows, first, n);
-  channels[1] = rows.Right();
+  if (turned) {
+    rows.MakeStereo(n);
+    Rows().Rotate(rows.left, rows.right, cosine, sine, n);
+    channels[1] = rows.right;
+  }
   float peak = Rows().Peak(channels[0], n);
   if (rows.stereo) peak = std::max(peak, Rows().Peak(channels[1], n));
   if (!(peak < 1e6f)) return Reset();  // a number that is none must not leave the voice
 
   Rows().Add(left, channels[0], n);
   Rows().Add(right, channels[1], n);
+  if (mBlock->outputWanted) {
+    Row mono;
+    Rows().Copy(mono, channels[0], n);
+    Rows().Add(mono, channels[1], n);
+    Rows().Scale(mono, 0.5f, n);
+    mBlock->output.Add(mLane, mono, mono, first, n);
+  }
   mEnd[kOutput].Follow(channels[0], channels[1], n, peak);
   mRendered = true;
   if (mEnds) Reset();
 }
 
-void Voice::Drive(const VoiceRows& rows, float* left, float* right, int first, int n) {
+// What other blocks hear of this voice: its sound with all gains, each kind with its own on top.
+void Voice::Send(const VoiceRows& rows, int first, int n, const float* cosine, const float* sine) {
+  struct Kind {
+    VoiceSignal signal;
+    int gain;
+    double BlockSettings::*setting;
+    float factor;
+    bool turns;
+  };
+  constexpr Kind kKinds[] = {{kSendDFM, P::kDFMGain, &BlockSettings::dfmGain, 1, false},
+                             {kSendAFM, P::kAFMGain, &BlockSettings::afmGain, 2, true},
+                             {kSendAM, P::kAMGain, &BlockSettings::amGain, 2, true},
+                             {kSendBlend, P::kBlendGain, &BlockSettings::blendGain, 1, true}};
+  for (const Kind& kind : kKinds) {
+    const SendTargets& targets = mBlock->sends[kind.signal];
+    if (targets.count == 0) continue;
+    Row modulated, target, followed;
+    ControlSum sum(target, n);
+    sum.Add({static_cast<float>(mBlock->settings.*kind.setting / 100)});
+    sum.Add(Mod(kind.gain, rows, modulated, first, n));
+    Control wanted = sum.Result();
+    if (wanted.row) Rows().Clamp(target, 0, 1000, n);
+    wanted.value = std::max(wanted.value, 0.f);
+    const Control gain = mSendGains[kind.signal].Next(wanted, mBlock->smoothing.volume, followed, n);
+
+    Row signal[2];
+    const bool turned = cosine && kind.turns, stereo = rows.stereo || turned;
+    const float* const from[2] = {rows.left, rows.stereo ? rows.right : rows.left};
+    for (int c = 0; c <= stereo; ++c) {
+      Rows().Copy(signal[c], from[c], n);
+      Scale(signal[c], rows.gain, n);
+      Scale(signal[c], gain, n);
+      if (kind.factor != 1) Rows().Scale(signal[c], kind.factor, n);
+    }
+    if (turned) Rows().Rotate(signal[0], signal[1], cosine, sine, n);
+    const float* const right = stereo ? signal[1] : signal[0];
+    const float peak = std::max(Rows().Peak(signal[0], n), Rows().Peak(right, n));
+    if (!(peak < 1e6f)) return;
+    for (int i = 0; i < targets.count; ++i) targets.buses[i]->Add(mLane, signal[0], right, first, n);
+    mEnd[kind.signal].Follow(signal[0], right, n, peak);
+  }
+}
+
+void Voice::Drive(VoiceRows& rows, int first, int n) {
   const BlockSettings& s = mBlock->settings;
   Row row;
   const auto mod = [&](int destination) { return Mod(destination, rows, row, first, n).At(0); };
@@ -55,28 +118,23 @@ void Voice::Drive(const VoiceRows& rows, float* left, float* right, int first, i
   setup.jitter = sum(s.jitter, P::kJitter, 0.5f, 0, 1);
   const float bits = sum(s.bitDepth, P::kBitDepth, 16, 1, 32);
   setup.steps = bits < 31.9f ? std::exp2(bits - 1) : 0;
-  mDrive.Process(setup, left, right, n);
+  mDrive.Process(setup, rows.left, rows.stereo ? rows.right.v : nullptr, n);
 }
 
-// Turns the stereo picture: all the way it lies on one side.
-void Voice::Pan(VoiceRows& rows, int first, int n) {
+// Panning turns the stereo picture; at the end all of it lies on one side. False when it stays as it is.
+bool Voice::Pan(const VoiceRows& rows, int first, int n, Row& cosine, Row& sine) {
   Row modulated, sum, smoothed;
   ControlSum pan(sum, n);
   pan.Add({static_cast<float>(mBlock->settings.pan)});
   pan.Add(Mod(P::kPan, rows, modulated, first, n));
   const Control place = mPan.Next(pan.Result(), mBlock->smoothing.volume, smoothed, n);
-  if (!place.row && std::fabs(place.value) < 1e-5f) return;
-  if (!rows.stereo) {
-    Rows().Copy(rows.right, rows.left, n);
-    rows.stereo = true;
-  }
-  Row cosine, sine;
   if (place.row) {
     Rows().Angle(place.row, cosine, sine, n);
-  } else {
-    const float angle = std::clamp(place.value, -1.f, 1.f) * 0.78539816f;
-    Rows().Fill(cosine, std::cos(angle), n);
-    Rows().Fill(sine, std::sin(angle), n);
+    return true;
   }
-  Rows().Rotate(rows.left, rows.right, cosine, sine, n);
+  if (std::fabs(place.value) < 1e-5f) return false;
+  const float angle = std::clamp(place.value, -1.f, 1.f) * 0.78539816f;
+  Rows().Fill(cosine, std::cos(angle), n);
+  Rows().Fill(sine, std::sin(angle), n);
+  return true;
 }

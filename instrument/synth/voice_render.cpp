@@ -49,8 +49,10 @@ void Voice::Oscillate(const BlockPiece& piece, int first, int n, VoiceRows& rows
   }
   Sources(piece, first, n, rows);
   Gain(piece, first, n, rows);
+  rows.inputLane = mBlock->fed ? InputLane() : mLane;
   if (mBlock->settings.filterType != 0) FilterControls(piece, first, n, rows);
   Waves(piece, first, n, rows);
+  ModulateAmplitude(piece, first, n, rows);
 }
 
 void Voice::Sources(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
@@ -65,6 +67,15 @@ void Voice::Sources(const BlockPiece& piece, int first, int n, VoiceRows& rows) 
     own[ModSource::kPitchBend] = bend.Result();
   }
   if (modulation.Uses(ModSource::kAftertouch)) own[ModSource::kAftertouch] = Ramp(mPressure, rows.Take(), n);
+  for (int b = 0; b < kNumSynthBlocks; ++b) {
+    const int source = ModSource::kBlockOutput + b;
+    if (!modulation.Uses(source)) continue;
+    ControlSum output(rows.Take(), n);
+    output.Add(piece.sources[source].From(first));
+    const LaneBus& lanes = *mBlock->outputs[b];
+    if (lanes.Has(mLane)) output.Add({0, lanes.Read(mLane, 0) + first});
+    own[source] = output.Result();
+  }
   own[ModSource::kKeyTrack] = {static_cast<float>(mSoundingKey) / 127};
   own[ModSource::kFlipFlop] = {static_cast<float>(mFlipFlop)};
 }
@@ -203,38 +214,81 @@ Control Voice::PulseWidth(const BlockPiece& piece, int first, int n, VoiceRows& 
   return {0, row};
 }
 
-void Voice::Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
+void Voice::ShapeParts(const VoiceRows& rows, int first, int n) {
   const BlockSettings& s = mBlock->settings;
   UnisonShape& unison = mBlock->unison;
-  Row scratch;
-  const int count = static_cast<int>(Mod(P::kUnison, rows, scratch, first, n).At(0) * 63 + s.unison);
-  const float width = static_cast<float>(s.width) + Mod(P::kWidth, rows, scratch, first, n).At(0);
-  const float detune = static_cast<float>(s.detune) + Mod(P::kDetune, rows, scratch, first, n).At(0);
+  Row row;
+  const int count = static_cast<int>(Mod(P::kUnison, rows, row, first, n).At(0) * 63 + s.unison);
+  const float width = static_cast<float>(s.width) + Mod(P::kWidth, rows, row, first, n).At(0);
+  const float detune = static_cast<float>(s.detune) + Mod(P::kDetune, rows, row, first, n).At(0);
   unison.Update(std::clamp(count, 1, UnisonShape::kMost), std::clamp(width, 0.f, 1.f),
                 std::clamp(detune, 0.f, 3.f));
   for (int i = 0; i < unison.count; ++i) {
-    const float drift = unison.count > 1 ? 1 + mDrift[i] : 1;
-    mParts[i] = {mParts[i].phase, unison.ratio[i] * drift, unison.left[i], unison.right[i]};
+    const float ratio = unison.count > 1 ? unison.ratio[i] * (1 + mDrift[i]) : 1;
+    mParts[i] = {mParts[i].phase, ratio, unison.left[i], unison.right[i]};
+  }
+}
+
+void Voice::Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
+  const BlockSettings& s = mBlock->settings;
+  ShapeParts(rows, first, n);
+  const int count = mBlock->unison.count;
+
+  Row dfm[2], afm[2];
+  int phases = ReadInput(mBlock->inputs.dfm, mInputs[0], rows.inputLane, first, n, dfm);
+  const int pitches = ReadInput(mBlock->inputs.afm, mInputs[1], rows.inputLane, first, n, afm);
+  if (s.sidechainFM && piece.sidechain[0]) {
+    if (phases < 1) Rows().Fill(dfm[0], 0, n);
+    if (phases < 2) Rows().Copy(dfm[1], dfm[0], n);
+    for (int c = 0; c < 2; ++c) Rows().Add(dfm[c], piece.sidechain[c] + first, n);
+    phases = 2;
   }
 
+  Row scratch, smoothed, base;
   const Control increment = Increment(piece, first, n, rows);
-  const Control pulseWidth = PulseWidth(piece, first, n, rows);
-  ControlSum offset(rows.Take(), n);
-  offset.Add(piece.phase.From(first));
-  const Control phase = Mod(P::kPhase, rows, scratch, first, n);
-  Row smoothed;
-  offset.Add(mPhase.Next(phase, mBlock->smoothing.phase, smoothed, n));
+  const float* const step = AsRow(increment, rows.Take(), n);
+  ControlSum start(base, n);
+  start.Add(piece.phase.From(first));
+  start.Add(mPhase.Next(Mod(P::kPhase, rows, scratch, first, n), mBlock->smoothing.phase, smoothed, n));
+  const Control phase = start.Result();
 
   WaveRequest request;
   request.wave = static_cast<Wave>(s.waveform);
-  request.step = AsRow(increment, rows.Take(), n);
-  request.pulseWidth = pulseWidth.row;
-  const Control moved = offset.Result();
-  if (moved.row || moved.value != 0) request.offset = offset.AsRow();
+  request.pulseWidth = PulseWidth(piece, first, n, rows).row;
+  request.oversampling = phases || pitches ? mBlock->oscOversampling : 1;
   request.drawn = mBlock->drawnWave.get();
   request.noise = &mRandom;
-  rows.stereo = unison.count > 1 && unison.width > 0;
-  GenerateWave(request, mParts.data(), unison.count, rows.left, rows.stereo ? rows.right.v : nullptr, n);
+
+  // Once the sides are modulated apart they keep phases of their own.
+  if (!mSplit && (phases == 2 || pitches == 2)) {
+    mSplit = true;
+    mRightParts = mParts;
+  }
+  rows.stereo = mSplit || (count > 1 && mBlock->unison.width > 0);
+  for (int side = 0; side <= mSplit; ++side) {
+    Row offsetRow, stepRow;
+    ControlSum offset(offsetRow, n);
+    offset.Add(phase);
+    if (phases) offset.Add({0, dfm[std::min(side, phases - 1)]}, 2);
+    const Control moved = offset.Result();
+    request.offset = moved.row || moved.value != 0 ? offset.AsRow() : nullptr;
+    request.step = step;
+    if (pitches) {
+      Rows().Copy(stepRow, afm[std::min(side, pitches - 1)], n);
+      Rows().Scale(stepRow, 2, n);
+      Rows().Exponential(stepRow, step, 0, 0.5f, n);
+      request.step = stepRow;
+    }
+    if (side == 0) {
+      GenerateWave(request, mParts.data(), count, rows.left, rows.stereo && !mSplit ? rows.right.v : nullptr,
+                   n);
+    } else {
+      for (int i = 0; i < count; ++i) {
+        mRightParts[i] = {mRightParts[i].phase, mParts[i].ratio, mParts[i].right, mParts[i].right};
+      }
+      GenerateWave(request, mRightParts.data(), count, rows.right, nullptr, n);
+    }
+  }
 }
 
 void Voice::FilterControls(const BlockPiece& piece, int first, int n, VoiceRows& rows) {

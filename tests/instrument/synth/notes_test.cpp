@@ -1,19 +1,111 @@
+// What a player hears of single notes: when they start, how high they are, how they end.
+
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <complex>
+#include <functional>
+#include <numbers>
 
 #include "instrument/synth/player.h"
+#include "instrument/synth/spectrum.h"
 
 using P = BlockParam;
+using iplug::IMidiMsg;
 
 namespace {
 
-TEST(Notes, ANoteStartsOnItsOwnSample) {
-  Player p(512);
-  p.On(84, 300);
-  const std::vector<float> sound = p.Play(2000);
-  const auto first = std::find_if(sound.begin(), sound.end(), [](float x) { return x != 0; });
-  EXPECT_NEAR(first - sound.begin(), 300, 1);
+constexpr double kRate = Player::kRate;
+constexpr int kPolyphony = 2213;
+
+double Hertz(int key) {
+  return 440 * std::exp2((key - 69) / 12.0);
+}
+
+// How far a tone lies from where it should be, by the turn of its phase within half of the sound.
+double CentsOff(const std::vector<float>& sound, double hertz) {
+  const int half = static_cast<int>(sound.size()) / 2;
+  const auto phase = [&](int first) {
+    std::complex<double> sum = 0;
+    for (int i = 0; i < half; ++i) {
+      const double window = 1 - std::cos(2 * std::numbers::pi * i / half);
+      sum += window * static_cast<double>(sound[first + i]) *
+             std::polar(1.0, -2 * std::numbers::pi * hertz * (first + i) / kRate);
+    }
+    return std::arg(sum);
+  };
+  const double turn = std::remainder(phase(half) - phase(0), 2 * std::numbers::pi);
+  return 1200 * std::log2(1 + turn / (2 * std::numbers::pi * half / kRate) / hertz);
+}
+
+double Loudness(const std::vector<float>& sound, int first, int frames) {
+  double sum = 0;
+  for (int i = first; i < first + frames; ++i) sum += sound[i] * sound[i];
+  return 10 * std::log10(sum / frames + 1e-30);
+}
+
+TEST(Notes, StartOnTheirOwnSample) {
+  for (const bool retrigger : {false, true}) {
+    Player p(512);
+    p.Set(0, P::kRetrigger, retrigger);
+    p.On(84, 300);
+    const std::vector<float> sound = p.Play(2000);
+    const auto first = std::find_if(sound.begin(), sound.end(), [](float x) { return x != 0; });
+    EXPECT_NEAR(first - sound.begin(), 300, retrigger);  // a sine starts at 0
+  }
+}
+
+TEST(Notes, AreInTune) {
+  for (int key = 21; key <= 108; ++key) {
+    Player p;
+    p.On(key, 0);
+    p.Play(4800);
+    EXPECT_NEAR(CentsOff(p.Play(19200), Hertz(key)), 0, 0.1) << key;
+  }
+}
+
+TEST(Notes, FallBy60DecibelsInTheirReleaseTime) {
+  for (const double seconds : {0.05, 0.3, 5.0}) {
+    Player p;
+    p.Set(0, P::kRelease, 1000 * seconds);
+    p.On(69, 0);
+    p.Off(69, 24000);
+    const int release = static_cast<int>(seconds * kRate), period = 480;
+    const std::vector<float> sound = p.Play(24000 + 2 * release);
+    const int first = 24000 + period / 2;
+    EXPECT_NEAR(Loudness(sound, first + release, period) - Loudness(sound, first, period), -60, 0.5);
+    EXPECT_EQ(sound.back(), 0);
+    EXPECT_FALSE(p.engine.Block(0).HasActiveVoices());
+  }
+}
+
+// Voices that end before their time, in the middle of 16384 frames.
+struct Cut {
+  const char* name;
+  std::function<void(Player&)> prepare, cut;
+};
+
+TEST(Notes, EndWithoutAClickWhateverCutsThem) {
+  constexpr int kKey = 45;  // 110 Hz
+  const Cut cuts[] = {
+      {"stolen", [](Player& p) { p.Set(0, kPolyphony, 1); }, [](Player& p) { p.On(kKey + 7, p.now + 57); }},
+      {"struck again", [](Player& p) { p.Set(0, kPolyphony, 1); }, [](Player& p) { p.On(kKey, p.now + 57); }},
+      {"lower polyphony", [](Player& p) { p.On(kKey + 7, 0); }, [](Player& p) { p.Set(0, kPolyphony, 1); }},
+      {"switched off", {}, [](Player& p) { p.Set(0, P::kOscOn, 0); }},
+      {"song starts", [](Player& p) { p.Off(kKey, 8000); }, [](Player& p) { p.transport.running = true; }},
+  };
+  for (const Cut& cut : cuts) {
+    Player p;
+    p.Set(0, P::kRelease, 2000);
+    p.On(kKey, 0);
+    if (cut.prepare) cut.prepare(p);
+    std::vector<float> sound = p.Play(8192);
+    cut.cut(p);
+    const std::vector<float> rest = p.Play(8192);
+    sound.insert(sound.end(), rest.begin(), rest.end());
+    const Spectrum spectrum(sound, kRate);
+    EXPECT_LT(spectrum.Loudest(2000, kRate / 2) - spectrum.Loudest(20, 2000), -65) << cut.name;
+  }
 }
 
 }  // namespace

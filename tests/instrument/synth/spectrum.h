@@ -34,6 +34,10 @@ class Spectrum {
     const int center = static_cast<int>(std::lround(hertz / mBinHertz));
     return Decibels(Peak(center - kReach, center + kReach));
   }
+  // The loudest thing between two frequencies, in dB.
+  double Loudest(double low, double high) const {
+    return Decibels(Peak(static_cast<int>(low / mBinHertz), static_cast<int>(high / mBinHertz)));
+  }
   // The loudest thing between two frequencies that is no harmonic of the fundamental, in dB.
   double LoudestBesideHarmonics(double fundamental, double low, double high) const {
     double loudest = 0;

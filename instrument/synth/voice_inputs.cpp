@@ -1,0 +1,82 @@
+#include <cmath>
+
+#include "instrument/synth/voice.h"
+
+namespace {
+constexpr float kStill = 1e-6f;
+}
+
+// The lane of this voice's partner in the blocks that feed this one. Partners have the same key press; but a
+// block in Legato plays one note for several presses, so there the key counts, or the only note there is.
+int Voice::InputLane() const {
+  const BlockInputs& inputs = mBlock->inputs;
+  if (inputs.Has(mLane)) return mLane;
+  bool legato = mBlock->settings.legato;
+  for (const BlockState* source : inputs.sources) legato |= source && source->settings.legato;
+  if (!legato) return mLane;
+
+  int lane = mLane;
+  bool sameKey = false;
+  for (const BlockState* source : inputs.sources) {
+    if (!source) continue;
+    int sounding = 0, last = 0;
+    for (int i = 0; i < source->activeVoices; ++i) {
+      const Voice& voice = source->voices[i];
+      if (!voice.mBusy) continue;
+      ++sounding;
+      last = voice.mLane;
+      if (voice.mSoundingKey == mSoundingKey) {
+        lane = voice.mLane;
+        sameKey = true;
+      }
+    }
+    if (!sameKey && sounding == 1) lane = last;
+    if (sameKey) break;
+  }
+  return lane;
+}
+
+int Voice::ReadInput(const LaneBus& bus, Input& input, int lane, int first, int n, Row* out) const {
+  const int lanes[] = {lane, LaneBus::kShared};
+  const bool present = bus.Has(lane) || bus.Has(LaneBus::kShared);
+  const bool moving = std::fabs(input.value[0]) > kStill || std::fabs(input.value[1]) > kStill;
+  if (!present && !moving) {
+    input = {};
+    return 0;
+  }
+  const bool stereo = input.value[0] != input.value[1] || bus.Stereo(lane) || bus.Stereo(LaneBus::kShared);
+  for (int c = 0; c <= stereo; ++c) {
+    Rows().Fill(out[c], 0, n);
+    for (const int l : lanes) {
+      if (bus.Has(l)) Rows().Add(out[c], bus.Read(l, c) + first, n);
+    }
+    if (!input.known) input.value[c] = out[c][0];
+    input.value[c] = Rows().Smooth(out[c], input.value[c], mBlock->smoothing.input, n);
+  }
+  if (!stereo) input.value[1] = input.value[0];
+  input.known = true;
+  return stereo ? 2 : 1;
+}
+
+void Voice::ModulateAmplitude(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
+  Row gain[2];
+  const auto apply = [&](int channels) {
+    if (channels == 2) rows.MakeStereo(n);
+    Rows().Multiply(rows.left, gain[0], n);
+    if (rows.stereo) Rows().Multiply(rows.right, gain[channels - 1], n);
+  };
+  if (mBlock->settings.sidechainAM && piece.sidechain[0]) {
+    for (int c = 0; c < 2; ++c) {
+      Rows().Fill(gain[c], 1, n);
+      Rows().Add(gain[c], piece.sidechain[c] + first, n);
+    }
+    apply(2);
+  }
+  const int channels = ReadInput(mBlock->inputs.am, mInputs[2], rows.inputLane, first, n, gain);
+  if (channels == 0) return;
+  for (int c = 0; c < channels; ++c) {
+    Rows().AddConstant(gain[c], 1, n);
+    Rows().Clamp(gain[c], 0, 2, n);
+  }
+  apply(channels);
+}

@@ -5,7 +5,7 @@
 #include <cstdlib>
 
 // Counts what this thread allocates and frees while an AllocationCount lives: audio code must do neither.
-// Takes the place of malloc, so only one file of a test program may include this.
+// Takes the place of malloc in the test program.
 
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
 #define VELMORA_SANITIZER_COUNTS 1
@@ -48,6 +48,7 @@ class AllocationCount {
 };
 
 #if !defined(VELMORA_SANITIZER_COUNTS)
+#define VELMORA_WEAK __attribute__((weak))  // several files may bring it
 extern "C" {
 void* __libc_malloc(size_t);
 void* __libc_calloc(size_t, size_t);
@@ -55,30 +56,30 @@ void* __libc_realloc(void*, size_t);
 void* __libc_memalign(size_t, size_t);
 void __libc_free(void*);
 
-void* malloc(size_t size) noexcept {
+VELMORA_WEAK void* malloc(size_t size) noexcept {
   allocations::Note();
   return __libc_malloc(size);
 }
-void* calloc(size_t count, size_t size) noexcept {
+VELMORA_WEAK void* calloc(size_t count, size_t size) noexcept {
   allocations::Note();
   return __libc_calloc(count, size);
 }
-void* realloc(void* block, size_t size) noexcept {
+VELMORA_WEAK void* realloc(void* block, size_t size) noexcept {
   allocations::Note();
   return __libc_realloc(block, size);
 }
-void* memalign(size_t alignment, size_t size) noexcept {
+VELMORA_WEAK void* memalign(size_t alignment, size_t size) noexcept {
   allocations::Note();
   return __libc_memalign(alignment, size);
 }
-void* aligned_alloc(size_t alignment, size_t size) noexcept {
+VELMORA_WEAK void* aligned_alloc(size_t alignment, size_t size) noexcept {
   return memalign(alignment, size);
 }
-int posix_memalign(void** block, size_t alignment, size_t size) noexcept {
+VELMORA_WEAK int posix_memalign(void** block, size_t alignment, size_t size) noexcept {
   *block = memalign(alignment, size);
   return *block ? 0 : 12;  // ENOMEM
 }
-void free(void* block) noexcept {
+VELMORA_WEAK void free(void* block) noexcept {
   if (block) allocations::Note();
   __libc_free(block);
 }

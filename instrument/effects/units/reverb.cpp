@@ -3,8 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "instrument/effects/units/lanes.h"
+#include "instrument/effects/units/double_lanes.h"
 #include "instrument/effects/units/sine.h"
+#include "support/dsp/cpu.h"
 
 namespace {
 
@@ -92,6 +93,7 @@ void FXReverb::Clear() {
 }
 
 void FXReverb::EnterRoom() {
+  mSize = mWantedSize;
   BuildRoom(mSize, kTypeSizes[mType]);
   mPreDelayLine.Clear();
   for (Shifter& shifter : mShifters) {
@@ -150,7 +152,6 @@ void FXReverb::Apply(int index, double value) {
 }
 
 void FXReverb::ChangeRoom() {
-  mSize = mWantedSize;
   if (SampleRate() <= 0) return;
   std::copy_n(mLastWet, 2, mFading);
   EnterRoom();
@@ -400,11 +401,7 @@ void FXReverb::RenderSliceWide(double* left, double* right, int frames) {
 }
 
 void FXReverb::Render(double* left, double* right, int frames) {
-#if defined(__x86_64__)
-  static const bool wide = __builtin_cpu_supports("avx2");
-#else
-  static const bool wide = false;
-#endif
+  static const bool wide = HasAvx2();
   frames = mMix.FramesNeeded(frames);
   while (frames > 0) {
     if (mTickLeft == 0) Tick();

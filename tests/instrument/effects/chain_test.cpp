@@ -5,7 +5,9 @@
 
 #include <numeric>
 
+#include "allocations.h"
 #include "instrument/effects/chain/fx_modulation.h"
+#include "instrument/effects/chain/fx_ring_out.h"
 #include "instrument/effects/chain/fx_tails.h"
 #include "pedal.h"
 
@@ -214,6 +216,26 @@ TEST(Chain, RefusesWhatItWasNotMadeFor) {
   EXPECT_FALSE(board.sends.Takes(0, 0));
 }
 
+TEST(Chain, NeverAllocatesWhileItPlays) {
+  Board board({{kChorus, kFilter}, {kReverb, kDelay2}});
+  const FXLinks links({{FXParamNumber(kReverb, 1), FXLink::kMacro, 0, 0, 1},
+                       {FXParamNumber(kReverb, 4), FXLink::kMacro, 0, 0, 1}});
+  board.values.at[kReverb][2] = 100;
+  Sound sound = Sound::Noise(128), out(128);
+  for (auto& block : board.input.blocks) block = {sound.left.data(), sound.right.data(), true};
+  const AllocationCount allocations;
+  FXSources sources;
+  for (int i = 0; i < 400; ++i) {
+    sources.macros[0] = std::sin(i * 0.1);
+    for (int b = 0; b < kFXBlocks; ++b) board.Send(i % 2 ? kReverb : kFilter, b, i * b % 3 * 0.5);
+    board.sends.shared[kReverb] = i % 5;
+    FXKnobs{board.chain, board.sends, board.values, links}.Turn(sources, 0xff, i % 8 == 0);
+    board.chain.Render(board.sends, board.input, 0, 128, out.left.data(), out.right.data());
+    board.chain.RenderModulator(board.sends, board.input, i % 8, 128, out.left.data(), out.right.data());
+  }
+  EXPECT_EQ(allocations.Count(), 0);
+}
+
 TEST(Chain, AcceptsAnyStagesAndKeepsWhatMakesSense) {
   EXPECT_EQ(CleanFXStages({{88, 3}, {}, {-1}, {3, 4, 4}, {1000000}}), FXStages({{3}, {4}}));
   Board board;
@@ -259,6 +281,27 @@ TEST(Tails, LastAsLongAsTheSlowestPedal) {
   EXPECT_EQ(tail(0).delay, 30);
   set(kDelay, 4, 1), set(kDelay, 0, 1), set(kDelay, 2, 1);  // "32/1"
   EXPECT_NEAR(tail(0).echoSpan, 16.1, 1e-9);
+}
+
+TEST(RingOut, HoldsTheTailThenFadesToNothing) {
+  for (const double slice : {0.001, 0.02}) {
+    const auto play = [&](double peak, const FXTail& tail) {
+      FXRingOut ring;
+      EXPECT_EQ(ring.Level(), 0);
+      ring.Sound(peak, slice, tail);
+      std::pair<double, double> held{0, 0};  // seconds at full level, seconds in all
+      for (; ring.Level() > 0 && held.second < 100; held.second += slice) {
+        if (ring.Level() == 1) held.first += slice;
+        ring.Silence(slice, tail);
+      }
+      return held;
+    };
+    const auto [full, all] = play(1e-4, {.delay = 6.5, .reverb = 7.5, .echoSpan = 0.6});
+    EXPECT_NEAR(full, 7.5, 0.05);
+    EXPECT_NEAR(all, 13.5, 0.1);
+    EXPECT_NEAR(play(1, {}).first, 44.3, 0.1);                                 // loud
+    EXPECT_NEAR(play(1e-4, {.delay = 1, .echoSpan = 16.1}).first, 19.1, 0.1);  // one late echo
+  }
 }
 
 // ---- knobs that move

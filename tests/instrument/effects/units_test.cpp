@@ -230,6 +230,7 @@ TEST(Reverb, EveryStepOfItsSizeIsARoomOfItsOwn) {
     moved.Set("Reverb Size", step * 0.1);
     EXPECT_NE(moved.Settle().Played(click), before) << step;
   }
+  moved.Set("Reverb Size", 3.04).Set("Reverb Size", 3);  // as an LFO might leave it
   EXPECT_EQ(moved.Settle().Played(click), Reverb(0, 3).Played(click));
 }
 

@@ -1,7 +1,5 @@
-#include <algorithm>
-
+#include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/velmora.h"
-#include "instrument/synth/velmora_dsp.h"
 
 void Velmora::Panic() {}
 
@@ -10,19 +8,17 @@ void Velmora::UpdateOversampling() {
   mSettings.filterOversampling = OversamplingStep(mSettings.filterOversampling);
   const int oscillators = mSettings.enableOversampling && !mSettings.lqMode ? mSettings.oversampling : 1;
   const int filters = mSettings.enableFilterOversampling ? mSettings.filterOversampling : 1;
-  for (int b = 0; b < kNumBlocks; ++b) Block(b).SetOversampling(oscillators, filters);
+  Change([this, oscillators, filters] { mEngine->SetOversampling(oscillators, filters); });
 }
 
 void Velmora::UpdateDCBlocker() {
-  for (int b = 0; b < kNumBlocks; ++b) {
-    Block(b).SetDCBlocker(mSettings.enableDCBlocker, mSettings.dcBlockerFrequency);
-  }
+  Change([this, on = mSettings.enableDCBlocker, hz = mSettings.dcBlockerFrequency] {
+    mEngine->SetDCBlocker(on, hz);
+  });
 }
 
 void Velmora::PropagateEffectiveTuning() {
-  const double tune = GetParam(GlobalParam::kTune)->Value();
-  const double hz = std::clamp(tune - 440.0 + mSettings.globalTuning, 200.0, 700.0);
-  for (int b = 0; b < kNumBlocks; ++b) Block(b).SetTuning(hz);
+  Change([this, hz = mSettings.globalTuning] { mEngine->SetReferencePitch(hz); });
 }
 
 std::string Velmora::FormatAdsrValue(int stage, double value) {

@@ -2,18 +2,17 @@
 
 #include <cstdio>
 
+#include "instrument/core/audio/audio_engine.h"
+#include "instrument/core/audio/waiting_midi.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/parameters.h"
 #include "instrument/core/performance/held_keys.h"
 #include "instrument/core/performance/sequencer_input.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/links/link_tables.h"
-#include "instrument/synth/synth_engine.h"
 #include "support/paths.h"
 
 namespace {
-
-constexpr int kMaxSlice = SynthEngine::kMaxFrames;
 
 constexpr int FourCharacters(const char (&code)[5]) {
   return code[0] << 24 | code[1] << 16 | code[2] << 8 | code[3];
@@ -54,11 +53,15 @@ Velmora::Velmora(const iplug::InstanceInfo& info)
       mSequencerInput(std::make_unique<SequencerInput>()),
       mLinks(std::make_unique<LinkTables>()),
       mFolders(std::make_unique<DataFolders>(DataRoot("Velmora"))),
-      mEngine(std::make_unique<SynthEngine>()) {
+      mView(std::make_unique<EngineView>()),
+      mEngine(std::make_unique<AudioEngine>(*mView)),
+      mWaitingMidi(std::make_unique<WaitingMidi>()) {
   DeclareInstrumentParams(*this);
+  mChangedParams.MarkAll();
   EnsureFolderStructure();
   InstallBundledFactoryContent();
   LoadSettings();
+  UpdateOversampling();
   UpdateDCBlocker();
   PropagateEffectiveTuning();
   SyncParamHistorySnapshot(true);
@@ -68,44 +71,11 @@ Velmora::Velmora(const iplug::InstanceInfo& info)
 Velmora::~Velmora() = default;
 
 VelmoraDSP<double>& Velmora::Block(int block) {
-  return mEngine->Block(block);
+  return mEngine->synth.Block(block);
 }
 const VelmoraDSP<double>& Velmora::Block(int block) const {
-  return mEngine->Block(block);
+  return mEngine->synth.Block(block);
 }
-
-void Velmora::ProcessBlock(double** inputs, double** outputs, int nFrames) {
-  double* in[2] = {};
-  double* out[2] = {};
-  for (int start = 0; start < nFrames; start += kMaxSlice) {
-    for (int c = 0; c < 2; ++c) {
-      const bool hasInput = inputs && c < NChannelsConnected(iplug::ERoute::kInput) && inputs[c];
-      const bool hasOutput = c < NChannelsConnected(iplug::ERoute::kOutput) && outputs[c];
-      in[c] = hasInput ? inputs[c] + start : nullptr;
-      out[c] = hasOutput ? outputs[c] + start : nullptr;
-    }
-    ProcessSlice(in, out, std::min(kMaxSlice, nFrames - start));
-  }
-}
-
-void Velmora::ProcessSlice(double**, double** outputs, int nFrames) {
-  for (int c = 0; c < 2; ++c) {
-    if (outputs[c]) std::fill_n(outputs[c], nFrames, 0.0);
-  }
-}
-
-void Velmora::ProcessMidiMsg(const iplug::IMidiMsg&) {}
-
-void Velmora::OnReset() {
-  std::lock_guard lock(mStateLock);
-  mEngine->Reset(SampleRate(), std::min(BlockSize(), kMaxSlice));
-}
-
-void Velmora::OnParamChange(int paramIdx) {
-  if (paramIdx == GlobalParam::kTune) PropagateEffectiveTuning();
-}
-
-void Velmora::OnIdle() {}
 
 void Velmora::SetEditorFactory(std::function<std::unique_ptr<iplug::IEditorView>()> makeGraphics,
                                std::function<void(iplug::igraphics::IGraphics*)> layout) {

@@ -14,13 +14,18 @@
 #include "instrument/core/performance/play_modes.h"
 #include "instrument/core/performance/sequencer_state.h"
 #include "instrument/core/settings.h"
+#include "support/change_marks.h"
+#include "support/change_queue.h"
+#include "support/state_lock.h"
 
 template <class Sample>
 class VelmoraDSP;
+class AudioEngine;
 class IEditorLink;
-class SynthEngine;
+class WaitingMidi;
 struct ChordRecording;
 struct DataFolders;
+struct EngineView;
 struct HeldKeys;
 struct LegatoKeys;
 struct LinkTables;
@@ -49,6 +54,49 @@ class Velmora final : public iplug::Plugin {
   void OnReset() override;
   void OnParamChange(int paramIdx) override;
   void OnIdle() override;
+
+  bool IsRenderingOffline() const override { return mRenderThread.load() != std::thread::id(); }
+
+  // --- Doors to the sound ----------------------------------------------------------------------------------
+  // A parameter needs nothing but its value and OnParamChange. Everything else goes through here: the call is
+  // carried out at the start of the next buffer with the state lock held, or at once when no stream runs. It
+  // brings what it needs and takes away what it replaces, as ChangeQueue says.
+  template <class F>
+  void Change(F&& change) {
+    if (mStateLock.IsHeldHere()) {
+      mChanges.Run();
+      change();
+      return;
+    }
+    mChanges.Post(std::forward<F>(change));
+    if (!IsStreamRunning()) CatchUp();
+  }
+  // While it lives, the sound stays as it is; then all that was changed arrives in one buffer.
+  class WholeState {
+   public:
+    explicit WholeState(Velmora& velmora);
+    ~WholeState();
+    WholeState(const WholeState&) = delete;
+    WholeState& operator=(const WholeState&) = delete;
+
+   private:
+    Velmora& mVelmora;
+  };
+  // While it lives, only this thread renders: the device is silent, and its keys do nothing.
+  class RenderAlone {
+   public:
+    explicit RenderAlone(Velmora& velmora);
+    ~RenderAlone();
+    RenderAlone(const RenderAlone&) = delete;
+    RenderAlone& operator=(const RenderAlone&) = delete;
+
+   private:
+    Velmora& mVelmora;
+  };
+  // What the sound shows. [any thread]
+  const EngineView& View() const { return *mView; }
+  // What plays. [with the state lock held]
+  AudioEngine& Engine() { return *mEngine; }
 
   // --- Editor ----------------------------------------------------------------------------------------------
   // How a window is made and filled. The link is null while none is open.
@@ -258,15 +306,25 @@ class Velmora final : public iplug::Plugin {
   const std::unique_ptr<const DataFolders> mFolders;
   std::atomic<bool> mPresetModified{false};
   std::atomic<bool> mApplyingState{false};  // a saved sound or the defaults are being put in place
-
-  // The audio thread only tries this lock, and is silent for a buffer that finds it taken.
-  mutable std::recursive_mutex mStateLock;
+  mutable StateLock mStateLock;
 
  private:
   // Both channels of each direction, null where nothing is connected; at most 1,024 frames.
   void ProcessSlice(double** inputs, double** outputs, int nFrames);
+  bool IsStreamRunning() const;
+  void TakeChanges();                         // with the state lock held
+  void CatchUp();                             // for the stream that doesn't run
+  void PlayMidi(const iplug::IMidiMsg& msg);  // with the state lock held
 
-  std::unique_ptr<SynthEngine> mEngine;
+  const std::unique_ptr<EngineView> mView;
+  const std::unique_ptr<AudioEngine> mEngine;
+  const std::unique_ptr<WaitingMidi> mWaitingMidi;
+  ChangeQueue mChanges;
+  ChangeMarks<kNumParams> mChangedParams;
+  std::atomic<int64_t> mPosition{0};             // frames since the start, silent ones too
+  std::atomic<int64_t> mLastSlice{INT64_MIN};    // nanoseconds
+  std::atomic<std::thread::id> mRenderThread{};  // the one of RenderAlone
+
   IEditorLink* mEditorLink = nullptr;
   std::mutex mReportMutex;
   std::set<std::string> mReported;

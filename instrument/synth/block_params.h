@@ -109,6 +109,12 @@ struct BlockParam {
     kDFMGain = 216,
     kAFMGain = 217,
     kAMGain = 218,
+
+    // These lie elsewhere in the instrument's list.
+    kArpRandom = kCount,   // and the next 3: speed, note, length, velocity
+    kSpectralBlend = 223,  // 0 to 8
+    kSampleResample = 224,
+    kStepTrigger = 225,
   };
 
   // The ten parameters that lie together for each LFO.

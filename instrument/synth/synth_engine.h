@@ -27,6 +27,7 @@ class SynthEngine {
 
   // The rest is as the last call of Process left it. Channel 0 is left.
   const float* Output(int block, int channel) const { return mOutputs[2 * block + channel].data(); }
+  float* Output(int block, int channel) { return mOutputs[2 * block + channel].data(); }
   // The peak of a block's output, falling slowly: what other blocks' parameters follow.
   double OutputLevel(int block) const { return mLevels[block].Value(); }
   // Whether a block is heard only through others.

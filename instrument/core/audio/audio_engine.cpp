@@ -1,0 +1,193 @@
+#include "instrument/core/audio/audio_engine.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "instrument/synth/row_math.h"
+#include "support/dsp/finite.h"
+
+namespace {
+
+constexpr double kMeterFallSeconds = 0.2;
+
+}  // namespace
+
+AudioEngine::AudioEngine(EngineView& view) : mView(view) {
+  mParams.fill(std::numeric_limits<double>::quiet_NaN());
+  for (auto* rows : {mInput, mOutput}) {
+    for (int c = 0; c < 2; ++c) rows[c].resize(kMaxFrames);
+  }
+}
+
+void AudioEngine::Reset(double sampleRate) {
+  mSampleRate = sampleRate;
+  synth.Reset(sampleRate, kMaxFrames);
+  mStage.Reset(sampleRate);
+  if (effects) effects->Reset(sampleRate);
+  for (Glide& gain : mBlockGains) gain.Arrive();
+}
+
+void AudioEngine::SetOversampling(int oscillators, int filters) {
+  for (int b = 0; b < kNumBlocks; ++b) synth.Block(b).SetOversampling(oscillators, filters);
+}
+
+void AudioEngine::SetDCBlocker(bool on, double hz) {
+  mStage.SetDCBlocker(on, hz);
+  for (int b = 0; b < kNumBlocks; ++b) synth.Block(b).SetDCBlocker(on, hz);
+}
+
+void AudioEngine::SetReferencePitch(double hz) {
+  mReferencePitch = hz;
+  Tune();
+}
+
+void AudioEngine::Tune() {
+  const double tune = Param(GlobalParam::kTune);
+  if (!std::isfinite(tune)) return;  // not set yet
+  const double hz = std::clamp(tune - 440 + mReferencePitch, 200.0, 700.0);
+  for (int b = 0; b < kNumBlocks; ++b) synth.Block(b).SetTuning(hz);
+}
+
+void AudioEngine::SetParam(int param, double value) {
+  if (!std::isfinite(value) || value == mParams[param]) return;
+  mParams[param] = value;
+  if (param < kNumBlocks * BlockParam::kCount) {
+    synth.Block(param / BlockParam::kCount).SetParam(param % BlockParam::kCount, value);
+  } else {
+    SetGlobalParam(param, value);
+  }
+}
+
+void AudioEngine::SetGlobalParam(int param, double value) {
+  const auto perBlock = [&](int first, int count, int blockParam) {
+    const int i = param - first;
+    if (i < 0 || i >= kNumBlocks * count) return false;
+    synth.Block(i / count).SetParam(blockParam + i % count, value);
+    return true;
+  };
+  if (perBlock(GlobalParam::kArpRandom, 4, BlockParam::kArpRandom) ||
+      perBlock(GlobalParam::kSpectralBlend, 1, BlockParam::kSpectralBlend) ||
+      perBlock(GlobalParam::kSampleResample, 1, BlockParam::kSampleResample) ||
+      perBlock(GlobalParam::kStepTrigger, 1, BlockParam::kStepTrigger)) {
+    return;
+  }
+  switch (param) {
+    case GlobalParam::kMasterVolume:
+      mStage.SetVolume(value);
+      break;
+    case GlobalParam::kTune:
+      Tune();
+      break;
+    case GlobalParam::kPitchBendRange:
+    case GlobalParam::kModWheelRatio:
+    case GlobalParam::kPolyphony:
+    case GlobalParam::kMasterSwing:
+      for (int b = 0; b < kNumBlocks; ++b) synth.Block(b).SetParam(param, value);
+      break;
+    default:
+      if (effects) effects->SetParam(param, value);
+  }
+}
+
+void AudioEngine::Render(const double* const* inputs, double* const* outputs, int frames) {
+  TakeInput(inputs, frames);
+  Slice slice{frames, mSampleRate, {beat, tempo, false}};
+  for (int c = 0; c < 2; ++c) {
+    slice.input[c] = mInput[c].data();
+    std::fill_n(mOutput[c].begin(), frames, 0.0);
+  }
+  slice.left = mOutput[0].data();
+  slice.right = mOutput[1].data();
+
+  if (sequencer) sequencer->Begin(slice, slice.transport);
+  if (sequencer) sequencer->PlayNotes(slice);
+  synth.Process(slice.transport, frames);
+  beat = slice.transport.beat + frames / mSampleRate * slice.transport.BeatsPerSecond();
+
+  for (int b = 0; b < kNumBlocks; ++b) {
+    mPeaks[b] = CleanBlock(b, frames);
+    ShowLevel(static_cast<EngineView::Meter>(EngineView::kBlock + b), mPeaks[b], frames);
+    if (videoScope) videoScope->Write(b, synth.Output(b, 0), synth.Output(b, 1), frames);
+  }
+  const uint32_t heard = HeardBlocks();
+  effects ? effects->Render(slice, heard) : MixBlocks(slice, heard);
+  if (sequencer) sequencer->MixTracks(slice);
+  mStage.Process(slice.left, slice.right, frames);
+  if (sequencer) sequencer->MixMetronome(slice);
+  OutputStage::Guard(slice.left, slice.right, frames);
+
+  double peak = 0;
+  for (int c = 0; c < 2; ++c) {
+    for (int i = 0; i < frames; ++i) peak = std::max(peak, std::fabs(mOutput[c][i]));
+    if (outputs[c]) std::copy_n(mOutput[c].begin(), frames, outputs[c]);
+  }
+  ShowLevel(EngineView::kMaster, peak, frames);
+  double* rows[2] = {slice.left, slice.right};
+  mView.spectrum.Write(rows, 2, frames);
+  if (sequencer) sequencer->Record(slice);
+}
+
+// A device with one input feeds both sides.
+void AudioEngine::TakeInput(const double* const* inputs, int frames) {
+  double peak = 0;
+  for (int c = 0; c < 2; ++c) {
+    const double* from = inputs[c] ? inputs[c] : inputs[0];
+    if (!from) {
+      std::fill_n(mInput[c].begin(), frames, 0.0);
+      continue;
+    }
+    std::copy_n(from, frames, mInput[c].begin());
+    ZeroNonFinite(mInput[c].data(), frames);
+    for (int i = 0; i < frames; ++i) peak = std::max(peak, std::fabs(mInput[c][i]));
+  }
+  ShowLevel(EngineView::kInput, peak, frames);
+}
+
+uint32_t AudioEngine::HeardBlocks() const {
+  uint32_t soloed = 0;
+  for (int b = 0; b < kNumBlocks; ++b) soloed |= BlockSwitch(b, BlockParam::kSolo) ? 1u << b : 0;
+  return soloed || (sequencer && sequencer->IsAnyTrackSoloed()) ? soloed : 0xFF;
+}
+
+// Gives the block's loudest frame. What isn't finite stays out of the mix.
+double AudioEngine::CleanBlock(int block, int frames) {
+  double peak = 0;
+  for (int c = 0; c < 2; ++c) {
+    float* row = synth.Output(block, c);
+    float side = Rows().Peak(row, frames);
+    if (!std::isfinite(side)) {
+      std::replace_if(
+          row, row + frames, [](float x) { return !std::isfinite(x); }, 0.f);
+      side = Rows().Peak(row, frames);
+    }
+    peak = std::max<double>(peak, side);
+  }
+  return peak;
+}
+
+void AudioEngine::MixBlocks(const Slice& slice, uint32_t heard) {
+  for (int b = 0; b < kNumBlocks; ++b) {
+    const double gain = (heard >> b & 1) && !synth.IsModulator(b);
+    Glide& glide = mBlockGains[b];
+    if (glide.Target() != gain) glide.To(gain);
+    if (mPeaks[b] == 0) {
+      glide.Arrive();
+      continue;
+    }
+    const float *left = synth.Output(b, 0), *right = synth.Output(b, 1);
+    for (int i = 0; i < slice.frames; ++i) {
+      const double now = glide.Next();
+      slice.left[i] += now * left[i];
+      slice.right[i] += now * right[i];
+    }
+  }
+}
+
+// Peaks fall slowly enough to be seen.
+void AudioEngine::ShowLevel(EngineView::Meter meter, double peak, int frames) {
+  std::atomic<float>& level = mView.mSeqMeters[meter];
+  const double fallen =
+      level.load(std::memory_order_relaxed) * std::exp(-frames / (kMeterFallSeconds * mSampleRate));
+  level.store(static_cast<float>(std::max(peak, fallen > 1e-6 ? fallen : 0)), std::memory_order_relaxed);
+}

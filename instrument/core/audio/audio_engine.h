@@ -1,0 +1,62 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "instrument/core/audio/engine_view.h"
+#include "instrument/core/audio/output_stage.h"
+#include "instrument/core/audio/parts.h"
+#include "instrument/core/param_ids.h"
+#include "instrument/synth/synth_engine.h"
+
+// The road of the sound, from the blocks to the outputs. Knows neither parameters' owners nor keyboards: both
+// reach it through whoever has the state lock, and so does everything else here.
+class AudioEngine {
+ public:
+  static constexpr int kMaxFrames = SynthEngine::kMaxFrames;
+
+  explicit AudioEngine(EngineView& view);
+
+  // Silences everything; parameters and other settings stay.
+  void Reset(double sampleRate);
+  void SetOversampling(int oscillators, int filters);  // factors, 1 for none
+  void SetDCBlocker(bool on, double hz);
+  void SetReferencePitch(double hz);  // of key 69 while "Tune" is at 440
+
+  // The plain value of a parameter, by its number in the instrument's list. Equal values change nothing.
+  void SetParam(int param, double value);
+  // As the sound has it now.
+  double Param(int param) const { return mParams[param]; }
+  double BlockValue(int block, int param) const { return mParams[BlockParamIndex(block, param)]; }
+  bool BlockSwitch(int block, int param) const { return BlockValue(block, param) >= 0.5; }
+
+  // One slice. Channels may be null.
+  void Render(const double* const* inputs, double* const* outputs, int frames);
+
+  SynthEngine synth;
+  double tempo = 120;  // of the free clock, beats per minute
+  double beat = 0;     // where it is
+
+  ISequencerPart* sequencer = nullptr;
+  IEffectsPart* effects = nullptr;
+  IVideoScopePart* videoScope = nullptr;
+
+ private:
+  void SetGlobalParam(int param, double value);
+  void Tune();
+  void TakeInput(const double* const* inputs, int frames);
+  uint32_t HeardBlocks() const;
+  double CleanBlock(int block, int frames);
+  void MixBlocks(const Slice& slice, uint32_t heard);
+  void ShowLevel(EngineView::Meter meter, double peak, int frames);
+
+  EngineView& mView;
+  OutputStage mStage;
+  double mSampleRate = 44100;
+  double mReferencePitch = 440;
+  std::array<double, kNumParams> mParams;
+  std::array<Glide, kNumBlocks> mBlockGains;
+  std::array<double, kNumBlocks> mPeaks{};  // of this slice
+  std::vector<double> mInput[2], mOutput[2];
+};

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <array>
+#include <atomic>
+
+#include "support/spectral_ring.h"
+
+// What the sound shows to everybody else. The audio thread writes it once per slice; any thread reads.
+struct EngineView {
+  // Levels beside the sequencer's rows.
+  enum Meter { kBlock = 0, kMaster = 8, kInput = 9, kAudioTrack = 10, kMeters = 32 };
+  std::array<std::atomic<float>, kMeters> mSeqMeters{};
+  SpectralAudioRingBuffer spectrum;
+
+  // For slices that are not rendered.
+  void ShowSilence(int frames) {
+    for (auto& meter : mSeqMeters) meter.store(0, std::memory_order_relaxed);
+    spectrum.Write(nullptr, 0, frames);
+  }
+};

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <cstdint>
+
+#include "instrument/synth/piece.h"
+
+// What may take part in the sound besides the blocks; any of it may be absent. All calls come from the thread
+// that renders, with the state lock held.
+
+// A stretch of at most 1,024 frames on its way to the outputs.
+struct Slice {
+  int frames = 0;
+  double sampleRate = 44100;
+  Transport transport;                       // at the first frame
+  const double* input[2] = {};               // live input, finite; both rows always exist
+  double *left = nullptr, *right = nullptr;  // the sound so far
+};
+
+// The song.
+class ISequencerPart {
+ public:
+  virtual ~ISequencerPart() = default;
+  // Moves the knobs that the song moves, and says where it is. Comes with the transport of the free clock.
+  virtual void Begin(const Slice& slice, Transport& transport) = 0;
+  virtual void PlayNotes(const Slice& slice) = 0;
+  virtual bool IsAnyTrackSoloed() const { return false; }
+  virtual void MixTracks(const Slice& slice) {}     // in front of "Master Vol"
+  virtual void MixMetronome(const Slice& slice) {}  // behind it
+  virtual void Record(const Slice& slice) {}        // what the device gets
+};
+
+// The pedals: they take the place of the plain mix.
+class IEffectsPart {
+ public:
+  virtual ~IEffectsPart() = default;
+  virtual void SetParam(int param, double value) = 0;  // by its number in the instrument's list
+  virtual void Reset(double sampleRate) = 0;
+  // Adds the blocks' sound to the slice. Bit b of `heard` is off while another block's solo silences block b.
+  virtual void Render(const Slice& slice, uint32_t heard) = 0;
+};
+
+class IVideoScopePart {
+ public:
+  virtual ~IVideoScopePart() = default;
+  virtual void Write(int block, const float* left, const float* right, int frames) = 0;
+};

@@ -1,0 +1,124 @@
+#include <algorithm>
+
+#include "instrument/core/audio/audio_engine.h"
+#include "instrument/core/audio/waiting_midi.h"
+#include "instrument/core/velmora.h"
+#include "support/dsp/denormals.h"
+#include "support/steady_clock.h"
+
+// Where the audio thread and everybody else meet.
+
+namespace {
+
+constexpr int64_t kStreamEnds = 500'000'000;  // nanoseconds without a buffer
+
+void Silence(double* const* outputs, int frames) {
+  for (int c = 0; c < 2; ++c) {
+    if (outputs[c]) std::fill_n(outputs[c], frames, 0.0);
+  }
+}
+
+}  // namespace
+
+void Velmora::ProcessMidiMsg(const iplug::IMidiMsg& msg) {
+  if (!IsRenderingOffline()) mWaitingMidi->Add(msg, mPosition + msg.mOffset);
+}
+
+void Velmora::ProcessBlock(double** inputs, double** outputs, int nFrames) {
+  const NoDenormals quick;
+  double* in[2] = {};
+  double* out[2] = {};
+  for (int start = 0; start < nFrames; start += AudioEngine::kMaxFrames) {
+    for (int c = 0; c < 2; ++c) {
+      const bool hasInput = inputs && c < NChannelsConnected(iplug::ERoute::kInput) && inputs[c];
+      const bool hasOutput = outputs && c < NChannelsConnected(iplug::ERoute::kOutput) && outputs[c];
+      in[c] = hasInput ? inputs[c] + start : nullptr;
+      out[c] = hasOutput ? outputs[c] + start : nullptr;
+    }
+    ProcessSlice(in, out, std::min(AudioEngine::kMaxFrames, nFrames - start));
+  }
+}
+
+void Velmora::ProcessSlice(double** inputs, double** outputs, int nFrames) {
+  const bool renders = mRenderThread.load() == std::this_thread::get_id();
+  if (IsRenderingOffline() && !renders) return Silence(outputs, nFrames);
+
+  const StateLock::AudioThread here(!renders);
+  const int64_t start = mPosition.fetch_add(nFrames);
+  mLastSlice = SteadyNanoseconds();
+  std::unique_lock lock(mStateLock, std::defer_lock);
+  if (renders) {
+    lock.lock();  // nobody listens, and the file must not have a gap
+  } else if (!lock.try_lock()) {
+    Silence(outputs, nFrames);
+    return mView->ShowSilence(nFrames);
+  } else if (IsRenderingOffline()) {
+    return Silence(outputs, nFrames);
+  }
+  TakeChanges();
+  if (!mApplyingState) {
+    mWaitingMidi->Take(start, nFrames, [this](const iplug::IMidiMsg& msg) { PlayMidi(msg); });
+  }
+  mEngine->Render(inputs, outputs, nFrames);
+}
+
+bool Velmora::IsStreamRunning() const {
+  return SteadyNanoseconds() < mLastSlice.load(std::memory_order_relaxed) + kStreamEnds;
+}
+
+void Velmora::TakeChanges() {
+  if (mApplyingState) return;
+  mChanges.Run();
+  mChangedParams.Take([this](int param) { mEngine->SetParam(param, GetParam(param)->Value()); });
+}
+
+void Velmora::CatchUp() {
+  if (mApplyingState || (!mChanges.Waits() && !mChangedParams.Any())) return;
+  {
+    std::lock_guard lock(mStateLock);
+    TakeChanges();
+  }
+  mChanges.Free();
+}
+
+void Velmora::OnParamChange(int paramIdx) {
+  if (mApplyingState) return;  // all of them follow
+  if (mStateLock.IsHeldHere()) {
+    mEngine->SetParam(paramIdx, GetParam(paramIdx)->Value());
+  } else {
+    mChangedParams.Mark(paramIdx);
+  }
+}
+
+void Velmora::OnReset() {
+  std::lock_guard lock(mStateLock);
+  TakeChanges();
+  mEngine->Reset(SampleRate());
+}
+
+void Velmora::OnIdle() {
+  if (!IsStreamRunning()) CatchUp();
+  mChanges.Free();
+}
+
+Velmora::WholeState::WholeState(Velmora& velmora) : mVelmora(velmora) {
+  mVelmora.mApplyingState = true;
+}
+
+Velmora::WholeState::~WholeState() {
+  mVelmora.mChangedParams.MarkAll();
+  mVelmora.mApplyingState = false;
+  if (!mVelmora.IsStreamRunning()) mVelmora.CatchUp();
+}
+
+Velmora::RenderAlone::RenderAlone(Velmora& velmora) : mVelmora(velmora) {
+  mVelmora.mRenderThread = std::this_thread::get_id();
+}
+
+Velmora::RenderAlone::~RenderAlone() {
+  mVelmora.mRenderThread = std::thread::id();
+}
+
+void Velmora::PlayMidi(const iplug::IMidiMsg& msg) {
+  for (int b = 0; b < kNumBlocks; ++b) Block(b).ProcessMidiMsg(msg, msg.NoteNumber() & 127);
+}

@@ -1,0 +1,117 @@
+#include <gtest/gtest.h>
+
+#include <future>
+#include <thread>
+
+#include "player/instrument_player.h"
+
+namespace {
+
+double Decibels(double part, double whole) {
+  return 20 * std::log10(std::max(part, 1e-12) / whole);
+}
+
+TEST(Callback, AKeySoundsOnItsFrameInItsPitchAndDiesAway) {
+  InstrumentPlayer player;
+  player.Press(84, 300);
+  player.Release(84, 48300);
+  const Sound sound = player.Play(96000);
+
+  EXPECT_EQ(sound.Peak(0, 300), 0);
+  EXPECT_GT(sound.Peak(300, 310), 0);
+  EXPECT_NEAR(sound.Frequency(10000, 48000), 1046.5, 0.1);
+  EXPECT_NEAR(sound.Peak(24000, 48000), 0.35, 0.003);
+  const int64_t after300 = 48300 + 14400, after500 = 48300 + 24000;
+  EXPECT_LT(Decibels(sound.Peak(after300, after300 + 100), 0.35), -59);
+  EXPECT_LT(Decibels(sound.Peak(after500, 96000), 0.35), -120);
+
+  for (const auto& side : {sound.left, sound.right}) {
+    EXPECT_NEAR(*std::max_element(side.begin() + 24000, side.begin() + 48000), 0.35, 0.003);
+  }
+}
+
+TEST(Callback, BuffersOfAnyLengthPlayTheSame) {
+  const auto play = [](int buffer) {
+    InstrumentPlayer player(buffer);
+    player.Turn(0, BlockParam::kWaveform, 2);
+    for (int i = 0; i < 12; ++i)
+      player.Press(48 + 5 * i, 1000 + 3701 * i), player.Release(48 + 5 * i, 9000 + 3701 * i);
+    return player.Play(60000);
+  };
+  const Sound expected = play(1024);
+  EXPECT_EQ(play(4096).left, expected.left);
+  for (const int buffer : {64, 480}) {
+    const Sound sound = play(buffer);
+    const auto start = [](const Sound& s) {
+      return std::find_if(s.left.begin(), s.left.end(), [](double x) { return x != 0; }) - s.left.begin();
+    };
+    EXPECT_EQ(start(sound), start(expected));
+    for (int64_t at = 2000; at < 58000; at += 4000) {
+      EXPECT_NEAR(Decibels(sound.Peak(at, at + 4000), expected.Peak(at, at + 4000)), 0, 0.1) << at;
+    }
+  }
+}
+
+TEST(Callback, ABlockThatFeedsAnotherIsHeardOnlyThroughIt) {
+  const auto play = [](std::vector<int> silent) {
+    InstrumentPlayer player;
+    for (int b = 0; b < 3; ++b) {
+      player.Turn(b, BlockParam::kOscOn, 1);
+      player.Turn(b, BlockParam::kOctave, b);
+      if (b < 2) player.Turn(b, BlockParam::kAM, 1), player.Turn(b, BlockParam::kSendTo, 2 << b);
+    }
+    for (const int b : silent) player.Turn(b, BlockParam::kVolume, 0);
+    player.Press(57);
+    player.Play(24000);
+    return player.Play(24000);
+  };
+  const Sound all = play({}), last = play({0, 1});
+  EXPECT_GT(all.Peak(), 0.1);
+  EXPECT_EQ(play({2}).Peak(), 0);
+  EXPECT_NE(play({0}).left, all.left);  // the first is heard through both others
+  EXPECT_NE(last.left, all.left);
+}
+
+// Another thread works on the instrument: the listener hears nothing, but no key is lost.
+TEST(Callback, KeysThatMeetABusyLockActInTheNextFreeBuffer) {
+  InstrumentPlayer player;
+  player.Press(60);
+  EXPECT_GT(player.Play(4800).Peak(), 0.1);
+  std::promise<void> locked, played;
+  std::thread other([&] {
+    std::lock_guard lock(player.velmora->mStateLock);
+    locked.set_value();
+    played.get_future().wait();
+  });
+  locked.get_future().wait();
+  player.Release(60, player.now + 10);
+  player.Press(72, player.now + 20);
+  player.Press(76, player.now + 30);
+  player.Release(76, player.now + 40);
+  EXPECT_EQ(player.Play(1024).Peak(), 0);
+  for (const auto& meter : player.velmora->View().mSeqMeters) EXPECT_EQ(meter, 0);
+  played.set_value();
+  other.join();
+
+  player.Play(48000);
+  EXPECT_NEAR(player.Play(48000).Frequency(0, 48000), 523.25, 0.1);
+  EXPECT_TRUE(player.velmora->Block(0).IsNoteActive(72));
+  EXPECT_FALSE(player.velmora->Block(0).IsNoteActive(60));
+  EXPECT_FALSE(player.velmora->Block(0).IsNoteActive(76));
+}
+
+TEST(Callback, AKnobIsHeardFromTheNextBufferWhicheverThreadTurnsIt) {
+  InstrumentPlayer player;
+  player.Press(69);
+  player.Play(48000);
+  std::thread([&] { player.Turn(0, BlockParam::kOctave, 1); }).join();
+  EXPECT_NEAR(player.Play(24000).Frequency(100, 24000), 880, 0.5);
+  player.Turn(GlobalParam::kTune, 432);
+  player.Play(512);
+  EXPECT_NEAR(player.Play(24000).Frequency(0, 24000), 864, 0.5);
+  player.Turn(GlobalParam::kMasterVolume, 0.5);
+  player.Play(512);
+  EXPECT_NEAR(player.Play(24000).Peak(), 0.175, 0.002);
+}
+
+}  // namespace

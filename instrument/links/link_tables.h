@@ -31,8 +31,11 @@ struct OwnedLinks {
   int slots[4][Destinations];
 
   OwnedLinks() {
-    for (auto& row : slots)
-      for (int& slot : row) slot = -1;
+    for (int source = 0; source < 4; ++source) ClearRow(source);
+  }
+  void ClearRow(int source) {
+    for (double& amount : amounts[source]) amount = 0;
+    for (int& slot : slots[source]) slot = -1;
   }
 };
 

@@ -1,0 +1,501 @@
+#include "instrument/synth/arpeggiator.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <map>
+
+#include "instrument/synth/block_params.h"
+#include "support/dsp/sync_steps.h"
+#include "support/random.h"
+
+namespace {
+
+constexpr double kRate = 48000;
+
+// An arpeggiator with a song, keys that come at given times, and a record of what it plays.
+class Player : public ArpOutput {
+ public:
+  struct Event {
+    int64_t time;
+    int note, velocity;  // 0 ends it
+    iplug::NoteStart start;
+    bool operator==(const Event& other) const {
+      return time == other.time && note == other.note && velocity == other.velocity;
+    }
+  };
+
+  explicit Player(int type = ArpSettings::kUp) {
+    arp.settings.on = true;
+    arp.settings.type = type;
+    SetBeats(0.25);
+  }
+  // The length of a step.
+  void SetBeats(double beats) {
+    arp.settings.sync = true;
+    for (int i = 0; i < 32; ++i) {
+      if (kSyncBeats(i) == beats) arp.settings.rate = 0.1 * std::pow(1000, (i + 0.5) / 31.999);
+    }
+  }
+  static double kSyncBeats(int i);
+
+  void Key(int note, int velocity = 100, int64_t after = 0, bool sequenced = false, bool follows = false) {
+    keys.emplace(now + after, Pressed{iplug::IMidiMsg::NoteOn(note, velocity), sequenced, follows});
+  }
+  void Up(int note, int64_t after = 0) { keys.emplace(now + after, Pressed{iplug::IMidiMsg::NoteOff(note)}); }
+  void Pedal(bool down, int64_t after = 0) {
+    keys.emplace(now + after, Pressed{iplug::IMidiMsg::ControlChange(64, down ? 127 : 0)});
+  }
+
+  // Plays on in buffers of the given length, or of all kinds of lengths.
+  void Play(int64_t frames, int buffer = 0) {
+    for (const int64_t end = now + frames; now < end;) {
+      piece = piece * 31 % 509 + 1;
+      const int n = static_cast<int>(std::min<int64_t>(buffer ? buffer : piece, end - now));
+      for (; !keys.empty() && keys.begin()->first < now + n; keys.erase(keys.begin())) {
+        Pressed key = keys.begin()->second;
+        key.msg.mOffset = static_cast<int>(keys.begin()->first - now);
+        arp.Add(key.msg, key.sequenced, key.follows);
+      }
+      arp.Process(transport, kRate, n, trigger.empty() ? nullptr : &trigger[now], *this);
+      pulses.insert(pulses.end(), arp.StepPulse(), arp.StepPulse() + n);
+      transport.beat += n / kRate * transport.BeatsPerSecond();
+      now += n;
+    }
+  }
+
+  std::vector<int> Notes() const {
+    std::vector<int> result;
+    for (const Event& event : events) {
+      if (event.velocity > 0) result.push_back(event.note);
+    }
+    return result;
+  }
+  std::vector<int64_t> Times() const {
+    std::vector<int64_t> result;
+    for (const Event& event : events) {
+      if (event.velocity > 0) result.push_back(event.time);
+    }
+    return result;
+  }
+  // How long the n-th note lasts.
+  int64_t Length(size_t n) const {
+    size_t i = 0;
+    for (size_t ons = 0; i < events.size(); ++i) {
+      if (events[i].velocity > 0 && ons++ == n) break;
+    }
+    for (size_t j = i; j < events.size(); ++j) {
+      if (events[j].note == events[i].note && events[j].velocity == 0) return events[j].time - events[i].time;
+    }
+    return -1;
+  }
+  long Sounding() const { return std::count(sounding.begin(), sounding.end(), true); }
+
+  Arpeggiator arp;
+  Transport transport;
+  int64_t now = 0;
+  std::vector<Event> events;
+  std::vector<float> trigger, pulses;
+  std::vector<double> transposed;
+
+ private:
+  struct Pressed {
+    iplug::IMidiMsg msg;
+    bool sequenced = false, follows = false;
+  };
+  void NoteOn(int offset, int note, int velocity, const iplug::NoteStart& start, bool) override {
+    EXPECT_TRUE(velocity >= 1 && velocity <= 127);
+    events.push_back({now + offset, note, velocity, start});
+    sounding[note] = true;
+  }
+  void NoteOff(int offset, int note) override {
+    events.push_back({now + offset, note, 0, {}});
+    EXPECT_TRUE(std::exchange(sounding[note], false)) << "ended twice";
+  }
+  void Transpose(int, double semitones) override { transposed.push_back(semitones); }
+  double NextFlipFlop() override { return flipFlop = -flipFlop; }
+
+  std::multimap<int64_t, Pressed> keys;
+  std::array<bool, 128> sounding{};
+  double flipFlop = 1;
+  int piece = 1;
+};
+
+double Player::kSyncBeats(int i) {
+  return SyncStepAt((i + 0.5) / 31.999).beats;
+}
+
+using Notes = std::vector<int>;
+using Times = std::vector<int64_t>;
+
+}  // namespace
+
+TEST(Arpeggiator, StepsFollowTheSongWhateverTheBuffers) {
+  for (const int buffer : {0, 64, 441, 1024}) {
+    Player player;
+    player.SetBeats(0.125);
+    player.transport.tempo = 90;
+    for (const int key : {62, 48, 55}) player.Key(key);
+    player.Play(15000, buffer);
+    EXPECT_EQ(player.Notes(), (Notes{48, 55, 62, 48}));
+    EXPECT_EQ(player.Times(), (Times{0, 4000, 8000, 12000})) << buffer;
+
+    player.arp.settings.swing = 0.5;
+    player.arp.RestartClock();
+    player.transport.beat = 0;
+    player.events.clear();
+    player.now = 0;
+    player.Play(15000, buffer);
+    EXPECT_EQ(player.Times(), (Times{0, 5200, 8000, 13200})) << buffer;
+  }
+}
+
+TEST(Arpeggiator, EachTypeHasItsOrder) {
+  const struct {
+    int type;
+    Notes expected;
+  } cases[] = {
+      {ArpSettings::kUp, {50, 60, 70, 80, 50, 60, 70, 80}},
+      {ArpSettings::kDown, {80, 70, 60, 50, 80, 70, 60, 50}},
+      {ArpSettings::kUpDown, {50, 60, 70, 80, 70, 60, 50, 60}},
+      {ArpSettings::kDownUp, {80, 70, 60, 50, 60, 70, 80, 70}},
+      {ArpSettings::kFlip, {50, 80, 60, 70, 50, 80, 60, 70}},
+      {ArpSettings::kPlayed, {70, 50, 80, 60, 70, 50, 80, 60}},
+  };
+  for (const auto& c : cases) {
+    Player player(c.type);
+    for (const int key : {70, 50, 80, 60}) player.Key(key);
+    player.Play(8 * 6000);
+    EXPECT_EQ(player.Notes(), c.expected) << c.type;
+  }
+  Player single(ArpSettings::kUpDown);
+  single.Key(60);
+  single.Play(3 * 6000);
+  EXPECT_EQ(single.Notes(), (Notes{60, 60, 60}));
+}
+
+TEST(Arpeggiator, ANewKeyWaitsForItsTurn) {
+  Player player;
+  for (const int key : {60, 64, 67}) player.Key(key);
+  player.Key(62, 100, 3000);
+  player.Up(60, 9000);
+  player.Play(6 * 6000);
+  EXPECT_EQ(player.Notes(), (Notes{60, 62, 64, 67, 62, 64}));
+}
+
+TEST(Arpeggiator, StepsSayHowNotesSound) {
+  Player player;
+  auto& s = player.arp.settings;
+  s.steps = 4;
+  s.velocity = {0.25, 1, 0, 1};
+  s.gate = {0.5, 0, 1, 1};
+  s.pitch = {0, 0, 7, -12};
+  player.Key(60, 80);
+  player.Play(4 * 6000);
+  ASSERT_EQ(player.Times(), (Times{0, 12000, 18000}));
+  std::vector<Player::Event> ons;
+  std::copy_if(player.events.begin(), player.events.end(), std::back_inserter(ons),
+               [](auto& e) { return e.velocity; });
+  EXPECT_EQ(ons[0].velocity, 20);
+  EXPECT_EQ(ons[1].velocity, 1);
+  EXPECT_EQ(ons[1].start.transpose, 7);
+  EXPECT_EQ(ons[2].start.transpose, -12);
+  EXPECT_EQ(ons[2].start.lane, 24);
+  EXPECT_EQ(player.Length(0), 3000);
+  EXPECT_EQ(player.Length(1), 6000);
+}
+
+TEST(Arpeggiator, TiedStepsHoldTheNoteAndNeverMuteAKey) {
+  Player player;
+  auto& s = player.arp.settings;
+  s.joint.fill(true);
+  s.pitch[1] = 5;
+  player.Key(60, 100, 1000);
+  player.Play(4 * 6000);
+  EXPECT_EQ(player.Times(), (Times{6000}));  // pressed in the middle of a step
+  player.Key(64);
+  player.Up(60, 100);
+  player.Play(2 * 6000);
+  EXPECT_EQ(player.Notes(), (Notes{60, 64}));
+  EXPECT_EQ(player.Sounding(), 1);
+  EXPECT_FALSE(player.transposed.empty());
+}
+
+TEST(Arpeggiator, OneStepPlaysEveryKey) {
+  Player player;
+  player.arp.settings.steps = 1;
+  player.Play(10000);
+  player.Key(60);
+  player.Key(64);
+  player.Play(4 * 6000);
+  EXPECT_EQ(player.Notes(), (Notes{60, 64, 60, 64}));
+}
+
+TEST(Arpeggiator, KeysRestartThePatternAsTheySay) {
+  Player key;
+  key.arp.settings.retrigger = ArpSettings::kKey;
+  key.Key(60, 100, 1234);
+  key.Key(72, 100, 10000);
+  key.Play(17000);
+  EXPECT_EQ(key.Times(), (Times{1234, 7234, 10000, 16000}));
+  EXPECT_EQ(key.Notes(), (Notes{60, 60, 60, 72}));
+
+  Player step;
+  step.arp.settings.retrigger = ArpSettings::kNextStep;
+  for (int i = 0; i < 16; ++i) step.arp.settings.pitch[i] = i;
+  step.Play(20000);
+  step.Key(60);
+  step.Play(3 * 6000);
+  ASSERT_EQ(step.Times(), (Times{24000, 30000, 36000}));
+  EXPECT_EQ(step.events[0].start.transpose, 0);
+
+  Player each;
+  each.arp.settings.keyStep = true;
+  each.arp.settings.gate.fill(0.5);
+  each.Key(60, 100, 100);
+  each.Key(64, 100, 20000);
+  each.Play(40000);
+  EXPECT_EQ(each.Times(), (Times{100, 20000}));
+  EXPECT_EQ(each.Length(0), 3000);
+  EXPECT_EQ(each.arp.CurrentStep(), 1);
+}
+
+TEST(Arpeggiator, AChordPlaysAsOne) {
+  Player player(ArpSettings::kPoly);
+  for (const int key : {67, 60, 64}) player.Key(key);
+  player.Play(7000);
+  EXPECT_EQ(player.Notes(), (Notes{60, 64, 67, 60, 64, 67}));
+  EXPECT_EQ(player.events.back().start.lane, 10);
+  EXPECT_EQ(player.Sounding(), 3);
+  player.arp.ownLanes = false;
+  player.Play(6000);
+  EXPECT_EQ(player.events.back().start.lane, 16);
+}
+
+TEST(Arpeggiator, LegatoStartsTheNextNoteFirst) {
+  Player player;
+  player.arp.settings.legato = true;
+  player.Key(60);
+  player.Key(64);
+  player.Play(7000);
+  const std::vector<Player::Event> expected = {{0, 60, 100}, {6000, 64, 100}, {6000, 60, 0}};
+  EXPECT_EQ(player.events, expected);
+}
+
+TEST(Arpeggiator, ThePedalKeepsKeysEvenWhileItIsOff) {
+  Player player;
+  player.Pedal(true);
+  player.Key(60, 100, 10);
+  player.Up(60, 2000);
+  player.Play(13000);
+  EXPECT_EQ(player.Notes(), (Notes{60, 60, 60}));
+  player.Pedal(false, 500);
+  player.Play(1000);
+  EXPECT_EQ(player.events.back().time, 13500);
+  EXPECT_EQ(player.Sounding(), 0);
+
+  player.arp.settings.on = false;
+  player.Pedal(true);
+  player.Play(100);
+  player.arp.settings.on = true;
+  player.Key(60);
+  player.Up(60, 10);
+  player.Play(100);
+  EXPECT_TRUE(player.arp.HoldsNotes());
+}
+
+TEST(Arpeggiator, TheTriggerMovesTheSteps) {
+  Player edges(ArpSettings::kStepTrig);
+  edges.trigger.assign(60000, 0.5f);
+  std::fill_n(edges.trigger.begin() + 10000, 2000, 0.6f);
+  std::fill_n(edges.trigger.begin() + 11000, 300, 0.5f);  // not low enough to count
+  std::fill_n(edges.trigger.begin() + 12000, 5000, 0.4f);
+  std::fill_n(edges.trigger.begin() + 20000, 10000, 0.55f);
+  edges.Key(60);
+  edges.Key(64);
+  edges.Play(60000);
+  EXPECT_EQ(edges.Times(), (Times{10000, 20000}));
+  EXPECT_EQ(edges.Notes(), (Notes{60, 64}));
+  EXPECT_EQ(edges.Length(0), 2000);
+
+  Player position(ArpSettings::kUnlocked);
+  for (int i = 0; i < 30000; ++i) position.trigger.push_back(i < 10000 ? 0.5f : i < 20000 ? 0.51f : 1.f);
+  position.Key(60, 100, 50);
+  position.Play(30000);
+  EXPECT_EQ(position.Times(), (Times{50, 20000}));
+  EXPECT_EQ(position.arp.CurrentStep(), 15);
+}
+
+TEST(Arpeggiator, ItsPulseIsHighForHalfOfEachStep) {
+  Player player;
+  player.Key(60);
+  player.Play(24000);
+  int rises = 0, high = 0;
+  for (size_t i = 1; i < player.pulses.size(); ++i) rises += player.pulses[i] > player.pulses[i - 1];
+  for (const float x : player.pulses) high += x > 0.5f;
+  EXPECT_EQ(rises, 3);  // the first one is high from the start
+  EXPECT_NEAR(high, 12000, 4);
+}
+
+TEST(Arpeggiator, AFollowerPlaysInStepWithItsLeader) {
+  Player leader(ArpSettings::kRandom), follower;
+  leader.arp.settings.randomNote = 1;
+  leader.arp.settings.pitch[2] = 7;
+  leader.transport.beat = follower.transport.beat = 100.1;
+  for (const int key : {40, 50, 60}) leader.Key(key);
+  for (const int key : {70, 80, 90}) follower.Key(key, 100, 0, false, true);
+  for (int i = 0; i < 300; ++i) {
+    follower.arp.Follow(leader.arp, i == 0);
+    leader.Play(480, 480);
+    follower.Play(480, 480);
+  }
+  ASSERT_GT(leader.events.size(), 20u);
+  ASSERT_EQ(leader.events.size(), follower.events.size());
+  for (size_t i = 0; i < leader.events.size(); ++i) {
+    EXPECT_EQ(leader.events[i].time, follower.events[i].time);
+    EXPECT_EQ(leader.events[i].note + 30, follower.events[i].note);
+    EXPECT_EQ(leader.events[i].start.transpose, follower.events[i].start.transpose);
+  }
+}
+
+TEST(Arpeggiator, ChanceMakesNotesLateButLosesNone) {
+  Player player;
+  player.arp.settings.randomSpeed = 1;
+  player.Key(60);
+  player.Play(100 * 6000);
+  const Times times = player.Times();
+  EXPECT_GE(times.size(), 99u);
+  EXPECT_EQ(times[0], 0);
+  EXPECT_TRUE(std::any_of(times.begin(), times.end(), [](int64_t t) { return t % 6000 > 500; }));
+}
+
+TEST(Arpeggiator, JumpsOfTheSongAndNewRatesKeepItInTime) {
+  Player player;
+  player.Key(60);
+  player.Play(15000);
+  player.transport.beat = 8;  // a loop
+  player.Play(7000);
+  EXPECT_EQ(player.Times(), (Times{0, 6000, 12000, 15000, 21000}));
+  player.SetBeats(0.5);
+  player.Play(36000);
+  EXPECT_EQ(player.Times().size(), 8u);
+  for (size_t i = 5; i < 8; ++i) EXPECT_EQ((player.Times()[i] - 15000) % 12000, 0);
+}
+
+TEST(Arpeggiator, NoPatternDependsOnTheBuffers) {
+  for (uint64_t seed = 0; seed < 100; ++seed) {
+    const auto play = [seed](int buffer) {
+      Random random(seed);
+      Player player(random.Below(8));
+      auto& s = player.arp.settings;
+      s.sync = random.Below(3) > 0;
+      s.rate = random.Uniform(2, 40);
+      s.retrigger = random.Below(3);
+      s.keyStep = random.Below(5) == 0;
+      s.swing = random.Below(2) * random.Uniform();
+      s.steps = random.Below(16) + 1;
+      s.legato = random.Below(2);
+      s.randomSpeed = random.Below(3) ? 0 : random.Uniform();
+      for (int i = 0; i < 16; ++i) {
+        s.gate[i] = random.Uniform();
+        s.joint[i] = random.Below(3) == 0;
+      }
+      player.transport.beat = random.Uniform(0, 100);
+      player.transport.tempo = random.Uniform(60, 200);
+      for (int i = 0; i < 20; ++i) {
+        const int note = 40 + random.Below(30), start = random.Below(60000);
+        player.Key(note, 100, start);
+        player.Up(note, start + 5000 + random.Below(20000));
+      }
+      player.Play(100000, buffer);
+      return player.events;
+    };
+    const auto expected = play(1024);
+    for (const int buffer : {0, 64}) {
+      const auto events = play(buffer);
+      ASSERT_EQ(events.size(), expected.size()) << seed;
+      for (size_t i = 0; i < events.size(); ++i) {
+        ASSERT_LE(std::abs(events[i].time - expected[i].time), 1) << seed;
+        ASSERT_EQ(events[i].note, expected[i].note) << seed;
+      }
+    }
+  }
+}
+
+// What a note-on started, its note-off ends, whatever was switched in between.
+TEST(Arpeggiator, NoKeyHangsAndNoneStaysMute) {
+  for (uint64_t seed = 0; seed < 20; ++seed) {
+    SCOPED_TRACE(seed);
+    Random random(seed);
+    Player player;
+    std::array<bool, 128> down{};
+    bool pedal = false;
+    for (int i = 0; i < 200; ++i) {
+      auto& s = player.arp.settings;
+      const int after = random.Below(2000), note = 40 + random.Below(6);
+      switch (random.Below(12)) {
+        case 0:
+          s.Set(BlockParam::kArpType, random.Below(10));
+          break;
+        case 1:
+          s.Set(BlockParam::kArpRetrig, random.Below(3));
+          break;
+        case 2:
+          s.Set(BlockParam::kArpSync + 5 * random.Below(2), random.Below(2));  // sync or one step per key
+          break;
+        case 3:
+          s.Set(BlockParam::kArpRate, random.Uniform(0.1, 100));
+          s.Set(BlockParam::kArpSteps, random.Below(16) + 1);
+          break;
+        case 4:
+          s.Set(BlockParam::kArpGate + random.Below(16), random.Uniform());
+          s.Set(BlockParam::kArpJoint + random.Below(16), random.Below(2));
+          break;
+        case 5:
+          s.randomSpeed = s.randomLength = s.randomNote = random.Uniform() * random.Below(2);
+          s.legato = random.Below(2);
+          break;
+        case 6:
+          player.Pedal(pedal = !pedal, after);
+          break;
+        case 7:
+          player.transport.beat = random.Uniform(0, 30);
+          if (random.Below(2)) player.arp.RestartClock();
+          break;
+        default:
+          down[note] = !down[note];
+          down[note] ? player.Key(note, 100, after) : player.Up(note, after);
+      }
+      player.Play(2000);
+    }
+    for (int note = 0; note < 128; ++note) player.Up(note);
+    player.Pedal(false);
+    player.Play(10);
+    EXPECT_EQ(player.Sounding(), 0);
+    EXPECT_FALSE(player.arp.IsBusy());
+
+    player.arp.settings = {};
+    player.arp.settings.on = true;
+    player.events.clear();
+    player.Key(60);
+    player.Play(48000);
+    EXPECT_GT(player.Notes().size(), 0u);
+    player.Up(60);
+    player.Play(10);
+    EXPECT_EQ(player.Sounding(), 0);
+  }
+}
+
+TEST(Arpeggiator, KeysSentAnewSoundAtOnce) {
+  Player player;
+  player.Key(60);
+  player.Play(7000);
+  player.arp.Stop(0, player);
+  EXPECT_EQ(player.Sounding(), 0);
+  player.Key(60, 100, 300);
+  player.Play(1000, 1000);
+  EXPECT_EQ(player.Times().back(), 7300);
+  player.arp.settings.on = false;
+  player.Play(1);
+  EXPECT_EQ(player.Sounding(), 0);
+}

@@ -4,14 +4,15 @@
 #include <cstdint>
 #include <vector>
 
+#include "instrument/synth/glide_pairs.h"
+
 // Lets each note of a chord begin at the pitch of its own neighbour in the chord before. Notes within 50 ms
 // are one chord.
 class SmartGlide {
  public:
   static constexpr double kChordSeconds = 0.05;
 
-  SmartGlide();
-  void Clear();
+  void Clear() { *this = {}; }
 
   // `held` are the keys that were down before this one.
   void NoteOn(int key, const std::vector<int>& held, int64_t time, double sampleRate);
@@ -21,7 +22,7 @@ class SmartGlide {
   double StartOf(int key) const;
 
  private:
-  std::vector<int> mBefore, mChord;  // keys, ascending
+  KeySet mBefore, mChord;
   int64_t mLastNote = 0;
   std::array<double, 128> mPitches{};  // that each key had last
 };

@@ -22,9 +22,21 @@ enum GlobalParam {
   kPolyphony = 2213
 };
 
+constexpr size_t kMostNoteOns = 256;
+
+std::shared_ptr<const DrawnWave> PrepareWave(const CustomWaveform& shape, bool forOscillator) {
+  auto wave = std::make_shared<DrawnWave>();
+  wave->shape = shape;
+  if (forOscillator) wave->bank = MakeDrawnWave(shape.table);
+  return wave;
+}
+
 }  // namespace
 
 BlockCore::BlockCore(int maxVoices) : voices(std::clamp(maxVoices, 1, 128)), mRows(kGroup) {
+  mNoteOns.reserve(kMostNoteOns);
+  static const std::shared_ptr<const DrawnWave> first = PrepareWave(CustomWaveform(), true);
+  for (auto& wave : drawnWaves) wave.Replace(first);
   for (size_t i = 0; i < voices.size(); ++i) {
     voices[i].Init(state, static_cast<int>(i));
     synth.AddVoice(&voices[i]);
@@ -78,6 +90,7 @@ void BlockCore::SetParam(int param, double value) {
       break;
   }
 
+  if (state.SetLfo(param, value)) return;
   BlockSettings& s = state.settings;
   if (!s.Set(param, value)) return;
   state.UpdateRates();
@@ -101,8 +114,14 @@ void BlockCore::Play(const iplug::IMidiMsg& msg, int lane, bool keyboardRouted) 
   iplug::NoteStart note{.lane = lane};
   const NoteInput::Context context{state.settings, state.smartGlide, mPosition + msg.mOffset,
                                    state.sampleRate};
+  if (!input.Take(msg, keyboardRouted, context, note)) return;
   // The place where notes can take another way, to an arpeggiator.
-  if (input.Take(msg, keyboardRouted, context, note)) synth.Add(msg, note);
+  synth.Add(msg, note);
+  if (msg.IsNoteOn() && mNoteOns.size() < kMostNoteOns) mNoteOns.push_back(std::max(msg.mOffset, 0));
+}
+
+void BlockCore::SetDrawnWave(int wave, const CustomWaveform& shape) {
+  drawnWaves[wave].Replace(PrepareWave(shape, wave == BlockState::kOscillatorWave));
 }
 
 void BlockCore::CutVoices() {
@@ -111,6 +130,7 @@ void BlockCore::CutVoices() {
 
 void BlockCore::Silence() {
   input.Clear();
+  mNoteOns.clear();
   synth.ClearMidi();
   synth.Allocator().Clear();
   for (Voice& voice : voices) voice.Reset();
@@ -148,13 +168,14 @@ void BlockCore::JumpToSettings() {
   for (int i = 0; i < kRamps; ++i) mRamps[i].Jump(targets[i].value);
 }
 
-BlockPiece BlockCore::BeginPiece(int frames, const std::array<Control, kNumSynthBlocks>& levels) {
+BlockPiece BlockCore::BeginPiece(const Transport& transport, int frames, const std::array<Control, kNumSynthBlocks>& levels) {
   const auto targets = RampTargets();
   std::array<Control, kRamps> c;
   for (int i = 0; i < kRamps; ++i) {
     mRamps[i].Glide(targets[i].value, static_cast<int>(targets[i].seconds * state.sampleRate));
     c[i] = mRamps[i].Next(mRampRows[i], frames);
   }
+  for (size_t i = 0; i < drawnWaves.size(); ++i) state.drawnWaves[i].Refresh(drawnWaves[i]);
   BlockPiece piece;
   piece.frames = frames;
   piece.drifts = mPosition % kPieceFrames == 0;
@@ -172,10 +193,63 @@ BlockPiece BlockCore::BeginPiece(int frames, const std::array<Control, kNumSynth
   piece.sources[ModSource::kBreath] = c[kBreath];
   for (int b = 0; b < kNumSynthBlocks; ++b) piece.sources[ModSource::kBlockOutput + b] = levels[b];
 
+  RunLfos(transport, piece);
   uint32_t shared = ModSource::Bit(ModSource::kModWheel) | ModSource::Bit(ModSource::kBreath);
   for (int m = 0; m < 8; ++m) shared |= ModSource::Bit(ModSource::kMacro + m);
+  for (int i = 0; i < 4; ++i) {
+    if (!state.VoiceShapes(i)) shared |= ModSource::Bit(ModSource::kLfo + i);
+  }
   state.modulation->BeginPiece(piece.sources, shared, frames);
   return piece;
+}
+
+// The block's own LFOs, one after the other: each may be modulated by those before it, and by what the later
+// ones did last.
+void BlockCore::RunLfos(const Transport& transport, BlockPiece& piece) {
+  const Modulation& modulation = *state.modulation;
+  ModSources& sources = piece.sources;
+  sources[ModSource::kVelocity] = {static_cast<float>(input.velocity)};
+  sources[ModSource::kAftertouch] = {static_cast<float>(input.aftertouch)};
+  sources[ModSource::kKeyTrack] = {static_cast<float>(input.key)};
+  sources[ModSource::kFlipFlop] = {static_cast<float>(input.flipFlop)};
+  for (int i = 0; i < 4; ++i) sources[ModSource::kLfo + i] = {mLfoValues[i]};
+
+  for (int i = 0; i < 4; ++i) {
+    if (!modulation.Uses(ModSource::kLfo + i)) continue;
+    LfoSettings& settings = state.lfos[i];
+    settings.custom = state.drawnWaves[i].Get()->shape.table.data();
+    Row phase;
+    const LfoModulation lfoModulation = ModulationOfLfo(i, phase, [&](int destination, Row& row) {
+      return modulation.Total(destination, sources, row, piece.frames);
+    });
+    sources[ModSource::kLfo + i] = RunLfo(i, lfoModulation, transport, piece.frames);
+    mLfoValues[i] = sources[ModSource::kLfo + i].At(piece.frames - 1);
+  }
+  std::erase_if(mNoteOns, [&](int at) { return at < piece.frames; });
+  for (int& at : mNoteOns) at -= piece.frames;
+}
+
+Control BlockCore::RunLfo(int lfo, const LfoModulation& modulation, const Transport& transport, int frames) {
+  const LfoSettings& settings = state.lfos[lfo];
+  SynthLFO& own = state.lfoStates[lfo];
+  const bool startsWithNotes = settings.hold || settings.retrigger == LfoSettings::kRestart;
+  if (!startsWithNotes || mNoteOns.empty() || mNoteOns.front() >= frames) {
+    return own.Process(settings, modulation, transport, mLfoRows[lfo], frames);
+  }
+  Row part;
+  for (int first = 0; first < frames;) {
+    int end = frames;
+    for (const int at : mNoteOns) {
+      if (at == first) own.Trigger(settings, 0, 0, 1);
+      if (at > first) end = std::min(end, at);
+    }
+    LfoModulation rest = modulation;
+    if (rest.phase) rest.phase += first;
+    own.Process(settings, rest, transport, part, end - first);
+    std::copy_n(part.v, end - first, mLfoRows[lfo].v + first);
+    first = end;
+  }
+  return {mLfoRows[lfo][frames - 1], mLfoRows[lfo]};
 }
 
 // A song starts with the keys that are down, and without the end of what was played before.
@@ -201,7 +275,7 @@ bool BlockCore::Render(const Transport& transport, int frames,
     return false;
   }
   if (mRests) JumpToSettings();
-  const BlockPiece piece = BeginPiece(frames, levels);
+  const BlockPiece piece = BeginPiece(transport, frames, levels);
   state.transport = transport;
   synth.Run(frames, [&](int first, int n) {
     RenderVoices(piece, first, n, left + first, right + first);

@@ -34,6 +34,10 @@ class BlockCore {
   NoteInput input;
   std::vector<Voice> voices;
 
+  // What editors hand over.
+  std::array<Handover<DrawnWave>, BlockState::kDrawnWaves> drawnWaves;
+  void SetDrawnWave(int wave, const CustomWaveform& shape);
+
   // Set by the instrument; followed smoothly.
   struct Wheels {
     double bend = 0, modulation = 0, breath = 0;
@@ -42,7 +46,9 @@ class BlockCore {
  private:
   void SetPolyphony(int count);
   void FollowTransport(bool running);
-  BlockPiece BeginPiece(int frames, const std::array<Control, kNumSynthBlocks>& levels);
+  BlockPiece BeginPiece(const Transport& transport, int frames, const std::array<Control, kNumSynthBlocks>& levels);
+  void RunLfos(const Transport& transport, BlockPiece& piece);
+  Control RunLfo(int lfo, const LfoModulation& modulation, const Transport& transport, int frames);
   void RenderVoices(const BlockPiece& piece, int first, int n, float* left, float* right);
   void RenderTails(int first, int n, float* left, float* right);
 
@@ -69,6 +75,9 @@ class BlockCore {
 
   std::array<ParamRamp, kRamps> mRamps;
   std::array<Row, kRamps> mRampRows;
+  std::array<Row, 4> mLfoRows;
+  std::array<float, 4> mLfoValues{};  // at the end of the last piece
+  std::vector<int> mNoteOns;  // frames from the next one to be rendered; some LFOs start over there
   std::array<double, 8> mMacros{};
   double mMasterCutoff = 0, mMasterResonance = 0;
   double mBendRange = 2, mModWheelRatio = 1;

@@ -1,10 +1,9 @@
 #pragma once
 
-#include <atomic>
-#include <memory>
 #include <string>
 
-struct SampleBuffer;
+#include "instrument/synth/handover.h"
+#include "support/sample_buffer.h"
 
 // Where a block's sample came from, and the film or picture that belongs to it. Paths are UTF-8.
 struct SampleSource {
@@ -15,14 +14,7 @@ struct SampleSource {
   bool sampleMissing = false;  // the file could not be read
 };
 
-// The sample that a block plays. Any thread may read and replace the buffer; a buffer itself never changes
-// once it is here. The generation grows with every replacement, so that voices notice.
+// The sample that a block plays.
 struct BlockSample : SampleSource {
-  std::atomic<std::shared_ptr<const SampleBuffer>> sampleBuffer;
-  std::atomic<int> sampleGeneration{0};
-
-  void Replace(std::shared_ptr<const SampleBuffer> buffer) {
-    sampleBuffer.store(std::move(buffer));
-    sampleGeneration.fetch_add(1);
-  }
+  Handover<SampleBuffer> sampleBuffer;
 };

@@ -1,15 +1,10 @@
 #include "instrument/synth/block_state.h"
 
+#include <algorithm>
 #include <cmath>
 
+#include "instrument/synth/block_params.h"
 #include "instrument/synth/scales.h"
-
-EnvelopeRates::EnvelopeRates(double attackMs, double decayMs, double releaseMs, double sampleRate) {
-  const auto limited = [](double ms) { return std::clamp(ms, Envelope::kMinTimeMs, Envelope::kMaxTimeMs); };
-  attackStep = Envelope::AttackStep(limited(attackMs), sampleRate);
-  decayPart = Envelope::FallingPart(limited(decayMs), sampleRate);
-  releasePart = Envelope::FallingPart(limited(releaseMs), sampleRate);
-}
 
 void SmoothingRates::SetSampleRate(double sampleRate, double dcHz) {
   const auto keep = [=](double at48k) { return static_cast<float>(std::pow(at48k, 48000 / sampleRate)); };
@@ -63,7 +58,36 @@ void BlockState::SetSampleRate(double rate) {
   sampleRate = rate;
   smoothing.SetSampleRate(rate, dcHz);
   tails.SetSampleRate(rate);
+  lfoStates.fill(SynthLFO(rate));
   UpdateRates();
+}
+
+bool BlockState::SetLfo(int param, double value) {
+  using P = BlockParam;
+  if (param >= P::kLfoStartPhase && param < P::kLfoStartPhase + 4) {
+    lfos[param - P::kLfoStartPhase].startPhase = value / 360;
+    return true;
+  }
+  if (param >= P::kLfoHold && param < P::kLfoHold + 4) {
+    lfos[param - P::kLfoHold].hold = value > 0.5;
+    return true;
+  }
+  const int place = param - P::kLfoFirst;
+  if (place < 0 || place >= 4 * P::kLfoParams) return false;
+  LfoSettings& lfo = lfos[place / P::kLfoParams];
+  switch (place % P::kLfoParams) {
+    case P::kLfoRate: lfo.rate = value; break;
+    case P::kLfoGain: lfo.gain = value / 100; break;
+    case P::kLfoSync: lfo.sync = value > 0.5; break;
+    case P::kLfoRetrig: lfo.retrigger = static_cast<int>(std::lround(value)); break;
+    case P::kLfoWave: lfo.wave = static_cast<int>(std::lround(value)); break;
+    case P::kLfoEnvAmount: lfo.envAmount = value / 100; break;
+    case P::kLfoAttack: lfo.attack = value; break;
+    case P::kLfoDecay: lfo.decay = value; break;
+    case P::kLfoSustain: lfo.sustain = value / 100; break;
+    case P::kLfoRelease: lfo.release = value; break;
+  }
+  return true;
 }
 
 void BlockState::UpdateRates() {

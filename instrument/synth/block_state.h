@@ -3,25 +3,20 @@
 #include <array>
 #include <memory>
 
-#include "framework/synth/envelope.h"
+#include "instrument/synth/block_params.h"
 #include "instrument/synth/block_settings.h"
 #include "instrument/synth/control.h"
+#include "instrument/synth/drawn_wave.h"
+#include "instrument/synth/envelope_row.h"
+#include "instrument/synth/handover.h"
 #include "instrument/synth/lane_bus.h"
+#include "instrument/synth/lfo.h"
 #include "instrument/synth/modulation.h"
 #include "instrument/synth/smart_glide.h"
 #include "instrument/synth/tails.h"
 #include "instrument/synth/wave_tables.h"
 
 class Voice;
-
-using Envelope = iplug::ADSREnvelope<double>;
-
-struct EnvelopeRates {
-  double attackStep = 1, decayPart = 1, releasePart = 1;
-
-  EnvelopeRates() = default;
-  EnvelopeRates(double attackMs, double decayMs, double releaseMs, double sampleRate);
-};
 
 // Everything that follows its target does so by time, whatever the sample rate. Each is the part that remains
 // of the distance after one frame.
@@ -80,8 +75,17 @@ struct BlockState {
   double dcHz = 30;
   SmoothingRates smoothing;
   EnvelopeRates ampRates, filterRates;
-  std::shared_ptr<const WaveBank> drawnWave;
   std::unique_ptr<Modulation> modulation = std::make_unique<Modulation>();
+
+  // Of the LFOs, then of the oscillator.
+  static constexpr int kDrawnWaves = 5, kOscillatorWave = 4;
+  std::array<Received<DrawnWave>, kDrawnWaves> drawnWaves;
+
+  std::array<LfoSettings, 4> lfos;
+  std::array<SynthLFO, 4> lfoStates;  // for all notes
+  // LFOs that each voice has for itself, or with an envelope of its own.
+  bool VoiceRuns(int lfo) const { return !lfos[lfo].FollowsClock(); }
+  bool VoiceShapes(int lfo) const { return VoiceRuns(lfo) || lfos[lfo].envAmount > 0.0001; }
 
   Voice* voices = nullptr;  // those that may sound: activeVoices of them
   int activeVoices = 8;
@@ -102,6 +106,8 @@ struct BlockState {
   std::array<SendTargets, kNumVoiceSignals> sends;        // that of kOutput stays empty
   Tails tails;
 
+  // Takes a parameter of an LFO; false when it isn't one.
+  bool SetLfo(int param, double value);
   void SetSampleRate(double rate);
   void UpdateRates();  // after a change of the envelopes' times
 
@@ -110,6 +116,26 @@ struct BlockState {
   // The note that a key plays.
   int NoteOf(int key, double transpose) const;
 };
+
+// `mod(destination, row)` gives what a destination receives.
+template <class Mod>
+LfoModulation ModulationOfLfo(int lfo, Row& phase, Mod&& mod) {
+  using P = BlockParam;
+  Row row;
+  const auto value = [&](P::LfoId param) -> double { return mod(P::Lfo(lfo, param), row).At(0); };
+  LfoModulation m;
+  m.rate = value(P::kLfoRate);
+  m.gain = value(P::kLfoGain);
+  m.envAmount = value(P::kLfoEnvAmount);
+  m.attack = value(P::kLfoAttack);
+  m.decay = value(P::kLfoDecay);
+  m.sustain = value(P::kLfoSustain);
+  m.release = value(P::kLfoRelease);
+  const Control start = mod(P::kLfoStartPhase + lfo, phase);
+  m.phase = start.row;
+  m.startPhase = start.value;
+  return m;
+}
 
 // What a block works out once per piece for all its voices.
 struct BlockPiece {

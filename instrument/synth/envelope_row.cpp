@@ -27,6 +27,13 @@ int Attack(Envelope& env, double step, float* out, int n) {
 
 }  // namespace
 
+EnvelopeRates::EnvelopeRates(double attackMs, double decayMs, double releaseMs, double sampleRate) {
+  const auto limited = [](double ms) { return std::clamp(ms, Envelope::kMinTimeMs, Envelope::kMaxTimeMs); };
+  attackStep = Envelope::AttackStep(limited(attackMs), sampleRate);
+  decayPart = Envelope::FallingPart(limited(decayMs), sampleRate);
+  releasePart = Envelope::FallingPart(limited(releaseMs), sampleRate);
+}
+
 Control NextEnvelope(Envelope& env, const EnvelopeRates& rates, const Control& sustain, Row& row, int n) {
   const auto whole = [&](const Control& c) {
     env.mResult = c.At(n - 1);

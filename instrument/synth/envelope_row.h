@@ -1,6 +1,16 @@
 #pragma once
 
-#include "instrument/synth/block_state.h"
+#include "framework/synth/envelope.h"
+#include "instrument/synth/control.h"
+
+using Envelope = iplug::ADSREnvelope<double>;
+
+struct EnvelopeRates {
+  double attackStep = 1, decayPart = 1, releasePart = 1;
+
+  EnvelopeRates() = default;
+  EnvelopeRates(double attackMs, double decayMs, double releaseMs, double sampleRate);
+};
 
 // The next n frames of an envelope, as ADSREnvelope::Process gives them one by one. A release goes on below
 // its end; whoever owns the envelope decides when it is over.

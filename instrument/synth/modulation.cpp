@@ -35,6 +35,10 @@ constexpr bool FollowsFrames(int destination) {
     case P::kDFMGain:
     case P::kAFMGain:
     case P::kAMGain:
+    case P::kLfoStartPhase:
+    case P::kLfoStartPhase + 1:
+    case P::kLfoStartPhase + 2:
+    case P::kLfoStartPhase + 3:
       return true;
     default:
       return false;

@@ -62,6 +62,11 @@ class Modulation {
   // The same with a voice's own sources, for n frames from `first` on; theirs begin with the stretch.
   Control Sum(int destination, const ModSources& own, Row& row, int first, int n) const;
 
+  // What it receives from all sources, without any of the above.
+  Control Total(int destination, const ModSources& sources, Row& row, int n) const {
+    return Add(destination, sources, ~0u, {}, row, n);
+  }
+
  private:
   Control Add(int destination, const ModSources& sources, uint32_t take, Control sum, Row& row, int n) const;
 

@@ -26,7 +26,7 @@ void VelmoraDSP<double>::SetOversampling(int oscillators, int filters) {
 void VelmoraDSP<double>::SetDCBlocker(bool on, double hz) {
   mCore->state.dcBlocker = on;
   mCore->state.dcHz = hz;
-  mCore->state.SetSampleRate(mCore->state.sampleRate);
+  mCore->state.smoothing.SetSampleRate(mCore->state.sampleRate, hz);
 }
 void VelmoraDSP<double>::SnapAudioStateToCurrentParams() {
   mCore->JumpToSettings();
@@ -46,6 +46,17 @@ bool VelmoraDSP<double>::HasActiveVoices() const {
 }
 void VelmoraDSP<double>::SilenceVoicesAndClearMidiState() {
   mCore->Silence();
+}
+
+CustomWaveform VelmoraDSP<double>::GetDrawnWave(int wave) const {
+  return mCore->drawnWaves[wave].Load()->shape;
+}
+void VelmoraDSP<double>::SetDrawnWave(int wave, const CustomWaveform& shape) {
+  mCore->SetDrawnWave(wave, shape);
+}
+std::unique_ptr<Modulation> VelmoraDSP<double>::SwapModulation(std::unique_ptr<Modulation> modulation) {
+  if (modulation) modulation.swap(mCore->state.modulation);
+  return modulation;
 }
 
 int VelmoraDSP<double>::SnapNoteToScale(int note, int root, int scale) {

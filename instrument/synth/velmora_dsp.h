@@ -9,6 +9,8 @@ struct IMidiMsg;
 }
 
 class BlockCore;
+class CustomWaveform;
+class Modulation;
 template <class Sample>
 class VelmoraDSP;
 
@@ -46,6 +48,16 @@ class VelmoraDSP<double> {
   static int GetMappedNote(int note, int mask);
 
   BlockSample mSample;
+
+  // Waves that the user drew: 0 to 3 of the LFOs, 4 of the oscillator. Editors change a copy and hand it over.
+  // [not the audio thread]
+  static constexpr int kOscillatorWave = 4, kDrawnWaves = 5;
+  CustomWaveform GetDrawnWave(int wave) const;
+  void SetDrawnWave(int wave, const CustomWaveform& shape);
+
+  // All links into this block, as a finished list. Gives the old one, to be freed elsewhere than on the audio
+  // thread. [while the block isn't rendered]
+  std::unique_ptr<Modulation> SwapModulation(std::unique_ptr<Modulation> modulation);
 
   // Set by the instrument's MIDI dispatch, read as modulation sources.
   double mPitchBendValue = 0.0;  // -1 to 1

@@ -11,6 +11,10 @@ void Voice::Init(BlockState& block, int slot) {
   for (float& drift : mDrift) drift = static_cast<float>(random.Bipolar() * 0.000025);
 }
 
+void Voice::SetSampleRateAndBlockSize(double sampleRate, int) {
+  mLfos.fill(SynthLFO(sampleRate));
+}
+
 void Voice::Trigger(double velocity, const iplug::NoteStart& note) {
   const bool continues =
       mBusy && !mReleased &&
@@ -85,6 +89,10 @@ void Voice::StartNote() {
     mPulseWidthOffset = static_cast<float>(0.5 * s.pulseWidthRandom * random.Bipolar());
   }
   mDrive.Reset(mRandom);
+  for (int i = 0; i < 4; ++i) {
+    const SynthLFO& shared = mBlock->lfoStates[i];
+    mLfos[i].Trigger(mBlock->lfos[i], shared.Phase(), shared.Cycle(), static_cast<uint32_t>(random.Next()) | 1);
+  }
   if (s.retrigger) {
     mFadeIn = 0;
     for (int i = 0; i < UnisonShape::kMost; ++i) {
@@ -103,6 +111,7 @@ void Voice::Release() {
   mReleased = true;
   mAmpEnv.Release();
   mFilterEnv.Release();
+  for (SynthLFO& lfo : mLfos) lfo.Release();
 }
 
 void Voice::Cut() {

@@ -43,6 +43,7 @@ class Voice final : public iplug::SynthVoice {
   bool GetBusy() const override { return mBusy; }
   void Trigger(double velocity, const iplug::NoteStart& note) override;
   void Release() override;
+  void SetSampleRateAndBlockSize(double sampleRate, int blockSize) override;
   // Lets the sound run out in a tail. The voice is free at once.
   void Cut();
   // Free at once, without a tail.
@@ -76,6 +77,7 @@ class Voice final : public iplug::SynthVoice {
 
   // Sound (voice_render.cpp)
   void Sources(const BlockPiece& piece, int first, int n, VoiceRows& rows);
+  void Lfos(const BlockPiece& piece, int first, int n, VoiceRows& rows);
   void Gain(const BlockPiece& piece, int first, int n, VoiceRows& rows);
   void FadeEnds(Row& gain, int n);
   Control Increment(const BlockPiece& piece, int first, int n, VoiceRows& rows);
@@ -128,6 +130,7 @@ class Voice final : public iplug::SynthVoice {
   float mPulseWidthOffset = 0;
 
   Input mInputs[3];  // DFM, AFM, AM
+  std::array<SynthLFO, 4> mLfos;
   VoiceDrive mDrive;
   FilterState mFilters[2];
   float mDC[2][2] = {};

@@ -78,6 +78,24 @@ void Voice::Sources(const BlockPiece& piece, int first, int n, VoiceRows& rows) 
   }
   own[ModSource::kKeyTrack] = {static_cast<float>(mSoundingKey) / 127};
   own[ModSource::kFlipFlop] = {static_cast<float>(mFlipFlop)};
+  Lfos(piece, first, n, rows);
+}
+
+// LFOs that start with each note, and those that have an envelope for each.
+void Voice::Lfos(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
+  for (int i = 0; i < 4; ++i) {
+    const int source = ModSource::kLfo + i;
+    if (!mBlock->modulation->Uses(source) || !mBlock->VoiceShapes(i)) continue;
+    const LfoSettings& settings = mBlock->lfos[i];
+    Row phase;
+    const LfoModulation modulation = ModulationOfLfo(
+        i, phase, [&](int destination, Row& row) { return Mod(destination, rows, row, first, n); });
+    Control& own = rows.sources[source];
+    Row& row = rows.Take();
+    own = mBlock->VoiceRuns(i) ? mLfos[i].Process(settings, modulation, mBlock->transport, row, n)
+                               : piece.sources[source].From(first);
+    if (settings.envAmount > 0.0001) own = mLfos[i].ApplyEnvelope(settings, modulation, own, row, n);
+  }
 }
 
 void Voice::Gain(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
@@ -256,7 +274,7 @@ void Voice::Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   request.wave = static_cast<Wave>(s.waveform);
   request.pulseWidth = PulseWidth(piece, first, n, rows).row;
   request.oversampling = phases || pitches ? mBlock->oscOversampling : 1;
-  request.drawn = mBlock->drawnWave.get();
+  request.drawn = mBlock->drawnWaves[BlockState::kOscillatorWave].Get()->bank.get();
   request.noise = &mRandom;
 
   // Once the sides are modulated apart they keep phases of their own.

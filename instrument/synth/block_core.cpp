@@ -153,6 +153,7 @@ std::array<BlockCore::RampSetup, BlockCore::kRamps> BlockCore::RampTargets() con
   t[kPulseWidth] = {s.pulseWidth, 0.01};
   t[kPhase] = {s.phase, 0.05};
   t[kSustain] = {s.sustain, 0.005};
+  t[kBlend] = {s.blend, 0.01};
   t[kBend] = {wheels.bend * mBendRange / 12, 0.005};
   t[kMasterCutoff] = {mMasterCutoff, 0.005};
   t[kMasterResonance] = {mMasterResonance, 0.005};
@@ -168,7 +169,8 @@ void BlockCore::JumpToSettings() {
   for (int i = 0; i < kRamps; ++i) mRamps[i].Jump(targets[i].value);
 }
 
-BlockPiece BlockCore::BeginPiece(const Transport& transport, int frames, const std::array<Control, kNumSynthBlocks>& levels) {
+BlockPiece BlockCore::BeginPiece(const Transport& transport, int frames,
+                                 const std::array<Control, kNumSynthBlocks>& levels) {
   const auto targets = RampTargets();
   std::array<Control, kRamps> c;
   for (int i = 0; i < kRamps; ++i) {
@@ -200,7 +202,38 @@ BlockPiece BlockCore::BeginPiece(const Transport& transport, int frames, const s
     if (!state.VoiceShapes(i)) shared |= ModSource::Bit(ModSource::kLfo + i);
   }
   state.modulation->BeginPiece(piece.sources, shared, frames);
+
+  ControlSum blend(mBlendRow, frames);
+  Row modulated;
+  blend.Add(c[kBlend]);
+  blend.Add(state.modulation->Total(P::kBlend, piece.sources, modulated, frames), 23);
+  state.blendMode = blend.Result();
+  if (state.blendMode.row) Rows().Clamp(mBlendRow, 0, 23, frames);
+  state.blendMode.value = std::clamp(state.blendMode.value, 0.f, 23.f);
+
+  for (int i = 0; i < 2; ++i) piece.sidechain[i] = sidechain[i];
+  if (state.settings.vocoder && sidechain[0]) RunVocoder(piece);
   return piece;
+}
+
+// The bands follow the key that was played last.
+void BlockCore::RunVocoder(BlockPiece& piece) {
+  const BlockSettings& s = state.settings;
+  int key = 60;
+  for (int i = 0; i < state.activeVoices; ++i) {
+    if (voices[i].GetBusy()) key = voices[i].mSoundingKey;
+  }
+  Row signal[2];
+  for (int i = 0; i < 2; ++i) {
+    Rows().Copy(signal[i], sidechain[i], piece.frames);
+    mVocoderEqs[i].SetGains(s.vocLow, s.vocMid, s.vocHigh, state.sampleRate);
+    mVocoderEqs[i].Process(signal[i].v, piece.frames);
+  }
+  state.vocoderBands.Set(s.vocBands, state.sampleRate);
+  const double tune = s.vocTrack > 0.001 ? std::exp2(s.vocTrack * (key - 60) / 12) : 1;
+  mVocoder.Process(state.vocoderBands, {s.vocSibilance, s.vocAttack, s.vocRelease, s.vocSmooth, tune},
+                   signal[0], signal[1], piece.frames, *mVocoderLevels);
+  piece.vocoder = mVocoderLevels.get();
 }
 
 // The block's own LFOs, one after the other: each may be modulated by those before it, and by what the later
@@ -271,6 +304,7 @@ bool BlockCore::Render(const Transport& transport, int frames,
                        const std::array<Control, kNumSynthBlocks>& levels, float* left, float* right) {
   FollowTransport(transport.running);
   if (Rests()) {
+    state.blendMode = {static_cast<float>(state.settings.blend)};
     mPosition += frames;
     return false;
   }
@@ -302,9 +336,9 @@ void BlockCore::RenderVoices(const BlockPiece& piece, int first, int n, float* l
       VoiceRows& rows = mRows[count];
       group[count++] = &voice;
       voice.Oscillate(piece, first, n, rows);
-      if (rows.filtered) continue;
+      if (s.filterType == 0 || rows.filtered) continue;
       for (int c = 0; c <= rows.stereo; ++c) {
-        channels[channelCount++] = {c ? rows.right.v : rows.left.v, rows.cutoff, rows.resonance,
+        channels[channelCount++] = {c ? rows.right.v : rows.left.v, *rows.cutoff, *rows.resonance,
                                     &voice.Filter(c)};
       }
     }

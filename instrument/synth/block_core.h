@@ -6,6 +6,7 @@
 #include "instrument/synth/block_state.h"
 #include "instrument/synth/note_input.h"
 #include "instrument/synth/voice.h"
+#include "support/dsp/three_band_eq.h"
 
 // The inside of an oscillator block: notes, voices, and what they play into.
 class BlockCore {
@@ -42,11 +43,14 @@ class BlockCore {
   struct Wheels {
     double bend = 0, modulation = 0, breath = 0;
   } wheels;
+  const float* sidechain[2] = {};  // the frames of the next piece, null for none
 
  private:
   void SetPolyphony(int count);
   void FollowTransport(bool running);
-  BlockPiece BeginPiece(const Transport& transport, int frames, const std::array<Control, kNumSynthBlocks>& levels);
+  BlockPiece BeginPiece(const Transport& transport, int frames,
+                        const std::array<Control, kNumSynthBlocks>& levels);
+  void RunVocoder(BlockPiece& piece);
   void RunLfos(const Transport& transport, BlockPiece& piece);
   Control RunLfo(int lfo, const LfoModulation& modulation, const Transport& transport, int frames);
   void RenderVoices(const BlockPiece& piece, int first, int n, float* left, float* right);
@@ -59,6 +63,7 @@ class BlockCore {
     kPulseWidth,
     kPhase,
     kSustain,
+    kBlend,
     kBend,
     kMasterCutoff,
     kMasterResonance,
@@ -75,9 +80,13 @@ class BlockCore {
 
   std::array<ParamRamp, kRamps> mRamps;
   std::array<Row, kRamps> mRampRows;
+  Row mBlendRow;
+  ThreeBandEQ mVocoderEqs[2];
+  VocoderModulator mVocoder;
+  std::unique_ptr<VocoderLevels> mVocoderLevels = std::make_unique<VocoderLevels>();
   std::array<Row, 4> mLfoRows;
   std::array<float, 4> mLfoValues{};  // at the end of the last piece
-  std::vector<int> mNoteOns;  // frames from the next one to be rendered; some LFOs start over there
+  std::vector<int> mNoteOns;          // frames from the next one to be rendered; some LFOs start over there
   std::array<double, 8> mMacros{};
   double mMasterCutoff = 0, mMasterResonance = 0;
   double mBendRange = 2, mModWheelRatio = 1;

@@ -76,16 +76,36 @@ bool BlockState::SetLfo(int param, double value) {
   if (place < 0 || place >= 4 * P::kLfoParams) return false;
   LfoSettings& lfo = lfos[place / P::kLfoParams];
   switch (place % P::kLfoParams) {
-    case P::kLfoRate: lfo.rate = value; break;
-    case P::kLfoGain: lfo.gain = value / 100; break;
-    case P::kLfoSync: lfo.sync = value > 0.5; break;
-    case P::kLfoRetrig: lfo.retrigger = static_cast<int>(std::lround(value)); break;
-    case P::kLfoWave: lfo.wave = static_cast<int>(std::lround(value)); break;
-    case P::kLfoEnvAmount: lfo.envAmount = value / 100; break;
-    case P::kLfoAttack: lfo.attack = value; break;
-    case P::kLfoDecay: lfo.decay = value; break;
-    case P::kLfoSustain: lfo.sustain = value / 100; break;
-    case P::kLfoRelease: lfo.release = value; break;
+    case P::kLfoRate:
+      lfo.rate = value;
+      break;
+    case P::kLfoGain:
+      lfo.gain = value / 100;
+      break;
+    case P::kLfoSync:
+      lfo.sync = value > 0.5;
+      break;
+    case P::kLfoRetrig:
+      lfo.retrigger = static_cast<int>(std::lround(value));
+      break;
+    case P::kLfoWave:
+      lfo.wave = static_cast<int>(std::lround(value));
+      break;
+    case P::kLfoEnvAmount:
+      lfo.envAmount = value / 100;
+      break;
+    case P::kLfoAttack:
+      lfo.attack = value;
+      break;
+    case P::kLfoDecay:
+      lfo.decay = value;
+      break;
+    case P::kLfoSustain:
+      lfo.sustain = value / 100;
+      break;
+    case P::kLfoRelease:
+      lfo.release = value;
+      break;
   }
   return true;
 }

@@ -3,6 +3,7 @@
 #include <array>
 #include <memory>
 
+#include "instrument/synth/blend.h"
 #include "instrument/synth/block_params.h"
 #include "instrument/synth/block_settings.h"
 #include "instrument/synth/control.h"
@@ -14,6 +15,7 @@
 #include "instrument/synth/modulation.h"
 #include "instrument/synth/smart_glide.h"
 #include "instrument/synth/tails.h"
+#include "instrument/synth/vocoder.h"
 #include "instrument/synth/wave_tables.h"
 
 class Voice;
@@ -45,8 +47,8 @@ struct BlockInputs {
   LaneBus dfm, afm, am;
   std::array<LaneBus, kNumSynthBlocks> blend;                // one for each sending block
   std::array<const BlockState*, kNumSynthBlocks> sources{};  // the sending blocks, null for the others
-  std::array<float, kNumSynthBlocks> blendMode{};            // 0 to 23, as in "Blend"
-  std::array<int, kNumSynthBlocks> spectralMode{};
+  // For the last step of "Blend": one for each voice, or none while no route needs them.
+  std::array<std::vector<SpectralBlend>, kNumSynthBlocks> spectral;
 
   BlockInputs();
   void Clear();
@@ -96,7 +98,10 @@ struct BlockState {
   SmartGlide smartGlide;
   int pitchVersion = 0;  // grows when keys change their pitch
   UnisonShape unison;
+  VocoderBands vocoderBands;
 
+  Control blendMode;     // 0 to 23: how this block blends into others
+  int spectralMode = 0;  // the way of the last step
   BlockInputs inputs;
   bool fed = false;        // by another block
   bool voicesSend = true;  // off where someone else writes what this block sends
@@ -144,6 +149,7 @@ struct BlockPiece {
   Control cutoff, resonance, pulseWidth, phase, sustain;
   Control bend;  // octaves, from the wheel of channel 1
   Control masterCutoff, masterResonance;
-  ModSources sources;              // of the whole block
-  const float* sidechain[2] = {};  // null for none
+  ModSources sources;                      // of the whole block
+  const float* sidechain[2] = {};          // null for none
+  const VocoderLevels* vocoder = nullptr;  // likewise
 };

@@ -109,6 +109,12 @@ class ControlSum {
     mValue = 0;
     return {0, mRow};
   }
+  Control Limited(float low, float high) {
+    if (!mMoves) return {std::clamp(mValue, low, high)};
+    Result();
+    Rows().Clamp(mRow, low, high, mFrames);
+    return {0, mRow};
+  }
   // For those who need a row in any case.
   float* AsRow() {
     Move();

@@ -27,6 +27,7 @@ struct RowMath {
   void (*Clamp)(float* row, float low, float high, int n);
   // row[i] = base[i] * 2 ^ row[i], within the limits
   void (*Exponential)(float* row, const float* base, float low, float high, int n);
+  void (*Log2)(float* row, int n);  // of numbers above 0
   // row[i] = level[i] + (1 - level[i]) * row[i]
   void (*FallTo)(float* row, const float* level, int n);
 

@@ -69,6 +69,7 @@ void SynthEngine::Route() {
     state.inputs.sources.fill(nullptr);
     state.sends.fill({});
   }
+  uint64_t missingLanes = 0, missingSpectra = 0;
   for (int b = 0; b < kBlocks; ++b) {
     const BlockRouting& routing = mRoutings[b];
     if (!routing.on || !IsModulator(b)) continue;
@@ -81,8 +82,49 @@ void SynthEngine::Route() {
       if (routing.dfm) from.sends[kSendDFM].Add(to.inputs.dfm);
       if (routing.afm) from.sends[kSendAFM].Add(to.inputs.afm);
       if (routing.am) from.sends[kSendAM].Add(to.inputs.am);
-      if (routing.blend && to.inputs.blend[b].HasRoom()) from.sends[kSendBlend].Add(to.inputs.blend[b]);
+      if (!routing.blend) continue;
+      const uint64_t route = uint64_t{1} << (8 * b + k);
+      const bool spectral =
+          from.settings.blend > int{BlendMode::kFold} || from.modulation->Links(BlockParam::kBlend);
+      if (spectral && to.inputs.spectral[b].empty()) missingSpectra |= route;
+      if (to.inputs.blend[b].HasRoom()) {
+        from.sends[kSendBlend].Add(to.inputs.blend[b]);
+      } else {
+        missingLanes |= route;
+      }
     }
+  }
+  mMissingLanes = missingLanes;
+  mMissingSpectra = missingSpectra;
+}
+
+struct SynthEngine::RouteRoom {
+  struct Route {
+    int from, to;
+    LaneBus lanes;
+    std::vector<SpectralBlend> spectra;
+  };
+  std::vector<Route> routes;
+};
+
+std::shared_ptr<SynthEngine::RouteRoom> SynthEngine::MakeRoom() const {
+  const uint64_t lanes = mMissingLanes, spectra = mMissingSpectra;
+  if (!lanes && !spectra) return nullptr;
+  auto room = std::make_shared<RouteRoom>();
+  for (int i = 0; i < kBlocks * kBlocks; ++i) {
+    if (!((lanes | spectra) >> i & 1)) continue;
+    RouteRoom::Route& route = room->routes.emplace_back(RouteRoom::Route{i / kBlocks, i % kBlocks});
+    if (lanes >> i & 1) route.lanes.MakeRoom();
+    if (spectra >> i & 1) route.spectra = std::vector<SpectralBlend>(VelmoraDSP<double>::kMaxVoices);
+  }
+  return room;
+}
+
+void SynthEngine::TakeRoom(RouteRoom& room) {
+  for (RouteRoom::Route& route : room.routes) {
+    BlockInputs& inputs = mBlocks[route.to].mCore->state.inputs;
+    if (route.lanes.HasRoom()) std::swap(inputs.blend[route.from], route.lanes);
+    if (!route.spectra.empty()) std::swap(inputs.spectral[route.from], route.spectra);
   }
 }
 
@@ -93,6 +135,9 @@ void SynthEngine::RenderPiece(const Transport& transport, int first, int n) {
     state.output.Clear();
   }
   const auto render = [&](int b) {
+    for (int c = 0; c < 2; ++c) {
+      mBlocks[b].mCore->sidechain[c] = mSidechains[b][c] ? mSidechains[b][c] + first : nullptr;
+    }
     const bool played = mBlocks[b].mCore->Render(transport, n, mLevelControls, &mOutputs[2 * b][first],
                                                  &mOutputs[2 * b + 1][first]);
     if (played || mLevels[b].Value() > 0) {

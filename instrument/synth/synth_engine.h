@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <memory>
 #include <vector>
 
@@ -22,6 +23,17 @@ class SynthEngine {
 
   void Reset(double sampleRate, int blockSize);
 
+  // Some routes need memory, which the audio thread can't make. Until it is there they stay silent. Ask now
+  // and then from another thread, and hand over what comes while the audio thread can't run. Null: nothing is
+  // missing.
+  struct RouteRoom;
+  std::shared_ptr<RouteRoom> MakeRoom() const;
+  void TakeRoom(RouteRoom& room);
+
+  // Signals from outside for the next call of Process: of the vocoder and of "SC-FM" and "SC-AM". Null for
+  // none.
+  void SetSidechain(int block, const float* left, const float* right) { mSidechains[block] = {left, right}; }
+
   // [audio thread] Renders all blocks; at most kMaxFrames. The transport is that of the first frame.
   void Process(const Transport& transport, int frames);
 
@@ -41,7 +53,9 @@ class SynthEngine {
 
   std::unique_ptr<VelmoraDSP<double>[]> mBlocks;
   std::vector<std::vector<float>> mOutputs;
+  std::array<std::array<const float*, 2>, kBlocks> mSidechains{};
   BlockRoutings mRoutings;
+  std::atomic<uint64_t> mMissingLanes{0}, mMissingSpectra{0};  // bit 8 * from + to
   BlockSchedule mSchedule;
   std::array<ParamRamp, kBlocks> mLevels;
   std::array<Row, kBlocks> mLevelRows;

@@ -49,8 +49,8 @@ class VelmoraDSP<double> {
 
   BlockSample mSample;
 
-  // Waves that the user drew: 0 to 3 of the LFOs, 4 of the oscillator. Editors change a copy and hand it over.
-  // [not the audio thread]
+  // Waves that the user drew: 0 to 3 of the LFOs, 4 of the oscillator. Editors change a copy and hand it
+  // over. [not the audio thread]
   static constexpr int kOscillatorWave = 4, kDrawnWaves = 5;
   CustomWaveform GetDrawnWave(int wave) const;
   void SetDrawnWave(int wave, const CustomWaveform& shape);

@@ -91,7 +91,8 @@ void Voice::StartNote() {
   mDrive.Reset(mRandom);
   for (int i = 0; i < 4; ++i) {
     const SynthLFO& shared = mBlock->lfoStates[i];
-    mLfos[i].Trigger(mBlock->lfos[i], shared.Phase(), shared.Cycle(), static_cast<uint32_t>(random.Next()) | 1);
+    mLfos[i].Trigger(mBlock->lfos[i], shared.Phase(), shared.Cycle(),
+                     static_cast<uint32_t>(random.Next()) | 1);
   }
   if (s.retrigger) {
     mFadeIn = 0;
@@ -129,6 +130,11 @@ void Voice::Reset() {
   for (Follower* f : {&mVelocityNow, &mVolume, &mPan, &mPhase, &mResonance, &mCutoff}) f->Reset();
   for (Follower& f : mSendGains) f.Reset();
   for (Input& input : mInputs) input = {};
+  for (auto& blends : mBlock->inputs.spectral) {
+    if (!blends.empty()) blends[mSlot].Reset();
+  }
+  mCarrier.Reset();
+  mSteepCutoff.Reset();
   for (FilterState& filter : mFilters) filter.Reset();
   for (auto& memory : mDC) memory[0] = memory[1] = 0;
   mEnd = {};

@@ -5,6 +5,7 @@
 
 #include "framework/synth/voice.h"
 #include "instrument/synth/block_state.h"
+#include "instrument/synth/cutoff_glide.h"
 #include "instrument/synth/voice_drive.h"
 #include "instrument/synth/wave_generator.h"
 #include "support/dsp/filter.h"
@@ -16,7 +17,7 @@ struct VoiceRows {
   int inputLane = 0;
   bool filtered = false;  // the waves came out of the generator without the harmonics beyond the cutoff
   Control gain;           // envelope, velocity and volume in one
-  float *cutoff = nullptr, *resonance = nullptr;
+  Row *cutoff = nullptr, *resonance = nullptr;
   ModSources sources;  // the voice's own
 
   float* Right() { return stereo ? right.v : left.v; }
@@ -27,7 +28,7 @@ struct VoiceRows {
   }
 
   // A row that lasts until the next stretch.
-  Row& Take() { return pool[taken++]; }
+  Row* Take() { return &pool[taken++]; }
   std::array<Row, 28> pool;
   int taken = 0;
 };
@@ -85,6 +86,9 @@ class Voice final : public iplug::SynthVoice {
   void ShapeParts(const VoiceRows& rows, int first, int n);
   void Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows);
   void FilterControls(const BlockPiece& piece, int first, int n, VoiceRows& rows);
+  Control FilterEnvelope(const VoiceRows& rows, Row& row, int first, int n);
+  void Cutoff(const BlockPiece& piece, const Control& envelope, int first, int n, VoiceRows& rows);
+  void Resonance(const BlockPiece& piece, int first, int n, VoiceRows& rows);
 
   // Other blocks (voice_inputs.cpp)
   // One signal from another block, left and right.
@@ -95,6 +99,7 @@ class Voice final : public iplug::SynthVoice {
   int InputLane() const;
   // Writes the smoothed signal; gives its channels, 0 for silence.
   int ReadInput(const LaneBus& bus, Input& input, int lane, int first, int n, Row* out) const;
+  void BlendIn(int first, int n, VoiceRows& rows);
   void ModulateAmplitude(const BlockPiece& piece, int first, int n, VoiceRows& rows);
 
   // Output (voice_output.cpp)
@@ -132,7 +137,9 @@ class Voice final : public iplug::SynthVoice {
   Input mInputs[3];  // DFM, AFM, AM
   std::array<SynthLFO, 4> mLfos;
   VoiceDrive mDrive;
+  VocoderCarrier mCarrier;
   FilterState mFilters[2];
+  CutoffGlide mSteepCutoff;
   float mDC[2][2] = {};
   VoiceEnd mEnd;
 };

@@ -58,6 +58,38 @@ int Voice::ReadInput(const LaneBus& bus, Input& input, int lane, int first, int 
   return stereo ? 2 : 1;
 }
 
+void Voice::BlendIn(int first, int n, VoiceRows& rows) {
+  BlockInputs& inputs = mBlock->inputs;
+  for (int b = 0; b < kNumSynthBlocks; ++b) {
+    const BlockState* source = inputs.sources[b];
+    const LaneBus& bus = inputs.blend[b];
+    if (!source || !bus.HasRoom()) continue;
+    const Control mode = source->blendMode.From(first);
+    if (!mode.row && mode.value <= 0) continue;
+
+    const int lane = bus.Has(LaneBus::kShared) ? LaneBus::kShared : rows.inputLane;
+    Row with[2];
+    const bool stereo = bus.Has(lane) && bus.Stereo(lane);
+    for (int c = 0; c <= stereo; ++c) {
+      if (bus.Has(lane)) {
+        Rows().Copy(with[c], bus.Read(lane, c) + first, n);
+      } else {
+        Rows().Fill(with[c], 0, n);
+      }
+    }
+    if (stereo) rows.MakeStereo(n);
+    float* const right = rows.stereo ? rows.right.v : nullptr;
+    const float* const withRight = with[stereo];
+    if (inputs.spectral[b].empty()) {
+      BlendRows(rows.left, with[0], mode, n);
+      if (right) BlendRows(right, withRight, mode, n);
+    } else {
+      inputs.spectral[b][mSlot].Process(rows.left, right, with[0], right ? withRight : nullptr, mode,
+                                        source->spectralMode, n);
+    }
+  }
+}
+
 void Voice::ModulateAmplitude(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   Row gain[2];
   const auto apply = [&](int channels) {
@@ -72,6 +104,7 @@ void Voice::ModulateAmplitude(const BlockPiece& piece, int first, int n, VoiceRo
     }
     apply(2);
   }
+  if (mBlock->fed) BlendIn(first, n, rows);
   const int channels = ReadInput(mBlock->inputs.am, mInputs[2], rows.inputLane, first, n, gain);
   if (channels == 0) return;
   for (int c = 0; c < channels; ++c) {

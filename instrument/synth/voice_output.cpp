@@ -18,7 +18,13 @@ void Scale(float* row, const Control& by, int n) {
 }  // namespace
 
 void Voice::Finish(const BlockPiece& piece, int first, int n, VoiceRows& rows, float* left, float* right) {
-  if (mBlock->settings.fxOn) Drive(rows, first, n);
+  const BlockSettings& s = mBlock->settings;
+  if (s.fxOn) Drive(rows, first, n);
+  if (piece.vocoder) {
+    const double tune = s.vocTrack > 0.001 ? std::exp2(s.vocTrack * (mNote - 60) / 12) : 1;
+    mCarrier.Process(mBlock->vocoderBands, tune, *piece.vocoder, first, rows.left,
+                     rows.stereo ? rows.right.v : nullptr, n);
+  }
   Row cosine, sine;
   const bool turned = Pan(rows, first, n, cosine, sine);
   if (mBlock->voicesSend) Send(rows, first, n, turned ? cosine.v : nullptr, sine);
@@ -71,10 +77,8 @@ void Voice::Send(const VoiceRows& rows, int first, int n, const float* cosine, c
     ControlSum sum(target, n);
     sum.Add({static_cast<float>(mBlock->settings.*kind.setting / 100)});
     sum.Add(Mod(kind.gain, rows, modulated, first, n));
-    Control wanted = sum.Result();
-    if (wanted.row) Rows().Clamp(target, 0, 1000, n);
-    wanted.value = std::max(wanted.value, 0.f);
-    const Control gain = mSendGains[kind.signal].Next(wanted, mBlock->smoothing.volume, followed, n);
+    const Control gain =
+        mSendGains[kind.signal].Next(sum.Limited(0, 1000), mBlock->smoothing.volume, followed, n);
 
     Row signal[2];
     const bool turned = cosine && kind.turns, stereo = rows.stereo || turned;

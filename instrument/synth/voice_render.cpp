@@ -58,19 +58,19 @@ void Voice::Oscillate(const BlockPiece& piece, int first, int n, VoiceRows& rows
 void Voice::Sources(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   const Modulation& modulation = *mBlock->modulation;
   ModSources& own = rows.sources;
-  own[ModSource::kVelocity] = mVelocityNow.Next({mVelocity}, mBlock->smoothing.velocity, rows.Take(), n);
+  own[ModSource::kVelocity] = mVelocityNow.Next({mVelocity}, mBlock->smoothing.velocity, *rows.Take(), n);
   if (modulation.Uses(ModSource::kPitchBend)) {
-    ControlSum bend(rows.Take(), n);
+    ControlSum bend(*rows.Take(), n);
     bend.Add(piece.sources[ModSource::kPitchBend].From(first));
     Row row;
     bend.Add(Ramp(mPitchBend, row, n), static_cast<float>(mBlock->bendsPerOctave));
     own[ModSource::kPitchBend] = bend.Result();
   }
-  if (modulation.Uses(ModSource::kAftertouch)) own[ModSource::kAftertouch] = Ramp(mPressure, rows.Take(), n);
+  if (modulation.Uses(ModSource::kAftertouch)) own[ModSource::kAftertouch] = Ramp(mPressure, *rows.Take(), n);
   for (int b = 0; b < kNumSynthBlocks; ++b) {
     const int source = ModSource::kBlockOutput + b;
     if (!modulation.Uses(source)) continue;
-    ControlSum output(rows.Take(), n);
+    ControlSum output(*rows.Take(), n);
     output.Add(piece.sources[source].From(first));
     const LaneBus& lanes = *mBlock->outputs[b];
     if (lanes.Has(mLane)) output.Add({0, lanes.Read(mLane, 0) + first});
@@ -91,7 +91,7 @@ void Voice::Lfos(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
     const LfoModulation modulation = ModulationOfLfo(
         i, phase, [&](int destination, Row& row) { return Mod(destination, rows, row, first, n); });
     Control& own = rows.sources[source];
-    Row& row = rows.Take();
+    Row& row = *rows.Take();
     own = mBlock->VoiceRuns(i) ? mLfos[i].Process(settings, modulation, mBlock->transport, row, n)
                                : piece.sources[source].From(first);
     if (settings.envAmount > 0.0001) own = mLfos[i].ApplyEnvelope(settings, modulation, own, row, n);
@@ -101,7 +101,7 @@ void Voice::Lfos(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
 void Voice::Gain(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   const BlockSettings& s = mBlock->settings;
   const SmoothingRates& smoothing = mBlock->smoothing;
-  Row& row = rows.Take();
+  Row& row = *rows.Take();
   Row scratch, other;
 
   EnvelopeRates rates = mBlock->ampRates;
@@ -115,11 +115,8 @@ void Voice::Gain(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   ControlSum sustain(other, n);
   sustain.Add(piece.sustain.From(first));
   sustain.Add(Mod(P::kSustain, rows, scratch, first, n), 0.5f);
-  Control level = sustain.Result();
-  if (level.row) Rows().Clamp(other, 0, 1, n);
-  level.value = std::clamp(level.value, 0.f, 1.f);
 
-  const Control env = NextEnvelope(mAmpEnv, rates, level, row, n);
+  const Control env = NextEnvelope(mAmpEnv, rates, sustain.Limited(0, 1), row, n);
   ControlProduct gain(row, n);
   if (env.row || std::fabs(env.value - mLevel) > 1e-6f) {
     if (env.row != row.v) AsRow(env, row, n) != row.v ? Rows().Copy(row, env.row, n) : void();
@@ -133,9 +130,7 @@ void Voice::Gain(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   ControlSum sensitivity(scratch, n);
   sensitivity.Add({static_cast<float>(s.velSens)});
   sensitivity.Add(Mod(P::kVelSens, rows, other, first, n), 0.5f);
-  Control sens = sensitivity.Result();
-  if (sens.row) Rows().Clamp(scratch, 0, 1, n);
-  sens.value = std::clamp(sens.value, 0.f, 1.f);
+  const Control sens = sensitivity.Limited(0, 1);
   if (sens.row || sens.value > kHeard) {  // 1 - sens * (1 - velocity)
     ControlSum velocity(other, n);
     velocity.Add({1});
@@ -147,10 +142,7 @@ void Voice::Gain(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   ControlSum volume(scratch, n);
   volume.Add({static_cast<float>(s.volume)});
   volume.Add(Mod(P::kVolume, rows, other, first, n));
-  Control target = volume.Result();
-  if (target.row) Rows().Clamp(scratch, 0, 1000, n);
-  target.value = std::max(target.value, 0.f);
-  gain.Times(mVolume.Next(target, smoothing.volume, other, n));
+  gain.Times(mVolume.Next(volume.Limited(0, 1000), smoothing.volume, other, n));
 
   rows.gain = gain.Result();
   if (mFadeIn > 0 || (mReleased && mLevel < kSilent)) {
@@ -184,7 +176,7 @@ Control Voice::Increment(const BlockPiece& piece, int first, int n, VoiceRows& r
     if (!mGlides) mPitch = mTargetPitch;
   }
   Row modulated, snapped;
-  ControlSum octaves(rows.Take(), n);
+  ControlSum octaves(*rows.Take(), n);
   octaves.Add(piece.bend.From(first));
   octaves.Add(Ramp(mPitchBend, modulated, n));
   Control tune = Mod(P::kTune, rows, modulated, first, n);
@@ -221,7 +213,7 @@ Control Voice::Increment(const BlockPiece& piece, int first, int n, VoiceRows& r
 // An even wave is worth knowing: it needs no bending.
 Control Voice::PulseWidth(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   Row modulated;
-  ControlSum width(rows.Take(), n);
+  ControlSum width(*rows.Take(), n);
   width.Add(piece.pulseWidth.From(first), 0.98f);
   width.Add({0.01f + mPulseWidthOffset});
   width.Add(Mod(P::kPulseWidth, rows, modulated, first, n), 0.49f);
@@ -264,7 +256,7 @@ void Voice::Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
 
   Row scratch, smoothed, base;
   const Control increment = Increment(piece, first, n, rows);
-  const float* const step = AsRow(increment, rows.Take(), n);
+  const float* const step = AsRow(increment, *rows.Take(), n);
   ControlSum start(base, n);
   start.Add(piece.phase.From(first));
   start.Add(mPhase.Next(Mod(P::kPhase, rows, scratch, first, n), mBlock->smoothing.phase, smoothed, n));
@@ -273,6 +265,13 @@ void Voice::Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   WaveRequest request;
   request.wave = static_cast<Wave>(s.waveform);
   request.pulseWidth = PulseWidth(piece, first, n, rows).row;
+  const bool alone = !mBlock->fed && !(piece.sidechain[0] && (s.sidechainFM || s.sidechainAM));
+  if (alone && s.filterType != 0 && static_cast<FilterStyle>(s.filterStyle) == FilterStyle::kElliptic &&
+      WaveFilter::Serves(request.wave, request.pulseWidth)) {
+    rows.filtered = true;
+    request.filter = {static_cast<FilterType>(s.filterType), static_cast<float>(mBlock->sampleRate),
+                      *rows.cutoff, *rows.resonance};
+  }
   request.oversampling = phases || pitches ? mBlock->oscOversampling : 1;
   request.drawn = mBlock->drawnWaves[BlockState::kOscillatorWave].Get()->bank.get();
   request.noise = &mRandom;
@@ -310,10 +309,16 @@ void Voice::Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
 }
 
 void Voice::FilterControls(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
-  const BlockSettings& s = mBlock->settings;
-  const auto style = static_cast<FilterStyle>(s.filterStyle);
-  Row scratch, other;
+  Row envelope;
+  rows.cutoff = rows.Take();
+  rows.resonance = rows.Take();
+  Cutoff(piece, FilterEnvelope(rows, envelope, first, n), first, n, rows);
+  Resonance(piece, first, n, rows);
+}
 
+Control Voice::FilterEnvelope(const VoiceRows& rows, Row& row, int first, int n) {
+  const BlockSettings& s = mBlock->settings;
+  Row scratch, level;
   EnvelopeRates rates = mBlock->filterRates;
   const float a = Mod(P::kFilterAttack, rows, scratch, first, n).At(0),
               d = Mod(P::kFilterDecay, rows, scratch, first, n).At(0),
@@ -322,42 +327,45 @@ void Voice::FilterControls(const BlockPiece& piece, int first, int n, VoiceRows&
     rates = {ModulatedTime(s.filterAttack, a, 0), ModulatedTime(s.filterDecay, d, 0.1),
              ModulatedTime(s.filterRelease, r, 0.1), mBlock->sampleRate};
   }
-  ControlSum sustain(other, n);
+  ControlSum sustain(level, n);
   sustain.Add({static_cast<float>(s.filterSustain)});
   sustain.Add(Mod(P::kFilterSustain, rows, scratch, first, n), 0.5f);
-  Control level = sustain.Result();
-  if (level.row) Rows().Clamp(other, 0, 1, n);
-  level.value = std::clamp(level.value, 0.f, 1.f);
-  Row envelope;
-  const Control env = NextEnvelope(mFilterEnv, rates, level, envelope, n);
+  return NextEnvelope(mFilterEnv, rates, sustain.Limited(0, 1), row, n);
+}
+
+void Voice::Cutoff(const BlockPiece& piece, const Control& envelope, int first, int n, VoiceRows& rows) {
+  const BlockSettings& s = mBlock->settings;
+  const auto style = static_cast<FilterStyle>(s.filterStyle);
+  const float rate = static_cast<float>(mBlock->sampleRate);
+  float low = 0, middle = 1000, high = 1e9f, unused = 0;
+  for (float* hz : {&low, &middle, &high}) ConditionFilter(style, rate, *hz, unused);
 
   // Everything that moves the cutoff adds up in octaves.
-  Row& cutoff = rows.Take();
+  Row scratch, other;
+  Row& cutoff = *rows.cutoff;
   ControlSum octaves(cutoff, n);
+  octaves.Add({std::log2(middle / 1000)});
   octaves.Add(Mod(P::kCutoff, rows, scratch, first, n), 4);
   octaves.Add(piece.masterCutoff.From(first), 4);
   octaves.Add(Ramp(mTimbre, scratch, n), 2);
-  const float keys = static_cast<float>(mNote - 60) / 12;
-  const float track = static_cast<float>(s.filterKeyTrack);
-  const Control tracked = Mod(P::kFilterKeyTrack, rows, scratch, first, n);
-  if (tracked.row) Rows().Clamp(scratch, -track, 1 - track, n);
-  octaves.Add({track * keys});
-  octaves.Add({std::clamp(tracked.value, -track, 1 - track), tracked.row}, keys);
-  octaves.Add(env, static_cast<float>(10 * s.filterEnvAmount));
-  octaves.AddProduct(env, Mod(P::kFilterEnvAmount, rows, scratch, first, n), 10);
-
-  const float rate = static_cast<float>(mBlock->sampleRate);
-  float low = 0, middle = 1000, high = 1e9f, unused = 0;
-  ConditionFilter(style, rate, low, unused);
-  ConditionFilter(style, rate, middle, unused);
-  ConditionFilter(style, rate, high, unused);
-  octaves.Add({std::log2(middle / 1000)});
-  rows.cutoff = octaves.AsRow();
-  Rows().Exponential(cutoff, AsRow(piece.cutoff.From(first), scratch, n), low, high, n);
+  ControlSum keyTrack(other, n);
+  keyTrack.Add({static_cast<float>(s.filterKeyTrack)});
+  keyTrack.Add(Mod(P::kFilterKeyTrack, rows, scratch, first, n));
+  octaves.Add(keyTrack.Limited(0, 1), static_cast<float>(mNote - 60) / 12);
+  octaves.Add(envelope, static_cast<float>(10 * s.filterEnvAmount));
+  octaves.AddProduct(envelope, Mod(P::kFilterEnvAmount, rows, scratch, first, n), 10);
 
   const float byVelocity = std::clamp(
       static_cast<float>(s.filterVelocity) + Mod(P::kFilterVelocity, rows, scratch, first, n).At(0), 0.f,
       1.f);
+  const Control base = piece.cutoff.From(first);
+  const Control sum = octaves.Result();
+  if (!sum.row && !base.row && byVelocity <= kHeard && style != FilterStyle::kElliptic) {
+    const float hz = std::clamp(base.value * std::exp2(sum.value), low, high);
+    AsRow(mCutoff.Next({hz}, mBlock->smoothing.cutoff, cutoff, n), cutoff, n);
+    return;
+  }
+  Rows().Exponential(octaves.AsRow(), AsRow(base, scratch, n), low, high, n);
   if (byVelocity > kHeard) {
     ControlSum factor(scratch, n);
     factor.Add({1 - byVelocity});
@@ -365,26 +373,28 @@ void Voice::FilterControls(const BlockPiece& piece, int first, int n, VoiceRows&
     Rows().Multiply(cutoff, factor.AsRow(), n);
     Rows().Clamp(cutoff, low, high, n);
   }
-  mCutoff.Follow(cutoff, mBlock->smoothing.cutoff, n);
+  if (style == FilterStyle::kElliptic) {
+    Rows().Log2(cutoff, n);
+    mSteepCutoff.Process(cutoff, mBlock->sampleRate, n);
+    Rows().Fill(scratch, 1, n);
+    Rows().Exponential(cutoff, scratch, low, high, n);
+  } else {
+    mCutoff.Follow(cutoff, mBlock->smoothing.cutoff, n);
+  }
+}
 
-  ControlSum resonance(scratch, n);
+void Voice::Resonance(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
+  Row sum, scratch;
+  ControlSum resonance(sum, n);
   resonance.Add(piece.resonance.From(first));
   resonance.Add(piece.masterResonance.From(first), 0.5f);
-  resonance.Add(Mod(P::kResonance, rows, other, first, n), 0.5f);
-  Control target = resonance.Result();
-  const auto conditioned = [&](float q) {
+  resonance.Add(Mod(P::kResonance, rows, scratch, first, n), 0.5f);
+  Control target = resonance.Limited(0, 1);
+  const auto condition = [&](float& q) {
     float hz = 1000;
-    q = std::clamp(q, 0.f, 1.f);
-    ConditionFilter(style, rate, hz, q);
-    return q;
+    ConditionFilter(static_cast<FilterStyle>(mBlock->settings.filterStyle), 48000, hz, q);
   };
-  if (target.row) {
-    for (int i = 0; i < n; ++i) scratch[i] = conditioned(scratch[i]);
-  } else {
-    target.value = conditioned(target.value);
-  }
-  Row& q = rows.Take();
-  const Control reached = mResonance.Next(target, mBlock->smoothing.resonance, q, n);
-  rows.resonance = q;
-  AsRow(reached, q, n);
+  condition(target.value);
+  for (int i = 0; target.row && i < n; ++i) condition(sum[i]);
+  AsRow(mResonance.Next(target, mBlock->smoothing.resonance, *rows.resonance, n), *rows.resonance, n);
 }

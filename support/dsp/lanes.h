@@ -165,13 +165,31 @@ LANES_INLINE Floats TangentOfHalfTurns(Floats x) {
 
 // Several groups of lanes that run side by side, so that the processor has something to do while one group
 // waits for its last result.
+// Copies go through registers: as a block of memory the next reader would have to wait for it.
 template <int M>
 struct Pack {
   Pack<M / 2> low, high;
+
+  Pack() = default;
+  LANES_INLINE Pack(const Pack<M / 2>& l, const Pack<M / 2>& h) : low(l), high(h) {}
+  LANES_INLINE Pack(const Pack& from) : low(from.low), high(from.high) {}
+  LANES_INLINE Pack& operator=(const Pack& from) {
+    low = from.low;
+    high = from.high;
+    return *this;
+  }
 };
 template <>
 struct Pack<1> {
   Floats x;
+
+  Pack() = default;
+  LANES_INLINE Pack(Floats from) : x(from) {}
+  LANES_INLINE Pack(const Pack& from) : x(from.x) {}
+  LANES_INLINE Pack& operator=(const Pack& from) {
+    x = from.x;
+    return *this;
+  }
 };
 
 template <class F>

@@ -16,7 +16,7 @@ struct IMidiMsg {
     kChannelAftertouch = 13,
     kPitchWheel = 14
   };
-  enum EControlChange { kModWheel = 1, kSustain = 64, kTimbre = 74, kAllSoundOff = 120, kAllNotesOff = 123 };
+  enum EControlChange { kModWheel = 1, kBreath = 2, kSustain = 64, kTimbre = 74, kAllSoundOff = 120, kAllNotesOff = 123 };
 
   int mOffset = 0;  // in frames from the start of the buffer
   uint8_t mStatus = 0, mData1 = 0, mData2 = 0;

@@ -2,6 +2,7 @@
 
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/audio/waiting_midi.h"
+#include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/velmora.h"
 #include "support/dsp/denormals.h"
 #include "support/steady_clock.h"
@@ -57,7 +58,8 @@ void Velmora::ProcessSlice(double** inputs, double** outputs, int nFrames) {
   }
   TakeChanges();
   if (!mApplyingState) {
-    mWaitingMidi->Take(start, nFrames, [this](const iplug::IMidiMsg& msg) { PlayMidi(msg); });
+    mWaitingMidi->Take(start, nFrames, [this](const iplug::IMidiMsg& msg) { mKeys->Play(msg); });
+    if (mWaitingMidi->TakeLoss()) mKeys->ReleaseAllKeys(nFrames - 1);
   }
   mEngine->Render(inputs, outputs, nFrames);
 }
@@ -69,7 +71,12 @@ bool Velmora::IsStreamRunning() const {
 void Velmora::TakeChanges() {
   if (mApplyingState) return;
   mChanges.Run();
-  mChangedParams.Take([this](int param) { mEngine->SetParam(param, GetParam(param)->Value()); });
+  mChangedParams.Take([this](int param) { TakeParam(param); });
+  mKeys->FollowParams();
+}
+
+void Velmora::TakeParam(int param) {
+  if (mEngine->SetParam(param, GetParam(param)->Value())) mKeys->NoteParam(param);
 }
 
 void Velmora::CatchUp() {
@@ -84,7 +91,8 @@ void Velmora::CatchUp() {
 void Velmora::OnParamChange(int paramIdx) {
   if (mApplyingState) return;  // all of them follow
   if (mStateLock.IsHeldHere()) {
-    mEngine->SetParam(paramIdx, GetParam(paramIdx)->Value());
+    TakeParam(paramIdx);
+    mKeys->FollowParams();
   } else {
     mChangedParams.Mark(paramIdx);
   }
@@ -94,11 +102,13 @@ void Velmora::OnReset() {
   std::lock_guard lock(mStateLock);
   TakeChanges();
   mEngine->Reset(SampleRate());
+  mKeys->RestoreHeldNotes();
 }
 
 void Velmora::OnIdle() {
   if (!IsStreamRunning()) CatchUp();
   mChanges.Free();
+  if (mKeys->mKeysForgotten.exchange(false)) RedrawEditor();
 }
 
 Velmora::WholeState::WholeState(Velmora& velmora) : mVelmora(velmora) {
@@ -117,8 +127,4 @@ Velmora::RenderAlone::RenderAlone(Velmora& velmora) : mVelmora(velmora) {
 
 Velmora::RenderAlone::~RenderAlone() {
   mVelmora.mRenderThread = std::thread::id();
-}
-
-void Velmora::PlayMidi(const iplug::IMidiMsg& msg) {
-  for (int b = 0; b < kNumBlocks; ++b) Block(b).ProcessMidiMsg(msg, msg.NoteNumber() & 127);
 }

@@ -1,7 +1,15 @@
 #include "instrument/core/audio/audio_engine.h"
+#include "instrument/core/audio/waiting_midi.h"
+#include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/velmora.h"
 
-void Velmora::Panic() {}
+void Velmora::Panic() {
+  Change([this] {
+    mWaitingMidi->Clear();
+    mKeys->Silence();
+    mEngine->Silence();
+  });
+}
 
 void Velmora::UpdateOversampling() {
   mSettings.oversampling = OversamplingStep(mSettings.oversampling);

@@ -6,8 +6,7 @@
 #include "instrument/core/audio/waiting_midi.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/parameters.h"
-#include "instrument/core/performance/held_keys.h"
-#include "instrument/core/performance/sequencer_input.h"
+#include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/links/link_tables.h"
 #include "support/paths.h"
@@ -47,14 +46,11 @@ std::unique_ptr<Velmora> MakePlug(const iplug::InstanceInfo& info) {
 
 Velmora::Velmora(const iplug::InstanceInfo& info)
     : Plugin(info, InstrumentConfig()),
-      mHeldKeys(std::make_unique<HeldKeys>()),
-      mLegatoKeys(std::make_unique<LegatoKeys[]>(kNumBlocks)),
-      mChordKeys(std::make_unique<ChordRecording>()),
-      mSequencerInput(std::make_unique<SequencerInput>()),
       mLinks(std::make_unique<LinkTables>()),
       mFolders(std::make_unique<DataFolders>(DataRoot("Velmora"))),
       mView(std::make_unique<EngineView>()),
       mEngine(std::make_unique<AudioEngine>(*mView)),
+      mKeys(std::make_unique<MidiDispatch>(*mEngine)),
       mWaitingMidi(std::make_unique<WaitingMidi>()) {
   DeclareInstrumentParams(*this);
   mChangedParams.MarkAll();

@@ -22,16 +22,13 @@ template <class Sample>
 class VelmoraDSP;
 class AudioEngine;
 class IEditorLink;
+class MidiDispatch;
 class WaitingMidi;
-struct ChordRecording;
 struct DataFolders;
 struct EngineView;
-struct HeldKeys;
-struct LegatoKeys;
 struct LinkTables;
 struct MidiSequencerInput;
 struct SampleBuffer;
-struct SequencerInput;
 namespace velmora_seq {
 struct Item;
 struct Project;
@@ -95,8 +92,9 @@ class Velmora final : public iplug::Plugin {
   };
   // What the sound shows. [any thread]
   const EngineView& View() const { return *mView; }
-  // What plays. [with the state lock held]
+  // What plays, and who plays it. [with the state lock held]
   AudioEngine& Engine() { return *mEngine; }
+  MidiDispatch& Keys() { return *mKeys; }
 
   // --- Editor ----------------------------------------------------------------------------------------------
   // How a window is made and filled. The link is null while none is open.
@@ -117,11 +115,14 @@ class Velmora final : public iplug::Plugin {
   static std::string FormatAdsrValue(int stage, double value);
 
   // --- Playing: scales, chords, hold, focus, arpeggiators (performance/) -----------------------------------
+  void SendPlayModes();  // after a change of mModes
   void SetScale(int root, int scale);
+  bool IsNoteInScale(int note) const;
   static const char* GetScaleName(int scale);
   int SnapNoteToScale(int note) const;
   void SetHold(bool on);
-  void ToggleHold() { SetHold(!mModes.mHoldActive); }
+  void ToggleHold() { SetHold(!IsHoldActive()); }
+  bool IsHoldActive() const;
   void SetHoldOneKeyFlip(bool on);
   void KeepLastHeldKey();
   void StartChordRecording();
@@ -131,11 +132,6 @@ class Velmora final : public iplug::Plugin {
   void SetChordModeActive(bool on);
   bool ShouldFlipHeldKeys() const;
   void SyncKeyFlipChordMode();
-  void ReleaseHeldMidiKey(int key, int offset, bool keepKeyState);
-  void ReleaseOtherHeldKeys(int keptKey, int keptChannel, int offset);
-  void ReleaseChordRecordingNote(int key, int offset);
-  // Plays the held notes again in a block that was silenced; lanes: 128 of them, or null for new ones.
-  void RestoreHeldMidiNotesForBlock(int block, const int* lanes);
   bool IsKeyVisuallyPressed(int key) const;
   bool IsChordRootKeyHeld(int note) const;
   bool IsChordVoiceKeyHeld(int note) const;
@@ -298,10 +294,6 @@ class Velmora final : public iplug::Plugin {
   Settings mSettings;
   PlayModes mModes;
   SequencerState mSequencer;
-  std::unique_ptr<HeldKeys> mHeldKeys;
-  std::unique_ptr<LegatoKeys[]> mLegatoKeys;  // one for each block
-  std::unique_ptr<ChordRecording> mChordKeys;
-  std::unique_ptr<SequencerInput> mSequencerInput;
   std::unique_ptr<LinkTables> mLinks;
   const std::unique_ptr<const DataFolders> mFolders;
   std::atomic<bool> mPresetModified{false};
@@ -312,12 +304,14 @@ class Velmora final : public iplug::Plugin {
   // Both channels of each direction, null where nothing is connected; at most 1,024 frames.
   void ProcessSlice(double** inputs, double** outputs, int nFrames);
   bool IsStreamRunning() const;
-  void TakeChanges();                         // with the state lock held
-  void CatchUp();                             // for the stream that doesn't run
-  void PlayMidi(const iplug::IMidiMsg& msg);  // with the state lock held
+  void CatchUp();  // for the stream that doesn't run
+  // With the state lock held.
+  void TakeChanges();
+  void TakeParam(int param);
 
   const std::unique_ptr<EngineView> mView;
   const std::unique_ptr<AudioEngine> mEngine;
+  const std::unique_ptr<MidiDispatch> mKeys;
   const std::unique_ptr<WaitingMidi> mWaitingMidi;
   ChangeQueue mChanges;
   ChangeMarks<kNumParams> mChangedParams;

@@ -128,14 +128,18 @@ void BlockCore::CutVoices() {
   for (Voice& voice : voices) voice.Cut();
 }
 
-void BlockCore::Silence() {
+void BlockCore::Forget() {
   input.Clear();
   mNoteOns.clear();
   synth.ClearMidi();
   synth.Allocator().Clear();
+  state.smartGlide.Clear();
+}
+
+void BlockCore::Silence() {
+  Forget();
   for (Voice& voice : voices) voice.Reset();
   state.tails.Clear();
-  state.smartGlide.Clear();
   state.lastPitch = 0;
   state.nextLane = 0;
 }

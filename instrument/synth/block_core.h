@@ -21,6 +21,7 @@ class BlockCore {
   // `offset` counts from the next frame to be rendered.
   void Play(const iplug::IMidiMsg& msg, int lane, bool keyboardRouted);
   void Silence();
+  void Forget();  // keys, pedal and what waits
   void CutVoices();
   bool Sounds() const;
   bool Rests() const { return mRests && !synth.HasMidi() && state.tails.Empty(); }

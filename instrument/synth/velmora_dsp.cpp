@@ -28,6 +28,11 @@ void VelmoraDSP<double>::SetDCBlocker(bool on, double hz) {
   mCore->state.dcHz = hz;
   mCore->state.smoothing.SetSampleRate(mCore->state.sampleRate, hz);
 }
+void VelmoraDSP<double>::SetScale(int root, int scale) {
+  mCore->state.scaleRoot = root;
+  mCore->state.scale = scale;
+  ++mCore->state.pitchVersion;
+}
 void VelmoraDSP<double>::SnapAudioStateToCurrentParams() {
   mCore->JumpToSettings();
 }
@@ -41,8 +46,19 @@ bool VelmoraDSP<double>::IsNoteActive(int note) const {
   return std::any_of(voices.begin(), voices.end(),
                      [note](const Voice& v) { return v.GetBusy() && v.mSoundingKey == note; });
 }
+std::bitset<128> VelmoraDSP<double>::HeldNotes() const {
+  std::bitset<128> notes;
+  for (const Voice& voice : mCore->voices) {
+    if (voice.GetBusy() && !voice.Released()) notes.set(voice.mKey);
+  }
+  return notes;
+}
 bool VelmoraDSP<double>::HasActiveVoices() const {
   return mCore->Sounds();
+}
+void VelmoraDSP<double>::EndNotes() {
+  mCore->CutVoices();
+  mCore->Forget();
 }
 void VelmoraDSP<double>::SilenceVoicesAndClearMidiState() {
   mCore->Silence();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <bitset>
 #include <memory>
 
 #include "instrument/synth/block_sample.h"
@@ -34,6 +35,7 @@ class VelmoraDSP<double> {
   void SetTuning(double hz);                           // the frequency of key 69
   void SetOversampling(int oscillators, int filters);  // factors, 1 for none
   void SetDCBlocker(bool on, double hz);
+  void SetScale(int root, int scale);  // scales.h
   void SnapAudioStateToCurrentParams();
 
   // `lane` is that of the key press which plays the note, -1 for none. Blocks in Legato ignore notes that are
@@ -41,7 +43,12 @@ class VelmoraDSP<double> {
   void ProcessMidiMsg(const iplug::IMidiMsg& msg, int lane = -1, bool fromSequencer = false,
                       bool keyboardRouted = false, bool linkedArpActive = false);
   bool IsNoteActive(int note) const;
+  // The notes whose voices haven't been released.
+  std::bitset<128> HeldNotes() const;
   bool HasActiveVoices() const;
+  // All notes end softly and are forgotten, with the pedal and what waits.
+  void EndNotes();
+  // The same at once, also in the middle of a wave.
   void SilenceVoicesAndClearMidiState();
 
   static int SnapNoteToScale(int note, int root, int scale);

@@ -23,8 +23,12 @@ AudioEngine::AudioEngine(EngineView& view) : mView(view) {
 void AudioEngine::Reset(double sampleRate) {
   mSampleRate = sampleRate;
   synth.Reset(sampleRate, kMaxFrames);
-  mStage.Reset(sampleRate);
-  if (effects) effects->Reset(sampleRate);
+  Silence();
+}
+
+void AudioEngine::Silence() {
+  mStage.Reset(mSampleRate);
+  if (effects) effects->Reset(mSampleRate);
   for (Glide& gain : mBlockGains) gain.Arrive();
 }
 
@@ -49,14 +53,15 @@ void AudioEngine::Tune() {
   for (int b = 0; b < kNumBlocks; ++b) synth.Block(b).SetTuning(hz);
 }
 
-void AudioEngine::SetParam(int param, double value) {
-  if (!std::isfinite(value) || value == mParams[param]) return;
+bool AudioEngine::SetParam(int param, double value) {
+  if (!std::isfinite(value) || value == mParams[param]) return false;
   mParams[param] = value;
   if (param < kNumBlocks * BlockParam::kCount) {
     synth.Block(param / BlockParam::kCount).SetParam(param % BlockParam::kCount, value);
   } else {
     SetGlobalParam(param, value);
   }
+  return true;
 }
 
 void AudioEngine::SetGlobalParam(int param, double value) {

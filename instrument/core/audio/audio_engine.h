@@ -18,14 +18,16 @@ class AudioEngine {
 
   explicit AudioEngine(EngineView& view);
 
-  // Silences everything; parameters and other settings stay.
+  // At once, with whatever still rings. The blocks are silenced by who holds their keys.
+  void Silence();
+  // Likewise, for another sample rate. Parameters and other settings stay.
   void Reset(double sampleRate);
   void SetOversampling(int oscillators, int filters);  // factors, 1 for none
   void SetDCBlocker(bool on, double hz);
   void SetReferencePitch(double hz);  // of key 69 while "Tune" is at 440
 
-  // The plain value of a parameter, by its number in the instrument's list. Equal values change nothing.
-  void SetParam(int param, double value);
+  // The plain value of a parameter, by its number in the instrument's list. False when it had this value.
+  bool SetParam(int param, double value);
   // As the sound has it now.
   double Param(int param) const { return mParams[param]; }
   double BlockValue(int block, int param) const { return mParams[BlockParamIndex(block, param)]; }

@@ -1,13 +1,35 @@
+#include <algorithm>
+
+#include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/velmora.h"
 #include "instrument/synth/scales.h"
 #include "instrument/synth/velmora_dsp.h"
 
-void Velmora::SetScale(int, int) {}
+void Velmora::SendPlayModes() {
+  Change([this, modes = mModes]() mutable {
+    std::swap(mKeys->modes, modes);
+    for (int b = 0; b < kNumBlocks; ++b) Block(b).SetScale(mKeys->modes.mScaleRoot, mKeys->modes.mScaleIndex);
+  });
+}
+
+void Velmora::SetScale(int root, int scale) {
+  mModes.mScaleRoot = (root % 12 + 12) % 12;
+  mModes.mScaleIndex = std::clamp(scale, 0, kNumScales - 1);
+  SendPlayModes();
+  if (!mApplyingState) mPresetModified = true;
+  RedrawEditor();
+}
+bool Velmora::IsNoteInScale(int note) const {
+  return ::IsNoteInScale(note, mModes.mScaleRoot, mModes.mScaleIndex);
+}
 const char* Velmora::GetScaleName(int scale) {
   return ::GetScaleName(scale);
 }
 int Velmora::SnapNoteToScale(int note) const {
   return VelmoraDSP<double>::SnapNoteToScale(note, mModes.mScaleRoot, mModes.mScaleIndex);
+}
+bool Velmora::IsHoldActive() const {
+  return mKeys->mHoldActive;
 }
 void Velmora::SetHold(bool) {}
 void Velmora::SetHoldOneKeyFlip(bool) {}

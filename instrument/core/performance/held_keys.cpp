@@ -1,9 +1,5 @@
 #include "instrument/core/velmora.h"
 
-void Velmora::ReleaseHeldMidiKey(int, int, bool) {}
-void Velmora::ReleaseOtherHeldKeys(int, int, int) {}
-void Velmora::ReleaseChordRecordingNote(int, int) {}
-void Velmora::RestoreHeldMidiNotesForBlock(int, const int*) {}
 bool Velmora::IsKeyVisuallyPressed(int) const {
   return false;
 }

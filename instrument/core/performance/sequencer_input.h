@@ -15,7 +15,7 @@ struct MidiSequencerInput {
   bool transportRunning = false;
 };
 
-// Live keys that go through the sequencer, and who holds which note of a block. Guarded by the state lock.
+// Live keys that go through the sequencer, and who holds which note of a block.
 struct SequencerInput {
   using PerBlock = std::array<std::array<int, 128>, 8>;
 
@@ -27,6 +27,20 @@ struct SequencerInput {
   PerBlock mSeqInputNoteCount{};                // held by live input
   std::array<NoteSet, 8> mSeqPlaybackNoteHeld;  // held by the song
   std::array<NoteSet, 8> mSeqEditorNoteHeld;    // held by the editor
+
+  // Then a live key leaves the note as it is.
+  bool Holds(int block, int note) const {
+    return mSeqInputNoteCount[block][note] > 0 || mSeqPlaybackNoteHeld[block][note] ||
+           mSeqEditorNoteHeld[block][note];
+  }
+
+  // For when all blocks were silenced.
+  void ForgetNotes() {
+    mSeqInputKeyMask = {};
+    mSeqInputKeyNotes = {};
+    mSeqInputNoteCount = {};
+    mSeqPlaybackNoteHeld = mSeqEditorNoteHeld = {};
+  }
 
   iplug::Ring<MidiSequencerInput, 2048> mSeqInputQueue;
 };

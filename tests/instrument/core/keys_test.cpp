@@ -1,0 +1,148 @@
+#include <gtest/gtest.h>
+
+#include "instrument/core/performance/midi_dispatch.h"
+#include "player/instrument_player.h"
+
+using iplug::IMidiMsg;
+using P = BlockParam;
+
+namespace {
+
+class Keys : public ::testing::Test {
+ protected:
+  Keys() {
+    for (int b = 1; b < 3; ++b) player.Turn(b, P::kOscOn, 1);
+  }
+  // The notes that a block plays after the next buffer.
+  std::vector<int> Notes(int block = 0) {
+    player.Play(512);
+    const auto held = player.velmora->Block(block).HeldNotes();
+    std::vector<int> notes;
+    for (int n = 0; n < 128; ++n) {
+      if (held[n]) notes.push_back(n);
+    }
+    return notes;
+  }
+  void PressAll(std::vector<int> keys) {
+    for (const int key : keys) player.Press(key);
+  }
+  void ReleaseAll(std::vector<int> keys) {
+    for (const int key : keys) player.Release(key);
+  }
+  using N = std::vector<int>;
+
+  InstrumentPlayer player;
+};
+
+TEST_F(Keys, ANoteOfTwoKeysSoundsOnceAndEndsWithTheSecond) {
+  player.velmora->SetScale(0, 1);  // C major: 61 plays 60
+  PressAll({60, 61});
+  EXPECT_EQ(Notes(), N({60}));
+  ReleaseAll({60});
+  EXPECT_EQ(Notes(), N({60}));
+  player.velmora->SetScale(0, 0);
+  ReleaseAll({61});
+  EXPECT_EQ(Notes(), N());
+}
+
+TEST_F(Keys, UnderHoldAKeyStaysUntilItIsPressedAgain) {
+  player.velmora->Keys().mHoldActive = true;
+  PressAll({60, 64});
+  ReleaseAll({60, 64});
+  EXPECT_EQ(Notes(), N({60, 64}));
+  PressAll({60});
+  ReleaseAll({60});
+  EXPECT_EQ(Notes(), N({64}));
+}
+
+TEST_F(Keys, ARecordedChordFollowsTheScale) {
+  player.velmora->mModes.mChordModeActive = true;
+  player.velmora->mModes.mRecordedChord = {0, 4, 7};
+  player.velmora->SetScale(0, 1);
+  player.Turn(1, P::kLegato, 1);
+  PressAll({62});
+  EXPECT_EQ(Notes(), N({62, 65, 69}));
+  EXPECT_EQ(Notes(1), N({62}));
+  ReleaseAll({62});
+  EXPECT_EQ(Notes(), N());
+  EXPECT_EQ(Notes(1), N());
+}
+
+TEST_F(Keys, MoreVoicesBringBackHeldKeysOnly) {
+  player.Turn(GlobalParam::kPolyphony, 2);
+  PressAll({50, 52, 54, 56, 58, 59});
+  ReleaseAll({59});
+  EXPECT_LE(Notes().size(), 2u);
+  player.Turn(GlobalParam::kPolyphony, 4);
+  EXPECT_EQ(Notes().size(), 4u);
+  player.Turn(GlobalParam::kPolyphony, 16);
+  for (int b = 0; b < 3; ++b) EXPECT_EQ(Notes(b), N({50, 52, 54, 56, 58}));
+  EXPECT_EQ(Notes(3), N());
+  ReleaseAll({50, 52, 54, 56, 58});
+  EXPECT_EQ(Notes(), N());
+}
+
+TEST_F(Keys, ASwitchedBlockGoesOnWithTheHeldKeys) {
+  player.Turn(1, P::kOscOn, 0);
+  PressAll({60, 64, 67});
+  ReleaseAll({67});
+  EXPECT_EQ(Notes(1), N());
+  player.Turn(1, P::kOscOn, 1);
+  EXPECT_EQ(Notes(1), N({60, 64}));
+  player.Turn(1, P::kLegato, 1);
+  EXPECT_EQ(Notes(1), N({64}));
+  ReleaseAll({64});
+  EXPECT_EQ(Notes(1), N({60}));
+  player.Turn(1, P::kLegato, 0);
+  EXPECT_EQ(Notes(1), N({60}));
+  ReleaseAll({60});
+  for (int b = 0; b < 3; ++b) EXPECT_EQ(Notes(b), N());
+}
+
+TEST_F(Keys, ThePedalEndsWhatItHeldAlsoInBlocksThatLostTheFocus) {
+  player.Send(IMidiMsg::ControlChange(IMidiMsg::kSustain, 64));
+  PressAll({60});
+  ReleaseAll({60});
+  EXPECT_EQ(Notes(1), N({60}));
+  player.velmora->mModes.mTrackFocus = 0;
+  player.velmora->mModes.mFocusMask = 1;
+  player.velmora->SendPlayModes();
+  PressAll({64});
+  EXPECT_EQ(Notes(0), N({60, 64}));
+  EXPECT_EQ(Notes(1), N({60}));
+  player.Send(IMidiMsg::ControlChange(IMidiMsg::kSustain, 63));
+  EXPECT_EQ(Notes(0), N({64}));
+  EXPECT_EQ(Notes(1), N());
+}
+
+TEST_F(Keys, PanicSilencesAtOnceAndChangesNothingElse) {
+  player.velmora->mModes.mRecordedChord = {0, 7};
+  player.velmora->SetScale(3, 5);
+  player.Turn(0, P::kRelease, 5000);
+  player.velmora->Keys().mHoldActive = true;
+  PressAll({60});
+  EXPECT_GT(player.Play(4800).Peak(), 0.1);
+  player.velmora->ProcessMidiMsg(IMidiMsg::NoteOn(72, 100));
+  player.velmora->Panic();
+  EXPECT_EQ(player.Play(48000).Peak(), 0);
+  EXPECT_FALSE(player.velmora->IsHoldActive());
+  EXPECT_EQ(player.velmora->Keys().modes.mScaleIndex, 5);
+  EXPECT_EQ(player.velmora->Keys().modes.mRecordedChord, N({0, 7}));
+  EXPECT_EQ(player.velmora->BlockValue(0, P::kRelease), 5000);
+  PressAll({63});
+  EXPECT_EQ(Notes(), N({63}));
+}
+
+TEST_F(Keys, DataBytesThatNoDeviceMaySendDoNoHarm) {
+  for (int status = 0x80; status < 0x100; status += 0x10) {
+    for (const int data : {128, 200, 255}) {
+      player.Send({0, status, data, 100});
+      player.Send({0, status, 60, data});
+    }
+  }
+  EXPECT_EQ(Notes(), N());
+  PressAll({60});
+  EXPECT_EQ(Notes(), N({60}));
+}
+
+}  // namespace

@@ -14,7 +14,7 @@ double Power(double base, int exponent) {
 
 // Gives the frames until the attack is complete, or n.
 int Attack(Envelope& env, double step, float* out, int n) {
-  const double left = std::ceil((1 - env.mValue) / step);
+  const double left = std::ceil((1 - env.mValue) / step - 1e-6);
   const int frames = left < n ? std::max(1, static_cast<int>(left)) : n;
   Rows().Line(out, env.mValue, step, frames);
   env.mValue += frames * step;

@@ -38,7 +38,7 @@ double ModulatedTime(double ms, double modulation, double least) {
 void Voice::Oscillate(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   rows.taken = 0;
   rows.stereo = rows.filtered = false;
-  if (piece.drifts) {
+  if (piece.drifts && first == 0) {
     for (int i = 0; i < mBlock->unison.count && mBlock->unison.count > 1; ++i) {
       mRandom ^= mRandom << 13;
       mRandom ^= mRandom >> 17;

@@ -5,6 +5,7 @@
 
 #include "framework/plugin/midi_msg.h"
 #include "instrument/synth/block_params.h"
+#include "instrument/synth/modulation.h"
 #include "instrument/synth/synth_engine.h"
 #include "support/dsp/denormals.h"
 
@@ -24,6 +25,14 @@ class Player {
   }
   void Send(const iplug::IMidiMsg& msg, int64_t at, int block = 0) {
     mEvents.push_back({at, block, -1, msg});
+  }
+
+  // What the rest of the instrument does between buffers.
+  void MakeRoom() {
+    if (const auto room = engine.MakeRoom()) engine.TakeRoom(*room);
+  }
+  void Link(int block, std::vector<ModLink> links) {
+    engine.Block(block).SwapModulation(std::make_unique<Modulation>(links));
   }
 
   // The next frames of one block's left side; the right one is kept beside it.

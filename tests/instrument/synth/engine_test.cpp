@@ -1,0 +1,108 @@
+// The eight blocks together: any number of voices, any length of buffer, any controller on the move.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+
+#include "allocations.h"
+#include "instrument/synth/modulation.h"
+#include "instrument/synth/player.h"
+#include "instrument/synth/spectrum.h"
+
+using P = BlockParam;
+
+namespace {
+
+constexpr double kRate = Player::kRate;
+constexpr int kPolyphony = 2213, kFirstMacro = 2203;
+
+// A sound in which much moves.
+void SetUpSound(Player& p, int block, int variant = 0) {
+  p.Set(block, P::kOscOn, 1);
+  p.Set(block, P::kWaveform, variant % 7);
+  p.Set(block, P::kUnison, 1 + variant % 3);
+  p.Set(block, P::kWidth, 50);
+  p.Set(block, P::kDetune, 30);
+  p.Set(block, P::kFilterType, 1 + variant % 3);
+  p.Set(block, P::kFilterStyle, variant % 4);
+  p.Set(block, P::kCutoff, 1500);
+  p.Set(block, P::kResonance, 40);
+  p.Set(block, P::kFilterEnvAmount, 30);
+  p.Set(block, P::Lfo(0, P::kLfoRate), 5);
+  p.Link(block, {{ModSource::kLfo, P::kFine, 0.3f},
+                 {ModSource::kLfo, P::kCutoff, 0.2f},
+                 {ModSource::kLfo + 1, P::kPan, 0.5f},
+                 {ModSource::kVelocity, P::kCutoff, 0.1f}});
+}
+
+double Loudness(const std::vector<float>& sound) {
+  double sum = 0;
+  for (const float x : sound) sum += x * x;
+  return 10 * std::log10(sum / sound.size() + 1e-30);
+}
+
+TEST(Engine, TheLengthOfABufferIsNotHeard) {
+  std::vector<float> sounds[3];
+  const int lengths[] = {64, 128, 1000};
+  for (int i = 0; i < 3; ++i) {
+    Player p(lengths[i]);
+    SetUpSound(p, 0, 2);
+    for (int k = 0; k < 6; ++k) {
+      p.On(48 + 5 * k, 1111 * k);
+      p.Off(48 + 5 * k, 1111 * k + 9000);
+    }
+    sounds[i] = p.Play(24000);
+  }
+  for (int i = 1; i < 3; ++i) {
+    std::vector<float> difference = sounds[i];
+    for (size_t k = 0; k < difference.size(); ++k) difference[k] -= sounds[0][k];
+    EXPECT_LT(Loudness(difference) - Loudness(sounds[0]), -60) << lengths[i];
+  }
+}
+
+TEST(Engine, AllVoicesSoundWithoutMemoryFromTheSystem) {
+  Player p;
+  for (int b = 0; b < SynthEngine::kBlocks; ++b) {
+    SetUpSound(p, b, b);
+    p.Set(b, kPolyphony, 128);
+    for (int key = 0; key < 128; ++key) p.engine.Block(b).ProcessMidiMsg(iplug::IMidiMsg::NoteOn(key, 100), key);
+  }
+  AllocationCount count;
+  for (int i = 0; i < 8; ++i) p.engine.Process({}, 128);
+  EXPECT_EQ(count.Count(), 0);
+  for (int b = 0; b < SynthEngine::kBlocks; ++b) {
+    for (int key = 0; key < 128; ++key) EXPECT_TRUE(p.engine.Block(b).IsNoteActive(key));
+    for (int i = 0; i < 128; ++i) ASSERT_TRUE(std::isfinite(p.engine.Output(b, 0)[i]));
+    EXPECT_GT(p.engine.OutputLevel(b), 0.01);
+  }
+}
+
+// A controller that moves in steps from buffer to buffer, or a fast LFO.
+TEST(Engine, SweepsLeaveNoSteps) {
+  for (const int destination : {P::kCutoff, P::kVolume, P::kTune, P::kPan}) {
+    for (const int source : {int{ModSource::kMacro}, int{ModSource::kLfo}, int{ModSource::kModWheel}}) {
+      Player p(256);
+      p.Set(0, P::kSnapTune, 0);
+      p.Set(0, P::kFilterType, 1);
+      p.Set(0, P::kCutoff, 500);
+      p.Set(0, P::Lfo(0, P::kLfoRate), 3);
+      p.Link(0, {{source, destination, source == ModSource::kMacro ? 0.1f : 0.2f}});
+      p.On(45, 0);
+      p.Play(4096);
+      std::vector<float> sound;
+      for (int i = 0; i < 64; ++i) {
+        const double place = 0.5 - 0.5 * std::cos(i * 0.15);
+        p.Set(0, kFirstMacro, place);
+        p.engine.Block(0).mModWheelValue = std::round(127 * place) / 127;
+        const std::vector<float> piece = p.Play(256);
+        sound.insert(sound.end(), piece.begin(), piece.end());
+      }
+      const Spectrum spectrum(sound, kRate);
+      EXPECT_LT(spectrum.Loudest(2000, kRate / 2) - spectrum.Loudest(20, 2000), -65)
+          << destination << " from " << source;
+    }
+  }
+}
+
+}  // namespace

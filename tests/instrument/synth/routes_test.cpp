@@ -1,0 +1,61 @@
+// Blocks that feed other blocks.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "instrument/synth/modulation.h"
+#include "instrument/synth/player.h"
+#include "instrument/synth/spectrum.h"
+
+using P = BlockParam;
+
+namespace {
+
+constexpr double kRate = Player::kRate;
+constexpr int kSpectrum = 65536;
+
+struct Route {
+  const char* name;
+  int param;
+  double value;
+};
+constexpr Route kRoutes[] = {{"DFM", P::kDFM, 1}, {"AFM", P::kAFM, 1}, {"AM", P::kAM, 1}, {"Blend", P::kBlend, 1}};
+
+// Block 0 feeds block 1.
+void Connect(Player& p, const Route& route) {
+  p.Set(1, P::kOscOn, 1);
+  p.Set(0, P::kSendTo, 2);
+  p.Set(0, route.param, route.value);
+  p.Play(128);
+  p.MakeRoom();
+}
+
+double Hertz(int key) {
+  return 440 * std::exp2((key - 69) / 12.0);
+}
+
+TEST(Routes, EachNoteIsModulatedByItsOwnKeyPress) {
+  for (const Route& route : kRoutes) {
+    Player p;
+    Connect(p, route);
+    p.Set(0, P::kOctave, -2);
+    p.Set(0, P::kVolume, 2);  // deep frequency modulation would move the notes
+    const int keys[] = {69, 75};
+    for (int i = 0; i < 2; ++i) {
+      for (int block : {0, 1}) p.On(keys[i], p.now, block, 40 + i);
+    }
+    p.Play(24000, 1);
+    const Spectrum spectrum(p.Play(kSpectrum, 1), kRate);
+    for (int i = 0; i < 2; ++i) {
+      const double own = Hertz(keys[i]) / 4, other = Hertz(keys[1 - i]) / 4;
+      EXPECT_GT(spectrum.Tone(Hertz(keys[i]) + own), -60) << route.name;
+      EXPECT_LT(spectrum.Tone(Hertz(keys[i]) + other), -100) << route.name;
+      EXPECT_LT(spectrum.Tone(Hertz(keys[i]) - other), -100) << route.name;
+    }
+    EXPECT_TRUE(p.engine.IsModulator(0));
+    EXPECT_FALSE(p.engine.IsModulator(1));
+  }
+}
+
+}  // namespace

@@ -19,7 +19,10 @@ enum GlobalParam {
   kFirstMacro = 2203,
   kPitchBendRange = 2211,
   kModWheelRatio = 2212,
-  kPolyphony = 2213
+  kPolyphony = 2213,
+  kFirstSpectralBlend = 2384,  // one for each block, like the next but one
+  kMasterSwing = 2392,
+  kFirstSampleResample = 2393
 };
 
 constexpr size_t kMostNoteOns = 256;
@@ -42,6 +45,8 @@ BlockCore::BlockCore(int maxVoices) : voices(std::clamp(maxVoices, 1, 128)), mRo
     synth.AddVoice(&voices[i]);
   }
   state.voices = voices.data();
+  samplePlayers.resize(voices.size());
+  state.samplePlayers = samplePlayers.data();
   SetPolyphony(8);
   Reset(44100, 512);
 }
@@ -66,12 +71,23 @@ void BlockCore::SetParam(int param, double value) {
     mMacros[param - kFirstMacro] = value;
     return;
   }
+  if (param == kFirstSpectralBlend + state.index) {
+    state.spectralMode = static_cast<int>(std::lround(value));
+    return;
+  }
+  if (param == kFirstSampleResample + state.index) {
+    state.resamples = value > 0.5;
+    return;
+  }
   switch (param) {
     case kGlobalCutoff:
       mMasterCutoff = value;
       return;
     case kGlobalResonance:
       mMasterResonance = value;
+      return;
+    case kMasterSwing:
+      for (LfoSettings& lfo : state.lfos) lfo.swing = value / 100;
       return;
     case kModWheelRatio:
       mModWheelRatio = value;
@@ -142,6 +158,7 @@ void BlockCore::Silence() {
   state.tails.Clear();
   state.lastPitch = 0;
   state.nextLane = 0;
+  state.samplesStarted = 0;
 }
 
 bool BlockCore::Sounds() const {
@@ -182,6 +199,7 @@ BlockPiece BlockCore::BeginPiece(const Transport& transport, int frames,
     c[i] = mRamps[i].Next(mRampRows[i], frames);
   }
   for (size_t i = 0; i < drawnWaves.size(); ++i) state.drawnWaves[i].Refresh(drawnWaves[i]);
+  if (state.sample.Refresh(*sample)) ++state.sampleVersion;
   BlockPiece piece;
   piece.frames = frames;
   piece.drifts = mPosition % kPieceFrames == 0;

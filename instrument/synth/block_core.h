@@ -35,10 +35,13 @@ class BlockCore {
   iplug::MidiSynth synth;
   NoteInput input;
   std::vector<Voice> voices;
+  std::vector<SamplePlayer> samplePlayers;
 
   // What editors hand over.
   std::array<Handover<DrawnWave>, BlockState::kDrawnWaves> drawnWaves;
   void SetDrawnWave(int wave, const CustomWaveform& shape);
+
+  const Handover<SampleBuffer>* sample = nullptr;
 
   // Set by the instrument; followed smoothly.
   struct Wheels {

@@ -13,6 +13,7 @@ void SmoothingRates::SetSampleRate(double sampleRate, double dcHz) {
   velocity = keep(0.998);
   volume = keep(0.99);
   phase = keep(0.999);
+  sampleWidth = static_cast<float>(std::exp(-1 / (0.05 * sampleRate)));
   cutoff = keep(0.7);
   resonance = keep(0.99);
   input = keep(0.93);
@@ -125,7 +126,8 @@ int BlockState::NoteOf(int key, double transpose) const {
 double BlockState::PitchOf(int key, double transpose) const {
   const int note = NoteOf(key, transpose);
   const double tuning = settings.noteTuning[((note % 12) + 12) % 12];
-  const double played = settings.keyTracking ? note + tuning : 69;
+  const int fixed = static_cast<Wave>(settings.waveform) == Wave::kSample ? settings.sampleBaseNote : 69;
+  const double played = settings.keyTracking ? note + tuning : fixed;
   const double semitones = played - 69 + 12 * settings.octave + settings.tune + settings.fine / 100;
   return tuningHz * std::exp2(semitones / 12);
 }

@@ -13,6 +13,7 @@
 #include "instrument/synth/lane_bus.h"
 #include "instrument/synth/lfo.h"
 #include "instrument/synth/modulation.h"
+#include "instrument/synth/sample_player.h"
 #include "instrument/synth/smart_glide.h"
 #include "instrument/synth/tails.h"
 #include "instrument/synth/vocoder.h"
@@ -24,7 +25,7 @@ class Voice;
 // of the distance after one frame.
 struct SmoothingRates {
   float levelRise = 0, levelFall = 0;
-  float velocity = 0, volume = 0, phase = 0, cutoff = 0, resonance = 0, input = 0, dc = 0;
+  float velocity = 0, volume = 0, phase = 0, sampleWidth = 0, cutoff = 0, resonance = 0, input = 0, dc = 0;
 
   void SetSampleRate(double sampleRate, double dcHz);
 };
@@ -83,6 +84,12 @@ struct BlockState {
   static constexpr int kDrawnWaves = 5, kOscillatorWave = 4;
   std::array<Received<DrawnWave>, kDrawnWaves> drawnWaves;
 
+  Received<SampleBuffer> sample;
+  int sampleVersion = 0;                  // grows when there is another one
+  int samplesStarted = 0;                 // notes since the last reset
+  SamplePlayer* samplePlayers = nullptr;  // one for each voice
+  bool resamples = true;                  // otherwise "PW" leaves a sample's pitch alone
+
   std::array<LfoSettings, 4> lfos;
   std::array<SynthLFO, 4> lfoStates;  // for all notes
   // LFOs that each voice has for itself, or with an envelope of its own.
@@ -116,6 +123,8 @@ struct BlockState {
   void SetSampleRate(double rate);
   void UpdateRates();  // after a change of the envelopes' times
 
+  // The frequency at which the sample sounds as it was recorded.
+  double SamplePitch() const { return tuningHz * std::exp2((settings.sampleBaseNote - 69) / 12.0); }
   // The frequency of a key: scale, "MIDI Map", scale again, tuning. The pitch for every purpose.
   double PitchOf(int key, double transpose) const;
   // The note that a key plays.

@@ -28,9 +28,6 @@ constexpr bool FollowsFrames(int destination) {
     case P::kFilterVelocity:
     case P::kFilterKeyTrack:
     case P::kFilterSustain:
-    case P::kSampleLoopStart:
-    case P::kSampleLoopEnd:
-    case P::kSampleLoopShift:
     case P::kBlendGain:
     case P::kDFMGain:
     case P::kAFMGain:

@@ -5,7 +5,9 @@
 #include "instrument/synth/block_core.h"
 #include "instrument/synth/scales.h"
 
-VelmoraDSP<double>::VelmoraDSP(int maxVoices) : mCore(std::make_unique<BlockCore>(maxVoices)) {}
+VelmoraDSP<double>::VelmoraDSP(int maxVoices) : mCore(std::make_unique<BlockCore>(maxVoices)) {
+  mCore->sample = &mSample.sampleBuffer;
+}
 VelmoraDSP<double>::~VelmoraDSP() = default;
 
 void VelmoraDSP<double>::Reset(double sampleRate, int blockSize) {

@@ -89,6 +89,7 @@ void Voice::StartNote() {
     mPulseWidthOffset = static_cast<float>(0.5 * s.pulseWidthRandom * random.Bipolar());
   }
   mDrive.Reset(mRandom);
+  if (static_cast<Wave>(s.waveform) == Wave::kSample) StartSample();
   for (int i = 0; i < 4; ++i) {
     const SynthLFO& shared = mBlock->lfoStates[i];
     mLfos[i].Trigger(mBlock->lfos[i], shared.Phase(), shared.Cycle(),
@@ -102,7 +103,7 @@ void Voice::StartNote() {
       mParts[i].phase = ToWavePhase(phase);
     }
   } else {
-    mFadeIn = std::max(1, static_cast<int>(mBlock->sampleRate * kFadeInSeconds));
+    mFadeIn = FadeInFrames();
     for (WavePart& part : mParts) part.phase = static_cast<uint32_t>(random.Next() >> 32);
   }
 }
@@ -134,6 +135,7 @@ void Voice::Reset() {
     if (!blends.empty()) blends[mSlot].Reset();
   }
   mCarrier.Reset();
+  mSampleWidth.Reset();
   mSteepCutoff.Reset();
   for (FilterState& filter : mFilters) filter.Reset();
   for (auto& memory : mDC) memory[0] = memory[1] = 0;

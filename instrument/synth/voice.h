@@ -70,9 +70,9 @@ class Voice final : public iplug::SynthVoice {
   void UpdatePitch();
 
   // What a destination receives from all links.
-  Control Mod(int destination, const VoiceRows& rows, Row& row, int first, int n) const {
+  Control Mod(int destination, const ModSources& sources, Row& row, int first, int n) const {
     return mBlock->modulation->Links(destination)
-               ? mBlock->modulation->Sum(destination, rows.sources, row, first, n)
+               ? mBlock->modulation->Sum(destination, sources, row, first, n)
                : Control{};
   }
 
@@ -80,11 +80,19 @@ class Voice final : public iplug::SynthVoice {
   void Sources(const BlockPiece& piece, int first, int n, VoiceRows& rows);
   void Lfos(const BlockPiece& piece, int first, int n, VoiceRows& rows);
   void Gain(const BlockPiece& piece, int first, int n, VoiceRows& rows);
+  int FadeInFrames() const { return std::max(1, static_cast<int>(mBlock->sampleRate * kFadeInSeconds)); }
   void FadeEnds(Row& gain, int n);
   Control Increment(const BlockPiece& piece, int first, int n, VoiceRows& rows);
   Control PulseWidth(const BlockPiece& piece, int first, int n, VoiceRows& rows);
   void ShapeParts(const VoiceRows& rows, int first, int n);
+  WaveFilter SteepFilter(const BlockPiece& piece, const WaveRequest& request, const VoiceRows& rows) const;
   void Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows);
+  // Samples (voice_sample.cpp)
+  SampleLoop Loop(const ModSources& sources, double width, int first, int n);
+  void StartSample();
+  void PlaySample(const Control& pulseWidth, const float* step, const float* offset, int first, int n,
+                  VoiceRows& rows);
+
   void FilterControls(const BlockPiece& piece, int first, int n, VoiceRows& rows);
   Control FilterEnvelope(const VoiceRows& rows, Row& row, int first, int n);
   void Cutoff(const BlockPiece& piece, const Control& envelope, int first, int n, VoiceRows& rows);
@@ -99,6 +107,15 @@ class Voice final : public iplug::SynthVoice {
   int InputLane() const;
   // Writes the smoothed signal; gives its channels, 0 for silence.
   int ReadInput(const LaneBus& bus, Input& input, int lane, int first, int n, Row* out) const;
+  // What other signals do to the phases and pitches of the waves, for each side.
+  struct Motion {
+    Row dfm[2], afm[2];
+    int phases = 0, pitches = 0;  // channels of either
+
+    const float* Offset(int side, const Control& phase, Row& row, int n) const;  // cycles; null for none
+    const float* Step(int side, const float* step, Row& row, int n) const;
+  };
+  void ReadMotion(const BlockPiece& piece, int lane, int first, int n, Motion& motion);
   void BlendIn(int first, int n, VoiceRows& rows);
   void ModulateAmplitude(const BlockPiece& piece, int first, int n, VoiceRows& rows);
 
@@ -136,6 +153,12 @@ class Voice final : public iplug::SynthVoice {
 
   Input mInputs[3];  // DFM, AFM, AM
   std::array<SynthLFO, 4> mLfos;
+  int mSampleVersion = 0;
+  Follower mSampleWidth;
+  struct SnappedLoop {
+    SampleLoop from, to;
+    double width = -1;
+  } mSnapped;
   VoiceDrive mDrive;
   VocoderCarrier mCarrier;
   FilterState mFilters[2];

@@ -58,6 +58,33 @@ int Voice::ReadInput(const LaneBus& bus, Input& input, int lane, int first, int 
   return stereo ? 2 : 1;
 }
 
+void Voice::ReadMotion(const BlockPiece& piece, int lane, int first, int n, Motion& motion) {
+  const BlockInputs& inputs = mBlock->inputs;
+  motion.phases = ReadInput(inputs.dfm, mInputs[0], lane, first, n, motion.dfm);
+  motion.pitches = ReadInput(inputs.afm, mInputs[1], lane, first, n, motion.afm);
+  if (!mBlock->settings.sidechainFM || !piece.sidechain[0]) return;
+  if (motion.phases < 1) Rows().Fill(motion.dfm[0], 0, n);
+  if (motion.phases < 2) Rows().Copy(motion.dfm[1], motion.dfm[0], n);
+  for (int c = 0; c < 2; ++c) Rows().Add(motion.dfm[c], piece.sidechain[c] + first, n);
+  motion.phases = 2;
+}
+
+const float* Voice::Motion::Offset(int side, const Control& phase, Row& row, int n) const {
+  ControlSum offset(row, n);
+  offset.Add(phase);
+  if (phases) offset.Add({0, dfm[std::min(side, phases - 1)]}, 2);
+  const Control result = offset.Result();
+  return result.row || result.value != 0 ? offset.AsRow() : nullptr;
+}
+
+const float* Voice::Motion::Step(int side, const float* step, Row& row, int n) const {
+  if (!pitches) return step;
+  Rows().Copy(row, afm[std::min(side, pitches - 1)], n);
+  Rows().Scale(row, 2, n);
+  Rows().Exponential(row, step, 0, 0.5f, n);
+  return row;
+}
+
 void Voice::BlendIn(int first, int n, VoiceRows& rows) {
   BlockInputs& inputs = mBlock->inputs;
   for (int b = 0; b < kNumSynthBlocks; ++b) {

@@ -76,7 +76,7 @@ void Voice::Send(const VoiceRows& rows, int first, int n, const float* cosine, c
     Row modulated, target, followed;
     ControlSum sum(target, n);
     sum.Add({static_cast<float>(mBlock->settings.*kind.setting / 100)});
-    sum.Add(Mod(kind.gain, rows, modulated, first, n));
+    sum.Add(Mod(kind.gain, rows.sources, modulated, first, n));
     const Control gain =
         mSendGains[kind.signal].Next(sum.Limited(0, 1000), mBlock->smoothing.volume, followed, n);
 
@@ -101,7 +101,7 @@ void Voice::Send(const VoiceRows& rows, int first, int n, const float* cosine, c
 void Voice::Drive(VoiceRows& rows, int first, int n) {
   const BlockSettings& s = mBlock->settings;
   Row row;
-  const auto mod = [&](int destination) { return Mod(destination, rows, row, first, n).At(0); };
+  const auto mod = [&](int destination) { return Mod(destination, rows.sources, row, first, n).At(0); };
   const auto sum = [&](double value, int destination, float factor, float low, float high) {
     return std::clamp(static_cast<float>(value) + factor * mod(destination), low, high);
   };
@@ -130,7 +130,7 @@ bool Voice::Pan(const VoiceRows& rows, int first, int n, Row& cosine, Row& sine)
   Row modulated, sum, smoothed;
   ControlSum pan(sum, n);
   pan.Add({static_cast<float>(mBlock->settings.pan)});
-  pan.Add(Mod(P::kPan, rows, modulated, first, n));
+  pan.Add(Mod(P::kPan, rows.sources, modulated, first, n));
   const Control place = mPan.Next(pan.Result(), mBlock->smoothing.volume, smoothed, n);
   if (place.row) {
     Rows().Angle(place.row, cosine, sine, n);

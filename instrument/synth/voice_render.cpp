@@ -89,7 +89,7 @@ void Voice::Lfos(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
     const LfoSettings& settings = mBlock->lfos[i];
     Row phase;
     const LfoModulation modulation = ModulationOfLfo(
-        i, phase, [&](int destination, Row& row) { return Mod(destination, rows, row, first, n); });
+        i, phase, [&](int destination, Row& row) { return Mod(destination, rows.sources, row, first, n); });
     Control& own = rows.sources[source];
     Row& row = *rows.Take();
     own = mBlock->VoiceRuns(i) ? mLfos[i].Process(settings, modulation, mBlock->transport, row, n)
@@ -105,16 +105,16 @@ void Voice::Gain(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   Row scratch, other;
 
   EnvelopeRates rates = mBlock->ampRates;
-  const float a = Mod(P::kAttack, rows, scratch, first, n).At(0),
-              d = Mod(P::kDecay, rows, scratch, first, n).At(0),
-              r = Mod(P::kRelease, rows, scratch, first, n).At(0);
+  const float a = Mod(P::kAttack, rows.sources, scratch, first, n).At(0),
+              d = Mod(P::kDecay, rows.sources, scratch, first, n).At(0),
+              r = Mod(P::kRelease, rows.sources, scratch, first, n).At(0);
   if (std::max({std::fabs(a), std::fabs(d), std::fabs(r)}) > kHeard) {
     rates = {ModulatedTime(s.attack, a, 0), ModulatedTime(s.decay, d, 0.1), ModulatedTime(s.release, r, 0.1),
              mBlock->sampleRate};
   }
   ControlSum sustain(other, n);
   sustain.Add(piece.sustain.From(first));
-  sustain.Add(Mod(P::kSustain, rows, scratch, first, n), 0.5f);
+  sustain.Add(Mod(P::kSustain, rows.sources, scratch, first, n), 0.5f);
 
   const Control env = NextEnvelope(mAmpEnv, rates, sustain.Limited(0, 1), row, n);
   ControlProduct gain(row, n);
@@ -129,7 +129,7 @@ void Voice::Gain(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
 
   ControlSum sensitivity(scratch, n);
   sensitivity.Add({static_cast<float>(s.velSens)});
-  sensitivity.Add(Mod(P::kVelSens, rows, other, first, n), 0.5f);
+  sensitivity.Add(Mod(P::kVelSens, rows.sources, other, first, n), 0.5f);
   const Control sens = sensitivity.Limited(0, 1);
   if (sens.row || sens.value > kHeard) {  // 1 - sens * (1 - velocity)
     ControlSum velocity(other, n);
@@ -141,7 +141,7 @@ void Voice::Gain(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
 
   ControlSum volume(scratch, n);
   volume.Add({static_cast<float>(s.volume)});
-  volume.Add(Mod(P::kVolume, rows, other, first, n));
+  volume.Add(Mod(P::kVolume, rows.sources, other, first, n));
   gain.Times(mVolume.Next(volume.Limited(0, 1000), smoothing.volume, other, n));
 
   rows.gain = gain.Result();
@@ -153,7 +153,7 @@ void Voice::Gain(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
 
 void Voice::FadeEnds(Row& gain, int n) {
   if (mFadeIn > 0) {
-    const int length = std::max(1, static_cast<int>(mBlock->sampleRate * kFadeInSeconds));
+    const int length = FadeInFrames();
     for (int i = 0; i < n && mFadeIn > 0; ++i) {
       const float t = static_cast<float>(length - --mFadeIn) / length;
       gain[i] *= t * t * (3 - 2 * t);
@@ -179,10 +179,10 @@ Control Voice::Increment(const BlockPiece& piece, int first, int n, VoiceRows& r
   ControlSum octaves(*rows.Take(), n);
   octaves.Add(piece.bend.From(first));
   octaves.Add(Ramp(mPitchBend, modulated, n));
-  Control tune = Mod(P::kTune, rows, modulated, first, n);
+  Control tune = Mod(P::kTune, rows.sources, modulated, first, n);
   octaves.Add(s.snapTune ? Snapped(tune, 24, snapped, n) : tune, 2);
-  octaves.Add(Mod(P::kFine, rows, modulated, first, n), 1 / 12.f);
-  Control octave = Mod(P::kOctave, rows, modulated, first, n);
+  octaves.Add(Mod(P::kFine, rows.sources, modulated, first, n), 1 / 12.f);
+  Control octave = Mod(P::kOctave, rows.sources, modulated, first, n);
   octaves.Add(s.snapOctave ? Snapped(octave, 12, snapped, n) : octave, 12);
 
   const double perHz = 1 / mBlock->sampleRate;
@@ -192,7 +192,7 @@ Control Voice::Increment(const BlockPiece& piece, int first, int n, VoiceRows& r
   Row base;
   int i = 0;
   if (mGlides) {
-    const double modulation = 1000.0 * Mod(P::kGlissando, rows, modulated, first, n).At(0);
+    const double modulation = 1000.0 * Mod(P::kGlissando, rows.sources, modulated, first, n).At(0);
     const double ms = mLegatoGlide ? kLegatoGlideMs : std::max(0.0, s.glissando + modulation);
     const double step = (mTargetPitch - mGlideFrom) / std::max(1.0, ms / 1000 * mBlock->sampleRate);
     const double left = step != 0 ? (mTargetPitch - mPitch) / step : 0;
@@ -216,7 +216,7 @@ Control Voice::PulseWidth(const BlockPiece& piece, int first, int n, VoiceRows& 
   ControlSum width(*rows.Take(), n);
   width.Add(piece.pulseWidth.From(first), 0.98f);
   width.Add({0.01f + mPulseWidthOffset});
-  width.Add(Mod(P::kPulseWidth, rows, modulated, first, n), 0.49f);
+  width.Add(Mod(P::kPulseWidth, rows.sources, modulated, first, n), 0.49f);
   const Control result = width.Result();
   if (!result.row && std::fabs(result.value - 0.5f) < 1e-5f) return {0.5f};
   float* const row = width.AsRow();
@@ -228,9 +228,9 @@ void Voice::ShapeParts(const VoiceRows& rows, int first, int n) {
   const BlockSettings& s = mBlock->settings;
   UnisonShape& unison = mBlock->unison;
   Row row;
-  const int count = static_cast<int>(Mod(P::kUnison, rows, row, first, n).At(0) * 63 + s.unison);
-  const float width = static_cast<float>(s.width) + Mod(P::kWidth, rows, row, first, n).At(0);
-  const float detune = static_cast<float>(s.detune) + Mod(P::kDetune, rows, row, first, n).At(0);
+  const int count = static_cast<int>(Mod(P::kUnison, rows.sources, row, first, n).At(0) * 63 + s.unison);
+  const float width = static_cast<float>(s.width) + Mod(P::kWidth, rows.sources, row, first, n).At(0);
+  const float detune = static_cast<float>(s.detune) + Mod(P::kDetune, rows.sources, row, first, n).At(0);
   unison.Update(std::clamp(count, 1, UnisonShape::kMost), std::clamp(width, 0.f, 1.f),
                 std::clamp(detune, 0.f, 3.f));
   for (int i = 0; i < unison.count; ++i) {
@@ -240,65 +240,45 @@ void Voice::ShapeParts(const VoiceRows& rows, int first, int n) {
 }
 
 void Voice::Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
-  const BlockSettings& s = mBlock->settings;
   ShapeParts(rows, first, n);
   const int count = mBlock->unison.count;
-
-  Row dfm[2], afm[2];
-  int phases = ReadInput(mBlock->inputs.dfm, mInputs[0], rows.inputLane, first, n, dfm);
-  const int pitches = ReadInput(mBlock->inputs.afm, mInputs[1], rows.inputLane, first, n, afm);
-  if (s.sidechainFM && piece.sidechain[0]) {
-    if (phases < 1) Rows().Fill(dfm[0], 0, n);
-    if (phases < 2) Rows().Copy(dfm[1], dfm[0], n);
-    for (int c = 0; c < 2; ++c) Rows().Add(dfm[c], piece.sidechain[c] + first, n);
-    phases = 2;
+  rows.stereo = count > 1 && mBlock->unison.width > 0;
+  Motion motion;
+  ReadMotion(piece, rows.inputLane, first, n, motion);
+  const float* const step = AsRow(Increment(piece, first, n, rows), *rows.Take(), n);
+  const Control width = PulseWidth(piece, first, n, rows);
+  Row stepRow, offsetRow;
+  if (static_cast<Wave>(mBlock->settings.waveform) == Wave::kSample) {
+    return PlaySample(width, motion.Step(0, step, stepRow, n), motion.Offset(0, {}, offsetRow, n), first, n,
+                      rows);
   }
 
-  Row scratch, smoothed, base;
-  const Control increment = Increment(piece, first, n, rows);
-  const float* const step = AsRow(increment, *rows.Take(), n);
-  ControlSum start(base, n);
-  start.Add(piece.phase.From(first));
-  start.Add(mPhase.Next(Mod(P::kPhase, rows, scratch, first, n), mBlock->smoothing.phase, smoothed, n));
-  const Control phase = start.Result();
-
+  Row start, modulated, smoothed;
+  ControlSum phase(start, n);
+  phase.Add(piece.phase.From(first));
+  phase.Add(
+      mPhase.Next(Mod(P::kPhase, rows.sources, modulated, first, n), mBlock->smoothing.phase, smoothed, n));
   WaveRequest request;
-  request.wave = static_cast<Wave>(s.waveform);
-  request.pulseWidth = PulseWidth(piece, first, n, rows).row;
-  const bool alone = !mBlock->fed && !(piece.sidechain[0] && (s.sidechainFM || s.sidechainAM));
-  if (alone && s.filterType != 0 && static_cast<FilterStyle>(s.filterStyle) == FilterStyle::kElliptic &&
-      WaveFilter::Serves(request.wave, request.pulseWidth)) {
-    rows.filtered = true;
-    request.filter = {static_cast<FilterType>(s.filterType), static_cast<float>(mBlock->sampleRate),
-                      *rows.cutoff, *rows.resonance};
-  }
-  request.oversampling = phases || pitches ? mBlock->oscOversampling : 1;
+  request.wave = static_cast<Wave>(mBlock->settings.waveform);
+  request.pulseWidth = width.row;
+  request.oversampling = motion.phases || motion.pitches ? mBlock->oscOversampling : 1;
   request.drawn = mBlock->drawnWaves[BlockState::kOscillatorWave].Get()->bank.get();
   request.noise = &mRandom;
+  request.filter = SteepFilter(piece, request, rows);
+  rows.filtered = request.filter.type != FilterType::kOff;
 
   // Once the sides are modulated apart they keep phases of their own.
-  if (!mSplit && (phases == 2 || pitches == 2)) {
+  if (!mSplit && (motion.phases == 2 || motion.pitches == 2)) {
     mSplit = true;
     mRightParts = mParts;
   }
-  rows.stereo = mSplit || (count > 1 && mBlock->unison.width > 0);
+  rows.stereo |= mSplit;
   for (int side = 0; side <= mSplit; ++side) {
-    Row offsetRow, stepRow;
-    ControlSum offset(offsetRow, n);
-    offset.Add(phase);
-    if (phases) offset.Add({0, dfm[std::min(side, phases - 1)]}, 2);
-    const Control moved = offset.Result();
-    request.offset = moved.row || moved.value != 0 ? offset.AsRow() : nullptr;
-    request.step = step;
-    if (pitches) {
-      Rows().Copy(stepRow, afm[std::min(side, pitches - 1)], n);
-      Rows().Scale(stepRow, 2, n);
-      Rows().Exponential(stepRow, step, 0, 0.5f, n);
-      request.step = stepRow;
-    }
+    request.step = motion.Step(side, step, stepRow, n);
+    request.offset = motion.Offset(side, phase.Result(), offsetRow, n);
     if (side == 0) {
-      GenerateWave(request, mParts.data(), count, rows.left, rows.stereo && !mSplit ? rows.right.v : nullptr,
-                   n);
+      float* const right = rows.stereo && !mSplit ? rows.right.v : nullptr;
+      GenerateWave(request, mParts.data(), count, rows.left, right, n);
     } else {
       for (int i = 0; i < count; ++i) {
         mRightParts[i] = {mRightParts[i].phase, mParts[i].ratio, mParts[i].right, mParts[i].right};
@@ -306,6 +286,18 @@ void Voice::Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
       GenerateWave(request, mRightParts.data(), count, rows.right, nullptr, n);
     }
   }
+}
+
+// The generator itself leaves out what the steep filter would take away, as long as nothing else shapes the
+// wave in between.
+WaveFilter Voice::SteepFilter(const BlockPiece& piece, const WaveRequest& request,
+                              const VoiceRows& rows) const {
+  const BlockSettings& s = mBlock->settings;
+  const bool alone = !mBlock->fed && !(piece.sidechain[0] && (s.sidechainFM || s.sidechainAM));
+  const bool steep = s.filterType != 0 && static_cast<FilterStyle>(s.filterStyle) == FilterStyle::kElliptic;
+  if (!alone || !steep || !WaveFilter::Serves(request.wave, request.pulseWidth)) return {};
+  return {static_cast<FilterType>(s.filterType), static_cast<float>(mBlock->sampleRate), *rows.cutoff,
+          *rows.resonance};
 }
 
 void Voice::FilterControls(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
@@ -320,16 +312,16 @@ Control Voice::FilterEnvelope(const VoiceRows& rows, Row& row, int first, int n)
   const BlockSettings& s = mBlock->settings;
   Row scratch, level;
   EnvelopeRates rates = mBlock->filterRates;
-  const float a = Mod(P::kFilterAttack, rows, scratch, first, n).At(0),
-              d = Mod(P::kFilterDecay, rows, scratch, first, n).At(0),
-              r = Mod(P::kFilterRelease, rows, scratch, first, n).At(0);
+  const float a = Mod(P::kFilterAttack, rows.sources, scratch, first, n).At(0),
+              d = Mod(P::kFilterDecay, rows.sources, scratch, first, n).At(0),
+              r = Mod(P::kFilterRelease, rows.sources, scratch, first, n).At(0);
   if (std::max({std::fabs(a), std::fabs(d), std::fabs(r)}) > kHeard) {
     rates = {ModulatedTime(s.filterAttack, a, 0), ModulatedTime(s.filterDecay, d, 0.1),
              ModulatedTime(s.filterRelease, r, 0.1), mBlock->sampleRate};
   }
   ControlSum sustain(level, n);
   sustain.Add({static_cast<float>(s.filterSustain)});
-  sustain.Add(Mod(P::kFilterSustain, rows, scratch, first, n), 0.5f);
+  sustain.Add(Mod(P::kFilterSustain, rows.sources, scratch, first, n), 0.5f);
   return NextEnvelope(mFilterEnv, rates, sustain.Limited(0, 1), row, n);
 }
 
@@ -345,19 +337,19 @@ void Voice::Cutoff(const BlockPiece& piece, const Control& envelope, int first, 
   Row& cutoff = *rows.cutoff;
   ControlSum octaves(cutoff, n);
   octaves.Add({std::log2(middle / 1000)});
-  octaves.Add(Mod(P::kCutoff, rows, scratch, first, n), 4);
+  octaves.Add(Mod(P::kCutoff, rows.sources, scratch, first, n), 4);
   octaves.Add(piece.masterCutoff.From(first), 4);
   octaves.Add(Ramp(mTimbre, scratch, n), 2);
   ControlSum keyTrack(other, n);
   keyTrack.Add({static_cast<float>(s.filterKeyTrack)});
-  keyTrack.Add(Mod(P::kFilterKeyTrack, rows, scratch, first, n));
+  keyTrack.Add(Mod(P::kFilterKeyTrack, rows.sources, scratch, first, n));
   octaves.Add(keyTrack.Limited(0, 1), static_cast<float>(mNote - 60) / 12);
   octaves.Add(envelope, static_cast<float>(10 * s.filterEnvAmount));
-  octaves.AddProduct(envelope, Mod(P::kFilterEnvAmount, rows, scratch, first, n), 10);
+  octaves.AddProduct(envelope, Mod(P::kFilterEnvAmount, rows.sources, scratch, first, n), 10);
 
   const float byVelocity = std::clamp(
-      static_cast<float>(s.filterVelocity) + Mod(P::kFilterVelocity, rows, scratch, first, n).At(0), 0.f,
-      1.f);
+      static_cast<float>(s.filterVelocity) + Mod(P::kFilterVelocity, rows.sources, scratch, first, n).At(0),
+      0.f, 1.f);
   const Control base = piece.cutoff.From(first);
   const Control sum = octaves.Result();
   if (!sum.row && !base.row && byVelocity <= kHeard && style != FilterStyle::kElliptic) {
@@ -388,7 +380,7 @@ void Voice::Resonance(const BlockPiece& piece, int first, int n, VoiceRows& rows
   ControlSum resonance(sum, n);
   resonance.Add(piece.resonance.From(first));
   resonance.Add(piece.masterResonance.From(first), 0.5f);
-  resonance.Add(Mod(P::kResonance, rows, scratch, first, n), 0.5f);
+  resonance.Add(Mod(P::kResonance, rows.sources, scratch, first, n), 0.5f);
   Control target = resonance.Limited(0, 1);
   const auto condition = [&](float& q) {
     float hz = 1000;

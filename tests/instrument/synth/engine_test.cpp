@@ -66,7 +66,8 @@ TEST(Engine, AllVoicesSoundWithoutMemoryFromTheSystem) {
   for (int b = 0; b < SynthEngine::kBlocks; ++b) {
     SetUpSound(p, b, b);
     p.Set(b, kPolyphony, 128);
-    for (int key = 0; key < 128; ++key) p.engine.Block(b).ProcessMidiMsg(iplug::IMidiMsg::NoteOn(key, 100), key);
+    for (int key = 0; key < 128; ++key)
+      p.engine.Block(b).ProcessMidiMsg(iplug::IMidiMsg::NoteOn(key, 100), key);
   }
   AllocationCount count;
   for (int i = 0; i < 8; ++i) p.engine.Process({}, 128);

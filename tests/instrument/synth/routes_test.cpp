@@ -20,7 +20,8 @@ struct Route {
   int param;
   double value;
 };
-constexpr Route kRoutes[] = {{"DFM", P::kDFM, 1}, {"AFM", P::kAFM, 1}, {"AM", P::kAM, 1}, {"Blend", P::kBlend, 1}};
+constexpr Route kRoutes[] = {
+    {"DFM", P::kDFM, 1}, {"AFM", P::kAFM, 1}, {"AM", P::kAM, 1}, {"Blend", P::kBlend, 1}};
 
 // Block 0 feeds block 1.
 void Connect(Player& p, const Route& route) {

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "support/sample_buffer.h"
+
+// Places in a sample as fractions of its playing time. "PW" bends that time: the part before the pulse width
+// plays the first half of the sample.
+struct SampleLoop {
+  double start = 0, end = 1;
+};
+
+// From the playing time to the place in the sample, both 0 to 1.
+double BendSampleTime(double time, double pulseWidth);
+
+// Moves both ends to the nearest places where the sample rises through zero, and keeps them at least one
+// period of the base note apart. An end without such a place nearby stays. `period` is in frames.
+SampleLoop SnapLoopToZero(const SampleBuffer& sample, SampleLoop loop, double pulseWidth, double period);

@@ -1,0 +1,130 @@
+// Blocks that play a sample.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <limits>
+#include <numbers>
+
+#include "instrument/synth/player.h"
+#include "instrument/synth/sample_loop.h"
+#include "instrument/synth/spectrum.h"
+
+using P = BlockParam;
+
+namespace {
+
+constexpr double kRate = Player::kRate, kSampleRate = 44100;
+constexpr int kSpectrum = 32768;
+
+std::shared_ptr<SampleBuffer> Tone(double hertz, int frames) {
+  std::vector<float> tone(frames);
+  for (int i = 0; i < frames; ++i) {
+    tone[i] = static_cast<float>(std::sin(2 * std::numbers::pi * hertz * i / kSampleRate));
+  }
+  return MakeSampleBuffer(tone, {}, kSampleRate);
+}
+
+class Samples : public testing::Test {
+ protected:
+  void Load(std::shared_ptr<SampleBuffer> sample) {
+    p.engine.Block(0).mSample.sampleBuffer.Replace(std::move(sample));
+    p.Set(0, P::kWaveform, 10);
+    p.Set(0, P::kRetrigger, 1);
+    p.Set(0, P::kSustain, 100);
+  }
+  Player p;
+};
+
+// How loud a tone is, and the loudest thing far from it.
+void ExpectCleanTone(const std::vector<float>& sound, double hertz, double noise, const char* what) {
+  const Spectrum spectrum(sound, kRate);
+  const double tone = spectrum.Tone(hertz);
+  EXPECT_GT(tone, -12) << what;
+  EXPECT_LT(spectrum.Loudest(2000, kRate / 2) - tone, noise) << what;
+}
+
+// The sample's tone has the pitch of its base note, C4, and lasts half a second.
+TEST_F(Samples, LoopTurnAndRunBackwardsInTuneAndWithoutClicks) {
+  struct Way {
+    const char* name;
+    int loop, pingPong, reverse;
+  };
+  for (const Way& way : {Way{"loop", 1, 0, 0},
+                         {"from the loop's start", 2, 0, 0},
+                         {"there and back", 1, 1, 0},
+                         {"backwards", 1, 0, 1},
+                         {"back and there", 1, 1, 1}}) {
+    p.engine.Reset(kRate, 128);
+    Load(Tone(261.6255653, 22050));
+    p.Set(0, P::kSampleLoop, way.loop);
+    p.Set(0, P::kSampleLoopStart, 0.3);
+    p.Set(0, P::kSampleLoopEnd, 0.9);
+    p.Set(0, P::kSamplePingPong, way.pingPong);
+    p.Set(0, P::kSampleReverse, way.reverse);
+    p.On(69, p.now);
+    p.Play(24000);
+    ExpectCleanTone(p.Play(kSpectrum), 440, -60, way.name);
+  }
+}
+
+TEST_F(Samples, PlayOnceThenKeepSilent) {
+  Load(Tone(261.6255653, 22050));
+  p.On(60, 0);
+  const std::vector<float> sound = p.Play(48000);
+  EXPECT_GT(std::abs(*std::max_element(sound.begin() + 22000, sound.begin() + 23000)), 0.3);
+  EXPECT_EQ(*std::max_element(sound.begin() + 24100, sound.end()), 0);
+}
+
+TEST_F(Samples, EmptyOnesAreSilentAndBrokenOnesStayAmongThemselves) {
+  p.Set(0, P::kSendTo, 2);
+  p.Set(0, P::kAM, 1);
+  p.Set(1, P::kOscOn, 1);
+  std::vector<float> broken(1000, 0.5f);
+  broken[500] = std::numeric_limits<float>::quiet_NaN();
+  for (const std::vector<float>& frames : {std::vector<float>{}, {1.f}, broken}) {
+    Load(MakeSampleBuffer(frames, {}, kSampleRate));
+    p.On(60, p.now, 0, 1);
+    p.On(60, p.now, 1, 1);
+    const std::vector<float> sound = p.Play(4800);
+    for (const float x : sound) ASSERT_TRUE(std::isfinite(x));
+    const float loudest = *std::max_element(sound.begin(), sound.end());
+    EXPECT_EQ(loudest == 0, frames.size() < 2);
+    const std::vector<float> other = p.Play(4800, 1);
+    for (const float x : other) ASSERT_TRUE(std::isfinite(x));
+    EXPECT_GT(*std::max_element(other.begin(), other.end()), 0.1);
+    EXPECT_EQ(p.engine.Block(0).IsNoteActive(60), frames.size() < 2);
+    p.engine.Reset(kRate, 128);
+  }
+}
+
+// "PW" plays the first half of the sample in a quarter of the time.
+TEST_F(Samples, TimeBendsWithOrWithoutThePitch) {
+  for (const bool resample : {true, false}) {
+    p.engine.Reset(kRate, 128);
+    Load(Tone(261.6255653, 88200));
+    p.Set(0, 2393, resample);
+    p.Set(0, P::kPulseWidth, 25);
+    p.On(60, p.now);
+    p.Play(4000);
+    const Spectrum spectrum(p.Play(16384), kRate);
+    const double bent = 2 * 261.6255653;
+    EXPECT_GT(spectrum.Tone(resample ? bent : bent / 2), -12) << resample;
+    EXPECT_LT(spectrum.Tone(resample ? bent / 2 : bent), -40) << resample;
+  }
+}
+
+TEST(SampleLoop, EndsFindRisingCrossingsOnePeriodApart) {
+  const auto tone = Tone(441, 4410);  // crossings every 100 frames
+  const double one = 1 / 4409.0;
+  const auto [start, end] = SnapLoopToZero(*tone, {1130 * one, 1160 * one}, 0.5, 100);
+  EXPECT_NEAR(start / one, 1100, 0.1);
+  EXPECT_NEAR(end / one, 1200, 0.1);
+  const SampleLoop swapped = SnapLoopToZero(*tone, {0.5, 0.4}, 0.5, 100);
+  EXPECT_LT(swapped.start, swapped.end);
+  // Nothing to find: as it was.
+  const auto flat = MakeSampleBuffer(std::vector<float>(1000, 0.5f), {}, kSampleRate);
+  EXPECT_EQ(SnapLoopToZero(*flat, {0.2, 0.7}, 0.5, 100).start, 0.2);
+}
+
+}  // namespace

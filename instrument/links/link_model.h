@@ -1,0 +1,62 @@
+#pragma once
+
+#include <cstdint>
+#include <utility>
+#include <vector>
+
+#include "instrument/links/link_tables.h"
+
+// What moves a parameter. An LFO or arpeggiator belongs to a block, and reaches that block's parameters and
+// those of the whole instrument, but no other block's.
+struct LinkSource {
+  enum Kind { kMacro, kLfo, kPerformance, kArp };
+  Kind kind = kMacro;
+  int index = 0;   // the macro, LFO, performance source or arpeggiator lane
+  int block = -1;  // whose LFO or arpeggiator it is, -1 for the others
+
+  static constexpr LinkSource Macro(int macro) { return {kMacro, macro}; }
+  static constexpr LinkSource Lfo(int block, int lfo) { return {kLfo, lfo, block}; }
+  static constexpr LinkSource Performance(int source) { return {kPerformance, source}; }
+  static constexpr LinkSource Arp(int block, int lane) { return {kArp, lane, block}; }
+  bool operator==(const LinkSource&) const = default;
+};
+
+struct Link {
+  LinkSource source;
+  int param = 0;      // by its number in the instrument's list
+  double amount = 0;  // -1 to 1
+  bool operator==(const Link&) const = default;
+};
+
+// Every modulation link of the instrument, as it is edited. What plays gets finished lists made from it.
+class LinkModel {
+ public:
+  static constexpr double kLeastAmount = 1e-6;  // below, there is no link
+
+  // 0 when there is none.
+  double Get(const LinkSource& source, int param) const;
+  bool Has(const LinkSource& source, int param) const { return Get(source, param) != 0; }
+  // An amount of 0 removes the link. Of the same LFO in several blocks only one can move a parameter of the
+  // whole instrument: the last one set. False when nothing changes, or the two can't be linked.
+  bool Set(const LinkSource& source, int param, double amount);
+  // Makes a full link or removes the one that is there.
+  bool Toggle(const LinkSource& source, int param) { return Set(source, param, Has(source, param) ? 0 : 1); }
+
+  std::vector<Link> ToBlock(int block) const;
+  std::vector<Link> ToGlobals() const;  // to all parameters that belong to no block
+  std::vector<Link> List() const;
+
+  // Whose links have changed since the last call: bit b for block b, kGlobals for the rest.
+  static constexpr uint32_t kGlobals = 1 << 8, kEverything = 0x1FF;
+  uint32_t TakeChanged() { return std::exchange(mChanged, 0); }
+
+  const LinkTables& Tables() const { return mTables; }
+  void Replace(const LinkTables& tables) {
+    mTables = tables;
+    mChanged = kEverything;
+  }
+
+ private:
+  LinkTables mTables;
+  uint32_t mChanged = kEverything;
+};

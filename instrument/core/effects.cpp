@@ -1,3 +1,61 @@
+#include "instrument/core/audio/audio_engine.h"
+#include "instrument/core/audio/effects_part.h"
+#include "instrument/core/state/sound_details.h"
 #include "instrument/core/velmora.h"
 
-void Velmora::UpdateFXEntryPoints() {}
+namespace {
+
+FXChain::Setup Setup(const Velmora& velmora) {
+  const Settings& settings = velmora.mSettings;
+  FXChain::Setup setup;
+  setup.sampleRate = velmora.SampleRate();
+  setup.blockSize = AudioEngine::kMaxFrames;
+  setup.filterOversampling = settings.enableFilterOversampling ? settings.filterOversampling : 1;
+  return setup;
+}
+
+FXValues Values(const Velmora& velmora) {
+  FXValues values;
+  for (int param = kFirstFXParam; param < kNumParams; ++param)
+    values.Set(param, velmora.GetParam(param)->Value());
+  return values;
+}
+
+}  // namespace
+
+const FXStages& Velmora::GetFXStages() const {
+  return mDetails->fxStages;
+}
+
+void Velmora::SetFXStages(const FXStages& stages) {
+  mDetails->fxStages = CleanFXStages(stages);
+  FXChain::Edit edit = FXChain::Prepare(Setup(*this), mDetails->fxStages, Values(*this), mPedalsMade);
+  for (const auto& [slot, pedal] : edit.pedals) mPedalsMade.set(slot);
+  Change([this, edit = std::move(edit)]() mutable { mEffects->chain->Install(edit); });
+}
+
+void Velmora::RenewEffects(bool panic) {
+  mPedalsMade.reset();
+  for (const auto& stage : mDetails->fxStages)
+    for (const int slot : stage) mPedalsMade.set(slot);
+  auto chain = std::make_unique<FXChain>(Setup(*this), mDetails->fxStages, Values(*this));
+  Change([this, panic, chain = std::move(chain)]() mutable { mEffects->Replace(chain, panic); });
+}
+
+bool Velmora::GetPedalSum(int slot) const {
+  if (!IsFXSlot(slot)) return false;
+  const int param = FXSumParamNumber(slot);
+  return param < 0 ? mDetails->pedalSums[slot] : GetParam(param)->Bool();
+}
+
+void Velmora::SetPedalSum(int slot, bool on) {
+  if (!IsFXSlot(slot)) return;
+  if (const int param = FXSumParamNumber(slot); param >= 0) return SendParameterValueFromUI(param, on);
+  mDetails->pedalSums[slot] = on;
+  Change([this, slot, on] { mEffects->SetShared(slot, on); });
+}
+
+void Velmora::SetFXBypassed(bool on) {
+  mFXBypassed = on;
+  Change([this, on] { mEffects->bypassed = on; });
+}

@@ -3,11 +3,13 @@
 #include <cstdio>
 
 #include "instrument/core/audio/audio_engine.h"
+#include "instrument/core/audio/effects_part.h"
 #include "instrument/core/audio/waiting_midi.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/parameters.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/state/data_folders.h"
+#include "instrument/core/state/sound_details.h"
 #include "instrument/links/link_tables.h"
 #include "support/paths.h"
 
@@ -47,12 +49,16 @@ std::unique_ptr<Velmora> MakePlug(const iplug::InstanceInfo& info) {
 Velmora::Velmora(const iplug::InstanceInfo& info)
     : Plugin(info, InstrumentConfig()),
       mLinks(std::make_unique<LinkTables>()),
+      mDetails(std::make_unique<SoundDetails>()),
       mFolders(std::make_unique<DataFolders>(DataRoot("Velmora"))),
       mView(std::make_unique<EngineView>()),
       mEngine(std::make_unique<AudioEngine>(*mView)),
       mKeys(std::make_unique<MidiDispatch>(*mEngine)),
+      mEffects(std::make_unique<EffectsPart>(mEngine->synth, mDetails->fxStages)),
       mWaitingMidi(std::make_unique<WaitingMidi>()) {
   DeclareInstrumentParams(*this);
+  mEngine->effects = mEffects.get();
+  mEngine->synth.modulatorEffects = mEffects.get();
   mChangedParams.MarkAll();
   EnsureFolderStructure();
   InstallBundledFactoryContent();

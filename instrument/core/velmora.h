@@ -1,5 +1,6 @@
 #pragma once
 
+#include <bitset>
 #include <chrono>
 #include <functional>
 #include <memory>
@@ -14,6 +15,8 @@
 #include "instrument/core/performance/play_modes.h"
 #include "instrument/core/performance/sequencer_state.h"
 #include "instrument/core/settings.h"
+#include "instrument/effects/chain/fx_stages.h"
+#include "instrument/effects/slots.h"
 #include "support/change_marks.h"
 #include "support/change_queue.h"
 #include "support/state_lock.h"
@@ -21,6 +24,7 @@
 template <class Sample>
 class VelmoraDSP;
 class AudioEngine;
+class EffectsPart;
 class IEditorLink;
 class MidiDispatch;
 class WaitingMidi;
@@ -29,6 +33,8 @@ struct EngineView;
 struct LinkTables;
 struct MidiSequencerInput;
 struct SampleBuffer;
+struct SequencerInput;
+struct SoundDetails;
 namespace velmora_seq {
 struct Item;
 struct Project;
@@ -204,7 +210,17 @@ class Velmora final : public iplug::Plugin {
   void SwapCarrierModulatorRouting(int modulator, int carrier);
 
   // --- Effects ---------------------------------------------------------------------------------------------
-  void UpdateFXEntryPoints();  // after every change of the chain
+  // The pedals in their order. Units are made here; the sound only swaps them in.
+  void SetFXStages(const FXStages& stages);
+  const FXStages& GetFXStages() const;
+  // "SUM": the blocks share a pedal's effect instead of having one each.
+  void SetPedalSum(int slot, bool on);
+  bool GetPedalSum(int slot) const;
+  void SetFXBypassed(bool on);
+  bool IsFXBypassed() const { return mFXBypassed; }
+  // Ends all echoes: every effect begins anew, with the values that are set. For a new sound, and for panic:
+  // that leaves not even the few milliseconds in which the old sound ends.
+  void RenewEffects(bool panic = false);
 
   // --- Previews and live capture ---------------------------------------------------------------------------
   // Samples are interleaved; start and end are fractions of them.
@@ -295,6 +311,7 @@ class Velmora final : public iplug::Plugin {
   PlayModes mModes;
   SequencerState mSequencer;
   std::unique_ptr<LinkTables> mLinks;
+  std::unique_ptr<SoundDetails> mDetails;
   const std::unique_ptr<const DataFolders> mFolders;
   std::atomic<bool> mPresetModified{false};
   std::atomic<bool> mApplyingState{false};  // a saved sound or the defaults are being put in place
@@ -312,6 +329,9 @@ class Velmora final : public iplug::Plugin {
   const std::unique_ptr<EngineView> mView;
   const std::unique_ptr<AudioEngine> mEngine;
   const std::unique_ptr<MidiDispatch> mKeys;
+  const std::unique_ptr<EffectsPart> mEffects;
+  std::bitset<kFXSlots> mPedalsMade;  // those that the chain has or will have
+  bool mFXBypassed = false;
   const std::unique_ptr<WaitingMidi> mWaitingMidi;
   ChangeQueue mChanges;
   ChangeMarks<kNumParams> mChangedParams;

@@ -5,6 +5,7 @@
 
 #include "instrument/synth/block_core.h"
 #include "instrument/synth/block_params.h"
+#include "instrument/synth/sends.h"
 
 namespace {
 constexpr double kLevelFallSeconds = 0.1;
@@ -68,6 +69,8 @@ void SynthEngine::Route() {
     state.fed = false;
     state.inputs.sources.fill(nullptr);
     state.sends.fill({});
+    state.voicesSend =
+        !(modulatorEffects && mRoutings[b].on && IsModulator(b) && modulatorEffects->TakesModulator(b));
   }
   uint64_t missingLanes = 0, missingSpectra = 0;
   for (int b = 0; b < kBlocks; ++b) {
@@ -140,6 +143,7 @@ void SynthEngine::RenderPiece(const Transport& transport, int first, int n) {
     }
     const bool played = mBlocks[b].mCore->Render(transport, n, mLevelControls, &mOutputs[2 * b][first],
                                                  &mOutputs[2 * b + 1][first]);
+    if (!mBlocks[b].mCore->state.voicesSend) SendThroughEffects(b, transport, first, n);
     if (played || mLevels[b].Value() > 0) {
       FollowLevel(b, first, n);
     } else {
@@ -166,4 +170,29 @@ void SynthEngine::FollowLevel(int block, int first, int n) {
   const double fallen = level.Value() * std::exp(-n / (kLevelFallSeconds * mSampleRate));
   level.Glide(std::max<double>(peak, fallen > 1e-6 ? fallen : 0), n);
   mLevelControls[block] = level.Next(mLevelRows[block], n);
+}
+
+// Effects hear all notes of a block at once, so what comes out belongs to all notes of the blocks it feeds.
+void SynthEngine::SendThroughEffects(int block, const Transport& transport, int first, int n) {
+  float *left = &mOutputs[2 * block][first], *right = &mOutputs[2 * block + 1][first];
+  modulatorEffects->ProcessModulator(block, transport, left, right, n);
+  if (!(std::max(Rows().Peak(left, n), Rows().Peak(right, n)) > 0)) return;
+
+  const BlockState& state = mBlocks[block].mCore->state;
+  for (const SendKind& kind : kSendKinds) {
+    const SendTargets& targets = state.sends[kind.signal];
+    if (targets.count == 0) continue;
+    Row signals[2], followed;
+    const float wanted =
+        static_cast<float>(state.settings.*kind.setting / 100) + state.modulation->Shared(kind.gain).At(0);
+    Control gain =
+        mSendGains[block][kind.signal].Next({std::max(wanted, 0.f)}, state.smoothing.volume, followed, n);
+    for (int c = 0; c < 2; ++c) {
+      Rows().Copy(signals[c], c ? right : left, n);
+      if (gain.row) Rows().Multiply(signals[c], gain.row, n);
+      Rows().Scale(signals[c], (gain.row ? 1 : gain.value) * kind.factor, n);
+    }
+    for (int i = 0; i < targets.count; ++i)
+      targets.buses[i]->Add(LaneBus::kShared, signals[0], signals[1], 0, n);
+  }
 }

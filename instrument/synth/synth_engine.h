@@ -7,7 +7,18 @@
 
 #include "instrument/synth/block_schedule.h"
 #include "instrument/synth/control.h"
+#include "instrument/synth/tails.h"
 #include "instrument/synth/velmora_dsp.h"
+
+// Effects that a block's signal passes before it reaches the blocks that it feeds. [audio thread]
+class IModulatorEffects {
+ public:
+  virtual ~IModulatorEffects() = default;
+  virtual bool TakesModulator(int block) const = 0;
+  // Up to kPieceFrames frames, in place; also while the block rests, for effects that still ring.
+  virtual void ProcessModulator(int block, const Transport& transport, float* left, float* right,
+                                int frames) = 0;
+};
 
 // The eight oscillator blocks with the routes between them. Knows nothing of the rest of the instrument: the
 // audio callback and the tests drive it alike.
@@ -37,6 +48,8 @@ class SynthEngine {
   // [audio thread] Renders all blocks; at most kMaxFrames. The transport is that of the first frame.
   void Process(const Transport& transport, int frames);
 
+  IModulatorEffects* modulatorEffects = nullptr;
+
   // The rest is as the last call of Process left it. Channel 0 is left.
   const float* Output(int block, int channel) const { return mOutputs[2 * block + channel].data(); }
   float* Output(int block, int channel) { return mOutputs[2 * block + channel].data(); }
@@ -50,6 +63,7 @@ class SynthEngine {
   void Route();
   void RenderPiece(const Transport& transport, int first, int n);
   void FollowLevel(int block, int first, int n);
+  void SendThroughEffects(int block, const Transport& transport, int first, int n);
 
   std::unique_ptr<VelmoraDSP<double>[]> mBlocks;
   std::vector<std::vector<float>> mOutputs;
@@ -60,6 +74,7 @@ class SynthEngine {
   std::array<ParamRamp, kBlocks> mLevels;
   std::array<Row, kBlocks> mLevelRows;
   std::array<Control, kBlocks> mLevelControls;
+  std::array<std::array<Follower, kNumVoiceSignals>, kBlocks> mSendGains;
   double mSampleRate = 44100;
   int64_t mPosition = 0;  // frames rendered since the last reset
 };

@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "instrument/synth/block_params.h"
+#include "instrument/synth/sends.h"
 #include "instrument/synth/voice.h"
 
 using P = BlockParam;
@@ -59,18 +60,7 @@ void Voice::Finish(const BlockPiece& piece, int first, int n, VoiceRows& rows, f
 
 // What other blocks hear of this voice: its sound with all gains, each kind with its own on top.
 void Voice::Send(const VoiceRows& rows, int first, int n, const float* cosine, const float* sine) {
-  struct Kind {
-    VoiceSignal signal;
-    int gain;
-    double BlockSettings::*setting;
-    float factor;
-    bool turns;
-  };
-  constexpr Kind kKinds[] = {{kSendDFM, P::kDFMGain, &BlockSettings::dfmGain, 1, false},
-                             {kSendAFM, P::kAFMGain, &BlockSettings::afmGain, 2, true},
-                             {kSendAM, P::kAMGain, &BlockSettings::amGain, 2, true},
-                             {kSendBlend, P::kBlendGain, &BlockSettings::blendGain, 1, true}};
-  for (const Kind& kind : kKinds) {
+  for (const SendKind& kind : kSendKinds) {
     const SendTargets& targets = mBlock->sends[kind.signal];
     if (targets.count == 0) continue;
     Row modulated, target, followed;

@@ -34,6 +34,7 @@ void AudioEngine::Silence() {
 
 void AudioEngine::SetOversampling(int oscillators, int filters) {
   for (int b = 0; b < kNumBlocks; ++b) synth.Block(b).SetOversampling(oscillators, filters);
+  if (effects) effects->SetFilterOversampling(filters);
 }
 
 void AudioEngine::SetDCBlocker(bool on, double hz) {
@@ -65,6 +66,7 @@ bool AudioEngine::SetParam(int param, double value) {
 }
 
 void AudioEngine::SetGlobalParam(int param, double value) {
+  if (effects) effects->SetParam(param, value);
   const auto perBlock = [&](int first, int count, int blockParam) {
     const int i = param - first;
     if (i < 0 || i >= kNumBlocks * count) return false;
@@ -91,7 +93,7 @@ void AudioEngine::SetGlobalParam(int param, double value) {
       for (int b = 0; b < kNumBlocks; ++b) synth.Block(b).SetParam(param, value);
       break;
     default:
-      if (effects) effects->SetParam(param, value);
+      break;
   }
 }
 
@@ -116,7 +118,8 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
     if (videoScope) videoScope->Write(b, synth.Output(b, 0), synth.Output(b, 1), frames);
   }
   const uint32_t heard = HeardBlocks();
-  effects ? effects->Render(slice, heard) : MixBlocks(slice, heard);
+  MixBlocks(slice, effects ? heard & ~effects->Takes() : heard);
+  if (effects) effects->Render(slice, heard);
   if (sequencer) sequencer->MixTracks(slice);
   mStage.Process(slice.left, slice.right, frames);
   if (sequencer) sequencer->MixMetronome(slice);

@@ -29,14 +29,18 @@ class ISequencerPart {
   virtual void Record(const Slice& slice) {}        // what the device gets
 };
 
-// The pedals: they take the place of the plain mix.
+// The pedals.
 class IEffectsPart {
  public:
   virtual ~IEffectsPart() = default;
   virtual void SetParam(int param, double value) = 0;  // by its number in the instrument's list
+  virtual void SetFilterOversampling(int factor) = 0;
   virtual void Reset(double sampleRate) = 0;
-  // Adds the blocks' sound to the slice. Bit b of `heard` is off while another block's solo silences block b.
+  // The blocks that are heard through the pedals, bit by bit. The plain mix leaves them out.
+  virtual uint32_t Takes() const = 0;
+  // Adds their sound to the slice. Bit b of `heard` is off while another block's solo silences block b.
   virtual void Render(const Slice& slice, uint32_t heard) = 0;
+  virtual bool Rings() const = 0;  // something of it can still be heard
 };
 
 class IVideoScopePart {

@@ -42,7 +42,7 @@ ZeroedMemory MakeRows(int blockSize) {
 
 FXChain::FXChain(const Setup& setup, const FXStages& stages, const FXValues& values) : mSetup(setup) {
   for (auto& row : mMix) row.resize(setup.blockSize);
-  Edit edit = Prepare(stages, values);
+  Edit edit = Prepare(setup, stages, values, {});
   Install(edit);
 }
 
@@ -64,14 +64,15 @@ double* FXChain::Row(int slot, int unit, int side) const {
 
 // ---- editing
 
-FXChain::Edit FXChain::Prepare(const FXStages& stages, const FXValues& values) const {
-  Edit edit{mSetup, CleanFXStages(stages), {}};
+FXChain::Edit FXChain::Prepare(const Setup& setup, const FXStages& stages, const FXValues& values,
+                               const Slots& had) {
+  Edit edit{setup, CleanFXStages(stages), {}};
   for (const auto& stage : edit.stages)
     for (const int slot : stage) {
-      if (mPedals[slot].rows) continue;  // a pedal that comes back brings its echoes
+      if (had[slot]) continue;
       FXPedal pedal;
-      for (auto& unit : pedal.units) unit = MakeUnit(slot, mSetup, values);
-      pedal.rows = MakeRows(mSetup.blockSize);
+      for (auto& unit : pedal.units) unit = MakeUnit(slot, setup, values);
+      pedal.rows = MakeRows(setup.blockSize);
       edit.pedals.emplace_back(slot, std::move(pedal));
     }
   return edit;
@@ -79,22 +80,36 @@ FXChain::Edit FXChain::Prepare(const FXStages& stages, const FXValues& values) c
 
 void FXChain::Install(Edit& edit) {
   std::swap(mStages, edit.stages);
-  for (auto& [slot, pedal] : edit.pedals) std::swap(mPedals[slot], pedal);
-  // Rarely, the device changed in between.
-  if (edit.setup.sampleRate != mSetup.sampleRate || edit.setup.blockSize != mSetup.blockSize) Reset(mSetup);
+  for (auto& [slot, pedal] : edit.pedals) {
+    if (!mPedals[slot].rows) std::swap(mPedals[slot], pedal);
+  }
+  if (edit.setup.sampleRate == mSetup.sampleRate && edit.setup.blockSize == mSetup.blockSize) return;
+  ResetUnits();  // rarely, the device changed in between
 }
 
-void FXChain::Reset(const Setup& setup) {
+void FXChain::Reset(const Setup& setup, const FXValues& values) {
   mSetup = setup;
-  for (auto& row : mMix) row.assign(setup.blockSize, 0);
+  for (int slot = 0; slot < kFXSlots; ++slot)
+    for (auto& unit : mPedals[slot].units)
+      for (int i = 0; unit && i < FXValues::ParamCount(slot); ++i) unit->SetParam(i, values.at[slot][i]);
+  ResetUnits();
+  mBlocksBefore = mModulatorsBefore = 0;
+  for (int side = 0; side < 2; ++side) mLast[side] = mJump[side] = 0;
+}
+
+void FXChain::ResetUnits() {
+  for (auto& row : mMix) row.assign(mSetup.blockSize, 0);
   for (FXPedal& pedal : mPedals) {
     if (!pedal.rows) continue;
-    pedal.rows = MakeRows(setup.blockSize);
-    for (auto& unit : pedal.units) unit->Reset(setup.sampleRate);
+    pedal.rows = MakeRows(mSetup.blockSize);
+    for (auto& unit : pedal.units) unit->Reset(mSetup.sampleRate);
   }
-  SetFilterOversampling(setup.filterOversampling);
-  mBlocksBefore = 0;
-  for (int side = 0; side < 2; ++side) mLast[side] = mJump[side] = 0;
+  SetFilterOversampling(mSetup.filterOversampling);
+}
+
+void FXChain::Succeed(const FXChain& other) {
+  std::copy_n(other.mLast, 2, mLast);
+  mBlocksBefore = other.mBlocksBefore;
 }
 
 void FXChain::SetFilterOversampling(int factor) {
@@ -178,6 +193,7 @@ void FXChain::Walk(const Pass& pass, Trace* traces) {
   for (const auto& stage : mStages) {
     Trace next[kFXBlocks];
     for (const int slot : stage) {
+      if (!mPedals[slot].rows) continue;
       const bool shares = pass.Shares(slot);
       int blocks = 0;
       for (int b = 0; b < kFXBlocks; ++b) {
@@ -219,8 +235,10 @@ void FXChain::Play(const Pass& pass, int slot, int unit, int blocks, const Trace
 // A block enters the chain at the first stage that takes it. Later stages take what the last one made of it.
 void FXChain::Gather(const Pass& pass, int slot, int unit, int block, const Trace& trace) {
   Ramp& send = mSends[slot][block];
-  send.To(pass.sends.gain[slot][block], !Has(pass.alone ? mModulatorsBefore : mBlocksBefore, block));
   const FXInput::Block& input = pass.input.blocks[block];
+  const bool begins = !Has(pass.alone ? mModulatorsBefore : mBlocksBefore, block);
+  if (begins && input.joins) send.to = 0;
+  send.To(pass.sends.gain[slot][block], begins && !input.joins);
   const double* sides[] = {input.left + pass.offset, input.right + pass.offset};
   for (int side = 0; side < 2; ++side) {
     double* sum = Row(slot, unit, side);
@@ -265,7 +283,7 @@ void FXChain::SmoothJumps(const Pass& pass, double* const* mix) {
 
   for (int side = 0; side < 2; ++side) {
     double& jump = mJump[side];
-    if (shape != mShape && mBlocksBefore) jump = mLast[side] - mix[side][0];
+    if (mBlocksBefore && (shape != mShape || !pass.blocks)) jump = mLast[side] - mix[side][0];
     for (int i = 0; i < pass.frames && jump != 0; ++i) {
       mix[side][i] += jump;
       jump = std::abs(jump) > 1e-7 ? 0.98 * jump : 0;

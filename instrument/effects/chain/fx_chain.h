@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <bitset>
 #include <cstdint>
 #include <memory>
 #include <utility>
@@ -27,6 +28,7 @@ struct FXInput {
     const double* right = nullptr;
     bool active = false;   // a carrier that sounds or still rings
     bool heard = true;     // not silenced by another block's solo
+    bool joins = false;    // it has sounded for a while, but not through the chain
     double tailLevel = 1;  // 1 while it sounds, then falling
   };
   Block blocks[kFXBlocks];
@@ -38,13 +40,9 @@ struct FXInput {
 // The pedals of the instrument at work. Blocks go in, the sound of the whole chain comes out. A modulator's
 // signal takes the same way, alone and through its own units, before it reaches the blocks that it feeds.
 //
-// The audio thread renders; it never makes or frees anything. Whoever edits the chain prepares the new one
-// aside and installs it while no sound is rendered:
-//
-//   FXChain::Edit edit = chain.Prepare(stages, values);
-//   { lock; chain.Install(edit); }
-//
-// The edit then holds what the chain no longer needs. To begin anew, make another chain and swap the two.
+// The audio thread renders; it never makes or frees anything. An edit is prepared aside and installed between
+// two slices; afterwards it holds what the chain no longer needs. To begin anew, make another chain and swap
+// the two.
 class FXChain {
  public:
   struct Setup {
@@ -53,6 +51,7 @@ class FXChain {
     int filterOversampling = 1;
     std::unique_ptr<FXBase> (*make)(int kind) = nullptr;  // for tests: other units than the registry's
   };
+  using Slots = std::bitset<kFXSlots>;
   struct Edit {
     Setup setup;
     FXStages stages;
@@ -61,6 +60,7 @@ class FXChain {
 
   FXChain(const Setup& setup, const FXStages& stages, const FXValues& values);
 
+  const Setup& GetSetup() const { return mSetup; }
   const FXStages& Stages() const { return mStages; }
   // Whether the block is heard through the chain instead of directly.
   bool Takes(const FXSends& sends, int block) const;
@@ -68,15 +68,21 @@ class FXChain {
   // blocks.
   FXBase* Unit(int slot, int unit) const;
 
-  // [editing thread]
-  Edit Prepare(const FXStages& stages, const FXValues& values) const;
+  // [any thread] Makes the pedals that the stages need, but for those that the chain had before: these bring
+  // their echoes when they come back.
+  static Edit Prepare(const Setup& setup, const FXStages& stages, const FXValues& values, const Slots& had);
   void Install(Edit& edit);
-  // While no sound is rendered. Silences all effects.
-  void Reset(const Setup& setup);
+  // [while no sound is rendered] Silences all effects; they begin with these values.
+  void Reset(const Setup& setup, const FXValues& values);
   void SetFilterOversampling(int factor);
   // Has the memory of the effects that these sends use at hand, so that the first sound costs no more than
   // the others. `modulators` has a bit for each block that feeds others.
   void Warm(const FXSends& sends, int modulators);
+
+  // Leads over from the end of another chain's sound, in whose place this one comes.
+  void Succeed(const FXChain& other);
+  // Whether there is still something to render, even without an active block.
+  bool IsEnding() const { return mBlocksBefore || mJump[0] != 0 || mJump[1] != 0; }
 
   // [audio thread] Adds frames `offset` to `offset + frames` of the slice to the outputs; the right one may
   // be null. More frames than prepared are refused, and the outputs stay as they are.
@@ -110,6 +116,7 @@ class FXChain {
     bool Shares(int slot) const { return sends.shared[slot] && !alone; }
   };
 
+  void ResetUnits();
   double* Row(int slot, int unit, int side) const;
   void Walk(const Pass& pass, Trace* traces);
   void Play(const Pass& pass, int slot, int unit, int blocks, const Trace* traces);

@@ -53,6 +53,7 @@ double FXLinks::Sum(int slot, int param, const FXSources& sources) const {
 void FXKnobs::Turn(const FXSources& sources, int blocks, bool firstPiece) const {
   for (const auto& stage : chain.Stages())
     for (const int slot : stage) {
+      if (!chain.Unit(slot, 0)) continue;
       FXBase* units[kFXBlocks];
       int count = 0;
       if (sends.shared[slot]) {

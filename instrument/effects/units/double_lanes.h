@@ -20,13 +20,12 @@ VELMORA_INLINE Lanes All(double value) {
 }
 // Rows become columns.
 VELMORA_INLINE void Transpose(Lanes& a, Lanes& b, Lanes& c, Lanes& d) {
-  typedef long long Order __attribute__((vector_size(32)));
-  const Lanes ab0 = __builtin_shuffle(a, b, Order{0, 4, 2, 6}),
-              ab1 = __builtin_shuffle(a, b, Order{1, 5, 3, 7});
-  const Lanes cd0 = __builtin_shuffle(c, d, Order{0, 4, 2, 6}),
-              cd1 = __builtin_shuffle(c, d, Order{1, 5, 3, 7});
-  a = __builtin_shuffle(ab0, cd0, Order{0, 1, 4, 5});
-  b = __builtin_shuffle(ab1, cd1, Order{0, 1, 4, 5});
-  c = __builtin_shuffle(ab0, cd0, Order{2, 3, 6, 7});
-  d = __builtin_shuffle(ab1, cd1, Order{2, 3, 6, 7});
+  const Lanes ab0 = __builtin_shufflevector(a, b, 0, 4, 2, 6),
+              ab1 = __builtin_shufflevector(a, b, 1, 5, 3, 7);
+  const Lanes cd0 = __builtin_shufflevector(c, d, 0, 4, 2, 6),
+              cd1 = __builtin_shufflevector(c, d, 1, 5, 3, 7);
+  a = __builtin_shufflevector(ab0, cd0, 0, 1, 4, 5);
+  b = __builtin_shufflevector(ab1, cd1, 0, 1, 4, 5);
+  c = __builtin_shufflevector(ab0, cd0, 2, 3, 6, 7);
+  d = __builtin_shufflevector(ab1, cd1, 2, 3, 6, 7);
 }

@@ -25,6 +25,12 @@ struct Board {
     signals[block] = std::move(sound);
     input.blocks[block].active = true;
   }
+  void Edit(const FXStages& stages) {
+    FXChain::Slots had;
+    for (int slot = 0; slot < kFXSlots; ++slot) had[slot] = chain.Unit(slot, 0);
+    FXChain::Edit edit = FXChain::Prepare({48000, 1024, 1}, stages, values, had);
+    chain.Install(edit);
+  }
   void Stop(int block) { input.blocks[block].active = false; }
 
   // Renders the next frames in pieces of 128.
@@ -159,8 +165,7 @@ TEST(Chain, NothingClicksWhenRoutesChange) {
       {"route", [](Board& b) { b.Send(kDelay, 0, 1); }},
       {"chain",
        [](Board& b) {
-         FXChain::Edit edit = b.chain.Prepare({{kDist}, {kVolume1}, {kDelay2}}, b.values);
-         b.chain.Install(edit);
+         b.Edit({{kDist}, {kVolume1}, {kDelay2}});
        }},
   };
   for (const auto& [name, change] : changes) {
@@ -239,8 +244,7 @@ TEST(Chain, NeverAllocatesWhileItPlays) {
 TEST(Chain, AcceptsAnyStagesAndKeepsWhatMakesSense) {
   EXPECT_EQ(CleanFXStages({{88, 3}, {}, {-1}, {3, 4, 4}, {1000000}}), FXStages({{3}, {4}}));
   Board board;
-  FXChain::Edit edit = board.chain.Prepare({{}, {25, 99}}, board.values);
-  board.chain.Install(edit);
+  board.Edit({{}, {25, 99}});
   EXPECT_EQ(board.chain.Stages(), FXStages({{25}}));
   EXPECT_NE(dynamic_cast<FXBase*>(board.chain.Unit(25, 8)), nullptr);
   EXPECT_EQ(board.chain.Unit(24, 8), nullptr);
@@ -253,8 +257,7 @@ TEST(Chain, APedalThatComesBackBringsItsEchoes) {
   board.Play(0, Sound::Click(20000));
   board.Render(1280);
   for (const FXStages& stages : {FXStages(), FXStages({{kDelay}})}) {
-    FXChain::Edit edit = board.chain.Prepare(stages, board.values);
-    board.chain.Install(edit);
+    board.Edit(stages);
   }
   EXPECT_NEAR(board.Render(4800).Peak(), 1, 1e-6);
 }

@@ -1,0 +1,135 @@
+#include "instrument/core/audio/effects_part.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "instrument/core/param_ids.h"
+#include "instrument/effects/chain/fx_tails.h"
+#include "instrument/synth/row_math.h"
+
+namespace {
+
+constexpr double kSilence = 1e-7;
+
+double Peak(const float* left, const float* right, int frames) {
+  return Rows().Peak(left, frames) + Rows().Peak(right, frames);
+}
+
+}  // namespace
+
+EffectsPart::EffectsPart(SynthEngine& synth, const FXStages& stages)
+    : chain(std::make_unique<FXChain>(FXChain::Setup{44100, SynthEngine::kMaxFrames, 1}, stages, FXValues())),
+      mSynth(synth) {
+  for (auto& block : mSignals)
+    for (auto& side : block) side.resize(SynthEngine::kMaxFrames);
+}
+
+void EffectsPart::SetParam(int param, double value) {
+  mSends.Set(param, value);
+  mValues.Set(param, value);
+  if (param == GlobalParam::kMasterSwing) mInput.swing = value / 100;
+  const int macro = param - GlobalParam::kMacro;
+  if (macro >= 0 && macro < 8) mMacros[macro] = value;
+}
+
+void EffectsPart::Reset(double sampleRate) {
+  FXChain::Setup setup = chain->GetSetup();
+  setup.sampleRate = sampleRate;
+  chain->Reset(setup, mValues);
+  mRings.fill({});
+  mModulatorRings.fill({});
+}
+
+void EffectsPart::Replace(std::unique_ptr<FXChain>& other, bool atOnce) {
+  std::swap(chain, other);
+  if (!atOnce) return chain->Succeed(*other);
+  mRings.fill({});
+  mModulatorRings.fill({});
+}
+
+uint32_t EffectsPart::Takes() const {
+  uint32_t blocks = 0;
+  for (int b = 0; b < kFXBlocks; ++b) {
+    if (!bypassed && !mSynth.IsModulator(b) && chain->Takes(mSends, b)) blocks |= 1u << b;
+  }
+  return blocks;
+}
+
+bool EffectsPart::Rings() const {
+  const auto rings = [](const FXRingOut& ring) { return ring.Level() > 0; };
+  return std::any_of(mRings.begin(), mRings.end(), rings) ||
+         std::any_of(mModulatorRings.begin(), mModulatorRings.end(), rings);
+}
+
+FXSources EffectsPart::Sources() const {
+  FXSources sources;
+  std::copy(std::begin(mMacros), std::end(mMacros), sources.macros);
+  for (int b = 0; b < kFXBlocks; ++b) sources.outputs[b] = mSynth.OutputLevel(b);
+  return sources;
+}
+
+void EffectsPart::Render(const Slice& slice, uint32_t heard) {
+  const uint32_t taken = Takes();
+  const double seconds = slice.frames / slice.sampleRate;
+  int active = 0;
+  uint32_t sounds = 0;
+  for (int b = 0; b < kFXBlocks; ++b) {
+    FXInput::Block& block = mInput.blocks[b];
+    if (Peak(mSynth.Output(b, 0), mSynth.Output(b, 1), slice.frames) > kSilence) sounds |= 1u << b;
+    block.joins = (mSoundedBefore & ~mTakenBefore) >> b & 1;
+    block.active = taken >> b & 1 && Follow(mRings[b], b, slice.transport, mSynth.Output(b, 0),
+                                            mSynth.Output(b, 1), slice.frames, seconds);
+    if (!block.active) continue;
+    active |= 1 << b;
+    for (int side = 0; side < 2; ++side)
+      std::copy_n(mSynth.Output(b, side), slice.frames, mSignals[b][side].data());
+    block.left = mSignals[b][0].data();
+    block.right = mSignals[b][1].data();
+    block.heard = heard >> b & 1;
+    block.tailLevel = mRings[b].Level();
+  }
+  mTakenBefore = taken;
+  mSoundedBefore = sounds;
+  if (!active && !chain->IsEnding()) return;
+
+  mInput.tempo = slice.transport.tempo;
+  mInput.transportRuns = slice.transport.running;
+  const FXKnobs knobs{*chain, mSends, mValues, links};
+  const int pieces = FXPieces(slice.frames), length = slice.frames / pieces;
+  for (int i = 0; i < pieces; ++i) {
+    knobs.Turn(Sources(), active, i == 0);
+    const int offset = i * length, frames = i < pieces - 1 ? length : slice.frames - offset;
+    chain->Render(mSends, mInput, offset, frames, slice.left, slice.right);
+  }
+}
+
+void EffectsPart::ProcessModulator(int block, const Transport& transport, float* left, float* right,
+                                   int frames) {
+  FXRingOut& ring = mModulatorRings[block];
+  if (!Follow(ring, block, transport, left, right, frames, frames / chain->GetSetup().sampleRate)) return;
+  FXKnobs{*chain, mSends, mValues, links}.TurnForModulator(Sources(), block);
+
+  float* const sides[] = {left, right};
+  double in[2][kPieceFrames], out[2][kPieceFrames];
+  for (int side = 0; side < 2; ++side) std::copy_n(sides[side], frames, in[side]);
+  FXInput input;
+  input.blocks[block].left = in[0];
+  input.blocks[block].right = in[1];
+  input.tempo = transport.tempo;
+  input.transportRuns = transport.running;
+  input.swing = mInput.swing;
+  if (!chain->RenderModulator(mSends, input, block, frames, out[0], out[1])) return;
+  for (int side = 0; side < 2; ++side)
+    for (int i = 0; i < frames; ++i) sides[side][i] = static_cast<float>(out[side][i] * ring.Level());
+}
+
+// Whether a block sounds or still rings.
+bool EffectsPart::Follow(FXRingOut& ring, int block, const Transport& transport, const float* left,
+                         const float* right, int frames, double seconds) const {
+  const double peak = Peak(left, right, frames);
+  const bool sounds = peak > kSilence;
+  if (!sounds && ring.Level() == 0) return false;
+  const FXTail tail = GetFXTail(chain->Stages(), mSends, mValues, block, transport.tempo);
+  sounds ? ring.Sound(peak, seconds, tail) : ring.Silence(seconds, tail);
+  return ring.Level() > 0;
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <array>
+#include <memory>
+#include <vector>
+
+#include "instrument/core/audio/parts.h"
+#include "instrument/effects/chain/fx_chain.h"
+#include "instrument/effects/chain/fx_modulation.h"
+#include "instrument/effects/chain/fx_ring_out.h"
+#include "instrument/synth/synth_engine.h"
+
+// The pedals in the road of the sound: what the blocks send them, what turns their knobs, and how long they
+// ring on. [with the state lock held]
+class EffectsPart final : public IEffectsPart, public IModulatorEffects {
+ public:
+  EffectsPart(SynthEngine& synth, const FXStages& stages);
+
+  void SetParam(int param, double value) override;
+  void SetFilterOversampling(int factor) override { chain->SetFilterOversampling(factor); }
+  void Reset(double sampleRate) override;
+  uint32_t Takes() const override;
+  void Render(const Slice& slice, uint32_t heard) override;
+  bool Rings() const override;
+
+  bool TakesModulator(int block) const override { return !bypassed && chain->Takes(mSends, block); }
+  void ProcessModulator(int block, const Transport& transport, float* left, float* right,
+                        int frames) override;
+
+  // Takes a finished chain and gives the old one.
+  void Replace(std::unique_ptr<FXChain>& other, bool atOnce);
+
+  std::unique_ptr<FXChain> chain;
+  FXLinks links;  // to be swapped
+  bool bypassed = false;
+  void SetShared(int slot, bool shared) { mSends.shared[slot] = shared; }
+
+ private:
+  FXSources Sources() const;
+  bool Follow(FXRingOut& ring, int block, const Transport& transport, const float* left, const float* right,
+              int frames, double seconds) const;
+
+  SynthEngine& mSynth;
+  FXSends mSends;
+  FXValues mValues;
+  double mMacros[8] = {};
+  FXInput mInput;
+  std::array<FXRingOut, kFXBlocks> mRings, mModulatorRings;
+  uint32_t mTakenBefore = 0, mSoundedBefore = 0;
+  std::vector<double> mSignals[kFXBlocks][2];
+};

@@ -1,0 +1,121 @@
+#include <gtest/gtest.h>
+
+#include "allocations.h"
+#include "instrument/core/audio/effects_part.h"
+#include "player/instrument_player.h"
+
+namespace {
+
+constexpr int kDelay = 8, kReverb = 9;
+
+int Knob(int slot, int param) {
+  return FXParamNumber(slot, param);
+}
+
+TEST(EffectsInTheInstrument, PedalsWithoutMixLeaveTheSoundAsItIs) {
+  const auto play = [](bool throughPedals) {
+    InstrumentPlayer player;
+    if (throughPedals) {
+      for (const auto& stage : player.velmora->GetFXStages()) player.Turn(FXSendParamNumber(stage[0], 0), 1);
+    }
+    player.Play(1024);
+    player.Press(60, player.now + 100);
+    player.Release(60, player.now + 9000);
+    return player.Play(24000);
+  };
+  EXPECT_EQ(play(true).left, play(false).left);
+}
+
+TEST(EffectsInTheInstrument, EchoesRingOutAndThenTheInstrumentRests) {
+  InstrumentPlayer player;
+  player.Turn(FXSendParamNumber(kDelay, 0), 1);
+  player.Turn(Knob(kDelay, 0), 250);
+  player.Turn(Knob(kDelay, 2), 70);
+  player.Turn(Knob(kDelay, 3), 50);
+  player.Turn(0, BlockParam::kRelease, 1);
+  player.Play(1024);
+  player.Press(72, player.now);
+  player.Release(72, player.now + 4800);
+  const Sound sound = player.Play(10 * 48000);
+  const double first = sound.Peak(12000, 16800);
+  EXPECT_GT(first, 0.05);
+  for (int echo = 2; echo < 12; ++echo)
+    EXPECT_NEAR(sound.Peak(12000 * echo, 12000 * echo + 4800) / first, std::pow(0.7, echo - 1), 0.05) << echo;
+
+  bool rests = false;
+  for (int second = 0; second < 60 && !rests; ++second) {
+    player.Play(48000);
+    rests = !player.velmora->Engine().effects->Rings();
+  }
+  EXPECT_TRUE(rests);
+}
+
+TEST(EffectsInTheInstrument, AModulatorsEffectsAreHeardOnlyInTheBlockItFeeds) {
+  const auto play = [](bool am, bool echo) {
+    InstrumentPlayer player;
+    player.Turn(1, BlockParam::kOscOn, 1);
+    player.Turn(1, BlockParam::kOctave, 1);
+    player.Turn(0, BlockParam::kRelease, 1);
+    player.Turn(0, BlockParam::kSustain, 0);  // the modulator gives a short hit
+    player.Turn(0, BlockParam::kDecay, 20);
+    if (am) {
+      player.Turn(0, BlockParam::kAM, 1);
+      player.Turn(0, BlockParam::kSendTo, 2);
+    }
+    if (echo) {
+      player.Turn(FXSendParamNumber(kDelay, 0), 1);
+      player.Turn(Knob(kDelay, 3), 50);
+    }
+    player.Play(1024);
+    player.Press(60, player.now);
+    return player.Play(48000);
+  };
+  const Sound plain = play(true, false), echo = play(true, true);
+  const auto difference = [&](int64_t from, int64_t to) {
+    double most = 0;
+    for (int64_t i = from; i < to; ++i) most = std::max(most, std::abs(plain.left[i] - echo.left[i]));
+    return most;
+  };
+  EXPECT_LT(difference(12000, 23500), 0.01);
+  EXPECT_GT(difference(24000, 26000), 0.05);  // the echo of the hit modulates the other block
+  EXPECT_LT(difference(30000, 47000), 0.01);
+}
+
+TEST(EffectsInTheInstrument, TheChainChangesWhileItPlaysWithoutAGap) {
+  InstrumentPlayer player;
+  player.Turn(FXSendParamNumber(kReverb, 0), 1);
+  player.Press(48);
+  player.Play(24000);
+  player.Do([&] { player.velmora->SetFXStages({{25, 4}, {kReverb}, {12}, {99, 4}}); }, player.now + 6000);
+  player.Do([&] { player.velmora->SetPedalSum(kReverb, false); }, player.now + 12000);
+  player.Do([&] { player.velmora->SetFXBypassed(true); }, player.now + 18000);
+  player.Do([&] { player.velmora->SetFXBypassed(false); }, player.now + 24000);
+  player.Do([&] { player.velmora->RenewEffects(); }, player.now + 30000);
+  const Sound sound = player.Play(48000);
+  EXPECT_EQ(player.velmora->GetFXStages(), FXStages({{25, 4}, {kReverb}, {12}}));
+  for (int64_t at = 0; at < 48000; at += 500) EXPECT_GT(sound.Peak(at, at + 500), 0.1) << at;
+  double jump = 0;
+  for (int i = 1; i < 48000; ++i) jump = std::max(jump, std::abs(sound.left[i] - sound.left[i - 1]));
+  EXPECT_LT(jump, 0.03);  // the tone itself moves by 0.006
+}
+
+TEST(EffectsInTheInstrument, NothingAllocatesWhileKnobsAndRoutesMove) {
+  InstrumentPlayer player(256);
+  for (int b = 0; b < 8; ++b) player.Turn(FXSendParamNumber(kReverb, b), 1);
+  player.Press(60);
+  player.Play(4800);
+  std::vector<double> left(256), right(256);
+  double* outputs[] = {left.data(), right.data()};
+  int count = 0;
+  for (int i = 0; i < 200; ++i) {
+    player.Turn(Knob(kReverb, 1), 0.1 + i % 40 * 0.1);
+    player.Turn(Knob(kReverb, 4), i % 5);
+    player.Turn(FXSendParamNumber(kDelay, i % 8), i % 3 * 0.5);
+    const AllocationCount allocations;
+    player.velmora->ProcessBlock(nullptr, outputs, 256);
+    count += allocations.Count();
+  }
+  EXPECT_EQ(count, 0);
+}
+
+}  // namespace

@@ -47,10 +47,12 @@ void DrawKnob(Painter& g, const IRECT& bounds, const KnobState& state) {
 }
 
 void DrawLamp(Painter& g, float x, float y, float radius, IColor color, bool lit) {
-  if (lit) g.DrawShadow(IRECT::Around(x, y, 2 * radius, 2 * radius), radius, 0, radius, look::Faded(color, 0.5f));
+  if (lit)
+    g.DrawShadow(IRECT::Around(x, y, 2 * radius, 2 * radius), radius, 0, radius, look::Faded(color, 0.5f));
   g.FillCircle(COLOR_BLACK.WithAlpha(150), x, y, radius + 1);
   const IColor off = look::Mix(look::kTrack, color, 0.22f);
-  g.FillCircle(lit ? Shade{look::Lighter(color, 0.45f), color} : Shade{off, look::Lighter(off, 0.08f)}, x, y, radius);
+  g.FillCircle(lit ? Shade{look::Lighter(color, 0.45f), color} : Shade{off, look::Lighter(off, 0.08f)}, x, y,
+               radius);
 }
 
 IColor ReadableOn(IColor ground, IColor wanted) {

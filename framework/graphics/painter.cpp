@@ -184,12 +184,10 @@ void Painter::DrawDottedLine(IColor c, float x1, float y1, float x2, float y2, f
 
 void Painter::DrawShadow(const IRECT& body, float radius, float drop, float blur, IColor c) {
   if (body.Empty() || !Finite(body)) return;
-  raster::Box box = mState->Snapped(body);
-  const float s = mState->scale;
-  box.t += drop * s;
-  box.b += drop * s;
-  mState->Touch(box.l - blur * s, box.t - blur * s, box.r + blur * s, box.b + blur * s);
-  raster::FillSoftBox(mState->Raster(), c, box, radius * s, blur * s);
+  const raster::Box box = mState->Snapped(body);
+  const float s = mState->scale, reach = blur * s;
+  mState->Touch(box.l - reach, box.t + drop * s - reach, box.r + reach, box.b + drop * s + reach);
+  raster::FillShadow(mState->Raster(), c, box, radius * s, drop * s, reach);
 }
 
 // --- Text

@@ -5,6 +5,8 @@
 #include <cstring>
 #include <utility>
 
+#pragma GCC optimize("O3")  // whole windows are filled here
+
 namespace iplug::igraphics {
 
 Surface::Surface(int width, int height) {

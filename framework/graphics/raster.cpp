@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "framework/graphics/blend.h"
+
 // These loops run over every pixel of every frame: worth the compiler's full effort in any build.
 #pragma GCC optimize("O3")
 
@@ -10,46 +12,43 @@ namespace {
 
 constexpr float kPi = 3.14159265f;
 
-inline uint32_t Scaled(uint32_t pixel, uint32_t a) {
-  uint32_t rb = (pixel & 0xff00ff) * a + 0x800080;
-  uint32_t ag = (pixel >> 8 & 0xff00ff) * a + 0x800080;
-  rb = (rb + (rb >> 8 & 0xff00ff)) >> 8 & 0xff00ff;
-  ag = (ag + (ag >> 8 & 0xff00ff)) & 0xff00ff00;
-  return rb | ag;
+inline uint8_t Byte(float coverage) {
+  return static_cast<uint8_t>(static_cast<int32_t>(coverage * 255 + 0.5f));
 }
 
-inline uint32_t Over(uint32_t below, uint32_t pixel) {
-  return pixel + Scaled(below, 255 - (pixel >> 24));
-}
-
-inline float Clamp01(float x) {
-  return x < 0 ? 0 : x > 1 ? 1 : x;
-}
-
-void FillSpan(uint32_t* row, int from, int to, uint32_t pixel) {
-  if (pixel >> 24 == 255) {
-    for (int x = from; x < to; ++x) row[x] = pixel;
-  } else if (pixel != 0) {
-    const uint32_t keep = 255 - (pixel >> 24);
-    for (int x = from; x < to; ++x) row[x] = pixel + Scaled(row[x], keep);
+// Lays a colour over the pixels from `from` to `to`, each as far as coverage(middles of four pixels) says.
+template <class Coverage>
+inline void Cover(uint32_t* row, int from, int to, uint32_t pixel, Coverage coverage) {
+  constexpr int kChunk = 32;
+  uint8_t alpha[kChunk];
+  for (int x = from; x < to; x += kChunk) {
+    const int count = std::min(kChunk, to - x);
+    for (int i = 0; i < count; i += 4) {
+      StoreBytes(alpha + i, coverage(Four{0.5f, 1.5f, 2.5f, 3.5f} + static_cast<float>(x + i)));
+    }
+    BlendColor(row + x, alpha, count, pixel);
   }
 }
 
-inline void Cover(uint32_t* at, uint32_t pixel, float coverage) {
-  const auto a = static_cast<uint32_t>(coverage * 255 + 0.5f);
-  if (a != 0) *at = Over(*at, Scaled(pixel, a));
+// The same for pixels that are all covered alike.
+void CoverEvenly(uint32_t* row, int from, int to, uint32_t pixel, float coverage = 1) {
+  pixel = Scaled(pixel, Byte(coverage));
+  if (pixel >> 24 == 255) {
+    std::fill(row + from, row + std::max(from, to), pixel);
+  } else if (pixel != 0 && from < to) {
+    BlendPixel(row + from, to - from, pixel);
+  }
 }
 
-bool Finite(float a, float b, float c, float d) {
-  return std::isfinite(a + b + c + d);
+int Whole(float x) {
+  return static_cast<int>(std::clamp(x, -1e6f, 1e6f));
 }
 
 // The pixels of the clip that a shape with these bounds may touch.
 PixelRect Reach(const Target& target, float l, float t, float r, float b) {
-  if (!target.surface || !Finite(l, t, r, b)) return {};
-  const auto whole = [](float x) { return static_cast<int>(std::clamp(x, -1e6f, 1e6f)); };
+  if (!target.surface || !std::isfinite(l + t + r + b)) return {};
   return target.clip.Intersection(
-      {whole(std::floor(l)), whole(std::floor(t)), whole(std::ceil(r)), whole(std::ceil(b))});
+      {Whole(std::floor(l)), Whole(std::floor(t)), Whole(std::ceil(r)), Whole(std::ceil(b))});
 }
 
 // One colour a row.
@@ -64,9 +63,9 @@ class RowColors {
 
   uint32_t At(int y) const {
     if (mPlain) return mPixel;
-    const float f = Clamp01((static_cast<float>(y) + 0.5f - mTop) * mStep);
+    const float f = std::clamp((static_cast<float>(y) + 0.5f - mTop) * mStep, 0.f, 1.f);
     const auto mix = [f](int a, int b) {
-      return static_cast<int>(std::lround(static_cast<float>(a) + f * static_cast<float>(b - a)));
+      return static_cast<int>(static_cast<float>(a) + f * static_cast<float>(b - a) + 0.5f);
     };
     const IColor &a = mShade.top, &b = mShade.bottom;
     return Premultiplied({mix(a.A, b.A), mix(a.R, b.R), mix(a.G, b.G), mix(a.B, b.B)});
@@ -79,16 +78,56 @@ class RowColors {
   float mTop, mStep;
 };
 
-// How much of the pixel from `at` to `at` + 1 lies between `from` and `to`.
-inline float Overlap(int at, float from, float to) {
-  const auto x = static_cast<float>(at);
-  return std::max(0.f, std::min(x + 1, to) - std::max(x, from));
-}
+// Distance to the edge of a box with round corners: negative inside.
+class RoundBox {
+ public:
+  RoundBox(const Box& box, float radius)
+      : mRadius(std::clamp(radius, 0.f, std::max(0.f, std::min(box.r - box.l, box.b - box.t) / 2))),
+        mMidX((box.l + box.r) / 2),
+        mMidY((box.t + box.b) / 2),
+        mHalfW((box.r - box.l) / 2 - mRadius),
+        mHalfH((box.b - box.t) / 2 - mRadius) {}
 
-// Smooth step from 1 inside to 0 outside, `blur` to both sides of the edge at 0.
-inline float Soft(float distance, float perBlur) {
-  const float x = Clamp01(0.5f - 0.5f * distance * perBlur);
-  return x * x * (3 - 2 * x);
+  float Radius() const { return mRadius; }
+  // Along one row of pixels.
+  auto Row(int y) const {
+    const float dy = std::abs(static_cast<float>(y) + 0.5f - mMidY) - mHalfH, below = std::max(dy, 0.f);
+    return [dy, square = below * below, midX = mMidX, halfW = mHalfW, radius = mRadius](Four x) {
+      const Four dx = Abs(x - midX) - halfW, beside = Max(dx, 0);
+      return Sqrt(beside * beside + square) + Min(Max(dx, dy), 0) - radius;
+    };
+  }
+  // Half the width of the part of this row that lies wholly inside; 0 or less: none.
+  float SolidHalf(int y) const {
+    const float dy = std::abs(static_cast<float>(y) + 0.5f - mMidY) - mHalfH, inner = mRadius - 1;
+    if (dy <= -1) return mHalfW + inner;
+    const float square = inner * inner - std::max(dy, 0.f) * std::max(dy, 0.f);
+    return inner > 0 && square > 0 ? mHalfW + std::sqrt(square) - 1 : 0;
+  }
+  float MidX() const { return mMidX; }
+
+ private:
+  float mRadius, mMidX, mMidY, mHalfW, mHalfH;
+};
+
+// Covers a box row by row: coverage(distance to its edge) near the left and right edge, and its value in the
+// middle for all that lies between.
+template <class Coverage>
+void CoverBox(const Target& target, const Shade& shade, const Box& box, const PixelRect& reach,
+              const RoundBox& shape, float border, Coverage coverage) {
+  const RowColors colors(shade, box.t, box.b);
+  const int edge = static_cast<int>(std::ceil(std::max(shape.Radius(), border))) + 1;
+  const int innerL = std::clamp(Whole(std::floor(box.l)) + edge, reach.l, reach.r);
+  const int innerR = std::clamp(Whole(std::ceil(box.r)) - edge, innerL, reach.r);
+  for (int y = reach.t; y < reach.b; ++y) {
+    uint32_t* row = target.surface->Row(y);
+    const uint32_t pixel = colors.At(y);
+    const auto distance = shape.Row(y);
+    const auto at = [&](Four x) { return coverage(distance(x)); };
+    Cover(row, reach.l, innerL, pixel, at);
+    if (innerL < innerR) CoverEvenly(row, innerL, innerR, pixel, at(Four{} + shape.MidX())[0]);
+    Cover(row, innerR, reach.r, pixel, at);
+  }
 }
 
 }  // namespace
@@ -98,96 +137,69 @@ uint32_t Premultiplied(IColor c) {
   return c.A == 255 ? pixel | 0xff000000 : Scaled(pixel | 0xff000000, c.A);
 }
 
+// --- Boxes
+
 void FillBox(const Target& target, const Shade& shade, const Box& box) {
   const PixelRect reach = Reach(target, box.l, box.t, box.r, box.b);
   if (reach.Empty()) return;
   const RowColors colors(shade, box.t, box.b);
   // Between these all pixels of a row are covered to the same degree.
-  const int solidL = std::clamp(static_cast<int>(std::ceil(std::max(box.l, -1e6f))), reach.l, reach.r);
-  const int solidR = std::clamp(static_cast<int>(std::floor(std::min(box.r, 1e6f))), solidL, reach.r);
+  const int solidL = std::clamp(Whole(std::ceil(box.l)), reach.l, reach.r);
+  const int solidR = std::clamp(Whole(std::floor(box.r)), solidL, reach.r);
+  const auto overlap = [](Four middle, float from, float to) {
+    return Max(Min(middle + 0.5f, to) - Max(middle - 0.5f, from), 0);
+  };
   for (int y = reach.t; y < reach.b; ++y) {
-    const float high = Overlap(y, box.t, box.b);
+    const float high = overlap(Four{} + static_cast<float>(y) + 0.5f, box.t, box.b)[0];
+    const auto at = [&](Four x) { return high * overlap(x, box.l, box.r); };
     uint32_t* row = target.surface->Row(y);
     const uint32_t pixel = colors.At(y);
-    for (int x = reach.l; x < solidL; ++x) Cover(row + x, pixel, high * Overlap(x, box.l, box.r));
-    FillSpan(row, solidL, solidR, Scaled(pixel, static_cast<uint32_t>(high * 255 + 0.5f)));
-    for (int x = solidR; x < reach.r; ++x) Cover(row + x, pixel, high * Overlap(x, box.l, box.r));
+    if (reach.l < solidL) Cover(row, reach.l, solidL, pixel, at);
+    CoverEvenly(row, solidL, solidR, pixel, high);
+    if (solidR < reach.r) Cover(row, solidR, reach.r, pixel, at);
   }
 }
-
-namespace {
-
-// Coverage of a box with round corners, worked out from the distance to its edge.
-class RoundBox {
- public:
-  RoundBox(const Box& box, float radius)
-      : mRadius(std::clamp(radius, 0.f, std::min(box.r - box.l, box.b - box.t) / 2)),
-        mMidX((box.l + box.r) / 2),
-        mMidY((box.t + box.b) / 2),
-        mHalfW((box.r - box.l) / 2 - mRadius),
-        mHalfH((box.b - box.t) / 2 - mRadius) {}
-
-  float Distance(int x, int y) const {
-    const float dx = std::abs(static_cast<float>(x) + 0.5f - mMidX) - mHalfW;
-    const float dy = std::abs(static_cast<float>(y) + 0.5f - mMidY) - mHalfH;
-    if (dx <= 0 || dy <= 0) return std::max(dx, dy) - mRadius;
-    return std::sqrt(dx * dx + dy * dy) - mRadius;
-  }
-  float Coverage(int x, int y) const { return Clamp01(0.5f - Distance(x, y)); }
-  float Radius() const { return mRadius; }
-
- private:
-  float mRadius, mMidX, mMidY, mHalfW, mHalfH;
-};
-
-}  // namespace
 
 void FillRoundBox(const Target& target, const Shade& shade, const Box& box, float radius) {
   if (!(radius > 0.25f)) return FillBox(target, shade, box);
   const PixelRect reach = Reach(target, box.l, box.t, box.r, box.b);
   if (reach.Empty()) return;
-  const RowColors colors(shade, box.t, box.b);
-  const RoundBox shape(box, radius);
-  const int edge = static_cast<int>(std::ceil(shape.Radius())) + 1;
-  const int innerL = std::clamp(static_cast<int>(std::floor(box.l)) + edge, reach.l, reach.r);
-  const int innerR = std::clamp(static_cast<int>(std::ceil(box.r)) - edge, innerL, reach.r);
-  for (int y = reach.t; y < reach.b; ++y) {
-    uint32_t* row = target.surface->Row(y);
-    const uint32_t pixel = colors.At(y);
-    for (int x = reach.l; x < innerL; ++x) Cover(row + x, pixel, shape.Coverage(x, y));
-    if (innerL < innerR) {
-      const float high = shape.Coverage((innerL + innerR) / 2, y);
-      FillSpan(row, innerL, innerR, Scaled(pixel, static_cast<uint32_t>(high * 255 + 0.5f)));
-    }
-    for (int x = innerR; x < reach.r; ++x) Cover(row + x, pixel, shape.Coverage(x, y));
-  }
+  CoverBox(target, shade, box, reach, RoundBox(box, radius), 0, [](Four d) { return Clamp01(0.5f - d); });
 }
 
 void StrokeRoundBox(const Target& target, const Shade& shade, const Box& box, float radius, float width) {
   const PixelRect reach = Reach(target, box.l, box.t, box.r, box.b);
   if (reach.Empty() || !(width > 0)) return;
-  const RowColors colors(shade, box.t, box.b);
-  const RoundBox shape(box, radius);
-  const auto coverage = [&](int x, int y) {
-    const float distance = shape.Distance(x, y);
-    return std::max(0.f, Clamp01(0.5f - distance) + Clamp01(distance + width + 0.5f) - 1);
+  CoverBox(target, shade, box, reach, RoundBox(box, radius), width,
+           [width](Four d) { return Max(Clamp01(0.5f - d) + Clamp01(d + width + 0.5f) - 1, 0); });
+}
+
+void FillShadow(const Target& target, IColor color, const Box& body, float radius, float drop, float blur) {
+  const Box box{body.l, body.t + drop, body.r, body.b + drop};
+  const PixelRect reach = Reach(target, box.l - blur, box.t - blur, box.r + blur, box.b + blur);
+  if (reach.Empty() || !(blur > 0)) return;
+  const RoundBox shape(box, radius + blur / 2);  // the softer the edge, the rounder the corner
+  const RoundBox caster(body, radius);
+  const uint32_t pixel = Premultiplied(color);
+  const auto soft = [perBlur = 0.5f / blur](Four distance) {
+    const Four x = Clamp01(0.5f - distance * perBlur);
+    return x * x * (3 - 2 * x);
   };
-  const int edge = static_cast<int>(std::ceil(std::max(shape.Radius(), width))) + 1;
-  const int innerL = std::clamp(static_cast<int>(std::floor(box.l)) + edge, reach.l, reach.r);
-  const int innerR = std::clamp(static_cast<int>(std::ceil(box.r)) - edge, innerL, reach.r);
-  const float innerT = box.t + width + 1, innerB = box.b - width - 1;
   for (int y = reach.t; y < reach.b; ++y) {
     uint32_t* row = target.surface->Row(y);
-    const uint32_t pixel = colors.At(y);
-    for (int x = reach.l; x < innerL; ++x) Cover(row + x, pixel, coverage(x, y));
-    const auto middle = static_cast<float>(y) + 0.5f;
-    if (innerL < innerR && !(middle > innerT && middle < innerB)) {
-      const float high = coverage((innerL + innerR) / 2, y);
-      FillSpan(row, innerL, innerR, Scaled(pixel, static_cast<uint32_t>(high * 255 + 0.5f)));
-    }
-    for (int x = innerR; x < reach.r; ++x) Cover(row + x, pixel, coverage(x, y));
+    const auto distance = shape.Row(y);
+    const auto at = [&](Four x) { return soft(distance(x)); };
+    const float hidden = caster.SolidHalf(y);  // beneath the body
+    const int hiddenL =
+        hidden > 0 ? std::clamp(Whole(std::ceil(caster.MidX() - hidden)), reach.l, reach.r) : reach.r;
+    const int hiddenR =
+        hidden > 0 ? std::clamp(Whole(std::floor(caster.MidX() + hidden)), hiddenL, reach.r) : reach.r;
+    Cover(row, reach.l, hiddenL, pixel, at);
+    Cover(row, hiddenR, reach.r, pixel, at);
   }
 }
+
+// --- Rings
 
 namespace {
 
@@ -197,45 +209,32 @@ inline float HalfChord(float radius, float dy) {
   return radius > 0 && square > 0 ? std::sqrt(square) : 0;
 }
 
-// Calls visit(x, y, dx, dy, coverage) for the pixels at the edges of a ring and solid(y, from, to) for those
-// between them.
-template <class Visit, class Solid>
-void ForRing(const PixelRect& reach, float cx, float cy, float inner, float outer, Visit visit, Solid solid) {
-  const auto toPixel = [&](float x) {
-    return std::clamp(static_cast<int>(std::clamp(std::floor(x), -1e6f, 1e6f)), reach.l, reach.r);
-  };
+// Covers the pixels of a ring in rows. Those well inside the hole are skipped, those well inside a disc
+// (whose inner radius is below 0) are left to solid(row, from, to, pixel).
+template <class Coverage, class Solid>
+void CoverRing(const Target& target, const RowColors& colors, const PixelRect& reach, float cx, float cy,
+               float inner, float outer, Coverage coverage, Solid solid) {
+  const auto toPixel = [&](float x) { return std::clamp(Whole(std::floor(x)), reach.l, reach.r); };
   for (int y = reach.t; y < reach.b; ++y) {
     const float dy = static_cast<float>(y) + 0.5f - cy;
-    const float far = HalfChord(outer + 0.75f, dy);
-    if (far <= 0) continue;
-    const auto edge = [&](int from, int to) {
-      for (int x = from; x < to; ++x) {
-        const float dx = static_cast<float>(x) + 0.5f - cx;
-        const float d = std::sqrt(dx * dx + dy * dy);
-        const float coverage = Clamp01(outer - d + 0.5f) + (inner < 0 ? 1 : Clamp01(d - inner + 0.5f)) - 1;
-        if (coverage > 0) visit(x, y, dx, dy, coverage);
-      }
+    const float half = HalfChord(outer + 0.75f, dy);
+    if (half <= 0) continue;
+    uint32_t* row = target.surface->Row(y);
+    const uint32_t pixel = colors.At(y);
+    const auto at = [=](Four x) {
+      const Four dx = x - cx, d = Sqrt(dx * dx + dy * dy);
+      return Max(Clamp01(outer - d + 0.5f) + Clamp01(d - inner + 0.5f) - 1, 0) * coverage(dx, dy);
     };
-    const int l = toPixel(cx - far), r = toPixel(cx + far + 1);
-    if (inner < 0) {
-      const float full = HalfChord(outer - 0.75f, dy) - 1;
-      if (full > 0) {
-        const int solidL = std::max(l, toPixel(cx - full)), solidR = std::max(solidL, toPixel(cx + full));
-        edge(l, solidL);
-        solid(y, solidL, solidR);
-        edge(solidR, r);
-        continue;
-      }
-    } else {
-      const float hole = HalfChord(inner - 0.75f, dy) - 1;
-      if (hole > 0) {
-        const int holeL = std::max(l, toPixel(cx - hole)), holeR = std::max(holeL, toPixel(cx + hole));
-        edge(l, holeL);
-        edge(holeR, r);
-        continue;
-      }
+    const int l = toPixel(cx - half), r = toPixel(cx + half + 1);
+    const float middle = HalfChord(inner < 0 ? outer - 0.75f : inner - 0.75f, dy) - 1;
+    if (middle <= 0) {
+      Cover(row, l, r, pixel, at);
+      continue;
     }
-    edge(l, r);
+    const int middleL = std::max(l, toPixel(cx - middle)), middleR = std::max(middleL, toPixel(cx + middle));
+    Cover(row, l, middleL, pixel, at);
+    if (inner < 0) solid(row, middleL, middleR, pixel);
+    Cover(row, middleR, r, pixel, at);
   }
 }
 
@@ -245,35 +244,25 @@ void FillRing(const Target& target, const Shade& shade, float cx, float cy, floa
   if (!(outer > 0)) return;
   const PixelRect reach = Reach(target, cx - outer - 1, cy - outer - 1, cx + outer + 1, cy + outer + 1);
   if (reach.Empty()) return;
-  const RowColors colors(shade, cy - outer, cy + outer);
-  int colorRow = -1;
-  uint32_t pixel = 0;
-  const auto rowPixel = [&](int y) {
-    if (y != colorRow) pixel = colors.At(colorRow = y);
-    return pixel;
-  };
-  ForRing(
-      reach, cx, cy, inner, outer,
-      [&](int x, int y, float, float, float coverage) {
-        Cover(target.surface->Row(y) + x, rowPixel(y), coverage);
-      },
-      [&](int y, int from, int to) { FillSpan(target.surface->Row(y), from, to, rowPixel(y)); });
+  CoverRing(
+      target, RowColors(shade, cy - outer, cy + outer), reach, cx, cy, inner < 0 ? -1 : inner, outer,
+      [](Four, float) { return 1.f; },
+      [](uint32_t* row, int from, int to, uint32_t pixel) { CoverEvenly(row, from, to, pixel); });
 }
 
 void FillArc(const Target& target, IColor color, float cx, float cy, float inner, float outer, float a1,
              float a2) {
   if (!(outer > 0) || !(a2 > a1) || !std::isfinite(a1 + a2)) return;
+  inner = std::max(inner, 0.f);
   if (a2 - a1 >= 360) return FillRing(target, color, cx, cy, inner, outer);
   const float s1 = std::sin(a1 * kPi / 180), c1 = std::cos(a1 * kPi / 180);
   const float s2 = std::sin(a2 * kPi / 180), c2 = std::cos(a2 * kPi / 180);
   // Only the rows and columns between the ends, and past each quarter that the arc runs through.
-  const float hub = std::max(inner, 0.f);
-  float l = std::min({s1 * hub, s1 * outer, s2 * hub, s2 * outer}),
-        r = std::max({s1 * hub, s1 * outer, s2 * hub, s2 * outer});
-  float t = std::min({-c1 * hub, -c1 * outer, -c2 * hub, -c2 * outer});
-  float b = std::max({-c1 * hub, -c1 * outer, -c2 * hub, -c2 * outer});
-  for (int quarter = static_cast<int>(std::ceil(a1 / 90)); static_cast<float>(quarter) * 90 <= a2;
-       ++quarter) {
+  float l = std::min({s1 * inner, s1 * outer, s2 * inner, s2 * outer});
+  float r = std::max({s1 * inner, s1 * outer, s2 * inner, s2 * outer});
+  float t = std::min({-c1 * inner, -c1 * outer, -c2 * inner, -c2 * outer});
+  float b = std::max({-c1 * inner, -c1 * outer, -c2 * inner, -c2 * outer});
+  for (int quarter = Whole(std::ceil(a1 / 90)); static_cast<float>(quarter) * 90 <= a2; ++quarter) {
     switch (((quarter % 4) + 4) % 4) {
       case 0:
         t = -outer;
@@ -290,19 +279,23 @@ void FillArc(const Target& target, IColor color, float cx, float cy, float inner
   }
   const PixelRect reach = Reach(target, cx + l - 1, cy + t - 1, cx + r + 1, cy + b + 1);
   if (reach.Empty()) return;
-  const uint32_t pixel = Premultiplied(color);
-  const bool wide = a2 - a1 > 180;
-  ForRing(
-      reach, cx, cy, std::max(inner, 0.f), outer,
-      [&](int x, int y, float dx, float dy, float coverage) {
-        // Distances to the two ends, positive on the arc's side.
-        const float after = Clamp01(dx * c1 + dy * s1 + 0.5f);
-        const float before = Clamp01(-dx * c2 - dy * s2 + 0.5f);
-        const float part = wide ? std::min(1.f, after + before) : after + before - 1;
-        if (part > 0) Cover(target.surface->Row(y) + x, pixel, coverage * part);
-      },
-      [](int, int, int) {});
+  const RowColors colors(color, 0, 0);
+  const auto nothing = [](uint32_t*, int, int, uint32_t) {};
+  // Distances to the two ends, positive on the arc's side.
+  const auto after = [=](Four dx, float dy) { return Clamp01(dx * c1 + dy * s1 + 0.5f); };
+  const auto before = [=](Four dx, float dy) { return Clamp01(-dx * c2 - dy * s2 + 0.5f); };
+  if (a2 - a1 > 180) {
+    CoverRing(
+        target, colors, reach, cx, cy, inner, outer,
+        [=](Four dx, float dy) { return Min(after(dx, dy) + before(dx, dy), 1); }, nothing);
+  } else {
+    CoverRing(
+        target, colors, reach, cx, cy, inner, outer,
+        [=](Four dx, float dy) { return Max(after(dx, dy) + before(dx, dy) - 1, 0); }, nothing);
+  }
 }
+
+// --- Lines
 
 void FillLine(const Target& target, IColor color, float x1, float y1, float x2, float y2, float width) {
   const float half = width / 2;
@@ -318,67 +311,35 @@ void FillLine(const Target& target, IColor color, float x1, float y1, float x2, 
     int from = reach.l, to = reach.r;
     if (std::abs(uy) > 0.01f) {  // where this row crosses the line
       const float middle = x1 + py * ux / uy, spread = (half + 1) / std::abs(uy) + 1;
-      from = std::max(from, static_cast<int>(std::clamp(middle - spread, -1e6f, 1e6f)));
-      to = std::min(to, static_cast<int>(std::clamp(middle + spread + 1, -1e6f, 1e6f)));
+      from = std::max(from, Whole(middle - spread));
+      to = std::min(to, Whole(middle + spread + 1));
     }
-    uint32_t* row = target.surface->Row(y);
-    for (int x = from; x < to; ++x) {
-      const float px = static_cast<float>(x) + 0.5f - x1;
-      const float across = px * uy - py * ux, along = px * ux + py * uy;
-      const float coverage = (Clamp01(half - across + 0.5f) + Clamp01(half + across + 0.5f) - 1) *
-                             (Clamp01(along + 0.5f) + Clamp01(length - along + 0.5f) - 1);
-      if (coverage > 0) Cover(row + x, pixel, coverage);
-    }
+    Cover(target.surface->Row(y), from, to, pixel, [=](Four x) {
+      const Four px = x - x1, across = px * uy - py * ux, along = px * ux + py * uy;
+      return Max(Clamp01(half - across + 0.5f) + Clamp01(half + across + 0.5f) - 1, 0) *
+             Max(Clamp01(along + 0.5f) + Clamp01(length - along + 0.5f) - 1, 0);
+    });
   }
 }
 
-void FillSoftBox(const Target& target, IColor color, const Box& box, float radius, float blur) {
-  if (!(blur > 0)) return FillRoundBox(target, color, box, radius);
-  const PixelRect reach = Reach(target, box.l - blur, box.t - blur, box.r + blur, box.b + blur);
-  if (reach.Empty()) return;
-  // The softer the edge, the rounder the corner.
-  const RoundBox shape(box, radius + blur / 2);
-  const uint32_t pixel = Premultiplied(color);
-  const float perBlur = 1 / blur;
-  const int edge = static_cast<int>(std::ceil(std::max(shape.Radius(), blur))) + 1;
-  const int innerL = std::clamp(static_cast<int>(std::floor(box.l)) + edge, reach.l, reach.r);
-  const int innerR = std::clamp(static_cast<int>(std::ceil(box.r)) - edge, innerL, reach.r);
-  for (int y = reach.t; y < reach.b; ++y) {
-    uint32_t* row = target.surface->Row(y);
-    for (int x = reach.l; x < innerL; ++x) Cover(row + x, pixel, Soft(shape.Distance(x, y), perBlur));
-    if (innerL < innerR) {
-      const float high = Soft(shape.Distance((innerL + innerR) / 2, y), perBlur);
-      FillSpan(row, innerL, innerR, Scaled(pixel, static_cast<uint32_t>(high * 255 + 0.5f)));
-    }
-    for (int x = innerR; x < reach.r; ++x) Cover(row + x, pixel, Soft(shape.Distance(x, y), perBlur));
-  }
-}
+// --- What was drawn before
 
 void FillMask(const Target& target, uint32_t pixel, const uint8_t* mask, int width, int height, int x,
               int y) {
   const PixelRect part = target.clip.Intersection({x, y, x + width, y + height});
   if (!target.surface || part.Empty()) return;
   for (int py = part.t; py < part.b; ++py) {
-    const uint8_t* from = mask + static_cast<ptrdiff_t>(py - y) * width - x;
-    uint32_t* row = target.surface->Row(py);
-    for (int px = part.l; px < part.r; ++px) {
-      if (from[px] != 0) row[px] = Over(row[px], Scaled(pixel, from[px]));
-    }
+    const uint8_t* from = mask + static_cast<ptrdiff_t>(py - y) * width + (part.l - x);
+    BlendColor(target.surface->Row(py) + part.l, from, part.W(), pixel);
   }
 }
 
 void Overlay(const Target& target, const Surface& from, int x, int y, float opacity) {
   const PixelRect part = target.clip.Intersection(from.Bounds().Moved(x, y));
-  const auto a = static_cast<uint32_t>(Clamp01(opacity) * 255 + 0.5f);
-  if (!target.surface || part.Empty() || a == 0) return;
+  const uint32_t alpha = Byte(std::clamp(opacity, 0.f, 1.f));
+  if (!target.surface || part.Empty() || alpha == 0) return;
   for (int py = part.t; py < part.b; ++py) {
-    const uint32_t* above = from.Row(py - y) - x;
-    uint32_t* row = target.surface->Row(py);
-    if (a == 255) {
-      for (int px = part.l; px < part.r; ++px) row[px] = Over(row[px], above[px]);
-    } else {
-      for (int px = part.l; px < part.r; ++px) row[px] = Over(row[px], Scaled(above[px], a));
-    }
+    BlendPixels(target.surface->Row(py) + part.l, from.Row(py - y) + (part.l - x), part.W(), alpha);
   }
 }
 

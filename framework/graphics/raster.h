@@ -36,8 +36,8 @@ void FillRing(const Target& target, const Shade& shade, float cx, float cy, floa
 void FillArc(const Target& target, IColor color, float cx, float cy, float inner, float outer, float a1,
              float a2);
 void FillLine(const Target& target, IColor color, float x1, float y1, float x2, float y2, float width);
-// Fades out over `blur` on both sides of the edge.
-void FillSoftBox(const Target& target, IColor color, const Box& box, float radius, float blur);
+// The soft shadow of a body that is drawn afterwards: what lies beneath it stays as it is.
+void FillShadow(const Target& target, IColor color, const Box& body, float radius, float drop, float blur);
 
 // 8 bits of coverage a pixel.
 void FillMask(const Target& target, uint32_t pixel, const uint8_t* mask, int width, int height, int x, int y);

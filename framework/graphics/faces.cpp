@@ -43,7 +43,7 @@ void DrawKnob(Painter& g, const IRECT& bounds, const KnobState& state) {
   const float turn = state.angle * 3.14159265f / 180, dx = std::sin(turn), dy = -std::cos(turn);
   const float from = cap * 0.55f, to = face - 2.5f;
   g.DrawLine(look::Faded(state.lit ? COLOR_WHITE : look::kPointer, fade), x + dx * from, y + dy * from,
-             x + dx * to, y + dy * to, std::max(1.5f, edge * 0.085f));
+             x + dx * to, y + dy * to, std::max(1.5f, edge * 0.085f), EEnds::Round);
 }
 
 void DrawLamp(Painter& g, float x, float y, float radius, IColor color, bool lit) {
@@ -53,6 +53,10 @@ void DrawLamp(Painter& g, float x, float y, float radius, IColor color, bool lit
   const IColor off = look::Mix(look::kTrack, color, 0.22f);
   g.FillCircle(lit ? Shade{look::Lighter(color, 0.45f), color} : Shade{off, look::Lighter(off, 0.08f)}, x, y,
                radius);
+}
+
+IColor TextOnFace(IColor face, IColor wanted, bool disabled) {
+  return disabled ? look::kTextQuiet.WithAlpha(150) : ReadableOn(face, wanted);
 }
 
 IColor ReadableOn(IColor ground, IColor wanted) {

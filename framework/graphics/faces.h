@@ -31,6 +31,13 @@ void DrawLamp(Painter& g, float x, float y, float radius, IColor color, bool lit
 
 // `wanted`, or what can be read on this ground when that can't.
 IColor ReadableOn(IColor ground, IColor wanted);
+// The same for writing on what DrawFace drew.
+IColor TextOnFace(IColor face, IColor wanted, bool disabled);
+
+// Dims what can't be used now.
+inline void DrawDisabled(Painter& g, const IRECT& r, float radius = look::kCorner) {
+  g.FillRoundRect(look::kVeil, r, radius);
+}
 
 // A surface that floats above all others.
 void DrawCard(Painter& g, const IRECT& r);

@@ -66,6 +66,7 @@ inline constexpr float kCardShadowBlur = 18;
 inline constexpr IColor kBehindDialog{120, 6, 8, 14};
 
 inline constexpr float kDisabledAlpha = 0.4f;
+inline constexpr IColor kVeil{165, 32, 36, 52};  // over what can't be used now
 
 // Towards b by f, 0 to 1.
 constexpr IColor Mix(IColor a, IColor b, float f) {

@@ -156,7 +156,7 @@ void Painter::StrokeArc(IColor c, float cx, float cy, float radius, float angle1
                   std::max(angle1, angle2));
 }
 
-void Painter::DrawLine(IColor c, float x1, float y1, float x2, float y2, float width) {
+void Painter::DrawLine(IColor c, float x1, float y1, float x2, float y2, float width, EEnds ends) {
   float ax = mState->X(x1), ay = mState->Y(y1), bx = mState->X(x2), by = mState->Y(y2);
   const float pixels = width * mState->scale;
   if (!(pixels > 0) || !std::isfinite(ax + ay + bx + by + pixels)) return;
@@ -170,7 +170,7 @@ void Painter::DrawLine(IColor c, float x1, float y1, float x2, float y2, float w
   const float reach = pixels / 2 + 1;
   mState->Touch(std::min(ax, bx) - reach, std::min(ay, by) - reach, std::max(ax, bx) + reach,
                 std::max(ay, by) + reach);
-  raster::FillLine(mState->Raster(), c, ax, ay, bx, by, pixels);
+  raster::FillLine(mState->Raster(), c, ax, ay, bx, by, pixels, ends == EEnds::Round);
 }
 
 void Painter::DrawDottedLine(IColor c, float x1, float y1, float x2, float y2, float width, float dash) {

@@ -65,6 +65,7 @@ class ILayer {
 using ILayerPtr = std::unique_ptr<ILayer>;
 
 enum class EJoin { Miter, Round };
+enum class EEnds { Flat, Round };
 enum class EFillRule { NonZero, EvenOdd };
 
 // Everything that can be drawn. Lengths, positions and line widths are UI units; what isn't a number or has
@@ -90,7 +91,7 @@ class Painter {
   void StrokeArc(IColor c, float cx, float cy, float radius, float angle1, float angle2, float width = 1);
   void FillTriangle(IColor c, float x1, float y1, float x2, float y2, float x3, float y3);
   void DrawTriangle(IColor c, float x1, float y1, float x2, float y2, float x3, float y3, float width = 1);
-  void DrawLine(IColor c, float x1, float y1, float x2, float y2, float width = 1);
+  void DrawLine(IColor c, float x1, float y1, float x2, float y2, float width = 1, EEnds ends = EEnds::Flat);
   void DrawDottedLine(IColor c, float x1, float y1, float x2, float y2, float width = 1, float dash = 2);
   // The one soft shadow of the instrument, cast by a body of this shape.
   void DrawShadow(const IRECT& body, float radius = look::kCorner, float drop = look::kShadowDrop,

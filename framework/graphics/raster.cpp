@@ -297,7 +297,8 @@ void FillArc(const Target& target, IColor color, float cx, float cy, float inner
 
 // --- Lines
 
-void FillLine(const Target& target, IColor color, float x1, float y1, float x2, float y2, float width) {
+void FillLine(const Target& target, IColor color, float x1, float y1, float x2, float y2, float width,
+              bool roundEnds) {
   const float half = width / 2;
   const float dx = x2 - x1, dy = y2 - y1, length = std::sqrt(dx * dx + dy * dy);
   if (!(width > 0) || !(length > 0) || !std::isfinite(length)) return;
@@ -314,11 +315,21 @@ void FillLine(const Target& target, IColor color, float x1, float y1, float x2, 
       from = std::max(from, Whole(middle - spread));
       to = std::min(to, Whole(middle + spread + 1));
     }
-    Cover(target.surface->Row(y), from, to, pixel, [=](Four x) {
-      const Four px = x - x1, across = px * uy - py * ux, along = px * ux + py * uy;
-      return Max(Clamp01(half - across + 0.5f) + Clamp01(half + across + 0.5f) - 1, 0) *
-             Max(Clamp01(along + 0.5f) + Clamp01(length - along + 0.5f) - 1, 0);
-    });
+    uint32_t* row = target.surface->Row(y);
+    const auto across = [=](Four x) { return (x - x1) * uy - py * ux; };
+    const auto along = [=](Four x) { return (x - x1) * ux + py * uy; };
+    if (roundEnds) {
+      Cover(row, from, to, pixel, [=](Four x) {
+        const Four a = across(x), b = along(x), beyond = b - Min(Max(b, 0), length);
+        return Clamp01(half - Sqrt(a * a + beyond * beyond) + 0.5f);
+      });
+    } else {
+      Cover(row, from, to, pixel, [=](Four x) {
+        const Four a = across(x), b = along(x);
+        return Max(Clamp01(half - a + 0.5f) + Clamp01(half + a + 0.5f) - 1, 0) *
+               Max(Clamp01(b + 0.5f) + Clamp01(length - b + 0.5f) - 1, 0);
+      });
+    }
   }
 }
 

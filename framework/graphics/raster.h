@@ -35,7 +35,8 @@ void FillRing(const Target& target, const Shade& shade, float cx, float cy, floa
 // Part of a ring; degrees clockwise from the top, a1 < a2.
 void FillArc(const Target& target, IColor color, float cx, float cy, float inner, float outer, float a1,
              float a2);
-void FillLine(const Target& target, IColor color, float x1, float y1, float x2, float y2, float width);
+void FillLine(const Target& target, IColor color, float x1, float y1, float x2, float y2, float width,
+              bool roundEnds);
 // The soft shadow of a body that is drawn afterwards: what lies beneath it stays as it is.
 void FillShadow(const Target& target, IColor color, const Box& body, float radius, float drop, float blur);
 

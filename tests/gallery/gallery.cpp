@@ -229,7 +229,7 @@ void Gallery::BuildStates(IGraphics& g, float x, float y) {
     IVStyle button = DEFAULT_STYLE;
     set(g.AttachControl(new IVToggleControl(IRECT::Sized(left + 12, y + 142, 88, 28),
                                             IControl::ActionFunction(), "", button, "TOGGLE", "TOGGLE")),
-        false);
+        true);
     auto* pressed = g.AttachControl(
         new IVButtonControl(IRECT::Sized(left + 12, y + 182, 88, 28), nullptr, "BUTTON", button));
     set(pressed, false);
@@ -237,17 +237,18 @@ void Gallery::BuildStates(IGraphics& g, float x, float y) {
     button.foreground = look::kFaceQuiet;
     set(g.AttachControl(new IVToggleControl(IRECT::Sized(left + 12, y + 222, 88, 28),
                                             IControl::ActionFunction(), "", button, "QUIET", "QUIET")),
-        false);
+        true);
     button.foreground = kOrange;
     button.pressed = {255, 185, 164, 252};
     set(g.AttachControl(new IVToggleControl(IRECT::Sized(left + 12, y + 262, 88, 28),
                                             IControl::ActionFunction(), "", button, "COLOUR", "COLOUR")),
-        false);
+        true);
     auto* keys = g.AttachControl(new GalleryKeyboard(IRECT::Sized(left + 8, y + 304, 96, 60), 60, 71, true));
     if (i == 2 || i == 3) {
       keys->SetKeyPressed(60, true);
       keys->SetKeyPressed(66, true);
     }
+    set(keys, false);
     auto* bend = g.AttachControl(new IWheelControl(IRECT::Sized(left + 26, y + 376, 26, 110)));
     auto* wheel = g.AttachControl(new IWheelControl(IRECT::Sized(left + 60, y + 376, 26, 110), 1));
     set(bend, false);

@@ -7,6 +7,8 @@
 #include <filesystem>
 
 #include "framework/graphics/headless_window.h"
+#include "framework/window/event_loop.h"
+#include "framework/window/sdl_window.h"
 #include "gallery.h"
 
 using namespace iplug::igraphics;
@@ -43,5 +45,16 @@ int main(int argc, char** argv) {
     if (scales.empty()) scales = {0.5f, 1, 1.5f};
     return WritePictures(arguments[1], scales) ? 0 : 1;
   }
-  return 2;
+  Gallery gallery;
+  gallery.SetGraphics([](iplug::Plugin* plugin) {
+    return SdlWindow::MakeGraphics(plugin, {Gallery::kWidth, Gallery::kHeight, 1, "resources"}, "Gallery");
+  });
+  if (!gallery.OpenWindow(nullptr)) {
+    std::fprintf(stderr, "There is no screen. Try: gallery --png FOLDER\n");
+    return 1;
+  }
+  RunEventLoop(
+      gallery, [&] { gallery.IdleTick(); }, [] { return true; });
+  gallery.CloseWindow();
+  return 0;
 }

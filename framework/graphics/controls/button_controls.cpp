@@ -51,9 +51,8 @@ void IVToggleControl::DrawFaceOf(IGraphics& g, bool on) {
 
 void IVToggleControl::DrawValue(IGraphics& g, bool) {
   if (!mStyle.showValue) return;
-  const IColor color = ReadableOn(mFaceColor, mStyle.valueText.color);
-  g.DrawText(mStyle.valueText.WithColor(IsDisabled() ? look::Faded(color, look::kDisabledAlpha) : color),
-             mValueStr, mWidgetBounds);
+  const IColor color = TextOnFace(mFaceColor, mStyle.valueText.color, IsDisabled());
+  g.DrawText(mStyle.valueText.WithColor(color), mValueStr, mWidgetBounds);
 }
 
 IVButtonControl::IVButtonControl(const IRECT& bounds, ActionFunction action, const char* label,
@@ -102,10 +101,9 @@ void IVButtonControl::DrawWidget(IGraphics& g) {
 void IVButtonControl::DrawLabel(IGraphics& g) {
   if (!mStyle.showLabel || mLabelStr.empty()) return;
   if (!mLabelInWidget) return IVectorBase::DrawLabel(g);
-  const IColor color =
-      ReadableOn(GetValue() > 0.5 ? mStyle.pressed : mStyle.foreground, mStyle.labelText.color);
-  g.DrawText(mStyle.labelText.WithColor(IsDisabled() ? look::Faded(color, look::kDisabledAlpha) : color),
-             mLabelStr, mWidgetBounds);
+  const IColor face = GetValue() > 0.5 ? mStyle.pressed : mStyle.foreground;
+  const IColor color = TextOnFace(face, mStyle.labelText.color, IsDisabled());
+  g.DrawText(mStyle.labelText.WithColor(color), mLabelStr, mWidgetBounds);
 }
 
 }  // namespace iplug::igraphics

@@ -80,17 +80,16 @@ void IVKeyboardControl::ResetPressedKeys() {
 }
 
 void IVKeyboardControl::Draw(IGraphics& g) {
+  g.PathClipRegion(mRECT);
   g.FillRect(mColors.frame, mRECT);
   const float corner = mRoundedKeys ? 3 : 1.5f;
   for (int note = mLow; note <= mHigh; ++note) {
     if (IsBlack(note)) continue;
-    const IRECT key = GetKeyRECT(note), face = {key.L + 0.5f, key.T - corner, key.R - 0.5f, key.B - 1};
-    if (IsKeyPressed(note)) {
-      g.FillRoundRect({look::Darker(mColors.pressed, 0.18f), mColors.pressed}, face, corner);
-    } else {
-      g.FillRoundRect({look::Darker(mColors.white, 0.16f), mColors.white}, face, corner);
-      g.FillRect(look::Darker(mColors.white, 0.22f), {face.L + corner, face.B - 2, face.R - corner, face.B});
-    }
+    const IRECT key = GetKeyRECT(note), whole = {key.L + 0.5f, key.T - corner, key.R - 0.5f, key.B - 1};
+    const IColor color = IsKeyPressed(note) ? mColors.pressed : mColors.white;
+    const float lip = IsKeyPressed(note) ? 1 : 3;  // a held key shows less of its front
+    g.FillRoundRect(look::Darker(color, 0.3f), whole, corner);
+    g.FillRoundRect({look::Darker(color, 0.16f), color}, {whole.L, whole.T, whole.R, whole.B - lip}, corner);
   }
   g.FillRect(COLOR_BLACK.WithAlpha(70), mRECT.FromTop(2));  // the lid's shadow
   for (int note = mLow; note <= mHigh; ++note) {
@@ -104,6 +103,8 @@ void IVKeyboardControl::Draw(IGraphics& g) {
     const IRECT top = {key.L + 1.5f, key.T, key.R - 1.5f, key.B - (pressed ? 2 : 5)};
     g.FillRoundRect({face, look::Lighter(face, 0.12f)}, top, corner);
   }
+  if (IsDisabled()) DrawDisabled(g, mRECT, 0);
+  g.PathClipRegion();
 }
 
 IWheelControl::IWheelControl(const IRECT& bounds, int controller, int bendRange)
@@ -157,6 +158,7 @@ void IWheelControl::Draw(IGraphics& g) {
   g.FillRoundRect(COLOR_BLACK.WithAlpha(120), IRECT::Around(wheel.MidX(), y, wheel.W() - 4, 8), 2);
   g.FillRoundRect(mHeld || GetMouseIsOver() ? COLOR_WHITE : look::kPointer,
                   IRECT::Around(wheel.MidX(), y, wheel.W() - 6, 3), 1.5f);
+  if (IsDisabled()) DrawDisabled(g, mRECT);
 }
 
 }  // namespace iplug::igraphics

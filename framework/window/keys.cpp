@@ -1,0 +1,63 @@
+#include "framework/window/keys.h"
+
+#include <SDL.h>
+
+namespace iplug::igraphics {
+namespace {
+
+int VirtualKeyOf(SDL_Keycode key) {
+  if (key >= 'a' && key <= 'z') return key - 32;
+  if (key >= '0' && key <= '9') return key;
+  if (key >= SDLK_F1 && key <= SDLK_F12) return kVK_F1 + key - SDLK_F1;
+  switch (key) {
+    case SDLK_BACKSPACE:
+      return kVK_BACK;
+    case SDLK_TAB:
+      return kVK_TAB;
+    case SDLK_RETURN:
+    case SDLK_KP_ENTER:
+      return kVK_RETURN;
+    case SDLK_ESCAPE:
+      return kVK_ESCAPE;
+    case SDLK_SPACE:
+      return kVK_SPACE;
+    case SDLK_PAGEUP:
+      return kVK_PRIOR;
+    case SDLK_PAGEDOWN:
+      return kVK_NEXT;
+    case SDLK_HOME:
+      return kVK_HOME;
+    case SDLK_END:
+      return kVK_END;
+    case SDLK_LEFT:
+      return kVK_LEFT;
+    case SDLK_UP:
+      return kVK_UP;
+    case SDLK_RIGHT:
+      return kVK_RIGHT;
+    case SDLK_DOWN:
+      return kVK_DOWN;
+    case SDLK_INSERT:
+      return kVK_INSERT;
+    case SDLK_DELETE:
+      return kVK_DELETE;
+    default:
+      return 0;
+  }
+}
+
+}  // namespace
+
+IKeyPress KeyPressOf(const SDL_Keysym& key, bool textComesItself) {
+  IKeyPress press;
+  press.VK = VirtualKeyOf(key.sym);
+  press.S = key.mod & KMOD_SHIFT;
+  press.C = key.mod & KMOD_CTRL;
+  press.A = key.mod & KMOD_LALT;  // the right one writes characters
+  if (!textComesItself && key.sym > ' ' && key.sym < 0x7F) {
+    press.utf8[0] = static_cast<char>(press.S && press.VK >= 'A' && press.VK <= 'Z' ? press.VK : key.sym);
+  }
+  return press;
+}
+
+}  // namespace iplug::igraphics

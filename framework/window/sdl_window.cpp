@@ -1,0 +1,342 @@
+#include "framework/window/sdl_window.h"
+
+#include <SDL.h>
+#include <spawn.h>
+#include <sys/wait.h>
+
+#include <cstring>
+
+#include "framework/graphics/utf8.h"
+#include "framework/window/desktop_messages.h"
+#include "framework/window/keys.h"
+
+extern char** environ;
+
+namespace iplug::igraphics {
+namespace {
+
+constexpr char kSelf[] = "velmora";
+
+// Defaults that suit a game: the click that activates the window is lost, fingers count as a mouse too, the
+// screen never sleeps, and the desktop stops its compositor.
+void SetHints() {
+  SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
+  SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
+  SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
+  SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
+  SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+}
+
+IMouseMod Modifiers() {
+  const SDL_Keymod keys = SDL_GetModState();
+  return {.S = (keys & KMOD_SHIFT) != 0, .C = (keys & KMOD_CTRL) != 0, .A = (keys & KMOD_LALT) != 0};
+}
+
+uint32_t WindowOf(const SDL_Event& event) {
+  switch (event.type) {
+    case SDL_WINDOWEVENT:
+      return event.window.windowID;
+    case SDL_KEYDOWN:
+    case SDL_KEYUP:
+      return event.key.windowID;
+    case SDL_TEXTINPUT:
+      return event.text.windowID;
+    case SDL_MOUSEMOTION:
+      return event.motion.windowID;
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP:
+      return event.button.windowID;
+    case SDL_MOUSEWHEEL:
+      return event.wheel.windowID;
+    case SDL_FINGERDOWN:
+    case SDL_FINGERUP:
+    case SDL_FINGERMOTION:
+      return event.tfinger.windowID;
+    case SDL_DROPBEGIN:
+    case SDL_DROPFILE:
+    case SDL_DROPTEXT:
+    case SDL_DROPCOMPLETE:
+      return event.drop.windowID;
+    default:
+      return 0;
+  }
+}
+
+}  // namespace
+
+std::unique_ptr<IGraphics> SdlWindow::MakeGraphics(Plugin* delegate, const IGraphics::Setup& setup,
+                                                   std::string title) {
+  return std::make_unique<IGraphics>(delegate, std::make_unique<SdlWindow>(std::move(title)), setup);
+}
+
+SdlWindow::~SdlWindow() {
+  Close();
+}
+
+bool SdlWindow::Open(IGraphics& graphics, void* parent) {
+  if (mWindow || parent) return false;
+  SetHints();
+  if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
+  // Pixels go to the desktop as they are. Without this, a whole OpenGL driver comes along to copy them.
+  if (std::string_view(SDL_GetCurrentVideoDriver()) == "x11")
+    SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
+  const Surface& picture = graphics.Picture();
+  mWindow = SDL_CreateWindow(mTitle.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, picture.Width(),
+                             picture.Height(), SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+  if (!mWindow) {
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    return false;
+  }
+  mGraphics = &graphics;
+  SDL_SetWindowData(mWindow, kSelf, this);
+  const float scale = graphics.GetBackingPixelScale();
+  SDL_SetWindowMinimumSize(mWindow, static_cast<int>(IGraphics::kMinWidth * scale),
+                           static_cast<int>(IGraphics::kMinHeight * scale));
+  // An input method would keep the letters that play notes for itself.
+  SDL_StopTextInput();
+  SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
+  SDL_EventState(SDL_DROPFILE, SDL_ENABLE);
+  SDL_EventState(SDL_DROPTEXT, SDL_ENABLE);
+  return true;
+}
+
+void SdlWindow::Close() {
+  if (!mWindow) return;
+  for (const auto& [name, cursor] : mCursors) SDL_FreeCursor(cursor);
+  mCursors.clear();
+  SDL_DestroyWindow(std::exchange(mWindow, nullptr));
+  mGraphics = nullptr;
+  SDL_QuitSubSystem(SDL_INIT_VIDEO);
+}
+
+// --- Picture
+
+void SdlWindow::Show(const Surface& picture, std::span<const PixelRect> parts) {
+  SDL_Surface* screen = mWindow ? SDL_GetWindowSurface(mWindow) : nullptr;
+  if (!screen) return;
+  std::vector<SDL_Rect> changed;
+  for (const PixelRect& part : parts) {
+    const PixelRect p = part.Intersection({0, 0, screen->w, screen->h}).Intersection(picture.Bounds());
+    if (p.Empty()) continue;
+    const int bytes = screen->format->BytesPerPixel;
+    auto* to = static_cast<uint8_t*>(screen->pixels) + p.t * screen->pitch + p.l * bytes;
+    SDL_ConvertPixels(p.W(), p.H(), SDL_PIXELFORMAT_RGB888, picture.Row(p.t) + p.l,
+                      static_cast<int>((picture.Row(1) - picture.Row(0)) * 4), screen->format->format, to,
+                      screen->pitch);
+    changed.push_back({p.l, p.t, p.W(), p.H()});
+  }
+  if (!changed.empty())
+    SDL_UpdateWindowSurfaceRects(mWindow, changed.data(), static_cast<int>(changed.size()));
+}
+
+void SdlWindow::Resize(int width, int height) {
+  if (mWindow) SDL_SetWindowSize(mWindow, width, height);
+}
+
+// --- Pointer
+
+void SdlWindow::SetCursor(ECursor cursor) {
+  if (!mWindow || cursor == mCursor) return;
+  mCursor = cursor;
+  SDL_Cursor*& shape = mCursors[cursor];
+  if (!shape) {
+    shape = SDL_CreateSystemCursor(cursor == ECursor::Hand       ? SDL_SYSTEM_CURSOR_HAND
+                                   : cursor == ECursor::SizeWE   ? SDL_SYSTEM_CURSOR_SIZEWE
+                                   : cursor == ECursor::SizeNWSE ? SDL_SYSTEM_CURSOR_SIZENWSE
+                                                                 : SDL_SYSTEM_CURSOR_ARROW);
+  }
+  SDL_SetCursor(shape);
+}
+
+void SdlWindow::HideCursor(bool hide, bool lock) {
+  if (!mWindow) return;
+  if (lock && !mLocked) SDL_GetMouseState(&mLockedX, &mLockedY);
+  if (lock != mLocked) {
+    SDL_SetRelativeMouseMode(lock ? SDL_TRUE : SDL_FALSE);
+    if (!lock) SDL_WarpMouseInWindow(mWindow, mLockedX, mLockedY);
+    mLocked = lock;
+  }
+  SDL_ShowCursor(hide ? SDL_DISABLE : SDL_ENABLE);
+}
+
+void SdlWindow::OnMouseMotion(const SDL_Event& event) {
+  IMouseMod mod = Modifiers();
+  mod.L = event.motion.state & SDL_BUTTON_LMASK;
+  mod.R = event.motion.state & SDL_BUTTON_RMASK;
+  if (mLocked) {
+    mGraphics->OnMouseMoveBy(static_cast<float>(event.motion.xrel), static_cast<float>(event.motion.yrel),
+                             mod);
+  } else {
+    mGraphics->OnMouseMove(static_cast<float>(event.motion.x), static_cast<float>(event.motion.y), mod);
+  }
+}
+
+void SdlWindow::OnFinger(const SDL_Event& event) {
+  const Surface& picture = mGraphics->Picture();
+  const float x = event.tfinger.x * static_cast<float>(picture.Width());
+  const float y = event.tfinger.y * static_cast<float>(picture.Height());
+  IMouseMod mod = Modifiers();
+  mod.L = true;
+  mod.touch = static_cast<uint64_t>(event.tfinger.fingerId) + 1;
+  if (event.type == SDL_FINGERDOWN) {
+    mGraphics->OnMouseDown(x, y, mod);
+  } else if (event.type == SDL_FINGERUP) {
+    mGraphics->OnMouseUp(x, y, mod);
+  } else {
+    mGraphics->OnMouseMove(x, y, mod);
+  }
+}
+
+// --- Text and files
+
+std::string SdlWindow::GetClipboardText() {
+  char* text = SDL_GetClipboardText();
+  const std::string copy = text ? text : "";
+  SDL_free(text);
+  return copy;
+}
+
+void SdlWindow::SetClipboardText(const std::string& text) {
+  SDL_SetClipboardText(text.c_str());
+}
+
+void SdlWindow::StartTextInput(const PixelRect& where) {
+  const SDL_Rect rect{where.l, where.t, where.W(), where.H()};
+  SDL_SetTextInputRect(&rect);
+  SDL_StartTextInput();
+  mTakesText = true;
+}
+
+void SdlWindow::StopTextInput() {
+  SDL_StopTextInput();
+  mTakesText = false;
+}
+
+// One event may bring several characters.
+void SdlWindow::OnText(const char* text) {
+  std::string_view rest = text;
+  while (!rest.empty() && mTakesText) {
+    std::string character;
+    AppendCharacter(character, TakeCharacter(rest));
+    IKeyPress key;
+    std::memcpy(key.utf8, character.c_str(), character.size() + 1);
+    mGraphics->OnKeyDown(key);
+  }
+}
+
+void SdlWindow::OnDrop(const SDL_Event& event) {
+  if ((event.type == SDL_DROPFILE || event.type == SDL_DROPTEXT) && event.drop.file) {
+    mDropped.push_back(event.drop.file);
+    SDL_free(event.drop.file);
+  }
+  if (event.type != SDL_DROPCOMPLETE) return;
+  // The pointer belonged to the other window until now.
+  int x = 0, y = 0, left = 0, top = 0;
+  SDL_GetGlobalMouseState(&x, &y);
+  SDL_GetWindowPosition(mWindow, &left, &top);
+  mGraphics->OnDrop(std::exchange(mDropped, {}), static_cast<float>(x - left), static_cast<float>(y - top));
+}
+
+bool SdlWindow::OpenWithDesktop(const std::string& target) {
+  std::string words[] = {"setsid", "--fork", "xdg-open", target};  // it outlives this program
+  char* arguments[] = {words[0].data(), words[1].data(), words[2].data(), words[3].data(), nullptr};
+  pid_t child = 0;
+  if (posix_spawnp(&child, arguments[0], nullptr, nullptr, arguments, environ) != 0) return false;
+  int status = 0;
+  return waitpid(child, &status, 0) == child && WIFEXITED(status) && WEXITSTATUS(status) == 0;
+}
+
+// --- Events
+
+SdlWindow* SdlWindow::Of(const SDL_Event& event) {
+  SDL_Window* window = SDL_GetWindowFromID(WindowOf(event));
+  if (!window && event.type == SDL_SYSWMEVENT)
+    window = SDL_GetMouseFocus() ? SDL_GetMouseFocus() : SDL_GetKeyboardFocus();
+  return window ? static_cast<SdlWindow*>(SDL_GetWindowData(window, kSelf)) : nullptr;
+}
+
+void SdlWindow::OnWindowEvent(const SDL_Event& event) {
+  switch (event.window.event) {
+    case SDL_WINDOWEVENT_SIZE_CHANGED:
+      mGraphics->OnWindowResized(event.window.data1, event.window.data2);
+      break;
+    case SDL_WINDOWEVENT_EXPOSED: {
+      const PixelRect whole = mGraphics->Picture().Bounds();
+      Show(mGraphics->Picture(), {&whole, 1});
+      break;
+    }
+    case SDL_WINDOWEVENT_FOCUS_LOST:
+      mGraphics->OnFocusLost();
+      break;
+    case SDL_WINDOWEVENT_LEAVE:
+      if (!mLocked) mGraphics->OnMouseLeave();
+      break;
+    case SDL_WINDOWEVENT_CLOSE:
+      mWantsToClose = true;
+      break;
+    default:
+      break;
+  }
+}
+
+void SdlWindow::OnEvent(const SDL_Event& event) {
+  if (!mGraphics) return;
+  switch (event.type) {
+    case SDL_WINDOWEVENT:
+      return OnWindowEvent(event);
+    case SDL_MOUSEMOTION:
+      return OnMouseMotion(event);
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP: {
+      if (event.button.button != SDL_BUTTON_LEFT && event.button.button != SDL_BUTTON_RIGHT) return;
+      IMouseMod mod = Modifiers();
+      mod.L = event.button.button == SDL_BUTTON_LEFT;
+      mod.R = !mod.L;
+      const float x = static_cast<float>(mLocked ? mLockedX : event.button.x);
+      const float y = static_cast<float>(mLocked ? mLockedY : event.button.y);
+      if (event.type == SDL_MOUSEBUTTONDOWN) {
+        mGraphics->OnMouseDown(x, y, mod);
+      } else {
+        mGraphics->OnMouseUp(x, y, mod);
+      }
+      return;
+    }
+    case SDL_MOUSEWHEEL: {
+      const float sign = event.wheel.direction == SDL_MOUSEWHEEL_FLIPPED ? -1 : 1;
+      const float x = static_cast<float>(event.wheel.mouseX), y = static_cast<float>(event.wheel.mouseY);
+      IMouseMod mod = Modifiers();
+      if (event.wheel.preciseY != 0) mGraphics->OnMouseWheel(x, y, mod, event.wheel.preciseY * sign);
+      mod.S = true;  // sideways, as with Shift
+      if (event.wheel.preciseX != 0) mGraphics->OnMouseWheel(x, y, mod, -event.wheel.preciseX * sign);
+      return;
+    }
+    case SDL_FINGERDOWN:
+    case SDL_FINGERUP:
+    case SDL_FINGERMOTION:
+      return OnFinger(event);
+    case SDL_KEYDOWN: {
+      mGraphics->OnKeyDown(KeyPressOf(event.key.keysym, mTakesText));
+      return;
+    }
+    case SDL_KEYUP: {
+      mGraphics->OnKeyUp(KeyPressOf(event.key.keysym, mTakesText));
+      return;
+    }
+    case SDL_TEXTINPUT:
+      return OnText(event.text.text);
+    case SDL_DROPBEGIN:
+    case SDL_DROPFILE:
+    case SDL_DROPTEXT:
+    case SDL_DROPCOMPLETE:
+      return OnDrop(event);
+    case SDL_SYSWMEVENT: {
+      const EDragMessage drag = DragMessageOf(event);
+      if (drag != EDragMessage::Nothing) mGraphics->OnDragHover(drag == EDragMessage::Over);
+      return;
+    }
+    default:
+      return;
+  }
+}
+
+}  // namespace iplug::igraphics

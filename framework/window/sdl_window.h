@@ -1,0 +1,63 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "framework/graphics/graphics.h"
+
+struct SDL_Cursor;
+struct SDL_Window;
+union SDL_Event;
+
+namespace iplug::igraphics {
+
+// The program's window on the desktop.
+class SdlWindow : public IWindow {
+ public:
+  static std::unique_ptr<IGraphics> MakeGraphics(Plugin* delegate, const IGraphics::Setup& setup,
+                                                 std::string title);
+
+  explicit SdlWindow(std::string title) : mTitle(std::move(title)) {}
+  ~SdlWindow() override;
+
+  // The window that an event is for; null when it is for none of ours.
+  static SdlWindow* Of(const SDL_Event& event);
+  void OnEvent(const SDL_Event& event);
+  bool WantsToClose() const { return mWantsToClose; }
+
+  bool Open(IGraphics& graphics, void* parent) override;
+  void Close() override;
+  void* Handle() override { return mWindow; }
+  void Show(const Surface& picture, std::span<const PixelRect> parts) override;
+  void Resize(int width, int height) override;
+  void SetCursor(ECursor cursor) override;
+  void HideCursor(bool hide, bool lock) override;
+  std::string GetClipboardText() override;
+  void SetClipboardText(const std::string& text) override;
+  void StartTextInput(const PixelRect& where) override;
+  void StopTextInput() override;
+  bool OpenWithDesktop(const std::string& target) override;
+
+ private:
+  void OnWindowEvent(const SDL_Event& event);
+  void OnMouseMotion(const SDL_Event& event);
+  void OnFinger(const SDL_Event& event);
+  void OnText(const char* text);
+  void OnDrop(const SDL_Event& event);
+
+  std::string mTitle;
+  SDL_Window* mWindow = nullptr;
+  IGraphics* mGraphics = nullptr;
+  std::map<ECursor, SDL_Cursor*> mCursors;
+  ECursor mCursor = ECursor::Arrow;
+  std::vector<std::string> mDropped;
+  int mLockedX = 0, mLockedY = 0;  // where the pointer was when it was locked
+  bool mLocked = false;
+  bool mTakesText = false;
+  bool mWantsToClose = false;
+};
+
+}  // namespace iplug::igraphics

@@ -1,0 +1,197 @@
+#include <gtest/gtest.h>
+
+#include <chrono>
+
+#include "framework/graphics/controls/knob_control.h"
+#include "framework/graphics/controls/simple_controls.h"
+#include "framework/graphics/headless_window.h"
+#include "framework/window/event_loop.h"
+#include "framework/window/sdl_window.h"
+#include "framework/window/work_area.h"
+#include "framework/window/x_server.h"
+
+using namespace iplug;
+using namespace iplug::igraphics;
+
+namespace {
+
+class TurnedKnob : public IVKnobControl {
+ public:
+  using IVKnobControl::IVKnobControl;
+  void OnMouseDrag(float, float, float, float dY, const IMouseMod&) override {
+    SetValueFromUserInput(GetValue() - static_cast<double>(dY) / 480);
+    ++drags;
+  }
+  void OnTouchCancelled(float x, float y, const IMouseMod& mod) override {
+    IVKnobControl::OnTouchCancelled(x, y, mod);
+    ++cancelled;
+  }
+  int drags = 0, cancelled = 0;
+};
+
+// Two knobs and a caption of one parameter.
+class Editor : public Plugin {
+ public:
+  explicit Editor(bool headless) : Plugin({}, MakeConfig()) {
+    GetParam(0)->InitDouble("Cutoff", 25, 0, 100, 0.1, "%");
+    mMakeGraphicsFunc = [this, headless] {
+      const IGraphics::Setup setup{800, 600, 0.9f, "resources"};
+      return headless ? HeadlessWindow::MakeGraphics(this, setup)
+                      : SdlWindow::MakeGraphics(this, setup, "Test");
+    };
+    mLayoutFunc = [this](IGraphics* g) {
+      if (g->NControls() > 0) return;
+      g->AttachControl(new IPanelControl(g->GetBounds(), look::kPanel));
+      knob = g->AttachControl(new TurnedKnob({100, 100, 200, 220}, 0, "Cutoff"));
+      other = g->AttachControl(new TurnedKnob({300, 100, 400, 220}, 0, "Cutoff"));
+      caption = g->AttachControl(new ICaptionControl({100, 250, 200, 272}, 0, {14}, look::kStrip));
+      g->SetKeyHandlerFunc([this](const IKeyPress& key, bool isUp) {
+        keys += (isUp ? "-" : "+") + std::string(1, static_cast<char>(key.VK));
+        return true;
+      });
+    };
+  }
+  ~Editor() override { CloseWindow(); }
+
+  TurnedKnob *knob = nullptr, *other = nullptr;
+  ICaptionControl* caption = nullptr;
+  std::string keys;
+
+ private:
+  static Config MakeConfig() {
+    Config config;
+    config.nParams = 1;
+    return config;
+  }
+};
+
+class WindowTest : public testing::Test {
+ protected:
+  static void SetUpTestSuite() { x = new XServer; }
+  static void TearDownTestSuite() {
+    delete x;
+    x = nullptr;
+  }
+  void SetUp() override {
+    ASSERT_TRUE(x->IsUp()) << "Xvfb did not start";
+    ASSERT_TRUE(editor.OpenWindow(nullptr));
+    x->FindWindow();
+    x->FocusWindow(true);
+    x->MovePointer(5, 5);
+    Settle();
+  }
+
+  // Lets the window live until this holds; false when it never does.
+  bool Until(const std::function<bool()>& holds) {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+    RunEventLoop(
+        editor, [&] { editor.IdleTick(); },
+        [&] { return !holds() && std::chrono::steady_clock::now() < end; });
+    return holds();
+  }
+  // Long enough for the desktop to say what it has to say about a new window.
+  void Settle() {
+    int ticks = 0;
+    Until([&] { return ++ticks > 20; });
+  }
+  IGraphics& g() { return *editor.Graphics(); }
+
+  static XServer* x;
+  Editor editor{false};
+};
+
+XServer* WindowTest::x = nullptr;
+
+TEST_F(WindowTest, ShowsExactlyTheHeadlessPicture) {
+  Editor headless(true);
+  headless.OpenWindow(nullptr);
+  const Surface& expected = headless.Graphics()->Picture();
+  ASSERT_EQ(expected.Width(), 720);
+  const std::vector<uint32_t> shown = x->Screenshot(expected.Width(), expected.Height());
+  ASSERT_EQ(shown.size(), size_t{720} * 540);
+  int different = 0;
+  for (int y = 0; y < expected.Height(); ++y) {
+    for (int px = 0; px < expected.Width(); ++px) {
+      different += shown[static_cast<size_t>(y * expected.Width() + px)] != (expected.At(px, y) & 0xffffff);
+    }
+  }
+  EXPECT_EQ(different, 0);
+}
+
+TEST_F(WindowTest, ADragTurnsBothKnobsAndGoesOnOutside) {
+  x->MovePointer(135, 150);
+  x->Button(1, true);
+  x->MovePointer(135, 100);
+  EXPECT_TRUE(Until([&] { return editor.knob->drags > 0; }));
+  const double inside = editor.knob->GetValue();
+  EXPECT_GT(inside, 0.25);
+  x->MovePointer(135, -40);  // above the window
+  EXPECT_TRUE(Until([&] { return editor.knob->GetValue() > inside + 0.2; }));
+  x->Button(1, false);
+  EXPECT_TRUE(Until([&] { return !g().ControlIsCaptured(); }));
+  EXPECT_NEAR(editor.other->GetValue(), editor.knob->GetValue(), 0.001);
+  EXPECT_EQ(editor.caption->ValueText(), editor.GetParam(0)->DisplayText() + " %");
+}
+
+TEST_F(WindowTest, LosingTheFocusEndsTheDragAndLetsTheKeysGo) {
+  x->MovePointer(135, 150);
+  x->Button(1, true);
+  x->Key('a', true);
+  EXPECT_TRUE(Until([&] { return editor.keys == "+A" && g().ControlIsCaptured(); }));
+  g().HideMouseCursor(true);
+  x->FocusWindow(false);
+  EXPECT_TRUE(Until([&] { return editor.knob->cancelled == 1; }));
+  EXPECT_EQ(editor.keys, "+A-A");
+  x->Button(1, false);
+  x->Key('a', false);
+}
+
+TEST_F(WindowTest, KeysPlayUntilTextIsEntered) {
+  for (const char c : {'a', 's'}) {
+    x->Key(static_cast<unsigned long>(c), true);
+    x->Key(static_cast<unsigned long>(c), false);
+  }
+  EXPECT_TRUE(Until([&] { return editor.keys == "+A-A+S-S"; }));
+  g().CreateTextEntry(*editor.caption, {14}, editor.caption->GetRECT(), "25");
+  for (const char c : {'4', '2'}) {
+    x->Key(static_cast<unsigned long>(c), true);
+    x->Key(static_cast<unsigned long>(c), false);
+  }
+  x->Key(0xff0d, true);  // Return
+  x->Key(0xff0d, false);
+  EXPECT_TRUE(Until([&] { return !g().IsTextEntryActive(); }));
+  EXPECT_EQ(editor.GetParam(0)->Value(), 42);
+}
+
+TEST_F(WindowTest, TakesOverTheSizeThatTheDesktopGivesIt) {
+  x->ResizeWindow(900, 630);
+  EXPECT_TRUE(Until([&] { return g().Width() == 1000; }));
+  EXPECT_EQ(g().Height(), 700);
+  EXPECT_FLOAT_EQ(g().DrawScale(), 0.9f);
+}
+
+TEST_F(WindowTest, KnowsTheRoomOnItsScreen) {
+  for (void* view : {g().GetWindow(), static_cast<void*>(nullptr)}) {
+    int width = 0, height = 0;
+    GetMonitorWorkArea(view, 0, width, height);
+    EXPECT_EQ(width, XServer::kWidth);
+    EXPECT_EQ(height, XServer::kHeight - 45);
+    GetMonitorWorkArea(view, 0.5f, width, height);
+    EXPECT_EQ(width, XServer::kWidth / 2);
+  }
+}
+
+TEST(WorkArea, CountsTheTitleBarWithinReason) {
+  const auto height = [](int titleBar, float factor = 1) {
+    return UsableArea({1000, 800}, {1920, 1080}, titleBar, factor).height;
+  };
+  EXPECT_EQ(height(0), 755);
+  EXPECT_EQ(height(60), 740);
+  EXPECT_EQ(height(200), 735);
+  EXPECT_EQ(height(0, 0), 755);
+  EXPECT_EQ(height(0, 0.5f), 377);
+  EXPECT_EQ(UsableArea({}, {1920, 1080}, 0, 1).height, 935);
+  EXPECT_EQ(UsableArea({10, 10}, {10, 10}, 0, 1).width, 300);
+}
+
+}  // namespace

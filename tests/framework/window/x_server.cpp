@@ -1,0 +1,106 @@
+#include "framework/window/x_server.h"
+
+#include <X11/Xlib.h>
+#include <X11/Xutil.h>
+#include <X11/extensions/XTest.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <string>
+
+// The desktop's message library keeps a little to itself when the program ends.
+extern "C" const char* __lsan_default_suppressions() {
+  return "leak:libdbus-1\n";
+}
+
+static Display* Of(void* display) {
+  return static_cast<Display*>(display);
+}
+
+XServer::XServer() {
+  int numbers[2];
+  if (pipe(numbers) != 0) return;
+  mProcess = fork();
+  if (mProcess == 0) {
+    const std::string screen = std::to_string(kWidth) + "x" + std::to_string(kHeight) + "x24",
+                      fd = std::to_string(numbers[1]);
+    if (!freopen("/dev/null", "w", stderr)) _exit(1);
+    execlp("Xvfb", "Xvfb", "-displayfd", fd.c_str(), "-screen", "0", screen.c_str(), "-nolisten", "tcp",
+           nullptr);
+    _exit(1);
+  }
+  close(numbers[1]);
+  std::string name = ":";  // the first free one, told when the server is ready
+  for (char c; read(numbers[0], &c, 1) == 1 && c != '\n';) name += c;
+  close(numbers[0]);
+  if (name.size() < 2) return;
+  setenv("DISPLAY", name.c_str(), 1);
+  setenv("SDL_VIDEODRIVER", "x11", 1);
+  mDisplay = XOpenDisplay(nullptr);
+}
+
+XServer::~XServer() {
+  if (mDisplay) XCloseDisplay(Of(mDisplay));
+  if (mProcess > 0) {
+    kill(mProcess, SIGTERM);
+    waitpid(mProcess, nullptr, 0);
+  }
+}
+
+void XServer::FindWindow() {
+  mWindow = 0;
+  Window root, parent, *children = nullptr;
+  unsigned count = 0;
+  XQueryTree(Of(mDisplay), DefaultRootWindow(Of(mDisplay)), &root, &parent, &children, &count);
+  for (unsigned i = 0; i < count; ++i) {
+    XWindowAttributes about;
+    if (XGetWindowAttributes(Of(mDisplay), children[i], &about) && about.map_state == IsViewable &&
+        about.width > 100)
+      mWindow = children[i];
+  }
+  if (children) XFree(children);
+}
+
+void XServer::FocusWindow(bool focus) {
+  XSetInputFocus(Of(mDisplay), focus ? mWindow : PointerRoot, RevertToNone, CurrentTime);
+  if (!focus) XSetInputFocus(Of(mDisplay), None, RevertToNone, CurrentTime);
+  XSync(Of(mDisplay), 0);
+}
+
+void XServer::ResizeWindow(int width, int height) {
+  XResizeWindow(Of(mDisplay), mWindow, static_cast<unsigned>(width), static_cast<unsigned>(height));
+  XSync(Of(mDisplay), 0);
+}
+
+void XServer::MovePointer(int x, int y) {
+  Window child;
+  int left = 0, top = 0;
+  XTranslateCoordinates(Of(mDisplay), mWindow, DefaultRootWindow(Of(mDisplay)), 0, 0, &left, &top, &child);
+  XTestFakeMotionEvent(Of(mDisplay), -1, left + x, top + y, 0);
+  XSync(Of(mDisplay), 0);
+}
+
+void XServer::Button(int button, bool down) {
+  XTestFakeButtonEvent(Of(mDisplay), static_cast<unsigned>(button), down, 0);
+  XSync(Of(mDisplay), 0);
+}
+
+void XServer::Key(unsigned long keysym, bool down) {
+  XTestFakeKeyEvent(Of(mDisplay), XKeysymToKeycode(Of(mDisplay), keysym), down, 0);
+  XSync(Of(mDisplay), 0);
+}
+
+std::vector<uint32_t> XServer::Screenshot(int width, int height) {
+  std::vector<uint32_t> pixels;
+  XImage* image = XGetImage(Of(mDisplay), mWindow, 0, 0, static_cast<unsigned>(width),
+                            static_cast<unsigned>(height), AllPlanes, ZPixmap);
+  if (!image) return pixels;
+  for (int y = 0; y < height; ++y) {
+    for (int x = 0; x < width; ++x)
+      pixels.push_back(static_cast<uint32_t>(XGetPixel(image, x, y)) & 0xffffff);
+  }
+  XDestroyImage(image);
+  return pixels;
+}

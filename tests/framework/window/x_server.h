@@ -1,0 +1,28 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+// A screen of its own for the tests, with real pointer and keys. X's headers stay out of here: their macros
+// get along with nobody.
+class XServer {
+ public:
+  XServer();  // sets DISPLAY
+  ~XServer();
+
+  static constexpr int kWidth = 1280, kHeight = 900;
+
+  bool IsUp() const { return mDisplay; }
+  void FindWindow();  // the one that is open now
+  void FocusWindow(bool focus);
+  void ResizeWindow(int width, int height);
+  void MovePointer(int x, int y);  // within the window
+  void Button(int button, bool down);
+  void Key(unsigned long keysym, bool down);
+  std::vector<uint32_t> Screenshot(int width, int height);  // of the window, without alpha
+
+ private:
+  void* mDisplay = nullptr;
+  unsigned long mWindow = 0;
+  int mProcess = 0;
+};

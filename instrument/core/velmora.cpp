@@ -11,6 +11,7 @@
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/sound_details.h"
 #include "instrument/links/link_tables.h"
+#include "instrument/synth/wave_tables.h"
 #include "support/paths.h"
 
 namespace {
@@ -43,6 +44,7 @@ iplug::Config InstrumentConfig() {
 }  // namespace
 
 std::unique_ptr<Velmora> MakePlug(const iplug::InstanceInfo& info) {
+  GetAWTables(DataRoot("Velmora"));  // finds its waves there from the second start on
   return std::make_unique<Velmora>(info);
 }
 

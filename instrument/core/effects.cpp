@@ -34,12 +34,12 @@ void Velmora::SetFXStages(const FXStages& stages) {
   Change([this, edit = std::move(edit)]() mutable { mEffects->chain->Install(edit); });
 }
 
-void Velmora::RenewEffects(bool panic) {
+void Velmora::RenewEffects() {
   mPedalsMade.reset();
   for (const auto& stage : mDetails->fxStages)
     for (const int slot : stage) mPedalsMade.set(slot);
   auto chain = std::make_unique<FXChain>(Setup(*this), mDetails->fxStages, Values(*this));
-  Change([this, panic, chain = std::move(chain)]() mutable { mEffects->Replace(chain, panic); });
+  Change([this, chain = std::move(chain)]() mutable { mEffects->Replace(chain); });
 }
 
 bool Velmora::GetPedalSum(int slot) const {

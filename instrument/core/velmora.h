@@ -218,9 +218,7 @@ class Velmora final : public iplug::Plugin {
   bool GetPedalSum(int slot) const;
   void SetFXBypassed(bool on);
   bool IsFXBypassed() const { return mFXBypassed; }
-  // Ends all echoes: every effect begins anew, with the values that are set. For a new sound, and for panic:
-  // that leaves not even the few milliseconds in which the old sound ends.
-  void RenewEffects(bool panic = false);
+  void RenewEffects();  // for a new sound: each begins with the values that are set, and without echoes
 
   // --- Previews and live capture ---------------------------------------------------------------------------
   // Samples are interleaved; start and end are fractions of them.

@@ -40,11 +40,9 @@ void EffectsPart::Reset(double sampleRate) {
   mModulatorRings.fill({});
 }
 
-void EffectsPart::Replace(std::unique_ptr<FXChain>& other, bool atOnce) {
+void EffectsPart::Replace(std::unique_ptr<FXChain>& other) {
   std::swap(chain, other);
-  if (!atOnce) return chain->Succeed(*other);
-  mRings.fill({});
-  mModulatorRings.fill({});
+  chain->Succeed(*other);
 }
 
 uint32_t EffectsPart::Takes() const {

@@ -84,7 +84,9 @@ void FXChain::Install(Edit& edit) {
     if (!mPedals[slot].rows) std::swap(mPedals[slot], pedal);
   }
   if (edit.setup.sampleRate == mSetup.sampleRate && edit.setup.blockSize == mSetup.blockSize) return;
-  ResetUnits();  // rarely, the device changed in between
+  // Rarely, the device changed in between.
+  mMix[0].clear();
+  ResetUnits();
 }
 
 void FXChain::Reset(const Setup& setup, const FXValues& values) {
@@ -98,10 +100,11 @@ void FXChain::Reset(const Setup& setup, const FXValues& values) {
 }
 
 void FXChain::ResetUnits() {
-  for (auto& row : mMix) row.assign(mSetup.blockSize, 0);
+  const bool fits = static_cast<int>(mMix[0].size()) == mSetup.blockSize;  // and so do all other rows
+  for (auto& row : mMix) row.resize(mSetup.blockSize);
   for (FXPedal& pedal : mPedals) {
     if (!pedal.rows) continue;
-    pedal.rows = MakeRows(mSetup.blockSize);
+    if (!fits) pedal.rows = MakeRows(mSetup.blockSize);
     for (auto& unit : pedal.units) unit->Reset(mSetup.sampleRate);
   }
   SetFilterOversampling(mSetup.filterOversampling);

@@ -72,7 +72,7 @@ class FXChain {
   // their echoes when they come back.
   static Edit Prepare(const Setup& setup, const FXStages& stages, const FXValues& values, const Slots& had);
   void Install(Edit& edit);
-  // [while no sound is rendered] Silences all effects; they begin with these values.
+  // Silences all effects; they begin with these values. Allocates only for a new rate or block size.
   void Reset(const Setup& setup, const FXValues& values);
   void SetFilterOversampling(int factor);
   // Has the memory of the effects that these sends use at hand, so that the first sound costs no more than

@@ -99,6 +99,17 @@ TEST(EffectsInTheInstrument, TheChainChangesWhileItPlaysWithoutAGap) {
   EXPECT_LT(jump, 0.03);  // the tone itself moves by 0.006
 }
 
+TEST(EffectsInTheInstrument, PanicEndsAllEchoes) {
+  InstrumentPlayer player;
+  for (const int slot : {kDelay, kReverb}) player.Turn(FXSendParamNumber(slot, 0), 1);
+  player.Turn(Knob(kDelay, 3), 50);
+  player.Turn(Knob(kReverb, 2), 50);
+  player.Press(60);
+  EXPECT_GT(player.Play(24000).Peak(), 0.1);
+  player.velmora->Panic();
+  EXPECT_EQ(player.Play(96000).Peak(), 0);
+}
+
 TEST(EffectsInTheInstrument, NothingAllocatesWhileKnobsAndRoutesMove) {
   InstrumentPlayer player(256);
   for (int b = 0; b < 8; ++b) player.Turn(FXSendParamNumber(kReverb, b), 1);

@@ -251,6 +251,15 @@ TEST(Chain, AcceptsAnyStagesAndKeepsWhatMakesSense) {
   EXPECT_EQ(board.chain.Unit(88, 0), nullptr);
 }
 
+TEST(Chain, AnEditThatWasMadeForAnotherDeviceStillFits) {
+  Board board(FXStages{{kEq}});
+  FXChain::Edit edit = FXChain::Prepare({8000, 16, 1}, {{kDelay}}, Delays({{kDelay, 10}}), {});
+  board.chain.Install(edit);
+  board.Send(kDelay, 0, 1);
+  board.Play(0, Sound::Click(1000));
+  EXPECT_NEAR(board.Render(1000).left[480], 1, 1e-9);
+}
+
 TEST(Chain, APedalThatComesBackBringsItsEchoes) {
   Board board({{kDelay}}, Delays({{kDelay, 100}}));
   board.Send(kDelay, 0, 1);

@@ -73,7 +73,7 @@ struct BlockState {
   double sampleRate = 44100;
   double tuningHz = 440;
   int scaleRoot = 0, scale = 0;
-  int oscOversampling = 1, filterOversampling = 2;
+  int oscOversampling = 2, filterOversampling = 2;
   bool dcBlocker = true;
   double dcHz = 30;
   SmoothingRates smoothing;

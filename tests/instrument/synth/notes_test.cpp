@@ -108,4 +108,48 @@ TEST(Notes, EndWithoutAClickWhateverCutsThem) {
   }
 }
 
+// One voice for all keys: it glides on without a new attack, and back when the newer key goes up.
+TEST(Notes, LegatoKeepsTheEnvelopeAndReturnsToTheOlderKey) {
+  Player p;
+  p.Set(0, P::kLegato, 1);
+  p.Set(0, P::kAttack, 500);
+  p.On(57, 0);
+  p.On(69, 36000);
+  p.Off(69, 72000);
+  const auto pitch = [&](int key) { return std::abs(CentsOff(p.Play(9600), Hertz(key))); };
+  const double before = Loudness(p.Play(35520), 35000, 500);
+  EXPECT_NEAR(Loudness(p.Play(1440), 960, 480), before, 0.5);  // no new attack
+  EXPECT_LT(pitch(69), 0.5);
+  p.Play(72960 - p.now);
+  EXPECT_LT(pitch(57), 0.5);
+  p.Off(57, p.now);
+  p.Play(48000);
+  EXPECT_FALSE(p.engine.Block(0).HasActiveVoices());
+}
+
+TEST(Notes, GlideInTheirTime) {
+  Player p;
+  p.Set(0, P::kGlissando, 500);
+  p.Set(0, P::kAlwaysGlide, 1);
+  p.On(57, 0);
+  p.Off(57, 100);
+  p.On(69, 24000);
+  p.Play(24000 + 12000 - 480);
+  EXPECT_LT(std::abs(CentsOff(p.Play(960), 330)), 5);  // half way between 220 and 440 Hz
+  p.Play(24000);
+  EXPECT_LT(std::abs(CentsOff(p.Play(9600), 440)), 0.1);
+}
+
+TEST(Notes, WhatIsOutOfRangeChangesNothing) {
+  Player p, q;
+  for (const int param : {-1, 214, 219, 2199, 2350, 5000}) p.Set(0, param, 1);
+  for (const double value : {std::nan(""), HUGE_VAL}) p.Set(0, P::kCutoff, value);
+  p.Send(IMidiMsg(0, 0x90, 200, 100), 0);
+  p.Send(IMidiMsg(0, 0xF8, 0, 0), 0);
+  p.Link(0, {{99, P::kVolume, 1}, {ModSource::kKeyTrack, 999, 1}, {-1, -1, 1}});
+  p.On(60, 10, 0, 500);
+  q.On(60, 10);
+  EXPECT_EQ(p.Play(4800), q.Play(4800));
+}
+
 }  // namespace

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <numbers>
 
 #include "instrument/synth/modulation.h"
 #include "instrument/synth/player.h"
@@ -56,6 +57,32 @@ TEST(Routes, EachNoteIsModulatedByItsOwnKeyPress) {
     }
     EXPECT_TRUE(p.engine.IsModulator(0));
     EXPECT_FALSE(p.engine.IsModulator(1));
+  }
+}
+
+// A signal from outside gives a noise its own spectrum.
+TEST(Routes, TheVocoderCarriesTheSpectrumOfItsInput) {
+  for (const int bands : {4, 8, 40, 110}) {
+    Player p;
+    p.Set(0, P::kWaveform, 8);
+    p.Set(0, P::kVocoder, 1);
+    p.Set(0, P::kVocBands, bands);
+    std::vector<float> voice(128);
+    p.On(60, 0);
+    const auto level = [&](double input, double heard) {
+      std::vector<float> sound;
+      for (int i = 0; i < 384; ++i) {
+        for (int k = 0; k < 128; ++k) {
+          voice[k] = static_cast<float>(0.5 * std::sin(2 * std::numbers::pi * input * (128 * i + k) / kRate));
+        }
+        p.engine.SetSidechain(0, voice.data(), voice.data());
+        const std::vector<float> piece = p.Play(128);
+        if (i >= 128) sound.insert(sound.end(), piece.begin(), piece.end());
+      }
+      return Spectrum(sound, kRate).Loudest(heard / 1.1, heard * 1.1);
+    };
+    EXPECT_GT(level(150, 150), level(6000, 150) + 10) << bands;
+    EXPECT_GT(level(6000, 6000), level(150, 6000) + 10) << bands;
   }
 }
 

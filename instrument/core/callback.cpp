@@ -61,6 +61,7 @@ void Velmora::ProcessSlice(double** inputs, double** outputs, int nFrames) {
     mWaitingMidi->Take(start, nFrames, [this](const iplug::IMidiMsg& msg) { mKeys->Play(msg); });
     if (mWaitingMidi->TakeLoss()) mKeys->ReleaseAllKeys(nFrames - 1);
   }
+  if (renders) mEngine->synth.MakeAllRoom();
   mEngine->Render(inputs, outputs, nFrames);
 }
 
@@ -107,7 +108,9 @@ void Velmora::OnReset() {
 
 void Velmora::OnIdle() {
   if (!IsStreamRunning()) CatchUp();
+  if (auto room = mEngine->synth.MakeRoom()) Change([this, room] { mEngine->synth.TakeRoom(*room); });
   mChanges.Free();
+  for (int b = 0; b < kNumBlocks; ++b) Block(b).FreeUnused();
   if (mKeys->mKeysForgotten.exchange(false)) RedrawEditor();
 }
 

@@ -1,11 +1,115 @@
+#include "instrument/core/audio/audio_engine.h"
+#include "instrument/core/audio/effects_part.h"
 #include "instrument/core/velmora.h"
+#include "instrument/links/link_model.h"
+#include "instrument/synth/modulation.h"
 
-bool Velmora::IsBlockModulator(int) const {
-  return false;
+using P = BlockParam;
+
+namespace {
+
+int ModSourceOf(const LinkSource& source) {
+  switch (source.kind) {
+    case LinkSource::kMacro:
+      return ModSource::kMacro + source.index;
+    case LinkSource::kLfo:
+      return ModSource::kLfo + source.index;
+    case LinkSource::kPerformance:
+      return ModSource::kPitchBend + source.index;
+    case LinkSource::kArp:
+      return ModSource::kArp + source.index;
+  }
+  return -1;
 }
-void Velmora::RefreshLfoRouteState(int) {}
-void Velmora::RefreshLfoMacroRouteState(int, int) {}
-double Velmora::GetLiveMacroValue(int) const {
-  return 0.0;
+static_assert(ModSource::kPitchBend + kFirstOutputSource == ModSource::kBlockOutput);
+
+// The finished list that a block plays with.
+std::unique_ptr<Modulation> ModulationOf(const LinkModel& links, int block) {
+  std::vector<ModLink> list;
+  for (const Link& link : links.ToBlock(block)) {
+    const int random = link.param - GlobalParam::kArpRandom;
+    list.push_back({ModSourceOf(link.source),
+                    random < 0 ? link.param % P::kCount : P::kArpRandom + random % 4,
+                    static_cast<float>(link.amount)});
+  }
+  return std::make_unique<Modulation>(list);
+}
+
+FXLink FXLinkOf(const Link& link) {
+  const LinkSource& from = link.source;
+  switch (from.kind) {
+    case LinkSource::kMacro:
+      return {link.param, FXLink::kMacro, from.index, 0, link.amount};
+    case LinkSource::kPerformance:
+      if (from.index < kFirstOutputSource) {
+        return {link.param, FXLink::kPerformance, from.index, 0, link.amount};
+      }
+      return {link.param, FXLink::kOutput, from.index - kFirstOutputSource, 0, link.amount};
+    case LinkSource::kLfo:
+      return {link.param, FXLink::kLfo, from.index, from.block, link.amount};
+    case LinkSource::kArp:
+      return {};
+  }
+  return {};
+}
+
+}  // namespace
+
+bool Velmora::SetLink(const LinkSource& source, int param, double amount) {
+  if (!mLinks->Set(source, param, amount)) return false;
+  mPresetModified = true;
+  SendLinks();
+  return true;
+}
+bool Velmora::ToggleLink(const LinkSource& source, int param) {
+  return SetLink(source, param, mLinks->Has(source, param) ? 0 : 1);
+}
+void Velmora::SetLinks(const LinkTables& tables) {
+  mLinks->Replace(tables);
+  SendLinks();
+}
+
+void Velmora::SendLinks() {
+  const uint32_t changed = mLinks->TakeChanged();
+  for (int b = 0; b < kNumBlocks; ++b) {
+    if (!(changed >> b & 1)) continue;
+    Change([this, b, links = ModulationOf(*mLinks, b)]() mutable {
+      links = Block(b).SwapModulation(std::move(links));
+    });
+  }
+  if (!(changed & LinkModel::kGlobals)) return;
+
+  std::vector<Link> master;
+  std::vector<FXLink> pedals;
+  std::array<uint32_t, kNumBlocks> lfos{};
+  for (const Link& link : mLinks->ToGlobals()) {
+    const int target = link.param - MasterValues::kFirst;
+    if (target >= 0 && target < MasterValues::kCount) {
+      master.push_back(link);
+    } else {
+      pedals.push_back(FXLinkOf(link));
+    }
+    if (link.source.kind == LinkSource::kLfo) lfos[link.source.block] |= 1u << link.source.index;
+  }
+  Change([this, lfos, master = std::move(master), pedals = FXLinks(pedals)]() mutable {
+    std::swap(mEngine->master.links, master);
+    std::swap(mEffects->links, pedals);
+    for (int b = 0; b < kNumBlocks; ++b) Block(b).FollowLfos(lfos[b]);
+  });
+}
+
+double Velmora::GetLiveMacroValue(int macro) const {
+  return macro >= 0 && macro < 8 ? mView->mMacros[macro].load(std::memory_order_relaxed) : 0;
+}
+
+bool Velmora::IsBlockModulator(int block) const {
+  if (block < 0 || block >= kNumBlocks) return false;
+  BlockRouting routing;
+  routing.sendTo = static_cast<uint32_t>(BlockValue(block, P::kSendTo));
+  routing.dfm = BlockSwitch(block, P::kDFM);
+  routing.afm = BlockSwitch(block, P::kAFM);
+  routing.am = BlockSwitch(block, P::kAM);
+  routing.blend = BlockValue(block, P::kBlend) > 0 || mLinks->IsLinked(BlockParamIndex(block, P::kBlend));
+  return ::IsBlockModulator(routing, block);
 }
 void Velmora::SwapCarrierModulatorRouting(int, int) {}

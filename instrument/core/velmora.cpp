@@ -10,7 +10,7 @@
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/sound_details.h"
-#include "instrument/links/link_tables.h"
+#include "instrument/links/link_model.h"
 #include "instrument/synth/wave_tables.h"
 #include "support/paths.h"
 
@@ -50,13 +50,13 @@ std::unique_ptr<Velmora> MakePlug(const iplug::InstanceInfo& info) {
 
 Velmora::Velmora(const iplug::InstanceInfo& info)
     : Plugin(info, InstrumentConfig()),
-      mLinks(std::make_unique<LinkTables>()),
       mDetails(std::make_unique<SoundDetails>()),
       mFolders(std::make_unique<DataFolders>(DataRoot("Velmora"))),
+      mLinks(std::make_unique<LinkModel>()),
       mView(std::make_unique<EngineView>()),
       mEngine(std::make_unique<AudioEngine>(*mView)),
       mKeys(std::make_unique<MidiDispatch>(*mEngine)),
-      mEffects(std::make_unique<EffectsPart>(mEngine->synth, mDetails->fxStages)),
+      mEffects(std::make_unique<EffectsPart>(mEngine->synth, mEngine->master, mDetails->fxStages)),
       mWaitingMidi(std::make_unique<WaitingMidi>()) {
   DeclareInstrumentParams(*this);
   mEngine->effects = mEffects.get();

@@ -26,10 +26,12 @@ class VelmoraDSP;
 class AudioEngine;
 class EffectsPart;
 class IEditorLink;
+class LinkModel;
 class MidiDispatch;
 class WaitingMidi;
 struct DataFolders;
 struct EngineView;
+struct LinkSource;
 struct LinkTables;
 struct MidiSequencerInput;
 struct SampleBuffer;
@@ -204,9 +206,12 @@ class Velmora final : public iplug::Plugin {
 
   // --- Modulation links and routing ------------------------------------------------------------------------
   bool IsBlockModulator(int block) const;
-  void RefreshLfoRouteState(int lfo);
-  void RefreshLfoMacroRouteState(int lfo, int macro);
-  double GetLiveMacroValue(int macro) const;
+  double GetLiveMacroValue(int macro) const;  // with all that moves it, -1 to 1
+  // One link, as link_model.h has it. False when nothing changed.
+  bool SetLink(const LinkSource& source, int param, double amount);
+  bool ToggleLink(const LinkSource& source, int param);
+  void SetLinks(const LinkTables& tables);  // all of them
+  const LinkModel& Links() const { return *mLinks; }
   void SwapCarrierModulatorRouting(int modulator, int carrier);
 
   // --- Effects ---------------------------------------------------------------------------------------------
@@ -308,7 +313,6 @@ class Velmora final : public iplug::Plugin {
   Settings mSettings;
   PlayModes mModes;
   SequencerState mSequencer;
-  std::unique_ptr<LinkTables> mLinks;
   std::unique_ptr<SoundDetails> mDetails;
   const std::unique_ptr<const DataFolders> mFolders;
   std::atomic<bool> mPresetModified{false};
@@ -319,11 +323,13 @@ class Velmora final : public iplug::Plugin {
   // Both channels of each direction, null where nothing is connected; at most 1,024 frames.
   void ProcessSlice(double** inputs, double** outputs, int nFrames);
   bool IsStreamRunning() const;
-  void CatchUp();  // for the stream that doesn't run
+  void CatchUp();    // for the stream that doesn't run
+  void SendLinks();  // those that changed
   // With the state lock held.
   void TakeChanges();
   void TakeParam(int param);
 
+  const std::unique_ptr<LinkModel> mLinks;
   const std::unique_ptr<EngineView> mView;
   const std::unique_ptr<AudioEngine> mEngine;
   const std::unique_ptr<MidiDispatch> mKeys;

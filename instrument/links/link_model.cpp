@@ -136,6 +136,23 @@ bool LinkModel::Set(const LinkSource& source, int param, double amount) {
   return true;
 }
 
+bool LinkModel::IsLinked(int param) const {
+  const int block = Destination(param).block;
+  const auto any = [&](LinkSource::Kind kind, int count, int owner) {
+    for (int i = 0; i < count; ++i) {
+      if (Has({kind, i, owner}, param)) return true;
+    }
+    return false;
+  };
+  if (any(LinkSource::kMacro, kLinkMacros, -1) || any(LinkSource::kPerformance, kLinkPerfSources, -1))
+    return true;
+  for (int b = 0; b < kBlocks; ++b) {
+    if (block >= 0 && b != block) continue;
+    if (any(LinkSource::kLfo, kLinkLfos, b) || any(LinkSource::kArp, kLinkArpLanes, b)) return true;
+  }
+  return false;
+}
+
 std::vector<Link> LinkModel::ToBlock(int block) const {
   std::vector<Link> result;
   const auto add = [&](const auto& rows, auto&& source) {

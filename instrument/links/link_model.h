@@ -36,6 +36,7 @@ class LinkModel {
   // 0 when there is none.
   double Get(const LinkSource& source, int param) const;
   bool Has(const LinkSource& source, int param) const { return Get(source, param) != 0; }
+  bool IsLinked(int param) const;  // by any source
   // An amount of 0 removes the link. Of the same LFO in several blocks only one can move a parameter of the
   // whole instrument: the last one set. False when nothing changes, or the two can't be linked.
   bool Set(const LinkSource& source, int param, double amount);
@@ -58,5 +59,5 @@ class LinkModel {
 
  private:
   LinkTables mTables;
-  uint32_t mChanged = kEverything;
+  uint32_t mChanged = 0;
 };

@@ -270,7 +270,7 @@ void BlockCore::RunLfos(const Transport& transport, BlockPiece& piece) {
   for (int i = 0; i < 4; ++i) sources[ModSource::kLfo + i] = {mLfoValues[i]};
 
   for (int i = 0; i < 4; ++i) {
-    if (!modulation.Uses(ModSource::kLfo + i)) continue;
+    if (!modulation.Uses(ModSource::kLfo + i) && !(followedLfos >> i & 1)) continue;
     LfoSettings& settings = state.lfos[i];
     settings.custom = state.drawnWaves[i].Get()->shape.table.data();
     Row phase;
@@ -326,6 +326,10 @@ bool BlockCore::Render(const Transport& transport, int frames,
                        const std::array<Control, kNumSynthBlocks>& levels, float* left, float* right) {
   FollowTransport(transport.running);
   if (Rests()) {
+    if (followedLfos) {
+      JumpToSettings();
+      BeginPiece(transport, frames, levels);
+    }
     state.blendMode = {static_cast<float>(state.settings.blend)};
     mPosition += frames;
     return false;

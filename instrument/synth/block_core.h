@@ -49,6 +49,11 @@ class BlockCore {
   } wheels;
   const float* sidechain[2] = {};  // the frames of the next piece, null for none
 
+  // LFOs that something outside of the block follows, bit by bit. They run while the block rests.
+  uint32_t followedLfos = 0;
+  float LfoValue(int lfo) const { return mLfoValues[lfo]; }
+  double ModWheelRatio() const { return mModWheelRatio; }
+
  private:
   void SetPolyphony(int count);
   void FollowTransport(bool running);

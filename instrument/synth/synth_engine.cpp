@@ -131,7 +131,13 @@ void SynthEngine::TakeRoom(RouteRoom& room) {
   }
 }
 
+void SynthEngine::MakeAllRoom() {
+  Route();
+  if (const auto room = MakeRoom()) TakeRoom(*room);
+}
+
 void SynthEngine::RenderPiece(const Transport& transport, int first, int n) {
+  if (control) control->BeginPiece(n);
   for (int b = 0; b < kBlocks; ++b) {
     BlockState& state = mBlocks[b].mCore->state;
     state.inputs.Clear();

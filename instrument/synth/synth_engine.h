@@ -20,6 +20,13 @@ class IModulatorEffects {
                                 int frames) = 0;
 };
 
+// Moves what all blocks follow, piece by piece, so that the length of a buffer can't be heard.
+class IPieceControl {
+ public:
+  virtual ~IPieceControl() = default;
+  virtual void BeginPiece(int frames) = 0;
+};
+
 // The eight oscillator blocks with the routes between them. Knows nothing of the rest of the instrument: the
 // audio callback and the tests drive it alike.
 class SynthEngine {
@@ -40,10 +47,14 @@ class SynthEngine {
   struct RouteRoom;
   std::shared_ptr<RouteRoom> MakeRoom() const;
   void TakeRoom(RouteRoom& room);
+  // Both at once, for a thread that may take its time.
+  void MakeAllRoom();
 
   // Signals from outside for the next call of Process: of the vocoder and of "SC-FM" and "SC-AM". Null for
   // none.
   void SetSidechain(int block, const float* left, const float* right) { mSidechains[block] = {left, right}; }
+
+  IPieceControl* control = nullptr;
 
   // [audio thread] Renders all blocks; at most kMaxFrames. The transport is that of the first frame.
   void Process(const Transport& transport, int frames);

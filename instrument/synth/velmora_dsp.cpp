@@ -77,6 +77,25 @@ std::unique_ptr<Modulation> VelmoraDSP<double>::SwapModulation(std::unique_ptr<M
   return modulation;
 }
 
+void VelmoraDSP<double>::FollowLfos(uint32_t lfos) {
+  mCore->followedLfos = lfos;
+}
+double VelmoraDSP<double>::GetLfoOutput(int lfo) const {
+  return mCore->LfoValue(lfo);
+}
+std::array<double, 7> VelmoraDSP<double>::GetPerformance() const {
+  const NoteInput& keys = mCore->input;
+  return {mPitchBendValue, mModWheelValue * mCore->ModWheelRatio(),
+          keys.velocity,   keys.aftertouch,
+          keys.key,        keys.flipFlop,
+          mBreathValue};
+}
+
+void VelmoraDSP<double>::FreeUnused() {
+  mSample.sampleBuffer.FreeUnused();
+  for (auto& wave : mCore->drawnWaves) wave.FreeUnused();
+}
+
 int VelmoraDSP<double>::SnapNoteToScale(int note, int root, int scale) {
   return ::SnapNoteToScale(note, root, scale);
 }

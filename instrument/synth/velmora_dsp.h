@@ -1,6 +1,8 @@
 #pragma once
 
+#include <array>
 #include <bitset>
+#include <cstdint>
 #include <memory>
 
 #include "instrument/synth/block_sample.h"
@@ -65,6 +67,15 @@ class VelmoraDSP<double> {
   // All links into this block, as a finished list. Gives the old one, to be freed elsewhere than on the audio
   // thread. [while the block isn't rendered]
   std::unique_ptr<Modulation> SwapModulation(std::unique_ptr<Modulation> modulation);
+
+  // What else moves with this block. The LFOs in `lfos` (bit by bit) run on while the block rests.
+  void FollowLfos(uint32_t lfos);
+  double GetLfoOutput(int lfo) const;
+  // Pitch bend, mod wheel, velocity, aftertouch, key, flip flop and breath, as they are now.
+  std::array<double, 7> GetPerformance() const;
+
+  // [idle tick] Samples and waves that were replaced while they sounded.
+  void FreeUnused();
 
   // Set by the instrument's MIDI dispatch, read as modulation sources.
   double mPitchBendValue = 0.0;  // -1 to 1

@@ -14,6 +14,7 @@ constexpr double kMeterFallSeconds = 0.2;
 }  // namespace
 
 AudioEngine::AudioEngine(EngineView& view) : mView(view) {
+  synth.control = this;
   mParams.fill(std::numeric_limits<double>::quiet_NaN());
   for (auto* rows : {mInput, mOutput}) {
     for (int c = 0; c < 2; ++c) rows[c].resize(kMaxFrames);
@@ -27,6 +28,7 @@ void AudioEngine::Reset(double sampleRate) {
 }
 
 void AudioEngine::Silence() {
+  master.Arrive();
   mStage.Reset(mSampleRate);
   if (effects) effects->Reset(mSampleRate);
   for (Glide& gain : mBlockGains) gain.Arrive();
@@ -79,6 +81,9 @@ void AudioEngine::SetGlobalParam(int param, double value) {
       perBlock(GlobalParam::kStepTrigger, 1, BlockParam::kStepTrigger)) {
     return;
   }
+  if (param >= MasterValues::kFirst && param < MasterValues::kFirst + MasterValues::kCount) {
+    return master.SetKnob(param, value);
+  }
   switch (param) {
     case GlobalParam::kMasterVolume:
       mStage.SetVolume(value);
@@ -109,6 +114,7 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
 
   if (sequencer) sequencer->Begin(slice, slice.transport);
   if (sequencer) sequencer->PlayNotes(slice);
+  master.BeginSlice();
   synth.Process(slice.transport, frames);
   beat = slice.transport.beat + frames / mSampleRate * slice.transport.BeatsPerSecond();
 
@@ -131,9 +137,26 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
     if (outputs[c]) std::copy_n(mOutput[c].begin(), frames, outputs[c]);
   }
   ShowLevel(EngineView::kMaster, peak, frames);
+  for (int m = 0; m < 8; ++m) mView.mMacros[m].store(master.Now().Macro(m), std::memory_order_relaxed);
   double* rows[2] = {slice.left, slice.right};
   mView.spectrum.Write(rows, 2, frames);
   if (sequencer) sequencer->Record(slice);
+}
+
+void AudioEngine::BeginPiece(int frames) {
+  MasterValues::Sources sources;
+  int lead = -1;
+  for (int b = 0; b < kNumBlocks; ++b) {
+    sources.outputs[b] = synth.OutputLevel(b);
+    if (lead < 0 && sources.outputs[b] > 0 && !synth.IsModulator(b)) lead = b;
+    for (int i = 0; i < 4; ++i) sources.lfos[b][i] = synth.Block(b).GetLfoOutput(i);
+  }
+  sources.performance = synth.Block(std::max(lead, 0)).GetPerformance();
+
+  master.Move(sources, frames, mSampleRate);
+  for (int p = MasterValues::kFirst; p < MasterValues::kFirst + MasterValues::kCount; ++p) {
+    for (int b = 0; b < kNumBlocks; ++b) synth.Block(b).SetParam(p, master.Now().Value(p));
+  }
 }
 
 // A device with one input feeds both sides.

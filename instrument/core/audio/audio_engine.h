@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "instrument/core/audio/engine_view.h"
+#include "instrument/core/audio/master_values.h"
 #include "instrument/core/audio/output_stage.h"
 #include "instrument/core/audio/parts.h"
 #include "instrument/core/param_ids.h"
@@ -12,7 +13,7 @@
 
 // The road of the sound, from the blocks to the outputs. Knows neither parameters' owners nor keyboards: both
 // reach it through whoever has the state lock, and so does everything else here.
-class AudioEngine {
+class AudioEngine final : private IPieceControl {
  public:
   static constexpr int kMaxFrames = SynthEngine::kMaxFrames;
 
@@ -37,6 +38,7 @@ class AudioEngine {
   void Render(const double* const* inputs, double* const* outputs, int frames);
 
   SynthEngine synth;
+  MasterValues master;
   double tempo = 120;  // of the free clock, beats per minute
   double beat = 0;     // where it is
 
@@ -45,6 +47,7 @@ class AudioEngine {
   IVideoScopePart* videoScope = nullptr;
 
  private:
+  void BeginPiece(int frames) override;
   void SetGlobalParam(int param, double value);
   void Tune();
   void TakeInput(const double* const* inputs, int frames);

@@ -17,9 +17,10 @@ double Peak(const float* left, const float* right, int frames) {
 
 }  // namespace
 
-EffectsPart::EffectsPart(SynthEngine& synth, const FXStages& stages)
+EffectsPart::EffectsPart(SynthEngine& synth, const MasterValues& master, const FXStages& stages)
     : chain(std::make_unique<FXChain>(FXChain::Setup{44100, SynthEngine::kMaxFrames, 1}, stages, FXValues())),
-      mSynth(synth) {
+      mSynth(synth),
+      mMaster(master) {
   for (auto& block : mSignals)
     for (auto& side : block) side.resize(SynthEngine::kMaxFrames);
 }
@@ -28,8 +29,6 @@ void EffectsPart::SetParam(int param, double value) {
   mSends.Set(param, value);
   mValues.Set(param, value);
   if (param == GlobalParam::kMasterSwing) mInput.swing = value / 100;
-  const int macro = param - GlobalParam::kMacro;
-  if (macro >= 0 && macro < 8) mMacros[macro] = value;
 }
 
 void EffectsPart::Reset(double sampleRate) {
@@ -59,10 +58,13 @@ bool EffectsPart::Rings() const {
          std::any_of(mModulatorRings.begin(), mModulatorRings.end(), rings);
 }
 
-FXSources EffectsPart::Sources() const {
+FXSources EffectsPart::Sources(const MasterValues::Moment& moment) {
   FXSources sources;
-  std::copy(std::begin(mMacros), std::end(mMacros), sources.macros);
-  for (int b = 0; b < kFXBlocks; ++b) sources.outputs[b] = mSynth.OutputLevel(b);
+  for (int m = 0; m < 8; ++m) sources.macros[m] = moment.Macro(m);
+  const MasterValues::Sources& now = moment.sources;
+  std::copy(now.performance.begin(), now.performance.end(), sources.performance);
+  std::copy(now.outputs.begin(), now.outputs.end(), sources.outputs);
+  for (int b = 0; b < kFXBlocks; ++b) std::copy(now.lfos[b].begin(), now.lfos[b].end(), sources.lfos[b]);
   return sources;
 }
 
@@ -95,8 +97,9 @@ void EffectsPart::Render(const Slice& slice, uint32_t heard) {
   const FXKnobs knobs{*chain, mSends, mValues, links};
   const int pieces = FXPieces(slice.frames), length = slice.frames / pieces;
   for (int i = 0; i < pieces; ++i) {
-    knobs.Turn(Sources(), active, i == 0);
-    const int offset = i * length, frames = i < pieces - 1 ? length : slice.frames - offset;
+    const int offset = i * length;
+    knobs.Turn(Sources(mMaster.At(offset)), active, i == 0);
+    const int frames = i < pieces - 1 ? length : slice.frames - offset;
     chain->Render(mSends, mInput, offset, frames, slice.left, slice.right);
   }
 }
@@ -105,7 +108,7 @@ void EffectsPart::ProcessModulator(int block, const Transport& transport, float*
                                    int frames) {
   FXRingOut& ring = mModulatorRings[block];
   if (!Follow(ring, block, transport, left, right, frames, frames / chain->GetSetup().sampleRate)) return;
-  FXKnobs{*chain, mSends, mValues, links}.TurnForModulator(Sources(), block);
+  FXKnobs{*chain, mSends, mValues, links}.TurnForModulator(Sources(mMaster.Now()), block);
 
   float* const sides[] = {left, right};
   double in[2][kPieceFrames], out[2][kPieceFrames];

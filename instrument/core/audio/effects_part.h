@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "instrument/core/audio/master_values.h"
 #include "instrument/core/audio/parts.h"
 #include "instrument/effects/chain/fx_chain.h"
 #include "instrument/effects/chain/fx_modulation.h"
@@ -14,7 +15,7 @@
 // ring on. [with the state lock held]
 class EffectsPart final : public IEffectsPart, public IModulatorEffects {
  public:
-  EffectsPart(SynthEngine& synth, const FXStages& stages);
+  EffectsPart(SynthEngine& synth, const MasterValues& master, const FXStages& stages);
 
   void SetParam(int param, double value) override;
   void SetFilterOversampling(int factor) override { chain->SetFilterOversampling(factor); }
@@ -36,14 +37,14 @@ class EffectsPart final : public IEffectsPart, public IModulatorEffects {
   void SetShared(int slot, bool shared) { mSends.shared[slot] = shared; }
 
  private:
-  FXSources Sources() const;
+  static FXSources Sources(const MasterValues::Moment& moment);
   bool Follow(FXRingOut& ring, int block, const Transport& transport, const float* left, const float* right,
               int frames, double seconds) const;
 
   SynthEngine& mSynth;
+  const MasterValues& mMaster;
   FXSends mSends;
   FXValues mValues;
-  double mMacros[8] = {};
   FXInput mInput;
   std::array<FXRingOut, kFXBlocks> mRings, mModulatorRings;
   uint32_t mTakenBefore = 0, mSoundedBefore = 0;

@@ -10,6 +10,7 @@ struct EngineView {
   // Levels beside the sequencer's rows.
   enum Meter { kBlock = 0, kMaster = 8, kInput = 9, kAudioTrack = 10, kMeters = 32 };
   std::array<std::atomic<float>, kMeters> mSeqMeters{};
+  std::array<std::atomic<double>, 8> mMacros{};  // with all that moves them
   SpectralAudioRingBuffer spectrum;
 
   // For slices that are not rendered.

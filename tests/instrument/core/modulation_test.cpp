@@ -1,0 +1,101 @@
+#include <gtest/gtest.h>
+
+#include "instrument/links/link_model.h"
+#include "player/instrument_player.h"
+
+using P = BlockParam;
+
+namespace {
+
+constexpr int kMacro3 = GlobalParam::kMacro + 2;
+
+double MasterCutoff(InstrumentPlayer& player) {
+  return player.velmora->Engine().master.Now().Value(GlobalParam::kMasterCutoff);
+}
+
+TEST(Modulation, AnLfoMovesTheMasterFilterInEveryBufferAlsoWhileItsBlockRests) {
+  InstrumentPlayer player(64);
+  player.Turn(4, P::Lfo(1, P::kLfoRate), 5);
+  player.velmora->SetLink(LinkSource::Lfo(4, 1), GlobalParam::kMasterCutoff, 0.25);
+  player.Play(4800);
+  double least = 1, most = -1, last = 9;
+  for (int i = 0; i < 300; ++i) {
+    player.Play(128);
+    const double now = MasterCutoff(player);
+    EXPECT_NE(now, last);
+    last = now;
+    least = std::min(least, now);
+    most = std::max(most, now);
+  }
+  EXPECT_NEAR(least, -0.5, 0.01);
+  EXPECT_NEAR(most, 0.5, 0.01);
+}
+
+TEST(Modulation, OneTurnOfTheMasterFilterArrivesFullyWhateverTheBuffer) {
+  for (const int buffer : {32, 480, 1024}) {
+    InstrumentPlayer player(buffer);
+    player.Play(9600);
+    player.Turn(GlobalParam::kMasterCutoff, 1);
+    player.Play(960);
+    EXPECT_NEAR(MasterCutoff(player), 1 - std::exp(-1), 0.05) << buffer;
+    player.Play(24000);
+    EXPECT_EQ(MasterCutoff(player), 1) << buffer;
+  }
+}
+
+TEST(Modulation, AMacroIsHeardWithAllThatMovesIt) {
+  InstrumentPlayer player;
+  player.Turn(0, P::kVolume, 0);
+  player.velmora->SetLink(LinkSource::Macro(2), P::kVolume, 0.5);
+  player.Press(69);
+  EXPECT_LT(player.Play(24000).Peak(), 0.01);
+  player.Turn(kMacro3, 0.5);
+  player.Play(24000);
+  const double knob = player.Play(24000).Peak();
+  EXPECT_GT(knob, 0.1);
+  EXPECT_NEAR(player.velmora->GetLiveMacroValue(2), 0.5, 1e-6);
+  // Another macro adds its part.
+  player.velmora->SetLink(LinkSource::Macro(0), kMacro3, 0.25);
+  player.Turn(GlobalParam::kMacro, 0.5);
+  player.Play(24000);
+  EXPECT_NEAR(player.Play(24000).Peak(), 1.5 * knob, 0.01 * knob);
+  EXPECT_NEAR(player.velmora->GetLiveMacroValue(2), 0.75, 1e-6);
+
+  player.velmora->SetLink(LinkSource::Macro(2), P::kVolume, 0);
+  player.Play(24000);
+  EXPECT_LT(player.Play(24000).Peak(), 0.01);
+}
+
+TEST(Modulation, APedalsKnobFollowsAMacro) {
+  constexpr int kFilter = 7, kCutoff = 2248, kMix = 2252, kSend = 2270 + 8 * kFilter;
+  InstrumentPlayer player;
+  player.velmora->SetFXStages({{kFilter}});
+  player.Turn(kSend, 1);
+  player.Turn(kMix, 100);
+  player.Turn(kCutoff, 20000);
+  player.velmora->SetLink(LinkSource::Macro(5), kCutoff, -1);
+  player.Press(96);
+  player.Play(24000);
+  EXPECT_GT(player.Play(4800).Peak(), 0.2);
+  player.Turn(GlobalParam::kMacro + 5, 1);
+  player.Play(24000);
+  EXPECT_LT(player.Play(4800).Peak(), 0.01);
+}
+
+TEST(Modulation, ABlockFeedsAnotherWhenSomeRouteIsOn) {
+  const auto velmora = MakePlug({});
+  const auto set = [&](int param, double value) { velmora->GetParam(BlockParamIndex(2, param))->Set(value); };
+  EXPECT_FALSE(velmora->IsBlockModulator(2));
+  set(P::kAM, 1);
+  set(P::kSendTo, 4);  // itself
+  EXPECT_FALSE(velmora->IsBlockModulator(2));
+  set(P::kSendTo, 5);
+  EXPECT_TRUE(velmora->IsBlockModulator(2));
+  set(P::kAM, 0);
+  EXPECT_FALSE(velmora->IsBlockModulator(2));
+  velmora->SetLink(LinkSource::Performance(2), BlockParamIndex(2, P::kBlend), 0.5);
+  EXPECT_TRUE(velmora->IsBlockModulator(2));
+  EXPECT_FALSE(velmora->IsBlockModulator(8));
+}
+
+}  // namespace

@@ -10,6 +10,12 @@ add_test(NAME "rooms: each sees only those below it"
   COMMAND ${VELMORA_SOURCE_DIR}/tests/rooms/includes_test.sh ${CMAKE_CXX_COMPILER} ${VELMORA_BINARY_DIR}/rooms
   WORKING_DIRECTORY ${VELMORA_SOURCE_DIR})
 
+# What runs only on newer processors stays by itself.
+if(NOT VELMORA_SANITIZE)
+  add_test(NAME "rooms: code for newer processors shares nothing"
+    COMMAND ${VELMORA_SOURCE_DIR}/tests/rooms/instruction_sets_test.sh ${VELMORA_BINARY_DIR})
+endif()
+
 # A project elsewhere that takes this one in. That builds the instrument a second time, so only CI does it:
 # ./test -C CI
 if(NOT VELMORA_SANITIZE)

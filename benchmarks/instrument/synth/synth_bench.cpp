@@ -10,6 +10,7 @@
 #include "framework/plugin/midi_msg.h"
 #include "instrument/synth/block_params.h"
 #include "instrument/synth/modulation.h"
+#include "instrument/synth/parts_bench.h"
 #include "instrument/synth/synth_engine.h"
 #include "instrument/synth/wave_tables.h"
 #include "support/dsp/denormals.h"
@@ -120,4 +121,5 @@ int main(int argc, char** argv) {
   };
   Print("full instrument: 8 blocks x 8 voices", 10, 25, fullInstrument(false));
   Print("full instrument with routes", 10, 25, fullInstrument(true));
+  MeasureParts();
 }

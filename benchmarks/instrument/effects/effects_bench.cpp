@@ -5,7 +5,10 @@
 #include <cstring>
 #include <vector>
 
+#include "framework/plugin/midi_msg.h"
 #include "instrument/effects/chain/fx_chain.h"
+#include "instrument/synth/block_params.h"
+#include "instrument/synth/synth_engine.h"
 #include "support/dsp/denormals.h"
 #include "support/random.h"
 #include "support/steady_clock.h"
@@ -35,16 +38,31 @@ FXValues Wet() {
   return values;
 }
 
-struct Saws {
-  double phases[8] = {};
-  void Add(double* left, double* right) {
-    for (int v = 0; v < 8; ++v)
-      for (int i = 0; i < kPiece; ++i) {
-        phases[v] += 110. * (v + 2) / kRate;
-        if (phases[v] >= 1) phases[v] -= 1;
-        left[i] += 0.1 * phases[v] - 0.05;
-        right[i] = left[i];
-      }
+// Eight voices of one block, as the benchmark of the blocks has them.
+struct Voices {
+  SynthEngine engine;
+
+  Voices() {
+    using P = BlockParam;
+    constexpr int kPolyphony = 2213;
+    engine.Reset(kRate, kPiece);
+    for (int b = 0; b < SynthEngine::kBlocks; ++b) engine.Block(b).SetParam(P::kOscOn, b == 0);
+    VelmoraDSP<double>& block = engine.Block(0);
+    for (const auto& [param, value] : {std::pair<int, double>(P::kWaveform, 2),
+                                       {P::kFilterType, 1},
+                                       {P::kCutoff, 1200},
+                                       {P::kResonance, 30},
+                                       {P::kFilterEnvAmount, 40},
+                                       {P::kDecay, 9999},
+                                       {P::kFilterDecay, 9999},
+                                       {kPolyphony, 8}})
+      block.SetParam(param, value);
+    for (int i = 0; i < 8; ++i) block.ProcessMidiMsg(iplug::IMidiMsg::NoteOn(36 + 7 * i, 100), i);
+  }
+  void Play(double* left, double* right) {
+    engine.Process({}, kPiece);
+    std::copy_n(engine.Output(0, 0), kPiece, left);
+    std::copy_n(engine.Output(0, 1), kPiece, right);
   }
 };
 
@@ -96,7 +114,7 @@ int main() {
   }
 
   constexpr int kChorus = 6, kDelay = 8, kReverb = 9;
-  const auto play = [&](int blocks, bool shared, bool saws) {
+  const auto play = [&](int blocks, bool shared, Voices* voices) {
     FXChain chain({kRate, kPiece, 2}, {{kChorus}, {kDelay}, {kReverb}}, wet);
     FXSends sends;
     FXInput input;
@@ -106,19 +124,16 @@ int main() {
     }
     for (int b = 0; b < blocks; ++b) input.blocks[b] = {left.data(), right.data(), true};
     chain.Warm(sends, 0);
-    Saws voices;
     left = right = noise;
     return TimesRealTime([&] {
-      if (saws) {
-        std::fill(left.begin(), left.end(), 0);
-        voices.Add(left.data(), right.data());
-      }
+      if (voices) voices->Play(left.data(), right.data());
       chain.Render(sends, input, 0, kPiece, outLeft.data(), outRight.data());
     });
   };
+  Voices voices;
   std::printf("chorus, delay and reverb together:\n");
-  std::printf("  %6.0f x  for one sound\n", play(1, true, false));
-  std::printf("  %6.0f x  with eight plain saws as voices\n", play(1, true, true));
-  std::printf("  %6.0f x  eight blocks that share them\n", play(8, true, false));
-  std::printf("  %6.0f x  eight blocks with pedals of their own\n", play(8, false, false));
+  std::printf("  %6.0f x  for one sound (at least 200)\n", play(1, true, nullptr));
+  std::printf("  %6.0f x  with eight voices (at least 66, aim 120)\n", play(1, true, &voices));
+  std::printf("  %6.0f x  eight blocks that share them\n", play(8, true, nullptr));
+  std::printf("  %6.0f x  eight blocks with pedals of their own\n", play(8, false, nullptr));
 }

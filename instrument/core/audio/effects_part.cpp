@@ -35,6 +35,9 @@ void EffectsPart::Reset(double sampleRate) {
   FXChain::Setup setup = chain->GetSetup();
   setup.sampleRate = sampleRate;
   chain->Reset(setup, mValues);
+  int modulators = 0;
+  for (int b = 0; b < kFXBlocks; ++b) modulators |= mSynth.IsModulator(b) << b;
+  chain->Warm(mSends, modulators);
   mRings.fill({});
   mModulatorRings.fill({});
 }

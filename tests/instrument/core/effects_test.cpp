@@ -2,6 +2,7 @@
 
 #include "allocations.h"
 #include "instrument/core/audio/effects_part.h"
+#include "instrument/links/link_model.h"
 #include "player/instrument_player.h"
 
 namespace {
@@ -97,6 +98,36 @@ TEST(EffectsInTheInstrument, TheChainChangesWhileItPlaysWithoutAGap) {
   double jump = 0;
   for (int i = 1; i < 48000; ++i) jump = std::max(jump, std::abs(sound.left[i] - sound.left[i - 1]));
   EXPECT_LT(jump, 0.03);  // the tone itself moves by 0.006
+}
+
+// The loudest and the softest of the stretches in which a slow LFO turns the middle of the equaliser.
+TEST(EffectsInTheInstrument, AnLfoTurnsAKnobDirectlyOrThroughAMacro) {
+  const auto swing = [](const std::function<void(Velmora&)>& link) {
+    InstrumentPlayer player;
+    player.Turn(FXSendParamNumber(0, 0), 1);
+    player.Turn(Knob(0, 4), 100);
+    player.Turn(0, BlockParam::Lfo(0, BlockParam::kLfoGain), 100);
+    player.Turn(0, BlockParam::Lfo(0, BlockParam::kLfoRate), 2);
+    link(*player.velmora);
+    player.Press(83);  // near 1 kHz
+    player.Play(24000);
+    double least = 1e9, most = 0;
+    for (int i = 0; i < 20; ++i) {
+      const double peak = player.Play(2400).Peak();
+      least = std::min(least, peak);
+      most = std::max(most, peak);
+    }
+    return 20 * std::log10(most / least);
+  };
+  const LinkSource lfo = LinkSource::Lfo(0, 0), macro = LinkSource::Macro(2);
+  const int middle = Knob(0, 2);
+  EXPECT_LT(swing([](Velmora&) {}), 0.1);
+  EXPECT_NEAR(swing([&](Velmora& v) { v.SetLink(lfo, middle, 0.25); }), 24, 2);
+  EXPECT_NEAR(swing([&](Velmora& v) {
+                v.SetLink(lfo, GlobalParam::kMacro + 2, 1);
+                v.SetLink(macro, middle, 0.25);
+              }),
+              24, 2);
 }
 
 TEST(EffectsInTheInstrument, PanicEndsAllEchoes) {

@@ -40,6 +40,7 @@ void IControl::SetDirty(bool triggerAction, int valIdx) {
 void IControl::Hide(bool hide) {
   mHidden = hide;
   SetDirty(false);
+  if (hide && mGraphics) mGraphics->OnControlHidden(*this);
 }
 
 void IControl::SetDisabled(bool disable) {

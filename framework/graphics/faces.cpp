@@ -72,9 +72,12 @@ IColor ReadableOn(IColor ground, IColor wanted) {
   return contrast(look::kTextOnFace) > contrast(COLOR_WHITE) ? look::kTextOnFace : COLOR_WHITE;
 }
 
-void DrawCard(Painter& g, const IRECT& r) {
+void DrawCard(Painter& g, const IRECT& r, IColor c) {
   g.DrawShadow(r, look::kCardCorner, look::kCardShadowDrop, look::kCardShadowBlur, look::kCardShadow);
-  g.FillRoundRect(look::kCard, r, look::kCardCorner);
+  if (c.A < 255)
+    g.FillRoundRect(COLOR_BLACK.WithAlpha(210), r,
+                    look::kCardCorner);  // or what lies below disturbs the text
+  g.FillRoundRect(c, r, look::kCardCorner);
   g.DrawRoundRect({look::Lighter(look::kCardFrame, 0.12f), look::kCardFrame}, r, look::kCardCorner);
 }
 

@@ -40,6 +40,6 @@ inline void DrawDisabled(Painter& g, const IRECT& r, float radius = look::kCorne
 }
 
 // A surface that floats above all others.
-void DrawCard(Painter& g, const IRECT& r);
+void DrawCard(Painter& g, const IRECT& r, IColor c = look::kCard);
 
 }  // namespace iplug::igraphics

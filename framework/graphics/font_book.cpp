@@ -10,6 +10,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "framework/graphics/spare_fonts.h"
 #include "framework/graphics/utf8.h"
 
 namespace iplug::igraphics {
@@ -65,6 +66,45 @@ struct FontBook::Cache {
   std::unordered_map<uint64_t, std::unique_ptr<Size>> sizes;
   size_t bytes = 0;
 
+  std::unordered_map<char32_t, const Face*>
+      spares;  // for characters that our fonts lack; null: nobody has it
+  std::vector<std::unique_ptr<Face>> spareFaces;
+
+  std::unique_ptr<Face> Read(const std::string& path, int index) {
+    std::ifstream file(path, std::ios::binary);
+    auto face = std::make_unique<Face>();
+    face->file.assign(std::istreambuf_iterator<char>(file), {});
+    if (!library || face->file.empty()) return nullptr;
+    if (FT_New_Memory_Face(library, reinterpret_cast<const FT_Byte*>(face->file.data()),
+                           static_cast<FT_Long>(face->file.size()), index, &face->face) != 0) {
+      return nullptr;
+    }
+    if (FT_IS_SCALABLE(face->face)) return face;
+    FT_Done_Face(face->face);
+    return nullptr;
+  }
+
+  // The face that writes this character: the wanted one, or one from this machine. Names of files come in
+  // every script.
+  const Face& FaceFor(const Face& wanted, char32_t c) {
+    constexpr size_t kMaxSpareFaces = 12;
+    if (c < kCommonCharacters || c == 0xFFFD || FT_Get_Char_Index(wanted.face, c) != 0) return wanted;
+    const auto [at, isNew] = spares.try_emplace(c, nullptr);
+    if (isNew) {
+      for (const auto& face : spareFaces) {
+        if (!at->second && FT_Get_Char_Index(face->face, c) != 0) at->second = face.get();
+      }
+      if (!at->second && spareFaces.size() < kMaxSpareFaces) {
+        const FontFile file = FindFontFor(c);
+        if (auto face = file.path.empty() ? nullptr : Read(file.path, file.index)) {
+          at->second = face.get();
+          spareFaces.push_back(std::move(face));
+        }
+      }
+    }
+    return at->second ? *at->second : wanted;
+  }
+
   const Face* Find(FontId id) const {
     for (const auto& [name, face] : faces) {
       if (name == id) return face.get();
@@ -77,11 +117,13 @@ struct FontBook::Cache {
     return faces.empty() ? nullptr : faces.front().second.get();
   }
 
+  void KeepSmall() {
+    if (bytes <= kMaxGlyphBytes) return;
+    sizes.clear();
+    bytes = 0;
+  }
+
   Size& SizeOf(const Face* face, float pixels) {
-    if (bytes > kMaxGlyphBytes) {
-      sizes.clear();
-      bytes = 0;
-    }
     const int size64 = std::max(8, static_cast<int>(std::lround(pixels * 16)) * 4);
     const uint64_t key =
         reinterpret_cast<uintptr_t>(face) * 0x9E3779B97F4A7C15u + static_cast<uint64_t>(size64);
@@ -136,23 +178,14 @@ FontBook::FontBook(std::string folder) : mCache(std::make_unique<Cache>()), mFol
 
 FontBook::~FontBook() {
   for (auto& [id, face] : mCache->faces) FT_Done_Face(face->face);
+  for (auto& face : mCache->spareFaces) FT_Done_Face(face->face);
   if (mCache->library) FT_Done_FreeType(mCache->library);
 }
 
 bool FontBook::Load(FontId id, const std::string& name) {
   if (Knows(id)) return true;
-  std::ifstream file(name.find('/') == std::string::npos ? mFolder + "/" + name : name, std::ios::binary);
-  auto face = std::make_unique<Face>();
-  face->file.assign(std::istreambuf_iterator<char>(file), {});
-  if (!mCache->library || face->file.empty()) return false;
-  if (FT_New_Memory_Face(mCache->library, reinterpret_cast<const FT_Byte*>(face->file.data()),
-                         static_cast<FT_Long>(face->file.size()), 0, &face->face) != 0) {
-    return false;
-  }
-  if (!FT_IS_SCALABLE(face->face)) {
-    FT_Done_Face(face->face);
-    return false;
-  }
+  auto face = mCache->Read(name.find('/') == std::string::npos ? mFolder + "/" + name : name, 0);
+  if (!face) return false;
   mCache->faces.emplace_back(id, std::move(face));
   return true;
 }
@@ -165,7 +198,10 @@ float FontBook::Width(FontId font, float size, std::string_view text) const {
   const Face* face = mCache->FindOrRegular(font);
   if (!face || !(size > 0)) return 0;
   float ems = 0;
-  while (!text.empty()) ems += face->Advance(TakeCharacter(text));
+  while (!text.empty()) {
+    const char32_t character = TakeCharacter(text);
+    ems += mCache->FaceFor(*face, character).Advance(character);
+  }
   return ems * size;
 }
 
@@ -185,9 +221,10 @@ PixelRect FontBook::Draw(const raster::Target& target, FontId font, float size, 
       const char32_t character = TakeCharacter(text);
       const float wholeX = std::floor(x), wholeY = std::floor(y);
       const FT_Vector move{std::lround((x - wholeX) * 64), -std::lround((y - wholeY) * 64)};
-      if (Cache::Render(*face, static_cast<int>(std::lround(size * 64)), character, FT_LOAD_NO_HINTING, &turn,
-                        move)) {
-        const FT_GlyphSlot slot = face->face->glyph;
+      const Face& writes = mCache->FaceFor(*face, character);
+      if (Cache::Render(writes, static_cast<int>(std::lround(size * 64)), character, FT_LOAD_NO_HINTING,
+                        &turn, move)) {
+        const FT_GlyphSlot slot = writes.face->glyph;
         const int left = static_cast<int>(wholeX) + slot->bitmap_left,
                   top = static_cast<int>(wholeY) - slot->bitmap_top;
         const int width = static_cast<int>(slot->bitmap.width), height = static_cast<int>(slot->bitmap.rows);
@@ -196,26 +233,29 @@ PixelRect FontBook::Draw(const raster::Target& target, FontId font, float size, 
         }
         covered = covered.Union({left, top, left + width, top + height});
       }
-      const float advance = face->Advance(character) * size;
+      const float advance = writes.Advance(character) * size;
       x += advance * c;
       y += advance * s;
     }
     return covered;
   }
 
-  Size& glyphs = mCache->SizeOf(face, size);
+  mCache->KeepSmall();
+  Size& ownGlyphs = mCache->SizeOf(face, size);
   const int baseline = static_cast<int>(std::lround(y));
   while (!text.empty()) {
     const char32_t character = TakeCharacter(text);
     const int quarter = static_cast<int>(std::floor(x * kPhases + 0.5f));
     const int phase = ((quarter % kPhases) + kPhases) % kPhases, whole = (quarter - phase) / kPhases;
+    const Face& writes = mCache->FaceFor(*face, character);
+    Size& glyphs = &writes == face ? ownGlyphs : mCache->SizeOf(&writes, size);
     const Glyph& glyph = mCache->Ready(glyphs, character, phase);
     if (glyph.width > 0) {
       const int left = whole + glyph.left, top = baseline - glyph.top;
       raster::FillMask(target, pixel, glyphs.masks.data() + glyph.mask, glyph.width, glyph.height, left, top);
       covered = covered.Union({left, top, left + glyph.width, top + glyph.height});
     }
-    x += face->Advance(character) * size;
+    x += writes.Advance(character) * size;
   }
   return covered;
 }

@@ -34,9 +34,10 @@ struct IRECT {
   constexpr IRECT Inset(float dx, float dy) const { return {L + dx, T + dy, R - dx, B - dy}; }
   constexpr IRECT Grown(float d) const { return Inset(-d, -d); }
   constexpr IRECT Moved(float dx, float dy) const { return {L + dx, T + dy, R + dx, B + dy}; }
-  constexpr IRECT Intersection(const IRECT& o) const {  // empty when they have nothing in common
+  // Empty when they have nothing in common, but never all zero: as a clip, that would let everything through.
+  constexpr IRECT Intersection(const IRECT& o) const {
     const IRECT r{std::max(L, o.L), std::max(T, o.T), std::min(R, o.R), std::min(B, o.B)};
-    return r.Empty() ? IRECT{} : r;
+    return r.Empty() ? IRECT{-1, -1, -1, -1} : r;
   }
   constexpr IRECT Union(const IRECT& o) const {  // an empty one adds nothing
     if (Empty()) return o;

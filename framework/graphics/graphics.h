@@ -174,6 +174,7 @@ class IGraphics : public IEditorView, public Painter {
   void TakeSize(int width, int height, int pixelWidth, int pixelHeight, float scale);
   void SendValuesOf(IControl& control, int valIdx);
   void OnBindingChanged(IControl& control);
+  void OnControlHidden(IControl& control);
   void OnTextEntryDismissed();
   void OpenNextDialog();
   void OnDialogFinished(std::function<void()> tell);

@@ -131,6 +131,11 @@ void IGraphics::SetMouseCursor(ECursor cursor) {
   mWindow->SetCursor(cursor);
 }
 
+// Whoever hid the pointer for its drag might never show it again.
+void IGraphics::OnControlHidden(IControl& control) {
+  if (mParts->cursorHidden && mParts->pointer.Captures(&control)) HideMouseCursor(false);
+}
+
 void IGraphics::HideMouseCursor(bool hide, bool lock) {
   if (hide == mParts->cursorHidden) return;
   mParts->cursorHidden = hide;

@@ -12,7 +12,6 @@ inline constexpr IColor kWindow{255, 20, 25, 35};
 inline constexpr IColor kPanel{255, 35, 40, 60};
 inline constexpr IColor kStrip{255, 10, 10, 15};  // a sunken strip that shows a value
 inline constexpr IColor kStripFrame{255, 60, 60, 80};
-inline constexpr IColor kCard{255, 30, 34, 48};  // floats over everything: menus, dialogs, tooltips
 
 // Writing.
 inline constexpr IColor kText{255, 214, 219, 230};
@@ -59,7 +58,12 @@ inline constexpr IColor kShadow{130, 0, 0, 0};
 inline constexpr float kShadowDrop = 2;
 inline constexpr float kShadowBlur = 4;
 
-inline constexpr IColor kCardFrame{255, 66, 73, 98};
+// What floats over everything: menus, dialogs, tooltips. Without a tint, so that it belongs to no panel.
+inline constexpr IColor kCard{245, 30, 30, 30};
+inline constexpr IColor kCardFrame{255, 78, 78, 84};
+inline constexpr IColor kCardCell{255, 70, 70, 75};  // what the pointer rests on
+inline constexpr IColor kCardText{255, 230, 230, 230};
+inline constexpr IColor kCardTextQuiet{255, 120, 120, 120};
 inline constexpr IColor kCardShadow{150, 0, 0, 0};
 inline constexpr float kCardShadowDrop = 6;
 inline constexpr float kCardShadowBlur = 18;

@@ -124,7 +124,7 @@ class Painter {
   void PathTransformTranslate(float x, float y);
   void PathTransformScale(float x, float y);
 
-  // Replaces the last clip; an empty rectangle, or none, lifts it. Edges fall on whole pixels.
+  // Replaces the last clip; no rectangle, or one of zeros, lifts it. Edges fall on whole pixels.
   void PathClipRegion(const IRECT& r = {});
 
   // --- Layers. They nest.

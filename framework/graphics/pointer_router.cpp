@@ -36,6 +36,11 @@ bool PointerRouter::AnyCaptured() const {
   return std::any_of(mPresses.begin(), mPresses.end(), [](const Press& press) { return press.control; });
 }
 
+bool PointerRouter::Captures(const IControl* control) const {
+  return std::any_of(mPresses.begin(), mPresses.end(),
+                     [&](const Press& press) { return press.control == control; });
+}
+
 IControl* PointerRouter::Find(float x, float y, uint64_t touch) const {
   if (IControl* captured = Captured(touch)) return captured;
   const FloatingControls& floats = mGraphics.mParts->floats;

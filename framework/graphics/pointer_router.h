@@ -30,6 +30,7 @@ class PointerRouter {
   IControl* Capture(float x, float y, uint64_t touch);  // null: nobody is there, or it has a finger already
   IControl* Captured(uint64_t touch) const;
   bool AnyCaptured() const;
+  bool Captures(const IControl* control) const;
   void ReleaseCaptures();
   void Forget(IControl* control);
   // The open edit of the press on this control, for a menu that it opens.

@@ -1,5 +1,6 @@
 #include "framework/graphics/tooltip.h"
 
+#include "framework/graphics/dialogs/dialog_control.h"
 #include "framework/graphics/faces.h"
 #include "framework/graphics/graphics.h"
 
@@ -7,7 +8,8 @@ namespace iplug::igraphics {
 namespace {
 
 constexpr double kRestSeconds = 0.7;
-constexpr IText kTipText{13, look::kText};
+constexpr IText kTipText{13, look::kCardText, kRegularFont, EAlign::Near};
+constexpr float kMaxWidth = 320, kLineHeight = 17;
 
 }  // namespace
 
@@ -28,8 +30,11 @@ void Tooltip::Follow(const IControl* hovered, float x, float y) {
     if (!IsHidden()) Hide(true);
   }
   if (!IsHidden() || !hovered || hovered->GetTooltip().empty() || g.Now() - mSince < kRestSeconds) return;
-  mShownText = hovered->GetTooltip();
-  const float w = g.TextWidth(kTipText, mShownText) + 20, h = 26;
+  mLines = WrapText(g, kTipText, hovered->GetTooltip(), kMaxWidth);
+  float w = 0;
+  for (const std::string& line : mLines) w = std::max(w, g.TextWidth(kTipText, line));
+  w += 20;
+  const float h = static_cast<float>(mLines.size()) * kLineHeight + 10;
   const float left = std::clamp(x - w / 2, 4.f, std::max(4.f, static_cast<float>(g.Width()) - w - 4));
   const float top = y + 22 + h < static_cast<float>(g.Height()) ? y + 22 : y - 12 - h;
   Place(IRECT::Sized(left, top, w, h));
@@ -38,7 +43,11 @@ void Tooltip::Follow(const IControl* hovered, float x, float y) {
 
 void Tooltip::Draw(IGraphics& g) {
   DrawCard(g, mRECT);
-  g.DrawText(kTipText, mShownText, mRECT);
+  IRECT line = mRECT.Inset(10, 5).FromTop(kLineHeight);
+  for (const std::string& text : mLines) {
+    g.DrawText(kTipText, text, line);
+    line = line.Moved(0, kLineHeight);
+  }
 }
 
 }  // namespace iplug::igraphics

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "framework/graphics/control.h"
 
 namespace iplug::igraphics {
@@ -16,7 +19,7 @@ class Tooltip : public IControl {
   const IControl* mOver = nullptr;
   float mX = 0, mY = 0;
   double mSince = 0;
-  std::string mShownText;
+  std::vector<std::string> mLines;
 };
 
 }  // namespace iplug::igraphics

@@ -341,8 +341,8 @@ void Gallery::Build(IGraphics& g) {
 }
 
 const std::vector<std::string>& Gallery::Scenes() {
-  static const std::vector<std::string> kScenes = {"controls", "menu", "text",   "message", "question",
-                                                   "save",     "open", "folder", "tooltip"};
+  static const std::vector<std::string> kScenes = {"controls", "menu", "text", "message", "question",
+                                                   "warning",  "save", "open", "folder",  "tooltip"};
   return kScenes;
 }
 
@@ -376,6 +376,9 @@ void Gallery::Show(const std::string& scene) {
   } else if (scene == "question") {
     g.ShowMessageBox("Are you sure you want to change the preset? Unsaved changes will be lost.",
                      "Preset Changed", kMB_YESNO);
+  } else if (scene == "warning") {
+    g.ShowMessageBox("You are about to delete all presets in 'Night Drives'", "Delete All Presets",
+                     kMB_OKCANCEL);
   } else if (scene == "save") {
     g.PromptForFile("Render", "", EFileAction::Save, "wav", ignore);
   } else if (scene == "open") {

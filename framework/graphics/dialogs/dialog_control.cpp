@@ -107,17 +107,18 @@ void DialogControl::Finish(std::function<void()> tell) {
 void DialogControl::Draw(IGraphics& g) {
   g.FillRect(look::kBehindDialog, mRECT);
   DrawCard(g, mCard);
-  g.DrawText({18, look::kText, kBoldFont, EAlign::Near}, mTitle,
+  g.DrawText({18, look::kCardText, kBoldFont, EAlign::Near}, mTitle,
              {mCard.L + kMargin, mCard.T + 6, mCard.R - kMargin, mCard.T + kTitleHeight});
   DrawInside(g);
   for (size_t i = 0; i < mButtons.size(); ++i) {
     const Button& button = mButtons[i];
     const int idx = static_cast<int>(i);
-    const IColor face = button.main ? look::kFaceOn : look::kFaceQuiet;
+    const bool bright = button.main && button.enabled;
+    const IColor face = bright ? look::kFaceOn : look::kCardCell;
     DrawFace(g, button.rect, face,
              {.hovered = idx == mHovered, .pressed = idx == mPressed, .disabled = !button.enabled});
-    const IColor text = button.main ? look::kTextOnFace : look::kText;
-    g.DrawText({14, button.enabled ? text : look::kTextQuiet, kBoldFont}, button.caption, button.rect);
+    const IColor text = bright ? look::kTextOnFace : look::kCardText;
+    g.DrawText({14, button.enabled ? text : look::kCardTextQuiet, kBoldFont}, button.caption, button.rect);
   }
 }
 

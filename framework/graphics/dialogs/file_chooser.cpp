@@ -10,7 +10,7 @@ namespace iplug::igraphics {
 namespace {
 
 constexpr float kRow = 26, kPlacesWidth = 132, kFieldHeight = 28, kGap = 10, kScrollBar = 8;
-constexpr IText kRowText{14, look::kText, kRegularFont, EAlign::Near};
+constexpr IText kRowText{14, look::kCardText, kRegularFont, EAlign::Near};
 constexpr int kMaxNameBytes = 240;  // of 255 that a file system takes, with room for an ending
 
 const char* TitleOf(FileChooser::EMode mode) {
@@ -335,7 +335,7 @@ void FileChooser::DrawInside(IGraphics& g) {
   g.PathMoveTo(up.MidX() - 5, up.MidY() + 2);
   g.PathLineTo(up.MidX(), up.MidY() - 3);
   g.PathLineTo(up.MidX() + 5, up.MidY() + 2);
-  g.PathStroke(look::kText, 2, EJoin::Round);
+  g.PathStroke(look::kCardText, 2, EJoin::Round);
   const IRECT path = {up.R + 4, mPathRect.T, mPathRect.R - 8, mPathRect.B};
   g.DrawText(kRowText, FittedEnd(g, kRowText, ValidText(mFolder), path.W()), path);
 
@@ -362,10 +362,10 @@ void FileChooser::DrawInside(IGraphics& g) {
       g.FillRoundRect(look::kHover, row);
     }
     if (entry.isFolder) {
-      DrawFolderIcon(g, row.L + 8, row.MidY(), look::kTextQuiet);
+      DrawFolderIcon(g, row.L + 8, row.MidY(), look::kCardTextQuiet);
     } else {
-      DrawFileIcon(g, row.L + 8, row.MidY(), look::kTextQuiet);
-      g.DrawText(kRowText.WithColor(look::kTextQuiet).WithAlign(EAlign::Far), SizeText(entry.size),
+      DrawFileIcon(g, row.L + 8, row.MidY(), look::kCardTextQuiet);
+      g.DrawText(kRowText.WithColor(look::kCardTextQuiet).WithAlign(EAlign::Far), SizeText(entry.size),
                  row.Inset(8, 0));
     }
     const IRECT name = {row.L + 32, row.T, row.R - (entry.isFolder ? 8 : 72), row.B};
@@ -375,10 +375,11 @@ void FileChooser::DrawInside(IGraphics& g) {
     const char* reason = !mReadable               ? "This folder can't be read."
                          : mMode == EMode::Folder ? "No folders in here."
                                                   : "Nothing to open in here.";
-    g.DrawText({14, look::kTextQuiet}, mMode == EMode::Save && mReadable ? "Nothing in here yet." : reason,
-               mListRect);
+    g.DrawText({14, look::kCardTextQuiet},
+               mMode == EMode::Save && mReadable ? "Nothing in here yet." : reason, mListRect);
   }
-  if (const IRECT thumb = ScrollThumb(); !thumb.Empty()) g.FillRoundRect(look::kFrame, thumb, kScrollBar / 2);
+  if (const IRECT thumb = ScrollThumb(); !thumb.Empty())
+    g.FillRoundRect(look::kCardFrame, thumb, kScrollBar / 2);
   g.PathClipRegion();
 
   if (mMode == EMode::Save) {

@@ -6,7 +6,7 @@ namespace iplug::igraphics {
 namespace {
 
 constexpr float kWidth = 420, kLineHeight = 20;
-constexpr IText kMessage{15, look::kText, kRegularFont, EAlign::Near, EVAlign::Middle};
+constexpr IText kMessage{15, look::kCardText, kRegularFont, EAlign::Near, EVAlign::Middle};
 
 }  // namespace
 

@@ -1,5 +1,6 @@
 #include "framework/graphics/menus/popup_menu_control.h"
 
+#include "framework/graphics/faces.h"
 #include "framework/graphics/graphics.h"
 #include "framework/graphics/menus/menu_cell.h"
 
@@ -264,10 +265,7 @@ void IPopupMenuControl::Collapse(bool choose) {
 void IPopupMenuControl::Draw(IGraphics& g) {
   for (size_t p = 0; p < mPanels.size(); ++p) {
     const MenuPanel& panel = mPanels[p];
-    g.DrawShadow(panel.rect, look::kCardCorner, look::kCardShadowDrop, look::kCardShadowBlur,
-                 look::kCardShadow);
-    g.FillRoundRect(mColors.panel, panel.rect, look::kCardCorner);
-    g.DrawRoundRect(look::kCardFrame, panel.rect, look::kCardCorner);
+    DrawCard(g, panel.rect, mColors.panel);
     if (p == 0 && mLayout.callOut && panel.rect.T >= mAnchor.B) {
       const float x = std::clamp(mAnchor.MidX(), panel.rect.L + 14, panel.rect.R - 14), y = panel.rect.T + 1;
       g.FillTriangle(mColors.panel, x - 7, y, x, y - 7, x + 7, y);

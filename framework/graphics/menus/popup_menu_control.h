@@ -10,11 +10,11 @@ namespace iplug::igraphics {
 
 struct MenuColors {
   IColor panel = look::kCard;
-  IColor cell{255, 54, 62, 88};  // what the pointer rests on
+  IColor cell = look::kCardCell;  // what the pointer rests on
   IColor highlightedText = COLOR_WHITE;
-  IColor text = look::kText;
-  IColor disabledText{255, 104, 110, 128};
-  IColor separator{255, 62, 68, 90};
+  IColor text = look::kCardText;
+  IColor disabledText = look::kCardTextQuiet;
+  IColor separator = look::kCardTextQuiet;
 };
 
 // The drawn menu: one for the whole context, above all controls. Whatever the pointer rests on can be

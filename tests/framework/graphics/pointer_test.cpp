@@ -119,6 +119,23 @@ TEST(Pointer, LosingTheFocusCancelsTheDragShowsThePointerAndLetsEveryKeyGo) {
   EXPECT_EQ(log.size(), 6u);
 }
 
+TEST(Pointer, IsNeverLeftHiddenByAControlThatGoesAway) {
+  Log log;
+  Stage s;
+  for (const bool remove : {false, true}) {
+    auto* control = s.g().AttachControl(new Listener({0, 0, 100, 100}, log));
+    s.hand().Press(50, 50);
+    s.g().HideMouseCursor(true);
+    if (remove) {
+      s.g().RemoveControl(control);
+    } else {
+      control->Hide(true);
+    }
+    EXPECT_FALSE(s.hand().cursorHidden);
+    s.hand().Release();
+  }
+}
+
 TEST(Pointer, ALockedPointerMovesWithoutLimitAndStaysPut) {
   Log log;
   Stage s;

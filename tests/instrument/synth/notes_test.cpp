@@ -56,11 +56,28 @@ TEST(Notes, StartOnTheirOwnSample) {
 }
 
 TEST(Notes, AreInTune) {
+  Player p;
   for (int key = 21; key <= 108; ++key) {
-    Player p;
-    p.On(key, 0);
+    p.engine.Reset(kRate, 128);
+    p.On(key, p.now);
     p.Play(4800);
     EXPECT_NEAR(CentsOff(p.Play(19200), Hertz(key)), 0, 0.1) << key;
+  }
+}
+
+TEST(Notes, HaveNoFalsePartials) {
+  Player p;
+  for (int wave = 0; wave <= 6; ++wave) {
+    for (const double pulseWidth : {50, 25}) {
+      p.engine.Reset(kRate, 128);
+      p.Set(0, P::kWaveform, wave);
+      p.Set(0, P::kPulseWidth, pulseWidth);
+      p.On(93, p.now);
+      p.Play(4800);
+      const Spectrum spectrum(p.Play(16384), kRate);
+      EXPECT_LT(spectrum.LoudestBesideHarmonics(Hertz(93), 20, 20000) - spectrum.Tone(Hertz(93)), -70)
+          << wave << " " << pulseWidth;
+    }
   }
 }
 

@@ -31,7 +31,8 @@ void Velmora::ProcessBlock(double** inputs, double** outputs, int nFrames) {
   double* out[2] = {};
   for (int start = 0; start < nFrames; start += AudioEngine::kMaxFrames) {
     for (int c = 0; c < 2; ++c) {
-      const bool hasInput = inputs && c < NChannelsConnected(iplug::ERoute::kInput) && inputs[c];
+      const bool hasInput =
+          mSettings.iosEnableMic && inputs && c < NChannelsConnected(iplug::ERoute::kInput) && inputs[c];
       const bool hasOutput = outputs && c < NChannelsConnected(iplug::ERoute::kOutput) && outputs[c];
       in[c] = hasInput ? inputs[c] + start : nullptr;
       out[c] = hasOutput ? outputs[c] + start : nullptr;
@@ -76,10 +77,6 @@ void Velmora::TakeChanges() {
   mKeys->FollowParams();
 }
 
-void Velmora::TakeParam(int param) {
-  if (mEngine->SetParam(param, GetParam(param)->Value())) mKeys->NoteParam(param);
-}
-
 void Velmora::CatchUp() {
   if (mApplyingState || (!mChanges.Waits() && !mChangedParams.Any())) return;
   {
@@ -87,16 +84,6 @@ void Velmora::CatchUp() {
     TakeChanges();
   }
   mChanges.Free();
-}
-
-void Velmora::OnParamChange(int paramIdx) {
-  if (mApplyingState) return;  // all of them follow
-  if (mStateLock.IsHeldHere()) {
-    TakeParam(paramIdx);
-    mKeys->FollowParams();
-  } else {
-    mChangedParams.Mark(paramIdx);
-  }
 }
 
 void Velmora::OnReset() {

@@ -322,6 +322,8 @@ class Velmora final : public iplug::Plugin {
  private:
   // Both channels of each direction, null where nothing is connected; at most 1,024 frames.
   void ProcessSlice(double** inputs, double** outputs, int nFrames);
+  void SetOtherParam(int param, double value);  // because another one changed
+  void SnapLoop(int block);
   bool IsStreamRunning() const;
   void CatchUp();    // for the stream that doesn't run
   void SendLinks();  // those that changed

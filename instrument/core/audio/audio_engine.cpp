@@ -16,8 +16,9 @@ constexpr double kMeterFallSeconds = 0.2;
 AudioEngine::AudioEngine(EngineView& view) : mView(view) {
   synth.control = this;
   mParams.fill(std::numeric_limits<double>::quiet_NaN());
-  for (auto* rows : {mInput, mOutput}) {
-    for (int c = 0; c < 2; ++c) rows[c].resize(kMaxFrames);
+  for (int c = 0; c < 2; ++c) {
+    mInput[c].resize(kMaxFrames);
+    mOutput[c].resize(kMaxFrames);
   }
 }
 
@@ -161,18 +162,22 @@ void AudioEngine::BeginPiece(int frames) {
 
 // A device with one input feeds both sides.
 void AudioEngine::TakeInput(const double* const* inputs, int frames) {
-  double peak = 0;
+  float peak = 0;
   for (int c = 0; c < 2; ++c) {
     const double* from = inputs[c] ? inputs[c] : inputs[0];
-    if (!from) {
-      std::fill_n(mInput[c].begin(), frames, 0.0);
-      continue;
+    for (int i = 0; i < frames; ++i) {
+      const auto x = from ? static_cast<float>(from[i]) : 0.f;
+      mInput[c][i] = std::isfinite(x) ? x : 0;
     }
-    std::copy_n(from, frames, mInput[c].begin());
-    ZeroNonFinite(mInput[c].data(), frames);
-    for (int i = 0; i < frames; ++i) peak = std::max(peak, std::fabs(mInput[c][i]));
+    peak = std::max(peak, Rows().Peak(mInput[c].data(), frames));
   }
   ShowLevel(EngineView::kInput, peak, frames);
+  for (int b = 0; b < kNumBlocks; ++b) {
+    const bool listens = BlockSwitch(b, BlockParam::kVocoder) || BlockSwitch(b, BlockParam::kSidechainFM) ||
+                         BlockSwitch(b, BlockParam::kSidechainAM);
+    const bool hears = listens && inputs[0];
+    synth.SetSidechain(b, hears ? mInput[0].data() : nullptr, hears ? mInput[1].data() : nullptr);
+  }
 }
 
 uint32_t AudioEngine::HeardBlocks() const {

@@ -63,5 +63,6 @@ class AudioEngine final : private IPieceControl {
   std::array<double, kNumParams> mParams;
   std::array<Glide, kNumBlocks> mBlockGains;
   std::array<double, kNumBlocks> mPeaks{};  // of this slice
-  std::vector<double> mInput[2], mOutput[2];
+  std::vector<float> mInput[2];
+  std::vector<double> mOutput[2];
 };

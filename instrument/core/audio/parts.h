@@ -12,7 +12,7 @@ struct Slice {
   int frames = 0;
   double sampleRate = 44100;
   Transport transport;                       // at the first frame
-  const double* input[2] = {};               // live input, finite; both rows always exist
+  const float* input[2] = {};                // live input, finite; silence while there is none
   double *left = nullptr, *right = nullptr;  // the sound so far
 };
 

@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "player/instrument_player.h"
+#include "support/sample_buffer.h"
 
 namespace {
 
@@ -112,6 +113,64 @@ TEST(Callback, AKnobIsHeardFromTheNextBufferWhicheverThreadTurnsIt) {
   player.Turn(GlobalParam::kMasterVolume, 0.5);
   player.Play(512);
   EXPECT_NEAR(player.Play(24000).Peak(), 0.175, 0.002);
+}
+
+// Also keys that are held, perhaps by Hold, go on.
+TEST(Callback, AnotherSampleRateChangesNothingThatIsHeard) {
+  InstrumentPlayer player(512, 44100);
+  player.Turn(0, BlockParam::kRelease, 1000);
+  player.Press(84);
+  const double before = player.Play(44100).Peak(22050, 44100);
+  player.Restart(96000, 256);
+  player.velmora->SetSampleRate(0);  // of a device that doesn't know
+  player.velmora->OnReset();
+  EXPECT_EQ(player.velmora->SampleRate(), 96000);
+  const Sound after = player.Play(96000);
+  EXPECT_NEAR(after.Frequency(48000, 96000), 1046.5, 0.1);
+  EXPECT_NEAR(after.Peak(48000, 96000), before, 0.002);
+  player.Release(84, player.now);
+  const Sound end = player.Play(96000);
+  EXPECT_NEAR(Decibels(end.Peak(48000, 48500), before), -30, 0.5);
+  EXPECT_NEAR(Decibels(end.Peak(95500, 96000), before), -60, 0.5);
+}
+
+TEST(Callback, LiveInputReachesTheBlocksThatListenAndBadFramesStayOut) {
+  InstrumentPlayer player;
+  player.Press(60);
+  player.ConnectInput([](int64_t frame) { return frame % 1000 == 7 ? NAN : 0.5 * std::sin(0.01 * frame); });
+  player.Play(48000);
+  const Sound alone = player.Play(48000);
+  EXPECT_NEAR(alone.Peak(), 0.35, 0.01);
+  EXPECT_NEAR(player.velmora->View().mSeqMeters[EngineView::kInput], 0.5, 0.05);
+  player.Turn(0, BlockParam::kSidechainAM, 1);
+  player.Play(48000);
+  const Sound modulated = player.Play(48000);
+  EXPECT_GT(modulated.Peak(), 0.01);
+  EXPECT_GT(std::fabs(modulated.Peak() - alone.Peak()), 0.01);
+
+  player.ConnectInput(nullptr);
+  player.Turn(0, BlockParam::kSidechainAM, 0);
+  player.Play(48000);
+  EXPECT_NEAR(player.Play(48000).Peak(), 0.35, 0.01);
+}
+
+TEST(Callback, OneBadFrameDisturbsAtMostItsOwnBuffer) {
+  std::vector<float> wave(48000);
+  for (int i = 0; i < 48000; ++i) wave[i] = i == 9000 ? NAN : 20 * std::sin(0.05f * i);
+  InstrumentPlayer player;
+  player.velmora->Block(0).mSample.sampleBuffer.Replace(MakeSampleBuffer(wave, {}, 48000));
+  player.Turn(0, BlockParam::kWaveform, 10);
+  player.Turn(0, BlockParam::kSampleLoop, 1);
+  player.Turn(0, BlockParam::kVolume, 500);
+  player.Press(60);
+  const Sound sound = player.Play(96000);
+  for (const double x : sound.left) ASSERT_LE(std::fabs(x), 8);
+  player.Release(60, player.now);
+  player.Play(48000);
+  player.Turn(0, BlockParam::kWaveform, 0);
+  player.Turn(0, BlockParam::kVolume, 50);
+  player.Press(60, player.now);
+  EXPECT_GT(player.Play(4800).Peak(), 0.1);
 }
 
 }  // namespace

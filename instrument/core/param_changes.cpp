@@ -1,0 +1,53 @@
+#include <algorithm>
+#include <cmath>
+
+#include "instrument/core/audio/audio_engine.h"
+#include "instrument/core/performance/midi_dispatch.h"
+#include "instrument/core/velmora.h"
+#include "instrument/synth/sample_loop.h"
+
+using P = BlockParam;
+
+// Two halves: what concerns other parameters happens at once, wherever the value was changed; what concerns
+// the sound waits for the next buffer.
+void Velmora::OnParamChange(int paramIdx) {
+  if (mApplyingState) return;  // no parameter writes another then, and all reach the sound together
+  if (mStateLock.IsHeldHere()) {
+    TakeParam(paramIdx);
+    mKeys->FollowParams();
+  } else {
+    mChangedParams.Mark(paramIdx);
+  }
+  if (paramIdx < kNumBlocks * P::kCount && paramIdx % P::kCount == P::kSampleZeroSnap) {
+    const int block = paramIdx / P::kCount;
+    if (BlockSwitch(block, P::kSampleZeroSnap)) SnapLoop(block);
+  }
+}
+
+void Velmora::TakeParam(int param) {
+  if (mEngine->SetParam(param, GetParam(param)->Value())) mKeys->NoteParam(param);
+}
+
+void Velmora::SetOtherParam(int param, double value) {
+  const double before = GetParam(param)->Value();
+  GetParam(param)->Set(value);
+  if (GetParam(param)->Value() == before) return;
+  OnParamChange(param);
+  SendParameterValueFromAPI(param, value, false);
+}
+
+// The loop markers show where the loop really lies from now on, and the shift begins at 0 again.
+void Velmora::SnapLoop(int block) {
+  const double shift = BlockValue(block, P::kSampleLoopShift);
+  SampleLoop loop{BlockValue(block, P::kSampleLoopStart) + shift,
+                  BlockValue(block, P::kSampleLoopEnd) + shift};
+  const auto sample = Block(block).mSample.sampleBuffer.Load();
+  if (sample && sample->left.size() >= 2) {
+    const double tuning = GetParam(GlobalParam::kTune)->Value();
+    const double pitch = tuning * std::exp2((BlockValue(block, P::kSampleBaseNote) - 69) / 12);
+    loop = SnapLoopToZero(*sample, loop, BlockValue(block, P::kPulseWidth) / 100, sample->sampleRate / pitch);
+  }
+  SetOtherParam(BlockParamIndex(block, P::kSampleLoopShift), 0);
+  SetOtherParam(BlockParamIndex(block, P::kSampleLoopStart), std::min(loop.start, loop.end));
+  SetOtherParam(BlockParamIndex(block, P::kSampleLoopEnd), std::max(loop.start, loop.end));
+}

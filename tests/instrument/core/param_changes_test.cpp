@@ -1,0 +1,56 @@
+#include <gtest/gtest.h>
+
+#include "player/instrument_player.h"
+#include "support/sample_buffer.h"
+
+using P = BlockParam;
+
+namespace {
+
+double Value(Velmora& velmora, int param) {
+  return velmora.BlockValue(1, param);
+}
+
+TEST(ParamChanges, ZeroSnapPutsTheShiftedLoopOnCrossings) {
+  InstrumentPlayer player;
+  Velmora& velmora = *player.velmora;
+  player.Turn(1, P::kSampleLoopStart, 0.2);
+  player.Turn(1, P::kSampleLoopEnd, 0.6);
+  player.Turn(1, P::kSampleLoopShift, 0.1);
+  player.Turn(1, P::kSampleZeroSnap, 1);  // without a sample only the shift moves over
+  EXPECT_NEAR(Value(velmora, P::kSampleLoopStart), 0.3, 1e-9);
+  EXPECT_NEAR(Value(velmora, P::kSampleLoopEnd), 0.7, 1e-9);
+  EXPECT_EQ(Value(velmora, P::kSampleLoopShift), 0);
+
+  // Rises through zero every 1,000 frames.
+  std::vector<float> wave(10001);
+  for (int i = 0; i <= 10000; ++i) wave[i] = static_cast<float>(std::sin(2 * M_PI * i / 1000));
+  velmora.Block(1).mSample.sampleBuffer.Replace(MakeSampleBuffer(wave, {}, 48000));
+  player.Turn(1, P::kSampleZeroSnap, 0);
+  player.Turn(1, P::kSampleLoopShift, 0.03);
+  player.Turn(1, P::kSampleZeroSnap, 1);
+  EXPECT_NEAR(Value(velmora, P::kSampleLoopStart), 0.3, 0.0002);
+  EXPECT_NEAR(Value(velmora, P::kSampleLoopEnd), 0.7, 0.0002);
+  player.Play(512);
+  EXPECT_EQ(velmora.Engine().BlockValue(1, P::kSampleLoopStart), Value(velmora, P::kSampleLoopStart));
+}
+
+TEST(ParamChanges, AWholeStateArrivesInOneBufferAndWritesNothingElse) {
+  InstrumentPlayer player;
+  Velmora& velmora = *player.velmora;
+  player.Play(512);
+  {
+    const Velmora::WholeState state(velmora);
+    player.Turn(1, P::kSampleLoopShift, 0.1);
+    player.Turn(1, P::kSampleZeroSnap, 1);
+    velmora.GetParam(GlobalParam::kTune)->Set(432);
+    player.Press(69);
+    EXPECT_EQ(player.Play(512).Peak(), 0);
+    EXPECT_EQ(velmora.Engine().Param(GlobalParam::kTune), 440);
+  }
+  EXPECT_EQ(Value(velmora, P::kSampleLoopShift), 0.1);
+  const Sound sound = player.Play(48000);
+  EXPECT_NEAR(sound.Frequency(24000, 48000), 432, 0.1);
+}
+
+}  // namespace

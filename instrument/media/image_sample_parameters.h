@@ -22,5 +22,9 @@ struct ImageSampleParameters {
   float cropOffset = 0;                          // in picture heights
   float imageZoom = 1;
 
+  // Files may say anything: what isn't a number becomes the default, what is too large the largest. The
+  // limits that depend on the sample rate apply when the sound is made.
+  ImageSampleParameters WithinRanges() const;
+
   bool operator==(const ImageSampleParameters&) const = default;
 };

@@ -65,64 +65,67 @@ void BlockCore::SetPolyphony(int count) {
   state.activeVoices = count;
 }
 
-void BlockCore::SetParam(int param, double value) {
-  if (!std::isfinite(value)) return;
+bool BlockCore::SetGlobal(int param, double value) {
   if (param >= kFirstMacro && param < kFirstMacro + 8) {
     mMacros[param - kFirstMacro] = value;
-    return;
-  }
-  if (param == kFirstSpectralBlend + state.index) {
-    state.spectralMode = static_cast<int>(std::lround(value));
-    return;
-  }
-  if (param == kFirstSampleResample + state.index) {
+  } else if (param == kFirstSpectralBlend + state.index) {
+    state.spectralMode = static_cast<int>(std::lround(std::clamp(value, 0.0, 8.0)));
+  } else if (param == kFirstSampleResample + state.index) {
     state.resamples = value > 0.5;
-    return;
+  } else if (param == kGlobalCutoff) {
+    mMasterCutoff = value;
+  } else if (param == kGlobalResonance) {
+    mMasterResonance = value;
+  } else if (param == kMasterSwing) {
+    for (LfoSettings& lfo : state.lfos) lfo.swing = value / 100;
+  } else if (param == kModWheelRatio) {
+    mModWheelRatio = value;
+  } else if (param == kPolyphony) {
+    SetPolyphony(static_cast<int>(std::lround(std::clamp(value, 0.0, 1000.0))));
+  } else if (param == kPitchBendRange) {
+    mBendRange = value;
+    const int semitones = static_cast<int>(std::lround(std::clamp(value, 0.0, 24.0)));
+    synth.SetPitchBendRange(semitones);
+    state.bendsPerOctave = semitones > 0 ? 12.0 / semitones : 0;
+  } else {
+    return false;
   }
-  switch (param) {
-    case kGlobalCutoff:
-      mMasterCutoff = value;
-      return;
-    case kGlobalResonance:
-      mMasterResonance = value;
-      return;
-    case kMasterSwing:
-      for (LfoSettings& lfo : state.lfos) lfo.swing = value / 100;
-      return;
-    case kModWheelRatio:
-      mModWheelRatio = value;
-      return;
-    case kPolyphony:
-      SetPolyphony(static_cast<int>(std::lround(std::clamp(value, 0.0, 1000.0))));
-      return;
-    case kPitchBendRange: {
-      mBendRange = value;
-      const int semitones = static_cast<int>(std::lround(std::clamp(value, 0.0, 24.0)));
-      synth.SetPitchBendRange(semitones);
-      state.bendsPerOctave = semitones > 0 ? 12.0 / semitones : 0;
-      return;
-    }
-    default:
-      break;
-  }
+  return true;
+}
 
-  if (state.SetLfo(param, value)) return;
+void BlockCore::SetParam(int param, double value) {
   BlockSettings& s = state.settings;
-  if (!s.Set(param, value)) return;
-  state.UpdateRates();
-  ++state.pitchVersion;
+  if (!std::isfinite(value) || SetGlobal(param, value) || state.SetLfo(param, value) || !s.Set(param, value))
+    return;
+  if (param >= P::kNoteTuning && param < P::kNoteTuning + 12) ++state.pitchVersion;
   switch (param) {
+    case P::kAttack:
+    case P::kDecay:
+    case P::kRelease:
+    case P::kFilterAttack:
+    case P::kFilterDecay:
+    case P::kFilterRelease:
+      return state.UpdateRates();
+    case P::kWaveform:
+    case P::kTune:
+    case P::kFine:
+    case P::kOctave:
+    case P::kKeyTracking:
+    case P::kMidiMap:
+    case P::kSampleBaseNote:
+      ++state.pitchVersion;
+      return;
     case P::kLegato:
-      synth.Allocator().SetPolyMode(s.legato ? iplug::VoiceAllocator::kLegato : iplug::VoiceAllocator::kPoly);
-      break;
+      return synth.Allocator().SetPolyMode(s.legato ? iplug::VoiceAllocator::kLegato
+                                                    : iplug::VoiceAllocator::kPoly);
     case P::kSmartGlide:
       if (!s.smartGlide) state.smartGlide.Clear();
-      break;
+      return;
     case P::kOscOn:
       if (!s.on) CutVoices();
-      break;
+      return;
     default:
-      break;
+      return;
   }
 }
 

@@ -55,6 +55,8 @@ class BlockCore {
   double ModWheelRatio() const { return mModWheelRatio; }
 
  private:
+  // A parameter of the whole instrument; false when it isn't one that blocks follow.
+  bool SetGlobal(int param, double value);
   void SetPolyphony(int count);
   void FollowTransport(bool running);
   BlockPiece BeginPiece(const Transport& transport, int frames,

@@ -11,10 +11,15 @@ namespace {
 using S = BlockSettings;
 using P = BlockParam;
 
-// A number is stored as value * factor; whole numbers are rounded, switches are on above one half.
+// A number is stored as value * factor, a switch is on above one half. Whole numbers are rounded and limited:
+// they choose from lists.
+struct Whole {
+  int S::*field;
+  int low, high;
+};
 struct SettingRow {
   int param;
-  std::variant<double S::*, int S::*, bool S::*> field;
+  std::variant<double S::*, Whole, bool S::*> field;
   double factor = 1;
 };
 
@@ -22,7 +27,7 @@ constexpr double kPercent = 0.01;
 
 constexpr SettingRow kRows[] = {
     {P::kVolume, &S::volume, kPercent},
-    {P::kWaveform, &S::waveform},
+    {P::kWaveform, Whole{&S::waveform, 0, 10}},
     {P::kTune, &S::tune},
     {P::kFine, &S::fine},
     {P::kOctave, &S::octave},
@@ -48,33 +53,33 @@ constexpr SettingRow kRows[] = {
     {P::kSidechainAM, &S::sidechainAM},
     {P::kVocoder, &S::vocoder},
     {P::kKeyTracking, &S::keyTracking},
-    {P::kSendTo, &S::sendTo},
+    {P::kSendTo, Whole{&S::sendTo, 0, 255}},
     {P::kSolo, &S::solo},
     {P::kBlend, &S::blend},
     {P::kVocLow, &S::vocLow},
     {P::kVocMid, &S::vocMid},
     {P::kVocHigh, &S::vocHigh},
-    {P::kVocBands, &S::vocBands},
+    {P::kVocBands, Whole{&S::vocBands, 4, 110}},
     {P::kVocSibilance, &S::vocSibilance, kPercent},
     {P::kVocAttack, &S::vocAttack},
     {P::kVocRelease, &S::vocRelease},
     {P::kVocTrack, &S::vocTrack, kPercent},
-    {P::kFilterType, &S::filterType},
+    {P::kFilterType, Whole{&S::filterType, 0, 3}},
     {P::kCutoff, &S::cutoff},
     {P::kResonance, &S::resonance, kPercent},
     {P::kFilterEnvAmount, &S::filterEnvAmount, kPercent},
     {P::kFilterVelocity, &S::filterVelocity, kPercent},
     {P::kFilterKeyTrack, &S::filterKeyTrack, kPercent},
-    {P::kFilterStyle, &S::filterStyle},
+    {P::kFilterStyle, Whole{&S::filterStyle, 0, 3}},
     {P::kFilterAttack, &S::filterAttack},
     {P::kFilterDecay, &S::filterDecay},
     {P::kFilterSustain, &S::filterSustain, kPercent},
     {P::kFilterRelease, &S::filterRelease},
-    {P::kMidiMap, &S::midiMap},
+    {P::kMidiMap, Whole{&S::midiMap, 0, 4095}},
     {P::kFXOn, &S::fxOn},
     {P::kFXDrive, &S::fxDrive, 1.0 / 40},
     {P::kFXBias, &S::fxBias, kPercent},
-    {P::kFXType, &S::fxType},
+    {P::kFXType, Whole{&S::fxType, 0, 3}},
     {P::kFXTone, &S::fxTone},
     {P::kFXMix, &S::fxMix, kPercent},
     {P::kBitDepth, &S::bitDepth},
@@ -83,20 +88,20 @@ constexpr SettingRow kRows[] = {
     {P::kAAFilter, &S::aaFilter},
     {P::kCrushMix, &S::crushMix},
     {P::kSplitOn, &S::splitOn},
-    {P::kSplitLow, &S::splitLow},
-    {P::kSplitHigh, &S::splitHigh},
+    {P::kSplitLow, Whole{&S::splitLow, 0, 127}},
+    {P::kSplitHigh, Whole{&S::splitHigh, 0, 127}},
     {P::kSmartGlide, &S::smartGlide},
     {P::kSnapTune, &S::snapTune},
     {P::kSnapOctave, &S::snapOctave},
     {P::kAFM, &S::afm},
-    {P::kSampleLoop, &S::sampleLoop},
+    {P::kSampleLoop, Whole{&S::sampleLoop, 0, 2}},
     {P::kSampleLoopStart, &S::sampleLoopStart},
     {P::kSampleLoopEnd, &S::sampleLoopEnd},
-    {P::kSampleBaseNote, &S::sampleBaseNote},
+    {P::kSampleBaseNote, Whole{&S::sampleBaseNote, 0, 127}},
     {P::kSampleFadeIn, &S::sampleFadeIn},
     {P::kSampleFadeOut, &S::sampleFadeOut},
-    {P::kSampleFadeInCurve, &S::sampleFadeInCurve},
-    {P::kSampleFadeOutCurve, &S::sampleFadeOutCurve},
+    {P::kSampleFadeInCurve, Whole{&S::sampleFadeInCurve, 0, 3}},
+    {P::kSampleFadeOutCurve, Whole{&S::sampleFadeOutCurve, 0, 3}},
     {P::kSamplePingPong, &S::samplePingPong},
     {P::kSampleReverse, &S::sampleReverse},
     {P::kSampleStartRandom, &S::sampleStartRandom},
@@ -113,7 +118,9 @@ struct Store {
   double value;
 
   void operator()(double S::*field) const { settings.*field = value; }
-  void operator()(int S::*field) const { settings.*field = static_cast<int>(std::lround(value)); }
+  void operator()(const Whole& whole) const {
+    settings.*whole.field = static_cast<int>(std::lround(std::clamp<double>(value, whole.low, whole.high)));
+  }
   void operator()(bool S::*field) const { settings.*field = value > 0.5; }
 };
 
@@ -123,7 +130,7 @@ bool BlockSettings::Set(int param, double value) {
   if (!std::isfinite(value)) return false;
   switch (param) {
     case P::kUnison:
-      unison = std::max(1, static_cast<int>(std::lround(value)));
+      unison = static_cast<int>(std::lround(std::clamp(value, 1.0, 64.0)));
       return true;
     case P::kVocSmooth:
       vocSmooth = 1 - std::pow(0.1, value / 25);

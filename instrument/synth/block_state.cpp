@@ -87,10 +87,10 @@ bool BlockState::SetLfo(int param, double value) {
       lfo.sync = value > 0.5;
       break;
     case P::kLfoRetrig:
-      lfo.retrigger = static_cast<int>(std::lround(value));
+      lfo.retrigger = static_cast<int>(std::lround(std::clamp(value, 0.0, 2.0)));
       break;
     case P::kLfoWave:
-      lfo.wave = static_cast<int>(std::lround(value));
+      lfo.wave = static_cast<int>(std::lround(std::clamp(value, 0.0, 9.0)));
       break;
     case P::kLfoEnvAmount:
       lfo.envAmount = value / 100;

@@ -9,6 +9,7 @@
 #include "instrument/synth/modulation.h"
 #include "instrument/synth/player.h"
 #include "instrument/synth/spectrum.h"
+#include "support/random.h"
 
 using P = BlockParam;
 
@@ -102,6 +103,35 @@ TEST(Engine, SweepsLeaveNoSteps) {
       const Spectrum spectrum(sound, kRate);
       EXPECT_LT(spectrum.Loudest(2000, kRate / 2) - spectrum.Loudest(20, 2000), -65)
           << destination << " from " << source;
+    }
+  }
+}
+
+// Whatever is turned while notes come and go, the sound stays finite.
+TEST(Engine, SurvivesAnyKnob) {
+  Random random(5);
+  Player p(300);
+  for (int i = 0; i < 150; ++i) {
+    for (int k = 0; k < 100; ++k) {
+      const int param = random.Below(10) ? random.Below(P::kCount) : 2200 + random.Below(220);
+      const double reach = random.Below(2) ? 10 : random.Below(2) ? 200 : 20000;
+      p.Set(random.Below(8), param,
+            param == P::kOscOn ? random.Below(4) : random.Uniform(-0.1 * reach, reach));
+    }
+    std::vector<ModLink> links(10);
+    for (ModLink& link : links) {
+      link = {random.Below(ModSource::kCount), random.Below(Modulation::kDestinations),
+              static_cast<float>(random.Bipolar())};
+    }
+    p.Link(random.Below(8), links);
+    p.MakeRoom();
+    for (int k = 0; k < 8; ++k) {
+      p.On(random.Below(128), p.now + random.Below(300), random.Below(8), random.Below(128));
+      p.Off(random.Below(128), p.now + random.Below(300), random.Below(8));
+    }
+    p.Play(300);
+    for (int b = 0; b < SynthEngine::kBlocks; ++b) {
+      for (int n = 0; n < 300; ++n) ASSERT_TRUE(std::isfinite(p.engine.Output(b, n % 2)[n])) << b;
     }
   }
 }

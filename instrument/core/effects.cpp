@@ -35,6 +35,7 @@ void Velmora::SetFXStages(const FXStages& stages) {
 }
 
 void Velmora::RenewEffects() {
+  mDetails->fxStages = CleanFXStages(mDetails->fxStages);
   mPedalsMade.reset();
   for (const auto& stage : mDetails->fxStages)
     for (const int slot : stage) mPedalsMade.set(slot);

@@ -29,3 +29,10 @@ if(NOT VELMORA_SANITIZE)
   set_tests_properties("outside project: plays the instrument" PROPERTIES
     TIMEOUT 1200 ENVIRONMENT VELMORA_DATA_ROOT=${folder}/data)
 endif()
+
+# The program that looks for saved sounds which the reader can't stand; see there.
+if(VELMORA_SANITIZE MATCHES fuzzer)
+  add_executable(fuzz_sound tests/instrument/core/fuzz_sound.cpp)
+  target_include_directories(fuzz_sound PRIVATE tests)
+  target_link_libraries(fuzz_sound PRIVATE velmora_instrument_core velmora_flags -fsanitize=fuzzer)
+endif()

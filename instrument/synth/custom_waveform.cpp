@@ -46,7 +46,7 @@ void CustomWaveform::RenderTable() {
 }
 
 void CustomWaveform::ResetToSine() {
-  points = {{0, 0}, {0.25, 1}, {0.5, 0}, {0.75, -1}, {1, 0}};
+  points = SinePoints();
   RenderTable();
 }
 

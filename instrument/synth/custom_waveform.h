@@ -23,6 +23,7 @@ class CustomWaveform {
   std::vector<double> table;
 
   void RenderTable();
+  static std::vector<Point> SinePoints() { return {{0, 0}, {0.25, 1}, {0.5, 0}, {0.75, -1}, {1, 0}}; }
   void ResetToSine();  // five points that a triangle goes through
 
   // From the points; exact, but slow.

@@ -119,14 +119,14 @@ LANES_INLINE void Transpose(Floats* t) {
     t[i + 4] = _mm256_permute2f128_ps(b[i], b[i + 4], 0x31);
   }
 #else
-  const Floats a = __builtin_shuffle(t[0], t[1], Ints{0, 4, 1, 5});
-  const Floats b = __builtin_shuffle(t[0], t[1], Ints{2, 6, 3, 7});
-  const Floats c = __builtin_shuffle(t[2], t[3], Ints{0, 4, 1, 5});
-  const Floats d = __builtin_shuffle(t[2], t[3], Ints{2, 6, 3, 7});
-  t[0] = __builtin_shuffle(a, c, Ints{0, 1, 4, 5});
-  t[1] = __builtin_shuffle(a, c, Ints{2, 3, 6, 7});
-  t[2] = __builtin_shuffle(b, d, Ints{0, 1, 4, 5});
-  t[3] = __builtin_shuffle(b, d, Ints{2, 3, 6, 7});
+  const Floats a = __builtin_shufflevector(t[0], t[1], 0, 4, 1, 5);
+  const Floats b = __builtin_shufflevector(t[0], t[1], 2, 6, 3, 7);
+  const Floats c = __builtin_shufflevector(t[2], t[3], 0, 4, 1, 5);
+  const Floats d = __builtin_shufflevector(t[2], t[3], 2, 6, 3, 7);
+  t[0] = __builtin_shufflevector(a, c, 0, 1, 4, 5);
+  t[1] = __builtin_shufflevector(a, c, 2, 3, 6, 7);
+  t[2] = __builtin_shufflevector(b, d, 0, 1, 4, 5);
+  t[3] = __builtin_shufflevector(b, d, 2, 3, 6, 7);
 #endif
 }
 
@@ -209,21 +209,21 @@ LANES_INLINE Pack<M> Map(F f, const Pack<M>& a, const Others&... others) {
   return {Map(f, a.low, others.low...), Map(f, a.high, others.high...)};
 }
 
-#define VELMORA_PACK_OPERATOR(OP)                                                         \
-  template <int M>                                                                        \
-  LANES_INLINE Pack<M> operator OP(const Pack<M>& a, const Pack<M>& b) {                  \
-    return Map(                                                                           \
-        [] __attribute__((always_inline)) (Floats x, Floats y) { return x OP y; }, a, b); \
-  }                                                                                       \
-  template <int M>                                                                        \
-  LANES_INLINE Pack<M> operator OP(const Pack<M>& a, float b) {                           \
-    return Map(                                                                           \
-        [b] __attribute__((always_inline)) (Floats x) { return x OP b; }, a);             \
-  }                                                                                       \
-  template <int M>                                                                        \
-  LANES_INLINE Pack<M> operator OP(float a, const Pack<M>& b) {                           \
-    return Map(                                                                           \
-        [a] __attribute__((always_inline)) (Floats x) { return a OP x; }, b);             \
+#define VELMORA_PACK_OPERATOR(OP)                                                        \
+  template <int M>                                                                       \
+  LANES_INLINE Pack<M> operator OP(const Pack<M>& a, const Pack<M>& b) {                 \
+    return Map(                                                                          \
+        [](Floats x, Floats y) __attribute__((always_inline)) { return x OP y; }, a, b); \
+  }                                                                                      \
+  template <int M>                                                                       \
+  LANES_INLINE Pack<M> operator OP(const Pack<M>& a, float b) {                          \
+    return Map(                                                                          \
+        [b](Floats x) __attribute__((always_inline)) { return x OP b; }, a);             \
+  }                                                                                      \
+  template <int M>                                                                       \
+  LANES_INLINE Pack<M> operator OP(float a, const Pack<M>& b) {                          \
+    return Map(                                                                          \
+        [a](Floats x) __attribute__((always_inline)) { return a OP x; }, b);             \
   }
 VELMORA_PACK_OPERATOR(+)
 VELMORA_PACK_OPERATOR(-)

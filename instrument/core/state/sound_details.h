@@ -12,7 +12,7 @@
 struct DrawnWave {
   static constexpr int kMostPoints = 2048;
 
-  std::vector<CustomWaveform::Point> points = CustomWaveform().points;  // sorted by x
+  std::vector<CustomWaveform::Point> points = CustomWaveform::SinePoints();  // sorted by x
   bool mirrored = false;
   bool noiseSeed = false;  // of LFOs: random waves begin anew with each note
 

@@ -25,6 +25,7 @@ void FrameBuilder::Forget(IControl& control) {
 }
 
 PixelRect FrameBuilder::Area(const IControl& control) const {
+  if (control.mSeeThroughLayer) return control.mCovered;
   return mGraphics.ToPixels(control.mRECT).Union(control.mCovered).Intersection(mPicture.Bounds());
 }
 
@@ -42,10 +43,25 @@ void FrameBuilder::Examine(IControl& control, Damage& damage, std::vector<IContr
   if (!control.IsDirty() && !moved) return;
   if (control.mShown) damage.Add(control.mCovered);
   if (moved) control.mCovered = {};
-  damage.Add(mGraphics.ToPixels(r).Intersection(mPicture.Bounds()));
   control.mShown = true;
   control.mShownRECT = r;
   control.SetClean();  // before it draws: whatever changes from now on is for the next frame
+  if (control.mSeeThroughLayer) {
+    control.mCovered = Touched(control);
+    damage.Add(control.mCovered);
+  } else {
+    damage.Add(mGraphics.ToPixels(r).Intersection(mPicture.Bounds()));
+  }
+}
+
+// Layers are as big as the window, but draw little on it: one round without paint tells where.
+PixelRect FrameBuilder::Touched(IControl& control) {
+  mGraphics.BeginFrame(mPicture, {});
+  mGraphics.BeginControl();
+  control.Draw(mGraphics);
+  const PixelRect covered = mGraphics.EndControl().Intersection(mPicture.Bounds());
+  mGraphics.EndFrame();
+  return covered;
 }
 
 // Texts may run out of their boxes. If one covers other pixels than before, those are painted in another

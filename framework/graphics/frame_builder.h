@@ -27,6 +27,7 @@ class FrameBuilder {
 
  private:
   void Examine(IControl& control, Damage& damage, std::vector<IControl*>& visible);
+  PixelRect Touched(IControl& control);
   void Draw(Surface& surface, const std::vector<IControl*>& visible, Damage& damage);
   PixelRect Area(const IControl& control) const;  // where it may draw, by what is known so far
 

@@ -102,6 +102,9 @@ class IGraphics : public IEditorView, public Painter {
                        int valIdx = 0);
   void SetControlValueAfterTextEdit(const char* str);  // null: cancelled
   bool IsTextEntryActive() const;
+  // Typing arrives as text between these two. Both may be called repeatedly.
+  void PlatformGrabTextEntryFocus();
+  void PlatformReleaseTextEntryFocus();
 
   // --- Dialogs. They return at once and answer later; a second one waits for the first. When the editor
   // closes, those who wait are forgotten, not answered.

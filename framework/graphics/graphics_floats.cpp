@@ -130,12 +130,20 @@ void IGraphics::CreateTextEntry(IControl& owner, const IText& text, const IRECT&
   DismissMenu();
   mParts->textOwner = {&owner, valIdx};
   mParts->floats.entry->Open(bounds, text, str, owner.GetTextEntryLength());
-  mWindow->StartTextInput(ToPixels(bounds));
+  PlatformGrabTextEntryFocus();
   owner.SetDirty(false);
 }
 
 void IGraphics::OnTextEntryDismissed() {
   mParts->textOwner = {};
+  PlatformReleaseTextEntryFocus();
+}
+
+void IGraphics::PlatformGrabTextEntryFocus() {
+  mWindow->StartTextInput(mParts->floats.entry ? ToPixels(mParts->floats.entry->GetRECT()) : PixelRect{});
+}
+
+void IGraphics::PlatformReleaseTextEntryFocus() {
   mWindow->StopTextInput();
 }
 

@@ -111,7 +111,9 @@ void PointerRouter::Down(float x, float y, const IMouseMod& mod) {
 
 void PointerRouter::Drag(Press& press, float x, float y, float dX, float dY, const IMouseMod& mod) {
   if (press.swallowed) return;
-  if (Distance(mLast.x, mLast.y, x, y) > kDoubleClickSlack) mLast.dragged = true;
+  press.wayX += dX;  // a locked pointer moves without changing its place
+  press.wayY += dY;
+  if (std::hypot(press.wayX, press.wayY) > kDoubleClickSlack) mLast.dragged = true;
   IControl* control = press.control ? press.control : Find(x, y, press.touch);
   if (control) control->OnMouseDrag(x, y, dX, dY, mod);
 }

@@ -48,7 +48,8 @@ class PointerRouter {
     IControl* pressed = nullptr;  // who heard of the press
     IControl* control = nullptr;  // who keeps the pointer; null: given up, the rest is looked up afresh
     EditGesture edit;
-    float x = 0, y = 0;  // last position
+    float x = 0, y = 0;        // last position
+    float wayX = 0, wayY = 0;  // since the press
     IMouseMod mod;
     bool swallowed = false;  // nobody hears of it
   };

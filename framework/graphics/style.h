@@ -83,7 +83,7 @@ struct IVStyle {
   float roundness = look::kCorner;  // corner radius, in units
   float frameWidth = look::kLine;
   IText labelText{14, look::kText, kBoldFont};
-  IText valueText{14, look::kText, kRegularFont};
+  IText valueText{14, look::kText, kBoldFont};
   IColor background = COLOR_TRANSPARENT;  // behind the whole control
   IColor foreground = look::kFace;        // a button's face, a knob's value arc
   IColor pressed = look::kFaceOn;         // a face that is on or held

@@ -82,16 +82,14 @@ bool SdlWindow::Open(IGraphics& graphics, void* parent) {
     SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
   const Surface& picture = graphics.Picture();
   mWindow = SDL_CreateWindow(mTitle.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, picture.Width(),
-                             picture.Height(), SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+                             picture.Height(), SDL_WINDOW_RESIZABLE);
   if (!mWindow) {
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
     return false;
   }
   mGraphics = &graphics;
   SDL_SetWindowData(mWindow, kSelf, this);
-  const float scale = graphics.GetBackingPixelScale();
-  SDL_SetWindowMinimumSize(mWindow, static_cast<int>(IGraphics::kMinWidth * scale),
-                           static_cast<int>(IGraphics::kMinHeight * scale));
+  LimitSize();
   // An input method would keep the letters that play notes for itself.
   SDL_StopTextInput();
   SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
@@ -130,7 +128,15 @@ void SdlWindow::Show(const Surface& picture, std::span<const PixelRect> parts) {
 }
 
 void SdlWindow::Resize(int width, int height) {
-  if (mWindow) SDL_SetWindowSize(mWindow, width, height);
+  if (!mWindow) return;
+  LimitSize();
+  SDL_SetWindowSize(mWindow, width, height);
+}
+
+void SdlWindow::LimitSize() {
+  const float scale = mGraphics->GetBackingPixelScale();
+  SDL_SetWindowMinimumSize(mWindow, static_cast<int>(IGraphics::kMinWidth * scale),
+                           static_cast<int>(IGraphics::kMinHeight * scale));
 }
 
 // --- Pointer

@@ -42,6 +42,7 @@ class SdlWindow : public IWindow {
   bool OpenWithDesktop(const std::string& target) override;
 
  private:
+  void LimitSize();
   void OnWindowEvent(const SDL_Event& event);
   void OnMouseMotion(const SDL_Event& event);
   void OnFinger(const SDL_Event& event);

@@ -151,9 +151,9 @@ void IWheelControl::Draw(IGraphics& g) {
   DrawWell(g, mRECT);
   const IRECT wheel = mRECT.Inset(3);
   // A cylinder: darker towards its ends, with a notch that moves.
-  const IRECT top = wheel.FromTop(wheel.H() / 2), bottom = wheel.FromBottom(wheel.H() / 2);
-  g.FillRoundRect({look::Darker(look::kWheel, 0.7f), look::kWheel}, {top.L, top.T, top.R, top.B + 3}, 3);
-  g.FillRoundRect({look::kWheel, look::Darker(look::kWheel, 0.7f)}, bottom, 3);
+  const IColor end = look::Darker(look::kWheel, 0.7f);
+  g.PathRoundRect(wheel, 3);
+  g.PathFill(Gradient::Vertical(wheel.T, wheel.B, {{0, end}, {0.5f, look::kWheel}, {1, end}}));
   const float way = wheel.H() - 12, y = wheel.B - 6 - way * static_cast<float>(GetValue());
   g.FillRoundRect(COLOR_BLACK.WithAlpha(120), IRECT::Around(wheel.MidX(), y, wheel.W() - 4, 8), 2);
   g.FillRoundRect(mHeld || GetMouseIsOver() ? COLOR_WHITE : look::kPointer,

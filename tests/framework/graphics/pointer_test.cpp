@@ -144,6 +144,9 @@ TEST(Pointer, ALockedPointerMovesWithoutLimitAndStaysPut) {
   s.g().HideMouseCursor(true, true);
   for (int i = 1; i <= 3; ++i) s.hand().MoveTo(50, 50 - 1000.f * static_cast<float>(i), {.L = true});
   EXPECT_EQ(log, (Log{"down", "drag 0 -1000", "drag 0 -1000", "drag 0 -1000"}));
+  s.hand().Release();
+  s.hand().Press(50, 50);
+  EXPECT_EQ(log.back(), "down");  // no double click: the first press was a drag
 }
 
 class PlayedKeys : public IVKeyboardControl {

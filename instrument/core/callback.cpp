@@ -2,6 +2,7 @@
 
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/audio/waiting_midi.h"
+#include "instrument/core/editor_link.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/velmora.h"
 #include "support/dsp/denormals.h"
@@ -98,7 +99,8 @@ void Velmora::OnIdle() {
   if (auto room = mEngine->synth.MakeRoom()) Change([this, room] { mEngine->synth.TakeRoom(*room); });
   mChanges.Free();
   for (int b = 0; b < kNumBlocks; ++b) Block(b).FreeUnused();
-  if (mKeys->mKeysForgotten.exchange(false)) RedrawEditor();
+  ExpirePreviews();
+  if (mKeys->mKeysForgotten.exchange(false) && mEditorLink) mEditorLink->ReleasePressedKeys();
 }
 
 Velmora::WholeState::WholeState(Velmora& velmora) : mVelmora(velmora) {

@@ -1,23 +1,123 @@
+#include <algorithm>
+#include <cmath>
+
+#include "instrument/core/audio/audio_engine.h"
+#include "instrument/core/display_previews.h"
+#include "instrument/core/editor_link.h"
 #include "instrument/core/velmora.h"
 
-void Velmora::PlayPreview(const std::vector<float>&, int, double, double, double) {}
-void Velmora::StopPreview() {}
+// --- Sounds of the sample editors --------------------------------------------------------------------------
+
+void Velmora::PlayPreview(const std::vector<float>& samples, int channels, double sampleRate, double start,
+                          double end) {
+  auto sound = std::make_unique<PreviewSound>();
+  sound->id = ++mPreviewId;
+  mPreviewStart = -1;
+  const int frames = channels > 0 ? static_cast<int>(samples.size() / channels) : 0;
+  if (frames > 0) {
+    const auto place = [](double x) { return std::isfinite(x) ? std::clamp(x, 0.0, 1.0) : 0; };
+    const auto [low, high] = std::minmax({place(start), place(end)});
+    sound->samples = samples;
+    std::replace_if(
+        sound->samples.begin(), sound->samples.end(), [](float x) { return !std::isfinite(x); }, 0.f);
+    sound->channels = channels;
+    sound->sampleRate = std::isfinite(sampleRate) && sampleRate > 0 ? sampleRate : SampleRate();
+    sound->start = mPreviewStart = std::min(static_cast<int>(low * frames), frames - 1);
+    sound->end = std::max(static_cast<int>(high * frames), sound->start + 1);
+  }
+  Change([this, sound = std::unique_ptr<const PreviewSound>(std::move(sound))]() mutable {
+    mEngine->preview.Swap(sound);
+  });
+}
+
+void Velmora::StopPreview() {
+  PlayPreview({}, 0, 0, 0, 0);
+}
+
 bool Velmora::IsPreviewPlaying() const {
-  return false;
+  return GetPreviewPlayPos() >= 0;
 }
+
 int Velmora::GetPreviewPlayPos() const {
-  return -1;
+  const SamplePreview::Place now = mEngine->preview.Now();
+  return now.id == mPreviewId ? now.frame : mPreviewStart;  // it may not have begun
 }
-bool Velmora::BeginLiveVideoAudioCapture(int) {
-  return false;
+
+// --- What films record
+// ---------------------------------------------------------------------------------------
+
+bool Velmora::BeginLiveVideoAudioCapture(int block) {
+  constexpr double kSeconds = 10;
+  if (block < 0 || block >= kNumBlocks) return false;
+  mView->capture.Init(static_cast<uint64_t>(std::ceil(kSeconds * SampleRate())));
+  mView->capturedBlock = block;
+  return true;
 }
-void Velmora::EndLiveVideoAudioCapture() {}
-size_t Velmora::DrainLiveVideoAudio(std::vector<float>&, size_t, std::vector<float>*) {
-  return 0;
+
+void Velmora::EndLiveVideoAudioCapture() {
+  mView->capturedBlock = -1;
 }
-void Velmora::TriggerOscPreview(int, EOscPreviewType, int, bool) {}
-void Velmora::EndOscPreviewGesture(int, int) {}
-void Velmora::CancelOscPreview(int) {}
-void Velmora::TriggerLfoAdsrPreview(int, int, int, bool) {}
-void Velmora::EndLfoAdsrPreviewGesture(int, int, int) {}
-void Velmora::CancelLfoAdsrPreview(int, int) {}
+
+size_t Velmora::DrainLiveVideoAudio(std::vector<float>& interleaved, size_t maxFrames,
+                                    std::vector<float>* cursors) {
+  return mView->capture.PopAvailableInterleaved(interleaved, maxFrames, cursors);
+}
+
+// --- Curves in the displays
+// ----------------------------------------------------------------------------------
+
+namespace {
+
+DisplayPreview* BlockPreview(DisplayPreviews& previews, int block) {
+  return block >= 0 && block < kNumBlocks ? &previews.blocks[block] : nullptr;
+}
+DisplayPreview* LfoPreview(DisplayPreviews& previews, int block, int lfo) {
+  return block >= 0 && block < kNumBlocks && lfo >= 0 && lfo < 4 ? &previews.lfos[block][lfo] : nullptr;
+}
+
+}  // namespace
+
+void Velmora::RedrawDisplay(int block, int lfo) const {
+  if (mEditorLink) mEditorLink->RedrawDisplay(block, lfo);
+}
+
+void Velmora::TriggerOscPreview(int block, EOscPreviewType type, int paramIdx, bool gesture) {
+  DisplayPreview* preview = BlockPreview(*mDisplayPreviews, block);
+  if (!preview) return;
+  preview->Show(type, paramIdx, gesture);
+  RedrawDisplay(block, -1);
+}
+void Velmora::EndOscPreviewGesture(int block, int paramIdx) {
+  DisplayPreview* preview = BlockPreview(*mDisplayPreviews, block);
+  if (preview && preview->EndGesture(paramIdx)) RedrawDisplay(block, -1);
+}
+void Velmora::CancelOscPreview(int block) {
+  DisplayPreview* preview = BlockPreview(*mDisplayPreviews, block);
+  if (preview && preview->Cancel()) RedrawDisplay(block, -1);
+}
+
+void Velmora::TriggerLfoAdsrPreview(int block, int lfo, int paramIdx, bool gesture) {
+  DisplayPreview* preview = LfoPreview(*mDisplayPreviews, block, lfo);
+  if (!preview) return;
+  preview->Show(kAmpEnvelope, paramIdx, gesture);
+  RedrawDisplay(block, lfo);
+}
+void Velmora::EndLfoAdsrPreviewGesture(int block, int lfo, int paramIdx) {
+  DisplayPreview* preview = LfoPreview(*mDisplayPreviews, block, lfo);
+  if (preview && preview->EndGesture(paramIdx)) RedrawDisplay(block, lfo);
+}
+void Velmora::CancelLfoAdsrPreview(int block, int lfo) {
+  DisplayPreview* preview = LfoPreview(*mDisplayPreviews, block, lfo);
+  if (preview && preview->Cancel()) RedrawDisplay(block, lfo);
+}
+
+void Velmora::ExpirePreviews() {
+  for (int b = 0; b < kNumBlocks; ++b) {
+    if (mDisplayPreviews->blocks[b].Expire()) RedrawDisplay(b, -1);
+    for (int lfo = 0; lfo < 4; ++lfo) {
+      if (mDisplayPreviews->lfos[b][lfo].Expire()) RedrawDisplay(b, lfo);
+    }
+  }
+  // A sound that has ended keeps its memory until another one takes its place.
+  if (mPreviewStart >= 0 && !IsPreviewPlaying()) StopPreview();
+}

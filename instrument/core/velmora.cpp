@@ -5,6 +5,7 @@
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/audio/effects_part.h"
 #include "instrument/core/audio/waiting_midi.h"
+#include "instrument/core/display_previews.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/parameters.h"
 #include "instrument/core/performance/midi_dispatch.h"
@@ -57,7 +58,8 @@ Velmora::Velmora(const iplug::InstanceInfo& info)
       mEngine(std::make_unique<AudioEngine>(*mView)),
       mKeys(std::make_unique<MidiDispatch>(*mEngine)),
       mEffects(std::make_unique<EffectsPart>(mEngine->synth, mEngine->master, mDetails->fxStages)),
-      mWaitingMidi(std::make_unique<WaitingMidi>()) {
+      mWaitingMidi(std::make_unique<WaitingMidi>()),
+      mDisplayPreviews(std::make_unique<DisplayPreviews>()) {
   DeclareInstrumentParams(*this);
   mEngine->effects = mEffects.get();
   mEngine->synth.modulatorEffects = mEffects.get();

@@ -30,6 +30,7 @@ class LinkModel;
 class MidiDispatch;
 class WaitingMidi;
 struct DataFolders;
+struct DisplayPreviews;
 struct EngineView;
 struct LinkSource;
 struct LinkTables;
@@ -243,6 +244,7 @@ class Velmora final : public iplug::Plugin {
   void TriggerLfoAdsrPreview(int block, int lfo, int paramIdx, bool gesture);
   void EndLfoAdsrPreviewGesture(int block, int lfo, int paramIdx);
   void CancelLfoAdsrPreview(int block, int lfo);
+  const DisplayPreviews& GetDisplayPreviews() const { return *mDisplayPreviews; }
 
   // --- Samples, films and pictures of the blocks -----------------------------------------------------------
   bool LoadSampleFile(int block, const std::string& path);
@@ -322,6 +324,8 @@ class Velmora final : public iplug::Plugin {
  private:
   // Both channels of each direction, null where nothing is connected; at most 1,024 frames.
   void ProcessSlice(double** inputs, double** outputs, int nFrames);
+  void RedrawDisplay(int block, int lfo) const;
+  void ExpirePreviews();
   void SetOtherParam(int param, double value);  // because another one changed
   void SnapLoop(int block);
   bool IsStreamRunning() const;
@@ -344,6 +348,9 @@ class Velmora final : public iplug::Plugin {
   std::atomic<int64_t> mPosition{0};             // frames since the start, silent ones too
   std::atomic<int64_t> mLastSlice{INT64_MIN};    // nanoseconds
   std::atomic<std::thread::id> mRenderThread{};  // the one of RenderAlone
+
+  const std::unique_ptr<DisplayPreviews> mDisplayPreviews;
+  int mPreviewId = 0, mPreviewStart = -1;  // of the sound that PlayPreview was given last
 
   IEditorLink* mEditorLink = nullptr;
   std::mutex mReportMutex;

@@ -91,6 +91,18 @@ std::array<double, 7> VelmoraDSP<double>::GetPerformance() const {
           mBreathValue};
 }
 
+VelmoraDSP<double>::SamplePlace VelmoraDSP<double>::GetSamplePlace() const {
+  SamplePlace newest;
+  if (mCore->state.settings.waveform != static_cast<int>(Wave::kSample)) return newest;
+  for (size_t i = 0; i < mCore->voices.size(); ++i) {
+    const Voice& voice = mCore->voices[i];
+    if (voice.GetBusy() && voice.mStartOrder > newest.note) {
+      newest = {voice.mStartOrder, mCore->samplePlayers[i].Place()};
+    }
+  }
+  return newest;
+}
+
 void VelmoraDSP<double>::FreeUnused() {
   mSample.sampleBuffer.FreeUnused();
   for (auto& wave : mCore->drawnWaves) wave.FreeUnused();

@@ -74,6 +74,14 @@ class VelmoraDSP<double> {
   // Pitch bend, mod wheel, velocity, aftertouch, key, flip flop and breath, as they are now.
   std::array<double, 7> GetPerformance() const;
 
+  // Where the note that began last is in its sample, 0 to 1; -1 while none sounds. Each note has its own
+  // number.
+  struct SamplePlace {
+    int64_t note = 0;
+    double place = -1;
+  };
+  SamplePlace GetSamplePlace() const;
+
   // [idle tick] Samples and waves that were replaced while they sounded.
   void FreeUnused();
 

@@ -29,6 +29,7 @@ void AudioEngine::Reset(double sampleRate) {
 }
 
 void AudioEngine::Silence() {
+  preview.Stop();
   master.Arrive();
   mStage.Reset(mSampleRate);
   if (effects) effects->Reset(mSampleRate);
@@ -129,6 +130,8 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
   if (effects) effects->Render(slice, heard);
   if (sequencer) sequencer->MixTracks(slice);
   mStage.Process(slice.left, slice.right, frames);
+  preview.Mix(slice.left, slice.right, frames, mSampleRate);
+  Capture(slice);
   if (sequencer) sequencer->MixMetronome(slice);
   OutputStage::Guard(slice.left, slice.right, frames);
 
@@ -218,6 +221,17 @@ void AudioEngine::MixBlocks(const Slice& slice, uint32_t heard) {
       slice.right[i] += now * right[i];
     }
   }
+}
+
+void AudioEngine::Capture(const Slice& slice) {
+  const int block = mView.capturedBlock;
+  if (block < 0) return;
+  constexpr double kFarthest = 0.25;  // that a sample moves within a slice without having jumped
+  const auto now = synth.Block(block).GetSamplePlace();
+  const bool goesOn = now.note == mCaptured.note && std::fabs(now.place - mCaptured.place) <= kFarthest;
+  mView.capture.TryPush(slice.left, slice.right, slice.frames, static_cast<float>(mCaptured.place),
+                        static_cast<float>(now.place), goesOn);
+  mCaptured = now;
 }
 
 // Peaks fall slowly enough to be seen.

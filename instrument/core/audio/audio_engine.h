@@ -8,6 +8,7 @@
 #include "instrument/core/audio/master_values.h"
 #include "instrument/core/audio/output_stage.h"
 #include "instrument/core/audio/parts.h"
+#include "instrument/core/audio/sample_preview.h"
 #include "instrument/core/param_ids.h"
 #include "instrument/synth/synth_engine.h"
 
@@ -39,6 +40,7 @@ class AudioEngine final : private IPieceControl {
 
   SynthEngine synth;
   MasterValues master;
+  SamplePreview preview;
   double tempo = 120;  // of the free clock, beats per minute
   double beat = 0;     // where it is
 
@@ -54,9 +56,11 @@ class AudioEngine final : private IPieceControl {
   uint32_t HeardBlocks() const;
   double CleanBlock(int block, int frames);
   void MixBlocks(const Slice& slice, uint32_t heard);
+  void Capture(const Slice& slice);
   void ShowLevel(EngineView::Meter meter, double peak, int frames);
 
   EngineView& mView;
+  VelmoraDSP<double>::SamplePlace mCaptured;  // at the end of the last slice
   OutputStage mStage;
   double mSampleRate = 44100;
   double mReferencePitch = 440;

@@ -3,6 +3,7 @@
 #include <array>
 #include <atomic>
 
+#include "support/audio_fifo.h"
 #include "support/spectral_ring.h"
 
 // What the sound shows to everybody else. The audio thread writes it once per slice; any thread reads.
@@ -13,9 +14,14 @@ struct EngineView {
   std::array<std::atomic<double>, 8> mMacros{};  // with all that moves them
   SpectralAudioRingBuffer spectrum;
 
+  // The output, and where the block's sample is, while a film is recorded. -1: none is.
+  AudioFIFO capture;
+  std::atomic<int> capturedBlock{-1};
+
   // For slices that are not rendered.
   void ShowSilence(int frames) {
     for (auto& meter : mSeqMeters) meter.store(0, std::memory_order_relaxed);
     spectrum.Write(nullptr, 0, frames);
+    if (capturedBlock >= 0) capture.TryPush<double>(nullptr, nullptr, frames);
   }
 };

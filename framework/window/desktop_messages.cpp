@@ -6,6 +6,7 @@
 
 #include <X11/Xlib.h>  // its macros get along with no other header of ours
 
+#include <sstream>
 #include <string_view>
 
 namespace iplug::igraphics {
@@ -22,6 +23,32 @@ EDragMessage DragMessageOf(const SDL_Event& event) {
                                                                           : EDragMessage::Nothing;
   XFree(name);
   return answer;
+}
+
+std::vector<std::string> DroppedLinksOf(const SDL_Event& event) {
+  std::vector<std::string> links;
+  const SDL_SysWMmsg* message = event.syswm.msg;
+  if (!message || message->subsystem != SDL_SYSWM_X11 || message->msg.x11.event.type != SelectionNotify)
+    return links;
+  const XSelectionEvent& selection = message->msg.x11.event.xselection;
+  if (selection.property == 0 || selection.selection != XInternAtom(selection.display, "XdndSelection", 0))
+    return links;
+
+  Atom type = 0;
+  int format = 0;
+  unsigned long count = 0, left = 0;
+  unsigned char* data = nullptr;
+  constexpr long kMaxWords = 1 << 16;
+  XGetWindowProperty(selection.display, selection.requestor, selection.property, 0, kMaxWords, 0,
+                     AnyPropertyType, &type, &format, &count, &left, &data);
+  std::istringstream lines(data && format == 8 ? std::string(reinterpret_cast<char*>(data), count)
+                                               : std::string());
+  for (std::string line; std::getline(lines, line);) {
+    while (!line.empty() && (line.back() == '\r' || line.back() == '\0')) line.pop_back();
+    if (line.starts_with("http://") || line.starts_with("https://")) links.push_back(line);
+  }
+  if (data) XFree(data);
+  return links;
 }
 
 bool WaitForDesktop(void* view, int milliseconds) {

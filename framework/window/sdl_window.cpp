@@ -338,6 +338,7 @@ void SdlWindow::OnEvent(const SDL_Event& event) {
     case SDL_SYSWMEVENT: {
       const EDragMessage drag = DragMessageOf(event);
       if (drag != EDragMessage::Nothing) mGraphics->OnDragHover(drag == EDragMessage::Over);
+      if (auto links = DroppedLinksOf(event); !links.empty()) mDropped = std::move(links);
       return;
     }
     default:

@@ -170,6 +170,29 @@ TEST_F(WindowTest, TakesOverTheSizeThatTheDesktopGivesIt) {
   EXPECT_FLOAT_EQ(g().DrawScale(), 0.9f);
 }
 
+TEST_F(WindowTest, TakesDroppedFilesTogetherAndLinksToo) {
+  std::vector<std::string> dropped;
+  float x0 = 0, y0 = 0;
+  g().mDropHandlerFunc = [&](const std::vector<std::string>& paths, float px, float py) {
+    dropped = paths;
+    x0 = px;
+    y0 = py;
+    return true;
+  };
+  x->MovePointer(180, 90);
+  x->DragFiles("file:///tmp/one%20take.wav\r\nfile:///tmp/two.mid\r\n");
+  EXPECT_TRUE(Until([&] { return x->Pump(false) || g().mDragHovering; }));
+  EXPECT_TRUE(Until([&] { return x->Pump(true) || !dropped.empty(); }));
+  EXPECT_EQ(dropped, (std::vector<std::string>{"/tmp/one take.wav", "/tmp/two.mid"}));
+  EXPECT_FALSE(g().mDragHovering);
+  EXPECT_NEAR(x0, 200, 1);
+  EXPECT_NEAR(y0, 100, 1);
+  dropped.clear();
+  x->DragFiles("https://example.com/picture.png\r\n");
+  EXPECT_TRUE(Until([&] { return x->Pump(true) || !dropped.empty(); }));
+  EXPECT_EQ(dropped, (std::vector<std::string>{"https://example.com/picture.png"}));
+}
+
 TEST_F(WindowTest, KnowsTheRoomOnItsScreen) {
   for (void* view : {g().GetWindow(), static_cast<void*>(nullptr)}) {
     int width = 0, height = 0;

@@ -7,6 +7,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <string>
 
@@ -90,6 +91,58 @@ void XServer::Button(int button, bool down) {
 void XServer::Key(unsigned long keysym, bool down) {
   XTestFakeKeyEvent(Of(mDisplay), XKeysymToKeycode(Of(mDisplay), keysym), down, 0);
   XSync(Of(mDisplay), 0);
+}
+
+static void Tell(Display* display, Window to, Window from, const char* what, long b, long c, long d, long e) {
+  XEvent event{};
+  event.xclient.type = ClientMessage;
+  event.xclient.window = to;
+  event.xclient.message_type = XInternAtom(display, what, 0);
+  event.xclient.format = 32;
+  const long words[] = {static_cast<long>(from), b, c, d, e};
+  std::copy(words, words + 5, event.xclient.data.l);
+  XSendEvent(display, to, 0, NoEventMask, &event);
+  XFlush(display);
+}
+
+void XServer::DragFiles(const std::string& uris) {
+  Display* d = Of(mDisplay);
+  mDragged = uris;
+  mAccepted = mDroppedIt = false;
+  mSource = XCreateSimpleWindow(d, DefaultRootWindow(d), 0, 0, 1, 1, 0, 0, 0);
+  XSetSelectionOwner(d, XInternAtom(d, "XdndSelection", 0), mSource, CurrentTime);
+  const long type = static_cast<long>(XInternAtom(d, "text/uri-list", 0));
+  Tell(d, mWindow, mSource, "XdndEnter", 5 << 24, type, 0, 0);
+  Tell(d, mWindow, mSource, "XdndPosition", 0, 0, CurrentTime,
+       static_cast<long>(XInternAtom(d, "XdndActionCopy", 0)));
+}
+
+bool XServer::Pump(bool drop) {
+  Display* d = Of(mDisplay);
+  while (XPending(d) > 0) {
+    XEvent event;
+    XNextEvent(d, &event);
+    if (event.type == ClientMessage && event.xclient.message_type == XInternAtom(d, "XdndStatus", 0))
+      mAccepted = true;
+    if (event.type == ClientMessage && event.xclient.message_type == XInternAtom(d, "XdndFinished", 0))
+      return true;
+    if (event.type != SelectionRequest) continue;
+    const XSelectionRequestEvent& request = event.xselectionrequest;
+    XChangeProperty(d, request.requestor, request.property, request.target, 8, PropModeReplace,
+                    reinterpret_cast<const unsigned char*>(mDragged.data()),
+                    static_cast<int>(mDragged.size()));
+    XEvent answer{};
+    answer.xselection = {
+        SelectionNotify,  0,           1, d, request.requestor, request.selection, request.target,
+        request.property, request.time};
+    XSendEvent(d, request.requestor, 0, NoEventMask, &answer);
+    XFlush(d);
+  }
+  if (drop && mAccepted && !mDroppedIt) {
+    mDroppedIt = true;
+    Tell(d, mWindow, mSource, "XdndDrop", 0, CurrentTime, 0, 0);
+  }
+  return false;
 }
 
 std::vector<uint32_t> XServer::Screenshot(int width, int height) {

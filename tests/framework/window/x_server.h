@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <vector>
 
 // A screen of its own for the tests, with real pointer and keys. X's headers stay out of here: their macros
@@ -19,10 +20,16 @@ class XServer {
   void MovePointer(int x, int y);  // within the window
   void Button(int button, bool down);
   void Key(unsigned long keysym, bool down);
+  // Drags these over the window, then drops them. Goes on with every Pump.
+  void DragFiles(const std::string& uris);
+  bool Pump(bool drop);                                     // true when the window has taken them
   std::vector<uint32_t> Screenshot(int width, int height);  // of the window, without alpha
 
  private:
   void* mDisplay = nullptr;
   unsigned long mWindow = 0;
   int mProcess = 0;
+  unsigned long mSource = 0;
+  std::string mDragged;
+  bool mAccepted = false, mDroppedIt = false;
 };

@@ -26,6 +26,7 @@ enum GlobalParam {
 };
 
 constexpr size_t kMostNoteOns = 256;
+constexpr int kPublishFrames = 8 * kPieceFrames;  // as often as a screen can show it
 
 std::shared_ptr<const DrawnWave> PrepareWave(const CustomWaveform& shape, bool forOscillator) {
   auto wave = std::make_shared<DrawnWave>();
@@ -236,9 +237,22 @@ BlockPiece BlockCore::BeginPiece(const Transport& transport, int frames,
   if (state.blendMode.row) Rows().Clamp(mBlendRow, 0, 23, frames);
   state.blendMode.value = std::clamp(state.blendMode.value, 0.f, 23.f);
 
+  if (mPosition % kPublishFrames == 0) PublishTotals(piece.sources);
   for (int i = 0; i < 2; ++i) piece.sidechain[i] = sidechain[i];
   if (state.settings.vocoder && sidechain[0]) RunVocoder(piece);
   return piece;
+}
+
+void BlockCore::PublishTotals(const ModSources& sources) {
+  for (const int destination : state.modulation->Destinations()) {
+    Row row;
+    const float total = state.modulation->Total(destination, sources, row, 1).At(0);
+    mTotals[destination].store(total, std::memory_order_relaxed);
+  }
+}
+
+void BlockCore::ClearTotals() {
+  for (auto& total : mTotals) total.store(0, std::memory_order_relaxed);
 }
 
 // The bands follow the key that was played last.
@@ -291,7 +305,8 @@ Control BlockCore::RunLfo(int lfo, const LfoModulation& modulation, const Transp
   const LfoSettings& settings = state.lfos[lfo];
   SynthLFO& own = state.lfoStates[lfo];
   const bool startsWithNotes = settings.hold || settings.retrigger == LfoSettings::kRestart;
-  if (!startsWithNotes || mNoteOns.empty() || mNoteOns.front() >= frames) {
+  const bool none = std::none_of(mNoteOns.begin(), mNoteOns.end(), [=](int at) { return at < frames; });
+  if (!startsWithNotes || none) {
     return own.Process(settings, modulation, transport, mLfoRows[lfo], frames);
   }
   Row part;
@@ -329,10 +344,8 @@ bool BlockCore::Render(const Transport& transport, int frames,
                        const std::array<Control, kNumSynthBlocks>& levels, float* left, float* right) {
   FollowTransport(transport.running);
   if (Rests()) {
-    if (followedLfos) {
-      JumpToSettings();
-      BeginPiece(transport, frames, levels);
-    }
+    // LFOs keep their place in the song, and editors show what moves.
+    if (followedLfos || (state.settings.on && !state.modulation->Empty())) BeginPiece(transport, frames, levels);
     state.blendMode = {static_cast<float>(state.settings.blend)};
     mPosition += frames;
     return false;
@@ -348,6 +361,7 @@ bool BlockCore::Render(const Transport& transport, int frames,
   });
   mPosition += frames;
   mRests = !synth.Allocator().AnyBusy();
+  mSamplePlace.store(voices[state.lastVoice].SamplePlace(), std::memory_order_relaxed);
   return true;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <vector>
 
 #include "framework/synth/midi_synth.h"
@@ -52,6 +53,10 @@ class BlockCore {
   // LFOs that something outside of the block follows, bit by bit. They run while the block rests.
   uint32_t followedLfos = 0;
   float LfoValue(int lfo) const { return mLfoValues[lfo]; }
+  // [any thread] What the links bring to a parameter, as editors show it.
+  float TotalModulation(int destination) const { return mTotals[destination].load(std::memory_order_relaxed); }
+  void ClearTotals();
+  float SamplePlace() const { return mSamplePlace.load(std::memory_order_relaxed); }
   double ModWheelRatio() const { return mModWheelRatio; }
 
  private:
@@ -61,6 +66,7 @@ class BlockCore {
   void FollowTransport(bool running);
   BlockPiece BeginPiece(const Transport& transport, int frames,
                         const std::array<Control, kNumSynthBlocks>& levels);
+  void PublishTotals(const ModSources& sources);
   void RunVocoder(BlockPiece& piece);
   void RunLfos(const Transport& transport, BlockPiece& piece);
   Control RunLfo(int lfo, const LfoModulation& modulation, const Transport& transport, int frames);
@@ -95,6 +101,8 @@ class BlockCore {
   ThreeBandEQ mVocoderEqs[2];
   VocoderModulator mVocoder;
   std::unique_ptr<VocoderLevels> mVocoderLevels = std::make_unique<VocoderLevels>();
+  std::array<std::atomic<float>, Modulation::kDestinations> mTotals{};
+  std::atomic<float> mSamplePlace{-1};
   std::array<Row, 4> mLfoRows;
   std::array<float, 4> mLfoValues{};  // at the end of the last piece
   std::vector<int> mNoteOns;          // frames from the next one to be rendered; some LFOs start over there

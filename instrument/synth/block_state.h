@@ -100,6 +100,7 @@ struct BlockState {
   int activeVoices = 8;
   double bendsPerOctave = 6;  // how far the wheels of channels 2 to 16 move for one octave
   double lastPitch = 0;       // Hz, of the note that began last: glides start there. 0 for none
+  int lastVoice = 0;     // that began a note
   int nextLane = 0;           // for notes that come without a key press
   Transport transport;        // at the event or stretch that is at hand
   SmartGlide smartGlide;

@@ -50,6 +50,8 @@ class Modulation {
   explicit Modulation(std::span<const ModLink> links);
 
   bool Uses(int source) const { return mUsed >> source & 1; }
+  bool Empty() const { return mLinks.empty(); }
+  std::span<const int> Destinations() const { return mDestinations; }  // those that are linked
   bool Links(int destination) const { return mFirst[destination] < mFirst[destination + 1]; }
   std::span<const ModLink> To(int destination) const {
     return {mLinks.data() + mFirst[destination], mLinks.data() + mFirst[destination + 1]};

@@ -74,7 +74,26 @@ void VelmoraDSP<double>::SetDrawnWave(int wave, const CustomWaveform& shape) {
 }
 std::unique_ptr<Modulation> VelmoraDSP<double>::SwapModulation(std::unique_ptr<Modulation> modulation) {
   if (modulation) modulation.swap(mCore->state.modulation);
+  mCore->ClearTotals();
   return modulation;
+}
+
+double VelmoraDSP<double>::GetTotalMod(int destination) const {
+  const bool exists = destination >= 0 && destination < Modulation::kDestinations;
+  return exists ? mCore->TotalModulation(destination) : 0;
+}
+
+double VelmoraDSP<double>::GetSamplePosition() const {
+  return mCore->SamplePlace();
+}
+std::pair<double, double> VelmoraDSP<double>::GetVideoScopeCycleAges() const {
+  constexpr double kYoungest = 17;  // the picture needs some frames behind each beginning
+  const auto ages = mCore->voices[mCore->state.lastVoice].CycleAges(kYoungest);
+  if (ages.first >= 0) return ages;
+  for (const Voice& voice : mCore->voices) {
+    if (voice.GetBusy()) return voice.CycleAges(kYoungest);
+  }
+  return ages;
 }
 
 void VelmoraDSP<double>::FollowLfos(uint32_t lfos) {

@@ -4,6 +4,7 @@
 #include <bitset>
 #include <cstdint>
 #include <memory>
+#include <utility>
 
 #include "instrument/synth/block_sample.h"
 
@@ -67,6 +68,15 @@ class VelmoraDSP<double> {
   // All links into this block, as a finished list. Gives the old one, to be freed elsewhere than on the audio
   // thread. [while the block isn't rendered]
   std::unique_ptr<Modulation> SwapModulation(std::unique_ptr<Modulation> modulation);
+
+  // [any thread] What all links bring to a parameter at the moment, as amounts. For displays.
+  double GetTotalMod(int destination) const;
+
+  // [any thread] Where the note that began last is in the sample, 0 to 1; -1 for nowhere.
+  double GetSamplePosition() const;
+  // [audio thread, after rendering] How many frames ago the last two cycles of the latest note's wave began; -1
+  // where that is unknown.
+  std::pair<double, double> GetVideoScopeCycleAges() const;
 
   // What else moves with this block. The LFOs in `lfos` (bit by bit) run on while the block rests.
   void FollowLfos(uint32_t lfos);

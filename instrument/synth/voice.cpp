@@ -36,6 +36,7 @@ void Voice::Trigger(double velocity, const iplug::NoteStart& note) {
   StartGlide(note, continues);
   if (!continues) StartNote();
   mBlock->lastPitch = mTargetPitch;
+  mBlock->lastVoice = mSlot;
   mBlock->smartGlide.SetPitch(mKey, mTargetPitch);
 }
 
@@ -140,4 +141,17 @@ void Voice::Reset() {
   for (FilterState& filter : mFilters) filter.Reset();
   for (auto& memory : mDC) memory[0] = memory[1] = 0;
   mEnd = {};
+}
+
+std::pair<double, double> Voice::CycleAges(double youngest) const {
+  const auto wave = static_cast<Wave>(mBlock->settings.waveform);
+  if (!mRendered || mLastStep <= 0 || wave == Wave::kNoise || wave == Wave::kSample) return {-1, -1};
+  const double cycle = 1 / mLastStep, age = mParts[0].phase * 0x1p-32 * cycle;
+  const double first = age + std::max(0.0, std::ceil((youngest - age) / cycle)) * cycle;
+  return {first, first + cycle};
+}
+
+float Voice::SamplePlace() const {
+  const bool plays = mRendered && static_cast<Wave>(mBlock->settings.waveform) == Wave::kSample;
+  return plays ? static_cast<float>(std::clamp(mBlock->samplePlayers[mSlot].Place(), 0.0, 1.0)) : -1;
 }

@@ -55,6 +55,11 @@ class Voice final : public iplug::SynthVoice {
   void Finish(const BlockPiece& piece, int first, int n, VoiceRows& rows, float* left, float* right);
 
   int Lane() const { return mLane; }
+  // How many frames ago the last two cycles of its wave began, leaving out those younger than `youngest`; -1
+  // where there are none.
+  std::pair<double, double> CycleAges(double youngest) const;
+  // Where it is in its sample, 0 to 1; -1 when it plays none.
+  float SamplePlace() const;
   bool IsReleased() const { return mReleased; }
   float Level() const { return mLevel; }
 
@@ -146,6 +151,7 @@ class Voice final : public iplug::SynthVoice {
   bool mGlides = false, mLegatoGlide = false;
 
   std::array<WavePart, UnisonShape::kMost> mParts, mRightParts;
+  float mLastStep = 0;  // cycles per frame
   bool mSplit = false;  // the right side has phases of its own
   std::array<float, UnisonShape::kMost> mDrift{};
   uint32_t mRandom = 1;

@@ -247,6 +247,7 @@ void Voice::Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   ReadMotion(piece, rows.inputLane, first, n, motion);
   const float* const step = AsRow(Increment(piece, first, n, rows), *rows.Take(), n);
   const Control width = PulseWidth(piece, first, n, rows);
+  mLastStep = step[n - 1];
   Row stepRow, offsetRow;
   if (static_cast<Wave>(mBlock->settings.waveform) == Wave::kSample) {
     return PlaySample(width, motion.Step(0, step, stepRow, n), motion.Offset(0, {}, offsetRow, n), first, n,

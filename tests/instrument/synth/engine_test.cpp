@@ -107,6 +107,24 @@ TEST(Engine, SweepsLeaveNoSteps) {
   }
 }
 
+// Editors show how far each knob is moved, also while nothing is played.
+TEST(Engine, TellsWhatMovesItsKnobs) {
+  Player p;
+  p.Link(0, {{ModSource::kMacro, P::kCutoff, 0.25f}, {ModSource::kLfo, P::kPan, 1}});
+  p.Set(0, kFirstMacro, 1);
+  double low = 0, high = 0;
+  for (int i = 0; i < 48; ++i) {
+    p.Play(1024);
+    low = std::min(low, p.engine.Block(0).GetTotalMod(P::kPan));
+    high = std::max(high, p.engine.Block(0).GetTotalMod(P::kPan));
+  }
+  EXPECT_NEAR(p.engine.Block(0).GetTotalMod(P::kCutoff), 0.5, 1e-3);
+  EXPECT_LT(low, -0.9);
+  EXPECT_GT(high, 0.9);
+  p.Link(0, {});
+  EXPECT_EQ(p.engine.Block(0).GetTotalMod(P::kCutoff), 0);
+}
+
 // Whatever is turned while notes come and go, the sound stays finite.
 TEST(Engine, SurvivesAnyKnob) {
   Random random(5);

@@ -169,4 +169,16 @@ TEST(Notes, WhatIsOutOfRangeChangesNothing) {
   EXPECT_EQ(p.Play(4800), q.Play(4800));
 }
 
+TEST(Notes, TellWhereTheirCyclesBegan) {
+  Player p;
+  EXPECT_EQ(p.engine.Block(0).GetVideoScopeCycleAges().first, -1);
+  p.Set(0, P::kRetrigger, 1);
+  p.On(69, 0);
+  p.Play(1024);
+  const double cycle = kRate / 440;
+  const auto [last, before] = p.engine.Block(0).GetVideoScopeCycleAges();
+  EXPECT_NEAR(last, std::fmod(1024, cycle), 0.01);
+  EXPECT_NEAR(before - last, cycle, 0.01);
+}
+
 }  // namespace

@@ -8,22 +8,24 @@
 #include "instrument/effects/chain/fx_stages.h"
 #include "instrument/synth/custom_waveform.h"
 
-// A wave that the user drew, as it is remembered. What the engine plays is worked out from it.
-struct DrawnWave {
+// A wave that the user drew, as it is remembered. What plays is worked out from it.
+struct WaveRecord {
   static constexpr int kMostPoints = 2048;
 
   std::vector<CustomWaveform::Point> points = CustomWaveform::SinePoints();  // sorted by x
   bool mirrored = false;
   bool noiseSeed = false;  // of LFOs: random waves begin anew with each note
 
-  bool operator==(const DrawnWave&) const = default;
+  bool operator==(const WaveRecord&) const = default;
 };
 
-// The waves of a block: that of its oscillator, then those of LFO 1 to 4.
-inline constexpr int kBlockWaves = 5;
+// The waves of a block: 0 to 3 of its LFOs, then that of its oscillator.
+inline constexpr int kOscillatorWave = 4, kBlockWaves = 5;
+// In this order they are stored.
+inline constexpr int kStoredWaves[] = {kOscillatorWave, 0, 1, 2, 3};
 
 struct BlockDetails {
-  std::array<DrawnWave, kBlockWaves> waves;
+  std::array<WaveRecord, kBlockWaves> waves;
   int arpSource = -1;                            // the block whose arpeggiator this one follows, -1 none
   bool effectView = false, vocoderView = false;  // what the editor shows
   bool noteHighlight = false;

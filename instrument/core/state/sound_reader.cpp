@@ -61,7 +61,7 @@ class SectionReader {
     ReadKeyFlip();
     ReadMoreLinks();
     for (BlockDetails& block : mDetails.blocks)
-      for (DrawnWave& wave : block.waves) Sort(wave);
+      for (WaveRecord& wave : block.waves) Sort(wave);
   }
 
   int Position() const { return mSongLost ? -1 : mIn.Failed() ? mChunk.Size() : mIn.Position(); }
@@ -72,7 +72,7 @@ class SectionReader {
 
  private:
   static double Finite(double value) { return std::isnan(value) ? 0 : value; }
-  static void Sort(DrawnWave& wave) {
+  static void Sort(WaveRecord& wave) {
     std::stable_sort(wave.points.begin(), wave.points.end(), [](auto& a, auto& b) { return a.x < b.x; });
   }
 
@@ -105,10 +105,10 @@ class SectionReader {
     }
   }
 
-  void ReadPoints(DrawnWave& wave) {
+  void ReadPoints(WaveRecord& wave) {
     wave.points.clear();
     const int count = mIn.Take<int32_t>();
-    if (count < 0 || count > DrawnWave::kMostPoints) return;
+    if (count < 0 || count > WaveRecord::kMostPoints) return;
     for (int i = 0; i < count && !mIn.Failed(); ++i) {
       const double x = Finite(mIn.Take<double>()), y = Finite(mIn.Take<double>());
       if (!mIn.Failed()) wave.points.push_back({std::clamp(x, 0.0, 1.0), std::clamp(y, -1.0, 1.0)});
@@ -118,7 +118,7 @@ class SectionReader {
   void ReadBlocks() {
     mIn.Skip(4);  // the number of blocks
     for (int b = 0; b < kNumBlocks; ++b) {
-      for (DrawnWave& wave : mDetails.blocks[b].waves) ReadPoints(wave);
+      for (const int i : kStoredWaves) ReadPoints(mDetails.blocks[b].waves[i]);
       BlockLinks& links = mRecord.links.blocks[b];
       for (auto& row : links.mLfoLinks) mIn.TakeAmounts(row, BlockParam::kCount, mLayout.paramsPerBlock);
       for (auto& row : links.mMacroLinks) mIn.TakeAmounts(row, BlockParam::kCount, mLayout.paramsPerBlock);
@@ -185,15 +185,16 @@ class SectionReader {
   void ReadPointShapes() {
     if (!Finds(kPointShapes)) return;
     for (BlockDetails& block : mDetails.blocks) {
-      for (DrawnWave& wave : block.waves) {
+      for (const int wave : kStoredWaves) {
+        std::vector<CustomWaveform::Point>& points = block.waves[wave].points;
         const int count = mIn.Take<int32_t>();
-        if (count > DrawnWave::kMostPoints) continue;
+        if (count > WaveRecord::kMostPoints) continue;
         for (int i = 0; i < count && !mIn.Failed(); ++i) {
           const double curve = mIn.Take<double>();
           const bool flag = mIn.TakeFlag();
-          if (i >= static_cast<int>(wave.points.size())) continue;
-          wave.points[i].curve = std::isfinite(curve) ? std::clamp(curve, -1.0, 1.0) : 0;
-          wave.points[i].flag = flag;
+          if (i >= static_cast<int>(points.size())) continue;
+          points[i].curve = std::isfinite(curve) ? std::clamp(curve, -1.0, 1.0) : 0;
+          points[i].flag = flag;
         }
       }
     }
@@ -279,10 +280,10 @@ class SectionReader {
   void ReadSwitches() {
     if (Finds(kMirrors))
       for (BlockDetails& block : mDetails.blocks)
-        for (DrawnWave& wave : block.waves) wave.mirrored = mIn.TakeFlag();
+        for (const int i : kStoredWaves) block.waves[i].mirrored = mIn.TakeFlag();
     if (Finds(kNoiseSeeds))
       for (BlockDetails& block : mDetails.blocks)
-        for (int lfo = 0; lfo < kLinkLfos; ++lfo) block.waves[1 + lfo].noiseSeed = mIn.TakeFlag();
+        for (int lfo = 0; lfo < kLinkLfos; ++lfo) block.waves[lfo].noiseSeed = mIn.TakeFlag();
     mDetails.pedalSums.fill(false);
     if (Finds(kPedalSums))
       for (bool& sum : mDetails.pedalSums) sum = mIn.TakeFlag();

@@ -71,7 +71,8 @@ class SoundWriter {
   void PutBlocks() {
     mOut.Put(int32_t{kNumBlocks});
     for (int b = 0; b < kNumBlocks; ++b) {
-      for (const DrawnWave& wave : mDetails.blocks[b].waves) {
+      for (const int i : kStoredWaves) {
+        const WaveRecord& wave = mDetails.blocks[b].waves[i];
         mOut.Put(static_cast<int32_t>(wave.points.size()));
         for (const CustomWaveform::Point& point : wave.points) {
           mOut.Put(point.x);
@@ -116,7 +117,8 @@ class SoundWriter {
   void PutPointShapes() {
     mOut.Put(kPointShapes);
     for (const BlockDetails& block : mDetails.blocks) {
-      for (const DrawnWave& wave : block.waves) {
+      for (const int i : kStoredWaves) {
+        const WaveRecord& wave = block.waves[i];
         mOut.Put(static_cast<int32_t>(wave.points.size()));
         for (const CustomWaveform::Point& point : wave.points) {
           mOut.Put(point.curve);
@@ -156,10 +158,10 @@ class SoundWriter {
   void PutSwitches() {
     mOut.Put(kMirrors);
     for (const BlockDetails& block : mDetails.blocks)
-      for (const DrawnWave& wave : block.waves) PutFlag(wave.mirrored);
+      for (const int i : kStoredWaves) PutFlag(block.waves[i].mirrored);
     mOut.Put(kNoiseSeeds);
     for (const BlockDetails& block : mDetails.blocks)
-      for (int lfo = 0; lfo < kLinkLfos; ++lfo) PutFlag(block.waves[1 + lfo].noiseSeed);
+      for (int lfo = 0; lfo < kLinkLfos; ++lfo) PutFlag(block.waves[lfo].noiseSeed);
     mOut.Put(kPedalSums);
     for (const bool sum : mDetails.pedalSums) PutFlag(sum);
   }

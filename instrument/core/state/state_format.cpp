@@ -10,7 +10,7 @@ constexpr uint32_t kMagic = 0x54534C56;  // "VLST"
 int SkipPoints(const iplug::IByteChunk& chunk, int position) {
   int32_t count = 0;
   position = chunk.Get(&count, position);
-  if (count < 0 || count > DrawnWave::kMostPoints || !chunk.Holds(int64_t{count} * 16, position)) return -1;
+  if (count < 0 || count > WaveRecord::kMostPoints || !chunk.Holds(int64_t{count} * 16, position)) return -1;
   return position + count * 16;
 }
 

@@ -64,7 +64,7 @@ class RandomSound {
     Fill(links.mMacroLinks);
     Fill(links.mPerfLinks);
     BlockDetails& details = record.details.blocks[b];
-    for (DrawnWave& wave : details.waves) {
+    for (WaveRecord& wave : details.waves) {
       wave.points.clear();
       const int count = mRandom.Below(9);
       for (int i = 0; i < count; ++i) {
@@ -72,7 +72,7 @@ class RandomSound {
             {(i + mRandom.Uniform()) / count, mRandom.Bipolar(), mRandom.Bipolar(), Coin()});
       }
       wave.mirrored = Coin();
-      wave.noiseSeed = &wave != &details.waves[0] && Coin();
+      wave.noiseSeed = &wave != &details.waves[kOscillatorWave] && Coin();
     }
     details.arpSource = mRandom.Below(9) - 1;
     details.effectView = Coin();

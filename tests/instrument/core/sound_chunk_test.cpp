@@ -171,7 +171,7 @@ TEST(SavedSound, OfAnyOlderLayoutLoads) {
     EXPECT_EQ(loaded.record->params[FXSumParamNumber(kFirstVolumeSlot)], 0);
     EXPECT_EQ(loaded.record->links.blocks[7].mMacroLinks[7][std::min(perBlock, 219) - 1], 0.125);
     const CustomWaveform::Point point{0.25, -0.5};
-    EXPECT_EQ(loaded.record->details.blocks[7].waves[4].points, std::vector{point});
+    EXPECT_EQ(loaded.record->details.blocks[7].waves[3].points, std::vector{point});
     EXPECT_TRUE(loaded.record->IsAbsent(SoundPart::kMacroNames));
     EXPECT_FALSE(loaded.record->IsAbsent(SoundPart::kViews));
   }
@@ -246,7 +246,7 @@ TEST(SavedSound, ThatIsCutLoadsAsFarAsItGoes) {
 // One bad value costs only itself.
 TEST(SavedSound, WithBadValuesKeepsTheRest) {
   const auto record = RandomSound(6).Make();
-  record->details.blocks[0].waves[0].points = {{0, 0}, {0.5, 1}};
+  record->details.blocks[0].waves[kOscillatorWave].points = {{0, 0}, {0.5, 1}};
   const IByteChunk good = Written(*record);
   const auto with = [&](int position, auto value) {
     IByteChunk chunk = good;
@@ -257,8 +257,8 @@ TEST(SavedSound, WithBadValuesKeepsTheRest) {
   EXPECT_EQ(with(params, kNaN).record->params[0], 50);
   EXPECT_EQ(with(params, kInfinity).record->params[0], 500);
   EXPECT_EQ(with(params, -3.0).record->params[0], 0);
-  EXPECT_EQ(with(points + 8, kNaN).record->details.blocks[0].waves[0].points[0].y, 0);
-  EXPECT_EQ(with(points + 8, 7.0).record->details.blocks[0].waves[0].points[0].y, 1);
+  EXPECT_EQ(with(points + 8, kNaN).record->details.blocks[0].waves[kOscillatorWave].points[0].y, 0);
+  EXPECT_EQ(with(points + 8, 7.0).record->details.blocks[0].waves[kOscillatorWave].points[0].y, 1);
 
   for (const auto& loaded : {with(Find(good, "DLBS") + 4, kInfinity), with(Find(good, "GNWS") + 4, kNaN)}) {
     EXPECT_EQ(loaded.outcome, SoundReading::kLoaded);

@@ -4,9 +4,11 @@
 
 #include <limits>
 
+#include "instrument/core/fuzz_sound.h"
 #include "instrument/core/random_sound.h"
 #include "instrument/core/state/state_format.h"
 #include "instrument/sequencer/project_chunk.h"
+#include "support/zip.h"
 
 using iplug::IByteChunk;
 
@@ -297,6 +299,19 @@ TEST(SavedSound, WithoutSomePartsTakesThemFromTheCurrentOne) {
   EXPECT_EQ(sound.samples[3].samplePath, current->samples[3].samplePath);
   EXPECT_EQ(sound.samples[3].imagePath, "");
   EXPECT_EQ(sound.keys, SoundKeys());
+}
+
+TEST(SavedSound, OfRandomBytesDoesNoHarm) {
+  ZipReader archive;
+  ASSERT_TRUE(archive.Open("tests/instrument/core/sounds.zip", 1 << 26));
+  int tried = 0;
+  for (std::string bytes; archive.Next(); ++tried) {
+    ASSERT_EQ(archive.Read(1 << 20, bytes), ZipReader::Result::Done);
+    IByteChunk chunk;
+    chunk.PutBytes(bytes.data(), static_cast<int>(bytes.size()));
+    TrySound(chunk, true);
+  }
+  EXPECT_GT(tried, 200);
 }
 
 }  // namespace

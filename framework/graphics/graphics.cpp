@@ -234,7 +234,7 @@ bool IGraphics::RunFrame() {
   if (mParts->floats.dialog && !mParts->scriptedAnswers.empty()) {
     const std::string answer = mParts->scriptedAnswers.front();
     mParts->scriptedAnswers.pop_front();
-    mParts->floats.dialog->Answer(answer);
+    mParts->floats.dialog->Dialog().Answer(answer);
   }
   Tooltip& tooltip = *mParts->floats.tooltip;
   if (!tooltip.IsDisabled()) {

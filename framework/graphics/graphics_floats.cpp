@@ -44,7 +44,7 @@ void IGraphics::CreatePopupMenu(IControl& owner, IPopupMenu& menu, const IRECT& 
   Busy busy(*this);
   DismissMenu();
   if (IsTextEntryActive()) mParts->floats.entry->CommitEdit();
-  if (!mParts->floats.menu) AttachPopupMenuControl();
+  if (!mParts->floats.menu) AttachPopupMenuControl(14 / std::min(1.f, GetBackingPixelScale()));
 
   MenuOwner& state = mParts->menuOwner;
   state = {.control = &owner, .valIdx = valIdx};
@@ -174,8 +174,9 @@ void IGraphics::OpenNextDialog() {
   if (IsDialogOpen() || mParts->waitingDialogs.empty()) return;  // those handlers may have opened it
   const Parts::DialogMaker make = std::move(mParts->waitingDialogs.front());
   mParts->waitingDialogs.pop_front();
-  mParts->floats.dialog = make();
+  mParts->floats.dialog = std::make_unique<DialogFrame>(make());
   AttachFloating(*mParts->floats.dialog);
+  AttachFloating(mParts->floats.dialog->Dialog());
   mParts->floats.dialog->Place(GetBounds());
 }
 
@@ -188,6 +189,7 @@ void IGraphics::ForgetFloating(IControl& control) {
 void IGraphics::OnDialogFinished(std::function<void()> tell) {
   Busy busy(*this);
   ForgetFloating(*mParts->floats.dialog);
+  ForgetFloating(mParts->floats.dialog->Dialog());
   mParts->finished.push_back(std::move(mParts->floats.dialog));
   if (tell) tell();
   OpenNextDialog();
@@ -195,7 +197,7 @@ void IGraphics::OnDialogFinished(std::function<void()> tell) {
 
 bool IGraphics::AnswerDialog(const std::string& answer) {
   Busy busy(*this);
-  if (IsDialogOpen()) return mParts->floats.dialog->Answer(answer);
+  if (IsDialogOpen()) return mParts->floats.dialog->Dialog().Answer(answer);
   mParts->scriptedAnswers.push_back(answer);
   return true;
 }

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "framework/graphics/control_list.h"
-#include "framework/graphics/dialogs/dialog_control.h"
+#include "framework/graphics/dialogs/dialog_frame.h"
 #include "framework/graphics/edit_gesture.h"
 #include "framework/graphics/frame_builder.h"
 #include "framework/graphics/menus/popup_menu_control.h"
@@ -20,7 +20,7 @@ namespace iplug::igraphics {
 
 // What lies above all controls and is asked before them.
 struct FloatingControls {
-  std::unique_ptr<DialogControl> dialog;
+  std::unique_ptr<DialogFrame> dialog;
   std::unique_ptr<ITextEntryControl> entry;
   std::unique_ptr<IPopupMenuControl> menu;
   std::unique_ptr<Tooltip> tooltip;

@@ -151,6 +151,20 @@ class Painter {
   void DrawImage(int id, const IRECT& spans, const IRECT& fill, float opacity = 1);
 
   float Scale() const;  // pixels per unit of what is being drawn into
+  // While it lives, everything is drawn larger by this factor, as seen from the window's left top corner.
+  class Zoom {
+   public:
+    Zoom(Painter& painter, float factor) : mPainter(painter), mScale(painter.Scale()) {
+      painter.SetScale(mScale * factor);
+    }
+    ~Zoom() { mPainter.SetScale(mScale); }
+    Zoom(const Zoom&) = delete;
+    Zoom& operator=(const Zoom&) = delete;
+
+   private:
+    Painter& mPainter;
+    float mScale;
+  };
 
  protected:
   friend class FrameBuilder;

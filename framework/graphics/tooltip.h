@@ -19,6 +19,7 @@ class Tooltip : public IControl {
   const IControl* mOver = nullptr;
   float mX = 0, mY = 0;
   double mSince = 0;
+  float mZoom = 1;
   std::vector<std::string> mLines;
 };
 

@@ -25,8 +25,9 @@ void DialogControl::OnResize() {
   LayOut();
 }
 
-void DialogControl::OnRescale() {
-  Place(Graphics()->GetBounds());
+void DialogControl::EditText(const IText& text, const IRECT& r, const std::string& str) {
+  Graphics()->CreateTextEntry(*this, text.WithSize(text.size * mZoom),
+                              {r.L * mZoom, r.T * mZoom, r.R * mZoom, r.B * mZoom}, str.c_str(), -1);
 }
 
 void DialogControl::SetButtons(std::vector<Button> buttons) {

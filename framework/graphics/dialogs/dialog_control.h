@@ -28,9 +28,11 @@ class DialogControl : public IControl {
   // the dialog knows no such answer.
   virtual bool Answer(const std::string& answer);
   const std::vector<Button>& Buttons() const { return mButtons; }
+  float Width() const { return mWidth; }
+  float Height() const { return mHeight; }
+  void SetZoom(float zoom) { mZoom = zoom; }
 
   void OnResize() override;
-  void OnRescale() override;
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnMouseUp(float x, float y, const IMouseMod& mod) override;
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;
@@ -46,6 +48,7 @@ class DialogControl : public IControl {
   void SetHeight(float height) { mHeight = height; }
   void SetButtons(std::vector<Button> buttons);
   void EnableButton(int button, bool enabled);
+  void EditText(const IText& text, const IRECT& bounds, const std::string& str);
   // Ends the dialog; the next one opens when `tell` has run.
   void Finish(std::function<void()> tell);
   const IRECT& Card() const { return mCard; }
@@ -58,6 +61,7 @@ class DialogControl : public IControl {
 
   std::string mTitle;
   float mWidth, mHeight;
+  float mZoom = 1;  // of the frame around this
   IRECT mCard;
   std::vector<Button> mButtons;
   int mHovered = -1, mPressed = -1;

@@ -70,6 +70,7 @@ FileChooser::FileChooser(EMode mode, std::string name, const std::string& folder
   if (mFolder.size() <= 1 || mFolder[0] != '/') mFolder = HomeFolder();
   mName = mMode == EMode::Save ? mEndings.Complete(name) : "";
   SetTextEntryLength(kMaxNameBytes);
+  SetDblAsSingleClick(false);
   FindPlaces();
   AskToReplace(false);
 }
@@ -230,7 +231,7 @@ void FileChooser::OnMouseDown(float x, float y, const IMouseMod& mod) {
   } else if (mPathRect.FromLeft(kFieldHeight).Contains(x, y)) {
     GoTo(ParentFolder(mFolder));
   } else if (mMode == EMode::Save && mNameRect.Contains(x, y)) {
-    Graphics()->CreateTextEntry(*this, kRowText, mNameRect, ValidText(mName).c_str(), -1);
+    EditText(kRowText, mNameRect, ValidText(mName));
   } else if (const int entry = EntryAt(x, y); entry >= 0) {
     Select(entry);
   } else {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <random>
+#include <thread>
 
 #include "framework/graphics/controls/button_controls.h"
 #include "framework/graphics/controls/keyboard_control.h"
@@ -153,6 +154,23 @@ TEST(Frames, HiddenAndDistantControlsAreNotDrawnAndOthersOnceAFrame) {
   EXPECT_EQ(hidden->draws, 0);
   EXPECT_EQ(distant->draws, 0);
   EXPECT_EQ(shown->draws, 5);
+}
+
+TEST(Frames, AnyThreadMayAskForARedraw) {
+  Stage s;
+  auto* control = s.g().AttachControl(new IPanelControl({0, 0, 100, 100}, COLOR_RED));
+  s.g().RunFrame();
+  std::atomic<bool> done{false};
+  std::thread worker([&] {
+    for (int i = 0; i < 1000; ++i) control->SetDirty(false);
+    done = true;
+  });
+  int drawn = 0;
+  while (!done) drawn += s.g().RunFrame();
+  worker.join();
+  drawn += s.g().RunFrame();
+  EXPECT_GT(drawn, 0);
+  EXPECT_FALSE(s.g().RunFrame());
 }
 
 TEST(Frames, AnAnimationRunsOnceAFrameAndMayReplaceItself) {

@@ -49,12 +49,12 @@ BlockCore::BlockCore(int maxVoices) : voices(std::clamp(maxVoices, 1, 128)), mRo
   samplePlayers.resize(voices.size());
   state.samplePlayers = samplePlayers.data();
   SetPolyphony(8);
-  Reset(44100, 512);
+  Reset(44100);
 }
 
-void BlockCore::Reset(double sampleRate, int blockSize) {
+void BlockCore::Reset(double sampleRate) {
   if (sampleRate > 0) state.SetSampleRate(sampleRate);
-  synth.SetSampleRateAndBlockSize(state.sampleRate, blockSize);
+  synth.SetSampleRateAndBlockSize(state.sampleRate, kPieceFrames);
   Silence();
   JumpToSettings();
 }

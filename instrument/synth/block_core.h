@@ -14,7 +14,7 @@ class BlockCore {
  public:
   explicit BlockCore(int maxVoices);
 
-  void Reset(double sampleRate, int blockSize);
+  void Reset(double sampleRate);
   void SetParam(int param, double value);
   // Knobs that were turned while nothing was heard don't glide.
   void JumpToSettings();

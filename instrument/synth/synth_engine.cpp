@@ -22,9 +22,9 @@ SynthEngine::SynthEngine()
   GetAWTables();  // no note has to wait for them
 }
 
-void SynthEngine::Reset(double sampleRate, int blockSize) {
+void SynthEngine::Reset(double sampleRate) {
   if (sampleRate > 0) mSampleRate = sampleRate;
-  for (int b = 0; b < kBlocks; ++b) mBlocks[b].Reset(mSampleRate, blockSize);
+  for (int b = 0; b < kBlocks; ++b) mBlocks[b].Reset(mSampleRate);
   for (ParamRamp& level : mLevels) level.Jump(0);
   mLevelControls.fill({});
   mPosition = 0;

@@ -39,7 +39,7 @@ class SynthEngine {
   VelmoraDSP<double>& Block(int block) { return mBlocks[block]; }
   const VelmoraDSP<double>& Block(int block) const { return mBlocks[block]; }
 
-  void Reset(double sampleRate, int blockSize);
+  void Reset(double sampleRate);
 
   // Some routes need memory, which the audio thread can't make. Until it is there they stay silent. Ask now
   // and then from another thread, and hand over what comes while the audio thread can't run. Null: nothing is

@@ -10,10 +10,9 @@ VelmoraDSP<double>::VelmoraDSP(int maxVoices) : mCore(std::make_unique<BlockCore
 }
 VelmoraDSP<double>::~VelmoraDSP() = default;
 
-void VelmoraDSP<double>::Reset(double sampleRate, int blockSize) {
-  mCore->Reset(sampleRate, blockSize);
+void VelmoraDSP<double>::Reset(double sampleRate) {
+  mCore->Reset(sampleRate);
 }
-void VelmoraDSP<double>::SetBlockSize(int) {}
 void VelmoraDSP<double>::SetParam(int param, double value) {
   mCore->SetParam(param, value);
 }

@@ -31,8 +31,7 @@ class VelmoraDSP<double> {
   VelmoraDSP(const VelmoraDSP&) = delete;
   VelmoraDSP& operator=(const VelmoraDSP&) = delete;
 
-  void Reset(double sampleRate, int blockSize);
-  void SetBlockSize(int frames);
+  void Reset(double sampleRate);
   // A parameter of the block (block_params.h), or a global one that blocks follow, with its plain value.
   void SetParam(int param, double value);
   void SetTuning(double hz);                           // the frequency of key 69

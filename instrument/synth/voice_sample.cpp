@@ -46,7 +46,8 @@ void Voice::StartSample() {
   const BlockSettings& s = mBlock->settings;
   const SampleLoop loop = Loop(ModSources{}, s.pulseWidth, 0, 1);
   const bool startsInLoop = s.sampleLoop == 2;
-  double start = startsInLoop ? loop.start : s.phase;
+  Row row;
+  double start = startsInLoop ? loop.start : s.phase + Mod(P::kPhase, {}, row, 0, 1).At(0);
   const int turn = mBlock->samplesStarted++ % kRoundRobin;
   if (s.samplePingPong) {  // so that equal notes don't lie exactly on each other
     start += turn * kRoundRobinSeconds * sample->sampleRate / static_cast<double>(sample->left.size());

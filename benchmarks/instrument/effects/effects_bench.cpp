@@ -45,7 +45,7 @@ struct Voices {
   Voices() {
     using P = BlockParam;
     constexpr int kPolyphony = 2213;
-    engine.Reset(kRate, kPiece);
+    engine.Reset(kRate);
     for (int b = 0; b < SynthEngine::kBlocks; ++b) engine.Block(b).SetParam(P::kOscOn, b == 0);
     VelmoraDSP<double>& block = engine.Block(0);
     for (const auto& [param, value] : {std::pair<int, double>(P::kWaveform, 2),

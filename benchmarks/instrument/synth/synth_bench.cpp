@@ -44,7 +44,7 @@ void Play(VelmoraDSP<double>& block, int voices) {
 double TimesRealTime(const std::function<void(SynthEngine&)>& setUp) {
   NoDenormals quick;
   SynthEngine engine;
-  engine.Reset(kRate, kFrames);
+  engine.Reset(kRate);
   for (int b = 1; b < SynthEngine::kBlocks; ++b) engine.Block(b).SetParam(P::kOscOn, 0);
   setUp(engine);
   Transport transport;

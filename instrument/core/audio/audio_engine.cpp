@@ -24,7 +24,7 @@ AudioEngine::AudioEngine(EngineView& view) : mView(view) {
 
 void AudioEngine::Reset(double sampleRate) {
   mSampleRate = sampleRate;
-  synth.Reset(sampleRate, kMaxFrames);
+  synth.Reset(sampleRate);
   Silence();
 }
 

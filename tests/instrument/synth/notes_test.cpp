@@ -58,7 +58,7 @@ TEST(Notes, StartOnTheirOwnSample) {
 TEST(Notes, AreInTune) {
   Player p;
   for (int key = 21; key <= 108; ++key) {
-    p.engine.Reset(kRate, 128);
+    p.engine.Reset(kRate);
     p.On(key, p.now);
     p.Play(4800);
     EXPECT_NEAR(CentsOff(p.Play(19200), Hertz(key)), 0, 0.1) << key;
@@ -69,7 +69,7 @@ TEST(Notes, HaveNoFalsePartials) {
   Player p;
   for (int wave = 0; wave <= 6; ++wave) {
     for (const double pulseWidth : {50, 25}) {
-      p.engine.Reset(kRate, 128);
+      p.engine.Reset(kRate);
       p.Set(0, P::kWaveform, wave);
       p.Set(0, P::kPulseWidth, pulseWidth);
       p.On(93, p.now);

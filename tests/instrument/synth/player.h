@@ -14,7 +14,7 @@ class Player {
  public:
   static constexpr double kRate = 48000;
 
-  explicit Player(int bufferFrames = 128) : mBuffer(bufferFrames) { engine.Reset(kRate, bufferFrames); }
+  explicit Player(int bufferFrames = 128) : mBuffer(bufferFrames) { engine.Reset(kRate); }
 
   void Set(int block, int param, double value) { engine.Block(block).SetParam(param, value); }
   void On(int key, int64_t at, int block = 0, int lane = -1, int velocity = 127) {

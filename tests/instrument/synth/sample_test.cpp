@@ -55,7 +55,7 @@ TEST_F(Samples, LoopTurnAndRunBackwardsInTuneAndWithoutClicks) {
                          {"there and back", 1, 1, 0},
                          {"backwards", 1, 0, 1},
                          {"back and there", 1, 1, 1}}) {
-    p.engine.Reset(kRate, 128);
+    p.engine.Reset(kRate);
     Load(Tone(261.6255653, 22050));
     p.Set(0, P::kSampleLoop, way.loop);
     p.Set(0, P::kSampleLoopStart, 0.3);
@@ -94,14 +94,14 @@ TEST_F(Samples, EmptyOnesAreSilentAndBrokenOnesStayAmongThemselves) {
     for (const float x : other) ASSERT_TRUE(std::isfinite(x));
     EXPECT_GT(*std::max_element(other.begin(), other.end()), 0.1);
     EXPECT_EQ(p.engine.Block(0).IsNoteActive(60), frames.size() < 2);
-    p.engine.Reset(kRate, 128);
+    p.engine.Reset(kRate);
   }
 }
 
 // "PW" plays the first half of the sample in a quarter of the time.
 TEST_F(Samples, TimeBendsWithOrWithoutThePitch) {
   for (const bool resample : {true, false}) {
-    p.engine.Reset(kRate, 128);
+    p.engine.Reset(kRate);
     Load(Tone(261.6255653, 88200));
     p.Set(0, 2393, resample);
     p.Set(0, P::kPulseWidth, 25);

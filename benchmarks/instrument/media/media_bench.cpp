@@ -1,7 +1,9 @@
 #include <cstdio>
+#include <memory>
 
 #include "instrument/media/image_to_sample_converter.h"
 #include "instrument/media/make_sound.h"
+#include "instrument/media/video_synth_waveform.h"
 #include "support/measure.h"
 
 namespace {
@@ -41,11 +43,27 @@ void Pictures() {
   std::printf("analysis on the largest grid: %.0f ms\n", analysis * 1e3);
 }
 
+void Traces() {
+  constexpr int kRings = 24, kFrames = 64;
+  const std::vector<double> left(kFrames, 0.3), right(kFrames, -0.7);
+  const auto rings = std::make_unique<VideoSynthWaveformBuffer[]>(kRings);
+  const double writing = Measure([&] {
+    for (int i = 0; i < kRings; ++i) rings[i].Write(left.data(), right.data(), kFrames, 1, 20, 90);
+  });
+  std::printf("writing 24 traces: %.2f %% of a 64-frame buffer\n", writing / (kFrames / 48000.) * 100);
+  VideoSynthWaveformBuffer::Snapshot snapshot;
+  const double reading = Measure([&] { rings[0].Read(snapshot, 0, true, 1); });
+  std::printf("reading one: %.0f us\n", reading * 1e6);
+}
+
 }  // namespace
 
 // Without arguments, figures. With pictures, their sounds and the spectra of these.
 int main(int count, char** arguments) {
-  if (count < 2) Pictures();
+  if (count < 2) {
+    Pictures();
+    Traces();
+  }
   bool ok = true;
   for (int i = 1; i < count; ++i) ok &= MakeSoundOf(arguments[i]);
   return ok ? 0 : 1;

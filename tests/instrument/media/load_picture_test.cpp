@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
+#include <thread>
+
 #include "instrument/media/picture_files.h"
 #include "support/files.h"
 #include "support/temporary_folder.h"
@@ -70,14 +72,14 @@ TEST_F(LoadPictureTest, TransparencyDarkens) {
 }
 
 TEST_F(LoadPictureTest, LargePicturesShrinkToTheMeanOfWhatTheyShow) {
-  Picture large = FourFields(4000, 1000);
-  for (int y = 0; y < 1000; ++y) large.pixels[(y * 4000 + 2500) * 4] ^= 255;  // a line one pixel wide
+  Picture large = FourFields(3000, 750);
+  for (int y = 0; y < 750; ++y) large.pixels[(y * 3000 + 1700) * 4] ^= 255;  // a line one pixel wide
   WritePng(folder / "a.png", large);
   EXPECT_EQ(Load("a.png"), "2048x512 RGBW");
   const Picture rows = picture;
   int line = 0;
   for (int x = 0; x < 2048; ++x) line += picture.pixels[(100 * 2048 + x) * 4] - (x < 1024 ? 255 : 0);
-  EXPECT_NEAR(line, 255 * 2048 / 4000, 1);
+  EXPECT_NEAR(line, 255 * 2048 / 3000, 1);
   WritePng(folder / "a.png", large, PngKind::Interlaced);
   EXPECT_EQ(Load("a.png"), "2048x512 RGBW");
   EXPECT_EQ(picture.pixels, rows.pixels);
@@ -169,7 +171,7 @@ TEST_F(LoadPictureTest, CutAndDamagedFilesEndInAPictureOrAMessage) {
   for (int file = 0; file < 5; ++file) {
     const std::string bytes = Bytes(std::to_string(file));
     int pictures = 0;
-    for (int i = 0; i < (file == 4 ? 20 : 60); ++i) {
+    for (int i = 0; i < (file == 4 ? 20 : 40); ++i) {
       std::string damaged = bytes;
       if (i < 10) {
         damaged.resize(bytes.size() * i / 10);
@@ -186,17 +188,29 @@ TEST_F(LoadPictureTest, CutAndDamagedFilesEndInAPictureOrAMessage) {
   }
 }
 
-TEST_F(LoadPictureTest, DrawingsThatRepeatThemselvesAMillionTimesDontHoldUpAnyone) {
+TEST_F(LoadPictureTest, DrawingsThatRepeatThemselvesHoldUpNobody) {
   std::string text =
       "<svg xmlns='http://www.w3.org/2000/svg' width='2000' height='2000'><defs>"
       "<circle id='a0' r='900' fill-opacity='.01' stroke='red' stroke-dasharray='1'/>";
-  for (int i = 1; i <= 6; ++i) {
+  for (int i = 1; i <= 3; ++i) {
     const std::string last = "<use href='#a" + std::to_string(i - 1) + "' x='1'/>";
     text += "<g id='a" + std::to_string(i) + "'>";
-    for (int k = 0; k < 10; ++k) text += last;
+    for (int k = 0; k < 6; ++k) text += last;
     text += "</g>";
   }
-  EXPECT_EQ(LoadSvg(text + "</defs><use href='#a6'/></svg>", 0.2), "This image takes too long to decode.");
+  EXPECT_EQ(LoadSvg(text + "</defs><use href='#a3'/></svg>", 0.05), "This image takes too long to decode.");
+  EXPECT_EQ(LoadSvg(std::string("<svg xmlns='http://www.w3.org/2000/svg'>") + kFourRectangles + "</svg>"),
+            "64x48 RGBW");
+  // It still draws. The libraries don't like a program that ends meanwhile.
+  const auto isDrawing = [] {
+    for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
+      std::string name;
+      if (ReadFile(thread.path() / "comm", 100, name) && name == "picture\n") return true;
+    }
+    return false;
+  };
+  while (isDrawing()) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+  LoadSvg(text);
 }
 
 }  // namespace

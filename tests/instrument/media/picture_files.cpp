@@ -7,6 +7,11 @@
 #include <libheif/heif.h>
 #include <png.h>
 
+// The encoder of HEIC keeps a little to itself when the program ends.
+extern "C" const char* __lsan_default_suppressions() {
+  return "leak:libx265\n";
+}
+
 namespace {
 
 const std::string kColours = "KRGYBMCW";  // bits are red, green and blue
@@ -93,6 +98,7 @@ void WritePng(const std::filesystem::path& path, const Picture& picture, PngKind
   png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
   png_infop info = png_create_info_struct(png);
   png_init_io(png, output.file);
+  png_set_compression_level(png, 1);
   const bool palette = kind == PngKind::Palette, deep = kind == PngKind::Deep;
   png_set_IHDR(png, info, picture.width, picture.height, deep ? 16 : 8,
                palette ? PNG_COLOR_TYPE_PALETTE : PNG_COLOR_TYPE_RGBA,

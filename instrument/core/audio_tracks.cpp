@@ -1,17 +1,104 @@
-#include "instrument/core/velmora.h"
-#include "instrument/sequencer/project.h"
+#include <algorithm>
 
-void Velmora::SetAudioTrackVolume(int, float) {}
-void Velmora::SetAudioTrackMute(int, bool) {}
-void Velmora::SetAudioTrackSolo(int, bool) {}
-void Velmora::SetAudioTrackItemOffset(int, int, float) {}
-std::shared_ptr<const SampleBuffer> Velmora::GetAudioTrackSampleBuffer(const std::string&) {
-  return {};
+#include "instrument/core/song/song_player.h"
+#include "instrument/core/velmora.h"
+
+// The sound follows at once, so that a fader can be heard while it moves.
+void Velmora::ChangeAudioTrack(int track, const std::function<void(velmora_seq::AudioTrack&)>& edit,
+                               std::function<void(SongPlayer&, PlayedTrack&)> follow) {
+  if (track < 0 || track >= std::ssize(mSong->audioTracks)) return;
+  edit(mSong->audioTracks[track]);
+  Change([this, track, follow = std::move(follow)] {
+    if (track < mSongPlayer->clips.Count()) follow(*mSongPlayer, mSongPlayer->clips.Tracks()[track]);
+  });
 }
-void Velmora::ClearAudioTrackSampleCache() {}
-std::vector<velmora_seq::Item> Velmora::DrainMidiSeqMicRecording(std::string&) {
-  return {};
+
+void Velmora::SetAudioTrackVolume(int track, float gain) {
+  if (!std::isfinite(gain)) return;
+  gain = std::clamp(gain, 0.f, 2.f);
+  ChangeAudioTrack(
+      track, [gain](velmora_seq::AudioTrack& t) { t.gain = gain; },
+      [gain](SongPlayer&, PlayedTrack& t) { t.gain = gain; });
 }
+
+void Velmora::SetAudioTrackMute(int track, bool on) {
+  ChangeAudioTrack(
+      track, [on](velmora_seq::AudioTrack& t) { t.muted = on; },
+      [on](SongPlayer&, PlayedTrack& t) { t.muted = on; });
+}
+
+void Velmora::SetAudioTrackSolo(int track, bool on) {
+  ChangeAudioTrack(
+      track, [on](velmora_seq::AudioTrack& t) { t.solo = on; },
+      [on](SongPlayer& player, PlayedTrack& t) {
+        t.soloed = on;
+        player.FollowAudioSolos();
+      });
+}
+
+void Velmora::SetAudioTrackItemOffset(int track, int item, float beats) {
+  if (!std::isfinite(beats) || item < 0) return;
+  ChangeAudioTrack(
+      track,
+      [=](velmora_seq::AudioTrack& t) {
+        if (item < std::ssize(t.items)) t.items[item].sourceOffset = beats;
+      },
+      [=](SongPlayer&, PlayedTrack& t) {
+        for (PlayedTrack::Clip& clip : t.clips) {
+          if (clip.item == item) clip.offset = beats;
+        }
+      });
+}
+
+std::shared_ptr<const SampleBuffer> Velmora::GetAudioTrackSampleBuffer(const std::string& path) {
+  return mClipSamples->Get(path);
+}
+
+void Velmora::ClearAudioTrackSampleCache() {
+  mClipSamples->Clear();
+  SendClips();
+}
+
+void Velmora::SendClips() {
+  Change([this, tracks = MakePlayedTracks(*mSong, *mClipSamples), tempo = mSong->tempo]() mutable {
+    mSongPlayer->clips.Install(tracks);
+    mEngine->tempo = tempo;
+  });
+}
+
 std::vector<Velmora::SynthAudioTrackInfo> Velmora::GetSynthAudioTracks() const {
-  return {};
+  constexpr int kMost = 16;
+  std::vector<SynthAudioTrackInfo> list;
+  for (int t = 0; t < std::min<int>(kMost, std::ssize(mSong->audioTracks)); ++t) {
+    const velmora_seq::AudioTrack& track = mSong->audioTracks[t];
+    if (track.muted || (t == 0 && track.items.empty())) continue;
+    list.push_back({t, track.name.empty() ? "AUDIO " + std::to_string(t) : track.name, true});
+  }
+  return list;
+}
+
+std::vector<velmora_seq::Item> Velmora::DrainMidiSeqMicRecording(std::string& message) {
+  if (IsRenderingOffline()) return {};
+  auto clips = mMicTake->Drain(mSequencer.transport.IsPlaying(), message);
+  for (const velmora_seq::Item& clip : clips) mClipSamples->Find(clip.samplePath);
+  return clips;
+}
+
+bool Velmora::IsMidiSeqMicTakeWaiting() const {
+  return mMicTake->IsWaiting();
+}
+
+void Velmora::ToggleRecording() {
+  const auto swap = [this](std::shared_ptr<OutputRecording> recording) {
+    Change([this, recording = std::move(recording)]() mutable {
+      std::swap(mSongPlayer->recording, recording);
+      if (recording) recording->End();
+    });
+  };
+  mRecording = mRecording ? nullptr : mRecorder->Begin(SampleRate());
+  swap(mRecording);
+}
+
+double Velmora::GetRecordingSeconds() const {
+  return mRecording ? mRecording->Seconds() : -1;
 }

@@ -4,6 +4,7 @@
 #include "instrument/core/audio/waiting_midi.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/performance/midi_dispatch.h"
+#include "instrument/core/song/song_player.h"
 #include "instrument/core/velmora.h"
 #include "support/dsp/denormals.h"
 #include "support/steady_clock.h"
@@ -59,12 +60,23 @@ void Velmora::ProcessSlice(double** inputs, double** outputs, int nFrames) {
     return Silence(outputs, nFrames);
   }
   TakeChanges();
-  if (!mApplyingState) {
-    mWaitingMidi->Take(start, nFrames, [this](const iplug::IMidiMsg& msg) { mKeys->Play(msg); });
-    if (mWaitingMidi->TakeLoss()) mKeys->ReleaseAllKeys(nFrames - 1);
-  }
   if (renders) mEngine->synth.MakeAllRoom();
-  mEngine->Render(inputs, outputs, nFrames);
+  mSongPlayer->offline = renders;
+  // The clocks of arpeggiators and LFOs run evenly through what is rendered at once.
+  for (int done = 0; done < nFrames;) {
+    const int toJump = mSongPlayer->transport.FramesToJump(mEngine->tempo, SampleRate());
+    const int n = std::min(nFrames - done, toJump);
+    const auto behind = [done](double* row) { return row ? row + done : nullptr; };
+    double* const in[2] = {behind(inputs[0]), behind(inputs[1])};
+    double* const out[2] = {behind(outputs[0]), behind(outputs[1])};
+    if (!mApplyingState) {
+      mWaitingMidi->Take(start + done, n, [this](const iplug::IMidiMsg& msg) { mKeys->Play(msg); });
+      if (mWaitingMidi->TakeLoss()) mKeys->ReleaseAllKeys(n - 1);
+    }
+    mEngine->Render(in, out, n);
+    done += n;
+  }
+  mSequencer.transport.Show(mSongPlayer->Now());
 }
 
 bool Velmora::IsStreamRunning() const {

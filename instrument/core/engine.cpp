@@ -4,6 +4,7 @@
 #include "instrument/core/velmora.h"
 
 void Velmora::Panic() {
+  SetMidiSequencerTransport(false, 0);
   Change([this] {
     mWaitingMidi->Clear();
     mKeys->Silence();

@@ -12,6 +12,8 @@ using P = BlockParam;
 // the sound waits for the next buffer.
 void Velmora::OnParamChange(int paramIdx) {
   if (mApplyingState) return;  // no parameter writes another then, and all reach the sound together
+  if (paramIdx < kNumBlocks * P::kCount && paramIdx % P::kCount == P::kSolo)
+    SyncMidiSequencerOscSolo(paramIdx / P::kCount);
   if (mStateLock.IsHeldHere()) {
     TakeParam(paramIdx);
     mKeys->FollowParams();

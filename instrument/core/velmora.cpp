@@ -9,10 +9,12 @@
 #include "instrument/core/editor_link.h"
 #include "instrument/core/parameters.h"
 #include "instrument/core/performance/midi_dispatch.h"
+#include "instrument/core/song/song_player.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/sound_details.h"
 #include "instrument/links/link_model.h"
 #include "instrument/synth/wave_tables.h"
+#include "support/decoding/decode_audio.h"
 #include "support/paths.h"
 
 namespace {
@@ -58,15 +60,28 @@ Velmora::Velmora(const iplug::InstanceInfo& info)
       mEngine(std::make_unique<AudioEngine>(*mView)),
       mKeys(std::make_unique<MidiDispatch>(*mEngine)),
       mEffects(std::make_unique<EffectsPart>(mEngine->synth, mEngine->master, mDetails->fxStages)),
+      mClipSamples(std::make_unique<ClipSamples>([this](const std::string& path) {
+        const std::string found = ResolveSampleFilePath(path);
+        return LoadSampleBuffer(found.empty() ? path : found, KeepChannels::FirstTwo);
+      })),
+      mMicTake(std::make_unique<MicTake>(mSequencer, mFolders->userSamples)),
+      mSongPlayer(std::make_unique<SongPlayer>(
+          *mEngine, *mKeys, *mMicTake,
+          [this](int param, double normalized) { Automate(param, normalized); })),
+      mSong(std::make_unique<velmora_seq::Project>()),
       mWaitingMidi(std::make_unique<WaitingMidi>()),
-      mDisplayPreviews(std::make_unique<DisplayPreviews>()) {
+      mDisplayPreviews(std::make_unique<DisplayPreviews>()),
+      mRecorder(std::make_unique<OutputRecorder>(mFolders->recorded,
+                                                 [this](const std::string& text) { Report(text); })) {
   DeclareInstrumentParams(*this);
   mEngine->effects = mEffects.get();
   mEngine->synth.modulatorEffects = mEffects.get();
+  mEngine->sequencer = mSongPlayer.get();
   mChangedParams.MarkAll();
   EnsureFolderStructure();
   InstallBundledFactoryContent();
   LoadSettings();
+  mSong->tempo = mEngine->tempo = GetMidiSeqTempo();
   UpdateOversampling();
   UpdateDCBlocker();
   PropagateEffectiveTuning();

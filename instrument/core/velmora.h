@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <bitset>
 #include <chrono>
 #include <functional>
@@ -28,6 +29,11 @@ class EffectsPart;
 class IEditorLink;
 class LinkModel;
 class MidiDispatch;
+class ClipSamples;
+class MicTake;
+class OutputRecorder;
+class OutputRecording;
+class SongPlayer;
 class WaitingMidi;
 struct DataFolders;
 struct DisplayPreviews;
@@ -35,12 +41,15 @@ struct EngineView;
 struct LinkSource;
 struct LinkTables;
 struct MidiSequencerInput;
+struct PlayedTrack;
 struct SampleBuffer;
 struct SequencerInput;
 struct SoundDetails;
 namespace velmora_seq {
+struct AudioTrack;
 struct Item;
 struct Project;
+class Transport;
 }  // namespace velmora_seq
 
 // The instrument: eight oscillator blocks, what plays them, and what is remembered. A host gives it MIDI and
@@ -60,6 +69,8 @@ class Velmora final : public iplug::Plugin {
   void OnReset() override;
   void OnParamChange(int paramIdx) override;
   void OnIdle() override;
+  void BeginInformHostOfParamChangeFromUI(int paramIdx) override;
+  void EndInformHostOfParamChangeFromUI(int paramIdx) override;
 
   bool IsRenderingOffline() const override { return mRenderThread.load() != std::thread::id(); }
 
@@ -152,7 +163,8 @@ class Velmora final : public iplug::Plugin {
   void SyncLinkedArpeggiators();          // with the state lock held
   int GetArpMidiSource(int block) const;  // the block whose arpeggiator this one follows, or itself
   void TapTempo(std::chrono::steady_clock::time_point now);
-  void ToggleRecording();  // of the output, into a file
+  void ToggleRecording();              // of the output, into a file
+  double GetRecordingSeconds() const;  // -1 while none runs
 
   // --- Sequencer (beats are quarter notes) -----------------------------------------------------------------
   void SetMidiSequencerTransport(bool play, double beat);
@@ -169,9 +181,10 @@ class Velmora final : public iplug::Plugin {
   void SetMidiSeqTempo(double bpm);
   std::pair<int, int> GetMidiSeqTimeSignature() const;
   void SetMidiSeqTimeSignature(int numerator, int denominator);
-  // A copy of the song, and the number of its last edit.
+  // The song. An editor works on a copy, and hands it back with the number of the edit that it knows.
   velmora_seq::Project GetMidiSequencerProject(uint64_t* generation = nullptr) const;
-  // Installs a song. With a generation, only if nothing was installed since; gives the new one, or 0.
+  // Gives the number of this edit, or 0 when the song doesn't fit (see limits.h) or was changed meanwhile:
+  // then nothing happens. 0 in place of the known edit installs in any case. The song brings its tempo.
   uint64_t UpdateMidiSequencerProject(velmora_seq::Project project, uint64_t baseGeneration);
   void SetMidiSeqRecording(bool on);
   void SetMidiSeqMicArmed(bool on);
@@ -194,6 +207,7 @@ class Velmora final : public iplug::Plugin {
   void SetAudioTrackMute(int track, bool on);
   void SetAudioTrackSolo(int track, bool on);
   void SetAudioTrackItemOffset(int track, int item, float beats);
+  // The decoded file of a clip, null when it can't be read. Waits for it when it is new.
   std::shared_ptr<const SampleBuffer> GetAudioTrackSampleBuffer(const std::string& path);
   void ClearAudioTrackSampleCache();
   struct SynthAudioTrackInfo {
@@ -202,8 +216,9 @@ class Velmora final : public iplug::Plugin {
     bool available = false;
   };
   std::vector<SynthAudioTrackInfo> GetSynthAudioTracks() const;
-  // Takes of the microphone that are on disk since the last call; `message` says what went wrong.
+  // Clips of the microphone that are on disk since the last call; `message` says what went wrong.
   std::vector<velmora_seq::Item> DrainMidiSeqMicRecording(std::string& message);
+  bool IsMidiSeqMicTakeWaiting() const;  // there is something to drain
 
   // --- Modulation links and routing ------------------------------------------------------------------------
   bool IsBlockModulator(int block) const;
@@ -331,7 +346,13 @@ class Velmora final : public iplug::Plugin {
   bool IsStreamRunning() const;
   void CatchUp();    // for the stream that doesn't run
   void SendLinks();  // those that changed
+  // Sends a command to the song's transport; until it arrives, everybody sees where it will lead.
+  void Conduct(const SongMoment& expected, std::function<void(velmora_seq::Transport&)> command);
+  void ChangeAudioTrack(int track, const std::function<void(velmora_seq::AudioTrack&)>& edit,
+                        std::function<void(SongPlayer&, PlayedTrack&)> follow);
+  void SendClips();  // with the tempo, which they follow
   // With the state lock held.
+  void Automate(int param, double normalized);
   void TakeChanges();
   void TakeParam(int param);
 
@@ -340,7 +361,12 @@ class Velmora final : public iplug::Plugin {
   const std::unique_ptr<AudioEngine> mEngine;
   const std::unique_ptr<MidiDispatch> mKeys;
   const std::unique_ptr<EffectsPart> mEffects;
-  std::bitset<kFXSlots> mPedalsMade;  // those that the chain has or will have
+  const std::unique_ptr<ClipSamples> mClipSamples;
+  const std::unique_ptr<MicTake> mMicTake;
+  const std::unique_ptr<SongPlayer> mSongPlayer;
+  const std::unique_ptr<velmora_seq::Project> mSong;        // as the editors have it
+  std::array<std::atomic<bool>, kNumParams> mParamsHeld{};  // by hands, so the song leaves them alone
+  std::bitset<kFXSlots> mPedalsMade;                        // those that the chain has or will have
   bool mFXBypassed = false;
   const std::unique_ptr<WaitingMidi> mWaitingMidi;
   ChangeQueue mChanges;
@@ -355,6 +381,9 @@ class Velmora final : public iplug::Plugin {
   IEditorLink* mEditorLink = nullptr;
   std::mutex mReportMutex;
   std::set<std::string> mReported;
+
+  const std::unique_ptr<OutputRecorder> mRecorder;  // the last one, since it may have something to report
+  std::shared_ptr<OutputRecording> mRecording;
 };
 
 std::unique_ptr<Velmora> MakePlug(const iplug::InstanceInfo& info);

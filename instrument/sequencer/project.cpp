@@ -118,16 +118,21 @@ void SetTempo(Project& project, double tempo) {
   }
 }
 
-int EnabledTrackMask(const Project& project) {
-  const auto soloed = [](const auto& track) { return track.solo; };
-  const bool anySolo = std::any_of(project.tracks.begin(), project.tracks.end(), soloed) ||
-                       std::any_of(project.audioTracks.begin(), project.audioTracks.end(), soloed);
-  int mask = 0;
+TrackSwitches::TrackSwitches(const Project& project) {
   for (int t = 0; t < kTracks; ++t) {
-    const Track& track = project.tracks[t];
-    if (!track.muted && (track.solo || !anySolo)) mask |= 1 << t;
+    muted |= project.tracks[t].muted << t;
+    soloed |= project.tracks[t].solo << t;
   }
-  return mask;
+  for (const AudioTrack& track : project.audioTracks) audioSoloed |= track.solo;
+}
+
+int TrackSwitches::Audible() const {
+  const int heard = soloed || audioSoloed ? soloed : (1 << kTracks) - 1;
+  return heard & ~muted;
+}
+
+int EnabledTrackMask(const Project& project) {
+  return TrackSwitches(project).Audible();
 }
 
 }  // namespace velmora_seq

@@ -142,7 +142,17 @@ Project RestoreEdit(const Project& current, const Project& stored);
 // Changes the tempo and keeps the audio clips on the beat. Ignores a tempo outside the limits.
 void SetTempo(Project& project, double tempo);
 
-// Bit k is set for a track that is heard: not muted, and soloed while anything is, audio tracks included.
-int EnabledTrackMask(const Project& project);
+// The tracks that are switched so, bit by bit.
+struct TrackSwitches {
+  int muted = 0;
+  int soloed = 0;
+  bool audioSoloed = false;  // any audio track
+
+  TrackSwitches() = default;
+  explicit TrackSwitches(const Project& project);
+  // Those that are heard: not muted, and soloed while anything is, audio tracks included.
+  int Audible() const;
+};
+int EnabledTrackMask(const Project& project);  // the same at once
 
 }  // namespace velmora_seq

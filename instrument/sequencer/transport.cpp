@@ -53,7 +53,7 @@ void Transport::Process(int frames, double tempo, double sampleRate, NoteCallbac
       ReleaseAll(buffer, first);
       Chase(buffer, first);
     }
-    const double stop = mScheduled.active ? std::clamp(mScheduled.boundary, mPosition, mLoop.end) : mLoop.end;
+    const double stop = NextStop();
     const bool reaches = stop - mPosition <= total - consumed;
     const double length = reaches ? stop - mPosition : total - consumed;
     PlaySegment(buffer, consumed, length, reaches ? stop : mPosition + length - hair);
@@ -68,6 +68,15 @@ void Transport::Process(int frames, double tempo, double sampleRate, NoteCallbac
   }
   if (consumed < total) mPosition += total - consumed;
   mElapsed += total;
+}
+
+int Transport::FramesToJump(double tempo, double sampleRate) const {
+  constexpr int kFar = 1 << 30;
+  if (!mPlaying || !std::isfinite(tempo) || !(sampleRate > 0)) return kFar;
+  const double beatsPerFrame = std::clamp(tempo, kMinTempo, kMaxTempo) / (sampleRate * 60);
+  const double frames = std::floor((NextStop() - mPosition) / beatsPerFrame + kHair);
+  // After a jump on the first frame, at least the shortest loop follows.
+  return static_cast<int>(std::clamp(frames > 0 ? frames : kShortestLoop / beatsPerFrame, 1.0, double{kFar}));
 }
 
 void Transport::JumpTo(double beat) {

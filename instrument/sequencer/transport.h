@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <memory>
@@ -40,6 +41,9 @@ class Transport {
   // [audio thread] Moves on by one buffer. The beat of every frame that plays goes into beats, which may be
   // null; the other frames keep what is there.
   void Process(int frames, double tempo, double sampleRate, NoteCallback onNote, double* beats);
+  // How many frames pass until the position jumps. Who stops there sees the beats run on evenly, but for a
+  // jump on the first frame.
+  int FramesToJump(double tempo, double sampleRate) const;
 
   void Start(double beat);
   void Stop(double beat);
@@ -69,8 +73,11 @@ class Transport {
   bool IsPlayOnceActive() const { return mPlayOnce || mScheduled.playOnce; }
   bool HasScheduled() const { return mScheduled.active; }
   double ScheduledBeat() const { return mPlaying && mScheduled.active ? mScheduled.beat : -1; }
-  // True once after a scheduled jump: the arpeggiators start over then.
-  bool TakeJumped() { return std::exchange(mJumped, false); }
+  // True once after a scheduled jump: the arpeggiators start over then, and Elapsed counts from there.
+  bool TakeJumped() {
+    if (mJumped) mElapsed = mPosition;
+    return std::exchange(mJumped, false);
+  }
 
   // Where the loop takes a beat that lies behind its end. A beat before the loop stays.
   double Wrap(double beat) const;
@@ -85,8 +92,11 @@ class Transport {
   // A block that follows another one's arpeggiator plays that one's track.
   int TrackOfBlock(int block) const { return mTrackOfBlock[block]; }
   void SetTrackOfBlock(int block, int track) { mTrackOfBlock[block] = track; }
-  // For whoever has released the block's keys by other means.
-  void ForgetKeys(int block) { mSounding[block].fill(0); }
+  // For whoever has released the block's keys by other means. Those that should sound start again.
+  void ForgetKeys(int block) {
+    mSounding[block].fill(0);
+    mRelocate = true;
+  }
 
  private:
   struct Buffer;
@@ -104,6 +114,10 @@ class Transport {
   BeatRange Playable(BeatRange range) const;
   bool Plays(int block, int track) const {
     return mTrackOfBlock[block] == track && (mPlan.audibleMask >> block & 1);
+  }
+  // Where the position jumps if it runs on.
+  double NextStop() const {
+    return std::max(mPosition, mScheduled.active ? std::min(mScheduled.boundary, mLoop.end) : mLoop.end);
   }
   void JumpTo(double beat);
   void Relocate(const Buffer& buffer);

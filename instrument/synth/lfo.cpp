@@ -87,7 +87,7 @@ double SynthLFO::Frequency(const LfoSettings& settings, double change, double be
 // hold still, it approaches the song's phase at a slightly different speed.
 double SynthLFO::ClockStep(const LfoSettings& settings, const Transport& transport, double frequency, int n) {
   const double perSecond = transport.BeatsPerSecond(), length = n / mSampleRate;
-  const double now = transport.beat / perSecond, jump = now - mBeat / perSecond;
+  const double now = transport.RunningBeat() / perSecond, jump = now - mBeat / perSecond;
   const double from = ClockCycles(settings, now, frequency),
                to = ClockCycles(settings, now + length, frequency);
   double correction = 0;
@@ -101,7 +101,7 @@ double SynthLFO::ClockStep(const LfoSettings& settings, const Transport& transpo
   }
   mFrequency = frequency;
   mBeatsPerSecond = perSecond;
-  mBeat = transport.beat + length * perSecond;
+  mBeat = transport.RunningBeat() + length * perSecond;
   return ((to - from) + correction * length) / n;
 }
 

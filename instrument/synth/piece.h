@@ -17,6 +17,9 @@ struct Transport {
   double beat = 0;  // of the first frame
   double tempo = 120;
   bool running = false;
+  double wrapped = 0;  // beats that loops have taken back since the start
 
+  // A clock that never runs backwards at the end of a loop.
+  double RunningBeat() const { return beat + wrapped; }
   double BeatsPerSecond() const { return tempo > 10 ? tempo / 60 : 2; }
 };

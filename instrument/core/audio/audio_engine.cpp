@@ -18,6 +18,7 @@ AudioEngine::AudioEngine(EngineView& view) : mView(view) {
   mParams.fill(std::numeric_limits<double>::quiet_NaN());
   for (int c = 0; c < 2; ++c) {
     mInput[c].resize(kMaxFrames);
+    mSidechain[c].resize(kMaxFrames);
     mOutput[c].resize(kMaxFrames);
   }
 }
@@ -106,19 +107,21 @@ void AudioEngine::SetGlobalParam(int param, double value) {
 
 void AudioEngine::Render(const double* const* inputs, double* const* outputs, int frames) {
   TakeInput(inputs, frames);
-  Slice slice{frames, mSampleRate, {beat, tempo, false}};
+  Slice slice{frames, mSampleRate, {beat, tempo, false, wrapped}};
   for (int c = 0; c < 2; ++c) {
     slice.input[c] = mInput[c].data();
     std::fill_n(mOutput[c].begin(), frames, 0.0);
   }
+  slice.hasInput = inputs[0] != nullptr;
   slice.left = mOutput[0].data();
   slice.right = mOutput[1].data();
 
   if (sequencer) sequencer->Begin(slice, slice.transport);
-  if (sequencer) sequencer->PlayNotes(slice);
+  SendSidechains(slice);
   master.BeginSlice();
   synth.Process(slice.transport, frames);
   beat = slice.transport.beat + frames / mSampleRate * slice.transport.BeatsPerSecond();
+  wrapped = slice.transport.wrapped;
 
   for (int b = 0; b < kNumBlocks; ++b) {
     mPeaks[b] = CleanBlock(b, frames);
@@ -175,11 +178,26 @@ void AudioEngine::TakeInput(const double* const* inputs, int frames) {
     peak = std::max(peak, Rows().Peak(mInput[c].data(), frames));
   }
   ShowLevel(EngineView::kInput, peak, frames);
+}
+
+// The blocks that listen hear the live input and the song's clips for them.
+void AudioEngine::SendSidechains(const Slice& slice) {
+  const std::vector<float>* heard = slice.hasInput ? mInput : nullptr;
+  if (sequencer && sequencer->MixSidechain(slice, slice.left, slice.right)) {
+    for (int c = 0; c < 2; ++c) {
+      for (int i = 0; i < slice.frames; ++i) {
+        const auto sum = static_cast<float>(mOutput[c][i] + mInput[c][i]);
+        mSidechain[c][i] = std::isfinite(sum) ? sum : 0;
+      }
+      std::fill_n(mOutput[c].begin(), slice.frames, 0.0);
+    }
+    heard = mSidechain;
+  }
   for (int b = 0; b < kNumBlocks; ++b) {
-    const bool listens = BlockSwitch(b, BlockParam::kVocoder) || BlockSwitch(b, BlockParam::kSidechainFM) ||
-                         BlockSwitch(b, BlockParam::kSidechainAM);
-    const bool hears = listens && inputs[0];
-    synth.SetSidechain(b, hears ? mInput[0].data() : nullptr, hears ? mInput[1].data() : nullptr);
+    const bool listens =
+        heard && (sidechainGate || BlockSwitch(b, BlockParam::kVocoder) ||
+                  BlockSwitch(b, BlockParam::kSidechainFM) || BlockSwitch(b, BlockParam::kSidechainAM));
+    synth.SetSidechain(b, listens ? heard[0].data() : nullptr, listens ? heard[1].data() : nullptr);
   }
 }
 

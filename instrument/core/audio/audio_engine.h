@@ -35,14 +35,19 @@ class AudioEngine final : private IPieceControl {
   double BlockValue(int block, int param) const { return mParams[BlockParamIndex(block, param)]; }
   bool BlockSwitch(int block, int param) const { return BlockValue(block, param) >= 0.5; }
 
+  // The highest level of a slice, which falls slowly.
+  void ShowLevel(EngineView::Meter meter, double peak, int frames);
+
   // One slice. Channels may be null.
   void Render(const double* const* inputs, double* const* outputs, int frames);
 
   SynthEngine synth;
   MasterValues master;
   SamplePreview preview;
-  double tempo = 120;  // of the free clock, beats per minute
-  double beat = 0;     // where it is
+  double tempo = 120;          // of the free clock, beats per minute
+  double beat = 0;             // where it is
+  double wrapped = 0;          // as in Transport
+  bool sidechainGate = false;  // all blocks listen to the sidechain as if "SC-AM" was on
 
   ISequencerPart* sequencer = nullptr;
   IEffectsPart* effects = nullptr;
@@ -53,11 +58,11 @@ class AudioEngine final : private IPieceControl {
   void SetGlobalParam(int param, double value);
   void Tune();
   void TakeInput(const double* const* inputs, int frames);
+  void SendSidechains(const Slice& slice);
   uint32_t HeardBlocks() const;
   double CleanBlock(int block, int frames);
   void MixBlocks(const Slice& slice, uint32_t heard);
   void Capture(const Slice& slice);
-  void ShowLevel(EngineView::Meter meter, double peak, int frames);
 
   EngineView& mView;
   VelmoraDSP<double>::SamplePlace mCaptured;  // at the end of the last slice
@@ -67,6 +72,6 @@ class AudioEngine final : private IPieceControl {
   std::array<double, kNumParams> mParams;
   std::array<Glide, kNumBlocks> mBlockGains;
   std::array<double, kNumBlocks> mPeaks{};  // of this slice
-  std::vector<float> mInput[2];
+  std::vector<float> mInput[2], mSidechain[2];
   std::vector<double> mOutput[2];
 };

@@ -11,8 +11,9 @@
 struct Slice {
   int frames = 0;
   double sampleRate = 44100;
-  Transport transport;                       // at the first frame
-  const float* input[2] = {};                // live input, finite; silence while there is none
+  Transport transport;         // at the first frame
+  const float* input[2] = {};  // live input, finite; silence while there is none
+  bool hasInput = false;
   double *left = nullptr, *right = nullptr;  // the sound so far
 };
 
@@ -20,10 +21,12 @@ struct Slice {
 class ISequencerPart {
  public:
   virtual ~ISequencerPart() = default;
-  // Moves the knobs that the song moves, and says where it is. Comes with the transport of the free clock.
+  // Moves the knobs that the song moves, plays its notes and says where it is. Comes with the transport of
+  // the free clock.
   virtual void Begin(const Slice& slice, Transport& transport) = 0;
-  virtual void PlayNotes(const Slice& slice) = 0;
   virtual bool IsAnyTrackSoloed() const { return false; }
+  // Clips that aren't heard themselves: blocks listen to them as to the live input. False without any.
+  virtual bool MixSidechain(const Slice& slice, double* left, double* right) { return false; }
   virtual void MixTracks(const Slice& slice) {}     // in front of "Master Vol"
   virtual void MixMetronome(const Slice& slice) {}  // behind it
   virtual void Record(const Slice& slice) {}        // what the device gets

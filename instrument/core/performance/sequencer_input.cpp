@@ -1,7 +1,11 @@
 #include "instrument/core/velmora.h"
 
-void Velmora::SetMidiSeqRecording(bool) {}
-void Velmora::SetMidiSeqMicArmed(bool) {}
+void Velmora::SetMidiSeqRecording(bool on) {
+  if (mSequencer.mSeqRecording.exchange(on) != on) ++mSequencer.mRecordRevision;
+}
+void Velmora::SetMidiSeqMicArmed(bool on) {
+  if (mSequencer.mMicArmed.exchange(on) != on) ++mSequencer.mRecordRevision;
+}
 void Velmora::SetMidiSequencerInputMask(int, int) {}
 bool Velmora::ReadMidiSequencerInput(MidiSequencerInput&) {
   return false;
@@ -10,7 +14,6 @@ void Velmora::SendMidiSequencerEvent(int, const iplug::IMidiMsg&, int) {}
 void Velmora::SetMidiSequencerSidechainGate(bool) {}
 void Velmora::ReleaseMidiSequencerInputNote(int, int, int, bool, bool) {}
 void Velmora::ReleaseMidiSequencerInputNotes(bool) {}
-void Velmora::SyncMidiSequencerOscSolo(int) {}
 void Velmora::SyncSequencerCarrierModulatorRouting() {}
 uint32_t Velmora::GetLinkedOscMask(int) const {
   return 0;

@@ -4,14 +4,20 @@
 #include <atomic>
 #include <cstdint>
 
-// What the running sequencer shows to everybody else. The audio thread writes the transport's values.
+#include "instrument/core/song/transport_mirror.h"
+
+// What the running sequencer shows to everybody else.
 struct SequencerState {
-  std::atomic<bool> mSeqPlaying{false};
-  std::atomic<double> mSeqPosition{0.0};  // beats
+  TransportMirror transport;
   std::atomic<bool> mSeqRecording{false};
+  std::atomic<bool> mMicArmed{false};
   std::atomic<bool> mCountInActive{false};
   std::atomic<double> mCountInBeat{0.0};
-  std::atomic<uint64_t> mEditGeneration{1};  // grows with every project that is installed
+  // Numbers that only grow: with every change of the song, every song that came from elsewhere than the
+  // editor, and every end or beginning of a take.
+  std::atomic<uint64_t> mEditGeneration{1}, mForcedInstalls{0}, mRecordRevision{0};
+  std::atomic<uint8_t> mSolos{0};  // of the blocks, as the last edit saw them
+  bool mHasContent = false;        // the song holds clips or automation
 
   std::array<bool, 8> mOscParamRecord{};  // knob moves of these blocks are recorded
   bool mGlobalParamRecord = false;

@@ -1,0 +1,205 @@
+#include "instrument/core/song/clip_mixer.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int kFadeIn = 48, kFadeOut = 192;  // frames
+constexpr int kPiece = 16;                   // frames in which gains run straight
+constexpr double kHair = 0.01;               // as in the transport: rounding must not cost a frame
+constexpr int kMostTracks = 65;
+
+}  // namespace
+
+PlayedTracks MakePlayedTracks(const velmora_seq::Project& project, ClipSamples& samples) {
+  PlayedTracks tracks;
+  for (const velmora_seq::AudioTrack& track : project.audioTracks) {
+    PlayedTrack& played = tracks.emplace_back();
+    played.muted = track.muted;
+    played.soloed = track.solo;
+    played.gain = track.gain;
+    for (const auto& lane : track.envelopes) {
+      if (lane.bypass) continue;
+      (lane.target == velmora_seq::kTargetPan ? played.pan : played.volume) = lane;
+    }
+    auto fades = velmora_seq::CompileAudioCrossfades(track);
+    for (size_t i = 0; i < track.items.size(); ++i) {
+      const velmora_seq::Item& item = track.items[i];
+      if (item.samplePath.empty()) continue;
+      played.clips.push_back({.start = item.start,
+                              .end = double{item.start} + item.length,
+                              .offset = item.sourceOffset,
+                              .rate = item.rate > 0.001f ? item.rate : 1,
+                              .resample = item.resample,
+                              .reverse = item.reverse,
+                              .item = static_cast<int>(i),
+                              .sample = samples.Find(item.samplePath),
+                              .fades = std::move(fades[i])});
+    }
+    std::stable_sort(played.clips.begin(), played.clips.end(),
+                     [](const auto& a, const auto& b) { return a.start < b.start; });
+    double latest = 0;
+    for (const auto& clip : played.clips) played.latest.push_back(latest = std::max(latest, clip.end));
+  }
+  return tracks;
+}
+
+ClipMixer::ClipMixer() : mGains(kMostTracks, Glide(1)) {
+  mVoices.reserve(kMostVoices);
+  for (auto& row : mRows) row.resize(kMostFrames);
+}
+
+void ClipMixer::Install(PlayedTracks& tracks) {
+  std::swap(tracks, mBefore);
+  std::swap(mBefore, mTracks);
+  std::swap(tracks, mTracks);
+  std::erase_if(mVoices, [this](const Voice& voice) { return voice.track >= Count(); });
+}
+
+double ClipMixer::Mix(int index, const Run& run, double* left, double* right) {
+  PlayedTrack& track = mTracks[index];
+  Glide& gain = mGains[index];
+  const double target = track.muted || (run.soloed && !track.soloed) ? 0 : track.gain;
+  if (gain.Target() != target) gain.To(target);
+  if (!Sounds(index)) gain.Arrive();
+  for (auto& row : mRows) std::fill_n(row.begin(), run.frames, 0.f);
+
+  for (Voice& voice : mVoices) voice.until = 0;
+  const bool silent = target == 0 && !gain.Moving();
+  if (run.playing && !silent) {
+    const double end = run.beat + run.frames * run.beatsPerFrame;
+    const auto first = std::upper_bound(track.latest.begin(), track.latest.end(), run.beat);
+    for (size_t i = first - track.latest.begin(); i < track.clips.size() && track.clips[i].start < end; ++i)
+      PlayClip(index, track.clips[i], run);
+  }
+  if (!Sounds(index)) return 0;
+  for (size_t v = 0; v < mVoices.size();) {
+    Voice& voice = mVoices[v];
+    if (voice.track == index && voice.until < run.frames) FadeOut(voice, run);
+    if (voice.fadeOut == 0) {
+      voice = mVoices.back();
+      mVoices.pop_back();
+    } else {
+      ++v;
+    }
+  }
+
+  const auto sides = [&](int frame) {
+    const auto beat = static_cast<float>(run.beat + frame * run.beatsPerFrame);
+    const auto length = static_cast<float>(run.length);
+    const double volume = track.volume.points.empty() ? 1 : 2 * track.volume.Evaluate(beat, length);
+    const double pan = track.pan.points.empty() ? 0.5 : track.pan.Evaluate(beat, length);
+    return std::pair(volume * std::min(2 * (1 - pan), 1.0), volume * std::min(2 * pan, 1.0));
+  };
+  double peak = 0;
+  auto [l, r] = sides(0);
+  for (int at = 0; at < run.frames; at += kPiece) {
+    const int n = std::min(kPiece, run.frames - at);
+    const auto [nextL, nextR] = sides(at + n);
+    for (int i = 0; i < n; ++i) {
+      const double now = gain.Next(), way = static_cast<double>(i) / n;
+      const double x = mRows[0][at + i] * now * (l + (nextL - l) * way);
+      const double y = mRows[1][at + i] * now * (r + (nextR - r) * way);
+      left[at + i] += x;
+      right[at + i] += y;
+      peak = std::max({peak, std::fabs(x), std::fabs(y)});
+    }
+    l = nextL;
+    r = nextR;
+  }
+  return peak;
+}
+
+bool ClipMixer::Sounds(int track) const {
+  return std::any_of(mVoices.begin(), mVoices.end(),
+                     [=](const Voice& voice) { return voice.track == track; });
+}
+
+void ClipMixer::PlayClip(int track, const PlayedTrack::Clip& clip, const Run& run) {
+  const velmora_seq::ClipSource* source = clip.sample->Source();
+  const auto frameAt = [&](double beat) {
+    const double frame = std::ceil((beat - run.beat) / run.beatsPerFrame - kHair);
+    return static_cast<int>(std::clamp(frame, 0.0, static_cast<double>(run.frames)));
+  };
+  const int from = frameAt(clip.start), to = frameAt(clip.end);
+  if (!source || from >= to) return;
+
+  Voice wanted;
+  wanted.track = track;
+  wanted.resample = clip.resample;
+  wanted.source = *source;
+  wanted.source.reverse = clip.reverse;
+  wanted.step = source->sampleRate / run.sampleRate;
+  wanted.rate = clip.rate;
+  const double perBeat = wanted.step / run.beatsPerFrame;
+  wanted.start = clip.reverse ? source->frames - ((clip.end - clip.start) * clip.rate + clip.offset) * perBeat
+                              : clip.offset * perBeat;
+  wanted.elapsed = std::max(run.beat + from * run.beatsPerFrame - clip.start, 0.0) * perBeat;
+
+  Voice* voice = FindVoice(wanted, from);
+  if (!voice) {
+    if (mVoices.size() == kMostVoices) return;
+    // At its own beginning a clip starts as it was cut; whoever joins it later must not hear a click.
+    wanted.fadedIn = wanted.elapsed > 2 * wanted.step ? 0 : kFadeIn;
+    mVoices.push_back(wanted);
+    voice = &mVoices.back();
+  }
+  voice->resample = wanted.resample;
+  voice->elapsed = wanted.elapsed;
+  voice->step = wanted.step;
+  voice->start = wanted.start;
+  voice->rate = wanted.rate;
+  Play(*voice, from, to, &clip, run);
+}
+
+// One that is at this place of the same sample at this frame.
+ClipMixer::Voice* ClipMixer::FindVoice(const Voice& wanted, int frame) {
+  for (Voice& voice : mVoices) {
+    if (voice.track == wanted.track && voice.until == frame && voice.fadeOut < 0 &&
+        voice.source.left == wanted.source.left && voice.source.reverse == wanted.source.reverse &&
+        std::fabs(voice.Position() - wanted.Position()) < 2) {
+      return &voice;
+    }
+  }
+  return nullptr;
+}
+
+void ClipMixer::Play(Voice& voice, int from, int to, const PlayedTrack::Clip* clip, const Run& run) {
+  const auto gainAt = [&](int frame) {
+    double gain = 1;
+    if (clip) {
+      for (const auto& fade : clip->fades) gain *= fade.Gain(run.beat + frame * run.beatsPerFrame);
+      voice.gain = gain;
+    } else {
+      gain = voice.gain * (voice.fadeOut - (frame - from)) / kFadeOut;
+    }
+    return gain * std::min(voice.fadedIn + frame - from, kFadeIn) / kFadeIn;
+  };
+  double gain = gainAt(from);
+  for (int at = from; at < to; at += kPiece) {
+    const int n = std::min(kPiece, to - at);
+    const double next = gainAt(at + n), slope = (next - gain) / n;
+    for (int i = 0; i < n; ++i) {
+      float left, right;
+      if (voice.resample)
+        voice.source.Read(voice.Position(), left, right);
+      else
+        voice.stretch.Read(voice.source, voice.elapsed, voice.step, voice.start, voice.rate, left, right);
+      const auto now = static_cast<float>(gain + slope * i);
+      mRows[0][at + i] += now * left;
+      mRows[1][at + i] += now * right;
+      voice.elapsed += voice.step;
+    }
+    gain = next;
+  }
+  voice.fadedIn = std::min(voice.fadedIn + to - from, kFadeIn);
+  voice.until = to;
+}
+
+void ClipMixer::FadeOut(Voice& voice, const Run& run) {
+  if (voice.fadeOut < 0) voice.fadeOut = kFadeOut;
+  const int from = voice.until, n = std::min(run.frames - from, voice.fadeOut);
+  Play(voice, from, from + n, nullptr, run);
+  voice.fadeOut -= n;
+}

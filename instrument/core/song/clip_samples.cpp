@@ -1,0 +1,44 @@
+#include "instrument/core/song/clip_samples.h"
+
+std::shared_ptr<ClipSample> ClipSamples::Sample(const std::string& path, bool& isNew) {
+  std::lock_guard lock(mMutex);
+  std::shared_ptr<ClipSample>& sample = mSamples[path];
+  isNew = !sample;
+  if (isNew) sample = std::make_shared<ClipSample>();
+  return sample;
+}
+
+std::shared_ptr<const ClipSample> ClipSamples::Find(const std::string& path) {
+  bool isNew;
+  auto sample = Sample(path, isNew);
+  if (isNew) mWorker.Post([this, sample, path] { Decode(*sample, path); });
+  return sample;
+}
+
+std::shared_ptr<const SampleBuffer> ClipSamples::Get(const std::string& path) {
+  if (path.empty()) return {};
+  bool isNew;
+  const auto sample = Sample(path, isNew);
+  Decode(*sample, path);
+  return sample->mBuffer;
+}
+
+void ClipSamples::Clear() {
+  std::lock_guard lock(mMutex);
+  mSamples.clear();
+}
+
+void ClipSamples::Decode(ClipSample& sample, const std::string& path) const {
+  std::lock_guard lock(sample.mMutex);
+  if (std::exchange(sample.mTried, true)) return;
+  sample.mBuffer = mLoad(path);
+  if (!sample.mBuffer || sample.mBuffer->frameCount <= 0) return;
+  const SampleBuffer& buffer = *sample.mBuffer;
+  sample.mSource = {.left = buffer.left.data(),
+                    .right = buffer.right.empty() ? nullptr : buffer.right.data(),
+                    .frames = buffer.frameCount,
+                    .sampleRate = buffer.sampleRate};
+  sample.mAttacks = velmora_seq::FindAttacks(sample.mSource);
+  sample.mSource.attacks = sample.mAttacks;
+  sample.mReady.store(true, std::memory_order_release);
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "instrument/sequencer/time_stretch.h"
+#include "support/sample_buffer.h"
+#include "support/worker_queue.h"
+
+// The file behind clips. It is decoded once, in the background; until then the clips are silent.
+class ClipSample {
+ public:
+  // [any thread] Null while it isn't decoded, and for a file that can't be.
+  const velmora_seq::ClipSource* Source() const {
+    return mReady.load(std::memory_order_acquire) ? &mSource : nullptr;
+  }
+
+ private:
+  friend class ClipSamples;
+
+  std::mutex mMutex;  // held while it is decoded
+  bool mTried = false;
+  std::shared_ptr<const SampleBuffer> mBuffer;
+  std::vector<int32_t> mAttacks;
+  velmora_seq::ClipSource mSource;
+  std::atomic<bool> mReady{false};
+};
+
+// All files of the song's clips, by their path. [not the audio thread]
+class ClipSamples {
+ public:
+  using Load = std::function<std::shared_ptr<const SampleBuffer>(const std::string& path)>;
+  explicit ClipSamples(Load load) : mLoad(std::move(load)) {}
+  ~ClipSamples() { mWorker.Discard(); }
+
+  // Starts to decode it if nobody asked for it before.
+  std::shared_ptr<const ClipSample> Find(const std::string& path);
+  // Waits until it is decoded. Null when it can't be.
+  std::shared_ptr<const SampleBuffer> Get(const std::string& path);
+  // Files are read again when they are next asked for.
+  void Clear();
+
+ private:
+  std::shared_ptr<ClipSample> Sample(const std::string& path, bool& isNew);
+  void Decode(ClipSample& sample, const std::string& path) const;
+
+  const Load mLoad;
+  std::mutex mMutex;
+  std::map<std::string, std::shared_ptr<ClipSample>> mSamples;
+  WorkerQueue mWorker{"clips", 2};
+};

@@ -1,0 +1,170 @@
+#include "instrument/core/song/song_player.h"
+#include "instrument/core/velmora.h"
+#include "instrument/sequencer/limits.h"
+
+// The song as its editors know it lies in mSong and belongs to the UI thread. The sound has a compiled copy.
+
+void Velmora::Conduct(const SongMoment& expected, std::function<void(velmora_seq::Transport&)> command) {
+  const bool isExpected = !mStateLock.IsHeldHere();
+  if (isExpected) mSequencer.transport.Expect(expected);
+  Change([this, isExpected, command = std::move(command)] {
+    command(mSongPlayer->transport);
+    mSequencer.transport.Show(mSongPlayer->Now());
+    if (isExpected) mSequencer.transport.Arrive();
+  });
+}
+
+void Velmora::SetMidiSequencerTransport(bool play, double beat) {
+  if (!std::isfinite(beat)) return;
+  beat = std::max(beat, 0.0);
+  SongMoment soon = mSequencer.transport.Now();
+  soon.playing = play;
+  soon.position = beat;
+  soon.jump = -1;
+  Conduct(soon, [play, beat](velmora_seq::Transport& t) { play ? t.Start(beat) : t.Stop(beat); });
+}
+
+void Velmora::SetMidiSequencerTransportLoop(double start, double end) {
+  SongMoment soon = mSequencer.transport.Now();
+  soon.jump = -1;
+  soon.playOnce = false;
+  Conduct(soon, [start, end, bar = mSong->BeatsPerBar()](velmora_seq::Transport& t) {
+    t.SetLoop({start, end}, bar);
+  });
+}
+
+void Velmora::ScheduleMidiSequencerTransport(double beat, double quantum, double loopStart, double loopEnd) {
+  SongMoment soon = mSequencer.transport.Now();
+  soon.jump = std::max(beat, 0.0);
+  Conduct(soon, [=](velmora_seq::Transport& t) { t.Schedule(beat, quantum, {loopStart, loopEnd}); });
+}
+
+void Velmora::ScheduleMidiSequencerTransportWithPlayOnce(double beat, double quantum, double playEnd,
+                                                         double returnStart, double returnEnd) {
+  SongMoment soon = mSequencer.transport.Now();
+  soon.jump = std::max(beat, 0.0);
+  soon.playOnce = true;
+  Conduct(soon, [=](velmora_seq::Transport& t) {
+    t.SchedulePlayOnce(beat, quantum, playEnd, {returnStart, returnEnd});
+  });
+}
+
+void Velmora::CancelScheduledMidiSequencerTransport() {
+  SongMoment soon = mSequencer.transport.Now();
+  soon.jump = -1;
+  Conduct(soon, [](velmora_seq::Transport& t) { t.CancelScheduled(); });
+}
+
+bool Velmora::HasScheduledMidiSequencerTransport() const {
+  return mSequencer.transport.Now().jump >= 0;
+}
+
+double Velmora::GetScheduledMidiSequencerBeat() const {
+  const SongMoment now = mSequencer.transport.Now();
+  return now.playing ? now.jump : -1;
+}
+
+void Velmora::SetMidiSequencerPlayOnce(bool on, double playEnd, double returnStart, double returnEnd) {
+  SongMoment soon = mSequencer.transport.Now();
+  soon.playOnce = on;
+  Conduct(soon, [=](velmora_seq::Transport& t) {
+    on ? t.SetPlayOnce(playEnd, {returnStart, returnEnd}) : t.CancelPlayOnce();
+  });
+}
+
+bool Velmora::IsMidiSeqPlayOnceActive() const {
+  return mSequencer.transport.Now().playOnce;
+}
+
+double Velmora::GetMidiSeqTempo() const {
+  const double tempo = mSettings.masterTempo;
+  return std::isfinite(tempo) && tempo > 0.0 ? tempo : 120.0;
+}
+
+void Velmora::SetMidiSeqTempo(double bpm) {
+  if (!(bpm >= velmora_seq::kMinTempo && bpm <= velmora_seq::kMaxTempo)) return;
+  velmora_seq::SetTempo(*mSong, bpm);
+  mSettings.masterTempo = bpm;
+  SendClips();
+  mPresetModified = true;
+  ++mSequencer.mEditGeneration;
+}
+
+std::pair<int, int> Velmora::GetMidiSeqTimeSignature() const {
+  return {mSong->meterNum, mSong->meterDen};
+}
+
+void Velmora::SetMidiSeqTimeSignature(int numerator, int denominator) {
+  const auto valid = [](int number) { return number >= 1 && number <= velmora_seq::kMaxMeter; };
+  if (!valid(numerator) || !valid(denominator)) return;
+  mSong->meterNum = numerator;
+  mSong->meterDen = denominator;
+  mPresetModified = true;
+}
+
+velmora_seq::Project Velmora::GetMidiSequencerProject(uint64_t* generation) const {
+  if (generation) *generation = mSequencer.mEditGeneration;
+  velmora_seq::Project song = *mSong;
+  for (int b = 0; b < kNumBlocks; ++b) song.tracks[b].solo = BlockSwitch(b, BlockParam::kSolo);
+  return song;
+}
+
+uint64_t Velmora::UpdateMidiSequencerProject(velmora_seq::Project project, uint64_t baseGeneration) {
+  const auto isStale = [&] { return baseGeneration != 0 && baseGeneration != mSequencer.mEditGeneration; };
+  velmora_seq::ClampView(project);
+  if (isStale() || !velmora_seq::WhyUnfit(project).empty()) return 0;
+  PlayedSong played(project, *mClipSamples);
+  if (isStale()) return 0;  // automation has switched a solo meanwhile
+
+  for (int b = 0; b < kNumBlocks; ++b)
+    SetOtherParam(BlockParamIndex(b, BlockParam::kSolo), project.tracks[b].solo);
+  if (baseGeneration == 0) {
+    ++mSequencer.mForcedInstalls;
+    SetMidiSeqMicArmed(false);
+    SetMidiSeqRecording(false);
+  }
+  const auto hasContent = [](const auto& track) { return !track.items.empty(); };
+  const auto hasAutomation = [](const velmora_seq::Track& track) {
+    return std::any_of(track.envelopes.begin(), track.envelopes.end(),
+                       [](const auto& envelope) { return !envelope.points.empty(); });
+  };
+  mSequencer.mHasContent = std::any_of(project.tracks.begin(), project.tracks.end(), hasContent) ||
+                           std::any_of(project.tracks.begin(), project.tracks.end(), hasAutomation) ||
+                           std::any_of(project.audioTracks.begin(), project.audioTracks.end(), hasContent);
+  mSettings.masterTempo = project.tempo;
+  *mSong = std::move(project);
+  Change([this, played = std::move(played), tempo = mSong->tempo]() mutable {
+    mSongPlayer->Install(played);
+    mEngine->tempo = tempo;
+  });
+  return ++mSequencer.mEditGeneration;
+}
+
+// The audio thread's way to a knob.
+void Velmora::Automate(int param, double normalized) {
+  iplug::IParam* knob = GetParam(param);
+  if (!knob || mApplyingState || mParamsHeld[param]) return;
+  const double value = knob->Constrain(knob->FromNormalized(normalized));
+  if (value == knob->Value()) return;
+  knob->Store(value);
+  OnParamChange(param);
+  SendParameterValueFromAPI(param, value, false);
+}
+
+void Velmora::BeginInformHostOfParamChangeFromUI(int paramIdx) {
+  if (GetParam(paramIdx)) mParamsHeld[paramIdx] = true;
+  Plugin::BeginInformHostOfParamChangeFromUI(paramIdx);
+}
+
+void Velmora::EndInformHostOfParamChangeFromUI(int paramIdx) {
+  if (GetParam(paramIdx)) mParamsHeld[paramIdx] = false;
+  Plugin::EndInformHostOfParamChangeFromUI(paramIdx);
+}
+
+void Velmora::SyncMidiSequencerOscSolo(int block) {
+  if (block < 0 || block >= kNumBlocks) return;
+  const auto bit = static_cast<uint8_t>(1 << block);
+  const bool on = BlockSwitch(block, BlockParam::kSolo);
+  const uint8_t before = on ? mSequencer.mSolos.fetch_or(bit) : mSequencer.mSolos.fetch_and(~bit);
+  if (on != !!(before & bit)) ++mSequencer.mEditGeneration;
+}

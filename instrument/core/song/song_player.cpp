@@ -1,0 +1,128 @@
+#include "instrument/core/song/song_player.h"
+
+#include <algorithm>
+
+#include "instrument/core/performance/midi_dispatch.h"
+
+using iplug::IMidiMsg;
+
+PlayedSong::PlayedSong(const velmora_seq::Project& project, ClipSamples& samples)
+    : plan(velmora_seq::Compile(project, true)),
+      switches(project),
+      tracks(MakePlayedTracks(project, samples)) {
+  for (int t = 0; t < velmora_seq::kTracks; ++t) {
+    for (const auto& lane : project.tracks[t].envelopes) {
+      if (!lane.bypass && !lane.points.empty()) lanes[t].push_back(lane);
+    }
+  }
+}
+
+SongPlayer::SongPlayer(AudioEngine& engine, MidiDispatch& keys, MicTake& mic, TurnKnob turnKnob)
+    : mEngine(engine), mKeys(keys), mMic(mic), mTurnKnob(std::move(turnKnob)) {}
+
+void SongPlayer::Install(PlayedSong& song) {
+  transport.Install(song.plan);
+  std::swap(mLanes, song.lanes);
+  std::swap(mSwitches, song.switches);
+  clips.Install(song.tracks);
+  FollowSwitches();
+}
+
+void SongPlayer::FollowAudioSolos() {
+  const PlayedTracks& tracks = clips.Tracks();
+  mSwitches.audioSoloed =
+      std::any_of(tracks.begin(), tracks.end(), [](const PlayedTrack& track) { return track.soloed; });
+}
+
+SongMoment SongPlayer::Now() const {
+  return {transport.IsPlaying(), transport.Position(),
+          transport.HasScheduled() ? std::max(transport.ScheduledBeat(), 0.0) : -1,
+          transport.IsPlayOnceActive()};
+}
+
+void SongPlayer::Begin(const Slice& slice, Transport& clock) {
+  FollowSwitches();
+  if (transport.IsPlaying()) PlayAutomation();
+
+  std::fill_n(mBeats.begin(), slice.frames, -1.0);
+  const double elapsed = transport.Elapsed();
+  transport.Process(
+      slice.frames, clock.tempo, slice.sampleRate,
+      [this](int block, const IMidiMsg& msg, int lane, bool linked) {
+        mKeys.sequencer.mSeqPlaybackNoteHeld[block][msg.NoteNumber()] = msg.IsNoteOn();
+        mEngine.synth.Block(block).ProcessMidiMsg(msg, lane, true);
+      },
+      mBeats.data());
+  mRun = {.playing = transport.IsPlaying(),
+          .length = transport.InstalledPlan().length,
+          .frames = slice.frames,
+          .sampleRate = slice.sampleRate,
+          .soloed = mSwitches.soloed || mSwitches.audioSoloed};
+  if (!mRun.playing) return;
+  clock.running = true;
+  clock.beat = mBeats[0];
+  if (slice.frames > 1 && mBeats[1] < clock.beat) clock.beat = mBeats[1];  // jumped on the first frame
+  clock.wrapped = (transport.TakeJumped() ? clock.beat : elapsed) - clock.beat;
+  mRun.beat = clock.beat;
+  mRun.beatsPerFrame = clock.BeatsPerSecond() / slice.sampleRate;
+  if (!offline && slice.hasInput) {
+    mMic.Capture(
+        {slice.input[0], slice.input[1], mBeats.data(), slice.frames, mRun.beatsPerFrame, slice.sampleRate});
+  }
+}
+
+bool SongPlayer::MixSidechain(const Slice& slice, double* left, double* right) {
+  if (!mRun.playing || !clips.HasClips(0)) return false;
+  clips.Mix(0, mRun, left, right);
+  return true;
+}
+
+void SongPlayer::MixTracks(const Slice& slice) {
+  for (int t = 1; t < clips.Count(); ++t) {
+    const double peak = clips.Mix(t, mRun, slice.left, slice.right);
+    const int meter = EngineView::kAudioTrack + t - 1;
+    if (meter < EngineView::kMeters)
+      mEngine.ShowLevel(static_cast<EngineView::Meter>(meter), peak, slice.frames);
+  }
+}
+
+// Comes last, so the slice's rows are free for it.
+void SongPlayer::Record(const Slice& slice) {
+  if (!recording || offline) return;
+  bool inUse = !slice.hasInput;
+  for (int b = 0; b < kNumBlocks; ++b) inUse |= mEngine.BlockSwitch(b, BlockParam::kVocoder);
+  for (int i = 0; i < slice.frames && !inUse; ++i) {
+    slice.left[i] += slice.input[0][i];
+    slice.right[i] += slice.input[1][i];
+  }
+  recording->Write(slice.left, slice.right, slice.frames);
+}
+
+// "Solo" of a block and of its track are one.
+void SongPlayer::FollowSwitches() {
+  velmora_seq::TrackSwitches& switches = mSwitches;
+  for (int b = 0; b < kNumBlocks; ++b) {
+    const int bit = 1 << b;
+    switches.soloed =
+        mEngine.BlockSwitch(b, BlockParam::kSolo) ? switches.soloed | bit : switches.soloed & ~bit;
+  }
+  const int audible = switches.Audible();
+  if (audible != transport.InstalledPlan().audibleMask) transport.SetAudible(audible);
+}
+
+void SongPlayer::PlayAutomation() {
+  const int soloed = mSwitches.soloed;
+  const int playing = ~mSwitches.muted & (soloed ? soloed : -1);
+  const auto beat = static_cast<float>(transport.Position());
+  const auto length = static_cast<float>(transport.InstalledPlan().length);
+  for (int t = 0; t < velmora_seq::kTracks; ++t) {
+    if (!(playing >> t & 1)) continue;
+    for (const auto& lane : mLanes[t]) Automate(t, lane.target, lane.Evaluate(beat, length));
+  }
+}
+
+void SongPlayer::Automate(int track, int target, float value) {
+  if (!std::isfinite(value)) return;
+  const double amount = std::clamp(value, 0.f, 1.f);
+  if (target >= 0) mTurnKnob(target, amount);
+}

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <array>
+#include <functional>
+#include <vector>
+
+#include "instrument/core/audio/audio_engine.h"
+#include "instrument/core/performance/midi_dispatch.h"
+#include "instrument/core/song/clip_mixer.h"
+#include "instrument/core/song/mic_take.h"
+#include "instrument/core/song/output_recorder.h"
+#include "instrument/sequencer/transport.h"
+
+// A song as the sound needs it. Made away from the state lock, then swapped in.
+struct PlayedSong {
+  PlayedSong() = default;
+  PlayedSong(const velmora_seq::Project& project, ClipSamples& samples);
+
+  velmora_seq::Plan plan;
+  std::array<std::vector<velmora_seq::AutomationEnvelope>, velmora_seq::kTracks> lanes;
+  velmora_seq::TrackSwitches switches;  // the solo of the blocks' tracks is that of their parameter
+  PlayedTracks tracks;
+};
+
+// The song in the road of the sound: its transport, its notes and the knobs that it moves.
+// [with the state lock held]
+class SongPlayer final : public ISequencerPart {
+ public:
+  // Moves a knob, from 0 to 1.
+  using TurnKnob = std::function<void(int param, double normalized)>;
+  SongPlayer(AudioEngine& engine, MidiDispatch& keys, MicTake& mic, TurnKnob turnKnob);
+
+  // Leaves what it replaces in its place.
+  void Install(PlayedSong& song);
+  void FollowAudioSolos();
+  SongMoment Now() const;
+
+  void Begin(const Slice& slice, Transport& transport) override;
+  bool IsAnyTrackSoloed() const override { return mSwitches.audioSoloed; }
+  bool MixSidechain(const Slice& slice, double* left, double* right) override;
+  void MixTracks(const Slice& slice) override;
+  void Record(const Slice& slice) override;
+
+  velmora_seq::Transport transport;
+  ClipMixer clips;
+  std::shared_ptr<OutputRecording> recording;  // to be swapped; null for none
+  bool offline = false;                        // somebody renders: nobody plays or listens
+
+ private:
+  void FollowSwitches();
+  void PlayAutomation();
+  void Automate(int track, int target, float value);
+
+  AudioEngine& mEngine;
+  MidiDispatch& mKeys;
+  MicTake& mMic;
+  const TurnKnob mTurnKnob;
+  std::array<std::vector<velmora_seq::AutomationEnvelope>, velmora_seq::kTracks> mLanes;
+  velmora_seq::TrackSwitches mSwitches;
+  ClipMixer::Run mRun;  // where the song is in this slice
+  std::array<double, AudioEngine::kMaxFrames> mBeats;
+};

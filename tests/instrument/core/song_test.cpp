@@ -1,0 +1,149 @@
+#include <gtest/gtest.h>
+
+#include "instrument/sequencer/songs.h"
+#include "player/instrument_player.h"
+
+using velmora_seq::MakeEnvelope;
+using velmora_seq::MakeItem;
+using velmora_seq::MakeNote;
+using velmora_seq::Note;
+using velmora_seq::Project;
+
+namespace {
+
+Project SongWith(std::vector<Note> notes, int track = 0) {
+  Project song;
+  song.tracks[track].items = {MakeItem(0, 16, std::move(notes))};
+  return song;
+}
+
+class SongPlayed : public testing::Test {
+ protected:
+  void Install(Project song) { ASSERT_NE(velmora.UpdateMidiSequencerProject(std::move(song), 0), 0u); }
+  void Start(double beat = 0) { velmora.SetMidiSequencerTransport(true, beat); }
+  void Stop() { velmora.SetMidiSequencerTransport(false, 0); }
+  // Short notes, so that each can be heard by itself.
+  void PlayShortNotes(int block = 0) {
+    player.Turn(block, BlockParam::kRelease, 1);
+    player.Turn(block, BlockParam::kAttack, 1);
+  }
+
+  InstrumentPlayer player{512, 48000};  // 24,000 frames are a beat
+  Velmora& velmora = *player.velmora;
+};
+
+int64_t FirstSound(const Sound& sound) {
+  return std::find_if(sound.left.begin(), sound.left.end(), [](double x) { return x != 0; }) -
+         sound.left.begin();
+}
+
+TEST_F(SongPlayed, ANoteStartsOnItsFrameWhateverTheBuffer) {
+  for (const int buffer : {37, 512, 4096}) {
+    InstrumentPlayer other(buffer, 44100);
+    Project song = SongWith({MakeNote(1, 1, 60)});
+    song.tempo = 100;
+    ASSERT_NE(other.velmora->UpdateMidiSequencerProject(song, 0), 0u);
+    EXPECT_EQ(other.velmora->GetMidiSeqTempo(), 100);
+    other.velmora->SetMidiSequencerTransport(true, 0);
+    EXPECT_TRUE(other.velmora->mSequencer.transport.IsPlaying());  // seen before the next buffer
+    EXPECT_NEAR(FirstSound(other.Play(30000)), 26460, 2) << buffer;
+  }
+}
+
+// Beats 1 to 3 are looped; one note spans each end.
+TEST_F(SongPlayed, NotesThatSpanTheEndsOfALoopSoundFromAndUntilThere) {
+  PlayShortNotes();
+  Project song = SongWith({MakeNote(0.5f, 1, 60), MakeNote(2.5f, 1, 72)});
+  song.loopStart = 1;
+  song.loopEnd = 3;
+  Install(song);
+  Start(1);
+  const Sound sound = player.Play(3 * 48000);
+  for (int64_t pass = 0; pass < 3 * 48000; pass += 48000) {
+    EXPECT_GT(sound.Peak(pass, pass + 200), 0.01) << pass;
+    EXPECT_LT(sound.Peak(pass + 14000, pass + 36000), 1e-5) << pass;
+    EXPECT_NEAR(sound.Frequency(pass + 1000, pass + 11000), 261.63, 0.5);
+    EXPECT_NEAR(sound.Frequency(pass + 37000, pass + 47900), 523.25, 0.5);
+  }
+  Start(2.75);
+  player.Play(1000);
+  EXPECT_TRUE(velmora.Block(0).HeldNotes()[72]);
+  Stop();
+  player.Play(1000);
+  EXPECT_TRUE(velmora.Block(0).HeldNotes().none());
+  EXPECT_LT(player.Play(24000).Peak(2000, 24000), 1e-5);
+}
+
+TEST_F(SongPlayed, AnEditIsNotHeardWhereNothingChanged) {
+  const auto play = [](bool edit) {
+    InstrumentPlayer other;
+    Project song = SongWith({MakeNote(0, 4, 57)});
+    other.velmora->UpdateMidiSequencerProject(song, 0);
+    other.velmora->SetMidiSequencerTransport(true, 0);
+    Sound sound = other.Play(10000);
+    if (edit) {
+      uint64_t generation;
+      song = other.velmora->GetMidiSequencerProject(&generation);
+      song.tracks[0].items[0].notes.push_back(MakeNote(8, 1, 60));
+      EXPECT_GT(other.velmora->UpdateMidiSequencerProject(song, generation), generation);
+      song.length = 8;
+      EXPECT_EQ(other.velmora->UpdateMidiSequencerProject(song, generation), 0u);  // an old copy
+      EXPECT_EQ(other.velmora->GetMidiSequencerProject().length, 16);
+    }
+    const Sound rest = other.Play(30000);
+    sound.left.insert(sound.left.end(), rest.left.begin(), rest.left.end());
+    return sound.left;
+  };
+  EXPECT_EQ(play(true), play(false));
+}
+
+TEST_F(SongPlayed, ALongerSongPlaysOn) {
+  PlayShortNotes();
+  Install(SongWith({MakeNote(0, 1, 60)}));
+  Start(15);
+  player.Play(12000);
+  Project song = velmora.GetMidiSequencerProject();
+  song.length = 32;
+  Install(song);
+  EXPECT_EQ(player.Play(36000).Peak(), 0);
+  EXPECT_NEAR(velmora.mSequencer.transport.Position(), 17, 0.01);
+}
+
+TEST_F(SongPlayed, AKnobFollowsItsEnvelopeButObeysTheHand) {
+  const int cutoff = BlockParamIndex(2, BlockParam::kCutoff);
+  Project song;
+  song.tracks[2].envelopes = {MakeEnvelope(cutoff, {{0, 0.25f}, {4, 0.75f}})};
+  Install(song);
+  const auto value = [&] { return velmora.GetParam(cutoff)->GetNormalized(); };
+  Start(2);
+  player.Play(512);
+  EXPECT_NEAR(value(), 0.5, 0.01);
+  EXPECT_NEAR(velmora.Engine().Param(cutoff), velmora.GetParam(cutoff)->Value(), 1e-9);
+  velmora.BeginInformHostOfParamChangeFromUI(cutoff);
+  velmora.SendParameterValueFromUI(cutoff, 0.9);
+  player.Play(4800);
+  EXPECT_NEAR(value(), 0.9, 0.01);
+  velmora.EndInformHostOfParamChangeFromUI(cutoff);
+  player.Play(512);
+  EXPECT_NEAR(value(), 0.53, 0.01);
+}
+
+// One switch, seen from two sides.
+TEST_F(SongPlayed, SoloOfABlockIsThatOfItsTrack) {
+  Project song = SongWith({MakeNote(0, 16, 60)});
+  song.tracks[1].solo = true;
+  Install(song);
+  Start();
+  player.Play(1000);
+  EXPECT_TRUE(velmora.BlockSwitch(1, BlockParam::kSolo));
+  EXPECT_TRUE(velmora.Block(0).HeldNotes().none());
+  uint64_t generation;
+  velmora.GetMidiSequencerProject(&generation);
+  player.Turn(1, BlockParam::kSolo, 0);
+  player.Play(1000);
+  EXPECT_TRUE(velmora.Block(0).HeldNotes()[60]);
+  EXPECT_FALSE(velmora.GetMidiSequencerProject().tracks[1].solo);
+  EXPECT_EQ(velmora.UpdateMidiSequencerProject(song, generation), 0u);  // knows the old switch
+}
+
+}  // namespace

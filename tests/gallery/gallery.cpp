@@ -341,8 +341,9 @@ void Gallery::Build(IGraphics& g) {
 }
 
 const std::vector<std::string>& Gallery::Scenes() {
-  static const std::vector<std::string> kScenes = {"controls", "menu", "text", "message", "question",
-                                                   "warning",  "save", "open", "folder",  "tooltip"};
+  static const std::vector<std::string> kScenes = {"controls", "menu",     "presets", "text",
+                                                   "message",  "question", "warning", "save",
+                                                   "open",     "folder",   "tooltip"};
   return kScenes;
 }
 
@@ -365,6 +366,30 @@ void Gallery::Show(const std::string& scene) {
   if (scene == "menu") {
     FillMenu();
     g.CreatePopupMenu(*mMenuOwner, mMenu, mMenuOwner->GetRECT());
+  } else if (scene == "presets") {  // as the preset browser does it
+    mMenu.Clear();
+    for (const char* text : {"Export Presets", "Export Samples (ZIP)"}) mMenu.AddItem(text);
+    mMenu.AddSeparator();
+    mMenu.AddItem("Presets Folder");
+    mMenu.AddSeparator();
+    static const char* const kFolders[] = {"Basses", "Bells",  "Drones",    "Keys",    "Leads",
+                                           "Pads",   "Plucks", "Sequences", "Strings", "Textures"};
+    for (const char* folder : kFolders) {
+      auto presets = std::make_unique<IPopupMenu>();
+      for (int i = 1; i <= 40; ++i) {
+        auto actions = std::make_unique<IPopupMenu>();
+        for (const char* action : {"Load", "Export", "Delete", "Delete All"}) actions->AddItem(action, 1);
+        presets->AddItem(std::string(folder) + " " + std::to_string(i), std::move(actions), i,
+                         i == 7 ? IPopupMenu::kChecked : 0);
+      }
+      mMenu.AddItem(folder, std::move(presets));
+    }
+    g.AttachPopupMenuControl({24, {255, 230, 230, 230}});
+    MenuLayout& layout = g.GetPopupMenuControl()->NextLayout();
+    layout.area = {0, 130, kWidth, kHeight - 130};
+    layout.fillArea = true;
+    layout.maxColumns = 4;
+    g.CreatePopupMenu(*mMenuOwner, mMenu, 0, 130);
   } else if (scene == "text") {
     IControl& caption = *g.GetControlWithTag(kEditedCaption);
     g.CreateTextEntry(caption, {14}, caption.GetRECT(), "44.2 %");
@@ -397,6 +422,12 @@ void Gallery::Play(const std::string& scene) {
     };
     hand.MoveTo(cell(0, 1).MidX(), cell(0, 1).MidY());
     hand.MoveTo(cell(1, 4).MidX(), cell(1, 4).MidY());
+  } else if (scene == "presets") {
+    const auto cell = [&](size_t panel, size_t i) {
+      return Graphics()->GetPopupMenuControl()->Panels()[panel].cells[i].rect;
+    };
+    for (const auto& [panel, i] : {std::pair<size_t, size_t>{0, 9}, {1, 6}, {2, 0}})
+      hand.MoveTo(cell(panel, i).MidX(), cell(panel, i).MidY());
   } else if (scene == "tooltip") {
     for (int i = 0; i < Graphics()->NControls(); ++i) {
       const IControl& control = *Graphics()->GetControl(i);

@@ -107,21 +107,22 @@ void DrawMenuItem(Painter& g, const IText& text, IColor color, const IPopupMenu:
                   const IRECT& cell) {
   IRECT room = cell.Inset(kMenuTextPadding, 0);
   const float y = cell.MidY();
+  const float mark = std::clamp(text.size / 14, 1.f, 1.5f);
   if (item.GetChecked()) {
-    const float x = room.L + 2;
+    const float x = room.L + 1;
     g.PathClear();
-    g.PathMoveTo(x, y + 0.5f);
-    g.PathLineTo(x + 3.5f, y + 4);
-    g.PathLineTo(x + 10, y - 4);
-    g.PathStroke(color, 2, EJoin::Round);
+    g.PathMoveTo(x, y + 0.5f * mark);
+    g.PathLineTo(x + 3.5f * mark, y + 4 * mark);
+    g.PathLineTo(x + 10 * mark, y - 4 * mark);
+    g.PathStroke(color, 2 * mark, EJoin::Round);
   }
   if (item.GetSubmenu()) {
     const float x = room.R - 2;
     g.PathClear();
-    g.PathMoveTo(x - 4, y - 4);
+    g.PathMoveTo(x - 4 * mark, y - 4 * mark);
     g.PathLineTo(x, y);
-    g.PathLineTo(x - 4, y + 4);
-    g.PathStroke(color.WithAlpha(color.A * 2 / 3), 1.6f, EJoin::Round);
+    g.PathLineTo(x - 4 * mark, y + 4 * mark);
+    g.PathStroke(color.WithAlpha(color.A * 2 / 3), 1.6f * mark, EJoin::Round);
   }
   if (const int kind = PopupWaveformPreviewKind(&item); kind >= 0) {
     const float right = cell.R - kMenuTextPadding - 3;

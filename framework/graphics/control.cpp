@@ -102,7 +102,7 @@ void IControl::SetNVals(int count) {
 void IControl::SetParamIdx(int paramIdx, int valIdx) {
   if (!HasVal(valIdx) || mValues[valIdx].paramIdx == paramIdx) return;
   mValues[valIdx].paramIdx = paramIdx;
-  if (mGraphics) mGraphics->OnBindingChanged(*this);
+  if (mGraphics) mGraphics->OnBindingChanged();
   SetDirty(false);
 }
 

@@ -151,7 +151,7 @@ void IGraphics::SetAllControlsDirty() {
 
 // --- Values
 
-void IGraphics::OnBindingChanged(IControl&) {
+void IGraphics::OnBindingChanged() {
   mParts->controls.OnBindingChanged();
 }
 

@@ -176,7 +176,7 @@ class IGraphics : public IEditorView, public Painter {
   void Detach(IControl& control);
   void TakeSize(int width, int height, int pixelWidth, int pixelHeight, float scale);
   void SendValuesOf(IControl& control, int valIdx);
-  void OnBindingChanged(IControl& control);
+  void OnBindingChanged();
   void OnControlHidden(IControl& control);
   void OnTextEntryDismissed();
   void OpenNextDialog();

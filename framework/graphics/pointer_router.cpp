@@ -127,7 +127,7 @@ void PointerRouter::Move(float x, float y, const IMouseMod& mod) {
     press->x = x;
     press->y = y;
     if (mPinch.control && (mod.touch == mPinch.first || mod.touch == mPinch.second)) {
-      ContinuePinch(EGestureState::InProgress, mod.touch);
+      ContinuePinch(EGestureState::InProgress);
     } else {
       Drag(*press, x, y, dX, dY, mod);
     }
@@ -158,7 +158,7 @@ void PointerRouter::CancelAll() {
 void PointerRouter::End(Press& ending, bool cancelled, float x, float y, const IMouseMod& mod) {
   const uint64_t touch = ending.touch;
   if (mPinch.control && (touch == mPinch.first || touch == mPinch.second)) {
-    ContinuePinch(EGestureState::Ended, touch);
+    ContinuePinch(EGestureState::Ended);
     mPinch.control = nullptr;
   }
   Press* press = PressOf(touch);
@@ -245,7 +245,7 @@ bool PointerRouter::BeginPinch(const IMouseMod& mod, float x, float y) {
   first = PressOf(firstTouch);
   mPinch = {control, firstTouch,     mod.touch, std::max(Distance(first->x, first->y, x, y), 1.f),
             1,       mGraphics.Now()};
-  if (!ContinuePinch(EGestureState::Began, mod.touch)) {
+  if (!ContinuePinch(EGestureState::Began)) {
     mPinch.control = nullptr;
     mPresses.pop_back();
     return false;
@@ -262,7 +262,7 @@ bool PointerRouter::BeginPinch(const IMouseMod& mod, float x, float y) {
   return true;
 }
 
-bool PointerRouter::ContinuePinch(EGestureState state, uint64_t) {
+bool PointerRouter::ContinuePinch(EGestureState state) {
   const Press *a = PressOf(mPinch.first), *b = PressOf(mPinch.second);
   if (!a || !b || !mPinch.control) return false;
   const float distance = std::max(Distance(a->x, a->y, b->x, b->y), 1.f);

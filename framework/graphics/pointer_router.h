@@ -73,7 +73,7 @@ class PointerRouter {
   void Drag(Press& press, float x, float y, float dX, float dY, const IMouseMod& mod);
   void Hover(float x, float y, const IMouseMod& mod);
   bool BeginPinch(const IMouseMod& mod, float x, float y);
-  bool ContinuePinch(EGestureState state, uint64_t touch);
+  bool ContinuePinch(EGestureState state);
 
   IGraphics& mGraphics;
   std::vector<Press> mPresses;

@@ -109,7 +109,13 @@ bool ImageToSampleConverter::WriteWav(const std::filesystem::path& path, std::st
     error = "There is no synthesized audio to save.";
     return false;
   }
-  return ::WriteWav(path, WavFormat::Pcm16, 1, mSampleRate, mSamples.data(), mSamples.size(), &error);
+  WavWriter writer;
+  if (!writer.Open(path, WavFormat::Pcm16, 1, mSampleRate)) {
+    error = "The WAV output file could not be created.";
+  } else if (!writer.Write(mSamples.data(), mSamples.size()) || !writer.Close()) {
+    error = "The WAV file could not be written completely.";
+  }
+  return error.empty();
 }
 
 bool ImageToSampleConverter::BeginNormalPreview(const ImageSampleParameters& settings, int columns,

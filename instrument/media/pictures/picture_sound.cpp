@@ -6,6 +6,7 @@
 
 #include "instrument/media/pictures/note_source.h"
 #include "instrument/media/pictures/spectrum_source.h"
+#include "support/dsp/denormals.h"
 #include "support/steady_clock.h"
 
 bool PictureSound::Begin(const SoundPlan& plan, std::string& error) {
@@ -43,6 +44,7 @@ void PictureSound::Cancel() {
 }
 
 bool PictureSound::Continue(int64_t deadline) {
+  const NoDenormals noDenormals;
   while (mStage != Stage::Idle) {
     Work();
     if (SteadyNanoseconds() >= deadline) break;

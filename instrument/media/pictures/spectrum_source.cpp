@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <numeric>
 
 #include "instrument/media/pictures/energy_rows.h"
 #include "support/dsp/fft.h"
@@ -80,13 +81,17 @@ SpectrumSource::SpectrumSource(const SoundPlan& plan) : mPlan(plan) {
     mAdvance[i] = Phase(kHop * (bin + (Scatter(bin ^ 0x63D83595u) - 0.5) * 0.5) / kSize);
   }
 
+  // Lying on its side, for a transform needs whole columns. Sixteen rows at a time fill whole cache lines.
   mEnergy.resize(static_cast<size_t>(rows) * columns);
+  for (int top = 0; top < rows; top += 16) {
+    for (int c = 0; c < columns; ++c)
+      for (int r = top; r < std::min(top + 16, rows); ++r)
+        mEnergy[static_cast<size_t>(c) * rows + r] = plan.energy.Row(r)[c];
+  }
   mColumn.resize(rows);
   for (int r = 0; r < rows; ++r) {
-    double sum = 0;
-    for (int c = 0; c < columns; ++c)
-      sum += mEnergy[static_cast<size_t>(c) * rows + r] = plan.energy.Row(r)[c];
-    mColumn[r] = static_cast<float>(sum / columns);
+    const float* row = plan.energy.Row(r);
+    mColumn[r] = static_cast<float>(std::accumulate(row, row + columns, 0.0) / columns);
   }
   FillLevels();
   mReferenceLoudness = Loudness(mLevels, mBins);

@@ -136,7 +136,9 @@ TEST_F(LoadPictureTest, DrawingsReadNoOtherFile) {
 TEST_F(LoadPictureTest, FilesThatNoOneWouldSendOnPurpose) {
   const std::string unreadable = "This image could not be decoded.";
   const std::string nothing = "The SVG does not contain a renderable image.";
-  // A header that claims 60,000 x 60,000 pixels.
+  // Headers that claim 60,000 x 60,000 pixels.
+  WritePngHeader(folder / "a.png", 60000, 60000);
+  EXPECT_EQ(Load("a.png"), "This image has too many pixels.");
   WriteJpeg(folder / "a.jpg", fields);
   std::string jpeg = Bytes("a.jpg");
   const size_t frame = jpeg.find("\xFF\xC0");

@@ -126,6 +126,18 @@ void WritePng(const std::filesystem::path& path, const Picture& picture, PngKind
   png_destroy_write_struct(&png, &info);
 }
 
+void WritePngHeader(const std::filesystem::path& path, int width, int height) {
+  const OutputFile output(path);
+  png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
+  png_infop info = png_create_info_struct(png);
+  png_init_io(png, output.file);
+  png_set_IHDR(png, info, width, height, 8, PNG_COLOR_TYPE_RGB, PNG_INTERLACE_NONE,
+               PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
+  png_write_info(png, info);
+  png_write_chunk(png, reinterpret_cast<png_const_bytep>("IDAT"), reinterpret_cast<png_const_bytep>("x"), 1);
+  png_destroy_write_struct(&png, &info);
+}
+
 void WriteHeic(const std::filesystem::path& path, const Picture& picture, int orientation) {
   heif_image* image = nullptr;
   Check(heif_image_create(picture.width, picture.height, heif_colorspace_RGB, heif_chroma_interleaved_RGBA,

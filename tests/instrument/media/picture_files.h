@@ -23,5 +23,8 @@ enum class PngKind { Plain, Palette, Deep, Interlaced };
 // Pixels with alpha are stored with it, not premultiplied.
 void WritePng(const std::filesystem::path& path, const Picture& picture, PngKind kind = PngKind::Plain);
 
+// Claims a size, and then there is nothing.
+void WritePngHeader(const std::filesystem::path& path, int width, int height);
+
 // Orientations count as in EXIF.
 void WriteHeic(const std::filesystem::path& path, const Picture& picture, int orientation = 1);

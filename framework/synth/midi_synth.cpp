@@ -13,6 +13,10 @@ MidiSynth::MidiSynth() {
 }
 
 void MidiSynth::Add(const IMidiMsg& msg, const NoteStart& note) {
+  if (msg.StatusMsg() != IMidiMsg::kNone) Insert(msg, note);
+}
+
+void MidiSynth::Insert(const IMidiMsg& msg, const NoteStart& note) {
   if (mQueue.size() >= static_cast<size_t>(msg.EndsNotes() ? kQueueSize : kQueueSize - kKeptForEnds)) return;
   const auto at = std::upper_bound(mQueue.begin(), mQueue.end(), msg.mOffset,
                                    [](int offset, const Queued& q) { return offset < q.msg.mOffset; });
@@ -50,6 +54,8 @@ void MidiSynth::Play(const Queued& queued) {
     mAllocator.Handle(event, mTime);
   };
   switch (msg.StatusMsg()) {
+    case IMidiMsg::kNone:
+      return send(VoiceInputEvent::kTranspose, queued.note.transpose);
     case IMidiMsg::kNoteOn:
     case IMidiMsg::kNoteOff:
       event.address.key = msg.NoteNumber();

@@ -19,6 +19,8 @@ class MidiSynth {
   // Messages are played in the order of their offsets, equal ones in the order in which they came. An offset
   // beyond the next buffer waits for the one it falls into.
   void Add(const IMidiMsg& msg, const NoteStart& note = {});
+  // From that frame on, all notes that sound and aren't released lie so many semitones above their keys.
+  void Transpose(int offset, double semitones) { Insert({offset, 0, 0, 0}, {.transpose = semitones}); }
   bool HasMidi() const { return !mQueue.empty(); }
   void ClearMidi() { mQueue.clear(); }
 
@@ -59,6 +61,7 @@ class MidiSynth {
     IMidiMsg msg;
     NoteStart note;
   };
+  void Insert(const IMidiMsg& msg, const NoteStart& note);
   void Play(const Queued& queued);
   bool TakeRangeMessage(const IMidiMsg& msg);
 

@@ -9,7 +9,7 @@ namespace iplug {
 struct NoteStart {
   int lane = -1;            // the key press it belongs to, 0 to 127; -1 for none
   bool glides = false;      // begins at the pitch of the note before
-  double glideFrom = 0;     // Hz: begins there instead
+  int glideFrom = -1;       // begins at the pitch of the note on this key instead
   double flipFlop = 1;      // -1 and 1 in turn
   double transpose = 0;     // semitones that an arpeggiator adds
   int64_t keyPress = 0;     // an arpeggiator's: notes of its other key presses end
@@ -43,6 +43,8 @@ class SynthVoice {
   // mKey and the rest are set before. A busy voice is triggered when its note is taken over.
   virtual void Trigger(double level, const NoteStart& note) = 0;
   virtual void Release() = 0;
+  // The note goes on, so many semitones above its key.
+  virtual void Transpose(double semitones) {}
   virtual void SetSampleRateAndBlockSize(double sampleRate, int blockSize) {}
   // Adds its sound to the outputs, from frame startIdx on.
   virtual void ProcessSamplesAccumulating(double** inputs, double** outputs, int nInputs, int nOutputs,
@@ -54,6 +56,7 @@ class SynthVoice {
   int mSoundingKey = -1;  // of the last start, kept while the note dies away
   int mZone = 0, mChannel = 0;
   int64_t mStartOrder = 0;  // grows with every start of any voice
+  bool mPedalHeld = false;  // its key is up, and it sounds on because of the pedal
   ControlRamp mPitchBend;   // octaves; only from channels 2 to 16
   ControlRamp mPressure;    // 0 to 1
   ControlRamp mTimbre;      // 0 to 1

@@ -77,6 +77,10 @@ void VoiceAllocator::Handle(const VoiceInputEvent& event, int64_t time) {
       return;
     case VoiceInputEvent::kAllNotesOff:
       return Clear();
+    case VoiceInputEvent::kTranspose:
+      return ForMatching(event.address, [&](int i) {
+        if (mVoices[i]->GetBusy() && !mVoices[i]->Released()) mVoices[i]->Transpose(event.value);
+      });
   }
 }
 
@@ -103,7 +107,6 @@ bool VoiceAllocator::IsHeld(int key) const {
 
 void VoiceAllocator::Clear() {
   mHeld.Clear();
-  mSounding.Clear();
   mPedalDown = false;
   mLowestVelocity = 1;
   mNext = 0;
@@ -122,7 +125,6 @@ void VoiceAllocator::NoteOn(const VoiceInputEvent& event, int64_t time) {
   Start(voice, started);
 
   mHeld.Add(key, event);
-  mSounding.Add(key, event);
   mLowestVelocity = std::min(mLowestVelocity, event.value);
 }
 
@@ -135,23 +137,16 @@ void VoiceAllocator::NoteOff(const VoiceInputEvent& event) {
   if (shared) {
     int playing = -1;
     ForMatching(event.address, [&](int i) { playing = playing < 0 ? i : playing; });
-    if (playing >= 0 && VoiceOnKey(mHeld.Last().key) < 0) {
-      ReturnToLastHeld(playing);
-      mSounding.Remove(key);
-    }
+    if (playing >= 0 && VoiceOnKey(mHeld.Last().key) < 0) ReturnToLastHeld(playing);
   }
   if (!othersHeld) mLowestVelocity = 1;
-  if (mPedalDown) return;
-  ForMatching(event.address, [&](int i) { Stop(i); });
-  mSounding.Remove(key);
+  ForMatching(event.address, [&](int i) { mPedalDown ? void(mVoices[i]->mPedalHeld = true) : Stop(i); });
 }
 
 void VoiceAllocator::PedalUp() {
-  std::erase_if(mSounding.mKeys, [&](const HeldKey& sounding) {
-    if (mHeld.Find(sounding.key)) return false;
-    ForMatching({.zone = sounding.event.address.zone, .key = sounding.key}, [&](int i) { Stop(i); });
-    return true;
-  });
+  for (int i = 0; i < ActiveVoices(); ++i) {
+    if (mVoices[i]->mPedalHeld) Stop(i);
+  }
 }
 
 // The voice that was started last on a key that is still down; -1 for none.
@@ -213,19 +208,21 @@ void VoiceAllocator::Start(int index, const VoiceInputEvent& event) {
   voice.mStartOrder = ++mStarts;
   voice.mChannel = channel;
   voice.mKey = voice.mSoundingKey = event.address.key;
+  voice.mPedalHeld = false;
   voice.Trigger(event.value, event.note);
 }
 
 void VoiceAllocator::ReturnToLastHeld(int voice) {
   VoiceInputEvent event = mHeld.Last().event;
   event.value = mLowestVelocity;
-  event.note.glideFrom = 0;
+  event.note.glideFrom = -1;
   event.note.othersHeld = event.note.returned = true;
   Start(voice, event);
 }
 
 void VoiceAllocator::Stop(int index) {
   mVoices[index]->mKey = -1;
+  mVoices[index]->mPedalHeld = false;
   mVoices[index]->Release();
 }
 

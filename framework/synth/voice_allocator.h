@@ -15,10 +15,10 @@ struct VoiceAddress {
 };
 
 struct VoiceInputEvent {
-  enum EAction { kNoteOn = 1, kNoteOff, kPitchBend, kPressure, kTimbre, kSustain, kAllNotesOff };
+  enum EAction { kNoteOn = 1, kNoteOff, kPitchBend, kPressure, kTimbre, kSustain, kAllNotesOff, kTranspose };
   VoiceAddress address;
   EAction action = kNoteOn;
-  double value = 0;  // velocity, pressure, timbre, pedal: 0 to 1; pitch bend: octaves
+  double value = 0;  // velocity, pressure, timbre, pedal: 0 to 1; pitch bend: octaves; transpose: semitones
   NoteStart note;
 };
 
@@ -95,7 +95,6 @@ class VoiceAllocator {
   int64_t mStarts = 0;
   bool mPedalDown = false;
   KeyList mHeld;               // physically down
-  KeyList mSounding;           // started, and ended by neither note-off nor pedal
   double mLowestVelocity = 1;  // of the keys pressed since none was held: a key returns with it
   std::array<Allocation, 128> mLastFor;
   struct Channel {

@@ -162,6 +162,18 @@ TEST_F(Synth, ThePedalHoldsWhatWasPlayed) {
   EXPECT_EQ(Keys(), "(60) (61) . .");
 }
 
+TEST_F(Synth, ThePedalLetsGoOfANoteThatWasStruckAgainOnAnotherChannel) {
+  Pedal(true);
+  synth.Add(IMidiMsg::NoteOn(60, 100, 0, 3));
+  synth.Add(IMidiMsg::NoteOff(60, 10, 3));
+  synth.Add(IMidiMsg::NoteOn(60, 100, 20, 5));
+  EXPECT_EQ(Keys(), "60 60 . .");
+  Pedal(false);
+  EXPECT_EQ(Keys(), "(60) 60 . .");
+  synth.Add(IMidiMsg::NoteOff(60, 0, 5));
+  EXPECT_EQ(Keys(), "(60) (60) . .");
+}
+
 TEST_F(Synth, ALowerPolyphonyReleasesTheVoicesAboveIt) {
   for (int key : {60, 61, 62}) On(key);
   Render();

@@ -103,7 +103,7 @@ void Velmora::OnReset() {
   std::lock_guard lock(mStateLock);
   TakeChanges();
   mEngine->Reset(SampleRate());
-  mKeys->RestoreHeldNotes();
+  mKeys->FollowParams();
 }
 
 void Velmora::OnIdle() {

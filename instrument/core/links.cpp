@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/audio/effects_part.h"
 #include "instrument/core/velmora.h"
@@ -81,18 +83,24 @@ void Velmora::SendLinks() {
 
   std::vector<Link> master;
   std::vector<FXLink> pedals;
+  StepTriggerLinks triggers;
   std::array<uint32_t, kNumBlocks> lfos{};
   for (const Link& link : mLinks->ToGlobals()) {
     const int target = link.param - MasterValues::kFirst;
-    if (target >= 0 && target < MasterValues::kCount) {
+    const int steps = link.param - GlobalParam::kStepTrigger;
+    if (steps >= 0 && steps < kNumBlocks) {
+      triggers[steps].push_back(
+          {ModSourceOf(link.source), std::max(link.source.block, 0), static_cast<float>(link.amount)});
+    } else if (target >= 0 && target < MasterValues::kCount) {
       master.push_back(link);
     } else {
       pedals.push_back(FXLinkOf(link));
     }
     if (link.source.kind == LinkSource::kLfo) lfos[link.source.block] |= 1u << link.source.index;
   }
-  Change([this, lfos, master = std::move(master), pedals = FXLinks(pedals)]() mutable {
+  Change([this, lfos, master = std::move(master), triggers, pedals = FXLinks(pedals)]() mutable {
     std::swap(mEngine->master.links, master);
+    mEngine->synth.SwapStepTriggers(triggers);
     std::swap(mEffects->links, pedals);
     for (int b = 0; b < kNumBlocks; ++b) Block(b).FollowLfos(lfos[b]);
   });

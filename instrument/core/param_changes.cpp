@@ -20,10 +20,10 @@ void Velmora::OnParamChange(int paramIdx) {
   } else {
     mChangedParams.Mark(paramIdx);
   }
-  if (paramIdx < kNumBlocks * P::kCount && paramIdx % P::kCount == P::kSampleZeroSnap) {
-    const int block = paramIdx / P::kCount;
-    if (BlockSwitch(block, P::kSampleZeroSnap)) SnapLoop(block);
-  }
+  if (paramIdx >= kNumBlocks * P::kCount) return;
+  const int block = paramIdx / P::kCount, which = paramIdx % P::kCount;
+  if (which == P::kSampleZeroSnap && BlockSwitch(block, P::kSampleZeroSnap)) SnapLoop(block);
+  if (which == P::kArpOn) FollowArpSwitches();
 }
 
 void Velmora::TakeParam(int param) {

@@ -144,14 +144,13 @@ class Velmora final : public iplug::Plugin {
   void ToggleHold() { SetHold(!IsHoldActive()); }
   bool IsHoldActive() const;
   void SetHoldOneKeyFlip(bool on);
-  void KeepLastHeldKey();
+  bool IsRecordingChord() const;
   void StartChordRecording();
   void StopChordRecording();
   void ClearRecordedChord();
   void SetRecordedChord(const std::vector<int>& intervals, bool chordMode);
   void SetChordModeActive(bool on);
-  bool ShouldFlipHeldKeys() const;
-  void SyncKeyFlipChordMode();
+  bool ShouldFlipHeldKeys() const;  // the next key replaces those that are held
   bool IsKeyVisuallyPressed(int key) const;
   bool IsChordRootKeyHeld(int note) const;
   bool IsChordVoiceKeyHeld(int note) const;
@@ -159,8 +158,9 @@ class Velmora final : public iplug::Plugin {
   void SetTrackFocus(int block);
   void RefreshTrackFocus();
   void ClearTrackFocus();
-  void SetArpPlaybackActive(int block, bool on);
-  void SyncLinkedArpeggiators();          // with the state lock held
+  // Lets a block play another one's pattern on its own keys; -1 for none.
+  void SetArpSource(int block, int source);
+  void SyncLinkedArpeggiators();          // after any other change of the blocks' arpSource
   int GetArpMidiSource(int block) const;  // the block whose arpeggiator this one follows, or itself
   void TapTempo(std::chrono::steady_clock::time_point now);
   void ToggleRecording();              // of the output, into a file
@@ -342,6 +342,8 @@ class Velmora final : public iplug::Plugin {
   void RedrawDisplay(int block, int lfo) const;
   void ExpirePreviews();
   void SetOtherParam(int param, double value);  // because another one changed
+  void SendChangedModes();
+  void FollowArpSwitches();
   void SnapLoop(int block);
   bool IsStreamRunning() const;
   void CatchUp();    // for the stream that doesn't run
@@ -368,6 +370,7 @@ class Velmora final : public iplug::Plugin {
   std::array<std::atomic<bool>, kNumParams> mParamsHeld{};  // by hands, so the song leaves them alone
   std::bitset<kFXSlots> mPedalsMade;                        // those that the chain has or will have
   bool mFXBypassed = false;
+  std::array<std::atomic<int>, 8> mArpLeaders{0, 1, 2, 3, 4, 5, 6, 7};
   const std::unique_ptr<WaitingMidi> mWaitingMidi;
   ChangeQueue mChanges;
   ChangeMarks<kNumParams> mChangedParams;

@@ -109,6 +109,12 @@ void Arpeggiator::Run(int from, int to, const float* trigger, ArpOutput& output)
 void Arpeggiator::Pass(int from, int to, double speed) {
   const int frames = to - from;
   mPulses.Write(from, to, std::max(1, static_cast<int>(0.5 / std::max(mPerFrame, 1e-9))));
+  const auto fill = [&](Lane lane, double value) {
+    std::fill(mLanes[lane].begin() + from, mLanes[lane].begin() + to, static_cast<float>(value));
+  };
+  fill(kLength, std::clamp(settings.gate[mPlace.step] + mLengthOffset, 0.0, 1.0));
+  fill(kNote, mStepPitch / 24);
+  fill(kVelocity, std::clamp(settings.velocity[mPlace.step] + mVelocityOffset, 0.0, 1.0));
   mPlace.clock += frames * mPerFrame;
   mPlace.phase += frames * mPerFrame;
   mPlayed += frames * speed;

@@ -21,6 +21,18 @@ bool ArpSettings::Set(int param, double value) {
     joint[param - P::kArpJoint] = yes;
   } else {
     switch (param) {
+      case P::kArpRandom:
+        randomSpeed = value;
+        break;
+      case P::kArpRandom + 1:
+        randomNote = value;
+        break;
+      case P::kArpRandom + 2:
+        randomLength = value;
+        break;
+      case P::kArpRandom + 3:
+        randomVelocity = value;
+        break;
       case P::kArpOn:
         on = yes;
         break;

@@ -35,8 +35,7 @@ struct ArpSettings {
 
   double randomSpeed = 0, randomNote = 0, randomLength = 0, randomVelocity = 0;
 
-  // Takes the plain value of a block's parameter (block_params.h). False when it isn't one of these. The four
-  // random amounts have parameters of their own.
+  // Takes the plain value of a block's parameter (block_params.h). False when it isn't one of these.
   bool Set(int param, double value);
 
  private:

@@ -23,7 +23,9 @@ double Amount(double setting, double modulation) {
 Arpeggiator::Arpeggiator() {
   mWaiting.reserve(kInputs);
   mSounding.reserve(128);
-  mPulses.row.resize(kMaxFrames);
+  constexpr int kPadding = 8;  // loops over groups of frames read beyond the last one
+  mPulses.row.resize(kMaxFrames + kPadding);
+  for (auto& lane : mLanes) lane.resize(kMaxFrames + kPadding);
 }
 
 int Arpeggiator::Steps() const {
@@ -32,13 +34,6 @@ int Arpeggiator::Steps() const {
 int Arpeggiator::Type() const {
   return std::clamp<int>(settings.type + static_cast<int>(modulation.type * 9), ArpSettings::kUp,
                          ArpSettings::kUnlocked);
-}
-
-double Arpeggiator::StepLength() const {
-  return std::clamp(settings.gate[mPlace.step] + mLengthOffset, 0.0, 1.0);
-}
-double Arpeggiator::StepVelocity() const {
-  return std::clamp(settings.velocity[mPlace.step] + mVelocityOffset, 0.0, 1.0);
 }
 
 void Arpeggiator::Add(const IMidiMsg& msg, bool fromSequencer, bool follows) {
@@ -141,6 +136,19 @@ void Arpeggiator::Stop(int offset, ArpOutput& output) {
   mJustStopped = true;
 }
 
+void Arpeggiator::Reset() {
+  mWaiting.clear();
+  mNotes.Clear();
+  mRandom = {};
+  mSounding.clear();
+  mPlace = {};
+  mTriggerHigh = mRestartPending = mStepRestartPending = mJustStopped = mGateOpen = false;
+  mDelay = -1;
+  mStepPitch = mPitchOffset = mLengthOffset = mVelocityOffset = 0;
+  mKeyPresses = mKeyPress = 0;
+  mPulses.left = mPulses.waiting = 0;
+}
+
 void Arpeggiator::RestartClock() {
   mPlace = {};
   mStepRestartPending = false;
@@ -148,15 +156,13 @@ void Arpeggiator::RestartClock() {
 }
 
 void Arpeggiator::Follow(const Arpeggiator& leader, bool isNewLeader) {
-  const bool on = settings.on;
-  settings = leader.settings;
-  settings.on = on;
   const bool joins = isNewLeader || leader.HoldsNotes();
   if (joins) {
     mNotes.MoveTo(leader.mNotes.At());
     mRandom = leader.mRandom;
     mRestartPending = leader.mRestartPending;
     mStepRestartPending = leader.mStepRestartPending;
+    mTriggerHigh = leader.mTriggerHigh;
   }
   const bool ownClock = settings.keyStep || settings.retrigger == ArpSettings::kKey;
   if (!joins && ownClock) return;

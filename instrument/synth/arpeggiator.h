@@ -53,22 +53,26 @@ class Arpeggiator {
   void Stop(int offset, ArpOutput& output);
   // The song starts: the first step begins with it.
   void RestartClock();
+  // As new, but with its settings. Whoever hears its notes has to end them.
+  void Reset();
 
-  // Takes over the leader's settings and, unless its keys have a clock of their own, its place in the
-  // pattern. Each plays its own keys.
+  // Takes over the leader's place in the pattern, unless its own keys have a clock of their own. Each plays
+  // its own keys; the settings should be the same.
   void Follow(const Arpeggiator& leader, bool isNewLeader);
 
   bool HoldsNotes() const { return !mNotes.Empty(); }
   bool IsBusy() const { return !mNotes.Empty() || !mSounding.empty() || !mWaiting.empty(); }
+  // Nothing to do until something is added.
+  bool Rests() const { return !settings.on && !IsBusy(); }
 
-  // The step that plays, and what it offers as modulation.
   int CurrentStep() const { return mPlace.step; }
-  double StepLength() const;                           // 0 to 1
-  double StepNote() const { return mStepPitch / 24; }  // -1 to 1 for two octaves
-  double StepVelocity() const;                         // 0 to 1
-  const float* StepPulse() const {
-    return mPulses.row.data();
-  }  // of the last buffer: 1 for half of each step
+
+  // What the steps offer as modulation: rows with the frames of the last buffer. They count only while it is
+  // on.
+  enum Lane { kLength, kNote, kVelocity, kPulse, kLanes };
+  // Length and velocity go from 0 to 1, notes from -1 to 1 for two octaves each way, and pulses are 1 for
+  // half of each step.
+  const float* LaneRow(int lane) const { return lane < kPulse ? mLanes[lane].data() : mPulses.row.data(); }
 
  private:
   // What makes the steps.
@@ -150,4 +154,5 @@ class Arpeggiator {
   double mStepPitch = 0, mPitchOffset = 0, mLengthOffset = 0, mVelocityOffset = 0;
   int64_t mKeyPresses = 0, mKeyPress = 0;
   Pulses mPulses;
+  std::array<std::vector<float>, kPulse> mLanes;
 };

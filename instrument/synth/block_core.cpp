@@ -25,7 +25,6 @@ enum GlobalParam {
   kFirstSampleResample = 2393
 };
 
-constexpr size_t kMostNoteOns = 256;
 constexpr int kPublishFrames = 8 * kPieceFrames;  // as often as a screen can show it
 
 std::shared_ptr<const DrawnWave> PrepareWave(const CustomWaveform& shape, bool forOscillator) {
@@ -78,7 +77,8 @@ bool BlockCore::SetGlobal(int param, double value) {
   } else if (param == kGlobalResonance) {
     mMasterResonance = value;
   } else if (param == kMasterSwing) {
-    for (LfoSettings& lfo : state.lfos) lfo.swing = value / 100;
+    mSwing = value / 100;
+    for (LfoSettings& lfo : state.lfos) lfo.swing = mSwing;
   } else if (param == kModWheelRatio) {
     mModWheelRatio = value;
   } else if (param == kPolyphony) {
@@ -96,8 +96,9 @@ bool BlockCore::SetGlobal(int param, double value) {
 
 void BlockCore::SetParam(int param, double value) {
   BlockSettings& s = state.settings;
-  if (!std::isfinite(value) || SetGlobal(param, value) || state.SetLfo(param, value) || !s.Set(param, value))
-    return;
+  if (!std::isfinite(value) || SetGlobal(param, value) || state.SetLfo(param, value)) return;
+  if (mArpKnobs.Set(param, value)) UpdateArp();
+  if (!s.Set(param, value)) return;
   if (param >= P::kNoteTuning && param < P::kNoteTuning + 12) ++state.pitchVersion;
   switch (param) {
     case P::kAttack:
@@ -117,52 +118,18 @@ void BlockCore::SetParam(int param, double value) {
       ++state.pitchVersion;
       return;
     case P::kLegato:
-      return synth.Allocator().SetPolyMode(s.legato ? iplug::VoiceAllocator::kLegato
-                                                    : iplug::VoiceAllocator::kPoly);
+    case P::kOscOn:
+      return UpdatePlayMode();
     case P::kSmartGlide:
       if (!s.smartGlide) state.smartGlide.Clear();
-      return;
-    case P::kOscOn:
-      if (!s.on) CutVoices();
       return;
     default:
       return;
   }
 }
 
-void BlockCore::Play(const iplug::IMidiMsg& msg, int lane, bool keyboardRouted) {
-  iplug::NoteStart note{.lane = lane};
-  const NoteInput::Context context{state.settings, state.smartGlide, mPosition + msg.mOffset,
-                                   state.sampleRate};
-  if (!input.Take(msg, keyboardRouted, context, note)) return;
-  // The place where notes can take another way, to an arpeggiator.
-  synth.Add(msg, note);
-  if (msg.IsNoteOn() && mNoteOns.size() < kMostNoteOns) mNoteOns.push_back(std::max(msg.mOffset, 0));
-}
-
 void BlockCore::SetDrawnWave(int wave, const CustomWaveform& shape) {
   drawnWaves[wave].Replace(PrepareWave(shape, wave == BlockState::kOscillatorWave));
-}
-
-void BlockCore::CutVoices() {
-  for (Voice& voice : voices) voice.Cut();
-}
-
-void BlockCore::Forget() {
-  input.Clear();
-  mNoteOns.clear();
-  synth.ClearMidi();
-  synth.Allocator().Clear();
-  state.smartGlide.Clear();
-}
-
-void BlockCore::Silence() {
-  Forget();
-  for (Voice& voice : voices) voice.Reset();
-  state.tails.Clear();
-  state.lastPitch = 0;
-  state.nextLane = 0;
-  state.samplesStarted = 0;
 }
 
 bool BlockCore::Sounds() const {
@@ -194,8 +161,7 @@ void BlockCore::JumpToSettings() {
   for (int i = 0; i < kRamps; ++i) mRamps[i].Jump(targets[i].value);
 }
 
-BlockPiece BlockCore::BeginPiece(const Transport& transport, int frames,
-                                 const std::array<Control, kNumSynthBlocks>& levels) {
+BlockPiece BlockCore::BeginPiece(const Transport& transport, int frames, const Levels& levels) {
   const auto targets = RampTargets();
   std::array<Control, kRamps> c;
   for (int i = 0; i < kRamps; ++i) {
@@ -215,15 +181,18 @@ BlockPiece BlockCore::BeginPiece(const Transport& transport, int frames,
   piece.bend = c[kBend];
   piece.masterCutoff = c[kMasterCutoff];
   piece.masterResonance = c[kMasterResonance];
+  piece.sources = SourcesNow(levels);
   for (int m = 0; m < 8; ++m) piece.sources[ModSource::kMacro + m] = c[kMacro + m];
   piece.sources[ModSource::kPitchBend] = c[kPitchBend];
   piece.sources[ModSource::kModWheel] = c[kModWheel];
   piece.sources[ModSource::kBreath] = c[kBreath];
-  for (int b = 0; b < kNumSynthBlocks; ++b) piece.sources[ModSource::kBlockOutput + b] = levels[b];
+  for (int i = 0; i < Arpeggiator::kLanes && arp.settings.on; ++i)
+    piece.sources[ModSource::kArp + i].row = arp.LaneRow(i);
 
   RunLfos(transport, piece);
   uint32_t shared = ModSource::Bit(ModSource::kModWheel) | ModSource::Bit(ModSource::kBreath);
   for (int m = 0; m < 8; ++m) shared |= ModSource::Bit(ModSource::kMacro + m);
+  for (int i = 0; i < Arpeggiator::kLanes; ++i) shared |= ModSource::Bit(ModSource::kArp + i);
   for (int i = 0; i < 4; ++i) {
     if (!state.VoiceShapes(i)) shared |= ModSource::Bit(ModSource::kLfo + i);
   }
@@ -275,33 +244,54 @@ void BlockCore::RunVocoder(BlockPiece& piece) {
   piece.vocoder = mVocoderLevels.get();
 }
 
+ModSources BlockCore::SourcesNow(const Levels& levels) const {
+  ModSources now;
+  const auto set = [&now](int source, double value) { now[source] = {static_cast<float>(value)}; };
+  for (int m = 0; m < 8; ++m) set(ModSource::kMacro + m, mMacros[m]);
+  for (int i = 0; i < 4; ++i) set(ModSource::kLfo + i, mLfoValues[i]);
+  set(ModSource::kPitchBend, wheels.bend);
+  set(ModSource::kModWheel, wheels.modulation * mModWheelRatio);
+  set(ModSource::kVelocity, input.velocity);
+  set(ModSource::kAftertouch, input.aftertouch);
+  set(ModSource::kKeyTrack, input.key);
+  set(ModSource::kFlipFlop, input.flipFlop);
+  set(ModSource::kBreath, wheels.breath);
+  for (int b = 0; b < kNumSynthBlocks; ++b) now[ModSource::kBlockOutput + b] = levels[b];
+  for (int i = 0; i < Arpeggiator::kLanes; ++i) set(ModSource::kArp + i, mArpValues[i]);
+  return now;
+}
+
 // The block's own LFOs, one after the other: each may be modulated by those before it, and by what the later
 // ones did last.
 void BlockCore::RunLfos(const Transport& transport, BlockPiece& piece) {
-  const Modulation& modulation = *state.modulation;
-  ModSources& sources = piece.sources;
-  sources[ModSource::kVelocity] = {static_cast<float>(input.velocity)};
-  sources[ModSource::kAftertouch] = {static_cast<float>(input.aftertouch)};
-  sources[ModSource::kKeyTrack] = {static_cast<float>(input.key)};
-  sources[ModSource::kFlipFlop] = {static_cast<float>(input.flipFlop)};
-  for (int i = 0; i < 4; ++i) sources[ModSource::kLfo + i] = {mLfoValues[i]};
-
   for (int i = 0; i < 4; ++i) {
-    if (!modulation.Uses(ModSource::kLfo + i) && !(followedLfos >> i & 1)) continue;
-    LfoSettings& settings = state.lfos[i];
-    settings.custom = state.drawnWaves[i].Get()->shape.table.data();
-    Row phase;
-    const LfoModulation lfoModulation = ModulationOfLfo(i, phase, [&](int destination, Row& row) {
-      return modulation.Total(destination, sources, row, piece.frames);
-    });
-    sources[ModSource::kLfo + i] = RunLfo(i, lfoModulation, transport, piece.frames);
-    mLfoValues[i] = sources[ModSource::kLfo + i].At(piece.frames - 1);
+    if (!state.modulation->Uses(ModSource::kLfo + i) && !(followedLfos >> i & 1)) continue;
+    if (!(mLfosAhead >> i & 1)) RunLfo(i, piece.sources, transport, piece.frames);
+    piece.sources[ModSource::kLfo + i] = mLfoControls[i];
   }
+  mLfosAhead = 0;
   std::erase_if(mNoteOns, [&](int at) { return at < piece.frames; });
   for (int& at : mNoteOns) at -= piece.frames;
 }
 
-Control BlockCore::RunLfo(int lfo, const LfoModulation& modulation, const Transport& transport, int frames) {
+const Control& BlockCore::RunLfoAhead(int lfo, const Transport& transport, int frames, const Levels& levels) {
+  if (!(mLfosAhead >> lfo & 1)) RunLfo(lfo, SourcesNow(levels), transport, frames);
+  mLfosAhead |= 1u << lfo;
+  return mLfoControls[lfo];
+}
+
+void BlockCore::RunLfo(int lfo, const ModSources& sources, const Transport& transport, int frames) {
+  state.drawnWaves[lfo].Refresh(drawnWaves[lfo]);
+  state.lfos[lfo].custom = state.drawnWaves[lfo].Get()->shape.table.data();
+  Row phase;
+  const LfoModulation modulation = ModulationOfLfo(lfo, phase, [&](int destination, Row& row) {
+    return state.modulation->Total(destination, sources, row, frames);
+  });
+  mLfoControls[lfo] = LfoRow(lfo, modulation, transport, frames);
+  mLfoValues[lfo] = mLfoControls[lfo].At(frames - 1);
+}
+
+Control BlockCore::LfoRow(int lfo, const LfoModulation& modulation, const Transport& transport, int frames) {
   const LfoSettings& settings = state.lfos[lfo];
   SynthLFO& own = state.lfoStates[lfo];
   const bool startsWithNotes = settings.hold || settings.retrigger == LfoSettings::kRestart;
@@ -340,12 +330,13 @@ void BlockCore::FollowTransport(bool running) {
   }
 }
 
-bool BlockCore::Render(const Transport& transport, int frames,
-                       const std::array<Control, kNumSynthBlocks>& levels, float* left, float* right) {
+bool BlockCore::Render(const Transport& transport, int frames, const Levels& levels, float* left,
+                       float* right) {
   FollowTransport(transport.running);
   if (Rests()) {
     // LFOs keep their place in the song, and editors show what moves.
-    if (followedLfos || (state.settings.on && !state.modulation->Empty())) BeginPiece(transport, frames, levels);
+    if (followedLfos || (state.settings.on && !state.modulation->Empty()))
+      BeginPiece(transport, frames, levels);
     state.blendMode = {static_cast<float>(state.settings.blend)};
     mPosition += frames;
     return false;
@@ -397,7 +388,6 @@ void BlockCore::RenderTails(int first, int n, float* left, float* right) {
       Rows().Add(right, r, frames);
       return;
     }
-    const SendTargets& targets = state.sends[signal];
-    for (int i = 0; i < targets.count; ++i) targets.buses[i]->Add(lane, l, r, first, frames);
+    state.sends[signal].Write(lane, l, r, first, frames);
   });
 }

@@ -1,17 +1,22 @@
 #pragma once
 
 #include <atomic>
+#include <utility>
 #include <vector>
 
 #include "framework/synth/midi_synth.h"
+#include "instrument/synth/arpeggiator.h"
 #include "instrument/synth/block_state.h"
+#include "instrument/synth/held_key_glide.h"
 #include "instrument/synth/note_input.h"
 #include "instrument/synth/voice.h"
 #include "support/dsp/three_band_eq.h"
 
 // The inside of an oscillator block: notes, voices, and what they play into.
-class BlockCore {
+class BlockCore final : private ArpOutput {
  public:
+  using Levels = std::array<Control, kNumSynthBlocks>;  // of all blocks' outputs
+
   explicit BlockCore(int maxVoices);
 
   void Reset(double sampleRate);
@@ -19,18 +24,30 @@ class BlockCore {
   // Knobs that were turned while nothing was heard don't glide.
   void JumpToSettings();
 
+  // Notes (block_notes.cpp)
   // `offset` counts from the next frame to be rendered.
-  void Play(const iplug::IMidiMsg& msg, int lane, bool keyboardRouted);
+  void Play(const iplug::IMidiMsg& msg, int lane, bool fromSequencer, bool linkedArpActive);
+  void BeginKeyFlip(const KeySet& newKeys);
+  void EndKeyFlip() { mKeyFlip.End(); }
   void Silence();
-  void Forget();  // keys, pedal and what waits
-  void CutVoices();
-  bool Sounds() const;
-  bool Rests() const { return mRests && !synth.HasMidi() && state.tails.Empty(); }
+  // True once after all keys, the pedal and what waited were forgotten: whoever holds them sends them anew.
+  // That happens whenever notes are to be played in another way.
+  bool TakeForgotten() { return std::exchange(mForgotten, false); }
 
-  // Adds up to kPieceFrames frames to the rows; false when there was nothing to play. `levels` are those of
-  // all blocks' outputs.
-  bool Render(const Transport& transport, int frames, const std::array<Control, kNumSynthBlocks>& levels,
-              float* left, float* right);
+  // Arpeggiator
+  // Whose pattern it plays: its own or that of another block. UpdateArp brings later changes of that one.
+  void SetArpLeader(const BlockCore& leader);
+  void UpdateArp();
+  // Comes before Render, once for each piece. The trigger row is null for none.
+  void Arpeggiate(const Transport& transport, int frames, const float* trigger, const Levels& levels);
+  Arpeggiator arp;
+  float ArpValue(int lane) const { return mArpValues[lane]; }  // Arpeggiator::Lane; 0 while it is off
+
+  bool Sounds() const;
+  bool Rests() const { return mRests && !synth.HasMidi() && state.tails.Empty() && !arp.IsBusy(); }
+
+  // Adds up to kPieceFrames frames to the rows; false when there was nothing to play.
+  bool Render(const Transport& transport, int frames, const Levels& levels, float* left, float* right);
 
   BlockState state;
   iplug::MidiSynth synth;
@@ -53,23 +70,44 @@ class BlockCore {
   // LFOs that something outside of the block follows, bit by bit. They run while the block rests.
   uint32_t followedLfos = 0;
   float LfoValue(int lfo) const { return mLfoValues[lfo]; }
+  // What modulates the block, as it stands before the next piece.
+  ModSources SourcesNow(const Levels& levels) const;
+  // An LFO's frames of the next piece, for those who need them before Render.
+  const Control& RunLfoAhead(int lfo, const Transport& transport, int frames, const Levels& levels);
   // [any thread] What the links bring to a parameter, as editors show it.
-  float TotalModulation(int destination) const { return mTotals[destination].load(std::memory_order_relaxed); }
+  float TotalModulation(int destination) const {
+    return mTotals[destination].load(std::memory_order_relaxed);
+  }
   void ClearTotals();
   float SamplePlace() const { return mSamplePlace.load(std::memory_order_relaxed); }
   double ModWheelRatio() const { return mModWheelRatio; }
 
  private:
+  // How notes are played.
+  struct PlayMode {
+    bool on = true, legato = false, arpeggiates = false;
+    bool operator==(const PlayMode&) const = default;
+  };
+  void UpdatePlayMode();
+  void Forget();
+  void CutVoices();
+  void RestartLfosAt(int offset);
+
+  void NoteOn(int offset, int note, int velocity, const iplug::NoteStart& start, bool restartsLfos) override;
+  void NoteOff(int offset, int note) override { synth.Add(iplug::IMidiMsg::NoteOff(note, offset)); }
+  void Transpose(int offset, double semitones) override { synth.Transpose(offset, semitones); }
+  double NextFlipFlop() override { return input.NextFlipFlop(); }
+
   // A parameter of the whole instrument; false when it isn't one that blocks follow.
   bool SetGlobal(int param, double value);
   void SetPolyphony(int count);
   void FollowTransport(bool running);
-  BlockPiece BeginPiece(const Transport& transport, int frames,
-                        const std::array<Control, kNumSynthBlocks>& levels);
+  BlockPiece BeginPiece(const Transport& transport, int frames, const Levels& levels);
   void PublishTotals(const ModSources& sources);
   void RunVocoder(BlockPiece& piece);
   void RunLfos(const Transport& transport, BlockPiece& piece);
-  Control RunLfo(int lfo, const LfoModulation& modulation, const Transport& transport, int frames);
+  void RunLfo(int lfo, const ModSources& sources, const Transport& transport, int frames);
+  Control LfoRow(int lfo, const LfoModulation& modulation, const Transport& transport, int frames);
   void RenderVoices(const BlockPiece& piece, int first, int n, float* left, float* right);
   void RenderTails(int first, int n, float* left, float* right);
 
@@ -104,8 +142,19 @@ class BlockCore {
   std::array<std::atomic<float>, Modulation::kDestinations> mTotals{};
   std::atomic<float> mSamplePlace{-1};
   std::array<Row, 4> mLfoRows;
-  std::array<float, 4> mLfoValues{};  // at the end of the last piece
-  std::vector<int> mNoteOns;          // frames from the next one to be rendered; some LFOs start over there
+  std::array<Control, 4> mLfoControls;  // of the piece at hand
+  uint32_t mLfosAhead = 0;              // those that have run already, bit by bit
+  std::array<float, 4> mLfoValues{};    // at the end of the last piece
+  static constexpr size_t kMostNoteOns = 256;
+  std::vector<int> mNoteOns;  // frames from the next one to be rendered; some LFOs start over there
+
+  PlayMode mPlayMode;
+  bool mForgotten = false;
+  HeldKeyGlide mKeyFlip;
+  const BlockCore* mArpLeader = this;
+  ArpSettings mArpKnobs;                                // its own, also while it follows another block
+  double mSwing = 0;                                    // of the whole instrument
+  std::array<float, Arpeggiator::kLanes> mArpValues{};  // at the end of the last piece
   std::array<double, 8> mMacros{};
   double mMasterCutoff = 0, mMasterResonance = 0;
   double mBendRange = 2, mModWheelRatio = 1;

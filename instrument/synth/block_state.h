@@ -58,10 +58,18 @@ struct BlockInputs {
 
 // Where the voices of a block send their sound, besides its output.
 struct SendTargets {
-  std::array<LaneBus*, kNumSynthBlocks> buses{};
+  struct Target {
+    LaneBus* bus;
+    bool shared;  // all notes over there hear all notes from here
+  };
+  std::array<Target, kNumSynthBlocks> targets;
   int count = 0;
 
-  void Add(LaneBus& bus) { buses[count++] = &bus; }
+  void Add(LaneBus& bus, bool shared) { targets[count++] = {&bus, shared}; }
+  void Write(int lane, const float* left, const float* right, int first, int n) const {
+    for (int i = 0; i < count; ++i)
+      targets[i].bus->Add(targets[i].shared ? LaneBus::kShared : lane, left, right, first, n);
+  }
 };
 
 // What the voices of a block share.
@@ -100,8 +108,9 @@ struct BlockState {
   int activeVoices = 8;
   double bendsPerOctave = 6;  // how far the wheels of channels 2 to 16 move for one octave
   double lastPitch = 0;       // Hz, of the note that began last: glides start there. 0 for none
-  int lastVoice = 0;     // that began a note
+  int lastVoice = 0;          // that began a note
   int nextLane = 0;           // for notes that come without a key press
+  int pattern = -1;           // the block whose arpeggio it plays, -1 none: lanes count steps then
   Transport transport;        // at the event or stretch that is at hand
   SmartGlide smartGlide;
   int pitchVersion = 0;  // grows when keys change their pitch

@@ -9,19 +9,15 @@ NoteInput::NoteInput() {
 }
 
 void NoteInput::Clear() {
-  mRouted.reset();
   mHeld.clear();
   mNotes = 0;
   flipFlop = 1;
 }
 
-bool NoteInput::Take(const IMidiMsg& msg, bool keyboardRouted, const Context& context,
-                     iplug::NoteStart& note) {
+bool NoteInput::Take(const IMidiMsg& msg, const Context& context, iplug::NoteStart& note) {
   if (msg.mData1 > 127) return false;
-  if (msg.IsNoteOn()) return TakeNoteOn(msg, keyboardRouted, context, note);
+  if (msg.IsNoteOn()) return TakeNoteOn(msg, context, note);
   if (msg.IsNoteOff()) {
-    // In Legato the keyboards send a stream of its own, which this one must not disturb.
-    if (keyboardRouted && context.settings.legato && !mRouted[msg.NoteNumber()]) return false;
     std::erase(mHeld, msg.NoteNumber());
     return true;
   }
@@ -35,16 +31,14 @@ bool NoteInput::Take(const IMidiMsg& msg, bool keyboardRouted, const Context& co
   return true;
 }
 
-bool NoteInput::TakeNoteOn(const IMidiMsg& msg, bool keyboardRouted, const Context& context,
-                           iplug::NoteStart& note) {
+bool NoteInput::TakeNoteOn(const IMidiMsg& msg, const Context& context, iplug::NoteStart& note) {
   const BlockSettings& s = context.settings;
   const int key = msg.NoteNumber();
-  if (!s.on || (keyboardRouted && s.legato)) return false;
+  if (!s.on) return false;
   if (s.splitOn && (key < s.splitLow || key > s.splitHigh)) return false;
 
   velocity = std::min(msg.Velocity(), 127) / 127.0;
   this->key = key / 127.0;
-  note.flipFlop = flipFlop = mNotes++ % 2 ? 1 : -1;
 
   const auto since = static_cast<int64_t>(SmartGlide::kChordSeconds * context.sampleRate);
   note.glides = std::any_of(mHeld.begin(), mHeld.end(),
@@ -53,7 +47,6 @@ bool NoteInput::TakeNoteOn(const IMidiMsg& msg, bool keyboardRouted, const Conte
 
   std::erase(mHeld, key);
   mHeld.push_back(key);
-  mRouted[key] = keyboardRouted;
   mSince[key] = context.time;
   return true;
 }

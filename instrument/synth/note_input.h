@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <bitset>
 #include <cstdint>
 #include <vector>
 
@@ -24,17 +23,19 @@ class NoteInput {
     double sampleRate;
   };
   // False when the block doesn't take the message. Otherwise `note` is what the voices are told with it.
-  bool Take(const iplug::IMidiMsg& msg, bool keyboardRouted, const Context& context, iplug::NoteStart& note);
+  bool Take(const iplug::IMidiMsg& msg, const Context& context, iplug::NoteStart& note);
+  // -1 and 1 in turn, one for each note that sounds.
+  double NextFlipFlop() { return flipFlop = mNotes++ % 2 ? 1 : -1; }
+  // Those that are down, in the order in which they were pressed.
+  const std::vector<int>& Held() const { return mHeld; }
 
   // What the keys say at the moment, for the block's own LFOs. Voices have values of their own.
   double velocity = 0, key = 0, aftertouch = 0, flipFlop = 1;
 
  private:
-  bool TakeNoteOn(const iplug::IMidiMsg& msg, bool keyboardRouted, const Context& context,
-                  iplug::NoteStart& note);
+  bool TakeNoteOn(const iplug::IMidiMsg& msg, const Context& context, iplug::NoteStart& note);
 
-  std::bitset<128> mRouted;           // notes that began as keyboard-routed ones
   std::array<int64_t, 128> mSince{};  // when each note began
-  std::vector<int> mHeld;             // in the order of their beginning
+  std::vector<int> mHeld;
   uint32_t mNotes = 0;
 };

@@ -16,7 +16,14 @@ class SmartGlide {
 
   // `held` are the keys that were down before this one.
   void NoteOn(int key, const std::vector<int>& held, int64_t time, double sampleRate);
+  // One chord takes the place of another at once; its notes follow.
+  void Replace(const KeySet& before, const KeySet& now, int64_t time) {
+    mBefore = before;
+    mChord = now;
+    mLastNote = time;
+  }
   void SetPitch(int key, double hz) { mPitches[key] = hz; }
+  double PitchOf(int key) const { return mPitches[key]; }
 
   // Hz where the key's note begins; 0 when there was no chord before.
   double StartOf(int key) const;

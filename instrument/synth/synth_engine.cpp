@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "instrument/synth/arp_ensemble.h"
 #include "instrument/synth/block_core.h"
 #include "instrument/synth/block_params.h"
 #include "instrument/synth/sends.h"
@@ -19,7 +20,25 @@ SynthEngine::SynthEngine()
     state.index = b;
     for (int k = 0; k < kBlocks; ++k) state.outputs[k] = &mBlocks[k].mCore->state.output;
   }
+  std::array<BlockCore*, kBlocks> cores;
+  for (int b = 0; b < kBlocks; ++b) cores[b] = mBlocks[b].mCore.get();
+  mArps = std::make_unique<ArpEnsemble>(cores);
   GetAWTables();  // no note has to wait for them
+}
+
+SynthEngine::~SynthEngine() = default;
+
+void SynthEngine::FollowArps(const ArpFollowing& following) {
+  mArps->Follow(following);
+}
+void SynthEngine::SwapStepTriggers(StepTriggerLinks& links) {
+  std::swap(mArps->triggers, links);
+}
+void SynthEngine::UpdateArps() {
+  mArps->Update();
+}
+void SynthEngine::RestartArps() {
+  for (int b = 0; b < kBlocks; ++b) mBlocks[b].mCore->arp.RestartClock();
 }
 
 void SynthEngine::Reset(double sampleRate) {
@@ -62,6 +81,7 @@ void SynthEngine::Route() {
     if (s.on) outputsUsed |= routing.outputsUsed;
   }
   mSchedule = BuildOSCDAGSchedule(mRoutings);
+  mArps->Pair(mRoutings);
 
   for (int b = 0; b < kBlocks; ++b) {
     BlockState& state = mBlocks[b].mCore->state;
@@ -82,16 +102,17 @@ void SynthEngine::Route() {
       BlockState& to = mBlocks[k].mCore->state;
       to.fed = true;
       to.inputs.sources[b] = &from;
-      if (routing.dfm) from.sends[kSendDFM].Add(to.inputs.dfm);
-      if (routing.afm) from.sends[kSendAFM].Add(to.inputs.afm);
-      if (routing.am) from.sends[kSendAM].Add(to.inputs.am);
+      const bool shared = from.pattern >= 0 && to.pattern != from.pattern;
+      if (routing.dfm) from.sends[kSendDFM].Add(to.inputs.dfm, shared);
+      if (routing.afm) from.sends[kSendAFM].Add(to.inputs.afm, shared);
+      if (routing.am) from.sends[kSendAM].Add(to.inputs.am, shared);
       if (!routing.blend) continue;
       const uint64_t route = uint64_t{1} << (8 * b + k);
       const bool spectral =
           from.settings.blend > int{BlendMode::kFold} || from.modulation->Links(BlockParam::kBlend);
       if (spectral && to.inputs.spectral[b].empty()) missingSpectra |= route;
       if (to.inputs.blend[b].HasRoom()) {
-        from.sends[kSendBlend].Add(to.inputs.blend[b]);
+        from.sends[kSendBlend].Add(to.inputs.blend[b], shared);
       } else {
         missingLanes |= route;
       }
@@ -138,6 +159,7 @@ void SynthEngine::MakeAllRoom() {
 
 void SynthEngine::RenderPiece(const Transport& transport, int first, int n) {
   if (control) control->BeginPiece(n);
+  mArps->Run(transport, mPosition, n, mLevelControls);
   for (int b = 0; b < kBlocks; ++b) {
     BlockState& state = mBlocks[b].mCore->state;
     state.inputs.Clear();
@@ -149,6 +171,7 @@ void SynthEngine::RenderPiece(const Transport& transport, int first, int n) {
     }
     const bool played = mBlocks[b].mCore->Render(transport, n, mLevelControls, &mOutputs[2 * b][first],
                                                  &mOutputs[2 * b + 1][first]);
+    mArps->Listen(b, mPosition, &mOutputs[2 * b][first], &mOutputs[2 * b + 1][first], n);
     if (!mBlocks[b].mCore->state.voicesSend) SendThroughEffects(b, transport, first, n);
     if (played || mLevels[b].Value() > 0) {
       FollowLevel(b, first, n);
@@ -198,7 +221,6 @@ void SynthEngine::SendThroughEffects(int block, const Transport& transport, int 
       if (gain.row) Rows().Multiply(signals[c], gain.row, n);
       Rows().Scale(signals[c], (gain.row ? 1 : gain.value) * kind.factor, n);
     }
-    for (int i = 0; i < targets.count; ++i)
-      targets.buses[i]->Add(LaneBus::kShared, signals[0], signals[1], 0, n);
+    targets.Write(LaneBus::kShared, signals[0], signals[1], 0, n);
   }
 }

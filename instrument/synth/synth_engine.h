@@ -5,10 +5,13 @@
 #include <memory>
 #include <vector>
 
+#include "instrument/synth/arp_links.h"
 #include "instrument/synth/block_schedule.h"
 #include "instrument/synth/control.h"
 #include "instrument/synth/tails.h"
 #include "instrument/synth/velmora_dsp.h"
+
+class ArpEnsemble;
 
 // Effects that a block's signal passes before it reaches the blocks that it feeds. [audio thread]
 class IModulatorEffects {
@@ -35,6 +38,7 @@ class SynthEngine {
   static constexpr int kMaxFrames = 1024;
 
   SynthEngine();
+  ~SynthEngine();
 
   VelmoraDSP<double>& Block(int block) { return mBlocks[block]; }
   const VelmoraDSP<double>& Block(int block) const { return mBlocks[block]; }
@@ -53,6 +57,14 @@ class SynthEngine {
   // Signals from outside for the next call of Process: of the vocoder and of "SC-FM" and "SC-AM". Null for
   // none.
   void SetSidechain(int block, const float* left, const float* right) { mSidechains[block] = {left, right}; }
+
+  // Arpeggiators. The links are swapped in.
+  void FollowArps(const ArpFollowing& following);
+  void SwapStepTriggers(StepTriggerLinks& links);
+  // Lets those that follow know what their leaders' knobs say. Before the notes of a buffer, since it may end
+  // what sounds.
+  void UpdateArps();
+  void RestartArps();  // the song starts
 
   IPieceControl* control = nullptr;
 
@@ -77,6 +89,7 @@ class SynthEngine {
   void SendThroughEffects(int block, const Transport& transport, int first, int n);
 
   std::unique_ptr<VelmoraDSP<double>[]> mBlocks;
+  std::unique_ptr<ArpEnsemble> mArps;
   std::vector<std::vector<float>> mOutputs;
   std::array<std::array<const float*, 2>, kBlocks> mSidechains{};
   BlockRoutings mRoutings;

@@ -38,9 +38,18 @@ void VelmoraDSP<double>::SnapAudioStateToCurrentParams() {
   mCore->JumpToSettings();
 }
 
-void VelmoraDSP<double>::ProcessMidiMsg(const iplug::IMidiMsg& msg, int lane, bool, bool keyboardRouted,
-                                        bool) {
-  mCore->Play(msg, lane, keyboardRouted);
+void VelmoraDSP<double>::ProcessMidiMsg(const iplug::IMidiMsg& msg, int lane, bool fromSequencer,
+                                        bool linkedArpActive) {
+  mCore->Play(msg, lane, fromSequencer, linkedArpActive);
+}
+bool VelmoraDSP<double>::TakeForgotten() {
+  return mCore->TakeForgotten();
+}
+void VelmoraDSP<double>::BeginKeyFlipChord(const std::bitset<128>& newNotes) {
+  mCore->BeginKeyFlip(newNotes);
+}
+void VelmoraDSP<double>::EndKeyFlip() {
+  mCore->EndKeyFlip();
 }
 bool VelmoraDSP<double>::IsNoteActive(int note) const {
   const auto& voices = mCore->voices;
@@ -54,12 +63,16 @@ std::bitset<128> VelmoraDSP<double>::HeldNotes() const {
   }
   return notes;
 }
+bool VelmoraDSP<double>::Arpeggiates() const {
+  return mCore->arp.settings.on;
+}
+bool VelmoraDSP<double>::IsAtRest() const {
+  const iplug::VoiceAllocator& allocator = mCore->synth.Allocator();
+  return mCore->Rests() && !mCore->Sounds() && mCore->input.Held().empty() && !allocator.AnyHeld() &&
+         !allocator.PedalDown();
+}
 bool VelmoraDSP<double>::HasActiveVoices() const {
   return mCore->Sounds();
-}
-void VelmoraDSP<double>::EndNotes() {
-  mCore->CutVoices();
-  mCore->Forget();
 }
 void VelmoraDSP<double>::SilenceVoicesAndClearMidiState() {
   mCore->Silence();
@@ -100,6 +113,9 @@ void VelmoraDSP<double>::FollowLfos(uint32_t lfos) {
 }
 double VelmoraDSP<double>::GetLfoOutput(int lfo) const {
   return mCore->LfoValue(lfo);
+}
+std::array<double, 4> VelmoraDSP<double>::GetArpOutputs() const {
+  return {mCore->ArpValue(0), mCore->ArpValue(1), mCore->ArpValue(2), mCore->ArpValue(3)};
 }
 std::array<double, 7> VelmoraDSP<double>::GetPerformance() const {
   const NoteInput& keys = mCore->input;

@@ -40,17 +40,24 @@ class VelmoraDSP<double> {
   void SetScale(int root, int scale);  // scales.h
   void SnapAudioStateToCurrentParams();
 
-  // `lane` is that of the key press which plays the note, -1 for none. Blocks in Legato ignore notes that are
-  // `keyboardRouted`: they get a stream of their own.
+  // `lane` is that of the key press which plays the note, -1 for none. `linkedArpActive`: the note joins an
+  // arpeggio that this block follows.
   void ProcessMidiMsg(const iplug::IMidiMsg& msg, int lane = -1, bool fromSequencer = false,
-                      bool keyboardRouted = false, bool linkedArpActive = false);
+                      bool linkedArpActive = false);
+  // True once after the block has let go of all notes and the pedal, which it does whenever they are to be
+  // played in another way. Whoever holds them sends them anew.
+  bool TakeForgotten();
+  // One press replaces the notes that sound. Between the two calls come its note-ons, then the note-offs.
+  void BeginKeyFlipChord(const std::bitset<128>& newNotes);
+  void EndKeyFlip();
   bool IsNoteActive(int note) const;
   // The notes whose voices haven't been released.
   std::bitset<128> HeldNotes() const;
   bool HasActiveVoices() const;
-  // All notes end softly and are forgotten, with the pedal and what waits.
-  void EndNotes();
-  // The same at once, also in the middle of a wave.
+  bool Arpeggiates() const;
+  // No sound, no key, no pedal, and nothing that waits.
+  bool IsAtRest() const;
+  // At once, also in the middle of a wave, and forgets all notes.
   void SilenceVoicesAndClearMidiState();
 
   static int SnapNoteToScale(int note, int root, int scale);
@@ -73,13 +80,15 @@ class VelmoraDSP<double> {
 
   // [any thread] Where the note that began last is in the sample, 0 to 1; -1 for nowhere.
   double GetSamplePosition() const;
-  // [audio thread, after rendering] How many frames ago the last two cycles of the latest note's wave began; -1
-  // where that is unknown.
+  // [audio thread, after rendering] How many frames ago the last two cycles of the latest note's wave began;
+  // -1 where that is unknown.
   std::pair<double, double> GetVideoScopeCycleAges() const;
 
   // What else moves with this block. The LFOs in `lfos` (bit by bit) run on while the block rests.
   void FollowLfos(uint32_t lfos);
   double GetLfoOutput(int lfo) const;
+  // Length, note and velocity of the arpeggiator's step, and its pulse; 0 while it is off.
+  std::array<double, 4> GetArpOutputs() const;
   // Pitch bend, mod wheel, velocity, aftertouch, key, flip flop and breath, as they are now.
   std::array<double, 7> GetPerformance() const;
 

@@ -66,12 +66,32 @@ void Voice::StartGlide(const iplug::NoteStart& note, bool continues) {
   mLegatoGlide = continues && s.glissando <= 0.001;
   if (continues) {
     from = mPitch;
-  } else if (s.glissando > 0.001 && (s.alwaysGlide || note.glides || note.glideFrom > 0)) {
-    from = note.glideFrom > 0 ? note.glideFrom : s.smartGlide ? mBlock->smartGlide.StartOf(mKey) : 0;
+  } else if (s.glissando > 0.001 && (s.alwaysGlide || note.glides || note.glideFrom >= 0)) {
+    from = note.glideFrom >= 0 ? PitchOn(note.glideFrom)
+           : s.smartGlide      ? mBlock->smartGlide.StartOf(mKey)
+                               : 0;
     if (from <= 0) from = mBlock->lastPitch;
   }
   mGlides = from > 0 && std::fabs(from - mTargetPitch) >= 0.01;
   mPitch = mGlideFrom = mGlides ? from : mTargetPitch;
+}
+
+// Hz at which a key sounds at this moment, or sounded last.
+double Voice::PitchOn(int key) const {
+  const Voice* found = nullptr;
+  for (int i = 0; i < mBlock->activeVoices; ++i) {
+    const Voice& voice = mBlock->voices[i];
+    if (&voice == this || !voice.mBusy || voice.mSoundingKey != key) continue;
+    if (!found || voice.mStartOrder > found->mStartOrder) found = &voice;
+  }
+  return found ? found->mPitch : mBlock->smartGlide.PitchOf(key);
+}
+
+void Voice::Transpose(double semitones) {
+  mTranspose = semitones;
+  UpdatePitch();
+  StartGlide({}, true);
+  mBlock->lastPitch = mTargetPitch;
 }
 
 void Voice::StartNote() {

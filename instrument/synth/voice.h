@@ -44,6 +44,7 @@ class Voice final : public iplug::SynthVoice {
   bool GetBusy() const override { return mBusy; }
   void Trigger(double velocity, const iplug::NoteStart& note) override;
   void Release() override;
+  void Transpose(double semitones) override;
   void SetSampleRateAndBlockSize(double sampleRate, int blockSize) override;
   // Lets the sound run out in a tail. The voice is free at once.
   void Cut();
@@ -71,6 +72,7 @@ class Voice final : public iplug::SynthVoice {
   void CutOthers(const iplug::NoteStart& note);
   void StartNote();
   void StartGlide(const iplug::NoteStart& note, bool continues);
+  double PitchOn(int key) const;
   void StartPhases();
   void UpdatePitch();
 

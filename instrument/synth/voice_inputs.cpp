@@ -6,14 +6,17 @@ namespace {
 constexpr float kStill = 1e-6f;
 }
 
-// The lane of this voice's partner in the blocks that feed this one. Partners have the same key press; but a
-// block in Legato plays one note for several presses, so there the key counts, or the only note there is.
+// The lane of this voice's partner in the blocks that feed this one. Partners have the same key press, or the
+// same step of one pattern. A block in Legato plays one note for several presses, and an arpeggio goes
+// through keys that are held elsewhere: there the key counts, or the only note there is.
 int Voice::InputLane() const {
   const BlockInputs& inputs = mBlock->inputs;
-  if (inputs.Has(mLane)) return mLane;
-  bool legato = mBlock->settings.legato;
-  for (const BlockState* source : inputs.sources) legato |= source && source->settings.legato;
-  if (!legato) return mLane;
+  bool samePattern = true, legato = mBlock->settings.legato;
+  for (const BlockState* source : inputs.sources) {
+    samePattern &= !source || source->pattern == mBlock->pattern;
+    legato |= source && source->settings.legato;
+  }
+  if (samePattern && (!legato || inputs.Has(mLane))) return mLane;
 
   int lane = mLane;
   bool sameKey = false;

@@ -83,7 +83,7 @@ void Voice::Send(const VoiceRows& rows, int first, int n, const float* cosine, c
     const float* const right = stereo ? signal[1] : signal[0];
     const float peak = std::max(Rows().Peak(signal[0], n), Rows().Peak(right, n));
     if (!(peak < 1e6f)) return;
-    for (int i = 0; i < targets.count; ++i) targets.buses[i]->Add(mLane, signal[0], right, first, n);
+    targets.Write(mLane, signal[0], right, first, n);
     mEnd[kind.signal].Follow(signal[0], right, n, peak);
   }
 }

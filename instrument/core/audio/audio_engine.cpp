@@ -157,6 +157,7 @@ void AudioEngine::BeginPiece(int frames) {
     sources.outputs[b] = synth.OutputLevel(b);
     if (lead < 0 && sources.outputs[b] > 0 && !synth.IsModulator(b)) lead = b;
     for (int i = 0; i < 4; ++i) sources.lfos[b][i] = synth.Block(b).GetLfoOutput(i);
+    sources.arps[b] = synth.Block(b).GetArpOutputs();
   }
   sources.performance = synth.Block(std::max(lead, 0)).GetPerformance();
 

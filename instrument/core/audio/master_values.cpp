@@ -55,11 +55,12 @@ double MasterValues::Sum(int param, const Moment& now) const {
             (i < kFirstOutputSource ? sources.performance[i] : 10 * sources.outputs[i - kFirstOutputSource]);
         break;
       case LinkSource::kLfo:
+      case LinkSource::kArp: {
         // An LFO swings to both sides of a macro already.
-        sum += link.amount * sources.lfos[link.source.block][i] * (param >= GlobalParam::kMacro ? 1 : kRange);
+        const auto& blocks = link.source.kind == LinkSource::kLfo ? sources.lfos : sources.arps;
+        sum += link.amount * blocks[link.source.block][i] * (param >= GlobalParam::kMacro ? 1 : kRange);
         break;
-      case LinkSource::kArp:
-        break;  // silent until blocks have arpeggiators
+      }
     }
   }
   return sum;

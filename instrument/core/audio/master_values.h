@@ -17,6 +17,7 @@ class MasterValues {
     std::array<double, 7> performance{};
     std::array<double, kNumBlocks> outputs{};              // levels of the blocks
     std::array<std::array<double, 4>, kNumBlocks> lfos{};  // of each block
+    std::array<std::array<double, 4>, kNumBlocks> arps{};  // likewise: length, note, velocity, pulse
   };
   // As it was from one frame of the slice on.
   struct Moment {

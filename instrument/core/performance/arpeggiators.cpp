@@ -1,7 +1,32 @@
+#include "instrument/core/audio/audio_engine.h"
+#include "instrument/core/state/sound_details.h"
 #include "instrument/core/velmora.h"
 
-void Velmora::SetArpPlaybackActive(int, bool) {}
-void Velmora::SyncLinkedArpeggiators() {}
+using P = BlockParam;
+
 int Velmora::GetArpMidiSource(int block) const {
-  return block;
+  return block >= 0 && block < kNumBlocks ? mArpLeaders[block].load(std::memory_order_relaxed) : block;
+}
+
+void Velmora::SetArpSource(int block, int source) {
+  if (block < 0 || block >= kNumBlocks) return;
+  mDetails->blocks[block].arpSource = source >= 0 && source < kNumBlocks && source != block ? source : -1;
+  mPresetModified = true;
+  SyncLinkedArpeggiators();
+}
+
+void Velmora::SyncLinkedArpeggiators() {
+  ArpFollowing following;
+  for (int b = 0; b < kNumBlocks; ++b) following[b] = mDetails->blocks[b].arpSource;
+  for (int b = 0; b < kNumBlocks; ++b) mArpLeaders[b] = ArpLeaderOf(following, b);
+  Change([this, following] { mEngine->synth.FollowArps(following); });
+  FollowArpSwitches();
+}
+
+// The switch of a block that follows another one is always as the other one's.
+void Velmora::FollowArpSwitches() {
+  for (int b = 0; b < kNumBlocks; ++b) {
+    const int leader = GetArpMidiSource(b);
+    if (leader != b) SetOtherParam(BlockParamIndex(b, P::kArpOn), BlockSwitch(leader, P::kArpOn));
+  }
 }

@@ -7,17 +7,16 @@
 
 void Velmora::SendPlayModes() {
   Change([this, modes = mModes]() mutable {
-    std::swap(mKeys->modes, modes);
-    for (int b = 0; b < kNumBlocks; ++b) Block(b).SetScale(mKeys->modes.mScaleRoot, mKeys->modes.mScaleIndex);
+    mKeys->SetModes(modes);
+    for (int b = 0; b < kNumBlocks; ++b)
+      Block(b).SetScale(mKeys->Modes().mScaleRoot, mKeys->Modes().mScaleIndex);
   });
 }
 
 void Velmora::SetScale(int root, int scale) {
   mModes.mScaleRoot = (root % 12 + 12) % 12;
   mModes.mScaleIndex = std::clamp(scale, 0, kNumScales - 1);
-  SendPlayModes();
-  if (!mApplyingState) mPresetModified = true;
-  RedrawEditor();
+  SendChangedModes();
 }
 bool Velmora::IsNoteInScale(int note) const {
   return ::IsNoteInScale(note, mModes.mScaleRoot, mModes.mScaleIndex);
@@ -28,18 +27,64 @@ const char* Velmora::GetScaleName(int scale) {
 int Velmora::SnapNoteToScale(int note) const {
   return VelmoraDSP<double>::SnapNoteToScale(note, mModes.mScaleRoot, mModes.mScaleIndex);
 }
+
 bool Velmora::IsHoldActive() const {
   return mKeys->mHoldActive;
 }
-void Velmora::SetHold(bool) {}
-void Velmora::SetHoldOneKeyFlip(bool) {}
-void Velmora::KeepLastHeldKey() {}
-void Velmora::StartChordRecording() {}
-void Velmora::StopChordRecording() {}
-void Velmora::ClearRecordedChord() {}
-void Velmora::SetRecordedChord(const std::vector<int>&, bool) {}
-void Velmora::SetChordModeActive(bool) {}
-bool Velmora::ShouldFlipHeldKeys() const {
-  return false;
+void Velmora::SetHold(bool on) {
+  if (mKeys->mHoldActive.exchange(on) == on) return;
+  Change([this, on] { mKeys->SetHold(on); });
+  RedrawEditor();
 }
-void Velmora::SyncKeyFlipChordMode() {}
+
+void Velmora::SetHoldOneKeyFlip(bool on) {
+  if (std::exchange(mModes.mHoldOneKeyFlip, on) != on) SendChangedModes();
+}
+void Velmora::SetChordModeActive(bool on) {
+  if (std::exchange(mModes.mChordModeActive, on) != on) SendChangedModes();
+}
+void Velmora::ClearRecordedChord() {
+  SetRecordedChord({}, false);
+}
+void Velmora::SetRecordedChord(const std::vector<int>& intervals, bool chordMode) {
+  NoteSet chord;
+  for (const int interval : intervals) {
+    if (interval >= 0 && interval < 128) chord.set(interval);
+  }
+  mModes.mRecordedChord.clear();
+  ForEachNote(chord, [this](int interval) { mModes.mRecordedChord.push_back(interval); });
+  mModes.mChordModeActive = chordMode && chord.any();
+  SendChangedModes();
+}
+
+bool Velmora::IsRecordingChord() const {
+  return mKeys->mChordRecording;
+}
+void Velmora::StartChordRecording() {
+  if (mKeys->mChordRecording.exchange(true)) return;
+  Change([this] { mKeys->StartChordRecording(); });
+  RedrawEditor();
+}
+void Velmora::StopChordRecording() {
+  if (!mKeys->mChordRecording.exchange(false)) return;
+  const NoteSet recorded = mKeys->picture.recorded.Load();
+  std::vector<int> intervals;
+  int lowest = -1;
+  ForEachNote(recorded, [&](int key) {
+    if (lowest < 0) lowest = key;
+    intervals.push_back(key - lowest);
+  });
+  Change([this] { mKeys->StopChordRecording(); });
+  SetRecordedChord(intervals, true);
+}
+
+bool Velmora::ShouldFlipHeldKeys() const {
+  const bool chord = mModes.mChordModeActive && !mModes.mRecordedChord.empty();
+  return mModes.mHoldOneKeyFlip && !IsRecordingChord() && (IsHoldActive() || chord);
+}
+
+void Velmora::SendChangedModes() {
+  SendPlayModes();
+  if (!mApplyingState) mPresetModified = true;
+  RedrawEditor();
+}

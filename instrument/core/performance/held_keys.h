@@ -7,43 +7,46 @@
 // A key is what was pressed, a note what a block plays for it after scale and chord. Both are 0 to 127.
 using NoteSet = std::bitset<128>;
 
-template <class T>
-constexpr std::array<T, 128> PerNote(T value) {
-  std::array<T, 128> result{};
-  result.fill(value);
-  return result;
+template <class F>
+void ForEachNote(const NoteSet& notes, F&& act) {
+  if (notes.none()) return;
+  for (int note = 0; note < 128; ++note) {
+    if (notes[note]) act(note);
+  }
 }
 
-// The keys that are down or latched, and the notes they hold.
+// The keys that are down, or kept by Hold or a chord recording. What is said of a key counts while it is
+// held.
 struct HeldKeys {
-  NoteSet mKeyHeld, mKeyLatched;
-  std::array<int, 128> mKeyVelocity = PerNote(0);   // 0 free
-  std::array<int, 128> mKeyChannel = PerNote(-1);   // -1 free
-  std::array<int, 128> mKeyRootNote = PerNote(-1);  // while the key plays the recorded chord
-  std::array<NoteSet, 128> mKeyNotes;               // what the key sounds
+  NoteSet mKeyHeld;
+  std::array<int, 128> mKeyChannel{};     // only a release on the same one ends it
+  std::array<int, 128> mKeyRootNote{};    // what blocks in Legato play for it
+  std::array<NoteSet, 128> mKeyNotes;     // what all others play
+  std::array<uint8_t, 128> mKeyBlocks{};  // that play it
+  std::array<int64_t, 128> mKeyPress{};   // grows with each press
 
-  std::array<int, 128> mNoteHoldCount = PerNote(0);  // keys that hold the note: it ends with the last one
-  std::array<int, 128> mNoteChannel = PerNote(0);    // on which the note was started
-  std::array<int, 128> mNoteVelocity = PerNote(0);
-  std::array<int, 128> mNoteLane = PerNote(0);  // where blocks find each other's voices for it
-  std::array<uint8_t, 128> mNoteBlocks{};       // that play it
-
-  int mLastHeldKey = -1;
-  bool mSustainDown = false;
+  void Hold(int key, int channel, int root, const NoteSet& notes, uint8_t blocks, int64_t press) {
+    mKeyHeld.set(key);
+    mKeyChannel[key] = channel;
+    mKeyRootNote[key] = root;
+    mKeyNotes[key] = notes;
+    mKeyBlocks[key] = blocks;
+    mKeyPress[key] = press;
+  }
+  // What one of the blocks plays for all of them.
+  NoteSet NotesFor(int block, bool legato) const;
+  int Newest() const;  // -1 for none
 };
 
-// Notes that a block in Legato holds. Rows 0 to 15 are the channels of the sequencer's live input, row 16 is
-// live play.
-struct LegatoKeys {
-  static constexpr int kLiveRow = 16;
-  std::array<std::array<int, 128>, 17> mLegatoKeyNote{};  // note + 1, 0 none
-  std::array<int, 128> mLegatoNoteCount{};
-  std::array<int, 128> mLegatoNoteChannel{};
+// How a note began. All blocks that play it know it by the same lane, where they find each other's voices.
+struct NotePress {
+  int velocity = 100, channel = 0, lane = 0;
+  int64_t press = 0;
 };
 
-// The keys of a chord while it is being recorded.
-struct ChordRecording {
-  NoteSet mChordRecKey;
-  std::array<uint16_t, 128> mChordRecChannels{};  // bit c: channel c
-  std::array<uint8_t, 128> mChordRecBlocks{};     // the blocks that got the note on channel 1
+// What a block was told to play. Note-offs are made from this and nothing else, on the channels that the
+// notes began on.
+struct ToldNotes {
+  NoteSet notes;
+  std::array<uint8_t, 128> channels{};
 };

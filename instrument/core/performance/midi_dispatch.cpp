@@ -1,5 +1,6 @@
 #include "instrument/core/performance/midi_dispatch.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "instrument/synth/scales.h"
@@ -10,168 +11,177 @@ using P = BlockParam;
 namespace {
 
 constexpr int kAllBlocks = 0xFF;
-constexpr int kLiveRow = LegatoKeys::kLiveRow;
-
-template <class F>
-void ForEachNote(const NoteSet& notes, F&& act) {
-  if (notes.none()) return;
-  for (int note = 0; note < 128; ++note) {
-    if (notes[note]) act(note);
-  }
-}
 
 }  // namespace
 
+NoteSet HeldKeys::NotesFor(int block, bool legato) const {
+  NoteSet notes;
+  ForEachNote(mKeyHeld, [&](int key) {
+    if (!(mKeyBlocks[key] >> block & 1)) return;
+    if (legato) {
+      notes.set(mKeyRootNote[key]);
+    } else {
+      notes |= mKeyNotes[key];
+    }
+  });
+  return notes;
+}
+
+int HeldKeys::Newest() const {
+  int newest = -1;
+  ForEachNote(mKeyHeld, [&](int key) {
+    if (newest < 0 || mKeyPress[key] > mKeyPress[newest]) newest = key;
+  });
+  return newest;
+}
+
+bool MidiDispatch::IsAtRest() const {
+  return keys.mKeyHeld.none() && !mSustainDown &&
+         std::all_of(mTold.begin(), mTold.end(), [](const ToldNotes& told) { return told.notes.none(); });
+}
+
 void MidiDispatch::Play(const IMidiMsg& msg) {
   if (msg.mData1 > 127 || msg.mData2 > 127) return;
-  if (!msg.IsNoteOn() && !msg.IsNoteOff()) {
-    PlayControl(msg);
-  } else if (mChordRecording) {
-    RecordChordKey(msg);
-  } else {
-    PlayKey(msg);
-  }
+  msg.IsNoteOn() || msg.IsNoteOff() ? PlayKey(msg) : PlayControl(msg);
 }
 
-void MidiDispatch::Send(int blocks, const IMidiMsg& msg, int lane, bool keyboardRouted) {
+void MidiDispatch::Send(int blocks, const IMidiMsg& msg) {
   for (int b = 0; b < kNumBlocks; ++b) {
-    if (blocks >> b & 1) mEngine.synth.Block(b).ProcessMidiMsg(msg, lane, false, keyboardRouted);
+    if (blocks >> b & 1) mEngine.synth.Block(b).ProcessMidiMsg(msg);
   }
-}
-
-int MidiDispatch::TakeLane() {
-  const int lane = mNextLane;
-  mNextLane = (mNextLane + 1) % 128;
-  return lane;
-}
-
-MidiDispatch::Targets MidiDispatch::NotesOf(int key) const {
-  const auto snap = [this](int note) { return SnapNoteToScale(note, modes.mScaleRoot, modes.mScaleIndex); };
-  Targets targets{snap(key)};
-  if (!PlaysChord()) {
-    targets.notes.set(targets.root);
-    return targets;
-  }
-  for (const int interval : modes.mRecordedChord) {
-    if (interval >= 0 && targets.root + interval < 128) targets.notes.set(snap(targets.root + interval));
-  }
-  return targets;
 }
 
 void MidiDispatch::PlayKey(const IMidiMsg& msg) {
   const int key = msg.NoteNumber();
+  const bool stays = mHolds || mRecords;
   if (msg.IsNoteOff()) {
-    if (!mHoldActive) ReleaseHeldMidiKey(key, msg.mOffset, false);
-    return;
+    if (stays || !keys.mKeyHeld[key] || keys.mKeyChannel[key] != msg.Channel()) return;
+    keys.mKeyHeld.reset(key);
+    return Update(msg.mOffset);
   }
-  keys.mLastHeldKey = key;
-  if (mHoldActive && keys.mKeyLatched[key]) return ReleaseHeldMidiKey(key, msg.mOffset, false);
-  ReleaseHeldMidiKey(key, msg.mOffset, true);
-  StartKey(msg);
+  if (keys.mKeyHeld[key]) {
+    keys.mKeyHeld.reset(key);
+    Update(msg.mOffset);
+    if (stays) return;
+  }
+  if (Flips()) keys.mKeyHeld.reset();
+  PressKey(msg);
+  Update(msg.mOffset);
 }
 
-void MidiDispatch::StartKey(const IMidiMsg& msg) {
-  const int key = msg.NoteNumber(), channel = msg.Channel(), velocity = msg.Velocity();
-  const Targets targets = NotesOf(key);
-  keys.mKeyHeld[key] = true;
-  keys.mKeyLatched[key] = mHoldActive;
-  keys.mKeyVelocity[key] = velocity;
-  keys.mKeyChannel[key] = channel;
-  keys.mKeyRootNote[key] = PlaysChord() ? targets.root : -1;
-  keys.mKeyNotes[key] = targets.notes;
-
-  const uint8_t focus = modes.FocusedBlocks();
-  ForEachNote(targets.notes, [&](int note) {
-    if (keys.mNoteHoldCount[note]++ == 0) {
-      keys.mNoteChannel[note] = channel;
-      keys.mNoteVelocity[note] = velocity;
-      keys.mNoteLane[note] = TakeLane();
+void MidiDispatch::PressKey(const IMidiMsg& msg) {
+  const int key = msg.NoteNumber();
+  const auto snap = [this](int note) { return SnapNoteToScale(note, mModes.mScaleRoot, mModes.mScaleIndex); };
+  const int root = mRecords ? key : snap(key);
+  NoteSet notes;
+  if (mRecords || !PlaysChord()) {
+    notes.set(root);
+  } else {
+    for (const int interval : mModes.mRecordedChord) {
+      if (interval >= 0 && root + interval < 128) notes.set(snap(root + interval));
     }
-    const int silent = focus & ~keys.mNoteBlocks[note];
-    keys.mNoteBlocks[note] |= focus;
-    Send(silent, IMidiMsg::NoteOn(note, velocity, msg.mOffset, keys.mNoteChannel[note]), keys.mNoteLane[note],
-         true);
+  }
+  keys.Hold(key, msg.Channel(), root, notes, mModes.FocusedBlocks(), ++mPresses);
+
+  NoteSet sounding;
+  for (const ToldNotes& told : mTold) sounding |= told.notes;
+  notes.set(root);
+  ForEachNote(notes, [&](int note) {
+    if (!sounding[note]) {
+      mNotes[note] = {msg.Velocity(), msg.Channel(), mNextLane};
+      mNextLane = (mNextLane + 1) % 128;
+    }
+    mNotes[note].press = mPresses;
   });
+}
+
+void MidiDispatch::Update(int offset) {
+  const bool flips = Flips();
   for (int b = 0; b < kNumBlocks; ++b) {
-    if (focus >> b & 1) StartLegatoNote(b, key, targets.root, velocity, channel, msg.mOffset);
+    const NoteSet wanted = keys.NotesFor(b, mEngine.BlockSwitch(b, P::kLegato)) | sequencer.HeldNotes(b);
+    const NoteSet before = std::exchange(mTold[b].notes, wanted);
+    if (wanted == before) continue;
+    VelmoraDSP<double>& block = mEngine.synth.Block(b);
+    if (flips) block.BeginKeyFlipChord(wanted);
+    // New notes first: so a voice glides on, and an arpeggio doesn't stop.
+    StartNotes(b, wanted & ~before, 128, offset);
+    ForEachNote(before & ~wanted, [&](int note) {
+      block.ProcessMidiMsg(IMidiMsg::NoteOff(note, offset, mTold[b].channels[note]));
+    });
+    if (flips) block.EndKeyFlip();
   }
+  ShowKeys();
 }
 
-void MidiDispatch::ReleaseHeldMidiKey(int key, int offset, bool keepKeyState) {
-  if (!keepKeyState) {
-    keys.mKeyHeld[key] = keys.mKeyLatched[key] = false;
-    keys.mKeyRootNote[key] = keys.mKeyChannel[key] = -1;
-    keys.mKeyVelocity[key] = 0;
-  }
-  ForEachNote(keys.mKeyNotes[key], [&](int note) {
-    if (--keys.mNoteHoldCount[note] > 0) return;
-    int blocks = kAllBlocks;
-    for (int b = 0; b < kNumBlocks; ++b) blocks &= ~(sequencer.Holds(b, note) << b);
-    Send(blocks, IMidiMsg::NoteOff(note, offset, keys.mNoteChannel[note]), -1, true);
-    keys.mNoteBlocks[note] = 0;
+// At most so many, those pressed last; in the order of their presses.
+void MidiDispatch::StartNotes(int block, const NoteSet& notes, int most, int offset) {
+  std::array<int, 128> ordered;
+  int count = 0;
+  ForEachNote(notes, [&](int note) { ordered[count++] = note; });
+  std::sort(ordered.begin(), ordered.begin() + count, [this](int a, int b) {
+    return mNotes[a].press != mNotes[b].press ? mNotes[a].press < mNotes[b].press : a < b;
   });
-  keys.mKeyNotes[key].reset();
-  for (int b = 0; b < kNumBlocks; ++b) EndLegatoNote(b, key, offset);
-}
-
-// Blocks in Legato get one note for each key, and play the newest.
-void MidiDispatch::StartLegatoNote(int block, int key, int note, int velocity, int channel, int offset) {
-  LegatoKeys& held = legato[block];
-  if (!mEngine.BlockSwitch(block, P::kLegato) || !mEngine.BlockSwitch(block, P::kOscOn)) return;
-  if (mEngine.BlockSwitch(block, P::kSplitOn) &&
-      (note < mEngine.BlockValue(block, P::kSplitLow) || note > mEngine.BlockValue(block, P::kSplitHigh))) {
-    return;
+  for (int i = std::max(count - most, 0); i < count; ++i) {
+    const NotePress& note = mNotes[ordered[i]];
+    mTold[block].channels[ordered[i]] = static_cast<uint8_t>(note.channel);
+    mEngine.synth.Block(block).ProcessMidiMsg(
+        IMidiMsg::NoteOn(ordered[i], note.velocity, offset, note.channel), note.lane);
   }
-  if (held.mLegatoKeyNote[kLiveRow][key]) return;
-  held.mLegatoKeyNote[kLiveRow][key] = note + 1;
-  if (held.mLegatoNoteCount[note]++ > 0) return;
-  held.mLegatoNoteChannel[note] = channel;
-  Send(1 << block, IMidiMsg::NoteOn(note, velocity, offset, channel), keys.mNoteLane[note]);
 }
 
-void MidiDispatch::EndLegatoNote(int block, int key, int offset) {
-  LegatoKeys& held = legato[block];
-  const int note = std::exchange(held.mLegatoKeyNote[kLiveRow][key], 0) - 1;
-  if (note < 0 || --held.mLegatoNoteCount[note] > 0) return;
-  const int channel = held.mLegatoNoteChannel[note];
-  if (channel == 0 && sequencer.Holds(block, note)) return;
-  Send(1 << block, IMidiMsg::NoteOff(note, offset, channel));
-}
-
-// While a chord is recorded, keys stay until they are pressed again.
-void MidiDispatch::RecordChordKey(const IMidiMsg& msg) {
-  const int key = msg.NoteNumber(), channel = msg.Channel();
-  if (msg.IsNoteOff()) return;
-  keys.mLastHeldKey = key;
-  if (chord.mChordRecKey[key]) return ReleaseChordRecordingNote(key, msg.mOffset);
-  const uint8_t focus = modes.FocusedBlocks();
-  chord.mChordRecKey[key] = keys.mKeyHeld[key] = true;
-  chord.mChordRecChannels[key] = static_cast<uint16_t>(1 << channel);
-  chord.mChordRecBlocks[key] = channel == 0 ? focus : 0;
-  keys.mKeyVelocity[key] = keys.mNoteVelocity[key] = msg.Velocity();
-  keys.mKeyChannel[key] = keys.mNoteChannel[key] = channel;
-  keys.mNoteHoldCount[key] = 1;
-  keys.mNoteLane[key] = TakeLane();
-  keys.mNoteBlocks[key] = focus;
-  Send(focus, msg, keys.mNoteLane[key]);
-}
-
-void MidiDispatch::ReleaseChordRecordingNote(int key, int offset) {
-  for (int channel = 0; channel < 16; ++channel) {
-    if (!(chord.mChordRecChannels[key] >> channel & 1)) continue;
-    int blocks = kAllBlocks;
-    for (int b = 0; b < kNumBlocks && channel == 0; ++b) blocks &= ~(sequencer.Holds(b, key) << b);
-    Send(blocks, IMidiMsg::NoteOff(key, offset, channel));
+void MidiDispatch::SetHold(bool on) {
+  mHoldActive = on;
+  if (std::exchange(mHolds, on) == on) return;
+  if (!on) {
+    keys.mKeyHeld.reset();
+    mKeysForgotten = true;
   }
-  chord.mChordRecKey[key] = keys.mKeyHeld[key] = false;
-  chord.mChordRecChannels[key] = 0;
-  chord.mChordRecBlocks[key] = keys.mNoteBlocks[key] = 0;
-  keys.mNoteHoldCount[key] = keys.mKeyVelocity[key] = 0;
-  keys.mKeyChannel[key] = -1;
+  KeepLastHeldKey();
+  Update(0);
+}
+
+void MidiDispatch::SetModes(PlayModes& newModes) {
+  const bool played = PlaysChord();
+  std::swap(mModes, newModes);
+  if (played && (!PlaysChord() || mModes.mRecordedChord != newModes.mRecordedChord)) keys.mKeyHeld.reset();
+  KeepLastHeldKey();
+  Update(0);
+}
+
+void MidiDispatch::KeepLastHeldKey() {
+  const int kept = keys.Newest();
+  if (!Flips() || kept < 0) return;
+  keys.mKeyHeld.reset();
+  keys.mKeyHeld.set(kept);
+}
+
+void MidiDispatch::StartChordRecording() {
+  mChordRecording = true;
+  if (std::exchange(mRecords, true)) return;
+  HeldKeys recorded;
+  for (int note = 0; note < 128; ++note) {
+    int blocks = 0;
+    for (int b = 0; b < kNumBlocks; ++b) blocks |= mTold[b].notes[note] << b;
+    if (blocks) {
+      const NotePress& press = mNotes[note];
+      recorded.Hold(note, press.channel, note, NoteSet().set(note), static_cast<uint8_t>(blocks),
+                    press.press);
+    }
+  }
+  keys = recorded;
+  ShowKeys();
+}
+
+void MidiDispatch::StopChordRecording() {
+  mChordRecording = false;
+  if (!std::exchange(mRecords, false)) return;
+  keys.mKeyHeld.reset();
+  mKeysForgotten = true;
+  Update(0);
 }
 
 void MidiDispatch::PlayControl(const IMidiMsg& msg) {
-  const uint8_t focus = modes.FocusedBlocks();
+  const uint8_t focus = mModes.FocusedBlocks();
   const auto set = [&](int blocks, double VelmoraDSP<double>::*value, double to) {
     for (int b = 0; b < kNumBlocks; ++b) {
       if (blocks >> b & 1) mEngine.synth.Block(b).*value = to;
@@ -203,12 +213,14 @@ void MidiDispatch::PlayControl(const IMidiMsg& msg) {
     case IMidiMsg::kBreath:
       set(focus, &VelmoraDSP<double>::mBreathValue, amount);
       break;
-    case IMidiMsg::kSustain:
+    case IMidiMsg::kSustain: {
       // So does the pedal's.
-      keys.mSustainDown = msg.mData2 > 63;
-      return Send(keys.mSustainDown ? focus : kAllBlocks,
-                  IMidiMsg::ControlChange(IMidiMsg::kSustain, keys.mSustainDown ? 127 : 0, msg.mOffset,
-                                          msg.Channel()));
+      mSustainDown = msg.mData2 > 63;
+      mPedalBlocks = mSustainDown ? mPedalBlocks | focus : 0;
+      const int value = mSustainDown ? 127 : 0;
+      return Send(mSustainDown ? focus : kAllBlocks,
+                  IMidiMsg::ControlChange(IMidiMsg::kSustain, value, msg.mOffset, msg.Channel()));
+    }
     default:
       break;
   }
@@ -216,81 +228,75 @@ void MidiDispatch::PlayControl(const IMidiMsg& msg) {
 }
 
 void MidiDispatch::ReleaseAllKeys(int offset) {
+  keys.mKeyHeld.reset();
+  Update(offset);
   Send(kAllBlocks, IMidiMsg::ControlChange(IMidiMsg::kSustain, 0, offset));
-  for (int key = 0; key < 128; ++key) {
-    chord.mChordRecKey[key] ? ReleaseChordRecordingNote(key, offset) : ReleaseHeldMidiKey(key, offset, false);
-  }
   ForgetKeys();
 }
 
 void MidiDispatch::ForgetKeys() {
-  mHoldActive = false;
+  mHoldActive = mHolds = false;
+  mSustainDown = false;
+  mPedalBlocks = 0;
   keys = {};
-  legato = {};
-  chord = {};
   mKeysForgotten = true;
+  ShowKeys();
 }
 
 void MidiDispatch::Silence() {
-  mChordRecording = false;
+  mChordRecording = mRecords = false;
   ForgetKeys();
   sequencer.ForgetNotes();
   for (int b = 0; b < kNumBlocks; ++b) {
     mEngine.synth.Block(b).SilenceVoicesAndClearMidiState();
     mEngine.synth.Block(b).SnapAudioStateToCurrentParams();
   }
+  FollowParams();
 }
 
 void MidiDispatch::NoteParam(int param) {
-  if (param == GlobalParam::kPolyphony) mRestore = kAllBlocks;
-  if (param >= kNumBlocks * P::kCount) return;
-  const int block = param / P::kCount, which = param % P::kCount;
-  if (which == P::kOscOn || which == P::kLegato) mRestart |= 1 << block;
+  mParamsChanged |= param < kNumBlocks * P::kCount;
+  mPolyphonyChanged |= param == GlobalParam::kPolyphony;
 }
 
 void MidiDispatch::FollowParams() {
-  const int restart = std::exchange(mRestart, 0), restore = std::exchange(mRestore, 0) | restart;
+  mEngine.synth.UpdateArps();
+  bool changed = std::exchange(mParamsChanged, false);
   for (int b = 0; b < kNumBlocks; ++b) {
-    if (restart >> b & 1) {
-      mEngine.synth.Block(b).EndNotes();
-      legato[b] = {};
-    }
-    if (restore >> b & 1) RestoreHeldMidiNotesForBlock(b);
+    if (!mEngine.synth.Block(b).TakeForgotten()) continue;
+    changed = true;
+    mTold[b].notes.reset();
+    if (mPedalBlocks >> b & 1) Send(1 << b, IMidiMsg::ControlChange(IMidiMsg::kSustain, 127));
   }
+  if (changed) Update(0);
+  if (!std::exchange(mPolyphonyChanged, false)) return;
+  for (int b = 0; b < kNumBlocks; ++b) FillVoices(b);
 }
 
-void MidiDispatch::RestoreHeldMidiNotesForBlock(int block) {
-  if (!mEngine.BlockSwitch(block, P::kOscOn)) return;
-  if (keys.mSustainDown) Send(1 << block, IMidiMsg::ControlChange(IMidiMsg::kSustain, 127));
-  if (!mEngine.BlockSwitch(block, P::kLegato)) return RestorePolyNotes(block);
-  const auto start = [&](int key) {
-    if (!keys.mKeyHeld[key]) return;
-    const int root = keys.mKeyRootNote[key] < 0 ? NotesOf(key).root : keys.mKeyRootNote[key];
-    if (!(keys.mNoteBlocks[root] >> block & 1)) return;
-    StartLegatoNote(block, key, root, keys.mKeyVelocity[key], keys.mKeyChannel[key], 0);
-  };
-  for (int key = 0; key < 128; ++key) {
-    if (key != keys.mLastHeldKey) start(key);
-  }
-  if (keys.mLastHeldKey >= 0) start(keys.mLastHeldKey);
-}
-
-void MidiDispatch::RestorePolyNotes(int block) {
+// Plays what is held and doesn't sound, as far as the block has voices.
+void MidiDispatch::FillVoices(int block) {
+  if (mEngine.BlockSwitch(block, P::kLegato) || mEngine.synth.Block(block).Arpeggiates()) return;
   const NoteSet sounding = mEngine.synth.Block(block).HeldNotes();
-  NoteSet silent;
-  for (int note = 0; note < 128; ++note)
-    silent[note] = keys.mNoteBlocks[note] >> block & 1 && !sounding[note];
-  // When there are too few voices, the key pressed last has the first right.
-  const NoteSet newest = keys.mLastHeldKey < 0 ? NoteSet() : keys.mKeyNotes[keys.mLastHeldKey] & silent;
-  int room = static_cast<int>(mEngine.Param(GlobalParam::kPolyphony)) - static_cast<int>(sounding.count());
-  const auto play = [&](const NoteSet& notes, int kept) {
-    ForEachNote(notes, [&](int note) {
-      if (room <= kept) return;
-      --room;
-      Send(1 << block, IMidiMsg::NoteOn(note, keys.mNoteVelocity[note], 0, keys.mNoteChannel[note]),
-           keys.mNoteLane[note], true);
-    });
-  };
-  play(silent & ~newest, static_cast<int>(newest.count()));
-  play(newest, 0);
+  NoteSet silent = mTold[block].notes & ~sounding;
+  for (int note = 0; note < 128 && mEngine.BlockSwitch(block, P::kSplitOn); ++note) {
+    if (note < mEngine.BlockValue(block, P::kSplitLow) || note > mEngine.BlockValue(block, P::kSplitHigh))
+      silent.reset(note);
+  }
+  const int room =
+      static_cast<int>(mEngine.Param(GlobalParam::kPolyphony)) - static_cast<int>(sounding.count());
+  StartNotes(block, silent, std::max(room, 0), 0);
+}
+
+void MidiDispatch::ShowKeys() {
+  NoteSet pressed, roots, notes;
+  ForEachNote(keys.mKeyHeld, [&](int key) {
+    notes |= keys.mKeyNotes[key];
+    roots.set(keys.mKeyRootNote[key]);
+  });
+  pressed = mHolds || mRecords ? notes | keys.mKeyHeld : notes;
+  const bool chord = PlaysChord() && !mRecords;
+  picture.pressed.Store(pressed);
+  picture.roots.Store(chord ? roots : NoteSet());
+  picture.voices.Store(chord ? notes & ~roots : NoteSet());
+  picture.recorded.Store(mRecords ? keys.mKeyHeld : NoteSet());
 }

@@ -28,10 +28,11 @@ struct SequencerInput {
   std::array<NoteSet, 8> mSeqPlaybackNoteHeld;  // held by the song
   std::array<NoteSet, 8> mSeqEditorNoteHeld;    // held by the editor
 
-  // Then a live key leaves the note as it is.
-  bool Holds(int block, int note) const {
-    return mSeqInputNoteCount[block][note] > 0 || mSeqPlaybackNoteHeld[block][note] ||
-           mSeqEditorNoteHeld[block][note];
+  // A live key leaves these as they are.
+  NoteSet HeldNotes(int block) const {
+    NoteSet notes = mSeqPlaybackNoteHeld[block] | mSeqEditorNoteHeld[block];
+    for (int note = 0; note < 128; ++note) notes[note] = notes[note] || mSeqInputNoteCount[block][note] > 0;
+    return notes;
   }
 
   // For when all blocks were silenced.

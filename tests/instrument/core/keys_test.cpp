@@ -46,7 +46,7 @@ TEST_F(Keys, ANoteOfTwoKeysSoundsOnceAndEndsWithTheSecond) {
 }
 
 TEST_F(Keys, UnderHoldAKeyStaysUntilItIsPressedAgain) {
-  player.velmora->Keys().mHoldActive = true;
+  player.velmora->SetHold(true);
   PressAll({60, 64});
   ReleaseAll({60, 64});
   EXPECT_EQ(Notes(), N({60, 64}));
@@ -119,15 +119,15 @@ TEST_F(Keys, PanicSilencesAtOnceAndChangesNothingElse) {
   player.velmora->mModes.mRecordedChord = {0, 7};
   player.velmora->SetScale(3, 5);
   player.Turn(0, P::kRelease, 5000);
-  player.velmora->Keys().mHoldActive = true;
+  player.velmora->SetHold(true);
   PressAll({60});
   EXPECT_GT(player.Play(4800).Peak(), 0.1);
   player.velmora->ProcessMidiMsg(IMidiMsg::NoteOn(72, 100));
   player.velmora->Panic();
   EXPECT_EQ(player.Play(48000).Peak(), 0);
   EXPECT_FALSE(player.velmora->IsHoldActive());
-  EXPECT_EQ(player.velmora->Keys().modes.mScaleIndex, 5);
-  EXPECT_EQ(player.velmora->Keys().modes.mRecordedChord, N({0, 7}));
+  EXPECT_EQ(player.velmora->Keys().Modes().mScaleIndex, 5);
+  EXPECT_EQ(player.velmora->Keys().Modes().mRecordedChord, N({0, 7}));
   EXPECT_EQ(player.velmora->BlockValue(0, P::kRelease), 5000);
   PressAll({63});
   EXPECT_EQ(Notes(), N({63}));

@@ -58,7 +58,7 @@ class Player : public ArpOutput {
         arp.Add(key.msg, key.sequenced, key.follows);
       }
       arp.Process(transport, kRate, n, trigger.empty() ? nullptr : &trigger[now], *this);
-      pulses.insert(pulses.end(), arp.StepPulse(), arp.StepPulse() + n);
+      pulses.insert(pulses.end(), arp.LaneRow(Arpeggiator::kPulse), arp.LaneRow(Arpeggiator::kPulse) + n);
       transport.beat += n / kRate * transport.BeatsPerSecond();
       now += n;
     }
@@ -341,6 +341,7 @@ TEST(Arpeggiator, AFollowerPlaysInStepWithItsLeader) {
   Player leader(ArpSettings::kRandom), follower;
   leader.arp.settings.randomNote = 1;
   leader.arp.settings.pitch[2] = 7;
+  follower.arp.settings = leader.arp.settings;
   leader.transport.beat = follower.transport.beat = 100.1;
   for (const int key : {40, 50, 60}) leader.Key(key);
   for (const int key : {70, 80, 90}) follower.Key(key, 100, 0, false, true);

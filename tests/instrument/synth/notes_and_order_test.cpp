@@ -109,16 +109,16 @@ KeySet Keys(std::initializer_list<int> keys) {
   return set;
 }
 
-// Where each of the new keys begins, as keys: the pitch of key k is k Hz here.
-std::vector<int> Sources(const KeySet& before, const KeySet& now, const HeldKeyGlide::Block& block) {
+// The old key at which each of the new ones begins.
+std::vector<int> Sources(const KeySet& before, const KeySet& now, int lastKey, bool smart) {
   HeldKeyGlide glide;
-  glide.Begin(before, now, block, [](int key) { return key; });
+  glide.Begin(before, now, lastKey, smart);
   std::vector<int> result;
   for (int key = 0; key < 128; ++key) {
-    iplug::NoteStart note;
-    glide.Mark(key, note);
-    if (now[key]) result.push_back(static_cast<int>(note.glideFrom));
+    if (now[key]) result.push_back(glide.From(key));
   }
+  glide.End();
+  for (int key = -1; key <= 128; ++key) EXPECT_EQ(glide.From(key), -1);
   return result;
 }
 
@@ -127,34 +127,15 @@ std::vector<int> Sources(const KeySet& before, const KeySet& now, const HeldKeyG
 TEST(HeldKeyGlide, EachNewNoteBeginsAtAnOldOne) {
   const KeySet chord = Keys({60, 64, 67});
   using Expected = std::vector<int>;
-  const HeldKeyGlide::Block smart{.smart = true};
-  EXPECT_EQ(Sources(chord, Keys({62, 65, 69}), smart), (Expected{60, 64, 67}));
-  EXPECT_EQ(Sources(chord, Keys({60, 65, 69}), smart), (Expected{60, 64, 67}));
-  EXPECT_EQ(Sources(chord, Keys({60, 64, 67, 71}), smart), (Expected{60, 64, 67, 67}));
-  EXPECT_EQ(Sources(chord, Keys({65}), smart), (Expected{64}));
-  EXPECT_EQ(Sources(Keys({60}), Keys({50, 62, 70}), smart), (Expected{60, 60, 60}));
-  EXPECT_EQ(Sources(Keys({60, 70}), Keys({50, 62, 80, 81}), smart), (Expected{60, 70, 70, 70}));
-  EXPECT_EQ(Sources({}, Keys({60}), smart), (Expected{0}));
+  const auto smart = [](const KeySet& before, const KeySet& now) { return Sources(before, now, -1, true); };
+  EXPECT_EQ(smart(chord, Keys({62, 65, 69})), (Expected{60, 64, 67}));
+  EXPECT_EQ(smart(chord, Keys({60, 65, 69})), (Expected{60, 64, 67}));
+  EXPECT_EQ(smart(chord, Keys({60, 64, 67, 71})), (Expected{60, 64, 67, 67}));
+  EXPECT_EQ(smart(chord, Keys({65})), (Expected{64}));
+  EXPECT_EQ(smart(Keys({60}), Keys({50, 62, 70})), (Expected{60, 60, 60}));
+  EXPECT_EQ(smart(Keys({60, 70}), Keys({50, 62, 80, 81})), (Expected{60, 70, 70, 70}));
+  EXPECT_EQ(smart({}, Keys({60})), (Expected{-1}));
 
-  EXPECT_EQ(Sources(chord, Keys({62, 65, 69}), {.lastKey = 64}), (Expected{64, 64, 64}));
-  EXPECT_EQ(Sources(chord, Keys({62, 65, 69}), {.lastKey = 50}), (Expected{67, 67, 67}));
-  EXPECT_EQ(Sources(chord, Keys({62, 65}), {.smart = true, .highest = 64}), (Expected{60, 0}));
-  EXPECT_EQ(Sources(chord, Keys({62}), {.arpOn = true}), (Expected{0}));
-}
-
-TEST(HeldKeyGlide, InLegatoOldNotesEndLast) {
-  using iplug::IMidiMsg;
-  HeldKeyGlide glide;
-  const auto pitch = [](int) { return 100; };
-  glide.Begin(Keys({60, 64}), Keys({64, 67}), {.legato = true}, pitch);
-  EXPECT_TRUE(glide.PutAside(IMidiMsg::NoteOff(60)));
-  EXPECT_FALSE(glide.PutAside(IMidiMsg::NoteOff(64)));
-  EXPECT_FALSE(glide.PutAside(IMidiMsg::NoteOn(67, 100)));
-  std::vector<IMidiMsg> late;
-  glide.End([&](const IMidiMsg& msg) { late.push_back(msg); });
-  EXPECT_EQ(late, std::vector{IMidiMsg::NoteOff(60)});
-  EXPECT_FALSE(glide.PutAside(IMidiMsg::NoteOff(60)));
-
-  glide.Begin(Keys({60}), Keys({67}), {}, pitch);
-  EXPECT_FALSE(glide.PutAside(IMidiMsg::NoteOff(60)));
+  EXPECT_EQ(Sources(chord, Keys({62, 65, 69}), 64, false), (Expected{64, 64, 64}));
+  EXPECT_EQ(Sources(chord, Keys({62, 65, 69}), 50, false), (Expected{67, 67, 67}));
 }

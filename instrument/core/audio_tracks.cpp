@@ -102,3 +102,7 @@ void Velmora::ToggleRecording() {
 double Velmora::GetRecordingSeconds() const {
   return mRecording ? mRecording->Seconds() : -1;
 }
+
+void Velmora::FinishRecordings() {
+  mRecorder->Finish();
+}

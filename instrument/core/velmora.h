@@ -164,6 +164,7 @@ class Velmora final : public iplug::Plugin {
   int GetArpMidiSource(int block) const;  // the block whose arpeggiator this one follows, or itself
   void TapTempo(std::chrono::steady_clock::time_point now);
   void ToggleRecording();              // of the output, into a file
+  void FinishRecordings();             // waits until they are saved
   double GetRecordingSeconds() const;  // -1 while none runs
 
   // --- Sequencer (beats are quarter notes) -----------------------------------------------------------------

@@ -53,7 +53,6 @@ ClipMixer::ClipMixer() : mGains(kMostTracks, Glide(1)) {
 void ClipMixer::Install(PlayedTracks& tracks) {
   std::swap(tracks, mBefore);
   std::swap(mBefore, mTracks);
-  std::swap(tracks, mTracks);
   std::erase_if(mVoices, [this](const Voice& voice) { return voice.track >= Count(); });
 }
 
@@ -169,7 +168,8 @@ void ClipMixer::Play(Voice& voice, int from, int to, const PlayedTrack::Clip* cl
   const auto gainAt = [&](int frame) {
     double gain = 1;
     if (clip) {
-      for (const auto& fade : clip->fades) gain *= fade.Gain(run.beat + frame * run.beatsPerFrame);
+      const double beat = std::clamp(run.beat + frame * run.beatsPerFrame, clip->start, clip->end);
+      for (const auto& fade : clip->fades) gain *= fade.Gain(beat);
       voice.gain = gain;
     } else {
       gain = voice.gain * (voice.fadeOut - (frame - from)) / kFadeOut;

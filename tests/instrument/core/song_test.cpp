@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "instrument/sequencer/songs.h"
-#include "player/instrument_player.h"
+#include "instrument/core/song_fixture.h"
 
 using velmora_seq::MakeEnvelope;
 using velmora_seq::MakeItem;
@@ -10,27 +9,6 @@ using velmora_seq::Note;
 using velmora_seq::Project;
 
 namespace {
-
-Project SongWith(std::vector<Note> notes, int track = 0) {
-  Project song;
-  song.tracks[track].items = {MakeItem(0, 16, std::move(notes))};
-  return song;
-}
-
-class SongPlayed : public testing::Test {
- protected:
-  void Install(Project song) { ASSERT_NE(velmora.UpdateMidiSequencerProject(std::move(song), 0), 0u); }
-  void Start(double beat = 0) { velmora.SetMidiSequencerTransport(true, beat); }
-  void Stop() { velmora.SetMidiSequencerTransport(false, 0); }
-  // Short notes, so that each can be heard by itself.
-  void PlayShortNotes(int block = 0) {
-    player.Turn(block, BlockParam::kRelease, 1);
-    player.Turn(block, BlockParam::kAttack, 1);
-  }
-
-  InstrumentPlayer player{512, 48000};  // 24,000 frames are a beat
-  Velmora& velmora = *player.velmora;
-};
 
 int64_t FirstSound(const Sound& sound) {
   return std::find_if(sound.left.begin(), sound.left.end(), [](double x) { return x != 0; }) -

@@ -1,0 +1,166 @@
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+#include "instrument/core/song_fixture.h"
+#include "support/temporary_folder.h"
+
+using velmora_seq::AudioTrack;
+using velmora_seq::MakeClip;
+using velmora_seq::MakeEnvelope;
+using velmora_seq::Project;
+
+namespace {
+
+constexpr int kBeat = 24000;
+
+class AudioTracks : public SongPlayed {
+ protected:
+  // A tone of 1 kHz, half as loud as can be; mono.
+  std::string Tone(double seconds, double hz = 1000) {
+    std::vector<float> samples(static_cast<size_t>(seconds * 48000));
+    for (size_t i = 0; i < samples.size(); ++i)
+      samples[i] = static_cast<float>(0.5 * std::sin(2 * std::numbers::pi * hz * i / 48000));
+    const auto path = mFolder / (std::to_string(mFiles++) + ".wav");
+    EXPECT_TRUE(WriteWav(path, WavFormat::Float32, 1, 48000, samples.data(), samples.size()));
+    EXPECT_TRUE(velmora.GetAudioTrackSampleBuffer(path.string()));
+    return path.string();
+  }
+  static Project SongWithClips(std::vector<velmora_seq::Item> clips) {
+    Project song;
+    song.audioTracks.push_back(AudioTrack{.name = "Audio", .items = std::move(clips)});
+    return song;
+  }
+  void SetUp() override { velmora.mSettings.enableDCBlocker = false, velmora.UpdateDCBlocker(); }
+
+  TemporaryFolder mFolder;
+  int mFiles = 0;
+};
+
+// The largest step from one frame to the next. A click is much larger than those of the tone.
+double LargestStep(const Sound& sound, int64_t from, int64_t to) {
+  double largest = 0;
+  for (int64_t i = from + 1; i < to; ++i)
+    largest = std::max(largest, std::fabs(sound.left[i] - sound.left[i - 1]));
+  return largest;
+}
+constexpr double kToneStep = 0.5 * 2 * std::numbers::pi * 1000 / 48000;
+
+TEST_F(AudioTracks, AClipPlaysOnItsFramesAndInEachPassOfALoop) {
+  Project song = SongWithClips({MakeClip(0.5f, 0.5f, Tone(4))});
+  song.loopEnd = 2;
+  Install(song);
+  Start();
+  const Sound sound = player.Play(4 * kBeat);
+  for (const int pass : {0, 2 * kBeat}) {
+    EXPECT_LT(sound.Peak(pass + 200, pass + kBeat / 2 + 1), 1e-9);
+    EXPECT_NEAR(sound.left[pass + kBeat / 2 + 12], 0.5, 0.01);  // the tone's first peak
+    EXPECT_NEAR(sound.Peak(pass + kBeat / 2, pass + kBeat), 0.5, 0.01);
+    EXPECT_EQ(sound.Peak(pass + kBeat + 200, pass + 2 * kBeat), 0);
+  }
+  EXPECT_LT(LargestStep(sound, 0, 4 * kBeat), 1.1 * kToneStep);
+}
+
+TEST_F(AudioTracks, ACutClipAndAnEditArentHeard) {
+  const std::string tone = Tone(4);
+  Install(SongWithClips({MakeClip(0, 4, tone)}));
+  Start();
+  const std::vector<double> whole = player.Play(3 * kBeat).left;
+  auto second = MakeClip(1.3f, 2.7f, tone);
+  second.sourceOffset = 1.3f;
+  Install(SongWithClips({MakeClip(0, 1.3f, tone), second}));
+  Stop();
+  player.Play(1000);
+  Start();
+  Sound cut = player.Play(2 * kBeat);
+  Install(SongWithClips({MakeClip(0, 4, tone)}));  // joined again while it sounds
+  const Sound rest = player.Play(kBeat);
+  cut.left.insert(cut.left.end(), rest.left.begin(), rest.left.end());
+  for (size_t i = 0; i < whole.size(); ++i) ASSERT_NEAR(cut.left[i], whole[i], 0.01) << i;
+}
+
+TEST_F(AudioTracks, TwoClipsInStepKeepTheLevelThroughTheirCrossfade) {
+  const std::string tone = Tone(8);
+  auto second = MakeClip(1, 3, tone);
+  second.sourceOffset = 1;
+  Install(SongWithClips({MakeClip(0, 2, tone), second}));
+  Start();
+  const Sound sound = player.Play(4 * kBeat);
+  for (int at = 100; at < 4 * kBeat - 1000; at += 1000)
+    EXPECT_NEAR(sound.Peak(at, at + 1000), 0.5, 0.01) << at;
+}
+
+TEST_F(AudioTracks, ClipsStayOnTheBeatWhenTheTempoChanges) {
+  auto stretched = MakeClip(2, 1, Tone(4));
+  stretched.resample = false;
+  Install(SongWithClips({MakeClip(0, 1, Tone(4)), stretched}));
+  for (const double tempo : {120.0, 150.0}) {
+    Start();
+    velmora.SetMidiSeqTempo(tempo);
+    const auto beat = static_cast<int64_t>(48000 * 60 / tempo);
+    const Sound sound = player.Play(4 * beat);
+    EXPECT_NEAR(sound.Frequency(1000, beat - 1000), 1000 * tempo / 120, 1);
+    EXPECT_EQ(sound.Peak(beat + 300, 2 * beat), 0);
+    EXPECT_GT(sound.Peak(2 * beat, 2 * beat + 100), 0.3);
+    EXPECT_NEAR(sound.Frequency(2 * beat + 1000, 3 * beat - 1000), 1000, 3);  // keeps its pitch
+    EXPECT_EQ(sound.Peak(3 * beat + 300, 4 * beat), 0);
+  }
+  // In the middle of a clip, too.
+  Start();
+  player.Play(5000);
+  velmora.SetMidiSeqTempo(100);
+  const Sound sound = player.Play(5000);
+  EXPECT_LT(LargestStep(sound, 0, 5000), 1.2 * kToneStep);
+}
+
+TEST_F(AudioTracks, FadersAndSwitchesOfATrackActAtOnceWithoutAClick) {
+  Install(SongWithClips({MakeClip(0, 16, Tone(8))}));
+  Start();
+  player.Play(kBeat);
+  const auto after = [&](const std::function<void()>& change) {
+    change();
+    const Sound sound = player.Play(4800);
+    EXPECT_LT(LargestStep(sound, 0, 4800), 1.2 * kToneStep);
+    return sound.Peak(1000, 4800);
+  };
+  EXPECT_NEAR(after([&] { velmora.SetAudioTrackVolume(1, 0.5f); }), 0.25, 0.01);
+  EXPECT_EQ(after([&] { velmora.SetAudioTrackMute(1, true); }), 0);
+  EXPECT_NEAR(after([&] { velmora.SetAudioTrackMute(1, false); }), 0.25, 0.01);
+  EXPECT_EQ(after([&] { velmora.SetAudioTrackSolo(0, true); }), 0);
+  EXPECT_NEAR(after([&] { velmora.SetAudioTrackSolo(1, true); }), 0.25, 0.01);
+  EXPECT_EQ(after([&] { Stop(); }), 0);
+  EXPECT_EQ(velmora.GetMidiSequencerProject().audioTracks[1].gain, 0.5f);
+}
+
+TEST_F(AudioTracks, VolumeAndPanFollowTheirEnvelopes) {
+  Project song = SongWithClips({MakeClip(0, 16, Tone(8))});
+  song.audioTracks[1].envelopes = {MakeEnvelope(velmora_seq::kTargetVolume, {{0, 0.25f}}),
+                                   MakeEnvelope(velmora_seq::kTargetPan, {{0, 0.0f}, {2, 1.0f}})};
+  Install(song);
+  Start(1.5);
+  const Sound sound = player.Play(4800);  // up to beat 1.7
+  EXPECT_NEAR(*std::max_element(sound.right.end() - 100, sound.right.end()), 0.25, 0.01);
+  EXPECT_NEAR(*std::max_element(sound.left.end() - 100, sound.left.end()), 0.25 * 0.3, 0.01);
+}
+
+TEST_F(AudioTracks, ClipsForTheSidechainAreHeardOnlyThroughTheBlocks) {
+  Project song = SongWith({velmora_seq::MakeNote(0, 16, 69)});
+  song.audioTracks[0].items = {MakeClip(1, 16, Tone(8, 2000))};
+  Install(song);
+  Start();
+  player.Play(12000);
+  const Sound plain = player.Play(2 * kBeat);
+  EXPECT_NEAR(plain.Peak(0, 10000), plain.Peak(kBeat, 2 * kBeat), 0.001);
+  player.Turn(0, BlockParam::kSidechainAM, 1);
+  player.Play(4800);
+  EXPECT_GT(player.Play(kBeat).Peak(), 1.2 * plain.Peak());
+}
+
+TEST_F(AudioTracks, AMissingFileIsSilent) {
+  Install(SongWithClips({MakeClip(0, 16, "/nowhere/hit.wav")}));
+  EXPECT_FALSE(velmora.GetAudioTrackSampleBuffer("/nowhere/hit.wav"));
+  Start();
+  EXPECT_EQ(player.Play(kBeat).Peak(), 0);
+}
+
+}  // namespace

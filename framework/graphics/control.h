@@ -68,6 +68,8 @@ class IControl {
 
   // --- Picture
   virtual void Draw(IGraphics& g) = 0;
+  // Fills all of its rectangle with solid colour: nothing below has to be drawn there.
+  virtual bool IsOpaque() const { return false; }
   virtual bool IsHit(float x, float y) const { return mTargetRECT.Contains(x, y); }
   virtual bool IsDirty() { return mDirty.load(std::memory_order_relaxed) || mAnimated; }
   virtual void SetClean() { mDirty.store(false, std::memory_order_relaxed); }

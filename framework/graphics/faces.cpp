@@ -34,7 +34,10 @@ void DrawKnob(Painter& g, const IRECT& bounds, const KnobState& state) {
   if (state.shadow && !state.disabled) {
     g.DrawShadow(IRECT::Around(x, y, 2 * face, 2 * face), face, edge * 0.12f, edge * 0.26f, {170, 0, 0, 0});
   }
-  g.StrokeArc(look::kTrack, x, y, arc, state.from, state.to, state.track);
+  // The track shows where the value's arc doesn't lie on it.
+  const float low = std::min(state.anchor, state.angle), high = std::max(state.anchor, state.angle);
+  g.StrokeArc(look::kTrack, x, y, arc, state.from, low, state.track);
+  g.StrokeArc(look::kTrack, x, y, arc, high, state.to, state.track);
   g.FillCircle({look::Faded(look::kKnobTop, fade), look::Faded(look::kKnobBottom, fade)}, x, y, face);
   g.DrawCircle({look::Faded(look::kKnobRim, fade), COLOR_BLACK.WithAlpha(0)}, x, y, face - 0.5f, 1);
   g.FillCircle({look::Faded(look::kKnobCapTop, fade), look::Faded(look::kKnobCapBottom, fade)}, x, y, cap);

@@ -64,6 +64,16 @@ PixelRect FrameBuilder::Touched(IControl& control) {
   return covered;
 }
 
+// The topmost control that hides all below it in this part; -1 when there is none.
+int FrameBuilder::GroundOf(const PixelRect& part, const std::vector<IControl*>& visible) const {
+  const float half = 0.5f / mGraphics.Scale();  // fills end at the nearest whole pixel
+  for (int i = static_cast<int>(visible.size()) - 1; i >= 0; --i) {
+    const IControl& control = *visible[static_cast<size_t>(i)];
+    if (mGraphics.ToPixels(control.mRECT.Inset(half)).Contains(part) && control.IsOpaque()) return i;
+  }
+  return -1;
+}
+
 // Texts may run out of their boxes. If one covers other pixels than before, those are painted in another
 // round.
 void FrameBuilder::Draw(Surface& surface, const std::vector<IControl*>& visible, Damage& damage) {
@@ -71,13 +81,12 @@ void FrameBuilder::Draw(Surface& surface, const std::vector<IControl*>& visible,
   for (int round = 0; round < 3 && !todo.Empty(); ++round) {
     Damage more;
     for (const PixelRect& part : todo.Parts()) {
-      if (&surface == &mBelow) {
-        surface.Clear(part, kOpaqueBlack);
-      } else {
-        surface.Copy(mBelow, part);
-      }
+      const int ground = GroundOf(part, visible);
+      if (ground < 0 && &surface == &mBelow) surface.Clear(part, kOpaqueBlack);
+      if (ground < 0 && &surface == &mPicture) surface.Copy(mBelow, part);
       mGraphics.BeginFrame(surface, part);
-      for (IControl* control : visible) {
+      for (size_t i = static_cast<size_t>(std::max(ground, 0)); i < visible.size(); ++i) {
+        IControl* control = visible[i];
         if (!Area(*control).Meets(part) || !control->Graphics()) continue;
         mGraphics.BeginControl();
         control->Draw(mGraphics);

@@ -28,6 +28,7 @@ class FrameBuilder {
  private:
   void Examine(IControl& control, Damage& damage, std::vector<IControl*>& visible);
   PixelRect Touched(IControl& control);
+  int GroundOf(const PixelRect& part, const std::vector<IControl*>& visible) const;
   void Draw(Surface& surface, const std::vector<IControl*>& visible, Damage& damage);
   PixelRect Area(const IControl& control) const;  // where it may draw, by what is known so far
 

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <string>
+#include <typeinfo>
 
 #include "framework/graphics/control.h"
 #include "framework/graphics/graphics.h"
@@ -13,6 +14,8 @@ class IPanelControl : public IControl {
  public:
   IPanelControl(const IRECT& bounds, IColor color) : IControl(bounds), mColor(color) {}
   void Draw(IGraphics& g) override { g.FillRect(mColor, mRECT); }
+  // Derived panels may draw anything.
+  bool IsOpaque() const override { return mColor.A == 255 && typeid(*this) == typeid(IPanelControl); }
   void SetColor(IColor color) {
     mColor = color;
     SetDirty(false);

@@ -11,6 +11,7 @@
 namespace {
 
 constexpr double kLongestFade = 0.5, kFadePoll = 0.01;  // seconds
+constexpr double kServerDelay = 0.05;                   // what a server may hold beside the driver
 constexpr auto kLongestClose = std::chrono::seconds(2);
 
 std::string Quoted(const AudioDevice& device) {
@@ -179,7 +180,8 @@ void CloseAudioStreams(AudioDriver& driver, std::unique_ptr<OpenAudio> audio) {
   if (audio->played->IsConnected() && !audio->stream->IsLost()) {
     // What the driver still holds is thrown away when it closes, so its silence must get there first.
     audio->played->FadeOut();
-    const int64_t heard = audio->stream->LatencyFrames();
+    const int64_t heard =
+        2 * audio->stream->LatencyFrames() + static_cast<int64_t>(kServerDelay * audio->state.mSampleRate);
     for (double waited = 0; waited < kLongestFade && audio->played->SilentFrames() <= heard;
          waited += kFadePoll) {
       driver.Wait(kFadePoll);

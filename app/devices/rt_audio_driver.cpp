@@ -32,6 +32,25 @@ struct Known {
   std::string name;
 };
 
+// Without priority, a busy window can starve the sound. The libraries' threads inherit what the thread has
+// that makes them; most systems grant it only to some users, and the rest plays without.
+class RealTimePriority {
+ public:
+  RealTimePriority() {
+    pthread_getschedparam(pthread_self(), &mPolicy, &mParameters);
+    sched_param raised{};
+    raised.sched_priority = 10;
+    pthread_setschedparam(pthread_self(), SCHED_RR, &raised);
+  }
+  ~RealTimePriority() { pthread_setschedparam(pthread_self(), mPolicy, &mParameters); }
+  RealTimePriority(const RealTimePriority&) = delete;
+  RealTimePriority& operator=(const RealTimePriority&) = delete;
+
+ private:
+  int mPolicy = 0;
+  sched_param mParameters{};
+};
+
 class RtStream final : public AudioStream {
  public:
   RtStream(RtAudio::Api api, std::shared_ptr<StreamCallback> callback)
@@ -53,6 +72,7 @@ class RtStream final : public AudioStream {
     options.numberOfBuffers = kBuffers;
     options.streamName = "Velmora";
     auto frames = static_cast<unsigned>(request.frames);
+    const RealTimePriority priority;
     // Interleaved, because the library loses memory when it has to sort the channels for PulseAudio.
     mAudio.openStream(output.empty() ? nullptr : &out, input.empty() ? nullptr : &in, RTAUDIO_FLOAT32,
                       static_cast<unsigned>(request.rate), &frames, OnBuffer, this, &options, OnError);
@@ -99,7 +119,6 @@ class RtStream final : public AudioStream {
   }
   int Play(float* output, const float* input, int frames);
   static void OnError(RtAudioError::Type, const std::string&);
-  static void AskForRealTime();
 
   static thread_local RtStream* tCurrent;
 
@@ -119,22 +138,9 @@ void RtStream::OnError(RtAudioError::Type, const std::string&) {
   if (tCurrent) ++tCurrent->mErrors;
 }
 
-// Without priority, a busy window can starve the sound. Most systems grant it only to some users.
-void RtStream::AskForRealTime() {
-  int policy = 0;
-  sched_param parameters{};
-  pthread_getschedparam(pthread_self(), &policy, &parameters);
-  if (policy == SCHED_FIFO || policy == SCHED_RR) return;
-  parameters.sched_priority = 10;
-  pthread_setschedparam(pthread_self(), SCHED_RR | SCHED_RESET_ON_FORK, &parameters);
-}
-
 int RtStream::Play(float* output, const float* input, int frames) {
   constexpr int kGoOn = 0, kAbort = 2;
-  if (!tCurrent) {
-    tCurrent = this;
-    AskForRealTime();
-  }
+  tCurrent = this;
   // A dead server fails at each buffer, and asks for the next one without a pause.
   mFailedInARow = mErrors == mErrorsThen ? 0 : mFailedInARow + 1;
   mErrorsThen = mErrors;

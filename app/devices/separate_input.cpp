@@ -16,6 +16,7 @@ constexpr double kLargestChange = 0.005;
 
 constexpr int kFadeFrames = 64;
 constexpr double kLongestTarget = 0.2;  // seconds
+constexpr double kForgetting = 300.0;   // seconds, after which a device that was late once is trusted again
 
 constexpr int64_t Capacity(int rate) {
   return static_cast<int64_t>(std::bit_ceil(static_cast<uint64_t>(std::max(8192, 2 * rate))));
@@ -38,7 +39,7 @@ void SeparateInput::SetBufferSizes(int inputFrames, int outputFrames) {
   const double output = outputFrames * mInputRate / mOutputRate;
   // A buffer of each side is always under way; half of one more allows for threads that come late.
   mTarget = inputFrames + output + std::max<double>(inputFrames, output) / 2 + SincTable::kReach;
-  mLargestTarget = std::max(2 * mTarget, kLongestTarget * mInputRate);
+  mLeastTarget = mTarget;
 }
 
 void SeparateInput::OnAudio(const float* const* inputs, float* const*, int frames) {
@@ -94,7 +95,8 @@ void SeparateInput::Read(double* const* outputs, int frames) {
   }
   if (mPlaying) {
     step *= 1 + Follow(waiting, frames);
-    Play(outputs, frames, Readable(written, step), waiting > 4 * mTarget, step);
+    const bool isLate = waiting > mTarget + 3 * mLeastTarget;
+    Play(outputs, frames, Readable(written, step), isLate, step);
   }
   mOldestNeeded.store(mPosition - SincTable::kReach, std::memory_order_release);
 }
@@ -104,6 +106,7 @@ double SeparateInput::Follow(double waiting, int frames) {
   const double seconds = frames / mOutputRate;
   mError += ((waiting - mTarget) / mInputRate - mError) * std::min(1.0, seconds / kSmoothing);
   mDrift = std::clamp(mDrift + mError * kLearn * seconds, -kLargestChange, kLargestChange);
+  mTarget -= (mTarget - mLeastTarget) * seconds / kForgetting;
   mDelay.store(waiting / mInputRate, std::memory_order_relaxed);
   return std::clamp(mDrift + mError * kFollow, -kLargestChange, kLargestChange);
 }
@@ -123,7 +126,8 @@ void SeparateInput::Play(double* const* outputs, int frames, int readable, bool 
   if (!ends) return;
   mPlaying = false;
   mHoles.fetch_add(1, std::memory_order_relaxed);
-  if (!late) mTarget = std::min(mTarget * 1.25, mLargestTarget);  // the device needs more room than it said
+  // The device needs more room than it said, at least for now.
+  if (!late) mTarget = std::min(mTarget * 1.25, std::max(2 * mLeastTarget, kLongestTarget * mInputRate));
 }
 
 void SeparateInput::Interpolate(double* const* outputs, int frame, double gain) const {

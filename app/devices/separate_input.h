@@ -54,7 +54,7 @@ class SeparateInput final : public StreamCallback {
   bool mPlaying = false;
   int mFadeIn = 0;     // frames that still rise from silence
   double mTarget = 0;  // frames that should wait
-  double mLargestTarget = 0;
+  double mLeastTarget = 0;
   double mError = 0;  // seconds too many, smoothed
   double mDrift = 0;  // the part of the speed that the clocks' difference needs
   std::atomic<double> mDelay{0};

@@ -1,0 +1,138 @@
+#pragma once
+
+#include <fcntl.h>
+#include <signal.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <memory>
+#include <string>
+#include <thread>
+#include <vector>
+
+// Sound servers of the test's own, in a folder of their own: whatever the developer listens to plays on.
+
+// Waits for something that other processes do; false when it doesn't happen.
+inline bool Eventually(const std::function<bool()>& happened, double seconds = 30) {
+  const auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
+  while (!happened()) {
+    if (std::chrono::steady_clock::now() > end) return false;
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  }
+  return true;
+}
+
+class Server {
+ public:
+  explicit Server(std::vector<std::string> command, const std::filesystem::path& log) {
+    std::vector<char*> words;
+    for (std::string& word : command) words.push_back(word.data());
+    words.push_back(nullptr);
+    mProcess = fork();
+    if (mProcess == 0) {
+      prctl(PR_SET_PDEATHSIG, SIGKILL);  // also when the test crashes
+      const int file = open(log.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600);
+      dup2(file, 1);
+      dup2(file, 2);
+      execvp(words[0], words.data());
+      _exit(127);
+    }
+  }
+  ~Server() { Stop(SIGTERM); }
+  Server(const Server&) = delete;
+  Server& operator=(const Server&) = delete;
+
+  bool IsRunning() { return mProcess > 0 && waitpid(mProcess, nullptr, WNOHANG) == 0; }
+  void Signal(int signal) {
+    if (mProcess > 0) kill(mProcess, signal);
+  }
+  void Stop(int signal) {
+    if (mProcess <= 0) return;
+    kill(mProcess, signal);
+    waitpid(mProcess, nullptr, 0);
+    mProcess = -1;
+  }
+
+ private:
+  pid_t mProcess = -1;
+};
+
+class SoundServers {
+ public:
+  SoundServers() {
+    std::string pattern = std::filesystem::temp_directory_path() / "velmora-sound-XXXXXX";
+    mFolder = mkdtemp(pattern.data());
+    for (const char* name : {"HOME", "XDG_RUNTIME_DIR", "XDG_CONFIG_HOME", "PULSE_RUNTIME_PATH"}) {
+      setenv(name, mFolder.c_str(), 1);
+    }
+    setenv("PULSE_SERVER", ("unix:" + (mFolder / "socket").string()).c_str(), 1);
+    mJackName = mFolder.filename();
+    setenv("JACK_DEFAULT_SERVER", mJackName.c_str(), 1);
+    setenv("JACK_NO_AUDIO_RESERVATION", "1", 1);
+  }
+  ~SoundServers() {
+    mPulse.reset();
+    StopJack(SIGTERM);
+    std::filesystem::remove_all(mFolder);
+  }
+
+  // Null outputs with these names; the last one is the default.
+  bool StartPulse(const std::vector<std::string>& outputs) {
+    std::filesystem::remove(mFolder / "socket");
+    std::ofstream script(mFolder / "start.pa");
+    for (const std::string& name : outputs)
+      script << "load-module module-null-sink " << Arguments(name) << "\n";
+    script << "set-default-sink " << outputs.back() << "\n";
+    script << "load-module module-native-protocol-unix auth-anonymous=1 socket="
+           << (mFolder / "socket").string() << "\n";
+    script.close();
+    mPulse = std::make_unique<Server>(
+        std::vector<std::string>{"pulseaudio", "-n", "-F", mFolder / "start.pa", "--daemonize=no",
+                                 "--exit-idle-time=-1", "--use-pid-file=no", "--disable-shm=yes"},
+        mFolder / "pulse.log");
+    return Eventually([&] { return !mPulse->IsRunning() || Pulse("info"); }) && mPulse->IsRunning();
+  }
+  void StopPulse(int signal) { mPulse->Stop(signal); }
+  void AddOutput(const std::string& name) { Pulse("load-module module-null-sink " + Arguments(name)); }
+  void RemoveOutput(const std::string& name) {
+    Pulse("unload-module $(pactl list short modules | grep sink_name=" + name + " | cut -f1)");
+  }
+  bool Pulse(const std::string& command) {
+    return std::system(("pactl " + command + " >/dev/null 2>&1").c_str()) == 0;
+  }
+
+  bool StartJack() {
+    mJack = std::make_unique<Server>(std::vector<std::string>{"jackd", "--no-realtime", "-n", mJackName, "-d",
+                                                              "dummy", "-r", "48000", "-p", "256"},
+                                     mFolder / "jack.log");
+    const auto answers = [] { return std::system("jack_lsp >/dev/null 2>&1") == 0; };
+    return Eventually([&] { return !mJack->IsRunning() || answers(); }) && mJack->IsRunning();
+  }
+  void StopJack(int signal) {
+    if (!mJack) return;
+    mJack->Stop(signal);
+    mJack.reset();
+    std::error_code error;
+    for (const auto& file : std::filesystem::directory_iterator("/dev/shm", error)) {
+      if (file.path().filename().string().find(mJackName) != std::string::npos) {
+        std::filesystem::remove(file.path(), error);
+      }
+    }
+  }
+
+ private:
+  // Without rewinds a null output asks for its sound in small pieces, as a real one does.
+  static std::string Arguments(const std::string& name) {
+    return "sink_name=" + name + " sink_properties=device.description=" + name + " norewinds=1 rate=48000";
+  }
+
+  std::filesystem::path mFolder;
+  std::string mJackName;
+  std::unique_ptr<Server> mPulse, mJack;
+};

@@ -78,17 +78,6 @@ void IPlugAPPHost::InitMidi() {
   Say("MIDI input: " + mMidi->Selected(Direction::kInput));
 }
 
-bool IPlugAPPHost::ChangeMidi(Direction direction, const std::string& name) {
-  if (!mMidi->Select(direction, name)) return false;
-  (direction == Direction::kInput ? mState.mMidiInputName : mState.mMidiOutputName) = name;
-  return true;
-}
-
-void IPlugAPPHost::SetMidiChannels(int input, int output) {
-  mState.mMidiInChannel = input;
-  mState.mMidiOutChannel = output;
-}
-
 // --- Audio: requests, one after another --------------------------------------------------------------------
 
 void IPlugAPPHost::OnIdle() {

@@ -53,9 +53,8 @@ class IPlugAPPHost final : public iplug::IPluginHost {
   // Opens these devices and makes them the user's choice. If they refuse, those that worked are back and
   // nothing has changed; `done` tells which.
   void ChangeAudio(const AppState& wanted, std::function<void(bool changed)> done);
-  // Ports act at once. Gives false when the port isn't there.
-  bool ChangeMidi(Direction direction, const std::string& name);
-  void SetMidiChannels(int input, int output);
+  // Makes these the user's choice; the ports are open already.
+  void TakeMidiSettings(const AppState& chosen) { CopyMidiSettings(chosen, mState); }
 
   // The devices as they are now, looked up aside.
   void ListAudio(std::function<void(const AudioDevices&)> done);

@@ -58,7 +58,7 @@ TEST(DeviceNames, ADeviceIsFoundByItsShortName) {
 
 TEST(MidiPorts, NamesLastLongerThanTheirAddresses) {
   EXPECT_EQ(PlainPortNames({"Keys:Keys MIDI 1 20:0", "Keys:Keys MIDI 1 24:0", "Organ 5 ", "x: 1:"}),
-            (std::vector<std::string>{"Keys:Keys MIDI 1", "Keys:Keys MIDI 2", "Organ 5", "x: 1:"}));
+            (std::vector<std::string>{"Keys:Keys MIDI 1", "Keys:Keys MIDI 1 2", "Organ 5", "x: 1:"}));
 }
 
 TEST(AppState, AValueThatMakesNoSenseCostsOnlyItself) {

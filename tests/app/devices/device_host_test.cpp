@@ -2,93 +2,16 @@
 
 #include <gtest/gtest.h>
 
-#include <filesystem>
-#include <fstream>
-#include <sstream>
+#include <atomic>
+#include <cmath>
+#include <numbers>
+#include <thread>
 
-#include "fake_audio.h"
-#include "tone_plug.h"
+#include "rig.h"
 
 using iplug::IMidiMsg;
 
 namespace {
-
-struct FakeMidi final : MidiDriver {
-  std::vector<std::string> Ports(Direction direction) override {
-    return direction == Direction::kInput ? mInputs : mOutputs;
-  }
-  bool Open(Direction direction, const std::string& port) override {
-    mOpen[direction == Direction::kOutput] = port.empty() ? "own" : port;
-    return true;
-  }
-  void Close(Direction direction) override { mOpen[direction == Direction::kOutput] = ""; }
-  void Send(const uint8_t* bytes, size_t size) override { mSent.assign(bytes, bytes + size); }
-
-  std::vector<std::string> mInputs{"Midi Through:Midi Through Port-0", "Keys"}, mOutputs;
-  std::string mOpen[2];
-  std::vector<uint8_t> mSent;
-};
-
-// The whole program with devices that the test plugs and unplugs.
-struct Rig {
-  explicit Rig(const std::string& settings = "") {
-    std::filesystem::create_directories(folder);
-    if (!settings.empty()) std::ofstream(folder / "settings.ini") << settings;
-  }
-  ~Rig() {
-    host.reset();
-    std::filesystem::remove_all(folder);
-  }
-  void Start() {
-    host.reset();
-    lines.clear();
-    auto ports = std::make_unique<FakeMidi>();
-    *ports = *midi;
-    midi = ports.get();
-    IPlugAPPHost::Parts parts;
-    parts.makePlug = [this](const iplug::InstanceInfo& info) {
-      auto made = std::make_unique<TonePlug>(info);
-      plug = made.get();
-      return made;
-    };
-    parts.audio = audio;
-    parts.midi = std::move(ports);
-    parts.settings = folder / "settings.ini";
-    parts.say = [this](const std::string& line) { lines += line + "\n"; };
-    parts.thread = DeviceThread::Mode::kAtOnce;
-    host = std::make_unique<IPlugAPPHost>(std::move(parts));
-    host->Init();
-    host->TryToChangeAudio();
-  }
-  void Run(double seconds) {
-    for (double t = 0; t < seconds; t += 0.02) {
-      audio->Run(0.02);
-      host->OnIdle();
-    }
-  }
-  bool IsHeard() {
-    const size_t before = audio->Playing().heard.size();
-    Run(0.1);
-    const auto& heard = audio->Playing().heard;
-    return heard.size() > before && heard.back() == 0.5f;
-  }
-  std::string Settings() const {
-    std::stringstream text;
-    text << std::ifstream(folder / "settings.ini").rdbuf();
-    return text.str();
-  }
-  bool Says(const std::string& text) const { return lines.find(text) != std::string::npos; }
-
-  const std::filesystem::path folder =
-      std::filesystem::path(testing::TempDir()) /
-      (std::string("rig-") + testing::UnitTest::GetInstance()->current_test_info()->name());
-  std::shared_ptr<FakeAudio> audio = std::make_shared<FakeAudio>();
-  FakeMidi firstMidi;
-  FakeMidi* midi = &firstMidi;
-  std::string lines;
-  TonePlug* plug = nullptr;
-  std::unique_ptr<IPlugAPPHost> host;
-};
 
 TEST(DeviceHost, SoundRisesFromZeroAndFallsToZero) {
   Rig rig;
@@ -283,6 +206,96 @@ TEST(DeviceHost, DevicesWaitForAnOfflineRender) {
   rig.plug->mRenders = false;
   rig.Run(0.1);
   EXPECT_TRUE(rig.IsHeard());
+}
+
+TEST(DeviceHost, AMicrophoneWithItsOwnClockAndRateSoundsAsItShould) {
+  Rig rig;
+  rig.audio->Find("Microphone")->rates = {48000};
+  rig.audio->Find("Microphone")->inputs = 1;
+  rig.Start();
+  EXPECT_EQ(rig.host->Running()->state.mSampleRate, 44100);
+  rig.Run(0.5);
+  rig.plug->mKeepsInput = true;
+  rig.Run(1);
+  const std::vector<double>& heard = rig.plug->mLeft;
+  EXPECT_EQ(heard, rig.plug->mRight);
+  // A sine of 1 kHz: each sample follows from the two before, and the level is that of the source.
+  const double turn = 2 * std::cos(2 * std::numbers::pi * 1000 / 44100);
+  for (size_t i = 2; i < heard.size(); ++i) ASSERT_NEAR(heard[i], turn * heard[i - 1] - heard[i - 2], 2e-4);
+  EXPECT_NEAR(*std::max_element(heard.begin(), heard.end()), 0.5, 0.002);
+}
+
+// Streams with threads of their own, that fail at any moment.
+class RestlessAudio final : public AudioDriver {
+ public:
+  AudioDevices List() override {
+    AudioDevice output, input;
+    output.id = output.name = "Speakers";
+    output.outputs = 2;
+    output.isDefaultOutput = true;
+    input.id = input.name = "Microphone";
+    input.inputs = 2;
+    input.isDefaultInput = true;
+    return {"Test", {output, input}};
+  }
+  std::unique_ptr<AudioStream> Open(const StreamRequest& request,
+                                    std::shared_ptr<StreamCallback> callback) override {
+    return std::make_unique<Stream>(*this, request, std::move(callback));
+  }
+  void Wait(double) override { std::this_thread::yield(); }
+
+  std::atomic<int> mOutputs{0}, mInputs{0};  // how often they were lost
+
+ private:
+  struct Stream final : AudioStream {
+    Stream(RestlessAudio& driver, const StreamRequest& request, std::shared_ptr<StreamCallback> callback)
+        : losses(request.input.empty() ? driver.mOutputs : driver.mInputs),
+          before(losses),
+          thread([this, callback = std::move(callback)] {
+            std::vector<float> samples(64);
+            float* channels[] = {samples.data(), samples.data()};
+            while (!ends) callback->OnAudio(channels, channels, 64);
+          }) {}
+    ~Stream() override {
+      ends = true;
+      thread.join();
+    }
+    int Frames() const override { return 64; }
+    int LatencyFrames() const override { return 64; }
+    bool IsLost() const override { return losses != before; }
+    bool RunsInRealTime() const override { return false; }
+
+    std::atomic<int>& losses;
+    const int before;
+    std::atomic<bool> ends{false};
+    std::thread thread;
+  };
+};
+
+TEST(DeviceHost, DevicesMayComeAndGoAHundredTimes) {
+  const auto audio = std::make_shared<RestlessAudio>();
+  IPlugAPPHost::Parts parts;
+  TonePlug* plug = nullptr;
+  parts.makePlug = [&](const iplug::InstanceInfo& info) {
+    auto made = std::make_unique<TonePlug>(info);
+    plug = made.get();
+    return made;
+  };
+  parts.audio = audio;
+  parts.settings = std::filesystem::path(testing::TempDir()) / "restless" / "settings.ini";
+  IPlugAPPHost host(std::move(parts));
+  host.Init();
+  host.TryToChangeAudio();
+  for (int i = 0; i < 100; ++i) {
+    const int64_t before = plug->mFrame;
+    while (!host.Running() || host.IsChangingAudio() || plug->mFrame < before + 64) {
+      host.OnIdle();
+      std::this_thread::yield();
+    }
+    ++(i % 3 == 0 ? audio->mInputs : audio->mOutputs);
+    if (i % 10 == 0) host.RestartAudio();
+  }
+  EXPECT_GE(plug->mResets, 60);
 }
 
 }  // namespace

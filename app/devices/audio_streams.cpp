@@ -1,18 +1,16 @@
 #include "app/devices/audio_streams.h"
 
 #include <algorithm>
-#include <chrono>
-#include <future>
-#include <thread>
 
 #include "app/devices/device_names.h"
+#include "app/devices/patiently.h"
 #include "app/devices/stream_plan.h"
 
 namespace {
 
 constexpr double kLongestFade = 0.5, kFadePoll = 0.01;  // seconds
 constexpr double kServerDelay = 0.05;                   // what a server may hold beside the driver
-constexpr auto kLongestClose = std::chrono::seconds(2);
+constexpr double kLongestClose = 2.0;
 
 std::string Quoted(const AudioDevice& device) {
   return "\"" + ShortDeviceName(device.name) + "\"";
@@ -194,11 +192,11 @@ void CloseAudioStreams(AudioDriver& driver, std::unique_ptr<OpenAudio> audio) {
 
 bool CloseStream(std::unique_ptr<AudioStream> stream) {
   if (!stream) return true;
-  std::promise<void> promise;
-  std::future<void> closed = promise.get_future();
-  std::thread([stream = std::move(stream), promise = std::move(promise)]() mutable {
-    stream.reset();
-    promise.set_value();
-  }).detach();
-  return closed.wait_for(kLongestClose) == std::future_status::ready;
+  const auto box = std::make_shared<std::unique_ptr<AudioStream>>(std::move(stream));
+  return Patiently<bool>(kLongestClose,
+                         [box] {
+                           box->reset();
+                           return true;
+                         })
+      .has_value();
 }

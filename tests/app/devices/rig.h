@@ -40,10 +40,9 @@ struct Rig {
     std::filesystem::remove_all(folder);
   }
   void Start() {
+    auto ports = std::make_unique<FakeMidi>(*midi);
     host.reset();
     lines.clear();
-    auto ports = std::make_unique<FakeMidi>();
-    *ports = *midi;
     midi = ports.get();
     IPlugAPPHost::Parts parts;
     parts.makePlug = [this](const iplug::InstanceInfo& info) {

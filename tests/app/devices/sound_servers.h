@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <signal.h>
+#include <sys/file.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -64,6 +65,8 @@ class Server {
 };
 
 class SoundServers {
+  static constexpr char kJackName[] = "velmora-test";
+
  public:
   SoundServers() {
     std::string pattern = std::filesystem::temp_directory_path() / "velmora-sound-XXXXXX";
@@ -72,8 +75,7 @@ class SoundServers {
       setenv(name, mFolder.c_str(), 1);
     }
     setenv("PULSE_SERVER", ("unix:" + (mFolder / "socket").string()).c_str(), 1);
-    mJackName = mFolder.filename();
-    setenv("JACK_DEFAULT_SERVER", mJackName.c_str(), 1);
+    setenv("JACK_DEFAULT_SERVER", kJackName, 1);
     setenv("JACK_NO_AUDIO_RESERVATION", "1", 1);
   }
   ~SoundServers() {
@@ -107,8 +109,13 @@ class SoundServers {
     return std::system(("pactl " + command + " >/dev/null 2>&1").c_str()) == 0;
   }
 
+  // One at a time on this computer: each name takes one of eight places for good, which the user's own JACK
+  // needs too.
   bool StartJack() {
-    mJack = std::make_unique<Server>(std::vector<std::string>{"jackd", "--no-realtime", "-n", mJackName, "-d",
+    mJackLock = open((std::filesystem::temp_directory_path() / "velmora-jack.lock").c_str(),
+                     O_CREAT | O_RDWR | O_CLOEXEC, 0666);
+    flock(mJackLock, LOCK_EX);
+    mJack = std::make_unique<Server>(std::vector<std::string>{"jackd", "--no-realtime", "-n", kJackName, "-d",
                                                               "dummy", "-r", "48000", "-p", "256"},
                                      mFolder / "jack.log");
     const auto answers = [] { return std::system("jack_lsp >/dev/null 2>&1") == 0; };
@@ -118,12 +125,7 @@ class SoundServers {
     if (!mJack) return;
     mJack->Stop(signal);
     mJack.reset();
-    std::error_code error;
-    for (const auto& file : std::filesystem::directory_iterator("/dev/shm", error)) {
-      if (file.path().filename().string().find(mJackName) != std::string::npos) {
-        std::filesystem::remove(file.path(), error);
-      }
-    }
+    close(mJackLock);
   }
 
  private:
@@ -133,6 +135,6 @@ class SoundServers {
   }
 
   std::filesystem::path mFolder;
-  std::string mJackName;
   std::unique_ptr<Server> mPulse, mJack;
+  int mJackLock = -1;
 };

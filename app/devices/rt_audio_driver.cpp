@@ -9,7 +9,7 @@
 
 #include "app/devices/patiently.h"
 #include "app/devices/pulse_probe.h"
-#include "app/devices/quiet_alsa.h"
+#include "app/devices/quiet_libraries.h"
 #include "app/devices/rt_stream.h"
 #include "app/devices/stream_plan.h"
 
@@ -126,6 +126,6 @@ class RtDriver final : public AudioDriver {
 }  // namespace
 
 std::shared_ptr<AudioDriver> MakeRtAudioDriver() {
-  SilenceAlsa();
+  SilenceSoundLibraries();
   return std::make_shared<RtDriver>();
 }

@@ -6,7 +6,7 @@
 #include <algorithm>
 
 #include "app/devices/midi_ports.h"
-#include "app/devices/quiet_alsa.h"
+#include "app/devices/quiet_libraries.h"
 
 namespace {
 
@@ -14,7 +14,7 @@ const std::string kClient = "Velmora";  // how other programs see our ports
 
 // Asked first, since the library complains at length about a computer without MIDI.
 bool HasMidi() {
-  SilenceAlsa();
+  SilenceSoundLibraries();
   snd_seq_t* sequencer = nullptr;
   if (snd_seq_open(&sequencer, "default", SND_SEQ_OPEN_DUPLEX, SND_SEQ_NONBLOCK) < 0) return false;
   snd_seq_close(sequencer);

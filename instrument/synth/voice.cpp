@@ -63,10 +63,11 @@ void Voice::UpdatePitch() {
 void Voice::StartGlide(const iplug::NoteStart& note, bool continues) {
   const BlockSettings& s = mBlock->settings;
   double from = 0;
-  mLegatoGlide = continues && s.glissando <= 0.001;
+  const bool glissando = s.glissando > 0.001 || mBlock->modulation->Links(BlockParam::kGlissando);
+  mLegato = continues;
   if (continues) {
     from = mPitch;
-  } else if (s.glissando > 0.001 && (s.alwaysGlide || note.glides || note.glideFrom >= 0)) {
+  } else if (glissando && (s.alwaysGlide || note.glides || note.glideFrom >= 0)) {
     from = note.glideFrom >= 0 ? PitchOn(note.glideFrom)
            : s.smartGlide      ? mBlock->smartGlide.StartOf(mKey)
                                : 0;

@@ -55,14 +55,12 @@ class Voice final : public iplug::SynthVoice {
   FilterState& Filter(int channel) { return mFilters[channel]; }
   void Finish(const BlockPiece& piece, int first, int n, VoiceRows& rows, float* left, float* right);
 
-  int Lane() const { return mLane; }
   // How many frames ago the last two cycles of its wave began, leaving out those younger than `youngest`; -1
   // where there are none.
   std::pair<double, double> CycleAges(double youngest) const;
   // Where it is in its sample, 0 to 1; -1 when it plays none.
   float SamplePlace() const;
   bool IsReleased() const { return mReleased; }
-  float Level() const { return mLevel; }
 
  private:
   static constexpr int kFadeFrames = 512;  // after a release, from -80 dB to nothing
@@ -73,7 +71,6 @@ class Voice final : public iplug::SynthVoice {
   void StartNote();
   void StartGlide(const iplug::NoteStart& note, bool continues);
   double PitchOn(int key) const;
-  void StartPhases();
   void UpdatePitch();
 
   // What a destination receives from all links.
@@ -86,6 +83,13 @@ class Voice final : public iplug::SynthVoice {
   // Sound (voice_render.cpp)
   void Sources(const BlockPiece& piece, int first, int n, VoiceRows& rows);
   void Lfos(const BlockPiece& piece, int first, int n, VoiceRows& rows);
+  struct EnvelopeTime {
+    int param;
+    double ms;
+  };
+  // An envelope's attack, decay and release as links move them.
+  EnvelopeRates MovedRates(const EnvelopeRates& still, const EnvelopeTime (&times)[3],
+                           const ModSources& sources, int first, int n) const;
   void Gain(const BlockPiece& piece, int first, int n, VoiceRows& rows);
   int FadeInFrames() const { return std::max(1, static_cast<int>(mBlock->sampleRate * kFadeInSeconds)); }
   void FadeEnds(Row& gain, int n);
@@ -94,16 +98,16 @@ class Voice final : public iplug::SynthVoice {
   void ShapeParts(const VoiceRows& rows, int first, int n);
   WaveFilter SteepFilter(const BlockPiece& piece, const WaveRequest& request, const VoiceRows& rows) const;
   void Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows);
+  void FilterControls(const BlockPiece& piece, int first, int n, VoiceRows& rows);
+  Control FilterEnvelope(const VoiceRows& rows, Row& row, int first, int n);
+  void Cutoff(const BlockPiece& piece, const Control& envelope, int first, int n, VoiceRows& rows);
+  void Resonance(const BlockPiece& piece, int first, int n, VoiceRows& rows);
+
   // Samples (voice_sample.cpp)
   SampleLoop Loop(const ModSources& sources, double width, int first, int n);
   void StartSample();
   void PlaySample(const Control& pulseWidth, const float* step, const float* offset, int first, int n,
                   VoiceRows& rows);
-
-  void FilterControls(const BlockPiece& piece, int first, int n, VoiceRows& rows);
-  Control FilterEnvelope(const VoiceRows& rows, Row& row, int first, int n);
-  void Cutoff(const BlockPiece& piece, const Control& envelope, int first, int n, VoiceRows& rows);
-  void Resonance(const BlockPiece& piece, int first, int n, VoiceRows& rows);
 
   // Other blocks (voice_inputs.cpp)
   // One signal from another block, left and right.
@@ -150,7 +154,7 @@ class Voice final : public iplug::SynthVoice {
 
   double mPitch = 0, mTargetPitch = 0, mGlideFrom = 0;  // Hz
   int mPitchVersion = 0;
-  bool mGlides = false, mLegatoGlide = false;
+  bool mGlides = false, mLegato = false;
 
   std::array<WavePart, UnisonShape::kMost> mParts, mRightParts;
   float mLastStep = 0;  // cycles per frame

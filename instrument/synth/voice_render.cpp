@@ -98,20 +98,25 @@ void Voice::Lfos(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   }
 }
 
+EnvelopeRates Voice::MovedRates(const EnvelopeRates& still, const EnvelopeTime (&times)[3],
+                                const ModSources& sources, int first, int n) const {
+  Row row;
+  float moves[3];
+  for (int i = 0; i < 3; ++i) moves[i] = Mod(times[i].param, sources, row, first, n).At(0);
+  if (std::max({std::fabs(moves[0]), std::fabs(moves[1]), std::fabs(moves[2])}) <= kHeard) return still;
+  return {ModulatedTime(times[0].ms, moves[0], 0), ModulatedTime(times[1].ms, moves[1], 0.1),
+          ModulatedTime(times[2].ms, moves[2], 0.1), mBlock->sampleRate};
+}
+
 void Voice::Gain(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   const BlockSettings& s = mBlock->settings;
   const SmoothingRates& smoothing = mBlock->smoothing;
   Row& row = *rows.Take();
   Row scratch, other;
 
-  EnvelopeRates rates = mBlock->ampRates;
-  const float a = Mod(P::kAttack, rows.sources, scratch, first, n).At(0),
-              d = Mod(P::kDecay, rows.sources, scratch, first, n).At(0),
-              r = Mod(P::kRelease, rows.sources, scratch, first, n).At(0);
-  if (std::max({std::fabs(a), std::fabs(d), std::fabs(r)}) > kHeard) {
-    rates = {ModulatedTime(s.attack, a, 0), ModulatedTime(s.decay, d, 0.1), ModulatedTime(s.release, r, 0.1),
-             mBlock->sampleRate};
-  }
+  const EnvelopeRates rates =
+      MovedRates(mBlock->ampRates, {{P::kAttack, s.attack}, {P::kDecay, s.decay}, {P::kRelease, s.release}},
+                 rows.sources, first, n);
   ControlSum sustain(other, n);
   sustain.Add(piece.sustain.From(first));
   sustain.Add(Mod(P::kSustain, rows.sources, scratch, first, n), 0.5f);
@@ -119,7 +124,7 @@ void Voice::Gain(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   const Control env = NextEnvelope(mAmpEnv, rates, sustain.Limited(0, 1), row, n);
   ControlProduct gain(row, n);
   if (env.row || std::fabs(env.value - mLevel) > 1e-6f) {
-    if (env.row != row.v) AsRow(env, row, n) != row.v ? Rows().Copy(row, env.row, n) : void();
+    if (const float* levels = AsRow(env, row, n); levels != row.v) Rows().Copy(row, levels, n);
     const float rise = s.attack <= 0.001 ? 1 : 1 - smoothing.levelRise;
     mLevel = Rows().Follow(row, mLevel, rise, 1 - smoothing.levelFall, n);
     gain.Times({0, row});
@@ -192,8 +197,8 @@ Control Voice::Increment(const BlockPiece& piece, int first, int n, VoiceRows& r
   Row base;
   int i = 0;
   if (mGlides) {
-    const double modulation = 1000.0 * Mod(P::kGlissando, rows.sources, modulated, first, n).At(0);
-    const double ms = mLegatoGlide ? kLegatoGlideMs : std::max(0.0, s.glissando + modulation);
+    double ms = s.glissando + 1000.0 * Mod(P::kGlissando, rows.sources, modulated, first, n).At(0);
+    if (ms <= 0.001) ms = mLegato ? kLegatoGlideMs : 0;
     const double step = (mTargetPitch - mGlideFrom) / std::max(1.0, ms / 1000 * mBlock->sampleRate);
     const double left = step != 0 ? (mTargetPitch - mPitch) / step : 0;
     i = left < n ? std::max(0, static_cast<int>(left)) : n;
@@ -312,14 +317,11 @@ void Voice::FilterControls(const BlockPiece& piece, int first, int n, VoiceRows&
 Control Voice::FilterEnvelope(const VoiceRows& rows, Row& row, int first, int n) {
   const BlockSettings& s = mBlock->settings;
   Row scratch, level;
-  EnvelopeRates rates = mBlock->filterRates;
-  const float a = Mod(P::kFilterAttack, rows.sources, scratch, first, n).At(0),
-              d = Mod(P::kFilterDecay, rows.sources, scratch, first, n).At(0),
-              r = Mod(P::kFilterRelease, rows.sources, scratch, first, n).At(0);
-  if (std::max({std::fabs(a), std::fabs(d), std::fabs(r)}) > kHeard) {
-    rates = {ModulatedTime(s.filterAttack, a, 0), ModulatedTime(s.filterDecay, d, 0.1),
-             ModulatedTime(s.filterRelease, r, 0.1), mBlock->sampleRate};
-  }
+  const EnvelopeRates rates = MovedRates(mBlock->filterRates,
+                                         {{P::kFilterAttack, s.filterAttack},
+                                          {P::kFilterDecay, s.filterDecay},
+                                          {P::kFilterRelease, s.filterRelease}},
+                                         rows.sources, first, n);
   ControlSum sustain(level, n);
   sustain.Add({static_cast<float>(s.filterSustain)});
   sustain.Add(Mod(P::kFilterSustain, rows.sources, scratch, first, n), 0.5f);

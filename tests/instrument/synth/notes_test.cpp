@@ -145,16 +145,22 @@ TEST(Notes, LegatoKeepsTheEnvelopeAndReturnsToTheOlderKey) {
 }
 
 TEST(Notes, GlideInTheirTime) {
-  Player p;
-  p.Set(0, P::kGlissando, 500);
-  p.Set(0, P::kAlwaysGlide, 1);
-  p.On(57, 0);
-  p.Off(57, 100);
-  p.On(69, 24000);
-  p.Play(24000 + 12000 - 480);
-  EXPECT_LT(std::abs(CentsOff(p.Play(960), 330)), 5);  // half way between 220 and 440 Hz
-  p.Play(24000);
-  EXPECT_LT(std::abs(CentsOff(p.Play(9600), 440)), 0.1);
+  for (const bool linked : {false, true}) {
+    Player p;
+    if (linked) {
+      p.Link(0, {{ModSource::kKeyTrack, P::kGlissando, 0.5f * 127 / 69}});
+    } else {
+      p.Set(0, P::kGlissando, 500);
+    }
+    p.Set(0, P::kAlwaysGlide, 1);
+    p.On(57, 0);
+    p.Off(57, 100);
+    p.On(69, 24000);
+    p.Play(24000 + 12000 - 480);
+    EXPECT_LT(std::abs(CentsOff(p.Play(960), 330)), 5) << linked;  // half way between 220 and 440 Hz
+    p.Play(24000);
+    EXPECT_LT(std::abs(CentsOff(p.Play(9600), 440)), 0.1) << linked;
+  }
 }
 
 TEST(Notes, WhatIsOutOfRangeChangesNothing) {

@@ -107,6 +107,7 @@ void Velmora::OnReset() {
 }
 
 void Velmora::OnIdle() {
+  CheckPeriodicAutosave();
   if (!IsStreamRunning()) CatchUp();
   if (auto room = mEngine->synth.MakeRoom()) Change([this, room] { mEngine->synth.TakeRoom(*room); });
   mChanges.Free();

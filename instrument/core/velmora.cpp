@@ -89,7 +89,10 @@ Velmora::Velmora(const iplug::InstanceInfo& info)
   LoadAutosavePreset();
 }
 
-Velmora::~Velmora() = default;
+// By now the stream is closed.
+Velmora::~Velmora() {
+  CancelOfflineRender(true);
+}
 
 VelmoraDSP<double>& Velmora::Block(int block) {
   return mEngine->synth.Block(block);

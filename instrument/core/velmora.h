@@ -16,6 +16,7 @@
 #include "instrument/core/performance/play_modes.h"
 #include "instrument/core/performance/sequencer_state.h"
 #include "instrument/core/settings.h"
+#include "instrument/core/state/autosave_rule.h"
 #include "instrument/effects/chain/fx_stages.h"
 #include "instrument/effects/slots.h"
 #include "support/change_marks.h"
@@ -379,6 +380,7 @@ class Velmora final : public iplug::Plugin {
   std::atomic<int64_t> mLastSlice{INT64_MIN};    // nanoseconds
   std::atomic<std::thread::id> mRenderThread{};  // the one of RenderAlone
 
+  AutosaveRule mAutosave;
   const std::unique_ptr<DisplayPreviews> mDisplayPreviews;
   int mPreviewId = 0, mPreviewStart = -1;  // of the sound that PlayPreview was given last
 

@@ -14,7 +14,7 @@ constexpr double kLevelFallSeconds = 0.1;
 
 SynthEngine::SynthEngine()
     : mBlocks(std::make_unique<VelmoraDSP<double>[]>(kBlocks)),
-      mOutputs(2 * kBlocks, std::vector<float>(kMaxFrames)) {
+      mOutputs(2 * kBlocks, std::vector<float>(kMaxFrames + 8)) {  // rows are read in eights
   for (int b = 0; b < kBlocks; ++b) {
     BlockState& state = mBlocks[b].mCore->state;
     state.index = b;

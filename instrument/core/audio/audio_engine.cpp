@@ -10,6 +10,7 @@
 namespace {
 
 constexpr double kMeterFallSeconds = 0.2;
+constexpr double kAudible = 1e-6;
 
 }  // namespace
 
@@ -17,8 +18,8 @@ AudioEngine::AudioEngine(EngineView& view) : mView(view) {
   synth.control = this;
   mParams.fill(std::numeric_limits<double>::quiet_NaN());
   for (int c = 0; c < 2; ++c) {
-    mInput[c].resize(kMaxFrames);
-    mSidechain[c].resize(kMaxFrames);
+    mInput[c].resize(kMaxFrames + 8);  // blocks read rows in eights
+    mSidechain[c].resize(kMaxFrames + 8);
     mOutput[c].resize(kMaxFrames);
   }
 }
@@ -147,6 +148,7 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
   for (int m = 0; m < 8; ++m) mView.mMacros[m].store(master.Now().Macro(m), std::memory_order_relaxed);
   double* rows[2] = {slice.left, slice.right};
   mView.spectrum.Write(rows, 2, frames);
+  mView.mSounds = peak > kAudible || (effects && effects->Rings());
   if (sequencer) sequencer->Record(slice);
 }
 

@@ -12,6 +12,7 @@ struct EngineView {
   enum Meter { kBlock = 0, kMaster = 8, kInput = 9, kAudioTrack = 10, kMeters = 32 };
   std::array<std::atomic<float>, kMeters> mSeqMeters{};
   std::array<std::atomic<double>, 8> mMacros{};  // with all that moves them
+  std::atomic<bool> mSounds{false};              // something can be heard
   SpectralAudioRingBuffer spectrum;
 
   // The output, and where the block's sample is, while a film is recorded. -1: none is.

@@ -1,3 +1,4 @@
+#include "instrument/core/audio/engine_view.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/velmora.h"
 
@@ -11,7 +12,9 @@ bool Velmora::IsChordVoiceKeyHeld(int note) const {
   return mKeys->picture.voices.Has(note);
 }
 bool Velmora::AreAnyKeysOrSequencerActive() const {
-  return false;
+  if (!IsStreamRunning()) return false;
+  return mView->mSounds || mKeys->picture.pressed.Load().any() || IsHoldActive() || IsPreviewPlaying() ||
+         mSequencer.transport.IsPlaying() || mSequencer.mSeqRecording || mSequencer.mCountInActive;
 }
 void Velmora::SetTrackFocus(int) {}
 void Velmora::RefreshTrackFocus() {}

@@ -10,4 +10,6 @@ void Velmora::ResetToDefaults() {}
 void Velmora::ResetOSCParameters(int) {}
 void Velmora::SaveAutosavePreset() {}
 void Velmora::LoadAutosavePreset() {}
-void Velmora::CheckPeriodicAutosave() {}
+void Velmora::CheckPeriodicAutosave() {
+  if (mAutosave.IsDue(AreAnyKeysOrSequencerActive())) SaveAutosavePreset();
+}

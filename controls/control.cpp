@@ -1,0 +1,57 @@
+#include "controls/control.h"
+
+#include "framework/plugin/plugin.h"
+
+namespace controls {
+
+void Control::PlaceZoomed(const IRECT& onScreen, float zoom) {
+  if (onScreen == mRECT && zoom == mZoom) return;
+  mZoom = zoom;
+  mRECT = mTargetRECT = onScreen;
+  OnResize();
+}
+
+void Control::Draw(IGraphics& g) {
+  if (mZoom == 1) return Paint(g, mRECT);
+  const Painter::Zoom zoom(g, mZoom);
+  Paint(g, Box());
+}
+
+bool Control::IsHit(float x, float y) const {
+  return Hits(Box(), Unzoomed(x), Unzoomed(y)) && (!mOnCanvas || mHost.IsOpenGround(x, y));
+}
+
+void Control::OnMouseWheel(float x, float y, const IMouseMod& mod, float d) {
+  mHost.TurnWheel(x, y, mod, d);
+}
+
+void Control::OnMouseOver(float x, float y, const IMouseMod& mod) {
+  mHost.hovered = WhatItIs();
+  IControl::OnMouseOver(x, y, mod);
+}
+
+void Control::OnMouseOut() {
+  if (mHost.hovered == WhatItIs()) mHost.hovered = {};
+  IControl::OnMouseOut();
+}
+
+Hovered Control::WhatItIs() const {
+  if (GetTag() >= 0) return {Hovered::kControl, GetTag()};
+  return GetParamIdx() >= 0 ? Hovered{Hovered::kParam, GetParamIdx()} : Hovered{};
+}
+
+void Control::Change(double value, const IMouseMod& mod) {
+  SetValueFromUserInput(value);
+  if (!mHost.ReachesAllBlocks(mod) || !Delegate()) return;
+  for (const int sibling : mHost.Siblings(GetParamIdx())) {
+    Delegate()->SendParameterValueFromUI(sibling, GetValue());
+    Delegate()->SendParameterValueFromDelegate(sibling, GetValue(), true);
+  }
+}
+
+void Control::ChangeToDefault(const IMouseMod& mod) {
+  SetValueToDefault();
+  Change(GetValue(), mod);
+}
+
+}  // namespace controls

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "controls/host.h"
+#include "framework/graphics/graphics.h"
+
+namespace controls {
+
+// The base of everything on the window. A control is this, a Paint function and data: it needn't know whether
+// it lies on the canvas, whether its section is zoomed, or how many blocks an edit reaches.
+//
+// Boxes and lengths are those of the layout tables. A zoomed control paints as ever and comes out larger.
+class Control : public IControl {
+ public:
+  static constexpr char kKind = 0;
+  bool IsKind(const char* kind) const override { return kind == &kKind; }
+
+  Control(Host& host, const IRECT& box, int param = -1) : IControl(box, param), mHost(host) {}
+
+  virtual void Paint(IGraphics& g, const IRECT& box) = 0;
+  // The pointer at (x, y), in the same units as the box, is on the control.
+  virtual bool Hits(const IRECT& box, float x, float y) const { return box.Contains(x, y); }
+
+  // For the canvas.
+  void LieOnCanvas() { mOnCanvas = true; }
+  void PlaceZoomed(const IRECT& onScreen, float zoom);
+
+  void Draw(IGraphics& g) final;
+  bool IsHit(float x, float y) const override;
+  void OnMouseWheel(float x, float y, const IMouseMod& mod, float d) override;
+  void OnMouseOver(float x, float y, const IMouseMod& mod) override;
+  void OnMouseOut() override;
+
+ protected:
+  // Where Paint draws, and where the pointer is in it.
+  IRECT Box() const { return {mRECT.L / mZoom, mRECT.T / mZoom, mRECT.R / mZoom, mRECT.B / mZoom}; }
+  float Unzoomed(float position) const { return position / mZoom; }
+  float Zoom() const { return mZoom; }
+
+  // Changes by hand: the value goes out, with Alt to the same parameter of all blocks.
+  void Change(double value, const IMouseMod& mod);
+  void ChangeToDefault(const IMouseMod& mod);
+
+  virtual Hovered WhatItIs() const;  // for hints
+
+  Host& mHost;
+
+ private:
+  float mZoom = 1;
+  bool mOnCanvas = false;
+};
+
+}  // namespace controls

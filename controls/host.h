@@ -1,0 +1,50 @@
+#pragma once
+
+#include <vector>
+
+#include "framework/graphics/events.h"
+#include "instrument/links/link_model.h"
+
+namespace controls {
+
+using namespace iplug;
+using namespace iplug::igraphics;
+
+// What the pointer rests on, told by the control that is there.
+struct Hovered {
+  enum Kind { kNothing, kParam, kControl, kBlockTab, kSectionTab };
+  Kind kind = kNothing;
+  int number = -1;  // the parameter, the control's tag, the block or the section
+
+  bool operator==(const Hovered&) const = default;
+};
+
+// What a control asks of the product that it belongs to: the instrument, the effect, or a small one in a
+// test. Values, their texts and undo go through the framework and need none of it. [UI thread]
+class Host {
+ public:
+  virtual ~Host() = default;
+
+  // --- Parameters
+  // The same parameter of the other blocks; none when it belongs to no block.
+  virtual std::vector<int> Siblings(int param) const = 0;
+
+  // --- Modulation
+  virtual const std::vector<Link>& LinksTo(int param) const = 0;
+  // What the source adds to this parameter now, -1 to 1, before it is weighed by the link.
+  virtual double LiveValue(const LinkSource& source, int param) const = 0;
+
+  // --- The canvas that blocks lie on
+  virtual bool IsOpenGround(float x, float y) const = 0;  // no panel lies over it
+  virtual void TurnWheel(float x, float y, const IMouseMod& mod, float d) = 0;
+  virtual void PanCanvas(float x, float y) = 0;  // takes over the press of the control that calls it
+  virtual void ToggleZoom(int group) = 0;        // of a section, numbered by the canvas
+
+  // --- What goes on, each thing with a place of its own
+  Hovered hovered;
+  bool altLatched = false;  // as if Alt were held
+
+  bool ReachesAllBlocks(const IMouseMod& mod) const { return mod.A || altLatched; }
+};
+
+}  // namespace controls

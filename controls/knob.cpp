@@ -1,0 +1,97 @@
+#include "controls/knob.h"
+
+#include <cmath>
+
+#include "controls/text.h"
+#include "framework/graphics/faces.h"
+#include "framework/plugin/param.h"
+
+namespace controls {
+namespace {
+
+constexpr double kFullWay = 480, kSwitchWay = 150;  // units for the whole range
+constexpr double kFineFactor = 5;
+constexpr float kAngle = 135;
+
+}  // namespace
+
+ModulatableKnob::ModulatableKnob(Host& host, const IRECT& box, int param, std::string caption, IColor color)
+    : Control(host, box, param), mCaption(std::move(caption)), mColor(color) {}
+
+IRECT ModulatableKnob::Dial(const IRECT& box) {
+  return IRECT::Around(box.MidX(), box.T + 48.75f, 57.5f, 57.5f);
+}
+IRECT ModulatableKnob::ValueBox(const IRECT& box) {
+  return IRECT::Sized(box.MidX() - 47, box.T + 80, 94, 22);
+}
+
+bool ModulatableKnob::Hits(const IRECT& box, float x, float y) const {
+  const IRECT dial = Dial(box);
+  return std::hypot(x - dial.MidX(), y - dial.MidY()) <= dial.W() / 2 - 1;
+}
+
+// --- Turning
+
+double ModulatableKnob::Quantized(double value) const {
+  const IParam* param = GetParam();
+  if (!param || param->GetStep() < 1) return value;
+  return param->ToNormalized(param->Constrain(param->FromNormalized(value)));
+}
+
+void ModulatableKnob::OnMouseDown(float, float, const IMouseMod&) {
+  mHeld = true;
+  mDragValue = GetValue();
+  SetDirty(false);
+}
+
+void ModulatableKnob::OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) {
+  if (mResets) return ResetOthersAt(x, y, mod);
+  const IParam* param = GetParam();
+  if (!param || (dX == 0 && dY == 0)) return;
+  const bool isSwitch = param->Type() == IParam::kTypeBool || param->TextCount() >= 2;
+  const double way = (isSwitch ? kSwitchWay : kFullWay) * (mod.S ? kFineFactor : 1);
+  mDragValue = std::clamp(mDragValue + static_cast<double>(dX - dY) / way, 0.0, 1.0);
+  Change(Quantized(mDragValue), mod);
+}
+
+void ModulatableKnob::OnMouseUp(float, float, const IMouseMod&) {
+  mHeld = mResets = false;
+  SetDirty(false);
+}
+
+void ModulatableKnob::OnTouchCancelled(float x, float y, const IMouseMod& mod) {
+  OnMouseUp(x, y, mod);
+}
+
+void ModulatableKnob::OnMouseDblClick(float, float, const IMouseMod& mod) {
+  mHeld = mResets = true;
+  ChangeToDefault(mod);
+}
+
+void ModulatableKnob::ResetOthersAt(float x, float y, const IMouseMod& mod) {
+  for (int i = 0; i < Graphics()->NControls(); ++i) {
+    auto* knob = Graphics()->GetControl(i)->As<ModulatableKnob>();
+    if (knob && knob != this && !knob->IsHidden() && knob->IsHit(x, y)) knob->ChangeToDefault(mod);
+  }
+}
+
+// --- Picture
+
+void ModulatableKnob::Paint(IGraphics& g, const IRECT& box) {
+  const IRECT dial = Dial(box), valueBox = ValueBox(box);
+  DrawFittedText(g, {18, {255, 200, 200, 200}, kBoldFont}, mCaption, {box.L + 2, box.T, box.R - 2, dial.T});
+  DrawKnob(g, dial,
+           {.color = mColor,
+            .angle = static_cast<float>(GetValue()) * 2 * kAngle - kAngle,
+            .lit = mHeld || GetMouseIsOver(),
+            .disabled = IsDisabled()});
+  DrawWell(g, valueBox);
+  const IParam* param = GetParam();
+  if (!param) return;
+  std::string text = param->DisplayText();
+  if (*param->GetLabel()) text = text + " " + param->GetLabel();
+  const bool changed = std::fabs(param->GetNormalized() - param->ToNormalized(param->GetDefault())) > 1e-6;
+  DrawFittedText(g, {14, changed ? IColor{255, 255, 190, 130} : look::kText}, text, valueBox.Inset(4, 0));
+}
+
+}  // namespace controls

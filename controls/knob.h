@@ -1,0 +1,40 @@
+#pragma once
+
+#include <string>
+
+#include "controls/control.h"
+
+namespace controls {
+
+// A knob with its caption above, its value below, and a ring for every source that moves its parameter.
+class ModulatableKnob final : public Control {
+ public:
+  static constexpr char kKind = 0;
+  bool IsKind(const char* kind) const override { return kind == &kKind || Control::IsKind(kind); }
+  // What a knob takes, for a dial of the usual size.
+  static constexpr float kWidth = 104, kHeight = 104;
+
+  ModulatableKnob(Host& host, const IRECT& box, int param, std::string caption, IColor color);
+
+  void Paint(IGraphics& g, const IRECT& box) override;
+  bool Hits(const IRECT& box, float x, float y) const override;
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+  void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
+  void OnMouseUp(float x, float y, const IMouseMod& mod) override;
+  void OnMouseDblClick(float x, float y, const IMouseMod& mod) override;
+  void OnTouchCancelled(float x, float y, const IMouseMod& mod) override;
+
+ private:
+  static IRECT Dial(const IRECT& box);
+  static IRECT ValueBox(const IRECT& box);
+  double Quantized(double value) const;
+  void ResetOthersAt(float x, float y, const IMouseMod& mod);
+
+  std::string mCaption;
+  IColor mColor;
+  double mDragValue = 0;  // between the steps too
+  bool mHeld = false;
+  bool mResets = false;  // after a double click, until the release: every knob that is crossed
+};
+
+}  // namespace controls

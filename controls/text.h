@@ -1,0 +1,13 @@
+#pragma once
+
+#include <string_view>
+
+#include "framework/graphics/painter.h"
+
+namespace controls {
+
+// Text that would leave its box is drawn smaller, down to half its size.
+void DrawFittedText(iplug::igraphics::Painter& g, const iplug::igraphics::IText& text, std::string_view str,
+                    const iplug::igraphics::IRECT& box);
+
+}  // namespace controls

@@ -1,0 +1,52 @@
+#include "editor/canvas/canvas_view.h"
+
+#include <cmath>
+
+#include "editor/layout/tables.h"
+
+namespace editor {
+
+IRECT CanvasView::BlockStrip() const {
+  if (!IsZoomed() && MaxX() <= 0) return {};
+  return area.FromBottom(kTrack);
+}
+
+IRECT CanvasView::SectionStrip() const {
+  if (!IsZoomed() && MaxY() <= 0) return {};
+  const IRECT strip = area.FromRight(kTrack);
+  return {strip.L, strip.T, strip.R, strip.B - BlockStrip().H()};
+}
+
+IRECT CanvasView::ZoomArea() const {
+  return {area.L + kTrack, area.T, area.R - kTrack, area.B - kTrack};
+}
+
+float CanvasView::Zoom() const {
+  return IsZoomed() && groupBox.W() > 1 ? std::max(ZoomArea().W() / groupBox.W(), 0.1f) : 1;
+}
+
+float CanvasView::MaxGroupY() const {
+  return std::max(groupBox.H() * Zoom() - ZoomArea().H(), 0.f);
+}
+
+IRECT CanvasView::ToWindow(const IRECT& box) const {
+  if (!IsZoomed()) {
+    // Whole pixels, so that neighbours don't wobble against each other.
+    const auto snap = [this](float way) { return std::round(way * scale) / scale; };
+    return box.Moved(area.L - snap(x), area.T - kCanvasTop - snap(y));
+  }
+  const float zoom = Zoom();
+  const IRECT room = ZoomArea();
+  const float left = room.L, top = room.T + std::max(room.H() - groupBox.H() * zoom, 0.f) / 2 - groupY;
+  const auto fromX = [&](float at) { return left + (at - groupBox.L) * zoom; };
+  const auto fromY = [&](float at) { return top + (at - groupBox.T) * zoom; };
+  return {fromX(box.L), fromY(box.T), fromX(box.R), fromY(box.B)};
+}
+
+void CanvasView::Limit() {
+  x = std::clamp(x, 0.f, MaxX());
+  y = std::clamp(y, 0.f, MaxY());
+  groupY = std::clamp(groupY, 0.f, MaxGroupY());
+}
+
+}  // namespace editor

@@ -1,0 +1,309 @@
+#include "editor/canvas/scroll_control.h"
+
+#include <cmath>
+
+#include "editor/layout/tables.h"
+
+namespace editor {
+namespace {
+
+constexpr float kWheelStep = 30;   // units for a notch
+constexpr float kClickSlack = 4;   // further, and a press on a thumb was a drag
+constexpr float kLeastThumb = 30;  // in units
+constexpr double kGlide = 0.7;     // of the way is left after a 60th of a second
+
+IRECT GroupBox(int group) {
+  const Section& section = Sections()[static_cast<size_t>(group % kSections)];
+  const float left = kFirstBlock + kBlockPitch * static_cast<float>(group / kSections);
+  return {left, section.top, left + kBlockWidth, section.bottom};
+}
+
+int SectionCount() {
+  return static_cast<int>(Sections().size());
+}
+
+// A thumb on its track: `shown` of `whole`, `at` of the way that there is.
+std::pair<float, float> ThumbOn(float from, float to, float shown, float whole, float at) {
+  const float length = std::clamp(shown / std::max(whole, 1.f) * (to - from), kLeastThumb, to - from);
+  const float start = from + std::clamp(at, 0.f, 1.f) * (to - from - length);
+  return {start, start + length};
+}
+
+}  // namespace
+
+PluginScrollControl::PluginScrollControl(Host& host, ShowsPage showsPage)
+    : Control(host, {0, 0, 1, 1}), mShowsPage(std::move(showsPage)) {}
+
+// --- The controls on it
+
+void PluginScrollControl::AddControl(Control& control, const IRECT& box, int block, int section, Page page) {
+  control.LieOnCanvas();
+  mControls.push_back({&control, box, block, section, page});
+  mView.contentWidth = std::max(mView.contentWidth, box.R + kFirstBlock);
+  mView.contentHeight = std::max(mView.contentHeight, box.B - kCanvasTop + kFirstBlock);
+}
+
+void PluginScrollControl::SetArea(const IRECT& area) {
+  mView.area = area;
+  mView.scale = Graphics() ? Graphics()->GetBackingPixelScale() : 1;
+  mView.Limit();
+  mTargetX = std::clamp(mTargetX, 0.f, mView.MaxX());
+  mTargetY = std::clamp(mTargetY, 0.f, mView.MaxY());
+  Place(area);
+  PlaceControls();
+}
+
+void PluginScrollControl::PlaceControls() {
+  const float zoom = mView.Zoom();
+  for (const Managed& managed : mControls) {
+    const bool inGroup = !mView.IsZoomed() || managed.block * kSections + managed.section == mView.group;
+    const IRECT place = mView.ToWindow(managed.box);
+    const bool shown = inGroup && place.Intersects(mView.area) && mShowsPage(managed.block, managed.page);
+    if (shown) managed.control->PlaceZoomed(place, zoom);
+    if (managed.control->IsHidden() == shown) managed.control->Hide(!shown);
+  }
+}
+
+bool PluginScrollControl::IsOpenGround(float x, float y) const {
+  return mView.area.Contains(x, y) && !Hits(mRECT, x, y);
+}
+
+// --- Where to
+
+int PluginScrollControl::CurrentBlock() const {
+  if (mView.IsZoomed()) return mView.group / kSections;
+  return std::clamp(static_cast<int>(std::lround(mView.x / kBlockPitch)), 0, 7);
+}
+
+int PluginScrollControl::CurrentSection() const {
+  if (mView.IsZoomed()) return mView.group % kSections;
+  int nearest = 0;
+  const auto distance = [&](int section) {
+    return std::fabs(Sections()[static_cast<size_t>(section)].top - mView.y - kCanvasTop);
+  };
+  for (int i = 1; i < SectionCount(); ++i) {
+    if (distance(i) < distance(nearest)) nearest = i;
+  }
+  return nearest;
+}
+
+void PluginScrollControl::Focus(int group) {
+  mView.group = group;
+  mView.groupBox = group >= 0 ? GroupBox(group) : IRECT{};
+  mView.groupY = 0;
+  mView.Limit();
+  PlaceControls();
+  SetDirty(false);
+}
+
+void PluginScrollControl::ToggleFocusGroup(int group) {
+  if (group < 0 || group >= 8 * kSections || group % kSections >= SectionCount()) return;
+  mTargetX = mView.x;
+  mTargetY = mView.y;
+  Focus(group == mView.group ? -1 : group);
+}
+
+void PluginScrollControl::ClearFocusGroup() {
+  if (mView.IsZoomed()) Focus(-1);
+}
+
+void PluginScrollControl::NavigateAndFocusOsc(int block) {
+  if (block < 0 || block > 7) return;
+  if (mView.IsZoomed()) Focus(block * kSections + mView.group % kSections);
+  ScrollTo(kBlockPitch * static_cast<float>(block), mTargetY);
+}
+
+void PluginScrollControl::NavigateAndFocusSection(int section) {
+  if (section < 0 || section >= SectionCount()) return;
+  if (mView.IsZoomed()) return Focus(mView.group / kSections * kSections + section);
+  const float top = Sections()[static_cast<size_t>(section)].top;
+  ScrollTo(mTargetX, section == 0 ? 0 : top - kCanvasTop);
+}
+
+void PluginScrollControl::ScrollBy(float dX, float dY) {
+  if (mView.IsZoomed()) {
+    const float before = mView.groupY;
+    mView.groupY += dY;
+    mView.Limit();
+    if (mView.groupY != before) PlaceControls();
+    SetDirty(false);
+  } else {
+    ScrollTo(mTargetX + dX, mTargetY + dY);
+  }
+}
+
+void PluginScrollControl::ScrollTo(float x, float y) {
+  mTargetX = std::clamp(x, 0.f, mView.MaxX());
+  mTargetY = std::clamp(y, 0.f, mView.MaxY());
+  if (!Graphics() || GetAnimationFunction() || (mTargetX == mView.x && mTargetY == mView.y)) return;
+  mLastGlide = Graphics()->Now() - 1.0 / 60;
+  SetAnimation([this](IControl*) { Glide(); });
+}
+
+// Moves the canvas a part of the way that is left, the same in a second whatever the number of frames.
+void PluginScrollControl::Glide() {
+  const double now = Graphics()->Now();
+  const auto part = static_cast<float>(1 - std::pow(kGlide, (now - mLastGlide) * 60));
+  mLastGlide = now;
+  const auto approach = [&](float& at, float target) {
+    at += part * (target - at);
+    if (std::fabs(target - at) * mView.scale < 0.5f) at = target;
+  };
+  approach(mView.x, mTargetX);
+  approach(mView.y, mTargetY);
+  PlaceControls();
+  if (mView.x == mTargetX && mView.y == mTargetY) OnEndAnimation();
+}
+
+// --- Strips
+
+IRECT PluginScrollControl::CloseBox() const {
+  const IRECT room = mView.ZoomArea();
+  return mView.IsZoomed() ? IRECT::Sized(room.L + 8, room.T + 8, 30, 30) : IRECT{};
+}
+
+IRECT PluginScrollControl::BlockThumb() const {
+  const IRECT strip = mView.BlockStrip();
+  if (strip.Empty() || mView.IsZoomed()) return {};
+  const auto [l, r] =
+      ThumbOn(strip.L, strip.R, mView.area.W(), mView.contentWidth, mView.x / std::max(mView.MaxX(), 1.f));
+  return {l, strip.T, r, strip.B};
+}
+
+IRECT PluginScrollControl::SectionThumb() const {
+  const IRECT strip = mView.SectionStrip();
+  if (strip.Empty() || mView.IsZoomed()) return {};
+  const auto [t, b] =
+      ThumbOn(strip.T, strip.B, mView.area.H(), mView.contentHeight, mView.y / std::max(mView.MaxY(), 1.f));
+  return {strip.L, t, strip.R, b};
+}
+
+IRECT PluginScrollControl::ZoomThumb() const {
+  if (!mView.IsZoomed() || mView.MaxGroupY() <= 0.01f) return {};
+  const IRECT track = mView.ZoomArea().FromRight(CanvasView::kTrack);
+  const auto [t, b] = ThumbOn(track.T, track.B, track.H(), mView.groupBox.H() * mView.Zoom(),
+                              mView.groupY / mView.MaxGroupY());
+  return {track.L, t, track.R, b};
+}
+
+int PluginScrollControl::TabAt(const IRECT& strip, int count, float x, float y) const {
+  if (!strip.Contains(x, y)) return -1;
+  const float at = strip.W() > strip.H() ? (x - strip.L) / strip.W() : (y - strip.T) / strip.H();
+  return std::clamp(static_cast<int>(at * static_cast<float>(count)), 0, count - 1);
+}
+
+void PluginScrollControl::Paint(IGraphics& g, const IRECT&) {
+  const auto thumb = [&](const IRECT& r, Drag::Kind kind) {
+    if (r.Empty()) return;
+    const bool lit = mDrag.kind == kind || r.Contains(mPointerX, mPointerY);
+    g.FillRoundRect(COLOR_WHITE.WithAlpha(lit ? 110 : 55), r.Inset(1), 4);
+    g.DrawRoundRect(COLOR_WHITE.WithAlpha(lit ? 190 : 110), r.Inset(1), 4);
+  };
+  thumb(BlockThumb(), Drag::kBlockThumb);
+  thumb(SectionThumb(), Drag::kSectionThumb);
+  thumb(ZoomThumb(), Drag::kZoomThumb);
+  if (const IRECT box = CloseBox(); !box.Empty()) {
+    const bool lit = box.Contains(mPointerX, mPointerY);
+    g.FillRoundRect(lit ? IColor{220, 40, 40, 44} : IColor{170, 24, 24, 28}, box);
+    g.DrawRoundRect(COLOR_WHITE.WithAlpha(lit ? 240 : 170), box, look::kCorner, 1.2f);
+    const IRECT cross = box.Inset(9);
+    const IColor color = lit ? COLOR_WHITE : IColor{220, 230, 230, 235};
+    g.DrawLine(color, cross.L, cross.T, cross.R, cross.B, 2, EEnds::Round);
+    g.DrawLine(color, cross.R, cross.T, cross.L, cross.B, 2, EEnds::Round);
+  }
+}
+
+bool PluginScrollControl::Hits(const IRECT&, float x, float y) const {
+  return mDrag.kind != Drag::kNone || mView.BlockStrip().Contains(x, y) ||
+         mView.SectionStrip().Contains(x, y) || CloseBox().Contains(x, y) || ZoomThumb().Contains(x, y);
+}
+
+// --- The pointer
+
+void PluginScrollControl::OnMouseDown(float x, float y, const IMouseMod& mod) {
+  mDrag = {.x = x, .y = y, .scrollX = mTargetX, .scrollY = mView.IsZoomed() ? mView.groupY : mTargetY};
+  const int block = TabAt(mView.BlockStrip(), 8, x, y);
+  const int section = TabAt(mView.SectionStrip(), SectionCount(), x, y);
+  if (CloseBox().Contains(x, y)) {
+    ClearFocusGroup();
+  } else if (ZoomThumb().Contains(x, y)) {
+    mDrag.kind = Drag::kZoomThumb;
+  } else if (BlockThumb().Contains(x, y) && !mod.A) {
+    mDrag.kind = Drag::kBlockThumb;
+    mDrag.tab = block;
+  } else if (SectionThumb().Contains(x, y) && !mod.A) {
+    mDrag.kind = Drag::kSectionThumb;
+    mDrag.tab = section;
+  } else if (mod.A) {
+    mDrag.kind = Drag::kPan;
+  } else if (block >= 0) {
+    NavigateAndFocusOsc(block);
+  } else if (section >= 0) {
+    NavigateAndFocusSection(section);
+  }
+  SetDirty(false);
+}
+
+void PluginScrollControl::OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod&) {
+  mDrag.way += std::fabs(dX) + std::fabs(dY);
+  const float wayX = x - mDrag.x, wayY = y - mDrag.y;
+  const auto scale = [](float content, float track, float thumb) {
+    return track > thumb ? content / (track - thumb) : 0;
+  };
+  switch (mDrag.kind) {
+    case Drag::kNone:
+      break;
+    case Drag::kBlockThumb:
+      ScrollTo(mDrag.scrollX + wayX * scale(mView.MaxX(), mView.BlockStrip().W(), BlockThumb().W()),
+               mTargetY);
+      break;
+    case Drag::kSectionThumb:
+      ScrollTo(mTargetX,
+               mDrag.scrollY + wayY * scale(mView.MaxY(), mView.SectionStrip().H(), SectionThumb().H()));
+      break;
+    case Drag::kZoomThumb:
+      ScrollBy(0, mDrag.scrollY - mView.groupY +
+                      wayY * scale(mView.MaxGroupY(), mView.ZoomArea().H(), ZoomThumb().H()));
+      break;
+    case Drag::kPan:
+      if (mView.IsZoomed()) {
+        ScrollBy(0, mDrag.scrollY - wayY - mView.groupY);
+      } else {
+        ScrollTo(mDrag.scrollX - wayX, mDrag.scrollY - wayY);
+      }
+      break;
+  }
+}
+
+void PluginScrollControl::OnMouseUp(float, float, const IMouseMod&) {
+  const Drag drag = std::exchange(mDrag, {});
+  SetDirty(false);
+  if (drag.way > kClickSlack || drag.tab < 0) return;
+  if (drag.kind == Drag::kBlockThumb) NavigateAndFocusOsc(drag.tab);
+  if (drag.kind == Drag::kSectionThumb) NavigateAndFocusSection(drag.tab);
+}
+
+void PluginScrollControl::OnMouseWheel(float, float, const IMouseMod& mod, float d) {
+  const float way = -d * kWheelStep;
+  ScrollBy(mod.S ? way : 0, mod.S ? 0 : way);
+}
+
+void PluginScrollControl::OnMouseOver(float x, float y, const IMouseMod& mod) {
+  mPointerX = x;
+  mPointerY = y;
+  const int block = TabAt(mView.BlockStrip(), 8, x, y);
+  const int section = TabAt(mView.SectionStrip(), SectionCount(), x, y);
+  mHost.hovered = block >= 0     ? Hovered{Hovered::kBlockTab, block}
+                  : section >= 0 ? Hovered{Hovered::kSectionTab, section}
+                                 : Hovered{};
+  SetMouseIsOver(true);
+  SetDirty(false);
+}
+
+void PluginScrollControl::OnMouseOut() {
+  mPointerX = mPointerY = -1;
+  mHost.hovered = {};
+  IControl::OnMouseOut();
+}
+
+}  // namespace editor

@@ -1,0 +1,121 @@
+#include "editor/editor.h"
+
+#include "controls/panel.h"
+#include "editor/canvas/scroll_control.h"
+#include "editor/layout/tables.h"
+#include "editor/services/services.h"
+#include "editor/velmora/velmora_blocks.h"
+#include "editor/velmora/velmora_keys.h"
+#include "editor/velmora/velmora_presets.h"
+#include "editor/velmora/velmora_waves.h"
+
+namespace editor {
+
+struct Editor::Desk {
+  Desk(Velmora& velmora, Host& host)
+      : blocks(velmora),
+        waves(velmora),
+        keys(velmora),
+        presets(velmora),
+        services{host, blocks, waves, keys, presets} {}
+
+  VelmoraBlocks blocks;
+  VelmoraWaves waves;
+  VelmoraKeys keys;
+  VelmoraPresets presets;
+  Services services;
+};
+
+Editor::Editor(Velmora& velmora, IGraphics& graphics)
+    : mVelmora(velmora), mGraphics(graphics), mHost(velmora), mDesk(std::make_unique<Desk>(velmora, mHost)) {
+  mPages.fill(Page::kOscillator);
+  mVelmora.SetEditorLink(this);
+}
+
+Editor::~Editor() {
+  mVelmora.SetEditorLink(nullptr);
+}
+
+// --- Layout
+
+Control* Editor::Make(const Row& row, int block, int section) {
+  const bool inBlock = block >= 0;
+  const float left = inBlock ? kFirstBlock + kBlockPitch * static_cast<float>(block) : 0;
+  const int param = row.param >= 0 && inBlock ? BlockParamIndex(block, row.param) : row.param;
+  const int tag = row.tag >= 0 && inBlock ? row.tag + row.tagStep * block : row.tag;
+  Control* control = row.make({row, mDesk->services, block, section, param, row.box.Moved(left, 0)});
+  return mGraphics.AttachControl(control, tag);
+}
+
+void Editor::BuildPanel(const PanelTable& table) {
+  BuiltPanel& panel = mPanels.emplace_back(table);
+  for (const Row& row : table.rows) panel.controls.push_back(Make(row, -1, -1));
+}
+
+void Editor::Build() {
+  mGraphics.AttachPopupMenuControl();
+  mGraphics.AttachTextEntryControl();
+  mGraphics.AttachControl(new PanelControl(mHost, mGraphics.GetBounds(), look::kWindow));
+  mCanvas = new PluginScrollControl(mHost, [this](int block, Page page) { return ShowsPage(block, page); });
+  for (int block = 0; block < kNumBlocks; ++block) {
+    for (const SectionTable& table : BlockTables()) {
+      for (const Row& row : table.rows) {
+        Control* control = Make(row, block, table.section);
+        mCanvas->AddControl(*control, control->GetRECT(), block, table.section, row.page);
+      }
+    }
+  }
+  mGraphics.AttachControl(mCanvas, PluginScrollControl::kTag);
+  mHost.SetCanvas(mCanvas);
+  for (const PanelTable& table : {TopPanelTable(), BottomPanelTable(), FloatingTable()}) BuildPanel(table);
+}
+
+WindowState Editor::Window() const {
+  const Settings& settings = mVelmora.mSettings;
+  return {.width = static_cast<float>(mGraphics.Width()),
+          .height = static_cast<float>(mGraphics.Height()),
+          .scale = mGraphics.DrawScale(),
+          .top = static_cast<TopPanel>(std::clamp(settings.hideTopPanel, 0, 2)),
+          .bottomCollapsed = settings.hideBottomPanel,
+          .sectionZoomed = mCanvas && mCanvas->View().IsZoomed()};
+}
+
+void Editor::Layout() {
+  if (!mCanvas) Build();
+  const WindowState window = Window();
+  mGraphics.GetControl(0)->Place(window.Bounds());
+  mCanvas->SetArea(window.Canvas());
+  for (const BuiltPanel& panel : mPanels) {
+    const std::vector<Place> places = PlaceRows(panel.table, window);
+    for (size_t i = 0; i < places.size(); ++i) {
+      panel.controls[i]->Place(places[i].box);
+      if (panel.controls[i]->IsHidden() == places[i].shown) panel.controls[i]->Hide(!places[i].shown);
+    }
+  }
+}
+
+bool Editor::ShowsPage(int block, Page page) const {
+  const bool oscillator = ShownPage(block) == Page::kOscillator;
+  if (page == Page::kAlways) return true;
+  if (page == Page::kSample) return oscillator && mVelmora.BlockValue(block, BlockParam::kWaveform) == 10;
+  return ShownPage(block) == page;
+}
+
+void Editor::ShowPage(int block, Page page) {
+  mPages[static_cast<size_t>(block)] = page;
+  if (mCanvas) mCanvas->PlaceControls();
+}
+
+// --- From the instrument
+
+void Editor::RedrawAll() {
+  mGraphics.SetAllControlsDirty();
+}
+
+void Editor::RedrawDisplay(int, int) {}
+
+void Editor::ReleasePressedKeys() {
+  for (int i = 0; i < mGraphics.NControls(); ++i) mGraphics.GetControl(i)->ResetPressedKeys();
+}
+
+}  // namespace editor

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <array>
+#include <memory>
+#include <vector>
+
+#include "editor/layout/window_places.h"
+#include "editor/velmora/velmora_host.h"
+#include "instrument/core/editor_link.h"
+
+class Velmora;
+
+namespace editor {
+
+// The window's content, from opening to closing. [UI thread]
+class Editor final : public IEditorLink {
+ public:
+  Editor(Velmora& velmora, IGraphics& graphics);
+  ~Editor() override;
+
+  // Builds all controls the first time; later it only places them.
+  void Layout();
+
+  // Which page a block shows in place of its oscillator's.
+  void ShowPage(int block, Page page);
+  Page ShownPage(int block) const { return mPages[static_cast<size_t>(block)]; }
+
+  void RedrawAll() override;
+  void RedrawDisplay(int block, int lfo) override;
+  void ReleasePressedKeys() override;
+
+ private:
+  struct Desk;  // the services
+  struct BuiltPanel {
+    PanelTable table;
+    std::vector<Control*> controls;  // one for each row
+  };
+
+  void Build();
+  void BuildPanel(const PanelTable& table);
+  Control* Make(const Row& row, int block, int section);
+  WindowState Window() const;
+  bool ShowsPage(int block, Page page) const;
+
+  Velmora& mVelmora;
+  IGraphics& mGraphics;
+  VelmoraHost mHost;
+  std::unique_ptr<Desk> mDesk;
+  std::array<Page, 8> mPages;
+  PluginScrollControl* mCanvas = nullptr;
+  std::vector<BuiltPanel> mPanels;
+};
+
+}  // namespace editor

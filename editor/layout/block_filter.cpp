@@ -1,0 +1,26 @@
+#include "editor/layout/colors.h"
+#include "editor/layout/tables.h"
+#include "instrument/synth/block_params.h"
+
+namespace editor {
+
+std::span<const Row> BlockFilterRows() {
+  using P = BlockParam;
+  static const Row kRows[] = {
+      Panel({0, 677, 520, 707}, kBlue),
+      Title("VCF{}", {5, 682, 47, 702}),
+      Knob(P::kFilterType, "Type", 23, 717, kBlue),
+      Knob(P::kCutoff, "Cut", 127, 717, kBlue),
+      Knob(P::kResonance, "Reso", 231, 717, kBlue),
+      Knob(P::kFilterVelocity, "Vel", 335, 717, kViolet),
+      Knob(P::kFilterKeyTrack, "Keyt", 439, 717, kViolet),
+      Knob(P::kFilterEnvAmount, "Env", 23, 830, kBlue),
+      Knob(P::kFilterAttack, "A", 127, 830, kBlue),
+      Knob(P::kFilterDecay, "D", 231, 830, kBlue),
+      Knob(P::kFilterSustain, "S", 335, 830, kBlue),
+      Knob(P::kFilterRelease, "R", 439, 830, kBlue),
+  };
+  return kRows;
+}
+
+}  // namespace editor

@@ -1,0 +1,9 @@
+#include "editor/layout/tables.h"
+
+namespace editor {
+
+PanelTable FloatingTable() {
+  return {};
+}
+
+}  // namespace editor

@@ -1,0 +1,76 @@
+#pragma once
+
+#include <span>
+#include <string>
+
+#include "controls/control.h"
+
+// The window is laid out by tables. To add a control, add a row to the table of its panel. To add a panel,
+// write its table, and if it moves with the window, the function that arranges it; then name both in
+// tables.h. There is no other place to go: the editor builds, places, hides and tags controls by their rows.
+namespace editor {
+
+using namespace controls;  // and with it the names of the framework
+
+struct Services;
+struct Row;
+
+// What is known when a control is made.
+struct Making {
+  const Row& row;
+  const Services& services;
+  int block = -1, section = -1;  // -1: none
+  int param = -1;                // its number in the instrument's list
+  IRECT box;
+};
+std::string Caption(const Making& making);
+using Maker = Control* (*)(const Making& making);
+
+// The part of a block that shares its place with others.
+enum class Page {
+  kAlways,
+  kOscillator,
+  kEffects,
+  kVocoder,
+  kSample  // the oscillator's, while it plays a sample
+};
+
+// One control. A block's rows are stamped out eight times: boxes are counted from the block's left edge,
+// parameters are the block's own, "{}" in a caption is its number.
+struct Row {
+  Maker make = nullptr;
+  IRECT box;
+  int param = -1;
+  const char* caption = "";
+  IColor color = COLOR_TRANSPARENT;
+  Page page = Page::kAlways;
+  int tag = -1, tagStep = 1;  // the first block's, and the way to the next one's
+  int option = 0;             // whatever else the maker wants to know
+
+  constexpr Row On(Page itsPage) const {
+    Row row = *this;
+    row.page = itsPage;
+    return row;
+  }
+  constexpr Row Tagged(int first, int step = 1) const {
+    Row row = *this;
+    row.tag = first;
+    row.tagStep = step;
+    return row;
+  }
+  constexpr Row Option(int itsOption) const {
+    Row row = *this;
+    row.option = itsOption;
+    return row;
+  }
+};
+
+// --- Rows that many tables use
+
+// A whole knob: caption, dial, value and rings. (x, y) is the left top corner of its 58 units wide place.
+Row Knob(int param, const char* caption, float x, float y, IColor color);
+Row Panel(const IRECT& box, IColor color);
+// The title of a section; a click zooms the section to the whole canvas and back.
+Row Title(const char* caption, const IRECT& box);
+
+}  // namespace editor

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "controls/host.h"
+
+class Velmora;
+
+namespace editor {
+
+using namespace controls;
+
+class PluginScrollControl;
+
+// The controls' host for the instrument.
+class VelmoraHost final : public Host {
+ public:
+  explicit VelmoraHost(Velmora& velmora) : mVelmora(velmora) {}
+  void SetCanvas(PluginScrollControl* canvas) { mCanvas = canvas; }
+
+  std::vector<int> Siblings(int param) const override;
+  const std::vector<Link>& LinksTo(int param) const override;
+  double LiveValue(const LinkSource& source, int param) const override;
+  bool IsOpenGround(float x, float y) const override;
+  void TurnWheel(float x, float y, const IMouseMod& mod, float d) override;
+  void PanCanvas(float x, float y) override;
+  void ToggleZoom(int group) override;
+
+ private:
+  Velmora& mVelmora;
+  PluginScrollControl* mCanvas = nullptr;
+};
+
+}  // namespace editor

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "controls/host.h"
+#include "framework/graphics/headless_window.h"
+#include "framework/plugin/plugin.h"
+
+namespace controls {
+
+// A plug-in with eight blocks of ten parameters from 0 to 1, as a control's host.
+class TestHost : public Plugin, public Host {
+ public:
+  static constexpr int kBlockParams = 10;
+
+  TestHost() : Plugin(InstanceInfo{}, TestConfig()) {
+    for (int i = 0; i < ParamCount(); ++i) GetParam(i)->InitDouble("Value", 0.25, 0, 1, 0.001);
+    mMakeGraphicsFunc = [this] { return HeadlessWindow::MakeGraphics(this, {800, 600, 1, "resources"}); };
+  }
+  // Opens the window with these controls.
+  template <class... Controls>
+  void Open(Controls*... controls) {
+    mLayoutFunc = [=](IGraphics* g) {
+      if (g->NControls() == 0) (g->AttachControl(controls), ...);
+    };
+    OpenWindow(nullptr);
+  }
+  HeadlessWindow& Window() { return HeadlessWindow::Of(*Graphics()); }
+  double Value(int param) const { return GetParam(param)->Value(); }
+
+  std::vector<int> Siblings(int param) const override {
+    std::vector<int> siblings;
+    for (int b = 0; b < 8; ++b) {
+      const int sibling = b * kBlockParams + param % kBlockParams;
+      if (sibling != param) siblings.push_back(sibling);
+    }
+    return siblings;
+  }
+  const std::vector<Link>& LinksTo(int) const override { return links; }
+  double LiveValue(const LinkSource&, int) const override { return 0; }
+  bool IsOpenGround(float, float) const override { return true; }
+  void TurnWheel(float, float, const IMouseMod&, float d) override { turned += d; }
+  void PanCanvas(float, float) override {}
+  void ToggleZoom(int) override {}
+
+  std::vector<Link> links;
+  float turned = 0;
+
+ private:
+  static Config TestConfig() {
+    Config config;
+    config.nParams = 8 * kBlockParams;
+    return config;
+  }
+};
+
+}  // namespace controls

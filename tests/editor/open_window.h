@@ -1,0 +1,44 @@
+#pragma once
+
+#include <cstdlib>
+#include <filesystem>
+
+#include "editor/open_editor.h"
+#include "framework/graphics/headless_window.h"
+#include "instrument/core/velmora.h"
+
+namespace editor {
+
+// The instrument with its whole window, without a screen and with a data folder of its own.
+class OpenVelmora {
+ public:
+  explicit OpenVelmora(const iplug::igraphics::IGraphics::Setup& setup = {1740, 1154, 1, "resources"})
+      : mData(MakeData()), velmora(iplug::InstanceInfo{}) {
+    InstallEditor(velmora, [setup](iplug::Plugin* plugin) {
+      return iplug::igraphics::HeadlessWindow::MakeGraphics(plugin, setup);
+    });
+    velmora.OpenWindow(nullptr);
+  }
+  ~OpenVelmora() {
+    velmora.CloseWindow();
+    std::error_code ignored;
+    std::filesystem::remove_all(mData, ignored);
+  }
+  iplug::igraphics::IGraphics& Graphics() { return *velmora.Graphics(); }
+  iplug::igraphics::HeadlessWindow& Window() { return iplug::igraphics::HeadlessWindow::Of(Graphics()); }
+  double Value(int param) const { return velmora.GetParam(param)->Value(); }
+
+ private:
+  static std::filesystem::path MakeData() {
+    std::string name = (std::filesystem::temp_directory_path() / "velmora-editor-XXXXXX").string();
+    const std::filesystem::path folder = mkdtemp(name.data());
+    setenv("VELMORA_DATA_ROOT", folder.c_str(), 1);
+    return folder;
+  }
+  std::filesystem::path mData;
+
+ public:
+  Velmora velmora;
+};
+
+}  // namespace editor

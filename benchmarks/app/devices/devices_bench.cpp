@@ -29,8 +29,7 @@ double Recovery(Program& program) {
 }
 
 void PlayFrom(SoundServers& servers, const char* input, double seconds) {
-  std::filesystem::create_directories(Program::settings.parent_path());
-  std::ofstream(Program::settings) << "[audio]\noutdev=Home\nindev=" << input << "\n";
+  std::ofstream(Program::Settings()) << "[audio]\noutdev=Home\nindev=" << input << "\n";
   Program program;
   program.Plays("Home");
   const double end = SteadySeconds() + seconds;

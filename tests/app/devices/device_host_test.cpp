@@ -282,9 +282,12 @@ TEST(DeviceHost, DevicesMayComeAndGoAHundredTimes) {
     return made;
   };
   parts.audio = audio;
-  parts.settings = std::filesystem::path(testing::TempDir()) / "restless" / "settings.ini";
+  parts.settings = std::filesystem::path(testing::TempDir()) /
+                   ("velmora-restless-" + std::to_string(getpid())) / "settings.ini";
+  const std::filesystem::path folder = parts.settings.parent_path();
   IPlugAPPHost host(std::move(parts));
   host.Init();
+  std::filesystem::remove_all(folder);
   host.TryToChangeAudio();
   for (int i = 0; i < 100; ++i) {
     const int64_t before = plug->mFrame;

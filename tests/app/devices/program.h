@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <filesystem>
 #include <memory>
 #include <mutex>
@@ -23,7 +24,7 @@ struct Program {
       return made;
     };
     parts.audio = MakeRtAudioDriver();
-    parts.settings = settings;
+    parts.settings = Settings();
     parts.say = [this](const std::string& line) { lines += line + "\n"; };
     host = std::make_unique<IPlugAPPHost>(std::move(parts));
     host->Init();
@@ -41,9 +42,10 @@ struct Program {
     return Eventually([&] { return plays() && plug->mFrame > before + 12000; });
   }
 
-  static inline const std::filesystem::path settings = std::filesystem::temp_directory_path() /
-                                                       ("velmora-program-" + std::to_string(getpid())) /
-                                                       "settings.ini";
+  // In the folder of the servers, which the test removes.
+  static std::filesystem::path Settings() {
+    return std::filesystem::path(std::getenv("HOME")) / "settings.ini";
+  }
   std::string lines;
   TonePlug* plug = nullptr;
   std::unique_ptr<IPlugAPPHost> host;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -79,8 +80,7 @@ struct Rig {
   bool Says(const std::string& text) const { return lines.find(text) != std::string::npos; }
 
   const std::filesystem::path folder =
-      std::filesystem::path(testing::TempDir()) /
-      (std::string("rig-") + testing::UnitTest::GetInstance()->current_test_info()->name());
+      std::filesystem::path(testing::TempDir()) / ("velmora-rig-" + std::to_string(getpid()));
   std::shared_ptr<FakeAudio> audio = std::make_shared<FakeAudio>();
   FakeMidi firstMidi;
   FakeMidi* midi = &firstMidi;

@@ -37,8 +37,7 @@ std::string ReadText(const std::filesystem::path& path) {
 
 TEST_F(SoundServersTest, ARemovedOutputIsReplacedAndUsedAgainAtTheNextStart) {
   NEEDS_SERVER(servers.StartPulse({"Stage", "Home"}));
-  std::filesystem::create_directories(Program::settings.parent_path());
-  std::ofstream(Program::settings) << "[audio]\noutdev=Stage\n";
+  std::ofstream(Program::Settings()) << "[audio]\noutdev=Stage\n";
   const auto listener = MakeRtAudioDriver();
   const auto home = std::make_shared<Recorder>();
   const auto stream = Record(*listener, "Monitor of Home", home);
@@ -55,7 +54,7 @@ TEST_F(SoundServersTest, ARemovedOutputIsReplacedAndUsedAgainAtTheNextStart) {
     EXPECT_TRUE(program.Plays());
     program.host->UpdateINI();
   }
-  EXPECT_NE(ReadText(Program::settings).find("outdev=Stage"), std::string::npos);
+  EXPECT_NE(ReadText(Program::Settings()).find("outdev=Stage"), std::string::npos);
   servers.AddOutput("Stage");
   Program program;
   EXPECT_TRUE(program.Plays("Stage")) << program.lines;

@@ -70,6 +70,7 @@ void Velmora::ProcessSlice(double** inputs, double** outputs, int nFrames) {
     double* const in[2] = {behind(inputs[0]), behind(inputs[1])};
     double* const out[2] = {behind(outputs[0]), behind(outputs[1])};
     if (!mApplyingState) {
+      mSongPlayer->PrepareKeys();
       mWaitingMidi->Take(start + done, n, [this](const iplug::IMidiMsg& msg) { mKeys->Play(msg); });
       if (mWaitingMidi->TakeLoss()) mKeys->ReleaseAllKeys(n - 1);
     }

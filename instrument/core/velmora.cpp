@@ -66,7 +66,7 @@ Velmora::Velmora(const iplug::InstanceInfo& info)
       })),
       mMicTake(std::make_unique<MicTake>(mSequencer, mFolders->userSamples)),
       mSongPlayer(std::make_unique<SongPlayer>(
-          *mEngine, *mKeys, *mMicTake,
+          *mEngine, *mKeys, mSequencer, *mMicTake,
           [this](int param, double normalized) { Automate(param, normalized); })),
       mSong(std::make_unique<velmora_seq::Project>()),
       mWaitingMidi(std::make_unique<WaitingMidi>()),

@@ -28,6 +28,7 @@ class VelmoraDSP;
 class AudioEngine;
 class EffectsPart;
 class IEditorLink;
+class ISequencerEditor;
 class LinkModel;
 class MidiDispatch;
 class ClipSamples;
@@ -122,6 +123,7 @@ class Velmora final : public iplug::Plugin {
   void SetEditorFactory(std::function<std::unique_ptr<iplug::IEditorView>()> makeGraphics,
                         std::function<void(iplug::igraphics::IGraphics*)> layout);
   void SetEditorLink(IEditorLink* link) { mEditorLink = link; }
+  void SetSequencerEditor(ISequencerEditor* editor) { mSequencerEditor = editor; }
   void RedrawEditor() const;
   // Says on the terminal what went wrong, each thing once. [any thread]
   void Report(const std::string& problem);
@@ -192,17 +194,20 @@ class Velmora final : public iplug::Plugin {
   void SetMidiSeqMicArmed(bool on);
   void StartMidiSeqMetronomeCountIn(double startBeat);
   void CancelMidiSeqMetronomeCountIn();
+  // Blocks that live keys play while the song takes them, and tracks that record them, bit by bit. -1: it
+  // doesn't; -2 for the second: the same as the first.
   void SetMidiSequencerInputMask(int mask, int recordMask);
-  bool ReadMidiSequencerInput(MidiSequencerInput& input);
+  bool ReadMidiSequencerInput(MidiSequencerInput& input);  // the next key or wheel, false for none
   void SendMidiSequencerEvent(int block, const iplug::IMidiMsg& msg, int lane);
   void SetMidiSequencerSidechainGate(bool on);
-  void ReleaseMidiSequencerInputNote(int channel, int key, int offset, bool keepLatched, bool handOver);
-  void ReleaseMidiSequencerInputNotes(bool handOver);
   void SyncMidiSequencerOscSolo(int block);
   void SyncSequencerCarrierModulatorRouting();
   uint32_t GetLinkedOscMask(int block) const;
+  // With the blocks that belong to it.
   void SetOscParamRecordActive(int block, bool on);
+  bool GetOscParamRecordActive(int block) const;
   void SetGlobalParamRecordActive(bool on);
+  bool GetGlobalParamRecordActive() const;
   bool HasAnyOscParamRecordActive() const;
   void RecordTouchedSequencerParameter(int param);
   void SetAudioTrackVolume(int track, float gain);
@@ -354,6 +359,7 @@ class Velmora final : public iplug::Plugin {
   void Conduct(const SongMoment& expected, std::function<void(velmora_seq::Transport&)> command);
   void ChangeAudioTrack(int track, const std::function<void(velmora_seq::AudioTrack&)>& edit,
                         std::function<void(SongPlayer&, PlayedTrack&)> follow);
+  void ArmParamRecord(int tracks, bool on);
   void SendClips();  // with the tempo, which they follow
   // With the state lock held.
   void Automate(int param, double normalized);
@@ -385,6 +391,7 @@ class Velmora final : public iplug::Plugin {
   int mPreviewId = 0, mPreviewStart = -1;  // of the sound that PlayPreview was given last
 
   IEditorLink* mEditorLink = nullptr;
+  ISequencerEditor* mSequencerEditor = nullptr;
   std::mutex mReportMutex;
   std::set<std::string> mReported;
 

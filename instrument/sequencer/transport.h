@@ -91,11 +91,8 @@ class Transport {
   void SetAudible(int mask);
   // A block that follows another one's arpeggiator plays that one's track.
   int TrackOfBlock(int block) const { return mTrackOfBlock[block]; }
-  void SetTrackOfBlock(int block, int track) { mTrackOfBlock[block] = track; }
-  // For whoever has released the block's keys by other means. Those that should sound start again.
-  void ForgetKeys(int block) {
-    mSounding[block].fill(0);
-    mRelocate = true;
+  void SetTrackOfBlock(int block, int track) {
+    mRelocate |= std::exchange(mTrackOfBlock[block], track) != track;
   }
 
  private:

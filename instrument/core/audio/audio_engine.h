@@ -24,6 +24,7 @@ class AudioEngine final : private IPieceControl {
   void Silence();
   // Likewise, for another sample rate. Parameters and other settings stay.
   void Reset(double sampleRate);
+  double SampleRate() const { return mSampleRate; }
   void SetOversampling(int oscillators, int filters);  // factors, 1 for none
   void SetDCBlocker(bool on, double hz);
   void SetReferencePitch(double hz);  // of key 69 while "Tune" is at 440

@@ -1,4 +1,5 @@
 #include "instrument/core/audio/audio_engine.h"
+#include "instrument/core/song/song_player.h"
 #include "instrument/core/state/sound_details.h"
 #include "instrument/core/velmora.h"
 
@@ -19,7 +20,11 @@ void Velmora::SyncLinkedArpeggiators() {
   ArpFollowing following;
   for (int b = 0; b < kNumBlocks; ++b) following[b] = mDetails->blocks[b].arpSource;
   for (int b = 0; b < kNumBlocks; ++b) mArpLeaders[b] = ArpLeaderOf(following, b);
-  Change([this, following] { mEngine->synth.FollowArps(following); });
+  Change([this, following] {
+    mEngine->synth.FollowArps(following);
+    // Who plays another block's pattern plays its track, too.
+    for (int b = 0; b < kNumBlocks; ++b) mSongPlayer->transport.SetTrackOfBlock(b, ArpLeaderOf(following, b));
+  });
   FollowArpSwitches();
 }
 

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "instrument/core/audio/engine_view.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/velmora.h"
@@ -13,8 +15,10 @@ bool Velmora::IsChordVoiceKeyHeld(int note) const {
 }
 bool Velmora::AreAnyKeysOrSequencerActive() const {
   if (!IsStreamRunning()) return false;
-  return mView->mSounds || mKeys->picture.pressed.Load().any() || IsHoldActive() || IsPreviewPlaying() ||
-         mSequencer.transport.IsPlaying() || mSequencer.mSeqRecording || mSequencer.mCountInActive;
+  return mView->mSounds || mKeys->picture.pressed.Load().any() || IsHoldActive() || IsRecordingChord() ||
+         IsPreviewPlaying() || mRecording || mSequencer.transport.IsPlaying() || mSequencer.mSeqRecording ||
+         mSequencer.mCountInActive ||
+         std::any_of(mParamsHeld.begin(), mParamsHeld.end(), [](const auto& held) { return held.load(); });
 }
 void Velmora::SetTrackFocus(int) {}
 void Velmora::RefreshTrackFocus() {}

@@ -81,7 +81,9 @@ void MidiDispatch::PressKey(const IMidiMsg& msg) {
       if (interval >= 0 && root + interval < 128) notes.set(snap(root + interval));
     }
   }
-  keys.Hold(key, msg.Channel(), root, notes, mModes.FocusedBlocks(), ++mPresses);
+  const auto blocks = static_cast<uint8_t>(mModes.FocusedBlocks() & sequencer.Blocks());
+  keys.Hold(key, msg.Channel(), root, notes, blocks, ++mPresses);
+  sequencer.mKeys[key] = sequencer.Takes();
 
   NoteSet sounding;
   for (const ToldNotes& told : mTold) sounding |= told.notes;
@@ -110,6 +112,7 @@ void MidiDispatch::Update(int offset) {
     });
     if (flips) block.EndKeyFlip();
   }
+  RecordKeys(offset);
   ShowKeys();
 }
 
@@ -182,9 +185,10 @@ void MidiDispatch::StopChordRecording() {
 
 void MidiDispatch::PlayControl(const IMidiMsg& msg) {
   const uint8_t focus = mModes.FocusedBlocks();
-  const auto set = [&](int blocks, double VelmoraDSP<double>::*value, double to) {
+  const int played = focus & sequencer.Blocks();
+  const auto set = [](int blocks, std::array<double, kNumBlocks>& wheel, double to) {
     for (int b = 0; b < kNumBlocks; ++b) {
-      if (blocks >> b & 1) mEngine.synth.Block(b).*value = to;
+      if (blocks >> b & 1) wheel[b] = to;
     }
   };
   const double amount = msg.mData2 / 127.0;
@@ -194,8 +198,10 @@ void MidiDispatch::PlayControl(const IMidiMsg& msg) {
     case IMidiMsg::kPitchWheel: {
       // The wheel's way back reaches every block, also those that lost the focus meanwhile.
       const double bend = msg.PitchWheelValue();
-      const int blocks = bend == 0 ? kAllBlocks : focus;
-      if (msg.Channel() == 0) set(blocks, &VelmoraDSP<double>::mPitchBendValue, bend);
+      const int blocks = bend == 0 ? kAllBlocks : played;
+      if (msg.Channel() == 0) set(blocks, mWheels.bend, bend);
+      TurnWheels();
+      RecordWheel(msg, played);
       return Send(blocks, msg);
     }
     case IMidiMsg::kControlChange:
@@ -208,12 +214,17 @@ void MidiDispatch::PlayControl(const IMidiMsg& msg) {
     case IMidiMsg::kAllSoundOff:
       return ReleaseAllKeys(msg.mOffset);
     case IMidiMsg::kModWheel:
-      set(focus, &VelmoraDSP<double>::mModWheelValue, amount);
-      break;
+      set(played, mWheels.mod, amount);
+      TurnWheels();
+      RecordWheel(msg, played);
+      return Send(played, msg);
     case IMidiMsg::kBreath:
-      set(focus, &VelmoraDSP<double>::mBreathValue, amount);
+      for (int b = 0; b < kNumBlocks; ++b) {
+        if (focus >> b & 1) mEngine.synth.Block(b).mBreathValue = amount;
+      }
       break;
     case IMidiMsg::kSustain: {
+      if (sequencer.Takes() && msg.mData2 > 63) return;  // the song can't keep it
       // So does the pedal's.
       mSustainDown = msg.mData2 > 63;
       mPedalBlocks = mSustainDown ? mPedalBlocks | focus : 0;

@@ -10,6 +10,12 @@
 #include "instrument/core/performance/play_modes.h"
 #include "instrument/core/performance/sequencer_input.h"
 
+// Where the wheels of each block are: pitch bend from -1 to 1, mod wheel from 0 to 1.
+struct BlockWheels {
+  std::array<double, kNumBlocks> bend{}, mod{};
+  bool operator==(const BlockWheels&) const = default;
+};
+
 // Decides what each block plays for the keys, wheels and pedals. What a note-on started, its note-off ends,
 // whatever was switched in between: keys and switches only change who is held, and one place compares that
 // with what the blocks were told. All calls need the state lock.
@@ -29,6 +35,12 @@ class MidiDispatch {
   void ReleaseAllKeys(int offset);
   // Everything is silent at once, and no key counts as pressed.
   void Silence();
+
+  // Notes of the song and of its editor share the blocks with the keys.
+  void PlaySongNote(int block, const iplug::IMidiMsg& msg, int lane, bool linked);
+  void PlayEditorNote(int block, const iplug::IMidiMsg& msg, int lane);
+  void SetSongWheels(const BlockWheels& wheels);  // they add to what the hands do
+  void SetSequencerInput(int mask, int recordMask);
 
   // Some parameters decide who plays what. Once all that changed are in place, FollowParams lets the held
   // notes go on as they now should.
@@ -66,12 +78,17 @@ class MidiDispatch {
   void FillVoices(int block);
   void ForgetKeys();
   void ShowKeys();
+  void PlayHeldNote(int block, const iplug::IMidiMsg& msg, int lane, bool linked);
+  void RecordKeys(int offset);
+  void RecordWheel(const iplug::IMidiMsg& msg, int blocks);
+  void TurnWheels();
 
   AudioEngine& mEngine;
   PlayModes mModes;
   bool mHolds = false, mRecords = false;
   std::array<ToldNotes, kNumBlocks> mTold;
   std::array<NotePress, 128> mNotes;
+  BlockWheels mWheels, mSongWheels;
   int64_t mPresses = 0;
   int mNextLane = 0;
   int mPedalBlocks = 0;  // that know that the pedal is down

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <cstdint>
 
 #include "framework/plugin/midi_msg.h"
@@ -13,35 +14,42 @@ struct MidiSequencerInput {
   double beat = 0.0;       // where it lies in the song
   int32_t recordMask = 0;  // bits 0 to 7: blocks, bit 8: the global track
   bool transportRunning = false;
+  uint32_t series = 0;  // of SequencerInput
 };
 
-// Live keys that go through the sequencer, and who holds which note of a block.
+// Live keys that the song takes, and the notes that it plays itself.
 struct SequencerInput {
-  using PerBlock = std::array<std::array<int, 128>, 8>;
-
-  int mSeqInputMask = -1;  // blocks that take live input, -1 off
+  // Blocks that the keys play while the song takes them, and tracks that record them, bit by bit.
+  int mSeqInputMask = -1;  // -1: it doesn't take them
   int mSeqRecordMask = 0;
-  std::array<std::array<int, 128>, 16> mSeqInputKeyMask{};  // blocks a key went to; 0 free, -1 none
-  std::array<std::array<NoteSet, 128>, 16> mSeqInputKeyNotes;
+  bool Takes() const { return mSeqInputMask >= 0; }
+  int Blocks() const { return Takes() && (mSeqInputMask & 0xFF) ? mSeqInputMask & 0xFF : 0xFF; }
 
-  PerBlock mSeqInputNoteCount{};                // held by live input
-  std::array<NoteSet, 8> mSeqPlaybackNoteHeld;  // held by the song
-  std::array<NoteSet, 8> mSeqEditorNoteHeld;    // held by the editor
+  NoteSet mKeys;      // that were pressed meanwhile
+  NoteSet mRecorded;  // notes whose beginning was handed over, but not yet their end
 
-  // A live key leaves these as they are.
-  NoteSet HeldNotes(int block) const {
-    NoteSet notes = mSeqPlaybackNoteHeld[block] | mSeqEditorNoteHeld[block];
-    for (int note = 0; note < 128; ++note) notes[note] = notes[note] || mSeqInputNoteCount[block][note] > 0;
-    return notes;
-  }
-
-  // For when all blocks were silenced.
-  void ForgetNotes() {
-    mSeqInputKeyMask = {};
-    mSeqInputKeyNotes = {};
-    mSeqInputNoteCount = {};
-    mSeqPlaybackNoteHeld = mSeqEditorNoteHeld = {};
-  }
+  // Where the song is at the first frame of what is played now.
+  struct Now {
+    double beat = 0, beatsPerFrame = 0;
+    bool running = false, counting = false, recording = false;
+    int armed = 0;  // tracks that record the moves of knobs
+  } now;
 
   iplug::Ring<MidiSequencerInput, 2048> mSeqInputQueue;
+  std::atomic<uint32_t> mSeries{0};  // grows whenever what waits isn't wanted any more
+
+  std::array<NoteSet, 8> mSeqPlaybackNoteHeld;  // held by the song
+  std::array<NoteSet, 8> mSeqEditorNoteHeld;    // held by the editor
+  // A live key leaves these as they are.
+  NoteSet HeldNotes(int block) const { return mSeqPlaybackNoteHeld[block] | mSeqEditorNoteHeld[block]; }
+
+  void Record(const iplug::IMidiMsg& msg, int tracks) {
+    const double beat = now.beat + (now.running ? msg.mOffset * now.beatsPerFrame : 0);
+    mSeqInputQueue.Push({msg, beat, tracks, now.running, mSeries});  // a full queue drops it
+  }
+  // For when all blocks were silenced.
+  void ForgetNotes() {
+    mSeqPlaybackNoteHeld = mSeqEditorNoteHeld = {};
+    mKeys.reset();
+  }
 };

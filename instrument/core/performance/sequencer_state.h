@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <atomic>
 #include <cstdint>
 
@@ -19,7 +18,6 @@ struct SequencerState {
   std::atomic<uint8_t> mSolos{0};  // of the blocks, as the last edit saw them
   bool mHasContent = false;        // the song holds clips or automation
 
-  std::array<bool, 8> mOscParamRecord{};  // knob moves of these blocks are recorded
-  bool mGlobalParamRecord = false;
+  std::atomic<int> mParamRecord{0};  // tracks that record the moves of knobs, bit by bit
   bool mMetronome = true, mPreCount = true;
 };

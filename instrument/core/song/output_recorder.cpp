@@ -55,7 +55,8 @@ void OutputRecorder::Follow(OutputRecording& recording) {
   std::string error;
   std::error_code ignored;
   std::filesystem::create_directories(mFolder, ignored);
-  bool keeps = recording.mSound.Open(mFolder, &error);
+  bool keeps = recording.mSound.Open(mFolder) ||
+               recording.mSound.Open(std::filesystem::temp_directory_path(ignored), &error);
   std::vector<float> samples;
   for (bool ended = false; !ended;) {
     ended = recording.mEnded.load(std::memory_order_acquire);

@@ -17,8 +17,20 @@ PlayedSong::PlayedSong(const velmora_seq::Project& project, ClipSamples& samples
   }
 }
 
-SongPlayer::SongPlayer(AudioEngine& engine, MidiDispatch& keys, MicTake& mic, TurnKnob turnKnob)
-    : mEngine(engine), mKeys(keys), mMic(mic), mTurnKnob(std::move(turnKnob)) {}
+SongPlayer::SongPlayer(AudioEngine& engine, MidiDispatch& keys, const SequencerState& state, MicTake& mic,
+                       TurnKnob turnKnob)
+    : mEngine(engine), mKeys(keys), mState(state), mMic(mic), mTurnKnob(std::move(turnKnob)) {}
+
+void SongPlayer::PrepareKeys() {
+  const bool running = transport.IsPlaying(), counting = mState.mCountInActive;
+  mKeys.sequencer.now = {.beat = running ? transport.SongBeat(0)
+                                         : transport.InputBeat(0, counting ? mState.mCountInBeat.load() : -1),
+                         .beatsPerFrame = mEngine.tempo / 60 / mEngine.SampleRate(),
+                         .running = running,
+                         .counting = counting,
+                         .recording = mState.mSeqRecording,
+                         .armed = mState.mParamRecord};
+}
 
 void SongPlayer::Install(PlayedSong& song) {
   transport.Install(song.plan);
@@ -42,15 +54,16 @@ SongMoment SongPlayer::Now() const {
 
 void SongPlayer::Begin(const Slice& slice, Transport& clock) {
   FollowSwitches();
+  mWheels = {};
   if (transport.IsPlaying()) PlayAutomation();
+  mKeys.SetSongWheels(mWheels);
 
   std::fill_n(mBeats.begin(), slice.frames, -1.0);
   const double elapsed = transport.Elapsed();
   transport.Process(
       slice.frames, clock.tempo, slice.sampleRate,
       [this](int block, const IMidiMsg& msg, int lane, bool linked) {
-        mKeys.sequencer.mSeqPlaybackNoteHeld[block][msg.NoteNumber()] = msg.IsNoteOn();
-        mEngine.synth.Block(block).ProcessMidiMsg(msg, lane, true);
+        mKeys.PlaySongNote(block, msg, lane, linked);
       },
       mBeats.data());
   mRun = {.playing = transport.IsPlaying(),
@@ -124,5 +137,13 @@ void SongPlayer::PlayAutomation() {
 void SongPlayer::Automate(int track, int target, float value) {
   if (!std::isfinite(value)) return;
   const double amount = std::clamp(value, 0.f, 1.f);
-  if (target >= 0) mTurnKnob(target, amount);
+  if (target >= 0) return mTurnKnob(target, amount);
+  if (target != velmora_seq::kTargetPitchBend && target != velmora_seq::kTargetModWheel) return;
+  for (int b = 0; b < kNumBlocks; ++b) {
+    if (track != b && track != velmora_seq::kGlobalTrack) continue;
+    if (target == velmora_seq::kTargetPitchBend)
+      mWheels.bend[b] = 2 * amount - 1;
+    else
+      mWheels.mod[b] = amount;
+  }
 }

@@ -28,11 +28,14 @@ class SongPlayer final : public ISequencerPart {
  public:
   // Moves a knob, from 0 to 1.
   using TurnKnob = std::function<void(int param, double normalized)>;
-  SongPlayer(AudioEngine& engine, MidiDispatch& keys, MicTake& mic, TurnKnob turnKnob);
+  SongPlayer(AudioEngine& engine, MidiDispatch& keys, const SequencerState& state, MicTake& mic,
+             TurnKnob turnKnob);
 
   // Leaves what it replaces in its place.
   void Install(PlayedSong& song);
   void FollowAudioSolos();
+  // Says where the keys of the next slice lie in the song.
+  void PrepareKeys();
   SongMoment Now() const;
 
   void Begin(const Slice& slice, Transport& transport) override;
@@ -53,10 +56,12 @@ class SongPlayer final : public ISequencerPart {
 
   AudioEngine& mEngine;
   MidiDispatch& mKeys;
+  const SequencerState& mState;
   MicTake& mMic;
   const TurnKnob mTurnKnob;
   std::array<std::vector<velmora_seq::AutomationEnvelope>, velmora_seq::kTracks> mLanes;
   velmora_seq::TrackSwitches mSwitches;
+  BlockWheels mWheels;
   ClipMixer::Run mRun;  // where the song is in this slice
   std::array<double, AudioEngine::kMaxFrames> mBeats;
 };

@@ -122,12 +122,11 @@ TEST_F(Recordings, TheOutputIsRecordedAsLoudAsCanBeEachTimeIntoAFileOfItsOwn) {
 
 TEST_F(Recordings, OneThatCantBeSavedIsKeptUntilTheNextPress) {
   for (const auto& file : Files(folders.recorded)) fs::remove(file);
+  Block(folders.recorded);
   player.Press(69);
   velmora.ToggleRecording();
   player.Play(kBeat);
   velmora.ToggleRecording();
-  // Too late for the sound, which lies on the disk already, but not for the file.
-  Block(folders.recorded);
   player.Play(512);
   velmora.FinishRecordings();
   Unblock(folders.recorded);

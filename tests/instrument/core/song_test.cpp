@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "instrument/core/performance/sequencer_input.h"
+#include "instrument/core/song/sequencer_editor.h"
 #include "instrument/core/song_fixture.h"
 
 using velmora_seq::MakeEnvelope;
@@ -122,6 +124,141 @@ TEST_F(SongPlayed, SoloOfABlockIsThatOfItsTrack) {
   EXPECT_TRUE(velmora.Block(0).HeldNotes()[60]);
   EXPECT_FALSE(velmora.GetMidiSequencerProject().tracks[1].solo);
   EXPECT_EQ(velmora.UpdateMidiSequencerProject(song, generation), 0u);  // knows the old switch
+}
+
+TEST_F(SongPlayed, PitchBendOnTheGlobalTrackBendsAllBlocksWhileItPlays) {
+  Project song;
+  song.tracks[velmora_seq::kGlobalTrack].envelopes = {
+      MakeEnvelope(velmora_seq::kTargetPitchBend, {{0, 1}}),
+      MakeEnvelope(velmora_seq::kTargetModWheel, {{0, 0.5f}})};
+  Install(song);
+  Start();
+  player.Play(512);
+  for (int b = 0; b < kNumBlocks; ++b) {
+    EXPECT_EQ(velmora.Block(b).mPitchBendValue, 1);
+    EXPECT_EQ(velmora.Block(b).mModWheelValue, 0.5);
+  }
+  Stop();
+  player.Play(512);
+  EXPECT_EQ(velmora.Block(0).mPitchBendValue, 0);
+}
+
+TEST_F(SongPlayed, KeysAndSongShareTheNotesOfABlock) {
+  Install(SongWith({MakeNote(0, 1, 60), MakeNote(3, 1, 62)}));
+  for (const int channel : {0, 3}) {
+    Start();
+    player.Press(60, player.now + 6000, 100, channel);
+    player.Play(30000);
+    EXPECT_TRUE(velmora.Block(0).HeldNotes()[60]);  // the song has let go, the hand hasn't
+    player.Release(60, player.now, channel);
+    player.Play(1000);
+    EXPECT_TRUE(velmora.Block(0).HeldNotes().none()) << channel;
+
+    player.Press(62, player.now, 100, channel);
+    Start(3.5);
+    player.Play(1000);
+    player.Release(62, player.now, channel);
+    player.Play(1000);
+    EXPECT_TRUE(velmora.Block(0).HeldNotes()[62]);  // now the other way round
+    player.Play(24000);
+    EXPECT_TRUE(velmora.Block(0).HeldNotes().none()) << channel;
+  }
+}
+
+TEST_F(SongPlayed, SwitchingABlockOffAndOnBringsItsSongNotesBack) {
+  Install(SongWith({MakeNote(0, 8, 60)}));
+  Start();
+  player.Play(1000);
+  player.Turn(0, BlockParam::kOscOn, 0);
+  player.Play(1000);
+  player.Turn(0, BlockParam::kOscOn, 1);
+  player.Play(1000);
+  EXPECT_TRUE(velmora.Block(0).HeldNotes()[60]);
+  velmora.Panic();
+  player.Play(1000);
+  EXPECT_FALSE(velmora.mSequencer.transport.IsPlaying());
+  EXPECT_EQ(player.Play(1000).Peak(), 0);
+}
+
+// Beats 8 to 12 are looped; the key comes in the third pass.
+TEST_F(SongPlayed, LiveKeysAreHandedToTheEditorWithTheirBeats) {
+  Project song;
+  song.loopStart = 8;
+  song.loopEnd = 12;
+  Install(song);
+  player.Turn(1, BlockParam::kOscOn, 1);
+  player.Turn(2, BlockParam::kOscOn, 1);
+  velmora.SetMidiSequencerInputMask(0b100, -2);
+  Start(8);
+  const auto at = [&](double beat) { return player.now + static_cast<int64_t>(beat * 24000); };
+  player.Press(60, at(9.25));
+  player.Release(60, at(9.75));
+  player.Play(at(9.5) - player.now);
+  for (int b = 0; b < kNumBlocks; ++b) EXPECT_EQ(velmora.Block(b).HeldNotes()[60], b == 2) << b;
+  player.Play(48000);
+
+  MidiSequencerInput input;
+  for (const double beat : {9.25, 9.75}) {
+    ASSERT_TRUE(velmora.ReadMidiSequencerInput(input));
+    EXPECT_NEAR(input.beat, beat, 1e-4);
+    EXPECT_EQ(input.msg.NoteNumber(), 60);
+    EXPECT_EQ(input.msg.IsNoteOn(), beat == 9.25);
+    EXPECT_EQ(input.recordMask, 0b100);
+    EXPECT_TRUE(input.transportRunning);
+  }
+  EXPECT_FALSE(velmora.ReadMidiSequencerInput(input));
+
+  player.Press(62);
+  player.Play(1000);
+  EXPECT_TRUE(velmora.Block(2).HeldNotes()[62]);
+  velmora.SetMidiSequencerInputMask(-1, -2);
+  player.Play(1000);
+  EXPECT_TRUE(velmora.Block(2).HeldNotes().none());
+  EXPECT_FALSE(velmora.ReadMidiSequencerInput(input));
+}
+
+class Editor : public ISequencerEditor {
+ public:
+  uint32_t RelatedTrackMask(uint32_t tracks) override { return tracks | 1; }
+  void OnParamRecordChanged(uint32_t tracks) override { changed |= tracks; }
+  void RecordAutomationPoint(int track, int param, float value) override {
+    points.push_back({track, param, value});
+  }
+
+  struct Point {
+    int track, param;
+    float value;
+  };
+  std::vector<Point> points;
+  uint32_t changed = 0;
+};
+
+TEST_F(SongPlayed, WheelsAndKnobsAreRecordedOnArmedTracks) {
+  // Without an editor, the blocks that feed each other belong together.
+  player.Turn(1, BlockParam::kSendTo, 1);
+  player.Turn(1, BlockParam::kAM, 1);
+  velmora.SetOscParamRecordActive(0, true);
+  for (int b = 0; b < kNumBlocks; ++b) EXPECT_EQ(velmora.GetOscParamRecordActive(b), b < 2) << b;
+
+  Start(1);
+  player.Send(iplug::IMidiMsg::PitchWheel(0.5, 0));
+  player.Play(512);
+  MidiSequencerInput input;
+  ASSERT_TRUE(velmora.ReadMidiSequencerInput(input));
+  EXPECT_EQ(input.recordMask, 3);
+  EXPECT_NEAR(input.beat, 1, 1e-4);
+
+  Editor editor;
+  velmora.SetSequencerEditor(&editor);
+  velmora.SetGlobalParamRecordActive(true);
+  EXPECT_EQ(editor.changed, 0x100u);
+  velmora.RecordTouchedSequencerParameter(GlobalParam::kSpectralBlend + 1);
+  velmora.RecordTouchedSequencerParameter(GlobalParam::kSpectralBlend + 2);  // not armed
+  velmora.RecordTouchedSequencerParameter(GlobalParam::kMacro);
+  ASSERT_EQ(editor.points.size(), 2u);
+  EXPECT_EQ(editor.points[0].track, 1);
+  EXPECT_EQ(editor.points[1].track, 8);
+  velmora.SetSequencerEditor(nullptr);
 }
 
 }  // namespace

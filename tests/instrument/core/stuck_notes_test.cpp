@@ -6,6 +6,7 @@
 
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/links/link_model.h"
+#include "instrument/sequencer/songs.h"
 #include "player/instrument_player.h"
 #include "support/random.h"
 #include "support/steady_clock.h"
@@ -32,7 +33,7 @@ class Somebody {
   void PlayAndSwitch(int actions) {
     for (int i = 0; i < actions; ++i) {
       // Keys and pedals are much more frequent than all else.
-      mRandom.Below(3) ? Finger() : Switch();
+      mRandom.Below(3) ? Finger() : mRandom.Below(4) ? Switch() : Song();
       if (mRandom.Below(3) == 0) Buffer();
       if (mRandom.Below(50) == 0) mClock.Advance(1);  // the stream stands still
       if (mRandom.Below(20) == 0) player.velmora->OnIdle();
@@ -46,6 +47,10 @@ class Somebody {
     player.Play(4096);
     player.velmora->StopChordRecording();
     player.velmora->SetHold(false);
+    player.velmora->SetMidiSequencerTransport(false, 0);
+    player.velmora->SetMidiSequencerInputMask(-1, -2);
+    for (const auto& [block, note] : mEdited) SendFromEditor(block, iplug::IMidiMsg::NoteOff(note, 0));
+    mEdited.clear();
   }
 
   void ExpectNothingLeft() {
@@ -204,8 +209,53 @@ class Somebody {
     }
   }
 
+  void Song() {
+    Velmora& velmora = *player.velmora;
+    const double beat = mRandom.Uniform(0, 16);
+    const int b = mRandom.Below(4);
+    switch (mRandom.Below(12)) {
+      case 0:
+      case 1:
+      case 2:
+        return velmora.SetMidiSequencerTransport(true, beat);
+      case 3:
+        return velmora.SetMidiSequencerTransport(false, beat);
+      case 4:
+        return velmora.SetMidiSequencerTransportLoop(beat, beat + mRandom.Uniform(0, 2));
+      case 5:
+        return velmora.ScheduleMidiSequencerTransport(beat, 0.25, beat, beat + mRandom.Uniform(-1, 2));
+      case 6:
+        return velmora.SetMidiSequencerPlayOnce(true, beat, 0, 4);
+      case 7:
+        return velmora.SetMidiSequencerInputMask(mRandom.Below(17) - 1, -2);
+      case 8:
+        return player.Turn(b, P::kSolo, mRandom.Below(2));
+      case 9: {
+        const int note = 40 + mRandom.Below(30);
+        if (!mEdited.insert({b, note}).second) return;
+        return SendFromEditor(b, iplug::IMidiMsg::NoteOn(note, 100, 0));
+      }
+      default: {
+        velmora_seq::Project song = velmora.GetMidiSequencerProject();
+        auto& track = song.tracks[b];
+        track.muted = mRandom.Below(4) == 0;
+        track.items = {velmora_seq::MakeItem(0, 16)};
+        for (int i = 0; i < 60; ++i) {
+          track.items[0].notes.push_back(velmora_seq::MakeNote(static_cast<float>(mRandom.Uniform(0, 16)),
+                                                               static_cast<float>(mRandom.Uniform(0.01, 2)),
+                                                               40 + mRandom.Below(30)));
+        }
+        EXPECT_NE(velmora.UpdateMidiSequencerProject(std::move(song), 0), 0u);
+      }
+    }
+  }
+  void SendFromEditor(int block, const iplug::IMidiMsg& msg) {
+    player.velmora->SendMidiSequencerEvent(block, msg, -1);
+  }
+
   Random mRandom;
   TestClock mClock;
+  std::set<std::pair<int, int>> mEdited;  // notes that sound from the song's editor: block and note
   std::set<Finger_> mDown;
   int64_t mLastKey = 0;
 };

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <cstdint>
+
+// The sequencer's editor, as the core sees it. Tracks are bits: 0 to 7 the blocks, 8 the global one.
+// [UI thread]
+class ISequencerEditor {
+ public:
+  virtual ~ISequencerEditor() = default;
+  // The tracks that belong together with these, by routing or by links.
+  virtual uint32_t RelatedTrackMask(uint32_t tracks) = 0;
+  virtual void SyncModulatorCarrierCopies() {}
+  // These tracks begin or end to record the moves of knobs.
+  virtual void OnParamRecordChanged(uint32_t tracks) {}
+  // A knob was moved, to a value from 0 to 1. It belongs to the place where the song is.
+  virtual void RecordAutomationPoint(int track, int param, float value) {}
+};

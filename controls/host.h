@@ -31,8 +31,10 @@ class Host {
 
   // --- Modulation
   virtual const std::vector<Link>& LinksTo(int param) const = 0;
-  // What the source adds to this parameter now, -1 to 1, before it is weighed by the link.
+  // What the source gives to this parameter now, -1 to 1, before the link weighs it.
   virtual double LiveValue(const LinkSource& source, int param) const = 0;
+  // How much of its knob's way a link with an amount of 1 moves a parameter.
+  virtual double ReachOf(const Link& link) const = 0;
 
   // --- The canvas that blocks lie on
   virtual bool IsOpenGround(float x, float y) const = 0;  // no panel lies over it

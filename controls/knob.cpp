@@ -77,6 +77,19 @@ void ModulatableKnob::ResetOthersAt(float x, float y, const IMouseMod& mod) {
 
 // --- Picture
 
+bool ModulatableKnob::IsDirty() {
+  if (GetParam()) {
+    std::vector<Ring> rings = RingsOf(mHost, GetParamIdx());
+    const bool same = std::equal(rings.begin(), rings.end(), mRings.begin(), mRings.end(),
+                                 [](const Ring& a, const Ring& b) { return a.LooksLike(b); });
+    if (!same) {
+      mRings = std::move(rings);
+      SetDirty(false);
+    }
+  }
+  return Control::IsDirty();
+}
+
 void ModulatableKnob::Paint(IGraphics& g, const IRECT& box) {
   const IRECT dial = Dial(box), valueBox = ValueBox(box);
   DrawFittedText(g, {18, {255, 200, 200, 200}, kBoldFont}, mCaption, {box.L + 2, box.T, box.R - 2, dial.T});
@@ -85,6 +98,7 @@ void ModulatableKnob::Paint(IGraphics& g, const IRECT& box) {
             .angle = static_cast<float>(GetValue()) * 2 * kAngle - kAngle,
             .lit = mHeld || GetMouseIsOver(),
             .disabled = IsDisabled()});
+  DrawRings(g, dial, mRings, static_cast<float>(GetValue()));
   DrawWell(g, valueBox);
   const IParam* param = GetParam();
   if (!param) return;

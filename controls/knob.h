@@ -1,8 +1,10 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "controls/control.h"
+#include "controls/rings.h"
 
 namespace controls {
 
@@ -17,6 +19,7 @@ class ModulatableKnob final : public Control {
   ModulatableKnob(Host& host, const IRECT& box, int param, std::string caption, IColor color);
 
   void Paint(IGraphics& g, const IRECT& box) override;
+  bool IsDirty() override;  // also while its modulation moves
   bool Hits(const IRECT& box, float x, float y) const override;
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
@@ -32,7 +35,8 @@ class ModulatableKnob final : public Control {
 
   std::string mCaption;
   IColor mColor;
-  double mDragValue = 0;  // between the steps too
+  std::vector<Ring> mRings;  // as they are drawn
+  double mDragValue = 0;     // between the steps too
   bool mHeld = false;
   bool mResets = false;  // after a double click, until the release: every knob that is crossed
 };

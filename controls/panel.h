@@ -1,6 +1,9 @@
 #pragma once
 
+#include <string>
+
 #include "controls/control.h"
+#include "controls/text.h"
 
 namespace controls {
 
@@ -18,6 +21,19 @@ class PanelControl : public Control {
 
  private:
   IColor mColor;
+};
+
+class TextControl : public Control {
+ public:
+  TextControl(Host& host, const IRECT& box, std::string str, const IText& text)
+      : Control(host, box), mStr(std::move(str)), mText(text) {
+    SetIgnoreMouse(true);
+  }
+  void Paint(IGraphics& g, const IRECT& box) override { DrawFittedText(g, mText, mStr, box); }
+
+ private:
+  std::string mStr;
+  IText mText;
 };
 
 }  // namespace controls

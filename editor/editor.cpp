@@ -2,7 +2,9 @@
 
 #include "controls/panel.h"
 #include "editor/canvas/scroll_control.h"
+#include "editor/canvas/tabs.h"
 #include "editor/layout/tables.h"
+#include "editor/panic_flash.h"
 #include "editor/services/services.h"
 #include "editor/velmora/velmora_blocks.h"
 #include "editor/velmora/velmora_keys.h"
@@ -65,9 +67,11 @@ void Editor::Build() {
       }
     }
   }
+  mTabs = mGraphics.AttachControl(new NavigationTabs(mHost, mDesk->blocks, *mCanvas));
   mGraphics.AttachControl(mCanvas, PluginScrollControl::kTag);
   mHost.SetCanvas(mCanvas);
   for (const PanelTable& table : {TopPanelTable(), BottomPanelTable(), FloatingTable()}) BuildPanel(table);
+  mFlash = mGraphics.AttachControl(new PanicFlashOverlay(mGraphics.GetBounds()));
 }
 
 WindowState Editor::Window() const {
@@ -84,6 +88,8 @@ void Editor::Layout() {
   if (!mCanvas) Build();
   const WindowState window = Window();
   mGraphics.GetControl(0)->Place(window.Bounds());
+  mFlash->Place(window.Bounds());
+  mTabs->Place(window.Canvas());
   mCanvas->SetArea(window.Canvas());
   for (const BuiltPanel& panel : mPanels) {
     const std::vector<Place> places = PlaceRows(panel.table, window);

@@ -12,6 +12,9 @@ class Velmora;
 
 namespace editor {
 
+class NavigationTabs;
+class PanicFlashOverlay;
+
 // The window's content, from opening to closing. [UI thread]
 class Editor final : public IEditorLink {
  public:
@@ -48,6 +51,8 @@ class Editor final : public IEditorLink {
   std::unique_ptr<Desk> mDesk;
   std::array<Page, 8> mPages;
   PluginScrollControl* mCanvas = nullptr;
+  NavigationTabs* mTabs = nullptr;
+  PanicFlashOverlay* mFlash = nullptr;
   std::vector<BuiltPanel> mPanels;
 };
 

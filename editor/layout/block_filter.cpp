@@ -6,6 +6,7 @@ namespace editor {
 
 std::span<const Row> BlockFilterRows() {
   using P = BlockParam;
+  constexpr IRECT kSection{0, 677, 520, 943};
   static const Row kRows[] = {
       Panel({0, 677, 520, 707}, kBlue),
       Title("VCF{}", {5, 682, 47, 702}),
@@ -19,6 +20,8 @@ std::span<const Row> BlockFilterRows() {
       Knob(P::kFilterDecay, "D", 231, 830, kBlue),
       Knob(P::kFilterSustain, "S", 335, 830, kBlue),
       Knob(P::kFilterRelease, "R", 439, 830, kBlue),
+      PasteMark(kSection, CopiedSection::kFilter),
+      Veil(kSection),
   };
   return kRows;
 }

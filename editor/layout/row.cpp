@@ -2,6 +2,8 @@
 
 #include "controls/knob.h"
 #include "controls/panel.h"
+#include "controls/toggle.h"
+#include "editor/blocks/grounds.h"
 #include "editor/canvas/title_control.h"
 #include "editor/layout/tables.h"
 #include "editor/services/services.h"
@@ -23,9 +25,40 @@ Row Knob(int param, const char* caption, float x, float y, IColor color) {
           IRECT::Sized(left, y, ModulatableKnob::kWidth, ModulatableKnob::kHeight), param, caption, color};
 }
 
+Row Toggle(int param, const char* caption, const IRECT& face) {
+  return {[](const Making& m) -> Control* {
+            return new ToggleControl(m.services.host, m.box, m.param, {m.row.caption, m.row.caption});
+          },
+          {face.L, face.T, face.R + ToggleControl::kLamp, face.B},
+          param,
+          caption};
+}
+
+Row BigToggle(int param, const IRECT& face) {
+  return {[](const Making& m) -> Control* {
+            return new ToggleControl(m.services.host, m.box, m.param, {"OFF", "ON", false, 16});
+          },
+          face, param};
+}
+
 Row Panel(const IRECT& box, IColor color) {
   return {[](const Making& m) -> Control* { return new PanelControl(m.services.host, m.box, m.row.color); },
           box, -1, "", color};
+}
+
+Row Text(const char* text, const IRECT& box, float size, IColor color) {
+  return {[](const Making& m) -> Control* {
+            const IText text{static_cast<float>(m.row.option), m.row.color, kRegularFont, EAlign::Near};
+            return new TextControl(m.services.host, m.box, Caption(m), text);
+          },
+          box,
+          -1,
+          text,
+          color,
+          Page::kAlways,
+          -1,
+          1,
+          static_cast<int>(size)};
 }
 
 Row Title(const char* caption, const IRECT& box) {
@@ -33,6 +66,26 @@ Row Title(const char* caption, const IRECT& box) {
             return new SectionTitle(m.services.host, m.box, Caption(m), m.block * kSections + m.section);
           },
           box, -1, caption};
+}
+
+Row Veil(const IRECT& section) {
+  return {[](const Making& m) -> Control* { return new DimmingOverlay(m.services.host, m.box, m.block); },
+          section};
+}
+
+Row PasteMark(const IRECT& section, int copiedKind) {
+  return {[](const Making& m) -> Control* {
+            const auto kind = static_cast<CopiedSection::Kind>(m.row.option);
+            return new HighlightControl(m.services.host, m.services.blocks, m.box, m.block, kind);
+          },
+          section,
+          -1,
+          "",
+          COLOR_TRANSPARENT,
+          Page::kAlways,
+          -1,
+          1,
+          copiedKind};
 }
 
 }  // namespace editor

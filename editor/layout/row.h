@@ -4,6 +4,7 @@
 #include <string>
 
 #include "controls/control.h"
+#include "editor/services/block_services.h"
 
 // The window is laid out by tables. To add a control, add a row to the table of its panel. To add a panel,
 // write its table, and if it moves with the window, the function that arranges it; then name both in
@@ -69,8 +70,16 @@ struct Row {
 
 // A whole knob: caption, dial, value and rings. (x, y) is the left top corner of its 58 units wide place.
 Row Knob(int param, const char* caption, float x, float y, IColor color);
+// A button that stays down, with its lamp to the right of the face.
+Row Toggle(int param, const char* caption, const IRECT& face);
+Row BigToggle(int param, const IRECT& face);  // "ON" and "OFF", without a lamp
 Row Panel(const IRECT& box, IColor color);
+Row Text(const char* text, const IRECT& box, float size, IColor color);  // from the left
 // The title of a section; a click zooms the section to the whole canvas and back.
 Row Title(const char* caption, const IRECT& box);
+// What lies over a section, last in its table: the veil of blocks that are off, and the mark of a place where
+// a copy can be put down.
+Row Veil(const IRECT& section);
+Row PasteMark(const IRECT& section, int copiedKind);
 
 }  // namespace editor

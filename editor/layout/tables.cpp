@@ -2,9 +2,22 @@
 
 namespace editor {
 
+namespace {
+
+// Over all of the oscillator's tables.
+std::span<const Row> OscillatorVeil() {
+  static const Row kRows[] = {Veil({0, 210, 520, 677})};
+  return kRows;
+}
+
+}  // namespace
+
 std::span<const SectionTable> BlockTables() {
-  static const SectionTable kTables[] = {
-      {0, BlockHeaderRows()}, {0, BlockPageRows()}, {0, BlockWaveRows()}, {1, BlockFilterRows()}};
+  static const SectionTable kTables[] = {{0, BlockHeaderRows()},
+                                         {0, BlockPageRows()},
+                                         {0, BlockWaveRows()},
+                                         {0, OscillatorVeil()},
+                                         {1, BlockFilterRows()}};
   return kTables;
 }
 

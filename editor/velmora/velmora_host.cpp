@@ -1,7 +1,11 @@
 #include "editor/velmora/velmora_host.h"
 
+#include <cmath>
+
 #include "editor/canvas/scroll_control.h"
+#include "instrument/core/audio/engine_view.h"
 #include "instrument/core/velmora.h"
+#include "instrument/synth/velmora_dsp.h"
 
 namespace editor {
 
@@ -23,13 +27,44 @@ std::vector<int> VelmoraHost::Siblings(int param) const {
   return siblings;
 }
 
-const std::vector<Link>& VelmoraHost::LinksTo(int) const {
+const std::vector<Link>& VelmoraHost::LinksTo(int param) const {
   static const std::vector<Link> kNone;
-  return kNone;
+  const LinkModel& links = mVelmora.Links();
+  if (links.Version() != mLinksVersion) {
+    mLinksVersion = links.Version();
+    mLinks.clear();
+    for (const Link& link : links.List()) mLinks[link.param].push_back(link);
+  }
+  const auto at = mLinks.find(param);
+  return at == mLinks.end() ? kNone : at->second;
 }
 
-double VelmoraHost::LiveValue(const LinkSource&, int) const {
-  return 0;
+double VelmoraHost::LiveValue(const LinkSource& source, int param) const {
+  const int block = std::max(BlockOfParam(param), 0);
+  const auto i = static_cast<size_t>(source.index);
+  switch (source.kind) {
+    case LinkSource::kMacro:
+      return mVelmora.GetLiveMacroValue(source.index);
+    case LinkSource::kLfo:
+      return mVelmora.Block(source.block).GetLfoOutput(source.index);
+    case LinkSource::kArp:
+      return mVelmora.Block(source.block).GetArpOutputs()[i];
+    case LinkSource::kPerformance:
+      break;
+  }
+  if (source.index < kFirstOutputSource) return mVelmora.Block(block).GetPerformance()[i];
+  const auto& meter = mVelmora.View().mSeqMeters[EngineView::kBlock + i - kFirstOutputSource];
+  return std::clamp(meter.load(std::memory_order_relaxed) * 10.0, -1.0, 1.0);
+}
+
+double VelmoraHost::ReachOf(const Link& link) const {
+  const bool inner = link.source.kind == LinkSource::kLfo || link.source.kind == LinkSource::kArp;
+  if (BlockOfParam(link.param) < 0 || link.param % BlockParam::kCount != BlockParam::kCutoff)
+    return inner ? 0.5 : 1;
+  // Four octaves of the knob's ten.
+  const IParam& cutoff = *mVelmora.GetParam(link.param);
+  const double reach = std::log(16) / std::log(cutoff.GetMax() / cutoff.GetMin());
+  return link.source.kind == LinkSource::kMacro ? 2 * reach : reach;
 }
 
 bool VelmoraHost::IsOpenGround(float x, float y) const {

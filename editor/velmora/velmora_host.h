@@ -1,5 +1,7 @@
 #pragma once
 
+#include <unordered_map>
+
 #include "controls/host.h"
 
 class Velmora;
@@ -19,6 +21,7 @@ class VelmoraHost final : public Host {
   std::vector<int> Siblings(int param) const override;
   const std::vector<Link>& LinksTo(int param) const override;
   double LiveValue(const LinkSource& source, int param) const override;
+  double ReachOf(const Link& link) const override;
   bool IsOpenGround(float x, float y) const override;
   void TurnWheel(float x, float y, const IMouseMod& mod, float d) override;
   void PanCanvas(float x, float y) override;
@@ -26,6 +29,8 @@ class VelmoraHost final : public Host {
 
  private:
   Velmora& mVelmora;
+  mutable std::unordered_map<int, std::vector<Link>> mLinks;  // as the model has them
+  mutable uint64_t mLinksVersion = 0;
   PluginScrollControl* mCanvas = nullptr;
 };
 

@@ -117,6 +117,13 @@ void ForEach(const double (&row)[N], F&& take) {
 
 }  // namespace
 
+int BlockOfParam(int param) {
+  return Destination(param).block;
+}
+int MacroOfParam(int param) {
+  return Destination(param).Macro();
+}
+
 double LinkModel::Get(const LinkSource& source, int param) const {
   auto& tables = const_cast<LinkTables&>(mTables);  // only read
   const Destination to(param);
@@ -133,6 +140,7 @@ bool LinkModel::Set(const LinkSource& source, int param, double amount) {
   if (old && (amount != 0 || old.Get(source) != 0)) old.Set(source, 0);
   if (amount != 0 || cell.Get(source) != 0) cell.Set(source, amount);
   mChanged |= to.block < 0 ? kGlobals : 1u << to.block;
+  ++mVersion;
   return true;
 }
 

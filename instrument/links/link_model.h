@@ -21,6 +21,10 @@ struct LinkSource {
   bool operator==(const LinkSource&) const = default;
 };
 
+// Where a parameter belongs to, -1: to no block, and isn't a macro.
+int BlockOfParam(int param);
+int MacroOfParam(int param);
+
 struct Link {
   LinkSource source;
   int param = 0;      // by its number in the instrument's list
@@ -50,14 +54,18 @@ class LinkModel {
   // Whose links have changed since the last call: bit b for block b, kGlobals for the rest.
   static constexpr uint32_t kGlobals = 1 << 8, kEverything = 0x1FF;
   uint32_t TakeChanged() { return std::exchange(mChanged, 0); }
+  // Another number after every change, for those who keep what they have read.
+  uint64_t Version() const { return mVersion; }
 
   const LinkTables& Tables() const { return mTables; }
   void Replace(const LinkTables& tables) {
     mTables = tables;
     mChanged = kEverything;
+    ++mVersion;
   }
 
  private:
   LinkTables mTables;
   uint32_t mChanged = 0;
+  uint64_t mVersion = 1;
 };

@@ -36,6 +36,7 @@ class TestHost : public Plugin, public Host {
   }
   const std::vector<Link>& LinksTo(int) const override { return links; }
   double LiveValue(const LinkSource&, int) const override { return 0; }
+  double ReachOf(const Link&) const override { return 0.5; }
   bool IsOpenGround(float, float) const override { return true; }
   void TurnWheel(float, float, const IMouseMod&, float d) override { turned += d; }
   void PanCanvas(float, float) override {}

@@ -87,9 +87,13 @@ class RtDriver final : public AudioDriver {
   AudioDevices List() override {
     for (size_t i = 0; i < mServers->size(); ++i) {
       const int place = static_cast<int>(i);
-      const auto list = Ask<std::vector<AudioDevice>>(
-          place, kLongestList, [place](RtAudio::Api api) { return ListServer(place, api); });
-      if (list && !list->empty()) return {(*mServers)[i].name, *list};
+      auto list = Ask<std::vector<AudioDevice>>(place, kLongestList,
+                                                [place](RtAudio::Api api) { return ListServer(place, api); });
+      if (!list) continue;
+      if ((*mServers)[i].api == RtAudio::LINUX_ALSA) AddOwn(*list);
+      if (list->empty()) continue;
+      mListed = *list;
+      return {(*mServers)[i].name, *list};
     }
     return {};
   }
@@ -97,16 +101,36 @@ class RtDriver final : public AudioDriver {
   std::unique_ptr<AudioStream> Open(const StreamRequest& request,
                                     std::shared_ptr<StreamCallback> callback) override {
     const std::string& id = request.output.empty() ? request.input : request.output;
+    const auto sign = std::make_shared<int>();
     auto stream = Ask<std::unique_ptr<AudioStream>>(id[0] - '0', kLongestOpen, [=](RtAudio::Api api) {
-      return OpenRtStream(api, request, NameOf(request.output), NameOf(request.input), callback);
+      return OpenRtStream(api, request, NameOf(request.output), NameOf(request.input), callback, sign);
     });
-    return stream ? std::move(*stream) : nullptr;
+    if (!stream || !*stream) return nullptr;
+    std::erase_if(mOwn, [](const Own& own) { return own.sign.expired(); });
+    for (const AudioDevice& device : mListed) {
+      if (device.id == request.output || device.id == request.input) mOwn.push_back({device, sign});
+    }
+    return std::move(*stream);
   }
 
   void Wait(double seconds) override { std::this_thread::sleep_for(std::chrono::duration<double>(seconds)); }
 
  private:
   using Servers = std::array<Server, 3>;
+  // A device that a stream of ours uses.
+  struct Own {
+    AudioDevice device;
+    std::weak_ptr<int> sign;  // lives as long as the stream
+  };
+
+  // ALSA can't be asked about a device that is open, so it would miss those that we use ourselves.
+  void AddOwn(std::vector<AudioDevice>& list) {
+    for (const Own& own : mOwn) {
+      if (own.sign.expired()) continue;
+      std::erase_if(list, [&](const AudioDevice& device) { return device.id == own.device.id; });
+      list.push_back(own.device);
+    }
+  }
 
   template <class T>
   std::optional<T> Ask(int place, double seconds, std::function<T(RtAudio::Api)> question) {
@@ -119,6 +143,8 @@ class RtDriver final : public AudioDriver {
     });
   }
 
+  std::vector<AudioDevice> mListed;
+  std::vector<Own> mOwn;
   const std::shared_ptr<Servers> mServers{new Servers{
       {{RtAudio::UNIX_JACK, "JACK"}, {RtAudio::LINUX_PULSE, "PulseAudio"}, {RtAudio::LINUX_ALSA, "ALSA"}}}};
 };

@@ -45,8 +45,8 @@ class Channels {
 
 class RtStream final : public AudioStream {
  public:
-  RtStream(RtAudio::Api api, std::shared_ptr<StreamCallback> callback)
-      : mApi(api), mAudio(api), mCallback(std::move(callback)) {
+  RtStream(RtAudio::Api api, std::shared_ptr<StreamCallback> callback, std::shared_ptr<int> sign)
+      : mSign(std::move(sign)), mApi(api), mAudio(api), mCallback(std::move(callback)) {
     mAudio.showWarnings(false);
   }
   ~RtStream() override {
@@ -71,6 +71,7 @@ class RtStream final : public AudioStream {
   static void OnError(RtAudioError::Type, const std::string&);
   static thread_local RtStream* tCurrent;
 
+  const std::shared_ptr<int> mSign;  // goes after the stream is closed
   const RtAudio::Api mApi;
   RtAudio mAudio;
   const std::shared_ptr<StreamCallback> mCallback;
@@ -154,13 +155,14 @@ int RtStream::Play(float* output, const float* input, int frames) {
 
 std::unique_ptr<AudioStream> OpenRtStream(RtAudio::Api api, const StreamRequest& request,
                                           const std::string& output, const std::string& input,
-                                          std::shared_ptr<StreamCallback> callback) try {
+                                          std::shared_ptr<StreamCallback> callback,
+                                          std::shared_ptr<int> sign) try {
   // Without priority, a busy window can starve the sound. Most systems grant it only to some users; the rest
   // plays without.
   sched_param raised{};
   raised.sched_priority = kPriority;
   pthread_setschedparam(pthread_self(), SCHED_RR, &raised);
-  auto stream = std::make_unique<RtStream>(api, std::move(callback));
+  auto stream = std::make_unique<RtStream>(api, std::move(callback), std::move(sign));
   if (stream->Open(request, output, input)) return stream;
   return nullptr;
 } catch (const RtAudioError&) {

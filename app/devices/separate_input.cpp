@@ -15,6 +15,7 @@ constexpr double kLearn = 0.03;
 constexpr double kLargestChange = 0.005;
 
 constexpr int kFadeFrames = 64;
+constexpr double kRoom = 0.004;         // seconds that any thread may be late
 constexpr double kLongestTarget = 0.2;  // seconds
 constexpr double kForgetting = 300.0;   // seconds, after which a device that was late once is trusted again
 
@@ -37,8 +38,9 @@ SeparateInput::SeparateInput(int deviceChannels, int inputRate, int outputRate, 
 
 void SeparateInput::SetBufferSizes(int inputFrames, int outputFrames) {
   const double output = outputFrames * mInputRate / mOutputRate;
-  // A buffer of each side is always under way; half of one more allows for threads that come late.
-  mTarget = inputFrames + output + std::max<double>(inputFrames, output) / 2 + SincTable::kReach;
+  // A buffer of each side is always under way; the rest is for threads that come late.
+  const double room = std::max({inputFrames / 2.0, output / 2, kRoom * mInputRate});
+  mTarget = inputFrames + output + room + SincTable::kReach;
   mLeastTarget = mTarget;
 }
 

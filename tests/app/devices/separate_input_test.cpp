@@ -6,6 +6,7 @@
 #include <numbers>
 #include <vector>
 
+#include "support/random.h"
 #include "support/steady_clock.h"
 
 namespace {
@@ -15,6 +16,7 @@ struct Pair {
   int inputRate = 48000, outputRate = 48000, frames = 512, deviceChannels = 2;
   double inputError = 0;  // 1e-6 means one part in a million too fast
   double hertz = 1000;
+  double lateness = 0;  // of the threads, in seconds at most
 
   // Plays a tone into the input. Gives the instrument's left channel.
   std::vector<double> Run(double seconds, std::vector<double>* right = nullptr) {
@@ -24,12 +26,14 @@ struct Pair {
     const double inputStep = frames / (inputRate * (1 + inputError));
     const double outputStep = static_cast<double>(frames) / outputRate;
     double now = 0, nextInput = 0.003, nextOutput = 0;
+    double lateInput = 0, lateOutput = 0;
+    Random random(1);
     int64_t place = 0;
     std::vector<float> left(frames), other(frames);
     std::vector<double> out[2] = {std::vector<double>(frames), std::vector<double>(frames)}, heard;
     while (now < seconds) {
-      const bool isInput = nextInput <= nextOutput;
-      const double next = isInput ? nextInput : nextOutput;
+      const bool isInput = nextInput + lateInput <= nextOutput + lateOutput;
+      const double next = std::max(now, isInput ? nextInput + lateInput : nextOutput + lateOutput);
       clock.Advance(next - now);
       now = next;
       if (isInput) {
@@ -40,12 +44,14 @@ struct Pair {
         const float* channels[] = {left.data(), other.data()};
         input.OnAudio(channels, nullptr, frames);
         nextInput += inputStep;
+        lateInput = random.Uniform(0, lateness);
       } else {
         double* channels[] = {out[0].data(), out[1].data()};
         input.Read(channels, frames);
         heard.insert(heard.end(), out[0].begin(), out[0].end());
         if (right) right->insert(right->end(), out[1].begin(), out[1].end());
         nextOutput += outputStep;
+        lateOutput = random.Uniform(0, lateness);
         longestDelay = std::max(longestDelay, now > 20 ? input.Delay() : 0);
         shortestDelay = std::min(shortestDelay, now > 20 ? input.Delay() : 1);
       }
@@ -107,6 +113,15 @@ TEST(SeparateInput, AMonoMicrophoneReachesBothChannels) {
   const std::vector<double> left = pair.Run(0.2, &right);
   EXPECT_EQ(left, right);
   EXPECT_GT(Power(left, 4800, 1000.0 / 48000), 0.49);
+}
+
+TEST(SeparateInput, ThreadsThatComeLateLeaveNoHole) {
+  for (const int frames : {32, 128, 1024}) {
+    Pair pair{.frames = frames, .inputError = 1e-4, .lateness = 0.003};
+    const std::vector<double> heard = pair.Run(10);
+    EXPECT_LE(pair.holes, 1) << frames;  // the first moment may start too early
+    EXPECT_LT(LargestJump(heard, 48000, 1000.0 / 48000), 1e-4) << frames;
+  }
 }
 
 }  // namespace

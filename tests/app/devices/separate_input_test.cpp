@@ -97,11 +97,11 @@ TEST(SeparateInput, AToneKeepsItsPitchAndLevelAtAnotherRate) {
 
 TEST(SeparateInput, ClocksThatDriftForTenMinutesLeaveNoHoleAndNoJump) {
   for (const double drift : {200e-6, -200e-6}) {
-    Pair pair{.inputRate = 8000, .outputRate = 8000, .frames = 85, .inputError = drift, .hertz = 167};
+    Pair pair{.inputRate = 4000, .outputRate = 4000, .frames = 86, .inputError = drift, .hertz = 83};
     const std::vector<double> heard = pair.Run(600);
     EXPECT_EQ(pair.holes, 0) << drift;
-    EXPECT_LT(LargestJump(heard, 800, 167.0 / 8000), 1e-4) << drift;
-    const double buffer = 85 / 8000.0;
+    EXPECT_LT(LargestJump(heard, 400, 83.0 / 4000), 1e-4) << drift;
+    const double buffer = 86 / 4000.0;
     EXPECT_GT(pair.shortestDelay, 2 * buffer);
     EXPECT_LT(pair.longestDelay, 3 * buffer);
   }

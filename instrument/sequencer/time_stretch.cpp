@@ -223,6 +223,7 @@ void AudioTimeStretch::Begin(const ClipSource& source, double position, double r
       std::lower_bound(mSource.attacks.begin(), mSource.attacks.end(), position + mGrainLength / 4) -
       mSource.attacks.begin());
   SetLife(position, rate);
+  mLife = std::max(mLife * mFirstGrain, double{kShortestGrain});
 }
 
 void AudioTimeStretch::Add(double start, double fadeIn, float likeness) {

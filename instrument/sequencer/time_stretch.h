@@ -39,6 +39,9 @@ class AudioTimeStretch {
             float& right);
   // The next frame begins anew, as after silence.
   void Reset() { mCount = 0; }
+  // Shortens the first grain, to half of its length at least. The start of a grain costs most; where many
+  // clips begin together, different values keep their grains apart.
+  void SetFirstGrain(double share) { mFirstGrain = share; }
 
  private:
   struct Grain {
@@ -65,6 +68,7 @@ class AudioTimeStretch {
   int mGrainLength = 0;                    // frames of the source
   std::array<Grain, kMostGrains> mGrains;  // each one fades in over those before it
   int mCount = 0;
+  double mFirstGrain = 1;
   double mLife = 0;         // age at which the last grain begins to give way; it is gone at twice that age
   int32_t mNextAttack = 0;  // index of the next hit
   double mExpected = 0;     // where the clip is at the next call, unless it jumps

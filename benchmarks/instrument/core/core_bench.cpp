@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "instrument/core/song_bench.h"
 #include "instrument/core/velmora.h"
 #include "support/steady_clock.h"
 
@@ -56,5 +57,7 @@ int main() {
                   velmora->OnParamChange(i);
                 }
               }));
+  velmora.reset();
+  BenchmarkSongs();
   std::filesystem::remove_all(folder);
 }

@@ -141,6 +141,7 @@ void ClipMixer::PlayClip(int track, const PlayedTrack::Clip& clip, const Run& ru
     if (mVoices.size() == kMostVoices) return;
     // At its own beginning a clip starts as it was cut; whoever joins it later must not hear a click.
     wanted.fadedIn = wanted.elapsed > 2 * wanted.step ? 0 : kFadeIn;
+    wanted.stretch.SetFirstGrain(1 - (5 * track + 3 * clip.item) % 16 / 32.0);
     mVoices.push_back(wanted);
     voice = &mVoices.back();
   }

@@ -21,7 +21,10 @@ void Velmora::SetMidiSequencerTransport(bool play, double beat) {
   soon.playing = play;
   soon.position = beat;
   soon.jump = -1;
-  Conduct(soon, [play, beat](velmora_seq::Transport& t) { play ? t.Start(beat) : t.Stop(beat); });
+  Conduct(soon, [this, play, beat](velmora_seq::Transport& t) {
+    play ? t.Start(beat) : t.Stop(beat);
+    if (play) mEngine->synth.RestartArps();
+  });
 }
 
 void Velmora::SetMidiSequencerTransportLoop(double start, double end) {

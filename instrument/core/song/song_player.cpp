@@ -72,12 +72,15 @@ void SongPlayer::Begin(const Slice& slice, Transport& clock) {
           .sampleRate = slice.sampleRate,
           .soloed = mSwitches.soloed || mSwitches.audioSoloed};
   if (!mRun.playing) return;
-  clock.running = true;
-  clock.beat = mBeats[0];
-  if (slice.frames > 1 && mBeats[1] < clock.beat) clock.beat = mBeats[1];  // jumped on the first frame
-  clock.wrapped = (transport.TakeJumped() ? clock.beat : elapsed) - clock.beat;
-  mRun.beat = clock.beat;
   mRun.beatsPerFrame = clock.BeatsPerSecond() / slice.sampleRate;
+  // A slice ends where the song jumps, but the jump may fall on the first frame of the next one.
+  const bool jumps = slice.frames > 1 && std::fabs(mBeats[1] - mBeats[0]) > 2 * mRun.beatsPerFrame;
+  const bool startsAnew = transport.TakeJumped();
+  clock.running = true;
+  clock.beat = mRun.beat = mBeats[jumps];
+  clock.wrapped = startsAnew && jumps ? 0 : elapsed - clock.beat;
+  if (mRestartsArps || (startsAnew && jumps)) mEngine.synth.RestartArps();
+  mRestartsArps = startsAnew && !jumps;
   if (!offline && slice.hasInput) {
     mMic.Capture(
         {slice.input[0], slice.input[1], mBeats.data(), slice.frames, mRun.beatsPerFrame, slice.sampleRate});

@@ -62,6 +62,7 @@ class SongPlayer final : public ISequencerPart {
   std::array<std::vector<velmora_seq::AutomationEnvelope>, velmora_seq::kTracks> mLanes;
   velmora_seq::TrackSwitches mSwitches;
   BlockWheels mWheels;
-  ClipMixer::Run mRun;  // where the song is in this slice
+  bool mRestartsArps = false;  // with the next slice
+  ClipMixer::Run mRun;         // where the song is in this slice
   std::array<double, AudioEngine::kMaxFrames> mBeats;
 };

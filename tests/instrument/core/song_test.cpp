@@ -3,6 +3,7 @@
 #include "instrument/core/performance/sequencer_input.h"
 #include "instrument/core/song/sequencer_editor.h"
 #include "instrument/core/song_fixture.h"
+#include "support/dsp/sync_steps.h"
 
 using velmora_seq::MakeEnvelope;
 using velmora_seq::MakeItem;
@@ -178,6 +179,26 @@ TEST_F(SongPlayed, SwitchingABlockOffAndOnBringsItsSongNotesBack) {
   player.Play(1000);
   EXPECT_FALSE(velmora.mSequencer.transport.IsPlaying());
   EXPECT_EQ(player.Play(1000).Peak(), 0);
+}
+
+// Four steps to the beat, an octave up and down; five of them are looped.
+TEST_F(SongPlayed, ArpeggiatorsBeginAnewWithEachPassOfALoop) {
+  PlayShortNotes();
+  player.Turn(0, BlockParam::kArpOn, 1);
+  player.Turn(0, BlockParam::kArpSync, 1);
+  player.Turn(0, BlockParam::kArpSteps, 2);
+  player.Turn(0, BlockParam::kArpPitch + 1, 12);
+  double rate = 0;
+  while (SyncStepAt(rate).beats > 0.25) rate += 0.01;
+  velmora.SendParameterValueFromUI(BlockParamIndex(0, BlockParam::kArpRate), rate);
+  player.Press(60);
+  velmora.SetMidiSequencerTransportLoop(0, 1.25);
+  Start();
+  const Sound sound = player.Play(3 * 30000);
+  for (int step = 0; step < 15; ++step) {
+    const double pitch = step % 5 % 2 ? 523.25 : 261.63;
+    EXPECT_NEAR(sound.Frequency(6000 * step + 500, 6000 * step + 5000), pitch, 2) << step;
+  }
 }
 
 // Beats 8 to 12 are looped; the key comes in the third pass.

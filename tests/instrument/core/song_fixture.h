@@ -6,6 +6,10 @@
 // An instrument that plays songs at 48 kHz: 24,000 frames are a beat.
 class SongPlayed : public testing::Test {
  protected:
+  SongPlayed() {  // other tests may have left settings
+    player.Turn(GlobalParam::kMasterSwing, 0);
+    velmora.SetMidiSeqTempo(120);
+  }
   void Install(velmora_seq::Project song) {
     ASSERT_NE(velmora.UpdateMidiSequencerProject(std::move(song), 0), 0u);
   }

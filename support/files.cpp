@@ -183,15 +183,26 @@ bool SafeFile::WriteAt(uint64_t position, const void* data, size_t size) {
 
 bool SafeFile::Commit() {
   if (!IsOpen()) return Fail(EBADF);
-  // Flushing reports whatever closing could still find, and the lock has to last until the new name stands.
-  const auto check = [&](int result) { return result == 0 || Fail(errno); };
-  if (!mError.empty() || !Flush() || !check(fsync(mFile)) ||
-      !check(rename(mTemporary.c_str(), mTarget.c_str()))) {
+  // Flushing reports whatever closing could still find.
+  if (mError.empty() && Flush() && fsync(mFile) != 0) Fail(errno);
+  if (!TakePlace()) return false;
+  FlushFolder(mTarget.has_parent_path() ? mTarget.parent_path() : ".");
+  return true;
+}
+
+bool SafeFile::CommitWithoutFlush() {
+  if (!IsOpen()) return Fail(EBADF);
+  if (mError.empty()) Flush();
+  return TakePlace();
+}
+
+// The lock has to last until the new name stands.
+bool SafeFile::TakePlace() {
+  if (!mError.empty() || (rename(mTemporary.c_str(), mTarget.c_str()) != 0 && !Fail(errno))) {
     Abandon();
     return false;
   }
   close(std::exchange(mFile, -1));
-  FlushFolder(mTarget.has_parent_path() ? mTarget.parent_path() : ".");
   return true;
 }
 

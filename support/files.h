@@ -32,12 +32,15 @@ class SafeFile {
   uint64_t Size() const { return mSize + mWaiting.size(); }
 
   bool Commit();
+  // A hundred times faster, but a power failure may leave a damaged file: only for what can be made again.
+  bool CommitWithoutFlush();
   void Abandon();
   const std::string& Error() const { return mError; }
 
  private:
   bool OpenBeside(const std::filesystem::path& target);
   bool Flush();
+  bool TakePlace();
   bool WriteOut(uint64_t position, const char* data, size_t size);
   bool Fail(int code);
 

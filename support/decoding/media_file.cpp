@@ -60,6 +60,7 @@ void MediaFile::Close() {
 
 int MediaFile::Read(void* self, uint8_t* target, int size) {
   auto* file = static_cast<MediaFile*>(self);
+  if (file->mStopped) return AVERROR_EXIT;
   const int64_t count = file->mFile.ReadAt(file->mPosition, target, size);
   if (count <= 0) return count < 0 ? AVERROR(errno) : AVERROR_EOF;
   file->mPosition += count;

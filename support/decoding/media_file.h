@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <filesystem>
 #include <string>
@@ -22,6 +23,8 @@ class MediaFile {
   // Also looks for the streams. False with a sentence for the user.
   bool Open(const std::filesystem::path& path, std::string* error = nullptr);
   void Close();
+  // [any thread] For good: reading fails from now on, so that whoever waits for it is free at once.
+  void Stop() { mStopped = true; }
 
   // For libavformat's functions; null while closed. What its headers say may be a lie.
   AVFormatContext* Context() const { return mContext; }
@@ -32,6 +35,7 @@ class MediaFile {
 
   InputFile mFile;
   int64_t mPosition = 0;
+  std::atomic<bool> mStopped{false};
   AVIOContext* mInput = nullptr;
   AVFormatContext* mContext = nullptr;
 };

@@ -9,23 +9,29 @@ constexpr PictureTurn kColumns = 1, kRows = 2, kExchange = 4;
 
 }  // namespace
 
+void TurnPixels(const uint8_t* from, int64_t stride, int width, int height, PictureTurn turn, uint8_t* to) {
+  // Steps through the old pixels while the new ones are written one after the other.
+  int64_t x = 4, y = stride;
+  if (turn & kColumns) from += (width - 1) * x, x = -x;
+  if (turn & kRows) from += (height - 1) * y, y = -y;
+  if (turn & kExchange) std::swap(x, y), std::swap(width, height);
+  for (int row = 0; row < height; ++row, from += y) {
+    if (x == 4) {
+      std::memcpy(to, from, static_cast<size_t>(width) * 4);
+      to += static_cast<size_t>(width) * 4;
+      continue;
+    }
+    const uint8_t* pixel = from;
+    for (int column = 0; column < width; ++column, to += 4, pixel += x) std::memcpy(to, pixel, 4);
+  }
+}
+
 void TurnPicture(Picture& picture, PictureTurn turn) {
   if (turn == kUpright) return;
-  const int width = picture.width, height = picture.height;
-  // Steps through the old pixels while the new ones are written one after the other.
-  int64_t x = 1, y = width, start = 0;
-  if (turn & kColumns) start += width - 1, x = -x;
-  if (turn & kRows) start += static_cast<int64_t>(height - 1) * width, y = -y;
-  if (turn & kExchange) {
-    std::swap(x, y);
-    std::swap(picture.width, picture.height);
-  }
   std::vector<uint8_t> turned(picture.pixels.size());
-  uint8_t* to = turned.data();
-  for (int row = 0; row < picture.height; ++row) {
-    const uint8_t* from = picture.pixels.data() + (start + row * y) * 4;
-    for (int column = 0; column < picture.width; ++column, to += 4, from += x * 4) std::memcpy(to, from, 4);
-  }
+  TurnPixels(picture.pixels.data(), int64_t{picture.width} * 4, picture.width, picture.height, turn,
+             turned.data());
+  if (turn & kExchange) std::swap(picture.width, picture.height);
   picture.pixels = std::move(turned);
 }
 

@@ -16,5 +16,7 @@ using PictureTurn = uint8_t;
 constexpr PictureTurn kUpright = 0;
 
 void TurnPicture(Picture& picture, PictureTurn turn);
+// The same from rows that are `stride` bytes apart; width and height are those before.
+void TurnPixels(const uint8_t* from, int64_t stride, int width, int height, PictureTurn turn, uint8_t* to);
 // Both as one.
 PictureTurn TurnsTogether(PictureTurn first, PictureTurn second);

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "instrument/media/pictures/picture.h"
+#include "instrument/media/video_media.h"
+
+struct AVFrame;
+struct SwsContext;
+
+// Makes upright pictures of one size from decoded ones of any kind. One thread at a time.
+class FrameConverter {
+ public:
+  // The size of upright pictures.
+  FrameConverter(int width, int height, PictureTurn turn);
+  ~FrameConverter();
+  FrameConverter(const FrameConverter&) = delete;
+  FrameConverter& operator=(const FrameConverter&) = delete;
+
+  // False when there is no way to do it.
+  bool Convert(const AVFrame& decoded, VelmoraVideoMedia::Frame& frame);
+
+ private:
+  bool PrepareFor(const AVFrame& decoded);
+
+  const int mWidth, mHeight;  // before the turn
+  const PictureTurn mTurn;
+  const int mStride;
+  std::vector<uint8_t> mPixels;
+  SwsContext* mScaler = nullptr;
+  struct Kind {
+    int width, height, format, matrix;
+    bool fullRange;
+    bool operator==(const Kind&) const = default;
+  } mKind{};  // that the scaler was made for
+};

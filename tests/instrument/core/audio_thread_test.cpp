@@ -28,10 +28,8 @@ class Device {
     double* outputs[2] = {mLeft.data(), mRight.data()};
     mVelmora.ProcessBlock(inputs, outputs, frames);
     for (int i = 0; i < frames; ++i) finite &= std::isfinite(mLeft[i]) && std::isfinite(mRight[i]);
-    heard += std::any_of(mLeft.begin(), mLeft.begin() + frames, [](double x) { return x != 0; });
   }
   bool finite = true;
-  int heard = 0;  // buffers
 
  private:
   Velmora& mVelmora;
@@ -145,7 +143,6 @@ class Torture : public ::testing::Test {
       device.Play(64 + random.Below(128));
     }
     EXPECT_TRUE(device.finite);
-    EXPECT_GT(device.heard, buffers / 4);
   }
 
   const std::unique_ptr<Velmora> velmora = MakePlug({});

@@ -224,3 +224,21 @@ void SynthEngine::SendThroughEffects(int block, const Transport& transport, int 
     targets.Write(LaneBus::kShared, signals[0], signals[1], 0, n);
   }
 }
+
+std::vector<std::span<const std::byte>> SynthEngine::Memory() const {
+  std::vector<std::span<const std::byte>> memory;
+  const auto add = [&](const auto* first, size_t count) {
+    memory.push_back(std::as_bytes(std::span(first, count)));
+  };
+  const FastAWTables& tables = GetAWTables();
+  for (const WaveBank* bank : {&tables.Saw(), &tables.Parabola()}) {
+    add(bank->Entries(), static_cast<size_t>(bank->Rows()) * WaveBank::kLength);
+  }
+  add(tables.Harmonics(0), size_t{FastAWTables::kMostHarmonics + 1} * FastAWTables::kHarmonicRow);
+  for (int b = 0; b < kBlocks; ++b) {
+    const BlockCore& core = *mBlocks[b].mCore;
+    add(core.voices.data(), core.voices.size());
+    add(core.samplePlayers.data(), core.samplePlayers.size());
+  }
+  return memory;
+}

@@ -2,7 +2,9 @@
 
 #include <array>
 #include <atomic>
+#include <cstddef>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "instrument/synth/arp_links.h"
@@ -81,6 +83,9 @@ class SynthEngine {
   // Whether a block is heard only through others.
   bool IsModulator(int block) const { return ::IsBlockModulator(mRoutings[block], block); }
   const BlockSchedule& Schedule() const { return mSchedule; }
+
+  // What notes need at once when they start.
+  std::vector<std::span<const std::byte>> Memory() const;
 
  private:
   void Route();

@@ -1,5 +1,8 @@
+// What the instrument costs as a whole, on one core. Shares are parts of real time at 48 kHz.
+
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -9,7 +12,13 @@
 #include "instrument/core/velmora.h"
 #include "support/steady_clock.h"
 
+using iplug::IMidiMsg;
+using P = BlockParam;
+
 namespace {
+
+constexpr double kRate = 48000;
+constexpr int kMostFrames = 512;
 
 double ResidentMegabytes() {
   long total = 0, resident = 0;
@@ -24,39 +33,85 @@ double Milliseconds(F&& call) {
   return (SteadySeconds() - start) * 1e3;
 }
 
+class Device {
+ public:
+  explicit Device(Velmora& velmora) : mVelmora(velmora) {
+    velmora.SetSampleRate(kRate);
+    velmora.SetBlockSize(kMostFrames);
+    velmora.OnReset();
+  }
+  void Play(int frames) {
+    double* inputs[2] = {};
+    double* outputs[2] = {mLeft.data(), mRight.data()};
+    mVelmora.ProcessBlock(inputs, outputs, frames);
+  }
+  // The best of several runs: others use this machine too.
+  void PrintShare(const char* name) {
+    for (const int frames : {64, 512}) {
+      double best = 1e9;
+      for (int run = 0; run < 7; ++run) {
+        const int buffers = static_cast<int>(kRate / 2 / frames);
+        best = std::min(best, Milliseconds([&] {
+                                for (int i = 0; i < buffers; ++i) Play(frames);
+                              }) / (buffers * frames / kRate * 1e3));
+      }
+      std::printf("%-34s %4d frames: %7.3f %%  (%.0f times real time)\n", name, frames, best * 100, 1 / best);
+    }
+  }
+
+ private:
+  Velmora& mVelmora;
+  std::vector<double> mLeft = std::vector<double>(kMostFrames), mRight = mLeft;
+};
+
 }  // namespace
 
 int main() {
   std::string folder = std::filesystem::temp_directory_path() / "velmora-bench-XXXXXX";
   setenv("VELMORA_DATA_ROOT", mkdtemp(folder.data()), 1);
-  constexpr int kFrames = 512, kBuffers = 20000;
-  constexpr double kRate = 48000;
 
   std::unique_ptr<Velmora> velmora;
   const double before = ResidentMegabytes();
   std::printf("construct, first start: %8.2f ms\n", Milliseconds([&] { velmora = MakePlug({}); }));
   velmora.reset();
   std::printf("construct, next start:  %8.2f ms\n", Milliseconds([&] { velmora = MakePlug({}); }));
-  velmora->SetSampleRate(kRate);
-  velmora->SetBlockSize(kFrames);
-  velmora->OnReset();
-  std::printf("memory:                 %8.1f MB\n", ResidentMegabytes() - before);
+  Device device(*velmora);
+  std::printf("memory:                 %8.1f MB\n\n", ResidentMegabytes() - before);
 
-  std::vector<double> left(kFrames), right(kFrames);
-  double* inputs[2] = {};
-  double* outputs[2] = {left.data(), right.data()};
-  const double silence = Milliseconds([&] {
-    for (int i = 0; i < kBuffers; ++i) velmora->ProcessBlock(inputs, outputs, kFrames);
-  });
-  std::printf("empty buffer of %d:    %8.0f times real time\n", kFrames,
-              kBuffers * kFrames / kRate * 1e3 / silence);
+  const auto set = [&](int param, double value) {
+    velmora->SendParameterValueFromUI(param, velmora->GetParam(param)->ToNormalized(value));
+  };
+  device.PrintShare("idle");
+  velmora->ProcessMidiMsg(IMidiMsg::NoteOn(60, 100));
+  device.PrintShare("one note");
+  for (int b = 0; b < kNumBlocks; ++b) {
+    set(BlockParamIndex(b, P::kOscOn), 1);
+    set(BlockParamIndex(b, P::kWaveform), 2);
+    set(BlockParamIndex(b, P::kFilterType), 1);
+    set(BlockParamIndex(b, P::kCutoff), 1200);
+  }
+  for (int i = 0; i < 8; ++i) velmora->ProcessMidiMsg(IMidiMsg::NoteOn(40 + 5 * i, 100));
+  device.PrintShare("eight blocks with eight voices");
+  velmora->Panic();
+  device.Play(64);
+  velmora->mStateLock.TakeLongestHold();
 
-  std::printf("set every parameter:    %8.3f ms\n", Milliseconds([&] {
-                for (int i = 0; i < velmora->ParamCount(); ++i) {
-                  velmora->GetParam(i)->SetNormalized(0.5);
-                  velmora->OnParamChange(i);
-                }
-              }));
+  // Two whole sounds in turn; what the next buffer then costs more than an empty one.
+  double changes = 1e9, arrival = 1e9, empty = 1e9;
+  for (int run = 0; run < 40; ++run) {
+    changes = std::min(changes, Milliseconds([&] {
+                         const Velmora::WholeState state(*velmora);
+                         for (int i = 0; i < velmora->ParamCount(); ++i) {
+                           velmora->GetParam(i)->SetNormalized(run % 2 ? 0.3 : 0.4);
+                         }
+                       }));
+    arrival = std::min(arrival, Milliseconds([&] { device.Play(64); }));
+    empty = std::min(empty, Milliseconds([&] { device.Play(64); }));
+    velmora->IdleTick();
+  }
+  std::printf("\nset all parameters:     %8.3f ms, and %.3f ms in the next buffer\n", changes,
+              arrival - empty);
+  std::printf("longest hold of the lock: %.4f ms\n", velmora->mStateLock.TakeLongestHold() * 1e3);
   velmora.reset();
   BenchmarkSongs();
   std::filesystem::remove_all(folder);

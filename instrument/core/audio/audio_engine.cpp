@@ -11,6 +11,7 @@ namespace {
 
 constexpr double kMeterFallSeconds = 0.2;
 constexpr double kAudible = 1e-6;
+constexpr int kWarmPages = 8;
 
 }  // namespace
 
@@ -119,6 +120,7 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
 
   if (sequencer) sequencer->Begin(slice, slice.transport);
   SendSidechains(slice);
+  mWarmer.Touch(kWarmPages);
   master.BeginSlice();
   synth.Process(slice.transport, frames);
   beat = slice.transport.beat + frames / mSampleRate * slice.transport.BeatsPerSecond();

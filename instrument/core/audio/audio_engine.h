@@ -7,6 +7,7 @@
 #include "instrument/core/audio/engine_view.h"
 #include "instrument/core/audio/master_values.h"
 #include "instrument/core/audio/output_stage.h"
+#include "instrument/core/audio/page_warmer.h"
 #include "instrument/core/audio/parts.h"
 #include "instrument/core/audio/sample_preview.h"
 #include "instrument/core/param_ids.h"
@@ -68,6 +69,7 @@ class AudioEngine final : private IPieceControl {
   EngineView& mView;
   VelmoraDSP<double>::SamplePlace mCaptured;  // at the end of the last slice
   OutputStage mStage;
+  PageWarmer mWarmer{synth.Memory()};
   double mSampleRate = 44100;
   double mReferencePitch = 440;
   std::array<double, kNumParams> mParams;

@@ -43,6 +43,10 @@ int Velmora::GetPreviewPlayPos() const {
   return now.id == mPreviewId ? now.frame : mPreviewStart;  // it may not have begun
 }
 
+SpectralAudioRingBuffer& Velmora::Spectrum() {
+  return mView->spectrum;
+}
+
 // --- What films record
 // ---------------------------------------------------------------------------------------
 

@@ -31,6 +31,7 @@ class IEditorLink;
 class ISequencerEditor;
 class LinkModel;
 class MidiDispatch;
+class SpectralAudioRingBuffer;
 class ClipSamples;
 class MicTake;
 class OutputRecorder;
@@ -114,6 +115,7 @@ class Velmora final : public iplug::Plugin {
   };
   // What the sound shows. [any thread]
   const EngineView& View() const { return *mView; }
+  SpectralAudioRingBuffer& Spectrum();  // for the one that draws it
   // What plays, and who plays it. [with the state lock held]
   AudioEngine& Engine() { return *mEngine; }
   MidiDispatch& Keys() { return *mKeys; }

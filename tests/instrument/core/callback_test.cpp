@@ -29,6 +29,10 @@ TEST(Callback, AKeySoundsOnItsFrameInItsPitchAndDiesAway) {
   for (const auto& side : {sound.left, sound.right}) {
     EXPECT_NEAR(*std::max_element(side.begin() + 24000, side.begin() + 48000), 0.35, 0.003);
   }
+  // For those who want to listen.
+  const std::filesystem::path file = std::filesystem::path(getenv("VELMORA_DATA_ROOT")) / "one note.wav";
+  sound.WriteWav(file);
+  EXPECT_GT(std::filesystem::file_size(file), 96000 * 2 * sizeof(float));
 }
 
 TEST(Callback, BuffersOfAnyLengthPlayTheSame) {
@@ -171,6 +175,32 @@ TEST(Callback, OneBadFrameDisturbsAtMostItsOwnBuffer) {
   player.Turn(0, BlockParam::kVolume, 50);
   player.Press(60, player.now);
   EXPECT_GT(player.Play(4800).Peak(), 0.1);
+}
+
+TEST(Callback, AValueThatIsSentAgainIsNotHeard) {
+  const auto play = [](bool again) {
+    InstrumentPlayer player;
+    player.Turn(1, BlockParam::kOscOn, 1);
+    player.Turn(1, BlockParam::kAM, 1);
+    player.Turn(1, BlockParam::kSendTo, 1);
+    player.Press(60);
+    for (int at = 0; again && at < 20000; at += 1000) {
+      player.Do([&player] { player.velmora->OnParamReset(iplug::kReset); }, at);
+    }
+    return player.Play(20000);
+  };
+  EXPECT_EQ(play(true).left, play(false).left);
+}
+
+TEST(Callback, TheSpectrumRunsOnWhileNothingPlays) {
+  InstrumentPlayer player;
+  SpectralAudioRingBuffer& spectrum = player.velmora->Spectrum();
+  spectrum.Enable();
+  const int64_t start = spectrum.WritePosition();
+  player.Play(2000);
+  const std::lock_guard lock(player.velmora->mStateLock);
+  std::thread([&] { player.Play(500); }).join();
+  EXPECT_EQ(spectrum.WritePosition() - start, 2500);
 }
 
 }  // namespace

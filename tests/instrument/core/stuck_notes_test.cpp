@@ -40,8 +40,22 @@ class Somebody {
     }
   }
 
-  void LetGo() {
+  // Given enough voices, each held key plays all of its notes.
+  void ExpectNoHeldKeyToBeMute() {
     player.Play(4096);  // nothing is on its way any more
+    player.Turn(GlobalParam::kPolyphony, 128);
+    player.Play(1);
+    const MidiDispatch& keys = player.velmora->Keys();
+    for (int b = 0; b < kFirstSplit; ++b) {
+      const VelmoraDSP<double>& block = player.velmora->Block(b);
+      if (!player.velmora->BlockSwitch(b, P::kOscOn) || block.Arpeggiates()) continue;
+      const bool legato = player.velmora->BlockSwitch(b, P::kLegato);
+      const NoteSet held = keys.keys.NotesFor(b, legato), sounding = block.HeldNotes();
+      EXPECT_EQ(legato ? held.any() && sounding.none() : (held & ~sounding).any(), false) << "block " << b;
+    }
+  }
+
+  void LetGo() {
     while (!mDown.empty()) Release(*std::next(mDown.begin(), mRandom.Below(static_cast<int>(mDown.size()))));
     for (int c = 0; c < 16; ++c) Send(IMidiMsg::ControlChange(IMidiMsg::kSustain, 0, 0, c));
     player.Play(4096);
@@ -89,7 +103,8 @@ class Somebody {
   InstrumentPlayer player{4096};
 
  private:
-  using Finger_ = std::pair<int, int>;  // channel and key
+  static constexpr int kFirstSplit = 2;  // only blocks from here on miss keys
+  using Finger_ = std::pair<int, int>;   // channel and key
 
   void Send(IMidiMsg msg) { player.Send(msg, player.now + mRandom.Below(1000)); }
   void Buffer() {
@@ -128,7 +143,7 @@ class Somebody {
 
   void Switch() {
     Velmora& velmora = *player.velmora;
-    const int b = mRandom.Below(4);
+    int b = mRandom.Below(4);
     const bool yes = mRandom.Below(2);
     const auto turn = [&](int param, double value) {
       if (mRandom.Below(8)) return player.Turn(b, param, value);
@@ -190,6 +205,7 @@ class Somebody {
       case 26:
         return turn(P::kLegato, yes);
       case 27:
+        b = std::max(b, kFirstSplit);
         turn(P::kSplitLow, mRandom.Below(70));
         turn(P::kSplitHigh, mRandom.Below(70));
         return turn(P::kSplitOn, yes);
@@ -274,6 +290,7 @@ TEST(StuckNotes, NothingIsLeftWhateverWasPlayedAndSwitched) {
     SCOPED_TRACE("VELMORA_SEED=" + std::to_string(seed));
     Somebody somebody(seed);
     somebody.PlayAndSwitch(400);
+    somebody.ExpectNoHeldKeyToBeMute();
     somebody.LetGo();
     somebody.ExpectNothingLeft();
     somebody.ExpectANewKeyToSound();

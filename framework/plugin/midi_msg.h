@@ -16,7 +16,14 @@ struct IMidiMsg {
     kChannelAftertouch = 13,
     kPitchWheel = 14
   };
-  enum EControlChange { kModWheel = 1, kBreath = 2, kSustain = 64, kTimbre = 74, kAllSoundOff = 120, kAllNotesOff = 123 };
+  enum EControlChange {
+    kModWheel = 1,
+    kBreath = 2,
+    kSustain = 64,
+    kTimbre = 74,
+    kAllSoundOff = 120,
+    kAllNotesOff = 123
+  };
 
   int mOffset = 0;  // in frames from the start of the buffer
   uint8_t mStatus = 0, mData1 = 0, mData2 = 0;
@@ -62,6 +69,9 @@ struct IMidiMsg {
   constexpr bool IsNoteOn() const { return StatusMsg() == kNoteOn && mData2 > 0; }
   constexpr bool IsNoteOff() const {
     return StatusMsg() == kNoteOff || (StatusMsg() == kNoteOn && mData2 == 0);
+  }
+  constexpr bool IsAllNotesOff() const {
+    return StatusMsg() == kControlChange && (mData1 == kAllSoundOff || mData1 == kAllNotesOff);
   }
   // True for whatever may end a sounding note: a queue that runs full keeps room for these.
   constexpr bool EndsNotes() const {

@@ -14,10 +14,13 @@ void BlockCore::Play(const IMidiMsg& msg, int lane, bool fromSequencer, bool lin
   if (!input.Take(msg, context, note)) return;
   if (on) RestartLfosAt(msg.mOffset);
 
-  // The arpeggiator knows the pedal and hears of each release even while it is off.
   const bool isPedal = msg.StatusMsg() == IMidiMsg::kControlChange && msg.mData1 == IMidiMsg::kSustain;
-  if (off || isPedal || (on && arp.settings.on)) arp.Add(msg, fromSequencer, linkedArpActive);
-  if ((on || off) && arp.settings.on) return;
+  if (msg.IsAllNotesOff()) {
+    arp.Stop(msg.mOffset, *this);
+  } else if (arp.settings.on && (on || off || isPedal)) {
+    arp.Add(msg, fromSequencer, linkedArpActive);
+    if (on || off) return;
+  }
   if (on) note.flipFlop = input.NextFlipFlop();
   synth.Add(msg, note);
 }

@@ -23,8 +23,7 @@ bool NoteInput::Take(const IMidiMsg& msg, const Context& context, iplug::NoteSta
   }
   if (msg.StatusMsg() == IMidiMsg::kPolyAftertouch) aftertouch = msg.mData2 / 127.0;
   if (msg.StatusMsg() == IMidiMsg::kChannelAftertouch) aftertouch = msg.mData1 / 127.0;
-  if (msg.StatusMsg() == IMidiMsg::kControlChange &&
-      (msg.mData1 == IMidiMsg::kAllNotesOff || msg.mData1 == IMidiMsg::kAllSoundOff)) {
+  if (msg.IsAllNotesOff()) {
     Clear();
     context.smartGlide.Clear();
   }

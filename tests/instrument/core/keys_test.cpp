@@ -115,6 +115,28 @@ TEST_F(Keys, ThePedalEndsWhatItHeldAlsoInBlocksThatLostTheFocus) {
   EXPECT_EQ(Notes(1), N());
 }
 
+TEST_F(Keys, ABlockThatIsSwitchedOnAgainKnowsThePedal) {
+  player.Send(IMidiMsg::ControlChange(IMidiMsg::kSustain, 127));
+  PressAll({60});
+  player.Turn(1, P::kOscOn, 0);
+  player.Play(100);
+  player.Turn(1, P::kOscOn, 1);
+  player.Play(100);
+  ReleaseAll({60});
+  EXPECT_EQ(Notes(1), N({60}));
+  player.Send(IMidiMsg::ControlChange(IMidiMsg::kSustain, 0));
+  EXPECT_EQ(Notes(1), N());
+}
+
+TEST_F(Keys, AKeyBelongsToTheHandThatStruckItLast) {
+  player.Press(60, 0, 100, 2);
+  player.Press(60, 10, 100, 5);
+  player.Release(60, 20, 2);
+  EXPECT_EQ(Notes(), N({60}));
+  player.Release(60, 0, 5);
+  EXPECT_EQ(Notes(), N());
+}
+
 TEST_F(Keys, PanicSilencesAtOnceAndChangesNothingElse) {
   player.velmora->mModes.mRecordedChord = {0, 7};
   player.velmora->SetScale(3, 5);

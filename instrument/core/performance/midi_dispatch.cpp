@@ -286,16 +286,16 @@ void MidiDispatch::FollowParams() {
 
 // Plays what is held and doesn't sound, as far as the block has voices.
 void MidiDispatch::FillVoices(int block) {
-  if (mEngine.BlockSwitch(block, P::kLegato) || mEngine.synth.Block(block).Arpeggiates()) return;
+  if (mEngine.synth.Block(block).Arpeggiates()) return;
   const NoteSet sounding = mEngine.synth.Block(block).HeldNotes();
   NoteSet silent = mTold[block].notes & ~sounding;
   for (int note = 0; note < 128 && mEngine.BlockSwitch(block, P::kSplitOn); ++note) {
     if (note < mEngine.BlockValue(block, P::kSplitLow) || note > mEngine.BlockValue(block, P::kSplitHigh))
       silent.reset(note);
   }
-  const int room =
-      static_cast<int>(mEngine.Param(GlobalParam::kPolyphony)) - static_cast<int>(sounding.count());
-  StartNotes(block, silent, std::max(room, 0), 0);
+  const int voices =
+      mEngine.BlockSwitch(block, P::kLegato) ? 1 : static_cast<int>(mEngine.Param(GlobalParam::kPolyphony));
+  StartNotes(block, silent, std::max(voices - static_cast<int>(sounding.count()), 0), 0);
 }
 
 void MidiDispatch::ShowKeys() {

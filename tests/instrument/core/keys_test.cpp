@@ -82,6 +82,21 @@ TEST_F(Keys, MoreVoicesBringBackHeldKeysOnly) {
   EXPECT_EQ(Notes(), N());
 }
 
+TEST_F(Keys, FewerVoicesKeepTheKeysThatWerePressedLast) {
+  player.Turn(1, P::kLegato, 1);
+  for (const int key : {50, 52, 54, 56}) PressAll({key}), player.Play(10);
+  ReleaseAll({50, 52});
+  player.Play(10);
+  player.Turn(GlobalParam::kPolyphony, 2);
+  EXPECT_EQ(Notes(), N({54, 56}));
+  EXPECT_EQ(Notes(1), N({56}));
+  player.Turn(GlobalParam::kPolyphony, 1);
+  EXPECT_EQ(Notes().size(), 1u);
+  EXPECT_EQ(Notes(1), N({56}));
+  ReleaseAll({54, 56});
+  for (int b = 0; b < 3; ++b) EXPECT_EQ(Notes(b), N());
+}
+
 TEST_F(Keys, ASwitchedBlockGoesOnWithTheHeldKeys) {
   player.Turn(1, P::kOscOn, 0);
   PressAll({60, 64, 67});

@@ -92,10 +92,12 @@ class Somebody {
     }
     for (int b = 0; b < kNumBlocks; ++b) {
       const Velmora& velmora = *player.velmora;
-      const bool inRange =
-          !velmora.BlockSwitch(b, P::kSplitOn) ||
-          (velmora.BlockValue(b, P::kSplitLow) <= 60 && velmora.BlockValue(b, P::kSplitHigh) >= 60);
-      EXPECT_EQ(sounded[b], velmora.BlockSwitch(b, P::kOscOn) && inRange) << "block " << b;
+      NoteSet notes = player.velmora->Keys().keys.NotesFor(b, velmora.BlockSwitch(b, P::kLegato));
+      for (int note = 0; note < 128 && velmora.BlockSwitch(b, P::kSplitOn); ++note) {
+        if (note < velmora.BlockValue(b, P::kSplitLow) || note > velmora.BlockValue(b, P::kSplitHigh))
+          notes.reset(note);
+      }
+      EXPECT_EQ(sounded[b], velmora.BlockSwitch(b, P::kOscOn) && notes.any()) << "block " << b;
     }
     player.Release(60);
   }

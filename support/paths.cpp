@@ -40,6 +40,13 @@ fs::path ModuleFile() {
   return fs::read_symlink("/proc/self/exe", error);
 }
 
+void AddFolder(const fs::path& folder, std::vector<fs::path>& folders) {
+  std::error_code error;
+  const fs::path real = fs::canonical(folder, error);
+  if (error || !fs::is_directory(real, error)) return;
+  if (std::find(folders.begin(), folders.end(), real) == folders.end()) folders.push_back(real);
+}
+
 }  // namespace
 
 fs::path HomeFolder() {
@@ -59,27 +66,24 @@ fs::path CacheRoot(std::string_view product) {
   return (own.empty() ? UserFolder("XDG_CACHE_HOME", ".cache") : own / "Cache") / product;
 }
 
-std::vector<fs::path> ResourceFolders() {
+std::vector<fs::path> ProgramFolders() {
   std::vector<fs::path> folders;
-  const auto add = [&](const fs::path& folder) {
-    std::error_code error;
-    const fs::path real = fs::canonical(folder, error);
-    if (error || !fs::is_directory(real, error)) return;
-    if (std::find(folders.begin(), folders.end(), real) == folders.end()) folders.push_back(real);
-  };
   const fs::path beside = ModuleFile().parent_path();
-  if (!beside.empty()) {
-    add(beside.parent_path() / "share/Velmora");
-    add(beside.parent_path() / "Resources");
-    add(beside / "resources");
-    add(beside.parent_path().parent_path() / "resources");  // build/development/Velmora
-  }
+  if (beside.empty()) return folders;
+  AddFolder(beside.parent_path() / "share/Velmora", folders);
+  AddFolder(beside.parent_path() / "Resources", folders);
+  AddFolder(beside / "resources", folders);
+  AddFolder(beside.parent_path().parent_path() / "resources", folders);  // build/development/Velmora
+  return folders;
+}
+
+std::vector<fs::path> ResourceFolders() {
+  std::vector<fs::path> folders = ProgramFolders();
   std::error_code error;
   const fs::path working = fs::current_path(error);
-  if (!error) {
-    add(working / "resources");
-    add(working.parent_path() / "resources");
-  }
+  if (error) return folders;
+  AddFolder(working / "resources", folders);
+  AddFolder(working.parent_path() / "resources", folders);
   return folders;
 }
 

@@ -15,8 +15,9 @@ std::filesystem::path CacheRoot(std::string_view product);
 std::filesystem::path HomeFolder();
 
 // Content that comes with the program and is only read, the folders that exist, best first: the share folder
-// of the install, those of the plug-in's bundle, beside the program and beside its build, then `resources` in
-// the working folder and in its parent.
+// of the install, those of the plug-in's bundle, beside the program and beside its build.
+std::vector<std::filesystem::path> ProgramFolders();
+// These, then `resources` in the working folder and in its parent.
 std::vector<std::filesystem::path> ResourceFolders();
 // The first of them that has this file or folder ("fonts/Roboto-Regular.ttf"); empty when none has.
 std::filesystem::path FindResource(std::string_view name);

@@ -9,6 +9,7 @@
 #include "instrument/core/editor_link.h"
 #include "instrument/core/parameters.h"
 #include "instrument/core/performance/midi_dispatch.h"
+#include "instrument/core/performance/tap_tempo.h"
 #include "instrument/core/song/song_player.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/sound_details.h"
@@ -68,6 +69,7 @@ Velmora::Velmora(const iplug::InstanceInfo& info)
       mSongPlayer(std::make_unique<SongPlayer>(
           *mEngine, *mKeys, mSequencer, *mMicTake,
           [this](int param, double normalized) { Automate(param, normalized); })),
+      mTaps(std::make_unique<TapTempoFinder>()),
       mSong(std::make_unique<velmora_seq::Project>()),
       mWaitingMidi(std::make_unique<WaitingMidi>()),
       mDisplayPreviews(std::make_unique<DisplayPreviews>()),

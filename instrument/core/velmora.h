@@ -37,6 +37,7 @@ class MicTake;
 class OutputRecorder;
 class OutputRecording;
 class SongPlayer;
+class TapTempoFinder;
 class WaitingMidi;
 struct DataFolders;
 struct DisplayPreviews;
@@ -376,6 +377,7 @@ class Velmora final : public iplug::Plugin {
   const std::unique_ptr<ClipSamples> mClipSamples;
   const std::unique_ptr<MicTake> mMicTake;
   const std::unique_ptr<SongPlayer> mSongPlayer;
+  const std::unique_ptr<TapTempoFinder> mTaps;
   const std::unique_ptr<velmora_seq::Project> mSong;        // as the editors have it
   std::array<std::atomic<bool>, kNumParams> mParamsHeld{};  // by hands, so the song leaves them alone
   std::bitset<kFXSlots> mPedalsMade;                        // those that the chain has or will have

@@ -11,7 +11,8 @@ struct SequencerState {
   std::atomic<bool> mSeqRecording{false};
   std::atomic<bool> mMicArmed{false};
   std::atomic<bool> mCountInActive{false};
-  std::atomic<double> mCountInBeat{0.0};
+  std::atomic<double> mCountInBeat{0.0};  // where the song starts after it
+  std::atomic<int> mCountInShown{-1};     // the beat of the bar that is counted in, -1 none
   // Numbers that only grow: with every change of the song, every song that came from elsewhere than the
   // editor, and every end or beginning of a take.
   std::atomic<uint64_t> mEditGeneration{1}, mForcedInstalls{0}, mRecordRevision{0};
@@ -19,5 +20,5 @@ struct SequencerState {
   bool mHasContent = false;        // the song holds clips or automation
 
   std::atomic<int> mParamRecord{0};  // tracks that record the moves of knobs, bit by bit
-  bool mMetronome = true, mPreCount = true;
+  std::atomic<bool> mMetronome{true}, mPreCount{true};
 };

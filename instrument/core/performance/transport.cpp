@@ -1,5 +1,25 @@
+#include "instrument/core/performance/tap_tempo.h"
+#include "instrument/core/song/song_player.h"
 #include "instrument/core/velmora.h"
+#include "instrument/sequencer/limits.h"
 
-void Velmora::TapTempo(std::chrono::steady_clock::time_point) {}
-void Velmora::StartMidiSeqMetronomeCountIn(double) {}
-void Velmora::CancelMidiSeqMetronomeCountIn() {}
+void Velmora::TapTempo(std::chrono::steady_clock::time_point now) {
+  const double tempo = mTaps->Tap(now);
+  if (tempo >= velmora_seq::kMinTempo && tempo <= velmora_seq::kMaxTempo) {
+    SetMidiSeqTempo(tempo);
+    SaveSettings();
+  }
+  RedrawEditor();
+}
+
+void Velmora::StartMidiSeqMetronomeCountIn(double startBeat) {
+  if (!std::isfinite(startBeat)) return;
+  mSequencer.mCountInBeat = std::max(startBeat, 0.0);
+  mSequencer.mCountInActive = true;
+  Change([this] { mSongPlayer->metronome.StartCountIn(); });
+}
+
+void Velmora::CancelMidiSeqMetronomeCountIn() {
+  mSequencer.mCountInActive = false;
+  Change([this] { mSongPlayer->metronome.Cancel(); });
+}

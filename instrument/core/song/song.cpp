@@ -102,6 +102,7 @@ void Velmora::SetMidiSeqTimeSignature(int numerator, int denominator) {
   if (!valid(numerator) || !valid(denominator)) return;
   mSong->meterNum = numerator;
   mSong->meterDen = denominator;
+  Change([this, numerator, denominator] { mSongPlayer->meter = {numerator, denominator}; });
   mPresetModified = true;
 }
 

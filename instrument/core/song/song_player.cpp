@@ -3,11 +3,13 @@
 #include <algorithm>
 
 #include "instrument/core/performance/midi_dispatch.h"
+#include "support/paths.h"
 
 using iplug::IMidiMsg;
 
 PlayedSong::PlayedSong(const velmora_seq::Project& project, ClipSamples& samples)
     : plan(velmora_seq::Compile(project, true)),
+      meter{project.meterNum, project.meterDen},
       switches(project),
       tracks(MakePlayedTracks(project, samples)) {
   for (int t = 0; t < velmora_seq::kTracks; ++t) {
@@ -17,9 +19,14 @@ PlayedSong::PlayedSong(const velmora_seq::Project& project, ClipSamples& samples
   }
 }
 
-SongPlayer::SongPlayer(AudioEngine& engine, MidiDispatch& keys, const SequencerState& state, MicTake& mic,
+SongPlayer::SongPlayer(AudioEngine& engine, MidiDispatch& keys, SequencerState& state, MicTake& mic,
                        TurnKnob turnKnob)
-    : mEngine(engine), mKeys(keys), mState(state), mMic(mic), mTurnKnob(std::move(turnKnob)) {}
+    : metronome(LoadMetronomeClicks(ProgramFolders())),
+      mEngine(engine),
+      mKeys(keys),
+      mState(state),
+      mMic(mic),
+      mTurnKnob(std::move(turnKnob)) {}
 
 void SongPlayer::PrepareKeys() {
   const bool running = transport.IsPlaying(), counting = mState.mCountInActive;
@@ -34,6 +41,7 @@ void SongPlayer::PrepareKeys() {
 
 void SongPlayer::Install(PlayedSong& song) {
   transport.Install(song.plan);
+  meter = song.meter;
   std::swap(mLanes, song.lanes);
   std::swap(mSwitches, song.switches);
   clips.Install(song.tracks);
@@ -100,6 +108,25 @@ void SongPlayer::MixTracks(const Slice& slice) {
     if (meter < EngineView::kMeters)
       mEngine.ShowLevel(static_cast<EngineView::Meter>(meter), peak, slice.frames);
   }
+}
+
+// Who records hears the beats. Once a bar was counted in, the recording begins with the next slice.
+void SongPlayer::MixMetronome(const Slice& slice) {
+  if (offline) return;
+  const bool records = mState.mSeqRecording || mState.mParamRecord;
+  const int end = metronome.Process({.sampleRate = slice.sampleRate,
+                                     .tempo = slice.transport.tempo,
+                                     .beatsPerBar = meter.beats,
+                                     .beatUnit = meter.unit,
+                                     .transpose = mKeys.Modes().mScaleRoot,
+                                     .startBeat = mState.mCountInBeat,
+                                     .on = mState.mMetronome,
+                                     .beats = records && mRun.playing ? mBeats.data() : nullptr},
+                                    slice.left, slice.right, slice.frames);
+  mState.mCountInShown = metronome.CountInBeat();
+  if (end < 0 || !mState.mCountInActive.exchange(false)) return;
+  mState.mSeqRecording = true;
+  if (!transport.IsPlaying()) transport.Start(mState.mCountInBeat);
 }
 
 // Comes last, so the slice's rows are free for it.

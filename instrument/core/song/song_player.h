@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "instrument/core/audio/audio_engine.h"
+#include "instrument/core/performance/metronome.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/song/clip_mixer.h"
 #include "instrument/core/song/mic_take.h"
@@ -13,10 +14,15 @@
 
 // A song as the sound needs it. Made away from the state lock, then swapped in.
 struct PlayedSong {
+  struct Meter {
+    int beats = 4, unit = 4;
+  };
+
   PlayedSong() = default;
   PlayedSong(const velmora_seq::Project& project, ClipSamples& samples);
 
   velmora_seq::Plan plan;
+  Meter meter;
   std::array<std::vector<velmora_seq::AutomationEnvelope>, velmora_seq::kTracks> lanes;
   velmora_seq::TrackSwitches switches;  // the solo of the blocks' tracks is that of their parameter
   PlayedTracks tracks;
@@ -28,8 +34,7 @@ class SongPlayer final : public ISequencerPart {
  public:
   // Moves a knob, from 0 to 1.
   using TurnKnob = std::function<void(int param, double normalized)>;
-  SongPlayer(AudioEngine& engine, MidiDispatch& keys, const SequencerState& state, MicTake& mic,
-             TurnKnob turnKnob);
+  SongPlayer(AudioEngine& engine, MidiDispatch& keys, SequencerState& state, MicTake& mic, TurnKnob turnKnob);
 
   // Leaves what it replaces in its place.
   void Install(PlayedSong& song);
@@ -42,10 +47,13 @@ class SongPlayer final : public ISequencerPart {
   bool IsAnyTrackSoloed() const override { return mSwitches.audioSoloed; }
   bool MixSidechain(const Slice& slice, double* left, double* right) override;
   void MixTracks(const Slice& slice) override;
+  void MixMetronome(const Slice& slice) override;
   void Record(const Slice& slice) override;
 
   velmora_seq::Transport transport;
   ClipMixer clips;
+  MetronomeEngine metronome;
+  PlayedSong::Meter meter;
   std::shared_ptr<OutputRecording> recording;  // to be swapped; null for none
   bool offline = false;                        // somebody renders: nobody plays or listens
 
@@ -56,7 +64,7 @@ class SongPlayer final : public ISequencerPart {
 
   AudioEngine& mEngine;
   MidiDispatch& mKeys;
-  const SequencerState& mState;
+  SequencerState& mState;
   MicTake& mMic;
   const TurnKnob mTurnKnob;
   std::array<std::vector<velmora_seq::AutomationEnvelope>, velmora_seq::kTracks> mLanes;

@@ -112,6 +112,7 @@ void Velmora::OnIdle() {
   if (!IsStreamRunning()) CatchUp();
   if (auto room = mEngine->synth.MakeRoom()) Change([this, room] { mEngine->synth.TakeRoom(*room); });
   mChanges.Free();
+  mClipSamples->FreeUnused();
   for (int b = 0; b < kNumBlocks; ++b) Block(b).FreeUnused();
   ExpirePreviews();
   if (mKeys->mKeysForgotten.exchange(false) && mEditorLink) mEditorLink->ReleasePressedKeys();

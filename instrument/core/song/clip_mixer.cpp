@@ -51,9 +51,17 @@ ClipMixer::ClipMixer() : mGains(kMostTracks, Glide(1)) {
 }
 
 void ClipMixer::Install(PlayedTracks& tracks) {
-  std::swap(tracks, mBefore);
-  std::swap(mBefore, mTracks);
-  std::erase_if(mVoices, [this](const Voice& voice) { return voice.track >= Count(); });
+  std::swap(tracks, mTracks);
+  EndVoices([this](const Voice& voice) { return voice.track >= Count(); });
+}
+
+template <class F>
+void ClipMixer::EndVoices(F&& ends) {
+  std::erase_if(mVoices, [&](const Voice& voice) {
+    if (!ends(voice)) return false;
+    voice.sample->Release();
+    return true;
+  });
 }
 
 double ClipMixer::Mix(int index, const Run& run, double* left, double* right) {
@@ -73,16 +81,10 @@ double ClipMixer::Mix(int index, const Run& run, double* left, double* right) {
       PlayClip(index, track.clips[i], run);
   }
   if (!Sounds(index)) return 0;
-  for (size_t v = 0; v < mVoices.size();) {
-    Voice& voice = mVoices[v];
+  for (Voice& voice : mVoices) {
     if (voice.track == index && voice.until < run.frames) FadeOut(voice, run);
-    if (voice.fadeOut == 0) {
-      voice = mVoices.back();
-      mVoices.pop_back();
-    } else {
-      ++v;
-    }
   }
+  EndVoices([](const Voice& voice) { return voice.fadeOut == 0; });
 
   const auto sides = [&](int frame) {
     const auto beat = static_cast<float>(run.beat + frame * run.beatsPerFrame);
@@ -126,6 +128,7 @@ void ClipMixer::PlayClip(int track, const PlayedTrack::Clip& clip, const Run& ru
 
   Voice wanted;
   wanted.track = track;
+  wanted.sample = clip.sample.get();
   wanted.resample = clip.resample;
   wanted.source = *source;
   wanted.source.reverse = clip.reverse;
@@ -142,6 +145,7 @@ void ClipMixer::PlayClip(int track, const PlayedTrack::Clip& clip, const Run& ru
     // At its own beginning a clip starts as it was cut; whoever joins it later must not hear a click.
     wanted.fadedIn = wanted.elapsed > 2 * wanted.step ? 0 : kFadeIn;
     wanted.stretch.SetFirstGrain(1 - (5 * track + 3 * clip.item) % 16 / 32.0);
+    wanted.sample->Hold();
     mVoices.push_back(wanted);
     voice = &mVoices.back();
   }
@@ -157,7 +161,7 @@ void ClipMixer::PlayClip(int track, const PlayedTrack::Clip& clip, const Run& ru
 ClipMixer::Voice* ClipMixer::FindVoice(const Voice& wanted, int frame) {
   for (Voice& voice : mVoices) {
     if (voice.track == wanted.track && voice.until == frame && voice.fadeOut < 0 &&
-        voice.source.left == wanted.source.left && voice.source.reverse == wanted.source.reverse &&
+        voice.sample == wanted.sample && voice.source.reverse == wanted.source.reverse &&
         std::fabs(voice.Position() - wanted.Position()) < 2) {
       return &voice;
     }

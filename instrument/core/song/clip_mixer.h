@@ -46,7 +46,7 @@ class ClipMixer {
 
   ClipMixer();
 
-  // Leaves in `tracks` what can be freed.
+  // Leaves what it replaces in its place.
   void Install(PlayedTracks& tracks);
   PlayedTracks& Tracks() { return mTracks; }
   int Count() const { return static_cast<int>(mTracks.size()); }
@@ -63,6 +63,7 @@ class ClipMixer {
   struct Voice {
     int track = 0;
     bool resample = true;
+    const ClipSample* sample = nullptr;
     velmora_seq::ClipSource source;
     double elapsed = 0, step = 1, start = 0, rate = 1;  // as in AudioTimeStretch
     double Position() const { return elapsed * rate + start; }
@@ -78,8 +79,10 @@ class ClipMixer {
   void Play(Voice& voice, int from, int to, const PlayedTrack::Clip* clip, const Run& run);
   void FadeOut(Voice& voice, const Run& run);
   bool Sounds(int track) const;
+  template <class F>
+  void EndVoices(F&& ends);
 
-  PlayedTracks mTracks, mBefore;  // what fades out may still need the files of the last song
+  PlayedTracks mTracks;
   std::vector<Glide> mGains;
   std::vector<Voice> mVoices;
   std::vector<float> mRows[2];

@@ -25,7 +25,15 @@ std::shared_ptr<const SampleBuffer> ClipSamples::Get(const std::string& path) {
 
 void ClipSamples::Clear() {
   std::lock_guard lock(mMutex);
+  for (auto& [path, sample] : mSamples) mCleared.push_back(std::move(sample));
   mSamples.clear();
+}
+
+void ClipSamples::FreeUnused() {
+  std::lock_guard lock(mMutex);
+  std::erase_if(mCleared, [](const auto& sample) {
+    return sample.use_count() == 1 && sample->mHolders.load(std::memory_order_acquire) == 0;
+  });
 }
 
 void ClipSamples::Decode(ClipSample& sample, const std::string& path) const {

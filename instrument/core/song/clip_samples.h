@@ -19,6 +19,9 @@ class ClipSample {
   const velmora_seq::ClipSource* Source() const {
     return mReady.load(std::memory_order_acquire) ? &mSource : nullptr;
   }
+  // [audio thread] While something of it sounds, it stays in memory, whoever else lets go of it.
+  void Hold() const { mHolders.fetch_add(1, std::memory_order_relaxed); }
+  void Release() const { mHolders.fetch_sub(1, std::memory_order_release); }
 
  private:
   friend class ClipSamples;
@@ -29,6 +32,7 @@ class ClipSample {
   std::vector<int32_t> mAttacks;
   velmora_seq::ClipSource mSource;
   std::atomic<bool> mReady{false};
+  mutable std::atomic<int> mHolders{0};
 };
 
 // All files of the song's clips, by their path. [not the audio thread]
@@ -44,6 +48,8 @@ class ClipSamples {
   std::shared_ptr<const SampleBuffer> Get(const std::string& path);
   // Files are read again when they are next asked for.
   void Clear();
+  // [idle tick] What was cleared and doesn't sound any more.
+  void FreeUnused();
 
  private:
   std::shared_ptr<ClipSample> Sample(const std::string& path, bool& isNew);
@@ -52,5 +58,6 @@ class ClipSamples {
   const Load mLoad;
   std::mutex mMutex;
   std::map<std::string, std::shared_ptr<ClipSample>> mSamples;
+  std::vector<std::shared_ptr<ClipSample>> mCleared;  // that may still sound
   WorkerQueue mWorker{"clips", 2};
 };

@@ -1,6 +1,7 @@
 // How fast the blocks play: multiples of real time on one core, at 48 kHz in buffers of 128 frames, with the
 // oversampling of a new instrument and without effects.
 
+#include <cmath>
 #include <cstdio>
 #include <cstring>
 #include <ctime>
@@ -14,6 +15,7 @@
 #include "instrument/synth/synth_engine.h"
 #include "instrument/synth/wave_tables.h"
 #include "support/dsp/denormals.h"
+#include "support/dsp/sync_steps.h"
 
 namespace {
 
@@ -41,13 +43,13 @@ void Play(VelmoraDSP<double>& block, int voices) {
 }
 
 // The best of many short stretches, by the processor's time: others use this machine too.
-double TimesRealTime(const std::function<void(SynthEngine&)>& setUp) {
+double TimesRealTime(const std::function<void(SynthEngine&)>& setUp, double tempo) {
   NoDenormals quick;
   SynthEngine engine;
   engine.Reset(kRate);
   for (int b = 1; b < SynthEngine::kBlocks; ++b) engine.Block(b).SetParam(P::kOscOn, 0);
   setUp(engine);
-  Transport transport;
+  Transport transport{.tempo = tempo};
   double best = 0;
   for (int run = 0; run < 60; ++run) {
     const std::clock_t start = std::clock();
@@ -63,9 +65,10 @@ double TimesRealTime(const std::function<void(SynthEngine&)>& setUp) {
 
 const char* gOnly = "";  // cases whose names hold this text
 
-void Print(const char* name, double least, double aim, const std::function<void(SynthEngine&)>& setUp) {
+void Print(const char* name, double least, double aim, const std::function<void(SynthEngine&)>& setUp,
+           double tempo = 120) {
   if (!std::strstr(name, gOnly)) return;
-  std::printf("%-44s %6.0f  (at least %.0f, aim %.0f)\n", name, TimesRealTime(setUp), least, aim);
+  std::printf("%-44s %6.0f  (at least %.0f, aim %.0f)\n", name, TimesRealTime(setUp, tempo), least, aim);
 }
 
 }  // namespace
@@ -121,5 +124,22 @@ int main(int argc, char** argv) {
   };
   Print("full instrument: 8 blocks x 8 voices", 10, 25, fullInstrument(false));
   Print("full instrument with routes", 10, 25, fullInstrument(true));
+  // Each with six keys: all of them start on every step.
+  const auto arpeggiators = [](double beats) {
+    return [=](SynthEngine& engine) {
+      for (int b = 0; b < SynthEngine::kBlocks; ++b) {
+        VelmoraDSP<double>& block = engine.Block(b);
+        SetUpSound(block);
+        block.SetParam(P::kArpOn, 1);
+        block.SetParam(P::kArpType, 7);  // Poly
+        for (double place = 0; place <= 1; place += 0.01) {
+          if (SyncStepAt(place).beats == beats) block.SetParam(P::kArpRate, 0.1 * std::pow(1000, place));
+        }
+        Play(block, 6);
+      }
+    };
+  };
+  Print("8 Poly arpeggiators, 1/16 at 120", 10, 25, arpeggiators(1.0 / 16));
+  Print("8 Poly arpeggiators, 1/1024 at 360", 1, 2, arpeggiators(1.0 / 1024), 360);
   MeasureParts();
 }

@@ -57,6 +57,14 @@ TEST(AudioThread, NeitherAllocatesNorWaits) {
     set(GlobalParam::kMacro, random.Bipolar());
     velmora->SetLink(LinkSource::Macro(0), BlockParamIndex(0, P::kCutoff), random.Bipolar());
     velmora->SetScale(random.Below(12), random.Below(15));
+    velmora->SetHold(round % 5 == 0);
+    velmora->SetHoldOneKeyFlip(round % 2);
+    velmora->SetRecordedChord({0, 3, 7, 10}, round % 3 == 1);
+    round % 7 == 3 ? velmora->StartChordRecording() : velmora->StopChordRecording();
+    set(BlockParamIndex(round % 4, P::kArpOn), round % 8 < 4);
+    set(BlockParamIndex(0, P::kArpRate), random.Uniform(1, 100));
+    set(BlockParamIndex(0, P::kArpType), random.Below(10));
+    velmora->SetArpSource(1, round % 2 ? 0 : -1);
     velmora->PlayPreview(sound, 1, 44100, random.Uniform(), 1);
 
     AllocationCount count;

@@ -1,0 +1,199 @@
+#include <gtest/gtest.h>
+
+#include "allocations.h"
+#include "instrument/core/performance/midi_dispatch.h"
+#include "instrument/links/link_model.h"
+#include "player/instrument_player.h"
+#include "support/dsp/sync_steps.h"
+
+using iplug::IMidiMsg;
+using P = BlockParam;
+
+namespace {
+
+// Plays short sines, so that each note can be found in the sound of its block.
+class Arpeggiators : public ::testing::Test {
+ protected:
+  struct Note {
+    int64_t frame;
+    int key;
+    bool operator==(const Note&) const = default;
+  };
+  using Notes = std::vector<Note>;
+
+  void SetUpBlock(InstrumentPlayer& player, int block, double beats = 0.125) {
+    player.Turn(block, P::kOscOn, 1);
+    player.Turn(block, P::kAttack, 0.001);
+    player.Turn(block, P::kRelease, 0.1);
+    player.Turn(block, P::kVolume, 100);
+    player.Turn(block, P::kArpOn, 1);
+    for (double place = 0; place <= 1; place += 0.01) {
+      if (SyncStepAt(place).beats == beats) player.Turn(block, P::kArpRate, 0.1 * std::pow(1000, place));
+    }
+    for (int step = 0; step < 16; ++step) player.Turn(block, P::kArpGate + step, 0.5);
+  }
+
+  // What a block plays in the next frames.
+  static Notes Play(InstrumentPlayer& player, int64_t frames, int buffer, const std::vector<int>& blocks,
+                    std::vector<Notes>* all = nullptr) {
+    std::vector<std::vector<float>> sounds(blocks.size());
+    for (const int64_t end = player.now + frames; player.now < end;) {
+      const int n = static_cast<int>(std::min<int64_t>(buffer, end - player.now));
+      player.Play(n);
+      for (size_t i = 0; i < blocks.size(); ++i) {
+        const float* row = player.velmora->Engine().synth.Output(blocks[i], 0);
+        sounds[i].insert(sounds[i].end(), row, row + n);
+      }
+    }
+    std::vector<Notes> notes;
+    for (const auto& sound : sounds) notes.push_back(Find(sound));
+    if (all) *all = notes;
+    return notes[0];
+  }
+  static Notes Find(const std::vector<float>& sound) {
+    Notes notes;
+    constexpr int kSilence = 100;
+    int silent = kSilence;
+    for (size_t i = 0; i < sound.size(); ++i) {
+      if (sound[i] != 0 && silent >= kSilence) notes.push_back({static_cast<int64_t>(i), Key(sound, i)});
+      silent = sound[i] == 0 ? silent + 1 : 0;
+    }
+    return notes;
+  }
+  static int Key(const std::vector<float>& sound, size_t from) {
+    double first = -1, last = -1;
+    int periods = -1;
+    for (size_t i = from + 20; i + 1 < sound.size() && sound[i] != 0; ++i) {
+      if (!(sound[i - 1] < 0 && sound[i] >= 0)) continue;
+      last = static_cast<double>(i) - sound[i] / (sound[i] - sound[i - 1]);
+      if (++periods == 0) first = last;
+    }
+    return periods > 0
+               ? static_cast<int>(std::lround(69 + 12 * std::log2(48000 * periods / (last - first) / 440)))
+               : -1;
+  }
+};
+
+TEST_F(Arpeggiators, StepsLieOnTheBeatsOfTheSong) {
+  for (const int buffer : {64, 441, 1024}) {
+    InstrumentPlayer player(buffer);
+    SetUpBlock(player, 0);
+    player.velmora->SetMidiSeqTempo(90);
+    for (const int key : {62, 48, 55}) player.Press(key);
+    Play(player, 5000, buffer, {0});
+    player.velmora->SetMidiSequencerTransport(true, 0);
+    EXPECT_EQ(Play(player, 15000, buffer, {0}), (Notes{{0, 48}, {4000, 55}, {8000, 62}, {12000, 48}}))
+        << buffer;
+    player.Turn(0, P::kArpSwing, 50);
+    player.velmora->SetMidiSequencerTransport(true, 0);
+    EXPECT_EQ(Play(player, 15000, buffer, {0}), (Notes{{0, 48}, {5200, 55}, {8000, 62}, {13200, 48}}))
+        << buffer;
+  }
+}
+
+TEST_F(Arpeggiators, HeldKeysAreCarriedOverAtOnceWithTheBlocksThatFollow) {
+  InstrumentPlayer player(256);
+  for (const int b : {0, 1}) {
+    SetUpBlock(player, b, 4);
+    player.Turn(b, P::kArpOn, 0);
+  }
+  player.velmora->SetArpSource(1, 0);
+  for (const int key : {60, 64, 67}) player.Press(key);
+  player.Play(20000);
+  const auto notes = [&](int b) { return player.velmora->Block(b).HeldNotes().count(); };
+  EXPECT_EQ(notes(0), 3u);
+  player.Turn(0, P::kArpOn, 1);
+  EXPECT_TRUE(player.velmora->BlockSwitch(1, P::kArpOn));
+  player.Play(256);
+  for (const int b : {0, 1}) EXPECT_EQ(notes(b), 1u) << b;
+  player.Turn(0, P::kArpOn, 0);
+  player.Play(256);
+  for (const int b : {0, 1}) EXPECT_EQ(notes(b), 3u) << b;
+  player.Turn(1, P::kArpOn, 1);
+  EXPECT_FALSE(player.velmora->BlockSwitch(1, P::kArpOn)) << "it follows the other one";
+  for (const int key : {60, 64, 67}) player.Release(key);
+  player.Play(256);
+  for (const int b : {0, 1}) EXPECT_EQ(notes(b), 0u) << b;
+}
+
+TEST_F(Arpeggiators, AChainPlaysThePatternOfItsLastBlock) {
+  InstrumentPlayer player(300);
+  const std::vector<int> blocks = {2, 4, 5};
+  for (const int b : blocks) {
+    SetUpBlock(player, b, 0.25);
+    player.Turn(b, P::kArpType, b);
+    // Each has keys of its own.
+    player.Turn(b, P::kSplitOn, 1);
+    player.Turn(b, P::kSplitLow, 20 * b);
+    player.Turn(b, P::kSplitHigh, 20 * b + 19);
+  }
+  player.Turn(5, P::kArpType, 1);  // Down
+  player.Turn(5, P::kArpPitch + 1, 2);
+  player.Turn(5, P::kArpGate + 3, 0);
+  player.velmora->SetArpSource(4, 2);
+  player.velmora->SetArpSource(2, 5);
+  EXPECT_EQ(player.velmora->GetArpMidiSource(4), 5);
+  player.Play(1000);
+  for (const int b : blocks) {
+    for (const int key : {0, 4, 7}) player.Press(20 * b + key);
+  }
+  std::vector<Notes> notes;
+  Play(player, 60000, 300, blocks, &notes);
+  ASSERT_GE(notes[2].size(), 7u);
+  for (size_t i = 0; i < 2; ++i) {
+    ASSERT_EQ(notes[i].size(), notes[2].size()) << blocks[i];
+    for (size_t n = 0; n < notes[2].size(); ++n) {
+      EXPECT_EQ(notes[i][n].frame, notes[2][n].frame) << blocks[i];
+      EXPECT_EQ(notes[i][n].key - 20 * blocks[i], notes[2][n].key - 100) << blocks[i];
+    }
+  }
+  const auto interval = [&](int n) { return notes[2][n].key - notes[2][0].key; };
+  EXPECT_EQ(interval(1), -5);  // the first one fell on the raised step
+  EXPECT_EQ(interval(2), -2);  // the lowest one on the rest
+
+  player.velmora->SetArpSource(5, 4);  // a circle
+  for (const int b : blocks) EXPECT_EQ(player.velmora->GetArpMidiSource(b), 2);
+  player.velmora->SetArpSource(2, -1);
+  player.Play(1000);
+  EXPECT_EQ(player.velmora->Block(2).HeldNotes().count() + player.velmora->Block(4).HeldNotes().count(), 2u);
+}
+
+TEST_F(Arpeggiators, AnLfoOfAnotherBlockMakesTheSteps) {
+  for (const int buffer : {100, 1024}) {
+    InstrumentPlayer player(buffer);
+    SetUpBlock(player, 0);
+    player.Turn(0, P::kArpType, 8);             // StepTrig
+    player.Turn(3, P::Lfo(0, P::kLfoWave), 4);  // Square
+    player.Turn(3, P::Lfo(0, P::kLfoRate), 4);
+    player.velmora->SetLink(LinkSource::Lfo(3, 0), GlobalParam::kStepTrigger, 1);
+    player.Press(60);
+    player.Press(72);
+    const Notes notes = Play(player, 72000, buffer, {0});
+    ASSERT_GE(notes.size(), 5u);
+    for (size_t i = 1; i < notes.size(); ++i) {
+      EXPECT_NEAR(notes[i].frame - notes[i - 1].frame, 12000, 1);
+      EXPECT_EQ(notes[i].key + notes[i - 1].key, 132);
+    }
+    player.velmora->SetLink(LinkSource::Lfo(3, 0), GlobalParam::kStepTrigger, 0);
+    player.Release(60);
+    player.Release(72);
+    Play(player, 1000, buffer, {0});
+    EXPECT_TRUE(Play(player, 24000, buffer, {0}).empty());
+  }
+}
+
+// The pulse of one arpeggiator steps another one, on the same frames.
+TEST_F(Arpeggiators, OneStepsAnother) {
+  InstrumentPlayer player(500);
+  for (const int b : {0, 1}) SetUpBlock(player, b, 0.25);
+  player.velmora->SetLink(LinkSource::Arp(1, 3), GlobalParam::kStepTrigger, 1);
+  player.Press(60);
+  std::vector<Notes> notes;
+  Play(player, 60000, 500, {0, 1}, &notes);
+  ASSERT_GE(notes[1].size(), 9u);
+  notes[0].erase(notes[0].begin());
+  notes[1].erase(notes[1].begin());
+  EXPECT_EQ(notes[0], notes[1]);
+}
+
+}  // namespace

@@ -13,6 +13,7 @@ class PanelControl : public Control {
   PanelControl(Host& host, const IRECT& box, IColor color) : Control(host, box), mColor(color) {}
 
   void Paint(IGraphics& g, const IRECT& box) override { g.FillRect(mColor, box); }
+  bool IsOpaque() const override { return mColor.A == 255; }
   void OnMouseDown(float x, float y, const IMouseMod& mod) override {
     if (mod.A) mHost.PanCanvas(x, y);
   }

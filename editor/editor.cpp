@@ -67,7 +67,8 @@ void Editor::Build() {
       }
     }
   }
-  mTabs = mGraphics.AttachControl(new NavigationTabs(mHost, mDesk->blocks, *mCanvas));
+  mCanvas->SetTabs(mGraphics.AttachControl(new BlockTabs(mHost, mDesk->blocks, *mCanvas)),
+                   mGraphics.AttachControl(new SectionTabs(mHost, *mCanvas)));
   mGraphics.AttachControl(mCanvas, PluginScrollControl::kTag);
   mHost.SetCanvas(mCanvas);
   for (const PanelTable& table : {TopPanelTable(), BottomPanelTable(), FloatingTable()}) BuildPanel(table);
@@ -89,7 +90,6 @@ void Editor::Layout() {
   const WindowState window = Window();
   mGraphics.GetControl(0)->Place(window.Bounds());
   mFlash->Place(window.Bounds());
-  mTabs->Place(window.Canvas());
   mCanvas->SetArea(window.Canvas());
   for (const BuiltPanel& panel : mPanels) {
     const std::vector<Place> places = PlaceRows(panel.table, window);

@@ -12,7 +12,6 @@ class Velmora;
 
 namespace editor {
 
-class NavigationTabs;
 class PanicFlashOverlay;
 
 // The window's content, from opening to closing. [UI thread]
@@ -51,7 +50,6 @@ class Editor final : public IEditorLink {
   std::unique_ptr<Desk> mDesk;
   std::array<Page, 8> mPages;
   PluginScrollControl* mCanvas = nullptr;
-  NavigationTabs* mTabs = nullptr;
   PanicFlashOverlay* mFlash = nullptr;
   std::vector<BuiltPanel> mPanels;
 };

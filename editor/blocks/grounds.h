@@ -14,6 +14,7 @@ class BlockGround final : public Control {
   enum Part { kPanel, kHeader };
   BlockGround(Host& host, const BlockServices& blocks, const IRECT& box, int block, Part part);
   void Paint(IGraphics& g, const IRECT& box) override;
+  bool IsOpaque() const override { return true; }
 
  private:
   const BlockServices& mBlocks;

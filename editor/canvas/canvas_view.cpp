@@ -17,6 +17,18 @@ IRECT CanvasView::SectionStrip() const {
   return {strip.L, strip.T, strip.R, strip.B - BlockStrip().H()};
 }
 
+IRECT CanvasView::Pane() const {
+  if (IsZoomed()) return ZoomArea();
+  return {area.L, area.T, area.R - SectionStrip().W(), area.B - BlockStrip().H()};
+}
+
+int CanvasView::PixelsX() const {
+  return IsZoomed() ? 0 : static_cast<int>(std::lround(x * scale));
+}
+int CanvasView::PixelsY() const {
+  return static_cast<int>(std::lround((IsZoomed() ? groupY : y) * scale));
+}
+
 IRECT CanvasView::ZoomArea() const {
   return {area.L + kTrack, area.T, area.R - kTrack, area.B - kTrack};
 }
@@ -30,14 +42,12 @@ float CanvasView::MaxGroupY() const {
 }
 
 IRECT CanvasView::ToWindow(const IRECT& box) const {
-  if (!IsZoomed()) {
-    // Whole pixels, so that neighbours don't wobble against each other.
-    const auto snap = [this](float way) { return std::round(way * scale) / scale; };
-    return box.Moved(area.L - snap(x), area.T - kCanvasTop - snap(y));
-  }
+  const float scrolledX = static_cast<float>(PixelsX()) / scale,
+              scrolledY = static_cast<float>(PixelsY()) / scale;
+  if (!IsZoomed()) return box.Moved(area.L - scrolledX, area.T - kCanvasTop - scrolledY);
   const float zoom = Zoom();
   const IRECT room = ZoomArea();
-  const float left = room.L, top = room.T + std::max(room.H() - groupBox.H() * zoom, 0.f) / 2 - groupY;
+  const float left = room.L, top = room.T + std::max(room.H() - groupBox.H() * zoom, 0.f) / 2 - scrolledY;
   const auto fromX = [&](float at) { return left + (at - groupBox.L) * zoom; };
   const auto fromY = [&](float at) { return top + (at - groupBox.T) * zoom; };
   return {fromX(box.L), fromY(box.T), fromX(box.R), fromY(box.B)};

@@ -27,9 +27,13 @@ struct CanvasView {
   IRECT BlockStrip() const;
   IRECT SectionStrip() const;
 
+  IRECT Pane() const;      // the area without the strips
   IRECT ZoomArea() const;  // what a zoomed section has for itself
   float Zoom() const;      // 1 while none is
   float MaxGroupY() const;
+  // What is scrolled away, in pixels: whole ones, or neighbours would wobble against each other.
+  int PixelsX() const;
+  int PixelsY() const;
   // Where a box of the canvas is on the window.
   IRECT ToWindow(const IRECT& box) const;
 

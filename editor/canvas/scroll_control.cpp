@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "editor/canvas/marks.h"
 #include "editor/layout/tables.h"
 
 namespace editor {
@@ -38,9 +39,25 @@ PluginScrollControl::PluginScrollControl(Host& host, ShowsPage showsPage)
 
 void PluginScrollControl::AddControl(Control& control, const IRECT& box, int block, int section, Page page) {
   control.LieOnCanvas();
+  control.SetScrollPane(&mPane);
   mControls.push_back({&control, box, block, section, page});
   mView.contentWidth = std::max(mView.contentWidth, box.R + kFirstBlock);
   mView.contentHeight = std::max(mView.contentHeight, box.B - kCanvasTop + kFirstBlock);
+}
+
+void PluginScrollControl::SetTabs(Control* blocks, Control* sections) {
+  mBlockTabs = blocks;
+  mSectionTabs = sections;
+}
+
+void PluginScrollControl::OnAttached() {
+  const auto attach = [this](CanvasMark::Kind kind) {
+    return Graphics()->AttachControl(new CanvasMark(mHost, kind));
+  };
+  mBlockThumb = attach(CanvasMark::kThumb);
+  mSectionThumb = attach(CanvasMark::kThumb);
+  mZoomThumb = attach(CanvasMark::kThumb);
+  mCloseBox = attach(CanvasMark::kCloseBox);
 }
 
 void PluginScrollControl::SetArea(const IRECT& area) {
@@ -50,22 +67,28 @@ void PluginScrollControl::SetArea(const IRECT& area) {
   mTargetX = std::clamp(mTargetX, 0.f, mView.MaxX());
   mTargetY = std::clamp(mTargetY, 0.f, mView.MaxY());
   Place(area);
+  mPane.Renew();
   PlaceControls();
 }
 
 void PluginScrollControl::PlaceControls() {
+  constexpr float kMargin = 50;  // shown before they come into view, since some draw beyond their box
+  const IRECT pane = mView.Pane(), near = pane.Grown(kMargin);
+  mPane.SetArea(pane);
+  mPane.ScrollTo(mView.PixelsX(), mView.PixelsY());
   const float zoom = mView.Zoom();
   for (const Managed& managed : mControls) {
     const bool inGroup = !mView.IsZoomed() || managed.block * kSections + managed.section == mView.group;
     const IRECT place = mView.ToWindow(managed.box);
-    const bool shown = inGroup && place.Intersects(mView.area) && mShowsPage(managed.block, managed.page);
+    const bool shown = inGroup && place.Intersects(near) && mShowsPage(managed.block, managed.page);
     if (shown) managed.control->PlaceZoomed(place, zoom);
     if (managed.control->IsHidden() == shown) managed.control->Hide(!shown);
   }
+  PlaceMarks();
 }
 
 bool PluginScrollControl::IsOpenGround(float x, float y) const {
-  return mView.area.Contains(x, y) && !Hits(mRECT, x, y);
+  return mView.Pane().Contains(x, y) && !Hits(mRECT, x, y);
 }
 
 // --- Where to
@@ -92,8 +115,8 @@ void PluginScrollControl::Focus(int group) {
   mView.groupBox = group >= 0 ? GroupBox(group) : IRECT{};
   mView.groupY = 0;
   mView.Limit();
+  mPane.Renew();
   PlaceControls();
-  SetDirty(false);
 }
 
 void PluginScrollControl::ToggleFocusGroup(int group) {
@@ -126,7 +149,6 @@ void PluginScrollControl::ScrollBy(float dX, float dY) {
     mView.groupY += dY;
     mView.Limit();
     if (mView.groupY != before) PlaceControls();
-    SetDirty(false);
   } else {
     ScrollTo(mTargetX + dX, mTargetY + dY);
   }
@@ -155,7 +177,28 @@ void PluginScrollControl::Glide() {
   if (mView.x == mTargetX && mView.y == mTargetY) OnEndAnimation();
 }
 
-// --- Strips
+// --- Strips and what lies over them
+
+void PluginScrollControl::PlaceMarks() {
+  if (!mCloseBox || !mBlockTabs) return;
+  const auto show = [](Control& control, const IRECT& box) {
+    if (control.GetRECT() != box) control.Place(box);
+    if (control.IsHidden() != box.Empty()) control.Hide(box.Empty());
+  };
+  show(*mBlockTabs, mView.BlockStrip());
+  show(*mSectionTabs, mView.SectionStrip());
+  show(*mBlockThumb, BlockThumb());
+  show(*mSectionThumb, SectionThumb());
+  show(*mZoomThumb, ZoomThumb());
+  show(*mCloseBox, CloseBox());
+}
+
+void PluginScrollControl::TouchMarks(float x, float y) {
+  mBlockThumb->Light(mDrag.kind == Drag::kBlockThumb || BlockThumb().Contains(x, y));
+  mSectionThumb->Light(mDrag.kind == Drag::kSectionThumb || SectionThumb().Contains(x, y));
+  mZoomThumb->Light(mDrag.kind == Drag::kZoomThumb || ZoomThumb().Contains(x, y));
+  mCloseBox->Light(CloseBox().Contains(x, y));
+}
 
 IRECT PluginScrollControl::CloseBox() const {
   const IRECT room = mView.ZoomArea();
@@ -192,27 +235,6 @@ int PluginScrollControl::TabAt(const IRECT& strip, int count, float x, float y) 
   return std::clamp(static_cast<int>(at * static_cast<float>(count)), 0, count - 1);
 }
 
-void PluginScrollControl::Paint(IGraphics& g, const IRECT&) {
-  const auto thumb = [&](const IRECT& r, Drag::Kind kind) {
-    if (r.Empty()) return;
-    const bool lit = mDrag.kind == kind || r.Contains(mPointerX, mPointerY);
-    g.FillRoundRect(COLOR_WHITE.WithAlpha(lit ? 110 : 55), r.Inset(1), 4);
-    g.DrawRoundRect(COLOR_WHITE.WithAlpha(lit ? 190 : 110), r.Inset(1), 4);
-  };
-  thumb(BlockThumb(), Drag::kBlockThumb);
-  thumb(SectionThumb(), Drag::kSectionThumb);
-  thumb(ZoomThumb(), Drag::kZoomThumb);
-  if (const IRECT box = CloseBox(); !box.Empty()) {
-    const bool lit = box.Contains(mPointerX, mPointerY);
-    g.FillRoundRect(lit ? IColor{220, 40, 40, 44} : IColor{170, 24, 24, 28}, box);
-    g.DrawRoundRect(COLOR_WHITE.WithAlpha(lit ? 240 : 170), box, look::kCorner, 1.2f);
-    const IRECT cross = box.Inset(9);
-    const IColor color = lit ? COLOR_WHITE : IColor{220, 230, 230, 235};
-    g.DrawLine(color, cross.L, cross.T, cross.R, cross.B, 2, EEnds::Round);
-    g.DrawLine(color, cross.R, cross.T, cross.L, cross.B, 2, EEnds::Round);
-  }
-}
-
 bool PluginScrollControl::Hits(const IRECT&, float x, float y) const {
   return mDrag.kind != Drag::kNone || mView.BlockStrip().Contains(x, y) ||
          mView.SectionStrip().Contains(x, y) || CloseBox().Contains(x, y) || ZoomThumb().Contains(x, y);
@@ -241,7 +263,7 @@ void PluginScrollControl::OnMouseDown(float x, float y, const IMouseMod& mod) {
   } else if (section >= 0) {
     NavigateAndFocusSection(section);
   }
-  SetDirty(false);
+  TouchMarks(x, y);
 }
 
 void PluginScrollControl::OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod&) {
@@ -275,9 +297,9 @@ void PluginScrollControl::OnMouseDrag(float x, float y, float dX, float dY, cons
   }
 }
 
-void PluginScrollControl::OnMouseUp(float, float, const IMouseMod&) {
+void PluginScrollControl::OnMouseUp(float x, float y, const IMouseMod&) {
   const Drag drag = std::exchange(mDrag, {});
-  SetDirty(false);
+  TouchMarks(x, y);
   if (drag.way > kClickSlack || drag.tab < 0) return;
   if (drag.kind == Drag::kBlockThumb) NavigateAndFocusOsc(drag.tab);
   if (drag.kind == Drag::kSectionThumb) NavigateAndFocusSection(drag.tab);
@@ -289,21 +311,17 @@ void PluginScrollControl::OnMouseWheel(float, float, const IMouseMod& mod, float
 }
 
 void PluginScrollControl::OnMouseOver(float x, float y, const IMouseMod& mod) {
-  mPointerX = x;
-  mPointerY = y;
+  TouchMarks(x, y);
   const int block = TabAt(mView.BlockStrip(), 8, x, y);
   const int section = TabAt(mView.SectionStrip(), SectionCount(), x, y);
   mHost.hovered = block >= 0     ? Hovered{Hovered::kBlockTab, block}
                   : section >= 0 ? Hovered{Hovered::kSectionTab, section}
                                  : Hovered{};
-  SetMouseIsOver(true);
-  SetDirty(false);
 }
 
 void PluginScrollControl::OnMouseOut() {
-  mPointerX = mPointerY = -1;
+  TouchMarks(-1, -1);
   mHost.hovered = {};
-  IControl::OnMouseOut();
 }
 
 }  // namespace editor

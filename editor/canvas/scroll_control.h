@@ -6,12 +6,15 @@
 #include "controls/control.h"
 #include "editor/canvas/canvas_view.h"
 #include "editor/layout/row.h"
+#include "framework/graphics/scroll_pane.h"
 
 namespace editor {
 
 using namespace controls;
 
-// The canvas that the eight blocks lie on. It places its controls, and lies above them itself only where its
+class CanvasMark;
+
+// The canvas that the eight blocks lie on. It places its controls, and takes the pointer only where its
 // strips are: a tab for each block at the lower edge, one for each section at the right one, and the thumbs
 // over them.
 class PluginScrollControl final : public Control {
@@ -23,6 +26,7 @@ class PluginScrollControl final : public Control {
 
   // From the back to the front, before the first SetArea.
   void AddControl(Control& control, const IRECT& box, int block, int section, Page page);
+  void SetTabs(Control* blocks, Control* sections);
   void SetArea(const IRECT& area);  // the window was laid out
   void PlaceControls();             // pages have changed
   const CanvasView& View() const { return mView; }
@@ -39,7 +43,8 @@ class PluginScrollControl final : public Control {
   int CurrentBlock() const;
   int CurrentSection() const;
 
-  void Paint(IGraphics& g, const IRECT& box) override;
+  void Paint(IGraphics&, const IRECT&) override {}  // others do: tabs and marks
+  void OnAttached() override;
   bool Hits(const IRECT& box, float x, float y) const override;
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
@@ -64,6 +69,8 @@ class PluginScrollControl final : public Control {
     int tab = -1;  // under the thumb: a press that doesn't move means the tab
   };
 
+  void PlaceMarks();
+  void TouchMarks(float x, float y);
   IRECT CloseBox() const;
   IRECT BlockThumb() const;
   IRECT SectionThumb() const;
@@ -76,10 +83,12 @@ class PluginScrollControl final : public Control {
   ShowsPage mShowsPage;
   std::vector<Managed> mControls;
   CanvasView mView;
+  ScrollPane mPane;
+  Control *mBlockTabs = nullptr, *mSectionTabs = nullptr;
+  CanvasMark *mBlockThumb = nullptr, *mSectionThumb = nullptr, *mZoomThumb = nullptr, *mCloseBox = nullptr;
   float mTargetX = 0, mTargetY = 0;
   double mLastGlide = 0;
   Drag mDrag;
-  float mPointerX = -1, mPointerY = -1;
 };
 
 }  // namespace editor

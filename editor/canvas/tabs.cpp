@@ -12,6 +12,7 @@ namespace {
 
 constexpr IColor kTrackGround{255, 20, 20, 25};
 constexpr IColor kLine{220, 255, 255, 255};
+constexpr float kLetter = 12;  // of a name that stands upright
 
 struct TabColors {
   IColor fill, outline, text = COLOR_WHITE;
@@ -30,11 +31,21 @@ TabColors ColorsOf(bool sounds, bool modulator, bool selected, bool hovered) {
   return {color.WithAlpha(220), modulator ? IColor{220, 240, 160, 60} : kCarrier.WithAlpha(180)};
 }
 
+// The number of the tab that the pointer is on, -1: none of these.
+int HoveredTab(const Host& host, Hovered::Kind kind) {
+  return host.hovered.kind == kind ? host.hovered.number : -1;
+}
+
+bool Update(int& value, int now) {
+  return std::exchange(value, now) != now;
+}
+
 }  // namespace
 
-NavigationTabs::NavigationTabs(Host& host, const BlockServices& blocks,
-                               const PluginScrollControl& canvas)
-    : Control(host, {0, 0, 1, 1}), mBlocks(blocks), mCanvas(canvas) {
+// --- Blocks
+
+BlockTabs::BlockTabs(Host& host, const BlockServices& blocks, const PluginScrollControl& canvas)
+    : Control(host, {}), mBlocks(blocks), mCanvas(canvas) {
   using P = BlockParam;
   SetIgnoreMouse(true);
   SetNVals(kNumBlocks * kParams);
@@ -44,69 +55,46 @@ NavigationTabs::NavigationTabs(Host& host, const BlockServices& blocks,
   }
 }
 
-NavigationTabs::State NavigationTabs::Now() const {
-  const CanvasView& view = mCanvas.View();
-  const bool hovers = mHost.hovered.kind == Hovered::kBlockTab ||
-                      mHost.hovered.kind == Hovered::kSectionTab;
-  return {view.BlockStrip(), view.SectionStrip(), mCanvas.CurrentBlock(), mCanvas.CurrentSection(),
-          hovers ? mHost.hovered : Hovered{}};
-}
-
-bool NavigationTabs::IsDirty() {
-  if (!(Now() == mState)) {
-    mState = Now();
-    SetDirty(false);
-  }
+bool BlockTabs::IsDirty() {
+  const bool scrolled = Update(mCurrent, mCanvas.CurrentBlock());
+  const bool hovered = Update(mHovered, HoveredTab(mHost, Hovered::kBlockTab));
+  if (scrolled || hovered) SetDirty(false);
   return Control::IsDirty();
 }
 
-bool NavigationTabs::Sounds(int block) const {
+bool BlockTabs::Sounds(int block) const {
   bool soloed = false;
-  for (int b = 0; b < kNumBlocks; ++b) soloed |= Of(b, kSolo) >= 0.5;
-  return Of(block, kOn) >= 0.5 && (!soloed || Of(block, kSolo) >= 0.5);
+  for (int b = 0; b < kNumBlocks; ++b) soloed |= Is(b, kSolo);
+  return Is(block, kOn) && (!soloed || Is(block, kSolo));
 }
 
-void NavigationTabs::Paint(IGraphics& g, const IRECT&) {
-  const auto cell = [](float from, float to, int i, int count) {
-    const float size = (to - from) / static_cast<float>(count);
-    return std::pair{from + size * static_cast<float>(i), from + size * static_cast<float>(i + 1)};
-  };
-  if (const IRECT& strip = mState.blocks; !strip.Empty()) {
-    g.FillRect(kTrackGround, strip);
-    for (int b = 0; b < kNumBlocks; ++b) {
-      const auto [l, r] = cell(strip.L, strip.R, b, kNumBlocks);
-      PaintBlock(g, {l + 1.5f, strip.T, r - 1.5f, strip.B - 1}, b);
-    }
-    PaintLines(g);
+void BlockTabs::Paint(IGraphics& g, const IRECT& strip) {
+  g.FillRect(kTrackGround, strip);
+  const float width = strip.W() / kNumBlocks;
+  for (int b = 0; b < kNumBlocks; ++b) {
+    const float left = strip.L + width * static_cast<float>(b);
+    PaintTab(g, {left + 1.5f, strip.T, left + width - 1.5f, strip.B - 1}, b);
   }
-  if (const IRECT& strip = mState.sections; !strip.Empty()) {
-    const int count = static_cast<int>(Sections().size());
-    g.FillRect(kTrackGround, strip);
-    for (int s = 0; s < count; ++s) {
-      const auto [t, b] = cell(strip.T, strip.B, s, count);
-      PaintSection(g, {strip.L + 1, t + 1.5f, strip.R - 1, b - 1.5f}, s);
-    }
-  }
+  PaintLines(g, strip);
 }
 
-void NavigationTabs::PaintBlock(IGraphics& g, const IRECT& cell, int block) {
-  const bool hovered = mState.hovered == Hovered{Hovered::kBlockTab, block};
-  const TabColors colors = ColorsOf(Sounds(block), mBlocks.IsModulator(block), block == mState.block, hovered);
-  g.FillRoundRect(colors.fill, cell, 3);
-  g.DrawRoundRect(colors.outline, cell, 3);
+void BlockTabs::PaintTab(IGraphics& g, const IRECT& tab, int block) {
+  const TabColors colors =
+      ColorsOf(Sounds(block), mBlocks.IsModulator(block), block == mCurrent, block == mHovered);
+  g.FillRoundRect(colors.fill, tab, 3);
+  g.DrawRoundRect(colors.outline, tab, 3);
   const std::string number = std::to_string(block + 1);
-  g.DrawText({cell.W() >= 52 ? 12 : 10.5f, colors.text, kBoldFont}, cell.W() >= 39 ? "OSC " + number : number,
-             cell);
+  const IText text{tab.W() >= 52 ? 12 : 10.5f, colors.text, kBoldFont};
+  g.DrawText(text, tab.W() >= 39 ? "OSC " + number : number, tab);
 }
 
-// From every block to those that it feeds, over the strip. Longer ways run higher.
-void NavigationTabs::PaintLines(IGraphics& g) {
-  const IRECT& strip = mState.blocks;
+// From every block to those that it feeds. Longer ways run higher.
+void BlockTabs::PaintLines(IGraphics& g, const IRECT& strip) {
   const auto middle = [&](int block) {
     return strip.L + (static_cast<float>(block) + 0.5f) * strip.W() / kNumBlocks;
   };
   for (int from = 0; from < kNumBlocks; ++from) {
-    if (Of(from, kOn) < 0.5 || !mBlocks.IsModulator(from)) continue;
+    if (!Is(from, kOn) || !mBlocks.IsModulator(from)) continue;
     const int targets = GetParam(from * kParams + kSendTo)->Int();
     for (int to = 0; to < kNumBlocks; ++to) {
       if (to == from || !(targets >> to & 1)) continue;
@@ -121,20 +109,40 @@ void NavigationTabs::PaintLines(IGraphics& g) {
   }
 }
 
-void NavigationTabs::PaintSection(IGraphics& g, const IRECT& cell, int section) {
-  const bool selected = section == mState.section;
-  const bool hovered = mState.hovered == Hovered{Hovered::kSectionTab, section};
+// --- Sections
+
+SectionTabs::SectionTabs(Host& host, const PluginScrollControl& canvas) : Control(host, {}), mCanvas(canvas) {
+  SetIgnoreMouse(true);
+}
+
+bool SectionTabs::IsDirty() {
+  const bool scrolled = Update(mCurrent, mCanvas.CurrentSection());
+  const bool hovered = Update(mHovered, HoveredTab(mHost, Hovered::kSectionTab));
+  if (scrolled || hovered) SetDirty(false);
+  return Control::IsDirty();
+}
+
+void SectionTabs::Paint(IGraphics& g, const IRECT& strip) {
+  g.FillRect(kTrackGround, strip);
+  const float height = strip.H() / static_cast<float>(Sections().size());
+  for (size_t s = 0; s < Sections().size(); ++s) {
+    const float top = strip.T + height * static_cast<float>(s);
+    PaintTab(g, {strip.L + 1, top + 1.5f, strip.R - 1, top + height - 1.5f}, static_cast<int>(s));
+  }
+}
+
+void SectionTabs::PaintTab(IGraphics& g, const IRECT& tab, int section) {
+  const bool selected = section == mCurrent, hovered = section == mHovered;
   const IColor color = kSectionColors[section];
-  g.FillRoundRect(color.WithAlpha(selected ? 255 : hovered ? 245 : 220), cell, 3);
+  g.FillRoundRect(color.WithAlpha(selected ? 255 : hovered ? 245 : 220), tab, 3);
   g.DrawRoundRect(selected  ? COLOR_WHITE
                   : hovered ? IColor{255, 255, 220, 235}
                             : color.WithAlpha(180),
-                  cell, 3);
+                  tab, 3);
   const std::string_view name = Sections()[static_cast<size_t>(section)].name;
-  constexpr float kLetter = 12;
-  float y = cell.MidY() - kLetter * static_cast<float>(name.size()) / 2;
+  float y = tab.MidY() - kLetter * static_cast<float>(name.size()) / 2;
   for (size_t i = 0; i < name.size(); ++i, y += kLetter)
-    g.DrawText({11, COLOR_WHITE, kBoldFont}, name.substr(i, 1), {cell.L, y, cell.R, y + kLetter});
+    g.DrawText({11, COLOR_WHITE, kBoldFont}, name.substr(i, 1), {tab.L, y, tab.R, y + kLetter});
 }
 
 }  // namespace editor

@@ -3,40 +3,45 @@
 #include "controls/control.h"
 #include "editor/services/block_services.h"
 
+// The strips at the edges of the canvas. The canvas places them and takes their presses.
 namespace editor {
 
 using namespace controls;
 
 class PluginScrollControl;
 
-// The strips at the edges of the canvas: a tab for each block, with lines that show who feeds whom, and one
-// for each section. The canvas itself takes the presses.
-class NavigationTabs final : public Control {
+// A tab for each block, with lines over them that show who feeds whom.
+class BlockTabs final : public Control {
  public:
-  NavigationTabs(Host& host, const BlockServices& blocks, const PluginScrollControl& canvas);
-
+  BlockTabs(Host& host, const BlockServices& blocks, const PluginScrollControl& canvas);
   void Paint(IGraphics& g, const IRECT& box) override;
   bool IsDirty() override;
 
  private:
-  struct State {  // what a change of the canvas changes here
-    IRECT blocks, sections;
-    int block = -1, section = -1;
-    Hovered hovered;
-    bool operator==(const State&) const = default;
-  };
   enum Param { kOn, kSolo, kSendTo, kDFM, kAFM, kAM, kBlend, kParams };
 
-  State Now() const;
-  double Of(int block, Param param) const { return GetValue(block * kParams + param); }
+  bool Is(int block, Param param) const { return GetValue(block * kParams + param) >= 0.5; }
   bool Sounds(int block) const;
-  void PaintBlock(IGraphics& g, const IRECT& cell, int block);
-  void PaintLines(IGraphics& g);
-  void PaintSection(IGraphics& g, const IRECT& cell, int section);
+  void PaintTab(IGraphics& g, const IRECT& tab, int block);
+  void PaintLines(IGraphics& g, const IRECT& strip);
 
   const BlockServices& mBlocks;
   const PluginScrollControl& mCanvas;
-  State mState;
+  int mCurrent = -1, mHovered = -1;
+};
+
+// A tab for each section of a block.
+class SectionTabs final : public Control {
+ public:
+  SectionTabs(Host& host, const PluginScrollControl& canvas);
+  void Paint(IGraphics& g, const IRECT& box) override;
+  bool IsDirty() override;
+
+ private:
+  void PaintTab(IGraphics& g, const IRECT& tab, int section);
+
+  const PluginScrollControl& mCanvas;
+  int mCurrent = -1, mHovered = -1;
 };
 
 }  // namespace editor

@@ -19,6 +19,7 @@ namespace iplug::igraphics {
 
 class IGraphics;
 class IPopupMenu;
+class ScrollPane;
 
 // Everything that is drawn and touched derives from this. A control belongs to the IGraphics that it is
 // attached to. All of it runs on the UI thread; only SetDirty(false) may be called from any thread.
@@ -127,6 +128,9 @@ class IControl {
   bool IsSeeThroughLayer() const { return mSeeThroughLayer; }
   void SetSeeThroughLayer(bool layer) { mSeeThroughLayer = layer; }
 
+  // Belongs to whoever scrolls it, and outlives the control.
+  void SetScrollPane(ScrollPane* pane) { mPane = pane; }
+
   int NVals() const { return static_cast<int>(mValues.size()); }
   void SetNVals(int count);
   double GetValue(int valIdx = 0) const { return HasVal(valIdx) ? mValues[valIdx].value : 0.0; }
@@ -184,6 +188,7 @@ class IControl {
   bool mAnimated = false;
   IRECT mShownRECT;    // where it was when it was drawn
   PixelRect mCovered;  // what its last drawing touched
+  ScrollPane* mPane = nullptr;
 
   AnimationFunction mAnimation;
   IGraphics* mGraphics = nullptr;

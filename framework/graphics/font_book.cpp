@@ -10,6 +10,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "framework/graphics/geometry.h"
 #include "framework/graphics/spare_fonts.h"
 #include "framework/graphics/utf8.h"
 
@@ -242,10 +243,10 @@ PixelRect FontBook::Draw(const raster::Target& target, FontId font, float size, 
 
   mCache->KeepSmall();
   Size& ownGlyphs = mCache->SizeOf(face, size);
-  const int baseline = static_cast<int>(std::lround(y));
+  const int baseline = static_cast<int>(NearestPixel(y));
   while (!text.empty()) {
     const char32_t character = TakeCharacter(text);
-    const int quarter = static_cast<int>(std::floor(x * kPhases + 0.5f));
+    const int quarter = static_cast<int>(NearestPixel(x * kPhases));
     const int phase = ((quarter % kPhases) + kPhases) % kPhases, whole = (quarter - phase) / kPhases;
     const Face& writes = mCache->FaceFor(*face, character);
     Size& glyphs = &writes == face ? ownGlyphs : mCache->SizeOf(&writes, size);

@@ -1,5 +1,7 @@
 #include "framework/graphics/frame_builder.h"
 
+#include <cmath>
+
 #include "framework/graphics/graphics.h"
 
 namespace iplug::igraphics {
@@ -19,47 +21,103 @@ void FrameBuilder::Resize(int width, int height) {
 }
 
 void FrameBuilder::Forget(IControl& control) {
-  if (control.mShown) mBelowDamage.Add(control.mCovered);
+  if (control.mShown) mBelowDamage.Add(Seen(control, control.mCovered));
   control.mShown = false;
   if (mLowestLayer == &control) mLowestLayer = nullptr;
 }
 
 PixelRect FrameBuilder::Area(const IControl& control) const {
   if (control.mSeeThroughLayer) return control.mCovered;
-  return mGraphics.ToPixels(control.mRECT).Union(control.mCovered).Intersection(mPicture.Bounds());
+  return Seen(control, mGraphics.ToPixels(control.mRECT).Union(control.mCovered));
 }
+
+PixelRect FrameBuilder::Edges(const IRECT& r) const {
+  const auto edge = [scale = mGraphics.Scale()](float x) {
+    return static_cast<int>(NearestPixel(x * scale));
+  };
+  return {edge(r.L), edge(r.T), edge(r.R), edge(r.B)};
+}
+
+PixelRect FrameBuilder::Seen(const IControl& control, const PixelRect& part) const {
+  const PixelRect seen = part.Intersection(mPicture.Bounds());
+  return control.mPane ? seen.Intersection(Edges(control.mPane->Area())) : seen;
+}
+
+// --- Scrolling
+
+// Moves the picture of a pane's controls, and asks for what came into view.
+void FrameBuilder::Scroll(ScrollPane& pane) {
+  const ScrollPane::State old = std::exchange(pane.mShown, pane.mNow), now = pane.mNow;
+  mScrolled = {&pane, Edges(now.area).Intersection(mPicture.Bounds())};
+  if (old.area != now.area || old.layout != now.layout) return;
+  const PixelRect& area = mScrolled.area;
+  const int dx = mScrolled.dx = old.x - now.x, dy = mScrolled.dy = old.y - now.y;
+  if (dx == 0 && dy == 0) return;
+  const Damage waiting = mBelowDamage;
+  for (const PixelRect& part : waiting.Parts()) mBelowDamage.Add(part.Moved(dx, dy).Intersection(area));
+  mBelow.Move(area, dx, dy);
+  if (dx != 0)
+    mBelowDamage.Add({dx > 0 ? area.l : area.r + dx, area.t, dx > 0 ? area.l + dx : area.r, area.b});
+  if (dy != 0)
+    mBelowDamage.Add({area.l, dy > 0 ? area.t : area.b + dy, area.r, dy > 0 ? area.t + dy : area.b});
+  mTopDamage.Add(area);
+}
+
+// The pane's controls have moved with the picture; what stands over it has left a trace, and a hole.
+void FrameBuilder::FollowScroll(IControl& control, bool below) {
+  const auto [pane, area, dx, dy] = mScrolled;
+  if (!pane || (dx == 0 && dy == 0) || !control.mShown) return;
+  if (control.mPane == pane) {
+    const float unit = 1 / mGraphics.Scale();
+    const IRECT moved =
+        control.mShownRECT.Moved(static_cast<float>(dx) * unit, static_cast<float>(dy) * unit);
+    const auto near = [unit](float a, float b) { return std::fabs(a - b) < 0.05f * unit; };
+    const IRECT& r = control.mRECT;
+    const bool same = near(moved.L, r.L) && near(moved.T, r.T) && near(moved.R, r.R) && near(moved.B, r.B);
+    control.mShownRECT = same ? r : moved;
+    control.mCovered = control.mCovered.Moved(dx, dy);
+  } else if (below) {
+    mBelowDamage.Add(control.mCovered.Intersection(area));
+    mBelowDamage.Add(control.mCovered.Moved(dx, dy).Intersection(area));
+  }
+}
+
+// --- What changed
 
 void FrameBuilder::Examine(IControl& control, Damage& damage, std::vector<IControl*>& visible) {
   const IRECT& r = control.mRECT;
   const bool onScreen = !control.mHidden && r.L < mGraphics.Width() + kOverhang && r.R > -kOverhang &&
                         r.T < mGraphics.Height() + kOverhang && r.B > -kOverhang && !r.Empty();
   if (!onScreen) {
-    if (control.mShown) damage.Add(control.mCovered);
+    if (control.mShown) damage.Add(Seen(control, control.mCovered));
     control.mShown = false;
     return;
   }
   visible.push_back(&control);
   const bool moved = !control.mShown || control.mShownRECT != r;
   if (!control.IsDirty() && !moved) return;
-  if (control.mShown) damage.Add(control.mCovered);
+  if (control.mShown) damage.Add(Seen(control, control.mCovered));
   if (moved) control.mCovered = {};
   control.mShown = true;
   control.mShownRECT = r;
   control.SetClean();  // before it draws: whatever changes from now on is for the next frame
   if (control.mSeeThroughLayer) {
-    control.mCovered = Touched(control);
+    control.mCovered = Seen(control, Touched(control));
     damage.Add(control.mCovered);
+  } else if (control.mPane && moved) {
+    control.mCovered = Touched(control);  // it may come into view bit by bit
+    damage.Add(Seen(control, control.mCovered));
   } else {
-    damage.Add(mGraphics.ToPixels(r).Intersection(mPicture.Bounds()));
+    damage.Add(Seen(control, mGraphics.ToPixels(r)));
   }
 }
 
 // Layers are as big as the window, but draw little on it: one round without paint tells where.
 PixelRect FrameBuilder::Touched(IControl& control) {
   mGraphics.BeginFrame(mPicture, {});
-  mGraphics.BeginControl();
+  mGraphics.BeginControl({});
   control.Draw(mGraphics);
-  const PixelRect covered = mGraphics.EndControl().Intersection(mPicture.Bounds());
+  const PixelRect covered = mGraphics.EndControl();
   mGraphics.EndFrame();
   return covered;
 }
@@ -69,7 +127,8 @@ int FrameBuilder::GroundOf(const PixelRect& part, const std::vector<IControl*>& 
   const float half = 0.5f / mGraphics.Scale();  // fills end at the nearest whole pixel
   for (int i = static_cast<int>(visible.size()) - 1; i >= 0; --i) {
     const IControl& control = *visible[static_cast<size_t>(i)];
-    if (mGraphics.ToPixels(control.mRECT.Inset(half)).Contains(part) && control.IsOpaque()) return i;
+    const PixelRect inside = Seen(control, mGraphics.ToPixels(control.mRECT.Inset(half)));
+    if (inside.Contains(part) && control.IsOpaque()) return i;
   }
   return -1;
 }
@@ -88,10 +147,11 @@ void FrameBuilder::Draw(Surface& surface, const std::vector<IControl*>& visible,
       for (size_t i = static_cast<size_t>(std::max(ground, 0)); i < visible.size(); ++i) {
         IControl* control = visible[i];
         if (!Area(*control).Meets(part) || !control->Graphics()) continue;
-        mGraphics.BeginControl();
+        mGraphics.BeginControl(Seen(*control, surface.Bounds()));
         control->Draw(mGraphics);
-        const PixelRect covered = mGraphics.EndControl().Intersection(surface.Bounds());
-        const PixelRect both = covered.Union(control->mCovered);
+        PixelRect covered = mGraphics.EndControl();
+        if (!control->mPane) covered = covered.Intersection(surface.Bounds());
+        const PixelRect both = Seen(*control, covered.Union(control->mCovered));
         if (covered != control->mCovered && !todo.Holds(both)) more.Add(both);
         control->mCovered = covered;
       }
@@ -105,12 +165,15 @@ void FrameBuilder::Draw(Surface& surface, const std::vector<IControl*>& visible,
 std::span<const PixelRect> FrameBuilder::Build(const ControlList& controls,
                                                std::span<IControl* const> floating) {
   mShown.Clear();
+  mScrolled = {};
   mVisibleBelow.clear();
   mVisibleTop.clear();
   const IControl* lowestLayer = nullptr;
   for (int i = 0; i < controls.Size(); ++i) {
     IControl& control = *controls.At(i);
     if (!lowestLayer && control.mSeeThroughLayer && !control.mHidden) lowestLayer = &control;
+    if (control.mPane && control.mPane != mScrolled.pane) Scroll(*control.mPane);
+    FollowScroll(control, !lowestLayer);
     if (lowestLayer) {
       Examine(control, mTopDamage, mVisibleTop);
     } else {

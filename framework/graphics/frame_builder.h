@@ -5,6 +5,7 @@
 
 #include "framework/graphics/control_list.h"
 #include "framework/graphics/damage.h"
+#include "framework/graphics/scroll_pane.h"
 
 namespace iplug::igraphics {
 
@@ -31,11 +32,21 @@ class FrameBuilder {
   int GroundOf(const PixelRect& part, const std::vector<IControl*>& visible) const;
   void Draw(Surface& surface, const std::vector<IControl*>& visible, Damage& damage);
   PixelRect Area(const IControl& control) const;  // where it may draw, by what is known so far
+  PixelRect Edges(const IRECT& r) const;          // as fills of it have them
+  // The part of it that can be seen, as far as this control draws it.
+  PixelRect Seen(const IControl& control, const PixelRect& part) const;
+  void Scroll(ScrollPane& pane);
+  void FollowScroll(IControl& control, bool below);
 
   IGraphics& mGraphics;
   Surface mBelow, mPicture;
   Damage mBelowDamage, mTopDamage, mShown;
   const IControl* mLowestLayer = nullptr;
+  struct Scrolled {  // in this frame
+    const ScrollPane* pane = nullptr;
+    PixelRect area;
+    int dx = 0, dy = 0;
+  } mScrolled;
   std::vector<IControl*> mVisibleBelow, mVisibleTop;
 };
 

@@ -5,6 +5,12 @@
 
 namespace iplug::igraphics {
 
+// The nearest whole pixel. Halves go up, also those that rounding errors have made a little smaller: what
+// moves by whole pixels keeps its shape.
+inline float NearestPixel(float x) {
+  return std::floor(x + 0.502f);
+}
+
 // A rectangle in UI units; y grows downwards. The left and top edge belong to it, the right and bottom don't,
 // so neighbours share no point.
 struct IRECT {

@@ -32,8 +32,8 @@ void Painter::State::Touch(float l, float t, float r, float b) {
 
 raster::Box Painter::State::Snapped(const IRECT& r) const {
   const auto snap = [](float from, float to, float& a, float& b) {
-    a = std::round(from);
-    b = std::round(to);
+    a = NearestPixel(from);
+    b = NearestPixel(to);
     if (to - from < 1) {  // too thin to have two edges
       a = std::floor(from + 0.01f);
       b = a + to - from;
@@ -79,15 +79,17 @@ PixelRect Painter::ToPixels(const IRECT& r) const {
 void Painter::BeginFrame(Surface& target, const PixelRect& region) {
   mState->target.Release();
   mState->target.surface = target ? &target : nullptr;
-  mState->target.region = mState->target.clip = region.Intersection(target.Bounds());
+  mState->target.frame = region.Intersection(target.Bounds());
 }
 
 void Painter::EndFrame() {
   mState->target.Release();
 }
 
-void Painter::BeginControl() {
+void Painter::BeginControl(const PixelRect& within) {
   mState->target.covered = {};
+  mState->target.region = mState->target.frame.Intersection(within);
+  PathClipRegion();
 }
 
 PixelRect Painter::EndControl() {
@@ -163,7 +165,7 @@ void Painter::DrawLine(IColor c, float x1, float y1, float x2, float y2, float w
   // Lines that stand or lie keep sharp edges.
   const auto snap = [&](float& a, float& b) {
     const float whole = std::max(1.f, std::round(pixels));
-    a = b = std::round(a - whole / 2) + whole / 2;
+    a = b = NearestPixel(a - whole / 2) + whole / 2;
   };
   if (std::abs(ax - bx) < 0.01f) snap(ax, bx);
   if (std::abs(ay - by) < 0.01f) snap(ay, by);
@@ -239,7 +241,7 @@ void Painter::PathClipRegion(const IRECT& r) {
   DrawTarget& target = mState->target;
   target.ownClip = kEverywhere;
   if (r != IRECT{}) {
-    const auto edge = [](float x) { return Whole(std::round(x)); };
+    const auto edge = [](float x) { return Whole(NearestPixel(x)); };
     const bool holds = !r.Empty() && Finite(r);
     target.ownClip = holds ? PixelRect{edge(mState->X(r.L)), edge(mState->Y(r.T)), edge(mState->X(r.R)),
                                        edge(mState->Y(r.B))}

@@ -171,7 +171,7 @@ class Painter {
   // Draws into `target` inside `region` only, and says what was touched.
   void BeginFrame(Surface& target, const PixelRect& region);
   void EndFrame();
-  void BeginControl();
+  void BeginControl(const PixelRect& within);  // nothing outside is touched
   PixelRect EndControl();  // clip, path and transform are as before; returns the pixels it covered
   void SetScale(float scale);
   PixelRect ToPixels(const IRECT& r) const;  // whole pixels that hold it

@@ -18,7 +18,8 @@ struct DrawTarget {
   Surface* surface = nullptr;
   cairo_t* cairo = nullptr;         // made when a path first needs it
   int x = 0, y = 0;                 // of the surface's first pixel
-  PixelRect region;                 // what may change, on the surface
+  PixelRect frame;                  // what may change, on the surface
+  PixelRect region;                 // of it, what the control may change
   PixelRect clip;                   // the region, cut by the control
   PixelRect ownClip = kEverywhere;  // what the control asked for
   bool cairoClipped = false;

@@ -57,7 +57,7 @@ void DrawStretched(const raster::Target& target, const Surface& from, const Stre
 }
 
 PixelRect Around(const raster::Box& box) {
-  const auto whole = [](float x) { return static_cast<int>(std::clamp(std::round(x), -1e6f, 1e6f)); };
+  const auto whole = [](float x) { return static_cast<int>(std::clamp(NearestPixel(x), -1e6f, 1e6f)); };
   return {whole(box.l), whole(box.t), whole(box.r), whole(box.b)};
 }
 

@@ -57,6 +57,16 @@ void Surface::Copy(const Surface& from, const PixelRect& part) {
   }
 }
 
+void Surface::Move(const PixelRect& part, int dx, int dy) {
+  const PixelRect area = part.Intersection(Bounds());
+  const PixelRect to = area.Moved(dx, dy).Intersection(area);
+  const auto row = [&](int y) {
+    std::memmove(Row(y) + to.l, Row(y - dy) + to.l - dx, static_cast<size_t>(to.W()) * sizeof(uint32_t));
+  };
+  // Rows that are still to be read mustn't be written.
+  for (int i = 0; i < to.H(); ++i) row(dy > 0 ? to.b - 1 - i : to.t + i);
+}
+
 bool Surface::WritePNG(const std::string& path) const {
   return mCairo && cairo_surface_write_to_png(mCairo, path.c_str()) == CAIRO_STATUS_SUCCESS;
 }

@@ -52,6 +52,7 @@ class Surface {
   void Clear(const PixelRect& part, uint32_t pixel = 0);
   // Takes over pixels of another picture of the same size.
   void Copy(const Surface& from, const PixelRect& part);
+  void Move(const PixelRect& part, int dx, int dy);  // what would leave the part is lost
   bool WritePNG(const std::string& path) const;
 
  private:

@@ -5,7 +5,7 @@
 #include <thread>
 
 #include "app/devices/device_host.h"
-#include "app/devices/rt_audio_driver.h"
+#include "app/devices/system_audio.h"
 #include "app/devices/rt_midi_driver.h"
 #include "instrument/core/velmora.h"
 #include "support/paths.h"
@@ -28,7 +28,7 @@ int main() {
 
   IPlugAPPHost::Parts parts;
   parts.makePlug = [](const iplug::InstanceInfo& info) { return MakePlug(info); };
-  parts.audio = MakeRtAudioDriver();
+  parts.audio = MakeSystemAudio();
   parts.midi = MakeRtMidiDriver();
   parts.settings = DataRoot("Velmora") / "settings.ini";
   parts.say = Say;

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-// What the program needs of the system's sound. The real one stands in rt_audio_driver.h; tests bring their
+// What the program needs of the system's sound. The real one stands in system_audio.h; tests bring their
 // own, with a clock that they step.
 
 struct AudioDevice {

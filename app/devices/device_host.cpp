@@ -214,6 +214,7 @@ void IPlugAPPHost::ServiceAudioRecovery() {
   if (!mWantsAudio || IsChangingAudio()) return;
   const double now = SteadySeconds();
   if (mAudio && (mAudio->stream->IsLost() || mOutputWatch.IsLost(mPlayed->FramesPlayed()))) {
+    if (!mLost) Say("The output is gone. Looking for another one.");
     mLost = true;
     mNextAttempt = now;
   }

@@ -1,8 +1,5 @@
 #include "app/devices/rt_stream.h"
 
-#include <pthread.h>
-#include <sched.h>
-
 #include <algorithm>
 #include <atomic>
 #include <chrono>
@@ -14,34 +11,6 @@
 namespace {
 
 constexpr int kBuffers = 2;  // few: each one more delays what is played
-constexpr int kPriority = 10;
-
-// Channels side by side, as everybody wants them but the library: it loses memory when it has to sort them
-// for PulseAudio.
-class Channels {
- public:
-  void Prepare(int count, int frames) {
-    mSamples.assign(count, std::vector<float>(frames));
-    for (auto& samples : mSamples) mPointers.push_back(samples.data());
-  }
-  float* const* Get() const { return mPointers.data(); }
-  void ReadFrom(const float* interleaved, int frames) {
-    const size_t count = mPointers.size();
-    for (size_t c = 0; c < count; ++c) {
-      for (int i = 0; i < frames; ++i) mPointers[c][i] = interleaved[i * count + c];
-    }
-  }
-  void WriteTo(float* interleaved, int frames) const {
-    const size_t count = mPointers.size();
-    for (size_t c = 0; c < count; ++c) {
-      for (int i = 0; i < frames; ++i) interleaved[i * count + c] = mPointers[c][i];
-    }
-  }
-
- private:
-  std::vector<std::vector<float>> mSamples;
-  std::vector<float*> mPointers;
-};
 
 class RtStream final : public AudioStream {
  public:
@@ -54,7 +23,7 @@ class RtStream final : public AudioStream {
     if (mAudio.isStreamOpen()) mAudio.closeStream();
   }
 
-  bool Open(const StreamRequest& request, const std::string& output, const std::string& input);
+  bool Open(const StreamRequest& request);
 
   int Frames() const override { return mFrames; }
   int LatencyFrames() const override { return mLatency; }
@@ -67,7 +36,7 @@ class RtStream final : public AudioStream {
   void WaitForJack() const;
 
   // [audio thread]
-  int Play(float* output, const float* input, int frames);
+  int Play(float* output, float* input, int frames);
   static void OnError(RtAudioError::Type, const std::string&);
   static thread_local RtStream* tCurrent;
 
@@ -75,7 +44,7 @@ class RtStream final : public AudioStream {
   const RtAudio::Api mApi;
   RtAudio mAudio;
   const std::shared_ptr<StreamCallback> mCallback;
-  Channels mIn, mOut;
+  std::vector<float*> mIn, mOut;
   int mFrames = 0, mLatency = 0;
   int mErrors = 0, mErrorsThen = 0, mFailedInARow = 0;  // of the audio thread
   std::atomic<double> mLastBuffer{0};
@@ -93,7 +62,8 @@ bool RtStream::FindDevice(const std::string& name, RtAudio::StreamParameters& pa
   return false;
 }
 
-bool RtStream::Open(const StreamRequest& request, const std::string& output, const std::string& input) {
+bool RtStream::Open(const StreamRequest& request) {
+  const std::string &output = request.output, &input = request.input;
   RtAudio::StreamParameters out, in;
   out.nChannels = static_cast<unsigned>(request.outputChannels);
   in.nChannels = static_cast<unsigned>(request.inputChannels);
@@ -101,6 +71,7 @@ bool RtStream::Open(const StreamRequest& request, const std::string& output, con
     return false;
 
   RtAudio::StreamOptions options;
+  options.flags = RTAUDIO_NONINTERLEAVED;
   options.numberOfBuffers = kBuffers;
   options.streamName = "Velmora";
   auto frames = static_cast<unsigned>(request.frames);
@@ -114,8 +85,8 @@ bool RtStream::Open(const StreamRequest& request, const std::string& output, con
   if (!mAudio.isStreamOpen()) return false;
   mFrames = static_cast<int>(frames);
   mLatency = static_cast<int>(std::max<long>(mAudio.getStreamLatency(), kBuffers * mFrames));
-  mOut.Prepare(request.outputChannels, mFrames);
-  mIn.Prepare(request.inputChannels, mFrames);
+  mOut.resize(request.outputChannels);
+  mIn.resize(request.inputChannels);
   mAudio.startStream();
   return mAudio.isStreamRunning();
 }
@@ -135,7 +106,7 @@ void RtStream::OnError(RtAudioError::Type, const std::string&) {
   if (tCurrent) ++tCurrent->mErrors;
 }
 
-int RtStream::Play(float* output, const float* input, int frames) {
+int RtStream::Play(float* output, float* input, int frames) {
   constexpr int kGoOn = 0, kAbort = 2;
   tCurrent = this;
   mLastBuffer = SteadySeconds();
@@ -145,25 +116,19 @@ int RtStream::Play(float* output, const float* input, int frames) {
   if (mFailedInARow >= 3) mLost = true;
   if (mLost) return kAbort;
 
-  mIn.ReadFrom(input, frames);
-  mCallback->OnAudio(mIn.Get(), mOut.Get(), frames);
-  mOut.WriteTo(output, frames);
+  for (size_t c = 0; c < mIn.size(); ++c) mIn[c] = input + c * frames;
+  for (size_t c = 0; c < mOut.size(); ++c) mOut[c] = output + c * frames;
+  mCallback->OnAudio(mIn.data(), mOut.data(), frames);
   return kGoOn;
 }
 
 }  // namespace
 
 std::unique_ptr<AudioStream> OpenRtStream(RtAudio::Api api, const StreamRequest& request,
-                                          const std::string& output, const std::string& input,
                                           std::shared_ptr<StreamCallback> callback,
                                           std::shared_ptr<int> sign) try {
-  // Without priority, a busy window can starve the sound. Most systems grant it only to some users; the rest
-  // plays without.
-  sched_param raised{};
-  raised.sched_priority = kPriority;
-  pthread_setschedparam(pthread_self(), SCHED_RR, &raised);
   auto stream = std::make_unique<RtStream>(api, std::move(callback), std::move(sign));
-  if (stream->Open(request, output, input)) return stream;
+  if (stream->Open(request)) return stream;
   return nullptr;
 } catch (const RtAudioError&) {
   return nullptr;

@@ -34,18 +34,18 @@ void PlayFrom(SoundServers& servers, const char* input, double seconds) {
   program.Plays("Home");
   const double end = SteadySeconds() + seconds;
   double shortest = 1, longest = 0;
+  int holes = 0;
   while (SteadySeconds() < end) {
     program.host->OnIdle();
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
-    const auto& sound = program.host->Running()->input.sound;
-    if (!sound || SteadySeconds() < end - seconds / 2) continue;
-    shortest = std::min(shortest, sound->Delay());
-    longest = std::max(longest, sound->Delay());
+    const OpenAudio* audio = program.host->Running();
+    if (!audio || !audio->input.sound || SteadySeconds() < end - seconds / 2) continue;
+    shortest = std::min(shortest, audio->input.sound->Delay());
+    longest = std::max(longest, audio->input.sound->Delay());
+    holes = audio->input.sound->Holes();
   }
-  const OpenInput& open = program.host->Running()->input;
   std::printf("separate input, %d frames a buffer: %.1f to %.1f ms late, %d holes in %.0f s\n",
-              program.host->State().mBufferFrames, shortest * 1e3, longest * 1e3,
-              open.sound ? open.sound->Holes() : -1, seconds);
+              program.host->State().mBufferFrames, shortest * 1e3, longest * 1e3, holes, seconds);
 }
 
 }  // namespace
@@ -53,7 +53,7 @@ void PlayFrom(SoundServers& servers, const char* input, double seconds) {
 int main() {
   SoundServers servers;
   if (!servers.StartPulse({"Stage", "Home"})) return std::puts("PulseAudio doesn't start"), 1;
-  const auto driver = MakeRtAudioDriver();
+  const auto driver = MakeSystemAudio();
   std::printf("list all devices, PulseAudio: %.0f ms\n", 1e3 * Measure([&] { driver->List(); }));
   PlayFrom(servers, "Monitor of Stage", 20);
   {

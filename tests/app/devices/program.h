@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "app/devices/device_host.h"
-#include "app/devices/rt_audio_driver.h"
+#include "app/devices/system_audio.h"
 #include "sound_servers.h"
 #include "tone_plug.h"
 
@@ -23,7 +23,7 @@ struct Program {
       plug = made.get();
       return made;
     };
-    parts.audio = MakeRtAudioDriver();
+    parts.audio = MakeSystemAudio();
     parts.settings = Settings();
     parts.say = [this](const std::string& line) { lines += line + "\n"; };
     host = std::make_unique<IPlugAPPHost>(std::move(parts));

@@ -5,11 +5,7 @@
 
 #include "program.h"
 #include "sound_servers.h"
-
-// The audio library forgets its questions to PulseAudio.
-extern "C" const char* __lsan_default_suppressions() {
-  return "leak:pa_xmalloc\n";
-}
+#include "support/steady_clock.h"
 
 namespace {
 
@@ -38,7 +34,7 @@ std::string ReadText(const std::filesystem::path& path) {
 TEST_F(SoundServersTest, ARemovedOutputIsReplacedAndUsedAgainAtTheNextStart) {
   NEEDS_SERVER(servers.StartPulse({"Stage", "Home"}));
   std::ofstream(Program::Settings()) << "[audio]\noutdev=Stage\n";
-  const auto listener = MakeRtAudioDriver();
+  const auto listener = MakeSystemAudio();
   const auto home = std::make_shared<Recorder>();
   const auto stream = Record(*listener, "Monitor of Home", home);
   ASSERT_TRUE(stream);
@@ -71,7 +67,7 @@ float LargestStepAtTheEnd(const std::vector<float>& sound) {
 
 TEST_F(SoundServersTest, TheSoundEndsWithoutAClick) {
   NEEDS_SERVER(servers.StartPulse({"Home"}));
-  const auto listener = MakeRtAudioDriver();
+  const auto listener = MakeSystemAudio();
   const auto recorder = std::make_shared<Recorder>();
   const auto stream = Record(*listener, "Monitor of Home", recorder);
   ASSERT_TRUE(stream);
@@ -98,6 +94,36 @@ TEST_F(SoundServersTest, ARestartedServerBringsTheSoundBack) {
     return !program.host->Running() && !program.host->IsChangingAudio();
   }));
   ASSERT_TRUE(servers.StartPulse({"Home"}));
+  EXPECT_TRUE(program.Plays("Home")) << program.lines;
+}
+
+TEST_F(SoundServersTest, TheLastOutputMayGoAndAnotherCome) {
+  NEEDS_SERVER(servers.StartPulse({"Home"}));
+  Program program;
+  ASSERT_TRUE(program.Plays("Home"));
+  servers.RemoveOutput("Home");
+  EXPECT_TRUE(Eventually([&] {
+    program.host->OnIdle();
+    return !program.host->Running() && !program.host->IsChangingAudio();
+  }));
+  servers.AddOutput("Stage");
+  EXPECT_TRUE(program.Plays("Stage")) << program.lines;
+}
+
+TEST_F(SoundServersTest, AHangingServerDoesNotHoldUpTheWindow) {
+  NEEDS_SERVER(servers.StartPulse({"Home"}));
+  Program program;
+  ASSERT_TRUE(program.Plays("Home"));
+  servers.SignalPulse(SIGSTOP);
+  double longest = 0;
+  EXPECT_TRUE(Eventually([&] {
+    const double start = SteadySeconds();
+    program.host->OnIdle();
+    longest = std::max(longest, SteadySeconds() - start);
+    return !program.host->Running();
+  }));
+  EXPECT_LT(longest, 1.0);  // closing alone would take for ever
+  servers.SignalPulse(SIGCONT);
   EXPECT_TRUE(program.Plays("Home")) << program.lines;
 }
 

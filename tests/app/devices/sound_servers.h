@@ -101,6 +101,7 @@ class SoundServers {
     return Eventually([&] { return !mPulse->IsRunning() || Pulse("info"); }) && mPulse->IsRunning();
   }
   void StopPulse(int signal) { mPulse->Stop(signal); }
+  void SignalPulse(int signal) { mPulse->Signal(signal); }
   void AddOutput(const std::string& name) { Pulse("load-module module-null-sink " + Arguments(name)); }
   void RemoveOutput(const std::string& name) {
     Pulse("unload-module $(pactl list short modules | grep sink_name=" + name + " | cut -f1)");

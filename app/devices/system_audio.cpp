@@ -1,6 +1,8 @@
-#include "app/devices/rt_audio_driver.h"
+#include "app/devices/system_audio.h"
 
+#include <pthread.h>
 #include <rtaudio/RtAudio.h>
+#include <sched.h>
 
 #include <array>
 #include <atomic>
@@ -8,7 +10,7 @@
 #include <thread>
 
 #include "app/devices/patiently.h"
-#include "app/devices/pulse_probe.h"
+#include "app/devices/pulse_audio.h"
 #include "app/devices/quiet_libraries.h"
 #include "app/devices/rt_stream.h"
 #include "app/devices/stream_plan.h"
@@ -16,6 +18,7 @@
 namespace {
 
 constexpr double kLongestList = 3.0, kLongestOpen = 5.0;  // seconds
+constexpr int kPriority = 10;
 
 struct Server {
   RtAudio::Api api;
@@ -23,77 +26,71 @@ struct Server {
   std::atomic<bool> busy{false};  // a call hasn't come back: asking again could hang as well
 };
 
-// Ids hold all that is needed to find a device again: the place of its server, the direction and the name.
-// The library itself knows only names.
-std::string MakeId(int server, char direction, const std::string& name) {
-  return std::to_string(server) + direction + name;
+// Ids begin with the place of their server. The rest is what the server, or the library, knows a device by.
+std::string MakeId(int server, const std::string& name) {
+  return std::to_string(server) + name;
 }
 std::string NameOf(const std::string& id) {
-  return id.empty() ? id : id.substr(2);
+  return id.empty() ? id : id.substr(1);
 }
 
 AudioDevice Describe(const RtAudio::DeviceInfo& info) {
   AudioDevice device;
-  device.name = info.name;
+  device.id = device.name = info.name;
   device.inputs = static_cast<int>(info.inputChannels);
   device.outputs = static_cast<int>(info.outputChannels);
   device.preferredRate = device.currentRate = static_cast<int>(info.preferredSampleRate);
   for (const unsigned rate : info.sampleRates) AddUniqueRate(device.rates, static_cast<int>(rate));
-  AddUniqueRate(device.rates, device.preferredRate);
   device.isDefaultInput = info.isDefaultInput;
   device.isDefaultOutput = info.isDefaultOutput;
   return device;
 }
 
-void AddPulseDevice(int server, AudioDevice device, std::vector<AudioDevice>& list) {
-  // An output and an input of one name are listed as one device, but no stream can have both.
-  if (device.outputs > 0) {
-    AudioDevice output = device;
-    output.id = MakeId(server, 'o', device.name);
-    output.inputs = 0;
-    list.push_back(output);
-  }
-  if (device.inputs > 0) {
-    device.id = MakeId(server, 'i', device.name);
-    device.outputs = 0;
-    device.isMonitor = device.name.rfind("Monitor of ", 0) == 0;
-    list.push_back(device);
-  }
-}
-
-std::vector<AudioDevice> ListServer(int place, RtAudio::Api api) try {
-  if (api == RtAudio::LINUX_PULSE && !PulseAnswers()) return {};
+std::optional<std::vector<AudioDevice>> ListRtDevices(RtAudio::Api api) try {
   RtAudio audio(api);
   audio.showWarnings(false);
   std::vector<AudioDevice> list;
   const unsigned count = audio.getDeviceCount();
   for (unsigned i = 0; i < count; ++i) {
     AudioDevice device = Describe(audio.getDeviceInfo(i));
-    if (device.name.empty() || device.name.rfind("Velmora", 0) == 0) continue;  // a JACK client of our own
-    if (api == RtAudio::LINUX_PULSE) {
-      AddPulseDevice(place, device, list);
-    } else {
-      device.id = MakeId(place, '=', device.name);
-      list.push_back(device);
-    }
+    const bool isOurs = device.name.rfind("Velmora", 0) == 0;  // a JACK client
+    if (!device.name.empty() && !isOurs) list.push_back(std::move(device));
   }
   return list;
 } catch (const RtAudioError&) {
-  return {};
+  return std::nullopt;
 }
 
-class RtDriver final : public AudioDriver {
+// Nothing when the server isn't there. PulseAudio counts without devices too: what ALSA lists then leads to
+// it again.
+std::optional<std::vector<AudioDevice>> ListServer(int place, RtAudio::Api api) {
+  auto list = api == RtAudio::LINUX_PULSE ? ListPulseDevices() : ListRtDevices(api);
+  if (!list || (list->empty() && api != RtAudio::LINUX_PULSE)) return std::nullopt;
+  for (AudioDevice& device : *list) device.id = MakeId(place, device.id);
+  return list;
+}
+
+// Without priority, a busy window can starve the sound. Most systems grant it only to some users; the rest
+// plays without.
+void AskForPriority() {
+  sched_param raised{};
+  raised.sched_priority = kPriority;
+  pthread_setschedparam(pthread_self(), SCHED_RR, &raised);
+}
+
+class SystemAudio final : public AudioDriver {
  public:
   AudioDevices List() override {
     for (size_t i = 0; i < mServers->size(); ++i) {
       const int place = static_cast<int>(i);
-      auto list = Ask<std::vector<AudioDevice>>(place, kLongestList,
-                                                [place](RtAudio::Api api) { return ListServer(place, api); });
+      Devices list = Ask<Devices>(place, kLongestList, [place](RtAudio::Api api) {
+                       return ListServer(place, api);
+                     }).value_or(std::nullopt);
+      if ((*mServers)[i].api == RtAudio::LINUX_ALSA)
+        list = WithOwn(list.value_or(std::vector<AudioDevice>()));
       if (!list) continue;
-      if ((*mServers)[i].api == RtAudio::LINUX_ALSA) AddOwn(*list);
-      if (list->empty()) continue;
       mListed = *list;
-      return {(*mServers)[i].name, *list};
+      return {(*mServers)[i].name, mListed};
     }
     return {};
   }
@@ -102,8 +99,13 @@ class RtDriver final : public AudioDriver {
                                     std::shared_ptr<StreamCallback> callback) override {
     const std::string& id = request.output.empty() ? request.input : request.output;
     const auto sign = std::make_shared<int>();
+    StreamRequest named = request;
+    named.output = NameOf(request.output);
+    named.input = NameOf(request.input);
     auto stream = Ask<std::unique_ptr<AudioStream>>(id[0] - '0', kLongestOpen, [=](RtAudio::Api api) {
-      return OpenRtStream(api, request, NameOf(request.output), NameOf(request.input), callback, sign);
+      AskForPriority();
+      return api == RtAudio::LINUX_PULSE ? OpenPulseStream(named, callback)
+                                         : OpenRtStream(api, named, callback, sign);
     });
     if (!stream || !*stream) return nullptr;
     std::erase_if(mOwn, [](const Own& own) { return own.sign.expired(); });
@@ -116,6 +118,7 @@ class RtDriver final : public AudioDriver {
   void Wait(double seconds) override { std::this_thread::sleep_for(std::chrono::duration<double>(seconds)); }
 
  private:
+  using Devices = std::optional<std::vector<AudioDevice>>;
   using Servers = std::array<Server, 3>;
   // A device that a stream of ours uses.
   struct Own {
@@ -124,12 +127,13 @@ class RtDriver final : public AudioDriver {
   };
 
   // ALSA can't be asked about a device that is open, so it would miss those that we use ourselves.
-  void AddOwn(std::vector<AudioDevice>& list) {
+  Devices WithOwn(std::vector<AudioDevice> list) const {
     for (const Own& own : mOwn) {
       if (own.sign.expired()) continue;
       std::erase_if(list, [&](const AudioDevice& device) { return device.id == own.device.id; });
       list.push_back(own.device);
     }
+    return list.empty() ? std::nullopt : Devices(std::move(list));
   }
 
   template <class T>
@@ -151,7 +155,7 @@ class RtDriver final : public AudioDriver {
 
 }  // namespace
 
-std::shared_ptr<AudioDriver> MakeRtAudioDriver() {
+std::shared_ptr<AudioDriver> MakeSystemAudio() {
   SilenceSoundLibraries();
-  return std::make_shared<RtDriver>();
+  return std::make_shared<SystemAudio>();
 }

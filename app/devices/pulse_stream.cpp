@@ -1,0 +1,162 @@
+#include <algorithm>
+#include <atomic>
+#include <thread>
+#include <vector>
+
+#include "app/devices/pulse_audio.h"
+#include "app/devices/pulse_client.h"
+
+namespace {
+
+constexpr int kBuffers = 3;  // few: each one more delays what is played
+constexpr auto kServerChooses = static_cast<uint32_t>(-1);
+
+// Sound with its channels side by side, as the instrument wants it; most servers mix them sample by sample.
+class Channels {
+ public:
+  void Prepare(int count, int frames) {
+    mSamples.assign(count, std::vector<float>(frames));
+    mPointers.clear();
+    for (auto& samples : mSamples) mPointers.push_back(samples.data());
+  }
+  float* const* Get() const { return mPointers.data(); }
+
+  // Null is silence.
+  void ReadFrom(const float* interleaved, int frames) {
+    const size_t count = mPointers.size();
+    for (size_t c = 0; c < count; ++c) {
+      for (int i = 0; i < frames; ++i) mPointers[c][i] = interleaved ? interleaved[i * count + c] : 0.0f;
+    }
+  }
+  void WriteTo(float* interleaved, int frames) const {
+    const size_t count = mPointers.size();
+    for (size_t c = 0; c < count; ++c) {
+      for (int i = 0; i < frames; ++i) interleaved[i * count + c] = mPointers[c][i];
+    }
+  }
+
+ private:
+  std::vector<std::vector<float>> mSamples;
+  std::vector<float*> mPointers;
+};
+
+class PulseStream final : public AudioStream {
+ public:
+  explicit PulseStream(std::shared_ptr<StreamCallback> callback) : mCallback(std::move(callback)) {}
+  ~PulseStream() override {
+    mEnds = true;
+    mClient.Wake();
+    if (mThread.joinable()) mThread.join();
+    if (!mStream) return;
+    pa_stream_disconnect(mStream);
+    pa_stream_unref(mStream);
+  }
+
+  bool Open(const StreamRequest& request);
+
+  int Frames() const override { return mFrames; }
+  int LatencyFrames() const override { return mLatency; }
+  bool IsLost() const override { return mLost; }
+
+ private:
+  size_t BytesOf(int frames) const { return static_cast<size_t>(frames) * mFrameBytes; }
+  bool IsGood() const { return mClient.IsConnected() && pa_stream_get_state(mStream) == PA_STREAM_READY; }
+
+  // [audio thread]
+  void Run();
+  void Play();
+  void Listen();
+
+  PulseClient mClient;
+  pa_stream* mStream = nullptr;
+  const std::shared_ptr<StreamCallback> mCallback;
+  Channels mChannels;
+  std::vector<float> mMixed;
+  size_t mFrameBytes = 0;
+  int mFrames = 0, mLatency = 0;
+  bool mPlays = false;
+  std::atomic<bool> mEnds{false}, mLost{false};
+  std::thread mThread;
+};
+
+bool PulseStream::Open(const StreamRequest& request) {
+  mPlays = !request.output.empty();
+  const int channels = mPlays ? request.outputChannels : request.inputChannels;
+  mFrameBytes = channels * sizeof(float);
+  mFrames = request.frames;
+  pa_sample_spec format{PA_SAMPLE_FLOAT32NE, static_cast<uint32_t>(request.rate),
+                        static_cast<uint8_t>(channels)};
+  pa_buffer_attr buffers{kServerChooses, kServerChooses, kServerChooses, kServerChooses, kServerChooses};
+  if (mPlays) {
+    // Unasked, the server would hold two seconds. Of these, one buffer is the device's own.
+    buffers.tlength = static_cast<uint32_t>(BytesOf(kBuffers * mFrames));
+    buffers.minreq = static_cast<uint32_t>(BytesOf(mFrames) / 2);
+    buffers.prebuf = static_cast<uint32_t>(BytesOf(mFrames));
+  } else {
+    buffers.fragsize = static_cast<uint32_t>(BytesOf(mFrames));
+  }
+
+  if (!mClient.Connect()) return false;
+  mStream = pa_stream_new(mClient.Context(), mPlays ? "Playback" : "Record", &format, nullptr);
+  if (!mStream) return false;
+  const auto flags = PA_STREAM_ADJUST_LATENCY;
+  const int result =
+      mPlays ? pa_stream_connect_playback(mStream, request.output.c_str(), &buffers, flags, nullptr, nullptr)
+             : pa_stream_connect_record(mStream, request.input.c_str(), &buffers, flags);
+  const auto settled = [this] { return pa_stream_get_state(mStream) != PA_STREAM_CREATING; };
+  if (result < 0 || !mClient.WaitUntil(settled) || !IsGood()) return false;
+
+  const pa_buffer_attr* granted = pa_stream_get_buffer_attr(mStream);
+  if (!mPlays) mFrames = std::max(mFrames, static_cast<int>(granted->fragsize / mFrameBytes));
+  mLatency = mPlays ? kBuffers * mFrames : mFrames;
+  mChannels.Prepare(channels, mFrames);
+  mMixed.resize(static_cast<size_t>(mFrames * channels));
+  mThread = std::thread([this] { Run(); });
+  return true;
+}
+
+void PulseStream::Run() {
+  while (!mEnds && IsGood()) {
+    if (mPlays)
+      Play();
+    else
+      Listen();
+    mClient.Iterate();
+  }
+  mLost = !mEnds;
+}
+
+void PulseStream::Play() {
+  while (!mEnds) {
+    const size_t room = pa_stream_writable_size(mStream);
+    if (room == static_cast<size_t>(-1) || room < BytesOf(mFrames)) return;
+    mCallback->OnAudio(nullptr, mChannels.Get(), mFrames);
+    mChannels.WriteTo(mMixed.data(), mFrames);
+    if (pa_stream_write(mStream, mMixed.data(), BytesOf(mFrames), nullptr, 0, PA_SEEK_RELATIVE) < 0) return;
+  }
+}
+
+void PulseStream::Listen() {
+  const void* data = nullptr;
+  size_t bytes = 0;
+  while (!mEnds && pa_stream_peek(mStream, &data, &bytes) >= 0 && bytes > 0) {
+    const auto* samples = static_cast<const float*>(data);  // null where the server has a hole
+    for (int left = static_cast<int>(bytes / mFrameBytes); left > 0;) {
+      const int frames = std::min(left, mFrames);
+      mChannels.ReadFrom(samples, frames);
+      mCallback->OnAudio(mChannels.Get(), nullptr, frames);
+      if (samples) samples += BytesOf(frames) / sizeof(float);
+      left -= frames;
+    }
+    pa_stream_drop(mStream);
+  }
+}
+
+}  // namespace
+
+std::unique_ptr<AudioStream> OpenPulseStream(const StreamRequest& request,
+                                             std::shared_ptr<StreamCallback> callback) {
+  auto stream = std::make_unique<PulseStream>(std::move(callback));
+  if (!stream->Open(request)) return nullptr;
+  return stream;
+}

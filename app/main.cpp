@@ -1,12 +1,17 @@
 #include <chrono>
 #include <csignal>
 #include <cstdio>
+#include <filesystem>
 #include <string>
 #include <thread>
 
 #include "app/devices/device_host.h"
-#include "app/devices/system_audio.h"
 #include "app/devices/rt_midi_driver.h"
+#include "app/devices/system_audio.h"
+#include "app/preferences/preferences_card.h"
+#include "app/window/main_window.h"
+#include "editor/open_editor.h"
+#include "framework/window/event_loop.h"
 #include "instrument/core/velmora.h"
 #include "support/paths.h"
 
@@ -27,19 +32,38 @@ int main() {
   for (const int signal : {SIGINT, SIGTERM, SIGHUP}) std::signal(signal, [](int) { gQuit = 1; });
 
   IPlugAPPHost::Parts parts;
-  parts.makePlug = [](const iplug::InstanceInfo& info) { return MakePlug(info); };
+  Velmora* velmora = nullptr;
+  parts.makePlug = [&velmora](const iplug::InstanceInfo& info) {
+    auto plug = MakePlug(info);
+    velmora = plug.get();
+    return plug;
+  };
   parts.audio = MakeSystemAudio();
   parts.midi = MakeRtMidiDriver();
   parts.settings = DataRoot("Velmora") / "settings.ini";
   parts.say = Say;
+  const bool firstStart = !std::filesystem::exists(parts.settings);
   {
     IPlugAPPHost host(std::move(parts));
     host.Init();
     host.TryToChangeAudio();
-    Say("There is no window yet. Ctrl+C quits.");
-    while (!gQuit) {
-      host.OnIdle();
-      std::this_thread::sleep_for(kTick);
+    const auto makeWindow = [&](iplug::Plugin*) { return MakeMainWindow(*velmora, firstStart); };
+    editor::InstallEditor(
+        *velmora, makeWindow,
+        {.preferences = [&] { OpenPreferences(host, *velmora->Graphics()); }, .quit = [] { gQuit = 1; }});
+    if (velmora->OpenWindow(nullptr)) {
+      iplug::igraphics::RunEventLoop(
+          *velmora, [&] { host.OnIdle(); }, [] { return !gQuit; });
+      RememberWindowSize(*velmora);
+      velmora->SaveSettings();
+      velmora->SaveAutosavePreset();
+      velmora->CloseWindow();
+    } else {
+      Say("There is no screen to open a window on. MIDI keyboards play all the same; Ctrl+C quits.");
+      while (!gQuit) {
+        host.OnIdle();
+        std::this_thread::sleep_for(kTick);
+      }
     }
   }
   Say("Bye.");

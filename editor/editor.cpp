@@ -28,13 +28,23 @@ struct Editor::Desk {
   Services services;
 };
 
-Editor::Editor(Velmora& velmora, IGraphics& graphics)
-    : mVelmora(velmora), mGraphics(graphics), mHost(velmora), mDesk(std::make_unique<Desk>(velmora, mHost)) {
+Editor::Editor(Velmora& velmora, IGraphics& graphics, ProgramCommands commands)
+    : mVelmora(velmora),
+      mGraphics(graphics),
+      mHost(velmora),
+      mDesk(std::make_unique<Desk>(velmora, mHost)),
+      mCommands(std::move(commands)),
+      mKeys(
+          {[&velmora](int note) { return velmora.IsRecordingChord() ? note : velmora.SnapNoteToScale(note); },
+           [&velmora](int note, bool on) {
+             velmora.SendMidiMsgFromUI(on ? IMidiMsg::NoteOn(note, 127) : IMidiMsg::NoteOff(note));
+           }}) {
   mPages.fill(Page::kOscillator);
   mVelmora.SetEditorLink(this);
 }
 
 Editor::~Editor() {
+  mKeys.ReleaseAll();
   mVelmora.SetEditorLink(nullptr);
 }
 
@@ -57,6 +67,7 @@ void Editor::BuildPanel(const PanelTable& table) {
 void Editor::Build() {
   mGraphics.AttachPopupMenuControl();
   mGraphics.AttachTextEntryControl();
+  mGraphics.SetKeyHandlerFunc([this](const IKeyPress& key, bool isUp) { return OnKey(key, isUp); });
   mGraphics.AttachControl(new PanelControl(mHost, mGraphics.GetBounds(), look::kWindow));
   mCanvas = new PluginScrollControl(mHost, [this](int block, Page page) { return ShowsPage(block, page); });
   for (int block = 0; block < kNumBlocks; ++block) {
@@ -112,6 +123,31 @@ void Editor::ShowPage(int block, Page page) {
   if (mCanvas) mCanvas->PlaceControls();
 }
 
+// --- Keys
+
+// Keys that sound are let go whatever else is going on.
+bool Editor::OnKey(const IKeyPress& key, bool isUp) {
+  if (isUp) return mKeys.Release(key.VK);
+  if (key.C && !key.A) return OnCommand(key);
+  return mKeys.Press(key);
+}
+
+bool Editor::OnCommand(const IKeyPress& key) {
+  const auto run = [](const std::function<void()>& command) {
+    if (command) command();
+  };
+  if (key.VK == 'Z' && !key.S) {
+    mVelmora.UndoParamChange();
+  } else if (key.VK == 'Z' || key.VK == 'Y') {
+    mVelmora.RedoParamChange();
+  } else if (key.VK == 'Q') {
+    run(mCommands.quit);
+  } else if (key.utf8[0] == ',') {
+    run(mCommands.preferences);
+  }
+  return true;  // a letter with Ctrl is never a note
+}
+
 // --- From the instrument
 
 void Editor::RedrawAll() {
@@ -121,6 +157,7 @@ void Editor::RedrawAll() {
 void Editor::RedrawDisplay(int, int) {}
 
 void Editor::ReleasePressedKeys() {
+  mKeys.ReleaseAll();
   for (int i = 0; i < mGraphics.NControls(); ++i) mGraphics.GetControl(i)->ResetPressedKeys();
 }
 

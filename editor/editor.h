@@ -4,7 +4,9 @@
 #include <memory>
 #include <vector>
 
+#include "editor/keys/computer_keys.h"
 #include "editor/layout/window_places.h"
+#include "editor/open_editor.h"
 #include "editor/velmora/velmora_host.h"
 #include "instrument/core/editor_link.h"
 
@@ -17,7 +19,7 @@ class PanicFlashOverlay;
 // The window's content, from opening to closing. [UI thread]
 class Editor final : public IEditorLink {
  public:
-  Editor(Velmora& velmora, IGraphics& graphics);
+  Editor(Velmora& velmora, IGraphics& graphics, ProgramCommands commands);
   ~Editor() override;
 
   // Builds all controls the first time; later it only places them.
@@ -38,6 +40,8 @@ class Editor final : public IEditorLink {
     std::vector<Control*> controls;  // one for each row
   };
 
+  bool OnKey(const IKeyPress& key, bool isUp);
+  bool OnCommand(const IKeyPress& key);  // one with Ctrl
   void Build();
   void BuildPanel(const PanelTable& table);
   Control* Make(const Row& row, int block, int section);
@@ -48,6 +52,8 @@ class Editor final : public IEditorLink {
   IGraphics& mGraphics;
   VelmoraHost mHost;
   std::unique_ptr<Desk> mDesk;
+  const ProgramCommands mCommands;
+  ComputerKeys mKeys;
   std::array<Page, 8> mPages;
   PluginScrollControl* mCanvas = nullptr;
   PanicFlashOverlay* mFlash = nullptr;

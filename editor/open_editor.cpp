@@ -9,8 +9,8 @@ namespace {
 // The drawing context with its editor, which lives as long and not longer.
 class EditorView final : public IEditorView {
  public:
-  EditorView(Velmora& velmora, std::unique_ptr<IGraphics> graphics)
-      : mEditor(velmora, *graphics), mGraphics(std::move(graphics)) {}
+  EditorView(Velmora& velmora, std::unique_ptr<IGraphics> graphics, const ProgramCommands& commands)
+      : mEditor(velmora, *graphics, commands), mGraphics(std::move(graphics)) {}
   void Layout() { mEditor.Layout(); }
 
   IGraphics* AsGraphics() override { return mGraphics.get(); }
@@ -31,13 +31,13 @@ class EditorView final : public IEditorView {
 
 }  // namespace
 
-void InstallEditor(Velmora& velmora, MakeGraphics makeGraphics) {
+void InstallEditor(Velmora& velmora, MakeGraphics makeGraphics, ProgramCommands commands) {
   const auto open = std::make_shared<EditorView*>(nullptr);
   velmora.SetEditorFactory(
-      [&velmora, makeGraphics, open]() -> std::unique_ptr<IEditorView> {
+      [&velmora, makeGraphics, commands, open]() -> std::unique_ptr<IEditorView> {
         auto graphics = makeGraphics(&velmora);
         if (!graphics) return nullptr;
-        auto view = std::make_unique<EditorView>(velmora, std::move(graphics));
+        auto view = std::make_unique<EditorView>(velmora, std::move(graphics), commands);
         *open = view.get();
         return view;
       },

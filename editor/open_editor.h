@@ -11,6 +11,10 @@ namespace editor {
 
 // Gives the instrument its window: from now on OpenWindow opens it, in what `makeGraphics` makes.
 using MakeGraphics = std::function<std::unique_ptr<iplug::igraphics::IGraphics>(iplug::Plugin*)>;
-void InstallEditor(Velmora& velmora, MakeGraphics makeGraphics);
+// What only the program around the instrument can do, by its Ctrl keys.
+struct ProgramCommands {
+  std::function<void()> preferences, quit;
+};
+void InstallEditor(Velmora& velmora, MakeGraphics makeGraphics, ProgramCommands commands = {});
 
 }  // namespace editor

@@ -1,9 +1,11 @@
 #include "framework/window/sdl_window.h"
 
 #include <SDL.h>
+
 #include <spawn.h>
 #include <sys/wait.h>
 
+#include <cstdlib>
 #include <cstring>
 
 #include "framework/graphics/utf8.h"
@@ -77,6 +79,11 @@ bool SdlWindow::Open(IGraphics& graphics, void* parent) {
   if (mWindow || parent) return false;
   SetHints();
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
+  // Without a desktop the library shows windows to nobody, unless it was told to.
+  if (std::string_view(SDL_GetCurrentVideoDriver()) == "offscreen" && !std::getenv("SDL_VIDEODRIVER")) {
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    return false;
+  }
   // Pixels go to the desktop as they are. Without this, a whole OpenGL driver comes along to copy them.
   if (std::string_view(SDL_GetCurrentVideoDriver()) == "x11")
     SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");

@@ -1,0 +1,61 @@
+#include "app/window/main_window.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "framework/window/sdl_window.h"
+#include "framework/window/work_area.h"
+#include "instrument/core/velmora.h"
+#include "support/paths.h"
+
+using namespace iplug::igraphics;
+
+namespace {
+
+constexpr float kLeastFirstScale = 0.75f;  // smaller can't be read; the canvas scrolls instead
+constexpr float kUncountedHeight = 130;    // of the bottom area, which the stored height leaves out
+
+WindowSize Limited(WindowSize size, int screenWidth, int screenHeight) {
+  const auto fit = [&](int units, int screen) {
+    return std::min(units, static_cast<int>(static_cast<float>(screen) / size.scale));
+  };
+  size.width = std::max(fit(size.width, screenWidth), IGraphics::kMinWidth);
+  size.height = std::max(fit(size.height, screenHeight), IGraphics::kMinHeight);
+  return size;
+}
+
+}  // namespace
+
+WindowSize FirstWindowSize(int screenWidth, int screenHeight) {
+  WindowSize size;
+  const float byWidth = static_cast<float>(screenWidth) / static_cast<float>(size.width);
+  const float byHeight = static_cast<float>(screenHeight) / static_cast<float>(size.height);
+  size.scale = std::min({1.f, byWidth, std::max(byHeight, kLeastFirstScale)});
+  size.scale = std::max(size.scale, IGraphics::kMinScale);
+  return Limited(size, screenWidth, screenHeight);
+}
+
+WindowSize LastWindowSize(const Settings& settings, int screenWidth, int screenHeight) {
+  const WindowSize size{static_cast<int>(settings.width),
+                        static_cast<int>(settings.height + kUncountedHeight),
+                        std::clamp(settings.scale, IGraphics::kMinScale, IGraphics::kMaxScale)};
+  return Limited(size, screenWidth, screenHeight);
+}
+
+std::unique_ptr<IGraphics> MakeMainWindow(Velmora& velmora, bool firstStart) {
+  int screenWidth = 0, screenHeight = 0;
+  GetMonitorWorkArea(nullptr, 1, screenWidth, screenHeight);
+  const WindowSize size = firstStart ? FirstWindowSize(screenWidth, screenHeight)
+                                     : LastWindowSize(velmora.mSettings, screenWidth, screenHeight);
+  const std::filesystem::path resources = FindResource("fonts").parent_path();
+  return SdlWindow::MakeGraphics(&velmora, {size.width, size.height, size.scale, resources.string()},
+                                 "Velmora");
+}
+
+void RememberWindowSize(Velmora& velmora) {
+  const IGraphics* graphics = velmora.Graphics();
+  if (!graphics) return;
+  velmora.mSettings.width = static_cast<float>(graphics->Width());
+  velmora.mSettings.height = static_cast<float>(graphics->Height()) - kUncountedHeight;
+  velmora.mSettings.scale = graphics->DrawScale();
+}

@@ -297,6 +297,27 @@ bool ReadFile(const fs::path& path, uint64_t limit, std::string& bytes, std::str
   return true;
 }
 
+bool CopyFile(const fs::path& source, const fs::path& target, std::string* error) {
+  InputFile from;
+  SafeFile to;
+  if (!from.Open(source, error)) return false;
+  bool good = to.Open(target);
+  std::string piece(16 * kBufferSize, 0);
+  for (uint64_t done = 0; good;) {
+    const int64_t count = from.ReadAt(done, piece.data(), piece.size());
+    if (count < 0) {
+      if (error) *error = FileError("read", source, errno);
+      return false;
+    }
+    if (count == 0) break;
+    good = to.Write(piece.data(), count);
+    done += count;
+  }
+  good = good && to.Commit();
+  if (!good && error) *error = to.Error();
+  return good;
+}
+
 fs::path FreePath(const fs::path& wanted) {
   std::string ending = wanted.extension().string();
   if (ending.size() < 2 || !std::isalpha(static_cast<unsigned char>(ending[1])))

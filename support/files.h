@@ -99,6 +99,10 @@ class InputFile {
 bool ReadFile(const std::filesystem::path& path, uint64_t limit, std::string& bytes,
               std::string* error = nullptr);
 
+// Of any size; an older file at the target is replaced once the copy is complete.
+bool CopyFile(const std::filesystem::path& source, const std::filesystem::path& target,
+              std::string* error = nullptr);
+
 // The path itself, or with a number before its ending when something has that name: "Lead 2.fxp".
 std::filesystem::path FreePath(const std::filesystem::path& wanted);
 

@@ -33,6 +33,7 @@ void Plugin::EndInformHostOfParamChangeFromUI(int paramIdx) {
 void Plugin::SendParameterValueFromUI(int paramIdx, double normalized) {
   IParam* param = GetParam(paramIdx);
   if (!param) return;
+  BeforeParamChangeFromUI(paramIdx);
   param->SetNormalized(normalized);
   OnParamChange(paramIdx);
   OnParamChangeUI(paramIdx, kUI);

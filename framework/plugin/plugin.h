@@ -47,6 +47,7 @@ class Plugin {
   // --------------------------------------------------------------------------
   virtual void OnParamChange(int paramIdx) {}                         // on the thread that changed it
   virtual void OnParamChangeUI(int paramIdx, EParamSource source) {}  // [UI thread]
+  virtual void BeforeParamChangeFromUI(int paramIdx) {}               // its old value is still there
   virtual void BeginInformHostOfParamChangeFromUI(int paramIdx);      // a gesture opens; overrides call this
   virtual void EndInformHostOfParamChangeFromUI(int paramIdx);        // and closes
   virtual void OnIdle() {}                                            // every 20 ms, editor open or not

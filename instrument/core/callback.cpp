@@ -114,6 +114,7 @@ void Velmora::OnIdle() {
   mChanges.Free();
   mClipSamples->FreeUnused();
   for (int b = 0; b < kNumBlocks; ++b) Block(b).FreeUnused();
+  ShowNotice();
   ExpirePreviews();
   if (mKeys->mKeysForgotten.exchange(false) && mEditorLink) mEditorLink->ReleasePressedKeys();
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 // The open editor, as the core sees it. [UI thread]
 class IEditorLink {
  public:
@@ -9,4 +11,18 @@ class IEditorLink {
   virtual void RedrawDisplay(int block, int lfo) = 0;
   // All notes were ended: keys that are shown as pressed no longer are.
   virtual void ReleasePressedKeys() = 0;
+
+  // Ends what is open, with what it has changed so far: drags, menus, text entries.
+  virtual void FinishEdits() {}
+  virtual void ShowMessage(const std::string& caption, const std::string& text) {}
+  // Something else than parameters has changed. Panels that show it open, close or lay out again.
+  enum Notice {
+    kNewSound,   // everything was replaced
+    kDefaults,   // likewise, by a new sound's: editors of samples, waves and pictures close
+    kHistory,    // undo or redo
+    kSample,     // of the block: its sample, film or picture
+    kOpenVideo,  // the block's film wants to be seen
+    kEditImage   // the block's picture is to be worked on again
+  };
+  virtual void OnNotice(Notice notice, int block) {}
 };

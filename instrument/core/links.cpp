@@ -58,8 +58,9 @@ FXLink FXLinkOf(const Link& link) {
 }  // namespace
 
 bool Velmora::SetLink(const LinkSource& source, int param, double amount) {
+  if (mLinks->Get(source, param) == amount) return false;
+  const EditScope edit(*this);
   if (!mLinks->Set(source, param, amount)) return false;
-  mPresetModified = true;
   SendLinks();
   return true;
 }
@@ -120,4 +121,3 @@ bool Velmora::IsBlockModulator(int block) const {
   routing.blend = BlockValue(block, P::kBlend) > 0 || mLinks->IsLinked(BlockParamIndex(block, P::kBlend));
   return ::IsBlockModulator(routing, block);
 }
-void Velmora::SwapCarrierModulatorRouting(int, int) {}

@@ -34,6 +34,7 @@ void Velmora::SetOtherParam(int param, double value) {
   const double before = GetParam(param)->Value();
   GetParam(param)->Set(value);
   if (GetParam(param)->Value() == before) return;
+  NoteFollowingParam(param, before);
   OnParamChange(param);
   SendParameterValueFromAPI(param, value, false);
 }

@@ -12,11 +12,13 @@
 #include "instrument/core/performance/tap_tempo.h"
 #include "instrument/core/song/song_player.h"
 #include "instrument/core/state/data_folders.h"
+#include "instrument/core/state/edit_state.h"
+#include "instrument/core/state/sample_cache.h"
 #include "instrument/core/state/sound_details.h"
 #include "instrument/links/link_model.h"
 #include "instrument/synth/wave_tables.h"
-#include "support/decoding/decode_audio.h"
 #include "support/paths.h"
+#include "support/worker_queue.h"
 
 namespace {
 
@@ -61,10 +63,9 @@ Velmora::Velmora(const iplug::InstanceInfo& info)
       mEngine(std::make_unique<AudioEngine>(*mView)),
       mKeys(std::make_unique<MidiDispatch>(*mEngine)),
       mEffects(std::make_unique<EffectsPart>(mEngine->synth, mEngine->master, mDetails->fxStages)),
-      mClipSamples(std::make_unique<ClipSamples>([this](const std::string& path) {
-        const std::string found = ResolveSampleFilePath(path);
-        return LoadSampleBuffer(found.empty() ? path : found, KeepChannels::FirstTwo);
-      })),
+      mSampleCache(std::make_unique<SampleCache>()),
+      mClipSamples(std::make_unique<ClipSamples>(
+          [this](const std::string& path) { return LoadSampleBufferFromFile(ResolveSampleFilePath(path)); })),
       mMicTake(std::make_unique<MicTake>(mSequencer, mFolders->userSamples)),
       mSongPlayer(std::make_unique<SongPlayer>(
           *mEngine, *mKeys, mSequencer, *mMicTake,
@@ -73,8 +74,10 @@ Velmora::Velmora(const iplug::InstanceInfo& info)
       mSong(std::make_unique<velmora_seq::Project>()),
       mWaitingMidi(std::make_unique<WaitingMidi>()),
       mDisplayPreviews(std::make_unique<DisplayPreviews>()),
+      mEdits(std::make_unique<EditState>()),
       mRecorder(std::make_unique<OutputRecorder>(mFolders->recorded,
-                                                 [this](const std::string& text) { Report(text); })) {
+                                                 [this](const std::string& text) { Report(text); })),
+      mSaver(std::make_unique<WorkerQueue>("autosave")) {
   DeclareInstrumentParams(*this);
   mEngine->effects = mEffects.get();
   mEngine->synth.modulatorEffects = mEffects.get();
@@ -87,7 +90,6 @@ Velmora::Velmora(const iplug::InstanceInfo& info)
   UpdateOversampling();
   UpdateDCBlocker();
   PropagateEffectiveTuning();
-  SyncParamHistorySnapshot(true);
   LoadAutosavePreset();
 }
 
@@ -116,4 +118,22 @@ void Velmora::RedrawEditor() const {
 void Velmora::Report(const std::string& problem) {
   std::lock_guard lock(mReportMutex);
   if (mReported.insert(problem).second) std::printf("[Velmora] Error: %s\n", problem.c_str());
+}
+
+void Velmora::Tell(const std::string& caption, const std::string& text) {
+  std::lock_guard lock(mReportMutex);
+  mNotices.emplace_back(caption, text);
+}
+
+// One at a time: the next waits for the next tick.
+void Velmora::ShowNotice() {
+  std::pair<std::string, std::string> notice;
+  {
+    std::lock_guard lock(mReportMutex);
+    if (mNotices.empty() || !mEditorLink) return;
+    notice = std::move(mNotices.front());
+    mNotices.erase(mNotices.begin());
+  }
+  std::printf("[Velmora] Error: %s dialog shown: %s\n", notice.first.c_str(), notice.second.c_str());
+  mEditorLink->ShowMessage(notice.first, notice.second);
 }

@@ -38,7 +38,9 @@ class OutputRecorder;
 class OutputRecording;
 class SongPlayer;
 class TapTempoFinder;
+class SampleCache;
 class WaitingMidi;
+class WorkerQueue;
 struct DataFolders;
 struct DisplayPreviews;
 struct EngineView;
@@ -46,9 +48,16 @@ struct LinkSource;
 struct LinkTables;
 struct MidiSequencerInput;
 struct PlayedTrack;
+struct EditState;
+struct ImageSampleParameters;
+struct ParamHistoryStep;
 struct SampleBuffer;
+struct SampleSource;
 struct SequencerInput;
 struct SoundDetails;
+struct SoundOutcome;
+struct SoundRecord;
+struct WaveRecord;
 namespace velmora_seq {
 struct AudioTrack;
 struct Item;
@@ -73,8 +82,6 @@ class Velmora final : public iplug::Plugin {
   void OnReset() override;
   void OnParamChange(int paramIdx) override;
   void OnIdle() override;
-  void BeginInformHostOfParamChangeFromUI(int paramIdx) override;
-  void EndInformHostOfParamChangeFromUI(int paramIdx) override;
 
   bool IsRenderingOffline() const override { return mRenderThread.load() != std::thread::id(); }
 
@@ -130,6 +137,8 @@ class Velmora final : public iplug::Plugin {
   void RedrawEditor() const;
   // Says on the terminal what went wrong, each thing once. [any thread]
   void Report(const std::string& problem);
+  // What the user has to know, as a message box. It waits until there is a window. [any thread]
+  void Tell(const std::string& caption, const std::string& text);
 
   // --- Engine ----------------------------------------------------------------------------------------------
   void Panic();  // any thread but the audio thread
@@ -278,34 +287,79 @@ class Velmora final : public iplug::Plugin {
   bool WriteSampleBufferToWavFile(int block, const std::string& path) const;
   // A path as it comes from a drop, an address or a saved sound, made plain.
   static std::string CleanFilePath(const std::string& text);
-  // An existing file for a stored path, whose folder may have moved; else the plain path.
+  // An existing file for a stored path, whose folder may have moved; else the path as it was.
   std::string ResolveSampleFilePath(const std::string& storedPath) const;
   bool HasSampleVideo(int block) const;
   bool HasSampleImage(int block) const;
+  // The film or picture that belongs to a sample; false when there is none.
   bool ResolveVideoForSample(const std::string& samplePath, std::string& videoPath, double& start,
                              double& end) const;
+  bool ResolveImageForSample(const std::string& samplePath, std::string& imagePath,
+                             ImageSampleParameters* parameters) const;
+  bool HasAssociatedVideo(const std::string& samplePath) const;
+  bool HasAssociatedImage(const std::string& samplePath) const;
+  // With copyToLibrary it stays even when the original goes.
   bool AttachVideoToSample(int block, const std::string& videoPath, double start, double end,
                            bool copyToLibrary, bool openOverlay);
+  bool AttachImageToSample(int block, const std::string& imagePath, const ImageSampleParameters* parameters,
+                           bool copyToLibrary, bool reopenEditor);
+  void ReEditImageSample(int block);  // asks the editor to open the block's picture
   void ClearSampleVideo(int block);
   void ClearSampleImage(int block);
 
-  // --- State, undo and copies (state/) ---------------------------------------------------------------------
+  // --- The sound as a whole (state/) -----------------------------------------------------------------------
+  // Everything that is saved, as one value. Without the song it is quick.
+  std::unique_ptr<SoundRecord> CurrentSound(bool withSong = true) const;
+  // Puts a whole sound in place. The old one plays until the new one is ready; then notes end softly.
+  void PutSound(std::unique_ptr<SoundRecord> sound);
   bool SerializeState(iplug::IByteChunk& chunk) const override;
   int UnserializeState(const iplug::IByteChunk& chunk, int pos) override;
+  // The same, and what became of it. The user is told what matters.
+  SoundOutcome RestoreState(const iplug::IByteChunk& chunk, int pos = 0);
   void ResetToDefaults();
-  void ResetOSCParameters(int blockMask);
-  void SaveAutosavePreset();
+
+  std::string GetAutosavePresetPath() const;
+  void SaveAutosavePreset();  // in the background
+  bool FinishAutosave();      // waits for it; false when it failed
   void LoadAutosavePreset();
   void CheckPeriodicAutosave();
-  void SyncParamHistorySnapshot(bool clear);
-  void RecordParamHistoryChange(int paramIdx, iplug::EParamSource source);
+  void Autosave() override { SaveAutosavePreset(); }
+
+  // --- Editing and undo (state/) ---------------------------------------------------------------------------
+  // All that is changed while it lives is one undo step: parameters, waves, samples, links and the song. In
+  // another one it belongs to that one's step. What ends as it began leaves no trace.
+  class EditScope {
+   public:
+    explicit EditScope(Velmora& velmora) : mVelmora(velmora) { mVelmora.BeginEdit(); }
+    ~EditScope() { mVelmora.EndEdit(); }
+    EditScope(const EditScope&) = delete;
+    EditScope& operator=(const EditScope&) = delete;
+
+   private:
+    Velmora& mVelmora;
+  };
+  // Changes anything of the sound but its song, as one step.
+  void EditSound(const std::function<void(SoundRecord&)>& edit);
+  // A drawn wave: 0 to 3 of the block's LFOs, 4 of its oscillator.
+  void SetWave(int block, int wave, const WaveRecord& drawn);
+
+  void BeginInformHostOfParamChangeFromUI(int paramIdx) override;  // a drag begins
+  void EndInformHostOfParamChangeFromUI(int paramIdx) override;
+  void OnParamChangeUI(int paramIdx, iplug::EParamSource source) override;
+  void BeforeParamChangeFromUI(int paramIdx) override;
   void CommitActiveGesture();
+  void ClearHistory();
   void RecordCopyAction(const std::function<void()>& action);  // one undo step for all that it changes
+  // Commits of the sequencer's editor. Those made while an edit goes on there become one step at its end.
   void RecordMidiSequencerHistory(const velmora_seq::Project& before, const velmora_seq::Project& after,
                                   bool editInProgress);
   void FlushMidiSequencerHistory();
+  bool CanUndo() const;
+  bool CanRedo() const;
   bool UndoParamChange();
   bool RedoParamChange();
+
+  void ResetOSCParameters(int blockMask);
   void CopyAllParams(int from, int to);
   void CopyOSCParams(int from, int to);
   void CopyVCFParams(int from, int to);
@@ -369,11 +423,31 @@ class Velmora final : public iplug::Plugin {
   void TakeChanges();
   void TakeParam(int param);
 
+  struct LoadedSample;
+  LoadedSample ReadSample(const SampleSource& source) const;
+  std::vector<LoadedSample> ReadSamples(const SoundRecord& sound) const;
+  void PutSample(int block, LoadedSample sample);
+  void PutWave(int block, int wave, const WaveRecord& drawn);
+  void ApplyStep(const ParamHistoryStep& step, bool forwards);
+  void ReadCurrentSound(SoundRecord& sound) const;  // all but the song
+  void BeginEdit();
+  void EndEdit();
+  bool IsRecordingEdits() const;
+  void CopyBetweenBlocks(void (*copy)(SoundRecord&, int, int), int from, int to);
+  void NoteFollowingParam(int param, double before);
+  void FinishEdits();
+  void ShowNotice();
+  void TellOutcome(const SoundOutcome& sound);
+  void ChangeSample(int block, LoadedSample sample);
+  std::string TakeMedia(const std::string& path, bool copy, const char* folder, const char* stem);
+  void KeepUnreadAutosave(const std::string& problem);
+
   const std::unique_ptr<LinkModel> mLinks;
   const std::unique_ptr<EngineView> mView;
   const std::unique_ptr<AudioEngine> mEngine;
   const std::unique_ptr<MidiDispatch> mKeys;
   const std::unique_ptr<EffectsPart> mEffects;
+  const std::unique_ptr<SampleCache> mSampleCache;
   const std::unique_ptr<ClipSamples> mClipSamples;
   const std::unique_ptr<MicTake> mMicTake;
   const std::unique_ptr<SongPlayer> mSongPlayer;
@@ -394,13 +468,19 @@ class Velmora final : public iplug::Plugin {
   const std::unique_ptr<DisplayPreviews> mDisplayPreviews;
   int mPreviewId = 0, mPreviewStart = -1;  // of the sound that PlayPreview was given last
 
+  const std::unique_ptr<EditState> mEdits;
+
   IEditorLink* mEditorLink = nullptr;
   ISequencerEditor* mSequencerEditor = nullptr;
   std::mutex mReportMutex;
   std::set<std::string> mReported;
+  std::vector<std::pair<std::string, std::string>> mNotices;  // captions and texts that wait
 
-  const std::unique_ptr<OutputRecorder> mRecorder;  // the last one, since it may have something to report
+  // The last ones, since they may have something to report.
+  const std::unique_ptr<OutputRecorder> mRecorder;
   std::shared_ptr<OutputRecording> mRecording;
+  std::atomic<bool> mSaveFailed{false};
+  const std::unique_ptr<WorkerQueue> mSaver;
 };
 
 std::unique_ptr<Velmora> MakePlug(const iplug::InstanceInfo& info);

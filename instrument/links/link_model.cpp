@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <utility>
 
 namespace {
@@ -142,6 +143,16 @@ bool LinkModel::Set(const LinkSource& source, int param, double amount) {
   mChanged |= to.block < 0 ? kGlobals : 1u << to.block;
   ++mVersion;
   return true;
+}
+
+void LinkModel::Replace(const LinkTables& tables) {
+  const auto differ = [](const auto& a, const auto& b) { return std::memcmp(&a, &b, sizeof(a)) != 0; };
+  for (int b = 0; b < kBlocks; ++b) {
+    if (differ(tables.blocks[b], mTables.blocks[b])) mChanged |= 1u << b;
+  }
+  if (differ(tables.global, mTables.global)) mChanged |= kGlobals;
+  mTables = tables;
+  ++mVersion;
 }
 
 bool LinkModel::IsLinked(int param) const {

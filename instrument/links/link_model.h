@@ -52,17 +52,13 @@ class LinkModel {
   std::vector<Link> List() const;
 
   // Whose links have changed since the last call: bit b for block b, kGlobals for the rest.
-  static constexpr uint32_t kGlobals = 1 << 8, kEverything = 0x1FF;
+  static constexpr uint32_t kGlobals = 1 << 8;
   uint32_t TakeChanged() { return std::exchange(mChanged, 0); }
   // Another number after every change, for those who keep what they have read.
   uint64_t Version() const { return mVersion; }
 
   const LinkTables& Tables() const { return mTables; }
-  void Replace(const LinkTables& tables) {
-    mTables = tables;
-    mChanged = kEverything;
-    ++mVersion;
-  }
+  void Replace(const LinkTables& tables);
 
  private:
   LinkTables mTables;

@@ -131,6 +131,11 @@ void BlockCore::SetParam(int param, double value) {
 void BlockCore::SetDrawnWave(int wave, const CustomWaveform& shape) {
   drawnWaves[wave].Replace(PrepareWave(shape, wave == BlockState::kOscillatorWave));
 }
+std::shared_ptr<const DrawnWave> BlockCore::KeepDrawnWave(int wave, const CustomWaveform& shape) {
+  auto drawn = PrepareWave(shape, wave == BlockState::kOscillatorWave);
+  drawnWaves[wave].Keep(drawn);
+  return drawn;
+}
 
 bool BlockCore::Sounds() const {
   return !state.tails.Empty() ||

@@ -30,6 +30,7 @@ class BlockCore final : private ArpOutput {
   void BeginKeyFlip(const KeySet& newKeys);
   void EndKeyFlip() { mKeyFlip.End(); }
   void Silence();
+  void EndNotes();  // softly, with all that the block knows of keys
   // True once after all keys, the pedal and what waited were forgotten: whoever holds them sends them anew.
   // That happens whenever notes are to be played in another way.
   bool TakeForgotten() { return std::exchange(mForgotten, false); }
@@ -58,6 +59,7 @@ class BlockCore final : private ArpOutput {
   // What editors hand over.
   std::array<Handover<DrawnWave>, BlockState::kDrawnWaves> drawnWaves;
   void SetDrawnWave(int wave, const CustomWaveform& shape);
+  std::shared_ptr<const DrawnWave> KeepDrawnWave(int wave, const CustomWaveform& shape);
 
   const Handover<SampleBuffer>* sample = nullptr;
 

@@ -89,6 +89,12 @@ void BlockCore::Forget() {
   mForgotten = true;
 }
 
+void BlockCore::EndNotes() {
+  arp.Reset();
+  CutVoices();
+  Forget();
+}
+
 void BlockCore::Silence() {
   arp.Reset();
   Forget();

@@ -12,6 +12,8 @@ struct SampleSource {
   double videoStart = 0.0, videoEnd = 1.0;  // the part of the film that the sample covers
   std::string imagePath;
   bool sampleMissing = false;  // the file could not be read
+
+  bool operator==(const SampleSource&) const = default;
 };
 
 // The sample that a block plays.

@@ -12,10 +12,19 @@ class Handover {
  public:
   // [not the audio thread, one at a time]
   void Replace(std::shared_ptr<const T> value) {
+    Keep(value);
+    Put(std::move(value));
+    FreeUnused();
+  }
+  // The same in two steps, for what has to change together with other things: first here...
+  void Keep(std::shared_ptr<const T> value) {
     mKept.push_back(value);
+    mNewest = std::move(value);
+  }
+  // ... then on the audio thread.
+  void Put(std::shared_ptr<const T> value) {
     mCurrent.store(std::move(value));
     mGeneration.fetch_add(1);
-    FreeUnused();
   }
   // [as above] What the audio thread still held when it was replaced. For the idle tick.
   void FreeUnused() {
@@ -24,9 +33,12 @@ class Handover {
   // [any thread]
   std::shared_ptr<const T> Load() const { return mCurrent.load(); }
   int Generation() const { return mGeneration.load(); }
+  // [not the audio thread] The last one kept, though it may still be on its way.
+  const std::shared_ptr<const T>& Newest() const { return mNewest; }
 
  private:
   std::vector<std::shared_ptr<const T>> mKept;
+  std::shared_ptr<const T> mNewest;
   std::atomic<std::shared_ptr<const T>> mCurrent;
   std::atomic<int> mGeneration{0};
 };

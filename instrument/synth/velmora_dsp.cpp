@@ -74,6 +74,9 @@ bool VelmoraDSP<double>::IsAtRest() const {
 bool VelmoraDSP<double>::HasActiveVoices() const {
   return mCore->Sounds();
 }
+void VelmoraDSP<double>::EndNotes() {
+  mCore->EndNotes();
+}
 void VelmoraDSP<double>::SilenceVoicesAndClearMidiState() {
   mCore->Silence();
 }
@@ -83,6 +86,16 @@ CustomWaveform VelmoraDSP<double>::GetDrawnWave(int wave) const {
 }
 void VelmoraDSP<double>::SetDrawnWave(int wave, const CustomWaveform& shape) {
   mCore->SetDrawnWave(wave, shape);
+}
+std::shared_ptr<const DrawnWave> VelmoraDSP<double>::KeepDrawnWave(int wave, const CustomWaveform& shape) {
+  return mCore->KeepDrawnWave(wave, shape);
+}
+void VelmoraDSP<double>::PutDrawnWave(int wave, std::shared_ptr<const DrawnWave> drawn) {
+  mCore->drawnWaves[wave].Put(std::move(drawn));
+}
+void VelmoraDSP<double>::SetLfoSwitches(int lfo, bool mirrored, bool randomStart) {
+  mCore->state.lfos[lfo].mirror = mirrored;
+  mCore->state.lfos[lfo].randomStart = randomStart;
 }
 std::unique_ptr<Modulation> VelmoraDSP<double>::SwapModulation(std::unique_ptr<Modulation> modulation) {
   if (modulation) modulation.swap(mCore->state.modulation);

@@ -15,6 +15,7 @@ struct IMidiMsg;
 class BlockCore;
 class CustomWaveform;
 class Modulation;
+struct DrawnWave;
 template <class Sample>
 class VelmoraDSP;
 
@@ -57,7 +58,9 @@ class VelmoraDSP<double> {
   bool Arpeggiates() const;
   // No sound, no key, no pedal, and nothing that waits.
   bool IsAtRest() const;
-  // At once, also in the middle of a wave, and forgets all notes.
+  // Forgets all notes. What sounds runs out softly...
+  void EndNotes();
+  // ... or ends at once, also in the middle of a wave.
   void SilenceVoicesAndClearMidiState();
 
   static int SnapNoteToScale(int note, int root, int scale);
@@ -70,6 +73,10 @@ class VelmoraDSP<double> {
   static constexpr int kOscillatorWave = 4, kDrawnWaves = 5;
   CustomWaveform GetDrawnWave(int wave) const;
   void SetDrawnWave(int wave, const CustomWaveform& shape);
+  // The same in two steps, for what has to change together with other things.
+  std::shared_ptr<const DrawnWave> KeepDrawnWave(int wave, const CustomWaveform& shape);
+  void PutDrawnWave(int wave, std::shared_ptr<const DrawnWave> drawn);  // [while the block isn't rendered]
+  void SetLfoSwitches(int lfo, bool mirrored, bool randomStart);        // [likewise]
 
   // All links into this block, as a finished list. Gives the old one, to be freed elsewhere than on the audio
   // thread. [while the block isn't rendered]

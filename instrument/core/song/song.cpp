@@ -155,16 +155,6 @@ void Velmora::Automate(int param, double normalized) {
   SendParameterValueFromAPI(param, value, false);
 }
 
-void Velmora::BeginInformHostOfParamChangeFromUI(int paramIdx) {
-  if (GetParam(paramIdx)) mParamsHeld[paramIdx] = true;
-  Plugin::BeginInformHostOfParamChangeFromUI(paramIdx);
-}
-
-void Velmora::EndInformHostOfParamChangeFromUI(int paramIdx) {
-  if (GetParam(paramIdx)) mParamsHeld[paramIdx] = false;
-  Plugin::EndInformHostOfParamChangeFromUI(paramIdx);
-}
-
 void Velmora::SyncMidiSequencerOscSolo(int block) {
   if (block < 0 || block >= kNumBlocks) return;
   const auto bit = static_cast<uint8_t>(1 << block);

@@ -1,14 +1,103 @@
-#include "instrument/core/velmora.h"
+#include "instrument/core/state/history.h"
 
-void Velmora::SyncParamHistorySnapshot(bool) {}
-void Velmora::RecordParamHistoryChange(int, iplug::EParamSource) {}
-void Velmora::CommitActiveGesture() {}
-void Velmora::RecordCopyAction(const std::function<void()>&) {}
-void Velmora::FlushMidiSequencerHistory() {}
-bool Velmora::UndoParamChange() {
-  return false;
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <type_traits>
+
+namespace {
+
+constexpr size_t kWord = sizeof(uint64_t);
+static_assert(std::is_trivially_copyable_v<LinkTables> && sizeof(LinkTables) % kWord == 0);
+
+uint64_t WordAt(const LinkTables& links, size_t place) {
+  uint64_t word;
+  std::memcpy(&word, reinterpret_cast<const char*>(&links) + place * kWord, kWord);
+  return word;
 }
-bool Velmora::RedoParamChange() {
-  return false;
+
+LookChange::Look LookOf(const SoundDetails& details, int block) {
+  return {details.blocks[block].noteHighlight, details.videoSpeeds[block]};
 }
-void Velmora::RecordMidiSequencerHistory(const velmora_seq::Project&, const velmora_seq::Project&, bool) {}
+
+}  // namespace
+
+bool ParamHistoryStep::Empty() const {
+  return paramChanges.empty() && waveChanges.empty() && sampleChanges.empty() && linkChanges.empty() &&
+         lookChanges.empty() &&
+         (!sequencerEdit || velmora_seq::Equal(sequencerEdit->before, sequencerEdit->after, false));
+}
+
+ParamHistoryStep Difference(const SoundRecord& before, const SoundRecord& after) {
+  ParamHistoryStep step;
+  for (int i = 0; i < kNumParams; ++i) {
+    const double from = before.params[i], to = after.params[i];
+    if (std::fabs(from - to) >= kSameValue) step.paramChanges.push_back({i, from, to});
+  }
+  for (int b = 0; b < kNumBlocks; ++b) {
+    for (int w = 0; w < kBlockWaves; ++w) {
+      const WaveRecord &from = before.details.blocks[b].waves[w], &to = after.details.blocks[b].waves[w];
+      if (from != to) step.waveChanges.push_back({b, w, from, to});
+    }
+    if (before.samples[b] != after.samples[b]) {
+      step.sampleChanges.push_back({b, before.samples[b], after.samples[b]});
+    }
+    const LookChange::Look from = LookOf(before.details, b), to = LookOf(after.details, b);
+    if (from != to) step.lookChanges.push_back({b, from, to});
+  }
+  if (std::memcmp(&before.links, &after.links, sizeof(LinkTables)) == 0) return step;
+  for (size_t place = 0; place < sizeof(LinkTables) / kWord; ++place) {
+    const uint64_t from = WordAt(before.links, place), to = WordAt(after.links, place);
+    if (from != to) step.linkChanges.push_back({static_cast<int>(place), from, to});
+  }
+  return step;
+}
+
+void ApplyLinkChanges(const std::vector<LinkChange>& changes, bool forwards, LinkTables& links) {
+  for (const LinkChange& change : changes) {
+    std::memcpy(reinterpret_cast<char*>(&links) + change.place * kWord,
+                forwards ? &change.after : &change.before, kWord);
+  }
+}
+
+void History::Push(ParamHistoryStep step) {
+  mLooseParam = -1;
+  mRedo.clear();
+  mUndo.push_back(std::make_unique<ParamHistoryStep>(std::move(step)));
+  if (mUndo.size() > kMostSteps) mUndo.erase(mUndo.begin());
+}
+
+void History::PushLoose(std::vector<ParamChange> changes, int64_t now) {
+  const int param = changes[0].paramIdx;
+  if (param != mLooseParam || now - mLooseTime >= kMergeTime || mUndo.empty()) {
+    Push({.paramChanges = std::move(changes)});
+    mLooseParam = param;
+  } else {
+    std::vector<ParamChange>& last = mUndo.back()->paramChanges;
+    for (const ParamChange& change : changes) {
+      const auto same = std::find_if(last.begin(), last.end(),
+                                     [&](const auto& c) { return c.paramIdx == change.paramIdx; });
+      same == last.end() ? last.push_back(change) : void(same->after = change.after);
+    }
+    std::erase_if(last, [](const ParamChange& c) { return std::fabs(c.after - c.before) < kSameValue; });
+    if (last.empty()) {
+      mUndo.pop_back();
+      mLooseParam = -1;
+    }
+  }
+  mLooseTime = now;
+}
+
+void History::Clear() {
+  mUndo.clear();
+  mRedo.clear();
+  mLooseParam = -1;
+}
+
+const ParamHistoryStep* History::Move(Steps& from, Steps& to) {
+  mLooseParam = -1;
+  if (from.empty()) return nullptr;
+  to.push_back(std::move(from.back()));
+  from.pop_back();
+  return to.back().get();
+}

@@ -13,18 +13,21 @@ class Plugin;
 
 void WriteSound(const SoundRecord& record, iplug::IByteChunk& chunk);
 
-struct SoundReading {
-  enum Outcome {
+// What became of a saved sound.
+struct SoundOutcome {
+  enum Kind {
     kRefused,
     kIncomplete,  // something is missing that should be there
     kLoaded
   };
-  Outcome outcome = kRefused;
+  Kind outcome = kRefused;
+  bool newer = false;          // made by a later version: perhaps that is why it was refused
+  bool songLost = false;       // the song can't be read; there is an empty one
+  bool gentlerBlocks = false;  // some gains were lowered, so that modulators sound as they did
+  int end = -1;                // the position behind what was read
+};
+struct SoundReading : SoundOutcome {
   std::unique_ptr<SoundRecord> record;  // null when refused
-  bool newer = false;                   // made by a later version: perhaps that is why it was refused
-  bool songLost = false;                // the song can't be read; there is an empty one
-  bool gentlerBlocks = false;           // some gains were lowered, so that modulators sound as they did
-  int end = -1;                         // the position behind what was read
 };
 
 // Reads a sound of any version and touches nothing else. The plug-in tells the parameters' meaning. Paths

@@ -359,10 +359,12 @@ class SectionReader {
   }
 
   void ReadSong() {
+    mRecord.SetAbsent(SoundPart::kSong, true);
     if (mIn.Failed()) return;
     const int end = velmora_seq::Read(mChunk, mIn.Position(), mRecord.project);
     mSongLost = end < 0;
     mMissing |= end == mIn.Position();
+    mRecord.SetAbsent(SoundPart::kSong, end <= mIn.Position());
     mIn.MoveTo(end);
   }
 

@@ -45,6 +45,7 @@ void SoundRecord::Complete(const SoundRecord& current) {
   }
   if (IsAbsent(P::kMacroNames)) details.macroNames = current.details.macroNames;
   if (IsAbsent(P::kEffectChain)) details.fxStages = current.details.fxStages;
+  if (IsAbsent(P::kSong)) project.tempo = current.project.tempo;
   if (IsAbsent(P::kPresetPath)) details.presetPath = current.details.presetPath;
 
   for (int b = 0; b < kNumBlocks; ++b) {

@@ -39,6 +39,7 @@ enum class SoundPart {
   kArpSources,
   kFlipFlopLinks,
   kBreathLinks,
+  kSong,    // then there is an empty one, at the tempo of the old one
   kSample,  // of the first block; the others follow
   kCount = kSample + kNumBlocks
 };

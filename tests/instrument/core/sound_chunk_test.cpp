@@ -5,7 +5,7 @@
 #include <limits>
 
 #include "instrument/core/fuzz_sound.h"
-#include "instrument/core/random_sound.h"
+#include "instrument/core/saved_sound.h"
 #include "instrument/core/state/state_format.h"
 #include "instrument/sequencer/project_chunk.h"
 #include "support/zip.h"
@@ -27,13 +27,6 @@ IByteChunk Written(const SoundRecord& record) {
   IByteChunk chunk;
   WriteSound(record, chunk);
   return chunk;
-}
-
-// Where two sounds begin to differ, -1 if they don't.
-int Difference(const IByteChunk& a, const IByteChunk& b) {
-  if (a.IsEqual(b)) return -1;
-  const auto* end = a.GetData() + std::min(a.Size(), b.Size());
-  return static_cast<int>(std::mismatch(a.GetData(), end, b.GetData()).first - a.GetData());
 }
 
 struct Loaded : SoundReading {
@@ -204,7 +197,7 @@ TEST(SavedSound, IsRefusedWhenItsHeaderCantBeFollowed) {
     const char* what;
     int position;
     int32_t value;
-    SoundReading::Outcome outcome;
+    SoundOutcome::Kind outcome;
     bool newer;
   } cases[] = {
       {"a newer format", 4, 2, SoundReading::kRefused, true},

@@ -1,0 +1,75 @@
+#include "instrument/core/state/autosave_file.h"
+#include "instrument/core/state/data_folders.h"
+#include "instrument/core/state/sound_chunk.h"
+#include "instrument/core/velmora.h"
+#include "support/files.h"
+#include "support/worker_queue.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr uint64_t kLargestSound = 256 << 20;  // bytes
+
+}  // namespace
+
+std::string Velmora::GetAutosavePresetPath() const {
+  return (mFolders->root / "autosave.preset").string();
+}
+
+// The sound is copied here and written elsewhere, so that nobody waits for the disk.
+void Velmora::SaveAutosavePreset() {
+  mSaver->Discard();  // an older one is of no use any more
+  mSaver->Post([this, path = GetAutosavePresetPath(), sound = std::shared_ptr(CurrentSound())] {
+    iplug::IByteChunk chunk;
+    WriteSound(*sound, chunk);
+    BlendTrailer(*sound).Write(chunk);
+    std::string problem;
+    const std::string_view bytes(reinterpret_cast<const char*>(chunk.GetData()), chunk.Size());
+    if (WriteFile(path, bytes, &problem)) {
+      mSaveFailed = false;
+    } else if (!mSaveFailed.exchange(true)) {
+      Tell("Autosave", "Your work can't be saved. " + problem + " Velmora goes on trying.");
+    }
+  });
+}
+
+bool Velmora::FinishAutosave() {
+  mSaver->Finish();
+  return !mSaveFailed;
+}
+
+void Velmora::LoadAutosavePreset() {
+  const fs::path path = GetAutosavePresetPath();
+  std::error_code error;
+  if (!fs::exists(path, error)) return;
+  std::string bytes, problem;
+  if (!ReadFile(path, kLargestSound, bytes, &problem)) return KeepUnreadAutosave(problem);
+  if (bytes.empty()) return;
+  iplug::IByteChunk chunk;
+  chunk.PutBytes(bytes.data(), static_cast<int>(bytes.size()));
+  const auto trailer = BlendTrailer::Take(chunk);
+  SoundReading reading = ReadSound(chunk, 0, *this);
+  auto sound = std::move(reading.record);
+  if (sound) sound->Complete(*CurrentSound(false));
+  if (!sound && trailer) sound = CurrentSound();
+  if (trailer) trailer->Apply(*sound);
+  if (sound) PutSound(std::move(sound));
+
+  if (reading.outcome == SoundOutcome::kLoaded) return TellOutcome(reading);
+  KeepUnreadAutosave(reading.outcome == SoundOutcome::kRefused
+                         ? "The sound of your last session can't be read."
+                         : "A part of your last session can't be read.");
+}
+
+// The next save would take its place.
+void Velmora::KeepUnreadAutosave(const std::string& problem) {
+  const fs::path path = GetAutosavePresetPath(), kept = FreePath(path);
+  std::error_code error;
+  fs::rename(path, kept, error);
+  Tell("Autosave", problem + (error ? "" : " Its file is kept as " + kept.string() + "."));
+}
+
+void Velmora::CheckPeriodicAutosave() {
+  if (mAutosave.IsDue(AreAnyKeysOrSequencerActive())) SaveAutosavePreset();
+}

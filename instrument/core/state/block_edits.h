@@ -1,0 +1,31 @@
+#pragma once
+
+#include "instrument/core/state/sound_record.h"
+
+namespace iplug {
+class Plugin;
+}
+
+// Copying, resetting and swapping of blocks, as changes of a sound. Blocks are 0 to 7 and differ where there
+// are two.
+
+void CopyOscillator(SoundRecord& sound, int from, int to);
+void CopyFilter(SoundRecord& sound, int from, int to);
+void CopyArpeggiator(SoundRecord& sound, int from, int to);
+void CopyKeyMap(SoundRecord& sound, int from, int to);  // with the microtuning
+void CopyMicrotuning(SoundRecord& sound, int from, int to);
+void CopyBlock(SoundRecord& sound, int from, int to);
+
+struct WavePlace {
+  int block;
+  int wave;  // 0 to 3 of an LFO, or kOscillatorWave
+  bool operator==(const WavePlace&) const = default;
+};
+void CopyLfo(SoundRecord& sound, WavePlace from, WavePlace to);
+void CopyWave(SoundRecord& sound, WavePlace from, WavePlace to);
+
+// The plug-in tells the parameters' defaults. Points of waves, samples and links stay.
+void ResetBlock(SoundRecord& sound, int block, const iplug::Plugin& plugin);
+
+// A block that feeds another becomes the one that is fed.
+void SwapRoles(SoundRecord& sound, int modulator, int carrier);

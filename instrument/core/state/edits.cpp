@@ -1,0 +1,183 @@
+#include <algorithm>
+#include <cmath>
+
+#include "instrument/core/editor_link.h"
+#include "instrument/core/state/edit_state.h"
+#include "instrument/core/velmora.h"
+#include "support/steady_clock.h"
+
+using iplug::EParamSource;
+using velmora_seq::Project;
+using velmora_seq::ProjectEdit;
+
+namespace {
+
+bool Differ(const std::shared_ptr<ProjectEdit>& edit) {
+  return edit && !velmora_seq::Equal(edit->before, edit->after, false);
+}
+
+}  // namespace
+
+bool Velmora::IsRecordingEdits() const {
+  return !mEdits->applying && !mApplyingState;
+}
+
+void Velmora::BeginEdit() {
+  EditState& edits = *mEdits;
+  if (edits.open++ > 0) return;
+  edits.isRecorded = IsRecordingEdits();
+  if (!edits.isRecorded) return;
+  FlushMidiSequencerHistory();
+  ReadCurrentSound(*edits.before);
+  edits.wasModified = mPresetModified;
+}
+
+void Velmora::EndEdit() {
+  EditState& edits = *mEdits;
+  if (--edits.open > 0) return;
+  const auto touched = std::exchange(edits.params, {});
+  const auto song = std::move(edits.song);
+  if (!edits.isRecorded) return;
+
+  ReadCurrentSound(*edits.after);
+  edits.after->params = edits.before->params;  // only those count that the user has touched
+  ParamHistoryStep step = Difference(*edits.before, *edits.after);
+  for (const auto& [param, value] : touched) {
+    const double after = GetParam(param)->Value();
+    if (std::fabs(after - value) >= kSameValue) step.paramChanges.push_back({param, value, after});
+  }
+  step.sequencerEdit = song;
+  if (step.Empty()) {
+    mPresetModified = edits.wasModified;
+    return;
+  }
+  mPresetModified = true;
+  edits.history.Push(std::move(step));
+  RedrawEditor();
+}
+
+void Velmora::RecordCopyAction(const std::function<void()>& action) {
+  const EditScope edit(*this);
+  action();
+}
+
+void Velmora::BeginInformHostOfParamChangeFromUI(int paramIdx) {
+  if (GetParam(paramIdx)) mParamsHeld[paramIdx] = true;
+  Plugin::BeginInformHostOfParamChangeFromUI(paramIdx);
+  if (!GetParam(paramIdx) || !IsRecordingEdits() || mEdits->draggedParam == paramIdx) return;
+  CommitActiveGesture();
+  BeginEdit();
+  mEdits->draggedParam = paramIdx;
+  RecordTouchedSequencerParameter(paramIdx);
+}
+
+void Velmora::EndInformHostOfParamChangeFromUI(int paramIdx) {
+  if (GetParam(paramIdx)) mParamsHeld[paramIdx] = false;
+  Plugin::EndInformHostOfParamChangeFromUI(paramIdx);
+  CommitActiveGesture();
+}
+
+void Velmora::CommitActiveGesture() {
+  const int param = std::exchange(mEdits->draggedParam, -1);
+  if (param < 0) return;
+  RecordTouchedSequencerParameter(param);
+  EndEdit();
+}
+
+void Velmora::BeforeParamChangeFromUI(int paramIdx) {
+  if (!IsRecordingEdits()) return;
+  const double value = GetParam(paramIdx)->Value();
+  if (mEdits->open > 0) {
+    mEdits->params.try_emplace(paramIdx, value);
+  } else {
+    mEdits->loose = {{paramIdx, value, value}};
+  }
+}
+
+void Velmora::NoteFollowingParam(int param, double before) {
+  if (mStateLock.IsHeldHere() || !IsRecordingEdits()) return;  // the song moves it
+  if (mEdits->open > 0) {
+    mEdits->params.try_emplace(param, before);
+  } else if (!mEdits->loose.empty()) {
+    mEdits->loose.push_back({param, before, before});
+  }
+}
+
+void Velmora::OnParamChangeUI(int paramIdx, EParamSource source) {
+  Plugin::OnParamChangeUI(paramIdx, source);
+  if (source != iplug::kUI || !IsRecordingEdits()) return;
+  std::vector<ParamChange> changes = std::exchange(mEdits->loose, {});
+  for (ParamChange& change : changes) change.after = GetParam(change.paramIdx)->Value();
+  std::erase_if(changes, [](const ParamChange& c) { return std::fabs(c.after - c.before) < kSameValue; });
+  if (mEdits->open > 0) {
+    mPresetModified = true;
+  } else if (!changes.empty()) {
+    FlushMidiSequencerHistory();
+    mPresetModified = true;
+    mEdits->history.PushLoose(std::move(changes), SteadyNanoseconds());
+  }
+}
+
+void Velmora::RecordMidiSequencerHistory(const Project& before, const Project& after, bool editInProgress) {
+  if (!IsRecordingEdits() || velmora_seq::Equal(before, after, false)) return;
+  EditState& edits = *mEdits;
+  auto& edit = edits.open > 0 ? edits.song : edits.waitingSong;
+  if (edit) {
+    edit->after = after;
+  } else {
+    edit = std::make_shared<ProjectEdit>(ProjectEdit{before, after});
+  }
+  if (!editInProgress && edits.open == 0) FlushMidiSequencerHistory();
+}
+
+void Velmora::FlushMidiSequencerHistory() {
+  const auto edit = std::move(mEdits->waitingSong);
+  if (Differ(edit) && IsRecordingEdits()) mEdits->history.Push({.sequencerEdit = edit});
+}
+
+void Velmora::ClearHistory() {
+  CommitActiveGesture();
+  mEdits->waitingSong = nullptr;
+  mEdits->history.Clear();
+}
+
+bool Velmora::CanUndo() const {
+  return mEdits->history.CanUndo() || Differ(mEdits->waitingSong);
+}
+bool Velmora::CanRedo() const {
+  return mEdits->history.CanRedo() && !Differ(mEdits->waitingSong);
+}
+
+// What is open in the window becomes a step of its own first.
+void Velmora::FinishEdits() {
+  if (mEditorLink) mEditorLink->FinishEdits();
+  CommitActiveGesture();
+  FlushMidiSequencerHistory();
+}
+
+bool Velmora::UndoParamChange() {
+  FinishEdits();
+  const ParamHistoryStep* step = mEdits->open > 0 ? nullptr : mEdits->history.Undo();
+  if (step) ApplyStep(*step, false);
+  return step;
+}
+
+bool Velmora::RedoParamChange() {
+  FinishEdits();
+  const ParamHistoryStep* step = mEdits->open > 0 ? nullptr : mEdits->history.Redo();
+  if (step) ApplyStep(*step, true);
+  return step;
+}
+
+void Velmora::EditSound(const std::function<void(SoundRecord&)>& edit) {
+  const EditScope scope(*this);
+  const auto before = CurrentSound(false);
+  const auto after = std::make_unique<SoundRecord>(*before);
+  edit(*after);
+  const ParamHistoryStep step = Difference(*before, *after);
+  if (IsRecordingEdits()) {
+    for (const ParamChange& change : step.paramChanges)
+      mEdits->params.try_emplace(change.paramIdx, change.before);
+  }
+  ApplyStep(step, true);
+}

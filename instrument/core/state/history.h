@@ -1,0 +1,83 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "instrument/core/state/sound_record.h"
+
+// What changed between two states of a sound, small enough to be kept by the hundreds.
+
+struct ParamChange {
+  int paramIdx;
+  double before, after;  // plain values
+};
+struct CustomWaveChange {
+  int block, wave;
+  WaveRecord before, after;
+};
+struct SampleChange {
+  int block;
+  SampleSource before, after;
+};
+// Eight bytes of the link tables.
+struct LinkChange {
+  int place;
+  uint64_t before, after;
+};
+// How a block is shown.
+struct LookChange {
+  struct Look {
+    bool noteHighlight;
+    float videoSpeed;
+    bool operator==(const Look&) const = default;
+  };
+  int block;
+  Look before, after;
+};
+
+struct ParamHistoryStep {
+  std::vector<ParamChange> paramChanges;
+  std::vector<CustomWaveChange> waveChanges;
+  std::vector<SampleChange> sampleChanges;
+  std::vector<LinkChange> linkChanges;
+  std::vector<LookChange> lookChanges;
+  std::shared_ptr<const velmora_seq::ProjectEdit> sequencerEdit;  // null for none
+
+  bool Empty() const;
+};
+
+// All differences but those of the song.
+ParamHistoryStep Difference(const SoundRecord& before, const SoundRecord& after);
+inline constexpr double kSameValue = 1e-12;  // parameter values that are closer count as equal
+
+// The links after a step, or before it.
+void ApplyLinkChanges(const std::vector<LinkChange>& changes, bool forwards, LinkTables& links);
+
+// The steps that can be undone and done again. [UI thread]
+class History {
+ public:
+  static constexpr size_t kMostSteps = 256;
+  static constexpr int64_t kMergeTime = 400'000'000;  // nanoseconds
+
+  void Push(ParamHistoryStep step);
+  // A change outside of any edit, with those that follow from it: what a wheel or a key does to one knob in a
+  // short time is one step.
+  void PushLoose(std::vector<ParamChange> changes, int64_t now);
+  void Clear();
+
+  bool CanUndo() const { return !mUndo.empty(); }
+  bool CanRedo() const { return !mRedo.empty(); }
+  // The step to be taken back, or done again; from then on it waits on the other side. Null when there is
+  // none.
+  const ParamHistoryStep* Undo() { return Move(mUndo, mRedo); }
+  const ParamHistoryStep* Redo() { return Move(mRedo, mUndo); }
+
+ private:
+  using Steps = std::vector<std::unique_ptr<ParamHistoryStep>>;
+  const ParamHistoryStep* Move(Steps& from, Steps& to);
+
+  Steps mUndo, mRedo;  // the last one is the next
+  int mLooseParam = -1;
+  int64_t mLooseTime = 0;
+};

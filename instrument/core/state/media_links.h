@@ -1,0 +1,36 @@
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <string>
+
+#include "instrument/core/state/sample_finder.h"
+#include "instrument/media/image_sample_parameters.h"
+
+// The film or picture that a sample was made from. A small text file beside the sample remembers it
+// ("kick.wav.vlink", "kick.wav.ilink"), so that it is found again whoever loads the sample. Without one, a
+// file of the sample's name counts. Paths are UTF-8. [UI thread]
+
+struct VideoLink {
+  std::string path;
+  double start = 0, end = 1;  // the part that the sample covers
+};
+struct ImageLink {
+  std::string path;
+  ImageSampleParameters parameters;
+};
+
+std::optional<VideoLink> FindVideoOfSample(const std::string& samplePath, const DataFolders& folders);
+std::optional<ImageLink> FindImageOfSample(const std::string& samplePath, const DataFolders& folders);
+
+// Gives the first thing that went wrong, empty for none.
+std::string RememberVideo(const std::string& samplePath, const VideoLink& link);
+// Without parameters for a picture that the sample wasn't made from.
+std::string RememberImage(const std::string& samplePath, const std::string& imagePath,
+                          const ImageSampleParameters* parameters);
+
+// Keeps a copy among the imported samples, in "Videos" or "Images", and gives its path. What lies there
+// already is its own copy; a name that is taken gets a number.
+std::optional<std::string> CopyToMediaLibrary(const std::filesystem::path& source,
+                                              const std::filesystem::path& library, const char* namelessStem,
+                                              std::string* error = nullptr);

@@ -1,0 +1,218 @@
+#include <algorithm>
+
+#include "instrument/core/audio/audio_engine.h"
+#include "instrument/core/audio/effects_part.h"
+#include "instrument/core/editor_link.h"
+#include "instrument/core/performance/midi_dispatch.h"
+#include "instrument/core/state/edit_state.h"
+#include "instrument/core/state/loaded_sample.h"
+#include "instrument/core/state/sound_chunk.h"
+#include "instrument/core/velmora.h"
+#include "instrument/links/link_model.h"
+
+namespace {
+
+CustomWaveform Shape(const WaveRecord& drawn) {
+  CustomWaveform shape;
+  shape.points = drawn.points;
+  shape.RenderTable();
+  return shape;
+}
+
+}  // namespace
+
+std::unique_ptr<SoundRecord> Velmora::CurrentSound(bool withSong) const {
+  auto sound = std::make_unique<SoundRecord>();
+  ReadCurrentSound(*sound);
+  if (withSong) sound->project = GetMidiSequencerProject();
+  sound->project.tempo = GetMidiSeqTempo();
+  return sound;
+}
+
+void Velmora::ReadCurrentSound(SoundRecord& sound) const {
+  for (int i = 0; i < kNumParams; ++i) sound.params[i] = GetParam(i)->Value();
+  sound.links = mLinks->Tables();
+  sound.details = *mDetails;
+  for (int b = 0; b < kNumBlocks; ++b) sound.samples[b] = Block(b).mSample;
+  sound.keys = {mModes.mScaleRoot, mModes.mScaleIndex, mModes.mChordModeActive, mModes.mRecordedChord,
+                mModes.mHoldOneKeyFlip};
+}
+
+void Velmora::PutWave(int block, int wave, const WaveRecord& drawn) {
+  WaveRecord& current = mDetails->blocks[block].waves[wave];
+  if (drawn == current) return;
+  if (drawn.points != current.points) {
+    Change([this, block, wave, shape = Block(block).KeepDrawnWave(wave, Shape(drawn))]() mutable {
+      Block(block).PutDrawnWave(wave, shape);
+    });
+  }
+  if (wave != kOscillatorWave) {
+    Change([this, block, wave, mirrored = drawn.mirrored, seed = drawn.noiseSeed] {
+      Block(block).SetLfoSwitches(wave, mirrored, seed);
+    });
+  }
+  current = drawn;
+}
+
+void Velmora::SetWave(int block, int wave, const WaveRecord& drawn) {
+  if (block < 0 || block >= kNumBlocks || wave < 0 || wave >= kBlockWaves) return;
+  const EditScope edit(*this);
+  WaveRecord storable = drawn;
+  if (storable.points.size() > WaveRecord::kMostPoints) storable.points.resize(WaveRecord::kMostPoints);
+  PutWave(block, wave, storable);
+}
+
+// Everything is made ready while the old sound plays; then all of it changes between two buffers.
+void Velmora::PutSound(std::unique_ptr<SoundRecord> sound) {
+  FinishEdits();
+  std::vector<LoadedSample> samples = ReadSamples(*sound);
+  SoundDetails& details = sound->details;
+  {
+    const WholeState whole(*this);
+    Change([this] {
+      mKeys->ReleaseAllKeys(0);
+      for (int b = 0; b < kNumBlocks; ++b) Block(b).EndNotes();
+    });
+    for (int i = 0; i < kNumParams; ++i) GetParam(i)->Store(sound->params[i]);
+    for (int b = 0; b < kNumBlocks; ++b) {
+      for (int w = 0; w < kBlockWaves; ++w) PutWave(b, w, details.blocks[b].waves[w]);
+      PutSample(b, std::move(samples[b]));
+    }
+    SetLinks(sound->links);
+    for (int m = 0; m < 8; ++m) GetParam(GlobalParam::kMacro + m)->SetName(details.macroNames[m]);
+    *mDetails = std::move(details);
+    RenewEffects();
+    Change([this, sums = mDetails->pedalSums] {
+      for (size_t slot = 0; slot < sums.size(); ++slot)
+        mEffects->SetShared(static_cast<int>(slot), sums[slot]);
+    });
+
+    SoundKeys& keys = sound->keys;
+    mModes.mScaleRoot = keys.scaleRoot;
+    mModes.mScaleIndex = keys.scale;
+    mModes.mHoldOneKeyFlip = keys.oneKeyFlip;
+    mModes.mRecordedChord = std::move(keys.chord);
+    mModes.mChordModeActive = keys.chordMode;
+    SendPlayModes();
+    ClearTrackFocus();
+    SyncLinkedArpeggiators();
+
+    ClearAudioTrackSampleCache();
+    SetMidiSequencerTransport(false, 0);
+    SetMidiSequencerInputMask(-1, -2);
+    for (int b = 0; b < kNumBlocks; ++b) {
+      sound->project.tracks[b].solo |= BlockSwitch(b, BlockParam::kSolo);
+    }
+    UpdateMidiSequencerProject(std::move(sound->project), 0);
+    Change([this] {
+      for (int i = 0; i < kNumParams; ++i) TakeParam(i);
+      for (int b = 0; b < kNumBlocks; ++b) Block(b).SnapAudioStateToCurrentParams();
+    });
+  }
+  ClearHistory();
+  mPresetModified = true;
+  for (int i = 0; i < kNumParams; ++i) SendParameterValueFromAPI(i, 0, false);
+  if (mEditorLink) mEditorLink->OnNotice(IEditorLink::kNewSound, -1);
+  RedrawEditor();
+}
+
+void Velmora::ApplyStep(const ParamHistoryStep& step, bool forwards) {
+  const auto pick = [forwards](const auto& change) -> const auto& {
+    return forwards ? change.after : change.before;
+  };
+  std::vector<LoadedSample> samples;
+  for (const SampleChange& change : step.sampleChanges) samples.push_back(ReadSample(pick(change)));
+
+  const bool before = std::exchange(mEdits->applying, true);
+  {
+    const WholeState whole(*this);
+    for (const ParamChange& change : step.paramChanges) GetParam(change.paramIdx)->Store(pick(change));
+    for (const CustomWaveChange& change : step.waveChanges) PutWave(change.block, change.wave, pick(change));
+    for (size_t i = 0; i < samples.size(); ++i) PutSample(step.sampleChanges[i].block, std::move(samples[i]));
+    for (const LookChange& change : step.lookChanges) {
+      mDetails->blocks[change.block].noteHighlight = pick(change).noteHighlight;
+      mDetails->videoSpeeds[change.block] = pick(change).videoSpeed;
+    }
+    if (!step.linkChanges.empty()) {
+      const auto links = std::make_unique<LinkTables>(mLinks->Tables());
+      ApplyLinkChanges(step.linkChanges, forwards, *links);
+      SetLinks(*links);
+    }
+  }
+  for (const ParamChange& change : step.paramChanges) {
+    const int param = change.paramIdx;
+    SendParameterValueFromDelegate(param, pick(change), false);
+    if (Host()) Host()->ParamEdited(param, GetParam(param)->GetNormalized());
+    if (param % BlockParam::kCount == BlockParam::kSolo) SyncMidiSequencerOscSolo(param / BlockParam::kCount);
+  }
+  if (step.sequencerEdit) {
+    const velmora_seq::Project now = GetMidiSequencerProject();
+    UpdateMidiSequencerProject(velmora_seq::RestoreEdit(now, pick(*step.sequencerEdit)), 0);
+  }
+  mEdits->applying = before;
+  mPresetModified = true;
+  if (mEditorLink) mEditorLink->OnNotice(IEditorLink::kHistory, -1);
+  RedrawEditor();
+}
+
+bool Velmora::SerializeState(iplug::IByteChunk& chunk) const {
+  WriteSound(*CurrentSound(), chunk);
+  return true;
+}
+
+int Velmora::UnserializeState(const iplug::IByteChunk& chunk, int pos) {
+  return RestoreState(chunk, pos).end;
+}
+
+SoundOutcome Velmora::RestoreState(const iplug::IByteChunk& chunk, int pos) {
+  SoundReading reading = ReadSound(chunk, pos, *this);
+  if (reading.record) {
+    reading.record->Complete(*CurrentSound(false));
+    PutSound(std::move(reading.record));
+  }
+  TellOutcome(reading);
+  return reading;
+}
+
+void Velmora::TellOutcome(const SoundOutcome& sound) {
+  const bool refused = sound.outcome == SoundOutcome::kRefused;
+  if (sound.newer) {
+    Tell("Newer Velmora Preset",
+         refused ? "This preset is for a newer incompatible version of Velmora and could not be loaded."
+                 : "This preset is for a newer version of Velmora. Some features will not work.");
+  } else if (refused) {
+    Tell("Damaged Preset", "This preset is damaged and could not be loaded. The sound stays as it was.");
+  }
+  if (sound.outcome == SoundOutcome::kIncomplete) {
+    Tell("Incomplete Preset", sound.songLost
+                                  ? "The song of this preset could not be read. The sound was loaded."
+                                  : "A part of this preset is missing. What is there was loaded.");
+  }
+  if (sound.gentlerBlocks) {
+    Tell(
+        "Legacy Detune Behavior",
+        "This preset uses bugged detune normalization behavior. Modulators have been reduced to preserve the "
+        "original sound.");
+  }
+}
+
+// The samples stay, and so do the waves that were drawn.
+void Velmora::ResetToDefaults() {
+  const auto current = CurrentSound(false);
+  auto sound = std::make_unique<SoundRecord>();
+  for (int i = 0; i < kNumParams; ++i) sound->params[i] = GetParam(i)->GetDefault();
+  sound->samples = current->samples;
+  sound->details.presetPath = current->details.presetPath;
+  for (int b = 0; b < kNumBlocks; ++b) {
+    BlockDetails& block = sound->details.blocks[b];
+    block = current->details.blocks[b];
+    for (int lfo = 0; lfo < kLinkLfos; ++lfo) block.waves[lfo].mirrored = block.waves[lfo].noiseSeed = false;
+    block.noteHighlight = false;
+    block.arpSource = -1;
+  }
+  PutSound(std::move(sound));
+  Change([this] {
+    for (int b = 0; b < kNumBlocks; ++b) Block(b).mPitchBendValue = Block(b).mModWheelValue = 0;
+  });
+  if (mEditorLink) mEditorLink->OnNotice(IEditorLink::kDefaults, -1);
+}

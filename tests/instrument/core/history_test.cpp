@@ -1,0 +1,166 @@
+#include "instrument/core/state/history.h"
+
+#include <gtest/gtest.h>
+
+#include "instrument/core/saved_sound.h"
+#include "instrument/effects/slots.h"
+#include "instrument/links/link_model.h"
+#include "support/random.h"
+#include "support/steady_clock.h"
+#include "support/temporary_folder.h"
+#include "support/wav_writer.h"
+
+using P = BlockParam;
+
+namespace {
+
+class Undo : public ::testing::Test {
+ protected:
+  void Turn(int param, double value) {
+    velmora->SendParameterValueFromUI(param, velmora->GetParam(param)->ToNormalized(value));
+  }
+  void Drag(int param, std::initializer_list<double> values) {
+    velmora->BeginInformHostOfParamChangeFromUI(param);
+    for (const double value : values) Turn(param, value);
+    velmora->EndInformHostOfParamChangeFromUI(param);
+  }
+  double Value(int param) const { return velmora->GetParam(param)->Value(); }
+  int UndoAll() {
+    int steps = 0;
+    while (velmora->UndoParamChange()) ++steps;
+    return steps;
+  }
+  std::string Sample(const std::string& name, float level) {
+    const std::vector<float> samples(1000, level);
+    const std::filesystem::path path = mFolder / name;
+    EXPECT_TRUE(WriteWav(path, WavFormat::Float32, 1, 44100, samples.data(), samples.size()));
+    return path.string();
+  }
+
+  TestClock mClock;
+  TemporaryFolder mFolder;
+  const std::unique_ptr<Velmora> velmora = MakePlug({});
+};
+
+TEST_F(Undo, TakesBackAnyRowOfEditsAndDoesThemAgain) {
+  velmora->PutSound(RandomSound(3).Make());
+  const std::string samples[] = {Sample("a.wav", 0.1f), Sample("b.wav", 0.2f), "/no/such/file.wav"};
+  Random random(4);
+  const auto block = [&] { return random.Below(8); };
+  const std::function<void()> edits[] = {
+      [&] { Turn(random.Below(3503), random.Uniform(0, 100)); },
+      [&] {
+        Drag(BlockParamIndex(block(), random.Below(219)), {random.Uniform(), random.Uniform(0, 9)});
+      },
+      [&] {
+        velmora->SetWave(block(), random.Below(5), {{{0, random.Bipolar()}, {1, random.Bipolar()}}, true});
+      },
+      [&] {
+        velmora->SetLink(LinkSource::Lfo(block(), random.Below(4)), 2200 + random.Below(1303),
+                         random.Bipolar());
+      },
+      [&] { velmora->SetLink(LinkSource::Macro(random.Below(8)), random.Below(1752), random.Bipolar()); },
+      [&] { velmora->LoadSampleFile(block(), samples[random.Below(3)]); },
+      [&] { velmora->ClearSampleFile(block()); },
+      [&] { velmora->CopyAllParams(block(), block()); },
+      [&] { velmora->CopyOSCParams(block(), block()); },
+      [&] { velmora->CopyLFOParams(block(), random.Below(4), block(), random.Below(4)); },
+      [&] { velmora->CopyWaveform(block(), true, random.Below(4), block(), false, -1); },
+      [&] { velmora->ResetOSCParameters(1 << block()); },
+      [&] { velmora->SwapCarrierModulatorRouting(block(), block()); },
+  };
+  const auto first = Saved(*velmora);
+  for (int i = 0; i < 120; ++i) {
+    mClock.Advance(1);
+    edits[random.Below(std::size(edits))]();
+  }
+  const auto last = Saved(*velmora);
+  EXPECT_NE(Difference(first, last), -1);
+  const int steps = UndoAll();
+  EXPECT_GT(steps, 60);
+  EXPECT_EQ(Difference(Saved(*velmora), first), -1);
+  for (int i = 0; i < steps; ++i) EXPECT_TRUE(velmora->RedoParamChange());
+  EXPECT_FALSE(velmora->RedoParamChange());
+  EXPECT_EQ(Difference(Saved(*velmora), last), -1);
+}
+
+TEST_F(Undo, HasOneStepForADrag) {
+  Drag(P::kCutoff, {900, 700, 500});
+  Drag(P::kCutoff, {800, 500});  // ends where it began
+  EXPECT_TRUE(velmora->UndoParamChange());
+  EXPECT_EQ(Value(P::kCutoff), 20000);
+  EXPECT_FALSE(velmora->CanUndo());
+  EXPECT_TRUE(velmora->RedoParamChange());
+  EXPECT_EQ(Value(P::kCutoff), 500);
+}
+
+TEST_F(Undo, ADragThatComesToNothingLeavesNoTrace) {
+  velmora->mPresetModified = false;
+  Drag(P::kCutoff, {900, 20000});
+  EXPECT_FALSE(velmora->CanUndo());
+  EXPECT_FALSE(velmora->mPresetModified);
+  Drag(P::kCutoff, {900});
+  EXPECT_TRUE(velmora->mPresetModified);
+}
+
+TEST_F(Undo, JoinsLooseTurnsOfOneKnobWithin400Milliseconds) {
+  const auto turn = [&](double seconds, int param, double value) {
+    mClock.Advance(seconds);
+    Turn(param, value);
+  };
+  turn(1, P::kVolume, 10);
+  turn(0.399, P::kVolume, 20);
+  turn(0.4, P::kVolume, 30);
+  turn(0.1, P::kPan, 5);
+  turn(0.1, P::kVolume, 40);
+  EXPECT_EQ(UndoAll(), 4);
+
+  // Set back at once, it is as if nothing had been; but only the knob's own step goes.
+  Drag(P::kCutoff, {900});
+  velmora->CopyVCFParams(0, 1);
+  Turn(P::kVolume, 60);
+  mClock.Advance(0.1);
+  Turn(P::kVolume, 50);
+  EXPECT_EQ(UndoAll(), 2);
+}
+
+TEST_F(Undo, GathersAllThatHappensInOneEdit) {
+  {
+    const Velmora::EditScope edit(*velmora);
+    Turn(P::kVolume, 10);
+    velmora->SetWave(2, kOscillatorWave, {{{0, 1}, {1, -1}}});
+    velmora->SetLink(LinkSource::Macro(1), P::kPan, 0.5);
+    velmora->CopyAllParams(0, 3);
+  }
+  EXPECT_TRUE(velmora->UndoParamChange());
+  EXPECT_FALSE(velmora->CanUndo());
+  EXPECT_EQ(Value(P::kVolume), 50);
+  EXPECT_FALSE(velmora->Links().Has(LinkSource::Macro(1), P::kPan));
+}
+
+TEST_F(Undo, OfASwitchTakesBackWhatFollowedFromIt) {
+  Turn(P::kSampleLoopShift, 0.25);
+  mClock.Advance(1);
+  Turn(P::kSampleZeroSnap, 1);  // moves the loop's markers
+  EXPECT_EQ(Value(P::kSampleLoopShift), 0);
+  velmora->UndoParamChange();
+  EXPECT_EQ(Value(P::kSampleLoopShift), 0.25);
+  EXPECT_EQ(Value(P::kSampleLoopStart), 0);
+}
+
+TEST_F(Undo, Keeps256Steps) {
+  for (int i = 0; i < 300; ++i) Drag(P::kPan, {i % 100 + 1.0});
+  EXPECT_EQ(UndoAll(), 256);
+  EXPECT_EQ(Value(P::kPan), 44);
+}
+
+TEST_F(Undo, BeginsAnewWithEachSound) {
+  Turn(P::kVolume, 10);
+  velmora->PutSound(RandomSound(1).Make());
+  EXPECT_FALSE(velmora->CanUndo());
+  Turn(P::kVolume, 10);
+  velmora->ResetToDefaults();
+  EXPECT_FALSE(velmora->CanUndo());
+}
+
+}  // namespace

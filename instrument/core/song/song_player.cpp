@@ -29,6 +29,11 @@ SongPlayer::SongPlayer(AudioEngine& engine, MidiDispatch& keys, SequencerState& 
       mTurnKnob(std::move(turnKnob)) {}
 
 void SongPlayer::PrepareKeys() {
+  FollowSwitches();
+  mWheels = {};
+  if (transport.IsPlaying()) PlayAutomation();
+  mKeys.SetSongWheels(mWheels);
+
   const bool running = transport.IsPlaying(), counting = mState.mCountInActive;
   mKeys.sequencer.now = {.beat = running ? transport.SongBeat(0)
                                          : transport.InputBeat(0, counting ? mState.mCountInBeat.load() : -1),
@@ -61,11 +66,6 @@ SongMoment SongPlayer::Now() const {
 }
 
 void SongPlayer::Begin(const Slice& slice, Transport& clock) {
-  FollowSwitches();
-  mWheels = {};
-  if (transport.IsPlaying()) PlayAutomation();
-  mKeys.SetSongWheels(mWheels);
-
   std::fill_n(mBeats.begin(), slice.frames, -1.0);
   const double elapsed = transport.Elapsed();
   transport.Process(

@@ -39,7 +39,8 @@ class SongPlayer final : public ISequencerPart {
   // Leaves what it replaces in its place.
   void Install(PlayedSong& song);
   void FollowAudioSolos();
-  // Says where the keys of the next slice lie in the song.
+  // Comes before the keys of the next slice: moves the knobs that the song moves, which may change how keys
+  // are played, and says where they lie in the song.
   void PrepareKeys();
   SongMoment Now() const;
 

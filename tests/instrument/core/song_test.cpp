@@ -90,6 +90,28 @@ TEST_F(SongPlayed, ALongerSongPlaysOn) {
   EXPECT_NEAR(velmora.mSequencer.transport.Position(), 17, 0.01);
 }
 
+// What the song switches comes before the keys of the same buffer, so it takes nothing from them.
+TEST_F(SongPlayed, KeysSoundWhateverTheSongSwitches) {
+  velmora_seq::Project song;
+  const int legato = BlockParamIndex(0, BlockParam::kLegato), arp = BlockParamIndex(0, BlockParam::kArpOn);
+  std::vector<velmora_seq::AutomationPoint> there, back;
+  for (int i = 0; i < 100; ++i) {
+    there.push_back({static_cast<float>(i) * 0.05f, static_cast<float>(i % 2)});
+    back.push_back({static_cast<float>(i) * 0.07f, static_cast<float>(i % 2)});
+  }
+  song.tracks[0].envelopes = {MakeEnvelope(legato, there), MakeEnvelope(arp, back)};
+  Install(song);
+  player.Turn(0, BlockParam::kRelease, 1);
+  player.Turn(0, BlockParam::kArpRetrig, 2);  // KeyRes
+  player.velmora->SetMidiSequencerTransport(true, 0);
+  for (int i = 0; i < 100; ++i) {
+    player.Press(60, player.now + 100);
+    player.Release(60, player.now + 400);
+    const Sound sound = player.Play(512);
+    EXPECT_GT(sound.Peak(100, 400), 0.01) << i;
+  }
+}
+
 TEST_F(SongPlayed, AKnobFollowsItsEnvelopeButObeysTheHand) {
   const int cutoff = BlockParamIndex(2, BlockParam::kCutoff);
   Project song;

@@ -128,13 +128,15 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
 
   for (int b = 0; b < kNumBlocks; ++b) {
     mPeaks[b] = CleanBlock(b, frames);
-    ShowLevel(static_cast<EngineView::Meter>(EngineView::kBlock + b), mPeaks[b], frames);
+    ShowLevel(EngineView::kBlock + b, mPeaks[b], frames);
+    if (!BlockSwitch(b, BlockParam::kOscOn)) mView.mSeqMeters[EngineView::kBlock + b] = 0;
     if (videoScope) videoScope->Write(b, synth.Output(b, 0), synth.Output(b, 1), frames);
   }
   const uint32_t heard = HeardBlocks();
   MixBlocks(slice, effects ? heard & ~effects->Takes() : heard);
   if (effects) effects->Render(slice, heard);
   if (sequencer) sequencer->MixTracks(slice);
+  for (double* row : {slice.left, slice.right}) ZeroNonFinite(row, frames);
   mStage.Process(slice.left, slice.right, frames);
   preview.Mix(slice.left, slice.right, frames, mSampleRate);
   Capture(slice);
@@ -258,7 +260,7 @@ void AudioEngine::Capture(const Slice& slice) {
 }
 
 // Peaks fall slowly enough to be seen.
-void AudioEngine::ShowLevel(EngineView::Meter meter, double peak, int frames) {
+void AudioEngine::ShowLevel(int meter, double peak, int frames) {
   std::atomic<float>& level = mView.mSeqMeters[meter];
   const double fallen =
       level.load(std::memory_order_relaxed) * std::exp(-frames / (kMeterFallSeconds * mSampleRate));

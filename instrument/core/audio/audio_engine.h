@@ -38,7 +38,7 @@ class AudioEngine final : private IPieceControl {
   bool BlockSwitch(int block, int param) const { return BlockValue(block, param) >= 0.5; }
 
   // The highest level of a slice, which falls slowly.
-  void ShowLevel(EngineView::Meter meter, double peak, int frames);
+  void ShowLevel(int meter, double peak, int frames);
 
   // One slice. Channels may be null.
   void Render(const double* const* inputs, double* const* outputs, int frames);

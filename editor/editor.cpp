@@ -14,8 +14,8 @@
 namespace editor {
 
 struct Editor::Desk {
-  Desk(Velmora& velmora, Host& host)
-      : blocks(velmora),
+  Desk(Velmora& velmora, Host& host, std::function<void()> onPages)
+      : blocks(velmora, std::move(onPages)),
         waves(velmora),
         keys(velmora),
         presets(velmora),
@@ -32,14 +32,13 @@ Editor::Editor(Velmora& velmora, IGraphics& graphics, ProgramCommands commands)
     : mVelmora(velmora),
       mGraphics(graphics),
       mHost(velmora),
-      mDesk(std::make_unique<Desk>(velmora, mHost)),
+      mDesk(std::make_unique<Desk>(velmora, mHost, [this] { mCanvas->PlaceControls(); })),
       mCommands(std::move(commands)),
       mKeys(
           {[&velmora](int note) { return velmora.IsRecordingChord() ? note : velmora.SnapNoteToScale(note); },
            [&velmora](int note, bool on) {
              velmora.SendMidiMsgFromUI(on ? IMidiMsg::NoteOn(note, 127) : IMidiMsg::NoteOff(note));
            }}) {
-  mPages.fill(Page::kOscillator);
   mVelmora.SetEditorLink(this);
 }
 
@@ -50,12 +49,12 @@ Editor::~Editor() {
 
 // --- Layout
 
-Control* Editor::Make(const Row& row, int block, int section) {
+IControl* Editor::Make(const Row& row, int block, int section) {
   const bool inBlock = block >= 0;
   const float left = inBlock ? kFirstBlock + kBlockPitch * static_cast<float>(block) : 0;
   const int param = row.param >= 0 && inBlock ? BlockParamIndex(block, row.param) : row.param;
   const int tag = row.tag >= 0 && inBlock ? row.tag + row.tagStep * block : row.tag;
-  Control* control = row.make({row, mDesk->services, block, section, param, row.box.Moved(left, 0)});
+  IControl* control = row.make({row, mDesk->services, block, section, param, row.box.Moved(left, 0)});
   return mGraphics.AttachControl(control, tag);
 }
 
@@ -73,7 +72,7 @@ void Editor::Build() {
   for (int block = 0; block < kNumBlocks; ++block) {
     for (const SectionTable& table : BlockTables()) {
       for (const Row& row : table.rows) {
-        Control* control = Make(row, block, table.section);
+        auto* control = static_cast<Control*>(Make(row, block, table.section));
         mCanvas->AddControl(*control, control->GetRECT(), block, table.section, row.page);
       }
     }
@@ -112,15 +111,10 @@ void Editor::Layout() {
 }
 
 bool Editor::ShowsPage(int block, Page page) const {
-  const bool oscillator = ShownPage(block) == Page::kOscillator;
+  const bool oscillator = mDesk->blocks.ShownPage(block) == Page::kOscillator;
   if (page == Page::kAlways) return true;
   if (page == Page::kSample) return oscillator && mVelmora.BlockValue(block, BlockParam::kWaveform) == 10;
-  return ShownPage(block) == page;
-}
-
-void Editor::ShowPage(int block, Page page) {
-  mPages[static_cast<size_t>(block)] = page;
-  if (mCanvas) mCanvas->PlaceControls();
+  return mDesk->blocks.ShownPage(block) == page;
 }
 
 // --- Keys

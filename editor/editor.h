@@ -25,10 +25,6 @@ class Editor final : public IEditorLink {
   // Builds all controls the first time; later it only places them.
   void Layout();
 
-  // Which page a block shows in place of its oscillator's.
-  void ShowPage(int block, Page page);
-  Page ShownPage(int block) const { return mPages[static_cast<size_t>(block)]; }
-
   void RedrawAll() override;
   void RedrawDisplay(int block, int lfo) override;
   void ReleasePressedKeys() override;
@@ -37,14 +33,14 @@ class Editor final : public IEditorLink {
   struct Desk;  // the services
   struct BuiltPanel {
     PanelTable table;
-    std::vector<Control*> controls;  // one for each row
+    std::vector<IControl*> controls;  // one for each row
   };
 
   bool OnKey(const IKeyPress& key, bool isUp);
   bool OnCommand(const IKeyPress& key);  // one with Ctrl
   void Build();
   void BuildPanel(const PanelTable& table);
-  Control* Make(const Row& row, int block, int section);
+  IControl* Make(const Row& row, int block, int section);
   WindowState Window() const;
   bool ShowsPage(int block, Page page) const;
 
@@ -54,7 +50,6 @@ class Editor final : public IEditorLink {
   std::unique_ptr<Desk> mDesk;
   const ProgramCommands mCommands;
   ComputerKeys mKeys;
-  std::array<Page, 8> mPages;
   PluginScrollControl* mCanvas = nullptr;
   PanicFlashOverlay* mFlash = nullptr;
   std::vector<BuiltPanel> mPanels;

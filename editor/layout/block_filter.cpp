@@ -10,6 +10,10 @@ std::span<const Row> BlockFilterRows() {
   static const Row kRows[] = {
       Panel({0, 677, 520, 707}, kBlue),
       Title("VCF{}", {5, 682, 47, 702}),
+      Choice(P::kFilterStyle, 0, "LDDR", {225, 680, 295, 704}).Tagged(1450, 4),
+      Choice(P::kFilterStyle, 1, "DIODE", {300, 680, 370, 704}).Tagged(1451, 4),
+      Choice(P::kFilterStyle, 2, "SVAR", {375, 680, 445, 704}).Tagged(1452, 4),
+      Choice(P::kFilterStyle, 3, "90DEG", {450, 680, 516, 704}).Tagged(1453, 4),
       Knob(P::kFilterType, "Type", 23, 717, kBlue),
       Knob(P::kCutoff, "Cut", 127, 717, kBlue),
       Knob(P::kResonance, "Reso", 231, 717, kBlue),

@@ -1,3 +1,4 @@
+#include "controls/toggle.h"
 #include "editor/blocks/grounds.h"
 #include "editor/layout/colors.h"
 #include "editor/layout/tables.h"
@@ -8,7 +9,7 @@ namespace editor {
 namespace {
 
 Row Ground(const IRECT& box, BlockGround::Part part) {
-  return {[](const Making& m) -> Control* {
+  return {[](const Making& m) -> IControl* {
             const auto itsPart = static_cast<BlockGround::Part>(m.row.option);
             return new BlockGround(m.services.host, m.services.blocks, m.box, m.block, itsPart);
           },
@@ -22,13 +23,58 @@ Row Ground(const IRECT& box, BlockGround::Part part) {
           part};
 }
 
+// Shows a page in place of the oscillator's, and switches on what the page is for. The lamp tells whether
+// that is on.
+class PageSwitch final : public ToggleControl {
+ public:
+  PageSwitch(const Making& m, Page page)
+      : ToggleControl(m.services.host, m.box, -1, {m.row.caption, m.row.caption}),
+        mBlocks(m.services.blocks),
+        mBlock(m.block),
+        mPage(page) {
+    SetLampParam(m.param);
+    SetPress([this](bool on) {
+      if (on && GetValue(1) < 0.5) SetValueFromUserInput(1, 1);
+      mBlocks.ShowPage(mBlock, on ? mPage : Page::kOscillator);
+    });
+  }
+  bool IsDirty() override {
+    const double shown = mBlocks.ShownPage(mBlock) == mPage ? 1 : 0;
+    if (shown != GetValue()) SetValueFromDelegate(shown);
+    return ToggleControl::IsDirty();
+  }
+
+ private:
+  BlockServices& mBlocks;
+  int mBlock;
+  Page mPage;
+};
+
+Row Switch(int param, const char* caption, Page page, const IRECT& face) {
+  const Row row{
+      [](const Making& m) -> IControl* { return new PageSwitch(m, static_cast<Page>(m.row.option)); },
+      {face.L, face.T, face.R + ToggleControl::kLamp, face.B},
+      param,
+      caption};
+  return row.Option(static_cast<int>(page));
+}
+
 }  // namespace
 
 std::span<const Row> BlockHeaderRows() {
+  using P = BlockParam;
   static const Row kRows[] = {
       Ground({0, 150, 520, Sections().back().bottom}, BlockGround::kPanel),
       Ground({0, 150, 520, 210}, BlockGround::kHeader),
       Title("OSC{}", {5, 155, 45, 176}),
+      Toggle(P::kKeyTracking, "KT", {304, 153, 356, 179}),
+      Toggle(P::kSplitOn, "SPLIT", {376, 153, 428, 179}),
+      Toggle(P::kOscOn, "ON", {448, 153, 500, 179}),
+      Toggle(P::kDFM, "DFM", {160, 181, 212, 207}),
+      Toggle(P::kAFM, "AFM", {232, 181, 284, 207}),
+      Toggle(P::kAM, "AM", {304, 181, 356, 207}),
+      Switch(P::kVocoder, "VOC", Page::kVocoder, {376, 181, 428, 207}).Tagged(3200),
+      Switch(P::kFXOn, "FX", Page::kEffects, {448, 181, 500, 207}).Tagged(3300),
   };
   return kRows;
 }

@@ -1,9 +1,11 @@
 #include "editor/layout/tables.h"
+#include "instrument/synth/block_params.h"
 
 namespace editor {
 
 std::span<const Row> BlockWaveRows() {
-  return {};
+  static const Row kRows[] = {Menu(BlockParam::kWaveform, {325, 531, 507, 555})};
+  return kRows;
 }
 
 }  // namespace editor

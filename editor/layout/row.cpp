@@ -1,5 +1,6 @@
 #include "editor/layout/row.h"
 
+#include "controls/choice.h"
 #include "controls/knob.h"
 #include "controls/panel.h"
 #include "controls/toggle.h"
@@ -19,14 +20,14 @@ std::string Caption(const Making& making) {
 
 Row Knob(int param, const char* caption, float x, float y, IColor color) {
   const float left = x + 29 - ModulatableKnob::kWidth / 2;
-  return {[](const Making& m) -> Control* {
+  return {[](const Making& m) -> IControl* {
             return new ModulatableKnob(m.services.host, m.box, m.param, Caption(m), m.row.color);
           },
           IRECT::Sized(left, y, ModulatableKnob::kWidth, ModulatableKnob::kHeight), param, caption, color};
 }
 
 Row Toggle(int param, const char* caption, const IRECT& face) {
-  return {[](const Making& m) -> Control* {
+  return {[](const Making& m) -> IControl* {
             return new ToggleControl(m.services.host, m.box, m.param, {m.row.caption, m.row.caption});
           },
           {face.L, face.T, face.R + ToggleControl::kLamp, face.B},
@@ -35,19 +36,32 @@ Row Toggle(int param, const char* caption, const IRECT& face) {
 }
 
 Row BigToggle(int param, const IRECT& face) {
-  return {[](const Making& m) -> Control* {
+  return {[](const Making& m) -> IControl* {
             return new ToggleControl(m.services.host, m.box, m.param, {"OFF", "ON", false, 16});
           },
           face, param};
 }
 
+Row Choice(int param, int value, const char* caption, const IRECT& box) {
+  const Row row{[](const Making& m) -> IControl* {
+                  return new ChoiceButton(m.services.host, m.box, m.param, m.row.option, m.row.caption);
+                },
+                box, param, caption};
+  return row.Option(value);
+}
+
+Row Menu(int param, const IRECT& box) {
+  return {[](const Making& m) -> IControl* { return new ChoiceMenu(m.services.host, m.box, m.param); }, box,
+          param};
+}
+
 Row Panel(const IRECT& box, IColor color) {
-  return {[](const Making& m) -> Control* { return new PanelControl(m.services.host, m.box, m.row.color); },
+  return {[](const Making& m) -> IControl* { return new PanelControl(m.services.host, m.box, m.row.color); },
           box, -1, "", color};
 }
 
 Row Text(const char* text, const IRECT& box, float size, IColor color) {
-  return {[](const Making& m) -> Control* {
+  return {[](const Making& m) -> IControl* {
             const IText text{static_cast<float>(m.row.option), m.row.color, kRegularFont, EAlign::Near};
             return new TextControl(m.services.host, m.box, Caption(m), text);
           },
@@ -62,19 +76,19 @@ Row Text(const char* text, const IRECT& box, float size, IColor color) {
 }
 
 Row Title(const char* caption, const IRECT& box) {
-  return {[](const Making& m) -> Control* {
+  return {[](const Making& m) -> IControl* {
             return new SectionTitle(m.services.host, m.box, Caption(m), m.block * kSections + m.section);
           },
           box, -1, caption};
 }
 
 Row Veil(const IRECT& section) {
-  return {[](const Making& m) -> Control* { return new DimmingOverlay(m.services.host, m.box, m.block); },
+  return {[](const Making& m) -> IControl* { return new DimmingOverlay(m.services.host, m.box, m.block); },
           section};
 }
 
 Row PasteMark(const IRECT& section, int copiedKind) {
-  return {[](const Making& m) -> Control* {
+  return {[](const Making& m) -> IControl* {
             const auto kind = static_cast<CopiedSection::Kind>(m.row.option);
             return new HighlightControl(m.services.host, m.services.blocks, m.box, m.block, kind);
           },

@@ -25,16 +25,7 @@ struct Making {
   IRECT box;
 };
 std::string Caption(const Making& making);
-using Maker = Control* (*)(const Making& making);
-
-// The part of a block that shares its place with others.
-enum class Page {
-  kAlways,
-  kOscillator,
-  kEffects,
-  kVocoder,
-  kSample  // the oscillator's, while it plays a sample
-};
+using Maker = IControl* (*)(const Making& making);
 
 // One control. A block's rows are stamped out eight times: boxes are counted from the block's left edge,
 // parameters are the block's own, "{}" in a caption is its number.
@@ -73,6 +64,9 @@ Row Knob(int param, const char* caption, float x, float y, IColor color);
 // A button that stays down, with its lamp to the right of the face.
 Row Toggle(int param, const char* caption, const IRECT& face);
 Row BigToggle(int param, const IRECT& face);  // "ON" and "OFF", without a lamp
+// A lamp-less button for one value of a parameter, and a menu of all.
+Row Choice(int param, int value, const char* caption, const IRECT& box);
+Row Menu(int param, const IRECT& box);
 Row Panel(const IRECT& box, IColor color);
 Row Text(const char* text, const IRECT& box, float size, IColor color);  // from the left
 // The title of a section; a click zooms the section to the whole canvas and back.

@@ -12,12 +12,25 @@ struct CopiedSection {
   bool operator==(const CopiedSection&) const = default;
 };
 
+// The part of a block that shares its place with others.
+enum class Page {
+  kAlways,
+  kOscillator,
+  kEffects,
+  kVocoder,
+  kSample  // the oscillator's, while it plays a sample
+};
+
 // The blocks as wholes: how they feed each other, and copies of their sections. [UI thread]
 class BlockServices {
  public:
   virtual ~BlockServices() = default;
 
   virtual bool IsModulator(int block) const = 0;  // it feeds another block
+
+  // Which page is seen: the oscillator's, or one of the two that come in its place.
+  virtual Page ShownPage(int block) const = 0;
+  virtual void ShowPage(int block, Page page) = 0;
 
   CopiedSection copied;
 };

@@ -6,6 +6,10 @@ namespace editor {
 class KeyServices {
  public:
   virtual ~KeyServices() = default;
+
+  virtual void PlayNote(int note, int velocity) = 0;  // 0 ends it
+  virtual int SnapToScale(int note) const = 0;
+  virtual bool IsLit(int note) const = 0;  // held by whoever plays
 };
 
 }  // namespace editor

@@ -3,6 +3,7 @@
 #include <future>
 #include <thread>
 
+#include "instrument/core/performance/midi_dispatch.h"
 #include "player/instrument_player.h"
 #include "support/sample_buffer.h"
 
@@ -201,6 +202,33 @@ TEST(Callback, TheSpectrumRunsOnWhileNothingPlays) {
   const std::lock_guard lock(player.velmora->mStateLock);
   std::thread([&] { player.Play(500); }).join();
   EXPECT_EQ(spectrum.WritePosition() - start, 2500);
+}
+
+// Their lanes need memory that the audio thread can't make.
+TEST(Callback, ABlendBeginsWithTheNextIdleTickAndInARenderAtOnce) {
+  const auto setUp = [](InstrumentPlayer& player) {
+    player.Turn(1, BlockParam::kOscOn, 1);
+    player.Turn(1, BlockParam::kOctave, 2);
+    player.Turn(1, BlockParam::kSendTo, 1);
+    player.Press(48);
+    player.Turn(1, BlockParam::kBlend, 3);
+  };
+  const auto isBlended = [](InstrumentPlayer& player) {
+    player.Play(24000);
+    return player.Play(24000).Peak() > 0.4;
+  };
+  InstrumentPlayer player, renderer;
+  setUp(player);
+  EXPECT_FALSE(isBlended(player));
+  player.velmora->IdleTick();
+  EXPECT_TRUE(isBlended(player));
+
+  const Velmora::RenderAlone alone(*renderer.velmora);
+  setUp(renderer);
+  EXPECT_EQ(renderer.Play(512).Peak(), 0);  // keys do nothing now
+  renderer.velmora->Keys().Play(iplug::IMidiMsg::NoteOn(48, 100));
+  EXPECT_TRUE(isBlended(renderer));
+  std::thread([&] { EXPECT_EQ(renderer.Play(512).Peak(), 0); }).join();  // the device
 }
 
 }  // namespace

@@ -22,7 +22,8 @@ IRECT ModulatableKnob::Dial(const IRECT& box) {
   return IRECT::Around(box.MidX(), box.T + 48.75f, 57.5f, 57.5f);
 }
 IRECT ModulatableKnob::ValueBox(const IRECT& box) {
-  return IRECT::Sized(box.MidX() - 47, box.T + 80, 94, 22);
+  const float width = std::min(94.f, box.W() - 7);
+  return IRECT::Sized(box.MidX() - width / 2, box.T + 80, width, 22);
 }
 
 bool ModulatableKnob::Hits(const IRECT& box, float x, float y) const {

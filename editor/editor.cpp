@@ -7,6 +7,7 @@
 #include "editor/panic_flash.h"
 #include "editor/services/services.h"
 #include "editor/velmora/velmora_blocks.h"
+#include "editor/velmora/velmora_history.h"
 #include "editor/velmora/velmora_keys.h"
 #include "editor/velmora/velmora_presets.h"
 #include "editor/velmora/velmora_waves.h"
@@ -14,16 +15,18 @@
 namespace editor {
 
 struct Editor::Desk {
-  Desk(Velmora& velmora, Host& host, std::function<void()> onPages)
+  Desk(Velmora& velmora, Host& host, std::function<void()> onPages, std::function<void()> flash)
       : blocks(velmora, std::move(onPages)),
         waves(velmora),
         keys(velmora),
+        history(velmora, std::move(flash)),
         presets(velmora),
-        services{host, blocks, waves, keys, presets} {}
+        services{host, blocks, waves, keys, history, presets} {}
 
   VelmoraBlocks blocks;
   VelmoraWaves waves;
   VelmoraKeys keys;
+  VelmoraHistory history;
   VelmoraPresets presets;
   Services services;
 };
@@ -32,7 +35,8 @@ Editor::Editor(Velmora& velmora, IGraphics& graphics, ProgramCommands commands)
     : mVelmora(velmora),
       mGraphics(graphics),
       mHost(velmora),
-      mDesk(std::make_unique<Desk>(velmora, mHost, [this] { mCanvas->PlaceControls(); })),
+      mDesk(std::make_unique<Desk>(
+          velmora, mHost, [this] { mCanvas->PlaceControls(); }, [this] { mFlash->Trigger(); })),
       mCommands(std::move(commands)),
       mKeys(
           {[&velmora](int note) { return velmora.IsRecordingChord() ? note : velmora.SnapNoteToScale(note); },

@@ -3,6 +3,7 @@
 #include "controls/host.h"
 #include "controls/preset_host.h"
 #include "editor/services/block_services.h"
+#include "editor/services/history_services.h"
 #include "editor/services/key_services.h"
 #include "editor/services/wave_services.h"
 
@@ -17,6 +18,7 @@ struct Services {
   BlockServices& blocks;
   WaveServices& waves;
   KeyServices& keys;
+  HistoryServices& history;
   PresetHost& presets;
 };
 

@@ -56,7 +56,6 @@ int main() {
           *velmora, [&] { host.OnIdle(); }, [] { return !gQuit; });
       RememberWindowSize(*velmora);
       velmora->SaveSettings();
-      velmora->SaveAutosavePreset();
       velmora->CloseWindow();
     } else {
       Say("There is no screen to open a window on. MIDI keyboards play all the same; Ctrl+C quits.");
@@ -65,6 +64,7 @@ int main() {
         std::this_thread::sleep_for(kTick);
       }
     }
+    velmora->SaveAutosavePreset();
   }
   Say("Bye.");
   return 0;

@@ -424,6 +424,7 @@ class Velmora final : public iplug::Plugin {
   void TakeParam(int param);
 
   struct LoadedSample;
+  std::shared_ptr<const SampleBuffer> SampleOfFile(const std::string& path) const;
   LoadedSample ReadSample(const SampleSource& source) const;
   std::vector<LoadedSample> ReadSamples(const SoundRecord& sound) const;
   void PutSample(int block, LoadedSample sample);

@@ -34,11 +34,21 @@ std::shared_ptr<const SampleBuffer> Velmora::LoadSampleBufferFromFile(const std:
   return path.empty() ? nullptr : mSampleCache->Load(path, KeepChannels::FirstTwo);
 }
 
+// A file may be gone while a block still plays it.
+std::shared_ptr<const SampleBuffer> Velmora::SampleOfFile(const std::string& path) const {
+  if (auto sample = mSampleCache->Load(path, KeepChannels::Mean)) return sample;
+  for (int b = 0; b < kNumBlocks; ++b) {
+    const BlockSample& playing = Block(b).mSample;
+    if (playing.samplePath == path && playing.sampleBuffer.Newest()) return playing.sampleBuffer.Newest();
+  }
+  return nullptr;
+}
+
 Velmora::LoadedSample Velmora::ReadSample(const SampleSource& source) const {
   LoadedSample sample{source};
   if (source.samplePath.empty()) return sample;
   sample.source.samplePath = ResolveSampleFilePath(source.samplePath);
-  sample.buffer = mSampleCache->Load(sample.source.samplePath, KeepChannels::Mean);
+  sample.buffer = SampleOfFile(sample.source.samplePath);
   sample.source.sampleMissing = !sample.buffer;
   return sample;
 }
@@ -67,7 +77,7 @@ std::vector<Velmora::LoadedSample> Velmora::ReadSamples(const SoundRecord& sound
     const int threads = std::min<int>(static_cast<int>(files.size()), std::thread::hardware_concurrency());
     WorkerQueue workers("samples", std::max(threads, 1));
     for (auto& file : files) {
-      workers.Post([this, &file] { file.second = mSampleCache->Load(file.first, KeepChannels::Mean); });
+      workers.Post([this, &file] { file.second = SampleOfFile(file.first); });
     }
   }
   for (LoadedSample& sample : samples) {

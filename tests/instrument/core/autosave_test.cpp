@@ -1,0 +1,153 @@
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "instrument/core/editor_link.h"
+#include "instrument/core/saved_sound.h"
+#include "instrument/core/state/autosave_file.h"
+#include "instrument/core/state/sound_chunk.h"
+#include "support/files.h"
+#include "support/full_disk.h"
+
+namespace fs = std::filesystem;
+using iplug::IByteChunk;
+using P = BlockParam;
+
+namespace {
+
+struct Messages : IEditorLink {
+  void RedrawAll() override {}
+  void RedrawDisplay(int, int) override {}
+  void ReleasePressedKeys() override {}
+  void ShowMessage(const std::string& caption, const std::string& text) override {
+    texts.push_back(caption + ": " + text);
+  }
+  std::vector<std::string> texts;
+};
+
+class SavedWork : public ::testing::Test {
+ protected:
+  void SetUp() override { fs::remove_all(mPath.parent_path()); }
+  void TearDown() override { fs::remove_all(mPath.parent_path()); }
+
+  static std::vector<std::string> MessagesOf(Velmora& velmora) {
+    Messages messages;
+    velmora.SetEditorLink(&messages);
+    for (int i = 0; i < 5; ++i) velmora.IdleTick();
+    velmora.SetEditorLink(nullptr);
+    return messages.texts;
+  }
+  std::string File() const {
+    std::string bytes;
+    EXPECT_TRUE(ReadFile(mPath, 1 << 24, bytes));
+    return bytes;
+  }
+  void PutFile(const IByteChunk& chunk) const {
+    ASSERT_TRUE(WriteFile(mPath, {reinterpret_cast<const char*>(chunk.GetData()), size_t(chunk.Size())}));
+  }
+
+  const fs::path mPath = fs::path(getenv("VELMORA_DATA_ROOT")) / "Velmora/autosave.preset";
+};
+
+TEST_F(SavedWork, BringsTheWorkBackAfterARestart) {
+  IByteChunk before;
+  {
+    const auto velmora = MakePlug({});
+    velmora->PutSound(RandomSound(11).Make());
+    velmora->SaveAutosavePreset();
+    before = Saved(*velmora);
+  }
+  const auto velmora = MakePlug({});
+  EXPECT_EQ(Difference(Saved(*velmora), before), -1);
+  EXPECT_TRUE(velmora->mPresetModified);  // the next preset asks before it replaces this work
+  EXPECT_FALSE(velmora->CanUndo());
+  EXPECT_TRUE(MessagesOf(*velmora).empty());
+}
+
+TEST_F(SavedWork, ThatCantBeReadIsKeptAndTheUserToldWhere) {
+  IByteChunk chunk;
+  WriteSound(*RandomSound(2).Make(), chunk);
+  for (const int size : {chunk.Size() / 2, 100}) {
+    SetUp();
+    IByteChunk cut = chunk;
+    cut.Resize(size);
+    PutFile(cut);
+    const std::string damaged = File();
+    const auto velmora = MakePlug({});
+    const auto messages = MessagesOf(*velmora);
+    ASSERT_EQ(messages.size(), 1u) << size;
+    const fs::path kept = mPath.parent_path() / "autosave 2.preset";
+    EXPECT_NE(messages[0].find(kept.string()), std::string::npos) << messages[0];
+    velmora->SaveAutosavePreset();
+    EXPECT_TRUE(velmora->FinishAutosave());
+    std::string bytes;
+    EXPECT_TRUE(ReadFile(kept, 1 << 24, bytes));
+    EXPECT_EQ(bytes, damaged);
+  }
+}
+
+TEST_F(SavedWork, KnowsHowBlocksBlendEvenWhenTheRestIsLost) {
+  auto sound = RandomSound(3).Make();
+  IByteChunk chunk;
+  BlendTrailer(*sound).Write(chunk);
+  EXPECT_EQ(chunk.Size(), 108);
+  PutFile(chunk);
+  const auto velmora = MakePlug({});
+  for (int b = 0; b < kNumBlocks; ++b) {
+    EXPECT_EQ(velmora->BlockValue(b, P::kBlend), sound->params[BlockParamIndex(b, P::kBlend)]);
+    EXPECT_EQ(velmora->GetParam(GlobalParam::kSpectralBlend + b)->Value(),
+              sound->params[GlobalParam::kSpectralBlend + b]);
+  }
+  // A value that can't be makes it something else.
+  const double tooMuch = 23.5;
+  std::memcpy(chunk.GetData() + 44, &tooMuch, 8);
+  EXPECT_FALSE(BlendTrailer::Take(chunk));
+}
+
+TEST_F(SavedWork, OnAFullDiskKeepsTheOldFileAndSaysSoOnce) {
+  const auto velmora = MakePlug({});
+  velmora->SaveAutosavePreset();
+  ASSERT_TRUE(velmora->FinishAutosave());
+  const std::string before = File();
+  velmora->GetParam(P::kVolume)->Set(12);
+  {
+    const FullDisk full(100'000);
+    for (int i = 0; i < 2; ++i) {
+      velmora->SaveAutosavePreset();
+      EXPECT_FALSE(velmora->FinishAutosave());
+    }
+  }
+  EXPECT_EQ(File(), before);
+  EXPECT_EQ(MessagesOf(*velmora).size(), 1u);
+  velmora->SaveAutosavePreset();
+  EXPECT_TRUE(velmora->FinishAutosave());
+  EXPECT_NE(File(), before);
+}
+
+// The power may fail at any moment.
+TEST_F(SavedWork, IsAlwaysOneOfTheTwoStatesThatWereSaved) {
+  fs::create_directories(mPath.parent_path());
+  std::string states[2];
+  for (int i = 0; i < 2; ++i) {
+    IByteChunk chunk;
+    WriteSound(*RandomSound(20 + i).Make(), chunk);
+    states[i].assign(reinterpret_cast<const char*>(chunk.GetData()), chunk.Size());
+  }
+  ASSERT_TRUE(WriteFile(mPath, states[0]));
+  Random random(1);
+  for (int kill = 0; kill < 200; ++kill) {
+    const pid_t saver = fork();
+    ASSERT_GE(saver, 0);
+    if (saver == 0) {
+      for (int i = 0;; ++i) WriteFile(mPath, states[i % 2]);
+    }
+    usleep(random.Below(4000));
+    ::kill(saver, SIGKILL);
+    waitpid(saver, nullptr, 0);
+    const std::string file = File();
+    ASSERT_TRUE(file == states[0] || file == states[1]) << "after " << kill << " kills";
+  }
+}
+
+}  // namespace

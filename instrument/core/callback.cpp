@@ -114,6 +114,11 @@ void Velmora::OnIdle() {
   mChanges.Free();
   mClipSamples->FreeUnused();
   for (int b = 0; b < kNumBlocks; ++b) Block(b).FreeUnused();
+  if (mSequencer.mParamRecord && mSequencer.transport.IsPlaying()) {
+    for (int i = 0; i < kNumParams; ++i) {
+      if (mParamsHeld[i]) RecordTouchedSequencerParameter(i);
+    }
+  }
   ShowNotice();
   ExpirePreviews();
   if (mKeys->mKeysForgotten.exchange(false) && mEditorLink) mEditorLink->ReleasePressedKeys();

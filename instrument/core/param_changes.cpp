@@ -12,18 +12,30 @@ using P = BlockParam;
 // the sound waits for the next buffer.
 void Velmora::OnParamChange(int paramIdx) {
   if (mApplyingState) return;  // no parameter writes another then, and all reach the sound together
-  if (paramIdx < kNumBlocks * P::kCount && paramIdx % P::kCount == P::kSolo)
-    SyncMidiSequencerOscSolo(paramIdx / P::kCount);
   if (mStateLock.IsHeldHere()) {
     TakeParam(paramIdx);
     mKeys->FollowParams();
   } else {
     mChangedParams.Mark(paramIdx);
   }
-  if (paramIdx >= kNumBlocks * P::kCount) return;
-  const int block = paramIdx / P::kCount, which = paramIdx % P::kCount;
-  if (which == P::kSampleZeroSnap && BlockSwitch(block, P::kSampleZeroSnap)) SnapLoop(block);
-  if (which == P::kArpOn) FollowArpSwitches();
+  ChangeOthers(paramIdx);
+}
+
+void Velmora::ChangeOthers(int param) {
+  if (param >= kNumBlocks * P::kCount) return;
+  const int block = param / P::kCount;
+  switch (param % P::kCount) {
+    case P::kSampleZeroSnap:
+      // While the sound waits there is no time to look for the places.
+      if (BlockSwitch(block, P::kSampleZeroSnap) && !mStateLock.IsHeldHere()) SnapLoop(block);
+      break;
+    case P::kArpOn:
+      return FollowArpSwitches();
+    case P::kSolo:
+      return SyncMidiSequencerOscSolo(block);
+    default:
+      break;
+  }
 }
 
 void Velmora::TakeParam(int param) {

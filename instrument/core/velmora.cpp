@@ -76,7 +76,10 @@ Velmora::Velmora(const iplug::InstanceInfo& info)
       mDisplayPreviews(std::make_unique<DisplayPreviews>()),
       mEdits(std::make_unique<EditState>()),
       mRecorder(std::make_unique<OutputRecorder>(mFolders->recorded,
-                                                 [this](const std::string& text) { Report(text); })),
+                                                 [this](const std::string& text) {
+                                                   Report(text);
+                                                   Tell("Recording", text);
+                                                 })),
       mSaver(std::make_unique<WorkerQueue>("autosave")) {
   DeclareInstrumentParams(*this);
   mEngine->effects = mEffects.get();

@@ -405,6 +405,7 @@ class Velmora final : public iplug::Plugin {
   void ProcessSlice(double** inputs, double** outputs, int nFrames);
   void RedrawDisplay(int block, int lfo) const;
   void ExpirePreviews();
+  void ChangeOthers(int param);                 // what follows from its new value
   void SetOtherParam(int param, double value);  // because another one changed
   void SendChangedModes();
   void FollowArpSwitches();

@@ -45,7 +45,7 @@ PlayedTracks MakePlayedTracks(const velmora_seq::Project& project, ClipSamples& 
   return tracks;
 }
 
-ClipMixer::ClipMixer() : mGains(kMostTracks, Glide(1)) {
+ClipMixer::ClipMixer() : mChannels(kMostTracks) {
   mVoices.reserve(kMostVoices);
   for (auto& row : mRows) row.resize(kMostFrames);
 }
@@ -65,11 +65,13 @@ void ClipMixer::EndVoices(F&& ends) {
 }
 
 double ClipMixer::Mix(int index, const Run& run, double* left, double* right) {
+  const bool sounded = Sounds(index);
+  if (!run.playing && !sounded) return 0;
   PlayedTrack& track = mTracks[index];
-  Glide& gain = mGains[index];
+  Glide& gain = mChannels[index].fader;
   const double target = track.muted || (run.soloed && !track.soloed) ? 0 : track.gain;
   if (gain.Target() != target) gain.To(target);
-  if (!Sounds(index)) gain.Arrive();
+  if (!sounded) gain.Arrive();
   for (auto& row : mRows) std::fill_n(row.begin(), run.frames, 0.f);
 
   for (Voice& voice : mVoices) voice.until = 0;
@@ -85,29 +87,36 @@ double ClipMixer::Mix(int index, const Run& run, double* left, double* right) {
     if (voice.track == index && voice.until < run.frames) FadeOut(voice, run);
   }
   EndVoices([](const Voice& voice) { return voice.fadeOut == 0; });
+  if (!sounded) mChannels[index].sides = Sides(track, run, 0);
+  return AddRows(index, run, left, right);
+}
 
-  const auto sides = [&](int frame) {
-    const auto beat = static_cast<float>(run.beat + frame * run.beatsPerFrame);
-    const auto length = static_cast<float>(run.length);
-    const double volume = track.volume.points.empty() ? 1 : 2 * track.volume.Evaluate(beat, length);
-    const double pan = track.pan.points.empty() ? 0.5 : track.pan.Evaluate(beat, length);
-    return std::pair(volume * std::min(2 * (1 - pan), 1.0), volume * std::min(2 * pan, 1.0));
-  };
+// What volume and pan make of the two sides.
+ClipMixer::Gains ClipMixer::Sides(const PlayedTrack& track, const Run& run, int frame) {
+  const auto beat = static_cast<float>(run.beat + frame * run.beatsPerFrame);
+  const auto length = static_cast<float>(run.length);
+  const double volume = track.volume.points.empty() ? 1 : 2 * track.volume.Evaluate(beat, length);
+  const double pan = track.pan.points.empty() ? 0.5 : track.pan.Evaluate(beat, length);
+  return {volume * std::min(2 * (1 - pan), 1.0), volume * std::min(2 * pan, 1.0)};
+}
+
+double ClipMixer::AddRows(int index, const Run& run, double* left, double* right) {
+  double* const outputs[2] = {left, right};
   double peak = 0;
-  auto [l, r] = sides(0);
+  Channel& channel = mChannels[index];
   for (int at = 0; at < run.frames; at += kPiece) {
     const int n = std::min(kPiece, run.frames - at);
-    const auto [nextL, nextR] = sides(at + n);
+    const Gains next = run.playing ? Sides(mTracks[index], run, at + n) : channel.sides;
     for (int i = 0; i < n; ++i) {
-      const double now = gain.Next(), way = static_cast<double>(i) / n;
-      const double x = mRows[0][at + i] * now * (l + (nextL - l) * way);
-      const double y = mRows[1][at + i] * now * (r + (nextR - r) * way);
-      left[at + i] += x;
-      right[at + i] += y;
-      peak = std::max({peak, std::fabs(x), std::fabs(y)});
+      const double now = channel.fader.Next(), way = static_cast<double>(i) / n;
+      for (int c = 0; c < 2; ++c) {
+        const double side = channel.sides[c] + (next[c] - channel.sides[c]) * way;
+        const double x = mRows[c][at + i] * now * side;
+        outputs[c][at + i] += x;
+        peak = std::max(peak, std::fabs(x));
+      }
     }
-    l = nextL;
-    r = nextR;
+    channel.sides = next;
   }
   return peak;
 }

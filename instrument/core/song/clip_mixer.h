@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -74,6 +75,14 @@ class ClipMixer {
     velmora_seq::AudioTimeStretch stretch;
   };
 
+  using Gains = std::array<double, 2>;  // left and right
+  struct Channel {
+    Glide fader{1};
+    Gains sides{1, 1};
+  };
+
+  static Gains Sides(const PlayedTrack& track, const Run& run, int frame);
+  double AddRows(int track, const Run& run, double* left, double* right);
   void PlayClip(int track, const PlayedTrack::Clip& clip, const Run& run);
   Voice* FindVoice(const Voice& wanted, int frame);
   void Play(Voice& voice, int from, int to, const PlayedTrack::Clip* clip, const Run& run);
@@ -83,7 +92,7 @@ class ClipMixer {
   void EndVoices(F&& ends);
 
   PlayedTracks mTracks;
-  std::vector<Glide> mGains;
+  std::vector<Channel> mChannels;  // one for each track
   std::vector<Voice> mVoices;
   std::vector<float> mRows[2];
 };

@@ -21,10 +21,8 @@ void Velmora::SetMidiSequencerTransport(bool play, double beat) {
   soon.playing = play;
   soon.position = beat;
   soon.jump = -1;
-  Conduct(soon, [this, play, beat](velmora_seq::Transport& t) {
-    play ? t.Start(beat) : t.Stop(beat);
-    if (play) mEngine->synth.RestartArps();
-  });
+  Conduct(soon,
+          [this, play, beat](velmora_seq::Transport& t) { play ? mSongPlayer->Start(beat) : t.Stop(beat); });
 }
 
 void Velmora::SetMidiSequencerTransportLoop(double start, double end) {
@@ -144,14 +142,15 @@ uint64_t Velmora::UpdateMidiSequencerProject(velmora_seq::Project project, uint6
   return ++mSequencer.mEditGeneration;
 }
 
-// The audio thread's way to a knob.
+// The audio thread's way to a knob. Once all are turned, the keys follow.
 void Velmora::Automate(int param, double normalized) {
   iplug::IParam* knob = GetParam(param);
   if (!knob || mApplyingState || mParamsHeld[param]) return;
   const double value = knob->Constrain(knob->FromNormalized(normalized));
   if (value == knob->Value()) return;
   knob->Store(value);
-  OnParamChange(param);
+  TakeParam(param);
+  ChangeOthers(param);
   SendParameterValueFromAPI(param, value, false);
 }
 

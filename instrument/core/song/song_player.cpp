@@ -44,6 +44,12 @@ void SongPlayer::PrepareKeys() {
                          .armed = mState.mParamRecord};
 }
 
+// Arpeggiators begin with the song.
+void SongPlayer::Start(double beat) {
+  transport.Start(beat);
+  mEngine.synth.RestartArps();
+}
+
 void SongPlayer::Install(PlayedSong& song) {
   transport.Install(song.plan);
   meter = song.meter;
@@ -126,7 +132,7 @@ void SongPlayer::MixMetronome(const Slice& slice) {
   mState.mCountInShown = metronome.CountInBeat();
   if (end < 0 || !mState.mCountInActive.exchange(false)) return;
   mState.mSeqRecording = true;
-  if (!transport.IsPlaying()) transport.Start(mState.mCountInBeat);
+  if (!transport.IsPlaying()) Start(mState.mCountInBeat);
 }
 
 // Comes last, so the slice's rows are free for it.
@@ -162,6 +168,7 @@ void SongPlayer::PlayAutomation() {
     if (!(playing >> t & 1)) continue;
     for (const auto& lane : mLanes[t]) Automate(t, lane.target, lane.Evaluate(beat, length));
   }
+  mKeys.FollowParams();
 }
 
 void SongPlayer::Automate(int track, int target, float value) {

@@ -36,6 +36,7 @@ class SongPlayer final : public ISequencerPart {
   using TurnKnob = std::function<void(int param, double normalized)>;
   SongPlayer(AudioEngine& engine, MidiDispatch& keys, SequencerState& state, MicTake& mic, TurnKnob turnKnob);
 
+  void Start(double beat);
   // Leaves what it replaces in its place.
   void Install(PlayedSong& song);
   void FollowAudioSolos();

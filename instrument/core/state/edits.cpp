@@ -106,6 +106,7 @@ void Velmora::NoteFollowingParam(int param, double before) {
 void Velmora::OnParamChangeUI(int paramIdx, EParamSource source) {
   Plugin::OnParamChangeUI(paramIdx, source);
   if (source != iplug::kUI || !IsRecordingEdits()) return;
+  if (mEdits->draggedParam < 0) RecordTouchedSequencerParameter(paramIdx);
   std::vector<ParamChange> changes = std::exchange(mEdits->loose, {});
   for (ParamChange& change : changes) change.after = GetParam(change.paramIdx)->Value();
   std::erase_if(changes, [](const ParamChange& c) { return std::fabs(c.after - c.before) < kSameValue; });

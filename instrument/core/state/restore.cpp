@@ -5,6 +5,7 @@
 #include "instrument/core/editor_link.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/state/edit_state.h"
+#include "instrument/core/song/clip_samples.h"
 #include "instrument/core/state/loaded_sample.h"
 #include "instrument/core/state/sound_chunk.h"
 #include "instrument/core/velmora.h"
@@ -97,7 +98,7 @@ void Velmora::PutSound(std::unique_ptr<SoundRecord> sound) {
     ClearTrackFocus();
     SyncLinkedArpeggiators();
 
-    ClearAudioTrackSampleCache();
+    mClipSamples->Clear();
     SetMidiSequencerTransport(false, 0);
     SetMidiSequencerInputMask(-1, -2);
     for (int b = 0; b < kNumBlocks; ++b) {

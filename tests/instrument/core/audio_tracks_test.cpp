@@ -156,6 +156,34 @@ TEST_F(AudioTracks, ClipsForTheSidechainAreHeardOnlyThroughTheBlocks) {
   EXPECT_GT(player.Play(kBeat).Peak(), 1.2 * plain.Peak());
 }
 
+TEST_F(AudioTracks, ASavedSongSoundsTheSameInANewInstrument) {
+  auto stretched = MakeClip(0.5f, 3, Tone(4));
+  stretched.resample = false;
+  stretched.rate = 0.8f;
+  Project song = SongWithClips({stretched});
+  song.loopStart = 1;
+  song.loopEnd = 3;
+  for (int b = 0; b < 3; ++b) {
+    player.Turn(b, BlockParam::kOscOn, 1);
+    song.tracks[b].items = {velmora_seq::MakeItem(0, 8, {velmora_seq::MakeNote(0.7f * b, 1.5f, 50 + 5 * b)})};
+  }
+  song.tracks[1].envelopes = {MakeEnvelope(BlockParamIndex(1, BlockParam::kCutoff), {{0, 0.2f}, {3, 0.9f}})};
+  Install(song);
+  iplug::IByteChunk saved;
+  ASSERT_TRUE(velmora.SerializeState(saved));
+
+  InstrumentPlayer fresh;
+  fresh.velmora->mSettings.enableDCBlocker = false;
+  fresh.velmora->UpdateDCBlocker();
+  EXPECT_EQ(fresh.velmora->UnserializeState(saved, 0), saved.Size());
+  fresh.velmora->GetAudioTrackSampleBuffer(stretched.samplePath);
+  Start();
+  fresh.velmora->SetMidiSequencerTransport(true, 0);
+  const Sound sound = player.Play(5 * kBeat);
+  EXPECT_GT(sound.Peak(), 0.3);
+  EXPECT_EQ(fresh.Play(5 * kBeat).left, sound.left);
+}
+
 TEST_F(AudioTracks, AMissingFileIsSilent) {
   Install(SongWithClips({MakeClip(0, 16, "/nowhere/hit.wav")}));
   EXPECT_FALSE(velmora.GetAudioTrackSampleBuffer("/nowhere/hit.wav"));

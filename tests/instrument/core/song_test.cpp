@@ -223,6 +223,23 @@ TEST_F(SongPlayed, ArpeggiatorsBeginAnewWithEachPassOfALoop) {
   }
 }
 
+TEST_F(SongPlayed, ABlockThatFollowsAnothersArpeggiatorPlaysItsTrack) {
+  player.Turn(1, BlockParam::kOscOn, 1);
+  Project song = SongWith({MakeNote(0, 8, 60)});
+  song.tracks[1].items = {MakeItem(0, 16, {MakeNote(0, 8, 70)})};
+  Install(song);
+  Start();
+  player.Play(1000);
+  const auto plays = [&](int note) { return velmora.Block(1).HeldNotes() == NoteSet().set(note); };
+  EXPECT_TRUE(plays(70));
+  velmora.SetArpSource(1, 0);
+  player.Play(1000);
+  EXPECT_TRUE(plays(60));
+  velmora.SetArpSource(1, -1);
+  player.Play(1000);
+  EXPECT_TRUE(plays(70));
+}
+
 // Beats 8 to 12 are looped; the key comes in the third pass.
 TEST_F(SongPlayed, LiveKeysAreHandedToTheEditorWithTheirBeats) {
   Project song;

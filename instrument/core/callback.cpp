@@ -69,11 +69,12 @@ void Velmora::ProcessSlice(double** inputs, double** outputs, int nFrames) {
     const auto behind = [done](double* row) { return row ? row + done : nullptr; };
     double* const in[2] = {behind(inputs[0]), behind(inputs[1])};
     double* const out[2] = {behind(outputs[0]), behind(outputs[1])};
+    mSongPlayer->PrepareKeys(n);
     if (!mApplyingState) {
-      mSongPlayer->PrepareKeys();
       mWaitingMidi->Take(start + done, n, [this](const iplug::IMidiMsg& msg) { mKeys->Play(msg); });
       if (mWaitingMidi->TakeLoss()) mKeys->ReleaseAllKeys(n - 1);
     }
+    mKeys->PlaySongNotes(n);
     mEngine->Render(in, out, n);
     done += n;
   }

@@ -21,7 +21,7 @@ struct Slice {
 class ISequencerPart {
  public:
   virtual ~ISequencerPart() = default;
-  // Plays the notes and says where the song is. Comes with the transport of the free clock.
+  // Says where the song is. Comes with the transport of the free clock.
   virtual void Begin(const Slice& slice, Transport& transport) = 0;
   virtual bool IsAnyTrackSoloed() const { return false; }
   // Clips that aren't heard themselves: blocks listen to them as to the live input. False without any.

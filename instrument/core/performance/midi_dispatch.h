@@ -2,6 +2,7 @@
 
 #include <array>
 #include <atomic>
+#include <vector>
 
 #include "framework/plugin/midi_msg.h"
 #include "instrument/core/audio/audio_engine.h"
@@ -21,7 +22,7 @@ struct BlockWheels {
 // with what the blocks were told. All calls need the state lock.
 class MidiDispatch {
  public:
-  explicit MidiDispatch(AudioEngine& engine) : mEngine(engine) {}
+  explicit MidiDispatch(AudioEngine& engine) : mEngine(engine) { mSongNotes.reserve(kMostSongNotes); }
 
   void Play(const iplug::IMidiMsg& msg);
 
@@ -36,8 +37,11 @@ class MidiDispatch {
   // Everything is silent at once, and no key counts as pressed.
   void Silence();
 
-  // Notes of the song and of its editor share the blocks with the keys.
-  void PlaySongNote(int block, const iplug::IMidiMsg& msg, int lane, bool linked);
+  // Notes of the song and of its editor share the blocks with the keys. Those of the song are added before
+  // the keys of a slice, in their order, and wait for their turn among them; PlaySongNotes plays all that
+  // come before the frame.
+  void AddSongNote(int block, const iplug::IMidiMsg& msg, int lane, bool linked);
+  void PlaySongNotes(int frame);
   void PlayEditorNote(int block, const iplug::IMidiMsg& msg, int lane);
   void SetSongWheels(const BlockWheels& wheels);  // they add to what the hands do
   void SetSequencerInput(int mask, int recordMask);
@@ -78,10 +82,18 @@ class MidiDispatch {
   void FillVoices(int block);
   void ForgetKeys();
   void ShowKeys();
+  struct SongNote {
+    int block;
+    iplug::IMidiMsg msg;
+    int lane;
+    bool linked;
+  };
   void PlayHeldNote(int block, const iplug::IMidiMsg& msg, int lane, bool linked);
   void RecordKeys(int offset);
   void RecordWheel(const iplug::IMidiMsg& msg, int blocks);
   void TurnWheels();
+
+  static constexpr size_t kMostSongNotes = 8192;
 
   AudioEngine& mEngine;
   PlayModes mModes;
@@ -89,6 +101,8 @@ class MidiDispatch {
   std::array<ToldNotes, kNumBlocks> mTold;
   std::array<NotePress, 128> mNotes;
   BlockWheels mWheels, mSongWheels;
+  std::vector<SongNote> mSongNotes;
+  size_t mNextSongNote = 0;
   int64_t mPresses = 0;
   int mNextLane = 0;
   int mPedalBlocks = 0;  // that know that the pedal is down

@@ -4,9 +4,21 @@
 
 using iplug::IMidiMsg;
 
-void MidiDispatch::PlaySongNote(int block, const IMidiMsg& msg, int lane, bool linked) {
-  sequencer.mSeqPlaybackNoteHeld[block][msg.NoteNumber()] = msg.IsNoteOn();
-  PlayHeldNote(block, msg, lane, linked);
+void MidiDispatch::AddSongNote(int block, const IMidiMsg& msg, int lane, bool linked) {
+  if (mSongNotes.size() == kMostSongNotes) PlaySongNotes(msg.mOffset + 1);
+  mSongNotes.push_back({block, msg, lane, linked});
+}
+
+void MidiDispatch::PlaySongNotes(int frame) {
+  for (; mNextSongNote < mSongNotes.size() && mSongNotes[mNextSongNote].msg.mOffset < frame;
+       ++mNextSongNote) {
+    const SongNote& note = mSongNotes[mNextSongNote];
+    sequencer.mSeqPlaybackNoteHeld[note.block][note.msg.NoteNumber()] = note.msg.IsNoteOn();
+    PlayHeldNote(note.block, note.msg, note.lane, note.linked);
+  }
+  if (mNextSongNote < mSongNotes.size()) return;
+  mSongNotes.clear();
+  mNextSongNote = 0;
 }
 
 void MidiDispatch::PlayEditorNote(int block, const IMidiMsg& msg, int lane) {

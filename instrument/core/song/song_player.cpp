@@ -28,7 +28,7 @@ SongPlayer::SongPlayer(AudioEngine& engine, MidiDispatch& keys, SequencerState& 
       mMic(mic),
       mTurnKnob(std::move(turnKnob)) {}
 
-void SongPlayer::PrepareKeys() {
+void SongPlayer::PrepareKeys(int frames) {
   FollowSwitches();
   mWheels = {};
   if (transport.IsPlaying()) PlayAutomation();
@@ -42,6 +42,15 @@ void SongPlayer::PrepareKeys() {
                          .counting = counting,
                          .recording = mState.mSeqRecording,
                          .armed = mState.mParamRecord};
+
+  std::fill_n(mBeats.begin(), frames, -1.0);
+  mElapsed = transport.Elapsed();
+  transport.Process(
+      frames, mEngine.tempo, mEngine.SampleRate(),
+      [this](int block, const IMidiMsg& msg, int lane, bool linked) {
+        mKeys.AddSongNote(block, msg, lane, linked);
+      },
+      mBeats.data());
 }
 
 // Arpeggiators begin with the song.
@@ -72,14 +81,6 @@ SongMoment SongPlayer::Now() const {
 }
 
 void SongPlayer::Begin(const Slice& slice, Transport& clock) {
-  std::fill_n(mBeats.begin(), slice.frames, -1.0);
-  const double elapsed = transport.Elapsed();
-  transport.Process(
-      slice.frames, clock.tempo, slice.sampleRate,
-      [this](int block, const IMidiMsg& msg, int lane, bool linked) {
-        mKeys.PlaySongNote(block, msg, lane, linked);
-      },
-      mBeats.data());
   mRun = {.playing = transport.IsPlaying(),
           .length = transport.InstalledPlan().length,
           .frames = slice.frames,
@@ -92,7 +93,7 @@ void SongPlayer::Begin(const Slice& slice, Transport& clock) {
   const bool startsAnew = transport.TakeJumped();
   clock.running = true;
   clock.beat = mRun.beat = mBeats[jumps];
-  clock.wrapped = startsAnew && jumps ? 0 : elapsed - clock.beat;
+  clock.wrapped = startsAnew && jumps ? 0 : mElapsed - clock.beat;
   if (mRestartsArps || (startsAnew && jumps)) mEngine.synth.RestartArps();
   mRestartsArps = startsAnew && !jumps;
   if (!offline && slice.hasInput) {

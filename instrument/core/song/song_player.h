@@ -41,8 +41,8 @@ class SongPlayer final : public ISequencerPart {
   void Install(PlayedSong& song);
   void FollowAudioSolos();
   // Comes before the keys of the next slice: moves the knobs that the song moves, which may change how keys
-  // are played, and says where they lie in the song.
-  void PrepareKeys();
+  // are played, says where they lie in the song, and hands over its own notes.
+  void PrepareKeys(int frames);
   SongMoment Now() const;
 
   void Begin(const Slice& slice, Transport& transport) override;
@@ -72,6 +72,7 @@ class SongPlayer final : public ISequencerPart {
   std::array<std::vector<velmora_seq::AutomationEnvelope>, velmora_seq::kTracks> mLanes;
   velmora_seq::TrackSwitches mSwitches;
   BlockWheels mWheels;
+  double mElapsed = 0;         // of the transport, at the first frame
   bool mRestartsArps = false;  // with the next slice
   ClipMixer::Run mRun;         // where the song is in this slice
   std::array<double, AudioEngine::kMaxFrames> mBeats;

@@ -112,6 +112,24 @@ TEST_F(SongPlayed, KeysSoundWhateverTheSongSwitches) {
   }
 }
 
+// One note of both in one buffer: neither ends what the other one holds.
+TEST_F(SongPlayed, SongAndKeysTakeTurnsOnANote) {
+  Install(SongWith({MakeNote(1, 1, 60)}));  // frames 24,000 to 48,000
+  Start(0);
+  player.Press(60, 12000);
+  player.Release(60, 24200);
+  player.Play(24000);
+  EXPECT_TRUE(velmora.Block(0).HeldNotes()[60]);
+  player.Play(512);
+  EXPECT_TRUE(velmora.Block(0).HeldNotes()[60]);
+  player.Press(60, 47800);
+  player.Play(24000);
+  EXPECT_TRUE(velmora.Block(0).HeldNotes()[60]);
+  player.Release(60);
+  player.Play(512);
+  EXPECT_TRUE(velmora.Block(0).HeldNotes().none());
+}
+
 TEST_F(SongPlayed, AKnobFollowsItsEnvelopeButObeysTheHand) {
   const int cutoff = BlockParamIndex(2, BlockParam::kCutoff);
   Project song;

@@ -319,19 +319,39 @@ bool CopyFile(const fs::path& source, const fs::path& target, std::string* error
 }
 
 fs::path FreePath(const fs::path& wanted) {
+  return FreePath(wanted, [](const fs::path& path) {
+    std::error_code error;
+    return fs::exists(fs::symlink_status(path, error));  // a link that leads nowhere too
+  });
+}
+
+fs::path FreePath(const fs::path& wanted, const std::function<bool(const fs::path&)>& isTaken) {
   std::string ending = wanted.extension().string();
   if (ending.size() < 2 || !std::isalpha(static_cast<unsigned char>(ending[1])))
     ending.clear();  // "Pack v1.2"
   const std::string name = wanted.filename().string();
   fs::path path = wanted;
-  const auto isTaken = [&](const std::string& stem) {
+  const auto isNameTaken = [&](const std::string& stem) {
     path.replace_filename(stem + ending);
-    std::error_code error;
-    return fs::exists(fs::symlink_status(path, error));  // a link that leads nowhere too
+    return isTaken(path);
   };
-  FreeName(name.substr(0, name.size() - ending.size()), isTaken,
+  FreeName(name.substr(0, name.size() - ending.size()), isNameTaken,
            kLongestName - std::min(kLongestName, ending.size()));
   return path;
+}
+
+std::optional<fs::path> AddFile(const fs::path& wanted, std::string_view bytes, std::string* error,
+                                bool* isNew) {
+  bool isThere = false;
+  const fs::path path = FreePath(wanted, [&](const fs::path& taken) {
+    std::error_code status;
+    std::string old;
+    isThere =
+        fs::file_size(taken, status) == bytes.size() && ReadFile(taken, bytes.size(), old) && old == bytes;
+    return !isThere && fs::exists(fs::symlink_status(taken, status));
+  });
+  if (isNew) *isNew = !isThere;
+  return isThere || WriteFile(path, bytes, error) ? std::optional(path) : std::nullopt;
 }
 
 std::optional<fs::path> PathInside(const fs::path& folder, std::string_view name) {

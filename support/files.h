@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -105,6 +106,14 @@ bool CopyFile(const std::filesystem::path& source, const std::filesystem::path& 
 
 // The path itself, or with a number before its ending when something has that name: "Lead 2.fxp".
 std::filesystem::path FreePath(const std::filesystem::path& wanted);
+// Or what counts as taken is told.
+std::filesystem::path FreePath(const std::filesystem::path& wanted,
+                               const std::function<bool(const std::filesystem::path&)>& isTaken);
+
+// Writes a file beside those that are there: one with the same content is enough, and a name that another one
+// has gets a number. Gives the path; `isNew` when it wasn't there.
+std::optional<std::filesystem::path> AddFile(const std::filesystem::path& wanted, std::string_view bytes,
+                                             std::string* error = nullptr, bool* isNew = nullptr);
 
 // A name from outside, as in an archive, below a folder; nothing when it would lead out of it, or can't be a
 // name.

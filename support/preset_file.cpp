@@ -39,11 +39,25 @@ std::optional<std::string> MakePresetFile(std::string_view chunk, std::string_vi
   return file.append(chunk);
 }
 
+std::optional<std::string> ReplacePresetChunk(std::string_view file, std::string_view chunk) {
+  constexpr size_t kFirstSize = 8, kSecondSize = kHeaderSize - 4;  // what lies between them stays
+  std::optional<std::string> result = MakePresetFile(chunk, "");
+  if (result)
+    result->replace(kFirstSize, kSecondSize - kFirstSize, file, kFirstSize, kSecondSize - kFirstSize);
+  return result;
+}
+
 std::optional<std::string_view> PresetChunk(std::string_view file) {
   if (file.size() < kHeaderSize || file.substr(0, kMagic.size()) != kMagic) return std::nullopt;
   const size_t size = GetBigEndian(file, kHeaderSize - 4);
   if (size == 0 || size > kLargestPresetChunk || size > file.size() - kHeaderSize) return std::nullopt;
   return file.substr(kHeaderSize, size);
+}
+
+std::string_view PresetFrameName(std::string_view file) {
+  if (!PresetChunk(file)) return {};
+  const std::string_view name = file.substr(kHeaderSize - 4 - kNameSize, kNameSize);
+  return name.substr(0, name.find('\0'));
 }
 
 std::string CleanPresetName(std::string_view name) {

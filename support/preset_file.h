@@ -12,8 +12,13 @@ inline constexpr size_t kLargestPresetChunk = 10 << 20;  // a larger one would b
 // Nothing when the chunk is empty or too large. Readers show the file's name, not this one, of which 27 bytes
 // are kept.
 std::optional<std::string> MakePresetFile(std::string_view chunk, std::string_view name);
+// The same file around another chunk.
+std::optional<std::string> ReplacePresetChunk(std::string_view file, std::string_view chunk);
 // The chunk within the file's bytes; nothing when this is no preset or a part of it is missing.
 std::optional<std::string_view> PresetChunk(std::string_view file);
+
+// The name that the frame keeps; empty when this is no preset.
+std::string_view PresetFrameName(std::string_view file);
 
 // A typed name as the name of a file: of its first 30 bytes the letters A to Z, digits, blanks, "-" and "_".
 // Never empty.

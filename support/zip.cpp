@@ -315,7 +315,8 @@ ZipReader::Result ZipReader::Read(uint64_t limit, const std::function<bool(std::
   const bool sizesFollow = mFlags & kSizesFollow;
   const bool isReadable = !(mFlags & kEncrypted) && (mMethod == 0 || mMethod == Z_DEFLATED);
   const uint64_t start = mPosition;
-  Unpacking unpacking(limit, mLeft, sink);
+  // An entry that is longer than it says isn't unpacked to its end.
+  Unpacking unpacking(sizesFollow ? limit : std::min(limit, mUnpacked), mLeft, sink);
   if (!isReadable) {
     unpacking.result = Result::Damaged;
   } else if (!sizesFollow && mUnpacked > limit) {
@@ -331,7 +332,8 @@ ZipReader::Result ZipReader::Read(uint64_t limit, const std::function<bool(std::
   } else {
     mPosition = start + std::min(mPacked, FileSize());
     const bool isWhole = unpacking.crc == mCrc && unpacking.size == mUnpacked;
-    if (unpacking.result == Result::Done && !isWhole) unpacking.result = Result::Damaged;
+    const bool isLonger = unpacking.size > mUnpacked;
+    if ((unpacking.result == Result::Done && !isWhole) || isLonger) unpacking.result = Result::Damaged;
   }
   return unpacking.result;
 }

@@ -43,6 +43,19 @@ std::string FactoryContent::Install(const fs::path& source) {
   return mProblem;
 }
 
+bool FactoryContent::HasUntouched(const fs::path& file) const {
+  const auto known = mInstalled.find(file.lexically_relative(mRoot).string());
+  std::error_code error;
+  return known != mInstalled.end() && fs::file_size(file, error) == known->second.size &&
+         TimeOf(file) == known->second.time;
+}
+
+bool FactoryContent::HasFolder(const fs::path& folder) const {
+  const std::string start = (folder.lexically_relative(mRoot) / "").string();
+  const auto first = mInstalled.lower_bound(start);
+  return first != mInstalled.end() && first->first.starts_with(start);
+}
+
 void FactoryContent::InstallFolder(const fs::path& source, const fs::path& target) {
   std::error_code error;
   fs::recursive_directory_iterator entry(source, fs::directory_options::skip_permission_denied, error);
@@ -61,9 +74,7 @@ void FactoryContent::InstallFile(const fs::path& source, const fs::path& target)
   if (fs::exists(fs::symlink_status(target, error))) {
     const auto known = mInstalled.find(name);
     if (known == mInstalled.end()) return;  // the user's own
-    const Installed& installed = known->second;
-    const bool untouched = fs::file_size(target, error) == installed.size && TimeOf(target) == installed.time;
-    if (!untouched || sourceTime <= installed.sourceTime) return;
+    if (!HasUntouched(target) || sourceTime <= known->second.sourceTime) return;
   }
   std::string bytes, problem;
   if (!ReadFile(source, kLargestFile, bytes, &problem) || !WriteFile(target, bytes, &problem)) {

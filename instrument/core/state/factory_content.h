@@ -14,6 +14,10 @@ class FactoryContent {
   // Copies what the folder holds and the user hasn't. Gives the first thing that went wrong, empty for none;
   // the other files come all the same.
   std::string Install(const std::filesystem::path& source);
+  // Whether the file was installed, and is still what it was.
+  bool HasUntouched(const std::filesystem::path& file) const;
+  // Whether something was installed into this folder, or below it.
+  bool HasFolder(const std::filesystem::path& folder) const;
 
  private:
   struct Installed {

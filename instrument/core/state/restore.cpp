@@ -8,6 +8,7 @@
 #include "instrument/core/song/clip_samples.h"
 #include "instrument/core/state/loaded_sample.h"
 #include "instrument/core/state/sound_chunk.h"
+#include "instrument/core/state/sound_notices.h"
 #include "instrument/core/velmora.h"
 #include "instrument/links/link_model.h"
 
@@ -176,25 +177,7 @@ SoundOutcome Velmora::RestoreState(const iplug::IByteChunk& chunk, int pos) {
 }
 
 void Velmora::TellOutcome(const SoundOutcome& sound) {
-  const bool refused = sound.outcome == SoundOutcome::kRefused;
-  if (sound.newer) {
-    Tell("Newer Velmora Preset",
-         refused ? "This preset is for a newer incompatible version of Velmora and could not be loaded."
-                 : "This preset is for a newer version of Velmora. Some features will not work.");
-  } else if (refused) {
-    Tell("Damaged Preset", "This preset is damaged and could not be loaded. The sound stays as it was.");
-  }
-  if (sound.outcome == SoundOutcome::kIncomplete) {
-    Tell("Incomplete Preset", sound.songLost
-                                  ? "The song of this preset could not be read. The sound was loaded."
-                                  : "A part of this preset is missing. What is there was loaded.");
-  }
-  if (sound.gentlerBlocks) {
-    Tell(
-        "Legacy Detune Behavior",
-        "This preset uses bugged detune normalization behavior. Modulators have been reduced to preserve the "
-        "original sound.");
-  }
+  for (const SoundNotice& notice : SoundNotices(sound)) Tell(notice.caption, notice.text);
 }
 
 // The samples stay, and so do the waves that were drawn.

@@ -64,8 +64,10 @@ class SectionReader {
       for (WaveRecord& wave : block.waves) Sort(wave);
   }
 
+  const MediaPlaces& Media() const { return mMedia; }
   int Position() const { return mSongLost ? -1 : mIn.Failed() ? mChunk.Size() : mIn.Position(); }
   bool SongLost() const { return mSongLost; }
+  bool IsEffects() const { return mIsEffects; }
   bool Complete() const {
     return !mSongLost && !mIn.Failed() && !(mMissing && mLayout.stateVersion >= kStateVersion);
   }
@@ -167,7 +169,16 @@ class SectionReader {
     }
   }
 
+  // The effect's sounds begin like our oldest ones. But it keeps links of arpeggiators here, and behind them
+  // its chain with a marker of its own.
+  void LookForEffects() {
+    ByteReader behind = mIn;
+    behind.Skip(3 * 12 * (kLinkMacros + mLayout.fxParamCount));
+    mIsEffects = behind.TakeMarker(0x2D4659) || behind.TakeMarker(0x2D4658);
+  }
+
   void ReadEffectChain() {
+    LookForEffects();
     if (!GoesOn(SoundPart::kEffectChain)) return;
     const int count = mIn.Take<int32_t>(-1);
     if (count < 0 || count > kFXSlots) return mRecord.SetAbsent(SoundPart::kEffectChain, true);
@@ -269,6 +280,7 @@ class SectionReader {
 
   void ReadSamples() {
     const bool found = Finds(kSamples);
+    if (found) mMedia.samples = mIn.Position();
     for (int b = 0; b < kNumBlocks; ++b) {
       const bool there = found && mIn.Holds(4);
       mRecord.SetAbsent(SoundPart::kSample, !there, b);
@@ -310,6 +322,7 @@ class SectionReader {
 
   void ReadVideos() {
     if (!Finds(kVideos)) return;
+    mMedia.videos = mIn.Position();
     for (SampleSource& sample : mRecord.samples) {
       const std::string path = mIn.TakeText();
       const double start = Finite(mIn.Take<double>()), end = Finite(mIn.Take<double>());
@@ -322,6 +335,7 @@ class SectionReader {
 
   void ReadImages() {
     if (!Finds(kImages)) return;
+    mMedia.images = mIn.Position();
     for (SampleSource& sample : mRecord.samples) sample.imagePath = mIn.TakeText();
   }
 
@@ -363,6 +377,10 @@ class SectionReader {
     if (mIn.Failed()) return;
     const int end = velmora_seq::Read(mChunk, mIn.Position(), mRecord.project);
     mSongLost = end < 0;
+    if (end > mIn.Position()) {
+      mMedia.song = mIn.Position();
+      mMedia.songEnd = end;
+    }
     mMissing |= end == mIn.Position();
     mRecord.SetAbsent(SoundPart::kSong, end <= mIn.Position());
     mIn.MoveTo(end);
@@ -410,8 +428,10 @@ class SectionReader {
   SoundDetails& mDetails;
   GlobalLinks& mLinks;
   ByteReader mIn;
+  MediaPlaces mMedia;
   bool mMissing = false;  // a section that the newest version has
   bool mSongLost = false;
+  bool mIsEffects = false;
 };
 
 // How many parameters a block has in a sound without a header.
@@ -458,6 +478,12 @@ SoundReading ReadSound(const iplug::IByteChunk& chunk, int position, const iplug
   if (layout.stateVersion <= 4) reading.gentlerBlocks = KeepOldModulators(plugin, record.params);
   SectionReader sections(chunk, layout, plugin, record);
   sections.Read();
+  if (!layout.present && sections.IsEffects()) {
+    reading = {};
+    reading.isEffects = true;
+    return reading;
+  }
+  reading.media = sections.Media();
   reading.outcome = sections.Complete() ? SoundReading::kLoaded : SoundReading::kIncomplete;
   reading.songLost = sections.SongLost();
   reading.end = sections.Position();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 // The open editor, as the core sees it. [UI thread]
@@ -15,6 +16,10 @@ class IEditorLink {
   // Ends what is open, with what it has changed so far: drags, menus, text entries.
   virtual void FinishEdits() {}
   virtual void ShowMessage(const std::string& caption, const std::string& text) {}
+  // Asks where to save a file and returns at once. `then` gets the whole path with its ending; an empty one
+  // when the user doesn't want to. When the editor closes before there is an answer, it never runs.
+  virtual void AskWhereToSave(const std::string& name, const std::string& folder, const std::string& ending,
+                              std::function<void(const std::string& path)> then) {}
   // Something else than parameters has changed. Panels that show it open, close or lay out again.
   enum Notice {
     kNewSound,   // everything was replaced

@@ -10,6 +10,7 @@
 #include "instrument/core/parameters.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/performance/tap_tempo.h"
+#include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/song/song_player.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/edit_state.h"
@@ -73,6 +74,7 @@ Velmora::Velmora(const iplug::InstanceInfo& info)
       mTaps(std::make_unique<TapTempoFinder>()),
       mSong(std::make_unique<velmora_seq::Project>()),
       mWaitingMidi(std::make_unique<WaitingMidi>()),
+      mPresets(std::make_unique<PresetManager>(*this)),
       mDisplayPreviews(std::make_unique<DisplayPreviews>()),
       mEdits(std::make_unique<EditState>()),
       mRecorder(std::make_unique<OutputRecorder>(mFolders->recorded,
@@ -88,6 +90,7 @@ Velmora::Velmora(const iplug::InstanceInfo& info)
   mChangedParams.MarkAll();
   EnsureFolderStructure();
   InstallBundledFactoryContent();
+  mPresets->ScanPresets();
   LoadSettings();
   mSong->tempo = mEngine->tempo = GetMidiSeqTempo();
   UpdateOversampling();

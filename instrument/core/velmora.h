@@ -36,6 +36,7 @@ class ClipSamples;
 class MicTake;
 class OutputRecorder;
 class OutputRecording;
+class PresetManager;
 class SongPlayer;
 class TapTempoFinder;
 class SampleCache;
@@ -284,7 +285,7 @@ class Velmora final : public iplug::Plugin {
   bool LoadSampleFile(int block, const std::string& path);
   void ClearSampleFile(int block);
   std::shared_ptr<const SampleBuffer> LoadSampleBufferFromFile(const std::string& path);  // any thread
-  bool WriteSampleBufferToWavFile(int block, const std::string& path) const;
+  bool WriteSampleBufferToWavFile(int block, const std::string& path);
   // A path as it comes from a drop, an address or a saved sound, made plain.
   static std::string CleanFilePath(const std::string& text);
   // An existing file for a stored path, whose folder may have moved; else the path as it was.
@@ -377,7 +378,15 @@ class Velmora final : public iplug::Plugin {
   void InstallBundledFactoryContent();
 
   // --- Presets and renders ---------------------------------------------------------------------------------
+  PresetManager& Presets() { return *mPresets; }
   bool ImportPresetFile(const std::string& path);
+  // Exports ask where to, and write when the user has answered. False when there is nothing to export, or no
+  // editor to ask.
+  bool ExportSampleFile(int block);                      // what the block plays, as a WAV
+  bool ExportSampleFilePath(const std::string& sample);  // the file as it is
+  bool ExportPresetFilePath(const std::string& preset);  // with all that it plays
+  bool ExportVideoFilePath(const std::string& video);    // a new recording: it lives only there, or nowhere
+  bool ExportAllUserSamplesToZip();
   std::string GetRenderPresetName() const;
   // `done` runs on the render's own thread.
   void StartOfflineRender(float startBeat, float endBeat, const std::string& path,
@@ -466,6 +475,7 @@ class Velmora final : public iplug::Plugin {
   std::atomic<int64_t> mLastSlice{INT64_MIN};    // nanoseconds
   std::atomic<std::thread::id> mRenderThread{};  // the one of RenderAlone
 
+  const std::unique_ptr<PresetManager> mPresets;
   AutosaveRule mAutosave;
   const std::unique_ptr<DisplayPreviews> mDisplayPreviews;
   int mPreviewId = 0, mPreviewStart = -1;  // of the sound that PlayPreview was given last

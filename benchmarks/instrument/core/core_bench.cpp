@@ -8,6 +8,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "instrument/core/presets_bench.h"
 #include "instrument/core/song_bench.h"
 #include "instrument/core/velmora.h"
 #include "support/steady_clock.h"
@@ -114,5 +115,6 @@ int main() {
   std::printf("longest hold of the lock: %.4f ms\n", velmora->mStateLock.TakeLongestHold() * 1e3);
   velmora.reset();
   BenchmarkSongs();
+  BenchmarkPresets();
   std::filesystem::remove_all(folder);
 }

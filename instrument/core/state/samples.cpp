@@ -120,10 +120,6 @@ void Velmora::ClearSampleFile(int block) {
   if (IsBlock(block)) ChangeSample(block, {});
 }
 
-bool Velmora::WriteSampleBufferToWavFile(int, const std::string&) const {
-  return false;
-}
-
 bool Velmora::HasSampleVideo(int block) const {
   return IsBlock(block) && VelmoraVideoMedia::SupportsPath(Block(block).mSample.videoPath);
 }

@@ -1,0 +1,142 @@
+#include <algorithm>
+#include <set>
+
+#include "instrument/core/presets/preset_manager.h"
+#include "instrument/core/state/data_folders.h"
+#include "instrument/core/velmora.h"
+#include "support/files.h"
+#include "support/text.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+fs::path Normal(const std::string& path) {
+  fs::path normal = fs::path(path).lexically_normal();
+  return normal.has_filename() ? normal : normal.parent_path();  // without "/" at the end
+}
+
+// The way from a folder down to what lies in it; empty when it doesn't, "." for the folder itself.
+fs::path WayInto(const fs::path& folder, const fs::path& path) {
+  const fs::path way = path.lexically_relative(folder);
+  return way.empty() || *way.begin() == ".." ? fs::path() : way;
+}
+
+std::string NotThere(const std::string& path) {
+  return "\"" + fs::path(path).filename().string() + "\" isn't there any more.";
+}
+
+}  // namespace
+
+bool PresetManager::RenamePreset(const std::string& path, const std::string& name) {
+  std::error_code error;
+  if (name.empty() || path.empty()) return false;
+  if (!fs::is_regular_file(path, error)) return Tell("Rename Preset", NotThere(path));
+  const fs::path target = GetRenameTarget(path, name);
+  if (target == path) return true;
+  fs::rename(path, target, error);
+  if (error) return Tell("Rename Preset", FileError("rename", path, error.value()));
+  if (GetCurrentPresetPath() == path) {
+    SetCurrent(target.string());
+  } else if (GetCurrentPresetPath() == target) {
+    mVelmora.mPresetModified = true;  // its file holds another sound now
+  }
+  ScanPresets();
+  return true;
+}
+
+// After a preset its neighbour plays, but a preset of the user's rather than one that came with the program.
+std::string PresetManager::FindSuccessor(const std::string& path) const {
+  const std::vector<std::string> paths = Paths();
+  const auto place = std::find(paths.begin(), paths.end(), path);
+  if (place == paths.end()) return {};
+  const auto own = std::find_if(paths.begin(), paths.end(),
+                                [this](const std::string& each) { return !IsFactoryPresetPath(each); });
+  const auto neighbour = place + 1 != paths.end() ? place + 1
+                         : place != paths.begin() ? place - 1
+                                                  : paths.end();
+  const bool prefersOwn =
+      IsFactoryPresetPath(path) || (neighbour != paths.end() && IsFactoryPresetPath(*neighbour));
+  if (prefersOwn && own != paths.end() && own != place) return *own;
+  return neighbour != paths.end() ? *neighbour : "";
+}
+
+bool PresetManager::DeletePreset(const std::string& path) {
+  std::error_code error;
+  if (path.empty()) return false;
+  if (!fs::is_regular_file(path, error)) return Tell("Delete Preset", NotThere(path));
+  const std::string successor = FindSuccessor(path);
+  fs::remove(path, error);
+  if (error) return Tell("Delete Preset", FileError("delete", path, error.value()));
+  if (GetCurrentPresetPath() == path) {
+    SetCurrent("");
+    if (!successor.empty()) LoadFirstOf({successor});
+  }
+  ScanPresets();
+  return true;
+}
+
+std::string PresetManager::GetPresetDeleteAllFolder(const std::string& path) const {
+  if (path.empty()) return {};
+  const fs::path folder = Normal(path).parent_path();
+  const fs::path imported = Normal(GetImportedPresetsPath());
+  const fs::path way = WayInto(imported, folder);
+  if (way.empty()) return folder.string();
+  return (way == "." ? imported : imported / *way.begin()).string();
+}
+
+// In a pack those in its folders too.
+std::set<fs::path> PresetManager::FindDeletable(const fs::path& folder, bool isPack) const {
+  std::set<fs::path> found;
+  std::error_code error;
+  fs::recursive_directory_iterator entry(folder, fs::directory_options::skip_permission_denied, error), end;
+  while (!error && entry != end) {
+    std::error_code status;
+    const fs::path& path = entry->path();
+    if (!isPack) entry.disable_recursion_pending();
+    if (entry->is_regular_file(status) && LowerAscii(path.extension().string()) == ".fxp" &&
+        !IsFactoryPresetPath(path.string())) {
+      found.insert(path);
+    }
+    entry.increment(error);
+  }
+  return found;
+}
+
+int PresetManager::DeletePresetsInFolder(const std::string& folder) {
+  if (folder.empty()) return 0;
+  const fs::path target = Normal(folder), imported = Normal(GetImportedPresetsPath());
+  const bool isPack = !WayInto(imported, target).empty();
+  const std::set<fs::path> doomed = FindDeletable(target, isPack);
+  if (doomed.empty()) return 0;
+
+  // Those behind the current preset, from the start again behind the last one.
+  const fs::path current = Normal(GetCurrentPresetPath());
+  std::vector<std::string> survivors = Paths();
+  std::rotate(survivors.begin(), std::find(survivors.begin(), survivors.end(), current), survivors.end());
+  std::erase_if(survivors, [&](const std::string& path) { return doomed.contains(Normal(path)); });
+
+  std::error_code error;
+  if (isPack && target != imported) {
+    fs::remove_all(target, error);
+  } else if (isPack) {
+    std::vector<fs::path> entries;
+    for (fs::directory_iterator entry(imported, error), end; !error && entry != end; entry.increment(error))
+      entries.push_back(entry->path());
+    for (const fs::path& entry : entries) fs::remove_all(entry, error);
+  } else {
+    for (const fs::path& preset : doomed) fs::remove(preset, error);
+  }
+  const auto isGone = [](const fs::path& path) {
+    std::error_code status;
+    return !fs::exists(fs::symlink_status(path, status));
+  };
+  const auto gone = std::count_if(doomed.begin(), doomed.end(), isGone);
+  if (gone < static_cast<int64_t>(doomed.size()))
+    Tell("Delete All Presets", "Some presets can't be deleted.");
+  const bool losesCurrent = doomed.contains(current) && isGone(current);
+  if (losesCurrent) SetCurrent("");
+  ScanPresets();
+  if (losesCurrent && !LoadFirstOf(survivors)) LoadInitPreset();
+  return static_cast<int>(gone);
+}

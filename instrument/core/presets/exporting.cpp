@@ -1,0 +1,143 @@
+#include <algorithm>
+#include <cmath>
+
+#include "instrument/core/editor_link.h"
+#include "instrument/core/presets/pack_export.h"
+#include "instrument/core/presets/preset_manager.h"
+#include "instrument/core/state/data_folders.h"
+#include "instrument/core/velmora.h"
+#include "instrument/synth/velmora_dsp.h"
+#include "support/files.h"
+#include "support/paths.h"
+#include "support/wav_writer.h"
+#include "support/zip.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+bool IsFile(const std::string& path) {
+  std::error_code error;
+  return fs::is_regular_file(path, error);
+}
+
+std::string NameOr(const std::string& path, const std::string& otherwise) {
+  const std::string name = fs::path(path).stem().string();
+  return name.empty() ? otherwise : name;
+}
+
+}  // namespace
+
+bool PresetManager::ExportPresets(const std::vector<PackFile>& presets, const std::string& archive) {
+  PackExport pack(*mVelmora.mFolders, mVelmora);
+  for (const PackFile& preset : presets) {
+    if (!pack.Add(preset)) break;
+  }
+  return pack.Write(archive) ||
+         Tell("Export Preset", "The preset archive could not be exported. " + pack.Problem());
+}
+
+bool PresetManager::ExportUserPresetsToZip(const std::string& archive) {
+  const fs::path folder = mVelmora.mFolders->userPresets;
+  std::vector<std::string> paths;
+  FlattenPresets(ScanPresetFolder(folder), paths);
+  std::vector<PackFile> presets;
+  for (const std::string& path : paths) {
+    if (ZipReader::IsZip(path)) continue;  // packs aren't packed again
+    presets.push_back({path, fs::path(path).lexically_relative(folder)});
+  }
+  return ExportPresets(presets, archive);
+}
+
+bool PresetManager::ExportPresetToZip(const std::string& preset, const std::string& archive) {
+  return ExportPresets({{preset, fs::path(preset).filename()}}, archive);
+}
+
+bool PresetManager::ExportUserSamplesToZip(const std::string& archive) {
+  std::string problem;
+  const bool done = ExportUserSamples(*mVelmora.mFolders, archive, problem);
+  if (!problem.empty()) Tell("Export Samples", problem);
+  return done;
+}
+
+bool Velmora::ExportPresetFilePath(const std::string& preset) {
+  if (!mEditorLink || !IsFile(preset)) return false;
+  // Not beside the preset: there it would take its place.
+  mEditorLink->AskWhereToSave(NameOr(preset, "Preset"), HomeFolder(), "fxp",
+                              [this, preset](const std::string& path) {
+                                if (!path.empty()) mPresets->ExportPresetToZip(preset, path);
+                              });
+  return true;
+}
+
+bool Velmora::ExportAllUserSamplesToZip() {
+  if (!mEditorLink) return false;
+  mEditorLink->AskWhereToSave("UserSamples", mFolders->userSamples, "zip", [this](const std::string& path) {
+    if (!path.empty()) mPresets->ExportUserSamplesToZip(path);
+  });
+  return true;
+}
+
+bool Velmora::ExportSampleFile(int block) {
+  if (!mEditorLink || block < 0 || block >= kNumBlocks) return false;
+  const BlockSample& sample = Block(block).mSample;
+  if (!sample.sampleBuffer.Newest()) {
+    Tell("Export Sample", "No sample is loaded in this oscillator to export.");
+    return false;
+  }
+  const std::string name = NameOr(sample.samplePath, "OSC_" + std::to_string(block + 1) + "_Sample");
+  mEditorLink->AskWhereToSave(name, mFolders->recorded, "wav", [this, block](const std::string& path) {
+    if (!path.empty()) WriteSampleBufferToWavFile(block, path);
+  });
+  return true;
+}
+
+// Only what is too loud for the file is made softer.
+bool Velmora::WriteSampleBufferToWavFile(int block, const std::string& path) {
+  const auto sample = block >= 0 && block < kNumBlocks ? Block(block).mSample.sampleBuffer.Newest() : nullptr;
+  if (!sample || sample->left.empty()) return false;
+  float peak = 1;
+  for (const float value : sample->left) peak = std::max(peak, std::fabs(value));
+  WavWriter wav;
+  if (wav.Open(path, WavFormat::Pcm16, 1, sample->sampleRate) &&
+      wav.Write(sample->left.data(), sample->left.size(), 1 / peak) && wav.Close()) {
+    return true;
+  }
+  Tell("Export Sample", wav.Error());
+  return false;
+}
+
+bool Velmora::ExportSampleFilePath(const std::string& sample) {
+  if (!mEditorLink || !IsFile(sample)) return false;
+  const std::string ending = fs::path(sample).extension().string();
+  mEditorLink->AskWhereToSave(NameOr(sample, "Sample"), mFolders->recorded,
+                              ending.size() > 1 ? ending.substr(1) : "wav",
+                              [this, sample](const std::string& path) {
+                                std::string problem;
+                                if (!path.empty() && !CopyFile(sample, path, &problem))
+                                  Tell("Export Sample", problem);
+                              });
+  return true;
+}
+
+bool Velmora::ExportVideoFilePath(const std::string& video) {
+  if (!mEditorLink || !IsFile(video)) return false;
+  mEditorLink->AskWhereToSave(NameOr(video, "sampled_video"), mFolders->recorded, "mp4",
+                              [this, video](const std::string& path) {
+                                std::error_code error;
+                                std::string problem;
+                                if (!path.empty() && fs::equivalent(video, path, error)) return;
+                                if (!path.empty() && !CopyFile(video, path, &problem)) {
+                                  Tell("Export Video", problem + " The recording is still here: " + video);
+                                  return;
+                                }
+                                fs::remove(video, error);
+                              });
+  return true;
+}
+
+// Without the mark for changes: it names a folder.
+std::string Velmora::GetRenderPresetName() const {
+  const std::string& path = mPresets->GetCurrentPresetPath();
+  return path.empty() ? "Default" : fs::path(path).stem().string();
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <filesystem>
+#include <map>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "instrument/core/state/factory_content.h"
+#include "instrument/core/state/sample_finder.h"
+
+class ZipWriter;
+struct DataFolders;
+namespace iplug {
+class Plugin;
+}
+
+struct PackFile {
+  std::filesystem::path source;
+  std::string name;  // in the pack
+};
+
+// Writes presets into one archive, with all samples, films and pictures that they play. [UI thread]
+class PackExport {
+ public:
+  // The plug-in tells the parameters' meaning.
+  PackExport(const DataFolders& folders, const iplug::Plugin& plugin);
+
+  // First the presets ("Bass/Deep.fxp"), then the archive. After the first failure there is nothing more.
+  bool Add(const PackFile& preset);
+  bool Write(const std::filesystem::path& archive);
+  const std::string& Problem() const { return mProblem; }
+
+ private:
+  bool AddSample(const std::string& path, const std::string& presetName);
+  bool IsEverywhere(const std::string& path, const std::filesystem::path& file) const;
+  std::string NewPath(const std::string& path, const std::string& presetName) const;
+  bool Fail(std::string problem);
+
+  const DataFolders& mFolders;
+  const iplug::Plugin& mPlugin;
+  const FactoryContent mFactory;
+  SampleFinder mFinder;
+  std::vector<PackFile> mPresets, mSamples;
+  // How samples are called in the pack, by preset name and the path under which they are stored.
+  std::map<std::pair<std::string, std::string>, std::string> mNames;
+  std::set<std::string> mTaken;  // names in the pack, in small letters
+  std::string mProblem;
+};
+
+// All that the user has recorded, imported and collected. `problem` says why nothing was written, or what had
+// to be left out.
+bool ExportUserSamples(const DataFolders& folders, const std::filesystem::path& archive,
+                       std::string& problem);

@@ -104,8 +104,9 @@ PictureStore::Picture FilmReader::Decode(int64_t number) {
 void FilmReader::PrewarmRange(double startNorm, double endNorm) {
   constexpr int64_t kMostWarmed = 512;
   if (!mPrefetch) return;
-  const auto [first, last] = std::minmax(mGrid.NumberOf(mInfo.SourceSecondsForAudioNorm(startNorm)),
-                                         mGrid.NumberOf(mInfo.SourceSecondsForAudioNorm(endNorm)));
+  // As a list: of two passing values, minmax would give references to nothing.
+  const auto [first, last] = std::minmax({mGrid.NumberOf(mInfo.SourceSecondsForAudioNorm(startNorm)),
+                                          mGrid.NumberOf(mInfo.SourceSecondsForAudioNorm(endNorm))});
   if (!mWasAsked) mStore->LookAt(first);  // they will begin there
   mPrefetch->Warm({first, std::min(last, first + kMostWarmed - 1)});
 }

@@ -34,13 +34,13 @@ void Velmora::SetFXStages(const FXStages& stages) {
   Change([this, edit = std::move(edit)]() mutable { mEffects->chain->Install(edit); });
 }
 
-void Velmora::RenewEffects() {
+void Velmora::RenewEffects(bool softly) {
   mDetails->fxStages = CleanFXStages(mDetails->fxStages);
   mPedalsMade.reset();
   for (const auto& stage : mDetails->fxStages)
     for (const int slot : stage) mPedalsMade.set(slot);
   auto chain = std::make_unique<FXChain>(Setup(*this), mDetails->fxStages, Values(*this));
-  Change([this, chain = std::move(chain)]() mutable { mEffects->Replace(chain); });
+  Change([this, softly, chain = std::move(chain)]() mutable { mEffects->Replace(chain, softly); });
 }
 
 bool Velmora::GetPedalSum(int slot) const {

@@ -259,7 +259,8 @@ class Velmora final : public iplug::Plugin {
   bool GetPedalSum(int slot) const;
   void SetFXBypassed(bool on);
   bool IsFXBypassed() const { return mFXBypassed; }
-  void RenewEffects();  // for a new sound: each begins with the values that are set, and without echoes
+  // Each begins with the values that are set, and without echoes. Not softly where all other sound ends too.
+  void RenewEffects(bool softly = true);
 
   // --- Previews and live capture ---------------------------------------------------------------------------
   // Samples are interleaved; start and end are fractions of them.

@@ -30,7 +30,6 @@ class BlockCore final : private ArpOutput {
   void BeginKeyFlip(const KeySet& newKeys);
   void EndKeyFlip() { mKeyFlip.End(); }
   void Silence();
-  void EndNotes();  // softly, with all that the block knows of keys
   // True once after all keys, the pedal and what waited were forgotten: whoever holds them sends them anew.
   // That happens whenever notes are to be played in another way.
   bool TakeForgotten() { return std::exchange(mForgotten, false); }

@@ -89,12 +89,6 @@ void BlockCore::Forget() {
   mForgotten = true;
 }
 
-void BlockCore::EndNotes() {
-  arp.Reset();
-  CutVoices();
-  Forget();
-}
-
 void BlockCore::Silence() {
   arp.Reset();
   Forget();

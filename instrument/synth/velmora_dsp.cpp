@@ -74,9 +74,6 @@ bool VelmoraDSP<double>::IsAtRest() const {
 bool VelmoraDSP<double>::HasActiveVoices() const {
   return mCore->Sounds();
 }
-void VelmoraDSP<double>::EndNotes() {
-  mCore->EndNotes();
-}
 void VelmoraDSP<double>::SilenceVoicesAndClearMidiState() {
   mCore->Silence();
 }

@@ -58,9 +58,7 @@ class VelmoraDSP<double> {
   bool Arpeggiates() const;
   // No sound, no key, no pedal, and nothing that waits.
   bool IsAtRest() const;
-  // Forgets all notes. What sounds runs out softly...
-  void EndNotes();
-  // ... or ends at once, also in the middle of a wave.
+  // At once, also in the middle of a wave, and forgets all notes.
   void SilenceVoicesAndClearMidiState();
 
   static int SnapNoteToScale(int note, int root, int scale);

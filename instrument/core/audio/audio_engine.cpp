@@ -39,6 +39,31 @@ void AudioEngine::Silence() {
   for (Glide& gain : mBlockGains) gain.Arrive();
 }
 
+void AudioEngine::BeginAnew() {
+  mTails.SetSampleRate(mSampleRate);
+  mTails.Add(mEnd, 0);
+  master.Arrive();
+  mStage.Reset(mSampleRate);
+  for (Glide& gain : mBlockGains) gain.Arrive();
+}
+
+void AudioEngine::MixTails(const Slice& slice) {
+  double* const rows[2] = {slice.left, slice.right};
+  for (int start = 0; start < slice.frames && !mTails.Empty(); start += kPieceFrames) {
+    mTails.Render(std::min(kPieceFrames, slice.frames - start),
+                  [&](VoiceSignal, int, const float* left, const float* right, int n) {
+                    for (int i = 0; i < n; ++i) rows[0][start + i] += left[i], rows[1][start + i] += right[i];
+                  });
+  }
+  SignalEnd& end = mEnd[kOutput];
+  end.peak = 0;
+  for (int c = 0; c < 2; ++c) {
+    const int last = slice.frames - 1;
+    end.before[c] = last > 0 ? static_cast<float>(rows[c][last - 1]) : end.last[c];
+    end.last[c] = static_cast<float>(rows[c][last]);
+  }
+}
+
 void AudioEngine::SetOversampling(int oscillators, int filters) {
   for (int b = 0; b < kNumBlocks; ++b) synth.Block(b).SetOversampling(oscillators, filters);
   if (effects) effects->SetFilterOversampling(filters);
@@ -138,6 +163,7 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
   if (sequencer) sequencer->MixTracks(slice);
   for (double* row : {slice.left, slice.right}) ZeroNonFinite(row, frames);
   mStage.Process(slice.left, slice.right, frames);
+  MixTails(slice);
   preview.Mix(slice.left, slice.right, frames, mSampleRate);
   Capture(slice);
   if (sequencer) sequencer->MixMetronome(slice);

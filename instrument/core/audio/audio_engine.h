@@ -26,6 +26,9 @@ class AudioEngine final : private IPieceControl {
   // Likewise, for another sample rate. Parameters and other settings stay.
   void Reset(double sampleRate);
   double SampleRate() const { return mSampleRate; }
+  // For another sound: what was heard runs out in a few milliseconds, the new one begins from silence. The
+  // blocks and effects are silenced by who has replaced them.
+  void BeginAnew();
   void SetOversampling(int oscillators, int filters);  // factors, 1 for none
   void SetDCBlocker(bool on, double hz);
   void SetReferencePitch(double hz);  // of key 69 while "Tune" is at 440
@@ -38,6 +41,7 @@ class AudioEngine final : private IPieceControl {
   bool BlockSwitch(int block, int param) const { return BlockValue(block, param) >= 0.5; }
 
   // The highest level of a slice, which falls slowly.
+  void MixTails(const Slice& slice);
   void ShowLevel(int meter, double peak, int frames);
 
   // One slice. Channels may be null.
@@ -77,4 +81,6 @@ class AudioEngine final : private IPieceControl {
   std::array<double, kNumBlocks> mPeaks{};  // of this slice
   std::vector<float> mInput[2], mSidechain[2];
   std::vector<double> mOutput[2];
+  VoiceEnd mEnd{};  // of the last slice
+  Tails mTails;     // of sounds that were replaced
 };

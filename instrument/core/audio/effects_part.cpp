@@ -42,9 +42,9 @@ void EffectsPart::Reset(double sampleRate) {
   mModulatorRings.fill({});
 }
 
-void EffectsPart::Replace(std::unique_ptr<FXChain>& other) {
+void EffectsPart::Replace(std::unique_ptr<FXChain>& other, bool softly) {
   std::swap(chain, other);
-  chain->Succeed(*other);
+  if (softly) chain->Succeed(*other);
 }
 
 uint32_t EffectsPart::Takes() const {

@@ -29,7 +29,7 @@ class EffectsPart final : public IEffectsPart, public IModulatorEffects {
                         int frames) override;
 
   // Takes a finished chain and gives the old one.
-  void Replace(std::unique_ptr<FXChain>& other);
+  void Replace(std::unique_ptr<FXChain>& other, bool softly);
 
   std::unique_ptr<FXChain> chain;
   FXLinks links;  // to be swapped

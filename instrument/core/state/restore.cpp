@@ -71,10 +71,7 @@ void Velmora::PutSound(std::unique_ptr<SoundRecord> sound) {
   SoundDetails& details = sound->details;
   {
     const WholeState whole(*this);
-    Change([this] {
-      mKeys->ReleaseAllKeys(0);
-      for (int b = 0; b < kNumBlocks; ++b) Block(b).EndNotes();
-    });
+    Change([this] { mKeys->Silence(); });
     for (int i = 0; i < kNumParams; ++i) GetParam(i)->Store(sound->params[i]);
     for (int b = 0; b < kNumBlocks; ++b) {
       for (int w = 0; w < kBlockWaves; ++w) PutWave(b, w, details.blocks[b].waves[w]);
@@ -83,7 +80,7 @@ void Velmora::PutSound(std::unique_ptr<SoundRecord> sound) {
     SetLinks(sound->links);
     for (int m = 0; m < 8; ++m) GetParam(GlobalParam::kMacro + m)->SetName(details.macroNames[m]);
     *mDetails = std::move(details);
-    RenewEffects();
+    RenewEffects(false);
     Change([this, sums = mDetails->pedalSums] {
       for (size_t slot = 0; slot < sums.size(); ++slot)
         mEffects->SetShared(static_cast<int>(slot), sums[slot]);
@@ -109,6 +106,7 @@ void Velmora::PutSound(std::unique_ptr<SoundRecord> sound) {
     Change([this] {
       for (int i = 0; i < kNumParams; ++i) TakeParam(i);
       for (int b = 0; b < kNumBlocks; ++b) Block(b).SnapAudioStateToCurrentParams();
+      mEngine->BeginAnew();
     });
   }
   ClearHistory();

@@ -1,13 +1,17 @@
 #include <gtest/gtest.h>
 
+#include "instrument/core/editor_link.h"
 #include "instrument/core/saved_sound.h"
+#include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/sound_chunk.h"
 #include "instrument/core/velmora.h"
+#include "instrument/effects/slots.h"
 #include "instrument/links/link_model.h"
 #include "player/instrument_player.h"
 #include "support/temporary_folder.h"
 
 using iplug::IByteChunk;
+using P = BlockParam;
 
 namespace {
 
@@ -17,6 +21,141 @@ TEST(Restore, GivesAnotherInstrumentTheSameSound) {
   const IByteChunk chunk = Saved(*first);
   EXPECT_EQ(second->UnserializeState(chunk, 0), chunk.Size());
   EXPECT_EQ(Difference(Saved(*second), chunk), -1);
+}
+
+// Some work with everything that a sound can hold.
+void Work(InstrumentPlayer& player, const std::string& sample) {
+  Velmora& velmora = *player.velmora;
+  for (int b = 0; b < 4; ++b) {
+    player.Turn(b, P::kOscOn, 1);
+    player.Turn(b, P::kVolume, 30);
+    player.Turn(b, P::kFilterType, 1);
+    player.Turn(b, P::kCutoff, 900 + 700 * b);
+  }
+  player.Turn(0, P::kWaveform, 7);
+  velmora.SetWave(0, kOscillatorWave, {{{0, 0}, {0.3, 0.9, 0.6}, {0.5, -0.4, -0.5, 1}, {1, 0}}});
+  velmora.SetWave(1, 2, {{{0, -1}, {0.5, 1, 0.4}, {1, -1}}, true});
+  player.Turn(1, P::Lfo(2, P::kLfoWave), 7);
+  velmora.SetLink(LinkSource::Lfo(1, 2), BlockParamIndex(1, P::kCutoff), 0.6);
+  velmora.SetLink(LinkSource::Lfo(0, 1), GlobalParam::kMacro, 0.4);
+  velmora.SetLink(LinkSource::Macro(0), BlockParamIndex(2, P::kPan), 0.8);
+  player.Turn(GlobalParam::kMacro, 0.3);
+  player.Turn(3, P::kArpOn, 1);
+  velmora.SetLink(LinkSource::Arp(3, 2), BlockParamIndex(3, P::kResonance), 0.5);
+  player.Turn(2, P::kWaveform, kSampleWave);
+  ASSERT_TRUE(velmora.LoadSampleFile(2, sample));
+  velmora.SetRecordedChord({0, 4, 7}, true);
+  velmora.SetScale(2, 1);
+  velmora.SetFXStages({{8, 1}, {9}, {0}});
+  for (const int slot : {8, 9}) player.Turn(FXSendParamNumber(slot, 1), 1);
+  velmora.SetPedalSum(8, false);
+}
+
+Sound Phrase(InstrumentPlayer& player) {
+  player.Restart(48000, 480);  // a stream begins
+  for (int i = 0; i < 4; ++i) {
+    player.Press(50 + 4 * i, player.now + 9000 * i);
+    player.Release(50 + 4 * i, player.now + 9000 * i + 7000);
+  }
+  return player.Play(60000);
+}
+
+TEST(Restore, PlaysTheSamePhraseAfterARestart) {
+  const TemporaryFolder folder;
+  std::vector<float> samples(20000);
+  for (int i = 0; i < 20000; ++i) samples[i] = static_cast<float>(std::sin(i * 0.05) * std::exp(i * -2e-4));
+  const std::string file = (folder / "tone.wav").string();
+  ASSERT_TRUE(WriteWav(file, WavFormat::Float32, 1, 44100, samples.data(), samples.size()));
+
+  std::string autosave;
+  Sound before;
+  {
+    InstrumentPlayer player;
+    Work(player, file);
+    before = Phrase(player);
+    autosave = player.velmora->GetAutosavePresetPath();
+    player.velmora->SaveAutosavePreset();
+  }
+  EXPECT_GT(before.Peak(), 0.05);
+  InstrumentPlayer again;
+  std::filesystem::remove(autosave);
+  const Sound after = Phrase(again);
+  const auto differs = std::mismatch(before.left.begin(), before.left.end(), after.left.begin());
+  EXPECT_EQ(differs.first - before.left.begin(), before.Frames());
+  EXPECT_EQ(after.right, before.right);
+}
+
+// How far a sound departs from a smooth line.
+double Roughness(const std::vector<double>& row) {
+  double most = 0;
+  for (size_t i = 2; i < row.size(); ++i)
+    most = std::max(most, std::fabs(row[i] - 2 * row[i - 1] + row[i - 2]));
+  return most;
+}
+
+TEST(Restore, EndsTheOldSoundWithoutAClick) {
+  InstrumentPlayer player(64);
+  player.Press(60);
+  const double still = Roughness(player.Play(9600).left);
+  IByteChunk other;
+  WriteSound(*RandomSound(8).Make(), other);
+  Sound change;
+  player.Do([&] { player.velmora->UnserializeState(other, 0); }, player.now + 2000);
+  change = player.Play(9600);
+  EXPECT_LT(Roughness(change.left), 3 * still);
+  EXPECT_EQ(change.Peak(9000, 9600), 0);
+  EXPECT_LT(player.velmora->mStateLock.TakeLongestHold(), 0.05);  // 1 ms on a machine that has time
+}
+
+TEST(Restore, LeavesEverythingAsItWasWhenTheSoundIsRefused) {
+  InstrumentPlayer player;
+  player.velmora->PutSound(RandomSound(2).Make());
+  const IByteChunk before = Saved(*player.velmora);
+  IByteChunk newer = before, cut = before, damaged = before;
+  newer.GetData()[4] = 2;
+  cut.Resize(5000);
+  damaged.GetData()[20] = 0;
+  for (const IByteChunk* chunk : {&newer, &cut, &damaged}) {
+    player.velmora->mPresetModified = false;
+    EXPECT_EQ(player.velmora->UnserializeState(*chunk, 0), -1);
+    EXPECT_EQ(Difference(Saved(*player.velmora), before), -1);
+    EXPECT_FALSE(player.velmora->mPresetModified);
+  }
+}
+
+TEST(Restore, SavingDuringPlayIsNotHeard) {
+  const auto play = [](bool saves) {
+    InstrumentPlayer player(64);
+    player.velmora->GetParam(P::kWaveform)->Set(2);
+    player.Press(60);
+    for (int at = 500; at < 20000 && saves; at += 500) {
+      player.Do([&] { player.velmora->SaveAutosavePreset(); }, at);
+    }
+    const Sound sound = player.Play(20000);
+    player.velmora->FinishAutosave();
+    std::filesystem::remove(player.velmora->GetAutosavePresetPath());
+    return sound.left;
+  };
+  EXPECT_EQ(play(true), play(false));
+}
+
+TEST(Reset, GivesANewSoundWithTheOldSamplesAndWaves) {
+  const auto velmora = MakePlug({});
+  velmora->PutSound(RandomSound(9).Make());
+  const auto before = velmora->CurrentSound();
+  velmora->ResetToDefaults();
+  const auto after = velmora->CurrentSound();
+  for (int i = 0; i < kNumParams; ++i) ASSERT_EQ(after->params[i], velmora->GetParam(i)->GetDefault()) << i;
+  EXPECT_TRUE(velmora->Links().List().empty());
+  EXPECT_EQ(after->details.macroNames[0], "Macro 1");
+  EXPECT_EQ(after->details.fxStages, kDefaultFXStages);
+  EXPECT_EQ(after->keys, SoundKeys());
+  for (int b = 0; b < kNumBlocks; ++b) {
+    EXPECT_EQ(after->samples[b], before->samples[b]);
+    EXPECT_EQ(after->details.blocks[b].waves[0].points, before->details.blocks[b].waves[0].points);
+    EXPECT_FALSE(after->details.blocks[b].waves[0].mirrored);
+    EXPECT_TRUE(after->project.tracks[b].items.empty());
+  }
 }
 
 }  // namespace

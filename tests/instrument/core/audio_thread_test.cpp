@@ -116,6 +116,8 @@ class Torture : public ::testing::Test {
     const Values sets[] = {Defaults(), Wild(5)};
     const std::vector<float> sound(9600, 0.5f);
     for (int i = 0; !done; ++i) {
+      // Edits come faster than any hand, but not without limit: each buffer has to carry them out.
+      while (!done && i > 10 * played) std::this_thread::yield();
       const int param = random.Below(velmora->ParamCount());
       const bool heavy = param == GlobalParam::kPolyphony || param % P::kCount == P::kUnison;
       if (!heavy) velmora->SendParameterValueFromUI(param, random.Uniform());
@@ -149,6 +151,7 @@ class Torture : public ::testing::Test {
       velmora->ProcessMidiMsg(IMidiMsg::ControlChange(random.Below(3), random.Below(128)));
       if (i % 5 == 0) velmora->ProcessMidiMsg(IMidiMsg::ControlChange(IMidiMsg::kSustain, random.Below(128)));
       device.Play(64 + random.Below(128));
+      ++played;
     }
     EXPECT_TRUE(device.finite);
   }
@@ -156,6 +159,7 @@ class Torture : public ::testing::Test {
   const std::unique_ptr<Velmora> velmora = MakePlug({});
   Device device{*velmora};
   std::atomic<bool> done{false};
+  std::atomic<int> played{0};  // buffers
 };
 
 TEST_F(Torture, LeavesTheSoundFiniteAndNoVoiceBehind) {

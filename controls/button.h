@@ -1,17 +1,33 @@
 #pragma once
 
 #include <functional>
-#include <string>
 
 #include "controls/control.h"
+#include "controls/frame.h"
 
 namespace controls {
 
-// A button that does something. It can't be pressed while there is nothing to do.
+// What a framed button shows now. The texts live as long as the program.
+struct ButtonFace {
+  const char* label = "";
+  const char* shortLabel = "";
+  DrawIcon icon = nullptr;
+  FrameLooks looks = kFrame;
+  bool canPress = true;  // nobody presses what can do nothing now
+
+  bool operator==(const ButtonFace&) const = default;
+};
+
+// A framed button that does something. Its face is asked for before every frame, so it follows by itself
+// whatever it tells of.
 class ActionButton final : public Control {
  public:
-  ActionButton(Host& host, const IRECT& box, std::string caption, std::function<void()> press,
+  using Press = std::function<void(const IMouseMod& mod)>;
+  ActionButton(Host& host, const IRECT& box, std::function<ButtonFace()> face, Press press);
+  // One that always says the same.
+  ActionButton(Host& host, const IRECT& box, const char* caption, std::function<void()> press,
                std::function<bool()> canPress = nullptr);
+
   void Paint(IGraphics& g, const IRECT& box) override;
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnMouseUp(float x, float y, const IMouseMod& mod) override;
@@ -19,9 +35,11 @@ class ActionButton final : public Control {
   bool IsDirty() override;
 
  private:
-  std::string mCaption;
-  std::function<void()> mPress;
-  std::function<bool()> mCanPress;
+  void Follow();
+
+  std::function<ButtonFace()> mAsk;
+  Press mPress;
+  ButtonFace mFace;
   bool mHeld = false;
 };
 

@@ -1,8 +1,10 @@
 #include <cstdio>
 #include <memory>
 
+#include "instrument/media/film_bench.h"
 #include "instrument/media/image_to_sample_converter.h"
 #include "instrument/media/make_sound.h"
+#include "instrument/media/supported_files.h"
 #include "instrument/media/video_synth_waveform.h"
 #include "support/measure.h"
 
@@ -58,13 +60,19 @@ void Traces() {
 
 }  // namespace
 
-// Without arguments, figures. With pictures, their sounds and the spectra of these.
+// Without arguments, figures. With pictures, their sounds and the spectra of these; with films, sheets of
+// their pictures.
 int main(int count, char** arguments) {
+  std::setvbuf(stdout, nullptr, _IOLBF, 0);
   if (count < 2) {
     Pictures();
     Traces();
+    MeasureFilms();
   }
   bool ok = true;
-  for (int i = 1; i < count; ++i) ok &= MakeSoundOf(arguments[i]);
+  for (int i = 1; i < count; ++i) {
+    const bool isFilm = VelmoraVideoMedia::SupportsPath(arguments[i]);
+    ok &= isFilm ? MakeSheetOf(arguments[i]) : MakeSoundOf(arguments[i]);
+  }
   return ok ? 0 : 1;
 }

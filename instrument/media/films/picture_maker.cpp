@@ -9,7 +9,7 @@ PictureMaker::Result PictureMaker::StepTo(int64_t number) {
   result.span = {mGrid.FirstFrom(mDecoder.Begin()), mGrid.FirstFrom(mDecoder.End()) - 1};
   const bool arrived = result.step == Step::Arrived;
   if (!arrived && !mStore.Wants(result.span)) return result;
-  auto frame = std::make_shared<VelmoraVideoMedia::Frame>();
+  std::shared_ptr<VelmoraVideoMedia::Frame> frame = mStore.NewFrame();
   frame->time = std::max(0.0, mDecoder.Begin());
   if (mConverter.Convert(mDecoder.Picture(), *frame)) {
     mStore.Keep(result.span, frame);

@@ -67,7 +67,7 @@ PictureStore::Picture PictureStore::FindInMemory(int64_t number) const {
 
 PictureStore::Picture PictureStore::Find(int64_t number) {
   if (Picture picture = FindInMemory(number)) return picture;
-  auto frame = std::make_shared<Frame>();
+  const std::shared_ptr<Frame> frame = NewFrame();
   if (!mFolder || !mFolder->Read(number, mWidth, mHeight, *frame)) return nullptr;
   frame->time = mGrid.SecondsOf(number);
   Remember({number, number}, frame);
@@ -91,15 +91,23 @@ bool PictureStore::Wants(FilmSpan span) const {
     if (Lookup(span.first)) return false;
     const FilmSpan near = SpanAround(mNumber, mDirection, mGrid.Count(), mCapacity * mStep);
     if (span.first <= near.last && near.first <= span.last) return true;
-    if (!HasRoomToWait()) return false;
+    if (!mCanStore) return false;
   }
   return !mFolder->Has(span.first);
 }
 
 void PictureStore::Keep(FilmSpan span, Picture picture) {
   Remember(span, picture);
-  const std::lock_guard lock(mMutex);
-  if (HasRoomToWait()) mWaiting.push_back({span, std::move(picture)});
+  {
+    const std::lock_guard lock(mMutex);
+    if (!mCanStore) return;
+    if (HasRoomToWait()) {
+      mWaiting.push_back({span, std::move(picture)});
+      return;
+    }
+  }
+  // The background gets no time. To decode it again would take longer than this.
+  if (!mFolder->Write(span, *picture)) StopStoring();
 }
 
 // What lies farthest from the viewer's surroundings goes.
@@ -128,16 +136,20 @@ bool PictureStore::StoreOne() {
     if (mWaiting.empty()) return false;
     next = mWaiting.front();  // can be found until it is on the disk
   }
-  const bool stored = mFolder->Write(next.span, *next.picture);
-  std::deque<Waiting> gone;
-  const std::lock_guard lock(mMutex);
-  if (stored) {
-    mWaiting.pop_front();
-  } else {
-    mCanStore = false;
-    gone.swap(mWaiting);
+  if (!mFolder->Write(next.span, *next.picture)) {
+    StopStoring();
+    return true;
   }
+  const std::lock_guard lock(mMutex);
+  if (!mWaiting.empty()) mWaiting.pop_front();
   return true;
+}
+
+void PictureStore::StopStoring() {
+  std::deque<Waiting> gone;  // freed without the lock
+  const std::lock_guard lock(mMutex);
+  mCanStore = false;
+  gone.swap(mWaiting);
 }
 
 bool PictureStore::CanStore() const {

@@ -7,6 +7,7 @@
 #include <mutex>
 
 #include "instrument/media/films/film_grid.h"
+#include "instrument/media/films/frame_pool.h"
 #include "instrument/media/films/preview_cache.h"
 #include "instrument/media/video_media.h"
 
@@ -36,6 +37,8 @@ class PictureStore {
   // Whether it is on the disk or, from now on, on its way there.
   bool Secure(int64_t number);
 
+  // For a new picture; has anything in it.
+  std::shared_ptr<Frame> NewFrame() { return mPool.Take(); }
   // Before a decoded picture is made ready: is there any use in it?
   bool Wants(FilmSpan span) const;
   void Keep(FilmSpan span, Picture picture);
@@ -51,6 +54,7 @@ class PictureStore {
     Picture picture;
   };
   void Remember(FilmSpan span, Picture picture);
+  void StopStoring();
   // All with the lock held.
   Picture Lookup(int64_t number) const;
   std::map<int64_t, Entry>::const_iterator FindEntry(int64_t number) const;
@@ -63,6 +67,8 @@ class PictureStore {
   const int64_t mCapacity;  // pictures
   const int64_t mMostWaiting;
   const std::unique_ptr<PreviewCache::Folder> mFolder;
+
+  FramePool mPool;
 
   mutable std::mutex mMutex;
   int64_t mNumber = 0;

@@ -28,7 +28,7 @@ void Say(const std::string& line) {
 
 }  // namespace
 
-int main() {
+int main(int argc, char** argv) {
   for (const int signal : {SIGINT, SIGTERM, SIGHUP}) std::signal(signal, [](int) { gQuit = 1; });
 
   IPlugAPPHost::Parts parts;
@@ -52,10 +52,9 @@ int main() {
         *velmora, makeWindow,
         {.preferences = [&] { OpenPreferences(host, *velmora->Graphics()); }, .quit = [] { gQuit = 1; }});
     if (velmora->OpenWindow(nullptr)) {
+      OpenGivenFiles(*velmora, {argv + 1, argv + argc});
       iplug::igraphics::RunEventLoop(
           *velmora, [&] { host.OnIdle(); }, [] { return !gQuit; });
-      RememberWindowSize(*velmora);
-      velmora->SaveSettings();
       velmora->CloseWindow();
     } else {
       Say("There is no screen to open a window on. MIDI keyboards play all the same; Ctrl+C quits.");
@@ -63,8 +62,8 @@ int main() {
         host.OnIdle();
         std::this_thread::sleep_for(kTick);
       }
+      velmora->SaveAutosavePreset();
     }
-    velmora->SaveAutosavePreset();
   }
   Say("Bye.");
   return 0;

@@ -11,23 +11,28 @@
 #include "editor/velmora/velmora_keys.h"
 #include "editor/velmora/velmora_presets.h"
 #include "editor/velmora/velmora_waves.h"
+#include "editor/velmora/velmora_window.h"
 
 namespace editor {
 
 struct Editor::Desk {
-  Desk(Velmora& velmora, Host& host, std::function<void()> onPages, std::function<void()> flash)
+  Desk(Velmora& velmora, IGraphics& graphics, Host& host, std::function<void()> onPages,
+       std::function<void()> flash)
       : blocks(velmora, std::move(onPages)),
         waves(velmora),
         keys(velmora),
         history(velmora, std::move(flash)),
         presets(velmora),
-        services{host, blocks, waves, keys, history, presets} {}
+        window(velmora, graphics),
+        services{host, blocks, waves, keys, history, presets, notices, window} {}
 
   VelmoraBlocks blocks;
   VelmoraWaves waves;
   VelmoraKeys keys;
   VelmoraHistory history;
   VelmoraPresets presets;
+  Notices notices;
+  VelmoraWindow window;
   Services services;
 };
 
@@ -36,7 +41,7 @@ Editor::Editor(Velmora& velmora, IGraphics& graphics, ProgramCommands commands)
       mGraphics(graphics),
       mHost(velmora),
       mDesk(std::make_unique<Desk>(
-          velmora, mHost, [this] { mCanvas->PlaceControls(); }, [this] { mFlash->Trigger(); })),
+          velmora, graphics, mHost, [this] { mCanvas->PlaceControls(); }, [this] { mFlash->Trigger(); })),
       mCommands(std::move(commands)),
       mKeys(
           {[&velmora](int note) { return velmora.IsRecordingChord() ? note : velmora.SnapNoteToScale(note); },
@@ -49,6 +54,18 @@ Editor::Editor(Velmora& velmora, IGraphics& graphics, ProgramCommands commands)
 Editor::~Editor() {
   mKeys.ReleaseAll();
   mVelmora.SetEditorLink(nullptr);
+}
+
+void Editor::OnOpened() {
+  mDesk->window.OnOpened();
+}
+
+void Editor::OnClosing() {
+  mGraphics.FinishEdits();
+  mVelmora.CancelOfflineRender(true);
+  mDesk->window.Remember();
+  mVelmora.SaveSettings();
+  mVelmora.SaveAutosavePreset();
 }
 
 // --- Layout
@@ -90,12 +107,11 @@ void Editor::Build() {
 }
 
 WindowState Editor::Window() const {
-  const Settings& settings = mVelmora.mSettings;
   return {.width = static_cast<float>(mGraphics.Width()),
           .height = static_cast<float>(mGraphics.Height()),
           .scale = mGraphics.DrawScale(),
-          .top = static_cast<TopPanel>(std::clamp(settings.hideTopPanel, 0, 2)),
-          .bottomCollapsed = settings.hideBottomPanel,
+          .top = mDesk->window.ShownTopPanel(),
+          .bottomCollapsed = mDesk->window.IsBottomCollapsed(),
           .sectionZoomed = mCanvas && mCanvas->View().IsZoomed()};
 }
 
@@ -127,6 +143,10 @@ bool Editor::ShowsPage(int block, Page page) const {
 bool Editor::OnKey(const IKeyPress& key, bool isUp) {
   if (isUp) return mKeys.Release(key.VK);
   if (key.C && !key.A) return OnCommand(key);
+  if (key.VK == kVK_ESCAPE && mDesk->window.IsFullScreen()) {
+    mDesk->window.ToggleFullScreen();
+    return true;
+  }
   return mKeys.Press(key);
 }
 
@@ -138,6 +158,8 @@ bool Editor::OnCommand(const IKeyPress& key) {
     mVelmora.UndoParamChange();
   } else if (key.VK == 'Z' || key.VK == 'Y') {
     mVelmora.RedoParamChange();
+  } else if (key.VK == kVK_RETURN) {
+    mDesk->window.ToggleFullScreen();
   } else if (key.VK == 'Q') {
     run(mCommands.quit);
   } else if (key.utf8[0] == ',') {
@@ -152,11 +174,33 @@ void Editor::RedrawAll() {
   mGraphics.SetAllControlsDirty();
 }
 
-void Editor::RedrawDisplay(int, int) {}
+void Editor::RedrawDisplay(int block, int lfo) {
+  const int tag = lfo < 0 ? kWaveDisplayTag + block : kLfoDisplayTag + 4 * block + lfo;
+  if (IControl* display = mGraphics.GetControlWithTag(tag)) display->SetDirty(false);
+}
 
 void Editor::ReleasePressedKeys() {
   mKeys.ReleaseAll();
   for (int i = 0; i < mGraphics.NControls(); ++i) mGraphics.GetControl(i)->ResetPressedKeys();
+}
+
+void Editor::FinishEdits() {
+  mGraphics.FinishEdits();
+}
+
+void Editor::ShowMessage(const std::string& caption, const std::string& text) {
+  mGraphics.ShowMessageBox(text.c_str(), caption.c_str(), kMB_OK);
+}
+
+void Editor::AskWhereToSave(const std::string& name, const std::string& folder, const std::string& ending,
+                            std::function<void(const std::string& path)> then) {
+  mGraphics.PromptForFile(
+      name, folder, EFileAction::Save, ending.c_str(),
+      [then = std::move(then)](const std::string& path, const std::string&) { then(path); });
+}
+
+void Editor::OnNotice(Notice notice, int block) {
+  mDesk->notices.Tell(notice, block);
 }
 
 }  // namespace editor

@@ -24,10 +24,17 @@ class Editor final : public IEditorLink {
 
   // Builds all controls the first time; later it only places them.
   void Layout();
+  void OnOpened();
+  void OnClosing();  // saves what was done, while the controls still exist
 
   void RedrawAll() override;
   void RedrawDisplay(int block, int lfo) override;
   void ReleasePressedKeys() override;
+  void FinishEdits() override;
+  void ShowMessage(const std::string& caption, const std::string& text) override;
+  void AskWhereToSave(const std::string& name, const std::string& folder, const std::string& ending,
+                      std::function<void(const std::string& path)> then) override;
+  void OnNotice(Notice notice, int block) override;
 
  private:
   struct Desk;  // the services

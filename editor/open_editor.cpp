@@ -14,8 +14,15 @@ class EditorView final : public IEditorView {
   void Layout() { mEditor.Layout(); }
 
   IGraphics* AsGraphics() override { return mGraphics.get(); }
-  bool OpenWindow(void* parent) override { return mGraphics->OpenWindow(parent); }
-  void CloseWindow() override { mGraphics->CloseWindow(); }
+  bool OpenWindow(void* parent) override {
+    if (!mGraphics->OpenWindow(parent)) return false;
+    mEditor.OnOpened();
+    return true;
+  }
+  void CloseWindow() override {
+    mEditor.OnClosing();
+    mGraphics->CloseWindow();
+  }
   void OnParentWindowResize(int width, int height) override {
     mGraphics->OnParentWindowResize(width, height);
   }

@@ -52,10 +52,15 @@ std::unique_ptr<IGraphics> MakeMainWindow(Velmora& velmora, bool firstStart) {
                                  "Velmora");
 }
 
-void RememberWindowSize(Velmora& velmora) {
-  const IGraphics* graphics = velmora.Graphics();
-  if (!graphics) return;
-  velmora.mSettings.width = static_cast<float>(graphics->Width());
-  velmora.mSettings.height = static_cast<float>(graphics->Height()) - kUncountedHeight;
-  velmora.mSettings.scale = graphics->DrawScale();
+void OpenGivenFiles(Velmora& velmora, const std::vector<std::string>& paths) {
+  if (paths.empty()) return;
+  const auto open = [&velmora, paths] {
+    for (const std::string& path : paths) velmora.ImportPresetFile(path);
+  };
+  if (!velmora.mPresetModified) return open();
+  velmora.Graphics()->ShowMessageBox(
+      "Are you sure you want to change the preset? Unsaved changes will be lost.", "Preset Changed",
+      kMB_YESNO, [open](EMsgBoxResult answer) {
+        if (answer == kYES) open();
+      });
 }

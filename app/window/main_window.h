@@ -1,7 +1,8 @@
 #pragma once
 
-#include <functional>
 #include <memory>
+#include <string>
+#include <vector>
 
 #include "framework/graphics/graphics.h"
 
@@ -18,5 +19,5 @@ WindowSize FirstWindowSize(int screenWidth, int screenHeight);
 WindowSize LastWindowSize(const Settings& settings, int screenWidth, int screenHeight);
 
 std::unique_ptr<iplug::igraphics::IGraphics> MakeMainWindow(Velmora& velmora, bool firstStart);
-// To the settings, while the window is still open.
-void RememberWindowSize(Velmora& velmora);
+// Opens the presets, and packs of them, that the program was started with. The window is there.
+void OpenGivenFiles(Velmora& velmora, const std::vector<std::string>& paths);

@@ -1,9 +1,58 @@
+#include "controls/button.h"
 #include "editor/layout/tables.h"
+#include "editor/services/services.h"
+#include "editor/window/corner.h"
+#include "editor/window/scale_menu.h"
 
 namespace editor {
+namespace {
+
+enum Rows { kScale, kVideoSynth, kSequencer, kCorner, kReadout, kCount };
+
+constexpr float kHeight = 27.5f, kGap = 7.5f;
+constexpr float kWidths[] = {62.5f, 75, 85};       // from the right
+constexpr float kWholeRow = 307.5f, kMargin = 26;  // a narrower window makes them smaller
+
+// Opens what isn't there yet.
+Row Waiting(const char* caption, int tag) {
+  const Row row{[](const Making& m) -> IControl* {
+                  return new ActionButton(
+                      m.services.host, m.box, m.row.caption, [] {}, [] { return false; });
+                },
+                {},
+                -1,
+                caption};
+  return row.Tagged(tag);
+}
+
+template <class T>
+Row WindowPart(int tag = -1) {
+  const Row row{
+      [](const Making& m) -> IControl* { return new T(m.services.host, m.services.window, m.box); }};
+  return row.Tagged(tag);
+}
+
+void Arrange(const WindowState& window, std::span<const Row>, std::span<Place> places) {
+  const float size = std::min(std::max(window.width - kMargin, 1.f) / kWholeRow, 1.f);
+  const float bottom = window.height - window.BottomHeight() - 24;
+  float right = window.width - 18;
+  for (const int row : {kScale, kVideoSynth, kSequencer}) {
+    const float width = kWidths[row] * size;
+    places[row].box = {right - width, bottom - kHeight * size, right, bottom};
+    right -= width + kGap * size;
+  }
+  const IRECT corner{window.width - 30, window.height - 30, window.width, window.height};
+  places[kCorner].box = corner;
+  places[kReadout].box = {corner.L - 120, corner.T - 34, corner.R - 10, corner.T - 4};
+}
+
+}  // namespace
 
 PanelTable FloatingTable() {
-  return {};
+  static const Row kRows[kCount] = {
+      WindowPart<ScaleMenuButton>(ScaleMenuButton::kTag), Waiting("V.SYNTH", 9957), Waiting("MIDI SEQ", 9960),
+      WindowPart<CustomCornerResizer>(CustomCornerResizer::kTag), WindowPart<SizeReadout>()};
+  return {kRows, Arrange};
 }
 
 }  // namespace editor

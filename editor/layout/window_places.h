@@ -4,10 +4,9 @@
 #include <vector>
 
 #include "editor/layout/row.h"
+#include "editor/services/window_services.h"
 
 namespace editor {
-
-enum class TopPanel { kFull, kCompact, kMinimal };
 
 // Everything that decides where things lie. Lengths are UI units.
 struct WindowState {

@@ -5,7 +5,9 @@
 #include "editor/services/block_services.h"
 #include "editor/services/history_services.h"
 #include "editor/services/key_services.h"
+#include "editor/services/notices.h"
 #include "editor/services/wave_services.h"
+#include "editor/services/window_services.h"
 
 namespace editor {
 
@@ -20,6 +22,8 @@ struct Services {
   KeyServices& keys;
   HistoryServices& history;
   PresetHost& presets;
+  Notices& notices;
+  WindowServices& window;
 };
 
 }  // namespace editor

@@ -124,6 +124,8 @@ class IGraphics : public IEditorView, public Painter {
   bool OpenFolder(const std::string& folder);  // shows it in the desktop's file manager
   std::string GetTextFromClipboard() const;
   void SetTextInClipboard(const std::string& text);
+  // Ends drags, menus and text entries, with what they have changed so far. Held keys sound on.
+  void FinishEdits();
 
   // --- Files dragged onto the window. The function is asked first; false passes them on to the control.
   std::function<bool(const std::vector<std::string>& paths, float x, float y)> mDropHandlerFunc;

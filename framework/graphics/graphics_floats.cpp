@@ -226,6 +226,13 @@ void IGraphics::PromptForDirectory(const std::string& folder, FileHandler handle
   OpenNextDialog();
 }
 
+void IGraphics::FinishEdits() {
+  Busy busy(*this);
+  mParts->pointer.CancelEdits();
+  DismissMenu();
+  if (IsTextEntryActive()) mParts->floats.entry->CommitEdit();
+}
+
 // --- The desktop
 
 bool IGraphics::OpenURL(const char* url) {

@@ -29,6 +29,11 @@ void HeadlessWindow::Show(const Surface& picture, std::span<const PixelRect> par
   ++framesShown;
 }
 
+bool HeadlessWindow::SetFullScreen(bool on) {
+  if (on) mGraphics->OnWindowResized(screen.width, screen.height);
+  return on;
+}
+
 void HeadlessWindow::HideCursor(bool hide, bool lock) {
   cursorHidden = hide;
   cursorLocked = lock;

@@ -36,10 +36,13 @@ class HeadlessWindow : public IWindow {
   bool cursorHidden = false, cursorLocked = false;
   bool takesText = false;
   int framesShown = 0;
+  Room screen{1920, 1080};
 
   bool Open(IGraphics& graphics, void* parent) override;
   void Close() override { mOpen = false; }
   void Show(const Surface& picture, std::span<const PixelRect> parts) override;
+  Room RoomOnScreen() const override { return screen; }
+  bool SetFullScreen(bool on) override;
   void SetCursor(ECursor c) override { cursor = c; }
   void HideCursor(bool hide, bool lock) override;
   std::string GetClipboardText() override { return clipboard; }

@@ -155,6 +155,13 @@ void PointerRouter::CancelAll() {
   while (!mPresses.empty()) Cancel(mPresses.back().touch);
 }
 
+void PointerRouter::CancelEdits() {
+  const auto edits = [](const Press& press) { return press.edit.IsOpen(); };
+  for (auto at = mPresses.begin();
+       (at = std::find_if(mPresses.begin(), mPresses.end(), edits)) != mPresses.end();)
+    Cancel(at->touch);
+}
+
 void PointerRouter::End(Press& ending, bool cancelled, float x, float y, const IMouseMod& mod) {
   const uint64_t touch = ending.touch;
   if (mPinch.control && (touch == mPinch.first || touch == mPinch.second)) {

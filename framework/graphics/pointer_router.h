@@ -24,6 +24,7 @@ class PointerRouter {
   void Leave();
   void Cancel(uint64_t touch);
   void CancelAll();
+  void CancelEdits();  // only presses that change a parameter
 
   // Who would get an event there: the captured control, then what floats, then the topmost control.
   IControl* Find(float x, float y, uint64_t touch) const;

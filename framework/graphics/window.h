@@ -26,6 +26,13 @@ class IWindow {
   virtual void Show(const Surface& picture, std::span<const PixelRect> parts) = 0;
   virtual void Resize(int width, int height) {}  // in pixels
   virtual float ScreenScale() const { return 1; }
+  struct Room {
+    int width = 0, height = 0;
+  };
+  // The most that the window's inside can measure on its screen, in pixels; 0 when nobody knows.
+  virtual Room RoomOnScreen() const { return {}; }
+  // The window hears of its new size as of any other. False when it isn't in full screen now.
+  virtual bool SetFullScreen(bool on) { return false; }
 
   virtual void SetCursor(ECursor cursor) {}
   // While locked, the pointer stays where it is, and its movements keep coming without limit.

@@ -11,6 +11,7 @@
 #include "framework/graphics/utf8.h"
 #include "framework/window/desktop_messages.h"
 #include "framework/window/keys.h"
+#include "framework/window/work_area.h"
 
 extern char** environ;
 
@@ -138,6 +139,17 @@ void SdlWindow::Resize(int width, int height) {
   if (!mWindow) return;
   LimitSize();
   SDL_SetWindowSize(mWindow, width, height);
+}
+
+IWindow::Room SdlWindow::RoomOnScreen() const {
+  Room room;
+  if (mWindow) GetMonitorWorkArea(mWindow, 1, room.width, room.height);
+  return room;
+}
+
+bool SdlWindow::SetFullScreen(bool on) {
+  int width = 0, height = 0;
+  return SetPlatformWindowFullScreen(mWindow, on, width, height, 1) && on;
 }
 
 void SdlWindow::LimitSize() {

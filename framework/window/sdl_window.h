@@ -33,6 +33,8 @@ class SdlWindow : public IWindow {
   void* Handle() override { return mWindow; }
   void Show(const Surface& picture, std::span<const PixelRect> parts) override;
   void Resize(int width, int height) override;
+  Room RoomOnScreen() const override;
+  bool SetFullScreen(bool on) override;
   void SetCursor(ECursor cursor) override;
   void HideCursor(bool hide, bool lock) override;
   std::string GetClipboardText() override;

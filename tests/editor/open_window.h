@@ -13,29 +13,27 @@ namespace editor {
 class OpenVelmora {
  public:
   explicit OpenVelmora(const iplug::igraphics::IGraphics::Setup& setup = {1740, 1154, 1, "resources"})
-      : mData(MakeData()), velmora(iplug::InstanceInfo{}) {
+      : velmora(iplug::InstanceInfo{}) {
     InstallEditor(velmora, [setup](iplug::Plugin* plugin) {
       return iplug::igraphics::HeadlessWindow::MakeGraphics(plugin, setup);
     });
     velmora.OpenWindow(nullptr);
   }
-  ~OpenVelmora() {
-    velmora.CloseWindow();
-    std::error_code ignored;
-    std::filesystem::remove_all(mData, ignored);
-  }
+  ~OpenVelmora() { velmora.CloseWindow(); }
   iplug::igraphics::IGraphics& Graphics() { return *velmora.Graphics(); }
   iplug::igraphics::HeadlessWindow& Window() { return iplug::igraphics::HeadlessWindow::Of(Graphics()); }
   double Value(int param) const { return velmora.GetParam(param)->Value(); }
 
  private:
-  static std::filesystem::path MakeData() {
+  // Goes last: the instrument saves its sound in the end.
+  struct Data {
+    Data() { setenv("VELMORA_DATA_ROOT", mkdtemp(name.data()), 1); }
+    ~Data() {
+      std::error_code ignored;
+      std::filesystem::remove_all(name, ignored);
+    }
     std::string name = (std::filesystem::temp_directory_path() / "velmora-editor-XXXXXX").string();
-    const std::filesystem::path folder = mkdtemp(name.data());
-    setenv("VELMORA_DATA_ROOT", folder.c_str(), 1);
-    return folder;
-  }
-  std::filesystem::path mData;
+  } mData;
 
  public:
   Velmora velmora;

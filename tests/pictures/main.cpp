@@ -1,5 +1,7 @@
-// pictures FOLDER [SCALE...]   writes the window as PNGs, without a screen; 0.75, 1 and 1.5 if no scale is
-// given. The same bytes every time.
+// pictures FOLDER            writes the window as PNGs, at rest and in use, in the sizes that people meet it
+// in pictures FOLDER SCALE...   only at rest, at these scales
+//
+// Without a screen, and the same bytes every time.
 
 #include <cstdio>
 #include <cstdlib>
@@ -7,11 +9,49 @@
 #include <string>
 #include <vector>
 
+#include "app/window/main_window.h"
 #include "editor/open_editor.h"
-#include "framework/graphics/headless_window.h"
-#include "instrument/core/velmora.h"
+#include "scenes.h"
 
 using namespace iplug::igraphics;
+
+namespace {
+
+struct Look {
+  std::string name;
+  WindowSize size;
+  int topPanel = 0;
+};
+
+bool Draw(const Look& look, const Scene& scene, const std::filesystem::path& folder) {
+  const auto data = folder / "data";
+  std::filesystem::remove_all(data);
+  setenv("VELMORA_DATA_ROOT", data.c_str(), 1);
+  bool drawn = false;
+  {
+    Velmora velmora{iplug::InstanceInfo{}};
+    velmora.SetSampleRate(48000);
+    velmora.OnReset();
+    velmora.mSettings.hideTopPanel = look.topPanel;
+    editor::InstallEditor(velmora, [&look](iplug::Plugin* plugin) {
+      return HeadlessWindow::MakeGraphics(plugin,
+                                          {look.size.width, look.size.height, look.size.scale, "resources"});
+    });
+    if (velmora.OpenWindow(nullptr)) {
+      HeadlessWindow& window = HeadlessWindow::Of(*velmora.Graphics());
+      window.Advance(0.1);
+      scene.play(velmora, window);
+      window.Advance(2);
+      const auto file = folder / (look.name + "-" + scene.name + ".png");
+      drawn = velmora.Graphics()->Picture().WritePNG(file);
+      velmora.CloseWindow();
+    }
+  }
+  std::filesystem::remove_all(data);
+  return drawn;
+}
+
+}  // namespace
 
 int main(int argc, char** argv) {
   if (argc < 2) {
@@ -20,24 +60,16 @@ int main(int argc, char** argv) {
   }
   const std::filesystem::path folder = argv[1];
   std::filesystem::create_directories(folder);
-  const auto data = folder / "data";
-  std::filesystem::remove_all(data);
-  setenv("VELMORA_DATA_ROOT", data.c_str(), 1);
 
-  std::vector<float> scales;
-  for (int i = 2; i < argc; ++i) scales.push_back(std::strtof(argv[i], nullptr));
-  if (scales.empty()) scales = {0.75f, 1, 1.5f};
-  for (const float scale : scales) {
-    Velmora velmora{iplug::InstanceInfo{}};
-    editor::InstallEditor(velmora, [scale](iplug::Plugin* plugin) {
-      return HeadlessWindow::MakeGraphics(plugin, {1740, 1154, scale, "resources"});
-    });
-    if (!velmora.OpenWindow(nullptr)) return 1;
-    char name[64];
-    std::snprintf(name, sizeof name, "window-%.2f.png", static_cast<double>(scale));
-    if (!velmora.Graphics()->Picture().WritePNG(folder / name)) return 1;
-    velmora.CloseWindow();
+  std::vector<Look> looks;
+  for (int i = 2; i < argc; ++i)
+    looks.push_back({std::string("window-") + argv[i], {1740, 1154, std::strtof(argv[i], nullptr)}});
+  const bool all = looks.empty();
+  if (all) looks = {{"large", {}}, {"laptop", FirstWindowSize(1366, 723)}, {"narrow", {660, 900, 1.5f}, 1}};
+  for (const Look& look : looks) {
+    for (const Scene& scene : Scenes().first(all ? Scenes().size() : 1)) {
+      if (!Draw(look, scene, folder)) return 1;
+    }
   }
-  std::filesystem::remove_all(data);
   return 0;
 }

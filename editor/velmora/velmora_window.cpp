@@ -1,0 +1,104 @@
+#include "editor/velmora/velmora_window.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "editor/window/even_size.h"
+#include "instrument/core/velmora.h"
+
+namespace editor {
+
+using iplug::igraphics::IGraphics;
+
+namespace {
+
+constexpr float kUncountedHeight = 130;  // the stored height leaves the bottom area out
+
+}  // namespace
+
+// --- Size
+
+void VelmoraWindow::Remember() {
+  Settings& settings = mVelmora.mSettings;
+  settings.width = static_cast<float>(mGraphics.Width());
+  settings.height = static_cast<float>(mGraphics.Height()) - kUncountedHeight;
+  settings.scale = mGraphics.DrawScale();
+}
+
+void VelmoraWindow::Resize(int width, int height, float scale) {
+  if (std::exchange(mVelmora.mSettings.fullScreen, false)) mGraphics.Window().SetFullScreen(false);
+  mGraphics.Resize(width, height, scale);
+  Remember();
+  mVelmora.SaveSettings();
+}
+
+void VelmoraWindow::SetScale(float scale) {
+  const auto [screenWidth, screenHeight] = mGraphics.Window().RoomOnScreen();
+  const auto fit = [&](int units, int screen) {
+    const float most = static_cast<float>(screen) / (scale * mGraphics.ScreenScale());
+    return EvenSizeBelow(screen > 0 ? std::min(units, static_cast<int>(most)) : units, scale);
+  };
+  Resize(fit(mGraphics.Width(), screenWidth), fit(mGraphics.Height(), screenHeight), scale);
+}
+
+void VelmoraWindow::SetSize(int width, int height) {
+  const float scale = Scale();
+  Resize(EvenSizeNear(width, scale), EvenSizeNear(height, scale), scale);
+}
+
+// --- Full screen
+
+bool VelmoraWindow::IsFullScreen() const {
+  return mVelmora.mSettings.fullScreen;
+}
+
+void VelmoraWindow::ToggleFullScreen() {
+  Settings& settings = mVelmora.mSettings;
+  if (settings.fullScreen) {
+    const auto orElse = [](float length, float least, float other) {
+      return length < least ? other : length;
+    };
+    const bool canBeRead =
+        settings.prevScale >= IGraphics::kMinScale && settings.prevScale <= IGraphics::kMaxScale;
+    Resize(static_cast<int>(std::lround(orElse(settings.prevWidth, IGraphics::kMinWidth, 1740))),
+           static_cast<int>(
+               std::lround(orElse(settings.prevHeight, IGraphics::kMinHeight, 1024) + kUncountedHeight)),
+           canBeRead ? settings.prevScale : Settings{}.scale);
+    return;
+  }
+  Remember();
+  settings.prevWidth = settings.width;
+  settings.prevHeight = settings.height;
+  settings.prevScale = settings.scale;
+  settings.fullScreen = mGraphics.Window().SetFullScreen(true);
+  mVelmora.SaveSettings();
+}
+
+void VelmoraWindow::OnOpened() {
+  Settings& settings = mVelmora.mSettings;
+  if (settings.fullScreen) settings.fullScreen = mGraphics.Window().SetFullScreen(true);
+}
+
+// --- Panels
+
+TopPanel VelmoraWindow::ShownTopPanel() const {
+  return static_cast<TopPanel>(std::clamp(mVelmora.mSettings.hideTopPanel, 0, 2));
+}
+
+void VelmoraWindow::ShowTopPanel(TopPanel panel) {
+  mVelmora.mSettings.hideTopPanel = static_cast<int>(panel);
+  mVelmora.SaveSettings();
+  mGraphics.RunLayout();
+}
+
+bool VelmoraWindow::IsBottomCollapsed() const {
+  return mVelmora.mSettings.hideBottomPanel;
+}
+
+void VelmoraWindow::CollapseBottom(bool collapse) {
+  mVelmora.mSettings.hideBottomPanel = collapse;
+  mVelmora.SaveSettings();
+  mGraphics.RunLayout();
+}
+
+}  // namespace editor

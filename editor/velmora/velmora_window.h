@@ -1,0 +1,35 @@
+#pragma once
+
+#include "editor/services/window_services.h"
+#include "framework/graphics/graphics.h"
+
+class Velmora;
+
+namespace editor {
+
+class VelmoraWindow final : public WindowServices {
+ public:
+  VelmoraWindow(Velmora& velmora, iplug::igraphics::IGraphics& graphics)
+      : mVelmora(velmora), mGraphics(graphics) {}
+
+  float Scale() const override { return mGraphics.DrawScale(); }
+  void SetScale(float scale) override;
+  void SetSize(int width, int height) override;
+  bool IsFullScreen() const override;
+  void ToggleFullScreen() override;
+  TopPanel ShownTopPanel() const override;
+  void ShowTopPanel(TopPanel panel) override;
+  bool IsBottomCollapsed() const override;
+  void CollapseBottom(bool collapse) override;
+
+  void OnOpened();  // goes back to full screen, if that was left on
+  void Remember();  // the size, in the settings but not yet in their file
+
+ private:
+  void Resize(int width, int height, float scale);
+
+  Velmora& mVelmora;
+  iplug::igraphics::IGraphics& mGraphics;
+};
+
+}  // namespace editor

@@ -1,0 +1,44 @@
+#include "editor/window/scale_menu.h"
+
+#include "controls/text.h"
+#include "framework/graphics/faces.h"
+
+namespace editor {
+namespace {
+
+constexpr float kScales[] = {0.5f, 0.55f, 0.6f, 0.7f, 0.75f, 1, 1.5f};
+
+int PercentOf(float scale) {
+  return static_cast<int>(std::lround(scale * 200));  // a scale of 0.5 is called 100 %
+}
+
+std::string Text(int percent) {
+  return std::to_string(percent) + "%";
+}
+
+}  // namespace
+
+int ScaleMenuButton::Percent() const {
+  return PercentOf(mWindow.Scale());
+}
+
+void ScaleMenuButton::OnMouseDown(float, float, const IMouseMod&) {
+  mMenu.Clear();
+  for (const float scale : kScales) {
+    const int percent = PercentOf(scale);
+    mMenu.AddItem(Text(percent), -1, percent == Percent() ? IPopupMenu::kChecked : IPopupMenu::kNoFlags);
+  }
+  Graphics()->CreatePopupMenu(*this, mMenu, GetRECT());
+}
+
+void ScaleMenuButton::OnPopupMenuSelection(IPopupMenu* menu, int) {
+  if (menu) mWindow.SetScale(kScales[menu->GetChosenItemIdx()]);
+}
+
+void ScaleMenuButton::Paint(IGraphics& g, const IRECT& box) {
+  DrawFace(g, box.Inset(1), look::kFaceQuiet, {.hovered = GetMouseIsOver()});
+  const IText text{13, TextOnFace(look::kFaceQuiet, look::kText, false), kBoldFont};
+  DrawFittedText(g, text, Text(Percent()), box.Inset(4, 0));
+}
+
+}  // namespace editor

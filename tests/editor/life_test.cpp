@@ -1,0 +1,131 @@
+#include <gtest/gtest.h>
+
+#include "editor/open_window.h"
+#include "editor/window/even_size.h"
+#include "framework/graphics/menus/popup_menu_control.h"
+#include "support/files.h"
+
+namespace editor {
+namespace {
+
+using iplug::igraphics::IControl;
+
+// The window's life beside its panels: what it is told, asked, and what is left when it closes.
+struct LifeTest : ::testing::Test {
+  std::filesystem::path Data() const { return getenv("VELMORA_DATA_ROOT"); }
+  IControl& KnobOf(int param) {
+    for (int i = 0; i < open.Graphics().NControls(); ++i) {
+      IControl* control = open.Graphics().GetControl(i);
+      if (control->GetParamIdx() == param && !control->IsHidden()) return *control;
+    }
+    throw std::runtime_error("no such knob");
+  }
+  OpenVelmora open;
+};
+
+TEST_F(LifeTest, MessagesWaitForEachOther) {
+  open.velmora.Tell("First", "one");
+  open.velmora.Tell("Second", "two");
+  for (int i = 0; i < 2; ++i) {
+    open.velmora.IdleTick();
+    ASSERT_TRUE(open.Graphics().IsDialogOpen());
+    EXPECT_TRUE(open.Graphics().AnswerDialog("OK"));
+  }
+  EXPECT_FALSE(open.Graphics().IsDialogOpen());
+}
+
+TEST_F(LifeTest, AnExportAsksWhereToAndWritesThere) {
+  const auto preset = Data() / "sound.fxp", target = Data() / "sent.fxp";
+  ASSERT_TRUE(WriteFile(preset, "x"));
+  ASSERT_TRUE(open.velmora.ExportPresetFilePath(preset));
+  ASSERT_TRUE(open.Graphics().IsDialogOpen());
+  EXPECT_FALSE(std::filesystem::exists(target));
+  EXPECT_TRUE(open.Graphics().AnswerDialog(target));
+  EXPECT_TRUE(std::filesystem::exists(target));
+}
+
+TEST_F(LifeTest, UndoTakesBackTheDragThatGoesOn) {
+  const int cutoff = BlockParamIndex(0, BlockParam::kCutoff);
+  const double before = open.Value(cutoff);
+  const auto box = KnobOf(cutoff).GetRECT();
+  open.Window().Press(box.MidX(), box.T + 49);
+  open.Window().MoveTo(box.MidX(), box.T + 90);
+  ASSERT_NE(open.Value(cutoff), before);
+  open.Graphics().OnKeyDown({'Z', "z", false, true, false});
+  EXPECT_EQ(open.Value(cutoff), before);
+  open.Window().MoveTo(box.MidX(), box.T + 150);  // the hand hasn't noticed yet
+  open.Window().Release();
+  EXPECT_EQ(open.Value(cutoff), before);
+  EXPECT_TRUE(open.velmora.CanRedo());
+}
+
+// --- Size
+
+TEST_F(LifeTest, TheCornerResizesTheWindowWhenItIsLetGo) {
+  const auto drag = [&](float dX, float dY) {
+    const auto& g = open.Graphics();
+    open.Window().MoveTo(static_cast<float>(g.Width()) - 5, static_cast<float>(g.Height()) - 5);
+    open.Window().Press(static_cast<float>(g.Width()) - 5, static_cast<float>(g.Height()) - 5);
+    if (dX != 0)
+      open.Window().MoveTo(static_cast<float>(g.Width()) - 5 + dX, static_cast<float>(g.Height()) - 5 + dY);
+    EXPECT_EQ(g.Width(), open.velmora.mSettings.width);
+    open.Window().Release();
+    open.Window().Advance(1);
+    return std::pair(g.Width(), g.Height());
+  };
+  open.velmora.mSettings.width = 1740;
+  EXPECT_EQ(drag(0, 0), std::pair(1740, 1154));  // a click changes nothing
+  EXPECT_EQ(drag(-139, 50), std::pair(1602, 1204));
+  EXPECT_EQ(drag(-3000, -3000), std::pair(400, 300));
+  EXPECT_EQ(open.velmora.mSettings.width, 400);
+  EXPECT_EQ(open.velmora.mSettings.height, 170);
+}
+
+TEST_F(LifeTest, ALargerScaleKeepsWhatTheScreenHasRoomFor) {
+  open.Window().screen = {1920, 1040};
+  const auto choose = [&](int item) {
+    IControl& button = *open.Graphics().GetControlWithTag(9998);
+    open.Window().Click(button);
+    ASSERT_TRUE(open.Graphics().IsMenuOpen());
+    const auto cell =
+        open.Graphics().GetPopupMenuControl()->Panels()[0].cells[static_cast<size_t>(item)].rect;
+    open.Window().Click(cell.MidX(), cell.MidY());
+  };
+  choose(6);
+  EXPECT_EQ(open.Graphics().DrawScale(), 1.5f);
+  EXPECT_EQ(open.Graphics().Width(), 1280);
+  EXPECT_EQ(open.Graphics().Height(), 692);
+  choose(0);
+  EXPECT_EQ(open.Graphics().DrawScale(), 0.5f);
+  EXPECT_EQ(open.Graphics().Width(), 1280);
+  EXPECT_EQ(open.velmora.mSettings.scale, 0.5f);
+}
+
+TEST_F(LifeTest, FullScreenLeadsBackToTheSizeBefore) {
+  open.Window().screen = {2560, 1440};
+  open.Window().Key(iplug::kVK_RETURN, {.C = true});
+  open.Window().Advance(0.1);
+  EXPECT_EQ(open.Graphics().Width(), 2560);
+  open.Window().Key(iplug::kVK_ESCAPE);
+  EXPECT_EQ(open.Graphics().Width(), 1740);
+  EXPECT_EQ(open.Graphics().Height(), 1154);
+  EXPECT_FALSE(open.velmora.mSettings.fullScreen);
+}
+
+TEST(EvenSize, PixelsComeOutEven) {
+  EXPECT_EQ(EvenSizeNear(1601, 0.5f), 1600);
+  EXPECT_EQ(EvenSizeNear(1601, 1), 1602);
+  const struct {
+    float scale;
+    int width, height;
+  } defaults[] = {
+      {0.5f, 1600, 1032}, {0.55f, 1600, 1040}, {0.7f, 1600, 1040}, {0.6f, 1600, 1030}, {1, 1600, 1030}};
+  for (const auto& c : defaults) {
+    EXPECT_EQ(EvenSizeNear(1600, c.scale), c.width) << c.scale;
+    EXPECT_EQ(EvenSizeNear(1030, c.scale), c.height) << c.scale;
+  }
+  EXPECT_EQ(EvenSizeBelow(1153, 1), 1152);
+}
+
+}  // namespace
+}  // namespace editor

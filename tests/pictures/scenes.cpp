@@ -1,0 +1,87 @@
+#include "scenes.h"
+
+#include <cmath>
+#include <filesystem>
+#include <stdexcept>
+
+#include "editor/canvas/scroll_control.h"
+#include "editor/layout/tables.h"
+#include "instrument/links/link_model.h"
+#include "support/wav_writer.h"
+
+using namespace iplug;
+using namespace iplug::igraphics;
+using editor::PluginScrollControl;
+
+namespace {
+
+void Sound(Velmora& velmora, double seconds) {
+  constexpr int kFrames = 256, kRate = 48000;
+  std::vector<double> samples(4 * kFrames);
+  double* in[] = {&samples[0], &samples[kFrames]};
+  double* out[] = {&samples[2 * kFrames], &samples[3 * kFrames]};
+  for (int i = 0; i < seconds * kRate / kFrames; ++i) velmora.AppProcess(in, out, kFrames);
+  velmora.IdleTick();
+}
+
+IControl& ShownControl(IGraphics& g, int param) {
+  for (int i = 0; i < g.NControls(); ++i) {
+    if (g.GetControl(i)->GetParamIdx() == param && !g.GetControl(i)->IsHidden()) return *g.GetControl(i);
+  }
+  throw std::runtime_error("no control shows parameter " + std::to_string(param));
+}
+
+PluginScrollControl& Canvas(Velmora& velmora) {
+  return static_cast<PluginScrollControl&>(*velmora.Graphics()->GetControlWithTag(PluginScrollControl::kTag));
+}
+
+std::string Recording() {
+  std::vector<float> samples(48000);
+  for (size_t i = 0; i < samples.size(); ++i) {
+    const double t = static_cast<double>(i) / 48000;
+    samples[i] = static_cast<float>(std::exp(-3 * t) * std::sin(1400 * t) * (0.7 + 0.3 * std::sin(40 * t)));
+  }
+  const std::string path = std::filesystem::path(std::getenv("VELMORA_DATA_ROOT")) / "Plucked String.wav";
+  WriteWav(path, WavFormat::Pcm16, 1, 48000, samples.data(), samples.size());
+  return path;
+}
+
+void Rest(Velmora&, HeadlessWindow&) {}
+
+// A chord is held; knobs have links; one block plays a sample, the next shows its effects.
+void Play(Velmora& velmora, HeadlessWindow& window) {
+  for (const int block : {1, 2})
+    velmora.SendParameterValueFromUI(BlockParamIndex(block, BlockParam::kOscOn), 1);
+  using P = BlockParam;
+  const int knobs[] = {P::kCutoff, P::kResonance, P::kDetune, P::kAttack};
+  for (int i = 0; i < 4; ++i) {
+    const int param = BlockParamIndex(0, knobs[i]);
+    velmora.SetLink(LinkSource::Macro(i), param, 0.4);
+    velmora.SetLink(LinkSource::Lfo(0, i), param, -0.3);
+    if (i < 2) velmora.SetLink(LinkSource::Performance(i), param, 0.25);
+  }
+  for (int m = 0; m < 8; ++m) velmora.SendParameterValueFromUI(GlobalParam::kMacro + m, 0.1 * m + 0.1);
+  velmora.LoadSampleFile(1, Recording());
+  const int wave = BlockParamIndex(1, BlockParam::kWaveform);
+  velmora.SendParameterValueFromUI(wave, velmora.GetParam(wave)->ToNormalized(10));
+  velmora.SendParameterValueFromDelegate(wave, 10, false);
+  if (IControl* page = velmora.Graphics()->GetControlWithTag(3302)) window.Click(*page);
+  for (const int note : {48, 55, 60, 64}) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(note, 100));
+  Sound(velmora, 0.5);
+}
+
+void Zoom(Velmora& velmora, HeadlessWindow&) {
+  Canvas(velmora).ToggleFocusGroup(1);  // the filter
+}
+
+void Menu(Velmora& velmora, HeadlessWindow& window) {
+  IControl& menu = ShownControl(*velmora.Graphics(), BlockParamIndex(0, BlockParam::kWaveform));
+  window.Click(menu);
+}
+
+}  // namespace
+
+std::span<const Scene> Scenes() {
+  static constexpr Scene kScenes[] = {{"rest", Rest}, {"played", Play}, {"zoomed", Zoom}, {"menu", Menu}};
+  return kScenes;
+}

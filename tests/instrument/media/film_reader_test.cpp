@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <map>
 #include <thread>
 
 #include "instrument/media/film_files.h"
@@ -125,6 +126,44 @@ TEST_F(FilmReading, AFilmThatWasOpenedBeforeNeedsNoDecoder) {
     const auto reader = Open(film, width, true);
     for (int i = 0; i < film.pictures; ++i) ASSERT_EQ(Read(*reader, i / film.rate), i);
   }
+}
+
+TEST_F(FilmReading, PreviewsNeverTakeMoreRoomThanTheirLimit) {
+  constexpr int64_t kLimit = 1 << 20;
+  PreviewCache cache(mFolder / "small", kLimit);
+  const auto open = [&](const TestFilm& film) {
+    return FilmReader::Open(FilmPath(film), mError, 320, true, cache);
+  };
+  const auto folders = [&] {
+    std::map<std::filesystem::path, int64_t> bytes;
+    std::error_code error;  // files come and go meanwhile
+    for (std::filesystem::recursive_directory_iterator entry(mFolder / "small", error), end;
+         !error && entry != end; entry.increment(error)) {
+      std::error_code gone;
+      const auto size = entry->is_regular_file(gone) ? entry->file_size(gone) : 0;
+      if (!gone && size) bytes[entry->path().parent_path()] += static_cast<int64_t>(size);
+    }
+    return bytes;
+  };
+  open(kFilms[10])->WaitForPrefetch();
+  ASSERT_EQ(folders().size(), 1);
+  const std::filesystem::path older = folders().begin()->first;
+
+  const auto reader = open(kLongGroups);
+  ASSERT_TRUE(reader);
+  for (int i = 0; i < kLongGroups.pictures; ++i) {
+    ASSERT_EQ(Read(*reader, i / kLongGroups.rate), i);
+    if (i % 50) continue;
+    int64_t total = 0;
+    for (const auto& folder : folders()) total += folder.second;
+    ASSERT_LE(total, kLimit);
+  }
+  reader->WaitForPrefetch();
+  const auto left = folders();
+  ASSERT_EQ(left.size(), 1) << "the film that isn't open makes room";
+  EXPECT_NE(left.begin()->first, older);
+  EXPECT_GT(left.begin()->second, kLimit / 8) << "small files take whole blocks, so not all of it";
+  EXPECT_LE(left.begin()->second, kLimit);
 }
 
 TEST_F(FilmReading, AReaderCanBeClosedAtAnyMoment) {

@@ -1,10 +1,31 @@
 #include "editor/layout/tables.h"
+#include "editor/services/services.h"
+#include "editor/waves/wave_display.h"
+#include "editor/waves/wave_menu.h"
 #include "instrument/synth/block_params.h"
 
 namespace editor {
+namespace {
+
+constexpr IRECT kDisplay{325, 451, 507, 555};
+
+Row Display() {
+  return {[](const Making& m) -> IControl* {
+            return new WaveDisplay(m.services.host, m.services.waves, m.box, m.block);
+          },
+          kDisplay};
+}
+
+Row WaveMenu() {
+  return {[](const Making& m) -> IControl* { return new WaveformMenu(m.services.host, m.box, m.param); },
+          kDisplay, BlockParam::kWaveform};
+}
+
+}  // namespace
 
 std::span<const Row> BlockWaveRows() {
-  static const Row kRows[] = {Menu(BlockParam::kWaveform, {325, 531, 507, 555})};
+  static const Row kRows[] = {Display(), WaveMenu().On(Page::kOscillator),
+                              PasteMark(kDisplay, CopiedSection::kWave)};
   return kRows;
 }
 

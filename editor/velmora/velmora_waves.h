@@ -9,8 +9,18 @@ class VelmoraWaves final : public WaveServices {
  public:
   explicit VelmoraWaves(Velmora& velmora) : mVelmora(velmora) {}
 
+  CustomWaveform DrawnWave(int block) const override;
+  const BlockSample& Sample(int block) const override;
+  std::vector<float> PlayPlaces(int block) const override;
+  ShownCurve Curve(int block) const override;
+  std::string StageText(int stage, double value) const override {
+    return Velmora::FormatAdsrValue(stage, value);
+  }
+  int FilterOversampling() const override;
+  bool IsFed(int block) const override;
+
  private:
-  [[maybe_unused]] Velmora& mVelmora;
+  Velmora& mVelmora;
 };
 
 }  // namespace editor

@@ -79,6 +79,20 @@ DisplayPreview* LfoPreview(DisplayPreviews& previews, int block, int lfo) {
   return block >= 0 && block < kNumBlocks && lfo >= 0 && lfo < 4 ? &previews.lfos[block][lfo] : nullptr;
 }
 
+using P = BlockParam;
+
+// The curve that a block's parameter is a part of.
+Velmora::EOscPreviewType CurveOf(int param) {
+  if (param >= P::kAttack && param <= P::kRelease) return Velmora::kAmpEnvelope;
+  if (param >= P::kFilterAttack && param <= P::kFilterRelease) return Velmora::kFilterEnvelope;
+  const bool filter = (param >= P::kFilterType && param <= P::kResonance) || param == P::kFilterStyle;
+  return filter ? Velmora::kFilterResponse : Velmora::kNoPreview;
+}
+bool IsLfoEnvelope(int param) {
+  return param >= P::kLfoFirst && param < P::kArpOn &&
+         (param - P::kLfoFirst) % P::kLfoParams >= P::kLfoAttack;
+}
+
 }  // namespace
 
 void Velmora::RedrawDisplay(int block, int lfo) const {
@@ -113,6 +127,23 @@ void Velmora::EndLfoAdsrPreviewGesture(int block, int lfo, int paramIdx) {
 void Velmora::CancelLfoAdsrPreview(int block, int lfo) {
   DisplayPreview* preview = LfoPreview(*mDisplayPreviews, block, lfo);
   if (preview && preview->Cancel()) RedrawDisplay(block, lfo);
+}
+
+// A hand has taken or let go of a knob.
+void Velmora::ShowCurveOf(int param) {
+  const int block = param / P::kCount, own = param % P::kCount;
+  if (param < 0 || block >= kNumBlocks) return;
+  if (const EOscPreviewType curve = CurveOf(own)) return TriggerOscPreview(block, curve, param, true);
+  if (own < P::kLfoFirst) return CancelOscPreview(block);
+  const int lfo = (own - P::kLfoFirst) / P::kLfoParams;
+  if (IsLfoEnvelope(own)) return TriggerLfoAdsrPreview(block, lfo, param, true);
+  CancelLfoAdsrPreview(block, lfo);
+}
+void Velmora::LeaveCurveOf(int param) {
+  const int block = param / P::kCount, own = param % P::kCount;
+  if (param < 0 || block >= kNumBlocks) return;
+  if (CurveOf(own)) EndOscPreviewGesture(block, param);
+  if (IsLfoEnvelope(own)) EndLfoAdsrPreviewGesture(block, (own - P::kLfoFirst) / P::kLfoParams, param);
 }
 
 void Velmora::ExpirePreviews() {

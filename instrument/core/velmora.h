@@ -414,6 +414,8 @@ class Velmora final : public iplug::Plugin {
   // Both channels of each direction, null where nothing is connected; at most 1,024 frames.
   void ProcessSlice(double** inputs, double** outputs, int nFrames);
   void RedrawDisplay(int block, int lfo) const;
+  void ShowCurveOf(int param);
+  void LeaveCurveOf(int param);
   void ExpirePreviews();
   void ChangeOthers(int param);                 // what follows from its new value
   void SetOtherParam(int param, double value);  // because another one changed

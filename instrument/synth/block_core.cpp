@@ -357,8 +357,24 @@ bool BlockCore::Render(const Transport& transport, int frames, const Levels& lev
   });
   mPosition += frames;
   mRests = !synth.Allocator().AnyBusy();
-  mSamplePlace.store(voices[state.lastVoice].SamplePlace(), std::memory_order_relaxed);
+  PublishSamplePlaces();
   return true;
+}
+
+void BlockCore::PublishSamplePlaces() {
+  mSamplePlace.store(voices[state.lastVoice].SamplePlace(), std::memory_order_relaxed);
+  size_t count = 0;
+  if (state.settings.waveform == static_cast<int>(Wave::kSample)) {
+    for (int i = 0; i < state.activeVoices && count < mSamplePlaces.size(); ++i) {
+      const float place = voices[static_cast<size_t>(i)].SamplePlace();
+      if (place >= 0) mSamplePlaces[count++].store(place, std::memory_order_relaxed);
+    }
+  }
+  mSamplePlaceCount.store(static_cast<int>(count), std::memory_order_relaxed);
+}
+
+std::vector<float> BlockCore::SamplePlaces() const {
+  return {mSamplePlaces.begin(), mSamplePlaces.begin() + mSamplePlaceCount.load(std::memory_order_relaxed)};
 }
 
 void BlockCore::RenderVoices(const BlockPiece& piece, int first, int n, float* left, float* right) {

@@ -81,6 +81,7 @@ class BlockCore final : private ArpOutput {
   }
   void ClearTotals();
   float SamplePlace() const { return mSamplePlace.load(std::memory_order_relaxed); }
+  std::vector<float> SamplePlaces() const;  // of all voices
   double ModWheelRatio() const { return mModWheelRatio; }
 
  private:
@@ -105,6 +106,7 @@ class BlockCore final : private ArpOutput {
   void FollowTransport(bool running);
   BlockPiece BeginPiece(const Transport& transport, int frames, const Levels& levels);
   void PublishTotals(const ModSources& sources);
+  void PublishSamplePlaces();
   void RunVocoder(BlockPiece& piece);
   void RunLfos(const Transport& transport, BlockPiece& piece);
   void RunLfo(int lfo, const ModSources& sources, const Transport& transport, int frames);
@@ -142,6 +144,8 @@ class BlockCore final : private ArpOutput {
   std::unique_ptr<VocoderLevels> mVocoderLevels = std::make_unique<VocoderLevels>();
   std::array<std::atomic<float>, Modulation::kDestinations> mTotals{};
   std::atomic<float> mSamplePlace{-1};
+  std::array<std::atomic<float>, 32> mSamplePlaces{};  // the first ones, up to
+  std::atomic<int> mSamplePlaceCount{0};
   std::array<Row, 4> mLfoRows;
   std::array<Control, 4> mLfoControls;  // of the piece at hand
   uint32_t mLfosAhead = 0;              // those that have run already, bit by bit

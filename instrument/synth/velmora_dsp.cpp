@@ -108,6 +108,9 @@ double VelmoraDSP<double>::GetTotalMod(int destination) const {
 double VelmoraDSP<double>::GetSamplePosition() const {
   return mCore->SamplePlace();
 }
+std::vector<float> VelmoraDSP<double>::GetSamplePlaces() const {
+  return mCore->SamplePlaces();
+}
 std::pair<double, double> VelmoraDSP<double>::GetVideoScopeCycleAges() const {
   constexpr double kYoungest = 17;  // the picture needs some frames behind each beginning
   const auto ages = mCore->voices[mCore->state.lastVoice].CycleAges(kYoungest);

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <memory>
 #include <utility>
+#include <vector>
 
 #include "instrument/synth/block_sample.h"
 
@@ -85,6 +86,8 @@ class VelmoraDSP<double> {
 
   // [any thread] Where the note that began last is in the sample, 0 to 1; -1 for nowhere.
   double GetSamplePosition() const;
+  // [any thread] Likewise for all sounding notes, up to 32.
+  std::vector<float> GetSamplePlaces() const;
   // [audio thread, after rendering] How many frames ago the last two cycles of the latest note's wave began;
   // -1 where that is unknown.
   std::pair<double, double> GetVideoScopeCycleAges() const;

@@ -64,6 +64,7 @@ void Velmora::RecordCopyAction(const std::function<void()>& action) {
 void Velmora::BeginInformHostOfParamChangeFromUI(int paramIdx) {
   if (GetParam(paramIdx)) mParamsHeld[paramIdx] = true;
   Plugin::BeginInformHostOfParamChangeFromUI(paramIdx);
+  ShowCurveOf(paramIdx);
   if (!GetParam(paramIdx) || !IsRecordingEdits() || mEdits->draggedParam == paramIdx) return;
   CommitActiveGesture();
   BeginEdit();
@@ -74,6 +75,7 @@ void Velmora::BeginInformHostOfParamChangeFromUI(int paramIdx) {
 void Velmora::EndInformHostOfParamChangeFromUI(int paramIdx) {
   if (GetParam(paramIdx)) mParamsHeld[paramIdx] = false;
   Plugin::EndInformHostOfParamChangeFromUI(paramIdx);
+  LeaveCurveOf(paramIdx);
   CommitActiveGesture();
 }
 

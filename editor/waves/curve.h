@@ -1,0 +1,21 @@
+#pragma once
+
+#include <vector>
+
+#include "framework/graphics/painter.h"
+
+// What all pictures in a block's display have in common.
+namespace editor {
+
+using namespace iplug;
+using namespace iplug::igraphics;
+
+struct CurvePoint {
+  float x, y;
+};
+using Curve = std::vector<CurvePoint>;
+
+// A clear line over a soft fill, which is strongest at the edges of `area` and fades towards `ground`.
+void DrawCurve(Painter& g, const Curve& curve, const IRECT& area, float ground, IColor color);
+
+}  // namespace editor

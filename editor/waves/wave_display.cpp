@@ -1,0 +1,165 @@
+#include "editor/waves/wave_display.h"
+
+#include <cmath>
+#include <filesystem>
+
+#include "controls/text.h"
+#include "editor/layout/colors.h"
+#include "editor/waves/curve.h"
+#include "editor/waves/wave_shape.h"
+#include "framework/graphics/faces.h"
+#include "framework/graphics/utf8.h"
+#include "framework/plugin/plugin.h"
+#include "instrument/core/param_ids.h"
+
+namespace editor {
+namespace {
+
+using P = BlockParam;
+
+constexpr float kEdge = 5, kCaption = 15, kSwing = 0.38f;
+constexpr int kLongestName = 26;
+constexpr IColor kMissing{255, 240, 120, 110};
+
+// Where curves are drawn; below it stands the name.
+IRECT Room(const IRECT& box) {
+  return {box.L + kEdge, box.T + kEdge, box.R - kEdge, box.B - kCaption};
+}
+
+}  // namespace
+
+WaveDisplay::WaveDisplay(Host& host, const WaveServices& waves, const IRECT& box, int block)
+    : Control(host, box), mWaves(waves), mBlock(block) {
+  SetIgnoreMouse(true);
+}
+
+double WaveDisplay::Param(int param) const {
+  return Delegate()->GetParam(BlockParamIndex(mBlock, param))->Value();
+}
+
+std::string WaveDisplay::Text(int param) const {
+  return Delegate()->GetParam(BlockParamIndex(mBlock, param))->DisplayText();
+}
+
+WaveDisplay::Shown WaveDisplay::Now() const {
+  Shown now;
+  now.curve = mWaves.Curve(mBlock);
+  switch (now.curve.kind) {
+    case ShownCurve::kAmpEnvelope:
+      now.envelope = EnvelopeFrom(P::kAttack);
+      return now;
+    case ShownCurve::kFilterEnvelope:
+      now.envelope = EnvelopeFrom(P::kFilterAttack);
+      return now;
+    case ShownCurve::kFilter:
+      now.filter = Filter();
+      return now;
+    case ShownCurve::kNone:
+      break;
+  }
+  now.wave = static_cast<int>(std::lround(Param(P::kWaveform)));
+  now.pulseWidth = Param(P::kPulseWidth) / 100;
+  now.dropping = Graphics()->mDragHovering;
+  if (static_cast<Wave>(now.wave) != Wave::kSample) return now;
+  const BlockSample& sample = mWaves.Sample(mBlock);
+  now.reversed = Param(P::kSampleReverse) >= 0.5;
+  now.sample = sample.sampleBuffer.Newest().get();
+  now.path = sample.samplePath;
+  now.missing = sample.sampleMissing;
+  const float pixels = Room(mRECT).W() * Graphics()->GetBackingPixelScale();
+  for (const float place : mWaves.PlayPlaces(mBlock))
+    now.lines.push_back(static_cast<int>((now.reversed ? 1 - place : place) * pixels));
+  return now;
+}
+
+// The other stages' parameters follow that of the attack.
+Envelope WaveDisplay::EnvelopeFrom(int attack) const {
+  return {Param(attack), Param(attack + 1), Param(attack + 2) / 100, Param(attack + 3)};
+}
+
+FilterKnobs WaveDisplay::Filter() const {
+  const auto wave = static_cast<Wave>(static_cast<int>(Param(P::kWaveform)));
+  const bool bent = std::fabs(Param(P::kPulseWidth) - 50) > 1e-6;
+  const bool sidechained = Param(P::kSidechainFM) >= 0.5 || Param(P::kSidechainAM) >= 0.5;
+  return {static_cast<FilterType>(static_cast<int>(Param(P::kFilterType))),
+          static_cast<FilterStyle>(static_cast<int>(Param(P::kFilterStyle))),
+          Param(P::kCutoff),
+          Param(P::kResonance) / 100,
+          Delegate()->SampleRate(),
+          mWaves.FilterOversampling(),
+          WaveFilter::Serves(wave, bent) && !sidechained && !mWaves.IsFed(mBlock)};
+}
+
+bool WaveDisplay::IsDirty() {
+  if (Shown now = Now(); now != mShown) {
+    mShown = std::move(now);
+    SetDirty(false);
+  }
+  return Control::IsDirty();
+}
+
+void WaveDisplay::Paint(IGraphics& g, const IRECT& box) {
+  mShown = Now();
+  DrawWell(g, box);
+  if (mShown.curve.kind == ShownCurve::kFilter) {
+    const std::string title = "VCF " + Text(P::kFilterType) + " / " + Text(P::kFilterStyle);
+    return mFilterCurve.Draw(g, box, mShown.filter, title, kSectionColors[1]);
+  }
+  if (mShown.curve.kind != ShownCurve::kNone) return PaintEnvelope(g, box);
+  const IRECT room = Room(box);
+  g.DrawLine(COLOR_WHITE.WithAlpha(22), room.L, room.MidY(), room.R, room.MidY());
+  static_cast<Wave>(mShown.wave) == Wave::kSample ? PaintSample(g, room) : PaintWave(g, room);
+  const IText text{11, look::kTextQuiet, kMediumFont, EAlign::Near};
+  g.DrawText(text, GetTruncatedItemText(Name(), kLongestName), {box.L + 7, room.B, box.R - 18, box.B - 1});
+}
+
+// That of a sample is its file's.
+std::string WaveDisplay::Name() const {
+  const std::string file = std::filesystem::path(mShown.path).stem().string();
+  return file.empty() ? Text(P::kWaveform) : file;
+}
+
+void WaveDisplay::PaintEnvelope(IGraphics& g, const IRECT& box) const {
+  const bool filter = mShown.curve.kind == ShownCurve::kFilterEnvelope;
+  const int stage = mShown.curve.param - (filter ? P::kFilterAttack : P::kAttack) + 1;
+  const std::string value = mWaves.StageText(stage, Param(mShown.curve.param));
+  DrawAdsrCurve(g, box, mShown.envelope, filter ? "VCF ADSR" : "OSC ADSR",
+                static_cast<Envelope::Stage>(stage), value, kSectionColors[filter ? 1 : 0]);
+}
+
+void WaveDisplay::PaintWave(IGraphics& g, const IRECT& area) const {
+  const auto wave = static_cast<Wave>(mShown.wave);
+  const CustomWaveform drawn = wave == Wave::kCustom ? mWaves.DrawnWave(mBlock) : CustomWaveform();
+  const std::vector<float> shape = WaveShape(wave, mShown.pulseWidth, static_cast<int>(2 * area.W()), &drawn);
+  Curve curve;
+  for (size_t i = 0; i < shape.size(); ++i) {
+    const float x = area.L + area.W() * static_cast<float>(i) / static_cast<float>(shape.size() - 1);
+    curve.push_back({x, area.MidY() - kSwing * area.H() * shape[i]});
+  }
+  DrawCurve(g, curve, area, area.MidY(), kSectionColors[0]);
+}
+
+void WaveDisplay::PaintSample(IGraphics& g, const IRECT& area) const {
+  const std::shared_ptr<const SampleBuffer> sample = mWaves.Sample(mBlock).sampleBuffer.Newest();
+  const IText quiet{13, look::kTextQuiet};
+  if (mShown.missing) return DrawFittedText(g, quiet.WithColor(kMissing), "Missing File", area);
+  if (!sample) return DrawFittedText(g, quiet, "Drop file here", area);
+  const float scale = g.Scale();
+  const auto& peaks = sample->peaks.GetEnvelope(sample->left, static_cast<int>(area.W() * scale), 0, 1,
+                                                mShown.pulseWidth, mShown.reversed, 2);
+  const float swing = kSwing * area.H();
+  Curve high, low;
+  for (size_t i = 0; i < peaks.maxima.size(); ++i) {
+    const float x = area.L + static_cast<float>(i) / scale;
+    high.push_back({x, area.MidY() - std::max(swing * std::min(peaks.maxima[i], 1.f), 0.5f / scale)});
+    low.push_back({x, area.MidY() - std::min(swing * std::max(peaks.minima[i], -1.f), -0.5f / scale)});
+  }
+  DrawCurve(g, high, area, area.MidY(), kSectionColors[0]);
+  DrawCurve(g, low, area, area.MidY(), kSectionColors[0]);
+  for (const int line : mShown.lines) {
+    const float x = area.L + static_cast<float>(line) / scale;
+    g.DrawLine(COLOR_WHITE, x, area.T, x, area.B, 1.5f);
+  }
+}
+
+}  // namespace editor

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <ctime>
+
 #include "support/steady_clock.h"
 
 // Seconds that one call takes, measured for about a quarter of a second.
@@ -14,4 +16,11 @@ double Measure(F&& call) {
     ++calls;
   }
   return (now - start) / calls;
+}
+
+// Time that this thread has worked, so that other programs don't count.
+inline double CpuSeconds() {
+  timespec time;
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
 }

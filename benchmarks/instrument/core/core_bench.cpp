@@ -9,6 +9,7 @@
 #include <fstream>
 
 #include "instrument/core/presets_bench.h"
+#include "instrument/core/restore_bench.h"
 #include "instrument/core/song_bench.h"
 #include "instrument/core/velmora.h"
 #include "support/steady_clock.h"
@@ -114,6 +115,7 @@ int main() {
               arrival - empty);
   std::printf("longest hold of the lock: %.4f ms\n", velmora->mStateLock.TakeLongestHold() * 1e3);
   velmora.reset();
+  BenchmarkRestore();
   BenchmarkSongs();
   BenchmarkPresets();
   std::filesystem::remove_all(folder);

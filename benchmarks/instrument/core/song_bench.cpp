@@ -2,15 +2,14 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <ctime>
 #include <filesystem>
 #include <numeric>
 #include <thread>
 
 #include "instrument/core/velmora.h"
 #include "instrument/sequencer/limits.h"
+#include "support/measure.h"
 #include "support/random.h"
-#include "support/steady_clock.h"
 #include "support/wav_writer.h"
 
 using velmora_seq::Project;
@@ -19,13 +18,6 @@ namespace {
 
 constexpr int kFrames = 64;
 constexpr double kRate = 48000, kBufferTime = kFrames / kRate;
-
-// Of this thread, so that other programs don't count.
-double CpuSeconds() {
-  timespec time;
-  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-  return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
-}
 
 class Device {
  public:

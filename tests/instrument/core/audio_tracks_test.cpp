@@ -113,6 +113,24 @@ TEST_F(AudioTracks, ClipsStayOnTheBeatWhenTheTempoChanges) {
   EXPECT_LT(LargestStep(sound, 0, 5000), 1.2 * kToneStep);
 }
 
+TEST_F(AudioTracks, UndoingAnOlderEditLeavesTheTempoAndTheClips) {
+  const Project before = SongWithClips({MakeClip(1, 1, Tone(4))});
+  Project after = before;
+  after.tracks[0].items = {velmora_seq::MakeItem(0, 4, {velmora_seq::MakeNote(2, 1, 60)})};
+  Install(after);
+  velmora.RecordMidiSequencerHistory(before, after, false);
+  velmora.SetMidiSeqTempo(150);
+  ASSERT_TRUE(velmora.UndoParamChange());
+  EXPECT_EQ(velmora.GetMidiSeqTempo(), 150);
+  EXPECT_TRUE(velmora.GetMidiSequencerProject().tracks[0].items.empty());
+  Start();
+  constexpr int kQuickBeat = 19200;
+  const Sound sound = player.Play(4 * kQuickBeat);
+  EXPECT_EQ(sound.Peak(0, kQuickBeat), 0);
+  EXPECT_NEAR(sound.Frequency(kQuickBeat + 1000, 2 * kQuickBeat - 1000), 1250, 1);
+  EXPECT_EQ(sound.Peak(2 * kQuickBeat + 300, 4 * kQuickBeat), 0);
+}
+
 TEST_F(AudioTracks, FadersAndSwitchesOfATrackActAtOnceWithoutAClick) {
   Install(SongWithClips({MakeClip(0, 16, Tone(8))}));
   Start();

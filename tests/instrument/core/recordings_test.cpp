@@ -4,6 +4,7 @@
 
 #include "instrument/core/song_fixture.h"
 #include "instrument/core/state/data_folders.h"
+#include "support/full_disk.h"
 #include "support/sample_buffer.h"
 
 namespace fs = std::filesystem;
@@ -82,6 +83,25 @@ TEST_F(Recordings, ATakeThatCantBeSavedIsToldAndLeavesNoFile) {
             "permissions.");
   EXPECT_FALSE(velmora.mSequencer.mMicArmed);
   Unblock(folders.userSamples);
+}
+
+TEST_F(Recordings, ADiskThatFillsUpInATakeIsToldAndLeavesNoHalfFile) {
+  velmora.SetMidiSeqMicArmed(true);
+  velmora.SetMidiSeqRecording(true);
+  Start();
+  player.Play(kBeat / 4);
+  EXPECT_TRUE(velmora.DrainMidiSeqMicRecording(message).empty());
+  ASSERT_EQ(message, "");
+  {
+    const FullDisk disk(100'000);
+    for (int i = 0; i < 8 && message.empty(); ++i) {
+      player.Play(kBeat / 4);
+      EXPECT_TRUE(velmora.DrainMidiSeqMicRecording(message).empty());
+    }
+  }
+  EXPECT_TRUE(message.starts_with("Could not save the microphone take")) << message;
+  EXPECT_FALSE(velmora.mSequencer.mMicArmed);
+  EXPECT_TRUE(Files(folders.userSamples).empty());
 }
 
 TEST_F(Recordings, ATakeThatNobodyDrainsEndsButKeepsWhatWasSung) {

@@ -19,6 +19,7 @@ ModulatableKnob::ModulatableKnob(Host& host, const IRECT& box, int param, std::s
     : Control(host, box, param), mCaption(std::move(caption)), mColor(color) {}
 
 IRECT ModulatableKnob::Dial(const IRECT& box) {
+  if (IsBare(box)) return box.CentredSquare();
   return IRECT::Around(box.MidX(), box.T + 48.75f, 57.5f, 57.5f);
 }
 IRECT ModulatableKnob::ValueBox(const IRECT& box) {
@@ -93,13 +94,15 @@ bool ModulatableKnob::IsDirty() {
 
 void ModulatableKnob::Paint(IGraphics& g, const IRECT& box) {
   const IRECT dial = Dial(box), valueBox = ValueBox(box);
-  DrawFittedText(g, {18, {255, 200, 200, 200}, kBoldFont}, mCaption, {box.L + 2, box.T, box.R - 2, dial.T});
+  if (!IsBare(box))
+    DrawFittedText(g, {18, {255, 200, 200, 200}, kBoldFont}, mCaption, {box.L + 2, box.T, box.R - 2, dial.T});
   DrawKnob(g, dial,
            {.color = mColor,
             .angle = static_cast<float>(GetValue()) * 2 * kAngle - kAngle,
             .lit = mHeld || GetMouseIsOver(),
             .disabled = IsDisabled()});
   DrawRings(g, dial, mRings, static_cast<float>(GetValue()));
+  if (IsBare(box)) return;
   DrawWell(g, valueBox);
   const IParam* param = GetParam();
   if (!param) return;

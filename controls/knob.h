@@ -28,6 +28,7 @@ class ModulatableKnob final : public Control {
   void OnTouchCancelled(float x, float y, const IMouseMod& mod) override;
 
  private:
+  static bool IsBare(const IRECT& box) { return box.H() < kHeight / 2; }  // room for the dial alone
   static IRECT Dial(const IRECT& box);
   static IRECT ValueBox(const IRECT& box);
   double Quantized(double value) const;

@@ -17,10 +17,10 @@ namespace editor {
 
 struct Editor::Desk {
   Desk(Velmora& velmora, IGraphics& graphics, Host& host, std::function<void()> onPages,
-       std::function<void()> flash)
+       std::function<void()> flash, std::function<void()> releaseKeys)
       : blocks(velmora, std::move(onPages)),
         waves(velmora),
-        keys(velmora),
+        keys(velmora, std::move(releaseKeys)),
         history(velmora, std::move(flash)),
         presets(velmora),
         window(velmora, graphics),
@@ -41,13 +41,11 @@ Editor::Editor(Velmora& velmora, IGraphics& graphics, ProgramCommands commands)
       mGraphics(graphics),
       mHost(velmora),
       mDesk(std::make_unique<Desk>(
-          velmora, graphics, mHost, [this] { mCanvas->PlaceControls(); }, [this] { mFlash->Trigger(); })),
+          velmora, graphics, mHost, [this] { mCanvas->PlaceControls(); }, [this] { mFlash->Trigger(); },
+          [this] { ReleasePressedKeys(); })),
       mCommands(std::move(commands)),
-      mKeys(
-          {[&velmora](int note) { return velmora.IsRecordingChord() ? note : velmora.SnapNoteToScale(note); },
-           [&velmora](int note, bool on) {
-             velmora.SendMidiMsgFromUI(on ? IMidiMsg::NoteOn(note, 127) : IMidiMsg::NoteOff(note));
-           }}) {
+      mKeys(mDesk->keys.range, {[this](int note) { return mDesk->keys.SnapToScale(note); },
+                                [this](int note, bool on) { mDesk->keys.PlayNote(note, on ? 127 : 0); }}) {
   mVelmora.SetEditorLink(this);
 }
 
@@ -142,7 +140,7 @@ bool Editor::ShowsPage(int block, Page page) const {
 // Keys that sound are let go whatever else is going on.
 bool Editor::OnKey(const IKeyPress& key, bool isUp) {
   if (isUp) return mKeys.Release(key.VK);
-  if (key.C && !key.A) return OnCommand(key);
+  if (key.C) return !key.A && OnCommand(key);
   if (key.VK == kVK_ESCAPE && mDesk->window.IsFullScreen()) {
     mDesk->window.ToggleFullScreen();
     return true;

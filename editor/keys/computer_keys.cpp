@@ -42,12 +42,12 @@ bool ComputerKeys::IsHeld(int note) const {
 bool ComputerKeys::Press(const IKeyPress& key) {
   if (MovesBase(key.VK)) {
     ReleaseAll();
-    mBase = MovedBase(mBase, key.VK);
+    mRange.letters = MovedBase(mRange.letters, key.VK);
     return true;
   }
   const size_t semitones = key.VK > 0 && key.VK < 128 ? kPiano.find(static_cast<char>(key.VK)) : kPiano.npos;
   if (semitones == kPiano.npos) return false;
-  const int note = mPlayer.snap(mBase + static_cast<int>(semitones));
+  const int note = mPlayer.snap(mRange.letters + static_cast<int>(semitones));
   if (note > 127 || mHeld.count(key.VK)) return true;
   const bool sounds = IsHeld(note);  // two keys can lead to the same note of the scale
   mHeld[key.VK] = note;

@@ -3,6 +3,7 @@
 #include <functional>
 #include <map>
 
+#include "editor/keys/key_range.h"
 #include "framework/graphics/events.h"
 
 namespace editor {
@@ -15,18 +16,17 @@ class ComputerKeys {
     std::function<int(int note)> snap;  // to the scale that is set
     std::function<void(int note, bool on)> play;
   };
-  explicit ComputerKeys(Player player) : mPlayer(std::move(player)) {}
+  ComputerKeys(KeyRange& range, Player player) : mRange(range), mPlayer(std::move(player)) {}
 
   bool Press(const iplug::IKeyPress& key);  // true: it is one of these
   bool Release(int vk);                     // true: it had started a note
   void ReleaseAll();
-  int BaseNote() const { return mBase; }
 
  private:
   bool IsHeld(int note) const;
 
+  KeyRange& mRange;
   Player mPlayer;
-  int mBase = 48;
   std::map<int, int> mHeld;  // notes by the keys that play them
 };
 

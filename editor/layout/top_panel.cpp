@@ -1,5 +1,6 @@
 #include "controls/button.h"
 #include "controls/knob.h"
+#include "editor/keys/tempo_control.h"
 #include "editor/layout/colors.h"
 #include "editor/layout/tables.h"
 #include "editor/services/services.h"
@@ -51,6 +52,7 @@ const Row kRows[] = {
     Macro(5, "Macro 6"),
     Macro(6, "Macro 7"),
     Macro(7, "Macro 8"),
+    Tempo(IRECT::Sized(kPreset, 93, 62.5f, 30)),
     Button(kPanic, "PANIC", kPreset + 202.5f),
     Button(kUndo, "UNDO", kPreset + 270),
     Button(kRedo, "REDO", kPreset + 337.5f),

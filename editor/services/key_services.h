@@ -1,15 +1,66 @@
 #pragma once
 
+#include "editor/keys/key_range.h"
+
 namespace editor {
 
-// Playing: keys, wheels, scales, chords and tempo. [UI thread]
+// How a key is to be drawn.
+struct KeyLook {
+  bool lit = false;      // held by whoever plays
+  bool inScale = true;   // of the scale that is set
+  bool isRoot = false;   // a chord is played on it
+  bool isVoice = false;  // and this one sounds with it
+
+  bool operator==(const KeyLook&) const = default;
+};
+
+// What becomes of the keys that are pressed.
+struct PlayingMode {
+  bool holds = false;       // notes go on after the release
+  bool oneKeyFlip = false;  // until the next key
+  bool recordsChord = false;
+  bool hasChord = false, playsChord = false;  // each key plays the recorded one
+  int scaleRoot = 0, scale = 0;               // as instrument/synth/scales.h numbers them
+
+  bool operator==(const PlayingMode&) const = default;
+};
+
+struct BarMeter {
+  int numerator = 4, denominator = 4;
+};
+
+// Playing: keys, scales, chords and tempo, and the record of it. [UI thread]
 class KeyServices {
  public:
   virtual ~KeyServices() = default;
 
+  // --- Notes
   virtual void PlayNote(int note, int velocity) = 0;  // 0 ends it
   virtual int SnapToScale(int note) const = 0;
-  virtual bool IsLit(int note) const = 0;  // held by whoever plays
+  virtual KeyLook LookOf(int note) const = 0;
+  virtual void ReleaseAll() = 0;  // what fingers and letters hold
+  KeyRange range;                 // before it changes, everything is released
+
+  // --- Hold, chords and scales
+  virtual PlayingMode Mode() const = 0;
+  virtual void SetHold(bool on) = 0;
+  virtual void SetOneKeyFlip(bool on) = 0;
+  virtual void RecordChord(bool on) = 0;
+  virtual void PlayChord(bool on) = 0;
+  virtual void ClearChord() = 0;
+  virtual void SetScale(int root, int scale) = 0;
+
+  // --- Tempo, in beats per minute, and what a bar is
+  virtual double Tempo() const = 0;
+  virtual void SetTempo(double bpm) = 0;  // when anybody plays as fast or slow as that
+  virtual void TapTempo(double seconds) = 0;
+  virtual BarMeter Meter() const = 0;
+  virtual bool SetMeter(const BarMeter& meter) = 0;  // false: there is no such
+
+  // --- The output, recorded into a file
+  virtual void ToggleRecording() = 0;
+  virtual double RecordedSeconds() const = 0;  // -1 while nothing is recorded
+  virtual bool HearsMicrophone() const = 0;
 };
 
 }  // namespace editor

@@ -1,25 +1,44 @@
 #pragma once
 
+#include <functional>
+
 #include "editor/services/key_services.h"
-#include "instrument/core/velmora.h"
+
+class Velmora;
 
 namespace editor {
 
 class VelmoraKeys final : public KeyServices {
  public:
-  explicit VelmoraKeys(Velmora& velmora) : mVelmora(velmora) {}
+  VelmoraKeys(Velmora& velmora, std::function<void()> releaseAll)
+      : mVelmora(velmora), mReleaseAll(std::move(releaseAll)) {}
 
-  void PlayNote(int note, int velocity) override {
-    using iplug::IMidiMsg;
-    mVelmora.SendMidiMsgFromUI(velocity > 0 ? IMidiMsg::NoteOn(note, velocity) : IMidiMsg::NoteOff(note));
-  }
-  int SnapToScale(int note) const override {
-    return mVelmora.IsRecordingChord() ? note : mVelmora.SnapNoteToScale(note);
-  }
-  bool IsLit(int note) const override { return mVelmora.IsKeyVisuallyPressed(note); }
+  void PlayNote(int note, int velocity) override;
+  int SnapToScale(int note) const override;
+  KeyLook LookOf(int note) const override;
+  void ReleaseAll() override { mReleaseAll(); }
+
+  PlayingMode Mode() const override;
+  void SetHold(bool on) override;
+  void SetOneKeyFlip(bool on) override;
+  void RecordChord(bool on) override;
+  void PlayChord(bool on) override;
+  void ClearChord() override;
+  void SetScale(int root, int scale) override;
+
+  double Tempo() const override;
+  void SetTempo(double bpm) override;
+  void TapTempo(double seconds) override;
+  BarMeter Meter() const override;
+  bool SetMeter(const BarMeter& meter) override;
+
+  void ToggleRecording() override;
+  double RecordedSeconds() const override;
+  bool HearsMicrophone() const override;
 
  private:
   Velmora& mVelmora;
+  std::function<void()> mReleaseAll;
 };
 
 }  // namespace editor

@@ -209,8 +209,11 @@ void PointerRouter::Wheel(float x, float y, const IMouseMod& mod, float delta) {
   if (control && !control->IsDisabled()) control->OnMouseWheel(x, y, mod, delta);
 }
 
+// Keyboards keep their fingers, or notes would hang.
 void PointerRouter::ReleaseCaptures() {
-  for (Press& press : mPresses) press.control = nullptr;
+  for (Press& press : mPresses) {
+    if (press.control && !press.control->IsKeyboardControl()) press.control = nullptr;
+  }
   mGraphics.HideMouseCursor(false);
 }
 

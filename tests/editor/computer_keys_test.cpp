@@ -10,7 +10,9 @@ namespace {
 struct ComputerKeysTest : ::testing::Test {
   std::string played;
   int scaleShift = 0;
-  ComputerKeys keys{{[this](int note) { return note + scaleShift; },
+  KeyRange range;
+  ComputerKeys keys{range,
+                    {[this](int note) { return note + scaleShift; },
                      [this](int note, bool on) { played += (on ? "+" : "-") + std::to_string(note) + " "; }}};
 };
 
@@ -36,13 +38,13 @@ TEST_F(ComputerKeysTest, TwoKeysOnOneNotePlayItOnceAndHoldItBoth) {
 
 TEST_F(ComputerKeysTest, TheLowestNoteStaysWhereAllFifteenKeysCanPlay) {
   for (int i = 0; i < 200; ++i) keys.Press({iplug::kVK_RIGHT});
-  EXPECT_EQ(keys.BaseNote(), 113);
+  EXPECT_EQ(range.letters, 113);
   keys.Press({iplug::kVK_UP});
-  EXPECT_EQ(keys.BaseNote(), 96);
+  EXPECT_EQ(range.letters, 96);
   for (int i = 0; i < 200; ++i) keys.Press({iplug::kVK_LEFT});
-  EXPECT_EQ(keys.BaseNote(), 0);
+  EXPECT_EQ(range.letters, 0);
   keys.Press({iplug::kVK_UP});
-  EXPECT_EQ(keys.BaseNote(), 24);
+  EXPECT_EQ(range.letters, 24);
 }
 
 }  // namespace

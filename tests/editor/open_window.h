@@ -5,6 +5,7 @@
 
 #include "editor/open_editor.h"
 #include "framework/graphics/headless_window.h"
+#include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/velmora.h"
 
 namespace editor {
@@ -22,6 +23,16 @@ class OpenVelmora {
   ~OpenVelmora() { velmora.CloseWindow(); }
   iplug::igraphics::IGraphics& Graphics() { return *velmora.Graphics(); }
   iplug::igraphics::HeadlessWindow& Window() { return iplug::igraphics::HeadlessWindow::Of(Graphics()); }
+  // Clicks the item with this text in the menu that is open.
+  void Choose(const std::string& text) {
+    for (const auto& panel : Graphics().GetPopupMenuControl()->Panels()) {
+      for (const auto& cell : panel.cells) {
+        const auto* item = panel.menu->GetItem(cell.item);
+        if (item && item->GetText() == text) return Window().Click(cell.rect.MidX(), cell.rect.MidY());
+      }
+    }
+    throw std::runtime_error("no item " + text);
+  }
   double Value(int param) const { return velmora.GetParam(param)->Value(); }
 
  private:

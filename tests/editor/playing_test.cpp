@@ -4,13 +4,12 @@
 
 #include "editor/keys/bottom_keyboard.h"
 #include "editor/open_window.h"
+#include "instrument/core/param_ids.h"
 
 namespace editor {
 namespace {
 
-using iplug::igraphics::IControl;
-using iplug::igraphics::IMouseMod;
-
+// Played through the whole window and heard.
 struct PlayingTest : ::testing::Test {
   PlayingTest() { open.velmora.OnReset(); }
   // The loudest sample of the next tenth of a second.
@@ -22,13 +21,18 @@ struct PlayingTest : ::testing::Test {
       open.velmora.AppProcess(in, out, 512);
       for (const double x : left) peak = std::max(peak, std::fabs(x));
     }
+    open.Window().Advance(0.02);
     return peak;
   }
-  BottomKeyboard& Keyboard() {
-    for (int i = open.Graphics().NControls() - 1; i >= 0; --i) {
-      if (auto* keyboard = dynamic_cast<BottomKeyboard*>(open.Graphics().GetControl(i))) return *keyboard;
-    }
-    throw std::runtime_error("no keyboard");
+  bool IsSilentSoon() {
+    for (int i = 0; i < 20; ++i) Loudness();
+    return Loudness() < 1e-4;
+  }
+  IControl& Tagged(int tag) { return *open.Graphics().GetControlWithTag(tag); }
+  BottomKeyboard& Piano() { return static_cast<BottomKeyboard&>(Tagged(BottomKeyboard::kTag)); }
+  void Touch(int note, float depth, uint64_t finger = 0) {
+    const IRECT key = Piano().GetKeyRECT(note);
+    open.Window().Press(key.L + 3, key.T + depth * key.H(), {.L = true, .touch = finger});
   }
   OpenVelmora open;
 };
@@ -36,23 +40,62 @@ struct PlayingTest : ::testing::Test {
 TEST_F(PlayingTest, ALetterSoundsWhileItIsHeld) {
   open.Graphics().OnKeyDown({'A'});
   EXPECT_GT(Loudness(), 0.01);
+  EXPECT_TRUE(Piano().IsKeyPressed(48));
   open.Graphics().OnFocusLost();  // the release goes to another window
-  for (int i = 0; i < 20; ++i) Loudness();
-  EXPECT_LT(Loudness(), 1e-4);
+  EXPECT_TRUE(IsSilentSoon());
+  EXPECT_FALSE(Piano().IsKeyPressed(48));
 }
 
 TEST_F(PlayingTest, TheDeeperAKeyIsPressedTheLouderItSounds) {
   open.velmora.SendParameterValueFromUI(BlockParamIndex(0, BlockParam::kVelSens), 1);
-  const auto key = Keyboard().GetKeyRECT(60);
-  open.Window().Press(key.L + 3, key.B - 3);
+  Touch(60, 0.95f);
   const double loud = Loudness();
   open.Window().Release();
   for (int i = 0; i < 20; ++i) Loudness();
-  open.Window().Press(key.L + 3, key.T + 0.25f * key.H());
+  Touch(60, 0.25f);
   const double quiet = Loudness();
   open.Window().Release();
   EXPECT_GT(loud, 1.5 * quiet);
   EXPECT_GT(quiet, 0);
+}
+
+// Whatever happens between a press and its release, the note ends.
+TEST_F(PlayingTest, NothingLeavesANoteHanging) {
+  const struct {
+    const char* what;
+    std::function<void()> happens;
+  } kCases[] = {
+      {"another scale", [this] { open.velmora.SetScale(1, 1); }},
+      {"other keys are shown", [this] { open.Window().Click(Tagged(9970)); }},
+      {"the letters move", [this] { open.Graphics().OnKeyDown({kVK_RIGHT}); }},
+      {"Ctrl is down",
+       [this] {
+         open.Graphics().OnKeyDown({'S', "", false, true});
+       }},
+      {"a text is typed", [this] { open.Window().Click(Tagged(9988)); }},
+      {"the canvas is pulled by a mouse, and the finger leaves the keys",
+       [this] {
+         open.Window().Press(5, 500, {.L = true, .A = true});
+         open.Window().Release({.L = true});
+         open.Window().MoveTo(900, 500, {.L = true, .touch = 1});
+       }},
+      {"the piano is hidden",
+       [this] {
+         open.velmora.mSettings.hideBottomPanel = true;
+         open.Graphics().RunLayout();
+       }},
+  };
+  for (const auto& [what, happens] : kCases) {
+    open.Graphics().OnKeyDown({'D'});
+    Touch(66, 0.3f, 1);
+    EXPECT_GT(Loudness(), 0.01) << what;
+    happens();
+    Loudness();
+    open.Graphics().OnKeyUp({'D'});
+    open.Window().Release({.L = true, .touch = 1});
+    EXPECT_TRUE(IsSilentSoon()) << what;
+    open.Window().Key(kVK_ESCAPE);
+  }
 }
 
 TEST_F(PlayingTest, TheSwitchOfAPageShowsItAndSwitchesItsEffectOn) {

@@ -79,6 +79,11 @@ void IVKeyboardControl::ResetPressedKeys() {
   SetDirty(false);
 }
 
+IColor IVKeyboardControl::ColorOf(int note) const {
+  if (!IsKeyPressed(note)) return IsBlack(note) ? mColors.black : mColors.white;
+  return IsBlack(note) ? look::Darker(mColors.pressed, 0.1f) : mColors.pressed;
+}
+
 void IVKeyboardControl::Draw(IGraphics& g) {
   g.PathClipRegion(mRECT);
   g.FillRect(mColors.frame, mRECT);
@@ -86,7 +91,7 @@ void IVKeyboardControl::Draw(IGraphics& g) {
   for (int note = mLow; note <= mHigh; ++note) {
     if (IsBlack(note)) continue;
     const IRECT key = GetKeyRECT(note), whole = {key.L + 0.5f, key.T - corner, key.R - 0.5f, key.B - 1};
-    const IColor color = IsKeyPressed(note) ? mColors.pressed : mColors.white;
+    const IColor color = ColorOf(note);
     const float lip = IsKeyPressed(note) ? 1 : 3;  // a held key shows less of its front
     g.FillRoundRect(look::Darker(color, 0.3f), whole, corner);
     g.FillRoundRect({look::Darker(color, 0.16f), color}, {whole.L, whole.T, whole.R, whole.B - lip}, corner);
@@ -96,7 +101,7 @@ void IVKeyboardControl::Draw(IGraphics& g) {
     if (!IsBlack(note)) continue;
     const IRECT key = GetKeyRECT(note);
     const bool pressed = IsKeyPressed(note);
-    const IColor face = pressed ? look::Darker(mColors.pressed, 0.1f) : mColors.black;
+    const IColor face = ColorOf(note);
     g.FillRoundRect(COLOR_BLACK.WithAlpha(90), {key.L, key.T, key.R + 1.5f, key.B + (pressed ? 1 : 2.5f)},
                     corner);
     g.FillRoundRect(look::Darker(face, 0.45f), key, corner);

@@ -43,6 +43,7 @@ class IVKeyboardControl : public IControl {
 
  protected:
   bool HasKey(int note) const { return note >= mLow && note <= mHigh; }
+  virtual IColor ColorOf(int note) const;  // of a key's face
 
  private:
   void PlaceKeys();

@@ -1,0 +1,139 @@
+#include "editor/keys/hold_control.h"
+
+#include "editor/services/services.h"
+#include "instrument/synth/scales.h"
+
+namespace editor {
+namespace {
+
+constexpr double kLongPress = 0.4, kBlink = 0.35;
+
+enum Choice { kRecord = 1, kStop, kClear, kPlay, kOneKey, kNoScale = 100, kRoot = 200, kScale = 300 };
+
+struct HoldLook {
+  const char* text;
+  float size;
+  PillLook pill;
+};
+constexpr HoldLook kRecording{"\u25CF REC", 12, {{255, 200, 30, 30}, {255, 255, 100, 100}}},
+    kRecordingDim{"\u25CF REC", 12, {{255, 92, 20, 20}, {255, 140, 25, 25}}},
+    kChordHeld{"CHORD", 12, {{255, 22, 104, 54}, {255, 60, 210, 110}}},
+    kChord{"CHORD", 12, {{255, 26, 62, 40}, {255, 50, 160, 90}}},
+    kHolding{"HOLD", 13, {kPillOn, {255, 70, 175, 235}}},
+    kChordOff{"CHORD (OFF)", 11, {{255, 40, 56, 50}, {255, 50, 100, 70}}}, kIdle{"HOLD", 13, {}};
+
+HoldLook LookOf(const PlayingMode& mode, bool bright) {
+  if (mode.recordsChord) return bright ? kRecording : kRecordingDim;
+  if (mode.hasChord && mode.playsChord) return mode.holds ? kChordHeld : kChord;
+  if (mode.holds) return kHolding;
+  return mode.hasChord ? kChordOff : kIdle;
+}
+
+int Checked(bool on) {
+  return on ? IPopupMenu::kChecked : IPopupMenu::kNoFlags;
+}
+
+std::unique_ptr<IPopupMenu> ScaleMenu(const PlayingMode& mode) {
+  auto roots = std::make_unique<IPopupMenu>();
+  for (int root = 0; root < 12; ++root)
+    roots->AddItem(GetRootNoteName(root), kRoot + root, Checked(root == mode.scaleRoot));
+  auto scales = std::make_unique<IPopupMenu>();
+  scales->AddItem(GetScaleName(0), kNoScale, Checked(mode.scale == 0));
+  scales->AddSeparator();
+  scales->AddItem("Scale Root", std::move(roots));
+  scales->AddSeparator();
+  for (int scale = 1; scale < kNumScales; ++scale)
+    scales->AddItem(GetScaleName(scale), kScale + scale, Checked(scale == mode.scale));
+  return scales;
+}
+
+}  // namespace
+
+HoldControl::HoldControl(Host& host, KeyServices& keys, const IRECT& box) : Control(host, box), mKeys(keys) {
+  SetDblAsSingleClick(true);
+}
+
+void HoldControl::OnMouseDown(float, float, const IMouseMod& mod) {
+  if (mod.R) return OpenHoldMenu();
+  mPress.Begin(*this, kLongPress, [this] { OpenHoldMenu(); });
+}
+
+void HoldControl::OnMouseUp(float, float, const IMouseMod&) {
+  if (!mPress.End(*this)) return;
+  const PlayingMode mode = mKeys.Mode();
+  if (mode.recordsChord) {
+    mKeys.RecordChord(false);
+  } else {
+    mKeys.SetHold(!mode.holds);
+  }
+}
+
+void HoldControl::OnTouchCancelled(float, float, const IMouseMod&) {
+  mPress.End(*this);
+}
+
+void HoldControl::OpenHoldMenu() {
+  const PlayingMode mode = mKeys.Mode();
+  const bool canClear = mode.hasChord && !mode.recordsChord;
+  mMenu.Clear();
+  mMenu.AddItem("1 Key flip", kOneKey, Checked(mode.oneKeyFlip));
+  mMenu.AddSeparator();
+  if (mode.recordsChord) {
+    mMenu.AddItem("Stop Recording Chord", kStop);
+  } else {
+    mMenu.AddItem(mode.hasChord ? "Record New Chord" : "Record Chord", kRecord);
+    if (mode.hasChord) mMenu.AddItem("Chord Playback", kPlay, Checked(mode.playsChord));
+  }
+  mMenu.AddItem("Clear Chord", kClear, canClear ? IPopupMenu::kNoFlags : IPopupMenu::kDisabled);
+  mMenu.AddSeparator();
+  mMenu.AddItem("Scales", ScaleMenu(mode));
+  Graphics()->CreatePopupMenu(*this, mMenu, mRECT);
+}
+
+void HoldControl::OnPopupMenuSelection(IPopupMenu* menu, int) {
+  if (!menu || !menu->GetChosenItem()) return;
+  const PlayingMode mode = mKeys.Mode();
+  const int choice = menu->GetChosenItem()->GetTag();
+  if (choice > kScale) return mKeys.SetScale(mode.scaleRoot, choice - kScale);
+  if (choice >= kRoot) return mKeys.SetScale(choice - kRoot, mode.scale);
+  if (choice == kNoScale) return mKeys.SetScale(mode.scaleRoot, 0);
+  if (choice == kRecord || choice == kStop) return mKeys.RecordChord(choice == kRecord);
+  if (choice == kClear) return mKeys.ClearChord();
+  if (choice == kPlay) return mKeys.PlayChord(!mode.playsChord);
+  if (choice == kOneKey) return mKeys.SetOneKeyFlip(!mode.oneKeyFlip);
+}
+
+// --- Picture
+
+bool HoldControl::Blinks() const {
+  return mKeys.Mode().recordsChord && Graphics() && static_cast<int64_t>(Graphics()->Now() / kBlink) % 2 == 0;
+}
+
+bool HoldControl::IsDirty() {
+  return Control::IsDirty() || mKeys.Mode() != mMode || Blinks() != mBright;
+}
+
+void HoldControl::Paint(IGraphics& g, const IRECT& box) {
+  mMode = mKeys.Mode();
+  mBright = Blinks();
+  HoldLook look = LookOf(mMode, mBright);
+  look.pill.hovered = GetMouseIsOver();
+  look.pill.pressed = mPress.IsHeld();
+  IRECT room = DrawPill(g, box, look.pill);
+  if (mMode.oneKeyFlip && !mMode.recordsChord) {
+    g.FillCircle({255, 30, 130, 175}, box.L + 11, box.MidY(), 6);
+    DrawPillText(g, IRECT::Around(box.L + 11, box.MidY(), 12, 12), {.face = {255, 30, 130, 175}}, "1", 10);
+    room.L += 14;
+  }
+  DrawPillText(g, room, look.pill, look.text, look.size);
+  if (mMode.scale != 0) g.FillCircle({255, 60, 220, 255}, box.R - 8, box.T + 8, 2.5f);
+}
+
+Row HoldPill() {
+  const Row row{
+      [](const Making& m) -> IControl* { return new HoldControl(m.services.host, m.services.keys, m.box); },
+      {0, 0, 90, 24}};
+  return row.Tagged(HoldControl::kTag);
+}
+
+}  // namespace editor

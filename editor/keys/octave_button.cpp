@@ -1,0 +1,76 @@
+#include "editor/keys/octave_button.h"
+
+#include "controls/text.h"
+#include "editor/services/services.h"
+#include "framework/graphics/faces.h"
+
+namespace editor {
+namespace {
+
+constexpr int kFlashMilliseconds = 220;
+constexpr IColor kFlashFace{255, 0, 155, 215};
+
+}  // namespace
+
+BottomKeyboardOctaveButton::BottomKeyboardOctaveButton(Host& host, KeyServices& keys, const IRECT& box,
+                                                       Mode mode, int direction)
+    : Control(host, box), mKeys(keys), mMode(mode), mDirection(direction) {
+  SetDblAsSingleClick(true);
+}
+
+bool BottomKeyboardOctaveButton::CanActivate() const {
+  return mMode == kShift ? mKeys.range.CanShift(mDirection) : mKeys.range.CanResize(mDirection);
+}
+
+bool BottomKeyboardOctaveButton::IsDirty() {
+  if (CanActivate() == IsDisabled()) SetDisabled(!IsDisabled());
+  return Control::IsDirty() || mKeys.range.Octaves() != mOctaves;
+}
+
+void BottomKeyboardOctaveButton::OnMouseDown(float, float, const IMouseMod&) {
+  if (!CanActivate()) return;
+  mKeys.ReleaseAll();
+  if (mMode == kShift) {
+    mKeys.range.Shift(mDirection);
+  } else {
+    mKeys.range.Resize(mDirection);
+  }
+  mFlash = true;
+  SetAnimation([this](IControl*) {
+    if (GetAnimationProgress() < 1) return;
+    mFlash = false;
+    OnEndAnimation();
+  });
+  StartAnimation(kFlashMilliseconds);
+}
+
+void BottomKeyboardOctaveButton::Paint(IGraphics& g, const IRECT& box) {
+  mOctaves = mKeys.range.Octaves();
+  const IColor face = mFlash ? kFlashFace : look::kFaceQuiet;
+  DrawFace(g, box.Inset(1), face,
+           {.hovered = GetMouseIsOver(), .pressed = mFlash, .disabled = IsDisabled(), .shadow = false});
+  const IColor color = TextOnFace(face, mFlash || GetMouseIsOver() ? COLOR_WHITE : look::kText, IsDisabled());
+  const bool counts = mMode == kCount;
+  const float x = box.MidX(), y = counts ? box.T + 0.68f * box.H() : box.MidY();
+  const float dx = std::clamp(0.22f * box.W(), 2.5f, 7.f) * static_cast<float>(mDirection);
+  const float dy = std::clamp(0.15f * box.H(), 3.5f, 8.f);
+  g.DrawLine(color, x - dx, y - dy, x + dx, y, 2.2f, EEnds::Round);
+  g.DrawLine(color, x + dx, y, x - dx, y + dy, 2.2f, EEnds::Round);
+  if (!counts) return;
+  const IRECT label{box.L + 1, box.T + 2, box.R - 1, box.T + 0.42f * box.H()};
+  DrawFittedText(g, {std::clamp(0.4f * box.W(), 6.f, 10.f), color, kBoldFont}, std::to_string(mOctaves),
+                 label);
+}
+
+Row OctaveButton(BottomKeyboardOctaveButton::Mode mode, int direction, int tag) {
+  static constexpr auto kMake = [](const Making& m) -> IControl* {
+    const auto its =
+        m.row.option >= 2 ? BottomKeyboardOctaveButton::kCount : BottomKeyboardOctaveButton::kShift;
+    return new BottomKeyboardOctaveButton(m.services.host, m.services.keys, m.box, its,
+                                          m.row.option % 2 ? 1 : -1);
+  };
+  const Row row{kMake, {0, 0, 20, 40}};
+  return row.Tagged(tag).Option(2 * mode + (direction > 0));
+}
+
+}  // namespace editor

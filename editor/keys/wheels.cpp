@@ -1,0 +1,101 @@
+#include "editor/keys/wheels.h"
+
+#include <cmath>
+
+#include "controls/knob.h"
+#include "controls/text.h"
+#include "editor/services/services.h"
+#include "framework/graphics/controls/keyboard_control.h"
+#include "framework/plugin/param.h"
+#include "instrument/core/param_ids.h"
+#include "support/text.h"
+
+namespace editor {
+namespace {
+
+constexpr IColor kPitch{255, 0, 220, 255}, kMod{255, 255, 140, 20};
+
+// The computer's wheel scrolls here too.
+class PerformanceWheel final : public IWheelControl {
+ public:
+  PerformanceWheel(Host& host, const IRECT& box, int controller)
+      : IWheelControl(box, controller), mHost(host) {}
+  void OnMouseWheel(float x, float y, const IMouseMod& mod, float d) override {
+    mHost.TurnWheel(x, y, mod, d);
+  }
+
+ private:
+  Host& mHost;
+};
+
+class RangeText final : public Control {
+ public:
+  using Format = std::string (*)(double value);
+
+  RangeText(Host& host, const IRECT& box, int param, IColor color, Format format)
+      : Control(host, box, param), mColor(color), mFormat(format) {
+    SetIgnoreMouse(true);
+  }
+  void Paint(IGraphics& g, const IRECT& box) override {
+    if (GetParam()) DrawFittedText(g, {13, mColor, kBoldFont}, mFormat(GetParam()->Value()), box);
+  }
+
+ private:
+  IColor mColor;
+  Format mFormat;
+};
+
+std::string Semitones(double value) {
+  return std::to_string(std::lround(value)) + " st";
+}
+std::string Ratio(double value) {
+  return "x" + FixedText(value, 2);
+}
+
+Row Wheel(int controller, int tag) {
+  const Row row{
+      [](const Making& m) -> IControl* { return new PerformanceWheel(m.services.host, m.box, m.row.option); },
+      {0, 0, 31, 76}};
+  return row.Option(controller).Tagged(tag);
+}
+
+template <RangeText::Format kFormat>
+Row Text(int param, IColor color, int tag) {
+  const Row row{[](const Making& m) -> IControl* {
+                  return new RangeText(m.services.host, m.box, m.param, m.row.color, kFormat);
+                },
+                {0, 0, 35, 14},
+                param,
+                "",
+                color};
+  return row.Tagged(tag);
+}
+
+Row SmallKnob(int param, IColor color, int tag) {
+  Row row = Knob(param, "", 0, 0, color);
+  row.box = {0, 0, 30, 30};
+  return row.Tagged(tag);
+}
+
+}  // namespace
+
+Row PitchWheel() {
+  return Wheel(0, 9995);
+}
+Row ModWheel() {
+  return Wheel(1, 9994);
+}
+Row PitchRangeText() {
+  return Text<Semitones>(GlobalParam::kPitchBendRange, {255, 180, 220, 255}, 9984);
+}
+Row ModRatioText() {
+  return Text<Ratio>(GlobalParam::kModWheelRatio, {255, 255, 180, 100}, 9983);
+}
+Row PitchRangeKnob() {
+  return SmallKnob(GlobalParam::kPitchBendRange, kPitch, 9986);
+}
+Row ModRatioKnob() {
+  return SmallKnob(GlobalParam::kModWheelRatio, kMod, 9985);
+}
+
+}  // namespace editor

@@ -1,0 +1,94 @@
+#include "editor/velmora/velmora_keys.h"
+
+#include "instrument/core/velmora.h"
+
+namespace editor {
+
+using iplug::IMidiMsg;
+
+// --- Notes
+
+void VelmoraKeys::PlayNote(int note, int velocity) {
+  mVelmora.SendMidiMsgFromUI(velocity > 0 ? IMidiMsg::NoteOn(note, velocity) : IMidiMsg::NoteOff(note));
+}
+
+// A chord is recorded as it is played.
+int VelmoraKeys::SnapToScale(int note) const {
+  return mVelmora.IsRecordingChord() ? note : mVelmora.SnapNoteToScale(note);
+}
+
+KeyLook VelmoraKeys::LookOf(int note) const {
+  return {.lit = mVelmora.IsKeyVisuallyPressed(note),
+          .inScale = mVelmora.IsNoteInScale(note),
+          .isRoot = mVelmora.IsChordRootKeyHeld(note),
+          .isVoice = mVelmora.IsChordVoiceKeyHeld(note)};
+}
+
+// --- Hold, chords and scales
+
+PlayingMode VelmoraKeys::Mode() const {
+  const PlayModes& modes = mVelmora.mModes;
+  return {.holds = mVelmora.IsHoldActive(),
+          .oneKeyFlip = modes.mHoldOneKeyFlip,
+          .recordsChord = mVelmora.IsRecordingChord(),
+          .hasChord = !modes.mRecordedChord.empty(),
+          .playsChord = modes.mChordModeActive,
+          .scaleRoot = modes.mScaleRoot,
+          .scale = modes.mScaleIndex};
+}
+
+void VelmoraKeys::SetHold(bool on) {
+  mVelmora.SetHold(on);
+}
+void VelmoraKeys::SetOneKeyFlip(bool on) {
+  mVelmora.SetHoldOneKeyFlip(on);
+}
+void VelmoraKeys::RecordChord(bool on) {
+  on ? mVelmora.StartChordRecording() : mVelmora.StopChordRecording();
+}
+void VelmoraKeys::PlayChord(bool on) {
+  mVelmora.SetChordModeActive(on);
+}
+void VelmoraKeys::ClearChord() {
+  mVelmora.ClearRecordedChord();
+}
+void VelmoraKeys::SetScale(int root, int scale) {
+  mVelmora.SetScale(root, scale);
+}
+
+// --- Tempo
+
+double VelmoraKeys::Tempo() const {
+  return mVelmora.GetMidiSeqTempo();
+}
+void VelmoraKeys::SetTempo(double bpm) {
+  mVelmora.SetMidiSeqTempo(bpm);
+  mVelmora.SaveSettings();
+}
+void VelmoraKeys::TapTempo(double seconds) {
+  using std::chrono::steady_clock;
+  const std::chrono::duration<double> time(seconds);
+  mVelmora.TapTempo(steady_clock::time_point(std::chrono::duration_cast<steady_clock::duration>(time)));
+}
+BarMeter VelmoraKeys::Meter() const {
+  const auto [numerator, denominator] = mVelmora.GetMidiSeqTimeSignature();
+  return {numerator, denominator};
+}
+bool VelmoraKeys::SetMeter(const BarMeter& meter) {
+  mVelmora.SetMidiSeqTimeSignature(meter.numerator, meter.denominator);
+  return mVelmora.GetMidiSeqTimeSignature() == std::pair(meter.numerator, meter.denominator);
+}
+
+// --- Recording
+
+void VelmoraKeys::ToggleRecording() {
+  mVelmora.ToggleRecording();
+}
+double VelmoraKeys::RecordedSeconds() const {
+  return mVelmora.GetRecordingSeconds();
+}
+bool VelmoraKeys::HearsMicrophone() const {
+  return mVelmora.mSettings.iosEnableMic;
+}
+
+}  // namespace editor

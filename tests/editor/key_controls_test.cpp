@@ -1,0 +1,116 @@
+#include <gtest/gtest.h>
+
+#include "controls/test_window.h"
+#include "editor/keys/bottom_keyboard.h"
+#include "editor/keys/hold_control.h"
+#include "editor/keys/octave_button.h"
+
+namespace editor {
+namespace {
+
+// Writes down what it is asked to play.
+struct FakeKeys final : KeyServices {
+  std::string played;
+  int scaleShift = 0;
+  PlayingMode mode;
+
+  void PlayNote(int note, int velocity) override {
+    played += (velocity ? "+" : "-") + std::to_string(note) +
+              (velocity ? ":" + std::to_string(velocity) : "") + " ";
+  }
+  int SnapToScale(int note) const override { return note + scaleShift; }
+  KeyLook LookOf(int) const override { return {}; }
+  void ReleaseAll() override {}
+  PlayingMode Mode() const override { return mode; }
+  void SetHold(bool on) override { mode.holds = on; }
+  void SetOneKeyFlip(bool on) override { mode.oneKeyFlip = on; }
+  void RecordChord(bool on) override { mode.recordsChord = on; }
+  void PlayChord(bool on) override { mode.playsChord = on; }
+  void ClearChord() override { mode.hasChord = false; }
+  void SetScale(int root, int scale) override {
+    mode.scaleRoot = root;
+    mode.scale = scale;
+  }
+  double Tempo() const override { return 120; }
+  void SetTempo(double) override {}
+  void TapTempo(double) override {}
+  BarMeter Meter() const override { return {}; }
+  bool SetMeter(const BarMeter&) override { return true; }
+  void ToggleRecording() override {}
+  double RecordedSeconds() const override { return -1; }
+  bool HearsMicrophone() const override { return true; }
+
+  std::string Played() { return std::exchange(played, ""); }
+};
+
+struct KeyControlsTest : ::testing::Test {
+  KeyControlsTest() { host.Open(piano, hold); }
+  void Press(float x, float y, uint64_t finger = 0) {
+    host.Window().Press(x, y, {.L = true, .touch = finger});
+  }
+  void Slide(float x, float y, uint64_t finger = 0) {
+    host.Window().MoveTo(x, y, {.L = true, .touch = finger});
+  }
+  void Lift(uint64_t finger = 0) { host.Window().Release({.L = true, .touch = finger}); }
+  float MiddleOf(int note) const { return piano->GetKeyRECT(note).MidX(); }
+
+  FakeKeys keys;
+  TestHost host;
+  BottomKeyboard* piano = new BottomKeyboard(host, keys, {0, 100, 750, 200});
+  HoldControl* hold = new HoldControl(host, keys, {0, 0, 90, 24});
+};
+
+TEST_F(KeyControlsTest, TheDepthOfAPressIsItsVelocity) {
+  const struct {
+    float y;
+    const char* played;
+  } kCases[] = {{100, "+60:2 "}, {141, "+60:65 "}, {182, "+60:127 "}, {199, "+60:127 "}, {204, "+60:127 "}};
+  for (const auto& [y, played] : kCases) {
+    Press(piano->GetKeyRECT(60).L + 1, y);
+    EXPECT_EQ(keys.Played(), played);
+    Lift();
+    keys.Played();
+  }
+}
+
+TEST_F(KeyControlsTest, TwoFingersPlayTwoNotesAndShareOne) {
+  Press(MiddleOf(60), 190, 1);
+  Press(MiddleOf(64), 190, 2);
+  Press(MiddleOf(60), 190, 3);
+  EXPECT_EQ(keys.Played(), "+60:127 +64:127 ");
+  Lift(1);
+  EXPECT_EQ(keys.Played(), "");
+  Lift(3);
+  Lift(2);
+  EXPECT_EQ(keys.Played(), "-60 -64 ");
+}
+
+TEST_F(KeyControlsTest, AFingerGlidesOverTheKeysAndEndsWhatItStarted) {
+  Press(MiddleOf(60), 141);
+  Slide(MiddleOf(62), 190);
+  Slide(MiddleOf(62), 230);  // well below the keys
+  Slide(MiddleOf(62), 190);
+  keys.scaleShift = 1;  // another scale meanwhile
+  Lift();
+  EXPECT_EQ(keys.Played(), "+60:65 -60 +62:65 -62 +62:65 -62 ");
+}
+
+TEST_F(KeyControlsTest, AClickTogglesHoldAndALongPressOpensItsMenu) {
+  host.Window().Click(*hold);
+  EXPECT_TRUE(keys.mode.holds);
+  Press(45, 12);
+  host.Window().Advance(0.38);
+  EXPECT_FALSE(host.Graphics()->IsMenuOpen());
+  host.Window().Advance(0.04);
+  EXPECT_TRUE(host.Graphics()->IsMenuOpen());
+  Lift();
+  EXPECT_TRUE(keys.mode.holds);
+  host.Window().Key(kVK_ESCAPE);
+  keys.mode.recordsChord = true;
+  host.Window().Click(*hold);
+  EXPECT_FALSE(keys.mode.recordsChord);
+  EXPECT_TRUE(keys.mode.holds);
+}
+
+}  // namespace
+}  // namespace editor

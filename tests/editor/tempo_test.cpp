@@ -1,0 +1,61 @@
+#include <gtest/gtest.h>
+
+#include "editor/keys/tempo_control.h"
+#include "editor/open_window.h"
+
+namespace editor {
+namespace {
+
+struct TempoTest : ::testing::Test {
+  IControl& Field() { return *open.Graphics().GetControlWithTag(TempoCombinedControl::kTag); }
+  void Type(const std::string& item, const std::string& text) {
+    const IRECT& box = Field().GetRECT();
+    open.Window().Press(box.MidX(), box.MidY(), {.R = true});
+    open.Window().Release({.R = true});
+    open.Choose(item);
+    open.Window().Key('A', {.C = true});
+    open.Window().Type(text);
+    open.Window().Key(kVK_RETURN);
+  }
+  OpenVelmora open;
+};
+
+TEST_F(TempoTest, ATypedTempoIsTakenWhenItIsOne) {
+  const struct {
+    const char* text;
+    double tempo;
+  } kCases[] = {{"99.5", 99.5}, {"400", 99.5}, {"fast", 99.5},
+                {"90x", 99.5},  {"-5", 99.5},  {"101.5 ", 101.5}};
+  for (const auto& [text, tempo] : kCases) {
+    Type("Set Tempo", text);
+    EXPECT_EQ(open.velmora.GetMidiSeqTempo(), tempo) << text;
+  }
+}
+
+TEST_F(TempoTest, AMeterThatIsNoneIsRefusedWithAMessage) {
+  Type("Set Time Signature", "7 / 8");
+  EXPECT_EQ(open.velmora.GetMidiSeqTimeSignature(), std::pair(7, 8));
+  for (const char* text : {"3/4x", "0/4", "3", "3/200"}) {
+    Type("Set Time Signature", text);
+    EXPECT_TRUE(open.Graphics().IsDialogOpen()) << text;
+    open.Graphics().AnswerDialog("OK");
+    EXPECT_EQ(open.velmora.GetMidiSeqTimeSignature(), std::pair(7, 8));
+  }
+}
+
+TEST_F(TempoTest, TapsSetTheTempoAndALongPressIsNone) {
+  for (int tap = 0; tap < 2; ++tap) {
+    open.Window().Click(Field());
+    open.Window().Advance(0.6);
+  }
+  EXPECT_NEAR(open.velmora.GetMidiSeqTempo(), 100, 0.2);
+  open.Window().Press(Field().GetRECT().MidX(), Field().GetRECT().MidY());
+  open.Window().Advance(0.55);
+  EXPECT_TRUE(open.Graphics().IsMenuOpen());
+  open.Window().Release();
+  EXPECT_TRUE(open.Graphics().IsMenuOpen());
+  EXPECT_NEAR(open.velmora.GetMidiSeqTempo(), 100, 0.2);
+}
+
+}  // namespace
+}  // namespace editor

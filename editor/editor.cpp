@@ -12,8 +12,15 @@
 #include "editor/velmora/velmora_presets.h"
 #include "editor/velmora/velmora_waves.h"
 #include "editor/velmora/velmora_window.h"
+#include "framework/graphics/menus/popup_menu_control.h"
 
 namespace editor {
+
+namespace {
+
+constexpr float kMenuText = 14;  // pixels at least, or small scales couldn't be read
+
+}  // namespace
 
 struct Editor::Desk {
   Desk(Velmora& velmora, IGraphics& graphics, Host& host, std::function<void()> onPages,
@@ -118,6 +125,8 @@ void Editor::Layout() {
   const WindowState window = Window();
   mGraphics.GetControl(0)->Place(window.Bounds());
   mFlash->Place(window.Bounds());
+  mGraphics.GetPopupMenuControl()->SetArea(window.Menus());
+  mGraphics.GetPopupMenuControl()->SetText(kMenuText / std::min(1.f, window.scale));
   mCanvas->SetArea(window.Canvas());
   for (const BuiltPanel& panel : mPanels) {
     const std::vector<Place> places = PlaceRows(panel.table, window);

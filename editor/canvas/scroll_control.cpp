@@ -42,7 +42,7 @@ void PluginScrollControl::AddControl(Control& control, const IRECT& box, int blo
   control.SetScrollPane(&mPane);
   mControls.push_back({&control, box, block, section, page});
   mView.contentWidth = std::max(mView.contentWidth, box.R + kFirstBlock);
-  mView.contentHeight = std::max(mView.contentHeight, box.B - kCanvasTop + kFirstBlock);
+  mView.contentHeight = std::max(mView.contentHeight, box.B - kCanvasTop + kBelowBlocks);
 }
 
 void PluginScrollControl::SetTabs(Control* blocks, Control* sections) {

@@ -1,4 +1,5 @@
 #include "controls/button.h"
+#include "editor/canvas/canvas_view.h"
 #include "editor/layout/tables.h"
 #include "editor/services/services.h"
 #include "editor/window/corner.h"
@@ -7,7 +8,7 @@
 namespace editor {
 namespace {
 
-enum Rows { kScale, kVideoSynth, kSequencer, kCorner, kReadout, kCount };
+enum Rows { kPlate, kScale, kVideoSynth, kSequencer, kCorner, kReadout, kCount };
 
 constexpr float kHeight = 27.5f, kGap = 7.5f;
 constexpr float kWidths[] = {62.5f, 75, 85};       // from the right
@@ -32,14 +33,16 @@ Row WindowPart(int tag = -1) {
   return row.Tagged(tag);
 }
 
+// In the corner that the canvas' two strips leave.
 void Arrange(const WindowState& window, std::span<const Row>, std::span<Place> places) {
   const float size = std::min(std::max(window.width - kMargin, 1.f) / kWholeRow, 1.f);
-  const float bottom = window.height - window.BottomHeight() - 24;
+  const float bottom = window.height - window.BottomHeight() - 24, top = bottom - kHeight * size;
   float right = window.width - 18;
-  for (const int row : {kScale, kVideoSynth, kSequencer}) {
-    const float width = kWidths[row] * size;
-    places[row].box = {right - width, bottom - kHeight * size, right, bottom};
-    right -= width + kGap * size;
+  for (int i = 0; i < 3; ++i) {
+    const float left = right - kWidths[i] * size;
+    places[kScale + i].box = {left, top, right, bottom};
+    places[kPlate].box = {left - 8, top - 6, window.width - CanvasView::kTrack, bottom + 8};
+    right = left - kGap * size;
   }
   const IRECT corner{window.width - 30, window.height - 30, window.width, window.height};
   places[kCorner].box = corner;
@@ -49,9 +52,13 @@ void Arrange(const WindowState& window, std::span<const Row>, std::span<Place> p
 }  // namespace
 
 PanelTable FloatingTable() {
-  static const Row kRows[kCount] = {
-      WindowPart<ScaleMenuButton>(ScaleMenuButton::kTag), Waiting("V.SYNTH", 9957), Waiting("MIDI SEQ", 9960),
-      WindowPart<CustomCornerResizer>(CustomCornerResizer::kTag), WindowPart<SizeReadout>()};
+  static const Row kRows[kCount] = {Panel({}, look::kWindow),
+
+                                    WindowPart<ScaleMenuButton>(ScaleMenuButton::kTag),
+                                    Waiting("V.SYNTH", 9957),
+                                    Waiting("MIDI SEQ", 9960),
+                                    WindowPart<CustomCornerResizer>(CustomCornerResizer::kTag),
+                                    WindowPart<SizeReadout>()};
   return {kRows, Arrange};
 }
 

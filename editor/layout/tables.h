@@ -7,7 +7,8 @@ namespace editor {
 // --- The canvas: eight blocks side by side, each a column of sections
 
 inline constexpr float kFirstBlock = 20, kBlockPitch = 540, kBlockWidth = 520;
-inline constexpr float kCanvasTop = 130;  // the height that the rows call the top of the canvas
+inline constexpr float kCanvasTop = 130;   // the height that the rows call the top of the canvas
+inline constexpr float kBelowBlocks = 58;  // so that the last row scrolls clear of the floating buttons
 inline constexpr int kSections = 5;
 
 // What a table's rows stand in. A group is block * kSections + section.

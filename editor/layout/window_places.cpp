@@ -17,6 +17,11 @@ IRECT WindowState::Canvas() const {
   return {0, topHeight, width, std::max(height - BottomHeight(), topHeight + 1)};
 }
 
+IRECT WindowState::Menus() const {
+  const float top = TopHeight() + 2;
+  return {8, top, width - 8, std::max(height - BottomHeight(), top + 50)};
+}
+
 std::vector<Place> PlaceRows(const PanelTable& panel, const WindowState& window) {
   std::vector<Place> places;
   for (const Row& row : panel.rows) places.push_back({row.box});

@@ -26,6 +26,7 @@ struct WindowState {
   float TopHeight() const;
   float BottomHeight() const;
   IRECT Canvas() const;  // between the panels, never without height
+  IRECT Menus() const;   // where they may lie: keys can be played while one is open
 };
 
 struct Place {

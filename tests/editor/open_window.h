@@ -13,8 +13,10 @@ namespace editor {
 // The instrument with its whole window, without a screen and with a data folder of its own.
 class OpenVelmora {
  public:
-  explicit OpenVelmora(const iplug::igraphics::IGraphics::Setup& setup = {1740, 1154, 1, "resources"})
+  explicit OpenVelmora(const iplug::igraphics::IGraphics::Setup& setup = {1740, 1154, 1, "resources"},
+                       const std::function<void(Velmora&)>& prepare = nullptr)
       : velmora(iplug::InstanceInfo{}) {
+    if (prepare) prepare(velmora);
     InstallEditor(velmora, [setup](iplug::Plugin* plugin) {
       return iplug::igraphics::HeadlessWindow::MakeGraphics(plugin, setup);
     });

@@ -46,12 +46,17 @@ std::string Recording() {
   return path;
 }
 
+// As from a control, and all others show it.
+void Set(Velmora& velmora, int param, double value) {
+  velmora.SendParameterValueFromUI(param, velmora.GetParam(param)->ToNormalized(value));
+  velmora.SendParameterValueFromDelegate(param, value, false);
+}
+
 void Rest(Velmora&, HeadlessWindow&) {}
 
 // A chord is held; knobs have links; one block plays a sample, the next shows its effects.
 void Play(Velmora& velmora, HeadlessWindow& window) {
-  for (const int block : {1, 2})
-    velmora.SendParameterValueFromUI(BlockParamIndex(block, BlockParam::kOscOn), 1);
+  for (const int block : {1, 2}) Set(velmora, BlockParamIndex(block, BlockParam::kOscOn), 1);
   using P = BlockParam;
   const int knobs[] = {P::kCutoff, P::kResonance, P::kDetune, P::kAttack};
   for (int i = 0; i < 4; ++i) {
@@ -60,11 +65,9 @@ void Play(Velmora& velmora, HeadlessWindow& window) {
     velmora.SetLink(LinkSource::Lfo(0, i), param, -0.3);
     if (i < 2) velmora.SetLink(LinkSource::Performance(i), param, 0.25);
   }
-  for (int m = 0; m < 8; ++m) velmora.SendParameterValueFromUI(GlobalParam::kMacro + m, 0.1 * m + 0.1);
+  for (int m = 0; m < 8; ++m) Set(velmora, GlobalParam::kMacro + m, 0.2 * m - 0.6);
   velmora.LoadSampleFile(1, Recording());
-  const int wave = BlockParamIndex(1, BlockParam::kWaveform);
-  velmora.SendParameterValueFromUI(wave, velmora.GetParam(wave)->ToNormalized(10));
-  velmora.SendParameterValueFromDelegate(wave, 10, false);
+  Set(velmora, BlockParamIndex(1, P::kWaveform), 10);
   if (IControl* page = velmora.Graphics()->GetControlWithTag(3302)) window.Click(*page);
   for (const int note : {48, 55, 60, 64}) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(note, 100));
   Sound(velmora, 0.5);

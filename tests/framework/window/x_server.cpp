@@ -50,7 +50,7 @@ XServer::~XServer() {
   }
 }
 
-void XServer::FindWindow() {
+bool XServer::FindWindow() {
   mWindow = 0;
   Window root, parent, *children = nullptr;
   unsigned count = 0;
@@ -62,6 +62,7 @@ void XServer::FindWindow() {
       mWindow = children[i];
   }
   if (children) XFree(children);
+  return mWindow;
 }
 
 void XServer::FocusWindow(bool focus) {
@@ -103,6 +104,11 @@ static void Tell(Display* display, Window to, Window from, const char* what, lon
   std::copy(words, words + 5, event.xclient.data.l);
   XSendEvent(display, to, 0, NoEventMask, &event);
   XFlush(display);
+}
+
+void XServer::CloseWindow() {
+  Tell(Of(mDisplay), mWindow, XInternAtom(Of(mDisplay), "WM_DELETE_WINDOW", 0), "WM_PROTOCOLS", CurrentTime,
+       0, 0, 0);
 }
 
 void XServer::DragFiles(const std::string& uris) {

@@ -14,9 +14,10 @@ class XServer {
   static constexpr int kWidth = 1280, kHeight = 900;
 
   bool IsUp() const { return mDisplay; }
-  void FindWindow();  // the one that is open now
+  bool FindWindow();  // the one that is open now; false: none is
   void FocusWindow(bool focus);
   void ResizeWindow(int width, int height);
+  void CloseWindow();  // by its close box
   void MovePointer(int x, int y);  // within the window
   void Button(int button, bool down);
   void Key(unsigned long keysym, bool down);

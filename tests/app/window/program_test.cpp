@@ -1,0 +1,110 @@
+#include <gtest/gtest.h>
+
+#include <fcntl.h>
+#include <signal.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <filesystem>
+#include <functional>
+#include <thread>
+
+#include "framework/window/x_server.h"
+#include "support/files.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+// The program itself, with a data folder of its own and no way to the user's sound server.
+class Program {
+ public:
+  Program() {
+    const fs::path program = fs::read_symlink("/proc/self/exe").parent_path() / "velmora";
+    mProcess = fork();
+    if (mProcess != 0) return;
+    prctl(PR_SET_PDEATHSIG, SIGKILL);  // also when the test crashes
+    setenv("VELMORA_DATA_ROOT", mFolder.c_str(), 1);
+    setenv("PULSE_SERVER", ("unix:" + mFolder + "/none").c_str(), 1);
+    setenv("PIPEWIRE_REMOTE", "none", 1);
+    setenv("JACK_NO_START_SERVER", "1", 1);
+    dup2(open((mFolder + "/said").c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600), 1);
+    execl(program.c_str(), program.c_str(), nullptr);
+    _exit(127);
+  }
+  ~Program() {
+    if (!mEnded) {
+      kill(mProcess, SIGKILL);
+      waitpid(mProcess, nullptr, 0);
+    }
+    fs::remove_all(mFolder);
+  }
+  Program(const Program&) = delete;
+  Program& operator=(const Program&) = delete;
+
+  bool Until(const std::function<bool()>& holds) const {
+    for (int tries = 0; tries < 600; ++tries) {
+      if (holds()) return true;
+      std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    }
+    return false;
+  }
+  // Its exit code, or -1 when it doesn't end.
+  int End() {
+    int status = 0;
+    mEnded = Until([&] { return waitpid(mProcess, &status, WNOHANG) == mProcess; });
+    return mEnded && WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+  }
+  bool Says(const std::string& words) const {
+    return Until([&] {
+      std::string said;
+      return ReadFile(mFolder + "/said", 1 << 20, said) && said.find(words) != std::string::npos;
+    });
+  }
+  bool HasSaved(const char* file) const { return fs::exists(fs::path(mFolder) / "Velmora" / file); }
+  void Terminate() const { kill(mProcess, SIGTERM); }
+
+ private:
+  static std::string MakeFolder() {
+    std::string name = fs::temp_directory_path() / "velmora-program-XXXXXX";
+    return mkdtemp(name.data());
+  }
+  const std::string mFolder = MakeFolder();
+  pid_t mProcess = -1;
+  bool mEnded = false;
+};
+
+TEST(Program, SavesAndEndsByCtrlQAndByItsCloseBox) {
+  XServer x;
+  if (!x.IsUp()) GTEST_SKIP() << "Xvfb did not start";
+  const std::function<void()> ways[] = {[&] {
+                                          x.FocusWindow(true);
+                                          x.Key(0xffe3, true);  // Ctrl
+                                          x.Key('q', true);
+                                          x.Key('q', false);
+                                          x.Key(0xffe3, false);
+                                        },
+                                        [&] { x.CloseWindow(); }};
+  for (const auto& leave : ways) {
+    Program program;
+    ASSERT_TRUE(program.Until([&] { return x.FindWindow(); }));
+    leave();
+    EXPECT_EQ(program.End(), 0);
+    EXPECT_TRUE(program.HasSaved("settings.ini"));
+    EXPECT_TRUE(program.HasSaved("autosave.preset"));
+  }
+}
+
+TEST(Program, SaysThatThereIsNoScreen) {
+  unsetenv("DISPLAY");
+  unsetenv("WAYLAND_DISPLAY");
+  unsetenv("SDL_VIDEODRIVER");
+  Program program;
+  EXPECT_TRUE(program.Says("no screen"));
+  program.Terminate();
+  EXPECT_EQ(program.End(), 0);
+}
+
+}  // namespace

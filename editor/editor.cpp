@@ -181,10 +181,8 @@ void Editor::RedrawAll() {
   mGraphics.SetAllControlsDirty();
 }
 
-void Editor::RedrawDisplay(int block, int lfo) {
-  const int tag = lfo < 0 ? kWaveDisplayTag + block : kLfoDisplayTag + 4 * block + lfo;
-  if (IControl* display = mGraphics.GetControlWithTag(tag)) display->SetDirty(false);
-}
+// Displays see by themselves that they would show something else now.
+void Editor::RedrawDisplay(int, int) {}
 
 void Editor::ReleasePressedKeys() {
   mKeys.ReleaseAll();

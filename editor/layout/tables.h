@@ -23,10 +23,6 @@ std::span<const Row> BlockWaveRows();
 std::span<const Row> BlockFilterRows();
 std::span<const SectionTable> BlockTables();
 
-// Displays that the instrument has drawn again by their tags: those of the blocks' waves, and of their LFOs,
-// four for each block.
-inline constexpr int kWaveDisplayTag = 4200, kLfoDisplayTag = 4210;
-
 struct Section {
   const char* name;
   float top, bottom;

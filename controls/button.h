@@ -20,27 +20,45 @@ struct ButtonFace {
 
 // A framed button that does something. Its face is asked for before every frame, so it follows by itself
 // whatever it tells of.
-class ActionButton final : public Control {
+class FramedButton : public Control {
  public:
-  using Press = std::function<void(const IMouseMod& mod)>;
-  ActionButton(Host& host, const IRECT& box, std::function<ButtonFace()> face, Press press);
-  // One that always says the same.
-  ActionButton(Host& host, const IRECT& box, const char* caption, std::function<void()> press,
-               std::function<bool()> canPress = nullptr);
+  FramedButton(Host& host, const IRECT& box) : Control(host, box) { SetDblAsSingleClick(true); }
 
   void Paint(IGraphics& g, const IRECT& box) override;
-  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
-  void OnMouseUp(float x, float y, const IMouseMod& mod) override;
-  void OnTouchCancelled(float x, float y, const IMouseMod& mod) override;
+  void OnMouseDown(float x, float y, const IMouseMod& mod) final;
+  void OnMouseUp(float x, float y, const IMouseMod& mod) final;
+  void OnTouchCancelled(float x, float y, const IMouseMod& mod) final;
   bool IsDirty() override;
+
+ protected:
+  virtual ButtonFace Face() const = 0;
+  virtual void Press(const IMouseMod& mod) = 0;
+
+  FrameLook Look() const;  // now
 
  private:
   void Follow();
 
-  std::function<ButtonFace()> mAsk;
-  Press mPress;
   ButtonFace mFace;
   bool mHeld = false;
+};
+
+// One that needs nothing else.
+class ActionButton final : public FramedButton {
+ public:
+  ActionButton(Host& host, const IRECT& box, std::function<ButtonFace()> face,
+               std::function<void(const IMouseMod& mod)> press)
+      : FramedButton(host, box), mAsk(std::move(face)), mPress(std::move(press)) {}
+  // One that always says the same.
+  ActionButton(Host& host, const IRECT& box, const char* caption, std::function<void()> press,
+               std::function<bool()> canPress = nullptr);
+
+ private:
+  ButtonFace Face() const override { return mAsk(); }
+  void Press(const IMouseMod& mod) override { mPress(mod); }
+
+  std::function<ButtonFace()> mAsk;
+  std::function<void(const IMouseMod& mod)> mPress;
 };
 
 }  // namespace controls

@@ -6,34 +6,40 @@
 
 namespace controls {
 
-float FrameUnit(const IRECT& box) {
-  return std::clamp(box.H() / 22, 0.4f, 1.f);
+float FrameUnit(const IGraphics& g, const IRECT& box) {
+  return std::clamp(box.H() / 22, 0.4f, std::max(1.f, 1 / g.DrawScale()));
 }
 
-void DrawFrame(Painter& g, const IRECT& box, const FrameLook& look) {
-  const float unit = FrameUnit(box), radius = 4 * unit, line = look.line * unit;
+void DrawFrame(IGraphics& g, const IRECT& box, const FrameLook& look) {
+  const float unit = FrameUnit(g, box), radius = 4 * unit, line = look.line * unit;
   if (look.fill.A > kFrameDisabledLook.fill.A) g.DrawShadow(box, radius, 1.5f * unit, 3 * unit);
   g.FillRoundRect({look::Lighter(look.fill, 0.07f), look::Darker(look.fill, 0.07f)}, box.Inset(line / 2),
                   radius - line / 2);
   g.DrawRoundRect(look.border, box, radius, line);
 }
 
-IText FrameText(const IRECT& box, IColor color) {
-  const float unit = FrameUnit(box);
+IRECT FrameIconBox(const IGraphics& g, const IRECT& box) {
+  const float unit = FrameUnit(g, box);
+  const float side = std::min(std::min(box.W(), 30 * unit), std::min(box.H(), 26 * unit)) - 4 * unit;
+  return IRECT::Around(box.MidX(), box.MidY(), std::max(side, 1.f), std::max(side, 1.f));
+}
+
+IText FrameText(const IGraphics& g, const IRECT& box, IColor color) {
+  const float unit = FrameUnit(g, box);
   return {(box.H() <= 24 * unit + 0.01f ? 11 : 12) * unit, color, kBoldFont};
 }
 
-void DrawFrameText(Painter& g, const IRECT& box, std::string_view text, IColor color) {
-  DrawFittedText(g, FrameText(box, color), text, box.Inset(4 * FrameUnit(box), 0));
+void DrawFrameText(IGraphics& g, const IRECT& box, std::string_view text, IColor color) {
+  DrawFittedText(g, FrameText(g, box, color), text, box.Inset(4 * FrameUnit(g, box), 0));
 }
 
-void DrawFrameContent(Painter& g, const IRECT& box, DrawIcon icon, std::string_view label,
+void DrawFrameContent(IGraphics& g, const IRECT& box, DrawIcon icon, std::string_view label,
                       std::string_view shortLabel, IColor color) {
   if (!icon) return DrawFrameText(g, box, label, color);
-  const float unit = FrameUnit(box), padding = 4 * unit, gap = 3.5f * unit;
+  const float unit = FrameUnit(g, box), padding = 4 * unit, gap = 3.5f * unit;
   const float size = std::max(std::min(box.H(), 26 * unit) - 4 * unit, 6 * unit);
   const float room = box.W() - (2 * padding + size + gap);
-  const IText style = FrameText(box, color);
+  const IText style = FrameText(g, box, color);
   // The first one that needs to shrink only a little.
   const auto fits = [&](std::string_view text, float least) {
     return !text.empty() && room >= 8 * unit && room >= least * g.TextWidth(style, text);

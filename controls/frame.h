@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-#include "framework/graphics/painter.h"
+#include "framework/graphics/graphics.h"
 
 // The framed look of the small buttons that stand together in bars and rows: a dark body in a light line.
 // All its measures follow the button's height, so it stays itself in a bar that is only 22 pixels high.
@@ -31,16 +31,17 @@ inline constexpr FrameLooks kFrameOn{{{240, 0, 140, 190}, {255, 80, 210, 255}, C
 inline constexpr FrameLook kFrameDisabledLook{{140, 25, 25, 25}, {110, 80, 80, 80}, {190, 122, 124, 130}};
 inline constexpr FrameLooks kFrameDisabled{kFrameDisabledLook, kFrameDisabledLook};
 
-// One 22nd of the height, for buttons that aren't high.
-float FrameUnit(const IRECT& box);
-void DrawFrame(Painter& g, const IRECT& box, const FrameLook& look);
+// What the widths above are multiplied by. Writing grows with the button, but not beyond what can be read.
+float FrameUnit(const IGraphics& g, const IRECT& box);
+void DrawFrame(IGraphics& g, const IRECT& box, const FrameLook& look);
 
 // What is in it: writing that shrinks to fit, and where there is room for both, an icon beside it. A long
 // label gives way to its short one, and that to the icon alone.
 using DrawIcon = void (*)(Painter& g, const IRECT& box, IColor color);
-IText FrameText(const IRECT& box, IColor color);
-void DrawFrameText(Painter& g, const IRECT& box, std::string_view text, IColor color);
-void DrawFrameContent(Painter& g, const IRECT& box, DrawIcon icon, std::string_view label,
+IRECT FrameIconBox(const IGraphics& g, const IRECT& box);  // of an icon alone
+IText FrameText(const IGraphics& g, const IRECT& box, IColor color);
+void DrawFrameText(IGraphics& g, const IRECT& box, std::string_view text, IColor color);
+void DrawFrameContent(IGraphics& g, const IRECT& box, DrawIcon icon, std::string_view label,
                       std::string_view shortLabel, IColor color);
 
 }  // namespace controls

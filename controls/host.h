@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "framework/graphics/events.h"
+#include "framework/graphics/geometry.h"
 #include "instrument/links/link_model.h"
 
 namespace controls {
@@ -38,6 +39,7 @@ class Host {
 
   // --- The canvas that blocks lie on
   virtual bool IsOpenGround(float x, float y) const = 0;  // no panel lies over it
+  virtual IRECT CanvasArea() const { return {}; }         // of the window; empty without a canvas
   virtual void TurnWheel(float x, float y, const IMouseMod& mod, float d) = 0;
   virtual void PanCanvas(float x, float y) = 0;  // takes over the press of the control that calls it
   virtual void ToggleZoom(int group) = 0;        // of a section, numbered by the canvas

@@ -65,6 +65,16 @@ void DrawForthArrow(Painter& g, const IRECT& box, IColor color) {
   g.FillTriangle(color, x + size, y, x - 0.55f * size, y - size, x - 0.55f * size, y + size);
 }
 
+void DrawUpArrow(Painter& g, const IRECT& box, IColor color) {
+  const float x = box.MidX(), y = box.MidY(), size = 0.34f * std::min(box.W(), box.H());
+  g.FillTriangle(color, x, y - 0.85f * size, x - size, y + 0.6f * size, x + size, y + 0.6f * size);
+}
+
+void DrawDownArrow(Painter& g, const IRECT& box, IColor color) {
+  const float x = box.MidX(), y = box.MidY(), size = 0.34f * std::min(box.W(), box.H());
+  g.FillTriangle(color, x, y + 0.85f * size, x - size, y - 0.6f * size, x + size, y - 0.6f * size);
+}
+
 // White keys with black ones between them.
 static void DrawPiano(Painter& g, const IRECT& box, IColor color, int keys, float height) {
   const float side = 0.92f * std::min(box.W(), box.H());

@@ -13,6 +13,8 @@ void DrawWarningSign(Painter& g, const IRECT& box, IColor color);
 void DrawSpectrum(Painter& g, const IRECT& box, IColor color);
 void DrawBackArrow(Painter& g, const IRECT& box, IColor color);
 void DrawForthArrow(Painter& g, const IRECT& box, IColor color);
+void DrawUpArrow(Painter& g, const IRECT& box, IColor color);
+void DrawDownArrow(Painter& g, const IRECT& box, IColor color);
 void DrawKeys(Painter& g, const IRECT& box, IColor color);
 void DrawBigKeys(Painter& g, const IRECT& box, IColor color);
 void DrawKnobs(Painter& g, const IRECT& box, IColor color);

@@ -4,6 +4,7 @@
 
 #include "controls/control.h"
 #include "controls/text.h"
+#include "framework/graphics/faces.h"
 
 namespace controls {
 
@@ -22,6 +23,13 @@ class PanelControl : public Control {
 
  private:
   IColor mColor;
+};
+
+// A sunken ground, for things that belong together.
+class WellControl final : public PanelControl {
+ public:
+  WellControl(Host& host, const IRECT& box) : PanelControl(host, box, COLOR_TRANSPARENT) {}
+  void Paint(IGraphics& g, const IRECT& box) override { DrawWell(g, box); }
 };
 
 class TextControl : public Control {

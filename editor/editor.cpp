@@ -9,6 +9,7 @@
 #include "editor/velmora/velmora_blocks.h"
 #include "editor/velmora/velmora_history.h"
 #include "editor/velmora/velmora_keys.h"
+#include "editor/velmora/velmora_macros.h"
 #include "editor/velmora/velmora_presets.h"
 #include "editor/velmora/velmora_waves.h"
 #include "editor/velmora/velmora_window.h"
@@ -31,7 +32,8 @@ struct Editor::Desk {
         history(velmora, std::move(flash)),
         presets(velmora),
         window(velmora, graphics),
-        services{host, blocks, waves, keys, history, presets, notices, window} {}
+        macros(velmora),
+        services{host, blocks, waves, keys, history, presets, notices, window, macros} {}
 
   VelmoraBlocks blocks;
   VelmoraWaves waves;
@@ -40,6 +42,7 @@ struct Editor::Desk {
   VelmoraPresets presets;
   Notices notices;
   VelmoraWindow window;
+  VelmoraMacros macros;
   Services services;
 };
 

@@ -5,6 +5,7 @@
 #include "editor/services/block_services.h"
 #include "editor/services/history_services.h"
 #include "editor/services/key_services.h"
+#include "editor/services/macro_services.h"
 #include "editor/services/notices.h"
 #include "editor/services/wave_services.h"
 #include "editor/services/window_services.h"
@@ -24,6 +25,7 @@ struct Services {
   PresetHost& presets;
   Notices& notices;
   WindowServices& window;
+  MacroServices& macros;
 };
 
 }  // namespace editor

@@ -71,6 +71,10 @@ bool VelmoraHost::IsOpenGround(float x, float y) const {
   return mCanvas && mCanvas->IsOpenGround(x, y);
 }
 
+IRECT VelmoraHost::CanvasArea() const {
+  return mCanvas ? mCanvas->GetRECT() : IRECT{};
+}
+
 void VelmoraHost::TurnWheel(float x, float y, const IMouseMod& mod, float d) {
   if (mCanvas) mCanvas->OnMouseWheel(x, y, mod, d);
 }

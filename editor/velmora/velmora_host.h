@@ -23,6 +23,7 @@ class VelmoraHost final : public Host {
   double LiveValue(const LinkSource& source, int param) const override;
   double ReachOf(const Link& link) const override;
   bool IsOpenGround(float x, float y) const override;
+  IRECT CanvasArea() const override;
   void TurnWheel(float x, float y, const IMouseMod& mod, float d) override;
   void PanCanvas(float x, float y) override;
   void ToggleZoom(int group) override;

@@ -1,16 +1,46 @@
 #pragma once
 
 #include "controls/preset_host.h"
-#include "instrument/core/velmora.h"
+
+class PresetManager;
+class Velmora;
 
 namespace editor {
 
 class VelmoraPresets final : public controls::PresetHost {
  public:
-  explicit VelmoraPresets(Velmora& velmora) : mVelmora(velmora) {}
+  explicit VelmoraPresets(Velmora& velmora);
+
+  Title Current() const override;
+  const std::string& CurrentPath() const override;
+  const char* SoundMark() const override;
+
+  const std::vector<PresetNode>& Tree() const override;
+  void Rescan() override;
+  std::string Folder() const override;
+  bool IsFactory(const std::string& path) const override;
+  std::string PackOf(const std::string& path) const override;
+
+  void Load(const std::string& path) override;
+  void LoadNext() override;
+  void LoadPrevious() override;
+  void LoadInit() override;
+
+  Target SaveTarget(const std::string& name) const override;
+  void Save(const std::string& name) override;
+  Target RenameTarget(const std::string& path, const std::string& name) const override;
+  void Rename(const std::string& path, const std::string& name) override;
+  void Delete(const std::string& path) override;
+  void DeletePack(const std::string& folder) override;
+
+  bool Import(const std::string& path) override;
+  void Export(const std::string& path) override;
+  void ExportSamples() override;
+  void ExportAll(const std::string& archive) override;
 
  private:
-  [[maybe_unused]] Velmora& mVelmora;
+  Velmora& mVelmora;
+  PresetManager& mPresets;
 };
 
 }  // namespace editor

@@ -1,0 +1,128 @@
+#include "controls/preset_actions.h"
+
+#include <filesystem>
+
+namespace controls {
+namespace {
+
+void Ask(IGraphics& g, const std::string& question, const char* title, EMsgBoxType type,
+         std::function<void()> then) {
+  g.ShowMessageBox(question.c_str(), title, type, [then = std::move(then)](EMsgBoxResult answer) {
+    if (answer == kYES || answer == kOK) then();
+  });
+}
+
+// The mark for unsaved changes isn't part of a name.
+std::string Cleaned(std::string name) {
+  while (name.ends_with('*')) name.pop_back();
+  return name;
+}
+
+int Count(const PresetHost& presets) {
+  std::vector<std::string> paths;
+  FlattenPresets(presets.Tree(), paths);
+  return static_cast<int>(paths.size());
+}
+
+void Replace(IGraphics& g, PresetHost::Target target, std::function<void()> then) {
+  if (target != PresetHost::Target::kOther) return then();
+  Ask(g, "A preset with this name already exists. Overwrite?", "Overwrite Preset", kMB_YESNO,
+      std::move(then));
+}
+
+}  // namespace
+
+// --- Another sound
+
+void ChangePreset(IGraphics& g, PresetHost& presets, std::function<void()> change) {
+  if (!presets.Current().changed) return change();
+  Ask(g, "Are you sure you want to change the preset? Unsaved changes will be lost.", "Preset Changed",
+      kMB_YESNO, std::move(change));
+}
+
+void LoadPreset(IGraphics& g, PresetHost& presets, const std::string& path) {
+  ChangePreset(g, presets, [&presets, path] { presets.Load(path); });
+}
+void LoadNextPreset(IGraphics& g, PresetHost& presets) {
+  ChangePreset(g, presets, [&presets] { presets.LoadNext(); });
+}
+void LoadPreviousPreset(IGraphics& g, PresetHost& presets) {
+  ChangePreset(g, presets, [&presets] { presets.LoadPrevious(); });
+}
+
+void ResetPreset(IGraphics& g, PresetHost& presets) {
+  if (!presets.Current().changed) return presets.LoadInit();
+  Ask(g, "Are you sure you want to initialize the preset? Unsaved changes will be lost.", "Init Preset",
+      kMB_YESNO, [&presets] { presets.LoadInit(); });
+}
+
+// --- Files
+
+void SavePreset(IGraphics& g, PresetHost& presets) {
+  const std::string name = presets.Current().name;
+  const auto save = [&presets, name] { presets.Save(name); };
+  const PresetHost::Target target = presets.SaveTarget(name);
+  if (target != PresetHost::Target::kCurrent) return Replace(g, target, save);
+  Ask(g, "Are you sure you want to rewrite current preset?", "Save Preset", kMB_YESNO, save);
+}
+
+void SavePresetAs(IGraphics& g, PresetHost& presets, const char* typed) {
+  if (!typed) return;
+  std::string name = Cleaned(typed);
+  if (name.empty()) name = "Default";
+  Replace(g, presets.SaveTarget(name), [&presets, name] { presets.Save(name); });
+}
+
+void RenamePreset(IGraphics& g, PresetHost& presets, const char* typed) {
+  const std::string name = Cleaned(typed ? typed : ""), path = presets.CurrentPath();
+  if (name.empty() || path.empty() || name == presets.Current().name) return;
+  Replace(g, presets.RenameTarget(path, name), [&presets, path, name] { presets.Rename(path, name); });
+}
+
+void DeletePreset(IGraphics& g, PresetHost& presets, const std::string& path) {
+  std::string name = std::filesystem::path(path).stem().string();
+  if (path == presets.CurrentPath() && presets.Current().changed) name += '*';
+  Ask(g, "You are about to delete preset '" + name + "'", "Delete Preset", kMB_OKCANCEL,
+      [&presets, path] { presets.Delete(path); });
+}
+
+void DeletePresetPack(IGraphics& g, PresetHost& presets, const std::string& path) {
+  const std::string folder = presets.PackOf(path);
+  const std::string name = std::filesystem::path(folder).filename().string();
+  Ask(g, "You are about to delete all presets in '" + name + "'", "Delete All Presets", kMB_OKCANCEL,
+      [&presets, folder] { presets.DeletePack(folder); });
+}
+
+void RescanPresets(PresetHost& presets) {
+  const int before = Count(presets);
+  presets.Rescan();
+  presets.Announce(Count(presets) - before);
+}
+
+void ImportPresets(IGraphics& g, PresetHost& presets, ImportKind kind) {
+  const auto import = [&g, &presets](const std::string& path, const std::string&) {
+    if (path.empty()) return;
+    // The last one that came plays at once.
+    ChangePreset(g, presets, [&presets, path] {
+      const int before = Count(presets);
+      if (presets.Import(path)) presets.Announce(Count(presets) - before);
+    });
+  };
+  if (kind == ImportKind::kFolder) return g.PromptForDirectory("", import);
+  g.PromptForFile("", "", EFileAction::Open, kind == ImportKind::kPack ? "zip" : "fxp", import);
+}
+
+void ShowPresetFolder(IGraphics& g, PresetHost& presets) {
+  const std::string folder = presets.Folder();
+  if (!g.OpenFolder(folder))
+    g.ShowMessageBox(("This folder can't be shown. It is here: " + folder).c_str(), "Presets Folder", kMB_OK);
+}
+
+void ExportAllPresets(IGraphics& g, PresetHost& presets) {
+  g.PromptForFile("UserPresets", presets.Folder(), EFileAction::Save, "zip",
+                  [&presets](const std::string& path, const std::string&) {
+                    if (!path.empty()) presets.ExportAll(path);
+                  });
+}
+
+}  // namespace controls

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "controls/preset_host.h"
+#include "framework/graphics/graphics.h"
+
+// Presets by hand, with all questions that come before. Whoever answers NO keeps everything.
+namespace controls {
+
+using namespace iplug::igraphics;
+
+// The question before another sound comes, if this one has unsaved changes.
+void ChangePreset(IGraphics& g, PresetHost& presets, std::function<void()> change);
+
+void LoadPreset(IGraphics& g, PresetHost& presets, const std::string& path);
+void LoadNextPreset(IGraphics& g, PresetHost& presets);
+void LoadPreviousPreset(IGraphics& g, PresetHost& presets);
+void ResetPreset(IGraphics& g, PresetHost& presets);
+
+void SavePreset(IGraphics& g, PresetHost& presets);
+// Names as they were typed; null when the user didn't want to.
+void SavePresetAs(IGraphics& g, PresetHost& presets, const char* typed);
+void RenamePreset(IGraphics& g, PresetHost& presets, const char* typed);
+void DeletePreset(IGraphics& g, PresetHost& presets, const std::string& path);
+void DeletePresetPack(IGraphics& g, PresetHost& presets, const std::string& path);
+
+void RescanPresets(PresetHost& presets);
+enum class ImportKind { kPreset, kPack, kFolder };
+void ImportPresets(IGraphics& g, PresetHost& presets, ImportKind kind);
+void ShowPresetFolder(IGraphics& g, PresetHost& presets);
+void ExportAllPresets(IGraphics& g, PresetHost& presets);
+
+}  // namespace controls

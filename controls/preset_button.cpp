@@ -1,0 +1,100 @@
+#include "controls/preset_button.h"
+
+#include "controls/icons.h"
+#include "controls/preset_actions.h"
+
+namespace controls {
+namespace {
+
+constexpr int kTurnMilliseconds = 670;
+constexpr float kEntryWidth = 300, kEntryHeight = 24;
+
+constexpr ButtonFace kFaces[] = {
+    {.label = "SAVE"},
+    {.label = "SAVE AS", .shortLabel = "AS"},
+    {.label = "RENAME"},
+    {.label = "LOAD"},
+    {.label = "DELETE"},
+    {.label = "RESET"},
+    {.icon = DrawUpArrow},
+    {.icon = DrawDownArrow},
+    {.icon = [](Painter& g, const IRECT& box, IColor color) { DrawRenew(g, box, color); }},
+};
+
+}  // namespace
+
+PresetButton::PresetButton(Host& host, PresetHost& presets, const IRECT& box, PresetAction action)
+    : FramedButton(host, box), mPresets(presets), mAction(action) {
+  SetTextEntryLength(30);
+}
+
+ButtonFace PresetButton::Face() const {
+  ButtonFace face = kFaces[static_cast<size_t>(mAction)];
+  const bool needsFile = mAction == PresetAction::kRename || mAction == PresetAction::kDelete;
+  face.canPress = !needsFile || !mPresets.CurrentPath().empty();
+  return face;
+}
+
+void PresetButton::Press(const IMouseMod&) {
+  IGraphics& g = *Graphics();
+  switch (mAction) {
+    case PresetAction::kSave:
+      return SavePreset(g, mPresets);
+    case PresetAction::kSaveAs:
+    case PresetAction::kRename:
+      return AskForName();
+    case PresetAction::kLoad:
+      mMenu.Clear();
+      mMenu.AddItem("Import File (.fxp)", static_cast<int>(ImportKind::kPreset));
+      mMenu.AddItem("Import Zip (.zip)", static_cast<int>(ImportKind::kPack));
+      mMenu.AddItem("Import Folder", static_cast<int>(ImportKind::kFolder));
+      return g.CreatePopupMenu(*this, mMenu, mRECT);
+    case PresetAction::kDelete:
+      return DeletePreset(g, mPresets, mPresets.CurrentPath());
+    case PresetAction::kReset:
+      return ResetPreset(g, mPresets);
+    case PresetAction::kPrevious:
+      return LoadPreviousPreset(g, mPresets);
+    case PresetAction::kNext:
+      return LoadNextPreset(g, mPresets);
+    case PresetAction::kRescan:
+      return Rescan();
+  }
+}
+
+void PresetButton::OnPopupMenuSelection(IPopupMenu* menu, int) {
+  if (menu) ImportPresets(*Graphics(), mPresets, static_cast<ImportKind>(menu->GetChosenItem()->GetTag()));
+}
+
+void PresetButton::AskForName() {
+  Graphics()->ReleaseMouseCapture();
+  IRECT field = IRECT::Around(mRECT.MidX(), mRECT.MidY(), kEntryWidth, kEntryHeight);
+  const IRECT window = Graphics()->GetBounds().Inset(4);
+  field = field.Moved(std::max(window.L - field.L, std::min(0.f, window.R - field.R)), 0);
+  Graphics()->CreateTextEntry(*this, {16}, field, mPresets.Current().name.c_str());
+}
+
+void PresetButton::OnTextEntryCompletion(const char* text, int) {
+  mAction == PresetAction::kRename ? RenamePreset(*Graphics(), mPresets, text)
+                                   : SavePresetAs(*Graphics(), mPresets, text);
+}
+
+// The arrows turn once when something has come.
+void PresetButton::Rescan() {
+  RescanPresets(mPresets);
+  if (mPresets.news.presets <= 0) return;
+  SetAnimation([](IControl* control) {
+    if (control->GetAnimationProgress() >= 1) control->OnEndAnimation();
+  });
+  StartAnimation(kTurnMilliseconds);
+}
+
+void PresetButton::Paint(IGraphics& g, const IRECT& box) {
+  if (!GetAnimationFunction()) return FramedButton::Paint(g, box);
+  const auto left = static_cast<float>(1 - std::min(GetAnimationProgress(), 1.0));
+  const FrameLook look = Look();
+  DrawFrame(g, box, look);
+  DrawRenew(g, FrameIconBox(g, box), look.text, 360 * (1 - left * left * left));
+}
+
+}  // namespace controls

@@ -1,0 +1,133 @@
+#include "controls/preset_display.h"
+
+#include <cmath>
+
+#include "controls/preset_actions.h"
+#include "controls/text.h"
+
+namespace controls {
+namespace {
+
+constexpr float kSwipe = 20;           // so far a press may move and still be a click
+constexpr double kSecondPress = 0.45;  // seconds after the first one
+constexpr int kNewsMilliseconds = 3300;
+constexpr IColor kNewPresets{255, 80, 255, 120}, kChanged{255, 255, 190, 130}, kMark{255, 80, 255, 80};
+
+std::string UpperCase(std::string text) {
+  for (char& c : text) {
+    if (c >= 'a' && c <= 'z') c = static_cast<char>(c - 'a' + 'A');
+  }
+  return text;
+}
+
+}  // namespace
+
+PresetDisplay::PresetDisplay(Host& host, PresetHost& presets, const IRECT& box)
+    : Control(host, box), mPresets(presets), mMenu(presets), mNews(presets.news.number) {
+  SetDblAsSingleClick(true);
+  SetTextEntryLength(30);
+}
+
+// --- Pointer
+
+void PresetDisplay::OnMouseDown(float x, float y, const IMouseMod&) {
+  mHeld = true;
+  mPressX = x;
+  mPressY = y;
+}
+
+void PresetDisplay::OnMouseUp(float x, float y, const IMouseMod&) {
+  if (!std::exchange(mHeld, false)) return;
+  const float dx = x - mPressX, dy = y - mPressY;
+  if (std::fabs(dx) <= kSwipe && std::fabs(dy) <= kSwipe) return OpenMenu();
+  if (std::fabs(dx) <= std::fabs(dy)) return;
+  dx > 0 ? LoadNextPreset(*Graphics(), mPresets) : LoadPreviousPreset(*Graphics(), mPresets);
+}
+
+void PresetDisplay::OnTouchCancelled(float, float, const IMouseMod&) {
+  mHeld = false;
+}
+
+void PresetDisplay::OpenMenu() {
+  mOpenedAt = Graphics()->Now();
+  mMenu.Open(*this, mHost.CanvasArea());
+}
+
+void PresetDisplay::OnPopupMenuSelection(IPopupMenu* menu, int) {
+  if (menu) return mMenu.Choose(*Graphics(), *menu);
+  float x, y;
+  Graphics()->GetMouseLocation(x, y);
+  if (Graphics()->Now() - mOpenedAt < kSecondPress && IsHit(x, y)) Rename();
+}
+
+void PresetDisplay::Rename() {
+  if (mPresets.CurrentPath().empty()) return;
+  const IText text{std::min(16.f, 0.7f * mRECT.H())};
+  Graphics()->CreateTextEntry(*this, text, mRECT, mPresets.Current().name.c_str());
+}
+
+void PresetDisplay::OnTextEntryCompletion(const char* text, int) {
+  RenamePreset(*Graphics(), mPresets, text);
+}
+
+// --- Picture
+
+bool PresetDisplay::IsDirty() {
+  if (PresetHost::Title now = mPresets.Current(); now != mTitle || mMark != mPresets.SoundMark()) {
+    mTitle = std::move(now);
+    mMark = mPresets.SoundMark();
+    SetDirty(false);
+  }
+  if (mPresets.news.number != mNews) {
+    mNews = mPresets.news.number;
+    SetAnimation([](IControl* control) {
+      if (control->GetAnimationProgress() >= 1) control->OnEndAnimation();
+    });
+    StartAnimation(kNewsMilliseconds);
+  }
+  return Control::IsDirty();
+}
+
+void PresetDisplay::PaintName(IGraphics& g, const IRECT& box, float size) const {
+  IText text{size, COLOR_WHITE, kBoldFont, EAlign::Near};
+  const std::string name = UpperCase(mTitle.name);
+  const float mark = mTitle.changed ? g.TextWidth(text, "*") : 0, width = g.TextWidth(text, name);
+  const float room = box.W() - mark;
+  DrawFittedText(g, text, name, {box.L, box.T, box.L + room, box.B});
+  if (mTitle.changed) {
+    text.color = kChanged;
+    g.DrawText(text, "*", {box.L + std::min(width, room) + 1, box.T, box.R, box.B});
+  }
+}
+
+void PresetDisplay::Paint(IGraphics& g, const IRECT& box) {
+  const float height = box.H(), margin = 0.2f * height;
+  if (GetMouseIsOver()) g.FillRoundRect(look::kHover.WithAlpha(16), box);
+  if (GetAnimationFunction()) {
+    const int count = mPresets.news.presets;
+    const std::string news =
+        count > 0 ? std::to_string(count) + (count == 1 ? " NEW PRESET" : " NEW PRESETS") : "NO NEW PRESETS";
+    const auto fade = static_cast<float>(std::clamp(4 * (1 - GetAnimationProgress()), 0.0, 1.0));
+    const IText text{std::min(14.f, 0.6f * height), look::Faded(count > 0 ? kNewPresets : COLOR_WHITE, fade),
+                     kBoldFont};
+    return DrawFittedText(g, text, news, box.Inset(margin, 0));
+  }
+
+  IRECT room{box.L + margin, box.T, box.R - margin, box.B};
+  if (!mMark.empty()) {
+    const IText text{std::min(12.f, 0.5f * height), kMark, kBoldFont, EAlign::Far};
+    g.DrawText(text, mMark, room);
+    room.R -= g.TextWidth(text, mMark) + margin;
+  }
+  const IText bank{0.38f * height, {255, 160, 160, 160}, kRegularFont, EAlign::Near};
+  // A long, low one has both in a line.
+  if (room.W() > 7 * height) {
+    const float width = std::min(g.TextWidth(bank.WithSize(0.5f * height), mTitle.bank), 0.35f * room.W());
+    DrawFittedText(g, bank.WithSize(0.5f * height), mTitle.bank, {room.L, room.T, room.L + width, room.B});
+    return PaintName(g, {room.L + width + margin * 1.5f, room.T, room.R, room.B}, 0.58f * height);
+  }
+  DrawFittedText(g, bank, mTitle.bank, {room.L, box.T + 0.06f * height, room.R, box.T + 0.44f * height});
+  PaintName(g, {room.L, box.T + 0.42f * height, room.R, box.B - 0.04f * height}, 0.46f * height);
+}
+
+}  // namespace controls

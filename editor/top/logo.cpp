@@ -1,0 +1,64 @@
+#include "editor/top/logo.h"
+
+#include <cmath>
+
+#include "framework/plugin/plugin.h"
+
+namespace editor {
+namespace {
+
+constexpr float kWidth = 250, kHeight = 120;  // that it was drawn for
+constexpr IColor kFirst{255, 230, 80, 120}, kLast{255, 0, 190, 235};
+
+// Eight strings that swing together and meet at both ends.
+void DrawStrings(IGraphics& g, const IRECT& box) {
+  constexpr int kStrings = 8, kSteps = 64;
+  for (int string = 0; string < kStrings; ++string) {
+    const float part = static_cast<float>(string) / (kStrings - 1);
+    g.PathClear();
+    for (int step = 0; step <= kSteps; ++step) {
+      const float at = static_cast<float>(step) / kSteps;
+      const float envelope = std::pow(std::sin(at * 3.14159265f), 1.6f);
+      const float swing = std::sin(at * 3.14159265f * 5 - part * 1.9f) * (1 - 0.72f * part);
+      const float x = box.L + at * box.W(), y = box.MidY() - swing * envelope * box.H() / 2;
+      step == 0 ? g.PathMoveTo(x, y) : g.PathLineTo(x, y);
+    }
+    g.PathStroke(look::Mix(kFirst, kLast, part).WithAlpha(235 - static_cast<int>(90 * part)), 1.3f,
+                 EJoin::Round);
+  }
+}
+
+// One letter after the other, with air between them.
+void DrawSpaced(IGraphics& g, const IText& text, std::string_view str, const IRECT& box) {
+  float width = 0;
+  for (const char& letter : str) width += g.TextWidth(text, {&letter, 1});
+  const float gap = (box.W() - width) / static_cast<float>(str.size() - 1);
+  float x = box.L;
+  for (const char& letter : str) {
+    const float w = g.TextWidth(text, {&letter, 1});
+    g.DrawText(text.WithAlign(EAlign::Near), {&letter, 1}, {x, box.T, x + w, box.B});
+    x += w + gap;
+  }
+}
+
+}  // namespace
+
+SynthLogoControl::SynthLogoControl(Host& host, const IRECT& box) : Control(host, box) {
+  SetIgnoreMouse(true);
+}
+
+void SynthLogoControl::Paint(IGraphics& g, const IRECT& box) {
+  const IRECT all = IRECT::Sized(box.L, box.MidY() - kHeight / 2, kWidth, kHeight);
+  DrawStrings(g, {all.L + 8, all.T + 8, all.R - 8, all.T + 60});
+  DrawSpaced(g, {38, {255, 236, 239, 246}, kMediumFont}, "VELMORA",
+             {all.L + 10, all.T + 60, all.R - 10, all.T + 96});
+  const IText small{11.5f, look::kTextQuiet, kRegularFont, EAlign::Near};
+  const IRECT foot{all.L + 12, all.T + 98, all.R - 11, all.T + 114};
+  g.DrawText(small, "Eight oscillators, one voice", foot);
+  const int version = Delegate()->GetConfig().vendorVersion;
+  const std::string text = "v " + std::to_string(version >> 16) + "." + std::to_string(version >> 8 & 0xFF) +
+                           "." + std::to_string(version & 0xFF);
+  g.DrawText(small.WithAlign(EAlign::Far), text, foot);
+}
+
+}  // namespace editor

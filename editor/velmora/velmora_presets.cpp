@@ -1,0 +1,97 @@
+#include "editor/velmora/velmora_presets.h"
+
+#include <filesystem>
+
+#include "instrument/core/presets/preset_manager.h"
+#include "instrument/core/velmora.h"
+
+namespace fs = std::filesystem;
+
+namespace editor {
+namespace {
+
+using Target = VelmoraPresets::Target;
+
+Target WhatIsAt(const fs::path& target, const std::string& own) {
+  std::error_code error;
+  if (!fs::exists(fs::symlink_status(target, error))) return Target::kFree;
+  return target == own || fs::equivalent(target, own, error) ? Target::kCurrent : Target::kOther;
+}
+
+}  // namespace
+
+VelmoraPresets::VelmoraPresets(Velmora& velmora) : mVelmora(velmora), mPresets(velmora.Presets()) {}
+
+VelmoraPresets::Title VelmoraPresets::Current() const {
+  return {mPresets.GetCurrentBankName(), mVelmora.GetRenderPresetName(), mVelmora.mPresetModified};
+}
+const std::string& VelmoraPresets::CurrentPath() const {
+  return mPresets.GetCurrentPresetPath();
+}
+const char* VelmoraPresets::SoundMark() const {
+  return mVelmora.mSettings.lqMode ? "LQ" : "";
+}
+
+const std::vector<PresetNode>& VelmoraPresets::Tree() const {
+  return mPresets.GetPresets();
+}
+void VelmoraPresets::Rescan() {
+  mPresets.ScanPresets();
+}
+std::string VelmoraPresets::Folder() const {
+  return mPresets.GetPresetsRootPath();
+}
+bool VelmoraPresets::IsFactory(const std::string& path) const {
+  return mPresets.IsFactoryPresetPath(path);
+}
+std::string VelmoraPresets::PackOf(const std::string& path) const {
+  return mPresets.GetPresetDeleteAllFolder(path);
+}
+
+void VelmoraPresets::Load(const std::string& path) {
+  mPresets.LoadPreset(path);
+}
+void VelmoraPresets::LoadNext() {
+  mPresets.LoadNextPreset();
+}
+void VelmoraPresets::LoadPrevious() {
+  mPresets.LoadPrevPreset();
+}
+void VelmoraPresets::LoadInit() {
+  mPresets.LoadInitPreset();
+}
+
+Target VelmoraPresets::SaveTarget(const std::string& name) const {
+  return WhatIsAt(mPresets.GetSaveTarget(name), CurrentPath());
+}
+void VelmoraPresets::Save(const std::string& name) {
+  mPresets.SavePreset(name);
+}
+Target VelmoraPresets::RenameTarget(const std::string& path, const std::string& name) const {
+  return WhatIsAt(mPresets.GetRenameTarget(path, name), path);
+}
+void VelmoraPresets::Rename(const std::string& path, const std::string& name) {
+  mPresets.RenamePreset(path, name);
+}
+void VelmoraPresets::Delete(const std::string& path) {
+  mPresets.DeletePreset(path);
+}
+void VelmoraPresets::DeletePack(const std::string& folder) {
+  mPresets.DeletePresetsInFolder(folder);
+}
+
+bool VelmoraPresets::Import(const std::string& path) {
+  std::error_code error;
+  return fs::is_directory(path, error) ? mPresets.ImportFolder(path) > 0 : mPresets.ImportPreset(path);
+}
+void VelmoraPresets::Export(const std::string& path) {
+  mVelmora.ExportPresetFilePath(path);
+}
+void VelmoraPresets::ExportSamples() {
+  mVelmora.ExportAllUserSamplesToZip();
+}
+void VelmoraPresets::ExportAll(const std::string& archive) {
+  mPresets.ExportUserPresetsToZip(archive);
+}
+
+}  // namespace editor

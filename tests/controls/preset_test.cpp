@@ -1,0 +1,249 @@
+#include <gtest/gtest.h>
+
+#include "controls/preset_actions.h"
+#include "controls/preset_button.h"
+#include "controls/preset_display.h"
+#include "controls/test_window.h"
+
+namespace controls {
+namespace {
+
+// Presets that only exist by name, in one folder. What is done to them is written down.
+struct FakePresets : PresetHost {
+  FakePresets() { Own("Bass").Own("Lead").Factory("Piano"); }
+  FakePresets& Own(const std::string& name) {
+    tree.push_back({name, "/user/" + name + ".fxp"});
+    return *this;
+  }
+  FakePresets& Factory(const std::string& name) {
+    tree.push_back({name, "/factory/" + name + ".fxp"});
+    return *this;
+  }
+  void Play(const std::string& name, bool isChanged) {
+    title = {"user", name, isChanged};
+    path = name == "Default" ? "" : (name == "Piano" ? "/factory/" : "/user/") + name + ".fxp";
+  }
+  bool Has(const std::string& wanted) const {
+    return std::any_of(tree.begin(), tree.end(), [&](const PresetNode& node) { return node.path == wanted; });
+  }
+  Target At(const std::string& target, const std::string& own) const {
+    return !Has(target) ? Target::kFree : target == own ? Target::kCurrent : Target::kOther;
+  }
+  void Did(const std::string& what) { done += what + "; "; }
+
+  Title Current() const override { return title; }
+  const std::string& CurrentPath() const override { return path; }
+  const std::vector<PresetNode>& Tree() const override { return tree; }
+  void Rescan() override {
+    for (; arriving > 0; --arriving) Own("New " + std::to_string(arriving));
+  }
+  std::string Folder() const override { return "/presets"; }
+  bool IsFactory(const std::string& its) const override { return its.starts_with("/factory"); }
+  std::string PackOf(const std::string&) const override { return "/user"; }
+  void Load(const std::string& its) override { Did("load " + its); }
+  void LoadNext() override { Did("next"); }
+  void LoadPrevious() override { Did("previous"); }
+  void LoadInit() override { Did("init"); }
+  Target SaveTarget(const std::string& name) const override { return At("/user/" + name + ".fxp", path); }
+  void Save(const std::string& name) override { Did("save " + name); }
+  Target RenameTarget(const std::string& its, const std::string& name) const override {
+    return At(its.substr(0, its.rfind('/') + 1) + name + ".fxp", its);
+  }
+  void Rename(const std::string& its, const std::string& name) override { Did("rename " + its + " " + name); }
+  void Delete(const std::string& its) override { Did("delete " + its); }
+  void DeletePack(const std::string& its) override { Did("delete all in " + its); }
+  bool Import(const std::string& its) override {
+    Did("import " + its);
+    Rescan();
+    return true;
+  }
+  void Export(const std::string& its) override { Did("export " + its); }
+  void ExportSamples() override { Did("export samples"); }
+  void ExportAll(const std::string& archive) override { Did("export all to " + archive); }
+
+  Title title{"Init", "Default", false};
+  std::string path, done;
+  std::vector<PresetNode> tree;
+  int arriving = 0;
+};
+
+struct Presets : ::testing::Test {
+  Presets() {
+    constexpr PresetAction kActions[] = {
+        PresetAction::kSave,     PresetAction::kSaveAs, PresetAction::kRename,
+        PresetAction::kLoad,     PresetAction::kDelete, PresetAction::kReset,
+        PresetAction::kPrevious, PresetAction::kNext,   PresetAction::kRescan};
+    display = new PresetDisplay(host, presets, {10, 10, 210, 50});
+    float left = 10;
+    for (const PresetAction action : kActions) {
+      buttons[static_cast<int>(action)] =
+          new PresetButton(host, presets, IRECT::Sized(left, 60, 62, 30), action);
+      left += 70;
+    }
+    host.Open(display, buttons[0], buttons[1], buttons[2], buttons[3], buttons[4], buttons[5], buttons[6],
+              buttons[7], buttons[8]);
+    host.Window().Advance(0.05);
+  }
+  void Press(PresetAction action) {
+    host.Window().Advance(1);  // not a double click
+    host.Window().Click(*buttons[static_cast<int>(action)]);
+  }
+  // Clears the field that is open and types this.
+  void Type(const std::string& text) {
+    ASSERT_TRUE(host.Graphics()->IsTextEntryActive());
+    host.Window().Key('A', {.C = true});
+    host.Window().Key(kVK_BACK);
+    host.Window().Type(text);
+    host.Window().Key(kVK_RETURN);
+  }
+  bool Asks() { return host.Graphics()->IsDialogOpen(); }
+  bool Answer(const char* button) { return host.Graphics()->AnswerDialog(button); }
+
+  TestHost host;
+  FakePresets presets;
+  PresetDisplay* display;
+  PresetButton* buttons[9];
+};
+
+// With unsaved changes, everything that brings another sound asks first.
+TEST_F(Presets, NoOneLosesUnsavedChangesUnasked) {
+  const std::pair<PresetAction, const char*> ways[] = {{PresetAction::kNext, "next; "},
+                                                       {PresetAction::kPrevious, "previous; "},
+                                                       {PresetAction::kReset, "init; "}};
+  for (const auto& [action, done] : ways) {
+    presets.done.clear();
+    presets.Play("Bass", false);
+    Press(action);
+    EXPECT_FALSE(Asks()) << done;
+    EXPECT_EQ(presets.done, done);
+
+    presets.done.clear();
+    presets.Play("Bass", true);
+    Press(action);
+    ASSERT_TRUE(Asks()) << done;
+    EXPECT_EQ(presets.done, "");
+    EXPECT_TRUE(Answer("No"));
+    EXPECT_EQ(presets.done, "") << "NO keeps everything";
+    Press(action);
+    EXPECT_TRUE(Answer("Yes"));
+    EXPECT_EQ(presets.done, done);
+  }
+}
+
+// What SAVE asks depends on what lies where the file goes, not on the name alone.
+TEST_F(Presets, SaveReplacesNobodyElsesFileUnasked) {
+  const struct {
+    const char *playing, *question, *title;
+  } cases[] = {
+      {"Bass", "rewrite", "its own file"},
+      {"Default", nullptr, "a new one"},
+      {"Piano", nullptr, "a copy of a factory preset"},
+  };
+  for (const auto& each : cases) {
+    presets.done.clear();
+    presets.Play(each.playing, true);
+    Press(PresetAction::kSave);
+    EXPECT_EQ(Asks(), each.question != nullptr) << each.title;
+    if (Asks()) Answer("Yes");
+    EXPECT_EQ(presets.done, "save " + std::string(each.playing) + "; ") << each.title;
+  }
+  presets.Own("Piano");
+  presets.done.clear();
+  Press(PresetAction::kSave);
+  ASSERT_TRUE(Asks()) << "the user's own piano would be gone";
+  Answer("No");
+  EXPECT_EQ(presets.done, "");
+}
+
+TEST_F(Presets, TypedNamesAreTakenWithoutTheMarkForChanges) {
+  const struct {
+    PresetAction action;
+    const char *typed, *done;
+    bool asks;
+  } cases[] = {
+      {PresetAction::kSaveAs, "Pad**", "save Pad; ", false},
+      {PresetAction::kSaveAs, "", "save Default; ", false},
+      {PresetAction::kSaveAs, "Bass", "save Bass; ", false},  // its own file
+      {PresetAction::kSaveAs, "Lead", "save Lead; ", true},
+      {PresetAction::kRename, "Pad", "rename /user/Bass.fxp Pad; ", false},
+      {PresetAction::kRename, "Bass*", "", false},
+      {PresetAction::kRename, "", "", false},
+      {PresetAction::kRename, "Lead", "rename /user/Bass.fxp Lead; ", true},
+  };
+  for (const auto& each : cases) {
+    presets.done.clear();
+    presets.Play("Bass", true);
+    Press(each.action);
+    Type(each.typed);
+    EXPECT_EQ(Asks(), each.asks) << each.typed;
+    if (Asks()) {
+      EXPECT_EQ(presets.done, "");
+      Answer("Yes");
+    }
+    EXPECT_EQ(presets.done, each.done) << each.typed;
+  }
+  presets.done.clear();
+  Press(PresetAction::kSaveAs);
+  host.Window().Key(kVK_ESCAPE);
+  EXPECT_EQ(presets.done, "") << "who leaves the field wants nothing";
+}
+
+TEST_F(Presets, DeletingAsksAndNeedsAFile) {
+  presets.Play("Lead", false);
+  Press(PresetAction::kDelete);
+  Answer("Cancel");
+  EXPECT_EQ(presets.done, "");
+  Press(PresetAction::kDelete);
+  Answer("OK");
+  EXPECT_EQ(presets.done, "delete /user/Lead.fxp; ");
+  presets.Play("Default", false);
+  Press(PresetAction::kDelete);
+  EXPECT_FALSE(Asks());
+}
+
+TEST_F(Presets, AQuickSecondPressOnTheNameRenamesIt) {
+  presets.Play("Bass", true);
+  host.Window().Click(*display);
+  EXPECT_TRUE(host.Graphics()->IsMenuOpen());
+  host.Window().Advance(0.2);
+  host.Window().Click(*display);
+  EXPECT_FALSE(host.Graphics()->IsMenuOpen());
+  Type("Sub");
+  EXPECT_EQ(presets.done, "rename /user/Bass.fxp Sub; ");
+
+  host.Window().Advance(1);
+  host.Window().Click(*display);
+  host.Window().Advance(1);
+  host.Window().Click(*display);
+  EXPECT_FALSE(host.Graphics()->IsTextEntryActive()) << "a late one only closes the menu";
+}
+
+TEST_F(Presets, ASwipeStepsAndASmallMoveIsAClick) {
+  const auto drag = [this](float dx, float dy) {
+    host.Window().Advance(1);
+    host.Window().Press(100, 30);
+    host.Window().MoveTo(100 + dx, 30 + dy);
+    host.Window().Release();
+  };
+  drag(21, 2);
+  drag(-30, 5);
+  drag(21, 30);
+  EXPECT_EQ(presets.done, "next; previous; ");
+  EXPECT_FALSE(host.Graphics()->IsMenuOpen());
+  drag(15, 5);
+  EXPECT_TRUE(host.Graphics()->IsMenuOpen());
+}
+
+TEST_F(Presets, ImportsAskBeforeTheyChangeTheSoundAndTellWhatCame) {
+  presets.Play("Bass", true);
+  presets.arriving = 3;
+  ImportPresets(*host.Graphics(), presets, ImportKind::kFolder);
+  Answer("/tmp");
+  EXPECT_EQ(presets.done, "");
+  Answer("Yes");
+  EXPECT_EQ(presets.done, "import /tmp; ");
+  EXPECT_EQ(presets.news.presets, 3);
+}
+
+}  // namespace
+}  // namespace controls

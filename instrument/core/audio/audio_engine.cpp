@@ -152,9 +152,9 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
   wrapped = slice.transport.wrapped;
 
   for (int b = 0; b < kNumBlocks; ++b) {
-    mPeaks[b] = CleanBlock(b, frames);
-    ShowLevel(EngineView::kBlock + b, mPeaks[b], frames);
-    if (!BlockSwitch(b, BlockParam::kOscOn)) mView.mSeqMeters[EngineView::kBlock + b] = 0;
+    const std::array<double, 2> peaks = CleanBlock(b, frames);
+    mPeaks[b] = std::max(peaks[0], peaks[1]);
+    ShowBlock(b, peaks, frames);
     if (videoScope) videoScope->Write(b, synth.Output(b, 0), synth.Output(b, 1), frames);
   }
   const uint32_t heard = HeardBlocks();
@@ -240,9 +240,9 @@ uint32_t AudioEngine::HeardBlocks() const {
   return soloed || (sequencer && sequencer->IsAnyTrackSoloed()) ? soloed : 0xFF;
 }
 
-// Gives the block's loudest frame. What isn't finite stays out of the mix.
-double AudioEngine::CleanBlock(int block, int frames) {
-  double peak = 0;
+// Gives the loudest frame of each channel. What isn't finite stays out of the mix.
+std::array<double, 2> AudioEngine::CleanBlock(int block, int frames) {
+  std::array<double, 2> peaks{};
   for (int c = 0; c < 2; ++c) {
     float* row = synth.Output(block, c);
     float side = Rows().Peak(row, frames);
@@ -251,9 +251,9 @@ double AudioEngine::CleanBlock(int block, int frames) {
           row, row + frames, [](float x) { return !std::isfinite(x); }, 0.f);
       side = Rows().Peak(row, frames);
     }
-    peak = std::max<double>(peak, side);
+    peaks[static_cast<size_t>(c)] = side;
   }
-  return peak;
+  return peaks;
 }
 
 void AudioEngine::MixBlocks(const Slice& slice, uint32_t heard) {
@@ -285,9 +285,18 @@ void AudioEngine::Capture(const Slice& slice) {
   mCaptured = now;
 }
 
+void AudioEngine::ShowBlock(int block, const std::array<double, 2>& peaks, int frames) {
+  std::atomic<float>* const levels[] = {&mView.mSeqMeters[EngineView::kBlock + block],
+                                        &mView.mBlockLevels[block][0], &mView.mBlockLevels[block][1]};
+  const double now[] = {mPeaks[block], peaks[0], peaks[1]};
+  for (int i = 0; i < 3; ++i) {
+    ShowLevel(*levels[i], now[i], frames);
+    if (!BlockSwitch(block, BlockParam::kOscOn)) *levels[i] = 0;
+  }
+}
+
 // Peaks fall slowly enough to be seen.
-void AudioEngine::ShowLevel(int meter, double peak, int frames) {
-  std::atomic<float>& level = mView.mSeqMeters[meter];
+void AudioEngine::ShowLevel(std::atomic<float>& level, double peak, int frames) const {
   const double fallen =
       level.load(std::memory_order_relaxed) * std::exp(-frames / (kMeterFallSeconds * mSampleRate));
   level.store(static_cast<float>(std::max(peak, fallen > 1e-6 ? fallen : 0)), std::memory_order_relaxed);

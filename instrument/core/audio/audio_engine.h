@@ -42,7 +42,7 @@ class AudioEngine final : private IPieceControl {
 
   // The highest level of a slice, which falls slowly.
   void MixTails(const Slice& slice);
-  void ShowLevel(int meter, double peak, int frames);
+  void ShowLevel(int meter, double peak, int frames) { ShowLevel(mView.mSeqMeters[meter], peak, frames); }
 
   // One slice. Channels may be null.
   void Render(const double* const* inputs, double* const* outputs, int frames);
@@ -66,7 +66,9 @@ class AudioEngine final : private IPieceControl {
   void TakeInput(const double* const* inputs, int frames);
   void SendSidechains(const Slice& slice);
   uint32_t HeardBlocks() const;
-  double CleanBlock(int block, int frames);
+  std::array<double, 2> CleanBlock(int block, int frames);
+  void ShowBlock(int block, const std::array<double, 2>& peaks, int frames);
+  void ShowLevel(std::atomic<float>& level, double peak, int frames) const;
   void MixBlocks(const Slice& slice, uint32_t heard);
   void Capture(const Slice& slice);
 

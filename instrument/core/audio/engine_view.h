@@ -11,8 +11,9 @@ struct EngineView {
   // Levels beside the sequencer's rows.
   enum Meter { kBlock = 0, kMaster = 8, kInput = 9, kAudioTrack = 10, kMeters = 32 };
   std::array<std::atomic<float>, kMeters> mSeqMeters{};
-  std::array<std::atomic<double>, 8> mMacros{};  // with all that moves them
-  std::atomic<bool> mSounds{false};              // something can be heard
+  std::array<std::array<std::atomic<float>, 2>, 8> mBlockLevels{};  // likewise, left and right
+  std::array<std::atomic<double>, 8> mMacros{};                     // with all that moves them
+  std::atomic<bool> mSounds{false};                                 // something can be heard
   SpectralAudioRingBuffer spectrum;
 
   // The output, and where the block's sample is, while a film is recorded. -1: none is.
@@ -22,6 +23,9 @@ struct EngineView {
   // For slices that are not rendered.
   void ShowSilence(int frames) {
     for (auto& meter : mSeqMeters) meter.store(0, std::memory_order_relaxed);
+    for (auto& block : mBlockLevels) {
+      for (auto& level : block) level.store(0, std::memory_order_relaxed);
+    }
     spectrum.Write(nullptr, 0, frames);
     if (capturedBlock >= 0) capture.TryPush<double>(nullptr, nullptr, frames);
   }

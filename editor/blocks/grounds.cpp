@@ -8,6 +8,9 @@ namespace {
 
 using P = BlockParam;
 
+// Dark, but not black: what is off can still be read, and its panel still stands out from the window.
+constexpr IColor kOff{125, 24, 28, 42}, kNotSoloed{105, 24, 28, 42};
+
 // A control that is drawn anew whenever one of these changes.
 void Follow(Control& control, std::initializer_list<int> params) {
   control.SetNVals(static_cast<int>(params.size()));
@@ -43,10 +46,10 @@ DimmingOverlay::DimmingOverlay(Host& host, const IRECT& box, int block) : Contro
 }
 
 void DimmingOverlay::Paint(IGraphics& g, const IRECT& box) {
-  if (GetValue() < 0.5) return g.FillRect({150, 0, 0, 0}, box);
+  if (GetValue() < 0.5) return g.FillRect(kOff, box);
   bool soloed = false;
   for (int b = 0; b < kNumBlocks; ++b) soloed |= GetValue(1 + b) >= 0.5;
-  if (soloed && GetValue(1 + mBlock) < 0.5) g.FillRect({120, 0, 0, 0}, box);
+  if (soloed && GetValue(1 + mBlock) < 0.5) g.FillRect(kNotSoloed, box);
 }
 
 HighlightControl::HighlightControl(Host& host, const BlockServices& blocks, const IRECT& box, int block,

@@ -153,6 +153,10 @@ bool Editor::ShowsPage(int block, Page page) const {
 bool Editor::OnKey(const IKeyPress& key, bool isUp) {
   if (isUp) return mKeys.Release(key.VK);
   if (key.C) return !key.A && OnCommand(key);
+  if (key.VK == kVK_ESCAPE && mDesk->blocks.copied != CopiedSection{}) {
+    mDesk->blocks.copied = {};
+    return true;
+  }
   if (key.VK == kVK_ESCAPE && mDesk->window.IsFullScreen()) {
     mDesk->window.ToggleFullScreen();
     return true;

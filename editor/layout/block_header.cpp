@@ -1,5 +1,8 @@
 #include "controls/toggle.h"
 #include "editor/blocks/grounds.h"
+#include "editor/blocks/header_buttons.h"
+#include "editor/blocks/level_meter.h"
+#include "editor/blocks/send_menu.h"
 #include "editor/layout/colors.h"
 #include "editor/layout/tables.h"
 #include "editor/services/services.h"
@@ -59,6 +62,32 @@ Row Switch(int param, const char* caption, Page page, const IRECT& face) {
   return row.Option(static_cast<int>(page));
 }
 
+Row Solo(float x, float y) {
+  return {[](const Making& m) -> IControl* { return new SoloButton(m.services.host, m.box, m.param); },
+          IRECT::Sized(x, y, 18, 18), BlockParam::kSolo};
+}
+
+Row Record(float x, float y) {
+  return {[](const Making& m) -> IControl* {
+            return new ParamRecordButton(m.services.host, m.services.blocks, m.box, m.block);
+          },
+          IRECT::Sized(x, y, 18, 18)};
+}
+
+Row Meter(const IRECT& box) {
+  return {[](const Making& m) -> IControl* {
+            return new LevelMeterControl(m.services.host, m.services.blocks, m.box, m.block);
+          },
+          box};
+}
+
+Row SendMenu(const IRECT& box) {
+  return {[](const Making& m) -> IControl* {
+            return new MultiTargetMenuControl(m.services.host, m.services.blocks, m.box, m.block, m.param);
+          },
+          box, BlockParam::kSendTo};
+}
+
 }  // namespace
 
 std::span<const Row> BlockHeaderRows() {
@@ -67,9 +96,16 @@ std::span<const Row> BlockHeaderRows() {
       Ground({0, 150, 520, Sections().back().bottom}, BlockGround::kPanel),
       Ground({0, 150, 520, 210}, BlockGround::kHeader),
       Title("OSC{}", {5, 155, 45, 176}),
+      Copy(CopiedSection::kOscillator, 50, 157).Tagged(1000),
+      Solo(71, 157).Tagged(1100),
+      Copy(CopiedSection::kBlock, 92, 157).Tagged(1900),
+      Record(113, 157).Tagged(1920),
+      Meter({136, 157, 298, 175}).Tagged(1200),
       Toggle(P::kKeyTracking, "KT", {304, 153, 356, 179}),
       Toggle(P::kSplitOn, "SPLIT", {376, 153, 428, 179}),
       Toggle(P::kOscOn, "ON", {448, 153, 500, 179}),
+      Text("SEND:", {6, 181, 49, 207}, 14, COLOR_WHITE),
+      SendMenu({50, 181, 102, 207}).Tagged(4000),
       Toggle(P::kDFM, "DFM", {160, 181, 212, 207}),
       Toggle(P::kAFM, "AFM", {232, 181, 284, 207}),
       Toggle(P::kAM, "AM", {304, 181, 356, 207}),

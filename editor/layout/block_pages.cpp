@@ -18,7 +18,11 @@ const Row kOscillator[] = {
     Knob(P::kTune, "Tune", kX[0], kTop, kRed),
     Knob(P::kOctave, "Oct", kX[1], kTop, kRed),
     Knob(P::kFine, "Fine", kX[2], kTop, kRed),
+    AlwaysGlide(kX[3], kTop),  // the knob lies over it
     Knob(P::kGlissando, "Gliss", kX[3], kTop, kOrange),
+    Snap(P::kSnapTune, "SN", kX[0], kTop),
+    Snap(P::kSnapOctave, "SN", kX[1], kTop),
+    Snap(P::kSmartGlide, "SG", kX[3], kTop),
     Toggle(P::kLegato, "Legato", {437, 227, 499, 249}),
     Toggle(P::kRetrigger, "Retrig", {437, 251, 499, 273}),
     Toggle(P::kSidechainFM, "SC FM", {437, 275, 499, 297}),

@@ -5,9 +5,12 @@
 #include "controls/panel.h"
 #include "controls/toggle.h"
 #include "editor/blocks/grounds.h"
+#include "editor/blocks/header_buttons.h"
+#include "editor/blocks/knob_buttons.h"
 #include "editor/canvas/title_control.h"
 #include "editor/layout/tables.h"
 #include "editor/services/services.h"
+#include "instrument/synth/block_params.h"
 
 namespace editor {
 
@@ -73,6 +76,29 @@ Row Text(const char* text, const IRECT& box, float size, IColor color) {
           -1,
           1,
           static_cast<int>(size)};
+}
+
+Row Copy(int kind, float x, float y) {
+  const Row row{[](const Making& m) -> IControl* {
+                  const CopiedSection section{static_cast<CopiedSection::Kind>(m.row.option), m.block};
+                  return new CopyButton(m.services.host, m.services.blocks, m.box, section);
+                },
+                IRECT::Sized(x, y, 18, 18)};
+  return row.Option(kind);
+}
+
+Row Snap(int param, const char* caption, float knobX, float knobY) {
+  constexpr float kSide = 2 * CenteredSnapButton::kRadius;
+  return {[](const Making& m) -> IControl* {
+            return new CenteredSnapButton(m.services.host, m.box, m.param, m.row.caption);
+          },
+          IRECT::Around(knobX + 29, knobY + 48.75f, kSide, kSide), param, caption};
+}
+
+Row AlwaysGlide(float knobX, float knobY) {
+  return {
+      [](const Making& m) -> IControl* { return new TriangularAGButton(m.services.host, m.box, m.param); },
+      TriangularAGButton::BoxAt(knobX + 29, knobY + 48.75f), BlockParam::kAlwaysGlide};
 }
 
 Row Title(const char* caption, const IRECT& box) {

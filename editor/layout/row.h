@@ -69,6 +69,12 @@ Row Choice(int param, int value, const char* caption, const IRECT& box);
 Row Menu(int param, const IRECT& box);
 Row Panel(const IRECT& box, IColor color);
 Row Text(const char* text, const IRECT& box, float size, IColor color);  // from the left
+// A copy button for a section of this kind (CopiedSection::Kind).
+Row Copy(int kind, float x, float y);
+// A small switch on the cap of the knob that lies at (x, y).
+Row Snap(int param, const char* caption, float knobX, float knobY);
+// The triangle that sticks out below the glide knob at (x, y). It comes before the knob.
+Row AlwaysGlide(float knobX, float knobY);
 // The title of a section; a click zooms the section to the whole canvas and back.
 Row Title(const char* caption, const IRECT& box);
 // What lies over a section, last in its table: the veil of blocks that are off, and the mark of a place where

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 namespace editor {
 
 // What a copy button has picked up. It names its source; the values are read when it is put down.
@@ -32,6 +34,15 @@ class BlockServices {
   virtual Page ShownPage(int block) const = 0;
   virtual void ShowPage(int block, Page page) = 0;
 
+  // How loud it is now, left and right; 1 is full.
+  virtual std::array<float, 2> Levels(int block) const = 0;
+
+  // The song records what is turned on the block.
+  virtual bool IsRecordingArmed(int block) const = 0;
+  virtual void ArmRecording(int block, bool on) = 0;
+
+  // As one undo step. Both are of one kind.
+  virtual void Paste(const CopiedSection& from, const CopiedSection& to) = 0;
   CopiedSection copied;
 };
 

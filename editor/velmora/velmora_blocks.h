@@ -1,6 +1,7 @@
 #pragma once
 
 #include "editor/services/block_services.h"
+#include "instrument/core/audio/engine_view.h"
 #include "instrument/core/velmora.h"
 
 namespace editor {
@@ -19,6 +20,14 @@ class VelmoraBlocks final : public BlockServices {
     mPages[static_cast<size_t>(block)] = page;
     mOnPages();
   }
+
+  std::array<float, 2> Levels(int block) const override {
+    const auto& levels = mVelmora.View().mBlockLevels[static_cast<size_t>(block)];
+    return {levels[0].load(std::memory_order_relaxed), levels[1].load(std::memory_order_relaxed)};
+  }
+  bool IsRecordingArmed(int block) const override { return mVelmora.GetOscParamRecordActive(block); }
+  void ArmRecording(int block, bool on) override { mVelmora.SetOscParamRecordActive(block, on); }
+  void Paste(const CopiedSection& from, const CopiedSection& to) override;
 
  private:
   Velmora& mVelmora;

@@ -1,0 +1,139 @@
+#include <gtest/gtest.h>
+
+#include "editor/open_window.h"
+#include "framework/graphics/menus/popup_menu_control.h"
+
+// What is switched, copied and routed beside the blocks' titles.
+namespace editor {
+namespace {
+
+using namespace iplug::igraphics;
+using P = BlockParam;
+
+enum Tag { kCopy = 1000, kSolo = 1100, kCopyFilter = 1400, kCopyAll = 1900, kRecord = 1920, kSend = 4000 };
+
+struct BlockHeader : ::testing::Test {
+  BlockHeader() { open.velmora.OnReset(); }
+  void Turn(int block, int param, double value) {
+    open.velmora.SendParameterValueFromUI(
+        BlockParamIndex(block, param),
+        open.velmora.GetParam(BlockParamIndex(block, param))->ToNormalized(value));
+    open.velmora.ClearHistory();
+  }
+  double Value(int block, int param) const { return open.Value(BlockParamIndex(block, param)); }
+  void Click(int tag, IMouseMod mod = {.L = true}) {
+    const IRECT& box = open.Graphics().GetControlWithTag(tag)->GetRECT();
+    open.Window().Click(box.MidX(), box.MidY(), mod);
+    open.Window().Advance(0.6);  // or two clicks are a double one
+  }
+  void Choose(const std::string& text) {
+    const MenuPanel& panel = open.Graphics().GetPopupMenuControl()->Panels().at(0);
+    for (const MenuPanel::Cell& cell : panel.cells) {
+      if (panel.menu->GetItem(cell.item)->GetText() != text) continue;
+      open.Window().Click(cell.rect.MidX(), cell.rect.MidY());
+      open.Window().Advance(0.1);
+      return;
+    }
+    FAIL() << text;
+  }
+  OpenVelmora open;
+};
+
+TEST_F(BlockHeader, WhatIsPickedUpIsPutDownOnceAsOneStep) {
+  Turn(0, P::kCutoff, 500);
+  Turn(0, P::kPan, 30);
+  Turn(0, P::kWaveform, 2);
+  Click(kCopyAll);
+  Click(kCopyAll + 1);
+  EXPECT_NEAR(Value(1, P::kCutoff), 500, 0.1);
+  EXPECT_EQ(Value(1, P::kPan), 30);
+  Click(kCopyAll + 2);  // picks up the third block: nothing is left from before
+  EXPECT_EQ(Value(2, P::kPan), 0);
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  EXPECT_EQ(Value(1, P::kPan), 0);
+  EXPECT_EQ(Value(1, P::kWaveform), 0);
+  EXPECT_FALSE(open.velmora.CanUndo());
+}
+
+TEST_F(BlockHeader, ASecondClickOrEscapeLetsACopyGo) {
+  Turn(0, P::kCutoff, 500);
+  Click(kCopyFilter);
+  Click(kCopyFilter);
+  Click(kCopyFilter + 1);  // the second block is picked up
+  Click(kCopyFilter + 1);
+  Click(kCopyFilter);
+  open.Window().Key(iplug::kVK_ESCAPE);
+  Click(kCopyFilter + 1);
+  EXPECT_EQ(Value(1, P::kCutoff), 20000);
+  EXPECT_FALSE(open.velmora.CanUndo());
+  Click(kCopy);  // another kind
+  Click(kCopyFilter);
+  Click(kCopyFilter + 1);
+  EXPECT_NEAR(Value(1, P::kCutoff), 500, 0.1);
+}
+
+TEST_F(BlockHeader, SoloIsOneStepForOneBlockOrForAll) {
+  Click(kSolo + 1);
+  EXPECT_EQ(Value(1, P::kSolo), 1);
+  EXPECT_EQ(Value(0, P::kSolo), 0);
+  Click(kSolo, {.L = true, .A = true});
+  for (int b = 0; b < kNumBlocks; ++b) EXPECT_EQ(Value(b, P::kSolo), 1);
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  for (int b = 0; b < kNumBlocks; ++b) EXPECT_EQ(Value(b, P::kSolo), b == 1);
+}
+
+TEST_F(BlockHeader, TheSendMenuMakesAndRemovesRoutes) {
+  Turn(2, P::kSendTo, 9);
+  Turn(2, P::kAM, 1);
+  Click(kSend + 2);
+  Choose("OSC 3");  // itself
+  Choose("OSC 1");
+  EXPECT_EQ(Value(2, P::kSendTo), 8);
+  EXPECT_TRUE(open.velmora.IsBlockModulator(2));
+  Click(kSend + 2);
+  Choose("OSC 4");
+  EXPECT_EQ(Value(2, P::kSendTo), 0);
+  EXPECT_FALSE(open.velmora.IsBlockModulator(2));
+  open.velmora.UndoParamChange();
+  open.velmora.UndoParamChange();
+  EXPECT_EQ(Value(2, P::kSendTo), 9);
+  EXPECT_FALSE(open.velmora.CanUndo());
+}
+
+TEST_F(BlockHeader, RecordingIsArmedForItsBlock) {
+  Click(kRecord + 1);
+  EXPECT_TRUE(open.velmora.GetOscParamRecordActive(1));
+  EXPECT_FALSE(open.velmora.GetOscParamRecordActive(0));
+  Click(kRecord + 1);
+  EXPECT_FALSE(open.velmora.GetOscParamRecordActive(1));
+}
+
+// Three controls share the place of the glide knob.
+TEST_F(BlockHeader, TheGlideKnobLeavesItsSwitchesTheirPlace) {
+  const IRECT knob = [&] {
+    for (int i = 0; i < open.Graphics().NControls(); ++i) {
+      const IControl& control = *open.Graphics().GetControl(i);
+      if (control.GetParamIdx() == P::kGlissando) return control.GetRECT();
+    }
+    return IRECT{};
+  }();
+  const float x = knob.MidX(), y = knob.T + 48.75f;
+  const auto click = [&](float dX, float dY) {
+    open.Window().Click(x + dX, y + dY);
+    open.Window().Advance(0.6);
+  };
+  click(40, 20);
+  EXPECT_EQ(Value(0, P::kAlwaysGlide), 1);
+  click(18, 18);  // on the dial
+  EXPECT_EQ(Value(0, P::kAlwaysGlide), 1);
+  EXPECT_EQ(Value(0, P::kSmartGlide), 0);
+  click(5, 5);
+  EXPECT_EQ(Value(0, P::kSmartGlide), 1);
+  open.Window().Click(*open.Graphics().GetControlWithTag(3300));  // another page is in its place
+  open.Window().Advance(0.1);
+  click(40, 20);
+  EXPECT_EQ(Value(0, P::kAlwaysGlide), 1);
+}
+
+}  // namespace
+}  // namespace editor

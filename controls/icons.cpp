@@ -75,6 +75,13 @@ void DrawDownArrow(Painter& g, const IRECT& box, IColor color) {
   g.FillTriangle(color, x, y + 0.85f * size, x - size, y - 0.6f * size, x + size, y - 0.6f * size);
 }
 
+void DrawTwoUpArrows(Painter& g, const IRECT& box, IColor color) {
+  const float shift = 0.17f * std::min(box.W(), box.H());
+  const IRECT one = box.Inset(0.12f * box.W(), 0.12f * box.H());
+  DrawUpArrow(g, one.Moved(0, -shift), color);
+  DrawUpArrow(g, one.Moved(0, shift), color);
+}
+
 // White keys with black ones between them.
 static void DrawPiano(Painter& g, const IRECT& box, IColor color, int keys, float height) {
   const float side = 0.92f * std::min(box.W(), box.H());

@@ -18,6 +18,7 @@ void DrawDownArrow(Painter& g, const IRECT& box, IColor color);
 void DrawKeys(Painter& g, const IRECT& box, IColor color);
 void DrawBigKeys(Painter& g, const IRECT& box, IColor color);
 void DrawKnobs(Painter& g, const IRECT& box, IColor color);
+void DrawTwoUpArrows(Painter& g, const IRECT& box, IColor color);
 // Two arrows that run in a circle, turned by this many degrees.
 void DrawRenew(Painter& g, const IRECT& box, IColor color, float turned = 0);
 

@@ -10,6 +10,7 @@ namespace {
 
 constexpr float kSwipe = 20;           // so far a press may move and still be a click
 constexpr double kSecondPress = 0.45;  // seconds after the first one
+constexpr float kTwoLines = 24;        // pixels that they need
 constexpr int kNewsMilliseconds = 3300;
 constexpr IColor kNewPresets{255, 80, 255, 120}, kChanged{255, 255, 190, 130}, kMark{255, 80, 255, 80};
 
@@ -120,14 +121,17 @@ void PresetDisplay::Paint(IGraphics& g, const IRECT& box) {
     room.R -= g.TextWidth(text, mMark) + margin;
   }
   const IText bank{0.38f * height, {255, 160, 160, 160}, kRegularFont, EAlign::Near};
-  // A long, low one has both in a line.
-  if (room.W() > 7 * height) {
-    const float width = std::min(g.TextWidth(bank.WithSize(0.5f * height), mTitle.bank), 0.35f * room.W());
-    DrawFittedText(g, bank.WithSize(0.5f * height), mTitle.bank, {room.L, room.T, room.L + width, room.B});
-    return PaintName(g, {room.L + width + margin * 1.5f, room.T, room.R, room.B}, 0.58f * height);
+  if (height * g.DrawScale() >= kTwoLines) {
+    DrawFittedText(g, bank, mTitle.bank, {room.L, box.T + 0.06f * height, room.R, box.T + 0.44f * height});
+    return PaintName(g, {room.L, box.T + 0.42f * height, room.R, box.B - 0.04f * height}, 0.46f * height);
   }
-  DrawFittedText(g, bank, mTitle.bank, {room.L, box.T + 0.06f * height, room.R, box.T + 0.44f * height});
-  PaintName(g, {room.L, box.T + 0.42f * height, room.R, box.B - 0.04f * height}, 0.46f * height);
+  if (room.W() > 8 * height) {
+    const IText text = bank.WithSize(0.5f * height);
+    const float width = std::min(g.TextWidth(text, mTitle.bank), 0.35f * room.W());
+    DrawFittedText(g, text, mTitle.bank, {room.L, room.T, room.L + width, room.B});
+    room.L += width + 1.5f * margin;
+  }
+  PaintName(g, room, 0.58f * height);
 }
 
 }  // namespace controls

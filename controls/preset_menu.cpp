@@ -65,13 +65,14 @@ void PresetMenu::Open(IControl& owner, const IRECT& area) {
   Add(mMenu, mPresets.Tree());
 
   const IRECT& from = owner.GetRECT();
-  if (IPopupMenuControl* control = g.GetPopupMenuControl()) {
+  if (IPopupMenuControl* control = g.GetPopupMenuControl(); control && !area.Empty()) {
+    const IRECT below{area.L, from.B, area.R, area.B};
     control->NextLayout() = {
-        .area = area,
-        .maxColumns = std::clamp(static_cast<int>(area.W() / kColumnWidth), 1, kMostColumns),
+        .area = below,
+        .maxColumns = std::clamp(static_cast<int>(below.W() / kColumnWidth), 1, kMostColumns),
         .openBelow = false};
   }
-  g.CreatePopupMenu(owner, mMenu, from.L, std::max(from.B + 2, area.T));
+  g.CreatePopupMenu(owner, mMenu, from.L, from.B + 3);
 }
 
 void PresetMenu::Choose(IGraphics& g, const IPopupMenu& menu) {

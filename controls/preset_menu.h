@@ -13,7 +13,8 @@ class PresetMenu {
  public:
   explicit PresetMenu(PresetHost& presets) : mPresets(presets) {}
 
-  // Within `area`, which it fills as far as it needs to; `owner` hears of the choice and hands it to Choose.
+  // Below its owner, down to the end of `area`, so that nothing under that is covered. The owner hears of the
+  // choice and hands it to Choose.
   void Open(IControl& owner, const IRECT& area);
   void Choose(IGraphics& g, const IPopupMenu& menu);
 

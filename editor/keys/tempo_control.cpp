@@ -2,9 +2,8 @@
 
 #include <optional>
 
-#include "controls/text.h"
+#include "controls/frame.h"
 #include "editor/services/services.h"
-#include "framework/graphics/faces.h"
 #include "support/text.h"
 
 namespace editor {
@@ -12,7 +11,8 @@ namespace {
 
 constexpr double kLongPress = 0.5;
 constexpr int kFlashMilliseconds = 100;
-constexpr IColor kFace{255, 88, 60, 96};
+constexpr FrameLooks kLooks{{{255, 80, 50, 80}, kFrame.still.border, kFrame.still.text},
+                            {{255, 120, 80, 120}, kFrame.hovered.border, COLOR_WHITE}};
 
 std::string MeterText(const BarMeter& meter) {
   return std::to_string(meter.numerator) + "/" + std::to_string(meter.denominator);
@@ -91,7 +91,7 @@ void TempoCombinedControl::OnPopupMenuSelection(IPopupMenu* menu, int) {
   if (!menu || !menu->GetChosenItem()) return;
   const int choice = menu->GetChosenItem()->GetTag();
   const std::string text = choice == kTempo ? FixedText(mKeys.Tempo(), 1) : MeterText(mKeys.Meter());
-  Graphics()->CreateTextEntry(*this, {16}, mRECT, text.c_str(), choice);
+  Graphics()->CreateTextEntry(*this, {std::min(16.f, 0.7f * mRECT.H())}, mRECT, text.c_str(), choice);
 }
 
 void TempoCombinedControl::OnTextEntryCompletion(const char* text, int choice) {
@@ -111,9 +111,10 @@ void TempoCombinedControl::OnTextEntryCompletion(const char* text, int choice) {
 
 void TempoCombinedControl::Paint(IGraphics& g, const IRECT& box) {
   mDrawn = Shown();
-  const IColor face = look::Mix(kFace, COLOR_WHITE, mFlash);
-  DrawFace(g, box.Inset(1), face, {.hovered = GetMouseIsOver(), .pressed = mPress.IsHeld()});
-  DrawFittedText(g, {13, TextOnFace(face, look::kText, false), kBoldFont}, mDrawn, box.Inset(5, 0));
+  FrameLook look = kLooks[GetMouseIsOver()];
+  look.fill = look::Mix(look.fill, COLOR_WHITE, mFlash);
+  DrawFrame(g, box, look);
+  DrawFrameText(g, box, mDrawn, look::Mix(look.text, look::kTextOnFace, mFlash));
 }
 
 Row Tempo(const IRECT& box) {

@@ -21,13 +21,19 @@ constexpr float kMacros = 351.5f, kMacroPitch = 83;
 
 // How the bars find what they show. The others show nothing else than the full panel does.
 enum Tag {
+  kNews = 7,
+  kUpdate = 8,
   kUndo = 9,
   kRedo = 10,
+  kBigKeys = 15,
+  kHideKeys = 18,
+  kMode = 20,
   kSettings = 21,
   kSpectral = 26,
   kPanic = 27,
   kEffects = 28,
   kMacrosCard = 29,
+  kAlt = 31,
   kDisplay = 32,
   kSave = 33,
   kSaveAs = 34,
@@ -100,6 +106,63 @@ Row History(bool forth, int tag, const IRECT& box) {
   return row.Option(forth).Tagged(tag);
 }
 
+// Full, compact, minimal and full again; with the right button the other way round.
+Row PanelMode(const IRECT& box) {
+  const Row row{[](const Making& m) -> IControl* {
+                  static constexpr ButtonFace kFaces[] = {{.icon = DrawUpArrow},
+                                                          {.icon = DrawTwoUpArrows, .looks = kFrameOn},
+                                                          {.icon = DrawDownArrow, .looks = kFrameOn}};
+                  WindowServices& window = m.services.window;
+                  return new ActionButton(
+                      m.services.host, m.box,
+                      [&window] { return kFaces[static_cast<int>(window.ShownTopPanel())]; },
+                      [&window](const IMouseMod& mod) {
+                        const int mode = static_cast<int>(window.ShownTopPanel());
+                        window.ShowTopPanel(static_cast<TopPanel>((mode + (mod.R ? 2 : 1)) % 3));
+                      });
+                },
+                box};
+  return row.Tagged(kMode);
+}
+
+// While it is on, all edits reach all blocks.
+Row AltLatch(const IRECT& box) {
+  const Row row{
+      [](const Making& m) -> IControl* {
+        static constexpr FrameLooks kLatched{
+            {{255, 225, 165, 55}, {255, 255, 235, 150}, {255, 20, 20, 20}, 1.5f},
+            {{255, 240, 180, 70}, {255, 255, 235, 150}, {255, 20, 20, 20}, 1.5f}};
+        Host& host = m.services.host;
+        return new ActionButton(
+            host, m.box,
+            [&host] { return ButtonFace{.label = "ALT", .looks = host.altLatched ? kLatched : kFrame}; },
+            [&host](const IMouseMod&) { host.altLatched = !host.altLatched; });
+      },
+      box};
+  return row.Tagged(kAlt);
+}
+
+// In the full panel words have room, and need no icon.
+DrawIcon InBar(const WindowServices& window, DrawIcon icon) {
+  return window.ShownTopPanel() == TopPanel::kFull ? nullptr : icon;
+}
+
+Row HideKeys(const IRECT& box) {
+  const Row row{[](const Making& m) -> IControl* {
+                  WindowServices& window = m.services.window;
+                  return new ActionButton(
+                      m.services.host, m.box,
+                      [&window] {
+                        const DrawIcon icon = InBar(window, DrawKeys);
+                        return window.IsBottomCollapsed() ? ButtonFace{"SHOW KEY", "SHOW", icon, kFrameOn}
+                                                          : ButtonFace{"HIDE KEY", "HIDE", icon};
+                      },
+                      [&window](const IMouseMod&) { window.CollapseBottom(!window.IsBottomCollapsed()); });
+                },
+                box};
+  return row.Tagged(kHideKeys);
+}
+
 Row Panic(const IRECT& box) {
   const Row row{[](const Making& m) -> IControl* {
                   static constexpr FrameLooks kLooks{kFrame.still,
@@ -116,30 +179,44 @@ Row Panic(const IRECT& box) {
 }
 
 // Opens what isn't there yet.
-constexpr ButtonFace kWaiting[] = {
-    {.icon = DrawGear, .canPress = false},    {"SPECTRAL", "SPEC", DrawSpectrum, kFrame, false},
-    {.label = "FX", .canPress = false},       {"MACROS", "MCR", DrawKnobs, kFrame, false},
-    {.label = "BIG KEYS", .canPress = false}, {.label = "NEWS", .canPress = false},
-    {.label = "UPDATE", .canPress = false},
-};
-enum Later {
-  kLaterSettings,
-  kLaterSpectral,
-  kLaterEffects,
-  kLaterMacros,
-  kLaterBigKeys,
-  kLaterNews,
-  kLaterUpdate
-};
-
-Row Waits(Later what, int tag, const IRECT& box) {
+Row Waits(Tag tag, const IRECT& box) {
   const Row row{[](const Making& m) -> IControl* {
                   return new ActionButton(
-                      m.services.host, m.box, [face = &kWaiting[m.row.option]] { return *face; },
+                      m.services.host, m.box,
+                      [&window = m.services.window, tag = m.row.tag] {
+                        ButtonFace face;
+                        switch (tag) {
+                          case kSettings:
+                            face = {.icon = DrawGear};
+                            break;
+                          case kSpectral:
+                            face = {"SPECTRAL", "SPEC", DrawSpectrum};
+                            break;
+                          case kEffects:
+                            face = {"FX"};
+                            break;
+                          case kMacrosCard:
+                            face = {"MACROS", "MCR", DrawKnobs};
+                            break;
+                          case kBigKeys:
+                            face = {"BIG KEYS", "BIG", InBar(window, DrawBigKeys)};
+                            break;
+                          case kNews:
+                            face = {"NEWS"};
+                            break;
+                          case kUpdate:
+                            face = {"UPDATE"};
+                            break;
+                          default:
+                            break;
+                        }
+                        face.canPress = false;
+                        return face;
+                      },
                       [](const IMouseMod&) {});
                 },
                 box};
-  return row.Option(what).Tagged(tag);
+  return row.Tagged(tag);
 }
 
 Row Logo(const IRECT& box) {
@@ -159,10 +236,12 @@ std::vector<Row> MakeRows() {
   std::vector<Row> rows{
       Panel({0, 0, 0, 130}, look::kPanel),
       Panel({0, 0, 0, 1}, look::kFrame),
-      Knob(GlobalParam::kMasterVolume, "M.Vol", 43, kTop, kOrange),
-      Knob(GlobalParam::kMasterCutoff, "M.Cut", 147, kTop, kBlue),
-      Knob(GlobalParam::kMasterResonance, "M.Res", 251, kTop, kBlue),
-      Line(334.5f),
+      PanelMode({14, 7, 42, 29}),
+      AltLatch({14, 34, 42, 56}),
+      Knob(GlobalParam::kMasterVolume, "M.Vol", 48, kTop, kOrange),
+      Knob(GlobalParam::kMasterCutoff, "M.Cut", 150.5f, kTop, kBlue),
+      Knob(GlobalParam::kMasterResonance, "M.Res", 253, kTop, kBlue),
+      Line(335.5f),
   };
   for (int macro = 0; macro < 8; ++macro) {
     rows.push_back(Macro(macro));
@@ -172,11 +251,11 @@ std::vector<Row> MakeRows() {
       Line(1016),
       Well({kPreset, 13, kPreset + 400, 53}),
       Display({kPreset + 2, 15, kPreset + 192, 51}),
-      Waits(kLaterSettings, kSettings, Tool(0)),
-      Waits(kLaterSpectral, kSpectral, Tool(1)),
+      Waits(kSettings, Tool(0)),
+      Waits(kSpectral, Tool(1)),
       Panic(Tool(2)),
       Preset(PresetAction::kRescan, -1, Tool(3)),
-      Waits(kLaterEffects, kEffects, Tool(4)),
+      Waits(kEffects, Tool(4)),
       Preset(PresetAction::kPrevious, kPrevious, IRECT::Sized(kPreset + 379, 17, 17, 15)),
       Preset(PresetAction::kNext, kNext, IRECT::Sized(kPreset + 379, 34, 17, 15)),
       Preset(PresetAction::kSave, kSave, Cell(0, 58)),
@@ -186,27 +265,95 @@ std::vector<Row> MakeRows() {
       Preset(PresetAction::kDelete, kDelete, Cell(4, 58)),
       Preset(PresetAction::kReset, kReset, Cell(5, 58)),
       Tempo(Cell(0, 93)),
-      Waits(kLaterBigKeys, 15, Cell(2, 93)),
-      Waits(kLaterNews, 7, Cell(3, 93)),
-      Waits(kLaterUpdate, 8, Cell(4, 93)),
+      HideKeys(Cell(1, 93)),
+      Waits(kBigKeys, Cell(2, 93)),
+      Waits(kNews, Cell(3, 93)),
+      Waits(kUpdate, Cell(4, 93)),
       History(false, kUndo, IRECT::Sized(kPreset + 337.5f, 93, 28.75f, 30)),
       History(true, kRedo, IRECT::Sized(kPreset + 371.25f, 93, 28.75f, 30)),
-      Waits(kLaterMacros, kMacrosCard, {}),
+      Waits(kMacrosCard, {}),
       Logo({kPreset + 415, 5, kPreset + 665, 125}),
   };
   rows.insert(rows.end(), std::begin(others), std::end(others));
   return rows;
 }
 
-// --- Places
+// --- Places. The small panels keep their size in pixels, so all their lengths are pixels here.
 
-// The small panels have no room for most of it.
+class Bar {
+ public:
+  Bar(const WindowState& window, std::span<const Row> rows, std::span<Place> places)
+      : mWindow(window), mRows(rows), mPlaces(places) {}
+
+  bool IsNarrow() const { return Width() < 700; }
+  float Width() const { return std::max(mWindow.width * mWindow.scale - 2 * kMargin, 100.f); }
+
+  void Begin(float top, float gap) {
+    mLeft = kMargin;
+    mTop = top;
+    mGap = gap;
+  }
+  void Put(int tag, float width) {
+    const float unit = 1 / mWindow.scale;
+    for (size_t i = 0; i < mRows.size(); ++i) {
+      if (mRows[i].tag != tag) continue;
+      mPlaces[i] = {IRECT::Sized(mLeft * unit, mTop * unit, width * unit, kHeight * unit)};
+    }
+    mLeft += width + mGap;
+  }
+  void Skip(float width) { mLeft += width + mGap; }
+  void PutLast(int tag) { Put(tag, kMargin + Width() - mLeft); }
+
+  static constexpr float kMargin = 20, kHeight = 22;
+
+ private:
+  const WindowState& mWindow;
+  const std::span<const Row> mRows;
+  const std::span<Place> mPlaces;
+  float mLeft = 0, mTop = 0, mGap = 0;
+};
+
+void PlaceButtons(Bar& bar) {
+  const float gap = bar.IsNarrow() ? 3 : 5, icon = bar.IsNarrow() ? 32 : 40, small = bar.IsNarrow() ? 34 : 44;
+  const float each = std::max(bar.Width() - 2 * icon - 2 * small - 10 * gap, 50.f) / 7;
+  bar.Begin(3, gap);
+  bar.Put(kMode, icon);
+  bar.Put(kSettings, icon);
+  for (const int tag : {kHideKeys, kBigKeys, kUndo, kRedo, kMacrosCard, kSpectral, kPanic})
+    bar.Put(tag, each);
+  bar.Put(kEffects, small);
+  bar.PutLast(kAlt);
+}
+
+void PlacePreset(Bar& bar) {
+  constexpr float kArrow = 18;
+  const float gap = bar.IsNarrow() ? 4 : 6, name = std::clamp(0.35f * bar.Width(), 150.f, 390.f);
+  const float others = std::max(bar.Width() - name - 5 * gap, 60.f);
+  bar.Begin(29, 0);
+  bar.Put(kWell, name);
+  bar.Begin(29, 0);
+  bar.Put(kDisplay, name - 2 * kArrow);
+  bar.Put(kPrevious, kArrow);
+  bar.Put(kNext, kArrow);
+  bar.Begin(29, gap);
+  bar.Skip(name);
+  bar.Put(kSave, 0.13f * others);
+  bar.Put(kSaveAs, 0.15f * others);
+  bar.Put(kDelete, 0.14f * others);
+  bar.Put(kReset, 0.14f * others);
+  bar.PutLast(TempoCombinedControl::kTag);
+}
+
 void Arrange(const WindowState& window, std::span<const Row> rows, std::span<Place> places) {
   const float height = window.TopHeight();
-  for (size_t i = 0; i < rows.size(); ++i)
-    places[i].shown = window.top == TopPanel::kFull && rows[i].tag != kMacrosCard;
+  const bool isFull = window.top == TopPanel::kFull;
+  for (size_t i = 0; i < rows.size(); ++i) places[i].shown = isFull && rows[i].tag != kMacrosCard;
   places[0] = {{0, 0, window.width, height}};
   places[1] = {{0, height - 1, window.width, height}};
+  if (isFull) return;
+  Bar bar(window, rows, places);
+  PlaceButtons(bar);
+  if (window.top == TopPanel::kCompact) PlacePreset(bar);
 }
 
 }  // namespace

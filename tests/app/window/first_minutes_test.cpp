@@ -88,6 +88,20 @@ class Musician {
     mScreen.Key(kCtrl, false);
     Wait(0.3);
   }
+  // In place of what the open field has.
+  void Type(const std::string& text) {
+    constexpr unsigned long kShift = 0xffe1, kReturn = 0xff0d;
+    Command('a');
+    for (const char letter : text) {
+      const bool isCapital = std::isupper(letter);
+      if (isCapital) mScreen.Key(kShift, true);
+      for (const bool down : {true, false})
+        mScreen.Key(static_cast<unsigned long>(std::tolower(letter)), down);
+      if (isCapital) mScreen.Key(kShift, false);
+    }
+    for (const bool down : {true, false}) mScreen.Key(kReturn, down);
+    Wait(0.3);
+  }
   void PointAt(float x, float y) {
     const float scale = G().GetBackingPixelScale();
     mScreen.MovePointer(static_cast<int>(x * scale), static_cast<int>(y * scale));
@@ -199,6 +213,21 @@ TEST(FirstMinutes, PlayShapeAndKeepASoundWithoutAManual) {
   musician.Command('z', true);
   EXPECT_EQ(musician.Value(P::kCutoff), closed);
   EXPECT_LT(musician.Brightness(), 0.05);
+
+  musician.Key('a', false);
+
+  // Keep it, and find it again after a restart.
+  const auto button = [&](int tag) { return musician.G().GetControlWithTag(tag)->GetRECT(); };
+  musician.Click(button(34));
+  musician.Type("First");
+  EXPECT_TRUE(musician.Until([&] { return musician.Instrument().GetRenderPresetName() == "First"; }));
+  musician.Leave();
+  musician.Start();
+  EXPECT_EQ(musician.Value(P::kCutoff), closed);
+  musician.Click(button(32));
+  ASSERT_TRUE(musician.Until([&] { return musician.G().IsMenuOpen(); }));
+  musician.PointAt(musician.Item("user presets"));
+  EXPECT_NO_THROW(musician.Item("First"));
 
   musician.Leave();
   std::filesystem::remove_all(folder);

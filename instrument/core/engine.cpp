@@ -4,12 +4,15 @@
 #include "instrument/core/velmora.h"
 
 void Velmora::Panic() {
+  CancelOfflineRender(true);
   SetMidiSequencerTransport(false, 0);
-  Change([this] {
-    mWaitingMidi->Clear();
-    mKeys->Silence();
-    mEngine->Silence();
-  });
+  Change([this] { Hush(); });
+}
+
+void Velmora::Hush() {
+  mWaitingMidi->Clear();
+  mKeys->Silence();
+  mEngine->Silence();
 }
 
 void Velmora::UpdateOversampling() {

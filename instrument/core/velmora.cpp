@@ -9,6 +9,7 @@
 #include "instrument/core/editor_link.h"
 #include "instrument/core/parameters.h"
 #include "instrument/core/performance/midi_dispatch.h"
+#include "instrument/core/performance/offline_render.h"
 #include "instrument/core/performance/tap_tempo.h"
 #include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/song/song_player.h"
@@ -55,18 +56,32 @@ std::unique_ptr<Velmora> MakePlug(const iplug::InstanceInfo& info) {
   return std::make_unique<Velmora>(info);
 }
 
-Velmora::Velmora(const iplug::InstanceInfo& info)
+Velmora::Velmora(const iplug::InstanceInfo& info) : Velmora(info, nullptr) {
+  EnsureFolderStructure();
+  InstallBundledFactoryContent();
+  mPresets->ScanPresets();
+  LoadSettings();
+  mSong->tempo = mEngine->tempo = GetMidiSeqTempo();
+  UpdateOversampling();
+  UpdateDCBlocker();
+  PropagateEffectiveTuning();
+  LoadAutosavePreset();
+}
+
+Velmora::Velmora(const iplug::InstanceInfo& info, const Velmora* lender)
     : Plugin(info, InstrumentConfig()),
       mDetails(std::make_unique<SoundDetails>()),
-      mFolders(std::make_unique<DataFolders>(DataRoot("Velmora"))),
+      mFolders(std::make_unique<DataFolders>(lender ? lender->mFolders->root : DataRoot("Velmora"))),
       mLinks(std::make_unique<LinkModel>()),
       mView(std::make_unique<EngineView>()),
       mEngine(std::make_unique<AudioEngine>(*mView)),
       mKeys(std::make_unique<MidiDispatch>(*mEngine)),
       mEffects(std::make_unique<EffectsPart>(mEngine->synth, mEngine->master, mDetails->fxStages)),
       mSampleCache(std::make_unique<SampleCache>()),
-      mClipSamples(std::make_unique<ClipSamples>(
-          [this](const std::string& path) { return LoadSampleBufferFromFile(ResolveSampleFilePath(path)); })),
+      mClipSamples(lender ? lender->mClipSamples
+                          : std::make_shared<ClipSamples>([this](const std::string& path) {
+                              return LoadSampleBufferFromFile(ResolveSampleFilePath(path));
+                            })),
       mMicTake(std::make_unique<MicTake>(mSequencer, mFolders->userSamples)),
       mSongPlayer(std::make_unique<SongPlayer>(
           *mEngine, *mKeys, mSequencer, *mMicTake,
@@ -88,15 +103,6 @@ Velmora::Velmora(const iplug::InstanceInfo& info)
   mEngine->synth.modulatorEffects = mEffects.get();
   mEngine->sequencer = mSongPlayer.get();
   mChangedParams.MarkAll();
-  EnsureFolderStructure();
-  InstallBundledFactoryContent();
-  mPresets->ScanPresets();
-  LoadSettings();
-  mSong->tempo = mEngine->tempo = GetMidiSeqTempo();
-  UpdateOversampling();
-  UpdateDCBlocker();
-  PropagateEffectiveTuning();
-  LoadAutosavePreset();
 }
 
 // By now the stream is closed.

@@ -34,6 +34,7 @@ class MidiDispatch;
 class SpectralAudioRingBuffer;
 class ClipSamples;
 class MicTake;
+class OfflineRender;
 class OutputRecorder;
 class OutputRecording;
 class PresetManager;
@@ -389,10 +390,13 @@ class Velmora final : public iplug::Plugin {
   bool ExportVideoFilePath(const std::string& video);    // a new recording: it lives only there, or nowhere
   bool ExportAllUserSamplesToZip();
   std::string GetRenderPresetName() const;
-  // `done` runs on the render's own thread.
+  // Plays these beats into a file, and is silent meanwhile; then the song stands as it did before. While a
+  // render runs, another start does nothing. `progress` and `done` run on the render's own thread, which
+  // can't start or cancel one.
   void StartOfflineRender(float startBeat, float endBeat, const std::string& path,
                           std::function<void(float)> progress, std::function<void(bool)> done, bool video);
   void CancelOfflineRender(bool wait);
+  const OfflineRender* GetOfflineRender() const { return mRender.get(); }  // the last one; null without any
 
   // --- What is remembered ----------------------------------------------------------------------------------
   VelmoraDSP<double>& Block(int block);
@@ -411,6 +415,11 @@ class Velmora final : public iplug::Plugin {
   mutable StateLock mStateLock;
 
  private:
+  // With the user's folders left alone; the other instrument lends its clips, and has to live longer.
+  Velmora(const iplug::InstanceInfo& info, const Velmora* lender);
+  // One that sounds and plays the same, for a render.
+  std::unique_ptr<Velmora> Copy() const;
+  bool IsRenderRunning() const;
   // Both channels of each direction, null where nothing is connected; at most 1,024 frames.
   void ProcessSlice(double** inputs, double** outputs, int nFrames);
   void RedrawDisplay(int block, int lfo) const;
@@ -424,6 +433,7 @@ class Velmora final : public iplug::Plugin {
   void SnapLoop(int block);
   bool IsStreamRunning() const;
   void CatchUp();    // for the stream that doesn't run
+  void Hush();       // ends all sound at once [with the state lock held]
   void SendLinks();  // those that changed
   // Sends a command to the song's transport; until it arrives, everybody sees where it will lead.
   void Conduct(const SongMoment& expected, std::function<void(velmora_seq::Transport&)> command);
@@ -440,6 +450,7 @@ class Velmora final : public iplug::Plugin {
   std::shared_ptr<const SampleBuffer> SampleOfFile(const std::string& path) const;
   LoadedSample ReadSample(const SampleSource& source) const;
   std::vector<LoadedSample> ReadSamples(const SoundRecord& sound) const;
+  void PutSound(std::unique_ptr<SoundRecord> sound, std::vector<LoadedSample> samples);
   void PutSample(int block, LoadedSample sample);
   void PutWave(int block, int wave, const WaveRecord& drawn);
   void ApplyStep(const ParamHistoryStep& step, bool forwards);
@@ -462,7 +473,7 @@ class Velmora final : public iplug::Plugin {
   const std::unique_ptr<MidiDispatch> mKeys;
   const std::unique_ptr<EffectsPart> mEffects;
   const std::unique_ptr<SampleCache> mSampleCache;
-  const std::unique_ptr<ClipSamples> mClipSamples;
+  const std::shared_ptr<ClipSamples> mClipSamples;
   const std::unique_ptr<MicTake> mMicTake;
   const std::unique_ptr<SongPlayer> mSongPlayer;
   const std::unique_ptr<TapTempoFinder> mTaps;
@@ -496,6 +507,7 @@ class Velmora final : public iplug::Plugin {
   std::shared_ptr<OutputRecording> mRecording;
   std::atomic<bool> mSaveFailed{false};
   const std::unique_ptr<WorkerQueue> mSaver;
+  std::unique_ptr<OfflineRender> mRender;
 };
 
 std::unique_ptr<Velmora> MakePlug(const iplug::InstanceInfo& info);

@@ -13,7 +13,7 @@ void Velmora::TapTempo(std::chrono::steady_clock::time_point now) {
 }
 
 void Velmora::StartMidiSeqMetronomeCountIn(double startBeat) {
-  if (!std::isfinite(startBeat)) return;
+  if (!std::isfinite(startBeat) || IsRenderRunning()) return;
   mSequencer.mCountInBeat = std::max(startBeat, 0.0);
   mSequencer.mCountInActive = true;
   Change([this] { mSongPlayer->metronome.StartCountIn(); });

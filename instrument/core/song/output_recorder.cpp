@@ -2,11 +2,8 @@
 
 #include <algorithm>
 #include <chrono>
-#include <cmath>
 #include <ctime>
 #include <thread>
-
-#include "support/wav_writer.h"
 
 namespace {
 
@@ -62,8 +59,7 @@ void OutputRecorder::Follow(OutputRecording& recording) {
     ended = recording.mEnded.load(std::memory_order_acquire);
     while (recording.mFifo.PopAvailableInterleaved(samples, kPiece) > 0) {
       if (!keeps) continue;
-      for (const float x : samples) recording.mPeak = std::max(recording.mPeak, std::fabs(x));
-      keeps = recording.mSound.Write(samples.data(), samples.size() * sizeof(float));
+      keeps = recording.mSound.Add(samples.data(), samples.size() / 2);
       if (!keeps) mTell("The recording can't go on: the disk is full. What was recorded until now is kept.");
     }
     if (!ended) std::this_thread::sleep_for(std::chrono::milliseconds(20));
@@ -72,7 +68,7 @@ void OutputRecorder::Follow(OutputRecording& recording) {
 }
 
 void OutputRecorder::Save(const Recording& recording) {
-  if (recording->mSound.Size() == 0) return;
+  if (recording->mSound.Frames() == 0) return;
   std::lock_guard lock(mSaving);
   const std::string error = Write(*recording);
   if (error.empty()) return;
@@ -81,20 +77,13 @@ void OutputRecorder::Save(const Recording& recording) {
 }
 
 std::string OutputRecorder::Write(OutputRecording& recording) const {
-  const uint64_t frames = recording.mSound.Size() / (2 * sizeof(float));
+  const uint64_t frames = recording.mSound.Frames();
   const uint64_t most = WavWriter::MaximumFrames(WavFormat::Pcm16, 2);
-  const float gain = recording.mPeak > 0 ? kLoudest / recording.mPeak : 1;
-  std::vector<float> samples(2 * kPiece);
-  for (uint64_t at = 0; at < frames;) {
+  for (uint64_t at = 0; at < frames; at += most) {
     WavWriter file;
     file.Open(FreePath(mFolder / NameByTime()), WavFormat::Pcm16, 2, recording.mSampleRate);
-    for (const uint64_t end = std::min(frames, at + most); at < end;) {
-      const uint64_t n = std::min(kPiece, end - at);
-      if (!recording.mSound.ReadAt(at * 2 * sizeof(float), samples.data(), n * 2 * sizeof(float)))
-        return "The recording can't be read again.";
-      if (!file.Write(samples.data(), n, gain)) return file.Error();
-      at += n;
-    }
+    if (!recording.mSound.Write(file, at, std::min(frames, at + most), kLoudest) && file.Error().empty())
+      return "The recording can't be read again.";
     if (!file.Close()) return file.Error();
   }
   return {};

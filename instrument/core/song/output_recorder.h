@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "support/audio_fifo.h"
-#include "support/files.h"
+#include "support/loud_wav.h"
 #include "support/worker_queue.h"
 
 // What the device plays, on its way to a file. One for each recording.
@@ -33,8 +33,7 @@ class OutputRecording {
   std::atomic<uint64_t> mFrames{0};
   std::atomic<bool> mEnded{false};
   const double mSampleRate;
-  ScratchFile mSound;  // what has left the audio thread: left and right as floats
-  float mPeak = 0;
+  LoudWav mSound;  // what has left the audio thread
 };
 
 // Keeps recordings on the disk while they last, and makes WAV files of them, as loud as can be. One that

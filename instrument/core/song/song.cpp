@@ -15,7 +15,7 @@ void Velmora::Conduct(const SongMoment& expected, std::function<void(velmora_seq
 }
 
 void Velmora::SetMidiSequencerTransport(bool play, double beat) {
-  if (!std::isfinite(beat)) return;
+  if (!std::isfinite(beat) || IsRenderRunning()) return;
   beat = std::max(beat, 0.0);
   SongMoment soon = mSequencer.transport.Now();
   soon.playing = play;
@@ -35,6 +35,7 @@ void Velmora::SetMidiSequencerTransportLoop(double start, double end) {
 }
 
 void Velmora::ScheduleMidiSequencerTransport(double beat, double quantum, double loopStart, double loopEnd) {
+  if (IsRenderRunning()) return;
   SongMoment soon = mSequencer.transport.Now();
   soon.jump = std::max(beat, 0.0);
   Conduct(soon, [=](velmora_seq::Transport& t) { t.Schedule(beat, quantum, {loopStart, loopEnd}); });
@@ -42,6 +43,7 @@ void Velmora::ScheduleMidiSequencerTransport(double beat, double quantum, double
 
 void Velmora::ScheduleMidiSequencerTransportWithPlayOnce(double beat, double quantum, double playEnd,
                                                          double returnStart, double returnEnd) {
+  if (IsRenderRunning()) return;
   SongMoment soon = mSequencer.transport.Now();
   soon.jump = std::max(beat, 0.0);
   soon.playOnce = true;

@@ -64,10 +64,16 @@ void Velmora::SetWave(int block, int wave, const WaveRecord& drawn) {
   PutWave(block, wave, storable);
 }
 
-// Everything is made ready while the old sound plays; then all of it changes between two buffers.
 void Velmora::PutSound(std::unique_ptr<SoundRecord> sound) {
-  FinishEdits();
+  CancelOfflineRender(true);
   std::vector<LoadedSample> samples = ReadSamples(*sound);
+  mClipSamples->Clear();
+  PutSound(std::move(sound), std::move(samples));
+}
+
+// Everything is made ready while the old sound plays; then all of it changes between two buffers.
+void Velmora::PutSound(std::unique_ptr<SoundRecord> sound, std::vector<LoadedSample> samples) {
+  FinishEdits();
   SoundDetails& details = sound->details;
   {
     const WholeState whole(*this);
@@ -96,7 +102,6 @@ void Velmora::PutSound(std::unique_ptr<SoundRecord> sound) {
     ClearTrackFocus();
     SyncLinkedArpeggiators();
 
-    mClipSamples->Clear();
     SetMidiSequencerTransport(false, 0);
     SetMidiSequencerInputMask(-1, -2);
     for (int b = 0; b < kNumBlocks; ++b) {

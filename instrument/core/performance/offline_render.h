@@ -1,0 +1,60 @@
+#pragma once
+
+#include <atomic>
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <string>
+#include <thread>
+
+#include "instrument/sequencer/plan.h"
+
+class LoudWav;
+class Velmora;
+class WavWriter;
+
+// A stretch of the song on its way into a WAV file: 16 bits, stereo, as loud as can be. It is played as fast
+// as the machine allows, on a thread of its own, by an instrument of its own. So nobody waits for a render,
+// and nothing that is done meanwhile gets into the file. Until the file is complete, an older one stays.
+class OfflineRender {
+ public:
+  // Always the same, whatever the sound device uses: so equal songs become equal files.
+  static constexpr int kBufferFrames = 512;
+
+  struct Job {
+    velmora_seq::BeatRange beats;
+    std::filesystem::path file;
+    std::function<void(float)> progress;  // from 0 to 1, after each buffer; may be empty
+    bool video = false;
+  };
+  // Starts. `play` is called around all the work, with the work: what has to be so while a render runs lasts
+  // until it returns. `done` comes last, once for each render, true when the file is complete. All are called
+  // on the render's thread.
+  OfflineRender(std::unique_ptr<Velmora> player, Job job,
+                std::function<void(const std::function<void()>& work)> play, std::function<void(bool)> done);
+  ~OfflineRender();  // cancels and waits
+
+  void Cancel() { mCancelled = true; }
+  void Finish();  // waits until it has ended
+
+  // [any thread]
+  bool IsRunning() const { return mRunning; }
+  float Progress() const { return mProgress; }
+  // Why it failed, for the user; empty when it was cancelled. Only once it doesn't run any more.
+  const std::string& Error() const { return mError; }
+
+  // A tiny range at least: a file without a frame is none.
+  static int64_t CountFrames(const velmora_seq::BeatRange& beats, double tempo, double sampleRate);
+
+ private:
+  bool Render();
+  void StartSong();
+  bool Save(const LoudWav& sound, WavWriter& file);
+
+  std::unique_ptr<Velmora> mPlayer;
+  const Job mJob;
+  std::atomic<bool> mCancelled{false}, mRunning{true};
+  std::atomic<float> mProgress{0};
+  std::string mError;
+  std::thread mThread;
+};

@@ -1,0 +1,147 @@
+#include <gtest/gtest.h>
+
+#include <future>
+
+#include "instrument/core/performance/offline_render.h"
+#include "instrument/core/song_fixture.h"
+#include "instrument/links/link_model.h"
+#include "support/decoding/decode_audio.h"
+#include "support/files.h"
+#include "support/temporary_folder.h"
+
+using namespace velmora_seq;
+namespace fs = std::filesystem;
+
+namespace {
+
+class Rendering : public SongPlayed {
+ protected:
+  Rendering() {
+    Project song = SongWith({MakeNote(0, 1, 60), MakeNote(2, 3, 67), MakeNote(7, 1, 72)});
+    song.tracks[0].envelopes = {
+        MakeEnvelope(BlockParamIndex(0, BlockParam::kCutoff), {{0, 0.2f}, {8, 0.9f}})};
+    song.tempo = 100;
+    Install(song);
+    player.Turn(0, BlockParam::kWaveform, 2);
+  }
+  // Starts a render that stops after its first buffer until it is told to go on.
+  void StartAndWait(const fs::path& file) {
+    velmora.StartOfflineRender(
+        0, 8, file,
+        [this, once = std::make_shared<bool>()](float) {
+          if (std::exchange(*once, true)) return;
+          mBegun.set_value();
+          mGoOn.get_future().wait();
+        },
+        [this](bool complete) { mDone.set_value(complete); }, false);
+    mBegun.get_future().wait();
+  }
+  void GoOn() { mGoOn.set_value(); }
+  bool WaitUntilDone() { return mDone.get_future().get(); }
+
+  bool Render(const fs::path& file, float start = 0, float end = 8, bool video = false) {
+    std::promise<bool> done;
+    velmora.StartOfflineRender(
+        start, end, file, nullptr, [&](bool complete) { done.set_value(complete); }, video);
+    return done.get_future().get();
+  }
+  static std::string Bytes(const fs::path& file) {
+    std::string bytes;
+    EXPECT_TRUE(ReadFile(file, 1 << 24, bytes));
+    return bytes;
+  }
+
+  const TemporaryFolder folder;
+
+ private:
+  std::promise<void> mBegun, mGoOn;
+  std::promise<bool> mDone;
+};
+
+TEST_F(Rendering, TheFileHoldsExactlyTheRangeAsLoudAsCanBeAndAlwaysTheSame) {
+  player.Turn(0, BlockParam::Lfo(0, BlockParam::kLfoWave), 9);  // random
+  ASSERT_TRUE(velmora.SetLink(LinkSource::Lfo(0, 0), BlockParamIndex(0, BlockParam::kPan), 0.3));
+  ASSERT_TRUE(Render(folder / "a.wav"));
+  const auto sound = LoadSampleBuffer(folder / "a.wav", KeepChannels::FirstTwo);
+  ASSERT_TRUE(sound);
+  EXPECT_EQ(sound->frameCount, 230400);
+  const auto peak = [](const std::vector<float>& side) {
+    return std::fabs(*std::max_element(side.begin(), side.end(),
+                                       [](float a, float b) { return std::fabs(a) < std::fabs(b); }));
+  };
+  EXPECT_NEAR(std::max(peak(sound->left), peak(sound->right)), 1, 1e-4);
+
+  player.Press(50);
+  player.Play(10000);
+  player.Restart(48000, 100);
+  ASSERT_TRUE(Render(folder / "b.wav"));
+  EXPECT_EQ(Bytes(folder / "a.wav"), Bytes(folder / "b.wav"));
+  ASSERT_TRUE(Render(folder / "short.wav", 3, 2));
+  EXPECT_EQ(fs::file_size(folder / "short.wav"), 44u + 4 * 29);  // 0.001 beats
+}
+
+TEST_F(Rendering, WhatIsDoneMeanwhileIsHeardAfterwardsAndNotInTheFile) {
+  ASSERT_TRUE(Render(folder / "undisturbed.wav"));
+  Start(2);
+  player.Press(50);
+  player.Play(24000);
+  const SongMoment before = velmora.mSequencer.transport.Now();
+
+  StartAndWait(folder / "disturbed.wav");
+  EXPECT_TRUE(velmora.IsRenderingOffline());
+  player.Release(50, player.now);
+  player.Press(90, player.now);
+  EXPECT_EQ(player.Play(24000).Peak(), 0);
+  player.Turn(0, BlockParam::kVolume, 0);
+  velmora.SetMidiSequencerTransport(true, 5);
+  velmora.StartOfflineRender(
+      0, 1, folder / "second.wav", nullptr, [](bool) { FAIL(); }, false);
+  Install(SongWith({}));
+  GoOn();
+  EXPECT_TRUE(WaitUntilDone());
+  EXPECT_EQ(Bytes(folder / "disturbed.wav"), Bytes(folder / "undisturbed.wav"));
+  EXPECT_EQ(folder.Count(), 2);
+
+  EXPECT_EQ(player.Play(24000).Peak(512, 24000), 0);
+  player.Turn(0, BlockParam::kVolume, 50);
+  EXPECT_EQ(player.Play(24000).Peak(), 0);  // no note hangs
+  const SongMoment after = velmora.mSequencer.transport.Now();
+  EXPECT_TRUE(after.playing);
+  EXPECT_NEAR(after.position, before.position + 2, 0.1);
+}
+
+TEST_F(Rendering, ARenderThatEndsEarlyOrCannotBeWrittenLeavesTheFileAsItWas) {
+  const fs::path file = folder / "song.wav";
+  ASSERT_TRUE(WriteFile(file, "an older song"));
+  const auto cancels = [&](const std::function<void()>& cancel) {
+    SCOPED_TRACE("");
+    StartAndWait(file);
+    GoOn();
+    cancel();
+    EXPECT_FALSE(WaitUntilDone());
+    EXPECT_FALSE(velmora.GetOfflineRender()->IsRunning());
+  };
+  cancels([&] { velmora.CancelOfflineRender(true); });
+  EXPECT_FALSE(Render("/proc/song.wav", 0, 100000));
+  EXPECT_NE(velmora.GetOfflineRender()->Error(), "");
+  EXPECT_FALSE(Render(file, 0, 1e6));  // more than a WAV can hold
+  EXPECT_FALSE(Render(file, 0, 8, true));
+  EXPECT_NE(velmora.GetOfflineRender()->Error(), "");
+  EXPECT_EQ(Bytes(file), "an older song");
+  EXPECT_EQ(folder.Count(), 1);
+}
+
+// Each of them replaces or ends the sound.
+TEST_F(Rendering, PanicAndAnotherSoundCancelIt) {
+  StartAndWait(folder / "song.wav");
+  GoOn();
+  velmora.Panic();
+  EXPECT_FALSE(velmora.GetOfflineRender()->IsRunning());
+  WaitUntilDone();
+  velmora.StartOfflineRender(0, 50000, folder / "long.wav", nullptr, nullptr, false);
+  velmora.ResetToDefaults();
+  EXPECT_FALSE(velmora.GetOfflineRender()->IsRunning());
+  EXPECT_FALSE(fs::exists(folder / "long.wav"));
+}
+
+}  // namespace

@@ -1,4 +1,5 @@
-// How long the window takes for a frame while 16 voices sound in real time: bench_editor [SCALE...]
+// How long the window takes for a frame while 16 voices sound in real time: bench_editor [full] [SCALE...]
+// With "full", each column of the canvas is filled with further knobs, down to where it will end one day.
 
 #include <sys/resource.h>
 #include <time.h>
@@ -14,12 +15,16 @@
 #include <thread>
 #include <vector>
 
+#include "controls/knob.h"
+#include "controls/panel.h"
 #include "editor/canvas/scroll_control.h"
 #include "editor/layout/tables.h"
 #include "editor/open_editor.h"
+#include "editor/velmora/velmora_host.h"
 #include "framework/graphics/headless_window.h"
 #include "instrument/core/velmora.h"
 #include "instrument/links/link_model.h"
+#include "instrument/synth/velmora_dsp.h"
 
 namespace {
 
@@ -73,24 +78,57 @@ class Device {
   std::thread mThread;
 };
 
-// Frames follow each other at 60 a second; only the time that they take is counted.
+// Frames follow each other at 60 a second; only the time that they take is counted: on the clock, and of one
+// core.
 void Measure(const char* name, Velmora& velmora, int frames, const std::function<void(int frame)>& act) {
   HeadlessWindow& window = HeadlessWindow::Of(*velmora.Graphics());
-  std::vector<double> times;
+  std::vector<double> times, work;
   Device device(velmora);
   for (int i = 0; i < frames; ++i) {
     const auto start = Clock::now();
     const double cpu = CpuMilliseconds();
+    const int shown = window.framesShown;
     act(i);
     if (i % 2 == 0) velmora.IdleTick();
     window.Advance(1.0 / 60);
-    times.push_back(CpuMilliseconds() - cpu);
+    if (window.framesShown != shown) {  // else nothing had changed
+      times.push_back(MillisecondsSince(start));
+      work.push_back(CpuMilliseconds() - cpu);
+    }
     std::this_thread::sleep_until(start + std::chrono::microseconds(16667));
   }
+  if (times.empty()) times.push_back(0), work.push_back(0);
   std::sort(times.begin(), times.end());
+  std::sort(work.begin(), work.end());
   const size_t n = times.size();
-  std::printf("  %-28s median %5.2f ms, slowest 1 %% %5.2f ms, worst %5.2f ms; late buffers %d of %d\n", name,
-              times[n / 2], times[n - 1 - n / 100], times[n - 1], device.late.load(), device.buffers.load());
+  std::printf(
+      "  %-28s %3zu frames: median %5.2f ms, slowest 1 %% %5.2f, worst %5.2f (of one core %5.2f, %5.2f, "
+      "%5.2f); late buffers %d of %d\n",
+      name, n, times[n / 2], times[n - 1 - n / 100], times[n - 1], work[n / 2], work[n - 1 - n / 100],
+      work[n - 1], device.late.load(), device.buffers.load());
+}
+
+// Puts knobs below the last section of every block.
+void FillColumns(Velmora& velmora, editor::VelmoraHost& host, PluginScrollControl& canvas) {
+  constexpr float kEnd = 1717, kRow = 113, kColumn = 104;
+  IGraphics& g = *velmora.Graphics();
+  const float top = editor::Sections().back().bottom;
+  const auto add = [&](controls::Control* control, int block) {
+    g.AttachControl(control);
+    canvas.AddControl(*control, control->GetRECT(), block, 1, editor::Page::kAlways);
+  };
+  for (int b = 0; b < 8; ++b) {
+    const float left = editor::kFirstBlock + editor::kBlockPitch * static_cast<float>(b);
+    add(new controls::PanelControl(host, {left, top, left + editor::kBlockWidth, kEnd}, look::kPanel), b);
+    for (int i = 0; top + 10 + kRow * static_cast<float>(i / 5 + 1) <= kEnd; ++i) {
+      const IRECT box = IRECT::Sized(left + kColumn * static_cast<float>(i % 5),
+                                     top + 10 + kRow * static_cast<float>(i / 5), kColumn, kColumn);
+      add(new controls::ModulatableKnob(host, box, BlockParamIndex(b, BlockParam::kTune + i), "Further",
+                                        IColor{255, 255, 150, 40}),
+          b);
+    }
+  }
+  canvas.SetArea(canvas.View().area);
 }
 
 IControl* KnobOf(IGraphics& g, int param) {
@@ -100,7 +138,7 @@ IControl* KnobOf(IGraphics& g, int param) {
   return nullptr;
 }
 
-void Run(float scale) {
+void Run(float scale, bool full) {
   const auto start = Clock::now();
   Velmora velmora{InstanceInfo{}};
   editor::InstallEditor(velmora, [scale](Plugin* plugin) {
@@ -115,10 +153,26 @@ void Run(float scale) {
   velmora.OnReset();
   IGraphics& g = *velmora.Graphics();
   HeadlessWindow& window = HeadlessWindow::Of(g);
-  for (int b = 0; b < 8; ++b) velmora.SendParameterValueFromUI(BlockParamIndex(b, BlockParam::kOscOn), 1);
-  for (int i = 0; i < 2; ++i) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(48 + 7 * i, 100));  // for 8 blocks
+  for (int b = 0; b < 8; ++b) {
+    velmora.SendParameterValueFromUI(BlockParamIndex(b, BlockParam::kOscOn), 1);
+    velmora.SendParameterValueFromDelegate(BlockParamIndex(b, BlockParam::kOscOn), 1, true);
+  }
+  const auto wait = [] { std::this_thread::sleep_for(std::chrono::milliseconds(50)); };
+  {
+    Device device(velmora);
+    wait();
+    for (int i = 0; i < 2; ++i) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(48 + 7 * i, 100));  // for 8 blocks
+    wait();
+  }
+  int sounding = 0;
+  for (int b = 0; b < 8; ++b) sounding += static_cast<int>(velmora.Block(b).HeldNotes().count());
 
   auto& canvas = *static_cast<PluginScrollControl*>(g.GetControlWithTag(PluginScrollControl::kTag));
+  editor::VelmoraHost host(velmora);
+  host.SetCanvas(&canvas);
+  if (full) FillColumns(velmora, host, canvas);
+  window.Advance(0.1);
+  std::printf("  %d voices, %d controls\n", sounding, g.NControls());
   Measure("scroll to OSC 8 and back", velmora, 240, [&](int i) {
     if (i % 60 == 0) canvas.NavigateAndFocusOsc(i / 60 % 2 == 0 ? 7 : 0);
   });
@@ -151,8 +205,15 @@ int main(int argc, char** argv) {
   std::string folder = (std::filesystem::temp_directory_path() / "velmora-bench-XXXXXX").string();
   setenv("VELMORA_DATA_ROOT", mkdtemp(folder.data()), 1);
   std::vector<float> scales;
-  for (int i = 1; i < argc; ++i) scales.push_back(std::strtof(argv[i], nullptr));
+  bool full = false;
+  for (int i = 1; i < argc; ++i) {
+    if (std::string_view(argv[i]) == "full") {
+      full = true;
+    } else {
+      scales.push_back(std::strtof(argv[i], nullptr));
+    }
+  }
   if (scales.empty()) scales = {1, 1.5f};
-  for (const float scale : scales) Run(scale);
+  for (const float scale : scales) Run(scale, full);
   std::filesystem::remove_all(folder);
 }

@@ -93,7 +93,7 @@ bool ModulatableKnob::IsDirty() {
 }
 
 void ModulatableKnob::Paint(IGraphics& g, const IRECT& box) {
-  const IRECT dial = Dial(box), valueBox = ValueBox(box);
+  const IRECT dial = g.Aligned(Dial(box)), valueBox = ValueBox(box);
   if (!IsBare(box))
     DrawFittedText(g, {18, {255, 200, 200, 200}, kBoldFont}, mCaption, {box.L + 2, box.T, box.R - 2, dial.T});
   DrawKnob(g, dial,

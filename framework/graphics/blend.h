@@ -118,14 +118,20 @@ inline void BlendColor(uint32_t* row, const uint8_t* alpha, int count, uint32_t 
   for (; i < count; ++i) row[i] = Over(row[i], Scaled(pixel, alpha[i]));
 }
 
-// Pixels over pixels, all weakened alike.
+// Pixels over pixels, all weakened alike. Many are solid or empty.
 inline void BlendPixels(uint32_t* row, const uint32_t* above, int count, uint32_t alpha) {
   int i = 0;
 #ifdef __SSE2__
   const __m128i zero = _mm_setzero_si128(), a = _mm_set1_epi16(static_cast<short>(alpha));
+  const __m128i solid = _mm_set1_epi32(static_cast<int>(0xff000000));
   for (; i + 4 <= count; i += 4) {
-    const __m128i from = sse::Load(above + i), below = sse::Load(row + i);
+    const __m128i from = sse::Load(above + i);
     if (_mm_movemask_epi8(_mm_cmpeq_epi8(from, zero)) == 0xffff) continue;
+    if (alpha == 255 && _mm_movemask_epi8(_mm_cmpeq_epi32(_mm_and_si128(from, solid), solid)) == 0xffff) {
+      _mm_storeu_si128(reinterpret_cast<__m128i*>(row + i), from);
+      continue;
+    }
+    const __m128i below = sse::Load(row + i);
     sse::Store(row + i,
                sse::Over(_mm_unpacklo_epi8(below, zero), sse::Times(_mm_unpacklo_epi8(from, zero), a)),
                sse::Over(_mm_unpackhi_epi8(below, zero), sse::Times(_mm_unpackhi_epi8(from, zero), a)));

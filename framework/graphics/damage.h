@@ -42,7 +42,7 @@ class Damage {
 
  private:
   static constexpr int64_t kSmall = 4000;  // pixels that cost less than another round
-  static constexpr size_t kMaxParts = 24;
+  static constexpr size_t kMaxParts = 160;
   std::vector<PixelRect> mParts;
 };
 

@@ -26,27 +26,52 @@ void DrawWell(Painter& g, const IRECT& r, IColor ground, IColor frame, float rad
   g.DrawRoundRect({look::Darker(frame, 0.35f), frame}, r, radius);
 }
 
-void DrawKnob(Painter& g, const IRECT& bounds, const KnobState& state) {
-  if (bounds.Empty()) return;
-  const float x = bounds.MidX(), y = bounds.MidY(), edge = std::min(bounds.W(), bounds.H()) / 2;
-  const float arc = edge - 2.5f, face = edge - 4.5f, cap = edge * 0.40f;
-  const float fade = state.disabled ? look::kDisabledAlpha : 1;
-  if (state.shadow && !state.disabled) {
-    g.DrawShadow(IRECT::Around(x, y, 2 * face, 2 * face), face, edge * 0.12f, edge * 0.26f, {170, 0, 0, 0});
+namespace {
+
+// How a knob's parts lie in a square of this half width.
+struct KnobParts {
+  explicit KnobParts(const IRECT& r) : edge(std::min(r.W(), r.H()) / 2) {}
+  float edge, arc = edge - 2.5f, face = edge - 4.5f, cap = edge * 0.40f;
+};
+
+enum KnobBody { kDisabledBody = 1, kBodyWithShadow = 2 };
+
+// All that doesn't turn.
+void PaintKnobBody(Painter& g, const IRECT& r, int variant) {
+  const KnobParts parts(r);
+  const float x = r.MidX(), y = r.MidY(), face = parts.face;
+  const float fade = variant & kDisabledBody ? look::kDisabledAlpha : 1;
+  if (variant & kBodyWithShadow) {
+    g.DrawShadow(IRECT::Around(x, y, 2 * face, 2 * face), face, parts.edge * 0.12f, parts.edge * 0.26f,
+                 {170, 0, 0, 0});
   }
-  // The track shows where the value's arc doesn't lie on it.
-  const float low = std::min(state.anchor, state.angle), high = std::max(state.anchor, state.angle);
-  g.StrokeArc(look::kTrack, x, y, arc, state.from, low, state.track);
-  g.StrokeArc(look::kTrack, x, y, arc, high, state.to, state.track);
   g.FillCircle({look::Faded(look::kKnobTop, fade), look::Faded(look::kKnobBottom, fade)}, x, y, face);
   g.DrawCircle({look::Faded(look::kKnobRim, fade), COLOR_BLACK.WithAlpha(0)}, x, y, face - 0.5f, 1);
-  g.FillCircle({look::Faded(look::kKnobCapTop, fade), look::Faded(look::kKnobCapBottom, fade)}, x, y, cap);
-  g.StrokeArc(look::Faded(state.color, fade), x, y, arc, state.anchor, state.angle, state.track);
+  g.FillCircle({look::Faded(look::kKnobCapTop, fade), look::Faded(look::kKnobCapBottom, fade)}, x, y,
+               parts.cap);
+}
+
+}  // namespace
+
+void DrawKnob(Painter& g, const IRECT& bounds, const KnobState& state) {
+  if (bounds.Empty()) return;
+  const IRECT r = g.Aligned(bounds);
+  const KnobParts parts(r);
+  const float x = r.MidX(), y = r.MidY();
+  const float fade = state.disabled ? look::kDisabledAlpha : 1;
+  const bool shadow = state.shadow && !state.disabled;
+  g.DrawShared(PaintKnobBody, (state.disabled ? kDisabledBody : 0) | (shadow ? kBodyWithShadow : 0), r,
+               parts.edge * 0.4f);
+  // The track shows where the value's arc doesn't lie on it.
+  const float low = std::min(state.anchor, state.angle), high = std::max(state.anchor, state.angle);
+  g.StrokeArc(look::kTrack, x, y, parts.arc, state.from, low, state.track);
+  g.StrokeArc(look::kTrack, x, y, parts.arc, high, state.to, state.track);
+  g.StrokeArc(look::Faded(state.color, fade), x, y, parts.arc, state.anchor, state.angle, state.track);
 
   const float turn = state.angle * 3.14159265f / 180, dx = std::sin(turn), dy = -std::cos(turn);
-  const float from = cap * 0.55f, to = face - 2.5f;
+  const float from = parts.cap * 0.55f, to = parts.face - 2.5f;
   g.DrawLine(look::Faded(state.lit ? COLOR_WHITE : look::kPointer, fade), x + dx * from, y + dy * from,
-             x + dx * to, y + dy * to, std::max(1.5f, edge * 0.085f), EEnds::Round);
+             x + dx * to, y + dy * to, std::max(1.5f, parts.edge * 0.085f), EEnds::Round);
 }
 
 void DrawLamp(Painter& g, float x, float y, float radius, IColor color, bool lit) {

@@ -187,7 +187,9 @@ std::span<const PixelRect> FrameBuilder::Build(const ControlList& controls,
   if (mBelowDamage.Empty() && mTopDamage.Empty()) return {};
   Draw(mBelow, mVisibleBelow, mBelowDamage);
   mTopDamage.Add(mBelowDamage);
-  Draw(mPicture, mVisibleTop, mTopDamage);
+  const bool wasLayered = std::exchange(mLayered, !mVisibleTop.empty());
+  if (mLayered && !wasLayered) mPicture.Copy(mBelow, mBelow.Bounds());
+  if (mLayered) Draw(mPicture, mVisibleTop, mTopDamage);
   std::swap(mShown, mTopDamage);
   mBelowDamage.Clear();
   mTopDamage.Clear();

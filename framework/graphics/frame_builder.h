@@ -13,7 +13,7 @@ class IGraphics;
 
 // Keeps the window's picture up to date at the least cost. What lies below the lowest visible see-through
 // layer is a picture of its own: those layers change all the time, and what they cover is then copied, not
-// drawn.
+// drawn. While nothing lies above, that picture is the window's.
 class FrameBuilder {
  public:
   explicit FrameBuilder(IGraphics& graphics) : mGraphics(graphics) {}
@@ -24,7 +24,7 @@ class FrameBuilder {
 
   // Draws what changed, `floating` above all controls. Returns the parts of the picture that are new.
   std::span<const PixelRect> Build(const ControlList& controls, std::span<IControl* const> floating);
-  const Surface& Picture() const { return mPicture; }
+  const Surface& Picture() const { return mLayered ? mPicture : mBelow; }
 
  private:
   void Examine(IControl& control, Damage& damage, std::vector<IControl*>& visible);
@@ -40,6 +40,7 @@ class FrameBuilder {
 
   IGraphics& mGraphics;
   Surface mBelow, mPicture;
+  bool mLayered = false;  // something lies above mBelow, so mPicture is what the window shows
   Damage mBelowDamage, mTopDamage, mShown;
   const IControl* mLowestLayer = nullptr;
   struct Scrolled {  // in this frame

@@ -134,6 +134,14 @@ class Painter {
   void DrawLayer(const ILayerPtr& layer, float opacity = 1);
   void DrawFittedLayer(const ILayerPtr& layer, const IRECT& r, float opacity = 1);
 
+  // --- What many controls have in common, like the body of a knob, is drawn once and then copied.
+  // The same rectangle with its middle on a whole pixel. Only there do all copies look alike.
+  IRECT Aligned(const IRECT& r) const;
+  // `paint` draws into r, which is aligned, and up to `reach` beyond; what it draws depends on nothing but
+  // the size and the variant.
+  using SharedPaint = void (*)(Painter& g, const IRECT& r, int variant);
+  void DrawShared(SharedPaint paint, int variant, const IRECT& r, float reach);
+
   // --- Pictures
   // A PNG from the resources, or a whole path. `states` pictures lie below each other.
   IBitmap LoadBitmap(const char* name, int states = 1);

@@ -47,6 +47,14 @@ struct IBitmap::Pixels {
   int fittedState = -1;
 };
 
+// What DrawShared has drawn before.
+struct SharedDrawing {
+  Painter::SharedPaint paint = nullptr;
+  int variant = 0;
+  float width = 0, height = 0, scale = 0;
+  ILayerPtr layer;
+};
+
 struct Painter::State {
   explicit State(std::string folder) : resources(folder), fonts(folder + "/fonts") {}
 
@@ -59,6 +67,7 @@ struct Painter::State {
   std::vector<cairo_matrix_t> savedTransforms;
   std::unordered_map<int, StoredImage> images;
   int lastImage = 0;
+  std::vector<SharedDrawing> shared;                                          // the latest at the end
   std::unordered_map<std::string, std::shared_ptr<IBitmap::Pixels>> bitmaps;  // null: missing
 
   raster::Target Raster() const { return {target.surface, target.clip}; }

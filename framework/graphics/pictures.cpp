@@ -196,4 +196,32 @@ void Painter::DrawFittedLayer(const ILayerPtr& layer, const IRECT& r, float opac
                 {left, top, left + bounds.W() * s, top + bounds.H() * s, to}, place, opacity);
 }
 
+// --- What many controls have in common
+
+IRECT Painter::Aligned(const IRECT& r) const {
+  const float s = mState->scale, x = r.MidX() * s, y = r.MidY() * s;
+  if (!Drawable(r)) return r;
+  return r.Moved((NearestPixel(x) - x) / s, (NearestPixel(y) - y) / s);
+}
+
+void Painter::DrawShared(SharedPaint paint, int variant, const IRECT& r, float reach) {
+  constexpr size_t kMost = 48;  // a window shows a few sizes, each in a few variants
+  if (!Drawable(r)) return;
+  std::vector<SharedDrawing>& shared = mState->shared;
+  const float scale = mState->scale;
+  const auto same = [&](const SharedDrawing& drawing) {
+    return drawing.paint == paint && drawing.variant == variant && drawing.scale == scale &&
+           std::abs(drawing.width - r.W()) * scale < 0.02f &&
+           std::abs(drawing.height - r.H()) * scale < 0.02f;
+  };
+  auto at = std::find_if(shared.begin(), shared.end(), same);
+  if (at == shared.end()) {
+    if (shared.size() >= kMost) shared.erase(shared.begin(), shared.begin() + kMost / 2);
+    StartLayer(nullptr, r.Grown(reach));
+    paint(*this, r, variant);
+    at = shared.insert(shared.end(), {paint, variant, r.W(), r.H(), scale, EndLayer()});
+  }
+  DrawFittedLayer(at->layer, r.Grown(reach));
+}
+
 }  // namespace iplug::igraphics

@@ -21,6 +21,7 @@ using namespace VelmoraVideoMedia;
 namespace {
 
 constexpr double kLength = 25;  // seconds
+constexpr int kGroup = 250;     // pictures from one key picture to the next
 
 // Everything that starts while it lives runs on one core.
 class OneCore {
@@ -72,10 +73,15 @@ void MeasureWalks(const fs::path& film, const fs::path& cacheFolder) {
     PreviewCache cache(cacheFolder / (backwards ? "backwards" : "forwards"));
     const double memory = MegabytesInUse();
     const auto reader = Open(film, true, cache);
+    const auto read = [&](int from, int to) {
+      ReadAll(*reader, to - from,
+              [&](int i) { return backwards ? kLength - (from + i + 1) / 30. : (from + i) / 30.; });
+    };
+    read(0, kGroup);  // fills the memory, which costs time only once
     const double start = SecondsOfWork();
-    ReadAll(*reader, pictures, [&](int i) { return backwards ? kLength - (i + 1) / 30. : i / 30.; });
+    read(kGroup, pictures);
     std::printf("film, %s: %.0f pictures a second, %.2f decoded for each, %.0f MB in use\n",
-                backwards ? "backwards" : "forwards", pictures / (SecondsOfWork() - start),
+                backwards ? "backwards" : "forwards", (pictures - kGroup) / (SecondsOfWork() - start),
                 static_cast<double>(reader->Decoded()) / pictures, MegabytesInUse() - memory);
   }
 }
@@ -100,24 +106,21 @@ void MeasureJumps(const fs::path& film, const fs::path& cacheFolder) {
   std::printf("random picture from the disk: %.2f ms; storing one: %.2f ms\n", reading * 1e3, writing * 1e3);
 }
 
-void MeasureWriting(const fs::path& folder) {
-  constexpr int kWidth = 1280, kHeight = 720, kRate = 48000, kPictures = 600;
-  std::vector<Frame> frames(20);
-  for (size_t i = 0; i < frames.size(); ++i) {
-    frames[i] = {kWidth, kHeight, 0, std::vector<uint8_t>(size_t{4} * kWidth * kHeight, 255)};
-    for (size_t n = 0; n < frames[i].pixels.size(); n += 4) {
-      const size_t x = n / 4 % kWidth, y = n / 4 / kWidth;
-      frames[i].pixels[n] = static_cast<uint8_t>((x + i * 3) ^ y);
-      frames[i].pixels[n + 1] = static_cast<uint8_t>(y + i);
-    }
+void MeasureWriting(const fs::path& film, const fs::path& folder) {
+  constexpr int kWidth = 1280, kHeight = 720, kRate = 48000, kPictures = 600, kDifferent = 50;
+  std::string error;
+  std::vector<Frame> frames(kDifferent);
+  {
+    const auto reader = CreateReader(film, error, kWidth, false);
+    for (int i = 0; reader && i < kDifferent; ++i) reader->ReadFrame(i / 30., frames[i], error);
   }
   std::vector<float> sound(kRate / 30 * 2);
   for (size_t n = 0; n < sound.size(); ++n) sound[n] = static_cast<float>(n % 100) / 200;
-  std::string error;
   const double start = SteadySeconds(), work = SecondsOfWork();
   const auto writer = CreateWriter(folder / "written.mp4", kWidth, kHeight, 30, kRate, 2, error);
   for (int i = 0; writer && i < kPictures; ++i) {
-    writer->AppendVideoFrame(frames[i % frames.size()], i, error);
+    const int place = i % (2 * kDifferent);  // there and back
+    writer->AppendVideoFrame(frames[std::min(place, 2 * kDifferent - 1 - place)], i, error);
     writer->AppendAudio(sound.data(), kRate / 30, int64_t{i} * kRate / 30, error);
   }
   if (!writer || !writer->Finish(error)) std::fprintf(stderr, "%s\n", error.c_str());
@@ -132,12 +135,12 @@ void MeasureFilms() {
   const fs::path folder = mkdtemp(name.data());
   const std::string command =
       "ffmpeg -nostdin -v error -f lavfi -i testsrc2=s=1920x1080:r=30:d=" + std::to_string(kLength) +
-      " -c:v libx264 -preset veryfast -g 250 -keyint_min 250 -sc_threshold 0 -pix_fmt yuv420p '" + name +
-      "/film.mp4'";
+      " -c:v libx264 -preset veryfast -sc_threshold 0 -pix_fmt yuv420p -g " + std::to_string(kGroup) +
+      " -keyint_min " + std::to_string(kGroup) + " '" + name + "/film.mp4'";
   if (std::system(command.c_str()) == 0) {
     MeasureWalks(folder / "film.mp4", folder);
     MeasureJumps(folder / "film.mp4", folder / "jumps");
+    MeasureWriting(folder / "film.mp4", folder);
   }
-  MeasureWriting(folder);
   fs::remove_all(folder);
 }

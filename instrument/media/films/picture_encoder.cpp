@@ -35,7 +35,8 @@ bool PictureEncoder::Open(int width, int height, int fps, FilmOutput& output) {
   mCodec->colorspace = high ? AVCOL_SPC_BT709 : AVCOL_SPC_SMPTE170M;
   mCodec->color_primaries = high ? AVCOL_PRI_BT709 : AVCOL_PRI_SMPTE170M;
   mCodec->color_trc = high ? AVCOL_TRC_BT709 : AVCOL_TRC_SMPTE170M;
-  av_opt_set(mCodec->priv_data, "preset", "veryfast", 0);
+  // At this many bits nobody sees a difference to slower ones, and music may be playing meanwhile.
+  av_opt_set(mCodec->priv_data, "preset", "superfast", 0);
   if (avcodec_open2(mCodec.get(), encoder, nullptr) < 0) return false;
 
   mColours = sws_getContext(width, height, AV_PIX_FMT_RGB0, width, height, AV_PIX_FMT_YUV420P,

@@ -11,12 +11,10 @@ extern "C" {
 bool FilmOutput::Open(const std::filesystem::path& target) {
   constexpr int kBufferSize = 64 * 1024;
   if (!mFile.Open(target)) return false;
-  mPacket.reset(av_packet_alloc());
   auto* buffer = static_cast<uint8_t*>(av_malloc(kBufferSize));
   mIo = buffer ? avio_alloc_context(buffer, kBufferSize, 1, this, nullptr, &Write, &Seek) : nullptr;
   if (!mIo) av_free(buffer);
-  if (!mPacket || !mIo || avformat_alloc_output_context2(&mContext, nullptr, "mp4", nullptr) < 0)
-    return false;
+  if (!mIo || avformat_alloc_output_context2(&mContext, nullptr, "mp4", nullptr) < 0) return false;
   mContext->pb = mIo;
   return true;
 }
@@ -34,16 +32,18 @@ bool FilmOutput::Begin() {
 }
 
 bool FilmOutput::Encode(AVCodecContext& encoder, int stream, const AVFrame* frame) {
-  int result = avcodec_send_frame(&encoder, frame);
+  const OwnedPacket packet(av_packet_alloc());
+  int result = packet ? avcodec_send_frame(&encoder, frame) : AVERROR(ENOMEM);
   while (result >= 0) {
-    result = avcodec_receive_packet(&encoder, mPacket.get());
+    result = avcodec_receive_packet(&encoder, packet.get());
     if (result == AVERROR(EAGAIN) || result == AVERROR_EOF) return true;
     if (result < 0) break;
     // Without it the last picture would last no time.
-    if (mPacket->duration == 0) mPacket->duration = 1;
-    mPacket->stream_index = stream;
-    av_packet_rescale_ts(mPacket.get(), encoder.time_base, mContext->streams[stream]->time_base);
-    result = av_interleaved_write_frame(mContext, mPacket.get());
+    if (packet->duration == 0) packet->duration = 1;
+    packet->stream_index = stream;
+    const std::lock_guard lock(mMutex);
+    av_packet_rescale_ts(packet.get(), encoder.time_base, mContext->streams[stream]->time_base);
+    result = av_interleaved_write_frame(mContext, packet.get());
     if (mIo->error < 0) return false;
   }
   return false;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <mutex>
 #include <string>
 
 #include "instrument/media/films/libav.h"
@@ -9,7 +10,7 @@
 struct AVIOContext;
 
 // An MP4 file that is being written, with its encoders' packets in the order that players wish. It takes its
-// place when it is complete.
+// place when it is complete. Each encoder may have a thread of its own.
 class FilmOutput {
  public:
   FilmOutput() = default;
@@ -27,15 +28,18 @@ class FilmOutput {
   void Abandon();
 
   // Why the file couldn't be written; empty when something else was wrong.
-  const std::string& Error() const { return mFile.Error(); }
+  std::string Error() const {
+    const std::lock_guard lock(mMutex);
+    return mFile.Error();
+  }
 
  private:
   static int Write(void* self, uint8_t* bytes, int size);
   static int64_t Seek(void* self, int64_t offset, int whence);
 
+  mutable std::mutex mMutex;  // for all below while encoders work
   SafeFile mFile;
   uint64_t mPosition = 0;
   AVIOContext* mIo = nullptr;
   AVFormatContext* mContext = nullptr;
-  OwnedPacket mPacket;
 };

@@ -67,6 +67,7 @@ class FilmWriter : public VelmoraVideoMedia::Writer {
   void Abort() override {
     if (mState != State::Writing) return;
     mState = State::Aborted;
+    mPictures.Stop();
     mOutput.Abandon();
   }
 

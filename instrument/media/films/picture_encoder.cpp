@@ -18,8 +18,7 @@ PictureEncoder::~PictureEncoder() {
 bool PictureEncoder::Open(int width, int height, int fps, FilmOutput& output) {
   const AVCodec* encoder = avcodec_find_encoder(AV_CODEC_ID_H264);
   mCodec.reset(encoder ? avcodec_alloc_context3(encoder) : nullptr);
-  mFrame.reset(av_frame_alloc());
-  if (!mCodec || !mFrame) return false;
+  if (!mCodec) return false;
   constexpr int64_t kFewestBits = 2'000'000;
   mCodec->width = width;
   mCodec->height = height;
@@ -46,6 +45,14 @@ bool PictureEncoder::Open(int width, int height, int fps, FilmOutput& output) {
                            sws_getCoefficients(mCodec->colorspace), 0, 0, 1 << 16, 1 << 16);
   constexpr int kAlign = 64;  // bytes; the conversion reads whole groups
   mStride = (width * 4 + kAlign - 1) / kAlign * kAlign;
+  for (OwnedFrame& frame : mFrames) {
+    frame.reset(av_frame_alloc());
+    if (!frame) return false;
+    frame->width = width;
+    frame->height = height;
+    frame->format = mCodec->pix_fmt;
+    if (av_frame_get_buffer(frame.get(), 0) < 0) return false;
+  }
   mStream = output.AddStream(*mCodec);
   return mStream >= 0;
 }
@@ -61,17 +68,32 @@ const uint8_t* PictureEncoder::Fit(const VelmoraVideoMedia::Frame& frame) {
 }
 
 bool PictureEncoder::Encode(const VelmoraVideoMedia::Frame& frame, int64_t index, FilmOutput& output) {
-  if (index <= mLastIndex) return false;
+  if (index <= mLastIndex || mFailed) return false;
   mLastIndex = index;
-  // The encoder may still need the last one, so each gets memory of its own from the library's pool.
-  av_frame_unref(mFrame.get());
-  mFrame->width = mCodec->width;
-  mFrame->height = mCodec->height;
-  mFrame->format = mCodec->pix_fmt;
-  mFrame->pts = index;
-  if (av_frame_get_buffer(mFrame.get(), 0) < 0) return false;
+  mFree.acquire();
+  AVFrame* next = mFrames[mCount++ % kAtOnce].get();
+  // Gives it other memory if the encoder still needs what is there.
+  if (av_frame_make_writable(next) < 0) {
+    mFree.release();
+    return false;
+  }
+  next->pts = index;
   const uint8_t* const from[4] = {Fit(frame)};
   const int strides[4] = {mStride};
-  sws_scale(mColours, from, strides, 0, mCodec->height, mFrame->data, mFrame->linesize);
-  return output.Encode(*mCodec, mStream, mFrame.get());
+  sws_scale(mColours, from, strides, 0, mCodec->height, next->data, next->linesize);
+  mWorker.Post([this, next, &output] {
+    if (!mFailed && !output.Encode(*mCodec, mStream, next)) mFailed = true;
+    mFree.release();
+  });
+  return true;
+}
+
+bool PictureEncoder::Finish(FilmOutput& output) {
+  mWorker.Finish();
+  return !mFailed && output.Encode(*mCodec, mStream, nullptr);
+}
+
+void PictureEncoder::Stop() {
+  mFailed = true;
+  mWorker.Finish();
 }

@@ -69,10 +69,15 @@ void ReadAll(FilmReader& reader, int count, const std::function<double(int)>& mo
 void MeasureWalks(const fs::path& film, const fs::path& cacheFolder) {
   const OneCore core;
   const int pictures = static_cast<int>(kLength * 30);
-  for (const bool backwards : {false, true}) {
-    PreviewCache cache(cacheFolder / (backwards ? "backwards" : "forwards"));
+  const struct {
+    const char* name;
+    bool backwards, previews;
+  } walks[] = {
+      {"forwards", false, true}, {"backwards", true, true}, {"backwards without previews", true, false}};
+  for (const auto& [name, backwards, previews] : walks) {
+    PreviewCache cache(cacheFolder / name);
     const double memory = MegabytesInUse();
-    const auto reader = Open(film, true, cache);
+    const auto reader = Open(film, previews, cache);
     const auto read = [&](int from, int to) {
       ReadAll(*reader, to - from,
               [&](int i) { return backwards ? kLength - (from + i + 1) / 30. : (from + i) / 30.; });
@@ -80,8 +85,8 @@ void MeasureWalks(const fs::path& film, const fs::path& cacheFolder) {
     read(0, kGroup);  // fills the memory, which costs time only once
     const double start = SecondsOfWork();
     read(kGroup, pictures);
-    std::printf("film, %s: %.0f pictures a second, %.2f decoded for each, %.0f MB in use\n",
-                backwards ? "backwards" : "forwards", (pictures - kGroup) / (SecondsOfWork() - start),
+    std::printf("film, %s: %.0f pictures a second, %.2f decoded for each, %.0f MB in use\n", name,
+                (pictures - kGroup) / (SecondsOfWork() - start),
                 static_cast<double>(reader->Decoded()) / pictures, MegabytesInUse() - memory);
   }
 }

@@ -54,16 +54,12 @@ std::unique_ptr<FilmReader> FilmReader::Open(const std::filesystem::path& path, 
   const double rate = previews ? PreviewRate(reader->mDecoder.Facts()) : kFineRate;
   FilmGrid& grid = reader->mGrid = {info.duration, rate, Tolerance(info.frameRate)};
 
-  // Without prefetching, 24 pictures are enough for a film that runs, and as many small ones as make it easy
-  // to run backwards.
-  constexpr int kMostAtHand = 180, kFewest = 24;
-  constexpr int64_t kSmallMemory = 32 << 20;  // bytes
-  const int64_t size = int64_t{info.width} * info.height * 4;
-  const int most = previews ? kMostAtHand : static_cast<int>(std::max<int64_t>(kFewest, kSmallMemory / size));
+  // Loops and films that run backwards return to pictures, which would take long to decode again.
+  constexpr int kMostPreviews = 180, kMost = 1000;
   const auto step =
       previews ? 1 : std::max<int64_t>(1, std::llround(kFineRate / std::max(info.frameRate, 1.0)));
   reader->mStore =
-      std::make_unique<PictureStore>(grid, step, info.width, info.height, most,
+      std::make_unique<PictureStore>(grid, step, info.width, info.height, previews ? kMostPreviews : kMost,
                                      previews ? cache.Open(path, info.width, info.height, rate) : nullptr);
   reader->mMaker.emplace(reader->mDecoder, grid, info, *reader->mStore);
   if (previews) {

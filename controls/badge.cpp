@@ -1,16 +1,8 @@
 #include "controls/badge.h"
 
 #include "controls/text.h"
-#include "framework/graphics/faces.h"
 
 namespace controls {
-
-void DrawBadge(Painter& g, const IRECT& box, const BadgeLook& badge, std::string_view caption) {
-  const IRECT face = box.Inset(badge.pressed ? 1 : 0.5f);
-  DrawFace(g, face, badge.face, {.hovered = badge.hovered, .pressed = badge.pressed, .radius = 3});
-  g.DrawRoundRect(badge.frame, face, 3, 1.2f);
-  if (!caption.empty()) DrawFittedText(g, {12, badge.text, kBoldFont}, caption, face.Inset(2.5f, 0));
-}
 
 BadgeButton::BadgeButton(Host& host, const IRECT& box, int param) : Control(host, box, param) {
   SetDblAsSingleClick(true);
@@ -33,6 +25,12 @@ void BadgeButton::OnMouseUp(float x, float y, const IMouseMod& mod) {
 
 void BadgeButton::OnTouchCancelled(float, float, const IMouseMod&) {
   Hold(false);
+}
+
+void BadgeButton::PaintBadge(IGraphics& g, const IRECT& box, FrameLook look, std::string_view caption) const {
+  if (GetMouseIsOver()) look.fill = look::Lighter(look.fill, 0.15f);
+  DrawFrame(g, box.Inset(mHeld ? 1 : 0), look);
+  if (!caption.empty()) DrawFittedText(g, {12, look.text, kBoldFont}, caption, box.Inset(3, 0));
 }
 
 }  // namespace controls

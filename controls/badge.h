@@ -3,17 +3,11 @@
 #include <string_view>
 
 #include "controls/control.h"
+#include "controls/frame.h"
 
 namespace controls {
 
-// The look of the smallest buttons: a square with a letter or a sign.
-struct BadgeLook {
-  IColor face, frame, text = COLOR_WHITE;
-  bool hovered = false, pressed = false;
-};
-void DrawBadge(Painter& g, const IRECT& box, const BadgeLook& badge, std::string_view caption = "");
-
-// A small button that acts when it is let go on it.
+// The smallest button: a framed square with a letter or a sign. It acts when it is let go on it.
 class BadgeButton : public Control {
  public:
   BadgeButton(Host& host, const IRECT& box, int param = -1);
@@ -23,7 +17,8 @@ class BadgeButton : public Control {
 
  protected:
   virtual void Press(const IMouseMod& mod) = 0;
-  bool IsHeld() const { return mHeld; }
+  // Lit under the pointer, smaller while it is held.
+  void PaintBadge(IGraphics& g, const IRECT& box, FrameLook look, std::string_view caption = "") const;
 
  private:
   void Hold(bool held);

@@ -59,8 +59,10 @@ HighlightControl::HighlightControl(Host& host, const BlockServices& blocks, cons
 }
 
 bool HighlightControl::Takes(const CopiedSection& copied) const {
-  const bool fits = copied.kind == mKind || copied.kind == CopiedSection::kBlock;
-  return fits && (copied.block != mBlock || copied.kind == CopiedSection::kLfo);  // from one LFO to the next
+  const bool elsewhere = copied.block != mBlock;
+  if (mKind == CopiedSection::kWave) return copied.kind == mKind && (elsewhere || copied.lfo >= 0);
+  if (copied.kind == CopiedSection::kBlock) return elsewhere;
+  return copied.kind == mKind && (elsewhere || mKind == CopiedSection::kLfo);  // from one LFO to the next
 }
 
 bool HighlightControl::IsDirty() {
@@ -73,7 +75,7 @@ bool HighlightControl::IsDirty() {
 
 void HighlightControl::Paint(IGraphics& g, const IRECT& box) {
   if (!mShown) return;
-  g.FillRect({40, 50, 255, 50}, box);
+  g.FillRect({22, 50, 255, 50}, box);
   g.DrawRect({100, 100, 255, 100}, box, 3);
 }
 

@@ -58,10 +58,11 @@ bool CopyButton::IsDirty() {
 void CopyButton::Paint(IGraphics& g, const IRECT& box) {
   const bool whole = mSection.kind == CopiedSection::kBlock;
   const char* caption = mShown == kPastes ? (whole ? "PA" : "P") : (whole ? "CA" : "C");
-  const IColor color = ColorOf(mSection);
-  BadgeLook badge{kDark, color, COLOR_WHITE, GetMouseIsOver(), IsHeld()};
-  if (mShown == kIsCopied) badge = {COLOR_WHITE, COLOR_WHITE, COLOR_BLACK, GetMouseIsOver(), IsHeld()};
-  DrawBadge(g, box, badge, caption);
+  const bool isCopied = mShown == kIsCopied;
+  PaintBadge(g, box,
+             isCopied ? FrameLook{COLOR_WHITE, COLOR_WHITE, COLOR_BLACK}
+                      : FrameLook{kDark, ColorOf(mSection), COLOR_WHITE},
+             caption);
 }
 
 // --- Solo
@@ -83,13 +84,13 @@ bool SoloButton::IsDirty() {
 }
 
 void SoloButton::Paint(IGraphics& g, const IRECT& box) {
-  BadgeLook badge{{255, 100, 100, 110}, {255, 140, 140, 150}, COLOR_WHITE, GetMouseIsOver(), IsHeld()};
+  FrameLook badge{{255, 100, 100, 110}, {255, 140, 140, 150}, COLOR_WHITE};
   if (GetValue() >= 0.5) {
     const float light = static_cast<float>(mShownPulse) / kPulseSteps;
-    badge.face = look::Mix({255, 130, 25, 30}, {255, 225, 45, 45}, light);
-    badge.frame = {255, 255, 110, 110};
+    badge.fill = look::Mix({255, 130, 25, 30}, {255, 225, 45, 45}, light);
+    badge.border = {255, 255, 110, 110};
   }
-  DrawBadge(g, box, badge, "S");
+  PaintBadge(g, box, badge, "S");
 }
 
 // --- Recording
@@ -108,14 +109,14 @@ bool ParamRecordButton::IsDirty() {
 }
 
 void ParamRecordButton::Paint(IGraphics& g, const IRECT& box) {
-  BadgeLook badge{{255, 30, 35, 48}, {255, 60, 70, 95}, COLOR_WHITE, GetMouseIsOver(), IsHeld()};
+  FrameLook badge{{255, 30, 35, 48}, {255, 60, 70, 95}, COLOR_WHITE};
   IColor dot{255, 215, 65, 82};
   if (mShownArmed) {
-    badge.face = {255, 180, 25, 40};
-    badge.frame = {255, 255, 80, 100};
+    badge.fill = {255, 180, 25, 40};
+    badge.border = {255, 255, 80, 100};
     dot = COLOR_WHITE;
   }
-  DrawBadge(g, box, badge);
+  PaintBadge(g, box, badge);
   const float radius = 0.24f * box.H();
   g.FillCircle(dot, box.MidX(), box.MidY(), radius);
   if (mShownArmed) g.DrawCircle(COLOR_WHITE, box.MidX(), box.MidY(), radius + 1.5f);

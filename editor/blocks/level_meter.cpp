@@ -11,13 +11,13 @@ constexpr float kLowest = -60, kHighest = 3;  // dB
 constexpr float kZero = -kLowest / (kHighest - kLowest);
 constexpr float kSmallestStep = 1.f / 400;  // nobody sees less
 
-// Blue while there is room, violet near the top, white where it is too loud.
+// Green while there is room, over yellow to red, and pale where it is too loud.
 IColor ColorOf(float share) {
   constexpr float kLoud = 0.75f, kFull = 0.94f;
-  constexpr IColor kQuiet{255, 80, 200, 255}, kMiddle{255, 190, 120, 255};
-  if (share < kLoud) return look::Mix({255, 50, 140, 220}, kQuiet, share / kLoud);
-  if (share < kFull) return look::Mix(kQuiet, kMiddle, (share - kLoud) / (kFull - kLoud));
-  return look::Mix(kMiddle, COLOR_WHITE, (share - kFull) / (1 - kFull));
+  constexpr IColor kGreen{255, 70, 190, 70}, kYellow{255, 230, 200, 50}, kRedEnd{255, 255, 90, 50};
+  if (share < kLoud) return look::Mix(kGreen, kYellow, share / kLoud);
+  if (share < kFull) return look::Mix(kYellow, kRedEnd, (share - kLoud) / (kFull - kLoud));
+  return look::Mix(kRedEnd, COLOR_WHITE, (share - kFull) / (1 - kFull));
 }
 
 }  // namespace

@@ -25,8 +25,8 @@ std::span<const Row> BlockFilterRows() {
       Knob(P::kFilterDecay, "D", 231, 830, kBlue),
       Knob(P::kFilterSustain, "S", 335, 830, kBlue),
       Knob(P::kFilterRelease, "R", 439, 830, kBlue),
-      PasteMark(kSection, CopiedSection::kFilter),
       Veil(kSection),
+      PasteMark(kSection, CopiedSection::kFilter),
   };
   return kRows;
 }

@@ -73,7 +73,6 @@ const Row kAlways[] = {
     Knob(P::kDecay, "D", kX[2], kEnvelope, kRed),
     Knob(P::kSustain, "S", kX[3], kEnvelope, kRed),
     Knob(P::kRelease, "R", kX[4], kEnvelope, kRed),
-    PasteMark(kBody, CopiedSection::kOscillator),
 };
 
 }  // namespace

@@ -5,8 +5,9 @@ namespace editor {
 namespace {
 
 // Over all of the oscillator's tables.
-std::span<const Row> OscillatorVeil() {
-  static const Row kRows[] = {Veil({0, 210, 520, 677})};
+std::span<const Row> OverOscillator() {
+  constexpr IRECT kBody{0, 210, 520, 677};
+  static const Row kRows[] = {Veil(kBody), PasteMark(kBody, CopiedSection::kOscillator)};
   return kRows;
 }
 
@@ -16,7 +17,7 @@ std::span<const SectionTable> BlockTables() {
   static const SectionTable kTables[] = {{0, BlockHeaderRows()},
                                          {0, BlockPageRows()},
                                          {0, BlockWaveRows()},
-                                         {0, OscillatorVeil()},
+                                         {0, OverOscillator()},
                                          {1, BlockFilterRows()}};
   return kTables;
 }

@@ -2,6 +2,7 @@
 
 #include "editor/open_window.h"
 #include "framework/graphics/menus/popup_menu_control.h"
+#include "instrument/core/audio/engine_view.h"
 
 // What is switched, copied and routed beside the blocks' titles.
 namespace editor {
@@ -35,6 +36,11 @@ struct BlockHeader : ::testing::Test {
       return;
     }
     FAIL() << text;
+  }
+  void Sound(double seconds) {
+    std::vector<double> samples(4 * 512);
+    double *in[] = {&samples[0], &samples[512]}, *out[] = {&samples[1024], &samples[1536]};
+    for (int i = 0; i < seconds * open.velmora.SampleRate() / 512; ++i) open.velmora.AppProcess(in, out, 512);
   }
   OpenVelmora open;
 };
@@ -106,6 +112,27 @@ TEST_F(BlockHeader, RecordingIsArmedForItsBlock) {
   EXPECT_FALSE(open.velmora.GetOscParamRecordActive(0));
   Click(kRecord + 1);
   EXPECT_FALSE(open.velmora.GetOscParamRecordActive(1));
+}
+
+TEST_F(BlockHeader, TheMeterShowsBothSidesAndRestsInSilence) {
+  Turn(0, P::kPan, -100);
+  open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(60, 100));
+  Sound(0.2);
+  const auto& levels = open.velmora.View().mBlockLevels[0];
+  EXPECT_GT(levels[0], 0.1);
+  EXPECT_LT(levels[1], 0.01);
+  open.Window().Advance(0.1);
+  int frames = open.Window().framesShown;
+  Sound(0.2);
+  open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(60));
+  Sound(0.2);
+  open.Window().Advance(0.1);
+  EXPECT_GT(open.Window().framesShown, frames);
+  Sound(4);
+  open.Window().Advance(0.1);
+  frames = open.Window().framesShown;
+  open.Window().Advance(0.5);
+  EXPECT_EQ(open.Window().framesShown, frames);
 }
 
 // Three controls share the place of the glide knob.

@@ -73,6 +73,19 @@ void Play(Velmora& velmora, HeadlessWindow& window) {
   Sound(velmora, 0.5);
 }
 
+// One block shapes another, a third is heard alone, and a whole block is about to be copied.
+void Route(Velmora& velmora, HeadlessWindow& window) {
+  using P = BlockParam;
+  Set(velmora, BlockParamIndex(1, P::kOscOn), 1);
+  Set(velmora, BlockParamIndex(1, P::kAM), 1);
+  Set(velmora, BlockParamIndex(1, P::kSendTo), 1);
+  Set(velmora, BlockParamIndex(0, P::kAlwaysGlide), 1);
+  Set(velmora, BlockParamIndex(0, P::kSolo), 1);
+  for (const int tag : {1921, 1900}) window.Click(*velmora.Graphics()->GetControlWithTag(tag));
+  velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(48, 60));
+  Sound(velmora, 0.5);
+}
+
 void Zoom(Velmora& velmora, HeadlessWindow&) {
   Canvas(velmora).ToggleFocusGroup(1);  // the filter
 }
@@ -85,6 +98,7 @@ void Menu(Velmora& velmora, HeadlessWindow& window) {
 }  // namespace
 
 std::span<const Scene> Scenes() {
-  static constexpr Scene kScenes[] = {{"rest", Rest}, {"played", Play}, {"zoomed", Zoom}, {"menu", Menu}};
+  static constexpr Scene kScenes[] = {
+      {"rest", Rest}, {"played", Play}, {"routed", Route}, {"zoomed", Zoom}, {"menu", Menu}};
   return kScenes;
 }

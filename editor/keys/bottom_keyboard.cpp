@@ -8,8 +8,9 @@
 namespace editor {
 namespace {
 
-constexpr float kReach = 25;  // so far beside the keys a finger still means the nearest
-constexpr float kEdge = 5;    // of the window below the keys, which still plays them
+constexpr float kReach = 25;         // so far beside the keys a finger still means the nearest
+constexpr float kEdge = 5;           // of the window below the keys, which still plays them
+constexpr float kLeastForText = 10;  // a white key's width
 constexpr IColor kLetterKey{255, 0, 170, 255}, kOutOfScale{255, 96, 98, 112};
 constexpr IColor kChordRoot{255, 24, 126, 238}, kChordVoice{255, 84, 158, 232};
 
@@ -121,14 +122,17 @@ IColor BottomKeyboard::ColorOf(int note) const {
 
 void BottomKeyboard::Draw(IGraphics& g) {
   IVKeyboardControl::Draw(g);
+  if (GetWhiteKeyWidth() < kLeastForText) return;
   const float blackEnd = mRECT.T + kBlackHeightRatio * mRECT.H();
   for (int note = mRange.low; note <= mRange.high; ++note) {
     const IRECT key = GetKeyRECT(note);
-    const IColor color = ReadableOn(ColorOf(note), IsBlack(note) ? look::kText : look::kTextOnFace);
+    const bool isLight = !IsBlack(note) && !LookOf(note).lit;
+    const IColor color = isLight ? look::kTextOnFace : COLOR_WHITE;
     if (const char* letter = LetterOf(note)) {
       const IRECT place = IsBlack(note) ? IRECT{key.L, key.B - 24, key.R, key.B - 5}
                                         : IRECT{key.L, blackEnd + 1, key.R, blackEnd + 18};
-      DrawFittedText(g, {IsBlack(note) ? 10.f : 12.f, color, kBoldFont}, letter, place);
+      const float size = IsBlack(note) ? std::min(0.9f * key.W(), 10.f) : std::min(0.7f * key.W(), 12.f);
+      g.DrawText({size, color, kBoldFont}, letter, place);
     }
     if (note % 12 == 0) {
       const std::string name = "C" + std::to_string(note / 12 - 1);

@@ -122,7 +122,7 @@ void HoldControl::Paint(IGraphics& g, const IRECT& box) {
   IRECT room = DrawPill(g, box, look.pill);
   if (mMode.oneKeyFlip && !mMode.recordsChord) {
     g.FillCircle({255, 30, 130, 175}, box.L + 11, box.MidY(), 6);
-    DrawPillText(g, IRECT::Around(box.L + 11, box.MidY(), 12, 12), {.face = {255, 30, 130, 175}}, "1", 10);
+    g.DrawText({10, COLOR_WHITE, kBoldFont}, "1", IRECT::Around(box.L + 11, box.MidY(), 12, 12));
     room.L += 14;
   }
   DrawPillText(g, room, look.pill, look.text, look.size);

@@ -51,15 +51,16 @@ void BottomKeyboardOctaveButton::Paint(IGraphics& g, const IRECT& box) {
            {.hovered = GetMouseIsOver(), .pressed = mFlash, .disabled = IsDisabled(), .shadow = false});
   const IColor color = TextOnFace(face, mFlash || GetMouseIsOver() ? COLOR_WHITE : look::kText, IsDisabled());
   const bool counts = mMode == kCount;
-  const float x = box.MidX(), y = counts ? box.T + 0.68f * box.H() : box.MidY();
-  const float dx = std::clamp(0.22f * box.W(), 2.5f, 7.f) * static_cast<float>(mDirection);
-  const float dy = std::clamp(0.15f * box.H(), 3.5f, 8.f);
+  const float x = box.MidX(), y = counts ? box.B - 0.28f * box.H() : box.MidY();
+  const float dx = std::clamp(0.22f * box.W(), 2.5f, 5.f) * static_cast<float>(mDirection);
+  const float dy = std::clamp(0.15f * box.H(), 3.5f, 7.f);
   g.DrawLine(color, x - dx, y - dy, x + dx, y, 2.2f, EEnds::Round);
   g.DrawLine(color, x + dx, y, x - dx, y + dy, 2.2f, EEnds::Round);
   if (!counts) return;
-  const IRECT label{box.L + 1, box.T + 2, box.R - 1, box.T + 0.42f * box.H()};
-  DrawFittedText(g, {std::clamp(0.4f * box.W(), 6.f, 10.f), color, kBoldFont}, std::to_string(mOctaves),
-                 label);
+  // "11 OCT", one below the other.
+  const IRECT label{box.L + 1, box.T + 0.08f * box.H(), box.R - 1, box.T + 0.52f * box.H()};
+  DrawFittedText(g, {10, color, kBoldFont}, std::to_string(mOctaves), label.FromTop(label.H() / 2));
+  DrawFittedText(g, {8, color, kBoldFont}, "OCT", label.FromBottom(label.H() / 2));
 }
 
 Row OctaveButton(BottomKeyboardOctaveButton::Mode mode, int direction, int tag) {

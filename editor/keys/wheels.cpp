@@ -37,7 +37,7 @@ class RangeText final : public Control {
     SetIgnoreMouse(true);
   }
   void Paint(IGraphics& g, const IRECT& box) override {
-    if (GetParam()) DrawFittedText(g, {13, mColor, kBoldFont}, mFormat(GetParam()->Value()), box);
+    if (GetParam()) DrawFittedText(g, {12, mColor, kBoldFont}, mFormat(GetParam()->Value()), box.Inset(1, 0));
   }
 
  private:

@@ -1,4 +1,3 @@
-#include "controls/button.h"
 #include "editor/canvas/canvas_view.h"
 #include "editor/layout/tables.h"
 #include "editor/services/services.h"
@@ -13,18 +12,6 @@ enum Rows { kPlate, kScale, kVideoSynth, kSequencer, kCorner, kReadout, kCount }
 constexpr float kHeight = 27.5f, kGap = 7.5f;
 constexpr float kWidths[] = {62.5f, 75, 85};       // from the right
 constexpr float kWholeRow = 307.5f, kMargin = 26;  // a narrower window makes them smaller
-
-// Opens what isn't there yet.
-Row Waiting(const char* caption, int tag) {
-  const Row row{[](const Making& m) -> IControl* {
-                  return new ActionButton(
-                      m.services.host, m.box, m.row.caption, [] {}, [] { return false; });
-                },
-                {},
-                -1,
-                caption};
-  return row.Tagged(tag);
-}
 
 template <class T>
 Row WindowPart(int tag = -1) {
@@ -55,8 +42,8 @@ PanelTable FloatingTable() {
   static const Row kRows[kCount] = {Panel({}, look::kWindow),
 
                                     WindowPart<ScaleMenuButton>(ScaleMenuButton::kTag),
-                                    Waiting("V.SYNTH", 9957),
-                                    Waiting("MIDI SEQ", 9960),
+                                    Waiting("V.SYNTH").Tagged(9957),
+                                    Waiting("MIDI SEQ").Tagged(9960),
                                     WindowPart<CustomCornerResizer>(CustomCornerResizer::kTag),
                                     WindowPart<SizeReadout>()};
   return {kRows, Arrange};

@@ -1,5 +1,6 @@
 #include "editor/layout/row.h"
 
+#include "controls/button.h"
 #include "controls/choice.h"
 #include "controls/knob.h"
 #include "controls/panel.h"
@@ -99,6 +100,14 @@ Row AlwaysGlide(float knobX, float knobY) {
   return {
       [](const Making& m) -> IControl* { return new TriangularAGButton(m.services.host, m.box, m.param); },
       TriangularAGButton::BoxAt(knobX + 29, knobY + 48.75f), BlockParam::kAlwaysGlide};
+}
+
+Row Waiting(const char* caption, const IRECT& box) {
+  return {[](const Making& m) -> IControl* {
+            return new ActionButton(
+                m.services.host, m.box, m.row.caption, [] {}, [] { return false; });
+          },
+          box, -1, caption};
 }
 
 Row Title(const char* caption, const IRECT& box) {

@@ -57,5 +57,24 @@ TEST_F(TempoTest, TapsSetTheTempoAndALongPressIsNone) {
   EXPECT_NEAR(open.velmora.GetMidiSeqTempo(), 100, 0.2);
 }
 
+TEST_F(TempoTest, TypedVoicesAndTuningStayInTheirRange) {
+  const struct {
+    int tag, param;
+    const char* text;
+    double value;
+  } kCases[] = {{9988, GlobalParam::kPolyphony, "200", 128}, {9988, GlobalParam::kPolyphony, "many", 128},
+                {9988, GlobalParam::kPolyphony, "0", 1},     {9989, GlobalParam::kTune, "432", 432},
+                {9989, GlobalParam::kTune, "high", 432},     {9989, GlobalParam::kTune, "100", 240},
+                {9968, GlobalParam::kMasterSwing, "25", 25}, {9968, GlobalParam::kMasterSwing, "", 25}};
+  for (const auto& [tag, param, text, value] : kCases) {
+    open.Window().Click(*open.Graphics().GetControlWithTag(tag));
+    open.Window().Key('A', {.C = true});
+    open.Window().Key(kVK_DELETE);
+    open.Window().Type(text);
+    open.Window().Key(kVK_RETURN);
+    EXPECT_EQ(open.Value(param), value) << text;
+  }
+}
+
 }  // namespace
 }  // namespace editor

@@ -1,5 +1,7 @@
 #include "framework/graphics/controls/keyboard_control.h"
 
+#include <cmath>
+
 #include "framework/graphics/faces.h"
 
 namespace iplug::igraphics {
@@ -20,6 +22,10 @@ float LeftPart(int note) {
       return 1.f / 3;
   }
 }
+
+constexpr float kWheelTurn = 1.15f;  // radians to each side
+constexpr float kRidgeAngle = 0.24f;
+constexpr int kRidges = 11;
 
 }  // namespace
 
@@ -155,14 +161,24 @@ void IWheelControl::OnMidi(const IMidiMsg& msg) {
 void IWheelControl::Draw(IGraphics& g) {
   DrawWell(g, mRECT);
   const IRECT wheel = mRECT.Inset(3);
-  // A cylinder: darker towards its ends, with a notch that moves.
-  const IColor end = look::Darker(look::kWheel, 0.7f);
+  // A cylinder: darker towards its ends, with ridges that turn with its notch.
+  const IColor end = look::Darker(look::kWheel, 0.75f);
   g.PathRoundRect(wheel, 3);
   g.PathFill(Gradient::Vertical(wheel.T, wheel.B, {{0, end}, {0.5f, look::kWheel}, {1, end}}));
-  const float way = wheel.H() - 12, y = wheel.B - 6 - way * static_cast<float>(GetValue());
-  g.FillRoundRect(COLOR_BLACK.WithAlpha(120), IRECT::Around(wheel.MidX(), y, wheel.W() - 4, 8), 2);
+  const float reach = wheel.H() / 2 - 2, turn = (static_cast<float>(GetValue()) * 2 - 1) * kWheelTurn;
+  const auto height = [&](float angle) { return wheel.MidY() - reach * std::sin(angle); };
+  for (int ridge = -kRidges; ridge <= kRidges; ++ridge) {
+    const float angle = turn + static_cast<float>(ridge) * kRidgeAngle, facing = std::cos(angle);
+    if (ridge == 0 || std::fabs(angle) > 1.45f) continue;
+    const float y = height(angle);
+    g.FillRect(COLOR_BLACK.WithAlpha(static_cast<int>(120 * facing)), {wheel.L + 2, y, wheel.R - 2, y + 1});
+    g.FillRect(COLOR_WHITE.WithAlpha(static_cast<int>(34 * facing)),
+               {wheel.L + 2, y + 1, wheel.R - 2, y + 2});
+  }
+  const float notch = height(turn);
+  g.FillRoundRect(COLOR_BLACK.WithAlpha(130), IRECT::Around(wheel.MidX(), notch, wheel.W() - 4, 7), 2);
   g.FillRoundRect(mHeld || GetMouseIsOver() ? COLOR_WHITE : look::kPointer,
-                  IRECT::Around(wheel.MidX(), y, wheel.W() - 6, 3), 1.5f);
+                  IRECT::Around(wheel.MidX(), notch, wheel.W() - 6, 3), 1.5f);
   if (IsDisabled()) DrawDisabled(g, mRECT);
 }
 

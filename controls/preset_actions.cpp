@@ -1,6 +1,9 @@
 #include "controls/preset_actions.h"
 
+#include <algorithm>
 #include <filesystem>
+
+#include "support/text.h"
 
 namespace controls {
 namespace {
@@ -99,14 +102,28 @@ void RescanPresets(PresetHost& presets) {
   presets.Announce(Count(presets) - before);
 }
 
-void ImportPresets(IGraphics& g, PresetHost& presets, ImportKind kind) {
+// The last one that came plays at once.
+void ImportPresets(IGraphics& g, PresetHost& presets, const std::string& path) {
+  ChangePreset(g, presets, [&presets, path] {
+    const int before = Count(presets);
+    if (presets.Import(path)) presets.Announce(Count(presets) - before);
+  });
+}
+
+bool ImportDropped(IGraphics& g, PresetHost& presets, const std::vector<std::string>& paths) {
+  const auto isPreset = [](const std::string& path) {
+    const std::string ending = LowerAscii(std::filesystem::path(path).extension().string());
+    return ending == ".fxp" || ending == ".zip";
+  };
+  const auto first = std::find_if(paths.begin(), paths.end(), isPreset);
+  if (first == paths.end()) return false;
+  ImportPresets(g, presets, *first);
+  return true;
+}
+
+void AskForPresets(IGraphics& g, PresetHost& presets, ImportKind kind) {
   const auto import = [&g, &presets](const std::string& path, const std::string&) {
-    if (path.empty()) return;
-    // The last one that came plays at once.
-    ChangePreset(g, presets, [&presets, path] {
-      const int before = Count(presets);
-      if (presets.Import(path)) presets.Announce(Count(presets) - before);
-    });
+    if (!path.empty()) ImportPresets(g, presets, path);
   };
   if (kind == ImportKind::kFolder) return g.PromptForDirectory("", import);
   g.PromptForFile("", "", EFileAction::Open, kind == ImportKind::kPack ? "zip" : "fxp", import);

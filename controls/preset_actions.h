@@ -24,8 +24,11 @@ void DeletePreset(IGraphics& g, PresetHost& presets, const std::string& path);
 void DeletePresetPack(IGraphics& g, PresetHost& presets, const std::string& path);
 
 void RescanPresets(PresetHost& presets);
+void ImportPresets(IGraphics& g, PresetHost& presets, const std::string& path);
+// The first preset or pack among files that were dropped. False when there is none.
+bool ImportDropped(IGraphics& g, PresetHost& presets, const std::vector<std::string>& paths);
 enum class ImportKind { kPreset, kPack, kFolder };
-void ImportPresets(IGraphics& g, PresetHost& presets, ImportKind kind);
+void AskForPresets(IGraphics& g, PresetHost& presets, ImportKind kind);  // and import them
 void ShowPresetFolder(IGraphics& g, PresetHost& presets);
 void ExportAllPresets(IGraphics& g, PresetHost& presets);
 

@@ -2,12 +2,13 @@
 
 #include "controls/icons.h"
 #include "controls/preset_actions.h"
+#include "controls/preset_display.h"
 
 namespace controls {
 namespace {
 
 constexpr int kTurnMilliseconds = 670;
-constexpr float kEntryWidth = 300, kEntryHeight = 24;
+constexpr float kEntryWidth = 200;
 
 constexpr ButtonFace kFaces[] = {
     {.label = "SAVE"},
@@ -63,15 +64,22 @@ void PresetButton::Press(const IMouseMod&) {
 }
 
 void PresetButton::OnPopupMenuSelection(IPopupMenu* menu, int) {
-  if (menu) ImportPresets(*Graphics(), mPresets, static_cast<ImportKind>(menu->GetChosenItem()->GetTag()));
+  if (menu) AskForPresets(*Graphics(), mPresets, static_cast<ImportKind>(menu->GetChosenItem()->GetTag()));
+}
+
+// Names are typed where they stand.
+IRECT PresetButton::NameField() const {
+  for (int i = 0; i < Graphics()->NControls(); ++i) {
+    auto* display = Graphics()->GetControl(i)->As<PresetDisplay>();
+    if (display && !display->IsHidden()) return display->GetRECT();
+  }
+  return IRECT::Sized(mRECT.L, mRECT.T, kEntryWidth, mRECT.H());
 }
 
 void PresetButton::AskForName() {
   Graphics()->ReleaseMouseCapture();
-  IRECT field = IRECT::Around(mRECT.MidX(), mRECT.MidY(), kEntryWidth, kEntryHeight);
-  const IRECT window = Graphics()->GetBounds().Inset(4);
-  field = field.Moved(std::max(window.L - field.L, std::min(0.f, window.R - field.R)), 0);
-  Graphics()->CreateTextEntry(*this, {16}, field, mPresets.Current().name.c_str());
+  const IRECT field = NameField();
+  Graphics()->CreateTextEntry(*this, PresetNameText(field), field, mPresets.Current().name.c_str());
 }
 
 void PresetButton::OnTextEntryCompletion(const char* text, int) {

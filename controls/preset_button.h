@@ -19,6 +19,7 @@ class PresetButton final : public FramedButton {
  private:
   ButtonFace Face() const override;
   void Press(const IMouseMod& mod) override;
+  IRECT NameField() const;
   void AskForName();
   void Rescan();
 

@@ -63,8 +63,7 @@ void PresetDisplay::OnPopupMenuSelection(IPopupMenu* menu, int) {
 
 void PresetDisplay::Rename() {
   if (mPresets.CurrentPath().empty()) return;
-  const IText text{std::min(16.f, 0.7f * mRECT.H())};
-  Graphics()->CreateTextEntry(*this, text, mRECT, mPresets.Current().name.c_str());
+  Graphics()->CreateTextEntry(*this, PresetNameText(mRECT), mRECT, mPresets.Current().name.c_str());
 }
 
 void PresetDisplay::OnTextEntryCompletion(const char* text, int) {

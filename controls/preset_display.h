@@ -5,10 +5,18 @@
 
 namespace controls {
 
+// Of a name while it is typed.
+inline IText PresetNameText(const IRECT& field) {
+  return {std::min(16.f, 0.7f * field.H())};
+}
+
 // The name of the preset that plays, and of the folder that it lies in. A click opens the browser, a quick
 // second one renames the preset in place, and a swipe steps to the next or previous one.
 class PresetDisplay final : public Control {
  public:
+  static constexpr char kKind = 0;
+  bool IsKind(const char* kind) const override { return kind == &kKind || Control::IsKind(kind); }
+
   PresetDisplay(Host& host, PresetHost& presets, const IRECT& box);
 
   void Paint(IGraphics& g, const IRECT& box) override;

@@ -1,6 +1,7 @@
 #include "editor/editor.h"
 
 #include "controls/panel.h"
+#include "controls/preset_actions.h"
 #include "editor/canvas/scroll_control.h"
 #include "editor/canvas/tabs.h"
 #include "editor/layout/tables.h"
@@ -96,6 +97,9 @@ void Editor::Build() {
   mGraphics.AttachPopupMenuControl();
   mGraphics.AttachTextEntryControl();
   mGraphics.SetKeyHandlerFunc([this](const IKeyPress& key, bool isUp) { return OnKey(key, isUp); });
+  mGraphics.mDropHandlerFunc = [this](const std::vector<std::string>& paths, float, float) {
+    return ImportDropped(mGraphics, mDesk->presets, paths);
+  };
   mGraphics.AttachControl(new PanelControl(mHost, mGraphics.GetBounds(), look::kWindow));
   mCanvas = new PluginScrollControl(mHost, [this](int block, Page page) { return ShowsPage(block, page); });
   for (int block = 0; block < kNumBlocks; ++block) {

@@ -237,12 +237,17 @@ TEST_F(Presets, ASwipeStepsAndASmallMoveIsAClick) {
 TEST_F(Presets, ImportsAskBeforeTheyChangeTheSoundAndTellWhatCame) {
   presets.Play("Bass", true);
   presets.arriving = 3;
-  ImportPresets(*host.Graphics(), presets, ImportKind::kFolder);
+  AskForPresets(*host.Graphics(), presets, ImportKind::kFolder);
   Answer("/tmp");
   EXPECT_EQ(presets.done, "");
   Answer("Yes");
   EXPECT_EQ(presets.done, "import /tmp; ");
   EXPECT_EQ(presets.news.presets, 3);
+
+  presets.Play("Bass", false);
+  EXPECT_FALSE(ImportDropped(*host.Graphics(), presets, {"/tmp/kick.wav"}));
+  EXPECT_TRUE(ImportDropped(*host.Graphics(), presets, {"/tmp/notes.txt", "/tmp/PACK.ZIP", "/tmp/b.fxp"}));
+  EXPECT_EQ(presets.done, "import /tmp; import /tmp/PACK.ZIP; ");
 }
 
 }  // namespace

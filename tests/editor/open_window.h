@@ -25,19 +25,28 @@ class OpenVelmora {
   ~OpenVelmora() { velmora.CloseWindow(); }
   iplug::igraphics::IGraphics& Graphics() { return *velmora.Graphics(); }
   iplug::igraphics::HeadlessWindow& Window() { return iplug::igraphics::HeadlessWindow::Of(Graphics()); }
-  // Clicks the item with this text in the menu that is open.
+  // Rests on the item with this text in the menu that is open, or clicks it.
+  void Rest(const std::string& text) {
+    const iplug::igraphics::IRECT item = Item(text);
+    Window().MoveTo(item.MidX(), item.MidY());
+    Window().Advance(0.05);
+  }
   void Choose(const std::string& text) {
-    for (const auto& panel : Graphics().GetPopupMenuControl()->Panels()) {
-      for (const auto& cell : panel.cells) {
-        const auto* item = panel.menu->GetItem(cell.item);
-        if (item && item->GetText() == text) return Window().Click(cell.rect.MidX(), cell.rect.MidY());
-      }
-    }
-    throw std::runtime_error("no item " + text);
+    const iplug::igraphics::IRECT item = Item(text);
+    Window().Click(item.MidX(), item.MidY());
   }
   double Value(int param) const { return velmora.GetParam(param)->Value(); }
 
  private:
+  iplug::igraphics::IRECT Item(const std::string& text) {
+    for (const auto& panel : Graphics().GetPopupMenuControl()->Panels()) {
+      for (const auto& cell : panel.cells) {
+        const auto* item = panel.menu->GetItem(cell.item);
+        if (item && item->GetText() == text) return cell.rect;
+      }
+    }
+    throw std::runtime_error("no item " + text);
+  }
   // Goes last: the instrument saves its sound in the end.
   struct Data {
     Data() { setenv("VELMORA_DATA_ROOT", mkdtemp(name.data()), 1); }

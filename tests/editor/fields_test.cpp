@@ -1,0 +1,36 @@
+#include <gtest/gtest.h>
+
+#include "editor/open_window.h"
+
+namespace editor {
+namespace {
+
+using namespace iplug;
+
+TEST(Fields, TypedValuesAreKeptInTheirRangeAndOtherTextChangesNothing) {
+  OpenVelmora open;
+  const struct {
+    int tag, param;
+    const char* text;
+    double value;
+  } kCases[] = {
+      {9988, GlobalParam::kPolyphony, "200", 128},  {9988, GlobalParam::kPolyphony, "many", 128},
+      {9988, GlobalParam::kPolyphony, "0", 1},      {9988, GlobalParam::kPolyphony, "", 1},
+      {9989, GlobalParam::kTune, "432.1", 432.1},   {9989, GlobalParam::kTune, "high", 432.1},
+      {9989, GlobalParam::kTune, "1e999", 432.1},   {9968, GlobalParam::kMasterSwing, "30", 30},
+      {9968, GlobalParam::kMasterSwing, "nan", 30},
+  };
+  for (const auto& [tag, param, text, value] : kCases) {
+    open.Window().Advance(1);
+    open.Window().Click(*open.Graphics().GetControlWithTag(tag));
+    ASSERT_TRUE(open.Graphics().IsTextEntryActive()) << tag;
+    open.Window().Key('A', {.C = true});
+    open.Window().Key(kVK_BACK);
+    open.Window().Type(text);
+    open.Window().Key(kVK_RETURN);
+    EXPECT_NEAR(open.Value(param), value, 1e-9) << tag << " " << text;
+  }
+}
+
+}  // namespace
+}  // namespace editor

@@ -1,0 +1,148 @@
+#include <gtest/gtest.h>
+
+#include "editor/canvas/scroll_control.h"
+#include "editor/open_window.h"
+#include "instrument/core/presets/preset_manager.h"
+#include "support/files.h"
+#include "support/full_disk.h"
+
+namespace editor {
+namespace {
+
+using namespace iplug;
+using namespace iplug::igraphics;
+namespace fs = std::filesystem;
+
+struct TopPanelTest : ::testing::Test {
+  enum Tag { kHideKeys = 18, kMode = 20, kAlt = 31, kDisplay = 32, kSave, kSaveAs, kRename, kLoad, kDelete };
+  IControl& Control(int tag) { return *open.Graphics().GetControlWithTag(tag); }
+  void Press(int tag, IMouseMod mod = {.L = true}) {
+    open.Window().Advance(1);
+    const IRECT box = Control(tag).GetRECT();
+    open.Window().Click(box.MidX(), box.MidY(), mod);
+  }
+  void Type(const std::string& text) {
+    open.Window().Key('A', {.C = true});
+    open.Window().Type(text);
+    open.Window().Key(kVK_RETURN);
+  }
+  bool Answer(const char* button) { return open.Graphics().AnswerDialog(button); }
+  // Whether the user reads a message now.
+  bool IsTold() {
+    open.velmora.IdleTick();
+    return open.Graphics().IsDialogOpen() && Answer("OK") && !open.Graphics().IsDialogOpen();
+  }
+  PresetManager& Presets() { return open.velmora.Presets(); }
+  OpenVelmora open;
+};
+
+TEST_F(TopPanelTest, WhateverFailsIsToldAndLosesNothing) {
+  const fs::path folder = Presets().GetUserPresetsPath();
+  ASSERT_TRUE(Presets().SavePreset("Mine"));
+  std::string saved, kept;
+  ASSERT_TRUE(ReadFile(folder / "Mine.fxp", 1 << 24, saved));
+  open.velmora.GetParam(BlockParam::kCutoff)->Set(500);
+  open.velmora.mPresetModified = true;
+  {
+    const FullDisk disk(1000);
+    Press(kSave);
+    EXPECT_TRUE(Answer("Yes"));
+    EXPECT_TRUE(IsTold()) << "save";
+  }
+  EXPECT_TRUE(ReadFile(folder / "Mine.fxp", 1 << 24, kept));
+  EXPECT_EQ(kept, saved);
+  EXPECT_EQ(open.Value(BlockParam::kCutoff), 500);
+  EXPECT_TRUE(open.velmora.mPresetModified);
+
+  ASSERT_TRUE(WriteFile(folder / "Broken.fxp", "nothing"));
+  Presets().ScanPresets();
+  Press(kDisplay);
+  open.Rest("user presets");
+  open.Choose("Broken");
+  EXPECT_TRUE(Answer("Yes"));
+  EXPECT_TRUE(IsTold()) << "load";
+
+  Press(kLoad);
+  open.Choose("Import File (.fxp)");
+  EXPECT_TRUE(Answer((folder / "Broken.fxp").c_str()));
+  EXPECT_TRUE(Answer("Yes"));
+  EXPECT_TRUE(IsTold()) << "import";
+  EXPECT_EQ(open.Value(BlockParam::kCutoff), 500);
+
+  fs::remove(folder / "Mine.fxp");
+  Press(kRename);
+  Type("Yours");
+  EXPECT_TRUE(IsTold()) << "rename";
+  Press(kDelete);
+  EXPECT_TRUE(Answer("OK"));
+  EXPECT_TRUE(IsTold()) << "delete";
+  EXPECT_EQ(open.Value(BlockParam::kCutoff), 500);
+  EXPECT_TRUE(open.velmora.mPresetModified);
+}
+
+TEST_F(TopPanelTest, StepsThroughItsThreeSizesAndRemembersThem) {
+  const float full = Control(PluginScrollControl::kTag).GetRECT().T;
+  Press(kMode);
+  const float compact = Control(PluginScrollControl::kTag).GetRECT().T;
+  EXPECT_LT(compact, full);
+  EXPECT_FALSE(Control(kDisplay).IsHidden());
+  Press(kMode);
+  EXPECT_LT(Control(PluginScrollControl::kTag).GetRECT().T, compact);
+  EXPECT_TRUE(Control(kDisplay).IsHidden());
+  EXPECT_EQ(open.velmora.mSettings.hideTopPanel, 2);
+  Press(kMode);
+  EXPECT_EQ(Control(PluginScrollControl::kTag).GetRECT().T, full);
+  Press(kMode, {.R = true});
+  EXPECT_EQ(open.velmora.mSettings.hideTopPanel, 2) << "the right button goes the other way";
+}
+
+// None outside the bar or on its neighbour, whatever the window.
+TEST_F(TopPanelTest, TheSmallPanelsHaveRoomForAllTheyShow) {
+  const std::pair<int, float> sizes[] = {{1740, 1}, {660, 1.5f}, {400, 1}, {900, 0.75f}};
+  for (const int panel : {1, 2}) {
+    open.velmora.mSettings.hideTopPanel = panel;
+    for (const auto& [width, scale] : sizes) {
+      open.Graphics().Resize(width, 500, scale);
+      const float bottom = Control(PluginScrollControl::kTag).GetRECT().T;
+      std::vector<IRECT> boxes;
+      for (const int tag : {9, 10, 15, 16, 18, 20, 21, 26, 27, 28, 29, 31, 32, 33, 34, 37, 38, 50, 51}) {
+        if (Control(tag).IsHidden()) continue;
+        const IRECT box = Control(tag).GetRECT();
+        EXPECT_TRUE(IRECT(0, 0, static_cast<float>(width), bottom).Contains(box)) << tag << " " << width;
+        for (const IRECT& other : boxes) EXPECT_TRUE(box.Inset(0.1f).Intersection(other).Empty()) << tag;
+        boxes.push_back(box);
+      }
+      EXPECT_EQ(boxes.size(), panel == 1 ? 19u : 11u);
+    }
+  }
+}
+
+TEST_F(TopPanelTest, TheNamesOfMacrosAreKeptWithTheSound) {
+  Press(3102);
+  Type("Brightness of the room");
+  EXPECT_TRUE(open.velmora.mPresetModified);
+  ASSERT_TRUE(Presets().SavePreset("Room"));
+  Presets().LoadInitPreset();
+  EXPECT_EQ(open.velmora.GetParam(GlobalParam::kMacro + 2)->GetName(), std::string("Macro 3"));
+  Presets().LoadPreset((fs::path(Presets().GetUserPresetsPath()) / "Room.fxp").string());
+  EXPECT_EQ(open.velmora.GetParam(GlobalParam::kMacro + 2)->GetName(), std::string("Brightness of the room"));
+}
+
+TEST_F(TopPanelTest, WithAltLatchedAKnobTurnsThatOfAllBlocks) {
+  Press(kAlt);
+  const int last = BlockParamIndex(7, BlockParam::kAttack);
+  const double before = open.Value(last);
+  for (int i = 0; i < open.Graphics().NControls(); ++i) {
+    IControl* knob = open.Graphics().GetControl(i);
+    if (knob->GetParamIdx() != BlockParam::kAttack) continue;
+    open.Window().Press(knob->GetRECT().MidX(), knob->GetRECT().T + 49);
+    open.Window().MoveTo(knob->GetRECT().MidX(), knob->GetRECT().T);
+    open.Window().Release();
+    break;
+  }
+  EXPECT_NE(open.Value(last), before);
+  EXPECT_EQ(open.Value(last), open.Value(BlockParam::kAttack));
+}
+
+}  // namespace
+}  // namespace editor

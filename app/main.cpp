@@ -10,7 +10,9 @@
 #include "app/devices/system_audio.h"
 #include "app/preferences/preferences_card.h"
 #include "app/window/main_window.h"
+#include "controls/preset_actions.h"
 #include "editor/open_editor.h"
+#include "editor/velmora/velmora_presets.h"
 #include "framework/window/event_loop.h"
 #include "instrument/core/velmora.h"
 #include "support/paths.h"
@@ -51,8 +53,13 @@ int main(int argc, char** argv) {
     editor::InstallEditor(
         *velmora, makeWindow,
         {.preferences = [&] { OpenPreferences(host, *velmora->Graphics()); }, .quit = [] { gQuit = 1; }});
+    editor::VelmoraPresets presets(*velmora);
     if (velmora->OpenWindow(nullptr)) {
-      OpenGivenFiles(*velmora, {argv + 1, argv + argc});
+      if (argc > 1) {
+        controls::ChangePreset(*velmora->Graphics(), presets, [&] {
+          for (int i = 1; i < argc; ++i) presets.Import(argv[i]);
+        });
+      }
       iplug::igraphics::RunEventLoop(
           *velmora, [&] { host.OnIdle(); }, [] { return !gQuit; });
       velmora->CloseWindow();

@@ -8,6 +8,7 @@
 #include "app/devices/sound_settings.h"
 #include "framework/graphics/dialogs/dialog_frame.h"
 #include "framework/graphics/faces.h"
+#include "framework/graphics/menus/popup_menu_control.h"
 
 using namespace iplug;
 using namespace iplug::igraphics;
@@ -139,6 +140,9 @@ void PreferencesCard::OpenList(const Field& field) {
   mMenu.CheckItemAlone(choice.selected);
   mMenu.SetFunction(
       [this, list = field.list](IPopupMenu* menu) { mPreferences.Choose(list, menu->GetChosenItemIdx()); });
+  // The card lies over everything, and so do its lists.
+  if (IPopupMenuControl* menu = mGraphics.GetPopupMenuControl())
+    menu->NextLayout().area = mGraphics.GetBounds().Inset(4);
   const float zoom = mFrame->GetRECT().W() / GetRECT().W();
   const IRECT cell = Cell(field);
   mGraphics.CreatePopupMenu(*mFrame, mMenu, {cell.L * zoom, cell.T * zoom, cell.R * zoom, cell.B * zoom});

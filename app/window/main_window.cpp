@@ -51,16 +51,3 @@ std::unique_ptr<IGraphics> MakeMainWindow(Velmora& velmora, bool firstStart) {
   return SdlWindow::MakeGraphics(&velmora, {size.width, size.height, size.scale, resources.string()},
                                  "Velmora");
 }
-
-void OpenGivenFiles(Velmora& velmora, const std::vector<std::string>& paths) {
-  if (paths.empty()) return;
-  const auto open = [&velmora, paths] {
-    for (const std::string& path : paths) velmora.ImportPresetFile(path);
-  };
-  if (!velmora.mPresetModified) return open();
-  velmora.Graphics()->ShowMessageBox(
-      "Are you sure you want to change the preset? Unsaved changes will be lost.", "Preset Changed",
-      kMB_YESNO, [open](EMsgBoxResult answer) {
-        if (answer == kYES) open();
-      });
-}

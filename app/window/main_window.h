@@ -1,8 +1,6 @@
 #pragma once
 
 #include <memory>
-#include <string>
-#include <vector>
 
 #include "framework/graphics/graphics.h"
 
@@ -19,5 +17,3 @@ WindowSize FirstWindowSize(int screenWidth, int screenHeight);
 WindowSize LastWindowSize(const Settings& settings, int screenWidth, int screenHeight);
 
 std::unique_ptr<iplug::igraphics::IGraphics> MakeMainWindow(Velmora& velmora, bool firstStart);
-// Opens the presets, and packs of them, that the program was started with. The window is there.
-void OpenGivenFiles(Velmora& velmora, const std::vector<std::string>& paths);

@@ -1,3 +1,4 @@
+#include "instrument/core/presets/stored_preset.h"
 #include "instrument/core/state/autosave_file.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/sound_chunk.h"
@@ -10,6 +11,14 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr uint64_t kLargestSound = 256 << 20;  // bytes
+
+bool SoundTheSame(const SoundRecord& a, const SoundRecord& b) {
+  iplug::IByteChunk bytes[2];
+  WriteSound(a, bytes[0]);
+  WriteSound(b, bytes[1]);
+  return bytes[0].Size() == bytes[1].Size() &&
+         std::memcmp(bytes[0].GetData(), bytes[1].GetData(), static_cast<size_t>(bytes[0].Size())) == 0;
+}
 
 }  // namespace
 
@@ -54,7 +63,17 @@ void Velmora::LoadAutosavePreset() {
   if (sound) sound->Complete(*CurrentSound(false));
   if (!sound && trailer) sound = CurrentSound();
   if (trailer) trailer->Apply(*sound);
-  if (sound) PutSound(std::move(sound));
+  if (sound) {
+    auto saved = CurrentSound();
+    PutSound(std::move(sound));
+    const auto now = CurrentSound();
+    if (!now->details.presetPath.empty()) {
+      saved = std::move(ReadPreset(now->details.presetPath, *this).sound.record);
+      if (saved) saved->Complete(*now);
+    }
+    if (saved) saved->details.presetPath = now->details.presetPath;
+    mPresetModified = !saved || !SoundTheSame(*saved, *now);
+  }
 
   if (reading.outcome == SoundOutcome::kLoaded) return TellOutcome(reading);
   KeepUnreadAutosave(reading.outcome == SoundOutcome::kRefused

@@ -11,6 +11,7 @@
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "framework/window/event_loop.h"
 #include "framework/window/x_server.h"
+#include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/velmora.h"
 
 using namespace iplug;
@@ -224,6 +225,7 @@ TEST(FirstMinutes, PlayShapeAndKeepASoundWithoutAManual) {
   musician.Leave();
   musician.Start();
   EXPECT_EQ(musician.Value(P::kCutoff), closed);
+  EXPECT_EQ(musician.Instrument().Presets().GetCurrentPresetName(), "First");  // without a "*"
   musician.Click(button(32));
   ASSERT_TRUE(musician.Until([&] { return musician.G().IsMenuOpen(); }));
   musician.PointAt(musician.Item("user presets"));

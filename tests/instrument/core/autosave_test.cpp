@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include "instrument/core/editor_link.h"
+#include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/saved_sound.h"
 #include "instrument/core/state/autosave_file.h"
 #include "instrument/core/state/sound_chunk.h"
@@ -63,6 +64,23 @@ TEST_F(SavedWork, BringsTheWorkBackAfterARestart) {
   EXPECT_TRUE(velmora->mPresetModified);  // the next preset asks before it replaces this work
   EXPECT_FALSE(velmora->CanUndo());
   EXPECT_TRUE(MessagesOf(*velmora).empty());
+}
+
+TEST_F(SavedWork, IsMarkedAsUnsavedOnlyIfItsPresetIsAnother) {
+  const auto restart = [](auto&& work) {
+    {
+      const auto velmora = MakePlug({});
+      work(*velmora);
+      velmora->SaveAutosavePreset();
+    }
+    return MakePlug({})->mPresetModified.load();
+  };
+  EXPECT_FALSE(restart([](Velmora&) {}));
+  EXPECT_FALSE(restart([](Velmora& velmora) {
+    velmora.PutSound(RandomSound(11).Make());
+    EXPECT_TRUE(velmora.Presets().SavePreset("Kept"));
+  }));
+  EXPECT_TRUE(restart([](Velmora& velmora) { velmora.SendParameterValueFromUI(P::kCutoff, 0.3); }));
 }
 
 TEST_F(SavedWork, ThatCantBeReadIsKeptAndTheUserToldWhere) {

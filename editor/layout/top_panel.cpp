@@ -16,7 +16,7 @@
 namespace editor {
 namespace {
 
-constexpr float kTop = 13, kPreset = 1033, kPitch = 67.5f;
+constexpr float kTop = 13, kPreset = 1033, kPitch = 67.5f, kPresetLine = 1016, kMargin = 12;
 constexpr float kMacros = 351.5f, kMacroPitch = 83;
 
 // How the bars find what they show. The others show nothing else than the full panel does.
@@ -25,6 +25,7 @@ enum Tag {
   kUpdate = 8,
   kUndo = 9,
   kRedo = 10,
+  kLogo = 14,
   kBigKeys = 15,
   kHideKeys = 18,
   kMode = 20,
@@ -222,7 +223,7 @@ Row Waits(Tag tag, const IRECT& box) {
 Row Logo(const IRECT& box) {
   const Row row{[](const Making& m) -> IControl* { return new SynthLogoControl(m.services.host, m.box); },
                 box};
-  return row.Tagged(14);
+  return row.Tagged(kLogo);
 }
 
 constexpr IRECT Cell(int column, float top) {
@@ -248,7 +249,7 @@ std::vector<Row> MakeRows() {
     rows.push_back(MacroName(macro));
   }
   const Row others[] = {
-      Line(1016),
+      Line(kPresetLine),
       Well({kPreset, 13, kPreset + 400, 53}),
       Display({kPreset + 2, 15, kPreset + 192, 51}),
       Waits(kSettings, Tool(0)),
@@ -344,16 +345,37 @@ void PlacePreset(Bar& bar) {
   bar.PutLast(TempoCombinedControl::kTag);
 }
 
+constexpr float kLeastLogo = 140;
+
+// The preset is always in reach: in a narrow window it lies over the last knobs, which are hidden then.
+void PlaceFull(const WindowState& window, std::span<const Row> rows, std::span<Place> places) {
+  const float shift = std::clamp(window.width - kMargin - (kPreset + 400), 64 - kPreset, 0.f);
+  for (size_t i = 0; i < rows.size(); ++i) {
+    Place& place = places[i];
+    const bool isPreset = place.box.L >= kPresetLine;
+    if (isPreset) place.box = place.box.Moved(shift, 0);
+    place.shown = isPreset || place.box.R <= kPresetLine + shift;
+    if (rows[i].tag == kLogo) {
+      place.box.R = std::min(place.box.R, window.width - kMargin);
+      place.shown = place.box.W() >= kLeastLogo;
+    }
+    if (rows[i].tag == kMode || rows[i].tag == kAlt) place.shown = true;
+    if (rows[i].tag == kMacrosCard) place.shown = false;
+  }
+}
+
 void Arrange(const WindowState& window, std::span<const Row> rows, std::span<Place> places) {
+  if (window.top == TopPanel::kFull) {
+    PlaceFull(window, rows, places);
+  } else {
+    for (Place& place : places) place.shown = false;
+    Bar bar(window, rows, places);
+    PlaceButtons(bar);
+    if (window.top == TopPanel::kCompact) PlacePreset(bar);
+  }
   const float height = window.TopHeight();
-  const bool isFull = window.top == TopPanel::kFull;
-  for (size_t i = 0; i < rows.size(); ++i) places[i].shown = isFull && rows[i].tag != kMacrosCard;
   places[0] = {{0, 0, window.width, height}};
   places[1] = {{0, height - 1, window.width, height}};
-  if (isFull) return;
-  Bar bar(window, rows, places);
-  PlaceButtons(bar);
-  if (window.top == TopPanel::kCompact) PlacePreset(bar);
 }
 
 }  // namespace

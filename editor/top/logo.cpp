@@ -48,12 +48,16 @@ SynthLogoControl::SynthLogoControl(Host& host, const IRECT& box) : Control(host,
 }
 
 void SynthLogoControl::Paint(IGraphics& g, const IRECT& box) {
-  const IRECT all = IRECT::Sized(box.L, box.MidY() - kHeight / 2, kWidth, kHeight);
-  DrawStrings(g, {all.L + 8, all.T + 8, all.R - 8, all.T + 60});
-  DrawSpaced(g, {38, {255, 236, 239, 246}, kMediumFont}, "VELMORA",
-             {all.L + 10, all.T + 60, all.R - 10, all.T + 96});
-  const IText small{11.5f, look::kTextQuiet, kRegularFont, EAlign::Near};
-  const IRECT foot{all.L + 12, all.T + 98, all.R - 11, all.T + 114};
+  const IRECT all = box.Fitted(kWidth, kHeight);
+  const float unit = all.W() / kWidth;
+  const auto part = [&](float left, float top, float right, float bottom) {
+    return IRECT{all.L + left * unit, all.T + top * unit, all.L + right * unit, all.T + bottom * unit};
+  };
+  DrawStrings(g, part(8, 8, 242, 60));
+  const IText name{38 * unit, {255, 236, 239, 246}, kMediumFont};
+  DrawSpaced(g, name, "VELMORA", part(10, 60, 240, 96));
+  const IText small{11.5f * unit, look::kTextQuiet, kRegularFont, EAlign::Near};
+  const IRECT foot = part(12, 98, 239, 114);
   g.DrawText(small, "Eight oscillators, one voice", foot);
   const int version = Delegate()->GetConfig().vendorVersion;
   const std::string text = "v " + std::to_string(version >> 16) + "." + std::to_string(version >> 8 & 0xFF) +

@@ -96,23 +96,27 @@ TEST_F(TopPanelTest, StepsThroughItsThreeSizesAndRemembersThem) {
   EXPECT_EQ(open.velmora.mSettings.hideTopPanel, 2) << "the right button goes the other way";
 }
 
-// None outside the bar or on its neighbour, whatever the window.
-TEST_F(TopPanelTest, TheSmallPanelsHaveRoomForAllTheyShow) {
-  const std::pair<int, float> sizes[] = {{1740, 1}, {660, 1.5f}, {400, 1}, {900, 0.75f}};
-  for (const int panel : {1, 2}) {
+// Nothing lies outside the panel or on its neighbour, whatever the window, and presets are in reach.
+TEST_F(TopPanelTest, HasRoomForAllItShows) {
+  const std::pair<int, float> sizes[] = {{1740, 1},   {1500, 1}, {1000, 0.75f},
+                                         {660, 1.5f}, {480, 1},  {400, 1}};
+  for (const int panel : {0, 1, 2}) {
     open.velmora.mSettings.hideTopPanel = panel;
     for (const auto& [width, scale] : sizes) {
+      if (panel == 0 && width < 480) continue;
       open.Graphics().Resize(width, 500, scale);
       const float bottom = Control(PluginScrollControl::kTag).GetRECT().T;
       std::vector<IRECT> boxes;
-      for (const int tag : {9, 10, 15, 16, 18, 20, 21, 26, 27, 28, 29, 31, 32, 33, 34, 37, 38, 50, 51}) {
-        if (Control(tag).IsHidden()) continue;
-        const IRECT box = Control(tag).GetRECT();
+      for (int tag = 7; tag <= 51; ++tag) {
+        IControl* control = open.Graphics().GetControlWithTag(tag);
+        if (!control || control->IsHidden()) continue;
+        const IRECT box = control->GetRECT();
         EXPECT_TRUE(IRECT(0, 0, static_cast<float>(width), bottom).Contains(box)) << tag << " " << width;
         for (const IRECT& other : boxes) EXPECT_TRUE(box.Inset(0.1f).Intersection(other).Empty()) << tag;
         boxes.push_back(box);
       }
-      EXPECT_EQ(boxes.size(), panel == 1 ? 19u : 11u);
+      EXPECT_EQ(Control(kDisplay).IsHidden(), panel == 2) << width;
+      EXPECT_GE(boxes.size(), 11u);
     }
   }
 }

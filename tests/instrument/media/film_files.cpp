@@ -4,6 +4,7 @@
 
 #include <cstdlib>
 #include <string_view>
+#include <vector>
 
 #include "support/temporary_folder.h"
 
@@ -22,11 +23,11 @@ constexpr Recipe kRecipes[] = {
      "threads=1"},
     {"", "-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -g 60 -c:a libopus"},
     {"", "-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -g 60 -c:a libopus -f webm"},
-    {"", "-c:v mpeg4 -q:v 3 -bf 2 -g 50 -c:a pcm_s16le"},
+    {"", "-c:v mpeg4 -q:v 3 -bf 2 -g 50 -c:a pcm_s16le -ar 192000"},
     {"", "-c:v libx264 -preset veryfast -g 60"},
     {"", "-c:v libx264 -preset veryfast -g 60 -vsync vfr", -1},
     {",transpose=cclock", "-c:v libx264 -preset ultrafast"},
-    {",scale=320:64,setsar=2", "-c:v libx264 -preset ultrafast -c:a aac"},
+    {",scale=320:64,setsar=2", "-c:v libx264 -preset ultrafast -c:a aac -ar 96000"},
     {"", "-c:v libx264 -preset ultrafast", 1},
     {"", "-c:v libx264 -preset ultrafast", -1},
     {"", "-c:v mjpeg -q:v 3 -c:a pcm_s16le"},
@@ -87,14 +88,19 @@ int TestFilm::PictureAt(double seconds) const {
   return picture;
 }
 
-void MakeFilms(std::span<const TestFilm> films) {
+void MakeFilms(std::span<const TestFilm> wanted) {
+  std::vector<TestFilm> films;
+  for (const TestFilm& film : wanted) {
+    if (!std::filesystem::exists(Folder() / film.name)) films.push_back(film);
+  }
+  if (films.empty()) return;
   std::string command = "cd '" + Folder().Path().string() + "' && " + Command(films);
   for (const TestFilm& film : films) command += Finish(film);
   ASSERT_EQ(std::system(command.c_str()), 0) << command;
 }
 
 std::filesystem::path FilmPath(const TestFilm& film) {
-  if (!std::filesystem::exists(Folder() / film.name)) MakeFilms({&film, 1});
+  MakeFilms({&film, 1});
   return Folder() / film.name;
 }
 

@@ -36,7 +36,7 @@ inline constexpr TestFilm kFilms[] = {
     {"keys.mov", 25, 100},  // JPEG pictures
 };
 
-// Made when a test asks first, gone with the test program. Who needs many makes them together: that is
+// Made when a test asks first, gone with the test program. Who needs several makes them together: that is
 // quicker.
 std::filesystem::path FilmPath(const TestFilm& film);
 void MakeFilms(std::span<const TestFilm> films);

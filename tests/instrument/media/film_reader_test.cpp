@@ -61,7 +61,7 @@ TEST_F(FilmReading, GivesThePictureOfEachMomentUprightAndInItsColours) {
 
 // A sample made from a film is its soundtrack. Its clicks belong to the pictures of full seconds.
 TEST_F(FilmReading, ClicksMeetTheirPictures) {
-  const TestFilm films[] = {kFilms[2], kFilms[3], kFilms[4], kFilms[9]};
+  const TestFilm films[] = {kFilms[2], kFilms[3], kFilms[4], kFilms[8], kFilms[9]};
   MakeFilms(films);
   for (const TestFilm& film : films) {
     SCOPED_TRACE(film.name);

@@ -104,19 +104,22 @@ TEST_F(HostileFilm, HugePicturesAreRefusedBeforeTheyTakeMemory) {
 
 TEST_F(HostileFilm, PicturesMayChangeTheirSizeInMidFilm) {
   const TestFilm& film = kFilms[2];
-  Run("cp '" + FilmPath(film).string() +
-      "' a.webm && ffmpeg -nostdin -v error -i a.webm -an -vf scale=480:96:flags=neighbor -c:v libvpx-vp9 "
-      "-deadline realtime -cpu-used 8 b.webm && ffmpeg -nostdin -v error -i a.webm -an -c copy c.webm && "
-      "printf \"file c.webm\\nfile b.webm\\n\" > list && "
+  constexpr int kPictures = 50;  // of each size
+  Run("ffmpeg -nostdin -v error -i '" + FilmPath(film).string() + "' -an -c copy -frames:v " +
+      std::to_string(kPictures) +
+      " a.webm -an -vf scale=480:96:flags=neighbor -c:v libvpx-vp9 -deadline realtime -cpu-used 8 "
+      "-frames:v " +
+      std::to_string(kPictures) +
+      " b.webm && printf 'file a.webm\\nfile b.webm\\n' > list && "
       "ffmpeg -nostdin -v error -f concat -i list -c copy both.webm");
   const auto reader = Open(mFolder / "both.webm");
   ASSERT_TRUE(reader) << mError;
-  for (int i = 0; i < 2 * film.pictures; i += 10) {
+  for (int i = 0; i < 2 * kPictures; i += 5) {
     Frame frame;
     ASSERT_TRUE(reader->ReadFrame(i / film.rate, frame, mError)) << mError;
     EXPECT_EQ(frame.width, 320);
     EXPECT_EQ(frame.height, 32);
-    EXPECT_NEAR(NumberIn(frame), i % film.pictures, 1);
+    EXPECT_NEAR(NumberIn(frame), i % kPictures, 1);
   }
 }
 

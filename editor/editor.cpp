@@ -55,8 +55,7 @@ Editor::Editor(Velmora& velmora, IGraphics& graphics, ProgramCommands commands)
           velmora, graphics, mHost, [this] { mCanvas->PlaceControls(); }, [this] { mFlash->Trigger(); },
           [this] { ReleasePressedKeys(); })),
       mCommands(std::move(commands)),
-      mKeys(mDesk->keys.range, {[this](int note) { return mDesk->keys.SnapToScale(note); },
-                                [this](int note, bool on) { mDesk->keys.PlayNote(note, on ? 127 : 0); }}) {
+      mKeys(mDesk->keys) {
   mVelmora.SetEditorLink(this);
 }
 

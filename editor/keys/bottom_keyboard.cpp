@@ -30,11 +30,6 @@ int BottomKeyboard::KeyAt(float x, float y) const {
   return NoteAt(std::clamp(x, mRECT.L, mRECT.R - 1), std::clamp(y, mRECT.T, mRECT.B - 1));
 }
 
-bool BottomKeyboard::IsHeld(int note) const {
-  return std::any_of(mFingers.begin(), mFingers.end(),
-                     [note](const auto& f) { return f.second.note == note; });
-}
-
 // What sounds at the top of a key is a whisper; from some way down on it is as loud as can be.
 int BottomKeyboard::VelocityAt(int key, float y) const {
   const float loudest = mRECT.H() * (IsBlack(key) ? kBlackHeightRatio : 0.82f);
@@ -45,11 +40,9 @@ int BottomKeyboard::VelocityAt(int key, float y) const {
 void BottomKeyboard::Move(Finger& finger, int key) {
   const int note = key >= 0 ? mKeys.SnapToScale(key) : -1;
   if (note == finger.note) return;
-  const int old = std::exchange(finger.note, -1);
-  if (old >= 0 && !IsHeld(old)) mKeys.PlayNote(old, 0);
-  const bool sounds = IsHeld(note);
-  finger.note = note;
-  if (note >= 0 && !sounds) mKeys.PlayNote(note, finger.velocity);
+  const int old = std::exchange(finger.note, note);
+  if (old >= 0) mKeys.Release(old);
+  if (note >= 0) mKeys.Press(note, finger.velocity);
 }
 
 void BottomKeyboard::OnMouseDown(float x, float y, const IMouseMod& mod) {
@@ -94,7 +87,7 @@ bool BottomKeyboard::IsDirty() {
   }
   for (int note = mRange.low; note <= mRange.high; ++note) {
     KeyLook look = mKeys.LookOf(note);
-    look.lit |= look.isRoot || look.isVoice || IsHeld(note);
+    look.lit |= look.isRoot || look.isVoice || mKeys.IsHeld(note);
     SetKeyPressed(note, look.lit);
     if (look == LookOf(note)) continue;
     mLooks[static_cast<size_t>(note)] = look;

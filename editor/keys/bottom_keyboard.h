@@ -41,7 +41,6 @@ class BottomKeyboard final : public IVKeyboardControl {
   };
   int KeyAt(float x, float y) const;
   void Move(Finger& finger, int key);
-  bool IsHeld(int note) const;
   int VelocityAt(int key, float y) const;
   const KeyLook& LookOf(int note) const { return mLooks[static_cast<size_t>(note)]; }
   const char* LetterOf(int note) const;  // the computer's key that plays it, or null

@@ -35,23 +35,18 @@ bool MovesBase(int vk) {
 
 }  // namespace
 
-bool ComputerKeys::IsHeld(int note) const {
-  return std::any_of(mHeld.begin(), mHeld.end(), [note](const auto& held) { return held.second == note; });
-}
-
 bool ComputerKeys::Press(const IKeyPress& key) {
   if (MovesBase(key.VK)) {
     ReleaseAll();
-    mRange.letters = MovedBase(mRange.letters, key.VK);
+    mKeys.range.letters = MovedBase(mKeys.range.letters, key.VK);
     return true;
   }
   const size_t semitones = key.VK > 0 && key.VK < 128 ? kPiano.find(static_cast<char>(key.VK)) : kPiano.npos;
   if (semitones == kPiano.npos) return false;
-  const int note = mPlayer.snap(mRange.letters + static_cast<int>(semitones));
+  const int note = mKeys.SnapToScale(mKeys.range.letters + static_cast<int>(semitones));
   if (note > 127 || mHeld.count(key.VK)) return true;
-  const bool sounds = IsHeld(note);  // two keys can lead to the same note of the scale
   mHeld[key.VK] = note;
-  if (!sounds) mPlayer.play(note, true);
+  mKeys.Press(note, 127);
   return true;
 }
 
@@ -60,7 +55,7 @@ bool ComputerKeys::Release(int vk) {
   if (at == mHeld.end()) return false;
   const int note = at->second;
   mHeld.erase(at);
-  if (!IsHeld(note)) mPlayer.play(note, false);
+  mKeys.Release(note);
   return true;
 }
 

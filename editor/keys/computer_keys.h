@@ -1,9 +1,8 @@
 #pragma once
 
-#include <functional>
 #include <map>
 
-#include "editor/keys/key_range.h"
+#include "editor/services/key_services.h"
 #include "framework/graphics/events.h"
 
 namespace editor {
@@ -12,21 +11,14 @@ namespace editor {
 // key remembers the note that it started, and ends exactly that one.
 class ComputerKeys {
  public:
-  struct Player {
-    std::function<int(int note)> snap;  // to the scale that is set
-    std::function<void(int note, bool on)> play;
-  };
-  ComputerKeys(KeyRange& range, Player player) : mRange(range), mPlayer(std::move(player)) {}
+  explicit ComputerKeys(KeyServices& keys) : mKeys(keys) {}
 
   bool Press(const iplug::IKeyPress& key);  // true: it is one of these
   bool Release(int vk);                     // true: it had started a note
   void ReleaseAll();
 
  private:
-  bool IsHeld(int note) const;
-
-  KeyRange& mRange;
-  Player mPlayer;
+  KeyServices& mKeys;
   std::map<int, int> mHeld;  // notes by the keys that play them
 };
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 #include "editor/keys/key_range.h"
 
 namespace editor {
@@ -34,8 +36,11 @@ class KeyServices {
  public:
   virtual ~KeyServices() = default;
 
-  // --- Notes
-  virtual void PlayNote(int note, int velocity) = 0;  // 0 ends it
+  // --- Notes. Each press has its release. What several fingers and letters hold sounds once, until the last
+  // of them lets go.
+  void Press(int note, int velocity);
+  void Release(int note);
+  bool IsHeld(int note) const { return mHolders[static_cast<size_t>(note)] > 0; }
   virtual int SnapToScale(int note) const = 0;
   virtual KeyLook LookOf(int note) const = 0;
   virtual void ReleaseAll() = 0;  // what fingers and letters hold
@@ -61,6 +66,19 @@ class KeyServices {
   virtual void ToggleRecording() = 0;
   virtual double RecordedSeconds() const = 0;  // -1 while nothing is recorded
   virtual bool HearsMicrophone() const = 0;
+
+ protected:
+  virtual void PlayNote(int note, int velocity) = 0;  // 0 ends it
+
+ private:
+  std::array<int, 128> mHolders{};
 };
+
+inline void KeyServices::Press(int note, int velocity) {
+  if (mHolders[static_cast<size_t>(note)]++ == 0) PlayNote(note, velocity);
+}
+inline void KeyServices::Release(int note) {
+  if (--mHolders[static_cast<size_t>(note)] == 0) PlayNote(note, 0);
+}
 
 }  // namespace editor

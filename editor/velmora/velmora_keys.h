@@ -13,7 +13,6 @@ class VelmoraKeys final : public KeyServices {
   VelmoraKeys(Velmora& velmora, std::function<void()> releaseAll)
       : mVelmora(velmora), mReleaseAll(std::move(releaseAll)) {}
 
-  void PlayNote(int note, int velocity) override;
   int SnapToScale(int note) const override;
   KeyLook LookOf(int note) const override;
   void ReleaseAll() override { mReleaseAll(); }
@@ -35,6 +34,9 @@ class VelmoraKeys final : public KeyServices {
   void ToggleRecording() override;
   double RecordedSeconds() const override;
   bool HearsMicrophone() const override;
+
+ protected:
+  void PlayNote(int note, int velocity) override;
 
  private:
   Velmora& mVelmora;

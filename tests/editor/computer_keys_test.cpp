@@ -2,49 +2,46 @@
 
 #include <gtest/gtest.h>
 
-#include <string>
+#include "editor/fake_keys.h"
 
 namespace editor {
 namespace {
 
 struct ComputerKeysTest : ::testing::Test {
-  std::string played;
-  int scaleShift = 0;
-  KeyRange range;
-  ComputerKeys keys{range,
-                    {[this](int note) { return note + scaleShift; },
-                     [this](int note, bool on) { played += (on ? "+" : "-") + std::to_string(note) + " "; }}};
+  FakeKeys keys;
+  ComputerKeys letters{keys};
 };
 
 TEST_F(ComputerKeysTest, AKeyEndsTheNoteThatItStarted) {
-  keys.Press({'A'});
-  scaleShift = 2;  // another scale meanwhile
-  keys.Press({'L'});
-  keys.Release('A');
-  keys.Press({'X'});  // an octave up: what sounds ends
-  keys.Release('L');
-  keys.Press({'A'});
-  EXPECT_EQ(played, "+48 +64 -48 -64 +62 ");
+  letters.Press({'A'});
+  keys.scaleShift = 2;  // another scale meanwhile
+  letters.Press({'L'});
+  letters.Release('A');
+  letters.Press({'X'});  // an octave up: what sounds ends
+  letters.Release('L');
+  letters.Press({'A'});
+  EXPECT_EQ(keys.played, "+48:127 +64:127 -48 -64 +62:127 ");
 }
 
 TEST_F(ComputerKeysTest, TwoKeysOnOneNotePlayItOnceAndHoldItBoth) {
-  keys.Press({'S'});
-  scaleShift = 1;
-  keys.Press({'W'});
-  keys.Release('S');
-  keys.Release('W');
-  EXPECT_EQ(played, "+50 -50 ");
+  letters.Press({'S'});
+  keys.scaleShift = 1;
+  letters.Press({'W'});
+  letters.Release('S');
+  EXPECT_EQ(keys.Played(), "+50:127 ");
+  letters.Release('W');
+  EXPECT_EQ(keys.Played(), "-50 ");
 }
 
 TEST_F(ComputerKeysTest, TheLowestNoteStaysWhereAllFifteenKeysCanPlay) {
-  for (int i = 0; i < 200; ++i) keys.Press({iplug::kVK_RIGHT});
-  EXPECT_EQ(range.letters, 113);
-  keys.Press({iplug::kVK_UP});
-  EXPECT_EQ(range.letters, 96);
-  for (int i = 0; i < 200; ++i) keys.Press({iplug::kVK_LEFT});
-  EXPECT_EQ(range.letters, 0);
-  keys.Press({iplug::kVK_UP});
-  EXPECT_EQ(range.letters, 24);
+  for (int i = 0; i < 200; ++i) letters.Press({iplug::kVK_RIGHT});
+  EXPECT_EQ(keys.range.letters, 113);
+  letters.Press({iplug::kVK_UP});
+  EXPECT_EQ(keys.range.letters, 96);
+  for (int i = 0; i < 200; ++i) letters.Press({iplug::kVK_LEFT});
+  EXPECT_EQ(keys.range.letters, 0);
+  letters.Press({iplug::kVK_UP});
+  EXPECT_EQ(keys.range.letters, 24);
 }
 
 }  // namespace

@@ -1,47 +1,13 @@
 #include <gtest/gtest.h>
 
 #include "controls/test_window.h"
+#include "editor/fake_keys.h"
 #include "editor/keys/bottom_keyboard.h"
+#include "editor/keys/computer_keys.h"
 #include "editor/keys/hold_control.h"
-#include "editor/keys/octave_button.h"
 
 namespace editor {
 namespace {
-
-// Writes down what it is asked to play.
-struct FakeKeys final : KeyServices {
-  std::string played;
-  int scaleShift = 0;
-  PlayingMode mode;
-
-  void PlayNote(int note, int velocity) override {
-    played += (velocity ? "+" : "-") + std::to_string(note) +
-              (velocity ? ":" + std::to_string(velocity) : "") + " ";
-  }
-  int SnapToScale(int note) const override { return note + scaleShift; }
-  KeyLook LookOf(int) const override { return {}; }
-  void ReleaseAll() override {}
-  PlayingMode Mode() const override { return mode; }
-  void SetHold(bool on) override { mode.holds = on; }
-  void SetOneKeyFlip(bool on) override { mode.oneKeyFlip = on; }
-  void RecordChord(bool on) override { mode.recordsChord = on; }
-  void PlayChord(bool on) override { mode.playsChord = on; }
-  void ClearChord() override { mode.hasChord = false; }
-  void SetScale(int root, int scale) override {
-    mode.scaleRoot = root;
-    mode.scale = scale;
-  }
-  double Tempo() const override { return 120; }
-  void SetTempo(double) override {}
-  void TapTempo(double) override {}
-  BarMeter Meter() const override { return {}; }
-  bool SetMeter(const BarMeter&) override { return true; }
-  void ToggleRecording() override {}
-  double RecordedSeconds() const override { return -1; }
-  bool HearsMicrophone() const override { return true; }
-
-  std::string Played() { return std::exchange(played, ""); }
-};
 
 struct KeyControlsTest : ::testing::Test {
   KeyControlsTest() { host.Open(piano, hold); }
@@ -73,16 +39,21 @@ TEST_F(KeyControlsTest, TheDepthOfAPressIsItsVelocity) {
   }
 }
 
-TEST_F(KeyControlsTest, TwoFingersPlayTwoNotesAndShareOne) {
+TEST_F(KeyControlsTest, FingersAndLettersPlayTheirNotesAndShareOne) {
   Press(MiddleOf(60), 190, 1);
   Press(MiddleOf(64), 190, 2);
   Press(MiddleOf(60), 190, 3);
   EXPECT_EQ(keys.Played(), "+60:127 +64:127 ");
   Lift(1);
   EXPECT_EQ(keys.Played(), "");
+  ComputerKeys letters(keys);
+  keys.range.letters = 60;
+  letters.Press({'A'});
   Lift(3);
   Lift(2);
-  EXPECT_EQ(keys.Played(), "-60 -64 ");
+  EXPECT_EQ(keys.Played(), "-64 ");
+  letters.Release('A');
+  EXPECT_EQ(keys.Played(), "-60 ");
 }
 
 TEST_F(KeyControlsTest, AFingerGlidesOverTheKeysAndEndsWhatItStarted) {

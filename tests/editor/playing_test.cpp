@@ -59,6 +59,27 @@ TEST_F(PlayingTest, TheDeeperAKeyIsPressedTheLouderItSounds) {
   EXPECT_GT(quiet, 0);
 }
 
+TEST_F(PlayingTest, AChordIsRecordedAndThenPlaysOnEachKey) {
+  const IRECT hold = Tagged(9980).GetRECT();
+  open.Window().Press(hold.MidX(), hold.MidY(), {.R = true});
+  open.Window().Release({.R = true});
+  open.Choose("Record Chord");
+  Loudness();
+  for (const int letter : {'A', 'D', 'G'}) open.Graphics().OnKeyDown({letter});
+  Loudness();
+  for (const int letter : {'A', 'D', 'G'}) open.Graphics().OnKeyUp({letter});
+  Loudness();
+  EXPECT_TRUE(Piano().IsKeyPressed(55));  // what belongs to it stays lit
+  open.Window().Click(Tagged(9980));
+  EXPECT_FALSE(open.velmora.IsHoldActive());
+  EXPECT_TRUE(IsSilentSoon());
+  Touch(50, 0.9f);
+  Loudness();
+  for (const int note : {50, 54, 57}) EXPECT_TRUE(Piano().IsKeyPressed(note)) << note;
+  open.Window().Release();
+  EXPECT_TRUE(IsSilentSoon());
+}
+
 // Whatever happens between a press and its release, the note ends.
 TEST_F(PlayingTest, NothingLeavesANoteHanging) {
   const struct {

@@ -30,7 +30,7 @@ int CanvasView::PixelsY() const {
 }
 
 IRECT CanvasView::ZoomArea() const {
-  return {area.L + kTrack, area.T, area.R - kTrack, area.B - kTrack};
+  return {area.L + kCloseColumn, area.T, area.R - kTrack, area.B - kTrack};
 }
 
 float CanvasView::Zoom() const {

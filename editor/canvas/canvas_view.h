@@ -9,7 +9,8 @@ using iplug::igraphics::IRECT;
 // How the canvas is looked at: scrolled, or with one section zoomed to its whole width. Boxes on the canvas
 // are those of the layout tables.
 struct CanvasView {
-  static constexpr float kTrack = 16;  // the strips at the right and lower edge
+  static constexpr float kTrack = 16;        // the strips at the right and lower edge
+  static constexpr float kCloseColumn = 46;  // beside a zoomed section, for the box that leads back
 
   IRECT area;       // on the window, strips included
   float scale = 1;  // pixels per unit

@@ -201,8 +201,8 @@ void PluginScrollControl::TouchMarks(float x, float y) {
 }
 
 IRECT PluginScrollControl::CloseBox() const {
-  const IRECT room = mView.ZoomArea();
-  return mView.IsZoomed() ? IRECT::Sized(room.L + 8, room.T + 8, 30, 30) : IRECT{};
+  const IRECT& area = mView.area;
+  return mView.IsZoomed() ? IRECT::Sized(area.L + 8, area.T + 8, 30, 30) : IRECT{};
 }
 
 IRECT PluginScrollControl::BlockThumb() const {

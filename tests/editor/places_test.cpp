@@ -27,12 +27,12 @@ TEST(Canvas, NeighboursKeepTheirDistanceInPixelsWhileScrolling) {
 }
 
 TEST(Canvas, AZoomedSectionFillsTheWidthAndScrollsToItsEnd) {
-  CanvasView view{.area = {0, 130, 1072, 700}, .contentWidth = 4340, .contentHeight = 813};
+  CanvasView view{.area = {0, 130, 1102, 700}, .contentWidth = 4340, .contentHeight = 813};
   view.group = 1;
   view.groupBox = {20, 677, 540, 943};
   EXPECT_EQ(view.Zoom(), 2);
   const IRECT section = view.ToWindow(view.groupBox);
-  EXPECT_EQ(section, IRECT(16, 141, 1056, 673));  // shorter than the canvas, so in its middle
+  EXPECT_EQ(section, IRECT(46, 141, 1086, 673));  // shorter than the canvas, so in its middle
   view.groupBox.B = 1677;
   view.groupY = 1e6f;
   view.Limit();

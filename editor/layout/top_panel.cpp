@@ -1,5 +1,3 @@
-#include "controls/button.h"
-#include "controls/icons.h"
 #include "controls/knob.h"
 #include "controls/panel.h"
 #include "controls/preset_button.h"
@@ -8,6 +6,7 @@
 #include "editor/layout/colors.h"
 #include "editor/layout/tables.h"
 #include "editor/services/services.h"
+#include "editor/top/buttons.h"
 #include "editor/top/logo.h"
 #include "editor/top/macro_label.h"
 #include "instrument/core/param_ids.h"
@@ -19,7 +18,7 @@ namespace {
 constexpr float kTop = 13, kPreset = 1033, kPitch = 67.5f, kPresetLine = 1016, kMargin = 12;
 constexpr float kMacros = 351.5f, kMacroPitch = 83;
 
-// How the bars find what they show. The others show nothing else than the full panel does.
+// How the bars find what they show.
 enum Tag {
   kNews = 7,
   kUpdate = 8,
@@ -88,138 +87,6 @@ Row Preset(PresetAction action, int tag, const IRECT& box) {
   return row.Option(static_cast<int>(action)).Tagged(tag);
 }
 
-Row History(bool forth, int tag, const IRECT& box) {
-  const Row row{
-      [](const Making& m) -> IControl* {
-        HistoryServices& history = m.services.history;
-        if (m.row.option) {
-          return new ActionButton(
-              m.services.host, m.box,
-              [&history] { return ButtonFace{.icon = DrawForthArrow, .canPress = history.CanRedo()}; },
-              [&history](const IMouseMod&) { history.Redo(); });
-        }
-        return new ActionButton(
-            m.services.host, m.box,
-            [&history] { return ButtonFace{.icon = DrawBackArrow, .canPress = history.CanUndo()}; },
-            [&history](const IMouseMod&) { history.Undo(); });
-      },
-      box};
-  return row.Option(forth).Tagged(tag);
-}
-
-// Full, compact, minimal and full again; with the right button the other way round.
-Row PanelMode(const IRECT& box) {
-  const Row row{[](const Making& m) -> IControl* {
-                  static constexpr ButtonFace kFaces[] = {{.icon = DrawUpArrow},
-                                                          {.icon = DrawTwoUpArrows, .looks = kFrameOn},
-                                                          {.icon = DrawDownArrow, .looks = kFrameOn}};
-                  WindowServices& window = m.services.window;
-                  return new ActionButton(
-                      m.services.host, m.box,
-                      [&window] { return kFaces[static_cast<int>(window.ShownTopPanel())]; },
-                      [&window](const IMouseMod& mod) {
-                        const int mode = static_cast<int>(window.ShownTopPanel());
-                        window.ShowTopPanel(static_cast<TopPanel>((mode + (mod.R ? 2 : 1)) % 3));
-                      });
-                },
-                box};
-  return row.Tagged(kMode);
-}
-
-// While it is on, all edits reach all blocks.
-Row AltLatch(const IRECT& box) {
-  const Row row{
-      [](const Making& m) -> IControl* {
-        static constexpr FrameLooks kLatched{
-            {{255, 225, 165, 55}, {255, 255, 235, 150}, {255, 20, 20, 20}, 1.5f},
-            {{255, 240, 180, 70}, {255, 255, 235, 150}, {255, 20, 20, 20}, 1.5f}};
-        Host& host = m.services.host;
-        return new ActionButton(
-            host, m.box,
-            [&host] { return ButtonFace{.label = "ALT", .looks = host.altLatched ? kLatched : kFrame}; },
-            [&host](const IMouseMod&) { host.altLatched = !host.altLatched; });
-      },
-      box};
-  return row.Tagged(kAlt);
-}
-
-// In the full panel words have room, and need no icon.
-DrawIcon InBar(const WindowServices& window, DrawIcon icon) {
-  return window.ShownTopPanel() == TopPanel::kFull ? nullptr : icon;
-}
-
-Row HideKeys(const IRECT& box) {
-  const Row row{[](const Making& m) -> IControl* {
-                  WindowServices& window = m.services.window;
-                  return new ActionButton(
-                      m.services.host, m.box,
-                      [&window] {
-                        const DrawIcon icon = InBar(window, DrawKeys);
-                        return window.IsBottomCollapsed() ? ButtonFace{"SHOW KEY", "SHOW", icon, kFrameOn}
-                                                          : ButtonFace{"HIDE KEY", "HIDE", icon};
-                      },
-                      [&window](const IMouseMod&) { window.CollapseBottom(!window.IsBottomCollapsed()); });
-                },
-                box};
-  return row.Tagged(kHideKeys);
-}
-
-Row Panic(const IRECT& box) {
-  const Row row{[](const Making& m) -> IControl* {
-                  static constexpr FrameLooks kLooks{kFrame.still,
-                                                     {{240, 140, 50, 40}, {255, 255, 120, 80}, COLOR_WHITE}};
-                  return new ActionButton(
-                      m.services.host, m.box,
-                      [] {
-                        return ButtonFace{"PANIC", "PNC", DrawWarningSign, kLooks};
-                      },
-                      [&history = m.services.history](const IMouseMod&) { history.Panic(); });
-                },
-                box};
-  return row.Tagged(kPanic);
-}
-
-// Opens what isn't there yet.
-Row Waits(Tag tag, const IRECT& box) {
-  const Row row{[](const Making& m) -> IControl* {
-                  return new ActionButton(
-                      m.services.host, m.box,
-                      [&window = m.services.window, tag = m.row.tag] {
-                        ButtonFace face;
-                        switch (tag) {
-                          case kSettings:
-                            face = {.icon = DrawGear};
-                            break;
-                          case kSpectral:
-                            face = {"SPECTRAL", "SPEC", DrawSpectrum};
-                            break;
-                          case kEffects:
-                            face = {"FX"};
-                            break;
-                          case kMacrosCard:
-                            face = {"MACROS", "MCR", DrawKnobs};
-                            break;
-                          case kBigKeys:
-                            face = {"BIG KEYS", "BIG", InBar(window, DrawBigKeys)};
-                            break;
-                          case kNews:
-                            face = {"NEWS"};
-                            break;
-                          case kUpdate:
-                            face = {"UPDATE"};
-                            break;
-                          default:
-                            break;
-                        }
-                        face.canPress = false;
-                        return face;
-                      },
-                      [](const IMouseMod&) {});
-                },
-                box};
-  return row.Tagged(tag);
-}
-
 Row Logo(const IRECT& box) {
   const Row row{[](const Making& m) -> IControl* { return new SynthLogoControl(m.services.host, m.box); },
                 box};
@@ -237,8 +104,8 @@ std::vector<Row> MakeRows() {
   std::vector<Row> rows{
       Panel({0, 0, 0, 130}, look::kPanel),
       Panel({0, 0, 0, 1}, look::kFrame),
-      PanelMode({14, 7, 42, 29}),
-      AltLatch({14, 34, 42, 56}),
+      Button(TopButton::kMode, kMode, {14, 7, 42, 29}),
+      Button(TopButton::kAlt, kAlt, {14, 34, 42, 56}),
       Knob(GlobalParam::kMasterVolume, "M.Vol", 48, kTop, kOrange),
       Knob(GlobalParam::kMasterCutoff, "M.Cut", 150.5f, kTop, kBlue),
       Knob(GlobalParam::kMasterResonance, "M.Res", 253, kTop, kBlue),
@@ -252,11 +119,11 @@ std::vector<Row> MakeRows() {
       Line(kPresetLine),
       Well({kPreset, 13, kPreset + 400, 53}),
       Display({kPreset + 2, 15, kPreset + 192, 51}),
-      Waits(kSettings, Tool(0)),
-      Waits(kSpectral, Tool(1)),
-      Panic(Tool(2)),
+      Button(TopButton::kSettings, kSettings, Tool(0)),
+      Button(TopButton::kSpectral, kSpectral, Tool(1)),
+      Button(TopButton::kPanic, kPanic, Tool(2)),
       Preset(PresetAction::kRescan, -1, Tool(3)),
-      Waits(kEffects, Tool(4)),
+      Button(TopButton::kEffects, kEffects, Tool(4)),
       Preset(PresetAction::kPrevious, kPrevious, IRECT::Sized(kPreset + 379, 17, 17, 15)),
       Preset(PresetAction::kNext, kNext, IRECT::Sized(kPreset + 379, 34, 17, 15)),
       Preset(PresetAction::kSave, kSave, Cell(0, 58)),
@@ -266,13 +133,13 @@ std::vector<Row> MakeRows() {
       Preset(PresetAction::kDelete, kDelete, Cell(4, 58)),
       Preset(PresetAction::kReset, kReset, Cell(5, 58)),
       Tempo(Cell(0, 93)),
-      HideKeys(Cell(1, 93)),
-      Waits(kBigKeys, Cell(2, 93)),
-      Waits(kNews, Cell(3, 93)),
-      Waits(kUpdate, Cell(4, 93)),
-      History(false, kUndo, IRECT::Sized(kPreset + 337.5f, 93, 28.75f, 30)),
-      History(true, kRedo, IRECT::Sized(kPreset + 371.25f, 93, 28.75f, 30)),
-      Waits(kMacrosCard, {}),
+      Button(TopButton::kHideKeys, kHideKeys, Cell(1, 93)),
+      Button(TopButton::kBigKeys, kBigKeys, Cell(2, 93)),
+      Button(TopButton::kNews, kNews, Cell(3, 93)),
+      Button(TopButton::kUpdate, kUpdate, Cell(4, 93)),
+      Button(TopButton::kUndo, kUndo, IRECT::Sized(kPreset + 337.5f, 93, 28.75f, 30)),
+      Button(TopButton::kRedo, kRedo, IRECT::Sized(kPreset + 371.25f, 93, 28.75f, 30)),
+      Button(TopButton::kMacros, kMacrosCard, {}),
       Logo({kPreset + 415, 5, kPreset + 665, 125}),
   };
   rows.insert(rows.end(), std::begin(others), std::end(others));

@@ -1,0 +1,92 @@
+#include "editor/top/buttons.h"
+
+#include "controls/button.h"
+#include "controls/icons.h"
+#include "editor/services/services.h"
+
+namespace editor {
+namespace {
+
+constexpr FrameLooks kAlarm{kFrame.still, {{240, 140, 50, 40}, {255, 255, 120, 80}, COLOR_WHITE}};
+constexpr FrameLooks kLatched{{{255, 225, 165, 55}, {255, 255, 235, 150}, {255, 20, 20, 20}, 1.5f},
+                              {{255, 240, 180, 70}, {255, 255, 235, 150}, {255, 20, 20, 20}, 1.5f}};
+
+// In the full panel words have room, and need no icon.
+DrawIcon InBar(const Services& s, DrawIcon icon) {
+  return s.window.ShownTopPanel() == TopPanel::kFull ? nullptr : icon;
+}
+
+ButtonFace ModeFace(const Services& s) {
+  constexpr ButtonFace kFaces[] = {{.icon = DrawUpArrow},
+                                   {.icon = DrawTwoUpArrows, .looks = kFrameOn},
+                                   {.icon = DrawDownArrow, .looks = kFrameOn}};
+  return kFaces[static_cast<int>(s.window.ShownTopPanel())];
+}
+void StepMode(const Services& s, const IMouseMod& mod) {
+  const int mode = static_cast<int>(s.window.ShownTopPanel());
+  s.window.ShowTopPanel(static_cast<TopPanel>((mode + (mod.R ? 2 : 1)) % 3));
+}
+
+ButtonFace HideKeysFace(const Services& s) {
+  const DrawIcon icon = InBar(s, DrawKeys);
+  return s.window.IsBottomCollapsed() ? ButtonFace{"SHOW KEY", "SHOW", icon, kFrameOn}
+                                      : ButtonFace{"HIDE KEY", "HIDE", icon};
+}
+
+struct Kind {
+  ButtonFace (*face)(const Services& s);
+  void (*press)(const Services& s, const IMouseMod& mod) = nullptr;  // null: what it opens isn't there yet
+};
+
+// In the order of TopButton.
+constexpr Kind kKinds[] = {
+    {ModeFace, StepMode},
+    {[](const Services& s) {
+       return ButtonFace{.label = "ALT", .looks = s.host.altLatched ? kLatched : kFrame};
+     },
+     [](const Services& s, const IMouseMod&) { s.host.altLatched = !s.host.altLatched; }},
+    {HideKeysFace,
+     [](const Services& s, const IMouseMod&) { s.window.CollapseBottom(!s.window.IsBottomCollapsed()); }},
+    {[](const Services& s) {
+      return ButtonFace{"BIG KEYS", "BIG", InBar(s, DrawBigKeys)};
+    }},
+    {[](const Services& s) { return ButtonFace{.icon = DrawBackArrow, .canPress = s.history.CanUndo()}; },
+     [](const Services& s, const IMouseMod&) { s.history.Undo(); }},
+    {[](const Services& s) { return ButtonFace{.icon = DrawForthArrow, .canPress = s.history.CanRedo()}; },
+     [](const Services& s, const IMouseMod&) { s.history.Redo(); }},
+    {[](const Services&) {
+       return ButtonFace{"PANIC", "PNC", DrawWarningSign, kAlarm};
+     },
+     [](const Services& s, const IMouseMod&) { s.history.Panic(); }},
+    {[](const Services&) { return ButtonFace{.icon = DrawGear}; }},
+    {[](const Services&) {
+      return ButtonFace{"SPECTRAL", "SPEC", DrawSpectrum};
+    }},
+    {[](const Services&) { return ButtonFace{"FX"}; }},
+    {[](const Services&) {
+      return ButtonFace{"MACROS", "MCR", DrawKnobs};
+    }},
+    {[](const Services&) { return ButtonFace{"NEWS"}; }},
+    {[](const Services&) { return ButtonFace{"UPDATE"}; }},
+};
+
+}  // namespace
+
+Row Button(TopButton button, int tag, const IRECT& box) {
+  const Row row{[](const Making& m) -> IControl* {
+                  const Kind& kind = kKinds[m.row.option];
+                  const Services& services = m.services;
+                  return new ActionButton(
+                      services.host, m.box,
+                      [&kind, &services] {
+                        ButtonFace face = kind.face(services);
+                        face.canPress = face.canPress && kind.press;
+                        return face;
+                      },
+                      [&kind, &services](const IMouseMod& mod) { kind.press(services, mod); });
+                },
+                box};
+  return row.Option(static_cast<int>(button)).Tagged(tag);
+}
+
+}  // namespace editor

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "editor/layout/row.h"
+
+namespace editor {
+
+// The buttons of the top panel, but for those of the presets.
+enum class TopButton {
+  kMode,  // full, compact, minimal and full again; with the right button the other way round
+  kAlt,
+  kHideKeys,
+  kBigKeys,
+  kUndo,
+  kRedo,
+  kPanic,
+  kSettings,
+  kSpectral,
+  kEffects,
+  kMacros,
+  kNews,
+  kUpdate
+};
+Row Button(TopButton button, int tag, const IRECT& box);
+
+}  // namespace editor

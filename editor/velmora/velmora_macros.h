@@ -2,6 +2,7 @@
 
 #include "editor/services/macro_services.h"
 #include "instrument/core/state/sound_details.h"
+#include "instrument/core/state/sound_record.h"
 #include "instrument/core/velmora.h"
 
 namespace editor {
@@ -15,9 +16,8 @@ class VelmoraMacros final : public MacroServices {
   }
   void RenameMacro(int macro, const std::string& name) override {
     if (name == MacroName(macro)) return;
-    mVelmora.mDetails->macroNames[static_cast<size_t>(macro)] = name;
-    mVelmora.GetParam(GlobalParam::kMacro + macro)->SetName(name);
-    mVelmora.mPresetModified = true;
+    mVelmora.EditSound(
+        [&](SoundRecord& sound) { sound.details.macroNames[static_cast<size_t>(macro)] = name; });
   }
 
  private:

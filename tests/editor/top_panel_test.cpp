@@ -121,15 +121,19 @@ TEST_F(TopPanelTest, HasRoomForAllItShows) {
   }
 }
 
-TEST_F(TopPanelTest, TheNamesOfMacrosAreKeptWithTheSound) {
+TEST_F(TopPanelTest, TheNamesOfMacrosCanBeTakenBackAndAreKeptWithTheSound) {
+  const auto name = [this] { return std::string(open.velmora.GetParam(GlobalParam::kMacro + 2)->GetName()); };
   Press(3102);
   Type("Brightness of the room");
   EXPECT_TRUE(open.velmora.mPresetModified);
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  EXPECT_EQ(name(), "Macro 3");
+  EXPECT_TRUE(open.velmora.RedoParamChange());
   ASSERT_TRUE(Presets().SavePreset("Room"));
   Presets().LoadInitPreset();
-  EXPECT_EQ(open.velmora.GetParam(GlobalParam::kMacro + 2)->GetName(), std::string("Macro 3"));
+  EXPECT_EQ(name(), "Macro 3");
   Presets().LoadPreset((fs::path(Presets().GetUserPresetsPath()) / "Room.fxp").string());
-  EXPECT_EQ(open.velmora.GetParam(GlobalParam::kMacro + 2)->GetName(), std::string("Brightness of the room"));
+  EXPECT_EQ(name(), "Brightness of the room");
 }
 
 TEST_F(TopPanelTest, WithAltLatchedAKnobTurnsThatOfAllBlocks) {

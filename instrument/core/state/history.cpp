@@ -24,7 +24,7 @@ LookChange::Look LookOf(const SoundDetails& details, int block) {
 
 bool ParamHistoryStep::Empty() const {
   return paramChanges.empty() && waveChanges.empty() && sampleChanges.empty() && linkChanges.empty() &&
-         lookChanges.empty() &&
+         lookChanges.empty() && nameChanges.empty() &&
          (!sequencerEdit || velmora_seq::Equal(sequencerEdit->before, sequencerEdit->after, false));
 }
 
@@ -44,6 +44,10 @@ ParamHistoryStep Difference(const SoundRecord& before, const SoundRecord& after)
     }
     const LookChange::Look from = LookOf(before.details, b), to = LookOf(after.details, b);
     if (from != to) step.lookChanges.push_back({b, from, to});
+  }
+  for (int m = 0; m < 8; ++m) {
+    const std::string &from = before.details.macroNames[m], &to = after.details.macroNames[m];
+    if (from != to) step.nameChanges.push_back({m, from, to});
   }
   if (std::memcmp(&before.links, &after.links, sizeof(LinkTables)) == 0) return step;
   for (size_t place = 0; place < sizeof(LinkTables) / kWord; ++place) {

@@ -36,12 +36,18 @@ struct LookChange {
   Look before, after;
 };
 
+struct MacroNameChange {
+  int macro;
+  std::string before, after;
+};
+
 struct ParamHistoryStep {
   std::vector<ParamChange> paramChanges;
   std::vector<CustomWaveChange> waveChanges;
   std::vector<SampleChange> sampleChanges;
   std::vector<LinkChange> linkChanges;
   std::vector<LookChange> lookChanges;
+  std::vector<MacroNameChange> nameChanges;
   std::shared_ptr<const velmora_seq::ProjectEdit> sequencerEdit;  // null for none
 
   bool Empty() const;

@@ -4,8 +4,8 @@
 #include "instrument/core/audio/effects_part.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/performance/midi_dispatch.h"
-#include "instrument/core/state/edit_state.h"
 #include "instrument/core/song/clip_samples.h"
+#include "instrument/core/state/edit_state.h"
 #include "instrument/core/state/loaded_sample.h"
 #include "instrument/core/state/sound_chunk.h"
 #include "instrument/core/state/sound_notices.h"
@@ -137,6 +137,10 @@ void Velmora::ApplyStep(const ParamHistoryStep& step, bool forwards) {
     for (const LookChange& change : step.lookChanges) {
       mDetails->blocks[change.block].noteHighlight = pick(change).noteHighlight;
       mDetails->videoSpeeds[change.block] = pick(change).videoSpeed;
+    }
+    for (const MacroNameChange& change : step.nameChanges) {
+      mDetails->macroNames[change.macro] = pick(change);
+      GetParam(GlobalParam::kMacro + change.macro)->SetName(pick(change));
     }
     if (!step.linkChanges.empty()) {
       const auto links = std::make_unique<LinkTables>(mLinks->Tables());

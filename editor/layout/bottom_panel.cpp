@@ -145,7 +145,7 @@ void PlaceKeys(const IRECT& keys, std::span<Place> places) {
   places[kFewerOctaves].box = {left.L, middle, left.R, left.B};
   places[kKeyboard].box = {left.R, keys.T, right.L, keys.B};
   right.B -= kCorner;
-  const float upper = std::floor(right.MidY());
+  const float upper = std::floor(right.T + 0.42f * right.H());
   places[kOctaveUp].box = {right.L, right.T, right.R, upper};
   places[kMoreOctaves].box = {right.L, upper, right.R, right.B};
 }

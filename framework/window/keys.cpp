@@ -5,6 +5,13 @@
 namespace iplug::igraphics {
 namespace {
 
+// On a keyboard with other letters than ours, A is the key that lies in its place.
+SDL_Keycode LatinKeyOf(const SDL_Keysym& key) {
+  const bool isOtherLetter = key.sym > 0x7F && !(key.sym & SDLK_SCANCODE_MASK);
+  const bool liesOnLetter = key.scancode >= SDL_SCANCODE_A && key.scancode <= SDL_SCANCODE_Z;
+  return isOtherLetter && liesOnLetter ? 'a' + (key.scancode - SDL_SCANCODE_A) : key.sym;
+}
+
 int VirtualKeyOf(SDL_Keycode key) {
   if (key >= 'a' && key <= 'z') return key - 32;
   if (key >= '0' && key <= '9') return key;
@@ -50,7 +57,7 @@ int VirtualKeyOf(SDL_Keycode key) {
 
 IKeyPress KeyPressOf(const SDL_Keysym& key, bool textComesItself) {
   IKeyPress press;
-  press.VK = VirtualKeyOf(key.sym);
+  press.VK = VirtualKeyOf(LatinKeyOf(key));
   press.S = key.mod & KMOD_SHIFT;
   press.C = key.mod & KMOD_CTRL;
   press.A = key.mod & KMOD_LALT;  // the right one writes characters

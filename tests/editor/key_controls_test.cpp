@@ -5,6 +5,7 @@
 #include "editor/keys/bottom_keyboard.h"
 #include "editor/keys/computer_keys.h"
 #include "editor/keys/hold_control.h"
+#include "framework/graphics/menus/popup_menu_control.h"
 
 namespace editor {
 namespace {
@@ -75,8 +76,16 @@ TEST_F(KeyControlsTest, AClickTogglesHoldAndALongPressOpensItsMenu) {
   host.Window().Advance(0.04);
   EXPECT_TRUE(host.Graphics()->IsMenuOpen());
   Lift();
+  EXPECT_TRUE(host.Graphics()->IsMenuOpen());
   EXPECT_TRUE(keys.mode.holds);
   host.Window().Key(kVK_ESCAPE);
+  Press(45, 12);
+  host.Window().Advance(0.42);
+  const IRECT item = host.Graphics()->GetPopupMenuControl()->Panels()[0].cells[0].rect;
+  Slide(46, 13);
+  Slide(item.MidX(), item.MidY());
+  Lift();
+  EXPECT_TRUE(keys.mode.oneKeyFlip);
   keys.mode.recordsChord = true;
   host.Window().Click(*hold);
   EXPECT_FALSE(keys.mode.recordsChord);

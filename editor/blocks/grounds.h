@@ -8,7 +8,7 @@ namespace editor {
 
 using namespace controls;
 
-// The panel of a whole block, or its header. Its colour tells whether the block feeds another one.
+// The panel of a section, or the header over it. Its colour tells whether the block feeds another one.
 class BlockGround final : public Control {
  public:
   enum Part { kPanel, kHeader };

@@ -8,9 +8,10 @@ std::span<const Row> BlockFilterRows() {
   using P = BlockParam;
   constexpr IRECT kSection{0, 677, 520, 943};
   static const Row kRows[] = {
+      Ground(kSection),
       Panel({0, 677, 520, 707}, kBlue),
       Title("VCF{}", {5, 682, 47, 702}),
-      Copy(CopiedSection::kFilter, 55, 683).Tagged(1400),
+      Copy(CopiedSection::kFilter, 50, 683).Tagged(1400),
       Choice(P::kFilterStyle, 0, "LDDR", {225, 680, 295, 704}).Tagged(1450, 4),
       Choice(P::kFilterStyle, 1, "DIODE", {300, 680, 370, 704}).Tagged(1451, 4),
       Choice(P::kFilterStyle, 2, "SVAR", {375, 680, 445, 704}).Tagged(1452, 4),

@@ -1,5 +1,4 @@
 #include "controls/toggle.h"
-#include "editor/blocks/grounds.h"
 #include "editor/blocks/header_buttons.h"
 #include "editor/blocks/level_meter.h"
 #include "editor/blocks/send_menu.h"
@@ -10,21 +9,6 @@
 
 namespace editor {
 namespace {
-
-Row Ground(const IRECT& box, BlockGround::Part part) {
-  return {[](const Making& m) -> IControl* {
-            const auto itsPart = static_cast<BlockGround::Part>(m.row.option);
-            return new BlockGround(m.services.host, m.services.blocks, m.box, m.block, itsPart);
-          },
-          box,
-          -1,
-          "",
-          COLOR_TRANSPARENT,
-          Page::kAlways,
-          -1,
-          1,
-          part};
-}
 
 // Shows a page in place of the oscillator's, and switches on what the page is for. The lamp tells whether
 // that is on.
@@ -93,8 +77,8 @@ Row SendMenu(const IRECT& box) {
 std::span<const Row> BlockHeaderRows() {
   using P = BlockParam;
   static const Row kRows[] = {
-      Ground({0, 150, 520, Sections().back().bottom}, BlockGround::kPanel),
-      Ground({0, 150, 520, 210}, BlockGround::kHeader),
+      Ground({0, 150, 520, 677}),
+      HeaderGround({0, 150, 520, 210}),
       Title("OSC{}", {5, 155, 45, 176}),
       Copy(CopiedSection::kOscillator, 50, 157).Tagged(1000),
       Solo(71, 157).Tagged(1100),

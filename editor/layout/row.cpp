@@ -64,6 +64,19 @@ Row Panel(const IRECT& box, IColor color) {
           box, -1, "", color};
 }
 
+Row Ground(const IRECT& section) {
+  const Row row{[](const Making& m) -> IControl* {
+                  const auto part = static_cast<BlockGround::Part>(m.row.option);
+                  return new BlockGround(m.services.host, m.services.blocks, m.box, m.block, part);
+                },
+                section};
+  return row.Option(BlockGround::kPanel);
+}
+
+Row HeaderGround(const IRECT& box) {
+  return Ground(box).Option(BlockGround::kHeader);
+}
+
 Row Text(const char* text, const IRECT& box, float size, IColor color) {
   return {[](const Making& m) -> IControl* {
             const IText text{static_cast<float>(m.row.option), m.row.color, kRegularFont, EAlign::Near};

@@ -68,6 +68,9 @@ Row BigToggle(int param, const IRECT& face);  // "ON" and "OFF", without a lamp
 Row Choice(int param, int value, const char* caption, const IRECT& box);
 Row Menu(int param, const IRECT& box);
 Row Panel(const IRECT& box, IColor color);
+// What a section of a block lies on, and the header over it. They tell whether the block feeds another one.
+Row Ground(const IRECT& section);
+Row HeaderGround(const IRECT& box);
 Row Text(const char* text, const IRECT& box, float size, IColor color);  // from the left
 // A copy button for a section of this kind (CopiedSection::Kind).
 Row Copy(int kind, float x, float y);

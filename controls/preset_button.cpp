@@ -77,7 +77,6 @@ IRECT PresetButton::NameField() const {
 }
 
 void PresetButton::AskForName() {
-  Graphics()->ReleaseMouseCapture();
   const IRECT field = NameField();
   Graphics()->CreateTextEntry(*this, PresetNameText(field), field, mPresets.Current().name.c_str());
 }

@@ -4,6 +4,7 @@
 #include "controls/preset_button.h"
 #include "controls/preset_display.h"
 #include "controls/test_window.h"
+#include "framework/graphics/menus/popup_menu_control.h"
 
 namespace controls {
 namespace {
@@ -95,6 +96,15 @@ struct Presets : ::testing::Test {
     host.Window().Key(kVK_BACK);
     host.Window().Type(text);
     host.Window().Key(kVK_RETURN);
+  }
+  IRECT Item(const std::string& text) {  // of the open menus
+    for (const MenuPanel& panel : host.Graphics()->GetPopupMenuControl()->Panels()) {
+      for (const MenuPanel::Cell& cell : panel.cells) {
+        const auto* item = panel.menu->GetItem(cell.item);
+        if (item && item->GetText() == text) return cell.rect;
+      }
+    }
+    throw std::runtime_error("no item " + text);
   }
   bool Asks() { return host.Graphics()->IsDialogOpen(); }
   bool Answer(const char* button) { return host.Graphics()->AnswerDialog(button); }
@@ -199,6 +209,40 @@ TEST_F(Presets, DeletingAsksAndNeedsAFile) {
   presets.Play("Default", false);
   Press(PresetAction::kDelete);
   EXPECT_FALSE(Asks());
+}
+
+TEST_F(Presets, TheBrowserLoadsFactoryPresetsAndLetsTheOthersBeDeletedToo) {
+  const struct {
+    std::vector<const char*> way;
+    const char *answer, *done;
+  } cases[] = {
+      {{"Piano"}, nullptr, "load /factory/Piano.fxp; "},
+      {{"Lead"}, nullptr, "load /user/Lead.fxp; "},
+      {{"Lead", "Export"}, nullptr, "export /user/Lead.fxp; "},
+      {{"Lead", "Delete"}, "Cancel", ""},
+      {{"Lead", "Delete"}, "OK", "delete /user/Lead.fxp; "},
+      {{"Lead", "Delete All"}, "Cancel", ""},
+      {{"Lead", "Delete All"}, "OK", "delete all in /user; "},
+      {{"Export Samples (ZIP)"}, nullptr, "export samples; "},
+      {{"Export Presets"}, "/tmp/All.zip", "export all to /tmp/All.zip; "},
+  };
+  for (const auto& each : cases) {
+    presets.done.clear();
+    host.Window().Advance(1);
+    host.Window().Click(*display);
+    for (const char* text : each.way) {
+      const IRECT item = Item(text);
+      host.Window().MoveTo(item.MidX(), item.MidY());
+      host.Window().Advance(0.05);
+      if (text == each.way.back()) host.Window().Click(item.MidX(), item.MidY());
+    }
+    EXPECT_EQ(Asks(), each.answer != nullptr) << each.done;
+    if (each.answer) Answer(each.answer);
+    EXPECT_EQ(presets.done, each.done);
+  }
+  host.Window().Click(*display);
+  host.Window().MoveTo(Item("Piano").MidX(), Item("Piano").MidY());
+  EXPECT_THROW(Item("Delete"), std::runtime_error);
 }
 
 TEST_F(Presets, AQuickSecondPressOnTheNameRenamesIt) {

@@ -106,7 +106,8 @@ void RescanPresets(PresetHost& presets) {
 void ImportPresets(IGraphics& g, PresetHost& presets, const std::string& path) {
   ChangePreset(g, presets, [&presets, path] {
     const int before = Count(presets);
-    if (presets.Import(path)) presets.Announce(Count(presets) - before);
+    presets.Import(path);
+    presets.Announce(Count(presets) - before);
   });
 }
 

@@ -44,8 +44,8 @@ class PresetHost {
   virtual void Delete(const std::string& path) = 0;
   virtual void DeletePack(const std::string& folder) = 0;
 
-  // A preset, a pack, or a folder with such. Gives whether something came.
-  virtual bool Import(const std::string& path) = 0;
+  // A preset, a pack, or a folder with such.
+  virtual void Import(const std::string& path) = 0;
   virtual void Export(const std::string& path) = 0;  // asks where to, as the next one
   virtual void ExportSamples() = 0;
   virtual void ExportAll(const std::string& archive) = 0;

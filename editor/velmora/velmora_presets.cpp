@@ -80,9 +80,13 @@ void VelmoraPresets::DeletePack(const std::string& folder) {
   mPresets.DeletePresetsInFolder(folder);
 }
 
-bool VelmoraPresets::Import(const std::string& path) {
+void VelmoraPresets::Import(const std::string& path) {
   std::error_code error;
-  return fs::is_directory(path, error) ? mPresets.ImportFolder(path) > 0 : mPresets.ImportPreset(path);
+  if (fs::is_directory(path, error)) {
+    mPresets.ImportFolder(path);
+  } else {
+    mPresets.ImportPreset(path);
+  }
 }
 void VelmoraPresets::Export(const std::string& path) {
   mVelmora.ExportPresetFilePath(path);

@@ -33,7 +33,7 @@ class VelmoraPresets final : public controls::PresetHost {
   void Delete(const std::string& path) override;
   void DeletePack(const std::string& folder) override;
 
-  bool Import(const std::string& path) override;
+  void Import(const std::string& path) override;
   void Export(const std::string& path) override;
   void ExportSamples() override;
   void ExportAll(const std::string& archive) override;

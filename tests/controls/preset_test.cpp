@@ -53,10 +53,9 @@ struct FakePresets : PresetHost {
   void Rename(const std::string& its, const std::string& name) override { Did("rename " + its + " " + name); }
   void Delete(const std::string& its) override { Did("delete " + its); }
   void DeletePack(const std::string& its) override { Did("delete all in " + its); }
-  bool Import(const std::string& its) override {
+  void Import(const std::string& its) override {
     Did("import " + its);
     Rescan();
-    return true;
   }
   void Export(const std::string& its) override { Did("export " + its); }
   void ExportSamples() override { Did("export samples"); }

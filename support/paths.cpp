@@ -68,8 +68,9 @@ fs::path CacheRoot(std::string_view product) {
 
 std::vector<fs::path> ProgramFolders() {
   std::vector<fs::path> folders;
-  const fs::path beside = ModuleFile().parent_path();
+  const fs::path module = ModuleFile(), beside = module.parent_path();
   if (beside.empty()) return folders;
+  AddFolder(module.string() + ".resources", folders);
   AddFolder(beside.parent_path() / "share/Velmora", folders);
   AddFolder(beside.parent_path() / "Resources", folders);
   AddFolder(beside / "resources", folders);

@@ -14,8 +14,9 @@ std::filesystem::path CacheRoot(std::string_view product);
 // The user's home folder, as the place where a file chooser starts.
 std::filesystem::path HomeFolder();
 
-// Content that comes with the program and is only read, the folders that exist, best first: the share folder
-// of the install, those of the plug-in's bundle, beside the program and beside its build.
+// Content that comes with the program and is only read, the folders that exist, best first: what was built
+// for it ("velmora.resources" beside "velmora"), the share folder of the install, those of the plug-in's
+// bundle, beside the program and beside its build.
 std::vector<std::filesystem::path> ProgramFolders();
 // These, then `resources` in the working folder and in its parent.
 std::vector<std::filesystem::path> ResourceFolders();

@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "support/files.h"
+#include "support/worker_queue.h"
 
 namespace fs = std::filesystem;
 
@@ -39,7 +40,7 @@ std::string FactoryContent::Install(const fs::path& source) {
   if (const fs::path tables = source / "Velmora_AWTables.bin"; fs::is_regular_file(tables, error)) {
     InstallFile(tables, mRoot / tables.filename());
   }
-  if (mChanged) Remember();
+  if (!mCopies.empty()) CopyAll();
   return mProblem;
 }
 
@@ -68,21 +69,39 @@ void FactoryContent::InstallFolder(const fs::path& source, const fs::path& targe
 }
 
 void FactoryContent::InstallFile(const fs::path& source, const fs::path& target) {
-  const std::string name = target.lexically_relative(mRoot).string();
-  const int64_t sourceTime = TimeOf(source);
   std::error_code error;
   if (fs::exists(fs::symlink_status(target, error))) {
-    const auto known = mInstalled.find(name);
+    const auto known = mInstalled.find(target.lexically_relative(mRoot).string());
     if (known == mInstalled.end()) return;  // the user's own
-    if (!HasUntouched(target) || sourceTime <= known->second.sourceTime) return;
+    if (!HasUntouched(target) || TimeOf(source) <= known->second.sourceTime) return;
   }
-  std::string bytes, problem;
-  if (!ReadFile(source, kLargestFile, bytes, &problem) || !WriteFile(target, bytes, &problem)) {
-    if (mProblem.empty()) mProblem = problem;
-    return;
+  mCopies.push_back({source, target});
+}
+
+// Side by side: the disk takes as long for many files as for one.
+void FactoryContent::CopyAll() {
+  constexpr size_t kMostThreads = 16;
+  {
+    WorkerQueue workers("factory", static_cast<int>(std::min(mCopies.size(), kMostThreads)));
+    for (Copy& copy : mCopies) {
+      workers.Post([&copy] {
+        std::string bytes;
+        if (ReadFile(copy.source, kLargestFile, bytes, &copy.problem))
+          copy.isDone = WriteFile(copy.target, bytes, &copy.problem);
+      });
+    }
   }
-  mInstalled[name] = {bytes.size(), TimeOf(target), sourceTime};
-  mChanged = true;
+  for (const Copy& copy : mCopies) {
+    if (copy.isDone) {
+      std::error_code error;
+      mInstalled[copy.target.lexically_relative(mRoot).string()] = {fs::file_size(copy.target, error),
+                                                                    TimeOf(copy.target), TimeOf(copy.source)};
+    } else if (mProblem.empty()) {
+      mProblem = copy.problem;
+    }
+  }
+  mCopies.clear();
+  Remember();
 }
 
 void FactoryContent::Remember() {
@@ -93,5 +112,4 @@ void FactoryContent::Remember() {
   }
   std::string problem;
   if (!WriteFile(mList, text, &problem) && mProblem.empty()) mProblem = problem;
-  mChanged = false;
 }

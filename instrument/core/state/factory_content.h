@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <map>
 #include <string>
+#include <vector>
 
 // Presets and samples that come with the program, copied into the user's folders. What was installed is
 // remembered, so that a newer version replaces only files that nobody has changed since.
@@ -25,12 +26,18 @@ class FactoryContent {
     int64_t time = 0;        // of the copy
     int64_t sourceTime = 0;  // of what was copied
   };
+  struct Copy {
+    std::filesystem::path source, target;
+    bool isDone = false;
+    std::string problem;
+  };
   void InstallFolder(const std::filesystem::path& source, const std::filesystem::path& target);
   void InstallFile(const std::filesystem::path& source, const std::filesystem::path& target);
+  void CopyAll();
   void Remember();
 
   const std::filesystem::path mRoot, mList;
   std::map<std::string, Installed> mInstalled;  // by path below the root
-  bool mChanged = false;
+  std::vector<Copy> mCopies;                    // that are to be made
   std::string mProblem;
 };

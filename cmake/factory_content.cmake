@@ -1,0 +1,15 @@
+# The factory presets and samples are made by a program, with every build that changes the instrument. Velmora
+# finds them beside itself; programs with other names, as the tests, start without them.
+velmora_program(factory_content resources/factory SEES instrument/core)
+set(made ${VELMORA_BINARY_DIR}/factory_content.made)
+add_custom_command(OUTPUT ${made}
+  COMMAND factory_content ${VELMORA_BINARY_DIR}/velmora.resources
+  COMMAND ${CMAKE_COMMAND} -E touch ${made}
+  DEPENDS factory_content
+  COMMENT "Making the factory presets" VERBATIM)
+add_custom_target(factory_presets ALL DEPENDS ${made})
+add_dependencies(velmora factory_presets)
+
+velmora_tests(resources/factory velmora_instrument_core)
+target_compile_definitions(test_resources_factory PRIVATE FACTORY_CONTENT="${VELMORA_BINARY_DIR}/velmora.resources")
+add_dependencies(test_resources_factory factory_presets)

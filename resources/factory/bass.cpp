@@ -1,0 +1,169 @@
+#include "patch.h"
+
+using P = BlockParam;
+
+namespace {
+
+void DeepAnchor(Patch& p) {
+  p.Block(0, {{P::kWaveform, kSine},
+              {P::kLegato, 1},
+              {P::kVolume, 38},
+              {P::kAttack, 2},
+              {P::kDecay, 400},
+              {P::kSustain, 80},
+              {P::kRelease, 120},
+              {P::kVelSens, 30},
+              {P::kFXOn, 1},
+              {P::kFXDrive, 6},
+              {P::kFXMix, 55}});
+  p.Block(1, {{P::kWaveform, kSawUp},
+              {P::kLegato, 1},
+              {P::kVolume, 38},
+              {P::kAttack, 1},
+              {P::kDecay, 380},
+              {P::kSustain, 45},
+              {P::kRelease, 110},
+              {P::kVelSens, 45},
+              {P::kFilterType, kLowPass},
+              {P::kCutoff, 480},
+              {P::kResonance, 18},
+              {P::kFilterEnvAmount, 32},
+              {P::kFilterVelocity, 40},
+              {P::kFilterDecay, 230},
+              {P::kFilterSustain, 15},
+              {P::kFilterKeyTrack, 40}});
+  p.Effects({{kComp, {-16, 3, 8, 90, 60}}, {kEq, {0.3, 1, -1.5, 2, 100}}});
+  p.Macro(0, "Bright", Patch::In({1}, {{P::kCutoff, 0.25}}));
+  p.Macro(1, "Grit", Patch::In({0}, {{P::kFXDrive, 0.12}}));
+  p.Macro(2, "Snap", Patch::In({1}, {{P::kFilterEnvAmount, 0.08}, {P::kFilterDecay, -0.08}}));
+  p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.5}}));
+  p.Level(0);
+}
+
+void ElasticLine(Patch& p) {
+  p.Block(0, {{P::kWaveform, kSawDown},
+              {P::kVolume, 44},
+              {P::kLegato, 1},
+              {P::kGlissando, 70},
+              {P::kAttack, 1},
+              {P::kDecay, 450},
+              {P::kSustain, 65},
+              {P::kRelease, 90},
+              {P::kVelSens, 40},
+              {P::kFilterType, kLowPass},
+              {P::kFilterStyle, kDiode},
+              {P::kCutoff, 420},
+              {P::kResonance, 62},
+              {P::kFilterEnvAmount, 36},
+              {P::kFilterVelocity, 35},
+              {P::kFilterDecay, 260},
+              {P::kFilterSustain, 12},
+              {P::kFilterKeyTrack, 40}});
+  p.Block(1, {{P::kWaveform, kSquare},
+              {P::kVolume, 22},
+              {P::kOctave, -1},
+              {P::kLegato, 1},
+              {P::kGlissando, 70},
+              {P::kAttack, 1},
+              {P::kDecay, 400},
+              {P::kSustain, 70},
+              {P::kRelease, 90},
+              {P::kVelSens, 30},
+              {P::kFilterType, kLowPass},
+              {P::kCutoff, 320}});
+  p.Effects(
+      {{kDist, {22, 0, 1, 45, 85, 45}}, {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 25, 10, 1, 1}, {0}}});
+  p.Macro(0, "Squelch", Patch::In({0}, {{P::kCutoff, 0.22}, {P::kResonance, 0.12}}));
+  p.Macro(1, "Glide", Patch::In({0, 1}, {{P::kGlissando, 0.03}}));
+  p.Macro(2, "Dirt", {{Patch::FX(kDist, kDistDrive), 0.2}});
+  p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}}));
+  p.Level(0);
+}
+
+// Two sines: the second one bends the first, the harder the more.
+void IronTongue(Patch& p) {
+  p.Block(0, {{P::kWaveform, kSine},
+              {P::kLegato, 1},
+              {P::kVolume, 50},
+              {P::kAttack, 1},
+              {P::kDecay, 600},
+              {P::kSustain, 60},
+              {P::kRelease, 120},
+              {P::kVelSens, 35}});
+  p.Block(1, {{P::kWaveform, kSine},
+              {P::kLegato, 1},
+              {P::kVolume, 27},
+              {P::kAttack, 0.5},
+              {P::kDecay, 300},
+              {P::kSustain, 22},
+              {P::kRelease, 120},
+              {P::kVelSens, 65},
+              {P::kDFM, 1},
+              {P::kSendTo, 1}});
+  p.Block(2, {{P::kWaveform, kSine},
+              {P::kLegato, 1},
+              {P::kVolume, 14},
+              {P::kOctave, 1},
+              {P::kTune, 7},
+              {P::kAttack, 0.5},
+              {P::kDecay, 90},
+              {P::kSustain, 0},
+              {P::kRelease, 60},
+              {P::kVelSens, 80},
+              {P::kDFM, 1},
+              {P::kSendTo, 1}});
+  p.Effects({{kComp, {-18, 3.5, 6, 80, 55}}, {kChorus, {0.3, 20, 8, 2, 12}}});
+  p.Macro(0, "Edge", Patch::In({1}, {{P::kVolume, 0.07}}));
+  p.Macro(1, "Click", Patch::In({2}, {{P::kVolume, 0.035}}));
+  p.Macro(2, "Length", Patch::In({0, 1}, {{P::kDecay, 0.1}, {P::kSustain, 0.25}}));
+  p.ModWheel(Patch::In({1}, {{P::kVolume, 0.14}}));
+  p.Level(2);
+}
+
+void TideReese(Patch& p) {
+  p.Block(0, {{P::kWaveform, kSawUp},
+              {P::kLegato, 1},
+              {P::kVolume, 34},
+              {P::kUnison, 4},
+              {P::kDetune, 42},
+              {P::kWidth, 65},
+              {P::kAttack, 5},
+              {P::kDecay, 500},
+              {P::kSustain, 90},
+              {P::kRelease, 180},
+              {P::kVelSens, 35},
+              {P::kFilterType, kLowPass},
+              {P::kFilterStyle, kStateVariable},
+              {P::kCutoff, 1200},
+              {P::kResonance, 24},
+              {P::kFilterKeyTrack, 40},
+              {P::kFilterVelocity, 25}});
+  p.Block(1, {{P::kWaveform, kTriangle},
+              {P::kVolume, 24},
+              {P::kOctave, -1},
+              {P::kLegato, 1},
+              {P::kAttack, 3},
+              {P::kDecay, 500},
+              {P::kSustain, 90},
+              {P::kRelease, 150},
+              {P::kVelSens, 30},
+              {P::kFilterType, kLowPass},
+              {P::kCutoff, 260}});
+  p.SetLfo(0, 0, {.rate = 4, .wave = kLfoTriangle, .synced = true}, {{P::kCutoff, 0.22}});
+  p.Effects({{kPhaser, {0.2, 60, 30, 35}, {0}}, {kDist, {18, 0, 0, 50, 90, 40}, {0}}});
+  p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.25}}));
+  p.Macro(1, "Drift", Patch::In({0}, {{P::kDetune, 0.15}}));
+  p.Macro(2, "Phase", {{Patch::FX(kPhaser, kPhaserMix), 0.35}});
+  p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}, {P::kResonance, 0.2}}));
+  p.Level(1);
+}
+
+}  // namespace
+
+PresetFolder Bass() {
+  return {"Bass",
+          {{"Deep Anchor", DeepAnchor},
+           {"Elastic Line", ElasticLine},
+           {"Iron Tongue", IronTongue},
+           {"Tide Reese", TideReese}}};
+}

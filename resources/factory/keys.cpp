@@ -1,0 +1,182 @@
+#include "patch.h"
+
+using P = BlockParam;
+
+namespace {
+
+// Two pairs of sines: the body, and the tine that rings when a key is struck hard.
+void VelvetTines(Patch& p) {
+  p.Block(0, {{P::kWaveform, kSine},
+              {P::kVolume, 36},
+              {P::kAttack, 1},
+              {P::kDecay, 2600},
+              {P::kSustain, 12},
+              {P::kRelease, 320},
+              {P::kVelSens, 55}});
+  p.Block(1, {{P::kWaveform, kSine},
+              {P::kVolume, 14},
+              {P::kAttack, 0.5},
+              {P::kDecay, 1500},
+              {P::kSustain, 5},
+              {P::kRelease, 300},
+              {P::kVelSens, 75},
+              {P::kDFM, 1},
+              {P::kSendTo, 1}});
+  p.Block(2, {{P::kWaveform, kSine},
+              {P::kVolume, 22},
+              {P::kAttack, 1},
+              {P::kDecay, 1700},
+              {P::kSustain, 4},
+              {P::kRelease, 300},
+              {P::kVelSens, 60},
+              {P::kFine, 4}});
+  p.Block(3, {{P::kWaveform, kSine},
+              {P::kVolume, 10},
+              {P::kOctave, 3},
+              {P::kTune, 10},
+              {P::kFine, -31},
+              {P::kAttack, 0.5},
+              {P::kDecay, 260},
+              {P::kSustain, 0},
+              {P::kRelease, 120},
+              {P::kVelSens, 90},
+              {P::kDFM, 1},
+              {P::kSendTo, 1 << 2}});
+  // The old cabinet moves the sound from side to side.
+  p.SetLfo(0, 0, {.rate = 4.6}, {{P::kPan, 0.22}});
+  p.SetLfo(2, 0, {.rate = 4.6}, {{P::kPan, 0.3}});
+  p.Effects({{kChorus, {0.55, 30, 9, 2, 22}}, {kReverb, {1.9, 1.8, 13, 60, 2, 8, 65}}});
+  p.Macro(0, "Tine", Patch::In({3}, {{P::kVolume, 0.022}}));
+  p.Macro(1, "Warmth", Patch::In({1}, {{P::kVolume, 0.045}}));
+  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.13}, {Patch::FX(kChorus, kChorusMix), 0.2}});
+  p.ModWheel(Patch::In({0, 2}, {{P::Lfo(0, P::kLfoRate), 0.08}}));
+  p.Level(-3);
+}
+
+void ChapelDrawbars(Patch& p) {
+  const struct {
+    int octave, tune;
+    double volume;
+  } pipes[] = {{-1, 0, 20}, {0, 0, 26}, {0, 19, 11}, {1, 0, 19}, {2, 0, 11}};
+  for (int b = 0; b < 5; ++b) {
+    p.Block(b, {{P::kWaveform, kSine},
+                {P::kVolume, pipes[b].volume},
+                {P::kOctave, double(pipes[b].octave)},
+                {P::kTune, double(pipes[b].tune)},
+                {P::kAttack, 6},
+                {P::kDecay, 300},
+                {P::kSustain, 92},
+                {P::kRelease, 70},
+                {P::kVelSens, 28}});
+  }
+  // The click of the contacts.
+  p.Block(5, {{P::kWaveform, kTriangle},
+              {P::kVolume, 10},
+              {P::kOctave, 2},
+              {P::kTune, 4},
+              {P::kAttack, 0.5},
+              {P::kDecay, 35},
+              {P::kSustain, 0},
+              {P::kRelease, 30},
+              {P::kVelSens, 60}});
+  p.SetLfo(0, 0, {.rate = 0.8}, {{P::kPan, 0.25}});
+  p.Effects({{kPhaser, {0.8, 45, 10, 30}},
+             {kChorus, {0.9, 35, 7, 2, 35}},
+             {kReverb, {2.6, 2.6, 16, 50, 0, 15, 65}}});
+  p.Macro(0, "High Pipes", Patch::In({3, 4}, {{P::kVolume, 0.03}}));
+  p.Macro(1, "Low Pipe", Patch::In({0}, {{P::kVolume, 0.1}}));
+  p.Macro(2, "Rotor", {{Patch::FX(kPhaser, 0), 0.06}, {Patch::FX(kChorus, 0), 0.06}});
+  p.ModWheel({{Patch::FX(kPhaser, 0), 0.5}, {Patch::FX(kChorus, 0), 0.5}});
+  p.Level(-7.5);
+}
+
+void FeltStrings(Patch& p) {
+  p.Sample(0, "String.wav");
+  p.Block(0, {{P::kVolume, 62},
+              {P::kAttack, 3},
+              {P::kDecay, 3000},
+              {P::kSustain, 40},
+              {P::kRelease, 380},
+              {P::kVelSens, 60},
+              {P::kFilterType, kLowPass},
+              {P::kCutoff, 3000},
+              {P::kFilterVelocity, 55},
+              {P::kFilterKeyTrack, 45}});
+  p.Block(1, {{P::kWaveform, kTriangle},
+              {P::kVolume, 20},
+              {P::kAttack, 3},
+              {P::kDecay, 1800},
+              {P::kSustain, 10},
+              {P::kRelease, 350},
+              {P::kVelSens, 60},
+              {P::kFine, 3}});
+  p.Block(2, {{P::kWaveform, kNoise},
+              {P::kVolume, 7},
+              {P::kAttack, 1},
+              {P::kDecay, 45},
+              {P::kSustain, 0},
+              {P::kRelease, 40},
+              {P::kVelSens, 75},
+              {P::kFilterType, kBandPass},
+              {P::kCutoff, 620}});
+  p.Effects({{kEq, {0.3, 1.5, 0, -1, 100}}, {kReverb, {2.4, 2.2, 20, 60, 1, 10, 70}}});
+  p.Macro(0, "Felt", Patch::In({0}, {{P::kCutoff, -0.2}}));
+  p.Macro(1, "Hammer", Patch::In({2}, {{P::kVolume, 0.035}}));
+  p.Macro(2, "Room", {{Patch::FX(kReverb, kReverbMix), 0.18}});
+  p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.4}}));
+  p.Level(-4);
+}
+
+// A wave drawn by hand: a hollow curve with one small tooth.
+void ToyCabinet(Patch& p) {
+  p.Block(0, {{P::kWaveform, kDrawn},
+              {P::kVolume, 40},
+              {P::kAttack, 1},
+              {P::kDecay, 900},
+              {P::kSustain, 6},
+              {P::kRelease, 260},
+              {P::kVelSens, 55},
+              {P::kFilterType, kLowPass},
+              {P::kCutoff, 5200},
+              {P::kFilterVelocity, 35},
+              {P::kFilterKeyTrack, 50},
+              {P::kFilterEnvAmount, 8},
+              {P::kFilterDecay, 200},
+              {P::kFilterSustain, 0}});
+  p.Draw(0, 4,
+         {{0, 0},
+          {0.14, 0.85, 0.3},
+          {0.3, 0.35},
+          {0.38, 0.7},
+          {0.5, 0},
+          {0.7, -0.8, -0.3},
+          {0.86, -0.55},
+          {1, 0}});
+  p.Sample(1, "Metal Bar.wav");
+  p.Block(1, {{P::kVolume, 15},
+              {P::kOctave, 1},
+              {P::kAttack, 0.5},
+              {P::kDecay, 900},
+              {P::kSustain, 0},
+              {P::kRelease, 300},
+              {P::kVelSens, 70}});
+  p.SetLfo(0, 0, {.rate = 5.2, .wave = kLfoTriangle}, {{P::kFine, 0.05}});
+  p.Effects({{kChorus, {0.7, 35, 12, 2, 28}},
+             {kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 22, 10, 1, 2}},
+             {kReverb, {1.4, 1.2, 14, 55, 1, 5, 70}}});
+  p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.18}}));
+  p.Macro(1, "Bell", Patch::In({1}, {{P::kVolume, 0.075}}));
+  p.Macro(2, "Wobble", {{Patch::FX(kChorus, kChorusMix), 0.28}});
+  p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.35}}));
+  p.Level(0);
+}
+
+}  // namespace
+
+PresetFolder Keys() {
+  return {"Keys",
+          {{"Chapel Drawbars", ChapelDrawbars},
+           {"Felt Strings", FeltStrings},
+           {"Toy Cabinet", ToyCabinet},
+           {"Velvet Tines", VelvetTines}}};
+}

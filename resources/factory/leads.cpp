@@ -1,0 +1,170 @@
+#include "patch.h"
+
+using P = BlockParam;
+
+namespace {
+
+void SilverThread(Patch& p) {
+  for (const int b : {0, 1}) {
+    p.Block(b, {{P::kWaveform, b ? kSquare : kSawUp},
+                {P::kVolume, b ? 17.0 : 36.0},
+                {P::kUnison, b ? 1.0 : 3.0},
+                {P::kDetune, 12},
+                {P::kWidth, 55},
+                {P::kPulseWidth, 38},
+                {P::kLegato, 1},
+                {P::kGlissando, 45},
+                {P::kAttack, 6},
+                {P::kDecay, 500},
+                {P::kSustain, 78},
+                {P::kRelease, 220},
+                {P::kVelSens, 40},
+                {P::kFilterType, kLowPass},
+                {P::kCutoff, 3200},
+                {P::kResonance, 16},
+                {P::kFilterEnvAmount, 12},
+                {P::kFilterVelocity, 35},
+                {P::kFilterDecay, 420},
+                {P::kFilterSustain, 35},
+                {P::kFilterKeyTrack, 55}});
+    // The wheel brings the vibrato.
+    p.SetLfo(b, 0, {.rate = 5.4, .retrigger = 1}, {{P::kFine, 0.28}});
+    p.Set(BlockParamIndex(b, P::Lfo(0, P::kLfoGain)), 6);
+  }
+  p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 34, 22, 1, 3}},
+             {kReverb, {2.6, 2.4, 18, 50, 2, 14, 65}}});
+  p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.18}}));
+  p.Macro(1, "Glide", Patch::In({0, 1}, {{P::kGlissando, 0.02}}));
+  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.17}, {Patch::FX(kDelay, kDelayMix), 0.2}});
+  p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.9}, {P::kCutoff, 0.12}}));
+  p.Aftertouch(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.9}}));
+  p.Level(-3.5);
+}
+
+void PaperSquare(Patch& p) {
+  p.Block(0, {{P::kWaveform, kSquare},
+              {P::kVolume, 34},
+              {P::kPulseWidth, 42},
+              {P::kAttack, 4},
+              {P::kDecay, 380},
+              {P::kSustain, 62},
+              {P::kRelease, 160},
+              {P::kVelSens, 45},
+              {P::kFilterType, kLowPass},
+              {P::kFilterStyle, kStateVariable},
+              {P::kCutoff, 3400},
+              {P::kResonance, 12},
+              {P::kFilterVelocity, 40},
+              {P::kFilterKeyTrack, 50}});
+  p.SetLfo(0, 0, {.rate = 0.7, .wave = kLfoTriangle}, {{P::kPulseWidth, 0.45}});
+  p.SetLfo(0, 1, {.rate = 5.8, .retrigger = 1}, {{P::kFine, 0.25}});
+  p.Set(BlockParamIndex(0, P::Lfo(1, P::kLfoGain)), 4);
+  p.Block(1, {{P::kWaveform, kTriangle},
+              {P::kVolume, 17},
+              {P::kOctave, 1},
+              {P::kFine, 5},
+              {P::kAttack, 4},
+              {P::kDecay, 300},
+              {P::kSustain, 45},
+              {P::kRelease, 150},
+              {P::kVelSens, 45}});
+  p.Effects({{kCrush, {10, 2, 0, 0, 14}},
+             {kChorus, {0.5, 30, 10, 2, 25}},
+             {kDelay, {Patch::Echo(0.5), Patch::Echo(0.375), 30, 20, 1, 3}}});
+  p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.2}}));
+  p.Macro(1, "Paper", {{Patch::FX(kCrush, kCrushMix), 0.14}});
+  p.Macro(2, "Echoes", {{Patch::FX(kDelay, kDelayMix), 0.18}, {Patch::FX(kDelay, kDelayFeedback), 0.2}});
+  p.ModWheel(Patch::In({0}, {{P::Lfo(1, P::kLfoGain), 0.9}, {P::kCutoff, 0.15}}));
+  p.Level(-1);
+}
+
+// Ramps fold over each other.
+void FoldedFlare(Patch& p) {
+  p.Block(0, {{P::kWaveform, kExpUp},
+              {P::kVolume, 40},
+              {P::kAttack, 3},
+              {P::kDecay, 500},
+              {P::kSustain, 75},
+              {P::kRelease, 200},
+              {P::kVelSens, 40},
+              {P::kLegato, 1},
+              {P::kGlissando, 30},
+              {P::kFilterType, kLowPass},
+              {P::kFilterStyle, kDiode},
+              {P::kCutoff, 3600},
+              {P::kResonance, 22},
+              {P::kFilterEnvAmount, 10},
+              {P::kFilterDecay, 350},
+              {P::kFilterSustain, 30},
+              {P::kFilterKeyTrack, 50}});
+  p.Block(1, {{P::kWaveform, kExpDown},
+              {P::kVolume, 42},
+              {P::kTune, 7},
+              {P::kAttack, 3},
+              {P::kDecay, 700},
+              {P::kSustain, 50},
+              {P::kRelease, 200},
+              {P::kVelSens, 70},
+              {P::kLegato, 1},
+              {P::kGlissando, 30},
+              {P::kBlend, 22},
+              {P::kSendTo, 1}});
+  p.SetLfo(0, 0, {.rate = 5.6, .retrigger = 1}, {{P::kFine, 0.28}});
+  p.Set(BlockParamIndex(0, P::Lfo(0, P::kLfoGain)), 5);
+  p.Effects({{kDist, {16, 0, 0, 50, 85, 35}},
+             {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 35, 20, 1, 2}},
+             {kReverb, {2.2, 2, 16, 50, 2, 10, 65}}});
+  p.Macro(0, "Fold", Patch::In({1}, {{P::kVolume, 0.18}}));
+  p.Macro(1, "Bright", Patch::In({0}, {{P::kCutoff, 0.18}}));
+  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.16}, {Patch::FX(kDelay, kDelayMix), 0.18}});
+  p.ModWheel(Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.9}, {P::kCutoff, 0.2}}));
+  p.Level(-2);
+}
+
+void SleepSinger(Patch& p) {
+  p.Sample(0, "Vowel Loop.wav");
+  p.Block(0, {{P::kVolume, 46},
+              {P::kSampleLoop, 1},
+              {P::kLegato, 1},
+              {P::kGlissando, 110},
+              {P::kAttack, 55},
+              {P::kDecay, 500},
+              {P::kSustain, 88},
+              {P::kRelease, 320},
+              {P::kVelSens, 45},
+              {P::kFilterType, kLowPass},
+              {P::kCutoff, 6500},
+              {P::kFilterVelocity, 45}});
+  p.Block(1, {{P::kWaveform, kSine},
+              {P::kVolume, 15},
+              {P::kLegato, 1},
+              {P::kGlissando, 110},
+              {P::kAttack, 70},
+              {P::kDecay, 500},
+              {P::kSustain, 85},
+              {P::kRelease, 300},
+              {P::kVelSens, 40}});
+  for (const int b : {0, 1}) {
+    p.SetLfo(b, 0, {.rate = 5.1, .retrigger = 1}, {{P::kFine, 0.3}});
+    p.Set(BlockParamIndex(b, P::Lfo(0, P::kLfoGain)), 22);
+  }
+  p.Effects({{kChorus, {0.4, 35, 13, 2, 30}},
+             {kDelay, {Patch::Echo(1), Patch::Echo(0.75), 35, 16, 1, 3}},
+             {kReverb, {4.4, 3.4, 27, 50, 0, 24, 70}}});
+  p.Macro(0, "Breath", Patch::In({0}, {{P::kCutoff, 0.16}}));
+  p.Macro(1, "Glide", Patch::In({0, 1}, {{P::kGlissando, 0.05}}));
+  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.14}});
+  p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.7}}));
+  p.Aftertouch(Patch::In({0}, {{P::kCutoff, 0.3}}));
+  p.Level(0.5);
+}
+
+}  // namespace
+
+PresetFolder Leads() {
+  return {"Leads",
+          {{"Folded Flare", FoldedFlare},
+           {"Paper Square", PaperSquare},
+           {"Silver Thread", SilverThread},
+           {"Sleep Singer", SleepSinger}}};
+}

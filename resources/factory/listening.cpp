@@ -1,0 +1,234 @@
+#include "listening.h"
+
+#include <algorithm>
+#include <cmath>
+#include <ctime>
+
+#include "instrument/core/velmora.h"
+#include "support/dsp/fft.h"
+#include "support/wav_writer.h"
+
+namespace {
+
+constexpr double kRate = 48000;
+constexpr int kBuffer = 256;
+
+struct Played {
+  std::vector<float> samples;  // left and right
+  size_t Frames() const { return samples.size() / 2; }
+  double Peak(size_t from = 0, size_t to = SIZE_MAX) const {
+    float peak = 0;
+    for (size_t i = 2 * from; i < std::min(2 * to, samples.size()); ++i)
+      peak = std::max(peak, std::fabs(samples[i]));
+    return peak;
+  }
+};
+
+Played Play(Velmora& velmora, const std::vector<PlayedNote>& notes, double seconds) {
+  constexpr double kBeat = kRate / 2;
+  struct Event {
+    int64_t at;
+    iplug::IMidiMsg msg;
+  };
+  std::vector<Event> events;
+  for (const PlayedNote& note : notes) {
+    events.push_back(
+        {static_cast<int64_t>(note.beat * kBeat), iplug::IMidiMsg::NoteOn(note.key, note.velocity)});
+    events.push_back(
+        {static_cast<int64_t>((note.beat + note.length) * kBeat), iplug::IMidiMsg::NoteOff(note.key)});
+  }
+  std::stable_sort(events.begin(), events.end(), [](const Event& a, const Event& b) { return a.at < b.at; });
+
+  std::vector<double> left(kBuffer), right(kBuffer);
+  double* outputs[2] = {left.data(), right.data()};
+  velmora.Panic();
+  velmora.ProcessBlock(nullptr, outputs, kBuffer);  // ends what sounded, and keys that came before it
+  Played played;
+  size_t next = 0;
+  for (int64_t now = 0; now < static_cast<int64_t>(seconds * kRate); now += kBuffer) {
+    for (; next < events.size() && events[next].at < now + kBuffer; ++next) {
+      events[next].msg.mOffset = static_cast<int>(events[next].at - now);
+      velmora.ProcessMidiMsg(events[next].msg);
+    }
+    velmora.ProcessBlock(nullptr, outputs, kBuffer);
+    velmora.IdleTick();
+    for (int i = 0; i < kBuffer; ++i) {
+      played.samples.push_back(static_cast<float>(left[i]));
+      played.samples.push_back(static_cast<float>(right[i]));
+    }
+  }
+  return played;
+}
+
+struct Weight {  // one stage of the filter that hears like an ear
+  double b0, b1, b2, a1, a2;
+  double x1 = 0, x2 = 0, y1 = 0, y2 = 0;
+  double operator()(double x) {
+    const double y = b0 * x + b1 * x1 + b2 * x2 - a1 * y1 - a2 * y2;
+    x2 = std::exchange(x1, x);
+    y2 = std::exchange(y1, y);
+    return y;
+  }
+};
+
+// As broadcasters measure it: in pieces of 400 ms, without those that are far quieter than the rest.
+double Loudness(const Played& played) {
+  std::vector<double> power(played.Frames());
+  for (int side = 0; side < 2; ++side) {
+    Weight shelf{1.53512485958697, -2.69169618940638, 1.19839281085285, -1.69065929318241, 0.73248077421585};
+    Weight pass{1, -2, 1, -1.99004745483398, 0.99007225036621};
+    for (size_t i = 0; i < power.size(); ++i) {
+      const double y = pass(shelf(played.samples[2 * i + side]));
+      power[i] += y * y;
+    }
+  }
+  constexpr size_t kPiece = 19200, kHop = 4800;
+  std::vector<double> pieces;
+  for (size_t at = 0; at + kPiece <= power.size(); at += kHop) {
+    double sum = 0;
+    for (size_t i = at; i < at + kPiece; ++i) sum += power[i];
+    pieces.push_back(sum / kPiece);
+  }
+  const auto mean = [&](double least) {
+    double sum = 0;
+    int count = 0;
+    for (const double piece : pieces) {
+      if (piece > least) sum += piece, ++count;
+    }
+    return count ? sum / count : 1e-12;
+  };
+  return -0.691 + 10 * std::log10(mean(0.1 * mean(1e-7)));
+}
+
+// From the strongest partial of a held note to the nearest harmonic of its key, an octave up or down too.
+double Cents(const Played& played, double hz) {
+  constexpr int kSize = 1 << 16;
+  const RealFft<double> fft(kSize);
+  std::vector<double> signal(kSize), re(fft.Bins()), im(fft.Bins());
+  for (int i = 0; i < kSize; ++i) {
+    const size_t frame = 2 * (static_cast<size_t>(i) + 2400);
+    const double window = 0.5 - 0.5 * std::cos(2 * M_PI * i / kSize);
+    if (frame + 1 < played.samples.size())
+      signal[i] = window * (played.samples[frame] + played.samples[frame + 1]);
+  }
+  fft.Forward(signal.data(), re.data(), im.data());
+  int top = 2;
+  const auto level = [&](int k) { return std::log(re[k] * re[k] + im[k] * im[k] + 1e-30); };
+  for (int k = static_cast<int>(0.45 * hz * kSize / kRate); k < 2.2 * hz * kSize / kRate; ++k)
+    top = level(k) > level(top) ? k : top;
+  const double a = level(top - 1), b = level(top), c = level(top + 1);
+  const double found = (top + 0.5 * (a - c) / (a - 2 * b + c)) * kRate / kSize;
+  const double harmonic = std::max(std::round(found / (hz / 4)), 1.0) * hz / 4;
+  return 1200 * std::log2(found / harmonic);
+}
+
+}  // namespace
+
+Phrase PhraseFor(const std::string& folder) {
+  const auto chord = [](double beat, double length, std::vector<int> keys, int velocity) {
+    std::vector<PlayedNote> notes;
+    for (const int key : keys) notes.push_back({beat, length, key, velocity});
+    return notes;
+  };
+  const auto row = [](std::vector<std::vector<PlayedNote>> parts) {
+    std::vector<PlayedNote> notes;
+    for (const auto& part : parts) notes.insert(notes.end(), part.begin(), part.end());
+    return notes;
+  };
+  if (folder == "Arps") {
+    return {row({chord(0, 7.8, {45, 57, 60, 64}, 92), chord(8, 7.8, {41, 57, 60, 65}, 92),
+                 chord(16, 3.8, {43, 55, 59, 62}, 100), chord(20, 3.8, {40, 55, 59, 64}, 108)}),
+            15};
+  }
+  if (folder == "Bass") {
+    return {{{0, 0.7, 33, 110},
+             {1, 0.4, 33, 80},
+             {1.5, 0.4, 45, 100},
+             {2.25, 0.5, 33, 95},
+             {3, 0.9, 36, 110},
+             {4, 0.7, 29, 110},
+             {5, 0.4, 29, 80},
+             {5.5, 0.4, 41, 100},
+             {6.25, 0.5, 29, 95},
+             {7, 0.9, 31, 110},
+             {8, 2.1, 33, 120},
+             {10, 2, 40, 100},
+             {12, 3.5, 28, 115}},
+            9};
+  }
+  if (folder == "Drums") {
+    std::vector<PlayedNote> notes;
+    for (int bar = 0; bar < 4; ++bar) {
+      const double at = 4 * bar;
+      for (const double beat : {0.0, 1.75, 2.5}) notes.push_back({at + beat, 0.2, 36, beat == 0 ? 120 : 96});
+      for (const double beat : {1.0, 3.0}) notes.push_back({at + beat, 0.2, 38, 112});
+      for (int i = 0; i < 8; ++i) notes.push_back({at + 0.5 * i, 0.1, i == 7 ? 46 : 42, i % 2 ? 70 : 100});
+      if (bar % 2) {
+        for (int i = 0; i < 4; ++i) notes.push_back({at + 3 + 0.25 * i, 0.1, i < 2 ? 39 : 47, 90 + 8 * i});
+      }
+      notes.push_back({at + 2.75, 0.1, 52, 80});
+      notes.push_back({at + 3.5, 0.1, 60, 80});
+    }
+    return {notes, 9};
+  }
+  if (folder == "Leads") {
+    return {{{0, 1.4, 69, 100},
+             {1.5, 0.5, 72, 90},
+             {2, 1.9, 76, 110},
+             {4, 0.9, 74, 95},
+             {5, 0.5, 72, 85},
+             {5.5, 0.5, 71, 85},
+             {6, 1.9, 67, 105},
+             {8, 0.5, 69, 90},
+             {8.5, 0.5, 71, 95},
+             {9, 0.5, 72, 100},
+             {9.5, 0.5, 76, 105},
+             {10, 4, 81, 118}},
+            10};
+  }
+  if (folder == "Plucks") {
+    std::vector<PlayedNote> notes;
+    const int keys[] = {57, 64, 69, 72, 76, 72, 69, 64, 53, 60, 65, 69, 72, 69, 65, 60,
+                        55, 62, 67, 71, 74, 71, 67, 62, 48, 60, 64, 67, 72, 76, 79, 84};
+    for (int i = 0; i < 32; ++i)
+      notes.push_back({0.5 * i, 0.45, keys[i], i % 4 == 0 ? 110 : 78 + 7 * (i % 4)});
+    return {notes, 11};
+  }
+  if (folder == "Keys") {
+    return {row({chord(0, 1.8, {45, 60, 64, 67}, 85), chord(2, 0.4, {71}, 95), chord(2.5, 1.3, {72}, 100),
+                 chord(4, 1.8, {41, 57, 60, 64}, 90), chord(6, 0.4, {67}, 95), chord(6.5, 1.3, {69}, 100),
+                 chord(8, 1.8, {38, 57, 60, 65}, 100), chord(10, 1.8, {43, 59, 62, 65}, 112),
+                 chord(12, 4, {36, 55, 64, 71}, 70)}),
+            11};
+  }
+  return {row({chord(0, 7.9, {45, 57, 64, 71}, 90), chord(8, 7.9, {41, 57, 60, 67}, 90),
+               chord(16, 8, {48, 55, 64, 74}, 100)}),
+          17};
+}
+
+Impression Listen(Velmora& velmora, const std::string& folder, const std::filesystem::path& wav) {
+  Impression heard;
+  const Phrase phrase = PhraseFor(folder);
+  const Played played = Play(velmora, phrase.notes, phrase.seconds);
+  WriteWav(wav, WavFormat::Pcm16, 2, kRate, played.samples.data(), played.Frames());
+  heard.peak = played.Peak();
+  heard.loudness = Loudness(played);
+
+  const bool drums = folder == "Drums";
+  const int low = folder == "Bass" ? 33 : 48;
+  const std::vector<int> keys =
+      drums ? std::vector{36, 38, 42, 46} : std::vector{low, low + 7, low + 12, low + 16};
+  std::vector<PlayedNote> chord;
+  for (const int key : keys) chord.push_back({0, 6, key, 127});
+  const std::clock_t start = std::clock();
+  const Played held = Play(velmora, chord, 3);
+  heard.load = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC / 3;
+  const Played released = Play(velmora, chord, 18);
+  heard.chordPeak = std::max(held.Peak(), released.Peak());
+  size_t last = 0;
+  for (size_t i = 0; i < released.samples.size(); ++i)
+    last = std::fabs(released.samples[i]) > 1e-4f ? i / 2 : last;
+  heard.silence = std::max(static_cast<double>(last) / kRate - 3, 0.0);
+  if (!drums) heard.cents = Cents(Play(velmora, {{0, 4, 60, 100}}, 2), 261.6255653);
+  return heard;
+}

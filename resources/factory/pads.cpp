@@ -1,0 +1,176 @@
+#include "patch.h"
+
+using P = BlockParam;
+
+namespace {
+
+void SlowHorizon(Patch& p) {
+  for (const int b : {0, 1}) {
+    p.Block(b, {{P::kWaveform, b ? kSawDown : kSawUp},
+                {P::kVolume, b ? 14.0 : 19.0},
+                {P::kOctave, b ? 1.0 : 0.0},
+                {P::kUnison, 6},
+                {P::kDetune, b ? 30.0 : 24.0},
+                {P::kWidth, 100},
+                {P::kAttack, b ? 1600.0 : 750.0},
+                {P::kDecay, 1500},
+                {P::kSustain, 85},
+                {P::kRelease, 1900},
+                {P::kVelSens, 35},
+                {P::kFilterType, kLowPass},
+                {P::kCutoff, b ? 2700.0 : 1800.0},
+                {P::kResonance, 12},
+                {P::kFilterKeyTrack, 30},
+                {P::kFilterVelocity, 25}});
+  }
+  p.Block(2, {{P::kWaveform, kTriangle},
+              {P::kVolume, 8},
+              {P::kOctave, -1},
+              {P::kAttack, 600},
+              {P::kDecay, 1000},
+              {P::kSustain, 85},
+              {P::kRelease, 1700},
+              {P::kVelSens, 25}});
+  p.SetLfo(0, 0, {.rate = 0.11, .wave = kLfoTriangle}, {{P::kCutoff, 0.24}});
+  p.SetLfo(1, 0, {.rate = 0.17, .startPhase = 120}, {{P::kCutoff, 0.28}, {P::kPan, 0.3}});
+  p.Effects({{kChorus, {0.3, 45, 15, 2, 35}}, {kReverb, {5.5, 4, 30, 55, 0, 25, 70}}});
+  p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.24}}));
+  p.Macro(1, "Dawn", Patch::In({1}, {{P::kVolume, 0.07}}));
+  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}, {Patch::FX(kReverb, kReverbDecay), 0.15}});
+  p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.4}}));
+  p.Aftertouch(Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
+  p.Level(1.5);
+}
+
+void ChoirOfAir(Patch& p) {
+  p.Sample(0, "Vowel Loop.wav");
+  p.Block(0, {{P::kVolume, 24},
+              {P::kSampleLoop, 1},
+              {P::kSampleStartRandom, 0.8},
+              {P::kUnison, 3},
+              {P::kDetune, 20},
+              {P::kWidth, 90},
+              {P::kAttack, 420},
+              {P::kDecay, 900},
+              {P::kSustain, 85},
+              {P::kRelease, 1300},
+              {P::kVelSens, 35},
+              {P::kFilterType, kLowPass},
+              {P::kCutoff, 5000},
+              {P::kFilterVelocity, 35}});
+  p.Sample(1, "Breath Loop.wav");
+  p.Block(1, {{P::kVolume, 15},
+              {P::kSampleLoop, 1},
+              {P::kSampleStartRandom, 1},
+              {P::kAttack, 260},
+              {P::kDecay, 900},
+              {P::kSustain, 60},
+              {P::kRelease, 900},
+              {P::kVelSens, 45},
+              {P::kKeyTracking, 0},
+              {P::kSampleBaseNote, 69}});
+  p.Block(2, {{P::kWaveform, kSine},
+              {P::kVolume, 11},
+              {P::kAttack, 500},
+              {P::kDecay, 900},
+              {P::kSustain, 85},
+              {P::kRelease, 1200},
+              {P::kVelSens, 25}});
+  p.SetLfo(0, 0, {.rate = 4.8, .wave = kLfoSine, .retrigger = 2}, {{P::kFine, 0.07}});
+  p.SetLfo(0, 1, {.rate = 0.13, .wave = kLfoTriangle}, {{P::kCutoff, 0.2}});
+  p.Effects({{kChorus, {0.35, 50, 16, 2, 35}}, {kReverb, {5, 3.8, 32, 50, 0, 22, 72}}});
+  p.Macro(0, "Open", Patch::In({0}, {{P::kCutoff, 0.2}}));
+  p.Macro(1, "Air", Patch::In({1}, {{P::kVolume, 0.045}}));
+  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}});
+  p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.3}}));
+  p.Level(1.5);
+}
+
+// Glass that breathes: the second sine bends the first, and an LFO moves how far.
+void NorthernGlass(Patch& p) {
+  p.Block(0, {{P::kWaveform, kSine},
+              {P::kVolume, 26},
+              {P::kUnison, 2},
+              {P::kDetune, 14},
+              {P::kWidth, 55},
+              {P::kAttack, 650},
+              {P::kDecay, 1200},
+              {P::kSustain, 85},
+              {P::kRelease, 1800},
+              {P::kVelSens, 35}});
+  p.Block(1, {{P::kWaveform, kSine},
+              {P::kVolume, 14},
+              {P::kOctave, 1},
+              {P::kFine, 3},
+              {P::kAttack, 1100},
+              {P::kDecay, 1400},
+              {P::kSustain, 70},
+              {P::kRelease, 1600},
+              {P::kVelSens, 55},
+              {P::kDFM, 1},
+              {P::kSendTo, 1}});
+  p.Block(2, {{P::kWaveform, kTriangle},
+              {P::kVolume, 9},
+              {P::kOctave, 2},
+              {P::kAttack, 1500},
+              {P::kDecay, 1500},
+              {P::kSustain, 60},
+              {P::kRelease, 1900},
+              {P::kVelSens, 45}});
+  p.SetLfo(1, 0, {.rate = 0.19}, {{P::kVolume, 0.06}});
+  p.SetLfo(2, 0, {.rate = 3.1, .wave = kLfoTriangle, .retrigger = 2}, {{P::kVolume, 0.05}, {P::kPan, 0.6}});
+  p.Effects({{kPhaser, {0.1, 50, 20, 25}},
+             {kDelay, {Patch::Echo(1.5), Patch::Echo(1), 40, 16, 1, 3}},
+             {kReverb, {6, 4.2, 32, 40, 4, 20, 70}}});
+  p.Macro(0, "Ice", Patch::In({1}, {{P::kVolume, 0.04}}));
+  p.Macro(1, "Sparks", Patch::In({2}, {{P::kVolume, 0.045}}));
+  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}, {Patch::FX(kDelay, kDelayMix), 0.14}});
+  p.ModWheel(Patch::In({1}, {{P::kVolume, 0.09}}));
+  p.Level(-1.5);
+}
+
+void TidalWool(Patch& p) {
+  p.Block(0, {{P::kWaveform, kSquare},
+              {P::kVolume, 18},
+              {P::kPulseWidth, 40},
+              {P::kUnison, 3},
+              {P::kDetune, 18},
+              {P::kWidth, 85},
+              {P::kAttack, 480},
+              {P::kDecay, 900},
+              {P::kSustain, 85},
+              {P::kRelease, 1400},
+              {P::kVelSens, 35},
+              {P::kFilterType, kLowPass},
+              {P::kFilterStyle, kSteep},
+              {P::kCutoff, 1700},
+              {P::kFilterVelocity, 25},
+              {P::kFilterKeyTrack, 40}});
+  p.SetLfo(0, 0, {.rate = 0.4, .wave = kLfoTriangle}, {{P::kPulseWidth, 0.5}});
+  p.SetLfo(0, 1, {.rate = 8, .synced = true}, {{P::kCutoff, 0.25}});
+  p.Block(1, {{P::kWaveform, kTriangle},
+              {P::kVolume, 13},
+              {P::kAttack, 380},
+              {P::kDecay, 900},
+              {P::kSustain, 85},
+              {P::kRelease, 1300},
+              {P::kVelSens, 30},
+              {P::kFine, -4}});
+  p.SetLfo(1, 0, {.rate = 0.25}, {{P::kPan, 0.4}});
+  p.Effects({{kFlanger, {0.08, 40, 25, 22}}, {kReverb, {3.8, 3, 26, 60, 0, 18, 68}}});
+  p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.25}}));
+  p.Macro(1, "Tide", Patch::In({0}, {{P::Lfo(1, P::kLfoGain), 0.3}}));
+  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kFlanger, kFlangerMix), 0.2}});
+  p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}}));
+  p.Level(-1);
+}
+
+}  // namespace
+
+PresetFolder Pads() {
+  return {"Pads",
+          {{"Choir of Air", ChoirOfAir},
+           {"Northern Glass", NorthernGlass},
+           {"Slow Horizon", SlowHorizon},
+           {"Tidal Wool", TidalWool}}};
+}

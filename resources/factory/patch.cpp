@@ -1,0 +1,146 @@
+#include "patch.h"
+
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+
+#include "instrument/core/state/sound_details.h"
+#include "instrument/effects/slots.h"
+#include "support/dsp/sync_steps.h"
+
+using P = BlockParam;
+
+double Patch::SyncedPlace(double beats) {
+  for (size_t i = 0; i < kSyncSteps.size(); ++i) {
+    if (std::fabs(kSyncSteps[i].beats - beats) < 1e-6) return (static_cast<double>(i) + 0.5) / 32;
+  }
+  std::fprintf(stderr, "There is no length of %g beats.\n", beats);
+  std::abort();
+}
+
+void Patch::Set(int param, double value) {
+  iplug::IParam& knob = *velmora.GetParam(param);
+  if (value < knob.GetMin() || value > knob.GetMax()) {
+    std::fprintf(stderr, "%s can't be %g.\n", knob.GetName(), value);
+    std::abort();
+  }
+  velmora.SendParameterValueFromUI(param, knob.ToNormalized(value));
+}
+
+void Patch::Block(int block, std::initializer_list<Value> values) {
+  Set(BlockParamIndex(block, P::kOscOn), 1);
+  for (const Value& v : values) Set(BlockParamIndex(block, v.param), v.value);
+}
+
+void Patch::Move(const LinkSource& source, const std::vector<Reach>& reaches) {
+  for (const Reach& reach : reaches) {
+    if (velmora.SetLink(source, reach.param, reach.amount)) continue;
+    std::fprintf(stderr, "Nothing moves %s like that.\n", velmora.GetParam(reach.param)->GetName());
+    std::abort();
+  }
+}
+
+void Patch::SetLfo(int block, int lfo, const Lfo& settings, std::initializer_list<Reach> reaches) {
+  const auto param = [&](P::LfoId id) { return BlockParamIndex(block, P::Lfo(lfo, id)); };
+  Set(param(P::kLfoSync), settings.synced);
+  settings.synced ? SetSynced(param(P::kLfoRate), settings.rate) : Set(param(P::kLfoRate), settings.rate);
+  Set(param(P::kLfoWave), settings.wave);
+  Set(param(P::kLfoRetrig), settings.retrigger);
+  Set(BlockParamIndex(block, P::kLfoStartPhase + lfo), settings.startPhase);
+  Set(BlockParamIndex(block, P::kLfoHold + lfo), settings.once);
+  Move(LinkSource::Lfo(block, lfo), In({block}, reaches));
+}
+
+void Patch::SetArp(int block, const Arp& arp) {
+  const auto set = [&](int param, double value) { Set(BlockParamIndex(block, param), value); };
+  SetSynced(BlockParamIndex(block, P::kArpRate), arp.beats);
+  set(P::kArpType, arp.type);
+  set(P::kArpSwing, arp.swing);
+  const size_t steps = std::max({arp.pitches.size(), arp.gates.size(), arp.velocities.size()});
+  set(P::kArpSteps, static_cast<double>(steps));
+  for (size_t i = 0; i < steps; ++i) {
+    const int step = static_cast<int>(i);
+    set(P::kArpPitch + step, arp.pitches[i % arp.pitches.size()]);
+    set(P::kArpGate + step, arp.gates[i % arp.gates.size()]);
+    set(P::kArpVelocity + step, arp.velocities[i % arp.velocities.size()]);
+  }
+  for (const int step : arp.ties) set(P::kArpJoint + step, 1);
+  set(P::kArpOn, 1);
+}
+
+std::vector<Reach> Patch::In(std::initializer_list<int> blocks, std::initializer_list<Reach> reaches) {
+  std::vector<Reach> all;
+  for (const int block : blocks) {
+    for (const Reach& reach : reaches) {
+      const bool isGlobal = reach.param >= BlockParam::kCount;
+      all.push_back({isGlobal ? reach.param : BlockParamIndex(block, reach.param), reach.amount});
+    }
+  }
+  return all;
+}
+
+void Patch::Macro(int macro, const char* name, const std::vector<Reach>& reaches) {
+  Move(LinkSource::Macro(macro), reaches);
+  velmora.mDetails->macroNames[macro] = name;
+}
+
+std::vector<int> Patch::Heard() const {
+  std::vector<int> heard;
+  for (int b = 0; b < kNumBlocks; ++b) {
+    if (velmora.BlockSwitch(b, P::kOscOn) && !velmora.IsBlockModulator(b)) heard.push_back(b);
+  }
+  return heard;
+}
+
+void Patch::Effects(const std::vector<Pedal>& pedals) {
+  const std::vector<int> heard = Heard();
+  FXStages stages;
+  for (const Pedal& pedal : pedals) {
+    stages.push_back({pedal.effect});
+    for (const int block : pedal.blocks.empty() ? heard : pedal.blocks)
+      Set(FXSendParamNumber(pedal.effect, block), 1);
+    for (size_t i = 0; i < pedal.values.size(); ++i)
+      Set(FX(pedal.effect, static_cast<int>(i)), pedal.values[i]);
+  }
+  velmora.SetFXStages(stages);
+}
+
+void Patch::Level(double decibels) {
+  for (const int block : Heard()) {
+    const int volume = BlockParamIndex(block, P::kVolume);
+    Set(volume, velmora.GetParam(volume)->Value() * std::pow(10, decibels / 20));
+  }
+}
+
+int Patch::FX(int effect, int param) {
+  return FXParamNumber(effect, param);
+}
+
+void Patch::Sample(int block, const char* file) {
+  Block(block, {{P::kWaveform, kSample}});
+  if (velmora.LoadSampleFile(block, (std::string("Factory Samples/") + file).c_str())) return;
+  std::fprintf(stderr, "There is no sample %s.\n", file);
+  std::abort();
+}
+
+void Patch::Draw(int block, int wave, std::vector<CustomWaveform::Point> points) {
+  velmora.SetWave(block, wave, {.points = std::move(points)});
+}
+
+void Patch::Song(double tempo, const std::vector<Part>& parts) {
+  constexpr int kBars = 4;
+  velmora_seq::Project song;
+  song.tempo = tempo;
+  song.length = 4 * kBars;
+  for (const Part& part : parts) {
+    for (int bar = 0; bar < kBars; ++bar) {
+      auto& item = song.tracks[part.block].items.emplace_back();
+      item.start = 4.f * static_cast<float>(bar);
+      item.length = 4;
+      item.notes = part.bars[bar % part.bars.size()];
+    }
+  }
+  if (velmora.UpdateMidiSequencerProject(std::move(song), 0) != 0) return;
+  std::fprintf(stderr, "The song doesn't fit.\n");
+  std::abort();
+}

@@ -1,0 +1,145 @@
+#pragma once
+
+#include <functional>
+#include <initializer_list>
+#include <string>
+#include <vector>
+
+#include "instrument/core/param_ids.h"
+#include "instrument/core/velmora.h"
+#include "instrument/links/link_model.h"
+#include "instrument/sequencer/project.h"
+#include "instrument/synth/custom_waveform.h"
+
+// What the presets are written with. A patch turns the knobs of a new instrument as a hand would; blocks,
+// LFOs and macros count from 0.
+
+enum Wave {
+  kSine,
+  kTriangle,
+  kSawUp,
+  kSawDown,
+  kSquare,
+  kExpUp,
+  kExpDown,
+  kDrawn,
+  kNoise,
+  kRandomSquare,
+  kSample
+};
+enum LfoWave {
+  kLfoSine,
+  kLfoTriangle,
+  kLfoSawUp,
+  kLfoSawDown,
+  kLfoSquare,
+  kLfoExpUp,
+  kLfoExpDown,
+  kLfoDrawn,
+  kLfoNoise,
+  kLfoRandom
+};
+enum Filter { kNoFilter, kLowPass, kBandPass, kHighPass };
+enum FilterStyle { kLadder, kDiode, kStateVariable, kSteep };
+enum Effect { kEq, kDist, kCrush, kComp, kPhaser, kFlanger, kChorus, kFXFilter, kDelay, kReverb };
+
+// The pedals' knobs that macros move most.
+inline constexpr int kDistDrive = 0, kDistMix = 5, kCrushMix = 4, kPhaserMix = 3, kFlangerMix = 3,
+                     kChorusMix = 4, kFilterCutoff = 0, kDelayFeedback = 2, kDelayMix = 3, kReverbDecay = 0,
+                     kReverbMix = 2;
+
+struct Value {
+  int param;
+  double value;
+};
+struct Reach {  // how far a macro or wheel moves a parameter, -1 to 1
+  int param;
+  double amount;
+};
+
+class Patch {
+ public:
+  explicit Patch(Velmora& velmora) : velmora(velmora) {}
+
+  // Switches a block on and sets its parameters (BlockParam).
+  void Block(int block, std::initializer_list<Value> values);
+  struct Lfo {
+    double rate;  // Hz, or beats when synced
+    int wave = kLfoSine;
+    bool synced = false;
+    int retrigger = 0;      // 1 starts with each note, 2 for each voice
+    double startPhase = 0;  // degrees
+    bool once = false;      // one cycle, then it stays
+  };
+  void SetLfo(int block, int lfo, const Lfo& settings, std::initializer_list<Reach> reaches);
+  struct Arp {
+    double beats = 0.25;  // of a step
+    int type = 0;         // 0 up, 1 down, 2 up and down, 5 random, 6 as played, 7 chords
+    double swing = 0;
+    std::vector<int> pitches = {0};
+    std::vector<double> gates = {0.7}, velocities = {1};  // each repeats over the steps
+    std::vector<int> ties = {};                           // steps that run into the next one
+  };
+  void SetArp(int block, const Arp& arp);
+  void FollowArp(int block, int leader) { velmora.SetArpSource(block, leader); }
+
+  // Parameters of a block in all of these blocks at once.
+  static std::vector<Reach> In(std::initializer_list<int> blocks, std::initializer_list<Reach> reaches);
+  void Macro(int macro, const char* name, const std::vector<Reach>& reaches);
+  void ModWheel(const std::vector<Reach>& reaches) { Move(LinkSource::Performance(1), reaches); }
+  void Velocity(const std::vector<Reach>& reaches) { Move(LinkSource::Performance(2), reaches); }
+  void Aftertouch(const std::vector<Reach>& reaches) { Move(LinkSource::Performance(3), reaches); }
+
+  struct Pedal {
+    int effect;  // Effect, or a volume pedal
+    std::vector<double> values;
+    std::vector<int> blocks = {};  // that are heard through it; none named: all that are on and feed no other
+  };
+  // One behind the other.
+  void Effects(const std::vector<Pedal>& pedals);
+  static int FX(int effect, int param);  // a pedal's parameter, to be moved by a macro
+
+  // Makes all that is heard louder or softer, so that the presets are equally loud.
+  void Level(double decibels);
+
+  void Sample(int block, const char* file);  // one of the factory samples
+  void Draw(int block, int wave, std::vector<CustomWaveform::Point> points);
+  void Set(int param, double value);
+
+  // Plays from the beginning when "Play" is pressed. Notes of a bar each, which repeat over the song.
+  struct Part {
+    int block;
+    std::vector<std::vector<velmora_seq::Note>> bars;
+  };
+  void Song(double tempo, const std::vector<Part>& parts);
+
+  // The value of a delay time that follows the tempo.
+  static double Echo(double beats) { return 1 + 1999 * SyncedPlace(beats); }
+  // The place of a synced rate or time on its knob, from 0 to 1.
+  static double SyncedPlace(double beats);
+
+  Velmora& velmora;
+
+ private:
+  std::vector<int> Heard() const;  // the blocks that are on and feed no other
+  void Move(const LinkSource& source, const std::vector<Reach>& reaches);
+  void SetSynced(int param, double beats) { velmora.SendParameterValueFromUI(param, SyncedPlace(beats)); }
+};
+
+// One preset. Its folder's file describes it.
+struct Preset {
+  const char* name;
+  std::function<void(Patch&)> make;
+};
+struct PresetFolder {
+  const char* name;
+  std::vector<Preset> presets;
+};
+PresetFolder Arps();
+PresetFolder Bass();
+PresetFolder Drums();
+PresetFolder Keys();
+PresetFolder Leads();
+PresetFolder Pads();
+PresetFolder Plucks();
+PresetFolder Textures();

@@ -1,0 +1,232 @@
+#include "samples.h"
+
+#include <algorithm>
+#include <cmath>
+#include <complex>
+#include <functional>
+#include <initializer_list>
+#include <numbers>
+
+#include "support/dsp/fft.h"
+#include "support/random.h"
+
+namespace {
+
+constexpr double kRate = kFactorySampleRate;
+constexpr double kMiddleC = 261.6255653;
+constexpr double kTurn = 2 * std::numbers::pi;
+
+using Samples = std::vector<float>;
+
+Samples Make(double seconds, const std::function<double(double t)>& sample) {
+  Samples out(static_cast<size_t>(seconds * kRate));
+  for (size_t i = 0; i < out.size(); ++i) out[i] = static_cast<float>(sample(static_cast<double>(i) / kRate));
+  return out;
+}
+
+// As loud as can be told from its peak, with short fades at both ends.
+Samples Finished(Samples samples, double peak = 0.9, double fadeIn = 0.0003) {
+  float loudest = 0;
+  for (const float x : samples) loudest = std::max(loudest, std::fabs(x));
+  const auto rise = static_cast<size_t>(fadeIn * kRate), fall = static_cast<size_t>(0.01 * kRate);
+  for (size_t i = 0; i < samples.size(); ++i) {
+    double gain = peak / loudest;
+    if (i < rise) gain *= static_cast<double>(i) / static_cast<double>(rise);
+    if (const size_t left = samples.size() - 1 - i; left < fall)
+      gain *= static_cast<double>(left) / static_cast<double>(fall);
+    samples[i] = static_cast<float>(samples[i] * gain);
+  }
+  return samples;
+}
+
+// A band-pass of the second order: the colour of noise.
+class Band {
+ public:
+  Band(double hz, double q) {
+    const double w = kTurn * hz / kRate, alpha = std::sin(w) / (2 * q), a0 = 1 + alpha;
+    mGain = alpha / a0;
+    mA1 = -2 * std::cos(w) / a0;
+    mA2 = (1 - alpha) / a0;
+  }
+  double operator()(double x) {
+    const double y = mGain * (x - mX2) - mA1 * mY1 - mA2 * mY2;
+    mX2 = std::exchange(mX1, x);
+    mY2 = std::exchange(mY1, y);
+    return y;
+  }
+
+ private:
+  double mGain, mA1, mA2, mX1 = 0, mX2 = 0, mY1 = 0, mY2 = 0;
+};
+
+// A membrane: its pitch falls from `from` to `to` while it dies away.
+double Drop(double t, double from, double to, double speed) {
+  return std::sin(kTurn * (to * t + (from - to) / speed * (1 - std::exp(-speed * t))));
+}
+
+Samples Kick() {
+  Random random(1);
+  Band click(3200, 0.8);
+  return Make(0.7, [&](double t) {
+    const double body = Drop(t, 320, 47, 34) * std::exp(-5.2 * t) * (1 - 0.25 * std::exp(-60 * t));
+    const double beater = click(random.Bipolar()) * std::exp(-260 * t);
+    return std::tanh(1.7 * body) + 0.9 * beater;
+  });
+}
+
+Samples Snare() {
+  Random random(2);
+  Band low(1900, 0.6), high(6500, 0.7);
+  return Make(0.45, [&](double t) {
+    const double noise = random.Bipolar();
+    const double wires = (low(noise) + 0.9 * high(noise)) * (std::exp(-15 * t) + 0.7 * std::exp(-70 * t));
+    const double skin =
+        Drop(t, 330, 186, 60) * std::exp(-22 * t) + 0.5 * Drop(t, 480, 331, 60) * std::exp(-32 * t);
+    return std::tanh(1.5 * (1.5 * wires + 0.75 * skin));
+  });
+}
+
+Samples Clap() {
+  Random random(3);
+  Band hands(1250, 1.1), air(2900, 0.7);
+  return Make(0.4, [&](double t) {
+    double level = 0;
+    for (const double at : {0.0, 0.0105, 0.0205}) level += t >= at ? std::exp(-230 * (t - at)) : 0;
+    if (t >= 0.0295) level += 0.85 * std::exp(-19 * (t - 0.0295));
+    const double noise = random.Bipolar();
+    return (hands(noise) + 0.45 * air(noise)) * level;
+  });
+}
+
+// Six squares that don't fit together, and the noise of metal.
+Samples Hat(double seconds, double speed, uint64_t seed) {
+  Random random(seed);
+  Band low(8300, 0.9), high(11500, 0.9);
+  return Make(seconds, [&](double t) {
+    double metal = 0;
+    for (const double hz : {2490.0, 3681.0, 4467.0, 5347.0, 6231.0, 7353.0})
+      metal += std::sin(kTurn * hz * t) > 0 ? 1 : -1;
+    const double sound = 0.16 * metal + 0.55 * random.Bipolar();
+    return (low(sound) + 1.2 * high(sound)) * (std::exp(-speed * t) + 0.5 * std::exp(-9 * speed * t));
+  });
+}
+
+Samples Tom() {
+  Random random(6);
+  Band skin(700, 0.8);
+  return Make(0.7, [&](double t) {
+    return Drop(t, 210, 104, 22) * std::exp(-6.5 * t) + 0.25 * Drop(t, 330, 166, 22) * std::exp(-11 * t) +
+           0.7 * skin(random.Bipolar()) * std::exp(-60 * t);
+  });
+}
+
+Samples Shaker() {
+  Random random(7);
+  Band beads(6800, 1.2);
+  return Make(0.16, [&](double t) {
+    const double level = t < 0.018 ? t / 0.018 : std::exp(-38 * (t - 0.018));
+    return beads(random.Bipolar()) * level;
+  });
+}
+
+struct Partial {
+  double ratio, level, speed;  // of the fundamental; of its decay
+};
+Samples Struck(double seconds, std::initializer_list<Partial> partials) {
+  return Make(seconds, [&](double t) {
+    double sum = 0;
+    for (const Partial& p : partials)
+      sum += p.level * std::sin(kTurn * kMiddleC * p.ratio * t) * std::exp(-p.speed * t);
+    return sum;
+  });
+}
+
+// A string as a sum of its partials: stiff, so that they lie a little wide, and picked at a fifth of its
+// length. High ones die first.
+Samples String() {
+  std::vector<Partial> partials;
+  for (int k = 1; k <= 40; ++k) {
+    const double wide = std::sqrt((1 + 0.00006 * k * k) / 1.00006);
+    partials.push_back(
+        {k * wide, std::sin(std::numbers::pi * k * 0.19) / std::pow(k, 1.15), 1.1 + 0.16 * std::pow(k, 1.5)});
+  }
+  return Make(2.6, [&](double t) {
+    double sum = 0;
+    for (const Partial& p : partials) {
+      if (p.speed * t < 12)
+        sum += p.level * std::sin(kTurn * kMiddleC * p.ratio * t) * std::exp(-p.speed * t);
+    }
+    return sum;
+  });
+}
+
+// One cycle of the whole file, from the levels of its harmonics. So its end leads into its beginning.
+Samples Loop(int size, const std::function<std::complex<double>(int bin)>& level) {
+  const RealFft<double> fft(size);
+  std::vector<double> re(fft.Bins()), im(fft.Bins()), signal(size);
+  for (int k = 1; k < fft.Bins() - 1; ++k) {
+    const std::complex<double> bin = level(k);
+    re[k] = bin.real();
+    im[k] = bin.imag();
+  }
+  fft.Inverse(re.data(), im.data(), signal.data());
+  const double peak = std::fabs(*std::max_element(
+      signal.begin(), signal.end(), [](double a, double b) { return std::fabs(a) < std::fabs(b); }));
+  Samples samples;
+  for (const double x : signal) samples.push_back(static_cast<float>(0.8 * x / peak));
+  return samples;
+}
+
+double Resonance(double hz, double centre, double width) {
+  const double x = (hz - centre) / width;
+  return 1 / (1 + x * x);
+}
+
+double Vowel(double hz) {  // an open "ah"
+  return Resonance(hz, 720, 90) + 0.5 * Resonance(hz, 1150, 110) + 0.16 * Resonance(hz, 2650, 170) +
+         0.09 * Resonance(hz, 3500, 220) + 0.02;
+}
+
+}  // namespace
+
+std::vector<FactorySample> MakeFactorySamples() {
+  // Three singers, a few cents apart: whole numbers of cycles fit into the file.
+  constexpr int kVowelSize = 1 << 17, kBreathSize = 1 << 17;
+  const double perBin = kRate / kVowelSize;
+  std::vector<std::complex<double>> voices(kVowelSize / 2 + 1);
+  Random random(9);
+  for (const int detuned : {-2, 0, 1}) {
+    const int cycle = static_cast<int>(std::lround(kMiddleC / perBin)) + detuned;
+    for (int k = 1; k * cycle < static_cast<int>(voices.size()) - 1; ++k) {
+      const double hz = k * cycle * perBin;
+      if (hz > 12000) break;
+      voices[k * cycle] += std::polar(Vowel(hz) / std::pow(k, 0.55), kTurn * random.Uniform());
+    }
+  }
+  return {
+      {"Kick.wav", Finished(Kick())},
+      {"Snare.wav", Finished(Snare())},
+      {"Clap.wav", Finished(Clap())},
+      {"Hat Closed.wav", Finished(Hat(0.14, 42, 4))},
+      {"Hat Open.wav", Finished(Hat(0.7, 7, 5))},
+      {"Tom.wav", Finished(Tom())},
+      {"Shaker.wav", Finished(Shaker())},
+      {"Wood Block.wav", Finished(Struck(0.3, {{1, 1, 26}, {2.58, 0.55, 45}, {4.9, 0.25, 80}}))},
+      {"String.wav", Finished(String())},
+      {"Metal Bar.wav", Finished(Struck(3, {{1, 1, 1.5},
+                                            {1.004, 0.35, 1.7},
+                                            {2.756, 0.55, 3.2},
+                                            {5.404, 0.32, 6},
+                                            {8.933, 0.16, 11},
+                                            {13.34, 0.07, 18}}))},
+      {"Vowel Loop.wav", Loop(kVowelSize, [&](int k) { return voices[k]; })},
+      {"Breath Loop.wav", Loop(kBreathSize,
+                               [&](int k) {
+                                 const double hz = k * kRate / kBreathSize;
+                                 const double level =
+                                     (Resonance(hz, 1400, 700) + 0.6 * Resonance(hz, 3900, 1300) + 0.04) *
+                                     hz / (hz + 400) / (1 + std::pow(hz / 9000, 4));
+                                 return std::polar(level, kTurn * random.Uniform());
+                               })},
+  };
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+// The factory samples: mono, 44.1 kHz, worked out from formulas. Pitched ones sound 261.63 Hz, which is key
+// 60; those whose names end in "Loop" have no seam.
+struct FactorySample {
+  std::string name;  // of its file
+  std::vector<float> samples;
+};
+inline constexpr double kFactorySampleRate = 44100;
+std::vector<FactorySample> MakeFactorySamples();

@@ -1,0 +1,157 @@
+#include "patch.h"
+
+using P = BlockParam;
+
+namespace {
+
+void RadioWeather(Patch& p) {
+  p.Block(0, {{P::kWaveform, kRandomSquare},
+              {P::kVolume, 14},
+              {P::kOctave, 1},
+              {P::kAttack, 700},
+              {P::kDecay, 1000},
+              {P::kSustain, 80},
+              {P::kRelease, 1500},
+              {P::kVelSens, 40},
+              {P::kFilterType, kBandPass},
+              {P::kCutoff, 900},
+              {P::kResonance, 55},
+              {P::kFilterKeyTrack, 60}});
+  p.SetLfo(0, 0, {.rate = 2.7, .wave = kLfoRandom}, {{P::kCutoff, 0.3}, {P::kPan, 0.6}});
+  p.Block(1, {{P::kWaveform, kNoise},
+              {P::kVolume, 10},
+              {P::kAttack, 900},
+              {P::kDecay, 1000},
+              {P::kSustain, 80},
+              {P::kRelease, 1700},
+              {P::kVelSens, 40},
+              {P::kFilterType, kBandPass},
+              {P::kFilterStyle, kSteep},
+              {P::kCutoff, 1100},
+              {P::kResonance, 60},
+              {P::kFilterKeyTrack, 100}});
+  p.SetLfo(1, 0, {.rate = 0.21, .wave = kLfoNoise}, {{P::kCutoff, 0.5}});
+  p.Block(2, {{P::kWaveform, kSine},
+              {P::kVolume, 18},
+              {P::kAttack, 800},
+              {P::kDecay, 1000},
+              {P::kSustain, 80},
+              {P::kRelease, 1600},
+              {P::kVelSens, 30}});
+  p.SetLfo(2, 0, {.rate = 0.31, .wave = kLfoNoise}, {{P::kFine, 0.15}, {P::kVolume, 0.06}});
+  p.Effects({{kCrush, {9, 3, 20, 0, 22}, {0, 1}},
+             {kFlanger, {0.07, 60, 45, 30}},
+             {kDelay, {Patch::Echo(1.5), Patch::Echo(1), 50, 24, 1, 4}},
+             {kReverb, {6, 4, 32, 55, 0, 20, 70}}});
+  p.Macro(0, "Storm", Patch::In({1}, {{P::kVolume, 0.05}, {P::kCutoff, 0.15}}));
+  p.Macro(1, "Signal", Patch::In({0}, {{P::kVolume, 0.065}}));
+  p.Macro(2, "Distance", {{Patch::FX(kReverb, kReverbMix), 0.25}, {Patch::FX(kCrush, kCrushMix), 0.2}});
+  p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.4}, {P::kResonance, 0.3}}));
+  p.Level(2);
+}
+
+// Two sounds that meet only where both have the same partials.
+void BowedBridge(Patch& p) {
+  p.Sample(0, "Metal Bar.wav");
+  p.Block(0, {{P::kVolume, 34},
+              {P::kSampleLoop, 2},
+              {P::kSampleLoopStart, 0.12},
+              {P::kSampleLoopEnd, 0.42},
+              {P::kSamplePingPong, 1},
+              {P::kOctave, -1},
+              {P::kAttack, 900},
+              {P::kDecay, 1000},
+              {P::kSustain, 85},
+              {P::kRelease, 2000},
+              {P::kVelSens, 40},
+              {P::kUnison, 2},
+              {P::kDetune, 10},
+              {P::kWidth, 100}});
+  p.Block(1, {{P::kWaveform, kSawUp},
+              {P::kVolume, 45},
+              {P::kAttack, 400},
+              {P::kDecay, 900},
+              {P::kSustain, 90},
+              {P::kRelease, 1500},
+              {P::kVelSens, 30},
+              {P::kBlend, 23},
+              {P::kSendTo, 1}});
+  p.Set(GlobalParam::kSpectralBlend + 1, 3);
+  p.Block(2, {{P::kWaveform, kSine},
+              {P::kVolume, 36},
+              {P::kOctave, -5},
+              {P::kAttack, 300},
+              {P::kSustain, 100},
+              {P::kRelease, 1500},
+              {P::kAM, 1},
+              {P::kSendTo, 1},
+              {P::kVelSens, 20}});
+  p.Effects({{kFXFilter, {2600, 10, 0, 0, 100}},
+             {kChorus, {0.2, 50, 18, 2, 30}},
+             {kReverb, {7, 4.5, 36, 50, 0, 25, 72}}});
+  p.Macro(0, "Bright", {{Patch::FX(kFXFilter, kFilterCutoff), 0.12}});
+  p.Macro(1, "Waves", Patch::In({2}, {{P::kVolume, 0.17}}));
+  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.25}});
+  p.ModWheel({{Patch::FX(kFXFilter, kFilterCutoff), 0.4}});
+  p.Level(14);
+}
+
+void BreathingMachine(Patch& p) {
+  p.Sample(0, "Breath Loop.wav");
+  p.Block(0, {{P::kVolume, 22},
+              {P::kSampleLoop, 1},
+              {P::kSampleStartRandom, 1},
+              {P::kAttack, 300},
+              {P::kDecay, 1000},
+              {P::kSustain, 90},
+              {P::kRelease, 1400},
+              {P::kVelSens, 45},
+              {P::kFilterType, kBandPass},
+              {P::kFilterStyle, kStateVariable},
+              {P::kCutoff, 700},
+              {P::kResonance, 70},
+              {P::kFilterKeyTrack, 100}});
+  p.SetLfo(0, 0, {.rate = 4, .synced = true}, {{P::kCutoff, 0.22}, {P::kVolume, 0.11}});
+  p.Block(1, {{P::kWaveform, kTriangle},
+              {P::kVolume, 12},
+              {P::kOctave, -1},
+              {P::kAttack, 900},
+              {P::kDecay, 1000},
+              {P::kSustain, 85},
+              {P::kRelease, 1700},
+              {P::kVelSens, 30}});
+  p.SetLfo(1, 0, {.rate = 4, .synced = true, .startPhase = 180}, {{P::kVolume, 0.09}});
+  p.Block(2, {{P::kWaveform, kExpDown},
+              {P::kVolume, 12},
+              {P::kAttack, 1},
+              {P::kDecay, 120},
+              {P::kSustain, 0},
+              {P::kRelease, 110},
+              {P::kVelSens, 50},
+              {P::kFilterType, kLowPass},
+              {P::kCutoff, 1400},
+              {P::kResonance, 40}});
+  p.SetArp(2, {.beats = 0.5,
+               .type = 5,
+               .swing = 30,
+               .pitches = {0, 12, -12, 0, 12},
+               .gates = {0.3, 0, 0.3, 0.2},
+               .velocities = {0.9, 0.5, 0.7}});
+  p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(1), 55, 28, 1, 4}, {2}},
+             {kPhaser, {0.12, 60, 40, 35}},
+             {kReverb, {5, 3.6, 30, 55, 0, 20, 70}}});
+  p.Macro(0, "Lungs", Patch::In({0}, {{P::kCutoff, 0.2}}));
+  p.Macro(1, "Valves", Patch::In({2}, {{P::kVolume, 0.055}}));
+  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}});
+  p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.4}, {P::kVolume, 0.06}}));
+  p.Level(-1);
+}
+
+}  // namespace
+
+PresetFolder Textures() {
+  return {"Textures",
+          {{"Bowed Bridge", BowedBridge},
+           {"Breathing Machine", BreathingMachine},
+           {"Radio Weather", RadioWeather}}};
+}

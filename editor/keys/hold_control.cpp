@@ -19,7 +19,7 @@ constexpr HoldLook kRecording{"\u25CF REC", 12, {{255, 200, 30, 30}, {255, 255, 
     kRecordingDim{"\u25CF REC", 12, {{255, 92, 20, 20}, {255, 140, 25, 25}}},
     kChordHeld{"CHORD", 12, {{255, 22, 104, 54}, {255, 60, 210, 110}}},
     kChord{"CHORD", 12, {{255, 26, 62, 40}, {255, 50, 160, 90}}},
-    kHolding{"HOLD", 13, {kPillOn, {255, 70, 175, 235}}},
+    kHolding{"HOLD", 13, {kPillOn, kPillOnFrame}},
     kChordOff{"CHORD (OFF)", 11, {{255, 40, 56, 50}, {255, 50, 100, 70}}}, kIdle{"HOLD", 13, {}};
 
 HoldLook LookOf(const PlayingMode& mode, bool bright) {

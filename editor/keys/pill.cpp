@@ -85,7 +85,7 @@ void ValuePill::Paint(IGraphics& g, const IRECT& box) {
   PillLook look{.hovered = GetMouseIsOver(), .pressed = mHeld};
   if (mKind.lights && param->Value() > 0.05) {
     look.face = kPillOn;
-    look.frame = {255, 70, 175, 235};
+    look.frame = kPillOnFrame;
   }
   DrawPillText(g, DrawPill(g, box, look), look, mKind.text(param->Value(), box.W()));
 }

@@ -10,7 +10,7 @@
 // The performance strip's round-ended buttons.
 namespace editor {
 
-inline constexpr IColor kPillOn{255, 24, 92, 142};
+inline constexpr IColor kPillOn{255, 24, 92, 142}, kPillOnFrame{255, 70, 175, 235};
 
 struct PillLook {
   IColor face = look::kFaceQuiet;

@@ -81,50 +81,53 @@ std::span<const Row> BottomRows() {
 
 constexpr float kEdge = 5;
 constexpr float kWheelsWidth = 75;
+constexpr float kStripMargin = 10, kSourceGap = 8;
 constexpr float kLeastColumn = 20;  // of the octave buttons, so that a finger hits them
 constexpr float kCorner = 26;       // where the window is resized
 constexpr int kWhiteKeys = 75;      // of a piano with all 128 notes
 
-// The strip's two ends: where sources of modulation stand, and what else a player sets. In a narrow window
-// each has a row for itself.
-struct StripRows {
-  float sources;  // their top
-  float buttons;  // their middle
-};
-
-StripRows RowsOf(const IRECT& strip, const WindowState& window) {
-  const float lift = window.bottomCollapsed ? 0 : 2;
-  if (window.IsNarrow()) return {strip.T + (window.bottomCollapsed ? 3 : 1), strip.B - 12.5f - lift};
-  return {strip.MidY() - lift - 9.5f, strip.MidY() - lift};
+// What a player sets, at the strip's right end. Gives the left edge of the first.
+float PlaceButtons(const IRECT& strip, bool isNarrow, float middle, std::span<Place> places) {
+  const float gap = isNarrow ? 6 : 8;
+  const float width = std::clamp((strip.W() - (isNarrow ? 44 : 140)) / 5, isNarrow ? 50.f : 55.f, 90.f);
+  float left = strip.R - kStripMargin + gap;
+  for (size_t row = kRecord; row >= kSwing; --row) {
+    left -= width + gap;
+    places[row].box = {left, middle - 12, left + width, middle + 12};
+  }
+  return left;
 }
 
-void PlaceStrip(const IRECT& strip, const WindowState& window, std::span<Place> places) {
-  const bool isNarrow = window.IsNarrow();
-  const auto [top, middle] = RowsOf(strip, window);
-  const float gap = isNarrow ? 6 : 8, end = strip.R - 10;
-  const float width = std::clamp((strip.W() - (isNarrow ? 44 : 140)) / 5, isNarrow ? 50.f : 55.f, 90.f);
-  float right = end;
-  for (size_t row = kRecord; row >= kSwing; --row) {
-    places[row].box = {right - width, middle - 12, right, middle + 12};
-    right -= width + gap;
-  }
-  // As many sources as there is room for, and a button that leads to the others.
-  const float limit = isNarrow ? end : right + gap - 8;
-  float left = strip.L + 10;
+// As many sources of modulation as there is room for, and the button that leads to all links, or to the
+// other sources.
+void PlaceSources(float left, float limit, float top, std::span<Place> places) {
   const auto put = [&](size_t row) {
     places[row].box = IRECT::Sized(left, top, places[row].box.W(), 19);
-    left = places[row].box.R + 8;
+    left = places[row].box.R + kSourceGap;
   };
-  float all = places[kLinkMatrix].box.W();
-  for (const SourcePill& pill : kSourcePills) all += pill.width + 8;
-  const bool fitsAll = left + all <= limit;
-  size_t next = kSources;
-  const float reserved = fitsAll ? 0 : places[kMoreLinks].box.W() + 8;
-  while (next < kMoreLinks && left + places[next].box.W() <= limit - reserved) put(next++);
-  for (; next < kMoreLinks; ++next) places[next].shown = false;
+  float all = left + places[kLinkMatrix].box.W();
+  for (const SourcePill& pill : kSourcePills) all += pill.width + kSourceGap;
+  const bool fitsAll = all <= limit;
   places[kMoreLinks].shown = !fitsAll;
   places[kLinkMatrix].shown = fitsAll;
+  if (!fitsAll) limit -= places[kMoreLinks].box.W() + kSourceGap;
+  size_t next = kSources;
+  while (next < kMoreLinks && left + places[next].box.W() <= limit) put(next++);
   put(fitsAll ? kLinkMatrix : kMoreLinks);
+  for (; next < kMoreLinks; ++next) places[next].shown = false;
+}
+
+// In a narrow window both have a row for themselves.
+void PlaceStrip(const IRECT& strip, const WindowState& window, std::span<Place> places) {
+  const float left = strip.L + kStripMargin, lift = window.bottomCollapsed ? 0 : 2;
+  if (window.IsNarrow()) {
+    PlaceButtons(strip, true, strip.B - 12.5f - lift, places);
+    PlaceSources(left, strip.R - kStripMargin, strip.T + 3 - lift, places);
+  } else {
+    const float middle = strip.MidY() - lift;
+    const float buttons = PlaceButtons(strip, false, middle, places);
+    PlaceSources(left, buttons - kSourceGap, middle - 9.5f, places);
+  }
 }
 
 void PlaceWheels(float top, float bottom, std::span<Place> places) {
@@ -151,7 +154,7 @@ void PlaceKeys(const IRECT& keys, std::span<Place> places) {
 }
 
 void Arrange(const WindowState& window, std::span<const Row>, std::span<Place> places) {
-  const IRECT area = window.Bounds().FromBottom(window.BottomHeight());
+  const IRECT area = window.Bounds().FromBottom(window.BottomHeight() - window.stripHeight);
   places[kGround].box = area;
   for (size_t i = kPitchWheel; i < kCount; ++i) places[i].shown = !window.bottomCollapsed;
   if (window.bottomCollapsed) {

@@ -296,7 +296,7 @@ void AudioEngine::ShowBlock(int block, const std::array<double, 2>& peaks, int f
 }
 
 // Peaks fall slowly enough to be seen.
-void AudioEngine::ShowLevel(std::atomic<float>& level, double peak, int frames) const {
+void AudioEngine::ShowLevel(std::atomic<float>& level, double peak, int frames) {
   const double fallen =
       level.load(std::memory_order_relaxed) * std::exp(-frames / (kMeterFallSeconds * mSampleRate));
   level.store(static_cast<float>(std::max(peak, fallen > 1e-6 ? fallen : 0)), std::memory_order_relaxed);

@@ -68,7 +68,7 @@ class AudioEngine final : private IPieceControl {
   uint32_t HeardBlocks() const;
   std::array<double, 2> CleanBlock(int block, int frames);
   void ShowBlock(int block, const std::array<double, 2>& peaks, int frames);
-  void ShowLevel(std::atomic<float>& level, double peak, int frames) const;
+  void ShowLevel(std::atomic<float>& level, double peak, int frames);
   void MixBlocks(const Slice& slice, uint32_t heard);
   void Capture(const Slice& slice);
 

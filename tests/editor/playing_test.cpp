@@ -87,6 +87,26 @@ TEST_F(PlayingTest, NothingLeavesANoteHanging) {
     std::function<void()> happens;
   } kCases[] = {
       {"another scale", [this] { open.velmora.SetScale(1, 1); }},
+      {"each key plays a chord",
+       [this] {
+         open.velmora.SetRecordedChord({0, 4, 7}, true);
+       }},
+      {"and no longer does", [this] { open.velmora.SetChordModeActive(false); }},
+      {"a chord is recorded",
+       [this] {
+         open.velmora.StartChordRecording();
+         Loudness();
+         open.velmora.StopChordRecording();
+       }},
+      {"notes are held for a while",
+       [this] {
+         open.velmora.SetHold(true);
+         Loudness();
+         open.velmora.SetHold(false);
+       }},
+      {"the block is played by the song's keys alone",
+       [this] { open.velmora.SetMidiSequencerInputMask(1, -2); }},
+      {"and by all again", [this] { open.velmora.SetMidiSequencerInputMask(-1, -2); }},
       {"other keys are shown", [this] { open.Window().Click(Tagged(9970)); }},
       {"the letters move", [this] { open.Graphics().OnKeyDown({kVK_RIGHT}); }},
       {"Ctrl is down",

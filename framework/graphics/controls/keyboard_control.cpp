@@ -98,9 +98,13 @@ void IVKeyboardControl::Draw(IGraphics& g) {
     if (IsBlack(note)) continue;
     const IRECT key = GetKeyRECT(note), whole = {key.L + 0.5f, key.T - corner, key.R - 0.5f, key.B - 1};
     const IColor color = ColorOf(note);
-    const float lip = IsKeyPressed(note) ? 1 : 3;  // a held key shows less of its front
+    const bool pressed = IsKeyPressed(note);
+    const IRECT top = {whole.L, whole.T, whole.R, whole.B - (pressed ? 1 : 3)};  // less of the front is seen
     g.FillRoundRect(look::Darker(color, 0.3f), whole, corner);
-    g.FillRoundRect({look::Darker(color, 0.16f), color}, {whole.L, whole.T, whole.R, whole.B - lip}, corner);
+    g.FillRoundRect({look::Darker(color, pressed ? 0.34f : 0.16f), color}, top, corner);
+    if (!pressed) continue;
+    for (const IRECT& side : {top.FromLeft(2), top.FromRight(2)})  // the neighbours stand higher
+      g.FillRect({COLOR_BLACK.WithAlpha(110), COLOR_BLACK.WithAlpha(40)}, side);
   }
   g.FillRect(COLOR_BLACK.WithAlpha(70), mRECT.FromTop(2));  // the lid's shadow
   for (int note = mLow; note <= mHigh; ++note) {
@@ -113,6 +117,7 @@ void IVKeyboardControl::Draw(IGraphics& g) {
     g.FillRoundRect(look::Darker(face, 0.45f), key, corner);
     const IRECT top = {key.L + 1.5f, key.T, key.R - 1.5f, key.B - (pressed ? 2 : 5)};
     g.FillRoundRect({face, look::Lighter(face, 0.12f)}, top, corner);
+    g.FillRect(COLOR_WHITE.WithAlpha(pressed ? 30 : 50), {top.L + 1, top.B - 1, top.R - 1, top.B});
   }
   if (IsDisabled()) DrawDisabled(g, mRECT, 0);
   g.PathClipRegion();

@@ -20,9 +20,7 @@ enum GlobalParam {
   kPitchBendRange = 2211,
   kModWheelRatio = 2212,
   kPolyphony = 2213,
-  kFirstSpectralBlend = 2384,  // one for each block, like the next but one
-  kMasterSwing = 2392,
-  kFirstSampleResample = 2393
+  kMasterSwing = 2392
 };
 
 constexpr int kPublishFrames = 8 * kPieceFrames;  // as often as a screen can show it
@@ -68,9 +66,9 @@ void BlockCore::SetPolyphony(int count) {
 bool BlockCore::SetGlobal(int param, double value) {
   if (param >= kFirstMacro && param < kFirstMacro + 8) {
     mMacros[param - kFirstMacro] = value;
-  } else if (param == kFirstSpectralBlend + state.index) {
+  } else if (param == P::kSpectralBlend) {
     state.spectralMode = static_cast<int>(std::lround(std::clamp(value, 0.0, 8.0)));
-  } else if (param == kFirstSampleResample + state.index) {
+  } else if (param == P::kSampleResample) {
     state.resamples = value > 0.5;
   } else if (param == kGlobalCutoff) {
     mMasterCutoff = value;

@@ -35,6 +35,30 @@ TEST(ParamChanges, ZeroSnapPutsTheShiftedLoopOnCrossings) {
   EXPECT_EQ(velmora.Engine().BlockValue(1, P::kSampleLoopStart), Value(velmora, P::kSampleLoopStart));
 }
 
+// They lie behind all blocks in the instrument's list.
+TEST(ParamChanges, TheWayOfASpectralBlendAndOfResamplingAreHeard) {
+  const auto play = [](bool blends, int param, double value) {
+    InstrumentPlayer player;
+    std::vector<float> wave(48000);
+    for (int i = 0; i < 48000; ++i) wave[i] = 0.5f * std::sin(0.05f * i);
+    player.velmora->Block(1).mSample.sampleBuffer.Replace(MakeSampleBuffer(wave, {}, 48000));
+    player.Turn(0, BlockParam::kWaveform, 2);
+    player.Turn(1, BlockParam::kWaveform, 10);
+    player.Turn(1, BlockParam::kOscOn, 1);
+    player.Turn(1, BlockParam::kPulseWidth, 25);
+    player.Turn(1, BlockParam::kSendTo, blends);
+    player.Turn(1, BlockParam::kBlend, 23);
+    player.Turn(param + 1, value);
+    player.velmora->IdleTick();
+    player.Play(512);
+    player.velmora->IdleTick();
+    player.Press(67, player.now);
+    return player.Play(24000).left;
+  };
+  EXPECT_TRUE(play(true, GlobalParam::kSpectralBlend, 1) != play(true, GlobalParam::kSpectralBlend, 3));
+  EXPECT_TRUE(play(false, GlobalParam::kSampleResample, 0) != play(false, GlobalParam::kSampleResample, 1));
+}
+
 TEST(ParamChanges, AWholeStateArrivesInOneBufferAndWritesNothingElse) {
   InstrumentPlayer player;
   Velmora& velmora = *player.velmora;

@@ -103,7 +103,7 @@ TEST_F(Samples, TimeBendsWithOrWithoutThePitch) {
   for (const bool resample : {true, false}) {
     p.engine.Reset(kRate);
     Load(Tone(261.6255653, 88200));
-    p.Set(0, 2393, resample);
+    p.Set(0, BlockParam::kSampleResample, resample);
     p.Set(0, P::kPulseWidth, 25);
     p.On(60, p.now);
     p.Play(4000);

@@ -100,7 +100,11 @@ bool FilmPrefetch::WarmOne() {
   const FilmSpan range = mWarm;
   lock.unlock();
   int64_t number = range.first;
-  while (number <= range.last && mStore.Secure(number)) ++number;
+  while (number <= range.last) {
+    const FilmSpan secured = mStore.Secure(number);
+    if (!secured.Holds(number)) break;
+    number = secured.last + 1;
+  }
   bool goOn = number <= range.last && mStore.CanStore();
   if (goOn) {
     FilmSpan span;
@@ -124,8 +128,8 @@ bool FilmPrefetch::FillOne() {
     const bool forwards = mFilled.first == 0 || (mStore.Direction() > 0 && mFilled.last < last);
     const int64_t number = forwards ? mFilled.last + 1 : mFilled.first - 1;
     if (number > last) return false;
-    FilmSpan span{number, number};
-    if (!mStore.Secure(number)) {
+    FilmSpan span = mStore.Secure(number);
+    if (!span.Holds(number)) {
       const Made made = Make(number, &span);
       if (made != Made::Yes) return made == Made::OnTheWay;
     }

@@ -74,14 +74,16 @@ PictureStore::Picture PictureStore::Find(int64_t number) {
   return frame;
 }
 
-bool PictureStore::Secure(int64_t number) {
-  if (mFolder && mFolder->Has(number)) return true;
+FilmSpan PictureStore::Secure(int64_t number) {
+  if (mFolder && mFolder->Has(number)) return {number, number};
   const std::lock_guard lock(mMutex);
-  if (FindWaiting(number)) return true;
+  for (const Waiting& waiting : mWaiting) {
+    if (waiting.span.Holds(number)) return waiting.span;
+  }
   const auto entry = FindEntry(number);
-  if (entry == mMemory.end() || !HasRoomToWait()) return false;
+  if (entry == mMemory.end() || !HasRoomToWait()) return {};
   mWaiting.push_back({{entry->first, entry->second.last}, entry->second.picture});
-  return true;
+  return mWaiting.back().span;
 }
 
 bool PictureStore::Wants(FilmSpan span) const {

@@ -34,8 +34,8 @@ class PictureStore {
   // Null if the picture has to be decoded.
   Picture Find(int64_t number);
   Picture FindInMemory(int64_t number) const;
-  // Whether it is on the disk or, from now on, on its way there.
-  bool Secure(int64_t number);
+  // The moments around this one whose picture is on the disk or, from now on, on its way there. Maybe none.
+  FilmSpan Secure(int64_t number);
 
   // For a new picture; has anything in it.
   std::shared_ptr<Frame> NewFrame() { return mPool.Take(); }

@@ -30,7 +30,8 @@ int64_t SizeOfFolder(const fs::path& folder) {
   for (fs::directory_iterator file(folder, error), end; !error && file != end; file.increment(error)) {
     std::error_code gone;
     const auto size = file->file_size(gone);
-    if (!gone) total += SizeOnDisk(static_cast<int64_t>(size));
+    const auto names = gone ? 0 : file->hard_link_count(gone);
+    if (!gone && names > 0) total += SizeOnDisk(static_cast<int64_t>(size)) / static_cast<int64_t>(names);
   }
   return total;
 }
@@ -150,17 +151,20 @@ bool PreviewCache::Folder::Read(int64_t number, int width, int height,
   return false;
 }
 
+// One file, with a name for each moment.
 bool PreviewCache::Folder::Write(FilmSpan span, const VelmoraVideoMedia::Frame& frame) {
-  constexpr int64_t kMostCopies = 600;  // of a picture that stands still
-  std::string bytes;
-  for (int64_t number = span.first; number <= std::min(span.last, span.first + kMostCopies); ++number) {
-    if (Has(number)) continue;
-    if (bytes.empty()) bytes = EncodeFrame(frame);
+  constexpr int64_t kMostNames = 600;  // of a picture that stands still
+  fs::path written;
+  for (int64_t number = span.first; number <= std::min(span.last, span.first + kMostNames); ++number) {
+    const fs::path path = PathOf(number);
+    if (Has(number) || (!written.empty() && link(written.c_str(), path.c_str()) == 0)) continue;
+    const std::string bytes = EncodeFrame(frame);
     if (bytes.empty()) return true;  // this one can't be stored, others can
     SafeFile file;
-    if (!mCache.MakeRoom(mName, static_cast<int64_t>(bytes.size())) || !file.Open(PathOf(number)) ||
+    if (!mCache.MakeRoom(mName, static_cast<int64_t>(bytes.size())) || !file.Open(path) ||
         !file.Write(bytes) || !file.CommitWithoutFlush())
       return false;
+    written = path;
   }
   return true;
 }

@@ -85,6 +85,20 @@ TEST_F(HostileFilm, ALengthOfThirtyYearsIsNotBelieved) {
   reader->WaitForPrefetch();
 }
 
+// Then the background must not look at each moment.
+TEST_F(HostileFilm, PicturesMayStandStillForYears) {
+  Run("ffmpeg -nostdin -v error -f lavfi -i color=s=64x64:r=1:d=5 -vf 'settb=1,setpts=N*200000000' -vsync "
+      "vfr "
+      "-enc_time_base 1 -video_track_timescale 1 -c:v mjpeg years.mov");
+  const auto reader = Open(mFolder / "years.mov", true);
+  ASSERT_TRUE(reader) << mError;
+  EXPECT_GT(reader->GetInfo().duration, 7e8);
+  reader->WaitForPrefetch();
+  Frame frame;
+  ASSERT_TRUE(reader->ReadFrame(5e8, frame, mError)) << mError;
+  EXPECT_DOUBLE_EQ(frame.time, 4e8);
+}
+
 TEST_F(HostileFilm, HugePicturesAreRefusedBeforeTheyTakeMemory) {
   Run("ffmpeg -nostdin -v error -f lavfi -i color=s=20000x16:r=5:d=1 -c:v mjpeg huge.mov");
   EXPECT_FALSE(Open(mFolder / "huge.mov"));

@@ -70,6 +70,10 @@ int main(int argc, char** argv) {
         std::this_thread::sleep_for(kTick);
       }
       velmora->SaveAutosavePreset();
+      if (firstStart) {  // the first window is yet to come: the stored scale suits dense screens only
+        velmora->mSettings.scale = 1;
+        velmora->SaveSettings();
+      }
     }
   }
   Say("Bye.");

@@ -1,5 +1,7 @@
 #include "controls/control.h"
 
+#include <cmath>
+
 #include "framework/plugin/plugin.h"
 
 namespace controls {
@@ -12,9 +14,33 @@ void Control::PlaceZoomed(const IRECT& onScreen, float zoom) {
 }
 
 void Control::Draw(IGraphics& g) {
+  if (mKeepsPicture) return DrawKept(g);
   if (mZoom == 1) return Paint(g, mRECT);
   const Painter::Zoom zoom(g, mZoom);
   Paint(g, Box());
+}
+
+void Control::SetClean() {
+  if (IControl::IsDirty()) mPicture.reset();  // else it has only come into view
+  IControl::SetClean();
+}
+
+void Control::DrawKept(IGraphics& g) {
+  const Painter::Zoom zoom(g, mZoom);
+  const IRECT box = Box();
+  // Only copies that lie whole pixels away are as good.
+  const auto apart = [&](float a, float b) {
+    const float pixels = (a - b) * g.Scale();
+    return std::fabs(pixels - std::round(pixels)) > 0.03f;
+  };
+  const IRECT old = mPicture ? mPicture->Bounds() : IRECT{};
+  if (!g.CheckLayer(mPicture) || apart(old.L, box.L) || apart(old.T, box.T) ||
+      std::fabs(old.W() - box.W()) * g.Scale() > 0.03f || std::fabs(old.H() - box.H()) * g.Scale() > 0.03f) {
+    g.StartLayer(this, box);
+    Paint(g, box);
+    mPicture = g.EndLayer();
+  }
+  g.DrawFittedLayer(mPicture, box);
 }
 
 bool Control::IsHit(float x, float y) const {

@@ -25,6 +25,7 @@ class Control : public IControl {
   void PlaceZoomed(const IRECT& onScreen, float zoom);
 
   void Draw(IGraphics& g) final;
+  void SetClean() override;
   bool IsHit(float x, float y) const override;
   void OnMouseWheel(float x, float y, const IMouseMod& mod, float d) override;
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;
@@ -35,6 +36,11 @@ class Control : public IControl {
   IRECT Box() const { return {mRECT.L / mZoom, mRECT.T / mZoom, mRECT.R / mZoom, mRECT.B / mZoom}; }
   float Unzoomed(float position) const { return position / mZoom; }
   float Zoom() const { return mZoom; }
+  IRECT OnScreen(const IRECT& r) const { return {r.L * mZoom, r.T * mZoom, r.R * mZoom, r.B * mZoom}; }
+
+  // For what takes long to paint: it is painted when it has changed, and otherwise copied. It stays in its
+  // box.
+  void KeepPicture() { mKeepsPicture = true; }
 
   // Changes by hand: the value goes out, with Alt to the same parameter of all blocks.
   void Change(double value, const IMouseMod& mod);
@@ -45,8 +51,11 @@ class Control : public IControl {
   Host& mHost;
 
  private:
+  void DrawKept(IGraphics& g);
+
   float mZoom = 1;
-  bool mOnCanvas = false;
+  bool mOnCanvas = false, mKeepsPicture = false;
+  ILayerPtr mPicture;
 };
 
 }  // namespace controls

@@ -31,6 +31,7 @@ IRECT Room(const IRECT& box) {
 WaveDisplay::WaveDisplay(Host& host, const WaveServices& waves, const IRECT& box, int block)
     : Control(host, box), mWaves(waves), mBlock(block) {
   SetIgnoreMouse(true);
+  KeepPicture();
 }
 
 double WaveDisplay::Param(int param) const {

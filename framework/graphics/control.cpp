@@ -38,8 +38,7 @@ void IControl::SetDirty(bool triggerAction, int valIdx) {
 }
 
 void IControl::Hide(bool hide) {
-  mHidden = hide;
-  SetDirty(false);
+  mHidden = hide;  // the next frame sees it; what the control shows is as before
   if (hide && mGraphics) mGraphics->OnControlHidden(*this);
 }
 

@@ -72,10 +72,14 @@ class IControl {
   // Fills all of its rectangle with solid colour: nothing below has to be drawn there.
   virtual bool IsOpaque() const { return false; }
   virtual bool IsHit(float x, float y) const { return mTargetRECT.Contains(x, y); }
-  virtual bool IsDirty() { return mDirty.load(std::memory_order_relaxed) || mAnimated; }
+  virtual bool IsDirty() {
+    return mDirty.load(std::memory_order_relaxed) || mAnimated || !mDirtyPart.Empty();
+  }
   virtual void SetClean() { mDirty.store(false, std::memory_order_relaxed); }
   // Asks for a redraw. With `triggerAction` also sends the value (all values for -1) and runs the action.
   virtual void SetDirty(bool triggerAction = true, int valIdx = -1);
+  // From IsDirty: only this part has changed.
+  void SetPartDirty(const IRECT& part) { mDirtyPart = mDirtyPart.Union(part); }
   virtual void Hide(bool hide);
   virtual void SetDisabled(bool disable);
   virtual void SetIgnoreMouse(bool ignore);
@@ -186,6 +190,7 @@ class IControl {
   bool mWantsMultiTouch = false;
   bool mSeeThroughLayer = false;
   bool mAnimated = false;
+  IRECT mDirtyPart;    // asks for a redraw even when mDirty doesn't
   IRECT mShownRECT;    // where it was when it was drawn
   PixelRect mCovered;  // what its last drawing touched
   ScrollPane* mPane = nullptr;

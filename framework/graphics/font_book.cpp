@@ -23,7 +23,7 @@ constexpr int kCommonCharacters = 0x180;    // Latin with its accents: looked up
 
 struct Glyph {
   int left = 0, top = 0, width = 0, height = 0;
-  size_t mask = 0;
+  std::unique_ptr<uint8_t[]> mask;
   bool ready = false;
 };
 
@@ -56,7 +56,6 @@ struct FontBook::Size {
   int size64 = 0;  // in 64ths of a pixel
   std::array<std::array<Glyph, kPhases>, kCommonCharacters> common;
   std::unordered_map<char32_t, std::array<Glyph, kPhases>> others;
-  std::vector<uint8_t> masks;
 
   Glyph& At(char32_t c, int phase) { return c < kCommonCharacters ? common[c][phase] : others[c][phase]; }
 };
@@ -118,8 +117,7 @@ struct FontBook::Cache {
     return faces.empty() ? nullptr : faces.front().second.get();
   }
 
-  void KeepSmall() {
-    if (bytes <= kMaxGlyphBytes) return;
+  void Clear() {
     sizes.clear();
     bytes = 0;
   }
@@ -163,12 +161,13 @@ struct FontBook::Cache {
     glyph.top = slot->bitmap_top;
     glyph.width = static_cast<int>(bitmap.width);
     glyph.height = static_cast<int>(bitmap.rows);
-    glyph.mask = size.masks.size();
+    const size_t area = static_cast<size_t>(glyph.width) * static_cast<size_t>(glyph.height);
+    glyph.mask = std::make_unique<uint8_t[]>(area);
     for (int y = 0; y < glyph.height; ++y) {
       const uint8_t* row = bitmap.buffer + static_cast<ptrdiff_t>(y) * bitmap.pitch;
-      size.masks.insert(size.masks.end(), row, row + glyph.width);
+      std::copy(row, row + glyph.width, &glyph.mask[static_cast<size_t>(y * glyph.width)]);
     }
-    bytes += static_cast<size_t>(glyph.width) * static_cast<size_t>(glyph.height);
+    bytes += area;
     return glyph;
   }
 };
@@ -206,15 +205,19 @@ float FontBook::Width(FontId font, float size, std::string_view text) const {
   return ems * size;
 }
 
-PixelRect FontBook::Draw(const raster::Target& target, FontId font, float size, std::string_view text,
-                         float x, float y, float angle, IColor color) {
+PixelRect FontBook::Draw(const Target& target, FontId font, float size, std::string_view text, float x,
+                         float y, float angle, IColor color) {
   constexpr float kFar = 1e5f, kMaxSize = 2000;
   const Face* face = mCache->FindOrRegular(font);
   if (!face || !(size > 0.5f && size < kMaxSize) || !(std::abs(x) < kFar && std::abs(y) < kFar)) return {};
   const uint32_t pixel = raster::Premultiplied(color);
   PixelRect covered;
 
+  const auto paintWaiting = [&target] {
+    if (target.list) target.list->Run();
+  };
   if (angle != 0) {  // rare: not worth a cache
+    paintWaiting();
     const float radians = angle * 3.14159265f / 180, c = std::cos(radians), s = std::sin(radians);
     const auto fixed = [](float v) { return static_cast<FT_Fixed>(std::lround(v * 65536)); };
     const FT_Matrix turn{fixed(c), fixed(s), fixed(-s), fixed(c)};  // FreeType's y grows upwards
@@ -230,7 +233,7 @@ PixelRect FontBook::Draw(const raster::Target& target, FontId font, float size, 
                   top = static_cast<int>(wholeY) - slot->bitmap_top;
         const int width = static_cast<int>(slot->bitmap.width), height = static_cast<int>(slot->bitmap.rows);
         if (slot->bitmap.pitch == width) {
-          raster::FillMask(target, pixel, slot->bitmap.buffer, width, height, left, top);
+          raster::FillMask(target.raster, pixel, slot->bitmap.buffer, width, height, left, top);
         }
         covered = covered.Union({left, top, left + width, top + height});
       }
@@ -241,7 +244,10 @@ PixelRect FontBook::Draw(const raster::Target& target, FontId font, float size, 
     return covered;
   }
 
-  mCache->KeepSmall();
+  if (mCache->bytes > kMaxGlyphBytes) {
+    paintWaiting();
+    mCache->Clear();
+  }
   Size& ownGlyphs = mCache->SizeOf(face, size);
   const int baseline = static_cast<int>(NearestPixel(y));
   while (!text.empty()) {
@@ -253,8 +259,16 @@ PixelRect FontBook::Draw(const raster::Target& target, FontId font, float size, 
     const Glyph& glyph = mCache->Ready(glyphs, character, phase);
     if (glyph.width > 0) {
       const int left = whole + glyph.left, top = baseline - glyph.top;
-      raster::FillMask(target, pixel, glyphs.masks.data() + glyph.mask, glyph.width, glyph.height, left, top);
-      covered = covered.Union({left, top, left + glyph.width, top + glyph.height});
+      const PixelRect part{left, top, left + glyph.width, top + glyph.height};
+      const auto paint = [pixel, part, mask = glyph.mask.get()](const raster::Target& t) {
+        raster::FillMask(t, pixel, mask, part.W(), part.H(), part.l, part.t);
+      };
+      if (target.list) {
+        target.list->Add(part, target.raster.clip, paint);
+      } else {
+        paint(target.raster);
+      }
+      covered = covered.Union(part);
     }
     x += writes.Advance(character) * size;
   }

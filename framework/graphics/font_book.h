@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "framework/graphics/raster.h"
+#include "framework/graphics/paint_list.h"
 #include "framework/graphics/style.h"
 
 namespace iplug::igraphics {
@@ -24,9 +24,14 @@ class FontBook {
   static constexpr float kBaselineBelowMiddle = 0.356f;
   static constexpr float kBaselineBelowTop = 0.86f;
 
+  // Paints at once, or with the list if there is one.
+  struct Target {
+    PaintList* list;
+    raster::Target raster;
+  };
   // x, y: where the baseline begins. Returns the pixels that the text covers, clipped or not.
-  PixelRect Draw(const raster::Target& target, FontId font, float size, std::string_view text, float x,
-                 float y, float angle, IColor color);
+  PixelRect Draw(const Target& target, FontId font, float size, std::string_view text, float x, float y,
+                 float angle, IColor color);
 
  private:
   struct Face;

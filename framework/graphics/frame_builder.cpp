@@ -7,7 +7,6 @@
 namespace iplug::igraphics {
 namespace {
 
-constexpr uint32_t kOpaqueBlack = 0xff000000;
 constexpr float kOverhang = 64;  // units that a text may run out of its control and still be looked after
 
 }  // namespace
@@ -96,6 +95,9 @@ void FrameBuilder::Examine(IControl& control, Damage& damage, std::vector<IContr
   visible.push_back(&control);
   const bool moved = !control.mShown || control.mShownRECT != r;
   if (!control.IsDirty() && !moved) return;
+  const IRECT part = std::exchange(control.mDirtyPart, {});
+  if (!part.Empty() && !moved && !control.mDirty && !control.mAnimated)
+    return damage.Add(Seen(control, mGraphics.ToPixels(part)));
   if (control.mShown) damage.Add(Seen(control, control.mCovered));
   if (moved) control.mCovered = {};
   control.mShown = true;
@@ -122,15 +124,23 @@ PixelRect FrameBuilder::Touched(IControl& control) {
   return covered;
 }
 
-// The topmost control that hides all below it in this part; -1 when there is none.
-int FrameBuilder::GroundOf(const PixelRect& part, const std::vector<IControl*>& visible) const {
+void FrameBuilder::Survey(const std::vector<IControl*>& visible) {
   const float half = 0.5f / mGraphics.Scale();  // fills end at the nearest whole pixel
-  for (int i = static_cast<int>(visible.size()) - 1; i >= 0; --i) {
-    const IControl& control = *visible[static_cast<size_t>(i)];
-    const PixelRect inside = Seen(control, mGraphics.ToPixels(control.mRECT.Inset(half)));
-    if (inside.Contains(part) && control.IsOpaque()) return i;
+  mAreas.clear();
+  mGrounds.clear();
+  for (const IControl* control : visible) {
+    if (control->IsOpaque())
+      mGrounds.push_back(
+          {static_cast<int>(mAreas.size()), Seen(*control, mGraphics.ToPixels(control->mRECT.Inset(half)))});
+    mAreas.push_back(Area(*control));
   }
-  return -1;
+}
+
+// The topmost control that hides all below it in this part; -1 when there is none.
+int FrameBuilder::GroundOf(const PixelRect& part) const {
+  const auto at = std::find_if(mGrounds.rbegin(), mGrounds.rend(),
+                               [&](const Ground& ground) { return ground.hides.Contains(part); });
+  return at == mGrounds.rend() ? -1 : at->control;
 }
 
 // Texts may run out of their boxes. If one covers other pixels than before, those are painted in another
@@ -139,14 +149,14 @@ void FrameBuilder::Draw(Surface& surface, const std::vector<IControl*>& visible,
   Damage todo = damage;
   for (int round = 0; round < 3 && !todo.Empty(); ++round) {
     Damage more;
+    Survey(visible);
     for (const PixelRect& part : todo.Parts()) {
-      const int ground = GroundOf(part, visible);
-      if (ground < 0 && &surface == &mBelow) surface.Clear(part, kOpaqueBlack);
-      if (ground < 0 && &surface == &mPicture) surface.Copy(mBelow, part);
+      const int ground = GroundOf(part);
       mGraphics.BeginFrame(surface, part);
+      if (ground < 0) mGraphics.LayGround(&surface == &mPicture ? &mBelow : nullptr);
       for (size_t i = static_cast<size_t>(std::max(ground, 0)); i < visible.size(); ++i) {
         IControl* control = visible[i];
-        if (!Area(*control).Meets(part) || !control->Graphics()) continue;
+        if (!mAreas[i].Meets(part) || !control->Graphics()) continue;
         mGraphics.BeginControl(Seen(*control, surface.Bounds()));
         control->Draw(mGraphics);
         PixelRect covered = mGraphics.EndControl();
@@ -157,6 +167,7 @@ void FrameBuilder::Draw(Surface& surface, const std::vector<IControl*>& visible,
       }
       mGraphics.EndFrame();
     }
+    mGraphics.FinishFrames();
     damage.Add(more);
     todo = more;
   }

@@ -29,7 +29,8 @@ class FrameBuilder {
  private:
   void Examine(IControl& control, Damage& damage, std::vector<IControl*>& visible);
   PixelRect Touched(IControl& control);
-  int GroundOf(const PixelRect& part, const std::vector<IControl*>& visible) const;
+  void Survey(const std::vector<IControl*>& visible);
+  int GroundOf(const PixelRect& part) const;
   void Draw(Surface& surface, const std::vector<IControl*>& visible, Damage& damage);
   PixelRect Area(const IControl& control) const;  // where it may draw, by what is known so far
   PixelRect Edges(const IRECT& r) const;          // as fills of it have them
@@ -49,6 +50,13 @@ class FrameBuilder {
     int dx = 0, dy = 0;
   } mScrolled;
   std::vector<IControl*> mVisibleBelow, mVisibleTop;
+  // Of those that are being drawn: where each may draw, and which hide all below them in a part.
+  std::vector<PixelRect> mAreas;
+  struct Ground {
+    int control;
+    PixelRect hides;
+  };
+  std::vector<Ground> mGrounds;
 };
 
 }  // namespace iplug::igraphics

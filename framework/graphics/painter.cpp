@@ -26,8 +26,8 @@ void Painter::State::Touch(const PixelRect& part) {
   if (layers.empty()) target.covered = target.covered.Union(part.Intersection(target.ownClip));
 }
 
-void Painter::State::Touch(float l, float t, float r, float b) {
-  Touch({Whole(std::floor(l)), Whole(std::floor(t)), Whole(std::ceil(r)), Whole(std::ceil(b))});
+PixelRect Painter::State::Around(float l, float t, float r, float b) {
+  return {Whole(std::floor(l)), Whole(std::floor(t)), Whole(std::ceil(r)), Whole(std::ceil(b))};
 }
 
 raster::Box Painter::State::Snapped(const IRECT& r) const {
@@ -80,10 +80,26 @@ void Painter::BeginFrame(Surface& target, const PixelRect& region) {
   mState->target.Release();
   mState->target.surface = target ? &target : nullptr;
   mState->target.frame = region.Intersection(target.Bounds());
+  if (!mState->target.frame.Empty()) mState->list.SetSurface(&target);
 }
 
 void Painter::EndFrame() {
   mState->target.Release();
+}
+
+void Painter::FinishFrames() {
+  mState->list.Run();
+}
+
+void Painter::LayGround(const Surface* below) {
+  const PixelRect& frame = mState->target.frame;
+  mState->list.Add(frame, frame, [below](const raster::Target& target) {
+    if (below) {
+      target.surface->Copy(*below, target.clip);
+    } else {
+      target.surface->Clear(target.clip, 0xff000000);
+    }
+  });
 }
 
 void Painter::BeginControl(const PixelRect& within) {
@@ -106,15 +122,15 @@ PixelRect Painter::EndControl() {
 void Painter::FillRect(const Shade& c, const IRECT& r) {
   if (r.Empty() || !Finite(r)) return;
   const raster::Box box = mState->Snapped(r);
-  mState->Touch(box.l, box.t, box.r, box.b);
-  raster::FillBox(mState->Raster(), c, box);
+  mState->Put(box.l, box.t, box.r, box.b, [=](const raster::Target& t) { raster::FillBox(t, c, box); });
 }
 
 void Painter::FillRoundRect(const Shade& c, const IRECT& r, float radius) {
   if (r.Empty() || !Finite(r)) return;
   const raster::Box box = mState->Snapped(r);
-  mState->Touch(box.l, box.t, box.r, box.b);
-  raster::FillRoundBox(mState->Raster(), c, box, radius * mState->scale);
+  const float corner = radius * mState->scale;
+  mState->Put(box.l, box.t, box.r, box.b,
+              [=](const raster::Target& t) { raster::FillRoundBox(t, c, box, corner); });
 }
 
 void Painter::DrawRect(const Shade& c, const IRECT& r, float width) {
@@ -127,35 +143,35 @@ void Painter::DrawRoundRect(const Shade& c, const IRECT& r, float radius, float 
   // The line runs along the edge: a thin one inside it, so that it hides the edge, a wide one to both sides.
   const float pixels = width * mState->scale, outside = std::floor(pixels / 2);
   box = {box.l - outside, box.t - outside, box.r + outside, box.b + outside};
-  mState->Touch(box.l, box.t, box.r, box.b);
   const float corner = radius > 0 ? radius * mState->scale + outside : 0;
-  raster::StrokeRoundBox(mState->Raster(), c, box, corner, pixels);
+  mState->Put(box.l, box.t, box.r, box.b,
+              [=](const raster::Target& t) { raster::StrokeRoundBox(t, c, box, corner, pixels); });
 }
 
 void Painter::FillCircle(const Shade& c, float cx, float cy, float radius) {
   const float x = mState->X(cx), y = mState->Y(cy), r = radius * mState->scale;
   if (!(r > 0) || !std::isfinite(x + y + r)) return;
-  mState->Touch(x - r - 1, y - r - 1, x + r + 1, y + r + 1);
-  raster::FillRing(mState->Raster(), c, x, y, -1, r);
+  mState->Put(x - r - 1, y - r - 1, x + r + 1, y + r + 1,
+              [=](const raster::Target& t) { raster::FillRing(t, c, x, y, -1, r); });
 }
 
 void Painter::DrawCircle(const Shade& c, float cx, float cy, float radius, float width) {
   const float x = mState->X(cx), y = mState->Y(cy), r = radius * mState->scale,
               half = width * mState->scale / 2;
   if (!(r > 0) || !(half > 0) || !std::isfinite(x + y + r + half)) return;
-  const float outer = r + half;
-  mState->Touch(x - outer - 1, y - outer - 1, x + outer + 1, y + outer + 1);
-  raster::FillRing(mState->Raster(), c, x, y, r > half ? r - half : -1, outer);
+  const float inner = r > half ? r - half : -1, outer = r + half;
+  mState->Put(x - outer - 1, y - outer - 1, x + outer + 1, y + outer + 1,
+              [=](const raster::Target& t) { raster::FillRing(t, c, x, y, inner, outer); });
 }
 
 void Painter::StrokeArc(IColor c, float cx, float cy, float radius, float angle1, float angle2, float width) {
   const float x = mState->X(cx), y = mState->Y(cy), r = radius * mState->scale,
               half = width * mState->scale / 2;
   if (!(r > 0) || !(half > 0) || !std::isfinite(x + y + r + half)) return;
-  const float outer = r + half;
-  mState->Touch(x - outer - 1, y - outer - 1, x + outer + 1, y + outer + 1);
-  raster::FillArc(mState->Raster(), c, x, y, std::max(r - half, 0.f), outer, std::min(angle1, angle2),
-                  std::max(angle1, angle2));
+  const float inner = std::max(r - half, 0.f), outer = r + half;
+  const float from = std::min(angle1, angle2), to = std::max(angle1, angle2);
+  mState->Put(x - outer - 1, y - outer - 1, x + outer + 1, y + outer + 1,
+              [=](const raster::Target& t) { raster::FillArc(t, c, x, y, inner, outer, from, to); });
 }
 
 void Painter::DrawLine(IColor c, float x1, float y1, float x2, float y2, float width, EEnds ends) {
@@ -170,9 +186,9 @@ void Painter::DrawLine(IColor c, float x1, float y1, float x2, float y2, float w
   if (std::abs(ax - bx) < 0.01f) snap(ax, bx);
   if (std::abs(ay - by) < 0.01f) snap(ay, by);
   const float reach = pixels / 2 + 1;
-  mState->Touch(std::min(ax, bx) - reach, std::min(ay, by) - reach, std::max(ax, bx) + reach,
-                std::max(ay, by) + reach);
-  raster::FillLine(mState->Raster(), c, ax, ay, bx, by, pixels, ends == EEnds::Round);
+  mState->Put(
+      std::min(ax, bx) - reach, std::min(ay, by) - reach, std::max(ax, bx) + reach, std::max(ay, by) + reach,
+      [=](const raster::Target& t) { raster::FillLine(t, c, ax, ay, bx, by, pixels, ends == EEnds::Round); });
 }
 
 void Painter::DrawDottedLine(IColor c, float x1, float y1, float x2, float y2, float width, float dash) {
@@ -187,9 +203,9 @@ void Painter::DrawDottedLine(IColor c, float x1, float y1, float x2, float y2, f
 void Painter::DrawShadow(const IRECT& body, float radius, float drop, float blur, IColor c) {
   if (body.Empty() || !Finite(body)) return;
   const raster::Box box = mState->Snapped(body);
-  const float s = mState->scale, reach = blur * s;
-  mState->Touch(box.l - reach, box.t + drop * s - reach, box.r + reach, box.b + drop * s + reach);
-  raster::FillShadow(mState->Raster(), c, box, radius * s, drop * s, reach);
+  const float s = mState->scale, reach = blur * s, corner = radius * s, below = drop * s;
+  mState->Put(box.l - reach, box.t + below - reach, box.r + reach, box.b + below + reach,
+              [=](const raster::Target& t) { raster::FillShadow(t, c, box, corner, below, reach); });
 }
 
 // --- Text
@@ -212,8 +228,9 @@ void Painter::DrawText(const IText& text, std::string_view str, const IRECT& box
     x = box.MidX() + dx * c - dy * s;
     y = box.MidY() + dx * s + dy * c;
   }
-  mState->Touch(mState->fonts.Draw(mState->Raster(), text.font, text.size * mState->scale, str, mState->X(x),
-                                   mState->Y(y), text.angle, text.color));
+  PaintList* list = mState->layers.empty() ? &mState->list : nullptr;
+  mState->Touch(mState->fonts.Draw({list, mState->Raster()}, text.font, text.size * mState->scale, str,
+                                   mState->X(x), mState->Y(y), text.angle, text.color));
 }
 
 float Painter::TextWidth(const IText& text, std::string_view str) const {
@@ -254,17 +271,18 @@ void Painter::PathClipRegion(const IRECT& r) {
 void Painter::StartLayer(IControl*, const IRECT& r, bool) {
   auto layer = std::make_unique<ILayer>();
   const PixelRect pixels = ToPixels(r);
-  layer->mSurface = Surface(pixels.W(), pixels.H());
+  auto surface = std::make_shared<Surface>(pixels.W(), pixels.H());
+  if (*surface) layer->mSurface = std::move(surface);
   layer->mBounds = r;
   layer->mX = pixels.l;
   layer->mY = pixels.t;
   layer->mScale = mState->scale;
 
   DrawTarget target;
-  target.surface = layer->mSurface ? &layer->mSurface : nullptr;
+  target.surface = layer->mSurface.get();
   target.x = pixels.l;
   target.y = pixels.t;
-  target.region = target.clip = layer->mSurface.Bounds();
+  if (target.surface) target.region = target.clip = target.surface->Bounds();
   mState->layers.push_back({std::move(layer), mState->target});
   mState->target = target;
 }

@@ -53,11 +53,10 @@ class IBitmap {
 class ILayer {
  public:
   const IRECT& Bounds() const { return mBounds; }
-  const Surface& Pixels() const { return mSurface; }
 
  private:
   friend class Painter;
-  Surface mSurface;
+  std::shared_ptr<Surface> mSurface;  // null when there is no such picture
   IRECT mBounds;
   int mX = 0, mY = 0;  // of its first pixel
   float mScale = 0;
@@ -176,9 +175,12 @@ class Painter {
 
  protected:
   friend class FrameBuilder;
-  // Draws into `target` inside `region` only, and says what was touched.
+  // Draws into `target` inside `region` only, and says what was touched. The pixels are there after
+  // FinishFrames.
   void BeginFrame(Surface& target, const PixelRect& region);
   void EndFrame();
+  void FinishFrames();
+  void LayGround(const Surface* below);        // null: black
   void BeginControl(const PixelRect& within);  // nothing outside is touched
   PixelRect EndControl();  // clip, path and transform are as before; returns the pixels it covered
   void SetScale(float scale);

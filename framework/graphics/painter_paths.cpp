@@ -6,6 +6,8 @@
 namespace iplug::igraphics {
 namespace {
 
+constexpr double kTolerance = 0.2;  // of a pixel, for curves
+
 void SetColor(cairo_t* cairo, IColor c) {
   cairo_set_source_rgba(cairo, c.R / 255.0, c.G / 255.0, c.B / 255.0, c.A / 255.0);
 }
@@ -44,7 +46,7 @@ cairo_t* Painter::State::Cairo() {
   if (!target.surface) return nullptr;
   if (!target.cairo) {
     target.cairo = cairo_create(target.surface->Cairo());
-    cairo_set_tolerance(target.cairo, 0.2);
+    cairo_set_tolerance(target.cairo, kTolerance);
   }
   cairo_t* cairo = target.cairo;
   if (!target.cairoClipped) {
@@ -130,27 +132,24 @@ static PixelRect PathReach(cairo_t* cairo, double spread) {
           static_cast<int>(std::ceil(r + spread)), static_cast<int>(std::ceil(b + spread))};
 }
 
-static void Fill(cairo_t* cairo, EFillRule rule, bool keep) {
-  cairo_set_fill_rule(cairo, rule == EFillRule::EvenOdd ? CAIRO_FILL_RULE_EVEN_ODD : CAIRO_FILL_RULE_WINDING);
-  if (keep) {
-    cairo_fill_preserve(cairo);
-  } else {
-    cairo_fill(cairo);
-  }
-}
+namespace {
 
-void Painter::PathFill(IColor c, EFillRule rule, bool keep) {
-  cairo_t* cairo = mState->Cairo();
-  if (!cairo) return;
-  mState->Touch(PathReach(cairo, 0));
-  SetColor(cairo, c);
-  Fill(cairo, rule, keep);
-}
+// One path with all that it takes to paint it, on any thread.
+struct PathPaint {
+  const cairo_path_t* path = nullptr;
+  cairo_matrix_t matrix{};
+  IColor color;
+  Gradient gradient;  // without stops: the colour
+  EFillRule rule = EFillRule::NonZero;
+  float width = 0;  // of the stroke; 0: it is filled
+  EJoin join = EJoin::Miter;
 
-void Painter::PathFill(const Gradient& gradient, EFillRule rule, bool keep) {
-  cairo_t* cairo = mState->Cairo();
-  if (!cairo || !Sane(gradient.x, gradient.y) || !Sane(gradient.end, 0)) return;
-  mState->Touch(PathReach(cairo, 0));
+  void operator()(const raster::Target& target) const;
+  void SetSource(cairo_t* cairo) const;
+};
+
+void PathPaint::SetSource(cairo_t* cairo) const {
+  if (gradient.count == 0) return SetColor(cairo, color);
   cairo_pattern_t* pattern = gradient.radial
                                  ? cairo_pattern_create_radial(gradient.x, gradient.y, 0, gradient.x,
                                                                gradient.y, std::max(gradient.end, 0.f))
@@ -160,24 +159,67 @@ void Painter::PathFill(const Gradient& gradient, EFillRule rule, bool keep) {
     cairo_pattern_add_color_stop_rgba(pattern, offset, c.R / 255.0, c.G / 255.0, c.B / 255.0, c.A / 255.0);
   }
   cairo_set_source(cairo, pattern);
-  Fill(cairo, rule, keep);
   cairo_pattern_destroy(pattern);
 }
 
-void Painter::PathStroke(IColor c, float width, EJoin join, bool keep) {
-  cairo_t* cairo = width > 0 && std::isfinite(width) ? mState->Cairo() : nullptr;
-  if (!cairo) return;
-  mState->Touch(PathReach(cairo, width * mState->scale * (join == EJoin::Round ? 0.5 : 5)));
-  SetColor(cairo, c);
-  cairo_set_line_width(cairo, width);
-  cairo_set_line_join(cairo, join == EJoin::Round ? CAIRO_LINE_JOIN_ROUND : CAIRO_LINE_JOIN_MITER);
-  cairo_set_line_cap(cairo, join == EJoin::Round ? CAIRO_LINE_CAP_ROUND : CAIRO_LINE_CAP_BUTT);
-  cairo_set_miter_limit(cairo, 10);
-  if (keep) {
-    cairo_stroke_preserve(cairo);
-  } else {
+void PathPaint::operator()(const raster::Target& target) const {
+  if (!target.surface) return;
+  // Each thread has its own view of the same pixels.
+  cairo_surface_t* view = cairo_image_surface_create_for_data(
+      reinterpret_cast<unsigned char*>(target.surface->Row(0)), CAIRO_FORMAT_ARGB32, target.surface->Width(),
+      target.surface->Height(), cairo_image_surface_get_stride(target.surface->Cairo()));
+  cairo_t* cairo = cairo_create(view);
+  cairo_set_tolerance(cairo, kTolerance);
+  cairo_rectangle(cairo, target.clip.l, target.clip.t, target.clip.W(), target.clip.H());
+  cairo_clip(cairo);
+  cairo_set_matrix(cairo, &matrix);
+  cairo_append_path(cairo, path);
+  SetSource(cairo);
+  if (width > 0) {
+    cairo_set_line_width(cairo, width);
+    cairo_set_line_join(cairo, join == EJoin::Round ? CAIRO_LINE_JOIN_ROUND : CAIRO_LINE_JOIN_MITER);
+    cairo_set_line_cap(cairo, join == EJoin::Round ? CAIRO_LINE_CAP_ROUND : CAIRO_LINE_CAP_BUTT);
+    cairo_set_miter_limit(cairo, 10);
     cairo_stroke(cairo);
+  } else {
+    cairo_set_fill_rule(cairo,
+                        rule == EFillRule::EvenOdd ? CAIRO_FILL_RULE_EVEN_ODD : CAIRO_FILL_RULE_WINDING);
+    cairo_fill(cairo);
   }
+  cairo_destroy(cairo);
+  cairo_surface_destroy(view);
+}
+
+// Takes over the path that was built, which begins afresh unless it is kept.
+template <class State>  // the painter's
+void PutPath(State& state, PathPaint paint, double spread, bool keep) {
+  cairo_t* cairo = state.Cairo();
+  if (!cairo) return;
+  const PixelRect reach = PathReach(cairo, spread);
+  const std::shared_ptr<cairo_path_t> path(cairo_copy_path(cairo), cairo_path_destroy);
+  if (!keep) cairo_new_path(cairo);
+  if (path->status != CAIRO_STATUS_SUCCESS) return;
+  paint.path = path.get();
+  cairo_get_matrix(cairo, &paint.matrix);
+  if (state.layers.empty()) state.list.Hold(path);
+  state.Put(reach, paint);
+}
+
+}  // namespace
+
+void Painter::PathFill(IColor c, EFillRule rule, bool keep) {
+  PutPath(*mState, {.color = c, .rule = rule}, 0, keep);
+}
+
+void Painter::PathFill(const Gradient& gradient, EFillRule rule, bool keep) {
+  if (!Sane(gradient.x, gradient.y) || !Sane(gradient.end, 0)) return;
+  PutPath(*mState, {.color = COLOR_TRANSPARENT, .gradient = gradient, .rule = rule}, 0, keep);
+}
+
+void Painter::PathStroke(IColor c, float width, EJoin join, bool keep) {
+  if (!(width > 0) || !std::isfinite(width)) return;
+  PutPath(*mState, {.color = c, .width = width, .join = join},
+          width * mState->scale * (join == EJoin::Round ? 0.5 : 5), keep);
 }
 
 void Painter::PathTransformSave() {
@@ -200,12 +242,12 @@ void Painter::PathTransformScale(float x, float y) {
 }
 
 void Painter::FillTriangle(IColor c, float x1, float y1, float x2, float y2, float x3, float y3) {
-  PathClear();
-  PathMoveTo(x1, y1);
-  PathLineTo(x2, y2);
-  PathLineTo(x3, y3);
-  PathClose();
-  PathFill(c);
+  const float ax = mState->X(x1), ay = mState->Y(y1), bx = mState->X(x2), by = mState->Y(y2),
+              cx = mState->X(x3), cy = mState->Y(y3);
+  if (!std::isfinite(ax + ay + bx + by + cx + cy)) return;
+  mState->Put(std::min({ax, bx, cx}) - 1, std::min({ay, by, cy}) - 1, std::max({ax, bx, cx}) + 1,
+              std::max({ay, by, cy}) + 1,
+              [=](const raster::Target& t) { raster::FillTriangle(t, c, ax, ay, bx, by, cx, cy); });
 }
 
 void Painter::DrawTriangle(IColor c, float x1, float y1, float x2, float y2, float x3, float y3,

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "framework/graphics/font_book.h"
+#include "framework/graphics/paint_list.h"
 #include "framework/graphics/painter.h"
 
 // What the sources of Painter share; nobody else includes this.
@@ -60,6 +61,7 @@ struct Painter::State {
 
   std::string resources;
   FontBook fonts;
+  PaintList list;  // of the frame; layers are painted at once
   float scale = 1;
   DrawTarget target;
   std::vector<OpenLayer> layers;
@@ -75,8 +77,27 @@ struct Painter::State {
   float X(float x) const { return Near(x * scale - static_cast<float>(target.x)); }
   float Y(float y) const { return Near(y * scale - static_cast<float>(target.y)); }
   static float Near(float pixels) { return std::clamp(pixels, -1e6f, 1e6f); }
-  void Touch(float l, float t, float r, float b);  // pixels of the target's surface
-  void Touch(const PixelRect& part);
+  void Touch(const PixelRect& part);  // pixels of the target's surface
+  // Paints inside this part by paint(raster target), now or when the frame is finished.
+  template <class Paint>
+  void Put(const PixelRect& part, const Paint& paint) {
+    Touch(part);
+    if (layers.empty()) {
+      list.Add(part, target.clip, paint);
+    } else {
+      paint(Raster());
+    }
+  }
+  template <class Paint>
+  void Put(float l, float t, float r, float b, const Paint& paint) {
+    Put(Around(l, t, r, b), paint);
+  }
+  static PixelRect Around(float l, float t, float r, float b);
+  // For whoever paints by other means: what was put down before is painted first.
+  raster::Target Direct() {
+    if (layers.empty()) list.Run();
+    return Raster();
+  }
   // Straight edges on whole pixels; thinner than one, the box keeps its width and lies inside one pixel.
   raster::Box Snapped(const IRECT& r) const;
   cairo_t* Cairo();  // with clip and transform; null when there is nothing to draw into

@@ -118,9 +118,9 @@ void Painter::DrawBitmap(const IBitmap& bitmap, const IRECT& r, int state) {
   const raster::Box box = mState->Snapped(r);
   const PixelRect place = Around(box);
   if (place.Empty()) return;
-  mState->Touch(place);
   if (pixels.fitted.Width() != place.W() || pixels.fitted.Height() != place.H() ||
       pixels.fittedState != state) {
+    mState->Direct();  // the old one may still be wanted
     pixels.fitted = Surface(place.W(), place.H());
     pixels.fittedState = state;
     const float height = bitmap.H(),
@@ -130,7 +130,9 @@ void Painter::DrawBitmap(const IBitmap& bitmap, const IRECT& r, int state) {
                   {0, top, bitmap.W(), top + height, whole, CAIRO_EXTEND_PAD, CAIRO_FILTER_GOOD},
                   pixels.fitted.Bounds(), 1);
   }
-  raster::Overlay(mState->Raster(), pixels.fitted, place.l, place.t, 1);
+  mState->Put(place, [from = &pixels.fitted, place](const raster::Target& t) {
+    raster::Overlay(t, *from, place.l, place.t, 1);
+  });
 }
 
 // --- Pictures that change
@@ -167,7 +169,7 @@ void Painter::DrawImage(int id, const IRECT& spans, const IRECT& fill, float opa
   const PixelRect place = Around(mState->Snapped(fill));
   mState->Touch(place);
   const raster::Box to{mState->X(spans.L), mState->Y(spans.T), mState->X(spans.R), mState->Y(spans.B)};
-  DrawStretched(mState->Raster(), pixels,
+  DrawStretched(mState->Direct(), pixels,
                 {0, 0, static_cast<float>(pixels.Width()), static_cast<float>(pixels.Height()), to,
                  at->second.flags & kRepeatX ? CAIRO_EXTEND_REPEAT : CAIRO_EXTEND_PAD},
                 place, opacity);
@@ -185,14 +187,17 @@ void Painter::DrawFittedLayer(const ILayerPtr& layer, const IRECT& r, float opac
   if (sameSize) {
     const int x = static_cast<int>(std::lround(std::clamp(mState->X(r.L) - left, -1e6f, 1e6f)));
     const int y = static_cast<int>(std::lround(std::clamp(mState->Y(r.T) - top, -1e6f, 1e6f)));
-    mState->Touch(layer->mSurface.Bounds().Moved(x, y));
-    raster::Overlay(mState->Raster(), layer->mSurface, x, y, opacity);
+    if (mState->layers.empty()) mState->list.Hold(layer->mSurface);
+    mState->Put(layer->mSurface->Bounds().Moved(x, y),
+                [from = layer->mSurface.get(), x, y, opacity](const raster::Target& t) {
+                  raster::Overlay(t, *from, x, y, opacity);
+                });
     return;
   }
   const raster::Box to{mState->X(r.L), mState->Y(r.T), mState->X(r.R), mState->Y(r.B)};
   const PixelRect place = Around(to);
   mState->Touch(place);
-  DrawStretched(mState->Raster(), layer->mSurface,
+  DrawStretched(mState->Direct(), *layer->mSurface,
                 {left, top, left + bounds.W() * s, top + bounds.H() * s, to}, place, opacity);
 }
 

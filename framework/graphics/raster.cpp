@@ -333,6 +333,33 @@ void FillLine(const Target& target, IColor color, float x1, float y1, float x2, 
   }
 }
 
+void FillTriangle(const Target& target, IColor color, float x1, float y1, float x2, float y2, float x3,
+                  float y3) {
+  const PixelRect reach = Reach(target, std::min({x1, x2, x3}) - 1, std::min({y1, y2, y3}) - 1,
+                                std::max({x1, x2, x3}) + 1, std::max({y1, y2, y3}) + 1);
+  const float turn = (x2 - x1) * (y3 - y1) - (y2 - y1) * (x3 - x1);
+  if (reach.Empty() || !(std::abs(turn) > 1e-6f)) return;
+  // The distance to each side, positive inside.
+  struct Side {
+    float nx, ny, d;
+    Side(float ax, float ay, float bx, float by, float sign) {
+      const float dx = bx - ax, dy = by - ay, k = sign / std::sqrt(dx * dx + dy * dy);
+      nx = -dy * k;
+      ny = dx * k;
+      d = -(nx * ax + ny * ay);
+    }
+  };
+  const float sign = turn > 0 ? 1 : -1;
+  const Side a(x1, y1, x2, y2, sign), b(x2, y2, x3, y3, sign), c(x3, y3, x1, y1, sign);
+  const uint32_t pixel = Premultiplied(color);
+  for (int y = reach.t; y < reach.b; ++y) {
+    const float py = static_cast<float>(y) + 0.5f;
+    const auto to = [py](const Side& side, Four x) { return x * side.nx + (py * side.ny + side.d); };
+    Cover(target.surface->Row(y), reach.l, reach.r, pixel,
+          [&](Four x) { return Clamp01(Min(to(a, x), Min(to(b, x), to(c, x))) + 0.5f); });
+  }
+}
+
 // --- What was drawn before
 
 void FillMask(const Target& target, uint32_t pixel, const uint8_t* mask, int width, int height, int x,

@@ -37,6 +37,8 @@ void FillArc(const Target& target, IColor color, float cx, float cy, float inner
              float a2);
 void FillLine(const Target& target, IColor color, float x1, float y1, float x2, float y2, float width,
               bool roundEnds);
+void FillTriangle(const Target& target, IColor color, float x1, float y1, float x2, float y2, float x3,
+                  float y3);
 // The soft shadow of a body that is drawn afterwards: what lies beneath it stays as it is.
 void FillShadow(const Target& target, IColor color, const Box& body, float radius, float drop, float blur);
 

@@ -191,9 +191,6 @@ void Editor::RedrawAll() {
   mGraphics.SetAllControlsDirty();
 }
 
-// Displays see by themselves that they would show something else now.
-void Editor::RedrawDisplay(int, int) {}
-
 void Editor::ReleasePressedKeys() {
   mKeys.ReleaseAll();
   for (int i = 0; i < mGraphics.NControls(); ++i) mGraphics.GetControl(i)->ResetPressedKeys();

@@ -28,7 +28,6 @@ class Editor final : public IEditorLink {
   void OnClosing();  // saves what was done, while the controls still exist
 
   void RedrawAll() override;
-  void RedrawDisplay(int block, int lfo) override;
   void ReleasePressedKeys() override;
   void FinishEdits() override;
   void ShowMessage(const std::string& caption, const std::string& text) override;

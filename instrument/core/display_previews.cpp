@@ -1,7 +1,5 @@
 #include "instrument/core/display_previews.h"
 
-#include <utility>
-
 #include "support/steady_clock.h"
 
 namespace {
@@ -15,17 +13,12 @@ void DisplayPreview::Show(int newKind, int newParam, bool gesture) {
   until = SteadySeconds() + kShownSeconds;
 }
 
-bool DisplayPreview::EndGesture(int endedParam) {
-  if (endedParam >= 0 && endedParam != param) return false;
+void DisplayPreview::EndGesture(int endedParam) {
+  if (endedParam >= 0 && endedParam != param) return;
   moves = false;
   until = SteadySeconds() + kShownAfterwards;
-  return true;
 }
 
-bool DisplayPreview::Cancel() {
-  return std::exchange(*this, {}).kind != 0;
-}
-
-bool DisplayPreview::Expire() {
-  return !moves && SteadySeconds() >= until && Cancel();
+void DisplayPreview::Expire() {
+  if (!moves && kind != 0 && SteadySeconds() >= until) *this = {};
 }

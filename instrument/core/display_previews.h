@@ -12,11 +12,8 @@ struct DisplayPreview {
   double until = 0;    // seconds of the steady clock
 
   void Show(int newKind, int newParam, bool gesture);
-  // False when another parameter's curve is shown. -1 means whichever it is.
-  bool EndGesture(int endedParam);
-  // False when there was nothing to see.
-  bool Cancel();
-  bool Expire();
+  void EndGesture(int endedParam);  // if its curve is shown; -1 means whichever it is
+  void Expire();
 };
 
 struct DisplayPreviews {

@@ -3,7 +3,6 @@
 
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/display_previews.h"
-#include "instrument/core/editor_link.h"
 #include "instrument/core/velmora.h"
 
 // --- Sounds of the sample editors --------------------------------------------------------------------------
@@ -95,38 +94,30 @@ bool IsLfoEnvelope(int param) {
 
 }  // namespace
 
-void Velmora::RedrawDisplay(int block, int lfo) const {
-  if (mEditorLink) mEditorLink->RedrawDisplay(block, lfo);
-}
-
 void Velmora::TriggerOscPreview(int block, EOscPreviewType type, int paramIdx, bool gesture) {
   DisplayPreview* preview = BlockPreview(*mDisplayPreviews, block);
-  if (!preview) return;
-  preview->Show(type, paramIdx, gesture);
-  RedrawDisplay(block, -1);
+  if (preview) preview->Show(type, paramIdx, gesture);
 }
 void Velmora::EndOscPreviewGesture(int block, int paramIdx) {
   DisplayPreview* preview = BlockPreview(*mDisplayPreviews, block);
-  if (preview && preview->EndGesture(paramIdx)) RedrawDisplay(block, -1);
+  if (preview) preview->EndGesture(paramIdx);
 }
 void Velmora::CancelOscPreview(int block) {
   DisplayPreview* preview = BlockPreview(*mDisplayPreviews, block);
-  if (preview && preview->Cancel()) RedrawDisplay(block, -1);
+  if (preview) *preview = {};
 }
 
 void Velmora::TriggerLfoAdsrPreview(int block, int lfo, int paramIdx, bool gesture) {
   DisplayPreview* preview = LfoPreview(*mDisplayPreviews, block, lfo);
-  if (!preview) return;
-  preview->Show(kAmpEnvelope, paramIdx, gesture);
-  RedrawDisplay(block, lfo);
+  if (preview) preview->Show(kAmpEnvelope, paramIdx, gesture);
 }
 void Velmora::EndLfoAdsrPreviewGesture(int block, int lfo, int paramIdx) {
   DisplayPreview* preview = LfoPreview(*mDisplayPreviews, block, lfo);
-  if (preview && preview->EndGesture(paramIdx)) RedrawDisplay(block, lfo);
+  if (preview) preview->EndGesture(paramIdx);
 }
 void Velmora::CancelLfoAdsrPreview(int block, int lfo) {
   DisplayPreview* preview = LfoPreview(*mDisplayPreviews, block, lfo);
-  if (preview && preview->Cancel()) RedrawDisplay(block, lfo);
+  if (preview) *preview = {};
 }
 
 // A hand has taken or let go of a knob.
@@ -148,10 +139,8 @@ void Velmora::LeaveCurveOf(int param) {
 
 void Velmora::ExpirePreviews() {
   for (int b = 0; b < kNumBlocks; ++b) {
-    if (mDisplayPreviews->blocks[b].Expire()) RedrawDisplay(b, -1);
-    for (int lfo = 0; lfo < 4; ++lfo) {
-      if (mDisplayPreviews->lfos[b][lfo].Expire()) RedrawDisplay(b, lfo);
-    }
+    mDisplayPreviews->blocks[b].Expire();
+    for (DisplayPreview& lfo : mDisplayPreviews->lfos[b]) lfo.Expire();
   }
   // A sound that has ended keeps its memory until another one takes its place.
   if (mPreviewStart >= 0 && !IsPreviewPlaying()) StopPreview();

@@ -422,7 +422,6 @@ class Velmora final : public iplug::Plugin {
   bool IsRenderRunning() const;
   // Both channels of each direction, null where nothing is connected; at most 1,024 frames.
   void ProcessSlice(double** inputs, double** outputs, int nFrames);
-  void RedrawDisplay(int block, int lfo) const;
   void ShowCurveOf(int param);
   void LeaveCurveOf(int param);
   void ExpirePreviews();

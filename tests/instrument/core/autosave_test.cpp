@@ -19,7 +19,6 @@ namespace {
 
 struct Messages : IEditorLink {
   void RedrawAll() override {}
-  void RedrawDisplay(int, int) override {}
   void ReleasePressedKeys() override {}
   void ShowMessage(const std::string& caption, const std::string& text) override {
     texts.push_back(caption + ": " + text);

@@ -16,7 +16,6 @@
 class EditorStandIn : public IEditorLink {
  public:
   void RedrawAll() override {}
-  void RedrawDisplay(int, int) override {}
   void ReleasePressedKeys() override {}
   void ShowMessage(const std::string& caption, const std::string& text) override {
     messages += caption + ": " + text + "\n";

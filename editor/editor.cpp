@@ -34,7 +34,9 @@ struct Editor::Desk {
         presets(velmora),
         window(velmora, graphics),
         macros(velmora),
-        services{host, blocks, waves, keys, history, presets, notices, window, macros} {}
+        services{host, blocks, waves, keys, history, presets, notices, window, macros} {
+    waves.Follow(notices);
+  }
 
   VelmoraBlocks blocks;
   VelmoraWaves waves;
@@ -213,6 +215,10 @@ void Editor::AskWhereToSave(const std::string& name, const std::string& folder, 
 
 void Editor::OnNotice(Notice notice, int block) {
   mDesk->notices.Tell(notice, block);
+}
+
+void Editor::OnIdle() {
+  mDesk->waves.OnIdle();
 }
 
 }  // namespace editor

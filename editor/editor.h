@@ -34,6 +34,7 @@ class Editor final : public IEditorLink {
   void AskWhereToSave(const std::string& name, const std::string& folder, const std::string& ending,
                       std::function<void(const std::string& path)> then) override;
   void OnNotice(Notice notice, int block) override;
+  void OnIdle() override;
 
  private:
   struct Desk;  // the services

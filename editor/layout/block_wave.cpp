@@ -2,7 +2,6 @@
 #include "editor/services/services.h"
 #include "editor/waves/wave_display.h"
 #include "editor/waves/wave_menu.h"
-#include "instrument/synth/block_params.h"
 
 namespace editor {
 namespace {
@@ -17,8 +16,10 @@ Row Display() {
 }
 
 Row WaveMenu() {
-  return {[](const Making& m) -> IControl* { return new WaveformMenu(m.services.host, m.box, m.param); },
-          kDisplay, BlockParam::kWaveform};
+  return {[](const Making& m) -> IControl* {
+            return new WaveformMenu(m.services.host, m.services.waves, m.box, m.block);
+          },
+          kDisplay};
 }
 
 }  // namespace

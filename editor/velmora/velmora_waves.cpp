@@ -1,7 +1,11 @@
 #include "editor/velmora/velmora_waves.h"
 
+#include <utility>
+
 #include "instrument/core/display_previews.h"
+#include "instrument/media/supported_files.h"
 #include "instrument/synth/velmora_dsp.h"
+#include "instrument/synth/wave_generator.h"
 
 namespace editor {
 
@@ -33,6 +37,65 @@ bool VelmoraWaves::IsFed(int block) const {
       return true;
   }
   return false;
+}
+
+// --- Samples
+
+void VelmoraWaves::Follow(Notices& notices) {
+  notices.Listen([this](IEditorLink::Notice notice, int) {
+    const bool isNew = notice == IEditorLink::kNewSound || notice == IEditorLink::kDefaults;
+    if (isNew) mLoader.Forget();  // it was meant for the old sound
+  });
+}
+
+// The file is decoded: this doesn't wait.
+void VelmoraWaves::Play(int block, const std::string& path) {
+  const Velmora::EditScope edit(mVelmora);
+  mVelmora.LoadSampleFile(block, path);
+  const int param = BlockParamIndex(block, BlockParam::kWaveform);
+  const double sample = mVelmora.GetParam(param)->ToNormalized(static_cast<int>(Wave::kSample));
+  mVelmora.SendParameterValueFromUI(param, sample);
+  mVelmora.SendParameterValueFromDelegate(param, sample, true);
+}
+
+void VelmoraWaves::BeginTrial(int block) {
+  mTrial = {block, mVelmora.GetSample(block), {}};
+}
+
+void VelmoraWaves::TrySample(const std::string& path) {
+  if (path == mTrial.path) return mLoader.Forget();
+  mLoader.Load(path, [this, path](const std::string& problem) {
+    if (!problem.empty()) return PutSampleBack();
+    Play(mTrial.block, path);
+    mTrial.path = path;
+  });
+}
+
+void VelmoraWaves::PutSampleBack() {
+  mLoader.Forget();
+  EndPreview();
+}
+void VelmoraWaves::EndPreview() {
+  if (!std::exchange(mTrial.path, {}).empty()) mVelmora.ChangeSample(mTrial.block, mTrial.before);
+}
+
+bool VelmoraWaves::TakeSample(int block, const std::string& path) {
+  const bool plays = block == mTrial.block && path == mTrial.path;
+  if (!plays) EndPreview();
+  mTrial = {};
+  if (plays) return true;
+  mLoader.Load(path, [this, block, path](const std::string& problem) {
+    problem.empty() ? Play(block, path) : mVelmora.Tell("Load Sample", problem);
+  });
+  return false;
+}
+
+void VelmoraWaves::ImportSample(int block, const std::string& path) {
+  const std::string file = Velmora::CleanFilePath(path);
+  if (file.empty()) return;
+  if (SupportsPicturePath(file))
+    return mVelmora.Tell("Import Sample", "Pictures can't be played as samples.");
+  TakeSample(block, file);
 }
 
 }  // namespace editor

@@ -1,13 +1,23 @@
 #pragma once
 
+#include <memory>
+
+#include "editor/services/notices.h"
 #include "editor/services/wave_services.h"
+#include "editor/velmora/sample_loader.h"
+#include "instrument/core/state/loaded_sample.h"
 #include "instrument/core/velmora.h"
 
 namespace editor {
 
 class VelmoraWaves final : public WaveServices {
  public:
-  explicit VelmoraWaves(Velmora& velmora) : mVelmora(velmora) {}
+  explicit VelmoraWaves(Velmora& velmora)
+      : mVelmora(velmora), mLoader([&velmora](const std::string& path, std::string* problem) {
+          return velmora.DecodeSampleFile(path, problem);
+        }) {}
+  void Follow(Notices& notices);
+  void OnIdle() { mLoader.OnIdle(); }
 
   CustomWaveform DrawnWave(int block) const override;
   const BlockSample& Sample(int block) const override;
@@ -19,8 +29,29 @@ class VelmoraWaves final : public WaveServices {
   int FilterOversampling() const override;
   bool IsFed(int block) const override;
 
+  SampleLibrary Samples() const override { return ListSamples(*mVelmora.mFolders); }
+  void BeginTrial(int block) override;
+  void TrySample(const std::string& path) override;
+  void PutSampleBack() override;
+  bool TakeSample(int block, const std::string& path) override;
+
+  void ImportSample(int block, const std::string& path) override;
+  void ExportSample(const std::string& path) override { mVelmora.ExportSampleFilePath(path); }
+  void ExportAllSamples() override { mVelmora.ExportAllUserSamplesToZip(); }
+  void DeleteSamples(const std::vector<std::string>& paths) override { mVelmora.DeleteSampleFiles(paths); }
+
  private:
+  void Play(int block, const std::string& path);
+  void EndPreview();
+
   Velmora& mVelmora;
+  struct Trial {
+    int block = 0;
+    Velmora::LoadedSample before;
+    std::string path;  // that sounds in its place, empty for none
+  };
+  Trial mTrial;
+  SampleLoader mLoader;
 };
 
 }  // namespace editor

@@ -27,4 +27,17 @@ void DrawCurve(Painter& g, const Curve& curve, const IRECT& area, float ground, 
   g.PathStroke(look::Lighter(color, 0.25f), kLine, EJoin::Round);
 }
 
+void DrawBody(Painter& g, const Curve& top, const Curve& bottom, const IRECT& area, IColor color) {
+  if (top.size() < 2 || bottom.empty()) return;
+  const IColor edge = look::Lighter(color, 0.35f);
+  g.PathClear();
+  Trace(g, top);
+  for (auto point = bottom.rbegin(); point != bottom.rend(); ++point) g.PathLineTo(point->x, point->y);
+  g.PathClose();
+  g.PathFill(
+      Gradient::Vertical(area.T, area.B, {{0.1f, edge}, {0.5f, look::Darker(color, 0.2f)}, {0.9f, edge}}),
+      EFillRule::NonZero, true);
+  g.PathStroke(color.WithAlpha(kGlowAlpha), 3, EJoin::Round);
+}
+
 }  // namespace editor

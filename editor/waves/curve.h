@@ -17,5 +17,7 @@ using Curve = std::vector<CurvePoint>;
 
 // A clear line over a soft fill, which is strongest at the edges of `area` and fades towards `ground`.
 void DrawCurve(Painter& g, const Curve& curve, const IRECT& area, float ground, IColor color);
+// What lies between two lines: many waves side by side, too fine to be seen.
+void DrawBody(Painter& g, const Curve& top, const Curve& bottom, const IRECT& area, IColor color);
 
 }  // namespace editor

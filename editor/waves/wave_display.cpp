@@ -26,6 +26,10 @@ IRECT Room(const IRECT& box) {
   return {box.L + kEdge, box.T + kEdge, box.R - kEdge, box.B - kCaption};
 }
 
+void DrawMiddle(Painter& g, const IRECT& area) {
+  g.DrawLine(COLOR_WHITE.WithAlpha(22), area.L, area.MidY(), area.R, area.MidY());
+}
+
 }  // namespace
 
 WaveDisplay::WaveDisplay(Host& host, const WaveServices& waves, const IRECT& box, int block)
@@ -108,16 +112,19 @@ void WaveDisplay::Paint(IGraphics& g, const IRECT& box) {
   }
   if (mShown.curve.kind != ShownCurve::kNone) return PaintEnvelope(g, box);
   const IRECT room = Room(box);
-  g.DrawLine(COLOR_WHITE.WithAlpha(22), room.L, room.MidY(), room.R, room.MidY());
   static_cast<Wave>(mShown.wave) == Wave::kSample ? PaintSample(g, room) : PaintWave(g, room);
   const IText text{11, look::kTextQuiet, kMediumFont, EAlign::Near};
-  g.DrawText(text, GetTruncatedItemText(Name(), kLongestName), {box.L + 7, room.B, box.R - 18, box.B - 1});
+  g.DrawText(text, Name(), {box.L + 7, room.B, box.R - 18, box.B - 1});
 }
 
-// That of a sample is its file's.
+// That of a sample is its file's. Of a lost one the ending counts too.
 std::string WaveDisplay::Name() const {
-  const std::string file = std::filesystem::path(mShown.path).stem().string();
-  return file.empty() ? Text(P::kWaveform) : file;
+  const std::filesystem::path path(mShown.path);
+  if (path.empty()) return Text(P::kWaveform);
+  if (!mShown.missing) return GetTruncatedItemText(path.stem().string(), kLongestName);
+  const std::string file = ValidText(path.filename().string());
+  const int cut = CountCharacters(file) - kLongestName + 3;
+  return cut <= 3 ? file : "..." + file.substr(BytePosition(file, cut));
 }
 
 void WaveDisplay::PaintEnvelope(IGraphics& g, const IRECT& box) const {
@@ -137,6 +144,7 @@ void WaveDisplay::PaintWave(IGraphics& g, const IRECT& area) const {
     const float x = area.L + area.W() * static_cast<float>(i) / static_cast<float>(shape.size() - 1);
     curve.push_back({x, area.MidY() - kSwing * area.H() * shape[i]});
   }
+  DrawMiddle(g, area);
   DrawCurve(g, curve, area, area.MidY(), kSectionColors[0]);
 }
 
@@ -155,8 +163,8 @@ void WaveDisplay::PaintSample(IGraphics& g, const IRECT& area) const {
     high.push_back({x, area.MidY() - std::max(swing * std::min(peaks.maxima[i], 1.f), 0.5f / scale)});
     low.push_back({x, area.MidY() - std::min(swing * std::max(peaks.minima[i], -1.f), -0.5f / scale)});
   }
-  DrawCurve(g, high, area, area.MidY(), kSectionColors[0]);
-  DrawCurve(g, low, area, area.MidY(), kSectionColors[0]);
+  DrawMiddle(g, area);
+  DrawBody(g, high, low, area, kSectionColors[0]);
   for (const int line : mShown.lines) {
     const float x = area.L + static_cast<float>(line) / scale;
     g.DrawLine(COLOR_WHITE, x, area.T, x, area.B, 1.5f);

@@ -1,17 +1,28 @@
 #include "editor/waves/wave_menu.h"
 
+#include <filesystem>
+
+#include "editor/waves/sample_menus.h"
 #include "framework/graphics/faces.h"
 #include "framework/plugin/param.h"
+#include "instrument/core/param_ids.h"
 #include "instrument/synth/wave_generator.h"
 
 namespace editor {
+namespace {
 
-WaveformMenu::WaveformMenu(Host& host, const IRECT& box, int param) : Control(host, box, param) {
+constexpr const char* kSoundFiles = "wav aif aiff mp3 mp4 mov m4v webm avi 3gp 3g2";
+
+}  // namespace
+
+WaveformMenu::WaveformMenu(Host& host, WaveServices& waves, const IRECT& box, int block)
+    : Control(host, box, BlockParamIndex(block, BlockParam::kWaveform)), mWaves(waves), mBlock(block) {
   SetDblAsSingleClick(true);
 }
 
 void WaveformMenu::Paint(IGraphics& g, const IRECT& box) {
   if (GetMouseIsOver()) g.DrawRoundRect(look::kAccent, box, look::kCorner, 1.5f);
+  if (mWaves.Curve(mBlock).kind != ShownCurve::kNone) return;
   const float x = box.R - 11, y = box.B - 8;
   g.FillTriangle(GetMouseIsOver() ? look::kText : look::kTextQuiet, x - 4, y - 2.5f, x + 4, y - 2.5f, x,
                  y + 2);
@@ -21,18 +32,77 @@ void WaveformMenu::Paint(IGraphics& g, const IRECT& box) {
 void WaveformMenu::OnMouseDown(float, float, const IMouseMod&) {
   const IParam* param = GetParam();
   if (!param) return;
+  mBefore = GetValue();
+  mWaves.BeginTrial(mBlock);
   mMenu.Clear();
   for (int wave = 0; wave < param->TextCount(); ++wave) {
     if (static_cast<Wave>(wave) == Wave::kRandomSquare) continue;  // only LFOs play it
-    mMenu.AddItem(param->GetText(wave), wave,
-                  wave == param->Int() ? IPopupMenu::kChecked : IPopupMenu::kNoFlags);
+    const int flags = wave == param->Int() ? IPopupMenu::kChecked : IPopupMenu::kNoFlags;
+    mMenu.AddItem(param->GetText(wave), wave, flags);
   }
+  const bool playsSample = static_cast<Wave>(param->Int()) == Wave::kSample;
+  AddSampleMenus(mMenu, mWaves.Samples(), playsSample ? mWaves.Sample(mBlock).samplePath : "");
   Graphics()->CreatePopupMenu(*this, mMenu, mRECT);
+}
+
+void WaveformMenu::ChooseWave(int wave) {
+  SetValueFromUserInput(GetParam()->ToNormalized(wave));
+}
+
+void WaveformMenu::OnPopupMenuPreview(IPopupMenu* menu, int) {
+  const IPopupMenu::Item& item = *menu->GetChosenItem();
+  if (item.GetTag() == kLoadSample) return mWaves.TrySample(item.GetSubject());
+  mWaves.PutSampleBack();
+  if (item.GetTag() < kLoadSample) ChooseWave(item.GetTag());
 }
 
 void WaveformMenu::OnPopupMenuSelection(IPopupMenu* menu, int) {
   const IPopupMenu::Item* item = menu ? menu->GetChosenItem() : nullptr;
-  if (item) SetValueFromUserInput(GetParam()->ToNormalized(item->GetTag()));
+  if (!item) return;
+  if (item->GetTag() < kLoadSample) {
+    mWaves.PutSampleBack();
+    ChooseWave(item->GetTag());
+  } else if (item->GetTag() == kLoadSample && mWaves.TakeSample(mBlock, item->GetSubject())) {
+    ChooseWave(static_cast<int>(Wave::kSample));
+  } else {
+    SetValueFromUserInput(mBefore);
+    if (item->GetTag() != kLoadSample) mWaves.PutSampleBack();
+    Run(item->GetTag(), item->GetSubject());
+  }
+}
+
+// Answers may come when this control shows another menu: they keep paths.
+void WaveformMenu::Run(int action, const std::string& subject) {
+  const std::filesystem::path path(subject);
+  switch (action) {
+    case kExportSample:
+      return mWaves.ExportSample(subject);
+    case kExportAllSamples:
+      return mWaves.ExportAllSamples();
+    case kDeleteSample:
+      return AskToDelete("Delete Sample",
+                         "You are about to delete sample '" + path.filename().string() + "'.", {subject});
+    case kDeleteFolder: {
+      const std::filesystem::path folder = path.parent_path();
+      return AskToDelete("Delete All Samples",
+                         "You are about to delete all samples in '" + folder.filename().string() + "'.",
+                         SamplesIn(folder.string()));
+    }
+    case kImportSample:
+      return Graphics()->PromptForFile(
+          "", "", EFileAction::Open, kSoundFiles,
+          [&waves = mWaves, block = mBlock](const std::string& file, const std::string&) {
+            waves.ImportSample(block, file);
+          });
+  }
+}
+
+void WaveformMenu::AskToDelete(const std::string& title, const std::string& text,
+                               std::vector<std::string> samples) {
+  Graphics()->ShowMessageBox(text.c_str(), title.c_str(), kMB_OKCANCEL,
+                             [&waves = mWaves, samples = std::move(samples)](EMsgBoxResult answer) {
+                               if (answer == kOK) waves.DeleteSamples(samples);
+                             });
 }
 
 }  // namespace editor

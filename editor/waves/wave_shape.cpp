@@ -1,12 +1,13 @@
 #include "editor/waves/wave_shape.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 
 namespace editor {
 namespace {
 
-constexpr int kNoiseSteps = 90, kRandomSquares = 12;
+constexpr int kNoiseSteps = 60, kRandomSquares = 12;
 
 // The same picture every time.
 float Hash(int step) {
@@ -29,7 +30,8 @@ std::vector<float> WaveShape(Wave wave, double pulseWidth, int count, const Cust
         row[i] = drawn ? static_cast<float>(std::clamp(drawn->GetSample(phase), -1.0, 1.0)) : 0;
         break;
       case Wave::kNoise:
-        row[i] = Hash(step(kNoiseSteps));
+        row[i] = std::lerp(Hash(step(kNoiseSteps)), Hash(step(kNoiseSteps) + 1),
+                           static_cast<float>(place * kNoiseSteps - step(kNoiseSteps)));
         break;
       case Wave::kRandomSquare:
         row[i] = Hash(step(kRandomSquares)) < 0 ? -1.f : 1.f;

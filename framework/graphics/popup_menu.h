@@ -21,6 +21,9 @@ class IPopupMenu {
     const std::string& GetText() const { return mText; }
     void SetText(std::string text) { mText = std::move(text); }
     int GetTag() const { return mTag; }
+    // What a choice is about, like the path of a file: tags tell only what is to be done.
+    const std::string& GetSubject() const { return mSubject; }
+    void SetSubject(std::string subject) { mSubject = std::move(subject); }
     IPopupMenu* GetSubmenu() const { return mSubmenu.get(); }
     bool GetEnabled() const { return !(mFlags & kDisabled); }
     bool GetChecked() const { return mFlags & kChecked; }
@@ -36,7 +39,7 @@ class IPopupMenu {
    private:
     void Set(int flag, bool on) { mFlags = on ? mFlags | flag : mFlags & ~flag; }
 
-    std::string mText;
+    std::string mText, mSubject;
     int mTag;
     int mFlags;
     std::unique_ptr<IPopupMenu> mSubmenu;

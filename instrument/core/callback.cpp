@@ -123,6 +123,7 @@ void Velmora::OnIdle() {
   ShowNotice();
   ExpirePreviews();
   if (mKeys->mKeysForgotten.exchange(false) && mEditorLink) mEditorLink->ReleasePressedKeys();
+  if (mEditorLink) mEditorLink->OnIdle();
 }
 
 Velmora::WholeState::WholeState(Velmora& velmora) : mVelmora(velmora) {

@@ -28,4 +28,5 @@ class IEditorLink {
     kEditImage   // the block's picture is to be worked on again
   };
   virtual void OnNotice(Notice notice, int block) {}
+  virtual void OnIdle() {}  // the instrument's own idle work is done
 };

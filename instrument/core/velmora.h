@@ -286,6 +286,14 @@ class Velmora final : public iplug::Plugin {
   // --- Samples, films and pictures of the blocks -----------------------------------------------------------
   bool LoadSampleFile(int block, const std::string& path);
   void ClearSampleFile(int block);
+  // A block's sample with its decoded file (state/loaded_sample.h), so that it can be put back as it was.
+  struct LoadedSample;
+  LoadedSample GetSample(int block) const;
+  void ChangeSample(int block, LoadedSample sample);
+  // Decodes a file as blocks play it. While somebody keeps it, LoadSampleFile needn't wait. [any thread]
+  std::shared_ptr<const SampleBuffer> DecodeSampleFile(const std::string& path, std::string* problem) const;
+  // Blocks that played them play nothing then. What can't be deleted stays, and the user is told.
+  bool DeleteSampleFiles(const std::vector<std::string>& paths);
   std::shared_ptr<const SampleBuffer> LoadSampleBufferFromFile(const std::string& path);  // any thread
   bool WriteSampleBufferToWavFile(int block, const std::string& path);
   // A path as it comes from a drop, an address or a saved sound, made plain.
@@ -445,7 +453,6 @@ class Velmora final : public iplug::Plugin {
   void TakeChanges();
   void TakeParam(int param);
 
-  struct LoadedSample;
   std::shared_ptr<const SampleBuffer> SampleOfFile(const std::string& path) const;
   LoadedSample ReadSample(const SampleSource& source) const;
   std::vector<LoadedSample> ReadSamples(const SoundRecord& sound) const;
@@ -462,7 +469,6 @@ class Velmora final : public iplug::Plugin {
   void FinishEdits();
   void ShowNotice();
   void TellOutcome(const SoundOutcome& sound);
-  void ChangeSample(int block, LoadedSample sample);
   std::string TakeMedia(const std::string& path, bool copy, const char* folder, const char* stem);
   void KeepUnreadAutosave(const std::string& problem);
 

@@ -86,7 +86,8 @@ struct SearchByName {
   bool numbered = false;  // "clip_2" may come from "clip"
   const char* folder;
 
-  std::optional<std::string> Find(const fs::path& sample, const DataFolders& folders) const {
+  template <class Exists>
+  std::optional<std::string> Find(const fs::path& sample, const DataFolders& folders, Exists&& exists) const {
     const std::vector<std::string> names = Names(sample.stem().string());
     const fs::path& imported = folders.importedSamples;
     const std::string singular(folder, std::string_view(folder).size() - 1);
@@ -94,7 +95,7 @@ struct SearchByName {
          {sample.parent_path(), imported / folder, imported / singular, imported, folders.userSamples}) {
       for (const std::string& name : names) {
         for (const char* ending : endings) {
-          if (IsFile(place / (name + ending))) return (place / (name + ending)).string();
+          if (exists(place / (name + ending))) return (place / (name + ending)).string();
         }
       }
     }
@@ -142,7 +143,7 @@ std::optional<VideoLink> FindVideoOfSample(const std::string& samplePath, const 
     link.path = SampleFinder(folders).Find(lines[0]);
     if (VelmoraVideoMedia::SupportsPath(link.path) && IsFile(link.path)) return link;
   }
-  const auto found = kVideos.Find(sample, folders);
+  const auto found = kVideos.Find(sample, folders, IsFile);
   if (!found) return std::nullopt;
   link.path = *found;
   return link;
@@ -162,8 +163,33 @@ std::optional<ImageLink> FindImageOfSample(const std::string& samplePath, const 
       return link;
     }
   }
-  const auto found = kImages.Find(sample, folders);
+  const auto found = kImages.Find(sample, folders, IsFile);
   return found ? std::optional(ImageLink{*found}) : std::nullopt;
+}
+
+bool MediaFinder::IsFile(const fs::path& path) {
+  const auto [folder, isNew] = mNames.try_emplace(path.parent_path().string());
+  if (isNew) {
+    std::error_code error;
+    for (fs::directory_iterator entry(folder->first, error), end; !error && entry != end;
+         entry.increment(error)) {
+      std::error_code status;
+      if (entry->is_regular_file(status)) folder->second.insert(entry->path().filename().string());
+    }
+  }
+  return folder->second.contains(path.filename().string());
+}
+
+bool MediaFinder::HasVideo(const std::string& samplePath) {
+  if (VelmoraVideoMedia::SupportsPath(samplePath)) return true;
+  if (IsFile(LinkPath(samplePath, ".vlink"))) return FindVideoOfSample(samplePath, mFolders).has_value();
+  return kVideos.Find(samplePath, mFolders, [this](const fs::path& path) { return IsFile(path); })
+      .has_value();
+}
+bool MediaFinder::HasImage(const std::string& samplePath) {
+  if (IsFile(LinkPath(samplePath, ".ilink"))) return FindImageOfSample(samplePath, mFolders).has_value();
+  return kImages.Find(samplePath, mFolders, [this](const fs::path& path) { return IsFile(path); })
+      .has_value();
 }
 
 std::string RememberVideo(const std::string& samplePath, const VideoLink& link) {

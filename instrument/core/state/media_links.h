@@ -1,7 +1,9 @@
 #pragma once
 
 #include <filesystem>
+#include <map>
 #include <optional>
+#include <set>
 #include <string>
 
 #include "instrument/core/state/sample_finder.h"
@@ -22,6 +24,20 @@ struct ImageLink {
 
 std::optional<VideoLink> FindVideoOfSample(const std::string& samplePath, const DataFolders& folders);
 std::optional<ImageLink> FindImageOfSample(const std::string& samplePath, const DataFolders& folders);
+
+// The same question for many samples: whether they have any. Each folder is read once.
+class MediaFinder {
+ public:
+  explicit MediaFinder(const DataFolders& folders) : mFolders(folders) {}
+  bool HasVideo(const std::string& samplePath);
+  bool HasImage(const std::string& samplePath);
+
+ private:
+  bool IsFile(const std::filesystem::path& path);
+
+  const DataFolders& mFolders;
+  std::map<std::string, std::set<std::string>> mNames;  // by folder
+};
 
 // Gives the first thing that went wrong, empty for none.
 std::string RememberVideo(const std::string& samplePath, const VideoLink& link);

@@ -5,6 +5,7 @@
 #include "instrument/core/state/loaded_sample.h"
 #include "instrument/core/state/media_links.h"
 #include "instrument/core/state/sample_cache.h"
+#include "instrument/core/state/sample_library.h"
 #include "instrument/core/state/sound_record.h"
 #include "instrument/media/supported_files.h"
 #include "instrument/synth/velmora_dsp.h"
@@ -96,6 +97,11 @@ void Velmora::PutSample(int block, LoadedSample sample) {
   Change([&current, buffer = std::move(sample.buffer)]() mutable { current.sampleBuffer.Put(buffer); });
 }
 
+Velmora::LoadedSample Velmora::GetSample(int block) const {
+  const BlockSample& sample = Block(block).mSample;
+  return {sample, sample.sampleBuffer.Newest()};
+}
+
 void Velmora::ChangeSample(int block, LoadedSample sample) {
   const EditScope edit(*this);
   PutSample(block, std::move(sample));
@@ -118,6 +124,31 @@ bool Velmora::LoadSampleFile(int block, const std::string& path) {
 
 void Velmora::ClearSampleFile(int block) {
   if (IsBlock(block)) ChangeSample(block, {});
+}
+
+std::shared_ptr<const SampleBuffer> Velmora::DecodeSampleFile(const std::string& path,
+                                                              std::string* problem) const {
+  return mSampleCache->Load(path, KeepChannels::Mean, problem);
+}
+
+bool Velmora::DeleteSampleFiles(const std::vector<std::string>& paths) {
+  std::set<std::string> deleted;
+  std::string problem;
+  for (const std::string& path : paths) {
+    const std::string failed = RemoveSample(path);
+    if (failed.empty()) deleted.insert(path);
+    if (problem.empty()) problem = failed;
+  }
+  const EditScope edit(*this);
+  for (int b = 0; b < kNumBlocks; ++b) {
+    const SampleSource& source = Block(b).mSample;
+    if (deleted.contains(source.samplePath) || deleted.contains(source.videoPath) ||
+        deleted.contains(source.imagePath)) {
+      ClearSampleFile(b);
+    }
+  }
+  if (!problem.empty()) Tell("Delete Sample", problem);
+  return problem.empty();
 }
 
 bool Velmora::HasSampleVideo(int block) const {
@@ -165,7 +196,7 @@ bool Velmora::AttachVideoToSample(int block, const std::string& videoPath, doubl
   const std::string kept = TakeMedia(path, copyToLibrary, "Videos", "video_sample");
   if (kept.empty()) return false;
 
-  LoadedSample sample{Block(block).mSample, Block(block).mSample.sampleBuffer.Newest()};
+  LoadedSample sample = GetSample(block);
   SampleSource& source = sample.source;
   source.videoPath = kept;
   source.videoStart = std::clamp(std::isfinite(start) ? start : 0, 0.0, 1.0);
@@ -188,7 +219,7 @@ bool Velmora::AttachImageToSample(int block, const std::string& imagePath,
   const std::string kept = TakeMedia(path, copyToLibrary, "Images", "image_sample");
   if (kept.empty()) return false;
 
-  LoadedSample sample{Block(block).mSample, Block(block).mSample.sampleBuffer.Newest()};
+  LoadedSample sample = GetSample(block);
   sample.source.imagePath = kept;
   if (const std::string& file = sample.source.samplePath; !file.empty()) {
     if (const std::string problem = RememberImage(file, kept, parameters); !problem.empty()) Report(problem);
@@ -204,7 +235,7 @@ void Velmora::ReEditImageSample(int block) {
 
 void Velmora::ClearSampleVideo(int block) {
   if (!IsBlock(block)) return;
-  LoadedSample sample{Block(block).mSample, Block(block).mSample.sampleBuffer.Newest()};
+  LoadedSample sample = GetSample(block);
   sample.source.videoPath.clear();
   sample.source.videoStart = 0;
   sample.source.videoEnd = 1;
@@ -213,7 +244,7 @@ void Velmora::ClearSampleVideo(int block) {
 
 void Velmora::ClearSampleImage(int block) {
   if (!IsBlock(block)) return;
-  LoadedSample sample{Block(block).mSample, Block(block).mSample.sampleBuffer.Newest()};
+  LoadedSample sample = GetSample(block);
   sample.source.imagePath.clear();
   ChangeSample(block, std::move(sample));
 }

@@ -1,0 +1,229 @@
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <cmath>
+#include <fstream>
+#include <thread>
+
+#include "controls/knob.h"
+#include "editor/open_window.h"
+#include "editor/waves/wave_display.h"
+#include "editor/waves/wave_menu.h"
+#include "framework/graphics/menus/popup_menu_control.h"
+#include "instrument/core/state/data_folders.h"
+#include "instrument/synth/velmora_dsp.h"
+#include "support/steady_clock.h"
+#include "support/wav_writer.h"
+
+namespace editor {
+namespace {
+
+using P = BlockParam;
+using iplug::igraphics::IRECT;
+using iplug::igraphics::MenuPanel;
+
+struct WavesTest : ::testing::Test {
+  WavesTest() { open.velmora.mPresetModified = false; }
+
+  std::string MakeSample(const std::string& name, int frames = 4800) {
+    const std::filesystem::path path = open.velmora.mFolders->userSamples / name;
+    std::filesystem::create_directories(path.parent_path());
+    std::vector<float> tone(static_cast<size_t>(frames));
+    for (size_t i = 0; i < tone.size(); ++i) tone[i] = 0.5f * std::sin(0.05f * static_cast<float>(i));
+    WavWriter wav;
+    EXPECT_TRUE(wav.Open(path, WavFormat::Pcm16, 1, 48000) && wav.Write(tone.data(), tone.size(), 1) &&
+                wav.Close());
+    return path.string();
+  }
+  template <class T>
+  T& Find(int number = 0) {
+    for (int i = 0; i < open.Graphics().NControls(); ++i) {
+      if (auto* control = dynamic_cast<T*>(open.Graphics().GetControl(i)); control && number-- == 0)
+        return *control;
+    }
+    throw std::runtime_error("there is no such control");
+  }
+  IRECT KnobOf(int param) {
+    for (int i = 0;; ++i) {
+      const auto& knob = Find<controls::ModulatableKnob>(i);
+      if (knob.GetParamIdx() == param) return knob.GetRECT();
+    }
+  }
+  void OpenMenu(int block = 0) {
+    open.Window().Advance(0.1);
+    open.Window().Click(Find<WaveformMenu>(block));
+  }
+  // The item that was opened last, when there are several of the name.
+  IRECT Item(const std::string& text) {
+    const std::vector<MenuPanel>& panels = open.Graphics().GetPopupMenuControl()->Panels();
+    for (size_t i = panels.size(); i-- > 0;) {
+      for (const MenuPanel::Cell& cell : panels[i].cells) {
+        const auto* item = panels[i].menu->GetItem(cell.item);
+        if (item && item->GetText() == text) return cell.rect;
+      }
+    }
+    throw std::runtime_error("the menu doesn't offer " + text);
+  }
+  void RestOn(const std::string& text) { open.Window().MoveTo(Item(text).MidX(), Item(text).MidY()); }
+  void Choose(const std::string& text) { open.Window().Click(Item(text).MidX(), Item(text).MidY()); }
+  void Leave() { open.Window().Click(5, 600); }
+
+  // Files are read beside the window.
+  template <class Condition>
+  bool Until(Condition&& holds) {
+    for (int i = 0; i < 10000 && !holds(); ++i) {
+      open.velmora.OnIdle();
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    return holds();
+  }
+  bool Plays(const std::string& path, int block = 0) {
+    return open.velmora.Block(block).mSample.samplePath == path && Wave(block) == 10;
+  }
+  int Wave(int block = 0) { return static_cast<int>(open.velmora.BlockValue(block, P::kWaveform)); }
+  std::vector<uint32_t> Display() {
+    open.Window().Advance(0.05);
+    const IRECT r = Find<WaveDisplay>().GetRECT().Inset(4);
+    const auto& picture = open.Graphics().Picture();
+    std::vector<uint32_t> pixels;
+    for (int y = static_cast<int>(r.T); y < static_cast<int>(r.B); ++y) {
+      const uint32_t* row = picture.Row(y);
+      pixels.insert(pixels.end(), row + static_cast<int>(r.L), row + static_cast<int>(r.R));
+    }
+    return pixels;
+  }
+
+  OpenVelmora open;
+};
+
+TEST_F(WavesTest, LeavingTheMenuWithoutAChoiceLeavesNoTrace) {
+  const std::string old = MakeSample("old.wav"), kick = MakeSample("kick.wav");
+  open.velmora.LoadSampleFile(0, old);
+  std::filesystem::remove(old);  // it lives on in the block only
+  const auto sound = open.velmora.Block(0).mSample.sampleBuffer.Newest();
+  open.velmora.ClearHistory();
+  open.velmora.mPresetModified = false;
+
+  OpenMenu();
+  RestOn("Square");
+  EXPECT_EQ(Wave(), 4);
+  RestOn("User Samples");
+  RestOn("kick.wav");
+  EXPECT_TRUE(Until([&] { return Plays(kick); }));
+  Leave();
+  EXPECT_EQ(Wave(), 0);
+  EXPECT_EQ(open.velmora.Block(0).mSample.samplePath, old);
+  EXPECT_EQ(open.velmora.Block(0).mSample.sampleBuffer.Newest(), sound);
+  EXPECT_FALSE(open.velmora.CanUndo());
+  EXPECT_FALSE(open.velmora.mPresetModified);
+}
+
+TEST_F(WavesTest, AChosenSampleIsOneStep) {
+  const std::string kick = MakeSample("kick.wav"), snare = MakeSample("snare.wav");
+  for (const bool tried : {false, true}) {
+    OpenMenu(1);
+    RestOn("Triangle");
+    RestOn("User Samples");
+    RestOn("snare.wav");
+    if (tried) {
+      EXPECT_TRUE(Until([&] { return Plays(snare, 1); }));
+    }
+    Choose("kick.wav");
+    EXPECT_TRUE(Until([&] { return Plays(kick, 1); }));
+    EXPECT_TRUE(open.velmora.UndoParamChange());
+    EXPECT_EQ(Wave(1), 0);
+    EXPECT_EQ(open.velmora.Block(1).mSample.samplePath, "");
+    EXPECT_FALSE(open.velmora.CanUndo());
+  }
+}
+
+TEST_F(WavesTest, TheNewestSampleWinsAndABrokenOneBringsTheOldOneBack) {
+  MakeSample("long.wav", 3000000);
+  const std::string last = MakeSample("z.wav");
+  std::ofstream(open.velmora.mFolders->userSamples / "broken.wav") << "no sound";
+  OpenMenu();
+  RestOn("User Samples");
+  RestOn("long.wav");
+  RestOn("z.wav");
+  EXPECT_TRUE(Until([&] { return Plays(last); }));
+  RestOn("broken.wav");
+  EXPECT_TRUE(Until([&] { return open.velmora.Block(0).mSample.samplePath.empty(); }));
+  Choose("broken.wav");
+  EXPECT_TRUE(Until([&] { return open.Graphics().IsDialogOpen(); }));
+  EXPECT_EQ(Wave(), 0);
+  EXPECT_FALSE(open.velmora.CanUndo());
+}
+
+TEST_F(WavesTest, ADeletedSampleLeavesItsBlocksAndOneThatStaysDoesNot) {
+  const std::string kick = MakeSample("kick.wav"), snare = MakeSample("snare.wav");
+  open.velmora.LoadSampleFile(2, kick);
+  open.velmora.LoadSampleFile(3, snare);
+  const auto remove = [&](const char* name, const char* answer) {
+    OpenMenu();
+    RestOn("User Samples");
+    RestOn(name);
+    Choose("Delete");
+    open.Graphics().AnswerDialog(answer);
+  };
+  remove("kick.wav", "Cancel");
+  EXPECT_TRUE(std::filesystem::exists(kick));
+  remove("kick.wav", "OK");
+  EXPECT_FALSE(std::filesystem::exists(kick));
+  EXPECT_EQ(open.velmora.Block(2).mSample.samplePath, "");
+
+  OpenMenu();  // a folder has taken the file's place meanwhile
+  RestOn("User Samples");
+  RestOn("snare.wav");
+  std::filesystem::remove(snare);
+  std::filesystem::create_directories(snare + "/full");
+  Choose("Delete");
+  open.Graphics().AnswerDialog("OK");
+  EXPECT_EQ(open.velmora.Block(3).mSample.samplePath, snare);
+  EXPECT_TRUE(Until([&] { return open.Graphics().IsDialogOpen(); }));
+}
+
+TEST_F(WavesTest, TheDisplayShowsTheCurveOfATouchedKnobUntilASecondAfterwards) {
+  TestClock clock;
+  const auto wave = Display();
+  const IRECT cutoff = KnobOf(P::kCutoff);
+  open.Window().Press(cutoff.MidX(), cutoff.T + 48);
+  const auto curve = Display();
+  EXPECT_NE(curve, wave);
+  clock.Advance(5);
+  open.velmora.OnIdle();
+  EXPECT_EQ(Display(), curve);
+  open.Window().Release();
+  clock.Advance(0.9);
+  open.velmora.OnIdle();
+  EXPECT_EQ(Display(), curve);
+  clock.Advance(0.2);
+  open.velmora.OnIdle();
+  EXPECT_EQ(Display(), wave);
+}
+
+TEST_F(WavesTest, ASampleIsDrawnAnewOnlyWhileItsPlayLineMoves) {
+  const std::string tone = MakeSample("tone.wav", 96000);
+  open.velmora.LoadSampleFile(0, tone);
+  open.velmora.SendParameterValueFromUI(BlockParamIndex(0, P::kWaveform), 1);
+  open.velmora.OnReset();
+  const auto framesIn = [&](double seconds) {
+    const int before = open.Window().framesShown;
+    open.Window().Advance(seconds);
+    return open.Window().framesShown - before;
+  };
+  framesIn(0.5);
+  EXPECT_EQ(framesIn(0.5), 0);
+  std::vector<double> silence(512), left(512), right(512);
+  double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
+  const auto still = Display();
+  open.Graphics().OnKeyDown({'A'});
+  for (int i = 0; i < 40; ++i) open.velmora.AppProcess(in, out, 512);
+  EXPECT_EQ(open.velmora.Block(0).GetSamplePlaces().size(), 1u);
+  EXPECT_NE(Display(), still);
+  open.Graphics().OnFocusLost();
+  for (int i = 0; i < 200; ++i) open.velmora.AppProcess(in, out, 512);
+  EXPECT_EQ(Display(), still);
+}
+
+}  // namespace
+}  // namespace editor

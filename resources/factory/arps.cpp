@@ -17,7 +17,7 @@ void AuroraSteps(Patch& p) {
               {P::kRelease, 420},
               {P::kVelSens, 55},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 950},
+              {P::kCutoff, 1050},
               {P::kResonance, 22},
               {P::kFilterEnvAmount, 34},
               {P::kFilterKeyTrack, 35},
@@ -87,7 +87,25 @@ void AuroraSteps(Patch& p) {
               {P::kResonance, 8},
               {P::kFilterKeyTrack, 30}});
   p.SetLfo(4, 0, {.rate = 16, .wave = kLfoTriangle, .synced = true}, {{P::kCutoff, 0.22}});
-  p.SetLfo(0, 0, {.rate = 8, .synced = true}, {{P::kCutoff, 0.13}});
+  p.SetLfo(0, 0, {.rate = 8, .synced = true},
+           {{P::kCutoff, 0.13}});  // Everything behind the pattern breathes with the beat.
+  for (const int block : {3, 4}) {
+    p.SetLfo(block, 1, {.rate = 1, .wave = kLfoSawUp, .synced = true}, {{P::kVolume, 0.05}});
+  }
+  // Low keys bring a bass along.
+  p.Block(5, {{P::kWaveform, kTriangle},
+              {P::kVolume, 21},
+              {P::kOctave, -1},
+              {P::kAttack, 3},
+              {P::kDecay, 260},
+              {P::kSustain, 25},
+              {P::kRelease, 160},
+              {P::kVelSens, 35},
+              {P::kSplitOn, 1},
+              {P::kSplitHigh, 50},
+              {P::kFilterType, kLowPass},
+              {P::kCutoff, 700}});
+  p.SetArp(5, {.beats = 0.5, .gates = {0.8, 0.5, 0.7, 0.6}, .velocities = {1, 0.7, 0.85, 0.75}});
 
   p.Effects({{kChorus, {0.35, 45, 14, 2, 35}, {3, 4}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 42, 24, 1, 3}, {0, 1}},
@@ -98,7 +116,7 @@ void AuroraSteps(Patch& p) {
   p.Macro(3, "Chords", Patch::In({3, 4}, {{P::kVolume, 0.055}}));
   p.ModWheel(Patch::In({0, 4}, {{P::kCutoff, 0.45}, {P::kResonance, 0.25}}));
   p.Aftertouch(Patch::In({4}, {{P::kCutoff, 0.4}}));
-  p.Level(2);
+  p.Level(1.4);
 }
 
 void CopperWheel(Patch& p) {
@@ -120,7 +138,7 @@ void CopperWheel(Patch& p) {
               {P::kVelSens, 45},
               {P::kFilterType, kLowPass},
               {P::kFilterStyle, kDiode},
-              {P::kCutoff, 1500},
+              {P::kCutoff, 2600},
               {P::kResonance, 35},
               {P::kFilterEnvAmount, 28},
               {P::kFilterDecay, 170},
@@ -142,7 +160,7 @@ void CopperWheel(Patch& p) {
   p.Macro(1, "Echoes", {{Patch::FX(kDelay, kDelayMix), 0.2}, {Patch::FX(kDelay, kDelayFeedback), 0.25}});
   p.Macro(2, "Ring", Patch::In({0, 1}, {{P::kDecay, 0.1}, {P::kRelease, 0.08}}));
   p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.5}, {P::kVolume, 0.08}}));
-  p.Level(5);
+  p.Level(5.5);
 }
 
 // Two patterns on both sides: the second follows the steps of the first.
@@ -192,12 +210,13 @@ void GlassRelay(Patch& p) {
   p.FollowArp(2, 1);
   p.SetLfo(0, 0, {.rate = 0.23, .wave = kLfoTriangle}, {{P::kCutoff, 0.2}});
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.75), 50, 28, 1, 3}},
-             {kReverb, {3, 2.6, 24, 40, 2, 12, 75}}});
+             {kReverb, {3, 2.6, 24, 40, 2, 12, 75}},
+             {kComp, {-8, 3, 1, 140, 100}}});
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}, {Patch::FX(kDelay, kDelayMix), 0.22}});
   p.Macro(2, "Sparkle", Patch::In({2}, {{P::kVolume, 0.07}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.4}, {P::kDecay, 0.15}}));
-  p.Level(4);
+  p.Level(1);
 }
 
 velmora_seq::Note N(double start, double length, int pitch, int velocity = 100) {
@@ -220,7 +239,7 @@ void NeonAvenue(Patch& p) {
               {P::kVelSens, 45},
               {P::kFilterType, kLowPass},
               {P::kFilterStyle, kDiode},
-              {P::kCutoff, 480},
+              {P::kCutoff, 700},
               {P::kResonance, 30},
               {P::kFilterEnvAmount, 30},
               {P::kFilterDecay, 190},
@@ -236,7 +255,7 @@ void NeonAvenue(Patch& p) {
               {P::kUnison, 2},         {P::kDetune, 14},        {P::kWidth, 80},
               {P::kAttack, 2},         {P::kDecay, 420},        {P::kSustain, 30},
               {P::kRelease, 380},      {P::kVelSens, 50},       {P::kFilterType, kLowPass},
-              {P::kCutoff, 2800},      {P::kResonance, 18},     {P::kFilterEnvAmount, 16},
+              {P::kCutoff, 4200},      {P::kResonance, 18},     {P::kFilterEnvAmount, 16},
               {P::kFilterDecay, 300},  {P::kFilterSustain, 20}, {P::kFilterKeyTrack, 40},
               {P::kSplitOn, 1},        {P::kSplitLow, 52}});
   p.SetArp(1, {.beats = 0.25,
@@ -255,7 +274,7 @@ void NeonAvenue(Patch& p) {
               {P::kRelease, 900},
               {P::kVelSens, 30},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 2400},
+              {P::kCutoff, 3600},
               {P::kFilterKeyTrack, 30},
               {P::kSplitOn, 1},
               {P::kSplitLow, 52}});
@@ -322,7 +341,7 @@ void RainGate(Patch& p) {
               {P::kRelease, 130},
               {P::kVelSens, 45},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 3400},
+              {P::kCutoff, 5200},
               {P::kResonance, 15},
               {P::kFilterEnvAmount, 10},
               {P::kFilterDecay, 160},
@@ -333,7 +352,7 @@ void RainGate(Patch& p) {
                .gates = {0.8, 0.35, 0, 0.7, 0.35, 0, 0.8, 0.45},
                .velocities = {1, 0.55, 0.5, 0.85, 0.6, 0.5, 0.95, 0.7}});
   p.Block(1, {{P::kWaveform, kTriangle},
-              {P::kVolume, 8},
+              {P::kVolume, 6},
               {P::kOctave, -1},
               {P::kAttack, 300},
               {P::kDecay, 500},
@@ -348,7 +367,7 @@ void RainGate(Patch& p) {
   p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.16}});
   p.Macro(2, "Ground", Patch::In({1}, {{P::kVolume, 0.04}}));
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.4}, {P::kResonance, 0.3}}));
-  p.Level(0);
+  p.Level(1);
 }
 
 }  // namespace

@@ -7,25 +7,25 @@ namespace {
 void DeepAnchor(Patch& p) {
   p.Block(0, {{P::kWaveform, kSine},
               {P::kLegato, 1},
-              {P::kVolume, 38},
+              {P::kVolume, 32},
               {P::kAttack, 2},
               {P::kDecay, 400},
               {P::kSustain, 80},
               {P::kRelease, 120},
               {P::kVelSens, 30},
               {P::kFXOn, 1},
-              {P::kFXDrive, 6},
+              {P::kFXDrive, 12},
               {P::kFXMix, 55}});
   p.Block(1, {{P::kWaveform, kSawUp},
               {P::kLegato, 1},
-              {P::kVolume, 38},
+              {P::kVolume, 48},
               {P::kAttack, 1},
               {P::kDecay, 380},
               {P::kSustain, 45},
               {P::kRelease, 110},
               {P::kVelSens, 45},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 480},
+              {P::kCutoff, 900},
               {P::kResonance, 18},
               {P::kFilterEnvAmount, 32},
               {P::kFilterVelocity, 40},
@@ -37,7 +37,7 @@ void DeepAnchor(Patch& p) {
   p.Macro(1, "Grit", Patch::In({0}, {{P::kFXDrive, 0.12}}));
   p.Macro(2, "Snap", Patch::In({1}, {{P::kFilterEnvAmount, 0.08}, {P::kFilterDecay, -0.08}}));
   p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.5}}));
-  p.Level(0);
+  p.Level(-1.5);
 }
 
 void ElasticLine(Patch& p) {
@@ -52,7 +52,7 @@ void ElasticLine(Patch& p) {
               {P::kVelSens, 40},
               {P::kFilterType, kLowPass},
               {P::kFilterStyle, kDiode},
-              {P::kCutoff, 420},
+              {P::kCutoff, 650},
               {P::kResonance, 62},
               {P::kFilterEnvAmount, 36},
               {P::kFilterVelocity, 35},
@@ -92,17 +92,17 @@ void IronTongue(Patch& p) {
               {P::kVelSens, 35}});
   p.Block(1, {{P::kWaveform, kSine},
               {P::kLegato, 1},
-              {P::kVolume, 27},
+              {P::kVolume, 40},
               {P::kAttack, 0.5},
               {P::kDecay, 300},
-              {P::kSustain, 22},
+              {P::kSustain, 55},
               {P::kRelease, 120},
               {P::kVelSens, 65},
               {P::kDFM, 1},
               {P::kSendTo, 1}});
   p.Block(2, {{P::kWaveform, kSine},
               {P::kLegato, 1},
-              {P::kVolume, 14},
+              {P::kVolume, 24},
               {P::kOctave, 1},
               {P::kTune, 7},
               {P::kAttack, 0.5},
@@ -117,7 +117,7 @@ void IronTongue(Patch& p) {
   p.Macro(1, "Click", Patch::In({2}, {{P::kVolume, 0.035}}));
   p.Macro(2, "Length", Patch::In({0, 1}, {{P::kDecay, 0.1}, {P::kSustain, 0.25}}));
   p.ModWheel(Patch::In({1}, {{P::kVolume, 0.14}}));
-  p.Level(2);
+  p.Level(1);
 }
 
 void TideReese(Patch& p) {
@@ -133,13 +133,13 @@ void TideReese(Patch& p) {
               {P::kRelease, 180},
               {P::kVelSens, 35},
               {P::kFilterType, kLowPass},
-              {P::kFilterStyle, kStateVariable},
-              {P::kCutoff, 1200},
+              {P::kFilterStyle, kLadder},
+              {P::kCutoff, 2400},
               {P::kResonance, 24},
               {P::kFilterKeyTrack, 40},
               {P::kFilterVelocity, 25}});
   p.Block(1, {{P::kWaveform, kTriangle},
-              {P::kVolume, 24},
+              {P::kVolume, 19},
               {P::kOctave, -1},
               {P::kLegato, 1},
               {P::kAttack, 3},
@@ -155,7 +155,7 @@ void TideReese(Patch& p) {
   p.Macro(1, "Drift", Patch::In({0}, {{P::kDetune, 0.15}}));
   p.Macro(2, "Phase", {{Patch::FX(kPhaser, kPhaserMix), 0.35}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}, {P::kResonance, 0.2}}));
-  p.Level(1);
+  p.Level(0);
 }
 
 }  // namespace

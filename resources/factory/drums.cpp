@@ -87,7 +87,7 @@ void CircuitKit(Patch& p) {
   };
   // With key tracking off, everything starts from 440 Hz.
   p.Block(0, {{P::kWaveform, kSine},
-              {P::kVolume, 62},
+              {P::kVolume, 52},
               {P::kOctave, -3},
               {P::kDecay, 480},
               {P::kRelease, 480},
@@ -154,12 +154,14 @@ void CircuitKit(Patch& p) {
               {P::kPan, 35}});
   fall(7, 12, 1.5);
   const std::vector<int> all = {0, 1, 2, 3, 4, 5, 6, 7};
-  p.Effects({{kCrush, {12, 1, 0, 0, 25}, all}, {kReverb, {1.1, 0.8, 12, 50, 1, 3, 65}, {1, 2, 5, 6, 7}}});
+  p.Effects({{kCrush, {12, 1, 0, 0, 25}, all},
+             {kReverb, {1.1, 0.8, 12, 50, 1, 3, 65}, {1, 2, 5, 6, 7}},
+             {kComp, {-8, 3, 1, 140, 100}}});
   p.Macro(0, "Tune", Patch::In({0, 5, 6, 7}, {{P::kTune, 0.06}}));
   p.Macro(1, "Decay", Patch::In({0, 1, 2, 4, 5, 6, 7}, {{P::kDecay, 0.07}, {P::kRelease, 0.07}}));
   p.Macro(2, "Crush", {{Patch::FX(kCrush, kCrushMix), 0.25}, {Patch::FX(kCrush, 0), -0.2}});
   p.ModWheel({{Patch::FX(kReverb, kReverbMix), 0.3}});
-  p.Level(0);
+  p.Level(-0.5);
 }
 
 }  // namespace

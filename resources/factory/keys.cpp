@@ -14,7 +14,7 @@ void VelvetTines(Patch& p) {
               {P::kRelease, 320},
               {P::kVelSens, 55}});
   p.Block(1, {{P::kWaveform, kSine},
-              {P::kVolume, 14},
+              {P::kVolume, 21},
               {P::kAttack, 0.5},
               {P::kDecay, 1500},
               {P::kSustain, 5},
@@ -31,7 +31,7 @@ void VelvetTines(Patch& p) {
               {P::kVelSens, 60},
               {P::kFine, 4}});
   p.Block(3, {{P::kWaveform, kSine},
-              {P::kVolume, 10},
+              {P::kVolume, 26},
               {P::kOctave, 3},
               {P::kTune, 10},
               {P::kFine, -31},
@@ -59,7 +59,7 @@ void ChapelDrawbars(Patch& p) {
     double volume;
   } pipes[] = {{-1, 0, 20}, {0, 0, 26}, {0, 19, 11}, {1, 0, 19}, {2, 0, 11}};
   for (int b = 0; b < 5; ++b) {
-    p.Block(b, {{P::kWaveform, kSine},
+    p.Block(b, {{P::kWaveform, b < 2 ? kSine : kTriangle},
                 {P::kVolume, pipes[b].volume},
                 {P::kOctave, double(pipes[b].octave)},
                 {P::kTune, double(pipes[b].tune)},
@@ -99,8 +99,8 @@ void FeltStrings(Patch& p) {
               {P::kRelease, 380},
               {P::kVelSens, 60},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 3000},
-              {P::kFilterVelocity, 55},
+              {P::kCutoff, 5200},
+              {P::kFilterVelocity, 45},
               {P::kFilterKeyTrack, 45}});
   p.Block(1, {{P::kWaveform, kTriangle},
               {P::kVolume, 20},
@@ -119,12 +119,14 @@ void FeltStrings(Patch& p) {
               {P::kVelSens, 75},
               {P::kFilterType, kBandPass},
               {P::kCutoff, 620}});
-  p.Effects({{kEq, {0.3, 1.5, 0, -1, 100}}, {kReverb, {2.4, 2.2, 20, 60, 1, 10, 70}}});
+  p.Effects({{kEq, {0.3, 1.5, 0, -1, 100}},
+             {kReverb, {2.4, 2.2, 20, 60, 1, 10, 70}},
+             {kComp, {-13, 4, 1, 160, 100}}});
   p.Macro(0, "Felt", Patch::In({0}, {{P::kCutoff, -0.2}}));
   p.Macro(1, "Hammer", Patch::In({2}, {{P::kVolume, 0.035}}));
   p.Macro(2, "Room", {{Patch::FX(kReverb, kReverbMix), 0.18}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.4}}));
-  p.Level(-4);
+  p.Level(-3.7);
 }
 
 // A wave drawn by hand: a hollow curve with one small tooth.
@@ -137,7 +139,7 @@ void ToyCabinet(Patch& p) {
               {P::kRelease, 260},
               {P::kVelSens, 55},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 5200},
+              {P::kCutoff, 9000},
               {P::kFilterVelocity, 35},
               {P::kFilterKeyTrack, 50},
               {P::kFilterEnvAmount, 8},
@@ -146,8 +148,8 @@ void ToyCabinet(Patch& p) {
   p.Draw(0, 4,
          {{0, 0},
           {0.14, 0.85, 0.3},
-          {0.3, 0.35},
-          {0.38, 0.7},
+          {0.3, 0.1},
+          {0.34, 0.8},
           {0.5, 0},
           {0.7, -0.8, -0.3},
           {0.86, -0.55},
@@ -163,12 +165,13 @@ void ToyCabinet(Patch& p) {
   p.SetLfo(0, 0, {.rate = 5.2, .wave = kLfoTriangle}, {{P::kFine, 0.05}});
   p.Effects({{kChorus, {0.7, 35, 12, 2, 28}},
              {kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 22, 10, 1, 2}},
-             {kReverb, {1.4, 1.2, 14, 55, 1, 5, 70}}});
+             {kReverb, {1.4, 1.2, 14, 55, 1, 5, 70}},
+             {kComp, {-8, 3, 1, 140, 100}}});
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.18}}));
   p.Macro(1, "Bell", Patch::In({1}, {{P::kVolume, 0.075}}));
   p.Macro(2, "Wobble", {{Patch::FX(kChorus, kChorusMix), 0.28}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.35}}));
-  p.Level(0);
+  p.Level(0.5);
 }
 
 }  // namespace

@@ -156,7 +156,7 @@ void SleepSinger(Patch& p) {
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.14}});
   p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.7}}));
   p.Aftertouch(Patch::In({0}, {{P::kCutoff, 0.3}}));
-  p.Level(0.5);
+  p.Level(-0.2);
 }
 
 }  // namespace

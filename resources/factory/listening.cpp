@@ -100,7 +100,8 @@ double Loudness(const Played& played) {
   return -0.691 + 10 * std::log10(mean(0.1 * mean(1e-7)));
 }
 
-// From the strongest partial of a held note to the nearest harmonic of its key, an octave up or down too.
+// Where the strongest partial of a held note lies, with all that is detuned around it. It may be an octave up
+// or down.
 double Cents(const Played& played, double hz) {
   constexpr int kSize = 1 << 16;
   const RealFft<double> fft(kSize);
@@ -112,14 +113,17 @@ double Cents(const Played& played, double hz) {
       signal[i] = window * (played.samples[frame] + played.samples[frame + 1]);
   }
   fft.Forward(signal.data(), re.data(), im.data());
-  int top = 2;
-  const auto level = [&](int k) { return std::log(re[k] * re[k] + im[k] * im[k] + 1e-30); };
-  for (int k = static_cast<int>(0.45 * hz * kSize / kRate); k < 2.2 * hz * kSize / kRate; ++k)
-    top = level(k) > level(top) ? k : top;
-  const double a = level(top - 1), b = level(top), c = level(top + 1);
-  const double found = (top + 0.5 * (a - c) / (a - 2 * b + c)) * kRate / kSize;
-  const double harmonic = std::max(std::round(found / (hz / 4)), 1.0) * hz / 4;
-  return 1200 * std::log2(found / harmonic);
+  const auto power = [&](int k) { return re[k] * re[k] + im[k] * im[k]; };
+  const auto bin = [&](double frequency) { return static_cast<int>(frequency * kSize / kRate); };
+  int top = bin(0.45 * hz);
+  for (int k = top; k < bin(2.2 * hz); ++k) top = power(k) > power(top) ? k : top;
+  const double harmonic = std::max(std::round(top * kRate / kSize / (hz / 2)), 1.0) * hz / 2;
+  double sum = 0, moment = 0;
+  for (int k = bin(0.97 * harmonic); k <= bin(1.03 * harmonic) + 1; ++k) {
+    sum += power(k);
+    moment += k * power(k);
+  }
+  return 1200 * std::log2(moment / sum * kRate / kSize / harmonic);
 }
 
 }  // namespace
@@ -223,12 +227,25 @@ Impression Listen(Velmora& velmora, const std::string& folder, const std::filesy
   const std::clock_t start = std::clock();
   const Played held = Play(velmora, chord, 3);
   heard.load = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC / 3;
+  const double loudness = Loudness(held);
+  for (int macro = 0; macro < 4; ++macro) {
+    const int param = GlobalParam::kMacro + macro;
+    for (const double end : {0.0, 1.0}) {
+      velmora.SendParameterValueFromUI(param, end);
+      const Played moved = Play(velmora, chord, 2);
+      heard.macroPeak = std::max(heard.macroPeak, moved.Peak());
+      heard.macroRange = std::max(heard.macroRange, std::fabs(Loudness(moved) - loudness));
+    }
+    velmora.SendParameterValueFromUI(param, 0.5);
+  }
   const Played released = Play(velmora, chord, 18);
   heard.chordPeak = std::max(held.Peak(), released.Peak());
   size_t last = 0;
   for (size_t i = 0; i < released.samples.size(); ++i)
     last = std::fabs(released.samples[i]) > 1e-4f ? i / 2 : last;
   heard.silence = std::max(static_cast<double>(last) / kRate - 3, 0.0);
+  for (int b = 0; b < kNumBlocks; ++b)
+    velmora.SendParameterValueFromUI(BlockParamIndex(b, BlockParam::kArpOn), 0);
   if (!drums) heard.cents = Cents(Play(velmora, {{0, 4, 60, 100}}, 2), 261.6255653);
   return heard;
 }

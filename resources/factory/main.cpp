@@ -78,9 +78,31 @@ void WritePresets(const fs::path& folder) {
   }
 }
 
-void ListenToAll(const fs::path& folder, const std::string& text) {
+// What keeps a player from reaching for the volume with every preset. Gives whether all is well.
+class Evenness {
+ public:
+  void Add(const std::string& folder, const Impression& heard) {
+    mChord = std::max(mChord, heard.chordPeak);
+    if (folder == "Drums" || folder == "Textures") return;
+    mSoftest = std::min(mSoftest, heard.loudness);
+    mLoudest = std::max(mLoudest, heard.loudness);
+  }
+  bool Tell() const {
+    const bool even = mChord < 0.9 && mLoudest - mSoftest <= 3;
+    std::printf("Four notes reach %.2f, and loudness differs by %.1f LU: %s.\n", mChord, mLoudest - mSoftest,
+                even ? "as it should be" : "too much");
+    return even;
+  }
+
+ private:
+  double mChord = 0, mSoftest = 0, mLoudest = -100;
+};
+
+bool ListenToAll(const fs::path& folder, const std::string& text) {
+  Evenness evenness;
   fs::create_directories(folder);
-  std::printf("%-32s %6s %6s %7s %6s %8s %6s\n", "", "peak", "chord", "LUFS", "cents", "silence", "load");
+  std::printf("%-32s %6s %6s %13s %7s %6s %8s %6s\n", "", "peak", "chord", "macros", "LUFS", "cents",
+              "silence", "load");
   for (const PresetFolder& presets : Folders()) {
     for (const Preset& preset : presets.presets) {
       const std::string name = std::string(presets.name) + " - " + preset.name;
@@ -91,11 +113,14 @@ void ListenToAll(const fs::path& folder, const std::string& text) {
       Patch patch(*velmora);
       preset.make(patch);
       const Impression heard = Listen(*velmora, presets.name, folder / (name + ".wav"));
-      std::printf("%-32s %6.2f %6.2f %7.1f %6.1f %6.1f s %5.1f%%\n", name.c_str(), heard.peak,
-                  heard.chordPeak, heard.loudness, heard.cents, heard.silence, 100 * heard.load);
+      std::printf("%-32s %6.2f %6.2f %5.2f %4.1f LU %7.1f %6.1f %6.1f s %5.1f%%\n", name.c_str(), heard.peak,
+                  heard.chordPeak, heard.macroPeak, heard.macroRange, heard.loudness, heard.cents,
+                  heard.silence, 100 * heard.load);
       std::fflush(stdout);
+      evenness.Add(presets.name, heard);
     }
   }
+  return evenness.Tell();
 }
 
 }  // namespace
@@ -113,11 +138,13 @@ int main(int argc, char** argv) {
   setenv("VELMORA_DATA_ROOT", data.c_str(), 1);
   const fs::path samples = fs::path(data) / "Velmora/Samples";
   WriteSamples(samples);
+  bool good = true;
   if (listens) {
-    ListenToAll(arguments[1], arguments.size() > 2 ? arguments[2] : "");
+    good = ListenToAll(arguments[1], arguments.size() > 2 ? arguments[2] : "");
   } else {
     CopySamples(samples, fs::path(arguments[0]) / "Factory Samples");
     WritePresets(fs::path(arguments[0]) / "Factory Presets");
   }
   fs::remove_all(data);
+  return good ? 0 : 1;
 }

@@ -18,7 +18,7 @@ void SlowHorizon(Patch& p) {
                 {P::kRelease, 1900},
                 {P::kVelSens, 35},
                 {P::kFilterType, kLowPass},
-                {P::kCutoff, b ? 2700.0 : 1800.0},
+                {P::kCutoff, b ? 3600.0 : 2500.0},
                 {P::kResonance, 12},
                 {P::kFilterKeyTrack, 30},
                 {P::kFilterVelocity, 25}});
@@ -59,7 +59,7 @@ void ChoirOfAir(Patch& p) {
               {P::kCutoff, 5000},
               {P::kFilterVelocity, 35}});
   p.Sample(1, "Breath Loop.wav");
-  p.Block(1, {{P::kVolume, 15},
+  p.Block(1, {{P::kVolume, 10},
               {P::kSampleLoop, 1},
               {P::kSampleStartRandom, 1},
               {P::kAttack, 260},
@@ -99,7 +99,7 @@ void NorthernGlass(Patch& p) {
               {P::kRelease, 1800},
               {P::kVelSens, 35}});
   p.Block(1, {{P::kWaveform, kSine},
-              {P::kVolume, 14},
+              {P::kVolume, 19},
               {P::kOctave, 1},
               {P::kFine, 3},
               {P::kAttack, 1100},
@@ -143,7 +143,7 @@ void TidalWool(Patch& p) {
               {P::kVelSens, 35},
               {P::kFilterType, kLowPass},
               {P::kFilterStyle, kSteep},
-              {P::kCutoff, 1700},
+              {P::kCutoff, 2900},
               {P::kFilterVelocity, 25},
               {P::kFilterKeyTrack, 40}});
   p.SetLfo(0, 0, {.rate = 0.4, .wave = kLfoTriangle}, {{P::kPulseWidth, 0.5}});

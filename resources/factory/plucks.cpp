@@ -28,12 +28,13 @@ void NylonSpark(Patch& p) {
               {P::kCutoff, 2800}});
   p.Effects({{kEq, {0.3, 1.5, -1, 1.5, 100}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 26, 12, 1, 3}},
-             {kReverb, {2, 1.9, 18, 55, 1, 9, 70}}});
+             {kReverb, {2, 1.9, 18, 55, 1, 9, 70}},
+             {kComp, {-12, 4, 1, 140, 100}}});
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Nail", Patch::In({1}, {{P::kVolume, 0.04}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.17}, {Patch::FX(kDelay, kDelayMix), 0.12}});
   p.ModWheel(Patch::In({0}, {{P::kRelease, 0.25}, {P::kCutoff, 0.15}}));
-  p.Level(-3.5);
+  p.Level(-3.8);
 }
 
 void IceMarimba(Patch& p) {
@@ -64,12 +65,13 @@ void IceMarimba(Patch& p) {
               {P::kRelease, 350},
               {P::kVelSens, 70}});
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 38, 20, 1, 3}},
-             {kReverb, {3.2, 2.8, 24, 42, 2, 12, 72}}});
+             {kReverb, {3.2, 2.8, 24, 42, 2, 12, 72}},
+             {kComp, {-8, 3, 1, 140, 100}}});
   p.Macro(0, "Mallet", Patch::In({1}, {{P::kVolume, 0.05}}));
   p.Macro(1, "Frost", Patch::In({2}, {{P::kVolume, 0.045}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.18}});
   p.ModWheel(Patch::In({0, 1}, {{P::kDecay, 0.15}, {P::kRelease, 0.15}}));
-  p.Level(-1);
+  p.Level(0.5);
 }
 
 void DustKalimba(Patch& p) {
@@ -81,7 +83,7 @@ void DustKalimba(Patch& p) {
               {P::kRelease, 420},
               {P::kVelSens, 60},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 5200},
+              {P::kCutoff, 8000},
               {P::kFilterVelocity, 50},
               {P::kFilterKeyTrack, 50},
               {P::kBitDepth, 9},
@@ -95,34 +97,35 @@ void DustKalimba(Patch& p) {
               {P::kRelease, 300},
               {P::kVelSens, 55}});
   p.SetLfo(0, 0, {.rate = 0.6, .wave = kLfoRandom}, {{P::kFine, 0.04}});
-  p.Effects({{kFXFilter, {7500, 8, 0, 0, 70}},
+  p.Effects({{kFXFilter, {9500, 8, 0, 0, 70}},
              {kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 42, 20, 1, 2}},
-             {kReverb, {1.8, 1.6, 16, 65, 3, 6, 65}}});
+             {kReverb, {1.8, 1.6, 16, 65, 3, 6, 65}},
+             {kComp, {-8, 3, 1, 140, 100}}});
   p.Macro(0, "Dust", Patch::In({0}, {{P::kCrushMix, 0.05}}));
   p.Macro(1, "Bright", {{Patch::FX(kFXFilter, kFilterCutoff), 0.18}});
   p.Macro(2, "Tape", {{Patch::FX(kDelay, kDelayMix), 0.18}, {Patch::FX(kDelay, kDelayFeedback), 0.18}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.35}}));
-  p.Level(-1);
+  p.Level(-1.5);
 }
 
 void LacquerSaw(Patch& p) {
   p.Block(0, {{P::kWaveform, kSawUp},
               {P::kVolume, 40},
-              {P::kUnison, 5},
+              {P::kUnison, 3},
               {P::kDetune, 20},
               {P::kWidth, 90},
               {P::kAttack, 0.5},
-              {P::kDecay, 380},
+              {P::kDecay, 1000},
               {P::kSustain, 0},
-              {P::kRelease, 340},
+              {P::kRelease, 480},
               {P::kVelSens, 55},
               {P::kFilterType, kLowPass},
               {P::kFilterStyle, kLadder},
               {P::kCutoff, 1100},
               {P::kResonance, 26},
-              {P::kFilterEnvAmount, 36},
+              {P::kFilterEnvAmount, 28},
               {P::kFilterVelocity, 35},
-              {P::kFilterDecay, 210},
+              {P::kFilterDecay, 420},
               {P::kFilterSustain, 0},
               {P::kFilterRelease, 200},
               {P::kFilterKeyTrack, 45}});
@@ -138,12 +141,13 @@ void LacquerSaw(Patch& p) {
               {P::kCutoff, 500},
               {P::kFilterKeyTrack, 50}});
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 40, 22, 1, 3}},
-             {kReverb, {2.8, 2.6, 20, 50, 2, 14, 68}}});
+             {kReverb, {2.8, 2.6, 20, 50, 2, 14, 68}},
+             {kComp, {-14, 4, 1, 160, 100}}});
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.2}, {P::kFilterEnvAmount, 0.03}}));
   p.Macro(1, "Length", Patch::In({0, 1}, {{P::kDecay, 0.08}, {P::kFilterDecay, 0.06}, {P::kRelease, 0.06}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.18}, {Patch::FX(kDelay, kDelayMix), 0.2}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}}));
-  p.Level(4);
+  p.Level(8.3);
 }
 
 }  // namespace

@@ -130,7 +130,7 @@ Samples Shaker() {
 }
 
 struct Partial {
-  double ratio, level, speed;  // of the fundamental; of its decay
+  double ratio, level, speed, turn = 0;  // of the fundamental; of its decay
 };
 Samples Struck(double seconds, std::initializer_list<Partial> partials) {
   return Make(seconds, [&](double t) {
@@ -142,19 +142,20 @@ Samples Struck(double seconds, std::initializer_list<Partial> partials) {
 }
 
 // A string as a sum of its partials: stiff, so that they lie a little wide, and picked at a fifth of its
-// length. High ones die first.
+// length. High ones die first. They begin at any point of their cycles: together they would only be a peak.
 Samples String() {
+  Random random(8);
   std::vector<Partial> partials;
   for (int k = 1; k <= 40; ++k) {
     const double wide = std::sqrt((1 + 0.00006 * k * k) / 1.00006);
-    partials.push_back(
-        {k * wide, std::sin(std::numbers::pi * k * 0.19) / std::pow(k, 1.15), 1.1 + 0.16 * std::pow(k, 1.5)});
+    partials.push_back({k * wide, std::sin(std::numbers::pi * k * 0.19) / std::pow(k, 1.15),
+                        1.1 + 0.16 * std::pow(k, 1.5), random.Uniform()});
   }
   return Make(2.6, [&](double t) {
     double sum = 0;
     for (const Partial& p : partials) {
       if (p.speed * t < 12)
-        sum += p.level * std::sin(kTurn * kMiddleC * p.ratio * t) * std::exp(-p.speed * t);
+        sum += p.level * std::sin(kTurn * (kMiddleC * p.ratio * t + p.turn)) * std::exp(-p.speed * t);
     }
     return sum;
   });

@@ -53,12 +53,12 @@ void RadioWeather(Patch& p) {
 // Two sounds that meet only where both have the same partials.
 void BowedBridge(Patch& p) {
   p.Sample(0, "Metal Bar.wav");
-  p.Block(0, {{P::kVolume, 34},
+  p.Block(0, {{P::kVolume, 60},
               {P::kSampleLoop, 2},
               {P::kSampleLoopStart, 0.12},
               {P::kSampleLoopEnd, 0.42},
               {P::kSamplePingPong, 1},
-              {P::kOctave, -1},
+              {P::kOctave, 0},
               {P::kAttack, 900},
               {P::kDecay, 1000},
               {P::kSustain, 85},
@@ -66,7 +66,7 @@ void BowedBridge(Patch& p) {
               {P::kVelSens, 40},
               {P::kUnison, 2},
               {P::kDetune, 10},
-              {P::kWidth, 100}});
+              {P::kWidth, 60}});
   p.Block(1, {{P::kWaveform, kSawUp},
               {P::kVolume, 45},
               {P::kAttack, 400},
@@ -86,14 +86,14 @@ void BowedBridge(Patch& p) {
               {P::kAM, 1},
               {P::kSendTo, 1},
               {P::kVelSens, 20}});
-  p.Effects({{kFXFilter, {2600, 10, 0, 0, 100}},
+  p.Effects({{kFXFilter, {6000, 10, 0, 0, 80}},
              {kChorus, {0.2, 50, 18, 2, 30}},
              {kReverb, {7, 4.5, 36, 50, 0, 25, 72}}});
   p.Macro(0, "Bright", {{Patch::FX(kFXFilter, kFilterCutoff), 0.12}});
   p.Macro(1, "Waves", Patch::In({2}, {{P::kVolume, 0.17}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.25}});
   p.ModWheel({{Patch::FX(kFXFilter, kFilterCutoff), 0.4}});
-  p.Level(14);
+  p.Level(-3);
 }
 
 void BreathingMachine(Patch& p) {

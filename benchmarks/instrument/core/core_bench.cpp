@@ -9,6 +9,7 @@
 #include <fstream>
 
 #include "instrument/core/presets_bench.h"
+#include "instrument/core/render_bench.h"
 #include "instrument/core/restore_bench.h"
 #include "instrument/core/song_bench.h"
 #include "instrument/core/velmora.h"
@@ -118,5 +119,6 @@ int main() {
   BenchmarkRestore();
   BenchmarkSongs();
   BenchmarkPresets();
+  BenchmarkRender();
   std::filesystem::remove_all(folder);
 }

@@ -15,17 +15,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// The most memory that was in use since the last call, in megabytes.
-double TakePeakMegabytes() {
-  double peak = 0;
-  std::ifstream status("/proc/self/status");
-  for (std::string line; std::getline(status, line);) {
-    if (line.starts_with("VmHWM:")) peak = std::stod(line.substr(6)) / 1024;
-  }
-  std::ofstream("/proc/self/clear_refs") << "5";
-  return peak;
-}
-
 fs::path MakePack(const fs::path& folder, const std::string& preset) {
   constexpr int kPresets = 10, kSamples = 10, kBytes = 5'000'000;
   Random random(1);

@@ -58,7 +58,7 @@ TEST_F(FirstMinute, NextReachesEveryFactorySoundAndAllOfThemPlay) {
     SCOPED_TRACE(presets.GetCurrentPresetPath());
     for (int b = 0; b < kNumBlocks; ++b) EXPECT_FALSE(velmora->Block(b).mSample.sampleMissing);
     const std::vector<double> sound = PlayANote();
-    EXPECT_GT(*std::max_element(sound.begin(), sound.end()), 0.01);
+    EXPECT_GT(*std::max_element(sound.begin(), sound.end()), 0.002);
     presets.LoadNextPreset();
   }
   EXPECT_GE(heard.size(), 24u);

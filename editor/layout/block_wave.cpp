@@ -26,6 +26,7 @@ Row WaveMenu() {
 
 std::span<const Row> BlockWaveRows() {
   static const Row kRows[] = {Display(), WaveMenu().On(Page::kOscillator),
+                              Copy(CopiedSection::kWave, 484, 456).On(Page::kOscillator).Tagged(1300),
                               PasteMark(kDisplay, CopiedSection::kWave)};
   return kRows;
 }

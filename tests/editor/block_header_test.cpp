@@ -11,7 +11,15 @@ namespace {
 using namespace iplug::igraphics;
 using P = BlockParam;
 
-enum Tag { kCopy = 1000, kSolo = 1100, kCopyFilter = 1400, kCopyAll = 1900, kRecord = 1920, kSend = 4000 };
+enum Tag {
+  kCopy = 1000,
+  kSolo = 1100,
+  kCopyWave = 1300,
+  kCopyFilter = 1400,
+  kCopyAll = 1900,
+  kRecord = 1920,
+  kSend = 4000
+};
 
 struct BlockHeader : ::testing::Test {
   BlockHeader() { open.velmora.OnReset(); }
@@ -72,7 +80,8 @@ TEST_F(BlockHeader, ASecondClickOrEscapeLetsACopyGo) {
   Click(kCopyFilter + 1);
   EXPECT_EQ(Value(1, P::kCutoff), 20000);
   EXPECT_FALSE(open.velmora.CanUndo());
-  Click(kCopy);  // another kind
+  Click(kCopyWave);  // another kind, though it lies over a menu
+  EXPECT_FALSE(open.Graphics().IsMenuOpen());
   Click(kCopyFilter);
   Click(kCopyFilter + 1);
   EXPECT_NEAR(Value(1, P::kCutoff), 500, 0.1);

@@ -55,14 +55,24 @@ void DrawSpectrum(Painter& g, const IRECT& box, IColor color) {
   }
 }
 
-void DrawBackArrow(Painter& g, const IRECT& box, IColor color) {
-  const float x = box.MidX(), y = box.MidY(), size = 0.34f * std::min(box.W(), box.H());
-  g.FillTriangle(color, x - size, y, x + 0.55f * size, y - size, x + 0.55f * size, y + size);
+// An arrow that bends back. `way` is -1 to the left, 1 to the right.
+static void DrawBentArrow(Painter& g, const IRECT& box, IColor color, float way) {
+  const float side = std::min(box.W(), box.H()), x = box.MidX(), y = box.MidY(), line = 0.1f * side;
+  const float top = y - 0.16f * side, radius = 0.21f * side, head = 0.19f * side;
+  const float bend = x - way * 0.12f * side, neck = x + way * 0.14f * side;
+  g.DrawLine(color, bend, top, neck, top, line);
+  g.DrawLine(color, bend, top + 2 * radius, x + way * 0.2f * side, top + 2 * radius, line, EEnds::Round);
+  way < 0 ? g.StrokeArc(color, bend, top + radius, radius, 0, 180, line)
+          : g.StrokeArc(color, bend, top + radius, radius, 180, 360, line);
+  g.FillTriangle(color, neck + way * 0.27f * side, top, neck, top - head, neck, top + head);
 }
 
-void DrawForthArrow(Painter& g, const IRECT& box, IColor color) {
-  const float x = box.MidX(), y = box.MidY(), size = 0.34f * std::min(box.W(), box.H());
-  g.FillTriangle(color, x + size, y, x - 0.55f * size, y - size, x - 0.55f * size, y + size);
+void DrawUndo(Painter& g, const IRECT& box, IColor color) {
+  DrawBentArrow(g, box, color, -1);
+}
+
+void DrawRedo(Painter& g, const IRECT& box, IColor color) {
+  DrawBentArrow(g, box, color, 1);
 }
 
 void DrawUpArrow(Painter& g, const IRECT& box, IColor color) {

@@ -50,9 +50,9 @@ constexpr Kind kKinds[] = {
     {[](const Services& s) {
       return ButtonFace{"BIG KEYS", "BIG", InBar(s, DrawBigKeys)};
     }},
-    {[](const Services& s) { return ButtonFace{.icon = DrawBackArrow, .canPress = s.history.CanUndo()}; },
+    {[](const Services& s) { return ButtonFace{.icon = DrawUndo, .canPress = s.history.CanUndo()}; },
      [](const Services& s, const IMouseMod&) { s.history.Undo(); }},
-    {[](const Services& s) { return ButtonFace{.icon = DrawForthArrow, .canPress = s.history.CanRedo()}; },
+    {[](const Services& s) { return ButtonFace{.icon = DrawRedo, .canPress = s.history.CanRedo()}; },
      [](const Services& s, const IMouseMod&) { s.history.Redo(); }},
     {[](const Services&) {
        return ButtonFace{"PANIC", "PNC", DrawWarningSign, kAlarm};

@@ -181,34 +181,46 @@ class Bar {
   float mLeft = 0, mTop = 0, mGap = 0;
 };
 
+// Both rows share their columns: two for icons, seven wide ones, two small ones.
+struct Columns {
+  explicit Columns(const Bar& bar)
+      : gap(bar.IsNarrow() ? 3 : 5),
+        icon(bar.IsNarrow() ? 32 : 40),
+        small(bar.IsNarrow() ? 34 : 44),
+        wide(std::max(bar.Width() - 2 * icon - 2 * small - 10 * gap, 50.f) / 7) {}
+  float Wide(int columns) const { return static_cast<float>(columns) * (wide + gap) - gap; }
+
+  float gap, icon, small, wide;
+};
+
 void PlaceButtons(Bar& bar) {
-  const float gap = bar.IsNarrow() ? 3 : 5, icon = bar.IsNarrow() ? 32 : 40, small = bar.IsNarrow() ? 34 : 44;
-  const float each = std::max(bar.Width() - 2 * icon - 2 * small - 10 * gap, 50.f) / 7;
-  bar.Begin(3, gap);
-  bar.Put(kMode, icon);
-  bar.Put(kSettings, icon);
+  const Columns columns(bar);
+  bar.Begin(3, columns.gap);
+  bar.Put(kMode, columns.icon);
+  bar.Put(kSettings, columns.icon);
   for (const int tag : {kHideKeys, kBigKeys, kUndo, kRedo, kMacrosCard, kSpectral, kPanic})
-    bar.Put(tag, each);
-  bar.Put(kEffects, small);
+    bar.Put(tag, columns.wide);
+  bar.Put(kEffects, columns.small);
   bar.PutLast(kAlt);
 }
 
 void PlacePreset(Bar& bar) {
-  constexpr float kArrow = 18;
-  const float gap = bar.IsNarrow() ? 4 : 6, name = std::clamp(0.35f * bar.Width(), 150.f, 390.f);
-  const float others = std::max(bar.Width() - name - 5 * gap, 60.f);
+  constexpr float kArrow = 18, kLeastButton = 38;
+  const Columns columns(bar);
+  const float name = 2 * (columns.icon + columns.gap) + columns.Wide(3);
   bar.Begin(29, 0);
   bar.Put(kWell, name);
   bar.Begin(29, 0);
   bar.Put(kDisplay, name - 2 * kArrow);
   bar.Put(kPrevious, kArrow);
   bar.Put(kNext, kArrow);
-  bar.Begin(29, gap);
+  bar.Begin(29, columns.gap);
   bar.Skip(name);
-  bar.Put(kSave, 0.13f * others);
-  bar.Put(kSaveAs, 0.15f * others);
-  bar.Put(kDelete, 0.14f * others);
-  bar.Put(kReset, 0.14f * others);
+  if (columns.wide >= kLeastButton) {
+    for (const int tag : {kSave, kSaveAs, kDelete, kReset}) bar.Put(tag, columns.wide);
+  } else {  // no room for all
+    for (const int tag : {kSave, kSaveAs}) bar.Put(tag, columns.Wide(2));
+  }
   bar.PutLast(TempoCombinedControl::kTag);
 }
 
@@ -216,11 +228,17 @@ constexpr float kLeastLogo = 140;
 
 // The preset is always in reach: in a narrow window it lies over the last knobs, which are hidden then.
 void PlaceFull(const WindowState& window, std::span<const Row> rows, std::span<Place> places) {
-  const float shift = std::clamp(window.width - kMargin - (kPreset + 400), 64 - kPreset, 0.f);
+  constexpr float kLeft = 64, kWidth = 400;
+  const float shift = std::clamp(window.width - kMargin - (kPreset + kWidth), kLeft - kPreset, 0.f);
+  const float squeeze = std::clamp((window.width - kMargin - kLeft) / kWidth, 0.1f, 1.f);
   for (size_t i = 0; i < rows.size(); ++i) {
     Place& place = places[i];
     const bool isPreset = place.box.L >= kPresetLine;
     if (isPreset) place.box = place.box.Moved(shift, 0);
+    if (place.box.L >= kLeft && squeeze < 1) {
+      place.box.L = kLeft + (place.box.L - kLeft) * squeeze;
+      place.box.R = kLeft + (place.box.R - kLeft) * squeeze;
+    }
     place.shown = isPreset || place.box.R <= kPresetLine + shift;
     if (rows[i].tag == kLogo) {
       place.box.R = std::min(place.box.R, window.width - kMargin);

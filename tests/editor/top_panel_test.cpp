@@ -103,7 +103,6 @@ TEST_F(TopPanelTest, HasRoomForAllItShows) {
   for (const int panel : {0, 1, 2}) {
     open.velmora.mSettings.hideTopPanel = panel;
     for (const auto& [width, scale] : sizes) {
-      if (panel == 0 && width < 480) continue;
       open.Graphics().Resize(width, 500, scale);
       const float bottom = Control(PluginScrollControl::kTag).GetRECT().T;
       std::vector<IRECT> boxes;

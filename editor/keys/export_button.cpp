@@ -70,9 +70,10 @@ void ExportButton::PaintIdle(IGraphics& g, const IRECT& box) const {
   const bool hovered = GetMouseIsOver();
   const PillLook look{.hovered = hovered};
   DrawPill(g, box, look);
-  g.FillCircle(hovered ? kBrightRed : kRed, box.MidX() - 25, box.MidY(), 3.5f);
-  DrawPillText(g, IRECT::Around(box.MidX() - 2, box.MidY(), 32, box.H()), look, "REC");
-  DrawMicrophone(g, box.MidX() + 24, box.MidY(), hovered ? COLOR_WHITE : look::kText, mHearsMicrophone);
+  const float side = std::min(box.W() / 2 - 12, 25.f);  // where the signs are
+  g.FillCircle(hovered ? kBrightRed : kRed, box.MidX() - side, box.MidY(), 3.5f);
+  DrawPillText(g, IRECT::Around(box.MidX() - 2, box.MidY(), 2 * side - 14, box.H()), look, "REC");
+  DrawMicrophone(g, box.MidX() + side - 1, box.MidY(), hovered ? COLOR_WHITE : look::kText, mHearsMicrophone);
 }
 
 Row RecordPill() {

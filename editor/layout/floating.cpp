@@ -1,3 +1,4 @@
+#include "controls/panel.h"
 #include "editor/canvas/canvas_view.h"
 #include "editor/layout/tables.h"
 #include "editor/services/services.h"
@@ -7,11 +8,26 @@
 namespace editor {
 namespace {
 
-enum Rows { kPlate, kScale, kVideoSynth, kSequencer, kCorner, kReadout, kCount };
+enum Rows { kShade, kScale, kVideoSynth, kSequencer, kCorner, kReadout, kCount };
 
 constexpr float kHeight = 27.5f, kGap = 7.5f;
 constexpr float kWidths[] = {62.5f, 75, 85};       // from the right
 constexpr float kWholeRow = 307.5f, kMargin = 26;  // a narrower window makes them smaller
+constexpr float kLeastCanvas = 110;                // lower, and they would hide what they lie on
+
+// The canvas fades out below the buttons. What it hides can't be hit.
+class Shade final : public PanelControl {
+ public:
+  static constexpr float kEdge = 16;
+  Shade(Host& host, const IRECT& box) : PanelControl(host, box, COLOR_TRANSPARENT) {}
+  void Paint(IGraphics& g, const IRECT& box) override {
+    g.PathClipRegion(box);
+    for (float edge = 0; edge < kEdge; edge += 2) {
+      const IRECT inner{box.L + edge, box.T + edge, box.R + kEdge, box.B + kEdge};
+      g.FillRoundRect(look::kWindow.WithAlpha(edge < kEdge - 2 ? 80 : 255), inner, kEdge);
+    }
+  }
+};
 
 template <class T>
 Row WindowPart(int tag = -1) {
@@ -28,9 +44,11 @@ void Arrange(const WindowState& window, std::span<const Row>, std::span<Place> p
   for (int i = 0; i < 3; ++i) {
     const float left = right - kWidths[i] * size;
     places[kScale + i].box = {left, top, right, bottom};
-    places[kPlate].box = {left - 8, top - 6, window.width - CanvasView::kTrack, bottom + 8};
     right = left - kGap * size;
   }
+  places[kShade].box = {right - Shade::kEdge, top - Shade::kEdge - 4, window.width - CanvasView::kTrack,
+                        window.height - window.BottomHeight() - CanvasView::kTrack};
+  for (int i = kShade; i < kCorner; ++i) places[i].shown = window.Canvas().H() >= kLeastCanvas;
   const IRECT corner{window.width - 30, window.height - 30, window.width, window.height};
   places[kCorner].box = corner;
   places[kReadout].box = {corner.L - 120, corner.T - 34, corner.R - 10, corner.T - 4};
@@ -39,8 +57,8 @@ void Arrange(const WindowState& window, std::span<const Row>, std::span<Place> p
 }  // namespace
 
 PanelTable FloatingTable() {
-  static const Row kRows[kCount] = {Panel({}, look::kWindow),
-
+  const Row shade{[](const Making& m) -> IControl* { return new Shade(m.services.host, m.box); }};
+  static const Row kRows[kCount] = {shade,
                                     WindowPart<ScaleMenuButton>(ScaleMenuButton::kTag),
                                     Waiting("V.SYNTH").Tagged(9957),
                                     Waiting("MIDI SEQ").Tagged(9960),

@@ -1,7 +1,8 @@
 #include "editor/window/scale_menu.h"
 
-#include "controls/text.h"
-#include "framework/graphics/faces.h"
+#include <cmath>
+
+#include "controls/frame.h"
 
 namespace editor {
 namespace {
@@ -36,9 +37,9 @@ void ScaleMenuButton::OnPopupMenuSelection(IPopupMenu* menu, int) {
 }
 
 void ScaleMenuButton::Paint(IGraphics& g, const IRECT& box) {
-  DrawFace(g, box.Inset(1), look::kFaceQuiet, {.hovered = GetMouseIsOver()});
-  const IText text{13, TextOnFace(look::kFaceQuiet, look::kText, false), kBoldFont};
-  DrawFittedText(g, text, Text(Percent()), box.Inset(4, 0));
+  const FrameLook& look = kFrame[GetMouseIsOver()];
+  DrawFrame(g, box, look);
+  DrawFrameText(g, box, Text(Percent()), look.text);
 }
 
 }  // namespace editor

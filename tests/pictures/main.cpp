@@ -1,5 +1,6 @@
-// pictures FOLDER            writes the window as PNGs, at rest and in use, in the sizes that people meet it
-// in pictures FOLDER SCALE...   only at rest, at these scales
+// pictures FOLDER          writes the window as PNGs, at rest and in use, in the sizes that people meet it in
+// pictures FOLDER LOOK...  only at rest. A look is a scale, or WIDTHxHEIGHT@SCALE, and after a comma the mode
+//                          of the top panel: 700x500@1.5,1
 //
 // Without a screen, and the same bytes every time.
 
@@ -62,8 +63,13 @@ int main(int argc, char** argv) {
   std::filesystem::create_directories(folder);
 
   std::vector<Look> looks;
-  for (int i = 2; i < argc; ++i)
-    looks.push_back({std::string("window-") + argv[i], {1740, 1154, std::strtof(argv[i], nullptr)}});
+  for (int i = 2; i < argc; ++i) {
+    Look look{std::string("window-") + argv[i], {1740, 1154, 1}};
+    if (std::sscanf(argv[i], "%dx%d@%f,%d", &look.size.width, &look.size.height, &look.size.scale,
+                    &look.topPanel) < 2)
+      look.size = {1740, 1154, std::strtof(argv[i], nullptr)};
+    looks.push_back(look);
+  }
   const bool all = looks.empty();
   if (all) looks = {{"large", {}}, {"laptop", FirstWindowSize(1366, 723)}, {"narrow", {660, 900, 1.5f}, 1}};
   for (const Look& look : looks) {

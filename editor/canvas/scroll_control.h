@@ -43,7 +43,10 @@ class PluginScrollControl final : public Control {
   int CurrentBlock() const;
   int CurrentSection() const;
 
-  void Paint(IGraphics&, const IRECT&) override {}  // others do: tabs and marks
+  // Others paint: tabs and marks. As large as it is, it must never ask for a redraw, not even while it
+  // glides.
+  void Paint(IGraphics&, const IRECT&) override {}
+  bool IsDirty() override { return false; }
   void OnAttached() override;
   bool Hits(const IRECT& box, float x, float y) const override;
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;

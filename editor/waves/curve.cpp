@@ -1,10 +1,33 @@
 #include "editor/waves/curve.h"
 
+#include <algorithm>
+
 namespace editor {
 namespace {
 
 constexpr float kLine = 1.75f, kGlow = 5;
 constexpr int kGlowAlpha = 38, kStrongFill = 130, kWeakFill = 14;
+
+// The same curve to the eye with far fewer points, since each one costs the stroke a joint. From left to
+// right.
+Curve Simplified(const Curve& curve, float tolerance) {
+  Curve kept{curve.front()};
+  float least = -1e9f, most = 1e9f;  // slopes from the last one kept that pass all points since
+  for (size_t i = 1; i < curve.size(); ++i) {
+    const auto slope = [&](float off) {
+      return (curve[i].y + off - kept.back().y) / std::max(curve[i].x - kept.back().x, 1e-6f);
+    };
+    if (slope(0) < least || slope(0) > most) {
+      kept.push_back(curve[i - 1]);
+      least = -1e9f;
+      most = 1e9f;
+    }
+    least = std::max(least, slope(-tolerance));
+    most = std::min(most, slope(tolerance));
+  }
+  kept.push_back(curve.back());
+  return kept;
+}
 
 void Trace(Painter& g, const Curve& curve) {
   for (const CurvePoint& point : curve) g.PathLineTo(point.x, point.y);
@@ -12,8 +35,9 @@ void Trace(Painter& g, const Curve& curve) {
 
 }  // namespace
 
-void DrawCurve(Painter& g, const Curve& curve, const IRECT& area, float ground, IColor color) {
-  if (curve.size() < 2) return;
+void DrawCurve(Painter& g, const Curve& points, const IRECT& area, float ground, IColor color) {
+  if (points.size() < 2) return;
+  const Curve curve = Simplified(points, 0.1f / g.Scale());
   const IColor strong = color.WithAlpha(kStrongFill), weak = color.WithAlpha(kWeakFill);
   g.PathClear();
   g.PathMoveTo(curve.front().x, ground);

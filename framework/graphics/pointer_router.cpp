@@ -205,8 +205,8 @@ void PointerRouter::Leave() {
 }
 
 void PointerRouter::Wheel(float x, float y, const IMouseMod& mod, float delta) {
-  IControl* control = Find(x, y, 0);
-  if (control && !control->IsDisabled()) control->OnMouseWheel(x, y, mod, delta);
+  // Also a disabled one may pass it on to what scrolls.
+  if (IControl* control = Find(x, y, 0)) control->OnMouseWheel(x, y, mod, delta);
 }
 
 // Keyboards keep their fingers, or notes would hang.

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "controls/knob.h"
 #include "editor/canvas/scroll_control.h"
+#include "editor/keys/pill.h"
 #include "editor/layout/tables.h"
 #include "editor/open_window.h"
 
@@ -16,6 +18,11 @@ struct CanvasTest : ::testing::Test {
       if (open.Graphics().GetControl(i)->GetParamIdx() == param) return *open.Graphics().GetControl(i);
     }
     throw std::runtime_error("no knob");
+  }
+  std::vector<double> Values() const {
+    std::vector<double> values;
+    for (int i = 0; i < open.velmora.ParamCount(); ++i) values.push_back(open.Value(i));
+    return values;
   }
   OpenVelmora open;
 };
@@ -38,6 +45,86 @@ TEST_F(CanvasTest, ATitleZoomsItsSectionAndTheCloseBoxLeadsBack) {
   EXPECT_TRUE(KnobOf(BlockParamIndex(0, BlockParam::kTune)).IsHidden());
   open.Window().Click(16 + 20, 130 + 20);
   EXPECT_EQ(KnobOf(cut).GetRECT(), before);
+}
+
+TEST_F(CanvasTest, TheWheelScrollsWhereverThePointerIsAndTurnsNothing) {
+  Canvas().NavigateAndFocusOsc(3);
+  open.Window().Advance(1);
+  const std::vector<double> before = Values();
+  int way = 1;
+  for (float y = 10; y < 1154; y += 57) {
+    for (float x = 15; x < 1740; x += 111) {
+      const float from = Canvas().View().x;
+      if (dynamic_cast<ValuePill*>(open.Graphics().GetMouseControl(x, y, false))) continue;  // a number
+      open.Window().Wheel(x, y, static_cast<float>(way), {.S = true});
+      open.Window().Advance(1.0 / 60);
+      EXPECT_NE(Canvas().View().x, from) << "at " << x << ", " << y;
+      way = -way;
+      open.Window().Wheel(x, y, static_cast<float>(way), {.S = true});
+      open.Window().Advance(0.05);
+    }
+  }
+  EXPECT_EQ(Values(), before);
+}
+
+TEST_F(CanvasTest, WhatHasScrolledUnderAPanelCantBeHit) {
+  open.Graphics().Resize(1740, 700, 1);
+  int under = 0;
+  for (float y = 0; y < 500; y += 60) {
+    Canvas().ScrollBy(37, 60);
+    open.Window().Advance(1);
+    for (int i = 0; i < open.Graphics().NControls(); ++i) {
+      auto* knob = open.Graphics().GetControl(i)->As<ModulatableKnob>();
+      if (!knob || knob->IsHidden() || BlockOfParam(knob->GetParamIdx()) < 0) continue;
+      const float midX = knob->GetRECT().MidX(), midY = knob->GetRECT().T + 48;
+      if (Canvas().View().Pane().Contains(midX, midY)) continue;
+      ++under;
+      EXPECT_FALSE(knob->IsHit(midX, midY));
+    }
+  }
+  EXPECT_GT(under, 10);
+}
+
+// --- Turning by hand, in the real window
+
+struct TurningTest : CanvasTest {
+  void Drag(int param, float up, IMouseMod mod = {.L = true}) {
+    const IRECT box = KnobOf(param).GetRECT();
+    open.Window().Press(box.MidX(), box.T + 48, mod);
+    for (float y = 0; y < up; y += 20) {
+      open.Window().MoveTo(box.MidX(), box.T + 48 - y, mod);
+      open.Window().Advance(0.1);
+    }
+    open.Window().Release(mod);
+  }
+};
+
+TEST_F(TurningTest, AnEditOfAllBlocksIsTakenBackAtOnce) {
+  const std::vector<double> before = Values();
+  Drag(BlockParamIndex(0, BlockParam::kPhase), 200, {.L = true, .A = true});
+  for (int b = 0; b < kNumBlocks; ++b)
+    EXPECT_GT(open.Value(BlockParamIndex(b, BlockParam::kPhase)),
+              before[BlockParamIndex(b, BlockParam::kPhase)]);
+  open.velmora.UndoParamChange();
+  EXPECT_EQ(Values(), before);
+}
+
+TEST_F(TurningTest, KnobsThatAreResetInOneSweepComeBackTogether) {
+  const int pan = BlockParamIndex(0, BlockParam::kPan), volume = BlockParamIndex(0, BlockParam::kVolume);
+  Drag(pan, 100);
+  open.Window().Advance(1);
+  Drag(volume, 100);
+  open.Window().Advance(1);
+  const std::vector<double> before = Values();
+  const IRECT from = KnobOf(pan).GetRECT(), to = KnobOf(volume).GetRECT();
+  open.Window().Click(from.MidX(), from.T + 48);
+  open.Window().Press(from.MidX(), from.T + 48);
+  open.Window().MoveTo(to.MidX(), to.T + 48);
+  open.Window().Release();
+  for (const int param : {pan, volume})
+    EXPECT_EQ(open.Value(param), open.velmora.GetParam(param)->GetDefault());
+  open.velmora.UndoParamChange();
+  EXPECT_EQ(Values(), before);
 }
 
 }  // namespace

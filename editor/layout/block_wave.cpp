@@ -1,5 +1,6 @@
 #include "editor/layout/tables.h"
 #include "editor/services/services.h"
+#include "editor/waves/curve_display.h"
 #include "editor/waves/wave_display.h"
 #include "editor/waves/wave_menu.h"
 
@@ -8,26 +9,20 @@ namespace {
 
 constexpr IRECT kDisplay{325, 451, 507, 555};
 
-Row Display() {
-  return {[](const Making& m) -> IControl* {
-            return new WaveDisplay(m.services.host, m.services.waves, m.box, m.block);
-          },
-          kDisplay};
-}
-
-Row WaveMenu() {
-  return {[](const Making& m) -> IControl* {
-            return new WaveformMenu(m.services.host, m.services.waves, m.box, m.block);
-          },
-          kDisplay};
+template <class T>
+Row OnDisplay() {
+  return {
+      [](const Making& m) -> IControl* { return new T(m.services.host, m.services.waves, m.box, m.block); },
+      kDisplay};
 }
 
 }  // namespace
 
+// The curves come last: they cover all the others.
 std::span<const Row> BlockWaveRows() {
-  static const Row kRows[] = {Display(), WaveMenu().On(Page::kOscillator),
-                              Copy(CopiedSection::kWave, 484, 456).On(Page::kOscillator).Tagged(1300),
-                              PasteMark(kDisplay, CopiedSection::kWave)};
+  static const Row kRows[] = {OnDisplay<WaveDisplay>(), OnDisplay<WaveformMenu>().On(Page::kOscillator),
+                              Copy(CopiedSection::kWave, 484, 456).Tagged(1300).On(Page::kOscillator),
+                              PasteMark(kDisplay, CopiedSection::kWave), OnDisplay<CurveDisplay>()};
   return kRows;
 }
 

@@ -29,6 +29,7 @@ class WaveServices {
   // Where the sounding notes are in the sample, as shares of its playing time.
   virtual std::vector<float> PlayPlaces(int block) const = 0;
   virtual ShownCurve Curve(int block) const = 0;
+  virtual void EndCurve(int block) = 0;
   // "D: 100.0 ms". Stages: 1 attack, 2 decay, 3 sustain, 4 release.
   virtual std::string StageText(int stage, double value) const = 0;
   virtual int FilterOversampling() const = 0;

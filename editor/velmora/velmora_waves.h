@@ -23,6 +23,7 @@ class VelmoraWaves final : public WaveServices {
   const BlockSample& Sample(int block) const override;
   std::vector<float> PlayPlaces(int block) const override;
   ShownCurve Curve(int block) const override;
+  void EndCurve(int block) override { mVelmora.CancelOscPreview(block); }
   std::string StageText(int stage, double value) const override {
     return Velmora::FormatAdsrValue(stage, value);
   }

@@ -17,13 +17,13 @@ namespace {
 
 using P = BlockParam;
 
-constexpr float kEdge = 5, kCaption = 15, kSwing = 0.38f;
+constexpr float kEdge = 5, kButtons = 22, kCaption = 15, kSwing = 0.46f;
 constexpr int kLongestName = 26;
 constexpr IColor kMissing{255, 240, 120, 110};
 
-// Where curves are drawn; below it stands the name.
+// Where waves are drawn: above it lie buttons, below it stands the name.
 IRECT Room(const IRECT& box) {
-  return {box.L + kEdge, box.T + kEdge, box.R - kEdge, box.B - kCaption};
+  return {box.L + kEdge, box.T + kButtons, box.R - kEdge, box.B - kCaption};
 }
 
 void DrawMiddle(Painter& g, const IRECT& area) {
@@ -48,20 +48,6 @@ std::string WaveDisplay::Text(int param) const {
 
 WaveDisplay::Shown WaveDisplay::Now() const {
   Shown now;
-  now.curve = mWaves.Curve(mBlock);
-  switch (now.curve.kind) {
-    case ShownCurve::kAmpEnvelope:
-      now.envelope = EnvelopeFrom(P::kAttack);
-      return now;
-    case ShownCurve::kFilterEnvelope:
-      now.envelope = EnvelopeFrom(P::kFilterAttack);
-      return now;
-    case ShownCurve::kFilter:
-      now.filter = Filter();
-      return now;
-    case ShownCurve::kNone:
-      break;
-  }
   now.wave = static_cast<int>(std::lround(Param(P::kWaveform)));
   now.pulseWidth = Param(P::kPulseWidth) / 100;
   now.dropping = Graphics()->mDragHovering;
@@ -71,28 +57,10 @@ WaveDisplay::Shown WaveDisplay::Now() const {
   now.sample = sample.sampleBuffer.Newest().get();
   now.path = sample.samplePath;
   now.missing = sample.sampleMissing;
-  const float pixels = Room(mRECT).W() * Graphics()->GetBackingPixelScale();
+  const float pixels = Room(Box()).W() * Zoom() * Graphics()->GetBackingPixelScale();
   for (const float place : mWaves.PlayPlaces(mBlock))
     now.lines.push_back(static_cast<int>((now.reversed ? 1 - place : place) * pixels));
   return now;
-}
-
-// The other stages' parameters follow that of the attack.
-Envelope WaveDisplay::EnvelopeFrom(int attack) const {
-  return {Param(attack), Param(attack + 1), Param(attack + 2) / 100, Param(attack + 3)};
-}
-
-FilterKnobs WaveDisplay::Filter() const {
-  const auto wave = static_cast<Wave>(static_cast<int>(Param(P::kWaveform)));
-  const bool bent = std::fabs(Param(P::kPulseWidth) - 50) > 1e-6;
-  const bool sidechained = Param(P::kSidechainFM) >= 0.5 || Param(P::kSidechainAM) >= 0.5;
-  return {static_cast<FilterType>(static_cast<int>(Param(P::kFilterType))),
-          static_cast<FilterStyle>(static_cast<int>(Param(P::kFilterStyle))),
-          Param(P::kCutoff),
-          Param(P::kResonance) / 100,
-          Delegate()->SampleRate(),
-          mWaves.FilterOversampling(),
-          WaveFilter::Serves(wave, bent) && !sidechained && !mWaves.IsFed(mBlock)};
 }
 
 bool WaveDisplay::IsDirty() {
@@ -106,12 +74,12 @@ bool WaveDisplay::IsDirty() {
 void WaveDisplay::Paint(IGraphics& g, const IRECT& box) {
   mShown = Now();
   DrawWell(g, box);
-  if (mShown.curve.kind == ShownCurve::kFilter) {
-    const std::string title = "VCF " + Text(P::kFilterType) + " / " + Text(P::kFilterStyle);
-    return mFilterCurve.Draw(g, box, mShown.filter, title, kSectionColors[1]);
-  }
-  if (mShown.curve.kind != ShownCurve::kNone) return PaintEnvelope(g, box);
   const IRECT room = Room(box);
+  if (mShown.dropping) {
+    g.FillRoundRect(look::kAccent.WithAlpha(40), box);
+    g.DrawRoundRect(look::kAccent, box, look::kCorner, 2);
+    return DrawFittedText(g, {13, look::kText, kMediumFont}, "Drop sample here", box.Inset(8));
+  }
   static_cast<Wave>(mShown.wave) == Wave::kSample ? PaintSample(g, room) : PaintWave(g, room);
   const IText text{11, look::kTextQuiet, kMediumFont, EAlign::Near};
   g.DrawText(text, Name(), {box.L + 7, room.B, box.R - 18, box.B - 1});
@@ -125,14 +93,6 @@ std::string WaveDisplay::Name() const {
   const std::string file = ValidText(path.filename().string());
   const int cut = CountCharacters(file) - kLongestName + 3;
   return cut <= 3 ? file : "..." + file.substr(BytePosition(file, cut));
-}
-
-void WaveDisplay::PaintEnvelope(IGraphics& g, const IRECT& box) const {
-  const bool filter = mShown.curve.kind == ShownCurve::kFilterEnvelope;
-  const int stage = mShown.curve.param - (filter ? P::kFilterAttack : P::kAttack) + 1;
-  const std::string value = mWaves.StageText(stage, Param(mShown.curve.param));
-  DrawAdsrCurve(g, box, mShown.envelope, filter ? "VCF ADSR" : "OSC ADSR",
-                static_cast<Envelope::Stage>(stage), value, kSectionColors[filter ? 1 : 0]);
 }
 
 void WaveDisplay::PaintWave(IGraphics& g, const IRECT& area) const {

@@ -5,15 +5,12 @@
 
 #include "controls/control.h"
 #include "editor/services/wave_services.h"
-#include "editor/waves/envelope_curve.h"
-#include "editor/waves/filter_curve.h"
 
 namespace editor {
 
 using namespace controls;
 
-// The screen of a block: one cycle of its wave, or its sample with a line for every note that plays it. While
-// a knob of an envelope or of the filter is touched, and a moment longer, the curve that it shapes.
+// The screen of a block: one cycle of its wave, or its sample with a line for every note that plays it.
 class WaveDisplay final : public Control {
  public:
   WaveDisplay(Host& host, const WaveServices& waves, const IRECT& box, int block);
@@ -23,9 +20,6 @@ class WaveDisplay final : public Control {
  private:
   // All that the picture depends on.
   struct Shown {
-    ShownCurve curve;
-    Envelope envelope;
-    FilterKnobs filter;
     int wave = 0;
     double pulseWidth = 0.5;
     bool reversed = false;
@@ -39,17 +33,13 @@ class WaveDisplay final : public Control {
   double Param(int param) const;
   std::string Text(int param) const;
   Shown Now() const;
-  Envelope EnvelopeFrom(int attack) const;
-  FilterKnobs Filter() const;
   std::string Name() const;
-  void PaintEnvelope(IGraphics& g, const IRECT& box) const;
   void PaintWave(IGraphics& g, const IRECT& area) const;
   void PaintSample(IGraphics& g, const IRECT& area) const;
 
   const WaveServices& mWaves;
   const int mBlock;
   Shown mShown;
-  FilterCurve mFilterCurve;
 };
 
 }  // namespace editor

@@ -22,7 +22,6 @@ WaveformMenu::WaveformMenu(Host& host, WaveServices& waves, const IRECT& box, in
 
 void WaveformMenu::Paint(IGraphics& g, const IRECT& box) {
   if (GetMouseIsOver()) g.DrawRoundRect(look::kAccent, box, look::kCorner, 1.5f);
-  if (mWaves.Curve(mBlock).kind != ShownCurve::kNone) return;
   const float x = box.R - 11, y = box.B - 8;
   g.FillTriangle(GetMouseIsOver() ? look::kText : look::kTextQuiet, x - 4, y - 2.5f, x + 4, y - 2.5f, x,
                  y + 2);

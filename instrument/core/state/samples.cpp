@@ -106,7 +106,6 @@ void Velmora::ChangeSample(int block, LoadedSample sample) {
   const EditScope edit(*this);
   PutSample(block, std::move(sample));
   if (mEditorLink) mEditorLink->OnNotice(IEditorLink::kSample, block);
-  RedrawEditor();
 }
 
 bool Velmora::LoadSampleFile(int block, const std::string& path) {

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "controls/control.h"
+#include "editor/services/wave_services.h"
+#include "editor/waves/envelope_curve.h"
+#include "editor/waves/filter_curve.h"
+
+namespace editor {
+
+using namespace controls;
+
+// While a knob of an envelope or of the filter is touched, and a moment longer, the curve that it shapes
+// covers the block's display and all that lies on it. A click brings the wave back at once.
+class CurveDisplay final : public Control {
+ public:
+  CurveDisplay(Host& host, WaveServices& waves, const IRECT& box, int block);
+  void Paint(IGraphics& g, const IRECT& box) override;
+  bool IsDirty() override;
+  bool Hits(const IRECT& box, float x, float y) const override;
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+
+ private:
+  // All that the picture depends on.
+  struct Shown {
+    ShownCurve curve;
+    Envelope envelope;
+    FilterKnobs filter;
+
+    bool operator==(const Shown&) const = default;
+  };
+  double Param(int param) const;
+  std::string Text(int param) const;
+  Shown Now() const;
+  Envelope EnvelopeFrom(int attack) const;
+  FilterKnobs Filter() const;
+  void PaintEnvelope(IGraphics& g, const IRECT& box) const;
+
+  WaveServices& mWaves;
+  const int mBlock;
+  Shown mShown;
+  FilterCurve mFilterCurve;
+};
+
+}  // namespace editor

@@ -182,6 +182,30 @@ TEST_F(WavesTest, ADeletedSampleLeavesItsBlocksAndOneThatStaysDoesNot) {
   EXPECT_TRUE(Until([&] { return open.Graphics().IsDialogOpen(); }));
 }
 
+TEST_F(WavesTest, SoundsFromAnywhereCanBeDroppedOrImportedButNoPictures) {
+  const std::string away = (open.velmora.mFolders->root / "Elsewhere" / "my sound.wav").string();
+  std::filesystem::create_directories(std::filesystem::path(away).parent_path());
+  std::filesystem::rename(MakeSample("my sound.wav"), away);
+  open.Window().Advance(0.1);
+  const IRECT display = Find<WaveformMenu>(1).GetRECT();
+  open.Graphics().OnDrop({away}, display.MidX(), display.MidY());
+  EXPECT_TRUE(Until([&] { return Plays(away, 1); }));
+
+  const std::string picture = (open.velmora.mFolders->root / "tree.png").string();
+  std::ofstream(picture) << "no sound";
+  open.Graphics().OnDrop({picture}, display.MidX(), display.MidY());
+  EXPECT_TRUE(Until([&] { return open.Graphics().IsDialogOpen(); }));
+  open.Graphics().AnswerDialog("OK");
+  EXPECT_TRUE(Plays(away, 1));
+
+  OpenMenu(2);
+  RestOn("Noise");
+  Choose("Import Sample...");
+  EXPECT_EQ(Wave(2), 0);
+  open.Graphics().AnswerDialog(away);
+  EXPECT_TRUE(Until([&] { return Plays(away, 2); }));
+}
+
 TEST_F(WavesTest, TheDisplayShowsTheCurveOfATouchedKnobUntilASecondAfterwards) {
   TestClock clock;
   const auto wave = Display();

@@ -21,6 +21,9 @@ bool IsFile(const fs::path& path) {
   std::error_code error;
   return fs::is_regular_file(path, error);
 }
+bool IsFileIn(const fs::path& folder, const std::string& name) {
+  return IsFile(folder / name);
+}
 
 fs::path LinkPath(const std::string& samplePath, const char* ending) {
   return samplePath + ending;
@@ -95,7 +98,7 @@ struct SearchByName {
          {sample.parent_path(), imported / folder, imported / singular, imported, folders.userSamples}) {
       for (const std::string& name : names) {
         for (const char* ending : endings) {
-          if (exists(place / (name + ending))) return (place / (name + ending)).string();
+          if (exists(place, name + ending)) return (place / (name + ending)).string();
         }
       }
     }
@@ -143,7 +146,7 @@ std::optional<VideoLink> FindVideoOfSample(const std::string& samplePath, const 
     link.path = SampleFinder(folders).Find(lines[0]);
     if (VelmoraVideoMedia::SupportsPath(link.path) && IsFile(link.path)) return link;
   }
-  const auto found = kVideos.Find(sample, folders, IsFile);
+  const auto found = kVideos.Find(sample, folders, IsFileIn);
   if (!found) return std::nullopt;
   link.path = *found;
   return link;
@@ -163,32 +166,35 @@ std::optional<ImageLink> FindImageOfSample(const std::string& samplePath, const 
       return link;
     }
   }
-  const auto found = kImages.Find(sample, folders, IsFile);
+  const auto found = kImages.Find(sample, folders, IsFileIn);
   return found ? std::optional(ImageLink{*found}) : std::nullopt;
 }
 
-bool MediaFinder::IsFile(const fs::path& path) {
-  const auto [folder, isNew] = mNames.try_emplace(path.parent_path().string());
-  if (isNew) {
-    std::error_code error;
-    for (fs::directory_iterator entry(folder->first, error), end; !error && entry != end;
-         entry.increment(error)) {
-      std::error_code status;
-      if (entry->is_regular_file(status)) folder->second.insert(entry->path().filename().string());
-    }
+// Sounds are many, and nobody asks for them here.
+const std::set<std::string>& MediaFinder::NamesIn(const fs::path& folder) {
+  const auto [known, isNew] = mNames.try_emplace(folder.native());
+  if (!isNew) return known->second;
+  std::error_code error;
+  for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
+    std::error_code status;
+    std::string name = entry->path().filename().string();
+    if (!name.ends_with(".wav") && entry->is_regular_file(status)) known->second.insert(std::move(name));
   }
-  return folder->second.contains(path.filename().string());
+  return known->second;
 }
 
-bool MediaFinder::HasVideo(const std::string& samplePath) {
-  if (VelmoraVideoMedia::SupportsPath(samplePath)) return true;
-  if (IsFile(LinkPath(samplePath, ".vlink"))) return FindVideoOfSample(samplePath, mFolders).has_value();
-  return kVideos.Find(samplePath, mFolders, [this](const fs::path& path) { return IsFile(path); })
-      .has_value();
-}
-bool MediaFinder::HasImage(const std::string& samplePath) {
-  if (IsFile(LinkPath(samplePath, ".ilink"))) return FindImageOfSample(samplePath, mFolders).has_value();
-  return kImages.Find(samplePath, mFolders, [this](const fs::path& path) { return IsFile(path); })
+bool MediaFinder::Has(const std::string& samplePath, Media media) {
+  const fs::path sample(samplePath);
+  const bool video = media == Media::kVideo;
+  if (video && VelmoraVideoMedia::SupportsPath(sample)) return true;
+  if (NamesIn(sample.parent_path()).contains(sample.filename().string() + (video ? ".vlink" : ".ilink"))) {
+    return video ? FindVideoOfSample(samplePath, mFolders).has_value()
+                 : FindImageOfSample(samplePath, mFolders).has_value();
+  }
+  return (video ? kVideos : kImages)
+      .Find(
+          sample, mFolders,
+          [this](const fs::path& folder, const std::string& name) { return NamesIn(folder).contains(name); })
       .has_value();
 }
 

@@ -29,11 +29,11 @@ std::optional<ImageLink> FindImageOfSample(const std::string& samplePath, const 
 class MediaFinder {
  public:
   explicit MediaFinder(const DataFolders& folders) : mFolders(folders) {}
-  bool HasVideo(const std::string& samplePath);
-  bool HasImage(const std::string& samplePath);
+  enum class Media { kVideo, kImage };
+  bool Has(const std::string& samplePath, Media media);
 
  private:
-  bool IsFile(const std::filesystem::path& path);
+  const std::set<std::string>& NamesIn(const std::filesystem::path& folder);
 
   const DataFolders& mFolders;
   std::map<std::string, std::set<std::string>> mNames;  // by folder

@@ -65,9 +65,9 @@ class Reader {
     SampleFolder folder{std::move(name)};
     for (const fs::path& path : files) {
       const std::string file = path.string();
-      const Media media = mMedia.HasVideo(file)   ? Media::kFilm
-                          : mMedia.HasImage(file) ? Media::kPicture
-                                                  : Media::kNone;
+      const Media media = mMedia.Has(file, MediaFinder::Media::kVideo)   ? Media::kFilm
+                          : mMedia.Has(file, MediaFinder::Media::kImage) ? Media::kPicture
+                                                                         : Media::kNone;
       folder.files.push_back({file, media});
     }
     return folder;

@@ -4,6 +4,7 @@
 #include <random>
 
 #include "editor/open_window.h"
+#include "framework/graphics/menus/popup_menu_control.h"
 
 namespace editor {
 namespace {
@@ -75,29 +76,100 @@ double Loudness(Velmora& velmora, int buffers) {
 }
 
 TEST(LastingWindow, ClosesInTheMiddleOfAnythingAndNoNoteHangs) {
-  OpenVelmora open({800, 600, 0.5f, "resources"});
+  OpenVelmora open({800, 900, 0.5f, "resources"});
   open.velmora.OnReset();
   IControl* control = nullptr;
+  int sounds = 0, waves = 0;
   const std::function<void(IGraphics&)> actions[] = {
-      [&](IGraphics&) { open.Window().Click(*control); },  // its menu
+      [&](IGraphics& g) {  // a menu, with a wave that is only tried
+        open.Window().Click(*control);
+        const auto item = g.GetPopupMenuControl()->Panels()[0].cells[2].rect;
+        open.Window().MoveTo(item.MidX(), item.MidY());
+        waves += open.Value(BlockParam::kWaveform) > 0;
+      },
       [](IGraphics& g) { g.ShowMessageBox("Really?", "Question", iplug::igraphics::kMB_YESNO); },
       [](IGraphics& g) { g.PromptForFile("", "/", iplug::igraphics::EFileAction::Open, "", nullptr); },
       [&](IGraphics& g) { g.CreateTextEntry(*control, {14}, control->GetRECT(), "half a na"); },
       [](IGraphics& g) { g.OnKeyDown({'A'}); },
       [&](IGraphics& g) { open.Window().Press(400, static_cast<float>(g.Height()) - 20); }};  // a piano key
-  int sounds = 0;
   for (int i = 0; i < 50; ++i) {
-    control = open.Graphics().GetControlWithTag(9998);
-    ASSERT_TRUE(control);
+    for (int c = 0; !control; ++c) {
+      if (open.Graphics().GetControl(c)->IsWaveformMenu()) control = open.Graphics().GetControl(c);
+    }
     actions[static_cast<size_t>(i) % std::size(actions)](open.Graphics());
     sounds += Loudness(open.velmora, 2) > 0.01;
     open.velmora.CloseWindow();
     open.velmora.IdleTick();
     ASSERT_TRUE(open.velmora.OpenWindow(nullptr));
+    EXPECT_EQ(open.Value(BlockParam::kWaveform), 0);
+    control = nullptr;
   }
   EXPECT_GE(sounds, 16);
+  EXPECT_GE(waves, 8);
   Loudness(open.velmora, 200);
   EXPECT_LT(Loudness(open.velmora, 10), 1e-4);
+}
+
+// Moves, clicks, drags, scrolls and types whatever comes to its mind.
+void PlayWildly(OpenVelmora& open, unsigned seed, int events) {
+  std::mt19937 random(seed);
+  const auto below = [&random](int end) { return static_cast<int>(random() % static_cast<unsigned>(end)); };
+  const auto sometimes = [&below] { return below(6) == 0; };
+  constexpr int kKeys[] = {iplug::kVK_ESCAPE, iplug::kVK_RETURN, iplug::kVK_SPACE, iplug::kVK_BACK,
+                           iplug::kVK_UP,     iplug::kVK_DOWN,   iplug::kVK_LEFT,  iplug::kVK_RIGHT};
+  bool pressed = false;
+  for (int i = 0; i < events; ++i) {
+    if (below(150) == 0) {
+      open.velmora.mSettings.hideTopPanel = below(3);
+      open.Graphics().Resize(400 + below(1600), 300 + below(1000), 0.4f + static_cast<float>(below(4)) / 10);
+    }
+    iplug::igraphics::HeadlessWindow& window = open.Window();
+    const float x = static_cast<float>(below(open.Graphics().Width())),
+                y = static_cast<float>(below(open.Graphics().Height()));
+    const iplug::igraphics::IMouseMod mod{.L = pressed, .S = sometimes(), .C = sometimes(), .A = sometimes()};
+    switch (below(8)) {
+      case 0:
+      case 1:
+        window.MoveTo(x, y, mod);
+        break;
+      case 2:
+      case 3:
+        if (!pressed) window.MoveTo(x, y);
+        pressed ? window.Release() : window.Press(x, y, {.L = true, .S = mod.S, .C = mod.C, .A = mod.A});
+        pressed = !pressed;
+        break;
+      case 4:
+        window.Wheel(x, y, static_cast<float>(below(9) - 4), mod);
+        break;
+      case 5:
+        window.Key(kKeys[below(8)], {.S = mod.S});
+        break;
+      case 6:
+        window.Key('A' + below(26), {.S = mod.S, .C = mod.C});
+        break;
+      default:
+        window.Advance(0.05);
+        open.velmora.IdleTick();
+        Loudness(open.velmora, 1);
+    }
+  }
+  if (pressed) open.Window().Release();
+}
+
+TEST(LastingWindow, StandsWildHands) {
+  OpenVelmora open({1500, 1000, 0.5f, "resources"});
+  setenv("HOME", getenv("VELMORA_DATA_ROOT"), 1);  // whatever they save goes there
+  open.velmora.OnReset();
+  const char* seed = getenv("VELMORA_SEED");
+  PlayWildly(open, seed ? static_cast<unsigned>(atoi(seed)) : 1, 3000);
+  open.velmora.CloseWindow();
+  open.velmora.SetHold(false);
+  Loudness(open.velmora, 2);
+  for (int note = 0; note < 128; ++note) EXPECT_FALSE(open.velmora.IsKeyVisuallyPressed(note)) << note;
+  open.velmora.Panic();
+  Loudness(open.velmora, 100);
+  EXPECT_LT(Loudness(open.velmora, 10), 1e-4);
+  ASSERT_TRUE(open.velmora.OpenWindow(nullptr));
 }
 
 // Nothing is there: no presets, samples or devices, not even letters.

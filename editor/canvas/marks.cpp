@@ -9,6 +9,9 @@ void CanvasMark::Light(bool lit) {
 }
 
 void CanvasMark::Paint(IGraphics& g, const IRECT& box) {
+  if (mKind == kSlimThumb)
+    return g.FillRoundRect(COLOR_WHITE.WithAlpha(mLit ? 220 : 120),
+                           {box.R - 8, box.T + 2, box.R - 2, box.B - 2}, 3);
   if (mKind == kThumb) {
     g.FillRoundRect(COLOR_WHITE.WithAlpha(mLit ? 110 : 55), box.Inset(1), 4);
     g.DrawRoundRect(COLOR_WHITE.WithAlpha(mLit ? 190 : 110), box.Inset(1), 4);

@@ -9,7 +9,7 @@ using namespace controls;
 // A thumb of the canvas, or the box that ends the zoom. The canvas places them and takes their presses.
 class CanvasMark final : public Control {
  public:
-  enum Kind { kThumb, kCloseBox };
+  enum Kind { kThumb, kSlimThumb, kCloseBox };  // a slim one lies on what it scrolls
   CanvasMark(Host& host, Kind kind) : Control(host, {}), mKind(kind) {
     SetIgnoreMouse(true);
     Hide(true);

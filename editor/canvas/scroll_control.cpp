@@ -56,7 +56,7 @@ void PluginScrollControl::OnAttached() {
   };
   mBlockThumb = attach(CanvasMark::kThumb);
   mSectionThumb = attach(CanvasMark::kThumb);
-  mZoomThumb = attach(CanvasMark::kThumb);
+  mZoomThumb = attach(CanvasMark::kSlimThumb);
   mCloseBox = attach(CanvasMark::kCloseBox);
 }
 

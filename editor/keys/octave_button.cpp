@@ -52,8 +52,8 @@ void BottomKeyboardOctaveButton::Paint(IGraphics& g, const IRECT& box) {
   const IColor color = TextOnFace(face, mFlash || GetMouseIsOver() ? COLOR_WHITE : look::kText, IsDisabled());
   const bool counts = mMode == kCount;
   const float x = box.MidX(), y = counts ? box.B - 0.27f * box.H() : box.MidY();
-  const float dx = std::clamp(0.22f * box.W(), 2.5f, 5.f) * static_cast<float>(mDirection);
-  const float dy = std::clamp(0.15f * box.H(), 3.5f, 7.f);
+  const float dy = std::clamp(0.27f * box.W(), 3.f, 6.f);
+  const float dx = 0.8f * dy * static_cast<float>(mDirection);
   g.DrawLine(color, x - dx, y - dy, x + dx, y, 2.2f, EEnds::Round);
   g.DrawLine(color, x + dx, y, x - dx, y + dy, 2.2f, EEnds::Round);
   if (!counts) return;

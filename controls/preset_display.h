@@ -7,7 +7,7 @@ namespace controls {
 
 // Of a name while it is typed.
 inline IText PresetNameText(const IRECT& field) {
-  return {std::min(16.f, 0.7f * field.H())};
+  return {std::min(16.f, 0.7f * field.H()), look::kText, kRegularFont, EAlign::Near};
 }
 
 // The name of the preset that plays, and of the folder that it lies in. A click opens the browser, a quick

@@ -52,7 +52,9 @@ bool FactoryContent::HasUntouched(const fs::path& file) const {
 }
 
 bool FactoryContent::HasFolder(const fs::path& folder) const {
-  const std::string start = (folder.lexically_relative(mRoot) / "").string();
+  const fs::path inside = folder.lexically_relative(mRoot);
+  if (inside.empty()) return false;  // or everything would be in it
+  const std::string start = (inside / "").string();
   const auto first = mInstalled.lower_bound(start);
   return first != mInstalled.end() && first->first.starts_with(start);
 }

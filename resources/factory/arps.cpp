@@ -15,7 +15,7 @@ void AuroraSteps(Patch& p) {
               {P::kDecay, 520},
               {P::kSustain, 18},
               {P::kRelease, 420},
-              {P::kVelSens, 55},
+              {P::kVelSens, 88},
               {P::kFilterType, kLowPass},
               {P::kCutoff, 1050},
               {P::kResonance, 22},
@@ -39,7 +39,7 @@ void AuroraSteps(Patch& p) {
               {P::kDecay, 1100},
               {P::kSustain, 0},
               {P::kRelease, 900},
-              {P::kVelSens, 40},
+              {P::kVelSens, 66},
               {P::kPan, 25}});
   p.Block(2, {{P::kWaveform, kSine},
               {P::kVolume, 18},
@@ -50,7 +50,7 @@ void AuroraSteps(Patch& p) {
               {P::kDecay, 380},
               {P::kSustain, 0},
               {P::kRelease, 300},
-              {P::kVelSens, 60},
+              {P::kVelSens, 92},
               {P::kDFM, 1},
               {P::kSendTo, 1 << 1}});
   for (const int block : {1, 2}) {
@@ -71,7 +71,7 @@ void AuroraSteps(Patch& p) {
               {P::kDecay, 900},
               {P::kSustain, 80},
               {P::kRelease, 1300},
-              {P::kVelSens, 25}});
+              {P::kVelSens, 44}});
   p.Block(4, {{P::kWaveform, kSawDown},
               {P::kVolume, 11},
               {P::kUnison, 5},
@@ -81,7 +81,7 @@ void AuroraSteps(Patch& p) {
               {P::kDecay, 900},
               {P::kSustain, 85},
               {P::kRelease, 1500},
-              {P::kVelSens, 25},
+              {P::kVelSens, 44},
               {P::kFilterType, kLowPass},
               {P::kCutoff, 1700},
               {P::kResonance, 8},
@@ -100,7 +100,7 @@ void AuroraSteps(Patch& p) {
               {P::kDecay, 260},
               {P::kSustain, 25},
               {P::kRelease, 160},
-              {P::kVelSens, 35},
+              {P::kVelSens, 59},
               {P::kSplitOn, 1},
               {P::kSplitHigh, 50},
               {P::kFilterType, kLowPass},
@@ -126,7 +126,7 @@ void CopperWheel(Patch& p) {
               {P::kDecay, 700},
               {P::kSustain, 15},
               {P::kRelease, 350},
-              {P::kVelSens, 60}});
+              {P::kVelSens, 92}});
   p.Block(1, {{P::kWaveform, kSquare},
               {P::kVolume, 14},
               {P::kOctave, -1},
@@ -135,7 +135,7 @@ void CopperWheel(Patch& p) {
               {P::kDecay, 240},
               {P::kSustain, 0},
               {P::kRelease, 160},
-              {P::kVelSens, 45},
+              {P::kVelSens, 73},
               {P::kFilterType, kLowPass},
               {P::kFilterStyle, kDiode},
               {P::kCutoff, 2600},
@@ -160,7 +160,7 @@ void CopperWheel(Patch& p) {
   p.Macro(1, "Echoes", {{Patch::FX(kDelay, kDelayMix), 0.2}, {Patch::FX(kDelay, kDelayFeedback), 0.25}});
   p.Macro(2, "Ring", Patch::In({0, 1}, {{P::kDecay, 0.1}, {P::kRelease, 0.08}}));
   p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.5}, {P::kVolume, 0.08}}));
-  p.Level(5.5);
+  p.Level(6.2);
 }
 
 // Two patterns on both sides: the second follows the steps of the first.
@@ -175,7 +175,7 @@ void GlassRelay(Patch& p) {
                     {P::kDecay, 480},
                     {P::kSustain, 8},
                     {P::kRelease, 500},
-                    {P::kVelSens, 50},
+                    {P::kVelSens, 80},
                     {P::kFilterType, kLowPass},
                     {P::kFilterStyle, kStateVariable},
                     {P::kCutoff, 2800},
@@ -195,7 +195,7 @@ void GlassRelay(Patch& p) {
               {P::kAttack, 0.5},
               {P::kSustain, 0},
               {P::kRelease, 150},
-              {P::kVelSens, 70},
+              {P::kVelSens, 92},
               {P::kDFM, 1},
               {P::kSendTo, 1 << 1}});
   p.SetArp(0,
@@ -216,7 +216,7 @@ void GlassRelay(Patch& p) {
   p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}, {Patch::FX(kDelay, kDelayMix), 0.22}});
   p.Macro(2, "Sparkle", Patch::In({2}, {{P::kVolume, 0.07}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.4}, {P::kDecay, 0.15}}));
-  p.Level(1);
+  p.Level(1.3);
 }
 
 velmora_seq::Note N(double start, double length, int pitch, int velocity = 100) {
@@ -236,7 +236,7 @@ void NeonAvenue(Patch& p) {
               {P::kDecay, 260},
               {P::kSustain, 35},
               {P::kRelease, 90},
-              {P::kVelSens, 45},
+              {P::kVelSens, 73},
               {P::kFilterType, kLowPass},
               {P::kFilterStyle, kDiode},
               {P::kCutoff, 700},
@@ -254,7 +254,7 @@ void NeonAvenue(Patch& p) {
   p.Block(1, {{P::kWaveform, kSquare}, {P::kVolume, 22},        {P::kPulseWidth, 30},
               {P::kUnison, 2},         {P::kDetune, 14},        {P::kWidth, 80},
               {P::kAttack, 2},         {P::kDecay, 420},        {P::kSustain, 30},
-              {P::kRelease, 380},      {P::kVelSens, 50},       {P::kFilterType, kLowPass},
+              {P::kRelease, 380},      {P::kVelSens, 80},       {P::kFilterType, kLowPass},
               {P::kCutoff, 4200},      {P::kResonance, 18},     {P::kFilterEnvAmount, 16},
               {P::kFilterDecay, 300},  {P::kFilterSustain, 20}, {P::kFilterKeyTrack, 40},
               {P::kSplitOn, 1},        {P::kSplitLow, 52}});
@@ -272,7 +272,7 @@ void NeonAvenue(Patch& p) {
               {P::kDecay, 800},
               {P::kSustain, 80},
               {P::kRelease, 900},
-              {P::kVelSens, 30},
+              {P::kVelSens, 52},
               {P::kFilterType, kLowPass},
               {P::kCutoff, 3600},
               {P::kFilterKeyTrack, 30},
@@ -290,7 +290,7 @@ void NeonAvenue(Patch& p) {
                          {P::kAttack, 0.1},
                          {P::kSustain, 100},
                          {P::kRelease, 400},
-                         {P::kVelSens, 60},
+                         {P::kVelSens, 92},
                          {P::kKeyTracking, 0},
                          {P::kSampleBaseNote, 69},
                          {P::kSplitOn, 1},
@@ -299,7 +299,8 @@ void NeonAvenue(Patch& p) {
   }
   p.Effects({{kChorus, {0.4, 40, 12, 2, 30}, {2}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 38, 22, 1, 3}, {1}},
-             {kReverb, {2.6, 2.4, 20, 55, 0, 12, 65}, {1, 2, 4, 6}}});
+             {kReverb, {2.6, 2.4, 20, 55, 0, 12, 65}, {1, 2, 4, 6}},
+             {kComp, {-10, 3, 3, 120, 100}}});
   p.Macro(0, "Bright", Patch::In({0, 1, 2}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.18}, {Patch::FX(kDelay, kDelayMix), 0.2}});
   p.Macro(2, "Bite", Patch::In({0}, {{P::kResonance, 0.25}, {P::kFilterEnvAmount, 0.06}}));
@@ -326,7 +327,7 @@ void NeonAvenue(Patch& p) {
                  {N(1, 0.2, 124, 110), N(3, 0.2, 124, 112), N(3.75, 0.2, 124, 70)}}},
                {5, {hats()}},
                {6, {{N(3, 0.2, 126, 80)}}}});
-  p.Level(0);
+  p.Level(-0.3);
 }
 
 void RainGate(Patch& p) {
@@ -339,7 +340,7 @@ void RainGate(Patch& p) {
               {P::kDecay, 300},
               {P::kSustain, 70},
               {P::kRelease, 130},
-              {P::kVelSens, 45},
+              {P::kVelSens, 73},
               {P::kFilterType, kLowPass},
               {P::kCutoff, 5200},
               {P::kResonance, 15},
@@ -358,7 +359,7 @@ void RainGate(Patch& p) {
               {P::kDecay, 500},
               {P::kSustain, 80},
               {P::kRelease, 900},
-              {P::kVelSens, 30}});
+              {P::kVelSens, 52}});
   p.SetLfo(0, 0, {.rate = 16, .wave = kLfoTriangle, .synced = true}, {{P::kCutoff, 0.3}});
   p.Effects({{kPhaser, {0.15, 55, 25, 30}, {0}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 35, 18, 1, 3}, {0}},
@@ -367,7 +368,7 @@ void RainGate(Patch& p) {
   p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.16}});
   p.Macro(2, "Ground", Patch::In({1}, {{P::kVolume, 0.04}}));
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.4}, {P::kResonance, 0.3}}));
-  p.Level(1);
+  p.Level(1.4);
 }
 
 }  // namespace

@@ -12,7 +12,7 @@ void DeepAnchor(Patch& p) {
               {P::kDecay, 400},
               {P::kSustain, 80},
               {P::kRelease, 120},
-              {P::kVelSens, 30},
+              {P::kVelSens, 52},
               {P::kFXOn, 1},
               {P::kFXDrive, 12},
               {P::kFXMix, 55}});
@@ -23,7 +23,7 @@ void DeepAnchor(Patch& p) {
               {P::kDecay, 380},
               {P::kSustain, 45},
               {P::kRelease, 110},
-              {P::kVelSens, 45},
+              {P::kVelSens, 73},
               {P::kFilterType, kLowPass},
               {P::kCutoff, 900},
               {P::kResonance, 18},
@@ -37,7 +37,7 @@ void DeepAnchor(Patch& p) {
   p.Macro(1, "Grit", Patch::In({0}, {{P::kFXDrive, 0.12}}));
   p.Macro(2, "Snap", Patch::In({1}, {{P::kFilterEnvAmount, 0.08}, {P::kFilterDecay, -0.08}}));
   p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.5}}));
-  p.Level(-1.5);
+  p.Level(-2.7);
 }
 
 void ElasticLine(Patch& p) {
@@ -49,7 +49,7 @@ void ElasticLine(Patch& p) {
               {P::kDecay, 450},
               {P::kSustain, 65},
               {P::kRelease, 90},
-              {P::kVelSens, 40},
+              {P::kVelSens, 66},
               {P::kFilterType, kLowPass},
               {P::kFilterStyle, kDiode},
               {P::kCutoff, 650},
@@ -68,7 +68,7 @@ void ElasticLine(Patch& p) {
               {P::kDecay, 400},
               {P::kSustain, 70},
               {P::kRelease, 90},
-              {P::kVelSens, 30},
+              {P::kVelSens, 52},
               {P::kFilterType, kLowPass},
               {P::kCutoff, 320}});
   p.Effects(
@@ -77,7 +77,7 @@ void ElasticLine(Patch& p) {
   p.Macro(1, "Glide", Patch::In({0, 1}, {{P::kGlissando, 0.03}}));
   p.Macro(2, "Dirt", {{Patch::FX(kDist, kDistDrive), 0.2}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}}));
-  p.Level(0);
+  p.Level(-1.3);
 }
 
 // Two sines: the second one bends the first, the harder the more.
@@ -89,15 +89,15 @@ void IronTongue(Patch& p) {
               {P::kDecay, 600},
               {P::kSustain, 60},
               {P::kRelease, 120},
-              {P::kVelSens, 35}});
+              {P::kVelSens, 59}});
   p.Block(1, {{P::kWaveform, kSine},
               {P::kLegato, 1},
-              {P::kVolume, 40},
+              {P::kVolume, 50},
               {P::kAttack, 0.5},
               {P::kDecay, 300},
               {P::kSustain, 55},
               {P::kRelease, 120},
-              {P::kVelSens, 65},
+              {P::kVelSens, 92},
               {P::kDFM, 1},
               {P::kSendTo, 1}});
   p.Block(2, {{P::kWaveform, kSine},
@@ -109,7 +109,7 @@ void IronTongue(Patch& p) {
               {P::kDecay, 90},
               {P::kSustain, 0},
               {P::kRelease, 60},
-              {P::kVelSens, 80},
+              {P::kVelSens, 92},
               {P::kDFM, 1},
               {P::kSendTo, 1}});
   p.Effects({{kComp, {-18, 3.5, 6, 80, 55}}, {kChorus, {0.3, 20, 8, 2, 12}}});
@@ -117,7 +117,7 @@ void IronTongue(Patch& p) {
   p.Macro(1, "Click", Patch::In({2}, {{P::kVolume, 0.035}}));
   p.Macro(2, "Length", Patch::In({0, 1}, {{P::kDecay, 0.1}, {P::kSustain, 0.25}}));
   p.ModWheel(Patch::In({1}, {{P::kVolume, 0.14}}));
-  p.Level(1);
+  p.Level(-1.1);
 }
 
 void TideReese(Patch& p) {
@@ -131,7 +131,7 @@ void TideReese(Patch& p) {
               {P::kDecay, 500},
               {P::kSustain, 90},
               {P::kRelease, 180},
-              {P::kVelSens, 35},
+              {P::kVelSens, 59},
               {P::kFilterType, kLowPass},
               {P::kFilterStyle, kLadder},
               {P::kCutoff, 2400},
@@ -146,7 +146,7 @@ void TideReese(Patch& p) {
               {P::kDecay, 500},
               {P::kSustain, 90},
               {P::kRelease, 150},
-              {P::kVelSens, 30},
+              {P::kVelSens, 52},
               {P::kFilterType, kLowPass},
               {P::kCutoff, 260}});
   p.SetLfo(0, 0, {.rate = 4, .wave = kLfoTriangle, .synced = true}, {{P::kCutoff, 0.22}});
@@ -155,7 +155,7 @@ void TideReese(Patch& p) {
   p.Macro(1, "Drift", Patch::In({0}, {{P::kDetune, 0.15}}));
   p.Macro(2, "Phase", {{Patch::FX(kPhaser, kPhaserMix), 0.35}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}, {P::kResonance, 0.2}}));
-  p.Level(0);
+  p.Level(-1.3);
 }
 
 }  // namespace

@@ -34,7 +34,7 @@ void StudioEight(Patch& p) {
                 {P::kAttack, 0.1},
                 {P::kSustain, 100},
                 {P::kRelease, 900},
-                {P::kVelSens, 70},
+                {P::kVelSens, 92},
                 {P::kKeyTracking, 0},
                 {P::kSampleBaseNote, 69},
                 {P::kSplitOn, 1},
@@ -73,7 +73,7 @@ void CircuitKit(Patch& p) {
   const auto zone = [&](int b) {
     p.Block(b, {{P::kKeyTracking, 0},
                 {P::kRetrigger, 1},
-                {P::kVelSens, 65},
+                {P::kVelSens, 92},
                 {P::kSustain, 0},
                 {P::kAttack, 0.2},
                 {P::kSplitOn, 1},
@@ -161,7 +161,7 @@ void CircuitKit(Patch& p) {
   p.Macro(1, "Decay", Patch::In({0, 1, 2, 4, 5, 6, 7}, {{P::kDecay, 0.07}, {P::kRelease, 0.07}}));
   p.Macro(2, "Crush", {{Patch::FX(kCrush, kCrushMix), 0.25}, {Patch::FX(kCrush, 0), -0.2}});
   p.ModWheel({{Patch::FX(kReverb, kReverbMix), 0.3}});
-  p.Level(-0.5);
+  p.Level(0.3);
 }
 
 }  // namespace

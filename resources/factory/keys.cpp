@@ -12,14 +12,14 @@ void VelvetTines(Patch& p) {
               {P::kDecay, 2600},
               {P::kSustain, 12},
               {P::kRelease, 320},
-              {P::kVelSens, 55}});
+              {P::kVelSens, 88}});
   p.Block(1, {{P::kWaveform, kSine},
               {P::kVolume, 21},
               {P::kAttack, 0.5},
               {P::kDecay, 1500},
               {P::kSustain, 5},
               {P::kRelease, 300},
-              {P::kVelSens, 75},
+              {P::kVelSens, 92},
               {P::kDFM, 1},
               {P::kSendTo, 1}});
   p.Block(2, {{P::kWaveform, kSine},
@@ -28,7 +28,7 @@ void VelvetTines(Patch& p) {
               {P::kDecay, 1700},
               {P::kSustain, 4},
               {P::kRelease, 300},
-              {P::kVelSens, 60},
+              {P::kVelSens, 92},
               {P::kFine, 4}});
   p.Block(3, {{P::kWaveform, kSine},
               {P::kVolume, 26},
@@ -39,7 +39,7 @@ void VelvetTines(Patch& p) {
               {P::kDecay, 260},
               {P::kSustain, 0},
               {P::kRelease, 120},
-              {P::kVelSens, 90},
+              {P::kVelSens, 92},
               {P::kDFM, 1},
               {P::kSendTo, 1 << 2}});
   // The old cabinet moves the sound from side to side.
@@ -49,17 +49,18 @@ void VelvetTines(Patch& p) {
   p.Macro(0, "Tine", Patch::In({3}, {{P::kVolume, 0.022}}));
   p.Macro(1, "Warmth", Patch::In({1}, {{P::kVolume, 0.045}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.13}, {Patch::FX(kChorus, kChorusMix), 0.2}});
-  p.ModWheel(Patch::In({0, 2}, {{P::Lfo(0, P::kLfoRate), 0.08}}));
-  p.Level(-3);
+  for (const int block : {0, 2}) p.Set(BlockParamIndex(block, P::Lfo(0, P::kLfoGain)), 45);
+  p.ModWheel(Patch::In({0, 2}, {{P::Lfo(0, P::kLfoGain), 0.55}}));
+  p.Level(-2.5);
 }
 
 void ChapelDrawbars(Patch& p) {
   const struct {
     int octave, tune;
     double volume;
-  } pipes[] = {{-1, 0, 20}, {0, 0, 26}, {0, 19, 11}, {1, 0, 19}, {2, 0, 11}};
+  } pipes[] = {{-1, 0, 20}, {0, 0, 26}, {0, 19, 11}, {1, 0, 19}, {2, 0, 14}};
   for (int b = 0; b < 5; ++b) {
-    p.Block(b, {{P::kWaveform, b < 2 ? kSine : kTriangle},
+    p.Block(b, {{P::kWaveform, double(b < 2 ? kSine : kTriangle)},
                 {P::kVolume, pipes[b].volume},
                 {P::kOctave, double(pipes[b].octave)},
                 {P::kTune, double(pipes[b].tune)},
@@ -67,7 +68,7 @@ void ChapelDrawbars(Patch& p) {
                 {P::kDecay, 300},
                 {P::kSustain, 92},
                 {P::kRelease, 70},
-                {P::kVelSens, 28}});
+                {P::kVelSens, 49}});
   }
   // The click of the contacts.
   p.Block(5, {{P::kWaveform, kTriangle},
@@ -78,7 +79,7 @@ void ChapelDrawbars(Patch& p) {
               {P::kDecay, 35},
               {P::kSustain, 0},
               {P::kRelease, 30},
-              {P::kVelSens, 60}});
+              {P::kVelSens, 92}});
   p.SetLfo(0, 0, {.rate = 0.8}, {{P::kPan, 0.25}});
   p.Effects({{kPhaser, {0.8, 45, 10, 30}},
              {kChorus, {0.9, 35, 7, 2, 35}},
@@ -86,7 +87,7 @@ void ChapelDrawbars(Patch& p) {
   p.Macro(0, "High Pipes", Patch::In({3, 4}, {{P::kVolume, 0.03}}));
   p.Macro(1, "Low Pipe", Patch::In({0}, {{P::kVolume, 0.1}}));
   p.Macro(2, "Rotor", {{Patch::FX(kPhaser, 0), 0.06}, {Patch::FX(kChorus, 0), 0.06}});
-  p.ModWheel({{Patch::FX(kPhaser, 0), 0.5}, {Patch::FX(kChorus, 0), 0.5}});
+  p.ModWheel({{Patch::FX(kPhaser, 0), 0.45}, {Patch::FX(kChorus, 0), 0.25}});
   p.Level(-7.5);
 }
 
@@ -97,7 +98,7 @@ void FeltStrings(Patch& p) {
               {P::kDecay, 3000},
               {P::kSustain, 40},
               {P::kRelease, 380},
-              {P::kVelSens, 60},
+              {P::kVelSens, 92},
               {P::kFilterType, kLowPass},
               {P::kCutoff, 5200},
               {P::kFilterVelocity, 45},
@@ -108,7 +109,7 @@ void FeltStrings(Patch& p) {
               {P::kDecay, 1800},
               {P::kSustain, 10},
               {P::kRelease, 350},
-              {P::kVelSens, 60},
+              {P::kVelSens, 92},
               {P::kFine, 3}});
   p.Block(2, {{P::kWaveform, kNoise},
               {P::kVolume, 7},
@@ -116,7 +117,7 @@ void FeltStrings(Patch& p) {
               {P::kDecay, 45},
               {P::kSustain, 0},
               {P::kRelease, 40},
-              {P::kVelSens, 75},
+              {P::kVelSens, 92},
               {P::kFilterType, kBandPass},
               {P::kCutoff, 620}});
   p.Effects({{kEq, {0.3, 1.5, 0, -1, 100}},
@@ -126,7 +127,7 @@ void FeltStrings(Patch& p) {
   p.Macro(1, "Hammer", Patch::In({2}, {{P::kVolume, 0.035}}));
   p.Macro(2, "Room", {{Patch::FX(kReverb, kReverbMix), 0.18}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.4}}));
-  p.Level(-3.7);
+  p.Level(-1.4);
 }
 
 // A wave drawn by hand: a hollow curve with one small tooth.
@@ -137,7 +138,7 @@ void ToyCabinet(Patch& p) {
               {P::kDecay, 900},
               {P::kSustain, 6},
               {P::kRelease, 260},
-              {P::kVelSens, 55},
+              {P::kVelSens, 88},
               {P::kFilterType, kLowPass},
               {P::kCutoff, 9000},
               {P::kFilterVelocity, 35},
@@ -161,7 +162,7 @@ void ToyCabinet(Patch& p) {
               {P::kDecay, 900},
               {P::kSustain, 0},
               {P::kRelease, 300},
-              {P::kVelSens, 70}});
+              {P::kVelSens, 92}});
   p.SetLfo(0, 0, {.rate = 5.2, .wave = kLfoTriangle}, {{P::kFine, 0.05}});
   p.Effects({{kChorus, {0.7, 35, 12, 2, 28}},
              {kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 22, 10, 1, 2}},
@@ -171,7 +172,7 @@ void ToyCabinet(Patch& p) {
   p.Macro(1, "Bell", Patch::In({1}, {{P::kVolume, 0.075}}));
   p.Macro(2, "Wobble", {{Patch::FX(kChorus, kChorusMix), 0.28}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.35}}));
-  p.Level(0.5);
+  p.Level(1.5);
 }
 
 }  // namespace

@@ -6,7 +6,7 @@ namespace {
 
 void SilverThread(Patch& p) {
   for (const int b : {0, 1}) {
-    p.Block(b, {{P::kWaveform, b ? kSquare : kSawUp},
+    p.Block(b, {{P::kWaveform, double(b ? kSquare : kSawUp)},
                 {P::kVolume, b ? 17.0 : 36.0},
                 {P::kUnison, b ? 1.0 : 3.0},
                 {P::kDetune, 12},
@@ -18,7 +18,7 @@ void SilverThread(Patch& p) {
                 {P::kDecay, 500},
                 {P::kSustain, 78},
                 {P::kRelease, 220},
-                {P::kVelSens, 40},
+                {P::kVelSens, 66},
                 {P::kFilterType, kLowPass},
                 {P::kCutoff, 3200},
                 {P::kResonance, 16},
@@ -38,7 +38,7 @@ void SilverThread(Patch& p) {
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.17}, {Patch::FX(kDelay, kDelayMix), 0.2}});
   p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.9}, {P::kCutoff, 0.12}}));
   p.Aftertouch(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.9}}));
-  p.Level(-3.5);
+  p.Level(-4.8);
 }
 
 void PaperSquare(Patch& p) {
@@ -49,7 +49,7 @@ void PaperSquare(Patch& p) {
               {P::kDecay, 380},
               {P::kSustain, 62},
               {P::kRelease, 160},
-              {P::kVelSens, 45},
+              {P::kVelSens, 73},
               {P::kFilterType, kLowPass},
               {P::kFilterStyle, kStateVariable},
               {P::kCutoff, 3400},
@@ -67,7 +67,7 @@ void PaperSquare(Patch& p) {
               {P::kDecay, 300},
               {P::kSustain, 45},
               {P::kRelease, 150},
-              {P::kVelSens, 45}});
+              {P::kVelSens, 73}});
   p.Effects({{kCrush, {10, 2, 0, 0, 14}},
              {kChorus, {0.5, 30, 10, 2, 25}},
              {kDelay, {Patch::Echo(0.5), Patch::Echo(0.375), 30, 20, 1, 3}}});
@@ -75,7 +75,7 @@ void PaperSquare(Patch& p) {
   p.Macro(1, "Paper", {{Patch::FX(kCrush, kCrushMix), 0.14}});
   p.Macro(2, "Echoes", {{Patch::FX(kDelay, kDelayMix), 0.18}, {Patch::FX(kDelay, kDelayFeedback), 0.2}});
   p.ModWheel(Patch::In({0}, {{P::Lfo(1, P::kLfoGain), 0.9}, {P::kCutoff, 0.15}}));
-  p.Level(-1);
+  p.Level(-1.7);
 }
 
 // Ramps fold over each other.
@@ -86,7 +86,7 @@ void FoldedFlare(Patch& p) {
               {P::kDecay, 500},
               {P::kSustain, 75},
               {P::kRelease, 200},
-              {P::kVelSens, 40},
+              {P::kVelSens, 66},
               {P::kLegato, 1},
               {P::kGlissando, 30},
               {P::kFilterType, kLowPass},
@@ -104,7 +104,7 @@ void FoldedFlare(Patch& p) {
               {P::kDecay, 700},
               {P::kSustain, 50},
               {P::kRelease, 200},
-              {P::kVelSens, 70},
+              {P::kVelSens, 92},
               {P::kLegato, 1},
               {P::kGlissando, 30},
               {P::kBlend, 22},
@@ -118,7 +118,7 @@ void FoldedFlare(Patch& p) {
   p.Macro(1, "Bright", Patch::In({0}, {{P::kCutoff, 0.18}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.16}, {Patch::FX(kDelay, kDelayMix), 0.18}});
   p.ModWheel(Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.9}, {P::kCutoff, 0.2}}));
-  p.Level(-2);
+  p.Level(-2.9);
 }
 
 void SleepSinger(Patch& p) {
@@ -131,7 +131,7 @@ void SleepSinger(Patch& p) {
               {P::kDecay, 500},
               {P::kSustain, 88},
               {P::kRelease, 320},
-              {P::kVelSens, 45},
+              {P::kVelSens, 73},
               {P::kFilterType, kLowPass},
               {P::kCutoff, 6500},
               {P::kFilterVelocity, 45}});
@@ -143,7 +143,7 @@ void SleepSinger(Patch& p) {
               {P::kDecay, 500},
               {P::kSustain, 85},
               {P::kRelease, 300},
-              {P::kVelSens, 40}});
+              {P::kVelSens, 66}});
   for (const int b : {0, 1}) {
     p.SetLfo(b, 0, {.rate = 5.1, .retrigger = 1}, {{P::kFine, 0.3}});
     p.Set(BlockParamIndex(b, P::Lfo(0, P::kLfoGain)), 22);
@@ -156,7 +156,7 @@ void SleepSinger(Patch& p) {
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.14}});
   p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.7}}));
   p.Aftertouch(Patch::In({0}, {{P::kCutoff, 0.3}}));
-  p.Level(-0.2);
+  p.Level(-1);
 }
 
 }  // namespace

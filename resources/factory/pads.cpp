@@ -6,7 +6,7 @@ namespace {
 
 void SlowHorizon(Patch& p) {
   for (const int b : {0, 1}) {
-    p.Block(b, {{P::kWaveform, b ? kSawDown : kSawUp},
+    p.Block(b, {{P::kWaveform, double(b ? kSawDown : kSawUp)},
                 {P::kVolume, b ? 14.0 : 19.0},
                 {P::kOctave, b ? 1.0 : 0.0},
                 {P::kUnison, 6},
@@ -16,7 +16,7 @@ void SlowHorizon(Patch& p) {
                 {P::kDecay, 1500},
                 {P::kSustain, 85},
                 {P::kRelease, 1900},
-                {P::kVelSens, 35},
+                {P::kVelSens, 59},
                 {P::kFilterType, kLowPass},
                 {P::kCutoff, b ? 3600.0 : 2500.0},
                 {P::kResonance, 12},
@@ -30,7 +30,7 @@ void SlowHorizon(Patch& p) {
               {P::kDecay, 1000},
               {P::kSustain, 85},
               {P::kRelease, 1700},
-              {P::kVelSens, 25}});
+              {P::kVelSens, 44}});
   p.SetLfo(0, 0, {.rate = 0.11, .wave = kLfoTriangle}, {{P::kCutoff, 0.24}});
   p.SetLfo(1, 0, {.rate = 0.17, .startPhase = 120}, {{P::kCutoff, 0.28}, {P::kPan, 0.3}});
   p.Effects({{kChorus, {0.3, 45, 15, 2, 35}}, {kReverb, {5.5, 4, 30, 55, 0, 25, 70}}});
@@ -39,7 +39,7 @@ void SlowHorizon(Patch& p) {
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}, {Patch::FX(kReverb, kReverbDecay), 0.15}});
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.4}}));
   p.Aftertouch(Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
-  p.Level(1.5);
+  p.Level(0.5);
 }
 
 void ChoirOfAir(Patch& p) {
@@ -54,7 +54,7 @@ void ChoirOfAir(Patch& p) {
               {P::kDecay, 900},
               {P::kSustain, 85},
               {P::kRelease, 1300},
-              {P::kVelSens, 35},
+              {P::kVelSens, 59},
               {P::kFilterType, kLowPass},
               {P::kCutoff, 5000},
               {P::kFilterVelocity, 35}});
@@ -66,7 +66,7 @@ void ChoirOfAir(Patch& p) {
               {P::kDecay, 900},
               {P::kSustain, 60},
               {P::kRelease, 900},
-              {P::kVelSens, 45},
+              {P::kVelSens, 73},
               {P::kKeyTracking, 0},
               {P::kSampleBaseNote, 69}});
   p.Block(2, {{P::kWaveform, kSine},
@@ -75,7 +75,7 @@ void ChoirOfAir(Patch& p) {
               {P::kDecay, 900},
               {P::kSustain, 85},
               {P::kRelease, 1200},
-              {P::kVelSens, 25}});
+              {P::kVelSens, 44}});
   p.SetLfo(0, 0, {.rate = 4.8, .wave = kLfoSine, .retrigger = 2}, {{P::kFine, 0.07}});
   p.SetLfo(0, 1, {.rate = 0.13, .wave = kLfoTriangle}, {{P::kCutoff, 0.2}});
   p.Effects({{kChorus, {0.35, 50, 16, 2, 35}}, {kReverb, {5, 3.8, 32, 50, 0, 22, 72}}});
@@ -97,7 +97,7 @@ void NorthernGlass(Patch& p) {
               {P::kDecay, 1200},
               {P::kSustain, 85},
               {P::kRelease, 1800},
-              {P::kVelSens, 35}});
+              {P::kVelSens, 59}});
   p.Block(1, {{P::kWaveform, kSine},
               {P::kVolume, 19},
               {P::kOctave, 1},
@@ -106,7 +106,7 @@ void NorthernGlass(Patch& p) {
               {P::kDecay, 1400},
               {P::kSustain, 70},
               {P::kRelease, 1600},
-              {P::kVelSens, 55},
+              {P::kVelSens, 88},
               {P::kDFM, 1},
               {P::kSendTo, 1}});
   p.Block(2, {{P::kWaveform, kTriangle},
@@ -116,7 +116,7 @@ void NorthernGlass(Patch& p) {
               {P::kDecay, 1500},
               {P::kSustain, 60},
               {P::kRelease, 1900},
-              {P::kVelSens, 45}});
+              {P::kVelSens, 73}});
   p.SetLfo(1, 0, {.rate = 0.19}, {{P::kVolume, 0.06}});
   p.SetLfo(2, 0, {.rate = 3.1, .wave = kLfoTriangle, .retrigger = 2}, {{P::kVolume, 0.05}, {P::kPan, 0.6}});
   p.Effects({{kPhaser, {0.1, 50, 20, 25}},
@@ -140,7 +140,7 @@ void TidalWool(Patch& p) {
               {P::kDecay, 900},
               {P::kSustain, 85},
               {P::kRelease, 1400},
-              {P::kVelSens, 35},
+              {P::kVelSens, 59},
               {P::kFilterType, kLowPass},
               {P::kFilterStyle, kSteep},
               {P::kCutoff, 2900},
@@ -154,7 +154,7 @@ void TidalWool(Patch& p) {
               {P::kDecay, 900},
               {P::kSustain, 85},
               {P::kRelease, 1300},
-              {P::kVelSens, 30},
+              {P::kVelSens, 52},
               {P::kFine, -4}});
   p.SetLfo(1, 0, {.rate = 0.25}, {{P::kPan, 0.4}});
   p.Effects({{kFlanger, {0.08, 40, 25, 22}}, {kReverb, {3.8, 3, 26, 60, 0, 18, 68}}});
@@ -162,7 +162,7 @@ void TidalWool(Patch& p) {
   p.Macro(1, "Tide", Patch::In({0}, {{P::Lfo(1, P::kLfoGain), 0.3}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kFlanger, kFlangerMix), 0.2}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}}));
-  p.Level(-1);
+  p.Level(-0.6);
 }
 
 }  // namespace

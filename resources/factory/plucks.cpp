@@ -11,7 +11,7 @@ void NylonSpark(Patch& p) {
               {P::kDecay, 1800},
               {P::kSustain, 30},
               {P::kRelease, 480},
-              {P::kVelSens, 55},
+              {P::kVelSens, 88},
               {P::kFilterType, kLowPass},
               {P::kCutoff, 7500},
               {P::kFilterVelocity, 60},
@@ -23,7 +23,7 @@ void NylonSpark(Patch& p) {
               {P::kDecay, 22},
               {P::kSustain, 0},
               {P::kRelease, 20},
-              {P::kVelSens, 80},
+              {P::kVelSens, 92},
               {P::kFilterType, kBandPass},
               {P::kCutoff, 2800}});
   p.Effects({{kEq, {0.3, 1.5, -1, 1.5, 100}},
@@ -44,7 +44,7 @@ void IceMarimba(Patch& p) {
               {P::kDecay, 620},
               {P::kSustain, 0},
               {P::kRelease, 420},
-              {P::kVelSens, 55}});
+              {P::kVelSens, 88}});
   p.Block(1, {{P::kWaveform, kSine},
               {P::kVolume, 15},
               {P::kOctave, 2},
@@ -52,7 +52,7 @@ void IceMarimba(Patch& p) {
               {P::kDecay, 95},
               {P::kSustain, 0},
               {P::kRelease, 90},
-              {P::kVelSens, 80},
+              {P::kVelSens, 92},
               {P::kDFM, 1},
               {P::kSendTo, 1}});
   p.Block(2, {{P::kWaveform, kSine},
@@ -63,7 +63,7 @@ void IceMarimba(Patch& p) {
               {P::kDecay, 420},
               {P::kSustain, 0},
               {P::kRelease, 350},
-              {P::kVelSens, 70}});
+              {P::kVelSens, 92}});
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 38, 20, 1, 3}},
              {kReverb, {3.2, 2.8, 24, 42, 2, 12, 72}},
              {kComp, {-8, 3, 1, 140, 100}}});
@@ -71,7 +71,7 @@ void IceMarimba(Patch& p) {
   p.Macro(1, "Frost", Patch::In({2}, {{P::kVolume, 0.045}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.18}});
   p.ModWheel(Patch::In({0, 1}, {{P::kDecay, 0.15}, {P::kRelease, 0.15}}));
-  p.Level(0.5);
+  p.Level(0.9);
 }
 
 void DustKalimba(Patch& p) {
@@ -81,7 +81,7 @@ void DustKalimba(Patch& p) {
               {P::kDecay, 900},
               {P::kSustain, 10},
               {P::kRelease, 420},
-              {P::kVelSens, 60},
+              {P::kVelSens, 92},
               {P::kFilterType, kLowPass},
               {P::kCutoff, 8000},
               {P::kFilterVelocity, 50},
@@ -95,7 +95,7 @@ void DustKalimba(Patch& p) {
               {P::kDecay, 420},
               {P::kSustain, 0},
               {P::kRelease, 300},
-              {P::kVelSens, 55}});
+              {P::kVelSens, 88}});
   p.SetLfo(0, 0, {.rate = 0.6, .wave = kLfoRandom}, {{P::kFine, 0.04}});
   p.Effects({{kFXFilter, {9500, 8, 0, 0, 70}},
              {kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 42, 20, 1, 2}},
@@ -105,7 +105,7 @@ void DustKalimba(Patch& p) {
   p.Macro(1, "Bright", {{Patch::FX(kFXFilter, kFilterCutoff), 0.18}});
   p.Macro(2, "Tape", {{Patch::FX(kDelay, kDelayMix), 0.18}, {Patch::FX(kDelay, kDelayFeedback), 0.18}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.35}}));
-  p.Level(-1.5);
+  p.Level(-1.8);
 }
 
 void LacquerSaw(Patch& p) {
@@ -118,7 +118,7 @@ void LacquerSaw(Patch& p) {
               {P::kDecay, 1000},
               {P::kSustain, 0},
               {P::kRelease, 480},
-              {P::kVelSens, 55},
+              {P::kVelSens, 88},
               {P::kFilterType, kLowPass},
               {P::kFilterStyle, kLadder},
               {P::kCutoff, 1100},
@@ -136,7 +136,7 @@ void LacquerSaw(Patch& p) {
               {P::kDecay, 300},
               {P::kSustain, 0},
               {P::kRelease, 240},
-              {P::kVelSens, 50},
+              {P::kVelSens, 80},
               {P::kFilterType, kLowPass},
               {P::kCutoff, 500},
               {P::kFilterKeyTrack, 50}});
@@ -147,7 +147,7 @@ void LacquerSaw(Patch& p) {
   p.Macro(1, "Length", Patch::In({0, 1}, {{P::kDecay, 0.08}, {P::kFilterDecay, 0.06}, {P::kRelease, 0.06}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.18}, {Patch::FX(kDelay, kDelayMix), 0.2}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}}));
-  p.Level(8.3);
+  p.Level(8.6);
 }
 
 }  // namespace

@@ -12,7 +12,7 @@ void RadioWeather(Patch& p) {
               {P::kDecay, 1000},
               {P::kSustain, 80},
               {P::kRelease, 1500},
-              {P::kVelSens, 40},
+              {P::kVelSens, 66},
               {P::kFilterType, kBandPass},
               {P::kCutoff, 900},
               {P::kResonance, 55},
@@ -24,7 +24,7 @@ void RadioWeather(Patch& p) {
               {P::kDecay, 1000},
               {P::kSustain, 80},
               {P::kRelease, 1700},
-              {P::kVelSens, 40},
+              {P::kVelSens, 66},
               {P::kFilterType, kBandPass},
               {P::kFilterStyle, kSteep},
               {P::kCutoff, 1100},
@@ -37,7 +37,7 @@ void RadioWeather(Patch& p) {
               {P::kDecay, 1000},
               {P::kSustain, 80},
               {P::kRelease, 1600},
-              {P::kVelSens, 30}});
+              {P::kVelSens, 52}});
   p.SetLfo(2, 0, {.rate = 0.31, .wave = kLfoNoise}, {{P::kFine, 0.15}, {P::kVolume, 0.06}});
   p.Effects({{kCrush, {9, 3, 20, 0, 22}, {0, 1}},
              {kFlanger, {0.07, 60, 45, 30}},
@@ -47,7 +47,7 @@ void RadioWeather(Patch& p) {
   p.Macro(1, "Signal", Patch::In({0}, {{P::kVolume, 0.065}}));
   p.Macro(2, "Distance", {{Patch::FX(kReverb, kReverbMix), 0.25}, {Patch::FX(kCrush, kCrushMix), 0.2}});
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.4}, {P::kResonance, 0.3}}));
-  p.Level(2);
+  p.Level(2.7);
 }
 
 // Two sounds that meet only where both have the same partials.
@@ -63,7 +63,7 @@ void BowedBridge(Patch& p) {
               {P::kDecay, 1000},
               {P::kSustain, 85},
               {P::kRelease, 2000},
-              {P::kVelSens, 40},
+              {P::kVelSens, 66},
               {P::kUnison, 2},
               {P::kDetune, 10},
               {P::kWidth, 60}});
@@ -73,7 +73,7 @@ void BowedBridge(Patch& p) {
               {P::kDecay, 900},
               {P::kSustain, 90},
               {P::kRelease, 1500},
-              {P::kVelSens, 30},
+              {P::kVelSens, 52},
               {P::kBlend, 23},
               {P::kSendTo, 1}});
   p.Set(GlobalParam::kSpectralBlend + 1, 3);
@@ -85,7 +85,7 @@ void BowedBridge(Patch& p) {
               {P::kRelease, 1500},
               {P::kAM, 1},
               {P::kSendTo, 1},
-              {P::kVelSens, 20}});
+              {P::kVelSens, 37}});
   p.Effects({{kFXFilter, {6000, 10, 0, 0, 80}},
              {kChorus, {0.2, 50, 18, 2, 30}},
              {kReverb, {7, 4.5, 36, 50, 0, 25, 72}}});
@@ -93,7 +93,7 @@ void BowedBridge(Patch& p) {
   p.Macro(1, "Waves", Patch::In({2}, {{P::kVolume, 0.17}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.25}});
   p.ModWheel({{Patch::FX(kFXFilter, kFilterCutoff), 0.4}});
-  p.Level(-3);
+  p.Level(-2.6);
 }
 
 void BreathingMachine(Patch& p) {
@@ -105,7 +105,7 @@ void BreathingMachine(Patch& p) {
               {P::kDecay, 1000},
               {P::kSustain, 90},
               {P::kRelease, 1400},
-              {P::kVelSens, 45},
+              {P::kVelSens, 73},
               {P::kFilterType, kBandPass},
               {P::kFilterStyle, kStateVariable},
               {P::kCutoff, 700},
@@ -119,7 +119,7 @@ void BreathingMachine(Patch& p) {
               {P::kDecay, 1000},
               {P::kSustain, 85},
               {P::kRelease, 1700},
-              {P::kVelSens, 30}});
+              {P::kVelSens, 52}});
   p.SetLfo(1, 0, {.rate = 4, .synced = true, .startPhase = 180}, {{P::kVolume, 0.09}});
   p.Block(2, {{P::kWaveform, kExpDown},
               {P::kVolume, 12},
@@ -127,7 +127,7 @@ void BreathingMachine(Patch& p) {
               {P::kDecay, 120},
               {P::kSustain, 0},
               {P::kRelease, 110},
-              {P::kVelSens, 50},
+              {P::kVelSens, 80},
               {P::kFilterType, kLowPass},
               {P::kCutoff, 1400},
               {P::kResonance, 40}});
@@ -144,7 +144,7 @@ void BreathingMachine(Patch& p) {
   p.Macro(1, "Valves", Patch::In({2}, {{P::kVolume, 0.055}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.4}, {P::kVolume, 0.06}}));
-  p.Level(-1);
+  p.Level(-1.5);
 }
 
 }  // namespace

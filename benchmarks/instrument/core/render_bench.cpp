@@ -31,14 +31,22 @@ velmora_seq::Project Song(float beats, int blocks) {
   return song;
 }
 
-double Render(Velmora& velmora, float beats) {
+struct RenderTimes {
+  double all = 1e9, loop = 1e9;  // seconds; the loop is what plays the song
+};
+RenderTimes Render(Velmora& velmora, float beats) {
   const double start = SteadySeconds();
+  double first = 0, last = 0;
+  const auto progress = [&](float) {
+    last = SteadySeconds();
+    if (first == 0) first = last;
+  };
   std::promise<bool> done;
   velmora.StartOfflineRender(
-      0, beats, std::string(std::getenv("VELMORA_DATA_ROOT")) + "/song.wav", nullptr,
+      0, beats, std::string(std::getenv("VELMORA_DATA_ROOT")) + "/song.wav", progress,
       [&](bool complete) { done.set_value(complete); }, false);
   if (!done.get_future().get()) std::printf("The render failed.\n");
-  return SteadySeconds() - start;
+  return {SteadySeconds() - start, last - first};
 }
 
 double PlayBare(Velmora& velmora, double seconds) {
@@ -74,16 +82,18 @@ void BenchmarkRender() {
   velmora->UpdateMidiSequencerProject(slow, 0);
   TakePeakMegabytes();
   const double before = TakePeakMegabytes();
-  const double seconds = Render(*velmora, 1200);
+  const double seconds = Render(*velmora, 1200).all;
   std::printf("\nrender an hour:         %8.2f s, %.0f MB more memory\n", seconds,
               TakePeakMegabytes() - before);
 
   velmora->UpdateMidiSequencerProject(Song(240, kNumBlocks), 0);
-  double bare = 1e9, rendered = 1e9;
+  double bare = 1e9;
+  RenderTimes rendered;
   for (int run = 0; run < 5; ++run) {
-    rendered = std::min(rendered, Render(*velmora, 240));
+    const RenderTimes times = Render(*velmora, 240);
+    rendered = {std::min(rendered.all, times.all), std::min(rendered.loop, times.loop)};
     bare = std::min(bare, PlayBare(*velmora, 120));
   }
-  std::printf("render two minutes:     %8.2f s, %.0f times real time, %.1f %% more than the engine alone\n",
-              rendered, 120 / rendered, 100 * (rendered / bare - 1));
+  std::printf("render two minutes:     %8.2f s, %.0f times real time; its loop adds %.1f %% to the engine\n",
+              rendered.all, 120 / rendered.all, 100 * (rendered.loop / bare - 1));
 }

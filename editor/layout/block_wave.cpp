@@ -20,9 +20,12 @@ Row OnDisplay() {
 
 // The curves come last: they cover all the others.
 std::span<const Row> BlockWaveRows() {
-  static const Row kRows[] = {OnDisplay<WaveDisplay>(), OnDisplay<WaveformMenu>().On(Page::kOscillator),
+  static const Row kRows[] = {OnDisplay<WaveDisplay>(),
+                              OnDisplay<PlayLines>(),
+                              OnDisplay<WaveformMenu>().On(Page::kOscillator),
                               Copy(CopiedSection::kWave, 484, 456).Tagged(1300).On(Page::kOscillator),
-                              PasteMark(kDisplay, CopiedSection::kWave), OnDisplay<CurveDisplay>()};
+                              PasteMark(kDisplay, CopiedSection::kWave),
+                              OnDisplay<CurveDisplay>()};
   return kRows;
 }
 

@@ -41,8 +41,10 @@ class WaveServices {
   virtual void BeginTrial(int block) = 0;
   virtual void TrySample(const std::string& path) = 0;
   virtual void PutSampleBack() = 0;  // that from before the trial
-  // True when the sample sounds already. Otherwise it comes later, as an edit of its own.
+  virtual void EndTrial() = 0;       // with that one
+  // Ends the trial too. True when the sample sounds already. Otherwise it comes later, as an edit of its own.
   virtual bool TakeSample(int block, const std::string& path) = 0;
+  virtual void ForgetChoice(int block) = 0;  // one that is still to come
 
   // --- Their files. Whatever fails is told to the user.
   virtual void ImportSample(int block, const std::string& path) = 0;  // from anywhere

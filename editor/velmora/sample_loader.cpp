@@ -1,42 +1,37 @@
 #include "editor/velmora/sample_loader.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace editor {
 
-void SampleLoader::Load(const std::string& path, Then then) {
-  if (mThen && path == mPath) {  // on its way
-    mThen = std::move(then);
+void SampleLoader::Load(int place, const std::string& path, Then then) {
+  const auto same = std::find_if(mWishes.begin(), mWishes.end(),
+                                 [&](const auto& wish) { return wish.second.path == path; });
+  if (same != mWishes.end()) {
+    mWishes[place] = {path, std::move(then), same->second.result};
     return;
   }
-  Forget();
-  mPath = path;
-  mThen = std::move(then);
-  mWorkers.Post([this, path, wish = mWish.load()] {
-    if (wish != mWish) return;
-    Result result{wish, nullptr, {}};
-    result.sample = mDecode(path, &result.problem);
-    const std::lock_guard lock(mMutex);
-    if (wish == mWish) mResult = std::move(result);
+  const auto result = std::make_shared<Result>();
+  mWishes[place] = {path, std::move(then), result};
+  mWorkers.Post([this, path, result] {
+    if (result.use_count() == 1) return;  // nobody waits for it any more
+    result->sample = mDecode(path, &result->problem);
+    result->ready = true;
   });
 }
 
-void SampleLoader::Forget() {
-  ++mWish;
-  mThen = nullptr;
-  mWorkers.Discard();
-}
-
-void SampleLoader::OnIdle() {
-  if (!mThen) return;
-  std::optional<Result> result;
-  {
-    const std::lock_guard lock(mMutex);
-    result = std::exchange(mResult, std::nullopt);
+void SampleLoader::OnIdle(int waitingPlace) {
+  const auto isDue = [waitingPlace](const auto& wish) {
+    return wish.first != waitingPlace && wish.second.result->ready;
+  };
+  for (;;) {
+    const auto due = std::find_if(mWishes.begin(), mWishes.end(), isDue);
+    if (due == mWishes.end()) return;
+    const Wish wish = std::move(due->second);
+    mWishes.erase(due);
+    wish.then(wish.result->problem);  // it may want the next one
   }
-  if (!result || result->wish != mWish) return;
-  const Then then = std::exchange(mThen, nullptr);
-  then(result->problem);
 }
 
 }  // namespace editor

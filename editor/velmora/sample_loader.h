@@ -2,9 +2,8 @@
 
 #include <atomic>
 #include <functional>
+#include <map>
 #include <memory>
-#include <mutex>
-#include <optional>
 #include <string>
 
 #include "support/sample_buffer.h"
@@ -12,7 +11,8 @@
 
 namespace editor {
 
-// Decodes sound files while the window goes on. Only the newest wish is fulfilled. [UI thread]
+// Decodes sound files while the window goes on. Each place that wants one gets the newest that it asked for.
+// [UI thread]
 class SampleLoader {
  public:
   // The file's sound, or null and what went wrong. Runs on other threads.
@@ -22,26 +22,28 @@ class SampleLoader {
   using Then = std::function<void(const std::string& problem)>;
 
   explicit SampleLoader(Decode decode) : mDecode(std::move(decode)) {}
-  ~SampleLoader() { Forget(); }
 
-  void Load(const std::string& path, Then then);
-  void Forget();
-  void OnIdle();  // this is where `then` runs
+  void Load(int place, const std::string& path, Then then);
+  void Forget(int place) { mWishes.erase(place); }
+  void ForgetAll() { mWishes.clear(); }
+  // This is where `then` runs. What is ready for one place may have to wait there.
+  void OnIdle(int waitingPlace = -1);
 
  private:
   struct Result {
-    int wish;
+    std::atomic<bool> ready{false};
     std::shared_ptr<const SampleBuffer> sample;
     std::string problem;
   };
+  struct Wish {
+    std::string path;
+    Then then;
+    std::shared_ptr<Result> result;
+  };
 
   const Decode mDecode;
-  std::string mPath;
-  Then mThen;
-  std::atomic<int> mWish{0};
-  std::mutex mMutex;
-  std::optional<Result> mResult;
   WorkerQueue mWorkers{"samples", 2};  // a long file that isn't wanted any more holds up no other
+  std::map<int, Wish> mWishes;         // gone first, so that nothing is decoded at the end
 };
 
 }  // namespace editor

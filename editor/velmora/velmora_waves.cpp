@@ -44,7 +44,7 @@ bool VelmoraWaves::IsFed(int block) const {
 void VelmoraWaves::Follow(Notices& notices) {
   notices.Listen([this](IEditorLink::Notice notice, int) {
     const bool isNew = notice == IEditorLink::kNewSound || notice == IEditorLink::kDefaults;
-    if (isNew) mLoader.Forget();  // it was meant for the old sound
+    if (isNew) mLoader.ForgetAll();  // it was meant for the old sound
   });
 }
 
@@ -58,35 +58,46 @@ void VelmoraWaves::Play(int block, const std::string& path) {
   mVelmora.SendParameterValueFromDelegate(param, sample, true);
 }
 
+// What was chosen before waits until the menu is closed.
+void VelmoraWaves::OnIdle() {
+  mLoader.OnIdle(mTrial ? mTrial->block : -1);
+}
+
 void VelmoraWaves::BeginTrial(int block) {
-  mTrial = {block, mVelmora.GetSample(block), {}};
+  mTrial = Trial{block, mVelmora.GetSample(block), {}};
 }
 
 void VelmoraWaves::TrySample(const std::string& path) {
-  if (path == mTrial.path) return mLoader.Forget();
-  mLoader.Load(path, [this, path](const std::string& problem) {
+  if (!mTrial || path == mTrial->path) return mLoader.Forget(kTrial);
+  mLoader.Load(kTrial, path, [this, path](const std::string& problem) {
     if (!problem.empty()) return PutSampleBack();
-    Play(mTrial.block, path);
-    mTrial.path = path;
+    Play(mTrial->block, path);
+    mTrial->path = path;
   });
 }
 
 void VelmoraWaves::PutSampleBack() {
-  mLoader.Forget();
-  EndPreview();
+  mLoader.Forget(kTrial);
+  if (mTrial && !std::exchange(mTrial->path, {}).empty())
+    mVelmora.ChangeSample(mTrial->block, mTrial->before);
 }
-void VelmoraWaves::EndPreview() {
-  if (!std::exchange(mTrial.path, {}).empty()) mVelmora.ChangeSample(mTrial.block, mTrial.before);
+
+void VelmoraWaves::EndTrial() {
+  PutSampleBack();
+  mTrial.reset();
 }
 
 bool VelmoraWaves::TakeSample(int block, const std::string& path) {
-  const bool plays = block == mTrial.block && path == mTrial.path;
-  if (!plays) EndPreview();
-  mTrial = {};
-  if (plays) return true;
-  mLoader.Load(path, [this, block, path](const std::string& problem) {
+  if (mTrial && mTrial->block == block && mTrial->path == path) {
+    mTrial->path.clear();  // it stays
+    ForgetChoice(block);
+    EndTrial();
+    return true;
+  }
+  mLoader.Load(block, path, [this, block, path](const std::string& problem) {
     problem.empty() ? Play(block, path) : mVelmora.Tell("Load Sample", problem);
   });
+  EndTrial();  // only now: it may have begun to read the file
   return false;
 }
 

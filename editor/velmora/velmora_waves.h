@@ -1,6 +1,6 @@
 #pragma once
 
-#include <memory>
+#include <optional>
 
 #include "editor/services/notices.h"
 #include "editor/services/wave_services.h"
@@ -17,7 +17,7 @@ class VelmoraWaves final : public WaveServices {
           return velmora.DecodeSampleFile(path, problem);
         }) {}
   void Follow(Notices& notices);
-  void OnIdle() { mLoader.OnIdle(); }
+  void OnIdle();
 
   CustomWaveform DrawnWave(int block) const override;
   const BlockSample& Sample(int block) const override;
@@ -34,6 +34,8 @@ class VelmoraWaves final : public WaveServices {
   void BeginTrial(int block) override;
   void TrySample(const std::string& path) override;
   void PutSampleBack() override;
+  void EndTrial() override;
+  void ForgetChoice(int block) override { mLoader.Forget(block); }
   bool TakeSample(int block, const std::string& path) override;
 
   void ImportSample(int block, const std::string& path) override;
@@ -43,15 +45,16 @@ class VelmoraWaves final : public WaveServices {
 
  private:
   void Play(int block, const std::string& path);
-  void EndPreview();
 
-  Velmora& mVelmora;
   struct Trial {
-    int block = 0;
+    int block;
     Velmora::LoadedSample before;
     std::string path;  // that sounds in its place, empty for none
   };
-  Trial mTrial;
+  static constexpr int kTrial = kNumBlocks;  // after the blocks' own places
+
+  Velmora& mVelmora;
+  std::optional<Trial> mTrial;
   SampleLoader mLoader;
 };
 

@@ -57,9 +57,6 @@ WaveDisplay::Shown WaveDisplay::Now() const {
   now.sample = sample.sampleBuffer.Newest().get();
   now.path = sample.samplePath;
   now.missing = sample.sampleMissing;
-  const float pixels = Room(Box()).W() * Zoom() * Graphics()->GetBackingPixelScale();
-  for (const float place : mWaves.PlayPlaces(mBlock))
-    now.lines.push_back(static_cast<int>((now.reversed ? 1 - place : place) * pixels));
   return now;
 }
 
@@ -125,9 +122,31 @@ void WaveDisplay::PaintSample(IGraphics& g, const IRECT& area) const {
   }
   DrawMiddle(g, area);
   DrawBody(g, high, low, area, kSectionColors[0]);
-  for (const int line : mShown.lines) {
-    const float x = area.L + static_cast<float>(line) / scale;
-    g.DrawLine(COLOR_WHITE, x, area.T, x, area.B, 1.5f);
+}
+
+PlayLines::PlayLines(Host& host, const WaveServices& waves, const IRECT& box, int block)
+    : Control(host, box), mWaves(waves), mBlock(block) {
+  SetIgnoreMouse(true);
+}
+
+bool PlayLines::IsDirty() {
+  const bool reversed = Delegate()->GetParam(BlockParamIndex(mBlock, P::kSampleReverse))->Bool();
+  const float pixels = Room(Box()).W() * Zoom() * Graphics()->GetBackingPixelScale();
+  std::vector<int> lines;
+  for (const float place : mWaves.PlayPlaces(mBlock))
+    lines.push_back(static_cast<int>((reversed ? 1 - place : place) * pixels));
+  if (lines != mLines) {
+    mLines = std::move(lines);
+    SetDirty(false);
+  }
+  return Control::IsDirty();
+}
+
+void PlayLines::Paint(IGraphics& g, const IRECT& box) {
+  const IRECT room = Room(box);
+  for (const int line : mLines) {
+    const float x = room.L + static_cast<float>(line) / g.Scale();
+    g.DrawLine(COLOR_WHITE, x, room.T, x, room.B, 1.5f);
   }
 }
 

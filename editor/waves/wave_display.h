@@ -10,7 +10,7 @@ namespace editor {
 
 using namespace controls;
 
-// The screen of a block: one cycle of its wave, or its sample with a line for every note that plays it.
+// The screen of a block: one cycle of its wave, or its sample.
 class WaveDisplay final : public Control {
  public:
   WaveDisplay(Host& host, const WaveServices& waves, const IRECT& box, int block);
@@ -26,7 +26,6 @@ class WaveDisplay final : public Control {
     const void* sample = nullptr;
     std::string path;
     bool missing = false, dropping = false;
-    std::vector<int> lines;  // in pixels
 
     bool operator==(const Shown&) const = default;
   };
@@ -40,6 +39,20 @@ class WaveDisplay final : public Control {
   const WaveServices& mWaves;
   const int mBlock;
   Shown mShown;
+};
+
+// Where the sounding notes are in the sample. They move all the time; what lies below needn't be painted
+// again.
+class PlayLines final : public Control {
+ public:
+  PlayLines(Host& host, const WaveServices& waves, const IRECT& box, int block);
+  void Paint(IGraphics& g, const IRECT& box) override;
+  bool IsDirty() override;
+
+ private:
+  const WaveServices& mWaves;
+  const int mBlock;
+  std::vector<int> mLines;  // in pixels
 };
 
 }  // namespace editor

@@ -57,15 +57,16 @@ void WaveformMenu::OnPopupMenuPreview(IPopupMenu* menu, int) {
 
 void WaveformMenu::OnPopupMenuSelection(IPopupMenu* menu, int) {
   const IPopupMenu::Item* item = menu ? menu->GetChosenItem() : nullptr;
-  if (!item) return;
+  if (!item) return mWaves.EndTrial();
   if (item->GetTag() < kLoadSample) {
-    mWaves.PutSampleBack();
+    mWaves.EndTrial();
+    mWaves.ForgetChoice(mBlock);
     ChooseWave(item->GetTag());
   } else if (item->GetTag() == kLoadSample && mWaves.TakeSample(mBlock, item->GetSubject())) {
     ChooseWave(static_cast<int>(Wave::kSample));
   } else {
     SetValueFromUserInput(mBefore);
-    if (item->GetTag() != kLoadSample) mWaves.PutSampleBack();
+    if (item->GetTag() != kLoadSample) mWaves.EndTrial();
     Run(item->GetTag(), item->GetSubject());
   }
 }

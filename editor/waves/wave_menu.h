@@ -19,7 +19,6 @@ class WaveformMenu final : public Control {
   void OnDropMultiple(const std::vector<const char*>& paths) override { OnDrop(paths.front()); }
 
   void OnPopupMenuPreview(IPopupMenu* menu, int valIdx) override;
-  void OnPopupMenuPreviewCancel(int valIdx) override { mWaves.PutSampleBack(); }
   void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
   bool IsWaveformMenu() const override { return true; }
 

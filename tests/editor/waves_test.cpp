@@ -137,6 +137,25 @@ TEST_F(WavesTest, AChosenSampleIsOneStep) {
   }
 }
 
+TEST_F(WavesTest, AChosenSampleComesWhateverElseIsTriedMeanwhile) {
+  const std::string first = MakeSample("long.wav", 3000000), second = MakeSample("z.wav");
+  const auto choose = [&](int block, const char* name) {
+    OpenMenu(block);
+    RestOn("User Samples");
+    Choose(name);
+  };
+  choose(0, "long.wav");
+  choose(1, "z.wav");
+  OpenMenu(0);  // its file may come in the middle of this
+  RestOn("User Samples");
+  RestOn("z.wav");
+  EXPECT_TRUE(Until([&] { return Plays(second); }));
+  Leave();
+  EXPECT_TRUE(Until([&] { return Plays(first) && Plays(second, 1); }));
+  for (int steps = 0; steps < 2; ++steps) EXPECT_TRUE(open.velmora.UndoParamChange());
+  EXPECT_FALSE(open.velmora.CanUndo());
+}
+
 TEST_F(WavesTest, TheNewestSampleWinsAndABrokenOneBringsTheOldOneBack) {
   MakeSample("long.wav", 3000000);
   const std::string last = MakeSample("z.wav");

@@ -164,7 +164,22 @@ void FillRoundBox(const Target& target, const Shade& shade, const Box& box, floa
   if (!(radius > 0.25f)) return FillBox(target, shade, box);
   const PixelRect reach = Reach(target, box.l, box.t, box.r, box.b);
   if (reach.Empty()) return;
-  CoverBox(target, shade, box, reach, RoundBox(box, radius), 0, [](Four d) { return Clamp01(0.5f - d); });
+  const RoundBox shape(box, radius);
+  const auto cover = [&](int top, int bottom) {
+    const PixelRect part = reach.Intersection({reach.l, top, reach.r, bottom});
+    if (!part.Empty()) CoverBox(target, shade, box, part, shape, 0, [](Four d) { return Clamp01(0.5f - d); });
+  };
+  // Between the corners a box on whole pixels is simply full.
+  const auto whole = [](float x) { return std::abs(x - std::round(x)) < 1e-3f; };
+  const int corner = static_cast<int>(std::ceil(shape.Radius())) + 1;
+  const int top = Whole(box.t) + corner, bottom = Whole(box.b) - corner;
+  if (bottom <= top || !whole(box.l) || !whole(box.t) || !whole(box.r) || !whole(box.b))
+    return cover(reach.t, reach.b);
+  cover(reach.t, top);
+  const RowColors colors(shade, box.t, box.b);
+  for (int y = std::max(top, reach.t); y < std::min(bottom, reach.b); ++y)
+    CoverEvenly(target.surface->Row(y), reach.l, reach.r, colors.At(y));
+  cover(bottom, reach.b);
 }
 
 void StrokeRoundBox(const Target& target, const Shade& shade, const Box& box, float radius, float width) {

@@ -7,6 +7,7 @@
 
 #include "controls/knob.h"
 #include "editor/open_window.h"
+#include "editor/waves/filter_curve.h"
 #include "editor/waves/wave_display.h"
 #include "editor/waves/wave_menu.h"
 #include "framework/graphics/menus/popup_menu_control.h"
@@ -242,6 +243,43 @@ TEST_F(WavesTest, TheDisplayShowsTheCurveOfATouchedKnobUntilASecondAfterwards) {
   clock.Advance(0.2);
   open.velmora.OnIdle();
   EXPECT_EQ(Display(), wave);
+}
+
+TEST_F(WavesTest, TheFilterCurveTellsWhatIsHeard) {
+  open.velmora.OnReset();
+  const auto set = [&](int param, double value) {
+    const int idx = BlockParamIndex(0, param);
+    open.velmora.SendParameterValueFromUI(idx, open.velmora.GetParam(idx)->ToNormalized(value));
+  };
+  std::vector<double> silence(512), left(512), right(512);
+  double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
+  const auto loudness = [&] {
+    double power = 0;
+    for (int i = 0; i < 90; ++i) {
+      open.velmora.AppProcess(in, out, 512);
+      for (const double x : left) power += i < 50 ? 0 : x * x;
+    }
+    return std::sqrt(power);
+  };
+  set(P::kSustain, 100);
+  set(P::kResonance, 30);
+  open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(69, 100));
+  const double unfiltered = loudness();
+  for (const FilterStyle style : {FilterStyle::kDiode, FilterStyle::kStateVariable, FilterStyle::kElliptic}) {
+    for (const FilterType type : {FilterType::kLowPass, FilterType::kBandPass, FilterType::kHighPass}) {
+      const double cutoff = type == FilterType::kHighPass ? 400 : 460;
+      set(P::kFilterType, static_cast<int>(type));
+      set(P::kFilterStyle, static_cast<int>(style));
+      set(P::kCutoff, cutoff);
+      const double heard = 20 * std::log10(loudness() / unfiltered);
+      FilterCurve curve;
+      FilterCurve::Level nearest{0, 0};
+      for (const auto& level : curve.Levels({type, style, cutoff, 0.3, open.velmora.SampleRate(), 2, true})) {
+        if (std::fabs(level.hertz - 440) < std::fabs(nearest.hertz - 440)) nearest = level;
+      }
+      EXPECT_NEAR(nearest.decibels, heard, 0.5) << static_cast<int>(style) << ' ' << static_cast<int>(type);
+    }
+  }
 }
 
 TEST_F(WavesTest, ASampleIsDrawnAnewOnlyWhileItsPlayLineMoves) {

@@ -17,7 +17,7 @@ namespace {
 
 using P = BlockParam;
 
-constexpr float kEdge = 5, kButtons = 22, kCaption = 15, kSwing = 0.46f;
+constexpr float kEdge = 5, kButtons = 25, kCaption = 15, kSwing = 0.45f;
 constexpr int kLongestName = 26;
 constexpr IColor kMissing{255, 240, 120, 110};
 

@@ -362,7 +362,7 @@ bool BlockCore::Render(const Transport& transport, int frames, const Levels& lev
 void BlockCore::PublishSamplePlaces() {
   mSamplePlace.store(voices[state.lastVoice].SamplePlace(), std::memory_order_relaxed);
   size_t count = 0;
-  if (state.settings.waveform == static_cast<int>(Wave::kSample)) {
+  if (state.sample.Get() && state.settings.waveform == static_cast<int>(Wave::kSample)) {
     for (int i = 0; i < state.activeVoices && count < mSamplePlaces.size(); ++i) {
       const float place = voices[static_cast<size_t>(i)].SamplePlace();
       if (place >= 0) mSamplePlaces[count++].store(place, std::memory_order_relaxed);

@@ -100,6 +100,7 @@ void ITextEntryControl::OnMouseDblClick(float x, float y, const IMouseMod&) {
 }
 
 bool ITextEntryControl::OnKeyDown(float, float, const IKeyPress& key) {
+  if (!IsOpen()) return false;  // the press that closed it may still be held
   if (key.VK == kVK_RETURN || key.VK == kVK_TAB) {
     CommitEdit();
   } else if (key.VK == kVK_ESCAPE) {

@@ -46,7 +46,9 @@ TEST_F(TextEntry, EscapeCancelsAndAPressBesideTakesTheTextOver) {
   EXPECT_FALSE(s.hand().takesText);
   Open(free, "one");
   s.hand().Type("three");
-  s.hand().Click(500, 500);
+  s.hand().Press(500, 500);
+  s.hand().Key(kVK_BACK);  // while the button is still down
+  s.hand().Release();
   EXPECT_EQ(heard, (Log{"no text", "text three"}));
 }
 

@@ -73,6 +73,9 @@ TEST_F(UserFolders, GetFactoryContentThatNeverReplacesTheUsersWork) {
   EXPECT_EQ(FactoryContent(mFolders.root).Install(source), "");
   EXPECT_EQ(Get(kept), "1");
   EXPECT_EQ(Get(edited), "1");
+  const FactoryContent content(fs::absolute(mFolders.root));
+  EXPECT_TRUE(content.HasFolder(fs::absolute(mFolders.presets) / "Bass"));
+  EXPECT_FALSE(content.HasFolder("")) << "the folder of a sound without a file";
 
   // A new version comes. One file was changed meanwhile, with the same size.
   Put(edited, "E");

@@ -73,8 +73,6 @@ TEST_F(PresetLibrary, PlaysTheFirstFactorySoundAtOnceAndThenAllOthers) {
 }
 
 TEST_F(PresetLibrary, BringsASavedSoundBack) {
-  PutPreset(mBase / "factory/Factory Presets/Bass/Deep.fxp", 431);
-  ASSERT_EQ(FactoryContent(mFolders.root).Install(mBase / "factory"), "");
   mVelmora->PutSound(RandomSound(1).Make());
   EXPECT_TRUE(Presets().SavePreset("First"));
   const fs::path first = mFolders.userPresets / "First.fxp";
@@ -89,7 +87,7 @@ TEST_F(PresetLibrary, BringsASavedSoundBack) {
   EXPECT_EQ(Presets().GetCurrentPresetName(), "First");
   Presets().LoadInitPreset();
   EXPECT_EQ(Presets().GetCurrentPresetName(), "Default");
-  EXPECT_EQ(Presets().GetPresetCount(), 3);
+  EXPECT_EQ(Presets().GetPresetCount(), 2);
 }
 
 TEST_F(PresetLibrary, KeepsTheOlderFileWhenASaveFails) {

@@ -12,4 +12,9 @@ void DrawFittedText(Painter& g, const IText& text, std::string_view str, const I
   g.DrawText(fit < 1 ? text.WithSize(text.size * fit) : text, str, box);
 }
 
+void DrawRaisedText(Painter& g, const IText& text, std::string_view str, const IRECT& box) {
+  DrawFittedText(g, text.WithColor({150, 0, 0, 0}), str, box.Moved(1, 1));
+  DrawFittedText(g, text, str, box);
+}
+
 }  // namespace controls

@@ -10,4 +10,8 @@ namespace controls {
 void DrawFittedText(iplug::igraphics::Painter& g, const iplug::igraphics::IText& text, std::string_view str,
                     const iplug::igraphics::IRECT& box);
 
+// The same with a shadow, for grounds of any colour.
+void DrawRaisedText(iplug::igraphics::Painter& g, const iplug::igraphics::IText& text, std::string_view str,
+                    const iplug::igraphics::IRECT& box);
+
 }  // namespace controls

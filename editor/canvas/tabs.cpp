@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "controls/text.h"
 #include "editor/canvas/scroll_control.h"
 #include "editor/layout/colors.h"
 #include "editor/layout/tables.h"
@@ -85,7 +86,7 @@ void BlockTabs::PaintTab(IGraphics& g, const IRECT& tab, int block) {
   g.DrawRoundRect(colors.outline, tab, 3);
   const std::string number = std::to_string(block + 1);
   const IText text{tab.W() >= 52 ? 12 : 10.5f, colors.text, kBoldFont};
-  g.DrawText(text, tab.W() >= 39 ? "OSC " + number : number, tab);
+  DrawRaisedText(g, text, tab.W() >= 39 ? "OSC " + number : number, tab);
 }
 
 // From every block to those that it feeds. Longer ways run higher.
@@ -142,7 +143,7 @@ void SectionTabs::PaintTab(IGraphics& g, const IRECT& tab, int section) {
   const std::string_view name = Sections()[static_cast<size_t>(section)].name;
   float y = tab.MidY() - kLetter * static_cast<float>(name.size()) / 2;
   for (size_t i = 0; i < name.size(); ++i, y += kLetter)
-    g.DrawText({11, COLOR_WHITE, kBoldFont}, name.substr(i, 1), {tab.L, y, tab.R, y + kLetter});
+    DrawRaisedText(g, {11, COLOR_WHITE, kBoldFont}, name.substr(i, 1), {tab.L, y, tab.R, y + kLetter});
 }
 
 }  // namespace editor

@@ -6,8 +6,7 @@ namespace editor {
 
 void SectionTitle::Paint(IGraphics& g, const IRECT& box) {
   const IText text{16, COLOR_WHITE, kBoldFont, EAlign::Near};
-  DrawFittedText(g, text.WithColor({150, 0, 0, 0}), mText, box.Moved(1, 1));
-  DrawFittedText(g, text, mText, box);
+  DrawRaisedText(g, text, mText, box);
   if (GetMouseIsOver()) g.DrawRoundRect(COLOR_WHITE.WithAlpha(150), box.Grown(2), 3);
 }
 

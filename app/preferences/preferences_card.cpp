@@ -61,6 +61,7 @@ class PreferencesCard final : public DialogControl {
     SetButtons({{"Apply"}, {"OK", true}, {"Cancel", false, true}});
   }
   void SetFrame(DialogFrame* frame) { mFrame = frame; }
+  bool Bends() const override { return false; }
 
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;

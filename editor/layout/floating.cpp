@@ -13,7 +13,7 @@ enum Rows { kShade, kScale, kVideoSynth, kSequencer, kCorner, kReadout, kCount }
 constexpr float kHeight = 27.5f, kGap = 7.5f;
 constexpr float kWidths[] = {62.5f, 75, 85};       // from the right
 constexpr float kWholeRow = 307.5f, kMargin = 26;  // a narrower window makes them smaller
-constexpr float kLeastCanvas = 110;                // lower, and they would hide what they lie on
+constexpr float kLeastCanvas = 150;                // lower, and they would hide what they lie on
 
 // The canvas fades out below the buttons. What it hides can't be hit.
 class Shade final : public PanelControl {

@@ -63,7 +63,9 @@ bool IGraphics::OnKeyDown(const IKeyPress& key) {
   if (IsDialogOpen()) return mParts->floats.dialog->OnKeyDown(x, y, key);
   if (repeats) return true;  // a held key is one note and one command
   if (const KeyHandlerFunc handler = mKeyHandler; handler && handler(key, false)) return true;
-  IControl* control = mParts->pointer.Find(x, y, 0);
+  // What covers the window also hears keys while the pointer is elsewhere.
+  IControl* control = mParts->pointer.Find(std::clamp(x, 0.f, static_cast<float>(Width() - 1)),
+                                           std::clamp(y, 0.f, static_cast<float>(Height() - 1)), 0);
   if (control && control->OnKeyDown(x, y, key)) return true;
   return mDelegate && mDelegate->OnKeyDown(key);
 }

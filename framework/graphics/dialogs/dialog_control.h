@@ -31,6 +31,7 @@ class DialogControl : public IControl {
   float Width() const { return mWidth; }
   float Height() const { return mHeight; }
   void SetZoom(float zoom) { mZoom = zoom; }
+  virtual bool Bends() const { return true; }  // to a small window; others are drawn smaller there
 
   void OnResize() override;
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;

@@ -6,9 +6,10 @@ namespace iplug::igraphics {
 
 void DialogFrame::OnResize() {
   // As large as at scale 1, if there is room.
-  const float wanted = 1 / Graphics()->GetBackingPixelScale();
+  const float wanted = std::max(1.f, 1 / Graphics()->GetBackingPixelScale());
+  const float least = mDialog->Bends() ? 1 : 0.5f;
   const float fits = std::min((mRECT.W() - 16) / mDialog->Width(), (mRECT.H() - 16) / mDialog->Height());
-  mZoom = std::max(1.f, std::min(wanted, fits));
+  mZoom = std::max(least, std::min(wanted, fits));
   mDialog->SetZoom(mZoom);
   mDialog->Place({0, 0, mRECT.W() / mZoom, mRECT.H() / mZoom});
 }

@@ -81,6 +81,17 @@ TEST_F(PreferencesCard, ARefusalIsShownAboveTheCardAndEscapeLeavesIt) {
   EXPECT_EQ(host->Running()->device, "Speakers");
 }
 
+TEST_F(PreferencesCard, FitsASmallWindowAndHearsEscapeWhereverThePointerIs) {
+  graphics->Resize(600, 360, 1);
+  hand().MoveTo(-20, 500);
+  Choose(142, "Interface");  // all is drawn at 0.61 of its size
+  EXPECT_EQ(host->Running()->device, "Speakers");
+  hand().MoveTo(-20, 500);
+  hand().Key(kVK_ESCAPE);
+  Frame();
+  EXPECT_FALSE(IsOpen());
+}
+
 TEST_F(PreferencesCard, ClosingTheWindowCancels) {
   Choose(kMidiInput, "virtual input");
   graphics.reset();

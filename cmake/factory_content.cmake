@@ -10,6 +10,11 @@ add_custom_command(OUTPUT ${made}
 add_custom_target(factory_presets ALL DEPENDS ${made})
 add_dependencies(velmora factory_presets)
 
+# Whoever builds gets the same sounds.
+set(again ${VELMORA_BINARY_DIR}/factory_content_again)
+add_test(NAME "resources/factory: equal bytes every time" CONFIGURATIONS CI
+  COMMAND sh -c "rm -rf ${again} && $<TARGET_FILE:factory_content> ${again} && diff -r ${again} ${VELMORA_BINARY_DIR}/velmora.resources")
+
 velmora_tests(resources/factory velmora_instrument_core)
 target_compile_definitions(test_resources_factory PRIVATE FACTORY_CONTENT="${VELMORA_BINARY_DIR}/velmora.resources")
 add_dependencies(test_resources_factory factory_presets)

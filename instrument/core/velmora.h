@@ -84,6 +84,7 @@ class Velmora final : public iplug::Plugin {
   void OnReset() override;
   void OnParamChange(int paramIdx) override;
   void OnIdle() override;
+  void OnUIClose() override { CancelOfflineRender(true); }  // nobody sees it any more
 
   bool IsRenderingOffline() const override { return mRenderThread.load() != std::thread::id(); }
 
@@ -143,7 +144,7 @@ class Velmora final : public iplug::Plugin {
   void Tell(const std::string& caption, const std::string& text);
 
   // --- Engine ----------------------------------------------------------------------------------------------
-  void Panic();  // any thread but the audio thread
+  void Panic();
   // Bring changed settings and "Tune" to the engine.
   void UpdateOversampling();
   void UpdateDCBlocker();

@@ -4,6 +4,13 @@ using P = BlockParam;
 
 namespace {
 
+// For a bar.
+std::vector<velmora_seq::Note> Chord(std::initializer_list<int> keys) {
+  std::vector<velmora_seq::Note> notes;
+  for (const int key : keys) notes.push_back(MakeNote(0, 3.95, key, 90));
+  return notes;
+}
+
 // The first sound that anybody hears: a plucked pattern over soft chords, and bells that cross its rhythm.
 void AuroraSteps(Patch& p) {
   p.Block(0, {{P::kWaveform, kSawUp},
@@ -116,6 +123,15 @@ void AuroraSteps(Patch& p) {
   p.Macro(3, "Chords", Patch::In({3, 4}, {{P::kVolume, 0.055}}));
   p.ModWheel(Patch::In({0, 4}, {{P::kCutoff, 0.45}, {P::kResonance, 0.25}}));
   p.Aftertouch(Patch::In({4}, {{P::kCutoff, 0.4}}));
+  // And "Play" answers too.
+  const std::vector chords = {Chord({57, 60, 64, 71}), Chord({53, 60, 64, 69}), Chord({55, 60, 64, 67}),
+                              Chord({55, 59, 62, 69})};
+  p.Song(116, {{0, chords},
+               {1, chords},
+               {2, chords},
+               {3, chords},
+               {4, chords},
+               {5, {Chord({45}), Chord({41}), Chord({48}), Chord({43})}}});
   p.Level(1.4);
 }
 
@@ -219,15 +235,6 @@ void GlassRelay(Patch& p) {
   p.Level(1.3);
 }
 
-velmora_seq::Note N(double start, double length, int pitch, int velocity = 100) {
-  velmora_seq::Note note;
-  note.start = static_cast<float>(start);
-  note.length = static_cast<float>(length);
-  note.pitch = pitch;
-  note.velocity = velocity;
-  return note;
-}
-
 // A whole night on eight blocks: "Play" starts it, and the keys play along.
 void NeonAvenue(Patch& p) {
   p.Block(0, {{P::kWaveform, kSawUp},
@@ -306,27 +313,28 @@ void NeonAvenue(Patch& p) {
   p.Macro(2, "Bite", Patch::In({0}, {{P::kResonance, 0.25}, {P::kFilterEnvAmount, 0.06}}));
   p.ModWheel(Patch::In({0, 1, 2}, {{P::kCutoff, 0.4}}));
 
-  const auto chord = [](std::initializer_list<int> keys) {
-    std::vector<velmora_seq::Note> notes;
-    for (const int key : keys) notes.push_back(N(0, 3.95, key, 90));
-    return notes;
-  };
   const auto hats = [] {
     std::vector<velmora_seq::Note> notes;
-    for (int i = 0; i < 16; ++i) notes.push_back(N(0.25 * i, 0.1, 125, i % 4 == 2 ? 115 : i % 2 ? 55 : 80));
+    for (int i = 0; i < 16; ++i)
+      notes.push_back(MakeNote(0.25 * i, 0.1, 125, i % 4 == 2 ? 115 : i % 2 ? 55 : 80));
     return notes;
   };
-  const std::vector chords = {chord({57, 60, 64, 71}), chord({53, 57, 60, 64}), chord({55, 60, 64, 67}),
-                              chord({55, 59, 62, 69})};
-  p.Song(112, {{0, {{N(0, 3.95, 33)}, {N(0, 3.95, 29)}, {N(0, 3.95, 36)}, {N(0, 3.95, 31)}}},
-               {1, chords},
-               {2, chords},
-               {3, {{N(0, 0.2, 123, 118), N(1, 0.2, 123, 110), N(2, 0.2, 123, 116), N(3, 0.2, 123, 110)}}},
-               {4,
-                {{N(1, 0.2, 124, 110), N(3, 0.2, 124, 112)},
-                 {N(1, 0.2, 124, 110), N(3, 0.2, 124, 112), N(3.75, 0.2, 124, 70)}}},
-               {5, {hats()}},
-               {6, {{N(3, 0.2, 126, 80)}}}});
+  const std::vector chords = {Chord({57, 60, 64, 71}), Chord({53, 57, 60, 64}), Chord({55, 60, 64, 67}),
+                              Chord({55, 59, 62, 69})};
+  p.Song(
+      112,
+      {{0,
+        {{MakeNote(0, 3.95, 33)}, {MakeNote(0, 3.95, 29)}, {MakeNote(0, 3.95, 36)}, {MakeNote(0, 3.95, 31)}}},
+       {1, chords},
+       {2, chords},
+       {3,
+        {{MakeNote(0, 0.2, 123, 118), MakeNote(1, 0.2, 123, 110), MakeNote(2, 0.2, 123, 116),
+          MakeNote(3, 0.2, 123, 110)}}},
+       {4,
+        {{MakeNote(1, 0.2, 124, 110), MakeNote(3, 0.2, 124, 112)},
+         {MakeNote(1, 0.2, 124, 110), MakeNote(3, 0.2, 124, 112), MakeNote(3.75, 0.2, 124, 70)}}},
+       {5, {hats()}},
+       {6, {{MakeNote(3, 0.2, 126, 80)}}}});
   p.Level(-0.3);
 }
 

@@ -5,12 +5,7 @@ using P = BlockParam;
 namespace {
 
 velmora_seq::Note Hit(double beat, int key, int velocity) {
-  velmora_seq::Note note;
-  note.start = static_cast<float>(beat);
-  note.length = 0.2f;
-  note.pitch = key;
-  note.velocity = velocity;
-  return note;
+  return MakeNote(beat, 0.2, key, velocity);
 }
 
 // Where each drum lies on the keys, from the lowest to the highest that play it.

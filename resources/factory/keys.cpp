@@ -87,7 +87,8 @@ void ChapelDrawbars(Patch& p) {
   p.Macro(0, "High Pipes", Patch::In({3, 4}, {{P::kVolume, 0.03}}));
   p.Macro(1, "Low Pipe", Patch::In({0}, {{P::kVolume, 0.1}}));
   p.Macro(2, "Rotor", {{Patch::FX(kPhaser, 0), 0.06}, {Patch::FX(kChorus, 0), 0.06}});
-  p.ModWheel({{Patch::FX(kPhaser, 0), 0.45}, {Patch::FX(kChorus, 0), 0.25}});
+  p.ModWheel(Patch::In({3, 4}, {{P::kVolume, 0.05}}));
+  p.ModWheel({{Patch::FX(kPhaser, 0), 0.3}});
   p.Level(-7.5);
 }
 

@@ -10,6 +10,15 @@
 
 using P = BlockParam;
 
+velmora_seq::Note MakeNote(double beat, double length, int key, int velocity) {
+  velmora_seq::Note note;
+  note.start = static_cast<float>(beat);
+  note.length = static_cast<float>(length);
+  note.pitch = key;
+  note.velocity = velocity;
+  return note;
+}
+
 double Patch::SyncedPlace(double beats) {
   for (size_t i = 0; i < kSyncSteps.size(); ++i) {
     if (std::fabs(kSyncSteps[i].beats - beats) < 1e-6) return (static_cast<double>(i) + 0.5) / 32;

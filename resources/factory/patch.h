@@ -57,6 +57,8 @@ struct Reach {  // how far a macro or wheel moves a parameter, -1 to 1
   double amount;
 };
 
+velmora_seq::Note MakeNote(double beat, double length, int key, int velocity = 100);
+
 class Patch {
  public:
   explicit Patch(Velmora& velmora) : velmora(velmora) {}

@@ -61,7 +61,7 @@ void DrawBody(Painter& g, const Curve& top, const Curve& bottom, const IRECT& ar
   g.PathFill(
       Gradient::Vertical(area.T, area.B, {{0.1f, edge}, {0.5f, look::Darker(color, 0.2f)}, {0.9f, edge}}),
       EFillRule::NonZero, true);
-  g.PathStroke(color.WithAlpha(kGlowAlpha), 3, EJoin::Round);
+  g.PathStroke(color.WithAlpha(kGlowAlpha), 1.5f, EJoin::Round);
 }
 
 }  // namespace editor

@@ -4,6 +4,7 @@
 
 #include "editor/waves/sample_menus.h"
 #include "framework/graphics/faces.h"
+#include "framework/graphics/menus/popup_menu_control.h"
 #include "framework/plugin/param.h"
 #include "instrument/core/param_ids.h"
 #include "instrument/synth/wave_generator.h"
@@ -41,6 +42,7 @@ void WaveformMenu::OnMouseDown(float, float, const IMouseMod&) {
   }
   const bool playsSample = static_cast<Wave>(param->Int()) == Wave::kSample;
   AddSampleMenus(mMenu, mWaves.Samples(), playsSample ? mWaves.Sample(mBlock).samplePath : "");
+  if (IPopupMenuControl* menu = Graphics()->GetPopupMenuControl()) menu->NextLayout().sparesAnchor = true;
   Graphics()->CreatePopupMenu(*this, mMenu, mRECT);
 }
 

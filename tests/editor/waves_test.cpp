@@ -119,6 +119,16 @@ TEST_F(WavesTest, LeavingTheMenuWithoutAChoiceLeavesNoTrace) {
   EXPECT_FALSE(open.velmora.mPresetModified);
 }
 
+TEST_F(WavesTest, TheMenuLeavesTheDisplayToBeSeenInLowWindows) {
+  for (const int height : {1154, 700, 560}) {
+    open.Graphics().Resize(1366, height, 1);
+    OpenMenu();
+    const IRECT menu = open.Graphics().GetPopupMenuControl()->Panels()[0].rect;
+    EXPECT_FALSE(menu.Intersects(Find<WaveformMenu>().GetRECT())) << height;
+    Leave();
+  }
+}
+
 TEST_F(WavesTest, AChosenSampleIsOneStep) {
   const std::string kick = MakeSample("kick.wav"), snare = MakeSample("snare.wav");
   for (const bool tried : {false, true}) {

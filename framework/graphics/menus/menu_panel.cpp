@@ -44,7 +44,11 @@ void MenuPanel::Place(const MenuLayout& layout, const Measure& measure, const IR
   } else if (first) {
     float x = layout.openBelow ? anchor.MidX() - w / 2 : anchor.L;
     float y = layout.openBelow ? anchor.B + 2 : anchor.T;
-    if (layout.openBelow && y + h > area.B && anchor.T - 2 - h >= area.T) y = anchor.T - 2 - h;
+    if (layout.openBelow && y + h > area.B) {
+      const bool fitsAbove = anchor.T - 2 - h >= area.T;
+      if (fitsAbove) y = anchor.T - 2 - h;
+      if (!fitsAbove && layout.sparesAnchor) x = anchor.R + 2 + w <= area.R ? anchor.R + 2 : anchor.L - 2 - w;
+    }
     rect = IRECT::Sized(x, y, w, h);
   } else {
     const float gap = measure.padding;

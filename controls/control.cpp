@@ -21,7 +21,7 @@ void Control::Draw(IGraphics& g) {
 }
 
 void Control::SetClean() {
-  if (IControl::IsDirty()) mPicture.reset();  // else it has only come into view
+  mPictureIsOld |= IControl::IsDirty();  // else it has only come into view
   IControl::SetClean();
 }
 
@@ -33,6 +33,10 @@ void Control::DrawKept(IGraphics& g) {
     const float pixels = (a - b) * g.Scale();
     return std::fabs(pixels - std::round(pixels)) > 0.03f;
   };
+  if (std::exchange(mPictureIsOld, false)) {
+    const uint64_t trace = g.TraceOf([&] { Paint(g, box); });
+    if (std::exchange(mPictureTrace, trace) != trace) mPicture.reset();
+  }
   const IRECT old = mPicture ? mPicture->Bounds() : IRECT{};
   if (!g.CheckLayer(mPicture) || apart(old.L, box.L) || apart(old.T, box.T) ||
       std::fabs(old.W() - box.W()) * g.Scale() > 0.03f || std::fabs(old.H() - box.H()) * g.Scale() > 0.03f) {

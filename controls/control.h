@@ -56,6 +56,8 @@ class Control : public IControl {
   float mZoom = 1;
   bool mOnCanvas = false, mKeepsPicture = false;
   ILayerPtr mPicture;
+  uint64_t mPictureTrace = 0;
+  bool mPictureIsOld = true;  // perhaps
 };
 
 }  // namespace controls

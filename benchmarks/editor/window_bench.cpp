@@ -174,7 +174,8 @@ void Run(float scale, bool full) {
   window.Advance(0.1);
   std::printf("  %d voices, %d controls\n", sounding, g.NControls());
   Measure("nothing is touched", velmora, 240, [](int) {});  // what comes late here is the machine's doing
-  Measure("everything anew", velmora, 60, [&](int) { g.SetAllControlsDirty(); });
+  Measure("all controls say redraw", velmora, 60, [&](int) { g.SetAllControlsDirty(); });
+  Measure("everything is painted", velmora, 60, [&](int) { g.ForceRedrawFrames(1); });
   Measure("scroll to OSC 8 and back", velmora, 240, [&](int i) {
     if (i % 60 == 0) canvas.NavigateAndFocusOsc(i / 60 % 2 == 0 ? 7 : 0);
   });

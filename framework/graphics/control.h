@@ -190,9 +190,10 @@ class IControl {
   bool mWantsMultiTouch = false;
   bool mSeeThroughLayer = false;
   bool mAnimated = false;
-  IRECT mDirtyPart;    // asks for a redraw even when mDirty doesn't
-  IRECT mShownRECT;    // where it was when it was drawn
-  PixelRect mCovered;  // what its last drawing touched
+  IRECT mDirtyPart;     // asks for a redraw even when mDirty doesn't
+  IRECT mShownRECT;     // where it was when it was drawn
+  PixelRect mCovered;   // what its last drawing touched
+  uint64_t mTrace = 0;  // what it painted, 0: unknown
   ScrollPane* mPane = nullptr;
 
   AnimationFunction mAnimation;

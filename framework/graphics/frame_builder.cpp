@@ -98,11 +98,16 @@ void FrameBuilder::Examine(IControl& control, Damage& damage, std::vector<IContr
   const IRECT part = std::exchange(control.mDirtyPart, {});
   if (!part.Empty() && !moved && !control.mDirty && !control.mAnimated)
     return damage.Add(Seen(control, mGraphics.ToPixels(part)));
+  control.SetClean();  // before it draws: whatever changes from now on is for the next frame
+  // Many ask for a redraw when only one of them has changed.
+  if (!moved && !control.mSeeThroughLayer && !control.mAnimated) {
+    Touched(control);
+    if (mGraphics.Trace() == control.mTrace) return;
+  }
   if (control.mShown) damage.Add(Seen(control, control.mCovered));
   if (moved) control.mCovered = {};
   control.mShown = true;
   control.mShownRECT = r;
-  control.SetClean();  // before it draws: whatever changes from now on is for the next frame
   if (control.mSeeThroughLayer) {
     control.mCovered = Seen(control, Touched(control));
     damage.Add(control.mCovered);
@@ -117,7 +122,7 @@ void FrameBuilder::Examine(IControl& control, Damage& damage, std::vector<IContr
 // Layers are as big as the window, but draw little on it: one round without paint tells where.
 PixelRect FrameBuilder::Touched(IControl& control) {
   mGraphics.BeginFrame(mPicture, {});
-  mGraphics.BeginControl({});
+  mGraphics.BeginControl({}, Edges(control.mRECT));
   control.Draw(mGraphics);
   const PixelRect covered = mGraphics.EndControl();
   mGraphics.EndFrame();
@@ -157,13 +162,14 @@ void FrameBuilder::Draw(Surface& surface, const std::vector<IControl*>& visible,
       for (size_t i = static_cast<size_t>(std::max(ground, 0)); i < visible.size(); ++i) {
         IControl* control = visible[i];
         if (!mAreas[i].Meets(part) || !control->Graphics()) continue;
-        mGraphics.BeginControl(Seen(*control, surface.Bounds()));
+        mGraphics.BeginControl(Seen(*control, surface.Bounds()), Edges(control->mRECT));
         control->Draw(mGraphics);
         PixelRect covered = mGraphics.EndControl();
         if (!control->mPane) covered = covered.Intersection(surface.Bounds());
         const PixelRect both = Seen(*control, covered.Union(control->mCovered));
         if (covered != control->mCovered && !todo.Holds(both)) more.Add(both);
         control->mCovered = covered;
+        control->mTrace = mGraphics.Trace();
       }
       mGraphics.EndFrame();
     }

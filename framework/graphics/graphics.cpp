@@ -149,6 +149,10 @@ void IGraphics::SetAllControlsDirty() {
   for (IControl* control : mParts->floats.InDrawingOrder()) control->SetDirty(false);
 }
 
+void IGraphics::ForceRedrawFrames(int) {
+  mParts->frame.DrawAllAgain();
+}
+
 // --- Values
 
 void IGraphics::OnBindingChanged() {

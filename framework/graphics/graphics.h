@@ -66,7 +66,7 @@ class IGraphics : public IEditorView, public Painter {
   IControl* GetControlWithTag(int tag) const;
   int GetControlTag(const IControl* control) const { return control ? control->GetTag() : -1; }
   void SetAllControlsDirty();
-  void ForceRedrawFrames(int) { SetAllControlsDirty(); }
+  void ForceRedrawFrames(int);  // paints everything, changed or not
 
   // --- Pointer and keys
   void GetMouseLocation(float& x, float& y) const;  // -1, -1 outside the window

@@ -102,7 +102,8 @@ void Painter::LayGround(const Surface* below) {
   });
 }
 
-void Painter::BeginControl(const PixelRect& within) {
+void Painter::BeginControl(const PixelRect& within, const PixelRect& place) {
+  mState->trace.Begin(place);
   mState->target.covered = {};
   mState->target.region = mState->target.frame.Intersection(within);
   PathClipRegion();
@@ -117,20 +118,37 @@ PixelRect Painter::EndControl() {
   return mState->target.covered;
 }
 
+uint64_t Painter::Trace() const {
+  return mState->trace.Sum();
+}
+
+uint64_t Painter::TraceOf(const std::function<void()>& paint) {
+  const uint64_t before = mState->trace.Sum();
+  StartLayer(nullptr, {0, 0, 1 / mState->scale, 1 / mState->scale});
+  mState->target.region = mState->target.clip = {};
+  mState->trace.SetSum(1);
+  paint();
+  const uint64_t sum = mState->trace.Sum();
+  EndLayer();
+  mState->trace.SetSum(before);
+  return sum;
+}
+
 // --- Shapes
 
 void Painter::FillRect(const Shade& c, const IRECT& r) {
   if (r.Empty() || !Finite(r)) return;
   const raster::Box box = mState->Snapped(r);
-  mState->Put(box.l, box.t, box.r, box.b, [=](const raster::Target& t) { raster::FillBox(t, c, box); });
+  mState->Put(
+      box, [=](const raster::Target& t) { raster::FillBox(t, c, box); }, c);
 }
 
 void Painter::FillRoundRect(const Shade& c, const IRECT& r, float radius) {
   if (r.Empty() || !Finite(r)) return;
   const raster::Box box = mState->Snapped(r);
   const float corner = radius * mState->scale;
-  mState->Put(box.l, box.t, box.r, box.b,
-              [=](const raster::Target& t) { raster::FillRoundBox(t, c, box, corner); });
+  mState->Put(
+      box, [=](const raster::Target& t) { raster::FillRoundBox(t, c, box, corner); }, c, corner);
 }
 
 void Painter::DrawRect(const Shade& c, const IRECT& r, float width) {
@@ -144,15 +162,17 @@ void Painter::DrawRoundRect(const Shade& c, const IRECT& r, float radius, float 
   const float pixels = width * mState->scale, outside = std::floor(pixels / 2);
   box = {box.l - outside, box.t - outside, box.r + outside, box.b + outside};
   const float corner = radius > 0 ? radius * mState->scale + outside : 0;
-  mState->Put(box.l, box.t, box.r, box.b,
-              [=](const raster::Target& t) { raster::StrokeRoundBox(t, c, box, corner, pixels); });
+  mState->Put(
+      box, [=](const raster::Target& t) { raster::StrokeRoundBox(t, c, box, corner, pixels); }, c, corner,
+      pixels);
 }
 
 void Painter::FillCircle(const Shade& c, float cx, float cy, float radius) {
   const float x = mState->X(cx), y = mState->Y(cy), r = radius * mState->scale;
   if (!(r > 0) || !std::isfinite(x + y + r)) return;
-  mState->Put(x - r - 1, y - r - 1, x + r + 1, y + r + 1,
-              [=](const raster::Target& t) { raster::FillRing(t, c, x, y, -1, r); });
+  mState->Put(
+      raster::Box{x - r - 1, y - r - 1, x + r + 1, y + r + 1},
+      [=](const raster::Target& t) { raster::FillRing(t, c, x, y, -1, r); }, c);
 }
 
 void Painter::DrawCircle(const Shade& c, float cx, float cy, float radius, float width) {
@@ -160,8 +180,9 @@ void Painter::DrawCircle(const Shade& c, float cx, float cy, float radius, float
               half = width * mState->scale / 2;
   if (!(r > 0) || !(half > 0) || !std::isfinite(x + y + r + half)) return;
   const float inner = r > half ? r - half : -1, outer = r + half;
-  mState->Put(x - outer - 1, y - outer - 1, x + outer + 1, y + outer + 1,
-              [=](const raster::Target& t) { raster::FillRing(t, c, x, y, inner, outer); });
+  mState->Put(
+      raster::Box{x - outer - 1, y - outer - 1, x + outer + 1, y + outer + 1},
+      [=](const raster::Target& t) { raster::FillRing(t, c, x, y, inner, outer); }, c, inner);
 }
 
 void Painter::StrokeArc(IColor c, float cx, float cy, float radius, float angle1, float angle2, float width) {
@@ -170,8 +191,10 @@ void Painter::StrokeArc(IColor c, float cx, float cy, float radius, float angle1
   if (!(r > 0) || !(half > 0) || !std::isfinite(x + y + r + half)) return;
   const float inner = std::max(r - half, 0.f), outer = r + half;
   const float from = std::min(angle1, angle2), to = std::max(angle1, angle2);
-  mState->Put(x - outer - 1, y - outer - 1, x + outer + 1, y + outer + 1,
-              [=](const raster::Target& t) { raster::FillArc(t, c, x, y, inner, outer, from, to); });
+  mState->Put(
+      raster::Box{x - outer - 1, y - outer - 1, x + outer + 1, y + outer + 1},
+      [=](const raster::Target& t) { raster::FillArc(t, c, x, y, inner, outer, from, to); }, c, inner, from,
+      to);
 }
 
 void Painter::DrawLine(IColor c, float x1, float y1, float x2, float y2, float width, EEnds ends) {
@@ -186,9 +209,12 @@ void Painter::DrawLine(IColor c, float x1, float y1, float x2, float y2, float w
   if (std::abs(ax - bx) < 0.01f) snap(ax, bx);
   if (std::abs(ay - by) < 0.01f) snap(ay, by);
   const float reach = pixels / 2 + 1;
+  const bool round = ends == EEnds::Round;
   mState->Put(
-      std::min(ax, bx) - reach, std::min(ay, by) - reach, std::max(ax, bx) + reach, std::max(ay, by) + reach,
-      [=](const raster::Target& t) { raster::FillLine(t, c, ax, ay, bx, by, pixels, ends == EEnds::Round); });
+      raster::Box{std::min(ax, bx) - reach, std::min(ay, by) - reach, std::max(ax, bx) + reach,
+                  std::max(ay, by) + reach},
+      [=](const raster::Target& t) { raster::FillLine(t, c, ax, ay, bx, by, pixels, round); }, c,
+      Spot{ax, ay}, Spot{bx, by}, pixels, round);
 }
 
 void Painter::DrawDottedLine(IColor c, float x1, float y1, float x2, float y2, float width, float dash) {
@@ -204,8 +230,10 @@ void Painter::DrawShadow(const IRECT& body, float radius, float drop, float blur
   if (body.Empty() || !Finite(body)) return;
   const raster::Box box = mState->Snapped(body);
   const float s = mState->scale, reach = blur * s, corner = radius * s, below = drop * s;
-  mState->Put(box.l - reach, box.t + below - reach, box.r + reach, box.b + below + reach,
-              [=](const raster::Target& t) { raster::FillShadow(t, c, box, corner, below, reach); });
+  mState->Put(
+      raster::Box{box.l - reach, box.t + below - reach, box.r + reach, box.b + below + reach},
+      [=](const raster::Target& t) { raster::FillShadow(t, c, box, corner, below, reach); }, c, corner, below,
+      reach);
 }
 
 // --- Text
@@ -228,6 +256,13 @@ void Painter::DrawText(const IText& text, std::string_view str, const IRECT& box
     x = box.MidX() + dx * c - dy * s;
     y = box.MidY() + dx * s + dy * c;
   }
+  PaintTrace& trace = mState->trace;
+  trace.Add(str);
+  trace.Add(text.font.hash);
+  trace.Add(text.color);
+  trace.Add(text.size * mState->scale);
+  trace.Add(text.angle);
+  trace.AddSpot(mState->X(x), mState->Y(y));
   PaintList* list = mState->layers.empty() ? &mState->list : nullptr;
   mState->Touch(mState->fonts.Draw({list, mState->Raster()}, text.font, text.size * mState->scale, str,
                                    mState->X(x), mState->Y(y), text.angle, text.color));
@@ -266,6 +301,7 @@ void Painter::PathClipRegion(const IRECT& r) {
   }
   target.clip = target.region.Intersection(target.ownClip);
   target.cairoClipped = false;
+  if (r != IRECT{}) mState->trace.Add(target.ownClip);
 }
 
 void Painter::StartLayer(IControl*, const IRECT& r, bool) {
@@ -283,7 +319,8 @@ void Painter::StartLayer(IControl*, const IRECT& r, bool) {
   target.x = pixels.l;
   target.y = pixels.t;
   if (target.surface) target.region = target.clip = target.surface->Bounds();
-  mState->layers.push_back({std::move(layer), mState->target});
+  layer->mNumber = ++mState->lastNumber;
+  mState->layers.push_back({std::move(layer), mState->target, mState->trace.Sum()});
   mState->target = target;
 }
 
@@ -293,6 +330,7 @@ ILayerPtr Painter::EndLayer() {
   mState->layers.pop_back();
   mState->target.Release();
   mState->target = open.below;
+  mState->trace.SetSum(open.trace);  // the layer's number tells what it holds
   return std::move(open.layer);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <initializer_list>
 #include <memory>
 #include <string_view>
@@ -57,6 +58,7 @@ class ILayer {
  private:
   friend class Painter;
   std::shared_ptr<Surface> mSurface;  // null when there is no such picture
+  uint64_t mNumber = 0;               // no other layer has it
   IRECT mBounds;
   int mX = 0, mY = 0;  // of its first pixel
   float mScale = 0;
@@ -131,6 +133,8 @@ class Painter {
   ILayerPtr EndLayer();
   bool CheckLayer(const ILayerPtr& layer) const;  // false: render it again
   void DrawLayer(const ILayerPtr& layer, float opacity = 1);
+  // What `paint` would paint, as a number: equal ones mean the same picture.
+  uint64_t TraceOf(const std::function<void()>& paint);
   void DrawFittedLayer(const ILayerPtr& layer, const IRECT& r, float opacity = 1);
 
   // --- What many controls have in common, like the body of a knob, is drawn once and then copied.
@@ -180,9 +184,11 @@ class Painter {
   void BeginFrame(Surface& target, const PixelRect& region);
   void EndFrame();
   void FinishFrames();
-  void LayGround(const Surface* below);        // null: black
-  void BeginControl(const PixelRect& within);  // nothing outside is touched
+  void LayGround(const Surface* below);  // null: black
+  // Nothing outside is touched. `place` is where the control lies.
+  void BeginControl(const PixelRect& within, const PixelRect& place);
   PixelRect EndControl();  // clip, path and transform are as before; returns the pixels it covered
+  uint64_t Trace() const;  // of the last control: the same picture, wherever it lay, has the same number
   void SetScale(float scale);
   PixelRect ToPixels(const IRECT& r) const;  // whole pixels that hold it
 

@@ -190,6 +190,28 @@ void PathPaint::operator()(const raster::Target& target) const {
   cairo_surface_destroy(view);
 }
 
+// Where its points and colours come to lie.
+void NotePath(PaintTrace& trace, const PathPaint& paint) {
+  const auto note = [&](double x, double y) {
+    cairo_matrix_transform_point(&paint.matrix, &x, &y);
+    trace.AddSpot(static_cast<float>(x), static_cast<float>(y));
+  };
+  for (int i = 0; i < paint.path->num_data; i += paint.path->data[i].header.length) {
+    const cairo_path_data_t* part = &paint.path->data[i];
+    trace.Add(static_cast<int>(part->header.type));
+    for (int p = 1; p < part->header.length; ++p) note(part[p].point.x, part[p].point.y);
+  }
+  const Gradient& gradient = paint.gradient;
+  if (gradient.count == 0) return;
+  note(gradient.x, gradient.y);
+  note(gradient.x, gradient.radial ? gradient.y + gradient.end : gradient.end);
+  trace.Add(gradient.radial);
+  for (int i = 0; i < gradient.count; ++i) {
+    trace.Add(gradient.stops[static_cast<size_t>(i)].offset * 100);
+    trace.Add(gradient.stops[static_cast<size_t>(i)].color);
+  }
+}
+
 // Takes over the path that was built, which begins afresh unless it is kept.
 template <class State>  // the painter's
 void PutPath(State& state, PathPaint paint, double spread, bool keep) {
@@ -202,7 +224,9 @@ void PutPath(State& state, PathPaint paint, double spread, bool keep) {
   paint.path = path.get();
   cairo_get_matrix(cairo, &paint.matrix);
   if (state.layers.empty()) state.list.Hold(path);
-  state.Put(reach, paint);
+  NotePath(state.trace, paint);
+  state.Put(reach, paint, paint.color, static_cast<int>(paint.rule), paint.width,
+            static_cast<int>(paint.join));
 }
 
 }  // namespace
@@ -245,9 +269,11 @@ void Painter::FillTriangle(IColor c, float x1, float y1, float x2, float y2, flo
   const float ax = mState->X(x1), ay = mState->Y(y1), bx = mState->X(x2), by = mState->Y(y2),
               cx = mState->X(x3), cy = mState->Y(y3);
   if (!std::isfinite(ax + ay + bx + by + cx + cy)) return;
-  mState->Put(std::min({ax, bx, cx}) - 1, std::min({ay, by, cy}) - 1, std::max({ax, bx, cx}) + 1,
-              std::max({ay, by, cy}) + 1,
-              [=](const raster::Target& t) { raster::FillTriangle(t, c, ax, ay, bx, by, cx, cy); });
+  mState->Put(
+      raster::Box{std::min({ax, bx, cx}) - 1, std::min({ay, by, cy}) - 1, std::max({ax, bx, cx}) + 1,
+                  std::max({ay, by, cy}) + 1},
+      [=](const raster::Target& t) { raster::FillTriangle(t, c, ax, ay, bx, by, cx, cy); }, c, Spot{ax, ay},
+      Spot{bx, by}, Spot{cx, cy});
 }
 
 void Painter::DrawTriangle(IColor c, float x1, float y1, float x2, float y2, float x3, float y3,

@@ -130,9 +130,12 @@ void Painter::DrawBitmap(const IBitmap& bitmap, const IRECT& r, int state) {
                   {0, top, bitmap.W(), top + height, whole, CAIRO_EXTEND_PAD, CAIRO_FILTER_GOOD},
                   pixels.fitted.Bounds(), 1);
   }
-  mState->Put(place, [from = &pixels.fitted, place](const raster::Target& t) {
-    raster::Overlay(t, *from, place.l, place.t, 1);
-  });
+  mState->Put(
+      place,
+      [from = &pixels.fitted, place](const raster::Target& t) {
+        raster::Overlay(t, *from, place.l, place.t, 1);
+      },
+      std::string_view(pixels.name), state);
 }
 
 // --- Pictures that change
@@ -149,13 +152,16 @@ int Painter::CreateImage(int width, int height, const uint8_t* rgba, int flags) 
 void Painter::UpdateImage(int id, const uint8_t* rgba) {
   const auto at = mState->images.find(id);
   if (at != mState->images.end() && rgba) {
+    at->second.version = ++mState->lastNumber;
     ConvertPixels(at->second.pixels, rgba, at->second.flags, 0, at->second.pixels.Width());
   }
 }
 
 void Painter::UpdateImageColumns(int id, int x, int n, const uint8_t* rgba) {
   const auto at = mState->images.find(id);
-  if (at != mState->images.end() && rgba) ConvertPixels(at->second.pixels, rgba, at->second.flags, x, n);
+  if (at == mState->images.end() || !rgba) return;
+  at->second.version = ++mState->lastNumber;
+  ConvertPixels(at->second.pixels, rgba, at->second.flags, x, n);
 }
 
 void Painter::DeleteImage(int id) {
@@ -169,6 +175,13 @@ void Painter::DrawImage(int id, const IRECT& spans, const IRECT& fill, float opa
   const PixelRect place = Around(mState->Snapped(fill));
   mState->Touch(place);
   const raster::Box to{mState->X(spans.L), mState->Y(spans.T), mState->X(spans.R), mState->Y(spans.B)};
+  PaintTrace& trace = mState->trace;
+  trace.Add(id);
+  trace.Add(at->second.version);
+  trace.Add(place);
+  trace.AddSpot(to.l, to.t);
+  trace.AddSpot(to.r, to.b);
+  trace.Add(opacity * 100);
   DrawStretched(mState->Direct(), pixels,
                 {0, 0, static_cast<float>(pixels.Width()), static_cast<float>(pixels.Height()), to,
                  at->second.flags & kRepeatX ? CAIRO_EXTEND_REPEAT : CAIRO_EXTEND_PAD},
@@ -188,14 +201,19 @@ void Painter::DrawFittedLayer(const ILayerPtr& layer, const IRECT& r, float opac
     const int x = static_cast<int>(std::lround(std::clamp(mState->X(r.L) - left, -1e6f, 1e6f)));
     const int y = static_cast<int>(std::lround(std::clamp(mState->Y(r.T) - top, -1e6f, 1e6f)));
     if (mState->layers.empty()) mState->list.Hold(layer->mSurface);
-    mState->Put(layer->mSurface->Bounds().Moved(x, y),
-                [from = layer->mSurface.get(), x, y, opacity](const raster::Target& t) {
-                  raster::Overlay(t, *from, x, y, opacity);
-                });
+    mState->Put(
+        layer->mSurface->Bounds().Moved(x, y),
+        [from = layer->mSurface.get(), x, y, opacity](const raster::Target& t) {
+          raster::Overlay(t, *from, x, y, opacity);
+        },
+        layer->mNumber, opacity * 100);
     return;
   }
   const raster::Box to{mState->X(r.L), mState->Y(r.T), mState->X(r.R), mState->Y(r.B)};
   const PixelRect place = Around(to);
+  mState->trace.Add(place);
+  mState->trace.Add(layer->mNumber);
+  mState->trace.Add(opacity * 100);
   mState->Touch(place);
   DrawStretched(mState->Direct(), *layer->mSurface,
                 {left, top, left + bounds.W() * s, top + bounds.H() * s, to}, place, opacity);

@@ -31,7 +31,7 @@ int RepairError(Stage& s) {
   s.g().RunFrame();
   Surface repaired(s.hand().shown.Width(), s.hand().shown.Height());
   repaired.Copy(s.hand().shown, repaired.Bounds());
-  s.g().SetAllControlsDirty();
+  s.g().ForceRedrawFrames(1);
   s.g().RunFrame();
   return WorstDifference(repaired, s.hand().shown);
 }
@@ -158,11 +158,18 @@ TEST(Frames, HiddenAndDistantControlsAreNotDrawnAndOthersOnceAFrame) {
 
 TEST(Frames, AnyThreadMayAskForARedraw) {
   Stage s;
-  auto* control = s.g().AttachControl(new IPanelControl({0, 0, 100, 100}, COLOR_RED));
+  std::atomic<int> level{0};
+  auto* control =
+      s.g().AttachControl(new ILambdaControl({0, 0, 100, 100}, [&](ILambdaControl*, IGraphics& g, IRECT& r) {
+        g.FillRect({255, level.load() / 4, 0, 0}, r);
+      }));
   s.g().RunFrame();
   std::atomic<bool> done{false};
   std::thread worker([&] {
-    for (int i = 0; i < 1000; ++i) control->SetDirty(false);
+    for (int i = 0; i < 1000; ++i) {
+      ++level;
+      control->SetDirty(false);
+    }
     done = true;
   });
   int drawn = 0;
@@ -170,6 +177,21 @@ TEST(Frames, AnyThreadMayAskForARedraw) {
   worker.join();
   drawn += s.g().RunFrame();
   EXPECT_GT(drawn, 0);
+  EXPECT_FALSE(s.g().RunFrame());
+}
+
+TEST(Frames, WhatLooksAsBeforeIsNotPaintedAgain) {
+  Stage s({640, 480, 1, "resources"}, [](IGraphics& g) {
+    g.AttachControl(new IPanelControl(g.GetBounds(), look::kPanel));
+    g.AttachControl(new IVKnobControl({100, 100, 200, 200}, 0, "Cutoff"));
+    g.AttachControl(new IVToggleControl({300, 100, 360, 130}, 2, "On"));
+  });
+  s.g().SetAllControlsDirty();
+  EXPECT_FALSE(s.g().RunFrame());
+  s.GetParam(2)->Set(1);
+  s.g().GetControl(2)->SetValue(1);
+  s.g().SetAllControlsDirty();
+  EXPECT_TRUE(s.g().RunFrame());
   EXPECT_FALSE(s.g().RunFrame());
 }
 

@@ -98,7 +98,7 @@ TEST(ScrollPane, AScrolledPictureIsTheOneThatWouldBeDrawnAnew) {
       changed.SetDirty(false);
       g.RunFrame();
       drawn.Copy(g.Picture(), drawn.Bounds());
-      g.SetAllControlsDirty();
+      g.ForceRedrawFrames(1);
       g.RunFrame();
       ASSERT_LE(Difference(drawn, g.Picture()), 1) << "scale " << scale << " step " << step;
     }

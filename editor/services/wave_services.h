@@ -25,6 +25,7 @@ class WaveServices {
 
   // --- What displays show
   virtual CustomWaveform DrawnWave(int block) const = 0;
+  virtual const std::vector<CustomWaveform::Point>& DrawnPoints(int block) const = 0;  // of that wave
   virtual const BlockSample& Sample(int block) const = 0;
   // Where the sounding notes are in the sample, as shares of its playing time.
   virtual std::vector<float> PlayPlaces(int block) const = 0;

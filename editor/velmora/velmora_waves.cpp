@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "instrument/core/display_previews.h"
+#include "instrument/core/state/sound_details.h"
 #include "instrument/media/supported_files.h"
 #include "instrument/synth/velmora_dsp.h"
 #include "instrument/synth/wave_generator.h"
@@ -11,6 +12,9 @@ namespace editor {
 
 CustomWaveform VelmoraWaves::DrawnWave(int block) const {
   return mVelmora.Block(block).GetDrawnWave(VelmoraDSP<double>::kOscillatorWave);
+}
+const std::vector<CustomWaveform::Point>& VelmoraWaves::DrawnPoints(int block) const {
+  return mVelmora.mDetails->blocks[static_cast<size_t>(block)].waves[kOscillatorWave].points;
 }
 const BlockSample& VelmoraWaves::Sample(int block) const {
   return mVelmora.Block(block).mSample;

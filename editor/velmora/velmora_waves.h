@@ -20,6 +20,7 @@ class VelmoraWaves final : public WaveServices {
   void OnIdle();
 
   CustomWaveform DrawnWave(int block) const override;
+  const std::vector<CustomWaveform::Point>& DrawnPoints(int block) const override;
   const BlockSample& Sample(int block) const override;
   std::vector<float> PlayPlaces(int block) const override;
   ShownCurve Curve(int block) const override;

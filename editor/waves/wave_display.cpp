@@ -51,6 +51,7 @@ WaveDisplay::Shown WaveDisplay::Now() const {
   now.wave = static_cast<int>(std::lround(Param(P::kWaveform)));
   now.pulseWidth = Param(P::kPulseWidth) / 100;
   now.dropping = Graphics()->mDragHovering;
+  if (static_cast<Wave>(now.wave) == Wave::kCustom) now.drawn = mWaves.DrawnPoints(mBlock);
   if (static_cast<Wave>(now.wave) != Wave::kSample) return now;
   const BlockSample& sample = mWaves.Sample(mBlock);
   now.reversed = Param(P::kSampleReverse) >= 0.5;

@@ -22,6 +22,7 @@ class WaveDisplay final : public Control {
   struct Shown {
     int wave = 0;
     double pulseWidth = 0.5;
+    std::vector<CustomWaveform::Point> drawn;
     bool reversed = false;
     const void* sample = nullptr;
     std::string path;

@@ -53,7 +53,6 @@ void Velmora::EndEdit() {
   }
   mPresetModified = true;
   edits.history.Push(std::move(step));
-  RedrawEditor();
 }
 
 void Velmora::RecordCopyAction(const std::function<void()>& action) {

@@ -161,7 +161,6 @@ void Velmora::ApplyStep(const ParamHistoryStep& step, bool forwards) {
   mEdits->applying = before;
   mPresetModified = true;
   if (mEditorLink) mEditorLink->OnNotice(IEditorLink::kHistory, -1);
-  RedrawEditor();
 }
 
 bool Velmora::SerializeState(iplug::IByteChunk& chunk) const {

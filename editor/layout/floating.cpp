@@ -51,7 +51,7 @@ void Arrange(const WindowState& window, std::span<const Row>, std::span<Place> p
   for (int i = kShade; i < kCorner; ++i) places[i].shown = window.Canvas().H() >= kLeastCanvas;
   const IRECT corner{window.width - 30, window.height - 30, window.width, window.height};
   places[kCorner].box = corner;
-  places[kReadout].box = {corner.L - 120, corner.T - 34, corner.R - 10, corner.T - 4};
+  places[kReadout].box = corner;  // until it is wanted
 }
 
 }  // namespace

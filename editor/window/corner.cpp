@@ -8,6 +8,7 @@ namespace editor {
 namespace {
 
 constexpr int kWidth = 1600, kHeight = 1030;  // after a double click
+constexpr float kReadoutWidth = 132, kReadoutHeight = 50;
 
 }  // namespace
 
@@ -70,6 +71,9 @@ bool SizeReadout::IsDirty() {
     text = std::to_string(mWindow.draggedWidth) + " x " + std::to_string(mWindow.draggedHeight);
   if (text != mText) {
     mText = std::move(text);
+    const float right = static_cast<float>(std::min(mWindow.draggedWidth, Graphics()->Width()));
+    const float bottom = static_cast<float>(std::min(mWindow.draggedHeight, Graphics()->Height()));
+    if (!mText.empty()) Place({right - kReadoutWidth, bottom - kReadoutHeight, right, bottom});
     SetDirty(false);
   }
   return Control::IsDirty();
@@ -77,8 +81,11 @@ bool SizeReadout::IsDirty() {
 
 void SizeReadout::Paint(IGraphics& g, const IRECT& box) {
   if (mText.empty()) return;
-  DrawCard(g, box.Inset(2));
-  g.DrawText({15, look::kCardText, kBoldFont}, mText, box);
+  const IRECT card{box.L + 8, box.T + 8, box.R - 12, box.B - 12};
+  DrawCard(g, card);
+  g.DrawText({15, look::kCardText, kBoldFont}, mText, card);
+  g.FillRect(look::kAccent, box.FromRight(2));
+  g.FillRect(look::kAccent, box.FromBottom(2));
 }
 
 }  // namespace editor

@@ -32,7 +32,7 @@ class CustomCornerResizer final : public Control {
   float mX = 0, mY = 0;  // of the press
 };
 
-// Tells the size that the corner is being dragged to.
+// Marks the corner of the window that is to come, and tells its size.
 class SizeReadout final : public Control {
  public:
   SizeReadout(Host& host, const WindowServices& window, const IRECT& box)

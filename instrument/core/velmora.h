@@ -426,8 +426,8 @@ class Velmora final : public iplug::Plugin {
  private:
   // With the user's folders left alone; the other instrument lends its clips, and has to live longer.
   Velmora(const iplug::InstanceInfo& info, const Velmora* lender);
-  // One that sounds and plays the same, for a render.
-  std::unique_ptr<Velmora> Copy() const;
+  // Makes one that sounds and plays as this one does now, for a render. [any thread]
+  std::function<std::unique_ptr<Velmora>()> Copier() const;
   bool IsRenderRunning() const;
   // Both channels of each direction, null where nothing is connected; at most 1,024 frames.
   void ProcessSlice(double** inputs, double** outputs, int nFrames);

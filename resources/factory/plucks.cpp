@@ -34,7 +34,7 @@ void NylonSpark(Patch& p) {
   p.Macro(1, "Nail", Patch::In({1}, {{P::kVolume, 0.04}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.17}, {Patch::FX(kDelay, kDelayMix), 0.12}});
   p.ModWheel(Patch::In({0}, {{P::kRelease, 0.25}, {P::kCutoff, 0.15}}));
-  p.Level(-3.8);
+  p.Level(-4.2);
 }
 
 void IceMarimba(Patch& p) {

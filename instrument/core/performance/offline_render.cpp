@@ -9,12 +9,13 @@
 #include "support/loud_wav.h"
 #include "support/worker_queue.h"
 
-OfflineRender::OfflineRender(std::unique_ptr<Velmora> player, Job job,
+OfflineRender::OfflineRender(MakePlayer makePlayer, Job job,
                              std::function<void(const std::function<void()>& work)> play,
                              std::function<void(bool)> done)
-    : mPlayer(std::move(player)), mJob(std::move(job)) {
-  const auto run = [this, play = std::move(play), done] {
+    : mJob(std::move(job)) {
+  const auto run = [this, makePlayer = std::move(makePlayer), play = std::move(play), done] {
     NameThisThread("render");
+    mPlayer = makePlayer();
     bool complete = false;
     play([&] {
       complete = Render();

@@ -27,11 +27,12 @@ class OfflineRender {
     std::function<void(float)> progress;  // from 0 to 1, after each buffer; may be empty
     bool video = false;
   };
+  using MakePlayer = std::function<std::unique_ptr<Velmora>()>;
   // Starts. `play` is called around all the work, with the work: what has to be so while a render runs lasts
   // until it returns. `done` comes last, once for each render, true when the file is complete. All are called
   // on the render's thread.
-  OfflineRender(std::unique_ptr<Velmora> player, Job job,
-                std::function<void(const std::function<void()>& work)> play, std::function<void(bool)> done);
+  OfflineRender(MakePlayer makePlayer, Job job, std::function<void(const std::function<void()>& work)> play,
+                std::function<void(bool)> done);
   ~OfflineRender();  // cancels and waits
 
   void Cancel() { mCancelled = true; }

@@ -1,3 +1,5 @@
+#include <thread>
+
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/audio/waiting_midi.h"
 #include "instrument/core/performance/midi_dispatch.h"
@@ -8,31 +10,38 @@
 #include "instrument/core/state/sound_record.h"
 #include "instrument/core/velmora.h"
 
+namespace {
+// What sounded before a render, up to the last buffer of a slow device.
+constexpr std::chrono::milliseconds kRunsOut(50);
+}  // namespace
+
 bool Velmora::IsRenderRunning() const {
   return mRender && mRender->IsRunning();
 }
 
-std::unique_ptr<Velmora> Velmora::Copy() const {
-  std::unique_ptr<Velmora> copy(new Velmora({}, this));
-  iplug::IParam& swing = *copy->GetParam(GlobalParam::kMasterSwing);
-  ReadSettings(WithSettings({}, mSettings, swing), copy->mSettings, swing);
-  copy->SetSampleRate(SampleRate());
-  copy->SetBlockSize(OfflineRender::kBufferFrames);
-  copy->OnReset();
-  copy->UpdateOversampling();
-  copy->UpdateDCBlocker();
-  copy->PropagateEffectiveTuning();
-
+std::function<std::unique_ptr<Velmora>()> Velmora::Copier() const {
   std::vector<LoadedSample> samples;
   for (int b = 0; b < kNumBlocks; ++b) {
     const BlockSample& sample = Block(b).mSample;
     samples.push_back({sample, sample.sampleBuffer.Newest()});
   }
-  copy->PutSound(CurrentSound(), std::move(samples));
-  copy->SetFXBypassed(mFXBypassed);
-  std::lock_guard lock(mStateLock);
-  copy->mEngine->sidechainGate = mEngine->sidechainGate;
-  return copy;
+  const IniFile settings = WithSettings({}, mSettings, *GetParam(GlobalParam::kMasterSwing));
+  const std::shared_ptr<SoundRecord> sound = CurrentSound();
+  return [this, settings, sound, samples, rate = SampleRate(), bypassed = mFXBypassed] {
+    std::unique_ptr<Velmora> copy(new Velmora({}, this));
+    ReadSettings(settings, copy->mSettings, *copy->GetParam(GlobalParam::kMasterSwing));
+    copy->SetSampleRate(rate);
+    copy->SetBlockSize(OfflineRender::kBufferFrames);
+    copy->OnReset();
+    copy->UpdateOversampling();
+    copy->UpdateDCBlocker();
+    copy->PropagateEffectiveTuning();
+    copy->PutSound(std::make_unique<SoundRecord>(*sound), samples);
+    copy->SetFXBypassed(bypassed);
+    std::lock_guard lock(mStateLock);
+    copy->mEngine->sidechainGate = mEngine->sidechainGate;
+    return copy;
+  };
 }
 
 void Velmora::StartOfflineRender(float startBeat, float endBeat, const std::string& path,
@@ -48,6 +57,7 @@ void Velmora::StartOfflineRender(float startBeat, float endBeat, const std::stri
   });
 
   const auto playAlone = [this, before](const std::function<void()>& work) {
+    if (IsStreamRunning()) std::this_thread::sleep_for(kRunsOut);
     const RenderAlone alone(*this);
     work();
     Conduct(before, [this, before](velmora_seq::Transport&) {
@@ -56,7 +66,7 @@ void Velmora::StartOfflineRender(float startBeat, float endBeat, const std::stri
     });
   };
   mRender = std::make_unique<OfflineRender>(
-      Copy(),
+      Copier(),
       OfflineRender::Job{{startBeat, endBeat}, std::filesystem::absolute(path), std::move(progress), video},
       playAlone, std::move(done));
 }

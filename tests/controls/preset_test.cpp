@@ -108,8 +108,8 @@ struct Presets : ::testing::Test {
   bool Asks() { return host.Graphics()->IsDialogOpen(); }
   bool Answer(const char* button) { return host.Graphics()->AnswerDialog(button); }
 
-  TestHost host;
   FakePresets presets;
+  TestHost host;  // closes its window before the presets go
   PresetDisplay* display;
   PresetButton* buttons[9];
 };

@@ -14,6 +14,8 @@
 #include "framework/window/x_server.h"
 #include "support/files.h"
 
+extern "C" const char* __lsan_default_suppressions();  // what isn't ours, for the program too
+
 namespace {
 
 namespace fs = std::filesystem;
@@ -23,6 +25,7 @@ class Program {
  public:
   Program() {
     const fs::path program = fs::read_symlink("/proc/self/exe").parent_path() / "velmora";
+    WriteFile(mFolder + "/leaks", __lsan_default_suppressions());
     mProcess = fork();
     if (mProcess != 0) return;
     prctl(PR_SET_PDEATHSIG, SIGKILL);  // also when the test crashes
@@ -30,6 +33,7 @@ class Program {
     setenv("PULSE_SERVER", ("unix:" + mFolder + "/none").c_str(), 1);
     setenv("PIPEWIRE_REMOTE", "none", 1);
     setenv("JACK_NO_START_SERVER", "1", 1);
+    setenv("LSAN_OPTIONS", ("print_suppressions=0:suppressions=" + mFolder + "/leaks").c_str(), 1);
     dup2(open((mFolder + "/said").c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600), 1);
     execl(program.c_str(), program.c_str(), nullptr);
     _exit(127);

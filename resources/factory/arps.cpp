@@ -24,14 +24,14 @@ void AuroraSteps(Patch& p) {
               {P::kRelease, 420},
               {P::kVelSens, 88},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 1050},
+              {P::kCutoff, 1500},
               {P::kResonance, 22},
               {P::kFilterEnvAmount, 34},
               {P::kFilterKeyTrack, 35},
               {P::kFilterVelocity, 35},
               {P::kFilterAttack, 0.5},
               {P::kFilterDecay, 260},
-              {P::kFilterSustain, 20},
+              {P::kFilterSustain, 26},
               {P::kFilterRelease, 260}});
   p.SetArp(0, {.beats = 0.25,
                .type = 2,
@@ -90,7 +90,7 @@ void AuroraSteps(Patch& p) {
               {P::kRelease, 1500},
               {P::kVelSens, 44},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 1700},
+              {P::kCutoff, 2400},
               {P::kResonance, 8},
               {P::kFilterKeyTrack, 30}});
   p.SetLfo(4, 0, {.rate = 16, .wave = kLfoTriangle, .synced = true}, {{P::kCutoff, 0.22}});
@@ -361,8 +361,7 @@ void RainGate(Patch& p) {
                .gates = {0.8, 0.35, 0, 0.7, 0.35, 0, 0.8, 0.45},
                .velocities = {1, 0.55, 0.5, 0.85, 0.6, 0.5, 0.95, 0.7}});
   p.Block(1, {{P::kWaveform, kTriangle},
-              {P::kVolume, 6},
-              {P::kOctave, -1},
+              {P::kVolume, 5},
               {P::kAttack, 300},
               {P::kDecay, 500},
               {P::kSustain, 80},
@@ -374,9 +373,9 @@ void RainGate(Patch& p) {
              {kReverb, {4, 3.5, 22, 55, 0, 20, 65}}});
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.25}}));
   p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.16}});
-  p.Macro(2, "Ground", Patch::In({1}, {{P::kVolume, 0.04}}));
+  p.Macro(2, "Ground", Patch::In({1}, {{P::kVolume, 0.025}}));
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.4}, {P::kResonance, 0.3}}));
-  p.Level(1.4);
+  p.Level(1.2);
 }
 
 }  // namespace

@@ -17,12 +17,13 @@ struct Entries {
   std::vector<fs::path> files, folders;  // by name
 };
 
-// A link counts as what it leads to.
+// A link counts as what it leads to. Hidden files belong to the system.
 Entries ReadFolder(const fs::path& folder) {
   Entries entries;
   std::error_code error;
   for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
     std::error_code status;
+    if (entry->path().filename().native().starts_with('.')) continue;
     if (entry->is_directory(status)) entries.folders.push_back(entry->path());
     if (entry->is_regular_file(status) && IsSampleName(entry->path().native()))
       entries.files.push_back(entry->path());

@@ -32,7 +32,8 @@ TEST(SampleLibrary, ListsWhatCanBePlayedWithWhatItWasMadeFrom) {
     std::ofstream(file) << "x";
     fs::last_write_time(file, fs::file_time_type::clock::now() - std::chrono::hours(age));
   };
-  for (const char* name : {"b.wav", "B.AIFF", "a.txt", "picture.png", "clip.MOV", "Drums/snare.mp3"})
+  for (const char* name :
+       {"b.wav", "B.AIFF", "a.txt", "picture.png", "clip.MOV", "._b.wav", "Drums/snare.mp3"})
     make(folders.userSamples / name);
   make(folders.recorded / "old.wav", 5);
   make(folders.recorded / "young.wav", 1);

@@ -205,8 +205,6 @@ void Run(float scale, bool full) {
 }  // namespace
 
 int main(int argc, char** argv) {
-  std::string folder = (std::filesystem::temp_directory_path() / "velmora-bench-XXXXXX").string();
-  setenv("VELMORA_DATA_ROOT", mkdtemp(folder.data()), 1);
   std::vector<float> scales;
   bool full = false;
   for (int i = 1; i < argc; ++i) {
@@ -217,6 +215,10 @@ int main(int argc, char** argv) {
     }
   }
   if (scales.empty()) scales = {1, 1.5f};
-  for (const float scale : scales) Run(scale, full);
-  std::filesystem::remove_all(folder);
+  for (const float scale : scales) {  // each with a sound of its own
+    std::string folder = (std::filesystem::temp_directory_path() / "velmora-bench-XXXXXX").string();
+    setenv("VELMORA_DATA_ROOT", mkdtemp(folder.data()), 1);
+    Run(scale, full);
+    std::filesystem::remove_all(folder);
+  }
 }

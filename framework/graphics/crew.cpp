@@ -34,8 +34,9 @@ void Crew::NoteWait(double milliseconds) {
   }
 }
 
-void Crew::Do(int count, const std::function<void(int piece)>& work) {
+void Crew::Do(int count, const std::function<void(int piece)>& work, const std::function<void()>& own) {
   if (mHelpers == 0 || mAlone > 0) {
+    own();
     for (int piece = 0; piece < count; ++piece) work(piece);
     mAlone = std::max(mAlone - 1, 0);
     return;
@@ -48,6 +49,7 @@ void Crew::Do(int count, const std::function<void(int piece)>& work) {
     mNext = 0;
   }
   mWorkCame.notify_all();
+  own();
   for (int piece = mNext++; piece < count; piece = mNext++) work(piece);
   const auto start = std::chrono::steady_clock::now();
   std::unique_lock lock(mMutex);

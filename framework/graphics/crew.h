@@ -21,8 +21,9 @@ class Crew {
   Crew& operator=(const Crew&) = delete;
 
   int Size() const { return mHelpers + 1; }  // with the caller
-  // Calls work(0) to work(count - 1), several at a time and in any order. Returns when all are done.
-  void Do(int count, const std::function<void(int piece)>& work);
+  // Calls work(0) to work(count - 1), several at a time and in any order, and meanwhile `own` on this thread.
+  // Returns when all are done.
+  void Do(int count, const std::function<void(int piece)>& work, const std::function<void()>& own);
 
  private:
   static constexpr int kLeastAlone = 100, kMostAlone = 10'000;

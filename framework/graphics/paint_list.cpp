@@ -33,10 +33,19 @@ void PaintList::Run() {
     PaintStrip(all);
   } else {
     const int height = std::max(kLeastStrip, all.H() / (4 * mCrew.Size()) + 1);
-    mCrew.Do((all.H() + height - 1) / height, [&](int i) {
-      const int top = all.t + i * height;
-      PaintStrip({all.l, top, all.r, std::min(top + height, all.b)});
-    });
+    std::vector<PixelRect> shared, own;
+    for (int top = all.t; top < all.b; top += height) {
+      const PixelRect strip{all.l, top, all.r, std::min(top + height, all.b)};
+      const bool isOwn = std::any_of(mSteps.begin(), mSteps.end(), [&](const Step& step) {
+        return step.staysHere && step.part.Meets(strip);
+      });
+      (isOwn ? own : shared).push_back(strip);
+    }
+    mCrew.Do(
+        static_cast<int>(shared.size()), [&](int i) { PaintStrip(shared[static_cast<size_t>(i)]); },
+        [&] {
+          for (const PixelRect& strip : own) PaintStrip(strip);
+        });
   }
   mSteps.clear();
   mValues.clear();

@@ -134,8 +134,9 @@ static PixelRect PathReach(cairo_t* cairo, double spread) {
 
 namespace {
 
-// One path with all that it takes to paint it, on any thread.
+// One path with all that it takes to paint it.
 struct PathPaint {
+  static constexpr bool kStaysHere = true;
   const cairo_path_t* path = nullptr;
   cairo_matrix_t matrix{};
   IColor color;
@@ -164,11 +165,7 @@ void PathPaint::SetSource(cairo_t* cairo) const {
 
 void PathPaint::operator()(const raster::Target& target) const {
   if (!target.surface) return;
-  // Each thread has its own view of the same pixels.
-  cairo_surface_t* view = cairo_image_surface_create_for_data(
-      reinterpret_cast<unsigned char*>(target.surface->Row(0)), CAIRO_FORMAT_ARGB32, target.surface->Width(),
-      target.surface->Height(), cairo_image_surface_get_stride(target.surface->Cairo()));
-  cairo_t* cairo = cairo_create(view);
+  cairo_t* cairo = cairo_create(target.surface->Cairo());
   cairo_set_tolerance(cairo, kTolerance);
   cairo_rectangle(cairo, target.clip.l, target.clip.t, target.clip.W(), target.clip.H());
   cairo_clip(cairo);
@@ -187,7 +184,6 @@ void PathPaint::operator()(const raster::Target& target) const {
     cairo_fill(cairo);
   }
   cairo_destroy(cairo);
-  cairo_surface_destroy(view);
 }
 
 // Where its points and colours come to lie.

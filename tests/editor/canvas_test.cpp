@@ -85,6 +85,47 @@ TEST_F(CanvasTest, WhatHasScrolledUnderAPanelCantBeHit) {
   EXPECT_GT(under, 10);
 }
 
+// What the window shows after any way there must be what it shows when everything is painted anew.
+int WrongPixels(OpenVelmora& open) {
+  const Surface& shown = open.Window().shown;
+  Surface before(shown.Width(), shown.Height());
+  before.Copy(shown, shown.Bounds());
+  open.Graphics().ForceRedrawFrames(1);
+  open.Graphics().RunFrame();
+  int wrong = 0;
+  for (int y = 0; y < shown.Height(); ++y) {
+    for (int x = 0; x < shown.Width(); ++x) {
+      for (int shift = 0; shift < 24; shift += 8) {
+        const int a = static_cast<int>(before.At(x, y) >> shift & 255),
+                  b = static_cast<int>(shown.At(x, y) >> shift & 255);
+        if (std::abs(a - b) > 16) {
+          ++wrong;
+          break;
+        }
+      }
+    }
+  }
+  return wrong;
+}
+
+TEST(ScrolledCanvas, LooksAsIfItHadBeenPaintedAnew) {
+  for (const float scale : {1.f, 0.85f, 1.5f}) {
+    OpenVelmora open({1300, 760, scale, "resources"});
+    auto& canvas =
+        *static_cast<PluginScrollControl*>(open.Graphics().GetControlWithTag(PluginScrollControl::kTag));
+    for (int step = 0; step < 12; ++step) {
+      if (step % 4 == 0) canvas.NavigateAndFocusOsc((step + 3) % 8);
+      canvas.ScrollBy(31.f * static_cast<float>(step % 3), step % 2 ? 45.f : -20.f);
+      const int param = BlockParamIndex(step % 8, step % 2 ? BlockParam::kOscOn : BlockParam::kCutoff);
+      open.velmora.SendParameterValueFromUI(param, 0.1 * step);
+      open.velmora.SendParameterValueFromDelegate(param, 0.1 * step, true);
+      open.Window().MoveTo(100.f * static_cast<float>(step), 300);
+      open.Window().Advance(0.05 * (1 + step % 3));  // often in the middle of the way
+      EXPECT_EQ(WrongPixels(open), 0) << "scale " << scale << ", step " << step;
+    }
+  }
+}
+
 // --- Turning by hand, in the real window
 
 struct TurningTest : CanvasTest {

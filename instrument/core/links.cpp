@@ -50,7 +50,7 @@ FXLink FXLinkOf(const Link& link) {
     case LinkSource::kLfo:
       return {link.param, FXLink::kLfo, from.index, from.block, link.amount};
     case LinkSource::kArp:
-      return {};
+      return {link.param, FXLink::kArp, from.index, from.block, link.amount};
   }
   return {};
 }

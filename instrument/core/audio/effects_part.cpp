@@ -67,7 +67,10 @@ FXSources EffectsPart::Sources(const MasterValues::Moment& moment) {
   const MasterValues::Sources& now = moment.sources;
   std::copy(now.performance.begin(), now.performance.end(), sources.performance);
   std::copy(now.outputs.begin(), now.outputs.end(), sources.outputs);
-  for (int b = 0; b < kFXBlocks; ++b) std::copy(now.lfos[b].begin(), now.lfos[b].end(), sources.lfos[b]);
+  for (int b = 0; b < kFXBlocks; ++b) {
+    std::copy(now.lfos[b].begin(), now.lfos[b].end(), sources.lfos[b]);
+    std::copy(now.arps[b].begin(), now.arps[b].end(), sources.arps[b]);
+  }
   return sources;
 }
 

@@ -9,7 +9,7 @@ constexpr double kNoAmount = 1e-6;
 constexpr double kOutputScale = 10;  // levels of blocks are small
 
 bool Exists(const FXLink& link) {
-  constexpr int kCounts[] = {8, 7, kFXBlocks, 4};
+  constexpr int kCounts[] = {8, 7, kFXBlocks, 4, 4};
   return std::abs(link.amount) > kNoAmount && std::isfinite(link.amount) && link.index >= 0 &&
          link.index < kCounts[link.source] && link.block >= 0 && link.block < kFXBlocks &&
          FXTargetOfParam(link.param).slot >= 0;
@@ -25,6 +25,8 @@ double Value(const FXLink& link, const FXSources& sources) {
       return sources.outputs[link.index] * kOutputScale;
     case FXLink::kLfo:
       return sources.lfos[link.block][link.index];
+    case FXLink::kArp:
+      return sources.arps[link.block][link.index];
   }
   return 0;
 }
@@ -39,7 +41,8 @@ FXLinks::FXLinks(const std::vector<FXLink>& links) {
     const auto [slot, param] = FXTargetOfParam(mLinks[i].param);
     if (!Any(slot, param)) mFirst[slot][param] = static_cast<uint16_t>(i);
     mEnd[slot][param] = static_cast<uint16_t>(i + 1);
-    mMoves[slot][param] |= mLinks[i].source == FXLink::kMacro || mLinks[i].source == FXLink::kLfo;
+    const FXLink::Source source = mLinks[i].source;
+    mMoves[slot][param] |= source != FXLink::kPerformance && source != FXLink::kOutput;
   }
 }
 

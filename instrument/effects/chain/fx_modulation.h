@@ -11,14 +11,15 @@ struct FXSources {
   double performance[7] = {};      // pitch bend, mod wheel, velocity, aftertouch, key, flip flop, breath
   double outputs[kFXBlocks] = {};  // levels of the blocks
   double lfos[kFXBlocks][4] = {};  // of each block
+  double arps[kFXBlocks][4] = {};  // what each arpeggiator's steps offer
 };
 
 struct FXLink {
-  enum Source : uint8_t { kMacro, kPerformance, kOutput, kLfo };
+  enum Source : uint8_t { kMacro, kPerformance, kOutput, kLfo, kArp };
   int param = 0;  // its number in the instrument's list
   Source source = kMacro;
-  int index = 0;      // of the macro, performance source, block or LFO
-  int block = 0;      // that an LFO belongs to
+  int index = 0;      // of the macro, performance source, block, LFO or arpeggiator lane
+  int block = 0;      // that an LFO or arpeggiator belongs to
   double amount = 0;  // -1 to 1 of the parameter's range
 };
 

@@ -130,6 +130,25 @@ TEST(EffectsInTheInstrument, AnLfoTurnsAKnobDirectlyOrThroughAMacro) {
               24, 2);
 }
 
+TEST(EffectsInTheInstrument, TheStepsOfAnArpeggiatorTurnAKnobForOthers) {
+  InstrumentPlayer player;
+  player.Turn(FXSendParamNumber(0, 0), 1);
+  player.Turn(Knob(0, 4), 100);
+  player.Turn(5, BlockParam::kOscOn, 1);
+  player.Turn(5, BlockParam::kVolume, 0);
+  player.Turn(5, BlockParam::kArpSync, 0);
+  player.Turn(5, BlockParam::kArpRate, 4);
+  player.Turn(5, BlockParam::kArpOn, 1);
+  player.velmora->SetLink(LinkSource::Arp(5, 3), Knob(0, 2), 0.25);  // each step's pulse: 12 dB
+  player.Press(83);                                                  // near 1 kHz
+  const Sound sound = player.Play(96000);
+  for (int step = 2; step < 7; ++step) {
+    const int64_t at = 12000 * step;
+    EXPECT_NEAR(20 * std::log10(sound.Peak(at + 3000, at + 5500) / sound.Peak(at + 9000, at + 11500)), 12, 1)
+        << step;
+  }
+}
+
 TEST(EffectsInTheInstrument, PanicEndsAllEchoes) {
   InstrumentPlayer player;
   for (const int slot : {kDelay, kReverb}) player.Turn(FXSendParamNumber(slot, 0), 1);

@@ -8,6 +8,7 @@ using P = BlockParam;
 namespace {
 
 constexpr int kMacro3 = GlobalParam::kMacro + 2;
+constexpr int kRandomNote = GlobalParam::kArpRandom + 1;  // of the first block
 
 double MasterCutoff(InstrumentPlayer& player) {
   return player.velmora->Engine().master.Now().Value(GlobalParam::kMasterCutoff);
@@ -80,6 +81,71 @@ TEST(Modulation, APedalsKnobFollowsAMacro) {
   player.Turn(GlobalParam::kMacro + 5, 1);
   player.Play(24000);
   EXPECT_LT(player.Play(4800).Peak(), 0.01);
+}
+
+// A phrase in which everything moves that can be a source.
+std::vector<double> Phrase(const LinkSource& source, int param, double amount) {
+  constexpr int kEqualiser = 0;
+  InstrumentPlayer player;
+  Velmora& velmora = *player.velmora;
+  player.Turn(0, P::kFilterType, 1);
+  player.Turn(0, P::kCutoff, 1000);
+  player.Turn(0, P::Lfo(0, P::kLfoRate), 7);
+  player.Turn(0, P::kArpSync, 0);
+  player.Turn(0, P::kArpRate, 40);
+  player.Turn(0, P::kArpOn, 1);
+  for (int step = 0; step < 16; ++step) player.Turn(0, P::kArpPitch + step, 12);
+  player.Turn(GlobalParam::kMacro, 0.5);
+  player.Turn(FXSendParamNumber(kEqualiser, 0), 1);
+  player.Turn(FXParamNumber(kEqualiser, 4), 100);
+  velmora.SetLink(LinkSource::Macro(2), P::kPan, 0.5);
+  velmora.SetLink(source, param, amount);
+  using iplug::IMidiMsg;
+  for (const int controller : {IMidiMsg::kModWheel, IMidiMsg::kBreath})
+    player.Send(IMidiMsg::ControlChange(controller, 100));
+  player.Send({0, IMidiMsg::kPitchWheel << 4, 0, 100});
+  player.Send({0, IMidiMsg::kChannelAftertouch << 4, 100, 0});
+  player.Press(72);
+  return player.Play(9600).left;
+}
+
+TEST(Modulation, EveryKindOfSourceIsHeardInEveryKindOfDestination) {
+  const std::pair<const char*, LinkSource> sources[] = {
+      {"macro", LinkSource::Macro(0)},
+      {"LFO", LinkSource::Lfo(0, 0)},
+      {"pitch bend", LinkSource::Performance(0)},
+      {"mod wheel", LinkSource::Performance(1)},
+      {"velocity", LinkSource::Performance(2)},
+      {"aftertouch", LinkSource::Performance(3)},
+      {"key", LinkSource::Performance(4)},
+      {"flip flop", LinkSource::Performance(5)},
+      {"breath", LinkSource::Performance(6)},
+      {"output", LinkSource::Performance(kFirstOutputSource)},
+      {"step length", LinkSource::Arp(0, 0)},
+      {"step note", LinkSource::Arp(0, 1)},
+      {"step velocity", LinkSource::Arp(0, 2)},
+      {"step pulse", LinkSource::Arp(0, 3)},
+  };
+  const std::pair<const char*, int> destinations[] = {
+      {"block", P::kPan},
+      {"master cutoff", GlobalParam::kMasterCutoff},
+      {"master resonance", GlobalParam::kMasterResonance},
+      {"macro", kMacro3},
+      {"pedal", FXParamNumber(0, 2)},
+      {"arpeggiator random", kRandomNote},
+  };
+  const std::vector<double> plain = Phrase(LinkSource::Macro(0), P::kPan, 0);
+  for (const auto& [sourceName, source] : sources) {
+    for (const auto& [destinationName, param] : destinations) {
+      // Chance decides when a step begins, and pulses rest until then.
+      if (source == LinkSource::Arp(0, 3) && param == kRandomNote) continue;
+      const std::vector<double> moved = Phrase(source, param, 0.5);
+      double difference = 0;
+      for (size_t i = 0; i < plain.size(); ++i)
+        difference = std::max(difference, std::fabs(moved[i] - plain[i]));
+      EXPECT_GT(difference, 0.003) << sourceName << " to " << destinationName;
+    }
+  }
 }
 
 TEST(Modulation, ABlockFeedsAnotherWhenSomeRouteIsOn) {

@@ -358,6 +358,7 @@ TEST_F(Knobs, MoveWithTheirSourcesAndStayInTheirRange) {
   links = FXLinks({{high, FXLink::kOutput, 2, 0, 0.1},
                    {low, FXLink::kMacro, 3, 0, 0.25},
                    {low, FXLink::kLfo, 1, 5, -0.5},
+                   {low, FXLink::kArp, 3, 6, 0.25},
                    {mid, FXLink::kPerformance, 2, 0, 1},
                    {mid, FXLink::kMacro, 9, 0, 1},  // no such macro
                    {2200, FXLink::kMacro, 0, 0, 1}});
@@ -366,7 +367,8 @@ TEST_F(Knobs, MoveWithTheirSourcesAndStayInTheirRange) {
   EXPECT_EQ(Turn(), Heard({{1, 12}}));
   sources.lfos[5][1] = 0.5;
   sources.performance[2] = 0.1;
-  EXPECT_EQ(Turn(false), Heard({{1, 0}}));  // within a slice only macros and LFOs move
+  sources.arps[6][3] = 0.5;
+  EXPECT_EQ(Turn(false), Heard({{1, 6}}));  // within a slice only macros, LFOs and steps move
   sources.outputs[2] = 0.25;
   EXPECT_EQ(Turn(), Heard({{2, 4.800000000000001}, {3, 12}}));
   sources.lfos[5][1] = -9;

@@ -68,6 +68,7 @@ bool Velmora::ToggleLink(const LinkSource& source, int param) {
   return SetLink(source, param, mLinks->Has(source, param) ? 0 : 1);
 }
 void Velmora::SetLinks(const LinkTables& tables) {
+  const EditScope edit(*this);
   mLinks->Replace(tables);
   SendLinks();
 }

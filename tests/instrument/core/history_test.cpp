@@ -138,6 +138,29 @@ TEST_F(Undo, GathersAllThatHappensInOneEdit) {
   EXPECT_FALSE(velmora->Links().Has(LinkSource::Macro(1), P::kPan));
 }
 
+TEST_F(Undo, HasOneStepForEachEditOfLinks) {
+  const LinkSource macro = LinkSource::Macro(1), arp = LinkSource::Arp(4, 2);
+  const int pedal = FXParamNumber(0, 2);
+  velmora->mPresetModified = false;
+  velmora->SetLink(macro, P::kPan, 0.5);
+  EXPECT_TRUE(velmora->mPresetModified);
+  velmora->SetLink(macro, P::kPan, 0.5);  // as it is already
+  velmora->ToggleLink(arp, pedal);
+  velmora->SetLinks({});
+
+  EXPECT_TRUE(velmora->UndoParamChange());
+  EXPECT_EQ(velmora->Links().Get(macro, P::kPan), 0.5);
+  EXPECT_EQ(velmora->Links().Get(arp, pedal), 1);
+  EXPECT_TRUE(velmora->UndoParamChange());
+  EXPECT_FALSE(velmora->Links().Has(arp, pedal));
+  EXPECT_TRUE(velmora->UndoParamChange());
+  EXPECT_TRUE(velmora->Links().List().empty());
+  EXPECT_FALSE(velmora->CanUndo());
+  while (velmora->RedoParamChange()) {
+  }
+  EXPECT_TRUE(velmora->Links().List().empty());
+}
+
 TEST_F(Undo, OfASwitchTakesBackWhatFollowedFromIt) {
   Turn(P::kSampleLoopShift, 0.25);
   mClock.Advance(1);

@@ -48,8 +48,8 @@ const Row kVocoder[] = {
     Knob(P::kVocTrack, "Track", kX[1], kMiddle, kBlue),
     Knob(P::kVocBands, "Bands", kX[2], kMiddle, kBlue),
     Knob(P::kVocSibilance, "Sib", kX[3], kMiddle, kBlue),
-    BigToggle(P::kVocoder, {18, 446, 78, 496}),
-    Text("Requires Sidechain Input", {122, 456, 320, 486}, 15, {220, 0, 229, 255}),
+    BigToggle(P::kVocoder, {22, 451, 82, 501}),
+    Text("Requires Sidechain Input", {122, 461, 320, 491}, 15, {220, 0, 229, 255}),
 };
 
 const Row kEffects[] = {
@@ -64,7 +64,7 @@ const Row kEffects[] = {
     Knob(P::kFXType, "Type", kX[2], kMiddle, kOrange),
     Knob(P::kFXTone, "Tone", kX[3], kMiddle, kOrange),
     Knob(P::kFXMix, "Mix", kX[4], kMiddle, kOrange),
-    BigToggle(P::kFXOn, {18, 446, 78, 496}),
+    BigToggle(P::kFXOn, {22, 451, 82, 501}),
 };
 
 const Row kAlways[] = {

@@ -171,7 +171,8 @@ void Run(float scale, bool full) {
   editor::VelmoraHost host(velmora);
   host.SetCanvas(&canvas);
   if (full) FillColumns(velmora, host, canvas);
-  window.Advance(0.1);
+  if (full) canvas.NavigateAndFocusSection(1);  // where knobs fill the whole canvas
+  window.Advance(1);
   std::printf("  %d voices, %d controls\n", sounding, g.NControls());
   Measure("nothing is touched", velmora, 240, [](int) {});  // what comes late here is the machine's doing
   Measure("all controls say redraw", velmora, 60, [&](int) { g.SetAllControlsDirty(); });

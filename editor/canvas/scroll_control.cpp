@@ -171,10 +171,20 @@ void PluginScrollControl::Glide() {
     at += part * (target - at);
     if (std::fabs(target - at) * mView.scale < 0.5f) at = target;
   };
+  const int pixelsX = mView.PixelsX(), pixelsY = mView.PixelsY();
   approach(mView.x, mTargetX);
   approach(mView.y, mTargetY);
   PlaceControls();
+  if (mView.PixelsX() != pixelsX || mView.PixelsY() != pixelsY) HoverAnew();
   if (mView.x == mTargetX && mView.y == mTargetY) OnEndAnimation();
+}
+
+// Another control has come under a pointer that rests.
+void PluginScrollControl::HoverAnew() {
+  float x, y;
+  Graphics()->GetMouseLocation(x, y);
+  if (x >= 0 && !Graphics()->ControlIsCaptured())
+    Graphics()->OnMouseMove(x * mView.scale, y * mView.scale, {});
 }
 
 // --- Strips and what lies over them

@@ -81,6 +81,7 @@ class PluginScrollControl final : public Control {
   int TabAt(const IRECT& strip, int count, float x, float y) const;  // -1: none
   void ScrollTo(float x, float y);
   void Glide();
+  void HoverAnew();
   void Focus(int group);
 
   ShowsPage mShowsPage;

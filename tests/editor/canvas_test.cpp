@@ -67,6 +67,18 @@ TEST_F(CanvasTest, TheWheelScrollsWhereverThePointerIsAndTurnsNothing) {
   EXPECT_EQ(Values(), before);
 }
 
+TEST_F(CanvasTest, APointerThatRestsIsOverWhatScrollsBelowIt) {
+  open.Window().Advance(0.1);
+  iplug::igraphics::IControl& first = KnobOf(BlockParamIndex(0, BlockParam::kPhase));
+  iplug::igraphics::IControl& other = KnobOf(BlockParamIndex(1, BlockParam::kPhase));
+  open.Window().MoveTo(first.GetRECT().MidX(), first.GetRECT().T + 48);
+  EXPECT_TRUE(first.GetMouseIsOver());
+  Canvas().NavigateAndFocusOsc(1);
+  open.Window().Advance(1);
+  EXPECT_FALSE(first.GetMouseIsOver());
+  EXPECT_TRUE(other.GetMouseIsOver());
+}
+
 TEST_F(CanvasTest, WhatHasScrolledUnderAPanelCantBeHit) {
   open.Graphics().Resize(1740, 700, 1);
   int under = 0;

@@ -151,7 +151,7 @@ void Measure(float scale) {
     Time(rings ? "complete redraw, 112 knobs with three ring pairs"
                : "complete redraw, 112 knobs with captions",
          rings ? 8 : 5, 50, [&] {
-           g.SetAllControlsDirty();
+           g.ForceRedrawFrames(1);
            g.RunFrame();
          });
   }

@@ -88,11 +88,12 @@ void Velmora::SendLinks() {
   StepTriggerLinks triggers;
   std::array<uint32_t, kNumBlocks> lfos{};
   for (const Link& link : mLinks->ToGlobals()) {
+    const int target = link.param - MasterValues::kFirst;
     const int steps = link.param - GlobalParam::kStepTrigger;
     if (steps >= 0 && steps < kNumBlocks) {
       triggers[steps].push_back(
           {ModSourceOf(link.source), std::max(link.source.block, 0), static_cast<float>(link.amount)});
-    } else if (link.param < MasterValues::kFirst + MasterValues::kCount) {
+    } else if (target >= 0 && target < MasterValues::kCount) {
       master.push_back(link);
     } else {
       pedals.push_back(FXLinkOf(link));

@@ -116,7 +116,6 @@ void AudioEngine::SetGlobalParam(int param, double value) {
   }
   switch (param) {
     case GlobalParam::kMasterVolume:
-      mVolume = value;
       mStage.SetVolume(value);
       break;
     case GlobalParam::kTune:
@@ -163,7 +162,7 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
   if (effects) effects->Render(slice, heard);
   if (sequencer) sequencer->MixTracks(slice);
   for (double* row : {slice.left, slice.right}) ZeroNonFinite(row, frames);
-  ApplyVolume(slice);
+  mStage.Process(slice.left, slice.right, frames);
   MixTails(slice);
   preview.Mix(slice.left, slice.right, frames, mSampleRate);
   Capture(slice);
@@ -272,15 +271,6 @@ void AudioEngine::MixBlocks(const Slice& slice, uint32_t heard) {
       slice.left[i] += now * left[i];
       slice.right[i] += now * right[i];
     }
-  }
-}
-
-// In pieces, since links may move it.
-void AudioEngine::ApplyVolume(const Slice& slice) {
-  for (int at = 0; at < slice.frames; at += kPieceFrames) {
-    const double moved = mVolume + master.Sum(GlobalParam::kMasterVolume, master.At(at));
-    mStage.SetVolume(std::clamp(moved, 0.0, 2.0));
-    mStage.Process(slice.left + at, slice.right + at, std::min(kPieceFrames, slice.frames - at));
   }
 }
 

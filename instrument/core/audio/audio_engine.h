@@ -70,13 +70,11 @@ class AudioEngine final : private IPieceControl {
   void ShowBlock(int block, const std::array<double, 2>& peaks, int frames);
   void ShowLevel(std::atomic<float>& level, double peak, int frames);
   void MixBlocks(const Slice& slice, uint32_t heard);
-  void ApplyVolume(const Slice& slice);
   void Capture(const Slice& slice);
 
   EngineView& mView;
   VelmoraDSP<double>::SamplePlace mCaptured;  // at the end of the last slice
   OutputStage mStage;
-  double mVolume = 1;  // as its knob stands
   PageWarmer mWarmer{synth.Memory()};
   double mSampleRate = 44100;
   double mReferencePitch = 440;

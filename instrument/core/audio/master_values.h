@@ -38,8 +38,6 @@ class MasterValues {
   const Moment& Now() const { return mMoments[mCount - 1]; }
   // Of the slice that was rendered last.
   const Moment& At(int frame) const;
-  // What the links add to a parameter, in its own unit. Also for the volume, whose knob isn't here.
-  double Sum(int param, const Moment& now) const;
 
   std::vector<Link> links;  // those that lead here; to be swapped
 
@@ -47,6 +45,7 @@ class MasterValues {
   struct Knob {
     double value = 0, target = 0;
   };
+  double Sum(int param, const Moment& now) const;
 
   std::array<Knob, kCount> mKnobs;
   std::array<Moment, 10> mMoments{};  // a slice has at most 9 pieces

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <cmath>
-
 #include "instrument/effects/units/glide.h"
 
 // What every sound passes on its way out. [audio thread]
@@ -10,9 +8,7 @@ class OutputStage {
   static constexpr double kLimit = 8;  // the most that a device gets
 
   void Reset(double sampleRate);
-  void SetVolume(double volume) {
-    if (std::isfinite(volume) && volume != mVolume.Target()) mVolume.To(volume);
-  }
+  void SetVolume(double volume) { mVolume.To(volume); }
   void SetDCBlocker(bool on, double hz);
 
   // "Master Vol", then whatever doesn't move is taken out.

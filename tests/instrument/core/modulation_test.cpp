@@ -83,34 +83,6 @@ TEST(Modulation, APedalsKnobFollowsAMacro) {
   EXPECT_LT(player.Play(4800).Peak(), 0.01);
 }
 
-TEST(Modulation, AnLfoMovesTheMasterVolumeWithinItsRangeAndLetsGoOfIt) {
-  InstrumentPlayer player;
-  player.Turn(0, P::Lfo(0, P::kLfoRate), 2);
-  player.Press(69);
-  player.Play(24000);
-  const double plain = player.Play(4800).Peak();
-  const auto swing = [&] {
-    double least = 9, most = 0;
-    for (int i = 0; i < 20; ++i) {
-      const double peak = player.Play(1200).Peak() / plain;
-      least = std::min(least, peak);
-      most = std::max(most, peak);
-    }
-    return std::pair(least, most);
-  };
-  player.velmora->SetLink(LinkSource::Lfo(0, 0), GlobalParam::kMasterVolume, 0.25);
-  const auto [soft, loud] = swing();
-  EXPECT_NEAR(soft, 0.5, 0.03);
-  EXPECT_NEAR(loud, 1.5, 0.03);
-  player.velmora->SetLink(LinkSource::Lfo(0, 0), GlobalParam::kMasterVolume, 1);
-  const auto [none, full] = swing();
-  EXPECT_LT(none, 0.05);
-  EXPECT_NEAR(full, 2, 0.01);
-  player.velmora->SetLink(LinkSource::Lfo(0, 0), GlobalParam::kMasterVolume, 0);
-  player.Play(480);
-  EXPECT_NEAR(player.Play(4800).Peak(), plain, 0.001);
-}
-
 // A phrase in which everything moves that can be a source.
 std::vector<double> Phrase(const LinkSource& source, int param, double amount) {
   constexpr int kEqualiser = 0;
@@ -156,7 +128,6 @@ TEST(Modulation, EveryKindOfSourceIsHeardInEveryKindOfDestination) {
   };
   const std::pair<const char*, int> destinations[] = {
       {"block", P::kPan},
-      {"master volume", GlobalParam::kMasterVolume},
       {"master cutoff", GlobalParam::kMasterCutoff},
       {"master resonance", GlobalParam::kMasterResonance},
       {"macro", kMacro3},

@@ -21,11 +21,27 @@ namespace {
 
 constexpr auto kTick = std::chrono::milliseconds(20);
 
-volatile std::sig_atomic_t gQuit = 0;
+volatile std::sig_atomic_t gQuit = 0;  // somebody outside wants the program to end
 
 void Say(const std::string& line) {
   std::printf("[Velmora] %s\n", line.c_str());
   std::fflush(stdout);
+}
+
+// Until the user leaves. Work that can't be saved is given up only if he says so, or closes the window again.
+void RunWindow(IPlugAPPHost& host, Velmora& velmora, bool& leaves) {
+  using namespace iplug::igraphics;
+  for (bool asked = false;;) {
+    RunEventLoop(
+        velmora, [&] { host.OnIdle(); }, [&] { return !gQuit && !leaves; });
+    velmora.SaveAutosavePreset();
+    if (gQuit || asked || velmora.FinishAutosave()) return;
+    leaves = false;
+    asked = true;
+    velmora.Graphics()->ShowMessageBox(
+        "Your work can't be saved. If you quit now, it is lost. Quit all the same?", "Quit", kMB_YESNO,
+        [&](EMsgBoxResult answer) { asked = leaves = answer == kYES; });
+  }
 }
 
 }  // namespace
@@ -49,10 +65,11 @@ int main(int argc, char** argv) {
     IPlugAPPHost host(std::move(parts));
     host.Init();
     host.TryToChangeAudio();
+    bool leaves = false;
     const auto makeWindow = [&](iplug::Plugin*) { return MakeMainWindow(*velmora, firstStart); };
-    editor::InstallEditor(
-        *velmora, makeWindow,
-        {.preferences = [&] { OpenPreferences(host, *velmora->Graphics()); }, .quit = [] { gQuit = 1; }});
+    editor::InstallEditor(*velmora, makeWindow,
+                          {.preferences = [&] { OpenPreferences(host, *velmora->Graphics()); },
+                           .quit = [&] { leaves = true; }});
     editor::VelmoraPresets presets(*velmora);
     if (velmora->OpenWindow(nullptr)) {
       if (argc > 1) {
@@ -60,8 +77,7 @@ int main(int argc, char** argv) {
           for (int i = 1; i < argc; ++i) presets.Import(argv[i]);
         });
       }
-      iplug::igraphics::RunEventLoop(
-          *velmora, [&] { host.OnIdle(); }, [] { return !gQuit; });
+      RunWindow(host, *velmora, leaves);
       velmora->CloseWindow();
     } else {
       Say("There is no screen to open a window on. MIDI keyboards play all the same; Ctrl+C quits.");

@@ -24,7 +24,7 @@ void RunEventLoop(Plugin& plugin, const std::function<void()>& idle, const std::
       SdlWindow* window = SdlWindow::Of(event);
       if (!window) continue;
       window->OnEvent(event);
-      if (window->WantsToClose()) return;
+      if (window->TakeCloseRequest()) return;
       nextFrame = std::min(nextFrame, lastFrame + kFrame);
     }
     if (now() >= nextIdle) {

@@ -21,13 +21,14 @@ namespace {
 constexpr char kSelf[] = "velmora";
 
 // Defaults that suit a game: the click that activates the window is lost, fingers count as a mouse too, the
-// screen never sleeps, and the desktop stops its compositor.
+// screen never sleeps, the desktop stops its compositor, and a close box ends the program unasked.
 void SetHints() {
   SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
   SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+  SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
 }
 
 IMouseMod Modifiers() {

@@ -26,7 +26,7 @@ class SdlWindow : public IWindow {
   // The window that an event is for; null when it is for none of ours.
   static SdlWindow* Of(const SDL_Event& event);
   void OnEvent(const SDL_Event& event);
-  bool WantsToClose() const { return mWantsToClose; }
+  bool TakeCloseRequest() { return std::exchange(mWantsToClose, false); }
 
   bool Open(IGraphics& graphics, void* parent) override;
   void Close() override;

@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <signal.h>
 #include <sys/prctl.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -23,7 +24,7 @@ namespace fs = std::filesystem;
 // The program itself, with a data folder of its own and no way to the user's sound server.
 class Program {
  public:
-  Program() {
+  explicit Program(bool diskIsFull = false) {
     const fs::path program = fs::read_symlink("/proc/self/exe").parent_path() / "velmora";
     WriteFile(mFolder + "/leaks", __lsan_default_suppressions());
     mProcess = fork();
@@ -35,6 +36,11 @@ class Program {
     setenv("JACK_NO_START_SERVER", "1", 1);
     setenv("LSAN_OPTIONS", ("print_suppressions=0:suppressions=" + mFolder + "/leaks").c_str(), 1);
     dup2(open((mFolder + "/said").c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600), 1);
+    if (diskIsFull) {
+      signal(SIGXFSZ, SIG_IGN);
+      const rlimit none{1000, 1000};
+      setrlimit(RLIMIT_FSIZE, &none);
+    }
     execl(program.c_str(), program.c_str(), nullptr);
     _exit(127);
   }
@@ -68,6 +74,11 @@ class Program {
     });
   }
   bool HasSaved(const char* file) const { return fs::exists(fs::path(mFolder) / "Velmora" / file); }
+  bool Runs() const {
+    siginfo_t ended{};
+    return waitid(P_PID, static_cast<id_t>(mProcess), &ended, WEXITED | WNOHANG | WNOWAIT) == 0 &&
+           ended.si_pid == 0;
+  }
   void Terminate() const { kill(mProcess, SIGTERM); }
 
  private:
@@ -99,6 +110,18 @@ TEST(Program, SavesAndEndsByCtrlQAndByItsCloseBox) {
     EXPECT_TRUE(program.HasSaved("settings.ini"));
     EXPECT_TRUE(program.HasSaved("autosave.preset"));
   }
+}
+
+TEST(Program, AsksBeforeItGivesUpWorkThatCantBeSaved) {
+  XServer x;
+  if (!x.IsUp()) GTEST_SKIP() << "Xvfb did not start";
+  Program program(true);
+  ASSERT_TRUE(program.Until([&] { return x.FindWindow(); }));
+  x.CloseWindow();
+  std::this_thread::sleep_for(std::chrono::seconds(1));  // it would have ended by now
+  ASSERT_TRUE(program.Runs());
+  x.CloseWindow();
+  EXPECT_EQ(program.End(), 0);
 }
 
 TEST(Program, SaysThatThereIsNoScreen) {

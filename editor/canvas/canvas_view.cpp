@@ -37,8 +37,11 @@ float CanvasView::Zoom() const {
   return IsZoomed() && groupBox.W() > 1 ? std::max(ZoomArea().W() / groupBox.W(), 0.1f) : 1;
 }
 
+// To where the last row of knobs is clear of the buttons over the canvas' corner.
 float CanvasView::MaxGroupY() const {
-  return std::max(groupBox.H() * Zoom() - ZoomArea().H(), 0.f);
+  constexpr float kButtons = 50, kBelowKnobs = 11;  // of the window, and of the section
+  const float more = std::max(kButtons - kBelowKnobs * Zoom(), 0.f);
+  return std::max(groupBox.H() * Zoom() + more - ZoomArea().H(), 0.f);
 }
 
 IRECT CanvasView::ToWindow(const IRECT& box) const {

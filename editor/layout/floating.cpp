@@ -24,7 +24,8 @@ class Shade final : public PanelControl {
     g.PathClipRegion(box);
     for (float edge = 0; edge < kEdge; edge += 2) {
       const IRECT inner{box.L + edge, box.T + edge, box.R + kEdge, box.B + kEdge};
-      g.FillRoundRect(look::kWindow.WithAlpha(edge < kEdge - 2 ? 80 : 255), inner, kEdge);
+      g.FillRoundRect(look::kWindow.WithAlpha(edge < kEdge - 2 ? 30 + static_cast<int>(edge * edge) : 255),
+                      inner, kEdge);
     }
   }
 };

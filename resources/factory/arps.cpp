@@ -24,7 +24,7 @@ void AuroraSteps(Patch& p) {
               {P::kRelease, 420},
               {P::kVelSens, 88},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 1500},
+              {P::kCutoff, 2000},
               {P::kResonance, 22},
               {P::kFilterEnvAmount, 34},
               {P::kFilterKeyTrack, 35},
@@ -68,15 +68,15 @@ void AuroraSteps(Patch& p) {
                      .velocities = {0.9, 0.6, 0.75}});
   }
   p.FollowArp(2, 1);
-  // The chord itself.
+  // The chord itself. It answers the keys at once, whatever the pattern waits for.
   p.Block(3, {{P::kWaveform, kTriangle},
-              {P::kVolume, 12},
+              {P::kVolume, 17},
               {P::kUnison, 3},
               {P::kDetune, 18},
               {P::kWidth, 90},
-              {P::kAttack, 450},
-              {P::kDecay, 900},
-              {P::kSustain, 80},
+              {P::kAttack, 4},
+              {P::kDecay, 1100},
+              {P::kSustain, 50},
               {P::kRelease, 1300},
               {P::kVelSens, 44}});
   p.Block(4, {{P::kWaveform, kSawDown},
@@ -117,6 +117,7 @@ void AuroraSteps(Patch& p) {
   p.Effects({{kChorus, {0.35, 45, 14, 2, 35}, {3, 4}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 42, 24, 1, 3}, {0, 1}},
              {kReverb, {4.2, 3.4, 24, 55, 0, 18, 65}}});
+  p.Level(1);
   p.Macro(0, "Bright", Patch::In({0, 4}, {{P::kCutoff, 0.22}}));
   p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}, {Patch::FX(kDelay, kDelayMix), 0.2}});
   p.Macro(2, "Bells", Patch::In({1}, {{P::kVolume, 0.085}}));
@@ -132,7 +133,6 @@ void AuroraSteps(Patch& p) {
                {3, chords},
                {4, chords},
                {5, {Chord({45}), Chord({41}), Chord({48}), Chord({43})}}});
-  p.Level(1.4);
 }
 
 void CopperWheel(Patch& p) {
@@ -159,6 +159,14 @@ void CopperWheel(Patch& p) {
               {P::kFilterEnvAmount, 28},
               {P::kFilterDecay, 170},
               {P::kFilterSustain, 0}});
+  // The keys themselves, at once; the wheel keeps the time.
+  p.Block(2, {{P::kWaveform, kTriangle},
+              {P::kVolume, 16},
+              {P::kAttack, 2},
+              {P::kDecay, 900},
+              {P::kSustain, 12},
+              {P::kRelease, 400},
+              {P::kVelSens, 80}});
   const Patch::Arp arp{.beats = 0.25,
                        .type = 6,
                        .swing = 55,
@@ -171,12 +179,13 @@ void CopperWheel(Patch& p) {
   p.FollowArp(1, 0);
   p.SetLfo(0, 0, {.rate = 3, .synced = true}, {{P::kPan, 0.5}});
   p.Effects({{kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 35, 20, 1, 1}},
-             {kReverb, {1.8, 1.6, 18, 45, 2, 6, 70}}});
+             {kReverb, {1.8, 1.6, 18, 45, 2, 6, 70}},
+             Patch::Limit(-5)});
+  p.Level(6.2);
   p.Macro(0, "Bright", Patch::In({1}, {{P::kCutoff, 0.3}, {P::kResonance, 0.15}}));
   p.Macro(1, "Echoes", {{Patch::FX(kDelay, kDelayMix), 0.2}, {Patch::FX(kDelay, kDelayFeedback), 0.25}});
-  p.Macro(2, "Ring", Patch::In({0, 1}, {{P::kDecay, 0.1}, {P::kRelease, 0.08}}));
+  p.Macro(2, "Ring", Patch::In({0, 1}, {{P::kDecay, 0.06}, {P::kRelease, 0.06}}));
   p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.5}, {P::kVolume, 0.08}}));
-  p.Level(6.2);
 }
 
 // Two patterns on both sides: the second follows the steps of the first.
@@ -204,16 +213,21 @@ void GlassRelay(Patch& p) {
   glass(0, 0, -45);
   glass(1, 1, 45);
   p.Block(2, {{P::kWaveform, kSine},
-              {P::kVolume, 16},
-              {P::kOctave, 2},
-              {P::kTune, 7},
-              {P::kDecay, 150},
+              {P::kVolume, 12},
+              {P::kOctave, 3},
               {P::kAttack, 0.5},
+              {P::kDecay, 420},
               {P::kSustain, 0},
-              {P::kRelease, 150},
-              {P::kVelSens, 92},
-              {P::kDFM, 1},
-              {P::kSendTo, 1 << 1}});
+              {P::kRelease, 350},
+              {P::kVelSens, 92}});
+  // The keys themselves, at once.
+  p.Block(3, {{P::kWaveform, kTriangle},
+              {P::kVolume, 13},
+              {P::kAttack, 2},
+              {P::kDecay, 1200},
+              {P::kSustain, 15},
+              {P::kRelease, 700},
+              {P::kVelSens, 80}});
   p.SetArp(0,
            {.beats = 0.25, .type = 0, .pitches = {0, 12, 0, 0, 12, 0}, .gates = {0.6, 0, 0.6, 0.4, 0, 0.8}});
   const Patch::Arp answer{.beats = 0.25,
@@ -228,11 +242,11 @@ void GlassRelay(Patch& p) {
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.75), 50, 28, 1, 3}},
              {kReverb, {3, 2.6, 24, 40, 2, 12, 75}},
              {kComp, {-8, 3, 1, 140, 100}}});
+  p.Level(0.7);
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}, {Patch::FX(kDelay, kDelayMix), 0.22}});
-  p.Macro(2, "Sparkle", Patch::In({2}, {{P::kVolume, 0.07}}));
+  p.Macro(2, "Sparkle", Patch::In({2}, {{P::kVolume, 0.1}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.4}, {P::kDecay, 0.15}}));
-  p.Level(1.3);
 }
 
 // A whole night on eight blocks: "Play" starts it, and the keys play along.
@@ -275,7 +289,7 @@ void NeonAvenue(Patch& p) {
               {P::kUnison, 5},
               {P::kDetune, 26},
               {P::kWidth, 100},
-              {P::kAttack, 260},
+              {P::kAttack, 12},
               {P::kDecay, 800},
               {P::kSustain, 80},
               {P::kRelease, 900},
@@ -308,9 +322,10 @@ void NeonAvenue(Patch& p) {
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 38, 22, 1, 3}, {1}},
              {kReverb, {2.6, 2.4, 20, 55, 0, 12, 65}, {1, 2, 4, 6}},
              {kComp, {-10, 3, 3, 120, 100}}});
+  p.Level(-0.1);
   p.Macro(0, "Bright", Patch::In({0, 1, 2}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.18}, {Patch::FX(kDelay, kDelayMix), 0.2}});
-  p.Macro(2, "Bite", Patch::In({0}, {{P::kResonance, 0.25}, {P::kFilterEnvAmount, 0.06}}));
+  p.Macro(2, "Bite", Patch::In({0}, {{P::kResonance, 0.3}, {P::kFilterEnvAmount, 0.12}}));
   p.ModWheel(Patch::In({0, 1, 2}, {{P::kCutoff, 0.4}}));
 
   const auto hats = [] {
@@ -335,7 +350,6 @@ void NeonAvenue(Patch& p) {
          {MakeNote(1, 0.2, 124, 110), MakeNote(3, 0.2, 124, 112), MakeNote(3.75, 0.2, 124, 70)}}},
        {5, {hats()}},
        {6, {{MakeNote(3, 0.2, 126, 80)}}}});
-  p.Level(-0.3);
 }
 
 void RainGate(Patch& p) {
@@ -361,8 +375,8 @@ void RainGate(Patch& p) {
                .gates = {0.8, 0.35, 0, 0.7, 0.35, 0, 0.8, 0.45},
                .velocities = {1, 0.55, 0.5, 0.85, 0.6, 0.5, 0.95, 0.7}});
   p.Block(1, {{P::kWaveform, kTriangle},
-              {P::kVolume, 5},
-              {P::kAttack, 300},
+              {P::kVolume, 7},
+              {P::kAttack, 5},
               {P::kDecay, 500},
               {P::kSustain, 80},
               {P::kRelease, 900},
@@ -371,11 +385,11 @@ void RainGate(Patch& p) {
   p.Effects({{kPhaser, {0.15, 55, 25, 30}, {0}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 35, 18, 1, 3}, {0}},
              {kReverb, {4, 3.5, 22, 55, 0, 20, 65}}});
+  p.Level(0.7);
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.25}}));
   p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.16}});
-  p.Macro(2, "Ground", Patch::In({1}, {{P::kVolume, 0.025}}));
+  p.Macro(2, "Ground", Patch::In({1}, {{P::kVolume, 0.06}}));
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.4}, {P::kResonance, 0.3}}));
-  p.Level(1.2);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@ namespace {
 void DeepAnchor(Patch& p) {
   p.Block(0, {{P::kWaveform, kSine},
               {P::kLegato, 1},
+              {P::kRetrigger, 1},
               {P::kVolume, 32},
               {P::kAttack, 2},
               {P::kDecay, 400},
@@ -16,8 +17,9 @@ void DeepAnchor(Patch& p) {
               {P::kFXOn, 1},
               {P::kFXDrive, 12},
               {P::kFXMix, 55}});
-  p.Block(1, {{P::kWaveform, kSawUp},
+  p.Block(1, {{P::kWaveform, kSawDown},
               {P::kLegato, 1},
+              {P::kRetrigger, 1},
               {P::kVolume, 48},
               {P::kAttack, 1},
               {P::kDecay, 380},
@@ -33,11 +35,11 @@ void DeepAnchor(Patch& p) {
               {P::kFilterSustain, 15},
               {P::kFilterKeyTrack, 40}});
   p.Effects({{kComp, {-16, 3, 8, 90, 60}}, {kEq, {0.3, 1, -1.5, 2, 100}}});
+  p.Level(-4.8);
   p.Macro(0, "Bright", Patch::In({1}, {{P::kCutoff, 0.25}}));
-  p.Macro(1, "Grit", Patch::In({0}, {{P::kFXDrive, 0.12}}));
+  p.Macro(1, "Grit", Patch::In({0}, {{P::kFXDrive, 0.25}, {P::kFXMix, 0.4}}));
   p.Macro(2, "Snap", Patch::In({1}, {{P::kFilterEnvAmount, 0.08}, {P::kFilterDecay, -0.08}}));
   p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.5}}));
-  p.Level(-2.7);
 }
 
 void ElasticLine(Patch& p) {
@@ -73,17 +75,19 @@ void ElasticLine(Patch& p) {
               {P::kCutoff, 320}});
   p.Effects(
       {{kDist, {22, 0, 1, 45, 85, 45}}, {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 25, 10, 1, 1}, {0}}});
+  p.Level(-1.5);
   p.Macro(0, "Squelch", Patch::In({0}, {{P::kCutoff, 0.22}, {P::kResonance, 0.12}}));
   p.Macro(1, "Glide", Patch::In({0, 1}, {{P::kGlissando, 0.03}}));
   p.Macro(2, "Dirt", {{Patch::FX(kDist, kDistDrive), 0.2}});
+  p.Macro(2, "Dirt", Patch::In({0, 1}, {{P::kVolume, -0.035}}));  // only dirtier, not louder
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}}));
-  p.Level(-1.3);
 }
 
 // Two sines: the second one bends the first, the harder the more.
 void IronTongue(Patch& p) {
   p.Block(0, {{P::kWaveform, kSine},
               {P::kLegato, 1},
+              {P::kRetrigger, 1},
               {P::kVolume, 50},
               {P::kAttack, 1},
               {P::kDecay, 600},
@@ -92,7 +96,8 @@ void IronTongue(Patch& p) {
               {P::kVelSens, 59}});
   p.Block(1, {{P::kWaveform, kSine},
               {P::kLegato, 1},
-              {P::kVolume, 50},
+              {P::kRetrigger, 1},
+              {P::kVolume, 80},
               {P::kAttack, 0.5},
               {P::kDecay, 300},
               {P::kSustain, 55},
@@ -102,7 +107,8 @@ void IronTongue(Patch& p) {
               {P::kSendTo, 1}});
   p.Block(2, {{P::kWaveform, kSine},
               {P::kLegato, 1},
-              {P::kVolume, 24},
+              {P::kRetrigger, 1},
+              {P::kVolume, 45},
               {P::kOctave, 1},
               {P::kTune, 7},
               {P::kAttack, 0.5},
@@ -113,16 +119,18 @@ void IronTongue(Patch& p) {
               {P::kDFM, 1},
               {P::kSendTo, 1}});
   p.Effects({{kComp, {-18, 3.5, 6, 80, 55}}, {kChorus, {0.3, 20, 8, 2, 12}}});
+  p.Level(-3);
   p.Macro(0, "Edge", Patch::In({1}, {{P::kVolume, 0.07}}));
-  p.Macro(1, "Click", Patch::In({2}, {{P::kVolume, 0.035}}));
-  p.Macro(2, "Length", Patch::In({0, 1}, {{P::kDecay, 0.1}, {P::kSustain, 0.25}}));
+  p.Macro(1, "Click", Patch::In({2}, {{P::kVolume, 0.15}}));
+  p.Macro(2, "Length", Patch::In({0, 1}, {{P::kDecay, 0.1}, {P::kSustain, 0.15}}));
   p.ModWheel(Patch::In({1}, {{P::kVolume, 0.14}}));
-  p.Level(-1.1);
 }
 
 void TideReese(Patch& p) {
   p.Block(0, {{P::kWaveform, kSawUp},
               {P::kLegato, 1},
+              {P::kRetrigger, 1},
+              {P::kPhase, 240},
               {P::kVolume, 34},
               {P::kUnison, 4},
               {P::kDetune, 42},
@@ -134,13 +142,14 @@ void TideReese(Patch& p) {
               {P::kVelSens, 59},
               {P::kFilterType, kLowPass},
               {P::kFilterStyle, kLadder},
-              {P::kCutoff, 2400},
+              {P::kCutoff, 3400},
               {P::kResonance, 24},
               {P::kFilterKeyTrack, 40},
               {P::kFilterVelocity, 25}});
   p.Block(1, {{P::kWaveform, kTriangle},
               {P::kVolume, 19},
               {P::kOctave, -1},
+              {P::kRetrigger, 1},
               {P::kLegato, 1},
               {P::kAttack, 3},
               {P::kDecay, 500},
@@ -151,11 +160,11 @@ void TideReese(Patch& p) {
               {P::kCutoff, 260}});
   p.SetLfo(0, 0, {.rate = 4, .wave = kLfoTriangle, .synced = true}, {{P::kCutoff, 0.22}});
   p.Effects({{kPhaser, {0.2, 60, 30, 35}, {0}}, {kDist, {18, 0, 0, 50, 90, 40}, {0}}});
+  p.Level(-2.2);
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.25}}));
   p.Macro(1, "Drift", Patch::In({0}, {{P::kDetune, 0.15}}));
   p.Macro(2, "Phase", {{Patch::FX(kPhaser, kPhaserMix), 0.35}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}, {P::kResonance, 0.2}}));
-  p.Level(-1.3);
 }
 
 }  // namespace

@@ -27,7 +27,8 @@ void StudioEight(Patch& p) {
     p.Block(b, {{P::kVolume, drums[b].volume},
                 {P::kPan, drums[b].pan},
                 {P::kAttack, 0.1},
-                {P::kSustain, 100},
+                {P::kDecay, 260},
+                {P::kSustain, 65},
                 {P::kRelease, 900},
                 {P::kVelSens, 92},
                 {P::kKeyTracking, 0},
@@ -38,9 +39,10 @@ void StudioEight(Patch& p) {
     if (drums[b].send > 0) roomy.push_back(b);
   }
   const std::vector<int> all = {0, 1, 2, 3, 4, 5, 6, 7};
-  p.Effects({{kComp, {-14, 3, 12, 120, 45}, all}, {kReverb, {0.9, 0.9, 14, 55, 1, 4, 70}, roomy}});
+  p.Effects({{kReverb, {0.9, 1, 20, 50, 1, 4, 70}, roomy}, {kComp, {-8, 4, 1, 120, 100}, all}});
+  p.Level(-2.1);
   p.Macro(0, "Tune", Patch::In({0, 1, 5, 6}, {{P::kTune, 0.06}}));
-  p.Macro(1, "Room", {{Patch::FX(kReverb, kReverbMix), 0.14}});
+  p.Macro(1, "Room", {{Patch::FX(kReverb, kReverbMix), 0.28}, {Patch::FX(kReverb, kReverbDecay), 0.05}});
   p.Macro(2, "Tight", Patch::In({0, 1, 2, 4, 5}, {{P::kSustain, -0.5}}));
   p.ModWheel({{Patch::FX(kReverb, kReverbMix), 0.3}});
 
@@ -60,7 +62,6 @@ void StudioEight(Patch& p) {
           {5, {{}, {}, {}, {Hit(2.5, 48, 86), Hit(2.75, 48, 96)}}},
           {6, {{Hit(0.75, 52, 70), Hit(2.25, 52, 84)}}},
           {7, {shaker}}});
-  p.Level(-2.5);
 }
 
 // No samples: sines whose pitch falls, and noise through filters.
@@ -107,21 +108,21 @@ void CircuitKit(Patch& p) {
               {P::kCutoff, 1250},
               {P::kResonance, 40}});
   p.SetLfo(2, 0, {.rate = 45, .wave = kLfoSawDown, .retrigger = 2}, {{P::kVolume, 0.3}});
-  p.Block(3, {{P::kWaveform, kRandomSquare},
-              {P::kVolume, 48},
-              {P::kOctave, 4},
+  p.Block(3, {{P::kWaveform, kNoise},
+              {P::kVolume, 17},
               {P::kDecay, 55},
               {P::kRelease, 55},
               {P::kFilterType, kHighPass},
               {P::kCutoff, 7000},
+              {P::kResonance, 20},
               {P::kPan, 20}});
-  p.Block(4, {{P::kWaveform, kRandomSquare},
-              {P::kVolume, 40},
-              {P::kOctave, 4},
+  p.Block(4, {{P::kWaveform, kNoise},
+              {P::kVolume, 12},
               {P::kDecay, 420},
               {P::kRelease, 420},
               {P::kFilterType, kHighPass},
               {P::kCutoff, 6500},
+              {P::kResonance, 20},
               {P::kPan, 20}});
   p.Block(5, {{P::kWaveform, kTriangle},
               {P::kVolume, 60},
@@ -149,14 +150,14 @@ void CircuitKit(Patch& p) {
               {P::kPan, 35}});
   fall(7, 12, 1.5);
   const std::vector<int> all = {0, 1, 2, 3, 4, 5, 6, 7};
-  p.Effects({{kCrush, {12, 1, 0, 0, 25}, all},
+  p.Effects({{kCrush, {7, 5, 0, 0, 14}, all},
              {kReverb, {1.1, 0.8, 12, 50, 1, 3, 65}, {1, 2, 5, 6, 7}},
-             {kComp, {-8, 3, 1, 140, 100}}});
+             Patch::Limit(-5)});
+  p.Level(-0.6);
   p.Macro(0, "Tune", Patch::In({0, 5, 6, 7}, {{P::kTune, 0.06}}));
   p.Macro(1, "Decay", Patch::In({0, 1, 2, 4, 5, 6, 7}, {{P::kDecay, 0.07}, {P::kRelease, 0.07}}));
-  p.Macro(2, "Crush", {{Patch::FX(kCrush, kCrushMix), 0.25}, {Patch::FX(kCrush, 0), -0.2}});
+  p.Macro(2, "Crush", {{Patch::FX(kCrush, kCrushMix), 0.5}, {Patch::FX(kCrush, 0), -0.1}});
   p.ModWheel({{Patch::FX(kReverb, kReverbMix), 0.3}});
-  p.Level(0.3);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@ namespace {
 // Two pairs of sines: the body, and the tine that rings when a key is struck hard.
 void VelvetTines(Patch& p) {
   p.Block(0, {{P::kWaveform, kSine},
+              {P::kRetrigger, 1},
               {P::kVolume, 36},
               {P::kAttack, 1},
               {P::kDecay, 2600},
@@ -14,6 +15,7 @@ void VelvetTines(Patch& p) {
               {P::kRelease, 320},
               {P::kVelSens, 88}});
   p.Block(1, {{P::kWaveform, kSine},
+              {P::kRetrigger, 1},
               {P::kVolume, 21},
               {P::kAttack, 0.5},
               {P::kDecay, 1500},
@@ -23,6 +25,7 @@ void VelvetTines(Patch& p) {
               {P::kDFM, 1},
               {P::kSendTo, 1}});
   p.Block(2, {{P::kWaveform, kSine},
+              {P::kRetrigger, 1},
               {P::kVolume, 22},
               {P::kAttack, 1},
               {P::kDecay, 1700},
@@ -31,12 +34,13 @@ void VelvetTines(Patch& p) {
               {P::kVelSens, 92},
               {P::kFine, 4}});
   p.Block(3, {{P::kWaveform, kSine},
-              {P::kVolume, 26},
+              {P::kRetrigger, 1},
+              {P::kVolume, 75},
               {P::kOctave, 3},
               {P::kTune, 10},
               {P::kFine, -31},
               {P::kAttack, 0.5},
-              {P::kDecay, 260},
+              {P::kDecay, 420},
               {P::kSustain, 0},
               {P::kRelease, 120},
               {P::kVelSens, 92},
@@ -45,20 +49,20 @@ void VelvetTines(Patch& p) {
   // The old cabinet moves the sound from side to side.
   p.SetLfo(0, 0, {.rate = 4.6}, {{P::kPan, 0.22}});
   p.SetLfo(2, 0, {.rate = 4.6}, {{P::kPan, 0.3}});
-  p.Effects({{kChorus, {0.55, 30, 9, 2, 22}}, {kReverb, {1.9, 1.8, 13, 60, 2, 8, 65}}});
-  p.Macro(0, "Tine", Patch::In({3}, {{P::kVolume, 0.022}}));
+  p.Effects({{kChorus, {0.55, 30, 9, 2, 22}}, {kReverb, {1.9, 1.8, 13, 60, 2, 8, 65}}, Patch::Limit(-4)});
+  p.Level(-3.6);
+  p.Macro(0, "Tine", Patch::In({3}, {{P::kVolume, 0.2}}));
   p.Macro(1, "Warmth", Patch::In({1}, {{P::kVolume, 0.045}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.13}, {Patch::FX(kChorus, kChorusMix), 0.2}});
   for (const int block : {0, 2}) p.Set(BlockParamIndex(block, P::Lfo(0, P::kLfoGain)), 45);
   p.ModWheel(Patch::In({0, 2}, {{P::Lfo(0, P::kLfoGain), 0.55}}));
-  p.Level(-2.5);
 }
 
 void ChapelDrawbars(Patch& p) {
   const struct {
     int octave, tune;
     double volume;
-  } pipes[] = {{-1, 0, 20}, {0, 0, 26}, {0, 19, 11}, {1, 0, 19}, {2, 0, 14}};
+  } pipes[] = {{-1, 0, 17}, {0, 0, 24}, {0, 19, 14}, {1, 0, 22}, {2, 0, 22}};
   for (int b = 0; b < 5; ++b) {
     p.Block(b, {{P::kWaveform, double(b < 2 ? kSine : kTriangle)},
                 {P::kVolume, pipes[b].volume},
@@ -72,7 +76,7 @@ void ChapelDrawbars(Patch& p) {
   }
   // The click of the contacts.
   p.Block(5, {{P::kWaveform, kTriangle},
-              {P::kVolume, 10},
+              {P::kVolume, 24},
               {P::kOctave, 2},
               {P::kTune, 4},
               {P::kAttack, 0.5},
@@ -84,12 +88,12 @@ void ChapelDrawbars(Patch& p) {
   p.Effects({{kPhaser, {0.8, 45, 10, 30}},
              {kChorus, {0.9, 35, 7, 2, 35}},
              {kReverb, {2.6, 2.6, 16, 50, 0, 15, 65}}});
+  p.Level(-7.8);
   p.Macro(0, "High Pipes", Patch::In({3, 4}, {{P::kVolume, 0.03}}));
-  p.Macro(1, "Low Pipe", Patch::In({0}, {{P::kVolume, 0.1}}));
+  p.Macro(1, "Low Pipe", Patch::In({0}, {{P::kVolume, 0.06}}));
   p.Macro(2, "Rotor", {{Patch::FX(kPhaser, 0), 0.06}, {Patch::FX(kChorus, 0), 0.06}});
   p.ModWheel(Patch::In({3, 4}, {{P::kVolume, 0.05}}));
   p.ModWheel({{Patch::FX(kPhaser, 0), 0.3}});
-  p.Level(-7.5);
 }
 
 void FeltStrings(Patch& p) {
@@ -101,10 +105,11 @@ void FeltStrings(Patch& p) {
               {P::kRelease, 380},
               {P::kVelSens, 92},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 5200},
-              {P::kFilterVelocity, 45},
+              {P::kCutoff, 2400},
+              {P::kFilterVelocity, 60},
               {P::kFilterKeyTrack, 45}});
   p.Block(1, {{P::kWaveform, kTriangle},
+              {P::kRetrigger, 1},
               {P::kVolume, 20},
               {P::kAttack, 3},
               {P::kDecay, 1800},
@@ -113,7 +118,7 @@ void FeltStrings(Patch& p) {
               {P::kVelSens, 92},
               {P::kFine, 3}});
   p.Block(2, {{P::kWaveform, kNoise},
-              {P::kVolume, 7},
+              {P::kVolume, 130},
               {P::kAttack, 1},
               {P::kDecay, 45},
               {P::kSustain, 0},
@@ -121,19 +126,18 @@ void FeltStrings(Patch& p) {
               {P::kVelSens, 92},
               {P::kFilterType, kBandPass},
               {P::kCutoff, 620}});
-  p.Effects({{kEq, {0.3, 1.5, 0, -1, 100}},
-             {kReverb, {2.4, 2.2, 20, 60, 1, 10, 70}},
-             {kComp, {-13, 4, 1, 160, 100}}});
-  p.Macro(0, "Felt", Patch::In({0}, {{P::kCutoff, -0.2}}));
-  p.Macro(1, "Hammer", Patch::In({2}, {{P::kVolume, 0.035}}));
+  p.Effects({{kEq, {0.3, 1.5, 0, -1, 100}}, {kReverb, {2.4, 2.2, 20, 60, 1, 10, 70}}, Patch::Limit(-6)});
+  p.Level(-2.9);
+  p.Macro(0, "Felt", Patch::In({0}, {{P::kCutoff, -0.14}}));
+  p.Macro(1, "Hammer", Patch::In({2}, {{P::kVolume, 0.4}}));
   p.Macro(2, "Room", {{Patch::FX(kReverb, kReverbMix), 0.18}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.4}}));
-  p.Level(-1.4);
 }
 
 // A wave drawn by hand: a hollow curve with one small tooth.
 void ToyCabinet(Patch& p) {
   p.Block(0, {{P::kWaveform, kDrawn},
+              {P::kRetrigger, 1},
               {P::kVolume, 40},
               {P::kAttack, 1},
               {P::kDecay, 900},
@@ -141,10 +145,10 @@ void ToyCabinet(Patch& p) {
               {P::kRelease, 260},
               {P::kVelSens, 88},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 9000},
+              {P::kCutoff, 3000},
               {P::kFilterVelocity, 35},
               {P::kFilterKeyTrack, 50},
-              {P::kFilterEnvAmount, 8},
+              {P::kFilterEnvAmount, 20},
               {P::kFilterDecay, 200},
               {P::kFilterSustain, 0}});
   p.Draw(0, 4,
@@ -157,8 +161,8 @@ void ToyCabinet(Patch& p) {
           {0.86, -0.55},
           {1, 0}});
   p.Sample(1, "Metal Bar.wav");
-  p.Block(1, {{P::kVolume, 15},
-              {P::kOctave, 1},
+  p.Block(1, {{P::kVolume, 34},
+              {P::kOctave, 2},
               {P::kAttack, 0.5},
               {P::kDecay, 900},
               {P::kSustain, 0},
@@ -168,12 +172,12 @@ void ToyCabinet(Patch& p) {
   p.Effects({{kChorus, {0.7, 35, 12, 2, 28}},
              {kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 22, 10, 1, 2}},
              {kReverb, {1.4, 1.2, 14, 55, 1, 5, 70}},
-             {kComp, {-8, 3, 1, 140, 100}}});
+             Patch::Limit(-4)});
+  p.Level(1.2);
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.18}}));
-  p.Macro(1, "Bell", Patch::In({1}, {{P::kVolume, 0.075}}));
+  p.Macro(1, "Bell", Patch::In({1}, {{P::kVolume, 0.16}}));
   p.Macro(2, "Wobble", {{Patch::FX(kChorus, kChorusMix), 0.28}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.35}}));
-  p.Level(1.5);
 }
 
 }  // namespace

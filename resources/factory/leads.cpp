@@ -13,6 +13,8 @@ void SilverThread(Patch& p) {
                 {P::kWidth, 55},
                 {P::kPulseWidth, 38},
                 {P::kLegato, 1},
+                {P::kRetrigger, 1},
+                {P::kPhase, b ? 0.0 : 300.0},
                 {P::kGlissando, 45},
                 {P::kAttack, 6},
                 {P::kDecay, 500},
@@ -33,12 +35,12 @@ void SilverThread(Patch& p) {
   }
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 34, 22, 1, 3}},
              {kReverb, {2.6, 2.4, 18, 50, 2, 14, 65}}});
+  p.Level(-5.8);
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.18}}));
   p.Macro(1, "Glide", Patch::In({0, 1}, {{P::kGlissando, 0.02}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.17}, {Patch::FX(kDelay, kDelayMix), 0.2}});
   p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.9}, {P::kCutoff, 0.12}}));
   p.Aftertouch(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.9}}));
-  p.Level(-4.8);
 }
 
 void PaperSquare(Patch& p) {
@@ -68,14 +70,14 @@ void PaperSquare(Patch& p) {
               {P::kSustain, 45},
               {P::kRelease, 150},
               {P::kVelSens, 73}});
-  p.Effects({{kCrush, {10, 2, 0, 0, 14}},
+  p.Effects({{kCrush, {5, 4, 0, 0, 20}},
              {kChorus, {0.5, 30, 10, 2, 25}},
              {kDelay, {Patch::Echo(0.5), Patch::Echo(0.375), 30, 20, 1, 3}}});
+  p.Level(-1.5);
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.2}}));
-  p.Macro(1, "Paper", {{Patch::FX(kCrush, kCrushMix), 0.14}});
+  p.Macro(1, "Paper", {{Patch::FX(kCrush, kCrushMix), 0.4}});
   p.Macro(2, "Echoes", {{Patch::FX(kDelay, kDelayMix), 0.18}, {Patch::FX(kDelay, kDelayFeedback), 0.2}});
   p.ModWheel(Patch::In({0}, {{P::Lfo(1, P::kLfoGain), 0.9}, {P::kCutoff, 0.15}}));
-  p.Level(-1.7);
 }
 
 // Ramps fold over each other.
@@ -114,11 +116,11 @@ void FoldedFlare(Patch& p) {
   p.Effects({{kDist, {16, 0, 0, 50, 85, 35}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 35, 20, 1, 2}},
              {kReverb, {2.2, 2, 16, 50, 2, 10, 65}}});
+  p.Level(-2.9);
   p.Macro(0, "Fold", Patch::In({1}, {{P::kVolume, 0.18}}));
   p.Macro(1, "Bright", Patch::In({0}, {{P::kCutoff, 0.18}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.16}, {Patch::FX(kDelay, kDelayMix), 0.18}});
   p.ModWheel(Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.9}, {P::kCutoff, 0.2}}));
-  p.Level(-2.9);
 }
 
 void SleepSinger(Patch& p) {
@@ -137,6 +139,7 @@ void SleepSinger(Patch& p) {
               {P::kFilterVelocity, 45}});
   p.Block(1, {{P::kWaveform, kSine},
               {P::kVolume, 15},
+              {P::kRetrigger, 1},
               {P::kLegato, 1},
               {P::kGlissando, 110},
               {P::kAttack, 70},
@@ -151,12 +154,12 @@ void SleepSinger(Patch& p) {
   p.Effects({{kChorus, {0.4, 35, 13, 2, 30}},
              {kDelay, {Patch::Echo(1), Patch::Echo(0.75), 35, 16, 1, 3}},
              {kReverb, {4.4, 3.4, 27, 50, 0, 24, 70}}});
+  p.Level(-1);
   p.Macro(0, "Breath", Patch::In({0}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Glide", Patch::In({0, 1}, {{P::kGlissando, 0.05}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.14}});
   p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.7}}));
   p.Aftertouch(Patch::In({0}, {{P::kCutoff, 0.3}}));
-  p.Level(-1);
 }
 
 }  // namespace

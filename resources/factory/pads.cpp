@@ -34,12 +34,12 @@ void SlowHorizon(Patch& p) {
   p.SetLfo(0, 0, {.rate = 0.11, .wave = kLfoTriangle}, {{P::kCutoff, 0.24}});
   p.SetLfo(1, 0, {.rate = 0.17, .startPhase = 120}, {{P::kCutoff, 0.28}, {P::kPan, 0.3}});
   p.Effects({{kChorus, {0.3, 45, 15, 2, 35}}, {kReverb, {5.5, 4, 30, 55, 0, 25, 70}}});
+  p.Level(0.5);
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.24}}));
   p.Macro(1, "Dawn", Patch::In({1}, {{P::kVolume, 0.07}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}, {Patch::FX(kReverb, kReverbDecay), 0.15}});
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.4}}));
   p.Aftertouch(Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
-  p.Level(0.5);
 }
 
 void ChoirOfAir(Patch& p) {
@@ -56,7 +56,7 @@ void ChoirOfAir(Patch& p) {
               {P::kRelease, 1300},
               {P::kVelSens, 59},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 5000},
+              {P::kCutoff, 3000},
               {P::kFilterVelocity, 35}});
   p.Sample(1, "Breath Loop.wav");
   p.Block(1, {{P::kVolume, 10},
@@ -79,11 +79,12 @@ void ChoirOfAir(Patch& p) {
   p.SetLfo(0, 0, {.rate = 4.8, .wave = kLfoSine, .retrigger = 2}, {{P::kFine, 0.07}});
   p.SetLfo(0, 1, {.rate = 0.13, .wave = kLfoTriangle}, {{P::kCutoff, 0.2}});
   p.Effects({{kChorus, {0.35, 50, 16, 2, 35}}, {kReverb, {5, 3.8, 32, 50, 0, 22, 72}}});
+  p.Level(1.8);
   p.Macro(0, "Open", Patch::In({0}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Air", Patch::In({1}, {{P::kVolume, 0.045}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}});
-  p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.3}}));
-  p.Level(1.5);
+  p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.4}}));
+  p.ModWheel(Patch::In({1}, {{P::kVolume, 0.1}}));
 }
 
 // Glass that breathes: the second sine bends the first, and an LFO moves how far.
@@ -99,9 +100,9 @@ void NorthernGlass(Patch& p) {
               {P::kRelease, 1800},
               {P::kVelSens, 59}});
   p.Block(1, {{P::kWaveform, kSine},
-              {P::kVolume, 19},
+              {P::kVolume, 38},
               {P::kOctave, 1},
-              {P::kFine, 3},
+              {P::kFine, 1},
               {P::kAttack, 1100},
               {P::kDecay, 1400},
               {P::kSustain, 70},
@@ -110,7 +111,7 @@ void NorthernGlass(Patch& p) {
               {P::kDFM, 1},
               {P::kSendTo, 1}});
   p.Block(2, {{P::kWaveform, kTriangle},
-              {P::kVolume, 9},
+              {P::kVolume, 15},
               {P::kOctave, 2},
               {P::kAttack, 1500},
               {P::kDecay, 1500},
@@ -122,11 +123,11 @@ void NorthernGlass(Patch& p) {
   p.Effects({{kPhaser, {0.1, 50, 20, 25}},
              {kDelay, {Patch::Echo(1.5), Patch::Echo(1), 40, 16, 1, 3}},
              {kReverb, {6, 4.2, 32, 40, 4, 20, 70}}});
-  p.Macro(0, "Ice", Patch::In({1}, {{P::kVolume, 0.04}}));
+  p.Level(-2.2);
+  p.Macro(0, "Ice", Patch::In({1}, {{P::kVolume, 0.09}}));
   p.Macro(1, "Sparks", Patch::In({2}, {{P::kVolume, 0.045}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}, {Patch::FX(kDelay, kDelayMix), 0.14}});
-  p.ModWheel(Patch::In({1}, {{P::kVolume, 0.09}}));
-  p.Level(-1.5);
+  p.ModWheel(Patch::In({1}, {{P::kVolume, 0.2}}));
 }
 
 void TidalWool(Patch& p) {
@@ -147,7 +148,8 @@ void TidalWool(Patch& p) {
               {P::kFilterVelocity, 25},
               {P::kFilterKeyTrack, 40}});
   p.SetLfo(0, 0, {.rate = 0.4, .wave = kLfoTriangle}, {{P::kPulseWidth, 0.5}});
-  p.SetLfo(0, 1, {.rate = 8, .synced = true}, {{P::kCutoff, 0.25}});
+  p.SetLfo(0, 1, {.rate = 8, .synced = true}, {{P::kCutoff, 0.4}});
+  p.Set(BlockParamIndex(0, P::Lfo(1, P::kLfoGain)), 55);
   p.Block(1, {{P::kWaveform, kTriangle},
               {P::kVolume, 13},
               {P::kAttack, 380},
@@ -158,11 +160,11 @@ void TidalWool(Patch& p) {
               {P::kFine, -4}});
   p.SetLfo(1, 0, {.rate = 0.25}, {{P::kPan, 0.4}});
   p.Effects({{kFlanger, {0.08, 40, 25, 22}}, {kReverb, {3.8, 3, 26, 60, 0, 18, 68}}});
+  p.Level(-0.6);
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.25}}));
-  p.Macro(1, "Tide", Patch::In({0}, {{P::Lfo(1, P::kLfoGain), 0.3}}));
+  p.Macro(1, "Tide", Patch::In({0}, {{P::Lfo(1, P::kLfoGain), 0.5}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kFlanger, kFlangerMix), 0.2}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}}));
-  p.Level(-0.6);
 }
 
 }  // namespace

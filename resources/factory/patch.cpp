@@ -90,7 +90,20 @@ std::vector<Reach> Patch::In(std::initializer_list<int> blocks, std::initializer
 
 void Patch::Macro(int macro, const char* name, const std::vector<Reach>& reaches) {
   Move(LinkSource::Macro(macro), reaches);
+  for (const Reach& reach : reaches) {
+    if (reach.param == FX(kReverb, kReverbMix)) KeepLoud(LinkSource::Macro(macro), reach.amount);
+  }
   velmora.mDetails->macroNames[macro] = name;
+}
+
+// The more of the room, the less of the sound itself, which is louder. So the blocks come up with it.
+void Patch::KeepLoud(const LinkSource& source, double reverbReach) {
+  for (const int block : Heard()) {
+    if (velmora.GetParam(FXSendParamNumber(kReverb, block))->Value() < 0.5) continue;
+    const int volume = BlockParamIndex(block, P::kVolume);
+    const iplug::IParam& knob = *velmora.GetParam(volume);
+    Move(source, {{volume, 0.7 * reverbReach * knob.ToNormalized(knob.Value())}});
+  }
 }
 
 std::vector<int> Patch::Heard() const {

@@ -24,8 +24,7 @@ enum Wave {
   kExpDown,
   kDrawn,
   kNoise,
-  kRandomSquare,
-  kSample
+  kSample = 10  // the random square between them is silent: only LFOs play it
 };
 enum LfoWave {
   kLfoSine,
@@ -85,6 +84,9 @@ class Patch {
   void SetArp(int block, const Arp& arp);
   void FollowArp(int block, int leader) { velmora.SetArpSource(block, leader); }
 
+  // Makes all that is heard louder or softer, so that the presets are equally loud. Comes before the macros.
+  void Level(double decibels);
+
   // Parameters of a block in all of these blocks at once.
   static std::vector<Reach> In(std::initializer_list<int> blocks, std::initializer_list<Reach> reaches);
   void Macro(int macro, const char* name, const std::vector<Reach>& reaches);
@@ -97,12 +99,11 @@ class Patch {
     std::vector<double> values;
     std::vector<int> blocks = {};  // that are heard through it; none named: all that are on and feed no other
   };
+  // Lets single notes pass and holds back the peaks of many.
+  static Pedal Limit(double decibels) { return {kComp, {decibels, 20, 0.1, 100, 100}}; }
   // One behind the other.
   void Effects(const std::vector<Pedal>& pedals);
   static int FX(int effect, int param);  // a pedal's parameter, to be moved by a macro
-
-  // Makes all that is heard louder or softer, so that the presets are equally loud.
-  void Level(double decibels);
 
   void Sample(int block, const char* file);  // one of the factory samples
   void Draw(int block, int wave, std::vector<CustomWaveform::Point> points);
@@ -125,6 +126,7 @@ class Patch {
  private:
   std::vector<int> Heard() const;  // the blocks that are on and feed no other
   void Move(const LinkSource& source, const std::vector<Reach>& reaches);
+  void KeepLoud(const LinkSource& source, double reverbReach);
   void SetSynced(int param, double beats) { velmora.SendParameterValueFromUI(param, SyncedPlace(beats)); }
 };
 

@@ -13,12 +13,12 @@ void NylonSpark(Patch& p) {
               {P::kRelease, 480},
               {P::kVelSens, 88},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 7500},
+              {P::kCutoff, 2600},
               {P::kFilterVelocity, 60},
               {P::kFilterKeyTrack, 40},
               {P::kSampleStartRandom, 0}});
   p.Block(1, {{P::kWaveform, kNoise},
-              {P::kVolume, 8},
+              {P::kVolume, 40},
               {P::kAttack, 0.5},
               {P::kDecay, 22},
               {P::kSustain, 0},
@@ -29,16 +29,17 @@ void NylonSpark(Patch& p) {
   p.Effects({{kEq, {0.3, 1.5, -1, 1.5, 100}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 26, 12, 1, 3}},
              {kReverb, {2, 1.9, 18, 55, 1, 9, 70}},
-             {kComp, {-12, 4, 1, 140, 100}}});
+             Patch::Limit(-7)});
+  p.Level(-0);
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.2}}));
-  p.Macro(1, "Nail", Patch::In({1}, {{P::kVolume, 0.04}}));
+  p.Macro(1, "Nail", Patch::In({1}, {{P::kVolume, 0.15}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.17}, {Patch::FX(kDelay, kDelayMix), 0.12}});
   p.ModWheel(Patch::In({0}, {{P::kRelease, 0.25}, {P::kCutoff, 0.15}}));
-  p.Level(-4.2);
 }
 
 void IceMarimba(Patch& p) {
   p.Block(0, {{P::kWaveform, kSine},
+              {P::kRetrigger, 1},
               {P::kVolume, 52},
               {P::kAttack, 0.5},
               {P::kDecay, 620},
@@ -46,6 +47,7 @@ void IceMarimba(Patch& p) {
               {P::kRelease, 420},
               {P::kVelSens, 88}});
   p.Block(1, {{P::kWaveform, kSine},
+              {P::kRetrigger, 1},
               {P::kVolume, 15},
               {P::kOctave, 2},
               {P::kAttack, 0.3},
@@ -66,12 +68,12 @@ void IceMarimba(Patch& p) {
               {P::kVelSens, 92}});
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 38, 20, 1, 3}},
              {kReverb, {3.2, 2.8, 24, 42, 2, 12, 72}},
-             {kComp, {-8, 3, 1, 140, 100}}});
+             Patch::Limit(-5)});
+  p.Level(0.9);
   p.Macro(0, "Mallet", Patch::In({1}, {{P::kVolume, 0.05}}));
   p.Macro(1, "Frost", Patch::In({2}, {{P::kVolume, 0.045}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.18}});
-  p.ModWheel(Patch::In({0, 1}, {{P::kDecay, 0.15}, {P::kRelease, 0.15}}));
-  p.Level(0.9);
+  p.ModWheel(Patch::In({0, 1}, {{P::kDecay, 0.09}, {P::kRelease, 0.1}}));
 }
 
 void DustKalimba(Patch& p) {
@@ -83,13 +85,15 @@ void DustKalimba(Patch& p) {
               {P::kRelease, 420},
               {P::kVelSens, 92},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 8000},
+              {P::kCutoff, 3600},
               {P::kFilterVelocity, 50},
               {P::kFilterKeyTrack, 50},
-              {P::kBitDepth, 9},
-              {P::kCrushMix, 10},
+              {P::kBitDepth, 5},
+              {P::kRateRedux, 6},
+              {P::kCrushMix, 18},
               {P::kFXOn, 1}});
   p.Block(1, {{P::kWaveform, kTriangle},
+              {P::kRetrigger, 1},
               {P::kVolume, 18},
               {P::kAttack, 1},
               {P::kDecay, 420},
@@ -100,38 +104,27 @@ void DustKalimba(Patch& p) {
   p.Effects({{kFXFilter, {9500, 8, 0, 0, 70}},
              {kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 42, 20, 1, 2}},
              {kReverb, {1.8, 1.6, 16, 65, 3, 6, 65}},
-             {kComp, {-8, 3, 1, 140, 100}}});
-  p.Macro(0, "Dust", Patch::In({0}, {{P::kCrushMix, 0.05}}));
-  p.Macro(1, "Bright", {{Patch::FX(kFXFilter, kFilterCutoff), 0.18}});
+             Patch::Limit(-4)});
+  p.Level(-0.6);
+  p.Macro(0, "Dust", Patch::In({0}, {{P::kCrushMix, 0.35}}));
+  p.Macro(1, "Bright", Patch::In({0}, {{P::kCutoff, 0.2}}));
   p.Macro(2, "Tape", {{Patch::FX(kDelay, kDelayMix), 0.18}, {Patch::FX(kDelay, kDelayFeedback), 0.18}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.35}}));
-  p.Level(-1.8);
 }
 
 void LacquerSaw(Patch& p) {
-  p.Block(0, {{P::kWaveform, kSawUp},
-              {P::kVolume, 40},
-              {P::kUnison, 3},
-              {P::kDetune, 20},
-              {P::kWidth, 90},
-              {P::kAttack, 0.5},
-              {P::kDecay, 1000},
-              {P::kSustain, 0},
-              {P::kRelease, 480},
-              {P::kVelSens, 88},
-              {P::kFilterType, kLowPass},
-              {P::kFilterStyle, kLadder},
-              {P::kCutoff, 1100},
-              {P::kResonance, 26},
-              {P::kFilterEnvAmount, 28},
-              {P::kFilterVelocity, 35},
-              {P::kFilterDecay, 420},
-              {P::kFilterSustain, 0},
-              {P::kFilterRelease, 200},
-              {P::kFilterKeyTrack, 45}});
+  p.Block(
+      0,
+      {{P::kWaveform, kSawUp},     {P::kVolume, 40},           {P::kUnison, 3},        {P::kRetrigger, 1},
+       {P::kPhase, 330},           {P::kDetune, 20},           {P::kWidth, 90},        {P::kAttack, 0.5},
+       {P::kDecay, 1000},          {P::kSustain, 0},           {P::kRelease, 480},     {P::kVelSens, 88},
+       {P::kFilterType, kLowPass}, {P::kFilterStyle, kLadder}, {P::kCutoff, 1100},     {P::kResonance, 26},
+       {P::kFilterEnvAmount, 28},  {P::kFilterVelocity, 35},   {P::kFilterDecay, 420}, {P::kFilterSustain, 0},
+       {P::kFilterRelease, 200},   {P::kFilterKeyTrack, 45}});
   p.Block(1, {{P::kWaveform, kSquare},
               {P::kVolume, 19},
               {P::kOctave, -1},
+              {P::kRetrigger, 1},
               {P::kAttack, 0.5},
               {P::kDecay, 300},
               {P::kSustain, 0},
@@ -142,12 +135,12 @@ void LacquerSaw(Patch& p) {
               {P::kFilterKeyTrack, 50}});
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 40, 22, 1, 3}},
              {kReverb, {2.8, 2.6, 20, 50, 2, 14, 68}},
-             {kComp, {-14, 4, 1, 160, 100}}});
+             Patch::Limit(-5)});
+  p.Level(3.4);
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.2}, {P::kFilterEnvAmount, 0.03}}));
-  p.Macro(1, "Length", Patch::In({0, 1}, {{P::kDecay, 0.08}, {P::kFilterDecay, 0.06}, {P::kRelease, 0.06}}));
+  p.Macro(1, "Length", Patch::In({0, 1}, {{P::kDecay, 0.06}, {P::kFilterDecay, 0.05}, {P::kRelease, 0.05}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.18}, {Patch::FX(kDelay, kDelayMix), 0.2}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}}));
-  p.Level(8.6);
 }
 
 }  // namespace

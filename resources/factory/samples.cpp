@@ -148,8 +148,8 @@ Samples String() {
   std::vector<Partial> partials;
   for (int k = 1; k <= 40; ++k) {
     const double wide = std::sqrt((1 + 0.00006 * k * k) / 1.00006);
-    partials.push_back({k * wide, std::sin(std::numbers::pi * k * 0.19) / std::pow(k, 1.15),
-                        1.1 + 0.16 * std::pow(k, 1.5), random.Uniform()});
+    partials.push_back({k * wide, std::sin(std::numbers::pi * k * 0.19) / std::pow(k, 0.85),
+                        1.1 + 0.11 * std::pow(k, 1.5), random.Uniform()});
   }
   return Make(2.6, [&](double t) {
     double sum = 0;
@@ -216,10 +216,10 @@ std::vector<FactorySample> MakeFactorySamples() {
       {"String.wav", Finished(String())},
       {"Metal Bar.wav", Finished(Struck(3, {{1, 1, 1.5},
                                             {1.004, 0.35, 1.7},
-                                            {2.756, 0.55, 3.2},
-                                            {5.404, 0.32, 6},
-                                            {8.933, 0.16, 11},
-                                            {13.34, 0.07, 18}}))},
+                                            {2.756, 0.6, 2.8},
+                                            {5.404, 0.45, 4.5},
+                                            {8.933, 0.3, 8},
+                                            {13.34, 0.18, 14}}))},
       {"Vowel Loop.wav", Loop(kVowelSize, [&](int k) { return voices[k]; })},
       {"Breath Loop.wav", Loop(kBreathSize,
                                [&](int k) {

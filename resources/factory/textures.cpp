@@ -5,8 +5,8 @@ using P = BlockParam;
 namespace {
 
 void RadioWeather(Patch& p) {
-  p.Block(0, {{P::kWaveform, kRandomSquare},
-              {P::kVolume, 14},
+  p.Block(0, {{P::kWaveform, kSquare},
+              {P::kVolume, 2},
               {P::kOctave, 1},
               {P::kAttack, 700},
               {P::kDecay, 1000},
@@ -17,7 +17,8 @@ void RadioWeather(Patch& p) {
               {P::kCutoff, 900},
               {P::kResonance, 55},
               {P::kFilterKeyTrack, 60}});
-  p.SetLfo(0, 0, {.rate = 2.7, .wave = kLfoRandom}, {{P::kCutoff, 0.3}, {P::kPan, 0.6}});
+  p.SetLfo(0, 0, {.rate = 2.7, .wave = kLfoRandom},
+           {{P::kCutoff, 0.3}, {P::kPan, 0.6}, {P::kOctave, 1.0 / 12}});
   p.Block(1, {{P::kWaveform, kNoise},
               {P::kVolume, 10},
               {P::kAttack, 900},
@@ -43,11 +44,11 @@ void RadioWeather(Patch& p) {
              {kFlanger, {0.07, 60, 45, 30}},
              {kDelay, {Patch::Echo(1.5), Patch::Echo(1), 50, 24, 1, 4}},
              {kReverb, {6, 4, 32, 55, 0, 20, 70}}});
+  p.Level(1.9);
   p.Macro(0, "Storm", Patch::In({1}, {{P::kVolume, 0.05}, {P::kCutoff, 0.15}}));
-  p.Macro(1, "Signal", Patch::In({0}, {{P::kVolume, 0.065}}));
+  p.Macro(1, "Signal", Patch::In({0}, {{P::kVolume, 0.05}}));
   p.Macro(2, "Distance", {{Patch::FX(kReverb, kReverbMix), 0.25}, {Patch::FX(kCrush, kCrushMix), 0.2}});
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.4}, {P::kResonance, 0.3}}));
-  p.Level(2.7);
 }
 
 // Two sounds that meet only where both have the same partials.
@@ -89,11 +90,11 @@ void BowedBridge(Patch& p) {
   p.Effects({{kFXFilter, {6000, 10, 0, 0, 80}},
              {kChorus, {0.2, 50, 18, 2, 30}},
              {kReverb, {7, 4.5, 36, 50, 0, 25, 72}}});
+  p.Level(-2.4);
   p.Macro(0, "Bright", {{Patch::FX(kFXFilter, kFilterCutoff), 0.12}});
   p.Macro(1, "Waves", Patch::In({2}, {{P::kVolume, 0.17}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.25}});
   p.ModWheel({{Patch::FX(kFXFilter, kFilterCutoff), 0.4}});
-  p.Level(-2.6);
 }
 
 void BreathingMachine(Patch& p) {
@@ -122,7 +123,7 @@ void BreathingMachine(Patch& p) {
               {P::kVelSens, 52}});
   p.SetLfo(1, 0, {.rate = 4, .synced = true, .startPhase = 180}, {{P::kVolume, 0.09}});
   p.Block(2, {{P::kWaveform, kExpDown},
-              {P::kVolume, 12},
+              {P::kVolume, 26},
               {P::kAttack, 1},
               {P::kDecay, 120},
               {P::kSustain, 0},
@@ -140,11 +141,11 @@ void BreathingMachine(Patch& p) {
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(1), 55, 28, 1, 4}, {2}},
              {kPhaser, {0.12, 60, 40, 35}},
              {kReverb, {5, 3.6, 30, 55, 0, 20, 70}}});
+  p.Level(-1.5);
   p.Macro(0, "Lungs", Patch::In({0}, {{P::kCutoff, 0.2}}));
-  p.Macro(1, "Valves", Patch::In({2}, {{P::kVolume, 0.055}}));
+  p.Macro(1, "Valves", Patch::In({2}, {{P::kVolume, 0.14}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.4}, {P::kVolume, 0.06}}));
-  p.Level(-1.5);
 }
 
 }  // namespace

@@ -266,8 +266,13 @@ void FXChain::Share(const Pass& pass, int slot, int blocks) {
     loudest = std::max(loudest, pass.input.blocks[b].tailLevel);
   }
   mSharedLevels[slot].To(loudest, loudest > mSharedLevels[slot].to);
-  for (int b = 0; b < kFXBlocks; ++b)
-    if (Has(blocks, b)) mShares[slot][b].To(sum > 0 ? mWeights[b] / sum : 0, !Has(mBlocksBefore, b));
+  const bool begins = !(blocks & mBlocksBefore);
+  for (int b = 0; b < kFXBlocks; ++b) {
+    if (!Has(blocks, b)) continue;
+    Ramp& share = mShares[slot][b];
+    if (!Has(mBlocksBefore, b)) share.to = 0;  // the others make room for it
+    share.To(sum > 0 ? mWeights[b] / sum : 0, begins);
+  }
 }
 
 // Where routes change while it sounds, the end of the old sound leads over to the new one.

@@ -143,6 +143,18 @@ TEST(Chain, WhoStopsTakesNothingFromTheOthers) {
   EXPECT_NEAR(board.Render(9600).Peak(), 0.5, 1e-3);
 }
 
+TEST(Chain, WhoBeginsLeavesTheOthersAsTheyAre) {
+  Board board({{kEq}, {kComp}, {kReverb}});  // all leave the sound as it is
+  for (const int slot : {kEq, kComp, kReverb})
+    for (const int b : {0, 1}) board.Send(slot, b, 1);
+  const Sound tone = Sound::Tone(0.01, 20000, 0.5);
+  board.Play(0, tone);
+  board.Render(1280);
+  board.Play(1, Sound(20000));
+  const Sound out = board.Render(1280);
+  for (int i = 0; i < 1280; ++i) ASSERT_NEAR(out.left[i], tone.left[1280 + i], 1e-9) << i;
+}
+
 TEST(Chain, SoloLeavesOnlyTheSoloedBlockAtItsFullLevel) {
   for (const bool shared : {true, false}) {
     Board board(FXStages{{kVolume1}});

@@ -14,7 +14,7 @@ std::vector<velmora_seq::Note> Chord(std::initializer_list<int> keys) {
 // The first sound that anybody hears: a plucked pattern over soft chords, and bells that cross its rhythm.
 void AuroraSteps(Patch& p) {
   p.Block(0, {{P::kWaveform, kSawUp},
-              {P::kVolume, 42},
+              {P::kVolume, 52},
               {P::kUnison, 4},
               {P::kDetune, 16},
               {P::kWidth, 75},
@@ -70,7 +70,7 @@ void AuroraSteps(Patch& p) {
   p.FollowArp(2, 1);
   // The chord itself. It answers the keys at once, whatever the pattern waits for.
   p.Block(3, {{P::kWaveform, kTriangle},
-              {P::kVolume, 17},
+              {P::kVolume, 15},
               {P::kUnison, 3},
               {P::kDetune, 18},
               {P::kWidth, 90},
@@ -80,7 +80,7 @@ void AuroraSteps(Patch& p) {
               {P::kRelease, 1300},
               {P::kVelSens, 44}});
   p.Block(4, {{P::kWaveform, kSawDown},
-              {P::kVolume, 11},
+              {P::kVolume, 9.5},
               {P::kUnison, 5},
               {P::kDetune, 24},
               {P::kWidth, 100},
@@ -94,8 +94,8 @@ void AuroraSteps(Patch& p) {
               {P::kResonance, 8},
               {P::kFilterKeyTrack, 30}});
   p.SetLfo(4, 0, {.rate = 16, .wave = kLfoTriangle, .synced = true}, {{P::kCutoff, 0.22}});
-  p.SetLfo(0, 0, {.rate = 8, .synced = true},
-           {{P::kCutoff, 0.13}});  // Everything behind the pattern breathes with the beat.
+  p.SetLfo(0, 0, {.rate = 8, .synced = true}, {{P::kCutoff, 0.13}});
+  // Everything behind the pattern breathes with the beat.
   for (const int block : {3, 4}) {
     p.SetLfo(block, 1, {.rate = 1, .wave = kLfoSawUp, .synced = true}, {{P::kVolume, 0.05}});
   }
@@ -114,10 +114,11 @@ void AuroraSteps(Patch& p) {
               {P::kCutoff, 700}});
   p.SetArp(5, {.beats = 0.5, .gates = {0.8, 0.5, 0.7, 0.6}, .velocities = {1, 0.7, 0.85, 0.75}});
 
-  p.Effects({{kChorus, {0.35, 45, 14, 2, 35}, {3, 4}},
+  p.Effects({{kEq, {0.3, 0.5, -2.5, 3.5, 100}},
+             {kChorus, {0.35, 45, 14, 2, 35}, {3, 4}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 42, 24, 1, 3}, {0, 1}},
              {kReverb, {4.2, 3.4, 24, 55, 0, 18, 65}}});
-  p.Level(1);
+  p.Level(1.3);
   p.Macro(0, "Bright", Patch::In({0, 4}, {{P::kCutoff, 0.22}}));
   p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}, {Patch::FX(kDelay, kDelayMix), 0.2}});
   p.Macro(2, "Bells", Patch::In({1}, {{P::kVolume, 0.085}}));
@@ -137,7 +138,10 @@ void AuroraSteps(Patch& p) {
 
 void CopperWheel(Patch& p) {
   p.Sample(0, "Metal Bar.wav");
-  p.Block(0, {{P::kVolume, 45},
+  p.Block(0, {{P::kFilterType, kLowPass},
+              {P::kCutoff, 4500},
+              {P::kFilterKeyTrack, 50},
+              {P::kVolume, 45},
               {P::kAttack, 0.5},
               {P::kDecay, 700},
               {P::kSustain, 15},
@@ -161,7 +165,7 @@ void CopperWheel(Patch& p) {
               {P::kFilterSustain, 0}});
   // The keys themselves, at once; the wheel keeps the time.
   p.Block(2, {{P::kWaveform, kTriangle},
-              {P::kVolume, 16},
+              {P::kVolume, 11},
               {P::kAttack, 2},
               {P::kDecay, 900},
               {P::kSustain, 12},
@@ -178,11 +182,13 @@ void CopperWheel(Patch& p) {
   p.SetArp(1, arp);
   p.FollowArp(1, 0);
   p.SetLfo(0, 0, {.rate = 3, .synced = true}, {{P::kPan, 0.5}});
-  p.Effects({{kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 35, 20, 1, 1}},
+  p.Effects({{kEq, {0.3, 0, -2.5, 4, 100}},
+             {kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 35, 20, 1, 1}},
              {kReverb, {1.8, 1.6, 18, 45, 2, 6, 70}},
              Patch::Limit(-5)});
-  p.Level(6.2);
-  p.Macro(0, "Bright", Patch::In({1}, {{P::kCutoff, 0.3}, {P::kResonance, 0.15}}));
+  p.Level(3.3);
+  p.Velocity(Patch::In({0}, {{P::kCutoff, 0.45}}));
+  p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
   p.Macro(1, "Echoes", {{Patch::FX(kDelay, kDelayMix), 0.2}, {Patch::FX(kDelay, kDelayFeedback), 0.25}});
   p.Macro(2, "Ring", Patch::In({0, 1}, {{P::kDecay, 0.06}, {P::kRelease, 0.06}}));
   p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.5}, {P::kVolume, 0.08}}));
@@ -203,7 +209,7 @@ void GlassRelay(Patch& p) {
                     {P::kVelSens, 80},
                     {P::kFilterType, kLowPass},
                     {P::kFilterStyle, kStateVariable},
-                    {P::kCutoff, 2800},
+                    {P::kCutoff, 1050},
                     {P::kResonance, 45},
                     {P::kFilterEnvAmount, 18},
                     {P::kFilterKeyTrack, 60},
@@ -243,6 +249,7 @@ void GlassRelay(Patch& p) {
              {kReverb, {3, 2.6, 24, 40, 2, 12, 75}},
              {kComp, {-8, 3, 1, 140, 100}}});
   p.Level(0.7);
+  p.Velocity(Patch::In({0, 1}, {{P::kCutoff, 0.5}}));
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}, {Patch::FX(kDelay, kDelayMix), 0.22}});
   p.Macro(2, "Sparkle", Patch::In({2}, {{P::kVolume, 0.1}}));
@@ -260,7 +267,7 @@ void NeonAvenue(Patch& p) {
               {P::kVelSens, 73},
               {P::kFilterType, kLowPass},
               {P::kFilterStyle, kDiode},
-              {P::kCutoff, 700},
+              {P::kCutoff, 320},
               {P::kResonance, 30},
               {P::kFilterEnvAmount, 30},
               {P::kFilterDecay, 190},
@@ -276,7 +283,7 @@ void NeonAvenue(Patch& p) {
               {P::kUnison, 2},         {P::kDetune, 14},        {P::kWidth, 80},
               {P::kAttack, 2},         {P::kDecay, 420},        {P::kSustain, 30},
               {P::kRelease, 380},      {P::kVelSens, 80},       {P::kFilterType, kLowPass},
-              {P::kCutoff, 4200},      {P::kResonance, 18},     {P::kFilterEnvAmount, 16},
+              {P::kCutoff, 2400},      {P::kResonance, 18},     {P::kFilterEnvAmount, 16},
               {P::kFilterDecay, 300},  {P::kFilterSustain, 20}, {P::kFilterKeyTrack, 40},
               {P::kSplitOn, 1},        {P::kSplitLow, 52}});
   p.SetArp(1, {.beats = 0.25,
@@ -295,7 +302,7 @@ void NeonAvenue(Patch& p) {
               {P::kRelease, 900},
               {P::kVelSens, 52},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 3600},
+              {P::kCutoff, 4600},
               {P::kFilterKeyTrack, 30},
               {P::kSplitOn, 1},
               {P::kSplitLow, 52}});
@@ -303,7 +310,7 @@ void NeonAvenue(Patch& p) {
     int block;
     const char* file;
     double volume;
-  } drums[] = {{3, "Kick.wav", 62}, {4, "Snare.wav", 36}, {5, "Hat Closed.wav", 15}, {6, "Clap.wav", 22}};
+  } drums[] = {{3, "Kick.wav", 50}, {4, "Snare.wav", 30}, {5, "Hat Closed.wav", 15}, {6, "Clap.wav", 18}};
   for (const auto& drum : drums) {  // on the highest keys, for the song
     p.Sample(drum.block, drum.file);
     const double key = 120 + drum.block;
@@ -322,7 +329,8 @@ void NeonAvenue(Patch& p) {
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 38, 22, 1, 3}, {1}},
              {kReverb, {2.6, 2.4, 20, 55, 0, 12, 65}, {1, 2, 4, 6}},
              {kComp, {-10, 3, 3, 120, 100}}});
-  p.Level(-0.1);
+  p.Level(-0.3);
+  p.Velocity(Patch::In({0, 1}, {{P::kCutoff, 0.45}}));
   p.Macro(0, "Bright", Patch::In({0, 1, 2}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.18}, {Patch::FX(kDelay, kDelayMix), 0.2}});
   p.Macro(2, "Bite", Patch::In({0}, {{P::kResonance, 0.3}, {P::kFilterEnvAmount, 0.12}}));
@@ -364,7 +372,7 @@ void RainGate(Patch& p) {
               {P::kRelease, 130},
               {P::kVelSens, 73},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 5200},
+              {P::kCutoff, 3800},
               {P::kResonance, 15},
               {P::kFilterEnvAmount, 10},
               {P::kFilterDecay, 160},
@@ -386,9 +394,10 @@ void RainGate(Patch& p) {
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 35, 18, 1, 3}, {0}},
              {kReverb, {4, 3.5, 22, 55, 0, 20, 65}}});
   p.Level(0.7);
+  p.Velocity(Patch::In({0}, {{P::kCutoff, 0.45}}));
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.25}}));
   p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.16}});
-  p.Macro(2, "Ground", Patch::In({1}, {{P::kVolume, 0.06}}));
+  p.Macro(2, "Ground", Patch::In({1}, {{P::kVolume, 0.035}}));
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.4}, {P::kResonance, 0.3}}));
 }
 

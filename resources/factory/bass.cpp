@@ -15,8 +15,8 @@ void DeepAnchor(Patch& p) {
               {P::kRelease, 120},
               {P::kVelSens, 52},
               {P::kFXOn, 1},
-              {P::kFXDrive, 12},
-              {P::kFXMix, 55}});
+              {P::kFXDrive, 15},
+              {P::kFXMix, 65}});
   p.Block(1, {{P::kWaveform, kSawDown},
               {P::kLegato, 1},
               {P::kRetrigger, 1},
@@ -27,7 +27,7 @@ void DeepAnchor(Patch& p) {
               {P::kRelease, 110},
               {P::kVelSens, 73},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 900},
+              {P::kCutoff, 1500},
               {P::kResonance, 18},
               {P::kFilterEnvAmount, 32},
               {P::kFilterVelocity, 40},
@@ -35,7 +35,7 @@ void DeepAnchor(Patch& p) {
               {P::kFilterSustain, 15},
               {P::kFilterKeyTrack, 40}});
   p.Effects({{kComp, {-16, 3, 8, 90, 60}}, {kEq, {0.3, 1, -1.5, 2, 100}}});
-  p.Level(-4.8);
+  p.Level(-5.5);
   p.Macro(0, "Bright", Patch::In({1}, {{P::kCutoff, 0.25}}));
   p.Macro(1, "Grit", Patch::In({0}, {{P::kFXDrive, 0.25}, {P::kFXMix, 0.4}}));
   p.Macro(2, "Snap", Patch::In({1}, {{P::kFilterEnvAmount, 0.08}, {P::kFilterDecay, -0.08}}));
@@ -93,11 +93,14 @@ void IronTongue(Patch& p) {
               {P::kDecay, 600},
               {P::kSustain, 60},
               {P::kRelease, 120},
-              {P::kVelSens, 59}});
+              {P::kVelSens, 59},
+              {P::kFXOn, 1},
+              {P::kFXDrive, 12},
+              {P::kFXMix, 45}});
   p.Block(1, {{P::kWaveform, kSine},
               {P::kLegato, 1},
               {P::kRetrigger, 1},
-              {P::kVolume, 80},
+              {P::kVolume, 65},
               {P::kAttack, 0.5},
               {P::kDecay, 300},
               {P::kSustain, 55},
@@ -118,8 +121,17 @@ void IronTongue(Patch& p) {
               {P::kVelSens, 92},
               {P::kDFM, 1},
               {P::kSendTo, 1}});
+  p.Block(3, {{P::kWaveform, kSine},  // what lies under it stays, however it is bent
+              {P::kLegato, 1},
+              {P::kRetrigger, 1},
+              {P::kVolume, 26},
+              {P::kAttack, 1},
+              {P::kDecay, 600},
+              {P::kSustain, 70},
+              {P::kRelease, 120},
+              {P::kVelSens, 52}});
   p.Effects({{kComp, {-18, 3.5, 6, 80, 55}}, {kChorus, {0.3, 20, 8, 2, 12}}});
-  p.Level(-3);
+  p.Level(-2.7);
   p.Macro(0, "Edge", Patch::In({1}, {{P::kVolume, 0.07}}));
   p.Macro(1, "Click", Patch::In({2}, {{P::kVolume, 0.15}}));
   p.Macro(2, "Length", Patch::In({0, 1}, {{P::kDecay, 0.1}, {P::kSustain, 0.15}}));

@@ -47,15 +47,15 @@ void VelvetTines(Patch& p) {
               {P::kDFM, 1},
               {P::kSendTo, 1 << 2}});
   // The old cabinet moves the sound from side to side.
-  p.SetLfo(0, 0, {.rate = 4.6}, {{P::kPan, 0.22}});
-  p.SetLfo(2, 0, {.rate = 4.6}, {{P::kPan, 0.3}});
+  p.SetLfo(0, 0, {.rate = 4.6}, {{P::kPan, 0.5}});
+  p.SetLfo(2, 0, {.rate = 4.6}, {{P::kPan, 0.6}});
   p.Effects({{kChorus, {0.55, 30, 9, 2, 22}}, {kReverb, {1.9, 1.8, 13, 60, 2, 8, 65}}, Patch::Limit(-4)});
   p.Level(-3.6);
   p.Macro(0, "Tine", Patch::In({3}, {{P::kVolume, 0.2}}));
   p.Macro(1, "Warmth", Patch::In({1}, {{P::kVolume, 0.045}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.13}, {Patch::FX(kChorus, kChorusMix), 0.2}});
-  for (const int block : {0, 2}) p.Set(BlockParamIndex(block, P::Lfo(0, P::kLfoGain)), 45);
-  p.ModWheel(Patch::In({0, 2}, {{P::Lfo(0, P::kLfoGain), 0.55}}));
+  for (const int block : {0, 2}) p.Set(BlockParamIndex(block, P::Lfo(0, P::kLfoGain)), 20);
+  p.ModWheel(Patch::In({0, 2}, {{P::Lfo(0, P::kLfoGain), 0.8}}));
 }
 
 void ChapelDrawbars(Patch& p) {
@@ -118,7 +118,7 @@ void FeltStrings(Patch& p) {
               {P::kVelSens, 92},
               {P::kFine, 3}});
   p.Block(2, {{P::kWaveform, kNoise},
-              {P::kVolume, 130},
+              {P::kVolume, 170},
               {P::kAttack, 1},
               {P::kDecay, 45},
               {P::kSustain, 0},
@@ -129,7 +129,7 @@ void FeltStrings(Patch& p) {
   p.Effects({{kEq, {0.3, 1.5, 0, -1, 100}}, {kReverb, {2.4, 2.2, 20, 60, 1, 10, 70}}, Patch::Limit(-6)});
   p.Level(-2.9);
   p.Macro(0, "Felt", Patch::In({0}, {{P::kCutoff, -0.14}}));
-  p.Macro(1, "Hammer", Patch::In({2}, {{P::kVolume, 0.4}}));
+  p.Macro(1, "Hammer", Patch::In({2}, {{P::kVolume, 0.32}}));
   p.Macro(2, "Room", {{Patch::FX(kReverb, kReverbMix), 0.18}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.4}}));
 }
@@ -145,7 +145,7 @@ void ToyCabinet(Patch& p) {
               {P::kRelease, 260},
               {P::kVelSens, 88},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 3000},
+              {P::kCutoff, 1800},
               {P::kFilterVelocity, 35},
               {P::kFilterKeyTrack, 50},
               {P::kFilterEnvAmount, 20},
@@ -173,7 +173,8 @@ void ToyCabinet(Patch& p) {
              {kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 22, 10, 1, 2}},
              {kReverb, {1.4, 1.2, 14, 55, 1, 5, 70}},
              Patch::Limit(-4)});
-  p.Level(1.2);
+  p.Level(1);
+  p.Velocity(Patch::In({0}, {{P::kCutoff, 0.3}}));
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.18}}));
   p.Macro(1, "Bell", Patch::In({1}, {{P::kVolume, 0.16}}));
   p.Macro(2, "Wobble", {{Patch::FX(kChorus, kChorusMix), 0.28}});

@@ -22,7 +22,7 @@ void SilverThread(Patch& p) {
                 {P::kRelease, 220},
                 {P::kVelSens, 66},
                 {P::kFilterType, kLowPass},
-                {P::kCutoff, 3200},
+                {P::kCutoff, 2200},
                 {P::kResonance, 16},
                 {P::kFilterEnvAmount, 12},
                 {P::kFilterVelocity, 35},
@@ -35,7 +35,8 @@ void SilverThread(Patch& p) {
   }
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 34, 22, 1, 3}},
              {kReverb, {2.6, 2.4, 18, 50, 2, 14, 65}}});
-  p.Level(-5.8);
+  p.Level(-6.3);
+  p.Velocity(Patch::In({0, 1}, {{P::kCutoff, 0.45}}));
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.18}}));
   p.Macro(1, "Glide", Patch::In({0, 1}, {{P::kGlissando, 0.02}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.17}, {Patch::FX(kDelay, kDelayMix), 0.2}});
@@ -54,7 +55,7 @@ void PaperSquare(Patch& p) {
               {P::kVelSens, 73},
               {P::kFilterType, kLowPass},
               {P::kFilterStyle, kStateVariable},
-              {P::kCutoff, 3400},
+              {P::kCutoff, 2600},
               {P::kResonance, 12},
               {P::kFilterVelocity, 40},
               {P::kFilterKeyTrack, 50}});
@@ -73,7 +74,8 @@ void PaperSquare(Patch& p) {
   p.Effects({{kCrush, {5, 4, 0, 0, 20}},
              {kChorus, {0.5, 30, 10, 2, 25}},
              {kDelay, {Patch::Echo(0.5), Patch::Echo(0.375), 30, 20, 1, 3}}});
-  p.Level(-1.5);
+  p.Level(-1.9);
+  p.Velocity(Patch::In({0}, {{P::kCutoff, 0.2}}));
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Paper", {{Patch::FX(kCrush, kCrushMix), 0.4}});
   p.Macro(2, "Echoes", {{Patch::FX(kDelay, kDelayMix), 0.18}, {Patch::FX(kDelay, kDelayFeedback), 0.2}});
@@ -93,7 +95,7 @@ void FoldedFlare(Patch& p) {
               {P::kGlissando, 30},
               {P::kFilterType, kLowPass},
               {P::kFilterStyle, kDiode},
-              {P::kCutoff, 3600},
+              {P::kCutoff, 1700},
               {P::kResonance, 22},
               {P::kFilterEnvAmount, 10},
               {P::kFilterDecay, 350},
@@ -116,7 +118,8 @@ void FoldedFlare(Patch& p) {
   p.Effects({{kDist, {16, 0, 0, 50, 85, 35}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 35, 20, 1, 2}},
              {kReverb, {2.2, 2, 16, 50, 2, 10, 65}}});
-  p.Level(-2.9);
+  p.Level(-3.5);
+  p.Velocity(Patch::In({0}, {{P::kCutoff, 0.45}}));
   p.Macro(0, "Fold", Patch::In({1}, {{P::kVolume, 0.18}}));
   p.Macro(1, "Bright", Patch::In({0}, {{P::kCutoff, 0.18}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.16}, {Patch::FX(kDelay, kDelayMix), 0.18}});

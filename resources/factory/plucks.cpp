@@ -48,7 +48,7 @@ void IceMarimba(Patch& p) {
               {P::kVelSens, 88}});
   p.Block(1, {{P::kWaveform, kSine},
               {P::kRetrigger, 1},
-              {P::kVolume, 15},
+              {P::kVolume, 34},
               {P::kOctave, 2},
               {P::kAttack, 0.3},
               {P::kDecay, 95},

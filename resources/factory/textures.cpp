@@ -46,7 +46,7 @@ void RadioWeather(Patch& p) {
              {kReverb, {6, 4, 32, 55, 0, 20, 70}}});
   p.Level(1.9);
   p.Macro(0, "Storm", Patch::In({1}, {{P::kVolume, 0.05}, {P::kCutoff, 0.15}}));
-  p.Macro(1, "Signal", Patch::In({0}, {{P::kVolume, 0.05}}));
+  p.Macro(1, "Signal", Patch::In({0}, {{P::kVolume, 0.024}}));
   p.Macro(2, "Distance", {{Patch::FX(kReverb, kReverbMix), 0.25}, {Patch::FX(kCrush, kCrushMix), 0.2}});
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.4}, {P::kResonance, 0.3}}));
 }

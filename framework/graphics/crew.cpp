@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <system_error>
 
 namespace iplug::igraphics {
 namespace {
@@ -34,14 +35,22 @@ void Crew::NoteWait(double milliseconds) {
   }
 }
 
+void Crew::StartHelpers() {
+  try {
+    while (static_cast<int>(mThreads.size()) < mHelpers) mThreads.emplace_back([this] { Help(); });
+  } catch (const std::system_error&) {  // there are no more: it goes on with those that came
+    mHelpers = static_cast<int>(mThreads.size());
+  }
+}
+
 void Crew::Do(int count, const std::function<void(int piece)>& work, const std::function<void()>& own) {
+  if (mAlone == 0) StartHelpers();
   if (mHelpers == 0 || mAlone > 0) {
     own();
     for (int piece = 0; piece < count; ++piece) work(piece);
     mAlone = std::max(mAlone - 1, 0);
     return;
   }
-  while (static_cast<int>(mThreads.size()) < mHelpers) mThreads.emplace_back([this] { Help(); });
   {
     const std::lock_guard lock(mMutex);
     mWork = &work;

@@ -28,10 +28,11 @@ class Crew {
  private:
   static constexpr int kLeastAlone = 100, kMostAlone = 10'000;
 
+  void StartHelpers();
   void Help();
   void NoteWait(double milliseconds);
 
-  const int mHelpers;
+  int mHelpers;
   std::vector<std::thread> mThreads;
   std::mutex mMutex;
   std::condition_variable mWorkCame, mHelpersLeft;

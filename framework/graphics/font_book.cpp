@@ -213,11 +213,8 @@ PixelRect FontBook::Draw(const Target& target, FontId font, float size, std::str
   const uint32_t pixel = raster::Premultiplied(color);
   PixelRect covered;
 
-  const auto paintWaiting = [&target] {
-    if (target.list) target.list->Run();
-  };
   if (angle != 0) {  // rare: not worth a cache
-    paintWaiting();
+    if (target.list) target.list->Run();
     const float radians = angle * 3.14159265f / 180, c = std::cos(radians), s = std::sin(radians);
     const auto fixed = [](float v) { return static_cast<FT_Fixed>(std::lround(v * 65536)); };
     const FT_Matrix turn{fixed(c), fixed(s), fixed(-s), fixed(c)};  // FreeType's y grows upwards
@@ -244,8 +241,9 @@ PixelRect FontBook::Draw(const Target& target, FontId font, float size, std::str
     return covered;
   }
 
-  if (mCache->bytes > kMaxGlyphBytes) {
-    paintWaiting();
+  // Never while a layer is drawn: another list may wait for these letters.
+  if (target.list && mCache->bytes > kMaxGlyphBytes) {
+    target.list->Run();
     mCache->Clear();
   }
   Size& ownGlyphs = mCache->SizeOf(face, size);

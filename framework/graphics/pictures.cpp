@@ -120,7 +120,7 @@ void Painter::DrawBitmap(const IBitmap& bitmap, const IRECT& r, int state) {
   if (place.Empty()) return;
   if (pixels.fitted.Width() != place.W() || pixels.fitted.Height() != place.H() ||
       pixels.fittedState != state) {
-    mState->Direct();  // the old one may still be wanted
+    mState->list.Run();  // which may still want the old one
     pixels.fitted = Surface(place.W(), place.H());
     pixels.fittedState = state;
     const float height = bitmap.H(),

@@ -351,6 +351,38 @@ TEST(Drawing, ALayerShowsTheSameAsDrawingDirectlyUntilTheScaleChanges) {
   EXPECT_FALSE(s.g().CheckLayer(layer));
 }
 
+// What was put down before is painted later, from pictures and letters that a layer may want otherwise.
+TEST(Drawing, ALayerLeavesAloneWhatWasPutDownBefore) {
+  Stage s({400, 300, 1, "resources"});
+  Surface halves(60, 40);
+  halves.Clear(halves.Bounds(), 0xffff0000);
+  halves.Clear({30, 0, 60, 40}, 0xff0000ff);
+  const std::string file = testing::TempDir() + "velmora_halves.png";
+  ASSERT_TRUE(halves.WritePNG(file));
+  const IBitmap picture = s.g().LoadBitmap(file.c_str());
+  std::remove(file.c_str());
+  bool layered = false;
+  auto* control = s.g().AttachControl(
+      new ILambdaControl({0, 0, 300, 200}, [&](ILambdaControl* c, IGraphics& g, IRECT& r) {
+        g.DrawBitmap(picture, {0, 0, 150, 100});
+        g.DrawText({14, COLOR_WHITE}, "Hamburg", {0, 110, 150, 130});
+        if (!layered) return;
+        g.StartLayer(c, r);
+        g.DrawText({1900}, "MWQ@MWQ@ABCDEFGH", r);  // more letters than are kept
+        for (int size = 8; size < 20; ++size) g.DrawText({static_cast<float>(size)}, "Other letters 1234", r);
+        g.DrawBitmap(picture, r);
+        g.EndLayer();
+      }));
+  s.g().RunFrame();
+  Surface expected(s.hand().shown.Width(), s.hand().shown.Height());
+  expected.Copy(s.hand().shown, expected.Bounds());
+  layered = true;
+  control->SetDirty(false);
+  s.g().ForceRedrawFrames(1);
+  s.g().RunFrame();
+  EXPECT_EQ(WorstDifference(expected, s.hand().shown), 0);
+}
+
 TEST(Drawing, ARunningPictureWrapsAroundAndTakesColumns) {
   Stage s({400, 300, 1, "resources"});
   std::vector<uint8_t> pixels(4 * 8 * 2);

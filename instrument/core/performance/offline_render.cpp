@@ -9,10 +9,9 @@
 #include "support/loud_wav.h"
 #include "support/worker_queue.h"
 
-OfflineRender::OfflineRender(MakePlayer makePlayer, Job job,
-                             std::function<void(const std::function<void()>& work)> play,
-                             std::function<void(bool)> done)
-    : mJob(std::move(job)) {
+void OfflineRender::Start(MakePlayer makePlayer, std::function<void(const std::function<void()>& work)> play,
+                          std::function<void(bool)> done) {
+  mRunning = true;
   const auto run = [this, makePlayer = std::move(makePlayer), play = std::move(play), done] {
     NameThisThread("render");
     mPlayer = makePlayer();

@@ -28,13 +28,14 @@ class OfflineRender {
     bool video = false;
   };
   using MakePlayer = std::function<std::unique_ptr<Velmora>()>;
-  // Starts. `play` is called around all the work, with the work: what has to be so while a render runs lasts
-  // until it returns. `done` comes last, once for each render, true when the file is complete. All are called
-  // on the render's thread.
-  OfflineRender(MakePlayer makePlayer, Job job, std::function<void(const std::function<void()>& work)> play,
-                std::function<void(bool)> done);
+  explicit OfflineRender(Job job) : mJob(std::move(job)) {}
   ~OfflineRender();  // cancels and waits
 
+  // Once. `play` is called around all the work, with the work: what has to be so while a render runs lasts
+  // until it returns. `done` comes last, true when the file is complete. All are called on the render's
+  // thread.
+  void Start(MakePlayer makePlayer, std::function<void(const std::function<void()>& work)> play,
+             std::function<void(bool)> done);
   void Cancel() { mCancelled = true; }
   void Finish();  // waits until it has ended
 
@@ -54,7 +55,7 @@ class OfflineRender {
 
   std::unique_ptr<Velmora> mPlayer;
   const Job mJob;
-  std::atomic<bool> mCancelled{false}, mRunning{true};
+  std::atomic<bool> mCancelled{false}, mRunning{false};
   std::atomic<float> mProgress{0};
   std::string mError;
   std::thread mThread;

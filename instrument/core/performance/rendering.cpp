@@ -65,10 +65,10 @@ void Velmora::StartOfflineRender(float startBeat, float endBeat, const std::stri
       if (before.playing) mSongPlayer->Start(before.position);
     });
   };
-  mRender = std::make_unique<OfflineRender>(
-      Copier(),
-      OfflineRender::Job{{startBeat, endBeat}, std::filesystem::absolute(path), std::move(progress), video},
-      playAlone, std::move(done));
+  std::error_code error;  // then there is no path, which can't be written
+  mRender = std::make_unique<OfflineRender>(OfflineRender::Job{
+      {startBeat, endBeat}, std::filesystem::absolute(path, error), std::move(progress), video});
+  mRender->Start(Copier(), playAlone, std::move(done));
 }
 
 void Velmora::CancelOfflineRender(bool wait) {

@@ -122,6 +122,8 @@ TEST_F(Rendering, ARenderThatEndsEarlyOrCannotBeWrittenLeavesTheFileAsItWas) {
     EXPECT_FALSE(velmora.GetOfflineRender()->IsRunning());
   };
   cancels([&] { velmora.CancelOfflineRender(true); });
+  EXPECT_FALSE(Render("", 0, 8));
+  EXPECT_NE(velmora.GetOfflineRender()->Error(), "");
   EXPECT_FALSE(Render("/proc/song.wav", 0, 100000));
   EXPECT_NE(velmora.GetOfflineRender()->Error(), "");
   EXPECT_FALSE(Render(file, 0, 1e6));  // more than a WAV can hold

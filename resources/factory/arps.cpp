@@ -40,7 +40,7 @@ void AuroraSteps(Patch& p) {
                .velocities = {1, 0.5, 0.8, 0.55, 0.7, 0.95, 0.5, 0.65}});
   // Bells: two sines, every three sixteenths.
   p.Block(1, {{P::kWaveform, kSine},
-              {P::kVolume, 20},
+              {P::kVolume, 25},
               {P::kOctave, 1},
               {P::kAttack, 1},
               {P::kDecay, 1100},
@@ -118,10 +118,10 @@ void AuroraSteps(Patch& p) {
              {kChorus, {0.35, 45, 14, 2, 35}, {3, 4}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 42, 24, 1, 3}, {0, 1}},
              {kReverb, {4.2, 3.4, 24, 55, 0, 18, 65}}});
-  p.Level(1.3);
+  p.Level(1);
   p.Macro(0, "Bright", Patch::In({0, 4}, {{P::kCutoff, 0.22}}));
   p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}, {Patch::FX(kDelay, kDelayMix), 0.2}});
-  p.Macro(2, "Bells", Patch::In({1}, {{P::kVolume, 0.085}}));
+  p.Macro(2, "Bells", Patch::In({1}, {{P::kVolume, 0.13}}));
   p.Macro(3, "Chords", Patch::In({3, 4}, {{P::kVolume, 0.055}}));
   p.ModWheel(Patch::In({0, 4}, {{P::kCutoff, 0.45}, {P::kResonance, 0.25}}));
   p.Aftertouch(Patch::In({4}, {{P::kCutoff, 0.4}}));
@@ -219,7 +219,7 @@ void GlassRelay(Patch& p) {
   glass(0, 0, -45);
   glass(1, 1, 45);
   p.Block(2, {{P::kWaveform, kSine},
-              {P::kVolume, 12},
+              {P::kVolume, 18},
               {P::kOctave, 3},
               {P::kAttack, 0.5},
               {P::kDecay, 420},
@@ -253,7 +253,7 @@ void GlassRelay(Patch& p) {
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}, {Patch::FX(kDelay, kDelayMix), 0.22}});
   p.Macro(2, "Sparkle", Patch::In({2}, {{P::kVolume, 0.1}}));
-  p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.4}, {P::kDecay, 0.15}}));
+  p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.4}, {P::kDecay, 0.06}}));
 }
 
 // A whole night on eight blocks: "Play" starts it, and the keys play along.

@@ -35,7 +35,7 @@ void DeepAnchor(Patch& p) {
               {P::kFilterSustain, 15},
               {P::kFilterKeyTrack, 40}});
   p.Effects({{kComp, {-16, 3, 8, 90, 60}}, {kEq, {0.3, 1, -1.5, 2, 100}}});
-  p.Level(-5.5);
+  p.Level(-5.9);
   p.Macro(0, "Bright", Patch::In({1}, {{P::kCutoff, 0.25}}));
   p.Macro(1, "Grit", Patch::In({0}, {{P::kFXDrive, 0.25}, {P::kFXMix, 0.4}}));
   p.Macro(2, "Snap", Patch::In({1}, {{P::kFilterEnvAmount, 0.08}, {P::kFilterDecay, -0.08}}));
@@ -75,7 +75,7 @@ void ElasticLine(Patch& p) {
               {P::kCutoff, 320}});
   p.Effects(
       {{kDist, {22, 0, 1, 45, 85, 45}}, {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 25, 10, 1, 1}, {0}}});
-  p.Level(-1.5);
+  p.Level(-1.9);
   p.Macro(0, "Squelch", Patch::In({0}, {{P::kCutoff, 0.22}, {P::kResonance, 0.12}}));
   p.Macro(1, "Glide", Patch::In({0, 1}, {{P::kGlissando, 0.03}}));
   p.Macro(2, "Dirt", {{Patch::FX(kDist, kDistDrive), 0.2}});
@@ -111,7 +111,7 @@ void IronTongue(Patch& p) {
   p.Block(2, {{P::kWaveform, kSine},
               {P::kLegato, 1},
               {P::kRetrigger, 1},
-              {P::kVolume, 45},
+              {P::kVolume, 75},
               {P::kOctave, 1},
               {P::kTune, 7},
               {P::kAttack, 0.5},
@@ -133,7 +133,7 @@ void IronTongue(Patch& p) {
   p.Effects({{kComp, {-18, 3.5, 6, 80, 55}}, {kChorus, {0.3, 20, 8, 2, 12}}});
   p.Level(-2.7);
   p.Macro(0, "Edge", Patch::In({1}, {{P::kVolume, 0.07}}));
-  p.Macro(1, "Click", Patch::In({2}, {{P::kVolume, 0.15}}));
+  p.Macro(1, "Click", Patch::In({2}, {{P::kVolume, 0.25}}));
   p.Macro(2, "Length", Patch::In({0, 1}, {{P::kDecay, 0.1}, {P::kSustain, 0.15}}));
   p.ModWheel(Patch::In({1}, {{P::kVolume, 0.14}}));
 }
@@ -172,7 +172,7 @@ void TideReese(Patch& p) {
               {P::kCutoff, 260}});
   p.SetLfo(0, 0, {.rate = 4, .wave = kLfoTriangle, .synced = true}, {{P::kCutoff, 0.22}});
   p.Effects({{kPhaser, {0.2, 60, 30, 35}, {0}}, {kDist, {18, 0, 0, 50, 90, 40}, {0}}});
-  p.Level(-2.2);
+  p.Level(-2.5);
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.25}}));
   p.Macro(1, "Drift", Patch::In({0}, {{P::kDetune, 0.15}}));
   p.Macro(2, "Phase", {{Patch::FX(kPhaser, kPhaserMix), 0.35}});

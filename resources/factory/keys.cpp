@@ -117,19 +117,21 @@ void FeltStrings(Patch& p) {
               {P::kRelease, 350},
               {P::kVelSens, 92},
               {P::kFine, 3}});
-  p.Block(2, {{P::kWaveform, kNoise},
-              {P::kVolume, 170},
-              {P::kAttack, 1},
-              {P::kDecay, 45},
+  // The hammer knocks on wood, at the same pitch for all keys.
+  p.Sample(2, "Wood Block.wav");
+  p.Block(2, {{P::kVolume, 9},
+              {P::kOctave, -1},
+              {P::kAttack, 0.5},
+              {P::kDecay, 120},
               {P::kSustain, 0},
-              {P::kRelease, 40},
+              {P::kRelease, 60},
               {P::kVelSens, 92},
-              {P::kFilterType, kBandPass},
-              {P::kCutoff, 620}});
+              {P::kKeyTracking, 0},
+              {P::kSampleBaseNote, 69}});
   p.Effects({{kEq, {0.3, 1.5, 0, -1, 100}}, {kReverb, {2.4, 2.2, 20, 60, 1, 10, 70}}, Patch::Limit(-6)});
-  p.Level(-2.9);
-  p.Macro(0, "Felt", Patch::In({0}, {{P::kCutoff, -0.14}}));
-  p.Macro(1, "Hammer", Patch::In({2}, {{P::kVolume, 0.32}}));
+  p.Level(-2.7);
+  p.Macro(0, "Felt", Patch::In({0}, {{P::kCutoff, -0.11}}));
+  p.Macro(1, "Hammer", Patch::In({2}, {{P::kVolume, 0.11}}));
   p.Macro(2, "Room", {{Patch::FX(kReverb, kReverbMix), 0.18}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.4}}));
 }

@@ -35,7 +35,7 @@ void SilverThread(Patch& p) {
   }
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 34, 22, 1, 3}},
              {kReverb, {2.6, 2.4, 18, 50, 2, 14, 65}}});
-  p.Level(-6.3);
+  p.Level(-5.9);
   p.Velocity(Patch::In({0, 1}, {{P::kCutoff, 0.45}}));
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.18}}));
   p.Macro(1, "Glide", Patch::In({0, 1}, {{P::kGlissando, 0.02}}));
@@ -118,7 +118,7 @@ void FoldedFlare(Patch& p) {
   p.Effects({{kDist, {16, 0, 0, 50, 85, 35}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 35, 20, 1, 2}},
              {kReverb, {2.2, 2, 16, 50, 2, 10, 65}}});
-  p.Level(-3.5);
+  p.Level(-3.2);
   p.Velocity(Patch::In({0}, {{P::kCutoff, 0.45}}));
   p.Macro(0, "Fold", Patch::In({1}, {{P::kVolume, 0.18}}));
   p.Macro(1, "Bright", Patch::In({0}, {{P::kCutoff, 0.18}}));
@@ -157,8 +157,8 @@ void SleepSinger(Patch& p) {
   p.Effects({{kChorus, {0.4, 35, 13, 2, 30}},
              {kDelay, {Patch::Echo(1), Patch::Echo(0.75), 35, 16, 1, 3}},
              {kReverb, {4.4, 3.4, 27, 50, 0, 24, 70}}});
-  p.Level(-1);
-  p.Macro(0, "Breath", Patch::In({0}, {{P::kCutoff, 0.16}}));
+  p.Level(-0.7);
+  p.Macro(0, "Breath", Patch::In({0}, {{P::kCutoff, 0.12}}));
   p.Macro(1, "Glide", Patch::In({0, 1}, {{P::kGlissando, 0.05}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.14}});
   p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.7}}));

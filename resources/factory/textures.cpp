@@ -46,7 +46,7 @@ void RadioWeather(Patch& p) {
              {kReverb, {6, 4, 32, 55, 0, 20, 70}}});
   p.Level(1.9);
   p.Macro(0, "Storm", Patch::In({1}, {{P::kVolume, 0.05}, {P::kCutoff, 0.15}}));
-  p.Macro(1, "Signal", Patch::In({0}, {{P::kVolume, 0.024}}));
+  p.Macro(1, "Signal", Patch::In({0}, {{P::kVolume, 0.018}}));
   p.Macro(2, "Distance", {{Patch::FX(kReverb, kReverbMix), 0.25}, {Patch::FX(kCrush, kCrushMix), 0.2}});
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.4}, {P::kResonance, 0.3}}));
 }
@@ -123,7 +123,7 @@ void BreathingMachine(Patch& p) {
               {P::kVelSens, 52}});
   p.SetLfo(1, 0, {.rate = 4, .synced = true, .startPhase = 180}, {{P::kVolume, 0.09}});
   p.Block(2, {{P::kWaveform, kExpDown},
-              {P::kVolume, 26},
+              {P::kVolume, 60},
               {P::kAttack, 1},
               {P::kDecay, 120},
               {P::kSustain, 0},
@@ -141,11 +141,11 @@ void BreathingMachine(Patch& p) {
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(1), 55, 28, 1, 4}, {2}},
              {kPhaser, {0.12, 60, 40, 35}},
              {kReverb, {5, 3.6, 30, 55, 0, 20, 70}}});
-  p.Level(-1.5);
-  p.Macro(0, "Lungs", Patch::In({0}, {{P::kCutoff, 0.2}}));
-  p.Macro(1, "Valves", Patch::In({2}, {{P::kVolume, 0.14}}));
+  p.Level(-1.7);
+  p.Macro(0, "Lungs", Patch::In({0}, {{P::kCutoff, 0.16}}));
+  p.Macro(1, "Valves", Patch::In({2}, {{P::kVolume, 0.22}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}});
-  p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.4}, {P::kVolume, 0.06}}));
+  p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.3}, {P::kVolume, 0.02}}));
 }
 
 }  // namespace

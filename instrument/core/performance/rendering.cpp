@@ -21,10 +21,7 @@ bool Velmora::IsRenderRunning() const {
 
 std::function<std::unique_ptr<Velmora>()> Velmora::Copier() const {
   std::vector<LoadedSample> samples;
-  for (int b = 0; b < kNumBlocks; ++b) {
-    const BlockSample& sample = Block(b).mSample;
-    samples.push_back({sample, sample.sampleBuffer.Newest()});
-  }
+  for (int b = 0; b < kNumBlocks; ++b) samples.push_back(GetSample(b));
   const IniFile settings = WithSettings({}, mSettings, *GetParam(GlobalParam::kMasterSwing));
   const std::shared_ptr<SoundRecord> sound = CurrentSound();
   return [this, settings, sound, samples, rate = SampleRate(), bypassed = mFXBypassed] {

@@ -17,6 +17,13 @@ int64_t TimeOf(const fs::path& file) {
   return fs::last_write_time(file, error).time_since_epoch().count();
 }
 
+bool AreEqual(const fs::path& a, const fs::path& b) {
+  std::error_code error;
+  std::string bytes[2];
+  return fs::file_size(a, error) == fs::file_size(b, error) && ReadFile(a, kLargestFile, bytes[0]) &&
+         ReadFile(b, kLargestFile, bytes[1]) && bytes[0] == bytes[1];
+}
+
 }  // namespace
 
 // Each line of the list: size, two times, path.
@@ -74,7 +81,11 @@ void FactoryContent::InstallFile(const fs::path& source, const fs::path& target)
   std::error_code error;
   if (fs::exists(fs::symlink_status(target, error))) {
     const auto known = mInstalled.find(target.lexically_relative(mRoot).string());
-    if (known == mInstalled.end()) return;  // the user's own
+    if (known == mInstalled.end()) {
+      // The user's own, unless the program was ended before it could remember its copy.
+      if (AreEqual(source, target)) mCopies.push_back({source, target, true});
+      return;
+    }
     if (!HasUntouched(target) || TimeOf(source) <= known->second.sourceTime) return;
   }
   mCopies.push_back({source, target});
@@ -86,6 +97,7 @@ void FactoryContent::CopyAll() {
   {
     WorkerQueue workers("factory", static_cast<int>(std::min(mCopies.size(), kMostThreads)));
     for (Copy& copy : mCopies) {
+      if (copy.isDone) continue;
       workers.Post([&copy] {
         std::string bytes;
         if (ReadFile(copy.source, kLargestFile, bytes, &copy.problem))

@@ -71,6 +71,8 @@ TEST_F(UserFolders, GetFactoryContentThatNeverReplacesTheUsersWork) {
   Put(source / "Factory Samples/Own.wav", "1");
   Put(own, "the user's, under the same name");
   EXPECT_EQ(FactoryContent(mFolders.root).Install(source), "");
+  fs::remove(mFolders.root / "factory.list");  // as if the program had been killed before it was written
+  EXPECT_EQ(FactoryContent(mFolders.root).Install(source), "");
   EXPECT_EQ(Get(kept), "1");
   EXPECT_EQ(Get(edited), "1");
   const FactoryContent content(fs::absolute(mFolders.root));

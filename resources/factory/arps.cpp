@@ -114,11 +114,11 @@ void AuroraSteps(Patch& p) {
               {P::kCutoff, 700}});
   p.SetArp(5, {.beats = 0.5, .gates = {0.8, 0.5, 0.7, 0.6}, .velocities = {1, 0.7, 0.85, 0.75}});
 
-  p.Effects({{kEq, {0.3, 0.5, -2.5, 3.5, 100}},
+  p.Effects({{kEq, {0.3, 0, 1, 3, 100}},
              {kChorus, {0.35, 45, 14, 2, 35}, {3, 4}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 42, 24, 1, 3}, {0, 1}},
              {kReverb, {4.2, 3.4, 24, 55, 0, 18, 65}}});
-  p.Level(1);
+  p.Level(0);
   p.Macro(0, "Bright", Patch::In({0, 4}, {{P::kCutoff, 0.22}}));
   p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}, {Patch::FX(kDelay, kDelayMix), 0.2}});
   p.Macro(2, "Bells", Patch::In({1}, {{P::kVolume, 0.13}}));
@@ -182,11 +182,11 @@ void CopperWheel(Patch& p) {
   p.SetArp(1, arp);
   p.FollowArp(1, 0);
   p.SetLfo(0, 0, {.rate = 3, .synced = true}, {{P::kPan, 0.5}});
-  p.Effects({{kEq, {0.3, 0, -2.5, 4, 100}},
+  p.Effects({{kEq, {0.3, -1, 2, 4, 100}},
              {kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 35, 20, 1, 1}},
              {kReverb, {1.8, 1.6, 18, 45, 2, 6, 70}},
              Patch::Limit(-5)});
-  p.Level(3.3);
+  p.Level(2.4);
   p.Velocity(Patch::In({0}, {{P::kCutoff, 0.45}}));
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
   p.Macro(1, "Echoes", {{Patch::FX(kDelay, kDelayMix), 0.2}, {Patch::FX(kDelay, kDelayFeedback), 0.25}});
@@ -390,10 +390,11 @@ void RainGate(Patch& p) {
               {P::kRelease, 900},
               {P::kVelSens, 52}});
   p.SetLfo(0, 0, {.rate = 16, .wave = kLfoTriangle, .synced = true}, {{P::kCutoff, 0.3}});
-  p.Effects({{kPhaser, {0.15, 55, 25, 30}, {0}},
+  p.Effects({{kEq, {0.3, -1.5, 3, 3, 100}},
+             {kPhaser, {0.15, 55, 25, 30}, {0}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 35, 18, 1, 3}, {0}},
              {kReverb, {4, 3.5, 22, 55, 0, 20, 65}}});
-  p.Level(0.7);
+  p.Level(-0.6);
   p.Velocity(Patch::In({0}, {{P::kCutoff, 0.45}}));
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.25}}));
   p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.16}});

@@ -34,7 +34,7 @@ void DeepAnchor(Patch& p) {
               {P::kFilterDecay, 230},
               {P::kFilterSustain, 15},
               {P::kFilterKeyTrack, 40}});
-  p.Effects({{kComp, {-16, 3, 8, 90, 60}}, {kEq, {0.3, 1, -1.5, 2, 100}}});
+  p.Effects({{kComp, {-16, 3, 8, 90, 60}}, {kEq, {0.3, 0.5, 4, 3, 100}}});
   p.Level(-5.9);
   p.Macro(0, "Bright", Patch::In({1}, {{P::kCutoff, 0.25}}));
   p.Macro(1, "Grit", Patch::In({0}, {{P::kFXDrive, 0.25}, {P::kFXMix, 0.4}}));

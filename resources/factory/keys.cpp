@@ -171,11 +171,12 @@ void ToyCabinet(Patch& p) {
               {P::kRelease, 300},
               {P::kVelSens, 92}});
   p.SetLfo(0, 0, {.rate = 5.2, .wave = kLfoTriangle}, {{P::kFine, 0.05}});
-  p.Effects({{kChorus, {0.7, 35, 12, 2, 28}},
+  p.Effects({{kEq, {0.3, -2, 2, 3, 100}},
+             {kChorus, {0.7, 35, 12, 2, 28}},
              {kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 22, 10, 1, 2}},
              {kReverb, {1.4, 1.2, 14, 55, 1, 5, 70}},
              Patch::Limit(-4)});
-  p.Level(1);
+  p.Level(0.6);
   p.Velocity(Patch::In({0}, {{P::kCutoff, 0.3}}));
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.18}}));
   p.Macro(1, "Bell", Patch::In({1}, {{P::kVolume, 0.16}}));

@@ -138,10 +138,10 @@ void SleepSinger(Patch& p) {
               {P::kRelease, 320},
               {P::kVelSens, 73},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 6500},
+              {P::kCutoff, 3300},
               {P::kFilterVelocity, 45}});
   p.Block(1, {{P::kWaveform, kSine},
-              {P::kVolume, 15},
+              {P::kVolume, 20},
               {P::kRetrigger, 1},
               {P::kLegato, 1},
               {P::kGlissando, 110},
@@ -157,7 +157,7 @@ void SleepSinger(Patch& p) {
   p.Effects({{kChorus, {0.4, 35, 13, 2, 30}},
              {kDelay, {Patch::Echo(1), Patch::Echo(0.75), 35, 16, 1, 3}},
              {kReverb, {4.4, 3.4, 27, 50, 0, 24, 70}}});
-  p.Level(-0.7);
+  p.Level(1.3);
   p.Macro(0, "Breath", Patch::In({0}, {{P::kCutoff, 0.12}}));
   p.Macro(1, "Glide", Patch::In({0, 1}, {{P::kGlissando, 0.05}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.14}});

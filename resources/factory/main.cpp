@@ -1,10 +1,11 @@
-// factory_content FOLDER                  writes the factory presets and samples, with equal bytes every time
-// factory_content --listen FOLDER [TEXT]  plays the presets, or those whose name holds the text: a WAV of
-// each,
-//                                         and what can be measured
+// factory_content FOLDER
+//   writes the factory presets and samples, with equal bytes every time
+// factory_content --listen FOLDER [TEXT]
+//   plays the presets, or those whose name holds the text: a WAV of each, and what can be measured
 
 #include <cstdio>
 #include <cstdlib>
+#include <set>
 
 #include "instrument/core/state/sound_chunk.h"
 #include "listening.h"
@@ -27,13 +28,31 @@ std::vector<PresetFolder> Folders() {
   std::exit(1);
 }
 
-// A file that is there already keeps its time: so nobody copies it again.
-void Write(const fs::path& file, const std::string& bytes) {
-  std::string before;
-  if (ReadFile(file, bytes.size(), before) && before == bytes) return;
-  SafeFile out;
-  if (!out.Open(file) || !out.Write(bytes) || !out.CommitWithoutFlush()) Fail(out.Error());
-}
+// A folder that holds what was written now, and nothing from an older build.
+class Output {
+ public:
+  explicit Output(fs::path folder) : mFolder(std::move(folder)) {}
+  // A file that is there already keeps its time: so nobody copies it again.
+  void Write(const fs::path& name, const std::string& bytes) {
+    const fs::path file = mFolder / name;
+    mFiles.insert(file);
+    std::string before;
+    if (ReadFile(file, bytes.size(), before) && before == bytes) return;
+    SafeFile out;
+    if (!out.Open(file) || !out.Write(bytes) || !out.CommitWithoutFlush()) Fail(out.Error());
+  }
+  void RemoveOthers() const {
+    std::vector<fs::path> others;
+    for (const auto& entry : fs::recursive_directory_iterator(mFolder)) {
+      if (!entry.is_directory() && !mFiles.contains(entry.path())) others.push_back(entry.path());
+    }
+    for (const fs::path& file : others) fs::remove(file);
+  }
+
+ private:
+  const fs::path mFolder;
+  std::set<fs::path> mFiles;
+};
 
 void WriteSamples(const fs::path& folder) {
   for (const FactorySample& sample : MakeFactorySamples()) {
@@ -60,22 +79,27 @@ std::string PresetFile(const Velmora& velmora, const char* name) {
 }
 
 void CopySamples(const fs::path& from, const fs::path& to) {
+  Output output(to);
   for (const auto& sample : fs::directory_iterator(from)) {
     std::string bytes, problem;
     if (!ReadFile(sample.path(), 1 << 24, bytes, &problem)) Fail(problem);
-    Write(to / sample.path().filename(), bytes);
+    output.Write(sample.path().filename(), bytes);
   }
+  output.RemoveOthers();
 }
 
 void WritePresets(const fs::path& folder) {
+  Output output(folder);
   for (const PresetFolder& presets : Folders()) {
     for (const Preset& preset : presets.presets) {
       const auto velmora = MakePlug({});
       Patch patch(*velmora);
       preset.make(patch);
-      Write(folder / presets.name / (std::string(preset.name) + ".fxp"), PresetFile(*velmora, preset.name));
+      output.Write(fs::path(presets.name) / (std::string(preset.name) + ".fxp"),
+                   PresetFile(*velmora, preset.name));
     }
   }
+  output.RemoveOthers();
 }
 
 // What keeps a player from reaching for the volume with every preset. Gives whether all is well.

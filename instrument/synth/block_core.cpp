@@ -25,6 +25,23 @@ enum GlobalParam {
 
 constexpr int kPublishFrames = 8 * kPieceFrames;  // as often as a screen can show it
 
+// Whether the held notes would jump from one sound to another.
+bool ChangesKind(int param, const BlockSettings& now) {
+  switch (param) {
+    case P::kWaveform:
+    case P::kUnison:
+    case P::kFilterType:
+    case P::kFXOn:
+      return true;
+    case P::kFilterStyle:
+      return now.filterType != 0;
+    case P::kFXType:
+      return now.fxOn;
+    default:
+      return false;
+  }
+}
+
 std::shared_ptr<const DrawnWave> PrepareWave(const CustomWaveform& shape, bool forOscillator) {
   auto wave = std::make_shared<DrawnWave>();
   wave->shape = shape;
@@ -98,6 +115,7 @@ void BlockCore::SetParam(int param, double value) {
   if (mArpKnobs.Set(param, value)) UpdateArp();
   if (!s.Set(param, value)) return;
   if (param >= P::kNoteTuning && param < P::kNoteTuning + 12) ++state.pitchVersion;
+  if (ChangesKind(param, s)) ++state.kindVersion;
   switch (param) {
     case P::kAttack:
     case P::kDecay:

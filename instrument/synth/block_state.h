@@ -114,6 +114,7 @@ struct BlockState {
   Transport transport;        // at the event or stretch that is at hand
   SmartGlide smartGlide;
   int pitchVersion = 0;  // grows when keys change their pitch
+  int kindVersion = 0;   // grows when a switch makes another sound of the notes that are held
   UnisonShape unison;
   VocoderBands vocoderBands;
 

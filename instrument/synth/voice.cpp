@@ -111,6 +111,7 @@ void Voice::StartNote() {
     mPulseWidthOffset = static_cast<float>(0.5 * s.pulseWidthRandom * random.Bipolar());
   }
   mDrive.Reset(mRandom);
+  mSampleVersion = -1;  // so that one begins when the held note changes to it
   if (static_cast<Wave>(s.waveform) == Wave::kSample) StartSample();
   for (int i = 0; i < 4; ++i) {
     const SynthLFO& shared = mBlock->lfoStates[i];
@@ -125,7 +126,7 @@ void Voice::StartNote() {
       mParts[i].phase = ToWavePhase(phase);
     }
   } else {
-    mFadeIn = FadeInFrames();
+    FadeIn(kSoftStart);
     for (WavePart& part : mParts) part.phase = static_cast<uint32_t>(random.Next() >> 32);
   }
 }
@@ -150,7 +151,7 @@ void Voice::Reset() {
   mFilterEnv.Kill();
   mLevel = 0;
   mFadeOut = 0;
-  for (Follower* f : {&mVelocityNow, &mVolume, &mPan, &mPhase, &mResonance, &mCutoff}) f->Reset();
+  for (Follower* f : {&mVelocityNow, &mVelSens, &mVolume, &mPan, &mPhase, &mResonance, &mCutoff}) f->Reset();
   for (Follower& f : mSendGains) f.Reset();
   for (Input& input : mInputs) input = {};
   for (auto& blends : mBlock->inputs.spectral) {

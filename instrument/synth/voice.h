@@ -64,7 +64,7 @@ class Voice final : public iplug::SynthVoice {
 
  private:
   static constexpr int kFadeFrames = 512;  // after a release, from -80 dB to nothing
-  static constexpr double kFadeInSeconds = 0.00025;
+  static constexpr double kSoftStart = 0.00025, kCrossover = 0.005;  // seconds
 
   // Start and end (voice.cpp)
   void CutOthers(const iplug::NoteStart& note);
@@ -91,7 +91,11 @@ class Voice final : public iplug::SynthVoice {
   EnvelopeRates MovedRates(const EnvelopeRates& still, const EnvelopeTime (&times)[3],
                            const ModSources& sources, int first, int n) const;
   void Gain(const BlockPiece& piece, int first, int n, VoiceRows& rows);
-  int FadeInFrames() const { return std::max(1, static_cast<int>(mBlock->sampleRate * kFadeInSeconds)); }
+  void FadeIn(double seconds) {
+    mFadeIn = mFadeInLength = std::max(1, static_cast<int>(mBlock->sampleRate * seconds));
+  }
+  // When a held note has become another sound: the old one runs out while the new one comes in.
+  void CrossOver();
   void FadeEnds(Row& gain, int n);
   Control Increment(const BlockPiece& piece, int first, int n, VoiceRows& rows);
   Control PulseWidth(const BlockPiece& piece, int first, int n, VoiceRows& rows);
@@ -147,9 +151,10 @@ class Voice final : public iplug::SynthVoice {
   Envelope mAmpEnv{"gain"}, mFilterEnv{"filter"};
   float mLevel = 0;  // the gain envelope, smoothed
   int mFadeIn = 0;   // frames left of the soft start of a wave that doesn't begin at zero
+  int mFadeInLength = 1;
   int mFadeOut = 0;  // frames left of the end; 0 while it sounds
   float mVelocity = 0;
-  Follower mVelocityNow, mVolume, mPan, mPhase, mResonance, mCutoff;
+  Follower mVelocityNow, mVelSens, mVolume, mPan, mPhase, mResonance, mCutoff;
   std::array<Follower, kNumVoiceSignals> mSendGains;
 
   double mPitch = 0, mTargetPitch = 0, mGlideFrom = 0;  // Hz
@@ -165,7 +170,7 @@ class Voice final : public iplug::SynthVoice {
 
   Input mInputs[3];  // DFM, AFM, AM
   std::array<SynthLFO, 4> mLfos;
-  int mSampleVersion = 0;
+  int mKindVersion = 0, mSampleVersion = 0;
   Follower mSampleWidth;
   struct SnappedLoop {
     SampleLoop from, to;

@@ -47,12 +47,23 @@ void Voice::Oscillate(const BlockPiece& piece, int first, int n, VoiceRows& rows
           mDrift[i] * 0.999f + static_cast<float>(static_cast<int32_t>(mRandom)) * 0x1p-31f * 0.000002f;
     }
   }
+  CrossOver();
   Sources(piece, first, n, rows);
   Gain(piece, first, n, rows);
   rows.inputLane = mBlock->fed ? InputLane() : mLane;
   if (mBlock->settings.filterType != 0) FilterControls(piece, first, n, rows);
   Waves(piece, first, n, rows);
   ModulateAmplitude(piece, first, n, rows);
+}
+
+void Voice::CrossOver() {
+  const bool otherKind = mKindVersion != mBlock->kindVersion;
+  const bool otherSample = static_cast<Wave>(mBlock->settings.waveform) == Wave::kSample &&
+                           mSampleVersion != mBlock->sampleVersion;
+  mKindVersion = mBlock->kindVersion;
+  if (!mRendered || (!otherKind && !otherSample)) return;
+  mBlock->tails.Add(mEnd, mLane);
+  FadeIn(otherSample ? kSoftStart : kCrossover);
 }
 
 void Voice::Sources(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
@@ -135,7 +146,8 @@ void Voice::Gain(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   ControlSum sensitivity(scratch, n);
   sensitivity.Add({static_cast<float>(s.velSens)});
   sensitivity.Add(Mod(P::kVelSens, rows.sources, other, first, n), 0.5f);
-  const Control sens = sensitivity.Limited(0, 1);
+  Row smoothed;
+  const Control sens = mVelSens.Next(sensitivity.Limited(0, 1), smoothing.volume, smoothed, n);
   if (sens.row || sens.value > kHeard) {  // 1 - sens * (1 - velocity)
     ControlSum velocity(other, n);
     velocity.Add({1});
@@ -158,9 +170,8 @@ void Voice::Gain(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
 
 void Voice::FadeEnds(Row& gain, int n) {
   if (mFadeIn > 0) {
-    const int length = FadeInFrames();
     for (int i = 0; i < n && mFadeIn > 0; ++i) {
-      const float t = static_cast<float>(length - --mFadeIn) / length;
+      const float t = static_cast<float>(mFadeInLength - --mFadeIn) / mFadeInLength;
       gain[i] *= t * t * (3 - 2 * t);
     }
   }

@@ -67,11 +67,7 @@ void Voice::StartSample() {
 void Voice::PlaySample(const Control& pulseWidth, const float* step, const float* offset, int first, int n,
                        VoiceRows& rows) {
   const BlockSettings& s = mBlock->settings;
-  if (mSampleVersion != mBlock->sampleVersion) {  // another sample, while this one sounds
-    if (mRendered) mBlock->tails.Add(mEnd, mLane);
-    mFadeIn = FadeInFrames();
-    StartSample();
-  }
+  if (mSampleVersion != mBlock->sampleVersion) StartSample();
   const SampleBuffer* sample = mBlock->sample.Get();
   Row width;
   SampleRequest request;

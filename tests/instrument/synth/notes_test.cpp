@@ -125,6 +125,31 @@ TEST(Notes, EndWithoutAClickWhateverCutsThem) {
   }
 }
 
+TEST(Notes, BecomeAnotherSoundWithoutAClick) {
+  const std::pair<int, double> switches[] = {
+      {P::kWaveform, 1},    {P::kUnison, 5}, {P::kFilterType, 3}, {P::kFilterType, 1},
+      {P::kFilterStyle, 2}, {P::kFXOn, 1},   {P::kFXType, 1},     {P::kVelSens, 100},
+  };
+  for (const auto& [param, value] : switches) {
+    Player p;
+    p.Set(0, P::kCutoff, 400);
+    p.Set(0, P::kFXDrive, 10);
+    p.Set(0, P::kFXMix, 100);
+    p.Set(0, P::kFilterType, param == P::kFilterStyle);
+    p.Set(0, P::kFXOn, param == P::kFXType);
+    p.On(45, 0, 0, -1, 60);
+    std::vector<float> sound = p.Play(9600 + 128);
+    p.Set(0, param, value);
+    for (const float x : p.Play(4800)) sound.push_back(x);
+    double sharpest = 0;
+    for (size_t i = 9600; i < sound.size(); ++i) {
+      const double bend = sound[i] - 3.0 * sound[i - 1] + 3.0 * sound[i - 2] - sound[i - 3];
+      sharpest = std::max(sharpest, std::fabs(bend));
+    }
+    EXPECT_LT(sharpest, 0.01) << "parameter " << param << " to " << value;
+  }
+}
+
 // One voice for all keys: it glides on without a new attack, and back when the newer key goes up.
 TEST(Notes, LegatoKeepsTheEnvelopeAndReturnsToTheOlderKey) {
   Player p;

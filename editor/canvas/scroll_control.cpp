@@ -246,8 +246,8 @@ int PluginScrollControl::TabAt(const IRECT& strip, int count, float x, float y) 
 }
 
 bool PluginScrollControl::Hits(const IRECT&, float x, float y) const {
-  return mDrag.kind != Drag::kNone || mView.BlockStrip().Contains(x, y) ||
-         mView.SectionStrip().Contains(x, y) || CloseBox().Contains(x, y) || ZoomThumb().Contains(x, y);
+  return mView.BlockStrip().Contains(x, y) || mView.SectionStrip().Contains(x, y) ||
+         CloseBox().Contains(x, y) || ZoomThumb().Contains(x, y);
 }
 
 // --- The pointer

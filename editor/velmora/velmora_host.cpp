@@ -82,7 +82,7 @@ void VelmoraHost::TurnWheel(float x, float y, const IMouseMod& mod, float d) {
 void VelmoraHost::PanCanvas(float x, float y) {
   if (!mCanvas) return;
   mCanvas->OnMouseDown(x, y, {.L = true, .A = true});
-  mCanvas->Graphics()->ReleaseMouseCapture();
+  mCanvas->Graphics()->PassMouseTo(*mCanvas);
 }
 
 void VelmoraHost::ToggleZoom(int group) {

@@ -72,7 +72,8 @@ class IGraphics : public IEditorView, public Painter {
   void GetMouseLocation(float& x, float& y) const;  // -1, -1 outside the window
   IControl* GetCapturedControl(uint64_t touch = 0) const;
   bool ControlIsCaptured() const;
-  void ReleaseMouseCapture();  // the rest of the press goes to whatever it meets
+  void ReleaseMouseCapture();           // the rest of the press goes to the menu or text that it opens
+  void PassMouseTo(IControl& control);  // the rest of the press goes to this one
   IControl* GetMouseControl(float x, float y, bool capture, bool mouseOver = false, uint64_t touch = 0);
   void SetMouseCursor(ECursor cursor = ECursor::Arrow);
   // Hidden and locked, the pointer stays put while drags go on without limit.

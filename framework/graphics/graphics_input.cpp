@@ -119,6 +119,10 @@ void IGraphics::ReleaseMouseCapture() {
   mParts->pointer.ReleaseCaptures();
 }
 
+void IGraphics::PassMouseTo(IControl& control) {
+  mParts->pointer.Pass(control);
+}
+
 IControl* IGraphics::GetMouseControl(float x, float y, bool capture, bool mouseOver, uint64_t touch) {
   IControl* control = capture ? mParts->pointer.Capture(x, y, touch) : mParts->pointer.Find(x, y, touch);
   if (mouseOver) mParts->pointer.SetHovered(mParts->controls.Holds(control) ? control : nullptr);

@@ -27,6 +27,9 @@ struct FloatingControls {
 
   bool IsMenuOpen() const { return menu && menu->IsOpen(); }
   bool IsEntryOpen() const { return entry && entry->IsOpen(); }
+  bool Holds(const IControl* control) const {
+    return control && (control == menu.get() || control == entry.get() || control == dialog.get());
+  }
   std::vector<IControl*> InDrawingOrder() const {
     std::vector<IControl*> controls;
     for (IControl* control :

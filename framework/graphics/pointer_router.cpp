@@ -109,13 +109,20 @@ void PointerRouter::Down(float x, float y, const IMouseMod& mod) {
   }
 }
 
+// When a press is given up, a menu that it opened hears the rest. Other controls would take its way for a drag
+// of their own, and never heard where that began.
+IControl* PointerRouter::Listener(const Press& press, float x, float y) const {
+  if (press.control) return press.control;
+  IControl* found = Find(x, y, press.touch);
+  return mGraphics.mParts->floats.Holds(found) ? found : nullptr;
+}
+
 void PointerRouter::Drag(Press& press, float x, float y, float dX, float dY, const IMouseMod& mod) {
   if (press.swallowed) return;
   press.wayX += dX;  // a locked pointer moves without changing its place
   press.wayY += dY;
   if (std::hypot(press.wayX, press.wayY) > kDoubleClickSlack) mLast.dragged = true;
-  IControl* control = press.control ? press.control : Find(x, y, press.touch);
-  if (control) control->OnMouseDrag(x, y, dX, dY, mod);
+  if (IControl* control = Listener(press, x, y)) control->OnMouseDrag(x, y, dX, dY, mod);
 }
 
 void PointerRouter::Move(float x, float y, const IMouseMod& mod) {
@@ -170,11 +177,10 @@ void PointerRouter::End(Press& ending, bool cancelled, float x, float y, const I
   }
   Press* press = PressOf(touch);
   if (press && !press->swallowed) {
-    IControl* control = press->control ? press->control : cancelled ? nullptr : Find(x, y, touch);
-    if (control && cancelled) {
-      control->OnTouchCancelled(x, y, mod);
-    } else if (control) {
-      control->OnMouseUp(x, y, mod);
+    if (!cancelled) {
+      if (IControl* control = Listener(*press, x, y)) control->OnMouseUp(x, y, mod);
+    } else if (press->control) {
+      press->control->OnTouchCancelled(x, y, mod);
     }
   }
   // The handler may have changed the list of presses.
@@ -215,6 +221,10 @@ void PointerRouter::ReleaseCaptures() {
     if (press.control && !press.control->IsKeyboardControl()) press.control = nullptr;
   }
   mGraphics.HideMouseCursor(false);
+}
+
+void PointerRouter::Pass(IControl& control) {
+  if (Press* press = PressOf(0)) press->control = press->pressed = &control;
 }
 
 void PointerRouter::Forget(IControl* control) {

@@ -33,6 +33,7 @@ class PointerRouter {
   bool AnyCaptured() const;
   bool Captures(const IControl* control) const;
   void ReleaseCaptures();
+  void Pass(IControl& control);  // the mouse's press, from whoever has it
   void Forget(IControl* control);
   // The open edit of the press on this control, for a menu that it opens.
   std::optional<EditGesture> TakeEdit(IControl* control);
@@ -47,7 +48,7 @@ class PointerRouter {
   struct Press {
     uint64_t touch = 0;
     IControl* pressed = nullptr;  // who heard of the press
-    IControl* control = nullptr;  // who keeps the pointer; null: given up, the rest is looked up afresh
+    IControl* control = nullptr;  // who keeps the pointer; null: given up, the rest is for what floats
     EditGesture edit;
     float x = 0, y = 0;        // last position
     float wayX = 0, wayY = 0;  // since the press
@@ -69,6 +70,7 @@ class PointerRouter {
   };
 
   Press* PressOf(uint64_t touch);
+  IControl* Listener(const Press& press, float x, float y) const;
   bool IsSecondOfTwo(const IControl* control, float x, float y, const IMouseMod& mod);
   void End(Press& press, bool cancelled, float x, float y, const IMouseMod& mod);
   void Drag(Press& press, float x, float y, float dX, float dY, const IMouseMod& mod);

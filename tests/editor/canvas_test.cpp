@@ -97,6 +97,41 @@ TEST_F(CanvasTest, WhatHasScrolledUnderAPanelCantBeHit) {
   EXPECT_GT(under, 10);
 }
 
+// A pull goes on wherever the pointer gets, and turns nothing on its way.
+TEST_F(CanvasTest, PullingTheCanvasTouchesNothingElse) {
+  const IMouseMod alt{.L = true, .A = true};
+  const std::vector<double> before = Values();
+  for (const auto& [x, y] : {std::pair(77.f, 62.f), std::pair(1735.f, 1149.f)}) {  // a knob, and the corner
+    Canvas().NavigateAndFocusOsc(3);
+    open.Window().Advance(1);
+    const float from = Canvas().View().x;
+    open.Window().Press(15, 600, alt);
+    for (const float way : {0.f, 5.f, 10.f}) open.Window().MoveTo(x - way, y - way / 2, alt);
+    open.Window().Advance(1);
+    EXPECT_NE(Canvas().View().x, from);
+    open.Window().Release(alt);
+    open.Window().Advance(0.1);
+    EXPECT_EQ(Values(), before);
+    EXPECT_EQ(open.Graphics().Width(), 1740);
+    const float there = Canvas().View().x;
+    open.Window().MoveTo(800, 600);
+    open.Window().Advance(1);
+    EXPECT_EQ(Canvas().View().x, there);
+  }
+}
+
+TEST_F(CanvasTest, AFingerThatOpenedAMenuTurnsNothingWhenTheMenuIsGone) {
+  const std::vector<double> before = Values();
+  const IRECT hold = open.Graphics().GetControlWithTag(9980)->GetRECT();
+  open.Window().Press(hold.MidX(), hold.MidY());
+  open.Window().Advance(1);
+  ASSERT_TRUE(open.Graphics().IsMenuOpen());
+  open.Window().Key(iplug::kVK_ESCAPE);
+  for (const float y : {62.f, 40.f}) open.Window().MoveTo(77, y, {.L = true});  // a knob
+  open.Window().Release();
+  EXPECT_EQ(Values(), before);
+}
+
 // What the window shows after any way there must be what it shows when everything is painted anew.
 int WrongPixels(OpenVelmora& open) {
   const Surface& shown = open.Window().shown;

@@ -13,7 +13,6 @@ using namespace iplug::igraphics;
 namespace {
 
 constexpr float kLeastFirstScale = 0.75f;  // smaller can't be read; the canvas scrolls instead
-constexpr float kUncountedHeight = 130;    // of the bottom area, which the stored height leaves out
 
 WindowSize Limited(WindowSize size, int screenWidth, int screenHeight) {
   const auto fit = [&](int units, int screen) {
@@ -37,7 +36,7 @@ WindowSize FirstWindowSize(int screenWidth, int screenHeight) {
 
 WindowSize LastWindowSize(const Settings& settings, int screenWidth, int screenHeight) {
   const WindowSize size{static_cast<int>(settings.width),
-                        static_cast<int>(settings.height + kUncountedHeight),
+                        static_cast<int>(settings.height + Settings::kBottomArea),
                         std::clamp(settings.scale, IGraphics::kMinScale, IGraphics::kMaxScale)};
   return Limited(size, screenWidth, screenHeight);
 }

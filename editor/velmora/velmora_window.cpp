@@ -8,20 +8,12 @@
 
 namespace editor {
 
-using iplug::igraphics::IGraphics;
-
-namespace {
-
-constexpr float kUncountedHeight = 130;  // the stored height leaves the bottom area out
-
-}  // namespace
-
 // --- Size
 
 void VelmoraWindow::Remember() {
   Settings& settings = mVelmora.mSettings;
   settings.width = static_cast<float>(mGraphics.Width());
-  settings.height = static_cast<float>(mGraphics.Height()) - kUncountedHeight;
+  settings.height = static_cast<float>(mGraphics.Height()) - Settings::kBottomArea;
   settings.scale = mGraphics.DrawScale();
 }
 
@@ -55,16 +47,9 @@ bool VelmoraWindow::IsFullScreen() const {
 void VelmoraWindow::ToggleFullScreen() {
   Settings& settings = mVelmora.mSettings;
   if (settings.fullScreen) {
-    const auto orElse = [](float length, float least, float other) {
-      return length < least ? other : length;
-    };
-    const bool canBeRead =
-        settings.prevScale >= IGraphics::kMinScale && settings.prevScale <= IGraphics::kMaxScale;
-    Resize(static_cast<int>(std::lround(orElse(settings.prevWidth, IGraphics::kMinWidth, 1740))),
-           static_cast<int>(
-               std::lround(orElse(settings.prevHeight, IGraphics::kMinHeight, 1024) + kUncountedHeight)),
-           canBeRead ? settings.prevScale : Settings{}.scale);
-    return;
+    return Resize(static_cast<int>(std::lround(settings.prevWidth)),
+                  static_cast<int>(std::lround(settings.prevHeight + Settings::kBottomArea)),
+                  settings.prevScale);
   }
   Remember();
   settings.prevWidth = settings.width;

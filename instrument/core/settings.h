@@ -6,8 +6,9 @@
 // What settings.ini remembers between two starts. A setting acts and is saved the moment it changes. The
 // fields are called as in the file. Two more lie elsewhere: "Master Swing" is a parameter.
 struct Settings {
-  float width = 1740, height = 1024;  // of the window, without the 130 units of its bottom area
-  float scale = 0.5f;                 // shown as 100 %
+  static constexpr float kBottomArea = 130;  // UI units that the heights of the window leave out
+  float width = 1740, height = 1024;
+  float scale = 0.5f;  // shown as 100 %
   bool fullScreen = false;
   float prevWidth = 1740, prevHeight = 1024, prevScale = 0.5f;  // to return to from full screen
 

@@ -112,6 +112,14 @@ TEST_F(LifeTest, FullScreenLeadsBackToTheSizeBefore) {
   EXPECT_FALSE(open.velmora.mSettings.fullScreen);
 }
 
+TEST_F(LifeTest, FullScreenLeadsBackToALowWindowToo) {
+  open.Graphics().Resize(800, 400, 1);
+  open.Window().Key(iplug::kVK_RETURN, {.C = true});
+  open.Window().Key(iplug::kVK_RETURN, {.C = true});
+  EXPECT_EQ(open.Graphics().Width(), 800);
+  EXPECT_EQ(open.Graphics().Height(), 400);
+}
+
 TEST(EvenSize, PixelsComeOutEven) {
   EXPECT_EQ(EvenSizeNear(1601, 0.5f), 1600);
   EXPECT_EQ(EvenSizeNear(1601, 1), 1602);

@@ -100,13 +100,14 @@ Row OversamplingFactor(const char* key, int Settings::*member, bool Settings::*e
 
 const std::vector<Row>& Rows() {
   using S = Settings;
+  constexpr double kLowest = 300 - S::kBottomArea;
   static const std::vector<Row> rows{
       Number("Window", "width", &S::width, 400, 20000, kDefault),
-      Number("Window", "height", &S::height, 300, 20000, kDefault),
+      Number("Window", "height", &S::height, kLowest, 20000, kDefault),
       Number("Window", "scale", &S::scale, -kAny, 2),
       Switch("Window", "fullScreen", &S::fullScreen),
       Number("Window", "prevWidth", &S::prevWidth, 400, 20000, kDefault),
-      Number("Window", "prevHeight", &S::prevHeight, 300, 20000, kDefault),
+      Number("Window", "prevHeight", &S::prevHeight, kLowest, 20000, kDefault),
       Number("Window", "prevScale", &S::prevScale, 0.25, 2, kDefault),
 
       Number("Settings", "hintDelay", &S::hintDelay),

@@ -33,6 +33,13 @@ void Replace(IGraphics& g, PresetHost::Target target, std::function<void()> then
       std::move(then));
 }
 
+void Save(IGraphics& g, PresetHost& presets, const std::string& name) {
+  const auto save = [&presets, name] { presets.Save(name); };
+  const PresetHost::Target target = presets.SaveTarget(name);
+  if (target != PresetHost::Target::kCurrent) return Replace(g, target, save);
+  Ask(g, "Are you sure you want to rewrite current preset?", "Save Preset", kMB_YESNO, save);
+}
+
 }  // namespace
 
 // --- Another sound
@@ -62,18 +69,13 @@ void ResetPreset(IGraphics& g, PresetHost& presets) {
 // --- Files
 
 void SavePreset(IGraphics& g, PresetHost& presets) {
-  const std::string name = presets.Current().name;
-  const auto save = [&presets, name] { presets.Save(name); };
-  const PresetHost::Target target = presets.SaveTarget(name);
-  if (target != PresetHost::Target::kCurrent) return Replace(g, target, save);
-  Ask(g, "Are you sure you want to rewrite current preset?", "Save Preset", kMB_YESNO, save);
+  Save(g, presets, presets.Current().name);
 }
 
 void SavePresetAs(IGraphics& g, PresetHost& presets, const char* typed) {
   if (!typed) return;
-  std::string name = Cleaned(typed);
-  if (name.empty()) name = "Default";
-  Replace(g, presets.SaveTarget(name), [&presets, name] { presets.Save(name); });
+  const std::string name = Cleaned(typed);
+  Save(g, presets, name.empty() ? "Default" : name);
 }
 
 void RenamePreset(IGraphics& g, PresetHost& presets, const char* typed) {

@@ -172,7 +172,7 @@ TEST_F(Presets, TypedNamesAreTakenWithoutTheMarkForChanges) {
   } cases[] = {
       {PresetAction::kSaveAs, "Pad**", "save Pad; ", false},
       {PresetAction::kSaveAs, "", "save Default; ", false},
-      {PresetAction::kSaveAs, "Bass", "save Bass; ", false},  // its own file
+      {PresetAction::kSaveAs, "Bass", "save Bass; ", true},  // it stood there already: a click elsewhere is enough
       {PresetAction::kSaveAs, "Lead", "save Lead; ", true},
       {PresetAction::kRename, "Pad", "rename /user/Bass.fxp Pad; ", false},
       {PresetAction::kRename, "Bass*", "", false},

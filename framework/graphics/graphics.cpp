@@ -202,8 +202,7 @@ void IGraphics::CloseWindow() {
   {
     Busy busy(*this);
     OnFocusLost();
-    DismissMenu();
-    if (IsTextEntryActive()) mParts->floats.entry->CommitEdit();
+    FinishEdits();
     // Nobody answered these: their handlers are dropped.
     mParts->waitingDialogs.clear();
     if (mParts->floats.dialog) OnDialogFinished(nullptr);
@@ -214,6 +213,7 @@ void IGraphics::CloseWindow() {
 
 bool IGraphics::RunFrame() {
   Busy busy(*this);
+  OpenNextDialog();  // one that came while a text was typed
   if (const auto size = std::exchange(mParts->newSize, std::nullopt)) {
     const auto [width, height] = *size;
     const float scale = GetBackingPixelScale();

@@ -107,8 +107,8 @@ class IGraphics : public IEditorView, public Painter {
   void PlatformGrabTextEntryFocus();
   void PlatformReleaseTextEntryFocus();
 
-  // --- Dialogs. They return at once and answer later; a second one waits for the first. When the editor
-  // closes, those who wait are forgotten, not answered.
+  // --- Dialogs. They return at once and answer later; a second one waits for the first, and for a text that is
+  // being typed. When the editor closes, those who wait are forgotten, not answered.
   using MsgBoxHandler = std::function<void(EMsgBoxResult result)>;
   void ShowMessageBox(const char* text, const char* title, EMsgBoxType type, MsgBoxHandler handler = nullptr);
   // The full path, empty when the user cancelled, and its folder. `extensions` are separated by blanks. A
@@ -125,7 +125,7 @@ class IGraphics : public IEditorView, public Painter {
   bool OpenFolder(const std::string& folder);  // shows it in the desktop's file manager
   std::string GetTextFromClipboard() const;
   void SetTextInClipboard(const std::string& text);
-  // Ends drags, menus and text entries, with what they have changed so far. Held keys sound on.
+  // Ends drags with what they have changed so far, and menus and text entries without. Held keys sound on.
   void FinishEdits();
 
   // --- Files dragged onto the window. The function is asked first; false passes them on to the control.

@@ -168,10 +168,9 @@ bool IGraphics::IsDialogOpen() const {
 
 void IGraphics::OpenNextDialog() {
   Busy busy(*this);
-  if (IsDialogOpen() || mParts->waitingDialogs.empty()) return;
+  if (IsDialogOpen() || IsTextEntryActive() || mParts->waitingDialogs.empty()) return;
   DismissMenu();
-  if (IsTextEntryActive()) mParts->floats.entry->CommitEdit();
-  if (IsDialogOpen() || mParts->waitingDialogs.empty()) return;  // those handlers may have opened it
+  if (IsDialogOpen() || mParts->waitingDialogs.empty()) return;  // its handler may have opened it
   const Parts::DialogMaker make = std::move(mParts->waitingDialogs.front());
   mParts->waitingDialogs.pop_front();
   mParts->floats.dialog = std::make_unique<DialogFrame>(make());
@@ -230,7 +229,7 @@ void IGraphics::FinishEdits() {
   Busy busy(*this);
   mParts->pointer.CancelEdits();
   DismissMenu();
-  if (IsTextEntryActive()) mParts->floats.entry->CommitEdit();
+  if (IsTextEntryActive()) mParts->floats.entry->CancelEdit();  // half a name is none
 }
 
 // --- The desktop

@@ -81,11 +81,11 @@ bool IGraphics::OnKeyUp(const IKeyPress& key) {
 void IGraphics::OnDrop(const std::vector<std::string>& paths, float x, float y) {
   Busy busy(*this);
   OnDragHover(false);
-  if (paths.empty()) return;
+  if (paths.empty() || IsDialogOpen()) return;  // it may ask about what the files would replace
   x /= Scale();
   y /= Scale();
   if (const auto handler = mDropHandlerFunc; handler && handler(paths, x, y)) return;
-  IControl* control = IsDialogOpen() ? nullptr : mParts->controls.Under(x, y);
+  IControl* control = mParts->controls.Under(x, y);
   if (!control) return;
   std::vector<const char*> names;
   for (const std::string& path : paths) names.push_back(path.c_str());

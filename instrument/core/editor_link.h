@@ -11,7 +11,7 @@ class IEditorLink {
   // All notes were ended: keys that are shown as pressed no longer are.
   virtual void ReleasePressedKeys() = 0;
 
-  // Ends what is open, with what it has changed so far: drags, menus, text entries.
+  // Ends what is open: drags with what they have changed so far, menus and text entries without.
   virtual void FinishEdits() {}
   virtual void ShowMessage(const std::string& caption, const std::string& text) {}
   // Asks where to save a file and returns at once. `then` gets the whole path with its ending; an empty one

@@ -32,6 +32,7 @@ struct TopPanelTest : ::testing::Test {
     open.velmora.IdleTick();
     return open.Graphics().IsDialogOpen() && Answer("OK") && !open.Graphics().IsDialogOpen();
   }
+  fs::path Data() const { return getenv("VELMORA_DATA_ROOT"); }
   PresetManager& Presets() { return open.velmora.Presets(); }
   OpenVelmora open;
 };
@@ -78,6 +79,47 @@ TEST_F(TopPanelTest, WhateverFailsIsToldAndLosesNothing) {
   EXPECT_TRUE(IsTold()) << "delete";
   EXPECT_EQ(open.Value(BlockParam::kCutoff), 500);
   EXPECT_TRUE(open.velmora.mPresetModified);
+}
+
+TEST_F(TopPanelTest, NoFileReplacesTheSoundThatAQuestionIsAbout) {
+  const fs::path bass = Data() / "Bass.fxp", lead = Data() / "Lead.fxp";
+  for (const fs::path& sent : {bass, lead}) {
+    open.velmora.GetParam(BlockParam::kCutoff)->Set(sent == bass ? 500 : 700);
+    ASSERT_TRUE(Presets().SavePreset(sent.stem().string()));
+    fs::rename(fs::path(Presets().GetUserPresetsPath()) / sent.filename(), sent);
+  }
+  open.Graphics().OnDrop({bass.string()}, 800, 600);
+  EXPECT_EQ(open.Value(BlockParam::kCutoff), 500);
+  Press(kSave);
+  open.Graphics().OnDrop({lead.string()}, 800, 600);
+  EXPECT_TRUE(Answer("Yes"));
+  Presets().LoadInitPreset();
+  Presets().LoadPreset((fs::path(Presets().GetImportedPresetsPath()) / "Bass.fxp").string());
+  EXPECT_EQ(open.Value(BlockParam::kCutoff), 500);
+}
+
+TEST_F(TopPanelTest, AHalfTypedNameNamesNothing) {
+  const fs::path folder = Presets().GetUserPresetsPath();
+  ASSERT_TRUE(Presets().SavePreset("Bass"));
+  for (const int tag : {kRename, kSaveAs}) {
+    Press(tag);
+    open.Window().Key('A', {.C = true});
+    open.Window().Type("Ba");
+    open.velmora.Tell("Autosave", "The disk is full.");
+    open.velmora.IdleTick();
+    EXPECT_TRUE(open.Graphics().IsTextEntryActive());
+    open.velmora.CloseWindow();
+    EXPECT_TRUE(fs::exists(folder / "Bass.fxp"));
+    EXPECT_FALSE(fs::exists(folder / "Ba.fxp"));
+    ASSERT_TRUE(open.velmora.OpenWindow(nullptr));
+  }
+  Press(kRename);
+  open.velmora.Tell("Autosave", "The disk is full.");
+  open.velmora.IdleTick();
+  Type("Sub");
+  EXPECT_TRUE(fs::exists(folder / "Sub.fxp"));
+  open.Window().Advance(0.1);
+  EXPECT_TRUE(open.Graphics().IsDialogOpen()) << "the message has waited";
 }
 
 TEST_F(TopPanelTest, StepsThroughItsThreeSizesAndRemembersThem) {

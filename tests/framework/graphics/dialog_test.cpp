@@ -72,7 +72,7 @@ TEST_F(Dialogs, TheSecondWaitsForTheFirstAndNobodyIsAnsweredWhenTheEditorCloses)
   EXPECT_EQ(heard.size(), 2u);
 }
 
-TEST_F(Dialogs, ADialogEndsMenusAndTextEntriesAndKeepsAllElseAway) {
+TEST_F(Dialogs, ADialogEndsMenusWaitsForTextsAndKeepsAllElseAway) {
   auto* control = s.g().AttachControl(new Listener({0, 0, 100, 100}, heard));
   IPopupMenu menu;
   menu.AddItem("Item");
@@ -81,6 +81,10 @@ TEST_F(Dialogs, ADialogEndsMenusAndTextEntriesAndKeepsAllElseAway) {
   s.g().AnswerDialog("OK");
   s.g().CreateTextEntry(*control, {}, control->GetRECT(), "name", -1);
   s.g().ShowMessageBox("", "", kMB_OK);
+  EXPECT_FALSE(s.g().IsDialogOpen());
+  s.hand().Key(kVK_RETURN);
+  s.hand().Advance(0.02);
+  EXPECT_TRUE(s.g().IsDialogOpen());
   s.hand().Click(50, 50);
   EXPECT_EQ(heard, (Log{"cancel preview", "chose nothing", "text name"}));
 }

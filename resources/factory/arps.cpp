@@ -63,7 +63,7 @@ void AuroraSteps(Patch& p) {
   for (const int block : {1, 2}) {
     p.SetArp(block, {.beats = 0.75,
                      .type = 1,
-                     .pitches = {12, 12, 0, 12, 24},
+                     .pitches = {12, 0, 12, 12, 0},
                      .gates = {0.9},
                      .velocities = {0.9, 0.6, 0.75}});
   }
@@ -174,7 +174,7 @@ void CopperWheel(Patch& p) {
   const Patch::Arp arp{.beats = 0.25,
                        .type = 6,
                        .swing = 55,
-                       .pitches = {0, 0, 12, 0, 0, 7, 0, 12},
+                       .pitches = {0, 0, 12, 0, 0, -12, 0, 12},
                        .gates = {0.8, 0.4, 0.6, 0, 0.7, 0.4, 0.9, 0.5},
                        .velocities = {1, 0.5, 0.75, 0.5, 0.85, 0.55, 0.9, 0.65},
                        .ties = {6}};
@@ -199,7 +199,7 @@ void GlassRelay(Patch& p) {
   const auto glass = [&](int block, int octave, double pan) {
     p.Block(block, {{P::kWaveform, kSquare},
                     {P::kPulseWidth, 28},
-                    {P::kVolume, 38},
+                    {P::kVolume, octave ? 33.0 : 38.0},
                     {P::kOctave, double(octave)},
                     {P::kPan, pan},
                     {P::kAttack, 1.5},
@@ -210,7 +210,7 @@ void GlassRelay(Patch& p) {
                     {P::kFilterType, kLowPass},
                     {P::kFilterStyle, kStateVariable},
                     {P::kCutoff, 1050},
-                    {P::kResonance, 45},
+                    {P::kResonance, 28},
                     {P::kFilterEnvAmount, 18},
                     {P::kFilterKeyTrack, 60},
                     {P::kFilterDecay, 200},
@@ -219,8 +219,8 @@ void GlassRelay(Patch& p) {
   glass(0, 0, -45);
   glass(1, 1, 45);
   p.Block(2, {{P::kWaveform, kSine},
-              {P::kVolume, 18},
-              {P::kOctave, 3},
+              {P::kVolume, 9},
+              {P::kOctave, 2},
               {P::kAttack, 0.5},
               {P::kDecay, 420},
               {P::kSustain, 0},
@@ -238,7 +238,7 @@ void GlassRelay(Patch& p) {
            {.beats = 0.25, .type = 0, .pitches = {0, 12, 0, 0, 12, 0}, .gates = {0.6, 0, 0.6, 0.4, 0, 0.8}});
   const Patch::Arp answer{.beats = 0.25,
                           .type = 3,
-                          .pitches = {0, 0, 7, 0, 12, 0},
+                          .pitches = {0, 0, 0, 0, 12, 0},
                           .gates = {0, 0.7, 0, 0, 0.7, 0},
                           .velocities = {0.8}};
   p.SetArp(1, answer);
@@ -248,11 +248,11 @@ void GlassRelay(Patch& p) {
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.75), 50, 28, 1, 3}},
              {kReverb, {3, 2.6, 24, 40, 2, 12, 75}},
              {kComp, {-8, 3, 1, 140, 100}}});
-  p.Level(0.7);
+  p.Level(1.7);
   p.Velocity(Patch::In({0, 1}, {{P::kCutoff, 0.5}}));
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}, {Patch::FX(kDelay, kDelayMix), 0.22}});
-  p.Macro(2, "Sparkle", Patch::In({2}, {{P::kVolume, 0.1}}));
+  p.Macro(2, "Sparkle", Patch::In({1, 2}, {{P::kVolume, 0.08}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.4}, {P::kDecay, 0.06}}));
 }
 
@@ -333,7 +333,7 @@ void NeonAvenue(Patch& p) {
   p.Velocity(Patch::In({0, 1}, {{P::kCutoff, 0.45}}));
   p.Macro(0, "Bright", Patch::In({0, 1, 2}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.18}, {Patch::FX(kDelay, kDelayMix), 0.2}});
-  p.Macro(2, "Bite", Patch::In({0}, {{P::kResonance, 0.3}, {P::kFilterEnvAmount, 0.12}}));
+  p.Macro(2, "Bite", Patch::In({0}, {{P::kResonance, 0.35}, {P::kFilterEnvAmount, 0.13}}));
   p.ModWheel(Patch::In({0, 1, 2}, {{P::kCutoff, 0.4}}));
 
   const auto hats = [] {

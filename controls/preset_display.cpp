@@ -73,11 +73,8 @@ void PresetDisplay::OnTextEntryCompletion(const char* text, int) {
 // --- Picture
 
 bool PresetDisplay::IsDirty() {
-  if (PresetHost::Title now = mPresets.Current(); now != mTitle || mMark != mPresets.SoundMark()) {
-    mTitle = std::move(now);
-    mMark = mPresets.SoundMark();
-    SetDirty(false);
-  }
+  Update(mTitle, mPresets.Current());
+  Update(mMark, std::string(mPresets.SoundMark()));
   if (mPresets.news.number != mNews) {
     mNews = mPresets.news.number;
     SetAnimation([](IControl* control) {

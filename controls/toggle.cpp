@@ -22,9 +22,7 @@ void ToggleControl::SetLampParam(int param) {
 }
 
 void ToggleControl::OnMouseDown(float, float, const IMouseMod& mod) {
-  const bool on = GetValue() < 0.5;
-  if (mPress) return mPress(on);
-  Change(on ? 1 : 0, mod);
+  mPress ? mPress(GetValue() < 0.5) : Flip(mod);
 }
 
 void ToggleControl::Paint(IGraphics& g, const IRECT& box) {

@@ -66,10 +66,7 @@ bool HighlightControl::Takes(const CopiedSection& copied) const {
 }
 
 bool HighlightControl::IsDirty() {
-  if (mShown != Takes(mBlocks.copied)) {
-    mShown = !mShown;
-    SetDirty(false);
-  }
+  Update(mShown, Takes(mBlocks.copied));
   return Control::IsDirty();
 }
 

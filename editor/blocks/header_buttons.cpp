@@ -51,7 +51,7 @@ void CopyButton::Press(const IMouseMod&) {
 }
 
 bool CopyButton::IsDirty() {
-  if (std::exchange(mShown, RoleNow()) != RoleNow()) SetDirty(false);
+  Update(mShown, RoleNow());
   return BadgeButton::IsDirty();
 }
 
@@ -68,7 +68,7 @@ void CopyButton::Paint(IGraphics& g, const IRECT& box) {
 // --- Solo
 
 void SoloButton::Press(const IMouseMod& mod) {
-  Change(GetValue() < 0.5 ? 1 : 0, mod);
+  Flip(mod);
 }
 
 // Six radians a second.
@@ -79,7 +79,7 @@ int SoloButton::Pulse() const {
 }
 
 bool SoloButton::IsDirty() {
-  if (std::exchange(mShownPulse, Pulse()) != Pulse()) SetDirty(false);
+  Update(mShownPulse, Pulse());
   return BadgeButton::IsDirty();
 }
 
@@ -103,8 +103,7 @@ void ParamRecordButton::Press(const IMouseMod&) {
 }
 
 bool ParamRecordButton::IsDirty() {
-  const bool armed = mBlocks.IsRecordingArmed(mBlock);
-  if (std::exchange(mShownArmed, armed) != armed) SetDirty(false);
+  Update(mShownArmed, mBlocks.IsRecordingArmed(mBlock));
   return BadgeButton::IsDirty();
 }
 

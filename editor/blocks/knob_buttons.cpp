@@ -62,7 +62,7 @@ bool CenteredSnapButton::Hits(const IRECT& box, float x, float y) const {
 }
 
 void CenteredSnapButton::OnMouseDown(float, float, const IMouseMod& mod) {
-  Change(GetValue() < 0.5 ? 1 : 0, mod);
+  Flip(mod);
 }
 
 void CenteredSnapButton::Paint(IGraphics& g, const IRECT& box) {
@@ -85,7 +85,7 @@ bool TriangularAGButton::Hits(const IRECT& box, float x, float y) const {
 }
 
 void TriangularAGButton::OnMouseDown(float, float, const IMouseMod& mod) {
-  Change(GetValue() < 0.5 ? 1 : 0, mod);
+  Flip(mod);
 }
 
 void TriangularAGButton::Paint(IGraphics& g, const IRECT& box) {

@@ -46,8 +46,7 @@ void MultiTargetMenuControl::OnPopupMenuSelection(IPopupMenu* menu, int) {
 }
 
 bool MultiTargetMenuControl::IsDirty() {
-  const bool active = mBlocks.IsModulator(mBlock);
-  if (std::exchange(mShownActive, active) != active) SetDirty(false);
+  Update(mShownActive, mBlocks.IsModulator(mBlock));
   return Control::IsDirty();
 }
 

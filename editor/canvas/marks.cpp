@@ -3,9 +3,7 @@
 namespace editor {
 
 void CanvasMark::Light(bool lit) {
-  if (lit == mLit) return;
-  mLit = lit;
-  SetDirty(false);
+  Update(mLit, lit);
 }
 
 void CanvasMark::Paint(IGraphics& g, const IRECT& box) {

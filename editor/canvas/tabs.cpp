@@ -37,10 +37,6 @@ int HoveredTab(const Host& host, Hovered::Kind kind) {
   return host.hovered.kind == kind ? host.hovered.number : -1;
 }
 
-bool Update(int& value, int now) {
-  return std::exchange(value, now) != now;
-}
-
 }  // namespace
 
 // --- Blocks
@@ -57,9 +53,8 @@ BlockTabs::BlockTabs(Host& host, const BlockServices& blocks, const PluginScroll
 }
 
 bool BlockTabs::IsDirty() {
-  const bool scrolled = Update(mCurrent, mCanvas.CurrentBlock());
-  const bool hovered = Update(mHovered, HoveredTab(mHost, Hovered::kBlockTab));
-  if (scrolled || hovered) SetDirty(false);
+  Update(mCurrent, mCanvas.CurrentBlock());
+  Update(mHovered, HoveredTab(mHost, Hovered::kBlockTab));
   return Control::IsDirty();
 }
 
@@ -117,9 +112,8 @@ SectionTabs::SectionTabs(Host& host, const PluginScrollControl& canvas) : Contro
 }
 
 bool SectionTabs::IsDirty() {
-  const bool scrolled = Update(mCurrent, mCanvas.CurrentSection());
-  const bool hovered = Update(mHovered, HoveredTab(mHost, Hovered::kSectionTab));
-  if (scrolled || hovered) SetDirty(false);
+  Update(mCurrent, mCanvas.CurrentSection());
+  Update(mHovered, HoveredTab(mHost, Hovered::kSectionTab));
   return Control::IsDirty();
 }
 

@@ -33,33 +33,28 @@ void ExportButton::OnMouseDown(float, float, const IMouseMod&) {
 }
 
 bool ExportButton::IsDirty() {
-  const bool records = mKeys.RecordedSeconds() >= 0;
-  return records || records != mRecords || mKeys.HearsMicrophone() != mHearsMicrophone || Control::IsDirty();
+  Update(mSeconds, mKeys.RecordedSeconds());
+  Update(mHearsMicrophone, mKeys.HearsMicrophone());
+  return mSeconds >= 0 || Control::IsDirty();  // it pulses
 }
 
 void ExportButton::Paint(IGraphics& g, const IRECT& box) {
-  const double seconds = mKeys.RecordedSeconds();
-  mRecords = seconds >= 0;
-  mHearsMicrophone = mKeys.HearsMicrophone();
-  if (mRecords) {
-    PaintRecording(g, box, seconds);
-  } else {
-    PaintIdle(g, box);
-  }
+  mSeconds >= 0 ? PaintRecording(g, box) : PaintIdle(g, box);
 }
 
-void ExportButton::PaintRecording(IGraphics& g, const IRECT& box, double seconds) const {
+void ExportButton::PaintRecording(IGraphics& g, const IRECT& box) const {
   const auto pulse = static_cast<float>(0.5 + 0.5 * std::sin(5.5 * g.Now()));
   const IColor face = look::Mix({255, 176, 26, 26}, {255, 226, 46, 46}, pulse);
   const PillLook look{face, look::Mix({255, 255, 140, 140}, COLOR_WHITE, pulse / 2), GetMouseIsOver()};
   IRECT room = DrawPill(g, box, look);
   const IRECT bar{box.L + 12, box.B - 5, box.R - 12, box.B - 3};
   g.FillRect(COLOR_BLACK.WithAlpha(100), bar);
-  g.FillRect({255, 255, 240, 150}, bar.FromLeft(bar.W() * static_cast<float>(std::min(seconds / kBar, 1.0))));
+  g.FillRect({255, 255, 240, 150},
+             bar.FromLeft(bar.W() * static_cast<float>(std::min(mSeconds / kBar, 1.0))));
   g.FillCircle(COLOR_WHITE.WithAlpha(80 + static_cast<int>(150 * pulse)), box.L + 13, box.MidY() - 1,
                4 + 1.5f * pulse);
   g.FillCircle(COLOR_WHITE, box.L + 13, box.MidY() - 1, 3);
-  const auto whole = static_cast<int>(seconds);
+  const auto whole = static_cast<int>(mSeconds);
   const std::string time =
       std::to_string(whole / 60) + (whole % 60 < 10 ? ":0" : ":") + std::to_string(whole % 60);
   room.L = box.L + 21;

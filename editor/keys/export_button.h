@@ -15,11 +15,12 @@ class ExportButton final : public Control {
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
 
  private:
-  void PaintRecording(IGraphics& g, const IRECT& box, double seconds) const;
+  void PaintRecording(IGraphics& g, const IRECT& box) const;
   void PaintIdle(IGraphics& g, const IRECT& box) const;
 
   KeyServices& mKeys;
-  bool mRecords = false, mHearsMicrophone = true;  // as drawn
+  double mSeconds = -1;  // as drawn
+  bool mHearsMicrophone = true;
 };
 
 Row RecordPill();

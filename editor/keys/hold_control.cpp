@@ -110,12 +110,12 @@ bool HoldControl::Blinks() const {
 }
 
 bool HoldControl::IsDirty() {
-  return Control::IsDirty() || mKeys.Mode() != mMode || Blinks() != mBright;
+  Update(mMode, mKeys.Mode());
+  Update(mBright, Blinks());
+  return Control::IsDirty();
 }
 
 void HoldControl::Paint(IGraphics& g, const IRECT& box) {
-  mMode = mKeys.Mode();
-  mBright = Blinks();
   HoldLook look = LookOf(mMode, mBright);
   look.pill.hovered = GetMouseIsOver();
   look.pill.pressed = mPress.IsHeld();

@@ -24,7 +24,8 @@ bool BottomKeyboardOctaveButton::CanActivate() const {
 
 bool BottomKeyboardOctaveButton::IsDirty() {
   if (CanActivate() == IsDisabled()) SetDisabled(!IsDisabled());
-  return Control::IsDirty() || mKeys.range.Octaves() != mOctaves;
+  Update(mOctaves, mKeys.range.Octaves());
+  return Control::IsDirty();
 }
 
 void BottomKeyboardOctaveButton::OnMouseDown(float, float, const IMouseMod&) {
@@ -45,7 +46,6 @@ void BottomKeyboardOctaveButton::OnMouseDown(float, float, const IMouseMod&) {
 }
 
 void BottomKeyboardOctaveButton::Paint(IGraphics& g, const IRECT& box) {
-  mOctaves = mKeys.range.Octaves();
   const IColor face = mFlash ? kFlashFace : look::kFaceQuiet;
   DrawFace(g, box.Inset(1), face,
            {.hovered = GetMouseIsOver(), .pressed = mFlash, .disabled = IsDisabled(), .shadow = false});

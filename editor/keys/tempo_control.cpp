@@ -49,7 +49,8 @@ std::string TempoCombinedControl::Shown() const {
 }
 
 bool TempoCombinedControl::IsDirty() {
-  return Control::IsDirty() || Shown() != mDrawn;
+  Update(mShown, Shown());
+  return Control::IsDirty();
 }
 
 // --- Tapping
@@ -110,11 +111,10 @@ void TempoCombinedControl::OnTextEntryCompletion(const char* text, int choice) {
 // --- Picture
 
 void TempoCombinedControl::Paint(IGraphics& g, const IRECT& box) {
-  mDrawn = Shown();
   FrameLook look = kLooks[GetMouseIsOver()];
   look.fill = look::Mix(look.fill, COLOR_WHITE, mFlash);
   DrawFrame(g, box, look);
-  DrawFrameText(g, box, mDrawn, look::Mix(look.text, look::kTextOnFace, mFlash));
+  DrawFrameText(g, box, mShown, look::Mix(look.text, look::kTextOnFace, mFlash));
 }
 
 Row Tempo(const IRECT& box) {

@@ -34,7 +34,7 @@ class TempoCombinedControl final : public Control {
   KeyServices& mKeys;
   IPopupMenu mMenu;
   LongPress mPress;
-  std::string mDrawn;
+  std::string mShown;
   float mFlash = 0;  // 1 at the tap, then fading
 };
 

@@ -77,19 +77,13 @@ Row HeaderGround(const IRECT& box) {
   return Ground(box).Option(BlockGround::kHeader);
 }
 
-Row Text(const char* text, const IRECT& box, float size, IColor color) {
-  return {[](const Making& m) -> IControl* {
-            const IText text{static_cast<float>(m.row.option), m.row.color, kRegularFont, EAlign::Near};
-            return new TextControl(m.services.host, m.box, Caption(m), text);
-          },
-          box,
-          -1,
-          text,
-          color,
-          Page::kAlways,
-          -1,
-          1,
-          static_cast<int>(size)};
+Row Text(const char* text, const IRECT& box, int size, IColor color) {
+  const Row row{[](const Making& m) -> IControl* {
+                  const IText text{static_cast<float>(m.row.option), m.row.color, kRegularFont, EAlign::Near};
+                  return new TextControl(m.services.host, m.box, Caption(m), text);
+                },
+                box, -1, text, color};
+  return row.Option(size);
 }
 
 Row Copy(int kind, float x, float y) {
@@ -136,18 +130,12 @@ Row Veil(const IRECT& section) {
 }
 
 Row PasteMark(const IRECT& section, int copiedKind) {
-  return {[](const Making& m) -> IControl* {
-            const auto kind = static_cast<CopiedSection::Kind>(m.row.option);
-            return new HighlightControl(m.services.host, m.services.blocks, m.box, m.block, kind);
-          },
-          section,
-          -1,
-          "",
-          COLOR_TRANSPARENT,
-          Page::kAlways,
-          -1,
-          1,
-          copiedKind};
+  const Row row{[](const Making& m) -> IControl* {
+                  const auto kind = static_cast<CopiedSection::Kind>(m.row.option);
+                  return new HighlightControl(m.services.host, m.services.blocks, m.box, m.block, kind);
+                },
+                section};
+  return row.Option(copiedKind);
 }
 
 }  // namespace editor

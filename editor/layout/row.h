@@ -71,7 +71,7 @@ Row Panel(const IRECT& box, IColor color);
 // What a section of a block lies on, and the header over it. They tell whether the block feeds another one.
 Row Ground(const IRECT& section);
 Row HeaderGround(const IRECT& box);
-Row Text(const char* text, const IRECT& box, float size, IColor color);  // from the left
+Row Text(const char* text, const IRECT& box, int size, IColor color);  // from the left
 // A copy button for a section of this kind (CopiedSection::Kind).
 Row Copy(int kind, float x, float y);
 // A small switch on the cap of the knob that lies at (x, y).

@@ -10,10 +10,7 @@ MacroLabelControl::MacroLabelControl(Host& host, MacroServices& macros, const IR
 }
 
 bool MacroLabelControl::IsDirty() {
-  if (const std::string& name = mMacros.MacroName(mMacro); name != mName) {
-    mName = name;
-    SetDirty(false);
-  }
+  Update(mName, mMacros.MacroName(mMacro));
   return Control::IsDirty();
 }
 

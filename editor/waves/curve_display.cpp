@@ -52,10 +52,7 @@ FilterKnobs CurveDisplay::Filter() const {
 }
 
 bool CurveDisplay::IsDirty() {
-  if (const Shown now = Now(); now != mShown) {
-    mShown = now;
-    SetDirty(false);
-  }
+  Update(mShown, Now());
   return Control::IsDirty();
 }
 
@@ -68,7 +65,6 @@ void CurveDisplay::OnMouseDown(float, float, const IMouseMod&) {
 }
 
 void CurveDisplay::Paint(IGraphics& g, const IRECT& box) {
-  mShown = Now();
   if (mShown.curve.kind == ShownCurve::kNone) return;
   DrawWell(g, box);
   if (mShown.curve.kind != ShownCurve::kFilter) return PaintEnvelope(g, box);

@@ -62,15 +62,11 @@ WaveDisplay::Shown WaveDisplay::Now() const {
 }
 
 bool WaveDisplay::IsDirty() {
-  if (Shown now = Now(); now != mShown) {
-    mShown = std::move(now);
-    SetDirty(false);
-  }
+  Update(mShown, Now());
   return Control::IsDirty();
 }
 
 void WaveDisplay::Paint(IGraphics& g, const IRECT& box) {
-  mShown = Now();
   DrawWell(g, box);
   const IRECT room = Room(box);
   if (mShown.dropping) {
@@ -136,10 +132,7 @@ bool PlayLines::IsDirty() {
   std::vector<int> lines;
   for (const float place : mWaves.PlayPlaces(mBlock))
     lines.push_back(static_cast<int>((reversed ? 1 - place : place) * pixels));
-  if (lines != mLines) {
-    mLines = std::move(lines);
-    SetDirty(false);
-  }
+  Update(mLines, std::move(lines));
   return Control::IsDirty();
 }
 

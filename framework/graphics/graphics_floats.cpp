@@ -168,9 +168,12 @@ bool IGraphics::IsDialogOpen() const {
 
 void IGraphics::OpenNextDialog() {
   Busy busy(*this);
-  if (IsDialogOpen() || IsTextEntryActive() || mParts->waitingDialogs.empty()) return;
+  const auto waits = [this] {
+    return IsDialogOpen() || IsTextEntryActive() || mParts->waitingDialogs.empty();
+  };
+  if (waits()) return;
   DismissMenu();
-  if (IsDialogOpen() || mParts->waitingDialogs.empty()) return;  // its handler may have opened it
+  if (waits()) return;  // the menu's owner may have opened something
   const Parts::DialogMaker make = std::move(mParts->waitingDialogs.front());
   mParts->waitingDialogs.pop_front();
   mParts->floats.dialog = std::make_unique<DialogFrame>(make());

@@ -15,6 +15,7 @@
 #include "editor/velmora/velmora_waves.h"
 #include "editor/velmora/velmora_window.h"
 #include "framework/graphics/menus/popup_menu_control.h"
+#include "instrument/synth/wave_generator.h"
 
 namespace editor {
 
@@ -146,10 +147,9 @@ void Editor::Layout() {
 }
 
 bool Editor::ShowsPage(int block, Page page) const {
-  const bool oscillator = mDesk->blocks.ShownPage(block) == Page::kOscillator;
-  if (page == Page::kAlways) return true;
-  if (page == Page::kSample) return oscillator && mVelmora.BlockValue(block, BlockParam::kWaveform) == 10;
-  return mDesk->blocks.ShownPage(block) == page;
+  const Page shown = mDesk->blocks.ShownPage(block);
+  if (page == Page::kSample) return shown == Page::kOscillator && mSampleBlocks[static_cast<size_t>(block)];
+  return page == Page::kAlways || page == shown;
 }
 
 // --- Keys
@@ -217,8 +217,14 @@ void Editor::OnNotice(Notice notice, int block) {
   mDesk->notices.Tell(notice, block);
 }
 
+// Whoever changes a block's wave, the controls of its sample come and go.
 void Editor::OnIdle() {
   mDesk->waves.OnIdle();
+  std::bitset<kNumBlocks> now;
+  for (int b = 0; b < kNumBlocks; ++b)
+    now[static_cast<size_t>(b)] =
+        mVelmora.BlockValue(b, BlockParam::kWaveform) == static_cast<int>(Wave::kSample);
+  if (std::exchange(mSampleBlocks, now) != now) mCanvas->PlaceControls();
 }
 
 }  // namespace editor

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <array>
+#include <bitset>
 #include <memory>
 #include <vector>
 
@@ -9,6 +9,7 @@
 #include "editor/open_editor.h"
 #include "editor/velmora/velmora_host.h"
 #include "instrument/core/editor_link.h"
+#include "instrument/core/param_ids.h"
 
 class Velmora;
 
@@ -60,6 +61,7 @@ class Editor final : public IEditorLink {
   PluginScrollControl* mCanvas = nullptr;
   PanicFlashOverlay* mFlash = nullptr;
   std::vector<BuiltPanel> mPanels;
+  std::bitset<kNumBlocks> mSampleBlocks;  // that play a sample
 };
 
 }  // namespace editor

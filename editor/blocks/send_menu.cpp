@@ -5,6 +5,7 @@
 #include "controls/text.h"
 #include "framework/graphics/faces.h"
 #include "framework/plugin/param.h"
+#include "instrument/core/param_ids.h"
 
 namespace editor {
 namespace {
@@ -27,7 +28,7 @@ int MultiTargetMenuControl::Targets() const {
 void MultiTargetMenuControl::OnMouseDown(float, float, const IMouseMod&) {
   mMenu.Clear();
   mMenu.AddItem("Select Targets...", -1, IPopupMenu::kTitle);
-  for (int b = 0; b < 8; ++b) {
+  for (int b = 0; b < kNumBlocks; ++b) {
     const int flags = b == mBlock            ? IPopupMenu::kDisabled
                       : (Targets() >> b & 1) ? IPopupMenu::kChecked
                                              : IPopupMenu::kNoFlags;
@@ -41,7 +42,7 @@ void MultiTargetMenuControl::OnMouseDown(float, float, const IMouseMod&) {
 void MultiTargetMenuControl::OnPopupMenuSelection(IPopupMenu* menu, int) {
   const IPopupMenu::Item* item = menu ? menu->GetChosenItem() : nullptr;
   const int target = item ? item->GetTag() : -1;
-  if (target < 0 || target >= 8 || target == mBlock || !GetParam()) return;
+  if (target < 0 || target >= kNumBlocks || target == mBlock || !GetParam()) return;
   SetValueFromUserInput(GetParam()->ToNormalized(Targets() ^ 1 << target));
 }
 

@@ -4,6 +4,7 @@
 
 #include "editor/canvas/marks.h"
 #include "editor/layout/tables.h"
+#include "instrument/core/param_ids.h"
 
 namespace editor {
 namespace {
@@ -95,7 +96,7 @@ bool PluginScrollControl::IsOpenGround(float x, float y) const {
 
 int PluginScrollControl::CurrentBlock() const {
   if (mView.IsZoomed()) return mView.group / kSections;
-  return std::clamp(static_cast<int>(std::lround(mView.x / kBlockPitch)), 0, 7);
+  return std::clamp(static_cast<int>(std::lround(mView.x / kBlockPitch)), 0, kNumBlocks - 1);
 }
 
 int PluginScrollControl::CurrentSection() const {
@@ -120,7 +121,7 @@ void PluginScrollControl::Focus(int group) {
 }
 
 void PluginScrollControl::ToggleFocusGroup(int group) {
-  if (group < 0 || group >= 8 * kSections || group % kSections >= SectionCount()) return;
+  if (group < 0 || group >= kNumBlocks * kSections || group % kSections >= SectionCount()) return;
   mTargetX = mView.x;
   mTargetY = mView.y;
   Focus(group == mView.group ? -1 : group);
@@ -131,7 +132,7 @@ void PluginScrollControl::ClearFocusGroup() {
 }
 
 void PluginScrollControl::NavigateAndFocusOsc(int block) {
-  if (block < 0 || block > 7) return;
+  if (block < 0 || block >= kNumBlocks) return;
   if (mView.IsZoomed()) Focus(block * kSections + mView.group % kSections);
   ScrollTo(kBlockPitch * static_cast<float>(block), mTargetY);
 }
@@ -254,7 +255,7 @@ bool PluginScrollControl::Hits(const IRECT&, float x, float y) const {
 
 void PluginScrollControl::OnMouseDown(float x, float y, const IMouseMod& mod) {
   mDrag = {.x = x, .y = y, .scrollX = mTargetX, .scrollY = mView.IsZoomed() ? mView.groupY : mTargetY};
-  const int block = TabAt(mView.BlockStrip(), 8, x, y);
+  const int block = TabAt(mView.BlockStrip(), kNumBlocks, x, y);
   const int section = TabAt(mView.SectionStrip(), SectionCount(), x, y);
   if (CloseBox().Contains(x, y)) {
     ClearFocusGroup();
@@ -322,7 +323,7 @@ void PluginScrollControl::OnMouseWheel(float, float, const IMouseMod& mod, float
 
 void PluginScrollControl::OnMouseOver(float x, float y, const IMouseMod& mod) {
   TouchMarks(x, y);
-  const int block = TabAt(mView.BlockStrip(), 8, x, y);
+  const int block = TabAt(mView.BlockStrip(), kNumBlocks, x, y);
   const int section = TabAt(mView.SectionStrip(), SectionCount(), x, y);
   mHost.hovered = block >= 0     ? Hovered{Hovered::kBlockTab, block}
                   : section >= 0 ? Hovered{Hovered::kSectionTab, section}

@@ -316,6 +316,11 @@ void PluginScrollControl::OnMouseUp(float x, float y, const IMouseMod&) {
   if (drag.kind == Drag::kSectionThumb) NavigateAndFocusSection(drag.tab);
 }
 
+void PluginScrollControl::OnTouchCancelled(float, float, const IMouseMod&) {
+  mDrag = {};
+  TouchMarks(-1, -1);
+}
+
 void PluginScrollControl::OnMouseWheel(float, float, const IMouseMod& mod, float d) {
   const float way = -d * kWheelStep;
   ScrollBy(mod.S ? way : 0, mod.S ? 0 : way);

@@ -4,8 +4,6 @@
 
 #include "editor/layout/colors.h"
 #include "framework/graphics/faces.h"
-#include "framework/plugin/plugin.h"
-#include "instrument/core/param_ids.h"
 #include "instrument/synth/wave_generator.h"
 
 namespace editor {
@@ -13,16 +11,8 @@ namespace editor {
 using P = BlockParam;
 
 CurveDisplay::CurveDisplay(Host& host, WaveServices& waves, const IRECT& box, int block)
-    : Control(host, box), mWaves(waves), mBlock(block) {
+    : BlockControl(host, box, block), mWaves(waves) {
   SetDblAsSingleClick(true);
-}
-
-double CurveDisplay::Param(int param) const {
-  return Delegate()->GetParam(BlockParamIndex(mBlock, param))->Value();
-}
-
-std::string CurveDisplay::Text(int param) const {
-  return Delegate()->GetParam(BlockParamIndex(mBlock, param))->DisplayText();
 }
 
 CurveDisplay::Shown CurveDisplay::Now() const {
@@ -35,17 +25,17 @@ CurveDisplay::Shown CurveDisplay::Now() const {
 
 // The other stages' parameters follow that of the attack.
 Envelope CurveDisplay::EnvelopeFrom(int attack) const {
-  return {Param(attack), Param(attack + 1), Param(attack + 2) / 100, Param(attack + 3)};
+  return {ParamValue(attack), ParamValue(attack + 1), ParamValue(attack + 2) / 100, ParamValue(attack + 3)};
 }
 
 FilterKnobs CurveDisplay::Filter() const {
-  const auto wave = static_cast<Wave>(static_cast<int>(Param(P::kWaveform)));
-  const bool bent = std::fabs(Param(P::kPulseWidth) - 50) > 1e-6;
-  const bool sidechained = Param(P::kSidechainFM) >= 0.5 || Param(P::kSidechainAM) >= 0.5;
-  return {static_cast<FilterType>(static_cast<int>(Param(P::kFilterType))),
-          static_cast<FilterStyle>(static_cast<int>(Param(P::kFilterStyle))),
-          Param(P::kCutoff),
-          Param(P::kResonance) / 100,
+  const auto wave = static_cast<Wave>(static_cast<int>(ParamValue(P::kWaveform)));
+  const bool bent = std::fabs(ParamValue(P::kPulseWidth) - 50) > 1e-6;
+  const bool sidechained = ParamValue(P::kSidechainFM) >= 0.5 || ParamValue(P::kSidechainAM) >= 0.5;
+  return {static_cast<FilterType>(static_cast<int>(ParamValue(P::kFilterType))),
+          static_cast<FilterStyle>(static_cast<int>(ParamValue(P::kFilterStyle))),
+          ParamValue(P::kCutoff),
+          ParamValue(P::kResonance) / 100,
           Delegate()->SampleRate(),
           mWaves.FilterOversampling(),
           WaveFilter::Serves(wave, bent) && !sidechained && !mWaves.IsFed(mBlock)};
@@ -68,14 +58,14 @@ void CurveDisplay::Paint(IGraphics& g, const IRECT& box) {
   if (mShown.curve.kind == ShownCurve::kNone) return;
   DrawWell(g, box);
   if (mShown.curve.kind != ShownCurve::kFilter) return PaintEnvelope(g, box);
-  const std::string title = "VCF " + Text(P::kFilterType) + " / " + Text(P::kFilterStyle);
+  const std::string title = "VCF " + ParamText(P::kFilterType) + " / " + ParamText(P::kFilterStyle);
   mFilterCurve.Draw(g, box, mShown.filter, title, kSectionColors[1]);
 }
 
 void CurveDisplay::PaintEnvelope(IGraphics& g, const IRECT& box) const {
   const bool filter = mShown.curve.kind == ShownCurve::kFilterEnvelope;
   const int stage = mShown.curve.param - (filter ? P::kFilterAttack : P::kAttack) + 1;
-  const std::string value = mWaves.StageText(stage, Param(mShown.curve.param));
+  const std::string value = mWaves.StageText(stage, ParamValue(mShown.curve.param));
   DrawAdsrCurve(g, box, mShown.envelope, filter ? "VCF ADSR" : "OSC ADSR",
                 static_cast<Envelope::Stage>(stage), value, kSectionColors[filter ? 1 : 0]);
 }

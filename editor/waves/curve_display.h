@@ -1,17 +1,15 @@
 #pragma once
 
-#include "controls/control.h"
+#include "editor/blocks/block_control.h"
 #include "editor/services/wave_services.h"
 #include "editor/waves/envelope_curve.h"
 #include "editor/waves/filter_curve.h"
 
 namespace editor {
 
-using namespace controls;
-
 // While a knob of an envelope or of the filter is touched, and a moment longer, the curve that it shapes
 // covers the block's display and all that lies on it. A click brings the wave back at once.
-class CurveDisplay final : public Control {
+class CurveDisplay final : public BlockControl {
  public:
   CurveDisplay(Host& host, WaveServices& waves, const IRECT& box, int block);
   void Paint(IGraphics& g, const IRECT& box) override;
@@ -28,15 +26,12 @@ class CurveDisplay final : public Control {
 
     bool operator==(const Shown&) const = default;
   };
-  double Param(int param) const;
-  std::string Text(int param) const;
   Shown Now() const;
   Envelope EnvelopeFrom(int attack) const;
   FilterKnobs Filter() const;
   void PaintEnvelope(IGraphics& g, const IRECT& box) const;
 
   WaveServices& mWaves;
-  const int mBlock;
   Shown mShown;
   FilterCurve mFilterCurve;
 };

@@ -9,8 +9,6 @@
 #include "editor/waves/wave_shape.h"
 #include "framework/graphics/faces.h"
 #include "framework/graphics/utf8.h"
-#include "framework/plugin/plugin.h"
-#include "instrument/core/param_ids.h"
 
 namespace editor {
 namespace {
@@ -33,28 +31,20 @@ void DrawMiddle(Painter& g, const IRECT& area) {
 }  // namespace
 
 WaveDisplay::WaveDisplay(Host& host, const WaveServices& waves, const IRECT& box, int block)
-    : Control(host, box), mWaves(waves), mBlock(block) {
+    : BlockControl(host, box, block), mWaves(waves) {
   SetIgnoreMouse(true);
   KeepPicture();
 }
 
-double WaveDisplay::Param(int param) const {
-  return Delegate()->GetParam(BlockParamIndex(mBlock, param))->Value();
-}
-
-std::string WaveDisplay::Text(int param) const {
-  return Delegate()->GetParam(BlockParamIndex(mBlock, param))->DisplayText();
-}
-
 WaveDisplay::Shown WaveDisplay::Now() const {
   Shown now;
-  now.wave = static_cast<int>(std::lround(Param(P::kWaveform)));
-  now.pulseWidth = Param(P::kPulseWidth) / 100;
+  now.wave = static_cast<int>(std::lround(ParamValue(P::kWaveform)));
+  now.pulseWidth = ParamValue(P::kPulseWidth) / 100;
   now.dropping = Graphics()->mDragHovering;
   if (static_cast<Wave>(now.wave) == Wave::kCustom) now.drawn = mWaves.DrawnPoints(mBlock);
   if (static_cast<Wave>(now.wave) != Wave::kSample) return now;
   const BlockSample& sample = mWaves.Sample(mBlock);
-  now.reversed = Param(P::kSampleReverse) >= 0.5;
+  now.reversed = ParamValue(P::kSampleReverse) >= 0.5;
   now.sample = sample.sampleBuffer.Newest().get();
   now.path = sample.samplePath;
   now.missing = sample.sampleMissing;
@@ -82,7 +72,7 @@ void WaveDisplay::Paint(IGraphics& g, const IRECT& box) {
 // That of a sample is its file's. Of a lost one the ending counts too.
 std::string WaveDisplay::Name() const {
   const std::filesystem::path path(mShown.path);
-  if (path.empty()) return Text(P::kWaveform);
+  if (path.empty()) return ParamText(P::kWaveform);
   if (!mShown.missing) return GetTruncatedItemText(path.stem().string(), kLongestName);
   const std::string file = ValidText(path.filename().string());
   const int cut = CountCharacters(file) - kLongestName + 3;
@@ -122,12 +112,12 @@ void WaveDisplay::PaintSample(IGraphics& g, const IRECT& area) const {
 }
 
 PlayLines::PlayLines(Host& host, const WaveServices& waves, const IRECT& box, int block)
-    : Control(host, box), mWaves(waves), mBlock(block) {
+    : BlockControl(host, box, block), mWaves(waves) {
   SetIgnoreMouse(true);
 }
 
 bool PlayLines::IsDirty() {
-  const bool reversed = Delegate()->GetParam(BlockParamIndex(mBlock, P::kSampleReverse))->Bool();
+  const bool reversed = ParamValue(P::kSampleReverse) >= 0.5;
   const float pixels = Room(Box()).W() * Zoom() * Graphics()->GetBackingPixelScale();
   std::vector<int> lines;
   for (const float place : mWaves.PlayPlaces(mBlock))

@@ -3,15 +3,13 @@
 #include <string>
 #include <vector>
 
-#include "controls/control.h"
+#include "editor/blocks/block_control.h"
 #include "editor/services/wave_services.h"
 
 namespace editor {
 
-using namespace controls;
-
 // The screen of a block: one cycle of its wave, or its sample.
-class WaveDisplay final : public Control {
+class WaveDisplay final : public BlockControl {
  public:
   WaveDisplay(Host& host, const WaveServices& waves, const IRECT& box, int block);
   void Paint(IGraphics& g, const IRECT& box) override;
@@ -30,21 +28,18 @@ class WaveDisplay final : public Control {
 
     bool operator==(const Shown&) const = default;
   };
-  double Param(int param) const;
-  std::string Text(int param) const;
   Shown Now() const;
   std::string Name() const;
   void PaintWave(IGraphics& g, const IRECT& area) const;
   void PaintSample(IGraphics& g, const IRECT& area) const;
 
   const WaveServices& mWaves;
-  const int mBlock;
   Shown mShown;
 };
 
 // Where the sounding notes are in the sample. They move all the time; what lies below needn't be painted
 // again.
-class PlayLines final : public Control {
+class PlayLines final : public BlockControl {
  public:
   PlayLines(Host& host, const WaveServices& waves, const IRECT& box, int block);
   void Paint(IGraphics& g, const IRECT& box) override;
@@ -52,7 +47,6 @@ class PlayLines final : public Control {
 
  private:
   const WaveServices& mWaves;
-  const int mBlock;
   std::vector<int> mLines;  // in pixels
 };
 

@@ -158,15 +158,21 @@ bool Editor::ShowsPage(int block, Page page) const {
 bool Editor::OnKey(const IKeyPress& key, bool isUp) {
   if (isUp) return mKeys.Release(key.VK);
   if (key.C) return !key.A && OnCommand(key);
-  if (key.VK == kVK_ESCAPE && mDesk->blocks.copied != CopiedSection{}) {
-    mDesk->blocks.copied = {};
-    return true;
-  }
-  if (key.VK == kVK_ESCAPE && mDesk->window.IsFullScreen()) {
-    mDesk->window.ToggleFullScreen();
-    return true;
-  }
+  if (key.VK == kVK_ESCAPE) return OnEscape();
   return mKeys.Press(key);
+}
+
+// One thing after another: the program's card over the window, a copy that is picked up, full screen.
+bool Editor::OnEscape() {
+  if (mGraphics.GetControl(mGraphics.NControls() - 1) != mFlash) return false;  // the card hears of it next
+  if (mDesk->blocks.copied != CopiedSection{}) {
+    mDesk->blocks.copied = {};
+  } else if (mDesk->window.IsFullScreen()) {
+    mDesk->window.ToggleFullScreen();
+  } else {
+    return false;
+  }
+  return true;
 }
 
 bool Editor::OnCommand(const IKeyPress& key) {

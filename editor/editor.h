@@ -46,6 +46,7 @@ class Editor final : public IEditorLink {
 
   bool OnKey(const IKeyPress& key, bool isUp);
   bool OnCommand(const IKeyPress& key);  // one with Ctrl
+  bool OnEscape();
   void Build();
   void BuildPanel(const PanelTable& table);
   IControl* Make(const Row& row, int block, int section);

@@ -112,6 +112,24 @@ TEST_F(LifeTest, FullScreenLeadsBackToTheSizeBefore) {
   EXPECT_FALSE(open.velmora.mSettings.fullScreen);
 }
 
+TEST_F(LifeTest, EscapeClosesACardBeforeItLeavesFullScreen) {
+  struct Card : IControl {
+    using IControl::IControl;
+    void Draw(iplug::igraphics::IGraphics&) override {}
+    bool OnKeyDown(float, float, const iplug::IKeyPress&) override { return heard = true; }
+    bool heard = false;
+  };
+  open.Window().Key(iplug::kVK_RETURN, {.C = true});
+  open.Window().Advance(0.1);
+  auto* card = open.Graphics().AttachControl(new Card(open.Graphics().GetBounds()));
+  open.Window().Key(iplug::kVK_ESCAPE);
+  EXPECT_TRUE(card->heard);
+  EXPECT_TRUE(open.velmora.mSettings.fullScreen);
+  open.Graphics().RemoveControl(card);
+  open.Window().Key(iplug::kVK_ESCAPE);
+  EXPECT_FALSE(open.velmora.mSettings.fullScreen);
+}
+
 TEST_F(LifeTest, FullScreenLeadsBackToALowWindowToo) {
   open.Graphics().Resize(800, 400, 1);
   open.Window().Key(iplug::kVK_RETURN, {.C = true});

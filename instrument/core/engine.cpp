@@ -6,7 +6,10 @@
 void Velmora::Panic() {
   CancelOfflineRender(true);
   SetMidiSequencerTransport(false, 0);
-  Change([this] { Hush(); });
+  Change([this] {
+    Hush();
+    mEngine->BeginAnew();  // without a click
+  });
 }
 
 void Velmora::Hush() {

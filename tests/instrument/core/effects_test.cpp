@@ -157,7 +157,7 @@ TEST(EffectsInTheInstrument, PanicEndsAllEchoes) {
   player.Press(60);
   EXPECT_GT(player.Play(24000).Peak(), 0.1);
   player.velmora->Panic();
-  EXPECT_EQ(player.Play(96000).Peak(), 0);
+  EXPECT_EQ(player.Play(96000).Peak(240, 96000), 0);
 }
 
 TEST(EffectsInTheInstrument, NothingAllocatesWhileKnobsAndRoutesMove) {

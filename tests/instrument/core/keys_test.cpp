@@ -160,8 +160,11 @@ TEST_F(Keys, PanicSilencesAtOnceAndChangesNothingElse) {
   PressAll({60});
   EXPECT_GT(player.Play(4800).Peak(), 0.1);
   player.velmora->ProcessMidiMsg(IMidiMsg::NoteOn(72, 100));
+  const double last = player.Play(1000).left.back();
   player.velmora->Panic();
-  EXPECT_EQ(player.Play(48000).Peak(), 0);
+  const Sound rest = player.Play(48000);  // runs out without a click
+  EXPECT_NEAR(rest.left[0], last, 0.1);
+  EXPECT_EQ(rest.Peak(240, 48000), 0);
   EXPECT_FALSE(player.velmora->IsHoldActive());
   EXPECT_EQ(player.velmora->Keys().Modes().mScaleIndex, 5);
   EXPECT_EQ(player.velmora->Keys().Modes().mRecordedChord, N({0, 7}));

@@ -60,7 +60,8 @@ int main(int argc, char** argv) {
   parts.midi = MakeRtMidiDriver();
   parts.settings = DataRoot("Velmora") / "settings.ini";
   parts.say = Say;
-  const bool firstStart = !std::filesystem::exists(parts.settings);
+  std::error_code unreadable;
+  const bool firstStart = !std::filesystem::exists(parts.settings, unreadable);
   {
     IPlugAPPHost host(std::move(parts));
     host.Init();

@@ -75,7 +75,7 @@ class SoundServers {
       setenv(name, mFolder.c_str(), 1);
     }
     setenv("PULSE_SERVER", ("unix:" + (mFolder / "socket").string()).c_str(), 1);
-    setenv("JACK_DEFAULT_SERVER", kJackName, 1);
+    setenv("JACK_DEFAULT_SERVER", "velmora-none", 1);  // that of another test isn't seen
     setenv("JACK_NO_AUDIO_RESERVATION", "1", 1);
   }
   ~SoundServers() {
@@ -116,6 +116,7 @@ class SoundServers {
     mJackLock = open((std::filesystem::temp_directory_path() / "velmora-jack.lock").c_str(),
                      O_CREAT | O_RDWR | O_CLOEXEC, 0666);
     flock(mJackLock, LOCK_EX);
+    setenv("JACK_DEFAULT_SERVER", kJackName, 1);
     mJack = std::make_unique<Server>(std::vector<std::string>{"jackd", "--no-realtime", "-n", kJackName, "-d",
                                                               "dummy", "-r", "48000", "-p", "256"},
                                      mFolder / "jack.log");

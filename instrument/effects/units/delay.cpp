@@ -53,6 +53,7 @@ void FXDelay::Clear() {
   mSnap = false;
   mFeedback.Arrive();
   mMix.Arrive();
+  mInput.Arrive();
 }
 
 void FXDelay::PrepareForRender() {
@@ -84,6 +85,7 @@ void FXDelay::Apply(int index, double value) {
     case kFeedback:
       return mFeedback.To(value / 100);
     case kMix:
+      mInput.To(value > 0 ? 1 : 0);
       return mMix.SetPercent(value);
     case kSync:
       mSync = value > 0.5;
@@ -131,8 +133,9 @@ void FXDelay::Feed(const double* left, const double* right, const double* echoLe
     for (int i = 0; i < frames; ++i) {
       double l = 0, r = 0;
       add(mFeedback.Next(), echoLeft[i], echoRight[i], l, r);
-      toLeft[i] = std::clamp(left[i] + l, -kLoudest, kLoudest);
-      toRight[i] = std::clamp(right[i] + r, -kLoudest, kLoudest);
+      const double input = mInput.Next();
+      toLeft[i] = std::clamp(input * left[i] + l, -kLoudest, kLoudest);
+      toRight[i] = std::clamp(input * right[i] + r, -kLoudest, kLoudest);
     }
   };
   switch (mType) {

@@ -51,5 +51,6 @@ class FXDelay : public FXBase {
   bool mSnap = false;  // playback starts in time, not on the way there
   Glide mFeedback;
   WetMix mMix;
+  Glide mInput;  // opens and closes with the mix: a sound that is cut would click in each echo
   Echo mLeft, mRight;
 };

@@ -28,6 +28,7 @@ void FXFilter::SetFilterOversampling(int factor) {
 void FXFilter::Clear() {
   mSetup.sampleRate = static_cast<float>(SampleRate());
   mFilter.Reset();
+  mCrossover.Arrive();
   mMix.Arrive();
   mCutoff.Arrive();
   mResonance.Arrive();
@@ -45,17 +46,32 @@ void FXFilter::Apply(int index, double value) {
     case kResonance:
       mResonance.To(value / 100);
       break;
-    case kType:
-      mSetup.type = static_cast<FilterType>(1 + choice(std::size(kTypes)));
+    case kType: {
+      FilterSetup setup = mSetup;
+      setup.type = static_cast<FilterType>(1 + choice(std::size(kTypes)));
+      Become(setup);
       break;
-    case kStyle:
-      mSetup.style = static_cast<FilterStyle>(choice(std::size(kStyles)));
+    }
+    case kStyle: {
+      FilterSetup setup = mSetup;
+      setup.style = static_cast<FilterStyle>(choice(std::size(kStyles)));
+      Become(setup);
       break;
+    }
     case kMix:
       mMix.SetPercent(value);
       break;
   }
   mSettled = false;
+}
+
+void FXFilter::Become(const FilterSetup& setup) {
+  if (setup.type == mSetup.type && setup.style == mSetup.style) return;
+  mOldFilter = mFilter;
+  mOldSetup = mSetup;
+  mSetup = setup;
+  mCrossover = Glide(0);
+  mCrossover.To(1);
 }
 
 void FXFilter::FillRows(int frames) {
@@ -74,11 +90,21 @@ void FXFilter::Render(double* left, double* right, int frames) {
     FillRows(slice);
     const int count = mMix.FramesNeeded(slice);
     if (count == 0) continue;
-    float filtered[2][kSlice];
+    float filtered[2][kSlice], old[2][kSlice];
     double wet[2][kSlice];
     std::copy_n(left, count, filtered[0]);
     std::copy_n(right, count, filtered[1]);
     mFilter.Process(mSetup, filtered[0], filtered[1], mCutoffs, mResonances, count);
+    if (mCrossover.Moving()) {
+      std::copy_n(left, count, old[0]);
+      std::copy_n(right, count, old[1]);
+      mOldFilter.Process(mOldSetup, old[0], old[1], mCutoffs, mResonances, count);
+      for (int i = 0; i < count && mCrossover.Moving(); ++i) {
+        const auto part = static_cast<float>(mCrossover.Next());
+        for (int side = 0; side < 2; ++side)
+          filtered[side][i] = old[side][i] + part * (filtered[side][i] - old[side][i]);
+      }
+    }
     for (int side = 0; side < 2; ++side) std::copy_n(filtered[side], count, wet[side]);
     mMix.Apply(left, right, wet[0], wet[1], count);
   }

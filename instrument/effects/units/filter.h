@@ -20,10 +20,16 @@ class FXFilter : public FXBase {
   void Render(double* left, double* right, int frames) override;
   void FillRows(int frames);
 
+  void Become(const FilterSetup& setup);
+
   FilterSetup mSetup;
   SoftGlide mCutoff{2000}, mResonance;  // Hz, 0 to 1
   WetMix mMix;
   StereoFilter mFilter;
+  // Another type or style comes in while the one before goes.
+  StereoFilter mOldFilter;
+  FilterSetup mOldSetup;
+  Glide mCrossover{1};
   float mCutoffs[kSlice], mResonances[kSlice];  // of the slice, as the style takes them
   bool mSettled = false;                        // the rows hold what is set
 };

@@ -180,6 +180,36 @@ TEST(Delay, NeverGrowsBeyondBounds) {
 }
 
 // The largest step between neighbouring samples of a slow tone, against that of the tone itself.
+// The largest step of a 100 Hz tone that plays for a second, at whose middle and peak a knob is turned.
+double LargestStep(Pedal& pedal, const char* knob, double value) {
+  pedal.Settle();
+  Sound tone = Sound::Tone(100. / kRate, kRate);
+  double largest = 0;
+  for (int i = 0; i < kRate; i += 120) {
+    if (i == kRate / 2 + 120) pedal.Set(knob, value);
+    pedal.Unit().Process(&tone.left[i], &tone.right[i], 120);
+  }
+  for (int i = kRate / 2; i < kRate; ++i)
+    largest = std::max(largest, std::abs(tone.left[i] - tone.left[i - 1]));
+  return largest / (2 * M_PI * 100 / kRate);
+}
+
+TEST(Filter, BecomesAnotherOneWithoutAClick) {
+  const std::pair<const char*, double> changes[] = {
+      {"FX Filter Type", 1}, {"FX Filter Type", 2}, {"Filter Style", 2}, {"Filter Style", 3}};
+  for (const auto& [knob, value] : changes) {
+    Pedal pedal = Pedal::Named("FILTER");
+    pedal.FullyWet();
+    EXPECT_LT(LargestStep(pedal, knob, value), 2) << knob << " " << value;
+  }
+}
+
+TEST(Delay, ThatIsTurnedUpWhileANoteSoundsDoesNotClickInItsEchoes) {
+  Pedal pedal = Pedal::Named("DELAY");
+  pedal.Set("Delay Time 1", 100);
+  EXPECT_LT(LargestStep(pedal, "Delay Mix", 100), 2);
+}
+
 TEST(Delay, ATurnedTimeBendsThePitchInsteadOfClicking) {
   Pedal pedal = Pedal::Named("DELAY");
   pedal.Set("Delay Time 1", 300).FullyWet();

@@ -62,7 +62,10 @@ void Voice::Finish(const BlockPiece& piece, int first, int n, VoiceRows& rows, f
 void Voice::Send(const VoiceRows& rows, int first, int n, const float* cosine, const float* sine) {
   for (const SendKind& kind : kSendKinds) {
     const SendTargets& targets = mBlock->sends[kind.signal];
-    if (targets.count == 0) continue;
+    if (targets.count == 0) {
+      mSendGains[kind.signal].Jump(0);  // a route that is opened while this note sounds comes in softly
+      continue;
+    }
     Row modulated, target, followed;
     ControlSum sum(target, n);
     sum.Add({static_cast<float>(mBlock->settings.*kind.setting / 100)});

@@ -341,15 +341,20 @@ void SdlWindow::OnEvent(const SDL_Event& event) {
     case SDL_FINGERMOTION:
       return OnFinger(event);
     case SDL_KEYDOWN: {
+      const SDL_Scancode key = event.key.keysym.scancode;
+      if (!event.key.repeat) mPlayed[static_cast<size_t>(key)] = !mTakesText;
+      mRepeatsNote = mPlayed[static_cast<size_t>(key)];
       mGraphics->OnKeyDown(KeyPressOf(event.key.keysym, mTakesText));
       return;
     }
     case SDL_KEYUP: {
+      mRepeatsNote = false;
       mGraphics->OnKeyUp(KeyPressOf(event.key.keysym, mTakesText));
       return;
     }
     case SDL_TEXTINPUT:
-      return OnText(event.text.text);
+      if (!mRepeatsNote) OnText(event.text.text);
+      return;
     case SDL_DROPBEGIN:
     case SDL_DROPFILE:
     case SDL_DROPTEXT:

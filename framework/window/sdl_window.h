@@ -1,5 +1,6 @@
 #pragma once
 
+#include <bitset>
 #include <functional>
 #include <map>
 #include <memory>
@@ -60,6 +61,9 @@ class SdlWindow : public IWindow {
   int mLockedX = 0, mLockedY = 0;  // where the pointer was when it was locked
   bool mLocked = false;
   bool mTakesText = false;
+  // A key that was pressed before a text field opened is still a note: it doesn't type when it repeats.
+  std::bitset<512> mPlayed;
+  bool mRepeatsNote = false;
   bool mWantsToClose = false;
 };
 

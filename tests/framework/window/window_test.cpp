@@ -163,6 +163,24 @@ TEST_F(WindowTest, KeysPlayUntilTextIsEntered) {
   EXPECT_EQ(editor.GetParam(0)->Value(), 42);
 }
 
+TEST_F(WindowTest, AKeyThatIsHeldWhenTextIsEnteredDoesntTypeItsRepeats) {
+  x->Key('7', true);
+  EXPECT_TRUE(Until([&] { return editor.keys == "+7"; }));
+  g().CreateTextEntry(*editor.caption, {14}, editor.caption->GetRECT(), "25");
+  // Repeats begin after 0.66 s.
+  const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(800);
+  Until([&] { return std::chrono::steady_clock::now() > end; });
+  for (const char c : {'4', '2'}) {
+    x->Key(static_cast<unsigned long>(c), true);
+    x->Key(static_cast<unsigned long>(c), false);
+  }
+  x->Key('7', false);
+  x->Key(0xff0d, true);  // Return
+  x->Key(0xff0d, false);
+  EXPECT_TRUE(Until([&] { return !g().IsTextEntryActive(); }));
+  EXPECT_EQ(editor.GetParam(0)->Value(), 42);
+}
+
 TEST_F(WindowTest, TakesOverTheSizeThatTheDesktopGivesIt) {
   x->ResizeWindow(900, 630);
   EXPECT_TRUE(Until([&] { return g().Width() == 1000; }));

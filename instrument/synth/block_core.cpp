@@ -189,7 +189,12 @@ BlockPiece BlockCore::BeginPiece(const Transport& transport, int frames, const L
     mRamps[i].Glide(targets[i].value, static_cast<int>(targets[i].seconds * state.sampleRate));
     c[i] = mRamps[i].Next(mRampRows[i], frames);
   }
-  for (size_t i = 0; i < drawnWaves.size(); ++i) state.drawnWaves[i].Refresh(drawnWaves[i]);
+  for (size_t i = 0; i < drawnWaves.size(); ++i) {
+    const bool isNew = state.drawnWaves[i].Refresh(drawnWaves[i]);
+    const bool isHeard =
+        i == BlockState::kOscillatorWave && state.settings.waveform == static_cast<int>(Wave::kCustom);
+    if (isNew && isHeard) ++state.kindVersion;
+  }
   if (state.sample.Refresh(*sample)) ++state.sampleVersion;
   BlockPiece piece;
   piece.frames = frames;

@@ -7,8 +7,10 @@
 #include <functional>
 #include <numbers>
 
+#include "instrument/synth/custom_waveform.h"
 #include "instrument/synth/player.h"
 #include "instrument/synth/spectrum.h"
+#include "instrument/synth/wave_generator.h"
 
 using P = BlockParam;
 using iplug::IMidiMsg;
@@ -125,6 +127,16 @@ TEST(Notes, EndWithoutAClickWhateverCutsThem) {
   }
 }
 
+// How sharply a sound bends anywhere from one frame on. A click is much sharper than a tone.
+double SharpestBend(const std::vector<float>& sound, size_t from) {
+  double sharpest = 0;
+  for (size_t i = from; i < sound.size(); ++i) {
+    const double bend = sound[i] - 3.0 * sound[i - 1] + 3.0 * sound[i - 2] - sound[i - 3];
+    sharpest = std::max(sharpest, std::fabs(bend));
+  }
+  return sharpest;
+}
+
 TEST(Notes, BecomeAnotherSoundWithoutAClick) {
   const std::pair<int, double> switches[] = {
       {P::kWaveform, 1},    {P::kUnison, 5}, {P::kFilterType, 3}, {P::kFilterType, 1},
@@ -141,13 +153,21 @@ TEST(Notes, BecomeAnotherSoundWithoutAClick) {
     std::vector<float> sound = p.Play(9600 + 128);
     p.Set(0, param, value);
     for (const float x : p.Play(4800)) sound.push_back(x);
-    double sharpest = 0;
-    for (size_t i = 9600; i < sound.size(); ++i) {
-      const double bend = sound[i] - 3.0 * sound[i - 1] + 3.0 * sound[i - 2] - sound[i - 3];
-      sharpest = std::max(sharpest, std::fabs(bend));
-    }
-    EXPECT_LT(sharpest, 0.01) << "parameter " << param << " to " << value;
+    EXPECT_LT(SharpestBend(sound, 9600), 0.01) << "parameter " << param << " to " << value;
   }
+}
+
+TEST(Notes, FollowADrawnWaveWithoutAClick) {
+  Player p;
+  p.Set(0, P::kWaveform, static_cast<int>(Wave::kCustom));
+  p.On(45, 0, 0, -1, 60);
+  std::vector<float> sound = p.Play(9600 + 128);
+  CustomWaveform upsideDown;
+  for (auto& point : upsideDown.points) point.y = -point.y;
+  upsideDown.RenderTable();
+  p.engine.Block(0).SetDrawnWave(4, upsideDown);
+  for (const float x : p.Play(4800)) sound.push_back(x);
+  EXPECT_LT(SharpestBend(sound, 9600), 0.01);
 }
 
 // One voice for all keys: it glides on without a new attack, and back when the newer key goes up.

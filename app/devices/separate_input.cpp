@@ -128,7 +128,7 @@ void SeparateInput::Play(double* const* outputs, int frames, int readable, bool 
   if (!ends) return;
   mPlaying = false;
   mHoles.fetch_add(1, std::memory_order_relaxed);
-  // The device needs more room than it said, at least for now.
+  // The device needs more room than it said. What is added here goes away again while no hole comes.
   if (!late) mTarget = std::min(mTarget * 1.25, std::max(2 * mLeastTarget, kLongestTarget * mInputRate));
 }
 

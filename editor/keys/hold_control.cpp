@@ -49,17 +49,10 @@ std::unique_ptr<IPopupMenu> ScaleMenu(const PlayingMode& mode) {
 
 }  // namespace
 
-HoldControl::HoldControl(Host& host, KeyServices& keys, const IRECT& box) : Control(host, box), mKeys(keys) {
-  SetDblAsSingleClick(true);
-}
+HoldControl::HoldControl(Host& host, KeyServices& keys, const IRECT& box)
+    : LongPressControl(host, box, kLongPress), mKeys(keys) {}
 
-void HoldControl::OnMouseDown(float, float, const IMouseMod& mod) {
-  if (mod.R) return OpenHoldMenu();
-  mPress.Begin(*this, kLongPress, [this] { OpenHoldMenu(); });
-}
-
-void HoldControl::OnMouseUp(float, float, const IMouseMod&) {
-  if (!mPress.End(*this)) return;
+void HoldControl::OnShortPress(float, float) {
   const PlayingMode mode = mKeys.Mode();
   if (mode.recordsChord) {
     mKeys.RecordChord(false);
@@ -68,26 +61,20 @@ void HoldControl::OnMouseUp(float, float, const IMouseMod&) {
   }
 }
 
-void HoldControl::OnTouchCancelled(float, float, const IMouseMod&) {
-  mPress.End(*this);
-}
-
-void HoldControl::OpenHoldMenu() {
+void HoldControl::FillMenu(IPopupMenu& menu) {
   const PlayingMode mode = mKeys.Mode();
   const bool canClear = mode.hasChord && !mode.recordsChord;
-  mMenu.Clear();
-  mMenu.AddItem("1 Key flip", kOneKey, Checked(mode.oneKeyFlip));
-  mMenu.AddSeparator();
+  menu.AddItem("1 Key flip", kOneKey, Checked(mode.oneKeyFlip));
+  menu.AddSeparator();
   if (mode.recordsChord) {
-    mMenu.AddItem("Stop Recording Chord", kStop);
+    menu.AddItem("Stop Recording Chord", kStop);
   } else {
-    mMenu.AddItem(mode.hasChord ? "Record New Chord" : "Record Chord", kRecord);
-    if (mode.hasChord) mMenu.AddItem("Chord Playback", kPlay, Checked(mode.playsChord));
+    menu.AddItem(mode.hasChord ? "Record New Chord" : "Record Chord", kRecord);
+    if (mode.hasChord) menu.AddItem("Chord Playback", kPlay, Checked(mode.playsChord));
   }
-  mMenu.AddItem("Clear Chord", kClear, canClear ? IPopupMenu::kNoFlags : IPopupMenu::kDisabled);
-  mMenu.AddSeparator();
-  mMenu.AddItem("Scales", ScaleMenu(mode));
-  Graphics()->CreatePopupMenu(*this, mMenu, mRECT);
+  menu.AddItem("Clear Chord", kClear, canClear ? IPopupMenu::kNoFlags : IPopupMenu::kDisabled);
+  menu.AddSeparator();
+  menu.AddItem("Scales", ScaleMenu(mode));
 }
 
 void HoldControl::OnPopupMenuSelection(IPopupMenu* menu, int) {
@@ -118,7 +105,7 @@ bool HoldControl::IsDirty() {
 void HoldControl::Paint(IGraphics& g, const IRECT& box) {
   HoldLook look = LookOf(mMode, mBright);
   look.pill.hovered = GetMouseIsOver();
-  look.pill.pressed = mPress.IsHeld();
+  look.pill.pressed = IsHeld();
   IRECT room = DrawPill(g, box, look.pill);
   if (mMode.oneKeyFlip && !mMode.recordsChord) {
     g.FillCircle({255, 30, 130, 175}, box.L + 11, box.MidY(), 6);

@@ -3,13 +3,12 @@
 #include "editor/keys/long_press.h"
 #include "editor/keys/pill.h"
 #include "editor/services/key_services.h"
-#include "framework/graphics/popup_menu.h"
 
 namespace editor {
 
 // HOLD: a click lets notes sound on after their release. A long press or the right button opens its menu,
 // with chords and scales; hold stays as it was.
-class HoldControl final : public Control {
+class HoldControl final : public LongPressControl {
  public:
   static constexpr int kTag = 9980;
 
@@ -17,18 +16,14 @@ class HoldControl final : public Control {
 
   void Paint(IGraphics& g, const IRECT& box) override;
   bool IsDirty() override;
-  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
-  void OnMouseUp(float x, float y, const IMouseMod& mod) override;
-  void OnTouchCancelled(float x, float y, const IMouseMod& mod) override;
   void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
 
  private:
-  void OpenHoldMenu();
+  void OnShortPress(float x, float y) override;
+  void FillMenu(IPopupMenu& menu) override;
   bool Blinks() const;  // bright now, while a chord is recorded
 
   KeyServices& mKeys;
-  IPopupMenu mMenu;
-  LongPress mPress;
   PlayingMode mMode;  // as drawn
   bool mBright = false;
 };

@@ -1,37 +1,39 @@
 #pragma once
 
-#include <functional>
-
-#include "framework/graphics/graphics.h"
+#include "controls/control.h"
+#include "framework/graphics/popup_menu.h"
 
 namespace editor {
 
-// Whether a press of a control is a short or a long one. Frames watch it; drawing has no part in it.
-class LongPress {
+using namespace controls;
+
+// A control that does something when it is clicked, and opens a menu at a long press or the right button.
+// Frames watch the press; drawing has no part in it.
+class LongPressControl : public Control {
  public:
-  // After so many seconds `onLong` runs, unless the press has ended before. The rest of the press goes to
-  // what it opens: the finger can slide to a menu's item and let go.
-  void Begin(iplug::igraphics::IControl& control, double seconds, std::function<void()> onLong) {
-    mBegan = control.Graphics()->Now();
-    mHeld = true;
-    control.SetAnimation([this, seconds, onLong = std::move(onLong)](iplug::igraphics::IControl* c) {
-      if (c->Graphics()->Now() - mBegan < seconds) return;
-      End(*c);
-      onLong();
-      c->Graphics()->ReleaseMouseCapture();
-    });
+  LongPressControl(Host& host, const IRECT& box, double seconds) : Control(host, box), mSeconds(seconds) {
+    SetDblAsSingleClick(true);
   }
-  // True when it was still a short one.
-  bool End(iplug::igraphics::IControl& control) {
-    if (mHeld) control.OnEndAnimation();
-    return std::exchange(mHeld, false);
-  }
+
+  void OnMouseDown(float x, float y, const IMouseMod& mod) final;
+  void OnMouseUp(float x, float y, const IMouseMod& mod) final;
+  void OnTouchCancelled(float x, float y, const IMouseMod& mod) final { EndPress(); }
+
+ protected:
+  virtual void OnShortPress(float x, float y) = 0;  // where it was released
+  virtual void FillMenu(IPopupMenu& menu) = 0;      // an empty one
+
   bool IsHeld() const { return mHeld; }
-  double Began() const { return mBegan; }
+  double PressedAt() const { return mPressedAt; }  // by the window's clock, also after the release
 
  private:
+  void OpenMenu();
+  bool EndPress();  // true when it was still a short one
+
+  const double mSeconds;
+  IPopupMenu mMenu;
+  double mPressedAt = 0;
   bool mHeld = false;
-  double mBegan = 0;
 };
 
 }  // namespace editor

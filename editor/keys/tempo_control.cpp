@@ -39,8 +39,7 @@ std::optional<BarMeter> TypedMeter(std::string_view text) {
 }  // namespace
 
 TempoCombinedControl::TempoCombinedControl(Host& host, KeyServices& keys, const IRECT& box)
-    : Control(host, box), mKeys(keys) {
-  SetDblAsSingleClick(true);  // each press of a quick series is a tap
+    : LongPressControl(host, box, kLongPress), mKeys(keys) {
   SetTextEntryLength(16);
 }
 
@@ -55,19 +54,10 @@ bool TempoCombinedControl::IsDirty() {
 
 // --- Tapping
 
-void TempoCombinedControl::OnMouseDown(float, float, const IMouseMod& mod) {
-  if (mod.R) return OpenMenu();
-  mPress.Begin(*this, kLongPress, [this] { OpenMenu(); });
-}
-
-void TempoCombinedControl::OnMouseUp(float x, float y, const IMouseMod&) {
-  if (!mPress.End(*this) || !IsHit(x, y)) return;
-  mKeys.TapTempo(mPress.Began());
+void TempoCombinedControl::OnShortPress(float x, float y) {
+  if (!IsHit(x, y)) return;
+  mKeys.TapTempo(PressedAt());
   Flash();
-}
-
-void TempoCombinedControl::OnTouchCancelled(float, float, const IMouseMod&) {
-  mPress.End(*this);
 }
 
 void TempoCombinedControl::Flash() {
@@ -81,11 +71,9 @@ void TempoCombinedControl::Flash() {
 
 // --- Typing
 
-void TempoCombinedControl::OpenMenu() {
-  mMenu.Clear();
-  mMenu.AddItem("Set Tempo", kTempo);
-  mMenu.AddItem("Set Time Signature", kMeter);
-  Graphics()->CreatePopupMenu(*this, mMenu, mRECT);
+void TempoCombinedControl::FillMenu(IPopupMenu& menu) {
+  menu.AddItem("Set Tempo", kTempo);
+  menu.AddItem("Set Time Signature", kMeter);
 }
 
 void TempoCombinedControl::OnPopupMenuSelection(IPopupMenu* menu, int) {

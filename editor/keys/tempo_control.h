@@ -2,16 +2,14 @@
 
 #include <string>
 
-#include "controls/control.h"
 #include "editor/keys/long_press.h"
 #include "editor/layout/row.h"
 #include "editor/services/key_services.h"
-#include "framework/graphics/popup_menu.h"
 
 namespace editor {
 
 // Tempo and meter. Taps set the tempo; a long press or the right button offers to type either of them.
-class TempoCombinedControl final : public Control {
+class TempoCombinedControl final : public LongPressControl {
  public:
   static constexpr int kTag = 16;
 
@@ -19,21 +17,17 @@ class TempoCombinedControl final : public Control {
 
   void Paint(IGraphics& g, const IRECT& box) override;
   bool IsDirty() override;
-  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
-  void OnMouseUp(float x, float y, const IMouseMod& mod) override;
-  void OnTouchCancelled(float x, float y, const IMouseMod& mod) override;
   void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
   void OnTextEntryCompletion(const char* text, int valIdx) override;
 
  private:
   enum Choice { kTempo, kMeter };
   std::string Shown() const;
-  void OpenMenu();
+  void OnShortPress(float x, float y) override;
+  void FillMenu(IPopupMenu& menu) override;
   void Flash();
 
   KeyServices& mKeys;
-  IPopupMenu mMenu;
-  LongPress mPress;
   std::string mShown;
   float mFlash = 0;  // 1 at the tap, then fading
 };

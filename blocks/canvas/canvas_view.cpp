@@ -1,10 +1,10 @@
-#include "editor/canvas/canvas_view.h"
+#include "blocks/canvas/canvas_view.h"
 
 #include <cmath>
 
-#include "editor/layout/tables.h"
+#include "blocks/layout/tables.h"
 
-namespace editor {
+namespace blocks {
 
 IRECT CanvasView::BlockStrip() const {
   if (!IsZoomed() && MaxX() <= 0) return {};
@@ -62,4 +62,4 @@ void CanvasView::Limit() {
   groupY = std::clamp(groupY, 0.f, MaxGroupY());
 }
 
-}  // namespace editor
+}  // namespace blocks

@@ -2,7 +2,7 @@
 
 #include "framework/graphics/geometry.h"
 
-namespace editor {
+namespace blocks {
 
 using iplug::igraphics::IRECT;
 
@@ -41,4 +41,4 @@ struct CanvasView {
   void Limit();  // after any change of the above
 };
 
-}  // namespace editor
+}  // namespace blocks

@@ -1,6 +1,6 @@
-#include "editor/canvas/marks.h"
+#include "blocks/canvas/marks.h"
 
-namespace editor {
+namespace blocks {
 
 void CanvasMark::Light(bool lit) {
   Update(mLit, lit);
@@ -23,4 +23,4 @@ void CanvasMark::Paint(IGraphics& g, const IRECT& box) {
   g.DrawLine(color, cross.R, cross.T, cross.L, cross.B, 2, EEnds::Round);
 }
 
-}  // namespace editor
+}  // namespace blocks

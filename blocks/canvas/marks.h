@@ -2,7 +2,7 @@
 
 #include "controls/control.h"
 
-namespace editor {
+namespace blocks {
 
 using namespace controls;
 
@@ -22,4 +22,4 @@ class CanvasMark final : public Control {
   bool mLit = false;
 };
 
-}  // namespace editor
+}  // namespace blocks

@@ -1,12 +1,12 @@
-#include "editor/canvas/scroll_control.h"
+#include "blocks/canvas/scroll_control.h"
 
 #include <cmath>
 
-#include "editor/canvas/marks.h"
-#include "editor/layout/tables.h"
-#include "instrument/core/param_ids.h"
+#include "blocks/canvas/marks.h"
+#include "blocks/layout/tables.h"
+#include "instrument/numbers/param_map.h"
 
-namespace editor {
+namespace blocks {
 namespace {
 
 constexpr float kWheelStep = 30;   // units for a notch
@@ -340,4 +340,4 @@ void PluginScrollControl::OnMouseOut() {
   mHost.hovered = {};
 }
 
-}  // namespace editor
+}  // namespace blocks

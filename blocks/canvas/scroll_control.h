@@ -3,12 +3,12 @@
 #include <functional>
 #include <vector>
 
+#include "blocks/canvas/canvas_view.h"
+#include "blocks/layout/row.h"
 #include "controls/control.h"
-#include "editor/canvas/canvas_view.h"
-#include "editor/layout/row.h"
 #include "framework/graphics/scroll_pane.h"
 
-namespace editor {
+namespace blocks {
 
 using namespace controls;
 
@@ -95,4 +95,4 @@ class PluginScrollControl final : public Control {
   Drag mDrag;
 };
 
-}  // namespace editor
+}  // namespace blocks

@@ -1,14 +1,14 @@
-#include "editor/canvas/tabs.h"
+#include "blocks/canvas/tabs.h"
 
 #include <cmath>
 
+#include "blocks/canvas/scroll_control.h"
+#include "blocks/layout/colors.h"
+#include "blocks/layout/tables.h"
 #include "controls/text.h"
-#include "editor/canvas/scroll_control.h"
-#include "editor/layout/colors.h"
-#include "editor/layout/tables.h"
-#include "instrument/core/param_ids.h"
+#include "instrument/numbers/param_map.h"
 
-namespace editor {
+namespace blocks {
 namespace {
 
 constexpr IColor kTrackGround{255, 20, 20, 25};
@@ -48,7 +48,7 @@ BlockTabs::BlockTabs(Host& host, const BlockServices& blocks, const PluginScroll
   SetNVals(kNumBlocks * kParams);
   constexpr int kNumbers[kParams] = {P::kOscOn, P::kSolo, P::kSendTo, P::kDFM, P::kAFM, P::kAM, P::kBlend};
   for (int b = 0; b < kNumBlocks; ++b) {
-    for (int i = 0; i < kParams; ++i) SetParamIdx(BlockParamIndex(b, kNumbers[i]), b * kParams + i);
+    for (int i = 0; i < kParams; ++i) SetParamIdx(host.NumberOf(b, kNumbers[i]), b * kParams + i);
   }
 }
 
@@ -140,4 +140,4 @@ void SectionTabs::PaintTab(IGraphics& g, const IRECT& tab, int section) {
     DrawRaisedText(g, {11, COLOR_WHITE, kBoldFont}, name.substr(i, 1), {tab.L, y, tab.R, y + kLetter});
 }
 
-}  // namespace editor
+}  // namespace blocks

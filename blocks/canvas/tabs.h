@@ -1,10 +1,10 @@
 #pragma once
 
+#include "blocks/services/block_services.h"
 #include "controls/control.h"
-#include "editor/services/block_services.h"
 
 // The strips at the edges of the canvas. The canvas places them and takes their presses.
-namespace editor {
+namespace blocks {
 
 using namespace controls;
 
@@ -44,4 +44,4 @@ class SectionTabs final : public Control {
   int mCurrent = -1, mHovered = -1;
 };
 
-}  // namespace editor
+}  // namespace blocks

@@ -1,8 +1,8 @@
-#include "editor/canvas/title_control.h"
+#include "blocks/canvas/title_control.h"
 
 #include "controls/text.h"
 
-namespace editor {
+namespace blocks {
 
 void SectionTitle::Paint(IGraphics& g, const IRECT& box) {
   const IText text{16, COLOR_WHITE, kBoldFont, EAlign::Near};
@@ -15,4 +15,4 @@ void SectionTitle::OnMouseDown(float x, float y, const IMouseMod& mod) {
   mHost.ToggleZoom(mGroup);
 }
 
-}  // namespace editor
+}  // namespace blocks

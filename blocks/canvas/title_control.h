@@ -4,7 +4,7 @@
 
 #include "controls/control.h"
 
-namespace editor {
+namespace blocks {
 
 using namespace controls;
 
@@ -22,4 +22,4 @@ class SectionTitle final : public Control {
   int mGroup;
 };
 
-}  // namespace editor
+}  // namespace blocks

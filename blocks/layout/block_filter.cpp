@@ -1,8 +1,8 @@
-#include "editor/layout/colors.h"
-#include "editor/layout/tables.h"
-#include "instrument/synth/block_params.h"
+#include "blocks/layout/colors.h"
+#include "blocks/layout/tables.h"
+#include "instrument/numbers/block_params.h"
 
-namespace editor {
+namespace blocks {
 
 std::span<const Row> BlockFilterRows() {
   using P = BlockParam;
@@ -32,4 +32,4 @@ std::span<const Row> BlockFilterRows() {
   return kRows;
 }
 
-}  // namespace editor
+}  // namespace blocks

@@ -1,13 +1,13 @@
+#include "blocks/layout/colors.h"
+#include "blocks/layout/tables.h"
+#include "blocks/parts/header_buttons.h"
+#include "blocks/parts/level_meter.h"
+#include "blocks/parts/send_menu.h"
+#include "blocks/services/services.h"
 #include "controls/toggle.h"
-#include "editor/blocks/header_buttons.h"
-#include "editor/blocks/level_meter.h"
-#include "editor/blocks/send_menu.h"
-#include "editor/layout/colors.h"
-#include "editor/layout/tables.h"
-#include "editor/services/services.h"
-#include "instrument/synth/block_params.h"
+#include "instrument/numbers/block_params.h"
 
-namespace editor {
+namespace blocks {
 namespace {
 
 // Shows a page in place of the oscillator's, and switches on what the page is for. The lamp tells whether
@@ -99,4 +99,4 @@ std::span<const Row> BlockHeaderRows() {
   return kRows;
 }
 
-}  // namespace editor
+}  // namespace blocks

@@ -1,8 +1,8 @@
-#include "editor/layout/colors.h"
-#include "editor/layout/tables.h"
-#include "instrument/synth/block_params.h"
+#include "blocks/layout/colors.h"
+#include "blocks/layout/tables.h"
+#include "instrument/numbers/block_params.h"
 
-namespace editor {
+namespace blocks {
 namespace {
 
 constexpr float kX[] = {23, 127, 231, 335, 439};  // columns of knobs
@@ -92,4 +92,4 @@ std::span<const Row> BlockPageRows() {
   return kRows;
 }
 
-}  // namespace editor
+}  // namespace blocks

@@ -1,10 +1,10 @@
-#include "editor/layout/tables.h"
-#include "editor/services/services.h"
-#include "editor/waves/curve_display.h"
-#include "editor/waves/wave_display.h"
-#include "editor/waves/wave_menu.h"
+#include "blocks/layout/tables.h"
+#include "blocks/services/services.h"
+#include "blocks/waves/curve_display.h"
+#include "blocks/waves/wave_display.h"
+#include "blocks/waves/wave_menu.h"
 
-namespace editor {
+namespace blocks {
 namespace {
 
 constexpr IRECT kDisplay{325, 451, 507, 555};
@@ -20,13 +20,18 @@ Row OnDisplay() {
 
 // The curves come last: they cover all the others.
 std::span<const Row> BlockWaveRows() {
+  const Row menu{[](const Making& m) -> IControl* {
+                   return new WaveformMenu(m.services.host, m.services.waves, m.services.samples, m.box,
+                                           m.block);
+                 },
+                 kDisplay};
   static const Row kRows[] = {OnDisplay<WaveDisplay>(),
                               OnDisplay<PlayLines>(),
-                              OnDisplay<WaveformMenu>().On(Page::kOscillator),
+                              menu.On(Page::kOscillator),
                               Copy(CopiedSection::kWave, 484, 456).Tagged(1300).On(Page::kOscillator),
                               PasteMark(kDisplay, CopiedSection::kWave),
                               OnDisplay<CurveDisplay>()};
   return kRows;
 }
 
-}  // namespace editor
+}  // namespace blocks

@@ -1,19 +1,19 @@
-#include "editor/layout/row.h"
+#include "blocks/layout/row.h"
 
+#include "blocks/canvas/title_control.h"
+#include "blocks/layout/tables.h"
+#include "blocks/parts/grounds.h"
+#include "blocks/parts/header_buttons.h"
+#include "blocks/parts/knob_buttons.h"
+#include "blocks/services/services.h"
 #include "controls/button.h"
 #include "controls/choice.h"
 #include "controls/knob.h"
 #include "controls/panel.h"
 #include "controls/toggle.h"
-#include "editor/blocks/grounds.h"
-#include "editor/blocks/header_buttons.h"
-#include "editor/blocks/knob_buttons.h"
-#include "editor/canvas/title_control.h"
-#include "editor/layout/tables.h"
-#include "editor/services/services.h"
-#include "instrument/synth/block_params.h"
+#include "instrument/numbers/block_params.h"
 
-namespace editor {
+namespace blocks {
 
 std::string Caption(const Making& making) {
   std::string text = making.row.caption;
@@ -138,4 +138,4 @@ Row PasteMark(const IRECT& section, int copiedKind) {
   return row.Option(copiedKind);
 }
 
-}  // namespace editor
+}  // namespace blocks

@@ -3,13 +3,13 @@
 #include <span>
 #include <string>
 
+#include "blocks/services/block_services.h"
 #include "controls/control.h"
-#include "editor/services/block_services.h"
 
 // The window is laid out by tables. To add a control, add a row to the table of its panel. To add a panel,
-// write its table, and if it moves with the window, the function that arranges it; then name both in
-// tables.h. There is no other place to go: the editor builds, places, hides and tags controls by their rows.
-namespace editor {
+// write its table, and if it moves with the window, the function that arranges it; then name both beside the
+// others. There is no other place to go: the editor builds, places, hides and tags controls by their rows.
+namespace blocks {
 
 using namespace controls;  // and with it the names of the framework
 
@@ -21,7 +21,7 @@ struct Making {
   const Row& row;
   const Services& services;
   int block = -1, section = -1;  // -1: none
-  int param = -1;                // its number in the instrument's list
+  int param = -1;                // its number in the product's list
   IRECT box;
 };
 std::string Caption(const Making& making);
@@ -87,4 +87,4 @@ Row Title(const char* caption, const IRECT& box);
 Row Veil(const IRECT& section);
 Row PasteMark(const IRECT& section, int copiedKind);
 
-}  // namespace editor
+}  // namespace blocks

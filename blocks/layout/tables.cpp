@@ -1,6 +1,6 @@
-#include "editor/layout/tables.h"
+#include "blocks/layout/tables.h"
 
-namespace editor {
+namespace blocks {
 
 namespace {
 
@@ -27,4 +27,4 @@ std::span<const Section> Sections() {
   return kRows;
 }
 
-}  // namespace editor
+}  // namespace blocks

@@ -1,10 +1,12 @@
 #pragma once
 
-#include "editor/layout/window_places.h"
+#include <span>
 
-namespace editor {
+#include "blocks/layout/row.h"
 
-// --- The canvas: eight blocks side by side, each a column of sections
+namespace blocks {
+
+// The canvas: eight blocks side by side, each a column of sections
 
 inline constexpr float kFirstBlock = 20, kBlockPitch = 540, kBlockWidth = 520;
 inline constexpr float kCanvasTop = 130;   // the height that the rows call the top of the canvas
@@ -30,10 +32,4 @@ struct Section {
 // Those that the blocks have.
 std::span<const Section> Sections();
 
-// --- Around the canvas, in drawing order
-
-PanelTable TopPanelTable();
-PanelTable BottomPanelTable();
-PanelTable FloatingTable();  // over the canvas' lower right corner
-
-}  // namespace editor
+}  // namespace blocks

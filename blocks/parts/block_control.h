@@ -2,9 +2,9 @@
 
 #include "controls/control.h"
 #include "framework/plugin/plugin.h"
-#include "instrument/core/param_ids.h"
+#include "instrument/numbers/param_map.h"
 
-namespace editor {
+namespace blocks {
 
 using namespace controls;
 
@@ -20,7 +20,7 @@ class BlockControl : public Control {
   const int mBlock;
 
  private:
-  const IParam& Param(int param) const { return *Delegate()->GetParam(BlockParamIndex(mBlock, param)); }
+  const IParam& Param(int param) const { return *Delegate()->GetParam(mHost.NumberOf(mBlock, param)); }
 };
 
-}  // namespace editor
+}  // namespace blocks

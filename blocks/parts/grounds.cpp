@@ -1,9 +1,9 @@
-#include "editor/blocks/grounds.h"
+#include "blocks/parts/grounds.h"
 
-#include "editor/layout/colors.h"
-#include "instrument/core/param_ids.h"
+#include "blocks/layout/colors.h"
+#include "instrument/numbers/param_map.h"
 
-namespace editor {
+namespace blocks {
 namespace {
 
 using P = BlockParam;
@@ -23,7 +23,7 @@ void Follow(Control& control, std::initializer_list<int> params) {
 BlockGround::BlockGround(Host& host, const BlockServices& blocks, const IRECT& box, int block, Part part)
     : Control(host, box), mBlocks(blocks), mBlock(block), mPart(part) {
   SetIgnoreMouse(true);
-  const auto own = [block](int param) { return BlockParamIndex(block, param); };
+  const auto own = [&](int param) { return host.NumberOf(block, param); };
   Follow(*this, {own(P::kOscOn), own(P::kSendTo), own(P::kDFM), own(P::kAFM), own(P::kAM), own(P::kBlend)});
 }
 
@@ -41,8 +41,8 @@ void BlockGround::Paint(IGraphics& g, const IRECT& box) {
 DimmingOverlay::DimmingOverlay(Host& host, const IRECT& box, int block) : Control(host, box), mBlock(block) {
   SetIgnoreMouse(true);
   SetNVals(1 + kNumBlocks);
-  SetParamIdx(BlockParamIndex(block, P::kOscOn), 0);
-  for (int b = 0; b < kNumBlocks; ++b) SetParamIdx(BlockParamIndex(b, P::kSolo), 1 + b);
+  SetParamIdx(host.NumberOf(block, P::kOscOn), 0);
+  for (int b = 0; b < kNumBlocks; ++b) SetParamIdx(host.NumberOf(b, P::kSolo), 1 + b);
 }
 
 void DimmingOverlay::Paint(IGraphics& g, const IRECT& box) {
@@ -76,4 +76,4 @@ void HighlightControl::Paint(IGraphics& g, const IRECT& box) {
   g.DrawRect({100, 100, 255, 100}, box, 3);
 }
 
-}  // namespace editor
+}  // namespace blocks

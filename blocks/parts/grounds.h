@@ -1,10 +1,10 @@
 #pragma once
 
+#include "blocks/services/block_services.h"
 #include "controls/control.h"
-#include "editor/services/block_services.h"
 
 // What lies under and over the controls of a block. None of it takes the pointer.
-namespace editor {
+namespace blocks {
 
 using namespace controls;
 
@@ -49,4 +49,4 @@ class HighlightControl final : public Control {
   bool mShown = false;
 };
 
-}  // namespace editor
+}  // namespace blocks

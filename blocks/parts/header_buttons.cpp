@@ -1,11 +1,11 @@
-#include "editor/blocks/header_buttons.h"
+#include "blocks/parts/header_buttons.h"
 
 #include <cmath>
 
-#include "editor/layout/colors.h"
+#include "blocks/layout/colors.h"
 #include "instrument/links/palette.h"
 
-namespace editor {
+namespace blocks {
 namespace {
 
 constexpr IColor kDark{255, 45, 45, 50};
@@ -121,4 +121,4 @@ void ParamRecordButton::Paint(IGraphics& g, const IRECT& box) {
   if (mShownArmed) g.DrawCircle(COLOR_WHITE, box.MidX(), box.MidY(), radius + 1.5f);
 }
 
-}  // namespace editor
+}  // namespace blocks

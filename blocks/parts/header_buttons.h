@@ -1,10 +1,10 @@
 #pragma once
 
+#include "blocks/services/block_services.h"
 #include "controls/badge.h"
-#include "editor/services/block_services.h"
 
 // The small buttons beside the titles of blocks and sections.
-namespace editor {
+namespace blocks {
 
 using namespace controls;
 
@@ -53,4 +53,4 @@ class ParamRecordButton final : public BadgeButton {
   bool mShownArmed = false;
 };
 
-}  // namespace editor
+}  // namespace blocks

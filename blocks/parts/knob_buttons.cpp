@@ -1,12 +1,12 @@
-#include "editor/blocks/knob_buttons.h"
+#include "blocks/parts/knob_buttons.h"
 
 #include <cmath>
 
+#include "blocks/layout/colors.h"
 #include "controls/text.h"
-#include "editor/layout/colors.h"
 #include "framework/graphics/faces.h"
 
-namespace editor {
+namespace blocks {
 namespace {
 
 struct Point {
@@ -101,4 +101,4 @@ void TriangularAGButton::Paint(IGraphics& g, const IRECT& box) {
   g.DrawText(text, "AG", IRECT::Around(x + 37, y + 15, 28, 16));
 }
 
-}  // namespace editor
+}  // namespace blocks

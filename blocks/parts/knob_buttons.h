@@ -5,7 +5,7 @@
 #include "controls/control.h"
 
 // Switches that share the place of a knob.
-namespace editor {
+namespace blocks {
 
 using namespace controls;
 
@@ -39,4 +39,4 @@ class TriangularAGButton final : public Control {
   static constexpr float kLeft = 31.75f;
 };
 
-}  // namespace editor
+}  // namespace blocks

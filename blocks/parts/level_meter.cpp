@@ -1,10 +1,10 @@
-#include "editor/blocks/level_meter.h"
+#include "blocks/parts/level_meter.h"
 
 #include <cmath>
 
 #include "framework/graphics/faces.h"
 
-namespace editor {
+namespace blocks {
 namespace {
 
 constexpr float kLowest = -60, kHighest = 3;  // dB
@@ -58,4 +58,4 @@ void LevelMeterControl::Paint(IGraphics& g, const IRECT& box) {
   }
 }
 
-}  // namespace editor
+}  // namespace blocks

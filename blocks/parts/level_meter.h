@@ -1,9 +1,9 @@
 #pragma once
 
+#include "blocks/services/block_services.h"
 #include "controls/control.h"
-#include "editor/services/block_services.h"
 
-namespace editor {
+namespace blocks {
 
 using namespace controls;
 
@@ -22,4 +22,4 @@ class LevelMeterControl final : public Control {
   std::array<float, 2> mShown{};
 };
 
-}  // namespace editor
+}  // namespace blocks

@@ -1,13 +1,13 @@
-#include "editor/blocks/send_menu.h"
+#include "blocks/parts/send_menu.h"
 
 #include <bit>
 
 #include "controls/text.h"
 #include "framework/graphics/faces.h"
 #include "framework/plugin/param.h"
-#include "instrument/core/param_ids.h"
+#include "instrument/numbers/param_map.h"
 
-namespace editor {
+namespace blocks {
 namespace {
 
 constexpr int kRoutingMatrix = 100;  // the tag of its item
@@ -64,4 +64,4 @@ void MultiTargetMenuControl::Paint(IGraphics& g, const IRECT& box) {
   DrawFittedText(g, {14, look::kText, kBoldFont}, text, box.Inset(4, 0));
 }
 
-}  // namespace editor
+}  // namespace blocks

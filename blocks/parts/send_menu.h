@@ -1,10 +1,10 @@
 #pragma once
 
+#include "blocks/services/block_services.h"
 #include "controls/control.h"
-#include "editor/services/block_services.h"
 #include "framework/graphics/popup_menu.h"
 
-namespace editor {
+namespace blocks {
 
 using namespace controls;
 
@@ -28,4 +28,4 @@ class MultiTargetMenuControl final : public Control {
   IPopupMenu mMenu;
 };
 
-}  // namespace editor
+}  // namespace blocks

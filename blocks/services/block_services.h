@@ -2,7 +2,7 @@
 
 #include <array>
 
-namespace editor {
+namespace blocks {
 
 // What a copy button has picked up. It names its source; the values are read when it is put down.
 struct CopiedSection {
@@ -46,4 +46,4 @@ class BlockServices {
   CopiedSection copied;
 };
 
-}  // namespace editor
+}  // namespace blocks

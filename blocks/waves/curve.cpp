@@ -1,8 +1,8 @@
-#include "editor/waves/curve.h"
+#include "blocks/waves/curve.h"
 
 #include <algorithm>
 
-namespace editor {
+namespace blocks {
 namespace {
 
 constexpr float kLine = 1.75f, kGlow = 5;
@@ -64,4 +64,4 @@ void DrawBody(Painter& g, const Curve& top, const Curve& bottom, const IRECT& ar
   g.PathStroke(color.WithAlpha(kGlowAlpha), 1.5f, EJoin::Round);
 }
 
-}  // namespace editor
+}  // namespace blocks

@@ -5,7 +5,7 @@
 #include "framework/graphics/painter.h"
 
 // What all pictures in a block's display have in common.
-namespace editor {
+namespace blocks {
 
 using namespace iplug;
 using namespace iplug::igraphics;
@@ -20,4 +20,4 @@ void DrawCurve(Painter& g, const Curve& curve, const IRECT& area, float ground, 
 // What lies between two lines: many waves side by side, too fine to be seen.
 void DrawBody(Painter& g, const Curve& top, const Curve& bottom, const IRECT& area, IColor color);
 
-}  // namespace editor
+}  // namespace blocks

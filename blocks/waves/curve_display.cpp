@@ -1,12 +1,12 @@
-#include "editor/waves/curve_display.h"
+#include "blocks/waves/curve_display.h"
 
 #include <cmath>
 
-#include "editor/layout/colors.h"
+#include "blocks/layout/colors.h"
 #include "framework/graphics/faces.h"
-#include "instrument/synth/wave_generator.h"
+#include "instrument/synth/waves/wave_generator.h"
 
-namespace editor {
+namespace blocks {
 
 using P = BlockParam;
 
@@ -70,4 +70,4 @@ void CurveDisplay::PaintEnvelope(IGraphics& g, const IRECT& box) const {
                 static_cast<Envelope::Stage>(stage), value, kSectionColors[filter ? 1 : 0]);
 }
 
-}  // namespace editor
+}  // namespace blocks

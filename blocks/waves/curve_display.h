@@ -1,11 +1,11 @@
 #pragma once
 
-#include "editor/blocks/block_control.h"
-#include "editor/services/wave_services.h"
-#include "editor/waves/envelope_curve.h"
-#include "editor/waves/filter_curve.h"
+#include "blocks/parts/block_control.h"
+#include "blocks/services/wave_services.h"
+#include "blocks/waves/envelope_curve.h"
+#include "blocks/waves/filter_curve.h"
 
-namespace editor {
+namespace blocks {
 
 // While a knob of an envelope or of the filter is touched, and a moment longer, the curve that it shapes
 // covers the block's display and all that lies on it. A click brings the wave back at once.
@@ -36,4 +36,4 @@ class CurveDisplay final : public BlockControl {
   FilterCurve mFilterCurve;
 };
 
-}  // namespace editor
+}  // namespace blocks

@@ -1,9 +1,9 @@
-#include "editor/waves/envelope_curve.h"
+#include "blocks/waves/envelope_curve.h"
 
 #include <algorithm>
 #include <cmath>
 
-namespace editor {
+namespace blocks {
 namespace {
 
 constexpr float kLeastPlot = 10;
@@ -97,4 +97,4 @@ void DrawAdsrCurve(Painter& g, const IRECT& box, const Envelope& envelope, std::
   }
 }
 
-}  // namespace editor
+}  // namespace blocks

@@ -2,9 +2,9 @@
 
 #include <string_view>
 
-#include "editor/waves/curve.h"
+#include "blocks/waves/curve.h"
 
-namespace editor {
+namespace blocks {
 
 // An envelope as its knobs set it. Times are in the unit of those knobs.
 struct Envelope {
@@ -28,4 +28,4 @@ struct EnvelopeCurve {
 void DrawAdsrCurve(Painter& g, const IRECT& box, const Envelope& envelope, std::string_view title,
                    Envelope::Stage lit, std::string_view value, IColor color);
 
-}  // namespace editor
+}  // namespace blocks

@@ -1,4 +1,4 @@
-#include "editor/waves/filter_curve.h"
+#include "blocks/waves/filter_curve.h"
 
 #include <algorithm>
 #include <cmath>
@@ -6,7 +6,7 @@
 
 #include "support/dsp/filter_response.h"
 
-namespace editor {
+namespace blocks {
 namespace {
 
 constexpr int kPlaces = 240;  // along the axis; there are more around the cutoff
@@ -119,4 +119,4 @@ void FilterCurve::Draw(Painter& g, const IRECT& box, const FilterKnobs& knobs, s
   DrawCurve(g, curve, plot, plot.B, color);
 }
 
-}  // namespace editor
+}  // namespace blocks

@@ -2,10 +2,10 @@
 
 #include <string_view>
 
-#include "editor/waves/curve.h"
+#include "blocks/waves/curve.h"
 #include "support/dsp/filter.h"
 
-namespace editor {
+namespace blocks {
 
 // A block's filter as its knobs set it.
 struct FilterKnobs {
@@ -38,4 +38,4 @@ class FilterCurve {
   std::vector<Level> mLevels;
 };
 
-}  // namespace editor
+}  // namespace blocks

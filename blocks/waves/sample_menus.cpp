@@ -1,8 +1,8 @@
-#include "editor/waves/sample_menus.h"
+#include "blocks/waves/sample_menus.h"
 
 #include <filesystem>
 
-namespace editor {
+namespace blocks {
 namespace {
 
 using iplug::igraphics::IPopupMenu;
@@ -52,4 +52,4 @@ void AddSampleMenus(IPopupMenu& menu, const SampleLibrary& library, const std::s
   Add(menu, "Export Samples (ZIP)...", kExportAllSamples);
 }
 
-}  // namespace editor
+}  // namespace blocks

@@ -3,9 +3,9 @@
 #include <string>
 
 #include "framework/graphics/popup_menu.h"
-#include "instrument/core/state/sample_library.h"
+#include "support/sample_library.h"
 
-namespace editor {
+namespace blocks {
 
 // What an item does, told by its tag; its subject is the path of a file. Smaller tags are values of a list.
 enum SampleAction {
@@ -21,4 +21,4 @@ enum SampleAction {
 void AddSampleMenus(iplug::igraphics::IPopupMenu& menu, const SampleLibrary& library,
                     const std::string& current);
 
-}  // namespace editor
+}  // namespace blocks

@@ -1,16 +1,16 @@
-#include "editor/waves/wave_display.h"
+#include "blocks/waves/wave_display.h"
 
 #include <cmath>
 #include <filesystem>
 
+#include "blocks/layout/colors.h"
+#include "blocks/waves/curve.h"
+#include "blocks/waves/wave_shape.h"
 #include "controls/text.h"
-#include "editor/layout/colors.h"
-#include "editor/waves/curve.h"
-#include "editor/waves/wave_shape.h"
 #include "framework/graphics/faces.h"
 #include "framework/graphics/utf8.h"
 
-namespace editor {
+namespace blocks {
 namespace {
 
 using P = BlockParam;
@@ -134,4 +134,4 @@ void PlayLines::Paint(IGraphics& g, const IRECT& box) {
   }
 }
 
-}  // namespace editor
+}  // namespace blocks

@@ -3,10 +3,10 @@
 #include <string>
 #include <vector>
 
-#include "editor/blocks/block_control.h"
-#include "editor/services/wave_services.h"
+#include "blocks/parts/block_control.h"
+#include "blocks/services/wave_services.h"
 
-namespace editor {
+namespace blocks {
 
 // The screen of a block: one cycle of its wave, or its sample.
 class WaveDisplay final : public BlockControl {
@@ -50,4 +50,4 @@ class PlayLines final : public BlockControl {
   std::vector<int> mLines;  // in pixels
 };
 
-}  // namespace editor
+}  // namespace blocks

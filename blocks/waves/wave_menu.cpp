@@ -1,23 +1,27 @@
-#include "editor/waves/wave_menu.h"
+#include "blocks/waves/wave_menu.h"
 
 #include <filesystem>
 
-#include "editor/waves/sample_menus.h"
+#include "blocks/waves/sample_menus.h"
 #include "framework/graphics/faces.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "framework/plugin/param.h"
-#include "instrument/core/param_ids.h"
-#include "instrument/synth/wave_generator.h"
+#include "instrument/numbers/param_map.h"
+#include "instrument/synth/waves/wave_generator.h"
 
-namespace editor {
+namespace blocks {
 namespace {
 
 constexpr const char* kSoundFiles = "wav aif aiff mp3 mp4 mov m4v webm avi 3gp 3g2";
 
 }  // namespace
 
-WaveformMenu::WaveformMenu(Host& host, WaveServices& waves, const IRECT& box, int block)
-    : Control(host, box, BlockParamIndex(block, BlockParam::kWaveform)), mWaves(waves), mBlock(block) {
+WaveformMenu::WaveformMenu(Host& host, WaveServices& waves, SampleServices* samples, const IRECT& box,
+                           int block)
+    : Control(host, box, host.NumberOf(block, BlockParam::kWaveform)),
+      mWaves(waves),
+      mSamples(samples),
+      mBlock(block) {
   SetDblAsSingleClick(true);
 }
 
@@ -33,7 +37,7 @@ void WaveformMenu::OnMouseDown(float, float, const IMouseMod&) {
   const IParam* param = GetParam();
   if (!param) return;
   mBefore = GetValue();
-  mWaves.BeginTrial(mBlock);
+  if (mSamples) mSamples->BeginTrial(mBlock);
   mMenu.Clear();
   for (int wave = 0; wave < param->TextCount(); ++wave) {
     if (static_cast<Wave>(wave) == Wave::kRandomSquare) continue;  // only LFOs play it
@@ -41,7 +45,8 @@ void WaveformMenu::OnMouseDown(float, float, const IMouseMod&) {
     mMenu.AddItem(param->GetText(wave), wave, flags);
   }
   const bool playsSample = static_cast<Wave>(param->Int()) == Wave::kSample;
-  AddSampleMenus(mMenu, mWaves.Samples(), playsSample ? mWaves.Sample(mBlock).samplePath : "");
+  if (mSamples)
+    AddSampleMenus(mMenu, mSamples->Samples(), playsSample ? mWaves.Sample(mBlock).samplePath : "");
   if (IPopupMenuControl* menu = Graphics()->GetPopupMenuControl()) menu->NextLayout().sparesAnchor = true;
   Graphics()->CreatePopupMenu(*this, mMenu, mRECT);
 }
@@ -52,23 +57,23 @@ void WaveformMenu::ChooseWave(int wave) {
 
 void WaveformMenu::OnPopupMenuPreview(IPopupMenu* menu, int) {
   const IPopupMenu::Item& item = *menu->GetChosenItem();
-  if (item.GetTag() == kLoadSample) return mWaves.TrySample(item.GetSubject());
-  mWaves.PutSampleBack();
+  if (item.GetTag() == kLoadSample) return mSamples->TrySample(item.GetSubject());
+  if (mSamples) mSamples->PutSampleBack();
   if (item.GetTag() < kLoadSample) ChooseWave(item.GetTag());
 }
 
 void WaveformMenu::OnPopupMenuSelection(IPopupMenu* menu, int) {
   const IPopupMenu::Item* item = menu ? menu->GetChosenItem() : nullptr;
-  if (!item) return mWaves.EndTrial();
-  if (item->GetTag() < kLoadSample) {
-    mWaves.EndTrial();
-    mWaves.ForgetChoice(mBlock);
+  if (!item || item->GetTag() < kLoadSample) {
+    if (mSamples) mSamples->EndTrial();
+    if (!item) return;
+    if (mSamples) mSamples->ForgetChoice(mBlock);
     ChooseWave(item->GetTag());
-  } else if (item->GetTag() == kLoadSample && mWaves.TakeSample(mBlock, item->GetSubject())) {
+  } else if (item->GetTag() == kLoadSample && mSamples->TakeSample(mBlock, item->GetSubject())) {
     ChooseWave(static_cast<int>(Wave::kSample));
   } else {
     SetValueFromUserInput(mBefore);
-    if (item->GetTag() != kLoadSample) mWaves.EndTrial();
+    if (item->GetTag() != kLoadSample) mSamples->EndTrial();
     Run(item->GetTag(), item->GetSubject());
   }
 }
@@ -78,9 +83,9 @@ void WaveformMenu::Run(int action, const std::string& subject) {
   const std::filesystem::path path(subject);
   switch (action) {
     case kExportSample:
-      return mWaves.ExportSample(subject);
+      return mSamples->ExportSample(subject);
     case kExportAllSamples:
-      return mWaves.ExportAllSamples();
+      return mSamples->ExportAllSamples();
     case kDeleteSample:
       return AskToDelete("Delete Sample",
                          "You are about to delete sample '" + path.filename().string() + "'.", {subject});
@@ -88,13 +93,13 @@ void WaveformMenu::Run(int action, const std::string& subject) {
       const std::filesystem::path folder = path.parent_path();
       return AskToDelete("Delete All Samples",
                          "You are about to delete all samples in '" + folder.filename().string() + "'.",
-                         SamplesIn(folder.string()));
+                         mSamples->SamplesIn(folder.string()));
     }
     case kImportSample:
       return Graphics()->PromptForFile(
           "", "", EFileAction::Open, kSoundFiles,
-          [&waves = mWaves, block = mBlock](const std::string& file, const std::string&) {
-            waves.ImportSample(block, file);
+          [&samples = *mSamples, block = mBlock](const std::string& file, const std::string&) {
+            samples.ImportSample(block, file);
           });
   }
 }
@@ -102,9 +107,9 @@ void WaveformMenu::Run(int action, const std::string& subject) {
 void WaveformMenu::AskToDelete(const std::string& title, const std::string& text,
                                std::vector<std::string> samples) {
   Graphics()->ShowMessageBox(text.c_str(), title.c_str(), kMB_OKCANCEL,
-                             [&waves = mWaves, samples = std::move(samples)](EMsgBoxResult answer) {
-                               if (answer == kOK) waves.DeleteSamples(samples);
+                             [&files = *mSamples, samples = std::move(samples)](EMsgBoxResult answer) {
+                               if (answer == kOK) files.DeleteSamples(samples);
                              });
 }
 
-}  // namespace editor
+}  // namespace blocks

@@ -1,10 +1,11 @@
 #pragma once
 
+#include "blocks/services/sample_services.h"
+#include "blocks/services/wave_services.h"
 #include "controls/control.h"
-#include "editor/services/wave_services.h"
 #include "framework/graphics/popup_menu.h"
 
-namespace editor {
+namespace blocks {
 
 using namespace controls;
 
@@ -12,10 +13,13 @@ using namespace controls;
 // pointer rests on can be heard and seen at once; leaving without a choice brings everything back.
 class WaveformMenu final : public Control {
  public:
-  WaveformMenu(Host& host, WaveServices& waves, const IRECT& box, int block);
+  // Without `samples` there are none to choose from.
+  WaveformMenu(Host& host, WaveServices& waves, SampleServices* samples, const IRECT& box, int block);
   void Paint(IGraphics& g, const IRECT& box) override;
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
-  void OnDrop(const char* path) override { mWaves.ImportSample(mBlock, path); }
+  void OnDrop(const char* path) override {
+    if (mSamples) mSamples->ImportSample(mBlock, path);
+  }
   void OnDropMultiple(const std::vector<const char*>& paths) override { OnDrop(paths.front()); }
 
   void OnPopupMenuPreview(IPopupMenu* menu, int valIdx) override;
@@ -28,9 +32,10 @@ class WaveformMenu final : public Control {
   void AskToDelete(const std::string& title, const std::string& text, std::vector<std::string> samples);
 
   WaveServices& mWaves;
+  SampleServices* const mSamples;
   const int mBlock;
   IPopupMenu mMenu;
   double mBefore = 0;  // the value when the menu opened
 };
 
-}  // namespace editor
+}  // namespace blocks

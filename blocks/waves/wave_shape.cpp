@@ -1,10 +1,10 @@
-#include "editor/waves/wave_shape.h"
+#include "blocks/waves/wave_shape.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
 
-namespace editor {
+namespace blocks {
 namespace {
 
 constexpr int kNoiseSteps = 60, kRandomSquares = 12;
@@ -44,4 +44,4 @@ std::vector<float> WaveShape(Wave wave, double pulseWidth, int count, const Cust
   return row;
 }
 
-}  // namespace editor
+}  // namespace blocks

@@ -1,10 +1,10 @@
-#include "editor/window/corner.h"
+#include "blocks/window/corner.h"
 
 #include <cmath>
 
 #include "framework/graphics/faces.h"
 
-namespace editor {
+namespace blocks {
 namespace {
 
 constexpr int kWidth = 1600, kHeight = 1030;  // after a double click
@@ -88,4 +88,4 @@ void SizeReadout::Paint(IGraphics& g, const IRECT& box) {
   g.FillRect(look::kAccent, box.FromBottom(2));
 }
 
-}  // namespace editor
+}  // namespace blocks

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "blocks/window/window_size.h"
 #include "controls/control.h"
-#include "editor/services/window_services.h"
 
-namespace editor {
+namespace blocks {
 
 using namespace controls;
 
@@ -12,7 +12,7 @@ using namespace controls;
 class CustomCornerResizer final : public Control {
  public:
   static constexpr int kTag = 9999;
-  CustomCornerResizer(Host& host, WindowServices& window, const IRECT& box)
+  CustomCornerResizer(Host& host, WindowSize& window, const IRECT& box)
       : Control(host, box), mWindow(window) {}
 
   void Paint(IGraphics& g, const IRECT& box) override;
@@ -28,23 +28,22 @@ class CustomCornerResizer final : public Control {
  private:
   void End();
 
-  WindowServices& mWindow;
+  WindowSize& mWindow;
   float mX = 0, mY = 0;  // of the press
 };
 
 // Marks the corner of the window that is to come, and tells its size.
 class SizeReadout final : public Control {
  public:
-  SizeReadout(Host& host, const WindowServices& window, const IRECT& box)
-      : Control(host, box), mWindow(window) {
+  SizeReadout(Host& host, const WindowSize& window, const IRECT& box) : Control(host, box), mWindow(window) {
     SetIgnoreMouse(true);
   }
   bool IsDirty() override;
   void Paint(IGraphics& g, const IRECT& box) override;
 
  private:
-  const WindowServices& mWindow;
+  const WindowSize& mWindow;
   std::string mText;
 };
 
-}  // namespace editor
+}  // namespace blocks

@@ -1,8 +1,8 @@
-#include "editor/window/even_size.h"
+#include "blocks/window/even_size.h"
 
 #include <cmath>
 
-namespace editor {
+namespace blocks {
 namespace {
 
 constexpr int kReach = 20;
@@ -29,4 +29,4 @@ int EvenSizeNear(int units, float scale) {
   return units + units % 2;
 }
 
-}  // namespace editor
+}  // namespace blocks

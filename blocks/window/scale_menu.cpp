@@ -1,10 +1,10 @@
-#include "editor/window/scale_menu.h"
+#include "blocks/window/scale_menu.h"
 
 #include <cmath>
 
 #include "controls/frame.h"
 
-namespace editor {
+namespace blocks {
 namespace {
 
 constexpr float kScales[] = {0.5f, 0.55f, 0.6f, 0.7f, 0.75f, 1, 1.5f};
@@ -42,4 +42,4 @@ void ScaleMenuButton::Paint(IGraphics& g, const IRECT& box) {
   DrawFrameText(g, box, Text(Percent()), look.text);
 }
 
-}  // namespace editor
+}  // namespace blocks

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "blocks/window/window_size.h"
 #include "controls/control.h"
-#include "editor/services/window_services.h"
 
-namespace editor {
+namespace blocks {
 
 using namespace controls;
 
@@ -11,8 +11,7 @@ using namespace controls;
 class ScaleMenuButton final : public Control {
  public:
   static constexpr int kTag = 9998;
-  ScaleMenuButton(Host& host, WindowServices& window, const IRECT& box)
-      : Control(host, box), mWindow(window) {
+  ScaleMenuButton(Host& host, WindowSize& window, const IRECT& box) : Control(host, box), mWindow(window) {
     SetDblAsSingleClick(true);
   }
 
@@ -23,8 +22,8 @@ class ScaleMenuButton final : public Control {
  private:
   int Percent() const;
 
-  WindowServices& mWindow;
+  WindowSize& mWindow;
   IPopupMenu mMenu;
 };
 
-}  // namespace editor
+}  // namespace blocks

@@ -12,13 +12,13 @@
 #include <vector>
 
 #include "framework/plugin/plugin.h"
-#include "instrument/core/param_ids.h"
 #include "instrument/core/performance/play_modes.h"
-#include "instrument/core/performance/sequencer_state.h"
 #include "instrument/core/settings.h"
+#include "instrument/core/song/sequencer_state.h"
 #include "instrument/core/state/autosave_rule.h"
 #include "instrument/effects/chain/fx_stages.h"
 #include "instrument/effects/slots.h"
+#include "instrument/numbers/param_ids.h"
 #include "support/change_marks.h"
 #include "support/change_queue.h"
 #include "support/state_lock.h"

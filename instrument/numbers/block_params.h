@@ -1,7 +1,9 @@
 #pragma once
 
+inline constexpr int kNumBlocks = 8;
+
 // Numbers of an oscillator block's parameters. They are part of every saved sound: a number, once given a
-// meaning, keeps it. In the instrument's list, block b's parameter p has the index b * kCount + p.
+// meaning, keeps it. Where they lie in a product's list is told by its map (param_map.h).
 struct BlockParam {
   static constexpr int kCount = 219;
 
@@ -110,11 +112,13 @@ struct BlockParam {
     kAFMGain = 217,
     kAMGain = 218,
 
-    // These lie elsewhere in the instrument's list.
+    // These came later.
     kArpRandom = kCount,   // and the next 3: speed, note, length, velocity
     kSpectralBlend = 223,  // 0 to 8
     kSampleResample = 224,
     kStepTrigger = 225,
+
+    kEnd
   };
 
   // The ten parameters that lie together for each LFO.

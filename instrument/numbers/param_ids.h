@@ -1,14 +1,9 @@
 #pragma once
 
-#include "instrument/synth/block_params.h"
+#include "instrument/numbers/param_map.h"
 
 // The instrument's parameter list. Its order is part of every saved sound.
-inline constexpr int kNumBlocks = 8;
 inline constexpr int kNumParams = 3503;
-
-constexpr int BlockParamIndex(int block, int param) {
-  return block * BlockParam::kCount + param;
-}
 
 // Those of the effects are listed in instrument/effects/slots.h.
 struct GlobalParam {
@@ -28,3 +23,13 @@ struct GlobalParam {
     kStepTrigger = 3495,     // one for each block
   };
 };
+
+inline constexpr ParamMap kVelmoraParams(BlockParam::kCount,
+                                         {{{BlockParam::kArpRandom, 4, GlobalParam::kArpRandom},
+                                           {BlockParam::kSpectralBlend, 1, GlobalParam::kSpectralBlend},
+                                           {BlockParam::kSampleResample, 1, GlobalParam::kSampleResample},
+                                           {BlockParam::kStepTrigger, 1, GlobalParam::kStepTrigger}}});
+
+constexpr int BlockParamIndex(int block, int param) {
+  return kVelmoraParams.NumberOf(block, param);
+}

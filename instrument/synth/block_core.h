@@ -5,11 +5,11 @@
 #include <vector>
 
 #include "framework/synth/midi_synth.h"
-#include "instrument/synth/arpeggiator.h"
+#include "instrument/synth/arpeggiator/arpeggiator.h"
 #include "instrument/synth/block_state.h"
-#include "instrument/synth/held_key_glide.h"
 #include "instrument/synth/note_input.h"
-#include "instrument/synth/voice.h"
+#include "instrument/synth/voice/held_key_glide.h"
+#include "instrument/synth/voice/voice.h"
 #include "support/dsp/three_band_eq.h"
 
 // The inside of an oscillator block: notes, voices, and what they play into.

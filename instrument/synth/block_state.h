@@ -3,21 +3,21 @@
 #include <array>
 #include <memory>
 
-#include "instrument/synth/blend.h"
-#include "instrument/synth/block_params.h"
+#include "instrument/numbers/block_params.h"
 #include "instrument/synth/block_settings.h"
 #include "instrument/synth/control.h"
-#include "instrument/synth/drawn_wave.h"
-#include "instrument/synth/envelope_row.h"
 #include "instrument/synth/handover.h"
 #include "instrument/synth/lane_bus.h"
 #include "instrument/synth/lfo.h"
 #include "instrument/synth/modulation.h"
-#include "instrument/synth/sample_player.h"
-#include "instrument/synth/smart_glide.h"
 #include "instrument/synth/tails.h"
-#include "instrument/synth/vocoder.h"
-#include "instrument/synth/wave_tables.h"
+#include "instrument/synth/voice/blend.h"
+#include "instrument/synth/voice/envelope_row.h"
+#include "instrument/synth/voice/smart_glide.h"
+#include "instrument/synth/voice/vocoder.h"
+#include "instrument/synth/waves/drawn_wave.h"
+#include "instrument/synth/waves/sample_player.h"
+#include "instrument/synth/waves/wave_tables.h"
 
 class Voice;
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "instrument/synth/wave_generator.h"
+#include "instrument/synth/waves/wave_generator.h"
 #include "support/dsp/sync_steps.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "instrument/synth/envelope_row.h"
+#include "instrument/synth/voice/envelope_row.h"
 
 // What the knobs of an LFO say.
 struct LfoSettings {

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "instrument/synth/arp_ensemble.h"
+#include "instrument/numbers/block_params.h"
+#include "instrument/synth/arpeggiator/arp_ensemble.h"
 #include "instrument/synth/block_core.h"
-#include "instrument/synth/block_params.h"
 #include "instrument/synth/sends.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include <span>
 #include <vector>
 
-#include "instrument/synth/arp_links.h"
+#include "instrument/synth/arpeggiator/arp_links.h"
 #include "instrument/synth/block_schedule.h"
 #include "instrument/synth/control.h"
 #include "instrument/synth/tails.h"

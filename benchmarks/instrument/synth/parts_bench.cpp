@@ -6,11 +6,11 @@
 #include <chrono>
 #include <cstdio>
 
-#include "instrument/synth/arpeggiator.h"
-#include "instrument/synth/blend.h"
+#include "instrument/synth/arpeggiator/arpeggiator.h"
 #include "instrument/synth/lfo.h"
-#include "instrument/synth/vocoder.h"
-#include "instrument/synth/wave_generator.h"
+#include "instrument/synth/voice/blend.h"
+#include "instrument/synth/voice/vocoder.h"
+#include "instrument/synth/waves/wave_generator.h"
 #include "support/dsp/denormals.h"
 #include "support/random.h"
 

@@ -9,11 +9,11 @@
 #include <functional>
 
 #include "framework/plugin/midi_msg.h"
-#include "instrument/synth/block_params.h"
+#include "instrument/numbers/block_params.h"
 #include "instrument/synth/modulation.h"
 #include "instrument/synth/parts_bench.h"
 #include "instrument/synth/synth_engine.h"
-#include "instrument/synth/wave_tables.h"
+#include "instrument/synth/waves/wave_tables.h"
 #include "support/dsp/denormals.h"
 #include "support/dsp/sync_steps.h"
 

@@ -10,7 +10,7 @@
 #include "instrument/core/audio/page_warmer.h"
 #include "instrument/core/audio/parts.h"
 #include "instrument/core/audio/sample_preview.h"
-#include "instrument/core/param_ids.h"
+#include "instrument/numbers/param_ids.h"
 #include "instrument/synth/synth_engine.h"
 
 // The road of the sound, from the blocks to the outputs. Knows neither parameters' owners nor keyboards: both

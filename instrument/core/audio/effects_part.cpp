@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "instrument/core/param_ids.h"
 #include "instrument/effects/chain/fx_tails.h"
+#include "instrument/numbers/param_ids.h"
 #include "instrument/synth/row_math.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "instrument/core/performance/offline_render.h"
+#include "instrument/core/song/offline_render.h"
 
 #include <algorithm>
 #include <cmath>

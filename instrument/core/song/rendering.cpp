@@ -3,7 +3,7 @@
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/audio/waiting_midi.h"
 #include "instrument/core/performance/midi_dispatch.h"
-#include "instrument/core/performance/offline_render.h"
+#include "instrument/core/song/offline_render.h"
 #include "instrument/core/song/song_player.h"
 #include "instrument/core/state/loaded_sample.h"
 #include "instrument/core/state/settings_text.h"

@@ -94,18 +94,7 @@ namespace {
 
 // The track that records a parameter, -1 for none.
 int TrackOfParam(int param) {
-  struct Row {
-    int first, perBlock;
-  };
-  constexpr Row kRows[] = {{0, P::kCount},
-                           {GlobalParam::kArpRandom, 4},
-                           {GlobalParam::kSpectralBlend, 1},
-                           {GlobalParam::kSampleResample, 1},
-                           {GlobalParam::kStepTrigger, 1}};
-  for (const Row& row : kRows) {
-    const int i = param - row.first;
-    if (i >= 0 && i < kNumBlocks * row.perBlock) return i / row.perBlock;
-  }
+  if (const int block = kVelmoraParams.PlaceOf(param).block; block >= 0) return block;
   const bool isGlobal = param >= GlobalParam::kMasterVolume && param < 2350;
   const bool isPedals = FXTargetOfParam(param).slot >= 0 || FXSendTargetOfParam(param).slot >= 0;
   return isGlobal || isPedals ? velmora_seq::kGlobalTrack : -1;

@@ -152,7 +152,8 @@ void Velmora::ApplyStep(const ParamHistoryStep& step, bool forwards) {
     const int param = change.paramIdx;
     SendParameterValueFromDelegate(param, pick(change), false);
     if (Host()) Host()->ParamEdited(param, GetParam(param)->GetNormalized());
-    if (param % BlockParam::kCount == BlockParam::kSolo) SyncMidiSequencerOscSolo(param / BlockParam::kCount);
+    if (const auto [block, own] = kVelmoraParams.PlaceOf(param); block >= 0 && own == BlockParam::kSolo)
+      SyncMidiSequencerOscSolo(block);
   }
   if (step.sequencerEdit) {
     const velmora_seq::Project now = GetMidiSequencerProject();

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "instrument/synth/arpeggiator.h"
+#include "instrument/synth/arpeggiator/arpeggiator.h"
 #include "support/dsp/sync_steps.h"
 
 namespace {

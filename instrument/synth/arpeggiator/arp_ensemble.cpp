@@ -1,4 +1,4 @@
-#include "instrument/synth/arp_ensemble.h"
+#include "instrument/synth/arpeggiator/arp_ensemble.h"
 
 #include <algorithm>
 #include <bit>

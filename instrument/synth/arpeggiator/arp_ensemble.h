@@ -3,7 +3,7 @@
 #include <array>
 #include <cstdint>
 
-#include "instrument/synth/arp_links.h"
+#include "instrument/synth/arpeggiator/arp_links.h"
 #include "instrument/synth/block_core.h"
 #include "instrument/synth/block_schedule.h"
 

@@ -1,4 +1,4 @@
-#include "instrument/synth/arp_links.h"
+#include "instrument/synth/arpeggiator/arp_links.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
-#include "instrument/synth/arp_notes.h"
+#include "instrument/synth/arpeggiator/arp_notes.h"
 
 #include <algorithm>
 
-#include "instrument/synth/arp_settings.h"
+#include "instrument/synth/arpeggiator/arp_settings.h"
 
 ArpNotes::ArpNotes() {
   mPressed.reserve(128);

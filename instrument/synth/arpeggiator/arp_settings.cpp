@@ -1,9 +1,9 @@
-#include "instrument/synth/arp_settings.h"
+#include "instrument/synth/arpeggiator/arp_settings.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "instrument/synth/block_params.h"
+#include "instrument/numbers/block_params.h"
 
 bool ArpSettings::Set(int param, double value) {
   using P = BlockParam;

@@ -1,4 +1,4 @@
-#include "instrument/synth/arpeggiator.h"
+#include "instrument/synth/arpeggiator/arpeggiator.h"
 
 #include <algorithm>
 #include <cmath>

@@ -6,8 +6,8 @@
 
 #include "framework/plugin/midi_msg.h"
 #include "framework/synth/voice.h"
-#include "instrument/synth/arp_notes.h"
-#include "instrument/synth/arp_settings.h"
+#include "instrument/synth/arpeggiator/arp_notes.h"
+#include "instrument/synth/arpeggiator/arp_settings.h"
 #include "instrument/synth/piece.h"
 
 // Whoever plays what an arpeggiator decides: a block. Offsets are frames of the buffer at hand.

@@ -1,10 +1,10 @@
-#include "instrument/synth/blend.h"
+#include "instrument/synth/voice/blend.h"
 
 #include <algorithm>
 #include <cmath>
 #include <numbers>
 
-#include "instrument/synth/blend_kernels.h"
+#include "instrument/synth/voice/blend_kernels.h"
 #include "support/dsp/cpu.h"
 #include "support/dsp/fft.h"
 

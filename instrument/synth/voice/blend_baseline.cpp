@@ -1,4 +1,4 @@
-#include "instrument/synth/blend_kernel.inc"
+#include "instrument/synth/voice/blend_kernel.inc"
 
 void BlendBaseline(float* signal, const float* with, const float* modes, float mode, int n) {
   BlendAll(signal, with, modes, mode, n);

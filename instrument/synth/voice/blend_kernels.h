@@ -1,6 +1,6 @@
 #pragma once
 
-#include "instrument/synth/blend.h"
+#include "instrument/synth/voice/blend.h"
 
 // One mode for all frames, or one for each.
 using BlendKernel = void(float* signal, const float* with, const float* modes, float mode, int n);

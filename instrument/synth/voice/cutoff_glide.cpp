@@ -1,4 +1,4 @@
-#include "instrument/synth/cutoff_glide.h"
+#include "instrument/synth/voice/cutoff_glide.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "instrument/synth/envelope_row.h"
+#include "instrument/synth/voice/envelope_row.h"
 
 #include <cmath>
 

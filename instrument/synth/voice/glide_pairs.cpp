@@ -1,4 +1,4 @@
-#include "instrument/synth/glide_pairs.h"
+#include "instrument/synth/voice/glide_pairs.h"
 
 #include <cstdlib>
 

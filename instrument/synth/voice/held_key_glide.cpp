@@ -1,4 +1,4 @@
-#include "instrument/synth/held_key_glide.h"
+#include "instrument/synth/voice/held_key_glide.h"
 
 void HeldKeyGlide::Begin(const KeySet& oldKeys, const KeySet& newKeys, int lastKey, bool smart) {
   const int shared = lastKey >= 0 && lastKey < 128 && oldKeys[lastKey] ? lastKey : NearestKey(oldKeys, 127);

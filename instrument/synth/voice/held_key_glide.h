@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "instrument/synth/glide_pairs.h"
+#include "instrument/synth/voice/glide_pairs.h"
 
 // A key flip: one press replaces the chord that sounds, and every new note begins at the pitch of an old one.
 // One for each block; lasts as long as the press is handled.

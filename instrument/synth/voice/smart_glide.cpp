@@ -1,4 +1,4 @@
-#include "instrument/synth/smart_glide.h"
+#include "instrument/synth/voice/smart_glide.h"
 
 void SmartGlide::NoteOn(int key, const std::vector<int>& held, int64_t time, double sampleRate) {
   if (mChord.none() || time - mLastNote > static_cast<int64_t>(kChordSeconds * sampleRate)) {

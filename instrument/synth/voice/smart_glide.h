@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "instrument/synth/glide_pairs.h"
+#include "instrument/synth/voice/glide_pairs.h"
 
 // Lets each note of a chord begin at the pitch of its own neighbour in the chord before. Notes within 50 ms
 // are one chord.

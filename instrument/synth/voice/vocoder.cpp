@@ -1,11 +1,11 @@
-#include "instrument/synth/vocoder.h"
+#include "instrument/synth/voice/vocoder.h"
 
 #include <algorithm>
 #include <cmath>
 #include <numbers>
 
 #include "instrument/synth/row_math.h"
-#include "instrument/synth/vocoder_kernels.h"
+#include "instrument/synth/voice/vocoder_kernels.h"
 #include "support/dsp/cpu.h"
 
 namespace {

@@ -1,3 +1,3 @@
-#include "instrument/synth/vocoder_kernel.inc"
+#include "instrument/synth/voice/vocoder_kernel.inc"
 
 const VocoderKernel kVocoderBaseline = {AnalyseAll, PlayAll};

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "instrument/synth/vocoder.h"
+#include "instrument/synth/voice/vocoder.h"
 
 struct VocoderFollower {
   float attack, release, smooth;  // what remains after one frame

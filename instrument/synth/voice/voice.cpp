@@ -1,4 +1,4 @@
-#include "instrument/synth/voice.h"
+#include "instrument/synth/voice/voice.h"
 
 #include <cmath>
 

@@ -5,9 +5,9 @@
 
 #include "framework/synth/voice.h"
 #include "instrument/synth/block_state.h"
-#include "instrument/synth/cutoff_glide.h"
-#include "instrument/synth/voice_drive.h"
-#include "instrument/synth/wave_generator.h"
+#include "instrument/synth/voice/cutoff_glide.h"
+#include "instrument/synth/voice/voice_drive.h"
+#include "instrument/synth/waves/wave_generator.h"
 #include "support/dsp/filter.h"
 
 // What a voice writes while a stretch of a piece is rendered, from one step to the next.

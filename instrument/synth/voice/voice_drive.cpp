@@ -1,4 +1,4 @@
-#include "instrument/synth/voice_drive.h"
+#include "instrument/synth/voice/voice_drive.h"
 
 #include <algorithm>
 #include <cmath>

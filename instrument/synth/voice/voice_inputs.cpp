@@ -1,6 +1,6 @@
 #include <cmath>
 
-#include "instrument/synth/voice.h"
+#include "instrument/synth/voice/voice.h"
 
 namespace {
 constexpr float kStill = 1e-6f;

@@ -1,8 +1,8 @@
 #include <cmath>
 
-#include "instrument/synth/block_params.h"
+#include "instrument/numbers/block_params.h"
 #include "instrument/synth/sends.h"
-#include "instrument/synth/voice.h"
+#include "instrument/synth/voice/voice.h"
 
 using P = BlockParam;
 

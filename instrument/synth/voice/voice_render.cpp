@@ -1,8 +1,8 @@
 #include <cmath>
 
-#include "instrument/synth/block_params.h"
-#include "instrument/synth/envelope_row.h"
-#include "instrument/synth/voice.h"
+#include "instrument/numbers/block_params.h"
+#include "instrument/synth/voice/envelope_row.h"
+#include "instrument/synth/voice/voice.h"
 
 using P = BlockParam;
 

@@ -1,6 +1,6 @@
 #include <cmath>
 
-#include "instrument/synth/voice.h"
+#include "instrument/synth/voice/voice.h"
 #include "support/random.h"
 
 using P = BlockParam;

@@ -1,4 +1,4 @@
-#include "instrument/synth/custom_waveform.h"
+#include "instrument/synth/waves/custom_waveform.h"
 
 #include <algorithm>
 #include <cmath>

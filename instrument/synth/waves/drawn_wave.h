@@ -2,8 +2,8 @@
 
 #include <memory>
 
-#include "instrument/synth/custom_waveform.h"
-#include "instrument/synth/wave_tables.h"
+#include "instrument/synth/waves/custom_waveform.h"
+#include "instrument/synth/waves/wave_tables.h"
 
 // A wave that the user drew, ready to be played.
 struct DrawnWave {

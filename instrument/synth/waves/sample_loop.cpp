@@ -1,4 +1,4 @@
-#include "instrument/synth/sample_loop.h"
+#include "instrument/synth/waves/sample_loop.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "instrument/synth/sample_player.h"
+#include "instrument/synth/waves/sample_player.h"
 
 #include <algorithm>
 #include <cmath>

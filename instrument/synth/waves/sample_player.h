@@ -4,9 +4,9 @@
 #include <cstdint>
 
 #include "instrument/synth/control.h"
-#include "instrument/synth/sample_loop.h"
-#include "instrument/synth/sample_stretch.h"
-#include "instrument/synth/wave_generator.h"
+#include "instrument/synth/waves/sample_loop.h"
+#include "instrument/synth/waves/sample_stretch.h"
+#include "instrument/synth/waves/wave_generator.h"
 
 // How a sample is to be played for some frames. Places and lengths are fractions of its playing time.
 struct SampleRequest {

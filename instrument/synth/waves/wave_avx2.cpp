@@ -1,5 +1,5 @@
 #if defined(__AVX2__)
-#include "instrument/synth/wave_kernel.inc"
+#include "instrument/synth/waves/wave_kernel.inc"
 
 WaveKernel* FindWaveAvx2(Wave wave, bool bent, bool steep) {
   return bent ? FindWave<true>(wave, steep) : FindWave<false>(wave, steep);

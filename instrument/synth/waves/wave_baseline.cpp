@@ -1,4 +1,4 @@
-#include "instrument/synth/wave_kernel.inc"
+#include "instrument/synth/waves/wave_kernel.inc"
 
 WaveKernel* FindWaveBaseline(Wave wave, bool bent, bool steep) {
   return bent ? FindWave<true>(wave, steep) : FindWave<false>(wave, steep);

@@ -1,8 +1,8 @@
-#include "instrument/synth/wave_generator.h"
+#include "instrument/synth/waves/wave_generator.h"
 
 #include <algorithm>
 
-#include "instrument/synth/wave_kernels.h"
+#include "instrument/synth/waves/wave_kernels.h"
 #include "support/dsp/cpu.h"
 
 namespace {

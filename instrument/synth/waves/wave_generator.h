@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "instrument/synth/wave_tables.h"
+#include "instrument/synth/waves/wave_tables.h"
 #include "support/dsp/filter.h"
 
 // Turns phases into waves, eight frames side by side. Knows neither voice nor block. All waves but noise come

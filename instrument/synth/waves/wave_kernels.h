@@ -1,6 +1,6 @@
 #pragma once
 
-#include "instrument/synth/wave_generator.h"
+#include "instrument/synth/waves/wave_generator.h"
 
 // The tables as plain pointers, for code that may call no function of ours.
 struct WaveBankView {

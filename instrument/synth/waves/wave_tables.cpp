@@ -1,4 +1,4 @@
-#include "instrument/synth/wave_tables.h"
+#include "instrument/synth/waves/wave_tables.h"
 
 #include <algorithm>
 #include <cmath>

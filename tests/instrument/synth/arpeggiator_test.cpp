@@ -1,11 +1,11 @@
-#include "instrument/synth/arpeggiator.h"
+#include "instrument/synth/arpeggiator/arpeggiator.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <map>
 
-#include "instrument/synth/block_params.h"
+#include "instrument/numbers/block_params.h"
 #include "support/dsp/sync_steps.h"
 #include "support/random.h"
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "instrument/synth/block_params.h"
+#include "instrument/numbers/block_params.h"
 
 using P = BlockParam;
 

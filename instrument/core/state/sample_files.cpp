@@ -1,4 +1,4 @@
-#include "instrument/core/state/sample_library.h"
+#include "instrument/core/state/sample_files.h"
 
 #include <algorithm>
 #include <filesystem>

@@ -36,6 +36,7 @@ bool FilmCopy::Cancel() {
 bool FilmCopy::OpenFilm() {
   auto reader = CreateReader(mPlan.film, mError, 0, false);
   const std::lock_guard lock(mMutex);
+  if (reader && mIsCancelled) reader->Stop();
   mReader = std::move(reader);
   return mReader != nullptr;
 }

@@ -468,7 +468,7 @@ class Velmora final : public iplug::Plugin {
   void CopyBetweenBlocks(void (*copy)(SoundRecord&, int, int), int from, int to);
   void NoteFollowingParam(int param, double before);
   void FinishEdits();
-  void ShowNotice();
+  void ShowNextMessage();
   void TellOutcome(const SoundOutcome& sound);
   std::string TakeMedia(const std::string& path, bool copy, const char* folder, const char* stem);
   void KeepUnreadAutosave(const std::string& problem);
@@ -506,7 +506,7 @@ class Velmora final : public iplug::Plugin {
   ISequencerEditor* mSequencerEditor = nullptr;
   std::mutex mReportMutex;
   std::set<std::string> mReported;
-  std::vector<std::pair<std::string, std::string>> mNotices;  // captions and texts that wait
+  std::vector<std::pair<std::string, std::string>> mMessages;  // captions and texts that wait
 
   // The last ones, since they may have something to report.
   const std::unique_ptr<OutputRecorder> mRecorder;

@@ -49,7 +49,7 @@ double TimesRealTime(const std::function<void(SynthEngine&)>& setUp, double temp
   engine.Reset(kRate);
   for (int b = 1; b < SynthEngine::kBlocks; ++b) engine.Block(b).SetParam(P::kOscOn, 0);
   setUp(engine);
-  Transport transport{.tempo = tempo};
+  SongClock transport{.tempo = tempo};
   double best = 0;
   for (int run = 0; run < 60; ++run) {
     const std::clock_t start = std::clock();

@@ -52,7 +52,7 @@ class AudioEngine final : private IPieceControl {
   SamplePreview preview;
   double tempo = 120;          // of the free clock, beats per minute
   double beat = 0;             // where it is
-  double wrapped = 0;          // as in Transport
+  double wrapped = 0;          // as in SongClock
   bool sidechainGate = false;  // all blocks listen to the sidechain as if "SC-AM" was on
 
   ISequencerPart* sequencer = nullptr;

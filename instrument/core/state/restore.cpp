@@ -8,7 +8,7 @@
 #include "instrument/core/state/edit_state.h"
 #include "instrument/core/state/loaded_sample.h"
 #include "instrument/core/state/sound_chunk.h"
-#include "instrument/core/state/sound_notices.h"
+#include "instrument/core/state/sound_messages.h"
 #include "instrument/core/velmora.h"
 #include "instrument/links/link_model.h"
 
@@ -184,7 +184,7 @@ SoundOutcome Velmora::RestoreState(const iplug::IByteChunk& chunk, int pos) {
 }
 
 void Velmora::TellOutcome(const SoundOutcome& sound) {
-  for (const SoundNotice& notice : SoundNotices(sound)) Tell(notice.caption, notice.text);
+  for (const SoundMessage& message : SoundMessages(sound)) Tell(message.caption, message.text);
 }
 
 // The samples stay, and so do the waves that were drawn.

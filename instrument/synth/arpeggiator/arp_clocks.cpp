@@ -60,7 +60,7 @@ Arpeggiator::Clock Arpeggiator::ChooseClock(bool hasTrigger) const {
   return settings.retrigger == ArpSettings::kKey ? kOwnClock : kSongClock;
 }
 
-void Arpeggiator::FindClock(const Transport& transport, double sampleRate, int frames, bool hasTrigger) {
+void Arpeggiator::FindClock(const SongClock& transport, double sampleRate, int frames, bool hasTrigger) {
   const Clock clock = ChooseClock(hasTrigger);
   const double beatsPerSecond = transport.BeatsPerSecond();
   const double jump = (transport.beat - mExpectedBeat) / beatsPerSecond;

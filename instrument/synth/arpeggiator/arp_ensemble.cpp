@@ -40,7 +40,7 @@ uint32_t ArpEnsemble::SteppedBy(int block) const {
   return blocks & ~(1u << block);
 }
 
-void ArpEnsemble::Run(const Transport& transport, int64_t position, int frames,
+void ArpEnsemble::Run(const SongClock& transport, int64_t position, int frames,
                       const BlockCore::Levels& levels) {
   for (int b = 0; b < kNumSynthBlocks && position % kPieceFrames == 0; ++b) {
     if (mLeaders[b] != b) mBlocks[b]->arp.Follow(mBlocks[mLeaders[b]]->arp, mJoins >> b & 1);
@@ -58,7 +58,7 @@ void ArpEnsemble::Run(const Transport& transport, int64_t position, int frames,
 }
 
 // 0 to 1, resting in the middle; null when the clock makes the steps.
-const float* ArpEnsemble::Trigger(int block, const Transport& transport, int64_t position, int frames,
+const float* ArpEnsemble::Trigger(int block, const SongClock& transport, int64_t position, int frames,
                                   const BlockCore::Levels& levels) {
   const auto& links = triggers[mLeaders[block]];
   if (links.empty() || mBlocks[block]->arp.Rests()) return nullptr;
@@ -72,7 +72,7 @@ const float* ArpEnsemble::Trigger(int block, const Transport& transport, int64_t
     if (source < ModSource::kLfo) {
       Rows().AddConstant(sum, link.amount * std::clamp(value, -1.f, 1.f), frames);
     } else if (source < ModSource::kPitchBend) {
-      const Control& lfo = from.RunLfoAhead(source - ModSource::kLfo, transport, frames, levels);
+      const ModValue& lfo = from.RunLfoAhead(source - ModSource::kLfo, transport, frames, levels);
       lfo.row ? Rows().AddScaled(sum, lfo.row, link.amount, frames)
               : Rows().AddConstant(sum, link.amount * lfo.value, frames);
     } else if (source == ModSource::kPitchBend || source == ModSource::kFlipFlop) {

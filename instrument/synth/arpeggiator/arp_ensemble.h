@@ -20,7 +20,7 @@ class ArpEnsemble {
   // Decides about the lanes of their chords.
   void Pair(const BlockRoutings& routings);
   // One piece. Each arpeggiator runs after those that step it, as far as they aren't a circle.
-  void Run(const Transport& transport, int64_t position, int frames, const BlockCore::Levels& levels);
+  void Run(const SongClock& transport, int64_t position, int frames, const BlockCore::Levels& levels);
   // What a block has played in that piece.
   void Listen(int block, int64_t position, const float* left, const float* right, int frames);
 
@@ -29,7 +29,7 @@ class ArpEnsemble {
 
   int LeaderOf(int block) const { return mLeaders[block]; }
   uint32_t SteppedBy(int block) const;
-  const float* Trigger(int block, const Transport& transport, int64_t position, int frames,
+  const float* Trigger(int block, const SongClock& transport, int64_t position, int frames,
                        const BlockCore::Levels& levels);
 
   const std::array<BlockCore*, kNumSynthBlocks> mBlocks;

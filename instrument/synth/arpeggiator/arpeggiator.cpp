@@ -44,7 +44,7 @@ void Arpeggiator::Add(const IMidiMsg& msg, bool fromSequencer, bool follows) {
   mWaiting.insert(place, {msg, fromSequencer, follows});
 }
 
-void Arpeggiator::Process(const Transport& transport, double sampleRate, int frames, const float* trigger,
+void Arpeggiator::Process(const SongClock& transport, double sampleRate, int frames, const float* trigger,
                           ArpOutput& output) {
   frames = std::min(frames, kMaxFrames);
   if (frames <= 0) return;

@@ -43,7 +43,7 @@ class Arpeggiator {
 
   // Once per buffer, at most kMaxFrames. The trigger row (0 to 1), if there is one, moves the steps in place
   // of the clock.
-  void Process(const Transport& transport, double sampleRate, int frames, const float* trigger,
+  void Process(const SongClock& transport, double sampleRate, int frames, const float* trigger,
                ArpOutput& output);
 
   // Ends what it plays; the keys stay.
@@ -111,7 +111,7 @@ class Arpeggiator {
   void PressKey(const Input& input);
 
   Clock ChooseClock(bool hasTrigger) const;
-  void FindClock(const Transport& transport, double sampleRate, int frames, bool hasTrigger);
+  void FindClock(const SongClock& transport, double sampleRate, int frames, bool hasTrigger);
   double FramesIntoStep() const;
   void Run(int from, int to, const float* trigger, ArpOutput& output);
   void RunSongClock(int from, int to, ArpOutput& output);

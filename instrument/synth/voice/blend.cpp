@@ -8,7 +8,7 @@
 #include "support/dsp/cpu.h"
 #include "support/dsp/fft.h"
 
-void BlendRows(float* signal, const float* with, const Control& mode, int n) {
+void BlendRows(float* signal, const float* with, const ModValue& mode, int n) {
 #if defined(__x86_64__)
   static BlendKernel* const kernel = HasAvx2() ? BlendAvx2 : BlendBaseline;
 #else
@@ -126,7 +126,7 @@ void SpectralBlend::ProcessHop(Channel& channel, int type) const {
 }
 
 void SpectralBlend::Process(float* left, float* right, const float* withLeft, const float* withRight,
-                            const Control& mode, int type, int n) {
+                            const ModValue& mode, int type, int n) {
   bool spectral = false;
   for (int i = 0; i < (mode.row ? n : 1); ++i) spectral |= mode.At(i) > kPlainEnd;
   if (!spectral && mMix == 0) {

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "instrument/synth/control.h"
+#include "instrument/synth/mod_value.h"
 
 // What "Blend" makes of two signals: 24 ways, and everything between neighbouring ones. The numbers are those
 // of the parameter.
@@ -38,7 +38,7 @@ struct BlendMode {
 
 // Blends `with` into the signal, sample by sample. Beyond kFold it stays with kFold: see SpectralBlend. Rows
 // are read and written up to the next multiple of 8 frames.
-void BlendRows(float* signal, const float* with, const Control& mode, int n);
+void BlendRows(float* signal, const float* with, const ModValue& mode, int n);
 
 // The last step of "Blend", which mixes the loudness of each frequency. It comes 512 frames late; a blend
 // that moves in or out of it changes over softly. For one voice and one other block; knows its own memory
@@ -65,7 +65,7 @@ class SpectralBlend {
   void Reset();
 
   // The whole range of modes, in place of BlendRows. At most kPieceFrames. Mono without the right rows.
-  void Process(float* left, float* right, const float* withLeft, const float* withRight, const Control& mode,
+  void Process(float* left, float* right, const float* withLeft, const float* withRight, const ModValue& mode,
                int type, int n);
 
  private:

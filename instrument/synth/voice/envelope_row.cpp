@@ -34,8 +34,8 @@ EnvelopeRates::EnvelopeRates(double attackMs, double decayMs, double releaseMs, 
   releasePart = Envelope::FallingPart(limited(releaseMs), sampleRate);
 }
 
-Control NextEnvelope(Envelope& env, const EnvelopeRates& rates, const Control& sustain, Row& row, int n) {
-  const auto whole = [&](const Control& c) {
+ModValue NextEnvelope(Envelope& env, const EnvelopeRates& rates, const ModValue& sustain, Row& row, int n) {
+  const auto whole = [&](const ModValue& c) {
     env.mResult = c.At(n - 1);
     return c;
   };

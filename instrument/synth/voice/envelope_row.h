@@ -1,7 +1,7 @@
 #pragma once
 
 #include "framework/synth/envelope.h"
-#include "instrument/synth/control.h"
+#include "instrument/synth/mod_value.h"
 
 using Envelope = iplug::ADSREnvelope<double>;
 
@@ -14,4 +14,4 @@ struct EnvelopeRates {
 
 // The next n frames of an envelope, as ADSREnvelope::Process gives them one by one. A release goes on below
 // its end; whoever owns the envelope decides when it is over.
-Control NextEnvelope(Envelope& env, const EnvelopeRates& rates, const Control& sustain, Row& row, int n);
+ModValue NextEnvelope(Envelope& env, const EnvelopeRates& rates, const ModValue& sustain, Row& row, int n);

@@ -16,7 +16,7 @@ struct VoiceRows {
   bool stereo = false;
   int inputLane = 0;
   bool filtered = false;  // the waves came out of the generator without the harmonics beyond the cutoff
-  Control gain;           // envelope, velocity and volume in one
+  ModValue gain;          // envelope, velocity and volume in one
   Row *cutoff = nullptr, *resonance = nullptr;
   ModSources sources;  // the voice's own
 
@@ -74,10 +74,10 @@ class Voice final : public iplug::SynthVoice {
   void UpdatePitch();
 
   // What a destination receives from all links.
-  Control Mod(int destination, const ModSources& sources, Row& row, int first, int n) const {
+  ModValue Mod(int destination, const ModSources& sources, Row& row, int first, int n) const {
     return mBlock->modulation->Links(destination)
                ? mBlock->modulation->Sum(destination, sources, row, first, n)
-               : Control{};
+               : ModValue{};
   }
 
   // Sound (voice_render.cpp)
@@ -97,20 +97,20 @@ class Voice final : public iplug::SynthVoice {
   // When a held note has become another sound: the old one runs out while the new one comes in.
   void CrossOver();
   void FadeEnds(Row& gain, int n);
-  Control Increment(const BlockPiece& piece, int first, int n, VoiceRows& rows);
-  Control PulseWidth(const BlockPiece& piece, int first, int n, VoiceRows& rows);
+  ModValue Increment(const BlockPiece& piece, int first, int n, VoiceRows& rows);
+  ModValue PulseWidth(const BlockPiece& piece, int first, int n, VoiceRows& rows);
   void ShapeParts(const VoiceRows& rows, int first, int n);
   WaveFilter SteepFilter(const BlockPiece& piece, const WaveRequest& request, const VoiceRows& rows) const;
   void Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows);
   void FilterControls(const BlockPiece& piece, int first, int n, VoiceRows& rows);
-  Control FilterEnvelope(const VoiceRows& rows, Row& row, int first, int n);
-  void Cutoff(const BlockPiece& piece, const Control& envelope, int first, int n, VoiceRows& rows);
+  ModValue FilterEnvelope(const VoiceRows& rows, Row& row, int first, int n);
+  void Cutoff(const BlockPiece& piece, const ModValue& envelope, int first, int n, VoiceRows& rows);
   void Resonance(const BlockPiece& piece, int first, int n, VoiceRows& rows);
 
   // Samples (voice_sample.cpp)
   SampleLoop Loop(const ModSources& sources, double width, int first, int n);
   void StartSample();
-  void PlaySample(const Control& pulseWidth, const float* step, const float* offset, int first, int n,
+  void PlaySample(const ModValue& pulseWidth, const float* step, const float* offset, int first, int n,
                   VoiceRows& rows);
 
   // Other blocks (voice_inputs.cpp)
@@ -127,7 +127,7 @@ class Voice final : public iplug::SynthVoice {
     Row dfm[2], afm[2];
     int phases = 0, pitches = 0;  // channels of either
 
-    const float* Offset(int side, const Control& phase, Row& row, int n) const;  // cycles; null for none
+    const float* Offset(int side, const ModValue& phase, Row& row, int n) const;  // cycles; null for none
     const float* Step(int side, const float* step, Row& row, int n) const;
   };
   void ReadMotion(const BlockPiece& piece, int lane, int first, int n, Motion& motion);

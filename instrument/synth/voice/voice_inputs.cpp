@@ -72,11 +72,11 @@ void Voice::ReadMotion(const BlockPiece& piece, int lane, int first, int n, Moti
   motion.phases = 2;
 }
 
-const float* Voice::Motion::Offset(int side, const Control& phase, Row& row, int n) const {
+const float* Voice::Motion::Offset(int side, const ModValue& phase, Row& row, int n) const {
   ControlSum offset(row, n);
   offset.Add(phase);
   if (phases) offset.Add({0, dfm[std::min(side, phases - 1)]}, 2);
-  const Control result = offset.Result();
+  const ModValue result = offset.Result();
   return result.row || result.value != 0 ? offset.AsRow() : nullptr;
 }
 
@@ -94,7 +94,7 @@ void Voice::BlendIn(int first, int n, VoiceRows& rows) {
     const BlockState* source = inputs.sources[b];
     const LaneBus& bus = inputs.blend[b];
     if (!source || !bus.HasRoom()) continue;
-    const Control mode = source->blendMode.From(first);
+    const ModValue mode = source->blendMode.From(first);
     if (!mode.row && mode.value <= 0) continue;
 
     const int lane = bus.Has(LaneBus::kShared) ? LaneBus::kShared : rows.inputLane;

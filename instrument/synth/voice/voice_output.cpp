@@ -8,7 +8,7 @@ using P = BlockParam;
 
 namespace {
 
-void Scale(float* row, const Control& by, int n) {
+void Scale(float* row, const ModValue& by, int n) {
   if (by.row) {
     Rows().Multiply(row, by.row, n);
   } else if (by.value != 1) {
@@ -70,7 +70,7 @@ void Voice::Send(const VoiceRows& rows, int first, int n, const float* cosine, c
     ControlSum sum(target, n);
     sum.Add({static_cast<float>(mBlock->settings.*kind.setting / 100)});
     sum.Add(Mod(kind.gain, rows.sources, modulated, first, n));
-    const Control gain =
+    const ModValue gain =
         mSendGains[kind.signal].Next(sum.Limited(0, 1000), mBlock->smoothing.volume, followed, n);
 
     Row signal[2];
@@ -124,7 +124,7 @@ bool Voice::Pan(const VoiceRows& rows, int first, int n, Row& cosine, Row& sine)
   ControlSum pan(sum, n);
   pan.Add({static_cast<float>(mBlock->settings.pan)});
   pan.Add(Mod(P::kPan, rows.sources, modulated, first, n));
-  const Control place = mPan.Next(pan.Result(), mBlock->smoothing.volume, smoothed, n);
+  const ModValue place = mPan.Next(pan.Result(), mBlock->smoothing.volume, smoothed, n);
   if (place.row) {
     Rows().Angle(place.row, cosine, sine, n);
     return true;

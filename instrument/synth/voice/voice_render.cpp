@@ -12,14 +12,14 @@ constexpr float kSilent = 1e-4f;
 constexpr float kHeard = 0.001f;  // modulation of a switch-like value counts from here on
 constexpr double kLegatoGlideMs = 3;
 
-Control Ramp(const iplug::ControlRamp& ramp, Row& row, int n) {
+ModValue Ramp(const iplug::ControlRamp& ramp, Row& row, int n) {
   if (ramp.remaining == 0) return {static_cast<float>(ramp.target)};
   for (int i = 0; i < n; ++i) row[i] = static_cast<float>(ramp.At(i));
   return {0, row};
 }
 
 // Whole steps: a depth of 1 spans `steps` of them.
-Control Snapped(Control c, float steps, Row& row, int n) {
+ModValue Snapped(ModValue c, float steps, Row& row, int n) {
   if (!c.row) return {std::round(c.value * steps) / steps};
   for (int i = 0; i < n; ++i) row[i] = std::round(c.row[i] * steps) / steps;
   return {0, row};
@@ -101,7 +101,7 @@ void Voice::Lfos(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
     Row phase;
     const LfoModulation modulation = ModulationOfLfo(
         i, phase, [&](int destination, Row& row) { return Mod(destination, rows.sources, row, first, n); });
-    Control& own = rows.sources[source];
+    ModValue& own = rows.sources[source];
     Row& row = *rows.Take();
     own = mBlock->VoiceRuns(i) ? mLfos[i].Process(settings, modulation, mBlock->transport, row, n)
                                : piece.sources[source].From(first);
@@ -132,7 +132,7 @@ void Voice::Gain(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   sustain.Add(piece.sustain.From(first));
   sustain.Add(Mod(P::kSustain, rows.sources, scratch, first, n), 0.5f);
 
-  const Control env = NextEnvelope(mAmpEnv, rates, sustain.Limited(0, 1), row, n);
+  const ModValue env = NextEnvelope(mAmpEnv, rates, sustain.Limited(0, 1), row, n);
   ControlProduct gain(row, n);
   if (env.row || std::fabs(env.value - mLevel) > 1e-6f) {
     if (const float* levels = AsRow(env, row, n); levels != row.v) Rows().Copy(row, levels, n);
@@ -147,7 +147,7 @@ void Voice::Gain(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   sensitivity.Add({static_cast<float>(s.velSens)});
   sensitivity.Add(Mod(P::kVelSens, rows.sources, other, first, n), 0.5f);
   Row smoothed;
-  const Control sens = mVelSens.Next(sensitivity.Limited(0, 1), smoothing.volume, smoothed, n);
+  const ModValue sens = mVelSens.Next(sensitivity.Limited(0, 1), smoothing.volume, smoothed, n);
   if (sens.row || sens.value > kHeard) {  // 1 - sens * (1 - velocity)
     ControlSum velocity(other, n);
     velocity.Add({1});
@@ -185,7 +185,7 @@ void Voice::FadeEnds(Row& gain, int n) {
 }
 
 // Cycles per frame: key, glide, wheel and modulation.
-Control Voice::Increment(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
+ModValue Voice::Increment(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   const BlockSettings& s = mBlock->settings;
   if (mPitchVersion != mBlock->pitchVersion) {
     UpdatePitch();
@@ -195,14 +195,14 @@ Control Voice::Increment(const BlockPiece& piece, int first, int n, VoiceRows& r
   ControlSum octaves(*rows.Take(), n);
   octaves.Add(piece.bend.From(first));
   octaves.Add(Ramp(mPitchBend, modulated, n));
-  Control tune = Mod(P::kTune, rows.sources, modulated, first, n);
+  ModValue tune = Mod(P::kTune, rows.sources, modulated, first, n);
   octaves.Add(s.snapTune ? Snapped(tune, 24, snapped, n) : tune, 2);
   octaves.Add(Mod(P::kFine, rows.sources, modulated, first, n), 1 / 12.f);
-  Control octave = Mod(P::kOctave, rows.sources, modulated, first, n);
+  ModValue octave = Mod(P::kOctave, rows.sources, modulated, first, n);
   octaves.Add(s.snapOctave ? Snapped(octave, 12, snapped, n) : octave, 12);
 
   const double perHz = 1 / mBlock->sampleRate;
-  const Control bent = octaves.Result();
+  const ModValue bent = octaves.Result();
   if (!mGlides && !bent.row) return {static_cast<float>(mPitch * perHz * std::exp2(bent.value))};
 
   Row base;
@@ -227,13 +227,13 @@ Control Voice::Increment(const BlockPiece& piece, int first, int n, VoiceRows& r
 }
 
 // An even wave is worth knowing: it needs no bending.
-Control Voice::PulseWidth(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
+ModValue Voice::PulseWidth(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   Row modulated;
   ControlSum width(*rows.Take(), n);
   width.Add(piece.pulseWidth.From(first), 0.98f);
   width.Add({0.01f + mPulseWidthOffset});
   width.Add(Mod(P::kPulseWidth, rows.sources, modulated, first, n), 0.49f);
-  const Control result = width.Result();
+  const ModValue result = width.Result();
   if (!result.row && std::fabs(result.value - 0.5f) < 1e-5f) return {0.5f};
   float* const row = width.AsRow();
   Rows().Clamp(row, 0.01f, 0.99f, n);
@@ -262,7 +262,7 @@ void Voice::Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   Motion motion;
   ReadMotion(piece, rows.inputLane, first, n, motion);
   const float* const step = AsRow(Increment(piece, first, n, rows), *rows.Take(), n);
-  const Control width = PulseWidth(piece, first, n, rows);
+  const ModValue width = PulseWidth(piece, first, n, rows);
   mLastStep = step[n - 1];
   Row stepRow, offsetRow;
   if (static_cast<Wave>(mBlock->settings.waveform) == Wave::kSample) {
@@ -325,7 +325,7 @@ void Voice::FilterControls(const BlockPiece& piece, int first, int n, VoiceRows&
   Resonance(piece, first, n, rows);
 }
 
-Control Voice::FilterEnvelope(const VoiceRows& rows, Row& row, int first, int n) {
+ModValue Voice::FilterEnvelope(const VoiceRows& rows, Row& row, int first, int n) {
   const BlockSettings& s = mBlock->settings;
   Row scratch, level;
   const EnvelopeRates rates = MovedRates(mBlock->filterRates,
@@ -339,7 +339,7 @@ Control Voice::FilterEnvelope(const VoiceRows& rows, Row& row, int first, int n)
   return NextEnvelope(mFilterEnv, rates, sustain.Limited(0, 1), row, n);
 }
 
-void Voice::Cutoff(const BlockPiece& piece, const Control& envelope, int first, int n, VoiceRows& rows) {
+void Voice::Cutoff(const BlockPiece& piece, const ModValue& envelope, int first, int n, VoiceRows& rows) {
   const BlockSettings& s = mBlock->settings;
   const auto style = static_cast<FilterStyle>(s.filterStyle);
   const float rate = static_cast<float>(mBlock->sampleRate);
@@ -364,8 +364,8 @@ void Voice::Cutoff(const BlockPiece& piece, const Control& envelope, int first, 
   const float byVelocity = std::clamp(
       static_cast<float>(s.filterVelocity) + Mod(P::kFilterVelocity, rows.sources, scratch, first, n).At(0),
       0.f, 1.f);
-  const Control base = piece.cutoff.From(first);
-  const Control sum = octaves.Result();
+  const ModValue base = piece.cutoff.From(first);
+  const ModValue sum = octaves.Result();
   if (!sum.row && !base.row && byVelocity <= kHeard && style != FilterStyle::kElliptic) {
     const float hz = std::clamp(base.value * std::exp2(sum.value), low, high);
     AsRow(mCutoff.Next({hz}, mBlock->smoothing.cutoff, cutoff, n), cutoff, n);
@@ -395,7 +395,7 @@ void Voice::Resonance(const BlockPiece& piece, int first, int n, VoiceRows& rows
   resonance.Add(piece.resonance.From(first));
   resonance.Add(piece.masterResonance.From(first), 0.5f);
   resonance.Add(Mod(P::kResonance, rows.sources, scratch, first, n), 0.5f);
-  Control target = resonance.Limited(0, 1);
+  ModValue target = resonance.Limited(0, 1);
   const auto condition = [&](float& q) {
     float hz = 1000;
     ConditionFilter(static_cast<FilterStyle>(mBlock->settings.filterStyle), 48000, hz, q);

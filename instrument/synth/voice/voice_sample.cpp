@@ -64,7 +64,7 @@ void Voice::StartSample() {
   });
 }
 
-void Voice::PlaySample(const Control& pulseWidth, const float* step, const float* offset, int first, int n,
+void Voice::PlaySample(const ModValue& pulseWidth, const float* step, const float* offset, int first, int n,
                        VoiceRows& rows) {
   const BlockSettings& s = mBlock->settings;
   if (mSampleVersion != mBlock->sampleVersion) StartSample();

@@ -3,7 +3,7 @@
 #include <array>
 #include <cstdint>
 
-#include "instrument/synth/control.h"
+#include "instrument/synth/mod_value.h"
 #include "instrument/synth/waves/sample_loop.h"
 #include "instrument/synth/waves/sample_stretch.h"
 #include "instrument/synth/waves/wave_generator.h"
@@ -15,7 +15,7 @@ struct SampleRequest {
   const float* offset = nullptr;  // cycles by which it is read elsewhere; null for none
   double framesPerCycle = 1;      // of the sample at its own pitch
   double sampleRate = 44100;      // of the output
-  Control pulseWidth{0.5f};
+  ModValue pulseWidth{0.5f};
   bool resamples = true;  // otherwise "PW" bends the time and leaves the pitch
 
   bool loops = false, pingPong = false;

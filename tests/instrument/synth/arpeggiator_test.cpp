@@ -92,7 +92,7 @@ class Player : public ArpOutput {
   long Sounding() const { return std::count(sounding.begin(), sounding.end(), true); }
 
   Arpeggiator arp;
-  Transport transport;
+  SongClock transport;
   int64_t now = 0;
   std::vector<Event> events;
   std::vector<float> trigger, pulses;

@@ -7,13 +7,13 @@
 #include "instrument/synth/row_math.h"
 
 // A value during a piece: one for all frames, or one for each.
-struct Control {
+struct ModValue {
   float value = 0;
   const float* row = nullptr;
 
   float At(int frame) const { return row ? row[frame] : value; }
   // The same from a later frame on.
-  Control From(int frame) const { return {value, row ? row + frame : nullptr}; }
+  ModValue From(int frame) const { return {value, row ? row + frame : nullptr}; }
 };
 
 // A knob's value on its way to a new place, in a line.
@@ -31,7 +31,7 @@ class ParamRamp {
   }
   double Value() const { return mValue; }
 
-  Control Next(Row& row, int n) {
+  ModValue Next(Row& row, int n) {
     if (mRemaining == 0) return {static_cast<float>(mValue)};
     const int moving = std::min(mRemaining, n);
     Rows().Line(row, mValue, mStep, moving);
@@ -62,7 +62,7 @@ class Follower {
     mValue = Rows().Smooth(row, mValue, keep, n);
   }
   // `keep` is what remains of the distance after one frame.
-  Control Next(const Control& target, float keep, Row& row, int n) {
+  ModValue Next(const ModValue& target, float keep, Row& row, int n) {
     if (!mSet) Jump(target.At(0));
     if (target.row) {
       Rows().Copy(row, target.row, n);
@@ -89,7 +89,7 @@ class ControlSum {
  public:
   ControlSum(Row& row, int n) : mRow(row), mFrames(n) {}
 
-  void Add(const Control& c, float factor = 1) {
+  void Add(const ModValue& c, float factor = 1) {
     if (!c.row) {
       mValue += factor * c.value;
     } else {
@@ -97,19 +97,19 @@ class ControlSum {
       Rows().AddScaled(mRow, c.row, factor, mFrames);
     }
   }
-  void AddProduct(const Control& a, const Control& b, float factor = 1) {
+  void AddProduct(const ModValue& a, const ModValue& b, float factor = 1) {
     if (!a.row) return Add(b, factor * a.value);
     if (!b.row) return Add(a, factor * b.value);
     Move();
     Rows().AddProduct(mRow, a.row, b.row, factor, mFrames);
   }
-  Control Result() {
+  ModValue Result() {
     if (!mMoves) return {mValue};
     if (mValue != 0) Rows().AddConstant(mRow, mValue, mFrames);
     mValue = 0;
     return {0, mRow};
   }
-  Control Limited(float low, float high) {
+  ModValue Limited(float low, float high) {
     if (!mMoves) return {std::clamp(mValue, low, high)};
     Result();
     Rows().Clamp(mRow, low, high, mFrames);
@@ -137,7 +137,7 @@ class ControlProduct {
  public:
   ControlProduct(Row& row, int n) : mRow(row), mFrames(n) {}
 
-  void Times(const Control& c) {
+  void Times(const ModValue& c) {
     if (!c.row) {
       mFactor *= c.value;
     } else if (mMoves) {
@@ -147,7 +147,7 @@ class ControlProduct {
       mMoves = true;
     }
   }
-  Control Result() {
+  ModValue Result() {
     if (!mMoves) return {mFactor};
     if (mFactor != 1) Rows().Scale(mRow, mFactor, mFrames);
     mFactor = 1;
@@ -162,7 +162,7 @@ class ControlProduct {
 };
 
 // Writes a control as a row, unless it is one.
-inline const float* AsRow(const Control& c, Row& row, int n) {
+inline const float* AsRow(const ModValue& c, Row& row, int n) {
   if (c.row) return c.row;
   Rows().Fill(row, c.value, n);
   return row;

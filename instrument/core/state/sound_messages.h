@@ -6,7 +6,7 @@
 struct SoundOutcome;
 
 // What the user has to know about a saved sound that was loaded, or wasn't.
-struct SoundNotice {
+struct SoundMessage {
   std::string caption, text;
 };
-std::vector<SoundNotice> SoundNotices(const SoundOutcome& sound);
+std::vector<SoundMessage> SoundMessages(const SoundOutcome& sound);

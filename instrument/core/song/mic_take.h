@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "framework/plugin/ring.h"
-#include "instrument/core/performance/sequencer_state.h"
+#include "instrument/core/song/sequencer_state.h"
 #include "instrument/sequencer/project.h"
 #include "support/growing_wav.h"
 #include "support/worker_queue.h"

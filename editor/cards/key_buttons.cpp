@@ -10,11 +10,11 @@
 namespace editor {
 namespace {
 
-constexpr double kBlink = 0.35;        // seconds
-constexpr float kRoomForMore = 95;     // wide enough for the longer texts
-constexpr const char* kShortScales[] = {"Off",    "Major",    "Minor",      "Harm Min", "Mel Min",
-                                        "Dorian", "Phrygian", "Lydian",     "Mixolydian", "Locrian",
-                                        "Pent Maj", "Pent Min", "Blues",    "Whole Tone", "Diminished"};
+constexpr double kBlink = 0.35;     // seconds
+constexpr float kRoomForMore = 95;  // wide enough for the longer texts
+constexpr const char* kShortScales[] = {"Off",      "Major",    "Minor",  "Harm Min",   "Mel Min",
+                                        "Dorian",   "Phrygian", "Lydian", "Mixolydian", "Locrian",
+                                        "Pent Maj", "Pent Min", "Blues",  "Whole Tone", "Diminished"};
 static_assert(std::size(kShortScales) == kNumScales);
 
 void DrawButton(IGraphics& g, const IRECT& box, IColor face, const std::string& text, bool hovered) {
@@ -30,9 +30,9 @@ bool ScaleButton::IsDirty() {
 }
 
 void ScaleButton::Paint(IGraphics& g, const IRECT& box) {
-  const std::string text = mMode.scale == 0 ? "SCALES"
-                                            : std::string(GetRootNoteName(mMode.scaleRoot)) + " " +
-                                                  kShortScales[mMode.scale];
+  const std::string text =
+      mMode.scale == 0 ? "SCALES"
+                       : std::string(GetRootNoteName(mMode.scaleRoot)) + " " + kShortScales[mMode.scale];
   DrawButton(g, box, mMode.scale == 0 ? look::kFaceQuiet : IColor{255, 14, 106, 130}, text, GetMouseIsOver());
 }
 

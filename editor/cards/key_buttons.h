@@ -24,8 +24,8 @@ class ScaleButton final : public Control {
   IPopupMenu mMenu;
 };
 
-// Records a chord when there is none, and ends the recording; otherwise, and with the right button always, it opens the
-// menu of chords.
+// Records a chord when there is none, and ends the recording; otherwise, and with the right button always, it
+// opens the menu of chords.
 class ChordButton final : public Control {
  public:
   ChordButton(Host& host, KeyServices& keys) : Control(host, {}), mKeys(keys) { SetDblAsSingleClick(true); }

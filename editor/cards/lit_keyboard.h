@@ -8,12 +8,12 @@ namespace editor {
 
 using namespace controls;
 
-// A piano that is played with the mouse and with fingers. Its keys light up whoever plays them; they show the scale,
-// the chords, and the letters of the computer's keys.
+// A piano that is played with the mouse and with fingers. Its keys light up whoever plays them; they show the
+// scale, the chords, and the letters of the computer's keys.
 class LitKeyboard : public IVKeyboardControl {
  public:
-  // How deep a key has to be pressed to be as loud as can be, as a part of the keyboard's height; and for how many
-  // seconds a lifted key sounds on.
+  // How deep a key has to be pressed to be as loud as can be, as a part of the keyboard's height; and for how
+  // many seconds a lifted key sounds on.
   struct Feel {
     float white = 0.82f, black = 0.6f;
     double late = 0;

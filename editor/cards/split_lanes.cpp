@@ -15,9 +15,9 @@ using P = BlockParam;
 
 constexpr float kGrace = 14;  // beside a lane's end, which still is the end
 constexpr float kLeastForName = 30;
-constexpr IColor kBlockColors[] = {{255, 0, 255, 255},   {255, 255, 255, 0}, {255, 255, 0, 255},
-                                   {255, 50, 255, 50},   {255, 255, 100, 0}, {255, 200, 100, 255},
-                                   {255, 255, 50, 50},   {255, 150, 150, 150}};
+constexpr IColor kBlockColors[] = {{255, 0, 255, 255}, {255, 255, 255, 0},  {255, 255, 0, 255},
+                                   {255, 50, 255, 50}, {255, 255, 100, 0},  {255, 200, 100, 255},
+                                   {255, 255, 50, 50}, {255, 150, 150, 150}};
 
 }  // namespace
 
@@ -102,6 +102,10 @@ bool SplitLanes::Drag(float x, uint64_t finger) {
     Send(lane.block, P::kSplitHigh, lane.high + way);
   }
   return true;
+}
+
+void SplitLanes::LetGo() {
+  if (mDrag) Lift(mDrag->finger);
 }
 
 bool SplitLanes::Lift(uint64_t finger) {

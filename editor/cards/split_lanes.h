@@ -9,8 +9,8 @@ namespace editor {
 
 using namespace controls;
 
-// Blocks that play only a part of the keyboard, as coloured lanes over the keys: there they are moved as a whole or
-// pulled at their ends. For any control that shows keys.
+// Blocks that play only a part of the keyboard, as coloured lanes over the keys: there they are moved as a
+// whole or pulled at their ends. For any control that shows keys.
 class SplitLanes {
  public:
   // Where the keys lie, and how much room the lanes have.
@@ -40,6 +40,7 @@ class SplitLanes {
   bool Press(float x, float y, uint64_t finger);
   bool Drag(float x, uint64_t finger);  // false: it holds no lane
   bool Lift(uint64_t finger);           // likewise
+  void LetGo();                         // whoever holds one
   void Hover(float x, float y);
   void Leave();
 

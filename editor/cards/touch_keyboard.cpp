@@ -65,6 +65,11 @@ void TouchKeys::OnMouseUp(float x, float y, const IMouseMod& mod) {
   if (!mLanes.Lift(mod.touch)) LitKeyboard::OnMouseUp(x, y, mod);
 }
 
+void TouchKeys::ResetPressedKeys() {
+  LitKeyboard::ResetPressedKeys();
+  mLanes.LetGo();
+}
+
 int TouchKeys::KeyNear(float x) const {
   const IRECT& seen = GetTargetRECT();
   const int note = NoteAt(std::clamp(x, seen.L + 1, seen.R - 1), GetRECT().T + 10);
@@ -109,10 +114,11 @@ void MobilePianoRollOverlay::AddHeader() {
               .place = [this] { return static_cast<float>(mOctave) / kHighestOctave; },
               .move = [this](float place) { ScrollToOctave(std::lround(place * kHighestOctave)); }}));
   mSizes = Add(new TouchStrip(
-      mHost, {.label = [this] { return "SIZE: " + std::to_string(std::lround(mKeyWidth)) + "px"; },
-              .place = [this] { return (mKeyWidth - kNarrowestKey) / (kWidestKey - kNarrowestKey); },
-              .move = [this](float place) { SetKeyWidth(kNarrowestKey + place * (kWidestKey - kNarrowestKey)); },
-              .take = [this] { mAnchor = (KeyArea().W() / 2 + mScroll) / mKeyWidth; }}));
+      mHost,
+      {.label = [this] { return "SIZE: " + std::to_string(std::lround(mKeyWidth)) + "px"; },
+       .place = [this] { return (mKeyWidth - kNarrowestKey) / (kWidestKey - kNarrowestKey); },
+       .move = [this](float place) { SetKeyWidth(kNarrowestKey + place * (kWidestKey - kNarrowestKey)); },
+       .take = [this] { mAnchor = (KeyArea().W() / 2 + mScroll) / mKeyWidth; }}));
   mView = Add(new TouchStrip(
       mHost, {.label =
                   [this] {
@@ -186,10 +192,11 @@ void MobilePianoRollOverlay::OnResize() {
   ScrollTo(mScroll > 0 ? mScroll : 7 * static_cast<float>(mOctave) * mKeyWidth);
 }
 
-// Whatever fingers did when it went: nothing sounds on, and no chord waits for its end.
+// Whatever fingers did when it went: nothing sounds on or stays bent, and no chord waits for its end.
 void MobilePianoRollOverlay::OnClose() {
   if (mKeys.Mode().recordsChord) mKeys.RecordChord(false);
   mPiano->ResetPressedKeys();
+  mWheels[0]->OnTouchCancelled(0, 0, {});
 }
 
 void MobilePianoRollOverlay::PaintContent(IGraphics& g, const IRECT& content) {

@@ -8,7 +8,8 @@
 
 namespace editor {
 
-// The keys of the big keyboard, with the lanes of split blocks over them. They may be wider than what is seen.
+// The keys of the big keyboard, with the lanes of split blocks over them. They may be wider than what is
+// seen.
 class TouchKeys final : public LitKeyboard, private SplitLanes::Keyboard {
  public:
   TouchKeys(Host& host, KeyServices& keys);
@@ -18,6 +19,7 @@ class TouchKeys final : public LitKeyboard, private SplitLanes::Keyboard {
   void OnMouseUp(float x, float y, const IMouseMod& mod) override;
   void OnMouseOver(float x, float y, const IMouseMod& mod) override { mLanes.Hover(x, y); }
   void OnMouseOut() override { mLanes.Leave(); }
+  void ResetPressedKeys() override;
   bool IsDirty() override;
   void Draw(IGraphics& g) override;
 
@@ -33,7 +35,8 @@ class TouchKeys final : public LitKeyboard, private SplitLanes::Keyboard {
   SplitLanes mLanes;
 };
 
-// "BIG KEYS": a piano for ten fingers that fills the window below the top panel, with wheels, scales and chords.
+// "BIG KEYS": a piano for ten fingers that fills the window below the top panel, with wheels, scales and
+// chords.
 class MobilePianoRollOverlay final : public Card {
  public:
   MobilePianoRollOverlay(Host& host, KeyServices& keys);

@@ -14,7 +14,7 @@ class TouchStrip final : public Control {
  public:
   struct Its {
     std::function<std::string()> label;
-    std::function<float()> place;        // of the thumb, 0 to 1
+    std::function<float()> place;  // of the thumb, 0 to 1
     std::function<void(float place)> move;
     std::function<void()> take = nullptr;    // a finger takes hold
     std::function<float()> share = nullptr;  // of the strip that the thumb covers

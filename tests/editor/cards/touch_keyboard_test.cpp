@@ -49,7 +49,7 @@ class TouchKeyboard : public testing::Test {
     host.Open(card);
     stack.Add(CardId::kBigKeys, *card, {});
     card->Hide(true);
-    card->Place({0, 100, 1200, 600});
+    card->Place({0, 100, 800, 600});
     stack.Open(CardId::kBigKeys);
     for (int i = 0; i < host.Graphics()->NControls(); ++i) {
       if (auto* keys = dynamic_cast<TouchKeys*>(host.Graphics()->GetControl(i))) piano = keys;
@@ -99,21 +99,22 @@ TEST_F(TouchKeyboard, ClosingEndsAllThatFingersDo) {
 }
 
 TEST_F(TouchKeyboard, ASplitIsMovedInOneStepAndStopsAtTheEnds) {
-  host.Split(0, 48, 60);
-  host.Split(1, 55, 70);  // overlaps: lies below
+  host.Split(0, 48, 52);
+  host.Split(1, 50, 70);  // overlaps: lies below
   host.Window().Advance(0.05);
   const float lane = piano->GetRECT().T + 8;
-  Press(X(54), lane, 1);
-  Press(X(66), 590, 2);  // meanwhile somebody plays
-  Slide(X(60), lane, 1);
-  Slide(X(66), lane, 1);
-  EXPECT_EQ(host.SplitOf(0), "60-72");
+  Press(X(50), lane, 1);
+  Press(X(59), 590, 2);  // meanwhile somebody plays
+  Slide(X(53), lane, 1);
+  Slide(X(55), lane, 1);
+  EXPECT_EQ(host.SplitOf(0), "53-57");
   Lift(1);
   EXPECT_EQ(host.steps, 1);
-  EXPECT_EQ(keys.Played(), "+66:127 ");
-  Press(piano->GetKeyRECT(72).R - 2, lane, 1);
-  Slide(X(50), lane, 1);
-  EXPECT_EQ(host.SplitOf(0), "60-60") << "an end stops at the other one";
+  EXPECT_EQ(keys.Played(), "+59:127 ");
+  host.Window().Advance(0.02);
+  Press(piano->GetKeyRECT(57).R - 2, lane, 1);
+  Slide(X(48), lane, 1);
+  EXPECT_EQ(host.SplitOf(0), "53-53") << "an end stops at the other one";
   stack.Close(CardId::kBigKeys);
   EXPECT_EQ(host.open, 0);
 }

@@ -12,7 +12,7 @@
 #include <functional>
 #include <thread>
 
-#include "framework/window/x_server.h"
+#include "tests/x_server/x_server.h"
 #include "support/files.h"
 
 extern "C" const char* __lsan_default_suppressions();  // what isn't ours, for the program too

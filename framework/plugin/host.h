@@ -48,9 +48,6 @@ class IPluginHost {
   virtual void BeginEdit(int paramIdx) {}
   virtual void ParamEdited(int paramIdx, double normalized) {}
   virtual void EndEdit(int paramIdx) {}
-  virtual void ValuesChanged() {}  // of many parameters at once, as by a preset
-  virtual void NamesChanged() {}   // of parameters
-  virtual void StateChanged() {}   // something that is saved with the project and is no parameter
   virtual void LatencyChanged(int frames) {}
   virtual bool RestartAudio() { return false; }
   virtual void SendMidiMsg(const IMidiMsg& msg) {}

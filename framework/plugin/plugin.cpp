@@ -63,6 +63,11 @@ void Plugin::SetParameterFromHost(int paramIdx, double normalized) {
   mAnyPending.store(true, std::memory_order_release);
 }
 
+void Plugin::DirtyParametersFromUI() {
+  if (!mHost) return;
+  for (int i = 0; i < mParamCount; ++i) mHost->ParamEdited(i, mParams[i].GetNormalized());
+}
+
 void Plugin::OnParamReset(EParamSource) {
   for (int i = 0; i < mParamCount; ++i) OnParamChange(i);
 }

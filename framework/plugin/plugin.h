@@ -4,7 +4,6 @@
 #include <functional>
 #include <memory>
 #include <string>
-#include <utility>
 
 #include "framework/plugin/byte_chunk.h"
 #include "framework/plugin/editor_view.h"
@@ -62,12 +61,9 @@ class Plugin {
   virtual void Autosave() {}
   virtual void GetBusName(ERoute direction, int bus, int nBuses, std::string& name) const {}
   virtual bool CheckAudioInputPermissions() { return true; }
-  virtual bool IsRenderingOffline() const { return mOffline; }  // nobody listens: the sound may take its time
+  virtual bool IsRenderingOffline() const { return false; }  // the program then keeps its devices as they are
   virtual void PushInputAudio(const float* left, const float* right, int nFrames) {}
   virtual void SetInputAudioRouteUsesBluetooth(bool uses) {}
-  virtual int TailFrames() const { return 0; }  // that sound goes on after the input has ended; any thread
-  // The size in pixels that the editor will open with.
-  virtual std::pair<int, int> EditorSize() const { return {mConfig.editorWidth, mConfig.editorHeight}; }
   virtual bool OnHostRequestingAboutBox() { return false; }  // false: the host shows its own
   virtual bool OnHostRequestingProductHelp() { return false; }
 
@@ -78,9 +74,7 @@ class Plugin {
   void SendParameterValueFromUI(int paramIdx, double normalized);
   void SendParameterValueFromDelegate(int paramIdx, double value, bool normalized);
   void SendParameterValueFromAPI(int paramIdx, double value, bool normalized);
-  void DirtyParametersFromUI() {  // tells the host that many values have changed
-    if (mHost) mHost->ValuesChanged();
-  }
+  void DirtyParametersFromUI();  // tells the host all values
   void OnParamReset(EParamSource source);
   bool SerializeParams(IByteChunk& chunk) const;            // every value as a double, in index order
   int UnserializeParams(const IByteChunk& chunk, int pos);  // all or nothing; the next position or -1
@@ -110,10 +104,8 @@ class Plugin {
   }
   const std::string& HostName() const { return mHostName; }
   int HostVersion() const { return mHostVersion; }
-  void SetParameterFromHost(int paramIdx, double normalized);     // [audio thread]
-  void SetRenderingOffline(bool offline) { mOffline = offline; }  // while no callback runs
+  void SetParameterFromHost(int paramIdx, double normalized);  // [audio thread]
   bool RestartAudio() { return mHost && mHost->RestartAudio(); }
-  bool ResizeEditor(int width, int height) { return mHost && mHost->ResizeEditor(width, height); }
   void SendMidiMsg(const IMidiMsg& msg) {  // out of the program
     if (mHost) mHost->SendMidiMsg(msg);
   }
@@ -163,7 +155,6 @@ class Plugin {
   int mBlockSize = 0;
   int mChannels[2] = {2, 2};
   int mLatency = 0;
-  bool mOffline = false;
   TimeInfo mTimeInfo;
 };
 

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <memory>
 
-#include "framework/plugin/plugin.h"
+#include "framework/plugin/hosted_plugin.h"
 
 namespace iplug::vst3 {
 
@@ -13,7 +13,7 @@ struct Module {
   // Projects find the plug-in by these numbers: they never change.
   uint32_t id[4];
   const char *name, *version, *kind;  // "Effect"
-  std::unique_ptr<Plugin> (*make)(const InstanceInfo&);
+  std::unique_ptr<HostedPlugin> (*make)(IProjectHost&);
 };
 
 // What a module's GetPluginFactory returns. The module has to stay where it is.

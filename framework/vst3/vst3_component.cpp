@@ -45,7 +45,7 @@ Vst3Component::Vst3Component(const MakePlugin& make, v3_funknown** context)
       mController{&kControllerTable, this},
       mTimeNeeds{&kTimeNeedsTable, this},
       mModuleContext(context),
-      mPlugin(make({&mHost})),
+      mPlugin(make(mHost)),
       mAutomation(*mPlugin, mHost) {
   mHost.SetParamCount(mPlugin->ParamCount());
 }

@@ -5,7 +5,7 @@
 #include <memory>
 #include <vector>
 
-#include "framework/plugin/plugin.h"
+#include "framework/plugin/hosted_plugin.h"
 #include "framework/vst3/automation.h"
 #include "framework/vst3/interface.h"
 #include "framework/vst3/vst3_host.h"
@@ -16,11 +16,11 @@ namespace iplug::vst3 {
 // references. It has a stereo input and a stereo output.
 class Vst3Component {
  public:
-  using MakePlugin = std::function<std::unique_ptr<Plugin>(const InstanceInfo&)>;
+  using MakePlugin = std::function<std::unique_ptr<HostedPlugin>(IProjectHost&)>;
   // `context` is what the host gave the module, or null. The first reference belongs to the caller.
   Vst3Component(const MakePlugin& make, v3_funknown** context);
 
-  Plugin& GetPlugin() { return *mPlugin; }
+  HostedPlugin& GetPlugin() { return *mPlugin; }
   Vst3Host& Host() { return mHost; }
   // The host's loop: from the frame around the editor, if there is one, else from what the host gave before.
   Ref<v3_run_loop> FindRunLoop(void* frame) const;
@@ -85,7 +85,7 @@ class Vst3Component {
   Face<Vst3Component> mComponent, mProcessor, mController, mTimeNeeds;
   Ref<v3_funknown> mModuleContext, mContext;
   Vst3Host mHost;
-  std::unique_ptr<Plugin> mPlugin;
+  std::unique_ptr<HostedPlugin> mPlugin;
   Automation mAutomation;
   Vst3View* mView = nullptr;
 

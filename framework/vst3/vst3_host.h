@@ -3,7 +3,7 @@
 #include <atomic>
 #include <memory>
 
-#include "framework/plugin/host.h"
+#include "framework/plugin/hosted_plugin.h"
 #include "framework/vst3/interface.h"
 
 namespace iplug::vst3 {
@@ -11,7 +11,7 @@ namespace iplug::vst3 {
 class Vst3View;
 
 // What the plug-in tells its host. [UI thread] but IsHeld
-class Vst3Host final : public IPluginHost {
+class Vst3Host final : public IProjectHost {
  public:
   void SetParamCount(int count) { mHeld.reset(new std::atomic<int>[count]()); }
   void Connect(v3_component_handler** handler);  // null ends it

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "framework/graphics/utf8.h"
+#include "framework/plugin/hosted_plugin.h"
 #include "framework/x11/canvas.h"
 #include "framework/x11/clipboard.h"
 #include "framework/x11/desktop.h"
@@ -168,15 +169,13 @@ void X11Window::Show(const Surface& picture, std::span<const PixelRect> parts) {
   if (mParts && !mParts->isGone) mParts->canvas->Show(picture, parts);
 }
 
+// The host may answer with another size before it agrees: that one holds.
 void X11Window::Resize(int width, int height) {
   if (!mParts || (width == mParts->width && height == mParts->height)) return;
-  Plugin* plugin = mParts->graphics.Delegate();
-  const std::shared_ptr<Parts> parts = mParts;
-  if (plugin && plugin->ResizeEditor(width, height)) {
-    if (mParts) mParts->SetSize(width, height);
-  } else {  // it stays as it was, and the picture follows
-    parts->graphics.OnWindowResized(parts->width, parts->height);
-  }
+  const int oldWidth = mParts->width, oldHeight = mParts->height;
+  auto* plugin = dynamic_cast<HostedPlugin*>(mParts->graphics.Delegate());
+  mParts->SetSize(width, height);
+  if (!plugin || !plugin->Project().ResizeEditor(width, height)) TakeSize(oldWidth, oldHeight);
 }
 
 void X11Window::TakeSize(int width, int height) {

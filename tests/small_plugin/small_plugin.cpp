@@ -31,11 +31,11 @@ class Corner : public IControl {
   }
 };
 
-class SmallPlugin : public Plugin {
+class SmallPlugin : public HostedPlugin {
  public:
   enum { kGain, kShape, kMute, kOffset, kNothing, kCount };
 
-  explicit SmallPlugin(const InstanceInfo& info) : Plugin(info, MakeConfig()) {
+  explicit SmallPlugin(IProjectHost& host) : HostedPlugin(host, MakeConfig()) {
     GetParam(kGain)->InitDouble("Gain", 1, 0, 2, 0.0001, "x");
     GetParam(kShape)->InitEnum("Shape", 0, {"As it is", "Turned over", "Rectified"});
     GetParam(kMute)->InitBool("Mute", false);
@@ -84,7 +84,7 @@ constexpr vst3::Module kModule{
     "Small Plug-in",
     "1.0.0",
     "Effect",
-    [](const InstanceInfo& info) -> std::unique_ptr<Plugin> { return std::make_unique<SmallPlugin>(info); }};
+    [](IProjectHost& host) -> std::unique_ptr<HostedPlugin> { return std::make_unique<SmallPlugin>(host); }};
 
 }  // namespace
 

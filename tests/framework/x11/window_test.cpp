@@ -80,16 +80,15 @@ TEST_F(EmbeddedWindow, ALockedPointerDragsWithoutLimitAndComesBack) {
 TEST_F(EmbeddedWindow, TextGoesFromEditorToEditorThoughNeitherCanWait) {
   Editor other;
   ASSERT_TRUE(other.OpenWindow(x->Root()));
+  const auto arrives = [&](Editor& at, const char* text) {
+    at.Window().StartTextInput({});  // looks ahead: the other one can't answer while this one waits
+    return Until({&editor, &other}, [&] { return at.Window().GetClipboardText() == text; });
+  };
   editor.Window().SetClipboardText("Ünder");
   EXPECT_EQ(editor.Window().GetClipboardText(), "Ünder");
-  other.Window().StartTextInput({});
-  Until({&editor, &other}, [n = 0]() mutable { return ++n > 50; });
-  EXPECT_EQ(other.Window().GetClipboardText(), "Ünder");
+  EXPECT_TRUE(arrives(other, "Ünder"));
   other.Window().SetClipboardText("new");
-  Until({&editor, &other}, [n = 0]() mutable { return ++n > 50; });
-  editor.Window().StartTextInput({});
-  Until({&editor, &other}, [n = 0]() mutable { return ++n > 50; });
-  EXPECT_EQ(editor.Window().GetClipboardText(), "new");
+  EXPECT_TRUE(arrives(editor, "new"));
 }
 
 TEST_F(EmbeddedWindow, FilesAreDroppedOnTheControlUnderThem) {

@@ -8,7 +8,6 @@ namespace {
 
 constexpr double kLongPress = 0.4, kBlink = 0.35;
 
-
 struct HoldLook {
   const char* text;
   float size;

@@ -16,9 +16,9 @@ using namespace velmora_seq;
 
 namespace {
 
-constexpr float kPlainClip = 6;  // units: narrower ones are bodies only, or they would run into one bar
+constexpr float kPlainClip = 10;  // units: narrower ones are bodies only, or they would run into one bar
 constexpr float kLabelRoom = 26;
-constexpr int kBody = 165, kChosenBody = 210;
+constexpr float kCorner = 3;
 
 // The grid shines through everything but clips.
 void PaintGrid(IGraphics& g, const SongTools& tools, const IRECT& box) {
@@ -47,45 +47,51 @@ class ClipPainter {
  public:
   ClipPainter(IGraphics& graphics, const SongTools& tools, blocks::WavePicture& waves, const IRECT& lane,
               IColor color)
-      : g(graphics), mTools(tools), mWaves(waves), mLane(lane), mColor(color) {}
+      : g(graphics), mTools(tools), mWaves(waves), mLane(lane), mColor(color) {
+    g.PathClipRegion(mLane);
+  }
+  ~ClipPainter() {
+    PaintPlain();
+    g.PathClipRegion();
+  }
 
   void Paint(const Item& clip, const IRECT& box, bool sounds) {
     const bool isChosen = mTools.model.selection.Has(clip.identity);
-    const IColor body =
-        look::Mix(kGround, mColor, static_cast<float>(isChosen || sounds ? kChosenBody : kBody) / 255);
-    if (box.W() < kPlainClip) return PaintPlain(box, isChosen ? look::Lighter(body, 0.5f) : body);
+    const IColor body = isChosen || sounds ? mStrongBody : mBody;
+    if (box.W() < kPlainClip) return AddPlain(box, isChosen ? look::Lighter(body, 0.5f) : body);
     const IRECT seen = box.Intersection(mLane);
     if (seen.Empty()) return;
-    g.PathClipRegion(mLane);
-    g.FillRoundRect(Shade{look::Lighter(body, 0.06f), look::Darker(body, 0.12f)}, box, 3);
+    const bool isSmall = box.W() < kLabelRoom;
+    if (isSmall)
+      g.FillRect(body, box);
+    else
+      g.FillRoundRect(Shade{look::Lighter(body, 0.06f), look::Darker(body, 0.12f)}, box, kCorner);
     clip.samplePath.empty() ? PaintNotes(clip, box, seen) : PaintWave(clip, box, seen);
-    g.PathClipRegion(mLane);
-    if (isChosen) g.FillRoundRect(COLOR_WHITE.WithAlpha(38), box, 3);
-    if (box.W() > 4 * kPlainClip) PaintEdge(clip, box, isChosen);
-    const bool isStrong = isChosen || sounds;
-    g.DrawRoundRect(isStrong ? COLOR_WHITE : look::Lighter(mColor, 0.15f), box.Inset(isStrong ? 1 : 0.5f), 3,
-                    isStrong ? 2 : 1);
-    const IRECT label = seen.Inset(5, 2).FromTop(16 * mTools.places.unit);
-    if (seen.W() > kLabelRoom && box.H() > 24)
-      controls::DrawRaisedText(g, {12.5f * mTools.places.unit, COLOR_WHITE, kMediumFont, EAlign::Near},
-                               LabelOf(clip), label);
-  }
-  // Bodies that can't be told apart are painted as one.
-  void Finish() {
-    if (!mPlain.Empty()) g.FillRect(mPlainColor, mPlain.Intersection(mLane));
-    mPlain = {};
+    if (isChosen) PaintChosen(clip, box);
+    const float line = isChosen || sounds ? 2 : 1;
+    const IColor frame = isChosen || sounds ? COLOR_WHITE : mFrame;
+    if (isSmall) return g.DrawRect(frame, box, line);
+    g.DrawRoundRect(frame, box.Inset(line / 2), kCorner, line);
+    if (seen.W() < kLabelRoom || box.H() < kLabelRoom) return;
+    const float unit = mTools.places.unit;
+    controls::DrawFittedText(g, {12.5f * unit, COLOR_WHITE, kMediumFont, EAlign::Near}, LabelOf(clip),
+                             seen.Inset(5, 2).FromTop(16 * unit));
   }
 
  private:
-  void PaintPlain(const IRECT& box, IColor color) {
-    const IRECT body{box.L, box.T, std::max(box.R - (box.W() > 2.5f ? 1 : 0), box.L + 0.5f), box.B};
-    if (!mPlain.Empty() && mPlainColor == color && body.L <= mPlain.R + 0.4f) {
-      mPlain.R = std::max(mPlain.R, body.R);
+  // Bodies that can't be told apart are painted as one.
+  void AddPlain(const IRECT& box, IColor color) {
+    const float right = std::max(box.R - (box.W() > 2.5f ? 1 : 0), box.L + 0.5f);
+    if (!mPlain.Empty() && mPlainColor == color && box.L <= mPlain.R + 0.4f) {
+      mPlain.R = std::max(mPlain.R, right);
       return;
     }
-    Finish();
-    mPlain = body;
+    PaintPlain();
+    mPlain = {box.L, box.T, right, box.B};
     mPlainColor = color;
+  }
+  void PaintPlain() {
+    if (!mPlain.Empty()) g.FillRect(mPlainColor, mPlain);
   }
   void PaintNotes(const Item& clip, const IRECT& box, const IRECT& seen) {
     if (clip.notes.empty()) return;
@@ -94,19 +100,18 @@ class ClipPainter {
       low = std::min(low, note.pitch);
       high = std::max(high, note.pitch);
     }
-    const TimeAxis& time = mTools.model.view.time;
     const float keys = static_cast<float>(std::max(high - low, 12)), unit = mTools.places.unit;
     const float base = static_cast<float>(low + high) / 2 - keys / 2;
     const IRECT room{box.L, box.T + 19 * unit, box.R, box.B - 6 * unit};
     const float thick = std::clamp(room.H() / (keys + 1), 2.f, 5 * unit);
-    const IColor color = look::Lighter(mColor, 0.45f);
-    g.PathClipRegion(seen.Inset(1, 0));
+    const float beat = box.W() / clip.length;
     for (const Note& note : clip.notes) {
-      const float left = time.XOf(clip.start + note.start);
-      const float right = std::max(left + 2, time.XOf(clip.start + note.start + note.length) - 1);
-      if (right < seen.L || left > seen.R) continue;
+      const float left = std::max(box.L + note.start * beat, seen.L);
+      const float right =
+          std::min(std::max(left + 2, box.L + (note.start + note.length) * beat - 1), seen.R - 1);
+      if (right <= left) continue;
       const float y = room.B - (static_cast<float>(note.pitch) - base) / keys * room.H();
-      g.FillRect(color, {left, y - thick / 2, right, y + thick / 2});
+      g.FillRect(mNotes, {left, y - thick / 2, right, y + thick / 2});
     }
   }
   void PaintWave(const Item& clip, const IRECT& box, const IRECT& seen) {
@@ -114,14 +119,15 @@ class ClipPainter {
     if (!sample) return;
     const double perBeat = sample->sampleRate * 60 / std::max(mTools.model.Song().tempo, 10.0);
     mWaves.Draw(g, {sample, clip.sourceOffset * perBeat, clip.length * clip.rate * perBeat, clip.reverse},
-                {box.L, box.T + 16 * mTools.places.unit, box.R, box.B - 2}, seen,
-                look::Lighter(mColor, 0.55f));
+                {box.L, box.T + 16 * mTools.places.unit, box.R, box.B - 2}, seen, mNotes);
+    g.PathClipRegion(mLane);
   }
-  // Where it can be stretched.
-  void PaintEdge(const Item& clip, const IRECT& box, bool isChosen) {
-    if (!isChosen) return;
+  // With the edge that stretches it.
+  void PaintChosen(const Item& clip, const IRECT& box) {
+    g.FillRect(COLOR_WHITE.WithAlpha(38), box);
     const bool atStart = mTools.held.handlesOnLeft && clip.identity == mTools.model.selection.Focused();
-    g.FillRoundRect(COLOR_WHITE.WithAlpha(90), SongPlaces::ClipEdge(box, atStart).Inset(2), 2);
+    if (box.W() > 2 * kLabelRoom)
+      g.FillRoundRect(COLOR_WHITE.WithAlpha(90), SongPlaces::ClipEdge(box, atStart).Inset(2), 2);
   }
 
   IGraphics& g;
@@ -129,6 +135,8 @@ class ClipPainter {
   blocks::WavePicture& mWaves;
   const IRECT mLane;
   const IColor mColor;
+  const IColor mBody = look::Mix(kGround, mColor, 0.65f), mStrongBody = look::Mix(kGround, mColor, 0.82f);
+  const IColor mFrame = look::Lighter(mColor, 0.15f), mNotes = look::Lighter(mColor, 0.5f);
   IRECT mPlain;
   IColor mPlainColor;
 };
@@ -209,14 +217,15 @@ void PaintTimeline(IGraphics& g, const SongTools& tools, const RowPlace& place, 
 
   const std::vector<uint32_t> sounding = SoundingClips(tools, row);
   const auto* away = tools.held.rowsDown != 0 ? tools.held.clips : nullptr;
-  ClipPainter painter(g, tools, waves, lane, ColorOfRow(model, row));
-  for (const Item& clip : clips) {
-    if (!model.view.time.Shows(clip.start, EndOf(clip)) || (away && away->contains(clip.identity))) continue;
-    const bool sounds = std::find(sounding.begin(), sounding.end(), clip.identity) != sounding.end();
-    painter.Paint(clip, p.Clip(model.view.time, place, clip), sounds);
+  {
+    ClipPainter painter(g, tools, waves, lane, ColorOfRow(model, row));
+    for (const Item& clip : clips) {
+      if (!model.view.time.Shows(clip.start, EndOf(clip)) || (away && away->contains(clip.identity)))
+        continue;
+      const bool sounds = std::find(sounding.begin(), sounding.end(), clip.identity) != sounding.end();
+      painter.Paint(clip, p.Clip(model.view.time, place, clip), sounds);
+    }
   }
-  painter.Finish();
-  g.PathClipRegion();
   if (row >= kFirstAudioRow) PaintCrossfades(g, tools, place);
   if (place.unlink > 0) PaintStrip(g, tools, place.unlink, {245, 140, 36, 48}, {255, 255, 90, 110}, "UNLINK");
   if (place.link > 0) PaintStrip(g, tools, place.link, {245, 20, 100, 75}, {255, 60, 220, 160}, "LINK");
@@ -290,9 +299,7 @@ void PaintHeld(IGraphics& g, const SongTools& tools, blocks::WavePicture& waves)
       ClipPainter painter(g, tools, waves, p.Timeline(*to).Intersection(p.lanes), ColorOfRow(model, to->row));
       for (const Item& clip : ClipsOf(model.Song(), from.row))
         if (clips->contains(clip.identity)) painter.Paint(clip, p.Clip(model.view.time, *to, clip), false);
-      painter.Finish();
     }
-    g.PathClipRegion();
     return;
   }
   if (!tools.held.marquee.Empty()) {

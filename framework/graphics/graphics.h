@@ -107,8 +107,8 @@ class IGraphics : public IEditorView, public Painter {
   void PlatformGrabTextEntryFocus();
   void PlatformReleaseTextEntryFocus();
 
-  // --- Dialogs. They return at once and answer later; a second one waits for the first, and for a text that is
-  // being typed. When the editor closes, those who wait are forgotten, not answered.
+  // --- Dialogs. They return at once and answer later; a second one waits for the first, and for a text that
+  // is being typed. When the editor closes, those who wait are forgotten, not answered.
   using MsgBoxHandler = std::function<void(EMsgBoxResult result)>;
   void ShowMessageBox(const char* text, const char* title, EMsgBoxType type, MsgBoxHandler handler = nullptr);
   // The full path, empty when the user cancelled, and its folder. `extensions` are separated by blanks. A

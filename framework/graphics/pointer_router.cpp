@@ -109,8 +109,8 @@ void PointerRouter::Down(float x, float y, const IMouseMod& mod) {
   }
 }
 
-// When a press is given up, a menu that it opened hears the rest. Other controls would take its way for a drag
-// of their own, and never heard where that began.
+// When a press is given up, a menu that it opened hears the rest. Other controls would take its way for a
+// drag of their own, and never heard where that began.
 IControl* PointerRouter::Listener(const Press& press, float x, float y) const {
   if (press.control) return press.control;
   IControl* found = Find(x, y, press.touch);

@@ -17,7 +17,7 @@ class XServer {
   bool FindWindow();  // the one that is open now; false: none is
   void FocusWindow(bool focus);
   void ResizeWindow(int width, int height);
-  void CloseWindow();  // by its close box
+  void CloseWindow();              // by its close box
   void MovePointer(int x, int y);  // within the window
   void Button(int button, bool down);
   void Key(unsigned long keysym, bool down);

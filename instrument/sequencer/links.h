@@ -13,6 +13,8 @@ namespace velmora_seq {
 struct BlockTies {
   std::array<uint8_t, kOscTracks> feeds{};  // the blocks that this one modulates, bit by bit
   std::array<int, kOscTracks> arpSource{-1, -1, -1, -1, -1, -1, -1, -1};  // whose arpeggiator it follows
+
+  bool operator==(const BlockTies&) const = default;
 };
 
 // The given tracks and all that are related to them, bit by bit: by routes that the user didn't unlink, by

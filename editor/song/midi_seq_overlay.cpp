@@ -5,6 +5,7 @@
 
 #include "editor/song/song_colors.h"
 #include "editor/song/song_gestures.h"
+#include "editor/song/song_hints.h"
 #include "instrument/sequencer/limits.h"
 
 namespace editor {
@@ -21,34 +22,61 @@ enum RegionTag { kEditText = 201, kRemove = 202 };
 
 }  // namespace
 
-MidiSeqOverlay::MidiSeqOverlay(const IRECT& bounds, SongServices& services)
-    : IControl(bounds),
+MidiSeqOverlay::MidiSeqOverlay(controls::Host& host, SongServices& services)
+    : Card(host),
       mModel(services),
       mTransport(mModel),
       mCommands(mModel, mTransport),
       mAudition(mModel),
       mTools{mModel, mTransport, mCommands, mAudition, *this, mPlaces, mHeld, mParts} {
+  SetDblAsSingleClick(false);
   SetTextEntryLength(kLengthLetters);
   mModel.beforeEdit.push_back([this] { mAudition.End(); });
-  IControl::Hide(true);
+}
+
+// --- Opening and closing
+
+void MidiSeqOverlay::OnOpen(int) {
+  mModel.Services().ClearTrackFocus();
+  mModel.Follow();
+  mModel.ArmChosenTracks();
+  mModel.Touch();
+  OnResize();
+}
+
+void MidiSeqOverlay::OnClose() {
+  mAudition.End();
+  mModel.isChoosingTracks = false;
+  mWaves.Forget();
+  TakeKeys(false);
+}
+
+void MidiSeqOverlay::FinishEdits() {
+  if (mHand.IsDown()) mHand.Cancel(Seconds());
+  mPinch.isOn = false;
+}
+
+// While it is open, keys play the chosen tracks and their relatives.
+void MidiSeqOverlay::TakeKeys(bool isOpen) {
+  const int tracks = isOpen ? mModel.armedTracks : -1;
+  if (std::exchange(mKeyTracks, tracks) == tracks) return;
+  mModel.Services().SetMidiSequencerInputMask(isOpen ? mModel.RelatedTracks(tracks, true) : -1,
+                                              isOpen ? tracks : -2);
 }
 
 // --- Picture
 
-SongLayer* MidiSeqOverlay::AddLayer(IGraphics& graphics, SongLayer::Watch watch, SongLayer::Paint paint) {
-  auto* layer = graphics.AttachControl(new SongLayer(std::move(watch), std::move(paint)));
-  layer->Hide(true);
-  mLayers.push_back(layer);
-  return layer;
+SongLayer* MidiSeqOverlay::AddLayer(SongLayer::Watch watch, SongLayer::Paint paint) {
+  return Add(new SongLayer(std::move(watch), std::move(paint)));
 }
 
-SongLayer* MidiSeqOverlay::AddRow(IGraphics& graphics, int place) {
+SongLayer* MidiSeqOverlay::AddRow(int place) {
   const auto watch = [this, place] {
     uint64_t sum = mModel.Revision();
     for (const uint32_t clip : SoundingClips(mTools, mPlaces.order[place].row)) sum = sum * 31 + clip;
     return sum;
   };
-  SongLayer* row = AddLayer(graphics, watch, [this, place](IGraphics& g) {
+  SongLayer* row = AddLayer(watch, [this, place](IGraphics& g) {
     const RowPlace& row = mPlaces.order[place];
     PaintHeader(g, mTools, row);
     PaintTimeline(g, mTools, row, mWaves);
@@ -58,48 +86,41 @@ SongLayer* MidiSeqOverlay::AddRow(IGraphics& graphics, int place) {
   return row;
 }
 
-void MidiSeqOverlay::AttachTo(IGraphics& graphics) {
-  graphics.AttachControl(this);
-  graphics.AttachGestureRecognizer(EGestureType::Pinch);
+void MidiSeqOverlay::OnAttached() {
+  Graphics()->AttachGestureRecognizer(EGestureType::Pinch);
   const auto revision = [this] { return mModel.Revision(); };
   // Works before each frame, and paints nothing.
-  AddLayer(
-      graphics, [] { return 0; }, [](IGraphics&) {})
-      ->SetAnimation([this](IControl*) { Tick(); });
-  for (int i = 0; i < kMostRows; ++i) mRows.push_back(AddRow(graphics, i));
-  mRuler = AddLayer(graphics, revision, [this](IGraphics& g) { PaintRuler(g, mTools); });
-  mTime = AddLayer(
-      graphics,
-      [this] {
-        const double seconds = mTransport.Position() * 60 / mModel.Services().GetMidiSeqTempo();
-        return static_cast<uint64_t>(std::max(seconds, 0.0)) * 2 + mModel.isChoosingTracks;
-      },
-      [this](IGraphics& g) { PaintTime(g, mTools, mTime->GetRECT()); });
-  mMeters = AddLayer(
-      graphics,
-      [this] {
-        uint64_t sum = mModel.Revision();
-        for (const RowPlace& row : mPlaces.order)
-          sum = sum * 31 + static_cast<uint64_t>(mModel.Services().Meter(row.row) * 1000);
-        return sum;
-      },
-      [this](IGraphics& g) { PaintMeters(g, mTools); });
-  SongLayer* held = AddLayer(graphics, revision, [this](IGraphics& g) {
-    PaintHeld(g, mTools, mWaves);
-    for (SongPart* part : mParts) part->Draw(g, mPlaces);
-  });
-  SongLayer* moving = AddLayer(
-      graphics,
-      [this] {
-        const PlayMoment now = mModel.Services().Now();
-        return mModel.Revision() * 1'000'003 + static_cast<uint64_t>(std::llround(now.beat * 4096)) +
-               static_cast<uint64_t>(std::llround((now.jump + 1) * 4096)) * 7919;
-      },
-      [this](IGraphics& g) {
-        PaintPlayhead(g, mTools);
-        for (SongPart* part : mParts) part->DrawMoving(g, mPlaces);
-      });
-  for (SongLayer* layer : {mMeters, held, moving}) layer->SetSeeThroughLayer(true);
+  AddLayer([] { return 0; }, [](IGraphics&) {})->SetAnimation([this](IControl*) { Tick(); });
+  for (int i = 0; i < kMostRows; ++i) mRows.push_back(AddRow(i));
+  mRuler = AddLayer(revision, [this](IGraphics& g) { PaintRuler(g, mTools); });
+  const auto seconds = [this] {
+    const double now = mTransport.Position() * 60 / mModel.Services().GetMidiSeqTempo();
+    return static_cast<uint64_t>(std::max(now, 0.0)) * 2 + mModel.isChoosingTracks;
+  };
+  mTime = AddLayer(seconds, [this](IGraphics& g) { PaintTime(g, mTools, mTime->GetRECT()); });
+
+  const auto levels = [this] {
+    uint64_t sum = mModel.Revision();
+    for (const RowPlace& row : mPlaces.order)
+      sum = sum * 31 + static_cast<uint64_t>(mModel.Services().Meter(row.row) * 1000);
+    return sum;
+  };
+  const auto moment = [this] {
+    const PlayMoment now = mModel.Services().Now();
+    const auto number = [](double beat) { return static_cast<uint64_t>(std::llround((beat + 1) * 4096)); };
+    return (mModel.Revision() * 1'000'003 + number(now.beat)) * 31 + number(now.jump);
+  };
+  mOver = {AddLayer(levels, [this](IGraphics& g) { PaintMeters(g, mTools); }),
+           AddLayer(revision,
+                    [this](IGraphics& g) {
+                      PaintHeld(g, mTools, mWaves);
+                      for (SongPart* part : mParts) part->Draw(g, mPlaces);
+                    }),
+           AddLayer(moment, [this](IGraphics& g) {
+             PaintPlayhead(g, mTools);
+             for (SongPart* part : mParts) part->DrawMoving(g, mPlaces);
+           })};
+  for (SongLayer* layer : mOver) layer->SetSeeThroughLayer(true);
 }
 
 bool MidiSeqOverlay::IsDirty() {
@@ -107,7 +128,7 @@ bool MidiSeqOverlay::IsDirty() {
   return IControl::IsDirty();
 }
 
-void MidiSeqOverlay::Place() {
+void MidiSeqOverlay::LayOut() {
   // Rows lie on whole pixels, so that scrolling can move their picture.
   const float pixel = 1 / Graphics()->GetBackingPixelScale();
   mModel.view.scrollY = std::round(mModel.view.scrollY / pixel) * pixel;
@@ -133,8 +154,7 @@ void MidiSeqOverlay::PlaceLayers() {
   }
   place(mRuler, p.ruler);
   place(mTime, {p.content.L, p.ruler.T, p.ruler.L, p.ruler.B});
-  for (SongLayer* layer : mLayers)
-    if (layer->IsSeeThroughLayer()) place(layer, p.panel);
+  for (SongLayer* layer : mOver) place(layer, p.panel);
 }
 
 void MidiSeqOverlay::Tick() {
@@ -142,34 +162,18 @@ void MidiSeqOverlay::Tick() {
   mTransport.Tick();
   mAudition.Tick();
   for (SongPart* part : mParts) part->Tick();
-  Place();
+  LayOut();
   mHand.Tick(Seconds(), mPlaces, [this](float x, float y) { return Scroll(x, y); });
-  Place();
+  LayOut();
   PlaceLayers();
-}
-
-void MidiSeqOverlay::Hide(bool hide) {
-  if (hide) {
-    FinishEdits();
-    mAudition.End();
-    mModel.isChoosingTracks = false;
-    mWaves.Forget();
-  }
-  IControl::Hide(hide);
-  for (SongLayer* layer : mLayers) layer->Hide(hide);
-  if (hide) return;
-  mModel.Follow();
-  if (!mModel.view.isZoomed) FitRows(GetRECT(), mModel);
-  mModel.ArmChosenTracks();
-  mModel.Touch();
-  Tick();
+  TakeKeys(true);
 }
 
 void MidiSeqOverlay::OnResize() {
   if (IsHidden() || !Graphics()) return;
   if (!mModel.view.isZoomed) FitRows(GetRECT(), mModel);
   mModel.Touch();
-  Place();
+  LayOut();
   PlaceLayers();
 }
 
@@ -179,16 +183,11 @@ SongTarget MidiSeqOverlay::TargetAt(float x, float y) const {
   return editor::TargetAt(mPlaces, mModel, mHeld.handlesOnLeft, x, y);
 }
 
-void MidiSeqOverlay::FinishEdits() {
-  if (mHand.IsDown()) mHand.Cancel(Seconds());
-  mPinch.isOn = false;
-}
-
 void MidiSeqOverlay::OnMouseDown(float x, float y, const IMouseMod& mod) {
   if (mPinch.isOn) return;
   FinishEdits();
   mModel.Follow();
-  Place();
+  LayOut();
   const SongPointer at{.x = x, .y = y, .mod = mod, .pressX = x, .pressY = y};
   const SongTarget target = TargetAt(x, y);
   if (mod.R && target.kind != SongTarget::kButton) return;
@@ -215,7 +214,10 @@ void MidiSeqOverlay::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
     if (part->DoubleClick(target, at)) return;
   const bool isBlock = target.row >= 0 && KindOfRow(target.row) == RowKind::kBlock;
   if (target.kind == SongTarget::kHeader && isBlock && !mModel.isChoosingTracks) {
-    mModel.Services().ShowBlock(target.row);
+    const int block = target.row;
+    Close();
+    mModel.Services().SetTrackFocus(block);
+    mHost.ShowBlock(block);
   } else if (target.kind == SongTarget::kFader) {
     if (KindOfRow(target.row) != RowKind::kAudio)
       return SetLevel(mModel, nullptr, target.row, mModel.Services().DefaultTrackLevel(target.row));
@@ -224,6 +226,10 @@ void MidiSeqOverlay::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
   } else {
     OnMouseDown(x, y, mod);
   }
+}
+
+std::string MidiSeqOverlay::HintAt(float x, float y) const {
+  return std::string(HintFor(mTools, TargetAt(x, y)));
 }
 
 // The buttons of the clip that has the focus come to the end that the pointer is nearer to.
@@ -242,7 +248,7 @@ bool MidiSeqOverlay::Scroll(float x, float y) {
   view.scrollY = std::clamp(view.scrollY + y * mPlaces.rows.H(), 0.f, mPlaces.maxScroll);
   if (before == std::pair(view.time.Start(), view.scrollY)) return false;
   mModel.Touch();
-  Place();
+  LayOut();
   return true;
 }
 
@@ -289,7 +295,7 @@ bool MidiSeqOverlay::OnGesture(const IGestureInfo& info) {
 
 // --- Keys
 
-bool MidiSeqOverlay::OnKeyDown(float, float, const IKeyPress& key) {
+bool MidiSeqOverlay::OnKey(const IKeyPress& key) {
   for (SongPart* part : mParts)
     if (part->Key(key)) return true;
   if (key.C) {
@@ -307,9 +313,8 @@ bool MidiSeqOverlay::OnKeyDown(float, float, const IKeyPress& key) {
       mTransport.Toggle();
       return true;
     case kVK_ESCAPE:
-      if (!std::exchange(mModel.isChoosingTracks, false)) mModel.Services().Close();
       mModel.Touch();
-      return true;
+      return std::exchange(mModel.isChoosingTracks, false);  // else it closes the card
     default:
       return false;
   }

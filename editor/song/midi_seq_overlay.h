@@ -1,5 +1,6 @@
 #pragma once
 
+#include "controls/card.h"
 #include "editor/song/song_hand.h"
 #include "editor/song/song_layer.h"
 #include "editor/song/song_paint.h"
@@ -9,22 +10,24 @@ namespace editor {
 
 // The song's editor, over the whole window. It takes what the user does, and asks others what that means:
 // parts of others first, then the arrangement. [UI thread]
-class MidiSeqOverlay final : public IControl, private SongDialogs {
+class MidiSeqOverlay final : public controls::Card, private SongDialogs {
  public:
-  MidiSeqOverlay(const IRECT& bounds, SongServices& services);
+  MidiSeqOverlay(controls::Host& host, SongServices& services);
 
-  // Attaches it, hidden, with all layers of its picture.
-  void AttachTo(IGraphics& graphics);
   // Notes, lanes, recording: asked before the arrangement's own.
-  void Add(SongPart& part) { mParts.push_back(&part); }
+  void AddPart(SongPart& part) { mParts.push_back(&part); }
   SongTools& Tools() { return mTools; }
-  // Ends what a hand is doing, with what it has changed so far.
-  void FinishEdits();
 
-  void Draw(IGraphics& g) override { PaintBars(g, mTools); }
+  void OnOpen(int) override;
+  void OnClose() override;
+  void FinishEdits() override;
+  bool OnKey(const IKeyPress& key) override;
+  std::string HintAt(float x, float y) const override;
+
+  void OnAttached() override;
+  void PaintContent(IGraphics& g, const IRECT&) override { PaintBars(g, mTools); }
   bool IsOpaque() const override { return true; }
   bool IsDirty() override;
-  void Hide(bool hide) override;
   void OnResize() override;
   void OnRescale() override { mWaves.Forget(); }
 
@@ -34,29 +37,31 @@ class MidiSeqOverlay final : public IControl, private SongDialogs {
   void OnMouseDblClick(float x, float y, const IMouseMod& mod) override;
   void OnMouseWheel(float x, float y, const IMouseMod& mod, float d) override;
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;
+  void OnMouseOut() override {}
   void OnTouchCancelled(float x, float y, const IMouseMod& mod) override { FinishEdits(); }
   bool OnGesture(const IGestureInfo& info) override;
   bool GetWantsGestures() const override { return !IsHidden(); }
-  bool OnKeyDown(float x, float y, const IKeyPress& key) override;
   void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
   void OnTextEntryCompletion(const char* text, int valIdx) override;
 
  private:
   enum Entry { kLength, kRegionName };
 
+  void LeaveSong() override { Close(); }
   void AskWhatToClear() override;
   void AskForLength() override;
   void AskAboutRegion(int region, float x) override;
   void AskForName(uint32_t region);
 
   void Tick();
-  void Place();
+  void LayOut();
   void PlaceLayers();
+  void TakeKeys(bool isOpen);
   bool Scroll(float x, float y);
   SongTarget TargetAt(float x, float y) const;
   double Seconds() const { return Graphics()->Now(); }
-  SongLayer* AddLayer(IGraphics& graphics, SongLayer::Watch watch, SongLayer::Paint paint);
-  SongLayer* AddRow(IGraphics& graphics, int place);
+  SongLayer* AddLayer(SongLayer::Watch watch, SongLayer::Paint paint);
+  SongLayer* AddRow(int place);
 
   SongModel mModel;
   SongTransport mTransport;
@@ -70,10 +75,11 @@ class MidiSeqOverlay final : public IControl, private SongDialogs {
   blocks::WavePicture mWaves;
 
   ScrollPane mPane;
-  std::vector<SongLayer*> mLayers;  // all of them, to be hidden together
-  std::vector<SongLayer*> mRows;    // from top to bottom
-  SongLayer *mTime = nullptr, *mRuler = nullptr, *mMeters = nullptr;
+  std::vector<SongLayer*> mRows;  // from top to bottom
+  std::vector<SongLayer*> mOver;  // layers over all of it
+  SongLayer *mTime = nullptr, *mRuler = nullptr;
   uint64_t mShown = 0;
+  int mKeyTracks = -1;          // that take live keys
   std::vector<float> mHeights;  // of the rows, as they were last laid out
 
   IPopupMenu mClearMenu, mRegionMenu;

@@ -13,7 +13,7 @@ void PressButton(SongTools& tools, SongButton button) {
   };
   switch (button) {
     case SongButton::kDone:
-      return model.Services().Close();
+      return tools.dialogs.LeaveSong();
     case SongButton::kPlay:
       return tools.transport.Toggle();
     case SongButton::kBars:

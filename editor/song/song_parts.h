@@ -8,10 +8,11 @@ namespace editor {
 
 class SongPart;
 
-// What asks the user something.
+// What only the window can do.
 class SongDialogs {
  public:
   virtual ~SongDialogs() = default;
+  virtual void LeaveSong() = 0;  // closes the editor
   virtual void AskWhatToClear() = 0;
   virtual void AskForLength() = 0;
   virtual void AskAboutRegion(int region, float x) = 0;

@@ -49,8 +49,9 @@ class SongServices {
   virtual void ResetOSCParameters(int blockMask) = 0;
   // Points a lane of one block to the same knob of another one, see clipboard.h.
   virtual bool CarryLane(velmora_seq::AutomationEnvelope& lane, int fromBlock, int toBlock) const = 0;
-  // Leads to the block on the canvas. Keys play it and its relatives alone, until the focus is taken away.
-  virtual void ShowBlock(int block) = 0;
+  // Keys play the block and its relatives alone, until the focus is taken away.
+  virtual void SetTrackFocus(int block) = 0;
+  virtual void ClearTrackFocus() = 0;
 
   // --- Levels. Those of the first rows are knobs, 0 to 1: between the two calls their moves are one step.
   virtual double TrackLevel(int row) const = 0;
@@ -83,7 +84,6 @@ class SongServices {
 
   virtual double Seconds() const = 0;  // runs evenly, for presses that are held
   virtual void Tell(std::string_view problem) = 0;
-  virtual void Close() = 0;  // the song's editor
 };
 
 }  // namespace editor

@@ -29,6 +29,7 @@ class VelmoraHost final : public Host {
   void TurnWheel(float x, float y, const IMouseMod& mod, float d) override;
   void PanCanvas(float x, float y) override;
   void ToggleZoom(int group) override;
+  void ShowBlock(int block) override;
 
  private:
   Velmora& mVelmora;

@@ -58,6 +58,13 @@ void VelmoraSong::ResetOSCParameters(int blockMask) {
   mVelmora.ResetOSCParameters(blockMask);
 }
 
+void VelmoraSong::SetTrackFocus(int block) {
+  mVelmora.SetTrackFocus(block);
+}
+void VelmoraSong::ClearTrackFocus() {
+  mVelmora.ClearTrackFocus();
+}
+
 bool VelmoraSong::CarryLane(AutomationEnvelope& lane, int fromBlock, int toBlock) const {
   const ParamPlace place = kVelmoraParams.PlaceOf(lane.target);
   if (lane.target < 0 || place.block != fromBlock) return false;

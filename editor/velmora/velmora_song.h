@@ -1,7 +1,5 @@
 #pragma once
 
-#include <functional>
-
 #include "editor/song/song_services.h"
 
 class Velmora;
@@ -10,9 +8,7 @@ namespace editor {
 
 class VelmoraSong final : public SongServices {
  public:
-  // What leads away from the song's editor is up to the window.
-  VelmoraSong(Velmora& velmora, std::function<void()> close, std::function<void(int block)> showBlock)
-      : mVelmora(velmora), mClose(std::move(close)), mShowBlock(std::move(showBlock)) {}
+  explicit VelmoraSong(Velmora& velmora) : mVelmora(velmora) {}
 
   uint64_t EditGeneration() const override;
   velmora_seq::Project GetMidiSequencerProject(uint64_t* generation) const override;
@@ -28,7 +24,8 @@ class VelmoraSong final : public SongServices {
   bool IsBlockModulator(int block) const override;
   void ResetOSCParameters(int blockMask) override;
   bool CarryLane(velmora_seq::AutomationEnvelope& lane, int fromBlock, int toBlock) const override;
-  void ShowBlock(int block) override { mShowBlock(block); }
+  void SetTrackFocus(int block) override;
+  void ClearTrackFocus() override;
 
   double TrackLevel(int row) const override;
   double DefaultTrackLevel(int row) const override;
@@ -54,12 +51,9 @@ class VelmoraSong final : public SongServices {
 
   double Seconds() const override;
   void Tell(std::string_view problem) override;
-  void Close() override { mClose(); }
 
  private:
   Velmora& mVelmora;
-  const std::function<void()> mClose;
-  const std::function<void(int)> mShowBlock;
 };
 
 }  // namespace editor

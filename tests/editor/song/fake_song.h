@@ -38,7 +38,8 @@ class FakeSong : public SongServices {
   bool IsBlockModulator(int block) const override { return ties.feeds[block] != 0; }
   void ResetOSCParameters(int mask) override { wasReset |= mask; }
   bool CarryLane(velmora_seq::AutomationEnvelope&, int, int) const override { return true; }
-  void ShowBlock(int block) override { shownBlock = block; }
+  void SetTrackFocus(int block) override { focus = block; }
+  void ClearTrackFocus() override { focus = -1; }
 
   double TrackLevel(int row) const override { return levels[row]; }
   double DefaultTrackLevel(int) const override { return 0.5; }
@@ -78,7 +79,6 @@ class FakeSong : public SongServices {
 
   double Seconds() const override { return seconds; }
   void Tell(std::string_view problem) override { told = problem; }
-  void Close() override { isClosed = true; }
 
   // The transport reaches the boundary that a jump waits for.
   void Jump() {
@@ -105,10 +105,9 @@ class FakeSong : public SongServices {
   PlayMoment now;
   double loopStart = 0, loopEnd = 0, waitingStart = 0, waitingEnd = 0;
   double levels[9] = {};
-  int openLevels = 0, wasReset = 0, shownBlock = -1, inputMask = -1, sounding = 0, lastBlock = -1;
+  int openLevels = 0, wasReset = 0, focus = -1, inputMask = -1, sounding = 0, lastBlock = -1;
   double seconds = 100;
   std::string told;
-  bool isClosed = false;
 };
 
 }  // namespace editor

@@ -2,9 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "controls/card_stack.h"
+#include "controls/test_window.h"
 #include "editor/song/fake_song.h"
 #include "framework/graphics/menus/popup_menu_control.h"
-#include "framework/graphics/stage.h"
 #include "instrument/sequencer/song_rows.h"
 
 namespace editor {
@@ -13,37 +14,41 @@ namespace {
 using namespace velmora_seq;
 
 // The editor in a window without a screen.
-class Open {
+class Open : public controls::TestHost {
  public:
-  explicit Open(Project project = {})
-      : fake(std::move(project)), stage({1740, 1154, 1, "resources"}, [this](IGraphics& g) {
-          song = new MidiSeqOverlay(g.GetBounds(), fake);
-          song->AttachTo(g);
-          song->Hide(false);
-        }) {
-    hand.Advance(0.05);
+  explicit Open(Project project = {}) : fake(std::move(project)) {
+    mMakeGraphicsFunc = [this] { return HeadlessWindow::MakeGraphics(this, {1740, 1154, 1, "resources"}); };
+    song = new MidiSeqOverlay(*this, fake);
+    song->Hide(true);
+    TestHost::Open(song);
+    cards.Add(controls::CardId::kSong, *song, {});
+    song->Place(Graphics()->GetBounds());
+    cards.Open(controls::CardId::kSong);
+    Window().Advance(0.05);
   }
+  ~Open() override { CloseWindow(); }
+  void ShowBlock(int block) override { shownBlock = block; }
   float X(double beat) const { return song->Tools().model.view.time.XOf(beat); }
   float Y(int row) const {
     const RowPlace& place = *song->Tools().places.Find(row);
     return (place.top + place.bottom) / 2;
   }
   void Click(const IRECT& box) {
-    hand.Click(box.MidX(), box.MidY());
-    hand.Advance(0.05);
+    Window().Click(box.MidX(), box.MidY());
+    Window().Advance(0.05);
   }
   void Click(SongButton button) { Click(song->Tools().places.Of(button)); }
   void Choose(const std::string& text) {
-    for (const auto& panel : stage.g().GetPopupMenuControl()->Panels())
+    for (const auto& panel : (*Graphics()).GetPopupMenuControl()->Panels())
       for (const auto& cell : panel.cells)
         if (panel.menu->GetItem(cell.item)->GetText() == text) return Click(cell.rect);
     FAIL() << text;
   }
 
   FakeSong fake;
+  controls::CardStack cards;
   MidiSeqOverlay* song = nullptr;
-  Stage stage;
-  HeadlessWindow& hand = stage.hand();
+  int shownBlock = -1;
 };
 
 Project TwoClips() {
@@ -55,11 +60,11 @@ Project TwoClips() {
 TEST(MidiSeqOverlay, MenusAndFieldsReachTheSong) {
   Open open(TwoClips());
   open.Click(SongButton::kBars);
-  open.hand.Type("8");
-  open.hand.Key(kVK_RETURN);
+  open.Window().Type("8");
+  open.Window().Key(kVK_RETURN);
   EXPECT_EQ(open.fake.song.length, 32);
 
-  open.hand.Advance(1);
+  open.Window().Advance(1);
   open.Click(SongButton::kClear);
   open.Choose("Clear MIDI Items");
   EXPECT_EQ(RowText(open.fake.song, 0), "");
@@ -70,62 +75,64 @@ TEST(MidiSeqOverlay, ACancelledNameLeavesTheNextEntryAlone) {
   song.regions = {{0, 8, "A"}};
   Open open(song);
   const auto ask = [&] {
-    open.hand.Press(open.X(2), open.song->Tools().places.regions.MidY());
-    open.hand.Advance(0.5);
-    open.hand.Release();
+    open.Window().Press(open.X(2), open.song->Tools().places.regions.MidY());
+    open.Window().Advance(0.5);
+    open.Window().Release();
     open.Choose("Edit Text");
   };
   ask();
-  open.hand.Key(kVK_ESCAPE);
-  open.hand.Advance(1);
+  open.Window().Key(kVK_ESCAPE);
+  open.Window().Advance(1);
   open.Click(SongButton::kBars);
-  open.hand.Type("2");
-  open.hand.Key(kVK_RETURN);
+  open.Window().Type("2");
+  open.Window().Key(kVK_RETURN);
   EXPECT_EQ(open.fake.song.regions[0].name, "A");
   EXPECT_EQ(open.fake.song.length, 8);
-  open.hand.Advance(1);
+  open.Window().Advance(1);
   ask();
-  open.hand.Type(" Verse ");
-  open.hand.Key(kVK_RETURN);
+  open.Window().Type(" Verse ");
+  open.Window().Key(kVK_RETURN);
   EXPECT_EQ(open.fake.song.regions[0].name, "Verse");
 }
 
 TEST(MidiSeqOverlay, ADragThatIsCutOffKeepsWhatItChangedAsOneStep) {
   Open open(TwoClips());
-  open.hand.Click(open.X(9.5), open.Y(0));
-  open.hand.Advance(1);
-  open.hand.Press(open.X(9.5), open.Y(0));
-  open.hand.MoveTo(open.X(11.5), open.Y(0));
-  open.hand.Advance(0.05);
-  open.song->Hide(true);
+  open.Window().Click(open.X(9.5), open.Y(0));
+  open.Window().Advance(1);
+  open.Window().Press(open.X(9.5), open.Y(0));
+  open.Window().MoveTo(open.X(11.5), open.Y(0));
+  open.Window().Advance(0.05);
+  open.cards.Close(controls::CardId::kSong);
   EXPECT_EQ(RowText(open.fake.song, 0), "0+4 10+4");
   EXPECT_EQ(open.fake.steps.size(), 1u);
-  open.hand.MoveTo(open.X(3), open.Y(0));
-  open.hand.Release();
+  open.Window().MoveTo(open.X(3), open.Y(0));
+  open.Window().Release();
   EXPECT_EQ(open.fake.steps.size(), 1u);
 }
 
 TEST(MidiSeqOverlay, OnlyWhatMovesIsPaintedWhileTheSongPlays) {
   Open open(TwoClips());
   open.fake.now = {.playing = true, .beat = 13};
-  open.hand.Advance(0.1);
-  const Surface& after = open.stage.g().Picture();
+  open.Window().Advance(0.1);
+  const Surface& after = (*open.Graphics()).Picture();
   Surface before(after.Width(), after.Height());
   before.Copy(after, after.Bounds());
   open.fake.now.beat = 13.2;
-  ASSERT_TRUE(open.stage.g().RunFrame());
+  ASSERT_TRUE((*open.Graphics()).RunFrame());
   int changed = 0;
   for (int x = 0; x < after.Width(); ++x) changed += before.Row(600)[x] != after.Row(600)[x];
   EXPECT_GT(changed, 0);
   EXPECT_LT(changed, 8);
-  EXPECT_FALSE(open.stage.g().RunFrame());
+  EXPECT_FALSE((*open.Graphics()).RunFrame());
 }
 
 TEST(MidiSeqOverlay, TheHeaderLeadsToItsBlock) {
   Open open;
   const IRECT header = open.song->Tools().places.Header(*open.song->Tools().places.Find(4));
-  for (int i = 0; i < 2; ++i) open.hand.Click(header.L + 30, header.MidY());
-  EXPECT_EQ(open.fake.shownBlock, 4);
+  for (int i = 0; i < 2; ++i) open.Window().Click(header.L + 30, header.MidY());
+  EXPECT_EQ(open.shownBlock, 4);
+  EXPECT_EQ(open.fake.focus, 4);
+  EXPECT_TRUE(open.song->IsHidden());
 }
 
 }  // namespace

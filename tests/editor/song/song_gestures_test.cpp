@@ -60,6 +60,7 @@ class Desk : public SongDialogs {
     model.selection.Choose({set.begin(), set.end()});
   }
 
+  void LeaveSong() override { asked = "leave"; }
   void AskWhatToClear() override { asked = "clear"; }
   void AskForLength() override { asked = "length"; }
   void AskAboutRegion(int region, float) override { asked = "region " + std::to_string(region); }

@@ -28,7 +28,7 @@ enum class CardId : uint8_t {
   kAbout,
   kNews,
   kBigKeys,  // the keyboard for fingers
-  kNone  // there never is one
+  kNone      // there never is one
 };
 constexpr uint32_t Bits(std::initializer_list<CardId> cards) {
   uint32_t bits = 0;

@@ -32,7 +32,10 @@ Row Knob(int param, const char* caption, float x, float y, IColor color) {
 
 Row Toggle(int param, const char* caption, const IRECT& face) {
   return {[](const Making& m) -> IControl* {
-            return new ToggleControl(m.services.host, m.box, m.param, {m.row.caption, m.row.caption});
+            const std::string both = m.row.caption;
+            const size_t bar = both.find('|');
+            return new ToggleControl(m.services.host, m.box, m.param,
+                                     {both.substr(0, bar), bar == both.npos ? both : both.substr(bar + 1)});
           },
           {face.L, face.T, face.R + ToggleControl::kLamp, face.B},
           param,
@@ -88,7 +91,8 @@ Row Text(const char* text, const IRECT& box, int size, IColor color) {
 
 Row Copy(int kind, float x, float y) {
   const Row row{[](const Making& m) -> IControl* {
-                  const CopiedSection section{static_cast<CopiedSection::Kind>(m.row.option), m.block};
+                  const CopiedSection section{static_cast<CopiedSection::Kind>(m.row.option), m.block,
+                                              LfoOf(m.row.page)};
                   return new CopyButton(m.services.host, m.services.blocks, m.box, section);
                 },
                 IRECT::Sized(x, y, 18, 18)};

@@ -20,8 +20,18 @@ enum class Page {
   kOscillator,
   kEffects,
   kVocoder,
-  kSample  // the oscillator's, while it plays a sample
+  kSample,  // the oscillator's, while it plays a sample
+  kLfo1,    // the four LFOs share one place
+  kLfo2,
+  kLfo3,
+  kLfo4
 };
+constexpr Page LfoPage(int lfo) {
+  return static_cast<Page>(static_cast<int>(Page::kLfo1) + lfo);
+}
+constexpr int LfoOf(Page page) {  // -1: none's
+  return page >= Page::kLfo1 ? static_cast<int>(page) - static_cast<int>(Page::kLfo1) : -1;
+}
 
 // The blocks as wholes: how they feed each other, and copies of their sections. [UI thread]
 class BlockServices {
@@ -33,6 +43,8 @@ class BlockServices {
   // Which page is seen: the oscillator's, or one of the two that come in its place.
   virtual Page ShownPage(int block) const = 0;
   virtual void ShowPage(int block, Page page) = 0;
+  virtual int ShownLfo(int block) const = 0;
+  virtual void ShowLfo(int block, int lfo) = 0;
 
   // How loud it is now, left and right; 1 is full.
   virtual std::array<float, 2> Levels(int block) const = 0;

@@ -22,6 +22,11 @@ class VelmoraBlocks final : public BlockServices {
     mPages[static_cast<size_t>(block)] = page;
     mOnPages();
   }
+  int ShownLfo(int block) const override { return mLfos[static_cast<size_t>(block)]; }
+  void ShowLfo(int block, int lfo) override {
+    mLfos[static_cast<size_t>(block)] = lfo;
+    mOnPages();
+  }
 
   std::array<float, 2> Levels(int block) const override {
     const auto& levels = mVelmora.View().mBlockLevels[static_cast<size_t>(block)];
@@ -35,6 +40,7 @@ class VelmoraBlocks final : public BlockServices {
   Velmora& mVelmora;
   std::function<void()> mOnPages;
   std::array<Page, kNumBlocks> mPages;
+  std::array<int, kNumBlocks> mLfos{};
 };
 
 }  // namespace editor

@@ -133,7 +133,8 @@ WindowState Editor::Window() const {
           .scale = mGraphics.DrawScale(),
           .top = mDesk->window.ShownTopPanel(),
           .bottomCollapsed = mDesk->window.IsBottomCollapsed(),
-          .sectionZoomed = mCanvas && mCanvas->View().IsZoomed()};
+          .sectionZoomed = mCanvas && mCanvas->View().IsZoomed(),
+          .trackFocused = mVelmora.mModes.mTrackFocus >= 0};
 }
 
 void Editor::Layout() {
@@ -245,6 +246,8 @@ void Editor::OnNotice(Notice notice, int block) {
 
 // Whoever changes a block's wave, the controls of its sample come and go.
 void Editor::OnIdle() {
+  const bool isFocused = mVelmora.mModes.mTrackFocus >= 0;
+  if (std::exchange(mWasFocused, isFocused) != isFocused) mGraphics.RunLayout();
   mDesk->samples.OnIdle();
   std::bitset<kNumBlocks> now;
   for (int b = 0; b < kNumBlocks; ++b)

@@ -73,5 +73,8 @@ void VelmoraHost::ToggleZoom(int group) {
 void VelmoraHost::ShowBlock(int block) {
   if (mCanvas) mCanvas->NavigateAndFocusOsc(block);
 }
+uint8_t VelmoraHost::FocusedBlocks() const {
+  return mVelmora.mModes.FocusedBlocks();
+}
 
 }  // namespace editor

@@ -30,6 +30,7 @@ class VelmoraHost final : public Host {
   void PanCanvas(float x, float y) override;
   void ToggleZoom(int group) override;
   void ShowBlock(int block) override;
+  uint8_t FocusedBlocks() const override;
 
  private:
   Velmora& mVelmora;

@@ -83,6 +83,26 @@ void FrameBuilder::FollowScroll(IControl& control, bool below) {
 
 // --- What changed
 
+void FrameBuilder::FindCovers(const ControlList& controls) {
+  mCovers.clear();
+  const float half = 0.5f / mGraphics.Scale(), least = mGraphics.Width() * mGraphics.Height() / 4.f;
+  for (int i = 0; i < controls.Size(); ++i) {
+    const IControl& control = *controls.At(i);
+    const IRECT& r = control.mRECT;
+    if (!control.mHidden && r.W() * r.H() >= least && control.IsOpaque())
+      mCovers.push_back({i, Seen(control, mGraphics.ToPixels(r.Inset(half)))});
+  }
+}
+
+// With all that its text may run out of it, unless a pane holds it.
+bool FrameBuilder::IsCovered(const IControl& control, int index) const {
+  if (mCovers.empty() || mCovers.back().index <= index || control.mSeeThroughLayer) return false;
+  const PixelRect whole = mGraphics.ToPixels(control.mRECT.Grown(kOverhang)).Union(control.mCovered);
+  const PixelRect area = control.mPane ? Area(control) : Seen(control, whole);
+  return std::any_of(mCovers.begin(), mCovers.end(),
+                     [&](const Cover& cover) { return cover.index > index && cover.hides.Contains(area); });
+}
+
 void FrameBuilder::Examine(IControl& control, Damage& damage, std::vector<IControl*>& visible) {
   const IRECT& r = control.mRECT;
   const bool onScreen = !control.mHidden && r.L < mGraphics.Width() + kOverhang && r.R > -kOverhang &&
@@ -185,13 +205,16 @@ std::span<const PixelRect> FrameBuilder::Build(const ControlList& controls,
   mScrolled = {};
   mVisibleBelow.clear();
   mVisibleTop.clear();
+  FindCovers(controls);
   const IControl* lowestLayer = nullptr;
   for (int i = 0; i < controls.Size(); ++i) {
     IControl& control = *controls.At(i);
     if (!lowestLayer && control.mSeeThroughLayer && !control.mHidden) lowestLayer = &control;
     if (control.mPane && control.mPane != mScrolled.pane) Scroll(*control.mPane);
     FollowScroll(control, !lowestLayer);
-    if (lowestLayer) {
+    if (!control.mHidden && IsCovered(control, i)) {
+      control.mShown = false;  // it is drawn when it can be seen again
+    } else if (lowestLayer) {
       Examine(control, mTopDamage, mVisibleTop);
     } else {
       Examine(control, mBelowDamage, mVisibleBelow);

@@ -85,6 +85,7 @@ TEST_P(RandomRun, LeavesNoTraceOfWhatWasThereBefore) {
         break;
     }
     if (i == 40 || i == 45) g.AttachControl(new Veil(g.GetBounds()));
+    if (i == 30) g.AttachControl(new IPanelControl({20, 30, 600, 440}, look::kPanel));  // hides most of them
   }
   for (int step = 0; step < 150; ++step) {
     for (int edits = 1 + upTo(4); edits > 0; --edits) {
@@ -154,6 +155,34 @@ TEST(Frames, HiddenAndDistantControlsAreNotDrawnAndOthersOnceAFrame) {
   EXPECT_EQ(hidden->draws, 0);
   EXPECT_EQ(distant->draws, 0);
   EXPECT_EQ(shown->draws, 5);
+}
+
+TEST(Frames, WhatMovesBelowACardCostsNothing) {
+  int drawn = 0;
+  class Counter : public IControl {
+   public:
+    Counter(const IRECT& bounds, int& drawn) : IControl(bounds), mDrawn(drawn) {}
+    void Draw(IGraphics& g) override {
+      ++mDrawn;
+      g.FillRect(COLOR_RED, mRECT);
+    }
+
+   private:
+    int& mDrawn;
+  };
+  Stage s;
+  auto* moving = s.g().AttachControl(new Counter({100, 100, 200, 200}, drawn));
+  auto* card = s.g().AttachControl(new IPanelControl(s.g().GetBounds(), look::kPanel));
+  s.g().RunFrame();
+  drawn = 0;
+  moving->SetDirty(false);
+  EXPECT_FALSE(s.g().RunFrame());
+  EXPECT_EQ(drawn, 0);
+  card->Hide(true);
+  EXPECT_EQ(RepairError(s), 0);
+  EXPECT_GT(drawn, 0);
+  card->Hide(false);
+  EXPECT_EQ(RepairError(s), 0);
 }
 
 TEST(Frames, AnyThreadMayAskForARedraw) {

@@ -73,9 +73,7 @@ class ClipPainter {
     if (isSmall) return g.DrawRect(frame, box, line);
     g.DrawRoundRect(frame, box.Inset(line / 2), kCorner, line);
     if (seen.W() < kLabelRoom || box.H() < kLabelRoom) return;
-    const float unit = mTools.places.unit;
-    controls::DrawFittedText(g, {12.5f * unit, COLOR_WHITE, kMediumFont, EAlign::Near}, LabelOf(clip),
-                             seen.Inset(5, 2).FromTop(16 * unit));
+    PaintLabel(clip, seen.Inset(4, 2).FromTop(16 * mTools.places.unit));
   }
 
  private:
@@ -121,6 +119,13 @@ class ClipPainter {
     mWaves.Draw(g, {sample, clip.sourceOffset * perBeat, clip.length * clip.rate * perBeat, clip.reverse},
                 {box.L, box.T + 16 * mTools.places.unit, box.R, box.B - 2}, seen, mNotes);
     g.PathClipRegion(mLane);
+  }
+  // All of it, or the number of notes, or nothing: what can't be read is no label.
+  void PaintLabel(const Item& clip, const IRECT& box) {
+    const IText text(12.5f * mTools.places.unit, COLOR_WHITE, kMediumFont, EAlign::Near);
+    std::string label = LabelOf(clip);
+    if (!clip.notes.empty() && g.TextWidth(text, label) > box.W()) label = std::to_string(clip.notes.size());
+    if (g.TextWidth(text, label) * 0.75f <= box.W()) controls::DrawFittedText(g, text, label, box);
   }
   // With the edge that stretches it.
   void PaintChosen(const Item& clip, const IRECT& box) {

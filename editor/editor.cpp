@@ -78,7 +78,7 @@ void Editor::OnOpened() {
 }
 
 void Editor::OnClosing() {
-  mGraphics.FinishEdits();
+  FinishEdits();
   mVelmora.CancelOfflineRender(true);
   mDesk->window.Remember();
   mVelmora.SaveSettings();
@@ -171,6 +171,9 @@ bool Editor::OnKey(const IKeyPress& key, bool isUp) {
   const bool isCovered = mGraphics.GetControl(mGraphics.NControls() - 1) != mFlash;
   if (isCovered && key.VK == kVK_ESCAPE) return false;
   if (!isCovered && mDesk->cards.OnKey(key)) return true;
+  // A song that plays is stopped from anywhere.
+  Card* song = mDesk->cards.Find(CardId::kSong);
+  if (key.VK == kVK_SPACE && song && song->OnKey(key)) return true;
   if (key.C) return !key.A && OnCommand(key);
   if (key.VK == kVK_ESCAPE) return OnEscape();
   return mKeys.Press(key);

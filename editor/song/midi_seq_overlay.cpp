@@ -59,7 +59,8 @@ void MidiSeqOverlay::FinishEdits() {
 // While it is open, keys play the chosen tracks and their relatives.
 void MidiSeqOverlay::TakeKeys(bool isOpen) {
   const int tracks = isOpen ? mModel.armedTracks : -1;
-  if (std::exchange(mKeyTracks, tracks) == tracks) return;
+  const std::pair now{tracks, mModel.Replacements()};  // another song lets go of the keys
+  if (std::exchange(mKeys, now) == now) return;
   mModel.Services().SetMidiSequencerInputMask(isOpen ? mModel.RelatedTracks(tracks, true) : -1,
                                               isOpen ? tracks : -2);
 }
@@ -296,6 +297,7 @@ bool MidiSeqOverlay::OnGesture(const IGestureInfo& info) {
 // --- Keys
 
 bool MidiSeqOverlay::OnKey(const IKeyPress& key) {
+  if (IsHidden() && !(key.VK == kVK_SPACE && mTransport.IsPlaying())) return false;
   for (SongPart* part : mParts)
     if (part->Key(key)) return true;
   if (key.C) {

@@ -79,8 +79,8 @@ class MidiSeqOverlay final : public controls::Card, private SongDialogs {
   std::vector<SongLayer*> mOver;  // layers over all of it
   SongLayer *mTime = nullptr, *mRuler = nullptr;
   uint64_t mShown = 0;
-  int mKeyTracks = -1;          // that take live keys
-  std::vector<float> mHeights;  // of the rows, as they were last laid out
+  std::pair<int, uint64_t> mKeys{-1, 0};  // tracks that take live keys, and for which song
+  std::vector<float> mHeights;            // of the rows, as they were last laid out
 
   IPopupMenu mClearMenu, mRegionMenu;
   uint32_t mAskedRegion = 0;

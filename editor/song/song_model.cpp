@@ -20,10 +20,6 @@ void SetMeter(Project& song, std::pair<int, int> meter) {
 
 }  // namespace
 
-SongModel::SongModel(SongServices& services) : mServices(services) {
-  Load();
-}
-
 // --- Exchange with the instrument
 
 void SongModel::Load() {

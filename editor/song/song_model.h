@@ -28,7 +28,8 @@ struct SongView {
 // something reads it here. Whoever changes the song does so in a SongEdit. [UI thread]
 class SongModel {
  public:
-  explicit SongModel(SongServices& services);
+  // Knows no song before the first Follow.
+  explicit SongModel(SongServices& services) : mServices(services) {}
   SongModel(const SongModel&) = delete;
   SongModel& operator=(const SongModel&) = delete;
 

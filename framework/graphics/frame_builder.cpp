@@ -94,13 +94,18 @@ void FrameBuilder::FindCovers(const ControlList& controls) {
   }
 }
 
-// With all that its text may run out of it, unless a pane holds it.
-bool FrameBuilder::IsCovered(const IControl& control, int index) const {
+// Texts may run out of their controls. Where no pane holds them, only what is as it was is known to be
+// hidden.
+bool FrameBuilder::IsCovered(IControl& control, int index) const {
   if (mCovers.empty() || mCovers.back().index <= index || control.mSeeThroughLayer) return false;
-  const PixelRect whole = mGraphics.ToPixels(control.mRECT.Grown(kOverhang)).Union(control.mCovered);
-  const PixelRect area = control.mPane ? Area(control) : Seen(control, whole);
-  return std::any_of(mCovers.begin(), mCovers.end(),
-                     [&](const Cover& cover) { return cover.index > index && cover.hides.Contains(area); });
+  const PixelRect area = Area(control);
+  const bool isHidden = std::any_of(mCovers.begin(), mCovers.end(), [&](const Cover& cover) {
+    return cover.index > index && cover.hides.Contains(area);
+  });
+  const auto isKnown = [&] {
+    return control.mTrace != 0 && control.mShownRECT == control.mRECT && !control.IsDirty();
+  };
+  return isHidden && (control.mPane || isKnown());
 }
 
 void FrameBuilder::Examine(IControl& control, Damage& damage, std::vector<IControl*>& visible) {

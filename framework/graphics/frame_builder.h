@@ -28,7 +28,7 @@ class FrameBuilder {
 
  private:
   void FindCovers(const ControlList& controls);
-  bool IsCovered(const IControl& control, int index) const;
+  bool IsCovered(IControl& control, int index) const;
   void Examine(IControl& control, Damage& damage, std::vector<IControl*>& visible);
   PixelRect Touched(IControl& control);
   void Survey(const std::vector<IControl*>& visible);

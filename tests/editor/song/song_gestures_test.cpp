@@ -17,7 +17,10 @@ constexpr IRECT kWindow{0, 0, 1740, 1154};
 // The editor without its picture: a hand that presses, moves and lets go.
 class Desk : public SongDialogs {
  public:
-  explicit Desk(Project song = {}) : fake(std::move(song)) { Place(); }
+  explicit Desk(Project song = {}) : fake(std::move(song)) {
+    model.Follow();
+    Place();
+  }
 
   void Press(float x, float y, const IMouseMod& mod = {.L = true}) {
     Place();

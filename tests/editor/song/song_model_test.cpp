@@ -21,6 +21,7 @@ Project Song() {
 TEST(SongModel, AnEditReachesTheSoundAsOneStep) {
   FakeSong fake(Song());
   SongModel model(fake);
+  model.Follow();
   const int installs = fake.installs;
   {
     SongEdit edit(model);
@@ -42,6 +43,7 @@ TEST(SongModel, AnEditReachesTheSoundAsOneStep) {
 TEST(SongModel, WhatTheSongCantHoldIsRefusedWithTheReason) {
   FakeSong fake(Song());
   SongModel model(fake);
+  model.Follow();
   const Project before = model.Song();
   {
     SongEdit edit(model);
@@ -56,6 +58,7 @@ TEST(SongModel, WhatTheSongCantHoldIsRefusedWithTheReason) {
 TEST(SongModel, AnEditOutlivesANewTempoAndASoloSwitch) {
   FakeSong fake(Song());
   SongModel model(fake);
+  model.Follow();
   {
     SongEdit edit(model);
     edit.song.tracks[0].items[0].start = 1;
@@ -75,6 +78,7 @@ TEST(SongModel, AnEditOutlivesANewTempoAndASoloSwitch) {
 TEST(SongModel, AnotherSongTakesOverWhateverIsOpen) {
   FakeSong fake(Song());
   SongModel model(fake);
+  model.Follow();
   SongEdit edit(model);
   edit.song.tracks[0].items.clear();
   fake.Change([](Project& song) { song.tracks[5].items = {MakeItem(2, 2)}; });
@@ -88,6 +92,7 @@ TEST(SongModel, AnotherSongTakesOverWhateverIsOpen) {
 TEST(SongModel, TheSameClipsStayChosenThroughSplitAndUndo) {
   FakeSong fake(Song());
   SongModel model(fake);
+  model.Follow();
   const uint32_t second = model.Song().tracks[0].items[1].identity;
   model.selection.Choose({second});
   {
@@ -111,6 +116,7 @@ TEST(SongModel, CopiesStayAlikeUntilUnlinked) {
   FakeSong fake;
   fake.ties.feeds[0] = 1 << 1;
   SongModel model(fake);
+  model.Follow();
   {
     SongEdit edit(model);
     edit.arrived = {PlaceClip(edit.song, 0, 0, 4)};

@@ -27,6 +27,7 @@ TEST(SongPlaces, NothingLiesOverAnythingElse) {
   for (Item& item : song.tracks[7].items) item.linkId = 4;
   FakeSong fake(song);
   SongModel model(fake);
+  model.Follow();
   for (const IRECT& window : {kWindow, kNarrow, IRECT{0, 0, 400, 500}}) {
     FitRows(window, model);
     for (const int row : {7, 10}) {
@@ -54,6 +55,7 @@ TEST(SongPlaces, NothingLiesOverAnythingElse) {
 TEST(SongPlaces, RowsAreAsHighAsTheWindowAllowsAndZoomAboutAPoint) {
   FakeSong fake;
   SongModel model(fake);
+  model.Follow();
   FitRows(kWindow, model);
   SongPlaces p = PlaceSong(kWindow, model, {});
   EXPECT_EQ(p.maxScroll, 0);
@@ -75,6 +77,7 @@ TEST(SongPlaces, WhatLiesAtAPointIsWhatIsSeenThere) {
   song.loopEnd = 8;
   FakeSong fake(song);
   SongModel model(fake);
+  model.Follow();
   const SongPlaces p = PlaceSong(kWindow, model, {.loopEnd = 8});
   const TimeAxis& time = model.view.time;
   const auto at = [&](float x, float y) { return TargetAt(p, model, false, x, y); };

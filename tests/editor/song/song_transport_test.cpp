@@ -14,7 +14,9 @@ using namespace velmora_seq;
 
 struct Desk {
   explicit Desk(Project song = {})
-      : fake(std::move(song)), model(fake), transport(model), commands(model, transport) {}
+      : fake(std::move(song)), model(fake), transport(model), commands(model, transport) {
+    model.Follow();
+  }
   FakeSong fake;
   SongModel model;
   SongTransport transport;

@@ -6,6 +6,7 @@
 #include "framework/graphics/controls/button_controls.h"
 #include "framework/graphics/controls/keyboard_control.h"
 #include "framework/graphics/controls/knob_control.h"
+#include "framework/graphics/scroll_pane.h"
 #include "framework/graphics/stage.h"
 
 namespace iplug::igraphics {
@@ -171,7 +172,10 @@ TEST(Frames, WhatMovesBelowACardCostsNothing) {
     int& mDrawn;
   };
   Stage s;
+  ScrollPane pane;
+  pane.SetArea({50, 50, 400, 400});
   auto* moving = s.g().AttachControl(new Counter({100, 100, 200, 200}, drawn));
+  moving->SetScrollPane(&pane);
   auto* card = s.g().AttachControl(new IPanelControl(s.g().GetBounds(), look::kPanel));
   s.g().RunFrame();
   drawn = 0;

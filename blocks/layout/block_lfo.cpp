@@ -4,6 +4,7 @@
 #include "blocks/lfo/lfo_switches.h"
 #include "blocks/lfo/lfo_tabs.h"
 #include "blocks/services/services.h"
+#include "blocks/waves/sample_marks.h"
 
 namespace blocks {
 namespace {
@@ -28,12 +29,16 @@ void AddLfo(std::vector<Row>& rows, int lfo) {
       Knob(param(P::kLfoGain), "Gain", kX[0], kTop, kOrange),
       Knob(param(P::kLfoRate), "Rate", kX[1], kTop, kOrange),
       OfLfo<LfoSyncSwitch>({229, 983, 311, 1011}).Tagged(2000 + lfo, 4),
-      OfLfo<LFORetrigToggleButton>({229, 1016, 311, 1044}),
+      Cycle(param(P::kLfoRetrig), "Retrig|Retrig|P.Rate", {229, 1016, 291, 1044}),
       Toggle(P::kLfoHold + lfo, "Hold", {229, 1049, 291, 1077}),
       OfLfo<LfoDisplay>(kDisplay),
       OfLfo<LfoPlayLine>(kDisplay),
       WaveMenu(kDisplay),
       Copy(CopiedSection::kWave, 484, 988).Tagged(1800 + lfo, 4),
+      Mirror(kDisplay, 1).Tagged(4800 + lfo, 4),
+      NoiseSeed(kDisplay, 2).Tagged(2100 + lfo, 4),
+      Pencil(kDisplay, 3, false).Tagged(4900 + lfo, 4),
+      Marker(kDisplay, SampleMarks::kBegin),
       CurveOver(kDisplay),
       Knob(param(P::kLfoEnvAmount), "Env", kX[0], kEnvelope, kBlue),
       Knob(param(P::kLfoAttack), "A", kX[1], kEnvelope, kRed),

@@ -7,6 +7,7 @@
 #include "blocks/canvas/scroll_control.h"
 #include "blocks/layout/tables.h"
 #include "editor/layout/window_places.h"
+#include "editor/song/midi_seq_overlay.h"
 #include "instrument/links/link_model.h"
 #include "support/wav_writer.h"
 
@@ -69,6 +70,10 @@ void Play(Velmora& velmora, HeadlessWindow& window) {
   for (int m = 0; m < 8; ++m) Set(velmora, GlobalParam::kMacro + m, 0.2 * m - 0.6);
   velmora.LoadSampleFile(1, Recording());
   Set(velmora, BlockParamIndex(1, P::kWaveform), 10);
+  Set(velmora, BlockParamIndex(1, P::kSampleLoop), 1);
+  Set(velmora, BlockParamIndex(1, P::kSampleLoopStart), 0.3);
+  Set(velmora, BlockParamIndex(1, P::kSampleLoopEnd), 0.7);
+  Set(velmora, BlockParamIndex(1, P::kSampleFadeIn), 0.2);
   if (IControl* page = velmora.Graphics()->GetControlWithTag(3302)) window.Click(*page);
   for (const int note : {48, 55, 60, 64}) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(note, 100));
   Sound(velmora, 0.5);
@@ -109,6 +114,45 @@ void Column(Velmora& velmora, HeadlessWindow& window) {
   window.Advance(1);
 }
 
+// A song is being arranged: a clip is chosen, and a region waits for its turn.
+void Arrange(Velmora& velmora, HeadlessWindow& window) {
+  velmora_seq::Project song;
+  song.length = 32;
+  for (int track = 0; track < 6; ++track) {
+    for (int bar = 0; bar < 8; ++bar) {
+      if ((bar * 7 + track * 3) % 5 == 0) continue;
+      velmora_seq::Item& clip = song.tracks[track].items.emplace_back();
+      clip.start = static_cast<float>(4 * bar);
+      clip.length = track == 3 ? 2 : 4;
+      for (int n = 0; n < (track + bar) % 4 * 4; ++n)
+        clip.notes.push_back({0.5f * static_cast<float>(n), 0.45f, 48 + n * (track + 3) % 17});
+    }
+  }
+  const std::string sample = Recording();
+  song.audioTracks.push_back({.name = "Strings"});
+  for (int i = 0; i < 6; ++i) {
+    velmora_seq::Item& clip = song.audioTracks[1].items.emplace_back();
+    clip.start = 3.5f * static_cast<float>(i);
+    clip.length = 4;
+    clip.rate = 0.5f;
+    clip.samplePath = sample;
+  }
+  song.regions = {{0, 8, "Intro"}, {8, 24, "Verse"}, {24, 32, "Out"}};
+  song.loopStart = 8;
+  song.loopEnd = 16;
+  velmora.UpdateMidiSequencerProject(song, 0);
+  velmora.GetAudioTrackSampleBuffer(sample);
+  window.Click(*velmora.Graphics()->GetControlWithTag(9960));
+  window.Advance(0.1);
+  auto& editor = *static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961));
+  editor::SongTools& tools = editor.Tools();
+  const editor::RowPlace& row = *tools.places.Find(2);
+  velmora.SetMidiSequencerTransport(true, 9.5);
+  Sound(velmora, 0.2);
+  window.Click(tools.model.view.time.XOf(10.5), (row.top + row.bottom) / 2);
+  tools.transport.PlayRegion(2);
+}
+
 void Menu(Velmora& velmora, HeadlessWindow& window) {
   IControl& menu = ShownControl(*velmora.Graphics(), BlockParamIndex(0, BlockParam::kWaveform));
   window.Click(menu);
@@ -135,6 +179,6 @@ void BigKeys(Velmora& velmora, HeadlessWindow& window) {
 std::span<const Scene> Scenes() {
   static constexpr Scene kScenes[] = {{"rest", Rest},       {"played", Play}, {"routed", Route},
                                       {"zoomed", Zoom},     {"menu", Menu},   {"column", Column},
-                                      {"big_keys", BigKeys}};
+                                      {"big_keys", BigKeys}, {"song", Arrange}};
   return kScenes;
 }

@@ -82,6 +82,7 @@ void Velmora::CommitActiveGesture() {
   const int param = std::exchange(mEdits->draggedParam, -1);
   if (param < 0) return;
   RecordTouchedSequencerParameter(param);
+  if (mSequencerEditor) mSequencerEditor->OnKnobReleased(param);  // its curve belongs to the same step
   EndEdit();
 }
 

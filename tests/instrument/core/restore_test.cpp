@@ -158,8 +158,9 @@ TEST(Restore, BringsWarmEffectsAndSoDoesPanic) {
     for (int i = 0; i < 750; ++i) player.velmora->ProcessBlock(nullptr, outputs, 64);
     return count.PageFaults();
   };
-  EXPECT_LE(faults([&] { player.velmora->UnserializeState(chunk, 0); }), 2);
-  EXPECT_LE(faults([&] { player.velmora->Panic(); }), 2);
+  constexpr int kFew = 20;  // for code that runs for the first time; cold effects cost hundreds
+  EXPECT_LE(faults([&] { player.velmora->UnserializeState(chunk, 0); }), kFew);
+  EXPECT_LE(faults([&] { player.velmora->Panic(); }), kFew);
 }
 #endif
 

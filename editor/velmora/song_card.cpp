@@ -1,9 +1,11 @@
 #include "editor/services.h"
+#include "editor/song/file_part.h"
 #include "editor/song/lane_part.h"
 #include "editor/song/midi_seq_overlay.h"
 #include "editor/song/note_part.h"
 #include "editor/song/record_part.h"
 #include "editor/velmora/cards.h"
+#include "editor/velmora/velmora_files.h"
 #include "editor/velmora/velmora_record.h"
 #include "editor/velmora/velmora_song.h"
 #include "instrument/core/song/sequencer_editor.h"
@@ -16,10 +18,11 @@ namespace {
 class SongRoom final : public ISequencerEditor {
  public:
   SongRoom(Velmora& velmora, controls::Host& host)
-      : mVelmora(velmora), mSong(velmora), mPlayed(velmora), editor(new MidiSeqOverlay(host, mSong)) {
+      : mVelmora(velmora), mSong(velmora), mPlayed(velmora), mStored(velmora), editor(new MidiSeqOverlay(host, mSong)) {
     editor->AddPart(mRecord);
     editor->AddPart(mNotes);
     editor->AddPart(mLanes);
+    editor->AddPart(mFiles);
     mVelmora.SetSequencerEditor(this);
   }
   ~SongRoom() override { mVelmora.SetSequencerEditor(nullptr); }
@@ -39,6 +42,7 @@ class SongRoom final : public ISequencerEditor {
   Velmora& mVelmora;
   VelmoraSong mSong;
   VelmoraRecord mPlayed;
+  VelmoraFiles mStored;
 
  public:
   MidiSeqOverlay* const editor;  // the window's
@@ -49,6 +53,7 @@ class SongRoom final : public ISequencerEditor {
   RecordPart mRecord{mTools, mRecording, mPlayed, *editor};
   NotePart mNotes{mTools};
   LanePart mLanes{mTools, mPlayed, *editor};
+  FilePart mFiles{mTools, mStored, *editor};
 };
 
 }  // namespace

@@ -69,6 +69,7 @@ bool SongModel::Adopt() {
 }
 
 void SongModel::Follow() {
+  if (mGeneration == 0) return Load();
   const auto meter = mServices.GetMidiSeqTimeSignature();
   if (meter != std::pair(mSong.meterNum, mSong.meterDen)) {
     SetMeter(mSong, meter);

@@ -69,7 +69,7 @@ bool SongModel::Adopt() {
 }
 
 void SongModel::Follow() {
-  if (mReplacements == 0) return Load();
+  if (mGeneration == 0) return Load();
   const auto meter = mServices.GetMidiSeqTimeSignature();
   if (meter != std::pair(mSong.meterNum, mSong.meterDen)) {
     SetMeter(mSong, meter);

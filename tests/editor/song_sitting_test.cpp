@@ -102,6 +102,7 @@ TEST_F(SongSitting, EverythingByMouseIsOneStepAndComesBack) {
 
   Tools().transport.MoveTo(0);
   Click(SongButton::kPlay);
+  Click(X(1), Y(0));  // of the pasted ones, all of which are chosen, only two are joined
   Click(X(17), Y(0));
   Click(X(21), Y(0), {.L = true, .S = true});
   Click(SongButton::kJoin);

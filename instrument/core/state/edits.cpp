@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "instrument/core/editor_link.h"
+#include "instrument/core/song/sequencer_editor.h"
 #include "instrument/core/state/edit_state.h"
 #include "instrument/core/velmora.h"
 #include "support/steady_clock.h"

@@ -7,5 +7,6 @@ namespace editor {
 
 MadeCard MakeAboutCard(const CardMaking& making);
 MadeCard MakeSongCard(const CardMaking& making);
+MadeCard MakeBigKeysCard(const CardMaking& making);
 
 }  // namespace editor

@@ -6,5 +6,6 @@
 namespace editor {
 
 MadeCard MakeAboutCard(const CardMaking& making);
+MadeCard MakeWaveCard(const CardMaking& making);
 
 }  // namespace editor

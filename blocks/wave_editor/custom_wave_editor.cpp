@@ -24,7 +24,8 @@ struct ButtonRow {
 constexpr ButtonRow kRows[] = {
     {"Pencil", 20, 60, "Pencil Tool: Draw the wave by hand."},
     {"Line", 84, 60, "Line Tool: Drag from one end of a straight line to the other."},
-    {"Bezier", 148, 60, "Bezier Tool: Click to add points, and drag the diamonds to bend the way between them."},
+    {"Bezier", 148, 60,
+     "Bezier Tool: Click to add points, and drag the diamonds to bend the way between them."},
     {"Snap", 222, 50, "Snap: Let points keep to the grid. Hold Ctrl for the opposite."},
     {"Noise", 287, 60, "Noise: Roughen what is drawn from now on. Shift-click to roughen the whole wave."},
     {"", 387, 50, "Noise Amount: Drag up or down."},
@@ -187,7 +188,8 @@ CustomWaveEditor::Spot CustomWaveEditor::SpotAt(float x, float y) const {
         return WavePlaceXY{at.x, at.y};
       },
       toPoint);
-  const int handle = nearest(count - 1, kHandleReach, [&](int i) { return HandleOf(mPoints, i); }, toHandle);
+  const int handle = nearest(
+      count - 1, kHandleReach, [&](int i) { return HandleOf(mPoints, i); }, toHandle);
   if (point >= 0 && (handle < 0 || toPoint <= toHandle)) return {.point = point};
   return {.handle = handle};
 }
@@ -390,10 +392,12 @@ void CustomWaveEditor::PaintButtons(IGraphics& g) const {
     DrawFrame(g, box, look);
     char amount[8];
     std::snprintf(amount, sizeof(amount), "%.2f", mAmount);
-    DrawFittedText(g, {14, look.text, kBoldFont}, button == kAmount ? amount : kRows[i].caption, box.Inset(3, 0));
+    DrawFittedText(g, {14, look.text, kBoldFont}, button == kAmount ? amount : kRows[i].caption,
+                   box.Inset(3, 0));
   }
   const IRECT box = ButtonBox(kAmount);
-  g.DrawText({13, look::kTextQuiet, kRegularFont, EAlign::Far}, "Amp:", {box.L - 40, box.T, box.L - 5, box.B});
+  g.DrawText({13, look::kTextQuiet, kRegularFont, EAlign::Far},
+             "Amp:", {box.L - 40, box.T, box.L - 5, box.B});
 }
 
 void CustomWaveEditor::PaintGrid(IGraphics& g) const {

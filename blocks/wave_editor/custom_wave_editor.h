@@ -37,7 +37,20 @@ class CustomWaveEditor final : public Card {
   std::string HintAt(float x, float y) const override;
 
  private:
-  enum Button { kPencil, kLine, kBezier, kSnap, kNoise, kAmount, kZoomOut, kZoomIn, kWhole, kReset, kDone, kButtons };
+  enum Button {
+    kPencil,
+    kLine,
+    kBezier,
+    kSnap,
+    kNoise,
+    kAmount,
+    kZoomOut,
+    kZoomIn,
+    kWhole,
+    kReset,
+    kDone,
+    kButtons
+  };
   // What lies under the pointer: a button, a point, or the handle of a way's bend.
   struct Spot {
     int button = -1, point = -1, handle = -1;
@@ -60,8 +73,8 @@ class CustomWaveEditor final : public Card {
 
   void Press(Button button, const IMouseMod& mod, float y);
   void PressPlot(float x, float y, const IMouseMod& mod, const Spot& spot);
-  void Begin(Hand hand);  // an edit of the wave
-  void Changed();         // its points
+  void Begin(Hand hand);                           // an edit of the wave
+  void Changed();                                  // its points
   void Edit(const std::function<void()>& change);  // an edit of its own
   bool IsOn(Button button) const;
 
@@ -72,8 +85,8 @@ class CustomWaveEditor final : public Card {
 
   WaveServices& mWaves;
   int mBlock = 0, mWave = 0;
-  WavePoints mPoints;         // as the hand has them
-  CustomWaveform mShape;      // the same, to be drawn
+  WavePoints mPoints;     // as the hand has them
+  CustomWaveform mShape;  // the same, to be drawn
   bool mToBeSent = false, mEditing = false;
 
   Button mTool = kBezier;
@@ -86,9 +99,9 @@ class CustomWaveEditor final : public Card {
   Spot mHovered, mPressed;
   Hand mHand = Hand::kNothing;
   float mPressX = 0, mPressY = 0, mWay = 0;
-  WavePlaceXY mFrom;       // of a line, or where a point would be without the grid
+  WavePlaceXY mFrom;  // of a line, or where a point would be without the grid
   WavePlaceXY mTo;
-  double mBefore = 0;      // the bend or amount when the press began
+  double mBefore = 0;  // the bend or amount when the press began
 };
 
 }  // namespace blocks

@@ -5,8 +5,8 @@
 
 #include "instrument/synth/waves/custom_waveform.h"
 
-// What a hand does to a drawn wave. The first and the last point are its ends: they move up and down, but stay
-// where they are, and never go.
+// What a hand does to a drawn wave. The first and the last point are its ends: they move up and down, but
+// stay where they are, and never go.
 namespace blocks {
 
 using WavePoints = std::vector<CustomWaveform::Point>;
@@ -24,7 +24,7 @@ void PencilPoint(WavePoints& points, const WavePlaceXY& place);
 // A straight way takes the place of what lay there.
 void DrawLine(WavePoints& points, WavePlaceXY a, WavePlaceXY b);
 void InsertPoint(WavePoints& points, const WavePlaceXY& place);
-bool RemovePoint(WavePoints& points, int index);  // false: it has to stay
+bool RemovePoint(WavePoints& points, int index);                          // false: it has to stay
 void MovePoint(WavePoints& points, int index, const WavePlaceXY& place);  // up to its neighbours
 // `change` gives each point but the ends another height.
 void ChangeHeights(WavePoints& points, const std::function<double(double)>& change);

@@ -54,6 +54,14 @@ void CustomWaveEditor::OnOpen(int subject) {
                                               : "WAVE OF LFO " + block + "-" + std::to_string(mWave + 1));
   mZoom = 1;
   OnResize();
+  TakePoints();
+}
+
+void CustomWaveEditor::TakePoints() {
+  mPoints = mWaves.DrawnPoints(mBlock, mWave);
+  mHovered = {};
+  mShape.points = mPoints;
+  mShape.RenderTable();
   SetDirty(false);
 }
 
@@ -92,12 +100,8 @@ bool CustomWaveEditor::IsDirty() {
   if (IsHidden()) return false;
   if (mEditing) {
     if (std::exchange(mToBeSent, false)) mWaves.DrawWave(mBlock, mWave, mPoints);
-  } else if (const WavePoints& now = mWaves.DrawnPoints(mBlock, mWave); now != mPoints) {
-    mPoints = now;  // somebody else has changed it
-    mHovered = {};
-    mShape.points = mPoints;
-    mShape.RenderTable();
-    SetDirty(false);
+  } else if (mWaves.DrawnPoints(mBlock, mWave) != mPoints) {
+    TakePoints();  // somebody else has changed it
   }
   if (mView.IsMoving() && mView.Advance(Graphics()->Now())) SetDirty(false);
   return Card::IsDirty();

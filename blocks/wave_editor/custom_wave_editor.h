@@ -75,6 +75,7 @@ class CustomWaveEditor final : public Card {
   void PressPlot(float x, float y, const IMouseMod& mod, const Spot& spot);
   void Begin(Hand hand);                           // an edit of the wave
   void Changed();                                  // its points
+  void TakePoints();                               // as they are in the sound
   void Edit(const std::function<void()>& change);  // an edit of its own
   bool IsOn(Button button) const;
 

@@ -1,8 +1,18 @@
+#include "blocks/arp/arp_links.h"
+#include "blocks/arp/step_grid.h"
 #include "blocks/layout/colors.h"
 #include "blocks/layout/tables.h"
 #include "instrument/numbers/block_params.h"
 
 namespace blocks {
+namespace {
+
+template <class T>
+Row OfBlock(const IRECT& box) {
+  return {[](const Making& m) -> IControl* { return new T(m.services, m.box, m.block); }, box};
+}
+
+}  // namespace
 
 std::span<const Row> BlockArpRows() {
   using P = BlockParam;
@@ -20,11 +30,14 @@ std::span<const Row> BlockArpRows() {
       Knob(P::kArpSwing, "Swing", kX[2], kTop, kViolet),
       Knob(P::kArpType, "Type", kX[3], kTop, kViolet),
       Toggle(P::kArpSync, "Hz|Sync", {437, 1368, 499, 1396}),
+      Cycle(P::kArpRetrig, "Transpt|StepRes|KeyRes", {437, 1399, 499, 1427}),
       Toggle(P::kArpKeyStart, "KeySt", {437, 1430, 499, 1458}),
+      OfBlock<ArpGridControl>({5, 1474, 515, 1598}),
       Knob(P::kArpRandom, "Rnd Spd", kX[0], kRandom, kViolet),
       Knob(P::kArpRandom + 1, "Rnd Note", kX[1], kRandom, kViolet),
       Knob(P::kArpRandom + 2, "Rnd Len", kX[2], kRandom, kViolet),
       Knob(P::kArpRandom + 3, "Rnd Vel", kX[3], kRandom, kViolet),
+      OfBlock<ArpLinkMatrixControl>({419, 1603, 515, 1706}).Tagged(1910),
       Veil(kSection),
       PasteMark(kSection, CopiedSection::kArpeggiator),
   };

@@ -28,7 +28,7 @@ void AddLfo(std::vector<Row>& rows, int lfo) {
       Knob(param(P::kLfoGain), "Gain", kX[0], kTop, kOrange),
       Knob(param(P::kLfoRate), "Rate", kX[1], kTop, kOrange),
       OfLfo<LfoSyncSwitch>({229, 983, 311, 1011}).Tagged(2000 + lfo, 4),
-      OfLfo<LFORetrigToggleButton>({229, 1016, 311, 1044}),
+      Cycle(param(P::kLfoRetrig), "Retrig|Retrig|P.Rate", {229, 1016, 291, 1044}),
       Toggle(P::kLfoHold + lfo, "Hold", {229, 1049, 291, 1077}),
       OfLfo<LfoDisplay>(kDisplay),
       OfLfo<LfoPlayLine>(kDisplay),

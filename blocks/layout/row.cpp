@@ -1,7 +1,10 @@
 #include "blocks/layout/row.h"
 
+#include <sstream>
+
 #include "blocks/canvas/title_control.h"
 #include "blocks/layout/tables.h"
+#include "blocks/parts/cycle_switch.h"
 #include "blocks/parts/grounds.h"
 #include "blocks/parts/header_buttons.h"
 #include "blocks/parts/knob_buttons.h"
@@ -30,16 +33,35 @@ Row Knob(int param, const char* caption, float x, float y, IColor color) {
           IRECT::Sized(left, y, ModulatableKnob::kWidth, ModulatableKnob::kHeight), param, caption, color};
 }
 
+namespace {
+
+// "Hz|Sync" are two.
+std::vector<std::string> Captions(const Making& making) {
+  std::vector<std::string> captions;
+  std::stringstream all(making.row.caption);
+  for (std::string caption; std::getline(all, caption, '|');) captions.push_back(caption);
+  return captions;
+}
+
+}  // namespace
+
 Row Toggle(int param, const char* caption, const IRECT& face) {
   return {[](const Making& m) -> IControl* {
-            const std::string both = m.row.caption;
-            const size_t bar = both.find('|');
-            return new ToggleControl(m.services.host, m.box, m.param,
-                                     {both.substr(0, bar), bar == both.npos ? both : both.substr(bar + 1)});
+            const std::vector<std::string> captions = Captions(m);
+            return new ToggleControl(m.services.host, m.box, m.param, {captions.front(), captions.back()});
           },
           {face.L, face.T, face.R + ToggleControl::kLamp, face.B},
           param,
           caption};
+}
+
+Row Cycle(int param, const char* captions, const IRECT& face) {
+  return {[](const Making& m) -> IControl* {
+            return new CycleSwitch(m.services.host, m.box, m.param, Captions(m));
+          },
+          {face.L, face.T, face.R + ToggleControl::kLamp, face.B},
+          param,
+          captions};
 }
 
 Row BigToggle(int param, const IRECT& face) {

@@ -65,6 +65,8 @@ Row Knob(int param, const char* caption, float x, float y, IColor color);
 // A button that stays down, with its lamp to the right of the face.
 // Where it says something else when it is off, both captions stand side by side: "Hz|Sync".
 Row Toggle(int param, const char* caption, const IRECT& face);
+// One with more places, whose captions stand side by side: "Off|Slow|Fast".
+Row Cycle(int param, const char* captions, const IRECT& face);
 Row BigToggle(int param, const IRECT& face);  // "ON" and "OFF", without a lamp
 // A lamp-less button for one value of a parameter, and a menu of all.
 Row Choice(int param, int value, const char* caption, const IRECT& box);

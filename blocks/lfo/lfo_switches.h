@@ -17,12 +17,4 @@ class LfoSyncSwitch final : public ToggleControl {
   const LinkSource mLfo;
 };
 
-// Whether notes begin the LFO anew: never, always, or each its own ("P.Rate").
-class LFORetrigToggleButton final : public ToggleControl {
- public:
-  LFORetrigToggleButton(const Services& services, const IRECT& box, int block, int lfo);
-  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
-  void Paint(IGraphics& g, const IRECT& box) override;
-};
-
 }  // namespace blocks

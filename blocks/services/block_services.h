@@ -53,6 +53,16 @@ class BlockServices {
   virtual bool IsRecordingArmed(int block) const = 0;
   virtual void ArmRecording(int block, bool on) = 0;
 
+  // --- Arpeggiators
+  virtual int PlayingStep(int block) const = 0;       // -1: it is off
+  virtual int ArpLeader(int block) const = 0;         // whose pattern it plays: its own, or another block's
+  virtual void FollowArp(int block, int leader) = 0;  // -1: none any more
+
+  // --- Notes, a bit for each of the twelve pitch classes
+  virtual int SoundingNotes(int block) const = 0;
+  virtual bool MarksNotes(int block) const = 0;  // on its note map
+  virtual void MarkNotes(int block, bool on) = 0;
+
   // As one undo step. Both are of one kind.
   virtual void Paste(const CopiedSection& from, const CopiedSection& to) = 0;
   CopiedSection copied;

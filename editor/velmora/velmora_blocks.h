@@ -34,6 +34,16 @@ class VelmoraBlocks final : public BlockServices {
   }
   bool IsRecordingArmed(int block) const override { return mVelmora.GetOscParamRecordActive(block); }
   void ArmRecording(int block, bool on) override { mVelmora.SetOscParamRecordActive(block, on); }
+  int PlayingStep(int block) const override {
+    return mVelmora.View().mArpSteps[static_cast<size_t>(block)].load(std::memory_order_relaxed) - 1;
+  }
+  int ArpLeader(int block) const override { return mVelmora.GetArpMidiSource(block); }
+  void FollowArp(int block, int leader) override;
+  int SoundingNotes(int block) const override {
+    return mVelmora.View().mPitchClasses[static_cast<size_t>(block)].load(std::memory_order_relaxed);
+  }
+  bool MarksNotes(int block) const override;
+  void MarkNotes(int block, bool on) override;
   void Paste(const CopiedSection& from, const CopiedSection& to) override;
 
  private:

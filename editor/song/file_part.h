@@ -8,7 +8,8 @@
 
 namespace editor {
 
-// What comes into the song from files, and goes into files: MIDI, sounds and renders. Audio tracks come and go here.
+// What comes into the song from files, and goes into files: MIDI, sounds and renders. Audio tracks come and
+// go here.
 class FilePart final : public SongPart {
  public:
   // Menus and questions open over the editor.
@@ -18,7 +19,8 @@ class FilePart final : public SongPart {
   void ImportMidiFile(const std::string& path);
   int AddAudioTrack();  // gives its row, -1 when there is no room
   void RemoveAudioTrack(int row);
-  // Plays the loop, or the whole song, into a file: one that the user chooses, or one that becomes a new track.
+  // Plays the loop, or the whole song, into a file: one that the user chooses, or one that becomes a new
+  // track.
   void RenderToFile();
   void RenderToTrack();
   void ExportMidi();
@@ -27,8 +29,10 @@ class FilePart final : public SongPart {
   bool Handles(HeaderButton button, int row) const override;
   bool IsOn(SongButton button) const override;
   std::string LabelOf(SongButton button) const override;
+  std::string_view HintFor(const SongTarget& target, float x, float y) const override;
   SongGesturePtr Press(const SongTarget& target, const SongPointer& at) override;
   void Follow(bool isOpen) override;
+  bool TakeFile(const std::string& path) override;
 
  private:
   using Box = iplug::igraphics::IRECT;

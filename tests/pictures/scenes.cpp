@@ -179,7 +179,9 @@ void EditLanes(Velmora& velmora, HeadlessWindow& window) {
   velmora_seq::Project song = velmora.GetMidiSequencerProject();
   velmora_seq::AutomationEnvelope lane{BlockParamIndex(0, BlockParam::kCutoff), "Cutoff"};
   for (int i = 0; i < 9; ++i)
-    lane.points.push_back({.beat = 4.f * static_cast<float>(i), .value = i % 2 ? 0.85f : 0.2f, .curve = 0.12f * static_cast<float>(i) - 0.5f});
+    lane.points.push_back({.beat = 4.f * static_cast<float>(i),
+                           .value = i % 2 ? 0.85f : 0.2f,
+                           .curve = 0.12f * static_cast<float>(i) - 0.5f});
   song.tracks[0].envelopes = {lane};
   song.tracks[0].lanesShown = true;
   velmora.UpdateMidiSequencerProject(song, velmora.mSequencer.mEditGeneration);
@@ -233,9 +235,9 @@ void BigKeys(Velmora& velmora, HeadlessWindow& window) {
 }  // namespace
 
 std::span<const Scene> Scenes() {
-  static constexpr Scene kScenes[] = {{"rest", Rest},        {"played", Play},  {"routed", Route},
-                                      {"zoomed", Zoom},      {"menu", Menu},    {"column", Column},
-                                      {"big_keys", BigKeys}, {"drawing", Draw}, {"song", Arrange},
+  static constexpr Scene kScenes[] = {{"rest", Rest},        {"played", Play},    {"routed", Route},
+                                      {"zoomed", Zoom},      {"menu", Menu},      {"column", Column},
+                                      {"big_keys", BigKeys}, {"drawing", Draw},   {"song", Arrange},
                                       {"notes", EditNotes},  {"lanes", EditLanes}};
   return kScenes;
 }

@@ -63,7 +63,8 @@ class Song : public OpenSong {
 TEST(FilePart, MidiComesInWithTempoAndMeterAsOneEdit) {
   TemporaryFolder folder;
   const std::string path = (folder / "two.mid").string();
-  ASSERT_TRUE(WriteFile(path, WriteMidiSong({{"A", {MakeNote(0, 1, 60)}}, {"B", {MakeNote(2, 1, 64)}}}, 90, 3, 4, 480)));
+  ASSERT_TRUE(WriteFile(
+      path, WriteMidiSong({{"A", {MakeNote(0, 1, 60)}}, {"B", {MakeNote(2, 1, 64)}}}, 90, 3, 4, 480)));
   Song song;
   song.part.ImportMidiFile(path);
   song.Window().Advance(0.1);
@@ -73,8 +74,12 @@ TEST(FilePart, MidiComesInWithTempoAndMeterAsOneEdit) {
   EXPECT_EQ(NotesText(song.fake.song.tracks[1].items.at(0)), "64:2+1");
   EXPECT_NEAR(song.fake.song.tempo, 90, 0.01);
   EXPECT_EQ(song.fake.song.meterNum, 3);
-  song.part.ImportMidiFile("/nowhere.mid");
+
+  song.cards.Close(controls::CardId::kSong);
+  EXPECT_FALSE(song.cards.TakeFile("/nowhere.txt"));
+  EXPECT_TRUE(song.cards.TakeFile("/nowhere.mid"));
   EXPECT_NE(song.fake.told, "");
+  EXPECT_TRUE(song.cards.IsOpen(controls::CardId::kSong));
 }
 
 TEST(FilePart, ARenderBecomesATrackThatIsAsLoud) {

@@ -70,6 +70,7 @@ std::string_view FilePart::HintFor(const SongTarget& target, float, float) const
 
 void FilePart::Follow(bool) {
   mServices.Follow();
+  if (const auto start = std::exchange(mStart, nullptr)) start();
   const int percent = mServices.IsRenderRunning() ? static_cast<int>(100 * mServices.RenderProgress()) : -1;
   if (std::exchange(mShownPercent, percent) != percent) mTools.model.Touch();
 }
@@ -204,7 +205,7 @@ void FilePart::Render(const std::string& path, FileServices::Done done) {
   const double start = song.HasLoop() ? song.loopStart : 0, end = song.HasLoop() ? song.loopEnd : song.length;
   mIsCancelled = false;
   if (mTools.transport.IsPlaying()) mTools.transport.Stop();  // a recording ends with it
-  mServices.StartOfflineRender(start, end, path, std::move(done));
+  mStart = [=, this, done = std::move(done)] { mServices.StartOfflineRender(start, end, path, done); };
 }
 
 void FilePart::RenderToFile() {

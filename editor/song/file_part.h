@@ -50,6 +50,7 @@ class FilePart final : public SongPart {
   FileServices& mServices;
   iplug::igraphics::IControl& mEditor;
   iplug::igraphics::IPopupMenu mMenu;
+  std::function<void()> mStart;  // a render, once the song has all that was being recorded
   int mShownPercent = -1;  // of a render
   bool mIsCancelled = false;
 };

@@ -71,7 +71,8 @@ SongGesturePtr FilePart::Press(const SongTarget& target, const SongPointer& at) 
   // A click asks for a sound; a drag is the arrangement's.
   class AskHere final : public SongGesture {
    public:
-    AskHere(FilePart& part, SongGesturePtr usual, int row) : mPart(part), mUsual(std::move(usual)), mRow(row) {}
+    AskHere(FilePart& part, SongGesturePtr usual, int row)
+        : mPart(part), mUsual(std::move(usual)), mRow(row) {}
     SongGesturePtr Move(const SongPointer& at) override {
       SongGesturePtr next = mUsual->Move(at);
       return next ? std::move(next) : std::move(mUsual);
@@ -215,7 +216,8 @@ void FilePart::RenderToTrack() {
     if (!rendered.isComplete) return;
     SongEdit edit(mTools.model);  // the track and its clip are one step
     const int row = AddAudioTrack();
-    if (row < 0) return Tell("The render is kept as " + path + ", but the song has no room for another track.");
+    if (row < 0)
+      return Tell("The render is kept as " + path + ", but the song has no room for another track.");
     AudioTrack& track = edit.song.audioTracks[row - kFirstAudioRow];
     track.gain = static_cast<float>(std::clamp(rendered.level, 0.0, 2.0));
     Item clip;
@@ -272,13 +274,12 @@ void FilePart::AskForSound(int row, double beat, const Box& anchor) {
 }
 
 void FilePart::AskForSoundFile(int row, double beat) {
-  mEditor.Graphics()->PromptForFile("", "", EFileAction::Open, kSounds,
-                                    [this, row, beat](const std::string& path, const std::string&) {
-                                      if (path.empty()) return;
-                                      mServices.FetchSound(path, true, [=, this](const FileServices::Sound& sound) {
-                                        PutSound(row, beat, sound);
-                                      });
-                                    });
+  mEditor.Graphics()->PromptForFile(
+      "", "", EFileAction::Open, kSounds, [this, row, beat](const std::string& path, const std::string&) {
+        if (path.empty()) return;
+        mServices.FetchSound(path, true,
+                             [=, this](const FileServices::Sound& sound) { PutSound(row, beat, sound); });
+      });
 }
 
 void FilePart::PutSound(int row, double beat, const FileServices::Sound& sound) {
@@ -292,7 +293,8 @@ void FilePart::PutSound(int row, double beat, const FileServices::Sound& sound) 
   Item clip;
   clip.identity = NewIdentity();
   clip.start = static_cast<float>(std::clamp(SnapDown(beat, step), 0.0, std::max(length - step, 0.0)));
-  clip.length = static_cast<float>(std::max(sound.seconds > 0 ? beats : kBarsWithoutLength * model.Bar(), step));
+  clip.length =
+      static_cast<float>(std::max(sound.seconds > 0 ? beats : kBarsWithoutLength * model.Bar(), step));
   clip.samplePath = sound.path;
   const uint32_t identity = clip.identity;
   clips.push_back(std::move(clip));

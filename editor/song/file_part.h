@@ -8,7 +8,8 @@
 
 namespace editor {
 
-// What comes into the song from files, and goes into files: MIDI, sounds and renders. Audio tracks come and go here.
+// What comes into the song from files, and goes into files: MIDI, sounds and renders. Audio tracks come and
+// go here.
 class FilePart final : public SongPart {
  public:
   // Menus and questions open over the editor.
@@ -18,7 +19,8 @@ class FilePart final : public SongPart {
   void ImportMidiFile(const std::string& path);
   int AddAudioTrack();  // gives its row, -1 when there is no room
   void RemoveAudioTrack(int row);
-  // Plays the loop, or the whole song, into a file: one that the user chooses, or one that becomes a new track.
+  // Plays the loop, or the whole song, into a file: one that the user chooses, or one that becomes a new
+  // track.
   void RenderToFile();
   void RenderToTrack();
   void ExportMidi();

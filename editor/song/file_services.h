@@ -7,8 +7,8 @@
 
 namespace editor {
 
-// What files of the song ask of the instrument. What the instrument has too bears the name that it has there. [UI
-// thread]
+// What files of the song ask of the instrument. What the instrument has too bears the name that it has there.
+// [UI thread]
 class FileServices {
  public:
   virtual ~FileServices() = default;

@@ -59,7 +59,8 @@ void PaintButtons(IGraphics& g, const SongTools& tools, const RowPlace& place) {
       isOn |= part->IsOn(button, row);
     }
     const bool records = button == HeaderButton::kArm;
-    PaintButton(g, box, {label, records ? kRed : kOn, records ? kRedLine : kOnLine, COLOR_WHITE, isOn && handled},
+    PaintButton(g, box,
+                {label, records ? kRed : kOn, records ? kRedLine : kOnLine, COLOR_WHITE, isOn && handled},
                 size);
     if (!handled) g.FillRoundRect(kHeader.WithAlpha(170), box.Grown(1));
     return box;

@@ -10,7 +10,7 @@ using namespace velmora_seq;
 
 namespace {
 
-constexpr double kFrameAfter = 0.25;                  // seconds
+constexpr double kFrameAfter = 0.25;                 // seconds
 constexpr float kBend = 0.015f, kFineBend = 0.005f;  // for each unit of the way
 
 LanePlaces PlacesOf(const SongTools& tools, const LaneDesk::Place& place) {
@@ -20,7 +20,10 @@ LanePlaces PlacesOf(const SongTools& tools, const LaneDesk::Place& place) {
 class MovePoints final : public SongGesture {
  public:
   MovePoints(SongTools& tools, LaneDesk& desk, int point, const SongPointer& at)
-      : mTools(tools), mDesk(desk), mPoint(desk.Lane()->points[point]), mBeat(tools.model.view.time.TimeAt(at.x)),
+      : mTools(tools),
+        mDesk(desk),
+        mPoint(desk.Lane()->points[point]),
+        mBeat(tools.model.view.time.TimeAt(at.x)),
         mValue(PlacesOf(tools, desk.Focused()).ValueAt(at.y)) {}
 
   SongGesturePtr Move(const SongPointer& at) override {
@@ -160,7 +163,8 @@ class EmptyLane final : public SongGesture {
 
 }  // namespace
 
-SongGesturePtr PressLane(SongTools& tools, LaneDesk& desk, const LaneDesk::Place& place, const SongPointer& at) {
+SongGesturePtr PressLane(SongTools& tools, LaneDesk& desk, const LaneDesk::Place& place,
+                         const SongPointer& at) {
   const AutomationEnvelope* lane = desk.Find(place);
   if (!lane) return nullptr;
   if (desk.Draws() && desk.Focused() == place) return std::make_unique<Draw>(tools, desk, at);

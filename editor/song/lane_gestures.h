@@ -7,6 +7,7 @@
 namespace editor {
 
 // What a press on the curve of a lane does.
-SongGesturePtr PressLane(SongTools& tools, LaneDesk& desk, const LaneDesk::Place& place, const SongPointer& at);
+SongGesturePtr PressLane(SongTools& tools, LaneDesk& desk, const LaneDesk::Place& place,
+                         const SongPointer& at);
 
 }  // namespace editor

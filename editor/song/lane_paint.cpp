@@ -38,7 +38,8 @@ void PaintHeader(IGraphics& g, const LanePlaces& p, const LaneDesk& desk, const 
   const float u = p.unit;
   PaintButton(g, p.Of(LaneButton::kAdd), "+", false, u);
   if (!lane) {
-    DrawFittedText(g, {13 * u, kQuiet, kRegularFont, EAlign::Near}, "No envelopes", p.Of(LaneButton::kTarget));
+    DrawFittedText(g, {13 * u, kQuiet, kRegularFont, EAlign::Near}, "No envelopes",
+                   p.Of(LaneButton::kTarget));
     return;
   }
   const bool isFocused = lane == desk.Lane();
@@ -107,7 +108,8 @@ void PaintLane(IGraphics& g, const SongTools& tools, const LaneDesk& desk, const
   g.PathClipRegion(p.body);
   g.FillRect(kLaneBody, p.body);
   const BeatGrid grid = tools.model.Grid();
-  for (double beat = std::ceil(time.Start() / grid.lines) * grid.lines; beat <= time.Length(); beat += grid.lines) {
+  for (double beat = std::ceil(time.Start() / grid.lines) * grid.lines; beat <= time.Length();
+       beat += grid.lines) {
     if (time.XOf(beat) > p.body.R) break;
     g.DrawLine(grid.IsBar(beat) ? kLine : kMiddle, time.XOf(beat), p.body.T, time.XOf(beat), p.body.B);
   }
@@ -125,7 +127,8 @@ void PaintLane(IGraphics& g, const SongTools& tools, const LaneDesk& desk, const
   g.PathClipRegion();
 }
 
-void PaintLaneValue(IGraphics& g, const SongTools& tools, const LaneDesk& desk, const RowPlace& row, int number) {
+void PaintLaneValue(IGraphics& g, const SongTools& tools, const LaneDesk& desk, const RowPlace& row,
+                    int number) {
   const LanePlaces p(tools.places, row, number);
   const AutomationEnvelope* lane = desk.Find({row.row, number});
   if (!lane || lane->points.empty()) return;

@@ -6,10 +6,10 @@
 
 namespace editor {
 
-void PaintLane(iplug::igraphics::IGraphics& g, const SongTools& tools, const LaneDesk& desk, const RowPlace& row,
-               int lane);
+void PaintLane(iplug::igraphics::IGraphics& g, const SongTools& tools, const LaneDesk& desk,
+               const RowPlace& row, int lane);
 // What a lane says at the position of the song.
-void PaintLaneValue(iplug::igraphics::IGraphics& g, const SongTools& tools, const LaneDesk& desk, const RowPlace& row,
-                    int lane);
+void PaintLaneValue(iplug::igraphics::IGraphics& g, const SongTools& tools, const LaneDesk& desk,
+                    const RowPlace& row, int lane);
 
 }  // namespace editor

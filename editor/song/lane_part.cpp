@@ -14,7 +14,8 @@ void LanePart::AskForTarget(const LaneDesk::Place& place, const IRECT& anchor) {
   const std::vector<int32_t> targets = mDesk.Services().TargetsOf(place.row);
   for (int i = 0; i < std::ssize(targets); ++i) {
     const bool isIts = mDesk.Find(place)->target == targets[i];
-    mMenu.AddItem(mDesk.Services().NameOfTarget(targets[i]), i, isIts ? IPopupMenu::kChecked : IPopupMenu::kNoFlags);
+    mMenu.AddItem(mDesk.Services().NameOfTarget(targets[i]), i,
+                  isIts ? IPopupMenu::kChecked : IPopupMenu::kNoFlags);
   }
   mMenu.SetFunction([this, place, targets](IPopupMenu* menu) {
     if (const auto* item = menu->GetChosenItem(); item && mDesk.Find(place))
@@ -38,7 +39,8 @@ bool LanePart::PressButton(const LaneDesk::Place& place, const SongPointer& at) 
 
 bool LanePart::IsOn(HeaderButton, int row) const {
   const Project& song = mTools.model.Song();
-  return row < kFirstAudioRow ? song.tracks[row].lanesShown : song.audioTracks[row - kFirstAudioRow].lanesShown;
+  return row < kFirstAudioRow ? song.tracks[row].lanesShown
+                              : song.audioTracks[row - kFirstAudioRow].lanesShown;
 }
 
 std::optional<bool> LanePart::CanPress(SongButton button) const {
@@ -93,7 +95,8 @@ bool LanePart::DoubleClick(const SongTarget& target, const SongPointer& at) {
 
 bool LanePart::Key(const iplug::IKeyPress& key) {
   if (!mDesk.Lane()) return false;
-  if ((key.VK == kVK_DELETE || key.VK == kVK_BACK) && !mDesk.Chosen().empty()) return mDesk.DeletePoints(), true;
+  if ((key.VK == kVK_DELETE || key.VK == kVK_BACK) && !mDesk.Chosen().empty())
+    return mDesk.DeletePoints(), true;
   if (key.VK == kVK_ESCAPE && mDesk.Draws()) return mDesk.ToggleDrawing(mDesk.Focused()), true;
   return false;
 }

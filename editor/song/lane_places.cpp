@@ -43,7 +43,8 @@ IRECT LanePlaces::Handle(const TimeAxis& time, const AutomationEnvelope& lane, i
   return IRECT::Around((left + right) / 2, YOf(value), 22 * unit, 18 * unit);
 }
 
-LanePlaces::Spot LanePlaces::SpotAt(const TimeAxis& time, const AutomationEnvelope& lane, float x, float y) const {
+LanePlaces::Spot LanePlaces::SpotAt(const TimeAxis& time, const AutomationEnvelope& lane, float x,
+                                    float y) const {
   Spot spot;
   float nearest = kReach * unit;
   const auto [first, end] = Seen(time, lane);

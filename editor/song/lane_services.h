@@ -6,8 +6,8 @@
 
 namespace editor {
 
-// What automation lanes ask of the instrument: a target is a knob of it, or one of velmora_seq::AutomationTarget. [UI
-// thread]
+// What automation lanes ask of the instrument: a target is a knob of it, or one of
+// velmora_seq::AutomationTarget. [UI thread]
 class LaneServices {
  public:
   virtual ~LaneServices() = default;

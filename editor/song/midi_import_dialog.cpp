@@ -194,12 +194,13 @@ void MidiImportDialog::Press(int button) {
 // --- Picture
 
 void MidiImportDialog::DrawInside(IGraphics& g) {
-  const auto text = [&](const std::string& what, const IRECT& box, IColor color, EAlign align = EAlign::Near) {
+  const auto text = [&](const std::string& what, const IRECT& box, IColor color,
+                        EAlign align = EAlign::Near) {
     controls::DrawFittedText(g, {13, color, kRegularFont, align}, what, box);
   };
   const IRECT inside = Inside();
-  text(std::to_string(mTracks.size()) + " tracks have notes", {inside.L, inside.T, mRanges[0].L - 8, inside.T + kLine},
-       look::kCardTextQuiet);
+  text(std::to_string(mTracks.size()) + " tracks have notes",
+       {inside.L, inside.T, mRanges[0].L - 8, inside.T + kLine}, look::kCardTextQuiet);
   const char* const ranges[] = {mTracks.size() > kBlocks ? "1-8" : "ALL", "9-16", "NONE"};
   for (int i = 0; i < kRanges; ++i) {
     if (mRanges[i].Empty()) continue;
@@ -212,8 +213,8 @@ void MidiImportDialog::DrawInside(IGraphics& g) {
     DrawFace(g, box, look::kCardCell, {});
     if (mChoice.FocusedBlock() == b) g.DrawRoundRect(song::kFocusLine, box, look::kCorner, 1.5f);
     DrawBox(g, box, track >= 0);
-    text(BlockName(b) + (track < 0 ? ": off" : ": " + mTracks[track].name), {box.L + 28, box.T, box.R - 4, box.B},
-         track < 0 ? look::kCardTextQuiet : look::kCardText);
+    text(BlockName(b) + (track < 0 ? ": off" : ": " + mTracks[track].name),
+         {box.L + 28, box.T, box.R - 4, box.B}, track < 0 ? look::kCardTextQuiet : look::kCardText);
   }
 
   DrawWell(g, mList);
@@ -227,8 +228,8 @@ void MidiImportDialog::DrawInside(IGraphics& g) {
     const IRECT button = BlockButton(row);
     text(mTracks[t].text, {row.L + 30, row.T, button.L - 6, row.B}, look::kCardText);
     DrawFace(g, button, block >= 0 ? look::kFaceOn : look::kCardCell, {});
-    text(block >= 0 ? BlockName(block) : "Assign", button, block >= 0 ? look::kTextOnFace : look::kCardTextQuiet,
-         EAlign::Center);
+    text(block >= 0 ? BlockName(block) : "Assign", button,
+         block >= 0 ? look::kTextOnFace : look::kCardTextQuiet, EAlign::Center);
   }
   mScroll.DrawThumbs(g);
   g.PathClipRegion();

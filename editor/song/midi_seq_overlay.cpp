@@ -58,8 +58,8 @@ void MidiSeqOverlay::FinishEdits() {
 
 // While it is open or records, keys play the chosen tracks and their relatives.
 void MidiSeqOverlay::TakeKeys(bool isOpen) {
-  const bool on =
-      isOpen || std::any_of(mParts.begin(), mParts.end(), [](const SongPart* part) { return part->NeedsKeys(); });
+  const bool on = isOpen || std::any_of(mParts.begin(), mParts.end(),
+                                        [](const SongPart* part) { return part->NeedsKeys(); });
   const int tracks = on ? mModel.armedTracks : -1;
   const std::pair now{tracks, mModel.Replacements()};  // another song lets go of the keys
   if (std::exchange(mKeys, now) == now) return;

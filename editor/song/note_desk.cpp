@@ -62,8 +62,8 @@ void NoteDesk::Close() {
 const Note* NoteDesk::Find(uint32_t note) const {
   const Item* clip = Clip();
   if (!clip || note == 0) return nullptr;
-  const auto at = std::find_if(clip->notes.begin(), clip->notes.end(),
-                               [&](const Note& n) { return n.identity == note; });
+  const auto at =
+      std::find_if(clip->notes.begin(), clip->notes.end(), [&](const Note& n) { return n.identity == note; });
   return at == clip->notes.end() ? nullptr : &*at;
 }
 

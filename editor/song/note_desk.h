@@ -6,8 +6,8 @@
 
 namespace editor {
 
-// The notes of one clip, while they are edited in place of the arrangement: what is chosen there, and what is done to
-// it. [UI thread]
+// The notes of one clip, while they are edited in place of the arrangement: what is chosen there, and what is
+// done to it. [UI thread]
 class NoteDesk {
  public:
   explicit NoteDesk(SongTools& tools) : mTools(tools) {}

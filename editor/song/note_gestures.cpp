@@ -20,13 +20,18 @@ NotePlaces PlacesOf(const SongTools& tools) {
 
 double Snapped(const SongTools& tools, double beat, double end) {
   const double step = tools.model.Grid().step;
-  return std::clamp(SnapWithSwing(beat, step, tools.model.Services().Swing()), 0.0, std::max(end - step, 0.0));
+  return std::clamp(SnapWithSwing(beat, step, tools.model.Services().Swing()), 0.0,
+                    std::max(end - step, 0.0));
 }
 
 class MoveNotes final : public SongGesture {
  public:
   MoveNotes(SongTools& tools, NoteDesk& desk, const Note& note, bool stretches, const SongPointer& at)
-      : mTools(tools), mDesk(desk), mNote(note), mStretches(stretches), mBeat(tools.model.view.time.TimeAt(at.x)) {
+      : mTools(tools),
+        mDesk(desk),
+        mNote(note),
+        mStretches(stretches),
+        mBeat(tools.model.view.time.TimeAt(at.x)) {
     mKey = PlacesOf(tools).KeyAt(at.y);
     mHeard = note.pitch;
   }
@@ -50,13 +55,14 @@ class MoveNotes final : public SongGesture {
       });
       return nullptr;
     }
-    const double start =
-        at.isFree ? mNote.start + way : SnapWithSwing(mNote.start + way, step, mTools.model.Services().Swing());
+    const double start = at.isFree ? mNote.start + way
+                                   : SnapWithSwing(mNote.start + way, step, mTools.model.Services().Swing());
     const float y = at.y - (at.mod.IsTouch() ? kFingerHeight : 0);
     const int keys = PlacesOf(mTools).KeyAt(y) - mKey;
     Change([&](Item& its) { mDrag.Move(its, static_cast<float>(start) - mNote.start, keys); });
     const Note* now = mDesk.Find(mNote.identity);
-    if (now && std::exchange(mHeard, now->pitch) != now->pitch) mDesk.Audition(now->pitch, now->velocity, now->tag);
+    if (now && std::exchange(mHeard, now->pitch) != now->pitch)
+      mDesk.Audition(now->pitch, now->velocity, now->tag);
     return nullptr;
   }
 
@@ -122,7 +128,9 @@ class EmptyPlace final : public SongGesture {
   EmptyPlace(SongTools& tools, NoteDesk& desk) : mTools(tools), mDesk(desk) {}
   SongGesturePtr Move(const SongPointer& at) override { return MakePan(mTools, at); }
   double HoldSeconds() const override { return kFrameAfter; }
-  SongGesturePtr Hold(const SongPointer& at) override { return std::make_unique<NoteFrame>(mTools, mDesk, at); }
+  SongGesturePtr Hold(const SongPointer& at) override {
+    return std::make_unique<NoteFrame>(mTools, mDesk, at);
+  }
   void Release(const SongPointer& at) override {
     const NotePlaces p = PlacesOf(mTools);
     const Item* clip = mDesk.Clip();
@@ -144,9 +152,9 @@ class Sweep : public SongGesture {
     const Item* clip = mDesk.Clip();
     if (!clip) return nullptr;
     const float fromX = mHasMoved ? mX : at.pressX, fromY = mHasMoved ? mY : at.pressY;
-    const IRECT way = IRECT{std::min(fromX, at.x), std::min(fromY, at.y), std::max(fromX, at.x),
-                            std::max(fromY, at.y)}
-                          .Grown(2);
+    const IRECT way =
+        IRECT{std::min(fromX, at.x), std::min(fromY, at.y), std::max(fromX, at.x), std::max(fromY, at.y)}
+            .Grown(2);
     std::tie(mX, mY, mHasMoved) = std::tuple(at.x, at.y, true);
     const NotePlaces p = PlacesOf(mTools);
     NoteChoice passed;
@@ -244,7 +252,8 @@ class KeySweep final : public SongGesture {
 
 class Cursor final : public SongGesture {
  public:
-  Cursor(SongTools& tools, NoteDesk& desk, const SongPointer& at, bool snapsDown) : mTools(tools), mDesk(desk) {
+  Cursor(SongTools& tools, NoteDesk& desk, const SongPointer& at, bool snapsDown)
+      : mTools(tools), mDesk(desk) {
     if (snapsDown) Put(SnapDown(tools.model.view.time.TimeAt(at.x), tools.model.Grid().step), true);
   }
   SongGesturePtr Move(const SongPointer& at) override {
@@ -291,7 +300,8 @@ class Velocity final : public SongGesture {
 uint32_t NoteAt(const SongTools& tools, const Item& clip, float x, float y) {
   const NotePlaces p = PlacesOf(tools);
   for (auto note = clip.notes.rbegin(); note != clip.notes.rend(); ++note) {
-    if (note->start < clip.length && p.Note(tools.model.view.time, clip, *note).Contains(x, y)) return note->identity;
+    if (note->start < clip.length && p.Note(tools.model.view.time, clip, *note).Contains(x, y))
+      return note->identity;
   }
   return 0;
 }
@@ -307,8 +317,8 @@ SongGesturePtr PressNotes(SongTools& tools, NoteDesk& desk, const SongPointer& a
   if (!clip) return nullptr;
   const NotePlaces p = PlacesOf(tools);
   const TimeAxis& time = tools.model.view.time;
-  if (desk.CanSplit() &&
-      p.SplitButton(time, p.Note(time, *clip, *desk.Find(desk.Focused())), desk.Cursor()).Contains(at.x, at.y)) {
+  if (desk.CanSplit() && p.SplitButton(time, p.Note(time, *clip, *desk.Find(desk.Focused())), desk.Cursor())
+                             .Contains(at.x, at.y)) {
     desk.Split();
     return nullptr;
   }

@@ -56,26 +56,29 @@ void PaintKeys(IGraphics& g, const NotePlaces& p, const NoteDesk& desk, IColor c
 void PaintGrid(IGraphics& g, const NotePlaces& p, const SongModel& model, float end) {
   const TimeAxis& time = model.view.time;
   const BeatGrid grid = model.Grid();
-  for (double beat = std::ceil(time.Start() / grid.lines) * grid.lines; beat <= end + 0.001; beat += grid.lines) {
+  for (double beat = std::ceil(time.Start() / grid.lines) * grid.lines; beat <= end + 0.001;
+       beat += grid.lines) {
     const float x = time.XOf(beat);
     if (x > p.notes.R) break;
     g.DrawLine(grid.IsBar(beat) ? kBarLine : kGrid, x, p.notes.T, x, p.notes.B);
   }
 }
 
-void PaintNote(IGraphics& g, const IRECT& box, const IRECT& seen, const Note& note, IColor color, bool isChosen) {
+void PaintNote(IGraphics& g, const IRECT& box, const IRECT& seen, const Note& note, IColor color,
+               bool isChosen) {
   // Softer notes are paler, so that a line can be read at a glance.
   const float strength = 0.45f + 0.55f * static_cast<float>(note.velocity) / 127;
   const IColor body = look::Mix(kGround, color, strength);
   g.FillRoundRect(isChosen ? look::Lighter(body, 0.35f) : body, box, 2);
-  g.FillRect(COLOR_WHITE.WithAlpha(200),
-             {box.L + 1, box.B - 4, box.L + 1 + (box.W() - 2) * static_cast<float>(note.velocity) / 127, box.B - 1});
+  g.FillRect(
+      COLOR_WHITE.WithAlpha(200),
+      {box.L + 1, box.B - 4, box.L + 1 + (box.W() - 2) * static_cast<float>(note.velocity) / 127, box.B - 1});
   if (box.W() > 24) g.FillRect(COLOR_WHITE.WithAlpha(70), NotePlaces::Edge(box).Inset(2, 3));
   g.DrawRoundRect(isChosen ? COLOR_WHITE : look::Lighter(body, 0.3f), box, 2, isChosen ? 2 : 1);
   const IRECT room = box.Intersection(seen).Inset(4, 0);
   if (room.W() > 22 && room.H() > 12)
-    DrawFittedText(g, {std::min(13.f, 0.5f * box.H()), COLOR_WHITE, kMediumFont, EAlign::Near}, NameOf(note.pitch),
-                   room);
+    DrawFittedText(g, {std::min(13.f, 0.5f * box.H()), COLOR_WHITE, kMediumFont, EAlign::Near},
+                   NameOf(note.pitch), room);
 }
 
 void PaintRuler(IGraphics& g, const NotePlaces& p, const SongModel& model, float end, float unit) {
@@ -103,7 +106,8 @@ void PaintVelocity(IGraphics& g, const SongTools& tools, const NoteDesk& desk) {
   g.FillRoundRect(song::kFace, box, look::kCorner);
   if (note) {
     const IRECT bar = box.Inset(1.2f);
-    g.FillRoundRect(song::kOn, bar.FromLeft(std::max(bar.W() * static_cast<float>(note->velocity) / 127, 4.f)), 3);
+    g.FillRoundRect(song::kOn,
+                    bar.FromLeft(std::max(bar.W() * static_cast<float>(note->velocity) / 127, 4.f)), 3);
   }
   g.DrawRoundRect(song::kFaceLine, box, look::kCorner);
   const std::string text = note ? "VELOCITY " + std::to_string(note->velocity) : "VELOCITY";
@@ -122,7 +126,8 @@ void PaintReadout(IGraphics& g, const SongTools& tools, const Note& note, const 
                            FixedText(note.length, 2);
   const float width = 230 * tools.places.unit, height = 30 * tools.places.unit;
   const IRECT& panel = tools.places.panel;
-  const float left = std::clamp(box.MidX() - width / 2, panel.L + 8, std::max(panel.R - width - 8, panel.L + 8));
+  const float left =
+      std::clamp(box.MidX() - width / 2, panel.L + 8, std::max(panel.R - width - 8, panel.L + 8));
   const float top = std::max(box.T - height - 14, tools.places.rows.T + 4);
   const IRECT card = IRECT::Sized(left, top, width, height);
   DrawCard(g, card);
@@ -159,7 +164,8 @@ void PaintNotes(IGraphics& g, const SongTools& tools, const NoteDesk& desk) {
     g.DrawRect(look::Lighter(look::kAccent, 0.4f), tools.held.marquee, 1.5f);
   }
   if (focused && desk.CanSplit())
-    PaintSmallButton(g, p.SplitButton(time, p.Note(time, *clip, *focused), desk.Cursor()), "SPLIT", song::kOn);
+    PaintSmallButton(g, p.SplitButton(time, p.Note(time, *clip, *focused), desk.Cursor()), "SPLIT",
+                     song::kOn);
   if (!desk.Chosen().empty()) PaintSmallButton(g, p.DeleteButton(), "DELETE", song::kRed);
   g.PathClipRegion();
   PaintRuler(g, p, model, clip->length, unit);

@@ -39,9 +39,11 @@ SongGesturePtr NotePart::Press(const SongTarget& target, const SongPointer& at) 
   }
   if (target.kind != SongTarget::kButton) return nullptr;
   const auto button = static_cast<SongButton>(target.number);
-  constexpr SongButton kIts[] = {SongButton::kDone, SongButton::kClear, SongButton::kRecord, SongButton::kMirror,
-                                 SongButton::kCopy, SongButton::kPaste, SongButton::kJoin};
-  return std::find(std::begin(kIts), std::end(kIts), button) == std::end(kIts) ? nullptr : PressButton(button, at);
+  constexpr SongButton kIts[] = {SongButton::kDone,   SongButton::kClear, SongButton::kRecord,
+                                 SongButton::kMirror, SongButton::kCopy,  SongButton::kPaste,
+                                 SongButton::kJoin};
+  return std::find(std::begin(kIts), std::end(kIts), button) == std::end(kIts) ? nullptr
+                                                                               : PressButton(button, at);
 }
 
 bool NotePart::DoubleClick(const SongTarget& target, const SongPointer& at) {

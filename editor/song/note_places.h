@@ -12,7 +12,9 @@ struct NotePlaces {
   IRECT corner, ruler, keys, notes;
 
   float TopOf(int key) const { return mTop + static_cast<float>(127 - key) * keyHeight; }
-  int KeyAt(float y) const { return std::clamp(127 - static_cast<int>(std::floor((y - mTop) / keyHeight)), 0, 127); }
+  int KeyAt(float y) const {
+    return std::clamp(127 - static_cast<int>(std::floor((y - mTop) / keyHeight)), 0, 127);
+  }
   bool HasKeyAt(float y) const { return y >= mTop && y < TopOf(-1); }
   IRECT KeyRow(int key) const { return {keys.L, TopOf(key), notes.R, TopOf(key - 1)}; }
   IRECT Note(const TimeAxis& time, const velmora_seq::Item& clip, const velmora_seq::Note& note) const;

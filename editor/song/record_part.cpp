@@ -43,10 +43,11 @@ struct GridEntry {
   const char* text;
   SongRecording::Grid grid;
 };
-constexpr auto kStraight = RecordGrid::kStraight, kDotted = RecordGrid::kDotted, kTriplet = RecordGrid::kTriplet;
-constexpr GridEntry kPlain[] = {{"1 bar", {4, kStraight, true}},       {"1/2 note", {2, kStraight}},
-                                {"1/4 note", {1, kStraight}},          {"1/8 note", {0.5f, kStraight}},
-                                {"1/16 note", {0.25f, kStraight}},     {"1/32 note", {0.125f, kStraight}}};
+constexpr auto kStraight = RecordGrid::kStraight, kDotted = RecordGrid::kDotted,
+               kTriplet = RecordGrid::kTriplet;
+constexpr GridEntry kPlain[] = {{"1 bar", {4, kStraight, true}},   {"1/2 note", {2, kStraight}},
+                                {"1/4 note", {1, kStraight}},      {"1/8 note", {0.5f, kStraight}},
+                                {"1/16 note", {0.25f, kStraight}}, {"1/32 note", {0.125f, kStraight}}};
 constexpr GridEntry kDots[] = {{"1/2 dotted", {3, kDotted}},
                                {"1/4 dotted", {1.5f, kDotted}},
                                {"1/8 dotted", {0.75f, kDotted}},
@@ -74,7 +75,8 @@ bool RecordPart::Handles(HeaderButton button, int row) const {
 }
 
 bool RecordPart::IsOn(SongButton button) const {
-  return button == SongButton::kRecord ? mRecording.Now() != SongRecording::State::kOff : mRecording.TakesSteps();
+  return button == SongButton::kRecord ? mRecording.Now() != SongRecording::State::kOff
+                                       : mRecording.TakesSteps();
 }
 
 bool RecordPart::IsOn(HeaderButton, int row) const {
@@ -110,7 +112,7 @@ void RecordPart::AskForGrid() {
   };
   const auto add = [this](IPopupMenu& menu, std::span<const GridEntry> entries) {
     for (int i = 0; i < std::ssize(entries); ++i) {
-      const auto& grid = entries[i].grid, &now = mRecording.ShownGrid();
+      const auto &grid = entries[i].grid, &now = mRecording.ShownGrid();
       menu.AddItem(entries[i].text, i, Checked(grid == now || (grid.isBar && now.isBar)));
     }
     menu.SetFunction([this, entries](IPopupMenu* chosen) {
@@ -133,7 +135,9 @@ void RecordPart::AskForGrid() {
   mMenu.AddItem("Dotted", std::move(dots), -1, Checked(kind == kDotted));
   mMenu.AddItem("Triplet", std::move(triplets), -1, Checked(kind == kTriplet));
   mMenu.AddSeparator();
-  const auto chosenOn = [](IPopupMenu* menu) { return menu->GetChosenItem() && menu->GetChosenItem()->GetTag() == 1; };
+  const auto chosenOn = [](IPopupMenu* menu) {
+    return menu->GetChosenItem() && menu->GetChosenItem()->GetTag() == 1;
+  };
   mMenu.AddItem("Metronome", onOff("Metronome", mServices.HasMetronome(),
                                    [=, this](IPopupMenu* menu) { mServices.SetMetronome(chosenOn(menu)); }));
   mMenu.AddItem("Pre-Count", onOff("Pre-Count", mServices.CountsIn(),
@@ -158,7 +162,8 @@ void RecordPart::PaintPlayed(IGraphics& g, const RowPlace& row) {
     g.DrawRoundRect(song::kRedLine, box, 3, 1.5f);
     for (size_t n = known; n < clip.notes.size(); ++n) {
       const Note& note = clip.notes[n];
-      const float left = time.XOf(clip.start + note.start), right = time.XOf(clip.start + note.start + note.length);
+      const float left = time.XOf(clip.start + note.start),
+                  right = time.XOf(clip.start + note.start + note.length);
       const float y = box.B - 6 - static_cast<float>(note.pitch) / 127 * (box.H() - 12);
       g.FillRect(song::kRedLine, {left, y - 2, std::max(right, left + 2), y + 2});
     }
@@ -175,7 +180,8 @@ void RecordPart::DrawMoving(IGraphics& g, const SongPlaces& places) {
   const float x = mTools.model.view.time.XOf(mRecording.StepCursor());
   if (x >= places.lanes.L && x <= places.lanes.R) {
     const float width = static_cast<float>(mTools.model.Grid().step * mTools.model.view.time.Density());
-    g.FillRect({40, 255, 160, 40}, IRECT{x, places.rows.T, x + width, places.rows.B}.Intersection(places.lanes));
+    g.FillRect({40, 255, 160, 40},
+               IRECT{x, places.rows.T, x + width, places.rows.B}.Intersection(places.lanes));
     g.DrawLine({255, 255, 180, 50}, x, places.rows.T, x, places.rows.B, 2);
   }
 }

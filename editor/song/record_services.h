@@ -13,11 +13,12 @@ namespace editor {
 struct PlayedInput {
   iplug::IMidiMsg msg;
   velmora_seq::SongTime at;
-  int tracks = 0;  // that record it, bit by bit
+  int tracks = 0;          // that record it, bit by bit
   bool isRunning = false;  // the song
 };
 
-// What recording asks of the instrument. What the instrument has too bears the name that it has there. [UI thread]
+// What recording asks of the instrument. What the instrument has too bears the name that it has there. [UI
+// thread]
 class RecordServices {
  public:
   virtual ~RecordServices() = default;

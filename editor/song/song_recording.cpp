@@ -294,7 +294,8 @@ void SongRecording::EnterKey(const PlayedInput& input) {
       const int tracks = mModel.RelatedTracks(mModel.armedTracks != 0 ? mModel.armedTracks : 1);
       const auto bar = static_cast<float>(mModel.Bar());
       for (int t = 0; t < kOscTracks; ++t) {
-        if (tracks >> t & 1) EnterStep(edit.song.tracks[t], cursor, step, bar, edit.song.length, key, velocity);
+        if (tracks >> t & 1)
+          EnterStep(edit.song.tracks[t], cursor, step, bar, edit.song.length, key, velocity);
       }
     }
   }

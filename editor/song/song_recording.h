@@ -10,11 +10,12 @@
 
 namespace editor {
 
-// Everything that is played into the song: keys, wheels, knobs, steps and the voice. It goes on while the song's editor
-// is closed. [UI thread]
+// Everything that is played into the song: keys, wheels, knobs, steps and the voice. It goes on while the
+// song's editor is closed. [UI thread]
 class SongRecording {
  public:
-  SongRecording(SongModel& model, SongTransport& transport, RecordServices& services, const LaneServices& lanes);
+  SongRecording(SongModel& model, SongTransport& transport, RecordServices& services,
+                const LaneServices& lanes);
 
   enum class State { kOff, kCountingIn, kOn };
   State Now() const { return mState; }
@@ -31,8 +32,8 @@ class SongRecording {
   const Grid& ShownGrid() const { return mGrid; }
   void SetGrid(const Grid& grid);
 
-  // STEP: each key or chord goes to the cursor, which moves on. It counts from the beginning of the clip whose notes
-  // are being edited, else from that of the song.
+  // STEP: each key or chord goes to the cursor, which moves on. It counts from the beginning of the clip
+  // whose notes are being edited, else from that of the song.
   bool TakesSteps() const { return mTakesSteps; }
   void ToggleSteps();
   double StepCursor() const { return mModel.view.openClip != 0 ? mModel.view.noteCursor : mStep; }
@@ -77,8 +78,8 @@ class SongRecording {
   velmora_seq::SongRecorder mRecorder;
   State mState = State::kOff;
   Grid mGrid;
-  double mFrom = 0;                // where the count-in leads to
-  velmora_seq::SongTime mPlayed;   // where the song was last while it ran
+  double mFrom = 0;               // where the count-in leads to
+  velmora_seq::SongTime mPlayed;  // where the song was last while it ran
   bool mWasPlaying = false;
   bool mIsEditing = false;  // what was played comes into the song at this moment
   std::array<std::array<HeldKey, 128>, 16> mHeld{};

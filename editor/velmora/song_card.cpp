@@ -18,7 +18,11 @@ namespace {
 class SongRoom final : public ISequencerEditor {
  public:
   SongRoom(Velmora& velmora, controls::Host& host)
-      : mVelmora(velmora), mSong(velmora), mPlayed(velmora), mStored(velmora), editor(new MidiSeqOverlay(host, mSong)) {
+      : mVelmora(velmora),
+        mSong(velmora),
+        mPlayed(velmora),
+        mStored(velmora),
+        editor(new MidiSeqOverlay(host, mSong)) {
     editor->AddPart(mRecord);
     editor->AddPart(mNotes);
     editor->AddPart(mLanes);

@@ -112,7 +112,8 @@ void VelmoraFiles::CancelOfflineRender() {
 std::string VelmoraFiles::RenderFolder() const {
   std::string name = mVelmora.GetRenderPresetName();
   for (char& c : name) {
-    if (static_cast<unsigned char>(c) < ' ' || std::string_view("<>:\"/\\|?*").find(c) != std::string_view::npos)
+    if (static_cast<unsigned char>(c) < ' ' ||
+        std::string_view("<>:\"/\\|?*").find(c) != std::string_view::npos)
       c = '_';
   }
   while (!name.empty() && (name.back() == '.' || name.back() == ' ')) name.pop_back();

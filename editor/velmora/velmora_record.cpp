@@ -81,7 +81,8 @@ bool VelmoraRecord::IsMicArmed() const {
 void VelmoraRecord::SetMidiSeqMicArmed(bool on) {
   mVelmora.SetMidiSeqMicArmed(on);
   if (on && !mVelmora.mSequencer.mHasInput)
-    mVelmora.Tell(kMicCaption, "No sound comes in yet. Choose an input in the preferences, and switch it on.");
+    mVelmora.Tell(kMicCaption,
+                  "No sound comes in yet. Choose an input in the preferences, and switch it on.");
 }
 std::vector<Item> VelmoraRecord::DrainMidiSeqMicRecording() {
   std::string message;
@@ -133,9 +134,10 @@ std::vector<int32_t> VelmoraRecord::TargetsOf(int row) const {
   std::vector<int32_t> targets;
   if (row == kGlobalRow) {
     for (int macro = 0; macro < 8; ++macro) targets.push_back(GlobalParam::kMacro + macro);
-    for (const int param : {static_cast<int>(kTargetPitchBend), static_cast<int>(kTargetModWheel),
-                            static_cast<int>(GlobalParam::kMasterVolume), static_cast<int>(GlobalParam::kMasterCutoff),
-                            static_cast<int>(GlobalParam::kMasterResonance)})
+    for (const int param :
+         {static_cast<int>(kTargetPitchBend), static_cast<int>(kTargetModWheel),
+          static_cast<int>(GlobalParam::kMasterVolume), static_cast<int>(GlobalParam::kMasterCutoff),
+          static_cast<int>(GlobalParam::kMasterResonance)})
       targets.push_back(param);
     return targets;
   }

@@ -17,7 +17,8 @@ float End(const Note& note) {
 }
 
 void SortByStart(std::vector<Note>& notes) {
-  std::stable_sort(notes.begin(), notes.end(), [](const Note& a, const Note& b) { return a.start < b.start; });
+  std::stable_sort(notes.begin(), notes.end(),
+                   [](const Note& a, const Note& b) { return a.start < b.start; });
 }
 
 }  // namespace

@@ -6,8 +6,8 @@
 
 #include "instrument/sequencer/project.h"
 
-// What is done to the notes of one clip. They are chosen by their identity, so a choice stays with its notes through
-// every edit and undo.
+// What is done to the notes of one clip. They are chosen by their identity, so a choice stays with its notes
+// through every edit and undo.
 namespace velmora_seq {
 
 using NoteChoice = std::unordered_set<uint32_t>;

@@ -179,7 +179,9 @@ void EditLanes(Velmora& velmora, HeadlessWindow& window) {
   velmora_seq::Project song = velmora.GetMidiSequencerProject();
   velmora_seq::AutomationEnvelope lane{BlockParamIndex(0, BlockParam::kCutoff), "Cutoff"};
   for (int i = 0; i < 9; ++i)
-    lane.points.push_back({.beat = 4.f * static_cast<float>(i), .value = i % 2 ? 0.85f : 0.2f, .curve = 0.12f * static_cast<float>(i) - 0.5f});
+    lane.points.push_back({.beat = 4.f * static_cast<float>(i),
+                           .value = i % 2 ? 0.85f : 0.2f,
+                           .curve = 0.12f * static_cast<float>(i) - 0.5f});
   song.tracks[0].envelopes = {lane};
   song.tracks[0].lanesShown = true;
   velmora.UpdateMidiSequencerProject(song, velmora.mSequencer.mEditGeneration);
@@ -193,6 +195,20 @@ void EditLanes(Velmora& velmora, HeadlessWindow& window) {
   click(tools.places.Button(*tools.places.Find(1), editor::HeaderButton::kLanes));
   const editor::RowPlace& row = *tools.places.Find(0);
   click(IRECT::Around(tools.model.view.time.XOf(12), row.LaneTop(0) + 0.15f * row.laneHeight, 2, 2));
+}
+
+// An oscillator's wave is being drawn.
+void Draw(Velmora& velmora, HeadlessWindow& window) {
+  using P = BlockParam;
+  Set(velmora, BlockParamIndex(0, P::kWaveform), 7);
+  window.Advance(0.1);
+  window.Click(*velmora.Graphics()->GetControlWithTag(4400));
+  window.Advance(0.1);
+  const float middle = static_cast<float>(velmora.Graphics()->Height()) / 2;
+  for (const auto [x, y] : {std::pair{300.f, -150.f}, {420.f, 120.f}, {900.f, -60.f}}) {
+    window.Click(x, middle + y);
+    window.Advance(0.6);
+  }
 }
 
 void Menu(Velmora& velmora, HeadlessWindow& window) {
@@ -219,9 +235,9 @@ void BigKeys(Velmora& velmora, HeadlessWindow& window) {
 }  // namespace
 
 std::span<const Scene> Scenes() {
-  static constexpr Scene kScenes[] = {{"rest", Rest},       {"played", Play}, {"routed", Route},
-                                      {"zoomed", Zoom},     {"menu", Menu},   {"column", Column},
-                                      {"big_keys", BigKeys}, {"song", Arrange},
-                                      {"notes", EditNotes}, {"lanes", EditLanes}};
+  static constexpr Scene kScenes[] = {{"rest", Rest},        {"played", Play},    {"routed", Route},
+                                      {"zoomed", Zoom},      {"menu", Menu},      {"column", Column},
+                                      {"big_keys", BigKeys}, {"drawing", Draw},   {"song", Arrange},
+                                      {"notes", EditNotes},  {"lanes", EditLanes}};
   return kScenes;
 }

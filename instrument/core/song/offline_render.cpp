@@ -76,7 +76,8 @@ int64_t MissingBytes(const std::filesystem::path& folder, int64_t frames) {
   constexpr int64_t kFrameBytes = 2 * (sizeof(float) + sizeof(int16_t));
   std::error_code error;
   const auto space = std::filesystem::space(folder, error);
-  return error ? 0 : frames * kFrameBytes - static_cast<int64_t>(std::min<uintmax_t>(space.available, INT64_MAX));
+  return error ? 0
+               : frames * kFrameBytes - static_cast<int64_t>(std::min<uintmax_t>(space.available, INT64_MAX));
 }
 
 }  // namespace

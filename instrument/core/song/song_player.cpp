@@ -35,8 +35,8 @@ void SongPlayer::PrepareKeys(int frames) {
   mKeys.SetSongWheels(mWheels);
 
   const bool running = transport.IsPlaying(), counting = mState.mCountInActive;
-  const double beat = running ? transport.SongBeat(0)
-                              : transport.InputBeat(0, counting ? mState.mCountInBeat.load() : -1);
+  const double beat =
+      running ? transport.SongBeat(0) : transport.InputBeat(0, counting ? mState.mCountInBeat.load() : -1);
   mKeys.sequencer.now = {.at = {beat, transport.Played(), mSeconds},
                          .beatsPerFrame = mEngine.tempo / 60 / mEngine.SampleRate(),
                          .secondsPerFrame = 1 / mEngine.SampleRate(),

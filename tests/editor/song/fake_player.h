@@ -51,7 +51,9 @@ class FakePlayer : public RecordServices, public LaneServices {
   std::vector<velmora_seq::Item> takes;
 
  private:
-  void Send(const iplug::IMidiMsg& msg, int tracks) { played.push_back({msg, Now(), tracks, mSong.now.playing}); }
+  void Send(const iplug::IMidiMsg& msg, int tracks) {
+    played.push_back({msg, Now(), tracks, mSong.now.playing});
+  }
 
   FakeSong& mSong;
 };

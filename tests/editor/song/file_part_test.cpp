@@ -63,7 +63,8 @@ class Song : public OpenSong {
 TEST(FilePart, MidiComesInWithTempoAndMeterAsOneEdit) {
   TemporaryFolder folder;
   const std::string path = (folder / "two.mid").string();
-  ASSERT_TRUE(WriteFile(path, WriteMidiSong({{"A", {MakeNote(0, 1, 60)}}, {"B", {MakeNote(2, 1, 64)}}}, 90, 3, 4, 480)));
+  ASSERT_TRUE(WriteFile(
+      path, WriteMidiSong({{"A", {MakeNote(0, 1, 60)}}, {"B", {MakeNote(2, 1, 64)}}}, 90, 3, 4, 480)));
   Song song;
   song.part.ImportMidiFile(path);
   song.Window().Advance(0.1);

@@ -31,9 +31,10 @@ class SongPart {
   virtual SongGesturePtr Press(const SongTarget& target, const SongPointer& at) { return nullptr; }
   virtual bool DoubleClick(const SongTarget& target, const SongPointer& at) { return false; }
   virtual bool Key(const iplug::IKeyPress& key) { return false; }
-  virtual bool TakeFile(const std::string& path) { return false; }  // that was dropped on the window
-  virtual void Tick() {}                                            // once a frame while the editor is open
-  virtual void Follow(bool isOpen) {}                               // once a frame at all times, before that
+  // It was dropped on the window.
+  virtual bool TakeFile(const std::string& path) { return false; }
+  virtual void Tick() {}               // once a frame while the editor is open
+  virtual void Follow(bool isOpen) {}  // once a frame at all times, before that
   // The chosen tracks take live keys while the editor is closed, too.
   virtual bool NeedsKeys() const { return false; }
 

@@ -110,9 +110,9 @@ TEST_F(SongPlayedIn, ARenderedTrackIsWhereTheSongWasAndAsLoud) {
   std::tie(song.loopStart, song.loopEnd) = std::pair(4.f, 8.f);
   ASSERT_NE(open.velmora.UpdateMidiSequencerProject(song, 0), 0u);
   Play(0.1);
-  Click(SongButton::kPlay);
+  open.velmora.SetMidiSequencerTransport(true, 4);
   const double loudness = Play(2);
-  Click(SongButton::kPlay);
+  open.velmora.SetMidiSequencerTransport(false, 4);
   Play(1);
   EXPECT_GT(loudness, 0.01);
 
@@ -136,7 +136,7 @@ TEST_F(SongPlayedIn, ARenderedTrackIsWhereTheSongWasAndAsLoud) {
 
   song.tracks[0].muted = true;
   ASSERT_NE(open.velmora.UpdateMidiSequencerProject(song, 0), 0u);
-  Click(SongButton::kPlay);
+  open.velmora.SetMidiSequencerTransport(true, 4);
   EXPECT_NEAR(Play(2) / loudness, 1, 0.05);
 }
 

@@ -7,7 +7,8 @@
 namespace velmora_fx {
 
 PresetManager::PresetManager(VelmoraFX& plugin)
-    : PresetLibrary(static_cast<PresetLibrary::Owner&>(*this), DataRoot("VelmoraFX") / "presets"), mPlugin(plugin) {}
+    : PresetLibrary(static_cast<PresetLibrary::Owner&>(*this), DataRoot("VelmoraFX") / "presets"),
+      mPlugin(plugin) {}
 
 bool PresetManager::GiveSound(iplug::IByteChunk& chunk) {
   return mPlugin.SerializeState(chunk);

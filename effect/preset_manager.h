@@ -6,7 +6,8 @@ namespace velmora_fx {
 
 class VelmoraFX;
 
-// The effect's presets, in the folder that all its instances share. They are always saved among the user's own.
+// The effect's presets, in the folder that all its instances share. They are always saved among the user's
+// own.
 class PresetManager final : private PresetLibrary::Owner, public PresetLibrary {
  public:
   explicit PresetManager(VelmoraFX& plugin);

@@ -13,7 +13,8 @@ namespace {
 // Folders first, then by the bytes of their names.
 void SortByBytes(std::vector<PresetNode>& nodes) {
   std::sort(nodes.begin(), nodes.end(), [](const PresetNode& a, const PresetNode& b) {
-    return std::tuple(!a.isFolder, fs::path(a.path).filename()) < std::tuple(!b.isFolder, fs::path(b.path).filename());
+    return std::tuple(!a.isFolder, fs::path(a.path).filename()) <
+           std::tuple(!b.isFolder, fs::path(b.path).filename());
   });
   for (PresetNode& node : nodes) SortByBytes(node.children);
 }
@@ -172,9 +173,10 @@ bool PresetLibrary::ImportPreset(const std::string& path) {
   if (problem.empty()) problem = mOwner.TakeSound(chunk);
   if (!problem.empty()) return Tell("Import Preset", problem);
   mCurrent = path;  // it plays from where it is if it can't be kept
-  const auto kept = ReadFile(path, kLargestPresetChunk + 1024, file, &problem)
-                        ? AddFile(fs::path(GetImportedPresetsPath()) / fs::path(path).filename(), file, &problem)
-                        : std::nullopt;
+  const auto kept =
+      ReadFile(path, kLargestPresetChunk + 1024, file, &problem)
+          ? AddFile(fs::path(GetImportedPresetsPath()) / fs::path(path).filename(), file, &problem)
+          : std::nullopt;
   if (!kept) return Tell("Import Preset", problem);
   mCurrent = kept->string();
   ScanPresets();

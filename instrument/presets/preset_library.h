@@ -8,9 +8,10 @@
 #include "framework/plugin/byte_chunk.h"
 #include "support/preset_tree.h"
 
-// A product's presets: which there are, which one plays, and what the user does with them. It knows the product
-// only as its owner. Operations say whether they worked; what went wrong they tell the user themselves. None of
-// them asks before it deletes or replaces something: whoever calls them does. Paths are UTF-8. [UI thread]
+// A product's presets: which there are, which one plays, and what the user does with them. It knows the
+// product only as its owner. Operations say whether they worked; what went wrong they tell the user
+// themselves. None of them asks before it deletes or replaces something: whoever calls them does. Paths are
+// UTF-8. [UI thread]
 class PresetLibrary {
  public:
   class Owner {

@@ -51,7 +51,7 @@ class FilePart final : public SongPart {
   iplug::igraphics::IControl& mEditor;
   iplug::igraphics::IPopupMenu mMenu;
   std::function<void()> mStart;  // a render, once the song has all that was being recorded
-  int mShownPercent = -1;  // of a render
+  int mShownPercent = -1;        // of a render
   bool mIsCancelled = false;
 };
 

@@ -17,7 +17,11 @@ constexpr int kVelocityOfHeld = 100;  // of keys that were down before the recor
 
 SongRecording::SongRecording(SongModel& model, SongTransport& transport, RecordServices& services,
                              const LaneServices& lanes)
-    : mModel(model), mTransport(transport), mServices(services), mLanes(lanes), mInstalls(services.Installs()) {
+    : mModel(model),
+      mTransport(transport),
+      mServices(services),
+      mLanes(lanes),
+      mInstalls(services.Installs()) {
   // Whoever edits the song finds in it what was played until now.
   mModel.beforeEdit.push_back([this] {
     if (mIsEditing) return;

@@ -1,6 +1,21 @@
 #include "editor/velmora/velmora_blocks.h"
 
+#include "instrument/core/state/sound_details.h"
+
 namespace editor {
+
+Page VelmoraBlocks::ShownPage(int block) const {
+  const BlockDetails& details = mVelmora.mDetails->blocks[static_cast<size_t>(block)];
+  return details.effectView ? Page::kEffects : details.vocoderView ? Page::kVocoder : Page::kOscillator;
+}
+
+// It is saved with the sound, but looking at something changes nothing.
+void VelmoraBlocks::ShowPage(int block, Page page) {
+  BlockDetails& details = mVelmora.mDetails->blocks[static_cast<size_t>(block)];
+  details.effectView = page == Page::kEffects;
+  details.vocoderView = page == Page::kVocoder;
+  mOnPages();
+}
 
 void VelmoraBlocks::Paste(const CopiedSection& from, const CopiedSection& to) {
   switch (from.kind) {

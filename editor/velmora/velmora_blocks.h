@@ -12,16 +12,11 @@ class VelmoraBlocks final : public BlockServices {
  public:
   // `onPages` places the controls when another page is to be seen.
   VelmoraBlocks(Velmora& velmora, std::function<void()> onPages)
-      : mVelmora(velmora), mOnPages(std::move(onPages)) {
-    mPages.fill(Page::kOscillator);
-  }
+      : mVelmora(velmora), mOnPages(std::move(onPages)) {}
 
   bool IsModulator(int block) const override { return mVelmora.IsBlockModulator(block); }
-  Page ShownPage(int block) const override { return mPages[static_cast<size_t>(block)]; }
-  void ShowPage(int block, Page page) override {
-    mPages[static_cast<size_t>(block)] = page;
-    mOnPages();
-  }
+  Page ShownPage(int block) const override;
+  void ShowPage(int block, Page page) override;
 
   std::array<float, 2> Levels(int block) const override {
     const auto& levels = mVelmora.View().mBlockLevels[static_cast<size_t>(block)];
@@ -34,7 +29,6 @@ class VelmoraBlocks final : public BlockServices {
  private:
   Velmora& mVelmora;
   std::function<void()> mOnPages;
-  std::array<Page, kNumBlocks> mPages;
 };
 
 }  // namespace editor

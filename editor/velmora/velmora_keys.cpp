@@ -1,5 +1,6 @@
 #include "editor/velmora/velmora_keys.h"
 
+#include "instrument/core/settings.h"
 #include "instrument/core/velmora.h"
 
 namespace editor {

@@ -4,6 +4,7 @@
 #include "instrument/core/audio/waiting_midi.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/performance/midi_dispatch.h"
+#include "instrument/core/settings.h"
 #include "instrument/core/song/song_player.h"
 #include "instrument/core/velmora.h"
 #include "support/dsp/denormals.h"

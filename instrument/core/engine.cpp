@@ -1,6 +1,7 @@
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/audio/waiting_midi.h"
 #include "instrument/core/performance/midi_dispatch.h"
+#include "instrument/core/settings.h"
 #include "instrument/core/velmora.h"
 
 void Velmora::Panic() {
@@ -18,9 +19,15 @@ void Velmora::Hush() {
   mEngine->Silence();
 }
 
+void Velmora::ApplySettings() {
+  UpdateOversampling();
+  UpdateDCBlocker();
+  PropagateEffectiveTuning();
+}
+
 void Velmora::UpdateOversampling() {
-  mSettings.oversampling = OversamplingStep(mSettings.oversampling);
-  mSettings.filterOversampling = OversamplingStep(mSettings.filterOversampling);
+  mOwnSettings->oversampling = OversamplingStep(mSettings.oversampling);
+  mOwnSettings->filterOversampling = OversamplingStep(mSettings.filterOversampling);
   const int oscillators = mSettings.enableOversampling && !mSettings.lqMode ? mSettings.oversampling : 1;
   const int filters = mSettings.enableFilterOversampling ? mSettings.filterOversampling : 1;
   Change([this, oscillators, filters] { mEngine->SetOversampling(oscillators, filters); });

@@ -11,6 +11,7 @@
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/performance/tap_tempo.h"
 #include "instrument/core/presets/preset_manager.h"
+#include "instrument/core/settings.h"
 #include "instrument/core/song/offline_render.h"
 #include "instrument/core/song/song_player.h"
 #include "instrument/core/state/data_folders.h"
@@ -62,14 +63,13 @@ Velmora::Velmora(const iplug::InstanceInfo& info) : Velmora(info, nullptr) {
   mPresets->ScanPresets();
   LoadSettings();
   mSong->tempo = mEngine->tempo = GetMidiSeqTempo();
-  UpdateOversampling();
-  UpdateDCBlocker();
-  PropagateEffectiveTuning();
   LoadAutosavePreset();
 }
 
 Velmora::Velmora(const iplug::InstanceInfo& info, const Velmora* lender)
     : Plugin(info, InstrumentConfig()),
+      mOwnSettings(std::make_unique<Settings>()),
+      mSettings(*mOwnSettings),
       mDetails(std::make_unique<SoundDetails>()),
       mFolders(std::make_unique<DataFolders>(lender ? lender->mFolders->root : DataRoot("Velmora"))),
       mLinks(std::make_unique<LinkModel>()),

@@ -13,7 +13,6 @@
 
 #include "framework/plugin/plugin.h"
 #include "instrument/core/performance/play_modes.h"
-#include "instrument/core/settings.h"
 #include "instrument/core/song/sequencer_state.h"
 #include "instrument/core/state/autosave_rule.h"
 #include "instrument/effects/chain/fx_stages.h"
@@ -56,7 +55,9 @@ struct ParamHistoryStep;
 struct SampleBuffer;
 struct SampleSource;
 struct SequencerInput;
+struct Settings;
 struct SoundDetails;
+struct SoundKeys;
 struct SoundOutcome;
 struct SoundRecord;
 struct WaveRecord;
@@ -145,10 +146,6 @@ class Velmora final : public iplug::Plugin {
 
   // --- Engine ----------------------------------------------------------------------------------------------
   void Panic();
-  // Bring changed settings and "Tune" to the engine.
-  void UpdateOversampling();
-  void UpdateDCBlocker();
-  void PropagateEffectiveTuning();
   // The text of an envelope's value. Stages: 1 attack, 2 decay, 3 sustain, 4 release.
   static std::string FormatAdsrValue(int stage, double value);
 
@@ -178,7 +175,6 @@ class Velmora final : public iplug::Plugin {
   void ClearTrackFocus();
   // Lets a block play another one's pattern on its own keys; -1 for none.
   void SetArpSource(int block, int source);
-  void SyncLinkedArpeggiators();          // after any other change of the blocks' arpSource
   int GetArpMidiSource(int block) const;  // the block whose arpeggiator this one follows, or itself
   void TapTempo(std::chrono::steady_clock::time_point now);
   void ToggleRecording();              // of the output, into a file
@@ -350,7 +346,12 @@ class Velmora final : public iplug::Plugin {
    private:
     Velmora& mVelmora;
   };
-  // Changes anything of the sound but its song, as one step.
+  // The door for all that is no parameter: the order of the pedals, names, pages, speeds of films. Change in
+  // the record what you like, but for the song; it is heard, seen and saved, and is one undo step.
+  //
+  //   velmora.EditSound([&](SoundRecord& sound) { sound.details.macroNames[2] = "Breath"; });
+  //
+  // What is new in a sound begins in sound_details.h. What shall be no step is written to mDetails itself.
   void EditSound(const std::function<void(SoundRecord&)>& edit);
   // A drawn wave: 0 to 3 of the block's LFOs, 4 of its oscillator.
   void SetWave(int block, int wave, const WaveRecord& drawn);
@@ -382,6 +383,9 @@ class Velmora final : public iplug::Plugin {
   void CopyWaveform(int fromBlock, bool fromIsLfo, int fromLfo, int toBlock, bool toIsLfo, int toLfo);
 
   // --- Settings and folders --------------------------------------------------------------------------------
+  // The one way to change what settings.ini remembers: it acts at once, and is saved. False when it can't be
+  // written. (A tempo goes through SetMidiSeqTempo, and is saved with SaveSettings.)
+  bool ChangeSettings(const std::function<void(Settings&)>& change);
   std::string GetSettingsPath() const;
   void LoadSettings();
   bool SaveSettings();
@@ -407,6 +411,10 @@ class Velmora final : public iplug::Plugin {
   void CancelOfflineRender(bool wait);
   const OfflineRender* GetOfflineRender() const { return mRender.get(); }  // the last one; null without any
 
+ private:
+  const std::unique_ptr<Settings> mOwnSettings;  // before the reference to them
+
+ public:
   // --- What is remembered ----------------------------------------------------------------------------------
   VelmoraDSP<double>& Block(int block);
   const VelmoraDSP<double>& Block(int block) const;
@@ -414,7 +422,7 @@ class Velmora final : public iplug::Plugin {
   bool BlockSwitch(int block, int param) const { return GetParam(BlockParamIndex(block, param))->Bool(); }
   double BlockValue(int block, int param) const { return GetParam(BlockParamIndex(block, param))->Value(); }
 
-  Settings mSettings;
+  const Settings& mSettings;
   PlayModes mModes;
   SequencerState mSequencer;
   std::unique_ptr<SoundDetails> mDetails;
@@ -431,12 +439,17 @@ class Velmora final : public iplug::Plugin {
   bool IsRenderRunning() const;
   // Both channels of each direction, null where nothing is connected; at most 1,024 frames.
   void ProcessSlice(double** inputs, double** outputs, int nFrames);
+  void ApplySettings();  // brings them to the engine, as the next three do
+  void UpdateOversampling();
+  void UpdateDCBlocker();
+  void PropagateEffectiveTuning();
   void ShowCurveOf(int param);
   void LeaveCurveOf(int param);
   void ExpirePreviews();
   void ChangeOthers(int param);                 // what follows from its new value
   void SetOtherParam(int param, double value);  // because another one changed
   void SendChangedModes();
+  void SyncLinkedArpeggiators();  // after a change of the blocks' arpSource
   void FollowArpSwitches();
   void SnapLoop(int block);
   bool IsStreamRunning() const;
@@ -460,6 +473,10 @@ class Velmora final : public iplug::Plugin {
   void PutSound(std::unique_ptr<SoundRecord> sound, std::vector<LoadedSample> samples);
   void PutSample(int block, LoadedSample sample);
   void PutWave(int block, int wave, const WaveRecord& drawn);
+  void PutDetails(const SoundDetails& details);
+  void PutKeys(const SoundKeys& keys);
+  void ArrangePedals();
+  bool MoveInHistory(bool forwards);
   void ApplyStep(const ParamHistoryStep& step, bool forwards);
   void ReadCurrentSound(SoundRecord& sound) const;  // all but the song
   void BeginEdit();

@@ -4,6 +4,7 @@
 
 #include "editor/keys/bottom_keyboard.h"
 #include "editor/open_window.h"
+#include "instrument/core/settings.h"
 #include "instrument/numbers/param_ids.h"
 
 namespace editor {
@@ -122,7 +123,7 @@ TEST_F(PlayingTest, NothingLeavesANoteHanging) {
        }},
       {"the piano is hidden",
        [this] {
-         open.velmora.mSettings.hideBottomPanel = true;
+         open.velmora.ChangeSettings([](Settings& settings) { settings.hideBottomPanel = true; });
          open.Graphics().RunLayout();
        }},
   };

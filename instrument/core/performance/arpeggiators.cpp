@@ -1,6 +1,6 @@
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/song/song_player.h"
-#include "instrument/core/state/sound_details.h"
+#include "instrument/core/state/sound_record.h"
 #include "instrument/core/velmora.h"
 
 using P = BlockParam;
@@ -11,9 +11,8 @@ int Velmora::GetArpMidiSource(int block) const {
 
 void Velmora::SetArpSource(int block, int source) {
   if (block < 0 || block >= kNumBlocks) return;
-  mDetails->blocks[block].arpSource = source >= 0 && source < kNumBlocks && source != block ? source : -1;
-  mPresetModified = true;
-  SyncLinkedArpeggiators();
+  const bool follows = source >= 0 && source < kNumBlocks && source != block;
+  EditSound([=](SoundRecord& sound) { sound.details.blocks[block].arpSource = follows ? source : -1; });
 }
 
 void Velmora::SyncLinkedArpeggiators() {

@@ -26,13 +26,11 @@ std::function<std::unique_ptr<Velmora>()> Velmora::Copier() const {
   const std::shared_ptr<SoundRecord> sound = CurrentSound();
   return [this, settings, sound, samples, rate = SampleRate(), bypassed = mFXBypassed] {
     std::unique_ptr<Velmora> copy(new Velmora({}, this));
-    ReadSettings(settings, copy->mSettings, *copy->GetParam(GlobalParam::kMasterSwing));
+    ReadSettings(settings, *copy->mOwnSettings, *copy->GetParam(GlobalParam::kMasterSwing));
     copy->SetSampleRate(rate);
     copy->SetBlockSize(OfflineRender::kBufferFrames);
     copy->OnReset();
-    copy->UpdateOversampling();
-    copy->UpdateDCBlocker();
-    copy->PropagateEffectiveTuning();
+    copy->ApplySettings();
     copy->PutSound(std::make_unique<SoundRecord>(*sound), samples);
     copy->SetFXBypassed(bypassed);
     std::lock_guard lock(mStateLock);

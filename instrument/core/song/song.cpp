@@ -1,3 +1,4 @@
+#include "instrument/core/settings.h"
 #include "instrument/core/song/song_player.h"
 #include "instrument/core/velmora.h"
 #include "instrument/sequencer/limits.h"
@@ -87,7 +88,7 @@ double Velmora::GetMidiSeqTempo() const {
 void Velmora::SetMidiSeqTempo(double bpm) {
   if (!(bpm >= velmora_seq::kMinTempo && bpm <= velmora_seq::kMaxTempo)) return;
   velmora_seq::SetTempo(*mSong, bpm);
-  mSettings.masterTempo = bpm;
+  mOwnSettings->masterTempo = bpm;
   SendClips();
   mPresetModified = true;
   ++mSequencer.mEditGeneration;
@@ -135,7 +136,7 @@ uint64_t Velmora::UpdateMidiSequencerProject(velmora_seq::Project project, uint6
   mSequencer.mHasContent = std::any_of(project.tracks.begin(), project.tracks.end(), hasContent) ||
                            std::any_of(project.tracks.begin(), project.tracks.end(), hasAutomation) ||
                            std::any_of(project.audioTracks.begin(), project.audioTracks.end(), hasContent);
-  mSettings.masterTempo = project.tempo;
+  mOwnSettings->masterTempo = project.tempo;
   *mSong = std::move(project);
   Change([this, played = std::move(played), tempo = mSong->tempo]() mutable {
     mSongPlayer->Install(played);

@@ -41,6 +41,7 @@ void Velmora::EndEdit() {
 
   ReadCurrentSound(*edits.after);
   edits.after->params = edits.before->params;  // only those count that the user has touched
+  edits.after->details.presetPath = edits.before->details.presetPath;  // "SAVE AS" is for good
   ParamHistoryStep step = Difference(*edits.before, *edits.after);
   for (const auto& [param, value] : touched) {
     const double after = GetParam(param)->Value();
@@ -157,18 +158,21 @@ void Velmora::FinishEdits() {
   FlushMidiSequencerHistory();
 }
 
-bool Velmora::UndoParamChange() {
+bool Velmora::MoveInHistory(bool forwards) {
   FinishEdits();
-  const ParamHistoryStep* step = mEdits->open > 0 ? nullptr : mEdits->history.Undo();
-  if (step) ApplyStep(*step, false);
-  return step;
+  if (mEdits->open > 0) return false;
+  const ParamHistoryStep* step = forwards ? mEdits->history.Redo() : mEdits->history.Undo();
+  if (!step) return false;
+  mEdits->applying = true;
+  ApplyStep(*step, forwards);
+  mEdits->applying = false;
+  return true;
 }
-
+bool Velmora::UndoParamChange() {
+  return MoveInHistory(false);
+}
 bool Velmora::RedoParamChange() {
-  FinishEdits();
-  const ParamHistoryStep* step = mEdits->open > 0 ? nullptr : mEdits->history.Redo();
-  if (step) ApplyStep(*step, true);
-  return step;
+  return MoveInHistory(true);
 }
 
 void Velmora::EditSound(const std::function<void(SoundRecord&)>& edit) {

@@ -40,6 +40,29 @@ void Velmora::ReadCurrentSound(SoundRecord& sound) const {
                 mModes.mHoldOneKeyFlip};
 }
 
+// Who follows whose arpeggio is heard after SyncLinkedArpeggiators.
+void Velmora::PutDetails(const SoundDetails& details) {
+  for (int b = 0; b < kNumBlocks; ++b)
+    for (int w = 0; w < kBlockWaves; ++w) PutWave(b, w, details.blocks[b].waves[w]);
+  for (int m = 0; m < 8; ++m) GetParam(GlobalParam::kMacro + m)->SetName(details.macroNames[m]);
+  const bool sameStages = details.fxStages == mDetails->fxStages;
+  *mDetails = details;
+  if (!sameStages) ArrangePedals();
+  Change([this, sums = details.pedalSums] {
+    for (size_t slot = 0; slot < sums.size(); ++slot) mEffects->SetShared(static_cast<int>(slot), sums[slot]);
+  });
+}
+
+void Velmora::PutKeys(const SoundKeys& keys) {
+  mModes.mScaleRoot = keys.scaleRoot;
+  mModes.mScaleIndex = keys.scale;
+  mModes.mChordModeActive = keys.chordMode;
+  mModes.mRecordedChord = keys.chord;
+  mModes.mHoldOneKeyFlip = keys.oneKeyFlip;
+  SendPlayModes();
+  RedrawEditor();
+}
+
 void Velmora::PutWave(int block, int wave, const WaveRecord& drawn) {
   WaveRecord& current = mDetails->blocks[block].waves[wave];
   if (drawn == current) return;
@@ -74,31 +97,16 @@ void Velmora::PutSound(std::unique_ptr<SoundRecord> sound) {
 // Everything is made ready while the old sound plays; then all of it changes between two buffers.
 void Velmora::PutSound(std::unique_ptr<SoundRecord> sound, std::vector<LoadedSample> samples) {
   FinishEdits();
-  SoundDetails& details = sound->details;
   {
     const WholeState whole(*this);
     Change([this] { mKeys->Silence(); });
     for (int i = 0; i < kNumParams; ++i) GetParam(i)->Store(sound->params[i]);
-    for (int b = 0; b < kNumBlocks; ++b) {
-      for (int w = 0; w < kBlockWaves; ++w) PutWave(b, w, details.blocks[b].waves[w]);
-      PutSample(b, std::move(samples[b]));
-    }
+    for (int b = 0; b < kNumBlocks; ++b) PutSample(b, std::move(samples[b]));
     SetLinks(sound->links);
-    for (int m = 0; m < 8; ++m) GetParam(GlobalParam::kMacro + m)->SetName(details.macroNames[m]);
-    *mDetails = std::move(details);
+    mDetails->fxStages = sound->details.fxStages;
     RenewEffects(false);
-    Change([this, sums = mDetails->pedalSums] {
-      for (size_t slot = 0; slot < sums.size(); ++slot)
-        mEffects->SetShared(static_cast<int>(slot), sums[slot]);
-    });
-
-    SoundKeys& keys = sound->keys;
-    mModes.mScaleRoot = keys.scaleRoot;
-    mModes.mScaleIndex = keys.scale;
-    mModes.mHoldOneKeyFlip = keys.oneKeyFlip;
-    mModes.mRecordedChord = std::move(keys.chord);
-    mModes.mChordModeActive = keys.chordMode;
-    SendPlayModes();
+    PutDetails(sound->details);
+    PutKeys(sound->keys);
     ClearTrackFocus();
     SyncLinkedArpeggiators();
 
@@ -128,19 +136,16 @@ void Velmora::ApplyStep(const ParamHistoryStep& step, bool forwards) {
   std::vector<LoadedSample> samples;
   for (const SampleChange& change : step.sampleChanges) samples.push_back(ReadSample(pick(change)));
 
-  const bool before = std::exchange(mEdits->applying, true);
   {
     const WholeState whole(*this);
     for (const ParamChange& change : step.paramChanges) GetParam(change.paramIdx)->Store(pick(change));
-    for (const CustomWaveChange& change : step.waveChanges) PutWave(change.block, change.wave, pick(change));
     for (size_t i = 0; i < samples.size(); ++i) PutSample(step.sampleChanges[i].block, std::move(samples[i]));
-    for (const LookChange& change : step.lookChanges) {
-      mDetails->blocks[change.block].noteHighlight = pick(change).noteHighlight;
-      mDetails->videoSpeeds[change.block] = pick(change).videoSpeed;
-    }
-    for (const MacroNameChange& change : step.nameChanges) {
-      mDetails->macroNames[change.macro] = pick(change);
-      GetParam(GlobalParam::kMacro + change.macro)->SetName(pick(change));
+    if (!step.detailChanges.empty()) {
+      const auto sound = CurrentSound(false);
+      const SoundKeys keys = sound->keys;
+      ApplyDetailChanges(step.detailChanges, forwards, sound->details, sound->keys);
+      PutDetails(sound->details);
+      if (sound->keys != keys) PutKeys(sound->keys);  // else held keys might be let go
     }
     if (!step.linkChanges.empty()) {
       const auto links = std::make_unique<LinkTables>(mLinks->Tables());
@@ -148,6 +153,7 @@ void Velmora::ApplyStep(const ParamHistoryStep& step, bool forwards) {
       SetLinks(*links);
     }
   }
+  if (!step.detailChanges.empty()) SyncLinkedArpeggiators();
   for (const ParamChange& change : step.paramChanges) {
     const int param = change.paramIdx;
     SendParameterValueFromDelegate(param, pick(change), false);
@@ -159,7 +165,6 @@ void Velmora::ApplyStep(const ParamHistoryStep& step, bool forwards) {
     const velmora_seq::Project now = GetMidiSequencerProject();
     UpdateMidiSequencerProject(velmora_seq::RestoreEdit(now, pick(*step.sequencerEdit)), 0);
   }
-  mEdits->applying = before;
   mPresetModified = true;
   if (mEditorLink) mEditorLink->OnNotice(IEditorLink::kHistory, -1);
 }

@@ -2,6 +2,7 @@
 
 #include <numbers>
 
+#include "instrument/core/settings.h"
 #include "instrument/core/song_fixture.h"
 #include "support/temporary_folder.h"
 
@@ -31,7 +32,10 @@ class AudioTracks : public SongPlayed {
     song.audioTracks.push_back(AudioTrack{.name = "Audio", .items = std::move(clips)});
     return song;
   }
-  void SetUp() override { velmora.mSettings.enableDCBlocker = false, velmora.UpdateDCBlocker(); }
+  static void KeepDC(Velmora& velmora) {
+    velmora.ChangeSettings([](Settings& settings) { settings.enableDCBlocker = false; });
+  }
+  void SetUp() override { KeepDC(velmora); }
 
   TemporaryFolder mFolder;
   int mFiles = 0;
@@ -191,8 +195,7 @@ TEST_F(AudioTracks, ASavedSongSoundsTheSameInANewInstrument) {
   ASSERT_TRUE(velmora.SerializeState(saved));
 
   InstrumentPlayer fresh;
-  fresh.velmora->mSettings.enableDCBlocker = false;
-  fresh.velmora->UpdateDCBlocker();
+  KeepDC(*fresh.velmora);
   EXPECT_EQ(fresh.velmora->UnserializeState(saved, 0), saved.Size());
   fresh.velmora->GetAudioTrackSampleBuffer(stretched.samplePath);
   Start();

@@ -2,6 +2,7 @@
 
 #include <numbers>
 
+#include "instrument/core/settings.h"
 #include "instrument/core/song_fixture.h"
 #include "instrument/core/state/data_folders.h"
 #include "support/full_disk.h"
@@ -118,7 +119,7 @@ TEST_F(Recordings, ATakeThatNobodyDrainsEndsButKeepsWhatWasSung) {
 }
 
 TEST_F(Recordings, TheOutputIsRecordedAsLoudAsCanBeEachTimeIntoAFileOfItsOwn) {
-  velmora.mSettings.iosEnableMic = false;
+  velmora.ChangeSettings([](Settings& settings) { settings.iosEnableMic = false; });
   for (const auto& file : Files(folders.recorded)) fs::remove(file);
   player.Press(69);
   player.Play(4800);

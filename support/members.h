@@ -42,8 +42,8 @@ inline constexpr bool AreAllMembers = members::Count<T>() == std::tuple_size_v<d
 template <class Visit, class T, class... Others>
 void ForEachValue(const Visit& visit, T& object, Others&... others) {
   if constexpr (requires { T::kMembers; }) {
-    std::apply([&](auto... member) { (ForEachValue(visit, object.*member, others.*member...), ...); },
-               T::kMembers);
+    const auto enter = [&](auto member) { ForEachValue(visit, object.*member, others.*member...); };
+    std::apply([&](auto... member) { (enter(member), ...); }, T::kMembers);
   } else if constexpr (members::kIsArray<std::remove_const_t<T>>) {
     for (size_t i = 0; i < object.size(); ++i) ForEachValue(visit, object[i], others[i]...);
   } else {

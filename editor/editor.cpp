@@ -59,7 +59,7 @@ Editor::Editor(Velmora& velmora, IGraphics& graphics, ProgramCommands commands)
       mGraphics(graphics),
       mHost(velmora),
       mDesk(std::make_unique<Desk>(
-          velmora, graphics, mHost, [this] { FollowPages(); }, [this] { mFlash->Trigger(); },
+          velmora, graphics, mHost, [this] { PlacePages(); }, [this] { mFlash->Trigger(); },
           [this] { ReleasePressedKeys(); })),
       mCommands(std::move(commands)),
       mKeys(mDesk->keys),
@@ -155,6 +155,7 @@ void Editor::Layout() {
 }
 
 bool Editor::ShowsPage(int block, Page page) const {
+  if (const int lfo = LfoOf(page); lfo >= 0) return lfo == mDesk->blocks.ShownLfo(block);
   const Page shown = mPages[static_cast<size_t>(block)];
   return page == Page::kAlways || page == shown || (page == Page::kOscillator && shown == Page::kSample);
 }
@@ -169,10 +170,9 @@ Editor::Pages Editor::ShownPages() const {
   return pages;
 }
 
-// Whoever turns a page or changes a wave, the controls come and go.
-void Editor::FollowPages() {
-  const Pages now = ShownPages();
-  if (std::exchange(mPages, now) != now) mCanvas->PlaceControls();
+void Editor::PlacePages() {
+  mPages = ShownPages();
+  mCanvas->PlaceControls();
 }
 
 // --- Keys
@@ -257,9 +257,10 @@ void Editor::OnNotice(Notice notice, int block) {
   mDesk->notices.Tell(notice, block);
 }
 
+// Whoever turns a page or changes a wave, the controls come and go.
 void Editor::OnIdle() {
   mDesk->samples.OnIdle();
-  FollowPages();
+  if (ShownPages() != mPages) PlacePages();
 }
 
 }  // namespace editor

@@ -57,7 +57,7 @@ class Editor final : public IEditorLink {
   using Pages = std::array<Page, kNumBlocks>;
   Pages ShownPages() const;
   bool ShowsPage(int block, Page page) const;
-  void FollowPages();
+  void PlacePages();
 
   Velmora& mVelmora;
   IGraphics& mGraphics;

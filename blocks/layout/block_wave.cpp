@@ -18,19 +18,30 @@ Row OnDisplay() {
 
 }  // namespace
 
+Row WaveMenu(const IRECT& display) {
+  return {[](const Making& m) -> IControl* {
+            return new WaveformMenu(m.services, m.box, m.block, LfoOf(m.row.page));
+          },
+          display};
+}
+
+Row CurveOver(const IRECT& display) {
+  return {[](const Making& m) -> IControl* {
+            const int lfo = LfoOf(m.row.page);
+            return new CurveDisplay(m.services.host, m.services.waves, m.box, m.block,
+                                    lfo < 0 ? WaveServices::kOscillator : lfo);
+          },
+          display};
+}
+
 // The curves come last: they cover all the others.
 std::span<const Row> BlockWaveRows() {
-  const Row menu{[](const Making& m) -> IControl* {
-                   return new WaveformMenu(m.services.host, m.services.waves, m.services.samples, m.box,
-                                           m.block);
-                 },
-                 kDisplay};
   static const Row kRows[] = {OnDisplay<WaveDisplay>(),
                               OnDisplay<PlayLines>(),
-                              menu.On(Page::kOscillator),
+                              WaveMenu(kDisplay),
                               Copy(CopiedSection::kWave, 484, 456).Tagged(1300).On(Page::kOscillator),
                               PasteMark(kDisplay, CopiedSection::kWave),
-                              OnDisplay<CurveDisplay>()};
+                              CurveOver(kDisplay)};
   return kRows;
 }
 

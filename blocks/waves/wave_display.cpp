@@ -41,7 +41,8 @@ WaveDisplay::Shown WaveDisplay::Now() const {
   now.wave = static_cast<int>(std::lround(ParamValue(P::kWaveform)));
   now.pulseWidth = ParamValue(P::kPulseWidth) / 100;
   now.dropping = Graphics()->mDragHovering;
-  if (static_cast<Wave>(now.wave) == Wave::kCustom) now.drawn = mWaves.DrawnPoints(mBlock);
+  if (static_cast<Wave>(now.wave) == Wave::kCustom)
+    now.drawn = mWaves.DrawnPoints(mBlock, WaveServices::kOscillator);
   if (static_cast<Wave>(now.wave) != Wave::kSample) return now;
   const BlockSample& sample = mWaves.Sample(mBlock);
   now.reversed = ParamValue(P::kSampleReverse) >= 0.5;
@@ -81,7 +82,8 @@ std::string WaveDisplay::Name() const {
 
 void WaveDisplay::PaintWave(IGraphics& g, const IRECT& area) const {
   const auto wave = static_cast<Wave>(mShown.wave);
-  const CustomWaveform drawn = wave == Wave::kCustom ? mWaves.DrawnWave(mBlock) : CustomWaveform();
+  const CustomWaveform drawn =
+      wave == Wave::kCustom ? mWaves.DrawnWave(mBlock, WaveServices::kOscillator) : CustomWaveform();
   const std::vector<float> shape = WaveShape(wave, mShown.pulseWidth, static_cast<int>(2 * area.W()), &drawn);
   Curve curve;
   for (size_t i = 0; i < shape.size(); ++i) {

@@ -1,6 +1,7 @@
 #include "editor/velmora/velmora_blocks.h"
 
 #include "instrument/core/state/sound_details.h"
+#include "instrument/core/state/sound_record.h"
 
 namespace editor {
 
@@ -15,6 +16,14 @@ void VelmoraBlocks::ShowPage(int block, Page page) {
   details.effectView = page == Page::kEffects;
   details.vocoderView = page == Page::kVocoder;
   mOnPages();
+}
+
+bool VelmoraBlocks::MarksNotes(int block) const {
+  return mVelmora.mDetails->blocks[static_cast<size_t>(block)].noteHighlight;
+}
+void VelmoraBlocks::MarkNotes(int block, bool on) {
+  mVelmora.EditSound(
+      [=](SoundRecord& sound) { sound.details.blocks[static_cast<size_t>(block)].noteHighlight = on; });
 }
 
 void VelmoraBlocks::Paste(const CopiedSection& from, const CopiedSection& to) {

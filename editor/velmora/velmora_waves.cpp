@@ -7,11 +7,14 @@
 
 namespace editor {
 
-CustomWaveform VelmoraWaves::DrawnWave(int block) const {
-  return mVelmora.Block(block).GetDrawnWave(VelmoraDSP<double>::kOscillatorWave);
+CustomWaveform VelmoraWaves::DrawnWave(int block, int wave) const {
+  return mVelmora.Block(block).GetDrawnWave(wave);
 }
-const std::vector<CustomWaveform::Point>& VelmoraWaves::DrawnPoints(int block) const {
-  return mVelmora.mDetails->blocks[static_cast<size_t>(block)].waves[kOscillatorWave].points;
+const std::vector<CustomWaveform::Point>& VelmoraWaves::DrawnPoints(int block, int wave) const {
+  return mVelmora.mDetails->blocks[static_cast<size_t>(block)].waves[static_cast<size_t>(wave)].points;
+}
+bool VelmoraWaves::IsMirrored(int block, int wave) const {
+  return mVelmora.mDetails->blocks[static_cast<size_t>(block)].waves[static_cast<size_t>(wave)].mirrored;
 }
 const BlockSample& VelmoraWaves::Sample(int block) const {
   return mVelmora.Block(block).mSample;
@@ -20,8 +23,10 @@ std::vector<float> VelmoraWaves::PlayPlaces(int block) const {
   return mVelmora.Block(block).GetSamplePlaces();
 }
 
-blocks::ShownCurve VelmoraWaves::Curve(int block) const {
-  const DisplayPreview& shown = mVelmora.GetDisplayPreviews().blocks[static_cast<size_t>(block)];
+blocks::ShownCurve VelmoraWaves::Curve(int block, int wave) const {
+  const auto b = static_cast<size_t>(block), w = static_cast<size_t>(wave);
+  const DisplayPreviews& previews = mVelmora.GetDisplayPreviews();
+  const DisplayPreview& shown = wave == kOscillator ? previews.blocks[b] : previews.lfos[b][w];
   if (shown.kind == Velmora::kNoPreview) return {};
   return {static_cast<blocks::ShownCurve::Kind>(shown.kind), kVelmoraParams.PlaceOf(shown.param).param};
 }

@@ -2,6 +2,7 @@
 
 #include "blocks/services/block_services.h"
 #include "instrument/core/audio/engine_view.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/velmora.h"
 
 namespace editor {
@@ -27,8 +28,8 @@ class VelmoraBlocks final : public BlockServices {
     const auto& levels = mVelmora.View().mBlockLevels[static_cast<size_t>(block)];
     return {levels[0].load(std::memory_order_relaxed), levels[1].load(std::memory_order_relaxed)};
   }
-  bool IsRecordingArmed(int block) const override { return mVelmora.GetOscParamRecordActive(block); }
-  void ArmRecording(int block, bool on) override { mVelmora.SetOscParamRecordActive(block, on); }
+  bool IsRecordingArmed(int block) const override { return mVelmora.Song().GetOscParamRecordActive(block); }
+  void ArmRecording(int block, bool on) override { mVelmora.Song().SetOscParamRecordActive(block, on); }
   int PlayingStep(int block) const override {
     return mVelmora.View().mArpSteps[static_cast<size_t>(block)].load(std::memory_order_relaxed) - 1;
   }

@@ -1,12 +1,13 @@
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/audio/waiting_midi.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/settings.h"
 #include "instrument/core/velmora.h"
 
 void Velmora::Panic() {
   CancelOfflineRender(true);
-  SetMidiSequencerTransport(false, 0);
+  Song().SetMidiSequencerTransport(false, 0);
   Change([this] {
     Hush();
     mEngine->BeginAnew();  // without a click

@@ -4,6 +4,7 @@
 
 #include "editor/keys/bottom_keyboard.h"
 #include "editor/open_window.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/settings.h"
 #include "instrument/numbers/param_ids.h"
 
@@ -106,8 +107,8 @@ TEST_F(PlayingTest, NothingLeavesANoteHanging) {
          open.velmora.SetHold(false);
        }},
       {"the block is played by the song's keys alone",
-       [this] { open.velmora.SetMidiSequencerInputMask(1, -2); }},
-      {"and by all again", [this] { open.velmora.SetMidiSequencerInputMask(-1, -2); }},
+       [this] { open.velmora.Song().SetMidiSequencerInputMask(1, -2); }},
+      {"and by all again", [this] { open.velmora.Song().SetMidiSequencerInputMask(-1, -2); }},
       {"other keys are shown", [this] { open.Window().Click(Tagged(9970)); }},
       {"the letters move", [this] { open.Graphics().OnKeyDown({kVK_RIGHT}); }},
       {"Ctrl is down",

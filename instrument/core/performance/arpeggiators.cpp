@@ -1,4 +1,5 @@
 #include "instrument/core/audio/audio_engine.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/song/song_player.h"
 #include "instrument/core/state/sound_record.h"
 #include "instrument/core/velmora.h"
@@ -22,7 +23,8 @@ void Velmora::SyncLinkedArpeggiators() {
   Change([this, following] {
     mEngine->synth.FollowArps(following);
     // Who plays another block's pattern plays its track, too.
-    for (int b = 0; b < kNumBlocks; ++b) mSongPlayer->transport.SetTrackOfBlock(b, ArpLeaderOf(following, b));
+    for (int b = 0; b < kNumBlocks; ++b)
+      Song().Player().transport.SetTrackOfBlock(b, ArpLeaderOf(following, b));
   });
   FollowArpSwitches();
 }

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/state/edit_state.h"
 #include "instrument/core/velmora.h"
@@ -69,7 +70,7 @@ void Velmora::BeginInformHostOfParamChangeFromUI(int paramIdx) {
   CommitActiveGesture();
   BeginEdit();
   mEdits->draggedParam = paramIdx;
-  RecordTouchedSequencerParameter(paramIdx);
+  Song().RecordTouchedSequencerParameter(paramIdx);
 }
 
 void Velmora::EndInformHostOfParamChangeFromUI(int paramIdx) {
@@ -82,7 +83,7 @@ void Velmora::EndInformHostOfParamChangeFromUI(int paramIdx) {
 void Velmora::CommitActiveGesture() {
   const int param = std::exchange(mEdits->draggedParam, -1);
   if (param < 0) return;
-  RecordTouchedSequencerParameter(param);
+  Song().RecordTouchedSequencerParameter(param);
   EndEdit();
 }
 
@@ -108,7 +109,7 @@ void Velmora::NoteFollowingParam(int param, double before) {
 void Velmora::OnParamChangeUI(int paramIdx, EParamSource source) {
   Plugin::OnParamChangeUI(paramIdx, source);
   if (source != iplug::kUI || !IsRecordingEdits()) return;
-  if (mEdits->draggedParam < 0) RecordTouchedSequencerParameter(paramIdx);
+  if (mEdits->draggedParam < 0) Song().RecordTouchedSequencerParameter(paramIdx);
   std::vector<ParamChange> changes = std::exchange(mEdits->loose, {});
   for (ParamChange& change : changes) change.after = GetParam(change.paramIdx)->Value();
   std::erase_if(changes, [](const ParamChange& c) { return std::fabs(c.after - c.before) < kSameValue; });

@@ -2,6 +2,7 @@
 
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/audio/effects_part.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/song/clip_samples.h"
@@ -26,8 +27,8 @@ CustomWaveform Shape(const WaveRecord& drawn) {
 std::unique_ptr<SoundRecord> Velmora::CurrentSound(bool withSong) const {
   auto sound = std::make_unique<SoundRecord>();
   ReadCurrentSound(*sound);
-  if (withSong) sound->project = GetMidiSequencerProject();
-  sound->project.tempo = GetMidiSeqTempo();
+  if (withSong) sound->project = Song().GetMidiSequencerProject();
+  sound->project.tempo = Song().GetMidiSeqTempo();
   return sound;
 }
 
@@ -90,7 +91,7 @@ void Velmora::SetWave(int block, int wave, const WaveRecord& drawn) {
 void Velmora::PutSound(std::unique_ptr<SoundRecord> sound) {
   CancelOfflineRender(true);
   std::vector<LoadedSample> samples = ReadSamples(*sound);
-  mClipSamples->Clear();
+  Song().Clips().Clear();
   PutSound(std::move(sound), std::move(samples));
 }
 
@@ -110,12 +111,12 @@ void Velmora::PutSound(std::unique_ptr<SoundRecord> sound, std::vector<LoadedSam
     ClearTrackFocus();
     SyncLinkedArpeggiators();
 
-    SetMidiSequencerTransport(false, 0);
-    SetMidiSequencerInputMask(-1, -2);
+    Song().SetMidiSequencerTransport(false, 0);
+    Song().SetMidiSequencerInputMask(-1, -2);
     for (int b = 0; b < kNumBlocks; ++b) {
       sound->project.tracks[b].solo |= BlockSwitch(b, BlockParam::kSolo);
     }
-    UpdateMidiSequencerProject(std::move(sound->project), 0);
+    Song().UpdateMidiSequencerProject(std::move(sound->project), 0);
     Change([this] {
       for (int i = 0; i < kNumParams; ++i) TakeParam(i);
       for (int b = 0; b < kNumBlocks; ++b) Block(b).SnapAudioStateToCurrentParams();
@@ -159,11 +160,11 @@ void Velmora::ApplyStep(const ParamHistoryStep& step, bool forwards) {
     SendParameterValueFromDelegate(param, pick(change), false);
     if (Host()) Host()->ParamEdited(param, GetParam(param)->GetNormalized());
     if (const auto [block, own] = kVelmoraParams.PlaceOf(param); block >= 0 && own == BlockParam::kSolo)
-      SyncMidiSequencerOscSolo(block);
+      Song().SyncMidiSequencerOscSolo(block);
   }
   if (step.sequencerEdit) {
-    const velmora_seq::Project now = GetMidiSequencerProject();
-    UpdateMidiSequencerProject(velmora_seq::RestoreEdit(now, pick(*step.sequencerEdit)), 0);
+    const velmora_seq::Project now = Song().GetMidiSequencerProject();
+    Song().UpdateMidiSequencerProject(velmora_seq::RestoreEdit(now, pick(*step.sequencerEdit)), 0);
   }
   mPresetModified = true;
   if (mEditorLink) mEditorLink->OnNotice(IEditorLink::kHistory, -1);

@@ -2,6 +2,7 @@
 
 #include <numbers>
 
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/settings.h"
 #include "instrument/core/song_fixture.h"
 #include "instrument/core/state/data_folders.h"
@@ -45,19 +46,19 @@ TEST_F(Recordings, ATakeOverTheEndOfALoopBecomesTwoClips) {
   song.loopStart = 1;
   song.loopEnd = 3;
   Install(song);
-  velmora.SetMidiSeqMicArmed(true);
-  velmora.SetMidiSeqRecording(true);
+  velmora.Song().SetMidiSeqMicArmed(true);
+  velmora.Song().SetMidiSeqRecording(true);
   Start(2);
   const int64_t start = player.now;
   std::vector<velmora_seq::Item> clips;
   const auto drain = [&] {
-    for (auto& clip : velmora.DrainMidiSeqMicRecording(message)) clips.push_back(clip);
+    for (auto& clip : velmora.Song().DrainMidiSeqMicRecording(message)) clips.push_back(clip);
   };
   for (int i = 0; i < 20; ++i) player.Play(kBeat / 10), drain();
-  EXPECT_TRUE(velmora.IsMidiSeqMicTakeWaiting());
-  velmora.SetMidiSeqRecording(false);
+  EXPECT_TRUE(velmora.Song().IsMidiSeqMicTakeWaiting());
+  velmora.Song().SetMidiSeqRecording(false);
   drain();
-  EXPECT_FALSE(velmora.IsMidiSeqMicTakeWaiting());
+  EXPECT_FALSE(velmora.Song().IsMidiSeqMicTakeWaiting());
   EXPECT_EQ(message, "");
 
   ASSERT_EQ(clips.size(), 2u);
@@ -65,7 +66,7 @@ TEST_F(Recordings, ATakeOverTheEndOfALoopBecomesTwoClips) {
   EXPECT_NEAR(clips[1].start, 1, 1e-4);
   for (int i = 0; i < 2; ++i) {
     EXPECT_NEAR(clips[i].length, 1, 1e-4);
-    const auto sound = velmora.GetAudioTrackSampleBuffer(clips[i].samplePath);
+    const auto sound = velmora.Song().GetAudioTrackSampleBuffer(clips[i].samplePath);
     ASSERT_TRUE(sound);
     EXPECT_NEAR(sound->frameCount, kBeat, 1);
     EXPECT_NEAR(sound->left[100], 0.25 + 1e-7 * (start + i * kBeat + 100), 2e-7);
@@ -74,43 +75,43 @@ TEST_F(Recordings, ATakeOverTheEndOfALoopBecomesTwoClips) {
 
 TEST_F(Recordings, ATakeThatCantBeSavedIsToldAndLeavesNoFile) {
   Block(folders.userSamples);
-  velmora.SetMidiSeqMicArmed(true);
-  velmora.SetMidiSeqRecording(true);
+  velmora.Song().SetMidiSeqMicArmed(true);
+  velmora.Song().SetMidiSeqRecording(true);
   Start();
   player.Play(kBeat);
-  EXPECT_TRUE(velmora.DrainMidiSeqMicRecording(message).empty());
+  EXPECT_TRUE(velmora.Song().DrainMidiSeqMicRecording(message).empty());
   EXPECT_EQ(message,
             "Could not save the microphone take to User Samples. Check available disk space and folder "
             "permissions.");
-  EXPECT_FALSE(velmora.mSequencer.mMicArmed);
+  EXPECT_FALSE(velmora.Song().mSequencer.mMicArmed);
   Unblock(folders.userSamples);
 }
 
 TEST_F(Recordings, ADiskThatFillsUpInATakeIsToldAndLeavesNoHalfFile) {
-  velmora.SetMidiSeqMicArmed(true);
-  velmora.SetMidiSeqRecording(true);
+  velmora.Song().SetMidiSeqMicArmed(true);
+  velmora.Song().SetMidiSeqRecording(true);
   Start();
   player.Play(kBeat / 4);
-  EXPECT_TRUE(velmora.DrainMidiSeqMicRecording(message).empty());
+  EXPECT_TRUE(velmora.Song().DrainMidiSeqMicRecording(message).empty());
   ASSERT_EQ(message, "");
   {
     const FullDisk disk(100'000);
     for (int i = 0; i < 8 && message.empty(); ++i) {
       player.Play(kBeat / 4);
-      EXPECT_TRUE(velmora.DrainMidiSeqMicRecording(message).empty());
+      EXPECT_TRUE(velmora.Song().DrainMidiSeqMicRecording(message).empty());
     }
   }
   EXPECT_TRUE(message.starts_with("Could not save the microphone take")) << message;
-  EXPECT_FALSE(velmora.mSequencer.mMicArmed);
+  EXPECT_FALSE(velmora.Song().mSequencer.mMicArmed);
   EXPECT_TRUE(Files(folders.userSamples).empty());
 }
 
 TEST_F(Recordings, ATakeThatNobodyDrainsEndsButKeepsWhatWasSung) {
-  velmora.SetMidiSeqMicArmed(true);
-  velmora.SetMidiSeqRecording(true);
+  velmora.Song().SetMidiSeqMicArmed(true);
+  velmora.Song().SetMidiSeqRecording(true);
   Start();
   player.Play(3 * kBeat);
-  const auto clips = velmora.DrainMidiSeqMicRecording(message);
+  const auto clips = velmora.Song().DrainMidiSeqMicRecording(message);
   EXPECT_EQ(message,
             "Mic recording stopped because input arrived faster than it could be saved. The captured portion "
             "was kept.");
@@ -134,7 +135,7 @@ TEST_F(Recordings, TheOutputIsRecordedAsLoudAsCanBeEachTimeIntoAFileOfItsOwn) {
   const auto files = Files(folders.recorded);
   ASSERT_EQ(files.size(), 2u);
   for (const fs::path& file : files) {
-    const auto sound = velmora.GetAudioTrackSampleBuffer(file.string());
+    const auto sound = velmora.Song().GetAudioTrackSampleBuffer(file.string());
     ASSERT_TRUE(sound);
     EXPECT_EQ(sound->frameCount, kBeat);
     EXPECT_NEAR(*std::max_element(sound->left.begin(), sound->left.end()), 0.98, 0.001);

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/settings.h"
 #include "instrument/core/state/settings_text.h"
 #include "instrument/core/velmora.h"
@@ -125,7 +126,7 @@ TEST(SettingsOfTheInstrument, ActFromTheStart) {
   ASSERT_TRUE(WriteFile(path, "masterSwing=25\nmasterTempo=90\n[audio]\nrate=48000\n"));
   const auto velmora = MakePlug({});
   EXPECT_EQ(velmora->GetParam(GlobalParam::kMasterSwing)->Value(), 25);
-  EXPECT_EQ(velmora->GetMidiSeqTempo(), 90);
+  EXPECT_EQ(velmora->Song().GetMidiSeqTempo(), 90);
 
   EXPECT_TRUE(velmora->ChangeSettings([](Settings& settings) { settings.lqMode = true; }));
   std::string text;

@@ -4,6 +4,7 @@
 #include "blocks/lfo/lfo_switches.h"
 #include "blocks/lfo/lfo_tabs.h"
 #include "blocks/services/services.h"
+#include "blocks/waves/sample_marks.h"
 
 namespace blocks {
 namespace {
@@ -34,6 +35,10 @@ void AddLfo(std::vector<Row>& rows, int lfo) {
       OfLfo<LfoPlayLine>(kDisplay),
       WaveMenu(kDisplay),
       Copy(CopiedSection::kWave, 484, 988).Tagged(1800 + lfo, 4),
+      Mirror(kDisplay, 1).Tagged(4800 + lfo, 4),
+      NoiseSeed(kDisplay, 2).Tagged(2100 + lfo, 4),
+      Pencil(kDisplay, 3, false).Tagged(4900 + lfo, 4),
+      Marker(kDisplay, SampleMarks::kBegin),
       CurveOver(kDisplay),
       Knob(param(P::kLfoEnvAmount), "Env", kX[0], kEnvelope, kBlue),
       Knob(param(P::kLfoAttack), "A", kX[1], kEnvelope, kRed),

@@ -81,6 +81,11 @@ Row Copy(int kind, float x, float y);
 // On the display of a wave, the oscillator's or that of the page's LFO.
 Row WaveMenu(const IRECT& display);
 Row CurveOver(const IRECT& display);  // of its envelope, while that is set
+// Its buttons, counted from the right.
+Row Pencil(const IRECT& display, int place, bool ofSample);
+Row Mirror(const IRECT& display, int place);
+Row NoiseSeed(const IRECT& display, int place);
+Row Marker(const IRECT& display, int mark);  // as SampleMarks counts them
 // A small switch on the cap of the knob that lies at (x, y).
 Row Snap(int param, const char* caption, float knobX, float knobY);
 // The triangle that sticks out below the glide knob at (x, y). It comes before the knob.

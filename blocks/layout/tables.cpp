@@ -14,9 +14,10 @@ std::span<const Row> OverOscillator() {
 }  // namespace
 
 std::span<const SectionTable> BlockTables() {
-  static const SectionTable kTables[] = {{0, BlockHeaderRows()}, {0, BlockPageRows()},   {0, BlockWaveRows()},
-                                         {0, OverOscillator()},  {1, BlockFilterRows()}, {2, BlockLfoRows()},
-                                         {3, BlockMidiRows()},   {4, BlockArpRows()}};
+  static const SectionTable kTables[] = {
+      {0, BlockHeaderRows()}, {0, BlockPageRows()},   {0, BlockWaveRows()},
+      {0, OverOscillator()},  {0, BlockMarkerRows()}, {1, BlockFilterRows()},
+      {2, BlockLfoRows()},    {3, BlockMidiRows()},   {4, BlockArpRows()}};
   return kTables;
 }
 

@@ -22,6 +22,7 @@ struct SectionTable {
 std::span<const Row> BlockHeaderRows();
 std::span<const Row> BlockPageRows();
 std::span<const Row> BlockWaveRows();
+std::span<const Row> BlockMarkerRows();
 std::span<const Row> BlockFilterRows();
 std::span<const Row> BlockLfoRows();
 std::span<const Row> BlockMidiRows();

@@ -5,6 +5,7 @@
 
 #include "blocks/waves/curve.h"
 #include "blocks/waves/lfo_shape.h"
+#include "blocks/waves/sample_marks.h"
 #include "framework/graphics/faces.h"
 #include "instrument/links/palette.h"
 #include "instrument/synth/lfo.h"
@@ -16,11 +17,7 @@ namespace {
 using P = BlockParam;
 
 constexpr double kWindow = 2;  // seconds or beats
-constexpr float kEdge = 5, kButtons = 25, kCaption = 15, kSwing = 0.45f;
-
-IRECT Room(const IRECT& box) {
-  return {box.L + kEdge, box.T + kButtons, box.R - kEdge, box.B - kCaption};
-}
+constexpr float kSwing = 0.45f;
 
 }  // namespace
 
@@ -57,7 +54,7 @@ bool LfoDisplay::IsDirty() {
 
 void LfoDisplay::Paint(IGraphics& g, const IRECT& box) {
   DrawWell(g, box);
-  const IRECT room = Room(box);
+  const IRECT room = WaveRoom(box);
   g.DrawLine(COLOR_WHITE.WithAlpha(22), room.L, room.MidY(), room.R, room.MidY());
   const CustomWaveform drawn =
       mShown.wave == LfoSettings::kCustom ? mWaves.DrawnWave(mBlock, mLfo) : CustomWaveform();
@@ -74,7 +71,7 @@ void LfoDisplay::Paint(IGraphics& g, const IRECT& box) {
   }
   DrawCurve(g, curve, room, room.MidY(), UIConstants::kLfoColors[mLfo]);
   const IText text{11, look::kTextQuiet, kMediumFont, EAlign::Near};
-  g.DrawText(text, ParamText(P::Lfo(mLfo, P::kLfoWave)), {box.L + 7, room.B, box.R - 18, box.B - 1});
+  g.DrawText(text, ParamText(P::Lfo(mLfo, P::kLfoWave)), {box.L + 19, room.B, box.R - 18, box.B - 1});
 }
 
 LfoPlayLine::LfoPlayLine(const Services& services, const IRECT& box, int block, int lfo)
@@ -84,14 +81,14 @@ LfoPlayLine::LfoPlayLine(const Services& services, const IRECT& box, int block, 
 
 bool LfoPlayLine::IsDirty() {
   const double value = mHost.LiveValue(mLfo, mHost.NumberOf(mBlock, P::kVolume));
-  const float pixels = kSwing * Room(Box()).H() * Zoom() * Graphics()->GetBackingPixelScale();
+  const float pixels = kSwing * WaveRoom(Box()).H() * Zoom() * Graphics()->GetBackingPixelScale();
   Update(mPlace, static_cast<int>(std::lround(std::clamp(value, -1.0, 1.0) * pixels)));
   return Control::IsDirty();
 }
 
 void LfoPlayLine::Paint(IGraphics& g, const IRECT& box) {
   if (mPlace == 0) return;
-  const IRECT room = Room(box);
+  const IRECT room = WaveRoom(box);
   const float y = room.MidY() - static_cast<float>(mPlace) / g.Scale();
   g.DrawLine(COLOR_WHITE.WithAlpha(170), room.L, y, room.R, y, 1.5f);
 }

@@ -32,6 +32,9 @@ class WaveServices {
   virtual CustomWaveform DrawnWave(int block, int wave) const = 0;
   virtual const std::vector<CustomWaveform::Point>& DrawnPoints(int block, int wave) const = 0;
   virtual bool IsMirrored(int block, int wave) const = 0;
+  virtual void Mirror(int block, int wave) = 0;  // as one undo step, like all changes
+  virtual bool BeginsAtRandom(int block, int lfo) const = 0;
+  virtual void BeginAtRandom(int block, int lfo, bool on) = 0;
   virtual const BlockSample& Sample(int block) const = 0;
   // Where the sounding notes are in the sample, as shares of its playing time.
   virtual std::vector<float> PlayPlaces(int block) const = 0;

@@ -5,6 +5,7 @@
 
 #include "blocks/layout/colors.h"
 #include "blocks/waves/curve.h"
+#include "blocks/waves/sample_marks.h"
 #include "blocks/waves/wave_shape.h"
 #include "controls/text.h"
 #include "framework/graphics/faces.h"
@@ -15,14 +16,9 @@ namespace {
 
 using P = BlockParam;
 
-constexpr float kEdge = 5, kButtons = 25, kCaption = 15, kSwing = 0.45f;
+constexpr float kSwing = 0.45f;
 constexpr int kLongestName = 26;
 constexpr IColor kMissing{255, 240, 120, 110};
-
-// Where waves are drawn: above it lie buttons, below it stands the name.
-IRECT Room(const IRECT& box) {
-  return {box.L + kEdge, box.T + kButtons, box.R - kEdge, box.B - kCaption};
-}
 
 void DrawMiddle(Painter& g, const IRECT& area) {
   g.DrawLine(COLOR_WHITE.WithAlpha(22), area.L, area.MidY(), area.R, area.MidY());
@@ -59,7 +55,7 @@ bool WaveDisplay::IsDirty() {
 
 void WaveDisplay::Paint(IGraphics& g, const IRECT& box) {
   DrawWell(g, box);
-  const IRECT room = Room(box);
+  const IRECT room = WaveRoom(box);
   if (mShown.dropping) {
     g.FillRoundRect(look::kAccent.WithAlpha(40), box);
     g.DrawRoundRect(look::kAccent, box, look::kCorner, 2);
@@ -67,7 +63,7 @@ void WaveDisplay::Paint(IGraphics& g, const IRECT& box) {
   }
   static_cast<Wave>(mShown.wave) == Wave::kSample ? PaintSample(g, room) : PaintWave(g, room);
   const IText text{11, look::kTextQuiet, kMediumFont, EAlign::Near};
-  g.DrawText(text, Name(), {box.L + 7, room.B, box.R - 18, box.B - 1});
+  g.DrawText(text, Name(), {box.L + 19, room.B, box.R - 18, box.B - 1});
 }
 
 // That of a sample is its file's. Of a lost one the ending counts too.
@@ -120,7 +116,7 @@ PlayLines::PlayLines(Host& host, const WaveServices& waves, const IRECT& box, in
 
 bool PlayLines::IsDirty() {
   const bool reversed = ParamValue(P::kSampleReverse) >= 0.5;
-  const float pixels = Room(Box()).W() * Zoom() * Graphics()->GetBackingPixelScale();
+  const float pixels = WaveRoom(Box()).W() * Zoom() * Graphics()->GetBackingPixelScale();
   std::vector<int> lines;
   for (const float place : mWaves.PlayPlaces(mBlock))
     lines.push_back(static_cast<int>((reversed ? 1 - place : place) * pixels));
@@ -129,7 +125,7 @@ bool PlayLines::IsDirty() {
 }
 
 void PlayLines::Paint(IGraphics& g, const IRECT& box) {
-  const IRECT room = Room(box);
+  const IRECT room = WaveRoom(box);
   for (const int line : mLines) {
     const float x = room.L + static_cast<float>(line) / g.Scale();
     g.DrawLine(COLOR_WHITE, x, room.T, x, room.B, 1.5f);

@@ -2,6 +2,7 @@
 
 #include "instrument/core/display_previews.h"
 #include "instrument/core/settings.h"
+#include "instrument/core/state/block_edits.h"
 #include "instrument/core/state/sound_details.h"
 #include "instrument/synth/velmora_dsp.h"
 
@@ -18,6 +19,17 @@ bool VelmoraWaves::IsMirrored(int block, int wave) const {
 }
 const BlockSample& VelmoraWaves::Sample(int block) const {
   return mVelmora.Block(block).mSample;
+}
+void VelmoraWaves::Mirror(int block, int wave) {
+  mVelmora.EditSound([=](SoundRecord& sound) { MirrorWave(sound, {block, wave}); });
+}
+bool VelmoraWaves::BeginsAtRandom(int block, int lfo) const {
+  return mVelmora.mDetails->blocks[static_cast<size_t>(block)].waves[static_cast<size_t>(lfo)].noiseSeed;
+}
+void VelmoraWaves::BeginAtRandom(int block, int lfo, bool on) {
+  mVelmora.EditSound([=](SoundRecord& sound) {
+    sound.details.blocks[static_cast<size_t>(block)].waves[static_cast<size_t>(lfo)].noiseSeed = on;
+  });
 }
 std::vector<float> VelmoraWaves::PlayPlaces(int block) const {
   return mVelmora.Block(block).GetSamplePlaces();

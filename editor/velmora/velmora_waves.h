@@ -12,6 +12,9 @@ class VelmoraWaves final : public blocks::WaveServices {
   CustomWaveform DrawnWave(int block, int wave) const override;
   const std::vector<CustomWaveform::Point>& DrawnPoints(int block, int wave) const override;
   bool IsMirrored(int block, int wave) const override;
+  void Mirror(int block, int wave) override;
+  bool BeginsAtRandom(int block, int lfo) const override;
+  void BeginAtRandom(int block, int lfo, bool on) override;
   const BlockSample& Sample(int block) const override;
   std::vector<float> PlayPlaces(int block) const override;
   blocks::ShownCurve Curve(int block, int wave) const override;

@@ -73,5 +73,39 @@ TEST_F(ColumnTest, OneOfFourLfosIsSeenAndCopiedOntoAnother) {
   EXPECT_TRUE(!shown(0) && shown(2));
 }
 
+TEST_F(ColumnTest, ALoopIsPulledAsAWholeAndComesBackInOneStep) {
+  open.velmora.GetParam(BlockParamIndex(0, P::kWaveform))->Set(10);
+  const auto set = [&](int param, double value) {
+    open.velmora.SendParameterValueFromUI(BlockParamIndex(0, param), value);
+    open.velmora.SendParameterValueFromDelegate(BlockParamIndex(0, param), value, true);
+  };
+  set(P::kSampleLoop, 1);
+  set(P::kSampleLoopStart, 0.2);
+  set(P::kSampleLoopEnd, 0.6);
+  static_cast<PluginScrollControl*>(Tagged(PluginScrollControl::kTag))->ScrollBy(0, -5000);
+  open.Window().Advance(2);
+  const IRECT display = Tagged(1300)->GetRECT();  // the copy button in its corner
+  const float right = display.R + 5, left = right - 182, bottom = display.B + 81;
+  const auto pull = [&](float way, int steps) {
+    open.Window().Advance(0.1);
+    const double shift = Value(0, P::kSampleLoopShift);
+    open.Window().Press(left + 5 + 172 * static_cast<float>(0.4 + shift), bottom + 10);
+    for (int i = 0; i < steps; ++i) {
+      float x = 0, y = 0;
+      open.Graphics().GetMouseLocation(x, y);
+      open.Window().MoveTo(x + way / static_cast<float>(steps), y, {.L = true});
+    }
+    open.Window().Release();
+  };
+  pull(43, 1);
+  EXPECT_NEAR(Value(0, P::kSampleLoopShift), 0.1, 0.001);
+  open.velmora.UndoParamChange();
+  EXPECT_EQ(Value(0, P::kSampleLoopShift), 0);
+  pull(43, 43);
+  EXPECT_NEAR(Value(0, P::kSampleLoopShift), 0.1, 0.001) << "many small movements lead equally far";
+  pull(430, 1);
+  EXPECT_NEAR(Value(0, P::kSampleLoopShift), 0.4, 0.001) << "its end is the sample's";
+}
+
 }  // namespace
 }  // namespace editor

@@ -69,6 +69,10 @@ void Play(Velmora& velmora, HeadlessWindow& window) {
   for (int m = 0; m < 8; ++m) Set(velmora, GlobalParam::kMacro + m, 0.2 * m - 0.6);
   velmora.LoadSampleFile(1, Recording());
   Set(velmora, BlockParamIndex(1, P::kWaveform), 10);
+  Set(velmora, BlockParamIndex(1, P::kSampleLoop), 1);
+  Set(velmora, BlockParamIndex(1, P::kSampleLoopStart), 0.3);
+  Set(velmora, BlockParamIndex(1, P::kSampleLoopEnd), 0.7);
+  Set(velmora, BlockParamIndex(1, P::kSampleFadeIn), 0.2);
   if (IControl* page = velmora.Graphics()->GetControlWithTag(3302)) window.Click(*page);
   for (const int note : {48, 55, 60, 64}) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(note, 100));
   Sound(velmora, 0.5);

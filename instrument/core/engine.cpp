@@ -5,11 +5,17 @@
 #include "instrument/core/settings.h"
 #include "instrument/core/velmora.h"
 
+// New effects come in the place of those that ring: to clear them would take longer than a small buffer.
 void Velmora::Panic() {
   CancelOfflineRender(true);
   Song().SetMidiSequencerTransport(false, 0);
+  const WholeState whole(*this);
+  RenewEffects(false);
   Change([this] {
-    Hush();
+    mWaitingMidi->Clear();
+    mKeys->Silence();
+    mKeys->ReleaseWheels(0);
+    mEngine->preview.Stop();
     mEngine->BeginAnew();  // without a click
   });
 }

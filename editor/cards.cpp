@@ -56,7 +56,7 @@ constexpr CardRow kRows[] = {
     {CardId::kLinks, nullptr, BetweenPanels, {kKeysPlayOn}, 9964},
     {CardId::kAbout, MakeAboutCard, WholeWindow, {kSilencesKeys}},
     {CardId::kNews, nullptr, WholeWindow, {kSilencesKeys}},
-    {CardId::kBigKeys, nullptr, BelowTopPanel, {kKeysPlayOn}, 2},
+    {CardId::kBigKeys, MakeBigKeysCard, BelowTopPanel, {kKeysPlayOn}, 2},
 };
 
 }  // namespace

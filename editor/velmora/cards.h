@@ -6,5 +6,6 @@
 namespace editor {
 
 MadeCard MakeAboutCard(const CardMaking& making);
+MadeCard MakeBigKeysCard(const CardMaking& making);
 
 }  // namespace editor

@@ -80,7 +80,7 @@ std::vector<SongDesk::SynthAudioTrackInfo> SongDesk::GetSynthAudioTracks() const
 
 std::vector<velmora_seq::Item> SongDesk::DrainMidiSeqMicRecording(std::string& message) {
   if (mVelmora.IsRenderingOffline()) return {};
-  auto clips = mMicTake->Drain(mSequencer.transport.IsPlaying(), message);
+  auto clips = mMicTake->Drain(message);
   for (const velmora_seq::Item& clip : clips) mClipSamples->Find(clip.samplePath);
   return clips;
 }
@@ -105,5 +105,6 @@ double Velmora::GetRecordingSeconds() const {
 }
 
 void Velmora::FinishRecordings() {
+  Song().Mic().Finish();
   mRecorder->Finish();
 }

@@ -60,6 +60,7 @@ std::unique_ptr<Velmora> MakePlug(const iplug::InstanceInfo& info) {
 
 Velmora::Velmora(const iplug::InstanceInfo& info) : Velmora(info, nullptr) {
   EnsureFolderStructure();
+  mRecorder->SaveWhatIsLeft();
   InstallBundledFactoryContent();
   mPresets->ScanPresets();
   LoadSettings();
@@ -85,11 +86,12 @@ Velmora::Velmora(const iplug::InstanceInfo& info, const Velmora* lender)
       mPresets(std::make_unique<PresetManager>(*this)),
       mDisplayPreviews(std::make_unique<DisplayPreviews>()),
       mEdits(std::make_unique<EditState>()),
-      mRecorder(std::make_unique<OutputRecorder>(mFolders->recorded,
-                                                 [this](const std::string& text) {
-                                                   Report(text);
-                                                   Tell("Recording", text);
-                                                 })),
+      mRecorder(std::make_unique<OutputRecorder>(
+          OutputRecorder::Folders{mFolders->recorded, mFolders->root, mFolders->userSamples},
+          [this](const std::string& text) {
+            Report(text);
+            Tell("Recording", text);
+          })),
       mSaver(std::make_unique<WorkerQueue>("autosave")) {
   DeclareInstrumentParams(*this);
   mEngine->effects = mEffects.get();

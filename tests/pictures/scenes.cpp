@@ -118,10 +118,27 @@ void Menu(Velmora& velmora, HeadlessWindow& window) {
   window.Click(menu);
 }
 
+// The keyboard for fingers, in a scale, with a chord and two blocks that share the keys.
+void BigKeys(Velmora& velmora, HeadlessWindow& window) {
+  using P = BlockParam;
+  for (const int block : {0, 1}) {
+    Set(velmora, BlockParamIndex(block, P::kOscOn), 1);
+    Set(velmora, BlockParamIndex(block, P::kSplitOn), 1);
+    Set(velmora, BlockParamIndex(block, block == 0 ? P::kSplitHigh : P::kSplitLow), block == 0 ? 62 : 58);
+  }
+  velmora.SetScale(0, 1);
+  velmora.SetRecordedChord({0, 4, 7}, true);
+  window.Click(*velmora.Graphics()->GetControlWithTag(15));
+  window.Advance(0.1);
+  velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(60, 100));
+  Sound(velmora, 0.5);
+}
+
 }  // namespace
 
 std::span<const Scene> Scenes() {
-  static constexpr Scene kScenes[] = {{"rest", Rest},   {"played", Play}, {"routed", Route},
-                                      {"zoomed", Zoom}, {"menu", Menu},   {"column", Column}};
+  static constexpr Scene kScenes[] = {{"rest", Rest},       {"played", Play}, {"routed", Route},
+                                      {"zoomed", Zoom},     {"menu", Menu},   {"column", Column},
+                                      {"big_keys", BigKeys}};
   return kScenes;
 }

@@ -98,6 +98,7 @@ class SongDesk {
   // What plays it. [with the state lock held]
   SongPlayer& Player() { return *mSongPlayer; }
   ClipSamples& Clips() { return *mClipSamples; }
+  MicTake& Mic() { return *mMicTake; }
 
  private:
   void ChangeAudioTrack(int track, const std::function<void(velmora_seq::AudioTrack&)>& edit,

@@ -2,6 +2,7 @@
 
 #include "instrument/core/desks/song_desk.h"
 #include "instrument/core/performance/midi_dispatch.h"
+#include "instrument/core/song/mic_take.h"
 #include "instrument/core/song/sequencer_editor.h"
 #include "instrument/core/velmora.h"
 #include "instrument/effects/slots.h"
@@ -13,7 +14,9 @@ void SongDesk::SetMidiSeqRecording(bool on) {
   if (mSequencer.mSeqRecording.exchange(on) != on) ++mSequencer.mRecordRevision;
 }
 void SongDesk::SetMidiSeqMicArmed(bool on) {
-  if (mSequencer.mMicArmed.exchange(on) != on) ++mSequencer.mRecordRevision;
+  if (mSequencer.mMicArmed.exchange(on) == on) return;
+  ++mSequencer.mRecordRevision;
+  if (on) mMicTake->Follow();
 }
 
 void SongDesk::SetMidiSequencerInputMask(int mask, int recordMask) {

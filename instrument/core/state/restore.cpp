@@ -41,14 +41,13 @@ void Velmora::ReadCurrentSound(SoundRecord& sound) const {
                 mModes.mHoldOneKeyFlip};
 }
 
-// Who follows whose arpeggio is heard after SyncLinkedArpeggiators.
+// The order of the pedals is heard after ArrangePedals or RenewEffects, and who follows whose arpeggio after
+// SyncLinkedArpeggiators.
 void Velmora::PutDetails(const SoundDetails& details) {
   for (int b = 0; b < kNumBlocks; ++b)
     for (int w = 0; w < kBlockWaves; ++w) PutWave(b, w, details.blocks[b].waves[w]);
   for (int m = 0; m < 8; ++m) GetParam(GlobalParam::kMacro + m)->SetName(details.macroNames[m]);
-  const bool sameStages = details.fxStages == mDetails->fxStages;
   *mDetails = details;
-  if (!sameStages) ArrangePedals();
   Change([this, sums = details.pedalSums] {
     for (size_t slot = 0; slot < sums.size(); ++slot) mEffects->SetShared(static_cast<int>(slot), sums[slot]);
   });
@@ -104,9 +103,8 @@ void Velmora::PutSound(std::unique_ptr<SoundRecord> sound, std::vector<LoadedSam
     for (int i = 0; i < kNumParams; ++i) GetParam(i)->Store(sound->params[i]);
     for (int b = 0; b < kNumBlocks; ++b) PutSample(b, std::move(samples[b]));
     SetLinks(sound->links);
-    mDetails->fxStages = sound->details.fxStages;
-    RenewEffects(false);
     PutDetails(sound->details);
+    RenewEffects(false);
     PutKeys(sound->keys);
     ClearTrackFocus();
     SyncLinkedArpeggiators();
@@ -145,7 +143,9 @@ void Velmora::ApplyStep(const ParamHistoryStep& step, bool forwards) {
       const auto sound = CurrentSound(false);
       const SoundKeys keys = sound->keys;
       ApplyDetailChanges(step.detailChanges, forwards, sound->details, sound->keys);
+      const FXStages stages = mDetails->fxStages;
       PutDetails(sound->details);
+      if (mDetails->fxStages != stages) ArrangePedals();
       if (sound->keys != keys) PutKeys(sound->keys);  // else held keys might be let go
     }
     if (!step.linkChanges.empty()) {

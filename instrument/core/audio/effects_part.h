@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <memory>
 #include <vector>
 
@@ -28,6 +29,12 @@ class EffectsPart final : public IEffectsPart, public IModulatorEffects {
   void ProcessModulator(int block, const SongClock& transport, float* left, float* right,
                         int frames) override;
 
+  // Long echoes need memory, which the audio thread can't make. Ask now and then from another thread, and
+  // hand over what comes while the audio thread can't run. Null: nothing is missing.
+  struct Room;
+  std::shared_ptr<Room> MakeRoom();
+  void TakeRoom(Room& room);
+
   // Takes a finished chain and gives the old one.
   void Replace(std::unique_ptr<FXChain>& other, bool softly);
 
@@ -38,8 +45,10 @@ class EffectsPart final : public IEffectsPart, public IModulatorEffects {
 
  private:
   static FXSources Sources(const MasterValues::Moment& moment);
-  bool Follow(FXRingOut& ring, int block, const SongClock& transport, const float* left, const float* right,
-              int frames, double seconds) const;
+  bool Follow(FXRingOut& ring, int block, const SongClock& transport, bool sounds, double peak,
+              double seconds) const;
+
+  void NoteMissing();
 
   SynthEngine& mSynth;
   const MasterValues& mMaster;
@@ -47,6 +56,8 @@ class EffectsPart final : public IEffectsPart, public IModulatorEffects {
   FXValues mValues;
   FXInput mInput;
   std::array<FXRingOut, kFXBlocks> mRings, mModulatorRings;
+  std::array<double, kFXBlocks> mRinging{}, mModulatorRinging{};  // what the pedals of silent blocks gave
+  std::atomic<uint64_t> mMissing{0};                              // slot, unit and frames, or 0
   uint32_t mTakenBefore = 0, mSoundedBefore = 0;
   std::vector<double> mSignals[kFXBlocks][2];
 };

@@ -112,5 +112,6 @@ void SongDesk::RecordTouchedSequencerParameter(int param) {
   const int track = TrackOfParam(param);
   if (track < 0 || !(mSequencer.mParamRecord >> track & 1)) return;
   mSequencerEditor->RecordAutomationPoint(track, param,
-                                          static_cast<float>(mVelmora.GetParam(param)->GetNormalized()));
+                                          static_cast<float>(mVelmora.GetParam(param)->GetNormalized()),
+                                          mVelmora.mParamsHeld[param]);
 }

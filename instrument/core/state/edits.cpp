@@ -3,6 +3,7 @@
 
 #include "instrument/core/desks/song_desk.h"
 #include "instrument/core/editor_link.h"
+#include "instrument/core/song/sequencer_editor.h"
 #include "instrument/core/state/edit_state.h"
 #include "instrument/core/velmora.h"
 #include "support/steady_clock.h"
@@ -84,6 +85,8 @@ void Velmora::CommitActiveGesture() {
   const int param = std::exchange(mEdits->draggedParam, -1);
   if (param < 0) return;
   Song().RecordTouchedSequencerParameter(param);
+  if (ISequencerEditor* song = Song().Editor())
+    song->OnKnobReleased(param);  // its curve belongs to the same step
   EndEdit();
 }
 

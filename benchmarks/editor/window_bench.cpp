@@ -26,6 +26,7 @@
 #include "editor/song/midi_seq_overlay.h"
 #include "editor/velmora/velmora_host.h"
 #include "framework/graphics/headless_window.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/velmora.h"
 #include "instrument/links/link_model.h"
 #include "instrument/sequencer/limits.h"
@@ -171,16 +172,16 @@ velmora_seq::Project FullSong() {
 void RunSong(Velmora& velmora) {
   IGraphics& g = *velmora.Graphics();
   HeadlessWindow& window = HeadlessWindow::Of(g);
-  velmora.UpdateMidiSequencerProject(FullSong(), 0);
+  velmora.Song().UpdateMidiSequencerProject(FullSong(), 0);
   window.Click(*g.GetControlWithTag(9960));
   window.Advance(0.5);
   const auto& song = *static_cast<editor::MidiSeqOverlay*>(g.GetControlWithTag(9961));
   const IRECT card = song.GetRECT();
   const float x = card.MidX(), y = card.T + 160;
   Measure("it rests", velmora, 120, [](int) {});
-  velmora.SetMidiSequencerTransport(true, 0);
+  velmora.Song().SetMidiSequencerTransport(true, 0);
   Measure("it plays", velmora, 240, [](int) {});
-  velmora.SetMidiSequencerTransport(false, 0);
+  velmora.Song().SetMidiSequencerTransport(false, 0);
   Measure("zoom in and out", velmora, 240,
           [&](int i) { window.Wheel(x, y, i % 120 < 60 ? 0.5f : -0.5f, {.C = true}); });
   for (int i = 0; i < 20; ++i) window.Wheel(x, y, 1, {.C = true});
@@ -225,12 +226,12 @@ velmora_seq::Project LongSong() {
 void RunRecording(Velmora& velmora) {
   IGraphics& g = *velmora.Graphics();
   HeadlessWindow& window = HeadlessWindow::Of(g);
-  velmora.UpdateMidiSequencerProject(LongSong(), 0);
+  velmora.Song().UpdateMidiSequencerProject(LongSong(), 0);
   window.Click(*g.GetControlWithTag(9960));
   window.Advance(0.5);
-  velmora.SetMidiSequencerTransport(true, 0);
+  velmora.Song().SetMidiSequencerTransport(true, 0);
   Measure("it plays", velmora, 240, [](int) {});
-  for (int b = 0; b < 8; ++b) velmora.SetOscParamRecordActive(b, true);
+  for (int b = 0; b < 8; ++b) velmora.Song().SetOscParamRecordActive(b, true);
   const int cutoff = BlockParamIndex(0, BlockParam::kCutoff);
   velmora.BeginInformHostOfParamChangeFromUI(cutoff);
   Measure("keys and a knob are recorded", velmora, 900, [&](int i) {
@@ -240,13 +241,13 @@ void RunRecording(Velmora& velmora) {
     velmora.SendParameterValueFromUI(cutoff, 0.5 + 0.4 * std::sin(i * 0.05));
   });
   velmora.EndInformHostOfParamChangeFromUI(cutoff);
-  for (int b = 0; b < 8; ++b) velmora.SetOscParamRecordActive(b, false);
+  for (int b = 0; b < 8; ++b) velmora.Song().SetOscParamRecordActive(b, false);
   window.Advance(1);
   auto& tools = static_cast<editor::MidiSeqOverlay*>(g.GetControlWithTag(9961))->Tools();
   const editor::RowPlace& row = *tools.places.Find(0);
   for (int i = 0; i < 2; ++i) window.Click(tools.model.view.time.XOf(1), (row.top + row.bottom) / 2);
   window.Advance(0.5);
-  velmora.SetMidiSequencerTransport(true, 0);
+  velmora.Song().SetMidiSequencerTransport(true, 0);
   Measure("notes while it plays", velmora, 120, [](int) {});
 }
 

@@ -4,7 +4,9 @@
 #include <ctime>
 #include <filesystem>
 
+#include "controls/text.h"
 #include "editor/song/midi_import_dialog.h"
+#include "editor/song/song_colors.h"
 #include "editor/song/song_gestures.h"
 #include "framework/graphics/graphics.h"
 #include "instrument/sequencer/limits.h"
@@ -73,6 +75,17 @@ void FilePart::Follow(bool) {
   if (const auto start = std::exchange(mStart, nullptr)) start();
   const int percent = mServices.IsRenderRunning() ? static_cast<int>(100 * mServices.RenderProgress()) : -1;
   if (std::exchange(mShownPercent, percent) != percent) mTools.model.Touch();
+}
+
+void FilePart::Draw(IGraphics& g, const SongPlaces& places) {
+  const IRECT& add = places.addAudioTrack;
+  if (mTools.model.view.openClip != 0 || !add.Intersects(places.rows)) return;
+  g.PathClipRegion(places.rows);
+  g.FillRoundRect(song::kFace, add, 3 * places.unit);
+  g.DrawRoundRect(song::kFaceLine, add, 3 * places.unit);
+  controls::DrawFittedText(g, {12 * places.unit, song::kText, kBoldFont}, "+ ADD AUDIO TRACK",
+                           add.Inset(6, 0));
+  g.PathClipRegion();
 }
 
 SongGesturePtr FilePart::Press(const SongTarget& target, const SongPointer& at) {

@@ -30,6 +30,7 @@ class FilePart final : public SongPart {
   bool IsOn(SongButton button) const override;
   std::string LabelOf(SongButton button) const override;
   std::string_view HintFor(const SongTarget& target, float x, float y) const override;
+  void Draw(iplug::igraphics::IGraphics& g, const SongPlaces& places) override;
   SongGesturePtr Press(const SongTarget& target, const SongPointer& at) override;
   void Follow(bool isOpen) override;
   bool TakeFile(const std::string& path) override;

@@ -1,5 +1,6 @@
 #include "editor/velmora/velmora_files.h"
 
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/song/offline_render.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/sample_files.h"
@@ -10,10 +11,10 @@
 namespace editor {
 
 void VelmoraFiles::SetMidiSeqTempo(double bpm) {
-  mVelmora.SetMidiSeqTempo(bpm);
+  mVelmora.Song().SetMidiSeqTempo(bpm);
 }
 void VelmoraFiles::SetMidiSeqTimeSignature(int numerator, int denominator) {
-  mVelmora.SetMidiSeqTimeSignature(numerator, denominator);
+  mVelmora.Song().SetMidiSeqTimeSignature(numerator, denominator);
 }
 
 // --- Sounds
@@ -28,7 +29,7 @@ FileServices::Sound VelmoraFiles::Read(const std::string& path, bool fromElsewhe
   // Without a copy it plays from where it is.
   if (fromElsewhere && !isKept)
     sound.path = KeepCopy(path, mVelmora.mFolders->userSamples).value_or(path).string();
-  const auto buffer = mVelmora.GetAudioTrackSampleBuffer(sound.path);
+  const auto buffer = mVelmora.Song().GetAudioTrackSampleBuffer(sound.path);
   if (buffer && buffer->sampleRate > 0)
     sound.seconds = buffer->frameCount / buffer->sampleRate;
   else

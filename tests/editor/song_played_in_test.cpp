@@ -4,6 +4,7 @@
 
 #include "editor/open_window.h"
 #include "editor/song/midi_seq_overlay.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/sequencer/songs.h"
 
 namespace editor {
@@ -20,8 +21,8 @@ class SongPlayedIn : public testing::Test {
     open.velmora.SetSampleRate(kRate);
     open.velmora.SetBlockSize(kFrames);
     open.velmora.OnReset();
-    open.velmora.SetMidiSeqTempo(120);
-    open.velmora.mSequencer.mPreCount = false;
+    open.velmora.Song().SetMidiSeqTempo(120);
+    open.velmora.Song().mSequencer.mPreCount = false;
     open.Window().Click(*open.Graphics().GetControlWithTag(9960));
     Play(0.1);
   }
@@ -50,7 +51,7 @@ class SongPlayedIn : public testing::Test {
     open.Window().Click(box.MidX(), box.MidY());
     Play(0.05);
   }
-  Project Song() { return open.velmora.GetMidiSequencerProject(); }
+  Project Song() { return open.velmora.Song().GetMidiSequencerProject(); }
 
   OpenVelmora open;
 };
@@ -58,12 +59,12 @@ class SongPlayedIn : public testing::Test {
 TEST_F(SongPlayedIn, KeysAndKnobsComeBackAsOneStep) {
   const int cutoff = BlockParamIndex(0, BlockParam::kCutoff);
   Click(SongButton::kRecord);
-  EXPECT_TRUE(open.velmora.mSequencer.transport.IsPlaying());
+  EXPECT_TRUE(open.velmora.Song().mSequencer.transport.IsPlaying());
   Strike(60, 0.4);
   Click(SongButton::kDone);  // it goes on without its editor
   EXPECT_TRUE(Editor().IsHidden());
   Strike(64, 0.4);
-  open.velmora.SetOscParamRecordActive(0, true);
+  open.velmora.Song().SetOscParamRecordActive(0, true);
   open.velmora.BeginInformHostOfParamChangeFromUI(cutoff);
   for (int i = 0; i < 10; ++i) {
     open.velmora.SendParameterValueFromUI(cutoff, 0.1 * i);
@@ -71,8 +72,8 @@ TEST_F(SongPlayedIn, KeysAndKnobsComeBackAsOneStep) {
   }
   open.velmora.EndInformHostOfParamChangeFromUI(cutoff);
   Play(0.5);
-  open.velmora.SetOscParamRecordActive(0, false);
-  open.velmora.SetMidiSequencerTransport(false, 0);
+  open.velmora.Song().SetOscParamRecordActive(0, false);
+  open.velmora.Song().SetMidiSequencerTransport(false, 0);
   Play(0.2);
 
   const Track track = Song().tracks[0];
@@ -82,16 +83,16 @@ TEST_F(SongPlayedIn, KeysAndKnobsComeBackAsOneStep) {
   ASSERT_EQ(track.envelopes.size(), 1u);
   EXPECT_EQ(track.envelopes[0].target, cutoff);
   EXPECT_GT(track.envelopes[0].points.size(), 1u);
-  EXPECT_FALSE(open.velmora.mSequencer.mSeqRecording);
+  EXPECT_FALSE(open.velmora.Song().mSequencer.mSeqRecording);
 
   for (int steps = 0; steps < 4 && !Song().tracks[0].items.empty(); ++steps) open.velmora.UndoParamChange();
   EXPECT_TRUE(Song().tracks[0].items.empty());
 }
 
 TEST_F(SongPlayedIn, ACountInLeadsToTheFirstNote) {
-  open.velmora.mSequencer.mPreCount = true;
+  open.velmora.Song().mSequencer.mPreCount = true;
   Click(SongButton::kRecord);
-  EXPECT_FALSE(open.velmora.mSequencer.transport.IsPlaying());
+  EXPECT_FALSE(open.velmora.Song().mSequencer.transport.IsPlaying());
   Play(1.9);
   Strike(60, 0.6);
   Play(0.5);
@@ -108,11 +109,11 @@ TEST_F(SongPlayedIn, ARenderedTrackIsWhereTheSongWasAndAsLoud) {
   song.length = 16;
   song.tracks[0].items = {MakeItem(4, 4, {MakeNote(1, 2, 60), MakeNote(1, 2, 67)})};
   std::tie(song.loopStart, song.loopEnd) = std::pair(4.f, 8.f);
-  ASSERT_NE(open.velmora.UpdateMidiSequencerProject(song, 0), 0u);
+  ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(song, 0), 0u);
   Play(0.1);
-  open.velmora.SetMidiSequencerTransport(true, 4);
+  open.velmora.Song().SetMidiSequencerTransport(true, 4);
   const double loudness = Play(2);
-  open.velmora.SetMidiSequencerTransport(false, 4);
+  open.velmora.Song().SetMidiSequencerTransport(false, 4);
   Play(1);
   EXPECT_GT(loudness, 0.01);
 
@@ -128,15 +129,15 @@ TEST_F(SongPlayedIn, ARenderedTrackIsWhereTheSongWasAndAsLoud) {
   const Item& clip = song.audioTracks[1].items.at(0);
   EXPECT_EQ(clip.start, 4);
   EXPECT_EQ(clip.length, 4);
-  const auto sound = open.velmora.GetAudioTrackSampleBuffer(clip.samplePath);
+  const auto sound = open.velmora.Song().GetAudioTrackSampleBuffer(clip.samplePath);
   ASSERT_TRUE(sound);
   const auto first =
       std::find_if(sound->left.begin(), sound->left.end(), [](float s) { return std::fabs(s) > 0.01; });
   EXPECT_NEAR(static_cast<double>(first - sound->left.begin()) / sound->sampleRate, 0.5, 0.01) << "beat 5";
 
   song.tracks[0].muted = true;
-  ASSERT_NE(open.velmora.UpdateMidiSequencerProject(song, 0), 0u);
-  open.velmora.SetMidiSequencerTransport(true, 4);
+  ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(song, 0), 0u);
+  open.velmora.Song().SetMidiSequencerTransport(true, 4);
   EXPECT_NEAR(Play(2) / loudness, 1, 0.05);
 }
 

@@ -1,5 +1,7 @@
 #include "editor/velmora/velmora_keys.h"
 
+#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/settings.h"
 #include "instrument/core/velmora.h"
 
 namespace editor {
@@ -60,10 +62,10 @@ void VelmoraKeys::SetScale(int root, int scale) {
 // --- Tempo
 
 double VelmoraKeys::Tempo() const {
-  return mVelmora.GetMidiSeqTempo();
+  return mVelmora.Song().GetMidiSeqTempo();
 }
 void VelmoraKeys::SetTempo(double bpm) {
-  mVelmora.SetMidiSeqTempo(bpm);
+  mVelmora.Song().SetMidiSeqTempo(bpm);
   mVelmora.SaveSettings();
 }
 void VelmoraKeys::TapTempo(double seconds) {
@@ -72,12 +74,12 @@ void VelmoraKeys::TapTempo(double seconds) {
   mVelmora.TapTempo(steady_clock::time_point(std::chrono::duration_cast<steady_clock::duration>(time)));
 }
 BarMeter VelmoraKeys::Meter() const {
-  const auto [numerator, denominator] = mVelmora.GetMidiSeqTimeSignature();
+  const auto [numerator, denominator] = mVelmora.Song().GetMidiSeqTimeSignature();
   return {numerator, denominator};
 }
 bool VelmoraKeys::SetMeter(const BarMeter& meter) {
-  mVelmora.SetMidiSeqTimeSignature(meter.numerator, meter.denominator);
-  return mVelmora.GetMidiSeqTimeSignature() == std::pair(meter.numerator, meter.denominator);
+  mVelmora.Song().SetMidiSeqTimeSignature(meter.numerator, meter.denominator);
+  return mVelmora.Song().GetMidiSeqTimeSignature() == std::pair(meter.numerator, meter.denominator);
 }
 
 // --- Recording

@@ -9,8 +9,6 @@
 namespace editor {
 namespace {
 
-constexpr float kClickSlack = 4;  // further, and a press on a thumb was a drag
-
 IRECT GroupBox(int group) {
   const Section& section = Sections()[static_cast<size_t>(group % kSections)];
   const float left = kFirstBlock + kBlockPitch * static_cast<float>(group / kSections);
@@ -246,19 +244,18 @@ void PluginScrollControl::OnMouseDown(float x, float y, const IMouseMod& mod) {
   TouchMarks(x, y);
 }
 
-void PluginScrollControl::OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod&) {
-  mPress.way += std::fabs(dX) + std::fabs(dY);
+void PluginScrollControl::OnMouseDrag(float x, float y, float, float, const IMouseMod&) {
   if (!Shown().IsHeld()) return;
   Shown().Pull(x, y);
   Glide();
 }
 
-void PluginScrollControl::OnMouseUp(float x, float y, const IMouseMod&) {
+void PluginScrollControl::OnMouseUp(float x, float y, const IMouseMod& mod) {
   mScroll.LetGo();
   mZoomScroll.LetGo();
   TouchMarks(x, y);
   const Press press = std::exchange(mPress, {});
-  if (press.way > kClickSlack) return;
+  if (Graphics()->IsPull(mod.touch)) return;
   if (press.block >= 0) NavigateAndFocusOsc(press.block);
   if (press.section >= 0) NavigateAndFocusSection(press.section);
 }

@@ -70,7 +70,6 @@ class PluginScrollControl final : public Control {
   };
   // A press on a thumb that doesn't move means the tab below it.
   struct Press {
-    float way = 0;
     int block = -1, section = -1;
   };
 

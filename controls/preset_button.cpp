@@ -32,7 +32,8 @@ PresetButton::PresetButton(Host& host, PresetHost& presets, const IRECT& box, Pr
 ButtonFace PresetButton::Face() const {
   ButtonFace face = kFaces[static_cast<size_t>(mAction)];
   const bool needsFile = mAction == PresetAction::kRename || mAction == PresetAction::kDelete;
-  face.canPress = !needsFile || !mPresets.CurrentPath().empty();
+  const std::string& path = mPresets.CurrentPath();
+  face.canPress = !needsFile || (!path.empty() && !mPresets.IsFactory(path));
   return face;
 }
 

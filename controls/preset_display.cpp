@@ -62,7 +62,8 @@ void PresetDisplay::OnPopupMenuSelection(IPopupMenu* menu, int) {
 }
 
 void PresetDisplay::Rename() {
-  if (mPresets.CurrentPath().empty()) return;
+  const std::string& path = mPresets.CurrentPath();
+  if (path.empty() || mPresets.IsFactory(path)) return;
   Graphics()->CreateTextEntry(*this, PresetNameText(mRECT), mRECT, mPresets.Current().name.c_str());
 }
 

@@ -42,7 +42,7 @@ std::string VelmoraPresets::Folder() const {
   return mPresets.GetPresetsRootPath();
 }
 bool VelmoraPresets::IsFactory(const std::string& path) const {
-  return mPresets.IsFactoryPresetPath(path);
+  return mPresets.IsKept(path);
 }
 std::string VelmoraPresets::PackOf(const std::string& path) const {
   return mPresets.GetPresetDeleteAllFolder(path);

@@ -64,7 +64,7 @@ bool PackExport::IsEverywhere(const std::string& path, const fs::path& file) con
 bool PackExport::AddSample(const std::string& path, const std::string& presetName) {
   const fs::path file = mFinder.Find(path);
   if (IsEverywhere(path, file) || mNames.contains({presetName, path})) return true;
-  if (!IsFile(file) || !IsMediaFile(file)) return false;
+  if (!file.is_absolute() || !IsFile(file) || !IsMediaFile(file)) return false;
   const std::string folder = std::string(kPackSamples) + presetName + "/";
   const fs::path wanted = FileNameOf(path);
   std::string name = wanted.string();

@@ -50,6 +50,7 @@ void ModulatableKnob::OnMouseDrag(float x, float y, float dX, float dY, const IM
   if (mResets) return ResetOthersAt(x, y, mod);
   const IParam* param = GetParam();
   if (!param || (dX == 0 && dY == 0)) return;
+  Graphics()->HoldPointer(mod);
   const bool isSwitch = param->Type() == IParam::kTypeBool || param->TextCount() >= 2;
   const double way = (isSwitch ? kSwitchWay : kFullWay) * (mod.S ? kFineFactor : 1);
   mDragValue = std::clamp(mDragValue + static_cast<double>(dX - dY) / way, 0.0, 1.0);

@@ -115,6 +115,10 @@ bool IGraphics::ControlIsCaptured() const {
   return mParts->pointer.AnyCaptured();
 }
 
+bool IGraphics::IsPull(uint64_t touch) const {
+  return mParts->pointer.IsPull(touch);
+}
+
 void IGraphics::ReleaseMouseCapture() {
   mParts->pointer.ReleaseCaptures();
 }

@@ -54,7 +54,8 @@ class HeadlessWindow : public IWindow {
  private:
   IGraphics* mGraphics = nullptr;
   double mNow = 1000;
-  float mX = 0, mY = 0;
+  float mX = 0, mY = 0;          // of the hand
+  float mHeldX = 0, mHeldY = 0;  // of the pointer while it is locked
   bool mOpen = false;
 };
 

@@ -36,6 +36,19 @@ IMouseMod Modifiers() {
   return {.S = (keys & KMOD_SHIFT) != 0, .C = (keys & KMOD_CTRL) != 0, .A = (keys & KMOD_LALT) != 0};
 }
 
+// Of the window's inside, what lies on its screen.
+PixelRect VisiblePart(SDL_Window* window) {
+  int left = 0, top = 0, width = 0, height = 0;
+  SDL_GetWindowPosition(window, &left, &top);
+  SDL_GetWindowSize(window, &width, &height);
+  SDL_Rect screen{};
+  if (SDL_GetDisplayBounds(std::max(0, SDL_GetWindowDisplayIndex(window)), &screen) != 0)
+    return {0, 0, width, height};
+  const PixelRect whole{screen.x - left, screen.y - top, screen.x - left + screen.w,
+                        screen.y - top + screen.h};
+  return PixelRect{0, 0, width, height}.Intersection(whole);
+}
+
 uint32_t WindowOf(const SDL_Event& event) {
   switch (event.type) {
     case SDL_WINDOWEVENT:
@@ -176,12 +189,13 @@ void SdlWindow::SetCursor(ECursor cursor) {
 
 void SdlWindow::HideCursor(bool hide, bool lock) {
   if (!mWindow) return;
-  if (lock && !mLocked) SDL_GetMouseState(&mLockedX, &mLockedY);
-  if (lock != mLocked) {
-    SDL_SetRelativeMouseMode(lock ? SDL_TRUE : SDL_FALSE);
-    if (!lock) SDL_WarpMouseInWindow(mWindow, mLockedX, mLockedY);
-    mLocked = lock;
+  if (lock && !mLocked) {
+    mLockedAt = mPointer;
+    mHeld.Begin(mPointer, VisiblePart(mWindow));
+  } else if (!lock && mLocked) {
+    SDL_WarpMouseInWindow(mWindow, mLockedAt.x, mLockedAt.y);
   }
+  mLocked = lock;
   SDL_ShowCursor(hide ? SDL_DISABLE : SDL_ENABLE);
 }
 
@@ -189,12 +203,16 @@ void SdlWindow::OnMouseMotion(const SDL_Event& event) {
   IMouseMod mod = Modifiers();
   mod.L = event.motion.state & SDL_BUTTON_LMASK;
   mod.R = event.motion.state & SDL_BUTTON_RMASK;
-  if (mLocked) {
-    mGraphics->OnMouseMoveBy(static_cast<float>(event.motion.xrel), static_cast<float>(event.motion.yrel),
-                             mod);
-  } else {
-    mGraphics->OnMouseMove(static_cast<float>(event.motion.x), static_cast<float>(event.motion.y), mod);
+  mPointer = {event.motion.x, event.motion.y};
+  if (!mLocked)
+    return mGraphics->OnMouseMove(static_cast<float>(mPointer.x), static_cast<float>(mPointer.y), mod);
+  const HeldPointer::Spot way = mHeld.Move(mPointer);
+  if (const auto middle = mHeld.WhereToPut()) {
+    mHeld.OnPut(*middle);
+    SDL_WarpMouseInWindow(mWindow, middle->x, middle->y);
   }
+  if (way.x != 0 || way.y != 0)
+    mGraphics->OnMouseMoveBy(static_cast<float>(way.x), static_cast<float>(way.y), mod);
 }
 
 void SdlWindow::OnFinger(const SDL_Event& event) {
@@ -318,8 +336,9 @@ void SdlWindow::OnEvent(const SDL_Event& event) {
       IMouseMod mod = Modifiers();
       mod.L = event.button.button == SDL_BUTTON_LEFT;
       mod.R = !mod.L;
-      const float x = static_cast<float>(mLocked ? mLockedX : event.button.x);
-      const float y = static_cast<float>(mLocked ? mLockedY : event.button.y);
+      if (!mLocked) mPointer = {event.button.x, event.button.y};
+      const HeldPointer::Spot at = mLocked ? mLockedAt : mPointer;
+      const float x = static_cast<float>(at.x), y = static_cast<float>(at.y);
       if (event.type == SDL_MOUSEBUTTONDOWN) {
         mGraphics->OnMouseDown(x, y, mod);
       } else {

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "framework/graphics/graphics.h"
+#include "framework/window/held_pointer.h"
 
 struct SDL_Cursor;
 struct SDL_Window;
@@ -58,7 +59,9 @@ class SdlWindow : public IWindow {
   std::map<ECursor, SDL_Cursor*> mCursors;
   ECursor mCursor = ECursor::Arrow;
   std::vector<std::string> mDropped;
-  int mLockedX = 0, mLockedY = 0;  // where the pointer was when it was locked
+  HeldPointer::Spot mPointer;  // as the last event told
+  HeldPointer::Spot mLockedAt;
+  HeldPointer mHeld;  // while it is locked
   bool mLocked = false;
   bool mTakesText = false;
   // A key that was pressed before a text field opened is still a note: it doesn't type when it repeats.

@@ -84,6 +84,11 @@ void XServer::MovePointer(int x, int y) {
   XSync(Of(mDisplay), 0);
 }
 
+void XServer::MovePointerBy(int x, int y) {
+  XTestFakeRelativeMotionEvent(Of(mDisplay), x, y, 0);
+  XSync(Of(mDisplay), 0);
+}
+
 void XServer::Button(int button, bool down) {
   XTestFakeButtonEvent(Of(mDisplay), static_cast<unsigned>(button), down, 0);
   XSync(Of(mDisplay), 0);

@@ -17,8 +17,9 @@ class XServer {
   bool FindWindow();  // the one that is open now; false: none is
   void FocusWindow(bool focus);
   void ResizeWindow(int width, int height);
-  void CloseWindow();              // by its close box
-  void MovePointer(int x, int y);  // within the window
+  void CloseWindow();                // by its close box
+  void MovePointer(int x, int y);    // to a place in the window, as a pen does
+  void MovePointerBy(int x, int y);  // as a mouse does
   void Button(int button, bool down);
   void Key(unsigned long keysym, bool down);
   // Drags these over the window, then drops them. Goes on with every Pump.

@@ -78,7 +78,10 @@ Hovered Control::WhatItIs() const {
 void Control::Change(double value, const IMouseMod& mod) {
   SetValueFromUserInput(value);
   if (!mHost.ReachesAllBlocks(mod) || !Delegate()) return;
-  for (const int sibling : mHost.Siblings(GetParamIdx())) {
+  const ParamPlace place = mHost.Params().PlaceOf(GetParamIdx());
+  for (int block = 0; place.block >= 0 && block < kNumBlocks; ++block) {
+    if (block == place.block) continue;
+    const int sibling = mHost.NumberOf(block, place.param);
     Delegate()->SendParameterValueFromUI(sibling, GetValue());
     Delegate()->SendParameterValueFromDelegate(sibling, GetValue(), true);
   }

@@ -5,6 +5,7 @@
 #include "framework/graphics/events.h"
 #include "framework/graphics/geometry.h"
 #include "instrument/links/link_model.h"
+#include "instrument/numbers/param_map.h"
 
 namespace controls {
 
@@ -27,8 +28,8 @@ class Host {
   virtual ~Host() = default;
 
   // --- Parameters
-  // The same parameter of the other blocks; none when it belongs to no block.
-  virtual std::vector<int> Siblings(int param) const = 0;
+  virtual const ParamMap& Params() const = 0;
+  int NumberOf(int block, int param) const { return Params().NumberOf(block, param); }
 
   // --- Modulation
   virtual const std::vector<Link>& LinksTo(int param) const = 0;

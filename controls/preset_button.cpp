@@ -90,7 +90,7 @@ void PresetButton::OnTextEntryCompletion(const char* text, int) {
 // The arrows turn once when something has come.
 void PresetButton::Rescan() {
   RescanPresets(mPresets);
-  if (mPresets.news.presets <= 0) return;
+  if (mPresets.arrivals.presets <= 0) return;
   SetAnimation([](IControl* control) {
     if (control->GetAnimationProgress() >= 1) control->OnEndAnimation();
   });

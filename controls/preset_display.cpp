@@ -24,7 +24,7 @@ std::string UpperCase(std::string text) {
 }  // namespace
 
 PresetDisplay::PresetDisplay(Host& host, PresetHost& presets, const IRECT& box)
-    : Control(host, box), mPresets(presets), mMenu(presets), mNews(presets.news.number) {
+    : Control(host, box), mPresets(presets), mMenu(presets), mArrivals(presets.arrivals.number) {
   SetDblAsSingleClick(true);
   SetTextEntryLength(30);
 }
@@ -76,8 +76,8 @@ void PresetDisplay::OnTextEntryCompletion(const char* text, int) {
 bool PresetDisplay::IsDirty() {
   Update(mTitle, mPresets.Current());
   Update(mMark, std::string(mPresets.SoundMark()));
-  if (mPresets.news.number != mNews) {
-    mNews = mPresets.news.number;
+  if (mPresets.arrivals.number != mArrivals) {
+    mArrivals = mPresets.arrivals.number;
     SetAnimation([](IControl* control) {
       if (control->GetAnimationProgress() >= 1) control->OnEndAnimation();
     });
@@ -102,13 +102,13 @@ void PresetDisplay::Paint(IGraphics& g, const IRECT& box) {
   const float height = box.H(), margin = 0.2f * height;
   if (GetMouseIsOver()) g.FillRoundRect(look::kHover.WithAlpha(16), box);
   if (GetAnimationFunction()) {
-    const int count = mPresets.news.presets;
-    const std::string news =
+    const int count = mPresets.arrivals.presets;
+    const std::string arrivals =
         count > 0 ? std::to_string(count) + (count == 1 ? " NEW PRESET" : " NEW PRESETS") : "NO NEW PRESETS";
     const auto fade = static_cast<float>(std::clamp(4 * (1 - GetAnimationProgress()), 0.0, 1.0));
     const IText text{std::min(14.f, 0.6f * height), look::Faded(count > 0 ? kNewPresets : COLOR_WHITE, fade),
                      kBoldFont};
-    return DrawFittedText(g, text, news, box.Inset(margin, 0));
+    return DrawFittedText(g, text, arrivals, box.Inset(margin, 0));
   }
 
   IRECT room{box.L + margin, box.T, box.R - margin, box.B};

@@ -51,12 +51,12 @@ class PresetHost {
   virtual void ExportAll(const std::string& archive) = 0;
 
   // --- What the preset display tells for a moment
-  struct News {
+  struct Arrivals {
     int presets = 0;  // that have come
-    int number = 0;   // of the news
+    int number = 0;   // of the arrivals
   };
-  News news;
-  void Announce(int presets) { news = {presets, news.number + 1}; }
+  Arrivals arrivals;
+  void Announce(int presets) { arrivals = {presets, arrivals.number + 1}; }
 };
 
 }  // namespace controls

@@ -1,10 +1,10 @@
 #include "editor/editor.h"
 
+#include "blocks/canvas/scroll_control.h"
+#include "blocks/canvas/tabs.h"
+#include "blocks/layout/tables.h"
 #include "controls/panel.h"
 #include "controls/preset_actions.h"
-#include "editor/canvas/scroll_control.h"
-#include "editor/canvas/tabs.h"
-#include "editor/layout/tables.h"
 #include "editor/panic_flash.h"
 #include "editor/services/services.h"
 #include "editor/velmora/velmora_blocks.h"
@@ -12,10 +12,11 @@
 #include "editor/velmora/velmora_keys.h"
 #include "editor/velmora/velmora_macros.h"
 #include "editor/velmora/velmora_presets.h"
+#include "editor/velmora/velmora_samples.h"
 #include "editor/velmora/velmora_waves.h"
 #include "editor/velmora/velmora_window.h"
 #include "framework/graphics/menus/popup_menu_control.h"
-#include "instrument/synth/wave_generator.h"
+#include "instrument/synth/waves/wave_generator.h"
 
 namespace editor {
 
@@ -30,17 +31,19 @@ struct Editor::Desk {
        std::function<void()> flash, std::function<void()> releaseKeys)
       : blocks(velmora, std::move(onPages)),
         waves(velmora),
+        samples(velmora),
         keys(velmora, std::move(releaseKeys)),
         history(velmora, std::move(flash)),
         presets(velmora),
         window(velmora, graphics),
         macros(velmora),
-        services{host, blocks, waves, keys, history, presets, notices, window, macros} {
-    waves.Follow(notices);
+        services{{host, blocks, waves, &samples}, keys, history, presets, notices, window, macros} {
+    samples.Follow(notices);
   }
 
   VelmoraBlocks blocks;
   VelmoraWaves waves;
+  VelmoraSamples samples;
   VelmoraKeys keys;
   VelmoraHistory history;
   VelmoraPresets presets;
@@ -84,7 +87,7 @@ void Editor::OnClosing() {
 IControl* Editor::Make(const Row& row, int block, int section) {
   const bool inBlock = block >= 0;
   const float left = inBlock ? kFirstBlock + kBlockPitch * static_cast<float>(block) : 0;
-  const int param = row.param >= 0 && inBlock ? BlockParamIndex(block, row.param) : row.param;
+  const int param = row.param >= 0 && inBlock ? mHost.NumberOf(block, row.param) : row.param;
   const int tag = row.tag >= 0 && inBlock ? row.tag + row.tagStep * block : row.tag;
   IControl* control = row.make({row, mDesk->services, block, section, param, row.box.Moved(left, 0)});
   return mGraphics.AttachControl(control, tag);
@@ -225,7 +228,7 @@ void Editor::OnNotice(Notice notice, int block) {
 
 // Whoever changes a block's wave, the controls of its sample come and go.
 void Editor::OnIdle() {
-  mDesk->waves.OnIdle();
+  mDesk->samples.OnIdle();
   std::bitset<kNumBlocks> now;
   for (int b = 0; b < kNumBlocks; ++b)
     now[static_cast<size_t>(b)] =

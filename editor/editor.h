@@ -9,7 +9,7 @@
 #include "editor/open_editor.h"
 #include "editor/velmora/velmora_host.h"
 #include "instrument/core/editor_link.h"
-#include "instrument/core/param_ids.h"
+#include "instrument/numbers/param_ids.h"
 
 class Velmora;
 

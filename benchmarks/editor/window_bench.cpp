@@ -15,10 +15,11 @@
 #include <thread>
 #include <vector>
 
+#include "blocks/canvas/scroll_control.h"
+#include "blocks/layout/tables.h"
 #include "controls/knob.h"
 #include "controls/panel.h"
-#include "editor/canvas/scroll_control.h"
-#include "editor/layout/tables.h"
+#include "editor/layout/window_places.h"
 #include "editor/open_editor.h"
 #include "editor/velmora/velmora_host.h"
 #include "framework/graphics/headless_window.h"
@@ -187,7 +188,8 @@ void Run(float scale, bool full) {
   for (int i = 0; i < g.NControls(); ++i) {
     const int param = g.GetControl(i)->GetParamIdx();
     if (!g.GetControl(i)->IsHidden() && param >= 0 && ++knobs % 3 == 0)
-      velmora.SetLink(LinkSource::Lfo(std::max(BlockOfParam(param), 0), knobs / 3 % 4), param, 0.5);
+      velmora.SetLink(LinkSource::Lfo(std::max(kVelmoraParams.PlaceOf(param).block, 0), knobs / 3 % 4), param,
+                      0.5);
   }
   const IRECT cut = KnobOf(g, BlockParamIndex(0, BlockParam::kCutoff))->GetRECT();
   window.Press(cut.MidX(), cut.T + 48);

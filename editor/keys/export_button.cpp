@@ -73,7 +73,7 @@ void ExportButton::PaintIdle(IGraphics& g, const IRECT& box) const {
 
 Row RecordPill() {
   const Row row{
-      [](const Making& m) -> IControl* { return new ExportButton(m.services.host, m.services.keys, m.box); },
+      [](const Making& m) -> IControl* { return new ExportButton(m.services.host, All(m).keys, m.box); },
       {0, 0, 90, 24}};
   return row.Tagged(9987);
 }

@@ -118,7 +118,7 @@ void HoldControl::Paint(IGraphics& g, const IRECT& box) {
 
 Row HoldPill() {
   const Row row{
-      [](const Making& m) -> IControl* { return new HoldControl(m.services.host, m.services.keys, m.box); },
+      [](const Making& m) -> IControl* { return new HoldControl(m.services.host, All(m).keys, m.box); },
       {0, 0, 90, 24}};
   return row.Tagged(HoldControl::kTag);
 }

@@ -67,7 +67,7 @@ Row OctaveButton(BottomKeyboardOctaveButton::Mode mode, int direction, int tag) 
   static constexpr auto kMake = [](const Making& m) -> IControl* {
     const auto its =
         m.row.option >= 2 ? BottomKeyboardOctaveButton::kCount : BottomKeyboardOctaveButton::kShift;
-    return new BottomKeyboardOctaveButton(m.services.host, m.services.keys, m.box, its,
+    return new BottomKeyboardOctaveButton(m.services.host, All(m).keys, m.box, its,
                                           m.row.option % 2 ? 1 : -1);
   };
   const Row row{kMake, {0, 0, 20, 40}};

@@ -1,10 +1,12 @@
 #pragma once
 
+#include "blocks/layout/row.h"
 #include "controls/control.h"
-#include "editor/layout/row.h"
 #include "editor/services/key_services.h"
 
 namespace editor {
+
+using namespace blocks;
 
 // Beside the piano: moves its keys by an octave, or shows one octave more or less.
 class BottomKeyboardOctaveButton final : public Control {

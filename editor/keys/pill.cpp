@@ -5,7 +5,7 @@
 #include "controls/text.h"
 #include "editor/services/services.h"
 #include "framework/plugin/param.h"
-#include "instrument/core/param_ids.h"
+#include "instrument/numbers/param_ids.h"
 #include "support/text.h"
 
 namespace editor {

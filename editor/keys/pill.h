@@ -3,12 +3,14 @@
 #include <functional>
 #include <string>
 
+#include "blocks/layout/row.h"
 #include "controls/control.h"
-#include "editor/layout/row.h"
 #include "framework/graphics/faces.h"
 
 // The performance strip's round-ended buttons.
 namespace editor {
+
+using namespace blocks;
 
 inline constexpr IColor kPillOn{255, 24, 92, 142}, kPillOnFrame{255, 70, 175, 235};
 

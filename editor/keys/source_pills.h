@@ -2,10 +2,12 @@
 
 #include <array>
 
-#include "editor/layout/row.h"
+#include "blocks/layout/row.h"
 
 // What a player moves, as sources of modulation: the pills at the strip's left end.
 namespace editor {
+
+using namespace blocks;
 
 struct SourcePill {
   const char* caption;

@@ -107,7 +107,7 @@ void TempoCombinedControl::Paint(IGraphics& g, const IRECT& box) {
 
 Row Tempo(const IRECT& box) {
   const Row row{[](const Making& m) -> IControl* {
-                  return new TempoCombinedControl(m.services.host, m.services.keys, m.box);
+                  return new TempoCombinedControl(m.services.host, All(m).keys, m.box);
                 },
                 box};
   return row.Tagged(TempoCombinedControl::kTag);

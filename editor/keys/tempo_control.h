@@ -2,11 +2,13 @@
 
 #include <string>
 
+#include "blocks/layout/row.h"
 #include "editor/keys/long_press.h"
-#include "editor/layout/row.h"
 #include "editor/services/key_services.h"
 
 namespace editor {
+
+using namespace blocks;
 
 // Tempo and meter. Taps set the tempo; a long press or the right button offers to type either of them.
 class TempoCombinedControl final : public LongPressControl {

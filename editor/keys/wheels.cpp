@@ -7,7 +7,7 @@
 #include "editor/services/services.h"
 #include "framework/graphics/controls/keyboard_control.h"
 #include "framework/plugin/param.h"
-#include "instrument/core/param_ids.h"
+#include "instrument/numbers/param_ids.h"
 #include "support/text.h"
 
 namespace editor {

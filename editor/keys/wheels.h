@@ -1,9 +1,11 @@
 #pragma once
 
-#include "editor/layout/row.h"
+#include "blocks/layout/row.h"
 
 // The pitch and the modulation wheel, and how far each of them reaches.
 namespace editor {
+
+using namespace blocks;
 
 Row PitchWheel();
 Row ModWheel();

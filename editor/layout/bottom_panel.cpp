@@ -7,17 +7,16 @@
 #include "editor/keys/octave_button.h"
 #include "editor/keys/source_pills.h"
 #include "editor/keys/wheels.h"
-#include "editor/layout/tables.h"
+#include "editor/layout/window_places.h"
 #include "editor/services/services.h"
 
 namespace editor {
 namespace {
 
 Row Keyboard() {
-  const Row row{[](const Making& m) -> IControl* {
-                  return new BottomKeyboard(m.services.host, m.services.keys, m.box);
-                },
-                {0, 0, 100, 100}};
+  const Row row{
+      [](const Making& m) -> IControl* { return new BottomKeyboard(m.services.host, All(m).keys, m.box); },
+      {0, 0, 100, 100}};
   return row.Tagged(BottomKeyboard::kTag);
 }
 

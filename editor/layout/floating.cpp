@@ -1,9 +1,9 @@
+#include "blocks/canvas/canvas_view.h"
+#include "blocks/window/corner.h"
+#include "blocks/window/scale_menu.h"
 #include "controls/panel.h"
-#include "editor/canvas/canvas_view.h"
-#include "editor/layout/tables.h"
+#include "editor/layout/window_places.h"
 #include "editor/services/services.h"
-#include "editor/window/corner.h"
-#include "editor/window/scale_menu.h"
 
 namespace editor {
 namespace {
@@ -32,8 +32,7 @@ class Shade final : public PanelControl {
 
 template <class T>
 Row WindowPart(int tag = -1) {
-  const Row row{
-      [](const Making& m) -> IControl* { return new T(m.services.host, m.services.window, m.box); }};
+  const Row row{[](const Making& m) -> IControl* { return new T(m.services.host, All(m).window, m.box); }};
   return row.Tagged(tag);
 }
 

@@ -1,16 +1,16 @@
+#include "blocks/layout/colors.h"
 #include "controls/knob.h"
 #include "controls/panel.h"
 #include "controls/preset_button.h"
 #include "controls/preset_display.h"
 #include "editor/keys/tempo_control.h"
-#include "editor/layout/colors.h"
-#include "editor/layout/tables.h"
+#include "editor/layout/window_places.h"
 #include "editor/services/services.h"
 #include "editor/top/buttons.h"
 #include "editor/top/logo.h"
 #include "editor/top/macro_label.h"
-#include "instrument/core/param_ids.h"
 #include "instrument/links/palette.h"
+#include "instrument/numbers/param_ids.h"
 
 namespace editor {
 namespace {
@@ -55,7 +55,7 @@ Row Macro(int macro) {
 
 Row MacroName(int macro) {
   const Row row{[](const Making& m) -> IControl* {
-                  return new MacroLabelControl(m.services.host, m.services.macros, m.box, m.row.option);
+                  return new MacroLabelControl(m.services.host, All(m).macros, m.box, m.row.option);
                 },
                 IRECT::Sized(kMacros - 10 + kMacroPitch * static_cast<float>(macro), kTop, 78, 20)};
   return row.Option(macro).Tagged(3100 + macro);
@@ -71,16 +71,15 @@ Row Well(const IRECT& box) {  // under the name and its buttons
 }
 
 Row Display(const IRECT& box) {
-  const Row row{[](const Making& m) -> IControl* {
-                  return new PresetDisplay(m.services.host, m.services.presets, m.box);
-                },
-                box};
+  const Row row{
+      [](const Making& m) -> IControl* { return new PresetDisplay(m.services.host, All(m).presets, m.box); },
+      box};
   return row.Tagged(kDisplay);
 }
 
 Row Preset(PresetAction action, int tag, const IRECT& box) {
   const Row row{[](const Making& m) -> IControl* {
-                  return new PresetButton(m.services.host, m.services.presets, m.box,
+                  return new PresetButton(m.services.host, All(m).presets, m.box,
                                           static_cast<PresetAction>(m.row.option));
                 },
                 box};

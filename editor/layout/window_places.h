@@ -3,10 +3,12 @@
 #include <span>
 #include <vector>
 
-#include "editor/layout/row.h"
+#include "blocks/layout/row.h"
 #include "editor/services/window_services.h"
 
 namespace editor {
+
+using namespace blocks;
 
 // Everything that decides where things lie. Lengths are UI units.
 struct WindowState {
@@ -43,5 +45,11 @@ struct PanelTable {
 
 // Where the panel's controls are, in the order of its rows. The same window always gives the same places.
 std::vector<Place> PlaceRows(const PanelTable& panel, const WindowState& window);
+
+// --- The panels around the canvas, in drawing order. Each in its own file.
+
+PanelTable TopPanelTable();
+PanelTable BottomPanelTable();
+PanelTable FloatingTable();  // over the canvas' lower right corner
 
 }  // namespace editor

@@ -1,25 +1,20 @@
 #pragma once
 
-#include "controls/host.h"
+#include "blocks/layout/row.h"
+#include "blocks/services/services.h"
 #include "controls/preset_host.h"
-#include "editor/services/block_services.h"
 #include "editor/services/history_services.h"
 #include "editor/services/key_services.h"
 #include "editor/services/macro_services.h"
 #include "editor/services/notices.h"
-#include "editor/services/wave_services.h"
 #include "editor/services/window_services.h"
 
 namespace editor {
 
-using namespace controls;
+using namespace blocks;
 
-// What the window's controls ask of the instrument, one small interface for each subject. A control takes
-// those that it needs, so a test fakes no more than that. editor/velmora has the real ones.
-struct Services {
-  Host& host;
-  BlockServices& blocks;
-  WaveServices& waves;
+// What the window's controls ask of the instrument beyond their blocks. editor/velmora has the real ones.
+struct Services : blocks::Services {
   KeyServices& keys;
   HistoryServices& history;
   PresetHost& presets;
@@ -27,5 +22,10 @@ struct Services {
   WindowServices& window;
   MacroServices& macros;
 };
+
+// For rows of the panels.
+inline const Services& All(const Making& making) {
+  return static_cast<const Services&>(making.services);
+}
 
 }  // namespace editor

@@ -75,7 +75,7 @@ constexpr Kind kKinds[] = {
 Row Button(TopButton button, int tag, const IRECT& box) {
   const Row row{[](const Making& m) -> IControl* {
                   const Kind& kind = kKinds[m.row.option];
-                  const Services& services = m.services;
+                  const Services& services = All(m);
                   return new ActionButton(
                       services.host, m.box,
                       [&kind, &services] {

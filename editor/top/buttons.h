@@ -1,8 +1,10 @@
 #pragma once
 
-#include "editor/layout/row.h"
+#include "blocks/layout/row.h"
 
 namespace editor {
+
+using namespace blocks;
 
 // The buttons of the top panel, but for those of the presets.
 enum class TopButton {

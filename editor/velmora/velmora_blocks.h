@@ -1,10 +1,12 @@
 #pragma once
 
-#include "editor/services/block_services.h"
+#include "blocks/services/block_services.h"
 #include "instrument/core/audio/engine_view.h"
 #include "instrument/core/velmora.h"
 
 namespace editor {
+
+using namespace blocks;
 
 class VelmoraBlocks final : public BlockServices {
  public:

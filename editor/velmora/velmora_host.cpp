@@ -2,30 +2,12 @@
 
 #include <cmath>
 
-#include "editor/canvas/scroll_control.h"
+#include "blocks/canvas/scroll_control.h"
 #include "instrument/core/audio/engine_view.h"
 #include "instrument/core/velmora.h"
 #include "instrument/synth/velmora_dsp.h"
 
 namespace editor {
-
-std::vector<int> VelmoraHost::Siblings(int param) const {
-  // Those of a block, one block after the other, and those that lie elsewhere.
-  struct Family {
-    int first, size;
-  };
-  constexpr Family kFamilies[] = {{0, BlockParam::kCount}, {GlobalParam::kArpRandom, 4}};
-  std::vector<int> siblings;
-  for (const Family& family : kFamilies) {
-    const int at = param - family.first;
-    if (at < 0 || at >= family.size * kNumBlocks) continue;
-    for (int b = 0; b < kNumBlocks; ++b) {
-      const int sibling = family.first + b * family.size + at % family.size;
-      if (sibling != param) siblings.push_back(sibling);
-    }
-  }
-  return siblings;
-}
 
 const std::vector<Link>& VelmoraHost::LinksTo(int param) const {
   static const std::vector<Link> kNone;
@@ -40,7 +22,7 @@ const std::vector<Link>& VelmoraHost::LinksTo(int param) const {
 }
 
 double VelmoraHost::LiveValue(const LinkSource& source, int param) const {
-  const int block = std::max(BlockOfParam(param), 0);
+  const int block = std::max(Params().PlaceOf(param).block, 0);
   const auto i = static_cast<size_t>(source.index);
   switch (source.kind) {
     case LinkSource::kMacro:
@@ -59,8 +41,8 @@ double VelmoraHost::LiveValue(const LinkSource& source, int param) const {
 
 double VelmoraHost::ReachOf(const Link& link) const {
   const bool inner = link.source.kind == LinkSource::kLfo || link.source.kind == LinkSource::kArp;
-  if (BlockOfParam(link.param) < 0 || link.param % BlockParam::kCount != BlockParam::kCutoff)
-    return inner ? 0.5 : 1;
+  const ParamPlace place = Params().PlaceOf(link.param);
+  if (place.block < 0 || place.param != BlockParam::kCutoff) return inner ? 0.5 : 1;
   // Four octaves of the knob's ten.
   const IParam& cutoff = *mVelmora.GetParam(link.param);
   const double reach = std::log(16) / std::log(cutoff.GetMax() / cutoff.GetMin());

@@ -3,22 +3,24 @@
 #include <unordered_map>
 
 #include "controls/host.h"
+#include "instrument/numbers/param_ids.h"
 
 class Velmora;
+namespace blocks {
+class PluginScrollControl;
+}
 
 namespace editor {
 
 using namespace controls;
 
-class PluginScrollControl;
-
 // The controls' host for the instrument.
 class VelmoraHost final : public Host {
  public:
   explicit VelmoraHost(Velmora& velmora) : mVelmora(velmora) {}
-  void SetCanvas(PluginScrollControl* canvas) { mCanvas = canvas; }
+  void SetCanvas(blocks::PluginScrollControl* canvas) { mCanvas = canvas; }
 
-  std::vector<int> Siblings(int param) const override;
+  const ParamMap& Params() const override { return kVelmoraParams; }
   const std::vector<Link>& LinksTo(int param) const override;
   double LiveValue(const LinkSource& source, int param) const override;
   double ReachOf(const Link& link) const override;
@@ -33,7 +35,7 @@ class VelmoraHost final : public Host {
   Velmora& mVelmora;
   mutable std::unordered_map<int, std::vector<Link>> mLinks;  // as the model has them
   mutable uint64_t mLinksVersion = 0;
-  PluginScrollControl* mCanvas = nullptr;
+  blocks::PluginScrollControl* mCanvas = nullptr;
 };
 
 }  // namespace editor

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "editor/window/even_size.h"
+#include "blocks/window/even_size.h"
 #include "instrument/core/velmora.h"
 
 namespace editor {
@@ -28,14 +28,14 @@ void VelmoraWindow::SetScale(float scale) {
   const auto [screenWidth, screenHeight] = mGraphics.Window().RoomOnScreen();
   const auto fit = [&](int units, int screen) {
     const float most = static_cast<float>(screen) / (scale * mGraphics.ScreenScale());
-    return EvenSizeBelow(screen > 0 ? std::min(units, static_cast<int>(most)) : units, scale);
+    return blocks::EvenSizeBelow(screen > 0 ? std::min(units, static_cast<int>(most)) : units, scale);
   };
   Resize(fit(mGraphics.Width(), screenWidth), fit(mGraphics.Height(), screenHeight), scale);
 }
 
 void VelmoraWindow::SetSize(int width, int height) {
   const float scale = Scale();
-  Resize(EvenSizeNear(width, scale), EvenSizeNear(height, scale), scale);
+  Resize(blocks::EvenSizeNear(width, scale), blocks::EvenSizeNear(height, scale), scale);
 }
 
 // --- Full screen

@@ -35,16 +35,14 @@ class Plugin {
   Plugin(const Plugin&) = delete;
   Plugin& operator=(const Plugin&) = delete;
 
-  // --- Sound
-  // -------------------------------------------------------------------------------------------------
+  // --- Sound -----------------------------------------------------------------------------------------------
   virtual void ProcessBlock(double** inputs, double** outputs, int nFrames);  // the base writes silence
   virtual void ProcessMidiMsg(const IMidiMsg& msg) {}
   virtual void ProcessSysEx(int offset, const uint8_t* data, int size) {}
   virtual void OnReset() {}  // rate and block size are set, no callback runs
   virtual void OnActivate(bool active) {}
 
-  // --- Parameters, state and editor
-  // --------------------------------------------------------------------------
+  // --- Parameters, state and editor ------------------------------------------------------------------------
   virtual void OnParamChange(int paramIdx) {}                         // on the thread that changed it
   virtual void OnParamChangeUI(int paramIdx, EParamSource source) {}  // [UI thread]
   virtual void BeforeParamChangeFromUI(int paramIdx) {}               // its old value is still there
@@ -92,8 +90,7 @@ class Plugin {
   void SetLatency(int frames);
   int GetLatency() const { return mLatency; }
 
-  // --- For the host
-  // ------------------------------------------------------------------------------------------
+  // --- For the host ----------------------------------------------------------------------------------------
   void SetSampleRate(double rate);  // 0 keeps the old one
   void SetBlockSize(int frames) { mBlockSize = frames; }
   void SetChannelConnections(ERoute direction, int count) { mChannels[direction == ERoute::kOutput] = count; }

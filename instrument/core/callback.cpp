@@ -120,7 +120,7 @@ void Velmora::OnIdle() {
       if (mParamsHeld[i]) RecordTouchedSequencerParameter(i);
     }
   }
-  ShowNotice();
+  ShowNextMessage();
   ExpirePreviews();
   if (mKeys->mKeysForgotten.exchange(false) && mEditorLink) mEditorLink->ReleasePressedKeys();
   if (mEditorLink) mEditorLink->OnIdle();

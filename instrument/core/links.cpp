@@ -29,9 +29,7 @@ static_assert(ModSource::kPitchBend + kFirstOutputSource == ModSource::kBlockOut
 std::unique_ptr<Modulation> ModulationOf(const LinkModel& links, int block) {
   std::vector<ModLink> list;
   for (const Link& link : links.ToBlock(block)) {
-    const int random = link.param - GlobalParam::kArpRandom;
-    list.push_back({ModSourceOf(link.source),
-                    random < 0 ? link.param % P::kCount : P::kArpRandom + random % 4,
+    list.push_back({ModSourceOf(link.source), kVelmoraParams.PlaceOf(link.param).param,
                     static_cast<float>(link.amount)});
   }
   return std::make_unique<Modulation>(list);
@@ -89,9 +87,9 @@ void Velmora::SendLinks() {
   std::array<uint32_t, kNumBlocks> lfos{};
   for (const Link& link : mLinks->ToGlobals()) {
     const int target = link.param - MasterValues::kFirst;
-    const int steps = link.param - GlobalParam::kStepTrigger;
-    if (steps >= 0 && steps < kNumBlocks) {
-      triggers[steps].push_back(
+    const ParamPlace place = kVelmoraParams.PlaceOf(link.param);
+    if (place.block >= 0 && place.param == P::kStepTrigger) {
+      triggers[place.block].push_back(
           {ModSourceOf(link.source), std::max(link.source.block, 0), static_cast<float>(link.amount)});
     } else if (target >= 0 && target < MasterValues::kCount) {
       master.push_back(link);

@@ -4,7 +4,7 @@
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/velmora.h"
-#include "instrument/synth/sample_loop.h"
+#include "instrument/synth/waves/sample_loop.h"
 
 using P = BlockParam;
 
@@ -22,9 +22,9 @@ void Velmora::OnParamChange(int paramIdx) {
 }
 
 void Velmora::ChangeOthers(int param) {
-  if (param >= kNumBlocks * P::kCount) return;
-  const int block = param / P::kCount;
-  switch (param % P::kCount) {
+  const auto [block, own] = kVelmoraParams.PlaceOf(param);
+  if (block < 0) return;
+  switch (own) {
     case P::kSampleZeroSnap:
       // While the sound waits there is no time to look for the places.
       if (BlockSwitch(block, P::kSampleZeroSnap) && !mStateLock.IsHeldHere()) SnapLoop(block);

@@ -1,8 +1,8 @@
 #include "instrument/core/parameters.h"
 
-#include "instrument/core/param_ids.h"
 #include "instrument/effects/registry.h"
 #include "instrument/effects/slots.h"
+#include "instrument/numbers/param_ids.h"
 #include "instrument/params/param_row.h"
 #include "instrument/params/texts.h"
 

@@ -122,8 +122,8 @@ void Velmora::CancelLfoAdsrPreview(int block, int lfo) {
 
 // A hand has taken or let go of a knob.
 void Velmora::ShowCurveOf(int param) {
-  const int block = param / P::kCount, own = param % P::kCount;
-  if (param < 0 || block >= kNumBlocks) return;
+  const auto [block, own] = kVelmoraParams.PlaceOf(param);
+  if (block < 0) return;
   if (const EOscPreviewType curve = CurveOf(own)) return TriggerOscPreview(block, curve, param, true);
   if (own < P::kLfoFirst) return CancelOscPreview(block);
   const int lfo = (own - P::kLfoFirst) / P::kLfoParams;
@@ -131,8 +131,8 @@ void Velmora::ShowCurveOf(int param) {
   CancelLfoAdsrPreview(block, lfo);
 }
 void Velmora::LeaveCurveOf(int param) {
-  const int block = param / P::kCount, own = param % P::kCount;
-  if (param < 0 || block >= kNumBlocks) return;
+  const auto [block, own] = kVelmoraParams.PlaceOf(param);
+  if (block < 0) return;
   if (CurveOf(own)) EndOscPreviewGesture(block, param);
   if (IsLfoEnvelope(own)) EndLfoAdsrPreviewGesture(block, (own - P::kLfoFirst) / P::kLfoParams, param);
 }

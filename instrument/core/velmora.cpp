@@ -9,16 +9,16 @@
 #include "instrument/core/editor_link.h"
 #include "instrument/core/parameters.h"
 #include "instrument/core/performance/midi_dispatch.h"
-#include "instrument/core/performance/offline_render.h"
 #include "instrument/core/performance/tap_tempo.h"
 #include "instrument/core/presets/preset_manager.h"
+#include "instrument/core/song/offline_render.h"
 #include "instrument/core/song/song_player.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/edit_state.h"
 #include "instrument/core/state/sample_cache.h"
 #include "instrument/core/state/sound_details.h"
 #include "instrument/links/link_model.h"
-#include "instrument/synth/wave_tables.h"
+#include "instrument/synth/waves/wave_tables.h"
 #include "support/paths.h"
 #include "support/worker_queue.h"
 
@@ -134,18 +134,18 @@ void Velmora::Report(const std::string& problem) {
 
 void Velmora::Tell(const std::string& caption, const std::string& text) {
   std::lock_guard lock(mReportMutex);
-  mNotices.emplace_back(caption, text);
+  mMessages.emplace_back(caption, text);
 }
 
 // One at a time: the next waits for the next tick.
-void Velmora::ShowNotice() {
-  std::pair<std::string, std::string> notice;
+void Velmora::ShowNextMessage() {
+  std::pair<std::string, std::string> message;
   {
     std::lock_guard lock(mReportMutex);
-    if (mNotices.empty() || !mEditorLink) return;
-    notice = std::move(mNotices.front());
-    mNotices.erase(mNotices.begin());
+    if (mMessages.empty() || !mEditorLink) return;
+    message = std::move(mMessages.front());
+    mMessages.erase(mMessages.begin());
   }
-  std::printf("[Velmora] Error: %s dialog shown: %s\n", notice.first.c_str(), notice.second.c_str());
-  mEditorLink->ShowMessage(notice.first, notice.second);
+  std::printf("[Velmora] Error: %s dialog shown: %s\n", message.first.c_str(), message.second.c_str());
+  mEditorLink->ShowMessage(message.first, message.second);
 }

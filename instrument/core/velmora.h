@@ -12,13 +12,13 @@
 #include <vector>
 
 #include "framework/plugin/plugin.h"
-#include "instrument/core/param_ids.h"
 #include "instrument/core/performance/play_modes.h"
-#include "instrument/core/performance/sequencer_state.h"
 #include "instrument/core/settings.h"
+#include "instrument/core/song/sequencer_state.h"
 #include "instrument/core/state/autosave_rule.h"
 #include "instrument/effects/chain/fx_stages.h"
 #include "instrument/effects/slots.h"
+#include "instrument/numbers/param_ids.h"
 #include "support/change_marks.h"
 #include "support/change_queue.h"
 #include "support/state_lock.h"
@@ -468,7 +468,7 @@ class Velmora final : public iplug::Plugin {
   void CopyBetweenBlocks(void (*copy)(SoundRecord&, int, int), int from, int to);
   void NoteFollowingParam(int param, double before);
   void FinishEdits();
-  void ShowNotice();
+  void ShowNextMessage();
   void TellOutcome(const SoundOutcome& sound);
   std::string TakeMedia(const std::string& path, bool copy, const char* folder, const char* stem);
   void KeepUnreadAutosave(const std::string& problem);
@@ -506,7 +506,7 @@ class Velmora final : public iplug::Plugin {
   ISequencerEditor* mSequencerEditor = nullptr;
   std::mutex mReportMutex;
   std::set<std::string> mReported;
-  std::vector<std::pair<std::string, std::string>> mNotices;  // captions and texts that wait
+  std::vector<std::pair<std::string, std::string>> mMessages;  // captions and texts that wait
 
   // The last ones, since they may have something to report.
   const std::unique_ptr<OutputRecorder> mRecorder;

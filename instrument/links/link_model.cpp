@@ -7,29 +7,21 @@
 
 namespace {
 
-constexpr int kBlocks = 8, kBlockParams = kBlockDestinations - 4;
-constexpr int kFirstMacro = 2203, kFirstArpRandom = 2352;
+constexpr int kBlocks = kNumBlocks, kFirstMacro = GlobalParam::kMacro;
 
 // Where a parameter has its place in the tables.
 struct Destination {
   int block = -1;  // -1: it belongs to none
   int index = -1;  // -1: it can't be linked
 
-  explicit Destination(int param) {
-    if (param < 0) return;
-    if (param < kBlocks * kBlockParams) {
-      block = param / kBlockParams;
-      index = param % kBlockParams;
-    } else if (param >= kFirstArpRandom && param < kFirstArpRandom + 4 * kBlocks) {
-      block = (param - kFirstArpRandom) / 4;
-      index = kBlockParams + (param - kFirstArpRandom) % 4;
+  Destination(const ParamMap& params, int param) {
+    const ParamPlace place = params.PlaceOf(param);
+    if (place.block >= 0 && place.param < kBlockDestinations) {
+      block = place.block;
+      index = place.param;
     } else if (param >= kFirstGlobalParam && param < kFirstGlobalParam + kGlobalDestinations) {
       index = param - kFirstGlobalParam;
     }
-  }
-  static int Param(int block, int index) {
-    return index < kBlockParams ? block * kBlockParams + index
-                                : kFirstArpRandom + 4 * block + index - kBlockParams;
   }
   int Macro() const {
     const int macro = index - (kFirstMacro - kFirstGlobalParam);
@@ -118,22 +110,20 @@ void ForEach(const double (&row)[N], F&& take) {
 
 }  // namespace
 
-int BlockOfParam(int param) {
-  return Destination(param).block;
-}
 int MacroOfParam(int param) {
-  return Destination(param).Macro();
+  const int macro = param - kFirstMacro;
+  return macro >= 0 && macro < kLinkMacros ? macro : -1;
 }
 
 double LinkModel::Get(const LinkSource& source, int param) const {
   auto& tables = const_cast<LinkTables&>(mTables);  // only read
-  const Destination to(param);
+  const Destination to(mParams, param);
   const double amount = Find(tables, source, to).Get(source);
   return amount != 0 ? amount : FindOld(tables, source, to).Get(source);
 }
 
 bool LinkModel::Set(const LinkSource& source, int param, double amount) {
-  const Destination to(param);
+  const Destination to(mParams, param);
   const Cell cell = Find(mTables, source, to), old = FindOld(mTables, source, to);
   if (!cell || !std::isfinite(amount)) return false;
   amount = std::fabs(amount) > kLeastAmount ? std::clamp(amount, -1.0, 1.0) : 0;
@@ -156,7 +146,7 @@ void LinkModel::Replace(const LinkTables& tables) {
 }
 
 bool LinkModel::IsLinked(int param) const {
-  const int block = Destination(param).block;
+  const int block = Destination(mParams, param).block;
   const auto any = [&](LinkSource::Kind kind, int count, int owner) {
     for (int i = 0; i < count; ++i) {
       if (Has({kind, i, owner}, param)) return true;
@@ -177,7 +167,7 @@ std::vector<Link> LinkModel::ToBlock(int block) const {
   const auto add = [&](const auto& rows, auto&& source) {
     for (int i = 0; i < static_cast<int>(std::size(rows)); ++i) {
       ForEach(rows[i], [&](int index, double amount) {
-        result.push_back({source(i), Destination::Param(block, index), amount});
+        result.push_back({source(i), mParams.NumberOf(block, index), amount});
       });
     }
   };

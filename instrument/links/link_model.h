@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "instrument/links/link_tables.h"
+#include "instrument/numbers/param_ids.h"
 
 // What moves a parameter. An LFO or arpeggiator belongs to a block, and reaches that block's parameters and
 // those of the whole instrument, but no other block's.
@@ -21,21 +22,21 @@ struct LinkSource {
   bool operator==(const LinkSource&) const = default;
 };
 
-// Where a parameter belongs to, -1: to no block, and isn't a macro.
-int BlockOfParam(int param);
-int MacroOfParam(int param);
+int MacroOfParam(int param);  // -1: it is none
 
 struct Link {
   LinkSource source;
-  int param = 0;      // by its number in the instrument's list
+  int param = 0;      // by its number in the product's list
   double amount = 0;  // -1 to 1
   bool operator==(const Link&) const = default;
 };
 
-// Every modulation link of the instrument, as it is edited. What plays gets finished lists made from it.
+// Every modulation link of a product, as it is edited. What plays gets finished lists made from it.
 class LinkModel {
  public:
   static constexpr double kLeastAmount = 1e-6;  // below, there is no link
+
+  explicit LinkModel(const ParamMap& params = kVelmoraParams) : mParams(params) {}
 
   // 0 when there is none.
   double Get(const LinkSource& source, int param) const;
@@ -61,6 +62,7 @@ class LinkModel {
   void Replace(const LinkTables& tables);
 
  private:
+  const ParamMap& mParams;
   LinkTables mTables;
   uint32_t mChanged = 0;
   uint64_t mVersion = 1;

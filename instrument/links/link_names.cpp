@@ -51,11 +51,12 @@ std::string NameOf(const LinkSource& source, const MacroNames& macros) {
                                            : "OSC " + std::to_string(source.index - kFirstOutputSource + 1);
 }
 
-std::string DestinationName(const iplug::Plugin& plugin, int param, const MacroNames& macros) {
+std::string DestinationName(const iplug::Plugin& plugin, int param, const MacroNames& macros,
+                            const ParamMap& params) {
   if (const int macro = MacroOfParam(param); macro >= 0) return macros[static_cast<size_t>(macro)];
   const iplug::IParam* meaning = plugin.GetParam(param);
   std::string name = meaning && *meaning->GetName() ? meaning->GetName() : "Parameter";
-  const int block = BlockOfParam(param);
+  const int block = params.PlaceOf(param).block;
   if (block < 0) return name;
   const std::string number = std::to_string(block + 1), ending = " " + number;
   if (name.ends_with(ending)) name.resize(name.size() - ending.size());

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "instrument/numbers/block_params.h"
+
 // The modulation links as they are stored: an amount from -1 to 1 for every source and destination, 0 for
 // none. Sources of a block are its own LFOs and arpeggiator lanes, the macros and the performance sources.
 
@@ -11,8 +13,8 @@ inline constexpr int kLinkArpLanes = 4;  // length, note, velocity, step trigger
 inline constexpr int kLinkPerfSources = 15;
 inline constexpr int kFirstOutputSource = 7;
 
-// A block's 219 parameters, then its arpeggiator's four random amounts.
-inline constexpr int kBlockDestinations = 223;
+// A block's parameters, up to its arpeggiator's four random amounts.
+inline constexpr int kBlockDestinations = BlockParam::kArpRandom + 4;
 // All parameters from kFirstGlobalParam on.
 inline constexpr int kGlobalDestinations = 1303;
 inline constexpr int kFirstGlobalParam = 2200;
@@ -47,6 +49,6 @@ struct GlobalLinks {
 };
 
 struct LinkTables {
-  BlockLinks blocks[8];
+  BlockLinks blocks[kNumBlocks];
   GlobalLinks global;
 };

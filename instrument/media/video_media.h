@@ -52,6 +52,8 @@ class Reader {
   // Asks for the pictures between two places in the film's sound, 0 to 1, to be decoded ahead. Returns at
   // once. Only for readers that were made with `prefetch` and a largest side.
   virtual void PrewarmRange(double startNorm, double endNorm) = 0;
+  // Nobody wants anything any more: whoever waits for a picture gets none, and is free at once.
+  virtual void Stop() = 0;
 };
 
 enum class AppendResult : int32_t {

@@ -61,6 +61,13 @@ class VideoSynthWaveformBuffer {
   std::array<std::atomic<int16_t>, kSize> mEntries{};
 };
 
+// The sounds that can be seen side by side.
+struct VideoSynthWaves {
+  static constexpr int kBlocks = 8, kTracks = 16;
+  std::array<VideoSynthWaveformBuffer, kBlocks> blocks;
+  std::array<VideoSynthWaveformBuffer, kTracks> tracks;
+};
+
 // The value between two samples, without tones that weren't there. Takes 32 samples; `fraction` of the way
 // from the 16th to the 17th, below 1.
 namespace VideoWaveformInterpolation {

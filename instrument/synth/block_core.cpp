@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "instrument/synth/block_params.h"
+#include "instrument/numbers/block_params.h"
 
 using P = BlockParam;
 
@@ -182,9 +182,9 @@ void BlockCore::JumpToSettings() {
   for (int i = 0; i < kRamps; ++i) mRamps[i].Jump(targets[i].value);
 }
 
-BlockPiece BlockCore::BeginPiece(const Transport& transport, int frames, const Levels& levels) {
+BlockPiece BlockCore::BeginPiece(const SongClock& transport, int frames, const Levels& levels) {
   const auto targets = RampTargets();
-  std::array<Control, kRamps> c;
+  std::array<ModValue, kRamps> c;
   for (int i = 0; i < kRamps; ++i) {
     mRamps[i].Glide(targets[i].value, static_cast<int>(targets[i].seconds * state.sampleRate));
     c[i] = mRamps[i].Next(mRampRows[i], frames);
@@ -289,7 +289,7 @@ ModSources BlockCore::SourcesNow(const Levels& levels) const {
 
 // The block's own LFOs, one after the other: each may be modulated by those before it, and by what the later
 // ones did last.
-void BlockCore::RunLfos(const Transport& transport, BlockPiece& piece) {
+void BlockCore::RunLfos(const SongClock& transport, BlockPiece& piece) {
   for (int i = 0; i < 4; ++i) {
     if (!state.modulation->Uses(ModSource::kLfo + i) && !(followedLfos >> i & 1)) continue;
     if (!(mLfosAhead >> i & 1)) RunLfo(i, piece.sources, transport, piece.frames);
@@ -300,13 +300,14 @@ void BlockCore::RunLfos(const Transport& transport, BlockPiece& piece) {
   for (int& at : mNoteOns) at -= piece.frames;
 }
 
-const Control& BlockCore::RunLfoAhead(int lfo, const Transport& transport, int frames, const Levels& levels) {
+const ModValue& BlockCore::RunLfoAhead(int lfo, const SongClock& transport, int frames,
+                                       const Levels& levels) {
   if (!(mLfosAhead >> lfo & 1)) RunLfo(lfo, SourcesNow(levels), transport, frames);
   mLfosAhead |= 1u << lfo;
   return mLfoControls[lfo];
 }
 
-void BlockCore::RunLfo(int lfo, const ModSources& sources, const Transport& transport, int frames) {
+void BlockCore::RunLfo(int lfo, const ModSources& sources, const SongClock& transport, int frames) {
   state.drawnWaves[lfo].Refresh(drawnWaves[lfo]);
   state.lfos[lfo].custom = state.drawnWaves[lfo].Get()->shape.table.data();
   Row phase;
@@ -317,7 +318,7 @@ void BlockCore::RunLfo(int lfo, const ModSources& sources, const Transport& tran
   mLfoValues[lfo] = mLfoControls[lfo].At(frames - 1);
 }
 
-Control BlockCore::LfoRow(int lfo, const LfoModulation& modulation, const Transport& transport, int frames) {
+ModValue BlockCore::LfoRow(int lfo, const LfoModulation& modulation, const SongClock& transport, int frames) {
   const LfoSettings& settings = state.lfos[lfo];
   SynthLFO& own = state.lfoStates[lfo];
   const bool startsWithNotes = settings.hold || settings.retrigger == LfoSettings::kRestart;
@@ -356,7 +357,7 @@ void BlockCore::FollowTransport(bool running) {
   }
 }
 
-bool BlockCore::Render(const Transport& transport, int frames, const Levels& levels, float* left,
+bool BlockCore::Render(const SongClock& transport, int frames, const Levels& levels, float* left,
                        float* right) {
   FollowTransport(transport.running);
   if (Rests()) {

@@ -5,17 +5,17 @@
 #include <vector>
 
 #include "framework/synth/midi_synth.h"
-#include "instrument/synth/arpeggiator.h"
+#include "instrument/synth/arpeggiator/arpeggiator.h"
 #include "instrument/synth/block_state.h"
-#include "instrument/synth/held_key_glide.h"
 #include "instrument/synth/note_input.h"
-#include "instrument/synth/voice.h"
+#include "instrument/synth/voice/held_key_glide.h"
+#include "instrument/synth/voice/voice.h"
 #include "support/dsp/three_band_eq.h"
 
 // The inside of an oscillator block: notes, voices, and what they play into.
 class BlockCore final : private ArpOutput {
  public:
-  using Levels = std::array<Control, kNumSynthBlocks>;  // of all blocks' outputs
+  using Levels = std::array<ModValue, kNumSynthBlocks>;  // of all blocks' outputs
 
   explicit BlockCore(int maxVoices);
 
@@ -39,7 +39,7 @@ class BlockCore final : private ArpOutput {
   void SetArpLeader(const BlockCore& leader);
   void UpdateArp();
   // Comes before Render, once for each piece. The trigger row is null for none.
-  void Arpeggiate(const Transport& transport, int frames, const float* trigger, const Levels& levels);
+  void Arpeggiate(const SongClock& transport, int frames, const float* trigger, const Levels& levels);
   Arpeggiator arp;
   float ArpValue(int lane) const { return mArpValues[lane]; }  // Arpeggiator::Lane; 0 while it is off
 
@@ -47,7 +47,7 @@ class BlockCore final : private ArpOutput {
   bool Rests() const { return mRests && !synth.HasMidi() && state.tails.Empty() && !arp.IsBusy(); }
 
   // Adds up to kPieceFrames frames to the rows; false when there was nothing to play.
-  bool Render(const Transport& transport, int frames, const Levels& levels, float* left, float* right);
+  bool Render(const SongClock& transport, int frames, const Levels& levels, float* left, float* right);
 
   BlockState state;
   iplug::MidiSynth synth;
@@ -74,7 +74,7 @@ class BlockCore final : private ArpOutput {
   // What modulates the block, as it stands before the next piece.
   ModSources SourcesNow(const Levels& levels) const;
   // An LFO's frames of the next piece, for those who need them before Render.
-  const Control& RunLfoAhead(int lfo, const Transport& transport, int frames, const Levels& levels);
+  const ModValue& RunLfoAhead(int lfo, const SongClock& transport, int frames, const Levels& levels);
   // [any thread] What the links bring to a parameter, as editors show it.
   float TotalModulation(int destination) const {
     return mTotals[destination].load(std::memory_order_relaxed);
@@ -104,13 +104,13 @@ class BlockCore final : private ArpOutput {
   bool SetGlobal(int param, double value);
   void SetPolyphony(int count);
   void FollowTransport(bool running);
-  BlockPiece BeginPiece(const Transport& transport, int frames, const Levels& levels);
+  BlockPiece BeginPiece(const SongClock& transport, int frames, const Levels& levels);
   void PublishTotals(const ModSources& sources);
   void PublishSamplePlaces();
   void RunVocoder(BlockPiece& piece);
-  void RunLfos(const Transport& transport, BlockPiece& piece);
-  void RunLfo(int lfo, const ModSources& sources, const Transport& transport, int frames);
-  Control LfoRow(int lfo, const LfoModulation& modulation, const Transport& transport, int frames);
+  void RunLfos(const SongClock& transport, BlockPiece& piece);
+  void RunLfo(int lfo, const ModSources& sources, const SongClock& transport, int frames);
+  ModValue LfoRow(int lfo, const LfoModulation& modulation, const SongClock& transport, int frames);
   void RenderVoices(const BlockPiece& piece, int first, int n, float* left, float* right);
   void RenderTails(int first, int n, float* left, float* right);
 
@@ -147,9 +147,9 @@ class BlockCore final : private ArpOutput {
   std::array<std::atomic<float>, 32> mSamplePlaces{};  // the first ones, up to
   std::atomic<int> mSamplePlaceCount{0};
   std::array<Row, 4> mLfoRows;
-  std::array<Control, 4> mLfoControls;  // of the piece at hand
-  uint32_t mLfosAhead = 0;              // those that have run already, bit by bit
-  std::array<float, 4> mLfoValues{};    // at the end of the last piece
+  std::array<ModValue, 4> mLfoControls;  // of the piece at hand
+  uint32_t mLfosAhead = 0;               // those that have run already, bit by bit
+  std::array<float, 4> mLfoValues{};     // at the end of the last piece
   static constexpr size_t kMostNoteOns = 256;
   std::vector<int> mNoteOns;  // frames from the next one to be rendered; some LFOs start over there
 

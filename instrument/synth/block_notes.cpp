@@ -99,7 +99,7 @@ void BlockCore::Silence() {
   state.samplesStarted = 0;
 }
 
-void BlockCore::Arpeggiate(const Transport& transport, int frames, const float* trigger,
+void BlockCore::Arpeggiate(const SongClock& transport, int frames, const float* trigger,
                            const Levels& levels) {
   if (arp.Rests()) return mArpValues.fill(0);
   const ModSources sources = SourcesNow(levels);

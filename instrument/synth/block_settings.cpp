@@ -4,7 +4,7 @@
 #include <cmath>
 #include <variant>
 
-#include "instrument/synth/block_params.h"
+#include "instrument/numbers/block_params.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "instrument/synth/block_params.h"
+#include "instrument/numbers/block_params.h"
 #include "instrument/synth/scales.h"
 
 void SmoothingRates::SetSampleRate(double sampleRate, double dcHz) {

@@ -3,21 +3,21 @@
 #include <array>
 #include <memory>
 
-#include "instrument/synth/blend.h"
-#include "instrument/synth/block_params.h"
+#include "instrument/numbers/block_params.h"
 #include "instrument/synth/block_settings.h"
-#include "instrument/synth/control.h"
-#include "instrument/synth/drawn_wave.h"
-#include "instrument/synth/envelope_row.h"
 #include "instrument/synth/handover.h"
 #include "instrument/synth/lane_bus.h"
 #include "instrument/synth/lfo.h"
+#include "instrument/synth/mod_value.h"
 #include "instrument/synth/modulation.h"
-#include "instrument/synth/sample_player.h"
-#include "instrument/synth/smart_glide.h"
 #include "instrument/synth/tails.h"
-#include "instrument/synth/vocoder.h"
-#include "instrument/synth/wave_tables.h"
+#include "instrument/synth/voice/blend.h"
+#include "instrument/synth/voice/envelope_row.h"
+#include "instrument/synth/voice/smart_glide.h"
+#include "instrument/synth/voice/vocoder.h"
+#include "instrument/synth/waves/drawn_wave.h"
+#include "instrument/synth/waves/sample_player.h"
+#include "instrument/synth/waves/wave_tables.h"
 
 class Voice;
 
@@ -111,14 +111,14 @@ struct BlockState {
   int lastVoice = 0;          // that began a note
   int nextLane = 0;           // for notes that come without a key press
   int pattern = -1;           // the block whose arpeggio it plays, -1 none: lanes count steps then
-  Transport transport;        // at the event or stretch that is at hand
+  SongClock transport;        // at the event or stretch that is at hand
   SmartGlide smartGlide;
   int pitchVersion = 0;  // grows when keys change their pitch
   int kindVersion = 0;   // grows when a switch makes another sound of the notes that are held
   UnisonShape unison;
   VocoderBands vocoderBands;
 
-  Control blendMode;     // 0 to 23: how this block blends into others
+  ModValue blendMode;    // 0 to 23: how this block blends into others
   int spectralMode = 0;  // the way of the last step
   BlockInputs inputs;
   bool fed = false;        // by another block
@@ -156,7 +156,7 @@ LfoModulation ModulationOfLfo(int lfo, Row& phase, Mod&& mod) {
   m.decay = value(P::kLfoDecay);
   m.sustain = value(P::kLfoSustain);
   m.release = value(P::kLfoRelease);
-  const Control start = mod(P::kLfoStartPhase + lfo, phase);
+  const ModValue start = mod(P::kLfoStartPhase + lfo, phase);
   m.phase = start.row;
   m.startPhase = start.value;
   return m;
@@ -166,9 +166,9 @@ LfoModulation ModulationOfLfo(int lfo, Row& phase, Mod&& mod) {
 struct BlockPiece {
   int frames = 0;
   bool drifts = false;  // the slow wander of unison voices takes its next step
-  Control cutoff, resonance, pulseWidth, phase, sustain;
-  Control bend;  // octaves, from the wheel of channel 1
-  Control masterCutoff, masterResonance;
+  ModValue cutoff, resonance, pulseWidth, phase, sustain;
+  ModValue bend;  // octaves, from the wheel of channel 1
+  ModValue masterCutoff, masterResonance;
   ModSources sources;                      // of the whole block
   const float* sidechain[2] = {};          // null for none
   const VocoderLevels* vocoder = nullptr;  // likewise

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "instrument/synth/wave_generator.h"
+#include "instrument/synth/waves/wave_generator.h"
 #include "support/dsp/sync_steps.h"
 
 namespace {
@@ -85,7 +85,7 @@ double SynthLFO::Frequency(const LfoSettings& settings, double change, double be
 
 // The phase is that of the song. When the rate or the tempo changes it goes on from where it is; once they
 // hold still, it approaches the song's phase at a slightly different speed.
-double SynthLFO::ClockStep(const LfoSettings& settings, const Transport& transport, double frequency, int n) {
+double SynthLFO::ClockStep(const LfoSettings& settings, const SongClock& transport, double frequency, int n) {
   const double perSecond = transport.BeatsPerSecond(), length = n / mSampleRate;
   const double now = transport.RunningBeat() / perSecond, jump = now - mBeat / perSecond;
   const double from = ClockCycles(settings, now, frequency),
@@ -156,8 +156,8 @@ void SynthLFO::Shape(const LfoSettings& settings, int64_t cycle, Row& row, int n
   }
 }
 
-Control SynthLFO::Process(const LfoSettings& settings, const LfoModulation& modulation,
-                          const Transport& transport, Row& row, int n) {
+ModValue SynthLFO::Process(const LfoSettings& settings, const LfoModulation& modulation,
+                           const SongClock& transport, Row& row, int n) {
   const double frequency = Frequency(settings, modulation.rate, transport.BeatsPerSecond());
   double step = frequency / mSampleRate;
   if (settings.FollowsClock()) {
@@ -185,8 +185,8 @@ Control SynthLFO::Process(const LfoSettings& settings, const LfoModulation& modu
   return {row[n - 1], row};
 }
 
-Control SynthLFO::ApplyEnvelope(const LfoSettings& settings, const LfoModulation& modulation,
-                                const Control& signal, Row& row, int n) {
+ModValue SynthLFO::ApplyEnvelope(const LfoSettings& settings, const LfoModulation& modulation,
+                                 const ModValue& signal, Row& row, int n) {
   const auto time = [](double ms, double change) {
     return std::abs(change) > 0.001 ? std::clamp(ms + 5000 * change, 0.1, 5000.0) : ms;
   };
@@ -199,7 +199,7 @@ Control SynthLFO::ApplyEnvelope(const LfoSettings& settings, const LfoModulation
   const auto sustain = static_cast<float>(std::clamp(settings.sustain + modulation.sustain, 0.0, 1.0));
   const auto amount = static_cast<float>(std::clamp(settings.envAmount + modulation.envAmount, 0.0, 1.0));
   Row level;
-  const Control envelope = NextEnvelope(mEnvelope, mEnvelopeRates, {sustain}, level, n);
+  const ModValue envelope = NextEnvelope(mEnvelope, mEnvelopeRates, {sustain}, level, n);
   if (amount == 0) return signal;
   const RowMath& math = Rows();
   if (signal.row != row.v) signal.row ? math.Copy(row, signal.row, n) : math.Fill(row, signal.value, n);

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "instrument/synth/envelope_row.h"
+#include "instrument/synth/voice/envelope_row.h"
 
 // What the knobs of an LFO say.
 struct LfoSettings {
@@ -56,13 +56,13 @@ class SynthLFO {
 
   // The next n frames, without the envelope. The transport is that of the first one. Rate and gain hold still
   // for one call, and the gain glides from one to the next.
-  Control Process(const LfoSettings& settings, const LfoModulation& modulation, const Transport& transport,
-                  Row& row, int n);
+  ModValue Process(const LfoSettings& settings, const LfoModulation& modulation, const SongClock& transport,
+                   Row& row, int n);
 
   // Applies this LFO's envelope to n frames, be they its own or those of the LFO that it is a copy of. The
   // signal may lie in the same row.
-  Control ApplyEnvelope(const LfoSettings& settings, const LfoModulation& modulation, const Control& signal,
-                        Row& row, int n);
+  ModValue ApplyEnvelope(const LfoSettings& settings, const LfoModulation& modulation, const ModValue& signal,
+                         Row& row, int n);
 
   double Phase() const { return mPhase; }
   int64_t Cycle() const { return mCycle; }
@@ -70,7 +70,7 @@ class SynthLFO {
  private:
   double Frequency(const LfoSettings& settings, double change, double beatsPerSecond);
   // Cycles per frame for the next n frames.
-  double ClockStep(const LfoSettings& settings, const Transport& transport, double frequency, int n);
+  double ClockStep(const LfoSettings& settings, const SongClock& transport, double frequency, int n);
   void WritePhases(const LfoSettings& settings, const LfoModulation& modulation, double step, Row& row,
                    int n);
   void Shape(const LfoSettings& settings, int64_t cycle, Row& row, int n);

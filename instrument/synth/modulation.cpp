@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "instrument/synth/block_params.h"
+#include "instrument/numbers/block_params.h"
 
 namespace {
 
@@ -63,13 +63,13 @@ Modulation::Modulation(std::span<const ModLink> links) {
   mRows.resize(mDestinations.size());
 }
 
-Control Modulation::Add(int destination, const ModSources& sources, uint32_t take, Control sum, Row& row,
-                        int n) const {
+ModValue Modulation::Add(int destination, const ModSources& sources, uint32_t take, ModValue sum, Row& row,
+                         int n) const {
   const RowMath& math = Rows();
   const bool follows = FollowsFrames(destination);
   for (const ModLink& link : To(destination)) {
     if (!(take >> link.source & 1)) continue;
-    const Control& source = sources[link.source];
+    const ModValue& source = sources[link.source];
     const float amount = link.amount * ModSource::Factor(link.source);
     if (source.row && follows) {
       if (!sum.row) math.Fill(row, sum.value, n);
@@ -93,6 +93,6 @@ void Modulation::BeginPiece(const ModSources& sources, uint32_t shared, int n) {
   }
 }
 
-Control Modulation::Sum(int destination, const ModSources& own, Row& row, int first, int n) const {
+ModValue Modulation::Sum(int destination, const ModSources& own, Row& row, int first, int n) const {
   return Add(destination, own, ~mShared, mSums[destination].From(first), row, n);
 }

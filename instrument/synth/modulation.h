@@ -5,7 +5,7 @@
 #include <span>
 #include <vector>
 
-#include "instrument/synth/control.h"
+#include "instrument/synth/mod_value.h"
 
 // Everything that can modulate a block.
 struct ModSource {
@@ -29,7 +29,7 @@ struct ModSource {
     return source < kLfo ? 2.f : source >= kBlockOutput && source < kArp ? 10.f : 1.f;
   }
 };
-using ModSources = std::array<Control, ModSource::kCount>;
+using ModSources = std::array<ModValue, ModSource::kCount>;
 
 struct ModLink {
   int source = 0;       // ModSource
@@ -60,22 +60,23 @@ class Modulation {
   // [audio thread] Sums up the sources in `shared` (one bit each), which are the same for all voices.
   void BeginPiece(const ModSources& sources, uint32_t shared, int n);
   // What a destination receives from them: a row where it is followed frame by frame, else one number.
-  const Control& Shared(int destination) const { return mSums[destination]; }
+  const ModValue& Shared(int destination) const { return mSums[destination]; }
   // The same with a voice's own sources, for n frames from `first` on; theirs begin with the stretch.
-  Control Sum(int destination, const ModSources& own, Row& row, int first, int n) const;
+  ModValue Sum(int destination, const ModSources& own, Row& row, int first, int n) const;
 
   // What it receives from all sources, without any of the above.
-  Control Total(int destination, const ModSources& sources, Row& row, int n) const {
+  ModValue Total(int destination, const ModSources& sources, Row& row, int n) const {
     return Add(destination, sources, ~0u, {}, row, n);
   }
 
  private:
-  Control Add(int destination, const ModSources& sources, uint32_t take, Control sum, Row& row, int n) const;
+  ModValue Add(int destination, const ModSources& sources, uint32_t take, ModValue sum, Row& row,
+               int n) const;
 
   std::vector<ModLink> mLinks;                       // by destination
   std::array<uint16_t, kDestinations + 1> mFirst{};  // of each destination
   std::vector<int> mDestinations;                    // those that are linked
   std::vector<Row> mRows;                            // one for each of them
-  std::array<Control, kDestinations> mSums{};
+  std::array<ModValue, kDestinations> mSums{};
   uint32_t mUsed = 0, mShared = 0;
 };

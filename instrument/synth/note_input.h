@@ -7,7 +7,7 @@
 #include "framework/plugin/midi_msg.h"
 #include "framework/synth/voice.h"
 #include "instrument/synth/block_settings.h"
-#include "instrument/synth/smart_glide.h"
+#include "instrument/synth/voice/smart_glide.h"
 
 // Decides which messages a block plays, and what their notes need to know. The settings matter for note-ons
 // only: a note-off always ends what its note-on began.

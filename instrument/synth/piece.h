@@ -13,7 +13,7 @@ struct alignas(32) Row {
   operator const float*() const { return v; }
 };
 
-struct Transport {
+struct SongClock {
   double beat = 0;  // of the first frame
   double tempo = 120;
   bool running = false;

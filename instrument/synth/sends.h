@@ -1,6 +1,6 @@
 #pragma once
 
-#include "instrument/synth/block_params.h"
+#include "instrument/numbers/block_params.h"
 #include "instrument/synth/block_settings.h"
 #include "instrument/synth/tails.h"
 

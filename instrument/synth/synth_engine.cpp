@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "instrument/synth/arp_ensemble.h"
+#include "instrument/numbers/block_params.h"
+#include "instrument/synth/arpeggiator/arp_ensemble.h"
 #include "instrument/synth/block_core.h"
-#include "instrument/synth/block_params.h"
 #include "instrument/synth/sends.h"
 
 namespace {
@@ -49,7 +49,7 @@ void SynthEngine::Reset(double sampleRate) {
   mPosition = 0;
 }
 
-void SynthEngine::Process(const Transport& transport, int frames) {
+void SynthEngine::Process(const SongClock& transport, int frames) {
   Route();
   for (int b = 0; b < kBlocks; ++b) {
     const VelmoraDSP<double>& block = mBlocks[b];
@@ -59,7 +59,7 @@ void SynthEngine::Process(const Transport& transport, int frames) {
   for (int first = 0; first < frames;) {
     const int toGrid = kPieceFrames - static_cast<int>(mPosition % kPieceFrames);
     const int n = std::min(toGrid, frames - first);
-    Transport now = transport;
+    SongClock now = transport;
     now.beat += first / mSampleRate * transport.BeatsPerSecond();
     RenderPiece(now, first, n);
     first += n;
@@ -157,7 +157,7 @@ void SynthEngine::MakeAllRoom() {
   if (const auto room = MakeRoom()) TakeRoom(*room);
 }
 
-void SynthEngine::RenderPiece(const Transport& transport, int first, int n) {
+void SynthEngine::RenderPiece(const SongClock& transport, int first, int n) {
   if (control) control->BeginPiece(n);
   mArps->Run(transport, mPosition, n, mLevelControls);
   for (int b = 0; b < kBlocks; ++b) {
@@ -202,7 +202,7 @@ void SynthEngine::FollowLevel(int block, int first, int n) {
 }
 
 // Effects hear all notes of a block at once, so what comes out belongs to all notes of the blocks it feeds.
-void SynthEngine::SendThroughEffects(int block, const Transport& transport, int first, int n) {
+void SynthEngine::SendThroughEffects(int block, const SongClock& transport, int first, int n) {
   float *left = &mOutputs[2 * block][first], *right = &mOutputs[2 * block + 1][first];
   modulatorEffects->ProcessModulator(block, transport, left, right, n);
   if (!(std::max(Rows().Peak(left, n), Rows().Peak(right, n)) > 0)) return;
@@ -214,7 +214,7 @@ void SynthEngine::SendThroughEffects(int block, const Transport& transport, int 
     Row signals[2], followed;
     const float wanted =
         static_cast<float>(state.settings.*kind.setting / 100) + state.modulation->Shared(kind.gain).At(0);
-    Control gain =
+    ModValue gain =
         mSendGains[block][kind.signal].Next({std::max(wanted, 0.f)}, state.smoothing.volume, followed, n);
     for (int c = 0; c < 2; ++c) {
       Rows().Copy(signals[c], c ? right : left, n);

@@ -7,9 +7,9 @@
 #include <span>
 #include <vector>
 
-#include "instrument/synth/arp_links.h"
+#include "instrument/synth/arpeggiator/arp_links.h"
 #include "instrument/synth/block_schedule.h"
-#include "instrument/synth/control.h"
+#include "instrument/synth/mod_value.h"
 #include "instrument/synth/tails.h"
 #include "instrument/synth/velmora_dsp.h"
 
@@ -21,7 +21,7 @@ class IModulatorEffects {
   virtual ~IModulatorEffects() = default;
   virtual bool TakesModulator(int block) const = 0;
   // Up to kPieceFrames frames, in place; also while the block rests, for effects that still ring.
-  virtual void ProcessModulator(int block, const Transport& transport, float* left, float* right,
+  virtual void ProcessModulator(int block, const SongClock& transport, float* left, float* right,
                                 int frames) = 0;
 };
 
@@ -71,7 +71,7 @@ class SynthEngine {
   IPieceControl* control = nullptr;
 
   // [audio thread] Renders all blocks; at most kMaxFrames. The transport is that of the first frame.
-  void Process(const Transport& transport, int frames);
+  void Process(const SongClock& transport, int frames);
 
   IModulatorEffects* modulatorEffects = nullptr;
 
@@ -89,9 +89,9 @@ class SynthEngine {
 
  private:
   void Route();
-  void RenderPiece(const Transport& transport, int first, int n);
+  void RenderPiece(const SongClock& transport, int first, int n);
   void FollowLevel(int block, int first, int n);
-  void SendThroughEffects(int block, const Transport& transport, int first, int n);
+  void SendThroughEffects(int block, const SongClock& transport, int first, int n);
 
   std::unique_ptr<VelmoraDSP<double>[]> mBlocks;
   std::unique_ptr<ArpEnsemble> mArps;
@@ -102,7 +102,7 @@ class SynthEngine {
   BlockSchedule mSchedule;
   std::array<ParamRamp, kBlocks> mLevels;
   std::array<Row, kBlocks> mLevelRows;
-  std::array<Control, kBlocks> mLevelControls;
+  std::array<ModValue, kBlocks> mLevelControls;
   std::array<std::array<Follower, kNumVoiceSignals>, kBlocks> mSendGains;
   double mSampleRate = 44100;
   int64_t mPosition = 0;  // frames rendered since the last reset

@@ -5,11 +5,11 @@
 #include <string>
 #include <vector>
 
-#include "instrument/core/param_ids.h"
 #include "instrument/core/velmora.h"
 #include "instrument/links/link_model.h"
+#include "instrument/numbers/param_ids.h"
 #include "instrument/sequencer/project.h"
-#include "instrument/synth/custom_waveform.h"
+#include "instrument/synth/waves/custom_waveform.h"
 
 // What the presets are written with. A patch turns the knobs of a new instrument as a hand would; blocks,
 // LFOs and macros count from 0.

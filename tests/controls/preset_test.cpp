@@ -172,7 +172,8 @@ TEST_F(Presets, TypedNamesAreTakenWithoutTheMarkForChanges) {
   } cases[] = {
       {PresetAction::kSaveAs, "Pad**", "save Pad; ", false},
       {PresetAction::kSaveAs, "", "save Default; ", false},
-      {PresetAction::kSaveAs, "Bass", "save Bass; ", true},  // it stood there already: a click elsewhere is enough
+      {PresetAction::kSaveAs, "Bass", "save Bass; ",
+       true},  // it stood there already: a click elsewhere is enough
       {PresetAction::kSaveAs, "Lead", "save Lead; ", true},
       {PresetAction::kRename, "Pad", "rename /user/Bass.fxp Pad; ", false},
       {PresetAction::kRename, "Bass*", "", false},
@@ -285,7 +286,7 @@ TEST_F(Presets, ImportsAskBeforeTheyChangeTheSoundAndTellWhatCame) {
   EXPECT_EQ(presets.done, "");
   Answer("Yes");
   EXPECT_EQ(presets.done, "import /tmp; ");
-  EXPECT_EQ(presets.news.presets, 3);
+  EXPECT_EQ(presets.arrivals.presets, 3);
 
   presets.Play("Bass", false);
   EXPECT_FALSE(ImportDropped(*host.Graphics(), presets, {"/tmp/kick.wav"}));

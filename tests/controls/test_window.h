@@ -26,13 +26,9 @@ class TestHost : public Plugin, public Host {
   HeadlessWindow& Window() { return HeadlessWindow::Of(*Graphics()); }
   double Value(int param) const { return GetParam(param)->Value(); }
 
-  std::vector<int> Siblings(int param) const override {
-    std::vector<int> siblings;
-    for (int b = 0; b < 8; ++b) {
-      const int sibling = b * kBlockParams + param % kBlockParams;
-      if (sibling != param) siblings.push_back(sibling);
-    }
-    return siblings;
+  const ParamMap& Params() const override {
+    static constexpr ParamMap kParams(kBlockParams);
+    return kParams;
   }
   const std::vector<Link>& LinksTo(int) const override { return links; }
   double LiveValue(const LinkSource&, int) const override { return 0; }

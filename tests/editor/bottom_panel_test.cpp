@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "editor/layout/tables.h"
+#include "editor/layout/window_places.h"
 
 namespace editor {
 namespace {

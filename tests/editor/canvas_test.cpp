@@ -1,9 +1,10 @@
 #include <gtest/gtest.h>
 
+#include "blocks/canvas/scroll_control.h"
+#include "blocks/layout/tables.h"
 #include "controls/knob.h"
-#include "editor/canvas/scroll_control.h"
 #include "editor/keys/pill.h"
-#include "editor/layout/tables.h"
+#include "editor/layout/window_places.h"
 #include "editor/open_window.h"
 
 namespace editor {
@@ -87,7 +88,7 @@ TEST_F(CanvasTest, WhatHasScrolledUnderAPanelCantBeHit) {
     open.Window().Advance(1);
     for (int i = 0; i < open.Graphics().NControls(); ++i) {
       auto* knob = open.Graphics().GetControl(i)->As<ModulatableKnob>();
-      if (!knob || knob->IsHidden() || BlockOfParam(knob->GetParamIdx()) < 0) continue;
+      if (!knob || knob->IsHidden() || kVelmoraParams.PlaceOf(knob->GetParamIdx()).block < 0) continue;
       const float midX = knob->GetRECT().MidX(), midY = knob->GetRECT().T + 48;
       if (Canvas().View().Pane().Contains(midX, midY)) continue;
       ++under;

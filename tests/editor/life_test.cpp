@@ -1,7 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "blocks/window/even_size.h"
+#include "editor/layout/window_places.h"
 #include "editor/open_window.h"
-#include "editor/window/even_size.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "support/files.h"
 

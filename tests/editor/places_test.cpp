@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "editor/canvas/canvas_view.h"
-#include "editor/layout/tables.h"
+#include "blocks/canvas/canvas_view.h"
+#include "editor/layout/window_places.h"
 
 namespace editor {
 namespace {

@@ -4,7 +4,7 @@
 
 #include "editor/keys/bottom_keyboard.h"
 #include "editor/open_window.h"
-#include "instrument/core/param_ids.h"
+#include "instrument/numbers/param_ids.h"
 
 namespace editor {
 namespace {

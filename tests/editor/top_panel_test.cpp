@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "editor/canvas/scroll_control.h"
+#include "blocks/canvas/scroll_control.h"
+#include "editor/layout/window_places.h"
 #include "editor/open_window.h"
 #include "instrument/core/presets/preset_manager.h"
 #include "support/files.h"

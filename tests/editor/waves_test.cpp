@@ -5,11 +5,12 @@
 #include <fstream>
 #include <thread>
 
+#include "blocks/waves/filter_curve.h"
+#include "blocks/waves/wave_display.h"
+#include "blocks/waves/wave_menu.h"
 #include "controls/knob.h"
+#include "editor/layout/window_places.h"
 #include "editor/open_window.h"
-#include "editor/waves/filter_curve.h"
-#include "editor/waves/wave_display.h"
-#include "editor/waves/wave_menu.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/synth/velmora_dsp.h"

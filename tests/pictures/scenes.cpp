@@ -4,8 +4,9 @@
 #include <filesystem>
 #include <stdexcept>
 
-#include "editor/canvas/scroll_control.h"
-#include "editor/layout/tables.h"
+#include "blocks/canvas/scroll_control.h"
+#include "blocks/layout/tables.h"
+#include "editor/layout/window_places.h"
 #include "instrument/links/link_model.h"
 #include "support/wav_writer.h"
 

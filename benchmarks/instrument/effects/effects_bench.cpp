@@ -7,7 +7,7 @@
 
 #include "framework/plugin/midi_msg.h"
 #include "instrument/effects/chain/fx_chain.h"
-#include "instrument/synth/block_params.h"
+#include "instrument/numbers/block_params.h"
 #include "instrument/synth/synth_engine.h"
 #include "support/dsp/denormals.h"
 #include "support/random.h"

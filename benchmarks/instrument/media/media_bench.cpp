@@ -5,8 +5,9 @@
 #include "instrument/media/image_to_sample_converter.h"
 #include "instrument/media/make_sound.h"
 #include "instrument/media/supported_files.h"
-#include "instrument/media/video_synth_waveform.h"
+#include "instrument/media/video_matrix.h"
 #include "support/measure.h"
+#include "support/random.h"
 
 namespace {
 
@@ -56,6 +57,19 @@ void Traces() {
   VideoSynthWaveformBuffer::Snapshot snapshot;
   const double reading = Measure([&] { rings[0].Read(snapshot, 0, true, 1); });
   std::printf("reading one: %.0f us\n", reading * 1e6);
+
+  Random random(1);
+  for (auto& column : snapshot.columns) {
+    column.max = static_cast<float>(random.Uniform(0, 1));
+    column.min = -column.max;
+  }
+  VelmoraVideoMedia::Frame canvas{1280, 720, 0, std::vector<uint8_t>(1280 * 720 * 4)};
+  TracePainter painter;
+  const double drawing = Measure([&] {
+    for (const auto& cell : MatrixCells(8, 1280, 720))
+      painter.Draw(canvas, cell, snapshot, kBlockTrace, 1.5f);
+  });
+  std::printf("drawing eight noisy traces into 1280 x 720: %.1f ms\n", drawing * 1e3);
 }
 
 }  // namespace

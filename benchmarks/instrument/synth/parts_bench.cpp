@@ -6,11 +6,11 @@
 #include <chrono>
 #include <cstdio>
 
-#include "instrument/synth/arpeggiator.h"
-#include "instrument/synth/blend.h"
+#include "instrument/synth/arpeggiator/arpeggiator.h"
 #include "instrument/synth/lfo.h"
-#include "instrument/synth/vocoder.h"
-#include "instrument/synth/wave_generator.h"
+#include "instrument/synth/voice/blend.h"
+#include "instrument/synth/voice/vocoder.h"
+#include "instrument/synth/waves/wave_generator.h"
 #include "support/dsp/denormals.h"
 #include "support/random.h"
 
@@ -66,7 +66,7 @@ void Others() {
   const Row a = Noise(1), b = Noise(2);
   SynthLFO lfo(kRate);
   Print("LFO with its envelope", [&] {
-    const Control signal = lfo.Process({}, {}, {}, row, kFrames);
+    const ModValue signal = lfo.Process({}, {}, {}, row, kFrames);
     lfo.ApplyEnvelope({}, {}, signal, row, kFrames);
   });
   Print("blend", [&] {
@@ -109,7 +109,7 @@ void Arpeggiators(const char* name, double rate, double tempo) {
     arp.settings.rate = rate;
     for (int key = 0; key < 6; ++key) arp.Add(iplug::IMidiMsg::NoteOn(60 + key, 100));
   }
-  Transport transport{0, tempo, true};
+  SongClock transport{0, tempo, true};
   const double took = Measure([&] {
     for (Arpeggiator& arp : arps) arp.Process(transport, kRate, kFrames, nullptr, nobody);
     transport.beat += kFrames / kRate * transport.BeatsPerSecond();

@@ -9,11 +9,11 @@
 #include <functional>
 
 #include "framework/plugin/midi_msg.h"
-#include "instrument/synth/block_params.h"
+#include "instrument/numbers/block_params.h"
 #include "instrument/synth/modulation.h"
 #include "instrument/synth/parts_bench.h"
 #include "instrument/synth/synth_engine.h"
-#include "instrument/synth/wave_tables.h"
+#include "instrument/synth/waves/wave_tables.h"
 #include "support/dsp/denormals.h"
 #include "support/dsp/sync_steps.h"
 
@@ -49,7 +49,7 @@ double TimesRealTime(const std::function<void(SynthEngine&)>& setUp, double temp
   engine.Reset(kRate);
   for (int b = 1; b < SynthEngine::kBlocks; ++b) engine.Block(b).SetParam(P::kOscOn, 0);
   setUp(engine);
-  Transport transport{.tempo = tempo};
+  SongClock transport{.tempo = tempo};
   double best = 0;
   for (int run = 0; run < 60; ++run) {
     const std::clock_t start = std::clock();

@@ -89,8 +89,8 @@ void AudioEngine::Tune() {
 bool AudioEngine::SetParam(int param, double value) {
   if (!std::isfinite(value) || value == mParams[param]) return false;
   mParams[param] = value;
-  if (param < kNumBlocks * BlockParam::kCount) {
-    synth.Block(param / BlockParam::kCount).SetParam(param % BlockParam::kCount, value);
+  if (const ParamPlace place = kVelmoraParams.PlaceOf(param); place.block >= 0) {
+    synth.Block(place.block).SetParam(place.param, value);
   } else {
     SetGlobalParam(param, value);
   }
@@ -99,18 +99,6 @@ bool AudioEngine::SetParam(int param, double value) {
 
 void AudioEngine::SetGlobalParam(int param, double value) {
   if (effects) effects->SetParam(param, value);
-  const auto perBlock = [&](int first, int count, int blockParam) {
-    const int i = param - first;
-    if (i < 0 || i >= kNumBlocks * count) return false;
-    synth.Block(i / count).SetParam(blockParam + i % count, value);
-    return true;
-  };
-  if (perBlock(GlobalParam::kArpRandom, 4, BlockParam::kArpRandom) ||
-      perBlock(GlobalParam::kSpectralBlend, 1, BlockParam::kSpectralBlend) ||
-      perBlock(GlobalParam::kSampleResample, 1, BlockParam::kSampleResample) ||
-      perBlock(GlobalParam::kStepTrigger, 1, BlockParam::kStepTrigger)) {
-    return;
-  }
   if (param >= MasterValues::kFirst && param < MasterValues::kFirst + MasterValues::kCount) {
     return master.SetKnob(param, value);
   }

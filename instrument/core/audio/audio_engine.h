@@ -10,7 +10,7 @@
 #include "instrument/core/audio/page_warmer.h"
 #include "instrument/core/audio/parts.h"
 #include "instrument/core/audio/sample_preview.h"
-#include "instrument/core/param_ids.h"
+#include "instrument/numbers/param_ids.h"
 #include "instrument/synth/synth_engine.h"
 
 // The road of the sound, from the blocks to the outputs. Knows neither parameters' owners nor keyboards: both
@@ -52,7 +52,7 @@ class AudioEngine final : private IPieceControl {
   SamplePreview preview;
   double tempo = 120;          // of the free clock, beats per minute
   double beat = 0;             // where it is
-  double wrapped = 0;          // as in Transport
+  double wrapped = 0;          // as in SongClock
   bool sidechainGate = false;  // all blocks listen to the sidechain as if "SC-AM" was on
 
   ISequencerPart* sequencer = nullptr;

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "instrument/core/param_ids.h"
 #include "instrument/effects/chain/fx_tails.h"
+#include "instrument/numbers/param_ids.h"
 #include "instrument/synth/row_math.h"
 
 namespace {
@@ -110,7 +110,7 @@ void EffectsPart::Render(const Slice& slice, uint32_t heard) {
   }
 }
 
-void EffectsPart::ProcessModulator(int block, const Transport& transport, float* left, float* right,
+void EffectsPart::ProcessModulator(int block, const SongClock& transport, float* left, float* right,
                                    int frames) {
   FXRingOut& ring = mModulatorRings[block];
   if (!Follow(ring, block, transport, left, right, frames, frames / chain->GetSetup().sampleRate)) return;
@@ -131,7 +131,7 @@ void EffectsPart::ProcessModulator(int block, const Transport& transport, float*
 }
 
 // Whether a block sounds or still rings.
-bool EffectsPart::Follow(FXRingOut& ring, int block, const Transport& transport, const float* left,
+bool EffectsPart::Follow(FXRingOut& ring, int block, const SongClock& transport, const float* left,
                          const float* right, int frames, double seconds) const {
   const double peak = Peak(left, right, frames);
   const bool sounds = peak > kSilence;

@@ -25,7 +25,7 @@ class EffectsPart final : public IEffectsPart, public IModulatorEffects {
   bool Rings() const override;
 
   bool TakesModulator(int block) const override { return !bypassed && chain->Takes(mSends, block); }
-  void ProcessModulator(int block, const Transport& transport, float* left, float* right,
+  void ProcessModulator(int block, const SongClock& transport, float* left, float* right,
                         int frames) override;
 
   // Takes a finished chain and gives the old one.
@@ -38,7 +38,7 @@ class EffectsPart final : public IEffectsPart, public IModulatorEffects {
 
  private:
   static FXSources Sources(const MasterValues::Moment& moment);
-  bool Follow(FXRingOut& ring, int block, const Transport& transport, const float* left, const float* right,
+  bool Follow(FXRingOut& ring, int block, const SongClock& transport, const float* left, const float* right,
               int frames, double seconds) const;
 
   SynthEngine& mSynth;

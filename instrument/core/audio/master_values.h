@@ -3,8 +3,8 @@
 #include <array>
 #include <vector>
 
-#include "instrument/core/param_ids.h"
 #include "instrument/links/link_model.h"
+#include "instrument/numbers/param_ids.h"
 
 // "M.Cutoff", "M.Reso" and the macros, with everything that moves them, and what else links may follow.
 // Blocks and pedals read it all from here.

@@ -11,7 +11,7 @@
 struct Slice {
   int frames = 0;
   double sampleRate = 44100;
-  Transport transport;         // at the first frame
+  SongClock transport;         // at the first frame
   const float* input[2] = {};  // live input, finite; silence while there is none
   bool hasInput = false;
   double *left = nullptr, *right = nullptr;  // the sound so far
@@ -22,7 +22,7 @@ class ISequencerPart {
  public:
   virtual ~ISequencerPart() = default;
   // Says where the song is. Comes with the transport of the free clock.
-  virtual void Begin(const Slice& slice, Transport& transport) = 0;
+  virtual void Begin(const Slice& slice, SongClock& transport) = 0;
   virtual bool IsAnyTrackSoloed() const { return false; }
   // Clips that aren't heard themselves: blocks listen to them as to the live input. False without any.
   virtual bool MixSidechain(const Slice& slice, double* left, double* right) { return false; }

@@ -267,7 +267,7 @@ void MidiDispatch::Silence() {
 }
 
 void MidiDispatch::NoteParam(int param) {
-  mParamsChanged |= param < kNumBlocks * P::kCount;
+  mParamsChanged |= kVelmoraParams.PlaceOf(param).block >= 0;
   mPolyphonyChanged |= param == GlobalParam::kPolyphony;
 }
 

@@ -9,7 +9,7 @@
 #include "instrument/core/performance/held_keys.h"
 #include "instrument/core/performance/key_picture.h"
 #include "instrument/core/performance/play_modes.h"
-#include "instrument/core/performance/sequencer_input.h"
+#include "instrument/core/song/sequencer_input.h"
 
 // Where the wheels of each block are: pitch bend from -1 to 1, mod wheel from 0 to 1.
 struct BlockWheels {

@@ -14,7 +14,7 @@ bool PresetManager::LoadPreset(const std::string& path) {
 }
 
 bool PresetManager::LoadFirstOf(const std::vector<std::string>& paths) {
-  SoundNotice problem;
+  SoundMessage problem;
   for (const std::string& path : paths) {
     StoredPreset preset = ReadPreset(path, mVelmora);
     if (preset) {
@@ -34,7 +34,7 @@ void PresetManager::Put(StoredPreset preset, const std::string& path) {
   sound.record->details.presetPath = isWhole ? path : "";
   mVelmora.PutSound(std::move(sound.record));
   mVelmora.mPresetModified = false;
-  for (const SoundNotice& notice : SoundNotices(sound)) Tell(notice.caption, notice.text);
+  for (const SoundMessage& message : SoundMessages(sound)) Tell(message.caption, message.text);
 }
 
 void PresetManager::LoadInitPreset() {

@@ -94,7 +94,7 @@ StoredPreset ReadPresetBytes(std::string file, const std::string& name, const ip
   }
   preset.chunk.PutBytes(chunk->data(), static_cast<int>(chunk->size()));
   preset.sound = ReadSound(preset.chunk, 0, plugin);
-  if (!preset) preset.problem = SoundNotices(preset.sound).front();
+  if (!preset) preset.problem = SoundMessages(preset.sound).front();
   return preset;
 }
 

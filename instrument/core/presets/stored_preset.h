@@ -7,14 +7,14 @@
 
 #include "framework/plugin/byte_chunk.h"
 #include "instrument/core/state/sound_chunk.h"
-#include "instrument/core/state/sound_notices.h"
+#include "instrument/core/state/sound_messages.h"
 
 // A preset as its file has it, read but not put in place.
 struct StoredPreset {
   std::string file;
   iplug::IByteChunk chunk;  // the sound in it
   SoundReading sound;       // without a record it can't be loaded,
-  SoundNotice problem;      // and this is why
+  SoundMessage problem;     // and this is why
 
   explicit operator bool() const { return sound.record != nullptr; }
 };

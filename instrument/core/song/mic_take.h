@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "framework/plugin/ring.h"
-#include "instrument/core/performance/sequencer_state.h"
+#include "instrument/core/song/sequencer_state.h"
 #include "instrument/sequencer/project.h"
 #include "support/wav_writer.h"
 

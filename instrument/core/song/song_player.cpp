@@ -80,7 +80,7 @@ SongMoment SongPlayer::Now() const {
           transport.IsPlayOnceActive()};
 }
 
-void SongPlayer::Begin(const Slice& slice, Transport& clock) {
+void SongPlayer::Begin(const Slice& slice, SongClock& clock) {
   mRun = {.playing = transport.IsPlaying(),
           .length = transport.InstalledPlan().length,
           .frames = slice.frames,

@@ -45,7 +45,7 @@ class SongPlayer final : public ISequencerPart {
   void PrepareKeys(int frames);
   SongMoment Now() const;
 
-  void Begin(const Slice& slice, Transport& transport) override;
+  void Begin(const Slice& slice, SongClock& transport) override;
   bool IsAnyTrackSoloed() const override { return mSwitches.audioSoloed; }
   bool MixSidechain(const Slice& slice, double* left, double* right) override;
   void MixTracks(const Slice& slice) override;

@@ -11,17 +11,9 @@ using G = GlobalParam;
 
 namespace {
 
-// Parameters that belong to a block but lie behind all blocks: the first of them, and how many for each.
-constexpr std::pair<int, int> kArpRandom{G::kArpRandom, 4}, kSpectralBlend{G::kSpectralBlend, 1},
-    kResample{G::kSampleResample, 1}, kStepTrigger{G::kStepTrigger, 1};
-
 void CopyParams(SoundRecord& sound, int from, int to, int first, int end) {
-  const auto at = [&](int block, int param) { return sound.params.begin() + BlockParamIndex(block, param); };
-  std::copy(at(from, first), at(from, end), at(to, first));
-}
-void CopyParams(SoundRecord& sound, int from, int to, std::pair<int, int> outside) {
-  const auto [first, count] = outside;
-  std::copy_n(sound.params.begin() + first + count * from, count, sound.params.begin() + first + count * to);
+  for (int param = first; param < end; ++param)
+    sound.params[BlockParamIndex(to, param)] = sound.params[BlockParamIndex(from, param)];
 }
 
 int WaveTypeParam(WavePlace place) {
@@ -36,7 +28,7 @@ WaveRecord& WaveAt(SoundRecord& sound, WavePlace place) {
 
 void CopyOscillator(SoundRecord& sound, int from, int to) {
   CopyParams(sound, from, to, P::kVolume, P::kDFM);
-  CopyParams(sound, from, to, kResample);
+  CopyParams(sound, from, to, P::kSampleResample, P::kSampleResample + 1);
   WaveAt(sound, {to, kOscillatorWave}) = WaveAt(sound, {from, kOscillatorWave});
   sound.details.videoSpeeds[to] = sound.details.videoSpeeds[from];
   sound.samples[to] = sound.samples[from];
@@ -48,8 +40,8 @@ void CopyFilter(SoundRecord& sound, int from, int to) {
 
 void CopyArpeggiator(SoundRecord& sound, int from, int to) {
   CopyParams(sound, from, to, P::kArpOn, P::kFXOn);
-  CopyParams(sound, from, to, kArpRandom);
-  CopyParams(sound, from, to, kStepTrigger);
+  CopyParams(sound, from, to, P::kArpRandom, P::kArpRandom + 4);
+  CopyParams(sound, from, to, P::kStepTrigger, P::kStepTrigger + 1);
 }
 
 void CopyKeyMap(SoundRecord& sound, int from, int to) {
@@ -63,9 +55,7 @@ void CopyMicrotuning(SoundRecord& sound, int from, int to) {
 }
 
 void CopyBlock(SoundRecord& sound, int from, int to) {
-  CopyParams(sound, from, to, 0, P::kCount);
-  for (const auto& outside : {kArpRandom, kSpectralBlend, kResample, kStepTrigger})
-    CopyParams(sound, from, to, outside);
+  CopyParams(sound, from, to, 0, P::kEnd);
   sound.details.blocks[to].waves = sound.details.blocks[from].waves;
   sound.details.blocks[to].noteHighlight = sound.details.blocks[from].noteHighlight;
   sound.links.blocks[to] = sound.links.blocks[from];
@@ -95,13 +85,9 @@ void CopyWave(SoundRecord& sound, WavePlace from, WavePlace to) {
 }
 
 void ResetBlock(SoundRecord& sound, int block, const iplug::Plugin& plugin) {
-  const auto reset = [&](int first, int count) {
-    for (int i = first; i < first + count; ++i) sound.params[i] = plugin.GetParam(i)->GetDefault();
-  };
-  reset(BlockParamIndex(block, 0), P::kCount);
-  for (const auto& [first, count] : {kArpRandom, kSpectralBlend, kResample, kStepTrigger})
-    reset(first + count * block, count);
-  for (int slot = 0; slot < kFXSlots; ++slot) reset(FXSendParamNumber(slot, block), 1);
+  const auto reset = [&](int param) { sound.params[param] = plugin.GetParam(param)->GetDefault(); };
+  for (int param = 0; param < P::kEnd; ++param) reset(BlockParamIndex(block, param));
+  for (int slot = 0; slot < kFXSlots; ++slot) reset(FXSendParamNumber(slot, block));
   for (WaveRecord& wave : sound.details.blocks[block].waves) wave.mirrored = wave.noiseSeed = false;
 }
 

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "framework/plugin/byte_chunk.h"
-#include "instrument/core/param_ids.h"
+#include "instrument/numbers/param_ids.h"
 
 // Reads a saved sound from front to back. What lies behind the end has the value that is given for it, and so
 // has everything after that.

@@ -8,7 +8,7 @@
 #include "instrument/core/state/edit_state.h"
 #include "instrument/core/state/loaded_sample.h"
 #include "instrument/core/state/sound_chunk.h"
-#include "instrument/core/state/sound_notices.h"
+#include "instrument/core/state/sound_messages.h"
 #include "instrument/core/velmora.h"
 #include "instrument/links/link_model.h"
 
@@ -152,7 +152,8 @@ void Velmora::ApplyStep(const ParamHistoryStep& step, bool forwards) {
     const int param = change.paramIdx;
     SendParameterValueFromDelegate(param, pick(change), false);
     if (Host()) Host()->ParamEdited(param, GetParam(param)->GetNormalized());
-    if (param % BlockParam::kCount == BlockParam::kSolo) SyncMidiSequencerOscSolo(param / BlockParam::kCount);
+    if (const auto [block, own] = kVelmoraParams.PlaceOf(param); block >= 0 && own == BlockParam::kSolo)
+      SyncMidiSequencerOscSolo(block);
   }
   if (step.sequencerEdit) {
     const velmora_seq::Project now = GetMidiSequencerProject();
@@ -183,7 +184,7 @@ SoundOutcome Velmora::RestoreState(const iplug::IByteChunk& chunk, int pos) {
 }
 
 void Velmora::TellOutcome(const SoundOutcome& sound) {
-  for (const SoundNotice& notice : SoundNotices(sound)) Tell(notice.caption, notice.text);
+  for (const SoundMessage& message : SoundMessages(sound)) Tell(message.caption, message.text);
 }
 
 // The samples stay, and so do the waves that were drawn.

@@ -5,7 +5,7 @@
 #include "instrument/core/state/loaded_sample.h"
 #include "instrument/core/state/media_links.h"
 #include "instrument/core/state/sample_cache.h"
-#include "instrument/core/state/sample_library.h"
+#include "instrument/core/state/sample_files.h"
 #include "instrument/core/state/sound_record.h"
 #include "instrument/media/supported_files.h"
 #include "instrument/synth/velmora_dsp.h"

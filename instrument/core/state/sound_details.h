@@ -4,9 +4,9 @@
 #include <string>
 #include <vector>
 
-#include "instrument/core/param_ids.h"
 #include "instrument/effects/chain/fx_stages.h"
-#include "instrument/synth/custom_waveform.h"
+#include "instrument/numbers/param_ids.h"
+#include "instrument/synth/waves/custom_waveform.h"
 
 // A wave that the user drew, as it is remembered. What plays is worked out from it.
 struct WaveRecord {

@@ -10,6 +10,7 @@ extern "C" {
 
 bool FilmOutput::Open(const std::filesystem::path& target) {
   constexpr int kBufferSize = 64 * 1024;
+  av_log_set_level(AV_LOG_QUIET);  // encoders tell the terminal about themselves
   if (!mFile.Open(target)) return false;
   auto* buffer = static_cast<uint8_t*>(av_malloc(kBufferSize));
   mIo = buffer ? avio_alloc_context(buffer, kBufferSize, 1, this, nullptr, &Write, &Seek) : nullptr;

@@ -19,6 +19,7 @@ class FilmReader : public VelmoraVideoMedia::Reader {
   const VelmoraVideoMedia::Info& GetInfo() const override { return mInfo; }
   bool ReadFrame(double seconds, VelmoraVideoMedia::Frame& frame, std::string& error) override;
   void PrewarmRange(double startNorm, double endNorm) override;
+  void Stop() override { mDecoder.Stop(); }
 
   // For tests and measurements. How many pictures were decoded so far, on all threads.
   int64_t Decoded() const { return mDecoder.Decoded() + (mPrefetch ? mPrefetch->Decoded() : 0); }

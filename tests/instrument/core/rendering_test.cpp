@@ -2,7 +2,7 @@
 
 #include <future>
 
-#include "instrument/core/performance/offline_render.h"
+#include "instrument/core/song/offline_render.h"
 #include "instrument/core/song_fixture.h"
 #include "instrument/links/link_model.h"
 #include "support/decoding/decode_audio.h"

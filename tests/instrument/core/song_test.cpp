@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "instrument/core/performance/sequencer_input.h"
 #include "instrument/core/song/sequencer_editor.h"
+#include "instrument/core/song/sequencer_input.h"
 #include "instrument/core/song_fixture.h"
 #include "support/dsp/sync_steps.h"
 

@@ -3,7 +3,7 @@
 #include <thread>
 
 #include "allocations.h"
-#include "instrument/core/performance/sequencer_input.h"
+#include "instrument/core/song/sequencer_input.h"
 #include "instrument/core/song_fixture.h"
 #include "support/random.h"
 #include "support/temporary_folder.h"

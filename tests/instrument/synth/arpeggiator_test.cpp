@@ -1,11 +1,11 @@
-#include "instrument/synth/arpeggiator.h"
+#include "instrument/synth/arpeggiator/arpeggiator.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <map>
 
-#include "instrument/synth/block_params.h"
+#include "instrument/numbers/block_params.h"
 #include "support/dsp/sync_steps.h"
 #include "support/random.h"
 
@@ -92,7 +92,7 @@ class Player : public ArpOutput {
   long Sounding() const { return std::count(sounding.begin(), sounding.end(), true); }
 
   Arpeggiator arp;
-  Transport transport;
+  SongClock transport;
   int64_t now = 0;
   std::vector<Event> events;
   std::vector<float> trigger, pulses;

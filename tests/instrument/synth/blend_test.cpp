@@ -1,4 +1,4 @@
-#include "instrument/synth/blend.h"
+#include "instrument/synth/voice/blend.h"
 
 #include <gtest/gtest.h>
 
@@ -6,7 +6,7 @@
 #include <numbers>
 #include <vector>
 
-#include "instrument/synth/blend_kernels.h"
+#include "instrument/synth/voice/blend_kernels.h"
 #include "support/dsp/cpu.h"
 #include "support/random.h"
 

@@ -19,7 +19,7 @@ struct Song {
     for (int left = static_cast<int>(std::lround(seconds * kRate)), n = 0; left > 0; left -= n) {
       n = std::min(left, 1 + (piece = piece * 7 % 127));
       Row row;
-      const Control out = lfo.Process(settings, modulation, transport, row, n);
+      const ModValue out = lfo.Process(settings, modulation, transport, row, n);
       for (int i = 0; i < n; ++i) result.push_back(out.At(i));
       transport.beat += n / kRate * transport.BeatsPerSecond();
     }
@@ -28,7 +28,7 @@ struct Song {
 
   LfoSettings settings;
   LfoModulation modulation;
-  Transport transport;
+  SongClock transport;
   SynthLFO lfo{kRate};
   int piece = 3;
 };

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "instrument/synth/block_params.h"
+#include "instrument/numbers/block_params.h"
 
 using P = BlockParam;
 
@@ -35,7 +35,7 @@ TEST(Modulation, SourcesReachWhatTheyAreLinkedTo) {
   ModSources voice{};
   voice[ModSource::kVelocity] = {0.25f};
   Row row;
-  const Control cutoff = modulation.Sum(P::kCutoff, voice, row, 100, 8);
+  const ModValue cutoff = modulation.Sum(P::kCutoff, voice, row, 100, 8);
   EXPECT_FLOAT_EQ(cutoff.At(0), 50 - 0.25f);
   EXPECT_FLOAT_EQ(cutoff.At(7), 53.5f - 0.25f);
   EXPECT_FLOAT_EQ(modulation.Shared(P::kCutoff).At(100), 50);

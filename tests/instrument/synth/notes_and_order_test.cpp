@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "instrument/synth/block_schedule.h"
-#include "instrument/synth/held_key_glide.h"
 #include "instrument/synth/scales.h"
+#include "instrument/synth/voice/held_key_glide.h"
 
 TEST(Scales, NotesSnapToTheNearestOfTheScale) {
   const struct {

@@ -7,10 +7,10 @@
 #include <functional>
 #include <numbers>
 
-#include "instrument/synth/custom_waveform.h"
 #include "instrument/synth/player.h"
 #include "instrument/synth/spectrum.h"
-#include "instrument/synth/wave_generator.h"
+#include "instrument/synth/waves/custom_waveform.h"
+#include "instrument/synth/waves/wave_generator.h"
 
 using P = BlockParam;
 using iplug::IMidiMsg;

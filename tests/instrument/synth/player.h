@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "framework/plugin/midi_msg.h"
-#include "instrument/synth/block_params.h"
+#include "instrument/numbers/block_params.h"
 #include "instrument/synth/modulation.h"
 #include "instrument/synth/synth_engine.h"
 #include "support/dsp/denormals.h"
@@ -50,7 +50,7 @@ class Player {
         event.msg.mOffset = static_cast<int>(std::max<int64_t>(event.at - now, 0));
         engine.Block(event.block).ProcessMidiMsg(event.msg, event.lane);
       }
-      Transport transport = this->transport;
+      SongClock transport = this->transport;
       transport.beat += now / kRate * transport.BeatsPerSecond();
       engine.Process(transport, n);
       left.insert(left.end(), engine.Output(block, 0), engine.Output(block, 0) + n);
@@ -61,7 +61,7 @@ class Player {
   }
 
   SynthEngine engine;
-  Transport transport;  // of frame 0
+  SongClock transport;  // of frame 0
   int64_t now = 0;
   std::vector<float> right;
 

@@ -7,8 +7,8 @@
 #include <numbers>
 
 #include "instrument/synth/player.h"
-#include "instrument/synth/sample_loop.h"
 #include "instrument/synth/spectrum.h"
+#include "instrument/synth/waves/sample_loop.h"
 
 using P = BlockParam;
 

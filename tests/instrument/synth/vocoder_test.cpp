@@ -1,4 +1,4 @@
-#include "instrument/synth/vocoder.h"
+#include "instrument/synth/voice/vocoder.h"
 
 #include <gtest/gtest.h>
 
@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "instrument/synth/spectrum.h"
-#include "instrument/synth/vocoder_kernels.h"
+#include "instrument/synth/voice/vocoder_kernels.h"
 #include "support/dsp/cpu.h"
 #include "support/random.h"
 

@@ -3,10 +3,10 @@
 #include <cmath>
 #include <cstring>
 
-#include "instrument/synth/custom_waveform.h"
 #include "instrument/synth/spectrum.h"
-#include "instrument/synth/wave_generator.h"
-#include "instrument/synth/wave_kernels.h"
+#include "instrument/synth/waves/custom_waveform.h"
+#include "instrument/synth/waves/wave_generator.h"
+#include "instrument/synth/waves/wave_kernels.h"
 #include "support/dsp/cpu.h"
 #include "support/files.h"
 #include "support/random.h"

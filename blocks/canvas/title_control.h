@@ -1,0 +1,25 @@
+#pragma once
+
+#include <string>
+
+#include "controls/control.h"
+
+namespace blocks {
+
+using namespace controls;
+
+// The name of a section. A click zooms the section to the whole canvas, another one leads back.
+class SectionTitle final : public Control {
+ public:
+  SectionTitle(Host& host, const IRECT& box, std::string text, int group)
+      : Control(host, box), mText(std::move(text)), mGroup(group) {}
+
+  void Paint(IGraphics& g, const IRECT& box) override;
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+
+ private:
+  std::string mText;
+  int mGroup;
+};
+
+}  // namespace blocks

@@ -1,0 +1,102 @@
+#include "blocks/layout/colors.h"
+#include "blocks/layout/tables.h"
+#include "blocks/parts/header_buttons.h"
+#include "blocks/parts/level_meter.h"
+#include "blocks/parts/send_menu.h"
+#include "blocks/services/services.h"
+#include "controls/toggle.h"
+#include "instrument/numbers/block_params.h"
+
+namespace blocks {
+namespace {
+
+// Shows a page in place of the oscillator's, and switches on what the page is for. The lamp tells whether
+// that is on.
+class PageSwitch final : public ToggleControl {
+ public:
+  PageSwitch(const Making& m, Page page)
+      : ToggleControl(m.services.host, m.box, -1, {m.row.caption, m.row.caption}),
+        mBlocks(m.services.blocks),
+        mBlock(m.block),
+        mPage(page) {
+    SetLampParam(m.param);
+    SetPress([this](bool on) {
+      if (on && GetValue(1) < 0.5) SetValueFromUserInput(1, 1);
+      mBlocks.ShowPage(mBlock, on ? mPage : Page::kOscillator);
+    });
+  }
+  bool IsDirty() override {
+    const double shown = mBlocks.ShownPage(mBlock) == mPage ? 1 : 0;
+    if (shown != GetValue()) SetValueFromDelegate(shown);
+    return ToggleControl::IsDirty();
+  }
+
+ private:
+  BlockServices& mBlocks;
+  int mBlock;
+  Page mPage;
+};
+
+Row Switch(int param, const char* caption, Page page, const IRECT& face) {
+  const Row row{
+      [](const Making& m) -> IControl* { return new PageSwitch(m, static_cast<Page>(m.row.option)); },
+      {face.L, face.T, face.R + ToggleControl::kLamp, face.B},
+      param,
+      caption};
+  return row.Option(static_cast<int>(page));
+}
+
+Row Solo(float x, float y) {
+  return {[](const Making& m) -> IControl* { return new SoloButton(m.services.host, m.box, m.param); },
+          IRECT::Sized(x, y, 18, 18), BlockParam::kSolo};
+}
+
+Row Record(float x, float y) {
+  return {[](const Making& m) -> IControl* {
+            return new ParamRecordButton(m.services.host, m.services.blocks, m.box, m.block);
+          },
+          IRECT::Sized(x, y, 18, 18)};
+}
+
+Row Meter(const IRECT& box) {
+  return {[](const Making& m) -> IControl* {
+            return new LevelMeterControl(m.services.host, m.services.blocks, m.box, m.block);
+          },
+          box};
+}
+
+Row SendMenu(const IRECT& box) {
+  return {[](const Making& m) -> IControl* {
+            return new MultiTargetMenuControl(m.services.host, m.services.blocks, m.box, m.block, m.param);
+          },
+          box, BlockParam::kSendTo};
+}
+
+}  // namespace
+
+std::span<const Row> BlockHeaderRows() {
+  using P = BlockParam;
+  static const Row kRows[] = {
+      Ground({0, 150, 520, 677}),
+      HeaderGround({0, 150, 520, 210}),
+      Title("OSC{}", {5, 155, 45, 176}),
+      Copy(CopiedSection::kOscillator, 50, 157).Tagged(1000),
+      Solo(71, 157).Tagged(1100),
+      Copy(CopiedSection::kBlock, 92, 157).Tagged(1900),
+      Record(113, 157).Tagged(1920),
+      Meter({136, 157, 298, 175}).Tagged(1200),
+      Toggle(P::kKeyTracking, "KT", {304, 153, 356, 179}),
+      Toggle(P::kSplitOn, "SPLIT", {376, 153, 428, 179}),
+      Toggle(P::kOscOn, "ON", {448, 153, 500, 179}),
+      Text("SEND:", {6, 181, 49, 207}, 14, COLOR_WHITE),
+      SendMenu({50, 181, 102, 207}).Tagged(4000),
+      Toggle(P::kDFM, "DFM", {160, 181, 212, 207}),
+      Toggle(P::kAFM, "AFM", {232, 181, 284, 207}),
+      Toggle(P::kAM, "AM", {304, 181, 356, 207}),
+      Switch(P::kVocoder, "VOC", Page::kVocoder, {376, 181, 428, 207}).Tagged(3200),
+      Switch(P::kFXOn, "FX", Page::kEffects, {448, 181, 500, 207}).Tagged(3300),
+  };
+  return kRows;
+}
+
+}  // namespace blocks

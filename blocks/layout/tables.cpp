@@ -1,0 +1,30 @@
+#include "blocks/layout/tables.h"
+
+namespace blocks {
+
+namespace {
+
+// Over all of the oscillator's tables.
+std::span<const Row> OverOscillator() {
+  constexpr IRECT kBody{0, 210, 520, 677};
+  static const Row kRows[] = {Veil(kBody), PasteMark(kBody, CopiedSection::kOscillator)};
+  return kRows;
+}
+
+}  // namespace
+
+std::span<const SectionTable> BlockTables() {
+  static const SectionTable kTables[] = {{0, BlockHeaderRows()},
+                                         {0, BlockPageRows()},
+                                         {0, BlockWaveRows()},
+                                         {0, OverOscillator()},
+                                         {1, BlockFilterRows()}};
+  return kTables;
+}
+
+std::span<const Section> Sections() {
+  static constexpr Section kRows[] = {{"OSC", 150, 677}, {"VCF", 677, 943}};
+  return kRows;
+}
+
+}  // namespace blocks

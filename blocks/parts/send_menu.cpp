@@ -1,0 +1,67 @@
+#include "blocks/parts/send_menu.h"
+
+#include <bit>
+
+#include "controls/text.h"
+#include "framework/graphics/faces.h"
+#include "framework/plugin/param.h"
+#include "instrument/numbers/param_map.h"
+
+namespace blocks {
+namespace {
+
+constexpr int kRoutingMatrix = 100;  // the tag of its item
+
+}  // namespace
+
+MultiTargetMenuControl::MultiTargetMenuControl(Host& host, const BlockServices& blocks, const IRECT& box,
+                                               int block, int param)
+    : Control(host, box, param), mBlocks(blocks), mBlock(block) {
+  SetDblAsSingleClick(true);
+}
+
+int MultiTargetMenuControl::Targets() const {
+  const IParam* param = GetParam();
+  return param ? param->Int() & 0xFF & ~(1 << mBlock) : 0;
+}
+
+void MultiTargetMenuControl::OnMouseDown(float, float, const IMouseMod&) {
+  mMenu.Clear();
+  mMenu.AddItem("Select Targets...", -1, IPopupMenu::kTitle);
+  for (int b = 0; b < kNumBlocks; ++b) {
+    const int flags = b == mBlock            ? IPopupMenu::kDisabled
+                      : (Targets() >> b & 1) ? IPopupMenu::kChecked
+                                             : IPopupMenu::kNoFlags;
+    mMenu.AddItem("OSC " + std::to_string(b + 1), b, flags);
+  }
+  mMenu.AddSeparator();
+  mMenu.AddItem("Routing Matrix", kRoutingMatrix, IPopupMenu::kDisabled);
+  Graphics()->CreatePopupMenu(*this, mMenu, mRECT);
+}
+
+void MultiTargetMenuControl::OnPopupMenuSelection(IPopupMenu* menu, int) {
+  const IPopupMenu::Item* item = menu ? menu->GetChosenItem() : nullptr;
+  const int target = item ? item->GetTag() : -1;
+  if (target < 0 || target >= kNumBlocks || target == mBlock || !GetParam()) return;
+  SetValueFromUserInput(GetParam()->ToNormalized(Targets() ^ 1 << target));
+}
+
+bool MultiTargetMenuControl::IsDirty() {
+  Update(mShownActive, mBlocks.IsModulator(mBlock));
+  return Control::IsDirty();
+}
+
+void MultiTargetMenuControl::Paint(IGraphics& g, const IRECT& box) {
+  const auto targets = static_cast<unsigned>(Targets());
+  const bool active = targets && mShownActive;
+  DrawWell(g, box.Inset(1), active ? IColor{255, 24, 92, 50} : look::kStrip,
+           active ? IColor{255, 100, 230, 140} : look::kStripFrame);
+  if (GetMouseIsOver()) g.FillRoundRect(look::kHover, box.Inset(1));
+  const std::string text = !targets ? "None"
+                           : std::has_single_bit(targets)
+                               ? "OSC " + std::to_string(std::countr_zero(targets) + 1)
+                               : "MULT";
+  DrawFittedText(g, {14, look::kText, kBoldFont}, text, box.Inset(4, 0));
+}
+
+}  // namespace blocks

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <array>
+
+namespace blocks {
+
+// What a copy button has picked up. It names its source; the values are read when it is put down.
+struct CopiedSection {
+  enum Kind { kNothing = -1, kOscillator, kFilter, kLfo, kArpeggiator, kMidi, kWave, kTuning, kBlock };
+  Kind kind = kNothing;
+  int block = -1;
+  int lfo = -1;  // of an LFO and its wave, -1: the oscillator's
+
+  bool operator==(const CopiedSection&) const = default;
+};
+
+// The part of a block that shares its place with others.
+enum class Page {
+  kAlways,
+  kOscillator,
+  kEffects,
+  kVocoder,
+  kSample  // the oscillator's, while it plays a sample
+};
+
+// The blocks as wholes: how they feed each other, and copies of their sections. [UI thread]
+class BlockServices {
+ public:
+  virtual ~BlockServices() = default;
+
+  virtual bool IsModulator(int block) const = 0;  // it feeds another block
+
+  // Which page is seen: the oscillator's, or one of the two that come in its place.
+  virtual Page ShownPage(int block) const = 0;
+  virtual void ShowPage(int block, Page page) = 0;
+
+  // How loud it is now, left and right; 1 is full.
+  virtual std::array<float, 2> Levels(int block) const = 0;
+
+  // The song records what is turned on the block.
+  virtual bool IsRecordingArmed(int block) const = 0;
+  virtual void ArmRecording(int block, bool on) = 0;
+
+  // As one undo step. Both are of one kind.
+  virtual void Paste(const CopiedSection& from, const CopiedSection& to) = 0;
+  CopiedSection copied;
+};
+
+}  // namespace blocks

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "blocks/services/block_services.h"
+#include "blocks/services/sample_services.h"
+#include "blocks/services/wave_services.h"
+#include "controls/host.h"
+
+namespace blocks {
+
+// What the controls of blocks ask of the product, one small interface for each subject. A control takes those
+// that it needs, so a test fakes no more than that.
+struct Services {
+  controls::Host& host;
+  BlockServices& blocks;
+  WaveServices& waves;
+  SampleServices* samples = nullptr;  // null where blocks play none
+};
+
+}  // namespace blocks

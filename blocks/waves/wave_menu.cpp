@@ -1,0 +1,115 @@
+#include "blocks/waves/wave_menu.h"
+
+#include <filesystem>
+
+#include "blocks/waves/sample_menus.h"
+#include "framework/graphics/faces.h"
+#include "framework/graphics/menus/popup_menu_control.h"
+#include "framework/plugin/param.h"
+#include "instrument/numbers/param_map.h"
+#include "instrument/synth/waves/wave_generator.h"
+
+namespace blocks {
+namespace {
+
+constexpr const char* kSoundFiles = "wav aif aiff mp3 mp4 mov m4v webm avi 3gp 3g2";
+
+}  // namespace
+
+WaveformMenu::WaveformMenu(Host& host, WaveServices& waves, SampleServices* samples, const IRECT& box,
+                           int block)
+    : Control(host, box, host.NumberOf(block, BlockParam::kWaveform)),
+      mWaves(waves),
+      mSamples(samples),
+      mBlock(block) {
+  SetDblAsSingleClick(true);
+}
+
+void WaveformMenu::Paint(IGraphics& g, const IRECT& box) {
+  if (GetMouseIsOver()) g.DrawRoundRect(look::kAccent, box, look::kCorner, 1.5f);
+  const float x = box.R - 11, y = box.B - 8;
+  g.FillTriangle(GetMouseIsOver() ? look::kText : look::kTextQuiet, x - 4, y - 2.5f, x + 4, y - 2.5f, x,
+                 y + 2);
+}
+
+// The tag of a wave is its value.
+void WaveformMenu::OnMouseDown(float, float, const IMouseMod&) {
+  const IParam* param = GetParam();
+  if (!param) return;
+  mBefore = GetValue();
+  if (mSamples) mSamples->BeginTrial(mBlock);
+  mMenu.Clear();
+  for (int wave = 0; wave < param->TextCount(); ++wave) {
+    if (static_cast<Wave>(wave) == Wave::kRandomSquare) continue;  // only LFOs play it
+    const int flags = wave == param->Int() ? IPopupMenu::kChecked : IPopupMenu::kNoFlags;
+    mMenu.AddItem(param->GetText(wave), wave, flags);
+  }
+  const bool playsSample = static_cast<Wave>(param->Int()) == Wave::kSample;
+  if (mSamples)
+    AddSampleMenus(mMenu, mSamples->Samples(), playsSample ? mWaves.Sample(mBlock).samplePath : "");
+  if (IPopupMenuControl* menu = Graphics()->GetPopupMenuControl()) menu->NextLayout().sparesAnchor = true;
+  Graphics()->CreatePopupMenu(*this, mMenu, mRECT);
+}
+
+void WaveformMenu::ChooseWave(int wave) {
+  SetValueFromUserInput(GetParam()->ToNormalized(wave));
+}
+
+void WaveformMenu::OnPopupMenuPreview(IPopupMenu* menu, int) {
+  const IPopupMenu::Item& item = *menu->GetChosenItem();
+  if (item.GetTag() == kLoadSample) return mSamples->TrySample(item.GetSubject());
+  if (mSamples) mSamples->PutSampleBack();
+  if (item.GetTag() < kLoadSample) ChooseWave(item.GetTag());
+}
+
+void WaveformMenu::OnPopupMenuSelection(IPopupMenu* menu, int) {
+  const IPopupMenu::Item* item = menu ? menu->GetChosenItem() : nullptr;
+  if (!item || item->GetTag() < kLoadSample) {
+    if (mSamples) mSamples->EndTrial();
+    if (!item) return;
+    if (mSamples) mSamples->ForgetChoice(mBlock);
+    ChooseWave(item->GetTag());
+  } else if (item->GetTag() == kLoadSample && mSamples->TakeSample(mBlock, item->GetSubject())) {
+    ChooseWave(static_cast<int>(Wave::kSample));
+  } else {
+    SetValueFromUserInput(mBefore);
+    if (item->GetTag() != kLoadSample) mSamples->EndTrial();
+    Run(item->GetTag(), item->GetSubject());
+  }
+}
+
+// Answers may come when this control shows another menu: they keep paths.
+void WaveformMenu::Run(int action, const std::string& subject) {
+  const std::filesystem::path path(subject);
+  switch (action) {
+    case kExportSample:
+      return mSamples->ExportSample(subject);
+    case kExportAllSamples:
+      return mSamples->ExportAllSamples();
+    case kDeleteSample:
+      return AskToDelete("Delete Sample",
+                         "You are about to delete sample '" + path.filename().string() + "'.", {subject});
+    case kDeleteFolder: {
+      const std::filesystem::path folder = path.parent_path();
+      return AskToDelete("Delete All Samples",
+                         "You are about to delete all samples in '" + folder.filename().string() + "'.",
+                         mSamples->SamplesIn(folder.string()));
+    }
+    case kImportSample:
+      return Graphics()->PromptForFile(
+          "", "", EFileAction::Open, kSoundFiles,
+          [&samples = *mSamples, block = mBlock](const std::string& file, const std::string&) {
+            samples.ImportSample(block, file);
+          });
+  }
+}
+
+void WaveformMenu::AskToDelete(const std::string& title, const std::string& text,
+                               std::vector<std::string> samples) {
+  Graphics()->ShowMessageBox(text.c_str(), title.c_str(), kMB_OKCANCEL,
+                             [&files = *mSamples, samples = std::move(samples)](EMsgBoxResult answer) {
+                               if (answer == kOK) files.DeleteSamples(samples);
+                             });
+}
+
+}  // namespace blocks

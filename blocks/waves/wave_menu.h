@@ -1,0 +1,41 @@
+#pragma once
+
+#include "blocks/services/sample_services.h"
+#include "blocks/services/wave_services.h"
+#include "controls/control.h"
+#include "framework/graphics/popup_menu.h"
+
+namespace blocks {
+
+using namespace controls;
+
+// Lies over a block's display. A click offers all waves, and the sounds in the user's folders. What the
+// pointer rests on can be heard and seen at once; leaving without a choice brings everything back.
+class WaveformMenu final : public Control {
+ public:
+  // Without `samples` there are none to choose from.
+  WaveformMenu(Host& host, WaveServices& waves, SampleServices* samples, const IRECT& box, int block);
+  void Paint(IGraphics& g, const IRECT& box) override;
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+  void OnDrop(const char* path) override {
+    if (mSamples) mSamples->ImportSample(mBlock, path);
+  }
+  void OnDropMultiple(const std::vector<const char*>& paths) override { OnDrop(paths.front()); }
+
+  void OnPopupMenuPreview(IPopupMenu* menu, int valIdx) override;
+  void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
+  bool IsWaveformMenu() const override { return true; }
+
+ private:
+  void ChooseWave(int wave);
+  void Run(int action, const std::string& subject);
+  void AskToDelete(const std::string& title, const std::string& text, std::vector<std::string> samples);
+
+  WaveServices& mWaves;
+  SampleServices* const mSamples;
+  const int mBlock;
+  IPopupMenu mMenu;
+  double mBefore = 0;  // the value when the menu opened
+};
+
+}  // namespace blocks

@@ -1,0 +1,20 @@
+#pragma once
+
+namespace blocks {
+
+// How large the window is, and how large everything is drawn in it. Whatever changes is remembered for the
+// next start. [UI thread]
+class WindowSize {
+ public:
+  virtual ~WindowSize() = default;
+
+  virtual float Scale() const = 0;  // pixels per unit
+  // Keeps the size in units, as far as the screen has room for it.
+  virtual void SetScale(float scale) = 0;
+  virtual void SetSize(int width, int height) = 0;  // UI units
+
+  // What the window's corner is being dragged to; 0 while it isn't.
+  int draggedWidth = 0, draggedHeight = 0;
+};
+
+}  // namespace blocks

@@ -1,0 +1,78 @@
+#include "editor/velmora/velmora_samples.h"
+
+#include <utility>
+
+#include "instrument/media/supported_files.h"
+#include "instrument/synth/waves/wave_generator.h"
+
+namespace editor {
+
+void VelmoraSamples::Follow(Notices& notices) {
+  notices.Listen([this](IEditorLink::Notice notice, int) {
+    const bool isNew = notice == IEditorLink::kNewSound || notice == IEditorLink::kDefaults;
+    if (isNew) mLoader.ForgetAll();  // it was meant for the old sound
+  });
+}
+
+// The file is decoded: this doesn't wait.
+void VelmoraSamples::Play(int block, const std::string& path) {
+  const Velmora::EditScope edit(mVelmora);
+  mVelmora.LoadSampleFile(block, path);
+  const int param = BlockParamIndex(block, BlockParam::kWaveform);
+  const double sample = mVelmora.GetParam(param)->ToNormalized(static_cast<int>(Wave::kSample));
+  mVelmora.SendParameterValueFromUI(param, sample);
+  mVelmora.SendParameterValueFromDelegate(param, sample, true);
+}
+
+// What was chosen before waits until the menu is closed.
+void VelmoraSamples::OnIdle() {
+  mLoader.OnIdle(mTrial ? mTrial->block : -1);
+}
+
+void VelmoraSamples::BeginTrial(int block) {
+  mTrial = Trial{block, mVelmora.GetSample(block), {}};
+}
+
+void VelmoraSamples::TrySample(const std::string& path) {
+  if (!mTrial || path == mTrial->path) return mLoader.Forget(kTrial);
+  mLoader.Load(kTrial, path, [this, path](const std::string& problem) {
+    if (!problem.empty()) return PutSampleBack();
+    Play(mTrial->block, path);
+    mTrial->path = path;
+  });
+}
+
+void VelmoraSamples::PutSampleBack() {
+  mLoader.Forget(kTrial);
+  if (mTrial && !std::exchange(mTrial->path, {}).empty())
+    mVelmora.ChangeSample(mTrial->block, mTrial->before);
+}
+
+void VelmoraSamples::EndTrial() {
+  PutSampleBack();
+  mTrial.reset();
+}
+
+bool VelmoraSamples::TakeSample(int block, const std::string& path) {
+  if (mTrial && mTrial->block == block && mTrial->path == path) {
+    mTrial->path.clear();  // it stays
+    ForgetChoice(block);
+    EndTrial();
+    return true;
+  }
+  mLoader.Load(block, path, [this, block, path](const std::string& problem) {
+    problem.empty() ? Play(block, path) : mVelmora.Tell("Load Sample", problem);
+  });
+  EndTrial();  // only now: it may have begun to read the file
+  return false;
+}
+
+void VelmoraSamples::ImportSample(int block, const std::string& path) {
+  const std::string file = Velmora::CleanFilePath(path);
+  if (file.empty()) return;
+  if (SupportsPicturePath(file))
+    return mVelmora.Tell("Import Sample", "Pictures can't be played as samples.");
+  TakeSample(block, file);
+}
+
+}  // namespace editor

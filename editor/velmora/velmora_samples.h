@@ -1,0 +1,52 @@
+#pragma once
+
+#include <optional>
+
+#include "blocks/services/sample_services.h"
+#include "editor/services/notices.h"
+#include "editor/velmora/sample_loader.h"
+#include "instrument/core/state/loaded_sample.h"
+#include "instrument/core/state/sample_files.h"
+#include "instrument/core/velmora.h"
+
+namespace editor {
+
+class VelmoraSamples final : public blocks::SampleServices {
+ public:
+  explicit VelmoraSamples(Velmora& velmora)
+      : mVelmora(velmora), mLoader([&velmora](const std::string& path, std::string* problem) {
+          return velmora.DecodeSampleFile(path, problem);
+        }) {}
+  void Follow(Notices& notices);
+  void OnIdle();
+
+  SampleLibrary Samples() const override { return ListSamples(*mVelmora.mFolders); }
+  void BeginTrial(int block) override;
+  void TrySample(const std::string& path) override;
+  void PutSampleBack() override;
+  void EndTrial() override;
+  void ForgetChoice(int block) override { mLoader.Forget(block); }
+  bool TakeSample(int block, const std::string& path) override;
+
+  void ImportSample(int block, const std::string& path) override;
+  void ExportSample(const std::string& path) override { mVelmora.ExportSampleFilePath(path); }
+  void ExportAllSamples() override { mVelmora.ExportAllUserSamplesToZip(); }
+  std::vector<std::string> SamplesIn(const std::string& folder) const override { return ::SamplesIn(folder); }
+  void DeleteSamples(const std::vector<std::string>& paths) override { mVelmora.DeleteSampleFiles(paths); }
+
+ private:
+  void Play(int block, const std::string& path);
+
+  struct Trial {
+    int block;
+    Velmora::LoadedSample before;
+    std::string path;  // that sounds in its place, empty for none
+  };
+  static constexpr int kTrial = kNumBlocks;  // after the blocks' own places
+
+  Velmora& mVelmora;
+  std::optional<Trial> mTrial;
+  SampleLoader mLoader;
+};
+
+}  // namespace editor

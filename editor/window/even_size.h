@@ -1,9 +1,0 @@
-#pragma once
-
-// Lengths of the window in units whose pixels come out as an even whole number, if there is one nearby.
-namespace editor {
-
-int EvenSizeBelow(int units, float scale);  // up to 20 less
-int EvenSizeNear(int units, float scale);   // up to 20 more or less
-
-}  // namespace editor

@@ -1,0 +1,110 @@
+#include "instrument/core/song/offline_render.h"
+
+#include <algorithm>
+#include <cmath>
+#include <system_error>
+#include <vector>
+
+#include "instrument/core/velmora.h"
+#include "support/loud_wav.h"
+#include "support/worker_queue.h"
+
+void OfflineRender::Start(MakePlayer makePlayer, std::function<void(const std::function<void()>& work)> play,
+                          std::function<void(bool)> done) {
+  mRunning = true;
+  const auto run = [this, makePlayer = std::move(makePlayer), play = std::move(play), done] {
+    NameThisThread("render");
+    mPlayer = makePlayer();
+    bool complete = false;
+    play([&] {
+      complete = Render();
+      mPlayer.reset();
+    });
+    mRunning = false;
+    if (done) done(complete);
+  };
+  try {
+    mThread = std::thread(run);
+  } catch (const std::system_error&) {
+    mError = "There is no room for another task on this computer.";
+    mRunning = false;
+    if (done) done(false);
+  }
+}
+
+OfflineRender::~OfflineRender() {
+  Cancel();
+  Finish();
+}
+
+void OfflineRender::Finish() {
+  if (mThread.joinable()) mThread.join();
+}
+
+int64_t OfflineRender::CountFrames(const velmora_seq::BeatRange& beats, double tempo, double sampleRate) {
+  constexpr double kShortest = 0.001;
+  constexpr double kHair = 1e-6;  // what rounding adds is no frame
+  const double length = std::max(beats.Length(), kShortest);
+  return static_cast<int64_t>(std::ceil(60 / tempo * length * sampleRate - kHair));
+}
+
+void OfflineRender::StartSong() {
+  for (const auto& track : mPlayer->GetMidiSequencerProject().audioTracks) {
+    for (const auto& clip : track.items) mPlayer->GetAudioTrackSampleBuffer(clip.samplePath);  // waits for it
+  }
+  // The loop ends behind the range, so that the last frame can't begin anew.
+  mPlayer->SetMidiSequencerTransportLoop(mJob.beats.start, std::max(mJob.beats.start, mJob.beats.end) + 1);
+  mPlayer->SetMidiSequencerTransport(true, mJob.beats.start);
+}
+
+bool OfflineRender::Save(const LoudWav& sound, WavWriter& file) {
+  constexpr uint64_t kPiece = 1 << 20;
+  for (uint64_t at = 0; at < sound.Frames(); at += kPiece) {
+    if (mCancelled) return false;
+    if (sound.Write(file, at, std::min(sound.Frames(), at + kPiece), 1)) continue;
+    mError = file.Error().empty() ? "The sound can't be read again from the disk." : file.Error();
+    return false;
+  }
+  if (!file.Close()) mError = file.Error();
+  return mError.empty();
+}
+
+bool OfflineRender::Render() {
+  const double sampleRate = mPlayer->SampleRate();
+  const int64_t frames = CountFrames(mJob.beats, mPlayer->GetMidiSeqTempo(), sampleRate);
+  WavWriter file;
+  LoudWav sound;
+  if (mJob.video) {
+    mError = "Films of a song can't be made yet.";
+  } else if (frames > static_cast<int64_t>(WavWriter::MaximumFrames(WavFormat::Pcm16, 2))) {
+    mError = "A WAV file can't be larger than 4 GB. Render a shorter part of the song.";
+  } else if (!file.Open(mJob.file, WavFormat::Pcm16, 2, sampleRate)) {
+    mError = file.Error();
+  } else {
+    sound.Open(mJob.file.parent_path(), &mError);
+  }
+  if (!mError.empty()) return false;
+
+  const Velmora::RenderAlone alone(*mPlayer);
+  StartSong();
+  std::vector<double> left(kBufferFrames), right(kBufferFrames);
+  std::vector<float> samples(2 * kBufferFrames);
+  for (int64_t done = 0; done < frames;) {
+    if (mCancelled) return false;
+    const int n = static_cast<int>(std::min<int64_t>(kBufferFrames, frames - done));
+    double* outputs[2] = {left.data(), right.data()};
+    mPlayer->ProcessBlock(nullptr, outputs, n);
+    for (int i = 0; i < n; ++i) {
+      samples[2 * i] = static_cast<float>(left[i]);
+      samples[2 * i + 1] = static_cast<float>(right[i]);
+    }
+    if (!sound.Add(samples.data(), n)) {
+      mError = "The disk is full. Make room, and render again.";
+      return false;
+    }
+    done += n;
+    mProgress = static_cast<float>(static_cast<double>(done) / static_cast<double>(frames));
+    if (mJob.progress) mJob.progress(mProgress);
+  }
+  return Save(sound, file);
+}

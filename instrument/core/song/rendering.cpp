@@ -1,0 +1,75 @@
+#include <thread>
+
+#include "instrument/core/audio/audio_engine.h"
+#include "instrument/core/audio/waiting_midi.h"
+#include "instrument/core/performance/midi_dispatch.h"
+#include "instrument/core/song/offline_render.h"
+#include "instrument/core/song/song_player.h"
+#include "instrument/core/state/loaded_sample.h"
+#include "instrument/core/state/settings_text.h"
+#include "instrument/core/state/sound_record.h"
+#include "instrument/core/velmora.h"
+
+namespace {
+// What sounded before a render, up to the last buffer of a slow device.
+constexpr std::chrono::milliseconds kRunsOut(50);
+}  // namespace
+
+bool Velmora::IsRenderRunning() const {
+  return mRender && mRender->IsRunning();
+}
+
+std::function<std::unique_ptr<Velmora>()> Velmora::Copier() const {
+  std::vector<LoadedSample> samples;
+  for (int b = 0; b < kNumBlocks; ++b) samples.push_back(GetSample(b));
+  const IniFile settings = WithSettings({}, mSettings, *GetParam(GlobalParam::kMasterSwing));
+  const std::shared_ptr<SoundRecord> sound = CurrentSound();
+  return [this, settings, sound, samples, rate = SampleRate(), bypassed = mFXBypassed] {
+    std::unique_ptr<Velmora> copy(new Velmora({}, this));
+    ReadSettings(settings, copy->mSettings, *copy->GetParam(GlobalParam::kMasterSwing));
+    copy->SetSampleRate(rate);
+    copy->SetBlockSize(OfflineRender::kBufferFrames);
+    copy->OnReset();
+    copy->UpdateOversampling();
+    copy->UpdateDCBlocker();
+    copy->PropagateEffectiveTuning();
+    copy->PutSound(std::make_unique<SoundRecord>(*sound), samples);
+    copy->SetFXBypassed(bypassed);
+    std::lock_guard lock(mStateLock);
+    copy->mEngine->sidechainGate = mEngine->sidechainGate;
+    return copy;
+  };
+}
+
+void Velmora::StartOfflineRender(float startBeat, float endBeat, const std::string& path,
+                                 std::function<void(float)> progress, std::function<void(bool)> done,
+                                 bool video) {
+  if (IsRenderRunning()) return;
+  mRender.reset();
+  const SongMoment before = mSequencer.transport.Now();
+  SetMidiSequencerTransport(false, before.position);
+  Change([this] {
+    Hush();
+    mEngine->BeginAnew();  // without a click
+  });
+
+  const auto playAlone = [this, before](const std::function<void()>& work) {
+    if (IsStreamRunning()) std::this_thread::sleep_for(kRunsOut);
+    const RenderAlone alone(*this);
+    work();
+    Conduct(before, [this, before](velmora_seq::Transport&) {
+      Hush();
+      if (before.playing) mSongPlayer->Start(before.position);
+    });
+  };
+  std::error_code error;  // then there is no path, which can't be written
+  mRender = std::make_unique<OfflineRender>(OfflineRender::Job{
+      {startBeat, endBeat}, std::filesystem::absolute(path, error), std::move(progress), video});
+  mRender->Start(Copier(), playAlone, std::move(done));
+}
+
+void Velmora::CancelOfflineRender(bool wait) {
+  if (!mRender) return;
+  mRender->Cancel();
+  if (wait) mRender->Finish();
+}

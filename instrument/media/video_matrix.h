@@ -1,0 +1,37 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "instrument/media/video_media.h"
+#include "instrument/media/video_synth_waveform.h"
+
+// What the video synth looks like, in the window and in films: a field for each source.
+
+struct MatrixColour {
+  uint8_t red, green, blue;
+};
+inline constexpr MatrixColour kMatrixGround{7, 10, 18}, kMatrixCentre{35, 52, 65};
+inline constexpr MatrixColour kBlockTrace{65, 220, 200}, kTrackTrace{100, 185, 245};
+
+// Fields of one picture, row by row. Those of the last row share its width.
+std::vector<VelmoraVideoMedia::MatrixCell> MatrixCells(int count, int width, int height);
+
+// Draws the trace of a sound, and the line of silence behind it, over what is there. Lines have a width in
+// pixels. Keeps its memory from one trace to the next. One thread at a time.
+class TracePainter {
+ public:
+  void Draw(VelmoraVideoMedia::Frame& canvas, const VelmoraVideoMedia::MatrixCell& cell,
+            const VideoSynthWaveformBuffer::Snapshot& wave, MatrixColour colour, float lineWidth);
+
+ private:
+  struct Span {
+    float top, bottom;
+  };
+  void FindSpans(const VideoSynthWaveformBuffer::Snapshot& wave, int width, int height);
+  void Widen(float lineWidth);
+
+  std::vector<Span> mSpans,
+      mWide;                  // of the bare line, and of the drawn one; several for each column of pixels
+  std::vector<float> mCover;  // of one column of pixels, as differences from row to row
+};

@@ -1,5 +1,0 @@
-#include "instrument/synth/blend_kernel.inc"
-
-void BlendBaseline(float* signal, const float* with, const float* modes, float mode, int n) {
-  BlendAll(signal, with, modes, mode, n);
-}

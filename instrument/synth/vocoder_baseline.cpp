@@ -1,3 +1,0 @@
-#include "instrument/synth/vocoder_kernel.inc"
-
-const VocoderKernel kVocoderBaseline = {AnalyseAll, PlayAll};

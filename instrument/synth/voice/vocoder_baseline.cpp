@@ -1,0 +1,3 @@
+#include "instrument/synth/voice/vocoder_kernel.inc"
+
+const VocoderKernel kVocoderBaseline = {AnalyseAll, PlayAll};

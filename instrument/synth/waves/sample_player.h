@@ -1,0 +1,65 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "instrument/synth/mod_value.h"
+#include "instrument/synth/waves/sample_loop.h"
+#include "instrument/synth/waves/sample_stretch.h"
+#include "instrument/synth/waves/wave_generator.h"
+
+// How a sample is to be played for some frames. Places and lengths are fractions of its playing time.
+struct SampleRequest {
+  const SampleBuffer* sample = nullptr;
+  const float* step = nullptr;    // cycles of the note per frame
+  const float* offset = nullptr;  // cycles by which it is read elsewhere; null for none
+  double framesPerCycle = 1;      // of the sample at its own pitch
+  double sampleRate = 44100;      // of the output
+  ModValue pulseWidth{0.5f};
+  bool resamples = true;  // otherwise "PW" bends the time and leaves the pitch
+
+  bool loops = false, pingPong = false;
+  SampleLoop loop;
+  double fadeIn = 0, fadeOut = 0;  // at the ends of the loop, or of the whole sample
+  int fadeInCurve = 0, fadeOutCurve = 0;
+};
+
+// Plays the sample of one voice, in as many parts as the voice has. Nothing in it clicks but the sample
+// itself: where the place jumps or turns, the old way fades out while the new one fades in.
+class SamplePlayer {
+ public:
+  static constexpr int kMostParts = 64;
+
+  // `place` gives the start of each part, as a fraction of the playing time.
+  template <class Place>
+  void Start(bool backwards, Place&& place) {
+    for (int i = 0; i < kMostParts; ++i) {
+      mParts[i] = {};
+      mParts[i].time = backwards ? 1 - place(i) : place(i);
+      mParts[i].direction = backwards ? -1 : 1;
+    }
+  }
+  // Writes the sum of all parts. The parts' phases aren't used. `right` may be null.
+  void Process(const SampleRequest& request, const WavePart* parts, int count, float* left, float* right,
+               int n);
+
+  // Where the first part is, 0 to 1.
+  double Place() const { return mParts[0].time; }
+
+ private:
+  struct Part {
+    double time = 0;
+    int direction = 1;
+    bool inLoop = false;
+    double oldTime = 0;  // where the way that fades out is
+    int oldDirection = 1;
+    float oldGain = 0;
+    SamplePlaybackStretch stretch, oldStretch;
+  };
+  struct Frame;
+
+  void Jump(Part& part, double to, int direction);
+  void Wrap(const SampleRequest& request, Part& part);
+
+  std::array<Part, kMostParts> mParts;
+};

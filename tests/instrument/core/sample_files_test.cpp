@@ -1,0 +1,56 @@
+#include "instrument/core/state/sample_files.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "instrument/core/state/data_folders.h"
+#include "support/temporary_folder.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+using Media = SampleFolder::Media;
+
+std::string Text(const SampleFolder& folder) {
+  std::string text = folder.name + "(";
+  for (const SampleFolder& inner : folder.folders) text += Text(inner) + " ";
+  for (const SampleFolder::File& file : folder.files) {
+    text += fs::path(file.path).filename().string();
+    text += file.media == Media::kFilm ? "[V] " : file.media == Media::kPicture ? "[I] " : " ";
+  }
+  return text + ")";
+}
+
+TEST(SampleLibrary, ListsWhatCanBePlayedWithWhatItWasMadeFrom) {
+  const TemporaryFolder root;
+  const DataFolders folders(root.Path());
+  const auto make = [](const fs::path& file, int age = 0) {
+    fs::create_directories(file.parent_path());
+    std::ofstream(file) << "x";
+    fs::last_write_time(file, fs::file_time_type::clock::now() - std::chrono::hours(age));
+  };
+  for (const char* name :
+       {"b.wav", "B.AIFF", "a.txt", "picture.png", "clip.MOV", "._b.wav", "Drums/snare.mp3"})
+    make(folders.userSamples / name);
+  make(folders.recorded / "old.wav", 5);
+  make(folders.recorded / "young.wav", 1);
+  make(folders.importedSamples / "Videos" / "b.mp4");
+  make(folders.importedSamples / "Images" / "tree.png");
+  make(folders.importedSamples / "Pack" / "tree.wav");
+  make(folders.root / "Render" / "loose.wav");
+  make(folders.root / "Render" / "Song" / "1.wav");
+
+  const SampleLibrary library = ListSamples(folders);
+  std::string text;
+  for (const SampleFolder& folder : library.folders) text += Text(folder) + "\n";
+  EXPECT_EQ(text,
+            "User Samples(Drums(snare.mp3 ) B.AIFF b.wav[V] clip.MOV[V] )\n"
+            "Recorded Samples(young.wav old.wav )\n"
+            "Imported Samples(Pack(tree.wav[I] ) )\n");
+  EXPECT_EQ(Text(library.renders), "Render(Song(1.wav ) )");
+}
+
+}  // namespace

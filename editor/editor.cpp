@@ -159,7 +159,7 @@ bool Editor::ShowsPage(int block, Page page) const {
 
 // Keys that sound are let go whatever else is going on.
 bool Editor::OnKey(const IKeyPress& key, bool isUp) {
-  if (isUp) return mKeys.Release(key.VK);
+  if (isUp) return mKeys.Release(key.Place());
   if (key.C) return !key.A && OnCommand(key);
   if (key.VK == kVK_ESCAPE) return OnEscape();
   return mKeys.Press(key);

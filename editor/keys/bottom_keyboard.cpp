@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "controls/text.h"
+#include "editor/keys/computer_keys.h"
 #include "framework/graphics/faces.h"
 
 namespace editor {
@@ -85,6 +86,12 @@ bool BottomKeyboard::IsDirty() {
     mRange = mKeys.range;
     SetNoteRange(mRange.low, mRange.high);
   }
+  for (size_t i = 0; i < mLetters.size(); ++i) {  // the user may choose another layout at any time
+    std::string letter = Graphics()->Window().LetterAt(ComputerKeys::kPiano[i]);
+    if (letter == mLetters[i]) continue;
+    mLetters[i] = std::move(letter);
+    SetDirty(false);
+  }
   for (int note = mRange.low; note <= mRange.high; ++note) {
     KeyLook look = mKeys.LookOf(note);
     look.lit |= look.isRoot || look.isVoice || mKeys.IsHeld(note);
@@ -96,11 +103,9 @@ bool BottomKeyboard::IsDirty() {
   return IVKeyboardControl::IsDirty();
 }
 
-const char* BottomKeyboard::LetterOf(int note) const {
-  static constexpr const char* kLetters[] = {"A", "W", "S", "E", "D", "F", "T", "G",
-                                             "Y", "H", "U", "J", "K", "O", "L"};
+int BottomKeyboard::LetterOf(int note) const {
   const int at = note - mRange.letters;
-  return at >= 0 && at <= KeyRange::kLetterSpan ? kLetters[at] : nullptr;
+  return at >= 0 && at <= KeyRange::kLetterSpan ? at : -1;
 }
 
 IColor BottomKeyboard::ColorOf(int note) const {
@@ -110,7 +115,7 @@ IColor BottomKeyboard::ColorOf(int note) const {
   if (look.isVoice) return kChordVoice;
   if (look.lit) return plain;
   if (!look.inScale) return look::Mix(plain, kOutOfScale, IsBlack(note) ? 0.5f : 0.4f);
-  return LetterOf(note) ? look::Mix(plain, kLetterKey, IsBlack(note) ? 0.22f : 0.14f) : plain;
+  return LetterOf(note) >= 0 ? look::Mix(plain, kLetterKey, IsBlack(note) ? 0.22f : 0.14f) : plain;
 }
 
 void BottomKeyboard::Draw(IGraphics& g) {
@@ -121,11 +126,11 @@ void BottomKeyboard::Draw(IGraphics& g) {
     const IRECT key = GetKeyRECT(note);
     const bool isLight = !IsBlack(note) && !LookOf(note).lit;
     const IColor color = isLight ? look::kTextOnFace : COLOR_WHITE;
-    if (const char* letter = LetterOf(note)) {
+    if (const int letter = LetterOf(note); letter >= 0) {
       const IRECT place = IsBlack(note) ? IRECT{key.L, key.B - 24, key.R, key.B - 5}
                                         : IRECT{key.L, blackEnd + 1, key.R, blackEnd + 18};
       const float size = IsBlack(note) ? std::min(0.9f * key.W(), 10.f) : std::min(0.7f * key.W(), 12.f);
-      g.DrawText({size, color, kBoldFont}, letter, place);
+      g.DrawText({size, color, kBoldFont}, mLetters[static_cast<size_t>(letter)], place);
     }
     if (note % 12 == 0) {
       const std::string name = "C" + std::to_string(note / 12 - 1);

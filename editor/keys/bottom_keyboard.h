@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <string>
 
 #include "controls/host.h"
 #include "editor/services/key_services.h"
@@ -43,13 +44,14 @@ class BottomKeyboard final : public IVKeyboardControl {
   void Move(Finger& finger, int key);
   int VelocityAt(int key, float y) const;
   const KeyLook& LookOf(int note) const { return mLooks[static_cast<size_t>(note)]; }
-  const char* LetterOf(int note) const;  // the computer's key that plays it, or null
+  int LetterOf(int note) const;  // the computer's key that plays it, -1: none
 
   Host& mHost;
   KeyServices& mKeys;
   std::map<uint64_t, Finger> mFingers;
-  KeyRange mRange;                    // as drawn
-  std::array<KeyLook, 128> mLooks{};  // likewise
+  KeyRange mRange;                                              // as drawn
+  std::array<std::string, KeyRange::kLetterSpan + 1> mLetters;  // as they are printed on the keys
+  std::array<KeyLook, 128> mLooks{};                            // likewise
 };
 
 }  // namespace editor

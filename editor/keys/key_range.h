@@ -14,7 +14,7 @@ struct KeyRange {
   // By an octave down or up. While the piano shows all keys, only the letters move.
   bool CanShift(int direction) const;
   void Shift(int direction);
-  // One octave less or more, about the same middle.
+  // One octave less or more, with the letters in sight.
   bool CanResize(int octaves) const;
   void Resize(int octaves);
 

@@ -37,6 +37,8 @@ class IWindow {
   virtual void SetCursor(ECursor cursor) {}
   // While locked, the pointer stays where it is, and its movements keep coming without limit.
   virtual void HideCursor(bool hide, bool lock) {}
+  // What is printed on the key that lies in the place of this letter; empty when it has no letter.
+  virtual std::string LetterAt(char place) const { return {place}; }
   virtual std::string GetClipboardText() { return {}; }
   virtual void SetClipboardText(const std::string& text) {}
   // Between these, typing arrives as text: an input method may take part. Both may be called repeatedly.

@@ -233,6 +233,10 @@ void SdlWindow::OnFinger(const SDL_Event& event) {
 
 // --- Text and files
 
+std::string SdlWindow::LetterAt(char place) const {
+  return LetterAtPlace(place);
+}
+
 std::string SdlWindow::GetClipboardText() {
   char* text = SDL_GetClipboardText();
   const std::string copy = text ? text : "";

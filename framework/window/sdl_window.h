@@ -39,6 +39,7 @@ class SdlWindow : public IWindow {
   bool SetFullScreen(bool on) override;
   void SetCursor(ECursor cursor) override;
   void HideCursor(bool hide, bool lock) override;
+  std::string LetterAt(char place) const override;
   std::string GetClipboardText() override;
   void SetClipboardText(const std::string& text) override;
   void StartTextInput(const PixelRect& where) override;

@@ -110,13 +110,15 @@ TEST(Pointer, LosingTheFocusCancelsTheDragShowsThePointerAndLetsEveryKeyGo) {
   s.g().OnKeyDown({.VK = 'A'});
   s.g().OnKeyDown({.VK = 'A'});  // the keyboard repeats it: still one note
   s.g().OnKeyDown({.VK = 'S'});
+  s.g().OnKeyDown({.utf8 = ",", .place = 'W'});  // it has no letter there
   EXPECT_TRUE(s.hand().cursorHidden && s.hand().cursorLocked);
   s.g().OnFocusLost();
   EXPECT_FALSE(s.hand().cursorHidden);
-  EXPECT_EQ(log, (Log{"down", "key down 65", "key down 83", "cancelled", "key up 65", "key up 83"}));
+  EXPECT_EQ(log, (Log{"down", "key down 65", "key down 83", "key down 0", "cancelled", "key up 65",
+                      "key up 83", "key up 0"}));
   EXPECT_EQ(s.TakeLog(), (Log{"begin 0", "end 0"}));
   s.hand().Release();
-  EXPECT_EQ(log.size(), 6u);
+  EXPECT_EQ(log.size(), 8u);
 }
 
 TEST(Pointer, IsNeverLeftHiddenByAControlThatGoesAway) {

@@ -27,6 +27,7 @@ constexpr ButtonFace kFaces[] = {
 PresetButton::PresetButton(Host& host, PresetHost& presets, const IRECT& box, PresetAction action)
     : FramedButton(host, box), mPresets(presets), mAction(action) {
   SetTextEntryLength(30);
+  SetTextNeedsReturn(true);
 }
 
 ButtonFace PresetButton::Face() const {

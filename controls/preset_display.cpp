@@ -27,6 +27,7 @@ PresetDisplay::PresetDisplay(Host& host, PresetHost& presets, const IRECT& box)
     : Control(host, box), mPresets(presets), mMenu(presets), mArrivals(presets.arrivals.number) {
   SetDblAsSingleClick(true);
   SetTextEntryLength(30);
+  SetTextNeedsReturn(true);
 }
 
 // --- Pointer

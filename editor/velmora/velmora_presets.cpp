@@ -48,6 +48,10 @@ std::string VelmoraPresets::PackOf(const std::string& path) const {
   return mPresets.GetPresetDeleteAllFolder(path);
 }
 
+int VelmoraPresets::CountIn(const std::string& folder) const {
+  return mPresets.CountDeletable(folder);
+}
+
 void VelmoraPresets::Load(const std::string& path) {
   mPresets.LoadPreset(path);
 }

@@ -151,6 +151,9 @@ class IControl {
   void SetTooltip(std::string tooltip) { mTooltip = std::move(tooltip); }
   int GetTextEntryLength() const { return mTextEntryLength; }  // in characters
   void SetTextEntryLength(int length) { mTextEntryLength = length; }
+  // Typed text is taken with Return alone. For others a press elsewhere is enough.
+  bool GetTextNeedsReturn() const { return mTextNeedsReturn; }
+  void SetTextNeedsReturn(bool needs) { mTextNeedsReturn = needs; }
 
   // The function runs before every frame while the control is shown, which redraws it each time. It may
   // replace or remove itself.
@@ -206,6 +209,7 @@ class IControl {
   double mAnimationStart = 0, mAnimationSeconds = 0;
   int mTag = -1;
   int mTextEntryLength = 7;
+  bool mTextNeedsReturn = false;
   std::string mGroup;
   std::string mTooltip;
 };

@@ -17,7 +17,9 @@ namespace iplug::igraphics {
 class IPopupMenuControl;
 class ITextEntryControl;
 
-enum EMsgBoxType { kMB_OK, kMB_OKCANCEL, kMB_YESNO };
+// Return gives the harmless answer, No or Cancel. Only where that would lose something, use kMB_YESORNO: there
+// it says Yes.
+enum EMsgBoxType { kMB_OK, kMB_OKCANCEL, kMB_YESNO, kMB_YESORNO };
 enum EMsgBoxResult { kOK, kCANCEL, kYES, kNO };
 enum class EFileAction { Open, Save };
 

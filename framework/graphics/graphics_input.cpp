@@ -60,6 +60,7 @@ bool IGraphics::OnKeyDown(const IKeyPress& key) {
     DismissMenu();
     return true;
   }
+  if (IsMenuOpen() && mParts->floats.menu->OnKeyDown(x, y, key)) return true;
   if (IsDialogOpen()) return mParts->floats.dialog->OnKeyDown(x, y, key);
   if (repeats) return true;  // a held key is one note and one command
   if (const KeyHandlerFunc handler = mKeyHandler; handler && handler(key, false)) return true;

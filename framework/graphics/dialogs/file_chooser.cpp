@@ -87,7 +87,7 @@ void FileChooser::FindPlaces() {
 void FileChooser::AskToReplace(bool ask) {
   mAsksToReplace = ask;
   const char* action = mMode == EMode::Open ? "Open" : mMode == EMode::Save ? "Save" : "Choose";
-  SetButtons({{ask ? "Back" : "Cancel", false, true}, {ask ? "Replace" : action, true, false}});
+  SetButtons({{ask ? "Back" : "Cancel", ask, true}, {ask ? "Replace" : action, !ask, false}});
   UpdateButtons();
 }
 

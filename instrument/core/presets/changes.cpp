@@ -102,6 +102,12 @@ std::set<fs::path> PresetManager::FindDeletable(const fs::path& folder, bool isP
   return found;
 }
 
+int PresetManager::CountDeletable(const std::string& folder) const {
+  const fs::path target = Normal(folder);
+  const bool isPack = !WayInto(Normal(GetImportedPresetsPath()), target).empty();
+  return folder.empty() ? 0 : static_cast<int>(FindDeletable(target, isPack).size());
+}
+
 int PresetManager::DeletePresetsInFolder(const std::string& folder) {
   if (folder.empty()) return 0;
   const fs::path target = Normal(folder), imported = Normal(GetImportedPresetsPath());

@@ -56,6 +56,7 @@ class PresetManager {
   bool DeletePreset(const std::string& path);
   // What "Delete All" empties for this preset: its folder, or the whole pack that it came with.
   std::string GetPresetDeleteAllFolder(const std::string& path) const;
+  int CountDeletable(const std::string& folder) const;
   int DeletePresetsInFolder(const std::string& folder);  // gives how many are gone
 
   // --- From elsewhere. Presets that are there already stay; others of the same name get a number.

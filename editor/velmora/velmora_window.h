@@ -14,6 +14,8 @@ class VelmoraWindow final : public WindowServices {
 
   float Scale() const override { return mGraphics.DrawScale(); }
   void SetScale(float scale) override;
+  float FirstScale() const override;
+  void SetFirstSize() override;
   void SetSize(int width, int height) override;
   bool IsFullScreen() const override;
   void ToggleFullScreen() override;
@@ -27,6 +29,7 @@ class VelmoraWindow final : public WindowServices {
 
  private:
   void Resize(int width, int height, float scale);
+  void ResizeWithin(int width, int height, float scale);  // the screen
 
   Velmora& mVelmora;
   iplug::igraphics::IGraphics& mGraphics;

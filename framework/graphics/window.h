@@ -31,6 +31,7 @@ class IWindow {
   };
   // The most that the window's inside can measure on its screen, in pixels; 0 when nobody knows.
   virtual Room RoomOnScreen() const { return {}; }
+  virtual float DesktopFactor() const { return 1; }  // how much larger than usual everything is drawn there
   // The window hears of its new size as of any other. False when it isn't in full screen now.
   virtual bool SetFullScreen(bool on) { return false; }
 

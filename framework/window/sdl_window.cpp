@@ -161,6 +161,22 @@ IWindow::Room SdlWindow::RoomOnScreen() const {
   return room;
 }
 
+float SdlWindow::DesktopFactor() const {
+  return GetDesktopFactor();
+}
+
+// In the part of the screen that panels leave free, title bar included. That is known when the window is
+// there.
+void SdlWindow::Centre() {
+  SDL_Rect free{};
+  int top = 0, left = 0, bottom = 0, right = 0, width = 0, height = 0;
+  if (SDL_GetDisplayUsableBounds(std::max(0, SDL_GetWindowDisplayIndex(mWindow)), &free) != 0) return;
+  SDL_GetWindowBordersSize(mWindow, &top, &left, &bottom, &right);
+  SDL_GetWindowSize(mWindow, &width, &height);
+  SDL_SetWindowPosition(mWindow, free.x + left + std::max(0, free.w - left - right - width) / 2,
+                        free.y + top + std::max(0, free.h - top - bottom - height) / 2);
+}
+
 bool SdlWindow::SetFullScreen(bool on) {
   int width = 0, height = 0;
   return SetPlatformWindowFullScreen(mWindow, on, width, height, 1) && on;
@@ -309,6 +325,9 @@ void SdlWindow::OnWindowEvent(const SDL_Event& event) {
       mGraphics->OnWindowResized(event.window.data1, event.window.data2);
       break;
     case SDL_WINDOWEVENT_EXPOSED: {
+      const bool isFull =
+          SDL_GetWindowFlags(mWindow) & (SDL_WINDOW_FULLSCREEN_DESKTOP | SDL_WINDOW_MAXIMIZED);
+      if (!std::exchange(mIsPlaced, true) && !isFull) Centre();
       const PixelRect whole = mGraphics->Picture().Bounds();
       Show(mGraphics->Picture(), {&whole, 1});
       break;

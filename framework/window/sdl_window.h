@@ -36,6 +36,7 @@ class SdlWindow : public IWindow {
   void Show(const Surface& picture, std::span<const PixelRect> parts) override;
   void Resize(int width, int height) override;
   Room RoomOnScreen() const override;
+  float DesktopFactor() const override;
   bool SetFullScreen(bool on) override;
   void SetCursor(ECursor cursor) override;
   void HideCursor(bool hide, bool lock) override;
@@ -48,6 +49,7 @@ class SdlWindow : public IWindow {
 
  private:
   void LimitSize();
+  void Centre();
   void OnWindowEvent(const SDL_Event& event);
   void OnMouseMotion(const SDL_Event& event);
   void OnFinger(const SDL_Event& event);
@@ -69,6 +71,7 @@ class SdlWindow : public IWindow {
   std::bitset<512> mPlayed;
   bool mRepeatsNote = false;
   bool mWantsToClose = false;
+  bool mIsPlaced = false;
 };
 
 }  // namespace iplug::igraphics

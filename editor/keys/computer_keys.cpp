@@ -34,6 +34,7 @@ bool MovesBase(int place) {
 }  // namespace
 
 bool ComputerKeys::Press(const IKeyPress& key) {
+  if (mKeys.silenced) return false;
   const int place = key.Place() > 0 ? key.Place() : key.VK >= kVK_LEFT && key.VK <= kVK_DOWN ? key.VK : 0;
   if (MovesBase(place)) {
     ReleaseAll();

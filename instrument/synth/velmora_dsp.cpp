@@ -66,6 +66,16 @@ std::bitset<128> VelmoraDSP<double>::HeldNotes() const {
 bool VelmoraDSP<double>::Arpeggiates() const {
   return mCore->arp.settings.on;
 }
+int VelmoraDSP<double>::PlayingStep() const {
+  return Arpeggiates() && mCore->arp.HoldsNotes() ? mCore->arp.CurrentStep() : -1;
+}
+int VelmoraDSP<double>::SoundingPitchClasses() const {
+  if (!HasActiveVoices()) return 0;
+  const std::bitset<128> held = HeldNotes();
+  int classes = 0;
+  for (size_t note = 0; note < held.size(); ++note) classes |= held[note] << note % 12;
+  return classes;
+}
 bool VelmoraDSP<double>::IsAtRest() const {
   const iplug::VoiceAllocator& allocator = mCore->synth.Allocator();
   return mCore->Rests() && !mCore->Sounds() && mCore->input.Held().empty() && !allocator.AnyHeld() &&

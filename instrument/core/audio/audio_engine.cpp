@@ -163,6 +163,10 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
     if (outputs[c]) std::copy_n(mOutput[c].begin(), frames, outputs[c]);
   }
   ShowLevel(EngineView::kMaster, peak, frames);
+  for (int b = 0; b < kNumBlocks; ++b) {
+    mView.mArpSteps[b].store(synth.Block(b).PlayingStep() + 1, std::memory_order_relaxed);
+    mView.mPitchClasses[b].store(synth.Block(b).SoundingPitchClasses(), std::memory_order_relaxed);
+  }
   for (int m = 0; m < 8; ++m) mView.mMacros[m].store(master.Now().Macro(m), std::memory_order_relaxed);
   double* rows[2] = {slice.left, slice.right};
   mView.spectrum.Write(rows, 2, frames);

@@ -70,6 +70,7 @@ class Editor final : public IEditorLink {
   PanicFlashOverlay* mFlash = nullptr;
   std::vector<BuiltPanel> mPanels;
   Pages mPages;
+  bool mWasFocused = false;
 };
 
 }  // namespace editor

@@ -61,6 +61,10 @@ void VelmoraKeys::SetScale(int root, int scale) {
 
 // --- Tempo
 
+void VelmoraKeys::ClearTrackFocus() {
+  mVelmora.ClearTrackFocus();
+}
+
 double VelmoraKeys::Tempo() const {
   return mVelmora.Song().GetMidiSeqTempo();
 }
@@ -83,6 +87,13 @@ bool VelmoraKeys::SetMeter(const BarMeter& meter) {
 }
 
 // --- Recording
+
+bool VelmoraKeys::IsSongPlaying() const {
+  return mVelmora.mSequencer.transport.IsPlaying();
+}
+bool VelmoraKeys::HasSong() const {
+  return mVelmora.mSequencer.mHasContent;
+}
 
 void VelmoraKeys::ToggleRecording() {
   mVelmora.ToggleRecording();

@@ -30,10 +30,6 @@ inline constexpr ParamMap kVelmoraParams(BlockParam::kCount,
                                            {BlockParam::kSampleResample, 1, GlobalParam::kSampleResample},
                                            {BlockParam::kStepTrigger, 1, GlobalParam::kStepTrigger}}});
 
-// The effect's list: shorter blocks, and behind them the same numbers up to the last of the ten effects.
-inline constexpr int kNumEffectParams = 2350;
-inline constexpr ParamMap kVelmoraFXParams(201);
-
 constexpr int BlockParamIndex(int block, int param) {
   return kVelmoraParams.NumberOf(block, param);
 }

@@ -5,7 +5,7 @@
 
 #include "instrument/effects/registry.h"
 #include "instrument/effects/slots.h"
-#include "instrument/numbers/param_ids.h"
+#include "instrument/numbers/effect_ids.h"
 #include "instrument/params/parameters.h"
 #include "instrument/params/texts.h"
 

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "framework/plugin/plugin.h"
-#include "instrument/numbers/param_ids.h"
+#include "instrument/numbers/effect_ids.h"
 
 using iplug::IParam;
 

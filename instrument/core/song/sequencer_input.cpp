@@ -107,10 +107,15 @@ int TrackOfParam(int param) {
 
 }  // namespace
 
+void SongDesk::EndTouchedSequencerParameter(int param) {
+  if (mSequencerEditor) mSequencerEditor->OnKnobReleased(param);
+}
+
 void SongDesk::RecordTouchedSequencerParameter(int param) {
   if (!mSequencerEditor || mVelmora.mApplyingState || !mVelmora.GetParam(param)) return;
   const int track = TrackOfParam(param);
   if (track < 0 || !(mSequencer.mParamRecord >> track & 1)) return;
   mSequencerEditor->RecordAutomationPoint(track, param,
-                                          static_cast<float>(mVelmora.GetParam(param)->GetNormalized()));
+                                          static_cast<float>(mVelmora.GetParam(param)->GetNormalized()),
+                                          mVelmora.IsParamHeld(param));
 }

@@ -84,6 +84,7 @@ void Velmora::CommitActiveGesture() {
   const int param = std::exchange(mEdits->draggedParam, -1);
   if (param < 0) return;
   Song().RecordTouchedSequencerParameter(param);
+  Song().EndTouchedSequencerParameter(param);  // its curve belongs to the same step
   EndEdit();
 }
 

@@ -89,10 +89,10 @@ bool VelmoraKeys::SetMeter(const BarMeter& meter) {
 // --- Recording
 
 bool VelmoraKeys::IsSongPlaying() const {
-  return mVelmora.mSequencer.transport.IsPlaying();
+  return mVelmora.Song().mSequencer.transport.IsPlaying();
 }
 bool VelmoraKeys::HasSong() const {
-  return mVelmora.mSequencer.mHasContent;
+  return mVelmora.Song().mSequencer.mHasContent;
 }
 
 void VelmoraKeys::ToggleRecording() {

@@ -1,5 +1,7 @@
 #include "scenes.h"
 
+#include "instrument/core/desks/song_desk.h"
+
 #include <cmath>
 #include <filesystem>
 #include <stdexcept>
@@ -140,14 +142,14 @@ void Arrange(Velmora& velmora, HeadlessWindow& window) {
   song.regions = {{0, 8, "Intro"}, {8, 24, "Verse"}, {24, 32, "Out"}};
   song.loopStart = 8;
   song.loopEnd = 16;
-  velmora.UpdateMidiSequencerProject(song, 0);
-  velmora.GetAudioTrackSampleBuffer(sample);
+  velmora.Song().UpdateMidiSequencerProject(song, 0);
+  velmora.Song().GetAudioTrackSampleBuffer(sample);
   window.Click(*velmora.Graphics()->GetControlWithTag(9960));
   window.Advance(0.1);
   auto& editor = *static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961));
   editor::SongTools& tools = editor.Tools();
   const editor::RowPlace& row = *tools.places.Find(2);
-  velmora.SetMidiSequencerTransport(true, 9.5);
+  velmora.Song().SetMidiSequencerTransport(true, 9.5);
   Sound(velmora, 0.2);
   window.Click(tools.model.view.time.XOf(10.5), (row.top + row.bottom) / 2);
   tools.transport.PlayRegion(2);

@@ -151,7 +151,7 @@ TEST_F(SongSitting, EverythingByMouseIsOneStepAndComesBack) {
   open.velmora.SerializeState(chunk);
   Velmora again{iplug::InstanceInfo{}};
   again.UnserializeState(chunk, 0);
-  EXPECT_TRUE(Equal(again.GetMidiSequencerProject(), last, false));
+  EXPECT_TRUE(Equal(again.Song().GetMidiSequencerProject(), last, false));
 }
 
 TEST_F(SongSitting, UndoInTheMiddleOfADragTakesItBack) {

@@ -201,7 +201,7 @@ TEST_F(Recordings, WhatACrashCutShortIsThereAfterTheNextStart) {
     float level;
   } kWanted[] = {{folders.recorded / "record_1.wav", 0.98f}, {folders.userSamples / "Mic_SC_1_0.wav", 0.25f}};
   for (const auto& [path, level] : kWanted) {
-    const auto sound = next->GetAudioTrackSampleBuffer(path.string());
+    const auto sound = next->Song().GetAudioTrackSampleBuffer(path.string());
     ASSERT_TRUE(sound) << path;
     EXPECT_EQ(sound->frameCount, kBeat);
     EXPECT_NEAR(sound->left[100], level, 0.001);

@@ -103,7 +103,7 @@ class NoteFrame final : public SongGesture {
     const TimeAxis& time = mTools.model.view.time;
     const NotePlaces p = PlacesOf(mTools);
     const double beat = time.TimeAt(at.x), from = std::min(beat, mBeat), to = std::max(beat, mBeat);
-    const auto [low, high] = std::minmax(p.KeyAt(at.y), mKey);
+    const auto [low, high] = std::minmax({p.KeyAt(at.y), mKey});
     mTools.held.marquee = {time.XOf(from), p.TopOf(high), time.XOf(to), p.TopOf(low - 1)};
     NoteChoice chosen = mBefore;
     for (const Note& note : clip->notes) {

@@ -76,7 +76,7 @@ void PaintNote(IGraphics& g, const IRECT& box, const IRECT& seen, const Note& no
   if (box.W() > 24) g.FillRect(COLOR_WHITE.WithAlpha(70), NotePlaces::Edge(box).Inset(2, 3));
   g.DrawRoundRect(isChosen ? COLOR_WHITE : look::Lighter(body, 0.3f), box, 2, isChosen ? 2 : 1);
   const IRECT room = box.Intersection(seen).Inset(4, 0);
-  if (room.W() > 22 && box.H() > 12)
+  if (room.W() > 22 && room.H() > 12)
     DrawFittedText(g, {std::min(13.f, 0.5f * box.H()), COLOR_WHITE, kMediumFont, EAlign::Near},
                    NameOf(note.pitch), room);
 }

@@ -100,6 +100,8 @@ TEST(FilePart, AClickOnAnAudioRowOffersSounds) {
   song.Window().Advance(1);
   ASSERT_EQ(song.fake.song.audioTracks.size(), 2u);
   const int row = kFirstAudioRow + 1;
+  song.song->Tools().model.view.scrollY = 1000;
+  song.Window().Advance(0.1);
   song.Click(IRECT::Around(song.X(5.2), song.Y(row), 2, 2));
   song.Choose("User Samples");
   song.Window().Advance(0.5);

@@ -75,6 +75,19 @@ TEST(SongParts, NotesAreAddedMovedAndErased) {
   EXPECT_FALSE(song.song->IsHidden());
 }
 
+TEST(SongParts, AHeldPressFramesNotes) {
+  Song song(OneClip());
+  song.DoubleClick(song.X(5), song.Y(0));
+  song.Window().Press(song.X(0.5), song.KeyY(65));
+  song.Window().Advance(0.4);
+  song.Window().MoveTo(song.X(2.5), song.KeyY(62));
+  song.Window().Advance(0.1);
+  song.Window().Release();
+  song.Window().Advance(0.1);
+  EXPECT_EQ(song.notes.Desk().Chosen().size(), 1u);
+  EXPECT_EQ(song.Clip().notes.size(), 2u);
+}
+
 TEST(SongParts, AnUndoThatTakesTheOpenClipAwayLeadsBack) {
   Song song;
   song.Click(song.X(2.5), song.Y(1));

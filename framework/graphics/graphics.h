@@ -17,8 +17,8 @@ namespace iplug::igraphics {
 class IPopupMenuControl;
 class ITextEntryControl;
 
-// Return gives the harmless answer, No or Cancel. Only where that would lose something, use kMB_YESORNO: there
-// it says Yes.
+// Return gives the harmless answer, No or Cancel. Only where that would lose something, use kMB_YESORNO:
+// there it says Yes.
 enum EMsgBoxType { kMB_OK, kMB_OKCANCEL, kMB_YESNO, kMB_YESORNO };
 enum EMsgBoxResult { kOK, kCANCEL, kYES, kNO };
 enum class EFileAction { Open, Save };

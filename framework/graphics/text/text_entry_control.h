@@ -8,8 +8,8 @@
 
 namespace iplug::igraphics {
 
-// The drawn text entry: one for the whole context, above the controls. Return takes the text over, Escape leaves
-// things as they were, and a press beside it does what its owner wants.
+// The drawn text entry: one for the whole context, above the controls. Return takes the text over, Escape
+// leaves things as they were, and a press beside it does what its owner wants.
 class ITextEntryControl : public IControl {
  public:
   ITextEntryControl();

@@ -142,6 +142,7 @@ class Voice final : public iplug::SynthVoice {
   BlockState* mBlock = nullptr;
   int mSlot = 0;
   bool mBusy = false, mReleased = true, mRendered = false;
+  bool mUsed = true;   // since the last reset
   bool mEnds = false;  // with the stretch at hand
   int mLane = 0;
   double mTranspose = 0, mFlipFlop = 1;

@@ -48,7 +48,8 @@ TEST_F(Dialogs, MessagesAreAnsweredByPointerKeysAndTests) {
     ask(type);
     s.hand().Key(kVK_RETURN);
   }
-  EXPECT_EQ(heard, (Log{std::to_string(kYES), std::to_string(kNO), std::to_string(kNO), std::to_string(kCANCEL)}));
+  EXPECT_EQ(heard,
+            (Log{std::to_string(kYES), std::to_string(kNO), std::to_string(kNO), std::to_string(kCANCEL)}));
   heard.resize(2);
   ask();
   EXPECT_FALSE(s.g().AnswerDialog("Perhaps"));

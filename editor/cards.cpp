@@ -40,7 +40,7 @@ constexpr bool kSilencesKeys = true, kKeysPlayOn = false;
 
 // From the back to the front.
 constexpr CardRow kRows[] = {
-    {CardId::kWave, nullptr, AboveKeys, {kKeysPlayOn}},
+    {CardId::kWave, MakeWaveCard, AboveKeys, {kKeysPlayOn}},
     {CardId::kPicture, nullptr, BelowTopPanel, {kSilencesKeys}, 43},
     {CardId::kSample, nullptr, AboveKeys, {kKeysPlayOn}},
     {CardId::kSlicer, nullptr, AboveKeys, {kSilencesKeys, Bits({CardId::kFilms})}},
@@ -56,7 +56,7 @@ constexpr CardRow kRows[] = {
     {CardId::kLinks, nullptr, BetweenPanels, {kKeysPlayOn}, 9964},
     {CardId::kAbout, MakeAboutCard, WholeWindow, {kSilencesKeys}},
     {CardId::kNews, nullptr, WholeWindow, {kSilencesKeys}},
-    {CardId::kBigKeys, nullptr, BelowTopPanel, {kKeysPlayOn}, 2},
+    {CardId::kBigKeys, MakeBigKeysCard, BelowTopPanel, {kKeysPlayOn}, 2},
 };
 
 }  // namespace

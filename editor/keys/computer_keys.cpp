@@ -41,8 +41,9 @@ bool ComputerKeys::Press(const IKeyPress& key) {
     mKeys.range.letters = MovedBase(mKeys.range.letters, place);
     return true;
   }
-  const size_t semitones = place > 0 && place < 128 ? kPiano.find(static_cast<char>(place)) : kPiano.npos;
-  if (semitones == kPiano.npos) return false;
+  const auto& piano = KeyRange::kLetterKeys;
+  const size_t semitones = place > 0 && place < 128 ? piano.find(static_cast<char>(place)) : piano.npos;
+  if (semitones == piano.npos) return false;
   const int note = mKeys.SnapToScale(mKeys.range.letters + static_cast<int>(semitones));
   if (note > 127 || mHeld.count(place)) return true;
   mHeld[place] = note;

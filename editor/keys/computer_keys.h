@@ -1,7 +1,6 @@
 #pragma once
 
 #include <map>
-#include <string_view>
 
 #include "editor/services/key_services.h"
 #include "framework/graphics/events.h"
@@ -13,8 +12,6 @@ namespace editor {
 // that it started, and ends exactly that one.
 class ComputerKeys {
  public:
-  static constexpr std::string_view kPiano = "AWSEDFTGYHUJKOL";  // semitone by semitone
-
   explicit ComputerKeys(KeyServices& keys) : mKeys(keys) {}
 
   bool Press(const iplug::IKeyPress& key);  // true: it is one of these

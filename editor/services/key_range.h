@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string_view>
+
 namespace editor {
 
 // What the window's keyboards play: the piano's keys from the lowest to the highest, and the note of the
@@ -9,6 +11,8 @@ struct KeyRange {
   int letters = 48;
 
   static constexpr int kLetterSpan = 14, kMostOctaves = 11;
+  // The keys that play them, semitone by semitone: by their places on an American keyboard.
+  static constexpr std::string_view kLetterKeys = "AWSEDFTGYHUJKOL";
 
   int Octaves() const;
   // By an octave down or up. While the piano shows all keys, only the letters move.

@@ -22,6 +22,7 @@ struct PlayingMode {
   bool oneKeyFlip = false;  // until the next key
   bool recordsChord = false;
   bool hasChord = false, playsChord = false;  // each key plays the recorded one
+  int chordNotes = 0;                         // of that
   int scaleRoot = 0, scale = 0;               // as instrument/synth/scales.h numbers them
 
   bool operator==(const PlayingMode&) const = default;

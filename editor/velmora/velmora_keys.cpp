@@ -33,6 +33,7 @@ PlayingMode VelmoraKeys::Mode() const {
           .recordsChord = mVelmora.IsRecordingChord(),
           .hasChord = !modes.mRecordedChord.empty(),
           .playsChord = modes.mChordModeActive,
+          .chordNotes = static_cast<int>(modes.mRecordedChord.size()),
           .scaleRoot = modes.mScaleRoot,
           .scale = modes.mScaleIndex};
 }

@@ -113,15 +113,46 @@ void Column(Velmora& velmora, HeadlessWindow& window) {
   window.Advance(1);
 }
 
+// An oscillator's wave is being drawn.
+void Draw(Velmora& velmora, HeadlessWindow& window) {
+  using P = BlockParam;
+  Set(velmora, BlockParamIndex(0, P::kWaveform), 7);
+  window.Advance(0.1);
+  window.Click(*velmora.Graphics()->GetControlWithTag(4400));
+  window.Advance(0.1);
+  const float middle = static_cast<float>(velmora.Graphics()->Height()) / 2;
+  for (const auto [x, y] : {std::pair{300.f, -150.f}, {420.f, 120.f}, {900.f, -60.f}}) {
+    window.Click(x, middle + y);
+    window.Advance(0.6);
+  }
+}
+
 void Menu(Velmora& velmora, HeadlessWindow& window) {
   IControl& menu = ShownControl(*velmora.Graphics(), BlockParamIndex(0, BlockParam::kWaveform));
   window.Click(menu);
 }
 
+// The keyboard for fingers, in a scale, with a chord and two blocks that share the keys.
+void BigKeys(Velmora& velmora, HeadlessWindow& window) {
+  using P = BlockParam;
+  for (const int block : {0, 1}) {
+    Set(velmora, BlockParamIndex(block, P::kOscOn), 1);
+    Set(velmora, BlockParamIndex(block, P::kSplitOn), 1);
+    Set(velmora, BlockParamIndex(block, block == 0 ? P::kSplitHigh : P::kSplitLow), block == 0 ? 62 : 58);
+  }
+  velmora.SetScale(0, 1);
+  velmora.SetRecordedChord({0, 4, 7}, true);
+  window.Click(*velmora.Graphics()->GetControlWithTag(15));
+  window.Advance(0.1);
+  velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(60, 100));
+  Sound(velmora, 0.5);
+}
+
 }  // namespace
 
 std::span<const Scene> Scenes() {
-  static constexpr Scene kScenes[] = {{"rest", Rest},   {"played", Play}, {"routed", Route},
-                                      {"zoomed", Zoom}, {"menu", Menu},   {"column", Column}};
+  static constexpr Scene kScenes[] = {{"rest", Rest},        {"played", Play}, {"routed", Route},
+                                      {"zoomed", Zoom},      {"menu", Menu},   {"column", Column},
+                                      {"big_keys", BigKeys}, {"drawing", Draw}};
   return kScenes;
 }

@@ -30,6 +30,8 @@ class VelmoraHost final : public Host {
   void PanCanvas(float x, float y) override;
   void PullCanvas(float dX, float dY) override;
   void ToggleZoom(int group) override;
+  void ShowBlock(int block) override;
+  uint8_t FocusedBlocks() const override;
 
  private:
   Velmora& mVelmora;

@@ -231,7 +231,8 @@ TEST_F(Menus, ArrowKeysAndReturnChooseAndLettersPlayOn) {
     return true;
   });
   Open();
-  for (const int key : {kVK_DOWN, kVK_DOWN, 'A' + 0, kVK_UP, kVK_DOWN, kVK_RETURN}) s.hand().Key(key);
+  for (const int key : std::initializer_list<int>{kVK_DOWN, kVK_DOWN, 'A', kVK_UP, kVK_DOWN, kVK_RETURN})
+    s.hand().Key(key);
   EXPECT_EQ(heard.back(), "chose Saw");
   EXPECT_EQ(letters, "A");
   Open();

@@ -2,8 +2,8 @@
 
 #include "editor/open_window.h"
 
-#include "instrument/core/desks/song_desk.h"
 #include "editor/song/midi_seq_overlay.h"
+#include "instrument/core/desks/song_desk.h"
 
 namespace editor {
 namespace {

@@ -55,14 +55,9 @@ void LitKeyboard::OnMouseUp(float, float, const IMouseMod& mod) {
 bool LitKeyboard::IsDirty() {
   if (Graphics()) mFingers.EndLate(Graphics()->Now());
   if (std::exchange(mLetters, mKeys.range.letters) != mKeys.range.letters) SetDirty(false);
-<<<<<<< HEAD
-  for (size_t i = 0; i < mPrinted.size(); ++i) {  // the user may choose another layout at any time
-    std::string letter = Graphics()->Window().LetterAt(KeyRange::kPiano[i]);
-=======
   for (size_t i = 0; Graphics() && i < mPrinted.size();
        ++i) {  // the user may choose another layout at any time
     std::string letter = Graphics()->Window().LetterAt(KeyRange::kLetterKeys[i]);
->>>>>>> hands
     if (letter == mPrinted[i]) continue;
     mPrinted[i] = std::move(letter);
     SetDirty(false);

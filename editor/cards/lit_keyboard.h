@@ -45,11 +45,7 @@ class LitKeyboard : public IVKeyboardControl {
   const Feel mFeel;
   KeyFingers mFingers;
   int mLetters;                                                 // as drawn
-<<<<<<< HEAD
-  std::array<std::string, KeyRange::kLetterSpan + 1> mPrinted;  // on the keys
-=======
   std::array<std::string, KeyRange::kLetterSpan + 1> mPrinted;  // on those keys
->>>>>>> hands
   std::array<KeyLook, 128> mLooks{};                            // likewise
 };
 

@@ -41,15 +41,9 @@ bool ComputerKeys::Press(const IKeyPress& key) {
     mKeys.range.letters = MovedBase(mKeys.range.letters, place);
     return true;
   }
-<<<<<<< HEAD
-  const size_t semitones =
-      place > 0 && place < 128 ? KeyRange::kPiano.find(static_cast<char>(place)) : KeyRange::kPiano.npos;
-  if (semitones == KeyRange::kPiano.npos) return false;
-=======
   const auto& piano = KeyRange::kLetterKeys;
   const size_t semitones = place > 0 && place < 128 ? piano.find(static_cast<char>(place)) : piano.npos;
   if (semitones == piano.npos) return false;
->>>>>>> hands
   const int note = mKeys.SnapToScale(mKeys.range.letters + static_cast<int>(semitones));
   if (note > 127 || mHeld.count(place)) return true;
   mHeld[place] = note;

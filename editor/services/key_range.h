@@ -11,12 +11,8 @@ struct KeyRange {
   int letters = 48;
 
   static constexpr int kLetterSpan = 14, kMostOctaves = 11;
-<<<<<<< HEAD
-  static constexpr std::string_view kPiano = "AWSEDFTGYHUJKOL";  // those letters, semitone by semitone
-=======
   // The keys that play them, semitone by semitone: by their places on an American keyboard.
   static constexpr std::string_view kLetterKeys = "AWSEDFTGYHUJKOL";
->>>>>>> hands
 
   int Octaves() const;
   // By an octave down or up. While the piano shows all keys, only the letters move.

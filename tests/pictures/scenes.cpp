@@ -1,4 +1,5 @@
 #include "scenes.h"
+#include "instrument/core/desks/song_desk.h"
 
 #include "instrument/core/desks/song_desk.h"
 

@@ -93,6 +93,7 @@ class SongDesk {
   bool IsMidiSeqMicTakeWaiting() const;  // there is something to drain
 
   void SetSequencerEditor(ISequencerEditor* editor) { mSequencerEditor = editor; }
+  ISequencerEditor* Editor() const { return mSequencerEditor; }  // null while none is open
   // Sends a command to the song's transport; until it arrives, everybody sees where it will lead.
   void Conduct(const SongMoment& expected, std::function<void(velmora_seq::Transport&)> command);
   SequencerState mSequencer;

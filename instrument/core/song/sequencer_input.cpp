@@ -117,5 +117,9 @@ void SongDesk::RecordTouchedSequencerParameter(int param) {
   if (track < 0 || !(mSequencer.mParamRecord >> track & 1)) return;
   mSequencerEditor->RecordAutomationPoint(track, param,
                                           static_cast<float>(mVelmora.GetParam(param)->GetNormalized()),
+<<<<<<< HEAD
                                           mVelmora.IsParamHeld(param));
+=======
+                                          mVelmora.mParamsHeld[param]);
+>>>>>>> main
 }

@@ -77,7 +77,6 @@ class Velmora final : public iplug::Plugin {
   void OnIdle() override;
   void OnUIClose() override { CancelOfflineRender(true); }  // nobody sees it any more
 
-  bool IsParamHeld(int param) const { return mParamsHeld[param]; }  // by a hand
   bool IsRenderingOffline() const override { return mRenderThread.load() != std::thread::id(); }
 
   // --- Doors to the sound ----------------------------------------------------------------------------------

@@ -74,7 +74,6 @@ class SongDesk {
   bool GetGlobalParamRecordActive() const;
   bool HasAnyOscParamRecordActive() const;
   void RecordTouchedSequencerParameter(int param);
-  void EndTouchedSequencerParameter(int param);  // it is let go
   void SetAudioTrackVolume(int track, float gain);
   void SetAudioTrackMute(int track, bool on);
   void SetAudioTrackSolo(int track, bool on);

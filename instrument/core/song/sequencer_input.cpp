@@ -107,19 +107,11 @@ int TrackOfParam(int param) {
 
 }  // namespace
 
-void SongDesk::EndTouchedSequencerParameter(int param) {
-  if (mSequencerEditor) mSequencerEditor->OnKnobReleased(param);
-}
-
 void SongDesk::RecordTouchedSequencerParameter(int param) {
   if (!mSequencerEditor || mVelmora.mApplyingState || !mVelmora.GetParam(param)) return;
   const int track = TrackOfParam(param);
   if (track < 0 || !(mSequencer.mParamRecord >> track & 1)) return;
   mSequencerEditor->RecordAutomationPoint(track, param,
                                           static_cast<float>(mVelmora.GetParam(param)->GetNormalized()),
-<<<<<<< HEAD
-                                          mVelmora.IsParamHeld(param));
-=======
                                           mVelmora.mParamsHeld[param]);
->>>>>>> main
 }

@@ -85,12 +85,8 @@ void Velmora::CommitActiveGesture() {
   const int param = std::exchange(mEdits->draggedParam, -1);
   if (param < 0) return;
   Song().RecordTouchedSequencerParameter(param);
-<<<<<<< HEAD
-  Song().EndTouchedSequencerParameter(param);  // its curve belongs to the same step
-=======
   if (ISequencerEditor* song = Song().Editor())
     song->OnKnobReleased(param);  // its curve belongs to the same step
->>>>>>> main
   EndEdit();
 }
 

@@ -113,7 +113,7 @@ void SongPlayer::MixTracks(const Slice& slice) {
     const double peak = clips.Mix(t, mRun, slice.left, slice.right);
     const int meter = EngineView::kAudioTrack + t - 1;
     if (meter < EngineView::kMeters)
-      mEngine.ShowLevel(static_cast<EngineView::Meter>(meter), peak, slice.frames);
+      mEngine.ShowLevel(static_cast<EngineView::Meter>(meter), peak);
   }
 }
 

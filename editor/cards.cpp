@@ -45,7 +45,7 @@ constexpr CardRow kRows[] = {
     {CardId::kSample, nullptr, AboveKeys, {kKeysPlayOn}},
     {CardId::kSlicer, nullptr, AboveKeys, {kSilencesKeys, Bits({CardId::kFilms})}},
     {CardId::kRouting, nullptr, BetweenPanels, {kKeysPlayOn, Bits({CardId::kSong})}, 9963},
-    {CardId::kSong, nullptr, BetweenPanels, {kKeysPlayOn, Bits({CardId::kRouting})}, 9961},
+    {CardId::kSong, MakeSongCard, BetweenPanels, {kKeysPlayOn, Bits({CardId::kRouting})}, 9961},
     {CardId::kPedals, nullptr, BetweenPanels, {kKeysPlayOn}},
     {CardId::kMacros, nullptr, WholeWindow, {kKeysPlayOn}, 9973},
     {CardId::kPerformance, nullptr, WholeWindow, {kKeysPlayOn}, 9971},

@@ -7,6 +7,7 @@
 #include "blocks/canvas/scroll_control.h"
 #include "blocks/layout/tables.h"
 #include "editor/layout/window_places.h"
+#include "editor/song/midi_seq_overlay.h"
 #include "instrument/links/link_model.h"
 #include "support/wav_writer.h"
 
@@ -113,6 +114,89 @@ void Column(Velmora& velmora, HeadlessWindow& window) {
   window.Advance(1);
 }
 
+// A song is being arranged: a clip is chosen, and a region waits for its turn.
+void Arrange(Velmora& velmora, HeadlessWindow& window) {
+  velmora_seq::Project song;
+  song.length = 32;
+  for (int track = 0; track < 6; ++track) {
+    for (int bar = 0; bar < 8; ++bar) {
+      if ((bar * 7 + track * 3) % 5 == 0) continue;
+      velmora_seq::Item& clip = song.tracks[track].items.emplace_back();
+      clip.start = static_cast<float>(4 * bar);
+      clip.length = track == 3 ? 2 : 4;
+      for (int n = 0; n < (track + bar) % 4 * 4; ++n)
+        clip.notes.push_back({0.5f * static_cast<float>(n), 0.45f, 48 + n * (track + 3) % 17});
+    }
+  }
+  const std::string sample = Recording();
+  song.audioTracks.push_back({.name = "Strings"});
+  for (int i = 0; i < 6; ++i) {
+    velmora_seq::Item& clip = song.audioTracks[1].items.emplace_back();
+    clip.start = 3.5f * static_cast<float>(i);
+    clip.length = 4;
+    clip.rate = 0.5f;
+    clip.samplePath = sample;
+  }
+  song.regions = {{0, 8, "Intro"}, {8, 24, "Verse"}, {24, 32, "Out"}};
+  song.loopStart = 8;
+  song.loopEnd = 16;
+  velmora.UpdateMidiSequencerProject(song, 0);
+  velmora.GetAudioTrackSampleBuffer(sample);
+  window.Click(*velmora.Graphics()->GetControlWithTag(9960));
+  window.Advance(0.1);
+  auto& editor = *static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961));
+  editor::SongTools& tools = editor.Tools();
+  const editor::RowPlace& row = *tools.places.Find(2);
+  velmora.SetMidiSequencerTransport(true, 9.5);
+  Sound(velmora, 0.2);
+  window.Click(tools.model.view.time.XOf(10.5), (row.top + row.bottom) / 2);
+  tools.transport.PlayRegion(2);
+}
+
+// The notes of a clip, some of them chosen.
+void EditNotes(Velmora& velmora, HeadlessWindow& window) {
+  Arrange(velmora, window);
+  window.Advance(1);
+  editor::SongTools& tools =
+      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961))->Tools();
+  const editor::RowPlace& row = *tools.places.Find(1);
+  const float x = tools.model.view.time.XOf(9), y = (row.top + row.bottom) / 2;
+  window.Click(x, y);
+  window.Click(x, y);
+  window.Advance(0.1);
+  const IRECT& lanes = tools.places.lanes;
+  window.Press(lanes.L + 20, lanes.T + 60);
+  window.Advance(0.4);
+  window.MoveTo(lanes.L + 0.4f * lanes.W(), lanes.B - 60);
+  window.Advance(0.1);
+  window.Release();
+  window.Advance(0.1);
+}
+
+// Automation below two rows: a curve with bends, and a lane that was just opened.
+void EditLanes(Velmora& velmora, HeadlessWindow& window) {
+  Arrange(velmora, window);
+  velmora_seq::Project song = velmora.GetMidiSequencerProject();
+  velmora_seq::AutomationEnvelope lane{BlockParamIndex(0, BlockParam::kCutoff), "Cutoff"};
+  for (int i = 0; i < 9; ++i)
+    lane.points.push_back({.beat = 4.f * static_cast<float>(i),
+                           .value = i % 2 ? 0.85f : 0.2f,
+                           .curve = 0.12f * static_cast<float>(i) - 0.5f});
+  song.tracks[0].envelopes = {lane};
+  song.tracks[0].lanesShown = true;
+  velmora.UpdateMidiSequencerProject(song, velmora.mSequencer.mEditGeneration);
+  window.Advance(1);
+  editor::SongTools& tools =
+      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961))->Tools();
+  const auto click = [&](const IRECT& box) {
+    window.Click(box.MidX(), box.MidY());
+    window.Advance(1);
+  };
+  click(tools.places.Button(*tools.places.Find(1), editor::HeaderButton::kLanes));
+  const editor::RowPlace& row = *tools.places.Find(0);
+  click(IRECT::Around(tools.model.view.time.XOf(12), row.LaneTop(0) + 0.15f * row.laneHeight, 2, 2));
+}
+
 // An oscillator's wave is being drawn.
 void Draw(Velmora& velmora, HeadlessWindow& window) {
   using P = BlockParam;
@@ -151,8 +235,9 @@ void BigKeys(Velmora& velmora, HeadlessWindow& window) {
 }  // namespace
 
 std::span<const Scene> Scenes() {
-  static constexpr Scene kScenes[] = {{"rest", Rest},        {"played", Play}, {"routed", Route},
-                                      {"zoomed", Zoom},      {"menu", Menu},   {"column", Column},
-                                      {"big_keys", BigKeys}, {"drawing", Draw}};
+  static constexpr Scene kScenes[] = {{"rest", Rest},        {"played", Play},    {"routed", Route},
+                                      {"zoomed", Zoom},      {"menu", Menu},      {"column", Column},
+                                      {"big_keys", BigKeys}, {"drawing", Draw},   {"song", Arrange},
+                                      {"notes", EditNotes},  {"lanes", EditLanes}};
   return kScenes;
 }

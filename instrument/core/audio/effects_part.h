@@ -5,11 +5,11 @@
 #include <memory>
 #include <vector>
 
-#include "instrument/core/audio/master_values.h"
 #include "instrument/core/audio/parts.h"
 #include "instrument/effects/chain/fx_chain.h"
 #include "instrument/effects/chain/fx_modulation.h"
 #include "instrument/effects/chain/fx_ring_out.h"
+#include "instrument/links/master_values.h"
 #include "instrument/synth/synth_engine.h"
 
 // The pedals in the road of the sound: what the blocks send them, what turns their knobs, and how long they

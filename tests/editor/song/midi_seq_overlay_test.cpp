@@ -1,0 +1,96 @@
+#include <gtest/gtest.h>
+
+#include "editor/song/open_song.h"
+#include "instrument/sequencer/song_rows.h"
+
+namespace editor {
+namespace {
+
+using namespace velmora_seq;
+
+Project TwoClips() {
+  Project song;
+  song.tracks[0].items = {MakeItem(0, 4, {MakeNote(0, 1, 60)}), MakeItem(8, 4)};
+  return song;
+}
+
+TEST(MidiSeqOverlay, MenusAndFieldsReachTheSong) {
+  OpenSong open(TwoClips());
+  open.Click(SongButton::kBars);
+  open.Window().Type("8");
+  open.Window().Key(kVK_RETURN);
+  EXPECT_EQ(open.fake.song.length, 32);
+
+  open.Window().Advance(1);
+  open.Click(SongButton::kClear);
+  open.Choose("Clear MIDI Items");
+  EXPECT_EQ(RowText(open.fake.song, 0), "");
+}
+
+TEST(MidiSeqOverlay, ACancelledNameLeavesTheNextEntryAlone) {
+  Project song;
+  song.regions = {{0, 8, "A"}};
+  OpenSong open(song);
+  const auto ask = [&] {
+    open.Window().Press(open.X(2), open.song->Tools().places.regions.MidY());
+    open.Window().Advance(0.5);
+    open.Window().Release();
+    open.Choose("Edit Text");
+  };
+  ask();
+  open.Window().Key(kVK_ESCAPE);
+  open.Window().Advance(1);
+  open.Click(SongButton::kBars);
+  open.Window().Type("2");
+  open.Window().Key(kVK_RETURN);
+  EXPECT_EQ(open.fake.song.regions[0].name, "A");
+  EXPECT_EQ(open.fake.song.length, 8);
+  open.Window().Advance(1);
+  ask();
+  open.Window().Type(" Verse ");
+  open.Window().Key(kVK_RETURN);
+  EXPECT_EQ(open.fake.song.regions[0].name, "Verse");
+}
+
+TEST(MidiSeqOverlay, ADragThatIsCutOffKeepsWhatItChangedAsOneStep) {
+  OpenSong open(TwoClips());
+  open.Window().Click(open.X(9.5), open.Y(0));
+  open.Window().Advance(1);
+  open.Window().Press(open.X(9.5), open.Y(0));
+  open.Window().MoveTo(open.X(11.5), open.Y(0));
+  open.Window().Advance(0.05);
+  open.cards.Close(controls::CardId::kSong);
+  EXPECT_EQ(RowText(open.fake.song, 0), "0+4 10+4");
+  EXPECT_EQ(open.fake.steps.size(), 1u);
+  open.Window().MoveTo(open.X(3), open.Y(0));
+  open.Window().Release();
+  EXPECT_EQ(open.fake.steps.size(), 1u);
+}
+
+TEST(MidiSeqOverlay, OnlyWhatMovesIsPaintedWhileTheSongPlays) {
+  OpenSong open(TwoClips());
+  open.fake.now = {.playing = true, .beat = 13};
+  open.Window().Advance(0.1);
+  const Surface& after = (*open.Graphics()).Picture();
+  Surface before(after.Width(), after.Height());
+  before.Copy(after, after.Bounds());
+  open.fake.now.beat = 13.2;
+  ASSERT_TRUE((*open.Graphics()).RunFrame());
+  int changed = 0;
+  for (int x = 0; x < after.Width(); ++x) changed += before.Row(600)[x] != after.Row(600)[x];
+  EXPECT_GT(changed, 0);
+  EXPECT_LT(changed, 8);
+  EXPECT_FALSE((*open.Graphics()).RunFrame());
+}
+
+TEST(MidiSeqOverlay, TheHeaderLeadsToItsBlock) {
+  OpenSong open;
+  const IRECT header = open.song->Tools().places.Header(*open.song->Tools().places.Find(4));
+  for (int i = 0; i < 2; ++i) open.Window().Click(header.L + 30, header.MidY());
+  EXPECT_EQ(open.shownBlock, 4);
+  EXPECT_EQ(open.fake.focus, 4);
+  EXPECT_TRUE(open.song->IsHidden());
+}
+
+}  // namespace
+}  // namespace editor

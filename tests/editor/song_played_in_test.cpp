@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "editor/open_window.h"
+
 #include "editor/song/midi_seq_overlay.h"
 #include "instrument/core/desks/song_desk.h"
 #include "instrument/sequencer/songs.h"

@@ -54,6 +54,10 @@ std::shared_ptr<const SampleBuffer> Velmora::GetAudioTrackSampleBuffer(const std
   return mClipSamples->Get(path);
 }
 
+std::shared_ptr<const SampleBuffer> Velmora::FindAudioTrackSample(const std::string& path) const {
+  return path.empty() ? nullptr : mClipSamples->Find(path)->Buffer();
+}
+
 void Velmora::ClearAudioTrackSampleCache() {
   mClipSamples->Clear();
   SendClips();

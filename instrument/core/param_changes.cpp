@@ -33,6 +33,13 @@ void Velmora::ChangeOthers(int param) {
       return FollowArpSwitches();
     case P::kSolo:
       return SyncMidiSequencerOscSolo(block);
+    case P::kSendTo:
+    case P::kDFM:
+    case P::kAFM:
+    case P::kAM:
+    case P::kBlend:
+      if (!mStateLock.IsHeldHere()) SyncSequencerCarrierModulatorRouting();
+      break;
     default:
       break;
   }

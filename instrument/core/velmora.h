@@ -62,6 +62,7 @@ struct SoundRecord;
 struct WaveRecord;
 namespace velmora_seq {
 struct AudioTrack;
+struct BlockTies;
 struct Item;
 struct Project;
 class Transport;
@@ -216,8 +217,10 @@ class Velmora final : public iplug::Plugin {
   void SendMidiSequencerEvent(int block, const iplug::IMidiMsg& msg, int lane);
   void SetMidiSequencerSidechainGate(bool on);
   void SyncMidiSequencerOscSolo(int block);
+  // After routes have changed: the song's links follow, as part of the same edit.
   void SyncSequencerCarrierModulatorRouting();
-  uint32_t GetLinkedOscMask(int block) const;
+  velmora_seq::BlockTies GetBlockTies() const;
+  uint32_t GetLinkedOscMask(int block) const;  // the tracks that belong together with the block's
   // With the blocks that belong to it.
   void SetOscParamRecordActive(int block, bool on);
   bool GetOscParamRecordActive(int block) const;
@@ -231,6 +234,8 @@ class Velmora final : public iplug::Plugin {
   void SetAudioTrackItemOffset(int track, int item, float beats);
   // The decoded file of a clip, null when it can't be read. Waits for it when it is new.
   std::shared_ptr<const SampleBuffer> GetAudioTrackSampleBuffer(const std::string& path);
+  // The same without waiting: null until it is decoded.
+  std::shared_ptr<const SampleBuffer> FindAudioTrackSample(const std::string& path) const;
   void ClearAudioTrackSampleCache();
   struct SynthAudioTrackInfo {
     int index = 0;
@@ -468,6 +473,7 @@ class Velmora final : public iplug::Plugin {
   void CopyBetweenBlocks(void (*copy)(SoundRecord&, int, int), int from, int to);
   void NoteFollowingParam(int param, double before);
   void FinishEdits();
+  void KeepRoutes();  // those of a sound that brings its own song
   void ShowNextMessage();
   void TellOutcome(const SoundOutcome& sound);
   std::string TakeMedia(const std::string& path, bool copy, const char* folder, const char* stem);

@@ -3,6 +3,7 @@
 #include "instrument/core/audio/engine_view.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/velmora.h"
+#include "instrument/sequencer/links.h"
 
 bool Velmora::IsKeyVisuallyPressed(int key) const {
   return mKeys->picture.pressed.Has(key);
@@ -20,6 +21,25 @@ bool Velmora::AreAnyKeysOrSequencerActive() const {
          mSequencer.mCountInActive ||
          std::any_of(mParamsHeld.begin(), mParamsHeld.end(), [](const auto& held) { return held.load(); });
 }
-void Velmora::SetTrackFocus(int) {}
-void Velmora::RefreshTrackFocus() {}
-void Velmora::ClearTrackFocus() {}
+
+// --- The focus on a block and its relatives
+
+void Velmora::SetTrackFocus(int block) {
+  if (block < 0 || block >= kNumBlocks) return ClearTrackFocus();
+  mModes.mTrackFocus = block;
+  RefreshTrackFocus();
+}
+
+void Velmora::RefreshTrackFocus() {
+  if (mModes.mTrackFocus < 0) return;
+  const int blocks = velmora_seq::RelatedTracks(*mSong, GetBlockTies(), 1 << mModes.mTrackFocus, true);
+  mModes.mFocusMask = static_cast<uint8_t>(blocks);
+  SendPlayModes();
+  RedrawEditor();
+}
+
+void Velmora::ClearTrackFocus() {
+  if (std::exchange(mModes.mTrackFocus, -1) < 0) return;
+  SendPlayModes();
+  RedrawEditor();
+}

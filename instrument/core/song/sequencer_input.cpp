@@ -48,27 +48,6 @@ void Velmora::SetMidiSequencerSidechainGate(bool on) {
   });
 }
 
-void Velmora::SyncSequencerCarrierModulatorRouting() {
-  SyncLinkedArpeggiators();
-  if (mSequencerEditor) mSequencerEditor->SyncModulatorCarrierCopies();
-  if (mModes.mTrackFocus >= 0) RefreshTrackFocus();
-}
-
-uint32_t Velmora::GetLinkedOscMask(int block) const {
-  if (block < 0 || block >= kNumBlocks) return 0;
-  uint32_t linked = 1u << block;
-  if (mSequencerEditor) return mSequencerEditor->RelatedTrackMask(linked);
-  for (uint32_t before = 0; before != linked;) {
-    before = linked;
-    for (int b = 0; b < kNumBlocks; ++b) {
-      if (!IsBlockModulator(b)) continue;
-      const uint32_t route = 1u << b | (static_cast<uint32_t>(BlockValue(b, P::kSendTo)) & 0xFF);
-      if (route & linked) linked |= route;
-    }
-  }
-  return linked;
-}
-
 void Velmora::ArmParamRecord(int tracks, bool on) {
   const int before =
       on ? mSequencer.mParamRecord.fetch_or(tracks) : mSequencer.mParamRecord.fetch_and(~tracks);

@@ -161,6 +161,7 @@ bool Velmora::UndoParamChange() {
   FinishEdits();
   const ParamHistoryStep* step = mEdits->open > 0 ? nullptr : mEdits->history.Undo();
   if (step) ApplyStep(*step, false);
+  KeepRoutes();
   return step;
 }
 
@@ -168,6 +169,7 @@ bool Velmora::RedoParamChange() {
   FinishEdits();
   const ParamHistoryStep* step = mEdits->open > 0 ? nullptr : mEdits->history.Redo();
   if (step) ApplyStep(*step, true);
+  KeepRoutes();
   return step;
 }
 
@@ -182,4 +184,5 @@ void Velmora::EditSound(const std::function<void(SoundRecord&)>& edit) {
       mEdits->params.try_emplace(change.paramIdx, change.before);
   }
   ApplyStep(step, true);
+  SyncSequencerCarrierModulatorRouting();
 }

@@ -40,7 +40,7 @@ constexpr bool kSilencesKeys = true, kKeysPlayOn = false;
 
 // From the back to the front.
 constexpr CardRow kRows[] = {
-    {CardId::kWave, nullptr, AboveKeys, {kKeysPlayOn}},
+    {CardId::kWave, MakeWaveCard, AboveKeys, {kKeysPlayOn}},
     {CardId::kPicture, nullptr, BelowTopPanel, {kSilencesKeys}, 43},
     {CardId::kSample, nullptr, AboveKeys, {kKeysPlayOn}},
     {CardId::kSlicer, nullptr, AboveKeys, {kSilencesKeys, Bits({CardId::kFilms})}},

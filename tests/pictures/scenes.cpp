@@ -153,6 +153,20 @@ void Arrange(Velmora& velmora, HeadlessWindow& window) {
   tools.transport.PlayRegion(2);
 }
 
+// An oscillator's wave is being drawn.
+void Draw(Velmora& velmora, HeadlessWindow& window) {
+  using P = BlockParam;
+  Set(velmora, BlockParamIndex(0, P::kWaveform), 7);
+  window.Advance(0.1);
+  window.Click(*velmora.Graphics()->GetControlWithTag(4400));
+  window.Advance(0.1);
+  const float middle = static_cast<float>(velmora.Graphics()->Height()) / 2;
+  for (const auto [x, y] : {std::pair{300.f, -150.f}, {420.f, 120.f}, {900.f, -60.f}}) {
+    window.Click(x, middle + y);
+    window.Advance(0.6);
+  }
+}
+
 void Menu(Velmora& velmora, HeadlessWindow& window) {
   IControl& menu = ShownControl(*velmora.Graphics(), BlockParamIndex(0, BlockParam::kWaveform));
   window.Click(menu);
@@ -177,8 +191,8 @@ void BigKeys(Velmora& velmora, HeadlessWindow& window) {
 }  // namespace
 
 std::span<const Scene> Scenes() {
-  static constexpr Scene kScenes[] = {{"rest", Rest},        {"played", Play}, {"routed", Route},
-                                      {"zoomed", Zoom},      {"menu", Menu},   {"column", Column},
-                                      {"big_keys", BigKeys}, {"song", Arrange}};
+  static constexpr Scene kScenes[] = {{"rest", Rest},        {"played", Play},  {"routed", Route},
+                                      {"zoomed", Zoom},      {"menu", Menu},    {"column", Column},
+                                      {"big_keys", BigKeys}, {"drawing", Draw}, {"song", Arrange}};
   return kScenes;
 }

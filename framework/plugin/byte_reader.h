@@ -5,7 +5,6 @@
 #include <string>
 
 #include "framework/plugin/byte_chunk.h"
-#include "instrument/numbers/param_ids.h"
 
 // Reads a saved sound from front to back. What lies behind the end has the value that is given for it, and so
 // has everything after that.
@@ -54,10 +53,10 @@ class ByteReader {
       if (i < size) row[i] = amount;
     }
   }
-  // The block that a link comes from, -1 for none.
-  int TakeBlock() {
-    const int block = Take<int32_t>(-1);
-    return block >= 0 && block < kNumBlocks ? block : -1;
+  // Which of so many things is meant, -1 for none.
+  int TakeIndex(int count) {
+    const int index = Take<int32_t>(-1);
+    return index >= 0 && index < count ? index : -1;
   }
 
  private:

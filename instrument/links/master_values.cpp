@@ -1,4 +1,4 @@
-#include "instrument/core/audio/master_values.h"
+#include "instrument/links/master_values.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <vector>
 
@@ -33,6 +34,9 @@ class MasterValues {
   // The knobs are where they were turned to.
   void Arrive();
   void BeginSlice();
+  bool IsMoving() const {  // a knob is on its way
+    return std::any_of(mKnobs.begin(), mKnobs.end(), [](const Knob& k) { return k.value != k.target; });
+  }
   void Move(const Sources& sources, int frames, double sampleRate);
 
   const Moment& Now() const { return mMoments[mCount - 1]; }

@@ -1,4 +1,4 @@
-#include "instrument/core/audio/output_stage.h"
+#include "instrument/effects/output_stage.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "instrument/core/parameters.h"
+#include "instrument/params/parameters.h"
 
 #include "instrument/effects/registry.h"
 #include "instrument/effects/slots.h"
@@ -34,6 +34,10 @@ constexpr Row ForLfos(Row row) {
 }
 constexpr Row ForSteps(Row row) {
   return row.Times(16).NotAutomatable();
+}
+
+constexpr Row NoteRow(int note, const char* name) {
+  return Row::Number(P::kNoteTuning + note, name, 0, -1, 1, 0.001, "cents").NotAutomatable().Shown(CentsText);
 }
 
 // The parameters of one block. Every name ends in the block's number.
@@ -138,6 +142,18 @@ constexpr Row kBlockRows[] = {
     Row::Switch(P::kSplitOn, "Split On"),
     Row::Whole(P::kSplitLow, "Split Low", 0, 0, 127),
     Row::Whole(P::kSplitHigh, "Split High", 127, 0, 127),
+    NoteRow(0, "C"),
+    NoteRow(1, "C#"),
+    NoteRow(2, "D"),
+    NoteRow(3, "D#"),
+    NoteRow(4, "E"),
+    NoteRow(5, "F"),
+    NoteRow(6, "F#"),
+    NoteRow(7, "G"),
+    NoteRow(8, "G#"),
+    NoteRow(9, "A"),
+    NoteRow(10, "A#"),
+    NoteRow(11, "B"),
     Row::Switch(P::kSmartGlide, "Smart Glide"),
     Row::Switch(P::kSnapTune, "Snap Tune", true),
     Row::Switch(P::kSnapOctave, "Snap Octave", true),
@@ -160,8 +176,6 @@ constexpr Row kBlockRows[] = {
     Row::Percent(P::kAFMGain, "AFM Gain", 100),
     Row::Percent(P::kAMGain, "AM Gain", 100),
 };
-
-constexpr const char* kNoteNames[] = {"C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B"};
 
 using G = GlobalParam;
 
@@ -192,12 +206,6 @@ void DeclareBlock(iplug::Plugin& plugin, int block) {
   const int base = BlockParamIndex(block, 0);
   const std::string suffix = " " + std::to_string(block + 1);
   DeclareParams(plugin, kBlockRows, base, suffix);
-  for (int note = 0; note < 12; ++note) {
-    const Row row = Row::Number(P::kNoteTuning + note, kNoteNames[note], 0, -1, 1, 0.001, "cents")
-                        .NotAutomatable()
-                        .Shown(CentsText);
-    DeclareParams(plugin, {&row, 1}, base, suffix);
-  }
   DeclareParams(plugin, kArpRandomRows, 4 * block, suffix);
 }
 
@@ -226,6 +234,13 @@ void DeclareEffects(iplug::Plugin& plugin) {
 }
 
 }  // namespace
+
+std::span<const ParamRow> BlockParamRows() {
+  return kBlockRows;
+}
+std::span<const ParamRow> GlobalParamRows() {
+  return kGlobalRows;
+}
 
 void DeclareInstrumentParams(iplug::Plugin& plugin) {
   for (int block = 0; block < kNumBlocks; ++block) DeclareBlock(plugin, block);

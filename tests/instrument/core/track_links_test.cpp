@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "instrument/core/song_fixture.h"
+#include "instrument/core/state/sound_record.h"
 #include "instrument/sequencer/song_rows.h"
 
 using P = BlockParam;

@@ -57,13 +57,13 @@ TEST_F(TrackLinks, KeysPlayABlockAndItsRelativesWhileItHasTheFocus) {
   player.Press(60);
   player.Play(512);
   velmora.SetTrackFocus(1);
-  player.Press(64);
+  player.Press(64, 512);
   player.Play(512);
-  const auto plays = [&](int block, int key) { return velmora.Block(block).HeldNotes()[key]; };
+  const auto plays = [&](int block, int key) { return velmora.Block(block).HeldNotes().test(key); };
   EXPECT_TRUE(plays(0, 64) && plays(1, 64) && plays(1, 60));
   EXPECT_FALSE(plays(3, 60) || plays(3, 64));
   velmora.ClearTrackFocus();
-  player.Press(67);
+  player.Press(67, 1024);
   player.Play(512);
   EXPECT_TRUE(plays(3, 67));
 }

@@ -8,6 +8,7 @@
 #include "editor/velmora/velmora_files.h"
 #include "editor/velmora/velmora_record.h"
 #include "editor/velmora/velmora_song.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/song/sequencer_editor.h"
 #include "instrument/core/velmora.h"
 
@@ -27,15 +28,10 @@ class SongRoom final : public ISequencerEditor {
     editor->AddPart(mNotes);
     editor->AddPart(mLanes);
     editor->AddPart(mFiles);
-    mVelmora.SetSequencerEditor(this);
+    mVelmora.Song().SetSequencerEditor(this);
   }
-  ~SongRoom() override { mVelmora.SetSequencerEditor(nullptr); }
+  ~SongRoom() override { mVelmora.Song().SetSequencerEditor(nullptr); }
 
-  uint32_t RelatedTrackMask(uint32_t tracks) override {
-    SongModel& model = editor->Tools().model;
-    model.Follow();
-    return static_cast<uint32_t>(model.RelatedTracks(static_cast<int>(tracks)));
-  }
   void OnParamRecordChanged(uint32_t) override { mRecording.OnArmed(); }
   void RecordAutomationPoint(int track, int param, float value, bool isHeld) override {
     mRecording.OnMove(track, param, value, isHeld);

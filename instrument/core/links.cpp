@@ -60,7 +60,7 @@ bool Velmora::SetLink(const LinkSource& source, int param, double amount) {
   const EditScope edit(*this);
   if (!mLinks->Set(source, param, amount)) return false;
   SendLinks();
-  SyncSequencerCarrierModulatorRouting();  // a link to a blend makes a modulator
+  Song().SyncSequencerCarrierModulatorRouting();  // a link to a blend makes a modulator
   return true;
 }
 bool Velmora::ToggleLink(const LinkSource& source, int param) {

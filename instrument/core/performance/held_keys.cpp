@@ -1,9 +1,9 @@
 #include <algorithm>
 
 #include "instrument/core/audio/engine_view.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/velmora.h"
-#include "instrument/sequencer/links.h"
 
 bool Velmora::IsKeyVisuallyPressed(int key) const {
   return mKeys->picture.pressed.Has(key);
@@ -17,8 +17,8 @@ bool Velmora::IsChordVoiceKeyHeld(int note) const {
 bool Velmora::AreAnyKeysOrSequencerActive() const {
   if (!IsStreamRunning()) return false;
   return mView->mSounds || mKeys->picture.pressed.Load().any() || IsHoldActive() || IsRecordingChord() ||
-         IsPreviewPlaying() || mRecording || mSequencer.transport.IsPlaying() || mSequencer.mSeqRecording ||
-         mSequencer.mCountInActive ||
+         IsPreviewPlaying() || mRecording || Song().mSequencer.transport.IsPlaying() ||
+         Song().mSequencer.mSeqRecording || Song().mSequencer.mCountInActive ||
          std::any_of(mParamsHeld.begin(), mParamsHeld.end(), [](const auto& held) { return held.load(); });
 }
 
@@ -32,8 +32,7 @@ void Velmora::SetTrackFocus(int block) {
 
 void Velmora::RefreshTrackFocus() {
   if (mModes.mTrackFocus < 0) return;
-  const int blocks = velmora_seq::RelatedTracks(*mSong, GetBlockTies(), 1 << mModes.mTrackFocus, true);
-  mModes.mFocusMask = static_cast<uint8_t>(blocks);
+  mModes.mFocusMask = static_cast<uint8_t>(Song().GetLinkedOscMask(mModes.mTrackFocus, true));
   SendPlayModes();
   RedrawEditor();
 }

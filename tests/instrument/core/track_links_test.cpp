@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/song_fixture.h"
 #include "instrument/core/state/sound_record.h"
 #include "instrument/sequencer/song_rows.h"
@@ -28,15 +29,15 @@ TEST_F(TrackLinks, ANewRouteBringsTheMusicAlongAndUndoTakesBothBack) {
     Set(0, P::kSendTo, 1 << 1);
     Set(0, P::kAM, 1);
   }
-  EXPECT_EQ(RowText(velmora.GetMidiSequencerProject(), 0), "0+16");
-  EXPECT_EQ(velmora.GetLinkedOscMask(1), 3u);
+  EXPECT_EQ(RowText(velmora.Song().GetMidiSequencerProject(), 0), "0+16");
+  EXPECT_EQ(velmora.Song().GetLinkedOscMask(1), 3u);
 
   ASSERT_TRUE(velmora.UndoParamChange());
-  EXPECT_EQ(RowText(velmora.GetMidiSequencerProject(), 0), "");
+  EXPECT_EQ(RowText(velmora.Song().GetMidiSequencerProject(), 0), "");
   EXPECT_FALSE(velmora.IsBlockModulator(0));
   EXPECT_FALSE(velmora.CanUndo());
   ASSERT_TRUE(velmora.RedoParamChange());
-  EXPECT_EQ(RowText(velmora.GetMidiSequencerProject(), 0), "0+16");
+  EXPECT_EQ(RowText(velmora.Song().GetMidiSequencerProject(), 0), "0+16");
   EXPECT_FALSE(velmora.CanRedo());
 }
 
@@ -47,7 +48,7 @@ TEST_F(TrackLinks, ASoundThatIsLoadedKeepsItsOwnSong) {
   sound->params[BlockParamIndex(0, P::kAM)] = 1;
   velmora.PutSound(std::move(sound));
   Set(0, P::kBlend, 0.5);
-  EXPECT_EQ(RowText(velmora.GetMidiSequencerProject(), 0), "");
+  EXPECT_EQ(RowText(velmora.Song().GetMidiSequencerProject(), 0), "");
 }
 
 TEST_F(TrackLinks, KeysPlayABlockAndItsRelativesWhileItHasTheFocus) {

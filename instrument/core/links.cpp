@@ -2,6 +2,7 @@
 
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/audio/effects_part.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/velmora.h"
 #include "instrument/links/link_model.h"
 #include "instrument/synth/modulation.h"

@@ -180,7 +180,7 @@ void Editor::PlacePages() {
 
 // Keys that sound are let go whatever else is going on.
 bool Editor::OnKey(const IKeyPress& key, bool isUp) {
-  if (isUp) return mKeys.Release(key.VK);
+  if (isUp) return mKeys.Release(key.Place());
   // What the program has put over the window hears of Escape next, and the cards below hear nothing.
   const bool isCovered = mGraphics.GetControl(mGraphics.NControls() - 1) != mFlash;
   if (isCovered && key.VK == kVK_ESCAPE) return false;

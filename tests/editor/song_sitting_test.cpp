@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "editor/open_window.h"
+
 #include "editor/song/midi_seq_overlay.h"
 #include "instrument/core/desks/song_desk.h"
 #include "instrument/sequencer/song_rows.h"

@@ -106,7 +106,9 @@ void Editor::Build() {
   mGraphics.AttachTextEntryControl();
   mGraphics.SetKeyHandlerFunc([this](const IKeyPress& key, bool isUp) { return OnKey(key, isUp); });
   mGraphics.mDropHandlerFunc = [this](const std::vector<std::string>& paths, float, float) {
-    return ImportDropped(mGraphics, mDesk->presets, paths);
+    return ImportDropped(mGraphics, mDesk->presets, paths) ||
+           std::any_of(paths.begin(), paths.end(),
+                       [this](const std::string& path) { return mDesk->cards.TakeFile(path); });
   };
   mGraphics.AttachControl(new PanelControl(mHost, mGraphics.GetBounds(), look::kWindow));
   mCanvas = new PluginScrollControl(mHost, [this](int block, Page page) { return ShowsPage(block, page); });
@@ -180,7 +182,7 @@ void Editor::PlacePages() {
 
 // Keys that sound are let go whatever else is going on.
 bool Editor::OnKey(const IKeyPress& key, bool isUp) {
-  if (isUp) return mKeys.Release(key.VK);
+  if (isUp) return mKeys.Release(key.Place());
   // What the program has put over the window hears of Escape next, and the cards below hear nothing.
   const bool isCovered = mGraphics.GetControl(mGraphics.NControls() - 1) != mFlash;
   if (isCovered && key.VK == kVK_ESCAPE) return false;

@@ -43,10 +43,14 @@ std::string VelmoraPresets::Folder() const {
   return mPresets.GetPresetsRootPath();
 }
 bool VelmoraPresets::IsFactory(const std::string& path) const {
-  return mPresets.IsFactoryPresetPath(path);
+  return mPresets.IsKept(path);
 }
 std::string VelmoraPresets::PackOf(const std::string& path) const {
   return mPresets.GetPresetDeleteAllFolder(path);
+}
+
+int VelmoraPresets::CountIn(const std::string& folder) const {
+  return mPresets.CountDeletable(folder);
 }
 
 void VelmoraPresets::Load(const std::string& path) {

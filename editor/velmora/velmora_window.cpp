@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "blocks/window/even_size.h"
+#include "blocks/window/first_scale.h"
 #include "instrument/core/settings.h"
 #include "instrument/core/velmora.h"
 
@@ -29,13 +30,26 @@ void VelmoraWindow::Resize(int width, int height, float scale) {
   });
 }
 
-void VelmoraWindow::SetScale(float scale) {
+void VelmoraWindow::ResizeWithin(int width, int height, float scale) {
   const auto [screenWidth, screenHeight] = mGraphics.Window().RoomOnScreen();
   const auto fit = [&](int units, int screen) {
     const float most = static_cast<float>(screen) / (scale * mGraphics.ScreenScale());
     return blocks::EvenSizeBelow(screen > 0 ? std::min(units, static_cast<int>(most)) : units, scale);
   };
-  Resize(fit(mGraphics.Width(), screenWidth), fit(mGraphics.Height(), screenHeight), scale);
+  Resize(fit(width, screenWidth), fit(height, screenHeight), scale);
+}
+
+void VelmoraWindow::SetScale(float scale) {
+  ResizeWithin(mGraphics.Width(), mGraphics.Height(), scale);
+}
+
+float VelmoraWindow::FirstScale() const {
+  const auto [width, height] = mGraphics.Window().RoomOnScreen();
+  return width > 0 ? blocks::FirstScale(width, height, mGraphics.Window().DesktopFactor()) : 1;
+}
+
+void VelmoraWindow::SetFirstSize() {
+  ResizeWithin(blocks::kFirstWidth, blocks::kFirstHeight, FirstScale());
 }
 
 void VelmoraWindow::SetSize(int width, int height) {

@@ -15,6 +15,8 @@ class VelmoraWindow final : public WindowServices {
 
   float Scale() const override { return mGraphics.DrawScale(); }
   void SetScale(float scale) override;
+  float FirstScale() const override;
+  void SetFirstSize() override;
   void SetSize(int width, int height) override;
   bool IsFullScreen() const override;
   void ToggleFullScreen() override;
@@ -29,6 +31,7 @@ class VelmoraWindow final : public WindowServices {
  private:
   void Resize(int width, int height, float scale);
   void TakeSize(Settings& settings) const;
+  void ResizeWithin(int width, int height, float scale);  // the screen
 
   Velmora& mVelmora;
   iplug::igraphics::IGraphics& mGraphics;

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "editor/open_window.h"
+
 #include "editor/song/midi_seq_overlay.h"
 #include "instrument/core/desks/song_desk.h"
 #include "instrument/sequencer/song_rows.h"
@@ -167,6 +168,18 @@ TEST_F(SongSitting, UndoInTheMiddleOfADragTakesItBack) {
   Play(0.05);
   open.Window().Release();
   EXPECT_EQ(Rows(), before);
+}
+
+TEST_F(SongSitting, TheHeaderLeadsToABlockThatHasTheKeysUntilUnfocus) {
+  const IRECT header = Tools().places.Header(*Tools().places.Find(4));
+  for (int i = 0; i < 2; ++i) open.Window().Click(header.L + 30, header.MidY());
+  Play(0.3);
+  EXPECT_TRUE(Editor().IsHidden());
+  EXPECT_EQ(open.velmora.mModes.FocusedBlocks(), 1 << 4);
+  open.Window().Click(*open.Graphics().GetControlWithTag(9959));
+  Play(0.1);
+  EXPECT_EQ(open.velmora.mModes.FocusedBlocks(), 0xFF);
+  EXPECT_TRUE(open.Graphics().GetControlWithTag(9959)->IsHidden());
 }
 
 }  // namespace

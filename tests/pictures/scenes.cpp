@@ -1,6 +1,8 @@
 #include "scenes.h"
 #include "instrument/core/desks/song_desk.h"
 
+#include "instrument/core/desks/song_desk.h"
+
 #include <cmath>
 #include <filesystem>
 #include <stdexcept>

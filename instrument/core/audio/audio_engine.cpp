@@ -152,7 +152,7 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
     const std::array<double, 2> peaks = CleanBlock(b, frames);
     mPeaks[b] = std::max(peaks[0], peaks[1]);
     ShowBlock(b, peaks, frames);
-    if (videoScope) videoScope->Write(b, synth.Output(b, 0), synth.Output(b, 1), frames);
+    ShowWave(b, frames);
   }
   const uint32_t heard = HeardBlocks();
   MixBlocks(slice, effects ? heard & ~effects->Takes() : heard);
@@ -296,6 +296,12 @@ void AudioEngine::ShowBlock(int block, const std::array<double, 2>& peaks, int f
     ShowLevel(*levels[i], now[i], frames);
     if (!BlockSwitch(block, BlockParam::kOscOn)) *levels[i] = 0;
   }
+}
+
+void AudioEngine::ShowWave(int block, int frames) {
+  if (!(mView.shownBlocks.load(std::memory_order_relaxed) >> block & 1)) return;
+  const auto [latest, before] = synth.Block(block).GetVideoScopeCycleAges();
+  mView.waves.blocks[block].Write(synth.Output(block, 0), synth.Output(block, 1), frames, 1, latest, before);
 }
 
 // Peaks fall slowly enough to be seen.

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "instrument/core/state/history.h"
+#include "support/sample_buffer.h"
 
 // What is remembered of the edits that go on, until they are steps of the history. [UI thread]
 struct EditState {
@@ -21,6 +22,9 @@ struct EditState {
 
   // Commits of the song: within an edit, and while its own editor is at work.
   std::shared_ptr<velmora_seq::ProjectEdit> song, waitingSong;
+
+  // The last one that made room for another. Undo brings it back, and needn't read its file again.
+  std::shared_ptr<const SampleBuffer> replacedSample;
 
   bool applying = false;  // a step is taken back or done again
 };

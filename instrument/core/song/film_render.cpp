@@ -58,6 +58,7 @@ bool OfflineRender::RenderFilm() {
   constexpr double kFirstShare = 0.1;  // of the time
   const int64_t frames = CountFrames(mJob.beats, mPlayer->GetMidiSeqTempo(), mPlayer->SampleRate());
   const float peak = FindPeak(frames, kFirstShare);
+  mPeak = peak;
   if (mCancelled) return false;
   mPlayer = mMakePlayer();
   VideoSynthRender film(mJob.file, mJob.size.width, mJob.size.height, mPlayer->SampleRate(),

@@ -88,6 +88,19 @@ void OfflineRender::ShowProgress(double progress) {
   if (mJob.progress) mJob.progress(mProgress);
 }
 
+namespace {
+
+// What the disk lacks for the file, and for the sound beside it while it is rendered.
+int64_t MissingBytes(const std::filesystem::path& folder, int64_t frames) {
+  constexpr int64_t kFrameBytes = 2 * (sizeof(float) + sizeof(int16_t));
+  std::error_code error;
+  const auto space = std::filesystem::space(folder, error);
+  return error ? 0
+               : frames * kFrameBytes - static_cast<int64_t>(std::min<uintmax_t>(space.available, INT64_MAX));
+}
+
+}  // namespace
+
 bool OfflineRender::Render() {
   return mJob.video ? RenderFilm() : RenderSound();
 }
@@ -101,6 +114,8 @@ bool OfflineRender::RenderSound() {
     mError = "A WAV file can't be larger than 4 GB. Render a shorter part of the song.";
   } else if (!file.Open(mJob.file, WavFormat::Pcm16, 2, sampleRate)) {
     mError = file.Error();
+  } else if (const int64_t missing = MissingBytes(mJob.file.parent_path(), frames); missing > 0) {
+    mError = "The disk has too little room: " + std::to_string(missing / 1'000'000 + 1) + " MB are missing.";
   } else {
     sound.Open(mJob.file.parent_path(), &mError);
   }
@@ -118,5 +133,6 @@ bool OfflineRender::RenderSound() {
     done += n;
     ShowProgress(static_cast<double>(done) / static_cast<double>(frames));
   }
+  mPeak = sound.Peak();
   return Save(sound, file);
 }

@@ -7,6 +7,7 @@
 #include "editor/velmora/cards.h"
 #include "editor/velmora/velmora_samples.h"
 #include "instrument/core/audio/engine_view.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/films.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/media_links.h"
@@ -61,7 +62,7 @@ class VelmoraFilms final : public FilmServices {
   // --- All that sounds
   std::vector<Track> Tracks() const override {
     std::vector<Track> tracks;
-    for (const auto& track : mVelmora.GetSynthAudioTracks()) tracks.push_back({track.index, track.name});
+    for (const auto& track : mVelmora.Song().GetSynthAudioTracks()) tracks.push_back({track.index, track.name});
     return tracks;
   }
   void ShowWaves(uint32_t blocks, uint32_t tracks) override { ::ShowWaves(mVelmora, blocks, tracks); }

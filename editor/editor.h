@@ -10,7 +10,6 @@
 #include "editor/open_editor.h"
 #include "editor/velmora/velmora_host.h"
 #include "instrument/core/editor_link.h"
-#include "instrument/core/film_editor_link.h"
 #include "instrument/numbers/param_ids.h"
 
 class Velmora;
@@ -18,10 +17,9 @@ class Velmora;
 namespace editor {
 
 class PanicFlashOverlay;
-class VideoSampleOverlay;
 
 // The window's content, from opening to closing. [UI thread]
-class Editor final : public IEditorLink, public IFilmEditorLink {
+class Editor final : public IEditorLink {
  public:
   Editor(Velmora& velmora, IGraphics& graphics, ProgramCommands commands);
   ~Editor() override;
@@ -37,9 +35,7 @@ class Editor final : public IEditorLink, public IFilmEditorLink {
   void ShowMessage(const std::string& caption, const std::string& text) override;
   void AskWhereToSave(const std::string& name, const std::string& folder, const std::string& ending,
                       std::function<void(const std::string& path)> then) override;
-  void AskToDeleteTake(std::function<void(bool yes)> then) override;
   void OnNotice(Notice notice, int block) override;
-  double VideoSynthShape() const override;
   void OnIdle() override;
 
  private:
@@ -53,7 +49,6 @@ class Editor final : public IEditorLink, public IFilmEditorLink {
   bool OnCommand(const IKeyPress& key);  // one with Ctrl
   bool OnEscape();
   void OnCards();
-  VideoSampleOverlay* FilmPanel() const;
   void Build();
   void BuildPanel(const PanelTable& table);
   IControl* Make(const Row& row, int block, int section);

@@ -39,15 +39,13 @@ void VelmoraSamples::TrySample(const std::string& path) {
     if (!problem.empty()) return PutSampleBack();
     Play(mTrial->block, path);
     mTrial->path = path;
-    Tell(mTrial->block, Moment::kTried);
   });
 }
 
 void VelmoraSamples::PutSampleBack() {
   mLoader.Forget(kTrial);
-  if (!mTrial || std::exchange(mTrial->path, {}).empty()) return;
-  mVelmora.ChangeSample(mTrial->block, mTrial->before);
-  Tell(mTrial->block, Moment::kLeft);
+  if (mTrial && !std::exchange(mTrial->path, {}).empty())
+    mVelmora.ChangeSample(mTrial->block, mTrial->before);
 }
 
 void VelmoraSamples::EndTrial() {
@@ -60,13 +58,10 @@ bool VelmoraSamples::TakeSample(int block, const std::string& path) {
     mTrial->path.clear();  // it stays
     ForgetChoice(block);
     EndTrial();
-    Tell(block, Moment::kTaken);
     return true;
   }
   mLoader.Load(block, path, [this, block, path](const std::string& problem) {
-    if (!problem.empty()) return mVelmora.Tell("Load Sample", problem);
-    Play(block, path);
-    Tell(block, Moment::kTaken);
+    problem.empty() ? Play(block, path) : mVelmora.Tell("Load Sample", problem);
   });
   EndTrial();  // only now: it may have begun to read the file
   return false;

@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "instrument/core/audio/engine_view.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/films.h"
 #include "instrument/core/song/offline_render.h"
 #include "instrument/core/state/sound_details.h"
@@ -32,7 +33,7 @@ VideoSynthRender::Scene SceneOf(const Velmora& player) {
     source.videoEnd = sample.videoEnd;
     source.playhead = FilmPlace(player, b);
   }
-  for (const Velmora::SynthAudioTrackInfo& track : player.GetSynthAudioTracks())
+  for (const auto& track : player.Song().GetSynthAudioTracks())
     scene.audioTracks[track.index] = {true, track.name, speeds[kNumBlocks + track.index]};
   return scene;
 }
@@ -56,7 +57,7 @@ void OfflineRender::Cancel() {
 // The song is played twice: only then it is known how loud it gets. Loud ones would be distorted.
 bool OfflineRender::RenderFilm() {
   constexpr double kFirstShare = 0.1;  // of the time
-  const int64_t frames = CountFrames(mJob.beats, mPlayer->GetMidiSeqTempo(), mPlayer->SampleRate());
+  const int64_t frames = CountFrames(mJob.beats, mPlayer->Song().GetMidiSeqTempo(), mPlayer->SampleRate());
   const float peak = FindPeak(frames, kFirstShare);
   mPeak = peak;
   if (mCancelled) return false;

@@ -384,8 +384,18 @@ bool BlockCore::Render(const SongClock& transport, int frames, const Levels& lev
   return true;
 }
 
+std::pair<int64_t, double> BlockCore::NewestPlace() const {
+  std::pair<int64_t, double> newest{0, -1};
+  if (state.settings.waveform != static_cast<int>(Wave::kSample)) return newest;
+  for (size_t i = 0; i < voices.size(); ++i) {
+    if (voices[i].GetBusy() && voices[i].mStartOrder > newest.first)
+      newest = {voices[i].mStartOrder, samplePlayers[i].PlaceInSample()};
+  }
+  return newest;
+}
+
 void BlockCore::PublishSamplePlaces() {
-  mSamplePlace.store(voices[state.lastVoice].SamplePlace(), std::memory_order_relaxed);
+  mSamplePlace.store(static_cast<float>(NewestPlace().second), std::memory_order_relaxed);
   size_t count = 0;
   if (state.sample.Get() && state.settings.waveform == static_cast<int>(Wave::kSample)) {
     for (int i = 0; i < state.activeVoices && count < mSamplePlaces.size(); ++i) {

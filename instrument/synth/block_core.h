@@ -81,6 +81,8 @@ class BlockCore final : private ArpOutput {
   }
   void ClearTotals();
   float SamplePlace() const { return mSamplePlace.load(std::memory_order_relaxed); }
+  // The number of the newest note that sounds, and where it is in the sample; -1 for nowhere.
+  std::pair<int64_t, double> NewestPlace() const;
   std::vector<float> SamplePlaces() const;  // of all voices
   double ModWheelRatio() const { return mModWheelRatio; }
 

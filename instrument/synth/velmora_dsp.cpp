@@ -149,15 +149,8 @@ std::array<double, 7> VelmoraDSP<double>::GetPerformance() const {
 }
 
 VelmoraDSP<double>::SamplePlace VelmoraDSP<double>::GetSamplePlace() const {
-  SamplePlace newest;
-  if (mCore->state.settings.waveform != static_cast<int>(Wave::kSample)) return newest;
-  for (size_t i = 0; i < mCore->voices.size(); ++i) {
-    const Voice& voice = mCore->voices[i];
-    if (voice.GetBusy() && voice.mStartOrder > newest.note) {
-      newest = {voice.mStartOrder, mCore->samplePlayers[i].Place()};
-    }
-  }
-  return newest;
+  const auto [note, place] = mCore->NewestPlace();
+  return {note, place};
 }
 
 void VelmoraDSP<double>::FreeUnused() {

@@ -86,7 +86,7 @@ class VelmoraDSP<double> {
   // [any thread] What all links bring to a parameter at the moment, as amounts. For displays.
   double GetTotalMod(int destination) const;
 
-  // [any thread] Where the note that began last is in the sample, 0 to 1; -1 for nowhere.
+  // [any thread] Where the newest note that sounds is in the sample, 0 to 1; -1 while none does.
   double GetSamplePosition() const;
   // [any thread] Likewise for all sounding notes, up to 32.
   std::vector<float> GetSamplePlaces() const;
@@ -102,8 +102,8 @@ class VelmoraDSP<double> {
   // Pitch bend, mod wheel, velocity, aftertouch, key, flip flop and breath, as they are now.
   std::array<double, 7> GetPerformance() const;
 
-  // Where the note that began last is in its sample, 0 to 1; -1 while none sounds. Each note has its own
-  // number.
+  // [audio thread] Likewise, with the number of that note, which no other one
+  // has.
   struct SamplePlace {
     int64_t note = 0;
     double place = -1;

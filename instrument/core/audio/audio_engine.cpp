@@ -162,7 +162,7 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
     const auto peaks = synth.Sounded(b) ? CleanBlock(b, frames) : std::array<double, 2>{};
     mPeaks[b] = std::max(peaks[0], peaks[1]);
     ShowBlock(b, peaks);
-    if (videoScope) videoScope->Write(b, synth.Output(b, 0), synth.Output(b, 1), frames);
+    ShowWave(b, frames);
   }
   const uint32_t heard = HeardBlocks();
   MixBlocks(slice, effects ? heard & ~effects->Takes() : heard);
@@ -313,6 +313,14 @@ void AudioEngine::ShowBlock(int block, const std::array<double, 2>& peaks) {
     ShowLevel(*levels[i], now[i]);
     if (!BlockSwitch(block, BlockParam::kOscOn)) *levels[i] = 0;
   }
+}
+
+void AudioEngine::ShowWave(int block, int frames) {
+  if (!(mView.shownBlocks.load(std::memory_order_relaxed) >> block & 1)) return;
+  const auto [latest, before] = synth.Block(block).GetVideoScopeCycleAges();
+  const bool isSilent = mPeaks[block] == 0;  // then the rows may hold anything
+  const float *left = isSilent ? nullptr : synth.Output(block, 0), *right = synth.Output(block, 1);
+  mView.waves.blocks[block].Write(left, right, frames, 1, latest, before);
 }
 
 // Peaks fall slowly enough to be seen.

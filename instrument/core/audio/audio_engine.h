@@ -40,8 +40,9 @@ class AudioEngine final : private IPieceControl {
   double BlockValue(int block, int param) const { return mParams[BlockParamIndex(block, param)]; }
   bool BlockSwitch(int block, int param) const { return BlockValue(block, param) >= 0.5; }
 
-  // The highest level of a slice, which falls slowly.
+  EngineView& View() { return mView; }
   void MixTails(const Slice& slice);
+  // The highest level of a slice, which falls slowly.
   void ShowLevel(int meter, double peak) { ShowLevel(mView.mSeqMeters[meter], peak); }
 
   // One slice. Channels may be null.
@@ -57,7 +58,6 @@ class AudioEngine final : private IPieceControl {
 
   ISequencerPart* sequencer = nullptr;
   IEffectsPart* effects = nullptr;
-  IVideoScopePart* videoScope = nullptr;
 
  private:
   void BeginPiece(int frames) override;
@@ -69,6 +69,7 @@ class AudioEngine final : private IPieceControl {
   std::array<double, 2> CleanBlock(int block, int frames);
   void ShowBlock(int block, const std::array<double, 2>& peaks);
   void ShowLevel(std::atomic<float>& level, double peak);
+  void ShowWave(int block, int frames);
   void MixBlocks(const Slice& slice, uint32_t heard);
   void Capture(const Slice& slice);
 

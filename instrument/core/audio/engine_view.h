@@ -3,6 +3,7 @@
 #include <array>
 #include <atomic>
 
+#include "instrument/media/video_synth_waveform.h"
 #include "support/audio_fifo.h"
 #include "support/spectral_ring.h"
 
@@ -17,6 +18,13 @@ struct EngineView {
   std::array<std::atomic<int>, 8> mPitchClasses{};  // that sound, a bit for each of the twelve
   std::atomic<bool> mSounds{false};                 // something can be heard
   SpectralAudioRingBuffer spectrum;
+
+  // The waves of what the video synth shows, bit by bit. Others aren't written.
+  VideoSynthWaves waves;
+  std::atomic<uint32_t> shownBlocks{0}, shownTracks{0};
+  bool ShowsTrack(int track) const {
+    return track < VideoSynthWaves::kTracks && (shownTracks.load(std::memory_order_relaxed) >> track & 1);
+  }
 
   // The output, and where the block's sample is, while a film is recorded. -1: none is.
   AudioFIFO capture;

@@ -44,9 +44,3 @@ class IEffectsPart {
   virtual void Render(const Slice& slice, uint32_t heard) = 0;
   virtual bool Rings() const = 0;  // something of it can still be heard
 };
-
-class IVideoScopePart {
- public:
-  virtual ~IVideoScopePart() = default;
-  virtual void Write(int block, const float* left, const float* right, int frames) = 0;
-};

@@ -13,9 +13,10 @@
 void OfflineRender::Start(MakePlayer makePlayer, std::function<void(const std::function<void()>& work)> play,
                           std::function<void(bool)> done) {
   mRunning = true;
-  const auto run = [this, makePlayer = std::move(makePlayer), play = std::move(play), done] {
+  mMakePlayer = std::move(makePlayer);
+  const auto run = [this, play = std::move(play), done] {
     NameThisThread("render");
-    mPlayer = makePlayer();
+    mPlayer = mMakePlayer();
     bool complete = false;
     play([&] {
       complete = Render();
@@ -72,6 +73,24 @@ bool OfflineRender::Save(const LoudWav& sound, WavWriter& file) {
   return mError.empty();
 }
 
+const std::vector<float>& OfflineRender::Play(int frames) {
+  mLeft.resize(frames);
+  mRight.resize(frames);
+  mSamples.resize(size_t{2} * frames);
+  double* outputs[2] = {mLeft.data(), mRight.data()};
+  mPlayer->ProcessBlock(nullptr, outputs, frames);
+  for (int i = 0; i < frames; ++i) {
+    mSamples[2 * i] = static_cast<float>(mLeft[i]);
+    mSamples[2 * i + 1] = static_cast<float>(mRight[i]);
+  }
+  return mSamples;
+}
+
+void OfflineRender::ShowProgress(double progress) {
+  mProgress = static_cast<float>(progress);
+  if (mJob.progress) mJob.progress(mProgress);
+}
+
 namespace {
 
 // What the disk lacks for the file, and for the sound beside it while it is rendered.
@@ -86,13 +105,15 @@ int64_t MissingBytes(const std::filesystem::path& folder, int64_t frames) {
 }  // namespace
 
 bool OfflineRender::Render() {
+  return mJob.video ? RenderFilm() : RenderSound();
+}
+
+bool OfflineRender::RenderSound() {
   const double sampleRate = mPlayer->SampleRate();
   const int64_t frames = CountFrames(mJob.beats, mPlayer->Song().GetMidiSeqTempo(), sampleRate);
   WavWriter file;
   LoudWav sound;
-  if (mJob.video) {
-    mError = "Films of a song can't be made yet.";
-  } else if (frames > static_cast<int64_t>(WavWriter::MaximumFrames(WavFormat::Pcm16, 2))) {
+  if (frames > static_cast<int64_t>(WavWriter::MaximumFrames(WavFormat::Pcm16, 2))) {
     mError = "A WAV file can't be larger than 4 GB. Render a shorter part of the song.";
   } else if (!file.Open(mJob.file, WavFormat::Pcm16, 2, sampleRate)) {
     mError = file.Error();
@@ -105,24 +126,15 @@ bool OfflineRender::Render() {
 
   const Velmora::RenderAlone alone(*mPlayer);
   StartSong();
-  std::vector<double> left(kBufferFrames), right(kBufferFrames);
-  std::vector<float> samples(2 * kBufferFrames);
   for (int64_t done = 0; done < frames;) {
     if (mCancelled) return false;
     const int n = static_cast<int>(std::min<int64_t>(kBufferFrames, frames - done));
-    double* outputs[2] = {left.data(), right.data()};
-    mPlayer->ProcessBlock(nullptr, outputs, n);
-    for (int i = 0; i < n; ++i) {
-      samples[2 * i] = static_cast<float>(left[i]);
-      samples[2 * i + 1] = static_cast<float>(right[i]);
-    }
-    if (!sound.Add(samples.data(), n)) {
+    if (!sound.Add(Play(n).data(), n)) {
       mError = "The disk is full. Make room, and render again.";
       return false;
     }
     done += n;
-    mProgress = static_cast<float>(static_cast<double>(done) / static_cast<double>(frames));
-    if (mJob.progress) mJob.progress(mProgress);
+    ShowProgress(static_cast<double>(done) / static_cast<double>(frames));
   }
   mPeak = sound.Peak();
   return Save(sound, file);

@@ -4,20 +4,30 @@
 #include <filesystem>
 #include <functional>
 #include <memory>
+#include <mutex>
 #include <string>
 #include <thread>
+#include <vector>
 
 #include "instrument/sequencer/plan.h"
 
 class LoudWav;
 class Velmora;
+class VideoSynthRender;
 class WavWriter;
 
-// A stretch of the song on its way into a WAV file: 16 bits, stereo, as loud as can be. It is played as fast
-// as the machine allows, on a thread of its own, by an instrument of its own. So nobody waits for a render,
-// and nothing that is done meanwhile gets into the file. Until the file is complete, an older one stays.
+// A stretch of the song on its way into a WAV file (16 bits, stereo, as loud as can be) or into an MP4 with
+// the picture of the video synth. It is played as fast as the machine allows, on a thread of its own, by an
+// instrument of its own. So nobody waits for a render, and nothing that is done meanwhile gets into the file.
+// Until the file is complete, an older one stays.
 class OfflineRender {
  public:
+  struct FilmSize {
+    int width = 1280, height = 720;
+    // As wide for its height as `shape` says, with 1280 pixels on the longer side; 0 is the usual one.
+    static FilmSize Of(double shape);
+    bool operator==(const FilmSize&) const = default;
+  };
   // Always the same, whatever the sound device uses: so equal songs become equal files.
   static constexpr int kBufferFrames = 512;
 
@@ -26,6 +36,7 @@ class OfflineRender {
     std::filesystem::path file;
     std::function<void(float)> progress;  // from 0 to 1, after each buffer; may be empty
     bool video = false;
+    FilmSize size;  // of its pictures
   };
   using MakePlayer = std::function<std::unique_ptr<Velmora>()>;
   explicit OfflineRender(Job job) : mJob(std::move(job)) {}
@@ -36,7 +47,7 @@ class OfflineRender {
   // thread.
   void Start(MakePlayer makePlayer, std::function<void(const std::function<void()>& work)> play,
              std::function<void(bool)> done);
-  void Cancel() { mCancelled = true; }
+  void Cancel();
   void Finish();  // waits until it has ended
 
   // [any thread]
@@ -51,11 +62,25 @@ class OfflineRender {
 
  private:
   bool Render();
+  bool RenderSound();
   void StartSong();
+  // Plays on, and gives interleaved samples.
+  const std::vector<float>& Play(int frames);
+  void ShowProgress(double progress);
   bool Save(const LoudWav& sound, WavWriter& file);
 
+  // Films, in film_render.cpp.
+  bool RenderFilm();
+  float FindPeak(int64_t frames, double share);
+  bool RenderPictures(VideoSynthRender& film, int64_t frames, float gain, double from);
+
   std::unique_ptr<Velmora> mPlayer;
+  MakePlayer mMakePlayer;
   const Job mJob;
+  std::vector<double> mLeft, mRight;
+  std::vector<float> mSamples;
+  std::mutex mFilmMutex;
+  VideoSynthRender* mFilm = nullptr;  // while one is made
   std::atomic<bool> mCancelled{false}, mRunning{false};
   std::atomic<float> mProgress{0};
   std::string mError;

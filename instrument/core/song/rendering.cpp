@@ -63,7 +63,7 @@ void Velmora::StartOfflineRender(float startBeat, float endBeat, const std::stri
   };
   std::error_code error;  // then there is no path, which can't be written
   mRender = std::make_unique<OfflineRender>(OfflineRender::Job{
-      {startBeat, endBeat}, std::filesystem::absolute(path, error), std::move(progress), video});
+      {startBeat, endBeat}, std::filesystem::absolute(path, error), std::move(progress), video, {}});
   mRender->Start(Copier(), playAlone, std::move(done));
 }
 

@@ -107,14 +107,32 @@ void SongPlayer::Begin(const Slice& slice, SongClock& clock) {
 }
 
 bool SongPlayer::MixSidechain(const Slice& slice, double* left, double* right) {
-  if (!mRun.playing || !clips.HasClips(0)) return false;
-  clips.Mix(0, mRun, left, right);
-  return true;
+  if (mRun.playing && clips.HasClips(0)) {
+    MixTrack(0, left, right);
+    return true;
+  }
+  EngineView& view = mEngine.View();
+  if (view.ShowsTrack(0)) view.waves.tracks[0].Write<double>(nullptr, nullptr, slice.frames, 1, -1, -1);
+  return false;
+}
+
+// A track that somebody looks at is also mixed by itself.
+double SongPlayer::MixTrack(int track, double* left, double* right) {
+  EngineView& view = mEngine.View();
+  if (!view.ShowsTrack(track)) return clips.Mix(track, mRun, left, right);
+  double* const outputs[2] = {left, right};
+  for (auto& row : mAlone) std::fill_n(row.begin(), mRun.frames, 0.0);
+  const double peak = clips.Mix(track, mRun, mAlone[0].data(), mAlone[1].data());
+  for (int c = 0; c < 2; ++c) {
+    for (int i = 0; i < mRun.frames; ++i) outputs[c][i] += mAlone[c][i];
+  }
+  view.waves.tracks[track].Write(mAlone[0].data(), mAlone[1].data(), mRun.frames, 1, -1, -1);
+  return peak;
 }
 
 void SongPlayer::MixTracks(const Slice& slice) {
   for (int t = 1; t < clips.Count(); ++t) {
-    const double peak = clips.Mix(t, mRun, slice.left, slice.right);
+    const double peak = MixTrack(t, slice.left, slice.right);
     const int meter = EngineView::kAudioTrack + t - 1;
     if (meter < EngineView::kMeters) mEngine.ShowLevel(static_cast<EngineView::Meter>(meter), peak);
   }

@@ -63,6 +63,7 @@ class SongPlayer final : public ISequencerPart {
   void FollowSwitches();
   void PlayAutomation();
   void Automate(int track, int target, float value);
+  double MixTrack(int track, double* left, double* right);
 
   AudioEngine& mEngine;
   MidiDispatch& mKeys;
@@ -77,4 +78,5 @@ class SongPlayer final : public ISequencerPart {
   bool mRestartsArps = false;  // with the next slice
   ClipMixer::Run mRun;         // where the song is in this slice
   std::array<double, AudioEngine::kMaxFrames> mBeats;
+  std::array<std::array<double, AudioEngine::kMaxFrames>, 2> mAlone;  // the track that is mixed
 };

@@ -69,7 +69,9 @@ void ForEachParameter(Parameters& p, F&& visit) {
   visit(p.imageZoom);
 }
 
-void ReadParameters(std::span<const std::string> lines, ImageSampleParameters& parameters) {
+// Behind them comes the turn, which older files don't have.
+void ReadParameters(std::span<const std::string> lines, ImageSampleParameters& parameters,
+                    PictureTurn& turn) {
   size_t next = 0;
   ForEachParameter(parameters, [&](auto& value) {
     using T = std::remove_reference_t<decltype(value)>;
@@ -82,6 +84,8 @@ void ReadParameters(std::span<const std::string> lines, ImageSampleParameters& p
     }
   });
   parameters = parameters.WithinRanges();
+  const auto number = next < lines.size() ? ReadInteger(lines[next]) : std::nullopt;
+  turn = static_cast<PictureTurn>(number.value_or(kUpright) & 7);
 }
 
 // Where films or pictures may lie that have no link, and how they may be called.
@@ -166,7 +170,7 @@ std::optional<ImageLink> FindImageOfSample(const std::string& samplePath, const 
   if (!lines.empty()) {
     ImageLink link{SampleFinder(folders).Find(lines[0])};
     if (isImage(link.path)) {
-      ReadParameters(std::span(lines).subspan(1), link.parameters);
+      ReadParameters(std::span(lines).subspan(1), link.parameters, link.turn);
       return link;
     }
   }
@@ -215,10 +219,11 @@ std::string RememberVideo(const std::string& samplePath, const VideoLink& link) 
 }
 
 std::string RememberImage(const std::string& samplePath, const std::string& imagePath,
-                          const ImageSampleParameters* parameters) {
+                          const ImageSampleParameters* parameters, PictureTurn turn) {
   std::string text = imagePath + "\n", error;
   if (parameters) {
     ForEachParameter(*parameters, [&](const auto& value) { text += NumberText(value) + "\n"; });
+    if (turn != kUpright) text += NumberText(turn) + "\n";
   }
   WriteFile(LinkPath(samplePath, ".ilink"), text, &error);
   return error;

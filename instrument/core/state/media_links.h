@@ -7,6 +7,7 @@
 
 #include "instrument/core/state/sample_finder.h"
 #include "instrument/media/image_sample_parameters.h"
+#include "instrument/media/pictures/picture.h"
 
 // The film or picture that a sample was made from. A small text file beside the sample remembers it
 // ("kick.wav.vlink", "kick.wav.ilink"), so that it is found again whoever loads the sample. Without one, a
@@ -19,6 +20,7 @@ struct VideoLink {
 struct ImageLink {
   std::string path;
   ImageSampleParameters parameters;
+  PictureTurn turn = kUpright;  // that the picture got
 };
 
 std::optional<VideoLink> FindVideoOfSample(const std::string& samplePath, const DataFolders& folders);
@@ -44,7 +46,7 @@ class MediaFinder {
 std::string RememberVideo(const std::string& samplePath, const VideoLink& link);
 // Without parameters for a picture that the sample wasn't made from.
 std::string RememberImage(const std::string& samplePath, const std::string& imagePath,
-                          const ImageSampleParameters* parameters);
+                          const ImageSampleParameters* parameters, PictureTurn turn = kUpright);
 
 // Keeps a copy among the imported samples, in "Videos" or "Images", and gives its path. What lies there
 // already is its own copy; a name that is taken gets a number.

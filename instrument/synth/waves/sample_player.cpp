@@ -63,6 +63,10 @@ void SamplePlayer::Wrap(const SampleRequest& request, Part& part) {
   }
 }
 
+double SamplePlayer::PlaceInSample() const {
+  return BendSampleTime(mParts[0].time, mPulseWidth);
+}
+
 void SamplePlayer::Process(const SampleRequest& request, const WavePart* parts, int count, float* left,
                            float* right, int n) {
   std::fill_n(left, n, 0.f);
@@ -75,6 +79,7 @@ void SamplePlayer::Process(const SampleRequest& request, const WavePart* parts, 
   const double last = static_cast<double>(sample.left.size() - 1);
   const float fade = static_cast<float>(std::exp(-1 / (kCrossfadeSeconds * request.sampleRate)));
   const double ending = std::min(kEndSeconds * sample.sampleRate / last, 0.5);
+  mPulseWidth = request.pulseWidth.At(n - 1);
 
   for (int k = 0; k < count; ++k) {
     Part& part = mParts[k];

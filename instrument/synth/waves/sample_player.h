@@ -43,8 +43,10 @@ class SamplePlayer {
   void Process(const SampleRequest& request, const WavePart* parts, int count, float* left, float* right,
                int n);
 
-  // Where the first part is, 0 to 1.
+  // Where the first part is, 0 to 1 of the playing time.
   double Place() const { return mParts[0].time; }
+  // And of the sample: "PW" bends the way through it.
+  double PlaceInSample() const;
 
  private:
   struct Part {
@@ -62,4 +64,5 @@ class SamplePlayer {
   void Wrap(const SampleRequest& request, Part& part);
 
   std::array<Part, kMostParts> mParts;
+  double mPulseWidth = 0.5;  // at the end of the last piece
 };

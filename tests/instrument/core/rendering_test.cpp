@@ -128,8 +128,6 @@ TEST_F(Rendering, ARenderThatEndsEarlyOrCannotBeWrittenLeavesTheFileAsItWas) {
   EXPECT_FALSE(Render("/proc/song.wav", 0, 100000));
   EXPECT_NE(velmora.GetOfflineRender()->Error(), "");
   EXPECT_FALSE(Render(file, 0, 1e6));  // more than a WAV can hold
-  EXPECT_FALSE(Render(file, 0, 8, true));
-  EXPECT_NE(velmora.GetOfflineRender()->Error(), "");
   EXPECT_EQ(Bytes(file), "an older song");
   EXPECT_EQ(folder.Count(), 1);
 }

@@ -1,0 +1,590 @@
+#include "editor/films/video_sample_overlay.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+
+#include "controls/text.h"
+#include "instrument/links/palette.h"
+#include "support/steady_clock.h"
+#include "support/text.h"
+
+namespace editor {
+namespace {
+
+using VelmoraVideoMedia::Frame;
+
+constexpr float kHeader = 38, kFooter = 34;
+constexpr IColor kBar{255, 19, 27, 49}, kAlert{255, 255, 100, 105};
+constexpr IColor kPictureAccent{255, 0, 190, 235};
+constexpr IColor kMatrixColor{255, kMatrixGround.red, kMatrixGround.green, kMatrixGround.blue};
+
+IColor ColorOf(MatrixColour colour) {
+  return {255, colour.red, colour.green, colour.blue};
+}
+
+IColor Lighter(IColor c) {
+  const auto up = [](int x) { return std::min(x, 235) + 20; };
+  return {255, up(c.R), up(c.G), up(c.B)};
+}
+
+// Over the right half of the canvas, or over all of it.
+IRECT LayoutRect(const IRECT& area, bool expanded) {
+  const float left = expanded ? area.L : area.MidX() + 10;
+  const float right = expanded ? area.R - 16 : area.R - 15, bottom = area.B - (expanded ? 16 : 15);
+  return {left, area.T, std::max(right, left + 1), std::max(bottom, area.T + 1)};
+}
+
+std::shared_ptr<const Frame> FrameOf(const PictureWorker::Spectrum* spectrum) {
+  if (!spectrum) return nullptr;
+  const auto* bytes = reinterpret_cast<const uint8_t*>(spectrum->pixels.data());
+  return std::make_shared<Frame>(
+      Frame{spectrum->width, spectrum->height, 0, {bytes, bytes + spectrum->pixels.size() * 4}});
+}
+
+}  // namespace
+
+// Keeps a picture where the window can draw it.
+class VideoSampleOverlay::Screen {
+ public:
+  ~Screen() {
+    if (mGraphics) mGraphics->DeleteImage(mId);
+  }
+  void Show(IGraphics& g, const std::shared_ptr<const Frame>& frame) {
+    if (frame == mFrame) return;
+    mFrame = frame;
+    mGraphics = &g;
+    if (mId > 0 && frame && frame->width == mWidth && frame->height == mHeight) {
+      g.UpdateImage(mId, frame->pixels.data());
+      return;
+    }
+    if (mId > 0) g.DeleteImage(mId);
+    mId = 0;
+    if (!frame) return;
+    mWidth = frame->width;
+    mHeight = frame->height;
+    mId = g.CreateImage(mWidth, mHeight, frame->pixels.data(), IGraphics::kPremultiplied);
+  }
+  bool IsEmpty() const { return mId <= 0; }
+  // All of it, or as much as covers the box.
+  void DrawFitted(IGraphics& g, const IRECT& box) const {
+    const IRECT place = box.Fitted(static_cast<float>(mWidth), static_cast<float>(mHeight));
+    g.DrawImage(mId, place, place);
+  }
+  void DrawCovering(IGraphics& g, const IRECT& box) const {
+    const auto width = static_cast<float>(mWidth), height = static_cast<float>(mHeight);
+    const float scale = std::max(box.W() / width, box.H() / height);
+    g.DrawImage(mId, IRECT::Around(box.MidX(), box.MidY(), width * scale, height * scale), box);
+  }
+
+ private:
+  IGraphics* mGraphics = nullptr;
+  std::shared_ptr<const Frame> mFrame;
+  int mId = 0, mWidth = 0, mHeight = 0;
+};
+
+VideoSampleOverlay::VideoSampleOverlay(Host& host, FilmServices& services)
+    : Card(host),
+      mServices(services),
+      mFilm(std::chrono::milliseconds(150)),  // whoever walks through a list of films opens one of them
+      mMatrix(services),
+      mRecorder(services),
+      mScreen(std::make_unique<Screen>()) {
+  SetDblAsSingleClick(false);
+}
+VideoSampleOverlay::~VideoSampleOverlay() = default;
+
+// --- What is shown
+
+void VideoSampleOverlay::OnOpen(int block) {
+  mMatrix.Close();
+  mBlock = block;
+  mShows = block < 0 ? Shows::kSynth : Shows::kNothing;
+  mHovered = Button::kNone;
+  const FilmFollower::Film film = FilmNow();
+  if (!film.path.empty()) mFilm.Show(film, mServices.PlaceOf(block));  // one that was lost may be back
+  Follow();
+  SetDirty(false);
+}
+
+void VideoSampleOverlay::OnClose() {
+  mMatrix.Close();
+  for (auto& screen : mScreens) screen = nullptr;
+  mFilm.Show({}, 0);
+  if (!std::exchange(mPicturePath, {}).empty()) mPicture.Open({}, {});
+  mShows = Shows::kNothing;
+  mBlock = -1;
+  mHovered = Button::kNone;
+}
+
+void VideoSampleOverlay::OnIdle() {
+  if (!std::exchange(mHasAsked, true)) mServices.OfferOldTakes();
+  mRecorder.Update();
+  if (!IsHidden() && mShows == Shows::kNothing && mRecorder.Now() == FilmRecorder::State::kIdle) Close();
+}
+
+double VideoSampleOverlay::SynthShape() const {
+  const IRECT box = VideoRect();
+  return !IsHidden() && mShows == Shows::kSynth ? box.W() / std::max(box.H(), 1.f) : 0;
+}
+
+FilmFollower::Film VideoSampleOverlay::FilmNow() const {
+  FilmFollower::Film film = mServices.FilmOf(mBlock);
+  const IRECT box = VideoRect();
+  film.longestSide = std::max(SynthMatrix::SideFor(Pixels(box.W()), Pixels(box.H())), 640);
+  return film;
+}
+
+int VideoSampleOverlay::Pixels(float length) const {
+  const float scale = Graphics() ? Graphics()->GetBackingPixelScale() : 1;
+  return std::max(1, static_cast<int>(std::lround(length * scale)));
+}
+
+// A film wins over a picture. A block that has lost both closes the panel.
+void VideoSampleOverlay::Follow() {
+  if (mShows == Shows::kSynth) return FollowSynth();
+  const FilmFollower::Film film = FilmNow();
+  const std::string picture = film.path.empty() ? mServices.PictureOf(mBlock) : "";
+  const Shows shows = !film.path.empty() ? Shows::kFilm
+                      : !picture.empty() ? Shows::kPicture
+                                         : Shows::kNothing;
+  if (std::exchange(mShows, shows) != shows) SetDirty(false);
+  if (shows == Shows::kFilm) mFilm.Follow(film, mServices.PlaceOf(mBlock));
+  if (std::exchange(mPicturePath, picture) != picture) {
+    FilmServices::PictureLook look;
+    if (!picture.empty()) look = mServices.LookOf(mBlock);
+    look.settings.gridWidth = 640;
+    look.settings.gridHeight = 360;
+    mPicture.Open(picture, look.settings, look.turn);
+  }
+}
+
+void VideoSampleOverlay::FollowSynth() {
+  const IRECT box = VideoRect();
+  if (mMatrix.Update(Pixels(box.W()), Pixels(box.H()))) SetDirty(false);
+}
+
+// Only what has changed is painted again.
+bool VideoSampleOverlay::IsDirty() {
+  if (IsHidden()) return false;
+  Follow();
+  if (mShows == Shows::kSynth) {
+    const auto& fields = mMatrix.Fields();
+    for (size_t i = 0; i < fields.size(); ++i) {
+      const bool isFilm = fields[i].isFilm;
+      const int64_t changes = mMatrix.ChangesIn(fields[i]);
+      if (!isFilm || std::exchange(mSeenFilms[fields[i].source], changes) != changes)
+        SetPartDirty(CellRect(i));
+    }
+  } else {
+    const int64_t changes = mShows == Shows::kFilm ? mFilm.Changes() : mPicture.Changes();
+    if (std::exchange(mSeen, changes) != changes) SetPartDirty(VideoRect());
+    std::string footer = FooterText();
+    const int progress = static_cast<int>(mRecorder.Progress() * 200);
+    if (std::exchange(mSeenProgress, progress) != progress) SetDirty(false);
+    if (footer != mSeenFooter) {
+      mSeenFooter = std::move(footer);
+      SetPartDirty(FooterRect());
+    }
+  }
+  return Card::IsDirty();
+}
+
+// --- Places
+
+void VideoSampleOverlay::OnResize() {
+  mArea = GetRECT();
+  const IRECT box = LayoutRect(mArea, mIsExpanded);
+  SetRECT(box);
+  SetTargetRECT(box);
+  Card::OnResize();
+}
+
+void VideoSampleOverlay::OnRescale() {
+  Card::OnRescale();
+  SetDirty(false);
+}
+
+void VideoSampleOverlay::SetExpanded(bool expanded) {
+  mIsExpanded = expanded;
+  Place(IRECT(mArea));
+  if (Graphics()) Graphics()->SetAllControlsDirty();
+}
+
+IRECT VideoSampleOverlay::HeaderRect() const {
+  return Box().FromTop(kHeader);
+}
+IRECT VideoSampleOverlay::FooterRect() const {
+  return Box().FromBottom(kFooter);
+}
+
+IRECT VideoSampleOverlay::VideoRect() const {
+  const IRECT box = Box();
+  const float margin = mShows == Shows::kSynth ? 0 : 8;
+  return {box.L + margin, box.T + kHeader + margin, box.R - margin, box.B - kFooter - margin};
+}
+
+IRECT VideoSampleOverlay::ButtonRect(Button button) const {
+  const IRECT box = Box();
+  const bool isNarrow = box.W() < 240;
+  const float width = isNarrow ? 38 : mShows == Shows::kPicture ? 50 : 52;
+  switch (button) {
+    case Button::kClose:
+      return {box.R - 34, box.T + 5, box.R - 6, box.T + 33};
+    case Button::kExpand:
+      return {box.R - 66, box.T + 5, box.R - 38, box.T + 33};
+    case Button::kAction:
+      if (mShows != Shows::kFilm && mShows != Shows::kPicture) return {};
+      return {box.R - 72 - width, box.T + 6, box.R - 72, box.T + 32};
+    case Button::kSynth:
+      if (mShows == Shows::kSynth) return {};
+      return {box.L + 6, box.B - 30, box.L + std::min(0.3f * box.W(), 90.f), box.B - 4};
+    case Button::kNone:
+      break;
+  }
+  return {};
+}
+
+IRECT VideoSampleOverlay::ProgressRect() const {
+  const IRECT box = Box();
+  const float title = box.W() < 450 ? 85 : 155, left = box.L + title + 16;
+  const float right = box.R - 82 - ButtonRect(Button::kAction).W();
+  return right - left > 24 ? IRECT{left, box.T + 15, right, box.T + 23} : IRECT{};
+}
+
+IRECT VideoSampleOverlay::CellRect(size_t i) const {
+  const VelmoraVideoMedia::MatrixCell& cell = mMatrix.Cells()[i];
+  const IRECT area = VideoRect();
+  const float scale = Graphics() ? Graphics()->GetBackingPixelScale() : 1;
+  const auto at = [scale](int pixels) { return static_cast<float>(pixels) / scale; };
+  return {area.L + at(cell.x0), area.T + at(cell.y0), area.L + at(cell.x1), area.T + at(cell.y1)};
+}
+
+VideoSampleOverlay::Button VideoSampleOverlay::ButtonAt(float x, float y) const {
+  for (const Button button : {Button::kClose, Button::kExpand, Button::kAction, Button::kSynth})
+    if (ButtonRect(button).Contains(x, y)) return button;
+  return Button::kNone;
+}
+
+const SynthMatrix::Field* VideoSampleOverlay::TraceAt(float x, float y) const {
+  if (mShows != Shows::kSynth) return nullptr;
+  const auto& fields = mMatrix.Fields();
+  for (size_t i = 0; i < fields.size(); ++i)
+    if (!fields[i].isFilm && CellRect(i).Contains(x, y)) return &fields[i];
+  return nullptr;
+}
+
+// --- Hands
+
+void VideoSampleOverlay::OnMouseDown(float x, float y, const IMouseMod&) {
+  switch (ButtonAt(x, y)) {
+    case Button::kClose:
+      return Close();
+    case Button::kExpand:
+      return SetExpanded(!mIsExpanded);
+    case Button::kSynth:
+      return OnOpen(-1);
+    case Button::kAction:
+      if (mShows == Shows::kPicture) {
+        if (mServices.CanEditPictures()) mServices.EditPicture(mBlock);
+        return;
+      }
+      mRecorder.Now() == FilmRecorder::State::kRecording ? mRecorder.Stop() : mRecorder.Start(mBlock);
+      return SetDirty(false);
+    case Button::kNone:
+      if (const auto* field = TraceAt(x, y)) mMatrix.BeginPull(field->source, y);
+  }
+}
+
+void VideoSampleOverlay::OnMouseDrag(float, float y, float, float, const IMouseMod& mod) {
+  mMatrix.Pull(y, mod.S);
+}
+
+void VideoSampleOverlay::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
+  const auto* field = TraceAt(x, y);
+  field ? mMatrix.ResetSpeed(field->source) : OnMouseDown(x, y, mod);
+}
+
+void VideoSampleOverlay::OnMouseWheel(float x, float y, const IMouseMod& mod, float d) {
+  if (const auto* field = TraceAt(x, y)) mMatrix.Turn(field->source, d, mod.S);
+}
+
+void VideoSampleOverlay::OnMouseOver(float x, float y, const IMouseMod& mod) {
+  Card::OnMouseOver(x, y, mod);
+  const Button button = ButtonAt(x, y);
+  if (std::exchange(mHovered, button) != button) SetDirty(false);
+}
+
+void VideoSampleOverlay::OnMouseOut() {
+  if (std::exchange(mHovered, Button::kNone) != Button::kNone) SetDirty(false);
+  Card::OnMouseOut();
+}
+
+std::string VideoSampleOverlay::HintAt(float x, float y) const {
+  const FilmRecorder::State take = mRecorder.Now();
+  const bool isPicture = mShows == Shows::kPicture;
+  if (IsHidden() || !Box().Contains(x, y)) return {};
+  switch (ButtonAt(x, y)) {
+    case Button::kClose:
+      return "Close: Close the video and image preview overlay.";
+    case Button::kExpand:
+      return mIsExpanded ? "Collapse: Return preview overlay to compact size."
+                         : "Expand: Expand preview overlay across the main interface.";
+    case Button::kSynth:
+      return "All OSC: Open the Video Synth matrix for all enabled oscillators.";
+    case Button::kAction:
+      if (isPicture)
+        return "Edit Image: Open the Image to Sample synthesizer to customize parameters and sonify.";
+      if (take == FilmRecorder::State::kExporting)
+        return "Rendering Export: Video and audio are currently being rendered.";
+      return take == FilmRecorder::State::kRecording
+                 ? "Stop Recording: Stop live video/audio recording and export."
+                 : "Export: Record and export audio with live video playback.";
+    case Button::kNone:
+      break;
+  }
+  if (mShows == Shows::kSynth) {
+    return TraceAt(x, y)
+               ? "Waveform Sliding Speed: Drag up or down to adjust sliding speed. Double-click to reset "
+                 "(1.0x)."
+               : "Video Synth: Enabled oscillators and audio tracks show synchronized video or their "
+                 "live audio waveform.";
+  }
+  if (take == FilmRecorder::State::kExporting && ProgressRect().Contains(x, y))
+    return "Export Progress: Current video render completion progress.";
+  if (FooterRect().Contains(x, y)) {
+    if (isPicture) return "Image Status: Shows active image interpretation mode and parameters.";
+    if (take == FilmRecorder::State::kExporting) return "Render Status: Video export render progress.";
+    if (take == FilmRecorder::State::kRecording)
+      return "Recording Status: Shows active live video and audio recording time.";
+    return "Playback Status: Shows voice playback tracking and active sample loop, ping-pong, and reverse "
+           "modes.";
+  }
+  if (VideoRect().Contains(x, y)) {
+    return isPicture ? "Image Preview: Displays the source image attached to this oscillator."
+                     : "Video Preview: Live video preview synchronized with sample playback.";
+  }
+  return isPicture ? "Image Overlay: Preview attached image for this oscillator."
+                   : "Live Video Overlay: Preview and export video synchronized with sample playback.";
+}
+
+// --- Picture
+
+IColor VideoSampleOverlay::Accent() const {
+  return mShows == Shows::kPicture ? kPictureAccent : UIConstants::kLfoColors[0];
+}
+
+void VideoSampleOverlay::PaintContent(IGraphics& g, const IRECT& box) {
+  g.FillRect({252, 10, 12, 24}, box);
+  PaintHeader(g);
+  if (mShows == Shows::kSynth) {
+    PaintSynth(g);
+  } else {
+    PaintPicture(g);
+  }
+  PaintFooter(g);
+  g.DrawRect(mShows == Shows::kPicture ? IColor{255, 0, 140, 200} : IColor{255, 70, 90, 130}, box, 1.5f);
+}
+
+void VideoSampleOverlay::PaintButton(IGraphics& g, const IRECT& box, const std::string& caption,
+                                     IColor face) {
+  g.FillRoundRect(face, box, 4);
+  g.DrawText({10.5f, COLOR_BLACK, kBoldFont}, caption, box);
+}
+
+void VideoSampleOverlay::PaintProgress(IGraphics& g, const IRECT& track, IColor fill) {
+  g.FillRoundRect({255, 12, 17, 30}, track, 3);
+  g.DrawRoundRect({255, 60, 80, 120}, track, 3, 1);
+  const float width = track.W() * std::clamp(mRecorder.Progress(), 0.f, 1.f);
+  if (width > 1) g.FillRoundRect(fill, track.FromLeft(width), 3);
+}
+
+void VideoSampleOverlay::PaintHeader(IGraphics& g) {
+  const IRECT header = HeaderRect();
+  g.FillRect(kBar, header);
+  g.FillRect(Accent().WithAlpha(180), header.FromBottom(1));
+
+  // As much of the title as there is room for.
+  const IRECT action = ButtonRect(Button::kAction);
+  IRECT title{header.L + 10, header.T, header.R - 72 - (action.Empty() ? 0 : action.W() + 6), header.B};
+  if (!ProgressRect().Empty() && mRecorder.Now() == FilmRecorder::State::kExporting)
+    title.R = std::min(title.R, ProgressRect().L - 4);
+  const bool isPicture = mShows == Shows::kPicture;
+  const std::string number = mBlock >= 0 ? std::to_string(mBlock + 1) : "";
+  std::string text;
+  float size = 14;
+  if (mShows == Shows::kSynth) {
+    text = title.W() >= 100 ? "VIDEO SYNTH" : "SYNTH";
+  } else if (title.W() >= 115) {
+    text = (isPicture ? "IMAGE TO SAMPLE" : "LIVE VIDEO") + (number.empty() ? "" : "  •  OSC " + number);
+  } else if (title.W() >= 48) {
+    text = (isPicture ? "IMAGE " : "VIDEO ") + number;
+    size = 11;
+  } else {
+    text = (isPicture ? "I" : "V") + number;
+    size = 10;
+  }
+  const float width = g.TextWidth({size, COLOR_WHITE, kBoldFont}, text);
+  if (width > title.W()) size *= std::max(title.W(), 1.f) / width;
+  if (title.W() > 4) g.DrawText({size, COLOR_WHITE, kBoldFont, EAlign::Near}, text, title);
+
+  const IRECT close = ButtonRect(Button::kClose);
+  g.FillRoundRect(mHovered == Button::kClose ? IColor{255, 85, 45, 55} : IColor{255, 50, 35, 48}, close, 4);
+  g.DrawLine(COLOR_WHITE, close.L + 8, close.T + 7, close.R - 8, close.B - 7, 1.5f);
+  g.DrawLine(COLOR_WHITE, close.R - 8, close.T + 7, close.L + 8, close.B - 7, 1.5f);
+
+  const IRECT expand = ButtonRect(Button::kExpand);
+  const bool isHovered = mHovered == Button::kExpand;
+  constexpr IColor kOn{255, 0, 255, 200};
+  g.FillRoundRect(mIsExpanded ? IColor{255, 35, 75, 90}
+                  : isHovered ? IColor{255, 50, 65, 95}
+                              : IColor{255, 22, 33, 62},
+                  expand, 4);
+  g.DrawRoundRect(mIsExpanded ? kOn : isHovered ? COLOR_WHITE : IColor{255, 100, 120, 160}, expand, 4, 1);
+  const IColor line = mIsExpanded ? kOn : isHovered ? COLOR_WHITE : IColor{255, 180, 200, 225};
+  const float corner = mIsExpanded ? 3 : 6, end = mIsExpanded ? 6 : 2;  // inwards or outwards
+  for (const float sx : {-1.f, 1.f}) {
+    for (const float sy : {-1.f, 1.f}) {
+      const float x = expand.MidX(), y = expand.MidY();
+      g.DrawLine(line, x + corner * sx, y + end * sy, x + corner * sx, y + corner * sy, 1.4f);
+      g.DrawLine(line, x + end * sx, y + corner * sy, x + corner * sx, y + corner * sy, 1.4f);
+    }
+  }
+
+  const bool onAction = mHovered == Button::kAction;
+  if (isPicture) {
+    const bool isDark = !mServices.CanEditPictures();
+    PaintButton(g, action, "EDIT",
+                isDark     ? IColor{255, 60, 80, 95}
+                : onAction ? IColor{255, 0, 220, 255}
+                           : IColor{220, 0, 160, 210});
+    if (!isDark) g.DrawRoundRect({255, 120, 230, 255}, action, 4, 1);
+  } else if (!action.Empty()) {
+    const FilmRecorder::State take = mRecorder.Now();
+    const bool exports = take == FilmRecorder::State::kExporting,
+               records = take == FilmRecorder::State::kRecording;
+    const IColor face = exports ? IColor{255, 230, 155, 45} : records ? IColor{255, 210, 45, 55} : Accent();
+    PaintButton(g, action,
+                exports   ? "RENDER"
+                : records ? "STOP"
+                          : "EXPORT",
+                onAction ? Lighter(face) : face.WithAlpha(210));
+    if (exports && !ProgressRect().Empty()) PaintProgress(g, ProgressRect(), {255, 240, 170, 50});
+  }
+}
+
+void VideoSampleOverlay::PaintPicture(IGraphics& g) {
+  const IRECT box = VideoRect();
+  g.FillRect(COLOR_BLACK, box);
+  std::shared_ptr<const Frame> frame;
+  std::string text = "No video attached";
+  if (mShows == Shows::kFilm) {
+    const FilmFollower::View view = mFilm.Now();
+    frame = view.picture;
+    text = view.error.empty() ? "Loading video…" : "Video unavailable";
+  } else if (mShows == Shows::kPicture) {
+    const PictureWorker::View view = mPicture.Now();
+    if (std::exchange(mSpectrum, view.spectrum) != view.spectrum) mPreview = FrameOf(view.spectrum.get());
+    frame = mPreview;
+    text = view.error.empty() ? "Rendering image preview…" : "Image unavailable";
+  }
+  mScreen->Show(g, frame);
+  if (!mScreen->IsEmpty()) return mScreen->DrawFitted(g, box);
+  g.DrawText({13, {255, 170, 180, 195}}, text, box);
+}
+
+void VideoSampleOverlay::PaintSynth(IGraphics& g) {
+  const auto& fields = mMatrix.Fields();
+  if (fields.empty()) {
+    g.FillRect(kMatrixColor, VideoRect());
+    g.DrawText({13, COLOR_WHITE}, "Enable an OSC or audio track to begin", VideoRect());
+  }
+  for (size_t i = 0; i < fields.size(); ++i) {
+    const IRECT cell = CellRect(i);
+    if (!fields[i].isFilm) {
+      PaintTrace(g, cell, fields[i]);
+      continue;
+    }
+    const FilmFollower::View view = mMatrix.FilmIn(fields[i]);
+    auto& screen = mScreens[fields[i].source];
+    if (!screen) screen = std::make_unique<Screen>();
+    screen->Show(g, view.picture);
+    g.FillRect(kMatrixColor, cell);
+    if (screen->IsEmpty()) {
+      g.DrawText({11, {255, 160, 180, 205}}, view.error.empty() ? "Loading video…" : "Video unavailable",
+                 cell);
+    } else {
+      screen->DrawCovering(g, cell);
+    }
+  }
+}
+
+void VideoSampleOverlay::PaintTrace(IGraphics& g, const IRECT& cell, const SynthMatrix::Field& field) {
+  constexpr float kLine = 1.5f;
+  g.FillRect(kMatrixColor, cell);
+  g.DrawLine(ColorOf(kMatrixCentre), cell.L, cell.MidY(), cell.R, cell.MidY(), 1);
+  const float scale = g.Scale();
+  const auto& outline =
+      mTraces.Outline(mMatrix.WaveIn(field, SteadySeconds()), static_cast<int>(cell.W() * scale),
+                      static_cast<int>(cell.H() * scale), kLine * scale);
+  const float step = cell.W() / static_cast<float>(outline.size());
+  g.PathClipRegion(cell);
+  g.PathClear();
+  for (size_t i = 0; i < outline.size(); ++i) {
+    const float x = cell.L + (static_cast<float>(i) + 0.5f) * step, y = cell.T + outline[i].top / scale;
+    i == 0 ? g.PathMoveTo(x, y) : g.PathLineTo(x, y);
+  }
+  for (size_t i = outline.size(); i-- > 0;)
+    g.PathLineTo(cell.L + (static_cast<float>(i) + 0.5f) * step, cell.T + outline[i].bottom / scale);
+  g.PathClose();
+  g.PathFill(ColorOf(field.IsTrack() ? kTrackTrace : kBlockTrace));
+  g.PathClipRegion();
+}
+
+std::string VideoSampleOverlay::FooterText() const {
+  const FilmRecorder::State take = mRecorder.Now();
+  if (take == FilmRecorder::State::kExporting)
+    return "Rendering export… " + std::to_string(std::lround(mRecorder.Progress() * 100)) + "%";
+  const FilmServices::PlayMode mode = mBlock >= 0 ? mServices.ModeOf(mBlock) : FilmServices::PlayMode{};
+  std::string text = "Newest voice";
+  if (mode.loops) text += "  •  Loop";
+  if (mode.pingPong) text += "  •  Ping-pong";
+  if (mode.reverse) text += "  •  Reverse";
+  if (take == FilmRecorder::State::kRecording) text += "  •  REC " + FixedText(mRecorder.Seconds(), 1) + "s";
+  return text;
+}
+
+void VideoSampleOverlay::PaintFooter(IGraphics& g) {
+  const IRECT footer = FooterRect(), button = ButtonRect(Button::kSynth);
+  g.FillRect(kBar, footer);
+  if (mShows == Shows::kSynth) {
+    return DrawFittedText(g, {11, {255, 170, 190, 210}},
+                          "Enabled OSCs + Audio Tracks / Video + live waveforms", footer.Inset(8, 0));
+  }
+  const FilmRecorder::State take = mRecorder.Now();
+  const IRECT status{button.R + 8, footer.T, footer.R - 8, footer.B};
+  if (mShows == Shows::kPicture) {
+    const PictureWorker::View view = mPicture.Now();
+    const ImageSampleParameters settings = view.spectrum ? view.spectrum->settings : ImageSampleParameters();
+    const std::string mode = std::string("Mode: ") +
+                             (settings.interpretation == 1 ? "Filled Shapes" : "Edges") +
+                             (settings.negativeGamma ? " (Inv)" : "");
+    const IText bold{11, {255, 0, 220, 255}, kBoldFont, EAlign::Near};
+    g.DrawText(bold, mode, status);
+    const IText more{11, {255, 170, 185, 205}, kRegularFont, EAlign::Far};
+    constexpr const char* kMore = "Click EDIT to customize parameters & sonify";
+    if (mServices.CanEditPictures() && g.TextWidth(bold, mode) + g.TextWidth(more, kMore) + 12 < status.W())
+      g.DrawText(more, kMore, status);
+  } else if (take == FilmRecorder::State::kExporting) {
+    PaintProgress(g, {status.L, footer.T + 5, status.R, footer.T + 11}, {255, 245, 175, 55});
+    DrawFittedText(g, {10.5f, {255, 255, 205, 95}, kBoldFont}, FooterText(),
+                   {status.L, footer.T + 13, status.R, footer.B - 1});
+  } else {
+    const bool records = take == FilmRecorder::State::kRecording;
+    DrawFittedText(g, {11, records ? kAlert : IColor{255, 185, 195, 210}}, FooterText(), status);
+  }
+  g.FillRoundRect(mHovered == Button::kSynth ? IColor{255, 45, 90, 110} : IColor{255, 30, 65, 80}, button, 4);
+  DrawFittedText(g, {10, COLOR_WHITE, kBoldFont}, "ALL OSC", button);
+}
+
+}  // namespace editor

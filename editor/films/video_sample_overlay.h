@@ -1,0 +1,105 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "controls/card.h"
+#include "editor/films/film_recorder.h"
+#include "editor/films/film_services.h"
+#include "editor/films/synth_matrix.h"
+#include "instrument/media/film_follower.h"
+#include "instrument/media/picture_worker.h"
+
+namespace editor {
+
+using namespace controls;
+
+// Shows a block's film as it plays, the picture that its sample was made from, or the video synth with all
+// that sounds. It lies over the right half of the canvas, or over all of it.
+class VideoSampleOverlay final : public Card {
+ public:
+  VideoSampleOverlay(Host& host, FilmServices& services);
+  ~VideoSampleOverlay() override;
+
+  void OnOpen(int block) override;  // -1 for the video synth
+  void OnClose() override;
+  void FinishEdits() override { mMatrix.EndPull(); }
+  // While it is hidden too: a take may be on its way.
+  void OnIdle();
+  // Width by height of the video synth's picture, 0 while that isn't shown.
+  double SynthShape() const;
+  int ShownBlock() const { return IsHidden() ? -1 : mBlock; }
+  int RecordedBlock() const { return mRecorder.Block(); }
+
+  void SetExpanded(bool expanded);
+  bool IsExpanded() const { return mIsExpanded; }
+
+  void PaintContent(IGraphics& g, const IRECT& box) override;
+  bool IsDirty() override;
+  void OnResize() override;
+  void OnRescale() override;
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+  void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
+  void OnMouseUp(float x, float y, const IMouseMod& mod) override { mMatrix.EndPull(); }
+  void OnTouchCancelled(float x, float y, const IMouseMod& mod) override { mMatrix.EndPull(); }
+  void OnMouseDblClick(float x, float y, const IMouseMod& mod) override;
+  void OnMouseWheel(float x, float y, const IMouseMod& mod, float d) override;
+  void OnMouseOver(float x, float y, const IMouseMod& mod) override;
+  void OnMouseOut() override;
+  std::string HintAt(float x, float y) const override;
+
+ private:
+  enum class Shows { kNothing, kFilm, kPicture, kSynth };
+  enum class Button { kNone, kClose, kExpand, kAction, kSynth };
+  // A picture on the screen, made from frames.
+  class Screen;
+
+  IRECT HeaderRect() const;
+  IRECT FooterRect() const;
+  IRECT VideoRect() const;
+  IRECT ButtonRect(Button button) const;
+  IRECT ProgressRect() const;
+  Button ButtonAt(float x, float y) const;
+  const SynthMatrix::Field* TraceAt(float x, float y) const;
+  IRECT CellRect(size_t cell) const;
+  IColor Accent() const;
+
+  FilmFollower::Film FilmNow() const;
+  int Pixels(float length) const;
+  void Follow();
+  void FollowSynth();
+  void PaintHeader(IGraphics& g);
+  void PaintButton(IGraphics& g, const IRECT& box, const std::string& caption, IColor face);
+  void PaintProgress(IGraphics& g, const IRECT& track, IColor fill);
+  void PaintPicture(IGraphics& g);
+  void PaintSynth(IGraphics& g);
+  void PaintTrace(IGraphics& g, const IRECT& cell, const SynthMatrix::Field& field);
+  void PaintFooter(IGraphics& g);
+  std::string FooterText() const;
+
+  FilmServices& mServices;
+  FilmFollower mFilm;
+  PictureWorker mPicture;
+  SynthMatrix mMatrix;
+  FilmRecorder mRecorder;
+
+  Shows mShows = Shows::kNothing;
+  int mBlock = -1;
+  std::string mPicturePath;  // that mPicture works on
+  std::shared_ptr<const PictureWorker::Spectrum> mSpectrum;
+  std::shared_ptr<const VelmoraVideoMedia::Frame> mPreview;  // the same, as it is drawn
+  bool mIsExpanded = false;
+  bool mHasAsked = false;  // what becomes of older takes
+  IRECT mArea;             // that it may lie on
+  Button mHovered = Button::kNone;
+
+  int64_t mSeen = 0;  // changes of what is shown
+  std::string mSeenFooter;
+  int mSeenProgress = 0;
+  std::unique_ptr<Screen> mScreen;
+  std::array<std::unique_ptr<Screen>, VideoSynthWaves::kBlocks> mScreens;  // of the video synth
+  std::array<int64_t, VideoSynthWaves::kBlocks> mSeenFilms{};
+  TracePainter mTraces;
+};
+
+}  // namespace editor

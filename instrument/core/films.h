@@ -1,0 +1,14 @@
+#pragma once
+
+#include <cstdint>
+
+class Velmora;
+
+// What the instrument tells the video synth and the films of its blocks. [any thread]
+
+// The waves of these blocks and audio tracks are written from now on, bit by bit; see EngineView.
+void ShowWaves(Velmora& velmora, uint32_t blocks, uint32_t tracks);
+
+// Where the block's film is, 0 to 1 of its part: with the newest note that sounds, and at rest where the next
+// one will begin.
+double FilmPlace(const Velmora& velmora, int block);

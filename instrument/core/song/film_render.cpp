@@ -1,0 +1,125 @@
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+#include "instrument/core/audio/engine_view.h"
+#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/films.h"
+#include "instrument/core/song/offline_render.h"
+#include "instrument/core/state/sound_details.h"
+#include "instrument/core/state/sound_record.h"
+#include "instrument/core/velmora.h"
+#include "instrument/media/video_synth_render.h"
+#include "instrument/synth/velmora_dsp.h"
+
+namespace {
+
+constexpr int kFps = VideoSynthRender::kFps;
+
+// What the video synth shows of an instrument at this moment.
+VideoSynthRender::Scene SceneOf(const Velmora& player) {
+  VideoSynthRender::Scene scene;
+  const auto& speeds = player.mDetails->videoSpeeds;
+  for (int b = 0; b < kNumBlocks; ++b) {
+    VideoSynthRender::Source& source = scene.sources[b];
+    source.active = player.BlockSwitch(b, BlockParam::kOscOn);
+    source.speed = speeds[b];
+    const bool hasFilm =
+        player.BlockValue(b, BlockParam::kWaveform) == kSampleWave && player.HasSampleVideo(b);
+    if (!source.active || !hasFilm) continue;
+    const SampleSource& sample = player.Block(b).mSample;
+    source.videoPath = sample.videoPath;
+    source.videoStart = sample.videoStart;
+    source.videoEnd = sample.videoEnd;
+    source.playhead = FilmPlace(player, b);
+  }
+  for (const auto& track : player.Song().GetSynthAudioTracks())
+    scene.audioTracks[track.index] = {true, track.name, speeds[kNumBlocks + track.index]};
+  return scene;
+}
+
+}  // namespace
+
+OfflineRender::FilmSize OfflineRender::FilmSize::Of(double shape) {
+  constexpr int kLonger = 1280, kLeast = 128;
+  if (!(shape > 0)) return {};
+  shape = std::clamp(shape, 0.1, 10.0);
+  const int shorter = std::max(static_cast<int>(kLonger * std::min(shape, 1 / shape)) & ~1, kLeast);
+  return shape < 1 ? FilmSize{shorter, kLonger} : FilmSize{kLonger, shorter};
+}
+
+void OfflineRender::Cancel() {
+  mCancelled = true;
+  const std::lock_guard lock(mFilmMutex);
+  if (mFilm) mFilm->Stop();
+}
+
+// The song is played twice: only then it is known how loud it gets. Loud ones would be distorted.
+bool OfflineRender::RenderFilm() {
+  constexpr double kFirstShare = 0.1;  // of the time
+  const int64_t frames = CountFrames(mJob.beats, mPlayer->Song().GetMidiSeqTempo(), mPlayer->SampleRate());
+  const float peak = FindPeak(frames, kFirstShare);
+  mPeak = peak;
+  if (mCancelled) return false;
+  mPlayer = mMakePlayer();
+  VideoSynthRender film(mJob.file, mJob.size.width, mJob.size.height, mPlayer->SampleRate(),
+                        mPlayer->View().waves);
+  const auto setFilm = [this](VideoSynthRender* now) {
+    const std::lock_guard lock(mFilmMutex);
+    mFilm = now;
+    if (mCancelled && mFilm) mFilm->Stop();
+  };
+  setFilm(&film);
+  const bool complete = RenderPictures(film, frames, 1 / std::max(peak, 1.f), kFirstShare) && film.Finish();
+  setFilm(nullptr);
+  if (complete) {
+    ShowProgress(1);
+  } else {
+    if (!mCancelled) mError = film.Error();
+    std::printf("[Velmora] Error: Offline render failed: %s\\n", mError.c_str());
+    std::fflush(stdout);
+  }
+  return complete;
+}
+
+float OfflineRender::FindPeak(int64_t frames, double share) {
+  const Velmora::RenderAlone alone(*mPlayer);
+  StartSong();
+  float peak = 0;
+  for (int64_t done = 0; done < frames && !mCancelled;) {
+    const int n = static_cast<int>(std::min<int64_t>(kBufferFrames, frames - done));
+    for (const float x : Play(n)) peak = std::max(peak, std::fabs(x));
+    done += n;
+    ShowProgress(share * static_cast<double>(done) / static_cast<double>(frames));
+  }
+  return peak;
+}
+
+bool OfflineRender::RenderPictures(VideoSynthRender& film, int64_t frames, float gain, double from) {
+  const Velmora::RenderAlone alone(*mPlayer);
+  ShowWaves(*mPlayer, ~0u, ~0u);
+  StartSong();
+  VideoSynthRender::Scene scene;
+  std::vector<float> sound;
+  int64_t done = 0;
+  for (int64_t picture = 0; done < frames; ++picture) {
+    const int64_t first = done;
+    const int64_t end = std::min<int64_t>(
+        frames, std::llround(static_cast<double>(picture + 1) * mPlayer->SampleRate() / kFps));
+    sound.clear();
+    while (done < end) {
+      if (mCancelled) return false;
+      // The picture shows the moment at which it begins.
+      const int n = done == first ? 1 : static_cast<int>(std::min<int64_t>(kBufferFrames, end - done));
+      for (const float x : Play(n)) sound.push_back(x * gain);
+      if (done == first) scene = SceneOf(*mPlayer);
+      done += n;
+    }
+    if (!film.Compose(scene) ||
+        !film.Append(picture, first, sound.data(), static_cast<int>(sound.size() / 2)))
+      return false;
+    constexpr double kWritten = 0.98;  // then the file is put in its place
+    ShowProgress(from + (kWritten - from) * static_cast<double>(done) / static_cast<double>(frames));
+  }
+  return true;
+}

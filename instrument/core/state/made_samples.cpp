@@ -1,0 +1,80 @@
+#include "instrument/core/state/made_samples.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "instrument/core/state/data_folders.h"
+#include "instrument/core/state/media_links.h"
+#include "support/wav_writer.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// "sliced_kick" of "kick" and of "sliced_kick".
+std::string Named(const char* prefix, const std::string& stem) {
+  return stem.starts_with(prefix) ? stem : prefix + stem;
+}
+
+bool IsTaken(const fs::path& path) {
+  std::error_code error;
+  return fs::exists(fs::symlink_status(path, error));
+}
+
+// "kick.wav", "kick_1.wav" and so on. Where only a link is left, an old film would come with a new sound.
+fs::path FreePathFor(const fs::path& folder, const std::string& stem, const char* ending) {
+  fs::path path = folder / (stem + ending);
+  for (int number = 1;
+       IsTaken(path) || IsTaken(path.string() + ".vlink") || IsTaken(path.string() + ".ilink"); ++number) {
+    path = folder / (stem + "_" + std::to_string(number) + ending);
+  }
+  return path;
+}
+
+// The link is already there, and leads nowhere without the sample.
+MadeSample WithoutSample(const fs::path& path, const char* link, const std::string& error) {
+  std::error_code ignored;
+  fs::remove(path.string() + link, ignored);
+  return {"", error};
+}
+
+}  // namespace
+
+MadeSample KeepPictureSound(const PictureWorker::Sound& sound, const DataFolders& folders) {
+  std::string error;
+  const auto picture =
+      CopyToMediaLibrary(sound.picture, folders.importedSamples / "Images", "image_sample", &error);
+  if (!picture) return {"", error};
+  const std::string stem = sound.picture.stem().string();
+  const fs::path path = FreePathFor(folders.userSamples, "image_" + (stem.empty() ? "image" : stem), ".wav");
+  error = RememberImage(path.string(), *picture, &sound.settings, sound.turn);
+  if (!error.empty()) return {"", error};
+  if (!WriteWav(path, WavFormat::Pcm16, 1, sound.settings.WithinRanges().sampleRate, sound.samples.data(),
+                sound.samples.size(), &error))
+    return WithoutSample(path, ".ilink", error);
+  return {path.string(), ""};
+}
+
+MadeSample KeepSlice(const SoundSlice& slice, const fs::path& film, const DataFolders& folders) {
+  constexpr float kLoudest = 0.98f;
+  float peak = 0;
+  for (int64_t i = 0; i < slice.frames * slice.channels; ++i) {
+    const float x = std::fabs(slice.samples[i]);
+    if (std::isfinite(x)) peak = std::max(peak, x);
+  }
+  const fs::path path =
+      FreePathFor(folders.userSamples, Named("sliced_", slice.source.stem().string()), ".wav");
+  std::string error = film.empty() ? "" : RememberVideo(path.string(), {film.string()});
+  if (!error.empty()) return {"", error};
+  WavWriter writer;
+  if (!writer.Open(path, WavFormat::Pcm16, slice.channels, slice.sampleRate) ||
+      !writer.Write(slice.samples, slice.frames, peak > 0 ? kLoudest / peak : 1) || !writer.Close())
+    return WithoutSample(path, ".vlink", writer.Error());
+  return {path.string(), ""};
+}
+
+fs::path PathForCroppedFilm(const fs::path& source, const DataFolders& folders) {
+  const std::string stem = source.stem().string();
+  return FreePathFor(folders.importedSamples / "Videos",
+                     Named("cropped_", stem.empty() ? "video_sample" : stem), ".mp4");
+}

@@ -1,0 +1,72 @@
+#pragma once
+
+#include <array>
+#include <memory>
+
+#include "editor/films/film_services.h"
+
+namespace editor {
+
+// An instrument that says what a test wants.
+struct FilmServicesStandIn : FilmServices {
+  struct Block {
+    bool on = false;
+    FilmFollower::Film film;
+    double place = 0;
+    PlayMode mode;
+    std::string picture;
+  };
+
+  bool IsOn(int block) const override { return blocks[block].on; }
+  bool PlaysSample(int) const override { return true; }
+  FilmFollower::Film FilmOf(int block) const override {
+    return block < 0 ? FilmFollower::Film{} : blocks[block].film;
+  }
+  double PlaceOf(int block) const override { return blocks[block].place; }
+  PlayMode ModeOf(int block) const override { return blocks[block].mode; }
+  std::string PictureOf(int block) const override { return block < 0 ? "" : blocks[block].picture; }
+  PictureLook LookOf(int) const override { return {}; }
+  bool CanEditPictures() const override { return true; }
+  void EditPicture(int block) override { edited = block; }
+
+  std::vector<Track> Tracks() const override { return tracks; }
+  void ShowWaves(uint32_t newBlocks, uint32_t newTracks) override { shown = {newBlocks, newTracks}; }
+  const VideoSynthWaves& Waves() const override { return *waves; }
+  float SpeedOf(int source) const override { return speeds[source]; }
+  void SetSpeed(int source, float speed) override {
+    speeds[source] = speed;
+    ++edits;
+  }
+  double SampleRate() const override { return 48000; }
+  int BufferFrames() const override { return 512; }
+
+  bool BeginTake(int) override { return isTaken = true; }
+  void EndTake() override { isTaken = false; }
+  void DrainTake(std::vector<float>& samples, std::vector<float>& places) override {
+    samples = std::move(heard);
+    places = std::move(seen);
+    heard.clear();
+    seen.clear();
+  }
+  std::filesystem::path TakeFolder() const override { return folder; }
+  void OfferTake(const std::filesystem::path& film) override { offered = film; }
+  void OfferOldTakes() override {}
+  void Tell(const std::string& text) override { told += text; }
+
+  std::array<Block, 8> blocks;
+  std::vector<Track> tracks;
+  std::pair<uint32_t, uint32_t> shown;
+  std::unique_ptr<VideoSynthWaves> waves = std::make_unique<VideoSynthWaves>();
+  std::array<float, 24> speeds = [] {
+    std::array<float, 24> all;
+    all.fill(1);
+    return all;
+  }();
+  int edits = 0, edited = -1;
+  std::vector<float> heard, seen;
+  bool isTaken = false;
+  std::filesystem::path folder, offered;
+  std::string told;
+};
+
+}  // namespace editor

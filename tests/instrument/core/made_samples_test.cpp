@@ -1,0 +1,88 @@
+#include "instrument/core/state/made_samples.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "instrument/core/state/data_folders.h"
+#include "instrument/core/state/media_links.h"
+#include "support/decoding/decode_audio.h"
+#include "support/files.h"
+#include "support/full_disk.h"
+#include "support/temporary_folder.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+class MadeSamples : public testing::Test {
+ protected:
+  PictureWorker::Sound PictureSound(float level) {
+    PictureWorker::Sound sound;
+    sound.samples.assign(1000, level);
+    sound.settings.contrast = 2;
+    sound.picture = mFolder / "photo.png";
+    sound.turn = 5;
+    EXPECT_TRUE(WriteFile(sound.picture, "a picture"));
+    return sound;
+  }
+  std::string Name(const MadeSample& made) {
+    EXPECT_EQ(made.error, "");
+    return fs::path(made.path).filename().string();
+  }
+  static float Peak(const std::string& path) {
+    const auto sample = LoadSampleBuffer(path, KeepChannels::FirstTwo);
+    float peak = 0;
+    for (const float x : sample->left) peak = std::max(peak, std::fabs(x));
+    return peak;
+  }
+
+  TemporaryFolder mFolder;
+  DataFolders mFolders{mFolder / "data"};
+};
+
+TEST_F(MadeSamples, ThePictureOfASoundOpensAsItWasLeft) {
+  const MadeSample first = KeepPictureSound(PictureSound(0.25f), mFolders);
+  EXPECT_EQ(Name(first), "image_photo.wav");
+  EXPECT_EQ(Name(KeepPictureSound(PictureSound(0.5f), mFolders)), "image_photo_1.wav");
+  EXPECT_NEAR(Peak(first.path), 0.25, 1e-3) << "the older one is as it was";
+  fs::remove(mFolder / "photo.png");
+  const auto link = FindImageOfSample(first.path, mFolders);
+  ASSERT_TRUE(link);
+  EXPECT_EQ(link->parameters.contrast, 2);
+  EXPECT_EQ(link->turn, 5);
+  std::string bytes;
+  EXPECT_TRUE(ReadFile(link->path, 100, bytes));
+  EXPECT_EQ(bytes, "a picture");
+}
+
+TEST_F(MadeSamples, ASliceIsAsLoudAsCanBeAndKnowsItsFilm) {
+  const std::vector<float> sound{0.1f, -0.5f, NAN, 0.2f};
+  const fs::path film = PathForCroppedFilm("/films/take.mov", mFolders);
+  EXPECT_EQ(film, mFolders.importedSamples / "Videos/cropped_take.mp4");
+  ASSERT_TRUE(WriteFile(film, "a film"));
+  EXPECT_EQ(PathForCroppedFilm(film, mFolders).filename(), "cropped_take_1.mp4");
+  const MadeSample first = KeepSlice({"/films/take.mov", sound.data(), 2, 2, 48000}, film, mFolders);
+  EXPECT_EQ(Name(first), "sliced_take.wav");
+  EXPECT_NEAR(Peak(first.path), 0.196, 1e-3);
+  const auto link = FindVideoOfSample(first.path, mFolders);
+  ASSERT_TRUE(link);
+  EXPECT_EQ(link->path, film.string());
+
+  // Of a sample whose file is gone, the link is still there.
+  fs::remove(first.path);
+  const MadeSample next = KeepSlice({"/sounds/sliced_take.wav", sound.data(), 2, 2, 48000}, "", mFolders);
+  EXPECT_EQ(Name(next), "sliced_take_1.wav");
+}
+
+TEST_F(MadeSamples, AFullDiskLeavesNothingHalf) {
+  const std::vector<float> sound(100000, 0.5f);
+  const FullDisk full(5000);
+  const MadeSample made =
+      KeepSlice({"/sounds/kick.wav", sound.data(), 100000, 1, 48000}, "/films/kick.mp4", mFolders);
+  EXPECT_EQ(made.path, "");
+  EXPECT_NE(made.error, "");
+  EXPECT_TRUE(fs::is_empty(mFolders.userSamples));
+}
+
+}  // namespace

@@ -23,15 +23,17 @@ enum GlobalParam {
   kMasterSwing = 2392
 };
 
+constexpr double kRedrawSeconds = 0.005;
 constexpr int kPublishFrames = 8 * kPieceFrames;  // as often as a screen can show it
 
 // Whether the held notes would jump from one sound to another.
 bool ChangesKind(int param, const BlockSettings& now) {
   switch (param) {
     case P::kWaveform:
-    case P::kUnison:
     case P::kFilterType:
     case P::kFXOn:
+    case P::kSidechainFM:
+    case P::kSidechainAM:
       return true;
     case P::kFilterStyle:
       return now.filterType != 0;
@@ -161,11 +163,15 @@ bool BlockCore::Sounds() const {
 std::array<BlockCore::RampSetup, BlockCore::kRamps> BlockCore::RampTargets() const {
   const BlockSettings& s = state.settings;
   std::array<RampSetup, kRamps> t;
-  t[kCutoff] = {s.cutoff, 0.01};
+  t[kCutoff] = {std::log2(std::max(s.cutoff, 1.0)), 0.02};
   t[kResonance] = {s.resonance, 0.01};
   t[kPulseWidth] = {s.pulseWidth, 0.01};
   t[kPhase] = {s.phase, 0.05};
   t[kSustain] = {s.sustain, 0.005};
+  t[kFilterEnvAmount] = {s.filterEnvAmount, 0.02};
+  t[kFilterVelocity] = {s.filterVelocity, 0.01};
+  t[kFilterKeyTrack] = {s.filterKeyTrack, 0.01};
+  t[kFilterSustain] = {s.filterSustain, 0.005};
   t[kBlend] = {s.blend, 0.01};
   t[kBend] = {wheels.bend * mBendRange / 12, 0.005};
   t[kMasterCutoff] = {mMasterCutoff, 0.005};
@@ -179,7 +185,10 @@ std::array<BlockCore::RampSetup, BlockCore::kRamps> BlockCore::RampTargets() con
 
 void BlockCore::JumpToSettings() {
   const auto targets = RampTargets();
-  for (int i = 0; i < kRamps; ++i) mRamps[i].Jump(targets[i].value);
+  for (int i = 0; i < kRamps; ++i) {
+    mRamps[i].Jump(targets[i].value);
+    mRounded[i].Jump(targets[i].value);
+  }
 }
 
 BlockPiece BlockCore::BeginPiece(const SongClock& transport, int frames, const Levels& levels) {
@@ -187,14 +196,18 @@ BlockPiece BlockCore::BeginPiece(const SongClock& transport, int frames, const L
   std::array<ModValue, kRamps> c;
   for (int i = 0; i < kRamps; ++i) {
     mRamps[i].Glide(targets[i].value, static_cast<int>(targets[i].seconds * state.sampleRate));
-    c[i] = mRamps[i].Next(mRampRows[i], frames);
+    Row line;
+    c[i] = mRounded[i].Next(mRamps[i].Next(line, frames), state.smoothing.knob, mRampRows[i], frames);
   }
-  for (size_t i = 0; i < drawnWaves.size(); ++i) {
-    const bool isNew = state.drawnWaves[i].Refresh(drawnWaves[i]);
-    const bool isHeard =
-        i == BlockState::kOscillatorWave && state.settings.waveform == static_cast<int>(Wave::kCustom);
-    if (isNew && isHeard) ++state.kindVersion;
+  if (c[kCutoff].row) {  // it moves in octaves
+    Row one;
+    Rows().Fill(one, 1, frames);
+    Rows().Exponential(mRampRows[kCutoff], one, 0, 1e9f, frames);
+  } else {
+    c[kCutoff].value = static_cast<float>(state.settings.cutoff);
   }
+  for (int i = 0; i < BlockState::kOscillatorWave; ++i) state.drawnWaves[i].Refresh(drawnWaves[i]);
+  RedrawOscillator(frames);
   if (state.sample.Refresh(*sample)) ++state.sampleVersion;
   BlockPiece piece;
   piece.frames = frames;
@@ -204,6 +217,10 @@ BlockPiece BlockCore::BeginPiece(const SongClock& transport, int frames, const L
   piece.pulseWidth = c[kPulseWidth];
   piece.phase = c[kPhase];
   piece.sustain = c[kSustain];
+  piece.filterEnvAmount = c[kFilterEnvAmount];
+  piece.filterVelocity = c[kFilterVelocity];
+  piece.filterKeyTrack = c[kFilterKeyTrack];
+  piece.filterSustain = c[kFilterSustain];
   piece.bend = c[kBend];
   piece.masterCutoff = c[kMasterCutoff];
   piece.masterResonance = c[kMasterResonance];
@@ -236,6 +253,20 @@ BlockPiece BlockCore::BeginPiece(const SongClock& transport, int frames, const L
   for (int i = 0; i < 2; ++i) piece.sidechain[i] = sidechain[i];
   if (state.settings.vocoder && sidechain[0]) RunVocoder(piece);
   return piece;
+}
+
+// Whoever draws under a held key changes the wave with every movement. Each new one takes over from the last
+// in 5 ms, at the same phase; those that come meanwhile wait for it.
+void BlockCore::RedrawOscillator(int frames) {
+  Received<DrawnWave>& wave = state.drawnWaves[BlockState::kOscillatorWave];
+  Slide& fade = state.redrawn;
+  if (fade.to == 1) {
+    state.drawnBefore = wave.Shared();
+    if (wave.Refresh(drawnWaves[BlockState::kOscillatorWave]) && !mRests) fade.to = 0;
+  }
+  if (fade.to == 1) state.drawnBefore = nullptr;
+  const float step = static_cast<float>(frames / (kRedrawSeconds * state.sampleRate));
+  fade = {fade.to, std::min(fade.to + step, 1.f)};
 }
 
 void BlockCore::PublishTotals(const ModSources& sources) {

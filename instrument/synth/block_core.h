@@ -44,6 +44,7 @@ class BlockCore final : private ArpOutput {
   float ArpValue(int lane) const { return mArpValues[lane]; }  // Arpeggiator::Lane; 0 while it is off
 
   bool Sounds() const;
+  bool HasVoices() const { return !mRests; }
   bool Rests() const { return mRests && !synth.HasMidi() && state.tails.Empty() && !arp.IsBusy(); }
 
   // Adds up to kPieceFrames frames to the rows; false when there was nothing to play.
@@ -105,6 +106,7 @@ class BlockCore final : private ArpOutput {
   void SetPolyphony(int count);
   void FollowTransport(bool running);
   BlockPiece BeginPiece(const SongClock& transport, int frames, const Levels& levels);
+  void RedrawOscillator(int frames);
   void PublishTotals(const ModSources& sources);
   void PublishSamplePlaces();
   void RunVocoder(BlockPiece& piece);
@@ -121,6 +123,10 @@ class BlockCore final : private ArpOutput {
     kPulseWidth,
     kPhase,
     kSustain,
+    kFilterEnvAmount,
+    kFilterVelocity,
+    kFilterKeyTrack,
+    kFilterSustain,
     kBlend,
     kBend,
     kMasterCutoff,
@@ -137,6 +143,7 @@ class BlockCore final : private ArpOutput {
   std::array<RampSetup, kRamps> RampTargets() const;
 
   std::array<ParamRamp, kRamps> mRamps;
+  std::array<Follower, kRamps> mRounded;  // their corners would tick
   std::array<Row, kRamps> mRampRows;
   Row mBlendRow;
   ThreeBandEQ mVocoderEqs[2];

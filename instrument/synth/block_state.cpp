@@ -13,6 +13,10 @@ void SmoothingRates::SetSampleRate(double sampleRate, double dcHz) {
   velocity = keep(0.998);
   volume = keep(0.99);
   phase = keep(0.999);
+  pitch = keep(0.99);
+  line = keep(0.999177);  // a tenth of the way in 128 frames
+  pieceWay = 1 - std::pow(line, static_cast<float>(kPieceFrames));
+  knob = keep(0.99);
   sampleWidth = static_cast<float>(std::exp(-1 / (0.05 * sampleRate)));
   cutoff = keep(0.7);
   resonance = keep(0.99);
@@ -53,6 +57,25 @@ void BlockInputs::Clear() {
 bool BlockInputs::Has(int lane) const {
   return dfm.Has(lane) || afm.Has(lane) || am.Has(lane) ||
          std::any_of(blend.begin(), blend.end(), [lane](const LaneBus& bus) { return bus.Has(lane); });
+}
+
+void SendTargets::Write(int lane, const float* left, const float* right, int first, int n) const {
+  for (int i = 0; i < count; ++i) {
+    const Target& to = targets[i];
+    const int where = to.shared ? LaneBus::kShared : lane;
+    if (!to.fade || to.fade->Is(true)) {
+      to.bus->Add(where, left, right, first, n);
+      continue;
+    }
+    const Slide part = to.fade->Part(first, n);
+    Row gain, faded[2];
+    Rows().Line(gain, part.from, (part.to - part.from) / n, n);
+    for (int c = 0; c <= (left != right); ++c) {
+      Rows().Copy(faded[c], c ? right : left, n);
+      Rows().Multiply(faded[c], gain, n);
+    }
+    to.bus->Add(where, faded[0], faded[left != right], first, n);
+  }
 }
 
 void BlockState::SetSampleRate(double rate) {

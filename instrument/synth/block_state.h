@@ -10,6 +10,7 @@
 #include "instrument/synth/lfo.h"
 #include "instrument/synth/mod_value.h"
 #include "instrument/synth/modulation.h"
+#include "instrument/synth/route_fade.h"
 #include "instrument/synth/tails.h"
 #include "instrument/synth/voice/blend.h"
 #include "instrument/synth/voice/envelope_row.h"
@@ -25,14 +26,20 @@ class Voice;
 // of the distance after one frame.
 struct SmoothingRates {
   float levelRise = 0, levelFall = 0;
-  float velocity = 0, volume = 0, phase = 0, sampleWidth = 0, cutoff = 0, resonance = 0, input = 0, dc = 0;
+  float velocity = 0, volume = 0, phase = 0, pitch = 0, knob = 0;
+  float sampleWidth = 0, cutoff = 0, resonance = 0, input = 0, dc = 0;
+
+  float line = 0;  // for what moves in lines
 
   void SetSampleRate(double sampleRate, double dcHz);
+  // The part of the way that such a value makes in n frames.
+  float Way(int n) const { return n == kPieceFrames ? pieceWay : 1 - std::pow(line, static_cast<float>(n)); }
+  float pieceWay = 1;
 };
 
 // How the oscillators of a voice spread in pitch and between the speakers.
 struct UnisonShape {
-  static constexpr int kMost = 64;
+  static constexpr int kMost = kMostWaveParts;
   int count = 0;
   float width = 0, detune = 0;
   std::array<float, kMost> ratio, left, right;
@@ -46,8 +53,9 @@ struct BlockState;
 // Signals that other blocks send to this one.
 struct BlockInputs {
   LaneBus dfm, afm, am;
-  std::array<LaneBus, kNumSynthBlocks> blend;                // one for each sending block
-  std::array<const BlockState*, kNumSynthBlocks> sources{};  // the sending blocks, null for the others
+  std::array<LaneBus, kNumSynthBlocks> blend;                  // one for each sending block
+  std::array<const BlockState*, kNumSynthBlocks> sources{};    // the sending blocks, null for the others
+  std::array<const RouteFade*, kNumSynthBlocks> blendFades{};  // how much their blends count
   // For the last step of "Blend": one for each voice, or none while no route needs them.
   std::array<std::vector<SpectralBlend>, kNumSynthBlocks> spectral;
 
@@ -60,16 +68,14 @@ struct BlockInputs {
 struct SendTargets {
   struct Target {
     LaneBus* bus;
-    bool shared;  // all notes over there hear all notes from here
+    bool shared;            // all notes over there hear all notes from here
+    const RouteFade* fade;  // null where the receiver fades
   };
   std::array<Target, kNumSynthBlocks> targets;
   int count = 0;
 
-  void Add(LaneBus& bus, bool shared) { targets[count++] = {&bus, shared}; }
-  void Write(int lane, const float* left, const float* right, int first, int n) const {
-    for (int i = 0; i < count; ++i)
-      targets[i].bus->Add(targets[i].shared ? LaneBus::kShared : lane, left, right, first, n);
-  }
+  void Add(LaneBus& bus, bool shared, const RouteFade* fade) { targets[count++] = {&bus, shared, fade}; }
+  void Write(int lane, const float* left, const float* right, int first, int n) const;
 };
 
 // What the voices of a block share.
@@ -91,6 +97,8 @@ struct BlockState {
   // Of the LFOs, then of the oscillator.
   static constexpr int kDrawnWaves = 5, kOscillatorWave = 4;
   std::array<Received<DrawnWave>, kDrawnWaves> drawnWaves;
+  std::shared_ptr<const DrawnWave> drawnBefore;  // what the oscillator comes from, null for none
+  Slide redrawn{1, 1};                           // how much of the new one is heard during the piece
 
   Received<SampleBuffer> sample;
   int sampleVersion = 0;                  // grows when there is another one
@@ -167,6 +175,7 @@ struct BlockPiece {
   int frames = 0;
   bool drifts = false;  // the slow wander of unison voices takes its next step
   ModValue cutoff, resonance, pulseWidth, phase, sustain;
+  ModValue filterEnvAmount, filterVelocity, filterKeyTrack, filterSustain;
   ModValue bend;  // octaves, from the wheel of channel 1
   ModValue masterCutoff, masterResonance;
   ModSources sources;                      // of the whole block

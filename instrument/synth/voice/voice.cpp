@@ -145,14 +145,17 @@ void Voice::Cut() {
 }
 
 void Voice::Reset() {
-  mBusy = mRendered = mEnds = mSplit = false;
+  mBusy = mRendered = mEnds = mSplit = mStereo = false;
+  mPartCount = 0;
   mReleased = true;
   mAmpEnv.Kill();
   mFilterEnv.Kill();
   mLevel = 0;
   mFadeOut = 0;
-  for (Follower* f : {&mVelocityNow, &mVelSens, &mVolume, &mPan, &mPhase, &mResonance, &mCutoff}) f->Reset();
-  for (Follower& f : mSendGains) f.Reset();
+  for (Follower* f : {&mVelocityNow, &mResonance, &mCutoff}) f->Reset();
+  for (SoftFollower* f : {&mVelSens, &mVolume, &mPan, &mPhase, &mPulseWidth}) f->Reset();
+  for (SoftFollower& f : mSendGains) f.Reset();
+  mRetuned.Jump(0);
   for (Input& input : mInputs) input = {};
   for (auto& blends : mBlock->inputs.spectral) {
     if (!blends.empty()) blends[mSlot].Reset();

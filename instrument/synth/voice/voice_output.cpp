@@ -63,7 +63,7 @@ void Voice::Send(const VoiceRows& rows, int first, int n, const float* cosine, c
   for (const SendKind& kind : kSendKinds) {
     const SendTargets& targets = mBlock->sends[kind.signal];
     if (targets.count == 0) {
-      mSendGains[kind.signal].Jump(0);  // a route that is opened while this note sounds comes in softly
+      mSendGains[kind.signal].Reset();
       continue;
     }
     Row modulated, target, followed;
@@ -99,7 +99,6 @@ void Voice::Drive(VoiceRows& rows, int first, int n) {
     return std::clamp(static_cast<float>(value) + factor * mod(destination), low, high);
   };
   DriveSetup setup;
-  setup.on = true;
   setup.type = s.fxType;
   setup.drive = sum(s.fxDrive, P::kFXDrive, 1, 0, 1);
   setup.bias = sum(s.fxBias, P::kFXBias, 1, -1, 1);
@@ -115,7 +114,7 @@ void Voice::Drive(VoiceRows& rows, int first, int n) {
   setup.jitter = sum(s.jitter, P::kJitter, 0.5f, 0, 1);
   const float bits = sum(s.bitDepth, P::kBitDepth, 16, 1, 32);
   setup.steps = bits < 31.9f ? std::exp2(bits - 1) : 0;
-  mDrive.Process(setup, rows.left, rows.stereo ? rows.right.v : nullptr, n);
+  mDrive.Process(setup, mBlock->smoothing.Way(n), rows.left, rows.stereo ? rows.right.v : nullptr, n);
 }
 
 // Panning turns the stereo picture; at the end all of it lies on one side. False when it stays as it is.

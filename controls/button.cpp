@@ -2,6 +2,12 @@
 
 namespace controls {
 
+ButtonFace CardFace(const CardStack& cards, CardId card, ButtonFace face) {
+  face.canPress = cards.Has(card);
+  if (cards.IsOpen(card)) face.looks = kFrameOn;
+  return face;
+}
+
 void FramedButton::Follow() {
   const ButtonFace face = Face();
   if (face == mFace) return;

@@ -2,7 +2,7 @@
 
 #include <functional>
 
-#include "controls/control.h"
+#include "controls/card_stack.h"
 #include "controls/frame.h"
 
 namespace controls {
@@ -17,6 +17,9 @@ struct ButtonFace {
 
   bool operator==(const ButtonFace&) const = default;
 };
+
+// The face of a button that opens a card: lit while the card is open, and dark while there is none.
+ButtonFace CardFace(const CardStack& cards, CardId card, ButtonFace face);
 
 // A framed button that does something. Its face is asked for before every frame, so it follows by itself
 // whatever it tells of.

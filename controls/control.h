@@ -20,6 +20,11 @@ class Control : public IControl {
   // The pointer at (x, y), in the same units as the box, is on the control.
   virtual bool Hits(const IRECT& box, float x, float y) const { return box.Contains(x, y); }
 
+  // What help says of this spot (window units). Empty: what the tables have for its parameter or tag.
+  virtual std::string HintAt(float x, float y) const { return {}; }
+  // The parameter that a source dropped on this spot would move, -1: none.
+  virtual int TakesLink(float x, float y) const { return -1; }
+
   // For the canvas.
   void LieOnCanvas() { mOnCanvas = true; }
   void PlaceZoomed(const IRECT& onScreen, float zoom);

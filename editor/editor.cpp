@@ -6,7 +6,7 @@
 #include "controls/panel.h"
 #include "controls/preset_actions.h"
 #include "editor/panic_flash.h"
-#include "editor/services/services.h"
+#include "editor/services.h"
 #include "editor/velmora/velmora_blocks.h"
 #include "editor/velmora/velmora_history.h"
 #include "editor/velmora/velmora_keys.h"
@@ -37,10 +37,11 @@ struct Editor::Desk {
         presets(velmora),
         window(velmora, graphics),
         macros(velmora),
-        services{{host, blocks, waves, &samples}, keys, history, presets, notices, window, macros} {
+        services{{host, cards, blocks, waves, &samples}, keys, history, presets, notices, window, macros} {
     samples.Follow(notices);
   }
 
+  CardStack cards;
   VelmoraBlocks blocks;
   VelmoraWaves waves;
   VelmoraSamples samples;
@@ -61,8 +62,10 @@ Editor::Editor(Velmora& velmora, IGraphics& graphics, ProgramCommands commands)
           velmora, graphics, mHost, [this] { mCanvas->PlaceControls(); }, [this] { mFlash->Trigger(); },
           [this] { ReleasePressedKeys(); })),
       mCommands(std::move(commands)),
-      mKeys(mDesk->keys) {
+      mKeys(mDesk->keys),
+      mCards(mDesk->cards) {
   mVelmora.SetEditorLink(this);
+  mDesk->cards.onChange = [this] { OnCards(); };
 }
 
 Editor::~Editor() {
@@ -120,6 +123,7 @@ void Editor::Build() {
   mGraphics.AttachControl(mCanvas, PluginScrollControl::kTag);
   mHost.SetCanvas(mCanvas);
   for (const PanelTable& table : {TopPanelTable(), BottomPanelTable(), FloatingTable()}) BuildPanel(table);
+  mCards.Make(mGraphics, {mVelmora, mDesk->services});
   mFlash = mGraphics.AttachControl(new PanicFlashOverlay(mGraphics.GetBounds()));
 }
 
@@ -140,6 +144,7 @@ void Editor::Layout() {
   mGraphics.GetPopupMenuControl()->SetArea(window.Menus());
   mGraphics.GetPopupMenuControl()->SetText(kMenuText / std::min(1.f, window.scale));
   mCanvas->SetArea(window.Canvas());
+  mCards.Place(window);
   for (const BuiltPanel& panel : mPanels) {
     const std::vector<Place> places = PlaceRows(panel.table, window);
     for (size_t i = 0; i < places.size(); ++i) {
@@ -160,14 +165,17 @@ bool Editor::ShowsPage(int block, Page page) const {
 // Keys that sound are let go whatever else is going on.
 bool Editor::OnKey(const IKeyPress& key, bool isUp) {
   if (isUp) return mKeys.Release(key.VK);
+  // What the program has put over the window hears of Escape next, and the cards below hear nothing.
+  const bool isCovered = mGraphics.GetControl(mGraphics.NControls() - 1) != mFlash;
+  if (isCovered && key.VK == kVK_ESCAPE) return false;
+  if (!isCovered && mDesk->cards.OnKey(key)) return true;
   if (key.C) return !key.A && OnCommand(key);
   if (key.VK == kVK_ESCAPE) return OnEscape();
   return mKeys.Press(key);
 }
 
-// One thing after another: the program's card over the window, a copy that is picked up, full screen.
+// One thing after another: a copy that is picked up, full screen.
 bool Editor::OnEscape() {
-  if (mGraphics.GetControl(mGraphics.NControls() - 1) != mFlash) return false;  // the card hears of it next
   if (mDesk->blocks.copied != CopiedSection{}) {
     mDesk->blocks.copied = {};
   } else if (mDesk->window.IsFullScreen()) {
@@ -176,6 +184,13 @@ bool Editor::OnEscape() {
     return false;
   }
   return true;
+}
+
+// Strips among the cards take room from the canvas.
+void Editor::OnCards() {
+  KeyServices& keys = mDesk->keys;
+  if (std::exchange(keys.silenced, mDesk->cards.SilencesKeys()) != keys.silenced) ReleasePressedKeys();
+  mGraphics.RunLayout();
 }
 
 bool Editor::OnCommand(const IKeyPress& key) {
@@ -208,6 +223,7 @@ void Editor::ReleasePressedKeys() {
 }
 
 void Editor::FinishEdits() {
+  mDesk->cards.FinishEdits();
   mGraphics.FinishEdits();
 }
 

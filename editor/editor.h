@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "editor/cards.h"
 #include "editor/keys/computer_keys.h"
 #include "editor/layout/window_places.h"
 #include "editor/open_editor.h"
@@ -47,6 +48,7 @@ class Editor final : public IEditorLink {
   bool OnKey(const IKeyPress& key, bool isUp);
   bool OnCommand(const IKeyPress& key);  // one with Ctrl
   bool OnEscape();
+  void OnCards();
   void Build();
   void BuildPanel(const PanelTable& table);
   IControl* Make(const Row& row, int block, int section);
@@ -59,6 +61,7 @@ class Editor final : public IEditorLink {
   std::unique_ptr<Desk> mDesk;
   const ProgramCommands mCommands;
   ComputerKeys mKeys;
+  Cards mCards;
   PluginScrollControl* mCanvas = nullptr;
   PanicFlashOverlay* mFlash = nullptr;
   std::vector<BuiltPanel> mPanels;

@@ -109,12 +109,17 @@ Row AlwaysGlide(float knobX, float knobY) {
       TriangularAGButton::BoxAt(knobX + 29, knobY + 48.75f), BlockParam::kAlwaysGlide};
 }
 
-Row Waiting(const char* caption, const IRECT& box) {
-  return {[](const Making& m) -> IControl* {
-            return new ActionButton(
-                m.services.host, m.box, m.row.caption, [] {}, [] { return false; });
-          },
-          box, -1, caption};
+Row Opens(CardId card, const char* caption, const IRECT& box) {
+  const Row row{[](const Making& m) -> IControl* {
+                  CardStack& cards = m.services.cards;
+                  const auto id = static_cast<CardId>(m.row.option);
+                  return new ActionButton(
+                      m.services.host, m.box,
+                      [&cards, id, caption = m.row.caption] { return CardFace(cards, id, {caption}); },
+                      [&cards, id](const IMouseMod&) { cards.Toggle(id); });
+                },
+                box, -1, caption};
+  return row.Option(static_cast<int>(card));
 }
 
 Row Title(const char* caption, const IRECT& box) {

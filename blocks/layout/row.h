@@ -4,6 +4,7 @@
 #include <string>
 
 #include "blocks/services/block_services.h"
+#include "controls/card_stack.h"
 #include "controls/control.h"
 
 // The window is laid out by tables. To add a control, add a row to the table of its panel. To add a panel,
@@ -78,8 +79,8 @@ Row Copy(int kind, float x, float y);
 Row Snap(int param, const char* caption, float knobX, float knobY);
 // The triangle that sticks out below the glide knob at (x, y). It comes before the knob.
 Row AlwaysGlide(float knobX, float knobY);
-// A button for something that isn't there yet.
-Row Waiting(const char* caption, const IRECT& box = {});
+// A button that opens and closes a card. It is dark while there is none.
+Row Opens(CardId card, const char* caption, const IRECT& box = {});
 // The title of a section; a click zooms the section to the whole canvas and back.
 Row Title(const char* caption, const IRECT& box);
 // What lies over a section, last in its table: the veil of blocks that are off, and the mark of a place where

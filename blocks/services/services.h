@@ -3,6 +3,7 @@
 #include "blocks/services/block_services.h"
 #include "blocks/services/sample_services.h"
 #include "blocks/services/wave_services.h"
+#include "controls/card_stack.h"
 #include "controls/host.h"
 
 namespace blocks {
@@ -11,6 +12,7 @@ namespace blocks {
 // that it needs, so a test fakes no more than that.
 struct Services {
   controls::Host& host;
+  controls::CardStack& cards;
   BlockServices& blocks;
   WaveServices& waves;
   SampleServices* samples = nullptr;  // null where blocks play none

@@ -47,7 +47,7 @@ void BottomKeyboard::Move(Finger& finger, int key) {
 
 void BottomKeyboard::OnMouseDown(float x, float y, const IMouseMod& mod) {
   const int key = KeyAt(x, y);
-  if (key < 0) return;
+  if (key < 0 || mKeys.silenced) return;
   Finger& finger = mFingers[mod.touch];
   finger.velocity = VelocityAt(key, y);
   Move(finger, key);

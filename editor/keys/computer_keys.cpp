@@ -36,6 +36,7 @@ bool MovesBase(int vk) {
 }  // namespace
 
 bool ComputerKeys::Press(const IKeyPress& key) {
+  if (mKeys.silenced) return false;
   if (MovesBase(key.VK)) {
     ReleaseAll();
     mKeys.range.letters = MovedBase(mKeys.range.letters, key.VK);

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "controls/text.h"
-#include "editor/services/services.h"
+#include "editor/services.h"
 
 namespace editor {
 namespace {

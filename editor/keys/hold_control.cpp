@@ -1,6 +1,6 @@
 #include "editor/keys/hold_control.h"
 
-#include "editor/services/services.h"
+#include "editor/services.h"
 #include "instrument/synth/scales.h"
 
 namespace editor {

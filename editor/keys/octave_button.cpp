@@ -1,7 +1,7 @@
 #include "editor/keys/octave_button.h"
 
 #include "controls/text.h"
-#include "editor/services/services.h"
+#include "editor/services.h"
 #include "framework/graphics/faces.h"
 
 namespace editor {

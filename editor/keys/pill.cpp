@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "controls/text.h"
-#include "editor/services/services.h"
+#include "editor/services.h"
 #include "framework/plugin/param.h"
 #include "instrument/numbers/param_ids.h"
 #include "support/text.h"

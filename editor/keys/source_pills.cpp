@@ -1,7 +1,7 @@
 #include "editor/keys/source_pills.h"
 
 #include "controls/text.h"
-#include "editor/services/services.h"
+#include "editor/services.h"
 #include "instrument/links/link_names.h"
 
 namespace editor {

@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "controls/frame.h"
-#include "editor/services/services.h"
+#include "editor/services.h"
 #include "support/text.h"
 
 namespace editor {

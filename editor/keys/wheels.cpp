@@ -4,7 +4,7 @@
 
 #include "controls/knob.h"
 #include "controls/text.h"
-#include "editor/services/services.h"
+#include "editor/services.h"
 #include "framework/graphics/controls/keyboard_control.h"
 #include "framework/plugin/param.h"
 #include "instrument/numbers/param_ids.h"

@@ -8,7 +8,7 @@
 #include "editor/keys/source_pills.h"
 #include "editor/keys/wheels.h"
 #include "editor/layout/window_places.h"
-#include "editor/services/services.h"
+#include "editor/services.h"
 
 namespace editor {
 namespace {
@@ -56,8 +56,8 @@ std::span<const Row> BottomRows() {
       Source(kSourcePills[5]),
       Source(kSourcePills[6]),
       Source(kSourcePills[7]),
-      Waiting("MORE LINKS", {0, 0, 75, 19}).Tagged(9972),
-      Waiting("LINK MATRIX", {0, 0, 86, 19}).Tagged(9966),
+      Opens(CardId::kPerformance, "MORE LINKS", {0, 0, 75, 19}).Tagged(9972),
+      Opens(CardId::kLinks, "LINK MATRIX", {0, 0, 86, 19}).Tagged(9966),
       SwingPill(),
       HoldPill(),
       TunePill(),

@@ -3,7 +3,7 @@
 #include "blocks/window/scale_menu.h"
 #include "controls/panel.h"
 #include "editor/layout/window_places.h"
-#include "editor/services/services.h"
+#include "editor/services.h"
 
 namespace editor {
 namespace {
@@ -60,8 +60,8 @@ PanelTable FloatingTable() {
   const Row shade{[](const Making& m) -> IControl* { return new Shade(m.services.host, m.box); }};
   static const Row kRows[kCount] = {shade,
                                     WindowPart<ScaleMenuButton>(ScaleMenuButton::kTag),
-                                    Waiting("V.SYNTH").Tagged(9957),
-                                    Waiting("MIDI SEQ").Tagged(9960),
+                                    Opens(CardId::kFilms, "V.SYNTH").Tagged(9957),
+                                    Opens(CardId::kSong, "MIDI SEQ").Tagged(9960),
                                     WindowPart<CustomCornerResizer>(CustomCornerResizer::kTag),
                                     WindowPart<SizeReadout>()};
   return {kRows, Arrange};

@@ -1,13 +1,13 @@
 #include "blocks/layout/colors.h"
+#include "controls/cards/logo.h"
 #include "controls/knob.h"
 #include "controls/panel.h"
 #include "controls/preset_button.h"
 #include "controls/preset_display.h"
 #include "editor/keys/tempo_control.h"
 #include "editor/layout/window_places.h"
-#include "editor/services/services.h"
+#include "editor/services.h"
 #include "editor/top/buttons.h"
-#include "editor/top/logo.h"
 #include "editor/top/macro_label.h"
 #include "instrument/links/palette.h"
 #include "instrument/numbers/param_ids.h"
@@ -87,7 +87,11 @@ Row Preset(PresetAction action, int tag, const IRECT& box) {
 }
 
 Row Logo(const IRECT& box) {
-  const Row row{[](const Making& m) -> IControl* { return new SynthLogoControl(m.services.host, m.box); },
+  const Row row{[](const Making& m) -> IControl* {
+                  CardStack& cards = m.services.cards;
+                  return new SynthLogoControl(m.services.host, m.box,
+                                              [&cards] { cards.Open(CardId::kAbout); });
+                },
                 box};
   return row.Tagged(kLogo);
 }

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "editor/keys/key_range.h"
+#include "editor/services/key_range.h"
 
 namespace editor {
 
@@ -45,6 +45,7 @@ class KeyServices {
   virtual KeyLook LookOf(int note) const = 0;
   virtual void ReleaseAll() = 0;  // what fingers and letters hold
   KeyRange range;                 // before it changes, everything is released
+  bool silenced = false;          // by an open card: neither piano nor letters play
 
   // --- Hold, chords and scales
   virtual PlayingMode Mode() const = 0;

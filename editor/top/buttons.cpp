@@ -2,7 +2,7 @@
 
 #include "controls/button.h"
 #include "controls/icons.h"
-#include "editor/services/services.h"
+#include "editor/services.h"
 
 namespace editor {
 namespace {
@@ -35,7 +35,8 @@ ButtonFace HideKeysFace(const Services& s) {
 
 struct Kind {
   ButtonFace (*face)(const Services& s);
-  void (*press)(const Services& s, const IMouseMod& mod) = nullptr;  // null: what it opens isn't there yet
+  void (*press)(const Services& s, const IMouseMod& mod) = nullptr;
+  CardId card = CardId::kNone;  // without `press`: it opens this one
 };
 
 // In the order of TopButton.
@@ -48,8 +49,9 @@ constexpr Kind kKinds[] = {
     {HideKeysFace,
      [](const Services& s, const IMouseMod&) { s.window.CollapseBottom(!s.window.IsBottomCollapsed()); }},
     {[](const Services& s) {
-      return ButtonFace{"BIG KEYS", "BIG", InBar(s, DrawBigKeys)};
-    }},
+       return ButtonFace{"BIG KEYS", "BIG", InBar(s, DrawBigKeys)};
+     },
+     nullptr, CardId::kBigKeys},
     {[](const Services& s) { return ButtonFace{.icon = DrawUndo, .canPress = s.history.CanUndo()}; },
      [](const Services& s, const IMouseMod&) { s.history.Undo(); }},
     {[](const Services& s) { return ButtonFace{.icon = DrawRedo, .canPress = s.history.CanRedo()}; },
@@ -58,15 +60,17 @@ constexpr Kind kKinds[] = {
        return ButtonFace{"PANIC", "PNC", DrawWarningSign, kAlarm};
      },
      [](const Services& s, const IMouseMod&) { s.history.Panic(); }},
-    {[](const Services&) { return ButtonFace{.icon = DrawGear}; }},
+    {[](const Services&) { return ButtonFace{.icon = DrawGear}; }, nullptr, CardId::kSettings},
     {[](const Services&) {
-      return ButtonFace{"SPECTRAL", "SPEC", DrawSpectrum};
-    }},
-    {[](const Services&) { return ButtonFace{"FX"}; }},
+       return ButtonFace{"SPECTRAL", "SPEC", DrawSpectrum};
+     },
+     nullptr, CardId::kSpectrum},
+    {[](const Services&) { return ButtonFace{"FX"}; }, nullptr, CardId::kPedals},
     {[](const Services&) {
-      return ButtonFace{"MACROS", "MCR", DrawKnobs};
-    }},
-    {[](const Services&) { return ButtonFace{"NEWS"}; }},
+       return ButtonFace{"MACROS", "MCR", DrawKnobs};
+     },
+     nullptr, CardId::kMacros},
+    {[](const Services&) { return ButtonFace{"NEWS"}; }, nullptr, CardId::kNews},
     {[](const Services&) { return ButtonFace{"UPDATE"}; }},
 };
 
@@ -79,11 +83,12 @@ Row Button(TopButton button, int tag, const IRECT& box) {
                   return new ActionButton(
                       services.host, m.box,
                       [&kind, &services] {
-                        ButtonFace face = kind.face(services);
-                        face.canPress = face.canPress && kind.press;
-                        return face;
+                        const ButtonFace face = kind.face(services);
+                        return kind.press ? face : CardFace(services.cards, kind.card, face);
                       },
-                      [&kind, &services](const IMouseMod& mod) { kind.press(services, mod); });
+                      [&kind, &services](const IMouseMod& mod) {
+                        kind.press ? kind.press(services, mod) : services.cards.Toggle(kind.card);
+                      });
                 },
                 box};
   return row.Option(static_cast<int>(button)).Tagged(tag);

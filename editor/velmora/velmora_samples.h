@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "blocks/services/sample_services.h"
-#include "editor/services/notices.h"
+#include "editor/velmora/notices.h"
 #include "editor/velmora/sample_loader.h"
 #include "instrument/core/state/loaded_sample.h"
 #include "instrument/core/state/sample_files.h"

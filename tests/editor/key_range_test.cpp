@@ -1,4 +1,4 @@
-#include "editor/keys/key_range.h"
+#include "editor/services/key_range.h"
 
 #include <gtest/gtest.h>
 

@@ -1,10 +1,10 @@
-#include "editor/top/logo.h"
+#include "controls/cards/logo.h"
 
 #include <cmath>
 
 #include "framework/plugin/plugin.h"
 
-namespace editor {
+namespace controls {
 namespace {
 
 constexpr float kWidth = 250, kHeight = 120;  // that it was drawn for
@@ -43,11 +43,13 @@ void DrawSpaced(IGraphics& g, const IText& text, std::string_view str, const IRE
 
 }  // namespace
 
-SynthLogoControl::SynthLogoControl(Host& host, const IRECT& box) : Control(host, box) {
-  SetIgnoreMouse(true);
+std::string VersionText(const Plugin& plugin) {
+  const int version = plugin.GetConfig().vendorVersion;
+  return "v " + std::to_string(version >> 16) + "." + std::to_string(version >> 8 & 0xFF) + "." +
+         std::to_string(version & 0xFF);
 }
 
-void SynthLogoControl::Paint(IGraphics& g, const IRECT& box) {
+void DrawLogo(IGraphics& g, const IRECT& box, const std::string& version) {
   const IRECT all = box.Fitted(kWidth, kHeight);
   const float unit = all.W() / kWidth;
   const auto part = [&](float left, float top, float right, float bottom) {
@@ -56,13 +58,20 @@ void SynthLogoControl::Paint(IGraphics& g, const IRECT& box) {
   DrawStrings(g, part(8, 8, 242, 60));
   const IText name{38 * unit, {255, 236, 239, 246}, kMediumFont};
   DrawSpaced(g, name, "VELMORA", part(10, 60, 240, 96));
+  if (version.empty()) return;
   const IText small{11.5f * unit, look::kTextQuiet, kRegularFont, EAlign::Near};
   const IRECT foot = part(12, 98, 239, 114);
   g.DrawText(small, "Eight oscillators, one voice", foot);
-  const int version = Delegate()->GetConfig().vendorVersion;
-  const std::string text = "v " + std::to_string(version >> 16) + "." + std::to_string(version >> 8 & 0xFF) +
-                           "." + std::to_string(version & 0xFF);
-  g.DrawText(small.WithAlign(EAlign::Far), text, foot);
+  g.DrawText(small.WithAlign(EAlign::Far), version, foot);
 }
 
-}  // namespace editor
+SynthLogoControl::SynthLogoControl(Host& host, const IRECT& box, std::function<void()> press)
+    : Control(host, box), mPress(std::move(press)) {
+  SetDblAsSingleClick(true);
+}
+
+void SynthLogoControl::Paint(IGraphics& g, const IRECT& box) {
+  DrawLogo(g, box, VersionText(*Delegate()));
+}
+
+}  // namespace controls

@@ -6,8 +6,8 @@
 #include "editor/services/history_services.h"
 #include "editor/services/key_services.h"
 #include "editor/services/macro_services.h"
-#include "editor/services/notices.h"
 #include "editor/services/window_services.h"
+#include "editor/velmora/notices.h"
 
 namespace editor {
 

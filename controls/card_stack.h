@@ -1,0 +1,77 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <functional>
+#include <initializer_list>
+
+#include "controls/card.h"
+
+namespace controls {
+
+// The cards of both products. Buttons name them; a product has those that it adds to its stack.
+enum class CardId : uint8_t {
+  kWave,         // draws a wave
+  kPicture,      // makes a sample of a picture
+  kSample,       // its markers and loop
+  kSlicer,       // cuts a sound or film
+  kRouting,      // who feeds whom, and the pedals
+  kSong,         // the sequencer
+  kPedals,       // the board
+  kMacros,       // below a small top panel
+  kPerformance,  // a strip above the piano
+  kSettings,
+  kSpectrum,
+  kFilms,
+  kWheels,
+  kLinks,  // all links as a list
+  kAbout,
+  kNews,
+  kBigKeys,  // the keyboard for fingers
+  kNone      // there never is one
+};
+constexpr uint32_t Bits(std::initializer_list<CardId> cards) {
+  uint32_t bits = 0;
+  for (const CardId card : cards) bits |= 1u << static_cast<int>(card);
+  return bits;
+}
+
+// Which cards there are, which of them are open, and what that means for the others and for the keys. The
+// first ones lie below the later ones. [UI thread]
+class CardStack {
+ public:
+  struct Rules {
+    bool silencesKeys = false;  // piano and letters don't play while it is open
+    uint32_t closes = 0;        // those that go when it comes
+  };
+
+  void Add(CardId id, Card& card, const Rules& rules);
+
+  bool Has(CardId id) const { return At(id).card; }
+  bool IsOpen(CardId id) const { return Has(id) && !At(id).card->IsHidden(); }
+  Card* Find(CardId id) const { return At(id).card; }  // null: there is none
+  void Open(CardId id, int subject = -1);              // an open one hears of its new subject
+  void Close(CardId id);
+  void Toggle(CardId id, int subject = -1) { IsOpen(id) ? Close(id) : Open(id, subject); }
+  void Close(uint32_t cards);  // as Bits gives them
+
+  bool SilencesKeys() const;
+  // The topmost open card is asked first. True: one of them has taken it.
+  bool OnKey(const IKeyPress& key);
+  void FinishEdits();
+
+  // After a card has come or gone.
+  std::function<void()> onChange;
+
+ private:
+  struct Entry {
+    Card* card = nullptr;
+    Rules rules;
+  };
+  const Entry& At(CardId id) const { return mEntries[static_cast<size_t>(id)]; }
+
+  std::array<Entry, static_cast<size_t>(CardId::kNone) + 1> mEntries;
+  std::vector<CardId> mOrder;  // from the back to the front
+};
+
+}  // namespace controls

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "controls/control.h"
+
+namespace iplug {
+class Plugin;
+}
+
+namespace controls {
+
+std::string VersionText(const Plugin& plugin);  // "v 1.0.63"
+
+// The name under its eight oscillators. With a version it has a last line.
+void DrawLogo(IGraphics& g, const IRECT& box, const std::string& version);
+
+// In the top panel. A click tells more.
+class SynthLogoControl final : public Control {
+ public:
+  SynthLogoControl(Host& host, const IRECT& box, std::function<void()> press);
+  void Paint(IGraphics& g, const IRECT& box) override;
+  void OnMouseDown(float, float, const IMouseMod&) override { mPress(); }
+  void OnMouseOver(float, float, const IMouseMod&) override {}  // nothing changes, so nothing is redrawn
+  void OnMouseOut() override {}
+
+ private:
+  std::function<void()> mPress;
+};
+
+}  // namespace controls

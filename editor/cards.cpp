@@ -1,0 +1,81 @@
+#include "editor/cards.h"
+
+#include "editor/layout/window_places.h"
+#include "editor/velmora/cards.h"
+
+namespace editor {
+namespace {
+
+using controls::Bits;
+using controls::Card;
+using controls::CardId;
+using controls::CardStack;
+
+// --- Where they lie
+
+IRECT WholeWindow(const WindowState& window) {
+  return window.Bounds();
+}
+IRECT BetweenPanels(const WindowState& window) {
+  return window.Canvas();
+}
+IRECT AboveKeys(const WindowState& window) {
+  const float top = window.TopHeight();
+  return {0, top, window.width, std::max(window.height - (window.bottomCollapsed ? 0 : 130), top + 1)};
+}
+IRECT BelowTopPanel(const WindowState& window) {
+  const float top = window.TopHeight();
+  return {0, top, window.width, std::max(window.height, top + 1)};
+}
+
+struct CardRow {
+  CardId id;
+  MadeCard (*make)(const CardMaking& making);  // null: not there yet, and its button is dark
+  IRECT (*place)(const WindowState& window);
+  CardStack::Rules rules = {};
+  int tag = -1;
+};
+
+constexpr bool kSilencesKeys = true, kKeysPlayOn = false;
+
+// From the back to the front.
+constexpr CardRow kRows[] = {
+    {CardId::kWave, nullptr, AboveKeys, {kKeysPlayOn}},
+    {CardId::kPicture, nullptr, BelowTopPanel, {kSilencesKeys}, 43},
+    {CardId::kSample, nullptr, AboveKeys, {kKeysPlayOn}},
+    {CardId::kSlicer, nullptr, AboveKeys, {kSilencesKeys, Bits({CardId::kFilms})}},
+    {CardId::kRouting, nullptr, BetweenPanels, {kKeysPlayOn, Bits({CardId::kSong})}, 9963},
+    {CardId::kSong, nullptr, BetweenPanels, {kKeysPlayOn, Bits({CardId::kRouting})}, 9961},
+    {CardId::kPedals, nullptr, BetweenPanels, {kKeysPlayOn}},
+    {CardId::kMacros, nullptr, WholeWindow, {kKeysPlayOn}, 9973},
+    {CardId::kPerformance, nullptr, WholeWindow, {kKeysPlayOn}, 9971},
+    {CardId::kSettings, nullptr, WholeWindow, {kSilencesKeys}},
+    {CardId::kSpectrum, nullptr, BetweenPanels, {kKeysPlayOn, Bits({CardId::kFilms})}, 40},
+    {CardId::kFilms, nullptr, BetweenPanels, {kKeysPlayOn, Bits({CardId::kSpectrum, CardId::kPicture})}, 42},
+    {CardId::kWheels, nullptr, WholeWindow, {kSilencesKeys}, 9978},
+    {CardId::kLinks, nullptr, BetweenPanels, {kKeysPlayOn}, 9964},
+    {CardId::kAbout, MakeAboutCard, WholeWindow, {kSilencesKeys}},
+    {CardId::kNews, nullptr, WholeWindow, {kSilencesKeys}},
+    {CardId::kBigKeys, nullptr, BelowTopPanel, {kKeysPlayOn}, 2},
+};
+
+}  // namespace
+
+void Cards::Make(IGraphics& graphics, const CardMaking& making) {
+  for (const CardRow& row : kRows) {
+    if (!row.make) continue;
+    MadeCard made = row.make(making);
+    mServices.push_back(std::move(made.service));
+    made.card->Hide(true);
+    mStack.Add(row.id, *made.card, row.rules);
+    graphics.AttachControl(made.card, row.tag);
+  }
+}
+
+void Cards::Place(const WindowState& window) {
+  for (const CardRow& row : kRows) {
+    if (Card* card = mStack.Find(row.id)) card->Place(row.place(window));
+  }
+}
+
+}  // namespace editor

@@ -184,6 +184,7 @@ std::array<BlockCore::RampSetup, BlockCore::kRamps> BlockCore::RampTargets() con
 }
 
 void BlockCore::JumpToSettings() {
+  state.modulation.Arrive();
   const auto targets = RampTargets();
   for (int i = 0; i < kRamps; ++i) {
     mRamps[i].Jump(targets[i].value);
@@ -239,17 +240,18 @@ BlockPiece BlockCore::BeginPiece(const SongClock& transport, int frames, const L
   for (int i = 0; i < 4; ++i) {
     if (!state.VoiceShapes(i)) shared |= ModSource::Bit(ModSource::kLfo + i);
   }
-  state.modulation->BeginPiece(piece.sources, shared, frames);
+  const bool arrived = state.modulation.BeginPiece(piece.sources, shared, state.sampleRate, frames);
 
   ControlSum blend(mBlendRow, frames);
   Row modulated;
   blend.Add(c[kBlend]);
-  blend.Add(state.modulation->Total(P::kBlend, piece.sources, modulated, frames), 23);
+  blend.Add(state.modulation.Total(P::kBlend, piece.sources, modulated, frames), 23);
   state.blendMode = blend.Result();
   if (state.blendMode.row) Rows().Clamp(mBlendRow, 0, 23, frames);
   state.blendMode.value = std::clamp(state.blendMode.value, 0.f, 23.f);
 
-  if (mPosition % kPublishFrames == 0) PublishTotals(piece.sources);
+  if (arrived) ClearTotals();
+  if (arrived || mPosition % kPublishFrames == 0) PublishTotals(piece.sources);
   for (int i = 0; i < 2; ++i) piece.sidechain[i] = sidechain[i];
   if (state.settings.vocoder && sidechain[0]) RunVocoder(piece);
   return piece;
@@ -270,11 +272,11 @@ void BlockCore::RedrawOscillator(int frames) {
 }
 
 void BlockCore::PublishTotals(const ModSources& sources) {
-  for (const int destination : state.modulation->Destinations()) {
+  state.modulation.ForDestinations([&](int destination) {
     Row row;
-    const float total = state.modulation->Total(destination, sources, row, 1).At(0);
+    const float total = state.modulation.Total(destination, sources, row, 1).At(0);
     mTotals[destination].store(total, std::memory_order_relaxed);
-  }
+  });
 }
 
 void BlockCore::ClearTotals() {
@@ -322,7 +324,7 @@ ModSources BlockCore::SourcesNow(const Levels& levels) const {
 // ones did last.
 void BlockCore::RunLfos(const SongClock& transport, BlockPiece& piece) {
   for (int i = 0; i < 4; ++i) {
-    if (!state.modulation->Uses(ModSource::kLfo + i) && !(followedLfos >> i & 1)) continue;
+    if (!LfoRuns(i)) continue;
     if (!(mLfosAhead >> i & 1)) RunLfo(i, piece.sources, transport, piece.frames);
     piece.sources[ModSource::kLfo + i] = mLfoControls[i];
   }
@@ -343,7 +345,7 @@ void BlockCore::RunLfo(int lfo, const ModSources& sources, const SongClock& tran
   state.lfos[lfo].custom = state.drawnWaves[lfo].Get()->shape.table.data();
   Row phase;
   const LfoModulation modulation = ModulationOfLfo(lfo, phase, [&](int destination, Row& row) {
-    return state.modulation->Total(destination, sources, row, frames);
+    return state.modulation.Total(destination, sources, row, frames);
   });
   mLfoControls[lfo] = LfoRow(lfo, modulation, transport, frames);
   mLfoValues[lfo] = mLfoControls[lfo].At(frames - 1);
@@ -393,7 +395,7 @@ bool BlockCore::Render(const SongClock& transport, int frames, const Levels& lev
   FollowTransport(transport.running);
   if (Rests()) {
     // LFOs keep their place in the song, and editors show what moves.
-    if (followedLfos || (state.settings.on && !state.modulation->Empty()))
+    if (followedLfos || (state.settings.on && !state.modulation.Empty()))
       BeginPiece(transport, frames, levels);
     state.blendMode = {static_cast<float>(state.settings.blend)};
     mPosition += frames;

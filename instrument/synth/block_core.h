@@ -41,6 +41,7 @@ class BlockCore final : private ArpOutput {
   // Comes before Render, once for each piece. The trigger row is null for none.
   void Arpeggiate(const SongClock& transport, int frames, const float* trigger, const Levels& levels);
   Arpeggiator arp;
+  float StepTrigger() const { return mStepTrigger; }           // at the end of the last piece, -1 for none
   float ArpValue(int lane) const { return mArpValues[lane]; }  // Arpeggiator::Lane; 0 while it is off
 
   bool Sounds() const;
@@ -72,6 +73,9 @@ class BlockCore final : private ArpOutput {
   // LFOs that something outside of the block follows, bit by bit. They run while the block rests.
   uint32_t followedLfos = 0;
   float LfoValue(int lfo) const { return mLfoValues[lfo]; }
+  bool LfoRuns(int lfo) const {
+    return state.modulation.Uses(ModSource::kLfo + lfo) || (followedLfos >> lfo & 1);
+  }
   // What modulates the block, as it stands before the next piece.
   ModSources SourcesNow(const Levels& levels) const;
   // An LFO's frames of the next piece, for those who need them before Render.
@@ -164,8 +168,9 @@ class BlockCore final : private ArpOutput {
   bool mForgotten = false;
   HeldKeyGlide mKeyFlip;
   const BlockCore* mArpLeader = this;
-  ArpSettings mArpKnobs;                                // its own, also while it follows another block
-  double mSwing = 0;                                    // of the whole instrument
+  ArpSettings mArpKnobs;  // its own, also while it follows another block
+  double mSwing = 0;      // of the whole instrument
+  float mStepTrigger = -1;
   std::array<float, Arpeggiator::kLanes> mArpValues{};  // at the end of the last piece
   std::array<double, 8> mMacros{};
   double mMasterCutoff = 0, mMasterResonance = 0;

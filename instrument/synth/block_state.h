@@ -8,8 +8,8 @@
 #include "instrument/synth/handover.h"
 #include "instrument/synth/lane_bus.h"
 #include "instrument/synth/lfo.h"
+#include "instrument/synth/live_modulation.h"
 #include "instrument/synth/mod_value.h"
-#include "instrument/synth/modulation.h"
 #include "instrument/synth/route_fade.h"
 #include "instrument/synth/tails.h"
 #include "instrument/synth/voice/blend.h"
@@ -92,13 +92,15 @@ struct BlockState {
   double dcHz = 30;
   SmoothingRates smoothing;
   EnvelopeRates ampRates, filterRates;
-  std::unique_ptr<Modulation> modulation = std::make_unique<Modulation>();
+  LiveModulation modulation;
 
   // Of the LFOs, then of the oscillator.
   static constexpr int kDrawnWaves = 5, kOscillatorWave = 4;
   std::array<Received<DrawnWave>, kDrawnWaves> drawnWaves;
   std::shared_ptr<const DrawnWave> drawnBefore;  // what the oscillator comes from, null for none
   Slide redrawn{1, 1};                           // how much of the new one is heard during the piece
+
+  bool mirrored = false;  // even waves and noise are upside down
 
   Received<SampleBuffer> sample;
   int sampleVersion = 0;                  // grows when there is another one

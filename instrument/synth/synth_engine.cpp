@@ -74,9 +74,9 @@ void SynthEngine::Route() {
     const BlockSettings& s = state.settings;
     BlockRouting& routing = mRoutings[b];
     routing = {s.on, static_cast<uint32_t>(s.sendTo), s.dfm, s.afm, s.am};
-    routing.blend = s.blend > 0 || state.modulation->Links(BlockParam::kBlend);
+    routing.blend = s.blend > 0 || state.modulation.Links(BlockParam::kBlend);
     for (int k = 0; k < kBlocks; ++k) {
-      if (state.modulation->Uses(ModSource::kBlockOutput + k)) routing.outputsUsed |= 1u << k;
+      if (state.modulation.Uses(ModSource::kBlockOutput + k)) routing.outputsUsed |= 1u << k;
     }
     if (s.on) outputsUsed |= routing.outputsUsed;
   }
@@ -141,7 +141,7 @@ void SynthEngine::OpenRoutes() {
 
     const bool blends = joined && routing.blend, hasRoom = to.state.inputs.blend[b].HasRoom();
     const bool spectral =
-        from.state.settings.blend > int{BlendMode::kFold} || from.state.modulation->Links(BlockParam::kBlend);
+        from.state.settings.blend > int{BlendMode::kFold} || from.state.modulation.Links(BlockParam::kBlend);
     const uint64_t route = uint64_t{1} << i;
     if (blends && !hasRoom) missingLanes |= route;
     if (blends && spectral && to.state.inputs.spectral[b].empty()) missingSpectra |= route;
@@ -252,8 +252,8 @@ void SynthEngine::SendThroughEffects(int block, const SongClock& transport, int 
     const SendTargets& targets = state.sends[kind.signal];
     if (targets.count == 0) continue;
     Row signals[2], followed;
-    const float wanted =
-        static_cast<float>(state.settings.*kind.setting / 100) + state.modulation->Shared(kind.gain).At(0);
+    const float wanted = static_cast<float>(state.settings.*kind.setting / 100) +
+                         state.modulation.Shared(kind.gain, followed).At(0);
     ModValue gain =
         mSendGains[block][kind.signal].Next({std::max(wanted, 0.f)}, state.smoothing.volume, followed, n);
     for (int c = 0; c < 2; ++c) {

@@ -94,10 +94,14 @@ void VelmoraDSP<double>::SetLfoSwitches(int lfo, bool mirrored, bool randomStart
   mCore->state.lfos[lfo].mirror = mirrored;
   mCore->state.lfos[lfo].randomStart = randomStart;
 }
+void VelmoraDSP<double>::SetOscillatorMirror(bool mirrored) {
+  if (std::exchange(mCore->state.mirrored, mirrored) != mirrored) ++mCore->state.kindVersion;
+}
 std::unique_ptr<Modulation> VelmoraDSP<double>::SwapModulation(std::unique_ptr<Modulation> modulation) {
-  if (modulation) modulation.swap(mCore->state.modulation);
-  mCore->ClearTotals();
-  return modulation;
+  const auto& voices = mCore->voices;
+  const bool sounds = std::any_of(voices.begin(), voices.end(), [](const Voice& v) { return v.GetBusy(); });
+  if (!sounds) mCore->ClearTotals();
+  return mCore->state.modulation.Swap(std::move(modulation), sounds);
 }
 
 double VelmoraDSP<double>::GetTotalMod(int destination) const {
@@ -136,6 +140,26 @@ std::array<double, 7> VelmoraDSP<double>::GetPerformance() const {
           keys.velocity,   keys.aftertouch,
           keys.key,        keys.flipFlop,
           mBreathValue};
+}
+
+BlockMotion VelmoraDSP<double>::GetMotion() const {
+  BlockMotion now;
+  for (int i = 0; i < 4; ++i) {
+    now.lfos[i] = mCore->LfoValue(i);
+    if (mCore->LfoRuns(i)) now.lfoPhases[i] = static_cast<float>(mCore->state.lfoStates[i].Place());
+    now.arps[i] = mCore->ArpValue(i);
+  }
+  const std::array<double, 7> performance = GetPerformance();
+  std::copy(performance.begin(), performance.end(), now.performance.begin());
+  if (mCore->arp.settings.on) {
+    now.step = mCore->arp.CurrentStep();
+    now.trigger = mCore->StepTrigger();
+  }
+  if (!mCore->HasVoices()) return now;
+  for (const Voice& voice : mCore->voices) {
+    if (voice.GetBusy()) now.pitchClasses |= 1u << voice.PitchClass();
+  }
+  return now;
 }
 
 VelmoraDSP<double>::SamplePlace VelmoraDSP<double>::GetSamplePlace() const {

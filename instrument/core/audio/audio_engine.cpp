@@ -143,6 +143,7 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
     const std::array<double, 2> peaks = CleanBlock(b, frames);
     mPeaks[b] = std::max(peaks[0], peaks[1]);
     ShowBlock(b, peaks, frames);
+    mView.motion[b].Show(synth.Block(b).GetMotion());
     if (videoScope) videoScope->Write(b, synth.Output(b, 0), synth.Output(b, 1), frames);
   }
   const uint32_t heard = HeardBlocks();

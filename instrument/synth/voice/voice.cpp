@@ -57,13 +57,15 @@ void Voice::CutOthers(const iplug::NoteStart& note) {
 void Voice::UpdatePitch() {
   mPitchVersion = mBlock->pitchVersion;
   mTargetPitch = mBlock->PitchOf(mSoundingKey, mTranspose);
-  mNote = mBlock->settings.keyTracking ? mBlock->NoteOf(mSoundingKey, mTranspose) : 69;
+  const int note = mBlock->NoteOf(mSoundingKey, mTranspose);
+  mNote = mBlock->settings.keyTracking ? note : 69;
+  mPitchClass = (note % 12 + 12) % 12;
 }
 
 void Voice::StartGlide(const iplug::NoteStart& note, bool continues) {
   const BlockSettings& s = mBlock->settings;
   double from = 0;
-  const bool glissando = s.glissando > 0.001 || mBlock->modulation->Links(BlockParam::kGlissando);
+  const bool glissando = s.glissando > 0.001 || mBlock->modulation.Links(BlockParam::kGlissando);
   mLegato = continues;
   if (continues) {
     from = mPitch;

@@ -62,6 +62,7 @@ class Voice final : public iplug::SynthVoice {
   // Where it is in its sample, 0 to 1; -1 when it plays none.
   float SamplePlace() const;
   bool IsReleased() const { return mReleased; }
+  int PitchClass() const { return mPitchClass; }
 
  private:
   static constexpr int kFadeFrames = 512;  // after a release, from -80 dB to nothing
@@ -76,9 +77,8 @@ class Voice final : public iplug::SynthVoice {
 
   // What a destination receives from all links.
   ModValue Mod(int destination, const ModSources& sources, Row& row, int first, int n) const {
-    return mBlock->modulation->Links(destination)
-               ? mBlock->modulation->Sum(destination, sources, row, first, n)
-               : ModValue{};
+    return mBlock->modulation.Links(destination) ? mBlock->modulation.Sum(destination, sources, row, first, n)
+                                                 : ModValue{};
   }
 
   // Sound (voice_render.cpp)
@@ -151,6 +151,7 @@ class Voice final : public iplug::SynthVoice {
   double mTranspose = 0, mFlipFlop = 1;
   int64_t mKeyPress = 0;  // an arpeggiator's
   int mNote = 0;          // that the filter's key tracking follows
+  int mPitchClass = 0;    // of the note that is played
 
   Envelope mAmpEnv{"gain"}, mFilterEnv{"filter"};
   float mLevel = 0;  // the gain envelope, smoothed

@@ -25,6 +25,11 @@ ModValue Snapped(ModValue c, float steps, Row& row, int n) {
   return {0, row};
 }
 
+// The waves that the mirror turns upside down; the others have a counterpart that runs backwards.
+bool TurnsOver(Wave wave) {
+  return wave == Wave::kSine || wave == Wave::kTriangle || wave == Wave::kSquare || wave == Wave::kNoise;
+}
+
 // Envelope times are modulated on the scale of their knobs: the cube root of the time.
 double ModulatedTime(double ms, double modulation, double least) {
   const double span = 9999.9 - least;
@@ -98,7 +103,7 @@ bool Voice::TakesRealFilter(const BlockPiece& piece, const VoiceRows& rows, bool
 }
 
 void Voice::Sources(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
-  const Modulation& modulation = *mBlock->modulation;
+  const LiveModulation& modulation = mBlock->modulation;
   ModSources& own = rows.sources;
   own[ModSource::kVelocity] = mVelocityNow.Next({mVelocity}, mBlock->smoothing.velocity, *rows.Take(), n);
   if (modulation.Uses(ModSource::kPitchBend)) {
@@ -127,7 +132,7 @@ void Voice::Sources(const BlockPiece& piece, int first, int n, VoiceRows& rows) 
 void Voice::Lfos(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   for (int i = 0; i < 4; ++i) {
     const int source = ModSource::kLfo + i;
-    if (!mBlock->modulation->Uses(source) || !mBlock->VoiceShapes(i)) continue;
+    if (!mBlock->modulation.Uses(source) || !mBlock->VoiceShapes(i)) continue;
     const LfoSettings& settings = mBlock->lfos[i];
     Row phase;
     const LfoModulation modulation = ModulationOfLfo(
@@ -361,6 +366,9 @@ void Voice::Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
       Generate(piece, request, mRightParts.data(), rows.right, nullptr, first, n);
     }
   }
+  if (!mBlock->mirrored || !TurnsOver(request.wave)) return;
+  Rows().Scale(rows.left, -1, n);
+  if (rows.stereo) Rows().Scale(rows.right, -1, n);
 }
 
 void Voice::Generate(const BlockPiece& piece, const WaveRequest& request, WavePart* parts, float* left,

@@ -97,6 +97,29 @@ TEST(HeldNotes, AreMovedByAnLfoWithoutClicks) {
   }
 }
 
+// Links come, go and change their depth. One that is undone while it comes waits for its turn.
+TEST(HeldNotes, AreLinkedAndUnlinkedWithoutAClick) {
+  for (const int source : {int{ModSource::kVelocity}, int{ModSource::kLfo}}) {
+    for (const int param : {P::kVolume, P::kPan, P::kCutoff}) {
+      Player p;
+      for (const Setting& s : Settings{{P::kSustain, 100}, {P::kFilterType, 1}, {P::kCutoff, 1000}})
+        p.Set(0, s.param, s.value);
+      p.On(45, 0, 0, -1, 100);
+      p.Play(24000);
+      for (const float amount : {1.f, 0.5f, 0.f}) {
+        const auto link = [&] { p.Link(0, {{source, param, amount}}); };
+        EXPECT_LT(ClickOf(p, 0, link), -80) << source << " to " << param << ", " << amount;
+        p.Play(4800);
+      }
+      p.Link(0, {{source, param, 1}});
+      p.Play(128);
+      p.Link(0, {});
+      p.Play(4800);
+      EXPECT_EQ(p.engine.Block(0).GetTotalMod(param), 0);
+    }
+  }
+}
+
 TEST(HeldNotes, TakeUpAndLoseOtherBlocksWithoutAClick) {
   for (const int way : {P::kDFM, P::kAFM, P::kAM, P::kBlend}) {
     Player p;
@@ -115,6 +138,21 @@ TEST(HeldNotes, TakeUpAndLoseOtherBlocksWithoutAClick) {
       p.Play(24000);
     }
   }
+}
+
+TEST(HeldNotes, AreTurnedOverByTheMirrorWithoutAClick) {
+  Player p;
+  p.Set(0, P::kSustain, 100);
+  p.Set(0, P::kRetrigger, 1);
+  p.On(45, 0, 0, -1, 100);
+  p.Play(24000);
+  EXPECT_LT(ClickOf(p, 0, [&] { p.engine.Block(0).SetOscillatorMirror(true); }), -65);
+  Player upright;
+  upright.Set(0, P::kSustain, 100);
+  upright.Set(0, P::kRetrigger, 1);
+  upright.On(45, 0, 0, -1, 100);
+  upright.Play(24000 + kWindow);
+  EXPECT_NEAR(p.Play(100)[99], -upright.Play(100)[99], 1e-3);
 }
 
 // Whoever draws while a key is held hears the wave change, and nothing beside it.

@@ -10,12 +10,13 @@ struct SignalEnd {
   float peak = 0;
 
   // Takes the end of a stretch that was just played.
-  void Follow(const float* left, const float* right, int n, float loudest) {
-    const float* rows[2] = {left, right};
+  template <class Sample>
+  void Follow(const Sample* left, const Sample* right, int n, float loudest) {
+    const Sample* rows[2] = {left, right};
     for (int c = 0; c < 2; ++c) {
-      earlier[c] = n > 2 ? rows[c][n - 3] : n > 1 ? last[c] : before[c];
-      before[c] = n > 1 ? rows[c][n - 2] : last[c];
-      last[c] = rows[c][n - 1];
+      earlier[c] = n > 2 ? static_cast<float>(rows[c][n - 3]) : n > 1 ? last[c] : before[c];
+      before[c] = n > 1 ? static_cast<float>(rows[c][n - 2]) : last[c];
+      last[c] = static_cast<float>(rows[c][n - 1]);
     }
     peak = loudest > peak ? loudest : peak;
   }

@@ -151,14 +151,7 @@ BlockMotion VelmoraDSP<double>::GetMotion() const {
   }
   const std::array<double, 7> performance = GetPerformance();
   std::copy(performance.begin(), performance.end(), now.performance.begin());
-  if (mCore->arp.settings.on) {
-    now.step = mCore->arp.CurrentStep();
-    now.trigger = mCore->StepTrigger();
-  }
-  if (!mCore->HasVoices()) return now;
-  for (const Voice& voice : mCore->voices) {
-    if (voice.GetBusy()) now.pitchClasses |= 1u << voice.PitchClass();
-  }
+  if (mCore->arp.settings.on) now.trigger = mCore->StepTrigger();
   return now;
 }
 

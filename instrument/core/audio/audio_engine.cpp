@@ -55,13 +55,7 @@ void AudioEngine::MixTails(const Slice& slice) {
                     for (int i = 0; i < n; ++i) rows[0][start + i] += left[i], rows[1][start + i] += right[i];
                   });
   }
-  SignalEnd& end = mEnd[kOutput];
-  end.peak = 0;
-  for (int c = 0; c < 2; ++c) {
-    const int last = slice.frames - 1;
-    end.before[c] = last > 0 ? static_cast<float>(rows[c][last - 1]) : end.last[c];
-    end.last[c] = static_cast<float>(rows[c][last]);
-  }
+  mEnd[kOutput].Follow(slice.left, slice.right, slice.frames, 0);
 }
 
 void AudioEngine::SetOversampling(int oscillators, int filters) {

@@ -14,9 +14,7 @@ class MotionView {
       Put(mArps[i], now.arps[i]);
     }
     for (int i = 0; i < 7; ++i) Put(mPerformance[i], now.performance[i]);
-    Put(mStep, now.step);
     Put(mTrigger, now.trigger);
-    Put(mPitchClasses, now.pitchClasses);
   }
   float Lfo(int lfo) const { return Get(mLfos[lfo]); }
   float Arp(int lane) const { return Get(mArps[lane]); }
@@ -29,9 +27,7 @@ class MotionView {
       now.arps[i] = Arp(i);
     }
     for (int i = 0; i < 7; ++i) now.performance[i] = Performance(i);
-    now.step = Get(mStep);
     now.trigger = Get(mTrigger);
-    now.pitchClasses = Get(mPitchClasses);
     return now;
   }
 
@@ -45,7 +41,5 @@ class MotionView {
     return from.load(std::memory_order_relaxed);
   }
   std::atomic<float> mLfos[4]{}, mLfoPhases[4]{-1, -1, -1, -1}, mArps[4]{}, mPerformance[7]{};
-  std::atomic<int> mStep{-1};
   std::atomic<float> mTrigger{-1};
-  std::atomic<uint32_t> mPitchClasses{0};
 };

@@ -57,9 +57,7 @@ void Voice::CutOthers(const iplug::NoteStart& note) {
 void Voice::UpdatePitch() {
   mPitchVersion = mBlock->pitchVersion;
   mTargetPitch = mBlock->PitchOf(mSoundingKey, mTranspose);
-  const int note = mBlock->NoteOf(mSoundingKey, mTranspose);
-  mNote = mBlock->settings.keyTracking ? note : 69;
-  mPitchClass = (note % 12 + 12) % 12;
+  mNote = mBlock->settings.keyTracking ? mBlock->NoteOf(mSoundingKey, mTranspose) : 69;
 }
 
 void Voice::StartGlide(const iplug::NoteStart& note, bool continues) {

@@ -62,7 +62,6 @@ class Voice final : public iplug::SynthVoice {
   // Where it is in its sample, 0 to 1; -1 when it plays none.
   float SamplePlace() const;
   bool IsReleased() const { return mReleased; }
-  int PitchClass() const { return mPitchClass; }
 
  private:
   static constexpr int kFadeFrames = 512;  // after a release, from -80 dB to nothing
@@ -151,7 +150,6 @@ class Voice final : public iplug::SynthVoice {
   double mTranspose = 0, mFlipFlop = 1;
   int64_t mKeyPress = 0;  // an arpeggiator's
   int mNote = 0;          // that the filter's key tracking follows
-  int mPitchClass = 0;    // of the note that is played
 
   Envelope mAmpEnv{"gain"}, mFilterEnv{"filter"};
   float mLevel = 0;  // the gain envelope, smoothed

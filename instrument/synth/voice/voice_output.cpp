@@ -87,7 +87,7 @@ void Voice::Send(const VoiceRows& rows, int first, int n, const float* cosine, c
     const float peak = std::max(Rows().Peak(signal[0], n), Rows().Peak(right, n));
     if (!(peak < 1e6f)) return;
     targets.Write(mLane, signal[0], right, first, n);
-    mEnd[kind.signal].Follow(signal[0], right, n, peak);
+    mEnd[kind.signal].Follow(signal[0].v, right, n, peak);
   }
 }
 

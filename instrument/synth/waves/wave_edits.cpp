@@ -38,17 +38,6 @@ WavePlace WavePlace::Snapped() const {
   return {std::round(x * 32) / 32, std::round(y * 8) / 8};
 }
 
-void MirrorWave(WavePoints& points) {
-  std::reverse(points.begin(), points.end());
-  for (size_t i = 0; i < points.size(); ++i) {
-    points[i].x = 1 - points[i].x;
-    // The shape of a way belongs to the point that it begins at.
-    const Point* from = i + 1 < points.size() ? &points[i + 1] : nullptr;
-    points[i].curve = from ? from->curve : 0;
-    points[i].flag = from ? from->flag : 0;
-  }
-}
-
 bool AddWavePoint(WavePoints& points, WavePlace place) {
   if (points.size() >= kMostWavePoints) return false;
   place = place.Inside();

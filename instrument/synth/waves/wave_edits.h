@@ -18,9 +18,6 @@ struct WavePlace {
   WavePlace Snapped() const;  // to the nearest line of the grid: 32 across the wave, 8 for one unit of height
 };
 
-// Turns the wave around, left to right.
-void MirrorWave(WavePoints& points);
-
 // All of these return false, and change nothing, where there is nothing to do.
 bool AddWavePoint(WavePoints& points, WavePlace place);
 bool RemoveWavePoint(WavePoints& points, int point);  // never an end

@@ -8,31 +8,24 @@
 
 using P = BlockParam;
 
-TEST(Motion, ShowsStepsKeysAndLfosWhileTheyMove) {
+TEST(Motion, ShowsLfosAndStepTriggersWhileTheyMove) {
   InstrumentPlayer player;
   const MotionView& motion = player.velmora->View().motion[0];
   player.Play(2048);
-  EXPECT_EQ(motion.Read().step, -1);
-  EXPECT_EQ(motion.Read().pitchClasses, 0u);
   EXPECT_EQ(motion.Read().lfoPhases[1], -1);
 
   player.velmora->SetLink(LinkSource::Lfo(0, 1), P::kPan, 0.5);
   player.Turn(0, P::kArpOn, 1);
   player.Turn(0, P::kArpRate, 20);
   player.Press(62, player.now);
-  uint32_t steps = 0;
   double lowest = 1, highest = 0;
   for (int i = 0; i < 100; ++i) {
     player.Play(960);
     const BlockMotion now = motion.Read();
-    ASSERT_GE(now.step, 0);
-    steps |= 1u << now.step;
     lowest = std::min<double>(lowest, now.lfoPhases[1]);
     highest = std::max<double>(highest, now.lfoPhases[1]);
-    EXPECT_EQ(now.pitchClasses & ~(1u << 2), 0u);
     EXPECT_EQ(now.trigger, -1);
   }
-  EXPECT_EQ(steps, 0xFFFFu);
   EXPECT_LT(lowest, 0.1);
   EXPECT_GT(highest, 0.9);
 

@@ -15,11 +15,11 @@ TEST(WaveEdits, AMirroredWaveRunsBackwards) {
   CustomWaveform wave;
   wave.points = {{0, -1, 0.6}, {0.25, 0.5, -0.4, 1}, {0.5, 1}, {0.5, -0.5, 0.3}, {1, 0.2}};  // with a jump
   CustomWaveform mirrored = wave;
-  MirrorWave(mirrored.points);
+  mirrored.points = CustomWaveform::Mirrored(mirrored.points);
   for (double x = 0.005; x < 1; x += 0.01) {
     EXPECT_NEAR(mirrored.CalculateSampleFromPoints(1 - x), wave.CalculateSampleFromPoints(x), 1e-9) << x;
   }
-  MirrorWave(mirrored.points);
+  mirrored.points = CustomWaveform::Mirrored(mirrored.points);
   EXPECT_EQ(mirrored.points, wave.points);
 }
 

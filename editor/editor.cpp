@@ -155,6 +155,7 @@ void Editor::Layout() {
 }
 
 bool Editor::ShowsPage(int block, Page page) const {
+  if (const int lfo = LfoOf(page); lfo >= 0) return lfo == mDesk->blocks.ShownLfo(block);
   const Page shown = mDesk->blocks.ShownPage(block);
   if (page == Page::kSample) return shown == Page::kOscillator && mSampleBlocks[static_cast<size_t>(block)];
   return page == Page::kAlways || page == shown;

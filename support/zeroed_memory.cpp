@@ -3,6 +3,7 @@
 #include <sys/mman.h>
 
 #include <algorithm>
+#include <cstdint>
 #include <cstdlib>
 #include <new>
 
@@ -28,8 +29,17 @@ ZeroedMemory::~ZeroedMemory() {
 }
 #endif
 
-void ZeroedMemory::Touch(size_t samples) {
-  constexpr size_t kPage = 4096 / sizeof(double);
-  volatile double* all = mSamples;
-  for (size_t i = 0; i < std::min(samples, mBytes / sizeof(double)); i += kPage) all[i] = all[i];
+void ZeroedMemory::Touch(size_t first, size_t count) const {
+  const size_t samples = mBytes / sizeof(double);
+  first = std::min(first, samples);
+  count = std::min(count, samples - first);
+  if (count == 0) return;
+  constexpr uintptr_t kPage = 4096;
+  const uintptr_t start = reinterpret_cast<uintptr_t>(mSamples + first) & ~(kPage - 1);
+  const uintptr_t end = reinterpret_cast<uintptr_t>(mSamples + first + count);
+  if (madvise(reinterpret_cast<void*>(start), end - start, MADV_POPULATE_WRITE) == 0) return;
+  // Systems before Linux 5.14: write into each page what it holds, in a way that loses no write beside it.
+  for (uintptr_t page = std::max(start, reinterpret_cast<uintptr_t>(mSamples)); page < end;
+       page = (page & ~(kPage - 1)) + kPage)
+    __atomic_fetch_or(reinterpret_cast<unsigned char*>(page), 0, __ATOMIC_RELAXED);
 }

@@ -20,8 +20,9 @@ class ZeroedMemory {
   double* Samples() const { return mSamples; }
   explicit operator bool() const { return mSamples; }
 
-  // Has the system hand out the first `samples` now, so that their first use costs no more than the next.
-  void Touch(size_t samples);
+  // Has the system hand out these samples now, so that their first use costs no more than the next. They may
+  // be in use meanwhile.
+  void Touch(size_t first, size_t count) const;
 
  private:
   double* mSamples = nullptr;

@@ -1,10 +1,13 @@
 #pragma once
 
+#include <sys/resource.h>
+
 #include <atomic>
 #include <cstddef>
 #include <cstdlib>
 
-// Counts what this thread allocates and frees while an AllocationCount lives: audio code must do neither.
+// Counts what this thread allocates and frees while an AllocationCount lives: audio code must do neither. Nor
+// may it be the first to touch memory, since the system then has to find some.
 // Takes the place of malloc in the test program.
 
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
@@ -42,8 +45,18 @@ class AllocationCount {
   int Count() const {
     return *const_cast<const volatile int*>(&mCount);
   }
+  long PageFaults() const {
+    return PageFaultsSoFar() - mFaultsBefore;
+  }
 
  private:
+  static long PageFaultsSoFar() {
+    rusage usage{};
+    getrusage(RUSAGE_THREAD, &usage);
+    return usage.ru_minflt + usage.ru_majflt;
+  }
+
+  const long mFaultsBefore = PageFaultsSoFar();
   int mCount = 0;
 };
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <thread>
 
 #include "app/devices/separate_input.h"
@@ -22,8 +23,10 @@ void PlayedStream::Connect(iplug::Plugin& plug, int frames) {
   };
   prepare(plug.NChannelsConnected(ERoute::kInput), mIn, mInPointers);
   prepare(plug.NChannelsConnected(ERoute::kOutput), mOut, mOutPointers);
+  mNoInput.assign(mIn.size(), nullptr);
   mPlug = &plug;
   mFrames = frames;
+  mLimiter.Reset(plug.SampleRate());
   mFadeIn = true;
   mClosed = false;
 }
@@ -65,24 +68,24 @@ void PlayedStream::OnAudio(const float* const* inputs, float* const* outputs, in
 
 void PlayedStream::Play(const float* const* inputs, float* const* outputs, int start, int frames,
                         int bufferFrames, bool fadeOut) {
-  if (SeparateInput* separate = mInputInUse) {
+  SeparateInput* const separate = mInputInUse;
+  if (separate) {
     separate->Read(mInPointers.data(), frames);
-  } else {
-    for (size_t c = 0; c < mIn.size(); ++c) {
-      if (mInputChannels == 0) {
-        std::fill_n(mIn[c].data(), frames, 0.0);
-      } else {
-        std::copy_n(inputs[c < static_cast<size_t>(mInputChannels) ? c : 0] + start, frames, mIn[c].data());
-      }
-    }
+  } else if (mInputChannels > 0) {
+    for (size_t c = 0; c < mIn.size(); ++c)
+      std::copy_n(inputs[c < static_cast<size_t>(mInputChannels) ? c : 0] + start, frames, mIn[c].data());
   }
   for (auto& out : mOut) std::fill_n(out.data(), frames, 0.0);
 
-  mPlug->AppProcess(mInPointers.data(), mOutPointers.data(), frames);
+  // A microphone that is silent isn't the same as none.
+  const bool hasInput = separate || mInputChannels > 0;
+  mPlug->AppProcess(hasInput ? mInPointers.data() : mNoInput.data(), mOutPointers.data(), frames);
 
   const int channels = std::min(mOutputChannels, static_cast<int>(mOut.size()));
   for (int i = 0; i < frames; ++i) {
-    double gain = 1.0;
+    double peak = 0;
+    for (int c = 0; c < channels; ++c) peak = std::max(peak, std::fabs(mOut[c][i]));
+    double gain = mLimiter.GainFor(peak);
     if (mFadeIn) gain *= static_cast<double>(start + i) / bufferFrames;
     if (fadeOut) gain *= static_cast<double>(bufferFrames - 1 - start - i) / bufferFrames;
     for (int c = 0; c < channels; ++c) outputs[c][start + i] = static_cast<float>(mOut[c][i] * gain);

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "app/devices/audio_driver.h"
+#include "app/devices/limiter.h"
 
 namespace iplug {
 class Plugin;
@@ -13,7 +14,8 @@ class Plugin;
 class SeparateInput;
 
 // Takes each buffer of the playing stream to the instrument and back. A stream runs in silence until the
-// instrument is connected; its first buffer then rises from exactly 0 and its last one falls to exactly 0.
+// instrument is connected; its first buffer then rises from exactly 0 and its last one falls to exactly 0. No
+// frame leaves full scale.
 class PlayedStream final : public StreamCallback {
  public:
   PlayedStream(int inputChannels, int outputChannels);
@@ -45,6 +47,8 @@ class PlayedStream final : public StreamCallback {
   int mFrames = 0;
   std::vector<std::vector<double>> mIn, mOut;
   std::vector<double*> mInPointers, mOutPointers;
+  std::vector<double*> mNoInput;  // null channels
+  Limiter mLimiter;
   bool mFadeIn = false;
 
   std::atomic<bool> mClosed{true}, mInside{false}, mFadeOut{false};

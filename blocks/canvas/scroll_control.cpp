@@ -9,10 +9,7 @@
 namespace blocks {
 namespace {
 
-constexpr float kWheelStep = 30;   // units for a notch
-constexpr float kClickSlack = 4;   // further, and a press on a thumb was a drag
-constexpr float kLeastThumb = 30;  // in units
-constexpr double kGlide = 0.7;     // of the way is left after a 60th of a second
+constexpr float kClickSlack = 4;  // further, and a press on a thumb was a drag
 
 IRECT GroupBox(int group) {
   const Section& section = Sections()[static_cast<size_t>(group % kSections)];
@@ -22,13 +19,6 @@ IRECT GroupBox(int group) {
 
 int SectionCount() {
   return static_cast<int>(Sections().size());
-}
-
-// A thumb on its track: `shown` of `whole`, `at` of the way that there is.
-std::pair<float, float> ThumbOn(float from, float to, float shown, float whole, float at) {
-  const float length = std::clamp(shown / std::max(whole, 1.f) * (to - from), kLeastThumb, to - from);
-  const float start = from + std::clamp(at, 0.f, 1.f) * (to - from - length);
-  return {start, start + length};
 }
 
 }  // namespace
@@ -64,16 +54,26 @@ void PluginScrollControl::OnAttached() {
 void PluginScrollControl::SetArea(const IRECT& area) {
   mView.area = area;
   mView.scale = Graphics() ? Graphics()->GetBackingPixelScale() : 1;
-  mView.Limit();
-  mTargetX = std::clamp(mTargetX, 0.f, mView.MaxX());
-  mTargetY = std::clamp(mTargetY, 0.f, mView.MaxY());
   Place(area);
-  mPane.Renew();
+  Measure();
   PlaceControls();
+}
+
+void PluginScrollControl::Measure() {
+  mScroll.SetArea(mView.area, mView.contentWidth, mView.contentHeight, mView.scale);
+  mScroll.SetTrack(ScrollView::kX, mView.BlockStrip());
+  mScroll.SetTrack(ScrollView::kY, mView.SectionStrip());
+  const IRECT room = mView.ZoomArea();
+  mZoomScroll.SetArea(room, room.W(), room.H() + mView.MaxGroupY(), mView.scale);
+  mZoomScroll.SetTrack(ScrollView::kY, room.FromRight(CanvasView::kTrack));
+  mPane.Renew();
 }
 
 void PluginScrollControl::PlaceControls() {
   constexpr float kMargin = 50;  // shown before they come into view, since some draw beyond their box
+  mView.x = mScroll.X();
+  mView.y = mScroll.Y();
+  mView.groupY = mZoomScroll.Y();
   const IRECT pane = mView.Pane(), near = pane.Grown(kMargin);
   mPane.SetArea(pane);
   mPane.ScrollTo(mView.PixelsX(), mView.PixelsY());
@@ -114,16 +114,14 @@ int PluginScrollControl::CurrentSection() const {
 void PluginScrollControl::Focus(int group) {
   mView.group = group;
   mView.groupBox = group >= 0 ? GroupBox(group) : IRECT{};
-  mView.groupY = 0;
-  mView.Limit();
-  mPane.Renew();
+  mZoomScroll.JumpTo(0, 0);
+  Measure();
   PlaceControls();
 }
 
 void PluginScrollControl::ToggleFocusGroup(int group) {
   if (group < 0 || group >= kNumBlocks * kSections || group % kSections >= SectionCount()) return;
-  mTargetX = mView.x;
-  mTargetY = mView.y;
+  mScroll.JumpTo(mView.x, mView.y);
   Focus(group == mView.group ? -1 : group);
 }
 
@@ -134,50 +132,45 @@ void PluginScrollControl::ClearFocusGroup() {
 void PluginScrollControl::NavigateAndFocusOsc(int block) {
   if (block < 0 || block >= kNumBlocks) return;
   if (mView.IsZoomed()) Focus(block * kSections + mView.group % kSections);
-  ScrollTo(kBlockPitch * static_cast<float>(block), mTargetY);
+  mScroll.GlideTo(kBlockPitch * static_cast<float>(block), mScroll.TargetY());
+  Glide();
 }
 
 void PluginScrollControl::NavigateAndFocusSection(int section) {
   if (section < 0 || section >= SectionCount()) return;
   if (mView.IsZoomed()) return Focus(mView.group / kSections * kSections + section);
   const float top = Sections()[static_cast<size_t>(section)].top;
-  ScrollTo(mTargetX, section == 0 ? 0 : top - kCanvasTop);
+  mScroll.GlideTo(mScroll.TargetX(), section == 0 ? 0 : top - kCanvasTop);
+  Glide();
 }
 
 void PluginScrollControl::ScrollBy(float dX, float dY) {
-  if (mView.IsZoomed()) {
-    const float before = mView.groupY;
-    mView.groupY += dY;
-    mView.Limit();
-    if (mView.groupY != before) PlaceControls();
-  } else {
-    ScrollTo(mTargetX + dX, mTargetY + dY);
-  }
+  Shown().GlideBy(dX, dY);
+  Glide();
 }
 
-void PluginScrollControl::ScrollTo(float x, float y) {
-  mTargetX = std::clamp(x, 0.f, mView.MaxX());
-  mTargetY = std::clamp(y, 0.f, mView.MaxY());
-  if (!Graphics() || GetAnimationFunction() || (mTargetX == mView.x && mTargetY == mView.y)) return;
-  mLastGlide = Graphics()->Now() - 1.0 / 60;
-  SetAnimation([this](IControl*) { Glide(); });
+void PluginScrollControl::Carry(float x, float y) {
+  Shown().Carry(x, y);
+  Glide();
 }
 
-// Moves the canvas a part of the way that is left, the same in a second whatever the number of frames.
+void PluginScrollControl::EndCarry() {
+  mScroll.EndCarry();
+  mZoomScroll.EndCarry();
+}
+
 void PluginScrollControl::Glide() {
+  if (!GetAnimationFunction()) SetAnimation([this](IControl*) { OnGlide(); });
+}
+
+void PluginScrollControl::OnGlide() {
   const double now = Graphics()->Now();
-  const auto part = static_cast<float>(1 - std::pow(kGlide, (now - mLastGlide) * 60));
-  mLastGlide = now;
-  const auto approach = [&](float& at, float target) {
-    at += part * (target - at);
-    if (std::fabs(target - at) * mView.scale < 0.5f) at = target;
-  };
-  const int pixelsX = mView.PixelsX(), pixelsY = mView.PixelsY();
-  approach(mView.x, mTargetX);
-  approach(mView.y, mTargetY);
-  PlaceControls();
-  if (mView.PixelsX() != pixelsX || mView.PixelsY() != pixelsY) HoverAnew();
-  if (mView.x == mTargetX && mView.y == mTargetY) OnEndAnimation();
+  const bool blocks = mScroll.Advance(now), section = mZoomScroll.Advance(now);
+  if (blocks || section) {
+    PlaceControls();
+    HoverAnew();
+  }
+  if (!mScroll.IsMoving() && !mZoomScroll.IsMoving()) OnEndAnimation();
 }
 
 // Another control has come under a pointer that rests.
@@ -205,39 +198,15 @@ void PluginScrollControl::PlaceMarks() {
 }
 
 void PluginScrollControl::TouchMarks(float x, float y) {
-  mBlockThumb->Light(mDrag.kind == Drag::kBlockThumb || BlockThumb().Contains(x, y));
-  mSectionThumb->Light(mDrag.kind == Drag::kSectionThumb || SectionThumb().Contains(x, y));
-  mZoomThumb->Light(mDrag.kind == Drag::kZoomThumb || ZoomThumb().Contains(x, y));
+  mBlockThumb->Light(mScroll.IsThumbHeld(ScrollView::kX) || BlockThumb().Contains(x, y));
+  mSectionThumb->Light(mScroll.IsThumbHeld(ScrollView::kY) || SectionThumb().Contains(x, y));
+  mZoomThumb->Light(mZoomScroll.IsHeld() || ZoomThumb().Contains(x, y));
   mCloseBox->Light(CloseBox().Contains(x, y));
 }
 
 IRECT PluginScrollControl::CloseBox() const {
   const IRECT& area = mView.area;
   return mView.IsZoomed() ? IRECT::Sized(area.L + 8, area.T + 8, 30, 30) : IRECT{};
-}
-
-IRECT PluginScrollControl::BlockThumb() const {
-  const IRECT strip = mView.BlockStrip();
-  if (strip.Empty() || mView.IsZoomed()) return {};
-  const auto [l, r] =
-      ThumbOn(strip.L, strip.R, mView.area.W(), mView.contentWidth, mView.x / std::max(mView.MaxX(), 1.f));
-  return {l, strip.T, r, strip.B};
-}
-
-IRECT PluginScrollControl::SectionThumb() const {
-  const IRECT strip = mView.SectionStrip();
-  if (strip.Empty() || mView.IsZoomed()) return {};
-  const auto [t, b] =
-      ThumbOn(strip.T, strip.B, mView.area.H(), mView.contentHeight, mView.y / std::max(mView.MaxY(), 1.f));
-  return {strip.L, t, strip.R, b};
-}
-
-IRECT PluginScrollControl::ZoomThumb() const {
-  if (!mView.IsZoomed() || mView.MaxGroupY() <= 0.01f) return {};
-  const IRECT track = mView.ZoomArea().FromRight(CanvasView::kTrack);
-  const auto [t, b] = ThumbOn(track.T, track.B, track.H(), mView.groupBox.H() * mView.Zoom(),
-                              mView.groupY / mView.MaxGroupY());
-  return {track.L, t, track.R, b};
 }
 
 int PluginScrollControl::TabAt(const IRECT& strip, int count, float x, float y) const {
@@ -254,21 +223,21 @@ bool PluginScrollControl::Hits(const IRECT&, float x, float y) const {
 // --- The pointer
 
 void PluginScrollControl::OnMouseDown(float x, float y, const IMouseMod& mod) {
-  mDrag = {.x = x, .y = y, .scrollX = mTargetX, .scrollY = mView.IsZoomed() ? mView.groupY : mTargetY};
+  mPress = {};
   const int block = TabAt(mView.BlockStrip(), kNumBlocks, x, y);
   const int section = TabAt(mView.SectionStrip(), SectionCount(), x, y);
   if (CloseBox().Contains(x, y)) {
     ClearFocusGroup();
-  } else if (ZoomThumb().Contains(x, y)) {
-    mDrag.kind = Drag::kZoomThumb;
-  } else if (BlockThumb().Contains(x, y) && !mod.A) {
-    mDrag.kind = Drag::kBlockThumb;
-    mDrag.tab = block;
-  } else if (SectionThumb().Contains(x, y) && !mod.A) {
-    mDrag.kind = Drag::kSectionThumb;
-    mDrag.tab = section;
   } else if (mod.A) {
-    mDrag.kind = Drag::kPan;
+    Shown().GrabContent(x, y);
+  } else if (ZoomThumb().Contains(x, y)) {
+    mZoomScroll.GrabThumb(ScrollView::kY, x, y);
+  } else if (BlockThumb().Contains(x, y)) {
+    mScroll.GrabThumb(ScrollView::kX, x, y);
+    mPress.block = block;
+  } else if (SectionThumb().Contains(x, y)) {
+    mScroll.GrabThumb(ScrollView::kY, x, y);
+    mPress.section = section;
   } else if (block >= 0) {
     NavigateAndFocusOsc(block);
   } else if (section >= 0) {
@@ -278,52 +247,31 @@ void PluginScrollControl::OnMouseDown(float x, float y, const IMouseMod& mod) {
 }
 
 void PluginScrollControl::OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod&) {
-  mDrag.way += std::fabs(dX) + std::fabs(dY);
-  const float wayX = x - mDrag.x, wayY = y - mDrag.y;
-  const auto scale = [](float content, float track, float thumb) {
-    return track > thumb ? content / (track - thumb) : 0;
-  };
-  switch (mDrag.kind) {
-    case Drag::kNone:
-      break;
-    case Drag::kBlockThumb:
-      ScrollTo(mDrag.scrollX + wayX * scale(mView.MaxX(), mView.BlockStrip().W(), BlockThumb().W()),
-               mTargetY);
-      break;
-    case Drag::kSectionThumb:
-      ScrollTo(mTargetX,
-               mDrag.scrollY + wayY * scale(mView.MaxY(), mView.SectionStrip().H(), SectionThumb().H()));
-      break;
-    case Drag::kZoomThumb:
-      ScrollBy(0, mDrag.scrollY - mView.groupY +
-                      wayY * scale(mView.MaxGroupY(), mView.ZoomArea().H(), ZoomThumb().H()));
-      break;
-    case Drag::kPan:
-      if (mView.IsZoomed()) {
-        ScrollBy(0, mDrag.scrollY - wayY - mView.groupY);
-      } else {
-        ScrollTo(mDrag.scrollX - wayX, mDrag.scrollY - wayY);
-      }
-      break;
-  }
+  mPress.way += std::fabs(dX) + std::fabs(dY);
+  if (!Shown().IsHeld()) return;
+  Shown().Pull(x, y);
+  Glide();
 }
 
 void PluginScrollControl::OnMouseUp(float x, float y, const IMouseMod&) {
-  const Drag drag = std::exchange(mDrag, {});
+  mScroll.LetGo();
+  mZoomScroll.LetGo();
   TouchMarks(x, y);
-  if (drag.way > kClickSlack || drag.tab < 0) return;
-  if (drag.kind == Drag::kBlockThumb) NavigateAndFocusOsc(drag.tab);
-  if (drag.kind == Drag::kSectionThumb) NavigateAndFocusSection(drag.tab);
+  const Press press = std::exchange(mPress, {});
+  if (press.way > kClickSlack) return;
+  if (press.block >= 0) NavigateAndFocusOsc(press.block);
+  if (press.section >= 0) NavigateAndFocusSection(press.section);
 }
 
 void PluginScrollControl::OnTouchCancelled(float, float, const IMouseMod&) {
-  mDrag = {};
+  mPress = {};
+  mScroll.LetGo();
+  mZoomScroll.LetGo();
   TouchMarks(-1, -1);
 }
 
 void PluginScrollControl::OnMouseWheel(float, float, const IMouseMod& mod, float d) {
-  const float way = -d * kWheelStep;
-  ScrollBy(mod.S ? way : 0, mod.S ? 0 : way);
+  if (Shown().Wheel(mod, d)) Glide();
 }
 
 void PluginScrollControl::OnMouseOver(float x, float y, const IMouseMod& mod) {

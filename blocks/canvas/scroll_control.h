@@ -7,6 +7,7 @@
 #include "blocks/layout/row.h"
 #include "controls/control.h"
 #include "framework/graphics/scroll_pane.h"
+#include "framework/graphics/scroll_view.h"
 
 namespace blocks {
 
@@ -38,6 +39,9 @@ class PluginScrollControl final : public Control {
   void NavigateAndFocusOsc(int block);
   void NavigateAndFocusSection(int section);
   void ScrollBy(float dX, float dY);  // smoothly
+  // Something is carried over the canvas, the end of a link say. Near an edge it brings what lies beyond.
+  void Carry(float x, float y);
+  void EndCarry();
 
   // What is nearest to the middle of attention.
   int CurrentBlock() const;
@@ -64,35 +68,34 @@ class PluginScrollControl final : public Control {
     int block, section;
     Page page;
   };
-  struct Drag {
-    enum Kind { kNone, kBlockThumb, kSectionThumb, kZoomThumb, kPan } kind = kNone;
-    float x = 0, y = 0;              // of the pointer when it began
-    float scrollX = 0, scrollY = 0;  // of the canvas
+  // A press on a thumb that doesn't move means the tab below it.
+  struct Press {
     float way = 0;
-    int tab = -1;  // under the thumb: a press that doesn't move means the tab
+    int block = -1, section = -1;
   };
 
   void PlaceMarks();
   void TouchMarks(float x, float y);
   IRECT CloseBox() const;
-  IRECT BlockThumb() const;
-  IRECT SectionThumb() const;
-  IRECT ZoomThumb() const;
+  IRECT BlockThumb() const { return mView.IsZoomed() ? IRECT{} : mScroll.Thumb(ScrollView::kX); }
+  IRECT SectionThumb() const { return mView.IsZoomed() ? IRECT{} : mScroll.Thumb(ScrollView::kY); }
+  IRECT ZoomThumb() const { return mView.IsZoomed() ? mZoomScroll.Thumb(ScrollView::kY) : IRECT{}; }
   int TabAt(const IRECT& strip, int count, float x, float y) const;  // -1: none
-  void ScrollTo(float x, float y);
+  ScrollView& Shown() { return mView.IsZoomed() ? mZoomScroll : mScroll; }
+  void Measure();  // after any change of size or zoom
   void Glide();
+  void OnGlide();
   void HoverAnew();
   void Focus(int group);
 
   ShowsPage mShowsPage;
   std::vector<Managed> mControls;
   CanvasView mView;
+  ScrollView mScroll, mZoomScroll;  // of the blocks, and of the zoomed section
   ScrollPane mPane;
   Control *mBlockTabs = nullptr, *mSectionTabs = nullptr;
   CanvasMark *mBlockThumb = nullptr, *mSectionThumb = nullptr, *mZoomThumb = nullptr, *mCloseBox = nullptr;
-  float mTargetX = 0, mTargetY = 0;
-  double mLastGlide = 0;
-  Drag mDrag;
+  Press mPress;
 };
 
 }  // namespace blocks

@@ -1,6 +1,8 @@
 #include "blocks/layout/tables.h"
 #include "blocks/services/services.h"
 #include "blocks/waves/curve_display.h"
+#include "blocks/waves/markers.h"
+#include "blocks/waves/wave_buttons.h"
 #include "blocks/waves/wave_display.h"
 #include "blocks/waves/wave_menu.h"
 
@@ -16,21 +18,103 @@ Row OnDisplay() {
       kDisplay};
 }
 
+// Side by side, from the right; the copy button has the first place.
+IRECT Badge(const IRECT& display, int place) {
+  return IRECT::Sized(display.R - 23 - 21 * static_cast<float>(place), display.T + 5, 18, 18);
+}
+
+Row Sampler(SamplerToggleButton::Kind kind, int place) {
+  const Row row{[](const Making& m) -> IControl* {
+                  const auto kind = static_cast<SamplerToggleButton::Kind>(m.row.option);
+                  return new SamplerToggleButton(m.services, m.box, m.block, kind);
+                },
+                Badge(kDisplay, place)};
+  return row.Option(kind);
+}
+
+template <class T>
+Row WaveButton(const IRECT& box) {
+  return {[](const Making& m) -> IControl* { return new T(m.services, m.box, m.block, LfoOf(m.row.page)); },
+          box};
+}
+
+Row Fade(LoopFadeFader::Kind kind) {
+  const Row row{[](const Making& m) -> IControl* {
+                  return new LoopFadeFader(m.services, m.box, m.block,
+                                           static_cast<LoopFadeFader::Kind>(m.row.option));
+                },
+                kDisplay};
+  return row.Option(kind);
+}
+
 }  // namespace
+
+Row Marker(const IRECT& display, int mark) {
+  const Row row{[](const Making& m) -> IControl* {
+                  const auto mark = static_cast<SampleMarks::Mark>(m.row.option);
+                  return new WaveformMarkerControl(m.services, m.box, m.block, mark, LfoOf(m.row.page));
+                },
+                {display.L, display.T, display.R, display.B + kBelowDisplay}};
+  return row.Option(mark);
+}
+
+Row Pencil(const IRECT& display, int place, bool ofSample) {
+  const Row row{[](const Making& m) -> IControl* {
+                  return new WaveformPencilButton(m.services, m.box, m.block, LfoOf(m.row.page),
+                                                  m.row.option);
+                },
+                Badge(display, place)};
+  return row.Option(ofSample);
+}
+Row Mirror(const IRECT& display, int place) {
+  return WaveButton<WaveformMirrorButton>(Badge(display, place));
+}
+Row NoiseSeed(const IRECT& display, int place) {
+  return WaveButton<LFONoiseSeedButton>(Badge(display, place));
+}
+
+Row WaveMenu(const IRECT& display) {
+  return {[](const Making& m) -> IControl* {
+            return new WaveformMenu(m.services, m.box, m.block, LfoOf(m.row.page));
+          },
+          display};
+}
+
+Row CurveOver(const IRECT& display) {
+  return {[](const Making& m) -> IControl* {
+            const int lfo = LfoOf(m.row.page);
+            return new CurveDisplay(m.services.host, m.services.waves, m.box, m.block,
+                                    lfo < 0 ? WaveServices::kOscillator : lfo);
+          },
+          display};
+}
 
 // The curves come last: they cover all the others.
 std::span<const Row> BlockWaveRows() {
-  const Row menu{[](const Making& m) -> IControl* {
-                   return new WaveformMenu(m.services.host, m.services.waves, m.services.samples, m.box,
-                                           m.block);
-                 },
-                 kDisplay};
   static const Row kRows[] = {OnDisplay<WaveDisplay>(),
                               OnDisplay<PlayLines>(),
-                              menu.On(Page::kOscillator),
-                              Copy(CopiedSection::kWave, 484, 456).Tagged(1300).On(Page::kOscillator),
+                              WaveMenu(kDisplay),
+                              Copy(CopiedSection::kWave, 484, 456).Tagged(1300),
+                              Mirror(kDisplay, 1).Tagged(4700),
+                              Pencil(kDisplay, 2, false).Tagged(4400),
+                              Sampler(SamplerToggleButton::kZeroSnap, 1),
+                              Sampler(SamplerToggleButton::kLoop, 2),
+                              Sampler(SamplerToggleButton::kPingPong, 3),
+                              Sampler(SamplerToggleButton::kReverse, 4),
+                              Pencil(kDisplay, 5, true),
+                              WaveButton<SamplerSlicerButton>(Badge(kDisplay, 6)).Tagged(4650),
                               PasteMark(kDisplay, CopiedSection::kWave),
-                              OnDisplay<CurveDisplay>()};
+                              CurveOver(kDisplay)};
+  return kRows;
+}
+
+// Their handles hang over the knobs below, so they come last of the section.
+std::span<const Row> BlockMarkerRows() {
+  static const Row kRows[] = {
+      Marker(kDisplay, SampleMarks::kLoop),   Fade(LoopFadeFader::kFadeIn),
+      Fade(LoopFadeFader::kFadeOut),          Fade(LoopFadeFader::kRandomStart),
+      Marker(kDisplay, SampleMarks::kBegin),  Marker(kDisplay, SampleMarks::kLoopStart),
+      Marker(kDisplay, SampleMarks::kLoopEnd)};
   return kRows;
 }
 

@@ -1,7 +1,10 @@
 #include "blocks/layout/row.h"
 
+#include <sstream>
+
 #include "blocks/canvas/title_control.h"
 #include "blocks/layout/tables.h"
+#include "blocks/parts/cycle_switch.h"
 #include "blocks/parts/grounds.h"
 #include "blocks/parts/header_buttons.h"
 #include "blocks/parts/knob_buttons.h"
@@ -30,13 +33,35 @@ Row Knob(int param, const char* caption, float x, float y, IColor color) {
           IRECT::Sized(left, y, ModulatableKnob::kWidth, ModulatableKnob::kHeight), param, caption, color};
 }
 
+namespace {
+
+// "Hz|Sync" are two.
+std::vector<std::string> Captions(const Making& making) {
+  std::vector<std::string> captions;
+  std::stringstream all(making.row.caption);
+  for (std::string caption; std::getline(all, caption, '|');) captions.push_back(caption);
+  return captions;
+}
+
+}  // namespace
+
 Row Toggle(int param, const char* caption, const IRECT& face) {
   return {[](const Making& m) -> IControl* {
-            return new ToggleControl(m.services.host, m.box, m.param, {m.row.caption, m.row.caption});
+            const std::vector<std::string> captions = Captions(m);
+            return new ToggleControl(m.services.host, m.box, m.param, {captions.front(), captions.back()});
           },
           {face.L, face.T, face.R + ToggleControl::kLamp, face.B},
           param,
           caption};
+}
+
+Row Cycle(int param, const char* captions, const IRECT& face) {
+  return {[](const Making& m) -> IControl* {
+            return new CycleSwitch(m.services.host, m.box, m.param, Captions(m));
+          },
+          {face.L, face.T, face.R + ToggleControl::kLamp, face.B},
+          param,
+          captions};
 }
 
 Row BigToggle(int param, const IRECT& face) {
@@ -88,7 +113,8 @@ Row Text(const char* text, const IRECT& box, int size, IColor color) {
 
 Row Copy(int kind, float x, float y) {
   const Row row{[](const Making& m) -> IControl* {
-                  const CopiedSection section{static_cast<CopiedSection::Kind>(m.row.option), m.block};
+                  const CopiedSection section{static_cast<CopiedSection::Kind>(m.row.option), m.block,
+                                              LfoOf(m.row.page)};
                   return new CopyButton(m.services.host, m.services.blocks, m.box, section);
                 },
                 IRECT::Sized(x, y, 18, 18)};

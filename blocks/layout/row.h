@@ -63,7 +63,10 @@ struct Row {
 // A whole knob: caption, dial, value and rings. (x, y) is the left top corner of its 58 units wide place.
 Row Knob(int param, const char* caption, float x, float y, IColor color);
 // A button that stays down, with its lamp to the right of the face.
+// Where it says something else when it is off, both captions stand side by side: "Hz|Sync".
 Row Toggle(int param, const char* caption, const IRECT& face);
+// One with more places, whose captions stand side by side: "Off|Slow|Fast".
+Row Cycle(int param, const char* captions, const IRECT& face);
 Row BigToggle(int param, const IRECT& face);  // "ON" and "OFF", without a lamp
 // A lamp-less button for one value of a parameter, and a menu of all.
 Row Choice(int param, int value, const char* caption, const IRECT& box);
@@ -75,6 +78,14 @@ Row HeaderGround(const IRECT& box);
 Row Text(const char* text, const IRECT& box, int size, IColor color);  // from the left
 // A copy button for a section of this kind (CopiedSection::Kind).
 Row Copy(int kind, float x, float y);
+// On the display of a wave, the oscillator's or that of the page's LFO.
+Row WaveMenu(const IRECT& display);
+Row CurveOver(const IRECT& display);  // of its envelope, while that is set
+// Its buttons, counted from the right.
+Row Pencil(const IRECT& display, int place, bool ofSample);
+Row Mirror(const IRECT& display, int place);
+Row NoiseSeed(const IRECT& display, int place);
+Row Marker(const IRECT& display, int mark);  // as SampleMarks counts them
 // A small switch on the cap of the knob that lies at (x, y).
 Row Snap(int param, const char* caption, float knobX, float knobY);
 // The triangle that sticks out below the glide knob at (x, y). It comes before the knob.

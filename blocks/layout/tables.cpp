@@ -14,16 +14,16 @@ std::span<const Row> OverOscillator() {
 }  // namespace
 
 std::span<const SectionTable> BlockTables() {
-  static const SectionTable kTables[] = {{0, BlockHeaderRows()},
-                                         {0, BlockPageRows()},
-                                         {0, BlockWaveRows()},
-                                         {0, OverOscillator()},
-                                         {1, BlockFilterRows()}};
+  static const SectionTable kTables[] = {
+      {0, BlockHeaderRows()}, {0, BlockPageRows()},   {0, BlockWaveRows()},
+      {0, OverOscillator()},  {0, BlockMarkerRows()}, {1, BlockFilterRows()},
+      {2, BlockLfoRows()},    {3, BlockMidiRows()},   {4, BlockArpRows()}};
   return kTables;
 }
 
 std::span<const Section> Sections() {
-  static constexpr Section kRows[] = {{"OSC", 150, 677}, {"VCF", 677, 943}};
+  static constexpr Section kRows[] = {
+      {"OSC", 150, 677}, {"VCF", 677, 943}, {"LFO", 943, 1211}, {"MIDI", 1211, 1323}, {"ARP", 1323, 1717}};
   return kRows;
 }
 

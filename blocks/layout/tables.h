@@ -10,7 +10,7 @@ namespace blocks {
 
 inline constexpr float kFirstBlock = 20, kBlockPitch = 540, kBlockWidth = 520;
 inline constexpr float kCanvasTop = 130;   // the height that the rows call the top of the canvas
-inline constexpr float kBelowBlocks = 58;  // so that the last row scrolls clear of the floating buttons
+inline constexpr float kBelowBlocks = 82;  // so that the last row scrolls clear of the floating buttons
 inline constexpr int kSections = 5;
 
 // What a table's rows stand in. A group is block * kSections + section.
@@ -22,7 +22,11 @@ struct SectionTable {
 std::span<const Row> BlockHeaderRows();
 std::span<const Row> BlockPageRows();
 std::span<const Row> BlockWaveRows();
+std::span<const Row> BlockMarkerRows();
 std::span<const Row> BlockFilterRows();
+std::span<const Row> BlockLfoRows();
+std::span<const Row> BlockMidiRows();
+std::span<const Row> BlockArpRows();
 std::span<const SectionTable> BlockTables();
 
 struct Section {

@@ -20,8 +20,18 @@ enum class Page {
   kOscillator,
   kEffects,
   kVocoder,
-  kSample  // the oscillator's, while it plays a sample
+  kSample,  // the oscillator's, while it plays a sample
+  kLfo1,    // the four LFOs share one place
+  kLfo2,
+  kLfo3,
+  kLfo4
 };
+constexpr Page LfoPage(int lfo) {
+  return static_cast<Page>(static_cast<int>(Page::kLfo1) + lfo);
+}
+constexpr int LfoOf(Page page) {  // -1: none's
+  return page >= Page::kLfo1 ? static_cast<int>(page) - static_cast<int>(Page::kLfo1) : -1;
+}
 
 // The blocks as wholes: how they feed each other, and copies of their sections. [UI thread]
 class BlockServices {
@@ -33,6 +43,8 @@ class BlockServices {
   // Which page is seen: the oscillator's, or one of the two that come in its place.
   virtual Page ShownPage(int block) const = 0;
   virtual void ShowPage(int block, Page page) = 0;
+  virtual int ShownLfo(int block) const = 0;
+  virtual void ShowLfo(int block, int lfo) = 0;
 
   // How loud it is now, left and right; 1 is full.
   virtual std::array<float, 2> Levels(int block) const = 0;
@@ -40,6 +52,16 @@ class BlockServices {
   // The song records what is turned on the block.
   virtual bool IsRecordingArmed(int block) const = 0;
   virtual void ArmRecording(int block, bool on) = 0;
+
+  // --- Arpeggiators
+  virtual int PlayingStep(int block) const = 0;       // -1: it is off
+  virtual int ArpLeader(int block) const = 0;         // whose pattern it plays: its own, or another block's
+  virtual void FollowArp(int block, int leader) = 0;  // -1: none any more
+
+  // --- Notes, a bit for each of the twelve pitch classes
+  virtual int SoundingNotes(int block) const = 0;
+  virtual bool MarksNotes(int block) const = 0;  // on its note map
+  virtual void MarkNotes(int block, bool on) = 0;
 
   // As one undo step. Both are of one kind.
   virtual void Paste(const CopiedSection& from, const CopiedSection& to) = 0;

@@ -17,18 +17,29 @@ struct ShownCurve {
   bool operator==(const ShownCurve&) const = default;
 };
 
+// For which wave a card is opened.
+constexpr int WaveSubject(int block, int wave) {
+  return block * 5 + wave;
+}
+
 // The blocks' waves, and the curves in their displays. [UI thread]
 class WaveServices {
  public:
   virtual ~WaveServices() = default;
 
-  virtual CustomWaveform DrawnWave(int block) const = 0;
-  virtual const std::vector<CustomWaveform::Point>& DrawnPoints(int block) const = 0;  // of that wave
+  // Waves count from 0 to 3 for the LFOs, then comes the oscillator's.
+  static constexpr int kOscillator = 4;
+  virtual CustomWaveform DrawnWave(int block, int wave) const = 0;
+  virtual const std::vector<CustomWaveform::Point>& DrawnPoints(int block, int wave) const = 0;
+  virtual bool IsMirrored(int block, int wave) const = 0;
+  virtual void Mirror(int block, int wave) = 0;  // as one undo step, like all changes
+  virtual bool BeginsAtRandom(int block, int lfo) const = 0;
+  virtual void BeginAtRandom(int block, int lfo, bool on) = 0;
   virtual const BlockSample& Sample(int block) const = 0;
   // Where the sounding notes are in the sample, as shares of its playing time.
   virtual std::vector<float> PlayPlaces(int block) const = 0;
-  virtual ShownCurve Curve(int block) const = 0;
-  virtual void EndCurve(int block) = 0;
+  virtual ShownCurve Curve(int block, int wave) const = 0;  // in the display of this wave
+  virtual void EndCurve(int block, int wave) = 0;
   // "D: 100.0 ms". Stages: 1 attack, 2 decay, 3 sustain, 4 release.
   virtual std::string StageText(int stage, double value) const = 0;
   virtual int FilterOversampling() const = 0;

@@ -10,14 +10,15 @@ namespace blocks {
 
 using P = BlockParam;
 
-CurveDisplay::CurveDisplay(Host& host, WaveServices& waves, const IRECT& box, int block)
-    : BlockControl(host, box, block), mWaves(waves) {
+CurveDisplay::CurveDisplay(Host& host, WaveServices& waves, const IRECT& box, int block, int wave)
+    : BlockControl(host, box, block), mWaves(waves), mWave(wave) {
   SetDblAsSingleClick(true);
 }
 
 CurveDisplay::Shown CurveDisplay::Now() const {
-  Shown now{mWaves.Curve(mBlock), {}, {}};
-  if (now.curve.kind == ShownCurve::kAmpEnvelope) now.envelope = EnvelopeFrom(P::kAttack);
+  Shown now{mWaves.Curve(mBlock, mWave), {}, {}};
+  if (now.curve.kind == ShownCurve::kAmpEnvelope)
+    now.envelope = EnvelopeFrom(IsLfo() ? P::Lfo(mWave, P::kLfoAttack) : int{P::kAttack});
   if (now.curve.kind == ShownCurve::kFilterEnvelope) now.envelope = EnvelopeFrom(P::kFilterAttack);
   if (now.curve.kind == ShownCurve::kFilter) now.filter = Filter();
   return now;
@@ -47,11 +48,11 @@ bool CurveDisplay::IsDirty() {
 }
 
 bool CurveDisplay::Hits(const IRECT& box, float x, float y) const {
-  return mWaves.Curve(mBlock).kind != ShownCurve::kNone && Control::Hits(box, x, y);
+  return mWaves.Curve(mBlock, mWave).kind != ShownCurve::kNone && Control::Hits(box, x, y);
 }
 
 void CurveDisplay::OnMouseDown(float, float, const IMouseMod&) {
-  mWaves.EndCurve(mBlock);
+  mWaves.EndCurve(mBlock, mWave);
 }
 
 void CurveDisplay::Paint(IGraphics& g, const IRECT& box) {
@@ -64,10 +65,16 @@ void CurveDisplay::Paint(IGraphics& g, const IRECT& box) {
 
 void CurveDisplay::PaintEnvelope(IGraphics& g, const IRECT& box) const {
   const bool filter = mShown.curve.kind == ShownCurve::kFilterEnvelope;
-  const int stage = mShown.curve.param - (filter ? P::kFilterAttack : P::kAttack) + 1;
+  const int attack = IsLfo()  ? P::Lfo(mWave, P::kLfoAttack)
+                     : filter ? int{P::kFilterAttack}
+                              : int{P::kAttack};
+  const int stage = mShown.curve.param - attack + 1;
   const std::string value = mWaves.StageText(stage, ParamValue(mShown.curve.param));
-  DrawAdsrCurve(g, box, mShown.envelope, filter ? "VCF ADSR" : "OSC ADSR",
-                static_cast<Envelope::Stage>(stage), value, kSectionColors[filter ? 1 : 0]);
+  const std::string title = IsLfo()  ? "LFO " + std::to_string(mWave + 1) + " ADSR"
+                            : filter ? "VCF ADSR"
+                                     : "OSC ADSR";
+  const IColor color = IsLfo() ? IColor{255, 255, 180, 50} : kSectionColors[filter ? 1 : 0];
+  DrawAdsrCurve(g, box, mShown.envelope, title, static_cast<Envelope::Stage>(stage), value, color);
 }
 
 }  // namespace blocks

@@ -8,10 +8,10 @@
 namespace blocks {
 
 // While a knob of an envelope or of the filter is touched, and a moment longer, the curve that it shapes
-// covers the block's display and all that lies on it. A click brings the wave back at once.
+// covers the display of the block or its LFO, and all that lies on it. A click brings the wave back at once.
 class CurveDisplay final : public BlockControl {
  public:
-  CurveDisplay(Host& host, WaveServices& waves, const IRECT& box, int block);
+  CurveDisplay(Host& host, WaveServices& waves, const IRECT& box, int block, int wave);
   void Paint(IGraphics& g, const IRECT& box) override;
   bool IsDirty() override;
   bool Hits(const IRECT& box, float x, float y) const override;
@@ -31,7 +31,10 @@ class CurveDisplay final : public BlockControl {
   FilterKnobs Filter() const;
   void PaintEnvelope(IGraphics& g, const IRECT& box) const;
 
+  bool IsLfo() const { return mWave != WaveServices::kOscillator; }
+
   WaveServices& mWaves;
+  const int mWave;
   Shown mShown;
   FilterCurve mFilterCurve;
 };

@@ -5,6 +5,7 @@
 
 #include "blocks/layout/colors.h"
 #include "blocks/waves/curve.h"
+#include "blocks/waves/sample_marks.h"
 #include "blocks/waves/wave_shape.h"
 #include "controls/text.h"
 #include "framework/graphics/faces.h"
@@ -15,14 +16,9 @@ namespace {
 
 using P = BlockParam;
 
-constexpr float kEdge = 5, kButtons = 25, kCaption = 15, kSwing = 0.45f;
+constexpr float kSwing = 0.45f;
 constexpr int kLongestName = 26;
 constexpr IColor kMissing{255, 240, 120, 110};
-
-// Where waves are drawn: above it lie buttons, below it stands the name.
-IRECT Room(const IRECT& box) {
-  return {box.L + kEdge, box.T + kButtons, box.R - kEdge, box.B - kCaption};
-}
 
 void DrawMiddle(Painter& g, const IRECT& area) {
   g.DrawLine(COLOR_WHITE.WithAlpha(22), area.L, area.MidY(), area.R, area.MidY());
@@ -41,7 +37,8 @@ WaveDisplay::Shown WaveDisplay::Now() const {
   now.wave = static_cast<int>(std::lround(ParamValue(P::kWaveform)));
   now.pulseWidth = ParamValue(P::kPulseWidth) / 100;
   now.dropping = Graphics()->mDragHovering;
-  if (static_cast<Wave>(now.wave) == Wave::kCustom) now.drawn = mWaves.DrawnPoints(mBlock);
+  if (static_cast<Wave>(now.wave) == Wave::kCustom)
+    now.drawn = mWaves.DrawnPoints(mBlock, WaveServices::kOscillator);
   if (static_cast<Wave>(now.wave) != Wave::kSample) return now;
   const BlockSample& sample = mWaves.Sample(mBlock);
   now.reversed = ParamValue(P::kSampleReverse) >= 0.5;
@@ -58,7 +55,7 @@ bool WaveDisplay::IsDirty() {
 
 void WaveDisplay::Paint(IGraphics& g, const IRECT& box) {
   DrawWell(g, box);
-  const IRECT room = Room(box);
+  const IRECT room = WaveRoom(box);
   if (mShown.dropping) {
     g.FillRoundRect(look::kAccent.WithAlpha(40), box);
     g.DrawRoundRect(look::kAccent, box, look::kCorner, 2);
@@ -66,7 +63,7 @@ void WaveDisplay::Paint(IGraphics& g, const IRECT& box) {
   }
   static_cast<Wave>(mShown.wave) == Wave::kSample ? PaintSample(g, room) : PaintWave(g, room);
   const IText text{11, look::kTextQuiet, kMediumFont, EAlign::Near};
-  g.DrawText(text, Name(), {box.L + 7, room.B, box.R - 18, box.B - 1});
+  g.DrawText(text, Name(), {box.L + 19, room.B, box.R - 18, box.B - 1});
 }
 
 // That of a sample is its file's. Of a lost one the ending counts too.
@@ -81,7 +78,8 @@ std::string WaveDisplay::Name() const {
 
 void WaveDisplay::PaintWave(IGraphics& g, const IRECT& area) const {
   const auto wave = static_cast<Wave>(mShown.wave);
-  const CustomWaveform drawn = wave == Wave::kCustom ? mWaves.DrawnWave(mBlock) : CustomWaveform();
+  const CustomWaveform drawn =
+      wave == Wave::kCustom ? mWaves.DrawnWave(mBlock, WaveServices::kOscillator) : CustomWaveform();
   const std::vector<float> shape = WaveShape(wave, mShown.pulseWidth, static_cast<int>(2 * area.W()), &drawn);
   Curve curve;
   for (size_t i = 0; i < shape.size(); ++i) {
@@ -118,7 +116,7 @@ PlayLines::PlayLines(Host& host, const WaveServices& waves, const IRECT& box, in
 
 bool PlayLines::IsDirty() {
   const bool reversed = ParamValue(P::kSampleReverse) >= 0.5;
-  const float pixels = Room(Box()).W() * Zoom() * Graphics()->GetBackingPixelScale();
+  const float pixels = WaveRoom(Box()).W() * Zoom() * Graphics()->GetBackingPixelScale();
   std::vector<int> lines;
   for (const float place : mWaves.PlayPlaces(mBlock))
     lines.push_back(static_cast<int>((reversed ? 1 - place : place) * pixels));
@@ -127,7 +125,7 @@ bool PlayLines::IsDirty() {
 }
 
 void PlayLines::Paint(IGraphics& g, const IRECT& box) {
-  const IRECT room = Room(box);
+  const IRECT room = WaveRoom(box);
   for (const int line : mLines) {
     const float x = room.L + static_cast<float>(line) / g.Scale();
     g.DrawLine(COLOR_WHITE, x, room.T, x, room.B, 1.5f);

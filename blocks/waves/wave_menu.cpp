@@ -16,12 +16,15 @@ constexpr const char* kSoundFiles = "wav aif aiff mp3 mp4 mov m4v webm avi 3gp 3
 
 }  // namespace
 
-WaveformMenu::WaveformMenu(Host& host, WaveServices& waves, SampleServices* samples, const IRECT& box,
-                           int block)
-    : Control(host, box, host.NumberOf(block, BlockParam::kWaveform)),
-      mWaves(waves),
-      mSamples(samples),
-      mBlock(block) {
+WaveformMenu::WaveformMenu(const Services& services, const IRECT& box, int block, int lfo)
+    : Control(services.host, box,
+              services.host.NumberOf(
+                  block, lfo < 0 ? int{BlockParam::kWaveform} : BlockParam::Lfo(lfo, BlockParam::kLfoWave))),
+      mCards(services.cards),
+      mWaves(services.waves),
+      mSamples(lfo < 0 ? services.samples : nullptr),
+      mBlock(block),
+      mLfo(lfo) {
   SetDblAsSingleClick(true);
 }
 
@@ -40,7 +43,7 @@ void WaveformMenu::OnMouseDown(float, float, const IMouseMod&) {
   if (mSamples) mSamples->BeginTrial(mBlock);
   mMenu.Clear();
   for (int wave = 0; wave < param->TextCount(); ++wave) {
-    if (static_cast<Wave>(wave) == Wave::kRandomSquare) continue;  // only LFOs play it
+    if (mLfo < 0 && static_cast<Wave>(wave) == Wave::kRandomSquare) continue;  // only LFOs play it
     const int flags = wave == param->Int() ? IPopupMenu::kChecked : IPopupMenu::kNoFlags;
     mMenu.AddItem(param->GetText(wave), wave, flags);
   }
@@ -69,6 +72,9 @@ void WaveformMenu::OnPopupMenuSelection(IPopupMenu* menu, int) {
     if (!item) return;
     if (mSamples) mSamples->ForgetChoice(mBlock);
     ChooseWave(item->GetTag());
+    const int wave = mLfo < 0 ? WaveServices::kOscillator : mLfo;
+    if (static_cast<Wave>(item->GetTag()) == Wave::kCustom)
+      mCards.Open(CardId::kWave, WaveSubject(mBlock, wave));
   } else if (item->GetTag() == kLoadSample && mSamples->TakeSample(mBlock, item->GetSubject())) {
     ChooseWave(static_cast<int>(Wave::kSample));
   } else {

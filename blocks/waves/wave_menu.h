@@ -1,7 +1,6 @@
 #pragma once
 
-#include "blocks/services/sample_services.h"
-#include "blocks/services/wave_services.h"
+#include "blocks/services/services.h"
 #include "controls/control.h"
 #include "framework/graphics/popup_menu.h"
 
@@ -9,12 +8,12 @@ namespace blocks {
 
 using namespace controls;
 
-// Lies over a block's display. A click offers all waves, and the sounds in the user's folders. What the
+// Lies over the display of a wave. A click offers all waves, and the sounds in the user's folders. What the
 // pointer rests on can be heard and seen at once; leaving without a choice brings everything back.
 class WaveformMenu final : public Control {
  public:
-  // Without `samples` there are none to choose from.
-  WaveformMenu(Host& host, WaveServices& waves, SampleServices* samples, const IRECT& box, int block);
+  // Of the oscillator, or of an LFO, which plays no samples.
+  WaveformMenu(const Services& services, const IRECT& box, int block, int lfo = -1);
   void Paint(IGraphics& g, const IRECT& box) override;
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnDrop(const char* path) override {
@@ -31,9 +30,10 @@ class WaveformMenu final : public Control {
   void Run(int action, const std::string& subject);
   void AskToDelete(const std::string& title, const std::string& text, std::vector<std::string> samples);
 
-  WaveServices& mWaves;
-  SampleServices* const mSamples;
-  const int mBlock;
+  CardStack& mCards;
+  const WaveServices& mWaves;
+  SampleServices* const mSamples;  // null: there are none to choose from
+  const int mBlock, mLfo;
   IPopupMenu mMenu;
   double mBefore = 0;  // the value when the menu opened
 };

@@ -1,6 +1,25 @@
 #include "editor/velmora/velmora_blocks.h"
 
+#include "instrument/core/state/sound_details.h"
+#include "instrument/core/state/sound_record.h"
+
 namespace editor {
+
+void VelmoraBlocks::FollowArp(int block, int leader) {
+  mVelmora.EditSound([=](SoundRecord& sound) {
+    sound.details.blocks[static_cast<size_t>(block)].arpSource = leader;
+    if (leader >= 0 && mVelmora.BlockSwitch(leader, BlockParam::kArpOn))
+      sound.params[static_cast<size_t>(BlockParamIndex(block, BlockParam::kArpOn))] = 1;
+  });
+}
+
+bool VelmoraBlocks::MarksNotes(int block) const {
+  return mVelmora.mDetails->blocks[static_cast<size_t>(block)].noteHighlight;
+}
+void VelmoraBlocks::MarkNotes(int block, bool on) {
+  mVelmora.EditSound(
+      [=](SoundRecord& sound) { sound.details.blocks[static_cast<size_t>(block)].noteHighlight = on; });
+}
 
 void VelmoraBlocks::Paste(const CopiedSection& from, const CopiedSection& to) {
   switch (from.kind) {

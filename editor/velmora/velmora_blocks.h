@@ -22,6 +22,11 @@ class VelmoraBlocks final : public BlockServices {
     mPages[static_cast<size_t>(block)] = page;
     mOnPages();
   }
+  int ShownLfo(int block) const override { return mLfos[static_cast<size_t>(block)]; }
+  void ShowLfo(int block, int lfo) override {
+    mLfos[static_cast<size_t>(block)] = lfo;
+    mOnPages();
+  }
 
   std::array<float, 2> Levels(int block) const override {
     const auto& levels = mVelmora.View().mBlockLevels[static_cast<size_t>(block)];
@@ -29,12 +34,23 @@ class VelmoraBlocks final : public BlockServices {
   }
   bool IsRecordingArmed(int block) const override { return mVelmora.GetOscParamRecordActive(block); }
   void ArmRecording(int block, bool on) override { mVelmora.SetOscParamRecordActive(block, on); }
+  int PlayingStep(int block) const override {
+    return mVelmora.View().mArpSteps[static_cast<size_t>(block)].load(std::memory_order_relaxed) - 1;
+  }
+  int ArpLeader(int block) const override { return mVelmora.GetArpMidiSource(block); }
+  void FollowArp(int block, int leader) override;
+  int SoundingNotes(int block) const override {
+    return mVelmora.View().mPitchClasses[static_cast<size_t>(block)].load(std::memory_order_relaxed);
+  }
+  bool MarksNotes(int block) const override;
+  void MarkNotes(int block, bool on) override;
   void Paste(const CopiedSection& from, const CopiedSection& to) override;
 
  private:
   Velmora& mVelmora;
   std::function<void()> mOnPages;
   std::array<Page, kNumBlocks> mPages;
+  std::array<int, kNumBlocks> mLfos{};
 };
 
 }  // namespace editor

@@ -9,12 +9,18 @@ class VelmoraWaves final : public blocks::WaveServices {
  public:
   explicit VelmoraWaves(Velmora& velmora) : mVelmora(velmora) {}
 
-  CustomWaveform DrawnWave(int block) const override;
-  const std::vector<CustomWaveform::Point>& DrawnPoints(int block) const override;
+  CustomWaveform DrawnWave(int block, int wave) const override;
+  const std::vector<CustomWaveform::Point>& DrawnPoints(int block, int wave) const override;
+  bool IsMirrored(int block, int wave) const override;
+  void Mirror(int block, int wave) override;
+  bool BeginsAtRandom(int block, int lfo) const override;
+  void BeginAtRandom(int block, int lfo, bool on) override;
   const BlockSample& Sample(int block) const override;
   std::vector<float> PlayPlaces(int block) const override;
-  blocks::ShownCurve Curve(int block) const override;
-  void EndCurve(int block) override { mVelmora.CancelOscPreview(block); }
+  blocks::ShownCurve Curve(int block, int wave) const override;
+  void EndCurve(int block, int wave) override {
+    wave == kOscillator ? mVelmora.CancelOscPreview(block) : mVelmora.CancelLfoAdsrPreview(block, wave);
+  }
   std::string StageText(int stage, double value) const override {
     return Velmora::FormatAdsrValue(stage, value);
   }

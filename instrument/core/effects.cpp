@@ -21,6 +21,14 @@ FXValues Values(const Velmora& velmora) {
   return values;
 }
 
+FXSends Sends(const Velmora& velmora) {
+  FXSends sends;
+  for (int param = kFirstFXParam; param < kNumParams; ++param)
+    sends.Set(param, velmora.GetParam(param)->Value());
+  for (int slot = 0; slot < kFXSlots; ++slot) sends.shared[slot] = velmora.GetPedalSum(slot);
+  return sends;
+}
+
 }  // namespace
 
 const FXStages& Velmora::GetFXStages() const {
@@ -34,12 +42,16 @@ void Velmora::SetFXStages(const FXStages& stages) {
   Change([this, edit = std::move(edit)]() mutable { mEffects->chain->Install(edit); });
 }
 
+// Their memory is at hand, so the audio thread doesn't wait for the system when the first note comes.
 void Velmora::RenewEffects(bool softly) {
   mDetails->fxStages = CleanFXStages(mDetails->fxStages);
   mPedalsMade.reset();
   for (const auto& stage : mDetails->fxStages)
     for (const int slot : stage) mPedalsMade.set(slot);
   auto chain = std::make_unique<FXChain>(Setup(*this), mDetails->fxStages, Values(*this));
+  int modulators = 0;
+  for (int b = 0; b < kNumBlocks; ++b) modulators |= IsBlockModulator(b) << b;
+  chain->Warm(Sends(*this), modulators);
   Change([this, softly, chain = std::move(chain)]() mutable { mEffects->Replace(chain, softly); });
 }
 

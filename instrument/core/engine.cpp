@@ -3,11 +3,17 @@
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/velmora.h"
 
+// New effects come in the place of those that ring: to clear them would take longer than a small buffer.
 void Velmora::Panic() {
   CancelOfflineRender(true);
   SetMidiSequencerTransport(false, 0);
+  const WholeState whole(*this);
+  RenewEffects(false);
   Change([this] {
-    Hush();
+    mWaitingMidi->Clear();
+    mKeys->Silence();
+    mKeys->ReleaseWheels(0);
+    mEngine->preview.Stop();
     mEngine->BeginAnew();  // without a click
   });
 }

@@ -185,6 +185,7 @@ std::array<BlockCore::RampSetup, BlockCore::kRamps> BlockCore::RampTargets() con
 
 void BlockCore::JumpToSettings() {
   state.modulation.Arrive();
+  state.dc.Arrive();
   const auto targets = RampTargets();
   for (int i = 0; i < kRamps; ++i) {
     mRamps[i].Jump(targets[i].value);
@@ -209,6 +210,7 @@ BlockPiece BlockCore::BeginPiece(const SongClock& transport, int frames, const L
   }
   for (int i = 0; i < BlockState::kOscillatorWave; ++i) state.drawnWaves[i].Refresh(drawnWaves[i]);
   RedrawOscillator(frames);
+  state.dc.BeginPiece(state.sampleRate, frames);
   if (state.sample.Refresh(*sample)) ++state.sampleVersion;
   BlockPiece piece;
   piece.frames = frames;

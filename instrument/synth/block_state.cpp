@@ -2,11 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "instrument/numbers/block_params.h"
 #include "instrument/synth/scales.h"
 
-void SmoothingRates::SetSampleRate(double sampleRate, double dcHz) {
+void SmoothingRates::SetSampleRate(double sampleRate) {
   const auto keep = [=](double at48k) { return static_cast<float>(std::pow(at48k, 48000 / sampleRate)); };
   levelRise = keep(0.5);
   levelFall = keep(0.85);
@@ -21,7 +22,29 @@ void SmoothingRates::SetSampleRate(double sampleRate, double dcHz) {
   cutoff = keep(0.7);
   resonance = keep(0.99);
   input = keep(0.93);
-  dc = static_cast<float>(std::exp(-6.283185307179586 * (dcHz > 0 ? dcHz : 30) / sampleRate));
+}
+
+void DCBlocking::Set(bool on, double hz, double sampleRate) {
+  hz = hz > 0 ? hz : 30;
+  wanted = {on, hz, static_cast<float>(std::exp(-6.283185307179586 * hz / sampleRate))};
+}
+void DCBlocking::Arrive() {
+  if (now != wanted) ++version;
+  now = wanted;
+  time = 1;
+  part = {1, 1};
+}
+void DCBlocking::BeginPiece(double sampleRate, int frames) {
+  constexpr double kSeconds = 0.02;
+  if (time >= 1 && now != wanted) {
+    before = std::exchange(now, wanted);
+    ++version;
+    time = 0;
+  }
+  const auto ease = [](double t) { return static_cast<float>(t * t * t * (10 + t * (6 * t - 15))); };
+  part.from = ease(time);
+  time = std::min(time + frames / (kSeconds * sampleRate), 1.0);
+  part.to = ease(time);
 }
 
 void UnisonShape::Update(int newCount, float newWidth, float newDetune) {
@@ -80,7 +103,9 @@ void SendTargets::Write(int lane, const float* left, const float* right, int fir
 
 void BlockState::SetSampleRate(double rate) {
   sampleRate = rate;
-  smoothing.SetSampleRate(rate, dcHz);
+  smoothing.SetSampleRate(rate);
+  dc.Set(dc.wanted.on, dc.wanted.hz, rate);
+  dc.Arrive();
   tails.SetSampleRate(rate);
   lfoStates.fill(SynthLFO(rate));
   UpdateRates();

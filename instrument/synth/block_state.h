@@ -27,11 +27,11 @@ class Voice;
 struct SmoothingRates {
   float levelRise = 0, levelFall = 0;
   float velocity = 0, volume = 0, phase = 0, pitch = 0, knob = 0;
-  float sampleWidth = 0, cutoff = 0, resonance = 0, input = 0, dc = 0;
+  float sampleWidth = 0, cutoff = 0, resonance = 0, input = 0;
 
   float line = 0;  // for what moves in lines
 
-  void SetSampleRate(double sampleRate, double dcHz);
+  void SetSampleRate(double sampleRate);
   // The part of the way that such a value makes in n frames.
   float Way(int n) const { return n == kPieceFrames ? pieceWay : 1 - std::pow(line, static_cast<float>(n)); }
   float pieceWay = 1;
@@ -46,6 +46,24 @@ struct UnisonShape {
 
   // Keeps what it has while nothing changes that could be heard.
   void Update(int newCount, float newWidth, float newDetune);
+};
+
+// The DC blocker of all voices. Another setting runs beside the old one and takes over smoothly.
+struct DCBlocking {
+  struct Setting {
+    bool on = true;
+    double hz = 30;
+    float keep = 0;
+    bool operator==(const Setting&) const = default;
+  };
+  Setting wanted, now, before;
+  int version = 0;   // grows when a new one begins
+  double time = 1;   // of the change, 0 to 1
+  Slide part{1, 1};  // of the new one, during the piece
+
+  void Set(bool on, double hz, double sampleRate);
+  void Arrive();
+  void BeginPiece(double sampleRate, int frames);
 };
 
 struct BlockState;
@@ -88,8 +106,7 @@ struct BlockState {
   double tuningHz = 440;
   int scaleRoot = 0, scale = 0;
   int oscOversampling = 2, filterOversampling = 2;
-  bool dcBlocker = true;
-  double dcHz = 30;
+  DCBlocking dc;
   SmoothingRates smoothing;
   EnvelopeRates ampRates, filterRates;
   LiveModulation modulation;

@@ -21,13 +21,14 @@ void VelmoraDSP<double>::SetTuning(double hz) {
   ++mCore->state.pitchVersion;
 }
 void VelmoraDSP<double>::SetOversampling(int oscillators, int filters) {
-  mCore->state.oscOversampling = oscillators;
-  mCore->state.filterOversampling = filters;
+  BlockState& state = mCore->state;
+  const bool otherWaves = std::exchange(state.oscOversampling, oscillators) != oscillators && state.fed;
+  const bool otherFilter =
+      std::exchange(state.filterOversampling, filters) != filters && state.settings.filterType != 0;
+  if (otherWaves || otherFilter) ++state.kindVersion;  // held notes cross over
 }
 void VelmoraDSP<double>::SetDCBlocker(bool on, double hz) {
-  mCore->state.dcBlocker = on;
-  mCore->state.dcHz = hz;
-  mCore->state.smoothing.SetSampleRate(mCore->state.sampleRate, hz);
+  mCore->state.dc.Set(on, hz, mCore->state.sampleRate);
 }
 void VelmoraDSP<double>::SetScale(int root, int scale) {
   mCore->state.scaleRoot = root;
@@ -65,6 +66,16 @@ std::bitset<128> VelmoraDSP<double>::HeldNotes() const {
 }
 bool VelmoraDSP<double>::Arpeggiates() const {
   return mCore->arp.settings.on;
+}
+int VelmoraDSP<double>::PlayingStep() const {
+  return Arpeggiates() && mCore->arp.HoldsNotes() ? mCore->arp.CurrentStep() : -1;
+}
+int VelmoraDSP<double>::SoundingPitchClasses() const {
+  if (!HasActiveVoices()) return 0;
+  const std::bitset<128> held = HeldNotes();
+  int classes = 0;
+  for (size_t note = 0; note < held.size(); ++note) classes |= held[note] << note % 12;
+  return classes;
 }
 bool VelmoraDSP<double>::IsAtRest() const {
   const iplug::VoiceAllocator& allocator = mCore->synth.Allocator();

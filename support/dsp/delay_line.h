@@ -19,7 +19,7 @@ class DelayLine {
   void Reserve(int longest);
   // Silence. Costs as much as was written since the last time.
   void Clear();
-  void Touch() { mMemory.Touch(mSize + kMargin); }  // see ZeroedMemory
+  void Touch() const { mMemory.Touch(0, mSize + kMargin); }  // see ZeroedMemory
 
   // The value `delay` samples back, where 1 is the one written last; other delays are limited to what the
   // line holds.

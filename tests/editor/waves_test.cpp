@@ -51,9 +51,9 @@ struct WavesTest : ::testing::Test {
       if (knob.GetParamIdx() == param) return knob.GetRECT();
     }
   }
-  void OpenMenu(int block = 0) {
+  void OpenMenu(int block = 0) {  // each block has five: the LFOs have theirs too
     open.Window().Advance(0.1);
-    open.Window().Click(Find<WaveformMenu>(block));
+    open.Window().Click(Find<WaveformMenu>(5 * block));
   }
   // The item that was opened last, when there are several of the name.
   IRECT Item(const std::string& text) {
@@ -218,7 +218,7 @@ TEST_F(WavesTest, SoundsFromAnywhereCanBeDroppedOrImportedButNoPictures) {
   std::filesystem::create_directories(std::filesystem::path(away).parent_path());
   std::filesystem::rename(MakeSample("my sound.wav"), away);
   open.Window().Advance(0.1);
-  const IRECT display = Find<WaveformMenu>(1).GetRECT();
+  const IRECT display = Find<WaveformMenu>(5).GetRECT();
   open.Graphics().OnDrop({away}, display.MidX(), display.MidY());
   EXPECT_TRUE(Until([&] { return Plays(away, 1); }));
 

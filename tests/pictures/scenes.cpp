@@ -69,6 +69,10 @@ void Play(Velmora& velmora, HeadlessWindow& window) {
   for (int m = 0; m < 8; ++m) Set(velmora, GlobalParam::kMacro + m, 0.2 * m - 0.6);
   velmora.LoadSampleFile(1, Recording());
   Set(velmora, BlockParamIndex(1, P::kWaveform), 10);
+  Set(velmora, BlockParamIndex(1, P::kSampleLoop), 1);
+  Set(velmora, BlockParamIndex(1, P::kSampleLoopStart), 0.3);
+  Set(velmora, BlockParamIndex(1, P::kSampleLoopEnd), 0.7);
+  Set(velmora, BlockParamIndex(1, P::kSampleFadeIn), 0.2);
   if (IControl* page = velmora.Graphics()->GetControlWithTag(3302)) window.Click(*page);
   for (const int note : {48, 55, 60, 64}) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(note, 100));
   Sound(velmora, 0.5);
@@ -91,6 +95,24 @@ void Zoom(Velmora& velmora, HeadlessWindow&) {
   Canvas(velmora).ToggleFocusGroup(1);  // the filter
 }
 
+// The end of the column, while an arpeggio plays.
+void Column(Velmora& velmora, HeadlessWindow& window) {
+  using P = BlockParam;
+  Set(velmora, BlockParamIndex(0, P::kArpOn), 1);
+  Set(velmora, BlockParamIndex(0, P::Lfo(0, P::kLfoWave)), 1);
+  Set(velmora, BlockParamIndex(1, P::kOscOn), 1);
+  for (int step = 0; step < 16; ++step) {
+    Set(velmora, BlockParamIndex(0, P::kArpPitch + step), step * 5 % 13 - 4);
+    Set(velmora, BlockParamIndex(0, P::kArpGate + step), 0.3 + 0.1 * (step % 8));
+    Set(velmora, BlockParamIndex(0, P::kArpVelocity + step), 1 - 0.06 * step);
+  }
+  Set(velmora, BlockParamIndex(0, P::kArpJoint + 4), 1);
+  Canvas(velmora).ScrollBy(0, 5000);
+  for (const int note : {48, 55}) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(note, 100));
+  Sound(velmora, 0.5);
+  window.Advance(1);
+}
+
 void Menu(Velmora& velmora, HeadlessWindow& window) {
   IControl& menu = ShownControl(*velmora.Graphics(), BlockParamIndex(0, BlockParam::kWaveform));
   window.Click(menu);
@@ -99,7 +121,7 @@ void Menu(Velmora& velmora, HeadlessWindow& window) {
 }  // namespace
 
 std::span<const Scene> Scenes() {
-  static constexpr Scene kScenes[] = {
-      {"rest", Rest}, {"played", Play}, {"routed", Route}, {"zoomed", Zoom}, {"menu", Menu}};
+  static constexpr Scene kScenes[] = {{"rest", Rest},   {"played", Play}, {"routed", Route},
+                                      {"zoomed", Zoom}, {"menu", Menu},   {"column", Column}};
   return kScenes;
 }

@@ -18,6 +18,10 @@ IRECT DialogControl::Inside() const {
           mCard.B - kMargin - kButtonHeight - 14};
 }
 
+float DialogControl::PixelsPerUnit() const {
+  return Graphics()->GetBackingPixelScale() * mZoom;
+}
+
 void DialogControl::OnResize() {
   const float w = std::min(mWidth, mRECT.W() - 16), h = std::min(mHeight, mRECT.H() - 16);
   mCard = IRECT::Around(std::round(mRECT.MidX()), std::round(mRECT.MidY()), w, h);

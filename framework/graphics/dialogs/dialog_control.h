@@ -53,6 +53,7 @@ class DialogControl : public IControl {
   // Ends the dialog; the next one opens when `tell` has run.
   void Finish(std::function<void()> tell);
   const IRECT& Card() const { return mCard; }
+  float PixelsPerUnit() const;
   IRECT Inside() const;  // between headline and buttons
 
   static constexpr float kMargin = 20, kTitleHeight = 52, kButtonHeight = 30;

@@ -9,7 +9,7 @@
 namespace iplug::igraphics {
 namespace {
 
-constexpr float kRow = 26, kPlacesWidth = 132, kFieldHeight = 28, kGap = 10, kScrollBar = 8;
+constexpr float kRow = 26, kPlacesWidth = 132, kFieldHeight = 28, kGap = 10, kScrollBar = 8, kListMargin = 4;
 constexpr IText kRowText{14, look::kCardText, kRegularFont, EAlign::Near};
 constexpr int kMaxNameBytes = 240;  // of 255 that a file system takes, with room for an ending
 
@@ -114,7 +114,7 @@ void FileChooser::LayOut() {
     mPlaces[i].rect =
         y + kRow <= mPlacesRect.B ? IRECT::Sized(mPlacesRect.L, y, kPlacesWidth, kRow) : IRECT{};
   }
-  ScrollTo(mScroll);
+  MeasureList();
 }
 
 // --- Folder and list
@@ -124,49 +124,39 @@ void FileChooser::GoTo(const std::string& folder) {
   mReadable = ListFolder(folder, mEndings, mMode == EMode::Folder, mEntries);
   mSelected = mHoveredEntry = -1;
   if (mMode == EMode::Open) mName.clear();
-  mScroll = 0;
+  MeasureList();
+  mScroll.JumpTo(0, 0);
   UpdateButtons();
   SetDirty(false);
 }
 
-float FileChooser::MaxScroll() const {
-  return std::max(0.f, static_cast<float>(mEntries.size()) * kRow + 8 - mListRect.H());
+void FileChooser::MeasureList() {
+  const float height = static_cast<float>(mEntries.size()) * kRow + 2 * kListMargin;
+  mScroll.SetArea(mListRect, mListRect.W(), height, PixelsPerUnit());
 }
 
-void FileChooser::ScrollTo(float offset) {
-  mScroll = std::clamp(offset, 0.f, MaxScroll());
-  SetDirty(false);
-}
-
-void FileChooser::ScrollToEntry(int entry) {
-  const float top = static_cast<float>(entry) * kRow;
-  if (top < mScroll) ScrollTo(top);
-  if (top + kRow + 8 > mScroll + mListRect.H()) ScrollTo(top + kRow + 8 - mListRect.H());
+bool FileChooser::IsDirty() {
+  if (mScroll.IsMoving() && mScroll.Advance(Graphics()->Now())) SetDirty(false);
+  return DialogControl::IsDirty();
 }
 
 IRECT FileChooser::EntryRect(int entry) const {
-  const float y = mListRect.T + 4 + static_cast<float>(entry) * kRow - mScroll;
-  const IRECT r = IRECT::Sized(mListRect.L + 4, y, mListRect.W() - 8 - kScrollBar, kRow);
+  const float y = kListMargin + static_cast<float>(entry) * kRow;
+  const IRECT r = mScroll.ToWindow(IRECT::Sized(4, y, mListRect.W() - 8 - kScrollBar, kRow));
   return r.T < mListRect.B && r.B > mListRect.T ? r : IRECT{};
 }
 
 int FileChooser::EntryAt(float x, float y) const {
   if (!mListRect.Contains(x, y) || x > mListRect.R - 4 - kScrollBar) return -1;
-  const int entry = static_cast<int>(std::floor((y - mListRect.T - 4 + mScroll) / kRow));
+  const int entry = static_cast<int>(std::floor((y - mListRect.T - kListMargin + mScroll.Y()) / kRow));
   return entry >= 0 && entry < static_cast<int>(mEntries.size()) ? entry : -1;
-}
-
-IRECT FileChooser::ScrollThumb() const {
-  if (MaxScroll() <= 0) return {};
-  const IRECT track = {mListRect.R - kScrollBar - 3, mListRect.T + 3, mListRect.R - 3, mListRect.B - 3};
-  const float size = std::max(24.f, track.H() * mListRect.H() / (mListRect.H() + MaxScroll()));
-  return IRECT::Sized(track.L, track.T + (track.H() - size) * mScroll / MaxScroll(), kScrollBar, size);
 }
 
 void FileChooser::Select(int entry) {
   mSelected = entry;
   if (entry >= 0 && !mEntries[entry].isFolder) mName = mEntries[entry].name;
-  if (entry >= 0) ScrollToEntry(entry);
+  const float top = static_cast<float>(entry) * kRow;
+  if (entry >= 0) mScroll.Reveal({0, top, 0, top + kRow + 2 * kListMargin});
   UpdateButtons();
   SetDirty(false);
 }
@@ -226,8 +216,9 @@ bool FileChooser::Answer(const std::string& answer) {
 
 void FileChooser::OnMouseDown(float x, float y, const IMouseMod& mod) {
   if (mAsksToReplace) return DialogControl::OnMouseDown(x, y, mod);
-  if (const IRECT thumb = ScrollThumb(); thumb.Grown(3).Contains(x, y)) {
-    mThumbGrip = y - thumb.T;
+  if (mod.IsTouch() && mListRect.Contains(x, y)) mScroll.GrabContent(x, y);
+  if (mScroll.GrabThumb(x, y)) {
+    SetDirty(false);
   } else if (mPathRect.FromLeft(kFieldHeight).Contains(x, y)) {
     GoTo(ParentFolder(mFolder));
   } else if (mMode == EMode::Save && mNameRect.Contains(x, y)) {
@@ -251,18 +242,12 @@ void FileChooser::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
   }
 }
 
-void FileChooser::OnMouseDrag(float, float y, float, float dY, const IMouseMod& mod) {
-  const IRECT thumb = ScrollThumb();
-  if (mThumbGrip >= 0 && !thumb.Empty()) {
-    const float way = mListRect.H() - 6 - thumb.H();
-    if (way > 0) ScrollTo((y - mThumbGrip - mListRect.T - 3) / way * MaxScroll());
-  } else if (mod.IsTouch()) {
-    ScrollTo(mScroll - dY);
-  }
+void FileChooser::OnMouseDrag(float x, float y, float, float, const IMouseMod&) {
+  mScroll.Pull(x, y);
 }
 
 void FileChooser::OnMouseUp(float x, float y, const IMouseMod& mod) {
-  mThumbGrip = -1;
+  mScroll.LetGo();
   DialogControl::OnMouseUp(x, y, mod);
 }
 
@@ -278,8 +263,8 @@ void FileChooser::OnMouseOver(float x, float y, const IMouseMod& mod) {
   mHoveredPlace = place;
 }
 
-void FileChooser::OnMouseWheel(float, float, const IMouseMod&, float d) {
-  ScrollTo(mScroll - d * 3 * kRow);
+void FileChooser::OnMouseWheel(float, float, const IMouseMod& mod, float d) {
+  mScroll.Wheel(mod, d);
 }
 
 bool FileChooser::OnKeyDown(float x, float y, const IKeyPress& key) {
@@ -379,8 +364,7 @@ void FileChooser::DrawInside(IGraphics& g) {
     g.DrawText({14, look::kCardTextQuiet},
                mMode == EMode::Save && mReadable ? "Nothing in here yet." : reason, mListRect);
   }
-  if (const IRECT thumb = ScrollThumb(); !thumb.Empty())
-    g.FillRoundRect(look::kCardFrame, thumb, kScrollBar / 2);
+  mScroll.DrawThumbs(g);
   g.PathClipRegion();
 
   if (mMode == EMode::Save) {

@@ -3,6 +3,7 @@
 #include "framework/graphics/dialogs/dialog_control.h"
 #include "framework/graphics/dialogs/file_list.h"
 #include "framework/graphics/graphics.h"
+#include "framework/graphics/scroll_view.h"
 
 namespace iplug::igraphics {
 
@@ -29,6 +30,7 @@ class FileChooser : public DialogControl {
   void OnMouseWheel(float x, float y, const IMouseMod& mod, float d) override;
   bool OnKeyDown(float x, float y, const IKeyPress& key) override;
   void OnTextEntryCompletion(const char* text, int valIdx) override;
+  bool IsDirty() override;  // also while the list glides
 
  protected:
   void LayOut() override;
@@ -47,10 +49,7 @@ class FileChooser : public DialogControl {
   void Confirm();  // of the name or folder that is set
   void AskToReplace(bool ask);
   void FindPlaces();
-  void ScrollTo(float offset);
-  void ScrollToEntry(int entry);
-  float MaxScroll() const;
-  IRECT ScrollThumb() const;
+  void MeasureList();
   int EntryAt(float x, float y) const;
   std::string ChosenPath() const;
   void UpdateButtons();
@@ -64,8 +63,7 @@ class FileChooser : public DialogControl {
   bool mReadable = true;
   bool mAsksToReplace = false;
   int mSelected = -1, mHoveredEntry = -1, mHoveredPlace = -1;
-  float mScroll = 0;
-  float mThumbGrip = -1;  // where the thumb is held; -1: it isn't
+  ScrollView mScroll;
   IRECT mPlacesRect, mPathRect, mListRect, mNameRect;
 };
 

@@ -13,6 +13,14 @@ constexpr double kMeterFallSeconds = 0.2;
 constexpr double kAudible = 1e-6;
 constexpr int kWarmPages = 8;
 
+// The end of an old sound doesn't lift the attack of a new one above full scale.
+void AddWithin(double* row, const float* tail, int frames) {
+  for (int i = 0; i < frames; ++i) {
+    const double old = tail[i], most = std::max({1.0, std::fabs(row[i]), std::fabs(old)});
+    row[i] = std::clamp(row[i] + old, -most, most);
+  }
+}
+
 }  // namespace
 
 AudioEngine::AudioEngine(EngineView& view) : mView(view) {
@@ -36,7 +44,7 @@ void AudioEngine::Silence() {
   master.Arrive();
   mStage.Reset(mSampleRate);
   if (effects) effects->Reset(mSampleRate);
-  for (Glide& gain : mBlockGains) gain.Arrive();
+  mSounded = 0;
 }
 
 void AudioEngine::BeginAnew() {
@@ -44,7 +52,7 @@ void AudioEngine::BeginAnew() {
   mTails.Add(mEnd, 0);
   master.Arrive();
   mStage.Reset(mSampleRate);
-  for (Glide& gain : mBlockGains) gain.Arrive();
+  mSounded = 0;
 }
 
 void AudioEngine::MixTails(const Slice& slice) {
@@ -52,7 +60,8 @@ void AudioEngine::MixTails(const Slice& slice) {
   for (int start = 0; start < slice.frames && !mTails.Empty(); start += kPieceFrames) {
     mTails.Render(std::min(kPieceFrames, slice.frames - start),
                   [&](VoiceSignal, int, const float* left, const float* right, int n) {
-                    for (int i = 0; i < n; ++i) rows[0][start + i] += left[i], rows[1][start + i] += right[i];
+                    AddWithin(rows[0] + start, left, n);
+                    AddWithin(rows[1] + start, right, n);
                   });
   }
   mEnd[kOutput].Follow(slice.left, slice.right, slice.frames, 0);
@@ -158,6 +167,10 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
     if (outputs[c]) std::copy_n(mOutput[c].begin(), frames, outputs[c]);
   }
   ShowLevel(EngineView::kMaster, peak, frames);
+  for (int b = 0; b < kNumBlocks; ++b) {
+    mView.mArpSteps[b].store(synth.Block(b).PlayingStep() + 1, std::memory_order_relaxed);
+    mView.mPitchClasses[b].store(synth.Block(b).SoundingPitchClasses(), std::memory_order_relaxed);
+  }
   for (int m = 0; m < 8; ++m) mView.mMacros[m].store(master.Now().Macro(m), std::memory_order_relaxed);
   double* rows[2] = {slice.left, slice.right};
   mView.spectrum.Write(rows, 2, frames);
@@ -239,15 +252,16 @@ std::array<double, 2> AudioEngine::CleanBlock(int block, int frames) {
   return peaks;
 }
 
+// A block that begins does so at its gain: only what is heard already has to glide there.
 void AudioEngine::MixBlocks(const Slice& slice, uint32_t heard) {
+  uint32_t sounds = 0;
   for (int b = 0; b < kNumBlocks; ++b) {
     const double gain = (heard >> b & 1) && !synth.IsModulator(b);
     Glide& glide = mBlockGains[b];
     if (glide.Target() != gain) glide.To(gain);
-    if (mPeaks[b] == 0) {
-      glide.Arrive();
-      continue;
-    }
+    if (!(mSounded >> b & 1)) glide.Arrive();
+    if (mPeaks[b] == 0) continue;
+    sounds |= 1u << b;
     const float *left = synth.Output(b, 0), *right = synth.Output(b, 1);
     for (int i = 0; i < slice.frames; ++i) {
       const double now = glide.Next();
@@ -255,6 +269,7 @@ void AudioEngine::MixBlocks(const Slice& slice, uint32_t heard) {
       slice.right[i] += now * right[i];
     }
   }
+  mSounded = sounds;
 }
 
 void AudioEngine::Capture(const Slice& slice) {

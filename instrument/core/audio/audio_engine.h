@@ -81,6 +81,7 @@ class AudioEngine final : private IPieceControl {
   std::array<double, kNumParams> mParams;
   std::array<Glide, kNumBlocks> mBlockGains;
   std::array<double, kNumBlocks> mPeaks{};  // of this slice
+  uint32_t mSounded = 0;                    // in the last slice, block by block
   std::vector<float> mInput[2], mSidechain[2];
   std::vector<double> mOutput[2];
   VoiceEnd mEnd{};  // of the last slice

@@ -44,7 +44,10 @@ void EffectsPart::Reset(double sampleRate) {
 
 void EffectsPart::Replace(std::unique_ptr<FXChain>& other, bool softly) {
   std::swap(chain, other);
-  if (softly) chain->Succeed(*other);
+  if (softly) return chain->Succeed(*other);
+  mRings.fill({});
+  mModulatorRings.fill({});
+  mTakenBefore = mSoundedBefore = 0;
 }
 
 uint32_t EffectsPart::Takes() const {

@@ -15,7 +15,9 @@ struct EngineView {
   std::array<std::array<std::atomic<float>, 2>, 8> mBlockLevels{};  // likewise, left and right
   std::array<std::atomic<double>, 8> mMacros{};                     // with all that moves them
   std::array<MotionView, 8> motion;                                 // of the blocks
-  std::atomic<bool> mSounds{false};                                 // something can be heard
+  std::array<std::atomic<int>, 8> mArpSteps{};      // that play now, from 1 on; 0 while an arpeggiator is off
+  std::array<std::atomic<int>, 8> mPitchClasses{};  // that sound, a bit for each of the twelve
+  std::atomic<bool> mSounds{false};                 // something can be heard
   SpectralAudioRingBuffer spectrum;
 
   // The output, and where the block's sample is, while a film is recorded. -1: none is.

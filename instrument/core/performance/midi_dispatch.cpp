@@ -11,6 +11,7 @@ using P = BlockParam;
 namespace {
 
 constexpr int kAllBlocks = 0xFF;
+constexpr int kResetControllers = 121;
 
 }  // namespace
 
@@ -214,6 +215,8 @@ void MidiDispatch::PlayControl(const IMidiMsg& msg) {
     case IMidiMsg::kAllNotesOff:
     case IMidiMsg::kAllSoundOff:
       return ReleaseAllKeys(msg.mOffset);
+    case kResetControllers:
+      return ReleaseWheels(msg.mOffset);
     case IMidiMsg::kModWheel:
       set(played, mWheels.mod, amount);
       TurnWheels();
@@ -244,6 +247,15 @@ void MidiDispatch::ReleaseAllKeys(int offset) {
   Update(offset);
   Send(kAllBlocks, IMidiMsg::ControlChange(IMidiMsg::kSustain, 0, offset));
   ForgetKeys();
+}
+
+void MidiDispatch::ReleaseWheels(int offset) {
+  mWheels.bend.fill(0);
+  TurnWheels();
+  for (int channel = 0; channel < 16; ++channel) {
+    Send(kAllBlocks, IMidiMsg::PitchWheel(0, offset, channel));
+    Send(kAllBlocks, IMidiMsg::ChannelAftertouch(0, offset, channel));
+  }
 }
 
 void MidiDispatch::ForgetKeys() {

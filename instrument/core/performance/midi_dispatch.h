@@ -34,6 +34,8 @@ class MidiDispatch {
   void StartChordRecording();
   void StopChordRecording();
   void ReleaseAllKeys(int offset);
+  // Pitch bend and pressure of all channels go back to rest. A wheel whose plug slipped can't do that itself.
+  void ReleaseWheels(int offset);
   // Everything is silent at once, and no key counts as pressed.
   void Silence();
 

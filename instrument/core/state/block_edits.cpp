@@ -5,6 +5,7 @@
 
 #include "framework/plugin/plugin.h"
 #include "instrument/effects/slots.h"
+#include "instrument/synth/waves/wave_generator.h"
 
 using P = BlockParam;
 using G = GlobalParam;
@@ -82,6 +83,32 @@ void CopyWave(SoundRecord& sound, WavePlace from, WavePlace to) {
   WaveRecord& wave = WaveAt(sound, to) = WaveAt(sound, from);
   if (to.wave == kOscillatorWave) wave.noiseSeed = false;
   if (oscillators) sound.samples[to.block] = sound.samples[from.block];
+}
+
+void MirrorWave(SoundRecord& sound, WavePlace place) {
+  double& type = sound.params[WaveTypeParam(place)];
+  WaveRecord& wave = WaveAt(sound, place);
+  switch (static_cast<Wave>(static_cast<int>(type))) {
+    case Wave::kSawUp:
+    case Wave::kExpRampUp:
+      wave.mirrored = false;
+      ++type;
+      return;
+    case Wave::kSawDown:
+    case Wave::kExpRampDown:
+      wave.mirrored = false;
+      --type;
+      return;
+    case Wave::kSample:
+      wave.mirrored = false;
+      return;
+    case Wave::kCustom:
+      wave.points = CustomWaveform::Mirrored(wave.points);
+      break;
+    default:
+      break;
+  }
+  wave.mirrored = !wave.mirrored;
 }
 
 void ResetBlock(SoundRecord& sound, int block, const iplug::Plugin& plugin) {

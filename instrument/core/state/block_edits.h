@@ -23,6 +23,8 @@ struct WavePlace {
 };
 void CopyLfo(SoundRecord& sound, WavePlace from, WavePlace to);
 void CopyWave(SoundRecord& sound, WavePlace from, WavePlace to);
+// A ramp becomes the opposite one, a drawn wave is turned from left to right, all others upside down.
+void MirrorWave(SoundRecord& sound, WavePlace place);
 
 // The plug-in tells the parameters' defaults. Points of waves, samples and links stay.
 void ResetBlock(SoundRecord& sound, int block, const iplug::Plugin& plugin);

@@ -122,6 +122,12 @@ void FXChain::SetFilterOversampling(int factor) {
       if (unit) unit->SetFilterOversampling(factor);
 }
 
+void FXChain::WarmUnit(int slot, int unit) {
+  const size_t row = size_t{2} * static_cast<size_t>(mSetup.blockSize);
+  mPedals[slot].rows.Touch(unit * row, row);
+  mPedals[slot].units[unit]->PrepareForRender();
+}
+
 void FXChain::Warm(const FXSends& sends, int modulators) {
   for (const auto& stage : mStages)
     for (const int slot : stage) {
@@ -129,10 +135,10 @@ void FXChain::Warm(const FXSends& sends, int modulators) {
       for (int block = 0; block < kFXBlocks; ++block) {
         if (!sends.Takes(slot, block)) continue;
         const bool alone = !sends.shared[slot] || Has(modulators, block);
-        if (alone) mPedals[slot].units[block]->PrepareForRender();
+        if (alone) WarmUnit(slot, block);
         shared |= !alone;
       }
-      if (shared) mPedals[slot].units[FXPedal::kShared]->PrepareForRender();
+      if (shared) WarmUnit(slot, FXPedal::kShared);
     }
 }
 

@@ -117,6 +117,7 @@ class FXChain {
   };
 
   void ResetUnits();
+  void WarmUnit(int slot, int unit);
   double* Row(int slot, int unit, int side) const;
   void Walk(const Pass& pass, Trace* traces);
   void Play(const Pass& pass, int slot, int unit, int blocks, const Trace* traces);

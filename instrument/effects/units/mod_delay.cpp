@@ -59,6 +59,11 @@ void FXModDelay::Clear() {
   mMix.Arrive();
 }
 
+void FXModDelay::PrepareForRender() {
+  mLeft.Touch();
+  mRight.Touch();
+}
+
 void FXModDelay::Apply(int index, double value) {
   if (index >= static_cast<int>(mKind.params.size())) return;
   switch (mKind.params[index]) {

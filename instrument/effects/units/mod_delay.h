@@ -23,6 +23,7 @@ class FXModDelay : public FXBase {
   explicit FXModDelay(const Kind& kind) : mKind(kind), mDelay(kind.seconds) {}
 
  private:
+  void PrepareForRender() override;
   void Prepare(double sampleRate) override;
   void Clear() override;
   void Apply(int index, double value) override;

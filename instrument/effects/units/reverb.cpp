@@ -162,6 +162,8 @@ void FXReverb::PrepareForRender() {
   for (Comb& comb : mCombs) comb.line.Touch();
   for (auto& side : mAllPasses)
     for (AllPass& pass : side) pass.line.Touch();
+  for (AllPass& diffuser : mDiffusers) diffuser.line.Touch();
+  for (Shifter& shifter : mShifters) shifter.line.Touch();
 }
 
 // ---- what changes slowly

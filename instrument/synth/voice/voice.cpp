@@ -1,6 +1,7 @@
 #include "instrument/synth/voice/voice.h"
 
 #include <cmath>
+#include <utility>
 
 #include "support/random.h"
 
@@ -21,6 +22,7 @@ void Voice::Trigger(double velocity, const iplug::NoteStart& note) {
       ((mBlock->settings.legato && note.othersHeld) || (mBlock->activeVoices == 1 && note.returned));
   CutOthers(note);
   if (!continues) Cut();
+  mUsed = true;
 
   if (note.lane >= 0) {
     mLane = note.lane & 127;
@@ -97,6 +99,7 @@ void Voice::Transpose(double semitones) {
 
 void Voice::StartNote() {
   const BlockSettings& s = mBlock->settings;
+  mDCVersion = mBlock->dc.version;
   mBusy = true;
   mAmpEnv.Start();
   mFilterEnv.Start();
@@ -145,6 +148,7 @@ void Voice::Cut() {
 }
 
 void Voice::Reset() {
+  if (!std::exchange(mUsed, false)) return;  // there are hundreds, and most of them rest
   mBusy = mRendered = mEnds = mSplit = mStereo = false;
   mPartCount = 0;
   mReleased = true;

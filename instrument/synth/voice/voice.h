@@ -139,12 +139,14 @@ class Voice final : public iplug::SynthVoice {
 
   // Output (voice_output.cpp)
   void Drive(VoiceRows& rows, int first, int n);
+  void BlockDC(const BlockPiece& piece, VoiceRows& rows, int first, int n);
   bool Pan(const VoiceRows& rows, int first, int n, Row& cosine, Row& sine);
   void Send(const VoiceRows& rows, int first, int n, const float* cosine, const float* sine);
 
   BlockState* mBlock = nullptr;
   int mSlot = 0;
   bool mBusy = false, mReleased = true, mRendered = false;
+  bool mUsed = true;   // since the last reset
   bool mEnds = false;  // with the stretch at hand
   int mLane = 0;
   double mTranspose = 0, mFlipFlop = 1;
@@ -188,6 +190,7 @@ class Voice final : public iplug::SynthVoice {
   bool mRealFilter = false;  // in place of the generator's steep one
   bool mVocoded = false;
   CutoffGlide mSteepCutoff;
-  float mDC[2][2] = {};
+  float mDC[2][2] = {}, mOldDC[2][2] = {};  // of left and right
+  int mDCVersion = 0;
   VoiceEnd mEnd;
 };

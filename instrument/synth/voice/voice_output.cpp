@@ -1,4 +1,5 @@
 #include <cmath>
+#include <utility>
 
 #include "instrument/numbers/block_params.h"
 #include "instrument/synth/sends.h"
@@ -30,11 +31,9 @@ void Voice::Finish(const BlockPiece& piece, int first, int n, VoiceRows& rows, f
   const bool turned = Pan(rows, first, n, cosine, sine);
   if (mBlock->voicesSend) Send(rows, first, n, turned ? cosine.v : nullptr, sine);
 
+  BlockDC(piece, rows, first, n);
   float* channels[2] = {rows.left, rows.Right()};
-  for (int c = 0; c <= rows.stereo; ++c) {
-    if (mBlock->dcBlocker) Rows().BlockDC(channels[c], mDC[c], mBlock->smoothing.dc, n);
-    Scale(channels[c], rows.gain, n);
-  }
+  for (int c = 0; c <= rows.stereo; ++c) Scale(channels[c], rows.gain, n);
   if (turned) {
     rows.MakeStereo(n);
     Rows().Rotate(rows.left, rows.right, cosine, sine, n);
@@ -56,6 +55,32 @@ void Voice::Finish(const BlockPiece& piece, int first, int n, VoiceRows& rows, f
   mEnd[kOutput].Follow(channels[0], channels[1], n, peak);
   mRendered = true;
   if (mEnds) Reset();
+}
+
+void Voice::BlockDC(const BlockPiece& piece, VoiceRows& rows, int first, int n) {
+  const DCBlocking& dc = mBlock->dc;
+  const bool begins = std::exchange(mDCVersion, dc.version) != dc.version;
+  for (int c = 0; c <= rows.stereo; ++c) {
+    float* const row = c ? rows.right : rows.left;
+    if (begins) {
+      std::copy_n(mDC[c], 2, mOldDC[c]);
+      if (!dc.before.on) mDC[c][0] = row[0], mDC[c][1] = 0;
+    }
+    Row old;
+    const bool changes = dc.part.from < 1;
+    if (changes) {
+      Rows().Copy(old, row, n);
+      if (dc.before.on) Rows().BlockDC(old, mOldDC[c], dc.before.keep, n);
+    }
+    if (dc.now.on) Rows().BlockDC(row, mDC[c], dc.now.keep, n);
+    if (!changes) continue;
+    const float step = (dc.part.to - dc.part.from) / static_cast<float>(piece.frames);
+    Rows().Mix(old, row,
+               {dc.part.from + static_cast<float>(first) * step,
+                dc.part.from + static_cast<float>(first + n) * step},
+               n);
+    Rows().Copy(row, old, n);
+  }
 }
 
 // What other blocks hear of this voice: its sound with all gains, each kind with its own on top.

@@ -71,6 +71,7 @@ void Voice::BecomeStereo() {
   mDrive.BecomeStereo();
   mCarrier.BecomeStereo();
   std::copy_n(mDC[0], 2, mDC[1]);
+  std::copy_n(mOldDC[0], 2, mOldDC[1]);
 }
 
 void Voice::CrossOver(const BlockPiece& piece, const VoiceRows& rows) {

@@ -49,6 +49,17 @@ void CustomWaveform::RenderTable() {
   for (int i = 0; i < kTableSize; ++i) table[i] = CalculateSampleFromPoints(static_cast<double>(i) / kCycle);
 }
 
+std::vector<CustomWaveform::Point> CustomWaveform::Mirrored(const std::vector<Point>& points) {
+  std::vector<Point> result(points.rbegin(), points.rend());
+  for (size_t i = 0; i < result.size(); ++i) {
+    result[i].x = 1 - result[i].x;
+    const Point* before = i + 1 < result.size() ? &points[result.size() - 2 - i] : nullptr;
+    result[i].curve = before ? before->curve : 0;
+    result[i].flag = before ? before->flag : 0;
+  }
+  return result;
+}
+
 void CustomWaveform::ResetToSine() {
   points = SinePoints();
   RenderTable();

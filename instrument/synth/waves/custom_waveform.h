@@ -24,6 +24,8 @@ class CustomWaveform {
 
   void RenderTable();
   static std::vector<Point> SinePoints() { return {{0, 0}, {0.25, 1}, {0.5, 0}, {0.75, -1}, {1, 0}}; }
+  // From left to right. Each way keeps its bend.
+  static std::vector<Point> Mirrored(const std::vector<Point>& points);
   void ResetToSine();  // five points that a triangle goes through
 
   // The value on the way from a point to the next one, 0 to 1.

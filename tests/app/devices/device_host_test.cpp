@@ -33,6 +33,32 @@ TEST(DeviceHost, SoundRisesFromZeroAndFallsToZero) {
   EXPECT_EQ(heard.back(), 0.0f);
 }
 
+// What stays within full scale passes bit by bit.
+TEST(DeviceHost, ADeviceGetsNoFrameAboveFullScale) {
+  Rig rig;
+  rig.Start();
+  rig.Run(0.1);
+  rig.plug->mLevel = 4;
+  rig.Run(0.2);
+  auto& heard = rig.audio->Playing().heard;
+  EXPECT_EQ(*std::max_element(heard.begin(), heard.end()), 1);
+  rig.plug->mLevel = 0.7;
+  rig.Run(0.6);
+  EXPECT_EQ(heard.back(), 0.7f);
+}
+
+TEST(DeviceHost, WithoutAMicrophoneTheInstrumentHearsNoneInsteadOfSilence) {
+  Rig rig;
+  rig.audio->Unplug("Microphone");
+  rig.Start();
+  rig.Run(0.1);
+  EXPECT_FALSE(rig.plug->mHasInput);
+  rig.audio->Plug("Microphone", 2, 0).isDefaultInput = true;
+  rig.Start();
+  rig.Run(0.1);
+  EXPECT_TRUE(rig.plug->mHasInput);
+}
+
 TEST(DeviceHost, LargerBuffersThanAgreedComeInPieces) {
   Rig rig;
   rig.Start();

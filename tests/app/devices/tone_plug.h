@@ -14,11 +14,12 @@ struct TonePlug final : iplug::Plugin {
   void OnReset() override { ++mResets; }
   void ProcessBlock(double** inputs, double** outputs, int frames) override {
     mLargestBuffer = std::max<int>(mLargestBuffer, frames);
+    mHasInput = inputs[0];
     for (int i = 0; i < frames; ++i, ++mFrame) {
       const double value =
           mHertz > 0 ? std::sin(2 * std::numbers::pi * mHertz * static_cast<double>(mFrame) / SampleRate())
                      : 1;
-      outputs[0][i] = outputs[1][i] = 0.5 * value;
+      outputs[0][i] = outputs[1][i] = mLevel * value;
       if (mKeepsInput) {
         mLeft.push_back(inputs[0][i]);
         mRight.push_back(inputs[1][i]);
@@ -33,6 +34,8 @@ struct TonePlug final : iplug::Plugin {
   std::atomic<int64_t> mFrame{0};
   std::atomic<int> mLargestBuffer{0};
   int mResets = 0;
+  std::atomic<double> mLevel{0.5};
+  std::atomic<bool> mHasInput{false};
   bool mKeepsInput = false, mRenders = false;
   std::vector<double> mLeft, mRight;
   std::vector<iplug::IMidiMsg> mMidi;

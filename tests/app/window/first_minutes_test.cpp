@@ -10,9 +10,9 @@
 #include "editor/open_editor.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "framework/window/event_loop.h"
-#include "framework/window/x_server.h"
 #include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/velmora.h"
+#include "tests/x_server/x_server.h"
 
 using namespace iplug;
 using namespace iplug::igraphics;

@@ -12,8 +12,8 @@
 #include <functional>
 #include <thread>
 
-#include "framework/window/x_server.h"
 #include "support/files.h"
+#include "tests/x_server/x_server.h"
 
 extern "C" const char* __lsan_default_suppressions();  // what isn't ours, for the program too
 

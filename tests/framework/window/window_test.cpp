@@ -8,7 +8,7 @@
 #include "framework/window/event_loop.h"
 #include "framework/window/sdl_window.h"
 #include "framework/window/work_area.h"
-#include "framework/window/x_server.h"
+#include "tests/x_server/x_server.h"
 
 using namespace iplug;
 using namespace iplug::igraphics;

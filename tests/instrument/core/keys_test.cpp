@@ -173,6 +173,25 @@ TEST_F(Keys, PanicSilencesAtOnceAndChangesNothingElse) {
   EXPECT_EQ(Notes(), N({63}));
 }
 
+// A wheel whose plug slipped stays where it was for good.
+TEST_F(Keys, PanicAndAResetOfControllersBringThePitchBack) {
+  for (const bool panic : {true, false}) {
+    for (int channel = 0; channel < 16; ++channel) {
+      player.Send(IMidiMsg::PitchWheel(-0.7, 0, channel), player.now);
+      player.Send(IMidiMsg::ChannelAftertouch(100, 0, channel), player.now);
+    }
+    player.Play(4800);
+    panic ? player.velmora->Panic() : player.Send(IMidiMsg::ControlChange(121, 0), player.now);
+    player.Play(512);
+    for (const int channel : {0, 5}) {
+      player.Press(69, player.now, 100, channel);
+      EXPECT_NEAR(player.Play(24000).Frequency(4800, 24000), 440, 0.1) << panic << channel;
+      player.Release(69, player.now, channel);
+      player.Play(24000);
+    }
+  }
+}
+
 TEST_F(Keys, DataBytesThatNoDeviceMaySendDoNoHarm) {
   for (int status = 0x80; status < 0x100; status += 0x10) {
     for (const int data : {128, 200, 255}) {

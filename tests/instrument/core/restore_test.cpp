@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "allocations.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/saved_sound.h"
 #include "instrument/core/state/data_folders.h"
@@ -105,6 +106,63 @@ TEST(Restore, EndsTheOldSoundWithoutAClick) {
   EXPECT_LT(Roughness(change.left), 3 * still);
   EXPECT_EQ(change.Peak(9000, 9600), 0);
 }
+
+// The old sound is heard from its first block, which feeds the second one in the new sound.
+TEST(Restore, BeginsANewSoundSettled) {
+  IByteChunk chunk;
+  {
+    InstrumentPlayer maker;
+    maker.Turn(1, P::kOscOn, 1);
+    maker.Turn(0, P::kAM, 1);
+    maker.Turn(0, P::kSendTo, 2);
+    maker.Turn(FXSendParamNumber(8, 1), 1);
+    chunk = Saved(*maker.velmora);
+  }
+  const auto strike = [&](int rest) {
+    InstrumentPlayer player(64);
+    player.Press(60);
+    player.Release(60, 4800);
+    player.Play(96000);
+    player.velmora->UnserializeState(chunk, 0);
+    player.Play(rest);
+    player.Press(48, player.now);
+    return player.Play(2400);
+  };
+  const Sound atOnce = strike(0), later = strike(64000);
+  EXPECT_GT(later.Peak(), 0.01);
+  for (int i = 0; i < 2400; i += 240) EXPECT_NEAR(atOnce.Peak(i, i + 240), later.Peak(i, i + 240), 0.1) << i;
+}
+
+#if !defined(VELMORA_SANITIZER_COUNTS)  // their own memory needs pages too
+TEST(Restore, BringsWarmEffectsAndSoDoesPanic) {
+  InstrumentPlayer player(64);
+  for (const int slot : {4, 6, 8, 9, 28}) player.Turn(FXSendParamNumber(slot, 0), 1);
+  player.Turn(FXSendParamNumber(9, 1), 1);
+  player.Turn(0, P::kAM, 1);
+  player.Turn(0, P::kSendTo, 2);  // so its effects are its own
+  for (const int mix : {FXParamNumber(4, 3), FXParamNumber(6, 4), FXParamNumber(8, 3), FXParamNumber(9, 2)})
+    player.Turn(mix, 50);
+  player.Turn(1, P::kOscOn, 1);
+  player.velmora->SetFXStages({{4, 28}, {6}, {8}, {9}});
+  player.Play(64);
+  const IByteChunk chunk = Saved(*player.velmora);
+  player.Press(60, player.now);
+  player.Play(48000);
+
+  std::vector<double> left(64), right(64);
+  double* outputs[] = {left.data(), right.data()};
+  const auto faults = [&](const std::function<void()>& change) {
+    change();
+    player.velmora->ProcessMidiMsg(iplug::IMidiMsg::NoteOn(60, 100));
+    const AllocationCount count;
+    for (int i = 0; i < 750; ++i) player.velmora->ProcessBlock(nullptr, outputs, 64);
+    return count.PageFaults();
+  };
+  constexpr int kFew = 20;  // for code that runs for the first time; cold effects cost hundreds
+  EXPECT_LE(faults([&] { player.velmora->UnserializeState(chunk, 0); }), kFew);
+  EXPECT_LE(faults([&] { player.velmora->Panic(); }), kFew);
+}
+#endif
 
 TEST(Restore, LeavesEverythingAsItWasWhenTheSoundIsRefused) {
   InstrumentPlayer player;

@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "instrument/synth/lfo.h"
 #include "instrument/synth/player.h"
 #include "instrument/synth/spectrum.h"
@@ -153,6 +155,26 @@ TEST(HeldNotes, AreTurnedOverByTheMirrorWithoutAClick) {
   upright.On(45, 0, 0, -1, 100);
   upright.Play(24000 + kWindow);
   EXPECT_NEAR(p.Play(100)[99], -upright.Play(100)[99], 1e-3);
+}
+
+// The switches and numbers of the settings.
+TEST(HeldNotes, TakeOtherSettingsWithoutAClick) {
+  const std::pair<const char*, std::function<void(VelmoraDSP<double>&)>> changes[] = {
+      {"DC blocker off", [](auto& block) { block.SetDCBlocker(false, 30); }},
+      {"DC blocker on", [](auto& block) { block.SetDCBlocker(true, 30); }},
+      {"higher DC blocker", [](auto& block) { block.SetDCBlocker(true, 60); }},
+      {"finer filter", [](auto& block) { block.SetOversampling(1, 4); }},
+      {"finer oscillators", [](auto& block) { block.SetOversampling(4, 4); }},
+      {"another tuning", [](auto& block) { block.SetTuning(415); }}};
+  Player p;
+  for (const Setting& s : Settings{{P::kSustain, 100}, {P::kFilterType, 1}, {P::kCutoff, 1000}})
+    p.Set(0, s.param, s.value);
+  p.On(45, 0, 0, -1, 100);
+  p.Play(24000);
+  for (const auto& [name, change] : changes) {
+    EXPECT_LT(ClickOf(p, 0, [&] { change(p.engine.Block(0)); }), -70) << name;
+    p.Play(9600);
+  }
 }
 
 // Whoever draws while a key is held hears the wave change, and nothing beside it.

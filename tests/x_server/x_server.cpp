@@ -1,4 +1,4 @@
-#include "framework/window/x_server.h"
+#include "tests/x_server/x_server.h"
 
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
@@ -71,6 +71,13 @@ void XServer::FocusWindow(bool focus) {
   XSync(Of(mDisplay), 0);
 }
 
+unsigned long XServer::Focused() const {
+  Window window = 0;
+  int revert = 0;
+  XGetInputFocus(Of(mDisplay), &window, &revert);
+  return window;
+}
+
 void XServer::ResizeWindow(int width, int height) {
   XResizeWindow(Of(mDisplay), mWindow, static_cast<unsigned>(width), static_cast<unsigned>(height));
   XSync(Of(mDisplay), 0);
@@ -82,6 +89,23 @@ void XServer::MovePointer(int x, int y) {
   XTranslateCoordinates(Of(mDisplay), mWindow, DefaultRootWindow(Of(mDisplay)), 0, 0, &left, &top, &child);
   XTestFakeMotionEvent(Of(mDisplay), -1, left + x, top + y, 0);
   XSync(Of(mDisplay), 0);
+}
+
+void XServer::MovePointerBy(int x, int y) {
+  XTestFakeRelativeMotionEvent(Of(mDisplay), x, y, 0);
+  XSync(Of(mDisplay), 0);
+}
+
+std::pair<int, int> XServer::PointerPlace() const {
+  Window root, child;
+  int rootX, rootY, x = 0, y = 0;
+  unsigned held;
+  XQueryPointer(Of(mDisplay), mWindow, &root, &child, &rootX, &rootY, &x, &y, &held);
+  return {x, y};
+}
+
+void* XServer::Root() const {
+  return reinterpret_cast<void*>(DefaultRootWindow(Of(mDisplay)));
 }
 
 void XServer::Button(int button, bool down) {

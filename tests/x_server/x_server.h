@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <utility>
 #include <vector>
 
 // A screen of its own for the tests, with real pointer and keys. X's headers stay out of here: their macros
@@ -15,10 +16,15 @@ class XServer {
 
   bool IsUp() const { return mDisplay; }
   bool FindWindow();  // the one that is open now; false: none is
+  void UseWindow(unsigned long window) { mWindow = window; }
   void FocusWindow(bool focus);
+  unsigned long Focused() const;  // the window that gets the keys
   void ResizeWindow(int width, int height);
   void CloseWindow();              // by its close box
   void MovePointer(int x, int y);  // within the window
+  void MovePointerBy(int x, int y);
+  std::pair<int, int> PointerPlace() const;  // likewise
+  void* Root() const;                        // the screen's own window, as a parent
   void Button(int button, bool down);
   void Key(unsigned long keysym, bool down);
   // Drags these over the window, then drops them. Goes on with every Pump.

@@ -1,0 +1,47 @@
+#include "blocks/arp/arp_links.h"
+#include "blocks/arp/step_grid.h"
+#include "blocks/layout/colors.h"
+#include "blocks/layout/tables.h"
+#include "instrument/numbers/block_params.h"
+
+namespace blocks {
+namespace {
+
+template <class T>
+Row OfBlock(const IRECT& box) {
+  return {[](const Making& m) -> IControl* { return new T(m.services, m.box, m.block); }, box};
+}
+
+}  // namespace
+
+std::span<const Row> BlockArpRows() {
+  using P = BlockParam;
+  constexpr IRECT kSection{0, 1323, 520, 1717};
+  constexpr float kX[] = {23, 127, 231, 335};  // columns of knobs
+  constexpr float kTop = 1363, kRandom = 1601;
+  static const Row kRows[] = {
+      Ground(kSection),
+      Panel({0, 1323, 520, 1353}, kSectionColors[4]),
+      Title("ARP / SEQ {}", {5, 1328, 95, 1348}),
+      Copy(CopiedSection::kArpeggiator, 105, 1329).Tagged(1700),
+      Toggle(P::kArpOn, "Off|On", {448, 1326, 500, 1350}),
+      Knob(P::kArpRate, "Rate", kX[0], kTop, kViolet),
+      Knob(P::kArpSteps, "Steps", kX[1], kTop, kViolet),
+      Knob(P::kArpSwing, "Swing", kX[2], kTop, kViolet),
+      Knob(P::kArpType, "Type", kX[3], kTop, kViolet),
+      Toggle(P::kArpSync, "Hz|Sync", {437, 1368, 499, 1396}),
+      Cycle(P::kArpRetrig, "Transpt|StepRes|KeyRes", {437, 1399, 499, 1427}),
+      Toggle(P::kArpKeyStart, "KeySt", {437, 1430, 499, 1458}),
+      OfBlock<ArpGridControl>({5, 1474, 515, 1598}),
+      Knob(P::kArpRandom, "Rnd Spd", kX[0], kRandom, kViolet),
+      Knob(P::kArpRandom + 1, "Rnd Note", kX[1], kRandom, kViolet),
+      Knob(P::kArpRandom + 2, "Rnd Len", kX[2], kRandom, kViolet),
+      Knob(P::kArpRandom + 3, "Rnd Vel", kX[3], kRandom, kViolet),
+      OfBlock<ArpLinkMatrixControl>({419, 1603, 515, 1706}).Tagged(1910),
+      Veil(kSection),
+      PasteMark(kSection, CopiedSection::kArpeggiator),
+  };
+  return kRows;
+}
+
+}  // namespace blocks

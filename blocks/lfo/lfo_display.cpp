@@ -1,0 +1,96 @@
+#include "blocks/lfo/lfo_display.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "blocks/waves/curve.h"
+#include "blocks/waves/lfo_shape.h"
+#include "blocks/waves/sample_marks.h"
+#include "framework/graphics/faces.h"
+#include "instrument/links/palette.h"
+#include "instrument/synth/lfo.h"
+#include "support/dsp/sync_steps.h"
+
+namespace blocks {
+namespace {
+
+using P = BlockParam;
+
+constexpr double kWindow = 2;  // seconds or beats
+constexpr float kSwing = 0.45f;
+
+}  // namespace
+
+LfoDisplay::LfoDisplay(const Services& services, const IRECT& box, int block, int lfo)
+    : BlockControl(services.host, box, block), mWaves(services.waves), mLfo(lfo) {
+  SetIgnoreMouse(true);
+  KeepPicture();
+}
+
+double LfoDisplay::Cycles() const {
+  const double rate = Knob(P::kLfoRate);
+  const double position =
+      Delegate()->GetParam(mHost.NumberOf(mBlock, P::Lfo(mLfo, P::kLfoRate)))->GetNormalized();
+  const double cycles = Knob(P::kLfoSync) >= 0.5 ? kWindow / SyncStepAt(position).beats : kWindow * rate;
+  return std::clamp(cycles, 0.75, 16.0);
+}
+
+LfoDisplay::Shown LfoDisplay::Now() const {
+  Shown now;
+  now.wave = static_cast<int>(Knob(P::kLfoWave));
+  now.cycles = Cycles();
+  now.gain = Knob(P::kLfoGain) / 100;
+  now.start = ParamValue(P::kLfoStartPhase + mLfo) / 360;
+  now.holds = ParamValue(P::kLfoHold + mLfo) >= 0.5;
+  now.mirrored = mWaves.IsMirrored(mBlock, mLfo);
+  if (now.wave == LfoSettings::kCustom) now.drawn = mWaves.DrawnPoints(mBlock, mLfo);
+  return now;
+}
+
+bool LfoDisplay::IsDirty() {
+  Update(mShown, Now());
+  return Control::IsDirty();
+}
+
+void LfoDisplay::Paint(IGraphics& g, const IRECT& box) {
+  DrawWell(g, box);
+  const IRECT room = WaveRoom(box);
+  g.DrawLine(COLOR_WHITE.WithAlpha(22), room.L, room.MidY(), room.R, room.MidY());
+  const CustomWaveform drawn =
+      mShown.wave == LfoSettings::kCustom ? mWaves.DrawnWave(mBlock, mLfo) : CustomWaveform();
+  Curve curve;
+  const int count = static_cast<int>(2 * room.W());
+  for (int i = 0; i <= count; ++i) {
+    const double way = static_cast<double>(i) / count;
+    // "Hold" runs through one cycle and rests at its end.
+    const double at =
+        mShown.start + (mShown.holds ? std::min(way * mShown.cycles, 0.9999) : way * mShown.cycles);
+    const double value = mShown.gain * LfoShape(mShown.wave, at, mShown.mirrored, drawn);
+    curve.push_back({room.L + room.W() * static_cast<float>(way),
+                     room.MidY() - kSwing * room.H() * static_cast<float>(value)});
+  }
+  DrawCurve(g, curve, room, room.MidY(), UIConstants::kLfoColors[mLfo]);
+  const IText text{11, look::kTextQuiet, kMediumFont, EAlign::Near};
+  g.DrawText(text, ParamText(P::Lfo(mLfo, P::kLfoWave)), {box.L + 19, room.B, box.R - 18, box.B - 1});
+}
+
+LfoPlayLine::LfoPlayLine(const Services& services, const IRECT& box, int block, int lfo)
+    : BlockControl(services.host, box, block), mLfo(LinkSource::Lfo(block, lfo)) {
+  SetIgnoreMouse(true);
+}
+
+bool LfoPlayLine::IsDirty() {
+  const double value = mHost.LiveValue(mLfo, mHost.NumberOf(mBlock, P::kVolume));
+  const float pixels = kSwing * WaveRoom(Box()).H() * Zoom() * Graphics()->GetBackingPixelScale();
+  Update(mPlace, static_cast<int>(std::lround(std::clamp(value, -1.0, 1.0) * pixels)));
+  return Control::IsDirty();
+}
+
+void LfoPlayLine::Paint(IGraphics& g, const IRECT& box) {
+  if (mPlace == 0) return;
+  const IRECT room = WaveRoom(box);
+  const float y = room.MidY() - static_cast<float>(mPlace) / g.Scale();
+  g.DrawLine(COLOR_WHITE.WithAlpha(170), room.L, y, room.R, y, 1.5f);
+}
+
+}  // namespace blocks

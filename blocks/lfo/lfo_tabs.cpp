@@ -1,0 +1,95 @@
+#include "blocks/lfo/lfo_tabs.h"
+
+#include <utility>
+
+#include "framework/graphics/faces.h"
+#include "instrument/links/palette.h"
+
+namespace blocks {
+namespace {
+
+constexpr int kTabs = 4;
+constexpr float kReach = 2;  // around a copy box
+
+IColor Darker(IColor color, float by) {
+  const auto part = [by](int value) { return static_cast<int>(static_cast<float>(value) / by); };
+  return {255, part(color.R), part(color.G), part(color.B)};
+}
+
+}  // namespace
+
+bool LFOContainer::IsDirty() {
+  Update(mShown, mBlocks.ShownLfo(mBlock));
+  return Control::IsDirty();
+}
+
+void LFOContainer::Paint(IGraphics& g, const IRECT& box) {
+  g.FillRect(Darker(UIConstants::kLfoColors[mShown], 3), box);
+}
+
+LFOTabSelector::Tab LFOTabSelector::LayOut(const IRECT& strip, int tab, int shown) {
+  const auto width = [&](int of) { return (of == shown ? 0.34f : 0.22f) * strip.W(); };
+  float left = strip.L;
+  for (int before = 0; before < tab; ++before) left += width(before);
+  const IRECT box{left, strip.T + 2, left + width(tab), strip.B - 2};
+  const IRECT label{box.L + 4, strip.T + 4, box.R - 2, strip.B - 4};
+  return {box, label, IRECT::Sized(label.L + (tab == shown ? 59.f : 41.f), box.MidY() - 7, 14, 14)};
+}
+
+bool LFOTabSelector::IsDirty() {
+  Update(mShown, {mBlocks.ShownLfo(mBlock), mBlocks.copied});
+  return Control::IsDirty();
+}
+
+void LFOTabSelector::OnMouseDown(float x, float y, const IMouseMod&) {
+  for (int tab = 0; tab < kTabs; ++tab) {
+    const Tab at = LayOut(Box(), tab, mShown.tab);
+    if (!at.box.Contains(Unzoomed(x), Unzoomed(y))) continue;
+    if (!at.copy.Grown(kReach).Contains(Unzoomed(x), Unzoomed(y))) return mBlocks.ShowLfo(mBlock, tab);
+    const CopiedSection copied = mBlocks.copied;
+    mBlocks.copied = {};
+    if (copied == Lfo(tab)) return;
+    const bool isOne = copied.kind == CopiedSection::kLfo && copied.lfo >= 0;
+    isOne ? mBlocks.Paste(copied, Lfo(tab)) : void(mBlocks.copied = Lfo(tab));
+    return;
+  }
+}
+
+void LFOTabSelector::OnMouseOver(float x, float y, const IMouseMod& mod) {
+  int lit = -1;
+  for (int tab = 0; tab < kTabs; ++tab) {
+    if (LayOut(Box(), tab, mShown.tab).copy.Grown(kReach).Contains(Unzoomed(x), Unzoomed(y))) lit = tab;
+  }
+  Update(mLitCopy, lit);
+  Control::OnMouseOver(x, y, mod);
+}
+
+void LFOTabSelector::OnMouseOut() {
+  Update(mLitCopy, -1);
+  Control::OnMouseOut();
+}
+
+void LFOTabSelector::Paint(IGraphics& g, const IRECT& strip) {
+  for (int tab = 0; tab < kTabs; ++tab) {
+    const Tab at = LayOut(strip, tab, mShown.tab);
+    const bool isShown = tab == mShown.tab;
+    const IColor color = UIConstants::kLfoColors[tab];
+    g.FillRect(isShown ? color : Darker(color, 1.4f), at.box);
+    g.DrawRect({255, 80, 80, 80}, at.box);
+    g.DrawText({isShown ? 15.f : 12.f, COLOR_BLACK, kBoldFont, EAlign::Near},
+               "LFO" + std::to_string(mBlock + 1) + "-" + std::to_string(tab + 1), at.label);
+    PaintCopy(g, at.copy, tab);
+  }
+}
+
+void LFOTabSelector::PaintCopy(IGraphics& g, const IRECT& box, int tab) const {
+  const bool isCopied = mShown.copied == Lfo(tab), isLit = tab == mLitCopy;
+  const bool pastes = mShown.copied.kind == CopiedSection::kLfo && mShown.copied.lfo >= 0 && !isCopied;
+  const IColor face = isLit ? IColor{255, 80, 80, 80} : isCopied ? COLOR_WHITE : UIConstants::kLfoColors[tab];
+  g.FillRoundRect({100, 0, 0, 0}, box.Moved(1, 1), 2);
+  g.FillRoundRect(face, box, 2);
+  g.DrawRoundRect(isCopied ? COLOR_WHITE : IColor{200, 200, 200, 200}, box, 2);
+  g.DrawText({9, isLit ? COLOR_WHITE : COLOR_BLACK, kBoldFont}, pastes ? "P" : "C", box);
+}
+
+}  // namespace blocks

@@ -1,0 +1,97 @@
+#include "framework/vst3/automation.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace iplug::vst3 {
+namespace {
+
+constexpr int64_t kLate = 200;  // milliseconds
+
+bool IsSwitch(const IParam& param) {
+  return param.Type() == IParam::kTypeBool || param.Type() == IParam::kTypeEnum ||
+         param.Type() == IParam::kTypeInt;
+}
+
+}  // namespace
+
+Automation::Automation(Plugin& plugin, const Vst3Host& host)
+    : mPlugin(plugin), mHost(host), mSetAt(new std::atomic<int64_t>[plugin.ParamCount()]) {
+  mLanes.reserve(static_cast<size_t>(plugin.ParamCount()));
+  for (int i = 0; i < plugin.ParamCount(); ++i) mSetAt[i] = std::numeric_limits<int64_t>::min() / 2;
+}
+
+int64_t Automation::Now() {
+  using namespace std::chrono;
+  return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
+}
+
+bool Automation::IsAhead(int paramIdx) const {
+  return Now() - mSetAt[paramIdx].load(std::memory_order_relaxed) < kLate;
+}
+
+void Automation::Begin(v3_param_changes** changes) {
+  mLanes.clear();
+  const int32_t queues = changes ? v3_cpp_obj(changes)->get_param_count(changes) : 0;
+  const int64_t now = queues > 0 ? Now() : 0;
+  for (int32_t i = 0; i < queues && mLanes.size() < mLanes.capacity(); ++i) {
+    v3_param_value_queue** queue = v3_cpp_obj(changes)->get_param_data(changes, i);
+    if (!queue) continue;
+    const int count = v3_cpp_obj(queue)->get_point_count(queue);
+    const auto param = static_cast<int>(v3_cpp_obj(queue)->get_param_id(queue));
+    const IParam* about = mPlugin.GetParam(param);
+    // While the user holds the knob, what comes is the knob's own way, a little late.
+    if (count <= 0 || !about || about->Type() == IParam::kTypeNone || mHost.IsHeld(param)) continue;
+    mSetAt[param].store(now, std::memory_order_relaxed);
+    Lane& lane = mLanes.emplace_back(Lane{param, IsSwitch(*about), queue, 0, count, {}, {}});
+    lane.to = {-1, about->GetNormalized()};  // the line begins where the last buffer ended
+    TakePoint(lane);
+  }
+}
+
+void Automation::TakePoint(Lane& lane) {
+  lane.from = lane.to;
+  if (lane.next >= lane.count) return;
+  int32_t frame = 0;
+  double value = 0;
+  if (v3_cpp_obj(lane.queue)->get_point(lane.queue, lane.next++, &frame, &value) != V3_OK) return;
+  lane.to = {std::max(frame, lane.from.frame), value};
+}
+
+void Automation::Set(int param, double normalized) {
+  const IParam& about = *mPlugin.GetParam(param);
+  if (about.FromNormalized(normalized) != about.Value()) mPlugin.SetParameterFromHost(param, normalized);
+}
+
+int Automation::Advance(int frame, int frames) {
+  int again = frames;
+  const int nextPiece = (frame / kPiece + 1) * kPiece;
+  for (Lane& lane : mLanes) {
+    while (lane.to.frame <= frame && lane.next < lane.count) TakePoint(lane);
+    const auto& [from, to] = std::pair(lane.from, lane.to);
+    if (to.frame <= frame) {  // it has arrived
+      Set(lane.param, to.value);
+    } else if (lane.jumps) {
+      Set(lane.param, from.value);
+      again = std::min(again, to.frame);
+    } else if (from.value == to.value) {
+      Set(lane.param, from.value);
+      again = std::min(again, std::max(nextPiece, to.frame / kPiece * kPiece));
+    } else {
+      const double way = static_cast<double>(frame - from.frame) / (to.frame - from.frame);
+      Set(lane.param, from.value + (to.value - from.value) * way);
+      again = std::min(again, nextPiece);
+    }
+  }
+  return again;
+}
+
+void Automation::End() {
+  for (Lane& lane : mLanes) {
+    while (lane.next < lane.count) TakePoint(lane);
+    Set(lane.param, lane.to.value);
+  }
+  mLanes.clear();
+}
+
+}  // namespace iplug::vst3

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <atomic>
+#include <chrono>
+#include <memory>
+#include <vector>
+
+#include "framework/plugin/plugin.h"
+#include "framework/vst3/vst3_host.h"
+
+namespace iplug::vst3 {
+
+// The values that come along with a buffer. They run in a line from point to point: while one moves, the
+// buffer is rendered in small pieces, each with the value of its start. Switches and lists jump.
+class Automation {
+ public:
+  static constexpr int kPiece = 32;
+
+  Automation(Plugin& plugin, const Vst3Host& host);
+
+  // [audio thread]
+  void Begin(v3_param_changes** changes);
+  // Sets the values of this frame. Returns the frame where that has to be done again, at most `frames`.
+  int Advance(int frame, int frames);
+  void End();  // the last points hold, wherever they lie
+
+  // Hosts tell the editor's side of each value that they automate, a little late. True while such a value is
+  // older than what the sound has got already. [any thread]
+  bool IsAhead(int paramIdx) const;
+
+ private:
+  struct Point {
+    int frame = -1;
+    double value = 0;
+  };
+  struct Lane {
+    int param;
+    bool jumps;
+    v3_param_value_queue** queue;
+    int next, count;  // points
+    Point from, to;
+  };
+  static int64_t Now();
+  void TakePoint(Lane& lane);
+  void Set(int param, double normalized);
+
+  Plugin& mPlugin;
+  const Vst3Host& mHost;
+  std::vector<Lane> mLanes;
+  std::unique_ptr<std::atomic<int64_t>[]> mSetAt;  // milliseconds, by parameter
+};
+
+}  // namespace iplug::vst3

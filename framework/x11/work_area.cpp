@@ -1,0 +1,108 @@
+#include "framework/x11/work_area.h"
+
+#include <xcb/randr.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <vector>
+
+#include "framework/graphics/pixels.h"
+#include "framework/x11/connection.h"
+
+namespace iplug::igraphics {
+namespace {
+
+using x11::Connection;
+using x11::Reply;
+
+int Times(int pixels, float factor) {
+  return static_cast<int>(std::floor(static_cast<float>(pixels) * factor));
+}
+
+// Numbers of a property; none when it isn't there.
+std::vector<uint32_t> Numbers(Connection& x, xcb_window_t window, const char* property) {
+  const std::string bytes = x.Property(window, x.Atom(property));
+  std::vector<uint32_t> numbers(bytes.size() / 4);
+  std::memcpy(numbers.data(), bytes.data(), 4 * numbers.size());
+  return numbers;
+}
+
+xcb_window_t TopLevelOf(Connection& x, xcb_window_t window) {
+  while (true) {
+    const Reply<xcb_query_tree_reply_t> tree(xcb_query_tree_reply(x, xcb_query_tree(x, window), nullptr));
+    // The window manager's frame isn't the window itself: that one knows how wide the frame is.
+    if (!tree || tree->parent == tree->root || tree->parent == XCB_WINDOW_NONE) return window;
+    if (!x.Property(window, x.Atom("_NET_FRAME_EXTENTS")).empty()) return window;
+    window = tree->parent;
+  }
+}
+
+PixelRect PlaceOf(Connection& x, xcb_window_t window) {
+  const Reply<xcb_get_geometry_reply_t> size(xcb_get_geometry_reply(x, xcb_get_geometry(x, window), nullptr));
+  const Reply<xcb_translate_coordinates_reply_t> corner(xcb_translate_coordinates_reply(
+      x, xcb_translate_coordinates(x, window, x.Screen().root, 0, 0), nullptr));
+  if (!size || !corner) return {};
+  return PixelRect{0, 0, size->width, size->height}.Moved(corner->dst_x, corner->dst_y);
+}
+
+// The monitor that shows most of the window; without one, the first.
+PixelRect MonitorOf(Connection& x, const PixelRect& window) {
+  PixelRect best{0, 0, x.Screen().width_in_pixels, x.Screen().height_in_pixels};
+  const xcb_query_extension_reply_t* randr = xcb_get_extension_data(x, &xcb_randr_id);
+  if (!randr || !randr->present) return best;
+  const Reply<xcb_randr_get_monitors_reply_t> reply(
+      xcb_randr_get_monitors_reply(x, xcb_randr_get_monitors(x, x.Screen().root, 1), nullptr));
+  if (!reply) return best;
+  int64_t most = -1;
+  for (auto i = xcb_randr_get_monitors_monitors_iterator(reply.get()); i.rem > 0;
+       xcb_randr_monitor_info_next(&i)) {
+    const PixelRect monitor = PixelRect{0, 0, i.data->width, i.data->height}.Moved(i.data->x, i.data->y);
+    const int64_t seen = monitor.Intersection(window).Area() + (window.Empty() && i.data->primary ? 1 : 0);
+    if (monitor.Empty() || seen <= most) continue;
+    most = seen;
+    best = monitor;
+  }
+  return best;
+}
+
+}  // namespace
+
+ScreenPart UsableArea(ScreenPart free, ScreenPart whole, int titleBar, float factor) {
+  if (free.width <= 0 || free.height <= 0) free = {whole.width, std::max(200, whole.height - 100)};
+  int allowance = std::max(45, titleBar);
+  if (allowance > 160) allowance = 65;  // no title bar is that high: a wrong answer
+  if (factor <= 0.01f || !std::isfinite(factor)) factor = 1;
+  return {Times(std::max(300, free.width), factor), Times(std::max(200, free.height - allowance), factor)};
+}
+
+void GetMonitorWorkArea(void* view, float factor, int& width, int& height) {
+  ScreenPart free, whole{1920, 1080};  // without an X server nobody can say
+  int titleBar = 0;
+  Connection x;
+  if (x.IsAlive()) {
+    PixelRect window;
+    if (view) {
+      const xcb_window_t top = TopLevelOf(x, static_cast<xcb_window_t>(reinterpret_cast<uintptr_t>(view)));
+      window = PlaceOf(x, top);
+      const std::vector<uint32_t> frame = Numbers(x, top, "_NET_FRAME_EXTENTS");  // left, right, top, bottom
+      if (frame.size() == 4) titleBar = static_cast<int>(std::min(frame[2] + frame[3], 1000u));
+    }
+    const PixelRect monitor = MonitorOf(x, window);
+    whole = {monitor.W(), monitor.H()};
+    // One row of numbers for each desktop, which all have the same panels.
+    const std::vector<uint32_t> area = Numbers(x, x.Screen().root, "_NET_WORKAREA");
+    if (area.size() >= 4) {
+      const auto at = [&](size_t i) { return static_cast<int>(std::min(area[i], 1u << 16)); };
+      const PixelRect part = monitor.Intersection(PixelRect{0, 0, at(2), at(3)}.Moved(at(0), at(1)));
+      free = {part.W(), part.H()};
+    } else {
+      free = whole;
+    }
+  }
+  const ScreenPart usable = UsableArea(free, whole, titleBar, factor);
+  width = usable.width;
+  height = usable.height;
+}
+
+}  // namespace iplug::igraphics

@@ -1,2 +1,0 @@
-// The same screen as in the tests of windows.
-#include "../../framework/window/x_server.cpp"

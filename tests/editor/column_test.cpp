@@ -1,0 +1,111 @@
+#include <gtest/gtest.h>
+
+#include "blocks/canvas/scroll_control.h"
+#include "blocks/lfo/lfo_tabs.h"
+#include "editor/layout/window_places.h"
+#include "editor/open_window.h"
+
+namespace editor {
+namespace {
+
+using P = BlockParam;
+using iplug::igraphics::IRECT;
+
+// The sections below the filter, through the whole window.
+struct ColumnTest : ::testing::Test {
+  ColumnTest() {
+    static_cast<PluginScrollControl*>(Tagged(PluginScrollControl::kTag))->ScrollBy(0, 5000);
+    open.Window().Advance(2);
+  }
+  iplug::igraphics::IControl* Tagged(int tag) { return open.Graphics().GetControlWithTag(tag); }
+  double Value(int block, int param) { return open.Value(BlockParamIndex(block, param)); }
+  IRECT Grid(int block) {
+    for (int i = 0;; ++i) {
+      if (open.Graphics().GetControl(i)->IsArpGridControl() && block-- == 0)
+        return open.Graphics().GetControl(i)->GetRECT();
+    }
+  }
+  // The middle of a step in a row: 0 length, 1 pitch, 2 velocity.
+  void PressStep(int step, int row, const iplug::igraphics::IMouseMod& mod = {.L = true}) {
+    const IRECT grid = Grid(0);
+    open.Window().Press(grid.L + 16 + (grid.W() - 16) / 16 * (static_cast<float>(step) + 0.5f),
+                        grid.T + 20 + 33 * (static_cast<float>(row) + 0.5f), mod);
+  }
+  void DragBy(float y, const iplug::igraphics::IMouseMod& mod = {.L = true}) {
+    float x = 0, from = 0;
+    open.Graphics().GetMouseLocation(x, from);
+    open.Window().MoveTo(x, from + y, mod);
+  }
+  OpenVelmora open;
+};
+
+TEST_F(ColumnTest, AStepIsPulledToItsPitchAsOneStepBack) {
+  PressStep(3, 1);
+  for (int i = 0; i < 7; ++i) DragBy(-5);
+  open.Window().Release();
+  EXPECT_EQ(Value(0, P::kArpPitch + 3), 7);
+  PressStep(5, 2, {.L = true, .A = true});
+  DragBy(100, {.L = true, .A = true});
+  open.Window().Release();
+  EXPECT_EQ(Value(0, P::kArpVelocity), 0.5);
+  EXPECT_EQ(Value(0, P::kArpVelocity + 15), 0.5);
+  open.velmora.UndoParamChange();
+  EXPECT_EQ(Value(0, P::kArpVelocity), 1);
+  EXPECT_EQ(Value(0, P::kArpPitch + 3), 7);
+  open.velmora.UndoParamChange();
+  EXPECT_EQ(Value(0, P::kArpPitch + 3), 0);
+}
+
+TEST_F(ColumnTest, OneOfFourLfosIsSeenAndCopiedOntoAnother) {
+  open.velmora.SendParameterValueFromUI(BlockParamIndex(0, P::Lfo(0, P::kLfoRate)), 0.9);
+  const IRECT tabs = Tagged(1600)->GetRECT();
+  const auto clickCopy = [&](int tab, int shown) {
+    const IRECT box = LFOTabSelector::LayOut(tabs, tab, shown).copy;
+    open.Window().Click(box.MidX(), box.MidY());
+  };
+  clickCopy(0, 0);
+  clickCopy(2, 0);
+  EXPECT_EQ(Value(0, P::Lfo(2, P::kLfoRate)), Value(0, P::Lfo(0, P::kLfoRate)));
+  const auto shown = [&](int lfo) { return !Tagged(1800 + lfo)->IsHidden(); };
+  EXPECT_TRUE(shown(0) && !shown(2));
+  const IRECT tab = LFOTabSelector::LayOut(tabs, 2, 0).label;
+  open.Window().Click(tab.L + 5, tab.MidY());
+  EXPECT_TRUE(!shown(0) && shown(2));
+}
+
+TEST_F(ColumnTest, ALoopIsPulledAsAWholeAndComesBackInOneStep) {
+  open.velmora.GetParam(BlockParamIndex(0, P::kWaveform))->Set(10);
+  const auto set = [&](int param, double value) {
+    open.velmora.SendParameterValueFromUI(BlockParamIndex(0, param), value);
+    open.velmora.SendParameterValueFromDelegate(BlockParamIndex(0, param), value, true);
+  };
+  set(P::kSampleLoop, 1);
+  set(P::kSampleLoopStart, 0.2);
+  set(P::kSampleLoopEnd, 0.6);
+  static_cast<PluginScrollControl*>(Tagged(PluginScrollControl::kTag))->ScrollBy(0, -5000);
+  open.Window().Advance(2);
+  const IRECT display = Tagged(1300)->GetRECT();  // the copy button in its corner
+  const float right = display.R + 5, left = right - 182, bottom = display.B + 81;
+  const auto pull = [&](float way, int steps) {
+    open.Window().Advance(0.1);
+    const double shift = Value(0, P::kSampleLoopShift);
+    open.Window().Press(left + 5 + 172 * static_cast<float>(0.4 + shift), bottom + 10);
+    for (int i = 0; i < steps; ++i) {
+      float x = 0, y = 0;
+      open.Graphics().GetMouseLocation(x, y);
+      open.Window().MoveTo(x + way / static_cast<float>(steps), y, {.L = true});
+    }
+    open.Window().Release();
+  };
+  pull(43, 1);
+  EXPECT_NEAR(Value(0, P::kSampleLoopShift), 0.1, 0.001);
+  open.velmora.UndoParamChange();
+  EXPECT_EQ(Value(0, P::kSampleLoopShift), 0);
+  pull(43, 43);
+  EXPECT_NEAR(Value(0, P::kSampleLoopShift), 0.1, 0.001) << "many small movements lead equally far";
+  pull(430, 1);
+  EXPECT_NEAR(Value(0, P::kSampleLoopShift), 0.4, 0.001) << "its end is the sample's";
+}
+
+}  // namespace
+}  // namespace editor

@@ -30,8 +30,10 @@ constexpr Setting kNote[] = {
     {P::kAAFilter, 5000},   {P::kCrushMix, 50},        {P::kFXTone, 0.5},
     {P::kVelSens, 20},      {P::kFilterSustain, 50},   {P::kFilterKeyTrack, 20},
 };
-constexpr Setting kArp[] = {
-    {P::kArpOn, 1}, {P::kArpRate, 8}, {P::kArpSync, 0}, {P::kArpSwing, 20}, {P::kRetrigger, 1}};
+constexpr Setting kArp[] = {{P::kArpOn, 1},         {P::kArpRate, 20},      {P::kArpSync, 0},
+                            {P::kArpSwing, 20},     {P::kRetrigger, 1},     {P::kVelSens, 100},
+                            {P::kArpSteps, 2},      {P::kArpPitch + 2, 7},  {P::kArpGate, 0.5},
+                            {P::kArpGate + 1, 0.5}, {P::kArpVelocity, 0.5}, {P::kArpVelocity + 1, 0.5}};
 
 bool IsOfArp(int param) {
   return (param >= P::kArpOn && param <= P::kArpKeyStart) || param >= P::kArpRandom;

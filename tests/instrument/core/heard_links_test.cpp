@@ -82,9 +82,9 @@ std::vector<float> Played(int param, float amount) {
   p.MakeRoom();
   for (const int block : {0, 1}) {
     p.On(45, 200, block, 3, 90);
-    p.On(52, 4800, block, 4, 90);
+    for (const int key : {52, 57}) p.On(key, 4800, block, key, 90);
     p.Off(45, 9600, block);
-    p.Off(52, 9600, block);
+    for (const int key : {52, 57}) p.Off(key, 9600, block);
   }
   std::vector<float> sound = p.Play(14400, IsOfRoute(param));
   sound.insert(sound.end(), p.right.begin(), p.right.end());

@@ -42,9 +42,13 @@ function(velmora_plugin NAME FOLDER)
   endforeach()
 endfunction()
 
-# The tests of this folder load these plug-ins from the folder PLUGINS.
+# The tests and benchmarks of this folder load these plug-ins from the folder PLUGINS.
 function(velmora_hosted_tests FOLDER)
   string(REPLACE "/" "_" name ${FOLDER})
-  target_compile_definitions(test_${name} PRIVATE PLUGINS="${VELMORA_BINARY_DIR}")
-  add_dependencies(test_${name} ${ARGN})
+  foreach(program test_${name} bench_${name})
+    if(TARGET ${program})
+      target_compile_definitions(${program} PRIVATE PLUGINS="${VELMORA_BINARY_DIR}")
+      add_dependencies(${program} ${ARGN})
+    endif()
+  endforeach()
 endfunction()

@@ -42,6 +42,7 @@ class Card : public Control {
 
  protected:
   static constexpr float kTitleHeight = 34;
+  void SetTitle(std::string title) { mTitle = std::move(title); }
   virtual void PaintContent(IGraphics& g, const IRECT& content) {}
   IRECT Content() const;  // all of it, or what lies below the title
   bool IsOnCloseBox(float x, float y) const;
@@ -51,7 +52,7 @@ class Card : public Control {
   friend class CardStack;
   IRECT CloseBox() const;
 
-  const std::string mTitle;
+  std::string mTitle;
   std::vector<IControl*> mParts;
   std::function<void()> mClose;
 };

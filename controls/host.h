@@ -44,6 +44,8 @@ class Host {
   virtual void TurnWheel(float x, float y, const IMouseMod& mod, float d) = 0;
   virtual void PanCanvas(float x, float y) = 0;  // takes over the press of the control that calls it
   virtual void ToggleZoom(int group) = 0;        // of a section, numbered by the canvas
+  virtual void ShowBlock(int block) {}
+  virtual uint8_t FocusedBlocks() const { return 0xFF; }  // that keys play, bit by bit
 
   // --- What goes on, each thing with a place of its own
   Hovered hovered;

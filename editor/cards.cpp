@@ -40,12 +40,12 @@ constexpr bool kSilencesKeys = true, kKeysPlayOn = false;
 
 // From the back to the front.
 constexpr CardRow kRows[] = {
-    {CardId::kWave, nullptr, AboveKeys, {kKeysPlayOn}},
+    {CardId::kWave, MakeWaveCard, AboveKeys, {kKeysPlayOn}},
     {CardId::kPicture, nullptr, BelowTopPanel, {kSilencesKeys}, 43},
     {CardId::kSample, nullptr, AboveKeys, {kKeysPlayOn}},
     {CardId::kSlicer, nullptr, AboveKeys, {kSilencesKeys, Bits({CardId::kFilms})}},
     {CardId::kRouting, nullptr, BetweenPanels, {kKeysPlayOn, Bits({CardId::kSong})}, 9963},
-    {CardId::kSong, nullptr, BetweenPanels, {kKeysPlayOn, Bits({CardId::kRouting})}, 9961},
+    {CardId::kSong, MakeSongCard, BetweenPanels, {kKeysPlayOn, Bits({CardId::kRouting})}, 9961},
     {CardId::kPedals, nullptr, BetweenPanels, {kKeysPlayOn}},
     {CardId::kMacros, nullptr, WholeWindow, {kKeysPlayOn}, 9973},
     {CardId::kPerformance, nullptr, WholeWindow, {kKeysPlayOn}, 9971},
@@ -56,7 +56,7 @@ constexpr CardRow kRows[] = {
     {CardId::kLinks, nullptr, BetweenPanels, {kKeysPlayOn}, 9964},
     {CardId::kAbout, MakeAboutCard, WholeWindow, {kSilencesKeys}},
     {CardId::kNews, nullptr, WholeWindow, {kSilencesKeys}},
-    {CardId::kBigKeys, nullptr, BelowTopPanel, {kKeysPlayOn}, 2},
+    {CardId::kBigKeys, MakeBigKeysCard, BelowTopPanel, {kKeysPlayOn}, 2},
 };
 
 }  // namespace

@@ -78,7 +78,7 @@ void Editor::OnOpened() {
 }
 
 void Editor::OnClosing() {
-  mGraphics.FinishEdits();
+  FinishEdits();
   mVelmora.CancelOfflineRender(true);
   mDesk->window.Remember();
   mVelmora.SaveSettings();
@@ -133,7 +133,8 @@ WindowState Editor::Window() const {
           .scale = mGraphics.DrawScale(),
           .top = mDesk->window.ShownTopPanel(),
           .bottomCollapsed = mDesk->window.IsBottomCollapsed(),
-          .sectionZoomed = mCanvas && mCanvas->View().IsZoomed()};
+          .sectionZoomed = mCanvas && mCanvas->View().IsZoomed(),
+          .trackFocused = mVelmora.mModes.mTrackFocus >= 0};
 }
 
 void Editor::Layout() {
@@ -170,6 +171,9 @@ bool Editor::OnKey(const IKeyPress& key, bool isUp) {
   const bool isCovered = mGraphics.GetControl(mGraphics.NControls() - 1) != mFlash;
   if (isCovered && key.VK == kVK_ESCAPE) return false;
   if (!isCovered && mDesk->cards.OnKey(key)) return true;
+  // A song that plays is stopped from anywhere.
+  Card* song = mDesk->cards.Find(CardId::kSong);
+  if (key.VK == kVK_SPACE && song && song->OnKey(key)) return true;
   if (key.C) return !key.A && OnCommand(key);
   if (key.VK == kVK_ESCAPE) return OnEscape();
   return mKeys.Press(key);
@@ -245,6 +249,8 @@ void Editor::OnNotice(Notice notice, int block) {
 
 // Whoever changes a block's wave, the controls of its sample come and go.
 void Editor::OnIdle() {
+  const bool isFocused = mVelmora.mModes.mTrackFocus >= 0;
+  if (std::exchange(mWasFocused, isFocused) != isFocused) mGraphics.RunLayout();
   mDesk->samples.OnIdle();
   std::bitset<kNumBlocks> now;
   for (int b = 0; b < kNumBlocks; ++b)

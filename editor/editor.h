@@ -65,6 +65,7 @@ class Editor final : public IEditorLink {
   PluginScrollControl* mCanvas = nullptr;
   PanicFlashOverlay* mFlash = nullptr;
   std::vector<BuiltPanel> mPanels;
+  bool mWasFocused = false;
   std::bitset<kNumBlocks> mSampleBlocks;  // that play a sample
 };
 

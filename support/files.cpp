@@ -12,6 +12,7 @@
 #include <system_error>
 #include <utility>
 
+#include "support/file_calls.h"
 #include "support/text.h"
 
 namespace fs = std::filesystem;
@@ -20,52 +21,6 @@ namespace {
 
 constexpr size_t kBufferSize = 64 * 1024;
 constexpr size_t kLongestName = 255;  // of most file systems, in bytes
-
-// Also when a thread's signal interrupts the call.
-template <class F>
-auto Retry(F&& call) {
-  decltype(call()) result;
-  do {
-    result = call();
-  } while (result < 0 && errno == EINTR);
-  return result;
-}
-
-// All of it, or -1 with errno.
-int WriteAll(int file, uint64_t position, const void* data, size_t size) {
-  const auto* bytes = static_cast<const char*>(data);
-  while (size > 0) {
-    const ssize_t written = Retry([&] { return pwrite(file, bytes, size, static_cast<off_t>(position)); });
-    if (written == 0) errno = ENOSPC;
-    if (written <= 0) return -1;
-    bytes += written;
-    size -= written;
-    position += written;
-  }
-  return 0;
-}
-
-// Fewer bytes only at the end of the file; -1 with errno.
-int64_t ReadAll(int file, uint64_t position, void* target, size_t size) {
-  auto* bytes = static_cast<char*>(target);
-  size_t done = 0;
-  while (done < size) {
-    const ssize_t count =
-        Retry([&] { return pread(file, bytes + done, size - done, static_cast<off_t>(position + done)); });
-    if (count < 0) return -1;
-    if (count == 0) break;
-    done += count;
-  }
-  return static_cast<int64_t>(done);
-}
-
-// Makes the new name last through a power failure. Some file systems can't, and need no more than this try.
-void FlushFolder(const fs::path& folder) {
-  const int file = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-  if (file < 0) return;
-  fsync(file);
-  close(file);
-}
 
 }  // namespace
 

@@ -5,6 +5,8 @@
 #include <cmath>
 #include <cstring>
 
+#include "support/wav_header.h"
+
 namespace {
 
 static_assert(std::endian::native == std::endian::little, "samples are stored as they lie in memory");
@@ -30,29 +32,33 @@ uint64_t WavWriter::MaximumFrames(WavFormat format, int channels) {
   return (UINT32_MAX - kLongestHeader) / BytesPerFrame(format, std::max(channels, 1));
 }
 
-std::string WavWriter::Header() const {
-  const bool isFloat = mFormat == WavFormat::Float32;
-  const uint32_t frameSize = BytesPerFrame(mFormat, mChannels);
-  const auto dataSize = static_cast<uint32_t>(mFrames * frameSize);
+std::string WavHeader(WavFormat format, int channels, uint32_t sampleRate, uint64_t frames) {
+  const bool isFloat = format == WavFormat::Float32;
+  const uint32_t frameSize = BytesPerFrame(format, channels);
+  const auto dataSize = static_cast<uint32_t>(frames * frameSize);
   std::string header = "RIFF";
   Put<uint32_t>(header, dataSize + (isFloat ? 50 : 36));
   header += "WAVEfmt ";
   Put<uint32_t>(header, isFloat ? 18 : 16);
   Put<uint16_t>(header, isFloat ? 3 : 1);
-  Put<uint16_t>(header, static_cast<uint16_t>(mChannels));
-  Put<uint32_t>(header, mSampleRate);
-  Put<uint32_t>(header, mSampleRate * frameSize);
+  Put<uint16_t>(header, static_cast<uint16_t>(channels));
+  Put<uint32_t>(header, sampleRate);
+  Put<uint32_t>(header, sampleRate * frameSize);
   Put<uint16_t>(header, static_cast<uint16_t>(frameSize));
   Put<uint16_t>(header, isFloat ? 32 : 16);
   if (isFloat) {
     Put<uint16_t>(header, 0);  // no more format data
     header += "fact";
     Put<uint32_t>(header, 4);
-    Put<uint32_t>(header, static_cast<uint32_t>(mFrames));
+    Put<uint32_t>(header, static_cast<uint32_t>(frames));
   }
   header += "data";
   Put<uint32_t>(header, dataSize);
   return header;
+}
+
+std::string WavWriter::Header() const {
+  return WavHeader(mFormat, mChannels, mSampleRate, mFrames);
 }
 
 bool WavWriter::Open(const std::filesystem::path& path, WavFormat format, int channels, double sampleRate) {

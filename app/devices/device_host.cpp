@@ -61,21 +61,18 @@ void IPlugAPPHost::InitMidi() {
     Say("MIDI isn't available.");
     return;
   }
-  mMidi->Probe();
-  const std::string chosen = mState.mMidiInputName;
-  if (!mMidi->Select(Direction::kInput, chosen)) Say("MIDI input \"" + chosen + "\" isn't connected.");
-  if (mMidi->Selected(Direction::kInput) == kMidiOff) {
-    const std::string port = mMidi->AutomaticInput();
-    // Only a keyboard is worth remembering: with the virtual port the next one that is plugged in would be
-    // passed over.
-    if (mMidi->Select(Direction::kInput, port) && chosen == kMidiOff && port != kVirtualInput) {
-      mState.mMidiInputName = port;
-      UpdateINI();
-    }
+  const std::string input = mState.mMidiInputName, output = mState.mMidiOutputName;
+  mMidi->Begin(input, output);
+  const std::string& port = mMidi->Selected(Direction::kInput);
+  if (input != kMidiOff && port != input) Say("MIDI input \"" + input + "\" isn't connected.");
+  // Only a keyboard is worth remembering: with the virtual port the next one that is plugged in would be
+  // passed over.
+  if (input == kMidiOff && port != kMidiOff && port != kVirtualInput) {
+    mState.mMidiInputName = port;
+    UpdateINI();
   }
-  const std::string& output = mState.mMidiOutputName;
-  if (!mMidi->Select(Direction::kOutput, output)) Say("MIDI output \"" + output + "\" isn't connected.");
-  Say("MIDI input: " + mMidi->Selected(Direction::kInput));
+  if (mMidi->Selected(Direction::kOutput) != output) Say("MIDI output \"" + output + "\" isn't connected.");
+  Say("MIDI input: " + port);
 }
 
 // --- Audio: requests, one after another --------------------------------------------------------------------
@@ -84,6 +81,7 @@ void IPlugAPPHost::OnIdle() {
   mThread.Poll();
   StartNext();
   ServiceAudioRecovery();
+  if (mMidi->Follow()) Say("MIDI input: " + mMidi->Selected(Direction::kInput));
   mPlug->IdleTick();
 }
 

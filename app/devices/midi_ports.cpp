@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/devices/app_state.h"
+#include "support/steady_clock.h"
 #include "support/text.h"
 
 using iplug::IMidiMsg;
@@ -10,6 +11,9 @@ using iplug::IMidiMsg;
 namespace {
 
 constexpr std::string_view kThrough = "Midi Through";
+constexpr uint8_t kSignOfLife = 0xFE;
+constexpr int kEnoughSigns = 3;
+constexpr double kLongestSilence = 1;  // seconds, of a keyboard that gives them
 
 // "MPK mini 24:0" ends with an address.
 std::string_view WithoutAddress(std::string_view name) {
@@ -66,32 +70,104 @@ bool MidiPorts::Has(Direction direction, const std::string& name) const {
   return std::find(names.begin(), names.end(), name) != names.end();
 }
 
-bool MidiPorts::Select(Direction direction, const std::string& name) {
-  if (!mDriver) return false;
+bool MidiPorts::Open(Direction direction, const std::string& name) {
+  Close(direction);
   const bool output = direction == Direction::kOutput;
-  std::string& selected = mSides[output].selected;
-  mDriver->Close(direction);
-  selected = kMidiOff;
-  if (name == kMidiOff) return true;
   const bool isVirtual = name == (output ? kVirtualOutput : kVirtualInput);
-  if (!Has(direction, name) || !mDriver->Open(direction, isVirtual ? "" : name)) return false;
-  selected = name;
+  if (name == kMidiOff || !Has(direction, name) || !mDriver->Open(direction, isVirtual ? "" : name))
+    return false;
+  mSides[output].selected = name;
   return true;
 }
 
-std::string MidiPorts::AutomaticInput() const {
-  const auto& names = Names(Direction::kInput);
-  for (size_t i = 2; i < names.size(); ++i) {
-    if (names[i].rfind(kThrough, 0) != 0) return names[i];
+void MidiPorts::Close(Direction direction) {
+  mDriver->Close(direction);
+  mSides[direction == Direction::kOutput].selected = kMidiOff;
+  if (direction == Direction::kInput) LetGo();
+}
+
+void MidiPorts::LetGo() {
+  const std::lock_guard lock(mMutex);
+  mSigns = 0;
+  mHeld.Release([this](const IMidiMsg& msg) { mPlug.DeviceMidi().Push(msg); });
+}
+
+bool MidiPorts::Select(Direction direction, const std::string& name) {
+  if (!mDriver) return false;
+  mSides[direction == Direction::kOutput].chosen = name;
+  if (direction == Direction::kInput) mSeeks = false;
+  if (Open(direction, name) || name == kMidiOff) return true;
+  if (direction == Direction::kInput && !Has(direction, name)) Open(direction, BestInput());
+  return false;
+}
+
+void MidiPorts::Begin(const std::string& input, const std::string& output) {
+  if (!mDriver) return;
+  Probe();
+  mSides[0].chosen = input == kMidiOff ? "" : input;
+  mSides[1].chosen = output;
+  Open(Direction::kInput, BestInput());
+  Open(Direction::kOutput, output);
+}
+
+std::string MidiPorts::BestInput() const {
+  const Side& side = Of(Direction::kInput);
+  if (side.chosen == kMidiOff || Has(Direction::kInput, side.chosen)) return side.chosen;
+  for (size_t i = 2; i < side.names.size(); ++i) {
+    if (side.names[i].rfind(kThrough, 0) != 0) return side.names[i];
   }
-  return names.size() > 1 ? kVirtualInput : kMidiOff;
+  return kVirtualInput;
+}
+
+bool MidiPorts::Follow() {
+  if (!mDriver) return false;
+  const MidiDriver::News news = mDriver->TakeNews();
+  for (const Direction direction : {Direction::kInput, Direction::kOutput}) {
+    if (news.lost[direction == Direction::kOutput]) Close(direction);
+  }
+  if (news.came || news.lost[0] || news.lost[1]) {
+    Probe();
+    mSeeks = true;
+    const Side& output = Of(Direction::kOutput);
+    if (output.selected != output.chosen) Open(Direction::kOutput, output.chosen);
+  }
+  bool isGone = false;
+  {
+    const std::lock_guard lock(mMutex);
+    isGone = mSigns >= kEnoughSigns && SteadySeconds() - mLastSign > kLongestSilence;
+  }
+  if (isGone) LetGo();
+  return mSeeks && FollowInput();
+}
+
+// The choice waits until nothing is held on the keyboard that plays in its place.
+bool MidiPorts::FollowInput() {
+  const std::string best = BestInput();
+  const std::string& playing = Selected(Direction::kInput);
+  const bool isStandIn = playing != kMidiOff && playing != kVirtualInput;
+  if (best == playing || (isStandIn && best != Chosen(Direction::kInput))) {
+    mSeeks = false;
+    return false;
+  }
+  {
+    const std::lock_guard lock(mMutex);
+    if (mHeld.Any()) return false;
+  }
+  mSeeks = false;
+  return Open(Direction::kInput, best);
 }
 
 // Times aren't used: every message acts at the start of the next buffer.
 void MidiPorts::Receive(const uint8_t* bytes, size_t size) {
   if (size == 0 || size > iplug::SysExMsg::kMaxBytes) return;
+  const std::lock_guard lock(mMutex);
+  if (bytes[0] == kSignOfLife) ++mSigns;
+  mLastSign = SteadySeconds();
   if (size <= 3) {
-    mPlug.DeviceMidi().Push({0, bytes[0], size > 1 ? bytes[1] : 0, size > 2 ? bytes[2] : 0});
+    const IMidiMsg msg(0, bytes[0], size > 1 ? bytes[1] : 0, size > 2 ? bytes[2] : 0);
+    if (msg.StatusMsg() == IMidiMsg::kNone) return;
+    mHeld.Note(msg);
+    mPlug.DeviceMidi().Push(msg);
     return;
   }
   iplug::SysExMsg msg;

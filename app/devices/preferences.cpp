@@ -63,8 +63,8 @@ std::vector<int> CommonRates(const AudioDevice& output, const AudioDevice* input
 }
 
 Preferences::Preferences(IPlugAPPHost& host) : mHost(host), mEdited(host.State()), mBefore(mEdited) {
-  mPortsBefore[0] = host.Midi().Selected(Direction::kInput);
-  mPortsBefore[1] = host.Midi().Selected(Direction::kOutput);
+  mPortsBefore[0] = host.Midi().Chosen(Direction::kInput);
+  mPortsBefore[1] = host.Midi().Chosen(Direction::kOutput);
   host.Midi().Probe();
   Fill();
   host.ListAudio([this, alive = std::weak_ptr<bool>(mAlive)](const AudioDevices& devices) {
@@ -213,7 +213,7 @@ void Preferences::Choose(List list, int item) {
 }
 
 void Preferences::ChooseMidi(Direction direction, std::string& chosen, const std::string& name) {
-  const std::string before = mHost.Midi().Selected(direction);
+  const std::string before = mHost.Midi().Chosen(direction);
   if (mHost.Midi().Select(direction, name)) {
     chosen = name;
     return;
@@ -260,8 +260,8 @@ void Preferences::Finish(bool close) {
   mHost.TakeMidiSettings(mEdited);
   mHost.UpdateINI();
   mBefore = mEdited;
-  mPortsBefore[0] = mHost.Midi().Selected(Direction::kInput);
-  mPortsBefore[1] = mHost.Midi().Selected(Direction::kOutput);
+  mPortsBefore[0] = mHost.Midi().Chosen(Direction::kInput);
+  mPortsBefore[1] = mHost.Midi().Chosen(Direction::kOutput);
   if (close) {
     Close();
   } else {
@@ -273,7 +273,7 @@ void Preferences::Cancel() {
   if (mClosed) return;
   for (const Direction direction : {Direction::kInput, Direction::kOutput}) {
     const std::string& port = mPortsBefore[direction == Direction::kOutput];
-    if (mHost.Midi().Selected(direction) != port) mHost.Midi().Select(direction, port);
+    if (mHost.Midi().Chosen(direction) != port) mHost.Midi().Select(direction, port);
   }
   Close();
 }

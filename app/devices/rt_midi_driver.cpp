@@ -1,25 +1,16 @@
 #include "app/devices/rt_midi_driver.h"
 
-#include <alsa/asoundlib.h>
 #include <rtmidi/RtMidi.h>
 
 #include <algorithm>
 
 #include "app/devices/midi_ports.h"
+#include "app/devices/port_watch.h"
 #include "app/devices/quiet_libraries.h"
 
 namespace {
 
 const std::string kClient = "Velmora";  // how other programs see our ports
-
-// Asked first, since the library complains at length about a computer without MIDI.
-bool HasMidi() {
-  SilenceSoundLibraries();
-  snd_seq_t* sequencer = nullptr;
-  if (snd_seq_open(&sequencer, "default", SND_SEQ_OPEN_DUPLEX, SND_SEQ_NONBLOCK) < 0) return false;
-  snd_seq_close(sequencer);
-  return true;
-}
 
 template <class F>
 bool Try(F function) {
@@ -39,6 +30,10 @@ std::vector<std::string> AllPorts(RtMidi& midi) {
 // Each port that opens gets a client of its own: an old one would keep the name and openness it had.
 class RtMidiDriver final : public MidiDriver {
  public:
+  explicit RtMidiDriver(std::unique_ptr<PortWatch> watch) : mWatch(std::move(watch)) {}
+
+  News TakeNews() override { return mWatch->TakeNews(); }
+
   std::vector<std::string> Ports(Direction direction) override {
     std::vector<std::string> names;
     Try([&] {
@@ -60,15 +55,19 @@ class RtMidiDriver final : public MidiDriver {
         const auto names = AllPorts(*client);
         const auto place = std::find(names.begin(), names.end(), port);
         if (place == names.end()) return false;
-        client->openPort(static_cast<unsigned>(place - names.begin()),
-                         input ? "RtMidi Input" : "RtMidi Output");
+        const auto number = static_cast<unsigned>(place - names.begin());
+        mWatch->Follow(direction, client->getPortName(number));  // before it can get lost
+        client->openPort(number, input ? "RtMidi Input" : "RtMidi Output");
       }
       (input ? mInput : mOutput) = client;
       return true;
     });
   }
 
-  void Close(Direction direction) override { (direction == Direction::kInput ? mInput : mOutput).reset(); }
+  void Close(Direction direction) override {
+    mWatch->Follow(direction, "");
+    (direction == Direction::kInput ? mInput : mOutput).reset();
+  }
 
   void Send(const uint8_t* bytes, size_t size) override {
     Try([&] {
@@ -91,12 +90,15 @@ class RtMidiDriver final : public MidiDriver {
     return input;
   }
 
+  const std::unique_ptr<PortWatch> mWatch;
   std::shared_ptr<RtMidi> mInput, mOutput;
 };
 
 }  // namespace
 
 std::unique_ptr<MidiDriver> MakeRtMidiDriver() {
-  if (!HasMidi()) return nullptr;
-  return std::make_unique<RtMidiDriver>();
+  SilenceSoundLibraries();
+  // Asked first, since the library complains at length about a computer without MIDI.
+  auto watch = PortWatch::Make();
+  return watch ? std::make_unique<RtMidiDriver>(std::move(watch)) : nullptr;
 }

@@ -1,5 +1,6 @@
-// How long the window takes for a frame while 16 voices sound in real time: bench_editor [full] [SCALE...]
-// With "full", each column of the canvas is filled with further knobs, down to where it will end one day.
+// How long the window takes for a frame while 16 voices sound in real time: bench_editor [full|song]
+// [SCALE...] With "full", each column of the canvas is filled with further knobs, down to where it will end
+// one day. With "song", it is the arrangement of one that has 10,000 clips.
 
 #include <sys/resource.h>
 #include <time.h>
@@ -21,10 +22,12 @@
 #include "controls/panel.h"
 #include "editor/layout/window_places.h"
 #include "editor/open_editor.h"
+#include "editor/song/midi_seq_overlay.h"
 #include "editor/velmora/velmora_host.h"
 #include "framework/graphics/headless_window.h"
 #include "instrument/core/velmora.h"
 #include "instrument/links/link_model.h"
+#include "instrument/sequencer/limits.h"
 #include "instrument/synth/velmora_dsp.h"
 
 namespace {
@@ -139,7 +142,67 @@ IControl* KnobOf(IGraphics& g, int param) {
   return nullptr;
 }
 
-void Run(float scale, bool full) {
+// 8,192 clips with four notes each, and 1,808 of audio.
+velmora_seq::Project FullSong() {
+  velmora_seq::Project song;
+  song.length = velmora_seq::kMaxSongLength;
+  const auto clip = [](int i) {
+    velmora_seq::Item item;
+    item.start = static_cast<float>(i) * 0.5f;
+    item.length = 0.5f;
+    return item;
+  };
+  for (int i = 0; i < velmora_seq::kMaxItems; ++i) {
+    velmora_seq::Item& item = song.tracks[i % 8].items.emplace_back(clip(i / 8));
+    for (int n = 0; n < 4; ++n) {
+      velmora_seq::Note& note = item.notes.emplace_back();
+      note.start = 0.12f * static_cast<float>(n);
+      note.length = 0.1f;
+      note.pitch = 40 + (i * 7 + n * 5) % 40;
+    }
+  }
+  song.audioTracks.resize(3);
+  for (int i = 0; i < 1808; ++i)
+    song.audioTracks[1 + i % 2].items.emplace_back(clip(i / 2)).samplePath = "/no/such/file.wav";
+  return song;
+}
+
+void RunSong(Velmora& velmora) {
+  IGraphics& g = *velmora.Graphics();
+  HeadlessWindow& window = HeadlessWindow::Of(g);
+  velmora.UpdateMidiSequencerProject(FullSong(), 0);
+  window.Click(*g.GetControlWithTag(9960));
+  window.Advance(0.5);
+  const auto& song = *static_cast<editor::MidiSeqOverlay*>(g.GetControlWithTag(9961));
+  const IRECT card = song.GetRECT();
+  const float x = card.MidX(), y = card.T + 160;
+  Measure("it rests", velmora, 120, [](int) {});
+  velmora.SetMidiSequencerTransport(true, 0);
+  Measure("it plays", velmora, 240, [](int) {});
+  velmora.SetMidiSequencerTransport(false, 0);
+  Measure("zoom in and out", velmora, 240,
+          [&](int i) { window.Wheel(x, y, i % 120 < 60 ? 0.5f : -0.5f, {.C = true}); });
+  for (int i = 0; i < 20; ++i) window.Wheel(x, y, 1, {.C = true});
+  Measure("scroll time", velmora, 240,
+          [&](int i) { window.Wheel(x, y, i % 120 < 60 ? -1.f : 1.f, {.S = true}); });
+  for (int i = 0; i < 20; ++i) window.Wheel(x, y, -1, {.C = true});
+  window.Press(x, y + 560);  // held, it draws a frame around clips
+  window.Advance(0.4);
+  Measure("frame all of them", velmora, 240, [&](int i) {
+    const float way = std::fabs(std::sin(static_cast<float>(i) / 30));
+    window.MoveTo(x - way * (x - card.L - 200), y + 560 - way * 560);
+  });
+  window.MoveTo(card.L + 185, y - 20);
+  window.Advance(0.1);
+  window.Release();
+  window.Press(x, y);
+  Measure("drag them", velmora, 240, [&](int i) { window.MoveTo(x + 6 + static_cast<float>(i), y); });
+  const auto start = Clock::now();
+  window.Release();
+  std::printf("  let go after %.1f ms\n", MillisecondsSince(start));
+}
+
+void Run(float scale, bool full, bool song) {
   const auto start = Clock::now();
   Velmora velmora{InstanceInfo{}};
   editor::InstallEditor(velmora, [scale](Plugin* plugin) {
@@ -175,6 +238,10 @@ void Run(float scale, bool full) {
   if (full) canvas.NavigateAndFocusSection(1);  // where knobs fill the whole canvas
   window.Advance(1);
   std::printf("  %d voices, %d controls\n", sounding, g.NControls());
+  if (song) {
+    RunSong(velmora);
+    return velmora.CloseWindow();
+  }
   Measure("nothing is touched", velmora, 240, [](int) {});  // what comes late here is the machine's doing
   Measure("all controls say redraw", velmora, 60, [&](int) { g.SetAllControlsDirty(); });
   Measure("everything is painted", velmora, 60, [&](int) { g.ForceRedrawFrames(1); });
@@ -209,10 +276,12 @@ void Run(float scale, bool full) {
 
 int main(int argc, char** argv) {
   std::vector<float> scales;
-  bool full = false;
+  bool full = false, song = false;
   for (int i = 1; i < argc; ++i) {
     if (std::string_view(argv[i]) == "full") {
       full = true;
+    } else if (std::string_view(argv[i]) == "song") {
+      song = true;
     } else {
       scales.push_back(std::strtof(argv[i], nullptr));
     }
@@ -221,7 +290,7 @@ int main(int argc, char** argv) {
   for (const float scale : scales) {  // each with a sound of its own
     std::string folder = (std::filesystem::temp_directory_path() / "velmora-bench-XXXXXX").string();
     setenv("VELMORA_DATA_ROOT", mkdtemp(folder.data()), 1);
-    Run(scale, full);
+    Run(scale, full, song);
     std::filesystem::remove_all(folder);
   }
 }

@@ -46,7 +46,8 @@ DimmingOverlay::DimmingOverlay(Host& host, const IRECT& box, int block) : Contro
 }
 
 void DimmingOverlay::Paint(IGraphics& g, const IRECT& box) {
-  if (GetValue() < 0.5) return g.FillRect(kOff, box);
+  const bool hasKeys = (mHost.FocusedBlocks() >> mBlock & 1) != 0;
+  if (GetValue() < 0.5 || !hasKeys) return g.FillRect(kOff, box);
   bool soloed = false;
   for (int b = 0; b < kNumBlocks; ++b) soloed |= GetValue(1 + b) >= 0.5;
   if (soloed && GetValue(1 + mBlock) < 0.5) g.FillRect(kNotSoloed, box);

@@ -22,7 +22,7 @@ class BlockGround final : public Control {
   Part mPart;
 };
 
-// Darkens a section while its block is off, or another one plays solo.
+// Darkens a section while its block is off, or another one plays solo or has the keys for itself.
 class DimmingOverlay final : public Control {
  public:
   DimmingOverlay(Host& host, const IRECT& box, int block);

@@ -33,6 +33,10 @@ class WaveServices {
   virtual const std::vector<CustomWaveform::Point>& DrawnPoints(int block, int wave) const = 0;
   virtual bool IsMirrored(int block, int wave) const = 0;
   virtual void Mirror(int block, int wave) = 0;  // as one undo step, like all changes
+  // A stroke is one undo step, however many waves it brings.
+  virtual void BeginDrawing() = 0;
+  virtual void DrawWave(int block, int wave, const std::vector<CustomWaveform::Point>& points) = 0;
+  virtual void EndDrawing() = 0;
   virtual bool BeginsAtRandom(int block, int lfo) const = 0;
   virtual void BeginAtRandom(int block, int lfo, bool on) = 0;
   virtual const BlockSample& Sample(int block) const = 0;

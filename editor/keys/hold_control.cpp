@@ -1,14 +1,12 @@
 #include "editor/keys/hold_control.h"
 
 #include "editor/services.h"
-#include "instrument/synth/scales.h"
+#include "editor/services/key_menus.h"
 
 namespace editor {
 namespace {
 
 constexpr double kLongPress = 0.4, kBlink = 0.35;
-
-enum Choice { kRecord = 1, kStop, kClear, kPlay, kOneKey, kNoScale = 100, kRoot = 200, kScale = 300 };
 
 struct HoldLook {
   const char* text;
@@ -29,24 +27,6 @@ HoldLook LookOf(const PlayingMode& mode, bool bright) {
   return mode.hasChord ? kChordOff : kIdle;
 }
 
-int Checked(bool on) {
-  return on ? IPopupMenu::kChecked : IPopupMenu::kNoFlags;
-}
-
-std::unique_ptr<IPopupMenu> ScaleMenu(const PlayingMode& mode) {
-  auto roots = std::make_unique<IPopupMenu>();
-  for (int root = 0; root < 12; ++root)
-    roots->AddItem(GetRootNoteName(root), kRoot + root, Checked(root == mode.scaleRoot));
-  auto scales = std::make_unique<IPopupMenu>();
-  scales->AddItem(GetScaleName(0), kNoScale, Checked(mode.scale == 0));
-  scales->AddSeparator();
-  scales->AddItem("Scale Root", std::move(roots));
-  scales->AddSeparator();
-  for (int scale = 1; scale < kNumScales; ++scale)
-    scales->AddItem(GetScaleName(scale), kScale + scale, Checked(scale == mode.scale));
-  return scales;
-}
-
 }  // namespace
 
 HoldControl::HoldControl(Host& host, KeyServices& keys, const IRECT& box)
@@ -63,31 +43,15 @@ void HoldControl::OnShortPress(float, float) {
 
 void HoldControl::FillMenu(IPopupMenu& menu) {
   const PlayingMode mode = mKeys.Mode();
-  const bool canClear = mode.hasChord && !mode.recordsChord;
-  menu.AddItem("1 Key flip", kOneKey, Checked(mode.oneKeyFlip));
+  AddChordItems(menu, mode);
   menu.AddSeparator();
-  if (mode.recordsChord) {
-    menu.AddItem("Stop Recording Chord", kStop);
-  } else {
-    menu.AddItem(mode.hasChord ? "Record New Chord" : "Record Chord", kRecord);
-    if (mode.hasChord) menu.AddItem("Chord Playback", kPlay, Checked(mode.playsChord));
-  }
-  menu.AddItem("Clear Chord", kClear, canClear ? IPopupMenu::kNoFlags : IPopupMenu::kDisabled);
-  menu.AddSeparator();
-  menu.AddItem("Scales", ScaleMenu(mode));
+  auto scales = std::make_unique<IPopupMenu>();
+  AddScaleItems(*scales, mode);
+  menu.AddItem("Scales", std::move(scales));
 }
 
 void HoldControl::OnPopupMenuSelection(IPopupMenu* menu, int) {
-  if (!menu || !menu->GetChosenItem()) return;
-  const PlayingMode mode = mKeys.Mode();
-  const int choice = menu->GetChosenItem()->GetTag();
-  if (choice > kScale) return mKeys.SetScale(mode.scaleRoot, choice - kScale);
-  if (choice >= kRoot) return mKeys.SetScale(choice - kRoot, mode.scale);
-  if (choice == kNoScale) return mKeys.SetScale(mode.scaleRoot, 0);
-  if (choice == kRecord || choice == kStop) return mKeys.RecordChord(choice == kRecord);
-  if (choice == kClear) return mKeys.ClearChord();
-  if (choice == kPlay) return mKeys.PlayChord(!mode.playsChord);
-  if (choice == kOneKey) return mKeys.SetOneKeyFlip(!mode.oneKeyFlip);
+  ChooseKeyItem(mKeys, menu);
 }
 
 // --- Picture

@@ -1,6 +1,7 @@
 #include "blocks/canvas/canvas_view.h"
 #include "blocks/window/corner.h"
 #include "blocks/window/scale_menu.h"
+#include "controls/button.h"
 #include "controls/panel.h"
 #include "editor/layout/window_places.h"
 #include "editor/services.h"
@@ -8,12 +9,12 @@
 namespace editor {
 namespace {
 
-enum Rows { kShade, kScale, kVideoSynth, kSequencer, kCorner, kReadout, kCount };
+enum Rows { kShade, kScale, kVideoSynth, kSequencer, kUnfocus, kCorner, kReadout, kCount };
 
 constexpr float kHeight = 27.5f, kGap = 7.5f;
-constexpr float kWidths[] = {62.5f, 75, 85};       // from the right
-constexpr float kWholeRow = 307.5f, kMargin = 26;  // a narrower window makes them smaller
-constexpr float kLeastCanvas = 150;                // lower, and they would hide what they lie on
+constexpr float kWidths[] = {62.5f, 75, 85, 85};                       // from the right
+constexpr float kWholeRow = 307.5f, kWithUnfocus = 400, kMargin = 26;  // a narrower window makes them smaller
+constexpr float kLeastCanvas = 150;  // lower, and they would hide what they lie on
 
 // The canvas fades out below the buttons. What it hides can't be hit.
 class Shade final : public PanelControl {
@@ -36,12 +37,28 @@ Row WindowPart(int tag = -1) {
   return row.Tagged(tag);
 }
 
+// Opens the song's editor, and tells from outside whether there is a song, and whether it plays.
+constexpr FrameLooks kSongLooks{{{200, 18, 62, 35}, {220, 60, 190, 100}, {240, 220, 250, 230}},
+                                {{230, 25, 80, 45}, {255, 90, 230, 140}, COLOR_WHITE}};
+
+IControl* MakeSongButton(const Making& m) {
+  const auto face = [&cards = m.services.cards, &keys = All(m).keys] {
+    ButtonFace face =
+        CardFace(cards, CardId::kSong, {.label = keys.IsSongPlaying() ? "PLAYING" : "MIDI SEQ"});
+    if (keys.IsSongPlaying() || keys.HasSong()) face.looks = kSongLooks;
+    return face;
+  };
+  return new ActionButton(m.services.host, m.box, face,
+                          [&cards = m.services.cards](const IMouseMod&) { cards.Toggle(CardId::kSong); });
+}
+
 // In the corner that the canvas' two strips leave.
 void Arrange(const WindowState& window, std::span<const Row>, std::span<Place> places) {
-  const float size = std::min(std::max(window.width - kMargin, 1.f) / kWholeRow, 1.f);
+  const float size =
+      std::min(std::max(window.width - kMargin, 1.f) / (window.trackFocused ? kWithUnfocus : kWholeRow), 1.f);
   const float bottom = window.height - window.BottomHeight() - 24, top = bottom - kHeight * size;
   float right = window.width - 18;
-  for (int i = 0; i < 3; ++i) {
+  for (int i = 0; i < (window.trackFocused ? 4 : 3); ++i) {
     const float left = right - kWidths[i] * size;
     places[kScale + i].box = {left, top, right, bottom};
     right = left - kGap * size;
@@ -49,6 +66,7 @@ void Arrange(const WindowState& window, std::span<const Row>, std::span<Place> p
   places[kShade].box = {right - Shade::kEdge, top - Shade::kEdge - 4, window.width - CanvasView::kTrack,
                         window.height - window.BottomHeight() - CanvasView::kTrack};
   for (int i = kShade; i < kCorner; ++i) places[i].shown = window.Canvas().H() >= kLeastCanvas;
+  places[kUnfocus].shown &= window.trackFocused;
   const IRECT corner{window.width - 30, window.height - 30, window.width, window.height};
   places[kCorner].box = corner;
   places[kReadout].box = corner;  // until it is wanted
@@ -58,10 +76,15 @@ void Arrange(const WindowState& window, std::span<const Row>, std::span<Place> p
 
 PanelTable FloatingTable() {
   const Row shade{[](const Making& m) -> IControl* { return new Shade(m.services.host, m.box); }};
+  const Row unfocus = Row{[](const Making& m) -> IControl* {
+                        return new ActionButton(m.services.host, m.box, "UNFOCUS",
+                                                [&keys = All(m).keys] { keys.ClearTrackFocus(); });
+                      }}.Tagged(9959);
   static const Row kRows[kCount] = {shade,
                                     WindowPart<ScaleMenuButton>(ScaleMenuButton::kTag),
                                     Opens(CardId::kFilms, "V.SYNTH").Tagged(9957),
-                                    Opens(CardId::kSong, "MIDI SEQ").Tagged(9960),
+                                    Row{MakeSongButton}.Tagged(9960),
+                                    unfocus,
                                     WindowPart<CustomCornerResizer>(CustomCornerResizer::kTag),
                                     WindowPart<SizeReadout>()};
   return {kRows, Arrange};

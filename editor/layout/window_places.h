@@ -18,8 +18,9 @@ struct WindowState {
   bool bottomCollapsed = false;
   bool bigKeys = false;
   bool sectionZoomed = false;
-  float cardBottom = 0;   // of the macro card, while it is shown
-  float stripHeight = 0;  // of the performance strip, likewise
+  bool trackFocused = false;  // one block has the keys for itself
+  float cardBottom = 0;       // of the macro card, while it is shown
+  float stripHeight = 0;      // of the performance strip, likewise
 
   bool operator==(const WindowState&) const = default;
 

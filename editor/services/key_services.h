@@ -22,6 +22,7 @@ struct PlayingMode {
   bool oneKeyFlip = false;  // until the next key
   bool recordsChord = false;
   bool hasChord = false, playsChord = false;  // each key plays the recorded one
+  int chordNotes = 0;                         // of that
   int scaleRoot = 0, scale = 0;               // as instrument/synth/scales.h numbers them
 
   bool operator==(const PlayingMode&) const = default;
@@ -56,12 +57,18 @@ class KeyServices {
   virtual void ClearChord() = 0;
   virtual void SetScale(int root, int scale) = 0;
 
+  virtual void ClearTrackFocus() {}  // they play all blocks again
+
   // --- Tempo, in beats per minute, and what a bar is
   virtual double Tempo() const = 0;
   virtual void SetTempo(double bpm) = 0;  // when anybody plays as fast or slow as that
   virtual void TapTempo(double seconds) = 0;
   virtual BarMeter Meter() const = 0;
   virtual bool SetMeter(const BarMeter& meter) = 0;  // false: there is no such
+
+  // --- The song
+  virtual bool IsSongPlaying() const { return false; }
+  virtual bool HasSong() const { return false; }  // there are clips or automation
 
   // --- The output, recorded into a file
   virtual void ToggleRecording() = 0;

@@ -6,5 +6,8 @@
 namespace editor {
 
 MadeCard MakeAboutCard(const CardMaking& making);
+MadeCard MakeSongCard(const CardMaking& making);
+MadeCard MakeWaveCard(const CardMaking& making);
+MadeCard MakeBigKeysCard(const CardMaking& making);
 
 }  // namespace editor

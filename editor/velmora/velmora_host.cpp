@@ -73,5 +73,11 @@ void VelmoraHost::PanCanvas(float x, float y) {
 void VelmoraHost::ToggleZoom(int group) {
   if (mCanvas) mCanvas->ToggleFocusGroup(group);
 }
+void VelmoraHost::ShowBlock(int block) {
+  if (mCanvas) mCanvas->NavigateAndFocusOsc(block);
+}
+uint8_t VelmoraHost::FocusedBlocks() const {
+  return mVelmora.mModes.FocusedBlocks();
+}
 
 }  // namespace editor

@@ -29,6 +29,8 @@ class VelmoraHost final : public Host {
   void TurnWheel(float x, float y, const IMouseMod& mod, float d) override;
   void PanCanvas(float x, float y) override;
   void ToggleZoom(int group) override;
+  void ShowBlock(int block) override;
+  uint8_t FocusedBlocks() const override;
 
  private:
   Velmora& mVelmora;

@@ -33,6 +33,7 @@ PlayingMode VelmoraKeys::Mode() const {
           .recordsChord = mVelmora.IsRecordingChord(),
           .hasChord = !modes.mRecordedChord.empty(),
           .playsChord = modes.mChordModeActive,
+          .chordNotes = static_cast<int>(modes.mRecordedChord.size()),
           .scaleRoot = modes.mScaleRoot,
           .scale = modes.mScaleIndex};
 }
@@ -58,6 +59,10 @@ void VelmoraKeys::SetScale(int root, int scale) {
 
 // --- Tempo
 
+void VelmoraKeys::ClearTrackFocus() {
+  mVelmora.ClearTrackFocus();
+}
+
 double VelmoraKeys::Tempo() const {
   return mVelmora.GetMidiSeqTempo();
 }
@@ -80,6 +85,13 @@ bool VelmoraKeys::SetMeter(const BarMeter& meter) {
 }
 
 // --- Recording
+
+bool VelmoraKeys::IsSongPlaying() const {
+  return mVelmora.mSequencer.transport.IsPlaying();
+}
+bool VelmoraKeys::HasSong() const {
+  return mVelmora.mSequencer.mHasContent;
+}
 
 void VelmoraKeys::ToggleRecording() {
   mVelmora.ToggleRecording();

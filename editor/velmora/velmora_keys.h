@@ -25,11 +25,16 @@ class VelmoraKeys final : public KeyServices {
   void ClearChord() override;
   void SetScale(int root, int scale) override;
 
+  void ClearTrackFocus() override;
+
   double Tempo() const override;
   void SetTempo(double bpm) override;
   void TapTempo(double seconds) override;
   BarMeter Meter() const override;
   bool SetMeter(const BarMeter& meter) override;
+
+  bool IsSongPlaying() const override;
+  bool HasSong() const override;
 
   void ToggleRecording() override;
   double RecordedSeconds() const override;

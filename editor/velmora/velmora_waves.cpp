@@ -22,6 +22,11 @@ const BlockSample& VelmoraWaves::Sample(int block) const {
 void VelmoraWaves::Mirror(int block, int wave) {
   mVelmora.EditSound([=](SoundRecord& sound) { MirrorWave(sound, {block, wave}); });
 }
+void VelmoraWaves::DrawWave(int block, int wave, const std::vector<CustomWaveform::Point>& points) {
+  WaveRecord drawn = mVelmora.mDetails->blocks[static_cast<size_t>(block)].waves[static_cast<size_t>(wave)];
+  drawn.points = points;
+  mVelmora.SetWave(block, wave, drawn);
+}
 bool VelmoraWaves::BeginsAtRandom(int block, int lfo) const {
   return mVelmora.mDetails->blocks[static_cast<size_t>(block)].waves[static_cast<size_t>(lfo)].noiseSeed;
 }

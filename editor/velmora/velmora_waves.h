@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "blocks/services/wave_services.h"
 #include "instrument/core/velmora.h"
 
@@ -13,6 +15,9 @@ class VelmoraWaves final : public blocks::WaveServices {
   const std::vector<CustomWaveform::Point>& DrawnPoints(int block, int wave) const override;
   bool IsMirrored(int block, int wave) const override;
   void Mirror(int block, int wave) override;
+  void BeginDrawing() override { mDrawing.emplace(mVelmora); }
+  void DrawWave(int block, int wave, const std::vector<CustomWaveform::Point>& points) override;
+  void EndDrawing() override { mDrawing.reset(); }
   bool BeginsAtRandom(int block, int lfo) const override;
   void BeginAtRandom(int block, int lfo, bool on) override;
   const BlockSample& Sample(int block) const override;
@@ -29,6 +34,7 @@ class VelmoraWaves final : public blocks::WaveServices {
 
  private:
   Velmora& mVelmora;
+  std::optional<Velmora::EditScope> mDrawing;
 };
 
 }  // namespace editor

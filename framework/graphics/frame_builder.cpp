@@ -83,6 +83,31 @@ void FrameBuilder::FollowScroll(IControl& control, bool below) {
 
 // --- What changed
 
+void FrameBuilder::FindCovers(const ControlList& controls) {
+  mCovers.clear();
+  const float half = 0.5f / mGraphics.Scale(), least = mGraphics.Width() * mGraphics.Height() / 4.f;
+  for (int i = 0; i < controls.Size(); ++i) {
+    const IControl& control = *controls.At(i);
+    const IRECT& r = control.mRECT;
+    if (!control.mHidden && r.W() * r.H() >= least && control.IsOpaque())
+      mCovers.push_back({i, Seen(control, mGraphics.ToPixels(r.Inset(half)))});
+  }
+}
+
+// Texts may run out of their controls. Where no pane holds them, only what is as it was is known to be
+// hidden.
+bool FrameBuilder::IsCovered(IControl& control, int index) const {
+  if (mCovers.empty() || mCovers.back().index <= index || control.mSeeThroughLayer) return false;
+  const PixelRect area = Area(control);
+  const bool isHidden = std::any_of(mCovers.begin(), mCovers.end(), [&](const Cover& cover) {
+    return cover.index > index && cover.hides.Contains(area);
+  });
+  const auto isKnown = [&] {
+    return control.mTrace != 0 && control.mShownRECT == control.mRECT && !control.IsDirty();
+  };
+  return isHidden && (control.mPane || isKnown());
+}
+
 void FrameBuilder::Examine(IControl& control, Damage& damage, std::vector<IControl*>& visible) {
   const IRECT& r = control.mRECT;
   const bool onScreen = !control.mHidden && r.L < mGraphics.Width() + kOverhang && r.R > -kOverhang &&
@@ -185,13 +210,16 @@ std::span<const PixelRect> FrameBuilder::Build(const ControlList& controls,
   mScrolled = {};
   mVisibleBelow.clear();
   mVisibleTop.clear();
+  FindCovers(controls);
   const IControl* lowestLayer = nullptr;
   for (int i = 0; i < controls.Size(); ++i) {
     IControl& control = *controls.At(i);
     if (!lowestLayer && control.mSeeThroughLayer && !control.mHidden) lowestLayer = &control;
     if (control.mPane && control.mPane != mScrolled.pane) Scroll(*control.mPane);
     FollowScroll(control, !lowestLayer);
-    if (lowestLayer) {
+    if (!control.mHidden && IsCovered(control, i)) {
+      control.mShown = false;  // it is drawn when it can be seen again
+    } else if (lowestLayer) {
       Examine(control, mTopDamage, mVisibleTop);
     } else {
       Examine(control, mBelowDamage, mVisibleBelow);

@@ -27,6 +27,8 @@ class FrameBuilder {
   const Surface& Picture() const { return mLayered ? mPicture : mBelow; }
 
  private:
+  void FindCovers(const ControlList& controls);
+  bool IsCovered(IControl& control, int index) const;
   void Examine(IControl& control, Damage& damage, std::vector<IControl*>& visible);
   PixelRect Touched(IControl& control);
   void Survey(const std::vector<IControl*>& visible);
@@ -50,6 +52,12 @@ class FrameBuilder {
     int dx = 0, dy = 0;
   } mScrolled;
   std::vector<IControl*> mVisibleBelow, mVisibleTop;
+  // Large controls that hide all below them. What moves there costs nothing.
+  struct Cover {
+    int index;
+    PixelRect hides;
+  };
+  std::vector<Cover> mCovers;
   // Of those that are being drawn: where each may draw, and which hide all below them in a part.
   std::vector<PixelRect> mAreas;
   struct Ground {

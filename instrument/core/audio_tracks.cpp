@@ -79,7 +79,7 @@ std::vector<Velmora::SynthAudioTrackInfo> Velmora::GetSynthAudioTracks() const {
 
 std::vector<velmora_seq::Item> Velmora::DrainMidiSeqMicRecording(std::string& message) {
   if (IsRenderingOffline()) return {};
-  auto clips = mMicTake->Drain(mSequencer.transport.IsPlaying(), message);
+  auto clips = mMicTake->Drain(message);
   for (const velmora_seq::Item& clip : clips) mClipSamples->Find(clip.samplePath);
   return clips;
 }
@@ -104,5 +104,6 @@ double Velmora::GetRecordingSeconds() const {
 }
 
 void Velmora::FinishRecordings() {
+  mMicTake->Finish();
   mRecorder->Finish();
 }

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "instrument/core/audio/audio_engine.h"
+#include "instrument/core/audio/effects_part.h"
 #include "instrument/core/audio/waiting_midi.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/performance/midi_dispatch.h"
@@ -60,7 +61,10 @@ void Velmora::ProcessSlice(double** inputs, double** outputs, int nFrames) {
     return Silence(outputs, nFrames);
   }
   TakeChanges();
-  if (renders) mEngine->synth.MakeAllRoom();
+  if (renders) {
+    mEngine->synth.MakeAllRoom();
+    if (auto room = mEffects->MakeRoom()) mEffects->TakeRoom(*room);
+  }
   mSongPlayer->offline = renders;
   // The clocks of arpeggiators and LFOs run evenly through what is rendered at once.
   for (int done = 0; done < nFrames;) {
@@ -112,6 +116,7 @@ void Velmora::OnIdle() {
   CheckPeriodicAutosave();
   if (!IsStreamRunning()) CatchUp();
   if (auto room = mEngine->synth.MakeRoom()) Change([this, room] { mEngine->synth.TakeRoom(*room); });
+  if (auto room = mEffects->MakeRoom()) Change([this, room] { mEffects->TakeRoom(*room); });
   mChanges.Free();
   mClipSamples->FreeUnused();
   for (int b = 0; b < kNumBlocks; ++b) Block(b).FreeUnused();

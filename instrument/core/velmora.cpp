@@ -7,7 +7,6 @@
 #include "instrument/core/audio/waiting_midi.h"
 #include "instrument/core/display_previews.h"
 #include "instrument/core/editor_link.h"
-#include "instrument/core/parameters.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/performance/tap_tempo.h"
 #include "instrument/core/presets/preset_manager.h"
@@ -18,6 +17,7 @@
 #include "instrument/core/state/sample_cache.h"
 #include "instrument/core/state/sound_details.h"
 #include "instrument/links/link_model.h"
+#include "instrument/params/parameters.h"
 #include "instrument/synth/waves/wave_tables.h"
 #include "support/paths.h"
 #include "support/worker_queue.h"
@@ -58,6 +58,7 @@ std::unique_ptr<Velmora> MakePlug(const iplug::InstanceInfo& info) {
 
 Velmora::Velmora(const iplug::InstanceInfo& info) : Velmora(info, nullptr) {
   EnsureFolderStructure();
+  mRecorder->SaveWhatIsLeft();
   InstallBundledFactoryContent();
   mPresets->ScanPresets();
   LoadSettings();
@@ -92,11 +93,12 @@ Velmora::Velmora(const iplug::InstanceInfo& info, const Velmora* lender)
       mPresets(std::make_unique<PresetManager>(*this)),
       mDisplayPreviews(std::make_unique<DisplayPreviews>()),
       mEdits(std::make_unique<EditState>()),
-      mRecorder(std::make_unique<OutputRecorder>(mFolders->recorded,
-                                                 [this](const std::string& text) {
-                                                   Report(text);
-                                                   Tell("Recording", text);
-                                                 })),
+      mRecorder(std::make_unique<OutputRecorder>(
+          OutputRecorder::Folders{mFolders->recorded, mFolders->root, mFolders->userSamples},
+          [this](const std::string& text) {
+            Report(text);
+            Tell("Recording", text);
+          })),
       mSaver(std::make_unique<WorkerQueue>("autosave")) {
   DeclareInstrumentParams(*this);
   mEngine->effects = mEffects.get();

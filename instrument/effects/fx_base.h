@@ -1,5 +1,7 @@
 #pragma once
 
+struct FXRoom;
+
 // One effect. It knows neither the pedals around it nor the instrument: values, tempo and swing are handed
 // in. Whoever owns it sees to it that only one thread uses it at a time.
 //
@@ -27,6 +29,12 @@ class FXBase {
   // that is already there costs nothing and disturbs nothing; unknown indices and numbers that aren't finite
   // are ignored.
   void SetParam(int index, double value);
+
+  // Some settings need more memory than the unit has, which the audio thread can't make. Until it is there
+  // the unit makes do. Frames that are missing; 0: none.
+  virtual int MissingFrames() const { return 0; }
+  // Swaps in what was made aside.
+  virtual void TakeRoom(FXRoom& /*room*/) {}
 
   // Does now what would make the next slice dearer than others.
   virtual void PrepareForRender() {}

@@ -6,7 +6,7 @@
 struct FXTail {
   double delay = 0;
   double reverb = 0;
-  double echoSpan = 0;  // after a sound, how long something new of it may still begin
+  double echoSpan = 0;  // the longest silence before something of a sound returns
 
   void Join(const FXTail& other) {
     delay = std::max(delay, other.delay);

@@ -97,6 +97,7 @@ struct Region {
   float start = 0;
   float end = 0;
   std::string name;
+  uint32_t identity = 0;  // as in Note
 };
 
 struct AudioTrack {

@@ -13,6 +13,12 @@ constexpr int kShortestGrain = 16;
 constexpr int kLongestGrain = 8192;
 constexpr int kLeadIn = 32;  // frames before an attack in which its grain comes in: too few to hear, no click
 
+// How many frames will sound until the grain of an attack comes in. The clip comes to it by its rate; the
+// lead-in lasts as long at any rate.
+double FramesUntil(double attack, double position, double rate) {
+  return (attack - position) / rate - kLeadIn;
+}
+
 int GrainLength(double sampleRate) {
   return std::max(static_cast<int>(std::min(kGrainSeconds * sampleRate, double{kLongestGrain})),
                   kShortestGrain);
@@ -240,8 +246,8 @@ void AudioTimeStretch::Add(double start, double fadeIn, float likeness) {
 void AudioTimeStretch::SetLife(double position, double rate) {
   mLife = mGrainLength;
   if (mNextAttack >= std::ssize(mSource.attacks)) return;
-  const double attack = mSource.attacks[mNextAttack] - kLeadIn;
-  const double room = attack - mGrains[mCount - 1].start, due = (attack - position) / rate;
+  const double attack = mSource.attacks[mNextAttack], due = FramesUntil(attack, position, rate);
+  const double room = attack - kLeadIn - mGrains[mCount - 1].start;
   if (room < 2 * mLife && room < due) mLife = std::max(room / 2, double{kShortestGrain});
 }
 
@@ -250,8 +256,8 @@ void AudioTimeStretch::AddNext(double position, double start, double rate) {
   if (mNextAttack > 0)
     allowed.low = std::max(allowed.low, mSource.attacks[mNextAttack - 1] + mGrainLength / 4.0);
   if (mNextAttack < std::ssize(mSource.attacks)) {
-    const double attack = mSource.attacks[mNextAttack] - kLeadIn, due = (attack - position) / rate;
-    allowed.high = std::min(allowed.high, attack - std::min(due, 2.0 * mGrainLength));
+    const double attack = mSource.attacks[mNextAttack], due = FramesUntil(attack, position, rate);
+    allowed.high = std::min(allowed.high, attack - kLeadIn - std::min(due, 2.0 * mGrainLength));
   }
   allowed.high = std::max(allowed.high, allowed.low);
   AddMatching(position, allowed);

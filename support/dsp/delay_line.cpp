@@ -28,6 +28,14 @@ void DelayLine::Clear() {
   mWrapped = false;
 }
 
+void DelayLine::TakeOver(const DelayLine& other, int count) {
+  for (int left = std::min({count, mLongest, other.mLongest}), run; left > 0; left -= run) {
+    run = std::min(left, kRun);
+    std::memcpy(Next(), other.Back(left), run * sizeof(double));
+    Advance(run);
+  }
+}
+
 void DelayLine::CopyAcrossSeam(int count) {
   double* samples = mMemory.Samples();
   const int end = mWrite + count;

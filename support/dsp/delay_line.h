@@ -19,6 +19,8 @@ class DelayLine {
   void Reserve(int longest);
   // Silence. Costs as much as was written since the last time.
   void Clear();
+  // Brings along the last samples of another line, as many as both hold.
+  void TakeOver(const DelayLine& other, int count);
   void Touch() const { mMemory.Touch(0, mSize + kMargin); }  // see ZeroedMemory
 
   // The value `delay` samples back, where 1 is the one written last; other delays are limited to what the

@@ -11,7 +11,7 @@ class TestHost : public Plugin, public Host {
  public:
   static constexpr int kBlockParams = 10;
 
-  TestHost() : Plugin(InstanceInfo{}, TestConfig()) {
+  explicit TestHost(int params = 8 * kBlockParams) : Plugin(InstanceInfo{}, TestConfig(params)) {
     for (int i = 0; i < ParamCount(); ++i) GetParam(i)->InitDouble("Value", 0.25, 0, 1, 0.001);
     mMakeGraphicsFunc = [this] { return HeadlessWindow::MakeGraphics(this, {800, 600, 1, "resources"}); };
   }
@@ -42,9 +42,9 @@ class TestHost : public Plugin, public Host {
   float turned = 0;
 
  private:
-  static Config TestConfig() {
+  static Config TestConfig(int params) {
     Config config;
-    config.nParams = 8 * kBlockParams;
+    config.nParams = params;
     return config;
   }
 };

@@ -4,6 +4,7 @@
 #include "blocks/lfo/lfo_tabs.h"
 #include "editor/layout/window_places.h"
 #include "editor/open_window.h"
+#include "instrument/core/state/sound_details.h"
 
 namespace editor {
 namespace {
@@ -105,6 +106,24 @@ TEST_F(ColumnTest, ALoopIsPulledAsAWholeAndComesBackInOneStep) {
   EXPECT_NEAR(Value(0, P::kSampleLoopShift), 0.1, 0.001) << "many small movements lead equally far";
   pull(430, 1);
   EXPECT_NEAR(Value(0, P::kSampleLoopShift), 0.4, 0.001) << "its end is the sample's";
+}
+
+TEST_F(ColumnTest, AWaveIsDrawnAndEachStrokeIsOneStep) {
+  open.velmora.SendParameterValueFromUI(BlockParamIndex(0, P::Lfo(1, P::kLfoWave)), 7 / 9.0);
+  open.velmora.SendParameterValueFromDelegate(BlockParamIndex(0, P::Lfo(1, P::kLfoWave)), 7 / 9.0, true);
+  const IRECT tab = LFOTabSelector::LayOut(Tagged(1600)->GetRECT(), 1, 0).label;
+  open.Window().Click(tab.L + 5, tab.MidY());
+  open.Window().Advance(0.1);
+  open.Window().Click(*Tagged(4901));  // the pencil
+  const auto points = [&] { return open.velmora.mDetails->blocks[0].waves[1].points.size(); };
+  open.Window().Click(110, 164 + 20);  // "Line"
+  open.Window().Press(400, 400);
+  open.Window().MoveTo(1500, 700, {.L = true});
+  open.Window().Release();
+  open.Window().Advance(0.1);
+  EXPECT_EQ(points(), 4U) << "it takes the place of what lay there";
+  open.velmora.UndoParamChange();
+  EXPECT_EQ(points(), 5U);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "blocks/canvas/scroll_control.h"
 #include "blocks/layout/tables.h"
 #include "editor/layout/window_places.h"
+#include "editor/song/midi_seq_overlay.h"
 #include "instrument/links/link_model.h"
 #include "support/wav_writer.h"
 
@@ -113,15 +114,85 @@ void Column(Velmora& velmora, HeadlessWindow& window) {
   window.Advance(1);
 }
 
+// A song is being arranged: a clip is chosen, and a region waits for its turn.
+void Arrange(Velmora& velmora, HeadlessWindow& window) {
+  velmora_seq::Project song;
+  song.length = 32;
+  for (int track = 0; track < 6; ++track) {
+    for (int bar = 0; bar < 8; ++bar) {
+      if ((bar * 7 + track * 3) % 5 == 0) continue;
+      velmora_seq::Item& clip = song.tracks[track].items.emplace_back();
+      clip.start = static_cast<float>(4 * bar);
+      clip.length = track == 3 ? 2 : 4;
+      for (int n = 0; n < (track + bar) % 4 * 4; ++n)
+        clip.notes.push_back({0.5f * static_cast<float>(n), 0.45f, 48 + n * (track + 3) % 17});
+    }
+  }
+  const std::string sample = Recording();
+  song.audioTracks.push_back({.name = "Strings"});
+  for (int i = 0; i < 6; ++i) {
+    velmora_seq::Item& clip = song.audioTracks[1].items.emplace_back();
+    clip.start = 3.5f * static_cast<float>(i);
+    clip.length = 4;
+    clip.rate = 0.5f;
+    clip.samplePath = sample;
+  }
+  song.regions = {{0, 8, "Intro"}, {8, 24, "Verse"}, {24, 32, "Out"}};
+  song.loopStart = 8;
+  song.loopEnd = 16;
+  velmora.UpdateMidiSequencerProject(song, 0);
+  velmora.GetAudioTrackSampleBuffer(sample);
+  window.Click(*velmora.Graphics()->GetControlWithTag(9960));
+  window.Advance(0.1);
+  auto& editor = *static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961));
+  editor::SongTools& tools = editor.Tools();
+  const editor::RowPlace& row = *tools.places.Find(2);
+  velmora.SetMidiSequencerTransport(true, 9.5);
+  Sound(velmora, 0.2);
+  window.Click(tools.model.view.time.XOf(10.5), (row.top + row.bottom) / 2);
+  tools.transport.PlayRegion(2);
+}
+
+// An oscillator's wave is being drawn.
+void Draw(Velmora& velmora, HeadlessWindow& window) {
+  using P = BlockParam;
+  Set(velmora, BlockParamIndex(0, P::kWaveform), 7);
+  window.Advance(0.1);
+  window.Click(*velmora.Graphics()->GetControlWithTag(4400));
+  window.Advance(0.1);
+  const float middle = static_cast<float>(velmora.Graphics()->Height()) / 2;
+  for (const auto [x, y] : {std::pair{300.f, -150.f}, {420.f, 120.f}, {900.f, -60.f}}) {
+    window.Click(x, middle + y);
+    window.Advance(0.6);
+  }
+}
+
 void Menu(Velmora& velmora, HeadlessWindow& window) {
   IControl& menu = ShownControl(*velmora.Graphics(), BlockParamIndex(0, BlockParam::kWaveform));
   window.Click(menu);
 }
 
+// The keyboard for fingers, in a scale, with a chord and two blocks that share the keys.
+void BigKeys(Velmora& velmora, HeadlessWindow& window) {
+  using P = BlockParam;
+  for (const int block : {0, 1}) {
+    Set(velmora, BlockParamIndex(block, P::kOscOn), 1);
+    Set(velmora, BlockParamIndex(block, P::kSplitOn), 1);
+    Set(velmora, BlockParamIndex(block, block == 0 ? P::kSplitHigh : P::kSplitLow), block == 0 ? 62 : 58);
+  }
+  velmora.SetScale(0, 1);
+  velmora.SetRecordedChord({0, 4, 7}, true);
+  window.Click(*velmora.Graphics()->GetControlWithTag(15));
+  window.Advance(0.1);
+  velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(60, 100));
+  Sound(velmora, 0.5);
+}
+
 }  // namespace
 
 std::span<const Scene> Scenes() {
-  static constexpr Scene kScenes[] = {{"rest", Rest},   {"played", Play}, {"routed", Route},
-                                      {"zoomed", Zoom}, {"menu", Menu},   {"column", Column}};
+  static constexpr Scene kScenes[] = {{"rest", Rest},        {"played", Play},  {"routed", Route},
+                                      {"zoomed", Zoom},      {"menu", Menu},    {"column", Column},
+                                      {"big_keys", BigKeys}, {"drawing", Draw}, {"song", Arrange}};
   return kScenes;
 }

@@ -71,9 +71,11 @@ class IWheelControl : public IControl {
   int GetBendRange() const { return mBendRange; }  // in semitones
   void SetBendRange(int semitones) { mBendRange = semitones; }
 
+ protected:
+  void Turn(double value);  // 0 to 1
+
  private:
   bool Bends() const { return mController == 0; }
-  void Turn(double value);
 
   int mController, mBendRange;
   bool mHeld = false;

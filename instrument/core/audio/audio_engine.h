@@ -5,11 +5,11 @@
 #include <vector>
 
 #include "instrument/core/audio/engine_view.h"
-#include "instrument/core/audio/master_values.h"
-#include "instrument/core/audio/output_stage.h"
 #include "instrument/core/audio/page_warmer.h"
 #include "instrument/core/audio/parts.h"
 #include "instrument/core/audio/sample_preview.h"
+#include "instrument/effects/output_stage.h"
+#include "instrument/links/master_values.h"
 #include "instrument/numbers/param_ids.h"
 #include "instrument/synth/synth_engine.h"
 

@@ -4,12 +4,14 @@
 #include <cmath>
 
 #include "instrument/effects/chain/fx_tails.h"
+#include "instrument/effects/fx_room.h"
 #include "instrument/numbers/param_ids.h"
 #include "instrument/synth/row_math.h"
 
 namespace {
 
 constexpr double kSilence = 1e-7;
+constexpr double kLeastSpan = 0.1;  // seconds: short delays remember a sound too
 
 double Peak(const float* left, const float* right, int frames) {
   return Rows().Peak(left, frames) + Rows().Peak(right, frames);
@@ -59,7 +61,7 @@ uint32_t EffectsPart::Takes() const {
 }
 
 bool EffectsPart::Rings() const {
-  const auto rings = [](const FXRingOut& ring) { return ring.Level() > 0; };
+  const auto rings = [](const FXRingOut& ring) { return ring.Rings(); };
   return std::any_of(mRings.begin(), mRings.end(), rings) ||
          std::any_of(mModulatorRings.begin(), mModulatorRings.end(), rings);
 }
@@ -86,8 +88,10 @@ void EffectsPart::Render(const Slice& slice, uint32_t heard) {
     FXInput::Block& block = mInput.blocks[b];
     if (Peak(mSynth.Output(b, 0), mSynth.Output(b, 1), slice.frames) > kSilence) sounds |= 1u << b;
     block.joins = (mSoundedBefore & ~mTakenBefore) >> b & 1;
-    block.active = taken >> b & 1 && Follow(mRings[b], b, slice.transport, mSynth.Output(b, 0),
-                                            mSynth.Output(b, 1), slice.frames, seconds);
+    block.active =
+        taken >> b & 1 && Follow(mRings[b], b, slice.transport, sounds >> b & 1, mRinging[b], seconds);
+    block.rings = !(sounds >> b & 1);
+    mRinging[b] = 0;
     if (!block.active) continue;
     active |= 1 << b;
     for (int side = 0; side < 2; ++side)
@@ -95,7 +99,6 @@ void EffectsPart::Render(const Slice& slice, uint32_t heard) {
     block.left = mSignals[b][0].data();
     block.right = mSignals[b][1].data();
     block.heard = heard >> b & 1;
-    block.tailLevel = mRings[b].Level();
   }
   mTakenBefore = taken;
   mSoundedBefore = sounds;
@@ -110,13 +113,18 @@ void EffectsPart::Render(const Slice& slice, uint32_t heard) {
     knobs.Turn(Sources(mMaster.At(offset)), active, i == 0);
     const int frames = i < pieces - 1 ? length : slice.frames - offset;
     chain->Render(mSends, mInput, offset, frames, slice.left, slice.right);
+    for (int b = 0; b < kFXBlocks; ++b) mRinging[b] = std::max(mRinging[b], chain->RingingPeak(b));
   }
+  NoteMissing();
 }
 
 void EffectsPart::ProcessModulator(int block, const SongClock& transport, float* left, float* right,
                                    int frames) {
   FXRingOut& ring = mModulatorRings[block];
-  if (!Follow(ring, block, transport, left, right, frames, frames / chain->GetSetup().sampleRate)) return;
+  const bool sounds = Peak(left, right, frames) > kSilence;
+  const double seconds = frames / chain->GetSetup().sampleRate;
+  if (!Follow(ring, block, transport, sounds, mModulatorRinging[block], seconds))
+    return chain->EndModulator(block);
   FXKnobs{*chain, mSends, mValues, links}.TurnForModulator(Sources(mMaster.Now()), block);
 
   float* const sides[] = {left, right};
@@ -130,16 +138,40 @@ void EffectsPart::ProcessModulator(int block, const SongClock& transport, float*
   input.swing = mInput.swing;
   if (!chain->RenderModulator(mSends, input, block, frames, out[0], out[1])) return;
   for (int side = 0; side < 2; ++side)
-    for (int i = 0; i < frames; ++i) sides[side][i] = static_cast<float>(out[side][i] * ring.Level());
+    for (int i = 0; i < frames; ++i) sides[side][i] = static_cast<float>(out[side][i]);
+  mModulatorRinging[block] = Peak(left, right, frames);
+  NoteMissing();
 }
 
-// Whether a block sounds or still rings.
-bool EffectsPart::Follow(FXRingOut& ring, int block, const SongClock& transport, const float* left,
-                         const float* right, int frames, double seconds) const {
-  const double peak = Peak(left, right, frames);
-  const bool sounds = peak > kSilence;
-  if (!sounds && ring.Level() == 0) return false;
-  const FXTail tail = GetFXTail(chain->Stages(), mSends, mValues, block, transport.tempo);
-  sounds ? ring.Sound(peak, seconds, tail) : ring.Silence(seconds, tail);
-  return ring.Level() > 0;
+struct EffectsPart::Room {
+  int slot, unit;
+  FXRoom lines;
+};
+
+void EffectsPart::NoteMissing() {
+  const auto [slot, unit, frames] = chain->TakeMissing();
+  if (frames) mMissing = uint64_t(slot) << 40 | uint64_t(unit) << 32 | uint64_t(frames);
+}
+
+std::shared_ptr<EffectsPart::Room> EffectsPart::MakeRoom() {
+  const uint64_t missing = mMissing.exchange(0);
+  if (!missing) return nullptr;
+  return std::make_shared<Room>(Room{static_cast<int>(missing >> 40), static_cast<int>(missing >> 32 & 0xFF),
+                                     FXRoom(static_cast<int>(missing & 0x7FFFFFFF))});
+}
+
+void EffectsPart::TakeRoom(Room& room) {
+  if (FXBase* unit = chain->Unit(room.slot, room.unit)) unit->TakeRoom(room.lines);
+}
+
+// Whether a block sounds or still rings. `peak`: what its pedals gave last.
+bool EffectsPart::Follow(FXRingOut& ring, int block, const SongClock& transport, bool sounds, double peak,
+                         double seconds) const {
+  if (sounds) {
+    ring.Sound();
+  } else if (ring.Rings()) {
+    const FXTail tail = GetFXTail(chain->Stages(), mSends, mValues, block, transport.tempo);
+    ring.Silence(peak, seconds, tail.echoSpan + kLeastSpan);
+  }
+  return ring.Rings();
 }

@@ -1,14 +1,15 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <memory>
 #include <vector>
 
-#include "instrument/core/audio/master_values.h"
 #include "instrument/core/audio/parts.h"
 #include "instrument/effects/chain/fx_chain.h"
 #include "instrument/effects/chain/fx_modulation.h"
 #include "instrument/effects/chain/fx_ring_out.h"
+#include "instrument/links/master_values.h"
 #include "instrument/synth/synth_engine.h"
 
 // The pedals in the road of the sound: what the blocks send them, what turns their knobs, and how long they
@@ -28,6 +29,12 @@ class EffectsPart final : public IEffectsPart, public IModulatorEffects {
   void ProcessModulator(int block, const SongClock& transport, float* left, float* right,
                         int frames) override;
 
+  // Long echoes need memory, which the audio thread can't make. Ask now and then from another thread, and
+  // hand over what comes while the audio thread can't run. Null: nothing is missing.
+  struct Room;
+  std::shared_ptr<Room> MakeRoom();
+  void TakeRoom(Room& room);
+
   // Takes a finished chain and gives the old one.
   void Replace(std::unique_ptr<FXChain>& other, bool softly);
 
@@ -38,8 +45,10 @@ class EffectsPart final : public IEffectsPart, public IModulatorEffects {
 
  private:
   static FXSources Sources(const MasterValues::Moment& moment);
-  bool Follow(FXRingOut& ring, int block, const SongClock& transport, const float* left, const float* right,
-              int frames, double seconds) const;
+  bool Follow(FXRingOut& ring, int block, const SongClock& transport, bool sounds, double peak,
+              double seconds) const;
+
+  void NoteMissing();
 
   SynthEngine& mSynth;
   const MasterValues& mMaster;
@@ -47,6 +56,8 @@ class EffectsPart final : public IEffectsPart, public IModulatorEffects {
   FXValues mValues;
   FXInput mInput;
   std::array<FXRingOut, kFXBlocks> mRings, mModulatorRings;
+  std::array<double, kFXBlocks> mRinging{}, mModulatorRinging{};  // what the pedals of silent blocks gave
+  std::atomic<uint64_t> mMissing{0};                              // slot, unit and frames, or 0
   uint32_t mTakenBefore = 0, mSoundedBefore = 0;
   std::vector<double> mSignals[kFXBlocks][2];
 };

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "instrument/core/state/byte_reader.h"
+#include "framework/plugin/byte_reader.h"
 #include "instrument/sequencer/project_chunk.h"
 #include "support/files.h"
 #include "support/preset_file.h"

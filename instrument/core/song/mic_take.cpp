@@ -2,89 +2,150 @@
 
 #include <chrono>
 #include <cmath>
+#include <thread>
+
+namespace {
+
+constexpr auto kTick = std::chrono::milliseconds(20);
+constexpr int kQuietTicks = 10;  // the last frames come later than the state says that a take ends
+
+constexpr char kNotSaved[] =
+    "Could not save the microphone take to User Samples. Check available disk space and folder permissions.";
+constexpr char kFull[] =
+    "The microphone take can't go on: the disk is full. What was sung until now is kept.";
+constexpr char kTooFast[] =
+    "Mic recording stopped because input arrived faster than it could be saved. The captured portion was "
+    "kept.";
+
+}  // namespace
 
 void MicTake::Disarm() {
   if (mState.mMicArmed.exchange(false)) ++mState.mRecordRevision;
 }
 
+void MicTake::Lose() {
+  mOverflow = true;
+  Disarm();
+}
+
+bool MicTake::GoesOn(const Stretch& next) const {
+  return mCaptured.number > 0 && next.revision == mCaptured.revision &&
+         next.sampleRate == mCaptured.sampleRate &&
+         std::fabs(next.beatsPerFrame - mCaptured.beatsPerFrame) <= 1e-12 &&
+         std::fabs(next.beat - mNextBeat) <= next.beatsPerFrame / 2;
+}
+
 void MicTake::Capture(const Buffer& buffer) {
   if (!mState.mMicArmed || !mState.mSeqRecording || mState.mCountInActive) return;
-  Frame frame{.beatsPerFrame = buffer.beatsPerFrame,
+  Stretch now{.beatsPerFrame = buffer.beatsPerFrame,
               .sampleRate = buffer.sampleRate,
               .revision = mState.mRecordRevision,
               .installs = mState.mForcedInstalls};
   for (int i = 0; i < buffer.frames; ++i) {
-    if (buffer.beats[i] < 0) continue;
-    frame.left = buffer.left[i];
-    frame.right = buffer.right[i];
-    frame.beat = buffer.beats[i];
-    if (mRing.Push(frame)) continue;
-    mOverflow = true;
-    return Disarm();
-  }
-}
-
-bool MicTake::GoesOn(const Frame& frame) const {
-  return frame.revision == mLast.revision && frame.sampleRate == mLast.sampleRate &&
-         std::fabs(frame.beatsPerFrame - mLast.beatsPerFrame) <= 1e-12 &&
-         std::fabs(frame.beat - mLast.beat - mLast.beatsPerFrame) <= mLast.beatsPerFrame / 2;
-}
-
-std::vector<velmora_seq::Item> MicTake::Drain(bool playing, std::string& message) {
-  std::vector<velmora_seq::Item> clips;
-  // Read before the frames, so that what was captured until then is among them.
-  const bool goesOn = mState.mMicArmed && mState.mSeqRecording && playing;
-  const uint64_t revision = mState.mRecordRevision;
-  if (mOverflow.exchange(false)) {
-    message =
-        "Mic recording stopped because input arrived faster than it could be saved. The captured portion was "
-        "kept.";
-  }
-  Frame frame;
-  for (size_t waiting = mRing.Size(); waiting > 0 && mRing.Pop(frame); --waiting) {
-    if (mIsOpen && !GoesOn(frame)) {
-      Write(clips, message);
-      Close(clips, message);
+    now.beat = buffer.beats[i];
+    if (now.beat < 0) continue;
+    if (!GoesOn(now)) {
+      now.number = mCaptured.number + 1;
+      if (!mStretches.Push(now)) return Lose();
+      mCaptured = now;
     }
-    if (frame.revision == mFailed) continue;
-    if (!mIsOpen) Open(frame);
-    mSamples.insert(mSamples.end(), {frame.left, frame.right});
-    mLast = frame;
+    mNextBeat = now.beat + now.beatsPerFrame;
+    if (!mFrames.Push({buffer.left[i], buffer.right[i], mCaptured.number})) return Lose();
   }
-  Write(clips, message);
-  if (!goesOn || revision != mLast.revision) Close(clips, message);
-  return clips;
 }
 
-void MicTake::Write(std::vector<velmora_seq::Item>& clips, std::string& message) {
-  const bool written = mFile.Write(mSamples.data(), mSamples.size() / 2);
+void MicTake::Follow() {
+  mWorker.Post([this] { Work(); });
+}
+
+std::vector<velmora_seq::Item> MicTake::Drain(std::string& message) {
+  std::lock_guard lock(mMutex);
+  if (!mMessage.empty()) message = std::exchange(mMessage, {});
+  if (mOverflow.exchange(false)) message = kTooFast;
+  mHasNews = false;
+  return std::exchange(mClips, {});
+}
+
+void MicTake::Finish() const {
+  while (mFrames.Size() > 0 || (mIsBusy && !IsRunning())) std::this_thread::sleep_for(kTick);
+}
+
+void MicTake::Work() {
+  for (int quiet = 0;; ++quiet) {
+    if (mFrames.Size() > 0) {
+      mIsBusy = true;
+      TakeFrames();
+      quiet = 0;
+    }
+    if (quiet >= kQuietTicks || mEnds) {
+      if (!IsRunning() || mState.mRecordRevision != mStretch.revision || mEnds) Close();
+      if (!mIsOpen && (!mState.mMicArmed || mEnds)) break;
+    }
+    mIsBusy = mIsOpen;
+    std::this_thread::sleep_for(kTick);
+  }
+  mIsBusy = false;
+}
+
+void MicTake::TakeFrames() {
+  Frame frame;
+  for (size_t waiting = mFrames.Size(); waiting > 0 && mFrames.Pop(frame); --waiting) {
+    if (frame.stretch != mStretch.number) {
+      Write();
+      Close();
+      while (mStretch.number != frame.stretch && mStretches.Pop(mStretch)) mBeat = mStretch.beat;
+    }
+    mSamples.insert(mSamples.end(), {frame.left, frame.right});
+    if (mSamples.size() == 2 * GrowingWav::kLongestPiece) Write();
+  }
+  Write();
+}
+
+void MicTake::Write() {
+  const uint64_t frames = mSamples.size() / 2;
+  if (mIsOpen && mFile.IsFull()) Close();
+  if (frames > 0 && mStretch.revision != mFailed && (mIsOpen || Open()) &&
+      !mFile.Write(mSamples.data(), frames)) {
+    const bool isAnyKept = mFile.Frames() > 0;
+    Close();
+    Fail(isAnyKept ? kFull : kNotSaved);
+  }
+  mBeat += static_cast<double>(frames) * mStretch.beatsPerFrame;
   mSamples.clear();
-  if (!written) Close(clips, message);
 }
 
-void MicTake::Open(const Frame& first) {
+bool MicTake::Open() {
   static std::atomic<int> sTakes{0};
   const auto now = std::chrono::system_clock::now().time_since_epoch() / std::chrono::microseconds(1);
-  mPath = mFolder / ("Mic_SC_" + std::to_string(now) + "_" + std::to_string(sTakes++) + ".wav");
-  mFirst = first;
-  mIsOpen = true;
-  mFile.Open(mPath, WavFormat::Float32, 2, first.sampleRate);
+  const std::string name = "Mic_SC_" + std::to_string(now) + "_" + std::to_string(sTakes++) + ".wav";
+  mFirstBeat = mBeat;
+  mIsOpen = mFile.Open(mFolder / name, mStretch.sampleRate);
+  if (!mIsOpen) Fail(kNotSaved);
+  return mIsOpen;
 }
 
-void MicTake::Close(std::vector<velmora_seq::Item>& clips, std::string& message) {
-  if (!mIsOpen.exchange(false)) return;
-  const auto frames = static_cast<double>(mFile.FramesWritten());
-  if (!mFile.Close()) {
-    message =
-        "Could not save the microphone take to User Samples. Check available disk space and folder "
-        "permissions.";
-    mFailed = mLast.revision;
-    return Disarm();
-  }
-  if (mFirst.installs != mState.mForcedInstalls) return;  // it belongs to a song that is gone
+void MicTake::Close() {
+  if (!std::exchange(mIsOpen, false)) return;
+  if (mFile.Frames() == 0) return mFile.Remove();
+  const auto frames = static_cast<double>(mFile.Frames());
+  const auto path = mFile.Finish();
+  if (!path) return Fail(kNotSaved);
+  if (mStretch.installs != mState.mForcedInstalls) return;  // it belongs to a song that is gone
   velmora_seq::Item clip;
-  clip.start = static_cast<float>(mFirst.beat);
-  clip.length = static_cast<float>(frames * mFirst.beatsPerFrame);
-  clip.samplePath = mPath.string();
-  clips.push_back(std::move(clip));
+  clip.start = static_cast<float>(mFirstBeat);
+  clip.length = static_cast<float>(frames * mStretch.beatsPerFrame);
+  clip.samplePath = path->string();
+  std::lock_guard lock(mMutex);
+  mClips.push_back(std::move(clip));
+  mHasNews = true;
+}
+
+void MicTake::Fail(const char* message) {
+  {
+    std::lock_guard lock(mMutex);
+    mMessage = message;
+    mHasNews = true;
+  }
+  mFailed = mStretch.revision;
+  Disarm();
 }

@@ -2,19 +2,23 @@
 
 #include <atomic>
 #include <filesystem>
+#include <mutex>
 #include <string>
 #include <vector>
 
 #include "framework/plugin/ring.h"
 #include "instrument/core/song/sequencer_state.h"
 #include "instrument/sequencer/project.h"
-#include "support/wav_writer.h"
+#include "support/growing_wav.h"
+#include "support/worker_queue.h"
 
-// The microphone beside the running song. The sound leaves its frames here; whoever drains them gets clips
-// that lie where they were sung. One for each stretch in which the beats run on.
+// The microphone beside the running song. The sound leaves its frames here, and a worker brings them to the
+// disk while they come. They become clips that lie where they were sung: one for each stretch in which the
+// beats run on.
 class MicTake {
  public:
   MicTake(SequencerState& state, const std::filesystem::path& folder) : mState(state), mFolder(folder) {}
+  ~MicTake() { mEnds = true; }
 
   struct Buffer {
     const float *left = nullptr, *right = nullptr;
@@ -25,32 +29,62 @@ class MicTake {
   // [audio thread] While the song plays.
   void Capture(const Buffer& buffer);
 
+  // [UI thread] To be called whenever the microphone was armed. The worker stays until it isn't any more.
+  void Follow();
   // [UI thread] The clips that are on disk since the last call. `message` says what went wrong.
-  std::vector<velmora_seq::Item> Drain(bool playing, std::string& message);
-  bool IsWaiting() const { return mRing.Size() > 0 || mIsOpen; }
+  std::vector<velmora_seq::Item> Drain(std::string& message);
+  bool IsWaiting() const { return mFrames.Size() > 0 || mIsBusy || mHasNews; }
+  // Waits until takes that were ended are on the disk.
+  void Finish() const;
 
  private:
-  struct Frame {
-    float left = 0, right = 0;
+  // A stretch in which the beats run on.
+  struct Stretch {
+    uint32_t number = 0;
     double beat = 0, beatsPerFrame = 0, sampleRate = 0;
     uint64_t revision = 0, installs = 0;  // as in the state
   };
-  bool GoesOn(const Frame& frame) const;
-  void Open(const Frame& first);
-  void Close(std::vector<velmora_seq::Item>& clips, std::string& message);
-  void Write(std::vector<velmora_seq::Item>& clips, std::string& message);
+  struct Frame {
+    float left = 0, right = 0;
+    uint32_t stretch = 0;
+  };
+  bool GoesOn(const Stretch& next) const;
+  void Lose();
   void Disarm();
+  bool IsRunning() const { return mState.mMicArmed && mState.mSeqRecording && mState.transport.IsPlaying(); }
+
+  void Work();
+  void TakeFrames();
+  void Write();
+  bool Open();
+  void Close();
+  void Fail(const char* message);
 
   SequencerState& mState;
   const std::filesystem::path mFolder;
-  iplug::Ring<Frame, 65536> mRing;
-  std::atomic<bool> mOverflow{false};
+  iplug::Ring<Frame, 262144> mFrames;  // 5 s that the disk may take a break
+  iplug::Ring<Stretch, 1024> mStretches;
+  std::atomic<bool> mOverflow{false}, mEnds{false};
 
-  // The take that is being written. [UI thread]
-  std::atomic<bool> mIsOpen{false};
-  Frame mFirst, mLast;
-  uint64_t mFailed = 0;  // the revision that ended with an error
-  std::filesystem::path mPath;
-  WavWriter mFile;
+  // [audio thread]
+  Stretch mCaptured;  // the last one
+  double mNextBeat = 0;
+
+  // The take that is being written. [worker]
+  Stretch mStretch;
+  double mBeat = 0;               // of the next sample
+  double mFirstBeat = 0;          // of the file
+  uint64_t mFailed = UINT64_MAX;  // the revision that ended with an error
+  GrowingWav mFile;
+  bool mIsOpen = false;
   std::vector<float> mSamples;
+  std::atomic<bool> mIsBusy{false};
+
+  // What the worker hands over.
+  std::mutex mMutex;
+  std::vector<velmora_seq::Item> mClips;
+  std::string mMessage;
+  std::atomic<bool> mHasNews{false};
+
+  WorkerQueue mWorker{"microphone"};
 };

@@ -2,13 +2,18 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <ctime>
 #include <thread>
+
+#include "support/files.h"
+
+namespace fs = std::filesystem;
 
 namespace {
 
 constexpr double kFifoSeconds = 20;  // that the disk may take a break
-constexpr uint64_t kPiece = 65536;   // frames
+constexpr uint64_t kPiece = GrowingWav::kLongestPiece;
 constexpr float kLoudest = 0.98f;
 
 std::string NameByTime() {
@@ -18,6 +23,19 @@ std::string NameByTime() {
   char name[64];
   std::strftime(name, sizeof name, "record_%Y%m%d_%H%M%S.wav", &local);
   return name;
+}
+
+// Calls `use` with one piece after the other, until it gives false. False when one can't be read either.
+template <class Parts, class F>
+bool ReadAll(const Parts& parts, F&& use) {
+  std::vector<float> samples(2 * kPiece);
+  for (const GrowingWav& part : parts) {
+    for (uint64_t at = 0; at < part.Frames(); at += kPiece) {
+      const uint64_t frames = std::min(kPiece, part.Frames() - at);
+      if (!part.Read(at, samples.data(), frames) || !use(samples.data(), frames)) return false;
+    }
+  }
+  return true;
 }
 
 }  // namespace
@@ -31,60 +49,117 @@ OutputRecorder::~OutputRecorder() {
 }
 
 std::shared_ptr<OutputRecording> OutputRecorder::Begin(double sampleRate) {
-  std::vector<Recording> unsaved;
-  {
-    std::lock_guard lock(mSaving);
-    std::swap(unsaved, mUnsaved);
-  }
-  for (const Recording& recording : unsaved) mWorker.Post([this, recording] { Save(recording); });
-
+  SaveWhatIsLeft();
   auto recording = std::make_shared<OutputRecording>(sampleRate);
   mLast = recording;
-  mWorker.Post([this, recording] {
-    Follow(*recording);
-    Save(recording);
-  });
+  mWorker.Post([this, recording] { Follow(*recording); });
   return recording;
 }
 
 // Brings the sound to the disk while it comes.
 void OutputRecorder::Follow(OutputRecording& recording) {
-  std::string error;
-  std::error_code ignored;
-  std::filesystem::create_directories(mFolder, ignored);
-  bool keeps = recording.mSound.Open(mFolder) ||
-               recording.mSound.Open(std::filesystem::temp_directory_path(ignored), &error);
+  Parts parts;
+  bool keeps = true;
   std::vector<float> samples;
   for (bool ended = false; !ended;) {
     ended = recording.mEnded.load(std::memory_order_acquire);
-    while (recording.mFifo.PopAvailableInterleaved(samples, kPiece) > 0) {
-      if (!keeps) continue;
-      keeps = recording.mSound.Add(samples.data(), samples.size() / 2);
-      if (!keeps) mTell("The recording can't go on: the disk is full. What was recorded until now is kept.");
-    }
+    while (recording.mFifo.PopAvailableInterleaved(samples, kPiece) > 0)
+      keeps = keeps && Add(parts, samples, recording.mSampleRate);
     if (!ended) std::this_thread::sleep_for(std::chrono::milliseconds(20));
   }
-  if (!error.empty()) mTell(error);
+  if (!parts.empty()) Save(parts);
 }
 
-void OutputRecorder::Save(const Recording& recording) {
-  if (recording->mSound.Frames() == 0) return;
-  std::lock_guard lock(mSaving);
-  const std::string error = Write(*recording);
-  if (error.empty()) return;
-  mUnsaved.push_back(recording);
-  mTell(error + " The recording is kept until Velmora closes: make room and press record again.");
-}
-
-std::string OutputRecorder::Write(OutputRecording& recording) const {
-  const uint64_t frames = recording.mSound.Frames();
-  const uint64_t most = WavWriter::MaximumFrames(WavFormat::Pcm16, 2);
-  for (uint64_t at = 0; at < frames; at += most) {
-    WavWriter file;
-    file.Open(FreePath(mFolder / NameByTime()), WavFormat::Pcm16, 2, recording.mSampleRate);
-    if (!recording.mSound.Write(file, at, std::min(frames, at + most), kLoudest) && file.Error().empty())
-      return "The recording can't be read again.";
-    if (!file.Close()) return file.Error();
+bool OutputRecorder::Add(Parts& parts, std::vector<float>& samples, double sampleRate) {
+  if (parts.empty() || parts.back().IsFull()) {
+    GrowingWav& next = parts.emplace_back(mLongestPart);
+    std::string error;
+    const std::string name = parts.size() > 1 ? parts.front().Target().filename().string() : NameByTime();
+    if (!next.Open(mFolders.recordings / name, sampleRate) &&
+        !next.Open(mFolders.spare / name, sampleRate, &error)) {
+      parts.pop_back();
+      mTell(error + " Nothing is recorded from now on.");
+      return false;
+    }
   }
-  return {};
+  if (parts.back().Write(samples.data(), samples.size() / 2)) return true;
+  mTell("The recording can't go on: the disk is full. What was recorded until now is kept.");
+  return false;
+}
+
+// Where it can't be levelled for want of room, it stays as it is: that needs none.
+void OutputRecorder::Save(Parts& parts, bool wasLeft) {
+  std::lock_guard lock(mSaving);
+  const fs::path target = parts.front().Target();
+  const bool isEmpty =
+      std::all_of(parts.begin(), parts.end(), [](const auto& part) { return !part.Frames(); });
+  const std::string error = isEmpty ? "" : Level(parts);
+  if (error.empty()) {
+    for (GrowingWav& part : parts) part.Remove();
+    if (wasLeft && !isEmpty)
+      mTell("A recording that was cut short is saved as \"" + target.filename().string() + "\".");
+    return;
+  }
+  bool stays = target.parent_path() == mFolders.recordings;
+  for (GrowingWav& part : parts) stays = stays && part.Finish();
+  mTell(error +
+        (stays ? " The recording is kept as loud as it was played."
+               : " The recording is kept and will be saved when you press record again, or start Velmora "
+                 "again."));
+}
+
+std::string OutputRecorder::Level(const Parts& parts) const {
+  float peak = 0;
+  const bool readable = ReadAll(parts, [&](const float* samples, uint64_t frames) {
+    for (uint64_t i = 0; i < 2 * frames; ++i) peak = std::max(peak, std::fabs(samples[i]));
+    return true;
+  });
+  const float gain = peak > 0 ? kLoudest / peak : 1;
+
+  WavWriter file;
+  const auto open = [&] {
+    const fs::path path = FreePath(mFolders.recordings / parts.front().Target().filename());
+    return file.Open(path, WavFormat::Pcm16, 2, parts.front().SampleRate());
+  };
+  const uint64_t most = WavWriter::MaximumFrames(WavFormat::Pcm16, 2);
+  const auto write = [&](const float* samples, uint64_t frames) {
+    if (file.FramesWritten() + frames > most && !(file.Close() && open())) return false;
+    return file.Write(samples, frames, gain);
+  };
+  if (readable && open() && ReadAll(parts, write) && file.Close()) return {};
+  return file.Error().empty() ? "The recording can't be read again." : file.Error();
+}
+
+void OutputRecorder::SaveWhatIsLeft() {
+  mWorker.Post([this] {
+    SaveLeftRecordings(mFolders.recordings);
+    SaveLeftRecordings(mFolders.spare);
+    SaveLeftTakes();
+  });
+}
+
+void OutputRecorder::SaveLeftRecordings(const fs::path& folder) {
+  Parts parts;
+  for (const fs::path& left : LastingFile::FindLeft(folder)) {
+    if (!parts.emplace_back(mLongestPart).OpenLeft(left)) {
+      parts.pop_back();
+      continue;
+    }
+    if (parts.back().IsFull()) continue;  // it went on in the next one
+    Save(parts, true);
+    parts.clear();
+  }
+  if (!parts.empty()) Save(parts, true);
+}
+
+void OutputRecorder::SaveLeftTakes() {
+  for (const fs::path& left : LastingFile::FindLeft(mFolders.takes)) {
+    GrowingWav take;
+    if (!take.OpenLeft(left)) continue;
+    if (take.Frames() == 0)
+      take.Remove();
+    else if (const auto path = take.Finish())
+      mTell("A take of the microphone that was cut short is saved as \"" + path->filename().string() +
+            "\" in User Samples.");
+  }
 }

@@ -1,15 +1,15 @@
 #pragma once
 
 #include <atomic>
+#include <deque>
 #include <filesystem>
 #include <functional>
 #include <memory>
 #include <mutex>
 #include <string>
-#include <vector>
 
 #include "support/audio_fifo.h"
-#include "support/loud_wav.h"
+#include "support/growing_wav.h"
 #include "support/worker_queue.h"
 
 // What the device plays, on its way to a file. One for each recording.
@@ -33,33 +33,46 @@ class OutputRecording {
   std::atomic<uint64_t> mFrames{0};
   std::atomic<bool> mEnded{false};
   const double mSampleRate;
-  LoudWav mSound;  // what has left the audio thread
 };
 
-// Keeps recordings on the disk while they last, and makes WAV files of them, as loud as can be. One that
-// can't be saved is kept, and saved before the next one begins. [UI thread]
+// Brings recordings to the disk while they last, and at their end makes WAV files of them, as loud as can be.
+// What a crash cut short, or found no room, is made one as soon as possible: when Velmora starts, and before
+// the next recording. [UI thread]
 class OutputRecorder {
  public:
-  // `tell` gets sentences for the user, on a thread of its own.
-  OutputRecorder(std::filesystem::path folder, std::function<void(const std::string&)> tell)
-      : mFolder(std::move(folder)), mTell(std::move(tell)) {}
+  struct Folders {
+    std::filesystem::path recordings;
+    std::filesystem::path spare;  // where they grow when the first can't be written
+    std::filesystem::path takes;  // of the microphone, which need no levelling
+  };
+  // `tell` gets sentences for the user, on a thread of its own. A part of a recording has at most so many
+  // frames.
+  OutputRecorder(Folders folders, std::function<void(const std::string&)> tell,
+                 uint64_t longestPart = GrowingWav::MostFrames())
+      : mFolders(std::move(folders)), mTell(std::move(tell)), mLongestPart(longestPart) {}
   ~OutputRecorder();  // waits until all is saved
 
   // To be handed to the audio thread, and to be ended once it has been taken from there.
   std::shared_ptr<OutputRecording> Begin(double sampleRate);
+  // Saves what is left of earlier recordings and takes, and tells the user.
+  void SaveWhatIsLeft();
   // Waits until all that was ended is saved, or told why not.
   void Finish() { mWorker.Finish(); }
 
  private:
-  using Recording = std::shared_ptr<OutputRecording>;
+  using Parts = std::deque<GrowingWav>;  // of one recording: a WAV holds no more than 3 hours
   void Follow(OutputRecording& recording);
-  void Save(const Recording& recording);
-  std::string Write(OutputRecording& recording) const;  // gives what went wrong
+  bool Add(Parts& parts, std::vector<float>& samples, double sampleRate);
+  void SaveLeftRecordings(const std::filesystem::path& folder);
+  void SaveLeftTakes();
+  void Save(Parts& parts, bool wasLeft = false);
+  // Makes one file of them, or several when they last for more than 6 hours. Gives what went wrong.
+  std::string Level(const Parts& parts) const;
 
-  const std::filesystem::path mFolder;
+  const Folders mFolders;
   const std::function<void(const std::string&)> mTell;
+  const uint64_t mLongestPart;
   std::weak_ptr<OutputRecording> mLast;
   std::mutex mSaving;  // one at a time, so that each finds a name of its own
-  std::vector<Recording> mUnsaved;
   WorkerQueue mWorker{"recorder", 2};
 };

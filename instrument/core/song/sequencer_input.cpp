@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "instrument/core/performance/midi_dispatch.h"
+#include "instrument/core/song/mic_take.h"
 #include "instrument/core/song/sequencer_editor.h"
 #include "instrument/core/velmora.h"
 #include "instrument/effects/slots.h"
@@ -12,7 +13,9 @@ void Velmora::SetMidiSeqRecording(bool on) {
   if (mSequencer.mSeqRecording.exchange(on) != on) ++mSequencer.mRecordRevision;
 }
 void Velmora::SetMidiSeqMicArmed(bool on) {
-  if (mSequencer.mMicArmed.exchange(on) != on) ++mSequencer.mRecordRevision;
+  if (mSequencer.mMicArmed.exchange(on) == on) return;
+  ++mSequencer.mRecordRevision;
+  if (on) mMicTake->Follow();
 }
 
 void Velmora::SetMidiSequencerInputMask(int mask, int recordMask) {

@@ -1,6 +1,6 @@
 #include "instrument/core/state/arp_serial.h"
 
-#include "instrument/core/state/byte_reader.h"
+#include "framework/plugin/byte_reader.h"
 
 namespace VelmoraArpSerial {
 namespace {
@@ -17,7 +17,7 @@ template <int N>
 void Take(ByteReader& in, OwnedLinks<N>& links, int lane, int count) {
   in.TakeAmounts(links.amounts[lane], N, count);
   for (int i = 0; i < count && !in.Failed(); ++i) {
-    const int block = in.TakeBlock();
+    const int block = in.TakeIndex(kNumBlocks);
     if (i < N) links.slots[lane][i] = block;
   }
 }

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "framework/plugin/byte_chunk.h"
-#include "instrument/core/state/byte_reader.h"
+#include "framework/plugin/byte_reader.h"
 
 namespace {
 

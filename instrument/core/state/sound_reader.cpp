@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "framework/plugin/byte_reader.h"
 #include "instrument/core/state/arp_serial.h"
-#include "instrument/core/state/byte_reader.h"
 #include "instrument/core/state/saved_params.h"
 #include "instrument/core/state/sound_chunk.h"
 #include "instrument/core/state/state_format.h"
@@ -100,7 +100,7 @@ class SectionReader {
   void TakePairs(OwnedLinks<N>& links, int source, int written) {
     for (int i = 0; i < written && !mIn.Failed(); ++i) {
       const double amount = mIn.TakeAmount();
-      const int block = mIn.TakeBlock();
+      const int block = mIn.TakeIndex(kNumBlocks);
       if (i >= N) continue;
       links.amounts[source][i] = amount;
       links.slots[source][i] = block;
@@ -256,7 +256,7 @@ class SectionReader {
 
   void ReadArpSources() {
     if (!Finds(kArpSources, SoundPart::kArpSources)) return;
-    for (BlockDetails& block : mDetails.blocks) block.arpSource = mIn.TakeBlock();
+    for (BlockDetails& block : mDetails.blocks) block.arpSource = mIn.TakeIndex(kNumBlocks);
   }
 
   void ReadNoteHighlight() {
@@ -414,7 +414,7 @@ class SectionReader {
     if (mIn.Failed()) return;
     const int count = std::min(in.Take<int32_t>(), (length - 4) / 20);
     for (int i = 0; i < count; ++i) {
-      const int block = in.TakeBlock(), source = in.Take<int32_t>(), slot = in.Take<int32_t>();
+      const int block = in.TakeIndex(kNumBlocks), source = in.Take<int32_t>(), slot = in.Take<int32_t>();
       const double amount = in.TakeAmount();
       if (block < 0 || !MoreLinks::Has(source, slot)) continue;
       MoreLinks::Amount(mRecord.links.blocks[block], source, slot) = amount;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "instrument/effects/fx_room.h"
 #include "instrument/effects/units/volume.h"
 
 namespace {
@@ -21,6 +22,12 @@ void AddRamped(double* sum, const double* signal, int frames, double from, doubl
   for (int i = 0; i < frames; ++i) sum[i] += (from + step * (i + 1)) * signal[i];
 }
 
+double Peak(const double* row, int frames) {
+  double peak = 0;
+  for (int i = 0; i < frames; ++i) peak = std::max(peak, std::abs(row[i]));
+  return peak;
+}
+
 // A new unit sounds with the values it is given from its first frame on.
 std::unique_ptr<FXBase> MakeUnit(int slot, const FXChain::Setup& setup, const FXValues& values) {
   const int kind = FXSlotKind(slot);
@@ -30,6 +37,10 @@ std::unique_ptr<FXBase> MakeUnit(int slot, const FXChain::Setup& setup, const FX
   unit->SetFilterOversampling(setup.filterOversampling);
   unit->Reset(setup.sampleRate);
   for (int i = 0; i < FXValues::ParamCount(slot); ++i) unit->SetParam(i, values.at[slot][i]);
+  if (const int missing = unit->MissingFrames()) {
+    FXRoom room(missing);
+    unit->TakeRoom(room);
+  }
   unit->Reset(setup.sampleRate);
   return unit;
 }
@@ -42,6 +53,7 @@ ZeroedMemory MakeRows(int blockSize) {
 
 FXChain::FXChain(const Setup& setup, const FXStages& stages, const FXValues& values) : mSetup(setup) {
   for (auto& row : mMix) row.resize(setup.blockSize);
+  for (RunOut& side : mOver) side.SetSampleRate(setup.sampleRate);
   Edit edit = Prepare(setup, stages, values, {});
   Install(edit);
 }
@@ -96,12 +108,13 @@ void FXChain::Reset(const Setup& setup, const FXValues& values) {
       for (int i = 0; unit && i < FXValues::ParamCount(slot); ++i) unit->SetParam(i, values.at[slot][i]);
   ResetUnits();
   mBlocksBefore = mModulatorsBefore = 0;
-  for (int side = 0; side < 2; ++side) mLast[side] = mJump[side] = 0;
+  for (RunOut& side : mOver) side.Clear();
 }
 
 void FXChain::ResetUnits() {
   const bool fits = static_cast<int>(mMix[0].size()) == mSetup.blockSize;  // and so do all other rows
   for (auto& row : mMix) row.resize(mSetup.blockSize);
+  for (RunOut& side : mOver) side.SetSampleRate(mSetup.sampleRate);
   for (FXPedal& pedal : mPedals) {
     if (!pedal.rows) continue;
     if (!fits) pedal.rows = MakeRows(mSetup.blockSize);
@@ -111,7 +124,7 @@ void FXChain::ResetUnits() {
 }
 
 void FXChain::Succeed(const FXChain& other) {
-  std::copy_n(other.mLast, 2, mLast);
+  std::copy_n(other.mOver, 2, mOver);
   mBlocksBefore = other.mBlocksBefore;
 }
 
@@ -156,6 +169,7 @@ bool FXChain::Render(const FXSends& sends, const FXInput& input, int offset, int
     mLevels[b].To(block.tailLevel, block.tailLevel > mLevels[b].to);
     mWeights[b] += 0.2 * (block.tailLevel - mWeights[b]);
   }
+  mModulatorsBefore &= ~blocks;
   const Pass pass{sends, input, offset, frames, blocks, false};
   Trace traces[kFXBlocks];
   Walk(pass, traces);
@@ -163,7 +177,14 @@ bool FXChain::Render(const FXSends& sends, const FXInput& input, int offset, int
   double* mix[] = {mMix[0].data(), mMix[1].data()};
   for (double* row : mix) std::fill_n(row, frames, 0.0);
   for (int b = 0; b < kFXBlocks; ++b) {
-    if (!Has(blocks, b) || !input.blocks[b].heard) continue;
+    mRinging[b] = 0;
+    if (!Has(blocks, b)) continue;
+    for (int i = 0; input.blocks[b].rings && i < traces[b].count; ++i) {
+      const int unit = pass.Shares(traces[b].slots[i]) ? FXPedal::kShared : b;
+      for (int side = 0; side < 2; ++side)
+        mRinging[b] = std::max(mRinging[b], Peak(Row(traces[b].slots[i], unit, side), frames));
+    }
+    if (!input.blocks[b].heard) continue;
     for (int i = 0; i < traces[b].count; ++i) {
       const int slot = traces[b].slots[i];
       const bool shares = pass.Shares(slot);
@@ -175,6 +196,7 @@ bool FXChain::Render(const FXSends& sends, const FXInput& input, int offset, int
     }
   }
   SmoothJumps(pass, mix);
+  LetRest(~mModulatorsBefore);
   mBlocksBefore = blocks;
   for (int i = 0; i < frames; ++i) left[offset + i] += mix[0][i];
   for (int i = 0; right && i < frames; ++i) right[offset + i] += mix[1][i];
@@ -189,6 +211,7 @@ bool FXChain::RenderModulator(const FXSends& sends, const FXInput& input, int bl
   Trace traces[kFXBlocks];
   Walk(pass, traces);
   mModulatorsBefore |= 1 << block;
+  LetRest(1 << block);
   double* outputs[] = {left, right};
   for (int side = 0; side < 2; ++side) {
     std::fill_n(outputs[side], frames, 0.0);
@@ -196,6 +219,22 @@ bool FXChain::RenderModulator(const FXSends& sends, const FXInput& input, int bl
       AddRamped(outputs[side], Row(traces[block].slots[i], block, side), frames, 1, 1);
   }
   return true;
+}
+
+void FXChain::EndModulator(int block) {
+  if (!Has(mModulatorsBefore, block)) return;
+  mModulatorsBefore &= ~(1 << block);
+  LetRest(1 << block);
+}
+
+// Those of the units that didn't play in this piece.
+void FXChain::LetRest(int units) {
+  for (const auto& stage : mStages)
+    for (const int slot : stage) {
+      FXPedal& pedal = mPedals[slot];
+      pedal.awake &= pedal.plays | ~units;
+      pedal.plays &= ~units;
+    }
 }
 
 void FXChain::Walk(const Pass& pass, Trace* traces) {
@@ -211,7 +250,7 @@ void FXChain::Walk(const Pass& pass, Trace* traces) {
         if (pass.sends.Takes(slot, b) && (!shares || pass.input.blocks[b].heard))
           blocks |= 1 << b;
         else
-          mSends[slot][b].to = 0;
+          mSends[slot][b] = Send();
       }
       if (!blocks) continue;
       if (shares) Play(pass, slot, FXPedal::kShared, blocks, traces);
@@ -235,19 +274,28 @@ void FXChain::Play(const Pass& pass, int slot, int unit, int blocks, const Trace
   for (int b = 0; b < kFXBlocks; ++b)
     if (Has(blocks, b)) Gather(pass, slot, unit, b, traces[b]);
 
-  FXBase& effect = *mPedals[slot].units[unit];
+  FXPedal& pedal = mPedals[slot];
+  FXBase& effect = *pedal.units[unit];
+  if (!Has(pedal.awake, unit)) effect.Reset(mSetup.sampleRate);
+  pedal.awake |= 1 << unit;
+  pedal.plays |= 1 << unit;
   effect.SetTempo(pass.input.tempo, pass.input.transportRuns);
   effect.SetTransportSwing(pass.input.swing);
   effect.Process(left, right, pass.frames);
+  if (const int missing = effect.MissingFrames()) mMissing = {slot, unit, missing};
 }
 
 // A block enters the chain at the first stage that takes it. Later stages take what the last one made of it.
 void FXChain::Gather(const Pass& pass, int slot, int unit, int block, const Trace& trace) {
-  Ramp& send = mSends[slot][block];
+  auto& [glide, send] = mSends[slot][block];
   const FXInput::Block& input = pass.input.blocks[block];
   const bool begins = !Has(pass.alone ? mModulatorsBefore : mBlocksBefore, block);
-  if (begins && input.joins) send.to = 0;
-  send.To(pass.sends.gain[slot][block], begins && !input.joins);
+  if (begins && input.joins) glide = Glide();
+  if (const float gain = pass.sends.gain[slot][block]; gain != glide.Target()) glide.To(gain);
+  if (begins && !input.joins) glide.Arrive();
+  send.from = glide.Value();
+  glide.Advance(pass.frames);
+  send.to = glide.Value();
   const double* sides[] = {input.left + pass.offset, input.right + pass.offset};
   for (int side = 0; side < 2; ++side) {
     double* sum = Row(slot, unit, side);
@@ -296,13 +344,8 @@ void FXChain::SmoothJumps(const Pass& pass, double* const* mix) {
   for (const FXInput::Block& block : pass.input.blocks) add(block.heard);
 
   for (int side = 0; side < 2; ++side) {
-    double& jump = mJump[side];
-    if (mBlocksBefore && (shape != mShape || !pass.blocks)) jump = mLast[side] - mix[side][0];
-    for (int i = 0; i < pass.frames && jump != 0; ++i) {
-      mix[side][i] += jump;
-      jump = std::abs(jump) > 1e-7 ? 0.98 * jump : 0;
-    }
-    mLast[side] = mix[side][pass.frames - 1];
+    if (mBlocksBefore && (shape != mShape || !pass.blocks)) mOver[side].Jump();
+    mOver[side].Lead(mix[side], pass.frames, true);
   }
   mShape = shape;
 }

@@ -10,6 +10,8 @@
 #include "instrument/effects/chain/fx_sends.h"
 #include "instrument/effects/chain/fx_stages.h"
 #include "instrument/effects/chain/fx_values.h"
+#include "instrument/effects/units/glide.h"
+#include "instrument/effects/units/run_out.h"
 #include "support/zeroed_memory.h"
 
 // One pedal: an effect that all blocks share, and one for each block alone.
@@ -19,6 +21,8 @@ struct FXPedal {
 
   std::unique_ptr<FXBase> units[kUnits];
   ZeroedMemory rows;  // what each unit gave last, left and right
+  // Units that played in the last piece, and in the one at hand, bit by bit. Others begin empty.
+  int awake = 0, plays = 0;
 };
 
 // What the blocks bring to a slice of sound, and the time in which it happens.
@@ -29,6 +33,7 @@ struct FXInput {
     bool active = false;   // a carrier that sounds or still rings
     bool heard = true;     // not silenced by another block's solo
     bool joins = false;    // it has sounded for a while, but not through the chain
+    bool rings = false;    // nothing comes in any more
     double tailLevel = 1;  // 1 while it sounds, then falling
   };
   Block blocks[kFXBlocks];
@@ -82,7 +87,17 @@ class FXChain {
   // Leads over from the end of another chain's sound, in whose place this one comes.
   void Succeed(const FXChain& other);
   // Whether there is still something to render, even without an active block.
-  bool IsEnding() const { return mBlocksBefore || mJump[0] != 0 || mJump[1] != 0; }
+  bool IsEnding() const { return mBlocksBefore || mOver[0].IsActive() || mOver[1].IsActive(); }
+
+  // [audio thread] What the pedals of a block that rings gave in the last piece, at its loudest.
+  double RingingPeak(int block) const { return mRinging[block]; }
+  // The pedals of a block that feeds others have ended.
+  void EndModulator(int block);
+  // A unit that needs more memory for what is set; no frames: none. Make it aside and hand it over.
+  struct Missing {
+    int slot = 0, unit = 0, frames = 0;
+  };
+  Missing TakeMissing() { return std::exchange(mMissing, {}); }
 
   // [audio thread] Adds frames `offset` to `offset + frames` of the slice to the outputs; the right one may
   // be null. More frames than prepared are refused, and the outputs stay as they are.
@@ -107,6 +122,11 @@ class FXChain {
       to = target;
     }
   };
+  // How much of a block goes into a pedal. It needs as long as the mix of the blocks to change.
+  struct Send {
+    Glide glide;
+    Ramp now;
+  };
   struct Pass {
     const FXSends& sends;
     const FXInput& input;
@@ -124,12 +144,13 @@ class FXChain {
   void Gather(const Pass& pass, int slot, int unit, int block, const Trace& trace);
   void Share(const Pass& pass, int slot, int blocks);
   void SmoothJumps(const Pass& pass, double* const* mix);
+  void LetRest(int units);
 
   Setup mSetup;
   FXStages mStages;
   std::array<FXPedal, kFXSlots> mPedals;
 
-  Ramp mSends[kFXSlots][kFXBlocks];
+  Send mSends[kFXSlots][kFXBlocks];
   // Of a shared effect's sound: how much belongs to each block, and how loud it is.
   Ramp mShares[kFXSlots][kFXBlocks], mSharedLevels[kFXSlots];
   Ramp mLevels[kFXBlocks];
@@ -138,5 +159,7 @@ class FXChain {
 
   std::vector<double> mMix[2];
   uint64_t mShape = 0;  // of the routes: when it changes, the sound may jump
-  double mLast[2] = {}, mJump[2] = {};
+  RunOut mOver[2];
+  double mRinging[kFXBlocks] = {};
+  Missing mMissing;
 };

@@ -1,23 +1,22 @@
 #pragma once
 
-#include "instrument/effects/tail.h"
-
-// How long the pedals of one block go on after the block itself has fallen silent: until their tails should
-// be over, and longer after a loud sound; then they fade. So even echoes that repeat for ever come to an end,
-// and the instrument can rest.
+// Whether the pedals of one block still ring after the block itself has fallen silent: until nothing has come
+// out of them for as long as an echo may take to return.
 class FXRingOut {
  public:
-  // A slice of the block's own sound, with the largest |left| + |right| in it. `tail` is that of its pedals.
-  void Sound(double peak, double seconds, const FXTail& tail);
-  void Silence(double seconds, const FXTail& tail);
-  void Stop() { *this = {}; }
-
-  // 1 while it sounds or rings, then falling; 0 when nothing is left to play.
-  double Level() const { return mLevel; }
+  void Sound() {
+    mRings = true;
+    mQuiet = 0;
+  }
+  // A slice in which nothing came in. `peak`: the loudest that came out lately. `echoSpan`: see FXTail.
+  void Silence(double peak, double seconds, double echoSpan) {
+    mQuiet = peak > kInaudible ? 0 : mQuiet + seconds;
+    if (mQuiet > echoSpan) mRings = false;
+  }
+  bool Rings() const { return mRings; }
 
  private:
-  double mLevel = 0;
-  double mHold = 0;      // seconds until it fades
-  double mSilent = 0;    // seconds since the last sound
-  double mFollower = 0;  // how loud it was lately
+  static constexpr double kInaudible = 1e-5;
+  bool mRings = false;
+  double mQuiet = 0;  // seconds
 };

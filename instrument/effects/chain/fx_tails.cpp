@@ -2,12 +2,16 @@
 
 FXTail GetFXTail(const FXStages& stages, const FXSends& sends, const FXValues& values, int block,
                  double tempo) {
-  FXTail longest;
-  for (const auto& stage : stages)
+  FXTail all;
+  for (const auto& stage : stages) {
+    FXTail longest;
     for (const int slot : stage) {
       const int kind = FXSlotKind(slot);
       if (kind >= 0 && FXRegistry()[kind].tail && sends.Takes(slot, block))
         longest.Join(FXRegistry()[kind].tail(values.at[slot], tempo));
     }
-  return longest;
+    longest.echoSpan += all.echoSpan;
+    all.Join(longest);
+  }
+  return all;
 }

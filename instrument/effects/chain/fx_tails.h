@@ -5,6 +5,7 @@
 #include "instrument/effects/chain/fx_values.h"
 #include "instrument/effects/tail.h"
 
-// The longest tails of the pedals that a block goes into.
+// Of all the pedals that a block goes into. Echoes of echoes come later and later: the spans of stages that
+// follow each other add up.
 FXTail GetFXTail(const FXStages& stages, const FXSends& sends, const FXValues& values, int block,
                  double tempo);

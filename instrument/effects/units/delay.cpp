@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "instrument/effects/delay_time.h"
+#include "instrument/effects/fx_room.h"
 
 namespace {
 
@@ -20,8 +21,8 @@ constexpr Row kRows[] = {
     Row::Choice("Delay Type", kTypes).In("Delay"),
 };
 
-constexpr int kLongest = 131071;  // frames, at any rate
-constexpr double kLoudest = 64;   // at full feedback echoes may go on for ever, but not grow for ever
+constexpr double kLongestSeconds = 2.75;  // without more room
+constexpr double kLoudest = 64;           // at full feedback echoes may go on for ever, but not grow for ever
 constexpr int kSlice = DelayLine::kRun;
 
 }  // namespace
@@ -38,22 +39,34 @@ FXTail FXDelay::Tail(const double* values, double tempo) {
           .echoSpan = time + 0.1};
 }
 
-void FXDelay::Prepare(double /*sampleRate*/) {
-  mLeft.line.Reserve(kLongest);
-  mRight.line.Reserve(kLongest);
+void FXDelay::Prepare(double sampleRate) {
+  mLongest = std::max(mLongest, static_cast<int>(kLongestSeconds * sampleRate));
+  mLeft.line.Reserve(mLongest);
+  mRight.line.Reserve(mLongest);
+}
+
+void FXDelay::TakeRoom(FXRoom& room) {
+  if (room.frames <= mLongest) return;
+  for (int side = 0; side < 2; ++side) {
+    Echo& echo = side ? mRight : mLeft;
+    room.lines[side].TakeOver(echo.line, echo.heard);
+    echo.heard = std::min(echo.heard, mLongest);
+    std::swap(echo.line, room.lines[side]);
+  }
+  mLongest = room.frames;
+  Retime();
 }
 
 void FXDelay::Clear() {
   Retime();
   for (Echo* echo : {&mLeft, &mRight}) {
-    echo->line.Clear();
+    echo->heard = 0;
     echo->tape = 0;
     echo->Arrive();
   }
   mSnap = false;
   mFeedback.Arrive();
   mMix.Arrive();
-  mInput.Arrive();
 }
 
 void FXDelay::PrepareForRender() {
@@ -85,7 +98,6 @@ void FXDelay::Apply(int index, double value) {
     case kFeedback:
       return mFeedback.To(value / 100);
     case kMix:
-      mInput.To(value > 0 ? 1 : 0);
       return mMix.SetPercent(value);
     case kSync:
       mSync = value > 0.5;
@@ -97,6 +109,8 @@ void FXDelay::Apply(int index, double value) {
   Retime();
 }
 
+// A delay settles on whole frames: between them each repeat would lose some treble. One that is too long for
+// the memory plays half its step meanwhile, or half of that.
 void FXDelay::Retime() {
   double frames[2];
   for (int side = 0; side < 2; ++side)
@@ -105,8 +119,15 @@ void FXDelay::Retime() {
     frames[0] *= 1 + 0.33 * mSwing;
     frames[1] *= 1 - 0.33 * mSwing;
   }
-  mLeft.target = std::clamp(frames[0], 1.0, double(kLongest));
-  mRight.target = mType == kMono ? mLeft.target : std::clamp(frames[1], 1.0, double(kLongest));
+  if (mType == kMono) frames[1] = frames[0];
+  const double longest = std::ceil(std::max(frames[0], frames[1]));
+  mMissing = longest > mLongest ? static_cast<int>(longest) : 0;
+  for (double& each : frames) {
+    while (each > mLongest) each /= 2;
+    each = std::max(std::round(each), 1.0);
+  }
+  mLeft.target = frames[0];
+  mRight.target = frames[1];
 }
 
 // Echoes of the next frames, as many as Run allows.
@@ -117,12 +138,11 @@ void FXDelay::Echo::Read(double* echoes, int frames) {
     if (std::abs(target - delay) < 1e-4) delay = target;
     const int whole = static_cast<int>(delay);
     const double* at = line.Back(whole + 1 - i);
-    echoes[i] = at[1] + (delay - whole) * (at[0] - at[1]);
+    echoes[i] = whole + 1 - i > heard ? 0 : at[1] + (delay - whole) * (at[0] - at[1]);
   }
   const int whole = static_cast<int>(delay);
-  const double between = delay - whole;
-  const double* at = line.Back(whole + 1);
-  for (; i < frames; ++i) echoes[i] = at[i + 1] + between * (at[i] - at[i + 1]);
+  for (const int silent = std::min(whole - heard, frames); i < silent; ++i) echoes[i] = 0;
+  if (i < frames) std::copy_n(line.Back(whole) + i, frames - i, echoes + i);
 }
 
 // What goes back into the lines: the input and its echoes.
@@ -133,7 +153,7 @@ void FXDelay::Feed(const double* left, const double* right, const double* echoLe
     for (int i = 0; i < frames; ++i) {
       double l = 0, r = 0;
       add(mFeedback.Next(), echoLeft[i], echoRight[i], l, r);
-      const double input = mInput.Next();
+      const double input = mMix.NextInput();
       toLeft[i] = std::clamp(input * left[i] + l, -kLoudest, kLoudest);
       toRight[i] = std::clamp(input * right[i] + r, -kLoudest, kLoudest);
     }
@@ -164,20 +184,27 @@ void FXDelay::Feed(const double* left, const double* right, const double* echoLe
         addRight = feedback * r;
       });
   }
-  mLeft.line.Advance(frames);
-  mRight.line.Advance(frames);
+  mLeft.Advance(frames);
+  mRight.Advance(frames);
 }
 
 void FXDelay::Render(double* left, double* right, int frames) {
   double echoLeft[kSlice], echoRight[kSlice];
-  frames = mMix.FramesNeeded(frames);
-  if (frames > 0 && mSnap) {
-    mLeft.Arrive();
-    mRight.Arrive();
-    mSnap = false;
+  if (mMix.Wakes()) {
+    const EchoMix mix = mMix;
+    Clear();
+    mMix = mix;
   }
+  const int span = static_cast<int>(std::max(mLeft.target, mRight.target)) + 1;
   while (frames > 0) {
-    const int count = std::min({frames, kSlice, mLeft.Run(), mRight.Run()});
+    const int needed = mMix.FramesNeeded(frames, span);
+    if (needed == 0) return;
+    if (mSnap) {
+      mLeft.Arrive();
+      mRight.Arrive();
+      mSnap = false;
+    }
+    const int count = std::min({needed, kSlice, mLeft.Run(), mRight.Run()});
     mLeft.Read(echoLeft, count);
     mRight.Read(echoRight, count);
     Feed(left, right, echoLeft, echoRight, count);

@@ -5,6 +5,7 @@
 #include "instrument/effects/fx_base.h"
 #include "instrument/effects/param_row.h"
 #include "instrument/effects/tail.h"
+#include "instrument/effects/units/echo_mix.h"
 #include "instrument/effects/units/glide.h"
 #include "support/dsp/delay_line.h"
 
@@ -19,11 +20,14 @@ class FXDelay : public FXBase {
   void PrepareForRender() override;
   void SetTempo(double beatsPerMinute, bool transportRuns) override;
   void SetTransportSwing(double amount) override;
+  int MissingFrames() const override { return mMix.IsOpen() ? mMissing : 0; }
+  void TakeRoom(FXRoom& room) override;
 
  private:
   // One side.
   struct Echo {
     DelayLine line;
+    int heard = 0;                 // frames since it was emptied: what lies behind them counts as silence
     double delay = 1, target = 1;  // frames
     double tape = 0;               // low-pass of the tape's feedback
 
@@ -32,6 +36,10 @@ class FXDelay : public FXBase {
     // Frames that can be read before the first of them is written.
     int Run() const { return static_cast<int>(std::min(delay, target)); }
     void Read(double* echoes, int frames);
+    void Advance(int frames) {
+      line.Advance(frames);
+      heard = std::min(heard + frames, 1 << 30);
+    }
   };
 
   void Prepare(double sampleRate) override;
@@ -50,7 +58,7 @@ class FXDelay : public FXBase {
   bool mTransportRuns = false;
   bool mSnap = false;  // playback starts in time, not on the way there
   Glide mFeedback;
-  WetMix mMix;
-  Glide mInput;  // opens and closes with the mix: a sound that is cut would click in each echo
+  EchoMix mMix;
+  int mLongest = 1, mMissing = 0;  // frames
   Echo mLeft, mRight;
 };

@@ -25,6 +25,10 @@ void FXDistortion::Clear() {
   for (SoftGlide* value : {&mDrive, &mBias, &mTone, &mVolume, &mMix}) value->Arrive();
   mGain = std::pow(10, 2 * mDrive.Value());
   mResting = true;
+  for (RunOut& side : mOver) {
+    side.SetSampleRate(SampleRate());
+    side.Clear();
+  }
 }
 
 void FXDistortion::Apply(int index, double value) {
@@ -35,6 +39,7 @@ void FXDistortion::Apply(int index, double value) {
       return mBias.To(value / 500);
     case kType:
       mType = static_cast<int>(std::lround(value));
+      for (RunOut& side : mOver) side.Jump();
       return;
     case kTone:
       return mTone.To(value / 100);
@@ -70,6 +75,12 @@ void FXDistortion::RenderShape(double* left, double* right, int frames, Shape sh
 }
 
 void FXDistortion::Render(double* left, double* right, int frames) {
+  Bend(left, right, frames);
+  mOver[0].Lead(left, frames, false);
+  mOver[1].Lead(right, frames, false);
+}
+
+void FXDistortion::Bend(double* left, double* right, int frames) {
   switch (mType) {
     case 0:
       return RenderShape(left, right, frames, [](double x) { return std::tanh(x); });

@@ -3,6 +3,7 @@
 #include "instrument/effects/fx_base.h"
 #include "instrument/effects/param_row.h"
 #include "instrument/effects/units/glide.h"
+#include "instrument/effects/units/run_out.h"
 
 // Four shapes that bend a driven signal, then tone and volume.
 class FXDistortion : public FXBase {
@@ -13,6 +14,7 @@ class FXDistortion : public FXBase {
   void Clear() override;
   void Apply(int index, double value) override;
   void Render(double* left, double* right, int frames) override;
+  void Bend(double* left, double* right, int frames);
   template <class Shape>
   void RenderShape(double* left, double* right, int frames, Shape shape);
 
@@ -26,4 +28,5 @@ class FXDistortion : public FXBase {
   bool mResting = true;  // nothing was heard lately: the memories are to begin where silence would hold them
   double mGain = 1;      // of the drive
   Channel mLeft, mRight;
+  RunOut mOver[2];  // to another shape
 };

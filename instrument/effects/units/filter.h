@@ -11,6 +11,8 @@ class FXFilter : public FXBase {
   static const std::span<const FXParamRow> kParams;
 
   void SetFilterOversampling(int factor) override;
+  // The ladder's high-pass as the input less the low-pass. Before the first sound.
+  void SetPlainLadderHighPass() { mSetup.plainLadderHighPass = true; }
 
  private:
   static constexpr int kSlice = 64;

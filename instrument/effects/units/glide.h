@@ -25,6 +25,11 @@ class Glide {
     if (mLeft > 0) mValue = --mLeft > 0 ? mValue + mStep : mTarget;
     return mValue;
   }
+  void Advance(int frames) {
+    if (frames >= mLeft) return Arrive();
+    mLeft -= frames;
+    mValue += frames * mStep;
+  }
 
  private:
   static constexpr int kFrames = 256;
@@ -71,12 +76,12 @@ class WetMix {
  public:
   void SetPercent(double percent) { mAmount.To(percent / 100); }
   void Arrive() { mAmount.Arrive(); }
+  bool IsOpen() const { return mAmount.Target() >= 0.001; }
+  int FramesLeft() const { return mAmount.FramesLeft(); }  // until it is where it was set
 
   // How many of the next frames need the effect; during the others it rests. What it remembers then doesn't
   // depend on how the sound is cut into slices.
-  int FramesNeeded(int frames) const {
-    return mAmount.Target() >= 0.001 ? frames : std::min(frames, mAmount.FramesLeft());
-  }
+  int FramesNeeded(int frames) const { return IsOpen() ? frames : std::min(frames, mAmount.FramesLeft()); }
 
   void Apply(double* left, double* right, const double* wetLeft, const double* wetRight, int frames) {
     int i = 0;

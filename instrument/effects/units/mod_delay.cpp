@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "instrument/effects/units/eight_points.h"
 #include "instrument/effects/units/sine.h"
 
 namespace {
@@ -39,9 +40,9 @@ constexpr double kLongestSeconds = 0.06;  // the chorus at its longest, fully sw
 
 }  // namespace
 
-const FXModDelay::Kind FXModDelay::kPhaser = {kSweepRoles, 10, 0, 5, 0, 0.25};
-const FXModDelay::Kind FXModDelay::kFlanger = {kSweepRoles, 0, 0.005, 0, 0.003, 0.01};
-const FXModDelay::Kind FXModDelay::kChorus = {kChorusRoles, 0, 0.01, 0, 0.01, 0.01};
+const FXModDelay::Kind FXModDelay::kPhaser = {kSweepRoles, 10. / 48000, 5. / 48000, 0.25};
+const FXModDelay::Kind FXModDelay::kFlanger = {kSweepRoles, 0.005, 0.003, 0.01};
+const FXModDelay::Kind FXModDelay::kChorus = {kChorusRoles, 0.01, 0.01, 0.01};
 
 void FXModDelay::Prepare(double sampleRate) {
   const int longest = static_cast<int>(kLongestSeconds * sampleRate) + 16;
@@ -91,33 +92,41 @@ void FXModDelay::Apply(int index, double value) {
 void FXModDelay::Render(double* left, double* right, int frames) {
   constexpr int kSlice = 64;
   double delays[2][kSlice], wet[2][kSlice];
-  frames = mMix.FramesNeeded(frames);
-  for (int done = 0; done < frames; done += kSlice) {
-    const int count = std::min(kSlice, frames - done);
+  if (mMix.Wakes()) {
+    const EchoMix mix = mMix;
+    Clear();
+    mMix = mix;
+  }
+  const EightPoints& points = EightPoints::Get();
+  const int span = static_cast<int>(kLongestSeconds * SampleRate());
+  for (int count; frames > 0 && (count = mMix.FramesNeeded(std::min(frames, kSlice), span)) > 0;) {
     Sweep(delays[0], delays[1], count);
     for (int i = 0; i < count; ++i) {
-      const double feedback = mFeedback.Next();
-      wet[0][i] = mLeft.Read(delays[0][i]);
-      wet[1][i] = mRight.Read(delays[1][i]);
-      mLeft.Write(left[done + i] + feedback * wet[0][i]);
-      mRight.Write(right[done + i] + feedback * wet[1][i]);
+      const double feedback = mFeedback.Next(), input = mMix.NextInput();
+      wet[0][i] = points.Read(mLeft, delays[0][i]);
+      wet[1][i] = points.Read(mRight, delays[1][i]);
+      mLeft.Write(input * left[i] + feedback * wet[0][i]);
+      mRight.Write(input * right[i] + feedback * wet[1][i]);
     }
-    mMix.Apply(left + done, right + done, wet[0], wet[1], count);
+    mMix.Apply(left, right, wet[0], wet[1], count);
+    left += count;
+    right += count;
+    frames -= count;
   }
 }
 
 void FXModDelay::Sweep(double* left, double* right, int frames) {
   const double rate = SampleRate(), step = mRate / rate;
-  const double range = mKind.sweepFrames + mKind.sweepSeconds * rate;
+  const double range = mKind.sweepSeconds * rate, nearest = EightPoints::kNearest;
   double phase = mPhase;
   for (int i = 0; i < frames; ++i) {
     phase += step;
     if (phase >= 1) phase -= 1;
     double ahead = phase + mKind.rightAhead;
     if (ahead >= 1) ahead -= 1;
-    const double middle = mKind.frames + mDelay.Next() * rate, width = range * mDepth.Next();
-    left[i] = middle + width * SineOfTurn(phase);
-    right[i] = middle + width * SineOfTurn(ahead);
+    const double middle = mDelay.Next() * rate, width = range * mDepth.Next();
+    left[i] = std::max(middle + width * SineOfTurn(phase), nearest);
+    right[i] = std::max(middle + width * SineOfTurn(ahead), nearest);
   }
   mPhase = phase;
 }

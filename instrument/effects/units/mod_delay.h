@@ -2,6 +2,7 @@
 
 #include "instrument/effects/fx_base.h"
 #include "instrument/effects/param_row.h"
+#include "instrument/effects/units/echo_mix.h"
 #include "instrument/effects/units/glide.h"
 #include "support/dsp/delay_line.h"
 
@@ -14,9 +15,8 @@ class FXModDelay : public FXBase {
   // What makes one of them.
   struct Kind {
     std::span<const Role> params;  // what the parameters set, in their order
-    double frames, seconds;        // the delay in the middle of the sweep
-    double sweepFrames, sweepSeconds;
-    double rightAhead;  // of the left side, in turns
+    double seconds, sweepSeconds;  // the delay in the middle of the sweep, and how far it goes
+    double rightAhead;             // of the left side, in turns
   };
   static const Kind kPhaser, kFlanger, kChorus;
 
@@ -34,7 +34,7 @@ class FXModDelay : public FXBase {
   double mRate = 0.5;        // Hz
   SoftGlide mDepth, mDelay;  // 0 to 1, seconds
   Glide mFeedback;
-  WetMix mMix;
+  EchoMix mMix;
 
   DelayLine mLeft, mRight;
   double mPhase = 0;

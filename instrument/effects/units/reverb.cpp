@@ -42,6 +42,7 @@ constexpr double kSweepRange = 35;       // frames, at full depth
 constexpr double kRightSweep = 1.05;
 constexpr int kFurthestSweep = 37;
 constexpr int kShortestComb = 10;
+constexpr double kEchoSpan = 0.6;  // seconds: the pre-delay, and once through the largest room
 constexpr double kWindow = 0.05, kTapRange = 0.04;  // seconds, of the shifters
 
 }  // namespace
@@ -49,7 +50,7 @@ constexpr double kWindow = 0.05, kTapRange = 0.04;  // seconds, of the shifters
 const std::span<const FXParamRow> FXReverb::kParams = kRows;
 
 FXTail FXReverb::Tail(const double* values, double /*tempo*/) {
-  return {.reverb = 2.5 * values[kDecay], .echoSpan = 0.5};
+  return {.reverb = 2.5 * values[kDecay], .echoSpan = kEchoSpan};
 }
 
 // ---- the room and its parameters
@@ -57,30 +58,29 @@ FXTail FXReverb::Tail(const double* values, double /*tempo*/) {
 void FXReverb::Prepare(double sampleRate) {
   mPreDelayLine.Reserve(std::min(static_cast<int>(0.2 * sampleRate) + 2, kLongestPreDelay) + kSlice);
   for (Shifter& shifter : mShifters) shifter.line.Reserve(static_cast<int>(kTapRange * sampleRate) + 2);
-  BuildRoom(kLargestSize, kLargestTypeSize);
+  MeasureRoom(kLargestSize, kLargestTypeSize);
+  for (Comb& comb : mCombs) comb.line.Resize(static_cast<int>(comb.wanted) + kFurthestSweep + 16);
+  for (AllPass& diffuser : mDiffusers) diffuser.line.Resize(static_cast<int>(diffuser.wanted) + 2);
+  for (auto& side : mAllPasses)
+    for (AllPass& pass : side) pass.line.Resize(static_cast<int>(pass.wanted) + 2);
 }
 
-void FXReverb::BuildRoom(double size, double typeSize) {
+void FXReverb::MeasureRoom(double size, double typeSize) {
   const double scale = SampleRate() / kLengthRate;
   const auto frames = [&](double length, double factor, int least) {
     return std::max(static_cast<int>(length * scale * factor), least);
   };
   for (int i = 0; i < kCombs; ++i) {
-    mCombs[i].delay = frames(kCombLengths[i % 8], size * typeSize, kShortestComb) +
-                      (i < 8 ? 0 : static_cast<int>(kCombSpread * scale));
-    mCombs[i].line.Resize(mCombs[i].delay + kFurthestSweep + 2);
+    mCombs[i].wanted = frames(kCombLengths[i % 8], size * typeSize, kShortestComb) +
+                       (i < 8 ? 0 : static_cast<int>(kCombSpread * scale));
   }
   for (int side = 0; side < 2; ++side)
     for (int i = 0; i < kAllPasses; ++i) {
-      AllPass& pass = mAllPasses[side][i];
-      pass.delay =
+      mAllPasses[side][i].wanted =
           frames(kAllPassLengths[i], size * typeSize, 1) + side * static_cast<int>(kAllPassSpread * scale);
-      pass.line.Resize(pass.delay);
     }
-  for (int i = 0; i < kDiffusers; ++i) {
-    mDiffusers[i].delay = 5 + 0.1 * frames(kDiffuserLength * (i + 1), size, 1);
-    mDiffusers[i].line.Resize(static_cast<int>(mDiffusers[i].delay) + 1);
-  }
+  for (int i = 0; i < kDiffusers; ++i)
+    mDiffusers[i].wanted = 5 + 0.1 * frames(kDiffuserLength * (i + 1), size, 1);
 }
 
 void FXReverb::Clear() {
@@ -93,8 +93,20 @@ void FXReverb::Clear() {
 }
 
 void FXReverb::EnterRoom() {
-  mSize = mWantedSize;
-  BuildRoom(mSize, kTypeSizes[mType]);
+  MeasureRoom(mSize, kTypeSizes[mType]);
+  for (Comb& comb : mCombs) {
+    comb.line.Clear();
+    comb.length = comb.wanted;
+    comb.delay = static_cast<int>(comb.wanted);
+  }
+  const auto empty = [](AllPass& pass) {
+    pass.line.Clear();
+    pass.delay = pass.wanted;
+    pass.step = 0;
+  };
+  for (AllPass& diffuser : mDiffusers) empty(diffuser);
+  for (auto& side : mAllPasses)
+    for (AllPass& pass : side) empty(pass);
   mPreDelayLine.Clear();
   for (Shifter& shifter : mShifters) {
     shifter.line.Clear();
@@ -117,10 +129,9 @@ void FXReverb::Apply(int index, double value) {
       mDecay = value;
       break;
     case kSize:
-      // Every step of the knob is a new room; what an LFO adds in between is not.
-      mWantedSize = value;
-      if (std::abs(value - mSize) < 0.0999) return;
-      return ChangeRoom();
+      mSize = value;
+      if (SampleRate() > 0) MeasureRoom(mSize, kTypeSizes[mType]);
+      break;
     case kMix:
       return mMix.SetPercent(value);
     case kDamp:
@@ -176,6 +187,12 @@ void FXReverb::UpdateCoefficients() {
   mWalkSmoothing = 1 - std::pow(1 - smoothing, kSlice);
 }
 
+// A length on its way to another, a tick later. Slowly, since the pitch of the tail bends meanwhile.
+static double Glided(double length, double wanted) {
+  constexpr double kFastest = 0.1 * DelayLine::kRun;
+  return length + std::clamp(wanted - length, -kFastest, kFastest);
+}
+
 void FXReverb::Tick() {
   mTickLeft = kSlice;
   const auto approach = [](double& now, double wanted) {
@@ -198,11 +215,24 @@ void FXReverb::Tick() {
   double shortest = kSlice + 2;
   for (int i = 0; i < kCombs; ++i) {
     const double walk = i < 8 ? mWanderers[i].smooth2 : mWanderers[(i + 3) % 8].smooth2 * kRightSweep;
-    mSweep[i] = mSweepEnd[i];
-    mSweepEnd[i] = std::max(walk * mNow.depth * kSweepRange, double(kShortestComb - mCombs[i].delay));
+    Comb& comb = mCombs[i];
+    comb.length = Glided(comb.length, comb.wanted);
+    const int delay = static_cast<int>(comb.length);
+    mSweep[i] = mSweepEnd[i] - (delay - comb.delay);
+    comb.delay = delay;
+    mSweepEnd[i] =
+        std::max(walk * mNow.depth * kSweepRange + (comb.length - delay), double(kShortestComb - delay));
     shortest = std::min(shortest, mCombs[i].delay + std::min(mSweep[i], mSweepEnd[i]));
   }
   mCombRun = static_cast<int>(shortest - 2) & ~3;
+  const auto glide = [](AllPass& pass) {
+    if (pass.step != 0) pass.delay += pass.step * kSlice;
+    if (std::abs(pass.wanted - pass.delay) < 1e-6) pass.delay = pass.wanted;
+    pass.step = (Glided(pass.delay, pass.wanted) - pass.delay) / kSlice;
+  };
+  for (AllPass& diffuser : mDiffusers) glide(diffuser);
+  for (auto& side : mAllPasses)
+    for (AllPass& pass : side) glide(pass);
 }
 
 // ---- the sound
@@ -210,7 +240,15 @@ void FXReverb::Tick() {
 struct FXReverb::Room {
   // In place. An all-pass smears a sound in time and leaves its colour.
   template <bool BetweenSamples>
-  static VELMORA_INLINE void Smear(AllPass& pass, double gain, double* signal, int frames) {
+  static VELMORA_INLINE void Smear(AllPass& pass, double gain, double* signal, int frames, int time) {
+    if (pass.step != 0) {
+      for (int i = 0; i < frames; ++i) {
+        const double input = signal[i], delayed = pass.line.Read(pass.delay + pass.step * (time + i));
+        pass.line.Write(input + gain * delayed);
+        signal[i] = delayed - gain * input;
+      }
+      return;
+    }
     const int whole = static_cast<int>(pass.delay);
     const double between = pass.delay - whole;
     for (int done = 0, run; done < frames; done += run) {
@@ -313,13 +351,14 @@ struct FXReverb::Room {
 
   static VELMORA_INLINE void Render(FXReverb& r, double* left, double* right, int frames) {
     double wet[2][kRow] = {};
+    const int time = kSlice - r.mTickLeft;
     ReadPreDelay(r, left, right, wet[0], frames);
-    for (AllPass& diffuser : r.mDiffusers) Smear<true>(diffuser, r.mNow.diffusion, wet[0], frames);
+    for (AllPass& diffuser : r.mDiffusers) Smear<true>(diffuser, r.mNow.diffusion, wet[0], frames, time);
     std::copy_n(wet[0], kRow, wet[1]);
 
     if (r.mType == kSpring) {
       for (int side = 0; side < 2; ++side)
-        for (AllPass& pass : r.mAllPasses[side]) Smear<false>(pass, 0.75, wet[side], frames);
+        for (AllPass& pass : r.mAllPasses[side]) Smear<false>(pass, 0.75, wet[side], frames, time);
       RunCombs(r, wet[0], wet[1], frames);
       for (int side = 0; side < 2; ++side) {
         auto [low, slow] = r.mSpring[side];
@@ -333,7 +372,7 @@ struct FXReverb::Room {
     } else {
       RunCombs(r, wet[0], wet[1], frames);
       for (int side = 0; side < 2; ++side)
-        for (AllPass& pass : r.mAllPasses[side]) Smear<false>(pass, 0.5, wet[side], frames);
+        for (AllPass& pass : r.mAllPasses[side]) Smear<false>(pass, 0.5, wet[side], frames, time);
     }
     Finish(r, wet[0], wet[1], frames);
     r.mMix.Apply(left, right, wet[0], wet[1], frames);
@@ -343,7 +382,7 @@ struct FXReverb::Room {
   static VELMORA_INLINE void ReadPreDelay(FXReverb& r, const double* left, const double* right, double* out,
                                           int frames) {
     DelayLine& line = r.mPreDelayLine;
-    for (int i = 0; i < frames; ++i) line.Next()[i] = (left[i] + right[i]) * 0.5;
+    for (int i = 0; i < frames; ++i) line.Next()[i] = (left[i] + right[i]) * 0.5 * r.mMix.NextInput();
     line.Advance(frames);
     const auto delay = [&](double seconds) {
       return std::clamp(seconds * r.SampleRate(), 1.0, double(kLongestPreDelay));
@@ -404,10 +443,15 @@ void FXReverb::RenderSliceWide(double* left, double* right, int frames) {
 
 void FXReverb::Render(double* left, double* right, int frames) {
   static const bool wide = HasAvx2();
-  frames = mMix.FramesNeeded(frames);
-  while (frames > 0) {
+  if (mMix.Wakes()) {
+    const EchoMix mix = mMix;
+    Clear();
+    mMix = mix;
+  }
+  const int span = static_cast<int>(kEchoSpan * SampleRate());
+  for (int count; frames > 0 && (count = mMix.FramesNeeded(frames, span)) > 0;) {
     if (mTickLeft == 0) Tick();
-    const int count = std::min(frames, mTickLeft);
+    count = std::min(count, mTickLeft);
     if (wide)
       RenderSliceWide(left, right, count);
     else

@@ -3,6 +3,7 @@
 #include "instrument/effects/fx_base.h"
 #include "instrument/effects/param_row.h"
 #include "instrument/effects/tail.h"
+#include "instrument/effects/units/echo_mix.h"
 #include "instrument/effects/units/glide.h"
 #include "support/dsp/delay_line.h"
 #include "support/random.h"
@@ -26,13 +27,16 @@ class FXReverb : public FXBase {
   static constexpr int kAllPasses = 4;                     // a side
   static constexpr int kDiffusers = 4;
 
+  // Lengths glide when the room changes its size, and keep what they hold.
   struct Comb {
     DelayLine line;
     int delay = 10;
+    double length = 10, wanted = 10;  // frames; the delay follows, and sweeps make up for the rest
   };
   struct AllPass {
     DelayLine line;
-    double delay = 1;
+    double delay = 1, wanted = 1;  // frames
+    double step = 0;               // of the delay in each frame until the next tick
   };
   // One of eight slow random walks, from -1 to 1.
   struct Wanderer {
@@ -54,7 +58,7 @@ class FXReverb : public FXBase {
   void Apply(int index, double value) override;
   void Render(double* left, double* right, int frames) override;
 
-  void BuildRoom(double size, double typeSize);
+  void MeasureRoom(double size, double typeSize);  // the wanted lengths
   void EnterRoom();
   void ChangeRoom();
   void UpdateCoefficients();
@@ -64,13 +68,13 @@ class FXReverb : public FXBase {
 
   // As the parameters say.
   double mDecay = 2;  // seconds
-  double mSize = 1, mWantedSize = 1;
+  double mSize = 1;
   int mType = kHall;
   double mDamping = 0.5, mDiffusion = 0.5;
   double mSpeed = 0.5, mDepth = 0.1;
   Glide mPreDelay;  // seconds
   Glide mWidth{1};
-  WetMix mMix;
+  EchoMix mMix;
 
   DelayLine mPreDelayLine;
   AllPass mDiffusers[kDiffusers];

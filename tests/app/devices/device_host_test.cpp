@@ -5,6 +5,7 @@
 #include <atomic>
 #include <cmath>
 #include <numbers>
+#include <set>
 #include <thread>
 
 #include "rig.h"
@@ -98,6 +99,96 @@ TEST(DeviceHost, TheFirstKeyboardIsTakenAndRemembered) {
   EXPECT_EQ(rig.midi->mOpen[0], "Keys");
   EXPECT_NE(rig.Settings().find("indev=Keys"), std::string::npos);
   EXPECT_TRUE(rig.Says("MIDI input: Keys"));
+}
+
+// Keys that the instrument was told to play and not to end, and whether a pedal is down.
+struct Sounding {
+  explicit Sounding(const Rig& rig) {
+    for (const IMidiMsg& msg : rig.plug->mMidi) {
+      if (msg.IsNoteOn()) keys.insert(msg.NoteNumber());
+      if (msg.IsNoteOff()) keys.erase(msg.NoteNumber());
+      if (msg.StatusMsg() == IMidiMsg::kControlChange && msg.mData1 == IMidiMsg::kSustain)
+        pedal = msg.mData2 > 63;
+      if (msg.StatusMsg() == IMidiMsg::kPitchWheel) bend = msg.PitchWheelValue();
+    }
+  }
+  std::set<int> keys;
+  bool pedal = false;
+  double bend = 0;
+};
+
+TEST(DeviceHost, AKeyboardThatSlipsLetsGoAndPlaysAgainWhenItIsBack) {
+  for (const bool quickly : {false, true}) {
+    Rig rig;
+    rig.Start();
+    rig.Run(0.1);
+    for (const uint8_t key : {60, 64}) rig.midi->Receive({0x93, key, 100});
+    rig.midi->Receive({0xB3, 64, 127});
+    rig.midi->Receive({0xE3, 0, 100});
+    rig.Run(0.1);
+    EXPECT_EQ(Sounding(rig).keys, std::set<int>({60, 64}));
+    rig.midi->Unplug("Keys");
+    if (!quickly) {
+      rig.Run(0.1);
+      EXPECT_EQ(rig.midi->mOpen[0], "own");
+    }
+    rig.midi->Plug("Keys");
+    rig.midi->mOpen[0] += " (dead)";
+    rig.Run(0.1);
+    EXPECT_EQ(Sounding(rig).keys, std::set<int>());
+    EXPECT_FALSE(Sounding(rig).pedal);
+    EXPECT_EQ(Sounding(rig).bend, 0);
+    EXPECT_EQ(rig.midi->mOpen[0], "Keys");
+    for (const IMidiMsg& msg : rig.plug->mMidi) EXPECT_FALSE(msg.IsAllNotesOff());  // it would end HOLD
+  }
+}
+
+TEST(DeviceHost, TheChosenKeyboardTakesOverWhenNothingIsHeld) {
+  Rig rig("[midi]\nindev=Organ\n");
+  rig.Start();
+  rig.Run(0.1);
+  EXPECT_EQ(rig.midi->mOpen[0], "Keys");
+  rig.midi->Receive({0x90, 60, 100});
+  rig.midi->Plug("Organ");
+  rig.Run(0.5);
+  EXPECT_EQ(rig.midi->mOpen[0], "Keys");
+  rig.midi->Receive({0x80, 60, 0});
+  rig.Run(0.1);
+  EXPECT_EQ(rig.midi->mOpen[0], "Organ");
+  rig.midi->Plug("Another");
+  rig.Run(0.1);
+  EXPECT_EQ(rig.midi->mOpen[0], "Organ");
+}
+
+TEST(DeviceHost, AKeyboardThatIsPluggedInLaterPlaysUnlessNoneIsWanted) {
+  for (const bool off : {false, true}) {
+    Rig rig;
+    rig.midi->mInputs = {"Midi Through:Midi Through Port-0"};
+    rig.Start();
+    rig.Run(0.1);
+    if (off) rig.host->Midi().Select(Direction::kInput, kMidiOff);
+    rig.midi->Plug("Keys");
+    rig.Run(0.1);
+    EXPECT_EQ(rig.midi->mOpen[0], off ? "" : "Keys");
+  }
+}
+
+// The plug between the keyboard and an interface that stays.
+TEST(DeviceHost, AKeyboardThatGivesNoSignOfLifeLetsGo) {
+  Rig rig;
+  rig.Start();
+  const auto hold = [&](bool signs) {
+    rig.midi->Receive({0x90, 60, 100});
+    for (int i = 0; i < 8; ++i) {
+      if (signs) rig.midi->Receive({0xFE});
+      rig.Run(0.3);
+    }
+    return Sounding(rig).keys.size();
+  };
+  EXPECT_EQ(hold(false), 1u);  // many give none
+  EXPECT_EQ(hold(true), 1u);
+  rig.Run(1);
+  EXPECT_EQ(Sounding(rig).keys.size(), 0u);
 }
 
 TEST(DeviceHost, KeysReachTheNextBufferAndNoBurstLeavesANoteHanging) {

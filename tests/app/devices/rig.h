@@ -24,9 +24,21 @@ struct FakeMidi final : MidiDriver {
   }
   void Close(Direction direction) override { mOpen[direction == Direction::kOutput] = ""; }
   void Send(const uint8_t* bytes, size_t size) override { mSent.assign(bytes, bytes + size); }
+  News TakeNews() override { return std::exchange(mNews, {}); }
+
+  void Plug(const std::string& name) {
+    mInputs.push_back(name);
+    mNews.came = true;
+  }
+  void Unplug(const std::string& name) {
+    std::erase(mInputs, name);
+    mNews.lost[0] |= mOpen[0] == name;
+  }
+  void Receive(std::initializer_list<uint8_t> bytes) { mReceive(bytes.begin(), bytes.size()); }
 
   std::vector<std::string> mInputs{"Midi Through:Midi Through Port-0", "Keys"}, mOutputs;
   std::string mOpen[2];
+  News mNews;
   std::vector<uint8_t> mSent;
 };
 

@@ -6,6 +6,7 @@
 #include "framework/graphics/controls/button_controls.h"
 #include "framework/graphics/controls/keyboard_control.h"
 #include "framework/graphics/controls/knob_control.h"
+#include "framework/graphics/scroll_pane.h"
 #include "framework/graphics/stage.h"
 
 namespace iplug::igraphics {
@@ -85,6 +86,7 @@ TEST_P(RandomRun, LeavesNoTraceOfWhatWasThereBefore) {
         break;
     }
     if (i == 40 || i == 45) g.AttachControl(new Veil(g.GetBounds()));
+    if (i == 30) g.AttachControl(new IPanelControl({20, 30, 600, 440}, look::kPanel));  // hides most of them
   }
   for (int step = 0; step < 150; ++step) {
     for (int edits = 1 + upTo(4); edits > 0; --edits) {
@@ -154,6 +156,37 @@ TEST(Frames, HiddenAndDistantControlsAreNotDrawnAndOthersOnceAFrame) {
   EXPECT_EQ(hidden->draws, 0);
   EXPECT_EQ(distant->draws, 0);
   EXPECT_EQ(shown->draws, 5);
+}
+
+TEST(Frames, WhatMovesBelowACardCostsNothing) {
+  int drawn = 0;
+  class Counter : public IControl {
+   public:
+    Counter(const IRECT& bounds, int& drawn) : IControl(bounds), mDrawn(drawn) {}
+    void Draw(IGraphics& g) override {
+      ++mDrawn;
+      g.FillRect(COLOR_RED, mRECT);
+    }
+
+   private:
+    int& mDrawn;
+  };
+  Stage s;
+  ScrollPane pane;
+  pane.SetArea({50, 50, 400, 400});
+  auto* moving = s.g().AttachControl(new Counter({100, 100, 200, 200}, drawn));
+  moving->SetScrollPane(&pane);
+  auto* card = s.g().AttachControl(new IPanelControl(s.g().GetBounds(), look::kPanel));
+  s.g().RunFrame();
+  drawn = 0;
+  moving->SetDirty(false);
+  EXPECT_FALSE(s.g().RunFrame());
+  EXPECT_EQ(drawn, 0);
+  card->Hide(true);
+  EXPECT_EQ(RepairError(s), 0);
+  EXPECT_GT(drawn, 0);
+  card->Hide(false);
+  EXPECT_EQ(RepairError(s), 0);
 }
 
 TEST(Frames, AnyThreadMayAskForARedraw) {

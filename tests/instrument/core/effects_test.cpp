@@ -27,6 +27,16 @@ TEST(EffectsInTheInstrument, PedalsWithoutMixLeaveTheSoundAsItIs) {
   EXPECT_EQ(play(true).left, play(false).left);
 }
 
+TEST(EffectsInTheInstrument, ANoteThatIsSentIntoAPedalKeepsItsLevelOnTheWay) {
+  InstrumentPlayer player;
+  player.Press(36);
+  const double before = player.Play(48000).Peak(24000, 48000);
+  player.Turn(FXSendParamNumber(0, 0), 1.0, player.now + 512);
+  player.Turn(FXSendParamNumber(0, 0), 0.0, player.now + 9000);
+  const Sound change = player.Play(24000);
+  for (int64_t at = 0; at < 24000; at += 1000) EXPECT_NEAR(change.Peak(at, at + 1000) / before, 1, 0.1) << at;
+}
+
 TEST(EffectsInTheInstrument, EchoesRingOutAndThenTheInstrumentRests) {
   InstrumentPlayer player;
   player.Turn(FXSendParamNumber(kDelay, 0), 1);

@@ -1,11 +1,11 @@
 #pragma once
 
 #include "framework/plugin/plugin.h"
-#include "instrument/core/parameters.h"
 #include "instrument/core/state/saved_params.h"
 #include "instrument/core/state/sound_record.h"
 #include "instrument/core/state/stored_links.h"
 #include "instrument/effects/slots.h"
+#include "instrument/params/parameters.h"
 #include "support/random.h"
 
 // The instrument's parameters without the instrument.

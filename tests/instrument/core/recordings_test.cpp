@@ -2,10 +2,13 @@
 
 #include <numbers>
 
+#include "instrument/core/song/mic_take.h"
+#include "instrument/core/song/output_recorder.h"
 #include "instrument/core/song_fixture.h"
 #include "instrument/core/state/data_folders.h"
 #include "support/full_disk.h"
 #include "support/sample_buffer.h"
+#include "support/temporary_folder.h"
 
 namespace fs = std::filesystem;
 using velmora_seq::Project;
@@ -24,6 +27,10 @@ class Recordings : public SongPlayed {
     std::vector<fs::path> files;
     for (const auto& entry : fs::directory_iterator(folder)) files.push_back(entry.path());
     return files;
+  }
+  std::vector<velmora_seq::Item> Clips() {
+    velmora.FinishRecordings();
+    return velmora.DrainMidiSeqMicRecording(message);
   }
   // In place of a folder that can't be written.
   static void Block(const fs::path& folder) {
@@ -48,14 +55,10 @@ TEST_F(Recordings, ATakeOverTheEndOfALoopBecomesTwoClips) {
   velmora.SetMidiSeqRecording(true);
   Start(2);
   const int64_t start = player.now;
-  std::vector<velmora_seq::Item> clips;
-  const auto drain = [&] {
-    for (auto& clip : velmora.DrainMidiSeqMicRecording(message)) clips.push_back(clip);
-  };
-  for (int i = 0; i < 20; ++i) player.Play(kBeat / 10), drain();
+  player.Play(2 * kBeat);
   EXPECT_TRUE(velmora.IsMidiSeqMicTakeWaiting());
   velmora.SetMidiSeqRecording(false);
-  drain();
+  const auto clips = Clips();
   EXPECT_FALSE(velmora.IsMidiSeqMicTakeWaiting());
   EXPECT_EQ(message, "");
 
@@ -77,7 +80,7 @@ TEST_F(Recordings, ATakeThatCantBeSavedIsToldAndLeavesNoFile) {
   velmora.SetMidiSeqRecording(true);
   Start();
   player.Play(kBeat);
-  EXPECT_TRUE(velmora.DrainMidiSeqMicRecording(message).empty());
+  EXPECT_TRUE(Clips().empty());
   EXPECT_EQ(message,
             "Could not save the microphone take to User Samples. Check available disk space and folder "
             "permissions.");
@@ -85,36 +88,58 @@ TEST_F(Recordings, ATakeThatCantBeSavedIsToldAndLeavesNoFile) {
   Unblock(folders.userSamples);
 }
 
-TEST_F(Recordings, ADiskThatFillsUpInATakeIsToldAndLeavesNoHalfFile) {
+TEST_F(Recordings, ADiskThatFillsUpInATakeIsToldAndKeepsWhatFoundRoom) {
   velmora.SetMidiSeqMicArmed(true);
   velmora.SetMidiSeqRecording(true);
   Start();
-  player.Play(kBeat / 4);
-  EXPECT_TRUE(velmora.DrainMidiSeqMicRecording(message).empty());
-  ASSERT_EQ(message, "");
+  std::vector<velmora_seq::Item> clips;
   {
     const FullDisk disk(100'000);
-    for (int i = 0; i < 8 && message.empty(); ++i) {
-      player.Play(kBeat / 4);
-      EXPECT_TRUE(velmora.DrainMidiSeqMicRecording(message).empty());
-    }
+    player.Play(2 * kBeat);
+    clips = Clips();
   }
-  EXPECT_TRUE(message.starts_with("Could not save the microphone take")) << message;
+  EXPECT_TRUE(message.ends_with("the disk is full. What was sung until now is kept.")) << message;
   EXPECT_FALSE(velmora.mSequencer.mMicArmed);
-  EXPECT_TRUE(Files(folders.userSamples).empty());
+  ASSERT_EQ(clips.size(), 1u);
+  const auto sound = velmora.GetAudioTrackSampleBuffer(clips[0].samplePath);
+  ASSERT_TRUE(sound);
+  EXPECT_NEAR(sound->frameCount, 100'000 / 8, 8);
+  EXPECT_NEAR(clips[0].length, 100'000.0 / 8 / kBeat, 0.001);
 }
 
-TEST_F(Recordings, ATakeThatNobodyDrainsEndsButKeepsWhatWasSung) {
+TEST_F(Recordings, ATakeGoesOnWhileTheWindowStandsStill) {
   velmora.SetMidiSeqMicArmed(true);
   velmora.SetMidiSeqRecording(true);
   Start();
-  player.Play(3 * kBeat);
-  const auto clips = velmora.DrainMidiSeqMicRecording(message);
-  EXPECT_EQ(message,
-            "Mic recording stopped because input arrived faster than it could be saved. The captured portion "
-            "was kept.");
+  player.Play(5 * kBeat);
+  Stop();
+  player.Play(512);
+  const auto clips = Clips();
+  EXPECT_EQ(message, "");
   ASSERT_EQ(clips.size(), 1u);
-  EXPECT_NEAR(clips[0].length, 65536.0 / kBeat, 0.001);
+  EXPECT_NEAR(clips[0].length, 5, 0.001);
+}
+
+TEST(MicTakeTest, OneThatADiskCantFollowEndsButKeepsWhatWasSung) {
+  const TemporaryFolder folder;
+  SequencerState state;
+  state.mMicArmed = state.mSeqRecording = true;
+  MicTake take(state, folder.Path());
+  constexpr int kFrames = 1000;
+  const std::vector<float> sound(kFrames, 0.5f);
+  std::vector<double> beats(kFrames);
+  int frames = 0;
+  while (state.mMicArmed && frames < 1e7) {
+    for (double& beat : beats) beat = frames++ / 24000.0;
+    take.Capture({sound.data(), sound.data(), beats.data(), kFrames, 1 / 24000.0, 48000});
+  }
+  take.Follow();
+  take.Finish();
+  std::string message;
+  const auto clips = take.Drain(message);
+  EXPECT_TRUE(message.starts_with("Mic recording stopped because input arrived faster")) << message;
+  ASSERT_EQ(clips.size(), 1u);
+  EXPECT_NEAR(clips[0].length, frames / 24000.0, 0.1);
 }
 
 TEST_F(Recordings, TheOutputIsRecordedAsLoudAsCanBeEachTimeIntoAFileOfItsOwn) {
@@ -156,6 +181,59 @@ TEST_F(Recordings, OneThatCantBeSavedIsKeptUntilTheNextPress) {
   player.Play(512);
   velmora.FinishRecordings();
   EXPECT_EQ(Files(folders.recorded).size(), 2u);
+}
+
+// As a killed program leaves them.
+TEST_F(Recordings, WhatACrashCutShortIsThereAfterTheNextStart) {
+  for (const auto& file : Files(folders.recorded)) fs::remove(file);
+  std::vector<float> samples(2 * 4800, 0.25f);
+  for (const fs::path& target : {folders.recorded / "record_1.wav", folders.userSamples / "Mic_SC_1_0.wav"}) {
+    GrowingWav wav;
+    ASSERT_TRUE(wav.Open(target, 48000));
+    for (int i = 0; i < 5; ++i) wav.Write(samples.data(), 4800);
+  }
+  const auto next = MakePlug({});
+  next->FinishRecordings();
+  const struct {
+    fs::path path;
+    float level;
+  } kWanted[] = {{folders.recorded / "record_1.wav", 0.98f}, {folders.userSamples / "Mic_SC_1_0.wav", 0.25f}};
+  for (const auto& [path, level] : kWanted) {
+    const auto sound = next->GetAudioTrackSampleBuffer(path.string());
+    ASSERT_TRUE(sound) << path;
+    EXPECT_EQ(sound->frameCount, kBeat);
+    EXPECT_NEAR(sound->left[100], level, 0.001);
+    fs::remove(path);
+  }
+  EXPECT_TRUE(Files(folders.recorded).empty());
+}
+
+TEST(OutputRecorderTest, SoundThatFillsSeveralFilesIsLevelledAsOne) {
+  const TemporaryFolder folder;
+  OutputRecorder recorder(
+      {folder / "recorded", folder.Path(), folder / "takes"}, [](const std::string&) {},
+      3 * GrowingWav::kLongestPiece);
+  const auto recording = recorder.Begin(48000);
+  constexpr int kFrames = 8192;
+  for (int i = 0; i < 60; ++i) {
+    const std::vector<double> sound(kFrames, i < 30 ? 0.1 : 0.2);
+    recording->Write(sound.data(), sound.data(), kFrames);
+  }
+  recording->End();
+  recorder.Finish();
+  int files = 0;
+  for (const auto& entry : fs::directory_iterator(folder / "recorded")) {
+    ++files;
+    EXPECT_EQ(entry.file_size(), 44u + 4 * 60 * kFrames);
+    std::string bytes;
+    ASSERT_TRUE(ReadFile(entry.path(), 1 << 24, bytes));
+    int16_t early, late;
+    std::memcpy(&early, &bytes[44 + 4 * 1000], 2);
+    std::memcpy(&late, &bytes[bytes.size() - 2], 2);
+    EXPECT_NEAR(early, 0.49 * 32767, 2);
+    EXPECT_NEAR(late, 0.98 * 32767, 2);
+  }
+  EXPECT_EQ(files, 1);
 }
 
 }  // namespace

@@ -285,6 +285,26 @@ TEST(Chain, APedalThatComesBackBringsItsEchoes) {
 
 // ---- tails
 
+// A throw that was cut off isn't heard again with the next one.
+TEST(Chain, APedalThatWasLeftWakesUpEmptyAndWithItsNewValues) {
+  FXValues values = Delays({{kDelay, 100}});
+  values.at[kDelay][2] = 90;
+  Board board({{kEq}, {kDelay}}, values);
+  board.Send(kEq, 0, 1);
+  board.Send(kDelay, 0, 1);
+  board.Play(0, Sound::Click(4000));
+  board.Render(1280);
+  board.Send(kDelay, 0, 0);
+  board.Render(12800);
+  board.chain.Unit(kDelay, FXPedal::kShared)->SetParam(0, 50);
+  board.Send(kDelay, 0, 1);
+  board.signals[0].left.resize(30000);
+  board.signals[0].left[board.time + 1280] = 1;
+  const Sound out = board.Render(9600);
+  EXPECT_EQ(out.Peak(600, 1280 + 2399), 0);
+  EXPECT_NEAR(out.left[1280 + 2400], 1, 1e-6);
+}
+
 TEST(Tails, LastAsLongAsTheSlowestPedal) {
   FXSends sends;
   FXValues values;
@@ -299,6 +319,8 @@ TEST(Tails, LastAsLongAsTheSlowestPedal) {
   EXPECT_NEAR(tail(0).echoSpan, 0.35, 1e-9);
   EXPECT_EQ(tail(0).reverb, 0);
   EXPECT_NEAR(tail(1).reverb, 7.5, 1e-9);
+  sends.Set(FXSendParamNumber(kDelay, 1), 1);
+  EXPECT_NEAR(tail(1).echoSpan, 0.95, 1e-9);  // echoes in a room
   set(kDelay, 2, 0);
   EXPECT_NEAR(tail(0).delay, 0.5, 1e-9);
   set(kDelay, 2, 100), set(kDelay, 0, 1000);
@@ -307,25 +329,20 @@ TEST(Tails, LastAsLongAsTheSlowestPedal) {
   EXPECT_NEAR(tail(0).echoSpan, 16.1, 1e-9);
 }
 
-TEST(RingOut, HoldsTheTailThenFadesToNothing) {
-  for (const double slice : {0.001, 0.02}) {
-    const auto play = [&](double peak, const FXTail& tail) {
-      FXRingOut ring;
-      EXPECT_EQ(ring.Level(), 0);
-      ring.Sound(peak, slice, tail);
-      std::pair<double, double> held{0, 0};  // seconds at full level, seconds in all
-      for (; ring.Level() > 0 && held.second < 100; held.second += slice) {
-        if (ring.Level() == 1) held.first += slice;
-        ring.Silence(slice, tail);
-      }
-      return held;
-    };
-    const auto [full, all] = play(1e-4, {.delay = 6.5, .reverb = 7.5, .echoSpan = 0.6});
-    EXPECT_NEAR(full, 7.5, 0.05);
-    EXPECT_NEAR(all, 13.5, 0.1);
-    EXPECT_NEAR(play(1, {}).first, 44.3, 0.1);                                 // loud
-    EXPECT_NEAR(play(1e-4, {.delay = 1, .echoSpan = 16.1}).first, 19.1, 0.1);  // one late echo
-  }
+TEST(RingOut, EndsWhenNothingHasReturnedForTheSpanOfAnEcho) {
+  FXRingOut ring;
+  EXPECT_FALSE(ring.Rings());
+  const auto seconds = [&](double peak, double most) {
+    double all = 0;
+    for (; ring.Rings() && all < most; all += 0.02) ring.Silence(peak, 0.02, 16.1);
+    return all;
+  };
+  ring.Sound();
+  EXPECT_NEAR(seconds(0, 100), 16.1, 0.05);
+  ring.Sound();
+  EXPECT_NEAR(seconds(1e-6, 10), 10, 0.05);
+  EXPECT_GE(seconds(1e-4, 100), 100);  // an echo that repeats for ever
+  EXPECT_NEAR(seconds(1e-6, 100), 16.1, 0.05);
 }
 
 // ---- knobs that move

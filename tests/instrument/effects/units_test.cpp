@@ -1,6 +1,7 @@
 // How the single effects sound.
 #include <gtest/gtest.h>
 
+#include "instrument/effects/fx_room.h"
 #include "pedal.h"
 
 namespace {
@@ -91,7 +92,7 @@ TEST(ModulatedDelays, AreFixedDelaysWithoutDepth) {
     const char *caption, *depth;
     int rate;
     int frames;
-  } cases[] = {{"PHASER", "Phaser Depth", 48000, 10},  {"PHASER", "Phaser Depth", 192000, 10},
+  } cases[] = {{"PHASER", "Phaser Depth", 48000, 10},  {"PHASER", "Phaser Depth", 192000, 40},
                {"FLANGER", "Flanger Depth", 8000, 40}, {"FLANGER", "Flanger Depth", 192000, 960},
                {"CHORUS", "Chorus Depth", 48000, 480}, {"CHORUS", "Chorus Depth", 192000, 1920}};
   for (const auto& c : cases) {
@@ -104,6 +105,21 @@ TEST(ModulatedDelays, AreFixedDelaysWithoutDepth) {
 }
 
 // A chorus shorter than its sweep once played scraps of what lay at the far end of its line.
+TEST(ModulatedDelays, KeepHighTonesCleanOnTheirWay) {
+  Pedal pedal = Pedal::Named("CHORUS");
+  pedal.Set("Chorus Depth", 100).Set("Chorus Rate", 0.2).FullyWet();
+  const double turns = 10000. / kRate;
+  const Sound sound = pedal.Played(Sound::Tone(turns, 2 * kRate));
+  // The level of the tone, within stretches that are long for it and short for the sweep.
+  double least = 9, most = 0;
+  for (int at = kRate; at + 240 < 2 * kRate; at += 240) {
+    const double level = sound.Peak(at, at + 240);
+    least = std::min(least, level);
+    most = std::max(most, level);
+  }
+  EXPECT_LT(Decibels(most / least), 0.5);  // two points lose 2.3 dB half way between the frames
+}
+
 TEST(ModulatedDelays, NeverHearTheFuture) {
   Pedal pedal = Pedal::Named("CHORUS");
   pedal.Set("Chorus Delay", 1).Set("Chorus Depth", 100).Set("Chorus Rate", 5).FullyWet();
@@ -150,6 +166,69 @@ TEST(Delay, FollowsTheTempoAndItsSwing) {
   click = pedal.Played(Sound::Click(50000));
   EXPECT_EQ(Echoes(click.left), std::vector<int>{27960});
   EXPECT_EQ(Echoes(click.right), (std::vector<int>{20040, 40080}));
+}
+
+// Half the step, until there is memory for it.
+TEST(Delay, RemembersAsLongAsAStepLasts) {
+  const struct {
+    double rate, tempo, step, seconds;
+  } cases[] = {{44100, 80, 4.5, 3}, {48000, 80, 4.5, 3}, {96000, 80, 4.5, 3}, {8000, 20, 0.5, 96}};
+  for (const auto& c : cases) {
+    Pedal pedal = Pedal::Named("DELAY", c.rate);
+    pedal.Unit().SetTempo(c.tempo, false);
+    pedal.Set("Delay Sync", 1).Set("Delay Time 1", std::round(1 + 1999 * c.step / 31.999));
+    pedal.Set("Delay Feedback", 50).FullyWet();
+    const int frames = static_cast<int>(c.seconds * c.rate);
+    if (const int missing = pedal.Unit().MissingFrames()) {
+      EXPECT_EQ(missing, frames);
+      FXRoom room(missing);
+      pedal.Unit().TakeRoom(room);
+      pedal.Settle();
+    }
+    EXPECT_EQ(pedal.Unit().MissingFrames(), 0);
+    EXPECT_EQ(Echoes(pedal.Played(Sound::Click(2 * frames + 100)).left),
+              std::vector<int>({frames, 2 * frames}))
+        << c.rate << " " << c.tempo;
+  }
+}
+
+TEST(Delay, BringsItsEchoesAlongIntoMoreRoom) {
+  Pedal pedal = Pedal::Named("DELAY");
+  pedal.Set("Delay Time 1", 500).Set("Delay Feedback", 0).FullyWet();
+  pedal.Played(Sound::Click(12000));
+  FXRoom room(400000);
+  pedal.Unit().TakeRoom(room);
+  EXPECT_EQ(Echoes(pedal.Played(Sound(30000)).left), std::vector<int>{12000});
+}
+
+TEST(Delay, RepeatsKeepTheirTrebleAtEveryTempo) {
+  const auto last = [](double tempo) {
+    Pedal pedal = Pedal::Named("DELAY");
+    pedal.Unit().SetTempo(tempo, false);
+    pedal.Set("Delay Sync", 1).Set("Delay Time 1", std::round(1 + 1999 * 8.5 / 31.999));  // a beat
+    pedal.Set("Delay Feedback", 100).FullyWet();
+    Sound tone = Sound::Tone(10000. / kRate, 21 * 24000);
+    std::fill(tone.left.begin() + 9600, tone.left.end(), 0);
+    tone.right = tone.left;
+    return pedal.Played(tone).Peak(20 * 23500);
+  };
+  EXPECT_NEAR(Decibels(last(121) / last(120)), 0, 0.5);
+}
+
+TEST(Delay, AMixThatOpensAgainBringsNothingOfTheLastThrow) {
+  for (const char* caption : {"DELAY", "REVERB"}) {
+    Pedal pedal = Pedal::Named(caption);
+    const std::string mix = caption[0] == 'D' ? "Delay Mix" : "Reverb Mix";
+    pedal.FullyWet().Played(Sound::Noise(kRate / 2));
+    const auto wet = [&](int frames) {  // what comes back in silence
+      pedal.Set(mix.c_str(), 0);
+      pedal.Played(Sound(frames));
+      pedal.Set(mix.c_str(), 100);
+      return pedal.Played(Sound(kRate)).Peak();
+    };
+    EXPECT_GT(wet(4800), 1e-3) << caption;  // it still rings
+    EXPECT_EQ(wet(20 * kRate), 0) << caption;
+  }
 }
 
 TEST(Delay, HasFiveWaysToRepeat) {
@@ -262,6 +341,20 @@ TEST(Reverb, EveryStepOfItsSizeIsARoomOfItsOwn) {
   }
   moved.Set("Reverb Size", 3.04).Set("Reverb Size", 3);  // as an LFO might leave it
   EXPECT_EQ(moved.Settle().Played(click), Reverb(0, 3).Played(click));
+}
+
+TEST(Reverb, KeepsItsTailWhileItsSizeIsTurned) {
+  const auto level = [](double size) {
+    Pedal pedal = Reverb(0, 2);
+    pedal.Set("Reverb Decay", 8);
+    pedal.Played(Sound::Noise(kRate));
+    pedal.Set("Reverb Size", size);
+    double energy = 0;
+    const Sound tail = pedal.Played(Sound(kRate / 2));
+    for (int i = 4800; i < tail.Frames(); ++i) energy += tail.left[i] * tail.left[i];
+    return 10 * std::log10(energy);
+  };
+  for (const double size : {1., 1.9, 2.3, 4.}) EXPECT_NEAR(level(size), level(2), 6) << size;
 }
 
 TEST(Reverb, ANewRoomBeginsWithoutAClick) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "support/random.h"
@@ -73,6 +74,21 @@ TEST(TimeStretch, EachHitSoundsOnceAndInTime) {
     ASSERT_EQ(hits.size(), 16u) << rate;
     for (size_t n = 0; n < hits.size(); ++n)
       EXPECT_NEAR(hits[n], (480 + 6000 * static_cast<double>(n)) / rate, 96) << rate;
+  }
+}
+
+// A flam: the end of the grain before a hit must not reach into it.
+TEST(TimeStretch, NothingOfAHitSoundsBeforeIt) {
+  Wave drums = Drums(2);
+  for (size_t i = 480; i < drums.size(); ++i)  // with silence between them
+    if ((i - 480) % 6000 > 3000) drums[i] = 0;
+  for (double rate = 0.25; rate <= 2; rate += 0.05) {
+    const Wave out = Stretch(SourceOf(drums), rate);
+    for (int n = 1; n < 16; ++n) {
+      const auto hit = static_cast<size_t>((480 + 6000 * n) / rate);
+      const auto early = std::span(out).subspan(hit - 400, 400 - 40);
+      EXPECT_EQ(*std::max_element(early.begin(), early.end()), 0) << "hit " << n << " at rate " << rate;
+    }
   }
 }
 

@@ -1,0 +1,90 @@
+#include <algorithm>
+
+#include "controls/text.h"
+#include "editor/song/song_colors.h"
+#include "editor/song/song_paint.h"
+
+// The ground, the buttons that always stand there, and the scroll bars.
+namespace editor {
+
+using namespace song;
+
+namespace {
+
+const char* const kLabels[] = {"DONE",   "",      "",     "CLEAR", "REC",  "STEP",   "MIRROR",
+                               "SELECT", "ERASE", "COPY", "PASTE", "JOIN", "IMPORT", "RENDER"};
+
+bool IsOn(const SongTools& tools, SongButton button) {
+  return (button == SongButton::kPlay && tools.transport.IsPlaying()) ||
+         (button == SongButton::kSelect && tools.model.tool == SongTool::kSelect) ||
+         (button == SongButton::kErase && tools.model.tool == SongTool::kErase);
+}
+
+bool CanPress(const SongTools& tools, SongButton button) {
+  switch (button) {
+    case SongButton::kJoin:
+      return tools.commands.CanJoin();
+    case SongButton::kMirror:
+    case SongButton::kCopy:
+      return !tools.model.selection.IsEmpty();
+    case SongButton::kPaste:
+      return !tools.model.clipboard.IsEmpty();
+    case SongButton::kRecord:
+    case SongButton::kStep:
+    case SongButton::kImport:
+    case SongButton::kRender:
+      return IsHandled(tools, button);
+    default:
+      return true;
+  }
+}
+
+// What playing leads to: a triangle, or a square to stop.
+void PaintPlaySign(IGraphics& g, const IRECT& box, bool isPlaying) {
+  const float half = std::min(0.3f * std::min(box.W(), box.H()), 9.f), x = box.MidX(), y = box.MidY();
+  if (isPlaying)
+    g.FillRect(COLOR_WHITE, IRECT::Around(x, y, 2 * half, 2 * half));
+  else
+    g.FillTriangle(COLOR_WHITE, x - 0.7f * half, y - half, x - 0.7f * half, y + half, x + half, y);
+}
+
+void PaintButton(IGraphics& g, const SongTools& tools, SongButton button) {
+  const IRECT& box = tools.places.Of(button);
+  const float u = tools.places.unit;
+  const bool on = IsOn(tools, button), can = CanPress(tools, button);
+  g.FillRoundRect(on ? kOn : can ? kFace : look::Mix(kGround, kFace, 0.5f), box);
+  g.DrawRoundRect(on ? kOnLine : can ? kFaceLine.WithAlpha(150) : kLine, box);
+  if (button == SongButton::kPlay) return PaintPlaySign(g, box, on);
+  const IText text(15 * u, on ? COLOR_WHITE : can ? kText : kDark, kBoldFont);
+  const std::string bars =
+      std::to_string(tools.commands.Bars()) + (tools.commands.Bars() == 1 ? " BAR" : " BARS");
+  controls::DrawFittedText(g, text, button == SongButton::kBars ? bars : kLabels[static_cast<int>(button)],
+                           box.Inset(4 * u, 0));
+}
+
+void PaintScrollBar(IGraphics& g, const IRECT& track, const IRECT& thumb) {
+  if (track.Empty()) return;
+  g.FillRoundRect(kStrip, track);
+  g.FillRoundRect(look::kFaceQuiet, thumb.Inset(1));
+}
+
+}  // namespace
+
+bool IsHandled(const SongTools& tools, SongButton button) {
+  return std::any_of(tools.parts.begin(), tools.parts.end(),
+                     [&](const SongPart* part) { return part->Handles(button); });
+}
+
+void PaintBars(IGraphics& g, const SongTools& tools) {
+  const SongPlaces& p = tools.places;
+  g.FillRect(kGround, p.panel);
+  g.DrawLine(kStrongLine, p.panel.L, p.panel.T + 46, p.panel.R, p.panel.T + 46);
+  g.DrawText({p.panel.W() < 420 ? 15.f : 18.f, kText, kBoldFont, EAlign::Near}, "MIDI SEQUENCER", p.title);
+  g.FillRect(kStrip, p.bottomBar);
+  for (int i = 0; i < static_cast<int>(SongButton::kCount); ++i)
+    PaintButton(g, tools, static_cast<SongButton>(i));
+  PaintScrollBar(g, p.hTrack, p.hThumb);
+  PaintScrollBar(g, p.vTrack, p.vThumb);
+}
+
+}  // namespace editor

@@ -1,0 +1,92 @@
+#include "editor/song/clip_button_places.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace editor {
+namespace {
+
+constexpr float kGap = 3;
+
+bool Collide(const IRECT& a, const IRECT& b) {
+  return !a.Empty() && !b.Empty() && a.L < b.R && b.L < a.R && a.T < b.B && b.T < a.B;
+}
+
+class Placer {
+ public:
+  explicit Placer(SongPlaces& places) : p(places), mArea(places.lanes.Inset(2 * places.unit)) {}
+
+  // Lengths are those of a wide window.
+  IRECT Put(ClipButton button, float left, float top, float width, float height) {
+    const IRECT wanted = Inside(IRECT::Sized(left, top, width * p.unit, height * p.unit));
+    return p.clipButtons[static_cast<size_t>(button)] = NearestRoom(wanted);
+  }
+
+ private:
+  IRECT Inside(const IRECT& r) const {
+    const float x = std::max(std::min(r.L, mArea.R - r.W()), mArea.L);
+    const float y = std::max(std::min(r.T, mArea.B - r.H()), mArea.T);
+    return r.Moved(x - r.L, y - r.T);
+  }
+  bool IsFree(const IRECT& r) const {
+    return std::none_of(p.clipButtons.begin(), p.clipButtons.end(),
+                        [&](const IRECT& taken) { return Collide(r, taken); });
+  }
+  // Beside, above or below one of those that stand there.
+  IRECT NearestRoom(const IRECT& wanted) const {
+    if (IsFree(wanted)) return wanted;
+    const float gap = kGap * p.unit;
+    std::vector<float> xs{wanted.L}, ys{wanted.T};
+    for (const IRECT& taken : p.clipButtons) {
+      if (taken.Empty()) continue;
+      xs.insert(xs.end(), {taken.L - gap - wanted.W(), taken.R + gap});
+      ys.insert(ys.end(), {taken.T - gap - wanted.H(), taken.B + gap});
+    }
+    IRECT nearest = wanted;
+    float least = 1e9f;
+    for (const float x : xs) {
+      for (const float y : ys) {
+        const IRECT room = wanted.Moved(x - wanted.L, y - wanted.T);
+        const float way = std::hypot(x - wanted.L, y - wanted.T);
+        if (way >= least || !mArea.Contains(room) || !IsFree(room)) continue;
+        nearest = room;
+        least = way;
+      }
+    }
+    return nearest;
+  }
+
+  SongPlaces& p;
+  const IRECT mArea;
+};
+
+}  // namespace
+
+void PlaceClipButtons(SongPlaces& p, const TimeAxis& time, const SongLook& look,
+                      const velmora_seq::Item& clip, int row, const IRECT& box) {
+  const float u = p.unit, below = box.B + kGap * u;
+  const bool left = look.handlesOnLeft;
+  Placer placer(p);
+  // The one for the length stands next to the clip, as far as there is room for both.
+  if (p.lanes.W() >= 88 * u) {
+    const float x = std::clamp(left ? box.L - 88 * u : box.R + 6 * u, p.lanes.L + 2 * u, p.lanes.R - 84 * u);
+    const float y = box.MidY() - 20 * u;
+    placer.Put(left ? ClipButton::kStretch : ClipButton::kLength, x, y, 40, 40);
+    placer.Put(left ? ClipButton::kLength : ClipButton::kStretch, x + 42 * u, y, 40, 40);
+  }
+  const float cut = time.XOf(look.position);
+  if (look.position > clip.start + 0.001 && look.position < EndOf(clip) - 0.001 && cut >= p.lanes.L &&
+      cut <= p.lanes.R)
+    placer.Put(ClipButton::kSplit, cut - 24 * u, below, 48, 26);
+  if (velmora_seq::KindOfRow(row) == velmora_seq::RowKind::kAudio) {
+    const IRECT slide = placer.Put(ClipButton::kSlide, box.MidX() - 82 * u, box.T - 24 * u, 48, 22);
+    placer.Put(ClipButton::kResample, slide.R + 4 * u, slide.T, 112, 22);
+    placer.Put(ClipButton::kReverse, box.MidX() - 36 * u, below, 72, 22);
+  }
+  const IRECT remove = placer.Put(ClipButton::kDelete, left ? box.L : box.R - 30 * u, below, 30, 30);
+  if (clip.linkId == 0) return;
+  const float beside = remove.L - 72 * u;
+  placer.Put(ClipButton::kUnlink, beside >= p.lanes.L ? beside : remove.R + 4 * u, remove.T, 68, 30);
+}
+
+}  // namespace editor

@@ -1,0 +1,353 @@
+#include <algorithm>
+#include <optional>
+
+#include "editor/song/song_gestures.h"
+#include "instrument/sequencer/clip_drag.h"
+#include "instrument/sequencer/clip_edits.h"
+#include "support/sample_buffer.h"
+
+// Presses on clips and on the rows below them.
+namespace editor {
+
+using namespace velmora_seq;
+
+namespace {
+
+constexpr double kMarqueeAfter = 0.25;
+constexpr float kShortestFree = 0.01f;  // beats, for an edge that doesn't snap
+
+// Clips that the hand holds. The song's edit begins with the first move: a click changes nothing.
+class HeldClips {
+ public:
+  HeldClips(SongTools& tools, uint32_t clip) : mTools(tools) {
+    tools.model.selection.Add(clip);
+    tools.model.ArmChosenTracks();
+    tools.model.Touch();
+    const Item& item = *tools.model.Clip(clip);
+    start = item.start;
+    end = EndOf(item);
+    row = tools.model.FocusedRow();
+  }
+  // False for those that are gone.
+  bool Take(bool withAutomation) {
+    if (!mEdit) {
+      mEdit.emplace(mTools.model);
+      drag = ClipDrag(mEdit->song, mTools.model.selection.Set(), withAutomation);
+    }
+    return !mEdit->IsLost() && !drag.IsEmpty();
+  }
+  Project& Song() { return mEdit->song; }
+  bool IsTaken() const { return mEdit.has_value(); }
+  void Arrive() { mEdit->arrived = drag.Clips(); }
+
+  ClipDrag drag;
+  double start = 0, end = 0;  // of the clip below the hand
+  int row = 0;
+
+ private:
+  SongTools& mTools;
+  std::optional<SongEdit> mEdit;
+};
+
+class MoveClips final : public SongGesture {
+ public:
+  MoveClips(SongTools& tools, uint32_t clip, const SongPointer& at)
+      : mTools(tools), mClips(tools, clip), mGrip(tools.model.view.time.TimeAt(at.x) - mClips.start) {}
+  ~MoveClips() override {
+    mTools.held.clips = nullptr;
+    mTools.held.rowsDown = 0;
+  }
+  SongGesturePtr Move(const SongPointer& at) override {
+    if (!mClips.Take(true)) return nullptr;
+    SongModel& model = mTools.model;
+    const double start = model.view.time.TimeAt(at.x) - mGrip;
+    mClips.drag.Move(mClips.Song(),
+                     static_cast<float>((at.isFree ? start : model.Snap(start)) - mClips.start));
+    if (const RowPlace* row = mTools.places.RowAt(at.y)) {
+      const int down = row->row - mClips.row;
+      mTools.held.rowsDown = mClips.drag.CanChangeRows(model.Song(), down) ? down : 0;
+    }
+    mTools.held.clips = &mClips.drag.Clips();
+    model.Touch();
+    return nullptr;
+  }
+  void Release(const SongPointer&) override {
+    if (mClips.IsTaken() && mTools.held.rowsDown != 0 && mClips.Take(true) &&
+        mClips.drag.ChangeRows(mClips.Song(), mTools.held.rowsDown))
+      mClips.Arrive();
+    ShowFocusedClip(mTools);
+  }
+  Scrolls ScrollsAtEdge() const override { return Scrolls::kBothWays; }
+
+ private:
+  SongTools& mTools;
+  HeldClips mClips;
+  const double mGrip;  // from the clip's beginning
+};
+
+class PullEdge final : public SongGesture {
+ public:
+  PullEdge(SongTools& tools, uint32_t clip, bool stretch, const SongPointer& at)
+      : mTools(tools),
+        mClips(tools, clip),
+        mEdge(tools.held.handlesOnLeft ? ClipDrag::Edge::kStart : ClipDrag::Edge::kEnd),
+        mFrom(mEdge == ClipDrag::Edge::kStart ? mClips.start : mClips.end),
+        mGrip(tools.model.view.time.TimeAt(at.x) - mFrom),
+        mStretch(stretch) {}
+  SongGesturePtr Move(const SongPointer& at) override {
+    if (!mClips.Take(false)) return nullptr;
+    SongModel& model = mTools.model;
+    const double edge = model.view.time.TimeAt(at.x) - mGrip;
+    const double shortest = at.isFree ? kShortestFree : model.Grid().step;
+    mClips.drag.Pull(mClips.Song(), mEdge, static_cast<float>((at.isFree ? edge : model.Snap(edge)) - mFrom),
+                     static_cast<float>(shortest), mStretch);
+    model.Touch();
+    return nullptr;
+  }
+  void Release(const SongPointer&) override { ShowFocusedClip(mTools); }
+  Scrolls ScrollsAtEdge() const override { return Scrolls::kSideways; }
+
+ private:
+  SongTools& mTools;
+  HeldClips mClips;
+  const ClipDrag::Edge mEdge;
+  const double mFrom, mGrip;
+  const bool mStretch;
+};
+
+// Slides the sample below its clip, to be heard at once.
+class Slide final : public SongGesture {
+ public:
+  Slide(SongTools& tools, uint32_t clip, const SongPointer& at)
+      : mTools(tools), mEdit(tools.model), mPlace(tools.model.Place(clip)), mX(at.x) {
+    const Item& item = Clip();
+    mOffset = item.sourceOffset;
+    mSample = tools.model.Services().SampleOf(item.samplePath);
+  }
+  SongGesturePtr Move(const SongPointer& at) override {
+    if (mEdit.IsLost()) return nullptr;
+    Item& clip = Clip();
+    const double way = (at.x - mX) / mTools.model.view.time.Density() * clip.rate;
+    double offset = std::max(mOffset - way, 0.0);
+    if (mSample) offset = std::min(offset, mSample->frameCount / mSample->sampleRate * mEdit.song.tempo / 60);
+    clip.sourceOffset = static_cast<float>(offset);
+    mTools.model.Services().SetAudioTrackItemOffset(mPlace.row - kFirstAudioRow, mPlace.index,
+                                                    clip.sourceOffset);
+    mTools.model.Touch();
+    return nullptr;
+  }
+
+ private:
+  Item& Clip() { return ClipsOf(mEdit.song, mPlace.row)[mPlace.index]; }
+
+  SongTools& mTools;
+  SongEdit mEdit;
+  const ClipPlace mPlace;
+  const float mX;
+  double mOffset = 0;
+  std::shared_ptr<const SampleBuffer> mSample;
+};
+
+// A click chooses the clip, with Shift or Ctrl beside the others. Dragged, it pulls the view.
+class ChooseClip final : public SongGesture {
+ public:
+  ChooseClip(SongTools& tools, const SongTarget& target) : mTools(tools), mTarget(target) {}
+  SongGesturePtr Move(const SongPointer& at) override { return MakePan(mTools, at); }
+  void Release(const SongPointer& at) override {
+    SongModel& model = mTools.model;
+    if (!model.Place(mTarget.clip).IsValid()) return;
+    if (!at.mod.S && !at.mod.C) model.selection.Clear();
+    model.selection.Add(mTarget.clip);
+    mTools.held.handlesOnLeft = mTarget.isLeft;
+    model.ArmChosenTracks();
+    model.Touch();
+    ShowFocusedClip(mTools);
+  }
+
+ private:
+  SongTools& mTools;
+  const SongTarget mTarget;
+};
+
+// Everything that a stroke has met since the last frame.
+template <class F>
+void ForEachMet(const SongTools& tools, const IRECT& stroke, F call) {
+  const SongModel& model = tools.model;
+  for (const RowPlace& row : tools.places.order) {
+    if (row.bottom < stroke.T || row.top > stroke.B) continue;
+    for (const Item& clip : ClipsOf(model.Song(), row.row))
+      if (tools.places.Clip(model.view.time, row, clip).Intersects(stroke)) call(clip.identity);
+  }
+}
+
+// What lies between the pointer and where it was, a little wider, since quick strokes leave gaps.
+class Stroke {
+ public:
+  explicit Stroke(const SongPointer& at) : mX(at.x), mY(at.y) {}
+  IRECT To(const SongPointer& at) {
+    const IRECT met{std::min(mX, at.x), std::min(mY, at.y), std::max(mX, at.x), std::max(mY, at.y)};
+    mX = at.x;
+    mY = at.y;
+    return met.Grown(2);
+  }
+
+ private:
+  float mX, mY;
+};
+
+// The first clip that is met says whether all of them are chosen or left.
+class PaintChoice final : public SongGesture {
+ public:
+  PaintChoice(SongTools& tools, const SongPointer& at) : mTools(tools), mStroke(at) { Paint(at); }
+  SongGesturePtr Move(const SongPointer& at) override {
+    Paint(at);
+    return nullptr;
+  }
+
+ private:
+  void Paint(const SongPointer& at) {
+    SongSelection& selection = mTools.model.selection;
+    ForEachMet(mTools, mStroke.To(at), [&](uint32_t clip) {
+      if (!mChooses) mChooses = !selection.Has(clip);
+      *mChooses ? selection.Add(clip) : selection.Remove(clip);
+    });
+    mTools.model.ArmChosenTracks();
+    mTools.model.Touch();
+  }
+
+  SongTools& mTools;
+  Stroke mStroke;
+  std::optional<bool> mChooses;
+};
+
+// One edit for the whole sweep.
+class EraseSweep final : public SongGesture {
+ public:
+  EraseSweep(SongTools& tools, const SongPointer& at) : mTools(tools), mEdit(tools.model), mStroke(at) {
+    Erase(at);
+  }
+  SongGesturePtr Move(const SongPointer& at) override {
+    Erase(at);
+    return nullptr;
+  }
+
+ private:
+  void Erase(const SongPointer& at) {
+    if (mEdit.IsLost()) return;
+    ClipSet met;
+    ForEachMet(mTools, mStroke.To(at), [&](uint32_t clip) { met.insert(clip); });
+    if (met.empty()) return;
+    EraseClips(mEdit.song, met);
+    mTools.model.Touch();
+  }
+
+  SongTools& mTools;
+  SongEdit mEdit;
+  Stroke mStroke;
+};
+
+class Marquee final : public SongGesture {
+ public:
+  Marquee(SongTools& tools, const SongPointer& at)
+      : mTools(tools),
+        mBeat(tools.model.view.time.TimeAt(at.pressX)),
+        mY(at.pressY + tools.model.view.scrollY) {
+    if (at.mod.S || at.mod.C) mBase = tools.model.selection.Clips();
+    Choose(at);
+  }
+  ~Marquee() override { mTools.held.marquee = {}; }
+  SongGesturePtr Move(const SongPointer& at) override {
+    Choose(at);
+    return nullptr;
+  }
+  Scrolls ScrollsAtEdge() const override { return Scrolls::kBothWays; }
+
+ private:
+  void Choose(const SongPointer& at) {
+    SongModel& model = mTools.model;
+    const float x = model.view.time.XOf(mBeat), y = mY - model.view.scrollY;
+    mTools.held.marquee = {std::min(x, at.x), std::min(y, at.y), std::max(x, at.x) + 1,
+                           std::max(y, at.y) + 1};
+    std::vector<uint32_t> chosen = mBase;
+    const ClipSet base(mBase.begin(), mBase.end());
+    ForEachMet(mTools, mTools.held.marquee, [&](uint32_t clip) {
+      if (!base.contains(clip)) chosen.push_back(clip);
+    });
+    model.selection.Choose(std::move(chosen));
+    model.ArmChosenTracks();
+    model.Touch();
+  }
+
+  SongTools& mTools;
+  const double mBeat;
+  const float mY;  // among the rows, whatever is scrolled
+  std::vector<uint32_t> mBase;
+};
+
+// A click puts a new clip there. Dragged it pulls the view, held before it draws a frame around clips.
+class EmptyRow final : public SongGesture {
+ public:
+  EmptyRow(SongTools& tools, int row, const SongPointer& at)
+      : mTools(tools), mRow(row), mBeat(tools.model.view.time.TimeAt(at.x)) {}
+  SongGesturePtr Move(const SongPointer& at) override { return MakePan(mTools, at); }
+  double HoldSeconds() const override { return kMarqueeAfter; }
+  SongGesturePtr Hold(const SongPointer& at) override { return std::make_unique<Marquee>(mTools, at); }
+  void Release(const SongPointer&) override {
+    mTools.model.ChooseRow(mRow);
+    mTools.commands.Place(mRow, mBeat);
+    ShowFocusedClip(mTools);
+  }
+
+ private:
+  SongTools& mTools;
+  const int mRow;
+  const double mBeat;
+};
+
+}  // namespace
+
+SongGesturePtr PressClipButton(SongTools& tools, const SongTarget& target, const SongPointer& at) {
+  SongCommands& commands = tools.commands;
+  switch (static_cast<ClipButton>(target.number)) {
+    case ClipButton::kLength:
+      return std::make_unique<PullEdge>(tools, target.clip, false, at);
+    case ClipButton::kStretch:
+      return std::make_unique<PullEdge>(tools, target.clip, true, at);
+    case ClipButton::kSlide:
+      return std::make_unique<Slide>(tools, target.clip, at);
+    case ClipButton::kSplit:
+      commands.Split();
+      break;
+    case ClipButton::kResample:
+      commands.Resample();
+      break;
+    case ClipButton::kReverse:
+      commands.Reverse();
+      break;
+    case ClipButton::kDelete:
+      commands.Delete();
+      break;
+    case ClipButton::kUnlink:
+      commands.Unlink();
+      break;
+    case ClipButton::kCount:
+      break;
+  }
+  return nullptr;
+}
+
+SongGesturePtr PressRow(SongTools& tools, const SongTarget& target, const SongPointer& at) {
+  SongModel& model = tools.model;
+  if (model.tool == SongTool::kErase) return std::make_unique<EraseSweep>(tools, at);
+  if (model.tool == SongTool::kSelect) return std::make_unique<PaintChoice>(tools, at);
+  if (target.kind == SongTarget::kRow) {
+    if (at.mod.S) return MakePan(tools, at);
+    return std::make_unique<EmptyRow>(tools, target.row, at);
+  }
+  if (!model.selection.Has(target.clip)) return std::make_unique<ChooseClip>(tools, target);
+  if (target.kind == SongTarget::kClipEdge) return std::make_unique<PullEdge>(tools, target.clip, true, at);
+  tools.held.handlesOnLeft = target.isLeft;
+  return std::make_unique<MoveClips>(tools, target.clip, at);
+}
+
+}  // namespace editor

@@ -1,0 +1,319 @@
+#include <algorithm>
+#include <cmath>
+#include <filesystem>
+
+#include "controls/text.h"
+#include "editor/song/song_colors.h"
+#include "editor/song/song_paint.h"
+#include "instrument/sequencer/plan.h"
+#include "support/text.h"
+
+// Rows with their clips, and what a hand holds above them.
+namespace editor {
+
+using namespace song;
+using namespace velmora_seq;
+
+namespace {
+
+constexpr float kPlainClip = 10;  // units: narrower ones are bodies only, or they would run into one bar
+constexpr float kLabelRoom = 26;
+constexpr float kCorner = 3;
+
+// The grid shines through everything but clips.
+void PaintGrid(IGraphics& g, const SongTools& tools, const IRECT& box) {
+  const TimeAxis& time = tools.model.view.time;
+  const BeatGrid grid = tools.model.Grid();
+  const double end = std::min(time.Start() + time.Shown(), time.Length() + 0.001);
+  for (double beat = std::ceil(time.Start() / grid.lines) * grid.lines; beat <= end; beat += grid.lines) {
+    const float x = time.XOf(beat);
+    g.DrawLine(grid.IsBar(beat) ? kBarLine : kGrid, x, box.T, x, box.B);
+  }
+}
+
+std::string LabelOf(const Item& clip) {
+  if (!clip.samplePath.empty()) {
+    std::string name = std::filesystem::path(clip.samplePath).stem().string();
+    if (name.empty()) name = "AUDIO";
+    const bool isStretched = clip.resample && std::fabs(clip.rate - 1) > 0.01f;
+    return isStretched ? name + " (" + FixedText(clip.rate, 2) + "x)" : name;
+  }
+  const size_t notes = clip.notes.size();
+  const std::string text = notes == 0 ? "MIDI..." : std::to_string(notes) + (notes == 1 ? " NOTE" : " NOTES");
+  return clip.linkId != 0 ? text + " [L]" : text;
+}
+
+class ClipPainter {
+ public:
+  ClipPainter(IGraphics& graphics, const SongTools& tools, blocks::WavePicture& waves, const IRECT& lane,
+              IColor color)
+      : g(graphics), mTools(tools), mWaves(waves), mLane(lane), mColor(color) {
+    g.PathClipRegion(mLane);
+  }
+  ~ClipPainter() {
+    PaintPlain();
+    g.PathClipRegion();
+  }
+
+  void Paint(const Item& clip, const IRECT& box, bool sounds) {
+    const bool isChosen = mTools.model.selection.Has(clip.identity);
+    const IColor body = isChosen || sounds ? mStrongBody : mBody;
+    if (box.W() < kPlainClip) return AddPlain(box, isChosen ? look::Lighter(body, 0.5f) : body);
+    const IRECT seen = box.Intersection(mLane);
+    if (seen.Empty()) return;
+    const bool isSmall = box.W() < kLabelRoom;
+    if (isSmall)
+      g.FillRect(body, box);
+    else
+      g.FillRoundRect(Shade{look::Lighter(body, 0.06f), look::Darker(body, 0.12f)}, box, kCorner);
+    clip.samplePath.empty() ? PaintNotes(clip, box, seen) : PaintWave(clip, box, seen);
+    if (isChosen) PaintChosen(clip, box);
+    const float line = isChosen || sounds ? 2 : 1;
+    const IColor frame = isChosen || sounds ? COLOR_WHITE : mFrame;
+    if (isSmall) return g.DrawRect(frame, box, line);
+    g.DrawRoundRect(frame, box.Inset(line / 2), kCorner, line);
+    if (seen.W() < kLabelRoom || box.H() < kLabelRoom) return;
+    PaintLabel(clip, seen.Inset(4, 2).FromTop(16 * mTools.places.unit));
+  }
+
+ private:
+  // Bodies that can't be told apart are painted as one.
+  void AddPlain(const IRECT& box, IColor color) {
+    const float right = std::max(box.R - (box.W() > 2.5f ? 1 : 0), box.L + 0.5f);
+    if (!mPlain.Empty() && mPlainColor == color && box.L <= mPlain.R + 0.4f) {
+      mPlain.R = std::max(mPlain.R, right);
+      return;
+    }
+    PaintPlain();
+    mPlain = {box.L, box.T, right, box.B};
+    mPlainColor = color;
+  }
+  void PaintPlain() {
+    if (!mPlain.Empty()) g.FillRect(mPlainColor, mPlain);
+  }
+  void PaintNotes(const Item& clip, const IRECT& box, const IRECT& seen) {
+    if (clip.notes.empty()) return;
+    int low = 127, high = 0;
+    for (const Note& note : clip.notes) {
+      low = std::min(low, note.pitch);
+      high = std::max(high, note.pitch);
+    }
+    const float keys = static_cast<float>(std::max(high - low, 12)), unit = mTools.places.unit;
+    const float base = static_cast<float>(low + high) / 2 - keys / 2;
+    const IRECT room{box.L, box.T + 19 * unit, box.R, box.B - 6 * unit};
+    const float thick = std::clamp(room.H() / (keys + 1), 2.f, 5 * unit);
+    const float beat = box.W() / clip.length;
+    for (const Note& note : clip.notes) {
+      const float left = std::max(box.L + note.start * beat, seen.L);
+      const float right =
+          std::min(std::max(left + 2, box.L + (note.start + note.length) * beat - 1), seen.R - 1);
+      if (right <= left) continue;
+      const float y = room.B - (static_cast<float>(note.pitch) - base) / keys * room.H();
+      g.FillRect(mNotes, {left, y - thick / 2, right, y + thick / 2});
+    }
+  }
+  void PaintWave(const Item& clip, const IRECT& box, const IRECT& seen) {
+    const auto sample = mTools.model.Services().SampleOf(clip.samplePath);
+    if (!sample) return;
+    const double perBeat = sample->sampleRate * 60 / std::max(mTools.model.Song().tempo, 10.0);
+    mWaves.Draw(g, {sample, clip.sourceOffset * perBeat, clip.length * clip.rate * perBeat, clip.reverse},
+                {box.L, box.T + 16 * mTools.places.unit, box.R, box.B - 2}, seen, mNotes);
+    g.PathClipRegion(mLane);
+  }
+  // All of it, or the number of notes, or nothing: what can't be read is no label.
+  void PaintLabel(const Item& clip, const IRECT& box) {
+    const IText text(12.5f * mTools.places.unit, COLOR_WHITE, kMediumFont, EAlign::Near);
+    std::string label = LabelOf(clip);
+    if (!clip.notes.empty() && g.TextWidth(text, label) > box.W()) label = std::to_string(clip.notes.size());
+    if (g.TextWidth(text, label) * 0.75f <= box.W()) controls::DrawFittedText(g, text, label, box);
+  }
+  // With the edge that stretches it.
+  void PaintChosen(const Item& clip, const IRECT& box) {
+    g.FillRect(COLOR_WHITE.WithAlpha(38), box);
+    const bool atStart = mTools.held.handlesOnLeft && clip.identity == mTools.model.selection.Focused();
+    if (box.W() > 2 * kLabelRoom)
+      g.FillRoundRect(COLOR_WHITE.WithAlpha(90), SongPlaces::ClipEdge(box, atStart).Inset(2), 2);
+  }
+
+  IGraphics& g;
+  const SongTools& mTools;
+  blocks::WavePicture& mWaves;
+  const IRECT mLane;
+  const IColor mColor;
+  const IColor mBody = look::Mix(kGround, mColor, 0.65f), mStrongBody = look::Mix(kGround, mColor, 0.82f);
+  const IColor mFrame = look::Lighter(mColor, 0.15f), mNotes = look::Lighter(mColor, 0.5f);
+  IRECT mPlain;
+  IColor mPlainColor;
+};
+
+// Where two audio clips overlap, each of them gives way.
+void PaintCrossfades(IGraphics& g, const SongTools& tools, const RowPlace& place) {
+  const AudioTrack& track = tools.model.Song().audioTracks[place.row - kFirstAudioRow];
+  const TimeAxis& time = tools.model.view.time;
+  const float top = place.top + 9 * tools.places.unit, bottom = place.bottom - 9 * tools.places.unit;
+  for (const auto& fades : CompileAudioCrossfades(track)) {
+    for (const AudioCrossfade& fade : fades) {
+      const float from = std::max(time.XOf(fade.start), tools.places.lanes.L);
+      const float to = std::min(time.XOf(fade.end), tools.places.lanes.R);
+      if (to - from < 2) continue;
+      g.PathClear();
+      for (float x = from; x < to + 2; x += 2) {
+        const double beat = time.TimeAt(std::min(x, to - 0.01f));
+        g.PathLineTo(std::min(x, to), bottom - static_cast<float>(fade.Gain(beat)) * (bottom - top));
+      }
+      g.PathStroke({220, 10, 15, 25}, 4, EJoin::Round, true);
+      const bool falls = fade.kind == AudioCrossfade::kFadeOut || fade.kind == AudioCrossfade::kMakeRoom;
+      g.PathStroke(falls ? IColor{255, 255, 195, 90} : IColor{255, 155, 245, 255}, 1.8f, EJoin::Round);
+    }
+  }
+}
+
+void PaintStrip(IGraphics& g, const SongTools& tools, float top, IColor fill, IColor line, const char* text) {
+  const SongPlaces& p = tools.places;
+  const IRECT strip{p.content.L, top, p.lanes.R, top + 26 * p.unit}, box = p.Strip(top);
+  g.FillRect(kStrip, strip);
+  g.FillRoundRect(fill, box);
+  g.DrawRoundRect(line, box);
+  controls::DrawFittedText(g, {11 * p.unit, COLOR_WHITE, kBoldFont}, text, box);
+}
+
+void PaintHint(IGraphics& g, const SongTools& tools, const IRECT& box, IColor color, const char* text) {
+  controls::DrawFittedText(g, {13 * tools.places.unit, color.WithAlpha(150), kMediumFont}, text, box);
+}
+
+}  // namespace
+
+std::vector<uint32_t> SoundingClips(const SongTools& tools, int row) {
+  std::vector<uint32_t> sounding;
+  const PlayMoment now = tools.model.Services().Now();
+  const Project& song = tools.model.Song();
+  const bool isAudio = KindOfRow(row) == RowKind::kAudio;
+  if (!now.playing) return sounding;
+  const TrackSwitches switches(song);
+  const bool anySolo = switches.soloed != 0 || switches.audioSoloed;
+  const bool isHeard = isAudio ? !song.audioTracks[row - kFirstAudioRow].muted &&
+                                     (!anySolo || song.audioTracks[row - kFirstAudioRow].solo)
+                               : (switches.Audible() >> row & 1) != 0;
+  if (!isHeard) return sounding;
+  for (const Item& clip : ClipsOf(song, row)) {
+    const double at = now.beat - clip.start;
+    if (at < 0 || at >= clip.length) continue;
+    const bool sounds = isAudio || std::any_of(clip.notes.begin(), clip.notes.end(), [&](const Note& note) {
+                          return note.start <= at && at < note.start + note.length;
+                        });
+    if (sounds) sounding.push_back(clip.identity);
+  }
+  return sounding;
+}
+
+void PaintTimeline(IGraphics& g, const SongTools& tools, const RowPlace& place, blocks::WavePicture& waves) {
+  const SongPlaces& p = tools.places;
+  const SongModel& model = tools.model;
+  const int row = place.row;
+  const IRECT box = p.Timeline(place), lane = box.Intersection(p.lanes);
+  g.FillRect(row % 2 == 0 ? kRowEven : kRowOdd, box);
+  PaintGrid(g, tools, box);
+  g.DrawLine(kLine, box.L, box.B - 1, box.R, box.B - 1);
+  const std::vector<Item>& clips = ClipsOf(model.Song(), row);
+  if (row == kGlobalRow)
+    PaintHint(g, tools, lane, kGlobal, "GLOBAL AUTOMATION (MACROS & FX) - USE ENVELOPE LANE BELOW");
+  else if (clips.empty() && row >= kFirstAudioRow)
+    PaintHint(g, tools, lane, kAudio, "+ TAP TO LOAD AUDIO FILE");
+
+  const std::vector<uint32_t> sounding = SoundingClips(tools, row);
+  const auto* away = tools.held.rowsDown != 0 ? tools.held.clips : nullptr;
+  {
+    ClipPainter painter(g, tools, waves, lane, ColorOfRow(model, row));
+    for (const Item& clip : clips) {
+      if (!model.view.time.Shows(clip.start, EndOf(clip)) || (away && away->contains(clip.identity)))
+        continue;
+      const bool sounds = std::find(sounding.begin(), sounding.end(), clip.identity) != sounding.end();
+      painter.Paint(clip, p.Clip(model.view.time, place, clip), sounds);
+    }
+  }
+  if (row >= kFirstAudioRow) PaintCrossfades(g, tools, place);
+  if (place.unlink > 0) PaintStrip(g, tools, place.unlink, {245, 140, 36, 48}, {255, 255, 90, 110}, "UNLINK");
+  if (place.link > 0) PaintStrip(g, tools, place.link, {245, 20, 100, 75}, {255, 60, 220, 160}, "LINK");
+}
+
+namespace {
+
+void PaintSizeSign(IGraphics& g, const IRECT& box, bool stretch, bool onLeft, float u) {
+  const float left = box.L + 9 * u, right = box.R - 9 * u, y = box.MidY(), head = 4 * u, bar = 7 * u;
+  const auto line = [&](float x1, float y1, float x2, float y2) {
+    g.DrawLine(COLOR_WHITE, x1, y1, x2, y2, 1.8f * u, EEnds::Round);
+  };
+  const auto arrow = [&](float tip, float way) {
+    line(tip, y, tip - way * head, y - head);
+    line(tip, y, tip - way * head, y + head);
+  };
+  line(left, y, right, y);
+  if (stretch || !onLeft) arrow(right, 1);
+  if (stretch || onLeft) arrow(left, -1);
+  if (stretch) {
+    for (const float x : {box.MidX() - 3 * u, box.MidX() + 3 * u}) line(x, y - bar, x, y + bar);
+  } else {
+    const float x = onLeft ? right : left;
+    line(x, y - bar, x, y + bar);
+  }
+}
+
+void PaintClipButtons(IGraphics& g, const SongTools& tools) {
+  const SongPlaces& p = tools.places;
+  const Item* clip = tools.model.FocusedClip();
+  if (!clip) return;
+  const float u = p.unit;
+  const auto face = [&](ClipButton button, IColor color) {
+    const IRECT& box = p.Of(button);
+    if (box.Empty()) return false;
+    g.DrawShadow(box);
+    g.FillRoundRect(color, box);
+    g.DrawRoundRect(COLOR_WHITE.WithAlpha(200), box);
+    return true;
+  };
+  const auto labelled = [&](ClipButton button, IColor color, const std::string& text) {
+    if (face(button, color))
+      controls::DrawFittedText(g, {12 * u, COLOR_WHITE, kBoldFont}, text, p.Of(button).Inset(3, 0));
+  };
+  const IColor on{255, 30, 110, 145}, off{255, 38, 44, 54};
+  if (face(ClipButton::kLength, {255, 50, 125, 95}))
+    PaintSizeSign(g, p.Of(ClipButton::kLength), false, tools.held.handlesOnLeft, u);
+  if (face(ClipButton::kStretch, {255, 45, 105, 140}))
+    PaintSizeSign(g, p.Of(ClipButton::kStretch), true, false, u);
+  labelled(ClipButton::kSplit, {255, 210, 115, 25}, "SPLIT");
+  labelled(ClipButton::kSlide, on, "SLIDE");
+  labelled(ClipButton::kReverse, clip->reverse ? on : off, "REVERSE");
+  labelled(ClipButton::kResample, clip->resample ? on : off,
+           "RESAMPLE " + (clip->resample ? FixedText(clip->rate, 2) + "x" : std::string("1.0")));
+  labelled(ClipButton::kUnlink, {255, 55, 75, 100}, "UNLINK");
+  if (!face(ClipButton::kDelete, {255, 205, 40, 60})) return;
+  const IRECT cross = p.Of(ClipButton::kDelete).Inset(10 * u);
+  g.DrawLine(COLOR_WHITE, cross.L, cross.T, cross.R, cross.B, 2.5f * u, EEnds::Round);
+  g.DrawLine(COLOR_WHITE, cross.L, cross.B, cross.R, cross.T, 2.5f * u, EEnds::Round);
+}
+
+}  // namespace
+
+void PaintHeld(IGraphics& g, const SongTools& tools, blocks::WavePicture& waves) {
+  const SongPlaces& p = tools.places;
+  const SongModel& model = tools.model;
+  if (const ClipSet* clips = tools.held.clips; clips && tools.held.rowsDown != 0) {
+    for (const RowPlace& from : p.order) {
+      const RowPlace* to = p.Find(from.row + tools.held.rowsDown);
+      if (!to) continue;
+      ClipPainter painter(g, tools, waves, p.Timeline(*to).Intersection(p.lanes), ColorOfRow(model, to->row));
+      for (const Item& clip : ClipsOf(model.Song(), from.row))
+        if (clips->contains(clip.identity)) painter.Paint(clip, p.Clip(model.view.time, *to, clip), false);
+    }
+    return;
+  }
+  if (!tools.held.marquee.Empty()) {
+    const IRECT frame = tools.held.marquee.Intersection(p.lanes);
+    g.FillRect({50, 64, 160, 255}, frame);
+    g.DrawRect({220, 140, 200, 255}, frame, 1.5f);
+    return;
+  }
+  if (!tools.held.clips) PaintClipButtons(g, tools);
+}
+
+}  // namespace editor

@@ -1,0 +1,376 @@
+#include "editor/song/midi_seq_overlay.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "editor/song/song_colors.h"
+#include "editor/song/song_gestures.h"
+#include "editor/song/song_hints.h"
+#include "instrument/sequencer/limits.h"
+
+namespace editor {
+
+using namespace velmora_seq;
+
+namespace {
+
+constexpr int kMostRows = kFirstAudioRow + kMaxAudioTracks;
+constexpr float kWheelStep = 24;
+constexpr double kWheelZoom = 1.15, kWheelLevel = 0.02, kFineWheelLevel = 0.005;
+constexpr int kLengthLetters = 8, kNameLetters = 32;
+enum RegionTag { kEditText = 201, kRemove = 202 };
+
+}  // namespace
+
+MidiSeqOverlay::MidiSeqOverlay(controls::Host& host, SongServices& services)
+    : Card(host),
+      mModel(services),
+      mTransport(mModel),
+      mCommands(mModel, mTransport),
+      mAudition(mModel),
+      mTools{mModel, mTransport, mCommands, mAudition, *this, mPlaces, mHeld, mParts} {
+  SetDblAsSingleClick(false);
+  SetTextEntryLength(kLengthLetters);
+  mModel.beforeEdit.push_back([this] { mAudition.End(); });
+}
+
+// --- Opening and closing
+
+void MidiSeqOverlay::OnOpen(int) {
+  mModel.Services().ClearTrackFocus();
+  mModel.Follow();
+  mModel.ArmChosenTracks();
+  mModel.Touch();
+  OnResize();
+}
+
+void MidiSeqOverlay::OnClose() {
+  mAudition.End();
+  mModel.isChoosingTracks = false;
+  mWaves.Forget();
+  TakeKeys(false);
+}
+
+void MidiSeqOverlay::FinishEdits() {
+  if (mHand.IsDown()) mHand.Cancel(Seconds());
+  mPinch.isOn = false;
+}
+
+// While it is open, keys play the chosen tracks and their relatives.
+void MidiSeqOverlay::TakeKeys(bool isOpen) {
+  const int tracks = isOpen ? mModel.armedTracks : -1;
+  const std::pair now{tracks, mModel.Replacements()};  // another song lets go of the keys
+  if (std::exchange(mKeys, now) == now) return;
+  mModel.Services().SetMidiSequencerInputMask(isOpen ? mModel.RelatedTracks(tracks, true) : -1,
+                                              isOpen ? tracks : -2);
+}
+
+// --- Picture
+
+SongLayer* MidiSeqOverlay::AddLayer(SongLayer::Watch watch, SongLayer::Paint paint) {
+  return Add(new SongLayer(std::move(watch), std::move(paint)));
+}
+
+SongLayer* MidiSeqOverlay::AddRow(int place) {
+  const auto watch = [this, place] {
+    uint64_t sum = mModel.Revision();
+    for (const uint32_t clip : SoundingClips(mTools, mPlaces.order[place].row)) sum = sum * 31 + clip;
+    return sum;
+  };
+  SongLayer* row = AddLayer(watch, [this, place](IGraphics& g) {
+    const RowPlace& row = mPlaces.order[place];
+    PaintHeader(g, mTools, row);
+    PaintTimeline(g, mTools, row, mWaves);
+    for (SongPart* part : mParts) part->DrawLanes(g, mPlaces, row);
+  });
+  row->SetScrollPane(&mPane);
+  return row;
+}
+
+void MidiSeqOverlay::OnAttached() {
+  Graphics()->AttachGestureRecognizer(EGestureType::Pinch);
+  const auto revision = [this] { return mModel.Revision(); };
+  // Works before each frame, and paints nothing.
+  AddLayer([] { return 0; }, [](IGraphics&) {})->SetAnimation([this](IControl*) { Tick(); });
+  for (int i = 0; i < kMostRows; ++i) mRows.push_back(AddRow(i));
+  mRuler = AddLayer(revision, [this](IGraphics& g) { PaintRuler(g, mTools); });
+  const auto seconds = [this] {
+    const double now = mTransport.Position() * 60 / mModel.Services().GetMidiSeqTempo();
+    return static_cast<uint64_t>(std::max(now, 0.0)) * 2 + mModel.isChoosingTracks;
+  };
+  mTime = AddLayer(seconds, [this](IGraphics& g) { PaintTime(g, mTools, mTime->GetRECT()); });
+
+  const auto levels = [this] {
+    uint64_t sum = mModel.Revision();
+    for (const RowPlace& row : mPlaces.order)
+      sum = sum * 31 + static_cast<uint64_t>(mModel.Services().Meter(row.row) * 1000);
+    return sum;
+  };
+  const auto moment = [this] {
+    const PlayMoment now = mModel.Services().Now();
+    const auto number = [](double beat) { return static_cast<uint64_t>(std::llround((beat + 1) * 4096)); };
+    return (mModel.Revision() * 1'000'003 + number(now.beat)) * 31 + number(now.jump);
+  };
+  mOver = {AddLayer(levels, [this](IGraphics& g) { PaintMeters(g, mTools); }),
+           AddLayer(revision,
+                    [this](IGraphics& g) {
+                      PaintHeld(g, mTools, mWaves);
+                      for (SongPart* part : mParts) part->Draw(g, mPlaces);
+                    }),
+           AddLayer(moment, [this](IGraphics& g) {
+             PaintPlayhead(g, mTools);
+             for (SongPart* part : mParts) part->DrawMoving(g, mPlaces);
+           })};
+  for (SongLayer* layer : mOver) layer->SetSeeThroughLayer(true);
+}
+
+bool MidiSeqOverlay::IsDirty() {
+  if (std::exchange(mShown, mModel.Revision()) != mModel.Revision()) SetDirty(false);
+  return IControl::IsDirty();
+}
+
+void MidiSeqOverlay::LayOut() {
+  // Rows lie on whole pixels, so that scrolling can move their picture.
+  const float pixel = 1 / Graphics()->GetBackingPixelScale();
+  mModel.view.scrollY = std::round(mModel.view.scrollY / pixel) * pixel;
+  const Project& song = mModel.Song();
+  mPlaces = PlaceSong(GetRECT(), mModel,
+                      {mHeld.handlesOnLeft, mTransport.Position(), song.loopStart, song.loopEnd});
+}
+
+void MidiSeqOverlay::PlaceLayers() {
+  const SongPlaces& p = mPlaces;
+  const auto place = [](SongLayer* layer, const IRECT& box) {
+    if (layer && layer->GetRECT() != box) layer->Place(box);
+  };
+  mPane.SetArea({p.content.L, p.rows.T, p.lanes.R, p.rows.B});
+  mPane.ScrollTo(0, static_cast<int>(std::lround(mModel.view.scrollY * Graphics()->GetBackingPixelScale())));
+  std::vector<float> heights;
+  for (const RowPlace& row : p.order) heights.push_back(row.end - row.top);
+  if (heights != mHeights) mPane.Renew();
+  mHeights = std::move(heights);
+  for (size_t i = 0; i < mRows.size(); ++i) {
+    const bool isShown = i < p.order.size() && p.order[i].top < p.rows.B && p.order[i].end > p.rows.T;
+    place(mRows[i], isShown ? IRECT{p.content.L, p.order[i].top, p.lanes.R, p.order[i].end} : IRECT{});
+  }
+  place(mRuler, p.ruler);
+  place(mTime, {p.content.L, p.ruler.T, p.ruler.L, p.ruler.B});
+  for (SongLayer* layer : mOver) place(layer, p.panel);
+}
+
+void MidiSeqOverlay::Tick() {
+  mModel.Follow();
+  mTransport.Tick();
+  mAudition.Tick();
+  for (SongPart* part : mParts) part->Tick();
+  LayOut();
+  mHand.Tick(Seconds(), mPlaces, [this](float x, float y) { return Scroll(x, y); });
+  LayOut();
+  PlaceLayers();
+  TakeKeys(true);
+}
+
+void MidiSeqOverlay::OnResize() {
+  if (IsHidden() || !Graphics()) return;
+  if (!mModel.view.isZoomed) FitRows(GetRECT(), mModel);
+  mModel.Touch();
+  LayOut();
+  PlaceLayers();
+}
+
+// --- Pointer
+
+SongTarget MidiSeqOverlay::TargetAt(float x, float y) const {
+  return editor::TargetAt(mPlaces, mModel, mHeld.handlesOnLeft, x, y);
+}
+
+void MidiSeqOverlay::OnMouseDown(float x, float y, const IMouseMod& mod) {
+  if (mPinch.isOn) return;
+  FinishEdits();
+  mModel.Follow();
+  LayOut();
+  const SongPointer at{.x = x, .y = y, .mod = mod, .pressX = x, .pressY = y};
+  const SongTarget target = TargetAt(x, y);
+  if (mod.R && target.kind != SongTarget::kButton) return;
+  for (SongPart* part : mParts)
+    if (SongGesturePtr gesture = part->Press(target, at))
+      return mHand.Press(std::move(gesture), at, Seconds());
+  if (SongGesturePtr gesture = PressOn(mTools, target, at)) mHand.Press(std::move(gesture), at, Seconds());
+}
+
+void MidiSeqOverlay::OnMouseDrag(float x, float y, float, float, const IMouseMod& mod) {
+  mHand.Move(x, y, mod);
+}
+
+void MidiSeqOverlay::OnMouseUp(float x, float y, const IMouseMod& mod) {
+  mHand.Release(x, y, mod, Seconds());
+}
+
+void MidiSeqOverlay::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
+  const SongPointer at{.x = x, .y = y, .mod = mod, .pressX = x, .pressY = y};
+  const SongTarget target = TargetAt(x, y);
+  if (mod.R) return;
+  if (mModel.tool != SongTool::kEdit) return OnMouseDown(x, y, mod);
+  for (SongPart* part : mParts)
+    if (part->DoubleClick(target, at)) return;
+  const bool isBlock = target.row >= 0 && KindOfRow(target.row) == RowKind::kBlock;
+  if (target.kind == SongTarget::kHeader && isBlock && !mModel.isChoosingTracks) {
+    const int block = target.row;
+    Close();
+    mModel.Services().SetTrackFocus(block);
+    mHost.ShowBlock(block);
+  } else if (target.kind == SongTarget::kFader) {
+    if (KindOfRow(target.row) != RowKind::kAudio)
+      return SetLevel(mModel, nullptr, target.row, mModel.Services().DefaultTrackLevel(target.row));
+    SongEdit edit(mModel);
+    SetLevel(mModel, &edit, target.row, 0.5);
+  } else {
+    OnMouseDown(x, y, mod);
+  }
+}
+
+std::string MidiSeqOverlay::HintAt(float x, float y) const {
+  return std::string(HintFor(mTools, TargetAt(x, y)));
+}
+
+// The buttons of the clip that has the focus come to the end that the pointer is nearer to.
+void MidiSeqOverlay::OnMouseOver(float x, float y, const IMouseMod&) {
+  if (mHand.IsDown()) return;
+  const SongTarget target = TargetAt(x, y);
+  const bool isClip = target.kind == SongTarget::kClip || target.kind == SongTarget::kClipEdge;
+  if (!isClip || target.clip != mModel.selection.Focused()) return;
+  if (std::exchange(mHeld.handlesOnLeft, target.isLeft) != target.isLeft) mModel.Touch();
+}
+
+bool MidiSeqOverlay::Scroll(float x, float y) {
+  SongView& view = mModel.view;
+  const auto before = std::pair(view.time.Start(), view.scrollY);
+  view.time.ScrollTo(before.first + x * view.time.Shown());
+  view.scrollY = std::clamp(view.scrollY + y * mPlaces.rows.H(), 0.f, mPlaces.maxScroll);
+  if (before == std::pair(view.time.Start(), view.scrollY)) return false;
+  mModel.Touch();
+  LayOut();
+  return true;
+}
+
+void MidiSeqOverlay::OnMouseWheel(float x, float y, const IMouseMod& mod, float d) {
+  const SongTarget target = TargetAt(x, y);
+  SongView& view = mModel.view;
+  if (target.kind == SongTarget::kFader) {
+    const double level = LevelOf(mModel, target.row) + d * (mod.S ? kFineWheelLevel : kWheelLevel);
+    if (KindOfRow(target.row) != RowKind::kAudio) return SetLevel(mModel, nullptr, target.row, level);
+    SongEdit edit(mModel);
+    return SetLevel(mModel, &edit, target.row, level);
+  }
+  if (mod.A) {
+    ZoomRows(GetRECT(), mModel, view.rowZoom * static_cast<float>(std::pow(kWheelZoom, d)), y);
+  } else if (mod.C) {
+    view.time.ZoomTo(view.time.Zoom() * std::pow(kWheelZoom, d), x);
+    mModel.Touch();
+  } else {
+    const float way = -d * kWheelStep;
+    Scroll(mod.S ? way / mPlaces.lanes.W() : 0, mod.S ? 0 : way / mPlaces.rows.H());
+  }
+}
+
+// Over the headers rows are zoomed, over the ruler time, and elsewhere what the fingers show.
+bool MidiSeqOverlay::OnGesture(const IGestureInfo& info) {
+  SongView& view = mModel.view;
+  if (info.state == EGestureState::Began) {
+    FinishEdits();
+    mPinch = {mPlaces.content.Contains(info.x, info.y), view.time.Zoom(), view.time.TimeAt(info.x),
+              view.rowZoom};
+    return mPinch.isOn;
+  }
+  if (info.state == EGestureState::Ended || !mPinch.isOn) return std::exchange(mPinch.isOn, false);
+  const bool onHeaders = info.x < mPlaces.lanes.L, onRuler = info.y < mPlaces.rows.T;
+  const bool isKnown = info.angle >= 0 && !onHeaders && !onRuler;
+  const float scale = std::max(info.scale, 0.01f);
+  if (!onHeaders && (!isKnown || info.angle <= 50)) {
+    view.time.ZoomTo(mPinch.timeZoom * scale, info.x, mPinch.beat);
+    mModel.Touch();
+  }
+  if (!onRuler && (!isKnown || info.angle >= 40)) ZoomRows(GetRECT(), mModel, mPinch.rowZoom * scale, info.y);
+  return true;
+}
+
+// --- Keys
+
+bool MidiSeqOverlay::OnKey(const IKeyPress& key) {
+  if (IsHidden() && !(key.VK == kVK_SPACE && mTransport.IsPlaying())) return false;
+  for (SongPart* part : mParts)
+    if (part->Key(key)) return true;
+  if (key.C) {
+    if (key.VK == kVK_C) return mCommands.Copy(), true;
+    if (key.VK == kVK_V) return mCommands.Paste(), true;
+    if (key.VK == 'J') return mCommands.Join(), true;
+    return false;
+  }
+  switch (key.VK) {
+    case kVK_BACK:
+    case kVK_DELETE:
+      mCommands.Delete();
+      return true;
+    case kVK_SPACE:
+      mTransport.Toggle();
+      return true;
+    case kVK_ESCAPE:
+      mModel.Touch();
+      return std::exchange(mModel.isChoosingTracks, false);  // else it closes the card
+    default:
+      return false;
+  }
+}
+
+// --- Questions
+
+void MidiSeqOverlay::AskWhatToClear() {
+  mClearMenu.Clear();
+  const char* const texts[] = {"Cancel", "Clear Selected OSC", "Clear All OSC", "Clear MIDI Items",
+                               "Clear Audio Items"};
+  for (int i = 0; i < 5; ++i) mClearMenu.AddItem(texts[i], i);
+  Graphics()->CreatePopupMenu(*this, mClearMenu, mPlaces.Of(SongButton::kClear));
+}
+
+void MidiSeqOverlay::AskForLength() {
+  Graphics()->CreateTextEntry(*this, {14, song::kText, kMediumFont}, mPlaces.Of(SongButton::kBars),
+                              std::to_string(mCommands.Bars()).c_str(), kLength);
+}
+
+void MidiSeqOverlay::AskAboutRegion(int region, float x) {
+  if (region < 0 || region >= static_cast<int>(mModel.Song().regions.size())) return;
+  mAskedRegion = mModel.Song().regions[region].identity;
+  mRegionMenu.Clear();
+  mRegionMenu.AddItem("Edit Text", kEditText);
+  mRegionMenu.AddItem("Remove", kRemove);
+  Graphics()->CreatePopupMenu(*this, mRegionMenu, {x - 2, mPlaces.regions.T, x + 2, mPlaces.regions.B});
+}
+
+void MidiSeqOverlay::AskForName(uint32_t identity) {
+  const int index = mTransport.IndexOf(identity);
+  if (index < 0) return;
+  const Region& region = mModel.Song().regions[index];
+  const TimeAxis& time = mModel.view.time;
+  IRECT box = mPlaces.regions;
+  box.L = std::max(time.XOf(region.start), box.L);
+  box.R = std::min(std::max(time.XOf(region.end), box.L + 80 * mPlaces.unit), mPlaces.regions.R);
+  SetTextEntryLength(kNameLetters);
+  Graphics()->CreateTextEntry(*this, {14, song::kText}, box, region.name.c_str(), kRegionName);
+}
+
+void MidiSeqOverlay::OnPopupMenuSelection(IPopupMenu* menu, int) {
+  const IPopupMenu::Item* item = menu ? menu->GetChosenItem() : nullptr;
+  if (!item) return;
+  if (menu == &mClearMenu) return mCommands.ClearSong(static_cast<SongCommands::Clear>(item->GetTag()));
+  if (item->GetTag() == kRemove) mCommands.RemoveRegion(mTransport.IndexOf(mAskedRegion));
+  if (item->GetTag() == kEditText) AskForName(mAskedRegion);
+}
+
+void MidiSeqOverlay::OnTextEntryCompletion(const char* text, int entry) {
+  SetTextEntryLength(kLengthLetters);
+  if (!text) return;
+  if (entry == kLength) mCommands.SetLength(text);
+  if (entry == kRegionName) mCommands.NameRegion(mTransport.IndexOf(mAskedRegion), text);
+}
+
+}  // namespace editor

@@ -1,0 +1,94 @@
+#pragma once
+
+#include "controls/card.h"
+#include "editor/song/song_hand.h"
+#include "editor/song/song_layer.h"
+#include "editor/song/song_paint.h"
+#include "framework/graphics/scroll_pane.h"
+
+namespace editor {
+
+// The song's editor, over the whole window. It takes what the user does, and asks others what that means:
+// parts of others first, then the arrangement. [UI thread]
+class MidiSeqOverlay final : public controls::Card, private SongDialogs {
+ public:
+  MidiSeqOverlay(controls::Host& host, SongServices& services);
+
+  // Notes, lanes, recording: asked before the arrangement's own.
+  void AddPart(SongPart& part) { mParts.push_back(&part); }
+  SongTools& Tools() { return mTools; }
+
+  void OnOpen(int) override;
+  void OnClose() override;
+  void FinishEdits() override;
+  bool OnKey(const IKeyPress& key) override;
+  std::string HintAt(float x, float y) const override;
+
+  void OnAttached() override;
+  void PaintContent(IGraphics& g, const IRECT&) override { PaintBars(g, mTools); }
+  bool IsOpaque() const override { return true; }
+  bool IsDirty() override;
+  void OnResize() override;
+  void OnRescale() override { mWaves.Forget(); }
+
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+  void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
+  void OnMouseUp(float x, float y, const IMouseMod& mod) override;
+  void OnMouseDblClick(float x, float y, const IMouseMod& mod) override;
+  void OnMouseWheel(float x, float y, const IMouseMod& mod, float d) override;
+  void OnMouseOver(float x, float y, const IMouseMod& mod) override;
+  void OnMouseOut() override {}
+  void OnTouchCancelled(float x, float y, const IMouseMod& mod) override { FinishEdits(); }
+  bool OnGesture(const IGestureInfo& info) override;
+  bool GetWantsGestures() const override { return !IsHidden(); }
+  void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
+  void OnTextEntryCompletion(const char* text, int valIdx) override;
+
+ private:
+  enum Entry { kLength, kRegionName };
+
+  void LeaveSong() override { Close(); }
+  void AskWhatToClear() override;
+  void AskForLength() override;
+  void AskAboutRegion(int region, float x) override;
+  void AskForName(uint32_t region);
+
+  void Tick();
+  void LayOut();
+  void PlaceLayers();
+  void TakeKeys(bool isOpen);
+  bool Scroll(float x, float y);
+  SongTarget TargetAt(float x, float y) const;
+  double Seconds() const { return Graphics()->Now(); }
+  SongLayer* AddLayer(SongLayer::Watch watch, SongLayer::Paint paint);
+  SongLayer* AddRow(int place);
+
+  SongModel mModel;
+  SongTransport mTransport;
+  SongCommands mCommands;
+  SongAudition mAudition;
+  SongPlaces mPlaces;
+  SongHeld mHeld;
+  std::vector<SongPart*> mParts;
+  SongTools mTools;
+  SongHand mHand;
+  blocks::WavePicture mWaves;
+
+  ScrollPane mPane;
+  std::vector<SongLayer*> mRows;  // from top to bottom
+  std::vector<SongLayer*> mOver;  // layers over all of it
+  SongLayer *mTime = nullptr, *mRuler = nullptr;
+  uint64_t mShown = 0;
+  std::pair<int, uint64_t> mKeys{-1, 0};  // tracks that take live keys, and for which song
+  std::vector<float> mHeights;            // of the rows, as they were last laid out
+
+  IPopupMenu mClearMenu, mRegionMenu;
+  uint32_t mAskedRegion = 0;
+  struct Pinch {
+    bool isOn = false;
+    double timeZoom = 1, beat = 0;
+    float rowZoom = 1;
+  } mPinch;
+};
+
+}  // namespace editor

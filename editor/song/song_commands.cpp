@@ -1,0 +1,248 @@
+#include "editor/song/song_commands.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "instrument/sequencer/clip_edits.h"
+#include "instrument/sequencer/limits.h"
+#include "instrument/sequencer/links.h"
+#include "instrument/sequencer/regions.h"
+
+namespace editor {
+
+using namespace velmora_seq;
+
+namespace {
+
+constexpr float kNewClip = 1;      // beats
+constexpr double kHair = 0.00001;  // beats that no ear or eye tells apart
+
+}  // namespace
+
+void SongCommands::Choose(std::vector<uint32_t> clips) {
+  mModel.selection.Choose(std::move(clips));
+  mModel.ArmChosenTracks();
+  mModel.Touch();
+}
+
+// --- Clipboard
+
+void SongCommands::Copy() {
+  mModel.clipboard = CopyClips(mModel.Song(), mModel.selection.Set());
+  mModel.copiedFrom = mModel.FocusedRow();
+}
+
+void SongCommands::Paste() {
+  const ClipBoard& board = mModel.clipboard;
+  const double length = mModel.Song().length;
+  if (board.IsEmpty() || board.length > length + kHair) return;
+  const bool rests = !mTransport.IsPlaying();
+  double beat = std::max(mTransport.Position(), 0.0);
+  if (!rests) beat = std::min(mModel.Snap(beat), length - board.length);
+  if (beat + board.length > length + kHair) return;
+
+  // Back to their rows, unless another one was chosen since.
+  const int row = mModel.FocusedRow();
+  const int down = row < 0 || row == mModel.copiedFrom ? 0 : row - board.topRow;
+  std::vector<uint32_t> pasted;
+  {
+    SongEdit edit(mModel);
+    pasted = PasteClips(edit.song, board, static_cast<float>(std::max(beat, 0.0)), down,
+                        [this](AutomationEnvelope& lane, int from, int to) {
+                          return mModel.Services().CarryLane(lane, from, to);
+                        });
+    if (down != 0) edit.arrived = {pasted.begin(), pasted.end()};
+    if (pasted.empty()) return edit.Cancel();
+    if (!edit.Finish()) return;
+  }
+  Choose(std::move(pasted));
+  if (rests) mTransport.MoveTo(beat + board.length);
+}
+
+// --- Clips
+
+bool SongCommands::CanJoin() const {
+  return CanJoinClips(mModel.Song(), mModel.selection.Set());
+}
+
+void SongCommands::Join() {
+  if (!CanJoin()) return;
+  SongEdit edit(mModel);
+  const ClipSet joined = JoinClips(edit.song, mModel.selection.Set());
+  if (edit.Finish()) Choose({joined.begin(), joined.end()});
+}
+
+void SongCommands::Split() {
+  const auto beat = static_cast<float>(mTransport.Position());
+  SongEdit edit(mModel);
+  SplitClips(edit.song, mModel.selection.Set(), beat);
+}
+
+void SongCommands::Mirror() {
+  if (mModel.selection.IsEmpty()) return;
+  SongEdit edit(mModel);
+  MirrorClips(edit.song, mModel.selection.Set());
+}
+
+void SongCommands::Delete() {
+  if (mModel.selection.IsEmpty()) return;
+  mModel.row = mModel.FocusedRow();
+  SongEdit edit(mModel);
+  DeleteClips(edit.song, mModel.selection.Set());
+}
+
+void SongCommands::Erase(uint32_t clip) {
+  SongEdit edit(mModel);
+  EraseClips(edit.song, {clip});
+}
+
+void SongCommands::Unlink() {
+  const uint32_t clip = mModel.selection.Focused();
+  if (clip == 0) return;
+  SongEdit edit(mModel);
+  UnlinkClips(edit.song, {clip});
+}
+
+template <class Change>
+void SongCommands::ChangeFocusedClip(Change change) {
+  SongEdit edit(mModel);
+  const ClipPlace place = mModel.Place(mModel.selection.Focused());
+  if (place.IsValid()) change(ClipsOf(edit.song, place.row)[place.index]);
+}
+
+void SongCommands::Reverse() {
+  ChangeFocusedClip([](Item& clip) { clip.reverse = !clip.reverse; });
+}
+
+void SongCommands::Resample() {
+  ChangeFocusedClip([](Item& clip) { clip.resample = !clip.resample; });
+}
+
+void SongCommands::Place(int row, double beat) {
+  std::vector<uint32_t> placed;
+  {
+    SongEdit edit(mModel);
+    const double step = mModel.Grid().step, length = edit.song.length;
+    const double start = std::clamp(SnapDown(beat, step), 0.0, std::max(length - step, 0.0));
+    const uint32_t clip = PlaceClip(edit.song, row, static_cast<float>(start), kNewClip);
+    if (clip == 0) return edit.Cancel();
+    edit.arrived.insert(clip);
+    if (!edit.Finish()) return;
+    for (const uint32_t copy : WithCopies(mModel.Song(), {clip}))
+      placed.insert(copy == clip ? placed.begin() : placed.end(), copy);
+  }
+  Choose(std::move(placed));
+}
+
+void SongCommands::ClearSong(Clear what) {
+  int tracks = what == kAllTracks ? (1 << kOscTracks) - 1 : 0;
+  if (what == kChosenTracks) {
+    tracks = mModel.armedTracks;
+    const int row = mModel.FocusedRow();
+    if (row >= 0 && row < kOscTracks) tracks |= 1 << row;
+    for (int t = 0; t < kOscTracks; ++t)
+      for (const Item& clip : mModel.Song().tracks[t].items)
+        if (mModel.selection.Has(clip.identity)) tracks |= 1 << t;
+  }
+  if (what == kCancel || (what == kChosenTracks && tracks == 0)) return;
+  mModel.Services().RecordCopyAction([&] {
+    SongEdit edit(mModel);
+    if (tracks != 0) ClearTracks(edit.song, tracks);
+    if (what == kNoteClips) ClearNoteClips(edit.song);
+    if (what == kAudioClips) ClearAudioTracks(edit.song);
+    if (edit.Finish() && tracks != 0) mModel.Services().ResetOSCParameters(tracks);
+  });
+}
+
+// --- Tracks
+
+void SongCommands::LinkTracks() {
+  {
+    SongEdit edit(mModel);
+    velmora_seq::LinkTracks(edit.song, mModel.armedTracks);
+  }
+  mModel.isChoosingTracks = false;
+  mModel.armedTracks = mModel.RelatedTracks(mModel.armedTracks);
+  mModel.Touch();
+}
+
+void SongCommands::UnlinkTracks(int group) {
+  {
+    SongEdit edit(mModel);
+    velmora_seq::UnlinkTracks(edit.song, group);
+  }
+  mModel.isChoosingTracks = false;
+  const int row = mModel.FocusedRow();
+  if (row >= 0 && row < kOscTracks) mModel.armedTracks = 1 << row;
+  mModel.Touch();
+}
+
+namespace {
+
+template <class Member, class AudioMember>
+void Toggle(SongModel& model, int row, Member member, AudioMember audioMember) {
+  if (!HasRow(model.Song(), row)) return;
+  SongEdit edit(model);
+  bool& on = row < kFirstAudioRow ? edit.song.tracks[row].*member
+                                  : edit.song.audioTracks[row - kFirstAudioRow].*audioMember;
+  on = !on;
+}
+
+}  // namespace
+
+void SongCommands::ToggleMute(int row) {
+  Toggle(mModel, row, &Track::muted, &AudioTrack::muted);
+}
+void SongCommands::ToggleSolo(int row) {
+  Toggle(mModel, row, &Track::solo, &AudioTrack::solo);
+}
+void SongCommands::ToggleLanes(int row) {
+  Toggle(mModel, row, &Track::lanesShown, &AudioTrack::lanesShown);
+}
+
+// --- Length, loop and regions
+
+int SongCommands::Bars() const {
+  return static_cast<int>(std::ceil(mModel.Song().length / mModel.Bar() - kHair));
+}
+
+void SongCommands::SetLength(std::string_view text) {
+  const int bars = BarsFromText(text);
+  if (bars == 0) return;
+  {
+    SongEdit edit(mModel);
+    SetSongLength(edit.song, LengthOfBars(edit.song, bars));
+  }
+  // A song that plays finds back by itself.
+  const double length = mModel.Song().length;
+  if (!mTransport.IsPlaying() && mTransport.Position() >= length)
+    mTransport.MoveTo(length - mModel.Grid().step);
+}
+
+void SongCommands::AddRegion(double start, double end) {
+  bool isFull = false;
+  {
+    SongEdit edit(mModel);
+    isFull = edit.song.regions.size() >= kMaxRegions;
+    velmora_seq::AddRegion(edit.song, static_cast<float>(start), static_cast<float>(end));
+  }
+  if (isFull) mModel.Services().Tell("The song holds no more than 256 regions.");
+}
+
+void SongCommands::RemoveRegion(int region) {
+  SongEdit edit(mModel);
+  velmora_seq::RemoveRegion(edit.song, region);
+}
+
+void SongCommands::NameRegion(int region, std::string_view name) {
+  SongEdit edit(mModel);
+  velmora_seq::NameRegion(edit.song, region, name);
+}
+
+void SongCommands::RemoveLoop() {
+  SongEdit edit(mModel);
+  mTransport.Loop(0, 0);
+  edit.song.loopStart = edit.song.loopEnd = 0;
+}
+
+}  // namespace editor

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "editor/song/song_transport.h"
+
+namespace editor {
+
+// What buttons, keys and menus do with the song. Each is one undo step. [UI thread]
+class SongCommands {
+ public:
+  enum Clear { kCancel, kChosenTracks, kAllTracks, kNoteClips, kAudioClips };
+
+  SongCommands(SongModel& model, SongTransport& transport) : mModel(model), mTransport(transport) {}
+
+  void Copy();
+  // At the position of the song; while it rests, the next copy comes behind the last one.
+  void Paste();
+  bool CanJoin() const;
+  void Join();
+  void Split();  // at the position of the song
+  void Mirror();
+  void Delete();
+  void Unlink();
+  void Reverse();
+  void Resample();
+  void Erase(uint32_t clip);
+  void Place(int row, double beat);
+  void ClearSong(Clear what);
+
+  void LinkTracks();
+  void UnlinkTracks(int group);
+  void ToggleMute(int row);
+  void ToggleSolo(int row);
+  void ToggleLanes(int row);
+
+  void SetLength(std::string_view bars);  // as it was typed; ignores what is no number of bars
+  int Bars() const;
+  void AddRegion(double start, double end);
+  void RemoveRegion(int region);
+  void NameRegion(int region, std::string_view name);
+  void RemoveLoop();
+
+ private:
+  void Choose(std::vector<uint32_t> clips);
+  template <class Change>
+  void ChangeFocusedClip(Change change);
+
+  SongModel& mModel;
+  SongTransport& mTransport;
+};
+
+}  // namespace editor

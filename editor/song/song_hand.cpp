@@ -1,0 +1,93 @@
+#include "editor/song/song_hand.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace editor {
+namespace {
+
+constexpr float kClick = 4, kFingerClick = 10;  // units that a click may wander
+constexpr double kFreeAfter = 0.35;             // seconds that it was held before it moved
+constexpr float kEdge = 28, kBackFromEdge = 15, kIntoEdge = 4;
+constexpr double kLongestStep = 0.05;
+constexpr float kSideways = 1.8f, kUpwards = 1.4f;  // widths and heights of a second
+
+}  // namespace
+
+void SongHand::Press(SongGesturePtr gesture, const SongPointer& at, double seconds) {
+  mGesture = std::move(gesture);
+  mAt = at;
+  mAt.pressX = at.x;
+  mAt.pressY = at.y;
+  mPressed = mTicked = seconds;
+  mHasMoved = mWasHeld = false;
+  std::fill(std::begin(mMayScroll), std::end(mMayScroll), false);
+}
+
+void SongHand::Move(float x, float y, const IMouseMod& mod) {
+  mAt.x = x;
+  mAt.y = y;
+  mAt.mod = mod;
+  mHasMoved = true;
+}
+
+void SongHand::TakePlace(SongGesturePtr next) {
+  if (next) mGesture = std::move(next);
+}
+
+void SongHand::Apply(double seconds) {
+  if (!mGesture || !std::exchange(mHasMoved, false)) return;
+  const float slack = mAt.mod.IsTouch() ? kFingerClick : kClick;
+  if (!mAt.isDrag && std::hypot(mAt.x - mAt.pressX, mAt.y - mAt.pressY) >= slack) {
+    mAt.isDrag = true;
+    mAt.isFree = seconds - mPressed >= kFreeAfter;
+  }
+  if (mAt.isDrag) TakePlace(mGesture->Move(mAt));
+}
+
+void SongHand::Release(float x, float y, const IMouseMod& mod, double seconds) {
+  if (!mGesture) return;
+  Move(x, y, mod);
+  Apply(seconds);
+  const SongGesturePtr last = std::move(mGesture);  // whatever it does, the hand is free
+  last->Release(mAt);
+}
+
+void SongHand::Cancel(double seconds) {
+  Apply(seconds);
+  if (const SongGesturePtr last = std::move(mGesture)) last->Cancel();
+}
+
+void SongHand::Tick(double seconds, const SongPlaces& places, const Scroll& scroll) {
+  if (!mGesture) return;
+  Apply(seconds);
+  const double hold = mGesture->HoldSeconds();
+  if (!mAt.isDrag && !mWasHeld && hold > 0 && seconds - mPressed >= hold) {
+    mWasHeld = true;
+    TakePlace(mGesture->Hold(mAt));
+  }
+  ScrollAtEdge(seconds, places, scroll);
+  mTicked = seconds;
+}
+
+// A drag that begins near an edge scrolls there only when it moves on towards it, or comes back.
+void SongHand::ScrollAtEdge(double seconds, const SongPlaces& places, const Scroll& scroll) {
+  const SongGesture::Scrolls wanted = mGesture->ScrollsAtEdge();
+  if (wanted == SongGesture::Scrolls::kNot || !mAt.isDrag) return;
+  const float zone = kEdge * places.unit;
+  const IRECT inner = places.lanes.Inset(zone);
+  const float depths[] = {inner.L - mAt.x, mAt.x - inner.R, inner.T - mAt.y, mAt.y - inner.B};
+  const float ways[] = {mAt.pressX - mAt.x, mAt.x - mAt.pressX, mAt.pressY - mAt.y, mAt.y - mAt.pressY};
+  float speeds[4] = {};
+  for (int i = 0; i < 4; ++i) {
+    if (depths[i] < -kBackFromEdge * places.unit) mMayScroll[i] = true;
+    if (depths[i] >= 0 && (mMayScroll[i] || ways[i] > kIntoEdge * places.unit))
+      speeds[i] = std::clamp(depths[i] / zone, 0.25f, 2.5f);
+  }
+  const auto step = static_cast<float>(std::min(seconds - mTicked, kLongestStep));
+  const float x = (speeds[1] - speeds[0]) * kSideways * step;
+  const float y = wanted == SongGesture::Scrolls::kBothWays ? (speeds[3] - speeds[2]) * kUpwards * step : 0;
+  if ((x != 0 || y != 0) && scroll(x, y)) TakePlace(mGesture->Move(mAt));
+}
+
+}  // namespace editor

@@ -1,0 +1,120 @@
+#pragma once
+
+#include <functional>
+#include <string_view>
+#include <vector>
+
+#include "editor/song/song_selection.h"
+#include "editor/song/song_services.h"
+#include "editor/timeline/beat_grid.h"
+#include "editor/timeline/time_axis.h"
+#include "instrument/sequencer/clipboard.h"
+
+namespace editor {
+
+enum class SongTool { kSelect, kEdit, kErase };
+
+// What of the song is in view.
+struct SongView {
+  TimeAxis time;
+  float rowZoom = 1;      // how much higher than usual rows are
+  float scrollY = 0;      // what is scrolled away above, in UI units
+  bool isFitted = false;  // the rows had their height chosen once
+  bool isZoomed = false;  // and the user another one
+  uint32_t openClip = 0;  // whose notes are being edited in place of the arrangement, 0: none
+};
+
+// The song as its editor has it: a copy to work on, what is chosen there, and what is in view. Whoever shows
+// something reads it here. Whoever changes the song does so in a SongEdit. [UI thread]
+class SongModel {
+ public:
+  // Knows no song before the first Follow.
+  explicit SongModel(SongServices& services) : mServices(services) {}
+  SongModel(const SongModel&) = delete;
+  SongModel& operator=(const SongModel&) = delete;
+
+  const velmora_seq::Project& Song() const { return mSong; }
+  SongServices& Services() { return mServices; }
+  const SongServices& Services() const { return mServices; }
+
+  // Takes over what others have changed. Edits that are open go on when only tempo, meter or a solo switch
+  // differ; otherwise they are lost.
+  void Follow();
+  // Grows with every change of the song, of what is chosen, or of the view. Those who change these two say
+  // so.
+  uint64_t Revision() const { return mRevision; }
+  void Touch() { ++mRevision; }
+  // Grows when the copy was replaced: by undo, a preset, or another editor.
+  uint64_t Replacements() const { return mReplacements; }
+
+  // The clip, null for one that is gone.
+  const velmora_seq::Item* Clip(uint32_t identity) const;
+  velmora_seq::ClipPlace Place(uint32_t identity) const { return velmora_seq::FindClip(mSong, identity); }
+  const velmora_seq::Item* FocusedClip() const { return Clip(selection.Focused()); }
+  int FocusedRow() const;
+
+  int RelatedTracks(int tracks, bool withArpeggiators = false) const;
+  // The blocks' tracks that take live keys follow from what is chosen.
+  void ArmChosenTracks();
+  // A row by its header, with its relatives if it is a block's.
+  void ChooseRow(int row);
+
+  double Bar() const { return mSong.BeatsPerBar(); }
+  BeatGrid Grid() const { return {view.time.Shown(), Bar(), mSong.length}; }
+  double Snap(double beat) const { return SnapTo(beat, Grid().step); }
+
+  SongSelection selection;
+  int row = 0;                    // the one that has the focus while no clip has, -1 none
+  int armedTracks = 1;            // the blocks' tracks that take live keys, bit by bit
+  bool isChoosingTracks = false;  // headers are added one by one
+  SongTool tool = SongTool::kEdit;
+  velmora_seq::ClipBoard clipboard;
+  int copiedFrom = -1;  // the row that had the focus when the clipboard was filled
+  SongView view;
+
+  // Run before an edit begins: what is being recorded or auditioned ends, and may make an edit of its own.
+  std::vector<std::function<void()>> beforeEdit;
+  // While it is set, edits make one undo step together, until FlushMidiSequencerHistory.
+  bool keepsStepOpen = false;
+
+ private:
+  friend class SongEdit;
+
+  void Load();
+  bool Adopt();
+  bool Commit();
+  void Refresh();  // what depends on the copy, after it has changed
+
+  SongServices& mServices;
+  velmora_seq::Project mSong, mCommitted;
+  uint64_t mGeneration = 0, mRevision = 1, mReplacements = 0;
+  int mEdits = 0;        // open ones, within each other
+  bool mIsLost = false;  // what they work on was replaced
+};
+
+// The scope of every change of the song. In the end links are brought up to date, the sound gets the song,
+// and all of it is one undo step. One within another belongs to that. What the song can't hold is refused:
+// the user hears why, and the song is as it was.
+class SongEdit {
+ public:
+  explicit SongEdit(SongModel& model);
+  ~SongEdit() { Finish(); }
+  SongEdit(const SongEdit&) = delete;
+  SongEdit& operator=(const SongEdit&) = delete;
+
+  // Ends it before its scope does. False when the song is as it was because it couldn't be changed.
+  bool Finish();
+  void Cancel();  // nothing has happened
+  // The song was replaced meanwhile: what was kept of it names nothing any more.
+  bool IsLost() const { return mModel.mIsLost; }
+
+  velmora_seq::Project& song;  // the model's
+  // Clips that are new on their tracks: relatives get copies.
+  velmora_seq::ClipSet arrived;
+
+ private:
+  SongModel& mModel;
+  bool mIsOpen = true;
+};
+
+}  // namespace editor

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "blocks/waves/wave_picture.h"
+#include "editor/song/song_part.h"
+#include "editor/song/song_parts.h"
+
+// What the song's editor looks like, piece by piece. Each piece is painted from the model alone.
+namespace editor {
+
+using namespace iplug;
+using namespace iplug::igraphics;
+
+// The ground with the buttons above and below, and the scroll bars.
+void PaintBars(IGraphics& g, const SongTools& tools);
+void PaintRuler(IGraphics& g, const SongTools& tools);
+void PaintHeader(IGraphics& g, const SongTools& tools, const RowPlace& row);
+// Clips, and the strips below.
+void PaintTimeline(IGraphics& g, const SongTools& tools, const RowPlace& row, blocks::WavePicture& waves);
+// Over the rows: clips on their way to other rows, the frame that chooses clips, and the buttons of the one
+// that has the focus.
+void PaintHeld(IGraphics& g, const SongTools& tools, blocks::WavePicture& waves);
+
+// What moves while the song plays.
+void PaintPlayhead(IGraphics& g, const SongTools& tools);
+void PaintMeters(IGraphics& g, const SongTools& tools);
+void PaintTime(IGraphics& g, const SongTools& tools, const IRECT& box);
+
+// The clips of a row that sound now.
+std::vector<uint32_t> SoundingClips(const SongTools& tools, int row);
+IColor ColorOfRow(const SongModel& model, int row);
+bool IsHandled(const SongTools& tools, SongButton button);
+
+}  // namespace editor

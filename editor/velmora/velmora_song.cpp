@@ -1,0 +1,160 @@
+#include "editor/velmora/velmora_song.h"
+
+#include "instrument/core/audio/engine_view.h"
+#include "instrument/core/state/sound_record.h"
+#include "instrument/core/velmora.h"
+#include "support/steady_clock.h"
+
+namespace editor {
+
+using namespace velmora_seq;
+
+namespace {
+
+// The knob behind a row's level.
+int LevelParam(int row) {
+  return row < kOscTracks ? BlockParamIndex(row, BlockParam::kVolume) : GlobalParam::kMasterVolume;
+}
+
+}  // namespace
+
+// --- The song
+
+uint64_t VelmoraSong::EditGeneration() const {
+  return mVelmora.mSequencer.mEditGeneration;
+}
+Project VelmoraSong::GetMidiSequencerProject(uint64_t* generation) const {
+  return mVelmora.GetMidiSequencerProject(generation);
+}
+uint64_t VelmoraSong::UpdateMidiSequencerProject(const Project& song, uint64_t baseGeneration) {
+  return mVelmora.UpdateMidiSequencerProject(song, baseGeneration);
+}
+void VelmoraSong::RecordMidiSequencerHistory(const Project& before, const Project& after,
+                                             bool editInProgress) {
+  mVelmora.RecordMidiSequencerHistory(before, after, editInProgress);
+  mVelmora.mPresetModified = true;
+}
+void VelmoraSong::FlushMidiSequencerHistory() {
+  mVelmora.FlushMidiSequencerHistory();
+}
+std::pair<int, int> VelmoraSong::GetMidiSeqTimeSignature() const {
+  return mVelmora.GetMidiSeqTimeSignature();
+}
+double VelmoraSong::GetMidiSeqTempo() const {
+  return mVelmora.GetMidiSeqTempo();
+}
+void VelmoraSong::RecordCopyAction(const std::function<void()>& action) {
+  mVelmora.RecordCopyAction(action);
+}
+
+// --- The blocks
+
+BlockTies VelmoraSong::Ties() const {
+  BlockTies ties;
+  for (int b = 0; b < kOscTracks; ++b) {
+    if (IsBlockModulator(b))
+      ties.feeds[b] = static_cast<uint8_t>(mVelmora.BlockValue(b, BlockParam::kSendTo));
+    ties.arpSource[b] = mVelmora.mDetails->blocks[b].arpSource;
+  }
+  return ties;
+}
+bool VelmoraSong::IsBlockModulator(int block) const {
+  return mVelmora.IsBlockModulator(block);
+}
+void VelmoraSong::ResetOSCParameters(int blockMask) {
+  mVelmora.ResetOSCParameters(blockMask);
+}
+
+void VelmoraSong::SetTrackFocus(int block) {
+  mVelmora.SetTrackFocus(block);
+}
+void VelmoraSong::ClearTrackFocus() {
+  mVelmora.ClearTrackFocus();
+}
+
+bool VelmoraSong::CarryLane(AutomationEnvelope& lane, int fromBlock, int toBlock) const {
+  const ParamPlace place = kVelmoraParams.PlaceOf(lane.target);
+  if (lane.target < 0 || place.block != fromBlock) return false;
+  if (fromBlock == toBlock) return true;
+  lane.target = kVelmoraParams.NumberOf(toBlock, place.param);
+  lane.name = mVelmora.GetParam(lane.target)->GetName();
+  return true;
+}
+
+// --- Levels
+
+double VelmoraSong::TrackLevel(int row) const {
+  return mVelmora.GetParam(LevelParam(row))->GetNormalized();
+}
+double VelmoraSong::DefaultTrackLevel(int row) const {
+  return mVelmora.GetParam(LevelParam(row))->ToNormalized(mVelmora.GetParam(LevelParam(row))->GetDefault());
+}
+void VelmoraSong::SetTrackLevel(int row, double level) {
+  const int param = LevelParam(row);
+  mVelmora.SendParameterValueFromUI(param, level);
+  mVelmora.SendParameterValueFromDelegate(param, level, true);
+}
+void VelmoraSong::BeginTrackLevel(int row) {
+  mVelmora.BeginInformHostOfParamChangeFromUI(LevelParam(row));
+}
+void VelmoraSong::EndTrackLevel(int row) {
+  mVelmora.EndInformHostOfParamChangeFromUI(LevelParam(row));
+}
+float VelmoraSong::Meter(int row) const {
+  return row < EngineView::kMeters ? mVelmora.View().mSeqMeters[row].load(std::memory_order_relaxed) : 0;
+}
+
+// --- Playing
+
+PlayMoment VelmoraSong::Now() const {
+  const SongMoment now = mVelmora.mSequencer.transport.Now();
+  return {now.playing, now.position, now.jump, now.playOnce};
+}
+void VelmoraSong::SetMidiSequencerTransport(bool play, double beat) {
+  mVelmora.SetMidiSequencerTransport(play, beat);
+}
+void VelmoraSong::SetMidiSequencerTransportLoop(double start, double end) {
+  mVelmora.SetMidiSequencerTransportLoop(start, end);
+}
+void VelmoraSong::ScheduleMidiSequencerTransport(double beat, double quantum, double loopStart,
+                                                 double loopEnd) {
+  mVelmora.ScheduleMidiSequencerTransport(beat, quantum, loopStart, loopEnd);
+}
+void VelmoraSong::ScheduleMidiSequencerTransportWithPlayOnce(double beat, double quantum, double playEnd,
+                                                             double returnStart, double returnEnd) {
+  mVelmora.ScheduleMidiSequencerTransportWithPlayOnce(beat, quantum, playEnd, returnStart, returnEnd);
+}
+void VelmoraSong::CancelScheduledMidiSequencerTransport() {
+  mVelmora.CancelScheduledMidiSequencerTransport();
+}
+void VelmoraSong::SetMidiSequencerPlayOnce(bool on, double playEnd, double returnStart, double returnEnd) {
+  mVelmora.SetMidiSequencerPlayOnce(on, playEnd, returnStart, returnEnd);
+}
+void VelmoraSong::SetMidiSequencerInputMask(int mask, int recordMask) {
+  mVelmora.SetMidiSequencerInputMask(mask, recordMask);
+}
+void VelmoraSong::SendMidiSequencerEvent(int block, const iplug::IMidiMsg& msg, int lane) {
+  mVelmora.SendMidiSequencerEvent(block, msg, lane);
+}
+
+// --- Audio clips
+
+// Waiting for a file would hold up the window.
+std::shared_ptr<const SampleBuffer> VelmoraSong::SampleOf(const std::string&) {
+  return nullptr;
+}
+void VelmoraSong::SetAudioTrackVolume(int track, float gain) {
+  mVelmora.SetAudioTrackVolume(track, gain);
+}
+void VelmoraSong::SetAudioTrackItemOffset(int track, int item, float beats) {
+  mVelmora.SetAudioTrackItemOffset(track, item, beats);
+}
+
+double VelmoraSong::Seconds() const {
+  return SteadySeconds();
+}
+void VelmoraSong::Tell(std::string_view problem) {
+  mVelmora.Tell("Song", std::string(problem));
+}
+
+}  // namespace editor

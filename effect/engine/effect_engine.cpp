@@ -1,0 +1,145 @@
+#include "effect/engine/effect_engine.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "instrument/numbers/effect_ids.h"
+
+namespace velmora_fx {
+namespace {
+
+constexpr double kMeterFallSeconds = 0.2;
+
+FXSources SourcesOf(const MasterValues::Moment& now) {
+  FXSources sources;
+  for (int m = 0; m < 8; ++m) sources.macros[m] = now.Macro(m);
+  std::copy(now.sources.performance.begin(), now.sources.performance.end(), sources.performance);
+  for (int l = 0; l < kNumBlocks; ++l)
+    std::copy(now.sources.lfos[l].begin(), now.sources.lfos[l].end(), sources.lfos[l]);
+  return sources;
+}
+
+}  // namespace
+
+EffectEngine::EffectEngine() {
+  mOutput.SetDCBlocker(false, 30);  // what comes in may be meant so
+}
+
+void EffectEngine::Reset(double sampleRate) {
+  mSampleRate = sampleRate;
+  mLfos.Reset(sampleRate);
+  mRows.Reset(sampleRate);
+  Settle();
+  mRingOut.Reset(sampleRate);
+  mOutput.Reset(sampleRate);
+  mIsFresh = true;
+  UpdateTail();
+}
+
+// Every knob is where it was turned to, and the effects begin from there.
+void EffectEngine::Settle() {
+  mMaster.Arrive();
+  mMaster.BeginSlice();
+  mMaster.Move({}, 0, mSampleRate);
+  mRows.Turn(mValues, mLinks.effects, SourcesOf(mMaster.Now()), true);
+  mRows.Silence();
+  mHasNews = false;
+}
+
+void EffectEngine::SetParam(int number, double value) {
+  const ParamPlace place = kVelmoraFXParams.PlaceOf(number);
+  if (place.block >= 0) {
+    mLfos.SetParam(place.block, place.param, value);
+  } else if (number >= kFirstFXParam) {
+    mValues.Set(number, value);
+    mHasNews = mTailChanged = true;
+  } else if (number >= MasterValues::kFirst && number < MasterValues::kFirst + MasterValues::kCount) {
+    mMaster.SetKnob(number, value);
+  } else if (number == GlobalParam::kMasterVolume) {
+    mOutput.SetVolume(value);
+  }
+}
+
+void EffectEngine::SwapLinks(Links& links) {
+  std::swap(mLinks, links);
+  mMaster.links.swap(mLinks.masters);
+  mLfos.Follow(mLinks.lfos);
+  mHasNews = mTailChanged = true;
+}
+
+void EffectEngine::SetOrder(const EffectRows::Order& order) {
+  mOrder = order;
+  mRows.SetOrder(order);
+  mHasNews = mTailChanged = true;
+}
+
+void EffectEngine::UpdateTail() {
+  mTail = TailOf(mOrder, mValues, mLinks.effects, mTempo);
+  mTailFrames = static_cast<int>(std::min(std::max(mTail.delay, mTail.reverb) * mSampleRate, 1e9));
+  mTailChanged = false;
+}
+
+void EffectEngine::Render(double* left, double* right, int frames, SongClock clock) {
+  if (clock.tempo != mTempo) {
+    mTempo = clock.tempo;
+    mTailChanged = true;
+  }
+  if (mTailChanged) UpdateTail();
+  if (std::exchange(mBeginsAnew, false)) mMaster.Arrive();
+  mRingOut.Hear(left, right, frames, mTail.echoSpan);
+  if (!mRingOut.Rests()) {
+    if (mIsFresh) WakeUp();
+    RenderEffects(left, right, frames, clock);
+    if (mRingOut.Fade(left, right, frames)) {
+      mRows.Silence();
+      mIsFresh = true;
+    }
+  }
+  mOutput.Process(left, right, frames);
+  ShowLevels(left, right, frames);
+}
+
+// While the effects rested, their knobs may have been turned.
+void EffectEngine::WakeUp() {
+  mIsFresh = false;
+  if (mHasNews || mMaster.IsMoving()) Settle();
+}
+
+FXSources EffectEngine::Move(const SongClock& clock, int frames) {
+  MasterValues::Sources sources;
+  if (mLfos.AnyRuns()) {
+    mLfos.Process(clock, frames);
+    sources.lfos = mLfos.Now();
+  }
+  mMaster.BeginSlice();
+  mMaster.Move(sources, frames, mSampleRate);
+  return SourcesOf(mMaster.Now());
+}
+
+void EffectEngine::RenderEffects(double* left, double* right, int frames, SongClock& clock) {
+  mRows.SetTempo(clock.tempo, clock.running);
+  for (int done = 0; done < frames;) {
+    const bool moves = mLfos.AnyRuns() || mMaster.IsMoving();
+    const int count = moves ? std::min(kStep, frames - done) : frames - done;
+    if (moves || mHasNews) {
+      mRows.Turn(mValues, mLinks.effects, Move(clock, count), mHasNews);
+      mHasNews = false;
+    }
+    mRows.Process(left + done, right + done, count);
+    clock.beat += count / mSampleRate * clock.BeatsPerSecond();
+    done += count;
+  }
+}
+
+void EffectEngine::ShowLevels(const double* left, const double* right, int frames) {
+  const double* const rows[] = {left, right};
+  for (int side = 0; side < 2; ++side) {
+    double peak = 0;
+    for (int i = 0; i < frames; ++i) peak = std::max(peak, std::abs(rows[side][i]));
+    const double fallen = Level(side) * std::exp(-frames / (kMeterFallSeconds * mSampleRate));
+    mLevels[side].store(static_cast<float>(std::max(peak, fallen > 1e-6 ? fallen : 0)),
+                        std::memory_order_relaxed);
+  }
+}
+
+}  // namespace velmora_fx

@@ -1,0 +1,71 @@
+#pragma once
+
+#include <array>
+#include <atomic>
+#include <vector>
+
+#include "effect/engine/effect_rows.h"
+#include "effect/engine/layer_lfos.h"
+#include "effect/engine/ring_out.h"
+#include "instrument/effects/output_stage.h"
+#include "instrument/links/master_values.h"
+
+namespace velmora_fx {
+
+// The road of the sound, from the host's input to its output. [audio thread], or whoever stands in for it
+// while no sound runs. Others only read the levels and the tail.
+class EffectEngine {
+ public:
+  EffectEngine();
+
+  // Silent, with every knob where it was turned to.
+  void Reset(double sampleRate);
+  // The next values belong to another sound: macros don't glide there.
+  void BeginAnew() { mBeginsAnew = true; }
+  void SetParam(int number, double value);  // plain, by its number in the plug-in's list
+
+  // What moves macros and effects. All finished, to be swapped.
+  struct Links {
+    std::vector<Link> masters;
+    FXLinks effects;
+    std::array<uint32_t, kNumBlocks> lfos{};  // those that lead there, bit by bit
+  };
+  void SwapLinks(Links& links);
+  void SetOrder(const EffectRows::Order& order);
+  void SwapWaves(LayerLfos::Waves& waves) { mLfos.SwapWaves(waves); }
+
+  // In place.
+  void Render(double* left, double* right, int frames, SongClock clock);
+
+  int TailFrames() const { return mTailFrames.load(std::memory_order_relaxed); }         // [any thread]
+  float Level(int side) const { return mLevels[side].load(std::memory_order_relaxed); }  // likewise
+
+ private:
+  // Knobs that move are heard in steps of this length, the same for all buffers of the host.
+  static constexpr int kStep = 32;
+
+  void Settle();
+  void WakeUp();
+  void RenderEffects(double* left, double* right, int frames, SongClock& clock);
+  FXSources Move(const SongClock& clock, int frames);
+  void UpdateTail();
+  void ShowLevels(const double* left, const double* right, int frames);
+
+  double mSampleRate = 44100, mTempo = 120;
+  MasterValues mMaster;
+  LayerLfos mLfos;
+  EffectRows mRows;
+  EffectRows::Order mOrder{kDefaultFXStages};
+  FXValues mValues;
+  Links mLinks;
+  FXTail mTail;
+  RingOut mRingOut;
+  OutputStage mOutput;
+  bool mIsFresh = true;  // the effects are silent: what is turned now is there at once
+  bool mHasNews = true;  // some value hasn't reached its effect yet
+  bool mTailChanged = true, mBeginsAnew = false;
+  std::atomic<int> mTailFrames{0};
+  std::array<std::atomic<float>, 2> mLevels{};
+};
+
+}  // namespace velmora_fx

@@ -1,0 +1,101 @@
+#include "effect/engine/effect_rows.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string_view>
+
+#include "instrument/effects/registry.h"
+#include "instrument/effects/units/filter.h"
+
+namespace velmora_fx {
+
+EffectRows::Order::Order(const FXStages& rows) {
+  for (const auto& row : rows)
+    for (const int kind : row)
+      if (kind >= 0 && kind < kFXKinds && !Has(kind)) kinds[count++] = kind;
+}
+
+bool EffectRows::Order::Has(int kind) const {
+  return std::find(kinds.begin(), kinds.begin() + count, kind) != kinds.begin() + count;
+}
+
+EffectRows::EffectRows() {
+  for (int kind = 0; kind < kFXKinds; ++kind) {
+    mUnits[kind] = FXRegistry()[kind].make();
+    if (auto* filter = dynamic_cast<FXFilter*>(mUnits[kind].get())) filter->SetPlainLadderHighPass();
+  }
+}
+
+void EffectRows::Reset(double sampleRate) {
+  mSampleRate = sampleRate;
+  for (const auto& unit : mUnits) unit->Reset(sampleRate);
+  for (Jump& jump : mJumps) jump = {};
+}
+
+void EffectRows::SetOrder(const Order& order) {
+  if (order == mOrder) return;
+  for (int i = 0; i < order.count; ++i)
+    if (!mOrder.Has(order.kinds[i])) mUnits[order.kinds[i]]->Reset(mSampleRate);
+  mOrder = order;
+  mChanged = true;
+}
+
+void EffectRows::Turn(const FXValues& values, const FXLinks& links, const FXSources& sources, bool all) {
+  for (int n = 0; n < mOrder.count; ++n) {
+    const int kind = mOrder.kinds[n];
+    for (int i = 0; i < FXValues::ParamCount(kind); ++i) {
+      if (!all && !links.Moves(kind, i)) continue;
+      double value = values.at[kind][i];
+      if (links.Any(kind, i)) {
+        const FXParamRow& row = FXValues::Row(kind, i);
+        value = std::clamp(value + links.Sum(kind, i, sources) * (row.max - row.min), row.min, row.max);
+      }
+      mUnits[kind]->SetParam(i, value);
+    }
+  }
+}
+
+bool EffectRows::AnyMoves(const FXLinks& links) const {
+  for (int n = 0; n < mOrder.count; ++n)
+    for (int i = 0; i < FXValues::ParamCount(mOrder.kinds[n]); ++i)
+      if (links.Moves(mOrder.kinds[n], i)) return true;
+  return false;
+}
+
+void EffectRows::SetTempo(double beatsPerMinute, bool transportRuns) {
+  for (const auto& unit : mUnits) unit->SetTempo(beatsPerMinute, transportRuns);
+}
+
+void EffectRows::Process(double* left, double* right, int frames) {
+  for (int n = 0; n < mOrder.count; ++n) mUnits[mOrder.kinds[n]]->Process(left, right, frames);
+  mJumps[0].Smooth(left, frames, mChanged);
+  mJumps[1].Smooth(right, frames, mChanged);
+  mChanged = false;
+}
+
+void EffectRows::Jump::Smooth(double* row, int frames, bool begins) {
+  if (begins) rest = last - row[0];
+  for (int i = 0; i < frames && rest != 0; ++i) {
+    row[i] += rest;
+    rest = std::abs(rest) > 1e-7 ? 0.98 * rest : 0;
+  }
+  last = row[frames - 1];
+}
+
+static int MixOf(int kind) {
+  const auto& rows = FXRegistry()[kind].params;
+  const auto isMix = [](const FXParamRow& row) { return std::string_view(row.name).ends_with(" Mix"); };
+  return static_cast<int>(std::find_if(rows.begin(), rows.end(), isMix) - rows.begin());
+}
+
+FXTail TailOf(const EffectRows::Order& order, const FXValues& values, const FXLinks& links, double tempo) {
+  FXTail longest;
+  for (int n = 0; n < order.count; ++n) {
+    const int kind = order.kinds[n], mix = MixOf(kind);
+    const bool isHeard = values.at[kind][mix] > 0 || links.Any(kind, mix);
+    if (isHeard && FXRegistry()[kind].tail) longest.Join(FXRegistry()[kind].tail(values.at[kind], tempo));
+  }
+  return longest;
+}
+
+}  // namespace velmora_fx

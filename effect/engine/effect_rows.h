@@ -1,0 +1,56 @@
+#pragma once
+
+#include <array>
+#include <memory>
+
+#include "instrument/effects/chain/fx_modulation.h"
+#include "instrument/effects/chain/fx_stages.h"
+#include "instrument/effects/chain/fx_values.h"
+
+namespace velmora_fx {
+
+// The ten effects in the order in which they are heard. The rows are the board's; to the sound they are one
+// line. [audio thread]
+class EffectRows {
+ public:
+  // A finished order, so that nothing is made while sound runs.
+  struct Order {
+    Order() = default;
+    explicit Order(const FXStages& rows);  // clean ones
+    bool Has(int kind) const;
+    bool operator==(const Order&) const = default;
+
+    int count = 0;
+    std::array<int, kFXKinds> kinds{};
+  };
+
+  EffectRows();
+
+  void Reset(double sampleRate);  // all silent, with the values they have; allocates for a new rate
+  void Silence() { Reset(mSampleRate); }
+  // An effect that comes in begins from silence.
+  void SetOrder(const Order& order);
+  // The values with what their links add. Later pieces of a buffer need only what moves.
+  void Turn(const FXValues& values, const FXLinks& links, const FXSources& sources, bool all);
+  void SetTempo(double beatsPerMinute, bool transportRuns);
+  void Process(double* left, double* right, int frames);
+  bool AnyMoves(const FXLinks& links) const;
+
+ private:
+  // Another order sounds different at once: the difference falls away in a few milliseconds.
+  struct Jump {
+    double last = 0, rest = 0;
+    void Smooth(double* row, int frames, bool begins);
+  };
+
+  std::array<std::unique_ptr<FXBase>, kFXKinds> mUnits;
+  Order mOrder{kDefaultFXStages};
+  double mSampleRate = 44100;
+  Jump mJumps[2];
+  bool mChanged = false;
+};
+
+// How long the effects of these rows are heard after their input has ended. Those whose mix is closed aren't.
+FXTail TailOf(const EffectRows::Order& order, const FXValues& values, const FXLinks& links, double tempo);
+
+}  // namespace velmora_fx

@@ -1,0 +1,33 @@
+#include "effect/velmora_fx.h"
+#include "framework/vst3/module.h"
+
+// What a host looks for in the plug-in's file.
+
+static constexpr uint32_t Code(const char (&letters)[5]) {
+  return uint32_t{static_cast<uint8_t>(letters[0])} << 24 | static_cast<uint8_t>(letters[1]) << 16 |
+         static_cast<uint8_t>(letters[2]) << 8 | static_cast<uint8_t>(letters[3]);
+}
+
+static constexpr iplug::vst3::Module kModule{
+    .vendor = "Dovrane",
+    .url = "",
+    .email = "",
+    .id = {0xF2AEE70D, 0x00DE4F4E, Code("Dvrn"), Code("VlFX")},
+    .name = "Velmora FX V 1.0.0",
+    .version = "1.0.0",
+    .kind = "Effect",
+    .make = [](iplug::IProjectHost& host) -> std::unique_ptr<iplug::HostedPlugin> {
+      return std::make_unique<velmora_fx::VelmoraFX>(host);
+    }};
+
+extern "C" {
+void* GetPluginFactory() {
+  return iplug::vst3::PluginFactory(kModule);
+}
+bool ModuleEntry(void*) {
+  return true;
+}
+bool ModuleExit() {
+  return true;
+}
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <filesystem>
+
+namespace velmora_fx {
+
+// Size and scale of the editor's window, as they were left. All instances share them.
+struct EditorSettings {
+  static constexpr int kHeader = 130;  // that the window is higher than `height`
+
+  float width = 1740, height = 1024;  // UI units
+  float scale = 0.5f;
+  bool isChosen = false;  // by the user, or nobody has looked at it yet
+
+  // The largest scale with which the whole window fits into so many pixels, and no larger than it has to be.
+  float ScaleFor(int screenWidth, int screenHeight) const;
+};
+
+std::filesystem::path GetSettingsPath();
+// Makes the folders of presets and a first settings file, where they are missing.
+void EnsureFolderStructure();
+// What can't be read, or makes no sense, has its default.
+EditorSettings LoadSettings(const std::filesystem::path& path);
+bool SaveSettings(const std::filesystem::path& path, const EditorSettings& settings);
+
+}  // namespace velmora_fx

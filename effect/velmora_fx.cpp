@@ -1,0 +1,229 @@
+#include "effect/velmora_fx.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "framework/x11/work_area.h"
+#include "framework/x11/x11_window.h"
+#include "instrument/params/effect_parameters.h"
+#include "support/dsp/denormals.h"
+#include "support/paths.h"
+
+using namespace iplug;
+
+namespace velmora_fx {
+namespace {
+
+Config MakeConfig() {
+  Config config;
+  config.nParams = kNumEffectParams;
+  config.pluginName = config.productName = "Velmora FX V 1.0.0";
+  config.mfrName = "Dovrane";
+  config.editorWidth = 1700;
+  config.editorHeight = 900;
+  config.editorMinWidth = 566;
+  config.editorMinHeight = 300;
+  config.editorMaxWidth = 5100;
+  config.editorMaxHeight = 2700;
+  return config;
+}
+
+// The lanes of arpeggiators reach their own layers only.
+EffectEngine::Links PlayedLinks(const LinkModel& model) {
+  EffectEngine::Links result;
+  std::vector<FXLink> effects;
+  for (const Link& link : model.ToGlobals()) {
+    const LinkSource& from = link.source;
+    if (from.kind == LinkSource::kArp) continue;
+    if (from.kind == LinkSource::kLfo) result.lfos[from.block] |= 1u << from.index;
+    if (link.param < kFirstFXParam) {
+      result.masters.push_back(link);
+      continue;
+    }
+    const FXLink::Source source = from.kind == LinkSource::kMacro         ? FXLink::kMacro
+                                  : from.kind == LinkSource::kPerformance ? FXLink::kPerformance
+                                                                          : FXLink::kLfo;
+    effects.push_back({link.param, source, from.index, std::max(from.block, 0), link.amount});
+  }
+  result.effects = FXLinks(effects);
+  return result;
+}
+
+bool IsSoundOfTheInstrument(const IByteChunk& chunk, int pos) {
+  char begin[4] = {};
+  return chunk.Get(&begin, pos) >= 0 && std::equal(begin, begin + 4, "VLST");
+}
+
+}  // namespace
+
+VelmoraFX::VelmoraFX(IProjectHost& host) : HostedPlugin(host, MakeConfig()) {
+  EnsureFolderStructure();
+  mSettings = LoadSettings(GetSettingsPath());
+  DeclareVelmoraFXParams(*this);
+  mChanged.MarkAll();
+  SendWaves();
+  mMakeGraphicsFunc = [this] {
+    const int width = static_cast<int>(mSettings.width),
+              height = static_cast<int>(mSettings.height) + EditorSettings::kHeader;
+    return igraphics::X11Window::MakeGraphics(
+        this, {width, height, EditorScale(), FindResource("fonts").parent_path().string()});
+  };
+  mLayoutFunc = [this](igraphics::IGraphics* g) { LayOut(*g); };
+}
+
+VelmoraFX::~VelmoraFX() {
+  CloseWindow();
+}
+
+// --- Sound
+
+void VelmoraFX::OnReset() {
+  TakeChanges();  // no sound runs
+  mEngine.Reset(SampleRate());
+}
+
+void VelmoraFX::TakeChanges() {
+  std::unique_lock door(mDoor, std::defer_lock);
+  if (IsRenderingOffline()) {
+    door.lock();
+  } else if (!door.try_lock()) {
+    return;
+  }
+  mQueue.Run();
+  mChanged.Take([this](int param) { mEngine.SetParam(param, GetParam(param)->Value()); });
+}
+
+void VelmoraFX::ProcessBlock(double** inputs, double** outputs, int nFrames) {
+  if (!outputs || !outputs[0] || !outputs[1]) return;
+  const NoDenormals quick;
+  TakeChanges();
+  const int channels = inputs ? NChannelsConnected(ERoute::kInput) : 0;
+  for (int c = 0; c < 2; ++c) {
+    const double* input = channels == 0 ? nullptr : inputs[std::min(c, channels - 1)];
+    if (input) {
+      std::copy_n(input, nFrames, outputs[c]);
+    } else {
+      std::fill_n(outputs[c], nFrames, 0.0);
+    }
+  }
+  const TimeInfo& time = GetTimeInfo();
+  const SongClock clock{time.playing ? time.beat : mBeat, time.tempo, time.playing};
+  mEngine.Render(outputs[0], outputs[1], nFrames, clock);
+  mBeat = clock.beat + nFrames / SampleRate() * clock.BeatsPerSecond();
+}
+
+// --- The sound as it is edited
+
+void VelmoraFX::SendRows() {
+  Change([this, order = EffectRows::Order(mState.rows)] { mEngine.SetOrder(order); });
+}
+
+void VelmoraFX::SendLinks() {
+  Change([this, links = PlayedLinks(mLinks)]() mutable { mEngine.SwapLinks(links); });
+}
+
+void VelmoraFX::SendWaves() {
+  LayerLfos::Waves waves;
+  for (int l = 0; l < kNumBlocks; ++l)
+    for (int q = 0; q < 4; ++q) waves[l][q] = mState.layers[l].waves[1 + q].table;
+  Change([this, waves]() mutable { mEngine.SwapWaves(waves); });
+}
+
+void VelmoraFX::SetRows(const FXStages& rows) {
+  {
+    const std::lock_guard lock(mStateMutex);
+    mState.rows = CleanRows(rows);
+    SendRows();
+  }
+  Project().StateChanged();
+}
+
+bool VelmoraFX::SetLink(const LinkSource& source, int param, double amount) {
+  {
+    const std::lock_guard lock(mStateMutex);
+    if (!mLinks.Set(source, param, amount)) return false;
+    SendLinks();
+  }
+  Project().StateChanged();
+  return true;
+}
+
+void VelmoraFX::SetMacroName(int macro, const std::string& name) {
+  {
+    const std::lock_guard lock(mStateMutex);
+    mState.macroNames[macro] = name;
+    GetParam(GlobalParam::kMacro + macro)->SetName(name);
+  }
+  Project().NamesChanged();
+  Project().StateChanged();
+}
+
+void VelmoraFX::ResetToDefaults() {
+  const auto links = std::make_unique<LinkTables>();
+  const std::lock_guard lock(mStateMutex);
+  const std::lock_guard door(mDoor);
+  for (int i = 0; i < ParamCount(); ++i) GetParam(i)->SetToDefault();
+  Adopt({}, *links);
+}
+
+// --- State
+
+bool VelmoraFX::SerializeState(IByteChunk& chunk) const {
+  const std::lock_guard lock(mStateMutex);
+  if (!SerializeParams(chunk)) return false;
+  WriteSoundState(mState, mLinks.Tables(), chunk);
+  return true;
+}
+
+int VelmoraFX::UnserializeState(const IByteChunk& chunk, int pos) {
+  constexpr int kValues = kNumEffectParams * static_cast<int>(sizeof(double));
+  if (IsSoundOfTheInstrument(chunk, pos) || !chunk.Holds(kValues, pos)) return -1;
+  const std::lock_guard lock(mStateMutex);
+  SoundState state = mState;
+  const auto links = std::make_unique<LinkTables>(mLinks.Tables());
+  ReadSoundState(chunk, pos + kValues, state, *links);
+  const std::lock_guard door(mDoor);
+  UnserializeParams(chunk, pos);
+  Adopt(state, *links);
+  return chunk.Size();
+}
+
+// [with both locks] The values are stored; here comes the rest.
+void VelmoraFX::Adopt(const SoundState& state, const LinkTables& links) {
+  mState = state;
+  mLinks.Replace(links);
+  for (int m = 0; m < kLinkMacros; ++m) GetParam(GlobalParam::kMacro + m)->SetName(mState.macroNames[m]);
+  SendRows();
+  SendLinks();
+  SendWaves();
+  Change([this] { mEngine.BeginAnew(); });
+  mChanged.MarkAll();
+}
+
+// --- Host and editor
+
+void VelmoraFX::GetBusName(ERoute direction, int, int, std::string& name) const {
+  name = direction == ERoute::kInput ? "Main Input" : "Master";
+}
+
+float VelmoraFX::EditorScale() const {
+  if (mSettings.isChosen) return mSettings.scale;
+  int width = 0, height = 0;
+  igraphics::GetMonitorWorkArea(nullptr, 1, width, height);
+  return mSettings.ScaleFor(width, height);
+}
+
+std::pair<int, int> VelmoraFX::EditorSize() const {
+  const float scale = EditorScale();
+  const auto pixels = [&](float units) { return static_cast<int>(std::lround(std::floor(units) * scale)); };
+  return {pixels(mSettings.width), pixels(mSettings.height + EditorSettings::kHeader)};
+}
+
+void VelmoraFX::OnUIClose() {
+  const igraphics::IGraphics& g = *Graphics();
+  mSettings = {static_cast<float>(g.Width()), static_cast<float>(g.Height() - EditorSettings::kHeader),
+               g.DrawScale(), true};
+  SaveSettings(GetSettingsPath(), mSettings);
+}
+
+}  // namespace velmora_fx

@@ -1,0 +1,78 @@
+#include "instrument/effects/output_stage.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <utility>
+
+#include "support/dsp/finite.h"
+
+namespace {
+constexpr double kChangeSeconds = 0.02;
+}
+
+void OutputStage::Reset(double sampleRate) {
+  mSampleRate = sampleRate;
+  mVolume.Arrive();
+  SetDCBlocker(mWanted.on, mWanted.hz);
+  mNow = mWanted;
+  mChange = 1;
+}
+
+void OutputStage::SetDCBlocker(bool on, double hz) {
+  mWanted = {on, hz, std::exp(-2 * std::numbers::pi * std::max(hz, 0.0) / mSampleRate)};
+}
+
+// y = x - last x + keep * last y
+double OutputStage::DCBlocker::Next(int channel, double in) {
+  if (!on) return in;
+  Memory& last = memory[channel];
+  last.out = in - last.in + keep * last.out;
+  last.in = in;
+  if (!std::isfinite(last.out)) last = {};
+  return last.out;
+}
+
+void OutputStage::BlockDC(double* const* rows, int frames) {
+  if (mChange >= 1 && (mNow.on != mWanted.on || mNow.keep != mWanted.keep)) {
+    mBefore = std::exchange(mNow, mWanted);
+    for (int c = 0; c < 2; ++c)
+      mNow.memory[c] = mBefore.on ? mBefore.memory[c] : DCBlocker::Memory{rows[c][0]};
+    mChange = 0;
+  }
+  const double step = 1 / (kChangeSeconds * mSampleRate);
+  int i = 0;
+  for (; i < frames && mChange < 1; ++i) {
+    mChange += step;
+    const double part = 0.5 - 0.5 * std::cos(std::numbers::pi * std::min(mChange, 1.0));
+    for (int c = 0; c < 2; ++c) {
+      const double old = mBefore.Next(c, rows[c][i]), now = mNow.Next(c, rows[c][i]);
+      rows[c][i] = old + part * (now - old);
+    }
+  }
+  for (int c = 0; c < 2 && mNow.on; ++c) {
+    for (int k = i; k < frames; ++k) rows[c][k] = mNow.Next(c, rows[c][k]);
+  }
+}
+
+void OutputStage::Process(double* left, double* right, int frames) {
+  int i = 0;
+  for (; i < frames && mVolume.Moving(); ++i) {
+    const double volume = mVolume.Next();
+    left[i] *= volume;
+    right[i] *= volume;
+  }
+  for (const double volume = mVolume.Value(); i < frames; ++i) {
+    left[i] *= volume;
+    right[i] *= volume;
+  }
+  double* const rows[2] = {left, right};
+  BlockDC(rows, frames);
+}
+
+void OutputStage::Guard(double* left, double* right, int frames) {
+  for (double* row : {left, right}) {
+    ZeroNonFinite(row, frames);
+    for (int i = 0; i < frames; ++i) row[i] = std::clamp(row[i], -kLimit, kLimit);
+  }
+}

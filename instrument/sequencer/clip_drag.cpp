@@ -1,0 +1,230 @@
+#include "instrument/sequencer/clip_drag.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "instrument/sequencer/limits.h"
+#include "instrument/sequencer/links.h"
+
+namespace velmora_seq {
+namespace {
+
+constexpr float kSameBeat = 0.00001f;
+constexpr float kShortestNote = 0.001f;
+constexpr float kSlowest = 0.01f, kFastest = 100;  // of a sample, as with a new tempo
+
+using Points = std::vector<AutomationPoint>;
+
+Points Merge(const Points& resting, const Points& travelling, float beats) {
+  Points merged;
+  merged.reserve(resting.size() + travelling.size());
+  auto rest = resting.begin();
+  for (AutomationPoint point : travelling) {
+    point.beat += beats;
+    while (rest != resting.end() && rest->beat < point.beat - kSameBeat) merged.push_back(*rest++);
+    while (rest != resting.end() && rest->beat < point.beat + kSameBeat) ++rest;  // it lies on that one
+    merged.push_back(point);
+  }
+  merged.insert(merged.end(), rest, resting.end());
+  return merged;
+}
+
+void StretchNotes(Item& clip, float factor) {
+  for (Note& note : clip.notes) {
+    note.start *= factor;
+    note.length = std::max(note.length * factor, kShortestNote);
+  }
+}
+
+// The clip begins so many beats later: what lies before is gone.
+void CropNotes(Item& clip, float beats) {
+  std::erase_if(clip.notes, [&](Note& note) {
+    const float end = std::min(note.start + note.length - beats, clip.length);
+    note.start = std::max(note.start - beats, 0.0f);
+    note.length = end - note.start;
+    return note.length <= kShortestNote;
+  });
+}
+
+}  // namespace
+
+ClipDrag::ClipDrag(const Project& song, const ClipSet& clips, bool withAutomation)
+    : mSet(WithCopies(song, clips)) {
+  mMoves = {-song.length, song.length};
+  for (int row = 0; row < CountRows(song); ++row) {
+    const std::vector<Item>& items = ClipsOf(song, row);
+    for (size_t i = 0; i < items.size(); ++i) {
+      const Item& item = items[i];
+      if (!mSet.contains(item.identity)) continue;
+      Clip& clip = mClips.emplace_back(Clip{{row, static_cast<int>(i)}, {}});
+      clip.before.start = item.start;
+      clip.before.length = item.length;
+      clip.before.sourceOffset = item.sourceOffset;
+      clip.before.rate = item.rate;
+      mMoves.low = std::max(mMoves.low, -item.start);
+      mMoves.high = std::min(mMoves.high, song.length - EndOf(item));
+    }
+  }
+  mMoves.high = std::max(mMoves.high, mMoves.low);
+  if (withAutomation) TakeAutomation(song);
+}
+
+void ClipDrag::TakeAutomation(const Project& song) {
+  for (auto first = mClips.begin(); first != mClips.end();) {
+    const int row = first->place.row;
+    const auto last =
+        std::find_if(first, mClips.end(), [&](const Clip& clip) { return clip.place.row != row; });
+    std::vector<std::pair<float, float>> covered;  // in order, without overlaps
+    for (auto clip = first; clip != last; ++clip)
+      covered.emplace_back(clip->before.start, EndOf(clip->before));
+    std::sort(covered.begin(), covered.end());
+    size_t count = 0;
+    for (const auto& range : covered) {
+      if (count > 0 && range.first <= covered[count - 1].second)
+        covered[count - 1].second = std::max(covered[count - 1].second, range.second);
+      else
+        covered[count++] = range;
+    }
+    covered.resize(count);
+
+    const auto isBelow = [&](const AutomationPoint& point) {
+      const auto behind = std::upper_bound(covered.begin(), covered.end(), point.beat,
+                                           [](float beat, const auto& range) { return beat < range.first; });
+      return behind != covered.begin() && point.beat <= (behind - 1)->second;
+    };
+    const std::vector<AutomationEnvelope>& lanes = LanesOf(song, row);
+    for (size_t i = 0; i < lanes.size(); ++i) {
+      Lane lane{row, static_cast<int>(i), {}, {}, {}};
+      for (const AutomationPoint& point : lanes[i].points)
+        (isBelow(point) ? lane.travelling : lane.resting).push_back(point);
+      if (lane.travelling.empty()) continue;
+      lane.before = lanes[i].points;
+      mLanes.push_back(std::move(lane));
+    }
+    first = last;
+  }
+}
+
+float ClipDrag::Move(Project& song, float beats) {
+  if (IsEmpty()) return 0;
+  beats = mMoves.Limit(beats);
+  for (const Clip& clip : mClips)
+    ClipsOf(song, clip.place.row)[clip.place.index].start = clip.before.start + beats;
+  if (beats == 0) {
+    PutAutomationBack(song);
+  } else {
+    for (const Lane& lane : mLanes)
+      LanesOf(song, lane.row)[lane.index].points = Merge(lane.resting, lane.travelling, beats);
+  }
+  return beats;
+}
+
+void ClipDrag::TakeNotes(const Project& song) {
+  if (std::exchange(mHasNotes, true)) return;
+  for (Clip& clip : mClips) clip.before = ClipsOf(song, clip.place.row)[clip.place.index];
+}
+
+// How far all clips can follow.
+ClipDrag::Range ClipDrag::PullRange(Edge edge, float shortest, bool stretch) const {
+  Range range{edge == Edge::kEnd ? -kMaxSongLength : mMoves.low,
+              edge == Edge::kEnd ? mMoves.high : kMaxSongLength};
+  // The edge moves by `beats`; longer is the direction in which the clip grows.
+  const float grows = edge == Edge::kEnd ? 1.0f : -1.0f;
+  const auto growAtMost = [&](float beats) {
+    grows > 0 ? range.high = std::min(range.high, beats) : range.low = std::max(range.low, -beats);
+  };
+  const auto shrinkAtMost = [&](float beats) {
+    grows > 0 ? range.low = std::max(range.low, -beats) : range.high = std::min(range.high, beats);
+  };
+  for (const Clip& clip : mClips) {
+    const Item& before = clip.before;
+    shrinkAtMost(std::max(before.length - shortest, 0.0f));
+    if (before.samplePath.empty()) continue;
+    if (stretch) {
+      growAtMost(std::max(before.length * (before.rate / kSlowest - 1), 0.0f));
+      shrinkAtMost(std::max(before.length * (1 - before.rate / kFastest), 0.0f));
+    } else if (before.reverse == (edge == Edge::kEnd)) {
+      growAtMost(before.sourceOffset / std::max(before.rate, 0.001f));  // here the sample begins
+    }
+  }
+  range.low = std::min(range.low, 0.0f);
+  range.high = std::max(range.high, 0.0f);
+  return range;
+}
+
+float ClipDrag::Pull(Project& song, Edge edge, float beats, float shortest, bool stretch) {
+  if (IsEmpty()) return 0;
+  TakeNotes(song);
+  beats = PullRange(edge, shortest, stretch).Limit(beats);
+  for (const Clip& clip : mClips) {
+    const Item& before = clip.before;
+    Item& item = ClipsOf(song, clip.place.row)[clip.place.index];
+    item = before;
+    if (beats == 0) continue;
+    if (edge == Edge::kStart) item.start = before.start + beats;
+    item.length = edge == Edge::kStart ? EndOf(before) - item.start : before.length + beats;
+    const bool isAudio = !item.samplePath.empty();
+    if (stretch) {
+      const float factor = item.length / before.length;
+      if (isAudio) item.rate = std::clamp(before.rate / factor, kSlowest, kFastest);
+      StretchNotes(item, factor);
+    } else {
+      if (isAudio && before.reverse == (edge == Edge::kEnd))
+        item.sourceOffset =
+            std::max(before.sourceOffset + before.rate * (edge == Edge::kEnd ? -beats : beats), 0.0f);
+      if (edge == Edge::kStart) CropNotes(item, beats);
+    }
+  }
+  return beats;
+}
+
+bool ClipDrag::CanChangeRows(const Project& song, int rows) const {
+  return std::all_of(mClips.begin(), mClips.end(), [&](const Clip& clip) {
+    const int target = clip.place.row + rows;
+    return HasRow(song, target) && KindOfRow(target) == KindOfRow(clip.place.row);
+  });
+}
+
+bool ClipDrag::ChangeRows(Project& song, int rows) {
+  if (rows == 0 || IsEmpty() || !CanChangeRows(song, rows)) return false;
+  PutAutomationBack(song);
+  std::vector<std::pair<int, Item>> moved;
+  for (const Clip& clip : mClips)
+    moved.emplace_back(clip.place.row + rows, std::move(ClipsOf(song, clip.place.row)[clip.place.index]));
+  for (auto first = mClips.begin(); first != mClips.end();) {
+    const int row = first->place.row;
+    const auto last =
+        std::find_if(first, mClips.end(), [&](const Clip& clip) { return clip.place.row != row; });
+    std::vector<Item> staying;
+    std::vector<Item>& clips = ClipsOf(song, row);
+    for (size_t i = 0; i < clips.size(); ++i) {
+      if (first != last && first->place.index == static_cast<int>(i))
+        ++first;
+      else
+        staying.push_back(std::move(clips[i]));
+    }
+    clips = std::move(staying);
+  }
+  for (auto& [row, clip] : moved) ClipsOf(song, row).push_back(std::move(clip));
+  SortClips(song);
+  mClips.clear();
+  mLanes.clear();
+  return true;
+}
+
+void ClipDrag::PutAutomationBack(Project& song) {
+  for (const Lane& lane : mLanes) LanesOf(song, lane.row)[lane.index].points = lane.before;
+}
+
+void ClipDrag::PutBack(Project& song) {
+  for (const Clip& clip : mClips) {
+    Item& item = ClipsOf(song, clip.place.row)[clip.place.index];
+    if (mHasNotes)
+      item = clip.before;
+    else
+      item.start = clip.before.start;
+  }
+  PutAutomationBack(song);
+}
+
+}  // namespace velmora_seq

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <vector>
+
+#include "instrument/sequencer/clips.h"
+
+namespace velmora_seq {
+
+// Clips in the hand, with all their copies. Every move starts from where they were when the hand took them,
+// so the way back leads back exactly. Until the drag is over, nobody else changes the song's clips.
+class ClipDrag {
+ public:
+  enum class Edge { kStart, kEnd };
+
+  ClipDrag() = default;
+  // With automation, the points below the clips travel along.
+  ClipDrag(const Project& song, const ClipSet& clips, bool withAutomation);
+
+  bool IsEmpty() const { return mClips.empty(); }
+  const ClipSet& Clips() const { return mSet; }
+
+  // Moves all clips by so many beats, or as far as the first one of them can go. Tells how far.
+  float Move(Project& song, float beats);
+  // Pulls an edge of all clips by so many beats. Stretching takes the notes or the sample's speed along; else
+  // only the boundary moves, and an audio clip ends where its sample begins.
+  float Pull(Project& song, Edge edge, float beats, float shortest, bool stretch);
+  // Puts the clips on other rows, so many below their own. They have to find rows of their kind there, or
+  // nothing happens. Automation goes back to where it was.
+  bool CanChangeRows(const Project& song, int rows) const;
+  bool ChangeRows(Project& song, int rows);
+  void PutBack(Project& song);
+
+ private:
+  struct Clip {
+    ClipPlace place;
+    Item before;  // its notes only once an edge is pulled
+  };
+  struct Lane {
+    int row, index;
+    std::vector<AutomationPoint> before, resting, travelling;
+  };
+  struct Range {
+    float low, high;
+    float Limit(float beats) const { return beats < low ? low : beats > high ? high : beats; }
+  };
+
+  void TakeAutomation(const Project& song);
+  void TakeNotes(const Project& song);
+  Range PullRange(Edge edge, float shortest, bool stretch) const;
+  void PutAutomationBack(Project& song);
+
+  std::vector<Clip> mClips;  // by row and index
+  std::vector<Lane> mLanes;
+  ClipSet mSet;
+  Range mMoves{0, 0};
+  bool mHasNotes = false;
+};
+
+}  // namespace velmora_seq

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "instrument/sequencer/clips.h"
+
+// What the song editor does to whole clips. Linked copies follow, unless a line says otherwise.
+namespace velmora_seq {
+
+// An empty clip for notes. Gives its identity, or 0 when the row takes none.
+uint32_t PlaceClip(Project& song, int row, float start, float length);
+
+// Cuts the clips that sound at the beat in two. The first part stays the one that it was. False when no clip
+// lies there.
+bool SplitClips(Project& song, const ClipSet& clips, float beat);
+
+// Several clips turn round as one, each with its notes; a single one stays in its place.
+void MirrorClips(Project& song, const ClipSet& clips);
+
+// The chosen clips of each block's track become one, whose copies are its own; audio clips don't join. Gives
+// the joined ones.
+bool CanJoinClips(const Project& song, const ClipSet& clips);
+ClipSet JoinClips(Project& song, const ClipSet& clips);
+
+void DeleteClips(Project& song, const ClipSet& clips);
+// Without their copies. These don't come back on the track where one was erased.
+void EraseClips(Project& song, const ClipSet& clips);
+
+void ClearTracks(Project& song, int tracks);  // with all that is set there, bit by bit
+void ClearNoteClips(Project& song);
+void ClearAudioTracks(Project& song);  // the one for the sidechains stays, empty
+
+}  // namespace velmora_seq

@@ -1,0 +1,80 @@
+#include "instrument/sequencer/clipboard.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "instrument/sequencer/automation.h"
+#include "instrument/sequencer/links.h"
+
+namespace velmora_seq {
+namespace {
+
+std::vector<AutomationEnvelope> LanesBelow(const Project& song, int row, const Item& clip) {
+  std::vector<AutomationEnvelope> lanes;
+  for (const AutomationEnvelope& lane : LanesOf(song, row))
+    if (!lane.points.empty()) lanes.push_back(SliceAutomation(lane, clip.start, clip.length));
+  return lanes;
+}
+
+void PasteLane(Project& song, int row, const AutomationEnvelope& pasted, const Item& clip) {
+  std::vector<AutomationEnvelope>& lanes = LanesOf(song, row);
+  const auto lane = std::find_if(lanes.begin(), lanes.end(),
+                                 [&](const auto& existing) { return existing.target == pasted.target; });
+  if (lane != lanes.end()) return PasteAutomation(*lane, pasted, clip.start, clip.length, song.length);
+  lanes.push_back(pasted);
+  for (AutomationPoint& point : lanes.back().points) point.beat += clip.start;
+}
+
+// Volume and pan belong to all audio tracks, a knob to its block.
+bool CarryTo(int from, int to, AutomationEnvelope& lane, const CarryLane& carry) {
+  return KindOfRow(to) == RowKind::kBlock ? carry(lane, from, to) : true;
+}
+
+}  // namespace
+
+ClipBoard CopyClips(const Project& song, const ClipSet& clips) {
+  ClipBoard board;
+  const ClipSet all = WithCopies(song, clips);
+  float end = 0;
+  ForEachClip(song, [&](int row, const Item& clip) {
+    if (!all.contains(clip.identity)) return;
+    if (board.topRow < 0 && clips.contains(clip.identity)) board.topRow = row;
+    board.start = board.IsEmpty() ? clip.start : std::min(board.start, clip.start);
+    end = std::max(end, EndOf(clip));
+    board.entries.push_back({row, clip, LanesBelow(song, row, clip)});
+  });
+  board.length = end - board.start;
+  return board;
+}
+
+std::vector<uint32_t> PasteClips(Project& song, const ClipBoard& board, float beat, int rows,
+                                 const CarryLane& carry) {
+  std::vector<uint32_t> pasted;
+  std::unordered_map<int, int> links;
+  FreeLinkIds free(song);
+  bool hasTop = false;
+  for (const ClipBoard::Entry& entry : board.entries) {
+    const int row = entry.row + rows;
+    if (!HasRow(song, row) || KindOfRow(row) != KindOfRow(entry.row)) continue;
+    Item clip = entry.clip;
+    clip.start += beat - board.start;
+    clip.identity = NewIdentity();
+    for (Note& note : clip.notes) note.identity = NewIdentity();
+    if (clip.linkId != 0) {
+      int& link = links[clip.linkId];
+      if (link == 0) link = free.Next();
+      clip.linkId = link;
+    }
+    for (AutomationEnvelope lane : entry.lanes)
+      if (CarryTo(entry.row, row, lane, carry)) PasteLane(song, row, lane, clip);
+    const bool isTop = !hasTop && entry.row == board.topRow;
+    hasTop |= isTop;
+    pasted.insert(isTop ? pasted.begin() : pasted.end(), clip.identity);
+    ClipsOf(song, row).push_back(std::move(clip));
+  }
+  SortClips(song);
+  DropSingleLinks(song);
+  return pasted;
+}
+
+}  // namespace velmora_seq

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "instrument/sequencer/clips.h"
+
+namespace velmora_seq {
+
+// Copied clips, with the automation below them.
+struct ClipBoard {
+  struct Entry {
+    int row;
+    Item clip;
+    std::vector<AutomationEnvelope> lanes;  // from the clip's beginning on
+  };
+  std::vector<Entry> entries;
+  float start = 0;
+  float length = 0;  // of all together
+  int topRow = -1;   // of those that the user had chosen; linked copies may lie above
+
+  bool IsEmpty() const { return entries.empty(); }
+};
+
+// Linked clips bring their copies along.
+ClipBoard CopyClips(const Project& song, const ClipSet& clips);
+
+// Points a lane of one block to the same knob of another one, by number and name. False for what belongs to
+// no block.
+using CarryLane = std::function<bool(AutomationEnvelope& lane, int fromBlock, int toBlock)>;
+
+// Puts the clips in at a beat, so many rows below their own; those that find no row of their kind are left
+// out. They are linked among each other like the copied ones, but not with these. Gives the new clips, the
+// first of the chosen top row in front.
+std::vector<uint32_t> PasteClips(Project& song, const ClipBoard& board, float beat, int rows,
+                                 const CarryLane& carry);
+
+}  // namespace velmora_seq

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <unordered_set>
+#include <vector>
+
+#include "instrument/sequencer/project.h"
+
+// The tracks of a song as its editor lists them, and the clips that lie there by their identity.
+namespace velmora_seq {
+
+// Rows 0 to 7 are the blocks' tracks, then come the global one and the audio tracks.
+inline constexpr int kGlobalRow = kGlobalTrack;
+inline constexpr int kFirstAudioRow = 9;
+
+enum class RowKind { kBlock, kGlobal, kAudio };
+
+inline RowKind KindOfRow(int row) {
+  return row < kGlobalRow ? RowKind::kBlock : row == kGlobalRow ? RowKind::kGlobal : RowKind::kAudio;
+}
+inline int CountRows(const Project& song) {
+  return kFirstAudioRow + static_cast<int>(song.audioTracks.size());
+}
+inline bool HasRow(const Project& song, int row) {
+  return row >= 0 && row < CountRows(song);
+}
+std::vector<Item>& ClipsOf(Project& song, int row);
+const std::vector<Item>& ClipsOf(const Project& song, int row);
+std::vector<AutomationEnvelope>& LanesOf(Project& song, int row);
+const std::vector<AutomationEnvelope>& LanesOf(const Project& song, int row);
+
+using ClipSet = std::unordered_set<uint32_t>;
+
+// A number that no clip and no note had before. [any thread]
+uint32_t NewIdentity();
+
+struct ClipPlace {
+  int row = -1;
+  int index = -1;
+  bool IsValid() const { return row >= 0; }
+  bool operator==(const ClipPlace&) const = default;
+};
+ClipPlace FindClip(const Project& song, uint32_t identity);  // invalid for one that is gone
+
+template <class AnyProject, class F>
+void ForEachClip(AnyProject& song, F&& call) {
+  for (int row = 0; row < CountRows(song); ++row)
+    for (auto& clip : ClipsOf(song, row)) call(row, clip);
+}
+
+inline float EndOf(const Item& clip) {
+  return clip.start + clip.length;
+}
+
+// Each row's clips in order of time. Editing, drawing and finding rely on it; only a drag leaves it for a
+// while.
+void SortClips(Project& song);
+
+// Readies a song that comes from elsewhere: everything has an identity, clips are in order, and those that
+// are said to be copies of each other are.
+void PrepareForEditing(Project& song);
+
+}  // namespace velmora_seq

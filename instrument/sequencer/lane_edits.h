@@ -1,0 +1,67 @@
+#pragma once
+
+#include <optional>
+#include <set>
+#include <span>
+#include <vector>
+
+#include "instrument/sequencer/project.h"
+
+// What is done to the points of an automation lane by hand. They are chosen by their index.
+namespace velmora_seq {
+
+// Closer ones would become one further back in the song, where beats are coarser.
+inline constexpr float kPointsApart = 0.0001f;
+
+using PointChoice = std::set<int>;
+
+// The first of the offered targets that has no lane yet. Of two lanes for one target, only the last would be
+// heard.
+std::optional<int32_t> NextTarget(const std::vector<AutomationEnvelope>& lanes,
+                                  std::span<const int32_t> offered);
+// A flat line through the whole song.
+AutomationEnvelope FlatLane(int32_t target, std::string name, float value, float songLength);
+
+// A point for this place, in place of one that lies there. Gives its index.
+int PutPoint(AutomationEnvelope& lane, const AutomationPoint& point);
+void RemovePoints(AutomationEnvelope& lane, const PointChoice& points);
+
+std::vector<AutomationPoint> CopyPoints(const AutomationEnvelope& lane, const PointChoice& points);
+// The first one comes to the beat, or earlier where the last one would leave the song. Gives the new ones;
+// nothing for those that take longer than the song.
+PointChoice PastePoints(AutomationEnvelope& lane, const std::vector<AutomationPoint>& copied, float beat,
+                        float songLength);
+
+// Bends the way from this point to the next one, -1 to 1.
+void BendSegment(AutomationEnvelope& lane, int point, float curve);
+// Gives the segments that begin at these points the shape that follows the first one's.
+void TurnShape(AutomationEnvelope& lane, const PointChoice& points);
+
+// Points in the hand. They stop as one at the song's ends, at the lane's edges and before their neighbours.
+class PointDrag {
+ public:
+  PointDrag() = default;
+  PointDrag(const AutomationEnvelope& lane, const PointChoice& points, float songLength);
+  void Move(AutomationEnvelope& lane, float beats, float value) const;
+
+ private:
+  std::vector<AutomationPoint> mBefore;
+  PointChoice mPoints;
+  float mBack = 0, mAhead = 0, mDown = 0, mUp = 0;
+};
+
+// A line that is drawn with the hand. It replaces the curve where it passes, and nowhere else.
+class LineDraw {
+ public:
+  LineDraw() = default;
+  LineDraw(const AutomationEnvelope& lane, float songLength) : mBefore(lane), mSongLength(songLength) {}
+  // The hand came here. Gives the points that it has drawn until now.
+  PointChoice DrawTo(AutomationEnvelope& lane, float beat, float value);
+
+ private:
+  AutomationEnvelope mBefore, mDrawn;
+  AutomationPoint mLast;
+  float mSongLength = 0;
+};
+
+}  // namespace velmora_seq

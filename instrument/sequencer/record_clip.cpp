@@ -1,0 +1,102 @@
+#include "instrument/sequencer/record_clip.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace velmora_seq {
+namespace {
+
+constexpr float kSamePlace = 0.01f;  // beats
+constexpr float kOverlap = 0.0001f;  // less is rounding
+constexpr float kShortestStep = 0.25f;
+
+float End(const Item& item) {
+  return item.start + item.length;
+}
+
+// Where the next clip begins, or the range ends.
+float RoomEnd(const Track& track, float start, const ClipRules& rules) {
+  auto end = static_cast<float>(start < rules.range.end ? rules.range.end : start + 64);
+  for (const Item& item : track.items) {
+    if (item.start > start) end = std::min(end, item.start);
+  }
+  return end;
+}
+
+}  // namespace
+
+void PutNote(Item& clip, Note note) {
+  for (Note& other : clip.notes) {
+    if (other.pitch != note.pitch) continue;
+    if (std::fabs(other.start - note.start) < kSamePlace) {
+      other.velocity = note.velocity;
+      other.length = note.length;
+      return;
+    }
+    if (other.start < note.start && other.start + other.length > note.start + kOverlap)
+      other.length = note.start - other.start;
+    else if (note.start < other.start && note.start + note.length > other.start + kOverlap)
+      note.length = other.start - note.start;
+  }
+  clip.notes.push_back(note);
+}
+
+Item* RecordClip::Find(Track& track) const {
+  if (!IsOpen()) return nullptr;
+  const auto item = std::find_if(track.items.begin(), track.items.end(),
+                                 [this](const Item& i) { return std::fabs(i.start - mStart) < kSamePlace; });
+  return item == track.items.end() ? nullptr : &*item;
+}
+
+int ClipAt(Track& track, float place, const ClipRules& rules) {
+  std::vector<Item>& items = track.items;
+  const auto there = std::find_if(items.begin(), items.end(),
+                                  [&](const Item& item) { return item.start <= place && place < End(item); });
+  if (there != items.end()) return static_cast<int>(there - items.begin());
+
+  Item clip;
+  clip.start = rules.grid > 0 ? std::floor(place / rules.grid) * rules.grid : place;
+  for (const Item& item : items) {
+    if (End(item) <= place) clip.start = std::max(clip.start, End(item));
+  }
+  const float step = rules.grid > 0 ? rules.grid : kShortestStep;
+  const float room = RoomEnd(track, clip.start, rules) - clip.start;
+  clip.length = std::max(std::min(std::max(rules.bar, step), room), kSamePlace);
+  items.push_back(std::move(clip));
+  return static_cast<int>(items.size()) - 1;
+}
+
+Item& RecordClip::ClipFor(Track& track, float place, const ClipRules& rules) {
+  if (Item* open = Find(track); open && open->start <= place) {
+    const bool isLast = std::none_of(track.items.begin(), track.items.end(), [&](const Item& item) {
+      return item.start > open->start && item.start <= place;
+    });
+    if (isLast) return *open;
+  }
+  Item& clip = track.items[ClipAt(track, place, rules)];
+  mStart = clip.start;
+  return clip;
+}
+
+void RecordClip::Add(Track& track, const RecordedNote& played, const ClipRules& rules) {
+  Item& clip = ClipFor(track, static_cast<float>(played.start), rules);
+  const float start = std::max(static_cast<float>(played.start) - clip.start, 0.0f);
+  const auto length = static_cast<float>(played.length);
+  PutNote(clip, {start, length, played.pitch, played.velocity, false, played.pitch});
+  clip.length = std::max(clip.length, start + length);
+}
+
+void RecordClip::GrowTo(Track& track, double beat, const ClipRules& rules) const {
+  Item* clip = Find(track);
+  if (!clip || beat <= clip->start) return;
+  const float end = std::min(static_cast<float>(beat), RoomEnd(track, clip->start, rules));
+  clip->length = std::max(clip->length, end - clip->start);
+}
+
+void RecordClip::Close(Track& track, const ClipRules& rules) {
+  if (const Item* clip = Find(track); clip && rules.grid > 0)
+    GrowTo(track, clip->start + std::ceil((clip->length - kOverlap) / rules.grid) * rules.grid, rules);
+  mStart = -1;
+}
+
+}  // namespace velmora_seq

@@ -1,0 +1,82 @@
+#include "instrument/sequencer/recorded_keys.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace velmora_seq {
+namespace {
+
+constexpr double kShortestNote = 0.01;
+
+}  // namespace
+
+void RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& at, const RecordGrid& grid,
+                         const BeatRange& range) {
+  Release(channel, note.pitch, at.clock);
+  Key key{.channel = channel, .note = note, .pressed = at.clock, .grid = grid};
+  double beat = std::max(at.beat, 0.0);
+  if (beat >= range.end) beat = range.start + std::fmod(beat - range.start, range.Length());
+  key.origin = beat >= range.start ? range.start : 0;
+  double start = std::max(key.origin + grid.Snap(beat - key.origin), 0.0);
+  key.begins = at.clock + start - beat;
+  if (start >= range.end) start = range.start;  // where the song is by then
+  key.room = range.end - start;
+  key.note.start = start;
+  mKeys.push_back(key);
+}
+
+// Ends snap to the grid like beginnings, and a note is at least one step of it long.
+double RecordedKeys::Key::LengthAt(double clock) const {
+  const double shortest = grid.beats > 0 ? grid.beats : kShortestNote;
+  const double held = std::max(clock - pressed, shortest), from = note.start - origin;
+  return std::min(std::max(grid.Snap(from + held) - from, shortest), room);
+}
+
+template <class F>
+void RecordedKeys::ReleaseIf(double clock, F&& matches) {
+  for (Key& key : mKeys) {
+    if (!key.held || !matches(key)) continue;
+    key.note.length = key.LengthAt(clock);
+    key.held = false;
+  }
+}
+
+void RecordedKeys::Release(int channel, int pitch, double clock) {
+  ReleaseIf(clock, [&](const Key& key) { return key.channel == channel && key.note.pitch == pitch; });
+}
+
+void RecordedKeys::ReleaseAll(double clock) {
+  ReleaseIf(clock, [](const Key&) { return true; });
+}
+
+std::vector<RecordedNote> RecordedKeys::Notes(double clock) const {
+  std::vector<RecordedNote> notes;
+  for (const Key& key : mKeys) {
+    notes.push_back(key.note);
+    if (key.held)
+      notes.back().length = std::clamp(clock - key.begins, std::min(kShortestNote, key.room), key.room);
+  }
+  return notes;
+}
+
+template <class F>
+std::vector<RecordedNote> RecordedKeys::TakeIf(F&& isTaken) {
+  std::vector<RecordedNote> notes;
+  std::erase_if(mKeys, [&](const Key& key) {
+    if (!isTaken(key)) return false;
+    notes.push_back(key.note);
+    if (key.held) notes.back().length = key.room;
+    return true;
+  });
+  return notes;
+}
+
+std::vector<RecordedNote> RecordedKeys::TakePast(double clock) {
+  return TakeIf([&](const Key& key) { return key.IsPast(clock); });
+}
+
+std::vector<RecordedNote> RecordedKeys::TakeAll() {
+  return TakeIf([](const Key& key) { return !key.held; });
+}
+
+}  // namespace velmora_seq

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <vector>
+
+#include "instrument/sequencer/record_grid.h"
+
+namespace velmora_seq {
+
+// When something was played.
+struct SongTime {
+  double beat = 0;     // its place in the song
+  double clock = 0;    // how many beats were played until then: it never jumps
+  double seconds = 0;  // on the listener's clock
+};
+
+struct RecordedNote {
+  int32_t tracks = 0;  // that take it, bit by bit
+  int32_t pitch = 60;
+  int32_t velocity = 100;
+  double start = 0;  // in the song
+  double length = 0;
+};
+
+// The keys that are played into a song, on their way to become notes.
+class RecordedKeys {
+ public:
+  // The note begins on the grid. Its place is cut at the end of the range, where the song goes back.
+  void Press(int channel, const RecordedNote& note, const SongTime& at, const RecordGrid& grid,
+             const BeatRange& range);
+  void Release(int channel, int pitch, double clock);
+  void ReleaseAll(double clock);
+
+  // All of them, for the picture; those that are held last until now.
+  std::vector<RecordedNote> Notes(double clock) const;
+  // Takes out those whose time is over. The song can play these again without doubling what sounds.
+  std::vector<RecordedNote> TakePast(double clock);
+  std::vector<RecordedNote> TakeAll();  // that were released
+  bool IsEmpty() const { return mKeys.empty(); }
+
+ private:
+  struct Key {
+    int channel = 0;
+    RecordedNote note;   // its length is that of a released one
+    double pressed = 0;  // on the clock, as is the next one
+    double begins = 0;   // where the grid puts it
+    double room = 0;     // until the end of the range
+    double origin = 0;   // of the grid
+    RecordGrid grid;
+    bool held = true;
+
+    double LengthAt(double clock) const;
+    bool IsPast(double clock) const { return clock >= begins + (held ? room : note.length); }
+  };
+  template <class F>
+  void ReleaseIf(double clock, F&& matches);
+  template <class F>
+  std::vector<RecordedNote> TakeIf(F&& isTaken);
+
+  std::vector<Key> mKeys;  // in the order in which they were pressed
+};
+
+}  // namespace velmora_seq

@@ -1,0 +1,120 @@
+#include "instrument/sequencer/recorded_moves.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "instrument/sequencer/automation.h"
+
+namespace velmora_seq {
+namespace {
+
+constexpr double kRest = 0.35;          // seconds after which a wheel was let go
+constexpr double kPause = 0.1;          // seconds after which a value has stayed, not moved slowly
+constexpr float kShortestMove = 0.02f;  // beats
+constexpr double kJump = 0.05;          // beats by which the song's place may differ from its clock
+constexpr float kStep = 0.0001f;        // beats between a value that stayed and the next one
+constexpr float kTolerance = 0.002f;    // of the thinned curve
+
+void Add(std::vector<AutomationPoint>& points, double beat, float value) {
+  const auto at = static_cast<float>(beat);
+  if (at - points.back().beat < kStep / 2)
+    points.back().value = value;
+  else
+    points.push_back({at, value});
+}
+
+}  // namespace
+
+void RecordedMoves::Move(int track, int32_t target, float value, const SongTime& at, const BeatRange& range,
+                         bool held) {
+  if (!std::isfinite(value)) return;
+  value = std::clamp(value, 0.0f, 1.0f);
+  const auto movement = std::find_if(mMovements.begin(), mMovements.end(), [&](const Movement& m) {
+    return m.curve.track == track && m.curve.target == target;
+  });
+  const auto begin = [&] {
+    return Movement{{track, target, {{static_cast<float>(at.beat), value}}}, at, range, held};
+  };
+  if (movement == mMovements.end()) {
+    mMovements.push_back(begin());
+  } else if (!movement->held && at.seconds - movement->last.seconds >= kRest) {
+    Finish(*movement);
+    *movement = begin();
+  } else {
+    movement->held = held;
+    Extend(*movement, at, value);
+  }
+}
+
+// Between two values the curve leads straight; after a pause it steps, since that is what was heard. Where
+// the song went back to the beginning of the range, one curve ends and another begins.
+void RecordedMoves::Extend(Movement& movement, const SongTime& to, float value) {
+  std::vector<AutomationPoint>& points = movement.curve.points;
+  const float before = points.back().value;
+  const double runsTo = movement.last.beat + to.clock - movement.last.clock;
+  if (std::fabs(runsTo - to.beat) > kJump) {
+    const bool wrapped = runsTo >= movement.range.end - kJump && to.beat >= movement.range.start;
+    if (wrapped) Add(points, movement.range.end, before);
+    Finish(movement);
+    movement.isTaken = false;
+    points = {{static_cast<float>(wrapped ? movement.range.start : to.beat), before}};
+  }
+  if (to.seconds - movement.last.seconds > kPause) Add(points, to.beat - kStep, before);
+  Add(points, to.beat, value);
+  movement.last = to;
+}
+
+void RecordedMoves::Finish(Movement& movement) {
+  std::vector<AutomationPoint>& points = movement.curve.points;
+  if (points.size() == 1 && !movement.isTaken)
+    points.push_back({points[0].beat + kShortestMove, points[0].value});
+  if (points.size() > 1) mDone.push_back(movement.curve);
+}
+
+template <class F>
+void RecordedMoves::LetGoIf(const SongTime& at, F&& matches) {
+  std::erase_if(mMovements, [&](Movement& movement) {
+    if (!matches(movement)) return false;
+    if (movement.held) Extend(movement, at, movement.curve.points.back().value);
+    Finish(movement);
+    return true;
+  });
+}
+
+void RecordedMoves::LetGo(int32_t target, const SongTime& at) {
+  LetGoIf(at, [&](const Movement& movement) { return movement.curve.target == target; });
+}
+
+void RecordedMoves::LetGoAll(const SongTime& at) {
+  LetGoIf(at, [](const Movement&) { return true; });
+}
+
+std::vector<RecordedCurve> RecordedMoves::Take(const SongTime& now) {
+  LetGoIf(now, [&](const Movement& movement) {
+    return !movement.held && now.seconds - movement.last.seconds >= kRest;
+  });
+  for (Movement& movement : mMovements) {
+    std::vector<AutomationPoint>& points = movement.curve.points;
+    if (movement.held) Extend(movement, now, points.back().value);
+    Finish(movement);
+    points.erase(points.begin(), points.end() - 1);
+    movement.isTaken = true;
+  }
+  return std::exchange(mDone, {});
+}
+
+void PutCurve(AutomationEnvelope& lane, const RecordedCurve& curve, float songLength) {
+  AutomationEnvelope drawn{.points = curve.points};
+  SimplifyAutomation(drawn, kTolerance);
+  const AutomationPoint& end = curve.points.back();
+  if (drawn.points.size() == 1) drawn.points.push_back({end.beat, drawn.points[0].value});
+  const float start = drawn.points.front().beat;
+  for (AutomationPoint& point : drawn.points) point.beat -= start;
+  // Before it was touched for the first time, a wheel was at rest.
+  if (lane.points.empty() && (lane.target == kTargetPitchBend || lane.target == kTargetModWheel))
+    lane.points = {{0, lane.target == kTargetPitchBend ? 0.5f : 0.0f}};
+  PasteAutomation(lane, drawn, start, end.beat - start, songLength);
+  lane.bypass = false;
+}
+
+}  // namespace velmora_seq

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <vector>
+
+#include "instrument/sequencer/recorded_keys.h"
+
+namespace velmora_seq {
+
+// What a hand has drawn into a lane while the song played.
+struct RecordedCurve {
+  int32_t track = 0;
+  int32_t target = 0;
+  std::vector<AutomationPoint> points;  // at least two, by beat
+};
+
+// Knobs and wheels that are moved while the song plays, on their way to become automation.
+class RecordedMoves {
+ public:
+  // A new value, 0 to 1. A knob that is held keeps its value until LetGo; a wheel that rests for 0.35 seconds
+  // counts as let go.
+  void Move(int track, int32_t target, float value, const SongTime& at, const BeatRange& range, bool held);
+  void LetGo(int32_t target, const SongTime& at);
+  void LetGoAll(const SongTime& at);
+
+  // Takes out what was drawn until now. Hands that still move go on from here.
+  std::vector<RecordedCurve> Take(const SongTime& now);
+  bool IsEmpty() const { return mMovements.empty() && mDone.empty(); }
+
+ private:
+  struct Movement {
+    RecordedCurve curve;  // from where the song went back last, or from what was taken
+    SongTime last;
+    BeatRange range;
+    bool held = false;
+    bool isTaken = false;  // its first point was
+  };
+  void Extend(Movement& movement, const SongTime& to, float value);
+  void Finish(Movement& movement);
+  template <class F>
+  void LetGoIf(const SongTime& at, F&& matches);
+
+  std::vector<Movement> mMovements;
+  std::vector<RecordedCurve> mDone;
+};
+
+// Replaces the old curve where the hand passed, and nowhere else. The lane plays from now on.
+void PutCurve(AutomationEnvelope& lane, const RecordedCurve& curve, float songLength);
+
+}  // namespace velmora_seq

@@ -1,0 +1,113 @@
+#include "instrument/sequencer/song_recorder.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "instrument/sequencer/automation.h"
+#include "instrument/sequencer/limits.h"
+
+namespace velmora_seq {
+namespace {
+
+constexpr double kJump = 0.2;           // beats; less is the clocks' unsteadiness
+constexpr double kAheadSeconds = 0.12;  // that the song needs to be ready when the range begins anew
+constexpr size_t kMostPoints = kMaxPoints - 4096;  // the rest is for the user's own
+
+size_t CountPoints(const Project& song) {
+  size_t points = 0;
+  for (const Track& track : song.tracks)
+    for (const AutomationEnvelope& lane : track.envelopes) points += lane.points.size();
+  for (const AudioTrack& track : song.audioTracks)
+    for (const AutomationEnvelope& lane : track.envelopes) points += lane.points.size();
+  return points;
+}
+
+// A wheel that never rests would fill the song within minutes.
+void ThinRecorded(Project& song, const std::vector<RecordedCurve>& curves) {
+  for (float tolerance = 0.004f; tolerance < 2 && CountPoints(song) > kMostPoints; tolerance *= 1.5f) {
+    for (const RecordedCurve& curve : curves) {
+      for (AutomationEnvelope& lane : song.tracks[curve.track].envelopes) {
+        if (lane.target == curve.target) SimplifyAutomation(lane, tolerance);
+      }
+    }
+  }
+}
+
+}  // namespace
+
+void SongRecorder::Begin(const SongTime& now) {
+  *this = {};
+  mLast = now;
+}
+
+void SongRecorder::LetGoAll(const SongTime& at) {
+  mKeys.ReleaseAll(at.clock);
+  mMoves.LetGoAll(at);
+}
+
+bool SongRecorder::Follow(const SongTime& now, const Settings& settings) {
+  const SongTime last = std::exchange(mLast, now);
+  const double runsTo = last.beat + now.clock - last.clock;
+  if (std::fabs(runsTo - now.beat) > kJump) {
+    mHasJumped = true;
+    mJumpedFrom = std::min(runsTo, settings.range.end);
+    mIsPrepared = false;
+    return true;
+  }
+  const bool isNear = settings.range.end - now.beat < kAheadSeconds * settings.beatsPerSecond;
+  return isNear && !std::exchange(mIsPrepared, true);
+}
+
+bool SongRecorder::PutInto(Project& song, const SongTime& now, const Settings& settings, const NameOf& nameOf,
+                           bool everything) {
+  const ClipRules rules = RulesOf(settings);
+  const auto notes = everything ? mKeys.TakeAll() : mKeys.TakePast(now.clock);
+  const auto curves = mMoves.Take(now);
+  const bool hasJumped = std::exchange(mHasJumped, false);
+  bool grows = false;
+  for (int t = 0; t < kOscTracks; ++t) {
+    RecordClip& clip = mClips[t];
+    Track& track = song.tracks[t];
+    for (const RecordedNote& note : notes) {
+      if (note.tracks >> t & 1) clip.Add(track, note, rules);
+    }
+    if (!clip.IsOpen()) continue;
+    grows = true;
+    clip.GrowTo(track, hasJumped ? mJumpedFrom : now.beat, rules);
+    if (hasJumped) clip.Close(track, rules);
+  }
+  PutCurves(song, curves, nameOf);
+  return grows || !curves.empty();
+}
+
+void SongRecorder::PutCurves(Project& song, const std::vector<RecordedCurve>& curves,
+                             const NameOf& nameOf) const {
+  for (const RecordedCurve& curve : curves) {
+    Track& track = song.tracks[curve.track];
+    std::vector<AutomationEnvelope>& lanes = track.envelopes;
+    const auto isIts = [&](const AutomationEnvelope& lane) { return lane.target == curve.target; };
+    auto lane = std::find_if(lanes.rbegin(), lanes.rend(), isIts);  // of several, the last one is heard
+    if (lane == lanes.rend()) {
+      track.focusedEnvelope = static_cast<int32_t>(lanes.size());
+      lanes.push_back({curve.target, nameOf(curve.target)});
+      lane = lanes.rbegin();
+    }
+    track.lanesShown = true;
+    PutCurve(*lane, curve, song.length);
+  }
+  if (!curves.empty()) ThinRecorded(song, curves);
+}
+
+void SongRecorder::CloseClips(Project& song, const Settings& settings) {
+  for (int t = 0; t < kOscTracks; ++t) mClips[t].Close(song.tracks[t], RulesOf(settings));
+}
+
+void SongRecorder::Show(Track& track, int number, const SongTime& now, const Settings& settings) const {
+  RecordClip clip = mClips[number];
+  for (const RecordedNote& note : mKeys.Notes(now.clock)) {
+    if (note.tracks >> number & 1) clip.Add(track, note, RulesOf(settings));
+  }
+  clip.GrowTo(track, now.beat, RulesOf(settings));
+}
+
+}  // namespace velmora_seq

@@ -1,0 +1,113 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "editor/song/song_services.h"
+#include "instrument/sequencer/clips.h"
+#include "instrument/sequencer/limits.h"
+
+namespace editor {
+
+// An instrument that only holds a song, and a transport that stands where it was put.
+class FakeSong : public SongServices {
+ public:
+  explicit FakeSong(velmora_seq::Project project = {}) : song(std::move(project)) {}
+
+  uint64_t EditGeneration() const override { return generation; }
+  velmora_seq::Project GetMidiSequencerProject(uint64_t* known) const override {
+    *known = generation;
+    return song;
+  }
+  uint64_t UpdateMidiSequencerProject(const velmora_seq::Project& project, uint64_t base) override {
+    if (base != generation || !velmora_seq::WhyUnfit(project).empty()) return 0;
+    song = project;
+    ++installs;
+    return ++generation;
+  }
+  void RecordMidiSequencerHistory(const velmora_seq::Project& before, const velmora_seq::Project& after,
+                                  bool) override {
+    if (!velmora_seq::Equal(before, after, false)) steps.push_back({before, after});
+  }
+  void FlushMidiSequencerHistory() override {}
+  std::pair<int, int> GetMidiSeqTimeSignature() const override { return {song.meterNum, song.meterDen}; }
+  double GetMidiSeqTempo() const override { return song.tempo; }
+  void RecordCopyAction(const std::function<void()>& action) override { action(); }
+
+  velmora_seq::BlockTies Ties() const override { return ties; }
+  bool IsBlockModulator(int block) const override { return ties.feeds[block] != 0; }
+  void ResetOSCParameters(int mask) override { wasReset |= mask; }
+  bool CarryLane(velmora_seq::AutomationEnvelope&, int, int) const override { return true; }
+  void SetTrackFocus(int block) override { focus = block; }
+  void ClearTrackFocus() override { focus = -1; }
+
+  double TrackLevel(int row) const override { return levels[row]; }
+  double DefaultTrackLevel(int) const override { return 0.5; }
+  void SetTrackLevel(int row, double level) override { levels[row] = level; }
+  void BeginTrackLevel(int) override { ++openLevels; }
+  void EndTrackLevel(int) override { --openLevels; }
+  float Meter(int) const override { return 0.25f; }
+
+  PlayMoment Now() const override { return now; }
+  void SetMidiSequencerTransport(bool play, double beat) override { now = {.playing = play, .beat = beat}; }
+  void SetMidiSequencerTransportLoop(double start, double end) override {
+    loopStart = start;
+    loopEnd = end;
+    now.jump = -1;
+    now.once = false;
+  }
+  void ScheduleMidiSequencerTransport(double beat, double, double start, double end) override {
+    now.jump = beat;
+    waitingStart = start;
+    waitingEnd = end;
+  }
+  void ScheduleMidiSequencerTransportWithPlayOnce(double beat, double, double, double, double) override {
+    now.jump = beat;
+    now.once = true;
+  }
+  void CancelScheduledMidiSequencerTransport() override { now.jump = -1; }
+  void SetMidiSequencerPlayOnce(bool on, double, double, double) override { now.once = on; }
+  void SetMidiSequencerInputMask(int mask, int) override { inputMask = mask; }
+  void SendMidiSequencerEvent(int block, const iplug::IMidiMsg& msg, int) override {
+    sounding += msg.IsNoteOn() ? 1 : -1;
+    lastBlock = block;
+  }
+
+  std::shared_ptr<const SampleBuffer> SampleOf(const std::string&) override { return nullptr; }
+  void SetAudioTrackVolume(int, float) override {}
+  void SetAudioTrackItemOffset(int, int, float) override {}
+
+  double Seconds() const override { return seconds; }
+  void Tell(std::string_view problem) override { told = problem; }
+
+  // The transport reaches the boundary that a jump waits for.
+  void Jump() {
+    now.beat = now.jump;
+    now.jump = -1;
+  }
+  // What somebody else does to the song.
+  template <class F>
+  void Change(F change) {
+    change(song);
+    ++generation;
+  }
+  void Undo() {
+    song = velmora_seq::RestoreEdit(song, steps.back().before);
+    steps.pop_back();
+    ++generation;
+  }
+
+  velmora_seq::Project song;
+  uint64_t generation = 1;
+  int installs = 0;
+  std::vector<velmora_seq::ProjectEdit> steps;
+  velmora_seq::BlockTies ties;
+  PlayMoment now;
+  double loopStart = 0, loopEnd = 0, waitingStart = 0, waitingEnd = 0;
+  double levels[9] = {};
+  int openLevels = 0, wasReset = 0, focus = -1, inputMask = -1, sounding = 0, lastBlock = -1;
+  double seconds = 100;
+  std::string told;
+};
+
+}  // namespace editor

@@ -1,0 +1,274 @@
+#include "editor/song/song_gestures.h"
+
+#include <gtest/gtest.h>
+
+#include "editor/song/fake_song.h"
+#include "editor/song/song_hand.h"
+#include "instrument/sequencer/song_rows.h"
+#include "support/random.h"
+
+namespace editor {
+namespace {
+
+using namespace velmora_seq;
+
+constexpr IRECT kWindow{0, 0, 1740, 1154};
+
+// The editor without its picture: a hand that presses, moves and lets go.
+class Desk : public SongDialogs {
+ public:
+  explicit Desk(Project song = {}) : fake(std::move(song)) {
+    model.Follow();
+    Place();
+  }
+
+  void Press(float x, float y, const IMouseMod& mod = {.L = true}) {
+    Place();
+    const SongPointer at{x, y, mod, x, y};
+    const SongTarget target = TargetAt(places, model, held.handlesOnLeft, x, y);
+    if (SongGesturePtr gesture = PressOn(tools, target, at)) hand.Press(std::move(gesture), at, fake.seconds);
+    mMod = mod;
+  }
+  void MoveTo(float x, float y) {
+    hand.Move(x, y, mMod);
+    Wait(0.016);
+  }
+  void Wait(double seconds) {
+    fake.seconds += seconds;
+    Place();
+    model.Follow();
+    hand.Tick(fake.seconds, places, [this](float x, float y) {
+      const auto before = std::pair(model.view.time.Start(), model.view.scrollY);
+      model.view.time.ScrollTo(before.first + x * model.view.time.Shown());
+      model.view.scrollY += y * places.rows.H();
+      Place();
+      return before != std::pair(model.view.time.Start(), model.view.scrollY);
+    });
+  }
+  void Release(float x, float y) { hand.Release(x, y, mMod, fake.seconds); }
+  void Drag(float x, float y, float toX, float toY, const IMouseMod& mod = {.L = true}) {
+    Press(x, y, mod);
+    MoveTo((x + toX) / 2, (y + toY) / 2);
+    MoveTo(toX, toY);
+    Release(toX, toY);
+  }
+  void Click(float x, float y, const IMouseMod& mod = {.L = true}) {
+    Press(x, y, mod);
+    Release(x, y);
+  }
+  float X(double beat) const { return model.view.time.XOf(beat); }
+  float Y(int row) const { return (places.Find(row)->top + places.Find(row)->bottom) / 2; }
+  void Choose(std::initializer_list<ClipPlace> clips) {
+    const ClipSet set = Pick(model.Song(), clips);
+    model.selection.Choose({set.begin(), set.end()});
+  }
+
+  void LeaveSong() override { asked = "leave"; }
+  void AskWhatToClear() override { asked = "clear"; }
+  void AskForLength() override { asked = "length"; }
+  void AskAboutRegion(int region, float) override { asked = "region " + std::to_string(region); }
+
+  FakeSong fake;
+  SongModel model{fake};
+  SongTransport transport{model};
+  SongCommands commands{model, transport};
+  SongAudition audition{model};
+  SongPlaces places;
+  SongHeld held;
+  std::vector<SongPart*> parts;
+  SongTools tools{model, transport, commands, audition, *this, places, held, parts};
+  SongHand hand;
+  std::string asked;
+
+ private:
+  void Place() {
+    places =
+        PlaceSong(kWindow, model,
+                  {held.handlesOnLeft, transport.Position(), model.Song().loopStart, model.Song().loopEnd});
+  }
+  IMouseMod mMod;
+};
+
+Project TwoClips() {
+  Project song;
+  song.tracks[0].items = {MakeItem(0, 4, {MakeNote(0, 1, 60)}), MakeItem(8, 4)};
+  song.tracks[0].envelopes = {MakeEnvelope(41, {{0, 0.2f}, {9, 0.8f}})};
+  return song;
+}
+
+TEST(SongGestures, ATapPlacesAClipAndASwipePulls) {
+  Desk desk;
+  desk.Click(desk.X(5.4), desk.Y(2));
+  EXPECT_EQ(RowText(desk.fake.song, 2), "5+1");
+  EXPECT_EQ(desk.model.selection.Clips().size(), 1u);
+  desk.model.view.time.ZoomTo(4, desk.X(8));
+  const double start = desk.model.view.time.Start();
+  desk.Drag(900, desk.Y(4), 800, desk.Y(4));
+  EXPECT_GT(desk.model.view.time.Start(), start);
+  EXPECT_EQ(RowText(desk.fake.song, 4), "");
+}
+
+TEST(SongGestures, AClipFollowsTheHandAndSnapsUnlessItWasHeld) {
+  Desk desk(TwoClips());
+  desk.Click(desk.X(9), desk.Y(0));
+  const float x = desk.X(9), y = desk.Y(0), beat = desk.X(1) - desk.X(0);
+  desk.Press(x, y);
+  desk.MoveTo(x + 2, y);
+  EXPECT_EQ(RowText(desk.model.Song(), 0), "0+4 8+4") << "still a click";
+  desk.MoveTo(x + 1.4f * beat, y);
+  EXPECT_EQ(RowText(desk.model.Song(), 0), "0+4 9+4");
+  EXPECT_EQ(desk.model.Song().tracks[0].envelopes[0].points[1].beat, 10);
+  EXPECT_EQ(RowText(desk.fake.song, 0), "0+4 8+4") << "nothing is heard yet";
+  desk.Release(x + 1.4f * beat, y);
+  EXPECT_EQ(RowText(desk.fake.song, 0), "0+4 9+4");
+  EXPECT_EQ(desk.fake.steps.size(), 1u);
+
+  desk.Press(desk.X(11), y);
+  desk.Wait(0.4);
+  desk.MoveTo(desk.X(11.5), y);
+  desk.Release(desk.X(11.5), y);
+  EXPECT_NEAR(desk.fake.song.tracks[0].items[1].start, 9.5, 0.001);
+
+  desk.Drag(desk.X(11), y, desk.X(11), desk.Y(3));
+  EXPECT_EQ(RowText(desk.fake.song, 0), "0+4");
+  EXPECT_EQ(desk.fake.song.tracks[3].items.size(), 1u);
+  EXPECT_EQ(desk.fake.song.tracks[0].envelopes[0].points[1].beat, 10.5f);
+}
+
+TEST(SongGestures, EdgesPullTheBoundaryOrTheNotes) {
+  Desk desk(TwoClips());
+  desk.Click(desk.X(3), desk.Y(0));
+  const float beat = desk.X(1) - desk.X(0);
+  const auto pull = [&](ClipButton button, float beats) {
+    desk.Wait(0);
+    const IRECT r = desk.places.Of(button);
+    desk.Drag(r.MidX(), r.MidY(), r.MidX() + beats * beat, r.MidY());
+  };
+  pull(ClipButton::kLength, 1);
+  EXPECT_EQ(RowText(desk.fake.song, 0), "0+5 8+4");
+  EXPECT_EQ(NotesText(desk.fake.song.tracks[0].items[0]), "60:0+1");
+  pull(ClipButton::kStretch, 5);
+  EXPECT_EQ(RowText(desk.fake.song, 0), "0+10 8+4");
+  EXPECT_EQ(NotesText(desk.fake.song.tracks[0].items[0]), "60:0+2");
+  desk.held.handlesOnLeft = true;
+  pull(ClipButton::kLength, 2);
+  EXPECT_EQ(RowText(desk.fake.song, 0), "2+8 8+4");
+}
+
+TEST(SongGestures, AHeldPressFramesClips) {
+  Desk desk(TwoClips());
+  desk.Press(desk.X(7), desk.Y(1));
+  desk.Wait(0.3);
+  desk.MoveTo(desk.X(2), desk.Y(0));
+  EXPECT_FALSE(desk.held.marquee.Empty());
+  EXPECT_EQ(desk.model.selection.Clips().size(), 1u);
+  desk.MoveTo(desk.X(9), desk.Y(0));
+  EXPECT_EQ(desk.model.selection.Focused(), desk.model.Song().tracks[0].items[1].identity);
+  desk.Release(desk.X(9), desk.Y(0));
+  EXPECT_TRUE(desk.held.marquee.Empty());
+  EXPECT_EQ(RowText(desk.fake.song, 1), "");
+}
+
+TEST(SongGestures, OneSweepErasesAsOneStep) {
+  Desk desk(TwoClips());
+  desk.Wait(0);
+  desk.Click(desk.places.Of(SongButton::kErase).MidX(), desk.places.Of(SongButton::kErase).MidY());
+  desk.Drag(desk.X(1), desk.Y(0), desk.X(10), desk.Y(0));
+  EXPECT_EQ(RowText(desk.fake.song, 0), "");
+  EXPECT_EQ(desk.fake.steps.size(), 1u);
+}
+
+TEST(SongGestures, TheRulerMovesTheCursorOrDrawsALoop) {
+  Desk desk;
+  const float y = desk.places.bars.MidY();
+  desk.Click(desk.X(5.7), y);
+  EXPECT_EQ(desk.fake.now.beat, 5);
+  desk.Drag(desk.X(3.2), y, desk.X(1.1), y);
+  EXPECT_EQ(desk.fake.song.loopStart, 1);
+  EXPECT_EQ(desk.fake.song.loopEnd, 4);
+  EXPECT_EQ(desk.fake.loopEnd, 4);
+  desk.Wait(0);
+  desk.Click(desk.places.addRegion.MidX(), y);
+  EXPECT_EQ(desk.fake.song.regions.size(), 1u);
+  const float regions = desk.places.regions.MidY();
+  desk.Click(desk.X(3.5), regions);
+  EXPECT_NE(desk.transport.PlayingRegion(), 0u);
+  desk.Press(desk.X(3.5), regions);
+  desk.Wait(0.4);
+  desk.Release(desk.X(3.5), regions);
+  EXPECT_EQ(desk.asked, "region 0");
+}
+
+TEST(SongGestures, AFaderIsOneEdit) {
+  Desk desk;
+  for (const int row : {3, kFirstAudioRow}) {
+    desk.Wait(0);
+    const IRECT slot = desk.places.FaderSlot(*desk.places.Find(row));
+    desk.Drag(slot.MidX(), slot.MidY(), slot.MidX(), slot.T);
+  }
+  EXPECT_NEAR(desk.fake.levels[3], 1, 0.01);
+  EXPECT_EQ(desk.fake.openLevels, 0);
+  EXPECT_NEAR(desk.fake.song.audioTracks[0].gain, 2, 0.02);
+  EXPECT_EQ(desk.fake.steps.size(), 1u);
+}
+
+TEST(SongGestures, AViewScrollsBelowAHandThatRestsAtItsEdge) {
+  Desk desk(TwoClips());
+  desk.model.view.time.ZoomTo(4, 0);
+  desk.Choose({{0, 0}});
+  const float x = desk.X(1), y = desk.Y(0);
+  desk.Press(x, y);
+  desk.MoveTo(desk.places.lanes.R - 4, y);
+  for (int i = 0; i < 200; ++i) desk.Wait(0.02);
+  EXPECT_EQ(desk.model.Song().tracks[0].items[0].start, 12);
+  desk.Release(desk.places.lanes.R - 4, y);
+  EXPECT_EQ(RowText(desk.fake.song, 0), "8+4 12+4");
+}
+
+// Whatever hands do, and whatever happens below them, the song can be kept and nothing stays open.
+TEST(SongGestures, AnyRowOfPressesLeavesASoundSong) {
+  Random random(7);
+  Project song = TwoClips();
+  song.audioTracks.push_back({.name = "Drums", .items = {MakeClip(0, 4), MakeClip(3, 4)}});
+  song.regions = {{0, 4, "A"}};
+  Desk desk(song);
+  desk.fake.ties.feeds[0] = 1 << 1;
+  const auto pick = [&](int count) { return static_cast<int>(random.Uniform() * count); };
+  for (int i = 0; i < 3000; ++i) {
+    const float x = static_cast<float>(random.Uniform()) * kWindow.R,
+                y = static_cast<float>(random.Uniform()) * kWindow.B;
+    switch (pick(12)) {
+      case 0:
+        desk.Release(x, y);
+        break;
+      case 1:
+        desk.hand.Cancel(desk.fake.seconds);
+        break;
+      case 2:
+        desk.Wait(0.5);
+        break;
+      case 3:
+        if (!desk.fake.steps.empty()) desk.hand.Cancel(desk.fake.seconds), desk.fake.Undo();
+        break;
+      case 4:
+        desk.fake.Change([&](Project& s) { SetTempo(s, 60 + pick(100)); });
+        break;
+      case 5:
+        if (pick(20) == 0) desk.fake.Change([&](Project& s) { s = song; });
+        break;
+      case 6:
+      case 7:
+        if (!desk.hand.IsDown()) desk.Press(x, y, {.L = true, .S = pick(4) == 0, .C = pick(4) == 0});
+        break;
+      default:
+        desk.MoveTo(x, y);
+    }
+    ASSERT_EQ(WhyUnfit(desk.fake.song), "") << i;
+  }
+  desk.hand.Cancel(desk.fake.seconds);
+  EXPECT_EQ(desk.fake.told, "");
+  EXPECT_EQ(desk.fake.openLevels, 0);
+}
+
+}  // namespace
+}  // namespace editor

@@ -1,0 +1,103 @@
+#include "editor/song/song_places.h"
+
+#include <gtest/gtest.h>
+
+#include "editor/song/fake_song.h"
+#include "editor/song/song_target.h"
+#include "instrument/sequencer/song_rows.h"
+
+namespace editor {
+namespace {
+
+using namespace velmora_seq;
+
+constexpr IRECT kWindow{0, 0, 1740, 1154}, kNarrow{0, 0, 600, 700};
+
+TEST(SongPlaces, GroupsStandTogether) {
+  Project song;
+  song.tracks[2].linkGroup = song.tracks[5].linkGroup = 1;
+  EXPECT_EQ(RowOrder(song), (std::vector<int>{0, 1, 2, 5, 3, 4, 6, 7, 8, 9}));
+}
+
+TEST(SongPlaces, NothingLiesOverAnythingElse) {
+  Project song;
+  song.audioTracks.push_back({.items = {MakeClip(6, 4)}});
+  song.audioTracks[1].items[0].linkId = 0;
+  song.tracks[7].items = {MakeItem(0, 1), MakeItem(7, 2), MakeItem(15, 1)};
+  for (Item& item : song.tracks[7].items) item.linkId = 4;
+  FakeSong fake(song);
+  SongModel model(fake);
+  model.Follow();
+  for (const IRECT& window : {kWindow, kNarrow, IRECT{0, 0, 400, 500}}) {
+    FitRows(window, model);
+    for (const int row : {7, 10}) {
+      for (const Item& clip : ClipsOf(model.Song(), row)) {
+        model.selection.Choose({clip.identity});
+        for (const bool onLeft : {false, true}) {
+          const SongPlaces p = PlaceSong(window, model, {onLeft, clip.start + 0.5});
+          std::vector<IRECT> all(p.buttons.begin(), p.buttons.end());
+          for (const IRECT& r : p.clipButtons)
+            if (!r.Empty()) all.push_back(r);
+          for (size_t a = 0; a < all.size(); ++a) {
+            EXPECT_TRUE(window.Contains(all[a])) << window.W() << " " << a;
+            for (size_t b = 0; b < a; ++b) {
+              const IRECT both = all[a].Intersection(all[b]);
+              EXPECT_TRUE(both.W() < 0.01f || both.H() < 0.01f)
+                  << window.W() << " row " << row << " at " << clip.start << ": " << b << " below " << a;
+            }
+          }
+        }
+      }
+    }
+  }
+}
+
+TEST(SongPlaces, RowsAreAsHighAsTheWindowAllowsAndZoomAboutAPoint) {
+  FakeSong fake;
+  SongModel model(fake);
+  model.Follow();
+  FitRows(kWindow, model);
+  SongPlaces p = PlaceSong(kWindow, model, {});
+  EXPECT_EQ(p.maxScroll, 0);
+  EXPECT_GT(p.order[0].bottom - p.order[0].top, 80);
+
+  const float y = p.order[4].top + 10;
+  const float part = 10 / (p.order[4].bottom - p.order[4].top);
+  ZoomRows(kWindow, model, 4, y);
+  p = PlaceSong(kWindow, model, {});
+  const RowPlace& row = p.order[4];
+  EXPECT_NEAR(row.top + part * (row.bottom - row.top), y, 1);
+}
+
+TEST(SongPlaces, WhatLiesAtAPointIsWhatIsSeenThere) {
+  Project song;
+  song.tracks[1].items = {MakeItem(0, 8), MakeItem(4, 8)};
+  song.tracks[1].lanesShown = true;
+  song.regions = {{0, 8, "A"}, {4, 8, "B"}};
+  song.loopEnd = 8;
+  FakeSong fake(song);
+  SongModel model(fake);
+  model.Follow();
+  const SongPlaces p = PlaceSong(kWindow, model, {.loopEnd = 8});
+  const TimeAxis& time = model.view.time;
+  const auto at = [&](float x, float y) { return TargetAt(p, model, false, x, y); };
+  const auto mid = [](const IRECT& r) { return std::pair(r.MidX(), r.MidY()); };
+  const auto in = [&](const IRECT& r) { return at(mid(r).first, mid(r).second); };
+
+  const RowPlace& row = *p.Find(1);
+  const float y = (row.top + row.bottom) / 2;
+  EXPECT_EQ(at(time.XOf(6), y).clip, model.Song().tracks[1].items[1].identity) << "the upper one of two";
+  EXPECT_EQ(at(time.XOf(12) - 5, y).kind, SongTarget::kClipEdge);
+  EXPECT_EQ(at(time.XOf(14), y), (SongTarget{SongTarget::kRow, 1}));
+  EXPECT_EQ(at(time.XOf(14), row.bottom + 5), (SongTarget{SongTarget::kLane, 1, 0}));
+  EXPECT_EQ(in(p.Button(row, HeaderButton::kSolo)), (SongTarget{SongTarget::kHeaderButton, 1, 1}));
+  EXPECT_EQ(in(p.FaderSlot(row)).kind, SongTarget::kFader);
+  EXPECT_EQ(at(time.XOf(5), p.regions.B - 2), (SongTarget{SongTarget::kRegion, -1, 1}));
+  EXPECT_EQ(at(time.XOf(12), p.bars.MidY()).kind, SongTarget::kRuler);
+  EXPECT_EQ(in(p.addRegion).kind, SongTarget::kAddRegion);
+  EXPECT_EQ(in(p.removeLoop).kind, SongTarget::kRemoveLoop);
+  EXPECT_TRUE(in(p.Of(SongButton::kMirror)).Is(SongButton::kMirror));
+}
+
+}  // namespace
+}  // namespace editor

@@ -1,0 +1,153 @@
+#include "editor/song/song_transport.h"
+
+#include <gtest/gtest.h>
+
+#include "editor/song/fake_song.h"
+#include "editor/song/song_audition.h"
+#include "editor/song/song_commands.h"
+#include "instrument/sequencer/song_rows.h"
+
+namespace editor {
+namespace {
+
+using namespace velmora_seq;
+
+struct Desk {
+  explicit Desk(Project song = {})
+      : fake(std::move(song)), model(fake), transport(model), commands(model, transport) {
+    model.Follow();
+  }
+  FakeSong fake;
+  SongModel model;
+  SongTransport transport;
+  SongCommands commands;
+};
+
+Project WithRegions() {
+  Project song;
+  song.regions = {{0, 4, "A"}, {8, 12, "B"}};
+  return song;
+}
+
+TEST(SongTransport, StopsWhereItBegan) {
+  Desk desk;
+  desk.transport.MoveTo(5.3);
+  desk.transport.Play();
+  EXPECT_EQ(desk.fake.now.beat, 5.3);
+  desk.fake.now.beat = 9;
+  desk.transport.Stop();
+  EXPECT_EQ(desk.fake.now.beat, 5.3);
+  desk.transport.MoveTo(40);
+  EXPECT_FLOAT_EQ(desk.fake.now.beat, 15.999f);
+}
+
+TEST(SongTransport, ARegionWaitsForTheBoundary) {
+  Desk desk(WithRegions());
+  const uint32_t second = desk.model.Song().regions[1].identity;
+  desk.transport.Play();
+  desk.transport.PlayRegion(1);
+  desk.transport.Tick();
+  EXPECT_EQ(desk.transport.WaitingRegion(), second);
+  EXPECT_EQ(desk.transport.PlayingRegion(), 0u);
+  EXPECT_EQ(desk.fake.waitingEnd, 12);
+  desk.fake.Jump();
+  desk.transport.Tick();
+  EXPECT_EQ(desk.transport.PlayingRegion(), second);
+
+  desk.commands.AddRegion(0, 2);  // it comes before: the mark stays where it was
+  EXPECT_EQ(desk.transport.PlayingRegion(), desk.model.Song().regions[2].identity);
+  desk.commands.RemoveRegion(2);
+  desk.transport.Tick();
+  EXPECT_EQ(desk.transport.PlayingRegion(), 0u);
+  EXPECT_EQ(desk.fake.loopEnd, 16);
+}
+
+TEST(SongTransport, WithALoopARegionComesOnce) {
+  Desk desk(WithRegions());
+  {
+    SongEdit edit(desk.model);
+    desk.transport.Loop(4, 8);
+    edit.song.loopStart = 4;
+    edit.song.loopEnd = 8;
+  }
+  desk.transport.Play();
+  desk.transport.PlayRegion(0);
+  desk.fake.Jump();
+  desk.transport.Tick();
+  EXPECT_NE(desk.transport.PlayingRegion(), 0u);
+  desk.fake.now.once = false;  // the pass has ended
+  desk.transport.Tick();
+  EXPECT_EQ(desk.transport.PlayingRegion(), 0u);
+}
+
+TEST(SongAudition, EndsByItself) {
+  Desk desk;
+  desk.fake.ties.arpSource[4] = 2;
+  SongAudition audition(desk.model);
+  audition.Play(1 << 2, 60, 100, -1);
+  EXPECT_EQ(desk.fake.sounding, 2) << "with the block that follows";
+  audition.Tick();
+  EXPECT_EQ(desk.fake.sounding, 2);
+  desk.fake.seconds += 0.2;
+  audition.Tick();
+  EXPECT_EQ(desk.fake.sounding, 0);
+  desk.transport.Play();
+  audition.Play(1, 60, 100, -1);
+  EXPECT_EQ(desk.fake.sounding, 0);
+}
+
+TEST(SongCommands, EachCopyComesBehindTheLast) {
+  Project song;
+  song.tracks[2].items = {MakeItem(0, 2)};
+  song.tracks[3].items = {MakeItem(0, 2)};
+  Desk desk(song);
+  desk.model.selection.Choose(
+      {desk.model.Song().tracks[2].items[0].identity, desk.model.Song().tracks[3].items[0].identity});
+  desk.model.selection.Add(desk.model.Song().tracks[3].items[0].identity);  // the lower one has the focus
+  desk.commands.Copy();
+  desk.transport.MoveTo(10);
+  desk.commands.Paste();
+  desk.commands.Paste();
+  EXPECT_EQ(RowText(desk.fake.song, 2), "0+2 10+2 12+2");
+  EXPECT_EQ(RowText(desk.fake.song, 3), "0+2 10+2 12+2");
+  desk.commands.Paste();
+  EXPECT_EQ(desk.fake.now.beat, 15.999);
+  desk.commands.Paste();
+  EXPECT_EQ(RowText(desk.fake.song, 2), "0+2 10+2 12+2 14+2") << "there is no room behind the end";
+
+  desk.transport.MoveTo(4);
+  desk.model.ChooseRow(5);
+  desk.commands.Paste();
+  desk.commands.Paste();
+  EXPECT_EQ(RowText(desk.fake.song, 5), "4+2 6+2");
+  EXPECT_EQ(RowText(desk.fake.song, 6), "4+2 6+2");
+}
+
+TEST(SongCommands, OnlyANumberOfBarsIsALength) {
+  Desk desk;
+  for (const char* text : {"0", "129", "8 bars"}) desk.commands.SetLength(text);
+  EXPECT_EQ(desk.fake.song.length, 16);
+  desk.transport.MoveTo(14);
+  desk.commands.SetLength("2");
+  EXPECT_EQ(desk.fake.song.length, 8);
+  EXPECT_EQ(desk.fake.now.beat, 7.5);
+  EXPECT_EQ(desk.commands.Bars(), 2);
+}
+
+TEST(SongCommands, ClearsWhatIsChosen) {
+  Project song;
+  for (Track& track : song.tracks) track.items = {MakeItem(0, 2)};
+  song.tracks[8].items.clear();
+  song.tracks[9].items.clear();
+  Desk desk(song);
+  desk.model.selection.Choose({desk.model.Song().tracks[2].items[0].identity});
+  desk.model.armedTracks = 1;
+  desk.commands.ClearSong(SongCommands::kChosenTracks);
+  EXPECT_EQ(desk.fake.wasReset, 0b101);
+  EXPECT_EQ(RowText(desk.fake.song, 0) + RowText(desk.fake.song, 2), "");
+  EXPECT_EQ(RowText(desk.fake.song, 1), "0+2");
+  EXPECT_EQ(desk.fake.steps.size(), 1u);
+}
+
+}  // namespace
+}  // namespace editor

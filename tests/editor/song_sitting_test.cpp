@@ -1,0 +1,172 @@
+#include <gtest/gtest.h>
+
+#include "editor/open_window.h"
+#include "editor/song/midi_seq_overlay.h"
+#include "instrument/sequencer/song_rows.h"
+
+namespace editor {
+namespace {
+
+using namespace velmora_seq;
+
+constexpr int kFrames = 512, kRate = 48000;
+
+// Somebody arranges a song by mouse, while it plays.
+class SongSitting : public testing::Test {
+ protected:
+  SongSitting() {
+    open.velmora.SetSampleRate(kRate);
+    open.velmora.SetBlockSize(kFrames);
+    open.velmora.OnReset();
+    open.velmora.SetMidiSeqTempo(120);
+    Project song;
+    for (const int track : {0, 1})
+      for (int bar = 0; bar < 4; ++bar)
+        song.tracks[track].items.push_back(
+            MakeItem(4.f * bar, 4, {MakeNote(0, 1, 48 + 12 * track + bar), MakeNote(2, 1, 55)}));
+    EXPECT_NE(open.velmora.UpdateMidiSequencerProject(song, 0), 0u);
+    open.velmora.ClearHistory();
+    open.Window().Click(*open.Graphics().GetControlWithTag(9960));
+    Play(0.1);
+  }
+
+  // Sound and picture go on together.
+  void Play(double seconds) {
+    std::vector<double> samples(4 * kFrames);
+    double* in[] = {&samples[0], &samples[kFrames]};
+    double* out[] = {&samples[2 * kFrames], &samples[3 * kFrames]};
+    for (int i = 0; i < seconds * kRate / kFrames; ++i) {
+      open.velmora.AppProcess(in, out, kFrames);
+      open.velmora.IdleTick();
+      open.Window().Advance(double{kFrames} / kRate);
+    }
+  }
+  MidiSeqOverlay& Editor() { return *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(9961)); }
+  SongTools& Tools() { return Editor().Tools(); }
+  Project Song() { return open.velmora.GetMidiSequencerProject(); }
+  float X(double beat) { return Tools().model.view.time.XOf(beat); }
+  float Y(int row) { return (Tools().places.Find(row)->top + Tools().places.Find(row)->bottom) / 2; }
+  void Click(const IRECT& box) { Click(box.MidX(), box.MidY()); }
+  void Click(float x, float y, IMouseMod mod = {.L = true}) {
+    Play(0.6);  // no double click
+    open.Window().Click(x, y, mod);
+    Play(0.05);
+  }
+  void Click(SongButton button) { Click(Tools().places.Of(button)); }
+  void Click(ClipButton button) { Click(Tools().places.Of(button)); }
+  void Drag(float x, float y, float toX, float toY) {
+    Play(0.6);
+    open.Window().Press(x, y);
+    for (int i = 1; i <= 4; ++i) {
+      open.Window().MoveTo(x + (toX - x) * static_cast<float>(i) / 4,
+                           y + (toY - y) * static_cast<float>(i) / 4);
+      Play(0.02);
+    }
+    open.Window().Release();
+    Play(0.05);
+  }
+  std::string Rows() {
+    std::string text;
+    for (int row = 0; row < kOscTracks; ++row) text += RowText(Song(), row) + "/";
+    return text;
+  }
+
+  OpenVelmora open;
+};
+
+TEST_F(SongSitting, EverythingByMouseIsOneStepAndComesBack) {
+  std::vector<std::string> states{Rows()};
+  const auto step = [&](const char* what) {
+    EXPECT_NE(Rows(), states.back()) << what;
+    states.push_back(Rows());
+  };
+  Click(SongButton::kBars);
+  open.Window().Type("8");
+  open.Window().Key(kVK_RETURN);
+  Play(0.05);
+  ASSERT_EQ(Song().length, 32);
+
+  // The four bars are copied into the new ones.
+  Play(0.6);
+  open.Window().Press(X(17), Y(2));
+  Play(0.3);
+  open.Window().MoveTo(X(1), Y(0));
+  Play(0.05);
+  open.Window().Release();
+  ASSERT_EQ(Tools().model.selection.Clips().size(), 8u);
+  Click(SongButton::kCopy);
+  Click(X(16.2), Tools().places.bars.MidY());
+  Click(SongButton::kPaste);
+  step("paste");
+  EXPECT_EQ(RowText(Song(), 0), "0+4 4+4 8+4 12+4 16+4 20+4 24+4 28+4");
+
+  Tools().transport.MoveTo(0);
+  Click(SongButton::kPlay);
+  Click(X(1), Y(0));  // of the pasted ones, all of which are chosen, only two are joined
+  Click(X(17), Y(0));
+  Click(X(21), Y(0), {.L = true, .S = true});
+  Click(SongButton::kJoin);
+  step("join");
+  EXPECT_EQ(RowText(Song(), 0), "0+4 4+4 8+4 12+4 16+8 24+4 28+4");
+
+  Click(SongButton::kMirror);
+  EXPECT_NE(NotesText(Song().tracks[0].items[4]), "");
+  Drag(X(29), Y(1), X(29), Y(1));
+  Click(X(29), Y(1));
+  Drag(X(30), Y(1), X(30), Y(4));
+  step("to another block");
+  EXPECT_EQ(RowText(Song(), 4), "28+4");
+  EXPECT_TRUE(Tools().transport.IsPlaying());
+
+  // A loop, a region of it, and another one that waits for its turn.
+  Drag(X(0.5), Tools().places.bars.MidY(), X(7.5), Tools().places.bars.MidY());
+  EXPECT_EQ(Song().loopEnd, 8);
+  Click(Tools().places.addRegion);
+  ASSERT_EQ(Song().regions.size(), 1u);
+  Drag(X(16.5), Tools().places.bars.MidY(), X(23.5), Tools().places.bars.MidY());
+  Click(Tools().places.addRegion);
+  Click(X(1), Tools().places.regions.MidY());
+  EXPECT_NE(Tools().transport.WaitingRegion(), 0u);
+  Play(4.5);
+  EXPECT_EQ(Tools().transport.WaitingRegion(), 0u);
+  EXPECT_NE(Tools().transport.PlayingRegion(), 0u);
+  EXPECT_LT(open.velmora.mSequencer.transport.Position(), 8);
+  Click(SongButton::kPlay);
+
+  const Project last = Song();
+  int steps = 0;
+  while (open.velmora.UndoParamChange()) {
+    ++steps;
+    Play(0.02);
+  }
+  EXPECT_EQ(steps, 9);
+  EXPECT_EQ(Rows(), states.front());
+  EXPECT_EQ(Song().length, 16);
+  while (open.velmora.RedoParamChange()) Play(0.02);
+  EXPECT_TRUE(Equal(Song(), last, false));
+
+  iplug::IByteChunk chunk;
+  open.velmora.SerializeState(chunk);
+  Velmora again{iplug::InstanceInfo{}};
+  again.UnserializeState(chunk, 0);
+  EXPECT_TRUE(Equal(again.GetMidiSequencerProject(), last, false));
+}
+
+TEST_F(SongSitting, UndoInTheMiddleOfADragTakesItBack) {
+  const std::string before = Rows();
+  Click(X(5), Y(0));
+  Play(0.6);
+  open.Window().Press(X(5), Y(0));
+  open.Window().MoveTo(X(5), Y(3));
+  Play(0.05);
+  open.velmora.UndoParamChange();
+  Play(0.05);
+  EXPECT_EQ(Rows(), before);
+  open.Window().MoveTo(X(9), Y(3));
+  Play(0.05);
+  open.Window().Release();
+  EXPECT_EQ(Rows(), before);
+}
+
+}  // namespace
+}  // namespace editor

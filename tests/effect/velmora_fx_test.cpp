@@ -1,0 +1,173 @@
+#include "effect/velmora_fx.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+#include "tests/vst3_host/host.h"
+
+// The plug-in as a musician's host plays it.
+namespace {
+
+using host::Bytes;
+using host::Line;
+using host::Sound;
+
+enum { kDelayTime = 2253, kDelayMix = 2256, kReverbMix = 2261, kFilterCutoff = 2248, kFilterMix = 2252 };
+
+int CountThreads() {
+  const std::filesystem::directory_iterator tasks("/proc/self/task");
+  return static_cast<int>(std::distance(begin(tasks), end(tasks)));
+}
+
+Sound Music(double seconds) {
+  Sound sound(static_cast<size_t>(seconds * 48000));
+  for (int i = 0; i < sound.Frames(); ++i) {
+    const double beat = std::exp(-(i % 12000) / 2000.0);
+    sound.left[i] = static_cast<float>(0.4 * beat * std::sin(i * 0.03));
+    sound.right[i] = static_cast<float>(0.4 * beat * std::sin(i * 0.021));
+  }
+  return sound;
+}
+
+double LongestSilence(const Sound& sound) {
+  int longest = 0, now = 0;
+  for (int i = 0; i < sound.Frames(); ++i) {
+    now = sound.left[i] == 0 && sound.right[i] == 0 ? now + 1 : 0;
+    longest = std::max(longest, now);
+  }
+  return longest;
+}
+
+// A sound with everything that a project keeps: made by the plug-in's own class, since links have no
+// parameters.
+Bytes LinkedSound() {
+  iplug::IProjectHost nobody;
+  velmora_fx::VelmoraFX plugin(nobody);
+  plugin.GetParam(kDelayMix)->Set(40);
+  plugin.GetParam(kReverbMix)->Set(30);
+  plugin.GetParam(kFilterMix)->Set(100);
+  plugin.GetParam(GlobalParam::kMacro)->Set(0.4);
+  EXPECT_TRUE(plugin.SetLink(LinkSource::Macro(0), kFilterCutoff, 0.5));
+  EXPECT_TRUE(plugin.SetLink(LinkSource::Lfo(2, 1), GlobalParam::kMacro, 0.3));
+  plugin.SetRows({{7}, {8, 9}});
+  iplug::IByteChunk chunk;
+  plugin.SerializeState(chunk);
+  return {chunk.GetData(), chunk.GetData() + chunk.Size()};
+}
+
+class HostedEffect : public testing::Test {
+ protected:
+  host::Module module{PLUGINS "/VelmoraFX.vst3"};
+};
+
+TEST_F(HostedEffect, AFreshOneChangesNothing) {
+  host::Instance plug(module);
+  plug.Start();
+  EXPECT_EQ(plug.Play(Music(1), 256), Music(1));
+}
+
+TEST_F(HostedEffect, AProjectSoundsTheSameWhenItIsOpenedAgain) {
+  const std::vector<Line> lines{{kReverbMix, {{0, 0.1}, {40000, 0.9}}}};
+  const Bytes sound = LinkedSound();
+  Sound first;
+  Bytes saved;
+  {
+    host::Instance plug(module);
+    ASSERT_TRUE(plug.Load(sound));
+    saved = plug.Save();
+    EXPECT_EQ(saved, sound);
+    plug.Start();
+    first = plug.Play(Music(1), 64, lines);
+  }
+  host::Instance plug(module);
+  ASSERT_TRUE(plug.Load(saved));
+  plug.Start();
+  EXPECT_EQ(plug.Play(Music(1), 64, lines), first);
+  EXPECT_NE(first, Music(1));
+}
+
+TEST_F(HostedEffect, AnAutomatedRampSoundsTheSameWithEveryBufferSize) {
+  const std::vector<Line> lines{{kDelayMix, {{0, 0.0}, {30000, 1.0}}},
+                                {kFilterMix, {{10000, 0.2}, {45000, 0.6}}}};
+  Sound results[2];
+  for (const bool large : {false, true}) {
+    host::Instance plug(module);
+    plug.Start(48000, 2048);
+    results[large] = plug.Play(Music(1), large ? 2048 : 64, lines);
+  }
+  double difference = 0;
+  for (int i = 0; i < results[0].Frames(); ++i)
+    difference = std::max<double>(difference, std::abs(results[0].left[i] - results[1].left[i]));
+  EXPECT_LT(difference, 1e-3);
+}
+
+TEST_F(HostedEffect, RestoringAndTurningLeaveNoHoleWhileItPlays) {
+  host::Instance plug(module);
+  const Bytes sound = LinkedSound();
+  for (const bool offline : {false, true}) {
+    plug.Load(sound);
+    plug.Start(48000, 64, offline);
+    std::atomic<bool> ends{false};
+    std::thread hand([&] {
+      for (int i = 0; !ends; ++i) {
+        plug.Load(sound);
+        for (int n = 0; n < 50; ++n) plug.Set(kDelayTime, (i + n) % 10 / 10.0);
+      }
+    });
+    Sound constant(96000);
+    for (int i = 0; i < constant.Frames(); ++i) constant.left[i] = constant.right[i] = i % 2 ? 0.3f : 0.2f;
+    EXPECT_LT(LongestSilence(plug.Play(constant, 64)), 2);
+    ends = true;
+    hand.join();
+  }
+}
+
+TEST_F(HostedEffect, SoundsOfTheInstrumentAndPiecesOfOursAreRefusedWithoutAChange) {
+  host::Instance plug(module);
+  ASSERT_TRUE(plug.Load(LinkedSound()));
+  Bytes foreign = LinkedSound();
+  std::copy_n("VLST", 4, foreign.begin());
+  EXPECT_FALSE(plug.Load(foreign));
+  EXPECT_FALSE(plug.Load(Bytes(foreign.begin() + 4, foreign.begin() + 9000)));
+  EXPECT_EQ(plug.Save(), LinkedSound());
+}
+
+TEST_F(HostedEffect, TheHostLearnsHowLongItRings) {
+  host::Instance plug(module);
+  plug.Start();
+  EXPECT_EQ(plug.processor->get_tail_samples(plug.processor.Get()), 0u);
+  plug.Set(kReverbMix, 0.5);
+  plug.Play(Sound(64), 64);
+  EXPECT_EQ(plug.processor->get_tail_samples(plug.processor.Get()), 480000u);  // 2.5 times the decay
+}
+
+TEST(HostedEffects, TwentyDisturbNobodyAndLeaveNothingBehind) {
+  const int threads = CountThreads();
+  const Bytes sound = LinkedSound();
+  for (int round = 0; round < 2; ++round) {
+    host::Module module(PLUGINS "/VelmoraFX.vst3");
+    ASSERT_EQ(module.Failure(), "");
+    std::vector<std::unique_ptr<host::Instance>> plugs;
+    for (int i = 0; i < 20; ++i) plugs.push_back(std::make_unique<host::Instance>(module));
+    std::vector<Sound> results(20);
+    std::vector<std::thread> players;
+    for (int i = 0; i < 20; ++i) {
+      plugs[i]->Load(sound);
+      plugs[i]->Start();
+      players.emplace_back([&, i] { results[i] = plugs[i]->Play(Music(0.2), 64); });
+    }
+    for (std::thread& player : players) player.join();
+    for (const Sound& result : results) EXPECT_EQ(result, results[0]);
+  }
+  EXPECT_EQ(CountThreads(), threads);
+  std::ifstream maps("/proc/self/maps");
+  EXPECT_EQ(std::string(std::istreambuf_iterator<char>(maps), {}).find("VelmoraFX.so"), std::string::npos);
+}
+
+}  // namespace

@@ -1,0 +1,124 @@
+#include "instrument/sequencer/clip_drag.h"
+
+#include <gtest/gtest.h>
+
+#include "instrument/sequencer/limits.h"
+#include "instrument/sequencer/song_rows.h"
+
+namespace velmora_seq {
+namespace {
+
+using Edge = ClipDrag::Edge;
+
+std::string PointsText(const Project& song, int row) {
+  std::string text;
+  for (const AutomationPoint& point : LanesOf(song, row)[0].points)
+    text += (text.empty() ? "" : " ") + NumberText(point.beat);
+  return text;
+}
+
+Project Song() {
+  Project song;
+  song.tracks[0].items = {MakeItem(2, 2, {MakeNote(0, 1, 60), MakeNote(1, 1, 62)}), MakeItem(8, 4)};
+  song.tracks[3].items = {MakeItem(2, 2)};
+  song.tracks[0].items[0].linkId = song.tracks[3].items[0].linkId = 5;
+  song.tracks[0].envelopes = {MakeEnvelope(41, {{0}, {2}, {4}, {5}, {15}})};
+  song.audioTracks.push_back({.name = "Drums", .items = {MakeClip(4, 4)}});
+  song.audioTracks[1].items[0].sourceOffset = 1;
+  for (int row : {0, 3, 10})
+    for (Item& clip : ClipsOf(song, row)) clip.identity = NewIdentity();
+  return song;
+}
+
+TEST(ClipDrag, TheGroupStopsAsOneAndAutomationTravelsAlong) {
+  Project song = Song();
+  const Project before = song;
+  ClipDrag drag(song, Pick(song, {{0, 0}, {0, 1}}), true);
+  EXPECT_EQ(drag.Move(song, 1), 1);
+  EXPECT_EQ(RowText(song, 0), "3+2 9+4");
+  EXPECT_EQ(RowText(song, 3), "3+2") << "the copy comes along";
+  EXPECT_EQ(PointsText(song, 0), "0 3 5 15") << "the point that travels lies on the one that rests";
+  EXPECT_EQ(drag.Move(song, 100), 4);
+  EXPECT_EQ(RowText(song, 0), "6+2 12+4");
+  EXPECT_EQ(PointsText(song, 0), "0 5 6 8 15");
+  EXPECT_EQ(drag.Move(song, -100), -2);
+  EXPECT_EQ(RowText(song, 0), "0+2 6+4");
+  drag.Move(song, 0);
+  EXPECT_TRUE(Equal(song, before, true));
+}
+
+TEST(ClipDrag, ClipsFindRowsOfTheirKindOrStay) {
+  Project song = Song();
+  ClipDrag drag(song, Pick(song, {{0, 0}}), true);
+  drag.Move(song, 1);
+  EXPECT_FALSE(drag.ChangeRows(song, 5)) << "its copy would leave the blocks' tracks";
+  EXPECT_TRUE(drag.ChangeRows(song, 2));
+  EXPECT_EQ(RowText(song, 0), "8+4");
+  EXPECT_EQ(RowText(song, 2), "3+2");
+  EXPECT_EQ(RowText(song, 5), "3+2");
+  EXPECT_EQ(PointsText(song, 0), "0 2 4 5 15");
+
+  ClipDrag audio(song, Pick(song, {{10, 0}}), true);
+  EXPECT_FALSE(audio.ChangeRows(song, -3));
+  EXPECT_FALSE(audio.ChangeRows(song, 1));
+  EXPECT_TRUE(audio.ChangeRows(song, -1));
+  EXPECT_EQ(RowText(song, kFirstAudioRow), "4+4");
+}
+
+TEST(ClipDrag, PullsAnEdgeWithOrWithoutTheNotes) {
+  struct Case {
+    Edge edge;
+    float beats;
+    bool stretch;
+    const char *clip, *notes;
+  };
+  const Case cases[] = {
+      {Edge::kEnd, 2, false, "2+4", "60:0+1 62:1+1"},
+      {Edge::kEnd, -1.5f, false, "2+0.5", "60:0+1 62:1+1"},
+      {Edge::kEnd, 2, true, "2+4", "60:0+2 62:2+2"},
+      {Edge::kEnd, -9, true, "2+0.25", "60:0+0.125 62:0.125+0.125"},
+      {Edge::kStart, 1.5f, false, "3.5+0.5", "62:0+0.5"},
+      {Edge::kStart, -9, false, "0+4", "60:2+1 62:3+1"},
+      {Edge::kStart, 1, true, "3+1", "60:0+0.5 62:0.5+0.5"},
+      {Edge::kEnd, 90, false, "2+14", "60:0+1 62:1+1"},
+  };
+  for (const Case& c : cases) {
+    Project song = Song();
+    const Project before = song;
+    ClipDrag drag(song, Pick(song, {{0, 0}}), false);
+    drag.Pull(song, c.edge, 0.3f, 0.25f, c.stretch);  // what the hand did on its way counts for nothing
+    drag.Pull(song, c.edge, c.beats, 0.25f, c.stretch);
+    EXPECT_EQ(RowText(song, 0), std::string(c.clip) + " 8+4");
+    EXPECT_EQ(NotesText(song.tracks[0].items[0]), c.notes) << c.clip;
+    EXPECT_EQ(RowText(song, 3), c.clip);
+    drag.PutBack(song);
+    EXPECT_TRUE(Equal(song, before, true));
+  }
+}
+
+TEST(ClipDrag, AnAudioClipBeginsWhereItsSampleBegins) {
+  for (const bool reverse : {false, true}) {
+    Project song = Song();
+    Item& clip = ClipsOf(song, 10)[0];
+    clip.rate = 2;
+    clip.reverse = reverse;
+    const Edge sampleStart = reverse ? Edge::kEnd : Edge::kStart;
+    const Edge other = reverse ? Edge::kStart : Edge::kEnd;
+    const float out = reverse ? 1 : -1;
+    ClipDrag drag(song, Pick(song, {{10, 0}}), false);
+    EXPECT_EQ(drag.Pull(song, sampleStart, 3 * out, 0.25f, false), 0.5f * out);
+    EXPECT_EQ(clip.sourceOffset, 0);
+    drag.Pull(song, sampleStart, -1 * out, 0.25f, false);
+    EXPECT_EQ(clip.sourceOffset, 3);
+    EXPECT_EQ(drag.Pull(song, other, -3 * out, 0.25f, false), -3 * out);
+    EXPECT_EQ(clip.sourceOffset, 1);
+    drag.Pull(song, other, -4 * out, 0.25f, true);
+    EXPECT_EQ(clip.length, 8);
+    EXPECT_EQ(clip.rate, 1);
+    EXPECT_EQ(clip.sourceOffset, 1);
+    EXPECT_EQ(WhyUnfit(song), "");
+  }
+}
+
+}  // namespace
+}  // namespace velmora_seq

@@ -1,0 +1,144 @@
+#include "instrument/sequencer/clip_edits.h"
+
+#include <gtest/gtest.h>
+
+#include "instrument/sequencer/clipboard.h"
+#include "instrument/sequencer/limits.h"
+#include "instrument/sequencer/links.h"
+#include "instrument/sequencer/regions.h"
+#include "instrument/sequencer/song_rows.h"
+
+namespace velmora_seq {
+namespace {
+
+// Two linked clips on tracks 2 and 4, another one behind the first.
+Project Song() {
+  Project song;
+  song.tracks[2].items = {MakeItem(4, 4, {MakeNote(0, 1, 60), MakeNote(1, 2, 62), MakeNote(3, 1, 64)}),
+                          MakeItem(8, 2, {MakeNote(0, 1, 65)})};
+  song.tracks[4].items = {song.tracks[2].items[0]};
+  song.tracks[2].items[0].linkId = song.tracks[4].items[0].linkId = 3;
+  PrepareForEditing(song);
+  return song;
+}
+
+const CarryLane kByHundreds = [](AutomationEnvelope& lane, int from, int to) {
+  if (lane.target < 0 || lane.target / 100 != from) return false;
+  lane.target += 100 * (to - from);
+  return true;
+};
+
+TEST(ClipEdits, SplitsNotesWithTheirClipAndCopiesLikewise) {
+  Project song = Song();
+  const ClipSet chosen = Pick(song, {{2, 0}, {2, 1}});
+  ASSERT_TRUE(SplitClips(song, chosen, 6));
+  EXPECT_EQ(RowText(song, 2), "4+2 6+2 8+2");
+  EXPECT_EQ(RowText(song, 4), "4+2 6+2");
+  for (const int row : {2, 4}) {
+    EXPECT_EQ(NotesText(ClipsOf(song, row)[0]), "60:0+1 62:1+1");
+    EXPECT_EQ(NotesText(ClipsOf(song, row)[1]), "62:0+1 64:1+1");
+  }
+  for (const int part : {0, 1}) EXPECT_EQ(ClipsOf(song, 2)[part].linkId, ClipsOf(song, 4)[part].linkId);
+  EXPECT_NE(ClipsOf(song, 2)[0].linkId, ClipsOf(song, 2)[1].linkId);
+  EXPECT_TRUE(chosen.contains(ClipsOf(song, 2)[0].identity)) << "the first part is the one that was chosen";
+  EXPECT_FALSE(SplitClips(song, chosen, 6.0005f));
+}
+
+TEST(ClipEdits, AnAudioClipThatIsCutSoundsOn) {
+  for (const bool reverse : {false, true}) {
+    Project song;
+    song.audioTracks[0].items = {MakeClip(0, 4)};
+    song.audioTracks[0].items[0].rate = 2;
+    song.audioTracks[0].items[0].reverse = reverse;
+    PrepareForEditing(song);
+    SplitClips(song, Pick(song, {{9, 0}}), 1);
+    EXPECT_EQ(song.audioTracks[0].items[0].sourceOffset, reverse ? 6 : 0);
+    EXPECT_EQ(song.audioTracks[0].items[1].sourceOffset, reverse ? 0 : 2);
+  }
+}
+
+TEST(ClipEdits, TurnsClipsRoundAsOne) {
+  Project song = Song();
+  MirrorClips(song, Pick(song, {{2, 0}}));
+  EXPECT_EQ(RowText(song, 2), "4+4 8+2");
+  EXPECT_EQ(NotesText(ClipsOf(song, 4)[0]), "64:0+1 62:1+2 60:3+1");
+  MirrorClips(song, Pick(song, {{2, 0}, {2, 1}}));
+  EXPECT_EQ(RowText(song, 2), "4+2 6+4");
+  EXPECT_EQ(RowText(song, 4), "6+4");
+}
+
+TEST(ClipEdits, JoinsWhatLiesOnOneTrack) {
+  Project song = Song();
+  EXPECT_FALSE(CanJoinClips(song, Pick(song, {{2, 0}, {4, 0}})));
+  const ClipSet joined = JoinClips(song, Pick(song, {{2, 0}, {2, 1}, {4, 0}}));
+  EXPECT_EQ(RowText(song, 2), "4+6");
+  EXPECT_EQ(RowText(song, 4), "4+4");
+  EXPECT_EQ(joined, Pick(song, {{2, 0}}));
+  EXPECT_EQ(ClipsOf(song, 4)[0].linkId, 0);
+}
+
+TEST(ClipEdits, DeletesCopiesToo) {
+  Project song = Song();
+  DeleteClips(song, Pick(song, {{4, 0}}));
+  EXPECT_EQ(RowText(song, 2), "8+2");
+  EXPECT_EQ(RowText(song, 4), "");
+}
+
+TEST(ClipEdits, PastedClipsAreLinkedAmongEachOther) {
+  Project song = Song();
+  const ClipBoard board = CopyClips(song, Pick(song, {{4, 0}}));
+  EXPECT_EQ(board.topRow, 4) << "the copy above wasn't chosen";
+  EXPECT_EQ(board.length, 4);
+  const auto pasted = PasteClips(song, board, 10, 0, kByHundreds);
+  EXPECT_EQ(RowText(song, 2), "4+4 8+2 10+4");
+  EXPECT_EQ(RowText(song, 4), "4+4 10+4");
+  EXPECT_EQ(FindClip(song, pasted[0]), (ClipPlace{4, 1}));
+  EXPECT_EQ(ClipsOf(song, 2)[2].linkId, ClipsOf(song, 4)[1].linkId);
+  EXPECT_NE(ClipsOf(song, 2)[0].linkId, ClipsOf(song, 2)[2].linkId);
+
+  EXPECT_EQ(PasteClips(song, board, 0, 4, kByHundreds).size(), 1u) << "one of them finds no row there";
+  EXPECT_EQ(RowText(song, 6), "0+4");
+}
+
+TEST(ClipEdits, AutomationOfABlockFollowsTheClip) {
+  Project song = Song();
+  song.tracks[2].envelopes = {MakeEnvelope(241, {{4, 0.25f}, {8, 0.75f}}),
+                              MakeEnvelope(kTargetPitchBend, {{4, 1}})};
+  song.tracks[5].envelopes = {MakeEnvelope(541, {{0, 0}, {16, 0}})};
+  const ClipBoard board = CopyClips(song, Pick(song, {{2, 0}}));
+  PasteClips(song, board, 0, 3, kByHundreds);
+  ASSERT_EQ(song.tracks[5].envelopes.size(), 1u);
+  EXPECT_FLOAT_EQ(song.tracks[5].envelopes[0].Evaluate(2, 0), 0.5f);
+  EXPECT_FLOAT_EQ(song.tracks[5].envelopes[0].Evaluate(6, 0), 0);
+  PasteClips(song, board, 0, 4, kByHundreds);
+  ASSERT_EQ(song.tracks[6].envelopes.size(), 1u);
+  EXPECT_EQ(song.tracks[6].envelopes[0].target, 641);
+}
+
+TEST(Regions, TakeTheFirstFreeNameAndStayInOrder) {
+  Project song;
+  EXPECT_EQ(AddRegion(song, 4, 8), 0);
+  EXPECT_EQ(AddRegion(song, 0, 4), 0);
+  EXPECT_EQ(AddRegion(song, 4, 6), 2);
+  EXPECT_EQ(AddRegion(song, 4, 4), -1);
+  EXPECT_EQ(song.regions[1].name, "R1");
+  EXPECT_FALSE(NameRegion(song, 1, " \t"));
+  EXPECT_TRUE(NameRegion(song, 1, " Verse "));
+  EXPECT_EQ(song.regions[1].name, "Verse");
+  EXPECT_EQ(song.regions[AddRegion(song, 8, 9)].name, "R1");
+  while (song.regions.size() < kMaxRegions) AddRegion(song, 1, 2);
+  EXPECT_EQ(AddRegion(song, 1, 2), -1);
+  EXPECT_EQ(WhyUnfit(song), "");
+}
+
+TEST(Regions, ASongHasAWholeNumberOfBars) {
+  for (const char* text : {"0", "129", "8 bars", "", "-1", "1.5"}) EXPECT_EQ(BarsFromText(text), 0) << text;
+  EXPECT_EQ(BarsFromText(" 8 "), 8);
+  Project song;
+  EXPECT_EQ(LengthOfBars(song, 128), 512);
+  song.meterNum = 7;
+  EXPECT_EQ(LengthOfBars(song, 128), 511);
+}
+
+}  // namespace
+}  // namespace velmora_seq

@@ -1,0 +1,318 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <map>
+
+#include "instrument/sequencer/limits.h"
+#include "instrument/sequencer/song_recorder.h"
+#include "instrument/sequencer/songs.h"
+#include "support/random.h"
+
+namespace velmora_seq {
+namespace {
+
+// A song at 120 BPM that runs in its loop, and somebody who plays to it. The recorder is asked every 20 ms,
+// as the window does.
+class Session {
+ public:
+  explicit Session(Project itsSong, double from = 0) : song(std::move(itsSong)) {
+    settings.range = RecordRange(song);
+    now.beat = from;
+    recorder.Begin(now);
+  }
+  void Press(int key, int tracks = 1, int velocity = 100) {
+    recorder.Press(0, {tracks, key, velocity}, now, settings);
+  }
+  void Release(int key) { recorder.Release(0, key, now); }
+  void Move(float value, int track = 0, int32_t target = 41, bool held = true) {
+    recorder.Move(track, target, value, now, settings, held);
+  }
+  void RunTo(double clock) {
+    while (now.clock < clock - 1e-9) {
+      const double step = std::min(0.04, clock - now.clock);
+      now.clock += step;
+      now.seconds += step / 2;
+      now.beat += step;
+      if (now.beat >= settings.range.end) now.beat -= settings.range.Length();
+      if (recorder.Follow(now, settings)) Put();
+    }
+  }
+  void Play(int key, double from, double to) {
+    RunTo(from);
+    Press(key);
+    RunTo(to);
+    Release(key);
+  }
+  void Put() { recorder.PutInto(song, now, settings, Name); }
+  void Stop() {
+    recorder.LetGoAll(now);
+    recorder.PutInto(song, now, settings, Name, true);
+    recorder.CloseClips(song, settings);
+  }
+
+  Project song;
+  SongRecorder recorder;
+  SongRecorder::Settings settings;
+  SongTime now;
+
+ private:
+  static std::string Name(int32_t target) { return "lane " + std::to_string(target); }
+};
+
+Project Loop(float start, float end, float length = 64) {
+  Project song;
+  song.length = length;
+  song.loopStart = start;
+  song.loopEnd = end;
+  return song;
+}
+
+// The notes of a track where they lie in the song.
+std::vector<Note> NotesOf(const Project& song, int track = 0) {
+  std::vector<Note> notes;
+  for (const Item& item : song.tracks[track].items) {
+    for (Note note : item.notes) {
+      note.start += item.start;
+      notes.push_back(note);
+    }
+  }
+  std::sort(notes.begin(), notes.end(), [](const Note& a, const Note& b) {
+    return std::pair(a.start, a.pitch) < std::pair(b.start, b.pitch);
+  });
+  return notes;
+}
+
+TEST(Recording, NotesBeginAndEndOnTheGrid) {
+  constexpr auto kStraight = RecordGrid::kStraight;
+  struct Case {
+    RecordGrid grid;
+    BeatRange range;
+    double pressed, released;  // on the song's clock, from the beginning of the range
+    double start, length;
+  };
+  const Case cases[] = {
+      {{1}, {0, 16}, 3.9, 4.3, 4, 1},
+      {{0.5f, kStraight, 0.5}, {0, 16}, 0.6, 1.1, 0.65, 0.5},
+      {{0.5f, kStraight, 0.5}, {0, 16}, 0.3, 0.9, 0, 0.65},
+      {{0.5f, kStraight, 1}, {0, 16}, 2.7, 3.3, 2.8, 0.5},
+      {{0.5f, kStraight, 1}, {0, 16}, 2.35, 3, 2, 0.8},
+      {{0.75f, RecordGrid::kDotted, 1}, {0, 16}, 2.7, 3.4, 3, 0.75},
+      {{2, kStraight, 1}, {0, 16}, 0.9, 2.8, 0, 2},
+      {{0}, {0, 16}, 1.234, 1.5, 1.234, 0.266},
+      {{0.5f}, {4, 8}, 3.8, 5, 4, 1},          // the end of the loop is its beginning
+      {{0.25f}, {4, 8}, 3.5, 4.25, 7.5, 0.5},  // released in the next round
+      {{0.25f}, {8, 12}, 0, 5, 8, 4},          // held for more than a round
+      {{0.25f}, {8, 12}, 1, 6, 9, 3},
+  };
+  for (const Case& c : cases) {
+    Project song = Loop(static_cast<float>(c.range.start), static_cast<float>(c.range.end));
+    Session session(song, c.range.start);
+    session.settings.grid = c.grid;
+    session.Play(60, c.pressed, c.released);
+    session.Stop();
+    const auto notes = NotesOf(session.song);
+    ASSERT_EQ(notes.size(), 1u) << c.pressed;
+    EXPECT_NEAR(notes[0].start, c.start, 1e-4) << c.pressed;
+    EXPECT_NEAR(notes[0].length, c.length, 1e-4) << c.pressed;
+  }
+}
+
+TEST(Recording, EachRoundOfALoopIsThereWhenTheNextOneBegins) {
+  Project song = Loop(8, 12);
+  song.tracks[0].items = {MakeItem(0, 32, {MakeNote(1, 1, 40), MakeNote(9, 0.5f, 41), MakeNote(20, 4, 42)})};
+  const auto before = NotesOf(song);
+  Session session(song, 8);
+  for (int round = 0; round < 4; ++round) {
+    session.Play(60 + round, 4 * round, 4 * round + 0.5);  // the first beat, the hardest
+    session.Play(70 + round, 4 * round + 2, 4 * round + 3.5);
+    session.RunTo(4 * round + 3.999);
+    EXPECT_EQ(NotesOf(session.song).size(), 3u + 2 * (round + 1)) << "in round " << round;
+  }
+  session.Stop();
+  ASSERT_EQ(session.song.tracks[0].items.size(), 1u);
+  EXPECT_EQ(session.song.tracks[0].items[0].length, 32) << "clips aren't cut";
+  const auto notes = NotesOf(session.song);
+  for (const Note& old : before) {
+    EXPECT_EQ(std::count_if(notes.begin(), notes.end(),
+                            [&](const Note& n) {
+                              return n.start == old.start && n.length == old.length && n.pitch == old.pitch;
+                            }),
+              1);
+  }
+}
+
+// It would sound a second time beside the key.
+TEST(Recording, ANoteDoesntGoIntoTheSongWhileItSounds) {
+  Session session(Project{});
+  session.settings.grid = {1};
+  session.Play(60, 3.8, 3.9);  // moved to 4, and lasts until 5
+  for (const double clock : {3.95, 4.5}) {
+    session.RunTo(clock);
+    session.Put();
+    EXPECT_TRUE(NotesOf(session.song).empty()) << clock;
+  }
+  session.RunTo(5.01);
+  session.Put();
+  EXPECT_EQ(NotesOf(session.song).size(), 1u);
+}
+
+TEST(Recording, OneRecordingIsOneClipThatGrowsUpToTheNextOne) {
+  Project song;
+  song.tracks[0].items = {MakeItem(12, 2)};
+  Session session(song);
+  session.Play(60, 5.3, 5.6);
+  session.Play(62, 9.4, 9.7);
+  session.RunTo(11.3);
+  session.Put();
+  ASSERT_EQ(session.song.tracks[0].items.size(), 2u);
+  const Item& clip = session.song.tracks[0].items[1];
+  EXPECT_EQ(clip.start, 5.25f);
+  EXPECT_NEAR(clip.start + clip.length, 11.3, 1e-4);
+  session.RunTo(13);
+  session.Stop();
+  EXPECT_EQ(clip.start + clip.length, 12);
+  EXPECT_EQ(session.song.tracks[0].items[0].length, 2) << "nothing was played into that one";
+}
+
+TEST(Recording, TheNextStrikeOfAKeyIsHeard) {
+  Session session(Loop(0, 4));
+  session.Play(60, 0, 3);
+  session.Play(60, 5, 5.5);  // into the long note of the first round
+  session.RunTo(8.2);
+  const auto notes = NotesOf(session.song);
+  ASSERT_EQ(notes.size(), 2u);
+  EXPECT_EQ(notes[0].length, 1);
+  EXPECT_EQ(notes[1].start, 1);
+}
+
+// Somebody plays at random, while somebody else takes clips away, moves them and changes the loop.
+TEST(Recording, NothingThatIsPlayedGetsLost) {
+  for (int run = 0; run < 30; ++run) {
+    Random random(run);
+    Session session(Loop(4, static_cast<float>(6 + random.Below(8))), 4);
+    session.settings.grid.beats = 0.25f * static_cast<float>(random.Below(3));
+    int played = 0;
+    std::map<int, double> held;  // and when to let go
+    for (double clock = 0; clock < 40; clock += 0.13) {
+      session.RunTo(clock);
+      std::erase_if(held, [&](const auto& key) {
+        if (clock < key.second) return false;
+        session.Release(key.first);
+        return true;
+      });
+      if (played < 127 && random.Below(3) == 0) {
+        session.Press(played, 1 + random.Below(3));
+        held[played++] = clock + 5 * random.Uniform();
+      }
+      if (random.Below(8) > 0) continue;
+      session.Put();  // as before each edit
+      auto& items = session.song.tracks[0].items;
+      if (!items.empty()) items[random.Below(static_cast<int>(items.size()))].start += 0.5f;
+    }
+    session.Stop();
+    EXPECT_TRUE(session.recorder.IsEmpty());
+    EXPECT_EQ(WhyUnfit(session.song), "");
+    std::map<int, int> tracks;
+    for (int t = 0; t < 2; ++t) {
+      for (const Note& note : NotesOf(session.song, t)) {
+        tracks[note.pitch] |= 1 << t;
+        EXPECT_GT(note.length, 0);
+      }
+    }
+    EXPECT_EQ(static_cast<int>(tracks.size()), played) << "run " << run;
+  }
+}
+
+TEST(Recording, ACurveReplacesTheOldOneWhereTheHandPassed) {
+  Project song;
+  AutomationEnvelope old = MakeEnvelope(41, {{0, 0}, {4, 0.5f, 0.8f}, {10, 1, 0, kShapeBezier}, {16, 0}});
+  old.bypass = true;
+  song.tracks[0].envelopes = {old};
+  Session session(song);
+  for (int i = 0; i <= 10; ++i) {
+    session.RunTo(5 + i * 0.1);
+    session.Move(0.9f - 0.05f * static_cast<float>(i));
+  }
+  session.RunTo(8);  // held without a move
+  session.recorder.LetGo(41, session.now);
+  session.Put();
+  const AutomationEnvelope& lane = session.song.tracks[0].envelopes[0];
+  EXPECT_FALSE(lane.bypass);
+  EXPECT_TRUE(session.song.tracks[0].lanesShown);
+  for (float beat = 0.01f; beat < 16; beat += 0.05f) {
+    const float drawn = beat < 6 ? 0.9f - (beat - 5) / 2 : 0.4f;
+    const bool passed = beat >= 5 && beat <= 8;
+    EXPECT_NEAR(lane.Evaluate(beat, 16), passed ? drawn : old.Evaluate(beat, 16), 0.005) << beat;
+  }
+  EXPECT_LT(std::count_if(lane.points.begin(), lane.points.end(),
+                          [](auto& p) { return p.beat > 4.99f && p.beat < 8.01f; }),
+            7)
+      << "straight runs are thinned";
+}
+
+TEST(Recording, ACurveGoesOnAtTheBeginningOfTheLoop) {
+  Project song = Loop(4, 8);
+  song.tracks[0].envelopes = {MakeEnvelope(41, {{0, 0.1f}})};
+  Session session(song, 4);
+  session.RunTo(3);
+  session.Move(0.6f);
+  session.RunTo(5);
+  session.Move(0.8f);
+  session.recorder.LetGo(41, session.now);
+  session.Put();
+  const AutomationEnvelope& lane = session.song.tracks[0].envelopes[0];
+  struct Case {
+    float beat, value;
+  };
+  for (const Case& c : {Case{3.9f, 0.1f},
+                        {4.1f, 0.6f},
+                        {4.9f, 0.6f},
+                        {5.1f, 0.1f},
+                        {6.9f, 0.1f},
+                        {7.1f, 0.6f},
+                        {7.9f, 0.6f},
+                        {8.1f, 0.1f}})
+    EXPECT_NEAR(lane.Evaluate(c.beat, 64), c.value, 0.001) << c.beat;
+}
+
+TEST(Recording, AWheelThatRestsLeavesTheOldCurveBehindIt) {
+  Session session(Project{});
+  session.RunTo(4);
+  session.Move(1, 2, kTargetModWheel, false);
+  session.RunTo(6);
+  session.Move(0.5f, 2, kTargetModWheel, false);
+  session.RunTo(10);
+  session.Put();
+  const AutomationEnvelope& lane = session.song.tracks[2].envelopes.at(0);
+  EXPECT_EQ(lane.name, "lane -5");
+  for (const float beat : {0.0f, 2.0f, 3.9f})
+    EXPECT_EQ(lane.Evaluate(beat, 16), 0) << "it was at rest before";
+  EXPECT_NEAR(lane.Evaluate(4.01f, 16), 1, 0.001);
+  EXPECT_NEAR(lane.Evaluate(6.01f, 16), 0.5, 0.001);
+}
+
+// Ten minutes at 100 messages a second.
+TEST(Recording, RestlessWheelsOnEightBlocksLeaveASongThatCanBeSaved) {
+  Project song;
+  song.length = 512;
+  Session session(song);
+  Random random(1);
+  for (int i = 0; i < 60000; ++i) {
+    session.RunTo(i * 0.02);
+    const auto swing = static_cast<float>(0.5 + 0.4 * std::sin(i * 0.31) + 0.1 * random.Bipolar());
+    for (int track = 0; track < 8; ++track) session.Move(swing, track, kTargetPitchBend, false);
+    if (i % 5000 == 0) session.Put();
+  }
+  session.Stop();
+  EXPECT_EQ(WhyUnfit(session.song), "");
+  float low = 1, high = 0;
+  for (float beat = 100; beat < 110; beat += 0.01f) {
+    const float value = session.song.tracks[7].envelopes[0].Evaluate(beat, 512);
+    low = std::min(low, value);
+    high = std::max(high, value);
+  }
+  EXPECT_GT(high - low, 0.6f) << "it is still a moving wheel";
+}
+
+}  // namespace
+}  // namespace velmora_seq

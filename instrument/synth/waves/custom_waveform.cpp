@@ -36,12 +36,8 @@ double CustomWaveform::CalculateSampleFromPoints(double phase) const {
   const Point& from = after[-1];
   const double width = after->x - from.x;
   const double t = width > 1e-7 ? std::clamp((phase - from.x) / width, 0.0, 1.0) : 0;
-  return Between(from, *after, t);
-}
-
-double CustomWaveform::Between(const Point& from, const Point& to, double way) {
-  const double done = Bend(way, from, to.y < from.y);
-  return from.y * (1 - done) + to.y * done;
+  const double done = Bend(t, from, after->y < from.y);
+  return from.y * (1 - done) + after->y * done;
 }
 
 void CustomWaveform::RenderTable() {

@@ -28,8 +28,6 @@ class CustomWaveform {
   static std::vector<Point> Mirrored(const std::vector<Point>& points);
   void ResetToSine();  // five points that a triangle goes through
 
-  // The value on the way from a point to the next one, 0 to 1.
-  static double Between(const Point& from, const Point& to, double way);
   // From the points; exact, but slow.
   double CalculateSampleFromPoints(double phase) const;
   // From the table, in lines or in smooth curves. Any phase; 0 for one that isn't finite.

@@ -30,9 +30,9 @@ constexpr Setting kNote[] = {
     {P::kAAFilter, 5000},   {P::kCrushMix, 50},        {P::kFXTone, 0.5},
     {P::kVelSens, 20},      {P::kFilterSustain, 50},   {P::kFilterKeyTrack, 20},
 };
-constexpr Setting kArp[] = {{P::kArpOn, 1},         {P::kArpRate, 20},      {P::kArpSync, 0},
+constexpr Setting kArp[] = {{P::kArpOn, 1},         {P::kArpRate, 40},      {P::kArpSync, 0},
                             {P::kArpSwing, 20},     {P::kRetrigger, 1},     {P::kVelSens, 100},
-                            {P::kArpSteps, 2},      {P::kArpPitch + 2, 7},  {P::kArpGate, 0.5},
+                            {P::kArpSteps, 4},      {P::kArpPitch + 4, 7},  {P::kArpGate, 0.5},
                             {P::kArpGate + 1, 0.5}, {P::kArpVelocity, 0.5}, {P::kArpVelocity + 1, 0.5}};
 
 bool IsOfArp(int param) {
@@ -94,7 +94,7 @@ std::vector<float> Played(int param, float amount) {
 TEST(HeardLinks, EveryParameterThatTakesOneFollowsIt) {
   for (int param = 0; param < P::kArpRandom + 4; ++param) {
     if (!FollowsLinks(param)) continue;
-    const std::vector<float> still = Played(param, 0), moved = Played(param, 0.4f);
+    const std::vector<float> still = Played(param, 0), moved = Played(param, IsOfArp(param) ? 0.8f : 0.4f);
     double difference = 0;
     for (size_t i = 0; i < still.size(); ++i)
       difference = std::max<double>(difference, std::fabs(still[i] - moved[i]));

@@ -43,6 +43,9 @@ std::pair<int, int> VelmoraSong::GetMidiSeqTimeSignature() const {
 double VelmoraSong::GetMidiSeqTempo() const {
   return mVelmora.GetMidiSeqTempo();
 }
+double VelmoraSong::Swing() const {
+  return mVelmora.GetParam(GlobalParam::kMasterSwing)->Value() / 100;
+}
 void VelmoraSong::RecordCopyAction(const std::function<void()>& action) {
   mVelmora.RecordCopyAction(action);
 }

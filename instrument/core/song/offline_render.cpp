@@ -69,6 +69,19 @@ bool OfflineRender::Save(const LoudWav& sound, WavWriter& file) {
   return mError.empty();
 }
 
+namespace {
+
+// What the disk lacks for the file, and for the sound beside it while it is rendered.
+int64_t MissingBytes(const std::filesystem::path& folder, int64_t frames) {
+  constexpr int64_t kFrameBytes = 2 * (sizeof(float) + sizeof(int16_t));
+  std::error_code error;
+  const auto space = std::filesystem::space(folder, error);
+  return error ? 0
+               : frames * kFrameBytes - static_cast<int64_t>(std::min<uintmax_t>(space.available, INT64_MAX));
+}
+
+}  // namespace
+
 bool OfflineRender::Render() {
   const double sampleRate = mPlayer->SampleRate();
   const int64_t frames = CountFrames(mJob.beats, mPlayer->GetMidiSeqTempo(), sampleRate);
@@ -80,6 +93,8 @@ bool OfflineRender::Render() {
     mError = "A WAV file can't be larger than 4 GB. Render a shorter part of the song.";
   } else if (!file.Open(mJob.file, WavFormat::Pcm16, 2, sampleRate)) {
     mError = file.Error();
+  } else if (const int64_t missing = MissingBytes(mJob.file.parent_path(), frames); missing > 0) {
+    mError = "The disk has too little room: " + std::to_string(missing / 1'000'000 + 1) + " MB are missing.";
   } else {
     sound.Open(mJob.file.parent_path(), &mError);
   }
@@ -106,5 +121,6 @@ bool OfflineRender::Render() {
     mProgress = static_cast<float>(static_cast<double>(done) / static_cast<double>(frames));
     if (mJob.progress) mJob.progress(mProgress);
   }
+  mPeak = sound.Peak();
   return Save(sound, file);
 }

@@ -109,5 +109,6 @@ void Velmora::RecordTouchedSequencerParameter(int param) {
   if (!mSequencerEditor || mApplyingState || !GetParam(param)) return;
   const int track = TrackOfParam(param);
   if (track < 0 || !(mSequencer.mParamRecord >> track & 1)) return;
-  mSequencerEditor->RecordAutomationPoint(track, param, static_cast<float>(GetParam(param)->GetNormalized()));
+  mSequencerEditor->RecordAutomationPoint(track, param, static_cast<float>(GetParam(param)->GetNormalized()),
+                                          mParamsHeld[param]);
 }

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "instrument/core/editor_link.h"
+#include "instrument/core/song/sequencer_editor.h"
 #include "instrument/core/state/edit_state.h"
 #include "instrument/core/velmora.h"
 #include "support/steady_clock.h"
@@ -82,6 +83,7 @@ void Velmora::CommitActiveGesture() {
   const int param = std::exchange(mEdits->draggedParam, -1);
   if (param < 0) return;
   RecordTouchedSequencerParameter(param);
+  if (mSequencerEditor) mSequencerEditor->OnKnobReleased(param);  // its curve belongs to the same step
   EndEdit();
 }
 

@@ -278,7 +278,7 @@ TEST_F(SongPlayed, LiveKeysAreHandedToTheEditorWithTheirBeats) {
   MidiSequencerInput input;
   for (const double beat : {9.25, 9.75}) {
     ASSERT_TRUE(velmora.ReadMidiSequencerInput(input));
-    EXPECT_NEAR(input.beat, beat, 1e-4);
+    EXPECT_NEAR(input.at.beat, beat, 1e-4);
     EXPECT_EQ(input.msg.NoteNumber(), 60);
     EXPECT_EQ(input.msg.IsNoteOn(), beat == 9.25);
     EXPECT_EQ(input.recordMask, 0b100);
@@ -299,7 +299,7 @@ class Editor : public ISequencerEditor {
  public:
   uint32_t RelatedTrackMask(uint32_t tracks) override { return tracks | 1; }
   void OnParamRecordChanged(uint32_t tracks) override { changed |= tracks; }
-  void RecordAutomationPoint(int track, int param, float value) override {
+  void RecordAutomationPoint(int track, int param, float value, bool /*isHeld*/) override {
     points.push_back({track, param, value});
   }
 
@@ -324,7 +324,7 @@ TEST_F(SongPlayed, WheelsAndKnobsAreRecordedOnArmedTracks) {
   MidiSequencerInput input;
   ASSERT_TRUE(velmora.ReadMidiSequencerInput(input));
   EXPECT_EQ(input.recordMask, 3);
-  EXPECT_NEAR(input.beat, 1, 1e-4);
+  EXPECT_NEAR(input.at.beat, 1, 1e-4);
 
   Editor editor;
   velmora.SetSequencerEditor(&editor);

@@ -55,6 +55,11 @@ void Control::OnMouseWheel(float x, float y, const IMouseMod& mod, float d) {
   mHost.TurnWheel(x, y, mod, d);
 }
 
+bool Control::OnTwoFingers(float dX, float dY) {
+  if (mOnCanvas && (dX != 0 || dY != 0)) mHost.PullCanvas(dX, dY);
+  return mOnCanvas;
+}
+
 void Control::OnMouseOver(float x, float y, const IMouseMod& mod) {
   mHost.hovered = WhatItIs();
   IControl::OnMouseOver(x, y, mod);

@@ -33,6 +33,7 @@ class Control : public IControl {
   void SetClean() override;
   bool IsHit(float x, float y) const override;
   void OnMouseWheel(float x, float y, const IMouseMod& mod, float d) override;
+  bool OnTwoFingers(float dX, float dY) override;
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;
   void OnMouseOut() override;
 

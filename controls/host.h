@@ -42,8 +42,9 @@ class Host {
   virtual bool IsOpenGround(float x, float y) const = 0;  // no panel lies over it
   virtual IRECT CanvasArea() const { return {}; }         // of the window; empty without a canvas
   virtual void TurnWheel(float x, float y, const IMouseMod& mod, float d) = 0;
-  virtual void PanCanvas(float x, float y) = 0;  // takes over the press of the control that calls it
-  virtual void ToggleZoom(int group) = 0;        // of a section, numbered by the canvas
+  virtual void PanCanvas(float x, float y) = 0;   // takes over the press of the control that calls it
+  virtual void PullCanvas(float dX, float dY) {}  // with two fingers
+  virtual void ToggleZoom(int group) = 0;         // of a section, numbered by the canvas
   virtual void ShowBlock(int block) {}
   virtual uint8_t FocusedBlocks() const { return 0xFF; }  // that keys play, bit by bit
 

@@ -50,6 +50,7 @@ void ModulatableKnob::OnMouseDrag(float x, float y, float dX, float dY, const IM
   if (mResets) return ResetOthersAt(x, y, mod);
   const IParam* param = GetParam();
   if (!param || (dX == 0 && dY == 0)) return;
+  Graphics()->HoldPointer(mod);
   const bool isSwitch = param->Type() == IParam::kTypeBool || param->TextCount() >= 2;
   const double way = (isSwitch ? kSwitchWay : kFullWay) * (mod.S ? kFineFactor : 1);
   mDragValue = std::clamp(mDragValue + static_cast<double>(dX - dY) / way, 0.0, 1.0);
@@ -99,9 +100,6 @@ bool ModulatableKnob::IsDirty() {
 
 void ModulatableKnob::Paint(IGraphics& g, const IRECT& box) {
   const IRECT dial = g.Aligned(Dial(box)), valueBox = ValueBox(box);
-  if (!IsBare(box))
-    DrawFittedText(g, {18, {255, 200, 200, 200}, kBoldFont}, mCaption,
-                   {box.L + 2, box.T, box.R - 2, Dial(box).T});
   DrawKnob(g, dial,
            {.color = mColor,
             .angle = static_cast<float>(GetValue()) * 2 * kAngle - kAngle,
@@ -109,6 +107,8 @@ void ModulatableKnob::Paint(IGraphics& g, const IRECT& box) {
             .disabled = IsDisabled()});
   DrawRings(g, dial, mRings, static_cast<float>(GetValue()));
   if (IsBare(box)) return;
+  DrawFittedText(g, {18, {255, 200, 200, 200}, kBoldFont}, mCaption,
+                 {box.L + 2, box.T, box.R - 2, Dial(box).T});  // over the rings
   DrawWell(g, valueBox);
   const IParam* param = GetParam();
   if (!param) return;

@@ -16,7 +16,11 @@ class PanelControl : public Control {
   void Paint(IGraphics& g, const IRECT& box) override { g.FillRect(mColor, box); }
   bool IsOpaque() const override { return mColor.A == 255; }
   void OnMouseDown(float x, float y, const IMouseMod& mod) override {
-    if (mod.A) mHost.PanCanvas(x, y);
+    if (mHost.ReachesAllBlocks(mod)) mHost.PanCanvas(x, y);
+  }
+  bool OnTwoFingers(float dX, float dY) override {
+    if (dX != 0 || dY != 0) mHost.PullCanvas(dX, dY);
+    return true;
   }
   void OnMouseOver(float, float, const IMouseMod&) override {}  // nothing changes, so nothing is redrawn
   void OnMouseOut() override {}

@@ -37,7 +37,7 @@ void Save(IGraphics& g, PresetHost& presets, const std::string& name) {
   const auto save = [&presets, name] { presets.Save(name); };
   const PresetHost::Target target = presets.SaveTarget(name);
   if (target != PresetHost::Target::kCurrent) return Replace(g, target, save);
-  Ask(g, "Are you sure you want to rewrite current preset?", "Save Preset", kMB_YESNO, save);
+  Ask(g, "Are you sure you want to rewrite current preset?", "Save Preset", kMB_YESORNO, save);
 }
 
 }  // namespace
@@ -94,7 +94,9 @@ void DeletePreset(IGraphics& g, PresetHost& presets, const std::string& path) {
 void DeletePresetPack(IGraphics& g, PresetHost& presets, const std::string& path) {
   const std::string folder = presets.PackOf(path);
   const std::string name = std::filesystem::path(folder).filename().string();
-  Ask(g, "You are about to delete all presets in '" + name + "'", "Delete All Presets", kMB_OKCANCEL,
+  const int count = presets.CountIn(folder);
+  const std::string which = count == 1 ? "the only preset" : "all " + std::to_string(count) + " presets";
+  Ask(g, "You are about to delete " + which + " in '" + name + "'", "Delete All Presets", kMB_OKCANCEL,
       [&presets, folder] { presets.DeletePack(folder); });
 }
 

@@ -27,12 +27,14 @@ constexpr ButtonFace kFaces[] = {
 PresetButton::PresetButton(Host& host, PresetHost& presets, const IRECT& box, PresetAction action)
     : FramedButton(host, box), mPresets(presets), mAction(action) {
   SetTextEntryLength(30);
+  SetTextNeedsReturn(true);
 }
 
 ButtonFace PresetButton::Face() const {
   ButtonFace face = kFaces[static_cast<size_t>(mAction)];
   const bool needsFile = mAction == PresetAction::kRename || mAction == PresetAction::kDelete;
-  face.canPress = !needsFile || !mPresets.CurrentPath().empty();
+  const std::string& path = mPresets.CurrentPath();
+  face.canPress = !needsFile || (!path.empty() && !mPresets.IsFactory(path));
   return face;
 }
 

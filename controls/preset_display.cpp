@@ -27,6 +27,7 @@ PresetDisplay::PresetDisplay(Host& host, PresetHost& presets, const IRECT& box)
     : Control(host, box), mPresets(presets), mMenu(presets), mArrivals(presets.arrivals.number) {
   SetDblAsSingleClick(true);
   SetTextEntryLength(30);
+  SetTextNeedsReturn(true);
 }
 
 // --- Pointer
@@ -62,7 +63,8 @@ void PresetDisplay::OnPopupMenuSelection(IPopupMenu* menu, int) {
 }
 
 void PresetDisplay::Rename() {
-  if (mPresets.CurrentPath().empty()) return;
+  const std::string& path = mPresets.CurrentPath();
+  if (path.empty() || mPresets.IsFactory(path)) return;
   Graphics()->CreateTextEntry(*this, PresetNameText(mRECT), mRECT, mPresets.Current().name.c_str());
 }
 

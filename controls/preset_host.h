@@ -26,8 +26,9 @@ class PresetHost {
   virtual const std::vector<PresetNode>& Tree() const = 0;
   virtual void Rescan() = 0;  // after changes from outside
   virtual std::string Folder() const = 0;
-  virtual bool IsFactory(const std::string& path) const = 0;      // nobody deletes it from a menu
+  virtual bool IsFactory(const std::string& path) const = 0;      // nobody deletes or renames it
   virtual std::string PackOf(const std::string& path) const = 0;  // the folder that "Delete All" empties
+  virtual int CountIn(const std::string& folder) const = 0;       // how many it would delete
 
   // --- What can be done. None of it asks before it replaces or deletes something: preset_actions.h does.
   // What goes wrong the product tells the user itself; then nothing has changed.

@@ -1,6 +1,6 @@
 #include "controls/preset_menu.h"
 
-#include <filesystem>
+#include <optional>
 
 #include "controls/preset_actions.h"
 #include "framework/graphics/menus/popup_menu_control.h"
@@ -8,42 +8,46 @@
 namespace controls {
 namespace {
 
-constexpr float kColumnWidth = 280;
-constexpr int kMostColumns = 4;
+constexpr float kFolders = 250;  // the width of their column
 
-// Also when the folder with all presets has moved since.
-bool IsSamePreset(const std::filesystem::path& a, const std::filesystem::path& b) {
-  if (a.empty() || b.empty()) return false;
-  return a == b || (a.filename() == b.filename() && a.parent_path().filename() == b.parent_path().filename());
+// File and folder. That is enough to know a preset, also when the folder with all presets has moved since.
+std::string_view End(std::string_view path) {
+  const size_t file = path.rfind('/');
+  const size_t folder = file == 0 || file == path.npos ? path.npos : path.rfind('/', file - 1);
+  return folder == path.npos ? path : path.substr(folder);
 }
 
 }  // namespace
 
-int PresetMenu::Tag(Action action, const std::string& path) {
-  mCommands.push_back({action, path});
+int PresetMenu::Tag(Action action) {
+  mCommands.push_back({action, mPaths.size() - 1});
   return static_cast<int>(mCommands.size()) - 1;
 }
 
-void PresetMenu::AddPreset(IPopupMenu& menu, const PresetNode& preset) {
-  const int flags =
-      IsSamePreset(preset.path, mPresets.CurrentPath()) ? IPopupMenu::kChecked : IPopupMenu::kNoFlags;
-  const int load = Tag(kLoad, preset.path);
-  if (mPresets.IsFactory(preset.path)) {
+void PresetMenu::AddPreset(IPopupMenu& menu, const PresetNode& preset, bool isFactory) {
+  mPaths.push_back(preset.path);
+  const bool plays = !mCurrent.empty() && End(preset.path) == mCurrent;
+  const int flags = plays ? IPopupMenu::kChecked : IPopupMenu::kNoFlags;
+  const int load = Tag(kLoad);
+  if (isFactory) {
     menu.AddItem(preset.name, load, flags);
     return;
   }
   auto more = std::make_unique<IPopupMenu>();
   more->AddItem("Load", load, flags);
-  more->AddItem("Export", Tag(kExport, preset.path));
-  more->AddItem("Delete", Tag(kDelete, preset.path));
-  more->AddItem("Delete All", Tag(kDeletePack, preset.path));
+  more->AddItem("Export", Tag(kExport));
+  more->AddItem("Delete", Tag(kDelete));
+  more->AddSeparator();
+  more->AddItem("Delete All", Tag(kDeletePack));
   menu.AddItem(preset.name, std::move(more), load, flags);
 }
 
 void PresetMenu::Add(IPopupMenu& menu, const std::vector<PresetNode>& nodes) {
+  std::optional<bool> isFactory;  // all files of a folder or none
   for (const PresetNode& node : nodes) {
     if (!node.isFolder) {
-      AddPreset(menu, node);
+      if (!isFactory) isFactory = mPresets.IsFactory(node.path);
+      AddPreset(menu, node, *isFactory);
       continue;
     }
     auto folder = std::make_unique<IPopupMenu>();
@@ -56,6 +60,8 @@ void PresetMenu::Add(IPopupMenu& menu, const std::vector<PresetNode>& nodes) {
 void PresetMenu::Open(IControl& owner, const IRECT& area) {
   IGraphics& g = *owner.Graphics();
   mCommands.clear();
+  mPaths.assign(1, "");
+  mCurrent = End(mPresets.CurrentPath());
   mMenu.Clear();
   mMenu.AddItem("Export Presets", Tag(kExportAll));
   mMenu.AddItem("Export Samples (ZIP)", Tag(kExportSamples));
@@ -66,11 +72,9 @@ void PresetMenu::Open(IControl& owner, const IRECT& area) {
 
   const IRECT& from = owner.GetRECT();
   if (IPopupMenuControl* control = g.GetPopupMenuControl(); control && !area.Empty()) {
-    const IRECT below{area.L, from.B, area.R, area.B};
+    const IRECT below{area.L, std::max(area.T, from.B), area.R, area.B};
     control->NextLayout() = {
-        .area = below,
-        .maxColumns = std::clamp(static_cast<int>(below.W() / kColumnWidth), 1, kMostColumns),
-        .openBelow = false};
+        .area = below, .openBelow = false, .panel = below.FromLeft(kFolders), .browses = true};
   }
   g.CreatePopupMenu(owner, mMenu, from.L, from.B + 3);
 }
@@ -79,6 +83,7 @@ void PresetMenu::Choose(IGraphics& g, const IPopupMenu& menu) {
   const IPopupMenu::Item* item = menu.GetChosenItem();
   if (!item || item->GetTag() < 0 || item->GetTag() >= static_cast<int>(mCommands.size())) return;
   const Command command = mCommands[static_cast<size_t>(item->GetTag())];
+  const std::string path = mPaths[command.preset];
   switch (command.action) {
     case kExportAll:
       return ExportAllPresets(g, mPresets);
@@ -87,13 +92,13 @@ void PresetMenu::Choose(IGraphics& g, const IPopupMenu& menu) {
     case kShowFolder:
       return ShowPresetFolder(g, mPresets);
     case kLoad:
-      return LoadPreset(g, mPresets, command.path);
+      return LoadPreset(g, mPresets, path);
     case kExport:
-      return mPresets.Export(command.path);
+      return mPresets.Export(path);
     case kDelete:
-      return DeletePreset(g, mPresets, command.path);
+      return DeletePreset(g, mPresets, path);
     case kDeletePack:
-      return DeletePresetPack(g, mPresets, command.path);
+      return DeletePresetPack(g, mPresets, path);
   }
 }
 

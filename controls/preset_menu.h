@@ -13,8 +13,8 @@ class PresetMenu {
  public:
   explicit PresetMenu(PresetHost& presets) : mPresets(presets) {}
 
-  // Below its owner, down to the end of `area`, so that nothing under that is covered. The owner hears of the
-  // choice and hands it to Choose.
+  // Over all of `area` that lies below its owner, at the preset that plays. The owner hears of the choice and
+  // hands it to Choose.
   void Open(IControl& owner, const IRECT& area);
   void Choose(IGraphics& g, const IPopupMenu& menu);
 
@@ -22,14 +22,16 @@ class PresetMenu {
   enum Action { kExportAll, kExportSamples, kShowFolder, kLoad, kExport, kDelete, kDeletePack };
   struct Command {
     Action action;
-    std::string path;
+    size_t preset;  // in mPaths
   };
-  int Tag(Action action, const std::string& path = "");
+  int Tag(Action action);  // for the preset that was added last
   void Add(IPopupMenu& menu, const std::vector<PresetNode>& nodes);
-  void AddPreset(IPopupMenu& menu, const PresetNode& preset);
+  void AddPreset(IPopupMenu& menu, const PresetNode& preset, bool isFactory);
 
   PresetHost& mPresets;
   std::vector<Command> mCommands;  // by the items' tags
+  std::vector<std::string> mPaths{1};
+  std::string mCurrent;  // that plays, without the folders above its own
   IPopupMenu mMenu;
 };
 

@@ -2,14 +2,25 @@
 
 #include <algorithm>
 
+#include "framework/graphics/fitted_text.h"
+
 namespace controls {
 
 using namespace iplug::igraphics;
 
+float LeastText(const Painter& g) {
+  constexpr float kPixels = 9,
+                  kLeastScale = 0.75f;  // whoever makes all smaller than that wants small letters
+  return kPixels / std::max(g.Scale(), kLeastScale);
+}
+
 void DrawFittedText(Painter& g, const IText& text, std::string_view str, const IRECT& box) {
-  const float width = g.TextWidth(text, str);
-  const float fit = width > box.W() && box.W() > 0 ? std::max(box.W() / width, 0.5f) : 1;
-  g.DrawText(fit < 1 ? text.WithSize(text.size * fit) : text, str, box);
+  const float least = LeastText(g);
+  IText style = text.WithSize(std::max(text.size, least));
+  const float width = g.TextWidth(style, str);
+  if (width <= box.W() || box.W() <= 0) return g.DrawText(style, str, box);
+  style.size = std::max({style.size * box.W() / width, 0.5f * text.size, least});
+  g.DrawText(style, FittedStart(g, style, str, box.W() + 0.5f), box);
 }
 
 void DrawRaisedText(Painter& g, const IText& text, std::string_view str, const IRECT& box) {

@@ -84,9 +84,10 @@ bool SafeFile::OpenBeside(const fs::path& target) {
       return open(mTemporary.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC, 0666);
     });
     if (file < 0) {
-      if (errno == ELOOP || errno == EISDIR || (errno == EACCES && access(mTemporary.c_str(), F_OK) == 0))
+      const int code = errno;
+      if (code == ELOOP || code == EISDIR || (code == EACCES && access(mTemporary.c_str(), F_OK) == 0))
         continue;
-      return Fail(errno);
+      return Fail(code);
     }
     struct stat opened {};
     struct stat named {};

@@ -20,8 +20,8 @@ struct AppState {
   std::string mMidiInputName = kMidiOff;
   std::string mMidiOutputName = kMidiOff;
   int mDriverType = 0;  // the first sound server that has a device; there is no other
-  int mSampleRate = 44100;
-  int mBufferFrames = 512;
+  int mSampleRate = 0;  // the device's own
+  int mBufferFrames = 256;
   int mMidiInChannel = 0;  // 0 all, 1 to 16
   int mMidiOutChannel = 0;
   int mInputChannelL = 1;  // from 1

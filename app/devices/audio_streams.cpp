@@ -52,7 +52,9 @@ std::unique_ptr<OpenAudio> OpenOutput(AudioDriver& driver, const AudioRequest& r
     stream.inputChannels = std::min(request.inputs, input->inputs);
   }
   const AppState& wanted = request.wanted;
-  const StreamPlan plan = PlanOutput(wanted.mSampleRate, wanted.mBufferFrames, output, input, pair);
+  const int ownRate = output.currentRate > 0 ? output.currentRate : output.preferredRate;
+  const int firstRate = wanted.mSampleRate > 0 ? wanted.mSampleRate : ownRate > 0 ? ownRate : 48000;
+  const StreamPlan plan = PlanOutput(firstRate, wanted.mBufferFrames, output, input, pair);
   for (const int rate : plan.rates) {
     for (const int frames : plan.frames) {
       stream.rate = rate;

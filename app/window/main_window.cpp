@@ -3,16 +3,16 @@
 #include <algorithm>
 #include <cmath>
 
+#include "blocks/window/first_scale.h"
 #include "framework/window/sdl_window.h"
 #include "framework/window/work_area.h"
+#include "instrument/core/settings.h"
 #include "instrument/core/velmora.h"
 #include "support/paths.h"
 
 using namespace iplug::igraphics;
 
 namespace {
-
-constexpr float kLeastFirstScale = 0.75f;  // smaller can't be read; the canvas scrolls instead
 
 WindowSize Limited(WindowSize size, int screenWidth, int screenHeight) {
   const auto fit = [&](int units, int screen) {
@@ -25,13 +25,9 @@ WindowSize Limited(WindowSize size, int screenWidth, int screenHeight) {
 
 }  // namespace
 
-WindowSize FirstWindowSize(int screenWidth, int screenHeight) {
-  WindowSize size;
-  const float byWidth = static_cast<float>(screenWidth) / static_cast<float>(size.width);
-  const float byHeight = static_cast<float>(screenHeight) / static_cast<float>(size.height);
-  size.scale = std::min({1.f, byWidth, std::max(byHeight, kLeastFirstScale)});
-  size.scale = std::max(size.scale, IGraphics::kMinScale);
-  return Limited(size, screenWidth, screenHeight);
+WindowSize FirstWindowSize(int screenWidth, int screenHeight, float desktopFactor) {
+  return Limited({.scale = blocks::FirstScale(screenWidth, screenHeight, desktopFactor)}, screenWidth,
+                 screenHeight);
 }
 
 WindowSize LastWindowSize(const Settings& settings, int screenWidth, int screenHeight) {
@@ -44,7 +40,7 @@ WindowSize LastWindowSize(const Settings& settings, int screenWidth, int screenH
 std::unique_ptr<IGraphics> MakeMainWindow(Velmora& velmora, bool firstStart) {
   int screenWidth = 0, screenHeight = 0;
   GetMonitorWorkArea(nullptr, 1, screenWidth, screenHeight);
-  const WindowSize size = firstStart ? FirstWindowSize(screenWidth, screenHeight)
+  const WindowSize size = firstStart ? FirstWindowSize(screenWidth, screenHeight, GetDesktopFactor())
                                      : LastWindowSize(velmora.mSettings, screenWidth, screenHeight);
   const std::filesystem::path resources = FindResource("fonts").parent_path();
   return SdlWindow::MakeGraphics(&velmora, {size.width, size.height, size.scale, resources.string()},

@@ -2,6 +2,12 @@
 
 namespace blocks {
 
+void DrawTabThumb(IGraphics& g, const IRECT& box, bool lit) {
+  if (box.Empty()) return;
+  g.FillRoundRect(COLOR_WHITE.WithAlpha(lit ? 110 : 55), box.Inset(1), 4);
+  g.DrawRoundRect(COLOR_WHITE.WithAlpha(lit ? 190 : 110), box.Inset(1), 4);
+}
+
 void CanvasMark::Light(bool lit) {
   Update(mLit, lit);
 }
@@ -10,11 +16,6 @@ void CanvasMark::Paint(IGraphics& g, const IRECT& box) {
   if (mKind == kSlimThumb)
     return g.FillRoundRect(COLOR_WHITE.WithAlpha(mLit ? 220 : 120),
                            {box.R - 8, box.T + 2, box.R - 2, box.B - 2}, 3);
-  if (mKind == kThumb) {
-    g.FillRoundRect(COLOR_WHITE.WithAlpha(mLit ? 110 : 55), box.Inset(1), 4);
-    g.DrawRoundRect(COLOR_WHITE.WithAlpha(mLit ? 190 : 110), box.Inset(1), 4);
-    return;
-  }
   g.FillRoundRect(mLit ? IColor{220, 40, 40, 44} : IColor{170, 24, 24, 28}, box);
   g.DrawRoundRect(COLOR_WHITE.WithAlpha(mLit ? 240 : 170), box, look::kCorner, 1.2f);
   const IRECT cross = box.Inset(9);

@@ -6,10 +6,14 @@ namespace blocks {
 
 using namespace controls;
 
-// A thumb of the canvas, or the box that ends the zoom. The canvas places them and takes their presses.
+// On a strip of tabs, below their names.
+void DrawTabThumb(IGraphics& g, const IRECT& box, bool lit);
+
+// The thumb of a zoomed section, or the box that ends the zoom. The canvas places them and takes their
+// presses.
 class CanvasMark final : public Control {
  public:
-  enum Kind { kThumb, kSlimThumb, kCloseBox };  // a slim one lies on what it scrolls
+  enum Kind { kSlimThumb, kCloseBox };
   CanvasMark(Host& host, Kind kind) : Control(host, {}), mKind(kind) {
     SetIgnoreMouse(true);
     Hide(true);

@@ -9,8 +9,6 @@
 namespace blocks {
 namespace {
 
-constexpr float kClickSlack = 4;  // further, and a press on a thumb was a drag
-
 IRECT GroupBox(int group) {
   const Section& section = Sections()[static_cast<size_t>(group % kSections)];
   const float left = kFirstBlock + kBlockPitch * static_cast<float>(group / kSections);
@@ -45,8 +43,6 @@ void PluginScrollControl::OnAttached() {
   const auto attach = [this](CanvasMark::Kind kind) {
     return Graphics()->AttachControl(new CanvasMark(mHost, kind));
   };
-  mBlockThumb = attach(CanvasMark::kThumb);
-  mSectionThumb = attach(CanvasMark::kThumb);
   mZoomThumb = attach(CanvasMark::kSlimThumb);
   mCloseBox = attach(CanvasMark::kCloseBox);
 }
@@ -96,11 +92,13 @@ bool PluginScrollControl::IsOpenGround(float x, float y) const {
 
 int PluginScrollControl::CurrentBlock() const {
   if (mView.IsZoomed()) return mView.group / kSections;
+  if (mAskedBlock >= 0) return mAskedBlock;
   return std::clamp(static_cast<int>(std::lround(mView.x / kBlockPitch)), 0, kNumBlocks - 1);
 }
 
 int PluginScrollControl::CurrentSection() const {
   if (mView.IsZoomed()) return mView.group % kSections;
+  if (mAskedSection >= 0) return mAskedSection;
   int nearest = 0;
   const auto distance = [&](int section) {
     return std::fabs(Sections()[static_cast<size_t>(section)].top - mView.y - kCanvasTop);
@@ -132,6 +130,7 @@ void PluginScrollControl::ClearFocusGroup() {
 void PluginScrollControl::NavigateAndFocusOsc(int block) {
   if (block < 0 || block >= kNumBlocks) return;
   if (mView.IsZoomed()) Focus(block * kSections + mView.group % kSections);
+  mAskedBlock = block;
   mScroll.GlideTo(kBlockPitch * static_cast<float>(block), mScroll.TargetY());
   Glide();
 }
@@ -139,12 +138,14 @@ void PluginScrollControl::NavigateAndFocusOsc(int block) {
 void PluginScrollControl::NavigateAndFocusSection(int section) {
   if (section < 0 || section >= SectionCount()) return;
   if (mView.IsZoomed()) return Focus(mView.group / kSections * kSections + section);
+  mAskedSection = section;
   const float top = Sections()[static_cast<size_t>(section)].top;
   mScroll.GlideTo(mScroll.TargetX(), section == 0 ? 0 : top - kCanvasTop);
   Glide();
 }
 
 void PluginScrollControl::ScrollBy(float dX, float dY) {
+  mAskedBlock = mAskedSection = -1;
   Shown().GlideBy(dX, dY);
   Glide();
 }
@@ -191,15 +192,13 @@ void PluginScrollControl::PlaceMarks() {
   };
   show(*mBlockTabs, mView.BlockStrip());
   show(*mSectionTabs, mView.SectionStrip());
-  show(*mBlockThumb, BlockThumb());
-  show(*mSectionThumb, SectionThumb());
   show(*mZoomThumb, ZoomThumb());
   show(*mCloseBox, CloseBox());
 }
 
 void PluginScrollControl::TouchMarks(float x, float y) {
-  mBlockThumb->Light(mScroll.IsThumbHeld(ScrollView::kX) || BlockThumb().Contains(x, y));
-  mSectionThumb->Light(mScroll.IsThumbHeld(ScrollView::kY) || SectionThumb().Contains(x, y));
+  mBlockThumbLit = (mScroll.IsThumbHeld(ScrollView::kX) || BlockThumb().Contains(x, y));
+  mSectionThumbLit = (mScroll.IsThumbHeld(ScrollView::kY) || SectionThumb().Contains(x, y));
   mZoomThumb->Light(mZoomScroll.IsHeld() || ZoomThumb().Contains(x, y));
   mCloseBox->Light(CloseBox().Contains(x, y));
 }
@@ -246,19 +245,19 @@ void PluginScrollControl::OnMouseDown(float x, float y, const IMouseMod& mod) {
   TouchMarks(x, y);
 }
 
-void PluginScrollControl::OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod&) {
-  mPress.way += std::fabs(dX) + std::fabs(dY);
+void PluginScrollControl::OnMouseDrag(float x, float y, float, float, const IMouseMod&) {
   if (!Shown().IsHeld()) return;
+  mAskedBlock = mAskedSection = -1;
   Shown().Pull(x, y);
   Glide();
 }
 
-void PluginScrollControl::OnMouseUp(float x, float y, const IMouseMod&) {
+void PluginScrollControl::OnMouseUp(float x, float y, const IMouseMod& mod) {
   mScroll.LetGo();
   mZoomScroll.LetGo();
   TouchMarks(x, y);
   const Press press = std::exchange(mPress, {});
-  if (press.way > kClickSlack) return;
+  if (Graphics()->IsPull(mod.touch)) return;
   if (press.block >= 0) NavigateAndFocusOsc(press.block);
   if (press.section >= 0) NavigateAndFocusSection(press.section);
 }
@@ -271,7 +270,9 @@ void PluginScrollControl::OnTouchCancelled(float, float, const IMouseMod&) {
 }
 
 void PluginScrollControl::OnMouseWheel(float, float, const IMouseMod& mod, float d) {
-  if (Shown().Wheel(mod, d)) Glide();
+  if (!Shown().Wheel(mod, d)) return;
+  mAskedBlock = mAskedSection = -1;
+  Glide();
 }
 
 void PluginScrollControl::OnMouseOver(float x, float y, const IMouseMod& mod) {

@@ -43,8 +43,16 @@ class PluginScrollControl final : public Control {
   void Carry(float x, float y);
   void EndCarry();
 
-  // What is nearest to the middle of attention.
+  // What was asked for, until somebody scrolls; then what is nearest to the canvas' corner.
   int CurrentBlock() const;
+  // The tabs paint the thumb that lies on them.
+  struct Thumb {
+    IRECT box;
+    bool lit = false;
+    bool operator==(const Thumb&) const = default;
+  };
+  Thumb BlockThumbShown() const { return {BlockThumb(), mBlockThumbLit}; }
+  Thumb SectionThumbShown() const { return {SectionThumb(), mSectionThumbLit}; }
   int CurrentSection() const;
 
   // Others paint: tabs and marks. As large as it is, it must never ask for a redraw, not even while it
@@ -70,7 +78,6 @@ class PluginScrollControl final : public Control {
   };
   // A press on a thumb that doesn't move means the tab below it.
   struct Press {
-    float way = 0;
     int block = -1, section = -1;
   };
 
@@ -94,8 +101,10 @@ class PluginScrollControl final : public Control {
   ScrollView mScroll, mZoomScroll;  // of the blocks, and of the zoomed section
   ScrollPane mPane;
   Control *mBlockTabs = nullptr, *mSectionTabs = nullptr;
-  CanvasMark *mBlockThumb = nullptr, *mSectionThumb = nullptr, *mZoomThumb = nullptr, *mCloseBox = nullptr;
+  CanvasMark *mZoomThumb = nullptr, *mCloseBox = nullptr;
+  bool mBlockThumbLit = false, mSectionThumbLit = false;
   Press mPress;
+  int mAskedBlock = -1, mAskedSection = -1;
 };
 
 }  // namespace blocks

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "blocks/canvas/scroll_control.h"
+#include "blocks/canvas/marks.h"
 #include "blocks/layout/colors.h"
 #include "blocks/layout/tables.h"
 #include "controls/text.h"
@@ -15,11 +15,7 @@ constexpr IColor kTrackGround{255, 20, 20, 25};
 constexpr IColor kLine{220, 255, 255, 255};
 constexpr float kLetter = 12;  // of a name that stands upright
 
-struct TabColors {
-  IColor fill, outline, text = COLOR_WHITE;
-};
-
-TabColors ColorsOf(bool sounds, bool modulator, bool selected, bool hovered) {
+BlockTabs::Colors TabColorsOf(bool sounds, bool modulator, bool selected, bool hovered) {
   if (!sounds) {
     if (selected) return {{230, 95, 95, 100}, {255, 210, 210, 215}};
     if (hovered) return {{190, 75, 75, 80}, {220, 160, 160, 165}, {240, 240, 240, 245}};
@@ -54,6 +50,7 @@ BlockTabs::BlockTabs(Host& host, const BlockServices& blocks, const PluginScroll
 
 bool BlockTabs::IsDirty() {
   Update(mCurrent, mCanvas.CurrentBlock());
+  Update(mThumb, mCanvas.BlockThumbShown());
   Update(mHovered, HoveredTab(mHost, Hovered::kBlockTab));
   return Control::IsDirty();
 }
@@ -67,20 +64,29 @@ bool BlockTabs::Sounds(int block) const {
 void BlockTabs::Paint(IGraphics& g, const IRECT& strip) {
   g.FillRect(kTrackGround, strip);
   const float width = strip.W() / kNumBlocks;
-  for (int b = 0; b < kNumBlocks; ++b) {
-    const float left = strip.L + width * static_cast<float>(b);
-    PaintTab(g, {left + 1.5f, strip.T, left + width - 1.5f, strip.B - 1}, b);
-  }
+  const auto tab = [&](int block) {
+    const float left = strip.L + width * static_cast<float>(block);
+    return IRECT{left + 1.5f, strip.T, left + width - 1.5f, strip.B - 1};
+  };
+  for (int b = 0; b < kNumBlocks; ++b) PaintTab(g, tab(b), b);
+  DrawTabThumb(g, mThumb.box, mThumb.lit);
+  for (int b = 0; b < kNumBlocks; ++b) PaintName(g, tab(b), b);
   PaintLines(g, strip);
 }
 
+BlockTabs::Colors BlockTabs::ColorsOf(int block) const {
+  return TabColorsOf(Sounds(block), mBlocks.IsModulator(block), block == mCurrent, block == mHovered);
+}
+
 void BlockTabs::PaintTab(IGraphics& g, const IRECT& tab, int block) {
-  const TabColors colors =
-      ColorsOf(Sounds(block), mBlocks.IsModulator(block), block == mCurrent, block == mHovered);
+  const Colors colors = ColorsOf(block);
   g.FillRoundRect(colors.fill, tab, 3);
   g.DrawRoundRect(colors.outline, tab, 3);
+}
+
+void BlockTabs::PaintName(IGraphics& g, const IRECT& tab, int block) {
   const std::string number = std::to_string(block + 1);
-  const IText text{tab.W() >= 52 ? 12 : 10.5f, colors.text, kBoldFont};
+  const IText text{tab.W() >= 52 ? 12 : 10.5f, ColorsOf(block).text, kBoldFont};
   DrawRaisedText(g, text, tab.W() >= 39 ? "OSC " + number : number, tab);
 }
 
@@ -113,6 +119,7 @@ SectionTabs::SectionTabs(Host& host, const PluginScrollControl& canvas) : Contro
 
 bool SectionTabs::IsDirty() {
   Update(mCurrent, mCanvas.CurrentSection());
+  Update(mThumb, mCanvas.SectionThumbShown());
   Update(mHovered, HoveredTab(mHost, Hovered::kSectionTab));
   return Control::IsDirty();
 }
@@ -120,10 +127,14 @@ bool SectionTabs::IsDirty() {
 void SectionTabs::Paint(IGraphics& g, const IRECT& strip) {
   g.FillRect(kTrackGround, strip);
   const float height = strip.H() / static_cast<float>(Sections().size());
-  for (size_t s = 0; s < Sections().size(); ++s) {
-    const float top = strip.T + height * static_cast<float>(s);
-    PaintTab(g, {strip.L + 1, top + 1.5f, strip.R - 1, top + height - 1.5f}, static_cast<int>(s));
-  }
+  const int count = static_cast<int>(Sections().size());
+  const auto tab = [&](int section) {
+    const float top = strip.T + height * static_cast<float>(section);
+    return IRECT{strip.L + 1, top + 1.5f, strip.R - 1, top + height - 1.5f};
+  };
+  for (int s = 0; s < count; ++s) PaintTab(g, tab(s), s);
+  DrawTabThumb(g, mThumb.box, mThumb.lit);
+  for (int s = 0; s < count; ++s) PaintName(g, tab(s), s);
 }
 
 void SectionTabs::PaintTab(IGraphics& g, const IRECT& tab, int section) {
@@ -134,6 +145,9 @@ void SectionTabs::PaintTab(IGraphics& g, const IRECT& tab, int section) {
                   : hovered ? IColor{255, 255, 220, 235}
                             : color.WithAlpha(180),
                   tab, 3);
+}
+
+void SectionTabs::PaintName(IGraphics& g, const IRECT& tab, int section) {
   const std::string_view name = Sections()[static_cast<size_t>(section)].name;
   float y = tab.MidY() - kLetter * static_cast<float>(name.size()) / 2;
   for (size_t i = 0; i < name.size(); ++i, y += kLetter)

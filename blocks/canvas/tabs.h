@@ -1,5 +1,6 @@
 #pragma once
 
+#include "blocks/canvas/scroll_control.h"
 #include "blocks/services/block_services.h"
 #include "controls/control.h"
 
@@ -8,11 +9,12 @@ namespace blocks {
 
 using namespace controls;
 
-class PluginScrollControl;
-
 // A tab for each block, with lines over them that show who feeds whom.
 class BlockTabs final : public Control {
  public:
+  struct Colors {
+    IColor fill, outline, text = COLOR_WHITE;
+  };
   BlockTabs(Host& host, const BlockServices& blocks, const PluginScrollControl& canvas);
   void Paint(IGraphics& g, const IRECT& box) override;
   bool IsDirty() override;
@@ -22,11 +24,14 @@ class BlockTabs final : public Control {
 
   bool Is(int block, Param param) const { return GetValue(block * kParams + param) >= 0.5; }
   bool Sounds(int block) const;
+  Colors ColorsOf(int block) const;
   void PaintTab(IGraphics& g, const IRECT& tab, int block);
+  void PaintName(IGraphics& g, const IRECT& tab, int block);
   void PaintLines(IGraphics& g, const IRECT& strip);
 
   const BlockServices& mBlocks;
   const PluginScrollControl& mCanvas;
+  PluginScrollControl::Thumb mThumb;
   int mCurrent = -1, mHovered = -1;
 };
 
@@ -39,8 +44,10 @@ class SectionTabs final : public Control {
 
  private:
   void PaintTab(IGraphics& g, const IRECT& tab, int section);
+  void PaintName(IGraphics& g, const IRECT& tab, int section);
 
   const PluginScrollControl& mCanvas;
+  PluginScrollControl::Thumb mThumb;
   int mCurrent = -1, mHovered = -1;
 };
 

@@ -11,7 +11,7 @@ void SectionTitle::Paint(IGraphics& g, const IRECT& box) {
 }
 
 void SectionTitle::OnMouseDown(float x, float y, const IMouseMod& mod) {
-  if (mod.A) return mHost.PanCanvas(x, y);
+  if (mHost.ReachesAllBlocks(mod)) return mHost.PanCanvas(x, y);
   mHost.ToggleZoom(mGroup);
 }
 

@@ -46,6 +46,14 @@ Row Switch(int param, const char* caption, Page page, const IRECT& face) {
   return row.Option(static_cast<int>(page));
 }
 
+Row OnSwitch(const IRECT& face) {
+  return {[](const Making& m) -> IControl* {
+            return new ToggleControl(m.services.host, m.box, m.param, {"Off", "On"});
+          },
+          {face.L, face.T, face.R + ToggleControl::kLamp, face.B},
+          BlockParam::kOscOn};
+}
+
 Row Solo(float x, float y) {
   return {[](const Making& m) -> IControl* { return new SoloButton(m.services.host, m.box, m.param); },
           IRECT::Sized(x, y, 18, 18), BlockParam::kSolo};
@@ -87,7 +95,7 @@ std::span<const Row> BlockHeaderRows() {
       Meter({136, 157, 298, 175}).Tagged(1200),
       Toggle(P::kKeyTracking, "KT", {304, 153, 356, 179}),
       Toggle(P::kSplitOn, "SPLIT", {376, 153, 428, 179}),
-      Toggle(P::kOscOn, "ON", {448, 153, 500, 179}),
+      OnSwitch({448, 153, 500, 179}),
       Text("SEND:", {6, 181, 49, 207}, 14, COLOR_WHITE),
       SendMenu({50, 181, 102, 207}).Tagged(4000),
       Toggle(P::kDFM, "DFM", {160, 181, 212, 207}),

@@ -9,7 +9,7 @@ namespace {
 using P = BlockParam;
 
 // Dark, but not black: what is off can still be read, and its panel still stands out from the window.
-constexpr IColor kOff{125, 24, 28, 42}, kNotSoloed{105, 24, 28, 42};
+constexpr IColor kOff{88, 24, 28, 42}, kNotSoloed{76, 24, 28, 42};
 
 // A control that is drawn anew whenever one of these changes.
 void Follow(Control& control, std::initializer_list<int> params) {

@@ -23,9 +23,18 @@ int ScaleMenuButton::Percent() const {
   return PercentOf(mWindow.Scale());
 }
 
+// Those that are always there, and that of a first start on this screen.
+std::vector<float> ScaleMenuButton::Scales() const {
+  std::vector<float> scales(std::begin(kScales), std::end(kScales));
+  const float first = mWindow.FirstScale();
+  const auto isFirst = [&](float scale) { return PercentOf(scale) == PercentOf(first); };
+  if (std::none_of(scales.begin(), scales.end(), isFirst)) scales.push_back(first);
+  return scales;
+}
+
 void ScaleMenuButton::OnMouseDown(float, float, const IMouseMod&) {
   mMenu.Clear();
-  for (const float scale : kScales) {
+  for (const float scale : Scales()) {
     const int percent = PercentOf(scale);
     mMenu.AddItem(Text(percent), -1, percent == Percent() ? IPopupMenu::kChecked : IPopupMenu::kNoFlags);
   }
@@ -33,7 +42,10 @@ void ScaleMenuButton::OnMouseDown(float, float, const IMouseMod&) {
 }
 
 void ScaleMenuButton::OnPopupMenuSelection(IPopupMenu* menu, int) {
-  if (menu) mWindow.SetScale(kScales[menu->GetChosenItemIdx()]);
+  if (!menu) return;
+  const float scale = Scales()[static_cast<size_t>(menu->GetChosenItemIdx())];
+  if (PercentOf(scale) == PercentOf(mWindow.FirstScale())) return mWindow.SetFirstSize();
+  mWindow.SetScale(scale);
 }
 
 void ScaleMenuButton::Paint(IGraphics& g, const IRECT& box) {

@@ -21,6 +21,7 @@ class ScaleMenuButton final : public Control {
 
  private:
   int Percent() const;
+  std::vector<float> Scales() const;
 
   WindowSize& mWindow;
   IPopupMenu mMenu;

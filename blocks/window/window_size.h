@@ -11,6 +11,9 @@ class WindowSize {
   virtual float Scale() const = 0;  // pixels per unit
   // Keeps the size in units, as far as the screen has room for it.
   virtual void SetScale(float scale) = 0;
+  // As on a first start on this screen.
+  virtual float FirstScale() const = 0;
+  virtual void SetFirstSize() = 0;
   virtual void SetSize(int width, int height) = 0;  // UI units
 
   // What the window's corner is being dragged to; 0 while it isn't.

@@ -55,6 +55,13 @@ void LitKeyboard::OnMouseUp(float, float, const IMouseMod& mod) {
 bool LitKeyboard::IsDirty() {
   if (Graphics()) mFingers.EndLate(Graphics()->Now());
   if (std::exchange(mLetters, mKeys.range.letters) != mKeys.range.letters) SetDirty(false);
+  for (size_t i = 0; Graphics() && i < mPrinted.size();
+       ++i) {  // the user may choose another layout at any time
+    std::string letter = Graphics()->Window().LetterAt(KeyRange::kLetterKeys[i]);
+    if (letter == mPrinted[i]) continue;
+    mPrinted[i] = std::move(letter);
+    SetDirty(false);
+  }
   for (int note = GetMinNote(); note <= GetMaxNote(); ++note) {
     KeyLook look = mKeys.LookOf(note);
     look.lit |= look.isRoot || look.isVoice || mKeys.IsHeld(note);
@@ -66,11 +73,9 @@ bool LitKeyboard::IsDirty() {
   return IVKeyboardControl::IsDirty();
 }
 
-const char* LitKeyboard::LetterOf(int note) const {
-  static constexpr const char* kLetters[] = {"A", "W", "S", "E", "D", "F", "T", "G",
-                                             "Y", "H", "U", "J", "K", "O", "L"};
+int LitKeyboard::LetterOf(int note) const {
   const int at = note - mLetters;
-  return at >= 0 && at <= KeyRange::kLetterSpan ? kLetters[at] : nullptr;
+  return at >= 0 && at <= KeyRange::kLetterSpan ? at : -1;
 }
 
 IColor LitKeyboard::ColorOf(int note) const {
@@ -80,7 +85,7 @@ IColor LitKeyboard::ColorOf(int note) const {
   if (look.isVoice) return kChordVoice;
   if (look.lit) return plain;
   if (!look.inScale) return look::Mix(plain, kOutOfScale, IsBlack(note) ? 0.5f : 0.4f);
-  return LetterOf(note) ? look::Mix(plain, kLetterKey, IsBlack(note) ? 0.22f : 0.14f) : plain;
+  return LetterOf(note) >= 0 ? look::Mix(plain, kLetterKey, IsBlack(note) ? 0.22f : 0.14f) : plain;
 }
 
 void LitKeyboard::Draw(IGraphics& g) {
@@ -91,11 +96,11 @@ void LitKeyboard::Draw(IGraphics& g) {
     const IRECT key = GetKeyRECT(note);
     const bool isLight = !IsBlack(note) && !LookOf(note).lit;
     const IColor color = isLight ? look::kTextOnFace : COLOR_WHITE;
-    if (const char* letter = LetterOf(note)) {
+    if (const int letter = LetterOf(note); letter >= 0) {
       const IRECT place = IsBlack(note) ? IRECT{key.L, key.B - 24, key.R, key.B - 5}
                                         : IRECT{key.L, blackEnd + 1, key.R, blackEnd + 18};
       const float size = IsBlack(note) ? std::min(0.9f * key.W(), 10.f) : std::min(0.7f * key.W(), 12.f);
-      g.DrawText({size, color, kBoldFont}, letter, place);
+      g.DrawText({size, color, kBoldFont}, mPrinted[static_cast<size_t>(letter)], place);
     }
     if (note % 12 == 0) {
       const std::string name = "C" + std::to_string(note / 12 - 1);

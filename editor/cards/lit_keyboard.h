@@ -40,12 +40,13 @@ class LitKeyboard : public IVKeyboardControl {
  private:
   int VelocityAt(int key, float y) const;
   const KeyLook& LookOf(int note) const { return mLooks[static_cast<size_t>(note)]; }
-  const char* LetterOf(int note) const;  // the computer's key that plays it, or null
+  int LetterOf(int note) const;  // the computer's key that plays it, -1: none
 
   const Feel mFeel;
   KeyFingers mFingers;
-  int mLetters;                       // as drawn
-  std::array<KeyLook, 128> mLooks{};  // likewise
+  int mLetters;                                                 // as drawn
+  std::array<std::string, KeyRange::kLetterSpan + 1> mPrinted;  // on those keys
+  std::array<KeyLook, 128> mLooks{};                            // likewise
 };
 
 }  // namespace editor

@@ -1,19 +1,17 @@
 #include "editor/keys/computer_keys.h"
 
 #include <algorithm>
-#include <string_view>
 
 namespace editor {
 namespace {
 
 using namespace iplug;
 
-constexpr std::string_view kPiano = "AWSEDFTGYHUJKOL";  // semitone by semitone
 constexpr int kHighestBase = 113;
 
 // Where a key moves the lowest note; the same when it is none of those.
-int MovedBase(int base, int vk) {
-  switch (vk) {
+int MovedBase(int base, int place) {
+  switch (place) {
     case kVK_LEFT:
       return std::max(base - 1, 0);
     case kVK_RIGHT:
@@ -29,30 +27,32 @@ int MovedBase(int base, int vk) {
   }
 }
 
-bool MovesBase(int vk) {
-  return (vk >= kVK_LEFT && vk <= kVK_DOWN) || vk == 'X' || vk == 'Z';
+bool MovesBase(int place) {
+  return (place >= kVK_LEFT && place <= kVK_DOWN) || place == 'X' || place == 'Z';
 }
 
 }  // namespace
 
 bool ComputerKeys::Press(const IKeyPress& key) {
   if (mKeys.silenced) return false;
-  if (MovesBase(key.VK)) {
+  const int place = key.Place() > 0 ? key.Place() : key.VK >= kVK_LEFT && key.VK <= kVK_DOWN ? key.VK : 0;
+  if (MovesBase(place)) {
     ReleaseAll();
-    mKeys.range.letters = MovedBase(mKeys.range.letters, key.VK);
+    mKeys.range.letters = MovedBase(mKeys.range.letters, place);
     return true;
   }
-  const size_t semitones = key.VK > 0 && key.VK < 128 ? kPiano.find(static_cast<char>(key.VK)) : kPiano.npos;
-  if (semitones == kPiano.npos) return false;
+  const auto& piano = KeyRange::kLetterKeys;
+  const size_t semitones = place > 0 && place < 128 ? piano.find(static_cast<char>(place)) : piano.npos;
+  if (semitones == piano.npos) return false;
   const int note = mKeys.SnapToScale(mKeys.range.letters + static_cast<int>(semitones));
-  if (note > 127 || mHeld.count(key.VK)) return true;
-  mHeld[key.VK] = note;
+  if (note > 127 || mHeld.count(place)) return true;
+  mHeld[place] = note;
   mKeys.Press(note, 127);
   return true;
 }
 
-bool ComputerKeys::Release(int vk) {
-  const auto at = mHeld.find(vk);
+bool ComputerKeys::Release(int place) {
+  const auto at = mHeld.find(place);
   if (at == mHeld.end()) return false;
   const int note = at->second;
   mHeld.erase(at);

@@ -59,8 +59,12 @@ void BottomKeyboardOctaveButton::Paint(IGraphics& g, const IRECT& box) {
   if (!counts) return;
   // "11 OCT", one below the other.
   const IRECT label{box.L + 1, box.T + 0.08f * box.H(), box.R - 1, box.T + 0.52f * box.H()};
-  DrawFittedText(g, {10, color, kBoldFont}, std::to_string(mOctaves), label.FromTop(label.H() / 2));
-  DrawFittedText(g, {8, color, kBoldFont}, "OCT", label.FromBottom(label.H() / 2));
+  const IText small = IText{LeastText(g), color, kBoldFont};
+  const std::string count = std::to_string(mOctaves);
+  if (small.size > label.H() / 2 || g.TextWidth(small, "OCT") > label.W())
+    return DrawFittedText(g, {11, color, kBoldFont}, count, label);
+  DrawFittedText(g, {10, color, kBoldFont}, count, label.FromTop(label.H() / 2));
+  DrawFittedText(g, small, "OCT", label.FromBottom(label.H() / 2));
 }
 
 Row OctaveButton(BottomKeyboardOctaveButton::Mode mode, int direction, int tag) {

@@ -12,8 +12,7 @@ namespace editor {
 namespace {
 
 constexpr float kCorner = 10;
-constexpr float kClickSlack = 2;  // further, and a press is a drag
-constexpr double kFine = 5;       // with Shift
+constexpr double kFine = 5;  // with Shift
 
 }  // namespace
 
@@ -45,22 +44,20 @@ void ValuePill::Add(double change, const IMouseMod& mod) {
   if (value != param->Value()) Change(param->ToNormalized(value), mod);
 }
 
-void ValuePill::OnMouseDown(float, float y, const IMouseMod&) {
-  mPressY = y;
+void ValuePill::OnMouseDown(float, float, const IMouseMod&) {
   mHeld = true;
-  mMoved = false;
   if (GetParam()) mDragged = GetParam()->Value();
   SetDirty(false);
 }
 
-void ValuePill::OnMouseDrag(float, float y, float, float dY, const IMouseMod& mod) {
+void ValuePill::OnMouseDrag(float, float, float, float dY, const IMouseMod& mod) {
   if (!mHeld || mKind.drag == 0) return;
-  mMoved |= std::fabs(y - mPressY) > kClickSlack;
-  if (mMoved) Add(static_cast<double>(-dY) * mKind.drag / (mod.S ? kFine : 1), mod);
+  Graphics()->HoldPointer(mod);
+  Add(static_cast<double>(-dY) * mKind.drag / (mod.S ? kFine : 1), mod);
 }
 
-void ValuePill::OnMouseUp(float x, float y, const IMouseMod&) {
-  const bool clicked = std::exchange(mHeld, false) && !mMoved && IsHit(x, y);
+void ValuePill::OnMouseUp(float x, float y, const IMouseMod& mod) {
+  const bool clicked = std::exchange(mHeld, false) && !Graphics()->IsPull(mod.touch) && IsHit(x, y);
   SetDirty(false);
   const IParam* param = GetParam();
   if (!clicked || !param) return;

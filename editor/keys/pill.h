@@ -48,8 +48,7 @@ class ValuePill final : public Control {
 
   const Kind& mKind;
   double mDragged = 0;  // the value between its steps
-  float mPressY = 0;
-  bool mHeld = false, mMoved = false;
+  bool mHeld = false;
 };
 
 Row SwingPill();

@@ -19,7 +19,8 @@ std::string MeterText(const BarMeter& meter) {
 }
 
 // A number and nothing else, but blanks around it.
-std::optional<double> TypedNumber(std::string_view text) {
+std::optional<double> TypedNumber(std::string text) {
+  std::replace(text.begin(), text.end(), ',', '.');
   std::string_view rest;
   const auto number = ReadNumber(text, &rest);
   return Trim(rest).empty() ? number : std::nullopt;

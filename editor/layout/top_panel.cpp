@@ -17,6 +17,7 @@ namespace {
 
 constexpr float kTop = 13, kPreset = 1033, kPitch = 67.5f, kPresetLine = 1016, kMargin = 12;
 constexpr float kMacros = 351.5f, kMacroPitch = 83;
+constexpr int kFirstMacroName = 3100;  // each stands behind its knob
 
 // How the bars find what they show.
 enum Tag {
@@ -58,7 +59,7 @@ Row MacroName(int macro) {
                   return new MacroLabelControl(m.services.host, All(m).macros, m.box, m.row.option);
                 },
                 IRECT::Sized(kMacros - 10 + kMacroPitch * static_cast<float>(macro), kTop, 78, 20)};
-  return row.Option(macro).Tagged(3100 + macro);
+  return row.Option(macro).Tagged(kFirstMacroName + macro);
 }
 
 Row Line(float x) {
@@ -127,8 +128,8 @@ std::vector<Row> MakeRows() {
       Button(TopButton::kPanic, kPanic, Tool(2)),
       Preset(PresetAction::kRescan, -1, Tool(3)),
       Button(TopButton::kEffects, kEffects, Tool(4)),
-      Preset(PresetAction::kPrevious, kPrevious, IRECT::Sized(kPreset + 379, 17, 17, 15)),
-      Preset(PresetAction::kNext, kNext, IRECT::Sized(kPreset + 379, 34, 17, 15)),
+      Preset(PresetAction::kPrevious, kPrevious, IRECT::Sized(kPreset + 380, 13, 20, 20)),
+      Preset(PresetAction::kNext, kNext, IRECT::Sized(kPreset + 380, 33, 20, 20)),
       Preset(PresetAction::kSave, kSave, Cell(0, 58)),
       Preset(PresetAction::kSaveAs, kSaveAs, Cell(1, 58)),
       Preset(PresetAction::kRename, 35, Cell(2, 58)),
@@ -249,6 +250,8 @@ void PlaceFull(const WindowState& window, std::span<const Row> rows, std::span<P
     }
     if (rows[i].tag == kMode || rows[i].tag == kAlt) place.shown = true;
     if (rows[i].tag == kMacrosCard) place.shown = false;
+    if (rows[i].tag >= kFirstMacroName && rows[i].tag < kFirstMacroName + 8)
+      place.shown = places[i - 1].shown;
   }
 }
 

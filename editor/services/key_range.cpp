@@ -1,7 +1,6 @@
 #include "editor/services/key_range.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace editor {
 
@@ -30,13 +29,26 @@ bool KeyRange::CanResize(int octaves) const {
   return octaves != 0 && wanted >= 1 && wanted <= kMostOctaves;
 }
 
+// At the end that is farther from the letters an octave goes, at the nearer one it comes.
 void KeyRange::Resize(int octaves) {
   if (!CanResize(octaves)) return;
-  const int wanted = Octaves() + (octaves > 0 ? 1 : -1), keys = wanted == kMostOctaves ? 128 : 12 * wanted;
-  const double start = (low + high - (keys - 1)) / 2.0;
-  const int nearest = 12 * std::max(static_cast<int>(std::lround(start / 12)), 0);
-  low = std::min(nearest, 128 - keys) / 12 * 12;
-  high = low + keys - 1;
+  const int wanted = Octaves() + (octaves > 0 ? 1 : -1);
+  const int middle = letters + kLetterSpan / 2;
+  const bool nearLow = middle - low < high - middle;
+  if (wanted == kMostOctaves) {
+    low = 0;
+    high = 127;
+  } else if (octaves > 0) {
+    const bool down = (nearLow && low >= 12) || high + 12 > 127;
+    if (down) low -= 12;
+    if (!down) high += 12;
+  } else if (ShowsAll()) {
+    high = 119;  // the highest octave isn't whole
+  } else if (nearLow) {
+    high -= 12;
+  } else {
+    low += 12;
+  }
   letters = std::clamp(letters, low, std::max(low, high - kLetterSpan));
 }
 

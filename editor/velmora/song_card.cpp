@@ -8,6 +8,7 @@
 #include "editor/velmora/velmora_files.h"
 #include "editor/velmora/velmora_record.h"
 #include "editor/velmora/velmora_song.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/song/sequencer_editor.h"
 #include "instrument/core/velmora.h"
 
@@ -27,9 +28,9 @@ class SongRoom final : public ISequencerEditor {
     editor->AddPart(mNotes);
     editor->AddPart(mLanes);
     editor->AddPart(mFiles);
-    mVelmora.SetSequencerEditor(this);
+    mVelmora.Song().SetSequencerEditor(this);
   }
-  ~SongRoom() override { mVelmora.SetSequencerEditor(nullptr); }
+  ~SongRoom() override { mVelmora.Song().SetSequencerEditor(nullptr); }
 
   uint32_t RelatedTrackMask(uint32_t tracks) override {
     SongModel& model = editor->Tools().model;

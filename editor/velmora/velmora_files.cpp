@@ -1,5 +1,6 @@
 #include "editor/velmora/velmora_files.h"
 
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/song/offline_render.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/sample_files.h"
@@ -39,10 +40,10 @@ std::string KeepIn(const fs::path& folder, const fs::path& file) {
 }  // namespace
 
 void VelmoraFiles::SetMidiSeqTempo(double bpm) {
-  mVelmora.SetMidiSeqTempo(bpm);
+  mVelmora.Song().SetMidiSeqTempo(bpm);
 }
 void VelmoraFiles::SetMidiSeqTimeSignature(int numerator, int denominator) {
-  mVelmora.SetMidiSeqTimeSignature(numerator, denominator);
+  mVelmora.Song().SetMidiSeqTimeSignature(numerator, denominator);
 }
 
 // --- Sounds
@@ -55,7 +56,7 @@ FileServices::Sound VelmoraFiles::Read(const std::string& path, bool fromElsewhe
   Sound sound{path, "", 0};
   const bool isKept = path.starts_with(mVelmora.mFolders->root.string() + "/");
   if (fromElsewhere && !isKept) sound.path = KeepIn(mVelmora.mFolders->userSamples, path);
-  const auto buffer = mVelmora.GetAudioTrackSampleBuffer(sound.path);
+  const auto buffer = mVelmora.Song().GetAudioTrackSampleBuffer(sound.path);
   if (buffer && buffer->sampleRate > 0)
     sound.seconds = buffer->frameCount / buffer->sampleRate;
   else

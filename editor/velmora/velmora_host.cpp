@@ -70,6 +70,10 @@ void VelmoraHost::PanCanvas(float x, float y) {
   mCanvas->Graphics()->PassMouseTo(*mCanvas);
 }
 
+void VelmoraHost::PullCanvas(float dX, float dY) {
+  if (mCanvas) mCanvas->ScrollBy(-dX, -dY);
+}
+
 void VelmoraHost::ToggleZoom(int group) {
   if (mCanvas) mCanvas->ToggleFocusGroup(group);
 }

@@ -28,6 +28,7 @@ class VelmoraHost final : public Host {
   IRECT CanvasArea() const override;
   void TurnWheel(float x, float y, const IMouseMod& mod, float d) override;
   void PanCanvas(float x, float y) override;
+  void PullCanvas(float dX, float dY) override;
   void ToggleZoom(int group) override;
   void ShowBlock(int block) override;
   uint8_t FocusedBlocks() const override;

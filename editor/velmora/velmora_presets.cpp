@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "instrument/core/presets/preset_manager.h"
+#include "instrument/core/settings.h"
 #include "instrument/core/velmora.h"
 
 namespace fs = std::filesystem;
@@ -42,10 +43,14 @@ std::string VelmoraPresets::Folder() const {
   return mPresets.GetPresetsRootPath();
 }
 bool VelmoraPresets::IsFactory(const std::string& path) const {
-  return mPresets.IsFactoryPresetPath(path);
+  return mPresets.IsKept(path);
 }
 std::string VelmoraPresets::PackOf(const std::string& path) const {
   return mPresets.GetPresetDeleteAllFolder(path);
+}
+
+int VelmoraPresets::CountIn(const std::string& folder) const {
+  return mPresets.CountDeletable(folder);
 }
 
 void VelmoraPresets::Load(const std::string& path) {

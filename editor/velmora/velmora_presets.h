@@ -20,6 +20,7 @@ class VelmoraPresets final : public controls::PresetHost {
   std::string Folder() const override;
   bool IsFactory(const std::string& path) const override;
   std::string PackOf(const std::string& path) const override;
+  int CountIn(const std::string& folder) const override;
 
   void Load(const std::string& path) override;
   void LoadNext() override;

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/song/sequencer_input.h"
 #include "instrument/core/velmora.h"
 #include "instrument/sequencer/clips.h"
@@ -26,67 +27,68 @@ std::string Percent(double value) {
 // --- Playing
 
 SongTime VelmoraRecord::Now() const {
-  const SongMoment now = mVelmora.mSequencer.transport.Now();
+  const SongMoment now = mVelmora.Song().mSequencer.transport.Now();
   return {now.position, now.clock, SteadySeconds()};
 }
 
 // Its seconds run with the sound, which is more even than the window.
 bool VelmoraRecord::ReadMidiSequencerInput(PlayedInput& input) {
   MidiSequencerInput played;
-  if (!mVelmora.ReadMidiSequencerInput(played)) return false;
+  if (!mVelmora.Song().ReadMidiSequencerInput(played)) return false;
   input = {played.msg, played.at, played.recordMask, played.transportRunning};
   return true;
 }
 
 bool VelmoraRecord::IsRecording() const {
-  return mVelmora.mSequencer.mSeqRecording;
+  return mVelmora.Song().mSequencer.mSeqRecording;
 }
 void VelmoraRecord::SetMidiSeqRecording(bool on) {
-  mVelmora.SetMidiSeqRecording(on);
+  mVelmora.Song().SetMidiSeqRecording(on);
 }
 bool VelmoraRecord::IsCountingIn() const {
-  return mVelmora.mSequencer.mCountInActive;
+  return mVelmora.Song().mSequencer.mCountInActive;
 }
 void VelmoraRecord::StartMidiSeqMetronomeCountIn(double beat) {
-  mVelmora.StartMidiSeqMetronomeCountIn(beat);
+  mVelmora.Song().StartMidiSeqMetronomeCountIn(beat);
 }
 void VelmoraRecord::CancelMidiSeqMetronomeCountIn() {
-  mVelmora.CancelMidiSeqMetronomeCountIn();
+  mVelmora.Song().CancelMidiSeqMetronomeCountIn();
 }
 bool VelmoraRecord::HasMetronome() const {
-  return mVelmora.mSequencer.mMetronome;
+  return mVelmora.Song().mSequencer.mMetronome;
 }
 void VelmoraRecord::SetMetronome(bool on) {
-  mVelmora.mSequencer.mMetronome = on;
+  mVelmora.Song().mSequencer.mMetronome = on;
 }
 bool VelmoraRecord::CountsIn() const {
-  return mVelmora.mSequencer.mPreCount;
+  return mVelmora.Song().mSequencer.mPreCount;
 }
 void VelmoraRecord::SetCountIn(bool on) {
-  mVelmora.mSequencer.mPreCount = on;
+  mVelmora.Song().mSequencer.mPreCount = on;
 }
 
 int VelmoraRecord::ArmedRows() const {
-  return mVelmora.mSequencer.mParamRecord;
+  return mVelmora.Song().mSequencer.mParamRecord;
 }
 void VelmoraRecord::ArmRow(int row, bool on) {
-  row == kGlobalRow ? mVelmora.SetGlobalParamRecordActive(on) : mVelmora.SetOscParamRecordActive(row, on);
+  row == kGlobalRow ? mVelmora.Song().SetGlobalParamRecordActive(on)
+                    : mVelmora.Song().SetOscParamRecordActive(row, on);
 }
 
 // --- Microphone
 
 bool VelmoraRecord::IsMicArmed() const {
-  return mVelmora.mSequencer.mMicArmed;
+  return mVelmora.Song().mSequencer.mMicArmed;
 }
 void VelmoraRecord::SetMidiSeqMicArmed(bool on) {
-  mVelmora.SetMidiSeqMicArmed(on);
-  if (on && !mVelmora.mSequencer.mHasInput)
+  mVelmora.Song().SetMidiSeqMicArmed(on);
+  if (on && !mVelmora.Song().mSequencer.mHasInput)
     mVelmora.Tell(kMicCaption,
                   "No sound comes in yet. Choose an input in the preferences, and switch it on.");
 }
 std::vector<Item> VelmoraRecord::DrainMidiSeqMicRecording() {
   std::string message;
-  auto clips = mVelmora.DrainMidiSeqMicRecording(message);
+  auto clips = mVelmora.Song().DrainMidiSeqMicRecording(message);
   if (!message.empty()) mVelmora.Tell(kMicCaption, message);
   return clips;
 }

@@ -4,33 +4,52 @@
 #include <cmath>
 
 #include "blocks/window/even_size.h"
+#include "blocks/window/first_scale.h"
+#include "instrument/core/settings.h"
 #include "instrument/core/velmora.h"
 
 namespace editor {
 
 // --- Size
 
-void VelmoraWindow::Remember() {
-  Settings& settings = mVelmora.mSettings;
+void VelmoraWindow::TakeSize(Settings& settings) const {
   settings.width = static_cast<float>(mGraphics.Width());
   settings.height = static_cast<float>(mGraphics.Height()) - Settings::kBottomArea;
   settings.scale = mGraphics.DrawScale();
 }
 
-void VelmoraWindow::Resize(int width, int height, float scale) {
-  if (std::exchange(mVelmora.mSettings.fullScreen, false)) mGraphics.Window().SetFullScreen(false);
-  mGraphics.Resize(width, height, scale);
-  Remember();
-  mVelmora.SaveSettings();
+void VelmoraWindow::Remember() {
+  mVelmora.ChangeSettings([this](Settings& settings) { TakeSize(settings); });
 }
 
-void VelmoraWindow::SetScale(float scale) {
+void VelmoraWindow::Resize(int width, int height, float scale) {
+  mVelmora.ChangeSettings([&](Settings& settings) {
+    if (std::exchange(settings.fullScreen, false)) mGraphics.Window().SetFullScreen(false);
+    mGraphics.Resize(width, height, scale);
+    TakeSize(settings);
+  });
+}
+
+void VelmoraWindow::ResizeWithin(int width, int height, float scale) {
   const auto [screenWidth, screenHeight] = mGraphics.Window().RoomOnScreen();
   const auto fit = [&](int units, int screen) {
     const float most = static_cast<float>(screen) / (scale * mGraphics.ScreenScale());
     return blocks::EvenSizeBelow(screen > 0 ? std::min(units, static_cast<int>(most)) : units, scale);
   };
-  Resize(fit(mGraphics.Width(), screenWidth), fit(mGraphics.Height(), screenHeight), scale);
+  Resize(fit(width, screenWidth), fit(height, screenHeight), scale);
+}
+
+void VelmoraWindow::SetScale(float scale) {
+  ResizeWithin(mGraphics.Width(), mGraphics.Height(), scale);
+}
+
+float VelmoraWindow::FirstScale() const {
+  const auto [width, height] = mGraphics.Window().RoomOnScreen();
+  return width > 0 ? blocks::FirstScale(width, height, mGraphics.Window().DesktopFactor()) : 1;
+}
+
+void VelmoraWindow::SetFirstSize() {
+  ResizeWithin(blocks::kFirstWidth, blocks::kFirstHeight, FirstScale());
 }
 
 void VelmoraWindow::SetSize(int width, int height) {
@@ -45,23 +64,24 @@ bool VelmoraWindow::IsFullScreen() const {
 }
 
 void VelmoraWindow::ToggleFullScreen() {
-  Settings& settings = mVelmora.mSettings;
-  if (settings.fullScreen) {
-    return Resize(static_cast<int>(std::lround(settings.prevWidth)),
-                  static_cast<int>(std::lround(settings.prevHeight + Settings::kBottomArea)),
-                  settings.prevScale);
+  const Settings& now = mVelmora.mSettings;
+  if (now.fullScreen) {
+    return Resize(static_cast<int>(std::lround(now.prevWidth)),
+                  static_cast<int>(std::lround(now.prevHeight + Settings::kBottomArea)), now.prevScale);
   }
-  Remember();
-  settings.prevWidth = settings.width;
-  settings.prevHeight = settings.height;
-  settings.prevScale = settings.scale;
-  settings.fullScreen = mGraphics.Window().SetFullScreen(true);
-  mVelmora.SaveSettings();
+  mVelmora.ChangeSettings([this](Settings& settings) {
+    TakeSize(settings);
+    settings.prevWidth = settings.width;
+    settings.prevHeight = settings.height;
+    settings.prevScale = settings.scale;
+    settings.fullScreen = mGraphics.Window().SetFullScreen(true);
+  });
 }
 
 void VelmoraWindow::OnOpened() {
-  Settings& settings = mVelmora.mSettings;
-  if (settings.fullScreen) settings.fullScreen = mGraphics.Window().SetFullScreen(true);
+  if (!IsFullScreen()) return;
+  mVelmora.ChangeSettings(
+      [this](Settings& settings) { settings.fullScreen = mGraphics.Window().SetFullScreen(true); });
 }
 
 // --- Panels
@@ -71,8 +91,7 @@ TopPanel VelmoraWindow::ShownTopPanel() const {
 }
 
 void VelmoraWindow::ShowTopPanel(TopPanel panel) {
-  mVelmora.mSettings.hideTopPanel = static_cast<int>(panel);
-  mVelmora.SaveSettings();
+  mVelmora.ChangeSettings([panel](Settings& settings) { settings.hideTopPanel = static_cast<int>(panel); });
   mGraphics.RunLayout();
 }
 
@@ -81,8 +100,7 @@ bool VelmoraWindow::IsBottomCollapsed() const {
 }
 
 void VelmoraWindow::CollapseBottom(bool collapse) {
-  mVelmora.mSettings.hideBottomPanel = collapse;
-  mVelmora.SaveSettings();
+  mVelmora.ChangeSettings([collapse](Settings& settings) { settings.hideBottomPanel = collapse; });
   mGraphics.RunLayout();
 }
 

@@ -4,6 +4,7 @@
 #include "framework/graphics/graphics.h"
 
 class Velmora;
+struct Settings;
 
 namespace editor {
 
@@ -14,6 +15,8 @@ class VelmoraWindow final : public WindowServices {
 
   float Scale() const override { return mGraphics.DrawScale(); }
   void SetScale(float scale) override;
+  float FirstScale() const override;
+  void SetFirstSize() override;
   void SetSize(int width, int height) override;
   bool IsFullScreen() const override;
   void ToggleFullScreen() override;
@@ -23,10 +26,12 @@ class VelmoraWindow final : public WindowServices {
   void CollapseBottom(bool collapse) override;
 
   void OnOpened();  // goes back to full screen, if that was left on
-  void Remember();  // the size, in the settings but not yet in their file
+  void Remember();  // the size
 
  private:
   void Resize(int width, int height, float scale);
+  void TakeSize(Settings& settings) const;
+  void ResizeWithin(int width, int height, float scale);  // the screen
 
   Velmora& mVelmora;
   iplug::igraphics::IGraphics& mGraphics;

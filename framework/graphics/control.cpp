@@ -11,10 +11,6 @@ IControl::IControl(const IRECT& bounds, int paramIdx, ActionFunction action)
   mValues[0].paramIdx = paramIdx;
 }
 
-void IControl::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
-  if (IsBound()) OnMouseDown(x, y, mod);
-}
-
 void IControl::OnMouseOver(float, float, const IMouseMod&) {
   if (mMouseIsOver) return;
   mMouseIsOver = true;

@@ -37,9 +37,8 @@ class IControl {
   virtual void OnMouseDown(float x, float y, const IMouseMod& mod) {}
   virtual void OnMouseUp(float x, float y, const IMouseMod& mod) {}
   virtual void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) {}
-  // Comes in place of the second press. Without a parameter nothing happens, so plain buttons want
-  // SetDblAsSingleClick, or every second quick click is lost.
-  virtual void OnMouseDblClick(float x, float y, const IMouseMod& mod);
+  // Comes in place of the second press, and is one for whoever knows no double click.
+  virtual void OnMouseDblClick(float x, float y, const IMouseMod& mod) { OnMouseDown(x, y, mod); }
   virtual void OnMouseWheel(float x, float y, const IMouseMod& mod, float d) {}  // up is positive, 1 a notch
   virtual void OnMouseOver(float x, float y, const IMouseMod& mod);
   virtual void OnMouseOut();
@@ -52,6 +51,8 @@ class IControl {
   virtual void OnDropMultiple(const std::vector<const char*>& paths) {}
   virtual bool OnGesture(const IGestureInfo& info) { return false; }
   virtual bool GetWantsGestures() const { return false; }
+  // Two fingers pull at what this lies on. False: that doesn't scroll.
+  virtual bool OnTwoFingers(float dX, float dY) { return false; }
 
   // --- Life
   virtual void OnInit() {}      // context and delegate are set
@@ -98,6 +99,7 @@ class IControl {
   virtual bool IsWaveformMarker() const { return false; }
   virtual bool IsLoopFadeFader() const { return false; }
   virtual bool IsWaveformMenu() const { return false; }
+  // Played rather than clicked: it hears the smallest movement, and works while a menu is open.
   virtual bool IsKeyboardControl() const { return false; }
   virtual bool IsPlayableKeyboardHit(float x, float y) const { return false; }
   virtual bool IsScrollControlFocusCloseHit(float x, float y) const { return false; }
@@ -149,6 +151,9 @@ class IControl {
   void SetTooltip(std::string tooltip) { mTooltip = std::move(tooltip); }
   int GetTextEntryLength() const { return mTextEntryLength; }  // in characters
   void SetTextEntryLength(int length) { mTextEntryLength = length; }
+  // Typed text is taken with Return alone. For others a press elsewhere is enough.
+  bool GetTextNeedsReturn() const { return mTextNeedsReturn; }
+  void SetTextNeedsReturn(bool needs) { mTextNeedsReturn = needs; }
 
   // The function runs before every frame while the control is shown, which redraws it each time. It may
   // replace or remove itself.
@@ -204,6 +209,7 @@ class IControl {
   double mAnimationStart = 0, mAnimationSeconds = 0;
   int mTag = -1;
   int mTextEntryLength = 7;
+  bool mTextNeedsReturn = false;
   std::string mGroup;
   std::string mTooltip;
 };

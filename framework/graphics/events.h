@@ -10,6 +10,14 @@ struct IKeyPress {
   int VK = 0;
   char utf8[5] = "";
   bool S = false, C = false, A = false;  // Shift, Ctrl, Alt
+  int place = -1;                        // as `Place` has it; -1 when the window knows only the character
+
+  // What an American keyboard has where this key lies, whatever is printed on it: keys that are played keep
+  // their places. 0 beside the letters.
+  int Place() const { return place >= 0 ? place : VK; }
+  bool IsSameKey(const IKeyPress& other) const {
+    return place > 0 || other.place > 0 ? place == other.place : VK != 0 && VK == other.VK;
+  }
 };
 
 enum EVirtualKey {

@@ -64,8 +64,8 @@ void DrawKnob(Painter& g, const IRECT& bounds, const KnobState& state) {
                parts.edge * 0.4f);
   // The track shows where the value's arc doesn't lie on it.
   const float low = std::min(state.anchor, state.angle), high = std::max(state.anchor, state.angle);
-  g.StrokeArc(look::kTrack, x, y, parts.arc, state.from, low, state.track);
-  g.StrokeArc(look::kTrack, x, y, parts.arc, high, state.to, state.track);
+  g.StrokeArc(look::Faded(look::kKnobTrack, fade), x, y, parts.arc, state.from, low, state.track);
+  g.StrokeArc(look::Faded(look::kKnobTrack, fade), x, y, parts.arc, high, state.to, state.track);
   g.StrokeArc(look::Faded(state.color, fade), x, y, parts.arc, state.anchor, state.angle, state.track);
 
   const float turn = state.angle * 3.14159265f / 180, dx = std::sin(turn), dy = -std::cos(turn);

@@ -229,6 +229,7 @@ bool IGraphics::RunFrame() {
       RunLayout();
     }
   }
+  mParts->pointer.Tick();
   for (int i = 0; i < NControls(); ++i) {
     IControl* control = GetControl(i);
     if (!control->mAnimated || control->mHidden) continue;

@@ -18,7 +18,9 @@ class DialogControl;
 class IPopupMenuControl;
 class ITextEntryControl;
 
-enum EMsgBoxType { kMB_OK, kMB_OKCANCEL, kMB_YESNO };
+// Return gives the harmless answer, No or Cancel. Only where that would lose something, use kMB_YESORNO:
+// there it says Yes.
+enum EMsgBoxType { kMB_OK, kMB_OKCANCEL, kMB_YESNO, kMB_YESORNO };
 enum EMsgBoxResult { kOK, kCANCEL, kYES, kNO };
 enum class EFileAction { Open, Save };
 
@@ -73,12 +75,17 @@ class IGraphics : public IEditorView, public Painter {
   void GetMouseLocation(float& x, float& y) const;  // -1, -1 outside the window
   IControl* GetCapturedControl(uint64_t touch = 0) const;
   bool ControlIsCaptured() const;
-  void ReleaseMouseCapture();           // the rest of the press goes to the menu or text that it opens
-  void PassMouseTo(IControl& control);  // the rest of the press goes to this one
+  bool IsPull(uint64_t touch = 0) const;  // the press has moved too far for a click
+  void ReleaseMouseCapture();             // the rest of the press goes to the menu or text that it opens
+  void PassMouseTo(IControl& control);    // the rest of the press goes to this one
   IControl* GetMouseControl(float x, float y, bool capture, bool mouseOver = false, uint64_t touch = 0);
   void SetMouseCursor(ECursor cursor = ECursor::Arrow);
   // Hidden and locked, the pointer stays put while drags go on without limit.
   void HideMouseCursor(bool hide = true, bool lock = true);
+  // The same for the rest of a press that turns something. Fingers have no pointer.
+  void HoldPointer(const IMouseMod& mod) {
+    if (!mod.IsTouch()) HideMouseCursor();
+  }
   using KeyHandlerFunc = std::function<bool(const IKeyPress& key, bool isUp)>;
   // One that wraps the last one is installed once, not by every layout: it would wrap itself.
   void SetKeyHandlerFunc(KeyHandlerFunc function) { mKeyHandler = std::move(function); }

@@ -43,7 +43,7 @@ void IGraphics::CreatePopupMenu(IControl& owner, IPopupMenu& menu, float x, floa
 void IGraphics::CreatePopupMenu(IControl& owner, IPopupMenu& menu, const IRECT& anchor, int valIdx) {
   Busy busy(*this);
   DismissMenu();
-  if (IsTextEntryActive()) mParts->floats.entry->CommitEdit();
+  if (IsTextEntryActive()) mParts->floats.entry->LeaveEdit();
   if (!mParts->floats.menu) AttachPopupMenuControl(14 / std::min(1.f, GetBackingPixelScale()));
 
   MenuOwner& state = mParts->menuOwner;
@@ -126,10 +126,10 @@ void IGraphics::CreateTextEntry(IControl& owner, const IText& text, const IRECT&
                                 int valIdx) {
   Busy busy(*this);
   AttachTextEntryControl();
-  if (IsTextEntryActive()) mParts->floats.entry->CommitEdit();
+  if (IsTextEntryActive()) mParts->floats.entry->LeaveEdit();
   DismissMenu();
   mParts->textOwner = {&owner, valIdx};
-  mParts->floats.entry->Open(bounds, text, str, owner.GetTextEntryLength());
+  mParts->floats.entry->Open(bounds, text, str, owner);
   PlatformGrabTextEntryFocus();
   owner.SetDirty(false);
 }

@@ -51,8 +51,8 @@ bool IGraphics::OnKeyDown(const IKeyPress& key) {
   Busy busy(*this);
   std::vector<IKeyPress>& held = mParts->heldKeys;
   const bool repeats =
-      std::any_of(held.begin(), held.end(), [&](const IKeyPress& k) { return k.VK == key.VK; });
-  if (!repeats && key.VK != 0) held.push_back(key);
+      std::any_of(held.begin(), held.end(), [&](const IKeyPress& k) { return k.IsSameKey(key); });
+  if (!repeats && (key.VK != 0 || key.place > 0)) held.push_back(key);
 
   const float x = mParts->pointer.X(), y = mParts->pointer.Y();
   if (IsTextEntryActive()) return mParts->floats.entry->OnKeyDown(x, y, key);
@@ -60,6 +60,7 @@ bool IGraphics::OnKeyDown(const IKeyPress& key) {
     DismissMenu();
     return true;
   }
+  if (IsMenuOpen() && mParts->floats.menu->OnKeyDown(x, y, key)) return true;
   if (IsDialogOpen()) return mParts->floats.dialog->OnKeyDown(x, y, key);
   if (repeats) return true;  // a held key is one note and one command
   if (const KeyHandlerFunc handler = mKeyHandler; handler && handler(key, false)) return true;
@@ -73,7 +74,7 @@ bool IGraphics::OnKeyDown(const IKeyPress& key) {
 // Releases reach the handler whatever is open: letters play notes.
 bool IGraphics::OnKeyUp(const IKeyPress& key) {
   Busy busy(*this);
-  std::erase_if(mParts->heldKeys, [&](const IKeyPress& k) { return k.VK == key.VK; });
+  std::erase_if(mParts->heldKeys, [&](const IKeyPress& k) { return k.IsSameKey(key); });
   const KeyHandlerFunc handler = mKeyHandler;
   return handler && handler(key, true);
 }
@@ -113,6 +114,10 @@ IControl* IGraphics::GetCapturedControl(uint64_t touch) const {
 
 bool IGraphics::ControlIsCaptured() const {
   return mParts->pointer.AnyCaptured();
+}
+
+bool IGraphics::IsPull(uint64_t touch) const {
+  return mParts->pointer.IsPull(touch);
 }
 
 void IGraphics::ReleaseMouseCapture() {

@@ -35,6 +35,13 @@ bool HeadlessWindow::SetFullScreen(bool on) {
 }
 
 void HeadlessWindow::HideCursor(bool hide, bool lock) {
+  if (lock && !cursorLocked) {
+    mHeldX = mX;
+    mHeldY = mY;
+  } else if (!lock && cursorLocked) {  // it is back where it was
+    mX = mHeldX;
+    mY = mHeldY;
+  }
   cursorHidden = hide;
   cursorLocked = lock;
 }
@@ -64,7 +71,7 @@ void HeadlessWindow::Press(float x, float y, IMouseMod mod) {
 
 void HeadlessWindow::Release(IMouseMod mod) {
   const float s = mGraphics->GetBackingPixelScale();
-  mGraphics->OnMouseUp(mX * s, mY * s, mod);
+  mGraphics->OnMouseUp((cursorLocked ? mHeldX : mX) * s, (cursorLocked ? mHeldY : mY) * s, mod);
 }
 
 void HeadlessWindow::Click(float x, float y, IMouseMod mod) {

@@ -31,6 +31,7 @@ class HeadlessWindow : public IWindow {
   // What was asked of the window.
   Surface shown;
   std::string clipboard;
+  std::string keyboard = "ABCDEFGHIJKLMNOPQRSTUVWXYZ";  // what is printed in the places of these letters
   std::vector<std::string> openedWithDesktop;
   ECursor cursor = ECursor::Arrow;
   bool cursorHidden = false, cursorLocked = false;
@@ -45,6 +46,7 @@ class HeadlessWindow : public IWindow {
   bool SetFullScreen(bool on) override;
   void SetCursor(ECursor c) override { cursor = c; }
   void HideCursor(bool hide, bool lock) override;
+  std::string LetterAt(char place) const override { return {keyboard[static_cast<size_t>(place - 'A')]}; }
   std::string GetClipboardText() override { return clipboard; }
   void SetClipboardText(const std::string& text) override { clipboard = text; }
   void StartTextInput(const PixelRect&) override { takesText = true; }
@@ -54,7 +56,8 @@ class HeadlessWindow : public IWindow {
  private:
   IGraphics* mGraphics = nullptr;
   double mNow = 1000;
-  float mX = 0, mY = 0;
+  float mX = 0, mY = 0;          // of the hand
+  float mHeldX = 0, mHeldY = 0;  // of the pointer while it is locked
   bool mOpen = false;
 };
 

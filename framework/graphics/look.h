@@ -35,6 +35,7 @@ inline constexpr IColor kKnobRim{255, 92, 98, 118};
 inline constexpr IColor kKnobCapTop{255, 60, 64, 80};
 inline constexpr IColor kKnobCapBottom{255, 30, 32, 42};
 inline constexpr IColor kTrack{255, 14, 16, 24};
+inline constexpr IColor kKnobTrack{36, 255, 255, 255};  // the unlit part shows where the way ends
 inline constexpr IColor kPointer{255, 222, 226, 236};
 
 // Keys.

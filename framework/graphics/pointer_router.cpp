@@ -10,7 +10,9 @@ namespace {
 
 constexpr double kDoubleClickSeconds = 0.451;  // from press to press
 constexpr float kDoubleClickReach = 35;
-constexpr float kDoubleClickSlack = 10;  // further, and the first press was a drag
+constexpr float kClickSlack = 3, kFingerSlack = 10;  // further, and a press is a pull
+constexpr double kFingersApart = 0.09;               // seconds in which a second finger may still come
+constexpr double kWheelPause = 0.3;                  // after that, another turn begins
 
 float Distance(float x1, float y1, float x2, float y2) {
   return std::hypot(x2 - x1, y2 - y1);
@@ -34,6 +36,11 @@ IControl* PointerRouter::Captured(uint64_t touch) const {
 
 bool PointerRouter::AnyCaptured() const {
   return std::any_of(mPresses.begin(), mPresses.end(), [](const Press& press) { return press.control; });
+}
+
+bool PointerRouter::IsPull(uint64_t touch) const {
+  return std::any_of(mPresses.begin(), mPresses.end(),
+                     [touch](const Press& press) { return press.touch == touch && press.pulls; });
 }
 
 bool PointerRouter::Captures(const IControl* control) const {
@@ -98,15 +105,36 @@ void PointerRouter::Down(float x, float y, const IMouseMod& mod) {
     press->swallowed = true;
     return;
   }
+  press->time = mGraphics.Now();
+  press->isSecond = IsSecondOfTwo(control, x, y, mod) && !control->GetDblAsSingleClick();
+  press->waits = mod.IsTouch() && control->OnTwoFingers(0, 0);
+  if (!press->waits) Begin(*press);
+}
+
+void PointerRouter::Begin(Press& begun) {
+  begun.waits = false;
+  const uint64_t touch = begun.touch;
+  IControl* control = begun.control;
+  if (!control) return;  // gone meanwhile
   EditGesture edit(*control);
-  press = PressOf(mod.touch);
+  Press* press = PressOf(touch);
   if (!press || press->control != control) return;  // the plug-in changed its mind
   press->edit = std::move(edit);
-  if (IsSecondOfTwo(control, x, y, mod) && !control->GetDblAsSingleClick()) {
+  const float x = press->x - press->wayX, y = press->y - press->wayY;
+  const IMouseMod mod = press->mod;
+  if (press->isSecond) {
     control->OnMouseDblClick(x, y, mod);
   } else {
     control->OnMouseDown(x, y, mod);
   }
+}
+
+void PointerRouter::Tick() {
+  const double now = mGraphics.Now();
+  const auto isDue = [now](const Press& press) { return press.waits && now - press.time >= kFingersApart; };
+  for (auto at = mPresses.begin();
+       (at = std::find_if(mPresses.begin(), mPresses.end(), isDue)) != mPresses.end();)
+    Begin(*at);
 }
 
 // When a press is given up, a menu that it opened hears the rest. Other controls would take its way for a
@@ -119,10 +147,22 @@ IControl* PointerRouter::Listener(const Press& press, float x, float y) const {
 
 void PointerRouter::Drag(Press& press, float x, float y, float dX, float dY, const IMouseMod& mod) {
   if (press.swallowed) return;
-  press.wayX += dX;  // a locked pointer moves without changing its place
-  press.wayY += dY;
-  if (std::hypot(press.wayX, press.wayY) > kDoubleClickSlack) mLast.dragged = true;
-  if (IControl* control = Listener(press, x, y)) control->OnMouseDrag(x, y, dX, dY, mod);
+  const uint64_t touch = press.touch;
+  if (!press.pulls) {
+    press.wayX += dX;
+    press.wayY += dY;
+    // What is played, and the menu that a long press has opened, hear every movement.
+    const bool hearsAll = !press.control || press.control->IsKeyboardControl();
+    const float slack = hearsAll ? 0 : mod.IsTouch() ? kFingerSlack : kClickSlack;
+    if (std::hypot(press.wayX, press.wayY) <= slack) return;
+    press.pulls = mLast.dragged = true;
+    dX = press.wayX;
+    dY = press.wayY;
+    if (press.waits) Begin(press);
+  }
+  const Press* pulled = PressOf(touch);
+  if (!pulled || pulled->swallowed) return;
+  if (IControl* control = Listener(*pulled, x, y)) control->OnMouseDrag(x, y, dX, dY, mod);
 }
 
 void PointerRouter::Move(float x, float y, const IMouseMod& mod) {
@@ -176,7 +216,11 @@ void PointerRouter::End(Press& ending, bool cancelled, float x, float y, const I
     mPinch.control = nullptr;
   }
   Press* press = PressOf(touch);
-  if (press && !press->swallowed) {
+  if (press && press->waits && !cancelled) {
+    Begin(*press);
+    press = PressOf(touch);
+  }
+  if (press && !press->swallowed && !press->waits) {
     if (!cancelled) {
       if (IControl* control = Listener(*press, x, y)) control->OnMouseUp(x, y, mod);
     } else if (press->control) {
@@ -211,8 +255,15 @@ void PointerRouter::Leave() {
 }
 
 void PointerRouter::Wheel(float x, float y, const IMouseMod& mod, float delta) {
-  // Also a disabled one may pass it on to what scrolls.
-  if (IControl* control = Find(x, y, 0)) control->OnMouseWheel(x, y, mod, delta);
+  IControl* control = Find(x, y, 0);  // also a disabled one may pass it on to what scrolls
+  const FloatingControls& floats = mGraphics.mParts->floats;
+  const double now = mGraphics.Now();
+  // What began as scrolling turns nothing that comes under the pointer.
+  const bool goesOn = mWheel.control && now - mWheel.time < kWheelPause && !floats.Holds(control) &&
+                      !floats.Holds(mWheel.control);
+  if (!goesOn) mWheel.control = control;
+  mWheel.time = now;
+  if (mWheel.control) mWheel.control->OnMouseWheel(x, y, mod, delta);
 }
 
 // Keyboards keep their fingers, or notes would hang.
@@ -231,6 +282,7 @@ void PointerRouter::Forget(IControl* control) {
   if (mHovered == control) mHovered = nullptr;
   if (mLast.control == control) mLast = {};
   if (mPinch.control == control) mPinch.control = nullptr;
+  if (mWheel.control == control) mWheel.control = nullptr;
   for (size_t i = 0; i < mPresses.size(); ++i) {
     if (mPresses[i].pressed != control) continue;
     mPresses[i].control = mPresses[i].pressed = nullptr;
@@ -248,23 +300,39 @@ std::optional<EditGesture> PointerRouter::TakeEdit(IControl* control) {
   return std::nullopt;
 }
 
-// --- Pinch: two fingers on a control that wants gestures
+// --- Two fingers: they pinch a control that wants gestures, or pull what scrolls
+
+// Only while the first one has done nothing yet: two hands may turn two knobs.
+IControl* PointerRouter::ScrolledByTwo(const Press& first, const IMouseMod& mod, float x, float y) const {
+  const IControl* second = Find(x, y, mod.touch);
+  const bool can = first.control && !first.pulls && second && !mGraphics.mParts->floats.Holds(second) &&
+                   first.control->OnTwoFingers(0, 0) && const_cast<IControl*>(second)->OnTwoFingers(0, 0);
+  return can ? first.control : nullptr;
+}
 
 bool PointerRouter::BeginPinch(const IMouseMod& mod, float x, float y) {
-  if (!mWantsPinches || mPinch.control) return false;
+  if (mPinch.control) return false;
   Press* first = nullptr;
   for (Press& press : mPresses) {
     if (press.touch != 0) first = &press;
   }
   if (!first) return false;
-  IControl* control = Find((first->x + x) / 2, (first->y + y) / 2, mod.touch);
-  if (!control || !control->GetWantsGestures()) return false;
+  IControl* control = mWantsPinches ? Find((first->x + x) / 2, (first->y + y) / 2, mod.touch) : nullptr;
+  const bool scrolls = !control || !control->GetWantsGestures();
+  if (scrolls) control = ScrolledByTwo(*first, mod, x, y);
+  if (!control) return false;
 
   const uint64_t firstTouch = first->touch;
   mPresses.push_back({.touch = mod.touch, .x = x, .y = y, .mod = mod, .swallowed = true});
   first = PressOf(firstTouch);
-  mPinch = {control, firstTouch,     mod.touch, std::max(Distance(first->x, first->y, x, y), 1.f),
-            1,       mGraphics.Now()};
+  mPinch = {.control = control,
+            .first = firstTouch,
+            .second = mod.touch,
+            .distance = std::max(Distance(first->x, first->y, x, y), 1.f),
+            .time = mGraphics.Now(),
+            .scrolls = scrolls,
+            .midX = (first->x + x) / 2,
+            .midY = (first->y + y) / 2};
   if (!ContinuePinch(EGestureState::Began)) {
     mPinch.control = nullptr;
     mPresses.pop_back();
@@ -275,8 +343,9 @@ bool PointerRouter::BeginPinch(const IMouseMod& mod, float x, float y) {
   if (first && !first->swallowed) {
     IControl* pressed = std::exchange(first->control, nullptr);
     first->swallowed = true;
+    mLast = {};
     EditGesture edit = std::move(first->edit);
-    if (pressed) pressed->OnTouchCancelled(first->x, first->y, first->mod);
+    if (pressed && !first->waits) pressed->OnTouchCancelled(first->x, first->y, first->mod);
     edit.End();
   }
   return true;
@@ -285,6 +354,11 @@ bool PointerRouter::BeginPinch(const IMouseMod& mod, float x, float y) {
 bool PointerRouter::ContinuePinch(EGestureState state) {
   const Press *a = PressOf(mPinch.first), *b = PressOf(mPinch.second);
   if (!a || !b || !mPinch.control) return false;
+  if (mPinch.scrolls) {
+    const float midX = (a->x + b->x) / 2, midY = (a->y + b->y) / 2;
+    const float dX = midX - std::exchange(mPinch.midX, midX), dY = midY - std::exchange(mPinch.midY, midY);
+    return mPinch.control->OnTwoFingers(dX, dY);
+  }
   const float distance = std::max(Distance(a->x, a->y, b->x, b->y), 1.f);
   const double now = mGraphics.Now();
   IGestureInfo info;

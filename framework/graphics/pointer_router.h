@@ -11,7 +11,8 @@ namespace iplug::igraphics {
 class IGraphics;
 
 // Decides which control hears of the mouse and of every finger: who was pressed keeps its pointer until the
-// release. Positions are UI units.
+// release. A press that hardly moves is a click, and nobody hears of that trembling. Once it goes further, it
+// is a pull, and its whole way counts. Positions are UI units.
 class PointerRouter {
  public:
   explicit PointerRouter(IGraphics& graphics) : mGraphics(graphics) {}
@@ -25,12 +26,14 @@ class PointerRouter {
   void Cancel(uint64_t touch);
   void CancelAll();
   void CancelEdits();  // only presses that change a parameter
+  void Tick();         // before every frame
 
   // Who would get an event there: the captured control, then what floats, then the topmost control.
   IControl* Find(float x, float y, uint64_t touch) const;
   IControl* Capture(float x, float y, uint64_t touch);  // null: nobody is there, or it has a finger already
   IControl* Captured(uint64_t touch) const;
   bool AnyCaptured() const;
+  bool IsPull(uint64_t touch) const;  // also while its release is told
   bool Captures(const IControl* control) const;
   void ReleaseCaptures();
   void Pass(IControl& control);  // the mouse's press, from whoever has it
@@ -53,6 +56,10 @@ class PointerRouter {
     float x = 0, y = 0;        // last position
     float wayX = 0, wayY = 0;  // since the press
     IMouseMod mod;
+    double time = 0;
+    bool pulls = false;
+    bool isSecond = false;   // of a double click
+    bool waits = false;      // for another finger: nobody has heard of it yet
     bool swallowed = false;  // nobody hears of it
   };
   struct LastPress {
@@ -67,21 +74,30 @@ class PointerRouter {
     uint64_t first = 0, second = 0;
     float distance = 0, scale = 1;
     double time = 0;
+    bool scrolls = false;  // no pinch: they pull what lies below them
+    float midX = 0, midY = 0;
+  };
+  struct WheelTurn {  // events that come one after the other
+    IControl* control = nullptr;
+    double time = 0;
   };
 
   Press* PressOf(uint64_t touch);
   IControl* Listener(const Press& press, float x, float y) const;
   bool IsSecondOfTwo(const IControl* control, float x, float y, const IMouseMod& mod);
+  void Begin(Press& press);
   void End(Press& press, bool cancelled, float x, float y, const IMouseMod& mod);
   void Drag(Press& press, float x, float y, float dX, float dY, const IMouseMod& mod);
   void Hover(float x, float y, const IMouseMod& mod);
   bool BeginPinch(const IMouseMod& mod, float x, float y);
+  IControl* ScrolledByTwo(const Press& first, const IMouseMod& mod, float x, float y) const;
   bool ContinuePinch(EGestureState state);
 
   IGraphics& mGraphics;
   std::vector<Press> mPresses;
   LastPress mLast;
   Pinch mPinch;
+  WheelTurn mWheel;
   IControl* mHovered = nullptr;
   float mX = -1, mY = -1;
   bool mWantsPinches = false;

@@ -31,12 +31,15 @@ class IWindow {
   };
   // The most that the window's inside can measure on its screen, in pixels; 0 when nobody knows.
   virtual Room RoomOnScreen() const { return {}; }
+  virtual float DesktopFactor() const { return 1; }  // how much larger than usual everything is drawn there
   // The window hears of its new size as of any other. False when it isn't in full screen now.
   virtual bool SetFullScreen(bool on) { return false; }
 
   virtual void SetCursor(ECursor cursor) {}
   // While locked, the pointer stays where it is, and its movements keep coming without limit.
   virtual void HideCursor(bool hide, bool lock) {}
+  // What is printed on the key that lies in the place of this letter; empty when it has no letter.
+  virtual std::string LetterAt(char place) const { return {place}; }
   virtual std::string GetClipboardText() { return {}; }
   virtual void SetClipboardText(const std::string& text) {}
   // Between these, typing arrives as text: an input method may take part. Both may be called repeatedly.

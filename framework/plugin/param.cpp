@@ -173,8 +173,10 @@ std::optional<double> IParam::StringToValue(std::string_view text) const {
     if (EqualIgnoringCase(text, (*mTexts)[i])) return mMin + i;
   }
   if (!text.empty() && text.front() == '+') text.remove_prefix(1);
+  std::string number(text);  // with a comma it is one too
+  std::replace(number.begin(), number.end(), ',', '.');
   double value = 0.0;
-  const auto result = std::from_chars(text.data(), text.data() + text.size(), value);
+  const auto result = std::from_chars(number.data(), number.data() + number.size(), value);
   if (result.ec != std::errc{} || !std::isfinite(value)) return std::nullopt;
   return Constrain(value);
 }

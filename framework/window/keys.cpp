@@ -1,6 +1,10 @@
 #include "framework/window/keys.h"
 
 #include <SDL.h>
+#include <locale.h>
+#include <wctype.h>
+
+#include "framework/graphics/utf8.h"
 
 namespace iplug::igraphics {
 namespace {
@@ -53,11 +57,26 @@ int VirtualKeyOf(SDL_Keycode key) {
   }
 }
 
+// Capitals of all alphabets, whatever the user's language.
+wint_t Capital(wint_t letter) {
+  static const locale_t kAnyLanguage = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+  return kAnyLanguage ? towupper_l(letter, kAnyLanguage) : letter;
+}
+
 }  // namespace
+
+std::string LetterAtPlace(char place) {
+  const SDL_Keycode key = SDL_GetKeyFromScancode(static_cast<SDL_Scancode>(SDL_SCANCODE_A + (place - 'A')));
+  std::string letter;
+  if (key > ' ' && !(key & SDLK_SCANCODE_MASK)) AppendCharacter(letter, Capital(static_cast<wint_t>(key)));
+  return letter;
+}
 
 IKeyPress KeyPressOf(const SDL_Keysym& key, bool textComesItself) {
   IKeyPress press;
   press.VK = VirtualKeyOf(LatinKeyOf(key));
+  const bool isLetter = key.scancode >= SDL_SCANCODE_A && key.scancode <= SDL_SCANCODE_Z;
+  press.place = isLetter ? 'A' + (key.scancode - SDL_SCANCODE_A) : 0;
   press.S = key.mod & KMOD_SHIFT;
   press.C = key.mod & KMOD_CTRL;
   press.A = key.mod & KMOD_LALT;  // the right one writes characters

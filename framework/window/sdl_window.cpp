@@ -36,6 +36,19 @@ IMouseMod Modifiers() {
   return {.S = (keys & KMOD_SHIFT) != 0, .C = (keys & KMOD_CTRL) != 0, .A = (keys & KMOD_LALT) != 0};
 }
 
+// Of the window's inside, what lies on its screen.
+PixelRect VisiblePart(SDL_Window* window) {
+  int left = 0, top = 0, width = 0, height = 0;
+  SDL_GetWindowPosition(window, &left, &top);
+  SDL_GetWindowSize(window, &width, &height);
+  SDL_Rect screen{};
+  if (SDL_GetDisplayBounds(std::max(0, SDL_GetWindowDisplayIndex(window)), &screen) != 0)
+    return {0, 0, width, height};
+  const PixelRect whole{screen.x - left, screen.y - top, screen.x - left + screen.w,
+                        screen.y - top + screen.h};
+  return PixelRect{0, 0, width, height}.Intersection(whole);
+}
+
 uint32_t WindowOf(const SDL_Event& event) {
   switch (event.type) {
     case SDL_WINDOWEVENT:
@@ -148,6 +161,22 @@ IWindow::Room SdlWindow::RoomOnScreen() const {
   return room;
 }
 
+float SdlWindow::DesktopFactor() const {
+  return GetDesktopFactor();
+}
+
+// In the part of the screen that panels leave free, title bar included. That is known when the window is
+// there.
+void SdlWindow::Centre() {
+  SDL_Rect free{};
+  int top = 0, left = 0, bottom = 0, right = 0, width = 0, height = 0;
+  if (SDL_GetDisplayUsableBounds(std::max(0, SDL_GetWindowDisplayIndex(mWindow)), &free) != 0) return;
+  SDL_GetWindowBordersSize(mWindow, &top, &left, &bottom, &right);
+  SDL_GetWindowSize(mWindow, &width, &height);
+  SDL_SetWindowPosition(mWindow, free.x + left + std::max(0, free.w - left - right - width) / 2,
+                        free.y + top + std::max(0, free.h - top - bottom - height) / 2);
+}
+
 bool SdlWindow::SetFullScreen(bool on) {
   int width = 0, height = 0;
   return SetPlatformWindowFullScreen(mWindow, on, width, height, 1) && on;
@@ -176,12 +205,13 @@ void SdlWindow::SetCursor(ECursor cursor) {
 
 void SdlWindow::HideCursor(bool hide, bool lock) {
   if (!mWindow) return;
-  if (lock && !mLocked) SDL_GetMouseState(&mLockedX, &mLockedY);
-  if (lock != mLocked) {
-    SDL_SetRelativeMouseMode(lock ? SDL_TRUE : SDL_FALSE);
-    if (!lock) SDL_WarpMouseInWindow(mWindow, mLockedX, mLockedY);
-    mLocked = lock;
+  if (lock && !mLocked) {
+    mLockedAt = mPointer;
+    mHeld.Begin(mPointer, VisiblePart(mWindow));
+  } else if (!lock && mLocked) {
+    SDL_WarpMouseInWindow(mWindow, mLockedAt.x, mLockedAt.y);
   }
+  mLocked = lock;
   SDL_ShowCursor(hide ? SDL_DISABLE : SDL_ENABLE);
 }
 
@@ -189,12 +219,16 @@ void SdlWindow::OnMouseMotion(const SDL_Event& event) {
   IMouseMod mod = Modifiers();
   mod.L = event.motion.state & SDL_BUTTON_LMASK;
   mod.R = event.motion.state & SDL_BUTTON_RMASK;
-  if (mLocked) {
-    mGraphics->OnMouseMoveBy(static_cast<float>(event.motion.xrel), static_cast<float>(event.motion.yrel),
-                             mod);
-  } else {
-    mGraphics->OnMouseMove(static_cast<float>(event.motion.x), static_cast<float>(event.motion.y), mod);
+  mPointer = {event.motion.x, event.motion.y};
+  if (!mLocked)
+    return mGraphics->OnMouseMove(static_cast<float>(mPointer.x), static_cast<float>(mPointer.y), mod);
+  const HeldPointer::Spot way = mHeld.Move(mPointer);
+  if (const auto middle = mHeld.WhereToPut()) {
+    mHeld.OnPut(*middle);
+    SDL_WarpMouseInWindow(mWindow, middle->x, middle->y);
   }
+  if (way.x != 0 || way.y != 0)
+    mGraphics->OnMouseMoveBy(static_cast<float>(way.x), static_cast<float>(way.y), mod);
 }
 
 void SdlWindow::OnFinger(const SDL_Event& event) {
@@ -214,6 +248,10 @@ void SdlWindow::OnFinger(const SDL_Event& event) {
 }
 
 // --- Text and files
+
+std::string SdlWindow::LetterAt(char place) const {
+  return LetterAtPlace(place);
+}
 
 std::string SdlWindow::GetClipboardText() {
   char* text = SDL_GetClipboardText();
@@ -287,6 +325,9 @@ void SdlWindow::OnWindowEvent(const SDL_Event& event) {
       mGraphics->OnWindowResized(event.window.data1, event.window.data2);
       break;
     case SDL_WINDOWEVENT_EXPOSED: {
+      const bool isFull =
+          SDL_GetWindowFlags(mWindow) & (SDL_WINDOW_FULLSCREEN_DESKTOP | SDL_WINDOW_MAXIMIZED);
+      if (!std::exchange(mIsPlaced, true) && !isFull) Centre();
       const PixelRect whole = mGraphics->Picture().Bounds();
       Show(mGraphics->Picture(), {&whole, 1});
       break;
@@ -318,8 +359,9 @@ void SdlWindow::OnEvent(const SDL_Event& event) {
       IMouseMod mod = Modifiers();
       mod.L = event.button.button == SDL_BUTTON_LEFT;
       mod.R = !mod.L;
-      const float x = static_cast<float>(mLocked ? mLockedX : event.button.x);
-      const float y = static_cast<float>(mLocked ? mLockedY : event.button.y);
+      if (!mLocked) mPointer = {event.button.x, event.button.y};
+      const HeldPointer::Spot at = mLocked ? mLockedAt : mPointer;
+      const float x = static_cast<float>(at.x), y = static_cast<float>(at.y);
       if (event.type == SDL_MOUSEBUTTONDOWN) {
         mGraphics->OnMouseDown(x, y, mod);
       } else {

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "framework/graphics/graphics.h"
+#include "framework/window/held_pointer.h"
 
 struct SDL_Cursor;
 struct SDL_Window;
@@ -35,9 +36,11 @@ class SdlWindow : public IWindow {
   void Show(const Surface& picture, std::span<const PixelRect> parts) override;
   void Resize(int width, int height) override;
   Room RoomOnScreen() const override;
+  float DesktopFactor() const override;
   bool SetFullScreen(bool on) override;
   void SetCursor(ECursor cursor) override;
   void HideCursor(bool hide, bool lock) override;
+  std::string LetterAt(char place) const override;
   std::string GetClipboardText() override;
   void SetClipboardText(const std::string& text) override;
   void StartTextInput(const PixelRect& where) override;
@@ -46,6 +49,7 @@ class SdlWindow : public IWindow {
 
  private:
   void LimitSize();
+  void Centre();
   void OnWindowEvent(const SDL_Event& event);
   void OnMouseMotion(const SDL_Event& event);
   void OnFinger(const SDL_Event& event);
@@ -58,13 +62,16 @@ class SdlWindow : public IWindow {
   std::map<ECursor, SDL_Cursor*> mCursors;
   ECursor mCursor = ECursor::Arrow;
   std::vector<std::string> mDropped;
-  int mLockedX = 0, mLockedY = 0;  // where the pointer was when it was locked
+  HeldPointer::Spot mPointer;  // as the last event told
+  HeldPointer::Spot mLockedAt;
+  HeldPointer mHeld;  // while it is locked
   bool mLocked = false;
   bool mTakesText = false;
   // A key that was pressed before a text field opened is still a note: it doesn't type when it repeats.
   std::bitset<512> mPlayed;
   bool mRepeatsNote = false;
   bool mWantsToClose = false;
+  bool mIsPlaced = false;
 };
 
 }  // namespace iplug::igraphics

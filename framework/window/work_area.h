@@ -15,6 +15,9 @@ ScreenPart UsableArea(ScreenPart free, ScreenPart whole, int titleBar, float fac
 // The usable size of the screen that shows the view, times the factor.
 void GetMonitorWorkArea(void* view, float factor, int& width, int& height);
 
+// How much larger than usual this desktop draws everything, 1 to 2.
+float GetDesktopFactor();
+
 // Returns the screen's size times `scale`; false when there is no window to switch.
 bool SetPlatformWindowFullScreen(void* view, bool on, int& width, int& height, float scale);
 

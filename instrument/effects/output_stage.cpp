@@ -29,7 +29,7 @@ double OutputStage::DCBlocker::Next(int channel, double in) {
   Memory& last = memory[channel];
   last.out = in - last.in + keep * last.out;
   last.in = in;
-  if (!std::isfinite(last.out)) last = {};
+  if (!std::isfinite(last.out) || (in == 0 && std::fabs(last.out) < 1e-12)) last = {};
   return last.out;
 }
 

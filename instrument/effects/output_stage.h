@@ -13,6 +13,8 @@ class OutputStage {
 
   // "Master Vol", then whatever doesn't move is taken out.
   void Process(double* left, double* right, int frames);
+  // Whether it would leave silence as it is.
+  bool Rests() const { return !mVolume.Moving() && mChange >= 1 && mNow.Rests(); }
   // Leaves nothing that could harm a device or an ear.
   static void Guard(double* left, double* right, int frames);
 
@@ -22,9 +24,11 @@ class OutputStage {
     double hz = 30, keep = 1;
     struct Memory {
       double in = 0, out = 0;
+      bool Rests() const { return in == 0 && out == 0; }
     } memory[2];
 
     double Next(int channel, double in);
+    bool Rests() const { return !on || (memory[0].Rests() && memory[1].Rests()); }
   };
   void BlockDC(double* const* rows, int frames);
 

@@ -57,6 +57,7 @@ struct FakePresets : PresetHost {
     Did("import " + its);
     Rescan();
   }
+  int CountIn(const std::string&) const override { return 3; }
   void Export(const std::string& its) override { Did("export " + its); }
   void ExportSamples() override { Did("export samples"); }
   void ExportAll(const std::string& archive) override { Did("export all to " + archive); }
@@ -160,7 +161,8 @@ TEST_F(Presets, SaveReplacesNobodyElsesFileUnasked) {
   presets.done.clear();
   Press(PresetAction::kSave);
   ASSERT_TRUE(Asks()) << "the user's own piano would be gone";
-  Answer("No");
+  host.Window().Key(kVK_RETURN);  // answers harmlessly
+  EXPECT_FALSE(Asks());
   EXPECT_EQ(presets.done, "");
 }
 
@@ -196,6 +198,11 @@ TEST_F(Presets, TypedNamesAreTakenWithoutTheMarkForChanges) {
   Press(PresetAction::kSaveAs);
   host.Window().Key(kVK_ESCAPE);
   EXPECT_EQ(presets.done, "") << "who leaves the field wants nothing";
+  Press(PresetAction::kSaveAs);
+  host.Window().Type("Half typ");
+  host.Window().Click(700, 500);
+  EXPECT_FALSE(host.Graphics()->IsTextEntryActive());
+  EXPECT_EQ(presets.done, "") << "nor does who goes elsewhere";
 }
 
 TEST_F(Presets, DeletingAsksAndNeedsAFile) {
@@ -232,7 +239,7 @@ TEST_F(Presets, TheBrowserLoadsFactoryPresetsAndLetsTheOthersBeDeletedToo) {
     host.Window().Click(*display);
     for (const char* text : each.way) {
       const IRECT item = Item(text);
-      host.Window().MoveTo(item.MidX(), item.MidY());
+      host.Window().MoveTo(item.R - 12, item.MidY());  // what can be done with it opens at its arrow
       host.Window().Advance(0.05);
       if (text == each.way.back()) host.Window().Click(item.MidX(), item.MidY());
     }

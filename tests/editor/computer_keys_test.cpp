@@ -23,6 +23,16 @@ TEST_F(ComputerKeysTest, AKeyEndsTheNoteThatItStarted) {
   EXPECT_EQ(keys.played, "+48:127 +64:127 -48 -64 +62:127 ");
 }
 
+// On a French keyboard Q is printed where A lies on others, and a Dvorak one has a comma for W.
+TEST_F(ComputerKeysTest, KeysPlayByTheirPlaces) {
+  letters.Press({.VK = 'Q', .place = 'A'});
+  letters.Press({.VK = 0, .utf8 = ",", .place = 'W'});
+  letters.Press({.VK = 'S', .place = 0});  // beside the letters
+  EXPECT_EQ(keys.Played(), "+48:127 +49:127 ");
+  letters.Press({.VK = iplug::kVK_UP, .place = 0});
+  EXPECT_EQ(keys.range.letters, 60);
+}
+
 TEST_F(ComputerKeysTest, TwoKeysOnOneNotePlayItOnceAndHoldItBoth) {
   letters.Press({'S'});
   keys.scaleShift = 1;

@@ -17,6 +17,7 @@ TEST(Fields, TypedValuesAreKeptInTheirRangeAndOtherTextChangesNothing) {
       {9988, GlobalParam::kPolyphony, "200", 128},  {9988, GlobalParam::kPolyphony, "many", 128},
       {9988, GlobalParam::kPolyphony, "0", 1},      {9988, GlobalParam::kPolyphony, "", 1},
       {9989, GlobalParam::kTune, "432.1", 432.1},   {9989, GlobalParam::kTune, "high", 432.1},
+      {9989, GlobalParam::kTune, "441,5", 441.5},   {9989, GlobalParam::kTune, "432.1", 432.1},
       {9989, GlobalParam::kTune, "1e999", 432.1},   {9968, GlobalParam::kMasterSwing, "30", 30},
       {9968, GlobalParam::kMasterSwing, "nan", 30},
   };

@@ -19,11 +19,14 @@ KeyRange Resized(KeyRange range, int octaves) {
   return range;
 }
 
-TEST(KeyRange, ShowsOctavesAboutTheSameMiddle) {
+TEST(KeyRange, KeepsTheLettersInSightWhenItGetsSmaller) {
   EXPECT_EQ(Resized({0, 127, 48}, -1), (KeyRange{0, 119, 48}));
   EXPECT_EQ(Resized({0, 119, 48}, 1), (KeyRange{0, 127, 48}));
   EXPECT_EQ(Resized({48, 59, 48}, 1), (KeyRange{48, 71, 48}));
   EXPECT_EQ(Resized({48, 71, 60}, -1), (KeyRange{60, 71, 60}));
+  KeyRange range;
+  while (range.CanResize(-1)) range.Resize(-1);
+  EXPECT_EQ(range, (KeyRange{48, 59, 48}));
   EXPECT_FALSE((KeyRange{48, 59, 48}.CanResize(-1)));
   EXPECT_FALSE((KeyRange{0, 127, 48}.CanResize(1)));
 }

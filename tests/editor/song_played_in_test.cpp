@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "editor/open_window.h"
+
 #include "editor/song/midi_seq_overlay.h"
+#include "instrument/core/desks/song_desk.h"
 
 namespace editor {
 namespace {
@@ -17,8 +19,8 @@ class SongPlayedIn : public testing::Test {
     open.velmora.SetSampleRate(kRate);
     open.velmora.SetBlockSize(kFrames);
     open.velmora.OnReset();
-    open.velmora.SetMidiSeqTempo(120);
-    open.velmora.mSequencer.mPreCount = false;
+    open.velmora.Song().SetMidiSeqTempo(120);
+    open.velmora.Song().mSequencer.mPreCount = false;
     open.Window().Click(*open.Graphics().GetControlWithTag(9960));
     Play(0.1);
   }
@@ -43,7 +45,7 @@ class SongPlayedIn : public testing::Test {
     open.Window().Click(box.MidX(), box.MidY());
     Play(0.05);
   }
-  Project Song() { return open.velmora.GetMidiSequencerProject(); }
+  Project Song() { return open.velmora.Song().GetMidiSequencerProject(); }
 
   OpenVelmora open;
 };
@@ -51,12 +53,12 @@ class SongPlayedIn : public testing::Test {
 TEST_F(SongPlayedIn, KeysAndKnobsComeBackAsOneStep) {
   const int cutoff = BlockParamIndex(0, BlockParam::kCutoff);
   Click(SongButton::kRecord);
-  EXPECT_TRUE(open.velmora.mSequencer.transport.IsPlaying());
+  EXPECT_TRUE(open.velmora.Song().mSequencer.transport.IsPlaying());
   Strike(60, 0.4);
   Click(SongButton::kDone);  // it goes on without its editor
   EXPECT_TRUE(Editor().IsHidden());
   Strike(64, 0.4);
-  open.velmora.SetOscParamRecordActive(0, true);
+  open.velmora.Song().SetOscParamRecordActive(0, true);
   open.velmora.BeginInformHostOfParamChangeFromUI(cutoff);
   for (int i = 0; i < 10; ++i) {
     open.velmora.SendParameterValueFromUI(cutoff, 0.1 * i);
@@ -64,8 +66,8 @@ TEST_F(SongPlayedIn, KeysAndKnobsComeBackAsOneStep) {
   }
   open.velmora.EndInformHostOfParamChangeFromUI(cutoff);
   Play(0.5);
-  open.velmora.SetOscParamRecordActive(0, false);
-  open.velmora.SetMidiSequencerTransport(false, 0);
+  open.velmora.Song().SetOscParamRecordActive(0, false);
+  open.velmora.Song().SetMidiSequencerTransport(false, 0);
   Play(0.2);
 
   const Track track = Song().tracks[0];
@@ -75,16 +77,16 @@ TEST_F(SongPlayedIn, KeysAndKnobsComeBackAsOneStep) {
   ASSERT_EQ(track.envelopes.size(), 1u);
   EXPECT_EQ(track.envelopes[0].target, cutoff);
   EXPECT_GT(track.envelopes[0].points.size(), 1u);
-  EXPECT_FALSE(open.velmora.mSequencer.mSeqRecording);
+  EXPECT_FALSE(open.velmora.Song().mSequencer.mSeqRecording);
 
   for (int steps = 0; steps < 4 && !Song().tracks[0].items.empty(); ++steps) open.velmora.UndoParamChange();
   EXPECT_TRUE(Song().tracks[0].items.empty());
 }
 
 TEST_F(SongPlayedIn, ACountInLeadsToTheFirstNote) {
-  open.velmora.mSequencer.mPreCount = true;
+  open.velmora.Song().mSequencer.mPreCount = true;
   Click(SongButton::kRecord);
-  EXPECT_FALSE(open.velmora.mSequencer.transport.IsPlaying());
+  EXPECT_FALSE(open.velmora.Song().mSequencer.transport.IsPlaying());
   Play(1.9);
   Strike(60, 0.6);
   Play(0.5);

@@ -1,4 +1,7 @@
 #include "scenes.h"
+#include "instrument/core/desks/song_desk.h"
+
+#include "instrument/core/desks/song_desk.h"
 
 #include <cmath>
 #include <filesystem>
@@ -140,14 +143,14 @@ void Arrange(Velmora& velmora, HeadlessWindow& window) {
   song.regions = {{0, 8, "Intro"}, {8, 24, "Verse"}, {24, 32, "Out"}};
   song.loopStart = 8;
   song.loopEnd = 16;
-  velmora.UpdateMidiSequencerProject(song, 0);
-  velmora.GetAudioTrackSampleBuffer(sample);
+  velmora.Song().UpdateMidiSequencerProject(song, 0);
+  velmora.Song().GetAudioTrackSampleBuffer(sample);
   window.Click(*velmora.Graphics()->GetControlWithTag(9960));
   window.Advance(0.1);
   auto& editor = *static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961));
   editor::SongTools& tools = editor.Tools();
   const editor::RowPlace& row = *tools.places.Find(2);
-  velmora.SetMidiSequencerTransport(true, 9.5);
+  velmora.Song().SetMidiSequencerTransport(true, 9.5);
   Sound(velmora, 0.2);
   window.Click(tools.model.view.time.XOf(10.5), (row.top + row.bottom) / 2);
   tools.transport.PlayRegion(2);
@@ -176,7 +179,7 @@ void EditNotes(Velmora& velmora, HeadlessWindow& window) {
 // Automation below two rows: a curve with bends, and a lane that was just opened.
 void EditLanes(Velmora& velmora, HeadlessWindow& window) {
   Arrange(velmora, window);
-  velmora_seq::Project song = velmora.GetMidiSequencerProject();
+  velmora_seq::Project song = velmora.Song().GetMidiSequencerProject();
   velmora_seq::AutomationEnvelope lane{BlockParamIndex(0, BlockParam::kCutoff), "Cutoff"};
   for (int i = 0; i < 9; ++i)
     lane.points.push_back({.beat = 4.f * static_cast<float>(i),
@@ -184,7 +187,7 @@ void EditLanes(Velmora& velmora, HeadlessWindow& window) {
                            .curve = 0.12f * static_cast<float>(i) - 0.5f});
   song.tracks[0].envelopes = {lane};
   song.tracks[0].lanesShown = true;
-  velmora.UpdateMidiSequencerProject(song, velmora.mSequencer.mEditGeneration);
+  velmora.Song().UpdateMidiSequencerProject(song, velmora.Song().mSequencer.mEditGeneration);
   window.Advance(1);
   editor::SongTools& tools =
       static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961))->Tools();

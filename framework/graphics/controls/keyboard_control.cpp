@@ -93,10 +93,12 @@ IColor IVKeyboardControl::ColorOf(int note) const {
 void IVKeyboardControl::Draw(IGraphics& g) {
   g.PathClipRegion(mRECT);
   g.FillRect(mColors.frame, mRECT);
-  const float corner = mRoundedKeys ? 3 : 1.5f;
+  const float corner = mRoundedKeys ? 3 : 1.5f, pixel = 1 / g.Scale();
+  const auto edge = [&](float x) { return NearestPixel(x / pixel) * pixel; };  // or some lines would vanish
   for (int note = mLow; note <= mHigh; ++note) {
     if (IsBlack(note)) continue;
-    const IRECT key = GetKeyRECT(note), whole = {key.L + 0.5f, key.T - corner, key.R - 0.5f, key.B - 1};
+    const IRECT key = GetKeyRECT(note),
+                whole = {edge(key.L), key.T - corner, edge(key.R) - std::max(edge(1), pixel), key.B - 1};
     const IColor color = ColorOf(note);
     const bool pressed = IsKeyPressed(note);
     const IRECT top = {whole.L, whole.T, whole.R, whole.B - (pressed ? 1 : 3)};  // less of the front is seen

@@ -67,6 +67,7 @@ class IWheelControl : public IControl {
   void OnTouchCancelled(float x, float y, const IMouseMod& mod) override { OnMouseUp(x, y, mod); }
   void OnMidi(const IMidiMsg& msg) override;
   void Draw(IGraphics& g) override;
+  bool IsKeyboardControl() const override { return true; }
 
   int GetBendRange() const { return mBendRange; }  // in semitones
   void SetBendRange(int semitones) { mBendRange = semitones; }

@@ -14,7 +14,7 @@ class IPopupMenu;
 class Painter;
 
 // What every dialog has: a card in the middle of the darkened window, a headline and a row of buttons. Return
-// presses the main button, Escape the one that changes nothing.
+// presses the main button, which is bright, and Escape the one that changes nothing.
 class DialogControl : public IControl {
  public:
   struct Button {

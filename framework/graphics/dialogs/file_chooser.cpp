@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "framework/graphics/faces.h"
+#include "framework/graphics/fitted_text.h"
 #include "framework/graphics/utf8.h"
 
 namespace iplug::igraphics {
@@ -27,22 +28,6 @@ std::string SizeText(int64_t bytes) {
     std::snprintf(text, sizeof text, "%d MB", static_cast<int>((bytes + 500000) / 1000000));
   }
   return text;
-}
-
-// The text's end, since that tells more about a path.
-std::string FittedEnd(const Painter& g, const IText& style, const std::string& text, float width) {
-  if (g.TextWidth(style, text) <= width) return text;
-  int skip = 1;
-  const int count = CountCharacters(text);
-  while (skip < count && g.TextWidth(style, "..." + text.substr(BytePosition(text, skip))) > width) ++skip;
-  return "..." + text.substr(BytePosition(text, skip));
-}
-
-std::string FittedStart(const Painter& g, const IText& style, const std::string& text, float width) {
-  if (g.TextWidth(style, text) <= width) return text;
-  int keep = CountCharacters(text) - 1;
-  while (keep > 0 && g.TextWidth(style, text.substr(0, BytePosition(text, keep)) + "...") > width) --keep;
-  return text.substr(0, BytePosition(text, keep)) + "...";
 }
 
 void DrawFolderIcon(Painter& g, float x, float y, IColor c) {
@@ -87,7 +72,7 @@ void FileChooser::FindPlaces() {
 void FileChooser::AskToReplace(bool ask) {
   mAsksToReplace = ask;
   const char* action = mMode == EMode::Open ? "Open" : mMode == EMode::Save ? "Save" : "Choose";
-  SetButtons({{ask ? "Back" : "Cancel", false, true}, {ask ? "Replace" : action, true, false}});
+  SetButtons({{ask ? "Back" : "Cancel", ask, true}, {ask ? "Replace" : action, !ask, false}});
   UpdateButtons();
 }
 

@@ -22,11 +22,12 @@ MessageBox::MessageBox(const IGraphics& g, const std::string& text, const std::s
       mResults = {kOK};
       break;
     case kMB_OKCANCEL:
-      SetButtons({{"Cancel", false, true}, {"OK", true, false}});
+      SetButtons({{"Cancel", true, true}, {"OK", false, false}});
       mResults = {kCANCEL, kOK};
       break;
     case kMB_YESNO:
-      SetButtons({{"No", false, true}, {"Yes", true, false}});
+    case kMB_YESORNO:
+      SetButtons({{"No", type == kMB_YESNO, true}, {"Yes", type == kMB_YESORNO, false}});
       mResults = {kNO, kYES};
       break;
   }

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "framework/graphics/fitted_text.h"
 #include "framework/graphics/utf8.h"
 
 namespace iplug::igraphics {
@@ -137,7 +138,9 @@ void DrawMenuItem(Painter& g, const IText& text, IColor color, const IPopupMenu:
     g.DrawText({10, {255, 20, 20, 20}, kBoldFont}, badge->letter, r);
     room.L += kBadgeWidth + kBadgeGap;
   }
-  g.DrawText(text.WithColor(color).WithAlign(EAlign::Near), ShownText(item.GetText()), room);
+  if (item.GetSubmenu()) room.R -= kMenuMarkSpace / 2;
+  g.DrawText(text.WithColor(color).WithAlign(EAlign::Near),
+             FittedStart(g, text, ShownText(item.GetText()), room.W() + 0.5f), room);
 }
 
 }  // namespace iplug::igraphics

@@ -4,6 +4,7 @@
 
 #include "framework/graphics/geometry.h"
 #include "framework/graphics/popup_menu.h"
+#include "framework/graphics/scroll_view.h"
 
 namespace iplug::igraphics {
 
@@ -17,11 +18,16 @@ struct MenuLayout {
   bool callOut = false;       // with a tip that points at the anchor
   bool sparesAnchor = false;  // rather beside the anchor than over it, since it shows what the choice does
   IRECT panel;                // the first panel's place, if it is fixed
+  // The names in a folder fill the area beside it, in as many columns as fit. It opens at the item that is
+  // checked.
+  bool browses = false;
 };
 
-// One open menu: where it lies and which items its cells show. When more items than fit, titles at the top
-// stay, the others scroll, and arrows take the place of the first and last of them.
-struct MenuPanel {
+// One open menu: where it lies and which items its cells show. What doesn't fit scrolls, like a text in
+// columns: the end of one goes on at the top of the next. Titles at the top stay, and arrows cover the first
+// and the last row while there is more.
+class MenuPanel {
+ public:
   enum class EArrow { None, Up, Down };
   struct Cell {
     IRECT rect;
@@ -33,33 +39,34 @@ struct MenuPanel {
     float rowHeight = 20;
     float separatorHeight = 9;
     float padding = 4;  // between the panel's edge and its cells
+    float scale = 1;    // pixels for a unit
   };
 
   IPopupMenu* menu = nullptr;
   int parentItem = -1;  // the item of the panel before this one that opened it; -1 for the first
   IRECT rect;
-  std::vector<Cell> cells;
-  int highlighted = -1;  // among the cells
+  std::vector<Cell> cells;  // those in sight, fixed ones first and the lower arrow last
+  int highlighted = -1;     // the item
+  ScrollView scroll;        // of all columns as if they were one
 
   // Opens from `anchor`: the control for the first panel, the parent's cell for the others.
   void Place(const MenuLayout& layout, const Measure& measure, const IRECT& anchor, bool first);
-  bool Scrolls() const { return mSlots < menu->NItems(); }
-  void Scroll(int rows);
-  int MaxOffset() const { return std::max(0, menu->NItems() - mSlots); }
-  int Offset() const { return mOffset; }
-  int CellAt(float x, float y) const;
-  int ItemAt(int cell) const {
-    return cell >= 0 && cell < static_cast<int>(cells.size()) ? cells[cell].item : -1;
-  }
+  void LayOut();  // after the view has moved
+  bool Scrolls() const { return scroll.Max(ScrollView::kY) > 0; }
+  void Reveal(int item);
+  int Rows() const { return mRows; }    // of a column
+  int Fixed() const { return mFixed; }  // items at the top that don't scroll
+  const Cell* CellAt(float x, float y) const;
+  const Cell* CellOf(int item) const;  // null while it is out of sight
 
  private:
-  void LayOut();
+  float Top() const { return rect.T + mMeasure.padding; }
+  void Fill(const IRECT& room, int columns);
 
   Measure mMeasure;
-  int mFixed = 0;  // items at the top that don't scroll
-  int mSlots = 0;  // cells that fit
-  int mRows = 0;   // in a column
-  int mOffset = 0;
+  int mFixed = 0;
+  int mRows = 0;
+  int mColumns = 1;
   float mCellWidth = 0;
 };
 

@@ -41,23 +41,35 @@ class IPopupMenuControl : public IControl {
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;
   void OnMouseOut() override {}
   void OnMouseWheel(float x, float y, const IMouseMod& mod, float d) override;
-  void OnTouchCancelled(float x, float y, const IMouseMod& mod) override { mPressedInside = false; }
+  void OnTouchCancelled(float x, float y, const IMouseMod& mod) override;
+  // Arrows, Return and the like; letters go on playing.
+  bool OnKeyDown(float x, float y, const IKeyPress& key) override;
+  bool IsDirty() override;  // also scrolls
   void OnRescale() override;
   bool IsHit(float x, float y) const override;
   void Draw(IGraphics& g) override;
 
  private:
-  void OpenPanel(IPopupMenu& menu, int parentItem, const IRECT& anchor);
+  void OpenPanel(IPopupMenu& menu, int parentItem, const IRECT& anchor, const MenuLayout& layout);
+  void OpenSubmenu(int panel, int item);
+  void OpenAtChecked();
   void UpdateHighlightedCell(float x, float y, bool byPointer);
   bool FindCell(float x, float y);
   bool FindCellInCorridor(float x, float y);
   void FindCellNearby(float x, float y);
-  void Highlight(int panel, int cell);
-  void UpdateSubmenus();
+  void Highlight(int panel, int item);
+  void UpdateSubmenus(bool opensMore);
   void ScrollByArrow();
+  const IPopupMenu::Item* HighlightedItem() const;  // in the active panel; null: none
+  bool IsAtArrow(float x) const;  // at the right end of a cell whose item can be chosen and has a submenu
+  MenuPanel* PanelAt(float x, float y);
+  void Step(int way);
+  void StepAside(int way);
   void PreviewHighlightedItem();
   void Collapse(bool choose);
   int ChoosableItem() const;  // highlighted in the active panel; -1: none
+  void DrawCell(IGraphics& g, const MenuPanel& panel, const MenuPanel::Cell& cell,
+                const IPopupMenu::Item& item) const;
   float CellWidth(const IGraphics& g, const IPopupMenu& menu) const;
 
   IText mText;
@@ -74,7 +86,12 @@ class IPopupMenuControl : public IControl {
   bool mHasFirst = false;
   bool mMoved = false;
   bool mPressedInside = false;
-  bool mOverArrow = false;
+  bool mByKeys = false;  // the highlighted item was chosen by keys: scrolling doesn't change it
+  int mScrollArrow = 0;  // that the pointer rests on: -1 up, 1 down
+  double mArrowSince = 0;
+  double mLastFrame = 0;
+  int mPulled = -1;              // the panel whose thumb or content is held
+  bool mScrolledByHand = false;  // then the release chooses nothing
 };
 
 }  // namespace iplug::igraphics

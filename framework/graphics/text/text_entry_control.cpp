@@ -8,6 +8,7 @@ namespace iplug::igraphics {
 namespace {
 
 constexpr double kBlinkSeconds = 0.53;
+constexpr double kOpeningSeconds = 0.45;
 
 struct GraphicsClipboard : TextField::Clipboard {
   explicit GraphicsClipboard(IGraphics& g) : graphics(g) {}
@@ -22,8 +23,10 @@ ITextEntryControl::ITextEntryControl() : IControl({}) {
   Hide(true);
 }
 
-void ITextEntryControl::Open(const IRECT& bounds, const IText& text, const char* str, int maxLength) {
-  mField.emplace(str ? str : "", maxLength);
+void ITextEntryControl::Open(const IRECT& bounds, const IText& text, const char* str, const IControl& owner) {
+  mField.emplace(str ? str : "", owner.GetTextEntryLength());
+  mNeedsReturn = owner.GetTextNeedsReturn();
+  mOpenedAt = Graphics()->Now();
   mText = text;
   mText.color = text.entryForeground;
   mText.angle = 0;
@@ -47,6 +50,10 @@ void ITextEntryControl::CommitEdit() {
 
 void ITextEntryControl::CancelEdit() {
   if (IsOpen()) Graphics()->SetControlValueAfterTextEdit(nullptr);
+}
+
+void ITextEntryControl::LeaveEdit() {
+  mNeedsReturn ? CancelEdit() : CommitEdit();
 }
 
 void ITextEntryControl::Changed() {
@@ -82,19 +89,23 @@ int ITextEntryControl::PositionAt(float x) const {
 }
 
 void ITextEntryControl::OnMouseDown(float x, float y, const IMouseMod& mod) {
-  if (!IsHit(x, y)) return CommitEdit();
+  if (!IsHit(x, y)) return LeaveEdit();
+  // The second half of the double click that opened it leaves all of it selected.
+  mIgnoresPress = Graphics()->Now() - mOpenedAt < kOpeningSeconds;
+  if (mIgnoresPress) return;
   mField->MoveCursor(PositionAt(x), mod.S);
   Changed();
 }
 
 void ITextEntryControl::OnMouseDrag(float x, float, float, float, const IMouseMod&) {
-  if (!IsOpen()) return;
+  if (!IsOpen() || mIgnoresPress) return;
   mField->MoveCursor(PositionAt(x), true);
   Changed();
 }
 
 void ITextEntryControl::OnMouseDblClick(float x, float y, const IMouseMod&) {
-  if (!IsHit(x, y)) return CommitEdit();
+  if (!IsHit(x, y)) return LeaveEdit();
+  mIgnoresPress = false;
   mField->SelectWordAt(PositionAt(x));
   Changed();
 }

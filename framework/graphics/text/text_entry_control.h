@@ -8,15 +8,16 @@
 
 namespace iplug::igraphics {
 
-// The drawn text entry: one for the whole context, above the controls. Return or a press beside it takes the
-// text over, Escape leaves things as they were.
+// The drawn text entry: one for the whole context, above the controls. Return takes the text over, Escape
+// leaves things as they were, and a press beside it does what its owner wants.
 class ITextEntryControl : public IControl {
  public:
   ITextEntryControl();
 
-  void Open(const IRECT& bounds, const IText& text, const char* str, int maxLength);
+  void Open(const IRECT& bounds, const IText& text, const char* str, const IControl& owner);
   void CommitEdit();
   void CancelEdit();
+  void LeaveEdit();    // the user turns to something else
   void DismissEdit();  // without telling anybody
   bool IsOpen() const { return mField.has_value(); }
   const TextField* Field() const { return mField ? &*mField : nullptr; }
@@ -39,7 +40,9 @@ class ITextEntryControl : public IControl {
   std::optional<TextField> mField;
   IText mText;
   float mScroll = 0;  // how far a long text has moved to the left
-  double mLastKey = 0;
+  double mLastKey = 0, mOpenedAt = 0;
+  bool mNeedsReturn = false;
+  bool mIgnoresPress = false;
   bool mLitWhenDrawn = false;
 };
 

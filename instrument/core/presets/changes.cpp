@@ -50,13 +50,12 @@ std::string PresetManager::FindSuccessor(const std::string& path) const {
   const std::vector<std::string> paths = Paths();
   const auto place = std::find(paths.begin(), paths.end(), path);
   if (place == paths.end()) return {};
-  const auto own = std::find_if(paths.begin(), paths.end(),
-                                [this](const std::string& each) { return !IsFactoryPresetPath(each); });
+  const auto own =
+      std::find_if(paths.begin(), paths.end(), [this](const std::string& each) { return !IsKept(each); });
   const auto neighbour = place + 1 != paths.end() ? place + 1
                          : place != paths.begin() ? place - 1
                                                   : paths.end();
-  const bool prefersOwn =
-      IsFactoryPresetPath(path) || (neighbour != paths.end() && IsFactoryPresetPath(*neighbour));
+  const bool prefersOwn = IsKept(path) || (neighbour != paths.end() && IsKept(*neighbour));
   if (prefersOwn && own != paths.end() && own != place) return *own;
   return neighbour != paths.end() ? *neighbour : "";
 }
@@ -95,12 +94,18 @@ std::set<fs::path> PresetManager::FindDeletable(const fs::path& folder, bool isP
     const fs::path& path = entry->path();
     if (!isPack) entry.disable_recursion_pending();
     if (entry->is_regular_file(status) && LowerAscii(path.extension().string()) == ".fxp" &&
-        !IsFactoryPresetPath(path.string())) {
+        !IsKept(path.string())) {
       found.insert(path);
     }
     entry.increment(error);
   }
   return found;
+}
+
+int PresetManager::CountDeletable(const std::string& folder) const {
+  const fs::path target = Normal(folder);
+  const bool isPack = !WayInto(Normal(GetImportedPresetsPath()), target).empty();
+  return folder.empty() ? 0 : static_cast<int>(FindDeletable(target, isPack).size());
 }
 
 int PresetManager::DeletePresetsInFolder(const std::string& folder) {

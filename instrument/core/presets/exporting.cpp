@@ -21,6 +21,17 @@ bool IsFile(const std::string& path) {
   return fs::is_regular_file(path, error);
 }
 
+const std::string kNoArchive = "The preset archive could not be exported. ";
+
+// As many as a message can hold.
+std::string FirstOf(const std::vector<std::string>& sentences) {
+  constexpr size_t kMost = 5;
+  std::string text;
+  for (size_t i = 0; i < std::min(sentences.size(), kMost); ++i) text += (i ? "\n" : "") + sentences[i];
+  if (sentences.size() > kMost) text += "\nAnd " + std::to_string(sentences.size() - kMost) + " more.";
+  return text;
+}
+
 std::string NameOr(const std::string& path, const std::string& otherwise) {
   const std::string name = fs::path(path).stem().string();
   return name.empty() ? otherwise : name;
@@ -28,29 +39,28 @@ std::string NameOr(const std::string& path, const std::string& otherwise) {
 
 }  // namespace
 
-bool PresetManager::ExportPresets(const std::vector<PackFile>& presets, const std::string& archive) {
-  PackExport pack(*mVelmora.mFolders, mVelmora);
-  for (const PackFile& preset : presets) {
-    if (!pack.Add(preset)) break;
-  }
-  return pack.Write(archive) ||
-         Tell("Export Preset", "The preset archive could not be exported. " + pack.Problem());
-}
+// One missing sample of many presets stops nobody.
 
 bool PresetManager::ExportUserPresetsToZip(const std::string& archive) {
   const fs::path folder = mVelmora.mFolders->userPresets;
   std::vector<std::string> paths;
   FlattenPresets(ScanPresetFolder(folder), paths);
-  std::vector<PackFile> presets;
+  PackExport pack(*mVelmora.mFolders, mVelmora);
   for (const std::string& path : paths) {
     if (ZipReader::IsZip(path)) continue;  // packs aren't packed again
-    presets.push_back({path, fs::path(path).lexically_relative(folder)});
+    pack.Add({path, fs::path(path).lexically_relative(folder)});
   }
-  return ExportPresets(presets, archive);
+  if (!pack.Write(archive)) return Tell("Export Presets", kNoArchive + pack.Problem());
+  if (!pack.LeftOut().empty())
+    Tell("Export Presets", "The presets were exported, but something is missing. " + FirstOf(pack.LeftOut()));
+  return true;
 }
 
 bool PresetManager::ExportPresetToZip(const std::string& preset, const std::string& archive) {
-  return ExportPresets({{preset, fs::path(preset).filename()}}, archive);
+  PackExport pack(*mVelmora.mFolders, mVelmora);
+  pack.Add({preset, fs::path(preset).filename()});
+  if (!pack.LeftOut().empty()) return Tell("Export Preset", kNoArchive + pack.LeftOut().front());
+  return pack.Write(archive) || Tell("Export Preset", kNoArchive + pack.Problem());
 }
 
 bool PresetManager::ExportUserSamplesToZip(const std::string& archive) {

@@ -71,7 +71,7 @@ bool PresetManager::SavePreset(const std::string& name) {
     return Tell("Save Preset", "This sound is too large for a preset. Its song may have too many notes.");
   std::string problem;
   if (!WriteFile(target, *file, &problem)) return Tell("Save Preset", problem);
-  if (!IsKept(GetCurrentPresetPath())) SetCurrent(target.string());
+  SetCurrent(target.string());
   mVelmora.mPresetModified = false;
   ScanPresets();
   return true;

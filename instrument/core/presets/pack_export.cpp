@@ -44,15 +44,15 @@ bool PackExport::Fail(std::string problem) {
   return false;
 }
 
-bool PackExport::Add(const PackFile& preset) {
+void PackExport::Add(const PackFile& preset) {
   const StoredPreset stored = ReadPreset(preset.source.string(), mPlugin);
-  if (stored.file.empty()) return Fail(stored.problem.text);
+  if (!stored) return mLeftOut.push_back(stored.problem.text);
   mPresets.push_back({preset.source, WithSlashes(preset.name)});
   for (const std::string& path : GetUsedSamplePaths(stored)) {
     if (!AddSample(path, PresetName(mPresets.back())))
-      return Fail("\"" + preset.source.stem().string() + "\" plays \"" + path + "\", which can't be found.");
+      mLeftOut.push_back("\"" + preset.source.stem().string() + "\" plays \"" + path +
+                         "\", which can't be found.");
   }
-  return true;
 }
 
 // Samples that come with the program. The user can put others beside them.
@@ -64,7 +64,7 @@ bool PackExport::IsEverywhere(const std::string& path, const fs::path& file) con
 bool PackExport::AddSample(const std::string& path, const std::string& presetName) {
   const fs::path file = mFinder.Find(path);
   if (IsEverywhere(path, file) || mNames.contains({presetName, path})) return true;
-  if (!IsFile(file)) return false;
+  if (!file.is_absolute() || !IsFile(file) || !IsMediaFile(file)) return false;
   const std::string folder = std::string(kPackSamples) + presetName + "/";
   const fs::path wanted = FileNameOf(path);
   std::string name = wanted.string();
@@ -84,7 +84,6 @@ std::string PackExport::NewPath(const std::string& path, const std::string& pres
 }
 
 bool PackExport::Write(const fs::path& archive) {
-  if (!mProblem.empty()) return false;
   std::vector<PackFile> all = mPresets;
   all.insert(all.end(), mSamples.begin(), mSamples.end());
   if (!Fits(all)) return Fail(kTooMuch);
@@ -118,18 +117,13 @@ bool PackExport::Write(const fs::path& archive) {
 }
 
 bool ExportUserSamples(const DataFolders& folders, const fs::path& archive, std::string& problem) {
-  constexpr std::string_view kEndings[] = {
-      ".wav", ".aif", ".aiff", ".mp3", ".m4a",  ".flac", ".ogg",  ".webm", ".mp4", ".mov",   ".m4v",  ".avi",
-      ".3gp", ".3g2", ".png",  ".jpg", ".jpeg", ".heif", ".heic", ".svg",  ".bmp", ".ilink", ".vlink"};
   std::vector<PackFile> files;
   for (const fs::path& folder : {folders.userSamples, folders.recorded, folders.importedSamples}) {
     std::error_code error;
     fs::recursive_directory_iterator entry(folder, fs::directory_options::skip_permission_denied, error), end;
     for (; !error && entry != end; entry.increment(error)) {
       std::error_code status;
-      const std::string ending = LowerAscii(entry->path().extension().string());
-      const bool isMedia = std::find(std::begin(kEndings), std::end(kEndings), ending) != std::end(kEndings);
-      if (!isMedia || !entry->is_regular_file(status)) continue;
+      if (!IsMediaName(entry->path().native()) || !entry->is_regular_file(status)) continue;
       if (InputFile file; !file.Open(entry->path(), &problem)) continue;  // the others come all the same
       files.push_back({entry->path(), WithSlashes(entry->path().lexically_relative(folders.root).string())});
     }

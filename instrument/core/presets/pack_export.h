@@ -26,8 +26,10 @@ class PackExport {
   // The plug-in tells the parameters' meaning.
   PackExport(const DataFolders& folders, const iplug::Plugin& plugin);
 
-  // First the presets ("Bass/Deep.fxp"), then the archive. After the first failure there is nothing more.
-  bool Add(const PackFile& preset);
+  // First the presets ("Bass/Deep.fxp"), then the archive. What can't be had is left out, and told in
+  // sentences; whoever wants all of it looks there before writing.
+  void Add(const PackFile& preset);
+  const std::vector<std::string>& LeftOut() const { return mLeftOut; }
   bool Write(const std::filesystem::path& archive);
   const std::string& Problem() const { return mProblem; }
 
@@ -45,6 +47,7 @@ class PackExport {
   // How samples are called in the pack, by preset name and the path under which they are stored.
   std::map<std::pair<std::string, std::string>, std::string> mNames;
   std::set<std::string> mTaken;  // names in the pack, in small letters
+  std::vector<std::string> mLeftOut;
   std::string mProblem;
 };
 

@@ -29,6 +29,15 @@ std::string PackName(const fs::path& pack) {
   const std::string name = pack.stem().string();
   return name.starts_with('.') ? "Pack" + name : name;
 }
+fs::path PresetName(const fs::path& inPack) {
+  fs::path listed;
+  for (const fs::path& part : inPack) {
+    const std::string name = part.string();
+    const size_t start = name == "." || name == ".." ? 0 : std::min(name.find_first_not_of('.'), name.size());
+    listed /= start == 0 ? name : "Preset " + name.substr(start);
+  }
+  return listed.replace_extension(".fxp");
+}
 
 bool Exists(const fs::path& path) {
   std::error_code error;
@@ -78,8 +87,8 @@ PackImport::Entry PackImport::Classify() const {
   const std::string name = WithSlashes(mZip.Name());
   if (mZip.IsFolder() || IsClutter(name)) return {};
   const std::string lower = LowerAscii(name);
-  if (lower.ends_with(".fxp")) return {Entry::kPreset, fs::path(name).replace_extension(".fxp"), {}};
-  if (!lower.starts_with(kPackSamples)) return {};
+  if (lower.ends_with(".fxp")) return {Entry::kPreset, PresetName(name), fs::path(name).stem().string()};
+  if (!lower.starts_with(kPackSamples) || !IsMediaName(lower)) return {};
   const auto inside = PathInside(mFolders.importedSamples, name.substr(kPackSamples.size()));
   if (!inside) return {};
   const fs::path way = inside->lexically_relative(mFolders.importedSamples);
@@ -115,6 +124,8 @@ bool PackImport::Run() {
   if (ForEach(writeSample) && ForEach(writePreset) && !mPresets.empty()) {
     if (!mIsWhole)
       mProblem = "A part of \"" + mPack.filename().string() + "\" can't be used. The rest was imported.";
+    for (const std::string& name : mLeftOut)
+      mProblem += (name == *mLeftOut.begin() ? " Left out: " : ", ") + name;
     return true;
   }
   TakeBack();
@@ -123,15 +134,20 @@ bool PackImport::Run() {
 
 bool PackImport::LookAtPreset() {
   std::string bytes;
-  mZip.Read(kLargestPreset, bytes);
-  const StoredPreset preset = ReadPresetBytes(std::move(bytes), mZip.Name(), mPlugin);
+  const bool isWhole = mZip.Read(kLargestPreset, bytes) == ZipReader::Result::Done;
+  const StoredPreset preset = ReadPresetBytes(isWhole ? std::move(bytes) : "", mZip.Name(), mPlugin);
   if (preset) {
     ++mUsable;
   } else {
-    mIsWhole = false;
+    LeaveOutPreset();
     mRefusal = preset.problem.text;
   }
   return true;
+}
+
+void PackImport::LeaveOutPreset() {
+  mIsWhole = false;
+  mLeftOut.insert(fs::path(WithSlashes(mZip.Name())).stem().string());
 }
 
 PackImport::SampleFolder& PackImport::Folder(const std::string& name) {
@@ -200,13 +216,13 @@ bool PackImport::WriteSample(const Entry& entry) {
 
 bool PackImport::WritePreset(const Entry& entry) {
   std::string bytes;
-  if (mZip.Read(kLargestPreset, bytes) != ZipReader::Result::Done) return true;
+  if (mZip.Read(kLargestPreset, bytes) != ZipReader::Result::Done) return true;  // as was seen before
   const StoredPreset preset = ReadPresetBytes(std::move(bytes), mZip.Name(), mPlugin);
   const bool hasFolder = mUsable > 1 && LowerAscii(mPack.extension().string()) != ".fxp";
   const fs::path& imported = mFolders.importedPresets;
   const auto target = hasFolder ? PathInside(imported / PackName(mPack), entry.name.native())
                                 : PathInside(imported, entry.name.filename().native());
-  const auto samples = mSamples.find(entry.name.stem().string());
+  const auto samples = mSamples.find(entry.folder);
   const auto moved = WithSamplePaths(preset, [&](const std::string& path) {
     const std::string name = FileNameOf(path);
     const bool isInPack = samples != mSamples.end() && samples->second.files.contains(name) &&
@@ -214,7 +230,7 @@ bool PackImport::WritePreset(const Entry& entry) {
     return isInPack ? (samples->second.places.front() / name).string() : path;
   });
   if (!preset || !target || !moved) {
-    mIsWhole = false;
+    LeaveOutPreset();
     return true;
   }
   std::string problem;

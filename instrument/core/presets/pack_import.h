@@ -36,13 +36,14 @@ class PackImport {
   struct Entry {
     enum Kind { kOther, kPreset, kSample } kind = kOther;
     std::filesystem::path name;  // of a sample within its folder
-    std::string folder;          // of a sample
+    std::string folder;          // of the samples
   };
 
   Entry Classify() const;
   // Those that can be used, until a visit fails.
   bool ForEach(const std::function<bool(const Entry&)>& visit);
   bool LookAtPreset();
+  void LeaveOutPreset();
   bool LookAtSample(const Entry& entry);
   bool WriteSample(const Entry& entry);
   bool WritePreset(const Entry& entry);
@@ -55,9 +56,10 @@ class PackImport {
   const iplug::Plugin& mPlugin;
   uint64_t mMostUnpacked;
   ZipReader mZip;
-  int mUsable = 0;       // presets
-  std::string mRefusal;  // why another one isn't
-  bool mIsWhole = true;  // nothing had to be left out
+  int mUsable = 0;                 // presets
+  std::string mRefusal;            // why another one isn't
+  bool mIsWhole = true;            // nothing had to be left out
+  std::set<std::string> mLeftOut;  // of the presets, by name
   std::map<std::string, SampleFolder> mSamples;
   std::vector<std::filesystem::path> mWritten;
   std::vector<std::string> mPresets;

@@ -4,6 +4,8 @@
 #include <filesystem>
 
 #include "instrument/core/state/data_folders.h"
+#include "instrument/media/pictures/load_picture.h"
+#include "support/decoding/media_file.h"
 #include "support/text.h"
 
 namespace fs = std::filesystem;
@@ -32,6 +34,23 @@ bool IsFactorySamplePath(const std::string& path, const DataFolders& folders) {
     before = std::move(name);
   }
   return false;
+}
+
+bool IsMediaName(std::string_view name) {
+  constexpr std::string_view kEndings[] = {".wav",  ".aif",  ".aiff", ".aifc", ".caf",   ".mp3",  ".m4a",
+                                           ".flac", ".ogg",  ".webm", ".mp4",  ".mov",   ".m4v",  ".avi",
+                                           ".3gp",  ".3g2",  ".png",  ".jpg",  ".jpeg",  ".jpe",  ".jfif",
+                                           ".heif", ".heic", ".svg",  ".bmp",  ".ilink", ".vlink"};
+  const std::string lower = LowerAscii(name);
+  return std::any_of(std::begin(kEndings), std::end(kEndings),
+                     [&](std::string_view ending) { return lower.ends_with(ending); });
+}
+
+bool IsMediaFile(const fs::path& file) {
+  if (MediaFile().Open(file)) return true;
+  Picture picture;
+  std::string error;
+  return LoadPicture(file, picture, error);
 }
 
 bool IsMediaLink(std::string_view name) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <filesystem>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -18,6 +19,12 @@ std::string FileNameOf(const std::string& path);
 
 // Samples that come with the program aren't packed: everybody has them. Their folder has many names.
 bool IsFactorySamplePath(const std::string& path, const DataFolders& folders);
+
+// What a pack may bring: sound, films, pictures, and the links between them.
+bool IsMediaName(std::string_view name);
+// The same of a file that is there, by what it holds. Presets come from anywhere, and what one calls its
+// sample could be a private letter.
+bool IsMediaFile(const std::filesystem::path& file);
 
 // Small files beside samples that name the film or picture they were made from, in their first line.
 bool IsMediaLink(std::string_view name);

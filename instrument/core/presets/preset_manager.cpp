@@ -36,6 +36,7 @@ void DropNamesakes(std::vector<PresetNode>& own, const std::vector<PresetNode>& 
 void PresetManager::ScanPresets() {
   const fs::path root = mVelmora.mFolders->presets;
   mFactoryFolder = FindResource("presets");
+  mInstalled = std::make_shared<const FactoryContent>(mVelmora.mFolders->root);
   std::vector<PresetNode> factory;
   if (!mFactoryFolder.empty()) factory = ScanPresetFolder(mFactoryFolder);
   mPresets.clear();
@@ -92,7 +93,7 @@ std::string PresetManager::GetCurrentBankName() const {
 
 bool PresetManager::IsKept(const std::string& path) const {
   return IsFactoryPresetPath(path) ||
-         FactoryContent(mVelmora.mFolders->root).HasFolder(fs::path(path).parent_path());
+         (mInstalled && mInstalled->HasFolder(fs::path(path).lexically_normal().parent_path()));
 }
 
 fs::path PresetManager::GetSaveTarget(const std::string& name) const {

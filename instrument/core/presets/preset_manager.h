@@ -1,12 +1,14 @@
 #pragma once
 
 #include <filesystem>
+#include <memory>
 #include <set>
 #include <string>
 #include <vector>
 
 #include "support/preset_tree.h"
 
+class FactoryContent;
 class Velmora;
 struct PackFile;
 struct StoredPreset;
@@ -25,8 +27,10 @@ class PresetManager {
   std::string GetPresetsRootPath() const;
   std::string GetUserPresetsPath() const;
   std::string GetImportedPresetsPath() const;
-  // Such presets come with the program. They can be loaded, not replaced.
   bool IsFactoryPresetPath(const std::string& path) const;
+  // It came with the program, also when it was copied into the user's folders. Such presets can be loaded,
+  // not replaced or deleted: the next start would bring them back.
+  bool IsKept(const std::string& path) const;
 
   // --- The current one
   const std::string& GetCurrentPresetPath() const;  // empty: none
@@ -52,6 +56,7 @@ class PresetManager {
   bool DeletePreset(const std::string& path);
   // What "Delete All" empties for this preset: its folder, or the whole pack that it came with.
   std::string GetPresetDeleteAllFolder(const std::string& path) const;
+  int CountDeletable(const std::string& folder) const;
   int DeletePresetsInFolder(const std::string& folder);  // gives how many are gone
 
   // --- From elsewhere. Presets that are there already stay; others of the same name get a number.
@@ -70,18 +75,17 @@ class PresetManager {
   // The first one that can be loaded. When there is none, the user reads why it isn't the first.
   bool LoadFirstOf(const std::vector<std::string>& paths);
   void Put(StoredPreset preset, const std::string& path);
-  bool IsKept(const std::string& path) const;  // no save replaces it: it came with the program
   // Brings a preset among the imported ones and gives its path there.
   std::string TakeIn(const std::string& path, const StoredPreset& preset);
   std::vector<std::string> TakeInPack(const std::string& path);
   std::string FindSuccessor(const std::string& path) const;
   std::set<std::filesystem::path> FindDeletable(const std::filesystem::path& folder, bool isPack) const;
   void SetCurrent(const std::string& path);
-  bool ExportPresets(const std::vector<PackFile>& presets, const std::string& archive);
   bool Tell(const std::string& caption, const std::string& problem);  // gives false
 
   Velmora& mVelmora;
   std::vector<PresetNode> mPresets;
   std::string mPartlyRead;               // plays, but isn't the current one; the next follows it
   std::filesystem::path mFactoryFolder;  // of the whole system, only read; empty when there is none
+  std::shared_ptr<const FactoryContent> mInstalled;
 };

@@ -5,6 +5,7 @@
 #include <system_error>
 #include <vector>
 
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/velmora.h"
 #include "support/loud_wav.h"
 #include "support/worker_queue.h"
@@ -49,12 +50,14 @@ int64_t OfflineRender::CountFrames(const velmora_seq::BeatRange& beats, double t
 }
 
 void OfflineRender::StartSong() {
-  for (const auto& track : mPlayer->GetMidiSequencerProject().audioTracks) {
-    for (const auto& clip : track.items) mPlayer->GetAudioTrackSampleBuffer(clip.samplePath);  // waits for it
+  for (const auto& track : mPlayer->Song().GetMidiSequencerProject().audioTracks) {
+    for (const auto& clip : track.items)
+      mPlayer->Song().GetAudioTrackSampleBuffer(clip.samplePath);  // waits for it
   }
   // The loop ends behind the range, so that the last frame can't begin anew.
-  mPlayer->SetMidiSequencerTransportLoop(mJob.beats.start, std::max(mJob.beats.start, mJob.beats.end) + 1);
-  mPlayer->SetMidiSequencerTransport(true, mJob.beats.start);
+  mPlayer->Song().SetMidiSequencerTransportLoop(mJob.beats.start,
+                                                std::max(mJob.beats.start, mJob.beats.end) + 1);
+  mPlayer->Song().SetMidiSequencerTransport(true, mJob.beats.start);
 }
 
 bool OfflineRender::Save(const LoudWav& sound, WavWriter& file) {
@@ -84,7 +87,7 @@ int64_t MissingBytes(const std::filesystem::path& folder, int64_t frames) {
 
 bool OfflineRender::Render() {
   const double sampleRate = mPlayer->SampleRate();
-  const int64_t frames = CountFrames(mJob.beats, mPlayer->GetMidiSeqTempo(), sampleRate);
+  const int64_t frames = CountFrames(mJob.beats, mPlayer->Song().GetMidiSeqTempo(), sampleRate);
   WavWriter file;
   LoudWav sound;
   if (mJob.video) {

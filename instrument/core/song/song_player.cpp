@@ -116,8 +116,7 @@ void SongPlayer::MixTracks(const Slice& slice) {
   for (int t = 1; t < clips.Count(); ++t) {
     const double peak = clips.Mix(t, mRun, slice.left, slice.right);
     const int meter = EngineView::kAudioTrack + t - 1;
-    if (meter < EngineView::kMeters)
-      mEngine.ShowLevel(static_cast<EngineView::Meter>(meter), peak, slice.frames);
+    if (meter < EngineView::kMeters) mEngine.ShowLevel(static_cast<EngineView::Meter>(meter), peak);
   }
 }
 

@@ -1,6 +1,8 @@
 #include "instrument/core/presets/stored_preset.h"
 #include "instrument/core/state/autosave_file.h"
 #include "instrument/core/state/data_folders.h"
+#include "instrument/core/state/edit_state.h"
+#include "instrument/core/state/loaded_sample.h"
 #include "instrument/core/state/sound_chunk.h"
 #include "instrument/core/velmora.h"
 #include "support/files.h"
@@ -69,9 +71,20 @@ void Velmora::LoadAutosavePreset() {
     const auto now = CurrentSound();
     if (!now->details.presetPath.empty()) {
       saved = std::move(ReadPreset(now->details.presetPath, *this).sound.record);
-      if (saved) saved->Complete(*now);
+      if (saved) {
+        saved->Complete(*now);
+        // The files count, not how the preset calls them.
+        std::vector<LoadedSample> samples = ReadSamples(*saved);
+        for (size_t b = 0; b < samples.size(); ++b) saved->samples[b] = std::move(samples[b].source);
+      }
     }
-    if (saved) saved->details.presetPath = now->details.presetPath;
+    if (saved) {  // neither where it lies nor how it is looked at is a change
+      saved->details.presetPath = now->details.presetPath;
+      for (int b = 0; b < kNumBlocks; ++b) {
+        saved->details.blocks[b].effectView = now->details.blocks[b].effectView;
+        saved->details.blocks[b].vocoderView = now->details.blocks[b].vocoderView;
+      }
+    }
     mPresetModified = !saved || !SoundTheSame(*saved, *now);
   }
 
@@ -90,5 +103,5 @@ void Velmora::KeepUnreadAutosave(const std::string& problem) {
 }
 
 void Velmora::CheckPeriodicAutosave() {
-  if (mAutosave.IsDue(AreAnyKeysOrSequencerActive())) SaveAutosavePreset();
+  if (mAutosave.IsDue(mEdits->open > 0)) SaveAutosavePreset();
 }

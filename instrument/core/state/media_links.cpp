@@ -21,8 +21,10 @@ bool IsFile(const fs::path& path) {
   std::error_code error;
   return fs::is_regular_file(path, error);
 }
-bool IsFileIn(const fs::path& folder, const std::string& name) {
-  return IsFile(folder / name);
+
+std::string WithSmallEnding(const std::string& name) {
+  const size_t dot = std::min(name.rfind('.'), name.size());
+  return name.substr(0, dot) + LowerAscii(name.substr(dot));
 }
 
 fs::path LinkPath(const std::string& samplePath, const char* ending) {
@@ -89,8 +91,8 @@ struct SearchByName {
   bool numbered = false;  // "clip_2" may come from "clip"
   const char* folder;
 
-  template <class Exists>
-  std::optional<std::string> Find(const fs::path& sample, const DataFolders& folders, Exists&& exists) const {
+  std::optional<std::string> Find(const fs::path& sample, const DataFolders& folders,
+                                  MediaFinder& finder) const {
     const std::vector<std::string> names = Names(sample.stem().string());
     const fs::path& imported = folders.importedSamples;
     const std::string singular(folder, std::string_view(folder).size() - 1);
@@ -98,7 +100,8 @@ struct SearchByName {
          {sample.parent_path(), imported / folder, imported / singular, imported, folders.userSamples}) {
       for (const std::string& name : names) {
         for (const char* ending : endings) {
-          if (exists(place, name + ending)) return (place / (name + ending)).string();
+          if (const std::string file = finder.FileIn(place, name + ending); !file.empty())
+            return (place / file).string();
         }
       }
     }
@@ -146,7 +149,8 @@ std::optional<VideoLink> FindVideoOfSample(const std::string& samplePath, const 
     link.path = SampleFinder(folders).Find(lines[0]);
     if (VelmoraVideoMedia::SupportsPath(link.path) && IsFile(link.path)) return link;
   }
-  const auto found = kVideos.Find(sample, folders, IsFileIn);
+  MediaFinder finder(folders);
+  const auto found = kVideos.Find(sample, folders, finder);
   if (!found) return std::nullopt;
   link.path = *found;
   return link;
@@ -166,36 +170,41 @@ std::optional<ImageLink> FindImageOfSample(const std::string& samplePath, const 
       return link;
     }
   }
-  const auto found = kImages.Find(sample, folders, IsFileIn);
+  MediaFinder finder(folders);
+  const auto found = kImages.Find(sample, folders, finder);
   return found ? std::optional(ImageLink{*found}) : std::nullopt;
 }
 
-// Sounds are many, and nobody asks for them here.
-const std::set<std::string>& MediaFinder::NamesIn(const fs::path& folder) {
+// Cameras write "MVI.MP4". Sounds are many, and nobody asks for them here.
+const std::map<std::string, std::string>& MediaFinder::NamesIn(const fs::path& folder) {
   const auto [known, isNew] = mNames.try_emplace(folder.native());
   if (!isNew) return known->second;
   std::error_code error;
   for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
     std::error_code status;
     std::string name = entry->path().filename().string();
-    if (!name.ends_with(".wav") && entry->is_regular_file(status)) known->second.insert(std::move(name));
+    if (!name.ends_with(".wav") && entry->is_regular_file(status))
+      known->second.try_emplace(WithSmallEnding(name), name);
   }
   return known->second;
+}
+
+std::string MediaFinder::FileIn(const fs::path& folder, const std::string& name) {
+  const auto& names = NamesIn(folder);
+  const auto found = names.find(WithSmallEnding(name));
+  return found == names.end() ? "" : found->second;
 }
 
 bool MediaFinder::Has(const std::string& samplePath, Media media) {
   const fs::path sample(samplePath);
   const bool video = media == Media::kVideo;
   if (video && VelmoraVideoMedia::SupportsPath(sample)) return true;
-  if (NamesIn(sample.parent_path()).contains(sample.filename().string() + (video ? ".vlink" : ".ilink"))) {
+  const std::string link = sample.filename().string() + (video ? ".vlink" : ".ilink");
+  if (!FileIn(sample.parent_path(), link).empty()) {
     return video ? FindVideoOfSample(samplePath, mFolders).has_value()
                  : FindImageOfSample(samplePath, mFolders).has_value();
   }
-  return (video ? kVideos : kImages)
-      .Find(
-          sample, mFolders,
-          [this](const fs::path& folder, const std::string& name) { return NamesIn(folder).contains(name); })
-      .has_value();
+  return (video ? kVideos : kImages).Find(sample, mFolders, *this).has_value();
 }
 
 std::string RememberVideo(const std::string& samplePath, const VideoLink& link) {

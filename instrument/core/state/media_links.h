@@ -3,7 +3,6 @@
 #include <filesystem>
 #include <map>
 #include <optional>
-#include <set>
 #include <string>
 
 #include "instrument/core/state/sample_finder.h"
@@ -31,12 +30,14 @@ class MediaFinder {
   explicit MediaFinder(const DataFolders& folders) : mFolders(folders) {}
   enum class Media { kVideo, kImage };
   bool Has(const std::string& samplePath, Media media);
+  // The file of this name, whatever the letters of its ending; empty when there is none.
+  std::string FileIn(const std::filesystem::path& folder, const std::string& name);
 
  private:
-  const std::set<std::string>& NamesIn(const std::filesystem::path& folder);
+  const std::map<std::string, std::string>& NamesIn(const std::filesystem::path& folder);
 
   const DataFolders& mFolders;
-  std::map<std::string, std::set<std::string>> mNames;  // by folder
+  std::map<std::string, std::map<std::string, std::string>> mNames;  // by folder; found with a small ending
 };
 
 // Gives the first thing that went wrong, empty for none.

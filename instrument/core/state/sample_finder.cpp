@@ -76,7 +76,7 @@ std::string CleanFilePath(std::string_view text) {
 std::string SampleFinder::Find(const std::string& stored) {
   std::vector<std::string> meanings = Meanings(stored);
   for (const std::string& text : meanings) {
-    if (Exists(text)) return text;
+    if (text.starts_with('/') && Exists(text)) return text;  // never what lies in the working folder
   }
   for (std::string& text : meanings) {
     std::replace(text.begin(), text.end(), '\\', '/');

@@ -34,6 +34,13 @@ TEST(DeviceHost, SoundRisesFromZeroAndFallsToZero) {
   EXPECT_EQ(heard.back(), 0.0f);
 }
 
+TEST(DeviceHost, PlaysAtTheDevicesOwnRateAndAnswersAtOnceUntilSomebodyChooses) {
+  Rig rig("");
+  rig.Start();
+  EXPECT_EQ(rig.audio->mAsked.front().rate, 48000);
+  EXPECT_EQ(rig.audio->mAsked.front().frames, 256);
+}
+
 // What stays within full scale passes bit by bit.
 TEST(DeviceHost, ADeviceGetsNoFrameAboveFullScale) {
   Rig rig;

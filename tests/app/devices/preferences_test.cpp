@@ -8,7 +8,7 @@ namespace {
 
 // Preferences that are open, with what they say.
 struct Card : Rig {
-  explicit Card(const std::string& settings = "") : Rig(settings) {
+  explicit Card(const std::string& settings = "[audio]\n") : Rig(settings) {
     Start();
     Run(0.5);
     Open();

@@ -44,9 +44,13 @@ struct FakeMidi final : MidiDriver {
 
 // The whole program with devices that the test plugs and unplugs.
 struct Rig {
-  explicit Rig(const std::string& settings = "") {
+  // Somebody has chosen a rate and a buffer, unless the settings do.
+  explicit Rig(std::string settings = "[audio]\n") {
     std::filesystem::create_directories(folder);
-    if (!settings.empty()) std::ofstream(folder / "settings.ini") << settings;
+    const size_t audio = settings.find("[audio]\n");
+    if (settings.find("sr=") == settings.npos && audio != settings.npos)
+      settings.insert(audio + 8, "sr=44100\nbuffer=512\n");
+    std::ofstream(folder / "settings.ini") << settings;
   }
   ~Rig() {
     host.reset();

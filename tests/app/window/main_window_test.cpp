@@ -9,14 +9,15 @@ namespace {
 TEST(MainWindow, TheFirstOneCanBeReadAndFitsTheScreen) {
   const struct {
     int screenWidth, screenHeight;
-    float scale;
+    float factor, scale;
     int width, height;
-  } cases[] = {{3840, 2160, 1, 1740, 1154},
-               {1920, 1040, 0.9012f, 1740, 1154},
-               {1366, 700, 0.75f, 1740, 933},  // lower, since smaller letters couldn't be read
-               {1024, 740, 0.5885f, 1740, 1154}};
+  } cases[] = {{3840, 2160, 1, 1, 1740, 1154},
+               {3840, 2115, 2, 1.8328f, 1740, 1154},
+               {1920, 1040, 1, 0.9012f, 1740, 1154},
+               {1366, 700, 1, 0.75f, 1740, 933},  // lower, since smaller letters couldn't be read
+               {1024, 740, 1, 0.5885f, 1740, 1154}};
   for (const auto& c : cases) {
-    const WindowSize size = FirstWindowSize(c.screenWidth, c.screenHeight);
+    const WindowSize size = FirstWindowSize(c.screenWidth, c.screenHeight, c.factor);
     EXPECT_NEAR(size.scale, c.scale, 0.001) << c.screenWidth;
     EXPECT_NEAR(size.width, c.width, 1) << c.screenWidth;
     EXPECT_NEAR(size.height, c.height, 1) << c.screenWidth;

@@ -36,12 +36,21 @@ class Dialogs : public testing::Test {
 };
 
 TEST_F(Dialogs, MessagesAreAnsweredByPointerKeysAndTests) {
-  const auto ask = [&] { s.g().ShowMessageBox("Really?", "Question", kMB_YESNO, NotingResult()); };
-  ask();
+  const auto ask = [&](EMsgBoxType type = kMB_YESNO) {
+    s.g().ShowMessageBox("Really?", "Question", type, NotingResult());
+  };
+  ask(kMB_YESORNO);
   EXPECT_TRUE(s.g().IsDialogOpen());
   s.hand().Key(kVK_RETURN);
   ask();
   s.hand().Key(kVK_ESCAPE);
+  for (const EMsgBoxType type : {kMB_YESNO, kMB_OKCANCEL}) {  // Return harms nobody
+    ask(type);
+    s.hand().Key(kVK_RETURN);
+  }
+  EXPECT_EQ(heard,
+            (Log{std::to_string(kYES), std::to_string(kNO), std::to_string(kNO), std::to_string(kCANCEL)}));
+  heard.resize(2);
   ask();
   EXPECT_FALSE(s.g().AnswerDialog("Perhaps"));
   EXPECT_TRUE(s.g().AnswerDialog("Yes"));

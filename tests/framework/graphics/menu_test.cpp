@@ -185,15 +185,81 @@ TEST_F(Menus, LongMenusScrollToTheirLastItemAndKeepTheirTitle) {
   EXPECT_EQ(texts()[0], "Presets");
   EXPECT_EQ(texts()[1], "Preset 1");
   EXPECT_EQ(texts()[last], "arrow");
-  Hover(last);
+  Hover(last);  // and rest there: it goes on evenly
+  std::vector<float> ways;
+  for (int i = 0; i < 20; ++i) {
+    const float before = Panel().scroll.Y();
+    s.hand().Advance(0.05);
+    ways.push_back(Panel().scroll.Y() - before);
+  }
+  EXPECT_LT(*std::max_element(ways.begin() + 8, ways.end()), 1.5f * ways[8]);
   EXPECT_EQ(texts()[1], "arrow");
-  EXPECT_EQ(texts()[2], "Preset 3");
-  Click(last);  // an arrow is no choice
+  Click(Panel().cells.size() - 1);  // an arrow is no choice
   EXPECT_TRUE(s.g().IsMenuOpen());
-  for (int i = 0; i < 6000; ++i) s.hand().Wheel(Cell(3).MidX(), Cell(3).MidY(), -1);
-  EXPECT_EQ(texts()[last], "Preset 5000");
-  Click(last);
+  for (int i = 0; i < 2000; ++i) s.hand().Wheel(Cell(3).MidX(), Cell(3).MidY(), -1);
+  s.hand().Advance(1);
+  EXPECT_EQ(texts().back(), "Preset 5000");
+  Click(Panel().cells.size() - 1);
   EXPECT_EQ(heard.back(), "chose Preset 5000");
+}
+
+TEST_F(Menus, AFingerScrollsAndChoosesNothing) {
+  menu.Clear();
+  for (int i = 1; i <= 200; ++i) menu.AddItem("Preset " + std::to_string(i), i);
+  Open();
+  const IMouseMod finger{.L = true, .touch = 1};
+  s.hand().Press(Cell(9).MidX(), Cell(9).MidY(), finger);
+  s.hand().MoveTo(Cell(9).MidX(), Cell(9).MidY() - 100, finger);
+  s.hand().Release(finger);
+  s.hand().Advance(1);
+  EXPECT_TRUE(s.g().IsMenuOpen());
+  EXPECT_NEAR(Panel().scroll.Y(), 100, 0.5f);
+  const IRECT cell = Cell(5);
+  const std::string text = menu.GetItem(Panel().cells[5].item)->GetText();
+  s.hand().Press(cell.MidX(), cell.MidY(), finger);
+  s.hand().Release(finger);
+  EXPECT_EQ(heard.back(), "chose " + text);
+}
+
+TEST_F(Menus, ArrowKeysAndReturnChooseAndLettersPlayOn) {
+  auto folder = std::make_unique<IPopupMenu>();
+  folder->AddItem("Inner");
+  menu.AddItem("More", std::move(folder));
+  std::string letters;
+  s.g().SetKeyHandlerFunc([&](const IKeyPress& key, bool isUp) {
+    if (!isUp) letters += static_cast<char>(key.VK);
+    return true;
+  });
+  Open();
+  for (const int key : std::initializer_list<int>{kVK_DOWN, kVK_DOWN, 'A', kVK_UP, kVK_DOWN, kVK_RETURN})
+    s.hand().Key(key);
+  EXPECT_EQ(heard.back(), "chose Saw");
+  EXPECT_EQ(letters, "A");
+  Open();
+  for (const int key : {kVK_END, kVK_RIGHT, kVK_RETURN}) s.hand().Key(key);
+  EXPECT_EQ(heard.back(), "chose Inner");
+}
+
+// Folders on the left, and what is in them beside it.
+TEST_F(Menus, ABrowserOpensAtWhatIsCheckedAndFillsItsArea) {
+  menu.Clear();
+  for (const char* name : {"Arps", "Bass"}) {
+    auto folder = std::make_unique<IPopupMenu>();
+    for (int i = 1; i <= 300; ++i)
+      folder->AddItem(name + std::to_string(i), i, *name == 'B' && i == 250 ? IPopupMenu::kChecked : 0);
+    menu.AddItem(name, std::move(folder));
+  }
+  s.g().AttachPopupMenuControl({14});
+  s.g().GetPopupMenuControl()->NextLayout() = {
+      .area = {0, 100, 800, 500}, .openBelow = false, .panel = {0, 100, 200, 500}, .browses = true};
+  Open();
+  ASSERT_EQ(s.g().GetPopupMenuControl()->Panels().size(), 2u);
+  EXPECT_EQ(Panel(1).rect.R, 800);
+  EXPECT_EQ(Panel(1).highlighted, 249);
+  EXPECT_TRUE(Panel(1).CellOf(249));
+  EXPECT_GT(Panel(1).cells.back().rect.L, Panel(1).cells[0].rect.L);  // in columns
+  s.hand().Key(kVK_RETURN);
+  EXPECT_EQ(heard.back(), "chose Bass250");
 }
 
 TEST_F(Menus, AnOwnerThatGoesAwayClosesItsMenuAndItsChange) {

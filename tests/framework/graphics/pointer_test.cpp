@@ -66,7 +66,7 @@ INSTANTIATE_TEST_SUITE_P(
     Pointer, DoubleClicks,
     testing::Values(Clicks{"quick", 0.44, 0, 0, "double"}, Clicks{"slow", 0.47, 0, 0, "down"},
                     Clicks{"near", 0.1, 34, 0, "double"}, Clicks{"far", 0.1, 36, 0, "down"},
-                    Clicks{"trembling", 0.1, 0, 9, "double"}, Clicks{"dragged", 0.1, 0, 11, "down"}),
+                    Clicks{"trembling", 0.1, 0, 3, "double"}, Clicks{"dragged", 0.1, 0, 4, "down"}),
     [](const auto& info) { return info.param.name; });
 
 TEST(Pointer, EverySecondQuickClickOnAButtonCounts) {
@@ -110,13 +110,15 @@ TEST(Pointer, LosingTheFocusCancelsTheDragShowsThePointerAndLetsEveryKeyGo) {
   s.g().OnKeyDown({.VK = 'A'});
   s.g().OnKeyDown({.VK = 'A'});  // the keyboard repeats it: still one note
   s.g().OnKeyDown({.VK = 'S'});
+  s.g().OnKeyDown({.utf8 = ",", .place = 'W'});  // it has no letter there
   EXPECT_TRUE(s.hand().cursorHidden && s.hand().cursorLocked);
   s.g().OnFocusLost();
   EXPECT_FALSE(s.hand().cursorHidden);
-  EXPECT_EQ(log, (Log{"down", "key down 65", "key down 83", "cancelled", "key up 65", "key up 83"}));
+  EXPECT_EQ(log, (Log{"down", "key down 65", "key down 83", "key down 0", "cancelled", "key up 65",
+                      "key up 83", "key up 0"}));
   EXPECT_EQ(s.TakeLog(), (Log{"begin 0", "end 0"}));
   s.hand().Release();
-  EXPECT_EQ(log.size(), 6u);
+  EXPECT_EQ(log.size(), 8u);
 }
 
 TEST(Pointer, IsNeverLeftHiddenByAControlThatGoesAway) {
@@ -180,6 +182,75 @@ TEST(Pointer, TwoFingersPlayTwoKeysAndTurnOneKnobOnlyOnce) {
   s.hand().Release(second);
   s.hand().Release(first);
   EXPECT_EQ(log, (Log{"knob down", "knob up"}));
+}
+
+TEST(Pointer, AClickTremblesWithoutTurningAndAPullCountsFromItsStart) {
+  for (const uint64_t touch : {0, 1}) {
+    const float slack = touch ? 10 : 3;
+    const IMouseMod mod{.L = true, .touch = touch};
+    Log log;
+    Stage s;
+    s.g().AttachControl(new Listener({0, 0, 800, 600}, log));
+    s.hand().Press(100, 100, mod);
+    s.hand().MoveTo(100, 100 - slack, mod);
+    EXPECT_FALSE(s.g().IsPull(touch));
+    s.hand().MoveTo(100, 80, mod);
+    EXPECT_TRUE(s.g().IsPull(touch));
+    s.hand().MoveTo(100, 79, mod);
+    EXPECT_EQ(log, (Log{"down", "drag 0 -20", "drag 0 -1"}));
+  }
+}
+
+class Scrolled : public Listener {
+ public:
+  using Listener::Listener;
+  bool OnTwoFingers(float dX, float dY) override {
+    x += dX;
+    y += dY;
+    return true;
+  }
+  float x = 0, y = 0;
+};
+
+TEST(Pointer, TwoFingersPullWhatScrollsAndPressNothing) {
+  Log log;
+  Stage s;
+  auto* one = s.g().AttachControl(new Scrolled({0, 0, 100, 100}, log, "one", 0));
+  s.g().AttachControl(new Scrolled({100, 0, 200, 100}, log, "other"));
+  const IMouseMod first{.L = true, .touch = 1}, second{.L = true, .touch = 2};
+  s.hand().Press(50, 50, first);
+  s.hand().Advance(0.05);
+  s.hand().Press(150, 50, second);
+  s.hand().MoveTo(150, 90, second);
+  s.hand().MoveTo(50, 90, first);
+  s.hand().Release(first);
+  s.hand().Release(second);
+  EXPECT_EQ(one->y, 40);
+  EXPECT_EQ(log, Log{});
+  EXPECT_EQ(s.TakeLog(), Log{});
+  // One finger alone presses, a moment later.
+  s.hand().Press(50, 50, first);
+  s.hand().Advance(0.2);
+  EXPECT_EQ(log, (Log{"one down"}));
+  s.hand().MoveTo(50, 30, first);  // two hands turn two knobs
+  s.hand().Press(150, 50, second);
+  s.hand().Release(second);
+  s.hand().Release(first);
+  EXPECT_EQ(log, (Log{"one down", "one drag 0 -20", "other down", "other up", "one up"}));
+}
+
+TEST(Pointer, AWheelThatBeganAsScrollingTurnsNothingThatComesBelowIt) {
+  Log log;
+  Stage s;
+  auto* ground = s.g().AttachControl(new Listener({0, 0, 800, 600}, log, "ground"));
+  s.hand().Wheel(50, 50, 1);
+  s.g().AttachControl(new Listener({0, 0, 800, 600}, log, "value"));
+  s.hand().Advance(0.2);
+  s.hand().Wheel(50, 50, 1);
+  s.hand().Advance(0.4);
+  s.hand().Wheel(50, 50, 1);
+  EXPECT_EQ(log, (Log{"ground wheel", "ground wheel", "value wheel"}));
+  s.g().RemoveControl(ground);
 }
 
 class Zoomed : public Listener {

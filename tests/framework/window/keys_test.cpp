@@ -19,5 +19,11 @@ TEST(Keys, LettersAreThoseOfTheKeyboardOrLieInTheirPlace) {
   for (const auto& [place, letter, vk] : kCases) EXPECT_EQ(KeyPressOf({place, letter, 0, 0}, false).VK, vk);
 }
 
+TEST(Keys, TellTheirPlaces) {
+  EXPECT_EQ(KeyPressOf({SDL_SCANCODE_Y, 'z', 0, 0}, false).place, 'Y');
+  EXPECT_EQ(KeyPressOf({SDL_SCANCODE_W, ',', 0, 0}, false).place, 'W');
+  EXPECT_EQ(KeyPressOf({SDL_SCANCODE_SEMICOLON, 's', 0, 0}, false).place, 0);
+}
+
 }  // namespace
 }  // namespace iplug::igraphics

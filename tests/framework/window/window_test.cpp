@@ -18,7 +18,9 @@ namespace {
 class TurnedKnob : public IVKnobControl {
  public:
   using IVKnobControl::IVKnobControl;
-  void OnMouseDrag(float, float, float, float dY, const IMouseMod&) override {
+  void OnMouseDrag(float, float, float, float dY, const IMouseMod& mod) override {
+    if (holdsPointer) Graphics()->HoldPointer(mod);
+    way += dY;
     SetValueFromUserInput(GetValue() - static_cast<double>(dY) / 480);
     ++drags;
   }
@@ -26,6 +28,8 @@ class TurnedKnob : public IVKnobControl {
     IVKnobControl::OnTouchCancelled(x, y, mod);
     ++cancelled;
   }
+  bool holdsPointer = false;
+  float way = 0;
   int drags = 0, cancelled = 0;
 };
 
@@ -131,6 +135,39 @@ TEST_F(WindowTest, ADragTurnsBothKnobsAndGoesOnOutside) {
   EXPECT_TRUE(Until([&] { return !g().ControlIsCaptured(); }));
   EXPECT_NEAR(editor.other->GetValue(), editor.knob->GetValue(), 0.001);
   EXPECT_EQ(editor.caption->ValueText(), editor.GetParam(0)->DisplayText() + " %");
+}
+
+// The window is 540 pixels high, and 0.9 of them are a unit.
+TEST_F(WindowTest, AHeldPointerGoesOnWithoutEndAndComesBack) {
+  editor.knob->holdsPointer = true;
+  x->MovePointer(135, 150);
+  x->Button(1, true);
+  for (int i = 1; i <= 40; ++i) {
+    x->MovePointerBy(0, -50);
+    ASSERT_TRUE(Until([&] { return editor.knob->way < -50 * static_cast<float>(i) / 0.9f + 1; })) << i;
+  }
+  EXPECT_NEAR(editor.knob->way, -2000 / 0.9f, 1);
+  x->Button(1, false);
+  EXPECT_TRUE(Until([&] { return !g().ControlIsCaptured(); }));
+  Settle();
+  float px = 0, py = 0;
+  g().GetMouseLocation(px, py);
+  EXPECT_NEAR(px, 150, 1);
+  EXPECT_NEAR(py, 100 / 0.9f, 1);  // where the pull began to count
+}
+
+// A pen jumps back to its place when the pointer is put elsewhere.
+TEST_F(WindowTest, AHeldPenTurnsByItsOwnWay) {
+  editor.knob->holdsPointer = true;
+  x->MovePointer(135, 150);
+  x->Button(1, true);
+  for (int y = 140; y >= -60; y -= 10) {
+    x->MovePointer(135, y);
+    int ticks = 0;
+    Until([&] { return ++ticks > 2; });
+  }
+  EXPECT_NEAR(editor.knob->way, -210 / 0.9f, 1);
+  x->Button(1, false);
 }
 
 TEST_F(WindowTest, LosingTheFocusEndsTheDragAndLetsTheKeysGo) {

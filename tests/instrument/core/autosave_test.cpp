@@ -5,11 +5,13 @@
 
 #include "instrument/core/editor_link.h"
 #include "instrument/core/presets/preset_manager.h"
+#include "instrument/core/presets/stored_preset.h"
 #include "instrument/core/saved_sound.h"
 #include "instrument/core/state/autosave_file.h"
 #include "instrument/core/state/sound_chunk.h"
 #include "support/files.h"
 #include "support/full_disk.h"
+#include "support/wav_writer.h"
 
 namespace fs = std::filesystem;
 using iplug::IByteChunk;
@@ -80,6 +82,28 @@ TEST_F(SavedWork, IsMarkedAsUnsavedOnlyIfItsPresetIsAnother) {
     EXPECT_TRUE(velmora.Presets().SavePreset("Kept"));
   }));
   EXPECT_TRUE(restart([](Velmora& velmora) { velmora.SendParameterValueFromUI(P::kCutoff, 0.3); }));
+}
+
+// Factory presets call their samples by short names.
+TEST_F(SavedWork, IsNoOtherSoundBecauseItsSamplesWereFound) {
+  const fs::path root = mPath.parent_path(), preset = root / "presets/Kick.fxp";
+  const std::vector<float> tone(2000, 0.5f);
+  {
+    const auto velmora = MakePlug({});
+    ASSERT_TRUE(WriteWav(root / "Samples/kick.wav", WavFormat::Pcm16, 1, 48000, tone.data(), tone.size()));
+    ASSERT_TRUE(velmora->LoadSampleFile(0, root / "Samples/kick.wav"));
+    velmora->GetParam(P::kWaveform)->Set(kSampleWave);
+    ASSERT_TRUE(velmora->Presets().SavePreset("Kick"));
+    const StoredPreset stored = ReadPreset(root / "presets/user presets/Kick.fxp", *velmora);
+    const auto renamed =
+        WithSamplePaths(stored, [](const std::string&) { return "Factory Samples/kick.wav"; });
+    ASSERT_TRUE(WriteFile(preset, renamed.value()));
+    ASSERT_TRUE(velmora->Presets().LoadPreset(preset));
+    velmora->SaveAutosavePreset();
+  }
+  const auto velmora = MakePlug({});
+  EXPECT_EQ(velmora->Presets().GetCurrentPresetPath(), preset);
+  EXPECT_FALSE(velmora->mPresetModified);
 }
 
 TEST_F(SavedWork, ThatCantBeReadIsKeptAndTheUserToldWhere) {

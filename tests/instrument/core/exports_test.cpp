@@ -83,7 +83,7 @@ TEST_F(Exports, ArchiveAllSamplesOfTheUser) {
   EXPECT_EQ(Messages(), "Export Samples: No user, recorded, or imported samples found to export.\n");
   EXPECT_FALSE(fs::exists(path));
   for (const char* name : {"Recorded/Täke.WAV", "Imported Samples/Pad/kick.wav.ilink",
-                           "User Samples/notes.txt", "Recorded/Take.aifc", "Samples/factory.wav"}) {
+                           "User Samples/notes.txt", "Recorded/Take.doc", "Samples/factory.wav"}) {
     Put(mFolders.root / name, name);
   }
   EXPECT_TRUE(mVelmora->ExportAllUserSamplesToZip());

@@ -5,19 +5,18 @@
 
 namespace {
 
-TEST(Autosave, WaitsForAQuietMoment) {
+TEST(Autosave, ComesEveryFiveMinutesAndWaitsOnlyForAnEdit) {
   TestClock clock;
   AutosaveRule rule;
-  const auto idle = [&](double seconds, bool active) {
+  const auto idle = [&](double seconds, bool isEditing) {
     clock.Advance(seconds);
-    return rule.IsDue(active);
+    return rule.IsDue(isEditing);
   };
   EXPECT_FALSE(idle(299, false));
   EXPECT_TRUE(idle(1, false));
   EXPECT_FALSE(idle(1, false));
   EXPECT_FALSE(idle(400, true));
-  EXPECT_FALSE(idle(14, false));
-  EXPECT_TRUE(idle(1, false));
+  EXPECT_TRUE(idle(0.02, false));
 }
 
 TEST(Idle, KnowsWhetherSomebodyPlays) {

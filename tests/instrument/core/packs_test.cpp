@@ -3,6 +3,7 @@
 
 #include <cstdlib>
 
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/preset_fixture.h"
 #include "instrument/core/song_fixture.h"
 #include "instrument/core/state/factory_content.h"
@@ -33,17 +34,17 @@ class Packs : public PresetsTest {
     velmora_seq::Project song;
     song.audioTracks.push_back(
         {.name = "Audio", .items = {velmora_seq::MakeClip(0, 1, PutTone(folder / "clip.wav", 3 * hz))}});
-    ASSERT_NE(mVelmora->UpdateMidiSequencerProject(song, 0), 0u);
+    ASSERT_NE(mVelmora->Song().UpdateMidiSequencerProject(song, 0), 0u);
   }
   // What a new instrument plays with the preset.
   static Sound Play(const std::string& preset) {
     InstrumentPlayer player;
     EXPECT_TRUE(player.velmora->Presets().LoadPreset(preset));
-    for (const auto& track : player.velmora->GetMidiSequencerProject().audioTracks)
+    for (const auto& track : player.velmora->Song().GetMidiSequencerProject().audioTracks)
       for (const auto& clip : track.items)
-        EXPECT_TRUE(player.velmora->GetAudioTrackSampleBuffer(clip.samplePath));
+        EXPECT_TRUE(player.velmora->Song().GetAudioTrackSampleBuffer(clip.samplePath));
     player.Press(60);
-    player.velmora->SetMidiSequencerTransport(true, 0);
+    player.velmora->Song().SetMidiSequencerTransport(true, 0);
     Sound sound = player.Play(24000);
     EXPECT_GT(sound.Peak(), 0.1);
     return sound;
@@ -149,6 +150,20 @@ TEST_F(Packs, AreNotWrittenWithoutAllTheirSamples) {
   EXPECT_EQ(Get(pack), "older");
 }
 
+// A preset from elsewhere may call anything its sample.
+TEST_F(Packs, CarryNoPrivateFilesAndGoWithoutWhatIsMissing) {
+  MakeSound();
+  ASSERT_TRUE(Presets().SavePreset("Duo"));
+  Put(mOwn / "300/a/kick.wav", "-----BEGIN PRIVATE KEY-----");
+  const fs::path pack = mBase / "Duo.zip";
+  EXPECT_FALSE(Presets().ExportPresetToZip(mFolders.userPresets / "Duo.fxp", pack));
+  Messages();
+  EXPECT_TRUE(Presets().ExportUserPresetsToZip(pack));
+  EXPECT_NE(Messages().find("kick.wav\", which can't be found"), std::string::npos);
+  EXPECT_EQ(Get(pack).find("PRIVATE KEY"), std::string::npos);
+  EXPECT_NE(Get(pack).find("samples/Duo/clip.wav"), std::string::npos);
+}
+
 // Everybody has the samples that come with the program, but not those that the user has put beside them.
 TEST_F(Packs, LeaveOutFactorySamples) {
   PutTone(mBase / "factory/Factory Samples/Drums/snare.wav", 500);
@@ -208,14 +223,19 @@ TEST_F(HostilePacks, WriteNothingOutsideTheImports) {
   entries.push_back({"__MACOSX/Duo.fxp", mPreset});
   entries.push_back({"._Duo.fxp", mPreset});
   entries.push_back({"Sub\\Duo.FXP", mPreset});
+  entries.push_back({"samples/Duo/run.sh", "echo"});
+  entries.push_back({".Sly.fxp", mPreset});  // it would never be listed
+  entries.push_back({"Broken.fxp", "damaged"});
   const fs::path pack = Pack(entries);
   const std::string before = Others();
   EXPECT_TRUE(Presets().ImportZipPreset(pack));
   EXPECT_EQ(Others(), before);
-  EXPECT_EQ(FilesIn(mFolders.importedPresets), "pack/Sub/Duo.fxp, ");
+  EXPECT_EQ(FilesIn(mFolders.importedPresets), "pack/Preset Sly.fxp, pack/Sub/Duo.fxp, ");
   EXPECT_EQ(FilesIn(mFolders.importedSamples), "Duo/kick.wav, ");
   EXPECT_FALSE(fs::exists("/tmp/velmora-absolute.fxp"));
-  EXPECT_NE(Messages().find("A part of \"pack.zip\" can't be used"), std::string::npos);
+  const std::string messages = Messages();
+  EXPECT_NE(messages.find("A part of \"pack.zip\" can't be used"), std::string::npos);
+  EXPECT_NE(messages.find("Broken"), std::string::npos);
 }
 
 TEST_F(HostilePacks, LeaveNothingWhenTheyHoldNoPreset) {

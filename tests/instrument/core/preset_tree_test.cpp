@@ -64,6 +64,7 @@ TEST_F(PresetTree, TellsWhereASaveWillGo) {
   ASSERT_EQ(FactoryContent(mFolders.root).Install(mBase / "factory"), "");
   Put(pack / "Lead.fxp");
   Put(pack / "Ünï.fxp");
+  Presets().ScanPresets();
   const std::tuple<fs::path, std::string, fs::path> targets[] = {
       {"", "Lead!", own / "Lead.fxp"},
       {pack / "Lead.fxp", "Lead 2", pack / "Lead 2.fxp"},

@@ -90,6 +90,29 @@ TEST_F(PresetLibrary, BringsASavedSoundBack) {
   EXPECT_EQ(Presets().GetPresetCount(), 2);
 }
 
+// A factory sound that was changed and saved is the user's from then on.
+TEST_F(PresetLibrary, GoesOnWithWhatWasSaved) {
+  PutPreset(mBase / "factory/Factory Presets/Arps/Aurora.fxp", 431);
+  ASSERT_EQ(FactoryContent(mFolders.root).Install(mBase / "factory"), "");
+  Presets().ScanPresets();
+  const fs::path aurora = mFolders.presets / "Arps/Aurora.fxp";
+  EXPECT_TRUE(Presets().IsKept(aurora));
+  ASSERT_TRUE(Presets().LoadPreset(aurora));
+  Tune(432);
+  EXPECT_TRUE(Presets().SavePreset("Aurora"));
+  EXPECT_EQ(Presets().GetCurrentPresetPath(), mFolders.userPresets / "Aurora.fxp");
+  EXPECT_EQ(Presets().GetCurrentBankName(), "user presets");
+  Presets().LoadNextPreset();
+  EXPECT_EQ(Tuning(), 431);
+  Presets().LoadPrevPreset();
+  EXPECT_EQ(Tuning(), 432);
+  // Deleted, it is followed by another one of the user's.
+  PutPreset(mFolders.userPresets / "Alone.fxp", 433);
+  Presets().ScanPresets();
+  EXPECT_TRUE(Presets().DeletePreset(mFolders.userPresets / "Aurora.fxp"));
+  EXPECT_EQ(Presets().GetCurrentPresetName(), "Alone");
+}
+
 TEST_F(PresetLibrary, KeepsTheOlderFileWhenASaveFails) {
   ASSERT_TRUE(Presets().SavePreset("Lead"));
   const fs::path path = mFolders.userPresets / "Lead.fxp";

@@ -201,7 +201,7 @@ TEST(MediaLinks, AreTextThatOtherVersionsRead) {
 TEST(MediaLinks, AreFoundByNameWhenThereIsNoText) {
   const TemporaryFolder base;
   const DataFolders folders(base.Path());
-  ASSERT_TRUE(WriteFile(folders.importedSamples / "Videos/clip.mp4", "x"));
+  ASSERT_TRUE(WriteFile(folders.importedSamples / "Videos/clip.MP4", "x"));
   ASSERT_TRUE(WriteFile(folders.importedSamples / "Images/sun.png", "x"));
   EXPECT_TRUE(FindVideoOfSample("/s/video_clip_2.wav", folders));
   EXPECT_TRUE(FindImageOfSample("/s/image_sun.wav", folders));

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
+#include <utility>
 
 #include "controls/text.h"
 #include "editor/song/song_colors.h"
@@ -57,9 +58,10 @@ class ClipPainter {
 
   void Paint(const Item& clip, const IRECT& box, bool sounds) {
     const bool isChosen = mTools.model.selection.Has(clip.identity);
+    const float before = std::exchange(mCovered, std::max(mCovered, box.R));
     const IColor body = isChosen || sounds ? mStrongBody : mBody;
     if (box.W() < kPlainClip) return AddPlain(box, isChosen ? look::Lighter(body, 0.5f) : body);
-    const IRECT seen = box.Intersection(mLane);
+    IRECT seen = box.Intersection(mLane);
     if (seen.Empty()) return;
     const bool isSmall = box.W() < kLabelRoom;
     if (isSmall)
@@ -72,6 +74,7 @@ class ClipPainter {
     const IColor frame = isChosen || sounds ? COLOR_WHITE : mFrame;
     if (isSmall) return g.DrawRect(frame, box, line);
     g.DrawRoundRect(frame, box.Inset(line / 2), kCorner, line);
+    seen.L = std::max(seen.L, before);  // where the clip before it fades out, nothing can be read
     if (seen.W() < kLabelRoom || box.H() < kLabelRoom) return;
     PaintLabel(clip, seen.Inset(4, 2).FromTop(16 * mTools.places.unit));
   }
@@ -142,6 +145,7 @@ class ClipPainter {
   const IColor mColor;
   const IColor mBody = look::Mix(kGround, mColor, 0.65f), mStrongBody = look::Mix(kGround, mColor, 0.82f);
   const IColor mFrame = look::Lighter(mColor, 0.15f), mNotes = look::Lighter(mColor, 0.5f);
+  float mCovered = 0;  // by the clips so far
   IRECT mPlain;
   IColor mPlainColor;
 };

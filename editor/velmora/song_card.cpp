@@ -32,11 +32,6 @@ class SongRoom final : public ISequencerEditor {
   }
   ~SongRoom() override { mVelmora.Song().SetSequencerEditor(nullptr); }
 
-  uint32_t RelatedTrackMask(uint32_t tracks) override {
-    SongModel& model = editor->Tools().model;
-    model.Follow();
-    return static_cast<uint32_t>(model.RelatedTracks(static_cast<int>(tracks)));
-  }
   void OnParamRecordChanged(uint32_t) override { mRecording.OnArmed(); }
   void RecordAutomationPoint(int track, int param, float value, bool isHeld) override {
     mRecording.OnMove(track, param, value, isHeld);

@@ -2,7 +2,6 @@
 
 #include "instrument/core/audio/engine_view.h"
 #include "instrument/core/desks/song_desk.h"
-#include "instrument/core/state/sound_record.h"
 #include "instrument/core/velmora.h"
 #include "support/steady_clock.h"
 
@@ -54,13 +53,7 @@ void VelmoraSong::RecordCopyAction(const std::function<void()>& action) {
 // --- The blocks
 
 BlockTies VelmoraSong::Ties() const {
-  BlockTies ties;
-  for (int b = 0; b < kOscTracks; ++b) {
-    if (IsBlockModulator(b))
-      ties.feeds[b] = static_cast<uint8_t>(mVelmora.BlockValue(b, BlockParam::kSendTo));
-    ties.arpSource[b] = mVelmora.mDetails->blocks[b].arpSource;
-  }
-  return ties;
+  return mVelmora.Song().GetBlockTies();
 }
 bool VelmoraSong::IsBlockModulator(int block) const {
   return mVelmora.IsBlockModulator(block);
@@ -105,7 +98,7 @@ void VelmoraSong::EndTrackLevel(int row) {
   mVelmora.EndInformHostOfParamChangeFromUI(LevelParam(row));
 }
 float VelmoraSong::Meter(int row) const {
-  return row < EngineView::kMeters ? mVelmora.View().mSeqMeters[row].load(std::memory_order_relaxed) : 0;
+  return mVelmora.View().mSeqMeters[row].load(std::memory_order_relaxed);
 }
 
 // --- Playing
@@ -143,9 +136,8 @@ void VelmoraSong::SendMidiSequencerEvent(int block, const iplug::IMidiMsg& msg, 
 
 // --- Audio clips
 
-// Waiting for a file would hold up the window.
-std::shared_ptr<const SampleBuffer> VelmoraSong::SampleOf(const std::string&) {
-  return nullptr;
+std::shared_ptr<const SampleBuffer> VelmoraSong::SampleOf(const std::string& path) {
+  return mVelmora.Song().FindAudioTrackSample(path);
 }
 void VelmoraSong::SetAudioTrackVolume(int track, float gain) {
   mVelmora.Song().SetAudioTrackVolume(track, gain);

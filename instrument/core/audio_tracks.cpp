@@ -55,6 +55,10 @@ std::shared_ptr<const SampleBuffer> SongDesk::GetAudioTrackSampleBuffer(const st
   return mClipSamples->Get(path);
 }
 
+std::shared_ptr<const SampleBuffer> SongDesk::FindAudioTrackSample(const std::string& path) const {
+  return path.empty() ? nullptr : mClipSamples->Find(path)->Buffer();
+}
+
 void SongDesk::ClearAudioTrackSampleCache() {
   mClipSamples->Clear();
   SendClips();

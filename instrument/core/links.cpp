@@ -2,6 +2,7 @@
 
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/audio/effects_part.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/velmora.h"
 #include "instrument/links/link_model.h"
 #include "instrument/synth/modulation.h"
@@ -60,6 +61,7 @@ bool Velmora::SetLink(const LinkSource& source, int param, double amount) {
   const EditScope edit(*this);
   if (!mLinks->Set(source, param, amount)) return false;
   SendLinks();
+  Song().SyncSequencerCarrierModulatorRouting();  // a link to a blend makes a modulator
   return true;
 }
 bool Velmora::ToggleLink(const LinkSource& source, int param) {

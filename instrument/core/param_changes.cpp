@@ -34,6 +34,13 @@ void Velmora::ChangeOthers(int param) {
       return FollowArpSwitches();
     case P::kSolo:
       return Song().SyncMidiSequencerOscSolo(block);
+    case P::kSendTo:
+    case P::kDFM:
+    case P::kAFM:
+    case P::kAM:
+    case P::kBlend:
+      if (!mStateLock.IsHeldHere()) Song().SyncSequencerCarrierModulatorRouting();
+      break;
     default:
       break;
   }

@@ -57,6 +57,16 @@ TEST_F(ColumnTest, AStepIsPulledToItsPitchAsOneStepBack) {
   EXPECT_EQ(Value(0, P::kArpPitch + 3), 0);
 }
 
+TEST_F(ColumnTest, AnotherBlockFollowsTheArpeggiatorUntilItIsUndone) {
+  const IRECT links = Tagged(1910 + 1)->GetRECT();  // of the second block
+  open.velmora.SendParameterValueFromUI(BlockParamIndex(1, P::kArpOn), 1);
+  open.Window().Click(links.L + 5, links.T + 30 + 30 + 10);  // "5"
+  EXPECT_EQ(open.velmora.GetArpMidiSource(4), 1);
+  EXPECT_EQ(Value(4, P::kArpOn), 1);
+  open.velmora.UndoParamChange();
+  EXPECT_EQ(open.velmora.GetArpMidiSource(4), 4);
+}
+
 TEST_F(ColumnTest, OneOfFourLfosIsSeenAndCopiedOntoAnother) {
   open.velmora.SendParameterValueFromUI(BlockParamIndex(0, P::Lfo(0, P::kLfoRate)), 0.9);
   const IRECT tabs = Tagged(1600)->GetRECT();

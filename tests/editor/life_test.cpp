@@ -4,8 +4,8 @@
 #include "editor/layout/window_places.h"
 #include "editor/open_window.h"
 #include "framework/graphics/menus/popup_menu_control.h"
+#include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/settings.h"
-#include "support/files.h"
 
 namespace editor {
 namespace {
@@ -37,9 +37,9 @@ TEST_F(LifeTest, MessagesWaitForEachOther) {
 }
 
 TEST_F(LifeTest, AnExportAsksWhereToAndWritesThere) {
-  const auto preset = Data() / "sound.fxp", target = Data() / "sent.fxp";
-  ASSERT_TRUE(WriteFile(preset, "x"));
-  ASSERT_TRUE(open.velmora.ExportPresetFilePath(preset));
+  const auto target = Data() / "sent.fxp";
+  ASSERT_TRUE(open.velmora.Presets().SavePreset("Sound"));
+  ASSERT_TRUE(open.velmora.ExportPresetFilePath(open.velmora.Presets().GetCurrentPresetPath()));
   ASSERT_TRUE(open.Graphics().IsDialogOpen());
   EXPECT_FALSE(std::filesystem::exists(target));
   EXPECT_TRUE(open.Graphics().AnswerDialog(target));

@@ -170,5 +170,17 @@ TEST_F(SongSitting, UndoInTheMiddleOfADragTakesItBack) {
   EXPECT_EQ(Rows(), before);
 }
 
+TEST_F(SongSitting, TheHeaderLeadsToABlockThatHasTheKeysUntilUnfocus) {
+  const IRECT header = Tools().places.Header(*Tools().places.Find(4));
+  for (int i = 0; i < 2; ++i) open.Window().Click(header.L + 30, header.MidY());
+  Play(0.3);
+  EXPECT_TRUE(Editor().IsHidden());
+  EXPECT_EQ(open.velmora.mModes.FocusedBlocks(), 1 << 4);
+  open.Window().Click(*open.Graphics().GetControlWithTag(9959));
+  Play(0.1);
+  EXPECT_EQ(open.velmora.mModes.FocusedBlocks(), 0xFF);
+  EXPECT_TRUE(open.Graphics().GetControlWithTag(9959)->IsHidden());
+}
+
 }  // namespace
 }  // namespace editor

@@ -66,7 +66,8 @@ struct WavesTest : ::testing::Test {
     }
     throw std::runtime_error("the menu doesn't offer " + text);
   }
-  void RestOn(const std::string& text) { open.Window().MoveTo(Item(text).MidX(), Item(text).MidY()); }
+  // At the arrow, which opens what can be done with a sample.
+  void RestOn(const std::string& text) { open.Window().MoveTo(Item(text).R - 12, Item(text).MidY()); }
   void Choose(const std::string& text) { open.Window().Click(Item(text).MidX(), Item(text).MidY()); }
   void Leave() { open.Window().Click(5, 600); }
 

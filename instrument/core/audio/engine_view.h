@@ -9,8 +9,8 @@
 
 // What the sound shows to everybody else. The audio thread writes it once per slice; any thread reads.
 struct EngineView {
-  // Levels beside the sequencer's rows.
-  enum Meter { kBlock = 0, kMaster = 8, kInput = 9, kAudioTrack = 10, kMeters = 32 };
+  // Levels beside the sequencer's rows, one for each that a song can have.
+  enum Meter { kBlock = 0, kMaster = 8, kInput = 9, kAudioTrack = 10, kMeters = 74 };
   std::array<std::atomic<float>, kMeters> mSeqMeters{};
   std::array<std::array<std::atomic<float>, 2>, 8> mBlockLevels{};  // likewise, left and right
   std::array<std::atomic<double>, 8> mMacros{};                     // with all that moves them

@@ -21,6 +21,7 @@ struct IMidiMsg;
 }
 namespace velmora_seq {
 struct AudioTrack;
+struct BlockTies;
 struct Item;
 struct Project;
 class Transport;
@@ -65,8 +66,12 @@ class SongDesk {
   void SendMidiSequencerEvent(int block, const iplug::IMidiMsg& msg, int lane);
   void SetMidiSequencerSidechainGate(bool on);
   void SyncMidiSequencerOscSolo(int block);
+  // After routes have changed: the song's links follow, as part of the same edit.
   void SyncSequencerCarrierModulatorRouting();
-  uint32_t GetLinkedOscMask(int block) const;
+  void KeepRoutes();  // those of a sound that brings its own song
+  velmora_seq::BlockTies GetBlockTies() const;
+  // The tracks that belong together with the block's. Arpeggiators tie them for who plays, not for clips.
+  uint32_t GetLinkedOscMask(int block, bool withArpeggiators = false) const;
   // With the blocks that belong to it.
   void SetOscParamRecordActive(int block, bool on);
   bool GetOscParamRecordActive(int block) const;
@@ -80,6 +85,8 @@ class SongDesk {
   void SetAudioTrackItemOffset(int track, int item, float beats);
   // The decoded file of a clip, null when it can't be read. Waits for it when it is new.
   std::shared_ptr<const SampleBuffer> GetAudioTrackSampleBuffer(const std::string& path);
+  // The same without waiting: null until it is decoded.
+  std::shared_ptr<const SampleBuffer> FindAudioTrackSample(const std::string& path) const;
   void ClearAudioTrackSampleCache();
   struct SynthAudioTrackInfo {
     int index = 0;

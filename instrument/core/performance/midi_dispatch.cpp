@@ -149,6 +149,7 @@ void MidiDispatch::SetModes(PlayModes& newModes) {
   const bool played = PlaysChord();
   std::swap(mModes, newModes);
   if (played && (!PlaysChord() || mModes.mRecordedChord != newModes.mRecordedChord)) keys.mKeyHeld.reset();
+  for (uint8_t& blocks : keys.mKeyBlocks) blocks &= mModes.FocusedBlocks();  // the others end their notes
   KeepLastHeldKey();
   Update(0);
 }

@@ -5,9 +5,9 @@
 
 namespace {
 
-constexpr int kFadeIn = 48, kFadeOut = 192;  // frames
-constexpr int kPiece = 16;                   // frames in which gains run straight
-constexpr double kHair = 0.01;               // as in the transport: rounding must not cost a frame
+constexpr int kFade = 192;      // frames: as one place falls, the other rises
+constexpr int kPiece = 16;      // frames in which gains run straight
+constexpr double kHair = 0.01;  // as in the transport: rounding must not cost a frame
 constexpr int kMostTracks = 65;
 
 }  // namespace
@@ -152,7 +152,7 @@ void ClipMixer::PlayClip(int track, const PlayedTrack::Clip& clip, const Run& ru
   if (!voice) {
     if (mVoices.size() == kMostVoices) return;
     // At its own beginning a clip starts as it was cut; whoever joins it later must not hear a click.
-    wanted.fadedIn = wanted.elapsed > 2 * wanted.step ? 0 : kFadeIn;
+    wanted.fadedIn = wanted.elapsed > 2 * wanted.step ? 0 : kFade;
     wanted.stretch.SetFirstGrain(1 - (5 * track + 3 * clip.item) % 16 / 32.0);
     wanted.sample->Hold();
     mVoices.push_back(wanted);
@@ -186,9 +186,9 @@ void ClipMixer::Play(Voice& voice, int from, int to, const PlayedTrack::Clip* cl
       for (const auto& fade : clip->fades) gain *= fade.Gain(beat);
       voice.gain = gain;
     } else {
-      gain = voice.gain * (voice.fadeOut - (frame - from)) / kFadeOut;
+      gain = voice.gain * (voice.fadeOut - (frame - from)) / kFade;
     }
-    return gain * std::min(voice.fadedIn + frame - from, kFadeIn) / kFadeIn;
+    return gain * std::min(voice.fadedIn + frame - from, kFade) / kFade;
   };
   double gain = gainAt(from);
   for (int at = from; at < to; at += kPiece) {
@@ -207,12 +207,12 @@ void ClipMixer::Play(Voice& voice, int from, int to, const PlayedTrack::Clip* cl
     }
     gain = next;
   }
-  voice.fadedIn = std::min(voice.fadedIn + to - from, kFadeIn);
+  voice.fadedIn = std::min(voice.fadedIn + to - from, kFade);
   voice.until = to;
 }
 
 void ClipMixer::FadeOut(Voice& voice, const Run& run) {
-  if (voice.fadeOut < 0) voice.fadeOut = kFadeOut;
+  if (voice.fadeOut < 0) voice.fadeOut = kFade;
   const int from = voice.until, n = std::min(run.frames - from, voice.fadeOut);
   Play(voice, from, from + n, nullptr, run);
   voice.fadeOut -= n;

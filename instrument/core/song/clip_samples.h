@@ -19,6 +19,8 @@ class ClipSample {
   const velmora_seq::ClipSource* Source() const {
     return mReady.load(std::memory_order_acquire) ? &mSource : nullptr;
   }
+  // The whole file, likewise.
+  std::shared_ptr<const SampleBuffer> Buffer() const { return Source() ? mBuffer : nullptr; }
   // [audio thread] While something of it sounds, it stays in memory, whoever else lets go of it.
   void Hold() const { mHolders.fetch_add(1, std::memory_order_relaxed); }
   void Release() const { mHolders.fetch_sub(1, std::memory_order_release); }

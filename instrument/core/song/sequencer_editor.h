@@ -7,9 +7,6 @@
 class ISequencerEditor {
  public:
   virtual ~ISequencerEditor() = default;
-  // The tracks that belong together with these, by routing or by links.
-  virtual uint32_t RelatedTrackMask(uint32_t tracks) = 0;
-  virtual void SyncModulatorCarrierCopies() {}
   // These tracks begin or end to record the moves of knobs.
   virtual void OnParamRecordChanged(uint32_t tracks) {}
   // A knob was moved, to a value from 0 to 1. It belongs to the place where the song is. One that is held is

@@ -50,27 +50,6 @@ void SongDesk::SetMidiSequencerSidechainGate(bool on) {
   });
 }
 
-void SongDesk::SyncSequencerCarrierModulatorRouting() {
-  mVelmora.SyncLinkedArpeggiators();
-  if (mSequencerEditor) mSequencerEditor->SyncModulatorCarrierCopies();
-  if (mVelmora.mModes.mTrackFocus >= 0) mVelmora.RefreshTrackFocus();
-}
-
-uint32_t SongDesk::GetLinkedOscMask(int block) const {
-  if (block < 0 || block >= kNumBlocks) return 0;
-  uint32_t linked = 1u << block;
-  if (mSequencerEditor) return mSequencerEditor->RelatedTrackMask(linked);
-  for (uint32_t before = 0; before != linked;) {
-    before = linked;
-    for (int b = 0; b < kNumBlocks; ++b) {
-      if (!mVelmora.IsBlockModulator(b)) continue;
-      const uint32_t route = 1u << b | (static_cast<uint32_t>(mVelmora.BlockValue(b, P::kSendTo)) & 0xFF);
-      if (route & linked) linked |= route;
-    }
-  }
-  return linked;
-}
-
 void SongDesk::ArmParamRecord(int tracks, bool on) {
   const int before =
       on ? mSequencer.mParamRecord.fetch_or(tracks) : mSequencer.mParamRecord.fetch_and(~tracks);

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "instrument/core/state/history.h"
+#include "instrument/sequencer/links.h"
 
 // What is remembered of the edits that go on, until they are steps of the history. [UI thread]
 struct EditState {
@@ -21,6 +22,8 @@ struct EditState {
 
   // Commits of the song: within an edit, and while its own editor is at work.
   std::shared_ptr<velmora_seq::ProjectEdit> song, waitingSong;
+
+  velmora_seq::BlockTies ties;  // as the song's links know them
 
   bool applying = false;  // a step is taken back or done again
 };

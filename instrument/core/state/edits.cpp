@@ -170,6 +170,7 @@ bool Velmora::MoveInHistory(bool forwards) {
   mEdits->applying = true;
   ApplyStep(*step, forwards);
   mEdits->applying = false;
+  Song().KeepRoutes();
   return true;
 }
 bool Velmora::UndoParamChange() {
@@ -190,4 +191,5 @@ void Velmora::EditSound(const std::function<void(SoundRecord&)>& edit) {
       mEdits->params.try_emplace(change.paramIdx, change.before);
   }
   ApplyStep(step, true);
+  Song().SyncSequencerCarrierModulatorRouting();
 }

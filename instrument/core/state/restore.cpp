@@ -117,6 +117,7 @@ void Velmora::PutSound(std::unique_ptr<SoundRecord> sound, std::vector<LoadedSam
       sound->project.tracks[b].solo |= BlockSwitch(b, BlockParam::kSolo);
     }
     Song().UpdateMidiSequencerProject(std::move(sound->project), 0);
+    Song().KeepRoutes();
     Change([this] {
       for (int i = 0; i < kNumParams; ++i) TakeParam(i);
       for (int b = 0; b < kNumBlocks; ++b) Block(b).SnapAudioStateToCurrentParams();

@@ -84,6 +84,18 @@ TEST_F(AudioTracks, ACutClipAndAnEditArentHeard) {
   for (size_t i = 0; i < whole.size(); ++i) ASSERT_NEAR(cut.left[i], whole[i], 0.01) << i;
 }
 
+TEST_F(AudioTracks, AClipThatIsSlidWhileItSoundsIsNeverLouder) {
+  const std::string tone = Tone(4);
+  Install(SongWithClips({MakeClip(0, 4, tone)}));
+  Start();
+  player.Play(kBeat);
+  auto slid = MakeClip(0, 4, tone);
+  slid.sourceOffset = 0.5f;  // by whole waves
+  Install(SongWithClips({slid}));
+  const Sound sound = player.Play(2000);
+  for (int at = 0; at < 1900; at += 48) EXPECT_NEAR(sound.Peak(at, at + 48), 0.5, 0.02) << at;
+}
+
 TEST_F(AudioTracks, TwoClipsInStepKeepTheLevelThroughTheirCrossfade) {
   const std::string tone = Tone(8);
   auto second = MakeClip(1, 3, tone);

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include <numbers>
 
 #include "instrument/core/desks/song_desk.h"
@@ -98,7 +100,10 @@ TEST_F(Recordings, ADiskThatFillsUpInATakeIsToldAndKeepsWhatFoundRoom) {
   {
     const FullDisk disk(100'000);
     player.Play(2 * kBeat);
-    clips = Clips();
+    for (int i = 0; i < 1000 && clips.empty(); ++i) {  // it is written beside the window
+      clips = Clips();
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
   }
   EXPECT_TRUE(message.ends_with("the disk is full. What was sung until now is kept.")) << message;
   EXPECT_FALSE(velmora.Song().mSequencer.mMicArmed);

@@ -298,7 +298,6 @@ TEST_F(SongPlayed, LiveKeysAreHandedToTheEditorWithTheirBeats) {
 
 class Editor : public ISequencerEditor {
  public:
-  uint32_t RelatedTrackMask(uint32_t tracks) override { return tracks | 1; }
   void OnParamRecordChanged(uint32_t tracks) override { changed |= tracks; }
   void RecordAutomationPoint(int track, int param, float value, bool /*isHeld*/) override {
     points.push_back({track, param, value});

@@ -1,0 +1,41 @@
+#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/state/edit_state.h"
+#include "instrument/core/state/sound_record.h"
+#include "instrument/core/velmora.h"
+#include "instrument/sequencer/links.h"
+
+// The song follows the routes: tracks of blocks that feed each other share their clips.
+
+velmora_seq::BlockTies SongDesk::GetBlockTies() const {
+  velmora_seq::BlockTies ties;
+  for (int b = 0; b < kNumBlocks; ++b) {
+    if (mVelmora.IsBlockModulator(b))
+      ties.feeds[b] = static_cast<uint8_t>(mVelmora.BlockValue(b, BlockParam::kSendTo));
+    ties.arpSource[b] = mVelmora.mDetails->blocks[b].arpSource;
+  }
+  return ties;
+}
+
+uint32_t SongDesk::GetLinkedOscMask(int block, bool withArpeggiators) const {
+  if (block < 0 || block >= kNumBlocks) return 0;
+  return static_cast<uint32_t>(
+      velmora_seq::RelatedTracks(*mSong, GetBlockTies(), 1 << block, withArpeggiators));
+}
+
+void SongDesk::SyncSequencerCarrierModulatorRouting() {
+  const velmora_seq::BlockTies ties = GetBlockTies();
+  if (!mVelmora.IsRecordingEdits() || mVelmora.mEdits->ties == ties) return;
+  KeepRoutes();
+  uint64_t generation = 0;
+  const velmora_seq::Project before = GetMidiSequencerProject(&generation);
+  velmora_seq::Project after = before;
+  velmora_seq::PrepareForEditing(after);
+  velmora_seq::SpreadTracks(after, velmora_seq::UpdateLinks(after, ties));
+  if (!velmora_seq::Equal(before, after, true) && UpdateMidiSequencerProject(after, generation) != 0)
+    mVelmora.RecordMidiSequencerHistory(before, after, false);
+}
+
+void SongDesk::KeepRoutes() {
+  mVelmora.mEdits->ties = GetBlockTies();
+  mVelmora.RefreshTrackFocus();
+}

@@ -25,6 +25,8 @@ class Card : public Control {
   virtual void FinishEdits() {}
   // Before anybody else. Escape closes the card, unless it takes it.
   virtual bool OnKey(const IKeyPress& key) { return false; }
+  // It was dropped on the window. True: the card takes it, and is opened.
+  virtual bool TakeFile(const std::string& path) { return false; }
 
   // Other controls that come and go with it, in front of it. From OnAttached; they are placed in OnResize.
   template <class T>

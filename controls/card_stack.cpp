@@ -51,6 +51,17 @@ bool CardStack::OnKey(const IKeyPress& key) {
   return true;
 }
 
+bool CardStack::TakeFile(const std::string& path) {
+  for (const bool isOpen : {true, false}) {
+    for (auto id = mOrder.rbegin(); id != mOrder.rend(); ++id) {
+      if (IsOpen(*id) != isOpen || !At(*id).card->TakeFile(path)) continue;
+      if (!isOpen) Open(*id);
+      return true;
+    }
+  }
+  return false;
+}
+
 void CardStack::FinishEdits() {
   for (const CardId id : mOrder) {
     if (IsOpen(id)) At(id).card->FinishEdits();

@@ -58,6 +58,7 @@ class CardStack {
   bool SilencesKeys() const;
   // The topmost open card is asked first. True: one of them has taken it.
   bool OnKey(const IKeyPress& key);
+  bool TakeFile(const std::string& path);  // likewise, and those that are closed after them
   void FinishEdits();
 
   // After a card has come or gone.

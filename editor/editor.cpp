@@ -106,7 +106,9 @@ void Editor::Build() {
   mGraphics.AttachTextEntryControl();
   mGraphics.SetKeyHandlerFunc([this](const IKeyPress& key, bool isUp) { return OnKey(key, isUp); });
   mGraphics.mDropHandlerFunc = [this](const std::vector<std::string>& paths, float, float) {
-    return ImportDropped(mGraphics, mDesk->presets, paths);
+    return ImportDropped(mGraphics, mDesk->presets, paths) ||
+           std::any_of(paths.begin(), paths.end(),
+                       [this](const std::string& path) { return mDesk->cards.TakeFile(path); });
   };
   mGraphics.AttachControl(new PanelControl(mHost, mGraphics.GetBounds(), look::kWindow));
   mCanvas = new PluginScrollControl(mHost, [this](int block, Page page) { return ShowsPage(block, page); });

@@ -226,8 +226,8 @@ void VelmoraFX::GetBusName(ERoute direction, int, int, std::string& name) const 
 float VelmoraFX::EditorScale() const {
   if (mSettings.isChosen) return mSettings.scale;
   int width = 0, height = 0;
-  igraphics::GetMonitorWorkArea(nullptr, 1, width, height);
-  return mSettings.ScaleFor(width, height);
+  igraphics::x11::GetMonitorWorkArea(nullptr, 1, width, height);
+  return mSettings.ScaleFor(width, height, igraphics::x11::GetDesktopFactor());
 }
 
 std::pair<int, int> VelmoraFX::EditorSize() const {

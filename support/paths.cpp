@@ -95,3 +95,12 @@ fs::path FindResource(std::string_view name) {
   }
   return {};
 }
+
+fs::path FindProgram(std::string_view name) {
+  std::vector<fs::path> folders = ProgramFolders();
+  folders.insert(folders.begin(), ModuleFile().parent_path());
+  for (const fs::path& folder : folders) {
+    if (access((folder / name).c_str(), X_OK) == 0) return folder / name;
+  }
+  return {};
+}

@@ -22,3 +22,5 @@ std::vector<std::filesystem::path> ProgramFolders();
 std::vector<std::filesystem::path> ResourceFolders();
 // The first of them that has this file or folder ("fonts/Roboto-Regular.ttf"); empty when none has.
 std::filesystem::path FindResource(std::string_view name);
+// A program that comes with this one: beside it, or where its content is. Empty when it is missing.
+std::filesystem::path FindProgram(std::string_view name);

@@ -17,6 +17,7 @@ struct Entry {
   std::string fileName;
   std::string stem;
   Rank rank;
+  bool isLink;
 };
 
 using FolderId = std::pair<dev_t, ino_t>;
@@ -36,7 +37,7 @@ std::vector<Entry> ListEntries(const fs::path& folder) {
                       : lower == "user presets" ? kUserPresets
                       : lower == "imported"     ? kImported
                                                 : kOtherFolder;
-    entries.push_back({name.native(), name.stem().native(), rank});
+    entries.push_back({name.native(), name.stem().native(), rank, it->is_symlink(unknown)});
   }
   if (error) entries.clear();
   std::sort(entries.begin(), entries.end(), [](const Entry& a, const Entry& b) {
@@ -47,8 +48,10 @@ std::vector<Entry> ListEntries(const fs::path& folder) {
   return entries;
 }
 
-// `above`: the folders on the way here.
-std::vector<PresetNode> Scan(const fs::path& folder, std::string_view leftOut, std::vector<FolderId>& above) {
+// `above`: the folders on the way here, from the root of the disk on. Within a linked folder no other links
+// are followed: a dozen folders that link to each other would lead around for ever.
+std::vector<PresetNode> Scan(const fs::path& folder, std::string_view leftOut, bool isLinked,
+                             std::vector<FolderId>& above) {
   std::vector<PresetNode> nodes;
   struct stat info {};
   if (stat(folder.c_str(), &info) != 0) return nodes;
@@ -56,9 +59,10 @@ std::vector<PresetNode> Scan(const fs::path& folder, std::string_view leftOut, s
   for (Entry& entry : ListEntries(folder)) {
     PresetNode node{std::move(entry.stem), (folder / entry.fileName).string(), entry.rank != kFile, {}};
     if (node.isFolder) {
-      if (entry.fileName == leftOut || stat(node.path.c_str(), &info) != 0) continue;
+      if (entry.fileName == leftOut || (isLinked && entry.isLink) || stat(node.path.c_str(), &info) != 0)
+        continue;
       if (std::find(above.begin(), above.end(), FolderId(info.st_dev, info.st_ino)) != above.end()) continue;
-      node.children = Scan(node.path, {}, above);
+      node.children = Scan(node.path, {}, isLinked || entry.isLink, above);
     }
     nodes.push_back(std::move(node));
   }
@@ -70,7 +74,14 @@ std::vector<PresetNode> Scan(const fs::path& folder, std::string_view leftOut, s
 
 std::vector<PresetNode> ScanPresetFolder(const fs::path& folder, std::string_view leftOut) {
   std::vector<FolderId> above;
-  return Scan(folder, leftOut, above);
+  std::error_code error;
+  const fs::path real = fs::canonical(folder, error);
+  for (fs::path at = real; !error && at.has_relative_path();) {
+    at = at.parent_path();
+    struct stat info {};
+    if (stat(at.c_str(), &info) == 0) above.emplace_back(info.st_dev, info.st_ino);
+  }
+  return Scan(folder, leftOut, false, above);
 }
 
 void FlattenPresets(const std::vector<PresetNode>& nodes, std::vector<std::string>& paths) {

@@ -6,6 +6,8 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstdio>
+#include <exception>
 #include <string>
 #include <system_error>
 #include <utility>
@@ -18,6 +20,24 @@ void LowerThisThreadsPriority() {
   const sched_param none{};
   pthread_setschedparam(pthread_self(), SCHED_OTHER, &none);  // a real-time thread may have started this one
   setpriority(PRIO_PROCESS, static_cast<id_t>(gettid()), 19);
+}
+
+namespace {
+thread_local std::stop_token tStop;
+}
+
+bool IsJobStopped() {
+  return tStop.stop_requested();
+}
+
+void WorkerQueue::Run(const Job& job) {
+  tStop = job.stop;
+  try {
+    job.run();
+  } catch (const std::exception& problem) {
+    std::fprintf(stderr, "[Velmora] Error: a job ended early: %s\n", problem.what());
+  }
+  tStop = {};
 }
 
 WorkerQueue::WorkerQueue(const char* name, int threads, Priority priority) {
@@ -43,11 +63,9 @@ WorkerQueue::~WorkerQueue() {
   for (std::thread& thread : mThreads) thread.join();
 }
 
-void WorkerQueue::Post(std::function<void()> job) {
-  if (mThreads.empty()) {
-    job();
-    return;
-  }
+void WorkerQueue::Post(std::function<void()> run, std::stop_token stop) {
+  Job job{std::move(run), std::move(stop)};
+  if (mThreads.empty()) return Run(job);
   {
     const std::lock_guard lock(mMutex);
     mJobs.push_back(std::move(job));
@@ -56,7 +74,7 @@ void WorkerQueue::Post(std::function<void()> job) {
 }
 
 void WorkerQueue::Discard() {
-  std::deque<std::function<void()>> jobs;  // destroyed outside the lock
+  std::deque<Job> jobs;  // destroyed outside the lock
   {
     const std::lock_guard lock(mMutex);
     jobs.swap(mJobs);
@@ -74,12 +92,12 @@ void WorkerQueue::Work() {
   for (;;) {
     mWake.wait(lock, [this] { return mEnd || !mJobs.empty(); });
     if (mJobs.empty()) return;
-    std::function<void()> job = std::move(mJobs.front());
+    Job job = std::move(mJobs.front());
     mJobs.pop_front();
     ++mRunning;
     lock.unlock();
-    job();
-    job = nullptr;  // what it holds goes before Finish returns
+    Run(job);
+    job = {};  // what it holds goes before Finish returns
     lock.lock();
     --mRunning;
     if (mJobs.empty() && mRunning == 0) mIdle.notify_all();

@@ -4,6 +4,7 @@
 #include <deque>
 #include <functional>
 #include <mutex>
+#include <stop_token>
 #include <thread>
 #include <vector>
 
@@ -11,6 +12,9 @@
 void NameThisThread(const char* name);
 // [this thread] Runs only when the sound and the window leave time; threads that it starts do so too.
 void LowerThisThreadsPriority();
+
+// [in a job] Whether nobody wants its result any more. Long jobs ask now and then.
+bool IsJobStopped();
 
 // Jobs that run one after the other on a thread of their own, or on several side by side. Not for the audio
 // thread: posting takes a lock.
@@ -24,20 +28,26 @@ class WorkerQueue {
   WorkerQueue(const WorkerQueue&) = delete;
   WorkerQueue& operator=(const WorkerQueue&) = delete;
 
-  // If the system gave no thread, the job runs at once, before the call returns.
-  void Post(std::function<void()> job);
+  // If the system gave no thread, the job runs at once, before the call returns. `stop` tells it that nobody
+  // wants its result any more: see IsJobStopped. What a job throws ends the job alone.
+  void Post(std::function<void()> job, std::stop_token stop = {});
   // Forgets the jobs that haven't begun.
   void Discard();
   // Waits until nothing waits and nothing runs. Not from a job.
   void Finish();
 
  private:
+  struct Job {
+    std::function<void()> run;
+    std::stop_token stop;
+  };
+  static void Run(const Job& job);
   void Work();
 
   std::mutex mMutex;
   std::condition_variable mWake;
   std::condition_variable mIdle;
-  std::deque<std::function<void()>> mJobs;
+  std::deque<Job> mJobs;
   int mRunning = 0;
   bool mEnd = false;
   std::vector<std::thread> mThreads;

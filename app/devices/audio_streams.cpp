@@ -151,7 +151,7 @@ std::unique_ptr<OpenAudio> OpenFrom(AudioDriver& driver, const AudioRequest& req
 
 AudioResult OpenAudioStreams(AudioDriver& driver, const AudioRequest& request) {
   AudioResult result;
-  const AudioDevices devices = driver.List();
+  const AudioDevices devices = ListDevices(driver);
   result.hasOutputs = std::any_of(devices.list.begin(), devices.list.end(),
                                   [](const AudioDevice& device) { return device.outputs > 0; });
   result.audio = OpenFrom(driver, request, devices, result.notes);
@@ -167,7 +167,7 @@ AudioResult OpenAudioStreams(AudioDriver& driver, const AudioRequest& request) {
 }
 
 OpenInput ReopenInput(AudioDriver& driver, const AppState& running, int inputs) {
-  const AudioDevices devices = driver.List();
+  const AudioDevices devices = ListDevices(driver);
   for (const Choice& input : Choices(devices, Direction::kInput, running.mAudioInputName, false)) {
     OpenInput open = OpenSeparateInput(driver, input, running.mSampleRate, running.mBufferFrames, inputs);
     if (open.stream) return open;

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "app/devices/device_names.h"
 #include "support/steady_clock.h"
 
 using iplug::ERoute;
@@ -135,7 +136,8 @@ void IPlugAPPHost::ChangeAudio(const AppState& wanted, std::function<void(bool c
 
 void IPlugAPPHost::ListAudio(std::function<void(const AudioDevices&)> done) {
   Request([this, done = std::move(done)] {
-    mThread.Run([driver = mDriver, done] { return [devices = driver->List(), done] { done(devices); }; });
+    mThread.Run(
+        [driver = mDriver, done] { return [devices = ListDevices(*driver), done] { done(devices); }; });
   });
 }
 

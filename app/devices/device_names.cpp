@@ -6,9 +6,41 @@
 #include "support/text.h"
 
 std::string ShortDeviceName(std::string_view name) {
-  const size_t colon = name.find(':');
-  if (colon != std::string_view::npos) name.remove_prefix(colon + 1);
+  constexpr std::string_view kAlsa = "hw:";
+  if (name.starts_with(kAlsa)) name.remove_prefix(kAlsa.size());
   return std::string(Trim(CutUtf8(Trim(name), kMaxDeviceNameBytes)));
+}
+
+AudioDevices ListDevices(AudioDriver& driver) {
+  AudioDevices devices = driver.List();
+  for (size_t i = 0; i < devices.list.size(); ++i) {
+    AudioDevice& device = devices.list[i];
+    // An output and an input of one name belong together.
+    const auto isTaken = [&](const std::string& name) {
+      return std::any_of(
+          devices.list.begin(), devices.list.begin() + static_cast<long>(i), [&](const AudioDevice& other) {
+            return other.name == name &&
+                   ((other.inputs > 0 && device.inputs > 0) || (other.outputs > 0 && device.outputs > 0));
+          });
+    };
+    device.name = FreeName(ShortDeviceName(device.name), isTaken, kMaxDeviceNameBytes);
+  }
+  return devices;
+}
+
+std::vector<std::string> ShownNames(const std::vector<std::string>& names) {
+  constexpr size_t kFits = 30;
+  const auto isLong = [](const std::string& name) { return name.size() > kFits; };
+  if (names.size() < 3 || std::none_of(names.begin() + 1, names.end(), isLong)) return names;
+  std::string_view shared = names[1];
+  for (size_t i = 2; i < names.size(); ++i) {
+    const auto end = std::mismatch(shared.begin(), shared.end(), names[i].begin(), names[i].end()).first;
+    shared = shared.substr(0, static_cast<size_t>(end - shared.begin()));
+  }
+  const size_t words = shared.rfind(' ') + 1;  // 0 without any
+  std::vector<std::string> shown = names;
+  for (size_t i = 1; i < shown.size(); ++i) shown[i].erase(0, words);
+  return shown;
 }
 
 const AudioDevice* DefaultDevice(const AudioDevices& devices, Direction direction) {

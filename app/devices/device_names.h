@@ -2,13 +2,21 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "app/devices/audio_driver.h"
 
 // Devices are remembered by their short names, since everything else changes between two starts.
 
-// What follows the first colon, without blanks around it: "hw:Scarlett 2i2 USB,0" is "Scarlett 2i2 USB,0".
+// Without blanks around it, nor the sign of ALSA: "hw:Scarlett 2i2 USB,0" is "Scarlett 2i2 USB,0".
 std::string ShortDeviceName(std::string_view name);
+
+// All devices as they are now, under their short names. Equal ones get numbers.
+AudioDevices ListDevices(AudioDriver& driver);
+
+// Names for a narrow field. Where some are too long for it, all of them leave out the words that they begin
+// with alike; the first one, which stands for the system's default, stays.
+std::vector<std::string> ShownNames(const std::vector<std::string>& names);
 
 enum class Direction { kInput, kOutput };
 

@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "app/devices/device_names.h"
 #include "app/devices/preferences.h"
 #include "app/devices/sound_settings.h"
 #include "framework/graphics/dialogs/dialog_frame.h"
@@ -76,6 +77,7 @@ class PreferencesCard final : public DialogControl {
   IRECT Cell(const Field& field) const { return Cell(field.midi, field.row, field.from, field.to); }
   IRECT ConfigButton() const { return Cell(false, 4, kRight, 1); }
   int PlaceAt(float x, float y) const;
+  std::vector<std::string> ShownItems(const Field& field) const;
   void OpenList(const Field& field);
   void Refresh();
   void DrawInside(IGraphics& g) override;
@@ -134,10 +136,17 @@ void PreferencesCard::OnMouseOut() {
   DialogControl::OnMouseOut();
 }
 
+// On many computers the names of all outputs begin alike, and the field has no room for more than that.
+std::vector<std::string> PreferencesCard::ShownItems(const Field& field) const {
+  const std::vector<std::string>& items = mPreferences.Get(field.list).items;
+  const bool isAudio = field.list == Preferences::kInputDevice || field.list == Preferences::kOutputDevice;
+  return isAudio ? ShownNames(items) : items;
+}
+
 void PreferencesCard::OpenList(const Field& field) {
   const Preferences::Choice& choice = mPreferences.Get(field.list);
   mMenu.Clear();
-  for (const std::string& item : choice.items) mMenu.AddItem(item);
+  for (const std::string& item : ShownItems(field)) mMenu.AddItem(item);
   mMenu.CheckItemAlone(choice.selected);
   mMenu.SetFunction(
       [this, list = field.list](IPopupMenu* menu) { mPreferences.Choose(list, menu->GetChosenItemIdx()); });
@@ -172,7 +181,7 @@ void PreferencesCard::DrawField(IGraphics& g, const Field& field, bool hovered) 
   g.FillTriangle(color, x - 4, y - 2, x + 4, y - 2, x, y + 3);
   if (choice.selected < 0 || choice.selected >= static_cast<int>(choice.items.size())) return;
   const IText text{14, color, kRegularFont, EAlign::Near};
-  const std::vector<std::string> lines = WrapText(g, text, choice.items[choice.selected], cell.W() - 36);
+  const std::vector<std::string> lines = WrapText(g, text, ShownItems(field)[choice.selected], cell.W() - 36);
   if (!lines.empty()) g.DrawText(text, lines[0], {cell.L + 10, cell.T, cell.R - 24, cell.B});
 }
 

@@ -1,6 +1,7 @@
-// How long the window takes for a frame while 16 voices sound in real time: bench_editor [full|song]
-// [SCALE...] With "full", each column of the canvas is filled with further knobs, down to where it will end
-// one day. With "song", it is the arrangement of one that has 10,000 clips.
+// How long the window takes for a frame while 16 voices sound in real time: bench_editor [full|song|
+// recording] [SCALE...] With "full", each column of the canvas is filled with further knobs, down to where it
+// will end one day. With "song", it is the arrangement of one that has 10,000 clips; with "recording", keys
+// and a knob go into one that has 20,000 notes.
 
 #include <sys/resource.h>
 #include <time.h>
@@ -203,7 +204,57 @@ void RunSong(Velmora& velmora) {
   std::printf("  let go after %.1f ms\n", MillisecondsSince(start));
 }
 
-void Run(float scale, bool full, bool song) {
+// 20,000 notes in 200 clips.
+velmora_seq::Project LongSong() {
+  velmora_seq::Project song;
+  song.length = 128;
+  for (int i = 0; i < 200; ++i) {
+    velmora_seq::Item& clip = song.tracks[i % 8].items.emplace_back();
+    clip.start = 5 * static_cast<float>(i / 8);
+    clip.length = 4;
+    for (int n = 0; n < 100; ++n) {
+      velmora_seq::Note& note = clip.notes.emplace_back();
+      note.start = 0.04f * static_cast<float>(n);
+      note.length = 0.03f;
+      note.pitch = 40 + (i * 7 + n * 5) % 40;
+    }
+  }
+  return song;
+}
+
+// Eight armed blocks record keys and a knob; then the notes of a clip are looked at.
+void RunRecording(Velmora& velmora) {
+  IGraphics& g = *velmora.Graphics();
+  HeadlessWindow& window = HeadlessWindow::Of(g);
+  velmora.Song().UpdateMidiSequencerProject(LongSong(), 0);
+  window.Click(*g.GetControlWithTag(9960));
+  window.Advance(0.5);
+  velmora.Song().SetMidiSequencerTransport(true, 0);
+  Measure("it plays", velmora, 240, [](int) {});
+  for (int b = 0; b < 8; ++b) velmora.Song().SetOscParamRecordActive(b, true);
+  const int cutoff = BlockParamIndex(0, BlockParam::kCutoff);
+  velmora.BeginInformHostOfParamChangeFromUI(cutoff);
+  Measure("keys and a knob are recorded", velmora, 900, [&](int i) {
+    const int key = 50 + i / 12 % 20;
+    if (i % 12 == 0) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(key, 100));
+    if (i % 12 == 8) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOff(key));
+    velmora.SendParameterValueFromUI(cutoff, 0.5 + 0.4 * std::sin(i * 0.05));
+  });
+  velmora.EndInformHostOfParamChangeFromUI(cutoff);
+  for (int b = 0; b < 8; ++b) velmora.Song().SetOscParamRecordActive(b, false);
+  window.Advance(1);
+  auto& tools = static_cast<editor::MidiSeqOverlay*>(g.GetControlWithTag(9961))->Tools();
+  const editor::RowPlace& row = *tools.places.Find(0);
+  for (int i = 0; i < 2; ++i) window.Click(tools.model.view.time.XOf(1), (row.top + row.bottom) / 2);
+  window.Advance(0.5);
+  velmora.Song().SetMidiSequencerTransport(true, 0);
+  Measure("notes while it plays", velmora, 120, [](int) {});
+}
+
+enum class Show { kCanvas, kFull, kSong, kRecording };
+
+void Run(float scale, Show show) {
+  const bool full = show == Show::kFull;
   const auto start = Clock::now();
   Velmora velmora{InstanceInfo{}};
   editor::InstallEditor(velmora, [scale](Plugin* plugin) {
@@ -239,8 +290,8 @@ void Run(float scale, bool full, bool song) {
   if (full) canvas.NavigateAndFocusSection(1);  // where knobs fill the whole canvas
   window.Advance(1);
   std::printf("  %d voices, %d controls\n", sounding, g.NControls());
-  if (song) {
-    RunSong(velmora);
+  if (show == Show::kSong || show == Show::kRecording) {
+    show == Show::kSong ? RunSong(velmora) : RunRecording(velmora);
     return velmora.CloseWindow();
   }
   Measure("nothing is touched", velmora, 240, [](int) {});  // what comes late here is the machine's doing
@@ -277,12 +328,15 @@ void Run(float scale, bool full, bool song) {
 
 int main(int argc, char** argv) {
   std::vector<float> scales;
-  bool full = false, song = false;
+  Show show = Show::kCanvas;
   for (int i = 1; i < argc; ++i) {
-    if (std::string_view(argv[i]) == "full") {
-      full = true;
-    } else if (std::string_view(argv[i]) == "song") {
-      song = true;
+    const std::string_view word = argv[i];
+    if (word == "full") {
+      show = Show::kFull;
+    } else if (word == "song") {
+      show = Show::kSong;
+    } else if (word == "recording") {
+      show = Show::kRecording;
     } else {
       scales.push_back(std::strtof(argv[i], nullptr));
     }
@@ -291,7 +345,7 @@ int main(int argc, char** argv) {
   for (const float scale : scales) {  // each with a sound of its own
     std::string folder = (std::filesystem::temp_directory_path() / "velmora-bench-XXXXXX").string();
     setenv("VELMORA_DATA_ROOT", mkdtemp(folder.data()), 1);
-    Run(scale, full, song);
+    Run(scale, show);
     std::filesystem::remove_all(folder);
   }
 }

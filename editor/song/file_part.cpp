@@ -4,11 +4,14 @@
 #include <ctime>
 #include <filesystem>
 
+#include "controls/text.h"
 #include "editor/song/midi_import_dialog.h"
+#include "editor/song/song_colors.h"
 #include "editor/song/song_gestures.h"
 #include "framework/graphics/graphics.h"
 #include "instrument/sequencer/limits.h"
 #include "support/files.h"
+#include "support/text.h"
 
 namespace editor {
 
@@ -61,10 +64,28 @@ std::string FilePart::LabelOf(SongButton button) const {
   return mIsCancelled ? "CANCELLING" : "RENDER " + std::to_string(mShownPercent) + "%";
 }
 
+std::string_view FilePart::HintFor(const SongTarget& target, float, float) const {
+  return IsOn(SongButton::kRender) && target.Is(SongButton::kRender)
+             ? "Render: Cancel the audio render in progress."
+             : "";
+}
+
 void FilePart::Follow(bool) {
   mServices.Follow();
+  if (const auto start = std::exchange(mStart, nullptr)) start();
   const int percent = mServices.IsRenderRunning() ? static_cast<int>(100 * mServices.RenderProgress()) : -1;
   if (std::exchange(mShownPercent, percent) != percent) mTools.model.Touch();
+}
+
+void FilePart::Draw(IGraphics& g, const SongPlaces& places) {
+  const IRECT& add = places.addAudioTrack;
+  if (mTools.model.view.openClip != 0 || !add.Intersects(places.rows)) return;
+  g.PathClipRegion(places.rows);
+  g.FillRoundRect(song::kFace, add, 3 * places.unit);
+  g.DrawRoundRect(song::kFaceLine, add, 3 * places.unit);
+  controls::DrawFittedText(g, {12 * places.unit, song::kText, kBoldFont}, "+ ADD AUDIO TRACK",
+                           add.Inset(6, 0));
+  g.PathClipRegion();
 }
 
 SongGesturePtr FilePart::Press(const SongTarget& target, const SongPointer& at) {
@@ -117,6 +138,13 @@ void FilePart::AskForMidiFile() {
                                     [this](const std::string& path, const std::string&) {
                                       if (!path.empty()) ImportMidiFile(path);
                                     });
+}
+
+bool FilePart::TakeFile(const std::string& path) {
+  const std::string ending = LowerAscii(std::filesystem::path(path).extension().string());
+  if (ending != ".mid" && ending != ".midi") return false;
+  ImportMidiFile(path);
+  return true;
 }
 
 void FilePart::ImportMidiFile(const std::string& path) {
@@ -190,7 +218,7 @@ void FilePart::Render(const std::string& path, FileServices::Done done) {
   const double start = song.HasLoop() ? song.loopStart : 0, end = song.HasLoop() ? song.loopEnd : song.length;
   mIsCancelled = false;
   if (mTools.transport.IsPlaying()) mTools.transport.Stop();  // a recording ends with it
-  mServices.StartOfflineRender(start, end, path, std::move(done));
+  mStart = [=, this, done = std::move(done)] { mServices.StartOfflineRender(start, end, path, done); };
 }
 
 void FilePart::RenderToFile() {

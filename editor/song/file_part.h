@@ -29,8 +29,11 @@ class FilePart final : public SongPart {
   bool Handles(HeaderButton button, int row) const override;
   bool IsOn(SongButton button) const override;
   std::string LabelOf(SongButton button) const override;
+  std::string_view HintFor(const SongTarget& target, float x, float y) const override;
+  void Draw(iplug::igraphics::IGraphics& g, const SongPlaces& places) override;
   SongGesturePtr Press(const SongTarget& target, const SongPointer& at) override;
   void Follow(bool isOpen) override;
+  bool TakeFile(const std::string& path) override;
 
  private:
   using Box = iplug::igraphics::IRECT;
@@ -48,7 +51,8 @@ class FilePart final : public SongPart {
   FileServices& mServices;
   iplug::igraphics::IControl& mEditor;
   iplug::igraphics::IPopupMenu mMenu;
-  int mShownPercent = -1;  // of a render
+  std::function<void()> mStart;  // a render, once the song has all that was being recorded
+  int mShownPercent = -1;        // of a render
   bool mIsCancelled = false;
 };
 

@@ -121,6 +121,12 @@ void PaintLane(IGraphics& g, const SongTools& tools, const LaneDesk& desk, const
     if (lane == desk.Lane()) {
       const float x = time.XOf(desk.Cursor());
       g.DrawLine(kCursor, x, p.body.T, x, p.body.B);
+      if (!desk.Chosen().empty()) {
+        const IRECT remove = p.DeleteButton();
+        g.FillRoundRect(kRed, remove, 3 * p.unit);
+        g.DrawRoundRect(kRedLine, remove, 3 * p.unit);
+        DrawFittedText(g, {12 * p.unit, COLOR_WHITE, kBoldFont}, "DELETE", remove.Inset(4 * p.unit, 0));
+      }
     }
   }
   g.FillRect(kLine, p.body.FromBottom(1));

@@ -50,6 +50,35 @@ std::optional<bool> LanePart::CanPress(SongButton button) const {
   return {};
 }
 
+bool LanePart::IsOnDelete(const LaneDesk::Place& place, float x, float y) const {
+  if (mDesk.Focused() != place || mDesk.Chosen().empty()) return false;
+  return LanePlaces(mTools.places, *mTools.places.Find(place.row), place.lane).DeleteButton().Contains(x, y);
+}
+
+std::string_view LanePart::HintFor(const SongTarget& target, float x, float y) const {
+  static constexpr std::string_view kButtons[] = {
+      "Automation Lane: Select this envelope for editing, copying and pasting points.",
+      "Add Envelope: Add the next available default automation lane.",
+      "Delete Envelope: Remove this automation lane and its points.",
+      "Curve: Cycle selected segments through Linear, Power, Bezier and Instant.",
+      "Draw: Toggle freehand automation drawing in this lane."};
+  if (target.kind != SongTarget::kLane) return {};
+  const LaneDesk::Place place{target.row, target.number};
+  const LanePlaces p(mTools.places, *mTools.places.Find(place.row), place.lane);
+  for (int i = 0; i < static_cast<int>(LaneButton::kCount); ++i)
+    if (p.Of(static_cast<LaneButton>(i)).Contains(x, y)) return kButtons[i];
+  const AutomationEnvelope* lane = mDesk.Find(place);
+  if (!lane || x < mTools.places.lanes.L) return kButtons[0];
+  if (IsOnDelete(place, x, y)) return "Delete Points: Remove the selected automation points.";
+  if (mDesk.Draws() && mDesk.Focused() == place)
+    return "Draw Automation: Drag to paint values, replacing points along the stroke.";
+  const LanePlaces::Spot spot = p.SpotAt(mTools.model.view.time, *lane, x, y);
+  if (spot.point < 0)
+    return "Automation: Tap to add a point, swipe to scroll, or hold-drag to select points.";
+  return spot.isHandle ? "Curve Handle: Drag to bend this segment. Double-click resets it to linear."
+                       : "Automation Point: Drag to change time and value. Double-click to delete.";
+}
+
 bool LanePart::PressBar(SongButton button) {
   if (!mDesk.Lane()) return false;
   if (button == SongButton::kCopy) return mDesk.Copy(), true;
@@ -69,6 +98,10 @@ SongGesturePtr LanePart::Press(const SongTarget& target, const SongPointer& at) 
   if (target.kind != SongTarget::kLane) return nullptr;
   const LaneDesk::Place place{target.row, target.number};
   if (at.x < mTools.places.lanes.L) return PressButton(place, at) ? done() : nullptr;
+  if (IsOnDelete(place, at.x, at.y)) {
+    mDesk.DeletePoints();
+    return done();
+  }
   return PressLane(mTools, mDesk, place, at);
 }
 

@@ -16,6 +16,7 @@ class LanePart final : public SongPart {
   bool Handles(HeaderButton button, int row) const override { return button == HeaderButton::kLanes; }
   bool IsOn(HeaderButton, int row) const override;
   std::optional<bool> CanPress(SongButton button) const override;
+  std::string_view HintFor(const SongTarget& target, float x, float y) const override;
   SongGesturePtr Press(const SongTarget& target, const SongPointer& at) override;
   bool DoubleClick(const SongTarget& target, const SongPointer& at) override;
   bool Key(const iplug::IKeyPress& key) override;
@@ -24,6 +25,7 @@ class LanePart final : public SongPart {
   void DrawMoving(iplug::igraphics::IGraphics& g, const SongPlaces& places) override;
 
  private:
+  bool IsOnDelete(const LaneDesk::Place& place, float x, float y) const;  // of the chosen points
   bool PressButton(const LaneDesk::Place& place, const SongPointer& at);
   bool PressBar(SongButton button);
   void AskForTarget(const LaneDesk::Place& place, const iplug::igraphics::IRECT& anchor);

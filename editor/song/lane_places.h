@@ -17,6 +17,9 @@ struct LanePlaces {
   ButtonPlaces<LaneButton> buttons{};
 
   const IRECT& Of(LaneButton button) const { return buttons[static_cast<size_t>(button)]; }
+  IRECT DeleteButton() const {
+    return IRECT::Sized(body.R - 74 * unit, body.T + 4 * unit, 70 * unit, 24 * unit);
+  }
   float YOf(float value) const { return body.B - 4 * unit - std::clamp(value, 0.f, 1.f) * Way(); }
   float ValueAt(float y) const { return (body.B - 4 * unit - y) / Way(); }
   float Way() const { return std::max(body.H() - 8 * unit, 1.f); }

@@ -15,7 +15,7 @@ using namespace velmora_seq;
 namespace {
 
 constexpr float kWidth = 640, kHeight = 580;
-constexpr float kLine = 22, kGap = 6, kRow = 30, kMargin = 4, kScrollBar = 12, kBox = 16;
+constexpr float kLine = 22, kGap = 6, kRow = 30, kListMargin = 4, kScrollBar = 12, kBox = 16;
 constexpr float kClick = 6;  // units that a click may wander
 constexpr int kBlocks = 8;
 
@@ -63,7 +63,7 @@ void MidiImportDialog::LayOut() {
   }
   inside.T += 3 * (kLine + kGap) + kGap;
   mList = inside;
-  const float height = static_cast<float>(mTracks.size()) * kRow + 2 * kMargin;
+  const float height = static_cast<float>(mTracks.size()) * kRow + 2 * kListMargin;
   mScroll.SetArea(mList, mList.W(), height, PixelsPerUnit());
 }
 
@@ -75,13 +75,13 @@ IRECT MidiImportDialog::BlockBox(int block) const {
 }
 
 IRECT MidiImportDialog::TrackBox(int track) const {
-  const float y = kMargin + static_cast<float>(track) * kRow;
+  const float y = kListMargin + static_cast<float>(track) * kRow;
   return mScroll.ToWindow(IRECT::Sized(6, y, mList.W() - 12 - kScrollBar, kRow - 2));
 }
 
 void MidiImportDialog::Reveal(int track) {
   const float top = static_cast<float>(track) * kRow;
-  if (track >= 0) mScroll.Reveal({0, top, 0, top + kRow + 2 * kMargin});
+  if (track >= 0) mScroll.Reveal({0, top, 0, top + kRow + 2 * kListMargin});
 }
 
 bool MidiImportDialog::IsDirty() {

@@ -237,7 +237,10 @@ void MidiSeqOverlay::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
 }
 
 std::string MidiSeqOverlay::HintAt(float x, float y) const {
-  return std::string(HintFor(mTools, TargetAt(x, y)));
+  const SongTarget target = TargetAt(x, y);
+  for (const SongPart* part : mParts)
+    if (const std::string_view hint = part->HintFor(target, x, y); !hint.empty()) return std::string(hint);
+  return std::string(HintFor(mTools, target));
 }
 
 // The buttons of the clip that has the focus come to the end that the pointer is nearer to.
@@ -327,6 +330,10 @@ bool MidiSeqOverlay::OnKey(const IKeyPress& key) {
     default:
       return false;
   }
+}
+
+bool MidiSeqOverlay::TakeFile(const std::string& path) {
+  return std::any_of(mParts.begin(), mParts.end(), [&](SongPart* part) { return part->TakeFile(path); });
 }
 
 // --- Questions

@@ -22,6 +22,7 @@ class MidiSeqOverlay final : public controls::Card, private SongDialogs {
   void OnClose() override;
   void FinishEdits() override;
   bool OnKey(const IKeyPress& key) override;
+  bool TakeFile(const std::string& path) override;
   std::string HintAt(float x, float y) const override;
 
   void OnAttached() override;

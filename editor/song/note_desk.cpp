@@ -12,8 +12,9 @@ using namespace velmora_seq;
 namespace {
 
 constexpr float kHair = 0.001f;
-constexpr int kKeysAbove = 3;      // the highest note, when a clip is opened
-constexpr int kHighestEmpty = 63;  // the upper key of a clip without notes
+constexpr double kHeardSeconds = 0.3;  // that a key is lit
+constexpr int kKeysAbove = 3;          // the highest note, when a clip is opened
+constexpr int kHighestEmpty = 63;      // the upper key of a clip without notes
 
 }  // namespace
 
@@ -43,6 +44,10 @@ void NoteDesk::Open(uint32_t clip) {
 
 void NoteDesk::Follow() {
   if (!mIsOpen) return;
+  if (mHeardKey >= 0 && mTools.model.Services().Seconds() - mHeardAt > kHeardSeconds) {
+    mHeardKey = -1;
+    mTools.model.Touch();
+  }
   const Item* clip = Clip();
   clip ? mTools.model.view.time.SetLength(clip->length) : Close();
 }
@@ -160,6 +165,7 @@ void NoteDesk::Audition(int key, int velocity, int lane) {
   SongModel& model = mTools.model;
   const ClipPlace place = model.Place(model.view.openClip);
   mHeardKey = key;
+  mHeardAt = model.Services().Seconds();
   if (place.IsValid()) mTools.audition.Play(TracksOfClip(model.Song(), place), key, velocity, lane);
 }
 

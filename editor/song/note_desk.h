@@ -57,7 +57,6 @@ class NoteDesk {
   // Sounds on all tracks that the clip reaches, while the song rests.
   void Audition(int key, int velocity, int lane = -1);
   int HeardKey() const { return mHeardKey; }
-  void ForgetHeardKey() { mHeardKey = -1; }
 
   // Notes are in a hand: they tell where they are.
   bool IsMoving() const { return mIsMoving; }
@@ -72,6 +71,7 @@ class NoteDesk {
   uint32_t mFocused = 0;
   std::vector<velmora_seq::Note> mCopied;
   int mHeardKey = -1;
+  double mHeardAt = 0;
   bool mIsMoving = false;
   bool mIsOpen = false;
   SongView mArrangement;  // its view, while notes are edited

@@ -215,10 +215,6 @@ class KeySweep final : public SongGesture {
     Take(notes);
     desk.Audition(mLast, 100);
   }
-  ~KeySweep() override {
-    mDesk.ForgetHeardKey();
-    mTools.model.Touch();
-  }
   Scrolls ScrollsAtEdge() const override { return Scrolls::kBothWays; }
 
   SongGesturePtr Move(const SongPointer& at) override {

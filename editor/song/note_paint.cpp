@@ -18,7 +18,8 @@ using controls::DrawFittedText;
 
 namespace {
 
-constexpr IColor kBlackRow{255, 20, 25, 35}, kWhiteRow{255, 32, 39, 50}, kRowLine{255, 53, 62, 78};
+constexpr IColor kBlackRow{255, 20, 25, 35}, kWhiteRow{255, 32, 39, 50}, kRowLine{255, 46, 54, 68};
+constexpr IColor kBeatLine{255, 66, 77, 96};
 constexpr IColor kCursor{255, 255, 180, 50};
 
 bool IsBlack(int key) {
@@ -60,7 +61,8 @@ void PaintGrid(IGraphics& g, const NotePlaces& p, const SongModel& model, float 
        beat += grid.lines) {
     const float x = time.XOf(beat);
     if (x > p.notes.R) break;
-    g.DrawLine(grid.IsBar(beat) ? kBarLine : kGrid, x, p.notes.T, x, p.notes.B);
+    const bool isBeat = std::fabs(beat - std::round(beat)) < 0.001;
+    g.DrawLine(grid.IsBar(beat) ? kBarLine : isBeat ? kBeatLine : kRowLine, x, p.notes.T, x, p.notes.B);
   }
 }
 

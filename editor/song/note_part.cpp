@@ -77,6 +77,31 @@ std::string NotePart::Title() const {
   return mDesk.IsOpen() ? "OSC " + std::to_string(row + 1) + " / MIDI NOTES" : "";
 }
 
+std::string_view NotePart::HintFor(const SongTarget& target, float x, float y) const {
+  const velmora_seq::Item* clip = mDesk.Clip();
+  if (!clip) return {};
+  if (target.Is(SongButton::kDone)) return "Back: Return to the arrangement from the note editor.";
+  if (target.Is(SongButton::kMirror))
+    return "Mirror: Reverse selected notes in time, or all notes if none are selected.";
+  if (target.Is(SongButton::kClear) || target.Is(SongButton::kRecord))
+    return "Velocity: Drag horizontally to set the selected notes to a velocity from 1 to 127.";
+  if (target.kind == SongTarget::kOther)
+    return "Note Editor: Edit pitches, timing and velocity for the selected MIDI item.";
+  if (target.kind != SongTarget::kNotes) return {};
+  const NotePlaces p = Places();
+  if (p.ruler.Contains(x, y))
+    return "Note Ruler: Tap to seek and set the note paste or step-recording cursor.";
+  if (p.keys.Contains(x, y))
+    return "Note Pitches: Tap or drag to select all notes on pitch. Use SELECT tool to pick multiple keys.";
+  if (!mDesk.Chosen().empty() && p.DeleteButton().Contains(x, y))
+    return "Delete Notes: Remove the selected notes.";
+  const velmora_seq::Note* note = mDesk.Find(NoteAt(mTools, *clip, x, y));
+  if (!note) return "Note Grid: Tap to add a note, swipe to scroll, or hold-drag to select notes.";
+  return NotePlaces::Edge(p.Note(mTools.model.view.time, *clip, *note)).Contains(x, y)
+             ? "Note Length: Drag the right edge to resize selected notes. Hold to bypass snapping."
+             : "Note: Drag to change time and pitch. Ctrl/Cmd adds to selection; hold for free movement.";
+}
+
 bool NotePart::Key(const iplug::IKeyPress& key) {
   if (!mDesk.IsOpen()) return false;
   if (key.VK == iplug::kVK_ESCAPE) {

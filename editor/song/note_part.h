@@ -19,6 +19,7 @@ class NotePart final : public SongPart {
   std::string LabelOf(SongButton button) const override;
   std::optional<bool> CanPress(SongButton button) const override;
   std::string Title() const override;
+  std::string_view HintFor(const SongTarget& target, float x, float y) const override;
   bool Key(const iplug::IKeyPress& key) override;
   void Draw(iplug::igraphics::IGraphics& g, const SongPlaces& places) override;
   void DrawMoving(iplug::igraphics::IGraphics& g, const SongPlaces& places) override;

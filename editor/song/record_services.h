@@ -24,6 +24,8 @@ class RecordServices {
   virtual ~RecordServices() = default;
 
   virtual velmora_seq::SongTime Now() const = 0;
+  virtual uint64_t Installs()
+      const = 0;  // grows when another song comes, by undo too: it isn't recorded any more
   virtual bool ReadMidiSequencerInput(PlayedInput& input) = 0;  // the next one, false for none
 
   // Once a bar was counted in, the instrument begins to play and record by itself.

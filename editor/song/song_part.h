@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "editor/song/song_gesture.h"
 #include "framework/graphics/graphics.h"
@@ -24,11 +25,14 @@ class SongPart {
   virtual std::string LabelOf(SongButton button) const { return {}; }
   virtual std::optional<bool> CanPress(SongButton button) const { return {}; }
   virtual std::string Title() const { return {}; }  // of the whole editor, likewise
+  virtual std::string_view HintFor(const SongTarget& target, float x, float y) const { return {}; }
 
   // The press, or null when it isn't meant for this part.
   virtual SongGesturePtr Press(const SongTarget& target, const SongPointer& at) { return nullptr; }
   virtual bool DoubleClick(const SongTarget& target, const SongPointer& at) { return false; }
   virtual bool Key(const iplug::IKeyPress& key) { return false; }
+  // It was dropped on the window.
+  virtual bool TakeFile(const std::string& path) { return false; }
   virtual void Tick() {}               // once a frame while the editor is open
   virtual void Follow(bool isOpen) {}  // once a frame at all times, before that
   // The chosen tracks take live keys while the editor is closed, too.

@@ -17,7 +17,11 @@ constexpr int kVelocityOfHeld = 100;  // of keys that were down before the recor
 
 SongRecording::SongRecording(SongModel& model, SongTransport& transport, RecordServices& services,
                              const LaneServices& lanes)
-    : mModel(model), mTransport(transport), mServices(services), mLanes(lanes) {
+    : mModel(model),
+      mTransport(transport),
+      mServices(services),
+      mLanes(lanes),
+      mInstalls(services.Installs()) {
   // Whoever edits the song finds in it what was played until now.
   mModel.beforeEdit.push_back([this] {
     if (mIsEditing) return;
@@ -170,6 +174,7 @@ void SongRecording::OnLetGo(int32_t target) {
 
 bool SongRecording::IsDue(bool everything) const {
   if (mModel.IsBeingEdited()) return false;  // that might be taken back
+  if (mInstalls != mServices.Installs()) return false;
   if (mRecorder.IsEmpty()) return mState == State::kOff && mRecorder.HasOpenClips();
   return everything || mRecorder.HasNews(Moment());
 }
@@ -218,6 +223,16 @@ void SongRecording::TakeMicrophone() {
   }
 }
 
+// What is still in a hand belongs to a song that is gone.
+void SongRecording::Forget() {
+  mRecorder = {};
+  if (mState == State::kCountingIn) mServices.CancelMidiSeqMetronomeCountIn();
+  mState = State::kOff;
+  mIsInChord = mModel.keepsStepOpen = false;
+  mChord.Reset();
+  mModel.Touch();
+}
+
 void SongRecording::FollowSong() {
   const bool isPlaying = mTransport.IsPlaying(), wasPlaying = std::exchange(mWasPlaying, isPlaying);
   if (mState == State::kCountingIn) {
@@ -244,6 +259,8 @@ void SongRecording::FollowSong() {
 
 void SongRecording::Follow(bool isOpen) {
   if (!isOpen && mState == State::kOff) mHeld = {};  // nobody tells when they are let go
+  const uint64_t installs = mServices.Installs();
+  if (std::exchange(mInstalls, installs) != installs) Forget();
   TakeMicrophone();
   FollowFocus();
   FollowSong();

@@ -64,6 +64,7 @@ class SongRecording {
   void CloseStep();
   void TakeMicrophone();
   void FollowSong();
+  void Forget();
   void FollowFocus();
   void EnterKey(const PlayedInput& input);
   void EndChord();
@@ -81,6 +82,7 @@ class SongRecording {
   double mFrom = 0;               // where the count-in leads to
   velmora_seq::SongTime mPlayed;  // where the song was last while it ran
   bool mWasPlaying = false;
+  uint64_t mInstalls;
   bool mIsEditing = false;  // what was played comes into the song at this moment
   std::array<std::array<HeldKey, 128>, 16> mHeld{};
 

@@ -4,6 +4,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <stop_token>
 #include <string>
 
 #include "support/sample_buffer.h"
@@ -35,10 +36,16 @@ class SampleLoader {
     std::shared_ptr<const SampleBuffer> sample;
     std::string problem;
   };
+  // Ends the decoding with the last wish for it.
+  struct Wanted {
+    ~Wanted() { stop.request_stop(); }
+    std::stop_source stop;
+  };
   struct Wish {
     std::string path;
     Then then;
     std::shared_ptr<Result> result;
+    std::shared_ptr<Wanted> wanted;
   };
 
   const Decode mDecode;

@@ -5,39 +5,10 @@
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/sample_files.h"
 #include "instrument/core/velmora.h"
-#include "support/files.h"
+#include "support/kept_copy.h"
 #include "support/sample_buffer.h"
 
 namespace editor {
-
-namespace {
-
-namespace fs = std::filesystem;
-
-bool HaveSameContent(const fs::path& a, const fs::path& b) {
-  constexpr size_t kPiece = 1 << 16;
-  InputFile files[2];
-  if (!files[0].Open(a) || !files[1].Open(b) || files[0].Size() != files[1].Size()) return false;
-  std::string pieces[2] = {std::string(kPiece, 0), std::string(kPiece, 0)};
-  for (uint64_t at = 0; at < files[0].Size(); at += kPiece) {
-    int64_t read[2];
-    for (int i = 0; i < 2; ++i) read[i] = files[i].ReadAt(at, pieces[i].data(), kPiece);
-    if (read[0] <= 0 || read[0] != read[1] || pieces[0] != pieces[1]) return false;
-  }
-  return true;
-}
-
-// The path of a copy in the folder: one that is there already, or a new one.
-std::string KeepIn(const fs::path& folder, const fs::path& file) {
-  std::error_code error;
-  const fs::path copy = FreePath(folder / file.filename(), [&](const fs::path& path) {
-    return fs::exists(path, error) && !HaveSameContent(path, file);
-  });
-  // Without one it plays from where it is.
-  return fs::exists(copy, error) || CopyFile(file, copy) ? copy.string() : file.string();
-}
-
-}  // namespace
 
 void VelmoraFiles::SetMidiSeqTempo(double bpm) {
   mVelmora.Song().SetMidiSeqTempo(bpm);
@@ -55,7 +26,9 @@ SampleLibrary VelmoraFiles::Samples() const {
 FileServices::Sound VelmoraFiles::Read(const std::string& path, bool fromElsewhere) const {
   Sound sound{path, "", 0};
   const bool isKept = path.starts_with(mVelmora.mFolders->root.string() + "/");
-  if (fromElsewhere && !isKept) sound.path = KeepIn(mVelmora.mFolders->userSamples, path);
+  // Without a copy it plays from where it is.
+  if (fromElsewhere && !isKept)
+    sound.path = KeepCopy(path, mVelmora.mFolders->userSamples).value_or(path).string();
   const auto buffer = mVelmora.Song().GetAudioTrackSampleBuffer(sound.path);
   if (buffer && buffer->sampleRate > 0)
     sound.seconds = buffer->frameCount / buffer->sampleRate;

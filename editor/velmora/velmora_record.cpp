@@ -31,6 +31,10 @@ SongTime VelmoraRecord::Now() const {
   return {now.position, now.clock, SteadySeconds()};
 }
 
+uint64_t VelmoraRecord::Installs() const {
+  return mVelmora.Song().mSequencer.mForcedInstalls;
+}
+
 // Its seconds run with the sound, which is more even than the window.
 bool VelmoraRecord::ReadMidiSequencerInput(PlayedInput& input) {
   MidiSequencerInput played;

@@ -12,6 +12,7 @@ class VelmoraRecord final : public RecordServices, public LaneServices {
   explicit VelmoraRecord(Velmora& velmora) : mVelmora(velmora) {}
 
   velmora_seq::SongTime Now() const override;
+  uint64_t Installs() const override;
   bool ReadMidiSequencerInput(PlayedInput& input) override;
 
   bool IsRecording() const override;

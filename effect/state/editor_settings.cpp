@@ -21,10 +21,10 @@ void Take(std::string_view line, std::string_view key, float& value, float low, 
 
 }  // namespace
 
-float EditorSettings::ScaleFor(int screenWidth, int screenHeight) const {
+float EditorSettings::ScaleFor(int screenWidth, int screenHeight, float desktopFactor) const {
   const float fit = std::min(static_cast<float>(screenWidth) / width,
                              static_cast<float>(screenHeight) / (height + kHeader));
-  return std::clamp(fit, kLeastScale, 1.f);
+  return std::clamp(fit, kLeastScale, std::clamp(desktopFactor, 1.f, kMostScale));
 }
 
 std::filesystem::path GetSettingsPath() {

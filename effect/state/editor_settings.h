@@ -12,8 +12,8 @@ struct EditorSettings {
   float scale = 0.5f;
   bool isChosen = false;  // by the user, or nobody has looked at it yet
 
-  // The largest scale with which the whole window fits into so many pixels, and no larger than it has to be.
-  float ScaleFor(int screenWidth, int screenHeight) const;
+  // The largest scale with which the whole window fits into so many pixels, but not above the desktop's own.
+  float ScaleFor(int screenWidth, int screenHeight, float desktopFactor) const;
 };
 
 std::filesystem::path GetSettingsPath();

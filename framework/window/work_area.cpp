@@ -30,14 +30,6 @@ int Times(int pixels, float factor) {
 
 }  // namespace
 
-ScreenPart UsableArea(ScreenPart free, ScreenPart whole, int titleBar, float factor) {
-  if (free.width <= 0 || free.height <= 0) free = {whole.width, std::max(200, whole.height - 100)};
-  int allowance = std::max(45, titleBar);
-  if (allowance > 160) allowance = 65;  // no title bar is that high: a wrong answer
-  return {Times(std::max(300, free.width), OrOne(factor)),
-          Times(std::max(200, free.height - allowance), OrOne(factor))};
-}
-
 void GetMonitorWorkArea(void* view, float factor, int& width, int& height) {
   const Video video;
   SDL_Window* window = static_cast<SDL_Window*>(view);

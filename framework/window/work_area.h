@@ -1,16 +1,10 @@
 #pragma once
 
+#include "framework/graphics/usable_area.h"
+
 // What the window can learn of the screen it is on. A view is what IGraphics::GetWindow returns; null stands
 // for a window that isn't open yet. [UI thread]
 namespace iplug::igraphics {
-
-struct ScreenPart {
-  int width = 0, height = 0;
-};
-
-// The room for a window's inside: `free` is the screen without panels, `whole` all of it, `titleBar` what the
-// window's frame needs (0: unknown).
-ScreenPart UsableArea(ScreenPart free, ScreenPart whole, int titleBar, float factor);
 
 // The usable size of the screen that shows the view, times the factor.
 void GetMonitorWorkArea(void* view, float factor, int& width, int& height);

@@ -4,21 +4,17 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <cstring>
+#include <string_view>
 #include <vector>
 
 #include "framework/graphics/pixels.h"
+#include "framework/graphics/usable_area.h"
 #include "framework/x11/connection.h"
 
-namespace iplug::igraphics {
+namespace iplug::igraphics::x11 {
 namespace {
-
-using x11::Connection;
-using x11::Reply;
-
-int Times(int pixels, float factor) {
-  return static_cast<int>(std::floor(static_cast<float>(pixels) * factor));
-}
 
 // Numbers of a property; none when it isn't there.
 std::vector<uint32_t> Numbers(Connection& x, xcb_window_t window, const char* property) {
@@ -68,14 +64,6 @@ PixelRect MonitorOf(Connection& x, const PixelRect& window) {
 
 }  // namespace
 
-ScreenPart UsableArea(ScreenPart free, ScreenPart whole, int titleBar, float factor) {
-  if (free.width <= 0 || free.height <= 0) free = {whole.width, std::max(200, whole.height - 100)};
-  int allowance = std::max(45, titleBar);
-  if (allowance > 160) allowance = 65;  // no title bar is that high: a wrong answer
-  if (factor <= 0.01f || !std::isfinite(factor)) factor = 1;
-  return {Times(std::max(300, free.width), factor), Times(std::max(200, free.height - allowance), factor)};
-}
-
 void GetMonitorWorkArea(void* view, float factor, int& width, int& height) {
   ScreenPart free, whole{1920, 1080};  // without an X server nobody can say
   int titleBar = 0;
@@ -105,4 +93,16 @@ void GetMonitorWorkArea(void* view, float factor, int& width, int& height) {
   height = usable.height;
 }
 
-}  // namespace iplug::igraphics
+// Desktops tell programs by the resolution of their fonts: 96 dots an inch are a factor of 1.
+float GetDesktopFactor() {
+  Connection x;
+  if (!x.IsAlive()) return 1;
+  constexpr std::string_view kKey = "Xft.dpi:";
+  const std::string resources = x.Property(x.Screen().root, XCB_ATOM_RESOURCE_MANAGER);
+  const size_t at = resources.find(kKey);
+  const double dots =
+      at == std::string::npos ? 96 : std::strtod(resources.c_str() + at + kKey.size(), nullptr);
+  return static_cast<float>(std::clamp(std::isfinite(dots) ? dots / 96 : 1, 1.0, 2.0));
+}
+
+}  // namespace iplug::igraphics::x11

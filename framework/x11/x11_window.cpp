@@ -194,7 +194,7 @@ void X11Window::Parts::SetSize(int newWidth, int newHeight) {
 
 IWindow::Room X11Window::RoomOnScreen() const {
   Room room;
-  GetMonitorWorkArea(const_cast<X11Window*>(this)->Handle(), 1, room.width, room.height);
+  x11::GetMonitorWorkArea(const_cast<X11Window*>(this)->Handle(), 1, room.width, room.height);
   return room;
 }
 

@@ -12,7 +12,7 @@
 #include "support/worker_queue.h"
 
 // Writes an MP4 with the pictures of a film and another sound, as somebody cut it or played through it. It
-// works when the music leaves time, and has a reader of its own, so that the film can be shown meanwhile.
+// has a thread and a reader of its own, so that the film can be played meanwhile.
 class FilmCopy {
  public:
   struct Plan {
@@ -55,5 +55,5 @@ class FilmCopy {
   std::unique_ptr<VelmoraVideoMedia::Reader> mReader;
   int64_t mCopied = 0;  // frames of the sound
 
-  WorkerQueue mWorker{"film copy", 1, WorkerQueue::Priority::Lowest};  // ends before all else
+  WorkerQueue mWorker{"film copy"};  // ends before all else
 };

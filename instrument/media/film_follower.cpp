@@ -77,6 +77,15 @@ void FilmFollower::LookAt(double place) {
   mWake.notify_all();
 }
 
+void FilmFollower::Follow(const Film& film, double place) {
+  bool isOther = false;
+  {
+    const std::lock_guard lock(mMutex);
+    isOther = film != mFilm;
+  }
+  isOther ? Show(film, place) : LookAt(place);
+}
+
 FilmFollower::View FilmFollower::Now() const {
   const std::lock_guard lock(mMutex);
   return mView;

@@ -23,6 +23,7 @@ class FilmFollower {
     double start = 0, end = 1;   // the part that is looked at, as places in the film's sound
     int longestSide = 640;       // of the pictures, in pixels
     bool previews = true;        // decodes ahead, and keeps the pictures on the disk
+    bool operator==(const Film&) const = default;
   };
   struct View {
     std::shared_ptr<const VelmoraVideoMedia::Frame> picture;  // null until the first one is there
@@ -42,6 +43,8 @@ class FilmFollower {
   // open; one that couldn't be opened is tried again.
   void Show(const Film& film, double place);
   void LookAt(double place);
+  // Both in one, for whoever looks again and again: nothing is tried twice.
+  void Follow(const Film& film, double place);
 
   // The last picture stays until the next one is there.
   View Now() const;

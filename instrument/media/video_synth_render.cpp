@@ -48,9 +48,9 @@ void Fill(Frame& canvas, MatrixColour colour) {
 struct VideoSynthRender::Field {
   ~Field() { sws_freeContext(mScaler); }
 
-  void DrawTrace(Frame& canvas, const MatrixCell& cell, const VideoSynthWaveformBuffer& wave,
+  void DrawTrace(Frame& canvas, const MatrixCell& cell, const VideoSynthWaveformBuffer& wave, float speed,
                  MatrixColour colour) {
-    wave.Read(mWave, 0, true, -1);
+    wave.Read(mWave, 0, true, speed);
     mPainter.Draw(canvas, cell, mWave, colour, kLineWidth);
   }
 
@@ -187,7 +187,7 @@ bool VideoSynthRender::Compose(const Scene& scene) {
     if (!source.active) continue;
     mWorkers.Post([this, &field, &source, &error = errors[b], &wave = mWaves.blocks[b], cell = *cell++] {
       if (source.videoPath.empty()) {
-        field.DrawTrace(mCanvas, cell, wave, kBlockTrace);
+        field.DrawTrace(mCanvas, cell, wave, source.speed, kBlockTrace);
       } else if (!mIsStopped) {
         error = field.DrawFilm(mCanvas, cell, source);
       }
@@ -196,7 +196,8 @@ bool VideoSynthRender::Compose(const Scene& scene) {
   for (int t = 0; t < VideoSynthWaves::kTracks; ++t) {
     if (!scene.audioTracks[t].enabled) continue;
     mWorkers.Post([this, &field = *mFields[VideoSynthWaves::kBlocks + t], &wave = mWaves.tracks[t],
-                   cell = *cell++] { field.DrawTrace(mCanvas, cell, wave, kTrackTrace); });
+                   speed = scene.audioTracks[t].speed,
+                   cell = *cell++] { field.DrawTrace(mCanvas, cell, wave, speed, kTrackTrace); });
   }
   mWorkers.Finish();
   if (mIsStopped) return false;

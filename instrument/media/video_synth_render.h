@@ -25,10 +25,12 @@ class VideoSynthRender {
     std::string videoPath;                // empty for a trace
     double videoStart = 0, videoEnd = 1;  // the part of the film, as places in its sound
     double playhead = 0;                  // 0 to 1 of that part
+    float speed = 1;                      // of the trace
   };
   struct AudioTrackSource {
     bool enabled = false;
     std::string label;
+    float speed = 1;
   };
   struct Scene {
     std::array<Source, VideoSynthWaves::kBlocks> sources;

@@ -1,14 +1,15 @@
 #include "support/decoding/decode_audio.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <fstream>
 #include <limits>
+#include <new>
 #include <optional>
 
 #include "support/decoding/media_file.h"
+#include "support/worker_queue.h"
 
 extern "C" {
 #include <libavcodec/avcodec.h>
@@ -171,15 +172,19 @@ bool DecodePacket(AVCodecContext& codec, const AVPacket* packet, AVFrame& frame,
   return true;
 }
 
-// Half of the machine's memory: more would end the program instead of the loading.
+// As fit into half of the free memory: while a sound grows, it takes twice its size for a moment, and more
+// would end the program instead of the loading.
 int64_t MostSamples() {
-  const long pages = sysconf(_SC_PHYS_PAGES), size = sysconf(_SC_PAGE_SIZE);
-  if (pages <= 0 || size <= 0) return int64_t{1} << 29;
-  return int64_t{pages} * size / 2 / static_cast<int64_t>(sizeof(float));
+  std::ifstream info("/proc/meminfo");
+  std::string name;
+  for (int64_t kilobytes = 0; info >> name >> kilobytes; info.ignore(64, '\n')) {
+    if (name == "MemAvailable:") return kilobytes * 1024 / 2 / static_cast<int64_t>(sizeof(float));
+  }
+  return int64_t{1} << 29;
 }
 
 bool Decode(const std::filesystem::path& path, const std::function<bool(const AudioPiece&)>& sink,
-            int64_t mostSamples, std::string* error) {
+            int64_t mostSamples, std::string* error) try {
   const auto fail = [&](const std::string& text) {
     if (error) *error = text;
     return false;
@@ -196,15 +201,19 @@ bool Decode(const std::filesystem::path& path, const std::function<bool(const Au
 
   Output output(sink, mostSamples);
   bool goOn = true;
-  while (goOn && av_read_frame(file.Context(), packet.get()) >= 0) {
+  while (goOn && !IsJobStopped() && av_read_frame(file.Context(), packet.get()) >= 0) {
     if (packet->stream_index == index) goOn = DecodePacket(*codec, packet.get(), *frame, output);
     av_packet_unref(packet.get());
   }
+  if (IsJobStopped()) return fail("\"" + path.filename().string() + "\" isn't wanted any more.");
   if (goOn && DecodePacket(*codec, nullptr, *frame, output)) {
     output.Finish(LengthInFrames(*file.Context(), *file.Context()->streams[index], codec->sample_rate));
   }
   if (output.TooLong()) return fail("\"" + path.filename().string() + "\" is too long to be loaded.");
   return output.Frames() > 0 || fail("\"" + path.filename().string() + "\" has no sound.");
+} catch (const std::bad_alloc&) {
+  if (error) *error = "\"" + path.filename().string() + "\" doesn't fit into the free memory.";
+  return false;
 }
 
 }  // namespace

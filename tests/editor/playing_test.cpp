@@ -154,5 +154,24 @@ TEST_F(PlayingTest, TheSwitchOfAPageShowsItAndSwitchesItsEffectOn) {
   EXPECT_EQ(button.GetValue(), 0);
 }
 
+TEST_F(PlayingTest, APageComesBackWithItsSound) {
+  const auto shows = [this](int param) {
+    for (int i = 0; i < open.Graphics().NControls(); ++i) {
+      const IControl& control = *open.Graphics().GetControl(i);
+      if (control.GetParamIdx() == param && !control.IsHidden()) return true;
+    }
+    return false;
+  };
+  open.Window().Click(*open.Graphics().GetControlWithTag(3200));
+  EXPECT_TRUE(shows(BlockParam::kVocLow));
+  iplug::IByteChunk sound;
+  open.velmora.SerializeState(sound);
+  open.Window().Click(*open.Graphics().GetControlWithTag(3300));
+  EXPECT_FALSE(shows(BlockParam::kVocLow));
+  open.velmora.UnserializeState(sound, 0);
+  open.velmora.IdleTick();
+  EXPECT_TRUE(shows(BlockParam::kVocLow));
+}
+
 }  // namespace
 }  // namespace editor

@@ -1,9 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "editor/open_window.h"
 
 #include "editor/song/midi_seq_overlay.h"
 #include "instrument/core/desks/song_desk.h"
+#include "instrument/sequencer/songs.h"
 
 namespace editor {
 namespace {
@@ -24,15 +27,19 @@ class SongPlayedIn : public testing::Test {
     open.Window().Click(*open.Graphics().GetControlWithTag(9960));
     Play(0.1);
   }
-  void Play(double seconds) {
+  // Gives the loudest sample.
+  double Play(double seconds) {
+    double peak = 0;
     std::vector<double> samples(4 * kFrames);
     double* in[] = {&samples[0], &samples[kFrames]};
     double* out[] = {&samples[2 * kFrames], &samples[3 * kFrames]};
     for (int i = 0; i < seconds * kRate / kFrames; ++i) {
       open.velmora.AppProcess(in, out, kFrames);
+      for (int s = 2 * kFrames; s < 4 * kFrames; ++s) peak = std::max(peak, std::fabs(samples[s]));
       open.velmora.IdleTick();
       open.Window().Advance(double{kFrames} / kRate);
     }
+    return peak;
   }
   void Strike(int key, double seconds) {
     open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(key, 100));
@@ -96,6 +103,43 @@ TEST_F(SongPlayedIn, ACountInLeadsToTheFirstNote) {
   ASSERT_EQ(track.items.size(), 1u);
   ASSERT_EQ(track.items[0].notes.size(), 1u);
   EXPECT_EQ(track.items[0].notes[0].start, 0);
+}
+
+TEST_F(SongPlayedIn, ARenderedTrackIsWhereTheSongWasAndAsLoud) {
+  Project song;
+  song.length = 16;
+  song.tracks[0].items = {MakeItem(4, 4, {MakeNote(1, 2, 60), MakeNote(1, 2, 67)})};
+  std::tie(song.loopStart, song.loopEnd) = std::pair(4.f, 8.f);
+  ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(song, 0), 0u);
+  Play(0.1);
+  open.velmora.Song().SetMidiSequencerTransport(true, 4);
+  const double loudness = Play(2);
+  open.velmora.Song().SetMidiSequencerTransport(false, 4);
+  Play(1);
+  EXPECT_GT(loudness, 0.01);
+
+  Click(SongButton::kRender);
+  open.Choose("Render to Track");
+  Play(0.05);
+  for (int i = 0; i < 500 && Song().audioTracks.size() < 2; ++i) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    open.Window().Advance(0.02);
+  }
+  song = Song();
+  ASSERT_EQ(song.audioTracks.size(), 2u);
+  const Item& clip = song.audioTracks[1].items.at(0);
+  EXPECT_EQ(clip.start, 4);
+  EXPECT_EQ(clip.length, 4);
+  const auto sound = open.velmora.Song().GetAudioTrackSampleBuffer(clip.samplePath);
+  ASSERT_TRUE(sound);
+  const auto first =
+      std::find_if(sound->left.begin(), sound->left.end(), [](float s) { return std::fabs(s) > 0.01; });
+  EXPECT_NEAR(static_cast<double>(first - sound->left.begin()) / sound->sampleRate, 0.5, 0.01) << "beat 5";
+
+  song.tracks[0].muted = true;
+  ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(song, 0), 0u);
+  open.velmora.Song().SetMidiSequencerTransport(true, 4);
+  EXPECT_NEAR(Play(2) / loudness, 1, 0.05);
 }
 
 }  // namespace

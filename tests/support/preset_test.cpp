@@ -53,6 +53,8 @@ TEST(PresetTree, ShowsFoldersFirstAndCountsLikePeople) {
   fs::create_directory_symlink("..", folder / "Bass/up");
   fs::create_directory_symlink("../Bass", folder / "Keys/other");
   fs::create_directory_symlink("../Keys", folder / "Bass/round");
+  fs::create_directory_symlink("/", folder / "Keys/everything");
+  fs::create_directory_symlink(folder.Path().parent_path(), folder / "Bass/above");
 
   const std::vector<PresetNode> tree = ScanPresetFolder(folder.Path(), "imported samples");
   std::string names;
@@ -67,4 +69,20 @@ TEST(PresetTree, ShowsFoldersFirstAndCountsLikePeople) {
       order,
       "user presets/Mine.fxp, Bass/Deep Sub.fxp, Keys/other/Deep Sub.fxp, Init.fxp, pad 2.fxp, Pad 10.fxp, ");
   EXPECT_TRUE(ScanPresetFolder(folder / "missing").empty());
+}
+
+// Each leads to all others: to follow every way would take years.
+TEST(PresetTree, EndsWhereFoldersLinkToEachOther) {
+  const TemporaryFolder folder;
+  constexpr int kFolders = 14;
+  for (int i = 0; i < kFolders; ++i) {
+    const fs::path each = folder / std::to_string(i);
+    fs::create_directory(each);
+    std::ofstream(each / "Sound.fxp") << "x";
+    for (int k = 0; k < kFolders; ++k)
+      if (k != i) fs::create_directory_symlink("../" + std::to_string(k), each / ("to " + std::to_string(k)));
+  }
+  std::vector<std::string> paths;
+  FlattenPresets(ScanPresetFolder(folder.Path()), paths);
+  EXPECT_EQ(paths.size(), size_t{kFolders * kFolders});
 }

@@ -11,7 +11,7 @@ std::shared_ptr<ClipSample> ClipSamples::Sample(const std::string& path, bool& i
 std::shared_ptr<const ClipSample> ClipSamples::Find(const std::string& path) {
   bool isNew;
   auto sample = Sample(path, isNew);
-  if (isNew) mWorker.Post([this, sample, path] { Decode(*sample, path); });
+  if (isNew) mWorker.Post([this, sample, path] { Decode(*sample, path); }, mStop.get_token());
   return sample;
 }
 

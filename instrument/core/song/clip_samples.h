@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <stop_token>
 #include <string>
 #include <vector>
 
@@ -42,7 +43,10 @@ class ClipSamples {
  public:
   using Load = std::function<std::shared_ptr<const SampleBuffer>(const std::string& path)>;
   explicit ClipSamples(Load load) : mLoad(std::move(load)) {}
-  ~ClipSamples() { mWorker.Discard(); }
+  ~ClipSamples() {
+    mStop.request_stop();
+    mWorker.Discard();
+  }
 
   // Starts to decode it if nobody asked for it before.
   std::shared_ptr<const ClipSample> Find(const std::string& path);
@@ -61,5 +65,6 @@ class ClipSamples {
   std::mutex mMutex;
   std::map<std::string, std::shared_ptr<ClipSample>> mSamples;
   std::vector<std::shared_ptr<ClipSample>> mCleared;  // that may still sound
+  std::stop_source mStop;                             // nobody wants any of them
   WorkerQueue mWorker{"clips", 2};
 };

@@ -151,8 +151,9 @@ bool FilmDecoder::Decode() {
     const int64_t stamp = mNext->best_effort_timestamp;
     if (stamp != AV_NOPTS_VALUE) {
       mNextBegin = SecondsOf(stamp);
-    } else {
-      mNextBegin = std::isfinite(before) ? before + 1 / mFacts.info.frameRate : 0;
+    } else {  // as in many AVI files
+      const double landing = std::isfinite(mLanding) ? mLanding : 0;
+      mNextBegin = std::isfinite(before) ? before + 1 / mFacts.info.frameRate : landing;
     }
     if (mNextBegin > before) return true;
   }

@@ -118,7 +118,8 @@ bool FilmPrefetch::WarmOne() {
   return goOn;
 }
 
-// From the viewer's place outwards, the way they move first.
+// From the viewer's place outwards, the way they move first. Looking is cheap; after a picture that had to be
+// made the viewer may want another one.
 bool FilmPrefetch::FillOne() {
   constexpr int kMostLooks = 1000;  // at a time
   if (!mStore.CanStore()) return false;
@@ -129,11 +130,13 @@ bool FilmPrefetch::FillOne() {
     const int64_t number = forwards ? mFilled.last + 1 : mFilled.first - 1;
     if (number > last) return false;
     FilmSpan span = mStore.Secure(number);
-    if (!span.Holds(number)) {
+    const bool isThere = span.Holds(number);
+    if (!isThere) {
       const Made made = Make(number, &span);
       if (made != Made::Yes) return made == Made::OnTheWay;
     }
     mFilled = {std::min(mFilled.first, span.first), std::max(mFilled.last, span.last)};
+    if (!isThere) return true;
   }
   return true;
 }

@@ -1,8 +1,12 @@
 #include "instrument/media/pictures/load_picture.h"
 
+#include <pthread.h>
+
+#include <atomic>
 #include <chrono>
 #include <cmath>
 #include <cstring>
+#include <ctime>
 #include <future>
 #include <memory>
 #include <semaphore>
@@ -35,6 +39,23 @@ Decoder DecoderFor(const PictureJob& job, bool isDrawing) {
 // needs the processor. Only so many do that at once, for each may hold a lot of memory.
 std::counting_semaphore<> gUnstoppable{3};
 
+// How long a thread has really worked.
+class WorkedTime {
+ public:
+  void Begin() {  // on that thread
+    clockid_t clock = 0;
+    if (pthread_getcpuclockid(pthread_self(), &clock) == 0) mClock = clock;
+  }
+  double Seconds() const {
+    timespec time{};
+    if (mClock == 0 || clock_gettime(mClock, &time) != 0) return 0;
+    return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
+  }
+
+ private:
+  std::atomic<clockid_t> mClock{0};
+};
+
 }  // namespace
 
 bool LoadPicture(const std::filesystem::path& path, Picture& picture, std::string& error, double patience) {
@@ -51,11 +72,13 @@ bool LoadPicture(const std::filesystem::path& path, Picture& picture, std::strin
   const auto deadline =
       std::chrono::steady_clock::now() + std::chrono::milliseconds(std::llround(patience * 1000));
   if (!decoder.canStop && !gUnstoppable.try_acquire_until(deadline)) return fail(tooSlow);
+  const auto worked = std::make_shared<WorkedTime>();
   std::promise<bool> promise;
   std::future<bool> done = promise.get_future();
   try {
-    std::thread([job, decoder, promise = std::move(promise)]() mutable {
+    std::thread([job, decoder, worked, promise = std::move(promise)]() mutable {
       NameThisThread("picture");
+      worked->Begin();
       if (!decoder.canStop) LowerThisThreadsPriority();
       bool ok = false;
       try {
@@ -69,7 +92,10 @@ bool LoadPicture(const std::filesystem::path& path, Picture& picture, std::strin
     if (!decoder.canStop) gUnstoppable.release();
     return fail(kUnreadable);
   }
-  if (done.wait_until(deadline) != std::future_status::ready) {
+  // A busy computer may leave the thread little time for its work, and only that counts.
+  const auto end = deadline + 9 * std::chrono::milliseconds(std::llround(patience * 1000));
+  while (done.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready) {
+    if (worked->Seconds() < patience && std::chrono::steady_clock::now() < end) continue;
     job->stop = true;
     return fail(tooSlow);
   }

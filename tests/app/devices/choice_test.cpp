@@ -41,11 +41,12 @@ TEST(StreamPlan, BuffersOnlyGrow) {
 }
 
 TEST(DeviceNames, ADeviceIsFoundByItsShortName) {
-  EXPECT_EQ(ShortDeviceName("maker:  Desk: left \n"), "Desk: left");
+  EXPECT_EQ(ShortDeviceName("hw:  Desk: left \n"), "Desk: left");
+  EXPECT_EQ(ShortDeviceName("Studio: Main"), "Studio: Main");
   EXPECT_EQ(ShortDeviceName(std::string(120, 'x')).size(), 99u);
 
   AudioDevices devices{"Test",
-                       {Device("one: Desk", {}), Device("two:Desk", {}), Device("Monitor of Desk", {})}};
+                       {Device("hw: Desk", {}), Device("hw:Desk", {}), Device("Monitor of Desk", {})}};
   devices.list[0].inputs = 0;
   devices.list[2].isMonitor = devices.list[2].isDefaultInput = true;
   EXPECT_EQ(FindDevice(devices, Direction::kOutput, " Desk "), &devices.list[0]);

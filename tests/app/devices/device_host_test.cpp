@@ -8,6 +8,7 @@
 #include <set>
 #include <thread>
 
+#include "app/devices/device_names.h"
 #include "rig.h"
 
 using iplug::IMidiMsg;
@@ -91,9 +92,28 @@ TEST(DeviceHost, AMissingDeviceKeepsItsPlaceInTheSettings) {
   }
 
   rig.audio->mAccepts = [](const StreamRequest&) { return true; };
-  rig.audio->Plug("maker: Interface", 0, 4);
+  rig.audio->Plug("hw:Interface", 0, 4);
   rig.Start();
   EXPECT_EQ(rig.host->Running()->device, "Interface");
+}
+
+TEST(DeviceHost, TwoDevicesOfOneNameCanBothBeChosen) {
+  Rig rig("[audio]\noutdev=USB Audio Device 2\n");
+  for (const char* id : {"first", "second"}) rig.audio->Plug("USB Audio Device", 0, 2).id = id;
+  rig.Start();
+  EXPECT_EQ(rig.audio->Playing().request.output, "second");
+  EXPECT_EQ(rig.host->Running()->device, "USB Audio Device 2");
+}
+
+TEST(DeviceNames, ThatBeginAlikeAreShownByTheirEnds) {
+  const std::string laptop = "Alder Lake High Definition Audio Controller ";
+  using Names = std::vector<std::string>;
+  EXPECT_EQ(ShownNames({"System Default Output", laptop + "HDMI 1", laptop + "HDMI 2", laptop + "Speaker"}),
+            Names({"System Default Output", "HDMI 1", "HDMI 2", "Speaker"}));
+  for (const Names& names :
+       {Names{"System Default Output"}, Names{"System Default Output", laptop + "HDMI 1"},
+        Names{"System Default Output", "USB Audio", "USB Audio 2"}})
+    EXPECT_EQ(ShownNames(names), names);
 }
 
 TEST(DeviceHost, TheFirstKeyboardIsTakenAndRemembered) {

@@ -15,6 +15,7 @@ class FakePlayer : public RecordServices, public LaneServices {
   explicit FakePlayer(FakeSong& song) : mSong(song) {}
 
   velmora_seq::SongTime Now() const override { return {mSong.now.beat, clock, mSong.seconds}; }
+  uint64_t Installs() const override { return installs; }
   bool ReadMidiSequencerInput(PlayedInput& input) override {
     if (played.empty()) return false;
     input = played.front();
@@ -45,6 +46,7 @@ class FakePlayer : public RecordServices, public LaneServices {
   void Release(int key) { Send(iplug::IMidiMsg::NoteOff(key, 0), 1); }
 
   double clock = 0;
+  uint64_t installs = 0;
   bool records = false, counts = false, countsIn = false;
   int armed = 0;
   std::deque<PlayedInput> played;

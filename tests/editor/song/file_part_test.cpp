@@ -74,8 +74,12 @@ TEST(FilePart, MidiComesInWithTempoAndMeterAsOneEdit) {
   EXPECT_EQ(NotesText(song.fake.song.tracks[1].items.at(0)), "64:2+1");
   EXPECT_NEAR(song.fake.song.tempo, 90, 0.01);
   EXPECT_EQ(song.fake.song.meterNum, 3);
-  song.part.ImportMidiFile("/nowhere.mid");
+
+  song.cards.Close(controls::CardId::kSong);
+  EXPECT_FALSE(song.cards.TakeFile("/nowhere.txt"));
+  EXPECT_TRUE(song.cards.TakeFile("/nowhere.mid"));
   EXPECT_NE(song.fake.told, "");
+  EXPECT_TRUE(song.cards.IsOpen(controls::CardId::kSong));
 }
 
 TEST(FilePart, ARenderBecomesATrackThatIsAsLoud) {

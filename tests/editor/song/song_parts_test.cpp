@@ -114,6 +114,8 @@ TEST(SongParts, LanesOpenTakePointsAndGo) {
   EXPECT_GT(envelope().points.size(), before);
   song.Drag(song.X(6), lane().YOf(0.5f), song.X(6), lane().YOf(0.9f));
   EXPECT_NEAR(envelope().Evaluate(6, 16), 0.9, 0.03);
+  song.Click(lane().DeleteButton());
+  EXPECT_EQ(envelope().points.size(), before);
   song.Click(lane().Of(LaneButton::kRemove));
   EXPECT_TRUE(song.fake.song.tracks[0].envelopes.empty());
 }

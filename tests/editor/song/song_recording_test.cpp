@@ -118,6 +118,19 @@ TEST(SongRecording, GoesOnWhileTheEditorIsClosed) {
   EXPECT_EQ(desk.Notes(0).size(), 1u);
 }
 
+TEST(SongRecording, AnotherSongGetsNothingOfIt) {
+  Desk desk;
+  desk.recording.Toggle();
+  desk.player.Press(60);
+  desk.Run(0.5);
+  desk.fake.Change([](Project& song) { song = {}; });
+  ++desk.player.installs;
+  desk.player.records = false;
+  desk.Run(0.5);
+  EXPECT_EQ(desk.recording.Now(), SongRecording::State::kOff);
+  EXPECT_EQ(RowText(desk.fake.song, 0), "");
+}
+
 TEST(SongRecording, KnobsOfArmedRowsLeaveCurves) {
   Desk desk;
   desk.player.armed = 1;

@@ -150,6 +150,11 @@ TEST(EditorSettings, KeepWhatMakesSense) {
   EXPECT_EQ(LoadSettings(path).scale, 1.25f);
   EXPECT_TRUE(LoadSettings(path).isChosen);
   std::filesystem::remove(path);
+
+  const EditorSettings first;
+  EXPECT_NEAR(first.ScaleFor(1280, 900, 1), 1280 / 1740.0, 1e-3);
+  EXPECT_EQ(first.ScaleFor(3840, 2100, 1), 1);  // larger than usual only where everything is
+  EXPECT_NEAR(first.ScaleFor(3840, 2100, 2), 2100 / 1154.0, 1e-3);
 }
 
 }  // namespace

@@ -80,6 +80,8 @@ TEST_F(SavedWork, IsMarkedAsUnsavedOnlyIfItsPresetIsAnother) {
   EXPECT_FALSE(restart([](Velmora& velmora) {
     velmora.PutSound(RandomSound(11).Make());
     EXPECT_TRUE(velmora.Presets().SavePreset("Kept"));
+    BlockDetails& block = velmora.mDetails->blocks[3];
+    std::swap(block.effectView, block.vocoderView);  // another page is looked at
   }));
   EXPECT_TRUE(restart([](Velmora& velmora) { velmora.SendParameterValueFromUI(P::kCutoff, 0.3); }));
 }

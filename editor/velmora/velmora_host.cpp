@@ -23,18 +23,21 @@ const std::vector<Link>& VelmoraHost::LinksTo(int param) const {
 
 double VelmoraHost::LiveValue(const LinkSource& source, int param) const {
   const int block = std::max(Params().PlaceOf(param).block, 0);
+  const auto moving = [&](int b) -> const MotionView& {
+    return mVelmora.View().motion[static_cast<size_t>(b)];
+  };
   const auto i = static_cast<size_t>(source.index);
   switch (source.kind) {
     case LinkSource::kMacro:
       return mVelmora.GetLiveMacroValue(source.index);
     case LinkSource::kLfo:
-      return mVelmora.Block(source.block).GetLfoOutput(source.index);
+      return moving(source.block).Lfo(source.index);
     case LinkSource::kArp:
-      return mVelmora.Block(source.block).GetArpOutputs()[i];
+      return moving(source.block).Arp(source.index);
     case LinkSource::kPerformance:
       break;
   }
-  if (source.index < kFirstOutputSource) return mVelmora.Block(block).GetPerformance()[i];
+  if (source.index < kFirstOutputSource) return moving(block).Performance(source.index);
   const auto& meter = mVelmora.View().mSeqMeters[EngineView::kBlock + i - kFirstOutputSource];
   return std::clamp(meter.load(std::memory_order_relaxed) * 10.0, -1.0, 1.0);
 }

@@ -65,7 +65,11 @@ bool Velmora::SetLink(const LinkSource& source, int param, double amount) {
   return true;
 }
 bool Velmora::ToggleLink(const LinkSource& source, int param) {
-  return SetLink(source, param, mLinks->Has(source, param) ? 0 : 1);
+  if (!mLinks->CanLink(source, param)) return false;
+  const EditScope edit(*this);
+  if (!mLinks->Toggle(source, param)) return false;
+  SendLinks();
+  return true;
 }
 void Velmora::SetLinks(const LinkTables& tables) {
   const EditScope edit(*this);

@@ -3,32 +3,56 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 #include "support/dsp/finite.h"
+
+namespace {
+constexpr double kChangeSeconds = 0.02;
+}
 
 void OutputStage::Reset(double sampleRate) {
   mSampleRate = sampleRate;
   mVolume.Arrive();
-  SetDCBlocker(mBlocksDC, mHz);
-  for (DCBlocker& blocker : mDCBlockers) blocker = {};
+  SetDCBlocker(mWanted.on, mWanted.hz);
+  mNow = mWanted;
+  mChange = 1;
 }
 
 void OutputStage::SetDCBlocker(bool on, double hz) {
-  mBlocksDC = on;
-  mHz = hz;
-  mKeep = std::exp(-2 * std::numbers::pi * std::max(hz, 0.0) / mSampleRate);
-  if (!on) {
-    for (DCBlocker& blocker : mDCBlockers) blocker = {};
-  }
+  mWanted = {on, hz, std::exp(-2 * std::numbers::pi * std::max(hz, 0.0) / mSampleRate)};
 }
 
-void OutputStage::DCBlocker::Process(double* row, double keep, int frames) {
-  for (int i = 0; i < frames; ++i) {
-    const double in = row[i];
-    row[i] = lastOut = in - lastIn + keep * lastOut;
-    lastIn = in;
+// y = x - last x + keep * last y
+double OutputStage::DCBlocker::Next(int channel, double in) {
+  if (!on) return in;
+  Memory& last = memory[channel];
+  last.out = in - last.in + keep * last.out;
+  last.in = in;
+  if (!std::isfinite(last.out) || (in == 0 && std::fabs(last.out) < 1e-12)) last = {};
+  return last.out;
+}
+
+void OutputStage::BlockDC(double* const* rows, int frames) {
+  if (mChange >= 1 && (mNow.on != mWanted.on || mNow.keep != mWanted.keep)) {
+    mBefore = std::exchange(mNow, mWanted);
+    for (int c = 0; c < 2; ++c)
+      mNow.memory[c] = mBefore.on ? mBefore.memory[c] : DCBlocker::Memory{rows[c][0]};
+    mChange = 0;
   }
-  if (!std::isfinite(lastOut) || (lastIn == 0 && std::fabs(lastOut) < 1e-12)) *this = {};
+  const double step = 1 / (kChangeSeconds * mSampleRate);
+  int i = 0;
+  for (; i < frames && mChange < 1; ++i) {
+    mChange += step;
+    const double part = 0.5 - 0.5 * std::cos(std::numbers::pi * std::min(mChange, 1.0));
+    for (int c = 0; c < 2; ++c) {
+      const double old = mBefore.Next(c, rows[c][i]), now = mNow.Next(c, rows[c][i]);
+      rows[c][i] = old + part * (now - old);
+    }
+  }
+  for (int c = 0; c < 2 && mNow.on; ++c) {
+    for (int k = i; k < frames; ++k) rows[c][k] = mNow.Next(c, rows[c][k]);
+  }
 }
 
 void OutputStage::Process(double* left, double* right, int frames) {
@@ -42,9 +66,8 @@ void OutputStage::Process(double* left, double* right, int frames) {
     left[i] *= volume;
     right[i] *= volume;
   }
-  if (!mBlocksDC) return;
-  mDCBlockers[0].Process(left, mKeep, frames);
-  mDCBlockers[1].Process(right, mKeep, frames);
+  double* const rows[2] = {left, right};
+  BlockDC(rows, frames);
 }
 
 void OutputStage::Guard(double* left, double* right, int frames) {

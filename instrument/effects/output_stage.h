@@ -14,20 +14,27 @@ class OutputStage {
   // "Master Vol", then whatever doesn't move is taken out.
   void Process(double* left, double* right, int frames);
   // Whether it would leave silence as it is.
-  bool Rests() const { return !mVolume.Moving() && mDCBlockers[0].Rests() && mDCBlockers[1].Rests(); }
+  bool Rests() const { return !mVolume.Moving() && mChange >= 1 && mNow.Rests(); }
   // Leaves nothing that could harm a device or an ear.
   static void Guard(double* left, double* right, int frames);
 
  private:
-  // y = x - last x + keep * last y
   struct DCBlocker {
-    double lastIn = 0, lastOut = 0;
-    bool Rests() const { return lastIn == 0 && lastOut == 0; }
-    void Process(double* row, double keep, int frames);
+    bool on = true;
+    double hz = 30, keep = 1;
+    struct Memory {
+      double in = 0, out = 0;
+      bool Rests() const { return in == 0 && out == 0; }
+    } memory[2];
+
+    double Next(int channel, double in);
+    bool Rests() const { return !on || (memory[0].Rests() && memory[1].Rests()); }
   };
+  void BlockDC(double* const* rows, int frames);
 
   Glide mVolume{1};
-  bool mBlocksDC = true;
-  double mSampleRate = 44100, mHz = 30, mKeep = 1;
-  DCBlocker mDCBlockers[2];
+  double mSampleRate = 44100;
+  // Another setting runs beside the old one, and takes over softly.
+  DCBlocker mWanted, mNow, mBefore;
+  double mChange = 1;  // 0 to 1
 };

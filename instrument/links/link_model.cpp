@@ -135,6 +135,43 @@ bool LinkModel::Set(const LinkSource& source, int param, double amount) {
   return true;
 }
 
+// Whether one macro moves another, directly or through others.
+bool LinkModel::Moves(int macro, int other) const {
+  uint32_t reached = 1u << macro, last = 0;
+  while (reached != last) {
+    last = reached;
+    for (int from = 0; from < kLinkMacros; ++from) {
+      for (int to = 0; last >> from & 1 && to < kLinkMacros; ++to) {
+        if (Has(LinkSource::Macro(from), kFirstMacro + to)) reached |= 1u << to;
+      }
+    }
+  }
+  return reached >> other & 1;
+}
+
+bool LinkModel::CanLink(const LinkSource& source, int param) const {
+  if (Has(source, param)) return true;
+  const Destination to(mParams, param);
+  if (!Find(const_cast<LinkTables&>(mTables), source, to)) return false;  // only looks
+  const ParamPlace place = mParams.PlaceOf(param);
+  if (place.block >= 0) return FollowsLinks(place.param);
+  if (const int macro = to.Macro(); macro >= 0) {
+    return source.kind != LinkSource::kMacro || !Moves(macro, source.index);
+  }
+  return param == GlobalParam::kMasterCutoff || param == GlobalParam::kMasterResonance ||
+         std::any_of(mPedals.begin(), mPedals.end(),
+                     [=](const ParamRange& knobs) { return knobs.Has(param); });
+}
+
+bool LinkModel::Toggle(const LinkSource& source, int param) {
+  if (Has(source, param)) return Set(source, param, 0);
+  if (!Set(source, param, 1)) return false;
+  for (int m = 0; source.kind == LinkSource::kMacro && m < kLinkMacros; ++m) {
+    if (m != source.index) Set(LinkSource::Macro(m), param, 0);
+  }
+  return true;
+}
+
 void LinkModel::Replace(const LinkTables& tables) {
   const auto differ = [](const auto& a, const auto& b) { return std::memcmp(&a, &b, sizeof(a)) != 0; };
   for (int b = 0; b < kBlocks; ++b) {

@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "instrument/links/link_rules.h"
 #include "instrument/links/link_tables.h"
 #include "instrument/numbers/param_ids.h"
 
@@ -36,7 +37,8 @@ class LinkModel {
  public:
   static constexpr double kLeastAmount = 1e-6;  // below, there is no link
 
-  explicit LinkModel(const ParamMap& params = kVelmoraParams) : mParams(params) {}
+  explicit LinkModel(const ParamMap& params = kVelmoraParams, const PedalKnobs& pedals = kVelmoraPedalKnobs)
+      : mParams(params), mPedals(pedals) {}
 
   // 0 when there is none.
   double Get(const LinkSource& source, int param) const;
@@ -45,8 +47,11 @@ class LinkModel {
   // An amount of 0 removes the link. Of the same LFO in several blocks only one can move a parameter of the
   // whole instrument: the last one set. False when nothing changes, or the two can't be linked.
   bool Set(const LinkSource& source, int param, double amount);
-  // Makes a full link or removes the one that is there.
-  bool Toggle(const LinkSource& source, int param) { return Set(source, param, Has(source, param) ? 0 : 1); }
+  // Whether a link would be heard, and does no harm: macros that move each other in a circle never come back.
+  // What older sounds have linked all the same stays, and can be changed and removed.
+  bool CanLink(const LinkSource& source, int param) const;
+  // Makes a full link or removes the one that is there. A macro takes the place of another one.
+  bool Toggle(const LinkSource& source, int param);
 
   std::vector<Link> ToBlock(int block) const;
   std::vector<Link> ToGlobals() const;  // to all parameters that belong to no block
@@ -62,7 +67,10 @@ class LinkModel {
   void Replace(const LinkTables& tables);
 
  private:
+  bool Moves(int macro, int other) const;
+
   const ParamMap& mParams;
+  PedalKnobs mPedals;
   LinkTables mTables;
   uint32_t mChanged = 0;
   uint64_t mVersion = 1;

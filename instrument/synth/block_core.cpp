@@ -23,15 +23,17 @@ enum GlobalParam {
   kMasterSwing = 2392
 };
 
+constexpr double kRedrawSeconds = 0.005;
 constexpr int kPublishFrames = 8 * kPieceFrames;  // as often as a screen can show it
 
 // Whether the held notes would jump from one sound to another.
 bool ChangesKind(int param, const BlockSettings& now) {
   switch (param) {
     case P::kWaveform:
-    case P::kUnison:
     case P::kFilterType:
     case P::kFXOn:
+    case P::kSidechainFM:
+    case P::kSidechainAM:
       return true;
     case P::kFilterStyle:
       return now.filterType != 0;
@@ -162,11 +164,15 @@ bool BlockCore::Sounds() const {
 std::array<BlockCore::RampSetup, BlockCore::kRamps> BlockCore::RampTargets() const {
   const BlockSettings& s = state.settings;
   std::array<RampSetup, kRamps> t;
-  t[kCutoff] = {s.cutoff, 0.01};
+  t[kCutoff] = {std::log2(std::max(s.cutoff, 1.0)), 0.02};
   t[kResonance] = {s.resonance, 0.01};
   t[kPulseWidth] = {s.pulseWidth, 0.01};
   t[kPhase] = {s.phase, 0.05};
   t[kSustain] = {s.sustain, 0.005};
+  t[kFilterEnvAmount] = {s.filterEnvAmount, 0.02};
+  t[kFilterVelocity] = {s.filterVelocity, 0.01};
+  t[kFilterKeyTrack] = {s.filterKeyTrack, 0.01};
+  t[kFilterSustain] = {s.filterSustain, 0.005};
   t[kBlend] = {s.blend, 0.01};
   t[kBend] = {wheels.bend * mBendRange / 12, 0.005};
   t[kMasterCutoff] = {mMasterCutoff, 0.005};
@@ -179,8 +185,13 @@ std::array<BlockCore::RampSetup, BlockCore::kRamps> BlockCore::RampTargets() con
 }
 
 void BlockCore::JumpToSettings() {
+  state.modulation.Arrive();
+  state.dc.Arrive();
   const auto targets = RampTargets();
-  for (int i = 0; i < kRamps; ++i) mRamps[i].Jump(targets[i].value);
+  for (int i = 0; i < kRamps; ++i) {
+    mRamps[i].Jump(targets[i].value);
+    mRounded[i].Jump(targets[i].value);
+  }
 }
 
 BlockPiece BlockCore::BeginPiece(const SongClock& transport, int frames, const Levels& levels) {
@@ -188,14 +199,19 @@ BlockPiece BlockCore::BeginPiece(const SongClock& transport, int frames, const L
   std::array<ModValue, kRamps> c;
   for (int i = 0; i < kRamps; ++i) {
     mRamps[i].Glide(targets[i].value, static_cast<int>(targets[i].seconds * state.sampleRate));
-    c[i] = mRamps[i].Next(mRampRows[i], frames);
+    Row line;
+    c[i] = mRounded[i].Next(mRamps[i].Next(line, frames), state.smoothing.knob, mRampRows[i], frames);
   }
-  for (size_t i = 0; i < drawnWaves.size(); ++i) {
-    const bool isNew = state.drawnWaves[i].Refresh(drawnWaves[i]);
-    const bool isHeard =
-        i == BlockState::kOscillatorWave && state.settings.waveform == static_cast<int>(Wave::kCustom);
-    if (isNew && isHeard) ++state.kindVersion;
+  if (c[kCutoff].row) {  // it moves in octaves
+    Row one;
+    Rows().Fill(one, 1, frames);
+    Rows().Exponential(mRampRows[kCutoff], one, 0, 1e9f, frames);
+  } else {
+    c[kCutoff].value = static_cast<float>(state.settings.cutoff);
   }
+  for (int i = 0; i < BlockState::kOscillatorWave; ++i) state.drawnWaves[i].Refresh(drawnWaves[i]);
+  RedrawOscillator(frames);
+  state.dc.BeginPiece(state.sampleRate, frames);
   if (state.sample.Refresh(*sample)) ++state.sampleVersion;
   BlockPiece piece;
   piece.frames = frames;
@@ -205,6 +221,10 @@ BlockPiece BlockCore::BeginPiece(const SongClock& transport, int frames, const L
   piece.pulseWidth = c[kPulseWidth];
   piece.phase = c[kPhase];
   piece.sustain = c[kSustain];
+  piece.filterEnvAmount = c[kFilterEnvAmount];
+  piece.filterVelocity = c[kFilterVelocity];
+  piece.filterKeyTrack = c[kFilterKeyTrack];
+  piece.filterSustain = c[kFilterSustain];
   piece.bend = c[kBend];
   piece.masterCutoff = c[kMasterCutoff];
   piece.masterResonance = c[kMasterResonance];
@@ -223,28 +243,43 @@ BlockPiece BlockCore::BeginPiece(const SongClock& transport, int frames, const L
   for (int i = 0; i < 4; ++i) {
     if (!state.VoiceShapes(i)) shared |= ModSource::Bit(ModSource::kLfo + i);
   }
-  state.modulation->BeginPiece(piece.sources, shared, frames);
+  const bool arrived = state.modulation.BeginPiece(piece.sources, shared, state.sampleRate, frames);
 
   ControlSum blend(mBlendRow, frames);
   Row modulated;
   blend.Add(c[kBlend]);
-  blend.Add(state.modulation->Total(P::kBlend, piece.sources, modulated, frames), 23);
+  blend.Add(state.modulation.Total(P::kBlend, piece.sources, modulated, frames), 23);
   state.blendMode = blend.Result();
   if (state.blendMode.row) Rows().Clamp(mBlendRow, 0, 23, frames);
   state.blendMode.value = std::clamp(state.blendMode.value, 0.f, 23.f);
 
-  if (mPosition % kPublishFrames == 0) PublishTotals(piece.sources);
+  if (arrived) ClearTotals();
+  if (arrived || mPosition % kPublishFrames == 0) PublishTotals(piece.sources);
   for (int i = 0; i < 2; ++i) piece.sidechain[i] = sidechain[i];
   if (state.settings.vocoder && sidechain[0]) RunVocoder(piece);
   return piece;
 }
 
-void BlockCore::PublishTotals(const ModSources& sources) {
-  for (const int destination : state.modulation->Destinations()) {
-    Row row;
-    const float total = state.modulation->Total(destination, sources, row, 1).At(0);
-    mTotals[destination].store(total, std::memory_order_relaxed);
+// Whoever draws under a held key changes the wave with every movement. Each new one takes over from the last
+// in 5 ms, at the same phase; those that come meanwhile wait for it.
+void BlockCore::RedrawOscillator(int frames) {
+  Received<DrawnWave>& wave = state.drawnWaves[BlockState::kOscillatorWave];
+  Slide& fade = state.redrawn;
+  if (fade.to == 1) {
+    state.drawnBefore = wave.Shared();
+    if (wave.Refresh(drawnWaves[BlockState::kOscillatorWave]) && !mRests) fade.to = 0;
   }
+  if (fade.to == 1) state.drawnBefore = nullptr;
+  const float step = static_cast<float>(frames / (kRedrawSeconds * state.sampleRate));
+  fade = {fade.to, std::min(fade.to + step, 1.f)};
+}
+
+void BlockCore::PublishTotals(const ModSources& sources) {
+  state.modulation.ForDestinations([&](int destination) {
+    Row row;
+    const float total = state.modulation.Total(destination, sources, row, 1).At(0);
+    mTotals[destination].store(total, std::memory_order_relaxed);
+  });
 }
 
 void BlockCore::ClearTotals() {
@@ -292,7 +327,7 @@ ModSources BlockCore::SourcesNow(const Levels& levels) const {
 // ones did last.
 void BlockCore::RunLfos(const SongClock& transport, BlockPiece& piece) {
   for (int i = 0; i < 4; ++i) {
-    if (!state.modulation->Uses(ModSource::kLfo + i) && !(followedLfos >> i & 1)) continue;
+    if (!LfoRuns(i)) continue;
     if (!(mLfosAhead >> i & 1)) RunLfo(i, piece.sources, transport, piece.frames);
     piece.sources[ModSource::kLfo + i] = mLfoControls[i];
   }
@@ -313,7 +348,7 @@ void BlockCore::RunLfo(int lfo, const ModSources& sources, const SongClock& tran
   state.lfos[lfo].custom = state.drawnWaves[lfo].Get()->shape.table.data();
   Row phase;
   const LfoModulation modulation = ModulationOfLfo(lfo, phase, [&](int destination, Row& row) {
-    return state.modulation->Total(destination, sources, row, frames);
+    return state.modulation.Total(destination, sources, row, frames);
   });
   mLfoControls[lfo] = LfoRow(lfo, modulation, transport, frames);
   mLfoValues[lfo] = mLfoControls[lfo].At(frames - 1);
@@ -363,7 +398,7 @@ bool BlockCore::Render(const SongClock& transport, int frames, const Levels& lev
   FollowTransport(transport.running);
   if (Rests()) {
     // LFOs keep their place in the song, and editors show what moves.
-    if (followedLfos || (state.settings.on && !state.modulation->Empty()))
+    if (followedLfos || (state.settings.on && !state.modulation.Empty()))
       BeginPiece(transport, frames, levels);
     state.blendMode = {static_cast<float>(state.settings.blend)};
     mPosition += frames;

@@ -41,9 +41,11 @@ class BlockCore final : private ArpOutput {
   // Comes before Render, once for each piece. The trigger row is null for none.
   void Arpeggiate(const SongClock& transport, int frames, const float* trigger, const Levels& levels);
   Arpeggiator arp;
+  float StepTrigger() const { return mStepTrigger; }           // at the end of the last piece, -1 for none
   float ArpValue(int lane) const { return mArpValues[lane]; }  // Arpeggiator::Lane; 0 while it is off
 
   bool Sounds() const;
+  bool HasVoices() const { return !mRests; }
   bool Rests() const { return mRests && !synth.HasMidi() && state.tails.Empty() && !arp.IsBusy(); }
 
   // Adds up to kPieceFrames frames to the rows; false when there was nothing to play.
@@ -71,6 +73,9 @@ class BlockCore final : private ArpOutput {
   // LFOs that something outside of the block follows, bit by bit. They run while the block rests.
   uint32_t followedLfos = 0;
   float LfoValue(int lfo) const { return mLfoValues[lfo]; }
+  bool LfoRuns(int lfo) const {
+    return state.modulation.Uses(ModSource::kLfo + lfo) || (followedLfos >> lfo & 1);
+  }
   // What modulates the block, as it stands before the next piece.
   ModSources SourcesNow(const Levels& levels) const;
   // An LFO's frames of the next piece, for those who need them before Render.
@@ -107,6 +112,7 @@ class BlockCore final : private ArpOutput {
   void SetPolyphony(int count);
   void FollowTransport(bool running);
   BlockPiece BeginPiece(const SongClock& transport, int frames, const Levels& levels);
+  void RedrawOscillator(int frames);
   void PublishTotals(const ModSources& sources);
   void PublishSamplePlaces();
   void RunVocoder(BlockPiece& piece);
@@ -123,6 +129,10 @@ class BlockCore final : private ArpOutput {
     kPulseWidth,
     kPhase,
     kSustain,
+    kFilterEnvAmount,
+    kFilterVelocity,
+    kFilterKeyTrack,
+    kFilterSustain,
     kBlend,
     kBend,
     kMasterCutoff,
@@ -139,6 +149,7 @@ class BlockCore final : private ArpOutput {
   std::array<RampSetup, kRamps> RampTargets() const;
 
   std::array<ParamRamp, kRamps> mRamps;
+  std::array<Follower, kRamps> mRounded;  // their corners would tick
   std::array<Row, kRamps> mRampRows;
   Row mBlendRow;
   ThreeBandEQ mVocoderEqs[2];
@@ -159,8 +170,9 @@ class BlockCore final : private ArpOutput {
   bool mForgotten = false;
   HeldKeyGlide mKeyFlip;
   const BlockCore* mArpLeader = this;
-  ArpSettings mArpKnobs;                                // its own, also while it follows another block
-  double mSwing = 0;                                    // of the whole instrument
+  ArpSettings mArpKnobs;  // its own, also while it follows another block
+  double mSwing = 0;      // of the whole instrument
+  float mStepTrigger = -1;
   std::array<float, Arpeggiator::kLanes> mArpValues{};  // at the end of the last piece
   std::array<double, 8> mMacros{};
   double mMasterCutoff = 0, mMasterResonance = 0;

@@ -101,11 +101,12 @@ void BlockCore::Silence() {
 
 void BlockCore::Arpeggiate(const SongClock& transport, int frames, const float* trigger,
                            const Levels& levels) {
+  mStepTrigger = trigger ? trigger[frames - 1] : -1;
   if (arp.Rests()) return mArpValues.fill(0);
   const ModSources sources = SourcesNow(levels);
   Row row;
   const auto sum = [&](int destination) -> double {
-    return state.modulation->Total(destination, sources, row, 1).At(0);
+    return state.modulation.Total(destination, sources, row, 1).At(0);
   };
   using P = BlockParam;
   arp.modulation = {sum(P::kArpRate),       sum(P::kArpSteps),      sum(P::kArpSwing),

@@ -2,22 +2,49 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "instrument/synth/lfo_params.h"
 #include "instrument/synth/scales.h"
 
-void SmoothingRates::SetSampleRate(double sampleRate, double dcHz) {
+void SmoothingRates::SetSampleRate(double sampleRate) {
   const auto keep = [=](double at48k) { return static_cast<float>(std::pow(at48k, 48000 / sampleRate)); };
   levelRise = keep(0.5);
   levelFall = keep(0.85);
   velocity = keep(0.998);
   volume = keep(0.99);
   phase = keep(0.999);
+  pitch = keep(0.99);
+  line = keep(0.999177);  // a tenth of the way in 128 frames
+  pieceWay = 1 - std::pow(line, static_cast<float>(kPieceFrames));
+  knob = keep(0.99);
   sampleWidth = static_cast<float>(std::exp(-1 / (0.05 * sampleRate)));
   cutoff = keep(0.7);
   resonance = keep(0.99);
   input = keep(0.93);
-  dc = static_cast<float>(std::exp(-6.283185307179586 * (dcHz > 0 ? dcHz : 30) / sampleRate));
+}
+
+void DCBlocking::Set(bool on, double hz, double sampleRate) {
+  hz = hz > 0 ? hz : 30;
+  wanted = {on, hz, static_cast<float>(std::exp(-6.283185307179586 * hz / sampleRate))};
+}
+void DCBlocking::Arrive() {
+  if (now != wanted) ++version;
+  now = wanted;
+  time = 1;
+  part = {1, 1};
+}
+void DCBlocking::BeginPiece(double sampleRate, int frames) {
+  constexpr double kSeconds = 0.02;
+  if (time >= 1 && now != wanted) {
+    before = std::exchange(now, wanted);
+    ++version;
+    time = 0;
+  }
+  const auto ease = [](double t) { return static_cast<float>(t * t * t * (10 + t * (6 * t - 15))); };
+  part.from = ease(time);
+  time = std::min(time + frames / (kSeconds * sampleRate), 1.0);
+  part.to = ease(time);
 }
 
 void UnisonShape::Update(int newCount, float newWidth, float newDetune) {
@@ -55,9 +82,30 @@ bool BlockInputs::Has(int lane) const {
          std::any_of(blend.begin(), blend.end(), [lane](const LaneBus& bus) { return bus.Has(lane); });
 }
 
+void SendTargets::Write(int lane, const float* left, const float* right, int first, int n) const {
+  for (int i = 0; i < count; ++i) {
+    const Target& to = targets[i];
+    const int where = to.shared ? LaneBus::kShared : lane;
+    if (!to.fade || to.fade->Is(true)) {
+      to.bus->Add(where, left, right, first, n);
+      continue;
+    }
+    const Slide part = to.fade->Part(first, n);
+    Row gain, faded[2];
+    Rows().Line(gain, part.from, (part.to - part.from) / n, n);
+    for (int c = 0; c <= (left != right); ++c) {
+      Rows().Copy(faded[c], c ? right : left, n);
+      Rows().Multiply(faded[c], gain, n);
+    }
+    to.bus->Add(where, faded[0], faded[left != right], first, n);
+  }
+}
+
 void BlockState::SetSampleRate(double rate) {
   sampleRate = rate;
-  smoothing.SetSampleRate(rate, dcHz);
+  smoothing.SetSampleRate(rate);
+  dc.Set(dc.wanted.on, dc.wanted.hz, rate);
+  dc.Arrive();
   tails.SetSampleRate(rate);
   lfoStates.fill(SynthLFO(rate));
   UpdateRates();

@@ -8,8 +8,9 @@
 #include "instrument/synth/handover.h"
 #include "instrument/synth/lane_bus.h"
 #include "instrument/synth/lfo.h"
+#include "instrument/synth/live_modulation.h"
 #include "instrument/synth/mod_value.h"
-#include "instrument/synth/modulation.h"
+#include "instrument/synth/route_fade.h"
 #include "instrument/synth/tails.h"
 #include "instrument/synth/voice/blend.h"
 #include "instrument/synth/voice/envelope_row.h"
@@ -25,14 +26,20 @@ class Voice;
 // of the distance after one frame.
 struct SmoothingRates {
   float levelRise = 0, levelFall = 0;
-  float velocity = 0, volume = 0, phase = 0, sampleWidth = 0, cutoff = 0, resonance = 0, input = 0, dc = 0;
+  float velocity = 0, volume = 0, phase = 0, pitch = 0, knob = 0;
+  float sampleWidth = 0, cutoff = 0, resonance = 0, input = 0;
 
-  void SetSampleRate(double sampleRate, double dcHz);
+  float line = 0;  // for what moves in lines
+
+  void SetSampleRate(double sampleRate);
+  // The part of the way that such a value makes in n frames.
+  float Way(int n) const { return n == kPieceFrames ? pieceWay : 1 - std::pow(line, static_cast<float>(n)); }
+  float pieceWay = 1;
 };
 
 // How the oscillators of a voice spread in pitch and between the speakers.
 struct UnisonShape {
-  static constexpr int kMost = 64;
+  static constexpr int kMost = kMostWaveParts;
   int count = 0;
   float width = 0, detune = 0;
   std::array<float, kMost> ratio, left, right;
@@ -41,13 +48,32 @@ struct UnisonShape {
   void Update(int newCount, float newWidth, float newDetune);
 };
 
+// The DC blocker of all voices. Another setting runs beside the old one and takes over smoothly.
+struct DCBlocking {
+  struct Setting {
+    bool on = true;
+    double hz = 30;
+    float keep = 0;
+    bool operator==(const Setting&) const = default;
+  };
+  Setting wanted, now, before;
+  int version = 0;   // grows when a new one begins
+  double time = 1;   // of the change, 0 to 1
+  Slide part{1, 1};  // of the new one, during the piece
+
+  void Set(bool on, double hz, double sampleRate);
+  void Arrive();
+  void BeginPiece(double sampleRate, int frames);
+};
+
 struct BlockState;
 
 // Signals that other blocks send to this one.
 struct BlockInputs {
   LaneBus dfm, afm, am;
-  std::array<LaneBus, kNumSynthBlocks> blend;                // one for each sending block
-  std::array<const BlockState*, kNumSynthBlocks> sources{};  // the sending blocks, null for the others
+  std::array<LaneBus, kNumSynthBlocks> blend;                  // one for each sending block
+  std::array<const BlockState*, kNumSynthBlocks> sources{};    // the sending blocks, null for the others
+  std::array<const RouteFade*, kNumSynthBlocks> blendFades{};  // how much their blends count
   // For the last step of "Blend": one for each voice, or none while no route needs them.
   std::array<std::vector<SpectralBlend>, kNumSynthBlocks> spectral;
 
@@ -60,16 +86,14 @@ struct BlockInputs {
 struct SendTargets {
   struct Target {
     LaneBus* bus;
-    bool shared;  // all notes over there hear all notes from here
+    bool shared;            // all notes over there hear all notes from here
+    const RouteFade* fade;  // null where the receiver fades
   };
   std::array<Target, kNumSynthBlocks> targets;
   int count = 0;
 
-  void Add(LaneBus& bus, bool shared) { targets[count++] = {&bus, shared}; }
-  void Write(int lane, const float* left, const float* right, int first, int n) const {
-    for (int i = 0; i < count; ++i)
-      targets[i].bus->Add(targets[i].shared ? LaneBus::kShared : lane, left, right, first, n);
-  }
+  void Add(LaneBus& bus, bool shared, const RouteFade* fade) { targets[count++] = {&bus, shared, fade}; }
+  void Write(int lane, const float* left, const float* right, int first, int n) const;
 };
 
 // What the voices of a block share.
@@ -82,15 +106,18 @@ struct BlockState {
   double tuningHz = 440;
   int scaleRoot = 0, scale = 0;
   int oscOversampling = 2, filterOversampling = 2;
-  bool dcBlocker = true;
-  double dcHz = 30;
+  DCBlocking dc;
   SmoothingRates smoothing;
   EnvelopeRates ampRates, filterRates;
-  std::unique_ptr<Modulation> modulation = std::make_unique<Modulation>();
+  LiveModulation modulation;
 
   // Of the LFOs, then of the oscillator.
   static constexpr int kDrawnWaves = 5, kOscillatorWave = 4;
   std::array<Received<DrawnWave>, kDrawnWaves> drawnWaves;
+  std::shared_ptr<const DrawnWave> drawnBefore;  // what the oscillator comes from, null for none
+  Slide redrawn{1, 1};                           // how much of the new one is heard during the piece
+
+  bool mirrored = false;  // even waves and noise are upside down
 
   Received<SampleBuffer> sample;
   int sampleVersion = 0;                  // grows when there is another one
@@ -167,6 +194,7 @@ struct BlockPiece {
   int frames = 0;
   bool drifts = false;  // the slow wander of unison voices takes its next step
   ModValue cutoff, resonance, pulseWidth, phase, sustain;
+  ModValue filterEnvAmount, filterVelocity, filterKeyTrack, filterSustain;
   ModValue bend;  // octaves, from the wheel of channel 1
   ModValue masterCutoff, masterResonance;
   ModSources sources;                      // of the whole block

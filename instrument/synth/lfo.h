@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 
 #include "instrument/synth/voice/envelope_row.h"
@@ -65,6 +66,8 @@ class SynthLFO {
                          Row& row, int n);
 
   double Phase() const { return mPhase; }
+  // Where its wave is read, 0 to 1.
+  double Place() const { return mPhase + mOffset - std::floor(mPhase + mOffset); }
   int64_t Cycle() const { return mCycle; }
 
  private:

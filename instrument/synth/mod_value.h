@@ -84,6 +84,39 @@ class Follower {
   bool mSet = false;
 };
 
+// Two followers in a row. It sets off and arrives without a kink, so not even a leap can be heard as such.
+class SoftFollower {
+ public:
+  void Reset() {
+    mFirst.Reset();
+    mSecond.Reset();
+  }
+  void Jump(double value) {
+    mFirst.Jump(value);
+    mSecond.Jump(value);
+  }
+  // Moves on from a place that lies elsewhere by as much.
+  void Shift(double by) {
+    mFirst.Jump(mFirst.Value() + by);
+    mSecond.Jump(mSecond.Value() + by);
+  }
+  ModValue Next(const ModValue& target, float keep, Row& row, int n) {
+    Row between;
+    return mSecond.Next(mFirst.Next(target, keep, between, n), keep, row, n);
+  }
+
+ private:
+  Follower mFirst, mSecond;
+};
+
+// For what moves in short lines: how far it goes with each of the next n frames when its last step was `step`
+// and `way` is the part of the way to be made. It sets off and arrives softly.
+inline float SoftStep(float value, float step, float target, float way, int n) {
+  const float distance = target - value, wanted = way * distance / static_cast<float>(n);
+  if (std::fabs(distance) < 1e-5f && std::fabs(step) < 1e-6f) return distance / static_cast<float>(n);
+  return 0.5f * (step + wanted);
+}
+
 // Controls added up, or multiplied: one number as long as none of them moves.
 class ControlSum {
  public:

@@ -5,12 +5,9 @@
 
 #include "instrument/numbers/block_params.h"
 
-namespace {
-
 using P = BlockParam;
 
-// These follow their sources with every frame, the others once per piece.
-constexpr bool FollowsFrames(int destination) {
+bool Modulation::FollowsFrames(int destination) {
   switch (destination) {
     case P::kVolume:
     case P::kTune:
@@ -41,8 +38,6 @@ constexpr bool FollowsFrames(int destination) {
       return false;
   }
 }
-
-}  // namespace
 
 Modulation::Modulation(std::span<const ModLink> links) {
   for (const ModLink& link : links) {

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -64,10 +65,15 @@ class Modulation {
   // The same with a voice's own sources, for n frames from `first` on; theirs begin with the stretch.
   ModValue Sum(int destination, const ModSources& own, Row& row, int first, int n) const;
 
+  // Some destinations follow their sources with every frame, the others once per piece.
+  static bool FollowsFrames(int destination);
+
   // What it receives from all sources, without any of the above.
   ModValue Total(int destination, const ModSources& sources, Row& row, int n) const {
     return Add(destination, sources, ~0u, {}, row, n);
   }
+
+  std::unique_ptr<Modulation> spentBefore;  // for LiveModulation: another one to be freed
 
  private:
   ModValue Add(int destination, const ModSources& sources, uint32_t take, ModValue sum, Row& row,

@@ -78,13 +78,14 @@ void SynthEngine::Route() {
     const BlockSettings& s = state.settings;
     BlockRouting& routing = mRoutings[b];
     routing = {s.on, static_cast<uint32_t>(s.sendTo), s.dfm, s.afm, s.am};
-    routing.blend = s.blend > 0 || state.modulation->Links(BlockParam::kBlend);
+    routing.blend = s.blend > 0 || state.modulation.Links(BlockParam::kBlend);
     for (int k = 0; k < kBlocks; ++k) {
-      if (state.modulation->Uses(ModSource::kBlockOutput + k)) routing.outputsUsed |= 1u << k;
+      if (state.modulation.Uses(ModSource::kBlockOutput + k)) routing.outputsUsed |= 1u << k;
     }
     if (s.on) outputsUsed |= routing.outputsUsed;
   }
-  mSchedule = BuildOSCDAGSchedule(mRoutings);
+  OpenRoutes();
+  mSchedule = BuildOSCDAGSchedule(mHeardRoutings);
   mArps->Pair(mRoutings);
 
   for (int b = 0; b < kBlocks; ++b) {
@@ -92,38 +93,76 @@ void SynthEngine::Route() {
     state.outputWanted = outputsUsed >> b & 1;
     state.fed = false;
     state.inputs.sources.fill(nullptr);
+    for (int k = 0; k < kBlocks; ++k) state.inputs.blendFades[k] = &mRoutes[k][b][kSendBlend].fade;
     state.sends.fill({});
     state.voicesSend =
         !(modulatorEffects && mRoutings[b].on && IsModulator(b) && modulatorEffects->TakesModulator(b));
   }
-  uint64_t missingLanes = 0, missingSpectra = 0;
   for (int b = 0; b < kBlocks; ++b) {
-    const BlockRouting& routing = mRoutings[b];
-    if (!routing.on || !IsModulator(b)) continue;
     BlockState& from = mBlocks[b].mCore->state;
     for (int k = 0; k < kBlocks; ++k) {
-      if (k == b || !(routing.sendTo >> k & 1) || !mRoutings[k].on) continue;
       BlockState& to = mBlocks[k].mCore->state;
-      to.fed = true;
-      to.inputs.sources[b] = &from;
       const bool shared = from.pattern >= 0 && to.pattern != from.pattern;
-      if (routing.dfm) from.sends[kSendDFM].Add(to.inputs.dfm, shared);
-      if (routing.afm) from.sends[kSendAFM].Add(to.inputs.afm, shared);
-      if (routing.am) from.sends[kSendAM].Add(to.inputs.am, shared);
-      if (!routing.blend) continue;
-      const uint64_t route = uint64_t{1} << (8 * b + k);
-      const bool spectral =
-          from.settings.blend > int{BlendMode::kFold} || from.modulation->Links(BlockParam::kBlend);
-      if (spectral && to.inputs.spectral[b].empty()) missingSpectra |= route;
-      if (to.inputs.blend[b].HasRoom()) {
-        from.sends[kSendBlend].Add(to.inputs.blend[b], shared);
-      } else {
-        missingLanes |= route;
-      }
+      const auto add = [&](VoiceSignal kind, LaneBus& bus) {
+        const FadingRoute& route = mRoutes[b][k][kind];
+        if (!route.Heard()) return;
+        to.fed = true;
+        to.inputs.sources[b] = &from;
+        from.sends[kind].Add(bus, shared, kind == kSendBlend ? nullptr : &route.fade);
+      };
+      add(kSendDFM, to.inputs.dfm);
+      add(kSendAFM, to.inputs.afm);
+      add(kSendAM, to.inputs.am);
+      add(kSendBlend, to.inputs.blend[b]);
     }
+  }
+}
+
+void SynthEngine::OpenRoutes() {
+  uint64_t missingLanes = 0, missingSpectra = 0;
+  mHeardRoutings = mRoutings;
+  mRoutesMove = false;
+  for (int i = 0; i < kBlocks * kBlocks; ++i) {
+    const int b = i / kBlocks, k = i % kBlocks;
+    if (b == k) continue;
+    const BlockRouting& routing = mRoutings[b];
+    BlockRouting& heard = mHeardRoutings[b];
+    const BlockCore &from = *mBlocks[b].mCore, &to = *mBlocks[k].mCore;
+    const bool joined = routing.on && mRoutings[k].on && routing.sendTo >> k & 1;
+    const auto open = [&](VoiceSignal kind, bool wanted, bool& isHeard) {
+      FadingRoute& route = mRoutes[b][k][kind];
+      route.open = wanted;
+      // What is silent needs no fade. A blend with silence is heard all the same.
+      if (!from.HasVoices() && (kind != kSendBlend || !to.HasVoices())) route.fade.Jump(wanted);
+      mRoutesMove |= !route.fade.Is(wanted);
+      if (!route.Heard()) return;
+      heard.on = isHeard = true;
+      heard.sendTo |= 1u << k;
+    };
+    open(kSendDFM, joined && routing.dfm, heard.dfm);
+    open(kSendAFM, joined && routing.afm, heard.afm);
+    open(kSendAM, joined && routing.am, heard.am);
+
+    const bool blends = joined && routing.blend, hasRoom = to.state.inputs.blend[b].HasRoom();
+    const bool spectral =
+        from.state.settings.blend > int{BlendMode::kFold} || from.state.modulation.Links(BlockParam::kBlend);
+    const uint64_t route = uint64_t{1} << i;
+    if (blends && !hasRoom) missingLanes |= route;
+    if (blends && spectral && to.state.inputs.spectral[b].empty()) missingSpectra |= route;
+    open(kSendBlend, blends && hasRoom, heard.blend);
   }
   mMissingLanes = missingLanes;
   mMissingSpectra = missingSpectra;
+}
+
+void SynthEngine::FadeRoutes(int n) {
+  if (!mRoutesMove) return;
+  const float way = 2 * mBlocks[0].mCore->state.smoothing.Way(n);
+  for (auto& targets : mRoutes) {
+    for (auto& kinds : targets) {
+      for (FadingRoute& route : kinds) route.fade.Move(route.open, way, n);
+    }
+  }
 }
 
 struct SynthEngine::RouteRoom {
@@ -163,6 +202,7 @@ void SynthEngine::MakeAllRoom() {
 
 void SynthEngine::RenderPiece(const SongClock& transport, int first, int n) {
   if (control) control->BeginPiece(n);
+  FadeRoutes(n);
   mArps->Run(transport, mPosition, n, mLevelControls);
   for (int b = 0; b < kBlocks; ++b) {
     BlockState& state = mBlocks[b].mCore->state;
@@ -192,7 +232,7 @@ void SynthEngine::RenderPiece(const SongClock& transport, int first, int n) {
   }
   // Blocks that are off may still have a sound to end.
   for (int b = 0; b < kBlocks; ++b) {
-    if (!mRoutings[b].on) render(b);
+    if (!mHeardRoutings[b].on) render(b);
   }
 }
 
@@ -219,8 +259,8 @@ void SynthEngine::SendThroughEffects(int block, const SongClock& transport, int 
     const SendTargets& targets = state.sends[kind.signal];
     if (targets.count == 0) continue;
     Row signals[2], followed;
-    const float wanted =
-        static_cast<float>(state.settings.*kind.setting / 100) + state.modulation->Shared(kind.gain).At(0);
+    const float wanted = static_cast<float>(state.settings.*kind.setting / 100) +
+                         state.modulation.Shared(kind.gain, followed).At(0);
     ModValue gain =
         mSendGains[block][kind.signal].Next({std::max(wanted, 0.f)}, state.smoothing.volume, followed, n);
     for (int c = 0; c < 2; ++c) {

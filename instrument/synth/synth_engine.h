@@ -10,6 +10,7 @@
 #include "instrument/synth/arpeggiator/arp_links.h"
 #include "instrument/synth/block_schedule.h"
 #include "instrument/synth/mod_value.h"
+#include "instrument/synth/route_fade.h"
 #include "instrument/synth/tails.h"
 #include "instrument/synth/velmora_dsp.h"
 
@@ -91,6 +92,8 @@ class SynthEngine {
 
  private:
   void Route();
+  void OpenRoutes();
+  void FadeRoutes(int n);
   void RenderPiece(const SongClock& transport, int first, int n);
   void FollowLevel(int block, int first, int n);
   void SendThroughEffects(int block, const SongClock& transport, int first, int n);
@@ -101,9 +104,18 @@ class SynthEngine {
   uint32_t mSounded = 0;
   int mFrames = 0;  // of the last call of Process
   std::array<std::array<const float*, 2>, kBlocks> mSidechains{};
-  BlockRoutings mRoutings;
+  BlockRoutings mRoutings;                                     // what the knobs ask for
+  BlockRoutings mHeardRoutings;                                // the same with what fades out
   std::atomic<uint64_t> mMissingLanes{0}, mMissingSpectra{0};  // bit 8 * from + to
   BlockSchedule mSchedule;
+  struct FadingRoute {
+    bool open = false;  // what the knobs ask for
+    RouteFade fade;
+    bool Heard() const { return open || !fade.Is(false); }
+  };
+  // For each block, each one that it may feed, and each way to do so.
+  std::array<std::array<std::array<FadingRoute, kNumVoiceSignals>, kBlocks>, kBlocks> mRoutes{};
+  bool mRoutesMove = false;
   std::array<ParamRamp, kBlocks> mLevels;
   std::array<Row, kBlocks> mLevelRows;
   std::array<ModValue, kBlocks> mLevelControls;

@@ -7,12 +7,15 @@ namespace {
 
 constexpr double kLongSeconds = 0.005, kShortSeconds = 0.002;
 
-// The two halves of a cubic that starts with a value and a slope, and ends with neither.
+// The three parts of a curve that starts with a value, a slope and a bend, and ends with none of them.
 float ValuePart(float s) {
-  return (1 + 2 * s) * (1 - s) * (1 - s);
+  return (1 + 3 * s + 6 * s * s) * (1 - s) * (1 - s) * (1 - s);
 }
 float SlopePart(float s) {
-  return s * (1 - s) * (1 - s);
+  return s * (1 + 3 * s) * (1 - s) * (1 - s) * (1 - s);
+}
+float BendPart(float s) {
+  return 0.5f * s * s * (1 - s) * (1 - s) * (1 - s);
 }
 
 }  // namespace
@@ -24,15 +27,16 @@ void Tails::Add(const VoiceEnd& end, int lane) {
   tail = {};
   tail.lane = lane;
   tail.length = std::max(2, static_cast<int>(std::ceil(mSampleRate * seconds)));
-  const float first = 1.f / tail.length;
+  const float length = static_cast<float>(tail.length);
   for (int signal = 0; signal < kNumVoiceSignals; ++signal) {
     const SignalEnd& e = end[signal];
     for (int c = 0; c < 2; ++c) {
-      // The first frame goes on in the direction of the last two, unless that leads too far.
-      const float next = 2 * e.last[c] - e.before[c];
-      const float most = 8 * std::max({1e-9f, std::fabs(e.before[c]), std::fabs(e.last[c]), e.peak});
-      const float slope = (next - ValuePart(first) * e.last[c]) / SlopePart(first);
-      tail.curves[signal][c] = {e.last[c], std::clamp(slope, -most, most)};
+      // It goes on as the last three frames did, unless that leads too far.
+      const float loudest = std::max({1e-9f, std::fabs(e.before[c]), std::fabs(e.last[c]), e.peak});
+      const float slope = length * (1.5f * e.last[c] - 2 * e.before[c] + 0.5f * e.earlier[c]);
+      const float bend = length * length * (e.last[c] - 2 * e.before[c] + e.earlier[c]);
+      tail.curves[signal][c] = {e.last[c], std::clamp(slope, -8 * loudest, 8 * loudest),
+                                std::clamp(bend, -20 * loudest, 20 * loudest)};
     }
   }
 }
@@ -40,6 +44,6 @@ void Tails::Add(const VoiceEnd& end, int lane) {
 void Tails::Tail::Draw(const Curve& curve, float* out, int n) const {
   for (int i = 0; i < n; ++i) {
     const float s = static_cast<float>(played + i + 1) / length;
-    out[i] = ValuePart(s) * curve.value + SlopePart(s) * curve.slope;
+    out[i] = ValuePart(s) * curve.value + SlopePart(s) * curve.slope + BendPart(s) * curve.bend;
   }
 }

@@ -4,17 +4,19 @@
 
 #include "instrument/synth/piece.h"
 
-// The last two frames of a signal, and how loud it has been: enough to bring it to rest without a click.
+// The last three frames of a signal, and how loud it has been: enough to bring it to rest without a click.
 struct SignalEnd {
-  float before[2] = {}, last[2] = {};
+  float earlier[2] = {}, before[2] = {}, last[2] = {};
   float peak = 0;
 
   // Takes the end of a stretch that was just played.
-  void Follow(const float* left, const float* right, int n, float loudest) {
-    const float* rows[2] = {left, right};
+  template <class Sample>
+  void Follow(const Sample* left, const Sample* right, int n, float loudest) {
+    const Sample* rows[2] = {left, right};
     for (int c = 0; c < 2; ++c) {
-      before[c] = n > 1 ? rows[c][n - 2] : last[c];
-      last[c] = rows[c][n - 1];
+      earlier[c] = n > 2 ? static_cast<float>(rows[c][n - 3]) : n > 1 ? last[c] : before[c];
+      before[c] = n > 1 ? static_cast<float>(rows[c][n - 2]) : last[c];
+      last[c] = static_cast<float>(rows[c][n - 1]);
     }
     peak = loudest > peak ? loudest : peak;
   }
@@ -62,8 +64,8 @@ class Tails {
 
  private:
   struct Curve {
-    float value = 0, slope = 0;
-    bool Silent() const { return value == 0 && slope == 0; }
+    float value = 0, slope = 0, bend = 0;  // at its beginning, by the length of the tail
+    bool Silent() const { return value == 0 && slope == 0 && bend == 0; }
   };
   struct Tail {
     int length = 0, played = 0, lane = 0;

@@ -21,13 +21,14 @@ void VelmoraDSP<double>::SetTuning(double hz) {
   ++mCore->state.pitchVersion;
 }
 void VelmoraDSP<double>::SetOversampling(int oscillators, int filters) {
-  mCore->state.oscOversampling = oscillators;
-  mCore->state.filterOversampling = filters;
+  BlockState& state = mCore->state;
+  const bool otherWaves = std::exchange(state.oscOversampling, oscillators) != oscillators && state.fed;
+  const bool otherFilter =
+      std::exchange(state.filterOversampling, filters) != filters && state.settings.filterType != 0;
+  if (otherWaves || otherFilter) ++state.kindVersion;  // held notes cross over
 }
 void VelmoraDSP<double>::SetDCBlocker(bool on, double hz) {
-  mCore->state.dcBlocker = on;
-  mCore->state.dcHz = hz;
-  mCore->state.smoothing.SetSampleRate(mCore->state.sampleRate, hz);
+  mCore->state.dc.Set(on, hz, mCore->state.sampleRate);
 }
 void VelmoraDSP<double>::SetScale(int root, int scale) {
   mCore->state.scaleRoot = root;
@@ -104,10 +105,14 @@ void VelmoraDSP<double>::SetLfoSwitches(int lfo, bool mirrored, bool randomStart
   mCore->state.lfos[lfo].mirror = mirrored;
   mCore->state.lfos[lfo].randomStart = randomStart;
 }
+void VelmoraDSP<double>::SetOscillatorMirror(bool mirrored) {
+  if (std::exchange(mCore->state.mirrored, mirrored) != mirrored) ++mCore->state.kindVersion;
+}
 std::unique_ptr<Modulation> VelmoraDSP<double>::SwapModulation(std::unique_ptr<Modulation> modulation) {
-  if (modulation) modulation.swap(mCore->state.modulation);
-  mCore->ClearTotals();
-  return modulation;
+  const auto& voices = mCore->voices;
+  const bool sounds = std::any_of(voices.begin(), voices.end(), [](const Voice& v) { return v.GetBusy(); });
+  if (!sounds) mCore->ClearTotals();
+  return mCore->state.modulation.Swap(std::move(modulation), sounds);
 }
 
 double VelmoraDSP<double>::GetTotalMod(int destination) const {
@@ -146,6 +151,19 @@ std::array<double, 7> VelmoraDSP<double>::GetPerformance() const {
           keys.velocity,   keys.aftertouch,
           keys.key,        keys.flipFlop,
           mBreathValue};
+}
+
+BlockMotion VelmoraDSP<double>::GetMotion() const {
+  BlockMotion now;
+  for (int i = 0; i < 4; ++i) {
+    now.lfos[i] = mCore->LfoValue(i);
+    if (mCore->LfoRuns(i)) now.lfoPhases[i] = static_cast<float>(mCore->state.lfoStates[i].Place());
+    now.arps[i] = mCore->ArpValue(i);
+  }
+  const std::array<double, 7> performance = GetPerformance();
+  std::copy(performance.begin(), performance.end(), now.performance.begin());
+  if (mCore->arp.settings.on) now.trigger = mCore->StepTrigger();
+  return now;
 }
 
 VelmoraDSP<double>::SamplePlace VelmoraDSP<double>::GetSamplePlace() const {

@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "instrument/synth/block_motion.h"
 #include "instrument/synth/block_sample.h"
 
 namespace iplug {
@@ -78,9 +79,11 @@ class VelmoraDSP<double> {
   std::shared_ptr<const DrawnWave> KeepDrawnWave(int wave, const CustomWaveform& shape);
   void PutDrawnWave(int wave, std::shared_ptr<const DrawnWave> drawn);  // [while the block isn't rendered]
   void SetLfoSwitches(int lfo, bool mirrored, bool randomStart);        // [likewise]
+  // Turns even waves and noise upside down. Others are mirrored by changing them. [likewise]
+  void SetOscillatorMirror(bool mirrored);
 
-  // All links into this block, as a finished list. Gives the old one, to be freed elsewhere than on the audio
-  // thread. [while the block isn't rendered]
+  // All links into this block, as a finished list. Under held notes their depths glide. Gives what is no
+  // longer needed, to be freed elsewhere than on the audio thread. [while the block isn't rendered]
   std::unique_ptr<Modulation> SwapModulation(std::unique_ptr<Modulation> modulation);
 
   // [any thread] What all links bring to a parameter at the moment, as amounts. For displays.
@@ -102,8 +105,11 @@ class VelmoraDSP<double> {
   // Pitch bend, mod wheel, velocity, aftertouch, key, flip flop and breath, as they are now.
   std::array<double, 7> GetPerformance() const;
 
-  // [audio thread] Likewise, with the number of that note, which no other one
-  // has.
+  // [audio thread, after rendering] All of that, and what else editors show moving.
+  BlockMotion GetMotion() const;
+
+  // Where the note that began last is in its sample, 0 to 1; -1 while none sounds. Each note has its own
+  // number.
   struct SamplePlace {
     int64_t note = 0;
     double place = -1;

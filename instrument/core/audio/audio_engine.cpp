@@ -73,13 +73,7 @@ void AudioEngine::MixTails(const Slice& slice) {
                     AddWithin(rows[1] + start, right, n);
                   });
   }
-  SignalEnd& end = mEnd[kOutput];
-  end.peak = 0;
-  for (int c = 0; c < 2; ++c) {
-    const int last = slice.frames - 1;
-    end.before[c] = last > 0 ? static_cast<float>(rows[c][last - 1]) : end.last[c];
-    end.last[c] = static_cast<float>(rows[c][last]);
-  }
+  mEnd[kOutput].Follow(slice.left, slice.right, slice.frames, 0);
 }
 
 void AudioEngine::SetOversampling(int oscillators, int filters) {
@@ -163,6 +157,7 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
     mPeaks[b] = std::max(peaks[0], peaks[1]);
     ShowBlock(b, peaks);
     ShowWave(b, frames);
+    mView.motion[b].Show(synth.Block(b).GetMotion());
   }
   const uint32_t heard = HeardBlocks();
   MixBlocks(slice, effects ? heard & ~effects->Takes() : heard);

@@ -3,6 +3,7 @@
 #include <array>
 #include <atomic>
 
+#include "instrument/core/audio/motion_view.h"
 #include "instrument/media/video_synth_waveform.h"
 #include "support/audio_fifo.h"
 #include "support/spectral_ring.h"
@@ -14,6 +15,7 @@ struct EngineView {
   std::array<std::atomic<float>, kMeters> mSeqMeters{};
   std::array<std::array<std::atomic<float>, 2>, 8> mBlockLevels{};  // likewise, left and right
   std::array<std::atomic<double>, 8> mMacros{};                     // with all that moves them
+  std::array<MotionView, 8> motion;                                 // of the blocks
   std::array<std::atomic<int>, 8> mArpSteps{};      // that play now, from 1 on; 0 while an arpeggiator is off
   std::array<std::atomic<int>, 8> mPitchClasses{};  // that sound, a bit for each of the twelve
   std::atomic<bool> mSounds{false};                 // something can be heard

@@ -71,11 +71,13 @@ void Velmora::PutWave(int block, int wave, const WaveRecord& drawn) {
       Block(block).PutDrawnWave(wave, shape);
     });
   }
-  if (wave != kOscillatorWave) {
-    Change([this, block, wave, mirrored = drawn.mirrored, seed = drawn.noiseSeed] {
+  Change([this, block, wave, mirrored = drawn.mirrored, seed = drawn.noiseSeed] {
+    if (wave == kOscillatorWave) {
+      Block(block).SetOscillatorMirror(mirrored);
+    } else {
       Block(block).SetLfoSwitches(wave, mirrored, seed);
-    });
-  }
+    }
+  });
   current = drawn;
 }
 

@@ -62,6 +62,7 @@ class VocoderCarrier {
   // row.
   void Process(const VocoderBands& bands, double tune, const VocoderLevels& levels, int first, float* left,
                float* right, int n);
+  void BecomeStereo() { mFilters[1] = mFilters[0]; }
 
  private:
   VocoderFilters mFilters[2];

@@ -65,7 +65,7 @@ void Voice::UpdatePitch() {
 void Voice::StartGlide(const iplug::NoteStart& note, bool continues) {
   const BlockSettings& s = mBlock->settings;
   double from = 0;
-  const bool glissando = s.glissando > 0.001 || mBlock->modulation->Links(BlockParam::kGlissando);
+  const bool glissando = s.glissando > 0.001 || mBlock->modulation.Links(BlockParam::kGlissando);
   mLegato = continues;
   if (continues) {
     from = mPitch;
@@ -99,6 +99,7 @@ void Voice::Transpose(double semitones) {
 
 void Voice::StartNote() {
   const BlockSettings& s = mBlock->settings;
+  mDCVersion = mBlock->dc.version;
   mBusy = true;
   mAmpEnv.Start();
   mFilterEnv.Start();
@@ -148,14 +149,17 @@ void Voice::Cut() {
 
 void Voice::Reset() {
   if (!std::exchange(mUsed, false)) return;  // there are hundreds, and most of them rest
-  mBusy = mRendered = mEnds = mSplit = false;
+  mBusy = mRendered = mEnds = mSplit = mStereo = false;
+  mPartCount = 0;
   mReleased = true;
   mAmpEnv.Kill();
   mFilterEnv.Kill();
   mLevel = 0;
   mFadeOut = 0;
-  for (Follower* f : {&mVelocityNow, &mVelSens, &mVolume, &mPan, &mPhase, &mResonance, &mCutoff}) f->Reset();
-  for (Follower& f : mSendGains) f.Reset();
+  for (Follower* f : {&mVelocityNow, &mResonance, &mCutoff}) f->Reset();
+  for (SoftFollower* f : {&mVelSens, &mVolume, &mPan, &mPhase, &mPulseWidth}) f->Reset();
+  for (SoftFollower& f : mSendGains) f.Reset();
+  mRetuned.Jump(0);
   for (Input& input : mInputs) input = {};
   for (auto& blends : mBlock->inputs.spectral) {
     if (!blends.empty()) blends[mSlot].Reset();

@@ -17,6 +17,7 @@ struct VoiceRows {
   int inputLane = 0;
   bool filtered = false;  // the waves came out of the generator without the harmonics beyond the cutoff
   ModValue gain;          // envelope, velocity and volume in one
+  ModValue pulseWidth;
   Row *cutoff = nullptr, *resonance = nullptr;
   ModSources sources;  // the voice's own
 
@@ -75,9 +76,8 @@ class Voice final : public iplug::SynthVoice {
 
   // What a destination receives from all links.
   ModValue Mod(int destination, const ModSources& sources, Row& row, int first, int n) const {
-    return mBlock->modulation->Links(destination)
-               ? mBlock->modulation->Sum(destination, sources, row, first, n)
-               : ModValue{};
+    return mBlock->modulation.Links(destination) ? mBlock->modulation.Sum(destination, sources, row, first, n)
+                                                 : ModValue{};
   }
 
   // Sound (voice_render.cpp)
@@ -95,15 +95,18 @@ class Voice final : public iplug::SynthVoice {
     mFadeIn = mFadeInLength = std::max(1, static_cast<int>(mBlock->sampleRate * seconds));
   }
   // When a held note has become another sound: the old one runs out while the new one comes in.
-  void CrossOver();
+  void CrossOver(const BlockPiece& piece, const VoiceRows& rows);
+  bool TakesRealFilter(const BlockPiece& piece, const VoiceRows& rows, bool begins);
   void FadeEnds(Row& gain, int n);
   ModValue Increment(const BlockPiece& piece, int first, int n, VoiceRows& rows);
   ModValue PulseWidth(const BlockPiece& piece, int first, int n, VoiceRows& rows);
   void ShapeParts(const VoiceRows& rows, int first, int n);
-  WaveFilter SteepFilter(const BlockPiece& piece, const WaveRequest& request, const VoiceRows& rows) const;
+  void BecomeStereo();
   void Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows);
+  void Generate(const BlockPiece& piece, const WaveRequest& request, WavePart* parts, float* left,
+                float* right, int first, int n);
   void FilterControls(const BlockPiece& piece, int first, int n, VoiceRows& rows);
-  ModValue FilterEnvelope(const VoiceRows& rows, Row& row, int first, int n);
+  ModValue FilterEnvelope(const BlockPiece& piece, const VoiceRows& rows, Row& row, int first, int n);
   void Cutoff(const BlockPiece& piece, const ModValue& envelope, int first, int n, VoiceRows& rows);
   void Resonance(const BlockPiece& piece, int first, int n, VoiceRows& rows);
 
@@ -136,6 +139,7 @@ class Voice final : public iplug::SynthVoice {
 
   // Output (voice_output.cpp)
   void Drive(VoiceRows& rows, int first, int n);
+  void BlockDC(const BlockPiece& piece, VoiceRows& rows, int first, int n);
   bool Pan(const VoiceRows& rows, int first, int n, Row& cosine, Row& sine);
   void Send(const VoiceRows& rows, int first, int n, const float* cosine, const float* sine);
 
@@ -155,16 +159,19 @@ class Voice final : public iplug::SynthVoice {
   int mFadeInLength = 1;
   int mFadeOut = 0;  // frames left of the end; 0 while it sounds
   float mVelocity = 0;
-  Follower mVelocityNow, mVelSens, mVolume, mPan, mPhase, mResonance, mCutoff;
-  std::array<Follower, kNumVoiceSignals> mSendGains;
+  Follower mVelocityNow, mResonance, mCutoff;
+  SoftFollower mVelSens, mVolume, mPan, mPhase, mPulseWidth, mRetuned;
+  std::array<SoftFollower, kNumVoiceSignals> mSendGains;
 
   double mPitch = 0, mTargetPitch = 0, mGlideFrom = 0;  // Hz
   int mPitchVersion = 0;
   bool mGlides = false, mLegato = false;
 
   std::array<WavePart, UnisonShape::kMost> mParts, mRightParts;
-  float mLastStep = 0;  // cycles per frame
-  bool mSplit = false;  // the right side has phases of its own
+  int mPartCount = 0;    // with those that fade out
+  bool mStereo = false;  // once the sides have differed they keep memories of their own
+  float mLastStep = 0;   // cycles per frame
+  bool mSplit = false;   // the right side has phases of its own
   std::array<float, UnisonShape::kMost> mDrift{};
   uint32_t mRandom = 1;
   float mPulseWidthOffset = 0;
@@ -180,7 +187,10 @@ class Voice final : public iplug::SynthVoice {
   VoiceDrive mDrive;
   VocoderCarrier mCarrier;
   FilterState mFilters[2];
+  bool mRealFilter = false;  // in place of the generator's steep one
+  bool mVocoded = false;
   CutoffGlide mSteepCutoff;
-  float mDC[2][2] = {};
+  float mDC[2][2] = {}, mOldDC[2][2] = {};  // of left and right
+  int mDCVersion = 0;
   VoiceEnd mEnd;
 };

@@ -4,43 +4,80 @@
 #include <cmath>
 
 namespace {
-constexpr float kLeastMix = 0.001f;
+
+constexpr float kLeastMix = 0.001f, kLeastCrush = 0.0001f;
+
+float GainOf(float drive) {
+  return std::exp2(6.643856f * drive);  // up to 40 dB
 }
+bool IsHeard(const Slide& mix, float least) {
+  return std::max(mix.from, mix.to) >= least;
+}
+
+}  // namespace
 
 void VoiceDrive::Reset(uint32_t seed) {
   *this = {};
   mRandom = seed ? seed : 1;
 }
 
-void VoiceDrive::Process(const DriveSetup& setup, float* left, float* right, int n) {
-  if (!setup.on) {
-    mMoves = false;
-    return;
-  }
-  float* const rows[2] = {left, right};
-  const int channels = right ? 2 : 1;
-  const float gain = std::exp2(6.643856f * setup.drive);  // up to 40 dB
-  if (!mMoves) mBias.to = setup.bias, mGain.to = gain, mMix.to = setup.mix;
-  mMoves = true;
-  mBias = {mBias.to, setup.bias};
-  mGain = {mGain.to, gain};
-  mMix = {mMix.to, setup.mix};
-  if (std::max(mMix.from, mMix.to) >= kLeastMix) {
-    for (int c = 0; c < channels; ++c) Overdrive(setup, rows[c], c, n);
-  }
-  if (setup.crushMix > 0.0001f) Crush(setup, rows, channels, n);
+void VoiceDrive::BecomeStereo() {
+  mToned[1] = mToned[0];
+  mSmoothed[1] = mSmoothed[0];
+  mHeld[1] = mHeld[0];
 }
 
-void VoiceDrive::Overdrive(const DriveSetup& setup, float* row, int channel, int n) {
-  Row wet;
-  Rows().Copy(wet, row, n);
-  Rows().Drive(wet, setup.type, mBias, mGain, n);
-  const float part = std::max(0.001f, setup.tone * setup.tone * setup.tone);
-  mTone[channel] = Rows().Smooth(wet, mTone[channel], 1 - part, n);
-  Rows().Mix(row, wet, mMix, n);
+void VoiceDrive::Follow(Knob& knob, float target, float way, int n) const {
+  if (!mMoves) knob = {{target, target}};
+  const float from = knob.slide.to;
+  knob.step = SoftStep(from, knob.step, target, way, n);
+  knob.slide = {from, from + static_cast<float>(n) * knob.step};
+}
+
+void VoiceDrive::Process(const DriveSetup& setup, float way, float* left, float* right, int n) {
+  Follow(mDrive, setup.drive, way, n);
+  Follow(mBias, setup.bias, way, n);
+  Follow(mTone, setup.tone, way, n);
+  Follow(mMix, setup.mix, way, n);
+  Follow(mCrushMix, setup.crushMix, way, n);
+  Follow(mAntiAlias, setup.antiAlias, way, n);
+  mMoves = true;
+
+  float* const rows[2] = {left, right};
+  const int channels = right ? 2 : 1;
+  const bool overdrives = IsHeard(mMix.slide, kLeastMix), crushes = IsHeard(mCrushMix.slide, kLeastCrush);
+  if (overdrives) Overdrive(setup, rows, channels, n);
+  if (crushes) Crush(setup, rows, channels, n);
+  mOverdrives = overdrives;
+  mCrushes = crushes;
+}
+
+void VoiceDrive::Overdrive(const DriveSetup& setup, float* const* rows, int channels, int n) {
+  const Slide gain{GainOf(mDrive.slide.from), GainOf(mDrive.slide.to)};
+  for (int c = 0; c < channels; ++c) {
+    Row wet;
+    Rows().Copy(wet, rows[c], n);
+    Rows().Drive(wet, setup.type, mBias.slide, gain, n);
+    if (!mOverdrives) mToned[c] = wet[0];
+    Tone(wet, mToned[c], n);
+    Rows().Mix(rows[c], wet, mMix.slide, n);
+  }
+}
+
+void VoiceDrive::Tone(float* row, float& memory, int n) const {
+  const auto part = [](float tone) { return std::max(0.001f, tone * tone * tone); };
+  if (mTone.step == 0) {
+    memory = Rows().Smooth(row, memory, 1 - part(mTone.slide.to), n);
+    return;
+  }
+  for (int i = 0; i < n; ++i) {
+    memory += part(mTone.slide.from + static_cast<float>(i + 1) * mTone.step) * (row[i] - memory);
+    row[i] = memory;
+  }
 }
 
 void VoiceDrive::Crush(const DriveSetup& setup, float* const* rows, int channels, int n) {
+  for (int c = 0; c < channels && !mCrushes; ++c) mSmoothed[c] = mHeld[c] = rows[c][0];
   for (int i = 0; i < n; ++i) {
     bool takes = true;
     if (setup.hold > 1.001f) {
@@ -54,13 +91,16 @@ void VoiceDrive::Crush(const DriveSetup& setup, float* const* rows, int channels
       takes = ++mCounter >= period;
       if (takes) mCounter = 0;
     }
+    const float frame = static_cast<float>(i + 1);
+    const float mix = mCrushMix.slide.from + mCrushMix.step * frame;
+    const float smooth = mAntiAlias.slide.from + mAntiAlias.step * frame;
     for (int c = 0; c < channels; ++c) {
       const float dry = rows[c][i];
-      mSmoothed[c] = setup.antiAlias > 0 ? mSmoothed[c] + setup.antiAlias * (dry - mSmoothed[c]) : dry;
+      mSmoothed[c] += smooth * (dry - mSmoothed[c]);
       if (takes) mHeld[c] = mSmoothed[c];
       float wet = mHeld[c];
       if (setup.steps > 1) wet = std::trunc(wet * setup.steps + std::copysign(0.5f, wet)) / setup.steps;
-      rows[c][i] = dry + setup.crushMix * (wet - dry);
+      rows[c][i] = dry + mix * (wet - dry);
     }
   }
 }

@@ -2,34 +2,46 @@
 
 #include <cstdint>
 
-#include "instrument/synth/piece.h"
-#include "instrument/synth/row_math.h"
+#include "instrument/synth/mod_value.h"
 
 // What the drive and the crusher of a voice are set to, for one stretch of frames.
 struct DriveSetup {
-  bool on = false;
   int type = 0;
   float drive = 0, bias = 0, tone = 1, mix = 0;  // drive and the others 0 to 1, bias -1 to 1
 
   float crushMix = 0;          // 0 to 1
-  float antiAlias = 0;         // part of the way with each frame; 0 for none
+  float antiAlias = 1;         // part of the way with each frame; 1 for no filter
   float hold = 1, jitter = 0;  // frames that each value is held, and how much of it is left to chance
   float steps = 0;             // of the values from 0 to 1; 0 for no rounding
 };
 
-// Overdrive, then fewer bits and samples, for one voice.
+// Overdrive, then fewer bits and samples, for one voice. Knobs are followed smoothly.
 class VoiceDrive {
  public:
   void Reset(uint32_t seed);
-  void Process(const DriveSetup& setup, float* left, float* right, int n);  // right may be null
+  // It is switched off, and begins anew when it is needed again.
+  void Rest() { Reset(mRandom); }
+  // The right side goes on from where the left one is.
+  void BecomeStereo();
+  // `way` is the part of the way that knobs come nearer meanwhile. `right` may be null.
+  void Process(const DriveSetup& setup, float way, float* left, float* right, int n);
 
  private:
-  void Overdrive(const DriveSetup& setup, float* row, int channel, int n);
+  void Overdrive(const DriveSetup& setup, float* const* rows, int channels, int n);
+  void Tone(float* row, float& memory, int n) const;
   void Crush(const DriveSetup& setup, float* const* rows, int channels, int n);
 
-  Slide mBias, mGain, mMix;
-  bool mMoves = false;  // the slides hold values
-  float mTone[2] = {};
+  // A knob on its way.
+  struct Knob {
+    Slide slide;
+    float step = 0;  // for each frame
+  };
+  void Follow(Knob& knob, float target, float way, int n) const;
+
+  Knob mDrive, mBias, mTone, mMix, mCrushMix, mAntiAlias;
+  bool mMoves = false;                         // the knobs hold values
+  bool mOverdrives = false, mCrushes = false;  // the memories do
+  float mToned[2] = {};
   float mSmoothed[2] = {}, mHeld[2] = {};
   float mCounter = 0;
   uint32_t mRandom = 1;

@@ -93,7 +93,7 @@ void Voice::BlendIn(int first, int n, VoiceRows& rows) {
   for (int b = 0; b < kNumSynthBlocks; ++b) {
     const BlockState* source = inputs.sources[b];
     const LaneBus& bus = inputs.blend[b];
-    if (!source || !bus.HasRoom()) continue;
+    if (!source || !bus.HasRoom() || inputs.blendFades[b]->Is(false)) continue;
     const ModValue mode = source->blendMode.From(first);
     if (!mode.row && mode.value <= 0) continue;
 
@@ -108,14 +108,24 @@ void Voice::BlendIn(int first, int n, VoiceRows& rows) {
       }
     }
     if (stereo) rows.MakeStereo(n);
-    float* const right = rows.stereo ? rows.right.v : nullptr;
     const float* const withRight = with[stereo];
+    Row blended[2];
+    float* const sides[2] = {rows.left, rows.stereo ? rows.right.v : nullptr};
+    for (int c = 0; c <= rows.stereo; ++c) Rows().Copy(blended[c], sides[c], n);
+    float* const right = rows.stereo ? blended[1].v : nullptr;
     if (inputs.spectral[b].empty()) {
-      BlendRows(rows.left, with[0], mode, n);
+      BlendRows(blended[0], with[0], mode, n);
       if (right) BlendRows(right, withRight, mode, n);
     } else {
-      inputs.spectral[b][mSlot].Process(rows.left, right, with[0], right ? withRight : nullptr, mode,
+      inputs.spectral[b][mSlot].Process(blended[0], right, with[0], right ? withRight : nullptr, mode,
                                         source->spectralMode, n);
+    }
+    for (int c = 0; c <= rows.stereo; ++c) {
+      if (inputs.blendFades[b]->Is(true)) {
+        Rows().Copy(sides[c], blended[c], n);
+      } else {
+        Rows().Mix(sides[c], blended[c], inputs.blendFades[b]->Part(first, n), n);
+      }
     }
   }
 }

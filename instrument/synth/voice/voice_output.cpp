@@ -1,4 +1,5 @@
 #include <cmath>
+#include <utility>
 
 #include "instrument/numbers/block_params.h"
 #include "instrument/synth/sends.h"
@@ -30,11 +31,9 @@ void Voice::Finish(const BlockPiece& piece, int first, int n, VoiceRows& rows, f
   const bool turned = Pan(rows, first, n, cosine, sine);
   if (mBlock->voicesSend) Send(rows, first, n, turned ? cosine.v : nullptr, sine);
 
+  BlockDC(piece, rows, first, n);
   float* channels[2] = {rows.left, rows.Right()};
-  for (int c = 0; c <= rows.stereo; ++c) {
-    if (mBlock->dcBlocker) Rows().BlockDC(channels[c], mDC[c], mBlock->smoothing.dc, n);
-    Scale(channels[c], rows.gain, n);
-  }
+  for (int c = 0; c <= rows.stereo; ++c) Scale(channels[c], rows.gain, n);
   if (turned) {
     rows.MakeStereo(n);
     Rows().Rotate(rows.left, rows.right, cosine, sine, n);
@@ -58,12 +57,38 @@ void Voice::Finish(const BlockPiece& piece, int first, int n, VoiceRows& rows, f
   if (mEnds) Reset();
 }
 
+void Voice::BlockDC(const BlockPiece& piece, VoiceRows& rows, int first, int n) {
+  const DCBlocking& dc = mBlock->dc;
+  const bool begins = std::exchange(mDCVersion, dc.version) != dc.version;
+  for (int c = 0; c <= rows.stereo; ++c) {
+    float* const row = c ? rows.right : rows.left;
+    if (begins) {
+      std::copy_n(mDC[c], 2, mOldDC[c]);
+      if (!dc.before.on) mDC[c][0] = row[0], mDC[c][1] = 0;
+    }
+    Row old;
+    const bool changes = dc.part.from < 1;
+    if (changes) {
+      Rows().Copy(old, row, n);
+      if (dc.before.on) Rows().BlockDC(old, mOldDC[c], dc.before.keep, n);
+    }
+    if (dc.now.on) Rows().BlockDC(row, mDC[c], dc.now.keep, n);
+    if (!changes) continue;
+    const float step = (dc.part.to - dc.part.from) / static_cast<float>(piece.frames);
+    Rows().Mix(old, row,
+               {dc.part.from + static_cast<float>(first) * step,
+                dc.part.from + static_cast<float>(first + n) * step},
+               n);
+    Rows().Copy(row, old, n);
+  }
+}
+
 // What other blocks hear of this voice: its sound with all gains, each kind with its own on top.
 void Voice::Send(const VoiceRows& rows, int first, int n, const float* cosine, const float* sine) {
   for (const SendKind& kind : kSendKinds) {
     const SendTargets& targets = mBlock->sends[kind.signal];
     if (targets.count == 0) {
-      mSendGains[kind.signal].Jump(0);  // a route that is opened while this note sounds comes in softly
+      mSendGains[kind.signal].Reset();
       continue;
     }
     Row modulated, target, followed;
@@ -87,7 +112,7 @@ void Voice::Send(const VoiceRows& rows, int first, int n, const float* cosine, c
     const float peak = std::max(Rows().Peak(signal[0], n), Rows().Peak(right, n));
     if (!(peak < 1e6f)) return;
     targets.Write(mLane, signal[0], right, first, n);
-    mEnd[kind.signal].Follow(signal[0], right, n, peak);
+    mEnd[kind.signal].Follow(signal[0].v, right, n, peak);
   }
 }
 
@@ -99,7 +124,6 @@ void Voice::Drive(VoiceRows& rows, int first, int n) {
     return std::clamp(static_cast<float>(value) + factor * mod(destination), low, high);
   };
   DriveSetup setup;
-  setup.on = true;
   setup.type = s.fxType;
   setup.drive = sum(s.fxDrive, P::kFXDrive, 1, 0, 1);
   setup.bias = sum(s.fxBias, P::kFXBias, 1, -1, 1);
@@ -115,7 +139,7 @@ void Voice::Drive(VoiceRows& rows, int first, int n) {
   setup.jitter = sum(s.jitter, P::kJitter, 0.5f, 0, 1);
   const float bits = sum(s.bitDepth, P::kBitDepth, 16, 1, 32);
   setup.steps = bits < 31.9f ? std::exp2(bits - 1) : 0;
-  mDrive.Process(setup, rows.left, rows.stereo ? rows.right.v : nullptr, n);
+  mDrive.Process(setup, mBlock->smoothing.Way(n), rows.left, rows.stereo ? rows.right.v : nullptr, n);
 }
 
 // Panning turns the stereo picture; at the end all of it lies on one side. False when it stays as it is.

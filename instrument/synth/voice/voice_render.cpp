@@ -25,6 +25,11 @@ ModValue Snapped(ModValue c, float steps, Row& row, int n) {
   return {0, row};
 }
 
+// The waves that the mirror turns upside down; the others have a counterpart that runs backwards.
+bool TurnsOver(Wave wave) {
+  return wave == Wave::kSine || wave == Wave::kTriangle || wave == Wave::kSquare || wave == Wave::kNoise;
+}
+
 // Envelope times are modulated on the scale of their knobs: the cube root of the time.
 double ModulatedTime(double ms, double modulation, double least) {
   const double span = 9999.9 - least;
@@ -47,27 +52,59 @@ void Voice::Oscillate(const BlockPiece& piece, int first, int n, VoiceRows& rows
           mDrift[i] * 0.999f + static_cast<float>(static_cast<int32_t>(mRandom)) * 0x1p-31f * 0.000002f;
     }
   }
-  CrossOver();
   Sources(piece, first, n, rows);
+  rows.pulseWidth = PulseWidth(piece, first, n, rows);
+  CrossOver(piece, rows);
   Gain(piece, first, n, rows);
   rows.inputLane = mBlock->fed ? InputLane() : mLane;
   if (mBlock->settings.filterType != 0) FilterControls(piece, first, n, rows);
   Waves(piece, first, n, rows);
   ModulateAmplitude(piece, first, n, rows);
+  if (mStereo) rows.MakeStereo(n);
+  if (rows.stereo && !mStereo) BecomeStereo();
 }
 
-void Voice::CrossOver() {
-  const bool otherKind = mKindVersion != mBlock->kindVersion;
+// The right side goes on from where both were.
+void Voice::BecomeStereo() {
+  mStereo = true;
+  mFilters[1] = mFilters[0];
+  mDrive.BecomeStereo();
+  mCarrier.BecomeStereo();
+  std::copy_n(mDC[0], 2, mDC[1]);
+  std::copy_n(mOldDC[0], 2, mOldDC[1]);
+}
+
+void Voice::CrossOver(const BlockPiece& piece, const VoiceRows& rows) {
+  const bool vocoded = piece.vocoder != nullptr;
+  bool otherKind = mKindVersion != mBlock->kindVersion || mVocoded != vocoded;
+  const bool realFilter = TakesRealFilter(piece, rows, !mRendered || otherKind);
+  otherKind |= mRealFilter != realFilter;
+  mRealFilter = realFilter;
+  mVocoded = vocoded;
   const bool otherSample = static_cast<Wave>(mBlock->settings.waveform) == Wave::kSample &&
                            mSampleVersion != mBlock->sampleVersion;
   mKindVersion = mBlock->kindVersion;
   if (!mRendered || (!otherKind && !otherSample)) return;
   mBlock->tails.Add(mEnd, mLane);
   FadeIn(otherSample ? kSoftStart : kCrossover);
+  if (mBlock->settings.filterType == 0 || !mRealFilter) {
+    for (FilterState& filter : mFilters) filter.Reset();
+  }
+  if (!mBlock->settings.fxOn) mDrive.Rest();
+}
+
+// The generator itself leaves out what the steep filter would take away, as long as nothing else shapes the
+// wave in between. A held note that has once needed the real filter stays there: going to and fro would buzz.
+bool Voice::TakesRealFilter(const BlockPiece& piece, const VoiceRows& rows, bool begins) {
+  const BlockSettings& s = mBlock->settings;
+  if (s.filterType == 0 || static_cast<FilterStyle>(s.filterStyle) != FilterStyle::kElliptic) return true;
+  if (!begins && mRealFilter) return true;
+  const bool alone = !mBlock->fed && !(piece.sidechain[0] && (s.sidechainFM || s.sidechainAM));
+  return !alone || !WaveFilter::Serves(static_cast<Wave>(s.waveform), rows.pulseWidth.row != nullptr);
 }
 
 void Voice::Sources(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
-  const Modulation& modulation = *mBlock->modulation;
+  const LiveModulation& modulation = mBlock->modulation;
   ModSources& own = rows.sources;
   own[ModSource::kVelocity] = mVelocityNow.Next({mVelocity}, mBlock->smoothing.velocity, *rows.Take(), n);
   if (modulation.Uses(ModSource::kPitchBend)) {
@@ -96,7 +133,7 @@ void Voice::Sources(const BlockPiece& piece, int first, int n, VoiceRows& rows) 
 void Voice::Lfos(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   for (int i = 0; i < 4; ++i) {
     const int source = ModSource::kLfo + i;
-    if (!mBlock->modulation->Uses(source) || !mBlock->VoiceShapes(i)) continue;
+    if (!mBlock->modulation.Uses(source) || !mBlock->VoiceShapes(i)) continue;
     const LfoSettings& settings = mBlock->lfos[i];
     Row phase;
     const LfoModulation modulation = ModulationOfLfo(
@@ -172,7 +209,7 @@ void Voice::FadeEnds(Row& gain, int n) {
   if (mFadeIn > 0) {
     for (int i = 0; i < n && mFadeIn > 0; ++i) {
       const float t = static_cast<float>(mFadeInLength - --mFadeIn) / mFadeInLength;
-      gain[i] *= t * t * (3 - 2 * t);
+      gain[i] *= t * t * t * (10 + t * (6 * t - 15));
     }
   }
   if (!mReleased || mLevel >= kSilent) return;
@@ -189,10 +226,14 @@ ModValue Voice::Increment(const BlockPiece& piece, int first, int n, VoiceRows& 
   const BlockSettings& s = mBlock->settings;
   if (mPitchVersion != mBlock->pitchVersion) {
     UpdatePitch();
-    if (!mGlides) mPitch = mTargetPitch;
+    if (!mGlides) {
+      mRetuned.Shift(std::log2(mPitch / mTargetPitch));
+      mPitch = mTargetPitch;
+    }
   }
   Row modulated, snapped;
   ControlSum octaves(*rows.Take(), n);
+  octaves.Add(mRetuned.Next({0}, mBlock->smoothing.pitch, modulated, n));
   octaves.Add(piece.bend.From(first));
   octaves.Add(Ramp(mPitchBend, modulated, n));
   ModValue tune = Mod(P::kTune, rows.sources, modulated, first, n);
@@ -228,11 +269,13 @@ ModValue Voice::Increment(const BlockPiece& piece, int first, int n, VoiceRows& 
 
 // An even wave is worth knowing: it needs no bending.
 ModValue Voice::PulseWidth(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
-  Row modulated;
+  Row modulated, followed;
   ControlSum width(*rows.Take(), n);
   width.Add(piece.pulseWidth.From(first), 0.98f);
   width.Add({0.01f + mPulseWidthOffset});
-  width.Add(Mod(P::kPulseWidth, rows.sources, modulated, first, n), 0.49f);
+  width.Add(mPulseWidth.Next(Mod(P::kPulseWidth, rows.sources, modulated, first, n), mBlock->smoothing.knob,
+                             followed, n),
+            0.49f);
   const ModValue result = width.Result();
   if (!result.row && std::fabs(result.value - 0.5f) < 1e-5f) return {0.5f};
   float* const row = width.AsRow();
@@ -249,20 +292,36 @@ void Voice::ShapeParts(const VoiceRows& rows, int first, int n) {
   const float detune = static_cast<float>(s.detune) + Mod(P::kDetune, rows.sources, row, first, n).At(0);
   unison.Update(std::clamp(count, 1, UnisonShape::kMost), std::clamp(width, 0.f, 1.f),
                 std::clamp(detune, 0.f, 3.f));
-  for (int i = 0; i < unison.count; ++i) {
-    const float ratio = unison.count > 1 ? unison.ratio[i] * (1 + mDrift[i]) : 1;
-    mParts[i] = {mParts[i].phase, ratio, unison.left[i], unison.right[i]};
+
+  // Under a held note they move to their new places. Those that are too many fade out.
+  const bool begins = mPartCount == 0;
+  const float way = mBlock->smoothing.Way(n);
+  const int before = begins ? unison.count : mPartCount;
+  mPartCount = std::max(mPartCount, unison.count);
+  float leaving = 0;
+  for (int i = 0; i < mPartCount; ++i) {
+    WavePart& part = mParts[i];
+    const bool stays = i < unison.count;
+    const float left = stays ? unison.left[i] : 0, right = stays ? unison.right[i] : 0;
+    const float ratio = !stays ? part.ratio : unison.count > 1 ? unison.ratio[i] * (1 + mDrift[i]) : 1;
+    if (begins) part = {part.phase, ratio, left, right};
+    if (i >= before) part = {part.phase, ratio, 0, 0};
+    part.ratio += way * (ratio - part.ratio);
+    part.leftStep = SoftStep(part.left, part.leftStep, left, way, n);
+    part.rightStep = SoftStep(part.right, part.rightStep, right, way, n);
+    if (!stays) leaving = std::max({leaving, part.left, part.right});
   }
+  if (leaving < 1e-5f) mPartCount = unison.count;
 }
 
 void Voice::Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   ShapeParts(rows, first, n);
-  const int count = mBlock->unison.count;
-  rows.stereo = count > 1 && mBlock->unison.width > 0;
+  const int count = mPartCount;
+  rows.stereo = mStereo || (count > 1 && mBlock->unison.width > 0);
   Motion motion;
   ReadMotion(piece, rows.inputLane, first, n, motion);
   const float* const step = AsRow(Increment(piece, first, n, rows), *rows.Take(), n);
-  const ModValue width = PulseWidth(piece, first, n, rows);
+  const ModValue width = rows.pulseWidth;
   mLastStep = step[n - 1];
   Row stepRow, offsetRow;
   if (static_cast<Wave>(mBlock->settings.waveform) == Wave::kSample) {
@@ -281,8 +340,11 @@ void Voice::Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   request.oversampling = motion.phases || motion.pitches ? mBlock->oscOversampling : 1;
   request.drawn = mBlock->drawnWaves[BlockState::kOscillatorWave].Get()->bank.get();
   request.noise = &mRandom;
-  request.filter = SteepFilter(piece, request, rows);
-  rows.filtered = request.filter.type != FilterType::kOff;
+  rows.filtered = !mRealFilter;
+  if (rows.filtered) {
+    request.filter = {static_cast<FilterType>(mBlock->settings.filterType),
+                      static_cast<float>(mBlock->sampleRate), *rows.cutoff, *rows.resonance};
+  }
 
   // Once the sides are modulated apart they keep phases of their own.
   if (!mSplit && (motion.phases == 2 || motion.pitches == 2)) {
@@ -290,42 +352,58 @@ void Voice::Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
     mRightParts = mParts;
   }
   rows.stereo |= mSplit;
+  for (int i = 0; i < count && mSplit; ++i) {
+    const WavePart& part = mParts[i];
+    mRightParts[i] = {mRightParts[i].phase, part.ratio,     part.right,
+                      part.right,           part.rightStep, part.rightStep};
+  }
   for (int side = 0; side <= mSplit; ++side) {
     request.step = motion.Step(side, step, stepRow, n);
     request.offset = motion.Offset(side, phase.Result(), offsetRow, n);
     if (side == 0) {
       float* const right = rows.stereo && !mSplit ? rows.right.v : nullptr;
-      GenerateWave(request, mParts.data(), count, rows.left, right, n);
+      Generate(piece, request, mParts.data(), rows.left, right, first, n);
     } else {
-      for (int i = 0; i < count; ++i) {
-        mRightParts[i] = {mRightParts[i].phase, mParts[i].ratio, mParts[i].right, mParts[i].right};
-      }
-      GenerateWave(request, mRightParts.data(), count, rows.right, nullptr, n);
+      Generate(piece, request, mRightParts.data(), rows.right, nullptr, first, n);
     }
   }
+  if (!mBlock->mirrored || !TurnsOver(request.wave)) return;
+  Rows().Scale(rows.left, -1, n);
+  if (rows.stereo) Rows().Scale(rows.right, -1, n);
 }
 
-// The generator itself leaves out what the steep filter would take away, as long as nothing else shapes the
-// wave in between.
-WaveFilter Voice::SteepFilter(const BlockPiece& piece, const WaveRequest& request,
-                              const VoiceRows& rows) const {
-  const BlockSettings& s = mBlock->settings;
-  const bool alone = !mBlock->fed && !(piece.sidechain[0] && (s.sidechainFM || s.sidechainAM));
-  const bool steep = s.filterType != 0 && static_cast<FilterStyle>(s.filterStyle) == FilterStyle::kElliptic;
-  if (!alone || !steep || !WaveFilter::Serves(request.wave, request.pulseWidth)) return {};
-  return {static_cast<FilterType>(s.filterType), static_cast<float>(mBlock->sampleRate), *rows.cutoff,
-          *rows.resonance};
+void Voice::Generate(const BlockPiece& piece, const WaveRequest& request, WavePart* parts, float* left,
+                     float* right, int first, int n) {
+  if (request.wave != Wave::kCustom || !mBlock->drawnBefore) {
+    return GenerateWave(request, parts, mPartCount, left, right, n);
+  }
+  std::array<WavePart, UnisonShape::kMost> same;
+  std::copy_n(parts, mPartCount, same.begin());
+  WaveRequest old = request;
+  old.drawn = mBlock->drawnBefore->bank.get();
+  Row before[2];
+  GenerateWave(old, same.data(), mPartCount, before[0], right ? before[1].v : nullptr, n);
+  GenerateWave(request, parts, mPartCount, left, right, n);
+
+  const Slide& all = mBlock->redrawn;
+  const float step = (all.to - all.from) / static_cast<float>(piece.frames);
+  const Slide fade{all.from + static_cast<float>(first) * step,
+                   all.from + static_cast<float>(first + n) * step};
+  for (int c = 0; c <= (right != nullptr); ++c) {
+    Rows().Mix(before[c], c ? right : left, fade, n);
+    Rows().Copy(c ? right : left, before[c], n);
+  }
 }
 
 void Voice::FilterControls(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   Row envelope;
   rows.cutoff = rows.Take();
   rows.resonance = rows.Take();
-  Cutoff(piece, FilterEnvelope(rows, envelope, first, n), first, n, rows);
+  Cutoff(piece, FilterEnvelope(piece, rows, envelope, first, n), first, n, rows);
   Resonance(piece, first, n, rows);
 }
 
-ModValue Voice::FilterEnvelope(const VoiceRows& rows, Row& row, int first, int n) {
+ModValue Voice::FilterEnvelope(const BlockPiece& piece, const VoiceRows& rows, Row& row, int first, int n) {
   const BlockSettings& s = mBlock->settings;
   Row scratch, level;
   const EnvelopeRates rates = MovedRates(mBlock->filterRates,
@@ -334,7 +412,7 @@ ModValue Voice::FilterEnvelope(const VoiceRows& rows, Row& row, int first, int n
                                           {P::kFilterRelease, s.filterRelease}},
                                          rows.sources, first, n);
   ControlSum sustain(level, n);
-  sustain.Add({static_cast<float>(s.filterSustain)});
+  sustain.Add(piece.filterSustain.From(first));
   sustain.Add(Mod(P::kFilterSustain, rows.sources, scratch, first, n), 0.5f);
   return NextEnvelope(mFilterEnv, rates, sustain.Limited(0, 1), row, n);
 }
@@ -355,27 +433,31 @@ void Voice::Cutoff(const BlockPiece& piece, const ModValue& envelope, int first,
   octaves.Add(piece.masterCutoff.From(first), 4);
   octaves.Add(Ramp(mTimbre, scratch, n), 2);
   ControlSum keyTrack(other, n);
-  keyTrack.Add({static_cast<float>(s.filterKeyTrack)});
+  keyTrack.Add(piece.filterKeyTrack.From(first));
   keyTrack.Add(Mod(P::kFilterKeyTrack, rows.sources, scratch, first, n));
   octaves.Add(keyTrack.Limited(0, 1), static_cast<float>(mNote - 60) / 12);
-  octaves.Add(envelope, static_cast<float>(10 * s.filterEnvAmount));
+  octaves.AddProduct(envelope, piece.filterEnvAmount.From(first), 10);
   octaves.AddProduct(envelope, Mod(P::kFilterEnvAmount, rows.sources, scratch, first, n), 10);
 
-  const float byVelocity = std::clamp(
-      static_cast<float>(s.filterVelocity) + Mod(P::kFilterVelocity, rows.sources, scratch, first, n).At(0),
-      0.f, 1.f);
+  Row velocity;
+  ControlSum velocitySum(velocity, n);
+  velocitySum.Add(piece.filterVelocity.From(first));
+  velocitySum.Add(Mod(P::kFilterVelocity, rows.sources, scratch, first, n));
+  const ModValue byVelocity = velocitySum.Limited(0, 1);
+  const bool followsVelocity = byVelocity.row || byVelocity.value > kHeard;
   const ModValue base = piece.cutoff.From(first);
   const ModValue sum = octaves.Result();
-  if (!sum.row && !base.row && byVelocity <= kHeard && style != FilterStyle::kElliptic) {
+  if (!sum.row && !base.row && !followsVelocity && style != FilterStyle::kElliptic) {
     const float hz = std::clamp(base.value * std::exp2(sum.value), low, high);
     AsRow(mCutoff.Next({hz}, mBlock->smoothing.cutoff, cutoff, n), cutoff, n);
     return;
   }
   Rows().Exponential(octaves.AsRow(), AsRow(base, scratch, n), low, high, n);
-  if (byVelocity > kHeard) {
+  if (followsVelocity) {  // 1 - part * (1 - velocity)
     ControlSum factor(scratch, n);
-    factor.Add({1 - byVelocity});
-    factor.Add(rows.sources[ModSource::kVelocity], byVelocity);
+    factor.Add({1});
+    factor.Add(byVelocity, -1);
+    factor.AddProduct(byVelocity, rows.sources[ModSource::kVelocity]);
     Rows().Multiply(cutoff, factor.AsRow(), n);
     Rows().Clamp(cutoff, low, high, n);
   }

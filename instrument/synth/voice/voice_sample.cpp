@@ -88,6 +88,6 @@ void Voice::PlaySample(const ModValue& pulseWidth, const float* step, const floa
     request.fadeOutCurve = s.sampleFadeOutCurve;
     rows.stereo |= sample->right.size() == sample->left.size();
   }
-  mBlock->samplePlayers[mSlot].Process(request, mParts.data(), mBlock->unison.count, rows.left,
+  mBlock->samplePlayers[mSlot].Process(request, mParts.data(), mPartCount, rows.left,
                                        rows.stereo ? rows.right.v : nullptr, n);
 }

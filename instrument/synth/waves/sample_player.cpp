@@ -67,7 +67,7 @@ double SamplePlayer::PlaceInSample() const {
   return BendSampleTime(mParts[0].time, mPulseWidth);
 }
 
-void SamplePlayer::Process(const SampleRequest& request, const WavePart* parts, int count, float* left,
+void SamplePlayer::Process(const SampleRequest& request, WavePart* parts, int count, float* left,
                            float* right, int n) {
   std::fill_n(left, n, 0.f);
   if (right) std::fill_n(right, n, 0.f);
@@ -83,8 +83,8 @@ void SamplePlayer::Process(const SampleRequest& request, const WavePart* parts, 
 
   for (int k = 0; k < count; ++k) {
     Part& part = mParts[k];
-    const float leftGain = parts[k].left, rightGain = parts[k].right;
-    for (int i = 0; i < n; ++i) {
+    for (int i = 0; i < n; ++i, parts[k].MoveGains(1)) {
+      const float leftGain = parts[k].left, rightGain = parts[k].right;
       const double speed = request.step[i] * parts[k].ratio * request.framesPerCycle;  // frames of the sample
       const double width = request.pulseWidth.At(i);
       const double shift = request.offset ? request.offset[i] * request.framesPerCycle : 0;

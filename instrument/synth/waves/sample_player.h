@@ -28,7 +28,7 @@ struct SampleRequest {
 // itself: where the place jumps or turns, the old way fades out while the new one fades in.
 class SamplePlayer {
  public:
-  static constexpr int kMostParts = 64;
+  static constexpr int kMostParts = kMostWaveParts;
 
   // `place` gives the start of each part, as a fraction of the playing time.
   template <class Place>
@@ -39,9 +39,8 @@ class SamplePlayer {
       mParts[i].direction = backwards ? -1 : 1;
     }
   }
-  // Writes the sum of all parts. The parts' phases aren't used. `right` may be null.
-  void Process(const SampleRequest& request, const WavePart* parts, int count, float* left, float* right,
-               int n);
+  // Writes the sum of all parts and moves their gains on. Their phases aren't used. `right` may be null.
+  void Process(const SampleRequest& request, WavePart* parts, int count, float* left, float* right, int n);
 
   // Where the first part is, 0 to 1 of the playing time.
   double Place() const { return mParts[0].time; }

@@ -23,11 +23,20 @@ enum class Wave : int {
   kSample,
 };
 
+inline constexpr int kMostWaveParts = 64;
+
 // One of the oscillators that a voice sounds together. Phases are whole cycles of 2^32.
 struct WavePart {
   uint32_t phase = 0;
-  float ratio = 1;            // of its pitch to that of the voice
-  float left = 1, right = 1;  // gains
+  float ratio = 1;                    // of its pitch to that of the voice
+  float left = 1, right = 1;          // gains
+  float leftStep = 0, rightStep = 0;  // by which they move with each frame
+  float filter = -1, filterStep = 0;  // what the steep filter leaves of a sine, likewise; -1: not yet known
+
+  void MoveGains(int frames) {
+    left += static_cast<float>(frames) * leftStep;
+    right += static_cast<float>(frames) * rightStep;
+  }
 };
 
 inline uint32_t ToWavePhase(double cycles) {
@@ -69,8 +78,8 @@ struct WaveRequest {
   }
 };
 
-// [audio thread] Writes the sum of all parts, and moves their phases on. Without `right` there is one
-// channel, with the gains of the left one.
+// [audio thread] Writes the sum of all parts, and moves their phases and gains on. Without `right` there is
+// one channel, with the gains of the left one.
 void GenerateWave(const WaveRequest& request, WavePart* parts, int count, float* left, float* right,
                   int frames);
 

@@ -111,7 +111,7 @@ TEST(Callback, AKnobIsHeardFromTheNextBufferWhicheverThreadTurnsIt) {
   player.Press(69);
   player.Play(48000);
   std::thread([&] { player.Turn(0, BlockParam::kOctave, 1); }).join();
-  EXPECT_NEAR(player.Play(24000).Frequency(100, 24000), 880, 0.5);
+  EXPECT_NEAR(player.Play(24000).Frequency(600, 24000), 880, 0.5);
   player.Turn(GlobalParam::kTune, 432);
   player.Play(512);
   EXPECT_NEAR(player.Play(24000).Frequency(0, 24000), 864, 0.5);

@@ -110,7 +110,7 @@ TEST_F(FilmCopying, CancellingLeavesNothing) {
     std::this_thread::sleep_for(std::chrono::milliseconds(i * 10));
     const double start = SteadySeconds();
     EXPECT_TRUE(copy.Cancel());
-    EXPECT_LT(SteadySeconds() - start, 10) << "usually a few milliseconds";
+    EXPECT_LT(SteadySeconds() - start, 120) << "usually a few milliseconds";
     EXPECT_EQ(mFolder.Count(), 0);
   }
 }

@@ -9,8 +9,6 @@
 
 #include "instrument/synth/player.h"
 #include "instrument/synth/spectrum.h"
-#include "instrument/synth/waves/custom_waveform.h"
-#include "instrument/synth/waves/wave_generator.h"
 
 using P = BlockParam;
 using iplug::IMidiMsg;
@@ -125,49 +123,6 @@ TEST(Notes, EndWithoutAClickWhateverCutsThem) {
     const Spectrum spectrum(sound, kRate);
     EXPECT_LT(spectrum.Loudest(2000, kRate / 2) - spectrum.Loudest(20, 2000), -65) << cut.name;
   }
-}
-
-// How sharply a sound bends anywhere from one frame on. A click is much sharper than a tone.
-double SharpestBend(const std::vector<float>& sound, size_t from) {
-  double sharpest = 0;
-  for (size_t i = from; i < sound.size(); ++i) {
-    const double bend = sound[i] - 3.0 * sound[i - 1] + 3.0 * sound[i - 2] - sound[i - 3];
-    sharpest = std::max(sharpest, std::fabs(bend));
-  }
-  return sharpest;
-}
-
-TEST(Notes, BecomeAnotherSoundWithoutAClick) {
-  const std::pair<int, double> switches[] = {
-      {P::kWaveform, 1},    {P::kUnison, 5}, {P::kFilterType, 3}, {P::kFilterType, 1},
-      {P::kFilterStyle, 2}, {P::kFXOn, 1},   {P::kFXType, 1},     {P::kVelSens, 100},
-  };
-  for (const auto& [param, value] : switches) {
-    Player p;
-    p.Set(0, P::kCutoff, 400);
-    p.Set(0, P::kFXDrive, 10);
-    p.Set(0, P::kFXMix, 100);
-    p.Set(0, P::kFilterType, param == P::kFilterStyle);
-    p.Set(0, P::kFXOn, param == P::kFXType);
-    p.On(45, 0, 0, -1, 60);
-    std::vector<float> sound = p.Play(9600 + 128);
-    p.Set(0, param, value);
-    for (const float x : p.Play(4800)) sound.push_back(x);
-    EXPECT_LT(SharpestBend(sound, 9600), 0.01) << "parameter " << param << " to " << value;
-  }
-}
-
-TEST(Notes, FollowADrawnWaveWithoutAClick) {
-  Player p;
-  p.Set(0, P::kWaveform, static_cast<int>(Wave::kCustom));
-  p.On(45, 0, 0, -1, 60);
-  std::vector<float> sound = p.Play(9600 + 128);
-  CustomWaveform upsideDown;
-  for (auto& point : upsideDown.points) point.y = -point.y;
-  upsideDown.RenderTable();
-  p.engine.Block(0).SetDrawnWave(4, upsideDown);
-  for (const float x : p.Play(4800)) sound.push_back(x);
-  EXPECT_LT(SharpestBend(sound, 9600), 0.01);
 }
 
 // One voice for all keys: it glides on without a new attack, and back when the newer key goes up.

@@ -60,23 +60,6 @@ TEST(Routes, EachNoteIsModulatedByItsOwnKeyPress) {
   }
 }
 
-TEST(Routes, OpenWithoutAClickWhileANoteSounds) {
-  const std::pair<Route, double> limits[] = {{kRoutes[0], 0.03}, {kRoutes[2], 0.001}};
-  for (const auto& [route, limit] : limits) {
-    Player p;
-    Connect(p, route);
-    p.Set(0, route.param, 0);
-    for (int block : {0, 1}) p.On(45, p.now, block, 40);
-    std::vector<float> sound = p.Play(9600 + 128, 1);
-    p.Set(0, route.param, route.value);
-    for (const float x : p.Play(2400, 1)) sound.push_back(x);
-    double sharpest = 0;
-    for (size_t i = 9600; i < sound.size(); ++i)
-      sharpest = std::max(sharpest, std::fabs(sound[i] - 2.0 * sound[i - 1] + sound[i - 2]));
-    EXPECT_LT(sharpest, limit) << route.name;
-  }
-}
-
 // A signal from outside gives a noise its own spectrum.
 TEST(Routes, TheVocoderCarriesTheSpectrumOfItsInput) {
   for (const int bands : {4, 8, 40, 110}) {

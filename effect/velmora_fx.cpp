@@ -5,6 +5,8 @@
 
 #include "framework/x11/work_area.h"
 #include "framework/x11/x11_window.h"
+#include "instrument/effects/delay_time.h"
+#include "instrument/effects/fx_room.h"
 #include "instrument/params/effect_parameters.h"
 #include "support/dsp/denormals.h"
 #include "support/paths.h"
@@ -13,6 +15,8 @@ using namespace iplug;
 
 namespace velmora_fx {
 namespace {
+
+constexpr int kDelayTime = 2253, kDelaySync = 2257;  // two times side by side
 
 Config MakeConfig() {
   Config config;
@@ -78,8 +82,32 @@ VelmoraFX::~VelmoraFX() {
 // --- Sound
 
 void VelmoraFX::OnReset() {
+  {
+    const std::lock_guard lock(mStateMutex);
+    MakeRoom();
+  }
   TakeChanges();  // no sound runs
   mEngine.Reset(SampleRate());
+}
+
+// Echoes in time with a slow song need more memory than a delay has by itself. It is made where the values
+// are set, and for the slowest song: an export makes no other call. [with the state's lock]
+void VelmoraFX::MakeRoom() {
+  constexpr double kSlowestTempo = 20;
+  if (!GetParam(kDelaySync)->Bool()) return;
+  double seconds = 0;
+  for (const int time : {kDelayTime, kDelayTime + 1})
+    seconds = std::max(seconds, DelaySeconds(GetParam(time)->Value(), true, kSlowestTempo));
+  const int frames = static_cast<int>(std::ceil(seconds * SampleRate())) + 1;
+  if (frames <= mRoom) return;
+  mRoom = frames;
+  Change([this, room = std::make_shared<FXRoom>(frames)] { mEngine.TakeRoom(*room); });
+}
+
+void VelmoraFX::OnValueFromHost(int paramIdx) {
+  if (paramIdx < kDelayTime || paramIdx > kDelaySync) return;
+  const std::lock_guard lock(mStateMutex);
+  MakeRoom();
 }
 
 void VelmoraFX::TakeChanges() {
@@ -213,6 +241,7 @@ void VelmoraFX::Adopt(const SoundState& state, const LinkTables& links) {
   SendRows();
   SendLinks();
   SendWaves();
+  MakeRoom();
   Change([this] { mEngine.BeginAnew(); });
   mChanged.MarkAll();
 }

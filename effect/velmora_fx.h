@@ -47,6 +47,8 @@ class VelmoraFX final : public iplug::HostedPlugin {
 
   // --- Host and editor
   void OnParamChange(int paramIdx) override { mChanged.Mark(paramIdx); }
+  void OnParamChangeUI(int paramIdx, iplug::EParamSource) override { OnValueFromHost(paramIdx); }
+  void OnValueFromHost(int paramIdx) override;
   void OnIdle() override { mQueue.Free(); }
   void OnUIClose() override;
   void GetBusName(iplug::ERoute direction, int bus, int nBuses, std::string& name) const override;
@@ -64,6 +66,7 @@ class VelmoraFX final : public iplug::HostedPlugin {
   void SendRows();
   void SendLinks();
   void SendWaves();
+  void MakeRoom();
   float EditorScale() const;
   void LayOut(iplug::igraphics::IGraphics& g);
 
@@ -78,6 +81,8 @@ class VelmoraFX final : public iplug::HostedPlugin {
   mutable std::mutex mStateMutex;  // hosts save on any thread
   SoundState mState;
   LinkModel mLinks{kVelmoraFXParams};
+  int mRoom = 0;  // frames of an echo that were made aside
+
   EditorSettings mSettings;
   PresetManager mPresets{*this};
 };

@@ -32,6 +32,7 @@ class EffectEngine {
   };
   void SwapLinks(Links& links);
   void SetOrder(const EffectRows::Order& order);
+  void TakeRoom(FXRoom& room) { mRows.TakeRoom(room); }
   void SwapWaves(LayerLfos::Waves& waves) { mLfos.SwapWaves(waves); }
 
   // In place.

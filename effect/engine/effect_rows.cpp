@@ -62,6 +62,10 @@ bool EffectRows::AnyMoves(const FXLinks& links) const {
   return false;
 }
 
+void EffectRows::TakeRoom(FXRoom& room) {
+  for (const auto& unit : mUnits) unit->TakeRoom(room);
+}
+
 void EffectRows::SetTempo(double beatsPerMinute, bool transportRuns) {
   for (const auto& unit : mUnits) unit->SetTempo(beatsPerMinute, transportRuns);
 }

@@ -32,6 +32,7 @@ class EffectRows {
   void SetOrder(const Order& order);
   // The values with what their links add. Later pieces of a buffer need only what moves.
   void Turn(const FXValues& values, const FXLinks& links, const FXSources& sources, bool all);
+  void TakeRoom(FXRoom& room);  // for long echoes; swaps in what was made aside
   void SetTempo(double beatsPerMinute, bool transportRuns);
   void Process(double* left, double* right, int frames);
   bool AnyMoves(const FXLinks& links) const;

@@ -25,6 +25,9 @@ class HostedPlugin : public Plugin {
     return {GetConfig().editorWidth, GetConfig().editorHeight};
   }
 
+  // The host has set a value outside the sound: what needs memory can be made here. [UI thread]
+  virtual void OnValueFromHost(int /*paramIdx*/) {}
+
   bool IsRenderingOffline() const override { return mOffline; }   // nobody listens: it may take its time
   void SetRenderingOffline(bool offline) { mOffline = offline; }  // while no callback runs
 

@@ -297,7 +297,9 @@ v3_result Vst3Component::SetParam(uint32_t id, double normalized) {
   if (!param || param->Type() == IParam::kTypeNone) return V3_INVALID_ARG;
   const int index = static_cast<int>(id);
   if (mHost.IsHeld(index) || mAutomation.IsAhead(index)) return V3_OK;
-  if (param->FromNormalized(normalized) != param->Value()) mPlugin->SetParameterFromHost(index, normalized);
+  if (param->FromNormalized(normalized) == param->Value()) return V3_OK;
+  mPlugin->SetParameterFromHost(index, normalized);
+  mPlugin->OnValueFromHost(index);
   return V3_OK;
 }
 

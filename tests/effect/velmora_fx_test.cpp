@@ -164,6 +164,22 @@ TEST(EffectPresets, BringBackTheSoundAndTellTheHost) {
   EXPECT_TRUE(plugin.Presets().DeletePreset(plugin.Presets().GetCurrentPresetPath()));
 }
 
+TEST_F(HostedEffect, AWholeNoteOfASlowSongComesBackInTime) {
+  host::Instance plug(module);
+  plug.transport.tempo = 20;
+  plug.Start();
+  plug.Set(2255, 0);  // the feedback
+  plug.Set(kDelayMix, 1);
+  plug.Set(2257, 1);               // in time with the song
+  plug.Set(kDelayTime, 8.5 / 32);  // "1/1": three seconds
+  plug.Play(Sound(64), 64);
+  Sound click(200000);
+  click.left[1000] = 1;
+  const Sound echoes = plug.Play(click, 512);
+  const auto loudest = std::max_element(echoes.left.begin() + 2000, echoes.left.end()) - echoes.left.begin();
+  EXPECT_NEAR(loudest, 1000 + 3 * 48000, 2);
+}
+
 TEST_F(HostedEffect, TheHostLearnsHowLongItRings) {
   host::Instance plug(module);
   plug.Start();

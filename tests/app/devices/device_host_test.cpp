@@ -52,7 +52,7 @@ TEST(DeviceHost, ADeviceGetsNoFrameAboveFullScale) {
   auto& heard = rig.audio->Playing().heard;
   EXPECT_EQ(*std::max_element(heard.begin(), heard.end()), 1);
   rig.plug->mLevel = 0.7;
-  rig.Run(0.6);
+  rig.Run(6);
   EXPECT_EQ(heard.back(), 0.7f);
 }
 

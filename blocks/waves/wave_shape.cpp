@@ -19,10 +19,12 @@ float Hash(int step) {
 }  // namespace
 
 std::vector<float> WaveShape(Wave wave, double pulseWidth, int count, const CustomWaveform* drawn) {
-  std::vector<float> row(static_cast<size_t>(std::max(count, 1)));
+  constexpr size_t kAtOnce = 16;  // kernels work on whole groups
+  const auto size = static_cast<size_t>(std::max(count, 1));
+  std::vector<float> row((size + kAtOnce - 1) / kAtOnce * kAtOnce);
   const double width = std::clamp(pulseWidth, 0.01, 0.99);
   for (size_t i = 0; i < row.size(); ++i) {
-    const double place = (static_cast<double>(i) + 0.5) / static_cast<double>(row.size());
+    const double place = (static_cast<double>(i) + 0.5) / static_cast<double>(size);
     const double phase = place < width ? 0.5 * place / width : 0.5 + 0.5 * (place - width) / (1 - width);
     const auto step = [place](int steps) { return static_cast<int>(place * steps); };
     switch (wave) {
@@ -41,6 +43,7 @@ std::vector<float> WaveShape(Wave wave, double pulseWidth, int count, const Cust
     }
   }
   if (wave <= Wave::kExpRampDown) ShapePhases(wave, row.data(), static_cast<int>(row.size()));
+  row.resize(size);
   return row;
 }
 

@@ -111,8 +111,8 @@ TEST(FilePart, AClickOnAnAudioRowOffersSounds) {
   song.Window().Advance(0.5);
   song.Choose("Kick");
   EXPECT_EQ(RowText(song.fake.song, row), "5+4");
-  const RowPlace& place = *song.song->Tools().places.Find(row);
   song.Window().Advance(1);
+  const RowPlace place = *song.song->Tools().places.Find(row);
   song.Click(song.song->Tools().places.Button(place, HeaderButton::kArm));
   EXPECT_EQ(song.fake.song.audioTracks.size(), 1u);
 }

@@ -34,7 +34,7 @@ double OutputStage::DCBlocker::Next(int channel, double in) {
 }
 
 void OutputStage::BlockDC(double* const* rows, int frames) {
-  if (mChange >= 1 && (mNow.on != mWanted.on || mNow.keep != mWanted.keep)) {
+  if (mChange >= 1 && IsOutdated()) {
     mBefore = std::exchange(mNow, mWanted);
     for (int c = 0; c < 2; ++c)
       mNow.memory[c] = mBefore.on ? mBefore.memory[c] : DCBlocker::Memory{rows[c][0]};

@@ -14,7 +14,7 @@ class OutputStage {
   // "Master Vol", then whatever doesn't move is taken out.
   void Process(double* left, double* right, int frames);
   // Whether it would leave silence as it is.
-  bool Rests() const { return !mVolume.Moving() && mChange >= 1 && mNow.Rests(); }
+  bool Rests() const { return !mVolume.Moving() && mChange >= 1 && !IsOutdated() && mNow.Rests(); }
   // Leaves nothing that could harm a device or an ear.
   static void Guard(double* left, double* right, int frames);
 
@@ -30,6 +30,7 @@ class OutputStage {
     double Next(int channel, double in);
     bool Rests() const { return !on || (memory[0].Rests() && memory[1].Rests()); }
   };
+  bool IsOutdated() const { return mNow.on != mWanted.on || mNow.keep != mWanted.keep; }
   void BlockDC(double* const* rows, int frames);
 
   Glide mVolume{1};

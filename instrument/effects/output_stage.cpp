@@ -21,6 +21,7 @@ void OutputStage::Reset(double sampleRate) {
 
 void OutputStage::SetDCBlocker(bool on, double hz) {
   mWanted = {on, hz, std::exp(-2 * std::numbers::pi * std::max(hz, 0.0) / mSampleRate)};
+  if (mSilent) mNow = mWanted;
 }
 
 // y = x - last x + keep * last y
@@ -67,7 +68,9 @@ void OutputStage::Process(double* left, double* right, int frames) {
     right[i] *= volume;
   }
   double* const rows[2] = {left, right};
+  const bool hears = frames > 0 && (left[frames - 1] != 0 || right[frames - 1] != 0);
   BlockDC(rows, frames);
+  mSilent = !hears && mChange >= 1 && mNow.Rests();
 }
 
 void OutputStage::Guard(double* left, double* right, int frames) {

@@ -37,5 +37,6 @@ class OutputStage {
   double mSampleRate = 44100;
   // Another setting runs beside the old one, and takes over softly.
   DCBlocker mWanted, mNow, mBefore;
-  double mChange = 1;  // 0 to 1
+  double mChange = 1;   // 0 to 1
+  bool mSilent = true;  // nothing would be heard of a leap
 };

@@ -14,6 +14,7 @@
 #include "editor/open_editor.h"
 #include "editor/velmora/velmora_presets.h"
 #include "framework/window/event_loop.h"
+#include "instrument/core/settings.h"
 #include "instrument/core/velmora.h"
 #include "support/paths.h"
 
@@ -88,8 +89,7 @@ int main(int argc, char** argv) {
       }
       velmora->SaveAutosavePreset();
       if (firstStart) {  // the first window is yet to come: the stored scale suits dense screens only
-        velmora->mSettings.scale = 1;
-        velmora->SaveSettings();
+        velmora->ChangeSettings([](Settings& settings) { settings.scale = 1; });
       }
     }
   }

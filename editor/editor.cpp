@@ -59,11 +59,12 @@ Editor::Editor(Velmora& velmora, IGraphics& graphics, ProgramCommands commands)
       mGraphics(graphics),
       mHost(velmora),
       mDesk(std::make_unique<Desk>(
-          velmora, graphics, mHost, [this] { mCanvas->PlaceControls(); }, [this] { mFlash->Trigger(); },
+          velmora, graphics, mHost, [this] { PlacePages(); }, [this] { mFlash->Trigger(); },
           [this] { ReleasePressedKeys(); })),
       mCommands(std::move(commands)),
       mKeys(mDesk->keys),
-      mCards(mDesk->cards) {
+      mCards(mDesk->cards),
+      mPages(ShownPages()) {
   mVelmora.SetEditorLink(this);
   mDesk->cards.onChange = [this] { OnCards(); };
 }
@@ -81,7 +82,6 @@ void Editor::OnClosing() {
   FinishEdits();
   mVelmora.CancelOfflineRender(true);
   mDesk->window.Remember();
-  mVelmora.SaveSettings();
   mVelmora.SaveAutosavePreset();
 }
 
@@ -157,9 +157,23 @@ void Editor::Layout() {
 
 bool Editor::ShowsPage(int block, Page page) const {
   if (const int lfo = LfoOf(page); lfo >= 0) return lfo == mDesk->blocks.ShownLfo(block);
-  const Page shown = mDesk->blocks.ShownPage(block);
-  if (page == Page::kSample) return shown == Page::kOscillator && mSampleBlocks[static_cast<size_t>(block)];
-  return page == Page::kAlways || page == shown;
+  const Page shown = mPages[static_cast<size_t>(block)];
+  return page == Page::kAlways || page == shown || (page == Page::kOscillator && shown == Page::kSample);
+}
+
+Editor::Pages Editor::ShownPages() const {
+  Pages pages;
+  for (int b = 0; b < kNumBlocks; ++b) {
+    const bool samples = mVelmora.BlockValue(b, BlockParam::kWaveform) == static_cast<int>(Wave::kSample);
+    const Page page = mDesk->blocks.ShownPage(b);
+    pages[static_cast<size_t>(b)] = samples && page == Page::kOscillator ? Page::kSample : page;
+  }
+  return pages;
+}
+
+void Editor::PlacePages() {
+  mPages = ShownPages();
+  mCanvas->PlaceControls();
 }
 
 // --- Keys
@@ -247,16 +261,12 @@ void Editor::OnNotice(Notice notice, int block) {
   mDesk->notices.Tell(notice, block);
 }
 
-// Whoever changes a block's wave, the controls of its sample come and go.
+// Whoever turns a page or changes a wave, the controls come and go.
 void Editor::OnIdle() {
   const bool isFocused = mVelmora.mModes.mTrackFocus >= 0;
   if (std::exchange(mWasFocused, isFocused) != isFocused) mGraphics.RunLayout();
   mDesk->samples.OnIdle();
-  std::bitset<kNumBlocks> now;
-  for (int b = 0; b < kNumBlocks; ++b)
-    now[static_cast<size_t>(b)] =
-        mVelmora.BlockValue(b, BlockParam::kWaveform) == static_cast<int>(Wave::kSample);
-  if (std::exchange(mSampleBlocks, now) != now) mCanvas->PlaceControls();
+  if (ShownPages() != mPages) PlacePages();
 }
 
 }  // namespace editor

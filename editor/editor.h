@@ -1,6 +1,6 @@
 #pragma once
 
-#include <bitset>
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -53,7 +53,11 @@ class Editor final : public IEditorLink {
   void BuildPanel(const PanelTable& table);
   IControl* Make(const Row& row, int block, int section);
   WindowState Window() const;
+  // Of each block; kSample in place of kOscillator where it plays one.
+  using Pages = std::array<Page, kNumBlocks>;
+  Pages ShownPages() const;
   bool ShowsPage(int block, Page page) const;
+  void PlacePages();
 
   Velmora& mVelmora;
   IGraphics& mGraphics;
@@ -65,8 +69,8 @@ class Editor final : public IEditorLink {
   PluginScrollControl* mCanvas = nullptr;
   PanicFlashOverlay* mFlash = nullptr;
   std::vector<BuiltPanel> mPanels;
+  Pages mPages;
   bool mWasFocused = false;
-  std::bitset<kNumBlocks> mSampleBlocks;  // that play a sample
 };
 
 }  // namespace editor

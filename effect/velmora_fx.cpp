@@ -159,11 +159,28 @@ void VelmoraFX::SetMacroName(int macro, const std::string& name) {
 }
 
 void VelmoraFX::ResetToDefaults() {
-  const auto links = std::make_unique<LinkTables>();
-  const std::lock_guard lock(mStateMutex);
-  const std::lock_guard door(mDoor);
-  for (int i = 0; i < ParamCount(); ++i) GetParam(i)->SetToDefault();
-  Adopt({}, *links);
+  {
+    const auto links = std::make_unique<LinkTables>();
+    const std::lock_guard lock(mStateMutex);
+    const std::lock_guard door(mDoor);
+    for (int i = 0; i < ParamCount(); ++i) GetParam(i)->SetToDefault();
+    Adopt({}, *links);
+  }
+  TellAll();
+}
+
+std::string VelmoraFX::LoadSound(const IByteChunk& chunk) {
+  if (IsSoundOfTheInstrument(chunk, 0)) return "This sound was made with Velmora. VelmoraFX can't play it.";
+  if (UnserializeState(chunk, 0) < 0) return "This is no sound of VelmoraFX, or a part of it is missing.";
+  TellAll();
+  return "";
+}
+
+void VelmoraFX::TellAll() {
+  for (int i = 0; i < ParamCount(); ++i) SendParameterValueFromAPI(i, 0, true);
+  Project().ValuesChanged();
+  Project().NamesChanged();
+  Project().StateChanged();
 }
 
 // --- State

@@ -4,6 +4,7 @@
 #include <mutex>
 
 #include "effect/engine/effect_engine.h"
+#include "effect/preset_manager.h"
 #include "effect/state/editor_settings.h"
 #include "effect/state/sound_state.h"
 #include "framework/plugin/hosted_plugin.h"
@@ -35,6 +36,9 @@ class VelmoraFX final : public iplug::HostedPlugin {
   const std::string& MacroName(int macro) const { return mState.macroNames[macro]; }
   void SetMacroName(int macro, const std::string& name);
   void ResetToDefaults();
+  // Plays another sound, and tells host and editor. Gives the reason when it can't; then nothing has changed.
+  std::string LoadSound(const iplug::IByteChunk& chunk);
+  PresetManager& Presets() { return mPresets; }
 
   // --- State [any thread]
   bool SerializeState(iplug::IByteChunk& chunk) const override;
@@ -55,6 +59,7 @@ class VelmoraFX final : public iplug::HostedPlugin {
     mQueue.Post(std::forward<F>(change));
   }
   void TakeChanges();
+  void TellAll();
   void Adopt(const SoundState& state, const LinkTables& links);
   void SendRows();
   void SendLinks();
@@ -74,6 +79,7 @@ class VelmoraFX final : public iplug::HostedPlugin {
   SoundState mState;
   LinkModel mLinks{kVelmoraFXParams};
   EditorSettings mSettings;
+  PresetManager mPresets{*this};
 };
 
 }  // namespace velmora_fx

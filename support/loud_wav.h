@@ -18,6 +18,7 @@ class LoudWav {
   // Interleaved samples. Those that aren't finite don't count for the peak. False when the disk is full.
   bool Add(const float* samples, uint64_t frames);
   uint64_t Frames() const { return mSound.Size() / kFrameBytes; }
+  float Peak() const { return mPeak; }  // the loudest sample so far
   // Brings frames from one to before another into the file, with the loudest sample of all at `peak`. False
   // when they can't be read again, or the file has failed.
   bool Write(WavWriter& file, uint64_t from, uint64_t to, float peak) const;

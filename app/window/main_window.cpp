@@ -6,6 +6,7 @@
 #include "blocks/window/first_scale.h"
 #include "framework/window/sdl_window.h"
 #include "framework/window/work_area.h"
+#include "instrument/core/settings.h"
 #include "instrument/core/velmora.h"
 #include "support/paths.h"
 

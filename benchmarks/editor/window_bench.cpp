@@ -25,6 +25,7 @@
 #include "editor/song/midi_seq_overlay.h"
 #include "editor/velmora/velmora_host.h"
 #include "framework/graphics/headless_window.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/velmora.h"
 #include "instrument/links/link_model.h"
 #include "instrument/sequencer/limits.h"
@@ -170,16 +171,16 @@ velmora_seq::Project FullSong() {
 void RunSong(Velmora& velmora) {
   IGraphics& g = *velmora.Graphics();
   HeadlessWindow& window = HeadlessWindow::Of(g);
-  velmora.UpdateMidiSequencerProject(FullSong(), 0);
+  velmora.Song().UpdateMidiSequencerProject(FullSong(), 0);
   window.Click(*g.GetControlWithTag(9960));
   window.Advance(0.5);
   const auto& song = *static_cast<editor::MidiSeqOverlay*>(g.GetControlWithTag(9961));
   const IRECT card = song.GetRECT();
   const float x = card.MidX(), y = card.T + 160;
   Measure("it rests", velmora, 120, [](int) {});
-  velmora.SetMidiSequencerTransport(true, 0);
+  velmora.Song().SetMidiSequencerTransport(true, 0);
   Measure("it plays", velmora, 240, [](int) {});
-  velmora.SetMidiSequencerTransport(false, 0);
+  velmora.Song().SetMidiSequencerTransport(false, 0);
   Measure("zoom in and out", velmora, 240,
           [&](int i) { window.Wheel(x, y, i % 120 < 60 ? 0.5f : -0.5f, {.C = true}); });
   for (int i = 0; i < 20; ++i) window.Wheel(x, y, 1, {.C = true});

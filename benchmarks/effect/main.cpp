@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <cstring>
 #include <ctime>
 #include <fstream>
 #include <memory>
@@ -77,8 +78,9 @@ int main() {
   const int32_t marker = 0x2D4659;
   const auto at = std::find_end(ten.begin(), ten.end(), reinterpret_cast<const uint8_t*>(&marker),
                                 reinterpret_cast<const uint8_t*>(&marker + 1));
-  ten.erase(at, ten.end());
-  ten.insert(ten.end(), reinterpret_cast<const uint8_t*>(rows), reinterpret_cast<const uint8_t*>(rows + 22));
+  const auto size = static_cast<size_t>(at - ten.begin());
+  ten.resize(size + sizeof(rows));
+  std::memcpy(ten.data() + size, rows, sizeof(rows));
   if (!plug.Load(ten)) return 1;
   std::printf("ten effects at 100 %%: %.0f x real time\n", 1 / Cost(plug, Noise(2)));
   std::printf("memory while they ring: %.1f MB\n", MegaBytes() - before);

@@ -15,12 +15,30 @@ const char* const kLabels[] = {"DONE",   "",      "",     "CLEAR", "REC",  "STEP
                                "SELECT", "ERASE", "COPY", "PASTE", "JOIN", "IMPORT", "RENDER"};
 
 bool IsOn(const SongTools& tools, SongButton button) {
-  return (button == SongButton::kPlay && tools.transport.IsPlaying()) ||
+  const auto isOn = [button](const SongPart* part) { return part->Handles(button) && part->IsOn(button); };
+  return std::any_of(tools.parts.begin(), tools.parts.end(), isOn) ||
+         (button == SongButton::kPlay && tools.transport.IsPlaying()) ||
          (button == SongButton::kSelect && tools.model.tool == SongTool::kSelect) ||
          (button == SongButton::kErase && tools.model.tool == SongTool::kErase);
 }
 
+std::string LabelOf(const SongTools& tools, SongButton button) {
+  for (const SongPart* part : tools.parts)
+    if (std::string label = part->LabelOf(button); !label.empty()) return label;
+  const int bars = tools.commands.Bars();
+  if (button == SongButton::kBars) return std::to_string(bars) + (bars == 1 ? " BAR" : " BARS");
+  return kLabels[static_cast<int>(button)];
+}
+
+std::string TitleOf(const SongTools& tools) {
+  for (const SongPart* part : tools.parts)
+    if (std::string title = part->Title(); !title.empty()) return title;
+  return "MIDI SEQUENCER";
+}
+
 bool CanPress(const SongTools& tools, SongButton button) {
+  for (const SongPart* part : tools.parts)
+    if (const std::optional<bool> can = part->CanPress(button)) return *can;
   switch (button) {
     case SongButton::kJoin:
       return tools.commands.CanJoin();
@@ -56,10 +74,7 @@ void PaintButton(IGraphics& g, const SongTools& tools, SongButton button) {
   g.DrawRoundRect(on ? kOnLine : can ? kFaceLine.WithAlpha(150) : kLine, box);
   if (button == SongButton::kPlay) return PaintPlaySign(g, box, on);
   const IText text(15 * u, on ? COLOR_WHITE : can ? kText : kDark, kBoldFont);
-  const std::string bars =
-      std::to_string(tools.commands.Bars()) + (tools.commands.Bars() == 1 ? " BAR" : " BARS");
-  controls::DrawFittedText(g, text, button == SongButton::kBars ? bars : kLabels[static_cast<int>(button)],
-                           box.Inset(4 * u, 0));
+  controls::DrawFittedText(g, text, LabelOf(tools, button), box.Inset(4 * u, 0));
 }
 
 void PaintScrollBar(IGraphics& g, const IRECT& track, const IRECT& thumb) {
@@ -79,7 +94,7 @@ void PaintBars(IGraphics& g, const SongTools& tools) {
   const SongPlaces& p = tools.places;
   g.FillRect(kGround, p.panel);
   g.DrawLine(kStrongLine, p.panel.L, p.panel.T + 46, p.panel.R, p.panel.T + 46);
-  g.DrawText({p.panel.W() < 420 ? 15.f : 18.f, kText, kBoldFont, EAlign::Near}, "MIDI SEQUENCER", p.title);
+  g.DrawText({p.panel.W() < 420 ? 15.f : 18.f, kText, kBoldFont, EAlign::Near}, TitleOf(tools), p.title);
   g.FillRect(kStrip, p.bottomBar);
   for (int i = 0; i < static_cast<int>(SongButton::kCount); ++i)
     PaintButton(g, tools, static_cast<SongButton>(i));

@@ -52,9 +52,16 @@ void PaintButtons(IGraphics& g, const SongTools& tools, const RowPlace& place) {
       size);
   const auto paintOther = [&](HeaderButton button, const char* label, bool isOn) {
     const IRECT box = p.Button(place, button);
-    const bool handled = std::any_of(tools.parts.begin(), tools.parts.end(),
-                                     [&](const SongPart* part) { return part->Handles(button, row); });
-    PaintButton(g, box, {label, kOn, kOnLine, COLOR_WHITE, isOn && handled}, size);
+    bool handled = false;
+    for (const SongPart* part : tools.parts) {
+      if (!part->Handles(button, row)) continue;
+      handled = true;
+      isOn |= part->IsOn(button, row);
+    }
+    const bool records = button == HeaderButton::kArm;
+    PaintButton(g, box,
+                {label, records ? kRed : kOn, records ? kRedLine : kOnLine, COLOR_WHITE, isOn && handled},
+                size);
     if (!handled) g.FillRoundRect(kHeader.WithAlpha(170), box.Grown(1));
     return box;
   };

@@ -56,13 +56,14 @@ void MidiSeqOverlay::FinishEdits() {
   mPinch.isOn = false;
 }
 
-// While it is open, keys play the chosen tracks and their relatives.
+// While it is open or records, keys play the chosen tracks and their relatives.
 void MidiSeqOverlay::TakeKeys(bool isOpen) {
-  const int tracks = isOpen ? mModel.armedTracks : -1;
+  const bool on = isOpen || std::any_of(mParts.begin(), mParts.end(),
+                                        [](const SongPart* part) { return part->NeedsKeys(); });
+  const int tracks = on ? mModel.armedTracks : -1;
   const std::pair now{tracks, mModel.Replacements()};  // another song lets go of the keys
   if (std::exchange(mKeys, now) == now) return;
-  mModel.Services().SetMidiSequencerInputMask(isOpen ? mModel.RelatedTracks(tracks, true) : -1,
-                                              isOpen ? tracks : -2);
+  mModel.Services().SetMidiSequencerInputMask(on ? mModel.RelatedTracks(tracks, true) : -1, on ? tracks : -2);
 }
 
 // --- Picture
@@ -90,8 +91,9 @@ SongLayer* MidiSeqOverlay::AddRow(int place) {
 void MidiSeqOverlay::OnAttached() {
   Graphics()->AttachGestureRecognizer(EGestureType::Pinch);
   const auto revision = [this] { return mModel.Revision(); };
-  // Works before each frame, and paints nothing.
-  AddLayer([] { return 0; }, [](IGraphics&) {})->SetAnimation([this](IControl*) { Tick(); });
+  // Works before each frame, whether the editor is open or not, and paints nothing.
+  auto* follower = new SongLayer([] { return 0; }, [](IGraphics&) {});
+  Graphics()->AttachControl(follower)->SetAnimation([this](IControl*) { Follow(); });
   for (int i = 0; i < kMostRows; ++i) mRows.push_back(AddRow(i));
   mRuler = AddLayer(revision, [this](IGraphics& g) { PaintRuler(g, mTools); });
   const auto seconds = [this] {
@@ -114,11 +116,11 @@ void MidiSeqOverlay::OnAttached() {
   mOver = {AddLayer(levels, [this](IGraphics& g) { PaintMeters(g, mTools); }),
            AddLayer(revision,
                     [this](IGraphics& g) {
-                      PaintHeld(g, mTools, mWaves);
+                      if (mModel.view.openClip == 0) PaintHeld(g, mTools, mWaves);
                       for (SongPart* part : mParts) part->Draw(g, mPlaces);
                     }),
            AddLayer(moment, [this](IGraphics& g) {
-             PaintPlayhead(g, mTools);
+             if (mModel.view.openClip == 0) PaintPlayhead(g, mTools);
              for (SongPart* part : mParts) part->DrawMoving(g, mPlaces);
            })};
   for (SongLayer* layer : mOver) layer->SetSeeThroughLayer(true);
@@ -158,6 +160,12 @@ void MidiSeqOverlay::PlaceLayers() {
   for (SongLayer* layer : mOver) place(layer, p.panel);
 }
 
+void MidiSeqOverlay::Follow() {
+  for (SongPart* part : mParts) part->Follow(!IsHidden());
+  if (!IsHidden()) Tick();
+  TakeKeys(!IsHidden());
+}
+
 void MidiSeqOverlay::Tick() {
   mModel.Follow();
   mTransport.Tick();
@@ -167,7 +175,6 @@ void MidiSeqOverlay::Tick() {
   mHand.Tick(Seconds(), mPlaces, [this](float x, float y) { return Scroll(x, y); });
   LayOut();
   PlaceLayers();
-  TakeKeys(true);
 }
 
 void MidiSeqOverlay::OnResize() {
@@ -362,6 +369,7 @@ void MidiSeqOverlay::OnPopupMenuSelection(IPopupMenu* menu, int) {
   const IPopupMenu::Item* item = menu ? menu->GetChosenItem() : nullptr;
   if (!item) return;
   if (menu == &mClearMenu) return mCommands.ClearSong(static_cast<SongCommands::Clear>(item->GetTag()));
+  if (menu != &mRegionMenu) return;
   if (item->GetTag() == kRemove) mCommands.RemoveRegion(mTransport.IndexOf(mAskedRegion));
   if (item->GetTag() == kEditText) AskForName(mAskedRegion);
 }

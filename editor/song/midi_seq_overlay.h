@@ -53,6 +53,7 @@ class MidiSeqOverlay final : public controls::Card, private SongDialogs {
   void AskAboutRegion(int region, float x) override;
   void AskForName(uint32_t region);
 
+  void Follow();
   void Tick();
   void LayOut();
   void PlaceLayers();

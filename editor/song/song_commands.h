@@ -39,8 +39,9 @@ class SongCommands {
   void NameRegion(int region, std::string_view name);
   void RemoveLoop();
 
+  void Choose(std::vector<uint32_t> clips);  // and arms their tracks
+
  private:
-  void Choose(std::vector<uint32_t> clips);
   template <class Change>
   void ChangeFocusedClip(Change change);
 

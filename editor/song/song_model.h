@@ -22,6 +22,7 @@ struct SongView {
   bool isFitted = false;  // the rows had their height chosen once
   bool isZoomed = false;  // and the user another one
   uint32_t openClip = 0;  // whose notes are being edited in place of the arrangement, 0: none
+  double noteCursor = 0;  // in beats of that clip: where the next paste goes, and a step
 };
 
 // The song as its editor has it: a copy to work on, what is chosen there, and what is in view. Whoever shows
@@ -46,6 +47,7 @@ class SongModel {
   void Touch() { ++mRevision; }
   // Grows when the copy was replaced: by undo, a preset, or another editor.
   uint64_t Replacements() const { return mReplacements; }
+  bool IsBeingEdited() const { return mEdits > 0; }
 
   // The clip, null for one that is gone.
   const velmora_seq::Item* Clip(uint32_t identity) const;

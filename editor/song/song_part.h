@@ -1,5 +1,8 @@
 #pragma once
 
+#include <optional>
+#include <string>
+
 #include "editor/song/song_gesture.h"
 #include "framework/graphics/graphics.h"
 
@@ -14,12 +17,22 @@ class SongPart {
   // Buttons are dark as long as no part handles them.
   virtual bool Handles(SongButton button) const { return false; }
   virtual bool Handles(HeaderButton button, int row) const { return false; }
+  // How those look that it handles.
+  virtual bool IsOn(SongButton button) const { return false; }
+  virtual bool IsOn(HeaderButton button, int row) const { return false; }
+  // What it says of a button at this moment; nothing: as usual.
+  virtual std::string LabelOf(SongButton button) const { return {}; }
+  virtual std::optional<bool> CanPress(SongButton button) const { return {}; }
+  virtual std::string Title() const { return {}; }  // of the whole editor, likewise
 
   // The press, or null when it isn't meant for this part.
   virtual SongGesturePtr Press(const SongTarget& target, const SongPointer& at) { return nullptr; }
   virtual bool DoubleClick(const SongTarget& target, const SongPointer& at) { return false; }
   virtual bool Key(const iplug::IKeyPress& key) { return false; }
-  virtual void Tick() {}  // once a frame while the editor is open
+  virtual void Tick() {}               // once a frame while the editor is open
+  virtual void Follow(bool isOpen) {}  // once a frame at all times, before that
+  // The chosen tracks take live keys while the editor is closed, too.
+  virtual bool NeedsKeys() const { return false; }
 
   // Lanes of a row, or the notes of the open clip. What moves while the song plays comes above, every frame.
   virtual void DrawLanes(iplug::igraphics::IGraphics& g, const SongPlaces& places, const RowPlace& row) {}

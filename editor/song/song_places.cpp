@@ -13,10 +13,10 @@ namespace {
 
 // Lengths for a wide window; a narrow one has them smaller, by `unit`.
 constexpr float kFullWidth = 700, kNarrowest = 820;
-constexpr float kHeaderWidth = 172, kRowHeight = 66, kLaneHeight = 80;
+constexpr float kHeaderWidth = 172, kPianoWidth = 132, kRowHeight = 66, kLaneHeight = 80;
 constexpr float kStrip = 26, kAudioStrip = 28, kBelowRows = 44;
 constexpr float kTopBar = 50, kBottomBar = 52, kEdge = 8;
-constexpr float kLeastRowZoom = 0.75f, kMostRowZoom = 8;
+constexpr float kLeastRowZoom = 0.75f, kMostRowZoom = 8, kMostKeyZoom = 4;
 constexpr int kAllTracks = (1 << kOscTracks) - 1;
 
 float UnitOf(float width) {
@@ -196,15 +196,18 @@ SongPlaces PlaceSong(const IRECT& bounds, SongModel& model, const SongLook& look
   PlaceBars(p);
   p.content = {bounds.L + kEdge, bounds.T + kTopBar, bounds.R - kEdge, bounds.B - kBottomBar};
 
+  const bool showsNotes = view.openClip != 0;
+  const float headers = (showsNotes ? kPianoWidth : kHeaderWidth) * p.unit;
   const auto placeRows = [&] {
     p.rows = {p.content.L, p.content.T + SongPlaces::kRulerHeight, p.content.R, p.content.B};
-    p.lanes = {p.content.L + kHeaderWidth * p.unit, p.rows.T, 0, p.rows.B};
+    p.lanes = {p.content.L + headers, p.rows.T, 0, p.rows.B};
     p.lanes.R = std::max(p.content.R, p.lanes.L + 1);
     p.order.clear();
-    PlaceRows(p, model);
+    if (!showsNotes) PlaceRows(p, model);
   };
   placeRows();
-  p.height = SongPlaces::kRulerHeight + HeightOfRows(p) + kBelowRows * p.unit;
+  p.height = SongPlaces::kRulerHeight + (showsNotes ? 128 * SongPlaces::kKeyHeight * p.unit * view.rowZoom
+                                                    : HeightOfRows(p) + kBelowRows * p.unit);
   p.maxScroll = std::max(p.height - p.content.H(), 0.f);
   const float scroll = std::clamp(view.scrollY, 0.f, p.maxScroll);
   if (p.maxScroll > 0) {
@@ -217,11 +220,12 @@ SongPlaces PlaceSong(const IRECT& bounds, SongModel& model, const SongLook& look
   }
 
   view.time.Place(p.lanes.L, p.lanes.R);
-  view.time.SetMargin(model.selection.IsEmpty() ? 0 : 92 * p.unit);
+  view.time.SetMargin(model.selection.IsEmpty() || showsNotes ? 0 : 92 * p.unit);
   p.ruler = {p.lanes.L, p.content.T, p.lanes.R, p.rows.T};
   p.regions = p.ruler.FromTop(30 * p.unit);
   p.bars = {p.ruler.L, p.regions.B, p.ruler.R, p.ruler.B};
   PlaceScrollBars(p, view);
+  if (showsNotes) return p;
   PlaceLoopButtons(p, view.time, look);
   const float at = view.time.XOf(look.position);
   if (at >= p.lanes.L && at <= p.lanes.R)
@@ -237,10 +241,11 @@ SongPlaces PlaceSong(const IRECT& bounds, SongModel& model, const SongLook& look
 
 void ZoomRows(const IRECT& bounds, SongModel& model, float zoom, float y) {
   SongView& view = model.view;
+  const float least = view.openClip != 0 ? 0 : 1;  // rows don't get lower than usual
   const float old = view.rowZoom, top = PlaceSong(bounds, model, {}).rows.T;
   view.isZoomed = true;
-  view.rowZoom = std::clamp(zoom, kLeastRowZoom, kMostRowZoom);
-  const float ratio = std::max(view.rowZoom, 1.f) / std::max(old, 1.f), above = std::max(y - top, 0.f);
+  view.rowZoom = std::clamp(zoom, kLeastRowZoom, view.openClip != 0 ? kMostKeyZoom : kMostRowZoom);
+  const float ratio = std::max(view.rowZoom, least) / std::max(old, least), above = std::max(y - top, 0.f);
   view.scrollY = (view.scrollY + above) * ratio - above;
   PlaceSong(bounds, model, {});
   model.Touch();

@@ -50,6 +50,7 @@ struct RowPlace {
 // Where everything lies, for drawing and touching alike.
 struct SongPlaces {
   static constexpr float kRulerHeight = 60;
+  static constexpr float kKeyHeight = 36;  // while a clip's notes are edited
 
   float unit = 1;  // what widths are multiplied by in a narrow window
   IRECT panel, title;

@@ -40,6 +40,7 @@ class SongServices {
   virtual void FlushMidiSequencerHistory() = 0;
   virtual std::pair<int, int> GetMidiSeqTimeSignature() const = 0;
   virtual double GetMidiSeqTempo() const = 0;
+  virtual double Swing() const = 0;  // of fine grids, 0 to 1
   // All that the action changes, in the song and in the sound, is one undo step.
   virtual void RecordCopyAction(const std::function<void()>& action) = 0;
 

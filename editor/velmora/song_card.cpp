@@ -1,13 +1,71 @@
 #include "editor/services.h"
+#include "editor/song/file_part.h"
+#include "editor/song/lane_part.h"
 #include "editor/song/midi_seq_overlay.h"
+#include "editor/song/note_part.h"
+#include "editor/song/record_part.h"
 #include "editor/velmora/cards.h"
+#include "editor/velmora/velmora_files.h"
+#include "editor/velmora/velmora_record.h"
 #include "editor/velmora/velmora_song.h"
+#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/song/sequencer_editor.h"
+#include "instrument/core/velmora.h"
 
 namespace editor {
+namespace {
+
+// What the song's editor stands on, with the parts that were added to it.
+class SongRoom final : public ISequencerEditor {
+ public:
+  SongRoom(Velmora& velmora, controls::Host& host)
+      : mVelmora(velmora),
+        mSong(velmora),
+        mPlayed(velmora),
+        mStored(velmora),
+        editor(new MidiSeqOverlay(host, mSong)) {
+    editor->AddPart(mRecord);
+    editor->AddPart(mNotes);
+    editor->AddPart(mLanes);
+    editor->AddPart(mFiles);
+    mVelmora.Song().SetSequencerEditor(this);
+  }
+  ~SongRoom() override { mVelmora.Song().SetSequencerEditor(nullptr); }
+
+  uint32_t RelatedTrackMask(uint32_t tracks) override {
+    SongModel& model = editor->Tools().model;
+    model.Follow();
+    return static_cast<uint32_t>(model.RelatedTracks(static_cast<int>(tracks)));
+  }
+  void OnParamRecordChanged(uint32_t) override { mRecording.OnArmed(); }
+  void RecordAutomationPoint(int track, int param, float value, bool isHeld) override {
+    mRecording.OnMove(track, param, value, isHeld);
+  }
+  void OnKnobReleased(int param) override { mRecording.OnLetGo(param); }
+
+ private:
+  Velmora& mVelmora;
+  VelmoraSong mSong;
+  VelmoraRecord mPlayed;
+  VelmoraFiles mStored;
+
+ public:
+  MidiSeqOverlay* const editor;  // the window's
+
+ private:
+  SongTools& mTools = editor->Tools();
+  SongRecording mRecording{mTools.model, mTools.transport, mPlayed, mPlayed};
+  RecordPart mRecord{mTools, mRecording, mPlayed, *editor};
+  NotePart mNotes{mTools};
+  LanePart mLanes{mTools, mPlayed, *editor};
+  FilePart mFiles{mTools, mStored, *editor};
+};
+
+}  // namespace
 
 MadeCard MakeSongCard(const CardMaking& making) {
-  const auto song = std::make_shared<VelmoraSong>(making.velmora);
-  return {new MidiSeqOverlay(making.services.host, *song), song};
+  const auto room = std::make_shared<SongRoom>(making.velmora, making.services.host);
+  return {room->editor, room};
 }
 
 }  // namespace editor

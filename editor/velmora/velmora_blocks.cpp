@@ -5,12 +5,17 @@
 
 namespace editor {
 
-void VelmoraBlocks::FollowArp(int block, int leader) {
-  mVelmora.EditSound([=](SoundRecord& sound) {
-    sound.details.blocks[static_cast<size_t>(block)].arpSource = leader;
-    if (leader >= 0 && mVelmora.BlockSwitch(leader, BlockParam::kArpOn))
-      sound.params[static_cast<size_t>(BlockParamIndex(block, BlockParam::kArpOn))] = 1;
-  });
+Page VelmoraBlocks::ShownPage(int block) const {
+  const BlockDetails& details = mVelmora.mDetails->blocks[static_cast<size_t>(block)];
+  return details.effectView ? Page::kEffects : details.vocoderView ? Page::kVocoder : Page::kOscillator;
+}
+
+// It is saved with the sound, but looking at something changes nothing.
+void VelmoraBlocks::ShowPage(int block, Page page) {
+  BlockDetails& details = mVelmora.mDetails->blocks[static_cast<size_t>(block)];
+  details.effectView = page == Page::kEffects;
+  details.vocoderView = page == Page::kVocoder;
+  mOnPages();
 }
 
 bool VelmoraBlocks::MarksNotes(int block) const {

@@ -2,6 +2,7 @@
 
 #include "blocks/services/block_services.h"
 #include "instrument/core/audio/engine_view.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/velmora.h"
 
 namespace editor {
@@ -12,16 +13,11 @@ class VelmoraBlocks final : public BlockServices {
  public:
   // `onPages` places the controls when another page is to be seen.
   VelmoraBlocks(Velmora& velmora, std::function<void()> onPages)
-      : mVelmora(velmora), mOnPages(std::move(onPages)) {
-    mPages.fill(Page::kOscillator);
-  }
+      : mVelmora(velmora), mOnPages(std::move(onPages)) {}
 
   bool IsModulator(int block) const override { return mVelmora.IsBlockModulator(block); }
-  Page ShownPage(int block) const override { return mPages[static_cast<size_t>(block)]; }
-  void ShowPage(int block, Page page) override {
-    mPages[static_cast<size_t>(block)] = page;
-    mOnPages();
-  }
+  Page ShownPage(int block) const override;
+  void ShowPage(int block, Page page) override;
   int ShownLfo(int block) const override { return mLfos[static_cast<size_t>(block)]; }
   void ShowLfo(int block, int lfo) override {
     mLfos[static_cast<size_t>(block)] = lfo;
@@ -32,13 +28,13 @@ class VelmoraBlocks final : public BlockServices {
     const auto& levels = mVelmora.View().mBlockLevels[static_cast<size_t>(block)];
     return {levels[0].load(std::memory_order_relaxed), levels[1].load(std::memory_order_relaxed)};
   }
-  bool IsRecordingArmed(int block) const override { return mVelmora.GetOscParamRecordActive(block); }
-  void ArmRecording(int block, bool on) override { mVelmora.SetOscParamRecordActive(block, on); }
+  bool IsRecordingArmed(int block) const override { return mVelmora.Song().GetOscParamRecordActive(block); }
+  void ArmRecording(int block, bool on) override { mVelmora.Song().SetOscParamRecordActive(block, on); }
   int PlayingStep(int block) const override {
     return mVelmora.View().mArpSteps[static_cast<size_t>(block)].load(std::memory_order_relaxed) - 1;
   }
   int ArpLeader(int block) const override { return mVelmora.GetArpMidiSource(block); }
-  void FollowArp(int block, int leader) override;
+  void FollowArp(int block, int leader) override { mVelmora.SetArpSource(block, leader); }
   int SoundingNotes(int block) const override {
     return mVelmora.View().mPitchClasses[static_cast<size_t>(block)].load(std::memory_order_relaxed);
   }
@@ -49,7 +45,6 @@ class VelmoraBlocks final : public BlockServices {
  private:
   Velmora& mVelmora;
   std::function<void()> mOnPages;
-  std::array<Page, kNumBlocks> mPages;
   std::array<int, kNumBlocks> mLfos{};
 };
 

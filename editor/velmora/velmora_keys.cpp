@@ -1,5 +1,7 @@
 #include "editor/velmora/velmora_keys.h"
 
+#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/settings.h"
 #include "instrument/core/velmora.h"
 
 namespace editor {
@@ -64,10 +66,10 @@ void VelmoraKeys::ClearTrackFocus() {
 }
 
 double VelmoraKeys::Tempo() const {
-  return mVelmora.GetMidiSeqTempo();
+  return mVelmora.Song().GetMidiSeqTempo();
 }
 void VelmoraKeys::SetTempo(double bpm) {
-  mVelmora.SetMidiSeqTempo(bpm);
+  mVelmora.Song().SetMidiSeqTempo(bpm);
   mVelmora.SaveSettings();
 }
 void VelmoraKeys::TapTempo(double seconds) {
@@ -76,21 +78,21 @@ void VelmoraKeys::TapTempo(double seconds) {
   mVelmora.TapTempo(steady_clock::time_point(std::chrono::duration_cast<steady_clock::duration>(time)));
 }
 BarMeter VelmoraKeys::Meter() const {
-  const auto [numerator, denominator] = mVelmora.GetMidiSeqTimeSignature();
+  const auto [numerator, denominator] = mVelmora.Song().GetMidiSeqTimeSignature();
   return {numerator, denominator};
 }
 bool VelmoraKeys::SetMeter(const BarMeter& meter) {
-  mVelmora.SetMidiSeqTimeSignature(meter.numerator, meter.denominator);
-  return mVelmora.GetMidiSeqTimeSignature() == std::pair(meter.numerator, meter.denominator);
+  mVelmora.Song().SetMidiSeqTimeSignature(meter.numerator, meter.denominator);
+  return mVelmora.Song().GetMidiSeqTimeSignature() == std::pair(meter.numerator, meter.denominator);
 }
 
 // --- Recording
 
 bool VelmoraKeys::IsSongPlaying() const {
-  return mVelmora.mSequencer.transport.IsPlaying();
+  return mVelmora.Song().mSequencer.transport.IsPlaying();
 }
 bool VelmoraKeys::HasSong() const {
-  return mVelmora.mSequencer.mHasContent;
+  return mVelmora.Song().mSequencer.mHasContent;
 }
 
 void VelmoraKeys::ToggleRecording() {

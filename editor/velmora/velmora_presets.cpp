@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "instrument/core/presets/preset_manager.h"
+#include "instrument/core/settings.h"
 #include "instrument/core/velmora.h"
 
 namespace fs = std::filesystem;

@@ -1,6 +1,7 @@
 #include "editor/velmora/velmora_song.h"
 
 #include "instrument/core/audio/engine_view.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/state/sound_record.h"
 #include "instrument/core/velmora.h"
 #include "support/steady_clock.h"
@@ -21,13 +22,13 @@ int LevelParam(int row) {
 // --- The song
 
 uint64_t VelmoraSong::EditGeneration() const {
-  return mVelmora.mSequencer.mEditGeneration;
+  return mVelmora.Song().mSequencer.mEditGeneration;
 }
 Project VelmoraSong::GetMidiSequencerProject(uint64_t* generation) const {
-  return mVelmora.GetMidiSequencerProject(generation);
+  return mVelmora.Song().GetMidiSequencerProject(generation);
 }
 uint64_t VelmoraSong::UpdateMidiSequencerProject(const Project& song, uint64_t baseGeneration) {
-  return mVelmora.UpdateMidiSequencerProject(song, baseGeneration);
+  return mVelmora.Song().UpdateMidiSequencerProject(song, baseGeneration);
 }
 void VelmoraSong::RecordMidiSequencerHistory(const Project& before, const Project& after,
                                              bool editInProgress) {
@@ -38,10 +39,13 @@ void VelmoraSong::FlushMidiSequencerHistory() {
   mVelmora.FlushMidiSequencerHistory();
 }
 std::pair<int, int> VelmoraSong::GetMidiSeqTimeSignature() const {
-  return mVelmora.GetMidiSeqTimeSignature();
+  return mVelmora.Song().GetMidiSeqTimeSignature();
 }
 double VelmoraSong::GetMidiSeqTempo() const {
-  return mVelmora.GetMidiSeqTempo();
+  return mVelmora.Song().GetMidiSeqTempo();
+}
+double VelmoraSong::Swing() const {
+  return mVelmora.GetParam(GlobalParam::kMasterSwing)->Value() / 100;
 }
 void VelmoraSong::RecordCopyAction(const std::function<void()>& action) {
   mVelmora.RecordCopyAction(action);
@@ -107,34 +111,34 @@ float VelmoraSong::Meter(int row) const {
 // --- Playing
 
 PlayMoment VelmoraSong::Now() const {
-  const SongMoment now = mVelmora.mSequencer.transport.Now();
+  const SongMoment now = mVelmora.Song().mSequencer.transport.Now();
   return {now.playing, now.position, now.jump, now.playOnce};
 }
 void VelmoraSong::SetMidiSequencerTransport(bool play, double beat) {
-  mVelmora.SetMidiSequencerTransport(play, beat);
+  mVelmora.Song().SetMidiSequencerTransport(play, beat);
 }
 void VelmoraSong::SetMidiSequencerTransportLoop(double start, double end) {
-  mVelmora.SetMidiSequencerTransportLoop(start, end);
+  mVelmora.Song().SetMidiSequencerTransportLoop(start, end);
 }
 void VelmoraSong::ScheduleMidiSequencerTransport(double beat, double quantum, double loopStart,
                                                  double loopEnd) {
-  mVelmora.ScheduleMidiSequencerTransport(beat, quantum, loopStart, loopEnd);
+  mVelmora.Song().ScheduleMidiSequencerTransport(beat, quantum, loopStart, loopEnd);
 }
 void VelmoraSong::ScheduleMidiSequencerTransportWithPlayOnce(double beat, double quantum, double playEnd,
                                                              double returnStart, double returnEnd) {
-  mVelmora.ScheduleMidiSequencerTransportWithPlayOnce(beat, quantum, playEnd, returnStart, returnEnd);
+  mVelmora.Song().ScheduleMidiSequencerTransportWithPlayOnce(beat, quantum, playEnd, returnStart, returnEnd);
 }
 void VelmoraSong::CancelScheduledMidiSequencerTransport() {
-  mVelmora.CancelScheduledMidiSequencerTransport();
+  mVelmora.Song().CancelScheduledMidiSequencerTransport();
 }
 void VelmoraSong::SetMidiSequencerPlayOnce(bool on, double playEnd, double returnStart, double returnEnd) {
-  mVelmora.SetMidiSequencerPlayOnce(on, playEnd, returnStart, returnEnd);
+  mVelmora.Song().SetMidiSequencerPlayOnce(on, playEnd, returnStart, returnEnd);
 }
 void VelmoraSong::SetMidiSequencerInputMask(int mask, int recordMask) {
-  mVelmora.SetMidiSequencerInputMask(mask, recordMask);
+  mVelmora.Song().SetMidiSequencerInputMask(mask, recordMask);
 }
 void VelmoraSong::SendMidiSequencerEvent(int block, const iplug::IMidiMsg& msg, int lane) {
-  mVelmora.SendMidiSequencerEvent(block, msg, lane);
+  mVelmora.Song().SendMidiSequencerEvent(block, msg, lane);
 }
 
 // --- Audio clips
@@ -144,10 +148,10 @@ std::shared_ptr<const SampleBuffer> VelmoraSong::SampleOf(const std::string&) {
   return nullptr;
 }
 void VelmoraSong::SetAudioTrackVolume(int track, float gain) {
-  mVelmora.SetAudioTrackVolume(track, gain);
+  mVelmora.Song().SetAudioTrackVolume(track, gain);
 }
 void VelmoraSong::SetAudioTrackItemOffset(int track, int item, float beats) {
-  mVelmora.SetAudioTrackItemOffset(track, item, beats);
+  mVelmora.Song().SetAudioTrackItemOffset(track, item, beats);
 }
 
 double VelmoraSong::Seconds() const {

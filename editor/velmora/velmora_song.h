@@ -18,6 +18,7 @@ class VelmoraSong final : public SongServices {
   void FlushMidiSequencerHistory() override;
   std::pair<int, int> GetMidiSeqTimeSignature() const override;
   double GetMidiSeqTempo() const override;
+  double Swing() const override;
   void RecordCopyAction(const std::function<void()>& action) override;
 
   velmora_seq::BlockTies Ties() const override;

@@ -1,6 +1,7 @@
 #include "editor/velmora/velmora_waves.h"
 
 #include "instrument/core/display_previews.h"
+#include "instrument/core/settings.h"
 #include "instrument/core/state/block_edits.h"
 #include "instrument/core/state/sound_details.h"
 #include "instrument/synth/velmora_dsp.h"

@@ -5,24 +5,29 @@
 
 #include "blocks/window/even_size.h"
 #include "blocks/window/first_scale.h"
+#include "instrument/core/settings.h"
 #include "instrument/core/velmora.h"
 
 namespace editor {
 
 // --- Size
 
-void VelmoraWindow::Remember() {
-  Settings& settings = mVelmora.mSettings;
+void VelmoraWindow::TakeSize(Settings& settings) const {
   settings.width = static_cast<float>(mGraphics.Width());
   settings.height = static_cast<float>(mGraphics.Height()) - Settings::kBottomArea;
   settings.scale = mGraphics.DrawScale();
 }
 
+void VelmoraWindow::Remember() {
+  mVelmora.ChangeSettings([this](Settings& settings) { TakeSize(settings); });
+}
+
 void VelmoraWindow::Resize(int width, int height, float scale) {
-  if (std::exchange(mVelmora.mSettings.fullScreen, false)) mGraphics.Window().SetFullScreen(false);
-  mGraphics.Resize(width, height, scale);
-  Remember();
-  mVelmora.SaveSettings();
+  mVelmora.ChangeSettings([&](Settings& settings) {
+    if (std::exchange(settings.fullScreen, false)) mGraphics.Window().SetFullScreen(false);
+    mGraphics.Resize(width, height, scale);
+    TakeSize(settings);
+  });
 }
 
 void VelmoraWindow::ResizeWithin(int width, int height, float scale) {
@@ -59,23 +64,24 @@ bool VelmoraWindow::IsFullScreen() const {
 }
 
 void VelmoraWindow::ToggleFullScreen() {
-  Settings& settings = mVelmora.mSettings;
-  if (settings.fullScreen) {
-    return Resize(static_cast<int>(std::lround(settings.prevWidth)),
-                  static_cast<int>(std::lround(settings.prevHeight + Settings::kBottomArea)),
-                  settings.prevScale);
+  const Settings& now = mVelmora.mSettings;
+  if (now.fullScreen) {
+    return Resize(static_cast<int>(std::lround(now.prevWidth)),
+                  static_cast<int>(std::lround(now.prevHeight + Settings::kBottomArea)), now.prevScale);
   }
-  Remember();
-  settings.prevWidth = settings.width;
-  settings.prevHeight = settings.height;
-  settings.prevScale = settings.scale;
-  settings.fullScreen = mGraphics.Window().SetFullScreen(true);
-  mVelmora.SaveSettings();
+  mVelmora.ChangeSettings([this](Settings& settings) {
+    TakeSize(settings);
+    settings.prevWidth = settings.width;
+    settings.prevHeight = settings.height;
+    settings.prevScale = settings.scale;
+    settings.fullScreen = mGraphics.Window().SetFullScreen(true);
+  });
 }
 
 void VelmoraWindow::OnOpened() {
-  Settings& settings = mVelmora.mSettings;
-  if (settings.fullScreen) settings.fullScreen = mGraphics.Window().SetFullScreen(true);
+  if (!IsFullScreen()) return;
+  mVelmora.ChangeSettings(
+      [this](Settings& settings) { settings.fullScreen = mGraphics.Window().SetFullScreen(true); });
 }
 
 // --- Panels
@@ -85,8 +91,7 @@ TopPanel VelmoraWindow::ShownTopPanel() const {
 }
 
 void VelmoraWindow::ShowTopPanel(TopPanel panel) {
-  mVelmora.mSettings.hideTopPanel = static_cast<int>(panel);
-  mVelmora.SaveSettings();
+  mVelmora.ChangeSettings([panel](Settings& settings) { settings.hideTopPanel = static_cast<int>(panel); });
   mGraphics.RunLayout();
 }
 
@@ -95,8 +100,7 @@ bool VelmoraWindow::IsBottomCollapsed() const {
 }
 
 void VelmoraWindow::CollapseBottom(bool collapse) {
-  mVelmora.mSettings.hideBottomPanel = collapse;
-  mVelmora.SaveSettings();
+  mVelmora.ChangeSettings([collapse](Settings& settings) { settings.hideBottomPanel = collapse; });
   mGraphics.RunLayout();
 }
 

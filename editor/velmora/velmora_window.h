@@ -4,6 +4,7 @@
 #include "framework/graphics/graphics.h"
 
 class Velmora;
+struct Settings;
 
 namespace editor {
 
@@ -25,11 +26,12 @@ class VelmoraWindow final : public WindowServices {
   void CollapseBottom(bool collapse) override;
 
   void OnOpened();  // goes back to full screen, if that was left on
-  void Remember();  // the size, in the settings but not yet in their file
+  void Remember();  // the size
 
  private:
   void Resize(int width, int height, float scale);
   void ResizeWithin(int width, int height, float scale);  // the screen
+  void TakeSize(Settings& settings) const;
 
   Velmora& mVelmora;
   iplug::igraphics::IGraphics& mGraphics;

@@ -96,7 +96,7 @@ void EffectEngine::Render(double* left, double* right, int frames, SongClock clo
     }
   }
   mOutput.Process(left, right, frames);
-  ShowLevels(left, right, frames);
+  if (!mRingOut.Rests() || Level(0) > 0 || Level(1) > 0) ShowLevels(left, right, frames);
 }
 
 // While the effects rested, their knobs may have been turned.

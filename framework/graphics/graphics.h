@@ -14,6 +14,7 @@
 
 namespace iplug::igraphics {
 
+class DialogControl;
 class IPopupMenuControl;
 class ITextEntryControl;
 
@@ -124,6 +125,8 @@ class IGraphics : public IEditorView, public Painter {
   void PromptForFile(const std::string& fileName, const std::string& folder, EFileAction action,
                      const char* extensions, FileHandler handler);
   void PromptForDirectory(const std::string& folder, FileHandler handler);
+  // One of the editor's own. It is made when its turn comes.
+  void ShowDialog(std::function<std::unique_ptr<DialogControl>()> make);
   bool IsDialogOpen() const;
   // For tests: presses the button with this caption or, in a file chooser, picks this path; empty cancels.
   // When no dialog is open, the next one is answered in its first frame.

@@ -213,6 +213,11 @@ void IGraphics::ShowMessageBox(const char* text, const char* title, EMsgBoxType 
   OpenNextDialog();
 }
 
+void IGraphics::ShowDialog(std::function<std::unique_ptr<DialogControl>()> make) {
+  mParts->waitingDialogs.push_back(std::move(make));
+  OpenNextDialog();
+}
+
 void IGraphics::PromptForFile(const std::string& fileName, const std::string& folder, EFileAction action,
                               const char* extensions, FileHandler handler) {
   const auto mode = action == EFileAction::Open ? FileChooser::EMode::Open : FileChooser::EMode::Save;

@@ -1,19 +1,20 @@
 #include <algorithm>
 
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/song/song_player.h"
 #include "instrument/core/velmora.h"
 
 // The sound follows at once, so that a fader can be heard while it moves.
-void Velmora::ChangeAudioTrack(int track, const std::function<void(velmora_seq::AudioTrack&)>& edit,
-                               std::function<void(SongPlayer&, PlayedTrack&)> follow) {
+void SongDesk::ChangeAudioTrack(int track, const std::function<void(velmora_seq::AudioTrack&)>& edit,
+                                std::function<void(SongPlayer&, PlayedTrack&)> follow) {
   if (track < 0 || track >= std::ssize(mSong->audioTracks)) return;
   edit(mSong->audioTracks[track]);
-  Change([this, track, follow = std::move(follow)] {
+  mVelmora.Change([this, track, follow = std::move(follow)] {
     if (track < mSongPlayer->clips.Count()) follow(*mSongPlayer, mSongPlayer->clips.Tracks()[track]);
   });
 }
 
-void Velmora::SetAudioTrackVolume(int track, float gain) {
+void SongDesk::SetAudioTrackVolume(int track, float gain) {
   if (!std::isfinite(gain)) return;
   gain = std::clamp(gain, 0.f, 2.f);
   ChangeAudioTrack(
@@ -21,13 +22,13 @@ void Velmora::SetAudioTrackVolume(int track, float gain) {
       [gain](SongPlayer&, PlayedTrack& t) { t.gain = gain; });
 }
 
-void Velmora::SetAudioTrackMute(int track, bool on) {
+void SongDesk::SetAudioTrackMute(int track, bool on) {
   ChangeAudioTrack(
       track, [on](velmora_seq::AudioTrack& t) { t.muted = on; },
       [on](SongPlayer&, PlayedTrack& t) { t.muted = on; });
 }
 
-void Velmora::SetAudioTrackSolo(int track, bool on) {
+void SongDesk::SetAudioTrackSolo(int track, bool on) {
   ChangeAudioTrack(
       track, [on](velmora_seq::AudioTrack& t) { t.solo = on; },
       [on](SongPlayer& player, PlayedTrack& t) {
@@ -36,7 +37,7 @@ void Velmora::SetAudioTrackSolo(int track, bool on) {
       });
 }
 
-void Velmora::SetAudioTrackItemOffset(int track, int item, float beats) {
+void SongDesk::SetAudioTrackItemOffset(int track, int item, float beats) {
   if (!std::isfinite(beats) || item < 0) return;
   ChangeAudioTrack(
       track,
@@ -50,23 +51,23 @@ void Velmora::SetAudioTrackItemOffset(int track, int item, float beats) {
       });
 }
 
-std::shared_ptr<const SampleBuffer> Velmora::GetAudioTrackSampleBuffer(const std::string& path) {
+std::shared_ptr<const SampleBuffer> SongDesk::GetAudioTrackSampleBuffer(const std::string& path) {
   return mClipSamples->Get(path);
 }
 
-void Velmora::ClearAudioTrackSampleCache() {
+void SongDesk::ClearAudioTrackSampleCache() {
   mClipSamples->Clear();
   SendClips();
 }
 
-void Velmora::SendClips() {
-  Change([this, tracks = MakePlayedTracks(*mSong, *mClipSamples), tempo = mSong->tempo]() mutable {
+void SongDesk::SendClips() {
+  mVelmora.Change([this, tracks = MakePlayedTracks(*mSong, *mClipSamples), tempo = mSong->tempo]() mutable {
     mSongPlayer->clips.Install(tracks);
-    mEngine->tempo = tempo;
+    mVelmora.mEngine->tempo = tempo;
   });
 }
 
-std::vector<Velmora::SynthAudioTrackInfo> Velmora::GetSynthAudioTracks() const {
+std::vector<SongDesk::SynthAudioTrackInfo> SongDesk::GetSynthAudioTracks() const {
   constexpr int kMost = 16;
   std::vector<SynthAudioTrackInfo> list;
   for (int t = 0; t < std::min<int>(kMost, std::ssize(mSong->audioTracks)); ++t) {
@@ -77,21 +78,21 @@ std::vector<Velmora::SynthAudioTrackInfo> Velmora::GetSynthAudioTracks() const {
   return list;
 }
 
-std::vector<velmora_seq::Item> Velmora::DrainMidiSeqMicRecording(std::string& message) {
-  if (IsRenderingOffline()) return {};
+std::vector<velmora_seq::Item> SongDesk::DrainMidiSeqMicRecording(std::string& message) {
+  if (mVelmora.IsRenderingOffline()) return {};
   auto clips = mMicTake->Drain(message);
   for (const velmora_seq::Item& clip : clips) mClipSamples->Find(clip.samplePath);
   return clips;
 }
 
-bool Velmora::IsMidiSeqMicTakeWaiting() const {
+bool SongDesk::IsMidiSeqMicTakeWaiting() const {
   return mMicTake->IsWaiting();
 }
 
 void Velmora::ToggleRecording() {
   const auto swap = [this](std::shared_ptr<OutputRecording> recording) {
     Change([this, recording = std::move(recording)]() mutable {
-      std::swap(mSongPlayer->recording, recording);
+      std::swap(Song().Player().recording, recording);
       if (recording) recording->End();
     });
   };
@@ -104,6 +105,6 @@ double Velmora::GetRecordingSeconds() const {
 }
 
 void Velmora::FinishRecordings() {
-  mMicTake->Finish();
+  Song().Mic().Finish();
   mRecorder->Finish();
 }

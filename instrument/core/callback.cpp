@@ -3,8 +3,10 @@
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/audio/effects_part.h"
 #include "instrument/core/audio/waiting_midi.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/performance/midi_dispatch.h"
+#include "instrument/core/settings.h"
 #include "instrument/core/song/song_player.h"
 #include "instrument/core/velmora.h"
 #include "support/dsp/denormals.h"
@@ -65,15 +67,15 @@ void Velmora::ProcessSlice(double** inputs, double** outputs, int nFrames) {
     mEngine->synth.MakeAllRoom();
     if (auto room = mEffects->MakeRoom()) mEffects->TakeRoom(*room);
   }
-  mSongPlayer->offline = renders;
+  Song().Player().offline = renders;
   // The clocks of arpeggiators and LFOs run evenly through what is rendered at once.
   for (int done = 0; done < nFrames;) {
-    const int toJump = mSongPlayer->transport.FramesToJump(mEngine->tempo, SampleRate());
+    const int toJump = Song().Player().transport.FramesToJump(mEngine->tempo, SampleRate());
     const int n = std::min(nFrames - done, toJump);
     const auto behind = [done](double* row) { return row ? row + done : nullptr; };
     double* const in[2] = {behind(inputs[0]), behind(inputs[1])};
     double* const out[2] = {behind(outputs[0]), behind(outputs[1])};
-    mSongPlayer->PrepareKeys(n);
+    Song().Player().PrepareKeys(n);
     if (!mApplyingState) {
       mWaitingMidi->Take(start + done, n, [this](const iplug::IMidiMsg& msg) { mKeys->Play(msg); });
       if (mWaitingMidi->TakeLoss()) mKeys->ReleaseAllKeys(n - 1);
@@ -82,7 +84,7 @@ void Velmora::ProcessSlice(double** inputs, double** outputs, int nFrames) {
     mEngine->Render(in, out, n);
     done += n;
   }
-  mSequencer.transport.Show(mSongPlayer->Now());
+  Song().mSequencer.transport.Show(Song().Player().Now());
 }
 
 bool Velmora::IsStreamRunning() const {
@@ -118,11 +120,11 @@ void Velmora::OnIdle() {
   if (auto room = mEngine->synth.MakeRoom()) Change([this, room] { mEngine->synth.TakeRoom(*room); });
   if (auto room = mEffects->MakeRoom()) Change([this, room] { mEffects->TakeRoom(*room); });
   mChanges.Free();
-  mClipSamples->FreeUnused();
+  Song().Clips().FreeUnused();
   for (int b = 0; b < kNumBlocks; ++b) Block(b).FreeUnused();
-  if (mSequencer.mParamRecord && mSequencer.transport.IsPlaying()) {
+  if (Song().mSequencer.mParamRecord && Song().mSequencer.transport.IsPlaying()) {
     for (int i = 0; i < kNumParams; ++i) {
-      if (mParamsHeld[i]) RecordTouchedSequencerParameter(i);
+      if (mParamsHeld[i]) Song().RecordTouchedSequencerParameter(i);
     }
   }
   ShowNextMessage();

@@ -1,6 +1,7 @@
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/audio/effects_part.h"
-#include "instrument/core/state/sound_details.h"
+#include "instrument/core/settings.h"
+#include "instrument/core/state/sound_record.h"
 #include "instrument/core/velmora.h"
 
 namespace {
@@ -36,7 +37,12 @@ const FXStages& Velmora::GetFXStages() const {
 }
 
 void Velmora::SetFXStages(const FXStages& stages) {
-  mDetails->fxStages = CleanFXStages(stages);
+  EditSound([&](SoundRecord& sound) { sound.details.fxStages = stages; });
+}
+
+// Only new pedals are made.
+void Velmora::ArrangePedals() {
+  mDetails->fxStages = CleanFXStages(mDetails->fxStages);
   FXChain::Edit edit = FXChain::Prepare(Setup(*this), mDetails->fxStages, Values(*this), mPedalsMade);
   for (const auto& [slot, pedal] : edit.pedals) mPedalsMade.set(slot);
   Change([this, edit = std::move(edit)]() mutable { mEffects->chain->Install(edit); });
@@ -64,8 +70,7 @@ bool Velmora::GetPedalSum(int slot) const {
 void Velmora::SetPedalSum(int slot, bool on) {
   if (!IsFXSlot(slot)) return;
   if (const int param = FXSumParamNumber(slot); param >= 0) return SendParameterValueFromUI(param, on);
-  mDetails->pedalSums[slot] = on;
-  Change([this, slot, on] { mEffects->SetShared(slot, on); });
+  EditSound([=](SoundRecord& sound) { sound.details.pedalSums[slot] = on; });
 }
 
 void Velmora::SetFXBypassed(bool on) {

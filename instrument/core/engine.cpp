@@ -1,12 +1,14 @@
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/audio/waiting_midi.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/performance/midi_dispatch.h"
+#include "instrument/core/settings.h"
 #include "instrument/core/velmora.h"
 
 // New effects come in the place of those that ring: to clear them would take longer than a small buffer.
 void Velmora::Panic() {
   CancelOfflineRender(true);
-  SetMidiSequencerTransport(false, 0);
+  Song().SetMidiSequencerTransport(false, 0);
   const WholeState whole(*this);
   RenewEffects(false);
   Change([this] {
@@ -24,9 +26,15 @@ void Velmora::Hush() {
   mEngine->Silence();
 }
 
+void Velmora::ApplySettings() {
+  UpdateOversampling();
+  UpdateDCBlocker();
+  PropagateEffectiveTuning();
+}
+
 void Velmora::UpdateOversampling() {
-  mSettings.oversampling = OversamplingStep(mSettings.oversampling);
-  mSettings.filterOversampling = OversamplingStep(mSettings.filterOversampling);
+  mOwnSettings->oversampling = OversamplingStep(mSettings.oversampling);
+  mOwnSettings->filterOversampling = OversamplingStep(mSettings.filterOversampling);
   const int oscillators = mSettings.enableOversampling && !mSettings.lqMode ? mSettings.oversampling : 1;
   const int filters = mSettings.enableFilterOversampling ? mSettings.filterOversampling : 1;
   Change([this, oscillators, filters] { mEngine->SetOversampling(oscillators, filters); });

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "instrument/core/audio/audio_engine.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/velmora.h"
 #include "instrument/synth/waves/sample_loop.h"
@@ -32,7 +33,7 @@ void Velmora::ChangeOthers(int param) {
     case P::kArpOn:
       return FollowArpSwitches();
     case P::kSolo:
-      return SyncMidiSequencerOscSolo(block);
+      return Song().SyncMidiSequencerOscSolo(block);
     default:
       break;
   }

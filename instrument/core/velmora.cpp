@@ -5,11 +5,13 @@
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/audio/effects_part.h"
 #include "instrument/core/audio/waiting_midi.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/display_previews.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/performance/tap_tempo.h"
 #include "instrument/core/presets/preset_manager.h"
+#include "instrument/core/settings.h"
 #include "instrument/core/song/offline_render.h"
 #include "instrument/core/song/song_player.h"
 #include "instrument/core/state/data_folders.h"
@@ -62,15 +64,14 @@ Velmora::Velmora(const iplug::InstanceInfo& info) : Velmora(info, nullptr) {
   InstallBundledFactoryContent();
   mPresets->ScanPresets();
   LoadSettings();
-  mSong->tempo = mEngine->tempo = GetMidiSeqTempo();
-  UpdateOversampling();
-  UpdateDCBlocker();
-  PropagateEffectiveTuning();
+  Song().FollowSettings();
   LoadAutosavePreset();
 }
 
 Velmora::Velmora(const iplug::InstanceInfo& info, const Velmora* lender)
     : Plugin(info, InstrumentConfig()),
+      mOwnSettings(std::make_unique<Settings>()),
+      mSettings(*mOwnSettings),
       mDetails(std::make_unique<SoundDetails>()),
       mFolders(std::make_unique<DataFolders>(lender ? lender->mFolders->root : DataRoot("Velmora"))),
       mLinks(std::make_unique<LinkModel>()),
@@ -79,16 +80,8 @@ Velmora::Velmora(const iplug::InstanceInfo& info, const Velmora* lender)
       mKeys(std::make_unique<MidiDispatch>(*mEngine)),
       mEffects(std::make_unique<EffectsPart>(mEngine->synth, mEngine->master, mDetails->fxStages)),
       mSampleCache(std::make_unique<SampleCache>()),
-      mClipSamples(lender ? lender->mClipSamples
-                          : std::make_shared<ClipSamples>([this](const std::string& path) {
-                              return LoadSampleBufferFromFile(ResolveSampleFilePath(path));
-                            })),
-      mMicTake(std::make_unique<MicTake>(mSequencer, mFolders->userSamples)),
-      mSongPlayer(std::make_unique<SongPlayer>(
-          *mEngine, *mKeys, mSequencer, *mMicTake,
-          [this](int param, double normalized) { Automate(param, normalized); })),
+      mSongDesk(std::make_unique<SongDesk>(*this, lender ? lender->mSongDesk.get() : nullptr)),
       mTaps(std::make_unique<TapTempoFinder>()),
-      mSong(std::make_unique<velmora_seq::Project>()),
       mWaitingMidi(std::make_unique<WaitingMidi>()),
       mPresets(std::make_unique<PresetManager>(*this)),
       mDisplayPreviews(std::make_unique<DisplayPreviews>()),
@@ -103,7 +96,7 @@ Velmora::Velmora(const iplug::InstanceInfo& info, const Velmora* lender)
   DeclareInstrumentParams(*this);
   mEngine->effects = mEffects.get();
   mEngine->synth.modulatorEffects = mEffects.get();
-  mEngine->sequencer = mSongPlayer.get();
+  mEngine->sequencer = &Song().Player();
   mChangedParams.MarkAll();
 }
 

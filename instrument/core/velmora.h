@@ -13,8 +13,6 @@
 
 #include "framework/plugin/plugin.h"
 #include "instrument/core/performance/play_modes.h"
-#include "instrument/core/settings.h"
-#include "instrument/core/song/sequencer_state.h"
 #include "instrument/core/state/autosave_rule.h"
 #include "instrument/effects/chain/fx_stages.h"
 #include "instrument/effects/slots.h"
@@ -28,17 +26,14 @@ class VelmoraDSP;
 class AudioEngine;
 class EffectsPart;
 class IEditorLink;
-class ISequencerEditor;
 class LinkModel;
 class MidiDispatch;
 class SpectralAudioRingBuffer;
-class ClipSamples;
-class MicTake;
 class OfflineRender;
 class OutputRecorder;
 class OutputRecording;
 class PresetManager;
-class SongPlayer;
+class SongDesk;
 class TapTempoFinder;
 class SampleCache;
 class WaitingMidi;
@@ -48,24 +43,20 @@ struct DisplayPreviews;
 struct EngineView;
 struct LinkSource;
 struct LinkTables;
-struct MidiSequencerInput;
-struct PlayedTrack;
 struct EditState;
 struct ImageSampleParameters;
 struct ParamHistoryStep;
 struct SampleBuffer;
 struct SampleSource;
-struct SequencerInput;
+struct Settings;
 struct SoundDetails;
+struct SoundKeys;
 struct SoundOutcome;
 struct SoundRecord;
 struct WaveRecord;
 namespace velmora_seq {
-struct AudioTrack;
-struct Item;
 struct Project;
-class Transport;
-}  // namespace velmora_seq
+}
 
 // The instrument: eight oscillator blocks, what plays them, and what is remembered. A host gives it MIDI and
 // asks for sound (see iplug::Plugin); everything else reaches it through the operations below.
@@ -136,7 +127,6 @@ class Velmora final : public iplug::Plugin {
   void SetEditorFactory(std::function<std::unique_ptr<iplug::IEditorView>()> makeGraphics,
                         std::function<void(iplug::igraphics::IGraphics*)> layout);
   void SetEditorLink(IEditorLink* link) { mEditorLink = link; }
-  void SetSequencerEditor(ISequencerEditor* editor) { mSequencerEditor = editor; }
   void RedrawEditor() const;
   // Says on the terminal what went wrong, each thing once. [any thread]
   void Report(const std::string& problem);
@@ -145,10 +135,6 @@ class Velmora final : public iplug::Plugin {
 
   // --- Engine ----------------------------------------------------------------------------------------------
   void Panic();
-  // Bring changed settings and "Tune" to the engine.
-  void UpdateOversampling();
-  void UpdateDCBlocker();
-  void PropagateEffectiveTuning();
   // The text of an envelope's value. Stages: 1 attack, 2 decay, 3 sustain, 4 release.
   static std::string FormatAdsrValue(int stage, double value);
 
@@ -178,69 +164,16 @@ class Velmora final : public iplug::Plugin {
   void ClearTrackFocus();
   // Lets a block play another one's pattern on its own keys; -1 for none.
   void SetArpSource(int block, int source);
-  void SyncLinkedArpeggiators();          // after any other change of the blocks' arpSource
   int GetArpMidiSource(int block) const;  // the block whose arpeggiator this one follows, or itself
   void TapTempo(std::chrono::steady_clock::time_point now);
   void ToggleRecording();              // of the output, into a file
   void FinishRecordings();             // waits until they are saved
   double GetRecordingSeconds() const;  // -1 while none runs
 
-  // --- Sequencer (beats are quarter notes) -----------------------------------------------------------------
-  void SetMidiSequencerTransport(bool play, double beat);
-  void SetMidiSequencerTransportLoop(double start, double end);
-  void ScheduleMidiSequencerTransport(double beat, double quantum, double loopStart, double loopEnd);
-  void ScheduleMidiSequencerTransportWithPlayOnce(double beat, double quantum, double playEnd,
-                                                  double returnStart, double returnEnd);
-  void CancelScheduledMidiSequencerTransport();
-  bool HasScheduledMidiSequencerTransport() const;
-  double GetScheduledMidiSequencerBeat() const;  // -1 none
-  void SetMidiSequencerPlayOnce(bool on, double playEnd, double returnStart, double returnEnd);
-  bool IsMidiSeqPlayOnceActive() const;
-  double GetMidiSeqTempo() const;
-  void SetMidiSeqTempo(double bpm);
-  std::pair<int, int> GetMidiSeqTimeSignature() const;
-  void SetMidiSeqTimeSignature(int numerator, int denominator);
-  // The song. An editor works on a copy, and hands it back with the number of the edit that it knows.
-  velmora_seq::Project GetMidiSequencerProject(uint64_t* generation = nullptr) const;
-  // Gives the number of this edit, or 0 when the song doesn't fit (see limits.h) or was changed meanwhile:
-  // then nothing happens. 0 in place of the known edit installs in any case. The song brings its tempo.
-  uint64_t UpdateMidiSequencerProject(velmora_seq::Project project, uint64_t baseGeneration);
-  void SetMidiSeqRecording(bool on);
-  void SetMidiSeqMicArmed(bool on);
-  void StartMidiSeqMetronomeCountIn(double startBeat);
-  void CancelMidiSeqMetronomeCountIn();
-  // Blocks that live keys play while the song takes them, and tracks that record them, bit by bit. -1: it
-  // doesn't; -2 for the second: the same as the first.
-  void SetMidiSequencerInputMask(int mask, int recordMask);
-  bool ReadMidiSequencerInput(MidiSequencerInput& input);  // the next key or wheel, false for none
-  void SendMidiSequencerEvent(int block, const iplug::IMidiMsg& msg, int lane);
-  void SetMidiSequencerSidechainGate(bool on);
-  void SyncMidiSequencerOscSolo(int block);
-  void SyncSequencerCarrierModulatorRouting();
-  uint32_t GetLinkedOscMask(int block) const;
-  // With the blocks that belong to it.
-  void SetOscParamRecordActive(int block, bool on);
-  bool GetOscParamRecordActive(int block) const;
-  void SetGlobalParamRecordActive(bool on);
-  bool GetGlobalParamRecordActive() const;
-  bool HasAnyOscParamRecordActive() const;
-  void RecordTouchedSequencerParameter(int param);
-  void SetAudioTrackVolume(int track, float gain);
-  void SetAudioTrackMute(int track, bool on);
-  void SetAudioTrackSolo(int track, bool on);
-  void SetAudioTrackItemOffset(int track, int item, float beats);
-  // The decoded file of a clip, null when it can't be read. Waits for it when it is new.
-  std::shared_ptr<const SampleBuffer> GetAudioTrackSampleBuffer(const std::string& path);
-  void ClearAudioTrackSampleCache();
-  struct SynthAudioTrackInfo {
-    int index = 0;
-    std::string name;
-    bool available = false;
-  };
-  std::vector<SynthAudioTrackInfo> GetSynthAudioTracks() const;
-  // Clips of the microphone that are on disk since the last call; `message` says what went wrong.
-  std::vector<velmora_seq::Item> DrainMidiSeqMicRecording(std::string& message);
-  bool IsMidiSeqMicTakeWaiting() const;  // there is something to drain
+  // --- Desks ----------------------------------------------------------------------------------------------
+  // Operations that belong together have a desk of their own, in desks/.
+  SongDesk& Song() { return *mSongDesk; }
+  const SongDesk& Song() const { return *mSongDesk; }
 
   // --- Modulation links and routing ------------------------------------------------------------------------
   bool IsBlockModulator(int block) const;
@@ -350,7 +283,12 @@ class Velmora final : public iplug::Plugin {
    private:
     Velmora& mVelmora;
   };
-  // Changes anything of the sound but its song, as one step.
+  // The door for all that is no parameter: the order of the pedals, names, pages, speeds of films. Change in
+  // the record what you like, but for the song; it is heard, seen and saved, and is one undo step.
+  //
+  //   velmora.EditSound([&](SoundRecord& sound) { sound.details.macroNames[2] = "Breath"; });
+  //
+  // What is new in a sound begins in sound_details.h. What shall be no step is written to mDetails itself.
   void EditSound(const std::function<void(SoundRecord&)>& edit);
   // A drawn wave: 0 to 3 of the block's LFOs, 4 of its oscillator.
   void SetWave(int block, int wave, const WaveRecord& drawn);
@@ -382,6 +320,9 @@ class Velmora final : public iplug::Plugin {
   void CopyWaveform(int fromBlock, bool fromIsLfo, int fromLfo, int toBlock, bool toIsLfo, int toLfo);
 
   // --- Settings and folders --------------------------------------------------------------------------------
+  // The one way to change what settings.ini remembers: it acts at once, and is saved. False when it can't be
+  // written. (A tempo goes through SetMidiSeqTempo, and is saved with SaveSettings.)
+  bool ChangeSettings(const std::function<void(Settings&)>& change);
   std::string GetSettingsPath() const;
   void LoadSettings();
   bool SaveSettings();
@@ -407,6 +348,10 @@ class Velmora final : public iplug::Plugin {
   void CancelOfflineRender(bool wait);
   const OfflineRender* GetOfflineRender() const { return mRender.get(); }  // the last one; null without any
 
+ private:
+  const std::unique_ptr<Settings> mOwnSettings;  // before the reference to them
+
+ public:
   // --- What is remembered ----------------------------------------------------------------------------------
   VelmoraDSP<double>& Block(int block);
   const VelmoraDSP<double>& Block(int block) const;
@@ -414,9 +359,8 @@ class Velmora final : public iplug::Plugin {
   bool BlockSwitch(int block, int param) const { return GetParam(BlockParamIndex(block, param))->Bool(); }
   double BlockValue(int block, int param) const { return GetParam(BlockParamIndex(block, param))->Value(); }
 
-  Settings mSettings;
+  const Settings& mSettings;
   PlayModes mModes;
-  SequencerState mSequencer;
   std::unique_ptr<SoundDetails> mDetails;
   const std::unique_ptr<const DataFolders> mFolders;
   std::atomic<bool> mPresetModified{false};
@@ -424,6 +368,8 @@ class Velmora final : public iplug::Plugin {
   mutable StateLock mStateLock;
 
  private:
+  friend class SongDesk;
+
   // With the user's folders left alone; the other instrument lends its clips, and has to live longer.
   Velmora(const iplug::InstanceInfo& info, const Velmora* lender);
   // Makes one that sounds and plays as this one does now, for a render. [any thread]
@@ -431,24 +377,23 @@ class Velmora final : public iplug::Plugin {
   bool IsRenderRunning() const;
   // Both channels of each direction, null where nothing is connected; at most 1,024 frames.
   void ProcessSlice(double** inputs, double** outputs, int nFrames);
+  void ApplySettings();  // brings them to the engine, as the next three do
+  void UpdateOversampling();
+  void UpdateDCBlocker();
+  void PropagateEffectiveTuning();
   void ShowCurveOf(int param);
   void LeaveCurveOf(int param);
   void ExpirePreviews();
   void ChangeOthers(int param);                 // what follows from its new value
   void SetOtherParam(int param, double value);  // because another one changed
   void SendChangedModes();
+  void SyncLinkedArpeggiators();  // after a change of the blocks' arpSource
   void FollowArpSwitches();
   void SnapLoop(int block);
   bool IsStreamRunning() const;
   void CatchUp();    // for the stream that doesn't run
   void Hush();       // ends all sound at once [with the state lock held]
   void SendLinks();  // those that changed
-  // Sends a command to the song's transport; until it arrives, everybody sees where it will lead.
-  void Conduct(const SongMoment& expected, std::function<void(velmora_seq::Transport&)> command);
-  void ChangeAudioTrack(int track, const std::function<void(velmora_seq::AudioTrack&)>& edit,
-                        std::function<void(SongPlayer&, PlayedTrack&)> follow);
-  void ArmParamRecord(int tracks, bool on);
-  void SendClips();  // with the tempo, which they follow
   // With the state lock held.
   void Automate(int param, double normalized);
   void TakeChanges();
@@ -460,6 +405,10 @@ class Velmora final : public iplug::Plugin {
   void PutSound(std::unique_ptr<SoundRecord> sound, std::vector<LoadedSample> samples);
   void PutSample(int block, LoadedSample sample);
   void PutWave(int block, int wave, const WaveRecord& drawn);
+  void PutDetails(const SoundDetails& details);
+  void PutKeys(const SoundKeys& keys);
+  void ArrangePedals();
+  bool MoveInHistory(bool forwards);
   void ApplyStep(const ParamHistoryStep& step, bool forwards);
   void ReadCurrentSound(SoundRecord& sound) const;  // all but the song
   void BeginEdit();
@@ -479,11 +428,8 @@ class Velmora final : public iplug::Plugin {
   const std::unique_ptr<MidiDispatch> mKeys;
   const std::unique_ptr<EffectsPart> mEffects;
   const std::unique_ptr<SampleCache> mSampleCache;
-  const std::shared_ptr<ClipSamples> mClipSamples;
-  const std::unique_ptr<MicTake> mMicTake;
-  const std::unique_ptr<SongPlayer> mSongPlayer;
+  const std::unique_ptr<SongDesk> mSongDesk;
   const std::unique_ptr<TapTempoFinder> mTaps;
-  const std::unique_ptr<velmora_seq::Project> mSong;        // as the editors have it
   std::array<std::atomic<bool>, kNumParams> mParamsHeld{};  // by hands, so the song leaves them alone
   std::bitset<kFXSlots> mPedalsMade;                        // those that the chain has or will have
   bool mFXBypassed = false;
@@ -503,7 +449,6 @@ class Velmora final : public iplug::Plugin {
   const std::unique_ptr<EditState> mEdits;
 
   IEditorLink* mEditorLink = nullptr;
-  ISequencerEditor* mSequencerEditor = nullptr;
   std::mutex mReportMutex;
   std::set<std::string> mReported;
   std::vector<std::pair<std::string, std::string>> mMessages;  // captions and texts that wait

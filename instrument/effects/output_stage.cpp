@@ -28,7 +28,7 @@ void OutputStage::DCBlocker::Process(double* row, double keep, int frames) {
     row[i] = lastOut = in - lastIn + keep * lastOut;
     lastIn = in;
   }
-  if (!std::isfinite(lastOut)) *this = {};
+  if (!std::isfinite(lastOut) || (lastIn == 0 && std::fabs(lastOut) < 1e-12)) *this = {};
 }
 
 void OutputStage::Process(double* left, double* right, int frames) {

@@ -13,6 +13,8 @@ class OutputStage {
 
   // "Master Vol", then whatever doesn't move is taken out.
   void Process(double* left, double* right, int frames);
+  // Whether it would leave silence as it is.
+  bool Rests() const { return !mVolume.Moving() && mDCBlockers[0].Rests() && mDCBlockers[1].Rests(); }
   // Leaves nothing that could harm a device or an ear.
   static void Guard(double* left, double* right, int frames);
 
@@ -20,6 +22,7 @@ class OutputStage {
   // y = x - last x + keep * last y
   struct DCBlocker {
     double lastIn = 0, lastOut = 0;
+    bool Rests() const { return lastIn == 0 && lastOut == 0; }
     void Process(double* row, double keep, int frames);
   };
 

@@ -6,9 +6,10 @@
 
 #include "instrument/effects/fx_base.h"
 #include "instrument/effects/param_row.h"
+#include "instrument/effects/slots.h"
 #include "instrument/effects/tail.h"
 
-// The kinds of effects, in the order that saved sounds count on: new kinds go to the end.
+// The kinds of effects, in the order that saved sounds count on. They stay ten: slots.h tells why.
 struct FXKind {
   const char* caption;
   std::span<const FXParamRow> params;
@@ -16,5 +17,4 @@ struct FXKind {
   FXTail (*tail)(const double* values, double tempo);  // null for those that end with their input
 };
 
-inline constexpr int kFXKinds = 10;
 const std::array<FXKind, kFXKinds>& FXRegistry();

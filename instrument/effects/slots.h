@@ -6,11 +6,16 @@
 //   slots 0 to 9     the ten kinds, slot = kind
 //   slots 10 to 17   volume pedals: nothing but their sends
 //   slots 18 to 87   copies 2 to 8 of the ten kinds
-inline constexpr int kFXSlots = 88;
+//
+// Ten is final: there is no gap in the list, so an eleventh kind would take the knobs of others. A new effect
+// needs a range of its own behind all that is there.
+inline constexpr int kFXKinds = 10;
 inline constexpr int kFXBlocks = 8;  // oscillator blocks that send to the pedals
 inline constexpr int kFXCopies = 7;  // of each kind, after the first
-inline constexpr int kFirstVolumeSlot = 10;
-inline constexpr int kFirstCopySlot = 18;
+inline constexpr int kFirstVolumeSlot = kFXKinds;
+inline constexpr int kFirstCopySlot = kFirstVolumeSlot + 8;
+inline constexpr int kFXSlots = kFirstCopySlot + kFXCopies * kFXKinds;
+static_assert(kFXKinds == 10 && kFXSlots == 88, "saved sounds count on these numbers");
 
 constexpr bool IsFXSlot(int slot) {
   return slot >= 0 && slot < kFXSlots;
@@ -22,7 +27,7 @@ constexpr bool IsVolumeSlot(int slot) {
 constexpr int FXSlotKind(int slot) {
   return !IsFXSlot(slot) || IsVolumeSlot(slot)
              ? -1
-             : (slot < kFirstCopySlot ? slot : (slot - kFirstCopySlot) % 10);
+             : (slot < kFirstCopySlot ? slot : (slot - kFirstCopySlot) % kFXKinds);
 }
 
 inline constexpr int kFirstFXParam = 2214;      // of the first pedals

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "instrument/sequencer/clips.h"
+
 namespace velmora_seq {
 namespace {
 
@@ -38,14 +40,20 @@ void PutNote(Item& clip, Note note) {
     else if (note.start < other.start && note.start + note.length > other.start + kOverlap)
       note.length = other.start - note.start;
   }
+  if (note.identity == 0) note.identity = NewIdentity();
   clip.notes.push_back(note);
 }
 
+int RecordClip::IndexIn(const Track& track) const {
+  const auto item = std::find_if(track.items.begin(), track.items.end(), [this](const Item& i) {
+    return IsOpen() && std::fabs(i.start - mStart) < kSamePlace;
+  });
+  return item == track.items.end() ? -1 : static_cast<int>(item - track.items.begin());
+}
+
 Item* RecordClip::Find(Track& track) const {
-  if (!IsOpen()) return nullptr;
-  const auto item = std::find_if(track.items.begin(), track.items.end(),
-                                 [this](const Item& i) { return std::fabs(i.start - mStart) < kSamePlace; });
-  return item == track.items.end() ? nullptr : &*item;
+  const int index = IndexIn(track);
+  return index < 0 ? nullptr : &track.items[index];
 }
 
 int ClipAt(Track& track, float place, const ClipRules& rules) {
@@ -55,6 +63,7 @@ int ClipAt(Track& track, float place, const ClipRules& rules) {
   if (there != items.end()) return static_cast<int>(there - items.begin());
 
   Item clip;
+  clip.identity = NewIdentity();
   clip.start = rules.grid > 0 ? std::floor(place / rules.grid) * rules.grid : place;
   for (const Item& item : items) {
     if (End(item) <= place) clip.start = std::max(clip.start, End(item));

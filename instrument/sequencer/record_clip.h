@@ -27,6 +27,7 @@ class RecordClip {
   // The next notes look for a clip anew.
   void Close(Track& track, const ClipRules& rules);
   bool IsOpen() const { return mStart >= 0; }
+  int IndexIn(const Track& track) const;  // -1: it is closed, or gone
 
  private:
   Item* Find(Track& track) const;

@@ -71,6 +71,10 @@ std::vector<RecordedNote> RecordedKeys::TakeIf(F&& isTaken) {
   return notes;
 }
 
+bool RecordedKeys::HasPast(double clock) const {
+  return std::any_of(mKeys.begin(), mKeys.end(), [&](const Key& key) { return key.IsPast(clock); });
+}
+
 std::vector<RecordedNote> RecordedKeys::TakePast(double clock) {
   return TakeIf([&](const Key& key) { return key.IsPast(clock); });
 }

@@ -3,15 +3,9 @@
 #include <vector>
 
 #include "instrument/sequencer/record_grid.h"
+#include "instrument/sequencer/song_time.h"
 
 namespace velmora_seq {
-
-// When something was played.
-struct SongTime {
-  double beat = 0;     // its place in the song
-  double clock = 0;    // how many beats were played until then: it never jumps
-  double seconds = 0;  // on the listener's clock
-};
 
 struct RecordedNote {
   int32_t tracks = 0;  // that take it, bit by bit
@@ -36,6 +30,7 @@ class RecordedKeys {
   std::vector<RecordedNote> TakePast(double clock);
   std::vector<RecordedNote> TakeAll();  // that were released
   bool IsEmpty() const { return mKeys.empty(); }
+  bool HasPast(double clock) const;
 
  private:
   struct Key {

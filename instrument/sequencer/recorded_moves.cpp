@@ -89,6 +89,12 @@ void RecordedMoves::LetGoAll(const SongTime& at) {
   LetGoIf(at, [](const Movement&) { return true; });
 }
 
+bool RecordedMoves::HasDone(const SongTime& now) const {
+  return !mDone.empty() || std::any_of(mMovements.begin(), mMovements.end(), [&](const Movement& movement) {
+    return !movement.held && now.seconds - movement.last.seconds >= kRest;
+  });
+}
+
 std::vector<RecordedCurve> RecordedMoves::Take(const SongTime& now) {
   LetGoIf(now, [&](const Movement& movement) {
     return !movement.held && now.seconds - movement.last.seconds >= kRest;

@@ -25,6 +25,7 @@ class RecordedMoves {
   // Takes out what was drawn until now. Hands that still move go on from here.
   std::vector<RecordedCurve> Take(const SongTime& now);
   bool IsEmpty() const { return mMovements.empty() && mDone.empty(); }
+  bool HasDone(const SongTime& now) const;  // hands that were let go
 
  private:
   struct Movement {

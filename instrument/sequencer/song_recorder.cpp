@@ -5,6 +5,7 @@
 
 #include "instrument/sequencer/automation.h"
 #include "instrument/sequencer/limits.h"
+#include "instrument/sequencer/links.h"
 
 namespace velmora_seq {
 namespace {
@@ -74,6 +75,7 @@ bool SongRecorder::PutInto(Project& song, const SongTime& now, const Settings& s
     if (!clip.IsOpen()) continue;
     grows = true;
     clip.GrowTo(track, hasJumped ? mJumpedFrom : now.beat, rules);
+    if (const int index = clip.IndexIn(track); index >= 0) CopyNotesToLinked(song, {t, index});
     if (hasJumped) clip.Close(track, rules);
   }
   PutCurves(song, curves, nameOf);
@@ -102,12 +104,24 @@ void SongRecorder::CloseClips(Project& song, const Settings& settings) {
   for (int t = 0; t < kOscTracks; ++t) mClips[t].Close(song.tracks[t], RulesOf(settings));
 }
 
-void SongRecorder::Show(Track& track, int number, const SongTime& now, const Settings& settings) const {
+bool SongRecorder::HasOpenClips() const {
+  return std::any_of(mClips.begin(), mClips.end(), [](const RecordClip& clip) { return clip.IsOpen(); });
+}
+
+bool SongRecorder::IsReady(const SongTime& now) const {
+  return mKeys.HasPast(now.clock) || mMoves.HasDone(now) || (mHasJumped && HasOpenClips());
+}
+
+bool SongRecorder::Show(Track& track, int number, const SongTime& now, const Settings& settings) const {
   RecordClip clip = mClips[number];
+  bool changes = clip.IsOpen();
   for (const RecordedNote& note : mKeys.Notes(now.clock)) {
-    if (note.tracks >> number & 1) clip.Add(track, note, RulesOf(settings));
+    if (!(note.tracks >> number & 1)) continue;
+    clip.Add(track, note, RulesOf(settings));
+    changes = true;
   }
   clip.GrowTo(track, now.beat, RulesOf(settings));
+  return changes;
 }
 
 }  // namespace velmora_seq

@@ -46,9 +46,14 @@ class SongRecorder {
   // The next notes look for clips anew; those that are open end on the grid.
   void CloseClips(Project& song, const Settings& settings);
   bool IsEmpty() const { return mKeys.IsEmpty() && mMoves.IsEmpty(); }
+  bool HasOpenClips() const;
+  // Something is over, and no hand is in it any more.
+  bool IsReady(const SongTime& now) const;
+  // PutInto would change the song now.
+  bool HasNews(const SongTime& now) const { return IsReady(now) || !mMoves.IsEmpty(); }
 
-  // A track as it will be with what still waits, and what is held at this moment.
-  void Show(Track& track, int number, const SongTime& now, const Settings& settings) const;
+  // A track as it will be with what still waits, and what is held at this moment. False when it is the same.
+  bool Show(Track& track, int number, const SongTime& now, const Settings& settings) const;
 
  private:
   static ClipRules RulesOf(const Settings& settings) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "instrument/sequencer/clips.h"
 #include "instrument/sequencer/record_clip.h"
 
 namespace velmora_seq {
@@ -19,7 +20,7 @@ int Enter(Item& clip, float start, float length, int pitch, int velocity) {
     same->length = length;
     return static_cast<int>(same - clip.notes.begin());
   }
-  clip.notes.push_back({start, length, pitch, velocity, false, pitch});
+  clip.notes.push_back({start, length, pitch, velocity, false, pitch, NewIdentity()});
   return static_cast<int>(clip.notes.size()) - 1;
 }
 

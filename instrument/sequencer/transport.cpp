@@ -68,6 +68,7 @@ void Transport::Process(int frames, double tempo, double sampleRate, NoteCallbac
   }
   if (consumed < total) mPosition += total - consumed;
   mElapsed += total;
+  mPlayed += total;
 }
 
 int Transport::FramesToJump(double tempo, double sampleRate) const {

@@ -68,6 +68,8 @@ class Transport {
   double Position() const { return mPosition; }
   // Counts on from the position of the last start and never wraps: the clock of LFOs.
   double Elapsed() const { return mElapsed; }
+  // All beats that were played, whatever jumps: the clock of recordings.
+  double Played() const { return mPlayed; }
   BeatRange Loop() const { return mLoop; }
   const Plan& InstalledPlan() const { return mPlan; }
   bool IsPlayOnceActive() const { return mPlayOnce || mScheduled.playOnce; }
@@ -137,6 +139,7 @@ class Transport {
   double mPosition = 0;
   double mPlayedTo = 0;  // events before this beat were played; a hair behind the position
   double mElapsed = 0;
+  double mPlayed = 0;
   Scheduled mScheduled;
   std::array<int32_t, kOscTracks> mTrackOfBlock{0, 1, 2, 3, 4, 5, 6, 7};
   PerKey<int32_t> mSounding{};  // how many notes of the plan hold the key

@@ -154,6 +154,7 @@ std::shared_ptr<const DrawnWave> BlockCore::KeepDrawnWave(int wave, const Custom
 }
 
 bool BlockCore::Sounds() const {
+  if (Rests()) return false;
   return !state.tails.Empty() ||
          std::any_of(voices.begin(), voices.end(), [](const Voice& v) { return v.GetBusy(); });
 }

@@ -55,7 +55,11 @@ void SynthEngine::Process(const SongClock& transport, int frames) {
     const VelmoraDSP<double>& block = mBlocks[b];
     block.mCore->wheels = {block.mPitchBendValue, block.mModWheelValue, block.mBreathValue};
   }
-  for (auto& output : mOutputs) std::fill_n(output.begin(), frames, 0.f);
+  for (int b = 0; b < kBlocks; ++b) {
+    for (int c = 0; Sounded(b) && c < 2; ++c) std::fill_n(mOutputs[2 * b + c].begin(), mFrames, 0.f);
+  }
+  mSounded = 0;
+  mFrames = frames;
   for (int first = 0; first < frames;) {
     const int toGrid = kPieceFrames - static_cast<int>(mPosition % kPieceFrames);
     const int n = std::min(toGrid, frames - first);
@@ -171,8 +175,11 @@ void SynthEngine::RenderPiece(const SongClock& transport, int first, int n) {
     }
     const bool played = mBlocks[b].mCore->Render(transport, n, mLevelControls, &mOutputs[2 * b][first],
                                                  &mOutputs[2 * b + 1][first]);
-    mArps->Listen(b, mPosition, &mOutputs[2 * b][first], &mOutputs[2 * b + 1][first], n);
-    if (!mBlocks[b].mCore->state.voicesSend) SendThroughEffects(b, transport, first, n);
+    const float* const heard = played ? &mOutputs[2 * b][first] : nullptr;
+    mArps->Listen(b, mPosition, heard, &mOutputs[2 * b + 1][first], n);
+    const bool rings = !mBlocks[b].mCore->state.voicesSend;
+    if (rings) SendThroughEffects(b, transport, first, n);
+    mSounded |= uint32_t{played || rings} << b;
     if (played || mLevels[b].Value() > 0) {
       FollowLevel(b, first, n);
     } else {

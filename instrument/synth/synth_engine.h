@@ -78,6 +78,8 @@ class SynthEngine {
   // The rest is as the last call of Process left it. Channel 0 is left.
   const float* Output(int block, int channel) const { return mOutputs[2 * block + channel].data(); }
   float* Output(int block, int channel) { return mOutputs[2 * block + channel].data(); }
+  // Whether a block gave anything but silence.
+  bool Sounded(int block) const { return mSounded >> block & 1; }
   // The peak of a block's output, falling slowly: what other blocks' parameters follow.
   double OutputLevel(int block) const { return mLevels[block].Value(); }
   // Whether a block is heard only through others.
@@ -96,6 +98,8 @@ class SynthEngine {
   std::unique_ptr<VelmoraDSP<double>[]> mBlocks;
   std::unique_ptr<ArpEnsemble> mArps;
   std::vector<std::vector<float>> mOutputs;
+  uint32_t mSounded = 0;
+  int mFrames = 0;  // of the last call of Process
   std::array<std::array<const float*, 2>, kBlocks> mSidechains{};
   BlockRoutings mRoutings;
   std::atomic<uint64_t> mMissingLanes{0}, mMissingSpectra{0};  // bit 8 * from + to

@@ -1,4 +1,5 @@
 #include "patch.h"
+#include "instrument/core/desks/song_desk.h"
 
 #include <cmath>
 #include <cstdio>
@@ -162,7 +163,7 @@ void Patch::Song(double tempo, const std::vector<Part>& parts) {
       item.notes = part.bars[bar % part.bars.size()];
     }
   }
-  if (velmora.UpdateMidiSequencerProject(std::move(song), 0) != 0) return;
+  if (velmora.Song().UpdateMidiSequencerProject(std::move(song), 0) != 0) return;
   std::fprintf(stderr, "The song doesn't fit.\n");
   std::abort();
 }

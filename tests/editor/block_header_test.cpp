@@ -3,6 +3,7 @@
 #include "editor/open_window.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/audio/engine_view.h"
+#include "instrument/core/desks/song_desk.h"
 
 // What is switched, copied and routed beside the blocks' titles.
 namespace editor {
@@ -117,10 +118,10 @@ TEST_F(BlockHeader, TheSendMenuMakesAndRemovesRoutes) {
 
 TEST_F(BlockHeader, RecordingIsArmedForItsBlock) {
   Click(kRecord + 1);
-  EXPECT_TRUE(open.velmora.GetOscParamRecordActive(1));
-  EXPECT_FALSE(open.velmora.GetOscParamRecordActive(0));
+  EXPECT_TRUE(open.velmora.Song().GetOscParamRecordActive(1));
+  EXPECT_FALSE(open.velmora.Song().GetOscParamRecordActive(0));
   Click(kRecord + 1);
-  EXPECT_FALSE(open.velmora.GetOscParamRecordActive(1));
+  EXPECT_FALSE(open.velmora.Song().GetOscParamRecordActive(1));
 }
 
 TEST_F(BlockHeader, TheMeterShowsBothSidesAndRestsInSilence) {

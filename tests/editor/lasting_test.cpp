@@ -5,6 +5,7 @@
 
 #include "editor/open_window.h"
 #include "framework/graphics/menus/popup_menu_control.h"
+#include "instrument/core/settings.h"
 
 namespace editor {
 namespace {
@@ -33,15 +34,19 @@ TEST(LastingWindow, LooksLikeAFreshOneAfterManySizesScalesAndPanels) {
     IGraphics::Setup setup;
     for (int change = 0; change < 40; ++change) {
       setup = {pick(400, 2000), pick(300, 1300), static_cast<float>(pick(50, 150)) / 100, "resources"};
-      worn.velmora.mSettings.hideTopPanel = pick(0, 2);
-      worn.velmora.mSettings.hideBottomPanel = pick(0, 1);
+      worn.velmora.ChangeSettings([&](Settings& settings) {
+        settings.hideTopPanel = pick(0, 2);
+        settings.hideBottomPanel = pick(0, 1);
+      });
       worn.Graphics().Resize(setup.width, setup.height, setup.scale);
       if (change % 8 == 0) worn.Window().Advance(1.0 / 60);
     }
     worn.Window().Advance(1);
     OpenVelmora fresh(setup, [&worn](Velmora& velmora) {
-      velmora.mSettings.hideTopPanel = worn.velmora.mSettings.hideTopPanel;
-      velmora.mSettings.hideBottomPanel = worn.velmora.mSettings.hideBottomPanel;
+      velmora.ChangeSettings([&worn](Settings& settings) {
+        settings.hideTopPanel = worn.velmora.mSettings.hideTopPanel;
+        settings.hideBottomPanel = worn.velmora.mSettings.hideBottomPanel;
+      });
     });
     fresh.Window().Advance(1);
     EXPECT_EQ(DifferentPixels(worn.Graphics().Picture(), fresh.Graphics().Picture()), 0)
@@ -120,7 +125,7 @@ void PlayWildly(OpenVelmora& open, unsigned seed, int events) {
   bool pressed = false;
   for (int i = 0; i < events; ++i) {
     if (below(150) == 0) {
-      open.velmora.mSettings.hideTopPanel = below(3);
+      open.velmora.ChangeSettings([&](Settings& settings) { settings.hideTopPanel = below(3); });
       open.Graphics().Resize(400 + below(1600), 300 + below(1000), 0.4f + static_cast<float>(below(4)) / 10);
     }
     iplug::igraphics::HeadlessWindow& window = open.Window();

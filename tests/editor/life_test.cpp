@@ -4,6 +4,7 @@
 #include "editor/layout/window_places.h"
 #include "editor/open_window.h"
 #include "framework/graphics/menus/popup_menu_control.h"
+#include "instrument/core/settings.h"
 #include "support/files.h"
 
 namespace editor {
@@ -74,7 +75,7 @@ TEST_F(LifeTest, TheCornerResizesTheWindowWhenItIsLetGo) {
     open.Window().Advance(1);
     return std::pair(g.Width(), g.Height());
   };
-  open.velmora.mSettings.width = 1740;
+  open.velmora.ChangeSettings([](Settings& settings) { settings.width = 1740; });
   EXPECT_EQ(drag(0, 0), std::pair(1740, 1154));  // a click changes nothing
   EXPECT_EQ(drag(-139, 50), std::pair(1602, 1204));
   EXPECT_EQ(drag(-3000, -3000), std::pair(400, 300));

@@ -4,6 +4,8 @@
 
 #include "editor/keys/bottom_keyboard.h"
 #include "editor/open_window.h"
+#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/settings.h"
 #include "instrument/numbers/param_ids.h"
 
 namespace editor {
@@ -105,8 +107,8 @@ TEST_F(PlayingTest, NothingLeavesANoteHanging) {
          open.velmora.SetHold(false);
        }},
       {"the block is played by the song's keys alone",
-       [this] { open.velmora.SetMidiSequencerInputMask(1, -2); }},
-      {"and by all again", [this] { open.velmora.SetMidiSequencerInputMask(-1, -2); }},
+       [this] { open.velmora.Song().SetMidiSequencerInputMask(1, -2); }},
+      {"and by all again", [this] { open.velmora.Song().SetMidiSequencerInputMask(-1, -2); }},
       {"other keys are shown", [this] { open.Window().Click(Tagged(9970)); }},
       {"the letters move", [this] { open.Graphics().OnKeyDown({kVK_RIGHT}); }},
       {"Ctrl is down",
@@ -122,7 +124,7 @@ TEST_F(PlayingTest, NothingLeavesANoteHanging) {
        }},
       {"the piano is hidden",
        [this] {
-         open.velmora.mSettings.hideBottomPanel = true;
+         open.velmora.ChangeSettings([](Settings& settings) { settings.hideBottomPanel = true; });
          open.Graphics().RunLayout();
        }},
   };

@@ -2,6 +2,7 @@
 
 #include "editor/open_window.h"
 #include "editor/song/midi_seq_overlay.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/sequencer/song_rows.h"
 
 namespace editor {
@@ -18,13 +19,13 @@ class SongSitting : public testing::Test {
     open.velmora.SetSampleRate(kRate);
     open.velmora.SetBlockSize(kFrames);
     open.velmora.OnReset();
-    open.velmora.SetMidiSeqTempo(120);
+    open.velmora.Song().SetMidiSeqTempo(120);
     Project song;
     for (const int track : {0, 1})
       for (int bar = 0; bar < 4; ++bar)
         song.tracks[track].items.push_back(
             MakeItem(4.f * bar, 4, {MakeNote(0, 1, 48 + 12 * track + bar), MakeNote(2, 1, 55)}));
-    EXPECT_NE(open.velmora.UpdateMidiSequencerProject(song, 0), 0u);
+    EXPECT_NE(open.velmora.Song().UpdateMidiSequencerProject(song, 0), 0u);
     open.velmora.ClearHistory();
     open.Window().Click(*open.Graphics().GetControlWithTag(9960));
     Play(0.1);
@@ -43,7 +44,7 @@ class SongSitting : public testing::Test {
   }
   MidiSeqOverlay& Editor() { return *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(9961)); }
   SongTools& Tools() { return Editor().Tools(); }
-  Project Song() { return open.velmora.GetMidiSequencerProject(); }
+  Project Song() { return open.velmora.Song().GetMidiSequencerProject(); }
   float X(double beat) { return Tools().model.view.time.XOf(beat); }
   float Y(int row) { return (Tools().places.Find(row)->top + Tools().places.Find(row)->bottom) / 2; }
   void Click(const IRECT& box) { Click(box.MidX(), box.MidY()); }
@@ -130,7 +131,7 @@ TEST_F(SongSitting, EverythingByMouseIsOneStepAndComesBack) {
   Play(4.5);
   EXPECT_EQ(Tools().transport.WaitingRegion(), 0u);
   EXPECT_NE(Tools().transport.PlayingRegion(), 0u);
-  EXPECT_LT(open.velmora.mSequencer.transport.Position(), 8);
+  EXPECT_LT(open.velmora.Song().mSequencer.transport.Position(), 8);
   Click(SongButton::kPlay);
 
   const Project last = Song();
@@ -149,7 +150,7 @@ TEST_F(SongSitting, EverythingByMouseIsOneStepAndComesBack) {
   open.velmora.SerializeState(chunk);
   Velmora again{iplug::InstanceInfo{}};
   again.UnserializeState(chunk, 0);
-  EXPECT_TRUE(Equal(again.GetMidiSequencerProject(), last, false));
+  EXPECT_TRUE(Equal(again.Song().GetMidiSequencerProject(), last, false));
 }
 
 TEST_F(SongSitting, UndoInTheMiddleOfADragTakesItBack) {

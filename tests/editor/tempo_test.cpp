@@ -2,6 +2,7 @@
 
 #include "editor/keys/tempo_control.h"
 #include "editor/open_window.h"
+#include "instrument/core/desks/song_desk.h"
 
 namespace editor {
 namespace {
@@ -28,18 +29,18 @@ TEST_F(TempoTest, ATypedTempoIsTakenWhenItIsOne) {
                 {"90x", 99.5},  {"-5", 99.5},  {"101.5 ", 101.5}};
   for (const auto& [text, tempo] : kCases) {
     Type("Set Tempo", text);
-    EXPECT_EQ(open.velmora.GetMidiSeqTempo(), tempo) << text;
+    EXPECT_EQ(open.velmora.Song().GetMidiSeqTempo(), tempo) << text;
   }
 }
 
 TEST_F(TempoTest, AMeterThatIsNoneIsRefusedWithAMessage) {
   Type("Set Time Signature", "7 / 8");
-  EXPECT_EQ(open.velmora.GetMidiSeqTimeSignature(), std::pair(7, 8));
+  EXPECT_EQ(open.velmora.Song().GetMidiSeqTimeSignature(), std::pair(7, 8));
   for (const char* text : {"3/4x", "0/4", "3", "3/200"}) {
     Type("Set Time Signature", text);
     EXPECT_TRUE(open.Graphics().IsDialogOpen()) << text;
     open.Graphics().AnswerDialog("OK");
-    EXPECT_EQ(open.velmora.GetMidiSeqTimeSignature(), std::pair(7, 8));
+    EXPECT_EQ(open.velmora.Song().GetMidiSeqTimeSignature(), std::pair(7, 8));
   }
 }
 
@@ -48,13 +49,13 @@ TEST_F(TempoTest, TapsSetTheTempoAndALongPressIsNone) {
     open.Window().Click(Field());
     open.Window().Advance(0.6);
   }
-  EXPECT_NEAR(open.velmora.GetMidiSeqTempo(), 100, 0.2);
+  EXPECT_NEAR(open.velmora.Song().GetMidiSeqTempo(), 100, 0.2);
   open.Window().Press(Field().GetRECT().MidX(), Field().GetRECT().MidY());
   open.Window().Advance(0.55);
   EXPECT_TRUE(open.Graphics().IsMenuOpen());
   open.Window().Release();
   EXPECT_TRUE(open.Graphics().IsMenuOpen());
-  EXPECT_NEAR(open.velmora.GetMidiSeqTempo(), 100, 0.2);
+  EXPECT_NEAR(open.velmora.Song().GetMidiSeqTempo(), 100, 0.2);
 }
 
 TEST_F(TempoTest, TypedVoicesAndTuningStayInTheirRange) {

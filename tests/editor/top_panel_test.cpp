@@ -4,6 +4,7 @@
 #include "editor/layout/window_places.h"
 #include "editor/open_window.h"
 #include "instrument/core/presets/preset_manager.h"
+#include "instrument/core/settings.h"
 #include "support/files.h"
 #include "support/full_disk.h"
 
@@ -144,7 +145,7 @@ TEST_F(TopPanelTest, HasRoomForAllItShows) {
   const std::pair<int, float> sizes[] = {{1740, 1},   {1500, 1}, {1000, 0.75f},
                                          {660, 1.5f}, {480, 1},  {400, 1}};
   for (const int panel : {0, 1, 2}) {
-    open.velmora.mSettings.hideTopPanel = panel;
+    open.velmora.ChangeSettings([panel](Settings& settings) { settings.hideTopPanel = panel; });
     for (const auto& [width, scale] : sizes) {
       open.Graphics().Resize(width, 500, scale);
       const float bottom = Control(PluginScrollControl::kTag).GetRECT().T;

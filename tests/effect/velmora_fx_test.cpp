@@ -138,6 +138,32 @@ TEST_F(HostedEffect, SoundsOfTheInstrumentAndPiecesOfOursAreRefusedWithoutAChang
   EXPECT_EQ(plug.Save(), LinkedSound());
 }
 
+TEST(EffectPresets, BringBackTheSoundAndTellTheHost) {
+  struct Host : iplug::IProjectHost {
+    void ValuesChanged() override { ++values; }
+    void StateChanged() override { ++states; }
+    int values = 0, states = 0;
+  } itsHost;
+  velmora_fx::VelmoraFX plugin(itsHost);
+  plugin.GetParam(kDelayMix)->Set(70);
+  plugin.SetRows({{8}});
+  ASSERT_TRUE(plugin.Presets().SavePreset("Echo"));
+  plugin.Presets().LoadInitPreset();
+  EXPECT_EQ(plugin.GetParam(kDelayMix)->Value(), 0);
+  EXPECT_EQ(plugin.GetRows(), kDefaultFXStages);
+  itsHost = {};
+  ASSERT_TRUE(plugin.Presets().LoadNextPreset());
+  EXPECT_EQ(plugin.GetParam(kDelayMix)->Value(), 70);
+  EXPECT_EQ(plugin.GetRows(), FXStages{{8}});
+  EXPECT_EQ(itsHost.values, 1);
+  EXPECT_EQ(itsHost.states, 1);
+
+  iplug::IByteChunk foreign;
+  foreign.PutBytes("VLST", 4);
+  EXPECT_NE(plugin.LoadSound(foreign), "");
+  EXPECT_TRUE(plugin.Presets().DeletePreset(plugin.Presets().GetCurrentPresetPath()));
+}
+
 TEST_F(HostedEffect, TheHostLearnsHowLongItRings) {
   host::Instance plug(module);
   plug.Start();

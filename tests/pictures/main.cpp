@@ -12,6 +12,7 @@
 
 #include "app/window/main_window.h"
 #include "editor/open_editor.h"
+#include "instrument/core/settings.h"
 #include "scenes.h"
 
 using namespace iplug::igraphics;
@@ -33,7 +34,7 @@ bool Draw(const Look& look, const Scene& scene, const std::filesystem::path& fol
     Velmora velmora{iplug::InstanceInfo{}};
     velmora.SetSampleRate(48000);
     velmora.OnReset();
-    velmora.mSettings.hideTopPanel = look.topPanel;
+    velmora.ChangeSettings([&look](Settings& settings) { settings.hideTopPanel = look.topPanel; });
     editor::InstallEditor(velmora, [&look](iplug::Plugin* plugin) {
       return HeadlessWindow::MakeGraphics(plugin,
                                           {look.size.width, look.size.height, look.size.scale, "resources"});

@@ -1,4 +1,5 @@
 #include "scenes.h"
+#include "instrument/core/desks/song_desk.h"
 
 #include <cmath>
 #include <filesystem>
@@ -140,17 +141,61 @@ void Arrange(Velmora& velmora, HeadlessWindow& window) {
   song.regions = {{0, 8, "Intro"}, {8, 24, "Verse"}, {24, 32, "Out"}};
   song.loopStart = 8;
   song.loopEnd = 16;
-  velmora.UpdateMidiSequencerProject(song, 0);
-  velmora.GetAudioTrackSampleBuffer(sample);
+  velmora.Song().UpdateMidiSequencerProject(song, 0);
+  velmora.Song().GetAudioTrackSampleBuffer(sample);
   window.Click(*velmora.Graphics()->GetControlWithTag(9960));
   window.Advance(0.1);
   auto& editor = *static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961));
   editor::SongTools& tools = editor.Tools();
   const editor::RowPlace& row = *tools.places.Find(2);
-  velmora.SetMidiSequencerTransport(true, 9.5);
+  velmora.Song().SetMidiSequencerTransport(true, 9.5);
   Sound(velmora, 0.2);
   window.Click(tools.model.view.time.XOf(10.5), (row.top + row.bottom) / 2);
   tools.transport.PlayRegion(2);
+}
+
+// The notes of a clip, some of them chosen.
+void EditNotes(Velmora& velmora, HeadlessWindow& window) {
+  Arrange(velmora, window);
+  window.Advance(1);
+  editor::SongTools& tools =
+      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961))->Tools();
+  const editor::RowPlace& row = *tools.places.Find(1);
+  const float x = tools.model.view.time.XOf(9), y = (row.top + row.bottom) / 2;
+  window.Click(x, y);
+  window.Click(x, y);
+  window.Advance(0.1);
+  const IRECT& lanes = tools.places.lanes;
+  window.Press(lanes.L + 20, lanes.T + 60);
+  window.Advance(0.4);
+  window.MoveTo(lanes.L + 0.4f * lanes.W(), lanes.B - 60);
+  window.Advance(0.1);
+  window.Release();
+  window.Advance(0.1);
+}
+
+// Automation below two rows: a curve with bends, and a lane that was just opened.
+void EditLanes(Velmora& velmora, HeadlessWindow& window) {
+  Arrange(velmora, window);
+  velmora_seq::Project song = velmora.Song().GetMidiSequencerProject();
+  velmora_seq::AutomationEnvelope lane{BlockParamIndex(0, BlockParam::kCutoff), "Cutoff"};
+  for (int i = 0; i < 9; ++i)
+    lane.points.push_back({.beat = 4.f * static_cast<float>(i),
+                           .value = i % 2 ? 0.85f : 0.2f,
+                           .curve = 0.12f * static_cast<float>(i) - 0.5f});
+  song.tracks[0].envelopes = {lane};
+  song.tracks[0].lanesShown = true;
+  velmora.Song().UpdateMidiSequencerProject(song, velmora.Song().mSequencer.mEditGeneration);
+  window.Advance(1);
+  editor::SongTools& tools =
+      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961))->Tools();
+  const auto click = [&](const IRECT& box) {
+    window.Click(box.MidX(), box.MidY());
+    window.Advance(1);
+  };
+  click(tools.places.Button(*tools.places.Find(1), editor::HeaderButton::kLanes));
+  const editor::RowPlace& row = *tools.places.Find(0);
+  click(IRECT::Around(tools.model.view.time.XOf(12), row.LaneTop(0) + 0.15f * row.laneHeight, 2, 2));
 }
 
 // An oscillator's wave is being drawn.
@@ -191,8 +236,9 @@ void BigKeys(Velmora& velmora, HeadlessWindow& window) {
 }  // namespace
 
 std::span<const Scene> Scenes() {
-  static constexpr Scene kScenes[] = {{"rest", Rest},        {"played", Play},  {"routed", Route},
-                                      {"zoomed", Zoom},      {"menu", Menu},    {"column", Column},
-                                      {"big_keys", BigKeys}, {"drawing", Draw}, {"song", Arrange}};
+  static constexpr Scene kScenes[] = {{"rest", Rest},        {"played", Play},    {"routed", Route},
+                                      {"zoomed", Zoom},      {"menu", Menu},      {"column", Column},
+                                      {"big_keys", BigKeys}, {"drawing", Draw},   {"song", Arrange},
+                                      {"notes", EditNotes},  {"lanes", EditLanes}};
   return kScenes;
 }

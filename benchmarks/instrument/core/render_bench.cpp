@@ -1,4 +1,5 @@
 #include "instrument/core/render_bench.h"
+#include "instrument/core/desks/song_desk.h"
 
 #include <cstdio>
 #include <cstdlib>
@@ -53,7 +54,7 @@ double PlayBare(Velmora& velmora, double seconds) {
   std::vector<double> left(512), right(512);
   double* outputs[2] = {left.data(), right.data()};
   const Velmora::RenderAlone alone(velmora);
-  velmora.SetMidiSequencerTransport(true, 0);
+  velmora.Song().SetMidiSequencerTransport(true, 0);
   const double start = SteadySeconds();
   for (double played = 0; played < seconds; played += 512 / kRate)
     velmora.ProcessBlock(nullptr, outputs, 512);
@@ -79,14 +80,14 @@ void BenchmarkRender() {
   }
   velmora_seq::Project slow = Song(512, 1);
   slow.tempo = 20;
-  velmora->UpdateMidiSequencerProject(slow, 0);
+  velmora->Song().UpdateMidiSequencerProject(slow, 0);
   TakePeakMegabytes();
   const double before = TakePeakMegabytes();
   const double seconds = Render(*velmora, 1200).all;
   std::printf("\nrender an hour:         %8.2f s, %.0f MB more memory\n", seconds,
               TakePeakMegabytes() - before);
 
-  velmora->UpdateMidiSequencerProject(Song(240, kNumBlocks), 0);
+  velmora->Song().UpdateMidiSequencerProject(Song(240, kNumBlocks), 0);
   double bare = 1e9;
   RenderTimes rendered;
   for (int run = 0; run < 5; ++run) {

@@ -1,4 +1,5 @@
 #include "instrument/core/song_bench.h"
+#include "instrument/core/desks/song_desk.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -78,15 +79,15 @@ void BenchmarkFullSong() {
   const Project song = FullSong();
   std::vector<double> commits, loads;
   std::atomic<bool> done{false};
-  velmora->UpdateMidiSequencerProject(song, 0);
-  velmora->SetMidiSequencerTransport(true, 100);
+  velmora->Song().UpdateMidiSequencerProject(song, 0);
+  velmora->Song().SetMidiSequencerTransport(true, 100);
   for (int i = 0; i < 200; ++i) device.Play();
   velmora->mStateLock.TakeLongestHold();
   std::thread editor([&] {
     while (!done) {
       Project edited = song;
       const double start = CpuSeconds();
-      velmora->UpdateMidiSequencerProject(std::move(edited), 0);
+      velmora->Song().UpdateMidiSequencerProject(std::move(edited), 0);
       commits.push_back(CpuSeconds() - start);
       velmora->IdleTick();
       std::this_thread::sleep_for(std::chrono::milliseconds(20));
@@ -114,7 +115,7 @@ void BenchmarkClips(const std::filesystem::path& folder) {
   for (const bool resample : {true, false}) {
     const auto velmora = MakePlug({});
     Device device(*velmora);
-    velmora->GetAudioTrackSampleBuffer(file);
+    velmora->Song().GetAudioTrackSampleBuffer(file);
     Project song;
     song.audioTracks.resize(velmora_seq::kMaxAudioTracks);
     for (int t = 1; t < velmora_seq::kMaxAudioTracks; ++t) {
@@ -124,8 +125,8 @@ void BenchmarkClips(const std::filesystem::path& folder) {
       clip.rate = 0.8f;
       clip.resample = resample;
     }
-    velmora->UpdateMidiSequencerProject(song, 0);
-    velmora->SetMidiSequencerTransport(true, 0);
+    velmora->Song().UpdateMidiSequencerProject(song, 0);
+    velmora->Song().SetMidiSequencerTransport(true, 0);
     std::vector<double> loads;
     for (int i = 0; i < 1500; ++i) loads.push_back(device.Play());
     Print(resample ? "64 stereo clips on one beat:" : "the same, stretched:", loads);

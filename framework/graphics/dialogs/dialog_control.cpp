@@ -34,6 +34,10 @@ void DialogControl::EditText(const IText& text, const IRECT& r, const std::strin
                               {r.L * mZoom, r.T * mZoom, r.R * mZoom, r.B * mZoom}, str.c_str(), -1);
 }
 
+void DialogControl::OpenMenu(IPopupMenu& menu, const IRECT& r) {
+  Graphics()->CreatePopupMenu(*this, menu, {r.L * mZoom, r.T * mZoom, r.R * mZoom, r.B * mZoom});
+}
+
 void DialogControl::SetButtons(std::vector<Button> buttons) {
   mButtons = std::move(buttons);
   float right = mCard.R - kMargin;

@@ -10,6 +10,7 @@
 
 namespace iplug::igraphics {
 
+class IPopupMenu;
 class Painter;
 
 // What every dialog has: a card in the middle of the darkened window, a headline and a row of buttons. Return
@@ -50,6 +51,7 @@ class DialogControl : public IControl {
   void SetButtons(std::vector<Button> buttons);
   void EnableButton(int button, bool enabled);
   void EditText(const IText& text, const IRECT& bounds, const std::string& str);
+  void OpenMenu(IPopupMenu& menu, const IRECT& anchor);
   // Ends the dialog; the next one opens when `tell` has run.
   void Finish(std::function<void()> tell);
   const IRECT& Card() const { return mCard; }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 #include "instrument/synth/row_math.h"
 #include "support/dsp/finite.h"
@@ -21,11 +22,19 @@ void AddWithin(double* row, const float* tail, int frames) {
   }
 }
 
+// Most of the time nothing sounds. To see that costs less than to work on zeros.
+bool IsSilent(const Slice& slice) {
+  const auto isZero = [](double x) { return x == 0; };
+  return std::all_of(slice.left, slice.left + slice.frames, isZero) &&
+         std::all_of(slice.right, slice.right + slice.frames, isZero);
+}
+
 }  // namespace
 
 AudioEngine::AudioEngine(EngineView& view) : mView(view) {
   synth.control = this;
   mParams.fill(std::numeric_limits<double>::quiet_NaN());
+  mToldMasters.fill(std::numeric_limits<double>::quiet_NaN());
   for (int c = 0; c < 2; ++c) {
     mInput[c].resize(kMaxFrames + 8);  // blocks read rows in eights
     mSidechain[c].resize(kMaxFrames + 8);
@@ -130,6 +139,7 @@ void AudioEngine::SetGlobalParam(int param, double value) {
 }
 
 void AudioEngine::Render(const double* const* inputs, double* const* outputs, int frames) {
+  mFall = std::exp(-frames / (kMeterFallSeconds * mSampleRate));
   TakeInput(inputs, frames);
   Slice slice{frames, mSampleRate, {beat, tempo, false, wrapped}};
   for (int c = 0; c < 2; ++c) {
@@ -149,29 +159,33 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
   wrapped = slice.transport.wrapped;
 
   for (int b = 0; b < kNumBlocks; ++b) {
-    const std::array<double, 2> peaks = CleanBlock(b, frames);
+    const auto peaks = synth.Sounded(b) ? CleanBlock(b, frames) : std::array<double, 2>{};
     mPeaks[b] = std::max(peaks[0], peaks[1]);
-    ShowBlock(b, peaks, frames);
+    ShowBlock(b, peaks);
     if (videoScope) videoScope->Write(b, synth.Output(b, 0), synth.Output(b, 1), frames);
   }
   const uint32_t heard = HeardBlocks();
   MixBlocks(slice, effects ? heard & ~effects->Takes() : heard);
   if (effects) effects->Render(slice, heard);
   if (sequencer) sequencer->MixTracks(slice);
-  for (double* row : {slice.left, slice.right}) ZeroNonFinite(row, frames);
-  mStage.Process(slice.left, slice.right, frames);
+  if (!mStage.Rests() || !IsSilent(slice)) {
+    for (double* row : {slice.left, slice.right}) ZeroNonFinite(row, frames);
+    mStage.Process(slice.left, slice.right, frames);
+  }
   MixTails(slice);
   preview.Mix(slice.left, slice.right, frames, mSampleRate);
   Capture(slice);
   if (sequencer) sequencer->MixMetronome(slice);
-  OutputStage::Guard(slice.left, slice.right, frames);
-
   double peak = 0;
+  if (!IsSilent(slice)) {
+    OutputStage::Guard(slice.left, slice.right, frames);
+    for (const auto& row : mOutput)
+      for (int i = 0; i < frames; ++i) peak = std::max(peak, std::fabs(row[i]));
+  }
   for (int c = 0; c < 2; ++c) {
-    for (int i = 0; i < frames; ++i) peak = std::max(peak, std::fabs(mOutput[c][i]));
     if (outputs[c]) std::copy_n(mOutput[c].begin(), frames, outputs[c]);
   }
-  ShowLevel(EngineView::kMaster, peak, frames);
+  ShowLevel(EngineView::kMaster, peak);
   for (int b = 0; b < kNumBlocks; ++b) {
     mView.mArpSteps[b].store(synth.Block(b).PlayingStep() + 1, std::memory_order_relaxed);
     mView.mPitchClasses[b].store(synth.Block(b).SoundingPitchClasses(), std::memory_order_relaxed);
@@ -195,8 +209,11 @@ void AudioEngine::BeginPiece(int frames) {
   sources.performance = synth.Block(std::max(lead, 0)).GetPerformance();
 
   master.Move(sources, frames, mSampleRate);
-  for (int p = MasterValues::kFirst; p < MasterValues::kFirst + MasterValues::kCount; ++p) {
-    for (int b = 0; b < kNumBlocks; ++b) synth.Block(b).SetParam(p, master.Now().Value(p));
+  for (int i = 0; i < MasterValues::kCount; ++i) {
+    const int param = MasterValues::kFirst + i;
+    const double value = master.Now().Value(param);
+    if (std::exchange(mToldMasters[i], value) == value) continue;
+    for (int b = 0; b < kNumBlocks; ++b) synth.Block(b).SetParam(param, value);
   }
 }
 
@@ -211,7 +228,7 @@ void AudioEngine::TakeInput(const double* const* inputs, int frames) {
     }
     peak = std::max(peak, Rows().Peak(mInput[c].data(), frames));
   }
-  ShowLevel(EngineView::kInput, peak, frames);
+  ShowLevel(EngineView::kInput, peak);
 }
 
 // The blocks that listen hear the live input and the song's clips for them.
@@ -288,19 +305,18 @@ void AudioEngine::Capture(const Slice& slice) {
   mCaptured = now;
 }
 
-void AudioEngine::ShowBlock(int block, const std::array<double, 2>& peaks, int frames) {
+void AudioEngine::ShowBlock(int block, const std::array<double, 2>& peaks) {
   std::atomic<float>* const levels[] = {&mView.mSeqMeters[EngineView::kBlock + block],
                                         &mView.mBlockLevels[block][0], &mView.mBlockLevels[block][1]};
   const double now[] = {mPeaks[block], peaks[0], peaks[1]};
   for (int i = 0; i < 3; ++i) {
-    ShowLevel(*levels[i], now[i], frames);
+    ShowLevel(*levels[i], now[i]);
     if (!BlockSwitch(block, BlockParam::kOscOn)) *levels[i] = 0;
   }
 }
 
 // Peaks fall slowly enough to be seen.
-void AudioEngine::ShowLevel(std::atomic<float>& level, double peak, int frames) {
-  const double fallen =
-      level.load(std::memory_order_relaxed) * std::exp(-frames / (kMeterFallSeconds * mSampleRate));
+void AudioEngine::ShowLevel(std::atomic<float>& level, double peak) {
+  const double fallen = level.load(std::memory_order_relaxed) * mFall;
   level.store(static_cast<float>(std::max(peak, fallen > 1e-6 ? fallen : 0)), std::memory_order_relaxed);
 }

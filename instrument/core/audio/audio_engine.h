@@ -42,7 +42,7 @@ class AudioEngine final : private IPieceControl {
 
   // The highest level of a slice, which falls slowly.
   void MixTails(const Slice& slice);
-  void ShowLevel(int meter, double peak, int frames) { ShowLevel(mView.mSeqMeters[meter], peak, frames); }
+  void ShowLevel(int meter, double peak) { ShowLevel(mView.mSeqMeters[meter], peak); }
 
   // One slice. Channels may be null.
   void Render(const double* const* inputs, double* const* outputs, int frames);
@@ -67,8 +67,8 @@ class AudioEngine final : private IPieceControl {
   void SendSidechains(const Slice& slice);
   uint32_t HeardBlocks() const;
   std::array<double, 2> CleanBlock(int block, int frames);
-  void ShowBlock(int block, const std::array<double, 2>& peaks, int frames);
-  void ShowLevel(std::atomic<float>& level, double peak, int frames);
+  void ShowBlock(int block, const std::array<double, 2>& peaks);
+  void ShowLevel(std::atomic<float>& level, double peak);
   void MixBlocks(const Slice& slice, uint32_t heard);
   void Capture(const Slice& slice);
 
@@ -77,8 +77,10 @@ class AudioEngine final : private IPieceControl {
   OutputStage mStage;
   PageWarmer mWarmer{synth.Memory()};
   double mSampleRate = 44100;
+  double mFall = 1;  // of a meter in this slice
   double mReferencePitch = 440;
   std::array<double, kNumParams> mParams;
+  std::array<double, MasterValues::kCount> mToldMasters;  // as the blocks have them
   std::array<Glide, kNumBlocks> mBlockGains;
   std::array<double, kNumBlocks> mPeaks{};  // of this slice
   uint32_t mSounded = 0;                    // in the last slice, block by block

@@ -86,7 +86,8 @@ void EffectsPart::Render(const Slice& slice, uint32_t heard) {
   uint32_t sounds = 0;
   for (int b = 0; b < kFXBlocks; ++b) {
     FXInput::Block& block = mInput.blocks[b];
-    if (Peak(mSynth.Output(b, 0), mSynth.Output(b, 1), slice.frames) > kSilence) sounds |= 1u << b;
+    if (mSynth.Sounded(b) && Peak(mSynth.Output(b, 0), mSynth.Output(b, 1), slice.frames) > kSilence)
+      sounds |= 1u << b;
     block.joins = (mSoundedBefore & ~mTakenBefore) >> b & 1;
     block.active =
         taken >> b & 1 && Follow(mRings[b], b, slice.transport, sounds >> b & 1, mRinging[b], seconds);

@@ -1,6 +1,7 @@
 #include "instrument/core/audio/audio_engine.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/song/song_player.h"
-#include "instrument/core/state/sound_details.h"
+#include "instrument/core/state/sound_record.h"
 #include "instrument/core/velmora.h"
 
 using P = BlockParam;
@@ -11,9 +12,8 @@ int Velmora::GetArpMidiSource(int block) const {
 
 void Velmora::SetArpSource(int block, int source) {
   if (block < 0 || block >= kNumBlocks) return;
-  mDetails->blocks[block].arpSource = source >= 0 && source < kNumBlocks && source != block ? source : -1;
-  mPresetModified = true;
-  SyncLinkedArpeggiators();
+  const bool follows = source >= 0 && source < kNumBlocks && source != block;
+  EditSound([=](SoundRecord& sound) { sound.details.blocks[block].arpSource = follows ? source : -1; });
 }
 
 void Velmora::SyncLinkedArpeggiators() {
@@ -23,7 +23,8 @@ void Velmora::SyncLinkedArpeggiators() {
   Change([this, following] {
     mEngine->synth.FollowArps(following);
     // Who plays another block's pattern plays its track, too.
-    for (int b = 0; b < kNumBlocks; ++b) mSongPlayer->transport.SetTrackOfBlock(b, ArpLeaderOf(following, b));
+    for (int b = 0; b < kNumBlocks; ++b)
+      Song().Player().transport.SetTrackOfBlock(b, ArpLeaderOf(following, b));
   });
   FollowArpSwitches();
 }

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "instrument/core/audio/engine_view.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/velmora.h"
 
@@ -16,8 +17,8 @@ bool Velmora::IsChordVoiceKeyHeld(int note) const {
 bool Velmora::AreAnyKeysOrSequencerActive() const {
   if (!IsStreamRunning()) return false;
   return mView->mSounds || mKeys->picture.pressed.Load().any() || IsHoldActive() || IsRecordingChord() ||
-         IsPreviewPlaying() || mRecording || mSequencer.transport.IsPlaying() || mSequencer.mSeqRecording ||
-         mSequencer.mCountInActive ||
+         IsPreviewPlaying() || mRecording || Song().mSequencer.transport.IsPlaying() ||
+         Song().mSequencer.mSeqRecording || Song().mSequencer.mCountInActive ||
          std::any_of(mParamsHeld.begin(), mParamsHeld.end(), [](const auto& held) { return held.load(); });
 }
 void Velmora::SetTrackFocus(int) {}

@@ -1,3 +1,4 @@
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/performance/tap_tempo.h"
 #include "instrument/core/song/song_player.h"
 #include "instrument/core/velmora.h"
@@ -6,20 +7,20 @@
 void Velmora::TapTempo(std::chrono::steady_clock::time_point now) {
   const double tempo = mTaps->Tap(now);
   if (tempo >= velmora_seq::kMinTempo && tempo <= velmora_seq::kMaxTempo) {
-    SetMidiSeqTempo(tempo);
+    Song().SetMidiSeqTempo(tempo);
     SaveSettings();
   }
   RedrawEditor();
 }
 
-void Velmora::StartMidiSeqMetronomeCountIn(double startBeat) {
-  if (!std::isfinite(startBeat) || IsRenderRunning()) return;
+void SongDesk::StartMidiSeqMetronomeCountIn(double startBeat) {
+  if (!std::isfinite(startBeat) || mVelmora.IsRenderRunning()) return;
   mSequencer.mCountInBeat = std::max(startBeat, 0.0);
   mSequencer.mCountInActive = true;
-  Change([this] { mSongPlayer->metronome.StartCountIn(); });
+  mVelmora.Change([this] { mSongPlayer->metronome.StartCountIn(); });
 }
 
-void Velmora::CancelMidiSeqMetronomeCountIn() {
+void SongDesk::CancelMidiSeqMetronomeCountIn() {
   mSequencer.mCountInActive = false;
-  Change([this] { mSongPlayer->metronome.Cancel(); });
+  mVelmora.Change([this] { mSongPlayer->metronome.Cancel(); });
 }

@@ -5,6 +5,7 @@
 #include <system_error>
 #include <vector>
 
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/velmora.h"
 #include "support/loud_wav.h"
 #include "support/worker_queue.h"
@@ -49,12 +50,14 @@ int64_t OfflineRender::CountFrames(const velmora_seq::BeatRange& beats, double t
 }
 
 void OfflineRender::StartSong() {
-  for (const auto& track : mPlayer->GetMidiSequencerProject().audioTracks) {
-    for (const auto& clip : track.items) mPlayer->GetAudioTrackSampleBuffer(clip.samplePath);  // waits for it
+  for (const auto& track : mPlayer->Song().GetMidiSequencerProject().audioTracks) {
+    for (const auto& clip : track.items)
+      mPlayer->Song().GetAudioTrackSampleBuffer(clip.samplePath);  // waits for it
   }
   // The loop ends behind the range, so that the last frame can't begin anew.
-  mPlayer->SetMidiSequencerTransportLoop(mJob.beats.start, std::max(mJob.beats.start, mJob.beats.end) + 1);
-  mPlayer->SetMidiSequencerTransport(true, mJob.beats.start);
+  mPlayer->Song().SetMidiSequencerTransportLoop(mJob.beats.start,
+                                                std::max(mJob.beats.start, mJob.beats.end) + 1);
+  mPlayer->Song().SetMidiSequencerTransport(true, mJob.beats.start);
 }
 
 bool OfflineRender::Save(const LoudWav& sound, WavWriter& file) {
@@ -69,9 +72,22 @@ bool OfflineRender::Save(const LoudWav& sound, WavWriter& file) {
   return mError.empty();
 }
 
+namespace {
+
+// What the disk lacks for the file, and for the sound beside it while it is rendered.
+int64_t MissingBytes(const std::filesystem::path& folder, int64_t frames) {
+  constexpr int64_t kFrameBytes = 2 * (sizeof(float) + sizeof(int16_t));
+  std::error_code error;
+  const auto space = std::filesystem::space(folder, error);
+  return error ? 0
+               : frames * kFrameBytes - static_cast<int64_t>(std::min<uintmax_t>(space.available, INT64_MAX));
+}
+
+}  // namespace
+
 bool OfflineRender::Render() {
   const double sampleRate = mPlayer->SampleRate();
-  const int64_t frames = CountFrames(mJob.beats, mPlayer->GetMidiSeqTempo(), sampleRate);
+  const int64_t frames = CountFrames(mJob.beats, mPlayer->Song().GetMidiSeqTempo(), sampleRate);
   WavWriter file;
   LoudWav sound;
   if (mJob.video) {
@@ -80,6 +96,8 @@ bool OfflineRender::Render() {
     mError = "A WAV file can't be larger than 4 GB. Render a shorter part of the song.";
   } else if (!file.Open(mJob.file, WavFormat::Pcm16, 2, sampleRate)) {
     mError = file.Error();
+  } else if (const int64_t missing = MissingBytes(mJob.file.parent_path(), frames); missing > 0) {
+    mError = "The disk has too little room: " + std::to_string(missing / 1'000'000 + 1) + " MB are missing.";
   } else {
     sound.Open(mJob.file.parent_path(), &mError);
   }
@@ -106,5 +124,6 @@ bool OfflineRender::Render() {
     mProgress = static_cast<float>(static_cast<double>(done) / static_cast<double>(frames));
     if (mJob.progress) mJob.progress(mProgress);
   }
+  mPeak = sound.Peak();
   return Save(sound, file);
 }

@@ -44,6 +44,7 @@ class OfflineRender {
   float Progress() const { return mProgress; }
   // Why it failed, for the user; empty when it was cancelled. Only once it doesn't run any more.
   const std::string& Error() const { return mError; }
+  float Peak() const { return mPeak; }  // of the song, which the file has at full scale; likewise
 
   // A tiny range at least: a file without a frame is none.
   static int64_t CountFrames(const velmora_seq::BeatRange& beats, double tempo, double sampleRate);
@@ -58,5 +59,6 @@ class OfflineRender {
   std::atomic<bool> mCancelled{false}, mRunning{false};
   std::atomic<float> mProgress{0};
   std::string mError;
+  float mPeak = 0;
   std::thread mThread;
 };

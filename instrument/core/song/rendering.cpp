@@ -2,6 +2,7 @@
 
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/audio/waiting_midi.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/song/offline_render.h"
 #include "instrument/core/song/song_player.h"
@@ -26,13 +27,11 @@ std::function<std::unique_ptr<Velmora>()> Velmora::Copier() const {
   const std::shared_ptr<SoundRecord> sound = CurrentSound();
   return [this, settings, sound, samples, rate = SampleRate(), bypassed = mFXBypassed] {
     std::unique_ptr<Velmora> copy(new Velmora({}, this));
-    ReadSettings(settings, copy->mSettings, *copy->GetParam(GlobalParam::kMasterSwing));
+    ReadSettings(settings, *copy->mOwnSettings, *copy->GetParam(GlobalParam::kMasterSwing));
     copy->SetSampleRate(rate);
     copy->SetBlockSize(OfflineRender::kBufferFrames);
     copy->OnReset();
-    copy->UpdateOversampling();
-    copy->UpdateDCBlocker();
-    copy->PropagateEffectiveTuning();
+    copy->ApplySettings();
     copy->PutSound(std::make_unique<SoundRecord>(*sound), samples);
     copy->SetFXBypassed(bypassed);
     std::lock_guard lock(mStateLock);
@@ -46,8 +45,8 @@ void Velmora::StartOfflineRender(float startBeat, float endBeat, const std::stri
                                  bool video) {
   if (IsRenderRunning()) return;
   mRender.reset();
-  const SongMoment before = mSequencer.transport.Now();
-  SetMidiSequencerTransport(false, before.position);
+  const SongMoment before = Song().mSequencer.transport.Now();
+  Song().SetMidiSequencerTransport(false, before.position);
   Change([this] {
     Hush();
     mEngine->BeginAnew();  // without a click
@@ -57,9 +56,9 @@ void Velmora::StartOfflineRender(float startBeat, float endBeat, const std::stri
     if (IsStreamRunning()) std::this_thread::sleep_for(kRunsOut);
     const RenderAlone alone(*this);
     work();
-    Conduct(before, [this, before](velmora_seq::Transport&) {
+    Song().Conduct(before, [this, before](velmora_seq::Transport&) {
       Hush();
-      if (before.playing) mSongPlayer->Start(before.position);
+      if (before.playing) Song().Player().Start(before.position);
     });
   };
   std::error_code error;  // then there is no path, which can't be written

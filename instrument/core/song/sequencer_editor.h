@@ -12,6 +12,8 @@ class ISequencerEditor {
   virtual void SyncModulatorCarrierCopies() {}
   // These tracks begin or end to record the moves of knobs.
   virtual void OnParamRecordChanged(uint32_t tracks) {}
-  // A knob was moved, to a value from 0 to 1. It belongs to the place where the song is.
-  virtual void RecordAutomationPoint(int track, int param, float value) {}
+  // A knob was moved, to a value from 0 to 1. It belongs to the place where the song is. One that is held is
+  // let go later.
+  virtual void RecordAutomationPoint(int track, int param, float value, bool isHeld) {}
+  virtual void OnKnobReleased(int param) {}
 };

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/song/mic_take.h"
 #include "instrument/core/song/sequencer_editor.h"
@@ -9,87 +10,88 @@
 
 using P = BlockParam;
 
-void Velmora::SetMidiSeqRecording(bool on) {
+void SongDesk::SetMidiSeqRecording(bool on) {
   if (mSequencer.mSeqRecording.exchange(on) != on) ++mSequencer.mRecordRevision;
 }
-void Velmora::SetMidiSeqMicArmed(bool on) {
+void SongDesk::SetMidiSeqMicArmed(bool on) {
   if (mSequencer.mMicArmed.exchange(on) == on) return;
   ++mSequencer.mRecordRevision;
   if (on) mMicTake->Follow();
 }
 
-void Velmora::SetMidiSequencerInputMask(int mask, int recordMask) {
+void SongDesk::SetMidiSequencerInputMask(int mask, int recordMask) {
   if (recordMask == -2) recordMask = mask;
-  if (mask < 0) ++mKeys->sequencer.mSeries;
-  Change([this, mask, recordMask] { mKeys->SetSequencerInput(mask, recordMask); });
+  if (mask < 0) ++mVelmora.mKeys->sequencer.mSeries;
+  mVelmora.Change([this, mask, recordMask] { mVelmora.mKeys->SetSequencerInput(mask, recordMask); });
 }
 
-bool Velmora::ReadMidiSequencerInput(MidiSequencerInput& input) {
-  SequencerInput& from = mKeys->sequencer;
+bool SongDesk::ReadMidiSequencerInput(MidiSequencerInput& input) {
+  SequencerInput& from = mVelmora.mKeys->sequencer;
   while (from.mSeqInputQueue.Pop(input)) {
     if (input.series == from.mSeries) return true;
   }
   return false;
 }
 
-void Velmora::SendMidiSequencerEvent(int block, const iplug::IMidiMsg& msg, int lane) {
+void SongDesk::SendMidiSequencerEvent(int block, const iplug::IMidiMsg& msg, int lane) {
   const bool isNote =
       msg.IsNoteOn() || msg.IsNoteOff() || msg.StatusMsg() == iplug::IMidiMsg::kPolyAftertouch;
   if (block < 0 || block >= kNumBlocks || !isNote || msg.mData1 > 127) return;
-  Change(
-      [this, block, msg, lane = lane < 0 ? msg.mData1 : lane] { mKeys->PlayEditorNote(block, msg, lane); });
-}
-
-void Velmora::SetMidiSequencerSidechainGate(bool on) {
-  Change([this, on] {
-    mEngine->sidechainGate = on;
-    for (int b = 0; b < kNumBlocks; ++b)
-      Block(b).SetParam(P::kSidechainAM, on || mEngine->BlockSwitch(b, P::kSidechainAM));
+  mVelmora.Change([this, block, msg, lane = lane < 0 ? msg.mData1 : lane] {
+    mVelmora.mKeys->PlayEditorNote(block, msg, lane);
   });
 }
 
-void Velmora::SyncSequencerCarrierModulatorRouting() {
-  SyncLinkedArpeggiators();
-  if (mSequencerEditor) mSequencerEditor->SyncModulatorCarrierCopies();
-  if (mModes.mTrackFocus >= 0) RefreshTrackFocus();
+void SongDesk::SetMidiSequencerSidechainGate(bool on) {
+  mVelmora.Change([this, on] {
+    mVelmora.mEngine->sidechainGate = on;
+    for (int b = 0; b < kNumBlocks; ++b)
+      mVelmora.Block(b).SetParam(P::kSidechainAM, on || mVelmora.mEngine->BlockSwitch(b, P::kSidechainAM));
+  });
 }
 
-uint32_t Velmora::GetLinkedOscMask(int block) const {
+void SongDesk::SyncSequencerCarrierModulatorRouting() {
+  mVelmora.SyncLinkedArpeggiators();
+  if (mSequencerEditor) mSequencerEditor->SyncModulatorCarrierCopies();
+  if (mVelmora.mModes.mTrackFocus >= 0) mVelmora.RefreshTrackFocus();
+}
+
+uint32_t SongDesk::GetLinkedOscMask(int block) const {
   if (block < 0 || block >= kNumBlocks) return 0;
   uint32_t linked = 1u << block;
   if (mSequencerEditor) return mSequencerEditor->RelatedTrackMask(linked);
   for (uint32_t before = 0; before != linked;) {
     before = linked;
     for (int b = 0; b < kNumBlocks; ++b) {
-      if (!IsBlockModulator(b)) continue;
-      const uint32_t route = 1u << b | (static_cast<uint32_t>(BlockValue(b, P::kSendTo)) & 0xFF);
+      if (!mVelmora.IsBlockModulator(b)) continue;
+      const uint32_t route = 1u << b | (static_cast<uint32_t>(mVelmora.BlockValue(b, P::kSendTo)) & 0xFF);
       if (route & linked) linked |= route;
     }
   }
   return linked;
 }
 
-void Velmora::ArmParamRecord(int tracks, bool on) {
+void SongDesk::ArmParamRecord(int tracks, bool on) {
   const int before =
       on ? mSequencer.mParamRecord.fetch_or(tracks) : mSequencer.mParamRecord.fetch_and(~tracks);
   const int changed = (on ? ~before : before) & tracks;
   if (mSequencerEditor) mSequencerEditor->OnParamRecordChanged(changed);
-  RedrawEditor();
+  mVelmora.RedrawEditor();
 }
 
-void Velmora::SetOscParamRecordActive(int block, bool on) {
+void SongDesk::SetOscParamRecordActive(int block, bool on) {
   if (const int tracks = static_cast<int>(GetLinkedOscMask(block))) ArmParamRecord(tracks, on);
 }
-void Velmora::SetGlobalParamRecordActive(bool on) {
+void SongDesk::SetGlobalParamRecordActive(bool on) {
   ArmParamRecord(1 << velmora_seq::kGlobalTrack, on);
 }
-bool Velmora::GetOscParamRecordActive(int block) const {
+bool SongDesk::GetOscParamRecordActive(int block) const {
   return block >= 0 && block < kNumBlocks && (mSequencer.mParamRecord >> block & 1);
 }
-bool Velmora::GetGlobalParamRecordActive() const {
+bool SongDesk::GetGlobalParamRecordActive() const {
   return mSequencer.mParamRecord >> velmora_seq::kGlobalTrack & 1;
 }
-bool Velmora::HasAnyOscParamRecordActive() const {
+bool SongDesk::HasAnyOscParamRecordActive() const {
   return mSequencer.mParamRecord != 0;
 }
 
@@ -105,9 +107,11 @@ int TrackOfParam(int param) {
 
 }  // namespace
 
-void Velmora::RecordTouchedSequencerParameter(int param) {
-  if (!mSequencerEditor || mApplyingState || !GetParam(param)) return;
+void SongDesk::RecordTouchedSequencerParameter(int param) {
+  if (!mSequencerEditor || mVelmora.mApplyingState || !mVelmora.GetParam(param)) return;
   const int track = TrackOfParam(param);
   if (track < 0 || !(mSequencer.mParamRecord >> track & 1)) return;
-  mSequencerEditor->RecordAutomationPoint(track, param, static_cast<float>(GetParam(param)->GetNormalized()));
+  mSequencerEditor->RecordAutomationPoint(track, param,
+                                          static_cast<float>(mVelmora.GetParam(param)->GetNormalized()),
+                                          mVelmora.mParamsHeld[param]);
 }

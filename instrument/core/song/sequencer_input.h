@@ -7,11 +7,12 @@
 #include "framework/plugin/midi_msg.h"
 #include "framework/plugin/ring.h"
 #include "instrument/core/performance/held_keys.h"
+#include "instrument/sequencer/song_time.h"
 
 // A live note or wheel on its way to the sequencer's editor.
 struct MidiSequencerInput {
   iplug::IMidiMsg msg;
-  double beat = 0.0;       // where it lies in the song
+  velmora_seq::SongTime at;
   int32_t recordMask = 0;  // bits 0 to 7: blocks, bit 8: the global track
   bool transportRunning = false;
   uint32_t series = 0;  // of SequencerInput
@@ -30,7 +31,8 @@ struct SequencerInput {
 
   // Where the song is at the first frame of what is played now.
   struct Now {
-    double beat = 0, beatsPerFrame = 0;
+    velmora_seq::SongTime at;
+    double beatsPerFrame = 0, secondsPerFrame = 0;
     bool running = false, counting = false, recording = false;
     int armed = 0;  // tracks that record the moves of knobs
   } now;
@@ -44,8 +46,10 @@ struct SequencerInput {
   NoteSet HeldNotes(int block) const { return mSeqPlaybackNoteHeld[block] | mSeqEditorNoteHeld[block]; }
 
   void Record(const iplug::IMidiMsg& msg, int tracks) {
-    const double beat = now.beat + (now.running ? msg.mOffset * now.beatsPerFrame : 0);
-    mSeqInputQueue.Push({msg, beat, tracks, now.running, mSeries});  // a full queue drops it
+    const double beats = now.running ? msg.mOffset * now.beatsPerFrame : 0;
+    const velmora_seq::SongTime at{now.at.beat + beats, now.at.clock + beats,
+                                   now.at.seconds + msg.mOffset * now.secondsPerFrame};
+    mSeqInputQueue.Push({msg, at, tracks, now.running, mSeries});  // a full queue drops it
   }
   // For when all blocks were silenced.
   void ForgetNotes() {

@@ -10,6 +10,7 @@ struct SequencerState {
   TransportMirror transport;
   std::atomic<bool> mSeqRecording{false};
   std::atomic<bool> mMicArmed{false};
+  std::atomic<bool> mHasInput{false};  // the device brings sound in
   std::atomic<bool> mCountInActive{false};
   std::atomic<double> mCountInBeat{0.0};  // where the song starts after it
   std::atomic<int> mCountInShown{-1};     // the beat of the bar that is counted in, -1 none

@@ -1,21 +1,42 @@
+#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/settings.h"
 #include "instrument/core/song/song_player.h"
+#include "instrument/core/state/data_folders.h"
 #include "instrument/core/velmora.h"
 #include "instrument/sequencer/limits.h"
 
 // The song as its editors know it lies in mSong and belongs to the UI thread. The sound has a compiled copy.
 
-void Velmora::Conduct(const SongMoment& expected, std::function<void(velmora_seq::Transport&)> command) {
-  const bool isExpected = !mStateLock.IsHeldHere();
+SongDesk::SongDesk(Velmora& velmora, const SongDesk* lender)
+    : mVelmora(velmora),
+      mClipSamples(lender ? lender->mClipSamples
+                          : std::make_shared<ClipSamples>([this](const std::string& path) {
+                              return mVelmora.LoadSampleBufferFromFile(mVelmora.ResolveSampleFilePath(path));
+                            })),
+      mMicTake(std::make_unique<MicTake>(mSequencer, velmora.mFolders->userSamples)),
+      mSongPlayer(std::make_unique<SongPlayer>(
+          *velmora.mEngine, *velmora.mKeys, mSequencer, *mMicTake,
+          [this](int param, double normalized) { mVelmora.Automate(param, normalized); })),
+      mSong(std::make_unique<velmora_seq::Project>()) {}
+
+SongDesk::~SongDesk() = default;
+
+void SongDesk::FollowSettings() {
+  mSong->tempo = mVelmora.mEngine->tempo = GetMidiSeqTempo();
+}
+
+void SongDesk::Conduct(const SongMoment& expected, std::function<void(velmora_seq::Transport&)> command) {
+  const bool isExpected = !mVelmora.mStateLock.IsHeldHere();
   if (isExpected) mSequencer.transport.Expect(expected);
-  Change([this, isExpected, command = std::move(command)] {
+  mVelmora.Change([this, isExpected, command = std::move(command)] {
     command(mSongPlayer->transport);
     mSequencer.transport.Show(mSongPlayer->Now());
     if (isExpected) mSequencer.transport.Arrive();
   });
 }
 
-void Velmora::SetMidiSequencerTransport(bool play, double beat) {
-  if (!std::isfinite(beat) || IsRenderRunning()) return;
+void SongDesk::SetMidiSequencerTransport(bool play, double beat) {
+  if (!std::isfinite(beat) || mVelmora.IsRenderRunning()) return;
   beat = std::max(beat, 0.0);
   SongMoment soon = mSequencer.transport.Now();
   soon.playing = play;
@@ -25,7 +46,7 @@ void Velmora::SetMidiSequencerTransport(bool play, double beat) {
           [this, play, beat](velmora_seq::Transport& t) { play ? mSongPlayer->Start(beat) : t.Stop(beat); });
 }
 
-void Velmora::SetMidiSequencerTransportLoop(double start, double end) {
+void SongDesk::SetMidiSequencerTransportLoop(double start, double end) {
   SongMoment soon = mSequencer.transport.Now();
   soon.jump = -1;
   soon.playOnce = false;
@@ -34,16 +55,16 @@ void Velmora::SetMidiSequencerTransportLoop(double start, double end) {
   });
 }
 
-void Velmora::ScheduleMidiSequencerTransport(double beat, double quantum, double loopStart, double loopEnd) {
-  if (IsRenderRunning()) return;
+void SongDesk::ScheduleMidiSequencerTransport(double beat, double quantum, double loopStart, double loopEnd) {
+  if (mVelmora.IsRenderRunning()) return;
   SongMoment soon = mSequencer.transport.Now();
   soon.jump = std::max(beat, 0.0);
   Conduct(soon, [=](velmora_seq::Transport& t) { t.Schedule(beat, quantum, {loopStart, loopEnd}); });
 }
 
-void Velmora::ScheduleMidiSequencerTransportWithPlayOnce(double beat, double quantum, double playEnd,
-                                                         double returnStart, double returnEnd) {
-  if (IsRenderRunning()) return;
+void SongDesk::ScheduleMidiSequencerTransportWithPlayOnce(double beat, double quantum, double playEnd,
+                                                          double returnStart, double returnEnd) {
+  if (mVelmora.IsRenderRunning()) return;
   SongMoment soon = mSequencer.transport.Now();
   soon.jump = std::max(beat, 0.0);
   soon.playOnce = true;
@@ -52,22 +73,22 @@ void Velmora::ScheduleMidiSequencerTransportWithPlayOnce(double beat, double qua
   });
 }
 
-void Velmora::CancelScheduledMidiSequencerTransport() {
+void SongDesk::CancelScheduledMidiSequencerTransport() {
   SongMoment soon = mSequencer.transport.Now();
   soon.jump = -1;
   Conduct(soon, [](velmora_seq::Transport& t) { t.CancelScheduled(); });
 }
 
-bool Velmora::HasScheduledMidiSequencerTransport() const {
+bool SongDesk::HasScheduledMidiSequencerTransport() const {
   return mSequencer.transport.Now().jump >= 0;
 }
 
-double Velmora::GetScheduledMidiSequencerBeat() const {
+double SongDesk::GetScheduledMidiSequencerBeat() const {
   const SongMoment now = mSequencer.transport.Now();
   return now.playing ? now.jump : -1;
 }
 
-void Velmora::SetMidiSequencerPlayOnce(bool on, double playEnd, double returnStart, double returnEnd) {
+void SongDesk::SetMidiSequencerPlayOnce(bool on, double playEnd, double returnStart, double returnEnd) {
   SongMoment soon = mSequencer.transport.Now();
   soon.playOnce = on;
   Conduct(soon, [=](velmora_seq::Transport& t) {
@@ -75,45 +96,45 @@ void Velmora::SetMidiSequencerPlayOnce(bool on, double playEnd, double returnSta
   });
 }
 
-bool Velmora::IsMidiSeqPlayOnceActive() const {
+bool SongDesk::IsMidiSeqPlayOnceActive() const {
   return mSequencer.transport.Now().playOnce;
 }
 
-double Velmora::GetMidiSeqTempo() const {
-  const double tempo = mSettings.masterTempo;
+double SongDesk::GetMidiSeqTempo() const {
+  const double tempo = mVelmora.mSettings.masterTempo;
   return std::isfinite(tempo) && tempo > 0.0 ? tempo : 120.0;
 }
 
-void Velmora::SetMidiSeqTempo(double bpm) {
+void SongDesk::SetMidiSeqTempo(double bpm) {
   if (!(bpm >= velmora_seq::kMinTempo && bpm <= velmora_seq::kMaxTempo)) return;
   velmora_seq::SetTempo(*mSong, bpm);
-  mSettings.masterTempo = bpm;
+  mVelmora.mOwnSettings->masterTempo = bpm;
   SendClips();
-  mPresetModified = true;
+  mVelmora.mPresetModified = true;
   ++mSequencer.mEditGeneration;
 }
 
-std::pair<int, int> Velmora::GetMidiSeqTimeSignature() const {
+std::pair<int, int> SongDesk::GetMidiSeqTimeSignature() const {
   return {mSong->meterNum, mSong->meterDen};
 }
 
-void Velmora::SetMidiSeqTimeSignature(int numerator, int denominator) {
+void SongDesk::SetMidiSeqTimeSignature(int numerator, int denominator) {
   const auto valid = [](int number) { return number >= 1 && number <= velmora_seq::kMaxMeter; };
   if (!valid(numerator) || !valid(denominator)) return;
   mSong->meterNum = numerator;
   mSong->meterDen = denominator;
-  Change([this, numerator, denominator] { mSongPlayer->meter = {numerator, denominator}; });
-  mPresetModified = true;
+  mVelmora.Change([this, numerator, denominator] { mSongPlayer->meter = {numerator, denominator}; });
+  mVelmora.mPresetModified = true;
 }
 
-velmora_seq::Project Velmora::GetMidiSequencerProject(uint64_t* generation) const {
+velmora_seq::Project SongDesk::GetMidiSequencerProject(uint64_t* generation) const {
   if (generation) *generation = mSequencer.mEditGeneration;
   velmora_seq::Project song = *mSong;
-  for (int b = 0; b < kNumBlocks; ++b) song.tracks[b].solo = BlockSwitch(b, BlockParam::kSolo);
+  for (int b = 0; b < kNumBlocks; ++b) song.tracks[b].solo = mVelmora.BlockSwitch(b, BlockParam::kSolo);
   return song;
 }
 
-uint64_t Velmora::UpdateMidiSequencerProject(velmora_seq::Project project, uint64_t baseGeneration) {
+uint64_t SongDesk::UpdateMidiSequencerProject(velmora_seq::Project project, uint64_t baseGeneration) {
   const auto isStale = [&] { return baseGeneration != 0 && baseGeneration != mSequencer.mEditGeneration; };
   velmora_seq::ClampView(project);
   if (isStale() || !velmora_seq::WhyUnfit(project).empty()) return 0;
@@ -121,7 +142,7 @@ uint64_t Velmora::UpdateMidiSequencerProject(velmora_seq::Project project, uint6
   if (isStale()) return 0;  // automation has switched a solo meanwhile
 
   for (int b = 0; b < kNumBlocks; ++b)
-    SetOtherParam(BlockParamIndex(b, BlockParam::kSolo), project.tracks[b].solo);
+    mVelmora.SetOtherParam(BlockParamIndex(b, BlockParam::kSolo), project.tracks[b].solo);
   if (baseGeneration == 0) {
     ++mSequencer.mForcedInstalls;
     SetMidiSeqMicArmed(false);
@@ -135,11 +156,11 @@ uint64_t Velmora::UpdateMidiSequencerProject(velmora_seq::Project project, uint6
   mSequencer.mHasContent = std::any_of(project.tracks.begin(), project.tracks.end(), hasContent) ||
                            std::any_of(project.tracks.begin(), project.tracks.end(), hasAutomation) ||
                            std::any_of(project.audioTracks.begin(), project.audioTracks.end(), hasContent);
-  mSettings.masterTempo = project.tempo;
+  mVelmora.mOwnSettings->masterTempo = project.tempo;
   *mSong = std::move(project);
-  Change([this, played = std::move(played), tempo = mSong->tempo]() mutable {
+  mVelmora.Change([this, played = std::move(played), tempo = mSong->tempo]() mutable {
     mSongPlayer->Install(played);
-    mEngine->tempo = tempo;
+    mVelmora.mEngine->tempo = tempo;
   });
   return ++mSequencer.mEditGeneration;
 }
@@ -156,10 +177,10 @@ void Velmora::Automate(int param, double normalized) {
   SendParameterValueFromAPI(param, value, false);
 }
 
-void Velmora::SyncMidiSequencerOscSolo(int block) {
+void SongDesk::SyncMidiSequencerOscSolo(int block) {
   if (block < 0 || block >= kNumBlocks) return;
   const auto bit = static_cast<uint8_t>(1 << block);
-  const bool on = BlockSwitch(block, BlockParam::kSolo);
+  const bool on = mVelmora.BlockSwitch(block, BlockParam::kSolo);
   const uint8_t before = on ? mSequencer.mSolos.fetch_or(bit) : mSequencer.mSolos.fetch_and(~bit);
   if (on != !!(before & bit)) ++mSequencer.mEditGeneration;
 }

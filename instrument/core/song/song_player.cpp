@@ -35,14 +35,17 @@ void SongPlayer::PrepareKeys(int frames) {
   mKeys.SetSongWheels(mWheels);
 
   const bool running = transport.IsPlaying(), counting = mState.mCountInActive;
-  mKeys.sequencer.now = {.beat = running ? transport.SongBeat(0)
-                                         : transport.InputBeat(0, counting ? mState.mCountInBeat.load() : -1),
+  const double beat =
+      running ? transport.SongBeat(0) : transport.InputBeat(0, counting ? mState.mCountInBeat.load() : -1);
+  mKeys.sequencer.now = {.at = {beat, transport.Played(), mSeconds},
                          .beatsPerFrame = mEngine.tempo / 60 / mEngine.SampleRate(),
+                         .secondsPerFrame = 1 / mEngine.SampleRate(),
                          .running = running,
                          .counting = counting,
                          .recording = mState.mSeqRecording,
                          .armed = mState.mParamRecord};
 
+  mSeconds += frames / mEngine.SampleRate();
   std::fill_n(mBeats.begin(), frames, -1.0);
   mElapsed = transport.Elapsed();
   transport.Process(
@@ -77,10 +80,11 @@ void SongPlayer::FollowAudioSolos() {
 SongMoment SongPlayer::Now() const {
   return {transport.IsPlaying(), transport.Position(),
           transport.HasScheduled() ? std::max(transport.ScheduledBeat(), 0.0) : -1,
-          transport.IsPlayOnceActive()};
+          transport.IsPlayOnceActive(), transport.Played()};
 }
 
 void SongPlayer::Begin(const Slice& slice, SongClock& clock) {
+  if (!offline) mState.mHasInput = slice.hasInput;
   mRun = {.playing = transport.IsPlaying(),
           .length = transport.InstalledPlan().length,
           .frames = slice.frames,
@@ -112,8 +116,7 @@ void SongPlayer::MixTracks(const Slice& slice) {
   for (int t = 1; t < clips.Count(); ++t) {
     const double peak = clips.Mix(t, mRun, slice.left, slice.right);
     const int meter = EngineView::kAudioTrack + t - 1;
-    if (meter < EngineView::kMeters)
-      mEngine.ShowLevel(static_cast<EngineView::Meter>(meter), peak, slice.frames);
+    if (meter < EngineView::kMeters) mEngine.ShowLevel(static_cast<EngineView::Meter>(meter), peak);
   }
 }
 

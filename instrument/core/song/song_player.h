@@ -73,6 +73,7 @@ class SongPlayer final : public ISequencerPart {
   velmora_seq::TrackSwitches mSwitches;
   BlockWheels mWheels;
   double mElapsed = 0;         // of the transport, at the first frame
+  double mSeconds = 0;         // that were played
   bool mRestartsArps = false;  // with the next slice
   ClipMixer::Run mRun;         // where the song is in this slice
   std::array<double, AudioEngine::kMaxFrames> mBeats;

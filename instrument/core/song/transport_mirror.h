@@ -9,6 +9,7 @@ struct SongMoment {
   double position = 0;  // beats
   double jump = -1;     // the beat of a jump that waits for its bar, -1 none
   bool playOnce = false;
+  double clock = 0;  // all beats that were played
 };
 
 // Shows the transport to everybody but the audio thread. A command is seen at once, though it takes effect
@@ -35,17 +36,19 @@ class TransportMirror {
  private:
   struct Values {
     std::atomic<bool> playing{false}, playOnce{false};
-    std::atomic<double> position{0}, jump{-1};
+    std::atomic<double> position{0}, jump{-1}, clock{0};
 
     void Set(const SongMoment& m) {
       playing.store(m.playing, std::memory_order_relaxed);
       position.store(m.position, std::memory_order_relaxed);
       jump.store(m.jump, std::memory_order_relaxed);
       playOnce.store(m.playOnce, std::memory_order_relaxed);
+      clock.store(m.clock, std::memory_order_relaxed);
     }
     SongMoment Get() const {
       constexpr auto kAny = std::memory_order_relaxed;
-      return {playing.load(kAny), position.load(kAny), jump.load(kAny), playOnce.load(kAny)};
+      return {playing.load(kAny), position.load(kAny), jump.load(kAny), playOnce.load(kAny),
+              clock.load(kAny)};
     }
   };
   Values mShown, mExpected;

@@ -78,7 +78,13 @@ void Velmora::LoadAutosavePreset() {
         for (size_t b = 0; b < samples.size(); ++b) saved->samples[b] = std::move(samples[b].source);
       }
     }
-    if (saved) saved->details.presetPath = now->details.presetPath;
+    if (saved) {  // neither where it lies nor how it is looked at is a change
+      saved->details.presetPath = now->details.presetPath;
+      for (int b = 0; b < kNumBlocks; ++b) {
+        saved->details.blocks[b].effectView = now->details.blocks[b].effectView;
+        saved->details.blocks[b].vocoderView = now->details.blocks[b].vocoderView;
+      }
+    }
     mPresetModified = !saved || !SoundTheSame(*saved, *now);
   }
 

@@ -1,7 +1,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/editor_link.h"
+#include "instrument/core/song/sequencer_editor.h"
 #include "instrument/core/state/edit_state.h"
 #include "instrument/core/velmora.h"
 #include "support/steady_clock.h"
@@ -41,6 +43,7 @@ void Velmora::EndEdit() {
 
   ReadCurrentSound(*edits.after);
   edits.after->params = edits.before->params;  // only those count that the user has touched
+  edits.after->details.presetPath = edits.before->details.presetPath;  // "SAVE AS" is for good
   ParamHistoryStep step = Difference(*edits.before, *edits.after);
   for (const auto& [param, value] : touched) {
     const double after = GetParam(param)->Value();
@@ -68,7 +71,7 @@ void Velmora::BeginInformHostOfParamChangeFromUI(int paramIdx) {
   CommitActiveGesture();
   BeginEdit();
   mEdits->draggedParam = paramIdx;
-  RecordTouchedSequencerParameter(paramIdx);
+  Song().RecordTouchedSequencerParameter(paramIdx);
 }
 
 void Velmora::EndInformHostOfParamChangeFromUI(int paramIdx) {
@@ -81,7 +84,9 @@ void Velmora::EndInformHostOfParamChangeFromUI(int paramIdx) {
 void Velmora::CommitActiveGesture() {
   const int param = std::exchange(mEdits->draggedParam, -1);
   if (param < 0) return;
-  RecordTouchedSequencerParameter(param);
+  Song().RecordTouchedSequencerParameter(param);
+  if (ISequencerEditor* song = Song().Editor())
+    song->OnKnobReleased(param);  // its curve belongs to the same step
   EndEdit();
 }
 
@@ -107,7 +112,7 @@ void Velmora::NoteFollowingParam(int param, double before) {
 void Velmora::OnParamChangeUI(int paramIdx, EParamSource source) {
   Plugin::OnParamChangeUI(paramIdx, source);
   if (source != iplug::kUI || !IsRecordingEdits()) return;
-  if (mEdits->draggedParam < 0) RecordTouchedSequencerParameter(paramIdx);
+  if (mEdits->draggedParam < 0) Song().RecordTouchedSequencerParameter(paramIdx);
   std::vector<ParamChange> changes = std::exchange(mEdits->loose, {});
   for (ParamChange& change : changes) change.after = GetParam(change.paramIdx)->Value();
   std::erase_if(changes, [](const ParamChange& c) { return std::fabs(c.after - c.before) < kSameValue; });
@@ -157,18 +162,21 @@ void Velmora::FinishEdits() {
   FlushMidiSequencerHistory();
 }
 
-bool Velmora::UndoParamChange() {
+bool Velmora::MoveInHistory(bool forwards) {
   FinishEdits();
-  const ParamHistoryStep* step = mEdits->open > 0 ? nullptr : mEdits->history.Undo();
-  if (step) ApplyStep(*step, false);
-  return step;
+  if (mEdits->open > 0) return false;
+  const ParamHistoryStep* step = forwards ? mEdits->history.Redo() : mEdits->history.Undo();
+  if (!step) return false;
+  mEdits->applying = true;
+  ApplyStep(*step, forwards);
+  mEdits->applying = false;
+  return true;
 }
-
+bool Velmora::UndoParamChange() {
+  return MoveInHistory(false);
+}
 bool Velmora::RedoParamChange() {
-  FinishEdits();
-  const ParamHistoryStep* step = mEdits->open > 0 ? nullptr : mEdits->history.Redo();
-  if (step) ApplyStep(*step, true);
-  return step;
+  return MoveInHistory(true);
 }
 
 void Velmora::EditSound(const std::function<void(SoundRecord&)>& edit) {

@@ -16,15 +16,22 @@ uint64_t WordAt(const LinkTables& links, size_t place) {
   return word;
 }
 
-LookChange::Look LookOf(const SoundDetails& details, int block) {
-  return {details.blocks[block].noteHighlight, details.videoSpeeds[block]};
+std::vector<DetailChange> DetailChanges(const SoundRecord& before, const SoundRecord& after) {
+  std::vector<DetailChange> changes;
+  int place = 0;
+  const auto compare = [&](const auto& from, const auto& to) {
+    if (from != to) changes.push_back({place, from, to});
+    ++place;
+  };
+  ForEachValue(compare, before.details, after.details);
+  ForEachValue(compare, before.keys, after.keys);
+  return changes;
 }
 
 }  // namespace
 
 bool ParamHistoryStep::Empty() const {
-  return paramChanges.empty() && waveChanges.empty() && sampleChanges.empty() && linkChanges.empty() &&
-         lookChanges.empty() && nameChanges.empty() &&
+  return paramChanges.empty() && sampleChanges.empty() && linkChanges.empty() && detailChanges.empty() &&
          (!sequencerEdit || velmora_seq::Equal(sequencerEdit->before, sequencerEdit->after, false));
 }
 
@@ -35,20 +42,11 @@ ParamHistoryStep Difference(const SoundRecord& before, const SoundRecord& after)
     if (std::fabs(from - to) >= kSameValue) step.paramChanges.push_back({i, from, to});
   }
   for (int b = 0; b < kNumBlocks; ++b) {
-    for (int w = 0; w < kBlockWaves; ++w) {
-      const WaveRecord &from = before.details.blocks[b].waves[w], &to = after.details.blocks[b].waves[w];
-      if (from != to) step.waveChanges.push_back({b, w, from, to});
-    }
     if (before.samples[b] != after.samples[b]) {
       step.sampleChanges.push_back({b, before.samples[b], after.samples[b]});
     }
-    const LookChange::Look from = LookOf(before.details, b), to = LookOf(after.details, b);
-    if (from != to) step.lookChanges.push_back({b, from, to});
   }
-  for (int m = 0; m < 8; ++m) {
-    const std::string &from = before.details.macroNames[m], &to = after.details.macroNames[m];
-    if (from != to) step.nameChanges.push_back({m, from, to});
-  }
+  step.detailChanges = DetailChanges(before, after);
   if (std::memcmp(&before.links, &after.links, sizeof(LinkTables)) == 0) return step;
   for (size_t place = 0; place < sizeof(LinkTables) / kWord; ++place) {
     const uint64_t from = WordAt(before.links, place), to = WordAt(after.links, place);
@@ -62,6 +60,19 @@ void ApplyLinkChanges(const std::vector<LinkChange>& changes, bool forwards, Lin
     std::memcpy(reinterpret_cast<char*>(&links) + change.place * kWord,
                 forwards ? &change.after : &change.before, kWord);
   }
+}
+
+void ApplyDetailChanges(const std::vector<DetailChange>& changes, bool forwards, SoundDetails& details,
+                        SoundKeys& keys) {
+  int place = 0;
+  auto next = changes.begin();
+  const auto apply = [&]<class T>(T& value) {
+    if (next == changes.end() || next->place != place++) return;
+    value = std::get<T>(forwards ? next->after : next->before);
+    ++next;
+  };
+  ForEachValue(apply, details);
+  ForEachValue(apply, keys);
 }
 
 void History::Push(ParamHistoryStep step) {

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <variant>
 #include <vector>
 
 #include "instrument/core/state/sound_record.h"
@@ -12,10 +13,6 @@ struct ParamChange {
   int paramIdx;
   double before, after;  // plain values
 };
-struct CustomWaveChange {
-  int block, wave;
-  WaveRecord before, after;
-};
 struct SampleChange {
   int block;
   SampleSource before, after;
@@ -25,29 +22,18 @@ struct LinkChange {
   int place;
   uint64_t before, after;
 };
-// How a block is shown.
-struct LookChange {
-  struct Look {
-    bool noteHighlight;
-    float videoSpeed;
-    bool operator==(const Look&) const = default;
-  };
-  int block;
-  Look before, after;
-};
-
-struct MacroNameChange {
-  int macro;
-  std::string before, after;
+// A value of SoundDetails or SoundKeys: the `place`th that ForEachValue meets there.
+struct DetailChange {
+  using Value = std::variant<bool, int, float, std::string, std::vector<int>, FXStages, WaveRecord>;
+  int place;
+  Value before, after;
 };
 
 struct ParamHistoryStep {
   std::vector<ParamChange> paramChanges;
-  std::vector<CustomWaveChange> waveChanges;
   std::vector<SampleChange> sampleChanges;
   std::vector<LinkChange> linkChanges;
-  std::vector<LookChange> lookChanges;
-  std::vector<MacroNameChange> nameChanges;
+  std::vector<DetailChange> detailChanges;
   std::shared_ptr<const velmora_seq::ProjectEdit> sequencerEdit;  // null for none
 
   bool Empty() const;
@@ -57,8 +43,10 @@ struct ParamHistoryStep {
 ParamHistoryStep Difference(const SoundRecord& before, const SoundRecord& after);
 inline constexpr double kSameValue = 1e-12;  // parameter values that are closer count as equal
 
-// The links after a step, or before it.
+// The links, and all that SoundDetails and SoundKeys hold, after a step or before it.
 void ApplyLinkChanges(const std::vector<LinkChange>& changes, bool forwards, LinkTables& links);
+void ApplyDetailChanges(const std::vector<DetailChange>& changes, bool forwards, SoundDetails& details,
+                        SoundKeys& keys);
 
 // The steps that can be undone and done again. [UI thread]
 class History {

@@ -2,6 +2,7 @@
 
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/audio/effects_part.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/song/clip_samples.h"
@@ -26,8 +27,8 @@ CustomWaveform Shape(const WaveRecord& drawn) {
 std::unique_ptr<SoundRecord> Velmora::CurrentSound(bool withSong) const {
   auto sound = std::make_unique<SoundRecord>();
   ReadCurrentSound(*sound);
-  if (withSong) sound->project = GetMidiSequencerProject();
-  sound->project.tempo = GetMidiSeqTempo();
+  if (withSong) sound->project = Song().GetMidiSequencerProject();
+  sound->project.tempo = Song().GetMidiSeqTempo();
   return sound;
 }
 
@@ -38,6 +39,28 @@ void Velmora::ReadCurrentSound(SoundRecord& sound) const {
   for (int b = 0; b < kNumBlocks; ++b) sound.samples[b] = Block(b).mSample;
   sound.keys = {mModes.mScaleRoot, mModes.mScaleIndex, mModes.mChordModeActive, mModes.mRecordedChord,
                 mModes.mHoldOneKeyFlip};
+}
+
+// The order of the pedals is heard after ArrangePedals or RenewEffects, and who follows whose arpeggio after
+// SyncLinkedArpeggiators.
+void Velmora::PutDetails(const SoundDetails& details) {
+  for (int b = 0; b < kNumBlocks; ++b)
+    for (int w = 0; w < kBlockWaves; ++w) PutWave(b, w, details.blocks[b].waves[w]);
+  for (int m = 0; m < 8; ++m) GetParam(GlobalParam::kMacro + m)->SetName(details.macroNames[m]);
+  *mDetails = details;
+  Change([this, sums = details.pedalSums] {
+    for (size_t slot = 0; slot < sums.size(); ++slot) mEffects->SetShared(static_cast<int>(slot), sums[slot]);
+  });
+}
+
+void Velmora::PutKeys(const SoundKeys& keys) {
+  mModes.mScaleRoot = keys.scaleRoot;
+  mModes.mScaleIndex = keys.scale;
+  mModes.mChordModeActive = keys.chordMode;
+  mModes.mRecordedChord = keys.chord;
+  mModes.mHoldOneKeyFlip = keys.oneKeyFlip;
+  SendPlayModes();
+  RedrawEditor();
 }
 
 void Velmora::PutWave(int block, int wave, const WaveRecord& drawn) {
@@ -67,47 +90,31 @@ void Velmora::SetWave(int block, int wave, const WaveRecord& drawn) {
 void Velmora::PutSound(std::unique_ptr<SoundRecord> sound) {
   CancelOfflineRender(true);
   std::vector<LoadedSample> samples = ReadSamples(*sound);
-  mClipSamples->Clear();
+  Song().Clips().Clear();
   PutSound(std::move(sound), std::move(samples));
 }
 
 // Everything is made ready while the old sound plays; then all of it changes between two buffers.
 void Velmora::PutSound(std::unique_ptr<SoundRecord> sound, std::vector<LoadedSample> samples) {
   FinishEdits();
-  SoundDetails& details = sound->details;
   {
     const WholeState whole(*this);
     Change([this] { mKeys->Silence(); });
     for (int i = 0; i < kNumParams; ++i) GetParam(i)->Store(sound->params[i]);
-    for (int b = 0; b < kNumBlocks; ++b) {
-      for (int w = 0; w < kBlockWaves; ++w) PutWave(b, w, details.blocks[b].waves[w]);
-      PutSample(b, std::move(samples[b]));
-    }
+    for (int b = 0; b < kNumBlocks; ++b) PutSample(b, std::move(samples[b]));
     SetLinks(sound->links);
-    for (int m = 0; m < 8; ++m) GetParam(GlobalParam::kMacro + m)->SetName(details.macroNames[m]);
-    *mDetails = std::move(details);
+    PutDetails(sound->details);
     RenewEffects(false);
-    Change([this, sums = mDetails->pedalSums] {
-      for (size_t slot = 0; slot < sums.size(); ++slot)
-        mEffects->SetShared(static_cast<int>(slot), sums[slot]);
-    });
-
-    SoundKeys& keys = sound->keys;
-    mModes.mScaleRoot = keys.scaleRoot;
-    mModes.mScaleIndex = keys.scale;
-    mModes.mHoldOneKeyFlip = keys.oneKeyFlip;
-    mModes.mRecordedChord = std::move(keys.chord);
-    mModes.mChordModeActive = keys.chordMode;
-    SendPlayModes();
+    PutKeys(sound->keys);
     ClearTrackFocus();
     SyncLinkedArpeggiators();
 
-    SetMidiSequencerTransport(false, 0);
-    SetMidiSequencerInputMask(-1, -2);
+    Song().SetMidiSequencerTransport(false, 0);
+    Song().SetMidiSequencerInputMask(-1, -2);
     for (int b = 0; b < kNumBlocks; ++b) {
       sound->project.tracks[b].solo |= BlockSwitch(b, BlockParam::kSolo);
     }
-    UpdateMidiSequencerProject(std::move(sound->project), 0);
+    Song().UpdateMidiSequencerProject(std::move(sound->project), 0);
     Change([this] {
       for (int i = 0; i < kNumParams; ++i) TakeParam(i);
       for (int b = 0; b < kNumBlocks; ++b) Block(b).SnapAudioStateToCurrentParams();
@@ -128,19 +135,18 @@ void Velmora::ApplyStep(const ParamHistoryStep& step, bool forwards) {
   std::vector<LoadedSample> samples;
   for (const SampleChange& change : step.sampleChanges) samples.push_back(ReadSample(pick(change)));
 
-  const bool before = std::exchange(mEdits->applying, true);
   {
     const WholeState whole(*this);
     for (const ParamChange& change : step.paramChanges) GetParam(change.paramIdx)->Store(pick(change));
-    for (const CustomWaveChange& change : step.waveChanges) PutWave(change.block, change.wave, pick(change));
     for (size_t i = 0; i < samples.size(); ++i) PutSample(step.sampleChanges[i].block, std::move(samples[i]));
-    for (const LookChange& change : step.lookChanges) {
-      mDetails->blocks[change.block].noteHighlight = pick(change).noteHighlight;
-      mDetails->videoSpeeds[change.block] = pick(change).videoSpeed;
-    }
-    for (const MacroNameChange& change : step.nameChanges) {
-      mDetails->macroNames[change.macro] = pick(change);
-      GetParam(GlobalParam::kMacro + change.macro)->SetName(pick(change));
+    if (!step.detailChanges.empty()) {
+      const auto sound = CurrentSound(false);
+      const SoundKeys keys = sound->keys;
+      ApplyDetailChanges(step.detailChanges, forwards, sound->details, sound->keys);
+      const FXStages stages = mDetails->fxStages;
+      PutDetails(sound->details);
+      if (mDetails->fxStages != stages) ArrangePedals();
+      if (sound->keys != keys) PutKeys(sound->keys);  // else held keys might be let go
     }
     if (!step.linkChanges.empty()) {
       const auto links = std::make_unique<LinkTables>(mLinks->Tables());
@@ -148,18 +154,18 @@ void Velmora::ApplyStep(const ParamHistoryStep& step, bool forwards) {
       SetLinks(*links);
     }
   }
+  if (!step.detailChanges.empty()) SyncLinkedArpeggiators();
   for (const ParamChange& change : step.paramChanges) {
     const int param = change.paramIdx;
     SendParameterValueFromDelegate(param, pick(change), false);
     if (Host()) Host()->ParamEdited(param, GetParam(param)->GetNormalized());
     if (const auto [block, own] = kVelmoraParams.PlaceOf(param); block >= 0 && own == BlockParam::kSolo)
-      SyncMidiSequencerOscSolo(block);
+      Song().SyncMidiSequencerOscSolo(block);
   }
   if (step.sequencerEdit) {
-    const velmora_seq::Project now = GetMidiSequencerProject();
-    UpdateMidiSequencerProject(velmora_seq::RestoreEdit(now, pick(*step.sequencerEdit)), 0);
+    const velmora_seq::Project now = Song().GetMidiSequencerProject();
+    Song().UpdateMidiSequencerProject(velmora_seq::RestoreEdit(now, pick(*step.sequencerEdit)), 0);
   }
-  mEdits->applying = before;
   mPresetModified = true;
   if (mEditorLink) mEditorLink->OnNotice(IEditorLink::kHistory, -1);
 }

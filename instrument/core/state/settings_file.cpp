@@ -1,3 +1,4 @@
+#include "instrument/core/settings.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/settings_text.h"
 #include "instrument/core/velmora.h"
@@ -10,8 +11,14 @@ void Velmora::LoadSettings() {
   IniFile file;
   std::string problem;
   if (!ReadIniFile(GetSettingsPath(), file, &problem)) Report(problem);
-  ReadSettings(file, mSettings, *GetParam(GlobalParam::kMasterSwing));
-  UpdateOversampling();
+  ReadSettings(file, *mOwnSettings, *GetParam(GlobalParam::kMasterSwing));
+  ApplySettings();
+}
+
+bool Velmora::ChangeSettings(const std::function<void(Settings&)>& change) {
+  change(*mOwnSettings);
+  ApplySettings();
+  return SaveSettings();
 }
 
 bool Velmora::SaveSettings() {

@@ -21,7 +21,10 @@ struct SoundKeys {
   bool oneKeyFlip = false;
 
   bool operator==(const SoundKeys&) const = default;
+  static constexpr std::tuple kMembers{&SoundKeys::scaleRoot, &SoundKeys::scale, &SoundKeys::chordMode,
+                                       &SoundKeys::chord, &SoundKeys::oneKeyFlip};
 };
+static_assert(AreAllMembers<SoundKeys>);
 
 // Parts of a sound that older files don't have. What they leave out stays as it is in the instrument.
 enum class SoundPart {

@@ -96,5 +96,12 @@ const float* ArpEnsemble::Trigger(int block, const SongClock& transport, int64_t
 }
 
 void ArpEnsemble::Listen(int block, int64_t position, const float* left, const float* right, int frames) {
+  if (!left) {
+    if (mQuiet[block] >= kMemory) return;
+    mQuiet[block] += frames;
+    for (int i = 0; i < frames; ++i) mHeard[block][(position + i) % kMemory] = 0;
+    return;
+  }
+  mQuiet[block] = 0;
   for (int i = 0; i < frames; ++i) mHeard[block][(position + i) % kMemory] = 0.5f * (left[i] + right[i]);
 }

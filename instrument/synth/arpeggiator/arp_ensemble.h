@@ -22,6 +22,7 @@ class ArpEnsemble {
   // One piece. Each arpeggiator runs after those that step it, as far as they aren't a circle.
   void Run(const SongClock& transport, int64_t position, int frames, const BlockCore::Levels& levels);
   // What a block has played in that piece.
+  // Null is silence.
   void Listen(int block, int64_t position, const float* left, const float* right, int frames);
 
  private:
@@ -37,4 +38,5 @@ class ArpEnsemble {
   uint32_t mJoins = 0;  // blocks that have a new leader, bit by bit
   std::array<Row, kNumSynthBlocks> mTriggers;
   std::array<std::array<float, kMemory>, kNumSynthBlocks> mHeard{};
+  std::array<int, kNumSynthBlocks> mQuiet{};  // frames of silence in a row, up to all that is remembered
 };

@@ -32,6 +32,7 @@ class FakeSong : public SongServices {
   void FlushMidiSequencerHistory() override {}
   std::pair<int, int> GetMidiSeqTimeSignature() const override { return {song.meterNum, song.meterDen}; }
   double GetMidiSeqTempo() const override { return song.tempo; }
+  double Swing() const override { return swing; }
   void RecordCopyAction(const std::function<void()>& action) override { action(); }
 
   velmora_seq::BlockTies Ties() const override { return ties; }
@@ -106,7 +107,7 @@ class FakeSong : public SongServices {
   double loopStart = 0, loopEnd = 0, waitingStart = 0, waitingEnd = 0;
   double levels[9] = {};
   int openLevels = 0, wasReset = 0, focus = -1, inputMask = -1, sounding = 0, lastBlock = -1;
-  double seconds = 100;
+  double seconds = 100, swing = 0;
   std::string told;
 };
 

@@ -1,55 +1,12 @@
-#include "editor/song/midi_seq_overlay.h"
-
 #include <gtest/gtest.h>
 
-#include "controls/card_stack.h"
-#include "controls/test_window.h"
-#include "editor/song/fake_song.h"
-#include "framework/graphics/menus/popup_menu_control.h"
+#include "editor/song/open_song.h"
 #include "instrument/sequencer/song_rows.h"
 
 namespace editor {
 namespace {
 
 using namespace velmora_seq;
-
-// The editor in a window without a screen.
-class Open : public controls::TestHost {
- public:
-  explicit Open(Project project = {}) : fake(std::move(project)) {
-    mMakeGraphicsFunc = [this] { return HeadlessWindow::MakeGraphics(this, {1740, 1154, 1, "resources"}); };
-    song = new MidiSeqOverlay(*this, fake);
-    song->Hide(true);
-    TestHost::Open(song);
-    cards.Add(controls::CardId::kSong, *song, {});
-    song->Place(Graphics()->GetBounds());
-    cards.Open(controls::CardId::kSong);
-    Window().Advance(0.05);
-  }
-  ~Open() override { CloseWindow(); }
-  void ShowBlock(int block) override { shownBlock = block; }
-  float X(double beat) const { return song->Tools().model.view.time.XOf(beat); }
-  float Y(int row) const {
-    const RowPlace& place = *song->Tools().places.Find(row);
-    return (place.top + place.bottom) / 2;
-  }
-  void Click(const IRECT& box) {
-    Window().Click(box.MidX(), box.MidY());
-    Window().Advance(0.05);
-  }
-  void Click(SongButton button) { Click(song->Tools().places.Of(button)); }
-  void Choose(const std::string& text) {
-    for (const auto& panel : (*Graphics()).GetPopupMenuControl()->Panels())
-      for (const auto& cell : panel.cells)
-        if (panel.menu->GetItem(cell.item)->GetText() == text) return Click(cell.rect);
-    FAIL() << text;
-  }
-
-  FakeSong fake;
-  controls::CardStack cards;
-  MidiSeqOverlay* song = nullptr;
-  int shownBlock = -1;
-};
 
 Project TwoClips() {
   Project song;
@@ -58,7 +15,7 @@ Project TwoClips() {
 }
 
 TEST(MidiSeqOverlay, MenusAndFieldsReachTheSong) {
-  Open open(TwoClips());
+  OpenSong open(TwoClips());
   open.Click(SongButton::kBars);
   open.Window().Type("8");
   open.Window().Key(kVK_RETURN);
@@ -73,7 +30,7 @@ TEST(MidiSeqOverlay, MenusAndFieldsReachTheSong) {
 TEST(MidiSeqOverlay, ACancelledNameLeavesTheNextEntryAlone) {
   Project song;
   song.regions = {{0, 8, "A"}};
-  Open open(song);
+  OpenSong open(song);
   const auto ask = [&] {
     open.Window().Press(open.X(2), open.song->Tools().places.regions.MidY());
     open.Window().Advance(0.5);
@@ -96,7 +53,7 @@ TEST(MidiSeqOverlay, ACancelledNameLeavesTheNextEntryAlone) {
 }
 
 TEST(MidiSeqOverlay, ADragThatIsCutOffKeepsWhatItChangedAsOneStep) {
-  Open open(TwoClips());
+  OpenSong open(TwoClips());
   open.Window().Click(open.X(9.5), open.Y(0));
   open.Window().Advance(1);
   open.Window().Press(open.X(9.5), open.Y(0));
@@ -111,7 +68,7 @@ TEST(MidiSeqOverlay, ADragThatIsCutOffKeepsWhatItChangedAsOneStep) {
 }
 
 TEST(MidiSeqOverlay, OnlyWhatMovesIsPaintedWhileTheSongPlays) {
-  Open open(TwoClips());
+  OpenSong open(TwoClips());
   open.fake.now = {.playing = true, .beat = 13};
   open.Window().Advance(0.1);
   const Surface& after = (*open.Graphics()).Picture();
@@ -127,7 +84,7 @@ TEST(MidiSeqOverlay, OnlyWhatMovesIsPaintedWhileTheSongPlays) {
 }
 
 TEST(MidiSeqOverlay, TheHeaderLeadsToItsBlock) {
-  Open open;
+  OpenSong open;
   const IRECT header = open.song->Tools().places.Header(*open.song->Tools().places.Find(4));
   for (int i = 0; i < 2; ++i) open.Window().Click(header.L + 30, header.MidY());
   EXPECT_EQ(open.shownBlock, 4);

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "allocations.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/links/link_model.h"
 #include "player/instrument_player.h"
@@ -78,14 +79,14 @@ TEST_F(Arpeggiators, StepsLieOnTheBeatsOfTheSong) {
   for (const int buffer : {64, 441, 1024}) {
     InstrumentPlayer player(buffer);
     SetUpBlock(player, 0);
-    player.velmora->SetMidiSeqTempo(90);
+    player.velmora->Song().SetMidiSeqTempo(90);
     for (const int key : {62, 48, 55}) player.Press(key);
     Play(player, 5000, buffer, {0});
-    player.velmora->SetMidiSequencerTransport(true, 0);
+    player.velmora->Song().SetMidiSequencerTransport(true, 0);
     EXPECT_EQ(Play(player, 15000, buffer, {0}), (Notes{{0, 48}, {4000, 55}, {8000, 62}, {12000, 48}}))
         << buffer;
     player.Turn(0, P::kArpSwing, 50);
-    player.velmora->SetMidiSequencerTransport(true, 0);
+    player.velmora->Song().SetMidiSequencerTransport(true, 0);
     EXPECT_EQ(Play(player, 15000, buffer, {0}), (Notes{{0, 48}, {5200, 55}, {8000, 62}, {13200, 48}}))
         << buffer;
   }

@@ -2,6 +2,8 @@
 
 #include <numbers>
 
+#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/settings.h"
 #include "instrument/core/song_fixture.h"
 #include "support/temporary_folder.h"
 
@@ -23,7 +25,7 @@ class AudioTracks : public SongPlayed {
       samples[i] = static_cast<float>(0.5 * std::sin(2 * std::numbers::pi * hz * i / 48000));
     const auto path = mFolder / (std::to_string(mFiles++) + ".wav");
     EXPECT_TRUE(WriteWav(path, WavFormat::Float32, 1, 48000, samples.data(), samples.size()));
-    EXPECT_TRUE(velmora.GetAudioTrackSampleBuffer(path.string()));
+    EXPECT_TRUE(velmora.Song().GetAudioTrackSampleBuffer(path.string()));
     return path.string();
   }
   static Project SongWithClips(std::vector<velmora_seq::Item> clips) {
@@ -31,7 +33,10 @@ class AudioTracks : public SongPlayed {
     song.audioTracks.push_back(AudioTrack{.name = "Audio", .items = std::move(clips)});
     return song;
   }
-  void SetUp() override { velmora.mSettings.enableDCBlocker = false, velmora.UpdateDCBlocker(); }
+  static void KeepDC(Velmora& velmora) {
+    velmora.ChangeSettings([](Settings& settings) { settings.enableDCBlocker = false; });
+  }
+  void SetUp() override { KeepDC(velmora); }
 
   TemporaryFolder mFolder;
   int mFiles = 0;
@@ -96,7 +101,7 @@ TEST_F(AudioTracks, ClipsStayOnTheBeatWhenTheTempoChanges) {
   Install(SongWithClips({MakeClip(0, 1, Tone(4)), stretched}));
   for (const double tempo : {120.0, 150.0}) {
     Start();
-    velmora.SetMidiSeqTempo(tempo);
+    velmora.Song().SetMidiSeqTempo(tempo);
     const auto beat = static_cast<int64_t>(48000 * 60 / tempo);
     const Sound sound = player.Play(4 * beat);
     EXPECT_NEAR(sound.Frequency(1000, beat - 1000), 1000 * tempo / 120, 1);
@@ -108,7 +113,7 @@ TEST_F(AudioTracks, ClipsStayOnTheBeatWhenTheTempoChanges) {
   // In the middle of a clip, too.
   Start();
   player.Play(5000);
-  velmora.SetMidiSeqTempo(100);
+  velmora.Song().SetMidiSeqTempo(100);
   const Sound sound = player.Play(5000);
   EXPECT_LT(LargestStep(sound, 0, 5000), 1.2 * kToneStep);
 }
@@ -119,10 +124,10 @@ TEST_F(AudioTracks, UndoingAnOlderEditLeavesTheTempoAndTheClips) {
   after.tracks[0].items = {velmora_seq::MakeItem(0, 4, {velmora_seq::MakeNote(2, 1, 60)})};
   Install(after);
   velmora.RecordMidiSequencerHistory(before, after, false);
-  velmora.SetMidiSeqTempo(150);
+  velmora.Song().SetMidiSeqTempo(150);
   ASSERT_TRUE(velmora.UndoParamChange());
-  EXPECT_EQ(velmora.GetMidiSeqTempo(), 150);
-  EXPECT_TRUE(velmora.GetMidiSequencerProject().tracks[0].items.empty());
+  EXPECT_EQ(velmora.Song().GetMidiSeqTempo(), 150);
+  EXPECT_TRUE(velmora.Song().GetMidiSequencerProject().tracks[0].items.empty());
   Start();
   constexpr int kQuickBeat = 19200;
   const Sound sound = player.Play(4 * kQuickBeat);
@@ -141,13 +146,13 @@ TEST_F(AudioTracks, FadersAndSwitchesOfATrackActAtOnceWithoutAClick) {
     EXPECT_LT(LargestStep(sound, 0, 4800), 1.2 * kToneStep);
     return sound.Peak(1000, 4800);
   };
-  EXPECT_NEAR(after([&] { velmora.SetAudioTrackVolume(1, 0.5f); }), 0.25, 0.01);
-  EXPECT_EQ(after([&] { velmora.SetAudioTrackMute(1, true); }), 0);
-  EXPECT_NEAR(after([&] { velmora.SetAudioTrackMute(1, false); }), 0.25, 0.01);
-  EXPECT_EQ(after([&] { velmora.SetAudioTrackSolo(0, true); }), 0);
-  EXPECT_NEAR(after([&] { velmora.SetAudioTrackSolo(1, true); }), 0.25, 0.01);
+  EXPECT_NEAR(after([&] { velmora.Song().SetAudioTrackVolume(1, 0.5f); }), 0.25, 0.01);
+  EXPECT_EQ(after([&] { velmora.Song().SetAudioTrackMute(1, true); }), 0);
+  EXPECT_NEAR(after([&] { velmora.Song().SetAudioTrackMute(1, false); }), 0.25, 0.01);
+  EXPECT_EQ(after([&] { velmora.Song().SetAudioTrackSolo(0, true); }), 0);
+  EXPECT_NEAR(after([&] { velmora.Song().SetAudioTrackSolo(1, true); }), 0.25, 0.01);
   EXPECT_EQ(after([&] { Stop(); }), 0);
-  EXPECT_EQ(velmora.GetMidiSequencerProject().audioTracks[1].gain, 0.5f);
+  EXPECT_EQ(velmora.Song().GetMidiSequencerProject().audioTracks[1].gain, 0.5f);
 }
 
 TEST_F(AudioTracks, VolumeAndPanFollowTheirEnvelopes) {
@@ -191,12 +196,11 @@ TEST_F(AudioTracks, ASavedSongSoundsTheSameInANewInstrument) {
   ASSERT_TRUE(velmora.SerializeState(saved));
 
   InstrumentPlayer fresh;
-  fresh.velmora->mSettings.enableDCBlocker = false;
-  fresh.velmora->UpdateDCBlocker();
+  KeepDC(*fresh.velmora);
   EXPECT_EQ(fresh.velmora->UnserializeState(saved, 0), saved.Size());
-  fresh.velmora->GetAudioTrackSampleBuffer(stretched.samplePath);
+  fresh.velmora->Song().GetAudioTrackSampleBuffer(stretched.samplePath);
   Start();
-  fresh.velmora->SetMidiSequencerTransport(true, 0);
+  fresh.velmora->Song().SetMidiSequencerTransport(true, 0);
   const Sound sound = player.Play(5 * kBeat);
   EXPECT_GT(sound.Peak(), 0.3);
   EXPECT_EQ(fresh.Play(5 * kBeat).left, sound.left);
@@ -204,7 +208,7 @@ TEST_F(AudioTracks, ASavedSongSoundsTheSameInANewInstrument) {
 
 TEST_F(AudioTracks, AMissingFileIsSilent) {
   Install(SongWithClips({MakeClip(0, 16, "/nowhere/hit.wav")}));
-  EXPECT_FALSE(velmora.GetAudioTrackSampleBuffer("/nowhere/hit.wav"));
+  EXPECT_FALSE(velmora.Song().GetAudioTrackSampleBuffer("/nowhere/hit.wav"));
   Start();
   EXPECT_EQ(player.Play(kBeat).Peak(), 0);
 }

@@ -1,4 +1,5 @@
 #include "instrument/core/state/data_folders.h"
+#include "instrument/core/settings.h"
 
 #include <gtest/gtest.h>
 

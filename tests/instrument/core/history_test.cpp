@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/saved_sound.h"
 #include "instrument/effects/slots.h"
 #include "instrument/links/link_model.h"
@@ -68,6 +69,11 @@ TEST_F(Undo, TakesBackAnyRowOfEditsAndDoesThemAgain) {
       [&] { velmora->CopyWaveform(block(), true, random.Below(4), block(), false, -1); },
       [&] { velmora->ResetOSCParameters(1 << block()); },
       [&] { velmora->SwapCarrierModulatorRouting(block(), block()); },
+      [&] { velmora->SetArpSource(block(), block()); },
+      [&] { velmora->SetPedalSum(random.Below(88), random.Below(2)); },
+      [&] {
+        velmora->SetFXStages({{random.Below(88), random.Below(88)}, {random.Below(88)}});
+      },
   };
   const auto first = Saved(*velmora);
   for (int i = 0; i < 120; ++i) {
@@ -136,6 +142,65 @@ TEST_F(Undo, GathersAllThatHappensInOneEdit) {
   EXPECT_FALSE(velmora->CanUndo());
   EXPECT_EQ(Value(P::kVolume), 50);
   EXPECT_FALSE(velmora->Links().Has(LinkSource::Macro(1), P::kPan));
+}
+
+// What is no parameter, each in one place.
+void ChangeDetails(SoundRecord& sound) {
+  sound.details.fxStages = {{9}, {0, 4}};
+  sound.details.pedalSums[1] = false;
+  sound.details.blocks[2].arpSource = 5;
+  sound.details.blocks[3].vocoderView = true;
+  sound.details.videoSpeeds[20] = 2;
+  sound.details.macroNames[7] = "Breath";
+  sound.keys.scale = 3;
+}
+
+TEST_F(Undo, TakesBackAllOfOneEditOfTheSound) {
+  Turn(BlockParamIndex(2, P::kArpOn), 1);  // as long as it follows nobody
+  velmora->ClearHistory();
+  const auto before = velmora->CurrentSound();
+  velmora->mPresetModified = false;
+  velmora->EditSound(ChangeDetails);
+  EXPECT_TRUE(velmora->mPresetModified);
+  SoundRecord expected = *before;
+  ChangeDetails(expected);
+  const auto after = velmora->CurrentSound();
+  EXPECT_EQ(after->details, expected.details);
+  EXPECT_EQ(after->keys, expected.keys);
+  EXPECT_EQ(velmora->GetArpMidiSource(2), 5);
+  EXPECT_EQ(Value(BlockParamIndex(2, P::kArpOn)), 0);
+
+  EXPECT_EQ(UndoAll(), 1);
+  EXPECT_EQ(velmora->CurrentSound()->details, before->details);
+  EXPECT_EQ(velmora->CurrentSound()->keys, before->keys);
+  EXPECT_EQ(velmora->GetArpMidiSource(2), 2);
+  EXPECT_EQ(Value(BlockParamIndex(2, P::kArpOn)), 1);
+  EXPECT_TRUE(velmora->RedoParamChange());
+  EXPECT_EQ(velmora->CurrentSound()->details, expected.details);
+}
+
+TEST_F(Undo, TakesBackNothingButItsOwnStep) {
+  velmora->EditSound([](SoundRecord& sound) { sound.details.macroNames[0] = "Breath"; });
+  EXPECT_TRUE(velmora->Presets().SavePreset("Later than the name"));
+  velmora->mDetails->blocks[1].effectView = true;
+  velmora->SetScale(2, 1);
+  const auto before = velmora->CurrentSound();
+
+  EXPECT_EQ(UndoAll(), 1);
+  SoundRecord expected = *before;
+  expected.details.macroNames[0] = "Macro 1";
+  EXPECT_EQ(velmora->CurrentSound()->details, expected.details);
+  EXPECT_EQ(velmora->CurrentSound()->keys, expected.keys);
+}
+
+TEST_F(Undo, LeavesWhereASoundWasSavedWhileAKnobWasHeld) {
+  velmora->BeginInformHostOfParamChangeFromUI(P::kPan);
+  Turn(P::kPan, 10);
+  EXPECT_TRUE(velmora->Presets().SavePreset("In the middle"));
+  velmora->EndInformHostOfParamChangeFromUI(P::kPan);
+  const std::string path = velmora->Presets().GetCurrentPresetPath();
+  EXPECT_EQ(UndoAll(), 1);
+  EXPECT_EQ(velmora->Presets().GetCurrentPresetPath(), path);
 }
 
 TEST_F(Undo, HasOneStepForEachEditOfLinks) {

@@ -1,4 +1,5 @@
 #include "instrument/core/performance/metronome.h"
+#include "instrument/core/desks/song_desk.h"
 
 #include <gtest/gtest.h>
 
@@ -71,12 +72,12 @@ TEST(Metronome, ClicksFollowTheSongThroughItsLoop) {
 // Through the whole instrument: the recording begins with the buffer after the bar.
 TEST(Metronome, ARecordingStartsWhenItsBarWasCountedIn) {
   InstrumentPlayer player(512, 44100);
-  player.velmora->SetMidiSeqTempo(100);
-  player.velmora->SetMidiSeqTimeSignature(3, 4);
+  player.velmora->Song().SetMidiSeqTempo(100);
+  player.velmora->Song().SetMidiSeqTimeSignature(3, 4);
   player.Play(512);
-  player.velmora->StartMidiSeqMetronomeCountIn(8);
+  player.velmora->Song().StartMidiSeqMetronomeCountIn(8);
   EXPECT_GT(player.Play(512).Peak(0, 100), 0.1);
-  const SequencerState& state = player.velmora->mSequencer;
+  const SequencerState& state = player.velmora->Song().mSequencer;
   EXPECT_EQ(state.mCountInShown, 0);
   player.Play(154 * 512);
   EXPECT_EQ(state.mCountInShown, 2);
@@ -88,8 +89,8 @@ TEST(Metronome, ARecordingStartsWhenItsBarWasCountedIn) {
   player.Play(512);
   EXPECT_NEAR(state.transport.Position(), 8 + 512 * 100 / 60.0 / 44100, 1e-9);
   EXPECT_GT(player.Play(26460).Peak(25000, 26460), 0.1);
-  player.velmora->StartMidiSeqMetronomeCountIn(0);
-  player.velmora->CancelMidiSeqMetronomeCountIn();
+  player.velmora->Song().StartMidiSeqMetronomeCountIn(0);
+  player.velmora->Song().CancelMidiSeqMetronomeCountIn();
   player.Play(512);
   EXPECT_EQ(state.mCountInShown, -1);
 }

@@ -3,6 +3,7 @@
 
 #include <cstdlib>
 
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/preset_fixture.h"
 #include "instrument/core/song_fixture.h"
 #include "instrument/core/state/factory_content.h"
@@ -33,17 +34,17 @@ class Packs : public PresetsTest {
     velmora_seq::Project song;
     song.audioTracks.push_back(
         {.name = "Audio", .items = {velmora_seq::MakeClip(0, 1, PutTone(folder / "clip.wav", 3 * hz))}});
-    ASSERT_NE(mVelmora->UpdateMidiSequencerProject(song, 0), 0u);
+    ASSERT_NE(mVelmora->Song().UpdateMidiSequencerProject(song, 0), 0u);
   }
   // What a new instrument plays with the preset.
   static Sound Play(const std::string& preset) {
     InstrumentPlayer player;
     EXPECT_TRUE(player.velmora->Presets().LoadPreset(preset));
-    for (const auto& track : player.velmora->GetMidiSequencerProject().audioTracks)
+    for (const auto& track : player.velmora->Song().GetMidiSequencerProject().audioTracks)
       for (const auto& clip : track.items)
-        EXPECT_TRUE(player.velmora->GetAudioTrackSampleBuffer(clip.samplePath));
+        EXPECT_TRUE(player.velmora->Song().GetAudioTrackSampleBuffer(clip.samplePath));
     player.Press(60);
-    player.velmora->SetMidiSequencerTransport(true, 0);
+    player.velmora->Song().SetMidiSequencerTransport(true, 0);
     Sound sound = player.Play(24000);
     EXPECT_GT(sound.Peak(), 0.1);
     return sound;

@@ -2,6 +2,8 @@
 
 #include <numbers>
 
+#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/settings.h"
 #include "instrument/core/song/mic_take.h"
 #include "instrument/core/song/output_recorder.h"
 #include "instrument/core/song_fixture.h"
@@ -30,7 +32,7 @@ class Recordings : public SongPlayed {
   }
   std::vector<velmora_seq::Item> Clips() {
     velmora.FinishRecordings();
-    return velmora.DrainMidiSeqMicRecording(message);
+    return velmora.Song().DrainMidiSeqMicRecording(message);
   }
   // In place of a folder that can't be written.
   static void Block(const fs::path& folder) {
@@ -51,15 +53,15 @@ TEST_F(Recordings, ATakeOverTheEndOfALoopBecomesTwoClips) {
   song.loopStart = 1;
   song.loopEnd = 3;
   Install(song);
-  velmora.SetMidiSeqMicArmed(true);
-  velmora.SetMidiSeqRecording(true);
+  velmora.Song().SetMidiSeqMicArmed(true);
+  velmora.Song().SetMidiSeqRecording(true);
   Start(2);
   const int64_t start = player.now;
   player.Play(2 * kBeat);
-  EXPECT_TRUE(velmora.IsMidiSeqMicTakeWaiting());
-  velmora.SetMidiSeqRecording(false);
+  EXPECT_TRUE(velmora.Song().IsMidiSeqMicTakeWaiting());
+  velmora.Song().SetMidiSeqRecording(false);
   const auto clips = Clips();
-  EXPECT_FALSE(velmora.IsMidiSeqMicTakeWaiting());
+  EXPECT_FALSE(velmora.Song().IsMidiSeqMicTakeWaiting());
   EXPECT_EQ(message, "");
 
   ASSERT_EQ(clips.size(), 2u);
@@ -67,7 +69,7 @@ TEST_F(Recordings, ATakeOverTheEndOfALoopBecomesTwoClips) {
   EXPECT_NEAR(clips[1].start, 1, 1e-4);
   for (int i = 0; i < 2; ++i) {
     EXPECT_NEAR(clips[i].length, 1, 1e-4);
-    const auto sound = velmora.GetAudioTrackSampleBuffer(clips[i].samplePath);
+    const auto sound = velmora.Song().GetAudioTrackSampleBuffer(clips[i].samplePath);
     ASSERT_TRUE(sound);
     EXPECT_NEAR(sound->frameCount, kBeat, 1);
     EXPECT_NEAR(sound->left[100], 0.25 + 1e-7 * (start + i * kBeat + 100), 2e-7);
@@ -76,21 +78,21 @@ TEST_F(Recordings, ATakeOverTheEndOfALoopBecomesTwoClips) {
 
 TEST_F(Recordings, ATakeThatCantBeSavedIsToldAndLeavesNoFile) {
   Block(folders.userSamples);
-  velmora.SetMidiSeqMicArmed(true);
-  velmora.SetMidiSeqRecording(true);
+  velmora.Song().SetMidiSeqMicArmed(true);
+  velmora.Song().SetMidiSeqRecording(true);
   Start();
   player.Play(kBeat);
   EXPECT_TRUE(Clips().empty());
   EXPECT_EQ(message,
             "Could not save the microphone take to User Samples. Check available disk space and folder "
             "permissions.");
-  EXPECT_FALSE(velmora.mSequencer.mMicArmed);
+  EXPECT_FALSE(velmora.Song().mSequencer.mMicArmed);
   Unblock(folders.userSamples);
 }
 
 TEST_F(Recordings, ADiskThatFillsUpInATakeIsToldAndKeepsWhatFoundRoom) {
-  velmora.SetMidiSeqMicArmed(true);
-  velmora.SetMidiSeqRecording(true);
+  velmora.Song().SetMidiSeqMicArmed(true);
+  velmora.Song().SetMidiSeqRecording(true);
   Start();
   std::vector<velmora_seq::Item> clips;
   {
@@ -99,17 +101,17 @@ TEST_F(Recordings, ADiskThatFillsUpInATakeIsToldAndKeepsWhatFoundRoom) {
     clips = Clips();
   }
   EXPECT_TRUE(message.ends_with("the disk is full. What was sung until now is kept.")) << message;
-  EXPECT_FALSE(velmora.mSequencer.mMicArmed);
+  EXPECT_FALSE(velmora.Song().mSequencer.mMicArmed);
   ASSERT_EQ(clips.size(), 1u);
-  const auto sound = velmora.GetAudioTrackSampleBuffer(clips[0].samplePath);
+  const auto sound = velmora.Song().GetAudioTrackSampleBuffer(clips[0].samplePath);
   ASSERT_TRUE(sound);
   EXPECT_NEAR(sound->frameCount, 100'000 / 8, 8);
   EXPECT_NEAR(clips[0].length, 100'000.0 / 8 / kBeat, 0.001);
 }
 
 TEST_F(Recordings, ATakeGoesOnWhileTheWindowStandsStill) {
-  velmora.SetMidiSeqMicArmed(true);
-  velmora.SetMidiSeqRecording(true);
+  velmora.Song().SetMidiSeqMicArmed(true);
+  velmora.Song().SetMidiSeqRecording(true);
   Start();
   player.Play(5 * kBeat);
   Stop();
@@ -143,7 +145,7 @@ TEST(MicTakeTest, OneThatADiskCantFollowEndsButKeepsWhatWasSung) {
 }
 
 TEST_F(Recordings, TheOutputIsRecordedAsLoudAsCanBeEachTimeIntoAFileOfItsOwn) {
-  velmora.mSettings.iosEnableMic = false;
+  velmora.ChangeSettings([](Settings& settings) { settings.iosEnableMic = false; });
   for (const auto& file : Files(folders.recorded)) fs::remove(file);
   player.Press(69);
   player.Play(4800);
@@ -158,7 +160,7 @@ TEST_F(Recordings, TheOutputIsRecordedAsLoudAsCanBeEachTimeIntoAFileOfItsOwn) {
   const auto files = Files(folders.recorded);
   ASSERT_EQ(files.size(), 2u);
   for (const fs::path& file : files) {
-    const auto sound = velmora.GetAudioTrackSampleBuffer(file.string());
+    const auto sound = velmora.Song().GetAudioTrackSampleBuffer(file.string());
     ASSERT_TRUE(sound);
     EXPECT_EQ(sound->frameCount, kBeat);
     EXPECT_NEAR(*std::max_element(sound->left.begin(), sound->left.end()), 0.98, 0.001);
@@ -199,7 +201,7 @@ TEST_F(Recordings, WhatACrashCutShortIsThereAfterTheNextStart) {
     float level;
   } kWanted[] = {{folders.recorded / "record_1.wav", 0.98f}, {folders.userSamples / "Mic_SC_1_0.wav", 0.25f}};
   for (const auto& [path, level] : kWanted) {
-    const auto sound = next->GetAudioTrackSampleBuffer(path.string());
+    const auto sound = next->Song().GetAudioTrackSampleBuffer(path.string());
     ASSERT_TRUE(sound) << path;
     EXPECT_EQ(sound->frameCount, kBeat);
     EXPECT_NEAR(sound->left[100], level, 0.001);

@@ -2,6 +2,7 @@
 
 #include <future>
 
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/song/offline_render.h"
 #include "instrument/core/song_fixture.h"
 #include "instrument/links/link_model.h"
@@ -85,7 +86,7 @@ TEST_F(Rendering, WhatIsDoneMeanwhileIsHeardAfterwardsAndNotInTheFile) {
   Start(2);
   player.Press(50);
   player.Play(24000);
-  const SongMoment before = velmora.mSequencer.transport.Now();
+  const SongMoment before = velmora.Song().mSequencer.transport.Now();
 
   StartAndWait(folder / "disturbed.wav");
   EXPECT_TRUE(velmora.IsRenderingOffline());
@@ -93,7 +94,7 @@ TEST_F(Rendering, WhatIsDoneMeanwhileIsHeardAfterwardsAndNotInTheFile) {
   player.Press(90, player.now);
   EXPECT_EQ(player.Play(24000).Peak(), 0);
   player.Turn(0, BlockParam::kVolume, 0);
-  velmora.SetMidiSequencerTransport(true, 5);
+  velmora.Song().SetMidiSequencerTransport(true, 5);
   velmora.StartOfflineRender(
       0, 1, folder / "second.wav", nullptr, [](bool) { FAIL(); }, false);
   Install(SongWith({}));
@@ -105,7 +106,7 @@ TEST_F(Rendering, WhatIsDoneMeanwhileIsHeardAfterwardsAndNotInTheFile) {
   EXPECT_EQ(player.Play(24000).Peak(512, 24000), 0);
   player.Turn(0, BlockParam::kVolume, 50);
   EXPECT_EQ(player.Play(24000).Peak(), 0);  // no note hangs
-  const SongMoment after = velmora.mSequencer.transport.Now();
+  const SongMoment after = velmora.Song().mSequencer.transport.Now();
   EXPECT_TRUE(after.playing);
   EXPECT_NEAR(after.position, before.position + 2, 0.1);
 }

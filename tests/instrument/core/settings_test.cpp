@@ -2,6 +2,8 @@
 
 #include <cstring>
 
+#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/settings.h"
 #include "instrument/core/state/settings_text.h"
 #include "instrument/core/velmora.h"
 #include "own_data_root.h"
@@ -124,10 +126,9 @@ TEST(SettingsOfTheInstrument, ActFromTheStart) {
   ASSERT_TRUE(WriteFile(path, "masterSwing=25\nmasterTempo=90\n[audio]\nrate=48000\n"));
   const auto velmora = MakePlug({});
   EXPECT_EQ(velmora->GetParam(GlobalParam::kMasterSwing)->Value(), 25);
-  EXPECT_EQ(velmora->GetMidiSeqTempo(), 90);
+  EXPECT_EQ(velmora->Song().GetMidiSeqTempo(), 90);
 
-  velmora->mSettings.lqMode = true;
-  EXPECT_TRUE(velmora->SaveSettings());
+  EXPECT_TRUE(velmora->ChangeSettings([](Settings& settings) { settings.lqMode = true; }));
   std::string text;
   ASSERT_TRUE(ReadFile(path, 10000, text));
   EXPECT_NE(text.find("lqMode=1"), std::string::npos);

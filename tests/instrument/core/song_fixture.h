@@ -1,5 +1,6 @@
 #pragma once
 
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/sequencer/songs.h"
 #include "player/instrument_player.h"
 
@@ -8,13 +9,13 @@ class SongPlayed : public testing::Test {
  protected:
   SongPlayed() {  // other tests may have left settings
     player.Turn(GlobalParam::kMasterSwing, 0);
-    velmora.SetMidiSeqTempo(120);
+    velmora.Song().SetMidiSeqTempo(120);
   }
   void Install(velmora_seq::Project song) {
-    ASSERT_NE(velmora.UpdateMidiSequencerProject(std::move(song), 0), 0u);
+    ASSERT_NE(velmora.Song().UpdateMidiSequencerProject(std::move(song), 0), 0u);
   }
-  void Start(double beat = 0) { velmora.SetMidiSequencerTransport(true, beat); }
-  void Stop() { velmora.SetMidiSequencerTransport(false, 0); }
+  void Start(double beat = 0) { velmora.Song().SetMidiSequencerTransport(true, beat); }
+  void Stop() { velmora.Song().SetMidiSequencerTransport(false, 0); }
   // Short notes, so that each can be heard by itself.
   void PlayShortNotes(int block = 0) {
     player.Turn(block, BlockParam::kRelease, 1);

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/song/sequencer_editor.h"
 #include "instrument/core/song/sequencer_input.h"
 #include "instrument/core/song_fixture.h"
@@ -23,10 +24,10 @@ TEST_F(SongPlayed, ANoteStartsOnItsFrameWhateverTheBuffer) {
     InstrumentPlayer other(buffer, 44100);
     Project song = SongWith({MakeNote(1, 1, 60)});
     song.tempo = 100;
-    ASSERT_NE(other.velmora->UpdateMidiSequencerProject(song, 0), 0u);
-    EXPECT_EQ(other.velmora->GetMidiSeqTempo(), 100);
-    other.velmora->SetMidiSequencerTransport(true, 0);
-    EXPECT_TRUE(other.velmora->mSequencer.transport.IsPlaying());  // seen before the next buffer
+    ASSERT_NE(other.velmora->Song().UpdateMidiSequencerProject(song, 0), 0u);
+    EXPECT_EQ(other.velmora->Song().GetMidiSeqTempo(), 100);
+    other.velmora->Song().SetMidiSequencerTransport(true, 0);
+    EXPECT_TRUE(other.velmora->Song().mSequencer.transport.IsPlaying());  // seen before the next buffer
     EXPECT_NEAR(FirstSound(other.Play(30000)), 26460, 2) << buffer;
   }
 }
@@ -59,17 +60,17 @@ TEST_F(SongPlayed, AnEditIsNotHeardWhereNothingChanged) {
   const auto play = [](bool edit) {
     InstrumentPlayer other;
     Project song = SongWith({MakeNote(0, 4, 57)});
-    other.velmora->UpdateMidiSequencerProject(song, 0);
-    other.velmora->SetMidiSequencerTransport(true, 0);
+    other.velmora->Song().UpdateMidiSequencerProject(song, 0);
+    other.velmora->Song().SetMidiSequencerTransport(true, 0);
     Sound sound = other.Play(10000);
     if (edit) {
       uint64_t generation;
-      song = other.velmora->GetMidiSequencerProject(&generation);
+      song = other.velmora->Song().GetMidiSequencerProject(&generation);
       song.tracks[0].items[0].notes.push_back(MakeNote(8, 1, 60));
-      EXPECT_GT(other.velmora->UpdateMidiSequencerProject(song, generation), generation);
+      EXPECT_GT(other.velmora->Song().UpdateMidiSequencerProject(song, generation), generation);
       song.length = 8;
-      EXPECT_EQ(other.velmora->UpdateMidiSequencerProject(song, generation), 0u);  // an old copy
-      EXPECT_EQ(other.velmora->GetMidiSequencerProject().length, 16);
+      EXPECT_EQ(other.velmora->Song().UpdateMidiSequencerProject(song, generation), 0u);  // an old copy
+      EXPECT_EQ(other.velmora->Song().GetMidiSequencerProject().length, 16);
     }
     const Sound rest = other.Play(30000);
     sound.left.insert(sound.left.end(), rest.left.begin(), rest.left.end());
@@ -83,11 +84,11 @@ TEST_F(SongPlayed, ALongerSongPlaysOn) {
   Install(SongWith({MakeNote(0, 1, 60)}));
   Start(15);
   player.Play(12000);
-  Project song = velmora.GetMidiSequencerProject();
+  Project song = velmora.Song().GetMidiSequencerProject();
   song.length = 32;
   Install(song);
   EXPECT_EQ(player.Play(36000).Peak(), 0);
-  EXPECT_NEAR(velmora.mSequencer.transport.Position(), 17, 0.01);
+  EXPECT_NEAR(velmora.Song().mSequencer.transport.Position(), 17, 0.01);
 }
 
 // What the song switches comes before the keys of the same buffer, so it takes nothing from them.
@@ -103,7 +104,7 @@ TEST_F(SongPlayed, KeysSoundWhateverTheSongSwitches) {
   Install(song);
   player.Turn(0, BlockParam::kRelease, 1);
   player.Turn(0, BlockParam::kArpRetrig, 2);  // KeyRes
-  player.velmora->SetMidiSequencerTransport(true, 0);
+  player.velmora->Song().SetMidiSequencerTransport(true, 0);
   for (int i = 0; i < 100; ++i) {
     player.Press(60, player.now + 100);
     player.Release(60, player.now + 400);
@@ -159,12 +160,12 @@ TEST_F(SongPlayed, SoloOfABlockIsThatOfItsTrack) {
   EXPECT_TRUE(velmora.BlockSwitch(1, BlockParam::kSolo));
   EXPECT_TRUE(velmora.Block(0).HeldNotes().none());
   uint64_t generation;
-  velmora.GetMidiSequencerProject(&generation);
+  velmora.Song().GetMidiSequencerProject(&generation);
   player.Turn(1, BlockParam::kSolo, 0);
   player.Play(1000);
   EXPECT_TRUE(velmora.Block(0).HeldNotes()[60]);
-  EXPECT_FALSE(velmora.GetMidiSequencerProject().tracks[1].solo);
-  EXPECT_EQ(velmora.UpdateMidiSequencerProject(song, generation), 0u);  // knows the old switch
+  EXPECT_FALSE(velmora.Song().GetMidiSequencerProject().tracks[1].solo);
+  EXPECT_EQ(velmora.Song().UpdateMidiSequencerProject(song, generation), 0u);  // knows the old switch
 }
 
 TEST_F(SongPlayed, PitchBendOnTheGlobalTrackBendsAllBlocksWhileItPlays) {
@@ -217,7 +218,7 @@ TEST_F(SongPlayed, SwitchingABlockOffAndOnBringsItsSongNotesBack) {
   EXPECT_TRUE(velmora.Block(0).HeldNotes()[60]);
   velmora.Panic();
   player.Play(1000);
-  EXPECT_FALSE(velmora.mSequencer.transport.IsPlaying());
+  EXPECT_FALSE(velmora.Song().mSequencer.transport.IsPlaying());
   EXPECT_EQ(player.Play(1000).Peak(), 0);
 }
 
@@ -232,7 +233,7 @@ TEST_F(SongPlayed, ArpeggiatorsBeginAnewWithEachPassOfALoop) {
   while (SyncStepAt(rate).beats > 0.25) rate += 0.01;
   velmora.SendParameterValueFromUI(BlockParamIndex(0, BlockParam::kArpRate), rate);
   player.Press(60);
-  velmora.SetMidiSequencerTransportLoop(0, 1.25);
+  velmora.Song().SetMidiSequencerTransportLoop(0, 1.25);
   Start();
   const Sound sound = player.Play(3 * 30000);
   for (int step = 0; step < 15; ++step) {
@@ -266,7 +267,7 @@ TEST_F(SongPlayed, LiveKeysAreHandedToTheEditorWithTheirBeats) {
   Install(song);
   player.Turn(1, BlockParam::kOscOn, 1);
   player.Turn(2, BlockParam::kOscOn, 1);
-  velmora.SetMidiSequencerInputMask(0b100, -2);
+  velmora.Song().SetMidiSequencerInputMask(0b100, -2);
   Start(8);
   const auto at = [&](double beat) { return player.now + static_cast<int64_t>(beat * 24000); };
   player.Press(60, at(9.25));
@@ -277,29 +278,29 @@ TEST_F(SongPlayed, LiveKeysAreHandedToTheEditorWithTheirBeats) {
 
   MidiSequencerInput input;
   for (const double beat : {9.25, 9.75}) {
-    ASSERT_TRUE(velmora.ReadMidiSequencerInput(input));
-    EXPECT_NEAR(input.beat, beat, 1e-4);
+    ASSERT_TRUE(velmora.Song().ReadMidiSequencerInput(input));
+    EXPECT_NEAR(input.at.beat, beat, 1e-4);
     EXPECT_EQ(input.msg.NoteNumber(), 60);
     EXPECT_EQ(input.msg.IsNoteOn(), beat == 9.25);
     EXPECT_EQ(input.recordMask, 0b100);
     EXPECT_TRUE(input.transportRunning);
   }
-  EXPECT_FALSE(velmora.ReadMidiSequencerInput(input));
+  EXPECT_FALSE(velmora.Song().ReadMidiSequencerInput(input));
 
   player.Press(62);
   player.Play(1000);
   EXPECT_TRUE(velmora.Block(2).HeldNotes()[62]);
-  velmora.SetMidiSequencerInputMask(-1, -2);
+  velmora.Song().SetMidiSequencerInputMask(-1, -2);
   player.Play(1000);
   EXPECT_TRUE(velmora.Block(2).HeldNotes().none());
-  EXPECT_FALSE(velmora.ReadMidiSequencerInput(input));
+  EXPECT_FALSE(velmora.Song().ReadMidiSequencerInput(input));
 }
 
 class Editor : public ISequencerEditor {
  public:
   uint32_t RelatedTrackMask(uint32_t tracks) override { return tracks | 1; }
   void OnParamRecordChanged(uint32_t tracks) override { changed |= tracks; }
-  void RecordAutomationPoint(int track, int param, float value) override {
+  void RecordAutomationPoint(int track, int param, float value, bool /*isHeld*/) override {
     points.push_back({track, param, value});
   }
 
@@ -315,28 +316,28 @@ TEST_F(SongPlayed, WheelsAndKnobsAreRecordedOnArmedTracks) {
   // Without an editor, the blocks that feed each other belong together.
   player.Turn(1, BlockParam::kSendTo, 1);
   player.Turn(1, BlockParam::kAM, 1);
-  velmora.SetOscParamRecordActive(0, true);
-  for (int b = 0; b < kNumBlocks; ++b) EXPECT_EQ(velmora.GetOscParamRecordActive(b), b < 2) << b;
+  velmora.Song().SetOscParamRecordActive(0, true);
+  for (int b = 0; b < kNumBlocks; ++b) EXPECT_EQ(velmora.Song().GetOscParamRecordActive(b), b < 2) << b;
 
   Start(1);
   player.Send(iplug::IMidiMsg::PitchWheel(0.5, 0));
   player.Play(512);
   MidiSequencerInput input;
-  ASSERT_TRUE(velmora.ReadMidiSequencerInput(input));
+  ASSERT_TRUE(velmora.Song().ReadMidiSequencerInput(input));
   EXPECT_EQ(input.recordMask, 3);
-  EXPECT_NEAR(input.beat, 1, 1e-4);
+  EXPECT_NEAR(input.at.beat, 1, 1e-4);
 
   Editor editor;
-  velmora.SetSequencerEditor(&editor);
-  velmora.SetGlobalParamRecordActive(true);
+  velmora.Song().SetSequencerEditor(&editor);
+  velmora.Song().SetGlobalParamRecordActive(true);
   EXPECT_EQ(editor.changed, 0x100u);
-  velmora.RecordTouchedSequencerParameter(GlobalParam::kSpectralBlend + 1);
-  velmora.RecordTouchedSequencerParameter(GlobalParam::kSpectralBlend + 2);  // not armed
-  velmora.RecordTouchedSequencerParameter(GlobalParam::kMacro);
+  velmora.Song().RecordTouchedSequencerParameter(GlobalParam::kSpectralBlend + 1);
+  velmora.Song().RecordTouchedSequencerParameter(GlobalParam::kSpectralBlend + 2);  // not armed
+  velmora.Song().RecordTouchedSequencerParameter(GlobalParam::kMacro);
   ASSERT_EQ(editor.points.size(), 2u);
   EXPECT_EQ(editor.points[0].track, 1);
   EXPECT_EQ(editor.points[1].track, 8);
-  velmora.SetSequencerEditor(nullptr);
+  velmora.Song().SetSequencerEditor(nullptr);
 }
 
 }  // namespace

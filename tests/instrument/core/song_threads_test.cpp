@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "allocations.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/song/sequencer_input.h"
 #include "instrument/core/song_fixture.h"
 #include "support/random.h"
@@ -46,7 +47,7 @@ class SongAmongThreads : public SongPlayed {
     std::vector<float> samples(48000);
     for (size_t i = 0; i < samples.size(); ++i) samples[i] = i % 6000 < 3000 ? 0.3f : -0.3f;
     ASSERT_TRUE(WriteWav(mFile, WavFormat::Float32, 2, 48000, samples.data(), samples.size() / 2));
-    ASSERT_TRUE(velmora.GetAudioTrackSampleBuffer(mFile));
+    ASSERT_TRUE(velmora.Song().GetAudioTrackSampleBuffer(mFile));
     for (int b = 0; b < 3; ++b) player.Turn(b, BlockParam::kOscOn, 1);
   }
   void Play(int frames) {
@@ -62,15 +63,15 @@ class SongAmongThreads : public SongPlayed {
 };
 
 TEST_F(SongAmongThreads, PlayingItNeitherAllocatesNorWaits) {
-  velmora.SetMidiSeqMicArmed(true);
-  velmora.SetMidiSeqRecording(true);
+  velmora.Song().SetMidiSeqMicArmed(true);
+  velmora.Song().SetMidiSeqRecording(true);
   std::string message;
   int allocations = 0;
   for (int round = 0; round < 40; ++round) {
-    velmora.UpdateMidiSequencerProject(BusySong(round), velmora.mSequencer.mEditGeneration);
-    velmora.SetMidiSequencerTransport(true, round % 5);
-    velmora.SetMidiSeqTempo(100 + round);
-    velmora.DrainMidiSeqMicRecording(message);
+    velmora.Song().UpdateMidiSequencerProject(BusySong(round), velmora.Song().mSequencer.mEditGeneration);
+    velmora.Song().SetMidiSequencerTransport(true, round % 5);
+    velmora.Song().SetMidiSeqTempo(100 + round);
+    velmora.Song().DrainMidiSeqMicRecording(message);
     if (round % 4 == 0) velmora.ToggleRecording();
     AllocationCount count;
     for (int i = 0; i < 4; ++i) Play(512);
@@ -88,22 +89,22 @@ TEST_F(SongAmongThreads, EverythingCanBeEditedWhileItPlays) {
     MidiSequencerInput input;
     for (int i = 0; !done; ++i) {
       uint64_t generation;
-      Project song = velmora.GetMidiSequencerProject(&generation);
+      Project song = velmora.Song().GetMidiSequencerProject(&generation);
       if (i % 5 == 0) song = BusySong(i);
-      velmora.UpdateMidiSequencerProject(std::move(song), i % 3 ? generation : 0);
-      velmora.SetMidiSequencerTransport(random.Below(4), random.Uniform(0, 4));
-      velmora.SetMidiSequencerTransportLoop(random.Uniform(0, 2), random.Uniform(0, 4));
-      velmora.SetMidiSeqTempo(random.Uniform(60, 200));
-      velmora.SetAudioTrackVolume(1, static_cast<float>(random.Uniform()));
-      velmora.SetAudioTrackSolo(random.Below(4), random.Below(2));
-      velmora.SetMidiSequencerInputMask(random.Below(5) - 1, -2);
-      while (velmora.ReadMidiSequencerInput(input)) {
+      velmora.Song().UpdateMidiSequencerProject(std::move(song), i % 3 ? generation : 0);
+      velmora.Song().SetMidiSequencerTransport(random.Below(4), random.Uniform(0, 4));
+      velmora.Song().SetMidiSequencerTransportLoop(random.Uniform(0, 2), random.Uniform(0, 4));
+      velmora.Song().SetMidiSeqTempo(random.Uniform(60, 200));
+      velmora.Song().SetAudioTrackVolume(1, static_cast<float>(random.Uniform()));
+      velmora.Song().SetAudioTrackSolo(random.Below(4), random.Below(2));
+      velmora.Song().SetMidiSequencerInputMask(random.Below(5) - 1, -2);
+      while (velmora.Song().ReadMidiSequencerInput(input)) {
       }
-      velmora.SetMidiSeqMicArmed(random.Below(2));
-      velmora.SetMidiSeqRecording(random.Below(2));
-      velmora.DrainMidiSeqMicRecording(message);
+      velmora.Song().SetMidiSeqMicArmed(random.Below(2));
+      velmora.Song().SetMidiSeqRecording(random.Below(2));
+      velmora.Song().DrainMidiSeqMicRecording(message);
       if (i % 20 == 0) velmora.ToggleRecording();
-      if (i % 30 == 0) velmora.ClearAudioTrackSampleCache();
+      if (i % 30 == 0) velmora.Song().ClearAudioTrackSampleCache();
       velmora.IdleTick();
     }
   });

@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <set>
 
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/links/link_model.h"
 #include "instrument/sequencer/songs.h"
@@ -61,8 +62,8 @@ class Somebody {
     player.Play(4096);
     player.velmora->StopChordRecording();
     player.velmora->SetHold(false);
-    player.velmora->SetMidiSequencerTransport(false, 0);
-    player.velmora->SetMidiSequencerInputMask(-1, -2);
+    player.velmora->Song().SetMidiSequencerTransport(false, 0);
+    player.velmora->Song().SetMidiSequencerInputMask(-1, -2);
     for (const auto& [block, note] : mEdited) SendFromEditor(block, iplug::IMidiMsg::NoteOff(note, 0));
     mEdited.clear();
   }
@@ -235,17 +236,17 @@ class Somebody {
       case 0:
       case 1:
       case 2:
-        return velmora.SetMidiSequencerTransport(true, beat);
+        return velmora.Song().SetMidiSequencerTransport(true, beat);
       case 3:
-        return velmora.SetMidiSequencerTransport(false, beat);
+        return velmora.Song().SetMidiSequencerTransport(false, beat);
       case 4:
-        return velmora.SetMidiSequencerTransportLoop(beat, beat + mRandom.Uniform(0, 2));
+        return velmora.Song().SetMidiSequencerTransportLoop(beat, beat + mRandom.Uniform(0, 2));
       case 5:
-        return velmora.ScheduleMidiSequencerTransport(beat, 0.25, beat, beat + mRandom.Uniform(-1, 2));
+        return velmora.Song().ScheduleMidiSequencerTransport(beat, 0.25, beat, beat + mRandom.Uniform(-1, 2));
       case 6:
-        return velmora.SetMidiSequencerPlayOnce(true, beat, 0, 4);
+        return velmora.Song().SetMidiSequencerPlayOnce(true, beat, 0, 4);
       case 7:
-        return velmora.SetMidiSequencerInputMask(mRandom.Below(17) - 1, -2);
+        return velmora.Song().SetMidiSequencerInputMask(mRandom.Below(17) - 1, -2);
       case 8:
         return player.Turn(b, P::kSolo, mRandom.Below(2));
       case 9: {
@@ -254,7 +255,7 @@ class Somebody {
         return SendFromEditor(b, iplug::IMidiMsg::NoteOn(note, 100, 0));
       }
       default: {
-        velmora_seq::Project song = velmora.GetMidiSequencerProject();
+        velmora_seq::Project song = velmora.Song().GetMidiSequencerProject();
         auto& track = song.tracks[b];
         track.muted = mRandom.Below(4) == 0;
         track.items = {velmora_seq::MakeItem(0, 16)};
@@ -263,12 +264,12 @@ class Somebody {
                                                                static_cast<float>(mRandom.Uniform(0.01, 2)),
                                                                40 + mRandom.Below(30)));
         }
-        EXPECT_NE(velmora.UpdateMidiSequencerProject(std::move(song), 0), 0u);
+        EXPECT_NE(velmora.Song().UpdateMidiSequencerProject(std::move(song), 0), 0u);
       }
     }
   }
   void SendFromEditor(int block, const iplug::IMidiMsg& msg) {
-    player.velmora->SendMidiSequencerEvent(block, msg, -1);
+    player.velmora->Song().SendMidiSequencerEvent(block, msg, -1);
   }
 
   Random mRandom;

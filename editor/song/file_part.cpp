@@ -1,0 +1,304 @@
+#include "editor/song/file_part.h"
+
+#include <cmath>
+#include <ctime>
+#include <filesystem>
+
+#include "editor/song/midi_import_dialog.h"
+#include "editor/song/song_gestures.h"
+#include "framework/graphics/graphics.h"
+#include "instrument/sequencer/limits.h"
+#include "support/files.h"
+
+namespace editor {
+
+using namespace velmora_seq;
+
+namespace {
+
+constexpr char kSounds[] = "wav aif aiff mp3 flac m4a ogg caf";
+constexpr char kNoMidi[] = "The file can't be read as MIDI, or it has no notes.";
+constexpr int kTicks = 480;  // of a quarter note
+constexpr double kBarsWithoutLength = 1;
+
+std::string NameByTime(const char* pattern) {
+  const std::time_t now = std::time(nullptr);
+  std::tm local{};
+  localtime_r(&now, &local);
+  char name[64];
+  std::strftime(name, sizeof name, pattern, &local);
+  return name;
+}
+
+std::unique_ptr<IPopupMenu> FolderMenu(const SampleFolder& folder, const IPopupMenu::Function& choose) {
+  auto menu = std::make_unique<IPopupMenu>();
+  for (const SampleFolder& inner : folder.folders) menu->AddItem(inner.name, FolderMenu(inner, choose));
+  for (const SampleFolder::File& file : folder.files)
+    menu->AddItem(std::filesystem::path(file.path).stem().string(), 0)->SetSubject(file.path);
+  if (menu->NItems() == 0) menu->AddItem("(Empty)", -1, IPopupMenu::kDisabled);
+  menu->SetFunction(choose);
+  return menu;
+}
+
+}  // namespace
+
+// --- Buttons
+
+bool FilePart::Handles(SongButton button) const {
+  return button == SongButton::kImport || button == SongButton::kRender;
+}
+
+bool FilePart::Handles(HeaderButton button, int row) const {
+  return button == HeaderButton::kArm && row > kFirstAudioRow;
+}
+
+bool FilePart::IsOn(SongButton button) const {
+  return button == SongButton::kRender && mServices.IsRenderRunning();
+}
+
+std::string FilePart::LabelOf(SongButton button) const {
+  if (button != SongButton::kRender || mShownPercent < 0) return {};
+  return mIsCancelled ? "CANCELLING" : "RENDER " + std::to_string(mShownPercent) + "%";
+}
+
+void FilePart::Follow(bool) {
+  mServices.Follow();
+  const int percent = mServices.IsRenderRunning() ? static_cast<int>(100 * mServices.RenderProgress()) : -1;
+  if (std::exchange(mShownPercent, percent) != percent) mTools.model.Touch();
+}
+
+SongGesturePtr FilePart::Press(const SongTarget& target, const SongPointer& at) {
+  // A click asks for a sound; a drag is the arrangement's.
+  class AskHere final : public SongGesture {
+   public:
+    AskHere(FilePart& part, SongGesturePtr usual, int row)
+        : mPart(part), mUsual(std::move(usual)), mRow(row) {}
+    SongGesturePtr Move(const SongPointer& at) override {
+      SongGesturePtr next = mUsual->Move(at);
+      return next ? std::move(next) : std::move(mUsual);
+    }
+    double HoldSeconds() const override { return mUsual->HoldSeconds(); }
+    SongGesturePtr Hold(const SongPointer& at) override { return mUsual->Hold(at); }
+    void Release(const SongPointer& at) override {
+      mPart.mTools.model.ChooseRow(mRow);
+      mPart.AskForSound(mRow, mPart.mTools.model.view.time.TimeAt(at.pressX),
+                        IRECT::Around(at.pressX, at.pressY, 4, 4));
+    }
+
+   private:
+    FilePart& mPart;
+    SongGesturePtr mUsual;
+    const int mRow;
+  };
+
+  const bool isAudio = target.row >= kFirstAudioRow;
+  if (target.kind == SongTarget::kRow && isAudio && mTools.model.tool == SongTool::kEdit) {
+    SongGesturePtr usual = PressOn(mTools, target, at);
+    return usual ? std::make_unique<AskHere>(*this, std::move(usual), target.row) : nullptr;
+  }
+  if (target.Is(SongButton::kImport)) {
+    AskForMidiFile();
+  } else if (target.Is(SongButton::kRender)) {
+    AskHowToRender();
+  } else if (target.kind == SongTarget::kAddAudioTrack) {
+    AddAudioTrack();
+  } else if (target.Is(HeaderButton::kArm) && target.row > kFirstAudioRow) {
+    RemoveAudioTrack(target.row);
+  } else {
+    return nullptr;
+  }
+  return std::make_unique<SongGesture>();
+}
+
+// --- MIDI
+
+void FilePart::AskForMidiFile() {
+  mEditor.Graphics()->PromptForFile("", "", EFileAction::Open, "mid midi",
+                                    [this](const std::string& path, const std::string&) {
+                                      if (!path.empty()) ImportMidiFile(path);
+                                    });
+}
+
+void FilePart::ImportMidiFile(const std::string& path) {
+  auto file = std::make_shared<ParsedMidiSong>();
+  if (!ReadMidiFileFromDisk(path, *file) || file->tracks.empty()) return Tell(kNoMidi);
+  if (file->tracks.size() == 1) {
+    const int row = mTools.model.FocusedRow();
+    MidiImportChoice choice(1);
+    choice.Assign(0, row >= 0 && row < kOscTracks ? row : 0);
+    return TakeMidi(*file, choice);
+  }
+  mEditor.Graphics()->ShowDialog([this, file]() -> std::unique_ptr<DialogControl> {
+    return std::make_unique<MidiImportDialog>(
+        file->tracks, [this, file](const MidiImportChoice& choice) { TakeMidi(*file, choice); });
+  });
+}
+
+// Nothing changes unless the song can hold all of it.
+void FilePart::TakeMidi(const ParsedMidiSong& file, const MidiImportChoice& choice) {
+  SongModel& model = mTools.model;
+  for (const auto& finish : model.beforeEdit) finish();
+  model.Follow();
+  const Project song = ImportMidi(model.Song(), file, choice);
+  if (const std::string_view reason = WhyUnfit(song); !reason.empty()) return Tell(reason);
+  model.Services().RecordCopyAction([&] {
+    mServices.SetMidiSeqTempo(song.tempo);
+    mServices.SetMidiSeqTimeSignature(song.meterNum, song.meterDen);
+    SongEdit edit(model);
+    edit.song = ImportMidi(edit.song, file, choice);
+  });
+}
+
+void FilePart::ExportMidi() {
+  const Project& song = mTools.model.Song();
+  const auto tracks = MidiTracksOf(song);
+  if (tracks.empty()) return Tell("There are no notes on the OSC tracks.");
+  mEditor.Graphics()->PromptForFile(
+      NameByTime("Velmora_Midi_%Y%m%d_%H%M%S.mid"), "", EFileAction::Save, "mid midi",
+      [this, bytes = WriteMidiSong(tracks, song.tempo, song.meterNum, song.meterDen, kTicks)](
+          const std::string& path, const std::string&) {
+        std::string error;
+        if (!path.empty() && !WriteFile(path, bytes, &error)) Tell(error);
+      });
+}
+
+// --- Renders
+
+void FilePart::AskHowToRender() {
+  if (mServices.IsRenderRunning()) {
+    mIsCancelled = true;
+    mTools.model.Touch();
+    return mServices.CancelOfflineRender();
+  }
+  mMenu.Clear();
+  mMenu.AddItem("Render to Track", 0);
+  mMenu.AddItem("Render to File", 1);
+  mMenu.AddItem("AV Render to File", 2, IPopupMenu::kDisabled);
+  mMenu.AddItem("Export MIDI", 3);
+  mMenu.SetFunction([this](IPopupMenu* menu) {
+    const auto* item = menu->GetChosenItem();
+    if (!item) return;
+    if (item->GetTag() == 0) RenderToTrack();
+    if (item->GetTag() == 1) RenderToFile();
+    if (item->GetTag() == 3) ExportMidi();
+  });
+  mEditor.Graphics()->CreatePopupMenu(mEditor, mMenu, mTools.places.Of(SongButton::kRender));
+}
+
+void FilePart::Render(const std::string& path, FileServices::Done done) {
+  const Project& song = mTools.model.Song();
+  const double start = song.HasLoop() ? song.loopStart : 0, end = song.HasLoop() ? song.loopEnd : song.length;
+  mIsCancelled = false;
+  if (mTools.transport.IsPlaying()) mTools.transport.Stop();  // a recording ends with it
+  mServices.StartOfflineRender(start, end, path, std::move(done));
+}
+
+void FilePart::RenderToFile() {
+  mEditor.Graphics()->PromptForFile(NameByTime("Render_%Y%m%d_%H%M%S.wav"), "", EFileAction::Save, "wav",
+                                    [this](const std::string& path, const std::string&) {
+                                      if (path.empty()) return;
+                                      Render(path, [this](const FileServices::Rendered& rendered) {
+                                        if (!rendered.problem.empty()) Tell(rendered.problem);
+                                      });
+                                    });
+}
+
+void FilePart::RenderToTrack() {
+  const std::filesystem::path folder = mServices.RenderFolder();
+  std::error_code error;
+  std::filesystem::create_directories(folder, error);
+  const std::string path = FreePath(folder / NameByTime("Render_%Y%m%d_%H%M%S.wav")).string();
+  const Project& song = mTools.model.Song();
+  const float start = song.HasLoop() ? song.loopStart : 0;
+  const float length = song.HasLoop() ? song.loopEnd - song.loopStart : song.length;
+  Render(path, [this, path, start, length](const FileServices::Rendered& rendered) {
+    if (!rendered.problem.empty()) return Tell(rendered.problem);
+    if (!rendered.isComplete) return;
+    SongEdit edit(mTools.model);  // the track and its clip are one step
+    const int row = AddAudioTrack();
+    if (row < 0)
+      return Tell("The render is kept as " + path + ", but the song has no room for another track.");
+    AudioTrack& track = edit.song.audioTracks[row - kFirstAudioRow];
+    track.gain = static_cast<float>(std::clamp(rendered.level, 0.0, 2.0));
+    Item clip;
+    clip.identity = NewIdentity();
+    clip.start = start;
+    clip.length = length;
+    clip.samplePath = path;
+    track.items.push_back(std::move(clip));
+  });
+}
+
+// --- Audio tracks
+
+int FilePart::AddAudioTrack() {
+  SongEdit edit(mTools.model);
+  std::vector<AudioTrack>& tracks = edit.song.audioTracks;
+  if (tracks.size() >= kMaxAudioTracks) {
+    Tell("The song holds no more than 64 audio tracks.");
+    return -1;
+  }
+  AudioTrack track;
+  track.name = "AUDIO " + std::to_string(tracks.size());
+  tracks.push_back(std::move(track));
+  return kFirstAudioRow + static_cast<int>(tracks.size()) - 1;
+}
+
+void FilePart::RemoveAudioTrack(int row) {
+  SongModel& model = mTools.model;
+  if (row <= kFirstAudioRow || !HasRow(model.Song(), row)) return;
+  SongEdit edit(model);
+  edit.song.audioTracks.erase(edit.song.audioTracks.begin() + (row - kFirstAudioRow));
+  if (model.row == row) model.row = -1;
+  if (model.row > row) --model.row;
+}
+
+void FilePart::AskForSound(int row, double beat, const Box& anchor) {
+  mMenu.Clear();
+  const IPopupMenu::Function choose = [this, row, beat](IPopupMenu* menu) {
+    const auto* item = menu->GetChosenItem();
+    if (!item || item->GetSubject().empty()) return;
+    mServices.FetchSound(item->GetSubject(), false,
+                         [this, row, beat](const FileServices::Sound& sound) { PutSound(row, beat, sound); });
+  };
+  const SampleLibrary library = mServices.Samples();
+  for (const SampleFolder& folder : library.folders) mMenu.AddItem(folder.name, FolderMenu(folder, choose));
+  mMenu.AddItem("Render", FolderMenu(library.renders, choose));
+  mMenu.AddSeparator();
+  mMenu.AddItem("Sample Import...", 1);
+  mMenu.SetFunction([this, row, beat](IPopupMenu* menu) {
+    const auto* item = menu->GetChosenItem();
+    if (item && item->GetTag() == 1) AskForSoundFile(row, beat);
+  });
+  mEditor.Graphics()->CreatePopupMenu(mEditor, mMenu, anchor);
+}
+
+void FilePart::AskForSoundFile(int row, double beat) {
+  mEditor.Graphics()->PromptForFile(
+      "", "", EFileAction::Open, kSounds, [this, row, beat](const std::string& path, const std::string&) {
+        if (path.empty()) return;
+        mServices.FetchSound(path, true,
+                             [=, this](const FileServices::Sound& sound) { PutSound(row, beat, sound); });
+      });
+}
+
+void FilePart::PutSound(int row, double beat, const FileServices::Sound& sound) {
+  SongModel& model = mTools.model;
+  if (!sound.problem.empty()) return Tell(sound.problem);
+  if (!HasRow(model.Song(), row)) return;  // it was removed meanwhile
+  SongEdit edit(model);
+  std::vector<Item>& clips = edit.song.audioTracks[row - kFirstAudioRow].items;
+  const double step = model.Grid().step, length = edit.song.length;
+  const double beats = sound.seconds * model.Services().GetMidiSeqTempo() / 60;
+  Item clip;
+  clip.identity = NewIdentity();
+  clip.start = static_cast<float>(std::clamp(SnapDown(beat, step), 0.0, std::max(length - step, 0.0)));
+  clip.length =
+      static_cast<float>(std::max(sound.seconds > 0 ? beats : kBarsWithoutLength * model.Bar(), step));
+  clip.samplePath = sound.path;
+  const uint32_t identity = clip.identity;
+  clips.push_back(std::move(clip));
+  if (edit.Finish()) mTools.commands.Choose({identity});
+}
+
+}  // namespace editor

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "editor/song/file_services.h"
+#include "editor/song/song_part.h"
+#include "editor/song/song_parts.h"
+#include "framework/graphics/popup_menu.h"
+#include "instrument/sequencer/midi_import.h"
+
+namespace editor {
+
+// What comes into the song from files, and goes into files: MIDI, sounds and renders. Audio tracks come and
+// go here.
+class FilePart final : public SongPart {
+ public:
+  // Menus and questions open over the editor.
+  FilePart(SongTools& tools, FileServices& services, iplug::igraphics::IControl& editor)
+      : mTools(tools), mServices(services), mEditor(editor) {}
+
+  void ImportMidiFile(const std::string& path);
+  int AddAudioTrack();  // gives its row, -1 when there is no room
+  void RemoveAudioTrack(int row);
+  // Plays the loop, or the whole song, into a file: one that the user chooses, or one that becomes a new
+  // track.
+  void RenderToFile();
+  void RenderToTrack();
+  void ExportMidi();
+
+  bool Handles(SongButton button) const override;
+  bool Handles(HeaderButton button, int row) const override;
+  bool IsOn(SongButton button) const override;
+  std::string LabelOf(SongButton button) const override;
+  SongGesturePtr Press(const SongTarget& target, const SongPointer& at) override;
+  void Follow(bool isOpen) override;
+
+ private:
+  using Box = iplug::igraphics::IRECT;
+
+  void AskForMidiFile();
+  void TakeMidi(const velmora_seq::ParsedMidiSong& file, const velmora_seq::MidiImportChoice& choice);
+  void AskHowToRender();
+  void Render(const std::string& path, FileServices::Done done);
+  void AskForSound(int row, double beat, const Box& anchor);
+  void AskForSoundFile(int row, double beat);
+  void PutSound(int row, double beat, const FileServices::Sound& sound);
+  void Tell(std::string_view text) { mTools.model.Services().Tell(text); }
+
+  SongTools& mTools;
+  FileServices& mServices;
+  iplug::igraphics::IControl& mEditor;
+  iplug::igraphics::IPopupMenu mMenu;
+  int mShownPercent = -1;  // of a render
+  bool mIsCancelled = false;
+};
+
+}  // namespace editor

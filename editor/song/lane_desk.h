@@ -1,0 +1,67 @@
+#pragma once
+
+#include "editor/song/lane_services.h"
+#include "editor/song/song_parts.h"
+#include "instrument/sequencer/lane_edits.h"
+
+namespace editor {
+
+// The automation lane that has the focus, what is chosen there, and what is done to it. [UI thread]
+class LaneDesk {
+ public:
+  LaneDesk(SongTools& tools, LaneServices& services) : mTools(tools), mServices(services) {}
+
+  struct Place {
+    int row = -1, lane = -1;
+    bool operator==(const Place&) const = default;
+  };
+  const Place& Focused() const { return mFocused; }
+  const velmora_seq::AutomationEnvelope* Find(const Place& place) const;  // null for one that is gone
+  const velmora_seq::AutomationEnvelope* Lane() const { return Find(mFocused); }
+  void Focus(const Place& place);  // no clip is chosen then
+  void Leave();
+  void Follow();  // leaves it when clips were chosen, or the song was replaced
+
+  const velmora_seq::PointChoice& Chosen() const { return mChosen; }
+  void Choose(velmora_seq::PointChoice points);
+  bool Draws() const { return mDraws; }  // a drag draws a line
+  void ToggleDrawing(const Place& place);
+  double Cursor() const { return mCursor; }  // where the next paste goes
+  void MoveCursor(double beat) { mCursor = beat; }
+
+  // Each is one undo step.
+  void Add(int row);  // a flat lane for the next target that has none
+  void Retarget(const Place& place, int32_t target);
+  void Remove(const Place& place);
+  void AddPoint(double beat);  // on the curve
+  void DeletePoints();
+  void TurnShape();
+  void Copy();
+  void Paste();
+  bool CanPaste() const { return !mCopied.empty(); }
+  template <class F>
+  void Change(F change) {
+    SongEdit edit(mTools.model);
+    Change(edit, change);
+  }
+  template <class F>
+  void Change(SongEdit& edit, F change) {
+    if (!Lane() || edit.IsLost()) return;
+    change(velmora_seq::LanesOf(edit.song, mFocused.row)[mFocused.lane]);
+    mTools.model.Touch();
+  }
+
+  LaneServices& Services() const { return mServices; }
+
+ private:
+  SongTools& mTools;
+  LaneServices& mServices;
+  Place mFocused;
+  velmora_seq::PointChoice mChosen;
+  std::vector<velmora_seq::AutomationPoint> mCopied;
+  bool mDraws = false;
+  double mCursor = 0;
+  uint64_t mReplacements = 0;  // of the song, as it was known
+};
+
+}  // namespace editor

@@ -1,0 +1,185 @@
+#include "editor/song/lane_gestures.h"
+
+#include <cmath>
+
+#include "editor/song/song_gestures.h"
+
+namespace editor {
+
+using namespace velmora_seq;
+
+namespace {
+
+constexpr double kFrameAfter = 0.25;                 // seconds
+constexpr float kBend = 0.015f, kFineBend = 0.005f;  // for each unit of the way
+
+LanePlaces PlacesOf(const SongTools& tools, const LaneDesk::Place& place) {
+  return {tools.places, *tools.places.Find(place.row), place.lane};
+}
+
+class MovePoints final : public SongGesture {
+ public:
+  MovePoints(SongTools& tools, LaneDesk& desk, int point, const SongPointer& at)
+      : mTools(tools),
+        mDesk(desk),
+        mPoint(desk.Lane()->points[point]),
+        mBeat(tools.model.view.time.TimeAt(at.x)),
+        mValue(PlacesOf(tools, desk.Focused()).ValueAt(at.y)) {}
+
+  SongGesturePtr Move(const SongPointer& at) override {
+    if (!mDesk.Lane()) return nullptr;
+    if (!mEdit) {
+      mEdit = std::make_unique<SongEdit>(mTools.model);
+      mDrag = PointDrag(*mDesk.Lane(), mDesk.Chosen(), mTools.model.Song().length);
+    }
+    double beat = mPoint.beat + mTools.model.view.time.TimeAt(at.x) - mBeat;
+    if (!at.isFree && !at.mod.A) beat = mTools.model.Snap(beat);
+    const float value = PlacesOf(mTools, mDesk.Focused()).ValueAt(at.y) - mValue;
+    mDesk.Change(*mEdit, [&](AutomationEnvelope& lane) {
+      mDrag.Move(lane, static_cast<float>(beat) - mPoint.beat, value);
+    });
+    return nullptr;
+  }
+
+ private:
+  SongTools& mTools;
+  LaneDesk& mDesk;
+  const AutomationPoint mPoint;  // the one that was pressed, as it was
+  const double mBeat;
+  const float mValue;
+  std::unique_ptr<SongEdit> mEdit;
+  PointDrag mDrag;
+};
+
+class Bend final : public SongGesture {
+ public:
+  Bend(SongTools& tools, LaneDesk& desk, int point, const SongPointer& at)
+      : mDesk(desk), mEdit(tools.model), mPoint(point), mY(at.y), mCurve(desk.Lane()->points[point].curve) {}
+
+  SongGesturePtr Move(const SongPointer& at) override {
+    mDesk.Change(mEdit, [&](AutomationEnvelope& lane) {
+      if (mPoint + 1 >= std::ssize(lane.points)) return;
+      const bool rises = lane.points[mPoint].value <= lane.points[mPoint + 1].value;
+      const float way = (mY - at.y) * (at.mod.S ? kFineBend : kBend);
+      mCurve = std::clamp(mCurve + (rises ? -way : way), -1.0f, 1.0f);
+      BendSegment(lane, mPoint, mCurve);
+    });
+    mY = at.y;
+    return nullptr;
+  }
+
+ private:
+  LaneDesk& mDesk;
+  SongEdit mEdit;
+  const int mPoint;
+  float mY, mCurve;
+};
+
+class Draw final : public SongGesture {
+ public:
+  Draw(SongTools& tools, LaneDesk& desk, const SongPointer& at)
+      : mTools(tools), mDesk(desk), mEdit(tools.model), mLine(*desk.Lane(), tools.model.Song().length) {
+    Move(at);
+  }
+  SongGesturePtr Move(const SongPointer& at) override {
+    if (!mDesk.Lane()) return nullptr;
+    const TimeAxis& time = mTools.model.view.time;
+    const double beat = SnapTo(time.TimeAt(at.x), std::max(3 / time.Density(), 0.001));
+    const float value = PlacesOf(mTools, mDesk.Focused()).ValueAt(at.y);
+    PointChoice drawn;
+    mDesk.Change(mEdit, [&](AutomationEnvelope& lane) {
+      drawn = mLine.DrawTo(lane, static_cast<float>(beat), value);
+    });
+    mDesk.MoveCursor(beat);
+    mDesk.Choose(std::move(drawn));
+    return nullptr;
+  }
+
+ private:
+  SongTools& mTools;
+  LaneDesk& mDesk;
+  SongEdit mEdit;
+  LineDraw mLine;
+};
+
+class PointFrame final : public SongGesture {
+ public:
+  PointFrame(SongTools& tools, LaneDesk& desk, const SongPointer& at)
+      : mTools(tools), mDesk(desk), mBeat(tools.model.view.time.TimeAt(at.pressX)), mY(at.pressY) {
+    if (at.mod.S || at.mod.C) mBefore = desk.Chosen();
+    Move(at);
+  }
+  ~PointFrame() override {
+    mTools.held.marquee = {};
+    mTools.model.Touch();
+  }
+  SongGesturePtr Move(const SongPointer& at) override {
+    const AutomationEnvelope* lane = mDesk.Lane();
+    if (!lane) return nullptr;
+    const TimeAxis& time = mTools.model.view.time;
+    const LanePlaces p = PlacesOf(mTools, mDesk.Focused());
+    const float x = time.XOf(mBeat);
+    const IRECT frame{std::min(x, at.x), std::min(mY, at.y), std::max(x, at.x), std::max(mY, at.y)};
+    mTools.held.marquee = frame;
+    PointChoice chosen = mBefore;
+    for (int i = 0; i < std::ssize(lane->points); ++i) {
+      if (frame.Contains(time.XOf(lane->points[i].beat), p.YOf(lane->points[i].value))) chosen.insert(i);
+    }
+    mDesk.Choose(std::move(chosen));
+    return nullptr;
+  }
+
+ private:
+  SongTools& mTools;
+  LaneDesk& mDesk;
+  const double mBeat;
+  const float mY;
+  PointChoice mBefore;
+};
+
+// Beside all points: a tap adds one, a press that is held draws a frame, a swipe moves the view.
+class EmptyLane final : public SongGesture {
+ public:
+  EmptyLane(SongTools& tools, LaneDesk& desk, const LaneDesk::Place& place)
+      : mTools(tools), mDesk(desk), mPlace(place) {}
+  SongGesturePtr Move(const SongPointer& at) override { return MakePan(mTools, at); }
+  double HoldSeconds() const override { return kFrameAfter; }
+  SongGesturePtr Hold(const SongPointer& at) override {
+    mDesk.Focus(mPlace);
+    return std::make_unique<PointFrame>(mTools, mDesk, at);
+  }
+  void Release(const SongPointer& at) override {
+    mDesk.Focus(mPlace);
+    const double beat = mTools.model.view.time.TimeAt(at.pressX);
+    const double place = at.mod.A ? beat : mTools.model.Snap(beat);
+    mDesk.AddPoint(std::clamp(place, 0.0, static_cast<double>(mTools.model.Song().length)));
+  }
+
+ private:
+  SongTools& mTools;
+  LaneDesk& mDesk;
+  const LaneDesk::Place mPlace;
+};
+
+}  // namespace
+
+SongGesturePtr PressLane(SongTools& tools, LaneDesk& desk, const LaneDesk::Place& place,
+                         const SongPointer& at) {
+  const AutomationEnvelope* lane = desk.Find(place);
+  if (!lane) return nullptr;
+  if (desk.Draws() && desk.Focused() == place) return std::make_unique<Draw>(tools, desk, at);
+  const LanePlaces::Spot spot = PlacesOf(tools, place).SpotAt(tools.model.view.time, *lane, at.x, at.y);
+  if (spot.point < 0) return std::make_unique<EmptyLane>(tools, desk, place);
+  desk.Focus(place);
+  if (spot.isHandle) return std::make_unique<Bend>(tools, desk, spot.point, at);
+  if (!desk.Chosen().contains(spot.point)) {
+    PointChoice chosen;
+    if (at.mod.C || at.mod.S) chosen = desk.Chosen();
+    chosen.insert(spot.point);
+    desk.Choose(std::move(chosen));
+  }
+  desk.MoveCursor(lane->points[spot.point].beat);
+  return std::make_unique<MovePoints>(tools, desk, spot.point, at);
+}
+
+}  // namespace editor

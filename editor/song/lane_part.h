@@ -1,0 +1,37 @@
+#pragma once
+
+#include "editor/song/lane_desk.h"
+#include "editor/song/song_part.h"
+#include "framework/graphics/popup_menu.h"
+
+namespace editor {
+
+// Automation lanes below the rows.
+class LanePart final : public SongPart {
+ public:
+  // Menus open over the editor.
+  LanePart(SongTools& tools, LaneServices& services, iplug::igraphics::IControl& editor)
+      : mTools(tools), mDesk(tools, services), mEditor(editor) {}
+
+  bool Handles(HeaderButton button, int row) const override { return button == HeaderButton::kLanes; }
+  bool IsOn(HeaderButton, int row) const override;
+  std::optional<bool> CanPress(SongButton button) const override;
+  SongGesturePtr Press(const SongTarget& target, const SongPointer& at) override;
+  bool DoubleClick(const SongTarget& target, const SongPointer& at) override;
+  bool Key(const iplug::IKeyPress& key) override;
+  void Tick() override { mDesk.Follow(); }
+  void DrawLanes(iplug::igraphics::IGraphics& g, const SongPlaces& places, const RowPlace& row) override;
+  void DrawMoving(iplug::igraphics::IGraphics& g, const SongPlaces& places) override;
+
+ private:
+  bool PressButton(const LaneDesk::Place& place, const SongPointer& at);
+  bool PressBar(SongButton button);
+  void AskForTarget(const LaneDesk::Place& place, const iplug::igraphics::IRECT& anchor);
+
+  SongTools& mTools;
+  LaneDesk mDesk;
+  iplug::igraphics::IControl& mEditor;
+  iplug::igraphics::IPopupMenu mMenu;
+};
+
+}  // namespace editor

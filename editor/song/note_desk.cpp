@@ -1,0 +1,166 @@
+#include "editor/song/note_desk.h"
+
+#include <algorithm>
+
+#include "editor/song/note_places.h"
+#include "instrument/sequencer/joining.h"
+
+namespace editor {
+
+using namespace velmora_seq;
+
+namespace {
+
+constexpr float kHair = 0.001f;
+constexpr int kKeysAbove = 3;      // the highest note, when a clip is opened
+constexpr int kHighestEmpty = 63;  // the upper key of a clip without notes
+
+}  // namespace
+
+void NoteDesk::Open(uint32_t clip) {
+  SongModel& model = mTools.model;
+  const ClipPlace place = model.Place(clip);
+  if (!place.IsValid() || KindOfRow(place.row) == RowKind::kAudio) return;
+  if (!std::exchange(mIsOpen, true)) {
+    mArrangement = model.view;
+    mArmedTracks = model.armedTracks;
+  }
+  const Item& item = *model.Clip(clip);
+  model.selection.Choose({clip});
+  model.isChoosingTracks = false;
+  model.armedTracks = TracksOfClip(model.Song(), place);
+  model.view.openClip = clip;
+  model.view.time = TimeAxis(item.length);
+  model.view.rowZoom = 1;
+  model.view.isZoomed = true;
+  int highest = item.notes.empty() ? kHighestEmpty : 0;
+  for (const Note& note : item.notes) highest = std::max(highest, note.pitch + kKeysAbove);
+  model.view.scrollY =
+      static_cast<float>(std::max(127 - highest, 0)) * SongPlaces::kKeyHeight * mTools.places.unit;
+  model.view.noteCursor = 0;
+  Choose({});
+}
+
+void NoteDesk::Follow() {
+  if (!mIsOpen) return;
+  const Item* clip = Clip();
+  clip ? mTools.model.view.time.SetLength(clip->length) : Close();
+}
+
+void NoteDesk::Close() {
+  if (!std::exchange(mIsOpen, false)) return;
+  SongModel& model = mTools.model;
+  for (const auto& finish : model.beforeEdit) finish();
+  const double length = model.Song().length;
+  model.view = mArrangement;
+  model.view.openClip = 0;
+  model.view.time.SetLength(length);
+  model.armedTracks = mArmedTracks;
+  Choose({});
+}
+
+const Note* NoteDesk::Find(uint32_t note) const {
+  const Item* clip = Clip();
+  if (!clip || note == 0) return nullptr;
+  const auto at =
+      std::find_if(clip->notes.begin(), clip->notes.end(), [&](const Note& n) { return n.identity == note; });
+  return at == clip->notes.end() ? nullptr : &*at;
+}
+
+// --- What is chosen
+
+void NoteDesk::Choose(NoteChoice notes, uint32_t focused) {
+  mChosen = std::move(notes);
+  mFocused = focused != 0 || mChosen.empty() ? focused : *mChosen.begin();
+  mTools.model.Touch();
+}
+
+void NoteDesk::Add(uint32_t note) {
+  mChosen.insert(note);
+  mFocused = note;
+  mTools.model.Touch();
+}
+
+void NoteDesk::Remove(uint32_t note) {
+  mChosen.erase(note);
+  if (mFocused == note) mFocused = mChosen.empty() ? 0 : *mChosen.begin();
+  mTools.model.Touch();
+}
+
+// --- Commands
+
+void NoteDesk::AddNote(double place, int key) {
+  uint32_t note = 0;
+  const auto step = static_cast<float>(mTools.model.Grid().step);
+  Change([&](Item& clip) { note = velmora_seq::AddNote(clip, static_cast<float>(place), step, key); });
+  if (note == 0) return;
+  Choose({note});
+  MoveCursor(place);
+  Audition(key, 100);
+}
+
+void NoteDesk::Erase(const NoteChoice& notes) {
+  if (notes.empty()) return;
+  const NoteChoice gone = notes;  // may be the choice itself
+  Change([&](Item& clip) { EraseNotes(clip, gone); });
+  for (const uint32_t note : gone) Remove(note);
+}
+
+bool NoteDesk::CanSplit() const {
+  const Note* note = Find(mFocused);
+  return note && note->start + kHair < Cursor() && Cursor() < note->start + note->length - kHair;
+}
+
+void NoteDesk::Split() {
+  Change([&](Item& clip) { SplitNotes(clip, mChosen, static_cast<float>(Cursor())); });
+}
+
+bool NoteDesk::CanJoin() const {
+  const Item* clip = Clip();
+  std::vector<int> indices;
+  for (int i = 0; clip && i < std::ssize(clip->notes); ++i) {
+    if (Has(clip->notes[i].identity)) indices.push_back(i);
+  }
+  return clip && CanJoinNotes(*clip, indices);
+}
+
+void NoteDesk::Join() {
+  NoteChoice joined = mChosen;
+  Change([&](Item& clip) { JoinNotes(clip, joined); });
+  Choose(std::move(joined));
+}
+
+void NoteDesk::Mirror() {
+  Change([&](Item& clip) { MirrorNotes(clip, mChosen); });
+}
+
+void NoteDesk::Copy() {
+  if (const Item* clip = Clip()) mCopied = CopyNotes(*clip, mChosen);
+  mTools.model.Touch();
+}
+
+// The next paste comes behind this one.
+void NoteDesk::Paste() {
+  const Item* clip = Clip();
+  if (!clip || mCopied.empty()) return;
+  const double step = mTools.model.Grid().step, length = clip->length;
+  const double place = std::clamp(SnapTo(Cursor(), step), 0.0, std::max(length - step, 0.0));
+  NoteChoice pasted;
+  Change([&](Item& its) { pasted = PasteNotes(its, mCopied, static_cast<float>(place)); });
+  Choose(std::move(pasted));
+  MoveCursor(std::min(place + std::max<double>(LengthOfNotes(mCopied), step), length));
+}
+
+void NoteDesk::MoveCursor(double beat) {
+  mTools.model.view.noteCursor = beat;
+  mTools.model.Touch();
+}
+
+void NoteDesk::Audition(int key, int velocity, int lane) {
+  SongModel& model = mTools.model;
+  const ClipPlace place = model.Place(model.view.openClip);
+  mHeardKey = key;
+  if (place.IsValid()) mTools.audition.Play(TracksOfClip(model.Song(), place), key, velocity, lane);
+}
+
+}  // namespace editor

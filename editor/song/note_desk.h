@@ -1,0 +1,81 @@
+#pragma once
+
+#include "editor/song/song_parts.h"
+#include "instrument/sequencer/links.h"
+#include "instrument/sequencer/note_edits.h"
+
+namespace editor {
+
+// The notes of one clip, while they are edited in place of the arrangement: what is chosen there, and what is
+// done to it. [UI thread]
+class NoteDesk {
+ public:
+  explicit NoteDesk(SongTools& tools) : mTools(tools) {}
+
+  bool IsOpen() const { return mTools.model.view.openClip != 0; }
+  void Open(uint32_t clip);
+  void Close();   // back to the arrangement as it was
+  void Follow();  // the clip may have gone or grown
+
+  const velmora_seq::Item* Clip() const { return mTools.model.Clip(mTools.model.view.openClip); }
+  const velmora_seq::Note* Find(uint32_t note) const;  // null for one that is gone
+
+  // --- What is chosen. One note has the focus: its velocity is shown.
+  const velmora_seq::NoteChoice& Chosen() const { return mChosen; }
+  uint32_t Focused() const { return mFocused; }
+  bool Has(uint32_t note) const { return mChosen.contains(note); }
+  void Choose(velmora_seq::NoteChoice notes, uint32_t focused = 0);
+  void Add(uint32_t note);
+  void Remove(uint32_t note);
+
+  // --- Commands. Each is one undo step, and linked copies follow.
+  void AddNote(double place, int key);
+  void Erase(const velmora_seq::NoteChoice& notes);
+  void Split();
+  bool CanSplit() const;
+  bool CanJoin() const;
+  void Join();
+  void Mirror();
+  void Copy();
+  void Paste();
+  bool CanPaste() const { return !mCopied.empty(); }
+  // Changes the open clip. The edit may be a longer one that is open already.
+  template <class F>
+  void Change(F change) {
+    SongEdit edit(mTools.model);
+    Change(edit, change);
+  }
+  template <class F>
+  void Change(SongEdit& edit, F change) {
+    const velmora_seq::ClipPlace place = mTools.model.Place(mTools.model.view.openClip);
+    if (!place.IsValid() || edit.IsLost()) return;
+    change(velmora_seq::ClipsOf(edit.song, place.row)[place.index]);
+    velmora_seq::CopyNotesToLinked(edit.song, place);
+    mTools.model.Touch();
+  }
+
+  // Sounds on all tracks that the clip reaches, while the song rests.
+  void Audition(int key, int velocity, int lane = -1);
+  int HeardKey() const { return mHeardKey; }
+  void ForgetHeardKey() { mHeardKey = -1; }
+
+  // Notes are in a hand: they tell where they are.
+  bool IsMoving() const { return mIsMoving; }
+  void SetMoving(bool on) { mIsMoving = on; }
+
+  double Cursor() const { return mTools.model.view.noteCursor; }
+  void MoveCursor(double beat);
+
+ private:
+  SongTools& mTools;
+  velmora_seq::NoteChoice mChosen;
+  uint32_t mFocused = 0;
+  std::vector<velmora_seq::Note> mCopied;
+  int mHeardKey = -1;
+  bool mIsMoving = false;
+  bool mIsOpen = false;
+  SongView mArrangement;  // its view, while notes are edited
+  int mArmedTracks = 0;   // likewise
+};
+
+}  // namespace editor

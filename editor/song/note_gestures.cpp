@@ -1,0 +1,359 @@
+#include "editor/song/note_gestures.h"
+
+#include <cmath>
+
+#include "editor/song/song_gestures.h"
+
+namespace editor {
+
+using namespace velmora_seq;
+
+namespace {
+
+constexpr double kFrameAfter = 0.25;  // seconds until a press on no note draws a frame
+constexpr float kFingerHeight = 52;   // a note is kept so far above the finger that holds it
+constexpr float kShortest = 0.01f;    // beats, without a grid
+
+NotePlaces PlacesOf(const SongTools& tools) {
+  return {tools.places, tools.model.view};
+}
+
+double Snapped(const SongTools& tools, double beat, double end) {
+  const double step = tools.model.Grid().step;
+  return std::clamp(SnapWithSwing(beat, step, tools.model.Services().Swing()), 0.0,
+                    std::max(end - step, 0.0));
+}
+
+class MoveNotes final : public SongGesture {
+ public:
+  MoveNotes(SongTools& tools, NoteDesk& desk, const Note& note, bool stretches, const SongPointer& at)
+      : mTools(tools),
+        mDesk(desk),
+        mNote(note),
+        mStretches(stretches),
+        mBeat(tools.model.view.time.TimeAt(at.x)) {
+    mKey = PlacesOf(tools).KeyAt(at.y);
+    mHeard = note.pitch;
+  }
+  ~MoveNotes() override { mDesk.SetMoving(false); }
+  Scrolls ScrollsAtEdge() const override { return Scrolls::kBothWays; }
+
+  SongGesturePtr Move(const SongPointer& at) override {
+    const Item* clip = mDesk.Clip();
+    if (!clip) return nullptr;
+    if (!mEdit) {
+      mDesk.SetMoving(true);
+      mEdit = std::make_unique<SongEdit>(mTools.model);
+      mDrag = NoteDrag(*clip, mDesk.Chosen());
+    }
+    const double step = mTools.model.Grid().step, way = mTools.model.view.time.TimeAt(at.x) - mBeat;
+    if (mStretches) {
+      const double length = at.isFree ? mNote.length + way : SnapTo(mNote.length + way, step);
+      Change([&](Item& its) {
+        mDrag.Stretch(its, static_cast<float>(length) - mNote.length,
+                      at.isFree ? kShortest : static_cast<float>(step));
+      });
+      return nullptr;
+    }
+    const double start = at.isFree ? mNote.start + way
+                                   : SnapWithSwing(mNote.start + way, step, mTools.model.Services().Swing());
+    const float y = at.y - (at.mod.IsTouch() ? kFingerHeight : 0);
+    const int keys = PlacesOf(mTools).KeyAt(y) - mKey;
+    Change([&](Item& its) { mDrag.Move(its, static_cast<float>(start) - mNote.start, keys); });
+    const Note* now = mDesk.Find(mNote.identity);
+    if (now && std::exchange(mHeard, now->pitch) != now->pitch)
+      mDesk.Audition(now->pitch, now->velocity, now->tag);
+    return nullptr;
+  }
+
+ private:
+  template <class F>
+  void Change(F change) {
+    mDesk.Change(*mEdit, change);
+  }
+
+  SongTools& mTools;
+  NoteDesk& mDesk;
+  const Note mNote;  // the one that was pressed, as it was
+  const bool mStretches;
+  const double mBeat;
+  int mKey = 0, mHeard = 0;
+  std::unique_ptr<SongEdit> mEdit;
+  NoteDrag mDrag;
+};
+
+// Chooses what the frame touches; with Shift or Ctrl in addition to what was chosen.
+class NoteFrame final : public SongGesture {
+ public:
+  NoteFrame(SongTools& tools, NoteDesk& desk, const SongPointer& at)
+      : mTools(tools), mDesk(desk), mBeat(tools.model.view.time.TimeAt(at.pressX)) {
+    mKey = PlacesOf(tools).KeyAt(at.pressY);
+    if (at.mod.S || at.mod.C) mBefore = desk.Chosen();
+    Move(at);
+  }
+  ~NoteFrame() override {
+    mTools.held.marquee = {};
+    mTools.model.Touch();
+  }
+  Scrolls ScrollsAtEdge() const override { return Scrolls::kBothWays; }
+
+  SongGesturePtr Move(const SongPointer& at) override {
+    const Item* clip = mDesk.Clip();
+    if (!clip) return nullptr;
+    const TimeAxis& time = mTools.model.view.time;
+    const NotePlaces p = PlacesOf(mTools);
+    const double beat = time.TimeAt(at.x), from = std::min(beat, mBeat), to = std::max(beat, mBeat);
+    const auto [low, high] = std::minmax({p.KeyAt(at.y), mKey});
+    mTools.held.marquee = {time.XOf(from), p.TopOf(high), time.XOf(to), p.TopOf(low - 1)};
+    NoteChoice chosen = mBefore;
+    for (const Note& note : clip->notes) {
+      const bool isInTime = note.start + note.length > from && note.start < to;
+      if (isInTime && note.pitch >= low && note.pitch <= high) chosen.insert(note.identity);
+    }
+    mDesk.Choose(std::move(chosen));
+    return nullptr;
+  }
+
+ private:
+  SongTools& mTools;
+  NoteDesk& mDesk;
+  const double mBeat;
+  int mKey = 0;
+  NoteChoice mBefore;
+};
+
+// On no note: a tap adds one, a press that is held draws a frame, a swipe moves the view.
+class EmptyPlace final : public SongGesture {
+ public:
+  EmptyPlace(SongTools& tools, NoteDesk& desk) : mTools(tools), mDesk(desk) {}
+  SongGesturePtr Move(const SongPointer& at) override { return MakePan(mTools, at); }
+  double HoldSeconds() const override { return kFrameAfter; }
+  SongGesturePtr Hold(const SongPointer& at) override {
+    return std::make_unique<NoteFrame>(mTools, mDesk, at);
+  }
+  void Release(const SongPointer& at) override {
+    const NotePlaces p = PlacesOf(mTools);
+    const Item* clip = mDesk.Clip();
+    if (!clip || !p.HasKeyAt(at.pressY)) return;
+    const double beat = mTools.model.view.time.TimeAt(at.pressX);
+    mDesk.AddNote(Snapped(mTools, beat, clip->length), p.KeyAt(at.pressY));
+  }
+
+ private:
+  SongTools& mTools;
+  NoteDesk& mDesk;
+};
+
+// Calls for each note that the pointer passes, however fast.
+class Sweep : public SongGesture {
+ public:
+  Sweep(SongTools& tools, NoteDesk& desk) : mTools(tools), mDesk(desk) {}
+  SongGesturePtr Move(const SongPointer& at) override {
+    const Item* clip = mDesk.Clip();
+    if (!clip) return nullptr;
+    const float fromX = mHasMoved ? mX : at.pressX, fromY = mHasMoved ? mY : at.pressY;
+    const IRECT way =
+        IRECT{std::min(fromX, at.x), std::min(fromY, at.y), std::max(fromX, at.x), std::max(fromY, at.y)}
+            .Grown(2);
+    std::tie(mX, mY, mHasMoved) = std::tuple(at.x, at.y, true);
+    const NotePlaces p = PlacesOf(mTools);
+    NoteChoice passed;
+    for (const Note& note : clip->notes) {
+      if (p.Note(mTools.model.view.time, *clip, note).Intersects(way)) passed.insert(note.identity);
+    }
+    if (!passed.empty()) Pass(passed);
+    return nullptr;
+  }
+
+ protected:
+  virtual void Pass(const NoteChoice& notes) = 0;
+
+  SongTools& mTools;
+  NoteDesk& mDesk;
+
+ private:
+  float mX = 0, mY = 0;
+  bool mHasMoved = false;
+};
+
+// The first one decides whether notes are chosen or left.
+class ChooseSweep final : public Sweep {
+ public:
+  using Sweep::Sweep;
+
+ private:
+  void Pass(const NoteChoice& notes) override {
+    if (!mAdds) mAdds = !mDesk.Has(*notes.begin());
+    for (const uint32_t note : notes) *mAdds ? mDesk.Add(note) : mDesk.Remove(note);
+  }
+  std::optional<bool> mAdds;
+};
+
+// One undo step for all that it takes away.
+class EraseSweep final : public Sweep {
+ public:
+  EraseSweep(SongTools& tools, NoteDesk& desk) : Sweep(tools, desk), mEdit(tools.model) {}
+
+ private:
+  void Pass(const NoteChoice& notes) override {
+    mDesk.Change(mEdit, [&](Item& clip) { EraseNotes(clip, notes); });
+    for (const uint32_t note : notes) mDesk.Remove(note);
+  }
+  SongEdit mEdit;
+};
+
+// A key of the piano chooses all its notes, and sounds.
+class KeySweep final : public SongGesture {
+ public:
+  KeySweep(SongTools& tools, NoteDesk& desk, const SongPointer& at)
+      : mTools(tools), mDesk(desk), mLast(PlacesOf(tools).KeyAt(at.y)) {
+    const NoteChoice notes = NotesOf(mLast, mLast);
+    const bool adds = at.mod.C || at.mod.S || tools.model.tool == SongTool::kSelect;
+    mRemoves = adds && !notes.empty() &&
+               std::all_of(notes.begin(), notes.end(), [&](uint32_t note) { return desk.Has(note); });
+    if (!adds) desk.Choose({});
+    Take(notes);
+    desk.Audition(mLast, 100);
+  }
+  ~KeySweep() override {
+    mDesk.ForgetHeardKey();
+    mTools.model.Touch();
+  }
+  Scrolls ScrollsAtEdge() const override { return Scrolls::kBothWays; }
+
+  SongGesturePtr Move(const SongPointer& at) override {
+    const int key = PlacesOf(mTools).KeyAt(at.y);
+    if (key == mLast) return nullptr;
+    Take(NotesOf(std::min(key, mLast), std::max(key, mLast)));
+    mLast = key;
+    mDesk.Audition(key, 100);
+    return nullptr;
+  }
+
+ private:
+  NoteChoice NotesOf(int low, int high) const {
+    NoteChoice notes;
+    const Item* clip = mDesk.Clip();
+    for (int i = 0; clip && i < std::ssize(clip->notes); ++i) {
+      const Note& note = clip->notes[i];
+      if (note.pitch >= low && note.pitch <= high) notes.insert(note.identity);
+    }
+    return notes;
+  }
+  void Take(const NoteChoice& notes) {
+    for (const uint32_t note : notes) mRemoves ? mDesk.Remove(note) : mDesk.Add(note);
+  }
+
+  SongTools& mTools;
+  NoteDesk& mDesk;
+  int mLast;
+  bool mRemoves = false;
+};
+
+class Cursor final : public SongGesture {
+ public:
+  Cursor(SongTools& tools, NoteDesk& desk, const SongPointer& at, bool snapsDown)
+      : mTools(tools), mDesk(desk) {
+    if (snapsDown) Put(SnapDown(tools.model.view.time.TimeAt(at.x), tools.model.Grid().step), true);
+  }
+  SongGesturePtr Move(const SongPointer& at) override {
+    const double beat = mTools.model.view.time.TimeAt(at.x);
+    Put(at.isFree ? beat : SnapTo(beat, mTools.model.Grid().step), !at.isFree);
+    return nullptr;
+  }
+
+ private:
+  void Put(double beat, bool snaps) {
+    const Item* clip = mDesk.Clip();
+    if (!clip) return;
+    const double last = clip->length - (snaps ? mTools.model.Grid().step : 0);
+    beat = std::clamp(beat, 0.0, std::max(last, 0.0));
+    mTools.transport.MoveTo(clip->start + beat);
+    if (!mTools.transport.IsPlaying()) mDesk.MoveCursor(beat);
+  }
+
+  SongTools& mTools;
+  NoteDesk& mDesk;
+};
+
+class Velocity final : public SongGesture {
+ public:
+  Velocity(SongTools& tools, NoteDesk& desk, const IRECT& slider, const SongPointer& at)
+      : mDesk(desk), mSlider(slider), mEdit(tools.model) {
+    Move(at);
+  }
+  SongGesturePtr Move(const SongPointer& at) override {
+    const float part = (at.x - mSlider.L) / std::max(mSlider.W(), 1.f);
+    const int velocity = std::clamp(static_cast<int>(std::lround(part * 127)), 1, 127);
+    mDesk.Change(mEdit, [&](Item& clip) { SetVelocity(clip, mDesk.Chosen(), velocity); });
+    return nullptr;
+  }
+
+ private:
+  NoteDesk& mDesk;
+  const IRECT mSlider;
+  SongEdit mEdit;
+};
+
+}  // namespace
+
+uint32_t NoteAt(const SongTools& tools, const Item& clip, float x, float y) {
+  const NotePlaces p = PlacesOf(tools);
+  for (auto note = clip.notes.rbegin(); note != clip.notes.rend(); ++note) {
+    if (note->start < clip.length && p.Note(tools.model.view.time, clip, *note).Contains(x, y))
+      return note->identity;
+  }
+  return 0;
+}
+
+SongGesturePtr PressVelocity(SongTools& tools, NoteDesk& desk, const SongPointer& at) {
+  const IRECT slider = tools.places.Of(SongButton::kRecord).Union(tools.places.Of(SongButton::kClear));
+  if (desk.Chosen().empty()) return nullptr;
+  return std::make_unique<Velocity>(tools, desk, slider, at);
+}
+
+SongGesturePtr PressNotes(SongTools& tools, NoteDesk& desk, const SongPointer& at) {
+  const Item* clip = desk.Clip();
+  if (!clip) return nullptr;
+  const NotePlaces p = PlacesOf(tools);
+  const TimeAxis& time = tools.model.view.time;
+  if (desk.CanSplit() && p.SplitButton(time, p.Note(time, *clip, *desk.Find(desk.Focused())), desk.Cursor())
+                             .Contains(at.x, at.y)) {
+    desk.Split();
+    return nullptr;
+  }
+  if (!desk.Chosen().empty() && p.DeleteButton().Contains(at.x, at.y)) {
+    desk.Erase(desk.Chosen());
+    return nullptr;
+  }
+  if (p.ruler.Contains(at.x, at.y)) {
+    const bool onCursor = std::fabs(time.XOf(desk.Cursor()) - at.x) <= 16 * tools.places.unit &&
+                          at.y <= p.ruler.T + 22 * tools.places.unit;
+    return std::make_unique<Cursor>(tools, desk, at, !onCursor);
+  }
+  if (p.keys.Contains(at.x, at.y)) return std::make_unique<KeySweep>(tools, desk, at);
+  if (!p.notes.Contains(at.x, at.y) || at.mod.S) return MakePan(tools, at);
+
+  const uint32_t pressed = NoteAt(tools, *clip, at.x, at.y);
+  if (tools.model.tool != SongTool::kEdit) {
+    SongGesturePtr sweep;
+    if (tools.model.tool == SongTool::kErase)
+      sweep = std::make_unique<EraseSweep>(tools, desk);
+    else
+      sweep = std::make_unique<ChooseSweep>(tools, desk);
+    sweep->Move(at);
+    return sweep;
+  }
+  if (pressed == 0) return std::make_unique<EmptyPlace>(tools, desk);
+
+  if (at.mod.C)
+    desk.Add(pressed);
+  else
+    desk.Choose(desk.Has(pressed) ? desk.Chosen() : NoteChoice{pressed}, pressed);
+  const Note note = *desk.Find(pressed);
+  desk.Audition(note.pitch, note.velocity, note.tag);
+  const bool stretches = NotePlaces::Edge(p.Note(time, *clip, note)).Contains(at.x, at.y);
+  return std::make_unique<MoveNotes>(tools, desk, note, stretches, at);
+}
+
+}  // namespace editor

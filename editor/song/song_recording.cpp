@@ -1,0 +1,315 @@
+#include "editor/song/song_recording.h"
+
+#include <algorithm>
+
+#include "instrument/sequencer/links.h"
+
+namespace editor {
+
+using namespace velmora_seq;
+
+namespace {
+
+constexpr int kAllTracks = (1 << kOscTracks) - 1;
+constexpr int kVelocityOfHeld = 100;  // of keys that were down before the recording began
+
+}  // namespace
+
+SongRecording::SongRecording(SongModel& model, SongTransport& transport, RecordServices& services,
+                             const LaneServices& lanes)
+    : mModel(model), mTransport(transport), mServices(services), mLanes(lanes) {
+  // Whoever edits the song finds in it what was played until now.
+  mModel.beforeEdit.push_back([this] {
+    if (mIsEditing) return;
+    EndChord();
+    Put();
+  });
+}
+
+SongRecorder::Settings SongRecording::Settings() const {
+  const Project& song = mModel.Song();
+  const int region = mTransport.IndexOf(mTransport.PlayingRegion());
+  const auto bar = static_cast<float>(mModel.Bar());
+  return {.grid = {mGrid.isBar ? bar : mGrid.beats, mGrid.kind, mModel.Services().Swing()},
+          .range = RecordRange(song, region < 0 ? nullptr : &song.regions[region]),
+          .bar = bar,
+          .beatsPerSecond = mModel.Services().GetMidiSeqTempo() / 60};
+}
+
+// --- Beginning and end
+
+void SongRecording::Toggle() {
+  if (mState == State::kOn) return End();
+  if (mState == State::kCountingIn) {
+    mState = State::kOff;
+    mServices.CancelMidiSeqMetronomeCountIn();
+    return mModel.Touch();
+  }
+  mModel.ArmChosenTracks();
+  Start(mServices.CountsIn() && !mTransport.IsPlaying());
+}
+
+// Blocks whose knobs are recorded have their keys recorded too.
+void SongRecording::ArmTracks() {
+  if (const int rows = mServices.ArmedRows() & kAllTracks; rows != 0)
+    mModel.armedTracks |= mModel.RelatedTracks(rows);
+}
+
+void SongRecording::Start(bool countsIn) {
+  mModel.Follow();
+  EndChord();
+  mTakesSteps = false;
+  ArmTracks();
+  mFrom = mTransport.Position();
+  mModel.Touch();
+  if (countsIn) {
+    mState = State::kCountingIn;
+    return mServices.StartMidiSeqMetronomeCountIn(mFrom);
+  }
+  mServices.SetMidiSeqRecording(true);
+  if (!mTransport.IsPlaying()) mTransport.Play();
+  Begin(mFrom, false);
+}
+
+// Keys that are down become notes that begin here.
+void SongRecording::Begin(double from, bool asPlayed) {
+  SongTime at = mServices.Now();
+  at.clock -= at.beat - from;
+  at.beat = from;
+  mState = State::kOn;
+  mModel.keepsStepOpen = true;
+  if (mRecorder.IsEmpty()) mRecorder.Begin(at);
+  SongRecorder::Settings settings = Settings();
+  settings.grid.beats = 0;
+  for (int channel = 0; channel < 16; ++channel) {
+    for (int key = 0; key < 128; ++key) {
+      const HeldKey& held = mHeld[channel][key];
+      const int tracks = held.tracks & mModel.armedTracks;
+      if (held.velocity == 0 || tracks == 0) continue;
+      const int velocity = asPlayed ? held.velocity : kVelocityOfHeld;
+      mRecorder.Press(channel, {tracks, key, velocity}, at, settings);
+    }
+  }
+  mModel.Touch();
+}
+
+void SongRecording::End() {
+  Drain();
+  mRecorder.LetGoAll(Moment());
+  mState = State::kOff;
+  mServices.SetMidiSeqRecording(false);
+  Put(!mTransport.IsPlaying());
+  mModel.Touch();
+}
+
+// A song that stops goes back to where it began.
+SongTime SongRecording::Moment() const {
+  return mTransport.IsPlaying() ? mServices.Now() : mPlayed;
+}
+
+void SongRecording::SetGrid(const Grid& grid) {
+  Drain();  // what was played with the old one
+  mGrid = grid;
+}
+
+// --- What is played
+
+void SongRecording::Drain() {
+  PlayedInput input;
+  while (mServices.ReadMidiSequencerInput(input)) {
+    using iplug::IMidiMsg;
+    const IMidiMsg& msg = input.msg;
+    if (msg.IsNoteOn() || msg.IsNoteOff()) {
+      TakeNote(input);
+    } else if (input.isRunning) {
+      const bool bends = msg.StatusMsg() == IMidiMsg::kPitchWheel;
+      const auto value = bends ? static_cast<float>((msg.PitchWheelValue() + 1) / 2) : msg.mData2 / 127.0f;
+      for (int row = 0; row <= kGlobalTrack; ++row) {
+        if (input.tracks >> row & 1)
+          mRecorder.Move(row, bends ? kTargetPitchBend : kTargetModWheel, value, input.at, Settings(), false);
+      }
+    }
+  }
+}
+
+void SongRecording::TakeNote(const PlayedInput& input) {
+  const bool isOn = input.msg.IsNoteOn();
+  const int channel = input.msg.Channel(), key = input.msg.NoteNumber();
+  // The instrument is a little ahead of the window.
+  if (mState == State::kCountingIn && input.isRunning) Begin(mFrom, true);
+  mHeld[channel][key] = isOn ? HeldKey{input.msg.Velocity(), input.tracks} : HeldKey{};
+  if (mState == State::kOn && input.isRunning) {
+    if (isOn)
+      mRecorder.Press(channel, {input.tracks & kAllTracks, key, input.msg.Velocity()}, input.at, Settings());
+    else
+      mRecorder.Release(channel, key, input.at);
+  } else if (isOn && mState == State::kOff) {
+    EnterKey(input);
+  }
+}
+
+void SongRecording::OnArmed() {
+  const int rows = mServices.ArmedRows();
+  if (rows == 0 && mState == State::kOn) return End();
+  if ((rows & kAllTracks) != 0 && mState == State::kOff) Start(false);
+  mModel.Touch();
+}
+
+void SongRecording::OnMove(int row, int32_t target, float value, bool isHeld) {
+  if (!mTransport.IsPlaying()) return;
+  mModel.Follow();
+  mRecorder.Move(row, target, value, Moment(), Settings(), isHeld);
+}
+
+void SongRecording::OnLetGo(int32_t target) {
+  mRecorder.LetGo(target, Moment());
+  Put();
+}
+
+// --- Into the song
+
+bool SongRecording::IsDue(bool everything) const {
+  if (mModel.IsBeingEdited()) return false;  // that might be taken back
+  if (mRecorder.IsEmpty()) return mState == State::kOff && mRecorder.HasOpenClips();
+  return everything || mRecorder.HasNews(Moment());
+}
+
+void SongRecording::Put(bool everything) {
+  if (!IsDue(everything)) return;
+  mIsEditing = true;
+  const SongRecorder before = mRecorder;
+  const uint64_t replacements = mModel.Replacements();
+  bool isDone = true;
+  {
+    SongEdit edit(mModel);
+    const auto nameOf = [this](int32_t target) { return mLanes.NameOfTarget(target); };
+    mRecorder.PutInto(edit.song, Moment(), Settings(), nameOf, everything);
+    if (mState == State::kOff && mRecorder.IsEmpty()) mRecorder.CloseClips(edit.song, Settings());
+    isDone = edit.Finish();
+  }
+  mIsEditing = false;
+  if (!isDone && mModel.Replacements() != replacements) {
+    mRecorder = before;  // somebody else was faster: next time
+  } else if (!isDone) {
+    mRecorder = {};  // the song is full, as the user was told
+    if (mState == State::kOn) End();
+  }
+}
+
+void SongRecording::CloseStep() {
+  if (std::exchange(mModel.keepsStepOpen, false)) mModel.Services().FlushMidiSequencerHistory();
+}
+
+bool SongRecording::Show(int row, Track& track) const {
+  const bool isIdle = mRecorder.IsEmpty() && !mRecorder.HasOpenClips();
+  if (isIdle || row >= kOscTracks || !(mModel.armedTracks >> row & 1)) return false;
+  track = mModel.Song().tracks[row];
+  return mRecorder.Show(track, row, Moment(), Settings());
+}
+
+void SongRecording::TakeMicrophone() {
+  if (mModel.IsBeingEdited()) return;
+  const std::vector<Item> clips = mServices.DrainMidiSeqMicRecording();
+  if (clips.empty()) return;
+  SongEdit edit(mModel);
+  for (Item clip : clips) {
+    clip.identity = NewIdentity();
+    edit.song.audioTracks[0].items.push_back(std::move(clip));
+  }
+}
+
+void SongRecording::FollowSong() {
+  const bool isPlaying = mTransport.IsPlaying(), wasPlaying = std::exchange(mWasPlaying, isPlaying);
+  if (mState == State::kCountingIn) {
+    if (mServices.IsRecording() && isPlaying)
+      Begin(mFrom, true);
+    else if (!mServices.IsCountingIn() && !mServices.IsRecording())
+      mState = State::kOff;
+  }
+  Drain();
+  if (!isPlaying) {
+    if (mState == State::kOn) return End();
+    if (wasPlaying) mRecorder.LetGoAll(mPlayed);
+    return Put(true);
+  }
+  mPlayed = mServices.Now();
+  if (mState == State::kOn) {
+    mModel.Follow();
+    ArmTracks();
+  }
+  if (mState == State::kOff && !wasPlaying && (mServices.ArmedRows() & kAllTracks) != 0) Start(false);
+  const bool isTime = mRecorder.Follow(mPlayed, Settings());
+  if (isTime || (mState == State::kOff && (mRecorder.IsEmpty() || mRecorder.IsReady(mPlayed)))) Put();
+}
+
+void SongRecording::Follow(bool isOpen) {
+  if (!isOpen && mState == State::kOff) mHeld = {};  // nobody tells when they are let go
+  TakeMicrophone();
+  FollowFocus();
+  FollowSong();
+  if (mIsInChord && mChord.IsOver(mServices.Now().seconds)) EndChord();
+  if (!mIsInChord && mState == State::kOff && mRecorder.IsEmpty()) CloseStep();
+}
+
+// --- Steps, and chords for empty clips
+
+void SongRecording::ToggleSteps() {
+  EndChord();
+  if (mState != State::kOff) Toggle();
+  mTakesSteps = !mTakesSteps;
+  const double step = mModel.Grid().step, last = std::max(mModel.Song().length - step, 0.0);
+  if (mModel.view.openClip == 0) mStep = std::clamp(SnapDown(mTransport.Position(), step), 0.0, last);
+  mModel.Touch();
+}
+
+void SongRecording::MoveStepCursor(double beat) {
+  (mModel.view.openClip != 0 ? mModel.view.noteCursor : mStep) = beat;
+  mModel.Touch();
+}
+
+void SongRecording::FollowFocus() {
+  const uint32_t clip = mModel.view.openClip != 0 ? mModel.view.openClip : mModel.selection.Focused();
+  if (std::exchange(mFocused, clip) == clip) return;
+  const ClipPlace place = mModel.Place(clip);
+  const bool takesNotes = place.IsValid() && KindOfRow(place.row) == RowKind::kBlock;
+  mOpen = takesNotes && mModel.Clip(clip)->notes.empty() ? clip : 0;
+}
+
+// The key itself is heard, so nothing else has to sound.
+void SongRecording::EnterKey(const PlayedInput& input) {
+  const int key = input.msg.NoteNumber(), velocity = input.msg.Velocity();
+  const uint32_t target = mTakesSteps ? mModel.view.openClip : mOpen;
+  if (mModel.IsBeingEdited() || (target == 0 && !mTakesSteps)) return;
+  if (mChord.Begins(input.at.seconds)) EndChord();
+  const auto step = static_cast<float>(mModel.Grid().step);
+  auto cursor = static_cast<float>(StepCursor());
+  mIsEditing = mIsInChord = mModel.keepsStepOpen = true;
+  {
+    SongEdit edit(mModel);
+    if (const ClipPlace place = mModel.Place(target); place.IsValid()) {
+      Item& clip = edit.song.tracks[place.row].items[place.index];
+      mTakesSteps ? void(EnterStep(clip, cursor, step, key, velocity)) : CaptureNote(clip, key, velocity);
+      CopyNotesToLinked(edit.song, place);
+    } else {
+      const int tracks = mModel.RelatedTracks(mModel.armedTracks != 0 ? mModel.armedTracks : 1);
+      const auto bar = static_cast<float>(mModel.Bar());
+      for (int t = 0; t < kOscTracks; ++t) {
+        if (tracks >> t & 1)
+          EnterStep(edit.song.tracks[t], cursor, step, bar, edit.song.length, key, velocity);
+      }
+    }
+  }
+  mIsEditing = false;
+  if (mTakesSteps) MoveStepCursor(cursor);  // behind the end of a clip it has gone back to the beginning
+}
+
+void SongRecording::EndChord() {
+  if (!std::exchange(mIsInChord, false)) return;
+  mChord.Reset();
+  if (!mTakesSteps) return;
+  const Item* clip = mModel.Clip(mModel.view.openClip);
+  MoveStepCursor(NextStep(static_cast<float>(StepCursor()), static_cast<float>(mModel.Grid().step),
+                          clip ? clip->length : mModel.Song().length));
+}
+
+}  // namespace editor

@@ -1,0 +1,95 @@
+#pragma once
+
+#include <array>
+
+#include "editor/song/lane_services.h"
+#include "editor/song/record_services.h"
+#include "editor/song/song_transport.h"
+#include "instrument/sequencer/song_recorder.h"
+#include "instrument/sequencer/steps.h"
+
+namespace editor {
+
+// Everything that is played into the song: keys, wheels, knobs, steps and the voice. It goes on while the
+// song's editor is closed. [UI thread]
+class SongRecording {
+ public:
+  SongRecording(SongModel& model, SongTransport& transport, RecordServices& services,
+                const LaneServices& lanes);
+
+  enum class State { kOff, kCountingIn, kOn };
+  State Now() const { return mState; }
+  // REC: with a bar that is counted in, when that is switched on and the song rests.
+  void Toggle();
+
+  // The grid, as its menu offers it. A bar follows the meter.
+  struct Grid {
+    float beats = 0.25f;
+    velmora_seq::RecordGrid::Kind kind = velmora_seq::RecordGrid::kStraight;
+    bool isBar = false;
+    bool operator==(const Grid&) const = default;
+  };
+  const Grid& ShownGrid() const { return mGrid; }
+  void SetGrid(const Grid& grid);
+
+  // STEP: each key or chord goes to the cursor, which moves on. It counts from the beginning of the clip
+  // whose notes are being edited, else from that of the song.
+  bool TakesSteps() const { return mTakesSteps; }
+  void ToggleSteps();
+  double StepCursor() const { return mModel.view.openClip != 0 ? mModel.view.noteCursor : mStep; }
+
+  // From the instrument. Rows begin or end to record knobs; one of these was moved, to a value from 0 to 1.
+  void OnArmed();
+  void OnMove(int row, int32_t target, float value, bool isHeld);
+  void OnLetGo(int32_t target);
+
+  // Once a frame, at all times. Keys are heard of while the editor is open, or it records.
+  void Follow(bool isOpen);
+  // A row's track with what was played and isn't in the song yet. False when there is nothing.
+  bool Show(int row, velmora_seq::Track& track) const;
+
+ private:
+  struct HeldKey {
+    int velocity = 0, tracks = 0;
+  };
+
+  void Start(bool countsIn);
+  void ArmTracks();
+  void Begin(double from, bool asPlayed);
+  void End();
+  void Drain();
+  void TakeNote(const PlayedInput& input);
+  bool IsDue(bool everything) const;
+  void Put(bool everything = false);
+  void CloseStep();
+  void TakeMicrophone();
+  void FollowSong();
+  void FollowFocus();
+  void EnterKey(const PlayedInput& input);
+  void EndChord();
+  void MoveStepCursor(double beat);
+  velmora_seq::SongTime Moment() const;
+  velmora_seq::SongRecorder::Settings Settings() const;
+
+  SongModel& mModel;
+  SongTransport& mTransport;
+  RecordServices& mServices;
+  const LaneServices& mLanes;
+  velmora_seq::SongRecorder mRecorder;
+  State mState = State::kOff;
+  Grid mGrid;
+  double mFrom = 0;               // where the count-in leads to
+  velmora_seq::SongTime mPlayed;  // where the song was last while it ran
+  bool mWasPlaying = false;
+  bool mIsEditing = false;  // what was played comes into the song at this moment
+  std::array<std::array<HeldKey, 128>, 16> mHeld{};
+
+  bool mTakesSteps = false;
+  double mStep = 0;
+  velmora_seq::ChordTimer mChord;
+  bool mIsInChord = false;
+  uint32_t mFocused = 0;  // the clip that was looked at last
+  uint32_t mOpen = 0;     // one that was empty then: what is played lasts for all of it
+};
+
+}  // namespace editor

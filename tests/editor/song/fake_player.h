@@ -1,0 +1,61 @@
+#pragma once
+
+#include <deque>
+#include <map>
+
+#include "editor/song/fake_song.h"
+#include "editor/song/lane_services.h"
+#include "editor/song/record_services.h"
+
+namespace editor {
+
+// Somebody who plays into the song of a FakeSong, and its clocks.
+class FakePlayer : public RecordServices, public LaneServices {
+ public:
+  explicit FakePlayer(FakeSong& song) : mSong(song) {}
+
+  velmora_seq::SongTime Now() const override { return {mSong.now.beat, clock, mSong.seconds}; }
+  bool ReadMidiSequencerInput(PlayedInput& input) override {
+    if (played.empty()) return false;
+    input = played.front();
+    played.pop_front();
+    return true;
+  }
+  bool IsRecording() const override { return records; }
+  void SetMidiSeqRecording(bool on) override { records = on; }
+  bool IsCountingIn() const override { return counts; }
+  void StartMidiSeqMetronomeCountIn(double) override { counts = true; }
+  void CancelMidiSeqMetronomeCountIn() override { counts = false; }
+  bool HasMetronome() const override { return false; }
+  void SetMetronome(bool) override {}
+  bool CountsIn() const override { return countsIn; }
+  void SetCountIn(bool on) override { countsIn = on; }
+  int ArmedRows() const override { return armed; }
+  void ArmRow(int row, bool on) override { armed = on ? armed | 1 << row : armed & ~(1 << row); }
+  bool IsMicArmed() const override { return false; }
+  void SetMidiSeqMicArmed(bool) override {}
+  std::vector<velmora_seq::Item> DrainMidiSeqMicRecording() override { return std::move(takes); }
+
+  std::string NameOfTarget(int32_t target) const override { return "Knob " + std::to_string(target); }
+  std::string TextOf(int32_t, float value) const override { return std::to_string(value); }
+  float ValueOf(int32_t) const override { return 0.5f; }
+  std::vector<int32_t> TargetsOf(int row) const override { return {10 * row + 1, 10 * row + 2}; }
+
+  void Press(int key, int tracks = 1) { Send(iplug::IMidiMsg::NoteOn(key, 90, 0), tracks); }
+  void Release(int key) { Send(iplug::IMidiMsg::NoteOff(key, 0), 1); }
+
+  double clock = 0;
+  bool records = false, counts = false, countsIn = false;
+  int armed = 0;
+  std::deque<PlayedInput> played;
+  std::vector<velmora_seq::Item> takes;
+
+ private:
+  void Send(const iplug::IMidiMsg& msg, int tracks) {
+    played.push_back({msg, Now(), tracks, mSong.now.playing});
+  }
+
+  FakeSong& mSong;
+};
+
+}  // namespace editor

@@ -1,0 +1,117 @@
+#include "editor/song/file_part.h"
+
+#include <gtest/gtest.h>
+
+#include "editor/song/midi_import_dialog.h"
+#include "editor/song/open_song.h"
+#include "instrument/sequencer/song_rows.h"
+#include "support/files.h"
+#include "support/temporary_folder.h"
+
+namespace editor {
+namespace {
+
+using namespace velmora_seq;
+
+class FakeFiles : public FileServices {
+ public:
+  explicit FakeFiles(FakeSong& song) : mSong(song) {}
+
+  void SetMidiSeqTempo(double bpm) override {
+    mSong.Change([&](Project& song) { SetTempo(song, bpm); });
+  }
+  void SetMidiSeqTimeSignature(int numerator, int denominator) override {
+    mSong.song.meterNum = numerator;
+    mSong.song.meterDen = denominator;
+  }
+  SampleLibrary Samples() const override {
+    return {{{.name = "User Samples", .files = {{"/x/Kick.wav"}}}}, {}};
+  }
+  void FetchSound(const std::string& path, bool, Then then) override { then({path, "", 2}); }
+  void Follow() override {}
+  bool IsRenderRunning() const override { return static_cast<bool>(done); }
+  float RenderProgress() const override { return 0.25f; }
+  bool StartOfflineRender(double start, double end, const std::string& path, Done then) override {
+    from = start;
+    to = end;
+    file = path;
+    done = std::move(then);
+    return true;
+  }
+  void CancelOfflineRender() override { End({}); }
+  std::string RenderFolder() const override { return "/tmp"; }
+  void End(const Rendered& rendered) { std::exchange(done, nullptr)(rendered); }
+
+  double from = 0, to = 0;
+  std::string file;
+  Done done;
+
+ private:
+  FakeSong& mSong;
+};
+
+class Song : public OpenSong {
+ public:
+  Song() {
+    song->AddPart(part);
+    Window().Advance(0.05);
+  }
+  FakeFiles files{fake};
+  FilePart part{song->Tools(), files, *song};
+};
+
+TEST(FilePart, MidiComesInWithTempoAndMeterAsOneEdit) {
+  TemporaryFolder folder;
+  const std::string path = (folder / "two.mid").string();
+  ASSERT_TRUE(WriteFile(
+      path, WriteMidiSong({{"A", {MakeNote(0, 1, 60)}}, {"B", {MakeNote(2, 1, 64)}}}, 90, 3, 4, 480)));
+  Song song;
+  song.part.ImportMidiFile(path);
+  song.Window().Advance(0.1);
+  ASSERT_TRUE(song.Graphics()->AnswerDialog("Import (2)"));
+  song.Window().Advance(0.1);
+  EXPECT_EQ(NotesText(song.fake.song.tracks[0].items.at(0)), "60:0+1");
+  EXPECT_EQ(NotesText(song.fake.song.tracks[1].items.at(0)), "64:2+1");
+  EXPECT_NEAR(song.fake.song.tempo, 90, 0.01);
+  EXPECT_EQ(song.fake.song.meterNum, 3);
+  song.part.ImportMidiFile("/nowhere.mid");
+  EXPECT_NE(song.fake.told, "");
+}
+
+TEST(FilePart, ARenderBecomesATrackThatIsAsLoud) {
+  Song song;
+  song.fake.Change([](Project& its) { std::tie(its.loopStart, its.loopEnd) = std::tuple(4.f, 12.f); });
+  song.Window().Advance(0.1);
+  song.Click(SongButton::kRender);
+  song.Choose("Render to Track");
+  EXPECT_EQ(song.files.from, 4);
+  EXPECT_EQ(song.files.to, 12);
+  song.Window().Advance(0.1);
+  EXPECT_EQ(song.part.LabelOf(SongButton::kRender), "RENDER 25%");
+  song.files.End({true, "", 0.5});
+  EXPECT_EQ(RowText(song.fake.song, kFirstAudioRow + 1), "4+8");
+  EXPECT_EQ(song.fake.song.audioTracks[1].gain, 0.5f);
+  EXPECT_EQ(song.fake.steps.size(), 1u);
+}
+
+TEST(FilePart, AClickOnAnAudioRowOffersSounds) {
+  Song song;
+  song.Click(song.song->Tools().places.addAudioTrack);
+  song.Window().Advance(1);
+  ASSERT_EQ(song.fake.song.audioTracks.size(), 2u);
+  const int row = kFirstAudioRow + 1;
+  song.song->Tools().model.view.scrollY = 1000;
+  song.Window().Advance(0.1);
+  song.Click(IRECT::Around(song.X(5.2), song.Y(row), 2, 2));
+  song.Choose("User Samples");
+  song.Window().Advance(0.5);
+  song.Choose("Kick");
+  EXPECT_EQ(RowText(song.fake.song, row), "5+4");
+  const RowPlace& place = *song.song->Tools().places.Find(row);
+  song.Window().Advance(1);
+  song.Click(song.song->Tools().places.Button(place, HeaderButton::kArm));
+  EXPECT_EQ(song.fake.song.audioTracks.size(), 1u);
+}
+
+}  // namespace
+}  // namespace editor

@@ -1,0 +1,178 @@
+#include "editor/song/song_recording.h"
+
+#include <gtest/gtest.h>
+
+#include "editor/song/fake_player.h"
+#include "instrument/sequencer/clip_edits.h"
+#include "instrument/sequencer/song_rows.h"
+
+namespace editor {
+namespace {
+
+using namespace velmora_seq;
+
+constexpr double kFrame = 0.02;
+
+class Desk {
+ public:
+  explicit Desk(Project song = {}) : fake(std::move(song)) { model.Follow(); }
+
+  // At 120 beats a minute.
+  void Run(double seconds, bool isOpen = true) {
+    for (double t = 0; t < seconds - 0.001; t += kFrame) {
+      fake.seconds += kFrame;
+      if (fake.now.playing) {
+        player.clock += 2 * kFrame;
+        fake.now.beat += 2 * kFrame;
+        if (fake.now.beat >= fake.loopEnd) fake.now.beat -= fake.loopEnd - fake.loopStart;
+      }
+      model.Follow();
+      recording.Follow(isOpen);
+    }
+  }
+  void Play(int key, double seconds) {
+    player.Press(key);
+    Run(seconds);
+    player.Release(key);
+  }
+  std::vector<Note> Notes(int track, int clip = 0) const { return fake.song.tracks[track].items[clip].notes; }
+
+  FakeSong fake;
+  FakePlayer player{fake};
+  SongModel model{fake};
+  SongTransport transport{model};
+  SongRecording recording{model, transport, player, player};
+};
+
+TEST(SongRecording, WhatIsPlayedIsInTheSongOnceItIsOver) {
+  Desk desk;
+  desk.recording.Toggle();
+  EXPECT_TRUE(desk.fake.now.playing && desk.player.records);
+  desk.Run(0.5);
+  desk.Play(60, 0.5);
+  desk.Play(64, 0.25);
+  desk.Run(0.5);
+  desk.recording.Toggle();
+  desk.Run(0.5);
+  EXPECT_TRUE(desk.fake.now.playing);
+  EXPECT_FALSE(desk.player.records);
+  const auto notes = desk.Notes(0);
+  ASSERT_EQ(notes.size(), 2u);
+  EXPECT_NEAR(desk.fake.song.tracks[0].items[0].start + notes[0].start, 1, 0.01);
+  EXPECT_NEAR(notes[0].length, 1, 0.01);
+  EXPECT_NEAR(notes[1].start, notes[0].start + 1, 0.01);
+}
+
+TEST(SongRecording, WhoeverEditsMeanwhileLosesNothing) {
+  Desk desk;
+  desk.recording.Toggle();
+  desk.Play(60, 0.5);
+  desk.Run(0.5);
+  {
+    SongEdit edit(desk.model);
+    PlaceClip(edit.song, 3, 8, 2);
+  }
+  desk.Play(62, 0.5);
+  desk.Run(0.3);
+  desk.transport.Stop();
+  desk.Run(0.1);
+  EXPECT_EQ(desk.recording.Now(), SongRecording::State::kOff);
+  EXPECT_EQ(desk.Notes(0).size(), 2u);
+  EXPECT_EQ(RowText(desk.fake.song, 3), "8+2");
+}
+
+TEST(SongRecording, ACountInTakesKeysAlong) {
+  Desk desk;
+  desk.player.countsIn = true;
+  desk.recording.Toggle();
+  EXPECT_FALSE(desk.fake.now.playing);
+  EXPECT_TRUE(desk.player.counts);
+  desk.Run(1);
+  desk.player.Press(60);
+  desk.Run(0.2);
+  desk.player.counts = false;  // the instrument begins by itself
+  desk.player.records = true;
+  desk.transport.Play();
+  desk.Run(0.5);
+  desk.player.Release(60);
+  desk.Run(0.3);
+  desk.transport.Stop();
+  desk.Run(0.1);
+  const auto notes = desk.Notes(0);
+  ASSERT_EQ(notes.size(), 1u);
+  EXPECT_EQ(notes[0].start, 0);
+  EXPECT_NEAR(notes[0].length, 1, 0.01);
+  EXPECT_EQ(notes[0].velocity, 90);
+}
+
+TEST(SongRecording, GoesOnWhileTheEditorIsClosed) {
+  Desk desk;
+  desk.recording.Toggle();
+  desk.Run(0.5, false);
+  desk.player.Press(60);
+  desk.Run(0.5, false);
+  desk.player.Release(60);
+  desk.Run(0.5, false);
+  desk.transport.Stop();
+  desk.Run(0.1, false);
+  EXPECT_EQ(desk.Notes(0).size(), 1u);
+}
+
+TEST(SongRecording, KnobsOfArmedRowsLeaveCurves) {
+  Desk desk;
+  desk.player.armed = 1;
+  desk.recording.OnArmed();
+  EXPECT_TRUE(desk.fake.now.playing);
+  for (int i = 0; i <= 10; ++i) {
+    desk.recording.OnMove(0, 11, static_cast<float>(i) / 10, true);
+    desk.Run(0.1);
+  }
+  desk.recording.OnLetGo(11);
+  const auto& lanes = desk.fake.song.tracks[0].envelopes;
+  ASSERT_EQ(lanes.size(), 1u);
+  EXPECT_EQ(lanes[0].name, "Knob 11");
+  EXPECT_NEAR(lanes[0].PointOnCurve(1).value, 0.5, 0.06);
+  desk.player.armed = 0;
+  desk.recording.OnArmed();
+  EXPECT_FALSE(desk.player.records);
+}
+
+TEST(SongRecording, StepsMoveTheCursorOnce) {
+  Desk desk;
+  desk.recording.ToggleSteps();
+  const double step = desk.model.Grid().step;
+  desk.player.Press(60);
+  desk.player.Press(64);
+  desk.Run(0.2);
+  EXPECT_NEAR(desk.recording.StepCursor(), step, 0.001);
+  desk.player.Press(67);
+  desk.Run(0.2);
+  const auto notes = desk.Notes(0);
+  ASSERT_EQ(notes.size(), 3u);
+  EXPECT_EQ(notes[0].start, notes[1].start);
+  EXPECT_NEAR(notes[2].start, step, 0.001);
+}
+
+TEST(SongRecording, AChordFillsAnEmptyClip) {
+  Project song;
+  song.tracks[2].items = {MakeItem(4, 4)};
+  Desk desk(song);
+  desk.model.selection.Choose({desk.model.Song().tracks[2].items[0].identity});
+  desk.Run(0.1);
+  desk.player.Press(60);
+  desk.player.Press(64);
+  desk.Run(0.2);
+  const auto notes = desk.Notes(2);
+  ASSERT_EQ(notes.size(), 2u);
+  EXPECT_EQ(notes[1].length, 4);
+}
+
+TEST(SongRecording, TakesOfTheVoiceBecomeClips) {
+  Desk desk;
+  desk.player.takes = {MakeItem(2, 3)};
+  desk.Run(0.1);
+  EXPECT_EQ(RowText(desk.fake.song, kFirstAudioRow), "2+3");
+}
+
+}  // namespace
+}  // namespace editor

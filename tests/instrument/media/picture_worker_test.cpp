@@ -39,7 +39,8 @@ TEST_F(PictureWorking, TheNewestSettingsAreSeenAndHeard) {
   mWorker.Open(mPath, settings);
   EXPECT_TRUE(mWorker.Now().isLoading);
   int seen = 0;
-  for (int i = 0; i < 40 || (seen == 0 && i < 10000); ++i) {  // a hand that moves faster than spectra are made
+  for (int i = 0; i < 40 || (seen == 0 && i < 10000);
+       ++i) {  // a hand that moves faster than spectra are made
     settings.contrast = 1 + 0.01f * static_cast<float>(i % 40);
     mWorker.Change(settings);
     while (mChanged.try_acquire_for(1ms)) ++seen;

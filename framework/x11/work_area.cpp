@@ -20,7 +20,7 @@ namespace {
 std::vector<uint32_t> Numbers(Connection& x, xcb_window_t window, const char* property) {
   const std::string bytes = x.Property(window, x.Atom(property));
   std::vector<uint32_t> numbers(bytes.size() / 4);
-  std::memcpy(numbers.data(), bytes.data(), 4 * numbers.size());
+  if (!numbers.empty()) std::memcpy(numbers.data(), bytes.data(), 4 * numbers.size());
   return numbers;
 }
 

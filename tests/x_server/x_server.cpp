@@ -4,6 +4,7 @@
 #include <X11/Xutil.h>
 #include <X11/extensions/XTest.h>
 #include <signal.h>
+#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -25,6 +26,7 @@ XServer::XServer() {
   if (pipe(numbers) != 0) return;
   mProcess = fork();
   if (mProcess == 0) {
+    prctl(PR_SET_PDEATHSIG, SIGKILL);  // a test that crashes leaves no server behind
     const std::string screen = std::to_string(kWidth) + "x" + std::to_string(kHeight) + "x24",
                       fd = std::to_string(numbers[1]);
     if (!freopen("/dev/null", "w", stderr)) _exit(1);

@@ -5,6 +5,8 @@
 #include "blocks/layout/tables.h"
 #include "controls/panel.h"
 #include "controls/preset_actions.h"
+#include "editor/films/film_tabs.h"
+#include "editor/films/video_sample_overlay.h"
 #include "editor/panic_flash.h"
 #include "editor/services.h"
 #include "editor/velmora/velmora_blocks.h"
@@ -112,8 +114,10 @@ void Editor::Build() {
   };
   mGraphics.AttachControl(new PanelControl(mHost, mGraphics.GetBounds(), look::kWindow));
   mCanvas = new PluginScrollControl(mHost, [this](int block, Page page) { return ShowsPage(block, page); });
+  std::vector<SectionTable> tables(BlockTables().begin(), BlockTables().end());
+  tables.push_back({0, FilmTabRows()});
   for (int block = 0; block < kNumBlocks; ++block) {
-    for (const SectionTable& table : BlockTables()) {
+    for (const SectionTable& table : tables) {
       for (const Row& row : table.rows) {
         auto* control = static_cast<Control*>(Make(row, block, table.section));
         mCanvas->AddControl(*control, control->GetRECT(), block, table.section, row.page);
@@ -259,6 +263,19 @@ void Editor::AskWhereToSave(const std::string& name, const std::string& folder, 
       [then = std::move(then)](const std::string& path, const std::string&) { then(path); });
 }
 
+void Editor::AskToDeleteTake(std::function<void(bool yes)> then) {
+  mGraphics.ShowMessageBox("Delete this recording? It isn't saved anywhere else.", "Export Video", kMB_YESNO,
+                           [then = std::move(then)](EMsgBoxResult result) { then(result == kYES); });
+}
+
+VideoSampleOverlay* Editor::FilmPanel() const {
+  return static_cast<VideoSampleOverlay*>(mDesk->cards.Find(CardId::kFilms));
+}
+double Editor::VideoSynthShape() const {
+  const VideoSampleOverlay* films = FilmPanel();
+  return films ? films->SynthShape() : 0;
+}
+
 void Editor::OnNotice(Notice notice, int block) {
   mDesk->notices.Tell(notice, block);
 }
@@ -268,6 +285,7 @@ void Editor::OnIdle() {
   const bool isFocused = mVelmora.mModes.mTrackFocus >= 0;
   if (std::exchange(mWasFocused, isFocused) != isFocused) mGraphics.RunLayout();
   mDesk->samples.OnIdle();
+  if (VideoSampleOverlay* films = FilmPanel()) films->OnIdle();
   if (ShownPages() != mPages) PlacePages();
 }
 

@@ -10,6 +10,7 @@
 #include "editor/open_editor.h"
 #include "editor/velmora/velmora_host.h"
 #include "instrument/core/editor_link.h"
+#include "instrument/core/film_editor_link.h"
 #include "instrument/numbers/param_ids.h"
 
 class Velmora;
@@ -17,9 +18,10 @@ class Velmora;
 namespace editor {
 
 class PanicFlashOverlay;
+class VideoSampleOverlay;
 
 // The window's content, from opening to closing. [UI thread]
-class Editor final : public IEditorLink {
+class Editor final : public IEditorLink, public IFilmEditorLink {
  public:
   Editor(Velmora& velmora, IGraphics& graphics, ProgramCommands commands);
   ~Editor() override;
@@ -35,7 +37,9 @@ class Editor final : public IEditorLink {
   void ShowMessage(const std::string& caption, const std::string& text) override;
   void AskWhereToSave(const std::string& name, const std::string& folder, const std::string& ending,
                       std::function<void(const std::string& path)> then) override;
+  void AskToDeleteTake(std::function<void(bool yes)> then) override;
   void OnNotice(Notice notice, int block) override;
+  double VideoSynthShape() const override;
   void OnIdle() override;
 
  private:
@@ -49,6 +53,7 @@ class Editor final : public IEditorLink {
   bool OnCommand(const IKeyPress& key);  // one with Ctrl
   bool OnEscape();
   void OnCards();
+  VideoSampleOverlay* FilmPanel() const;
   void Build();
   void BuildPanel(const PanelTable& table);
   IControl* Make(const Row& row, int block, int section);

@@ -39,13 +39,15 @@ void VelmoraSamples::TrySample(const std::string& path) {
     if (!problem.empty()) return PutSampleBack();
     Play(mTrial->block, path);
     mTrial->path = path;
+    Tell(mTrial->block, Moment::kTried);
   });
 }
 
 void VelmoraSamples::PutSampleBack() {
   mLoader.Forget(kTrial);
-  if (mTrial && !std::exchange(mTrial->path, {}).empty())
-    mVelmora.ChangeSample(mTrial->block, mTrial->before);
+  if (!mTrial || std::exchange(mTrial->path, {}).empty()) return;
+  mVelmora.ChangeSample(mTrial->block, mTrial->before);
+  Tell(mTrial->block, Moment::kLeft);
 }
 
 void VelmoraSamples::EndTrial() {
@@ -58,10 +60,13 @@ bool VelmoraSamples::TakeSample(int block, const std::string& path) {
     mTrial->path.clear();  // it stays
     ForgetChoice(block);
     EndTrial();
+    Tell(block, Moment::kTaken);
     return true;
   }
   mLoader.Load(block, path, [this, block, path](const std::string& problem) {
-    problem.empty() ? Play(block, path) : mVelmora.Tell("Load Sample", problem);
+    if (!problem.empty()) return mVelmora.Tell("Load Sample", problem);
+    Play(block, path);
+    Tell(block, Moment::kTaken);
   });
   EndTrial();  // only now: it may have begun to read the file
   return false;

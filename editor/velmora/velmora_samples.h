@@ -17,6 +17,10 @@ class VelmoraSamples final : public blocks::SampleServices {
       : mVelmora(velmora), mLoader([&velmora](const std::string& path, std::string* problem) {
           return velmora.DecodeSampleFile(path, problem);
         }) {}
+  // A sample of the menu is tried, the old one is back, or the user has chosen one.
+  enum class Moment { kTried, kLeft, kTaken };
+  std::function<void(int block, Moment moment)> onSample;
+
   void Follow(Notices& notices);
   void OnIdle();
 
@@ -36,6 +40,9 @@ class VelmoraSamples final : public blocks::SampleServices {
 
  private:
   void Play(int block, const std::string& path);
+  void Tell(int block, Moment moment) const {
+    if (onSample) onSample(block, moment);
+  }
 
   struct Trial {
     int block;

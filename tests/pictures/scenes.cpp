@@ -1,7 +1,4 @@
 #include "scenes.h"
-#include "instrument/core/desks/song_desk.h"
-
-#include "instrument/core/desks/song_desk.h"
 
 #include <cmath>
 #include <filesystem>
@@ -11,6 +8,7 @@
 #include "blocks/layout/tables.h"
 #include "editor/layout/window_places.h"
 #include "editor/song/midi_seq_overlay.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/links/link_model.h"
 #include "support/wav_writer.h"
 

@@ -3,6 +3,8 @@
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/audio/waiting_midi.h"
 #include "instrument/core/desks/song_desk.h"
+#include "instrument/core/editor_link.h"
+#include "instrument/core/film_editor_link.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/song/offline_render.h"
 #include "instrument/core/song/song_player.h"
@@ -61,9 +63,14 @@ void Velmora::StartOfflineRender(float startBeat, float endBeat, const std::stri
       if (before.playing) Song().Player().Start(before.position);
     });
   };
+  const auto* films = dynamic_cast<const IFilmEditorLink*>(mEditorLink);
   std::error_code error;  // then there is no path, which can't be written
-  mRender = std::make_unique<OfflineRender>(OfflineRender::Job{
-      {startBeat, endBeat}, std::filesystem::absolute(path, error), std::move(progress), video, {}});
+  mRender = std::make_unique<OfflineRender>(
+      OfflineRender::Job{{startBeat, endBeat},
+                         std::filesystem::absolute(path, error),
+                         std::move(progress),
+                         video,
+                         OfflineRender::FilmSize::Of(films ? films->VideoSynthShape() : 0)});
   mRender->Start(Copier(), playAlone, std::move(done));
 }
 

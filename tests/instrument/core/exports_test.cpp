@@ -73,8 +73,12 @@ TEST_F(Exports, NeverLoseARecordedFilm) {
   EXPECT_EQ(Get(path), "film");
   EXPECT_FALSE(fs::exists(film));
   mEditor.answer = "";
+  mEditor.answerAfterNo = mBase / "after all.mp4";
   EXPECT_TRUE(mVelmora->ExportVideoFilePath(path));
-  EXPECT_FALSE(fs::exists(path)) << "nobody wants it";
+  EXPECT_EQ(Get(mBase / "after all.mp4"), "film") << "it was only a slip of the hand";
+  mEditor.answer = "";
+  EXPECT_TRUE(mVelmora->ExportVideoFilePath(mBase / "after all.mp4"));
+  EXPECT_FALSE(fs::exists(mBase / "after all.mp4")) << "nobody wants it";
 }
 
 TEST_F(Exports, ArchiveAllSamplesOfTheUser) {

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "instrument/core/editor_link.h"
+#include "instrument/core/film_editor_link.h"
 #include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/saved_sound.h"
 #include "instrument/core/state/data_folders.h"
@@ -13,7 +14,7 @@
 #include "support/wav_writer.h"
 
 // Reads all messages, and answers every dialog with the same path.
-class EditorStandIn : public IEditorLink {
+class EditorStandIn : public IEditorLink, public IFilmEditorLink {
  public:
   void RedrawAll() override {}
   void ReleasePressedKeys() override {}
@@ -25,8 +26,14 @@ class EditorStandIn : public IEditorLink {
     asked = folder + "/" + name + "." + ending;
     then(answer);
   }
+  // Yes, unless there is another answer to the question before.
+  void AskToDeleteTake(std::function<void(bool)> then) override {
+    answer = std::exchange(answerAfterNo, {});
+    then(answer.empty());
+  }
+  double VideoSynthShape() const override { return 0; }
 
-  std::string messages, asked, answer;
+  std::string messages, asked, answer, answerAfterNo;
 };
 
 // An instrument with folders of its own, empty at first.

@@ -41,6 +41,8 @@ XServer::XServer() {
   if (name.size() < 2) return;
   setenv("DISPLAY", name.c_str(), 1);
   setenv("SDL_VIDEODRIVER", "x11", 1);
+  // Else the window's library starts a message bus of its own, and now and then waits for it for ever.
+  setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
   mDisplay = XOpenDisplay(nullptr);
 }
 

@@ -86,7 +86,7 @@ class BlockCore final : private ArpOutput {
   }
   void ClearTotals();
   float SamplePlace() const { return mSamplePlace.load(std::memory_order_relaxed); }
-  // The number of the newest note that sounds, and where it is in the sample; -1 for nowhere.
+  // The number of the newest note that sounds, and where it is in the sample; -1 when none does.
   std::pair<int64_t, double> NewestPlace() const;
   std::vector<float> SamplePlaces() const;  // of all voices
   double ModWheelRatio() const { return mModWheelRatio; }

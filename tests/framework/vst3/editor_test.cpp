@@ -3,20 +3,15 @@
 #include <algorithm>
 
 #include "tests/vst3_host/host.h"
-#include "tests/x_server/x_server.h"
+#include "tests/x_server/x_server_test.h"
 
 namespace {
 
 constexpr unsigned long kLetter = 'x', kReturn = 0xff0d, kEscape = 0xff1b;
 enum { kGain };
 
-class HostedEditor : public testing::Test {
+class HostedEditor : public XServerTest {
  protected:
-  static void SetUpTestSuite() { x = new XServer; }
-  static void TearDownTestSuite() {
-    delete x;
-    x = nullptr;
-  }
   void SetUp() override {
     ASSERT_TRUE(x->IsUp()) << "Xvfb did not start";
     Open();
@@ -42,14 +37,11 @@ class HostedEditor : public testing::Test {
     loop.Run(50);
   }
 
-  static XServer* x;
   host::Loop loop;
   host::Module module{PLUGINS "/SmallPlugin.vst3"};
   host::Instance plug{module};
   std::unique_ptr<host::Editor> editor;
 };
-
-XServer* HostedEditor::x = nullptr;
 
 TEST_F(HostedEditor, ShowsItselfInTheHostsWindow) {
   EXPECT_EQ(editor->size.right, 420);

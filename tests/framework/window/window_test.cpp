@@ -8,7 +8,7 @@
 #include "framework/window/event_loop.h"
 #include "framework/window/sdl_window.h"
 #include "framework/window/work_area.h"
-#include "tests/x_server/x_server.h"
+#include "tests/x_server/x_server_test.h"
 
 using namespace iplug;
 using namespace iplug::igraphics;
@@ -69,13 +69,8 @@ class Editor : public Plugin {
   }
 };
 
-class WindowTest : public testing::Test {
+class WindowTest : public XServerTest {
  protected:
-  static void SetUpTestSuite() { x = new XServer; }
-  static void TearDownTestSuite() {
-    delete x;
-    x = nullptr;
-  }
   void SetUp() override {
     ASSERT_TRUE(x->IsUp()) << "Xvfb did not start";
     ASSERT_TRUE(editor.OpenWindow(nullptr));
@@ -100,11 +95,8 @@ class WindowTest : public testing::Test {
   }
   IGraphics& g() { return *editor.Graphics(); }
 
-  static XServer* x;
   Editor editor{false};
 };
-
-XServer* WindowTest::x = nullptr;
 
 TEST_F(WindowTest, ShowsExactlyTheHeadlessPicture) {
   Editor headless(true);

@@ -5,7 +5,7 @@
 
 #include "framework/graphics/controls/simple_controls.h"
 #include "framework/x11/x11_window.h"
-#include "tests/x_server/x_server.h"
+#include "tests/x_server/x_server_test.h"
 
 using namespace iplug;
 using namespace iplug::igraphics;
@@ -34,13 +34,8 @@ class Editor : public Plugin {
   Wheel* wheel = nullptr;
 };
 
-class EmbeddedWindow : public testing::Test {
+class EmbeddedWindow : public XServerTest {
  protected:
-  static void SetUpTestSuite() { x = new XServer; }
-  static void TearDownTestSuite() {
-    delete x;
-    x = nullptr;
-  }
   void SetUp() override {
     ASSERT_TRUE(x->IsUp()) << "Xvfb did not start";
     ASSERT_TRUE(editor.OpenWindow(x->Root()));
@@ -57,11 +52,8 @@ class EmbeddedWindow : public testing::Test {
     return true;
   }
 
-  static XServer* x;
   Editor editor;
 };
-
-XServer* EmbeddedWindow::x = nullptr;
 
 TEST_F(EmbeddedWindow, ALockedPointerDragsWithoutLimitAndComesBack) {
   x->Button(1, true);

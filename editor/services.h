@@ -9,6 +9,8 @@
 #include "editor/services/window_services.h"
 #include "editor/velmora/notices.h"
 
+class AnnouncerManager;
+
 namespace editor {
 
 using namespace blocks;
@@ -21,6 +23,7 @@ struct Services : blocks::Services {
   Notices& notices;
   WindowServices& window;
   MacroServices& macros;
+  AnnouncerManager& news;
 };
 
 // For rows of the panels.

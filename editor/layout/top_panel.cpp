@@ -1,6 +1,7 @@
 #include "blocks/layout/colors.h"
 #include "controls/cards/logo.h"
 #include "controls/knob.h"
+#include "controls/news/update_button.h"
 #include "controls/panel.h"
 #include "controls/preset_button.h"
 #include "controls/preset_display.h"
@@ -87,6 +88,13 @@ Row Preset(PresetAction action, int tag, const IRECT& box) {
   return row.Option(static_cast<int>(action)).Tagged(tag);
 }
 
+Row Update(const IRECT& box) {
+  const Row row{
+      [](const Making& m) -> IControl* { return new UpdateButton(m.services.host, All(m).news, m.box); },
+      box};
+  return row.Tagged(kUpdate);
+}
+
 Row Logo(const IRECT& box) {
   const Row row{[](const Making& m) -> IControl* {
                   CardStack& cards = m.services.cards;
@@ -140,7 +148,7 @@ std::vector<Row> MakeRows() {
       Button(TopButton::kHideKeys, kHideKeys, Cell(1, 93)),
       Button(TopButton::kBigKeys, kBigKeys, Cell(2, 93)),
       Button(TopButton::kNews, kNews, Cell(3, 93)),
-      Button(TopButton::kUpdate, kUpdate, Cell(4, 93)),
+      Update(Cell(4, 93)),
       Button(TopButton::kUndo, kUndo, IRECT::Sized(kPreset + 337.5f, 93, 28.75f, 30)),
       Button(TopButton::kRedo, kRedo, IRECT::Sized(kPreset + 371.25f, 93, 28.75f, 30)),
       Button(TopButton::kMacros, kMacrosCard, {}),

@@ -7,6 +7,8 @@ namespace editor {
 
 MadeCard MakeAboutCard(const CardMaking& making);
 MadeCard MakeFilmsCard(const CardMaking& making);
+MadeCard MakeNewsCard(const CardMaking& making);
+MadeCard MakeSettingsCard(const CardMaking& making);
 MadeCard MakeSongCard(const CardMaking& making);
 MadeCard MakeWaveCard(const CardMaking& making);
 MadeCard MakeBigKeysCard(const CardMaking& making);

@@ -233,12 +233,28 @@ void BigKeys(Velmora& velmora, HeadlessWindow& window) {
   Sound(velmora, 0.5);
 }
 
+void OpenSettings(Velmora& velmora, HeadlessWindow& window) {
+  window.Click(*velmora.Graphics()->GetControlWithTag(21));
+}
+
+// The ring explains the button that has the longest text.
+void Help(Velmora& velmora, HeadlessWindow& window) {
+  IGraphics& g = *velmora.Graphics();
+  window.Click(*g.GetControlWithTag(9958));
+  window.Advance(0.1);
+  const IRECT hold = g.GetControlWithTag(9980)->GetRECT();
+  window.Press(static_cast<float>(g.Width()) / 2, static_cast<float>(g.Height()) / 2);
+  window.MoveTo(hold.MidX(), hold.MidY());
+  window.Release();
+}
+
 }  // namespace
 
 std::span<const Scene> Scenes() {
-  static constexpr Scene kScenes[] = {{"rest", Rest},        {"played", Play},    {"routed", Route},
-                                      {"zoomed", Zoom},      {"menu", Menu},      {"column", Column},
-                                      {"big_keys", BigKeys}, {"drawing", Draw},   {"song", Arrange},
-                                      {"notes", EditNotes},  {"lanes", EditLanes}};
+  static constexpr Scene kScenes[] = {{"rest", Rest},        {"played", Play},     {"routed", Route},
+                                      {"zoomed", Zoom},      {"menu", Menu},       {"column", Column},
+                                      {"big_keys", BigKeys}, {"drawing", Draw},    {"song", Arrange},
+                                      {"notes", EditNotes},  {"lanes", EditLanes}, {"settings", OpenSettings},
+                                      {"help", Help}};
   return kScenes;
 }

@@ -105,6 +105,7 @@ void ModulatableKnob::Paint(IGraphics& g, const IRECT& box) {
   const IRECT dial = g.Aligned(Dial(box)), valueBox = ValueBox(box);
   DrawKnob(g, dial,
            {.color = mColor,
+            .anchor = mAnchor,
             .angle = static_cast<float>(GetValue()) * 2 * kAngle - kAngle,
             .lit = mHeld || GetMouseIsOver(),
             .disabled = IsDisabled()});

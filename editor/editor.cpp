@@ -41,8 +41,14 @@ struct Editor::Desk {
         window(velmora, graphics),
         macros(velmora),
         effects(velmora),
-        services{{host, cards, blocks, waves, &samples}, keys,   history, presets, notices, window,
-                 macros,                                 effects} {
+        services{{host, cards, blocks, waves, &samples},
+                 keys,
+                 history,
+                 presets,
+                 notices,
+                 window,
+                 macros,
+                 effects} {
     samples.Follow(notices);
   }
 

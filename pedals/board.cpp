@@ -14,8 +14,11 @@ FXOverlay::FXOverlay(Host& host, PedalServices& services, BoardSetup setup)
 FXOverlay::~FXOverlay() = default;
 
 void FXOverlay::OnAttached() {
-  for (const int slot : mSetup.slots) mPedals.push_back(std::make_unique<PedalView>(mHost, *this, mPane, slot));
-  const auto mark = [this](auto&&... parts) { return Graphics()->AttachControl(new BoardMark(mHost, parts...)); };
+  for (const int slot : mSetup.slots)
+    mPedals.push_back(std::make_unique<PedalView>(mHost, *this, mPane, slot));
+  const auto mark = [this](auto&&... parts) {
+    return Graphics()->AttachControl(new BoardMark(mHost, parts...));
+  };
   const auto thumb = [&](ScrollView::Axis axis) {
     return mark(PaintThumb, [this, axis](float x, float y) {
       mScroll.GrabThumb(axis, x, y);
@@ -60,8 +63,9 @@ void FXOverlay::Lay() {
   mShelf->Offer(FreeFXPedals(mStages, mSetup.slots));
   for (const auto& pedal : mPedals) {
     const auto& places = mPlaces.Pedals();
-    const auto at = std::find_if(places.begin(), places.end(),
-                                 [&](const BoardPlaces::Pedal& place) { return place.slot == pedal->Slot(); });
+    const auto at = std::find_if(places.begin(), places.end(), [&](const BoardPlaces::Pedal& place) {
+      return place.slot == pedal->Slot();
+    });
     pedal->target = at == places.end() ? IRECT{} : at->box;
     if (pedal->now.Empty() || pedal->target.Empty()) pedal->now = pedal->target;
   }
@@ -180,9 +184,11 @@ void FXOverlay::Drop(int slot, float x, float y) {
   if (IsOnShelf(y)) return Remove(slot);
   const IRECT ground = Ground();
   const BoardMeasures& m = mSetup.measures;
-  const auto pedal = std::find_if(mPedals.begin(), mPedals.end(), [&](const auto& p) { return p->Slot() == slot; });
-  (*pedal)->now = IRECT::Sized(x - ground.L + mScroll.X() - m.pedalWidth / 2,
-                               y - ground.T + mScroll.Y() - FXPedalBody::kTitle / 2, m.pedalWidth, m.pedalHeight);
+  const auto pedal =
+      std::find_if(mPedals.begin(), mPedals.end(), [&](const auto& p) { return p->Slot() == slot; });
+  (*pedal)->now =
+      IRECT::Sized(x - ground.L + mScroll.X() - m.pedalWidth / 2,
+                   y - ground.T + mScroll.Y() - FXPedalBody::kTitle / 2, m.pedalWidth, m.pedalHeight);
   const FXStages stages = WithFXPedal(mStages, slot, target);
   if (stages != mStages) mServices.Arrange(stages);
   Lay();
@@ -223,7 +229,8 @@ bool FXOverlay::OnTwoFingers(float dX, float dY) {
 }
 
 std::string FXOverlay::HintAt(float, float) const {
-  return "Effects: The sound goes through the pedals from left to right. Those of one column play side by side.";
+  return "Effects: The sound goes through the pedals from left to right. Those of one column play side by "
+         "side.";
 }
 
 }  // namespace pedals

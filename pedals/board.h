@@ -28,8 +28,8 @@ struct BoardSetup {
   BoardMeasures measures;
 };
 
-// The board: pedals of the chain in columns, the others on a shelf at its lower edge. Whoever takes one by its
-// title moves it: the others make room where it would go, and the order changes when it is let go.
+// The board: pedals of the chain in columns, the others on a shelf at its lower edge. Whoever takes one by
+// its title moves it: the others make room where it would go, and the order changes when it is let go.
 //
 //   auto* board = graphics.AttachControl(new FXOverlay(host, services, {.slots = …}));
 //   board->Place(area);

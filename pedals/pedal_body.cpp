@@ -50,7 +50,8 @@ FXPedalBody::Spot FXPedalBody::SpotAt(const IRECT& box, float x, float y) const 
     if (BoxOf(spot, box).Contains(x, y)) return spot;
   }
   for (const Spot spot : {Spot::kAll, Spot::kSum}) {
-    if (const IRECT badge = BoxOf(spot, box); !badge.Empty() && badge.Grown(kReach).Contains(x, y)) return spot;
+    if (const IRECT badge = BoxOf(spot, box); !badge.Empty() && badge.Grown(kReach).Contains(x, y))
+      return spot;
   }
   return mBoard.Setup().dragsAnywhere && box.Contains(x, y) ? Spot::kTitle : Spot::kNone;
 }
@@ -108,7 +109,8 @@ void FXPedalBody::OnMouseOut() {
 std::string FXPedalBody::HintAt(float x, float y) const {
   switch (SpotAt(Box(), x, y)) {
     case Spot::kTitle:
-      return PedalTitle(mSlot) + ": Drag it between other pedals, above or below one to play side by side with it, "
+      return PedalTitle(mSlot) +
+             ": Drag it between other pedals, above or below one to play side by side with it, "
              "or onto the shelf.";
     case Spot::kRemove:
       return "Remove: Take this pedal out of the sound.";
@@ -141,8 +143,9 @@ bool FXPedalBody::IsDirty() {
 void FXPedalBody::PaintCase(IGraphics& g, const IRECT& box, int slot, float weight) {
   constexpr float kCorner = 5;
   const IColor color = PedalKindOf(slot).color;
-  const IColor ground = IsVolumeSlot(slot) ? IColor{255, 58, 58, 58}
-                                           : IColor{255, color.R / 10 + 14, color.G / 10 + 14, color.B / 10 + 14};
+  const IColor ground = IsVolumeSlot(slot)
+                            ? IColor{255, 58, 58, 58}
+                            : IColor{255, color.R / 10 + 14, color.G / 10 + 14, color.B / 10 + 14};
   g.FillRoundRect(look::Faded(ground, weight), box, kCorner);
   g.DrawRoundRect(look::Faded(color, weight), box, kCorner, 2);
   const IRECT title = box.FromTop(kTitle);

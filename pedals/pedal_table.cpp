@@ -12,8 +12,8 @@ constexpr PedalKnob kEq[] = {{0, "Slope", "Slope", 0},
                              {2, "Mid", "Mid", 2},
                              {3, "High", "High", 3},
                              {4, "Mix", "Mix", 4}};
-constexpr PedalKnob kDistortion[] = {{0, "Drive", "Drive", 0}, {1, "Bias", "Bias", 1},
-                                     {2, "Type", "Type", 2},   {3, "Tone", "Tone", 3},
+constexpr PedalKnob kDistortion[] = {{0, "Drive", "Drive", 0},   {1, "Bias", "Bias", 1},
+                                     {2, "Type", "Type", 2},     {3, "Tone", "Tone", 3},
                                      {4, "Volume", "Volume", 4}, {5, "Mix", "Mix", 5}};
 constexpr PedalKnob kBitcrusher[] = {{0, "Bits", "Bits", 0},
                                      {1, "Samples", "Samples", 1},
@@ -43,16 +43,12 @@ constexpr PedalKnob kFilter[] = {{0, "Cutoff", "Cutoff", 0},
 constexpr PedalKnob kDelay[] = {{0, "Time 1", "Time 1", 0}, {1, "Time 2", "Time 2", 1},
                                 {2, "Fdbk", "Feedback", 2}, {4, "Sync", "Sync", 3},
                                 {5, "Mode", "Mode", 4},     {3, "Mix", "Mix", 5}};
-constexpr PedalKnob kReverb[] = {{0, "Decay", "Decay", 0, K::kAdvanced},
-                                 {1, "Size", "Size", 0, K::kBasic},
-                                 {3, "Damp", "Damp", 1, K::kAdvanced},
-                                 {5, "PreDly", "PreDly", 2, K::kBasic},
-                                 {6, "Diff", "Diff", 3, K::kBasic},
-                                 {7, "ModSpeed", "ModSpd", 2, K::kAdvanced},
-                                 {8, "ModDepth", "ModDep", 3, K::kAdvanced},
-                                 {9, "Width", "Width", 4},
-                                 {4, "Type", "Type", 1, K::kBasic},
-                                 {2, "Mix", "Mix", 5}};
+constexpr PedalKnob kReverb[] = {
+    {0, "Decay", "Decay", 0, K::kAdvanced},     {1, "Size", "Size", 0, K::kBasic},
+    {3, "Damp", "Damp", 1, K::kAdvanced},       {5, "PreDly", "PreDly", 2, K::kBasic},
+    {6, "Diff", "Diff", 3, K::kBasic},          {7, "ModSpeed", "ModSpd", 2, K::kAdvanced},
+    {8, "ModDepth", "ModDep", 3, K::kAdvanced}, {9, "Width", "Width", 4},
+    {4, "Type", "Type", 1, K::kBasic},          {2, "Mix", "Mix", 5}};
 
 constexpr std::array<PedalKind, kFXKinds> kKinds{{
     {"EQ", "EQ", {255, 100, 200, 255}, kEq, 4},

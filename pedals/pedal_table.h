@@ -12,10 +12,10 @@ using iplug::IColor;
 
 // A knob of a pedal: on the board in a grid of two columns, on the routing card a fader in this order.
 struct PedalKnob {
-  int param;                    // of its kind, as FXRegistry counts them
-  const char* caption;          // on the board
-  const char* longCaption;      // on the card, where there is more room
-  int cell;                     // on the board, row by row; -1: only the card has it
+  int param;                // of its kind, as FXRegistry counts them
+  const char* caption;      // on the board
+  const char* longCaption;  // on the card, where there is more room
+  int cell;                 // on the board, row by row; -1: only the card has it
   enum Page { kAlways, kBasic, kAdvanced } page = kAlways;
 };
 

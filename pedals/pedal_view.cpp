@@ -44,7 +44,9 @@ PedalView::PedalView(Host& host, FXOverlay& board, ScrollPane& pane, int slot) :
   mBody = add(new FXPedalBody(host, board, slot));
   for (const PedalKnob& row : kind.knobs) {
     const IColor color = look::Lighter(kind.color, 0.25f);
-    mKnobs.push_back({row, add(new ModulatableKnob(host, {}, FXParamNumber(slot, row.param), row.caption, color))});
+    auto* knob = add(new ModulatableKnob(host, {}, FXParamNumber(slot, row.param), row.caption, color));
+    if (const IParam* param = knob->GetParam(); param && param->GetMin() < 0) knob->GrowFromMiddle();
+    mKnobs.push_back({row, knob});
   }
   for (int block = 0; board.Setup().hasSends && block < kFXBlocks; ++block)
     mSends.push_back(add(new FXRoutingMatrixSlot(host, board, slot, block)));

@@ -59,8 +59,10 @@ void FXRoutingMatrixSlot::Paint(IGraphics& g, const IRECT& box) {
   if (!mIsFader) return DrawRaisedText(g, {11, COLOR_WHITE, kBoldFont}, "OSC" + number, box);
   const float x = box.L + 3 + value * (box.W() - 6);
   g.FillRoundRect(COLOR_WHITE, {x - 2, box.T + 4, x + 2, box.B - 4}, 2);
-  const std::string level = std::to_string(std::lround(100 * value)) + "%";
-  DrawRaisedText(g, {13, COLOR_WHITE, kBoldFont}, "OSC " + number + "     " + level, box);
+  const IText text{13, COLOR_WHITE, kBoldFont, EAlign::Near};
+  DrawRaisedText(g, text, "OSC " + number, {box.L + 12, box.T, box.MidX(), box.B});
+  DrawRaisedText(g, text.WithAlign(EAlign::Far), std::to_string(std::lround(100 * value)) + "%",
+                 {box.MidX(), box.T, box.R - 12, box.B});
 }
 
 }  // namespace pedals

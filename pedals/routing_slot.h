@@ -8,8 +8,8 @@ using namespace controls;
 
 class FXOverlay;
 
-// How much of a block goes into a pedal. A click switches it, a pull turns it; volume pedals have faders, which
-// only pulls move.
+// How much of a block goes into a pedal. A click switches it, a pull turns it; volume pedals have faders,
+// which only pulls move.
 class FXRoutingMatrixSlot final : public Control {
  public:
   FXRoutingMatrixSlot(Host& host, FXOverlay& board, int slot, int block);
@@ -24,8 +24,8 @@ class FXRoutingMatrixSlot final : public Control {
   FXOverlay& mBoard;
   const int mSlot, mBlock;
   const bool mIsFader;
-  double mPulled = 0;     // between the steps too
-  bool mWasOn = false;    // when it was pressed
+  double mPulled = 0;   // between the steps too
+  bool mWasOn = false;  // when it was pressed
 };
 
 }  // namespace pedals

@@ -43,7 +43,8 @@ void FXShelf::OnResize() {
   const BoardMeasures& m = mBoard.Setup().measures;
   const IRECT strip = Strip(Box());
   mScroll.SetArea({strip.L, strip.T, strip.R - m.shelfEnd, strip.B},
-                  static_cast<float>(mSlots.size()) * (m.shelfWidth + m.gap) - m.gap + 2 * kMargin, strip.H());
+                  static_cast<float>(mSlots.size()) * (m.shelfWidth + m.gap) - m.gap + 2 * kMargin,
+                  strip.H());
   SetDirty(false);
 }
 

@@ -44,7 +44,8 @@ ButtonFace EffectsFace(const Services& s) {
   return {.label = "FX", .looks = s.effects.AreHeard() ? kHeard : kFrame};
 }
 void PressEffects(const Services& s, const IMouseMod& mod) {
-  if (s.host.ReachesAllBlocks(mod) || s.effects.AreBypassed()) return s.effects.Bypass(!s.effects.AreBypassed());
+  if (s.host.ReachesAllBlocks(mod) || s.effects.AreBypassed())
+    return s.effects.Bypass(!s.effects.AreBypassed());
   s.cards.Toggle(CardId::kPedals);
 }
 

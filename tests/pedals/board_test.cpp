@@ -81,16 +81,16 @@ TEST_F(BoardTest, APedalGoesBetweenOthersBelowOneAndToTheShelf) {
   ASSERT_EQ(order.stages, (FXStages{{1, 0}}));
   Hand().Advance(1);
 
-  Take(0);
+  Take(1);
   CarryTo(790, 200);
   Hand().Release();
-  ASSERT_EQ(order.stages, (FXStages{{1}, {0}}));
+  ASSERT_EQ(order.stages, (FXStages{{0}, {1}}));
   Hand().Advance(1);
 
-  Take(1);
+  Take(0);
   CarryTo(300, 580);
   Hand().Release();
-  EXPECT_EQ(order.stages, (FXStages{{0}}));
+  EXPECT_EQ(order.stages, (FXStages{{1}}));
   EXPECT_EQ(order.changes, 3);
 }
 

@@ -52,7 +52,8 @@ FXStages WithFXPedal(FXStages stages, int slot, const FXPlace& to) {
 }
 
 FXStages WithFXStageBefore(FXStages stages, int from, int before) {
-  if (HasStage(stages, from)) InsertStage(stages, before, std::exchange(stages[static_cast<size_t>(from)], {}));
+  if (HasStage(stages, from))
+    InsertStage(stages, before, std::exchange(stages[static_cast<size_t>(from)], {}));
   return CleanFXStages(stages);
 }
 

@@ -24,5 +24,6 @@ FXStages WithFXPedal(FXStages stages, int slot, const FXPlace& to);
 FXStages WithFXStageBefore(FXStages stages, int from, int before);
 FXStages WithFXStagesMerged(FXStages stages, int from, int into);
 
-// What can still be added: of each kind the first one that is free, in the order in which the slots are given.
+// What can still be added: of each kind the first one that is free, in the order in which the slots are
+// given.
 std::vector<int> FreeFXPedals(const FXStages& stages, std::span<const int> slots);

@@ -58,7 +58,8 @@ TEST(PedalMoves, APedalLandsWhereItWasShownInEverySmallChain) {
   for (const FXStages& chain : SmallChains()) {
     for (int slot = 0; slot <= 4; ++slot) {  // one of them comes from outside
       for (int stage = 0; stage <= std::ssize(chain); ++stage) {
-        const int rows = stage < std::ssize(chain) ? static_cast<int>(chain[static_cast<size_t>(stage)].size()) : -1;
+        const int rows =
+            stage < std::ssize(chain) ? static_cast<int>(chain[static_cast<size_t>(stage)].size()) : -1;
         for (int row = -1; row <= rows; ++row) {
           const FXPlace to{stage, row};
           const FXStages moved = WithFXPedal(chain, slot, to);
@@ -96,7 +97,8 @@ TEST(PedalMoves, OfEachKindTheFirstFreeOneCanBeAdded) {
   std::vector<int> slots(kFXSlots);
   std::iota(slots.begin(), slots.end(), 0);
   EXPECT_EQ(FreeFXPedals({}, slots), (std::vector<int>{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10}));
-  EXPECT_EQ(FreeFXPedals({{0}, {10, 28}, {18}}, slots), (std::vector<int>{1, 2, 3, 4, 5, 6, 7, 8, 9, 11, 38}));
+  EXPECT_EQ(FreeFXPedals({{0}, {10, 28}, {18}}, slots),
+            (std::vector<int>{1, 2, 3, 4, 5, 6, 7, 8, 9, 11, 38}));
   EXPECT_TRUE(FreeFXPedals({slots}, slots).empty());
 }
 

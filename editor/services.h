@@ -2,10 +2,10 @@
 
 #include "blocks/layout/row.h"
 #include "blocks/services/services.h"
+#include "controls/macro_services.h"
 #include "controls/preset_host.h"
 #include "editor/services/history_services.h"
 #include "editor/services/key_services.h"
-#include "editor/services/macro_services.h"
 #include "editor/services/window_services.h"
 #include "editor/velmora/notices.h"
 #include "pedals/pedal_services.h"

@@ -7,6 +7,7 @@
 #include "blocks/waves/wave_menu.h"
 #include "editor/open_window.h"
 #include "editor/pictures/image_sample_overlay.h"
+#include "instrument/core/desks/sample_desk.h"
 #include "instrument/synth/velmora_dsp.h"
 
 namespace editor {
@@ -110,7 +111,7 @@ TEST_F(PictureCard, APhotoBecomesASampleAndOpensAsItWasLeft) {
   mOpen.velmora.RedoParamChange();
   EXPECT_EQ(mOpen.Value(wave), 10);
 
-  mOpen.velmora.ReEditImageSample(0);
+  mOpen.velmora.Samples().ReEditImageSample(0);
   ASSERT_FALSE(mCard->IsHidden());
   ASSERT_TRUE(Load());
   EXPECT_NEAR(mCard->Settings().contrast, settings.contrast, 1e-4);

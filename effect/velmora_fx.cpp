@@ -62,6 +62,7 @@ bool IsSoundOfTheInstrument(const IByteChunk& chunk, int pos) {
 VelmoraFX::VelmoraFX(IProjectHost& host) : HostedPlugin(host, MakeConfig()) {
   EnsureFolderStructure();
   mSettings = LoadSettings(GetSettingsPath());
+  mWaiting.reserve(kMostWaiting);
   DeclareVelmoraFXParams(*this);
   mChanged.MarkAll();
   SendWaves();
@@ -78,6 +79,7 @@ void VelmoraFX::OnReset() {
     const std::lock_guard lock(mStateMutex);
     MakeRoom();
   }
+  MakeLayers();
   TakeChanges();  // no sound runs
   mEngine.Reset(SampleRate());
 }
@@ -111,6 +113,7 @@ void VelmoraFX::TakeChanges() {
   }
   mQueue.Run();
   mChanged.Take([this](int param) { mEngine.SetParam(param, GetParam(param)->Value()); });
+  if (mEngine.Notes() && !mWaiting.empty()) PlayWaiting();
 }
 
 void VelmoraFX::ProcessBlock(double** inputs, double** outputs, int nFrames) {
@@ -140,6 +143,7 @@ void VelmoraFX::SendRows() {
 
 void VelmoraFX::SendLinks() {
   Change([this, links = PlayedLinks(mLinks)]() mutable { mEngine.SwapLinks(links); });
+  SendLayerLinks();
 }
 
 void VelmoraFX::SendWaves() {
@@ -147,6 +151,7 @@ void VelmoraFX::SendWaves() {
   for (int l = 0; l < kNumBlocks; ++l)
     for (int q = 0; q < 4; ++q) waves[l][q] = mState.layers[l].waves[1 + q].table;
   Change([this, waves]() mutable { mEngine.SwapWaves(waves); });
+  SendLayerWaves();
 }
 
 FXStages VelmoraFX::GetRows() const {
@@ -274,6 +279,8 @@ void VelmoraFX::GetBusName(ERoute direction, int, int, std::string& name) const 
 }
 
 void VelmoraFX::OnIdle() {
+  MakeLayers();
+  if (mLayers) mLayers->FreeUnused();
   mQueue.Free();
   if (mIsNewSound.exchange(false) && onNewSound) onNewSound();
   if (onIdle) onIdle();

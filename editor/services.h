@@ -8,6 +8,7 @@
 #include "editor/services/key_services.h"
 #include "editor/services/window_services.h"
 #include "editor/velmora/notices.h"
+#include "pedals/pedal_services.h"
 
 namespace editor {
 
@@ -21,6 +22,7 @@ struct Services : blocks::Services {
   Notices& notices;
   WindowServices& window;
   MacroServices& macros;
+  pedals::PedalServices& effects;
 };
 
 // For rows of the panels.

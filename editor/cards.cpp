@@ -41,7 +41,7 @@ constexpr bool kSilencesKeys = true, kKeysPlayOn = false;
 // From the back to the front.
 constexpr CardRow kRows[] = {
     {CardId::kWave, MakeWaveCard, AboveKeys, {kKeysPlayOn}},
-    {CardId::kPicture, nullptr, BelowTopPanel, {kSilencesKeys}, 43},
+    {CardId::kPicture, MakePicturesCard, BelowTopPanel, {kSilencesKeys}, 43},
     {CardId::kSample, nullptr, AboveKeys, {kKeysPlayOn}},
     {CardId::kSlicer, nullptr, AboveKeys, {kSilencesKeys, Bits({CardId::kFilms})}},
     {CardId::kRouting, nullptr, BetweenPanels, {kKeysPlayOn, Bits({CardId::kSong})}, 9963},
@@ -50,7 +50,7 @@ constexpr CardRow kRows[] = {
     {CardId::kMacros, nullptr, WholeWindow, {kKeysPlayOn}, 9973},
     {CardId::kPerformance, nullptr, WholeWindow, {kKeysPlayOn}, 9971},
     {CardId::kSettings, nullptr, WholeWindow, {kSilencesKeys}},
-    {CardId::kSpectrum, nullptr, BetweenPanels, {kKeysPlayOn, Bits({CardId::kFilms})}, 40},
+    {CardId::kSpectrum, MakeSpectrumCard, BetweenPanels, {kKeysPlayOn, Bits({CardId::kFilms})}, 40},
     {CardId::kFilms,
      MakeFilmsCard,
      BetweenPanels,

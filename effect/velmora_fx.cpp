@@ -166,7 +166,7 @@ void VelmoraFX::SetRows(const FXStages& rows) {
     ++mEdition;
     SendRows();
   }
-  Project().StateChanged();
+  Changed();
 }
 
 std::vector<Link> VelmoraFX::ListLinks() const {
@@ -184,14 +184,31 @@ bool VelmoraFX::CanLink(const LinkSource& source, int param) const {
 }
 
 bool VelmoraFX::SetLink(const LinkSource& source, int param, double amount) {
+  return EditLinks([&] { return mLinks.Set(source, param, amount); });
+}
+
+bool VelmoraFX::ToggleLink(const LinkSource& source, int param) {
+  return EditLinks([&] { return mLinks.Toggle(source, param); });
+}
+
+bool VelmoraFX::EditLinks(const std::function<bool()>& edit) {
   {
     const std::lock_guard lock(mStateMutex);
-    if (!mLinks.Set(source, param, amount)) return false;
+    if (!edit()) return false;
     ++mEdition;
     SendLinks();
   }
-  Project().StateChanged();
+  Changed();
   return true;
+}
+
+void VelmoraFX::Changed() {
+  mHasChanged = mOpenChanges > 0;
+  if (!mHasChanged) Project().StateChanged();
+}
+
+void VelmoraFX::EndChange() {
+  if (--mOpenChanges == 0 && std::exchange(mHasChanged, false)) Project().StateChanged();
 }
 
 std::array<std::string, kLinkMacros> VelmoraFX::MacroNames() const {
@@ -207,7 +224,7 @@ void VelmoraFX::SetMacroName(int macro, const std::string& name) {
     GetParam(GlobalParam::kMacro + macro)->SetName(name);
   }
   Project().NamesChanged();
-  Project().StateChanged();
+  Changed();
 }
 
 void VelmoraFX::ResetToDefaults() {
@@ -307,7 +324,7 @@ void VelmoraFX::RememberWindow(const EditorSettings& settings) {
 std::pair<int, int> VelmoraFX::EditorSize() const {
   const EditorSettings settings = WindowSettings();
   const auto pixels = [&](float units) {
-    return static_cast<int>(std::lround(std::floor(units) * settings.scale));
+    return static_cast<int>(std::floor(units) * settings.scale + 0.01f);
   };
   return {pixels(settings.width), pixels(settings.height + EditorSettings::kHeader)};
 }

@@ -39,9 +39,13 @@ class VelmoraFX final : public iplug::HostedPlugin {
   // Whether the effect would follow it. What older sounds have linked all the same stays.
   bool CanLink(const LinkSource& source, int param) const;
   bool SetLink(const LinkSource& source, int param, double amount);
+  bool ToggleLink(const LinkSource& source, int param);
   std::array<std::string, kLinkMacros> MacroNames() const;
   void SetMacroName(int macro, const std::string& name);
   void ResetToDefaults();
+  // What is changed between these, the host hears of once.
+  void BeginChange() { ++mOpenChanges; }
+  void EndChange();
   // Plays another sound, and tells host and editor. Gives the reason when it can't; then nothing has changed.
   std::string LoadSound(const iplug::IByteChunk& chunk);
   PresetManager& Presets() { return mPresets; }
@@ -93,7 +97,9 @@ class VelmoraFX final : public iplug::HostedPlugin {
   }
   void TakeChanges();
   void TellAll();
+  void Changed();  // something that no parameter tells
   void Adopt(const SoundState& state, const LinkTables& links);
+  bool EditLinks(const std::function<bool()>& edit);  // which says whether it has changed anything
   void SendRows();
   void SendLinks();
   void SendWaves();
@@ -126,6 +132,8 @@ class VelmoraFX final : public iplug::HostedPlugin {
   mutable std::mutex mStateMutex;  // hosts save on any thread
   SoundState mState;
   LinkModel mLinks{kVelmoraFXParams};
+  int mOpenChanges = 0;
+  bool mHasChanged = false;
   int mRoom = 0;  // frames of an echo that were made aside
   std::atomic<uint32_t> mEdition{0};
   std::atomic<bool> mIsNewSound{false};

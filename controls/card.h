@@ -13,6 +13,9 @@ namespace controls {
 // CardStack does.
 class Card : public Control {
  public:
+  static constexpr char kKind = 0;
+  bool IsKind(const char* kind) const override { return kind == &kKind || Control::IsKind(kind); }
+
   // With a title it has a frame: a ground, the title, and a box that closes it.
   explicit Card(Host& host, std::string title = "");
 
@@ -25,6 +28,8 @@ class Card : public Control {
   virtual void FinishEdits() {}
   // Before anybody else. Escape closes the card, unless it takes it.
   virtual bool OnKey(const IKeyPress& key) { return false; }
+  // Now, and not always as the stack's rules have it. The stack's onChange has to hear when it changes.
+  virtual bool SilencesKeys() const { return false; }
   // It was dropped on the window. True: the card takes it, and is opened.
   virtual bool TakeFile(const std::string& path) { return false; }
 

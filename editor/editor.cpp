@@ -15,6 +15,7 @@
 #include "editor/velmora/velmora_history.h"
 #include "editor/velmora/velmora_keys.h"
 #include "editor/velmora/velmora_macros.h"
+#include "editor/velmora/velmora_pedals.h"
 #include "editor/velmora/velmora_presets.h"
 #include "editor/velmora/velmora_samples.h"
 #include "editor/velmora/velmora_waves.h"
@@ -44,8 +45,16 @@ struct Editor::Desk {
         window(velmora, graphics),
         macros(velmora),
         news({.dataFolder = velmora.mFolders->root}),
-        services{
-            {host, cards, blocks, waves, &samples}, keys, history, presets, notices, window, macros, news} {
+        effects(velmora),
+        services{{host, cards, blocks, waves, &samples},
+                 keys,
+                 history,
+                 presets,
+                 notices,
+                 window,
+                 macros,
+                 news,
+                 effects} {
     samples.Follow(notices);
   }
 
@@ -61,6 +70,7 @@ struct Editor::Desk {
   VelmoraMacros macros;
   AnnouncerManager news;
   DailyNews dailyNews{news};
+  VelmoraPedals effects;
   Services services;
 };
 
@@ -271,6 +281,7 @@ void Editor::ReleasePressedKeys() {
 
 void Editor::FinishEdits() {
   mDesk->cards.FinishEdits();
+  mHost.link.Cancel();
   mGraphics.FinishEdits();
 }
 

@@ -2,12 +2,13 @@
 
 #include "blocks/layout/row.h"
 #include "blocks/services/services.h"
+#include "controls/macro_services.h"
 #include "controls/preset_host.h"
 #include "editor/services/history_services.h"
 #include "editor/services/key_services.h"
-#include "editor/services/macro_services.h"
 #include "editor/services/window_services.h"
 #include "editor/velmora/notices.h"
+#include "pedals/pedal_services.h"
 
 class AnnouncerManager;
 
@@ -24,6 +25,7 @@ struct Services : blocks::Services {
   WindowServices& window;
   MacroServices& macros;
   AnnouncerManager& news;
+  pedals::PedalServices& effects;
 };
 
 // For rows of the panels.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "framework/plugin/midi_msg.h"
 #include "instrument/numbers/effect_ids.h"
 
 namespace velmora_fx {
@@ -28,6 +29,7 @@ EffectEngine::EffectEngine() {
 void EffectEngine::Reset(double sampleRate) {
   mSampleRate = sampleRate;
   mLfos.Reset(sampleRate);
+  if (mLayers) mLayers->Reset(sampleRate);
   mRows.Reset(sampleRate);
   Settle();
   mRingOut.Reset(sampleRate);
@@ -47,6 +49,7 @@ void EffectEngine::Settle() {
 }
 
 void EffectEngine::SetParam(int number, double value) {
+  if (mLayers) mLayers->SetParam(number, value);
   const ParamPlace place = kVelmoraFXParams.PlaceOf(number);
   if (place.block >= 0) {
     mLfos.SetParam(place.block, place.param, value);
@@ -58,6 +61,11 @@ void EffectEngine::SetParam(int number, double value) {
   } else if (number == GlobalParam::kMasterVolume) {
     mOutput.SetVolume(value);
   }
+}
+
+void EffectEngine::ProcessMidiMsg(const iplug::IMidiMsg& msg) {
+  for (int l = 0; msg.IsNoteOn() && l < kNumBlocks; ++l) mLfos.BeginNote(l);
+  if (mLayers) mLayers->ProcessMidiMsg(msg);
 }
 
 void EffectEngine::SwapLinks(Links& links) {
@@ -86,6 +94,7 @@ void EffectEngine::Render(double* left, double* right, int frames, SongClock clo
   }
   if (mTailChanged) UpdateTail();
   if (std::exchange(mBeginsAnew, false)) mMaster.Arrive();
+  if (mLayers && !mLayers->IsAtRest()) mLayers->Render(left, right, frames, clock);
   mRingOut.Hear(left, right, frames, mTail.echoSpan);
   if (!mRingOut.Rests()) {
     if (mIsFresh) WakeUp();
@@ -113,7 +122,18 @@ FXSources EffectEngine::Move(const SongClock& clock, int frames) {
   }
   mMaster.BeginSlice();
   mMaster.Move(sources, frames, mSampleRate);
-  return SourcesOf(mMaster.Now());
+  const FXSources now = SourcesOf(mMaster.Now());
+  ShowSources(now);
+  return now;
+}
+
+void EffectEngine::ShowSources(const FXSources& now) {
+  const auto show = [](std::atomic<float>& shown, double value) {
+    shown.store(static_cast<float>(value), std::memory_order_relaxed);
+  };
+  for (size_t m = 0; m < mLive.macros.size(); ++m) show(mLive.macros[m], now.macros[m]);
+  for (size_t l = 0; l < mLive.lfos.size(); ++l)
+    for (size_t q = 0; mLinks.lfos[l] != 0 && q < 4; ++q) show(mLive.lfos[l][q], now.lfos[l][q]);
 }
 
 void EffectEngine::RenderEffects(double* left, double* right, int frames, SongClock& clock) {

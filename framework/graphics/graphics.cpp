@@ -12,8 +12,9 @@ double SteadySeconds() {
   return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
+// No more than the units cover: a last one would show only half of what lies there.
 int Pixels(int units, float scale) {
-  return static_cast<int>(std::lround(static_cast<float>(units) * scale));
+  return static_cast<int>(static_cast<float>(units) * scale + 0.01f);
 }
 
 }  // namespace
@@ -209,6 +210,15 @@ void IGraphics::CloseWindow() {
   }
   mParts->open = false;
   mWindow->Close();
+}
+
+void IGraphics::Retire(std::unique_ptr<IEditorView> self) {
+  if (mParts->busy > 0) mParts->retired = std::move(self);
+}
+
+void IGraphics::Together(const std::function<void()>& calls) {
+  Busy busy(*this);
+  calls();
 }
 
 bool IGraphics::RunFrame() {

@@ -1,0 +1,57 @@
+// effect_pictures FOLDER     writes the effect's window as PNGs, at rest and in use
+
+#include <cstdio>
+#include <filesystem>
+#include <functional>
+
+#include "tests/open_effect/open_effect.h"
+
+using namespace iplug::igraphics;
+using velmora_fx::OpenEffect;
+
+namespace {
+
+struct Scene {
+  const char* name;
+  IGraphics::Setup size;
+  std::function<void(OpenEffect&)> play = nullptr;
+};
+
+// A pedal of the tray, on its way to the place between filter and delay.
+void Carry(OpenEffect& effect) {
+  const float y = static_cast<float>(effect.Graphics().Height());
+  effect.Window().Press(620, y - 40);
+  effect.Window().MoveTo(780, 500);
+  effect.Window().MoveTo(869, 560);
+}
+std::function<void(OpenEffect&)> Rows(const FXStages& rows) {
+  return [rows](OpenEffect& effect) { effect.plugin.SetRows(rows); };
+}
+
+const Scene kScenes[] = {
+    {"first", {1740, 1040, 1, "resources"}},
+    {"first-small", {1740, 1154, 0.75f, "resources"}},
+    {"small-window", {900, 700, 1, "resources"}},
+    {"carried", {1740, 1040, 1, "resources"}, Carry},
+    {"empty", {1740, 1040, 0.75f, "resources"}, Rows({})},
+    {"one-column", {1740, 1040, 1, "resources"}, Rows({{0, 1, 2, 3, 4, 5, 6, 7, 8, 9}})},
+    {"ten-columns", {1740, 1040, 1, "resources"}, Rows({{0}, {1}, {2}, {3}, {4}, {5}, {6}, {7}, {8}, {9}})},
+};
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  if (argc < 2) {
+    std::fprintf(stderr, "effect_pictures FOLDER\n");
+    return 2;
+  }
+  const std::filesystem::path folder = argv[1];
+  std::filesystem::create_directories(folder);
+  for (const Scene& scene : kScenes) {
+    OpenEffect effect(scene.size);
+    if (scene.play) scene.play(effect);
+    effect.Run(1.5);
+    if (!effect.Graphics().Picture().WritePNG(folder / (std::string(scene.name) + ".png"))) return 1;
+  }
+  return 0;
+}

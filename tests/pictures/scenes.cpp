@@ -375,6 +375,22 @@ void SpectrumSettings(Velmora& velmora, HeadlessWindow& window) {
   Hear(velmora, window);
 }
 
+// Eight blocks share the keys, and the card of the wheels is open.
+void SplitKeys(Velmora& velmora, HeadlessWindow& window) {
+  using P = BlockParam;
+  constexpr int kRanges[][2] = {{0, 60},  {50, 100}, {70, 127}, {30, 65},
+                                {0, 127}, {40, 52},  {90, 110}, {60, 72}};
+  for (int block = 0; block < 8; ++block) {
+    Set(velmora, BlockParamIndex(block, P::kSplitOn), 1);
+    Set(velmora, BlockParamIndex(block, P::kSplitLow), kRanges[block][0]);
+    Set(velmora, BlockParamIndex(block, P::kSplitHigh), kRanges[block][1]);
+  }
+  window.Advance(0.1);
+}
+void Wheels(Velmora& velmora, HeadlessWindow& window) {
+  window.Click(*velmora.Graphics()->GetControlWithTag(9984));
+}
+
 }  // namespace
 
 std::span<const Scene> Scenes() {
@@ -396,6 +412,8 @@ std::span<const Scene> Scenes() {
                                       {"board", Board},
                                       {"pedal_carried", CarryPedal},
                                       {"settings", OpenSettings},
-                                      {"help", Help}};
+                                      {"help", Help},
+                                      {"split_keys", SplitKeys},
+                                      {"wheels", Wheels}};
   return kScenes;
 }

@@ -22,6 +22,7 @@ class ModulatableKnob final : public Control {
   bool IsDirty() override;  // also while its modulation moves
   bool Hits(const IRECT& box, float x, float y) const override;
   int TakesLink(float, float) const override { return GetParamIdx(); }
+  IRECT LinkPlace() const override { return OnScreen(Dial(Box())); }
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
   void OnMouseUp(float x, float y, const IMouseMod& mod) override;

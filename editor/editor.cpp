@@ -249,6 +249,7 @@ void Editor::ReleasePressedKeys() {
 
 void Editor::FinishEdits() {
   mDesk->cards.FinishEdits();
+  mHost.link.Cancel();
   mGraphics.FinishEdits();
 }
 

@@ -11,6 +11,7 @@ namespace blocks {
 namespace {
 
 constexpr float kWidth = 52, kHeight = 106, kGap = 3, kSlide = 8;
+constexpr float kSwitchHeight = 26;
 constexpr int kSlideTime = 110;                             // milliseconds
 constexpr double kWay = 1 / 0.0022, kFineWay = 1 / 0.0006;  // units for the whole range
 
@@ -56,12 +57,16 @@ bool ModulatorGainFader::Hits(const IRECT& box, float x, float y) const {
 bool ModulatorGainFader::IsWanted() const {
   if (mHeld) return true;
   const Hovered& there = mHost.hovered;
-  if (there.kind != Hovered::kParam || (there.number != mSwitch && there.number != GetParamIdx()))
-    return false;
-  float x, y;  // a finger leaves no control when it taps the next one
+  const bool isHovered =
+      there.kind == Hovered::kParam && (there.number == mSwitch || there.number == GetParamIdx());
+  if (!isHovered && !mHost.link.InHand()) return false;
+  // A finger leaves no control when it taps the next one, and a link hovers none.
+  float x, y;
   Graphics()->GetMouseLocation(x, y);
-  const IRECT box = Box();
-  return IRECT{box.L - 4, box.T + kSlide - 30, box.R + 4, box.B + 4}.Contains(Unzoomed(x), Unzoomed(y));
+  IRECT near = Box().Grown(2);
+  if (mEnd == 0) near.B = near.T + kSlide;
+  near.T -= kSwitchHeight;
+  return near.Contains(Unzoomed(x), Unzoomed(y));
 }
 
 void ModulatorGainFader::SlideTo(float end) {

@@ -20,8 +20,14 @@ inline constexpr Modulation kModulations[] = {
 // Switches "DFM", "AFM" or "AM". Its fader hangs below.
 class ModulationSwitch final : public ToggleControl {
  public:
-  using ToggleControl::ToggleControl;
+  ModulationSwitch(Host& host, const IRECT& box, int block, const Modulation& modulation)
+      : ToggleControl(host, box, host.NumberOf(block, modulation.on), {modulation.name, modulation.name}),
+        mGain(host.NumberOf(block, modulation.gain)) {}
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+  IRECT LeadsTo(int param) const override { return param == mGain ? mRECT : IRECT{}; }
+
+ private:
+  const int mGain;
 };
 
 // How much of a modulation there is. It slides out while the pointer rests on its switch, a finger has tapped

@@ -81,14 +81,12 @@ constexpr IRECT kModulationFaces[] = {
     {160, 181, 212, 207}, {232, 181, 284, 207}, {304, 181, 356, 207}, {105, 181, 157, 207}};
 
 Row Modulates(int which) {
-  const Modulation& modulation = kModulations[which];
   const IRECT& face = kModulationFaces[which];
-  return {[](const Making& m) -> IControl* {
-            return new ModulationSwitch(m.services.host, m.box, m.param, {m.row.caption, m.row.caption});
-          },
-          {face.L, face.T, face.R + ToggleControl::kLamp, face.B},
-          modulation.on,
-          modulation.name};
+  const Row row{[](const Making& m) -> IControl* {
+                  return new ModulationSwitch(m.services.host, m.box, m.block, kModulations[m.row.option]);
+                },
+                {face.L, face.T, face.R + ToggleControl::kLamp, face.B}};
+  return row.Option(which);
 }
 
 Row Blend() {

@@ -25,8 +25,9 @@ class RoutingMatrixOverlay final : public controls::Card, private RoutingTable {
     mParts.push_back({std::move(part)});
     return added;
   }
-  float ZoomShown() const { return mZoom; }
-  // Where a place of a part is on the window, for tests.
+  RoutingPart& Part(size_t index) const { return *mParts[index].part; }
+  float ShownZoom() const { return mZoom; }
+  // Where a place of a part is on the window.
   IRECT OnWindow(const IRECT& r) const { return {r.L * mZoom, r.T * mZoom, r.R * mZoom, r.B * mZoom}; }
   const ScrollView& View() const { return mView; }
 

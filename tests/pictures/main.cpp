@@ -2,6 +2,8 @@
 // pictures FOLDER LOOK...  only at rest. A look is a scale, or WIDTHxHEIGHT@SCALE, and after a comma the mode
 //                          of the top panel: 700x500@1.5,1
 //
+// VELMORA_SCENES, a list like "song,menu", leaves out all others.
+//
 // Without a screen, and the same bytes every time.
 
 #include <cstdio>
@@ -24,6 +26,10 @@ struct Look {
   WindowSize size;
   int topPanel = 0;
 };
+
+bool Names(const std::string& list, const std::string& scene) {
+  return ("," + list + ",").find("," + scene + ",") != std::string::npos;
+}
 
 bool Draw(const Look& look, const Scene& scene, const std::filesystem::path& folder) {
   const auto data = folder / "data";
@@ -72,9 +78,11 @@ int main(int argc, char** argv) {
     looks.push_back(look);
   }
   const bool all = looks.empty();
+  const char* wanted = std::getenv("VELMORA_SCENES") ? std::getenv("VELMORA_SCENES") : "";
   if (all) looks = {{"large", {}}, {"laptop", FirstWindowSize(1366, 723)}, {"narrow", {660, 900, 1.5f}, 1}};
   for (const Look& look : looks) {
-    for (const Scene& scene : Scenes().first(all ? Scenes().size() : 1)) {
+    for (const Scene& scene : Scenes().first(all || *wanted ? Scenes().size() : 1)) {
+      if (*wanted && !Names(wanted, scene.name)) continue;
       if (!Draw(look, scene, folder)) return 1;
     }
   }

@@ -1,4 +1,5 @@
 #include "scenes.h"
+#include "instrument/core/desks/sample_desk.h"
 
 #include <cmath>
 #include <filesystem>
@@ -72,7 +73,7 @@ void Play(Velmora& velmora, HeadlessWindow& window) {
     if (i < 2) velmora.SetLink(LinkSource::Performance(i), param, 0.25);
   }
   for (int m = 0; m < 8; ++m) Set(velmora, GlobalParam::kMacro + m, 0.2 * m - 0.6);
-  velmora.LoadSampleFile(1, Recording());
+  velmora.Samples().LoadSampleFile(1, Recording());
   Set(velmora, BlockParamIndex(1, P::kWaveform), 10);
   Set(velmora, BlockParamIndex(1, P::kSampleLoop), 1);
   Set(velmora, BlockParamIndex(1, P::kSampleLoopStart), 0.3);

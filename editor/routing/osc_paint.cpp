@@ -143,7 +143,8 @@ void OscPart::PaintRows(IGraphics& g, const OscCard& card) {
     slot(box);
     bar(box, slider.bothWays ? 0.5f : 0, static_cast<float>(param.GetNormalized()),
         slider.bothWays ? IColor{255, 70, 118, 190} : IColor{255, 146, 90, 182});
-    if (slider.bothWays) g.DrawLine({255, 120, 130, 150}, box.MidX(), box.T + 2, box.MidX(), box.B - 2);
+    for (const float end : {box.T + 3, box.B - 3})  // the middle is marked above and below the value
+      if (slider.bothWays) g.DrawLine({255, 120, 130, 150}, box.MidX(), end - 2, box.MidX(), end + 2);
     const bool isRaised = slider.bothWays && param.Value() > 0;
     DrawFittedText(g, Letters(11, COLOR_WHITE),
                    (isRaised ? "+" : "") + param.DisplayText() + " " + slider.unit, box.Inset(3, 0));
@@ -223,9 +224,9 @@ std::string OscPart::WhatDropDoes() const {
   }
 }
 
-void OscPart::PaintCarried(IGraphics& g) {
+void OscPart::PaintCarried(IGraphics& g, const IRECT& seen) {
   if (!mCarried.isMoving) return;
-  const IRECT card = IRECT::Around(mCarried.x, mCarried.y, 168, 48);
+  const IRECT card = BoxInHand(mCarried.x, mCarried.y, 168, 48, seen);
   const Role role = RoleOf(mCarried.block);
   DrawCard(g, card, {240, 36, 44, 68});
   g.DrawRoundRect(kCarriedColor, card, look::kCardCorner, 2);

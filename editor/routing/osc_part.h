@@ -19,7 +19,7 @@ class OscPart final : public RoutingPart {
   const char* Title() const override { return "OSC ROUTING & MODULATION CHAINS"; }
   Size PlaceAt(float x, float y, float width) override;
   void Paint(IGraphics& g, const IRECT& seen) override;
-  void PaintCarried(IGraphics& g) override;
+  void PaintCarried(IGraphics& g, const IRECT& seen) override;
   void Open(int block) override;
   void Follow() override;
 

@@ -54,7 +54,7 @@ void RoutingMatrixOverlay::Arrange() {
     mView.SetArea(view, width, height, Graphics()->GetBackingPixelScale());
     PlaceParts();
   };
-  if (mView.Area() != view) measure(0, 0);
+  if (mView.Area() != view) measure(1e6f, 1e6f);
   PlaceParts();
   float width = 0;
   for (const Placed& placed : mParts) width = std::max(width, placed.width * mZoom);
@@ -261,7 +261,7 @@ void RoutingMatrixOverlay::PaintContent(IGraphics& g, const IRECT& content) {
                      title.Inset(12, 0));
       placed.part->Paint(g, seen);
     }
-    for (const Placed& placed : mParts) placed.part->PaintCarried(g);
+    for (const Placed& placed : mParts) placed.part->PaintCarried(g, seen);
   }
   g.PathClipRegion();
   mView.DrawThumbs(g);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <string>
 
 #include "framework/graphics/graphics.h"
@@ -44,7 +45,8 @@ class RoutingPart {
   };
   virtual Size PlaceAt(float x, float y, float width) = 0;
   virtual void Paint(IGraphics& g, const IRECT& seen) = 0;  // what lies outside needn't be drawn
-  virtual void PaintCarried(IGraphics& g) {}                // what the hand holds, over all parts
+  // What the hand holds, over all parts. Beside the pointer, so that one sees where it is going.
+  virtual void PaintCarried(IGraphics& g, const IRECT& seen) {}
 
   virtual void Open(int block) {}  // for this one, or -1
   // Once a frame while the card is open. The sound may have changed under it: ask for what is due then.
@@ -69,6 +71,13 @@ class RoutingPart {
   virtual void OnMenu(const IPopupMenu::Item* item) {}
 
   virtual void FoldAll() {}
+
+  // A box of this size beside the pointer, in sight.
+  static IRECT BoxInHand(float x, float y, float width, float height, const IRECT& seen) {
+    const float left = std::clamp(x + 14, seen.L, std::max(seen.R - width, seen.L));
+    const float top = y + 20 + height > seen.B ? y - 12 - height : y + 20;
+    return IRECT::Sized(left, top, width, height);
+  }
 
   void LieOn(RoutingTable& table) { mTable = &table; }
 

@@ -6,6 +6,11 @@
 
 // Who shapes whom, as one sees and edits it. Pure functions: an edit gives the routes as they would be.
 
+inline bool operator==(const BlockRouting& a, const BlockRouting& b) {
+  return a.on == b.on && a.sendTo == b.sendTo && a.dfm == b.dfm && a.afm == b.afm && a.am == b.am &&
+         a.blend == b.blend;
+}
+
 // The blocks that this one feeds, bit by bit.
 inline uint32_t TargetsOf(const BlockRoutings& routes, int block) {
   const BlockRouting& routing = routes[static_cast<size_t>(block)];

@@ -12,8 +12,6 @@ struct BlockRouting {
   bool blend = false;         // "Blend" is above 0, or a performance source can raise it
   uint32_t outputsUsed = 0;   // blocks whose output modulates a parameter of this one
   uint32_t macroSources = 0;  // blocks whose LFOs move a macro that modulates this one
-
-  bool operator==(const BlockRouting&) const = default;
 };
 using BlockRoutings = std::array<BlockRouting, 8>;
 

@@ -28,6 +28,8 @@ class Card : public Control {
   virtual void FinishEdits() {}
   // Before anybody else. Escape closes the card, unless it takes it.
   virtual bool OnKey(const IKeyPress& key) { return false; }
+  // Now, and not always as the stack's rules have it. The stack's onChange has to hear when it changes.
+  virtual bool SilencesKeys() const { return false; }
   // It was dropped on the window. True: the card takes it, and is opened.
   virtual bool TakeFile(const std::string& path) { return false; }
 

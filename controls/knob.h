@@ -18,6 +18,8 @@ class ModulatableKnob final : public Control {
 
   ModulatableKnob(Host& host, const IRECT& box, int param, std::string caption, IColor color);
 
+  void GrowFromMiddle() { mAnchor = 0; }  // the arc of a value that goes both ways
+
   void Paint(IGraphics& g, const IRECT& box) override;
   bool IsDirty() override;  // also while its modulation moves
   bool Hits(const IRECT& box, float x, float y) const override;
@@ -38,6 +40,7 @@ class ModulatableKnob final : public Control {
 
   std::string mCaption;
   IColor mColor;
+  float mAnchor = -135;
   std::vector<Ring> mRings;  // as they are drawn
   double mDragValue = 0;     // between the steps too
   bool mHeld = false;

@@ -1,11 +1,11 @@
 // pictures FOLDER          writes the window as PNGs, at rest and in use, in the sizes that people meet it in
 // pictures FOLDER LOOK...  only at rest. A look is a scale, or WIDTHxHEIGHT@SCALE, and after a comma the mode
 //                          of the top panel: 700x500@1.5,1
-//
-// VELMORA_SCENES, a list like "song,menu", leaves out all others.
+// pictures FOLDER SCENE... only these, in all sizes or in the looks that are named too
 //
 // Without a screen, and the same bytes every time.
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -26,10 +26,6 @@ struct Look {
   WindowSize size;
   int topPanel = 0;
 };
-
-bool Names(const std::string& list, const std::string& scene) {
-  return ("," + list + ",").find("," + scene + ",") != std::string::npos;
-}
 
 bool Draw(const Look& look, const Scene& scene, const std::filesystem::path& folder) {
   const auto data = folder / "data";
@@ -63,26 +59,35 @@ bool Draw(const Look& look, const Scene& scene, const std::filesystem::path& fol
 
 int main(int argc, char** argv) {
   if (argc < 2) {
-    std::fprintf(stderr, "pictures FOLDER [SCALE...]\n");
+    std::fprintf(stderr, "pictures FOLDER [SCENE...] [LOOK...]\n");
     return 2;
   }
   const std::filesystem::path folder = argv[1];
   std::filesystem::create_directories(folder);
 
   std::vector<Look> looks;
+  std::vector<Scene> scenes;
   for (int i = 2; i < argc; ++i) {
+    const auto named = std::find_if(Scenes().begin(), Scenes().end(),
+                                    [&](const Scene& scene) { return std::string(scene.name) == argv[i]; });
+    if (named != Scenes().end()) {
+      scenes.push_back(*named);
+      continue;
+    }
     Look look{std::string("window-") + argv[i], {1740, 1154, 1}};
     if (std::sscanf(argv[i], "%dx%d@%f,%d", &look.size.width, &look.size.height, &look.size.scale,
                     &look.topPanel) < 2)
       look.size = {1740, 1154, std::strtof(argv[i], nullptr)};
     looks.push_back(look);
   }
-  const bool all = looks.empty();
-  const char* wanted = std::getenv("VELMORA_SCENES") ? std::getenv("VELMORA_SCENES") : "";
-  if (all) looks = {{"large", {}}, {"laptop", FirstWindowSize(1366, 723)}, {"narrow", {660, 900, 1.5f}, 1}};
+  if (scenes.empty()) {
+    const auto shown = Scenes().first(looks.empty() ? Scenes().size() : 1);
+    scenes.assign(shown.begin(), shown.end());
+  }
+  if (looks.empty())
+    looks = {{"large", {}}, {"laptop", FirstWindowSize(1366, 723)}, {"narrow", {660, 900, 1.5f}, 1}};
   for (const Look& look : looks) {
-    for (const Scene& scene : Scenes().first(all || *wanted ? Scenes().size() : 1)) {
-      if (*wanted && !Names(wanted, scene.name)) continue;
+    for (const Scene& scene : scenes) {
       if (!Draw(look, scene, folder)) return 1;
     }
   }

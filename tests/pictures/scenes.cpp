@@ -1,18 +1,26 @@
 #include "scenes.h"
 #include "instrument/core/desks/sample_desk.h"
 
+#include <chrono>
 #include <cmath>
 #include <filesystem>
+#include <fstream>
 #include <stdexcept>
+#include <thread>
 
 #include "blocks/canvas/scroll_control.h"
 #include "blocks/layout/tables.h"
+#include "blocks/waves/wave_menu.h"
 #include "editor/layout/window_places.h"
+#include "editor/pictures/image_sample_overlay.h"
 #include "editor/routing/osc_part.h"
 #include "editor/routing/routing_matrix_overlay.h"
 #include "editor/song/midi_seq_overlay.h"
+#include "editor/spectrum/spectral_display_overlay.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/desks/song_desk.h"
+#include "instrument/core/settings.h"
+#include "instrument/effects/slots.h"
 #include "instrument/links/link_model.h"
 #include "support/wav_writer.h"
 
@@ -268,6 +276,37 @@ void Draw(Velmora& velmora, HeadlessWindow& window) {
   }
 }
 
+// Pedals side by side, a volume pedal, a reverb with its other knobs.
+void Board(Velmora& velmora, HeadlessWindow& window) {
+  velmora.SetFXStages({{1}, {8, 3}, {10}, {9}, {0}});
+  for (const int slot : {1, 8, 9}) {
+    Set(velmora, FXSendParamNumber(slot, 0), 1);
+    Set(velmora, FXSendParamNumber(slot, 1), 0.4);
+  }
+  for (int block = 0; block < 8; ++block) Set(velmora, FXSendParamNumber(10, block), 1 - 0.1 * block);
+  for (int param = 0; param < 10; ++param) {
+    velmora.SetLink(LinkSource::Macro(param % 8), FXParamNumber(9, param), 0.3);
+    Set(velmora, FXParamNumber(8, param % 6), 40);
+  }
+  Set(velmora, FXParamNumber(9, 10), 1);
+  velmora.SetPedalSum(9, false);
+  window.Click(*velmora.Graphics()->GetControlWithTag(28));
+  window.Advance(1);
+}
+
+// One is on its way from the shelf.
+void CarryPedal(Velmora& velmora, HeadlessWindow& window) {
+  Board(velmora, window);
+  const auto width = static_cast<float>(velmora.Graphics()->Width());
+  const auto height = static_cast<float>(velmora.Graphics()->Height());
+  window.Press(200, height - 170);
+  for (int i = 0; i < 10; ++i) {
+    window.MoveTo(200 + (width / 2 - 5 - 200) * static_cast<float>(i) / 9,
+                  height - 170 - 45 * static_cast<float>(i));
+    window.Advance(0.05);
+  }
+}
+
 void Menu(Velmora& velmora, HeadlessWindow& window) {
   IControl& menu = ShownControl(*velmora.Graphics(), BlockParamIndex(0, BlockParam::kWaveform));
   window.Click(menu);
@@ -289,15 +328,115 @@ void BigKeys(Velmora& velmora, HeadlessWindow& window) {
   Sound(velmora, 0.5);
 }
 
+template <class T>
+T& FindControl(IGraphics& g) {
+  for (int i = 0; i < g.NControls(); ++i) {
+    if (auto* control = dynamic_cast<T*>(g.GetControl(i))) return *control;
+  }
+  throw std::runtime_error("there is no such control");
+}
+
+// Workers take their time, which the window's clock doesn't know.
+template <class Condition>
+void WaitFor(Velmora& velmora, HeadlessWindow& window, const Condition& condition) {
+  for (int i = 0; i < 5000 && !condition(); ++i) {
+    velmora.OnIdle();
+    window.Advance(0.01);
+    std::this_thread::sleep_for(std::chrono::milliseconds(2));
+  }
+}
+
+std::string Landscape() {
+  const std::string path = std::filesystem::path(std::getenv("VELMORA_DATA_ROOT")) / "Evening.svg";
+  std::ofstream(path) << R"svg(<svg xmlns="http://www.w3.org/2000/svg" width="960" height="600"><defs>
+<linearGradient id="s" x2="0" y2="1"><stop offset="0" stop-color="#1b2350"/><stop offset=".6" stop-color="#d9734f"/>
+<stop offset="1" stop-color="#ffd37a"/></linearGradient></defs><rect width="960" height="600" fill="url(#s)"/>
+<circle cx="640" cy="300" r="70" fill="#fff1c0"/>
+<path d="M0 420L150 260L270 370L420 190L600 400L740 300L960 440V600H0Z" fill="#4a3a5e"/>
+<path d="M0 500Q240 400 480 490T960 470V600H0Z" fill="#1f2a2c"/>
+<path d="M120 480V330M120 370l-40 -30M120 350l36 -34M120 400l44 -26" stroke="#101516" stroke-width="10"/></svg>)svg";
+  return path;
+}
+
+// A picture becomes a sound: a narrow range, some notes off, and a sound that is there already.
+void EditPicture(Velmora& velmora, HeadlessWindow& window) {
+  IGraphics& g = *velmora.Graphics();
+  const IRECT display = FindControl<blocks::WaveformMenu>(g).GetRECT();
+  g.OnDrop({Landscape()}, display.MidX() * g.DrawScale(), display.MidY() * g.DrawScale());
+  auto& card = FindControl<editor::ImageSampleOverlay>(g);
+  const auto click = [&](const IRECT& box) { window.Click(box.MidX(), box.B - 4); };
+  WaitFor(velmora, window, [&] { return card.Shown().width > 0; });
+  for (const int key : {1, 3, 6, 8, 10, 5}) click(card.Places().Key(key));
+  for (const auto& [end, way] :
+       {std::pair(editor::PictureSpot::kHighEnd, 0.5f), {editor::PictureSpot::kLowEnd, -0.7f}}) {
+    const IRECT box = card.Places().Of(end);
+    window.Press(box.MidX(), box.MidY());
+    window.MoveTo(box.MidX(), box.MidY() + way * card.Places().axis.H());
+    window.Release();
+  }
+  click(card.Places().Of(editor::PictureSpot::kPlay));
+  WaitFor(velmora, window, [&] { return card.Shown().sound != nullptr; });
+}
+
+// What was played in the last seconds: a melody over a chord.
+void Hear(Velmora& velmora, HeadlessWindow& window) {
+  for (const int note : {45, 52, 57}) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(note, 90));
+  int last = 0;
+  for (int i = 0; i < 540; ++i) {
+    if (i % 60 == 0) {
+      if (last) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOff(last));
+      last = 64 + i / 60 * 5 % 12;
+      velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(last, 120));
+    }
+    Sound(velmora, 1. / 60);
+    std::this_thread::sleep_for(std::chrono::milliseconds(4));  // for the one that draws it
+    window.Advance(1. / 60);
+  }
+}
+void Spectrum(Velmora& velmora, HeadlessWindow& window) {
+  window.Click(*velmora.Graphics()->GetControlWithTag(26));
+  window.Advance(0.05);
+  Hear(velmora, window);
+  const IRECT box = FindControl<editor::SpectralDisplayOverlay>(*velmora.Graphics()).PlotRect();
+  window.MoveTo(box.MidX(), box.B - 0.4f * box.H());
+}
+// Wide and see-through.
+void WideSpectrum(Velmora& velmora, HeadlessWindow& window) {
+  velmora.ChangeSettings([](Settings& settings) { settings.spectralOpacity = 0.5f; });
+  window.Click(*velmora.Graphics()->GetControlWithTag(26));
+  const IRECT box = FindControl<editor::SpectralDisplayOverlay>(*velmora.Graphics()).GetRECT();
+  window.Click(box.R - 89, box.T + 20);
+  Hear(velmora, window);
+}
+void SpectrumSettings(Velmora& velmora, HeadlessWindow& window) {
+  window.Click(*velmora.Graphics()->GetControlWithTag(26));
+  const IRECT box = FindControl<editor::SpectralDisplayOverlay>(*velmora.Graphics()).GetRECT();
+  window.Click(box.R - 55, box.T + 20);
+  Hear(velmora, window);
+}
+
 }  // namespace
 
 std::span<const Scene> Scenes() {
-  static constexpr Scene kScenes[] = {{"rest", Rest},        {"played", Play},
-                                      {"routed", Route},     {"zoomed", Zoom},
-                                      {"menu", Menu},        {"column", Column},
-                                      {"big_keys", BigKeys}, {"drawing", Draw},
-                                      {"song", Arrange},     {"notes", EditNotes},
-                                      {"lanes", EditLanes},  {"route_lines", RouteLines},
-                                      {"routing", Routing},  {"routing_drag", RoutingDrag}};
+  static constexpr Scene kScenes[] = {{"rest", Rest},
+                                      {"played", Play},
+                                      {"routed", Route},
+                                      {"zoomed", Zoom},
+                                      {"menu", Menu},
+                                      {"column", Column},
+                                      {"big_keys", BigKeys},
+                                      {"drawing", Draw},
+                                      {"song", Arrange},
+                                      {"notes", EditNotes},
+                                      {"lanes", EditLanes},
+                                      {"picture", EditPicture},
+                                      {"spectrum", Spectrum},
+                                      {"wide_spectrum", WideSpectrum},
+                                      {"spectrum_settings", SpectrumSettings},
+                                      {"board", Board},
+                                      {"pedal_carried", CarryPedal},
+                                      {"route_lines", RouteLines},
+                                      {"routing", Routing},
+                                      {"routing_drag", RoutingDrag}};
   return kScenes;
 }

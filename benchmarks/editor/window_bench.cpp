@@ -1,5 +1,5 @@
 // How long the window takes for a frame while 16 voices sound in real time: bench_editor [column|routing|
-// song|recording] [SCALE...] With "column", it is the lower end of the blocks, where all LFOs and
+// pedals|song|recording] [SCALE...] With "column", it is the lower end of the blocks, where all LFOs and
 // arpeggiators run. With "routing", blocks are dragged on their card. With "song", it is the arrangement of
 // one that has 10,000 clips; with "recording", keys and a knob go into one that has 20,000 notes.
 
@@ -282,7 +282,40 @@ void RunRouting(Velmora& velmora) {
   Measure("scroll the card", velmora, 240, [&](int i) { window.Wheel(600, 600, i % 60 < 30 ? -1.f : 1.f); });
 }
 
-enum class Show { kCanvas, kColumn, kRouting, kSong, kRecording };
+// All pedals that there are, in stages of two.
+void RunPedals(Velmora& velmora) {
+  IGraphics& g = *velmora.Graphics();
+  HeadlessWindow& window = HeadlessWindow::Of(g);
+  const auto switchBoard = [&] {
+    window.Click(*g.GetControlWithTag(28));
+    window.Advance(1);
+  };
+  const auto carry = [&](const char* name) {
+    window.Press(200, 985);  // from the shelf
+    Measure(name, velmora, 240, [&](int i) {
+      window.MoveTo(870 + 700 * std::sin(static_cast<float>(i) / 30),
+                    500 + 300 * std::cos(static_cast<float>(i) / 17));
+    });
+    window.MoveTo(200, 985);
+    window.Release();
+    window.Advance(1);
+  };
+  switchBoard();
+  Measure("the board rests", velmora, 120, [](int) {});
+  carry("carry one of five");
+  switchBoard();
+  FXStages all(42);
+  for (int slot = 0; slot < 84; ++slot) all[static_cast<size_t>(slot / 2)].push_back(slot);
+  velmora.SetFXStages(all);
+  const auto start = Clock::now();
+  switchBoard();
+  std::printf("  84 pedals are there after %.1f ms, with a second of frames\n", MillisecondsSince(start));
+  carry("carry one among 84");
+  Measure("scroll past them", velmora, 240,
+          [&](int i) { window.Wheel(800, 500, i % 120 < 60 ? -1.f : 1.f, {.S = true}); });
+}
+
+enum class Show { kCanvas, kColumn, kRouting, kPedals, kSong, kRecording };
 
 void Run(float scale, Show show) {
   const auto start = Clock::now();
@@ -319,6 +352,7 @@ void Run(float scale, Show show) {
   if (show != Show::kCanvas) {
     if (show == Show::kColumn) RunColumn(velmora, canvas);
     if (show == Show::kRouting) RunRouting(velmora);
+    if (show == Show::kPedals) RunPedals(velmora);
     if (show == Show::kSong) RunSong(velmora);
     if (show == Show::kRecording) RunRecording(velmora);
     return velmora.CloseWindow();
@@ -368,6 +402,8 @@ int main(int argc, char** argv) {
       show = Show::kSong;
     } else if (word == "recording") {
       show = Show::kRecording;
+    } else if (word == "pedals") {
+      show = Show::kPedals;
     } else {
       scales.push_back(std::strtof(argv[i], nullptr));
     }

@@ -7,11 +7,28 @@
 #include "controls/preset_actions.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "framework/x11/x11_window.h"
+#include "pedals/board.h"
 
 namespace velmora_fx {
 namespace {
 
 constexpr float kMenuText = 14;  // pixels at least, or small scales couldn't be read
+constexpr float kButtons = 108;  // what scale and corner take of the board's lower edge
+
+pedals::BoardSetup Board() {
+  pedals::BoardMeasures measures;
+  measures.gap = 20;
+  measures.shelfWidth = measures.pedalWidth;
+  measures.shelfEnd = kButtons;
+  measures.near = 36;
+  measures.keeps = 80;
+  measures.loses = 80;
+  return {.slots = {0, 1, 2, 3, 4, 5, 6, 7, 8, 9},
+          .hasSends = false,
+          .closes = false,
+          .dragsAnywhere = true,
+          .measures = measures};
+}
 
 }  // namespace
 
@@ -21,6 +38,7 @@ Editor::Editor(VelmoraFX& plugin, IGraphics& graphics)
       mHost(plugin),
       mMacros(plugin),
       mPresets(plugin.Presets()),
+      mPedals(plugin),
       mWindow(plugin, graphics) {
   mPlugin.onNewSound = [this] { OnNewSound(); };
 }
@@ -44,6 +62,7 @@ void Editor::Build() {
     return ImportDropped(mGraphics, mPresets, paths);
   };
   mGround = mGraphics.AttachControl(new PanelControl(mHost, mGraphics.GetBounds(), look::kWindow));
+  mBoard = mGraphics.AttachControl(new pedals::FXOverlay(mHost, mPedals, Board()));
   mHeader.Build(mGraphics, {mPlugin, mHost, mCards, mMacros, mPresets});
   mScale =
       mGraphics.AttachControl(new blocks::ScaleMenuButton(mHost, mWindow, {}), blocks::ScaleMenuButton::kTag);
@@ -64,6 +83,7 @@ void Editor::Layout() {
   mGraphics.GetPopupMenuControl()->SetArea(mHost.board.Inset(8, 2));
   mGraphics.GetPopupMenuControl()->SetText(kMenuText / scale);
   mGround->Place(window);
+  mBoard->Place(mHost.board);
   mHeader.Place(window.R);
   mScale->Place({window.R - 98, window.B - 38, window.R - 36, window.B - 10});
   mCorner->Place({window.R - 30, window.B - 30, window.R, window.B});

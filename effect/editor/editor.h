@@ -2,6 +2,7 @@
 
 #include "effect/editor/effect_host.h"
 #include "effect/editor/effect_macros.h"
+#include "effect/editor/effect_pedals.h"
 #include "effect/editor/effect_presets.h"
 #include "effect/editor/effect_window.h"
 #include "effect/editor/header.h"
@@ -28,10 +29,11 @@ class Editor final {
   CardStack mCards;
   EffectMacros mMacros;
   EffectPresets mPresets;
+  EffectPedals mPedals;
   EffectWindow mWindow;
   EffectHeader mHeader;
   IControl *mGround = nullptr, *mScale = nullptr, *mCorner = nullptr;
-  Card* mAbout = nullptr;
+  Card *mBoard = nullptr, *mAbout = nullptr;
 };
 
 }  // namespace velmora_fx

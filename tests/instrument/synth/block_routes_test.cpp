@@ -77,13 +77,12 @@ TEST(BlockRoutes, NoEditThatIsOfferedLeadsIntoACircle) {
 
 TEST(BlockRoutes, ASwapThatWakesUpASleepingRouteIsRefused) {
   BlockRoutings routes = Routes("1>2 1>3 2>3");
-  EXPECT_FALSE(CanSwap(routes, 0, 2)) << "there is another way, by 2";
-  EXPECT_TRUE(CanSwap(routes, 1, 2));
-  routes = Routes("1>2");
+  EXPECT_TRUE(CanSwap(routes, 0, 2));
+  routes[2].am = true;  // from earlier: 1 would go on feeding 2, 2 feeds 3, and 3 would feed 1
+  EXPECT_FALSE(CanSwap(routes, 0, 2));
+  routes = Routes("1>2 3>2");
   routes[1].sendTo = 1 << 2;  // without a switch that is on
-  routes[2].sendTo = 1 << 0;
-  routes[2].am = true;
-  EXPECT_FALSE(CanSwap(routes, 0, 1)) << "2 would begin to feed 3, and 3 feeds 1";
+  EXPECT_FALSE(CanSwap(routes, 0, 1)) << "2 would begin to feed 3, which feeds 2";
 }
 
 TEST(BlockRoutes, ADropSaysWhatItWillDo) {

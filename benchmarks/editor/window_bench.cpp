@@ -13,12 +13,14 @@
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <functional>
 #include <thread>
 #include <vector>
 
 #include "blocks/canvas/scroll_control.h"
 #include "blocks/layout/tables.h"
+#include "controls/preset_display.h"
 #include "editor/layout/window_places.h"
 #include "editor/open_editor.h"
 #include "editor/routing/osc_part.h"
@@ -27,6 +29,7 @@
 #include "framework/graphics/headless_window.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/desks/song_desk.h"
+#include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/velmora.h"
 #include "instrument/links/link_model.h"
 #include "instrument/sequencer/limits.h"
@@ -282,6 +285,24 @@ void RunRouting(Velmora& velmora) {
   Measure("scroll the card", velmora, 240, [&](int i) { window.Wheel(600, 600, i % 60 < 30 ? -1.f : 1.f); });
 }
 
+// 5,000 presets beside the one that plays. Every second frame opens their names, the other closes them.
+void OpenBrowser(Velmora& velmora) {
+  velmora.Presets().SavePreset("Mine");
+  const std::filesystem::path folder =
+      std::filesystem::path(velmora.Presets().GetCurrentPresetPath()).parent_path();
+  for (int i = 0; i < 5000; ++i) std::ofstream(folder / ("Preset " + std::to_string(i) + ".fxp")) << "-";
+  velmora.Presets().ScanPresets();
+  IGraphics& g = *velmora.Graphics();
+  HeadlessWindow& window = HeadlessWindow::Of(g);
+  IRECT display;
+  for (int i = 0; i < g.NControls(); ++i)
+    if (g.GetControl(i)->IsKind(&controls::PresetDisplay::kKind)) display = g.GetControl(i)->GetRECT();
+  Measure("open the browser, or close it", velmora, 40, [&](int i) {
+    i % 2 == 0 ? window.Press(display.L + 20, display.MidY()) : window.Press(display.L - 20, 5);
+    window.Release();
+  });
+}
+
 // All pedals that there are, in stages of two.
 void RunPedals(Velmora& velmora) {
   IGraphics& g = *velmora.Graphics();
@@ -381,6 +402,7 @@ void Run(float scale, Show show) {
   Measure("scroll, a third modulated", velmora, 240, [&](int i) {
     if (i % 60 == 0) canvas.NavigateAndFocusOsc(i / 60 % 2 == 0 ? 7 : 0);
   });
+  OpenBrowser(velmora);
   velmora.CloseWindow();
   rusage usage{};
   getrusage(RUSAGE_SELF, &usage);

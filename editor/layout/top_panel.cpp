@@ -104,8 +104,8 @@ std::vector<Row> MakeRows() {
   std::vector<Row> rows{
       Panel({0, 0, 0, 130}, look::kPanel),
       Panel({0, 0, 0, 1}, look::kFrame),
-      Button(TopButton::kMode, kMode, {14, 7, 42, 29}),
-      Button(TopButton::kAlt, kAlt, {14, 34, 42, 56}),
+      Button(TopButton::kMode, kMode, {12, 7, 46, 29}),
+      Button(TopButton::kAlt, kAlt, {12, 34, 46, 56}),
       Knob(GlobalParam::kMasterVolume, "M.Vol", 48, kTop, kOrange),
       Knob(GlobalParam::kMasterCutoff, "M.Cut", 150.5f, kTop, kBlue),
       Knob(GlobalParam::kMasterResonance, "M.Res", 253, kTop, kBlue),

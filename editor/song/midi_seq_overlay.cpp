@@ -127,7 +127,8 @@ void MidiSeqOverlay::OnAttached() {
 }
 
 bool MidiSeqOverlay::IsDirty() {
-  if (std::exchange(mShown, mModel.Revision()) != mModel.Revision()) SetDirty(false);
+  const uint64_t now = mModel.Revision() * 2 + mTransport.IsPlaying();  // the play button shows it
+  if (std::exchange(mShown, now) != now) SetDirty(false);
   return IControl::IsDirty();
 }
 

@@ -49,7 +49,7 @@ constexpr CardRow kRows[] = {
     {CardId::kPedals, MakePedalsCard, BetweenPanels, {kKeysPlayOn}},
     {CardId::kMacros, nullptr, WholeWindow, {kKeysPlayOn}, 9973},
     {CardId::kPerformance, nullptr, WholeWindow, {kKeysPlayOn}, 9971},
-    {CardId::kSettings, nullptr, WholeWindow, {kSilencesKeys}},
+    {CardId::kSettings, MakeSettingsCard, WholeWindow, {kSilencesKeys}},
     {CardId::kSpectrum, MakeSpectrumCard, BetweenPanels, {kKeysPlayOn, Bits({CardId::kFilms})}, 40},
     {CardId::kFilms,
      MakeFilmsCard,
@@ -59,7 +59,7 @@ constexpr CardRow kRows[] = {
     {CardId::kWheels, nullptr, WholeWindow, {kSilencesKeys}, 9978},
     {CardId::kLinks, nullptr, BetweenPanels, {kKeysPlayOn}, 9964},
     {CardId::kAbout, MakeAboutCard, WholeWindow, {kSilencesKeys}},
-    {CardId::kNews, nullptr, WholeWindow, {kSilencesKeys}},
+    {CardId::kNews, MakeNewsCard, WholeWindow, {kSilencesKeys}},
     {CardId::kBigKeys, MakeBigKeysCard, BelowTopPanel, {kKeysPlayOn}, 2},
 };
 
@@ -69,6 +69,7 @@ void Cards::Make(IGraphics& graphics, const CardMaking& making) {
   for (const CardRow& row : kRows) {
     if (!row.make) continue;
     MadeCard made = row.make(making);
+    if (!made.card) continue;
     mServices.push_back(std::move(made.service));
     made.card->Hide(true);
     mStack.Add(row.id, *made.card, row.rules);

@@ -7,8 +7,10 @@
 #include "controls/preset_actions.h"
 #include "editor/films/film_tabs.h"
 #include "editor/films/video_sample_overlay.h"
+#include "editor/hints.h"
 #include "editor/panic_flash.h"
 #include "editor/services.h"
+#include "editor/velmora/daily_news.h"
 #include "editor/velmora/velmora_blocks.h"
 #include "editor/velmora/velmora_history.h"
 #include "editor/velmora/velmora_keys.h"
@@ -19,6 +21,8 @@
 #include "editor/velmora/velmora_waves.h"
 #include "editor/velmora/velmora_window.h"
 #include "framework/graphics/menus/popup_menu_control.h"
+#include "instrument/core/settings.h"
+#include "instrument/core/state/data_folders.h"
 #include "instrument/synth/waves/wave_generator.h"
 
 namespace editor {
@@ -40,6 +44,7 @@ struct Editor::Desk {
         presets(velmora),
         window(velmora, graphics),
         macros(velmora),
+        news({.dataFolder = velmora.mFolders->root}),
         effects(velmora),
         services{{host, cards, blocks, waves, &samples},
                  keys,
@@ -48,6 +53,7 @@ struct Editor::Desk {
                  notices,
                  window,
                  macros,
+                 news,
                  effects} {
     samples.Follow(notices);
   }
@@ -62,6 +68,8 @@ struct Editor::Desk {
   Notices notices;
   VelmoraWindow window;
   VelmoraMacros macros;
+  AnnouncerManager news;
+  DailyNews dailyNews{news};
   VelmoraPedals effects;
   Services services;
 };
@@ -116,6 +124,7 @@ void Editor::BuildPanel(const PanelTable& table) {
 void Editor::Build() {
   mGraphics.AttachPopupMenuControl();
   mGraphics.AttachTextEntryControl();
+  mGraphics.EnableTooltips(false);  // their texts are help's
   mGraphics.SetKeyHandlerFunc([this](const IKeyPress& key, bool isUp) { return OnKey(key, isUp); });
   mGraphics.mDropHandlerFunc = [this](const std::vector<std::string>& paths, float, float) {
     return ImportDropped(mGraphics, mDesk->presets, paths) ||
@@ -139,8 +148,19 @@ void Editor::Build() {
   mGraphics.AttachControl(mCanvas, PluginScrollControl::kTag);
   mHost.SetCanvas(mCanvas);
   for (const PanelTable& table : {TopPanelTable(), BottomPanelTable(), FloatingTable()}) BuildPanel(table);
-  mCards.Make(mGraphics, {mVelmora, mDesk->services});
+  mCards.Make(mGraphics, {mVelmora, mDesk->services, mCommands});
+  mHints = mGraphics.AttachControl(new HintOverlay(mHost, HintRules()));
   mFlash = mGraphics.AttachControl(new PanicFlashOverlay(mGraphics.GetBounds()));
+}
+
+HintOverlay::Rules Editor::HintRules() {
+  const auto delay = [&now = mVelmora.mSettings] {
+    return now.legacyHints && now.enableHints ? now.hintDelay / 1000.0 : -1;
+  };
+  const auto stop = [this] {
+    mVelmora.ChangeSettings([](Settings& settings) { settings.enableHints = false; });
+  };
+  return {HelpTexts(), delay, stop};
 }
 
 WindowState Editor::Window() const {
@@ -158,6 +178,7 @@ void Editor::Layout() {
   const WindowState window = Window();
   mGraphics.GetControl(0)->Place(window.Bounds());
   mFlash->Place(window.Bounds());
+  mHints->Place(window.Bounds());
   mGraphics.GetPopupMenuControl()->SetArea(window.Menus());
   mGraphics.GetPopupMenuControl()->SetText(kMenuText / std::min(1.f, window.scale));
   mCanvas->SetArea(window.Canvas());
@@ -200,6 +221,7 @@ bool Editor::OnKey(const IKeyPress& key, bool isUp) {
   // What the program has put over the window hears of Escape next, and the cards below hear nothing.
   const bool isCovered = mGraphics.GetControl(mGraphics.NControls() - 1) != mFlash;
   if (isCovered && key.VK == kVK_ESCAPE) return false;
+  if (key.VK == kVK_ESCAPE && std::exchange(mHost.helps, false)) return true;
   if (!isCovered && mDesk->cards.OnKey(key)) return true;
   // A song that plays is stopped from anywhere.
   Card* song = mDesk->cards.Find(CardId::kSong);
@@ -296,6 +318,8 @@ void Editor::OnIdle() {
   const bool isFocused = mVelmora.mModes.mTrackFocus >= 0;
   if (std::exchange(mWasFocused, isFocused) != isFocused) mGraphics.RunLayout();
   mDesk->samples.OnIdle();
+  mDesk->news.OnIdle();
+  mDesk->dailyNews.OnIdle(mVelmora, mDesk->cards);
   if (VideoSampleOverlay* films = FilmPanel()) films->OnIdle();
   if (ShownPages() != mPages) PlacePages();
 }

@@ -3,6 +3,7 @@
 #include "controls/cards/logo.h"
 #include "controls/knob.h"
 #include "controls/macro_label.h"
+#include "controls/news/update_button.h"
 #include "controls/panel.h"
 #include "controls/preset_button.h"
 #include "controls/preset_display.h"
@@ -86,6 +87,13 @@ Row Preset(PresetAction action, int tag, const IRECT& box) {
   return row.Option(static_cast<int>(action)).Tagged(tag);
 }
 
+Row Update(const IRECT& box) {
+  const Row row{
+      [](const Making& m) -> IControl* { return new UpdateButton(m.services.host, All(m).news, m.box); },
+      box};
+  return row.Tagged(kUpdate);
+}
+
 Row Logo(const IRECT& box) {
   const Row row{[](const Making& m) -> IControl* {
                   CardStack& cards = m.services.cards;
@@ -136,7 +144,7 @@ std::vector<Row> MakeRows() {
       Button(TopButton::kHideKeys, kHideKeys, Header::Cell(1, 93)),
       Button(TopButton::kBigKeys, kBigKeys, Header::Cell(2, 93)),
       Button(TopButton::kNews, kNews, Header::Cell(3, 93)),
-      Button(TopButton::kUpdate, kUpdate, Header::Cell(4, 93)),
+      Update(Header::Cell(4, 93)),
       Button(TopButton::kUndo, kUndo, IRECT::Sized(kPreset + 337.5f, 93, 28.75f, 30)),
       Button(TopButton::kRedo, kRedo, IRECT::Sized(kPreset + 371.25f, 93, 28.75f, 30)),
       Button(TopButton::kMacros, kMacrosCard, {}),

@@ -273,6 +273,21 @@ void BigKeys(Velmora& velmora, HeadlessWindow& window) {
   Sound(velmora, 0.5);
 }
 
+void OpenSettings(Velmora& velmora, HeadlessWindow& window) {
+  window.Click(*velmora.Graphics()->GetControlWithTag(21));
+}
+
+// The ring explains the button that has the longest text.
+void Help(Velmora& velmora, HeadlessWindow& window) {
+  IGraphics& g = *velmora.Graphics();
+  window.Click(*g.GetControlWithTag(9958));
+  window.Advance(0.1);
+  const IRECT hold = g.GetControlWithTag(9980)->GetRECT();
+  window.Press(static_cast<float>(g.Width()) / 2, static_cast<float>(g.Height()) / 2);
+  window.MoveTo(hold.MidX(), hold.MidY());
+  window.Release();
+}
+
 template <class T>
 T& FindControl(IGraphics& g) {
   for (int i = 0; i < g.NControls(); ++i) {
@@ -379,6 +394,8 @@ std::span<const Scene> Scenes() {
                                       {"wide_spectrum", WideSpectrum},
                                       {"spectrum_settings", SpectrumSettings},
                                       {"board", Board},
-                                      {"pedal_carried", CarryPedal}};
+                                      {"pedal_carried", CarryPedal},
+                                      {"settings", OpenSettings},
+                                      {"help", Help}};
   return kScenes;
 }

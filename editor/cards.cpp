@@ -44,7 +44,7 @@ constexpr CardRow kRows[] = {
     {CardId::kPicture, MakePicturesCard, BelowTopPanel, {kSilencesKeys}, 43},
     {CardId::kSample, nullptr, AboveKeys, {kKeysPlayOn}},
     {CardId::kSlicer, nullptr, AboveKeys, {kSilencesKeys, Bits({CardId::kFilms})}},
-    {CardId::kRouting, nullptr, BetweenPanels, {kKeysPlayOn, Bits({CardId::kSong})}, 9963},
+    {CardId::kRouting, MakeRoutingCard, BetweenPanels, {kKeysPlayOn, Bits({CardId::kSong})}, 9963},
     {CardId::kSong, MakeSongCard, BetweenPanels, {kKeysPlayOn, Bits({CardId::kRouting})}, 9961},
     {CardId::kPedals, MakePedalsCard, BetweenPanels, {kKeysPlayOn}},
     {CardId::kMacros, nullptr, WholeWindow, {kKeysPlayOn}, 9973},

@@ -13,8 +13,11 @@
 #include "blocks/waves/wave_menu.h"
 #include "editor/layout/window_places.h"
 #include "editor/pictures/image_sample_overlay.h"
+#include "editor/routing/osc_part.h"
+#include "editor/routing/routing_matrix_overlay.h"
 #include "editor/song/midi_seq_overlay.h"
 #include "editor/spectrum/spectral_display_overlay.h"
+#include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/desks/song_desk.h"
 #include "instrument/core/settings.h"
 #include "instrument/effects/slots.h"
@@ -102,6 +105,58 @@ void Route(Velmora& velmora, HeadlessWindow& window) {
   Sound(velmora, 0.5);
 }
 
+void Feed(Velmora& velmora, std::initializer_list<std::pair<int, int>> routes) {
+  using P = BlockParam;
+  for (const auto& [from, to] : routes) {
+    const int sendTo = BlockParamIndex(from, P::kSendTo);
+    for (const int block : {from, to}) Set(velmora, BlockParamIndex(block, P::kOscOn), 1);
+    Set(velmora, BlockParamIndex(from, from % 2 ? P::kDFM : P::kAM), 1);
+    Set(velmora, sendTo, velmora.GetParam(sendTo)->Int() | 1 << to);
+  }
+}
+
+// Routes from four blocks as lines on the canvas, and the gain of one.
+void RouteLines(Velmora& velmora, HeadlessWindow& window) {
+  Feed(velmora, {{1, 0}, {2, 1}, {3, 0}, {3, 2}, {5, 2}});
+  Set(velmora, BlockParamIndex(0, BlockParam::kBlend), 4);
+  window.Advance(0.1);
+  const IRECT& am = ShownControl(*velmora.Graphics(), BlockParamIndex(0, BlockParam::kAM)).GetRECT();
+  window.MoveTo(am.L + 20, am.MidY());
+}
+
+editor::RoutingMatrixOverlay& OpenRouting(Velmora& velmora, HeadlessWindow& window) {
+  Feed(velmora, {{1, 0}, {2, 1}, {3, 0}, {3, 4}, {5, 4}});
+  Set(velmora, BlockParamIndex(1, BlockParam::kBlend), 4);
+  auto& card = *static_cast<editor::RoutingMatrixOverlay*>(velmora.Graphics()->GetControlWithTag(9963));
+  window.Click(*velmora.Graphics()->GetControlWithTag(4000));
+  window.Advance(0.1);
+  for (const auto& cell : velmora.Graphics()->GetPopupMenuControl()->Panels()[0].cells) {
+    if (cell.item == 10) window.Click(cell.rect.MidX(), cell.rect.MidY());
+  }
+  window.Advance(0.2);
+  return card;
+}
+
+// The architecture of a sound: a chain of three, one that shapes two, an unfolded block.
+void Routing(Velmora& velmora, HeadlessWindow& window) {
+  OpenRouting(velmora, window);
+}
+
+// One of its blocks is in the hand.
+void RoutingDrag(Velmora& velmora, HeadlessWindow& window) {
+  auto& card = OpenRouting(velmora, window);
+  const auto& places = static_cast<editor::OscPart&>(card.Part(0)).Places();
+  const auto at = [&](int block) {
+    for (const editor::OscCard& place : places.cards)
+      if (place.block == block) return card.OnWindow(place.box);
+    return IRECT();
+  };
+  const IRECT from = at(3), to = at(2);
+  window.Press(from.MidX(), from.T + 12);
+  window.MoveTo(from.MidX(), from.T + 40);
+  window.MoveTo(to.L + 25, to.B - 12);
+}
+
 void Zoom(Velmora& velmora, HeadlessWindow&) {
   Canvas(velmora).ToggleFocusGroup(1);  // the filter
 }
@@ -111,6 +166,7 @@ void Column(Velmora& velmora, HeadlessWindow& window) {
   using P = BlockParam;
   Set(velmora, BlockParamIndex(0, P::kArpOn), 1);
   Set(velmora, BlockParamIndex(0, P::Lfo(0, P::kLfoWave)), 1);
+  velmora.SetLink(LinkSource::Lfo(0, 0), BlockParamIndex(0, P::kCutoff), 0.3);
   Set(velmora, BlockParamIndex(1, P::kOscOn), 1);
   for (int step = 0; step < 16; ++step) {
     Set(velmora, BlockParamIndex(0, P::kArpPitch + step), step * 5 % 13 - 4);
@@ -411,6 +467,9 @@ std::span<const Scene> Scenes() {
                                       {"spectrum_settings", SpectrumSettings},
                                       {"board", Board},
                                       {"pedal_carried", CarryPedal},
+                                      {"route_lines", RouteLines},
+                                      {"routing", Routing},
+                                      {"routing_drag", RoutingDrag},
                                       {"settings", OpenSettings},
                                       {"help", Help},
                                       {"split_keys", SplitKeys},

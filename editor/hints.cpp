@@ -43,8 +43,6 @@ constexpr HintRow kTagRows[] = {
     {29, "Macros: Show or hide the macro controls."},
     {31, "ALT Modifier: Toggles ALT mode for secondary knob and button actions on touch/mobile."},
     {32, "Preset: Click to open preset menu."},
-    {3000, "Link Macro: Drag to parameter to assign control.", 8},
-    {3100, "Macro Label: Click to rename.", 8},
     {9957, "V.SYNTH: Open the combined video and live waveform grid for enabled oscillators."},
     {9958,
      "HELP: Drag anywhere inside the circle onto a control to read its hint. Tap the X, Hide, or HELP again "

@@ -70,10 +70,15 @@ constexpr HintRow kParamRows[] = {
     {2269, "FX Reverb Tab: Toggle Basic/Advanced controls."},
 };
 
+constexpr HintRow kTagRows[] = {
+    {3000, "Link Macro: Drag to parameter to assign control.", 8},
+    {3100, "Macro Label: Click to rename.", 8},
+};
+
 }  // namespace
 
 const HintTexts& SharedHints() {
-  static constexpr HintTexts kTexts{.params = kParamRows};
+  static constexpr HintTexts kTexts{.params = kParamRows, .tags = kTagRows};
   return kTexts;
 }
 

@@ -196,6 +196,7 @@ void Column(Velmora& velmora, HeadlessWindow& window) {
   using P = BlockParam;
   Set(velmora, BlockParamIndex(0, P::kArpOn), 1);
   Set(velmora, BlockParamIndex(0, P::Lfo(0, P::kLfoWave)), 1);
+  velmora.SetLink(LinkSource::Lfo(0, 0), BlockParamIndex(0, P::kCutoff), 0.3);
   Set(velmora, BlockParamIndex(1, P::kOscOn), 1);
   for (int step = 0; step < 16; ++step) {
     Set(velmora, BlockParamIndex(0, P::kArpPitch + step), step * 5 % 13 - 4);

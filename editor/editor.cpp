@@ -10,6 +10,7 @@
 #include "editor/hints.h"
 #include "editor/panic_flash.h"
 #include "editor/services.h"
+#include "editor/shared_files.h"
 #include "editor/velmora/daily_news.h"
 #include "editor/velmora/outside_files.h"
 #include "editor/velmora/velmora_blocks.h"
@@ -21,6 +22,7 @@
 #include "editor/velmora/velmora_samples.h"
 #include "editor/velmora/velmora_waves.h"
 #include "editor/velmora/velmora_window.h"
+#include "editor/velmora/window_queries.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/settings.h"
 #include "instrument/core/state/data_folders.h"
@@ -56,7 +58,8 @@ struct Editor::Desk {
                  macros,
                  news,
                  effects},
-        outside(velmora, graphics, services, std::move(html)) {
+        outside(velmora, graphics, services, std::move(html)),
+        queries(&velmora, cards, host, graphics) {
     samples.Follow(notices);
   }
 
@@ -75,6 +78,7 @@ struct Editor::Desk {
   VelmoraPedals effects;
   Services services;
   OutsideFiles outside;
+  WindowQueries queries;
 };
 
 Editor::Editor(Velmora& velmora, IGraphics& graphics, ProgramCommands commands)
@@ -324,11 +328,9 @@ void Editor::OnIdle() {
   mDesk->samples.OnIdle();
   mDesk->news.OnIdle();
   mDesk->dailyNews.OnIdle(mVelmora, mDesk->cards);
-  if (mCommands.takeFiles) {
-    for (const std::string& path : mCommands.takeFiles()) {
-      mDesk->dailyNews.Skip();
-      mDesk->outside.Open(path);
-    }
+  for (const std::string& path : TakeSharedFiles()) {
+    mDesk->dailyNews.Skip();
+    mDesk->outside.Open(path);
   }
   mDesk->outside.OnIdle();
   if (VideoSampleOverlay* films = FilmPanel()) films->OnIdle();

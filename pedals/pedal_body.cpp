@@ -106,6 +106,11 @@ void FXPedalBody::OnMouseOut() {
   mHovered = Spot::kNone;
 }
 
+bool FXPedalBody::IsOnBadge(float x, float y) const {
+  const Spot spot = SpotAt(Box(), x, y);
+  return spot == Spot::kAll || spot == Spot::kSum;
+}
+
 std::string FXPedalBody::HintAt(float x, float y) const {
   switch (SpotAt(Box(), x, y)) {
     case Spot::kTitle:

@@ -20,6 +20,7 @@ class Control : public IControl {
   // The pointer at (x, y), in the same units as the box, is on the control.
   virtual bool Hits(const IRECT& box, float x, float y) const { return box.Contains(x, y); }
 
+  virtual Hovered WhatItIs() const;  // for hints
   // What help says of this spot (window units). Empty: what the tables have for its parameter or tag.
   virtual std::string HintAt(float x, float y) const { return {}; }
 
@@ -29,6 +30,7 @@ class Control : public IControl {
   virtual IRECT LinkPlace() const { return mRECT; }  // where a link to it ends
   // By what this source is pulled from here. Empty: it isn't shown here.
   virtual IRECT SourceHandle(const LinkSource& source) const { return {}; }
+  virtual bool IsSourceHandleAt(float x, float y) const { return false; }  // of any source
   // What is seen of a parameter whose own control is hidden: the button or tab that leads there. Empty: this
   // one doesn't.
   virtual IRECT LeadsTo(int param) const { return {}; }
@@ -68,8 +70,6 @@ class Control : public IControl {
     shown = std::move(now);
     SetDirty(false);
   }
-
-  virtual Hovered WhatItIs() const;  // for hints
 
   Host& mHost;
 

@@ -93,10 +93,15 @@ void LinkGesture::Aim(IGraphics& graphics, float x, float y) {
   mY = y;
   mTarget = FindLinkTarget(graphics, x, y);
   if (mTarget && !CanLink(*mSource, mTarget.param)) mTarget = {};
-}
-
-void LinkGesture::Hover(IGraphics& graphics, float x, float y) {
-  if (mState == kArmed) Aim(graphics, x, y);
+  // What slides out under a pointer does so for a link too.
+  for (int i = graphics.NControls() - 1; i >= 0; --i) {
+    auto* control = graphics.GetControl(i)->As<Control>();
+    if (!control || control->IsHidden() || control->GetIgnoreMouse() || control->IsSeeThroughLayer())
+      continue;
+    if (!control->IsHit(x, y)) continue;
+    mHost.hovered = control->WhatItIs();
+    break;
+  }
 }
 
 void LinkGesture::Click(IGraphics& graphics, float x, float y) {
@@ -106,8 +111,16 @@ void LinkGesture::Click(IGraphics& graphics, float x, float y) {
   Link(mTarget);
 }
 
+void LinkGesture::Follow(IGraphics& graphics) {
+  float x = mX, y = mY;
+  if (mState == kArmed) graphics.GetMouseLocation(x, y);
+  if (mState == kPulled || mState == kArmed) Aim(graphics, x, y);
+}
+
 void LinkGesture::Link(const LinkTarget& target) {
-  if (target) mHost.ToggleLink(*mSource, target.param);
+  if (!target) return;
+  if (*mSource != kAnyOutput) return mHost.ToggleLink(*mSource, target.param);
+  if (askForOutput) askForOutput(target.param, mX, mY);
 }
 
 }  // namespace controls

@@ -72,6 +72,7 @@ class Editor final : public IEditorLink, public IFilmEditorLink {
   ComputerKeys mKeys;
   Cards mCards;
   PluginScrollControl* mCanvas = nullptr;
+  std::vector<IControl*> mLayers;  // over the whole window
   PanicFlashOverlay* mFlash = nullptr;
   std::vector<BuiltPanel> mPanels;
   Pages mPages;

@@ -24,6 +24,7 @@ class WaveformMarkerControl final : public BlockControl {
   void OnMouseUp(float x, float y, const IMouseMod& mod) override;
   void OnTouchCancelled(float x, float y, const IMouseMod& mod) override { OnMouseUp(x, y, mod); }
   int TakesLink(float, float) const override { return GetParamIdx(); }
+  IRECT LinkPlace() const override { return OnScreen(Handle(Box())); }
   std::string HintAt(float x, float y) const override;
   bool IsWaveformMarker() const override { return true; }
 

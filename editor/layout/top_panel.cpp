@@ -1,6 +1,7 @@
 #include "blocks/layout/colors.h"
 #include "controls/cards/logo.h"
 #include "controls/knob.h"
+#include "controls/links/source_controls.h"
 #include "controls/panel.h"
 #include "controls/preset_button.h"
 #include "controls/preset_display.h"
@@ -17,7 +18,7 @@ namespace {
 
 constexpr float kTop = 13, kPreset = 1033, kPitch = 67.5f, kPresetLine = 1016, kMargin = 12;
 constexpr float kMacros = 351.5f, kMacroPitch = 83;
-constexpr int kFirstMacroName = 3100;  // each stands behind its knob
+constexpr int kFirstMacroName = 3100, kFirstMacroLink = 3000;  // both stand behind their knob
 
 // How the bars find what they show.
 enum Tag {
@@ -47,11 +48,28 @@ enum Tag {
 
 // --- Rows
 
+float MacroMiddle(int macro) {
+  return kMacros + 29 + kMacroPitch * static_cast<float>(macro);
+}
+
 Row Macro(int macro) {
-  Row row = Knob(GlobalParam::kMacro + macro, "", 0, kTop, UIConstants::kMacroColors[macro]);
-  const float middle = kMacros + 29 + kMacroPitch * static_cast<float>(macro);
-  row.box = IRECT::Sized(middle - kMacroPitch / 2, kTop, kMacroPitch, ModulatableKnob::kHeight);
+  const Row row{
+      [](const Making& m) -> IControl* {
+        auto* knob = new ModulatableKnob(m.services.host, m.box, m.param, "", m.row.color);
+        knob->KeepRoomBesideValue(MacroLinkButton::kSize);
+        return knob;
+      },
+      IRECT::Sized(MacroMiddle(macro) - kMacroPitch / 2, kTop, kMacroPitch, ModulatableKnob::kHeight),
+      GlobalParam::kMacro + macro, "", UIConstants::kMacroColors[macro]};
   return row.Tagged(3400 + macro);
+}
+
+Row MacroLink(int macro) {  // at the end of the knob's value
+  constexpr float kSize = MacroLinkButton::kSize;
+  const Row row{
+      [](const Making& m) -> IControl* { return new MacroLinkButton(m.services.host, m.box, m.row.option); },
+      IRECT::Sized(MacroMiddle(macro) + 38 - kSize - 2, kTop + 82, kSize, kSize)};
+  return row.Option(macro).Tagged(kFirstMacroLink + macro);
 }
 
 Row MacroName(int macro) {
@@ -118,6 +136,7 @@ std::vector<Row> MakeRows() {
   for (int macro = 0; macro < 8; ++macro) {
     rows.push_back(Macro(macro));
     rows.push_back(MacroName(macro));
+    rows.push_back(MacroLink(macro));
   }
   const Row others[] = {
       Line(kPresetLine),
@@ -250,8 +269,8 @@ void PlaceFull(const WindowState& window, std::span<const Row> rows, std::span<P
     }
     if (rows[i].tag == kMode || rows[i].tag == kAlt) place.shown = true;
     if (rows[i].tag == kMacrosCard) place.shown = false;
-    if (rows[i].tag >= kFirstMacroName && rows[i].tag < kFirstMacroName + 8)
-      place.shown = places[i - 1].shown;
+    const auto isOneOf = [tag = rows[i].tag](int first) { return tag >= first && tag < first + 8; };
+    if (isOneOf(kFirstMacroName) || isOneOf(kFirstMacroLink)) place.shown = places[i - 1].shown;
   }
 }
 

@@ -9,16 +9,24 @@
 
 namespace editor {
 
+void VelmoraHost::ReadLinks() const {
+  const LinkModel& links = mVelmora.Links();
+  if (std::exchange(mLinksVersion, links.Version()) == links.Version()) return;
+  mLinks = links.List();
+  mLinksTo.clear();
+  for (const Link& link : mLinks) mLinksTo[link.param].push_back(link);
+}
+
+const std::vector<Link>& VelmoraHost::Links() const {
+  ReadLinks();
+  return mLinks;
+}
+
 const std::vector<Link>& VelmoraHost::LinksTo(int param) const {
   static const std::vector<Link> kNone;
-  const LinkModel& links = mVelmora.Links();
-  if (links.Version() != mLinksVersion) {
-    mLinksVersion = links.Version();
-    mLinks.clear();
-    for (const Link& link : links.List()) mLinks[link.param].push_back(link);
-  }
-  const auto at = mLinks.find(param);
-  return at == mLinks.end() ? kNone : at->second;
+  ReadLinks();
+  const auto at = mLinksTo.find(param);
+  return at == mLinksTo.end() ? kNone : at->second;
 }
 
 double VelmoraHost::LiveValue(const LinkSource& source, int param) const {
@@ -89,6 +97,10 @@ void VelmoraHost::CarryOverCanvas(float x, float y) {
 }
 void VelmoraHost::EndCarry() {
   if (mCanvas) mCanvas->EndCarry();
+}
+
+IRECT VelmoraHost::EdgeTowards(const Control& control) const {
+  return mCanvas ? mCanvas->EdgeTowards(control) : IRECT{};
 }
 
 void VelmoraHost::ToggleZoom(int group) {

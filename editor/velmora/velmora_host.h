@@ -22,6 +22,7 @@ class VelmoraHost final : public Host {
   void SetCanvas(blocks::PluginScrollControl* canvas) { mCanvas = canvas; }
 
   const ParamMap& Params() const override { return kVelmoraParams; }
+  const std::vector<Link>& Links() const override;
   const std::vector<Link>& LinksTo(int param) const override;
   double LiveValue(const LinkSource& source, int param) const override;
   double ReachOf(const Link& link) const override;
@@ -37,13 +38,17 @@ class VelmoraHost final : public Host {
   void PullCanvas(float dX, float dY) override;
   void CarryOverCanvas(float x, float y) override;
   void EndCarry() override;
+  IRECT EdgeTowards(const Control& control) const override;
   void ToggleZoom(int group) override;
   void ShowBlock(int block) override;
   uint8_t FocusedBlocks() const override;
 
  private:
+  void ReadLinks() const;  // when they have changed
+
   Velmora& mVelmora;
-  mutable std::unordered_map<int, std::vector<Link>> mLinks;  // as the model has them
+  mutable std::vector<Link> mLinks;
+  mutable std::unordered_map<int, std::vector<Link>> mLinksTo;
   mutable uint64_t mLinksVersion = 0;
   std::optional<Velmora::EditScope> mLinkEdit;
   blocks::PluginScrollControl* mCanvas = nullptr;

@@ -9,6 +9,7 @@ class LinkHost : public TestHost {
  public:
   using TestHost::TestHost;
 
+  const std::vector<Link>& Links() const override { return mAll = model.List(); }
   const std::vector<Link>& LinksTo(int param) const override {
     mFound.clear();
     for (const Link& link : model.List()) {
@@ -28,7 +29,7 @@ class LinkHost : public TestHost {
   int edits = 0;  // undo steps
 
  private:
-  mutable std::vector<Link> mFound;
+  mutable std::vector<Link> mAll, mFound;
   bool mOpenEdit = false;
 };
 

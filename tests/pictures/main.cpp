@@ -1,4 +1,5 @@
 // pictures FOLDER          writes the window as PNGs, at rest and in use, in the sizes that people meet it in
+// pictures FOLDER SCENE... only these, at scale 1, or in the looks that are named too
 // pictures FOLDER LOOK...  only at rest. A look is a scale, or WIDTHxHEIGHT@SCALE, and after a comma the mode
 //                          of the top panel: 700x500@1.5,1
 //
@@ -64,17 +65,26 @@ int main(int argc, char** argv) {
   std::filesystem::create_directories(folder);
 
   std::vector<Look> looks;
+  std::vector<Scene> scenes;
   for (int i = 2; i < argc; ++i) {
+    const auto named = std::find_if(Scenes().begin(), Scenes().end(),
+                                    [&](const Scene& scene) { return argv[i] == std::string(scene.name); });
+    if (named != Scenes().end()) {
+      scenes.push_back(*named);
+      continue;
+    }
     Look look{std::string("window-") + argv[i], {1740, 1154, 1}};
     if (std::sscanf(argv[i], "%dx%d@%f,%d", &look.size.width, &look.size.height, &look.size.scale,
                     &look.topPanel) < 2)
       look.size = {1740, 1154, std::strtof(argv[i], nullptr)};
     looks.push_back(look);
   }
-  const bool all = looks.empty();
+  const bool all = looks.empty() && scenes.empty();
+  if (looks.empty()) looks = {{"large", {}}};
+  if (scenes.empty()) scenes.assign(Scenes().begin(), all ? Scenes().end() : Scenes().begin() + 1);
   if (all) looks = {{"large", {}}, {"laptop", FirstWindowSize(1366, 723)}, {"narrow", {660, 900, 1.5f}, 1}};
   for (const Look& look : looks) {
-    for (const Scene& scene : Scenes().first(all ? Scenes().size() : 1)) {
+    for (const Scene& scene : scenes) {
       if (!Draw(look, scene, folder)) return 1;
     }
   }

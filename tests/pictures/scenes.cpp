@@ -93,6 +93,34 @@ void Route(Velmora& velmora, HeadlessWindow& window) {
   Sound(velmora, 0.5);
 }
 
+// A macro is pulled onto a knob, while it moves others already.
+void PullLink(Velmora& velmora, HeadlessWindow& window) {
+  using P = BlockParam;
+  for (const int param : {P::kPan, P::kDetune, P::kVocLow, P::kAttack})
+    velmora.SetLink(LinkSource::Macro(0), BlockParamIndex(0, param), 0.5);
+  velmora.SetLink(LinkSource::Macro(0), BlockParamIndex(6, P::kCutoff), 0.5);
+  velmora.SetLink(LinkSource::Macro(0), BlockParamIndex(1, P::Lfo(2, P::kLfoGain)), 0.5);
+  const IControl& handle = *velmora.Graphics()->GetControlWithTag(3000);
+  const IRECT cutoff = ShownControl(*velmora.Graphics(), BlockParamIndex(0, P::kCutoff)).GetRECT();
+  window.Press(handle.GetRECT().MidX(), handle.GetRECT().MidY());
+  window.MoveTo(cutoff.MidX() + 10, cutoff.T + 60);
+}
+
+// What the Mod Wheel moves: 25 knobs.
+void ShowLinks(Velmora& velmora, HeadlessWindow& window) {
+  using P = BlockParam;
+  const int params[] = {P::kTune,   P::kPan,       P::kVolume,         P::kWidth,
+                        P::kCutoff, P::kResonance, P::kFilterEnvAmount};
+  int left = 25;
+  for (int block = 0; block < kNumBlocks; ++block) {
+    for (const int param : params) {
+      if (left-- > 0) velmora.SetLink(LinkSource::Performance(1), BlockParamIndex(block, param), 0.5);
+    }
+  }
+  const IRECT pill = velmora.Graphics()->GetControlWithTag(9996)->GetRECT();
+  window.MoveTo(pill.MidX(), pill.MidY());
+}
+
 void Zoom(Velmora& velmora, HeadlessWindow&) {
   Canvas(velmora).ToggleFocusGroup(1);  // the filter
 }
@@ -236,9 +264,10 @@ void BigKeys(Velmora& velmora, HeadlessWindow& window) {
 }  // namespace
 
 std::span<const Scene> Scenes() {
-  static constexpr Scene kScenes[] = {{"rest", Rest},        {"played", Play},    {"routed", Route},
-                                      {"zoomed", Zoom},      {"menu", Menu},      {"column", Column},
-                                      {"big_keys", BigKeys}, {"drawing", Draw},   {"song", Arrange},
-                                      {"notes", EditNotes},  {"lanes", EditLanes}};
+  static constexpr Scene kScenes[] = {{"rest", Rest},      {"played", Play},   {"routed", Route},
+                                      {"zoomed", Zoom},    {"link", PullLink}, {"links", ShowLinks},
+                                      {"menu", Menu},      {"column", Column}, {"big_keys", BigKeys},
+                                      {"drawing", Draw},   {"song", Arrange},  {"notes", EditNotes},
+                                      {"lanes", EditLanes}};
   return kScenes;
 }

@@ -37,6 +37,8 @@ class Control : public IControl {
 
   // For the canvas.
   void LieOnCanvas() { mOnCanvas = true; }
+  bool LiesOnCanvas() const { return mOnCanvas; }
+  float Zoom() const { return mZoom; }  // how much larger than in its box it is seen
   void PlaceZoomed(const IRECT& onScreen, float zoom);
 
   void Draw(IGraphics& g) final;
@@ -51,7 +53,6 @@ class Control : public IControl {
   // Where Paint draws, and where the pointer is in it.
   IRECT Box() const { return {mRECT.L / mZoom, mRECT.T / mZoom, mRECT.R / mZoom, mRECT.B / mZoom}; }
   float Unzoomed(float position) const { return position / mZoom; }
-  float Zoom() const { return mZoom; }
   IRECT OnScreen(const IRECT& r) const { return {r.L * mZoom, r.T * mZoom, r.R * mZoom, r.B * mZoom}; }
 
   // For what takes long to paint: it is painted when it has changed, and otherwise copied. It stays in its

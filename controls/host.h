@@ -47,13 +47,14 @@ class Host {
   // open.
   virtual void SetLink(const LinkSource& source, int param, double amount) {}
   // Makes a full link or removes the one that is there. A macro takes the place of another one.
-  virtual void ToggleLink(const LinkSource& source, int param) {}
+  void ToggleLink(const LinkSource& source, int param);
   virtual void BeginLinkEdit() {}
   virtual void EndLinkEdit() {}
 
   // --- The canvas that blocks lie on
-  virtual bool IsOpenGround(float x, float y) const = 0;  // no panel lies over it
-  virtual IRECT CanvasArea() const { return {}; }         // of the window; empty without a canvas
+  virtual bool IsOpenGround(float x, float y) const = 0;     // no panel lies over it
+  virtual IRECT CanvasArea() const { return {}; }            // of the window; empty without a canvas
+  virtual IRECT CanvasPane() const { return CanvasArea(); }  // without its scroll bars
   virtual void TurnWheel(float x, float y, const IMouseMod& mod, float d) = 0;
   virtual void PanCanvas(float x, float y) = 0;   // takes over the press of the control that calls it
   virtual void PullCanvas(float dX, float dY) {}  // with two fingers

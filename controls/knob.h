@@ -20,6 +20,7 @@ class ModulatableKnob final : public Control {
 
   // For what stands at the right end of the strip that shows the value.
   void KeepRoomBesideValue(float width) { mBesideValue = width; }
+  void GrowFromMiddle() { mAnchor = 0; }  // the arc of a value that goes both ways
 
   void Paint(IGraphics& g, const IRECT& box) override;
   bool IsDirty() override;  // also while its modulation moves
@@ -45,6 +46,7 @@ class ModulatableKnob final : public Control {
   std::string mCaption;
   IColor mColor;
   float mBesideValue = 0;
+  float mAnchor = -135;
   std::vector<Ring> mRings;  // as they are drawn
   double mDragValue = 0;     // between the steps too
   bool mHeld = false;

@@ -11,6 +11,19 @@ constexpr float kReach = 40;  // from the middle of a target that isn't hit
 
 }  // namespace
 
+void Host::ToggleLink(const LinkSource& source, int param) {
+  const std::vector<Link> links = LinksTo(param);
+  const bool has =
+      std::any_of(links.begin(), links.end(), [&](const Link& link) { return link.source == source; });
+  BeginLinkEdit();
+  SetLink(source, param, has ? 0 : 1);
+  for (const Link& link : links) {
+    if (!has && source.kind == LinkSource::kMacro && link.source.kind == LinkSource::kMacro)
+      SetLink(link.source, param, 0);
+  }
+  EndLinkEdit();
+}
+
 LinkTarget FindLinkTarget(IGraphics& graphics, float x, float y) {
   LinkTarget nearest;
   float distance = kReach;
@@ -119,6 +132,7 @@ void LinkGesture::Follow(IGraphics& graphics) {
 
 void LinkGesture::Link(const LinkTarget& target) {
   if (!target) return;
+  showDepthOf = target.control;
   if (*mSource != kAnyOutput) return mHost.ToggleLink(*mSource, target.param);
   if (askForOutput) askForOutput(target.param, mX, mY);
 }

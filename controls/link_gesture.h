@@ -65,6 +65,9 @@ class LinkGesture {
   // Which output, when all of them were dropped on a parameter.
   std::function<void(int param, float x, float y)> askForOutput;
 
+  // Whose strip of depths is to be opened: after a link has been made, or when a control asks for it.
+  const Control* showDepthOf = nullptr;
+
   bool IsPulled() const { return mState == kPulled; }
   bool IsArmed() const { return mState == kArmed; }
   // The source in hand; nothing while none is.

@@ -3,6 +3,7 @@
 #include "blocks/canvas/scroll_control.h"
 #include "blocks/canvas/tabs.h"
 #include "blocks/layout/tables.h"
+#include "controls/links/mod_intensity_overlay.h"
 #include "controls/links/modulation_overlay.h"
 #include "controls/panel.h"
 #include "controls/preset_actions.h"
@@ -14,6 +15,7 @@
 #include "editor/velmora/velmora_history.h"
 #include "editor/velmora/velmora_keys.h"
 #include "editor/velmora/velmora_macros.h"
+#include "editor/velmora/velmora_pedals.h"
 #include "editor/velmora/velmora_presets.h"
 #include "editor/velmora/velmora_samples.h"
 #include "editor/velmora/velmora_waves.h"
@@ -40,7 +42,15 @@ struct Editor::Desk {
         presets(velmora),
         window(velmora, graphics),
         macros(velmora),
-        services{{host, cards, blocks, waves, &samples}, keys, history, presets, notices, window, macros} {
+        effects(velmora),
+        services{{host, cards, blocks, waves, &samples},
+                 keys,
+                 history,
+                 presets,
+                 notices,
+                 window,
+                 macros,
+                 effects} {
     samples.Follow(notices);
   }
 
@@ -54,6 +64,7 @@ struct Editor::Desk {
   Notices notices;
   VelmoraWindow window;
   VelmoraMacros macros;
+  VelmoraPedals effects;
   Services services;
 };
 
@@ -131,7 +142,8 @@ void Editor::Build() {
   mHost.SetCanvas(mCanvas);
   for (const PanelTable& table : {TopPanelTable(), BottomPanelTable(), FloatingTable()}) BuildPanel(table);
   mCards.Make(mGraphics, {mVelmora, mDesk->services});
-  mLayers = {mGraphics.AttachControl(new ModulationOverlayControl(mHost))};
+  mDepths = mGraphics.AttachControl(new ModIntensityOverlay(mHost));
+  mLayers = {mDepths, mGraphics.AttachControl(new ModulationOverlayControl(mHost))};
   mFlash = mGraphics.AttachControl(new PanicFlashOverlay(mGraphics.GetBounds()));
 }
 
@@ -257,6 +269,7 @@ void Editor::ReleasePressedKeys() {
 void Editor::FinishEdits() {
   mDesk->cards.FinishEdits();
   mHost.link.Cancel();
+  if (mDepths) mDepths->FinishEdits();
   mGraphics.FinishEdits();
 }
 

@@ -14,6 +14,9 @@
 #include "instrument/numbers/param_ids.h"
 
 class Velmora;
+namespace controls {
+class ModIntensityOverlay;
+}
 
 namespace editor {
 
@@ -72,6 +75,7 @@ class Editor final : public IEditorLink, public IFilmEditorLink {
   ComputerKeys mKeys;
   Cards mCards;
   PluginScrollControl* mCanvas = nullptr;
+  ModIntensityOverlay* mDepths = nullptr;
   std::vector<IControl*> mLayers;  // over the whole window
   PanicFlashOverlay* mFlash = nullptr;
   std::vector<BuiltPanel> mPanels;

@@ -1,6 +1,6 @@
 #include "controls/links/link_ends.h"
 
-#include "controls/card.h"
+#include "controls/links/front_to_back.h"
 
 namespace controls {
 namespace {
@@ -8,25 +8,6 @@ namespace {
 bool IsFrom(const Link& link, const LinkSource& source) {
   if (source != kAnyOutput) return link.source == source;
   return link.source.kind == LinkSource::kPerformance && link.source.index >= kFirstOutputSource;
-}
-
-// From the front to the back: take(control, isSeen) is called with a function that tells whether a place on
-// this control is seen, until it returns true.
-template <class F>
-void ForEachControl(IGraphics& graphics, F&& take) {
-  std::vector<const Card*> cards;  // open ones, in front of what comes next
-  for (int i = graphics.NControls() - 1; i >= 0; --i) {
-    auto* control = graphics.GetControl(i)->As<Control>();
-    if (!control) continue;
-    const auto isSeen = [&](const IRECT& place) {
-      const float x = place.MidX(), y = place.MidY();
-      return !control->IsHidden() && !place.Empty() && control->IsHit(x, y) &&
-             std::none_of(cards.begin(), cards.end(), [=](const Card* card) { return card->IsHit(x, y); });
-    };
-    if (take(*control, isSeen)) return;
-    const auto* card = control->As<Card>();
-    if (card && !card->IsHidden()) cards.push_back(card);
-  }
 }
 
 }  // namespace
@@ -45,7 +26,7 @@ std::vector<LinkEnd> FindLinkEnds(const Host& host, IGraphics& graphics, const L
   }
   if (ends.empty()) return ends;
 
-  ForEachControl(graphics, [&](Control& control, const auto& isSeen) {
+  FromFrontToBack(graphics, [&](Control& control, const auto& isSeen) {
     const IRECT place = control.LinkPlace();
     const int param = control.TakesLink(place.MidX(), place.MidY());
     for (LinkEnd& end : ends) {
@@ -58,7 +39,7 @@ std::vector<LinkEnd> FindLinkEnds(const Host& host, IGraphics& graphics, const L
     }
     return false;
   });
-  ForEachControl(graphics, [&](Control& control, const auto& isSeen) {
+  FromFrontToBack(graphics, [&](Control& control, const auto& isSeen) {
     for (LinkEnd& end : ends) {
       if (!end.place.Empty()) continue;
       if (const IRECT way = control.LeadsTo(end.param); !way.Empty())
@@ -77,7 +58,7 @@ std::vector<LinkEnd> FindLinkEnds(const Host& host, IGraphics& graphics, const L
 
 IRECT FindSourceHandle(const Host& host, IGraphics& graphics, const LinkSource& source) {
   IRECT handle;
-  ForEachControl(graphics, [&](Control& control, const auto& isSeen) {
+  FromFrontToBack(graphics, [&](Control& control, const auto& isSeen) {
     const IRECT place = control.SourceHandle(source);
     if (place.Empty()) return false;
     if (isSeen(place)) {

@@ -23,8 +23,6 @@ class PerformanceSourceControl final : public SourceControl {
 // The "L" beside a macro's knob.
 class MacroLinkButton final : public SourceControl {
  public:
-  static constexpr float kSize = 18;
-
   MacroLinkButton(Host& host, const IRECT& box, int macro)
       : SourceControl(host, box, LinkSource::Macro(macro)) {}
   void Paint(IGraphics& g, const IRECT& box) override;

@@ -9,24 +9,10 @@
 
 namespace editor {
 
-void VelmoraHost::ReadLinks() const {
+const LinkIndex& VelmoraHost::Index() const {
   const LinkModel& links = mVelmora.Links();
-  if (std::exchange(mLinksVersion, links.Version()) == links.Version()) return;
-  mLinks = links.List();
-  mLinksTo.clear();
-  for (const Link& link : mLinks) mLinksTo[link.param].push_back(link);
-}
-
-const std::vector<Link>& VelmoraHost::Links() const {
-  ReadLinks();
-  return mLinks;
-}
-
-const std::vector<Link>& VelmoraHost::LinksTo(int param) const {
-  static const std::vector<Link> kNone;
-  ReadLinks();
-  const auto at = mLinksTo.find(param);
-  return at == mLinksTo.end() ? kNone : at->second;
+  mIndex.Follow(links.Version(), [&links] { return links.List(); });
+  return mIndex;
 }
 
 double VelmoraHost::LiveValue(const LinkSource& source, int param) const {
@@ -66,9 +52,6 @@ bool VelmoraHost::CanLink(const LinkSource& source, int param) const {
 void VelmoraHost::SetLink(const LinkSource& source, int param, double amount) {
   mVelmora.SetLink(source, param, amount);
 }
-void VelmoraHost::ToggleLink(const LinkSource& source, int param) {
-  mVelmora.ToggleLink(source, param);
-}
 
 bool VelmoraHost::IsOpenGround(float x, float y) const {
   return mCanvas && mCanvas->IsOpenGround(x, y);
@@ -76,6 +59,10 @@ bool VelmoraHost::IsOpenGround(float x, float y) const {
 
 IRECT VelmoraHost::CanvasArea() const {
   return mCanvas ? mCanvas->GetRECT() : IRECT{};
+}
+
+IRECT VelmoraHost::CanvasPane() const {
+  return mCanvas ? mCanvas->View().Pane() : IRECT{};
 }
 
 void VelmoraHost::TurnWheel(float x, float y, const IMouseMod& mod, float d) {

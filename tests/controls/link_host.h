@@ -19,11 +19,14 @@ class LinkHost : public TestHost {
   }
   bool CanLink(const LinkSource& source, int param) const override { return model.CanLink(source, param); }
   void SetLink(const LinkSource& source, int param, double amount) override {
-    edits += model.Set(source, param, amount) && !mOpenEdit;
+    const bool changed = model.Set(source, param, amount);
+    (mOpenEdit ? mChanged : edits) += changed;
   }
-  void ToggleLink(const LinkSource& source, int param) override { edits += model.Toggle(source, param); }
   void BeginLinkEdit() override { mOpenEdit = true; }
-  void EndLinkEdit() override { edits += std::exchange(mOpenEdit, false); }
+  void EndLinkEdit() override {
+    mOpenEdit = false;
+    edits += std::exchange(mChanged, 0) > 0;
+  }
 
   LinkModel model{Params()};
   int edits = 0;  // undo steps
@@ -31,6 +34,7 @@ class LinkHost : public TestHost {
  private:
   mutable std::vector<Link> mAll, mFound;
   bool mOpenEdit = false;
+  int mChanged = 0;
 };
 
 }  // namespace controls

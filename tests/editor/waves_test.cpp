@@ -12,6 +12,7 @@
 #include "editor/layout/window_places.h"
 #include "editor/open_window.h"
 #include "framework/graphics/menus/popup_menu_control.h"
+#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/synth/velmora_dsp.h"
 #include "support/steady_clock.h"
@@ -101,7 +102,7 @@ struct WavesTest : ::testing::Test {
 
 TEST_F(WavesTest, LeavingTheMenuWithoutAChoiceLeavesNoTrace) {
   const std::string old = MakeSample("old.wav"), kick = MakeSample("kick.wav");
-  open.velmora.LoadSampleFile(0, old);
+  open.velmora.Samples().LoadSampleFile(0, old);
   std::filesystem::remove(old);  // it lives on in the block only
   const auto sound = open.velmora.Block(0).mSample.sampleBuffer.Newest();
   open.velmora.ClearHistory();
@@ -188,8 +189,8 @@ TEST_F(WavesTest, TheNewestSampleWinsAndABrokenOneBringsTheOldOneBack) {
 
 TEST_F(WavesTest, ADeletedSampleLeavesItsBlocksAndOneThatStaysDoesNot) {
   const std::string kick = MakeSample("kick.wav"), snare = MakeSample("snare.wav");
-  open.velmora.LoadSampleFile(2, kick);
-  open.velmora.LoadSampleFile(3, snare);
+  open.velmora.Samples().LoadSampleFile(2, kick);
+  open.velmora.Samples().LoadSampleFile(3, snare);
   const auto remove = [&](const char* name, const char* answer) {
     OpenMenu();
     RestOn("User Samples");
@@ -296,7 +297,7 @@ TEST_F(WavesTest, TheFilterCurveTellsWhatIsHeard) {
 
 TEST_F(WavesTest, ASampleIsDrawnAnewOnlyWhileItsPlayLineMoves) {
   const std::string tone = MakeSample("tone.wav", 96000);
-  open.velmora.LoadSampleFile(0, tone);
+  open.velmora.Samples().LoadSampleFile(0, tone);
   open.velmora.SendParameterValueFromUI(BlockParamIndex(0, P::kWaveform), 1);
   open.velmora.OnReset();
   const auto framesIn = [&](double seconds) {

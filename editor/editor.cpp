@@ -9,8 +9,10 @@
 #include "controls/preset_actions.h"
 #include "editor/films/film_tabs.h"
 #include "editor/films/video_sample_overlay.h"
+#include "editor/hints.h"
 #include "editor/panic_flash.h"
 #include "editor/services.h"
+#include "editor/velmora/daily_news.h"
 #include "editor/velmora/velmora_blocks.h"
 #include "editor/velmora/velmora_history.h"
 #include "editor/velmora/velmora_keys.h"
@@ -21,6 +23,8 @@
 #include "editor/velmora/velmora_waves.h"
 #include "editor/velmora/velmora_window.h"
 #include "framework/graphics/menus/popup_menu_control.h"
+#include "instrument/core/settings.h"
+#include "instrument/core/state/data_folders.h"
 #include "instrument/synth/waves/wave_generator.h"
 
 namespace editor {
@@ -42,6 +46,7 @@ struct Editor::Desk {
         presets(velmora),
         window(velmora, graphics),
         macros(velmora),
+        news({.dataFolder = velmora.mFolders->root}),
         effects(velmora),
         services{{host, cards, blocks, waves, &samples},
                  keys,
@@ -50,6 +55,7 @@ struct Editor::Desk {
                  notices,
                  window,
                  macros,
+                 news,
                  effects} {
     samples.Follow(notices);
   }
@@ -64,6 +70,8 @@ struct Editor::Desk {
   Notices notices;
   VelmoraWindow window;
   VelmoraMacros macros;
+  AnnouncerManager news;
+  DailyNews dailyNews{news};
   VelmoraPedals effects;
   Services services;
 };
@@ -118,6 +126,7 @@ void Editor::BuildPanel(const PanelTable& table) {
 void Editor::Build() {
   mGraphics.AttachPopupMenuControl();
   mGraphics.AttachTextEntryControl();
+  mGraphics.EnableTooltips(false);  // their texts are help's
   mGraphics.SetKeyHandlerFunc([this](const IKeyPress& key, bool isUp) { return OnKey(key, isUp); });
   mGraphics.mDropHandlerFunc = [this](const std::vector<std::string>& paths, float, float) {
     return ImportDropped(mGraphics, mDesk->presets, paths) ||
@@ -141,10 +150,21 @@ void Editor::Build() {
   mGraphics.AttachControl(mCanvas, PluginScrollControl::kTag);
   mHost.SetCanvas(mCanvas);
   for (const PanelTable& table : {TopPanelTable(), BottomPanelTable(), FloatingTable()}) BuildPanel(table);
-  mCards.Make(mGraphics, {mVelmora, mDesk->services});
+  mCards.Make(mGraphics, {mVelmora, mDesk->services, mCommands});
   mDepths = mGraphics.AttachControl(new ModIntensityOverlay(mHost));
   mLayers = {mDepths, mGraphics.AttachControl(new ModulationOverlayControl(mHost))};
+  mHints = mGraphics.AttachControl(new HintOverlay(mHost, HintRules()));
   mFlash = mGraphics.AttachControl(new PanicFlashOverlay(mGraphics.GetBounds()));
+}
+
+HintOverlay::Rules Editor::HintRules() {
+  const auto delay = [&now = mVelmora.mSettings] {
+    return now.legacyHints && now.enableHints ? now.hintDelay / 1000.0 : -1;
+  };
+  const auto stop = [this] {
+    mVelmora.ChangeSettings([](Settings& settings) { settings.enableHints = false; });
+  };
+  return {HelpTexts(), delay, stop};
 }
 
 WindowState Editor::Window() const {
@@ -163,6 +183,7 @@ void Editor::Layout() {
   mGraphics.GetControl(0)->Place(window.Bounds());
   mFlash->Place(window.Bounds());
   for (IControl* layer : mLayers) layer->Place(window.Bounds());
+  mHints->Place(window.Bounds());
   mGraphics.GetPopupMenuControl()->SetArea(window.Menus());
   mGraphics.GetPopupMenuControl()->SetText(kMenuText / std::min(1.f, window.scale));
   mCanvas->SetArea(window.Canvas());
@@ -209,6 +230,7 @@ bool Editor::OnKey(const IKeyPress& key, bool isUp) {
     mHost.link.Cancel();
     return true;
   }
+  if (key.VK == kVK_ESCAPE && std::exchange(mHost.helps, false)) return true;
   if (!isCovered && mDesk->cards.OnKey(key)) return true;
   // A song that plays is stopped from anywhere.
   Card* song = mDesk->cards.Find(CardId::kSong);
@@ -306,6 +328,8 @@ void Editor::OnIdle() {
   const bool isFocused = mVelmora.mModes.mTrackFocus >= 0;
   if (std::exchange(mWasFocused, isFocused) != isFocused) mGraphics.RunLayout();
   mDesk->samples.OnIdle();
+  mDesk->news.OnIdle();
+  mDesk->dailyNews.OnIdle(mVelmora, mDesk->cards);
   if (VideoSampleOverlay* films = FilmPanel()) films->OnIdle();
   if (ShownPages() != mPages) PlacePages();
 }

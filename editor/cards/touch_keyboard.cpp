@@ -98,6 +98,7 @@ void MobilePianoRollOverlay::OnAttached() {
   mPiano = Add(new TouchKeys(mHost, mKeys));
   mWheels = {Add(new Ribbon(0, "PITCH", kPitch)), Add(new Ribbon(1, "MOD", kMod))};
   AddHeader();
+  NameParts();
 }
 
 void MobilePianoRollOverlay::AddHeader() {
@@ -129,6 +130,24 @@ void MobilePianoRollOverlay::AddHeader() {
               .place = [this] { return Hidden() > 0 ? mScroll / Hidden() : 0; },
               .move = [this](float place) { ScrollTo(place * Hidden()); },
               .share = [this] { return std::min(KeyArea().W() / (kWhiteKeys * mKeyWidth), 1.f); }}));
+}
+
+// For help.
+void MobilePianoRollOverlay::NameParts() {
+  const std::pair<IControl*, const char*> kTexts[] = {
+      {this, "BIG KEYS: A keyboard for ten fingers."},
+      {mPiano, "Keyboard: Touch or slide to play. The lanes show which keys each oscillator has."},
+      {mWheels[0], "Pitch Bend: Slide to bend the pitch. It springs back."},
+      {mWheels[1], "Mod Wheel: Slide to set the modulation."},
+      {mClose, "Close: Return to the instrument."},
+      {mScales, "Scales: Let the keys play only notes of a scale."},
+      {mChords, "Chords: Record a chord that every key then plays."},
+      {mDown, "Octave Down: Move the keys down by an octave."},
+      {mOctaves, "Octave: Slide to choose which keys are seen."},
+      {mUp, "Octave Up: Move the keys up by an octave."},
+      {mSizes, "Size: Slide to make the keys wider or narrower."},
+      {mView, "View: Slide to move along the keyboard."}};
+  for (const auto& [part, text] : kTexts) part->SetTooltip(text);
 }
 
 IRECT MobilePianoRollOverlay::KeyArea() const {

@@ -50,6 +50,7 @@ class MobilePianoRollOverlay final : public Card {
 
  private:
   void AddHeader();
+  void NameParts();
   void SetKeyWidth(float width);
   void ScrollTo(float scroll);
   void PlaceKeys();

@@ -77,8 +77,7 @@ bool VelmoraSamples::TakeSample(int block, const std::string& path) {
 void VelmoraSamples::ImportSample(int block, const std::string& path) {
   const std::string file = CleanFilePath(path);
   if (file.empty()) return;
-  if (SupportsPicturePath(file))
-    return mVelmora.Tell("Import Sample", "Pictures can't be played as samples.");
+  if (SupportsPicturePath(file)) return openPicture(block, file);
   TakeSample(block, file);
 }
 

@@ -21,6 +21,8 @@ class VelmoraSamples final : public blocks::SampleServices {
   // A sample of the menu is tried, the old one is back, or the user has chosen one.
   enum class Moment { kTried, kLeft, kTaken };
   std::function<void(int block, Moment moment)> onSample;
+  // An imported picture becomes a sample there.
+  std::function<void(int block, const std::string& path)> openPicture;
 
   void Follow(Notices& notices);
   void OnIdle();

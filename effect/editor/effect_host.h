@@ -22,6 +22,8 @@ class EffectHost final : public Host {
   void SetLink(const LinkSource& source, int param, double amount) override {
     mPlugin.SetLink(source, param, amount);
   }
+  void BeginLinkEdit() override { mPlugin.BeginChange(); }
+  void EndLinkEdit() override { mPlugin.EndChange(); }
   bool IsOpenGround(float, float) const override { return true; }
   IRECT CanvasArea() const override { return board; }
   void TurnWheel(float x, float y, const IMouseMod& mod, float d) override;

@@ -215,7 +215,7 @@ TEST_F(WavesTest, ADeletedSampleLeavesItsBlocksAndOneThatStaysDoesNot) {
   EXPECT_TRUE(Until([&] { return open.Graphics().IsDialogOpen(); }));
 }
 
-TEST_F(WavesTest, SoundsFromAnywhereCanBeDroppedOrImportedButNoPictures) {
+TEST_F(WavesTest, SoundsFromAnywhereCanBeDroppedOrImported) {
   const std::string away = (open.velmora.mFolders->root / "Elsewhere" / "my sound.wav").string();
   std::filesystem::create_directories(std::filesystem::path(away).parent_path());
   std::filesystem::rename(MakeSample("my sound.wav"), away);
@@ -223,13 +223,6 @@ TEST_F(WavesTest, SoundsFromAnywhereCanBeDroppedOrImportedButNoPictures) {
   const IRECT display = Find<WaveformMenu>(5).GetRECT();
   open.Graphics().OnDrop({away}, display.MidX(), display.MidY());
   EXPECT_TRUE(Until([&] { return Plays(away, 1); }));
-
-  const std::string picture = (open.velmora.mFolders->root / "tree.png").string();
-  std::ofstream(picture) << "no sound";
-  open.Graphics().OnDrop({picture}, display.MidX(), display.MidY());
-  EXPECT_TRUE(Until([&] { return open.Graphics().IsDialogOpen(); }));
-  open.Graphics().AnswerDialog("OK");
-  EXPECT_TRUE(Plays(away, 1));
 
   OpenMenu(2);
   RestOn("Noise");

@@ -1,15 +1,25 @@
 #include "scenes.h"
 #include "instrument/core/desks/sample_desk.h"
 
+#include <chrono>
 #include <cmath>
 #include <filesystem>
+#include <fstream>
 #include <stdexcept>
+#include <thread>
 
 #include "blocks/canvas/scroll_control.h"
 #include "blocks/layout/tables.h"
+#include "blocks/waves/wave_menu.h"
 #include "editor/layout/window_places.h"
+#include "editor/pictures/image_sample_overlay.h"
+#include "editor/routing/osc_part.h"
+#include "editor/routing/routing_matrix_overlay.h"
 #include "editor/song/midi_seq_overlay.h"
+#include "editor/spectrum/spectral_display_overlay.h"
+#include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/desks/song_desk.h"
+#include "instrument/core/settings.h"
 #include "instrument/effects/slots.h"
 #include "instrument/links/link_model.h"
 #include "support/wav_writer.h"
@@ -17,6 +27,13 @@
 using namespace iplug;
 using namespace iplug::igraphics;
 using editor::PluginScrollControl;
+
+IControl& ShownControl(IGraphics& g, int param) {
+  for (int i = 0; i < g.NControls(); ++i) {
+    if (g.GetControl(i)->GetParamIdx() == param && !g.GetControl(i)->IsHidden()) return *g.GetControl(i);
+  }
+  throw std::runtime_error("no control shows parameter " + std::to_string(param));
+}
 
 namespace {
 
@@ -27,13 +44,6 @@ void Sound(Velmora& velmora, double seconds) {
   double* out[] = {&samples[2 * kFrames], &samples[3 * kFrames]};
   for (int i = 0; i < seconds * kRate / kFrames; ++i) velmora.AppProcess(in, out, kFrames);
   velmora.IdleTick();
-}
-
-IControl& ShownControl(IGraphics& g, int param) {
-  for (int i = 0; i < g.NControls(); ++i) {
-    if (g.GetControl(i)->GetParamIdx() == param && !g.GetControl(i)->IsHidden()) return *g.GetControl(i);
-  }
-  throw std::runtime_error("no control shows parameter " + std::to_string(param));
 }
 
 PluginScrollControl& Canvas(Velmora& velmora) {
@@ -95,49 +105,56 @@ void Route(Velmora& velmora, HeadlessWindow& window) {
   Sound(velmora, 0.5);
 }
 
-// A macro is pulled onto a knob, while it moves others already.
-void PullLink(Velmora& velmora, HeadlessWindow& window) {
+void Feed(Velmora& velmora, std::initializer_list<std::pair<int, int>> routes) {
   using P = BlockParam;
-  for (const int param : {P::kPan, P::kDetune, P::kVocLow, P::kAttack})
-    velmora.SetLink(LinkSource::Macro(0), BlockParamIndex(0, param), 0.5);
-  velmora.SetLink(LinkSource::Macro(0), BlockParamIndex(6, P::kCutoff), 0.5);
-  velmora.SetLink(LinkSource::Macro(0), BlockParamIndex(1, P::Lfo(2, P::kLfoGain)), 0.5);
-  const IControl& handle = *velmora.Graphics()->GetControlWithTag(3000);
-  const IRECT cutoff = ShownControl(*velmora.Graphics(), BlockParamIndex(0, P::kCutoff)).GetRECT();
-  window.Press(handle.GetRECT().MidX(), handle.GetRECT().MidY());
-  window.MoveTo(cutoff.MidX() + 10, cutoff.T + 60);
+  for (const auto& [from, to] : routes) {
+    const int sendTo = BlockParamIndex(from, P::kSendTo);
+    for (const int block : {from, to}) Set(velmora, BlockParamIndex(block, P::kOscOn), 1);
+    Set(velmora, BlockParamIndex(from, from % 2 ? P::kDFM : P::kAM), 1);
+    Set(velmora, sendTo, velmora.GetParam(sendTo)->Int() | 1 << to);
+  }
 }
 
-// What the Mod Wheel moves: 25 knobs.
-void ShowLinks(Velmora& velmora, HeadlessWindow& window) {
-  using P = BlockParam;
-  const int params[] = {P::kTune,   P::kPan,       P::kVolume,         P::kWidth,
-                        P::kCutoff, P::kResonance, P::kFilterEnvAmount};
-  int left = 25;
-  for (int block = 0; block < kNumBlocks; ++block) {
-    for (const int param : params) {
-      if (left-- > 0) velmora.SetLink(LinkSource::Performance(1), BlockParamIndex(block, param), 0.5);
-    }
-  }
-  const IRECT pill = velmora.Graphics()->GetControlWithTag(9996)->GetRECT();
-  window.MoveTo(pill.MidX(), pill.MidY());
-}
-
-// A knob with eight links, whose strip is open, beside others that are closed.
-void ShowDepths(Velmora& velmora, HeadlessWindow& window) {
-  using P = BlockParam;
-  const int cutoff = BlockParamIndex(0, P::kCutoff);
-  for (int i = 0; i < 4; ++i) {
-    velmora.SetLink(LinkSource::Lfo(0, i), cutoff, 0.4 * i - 0.6);
-    velmora.SetLink(LinkSource::Performance(i), cutoff, 0.9 - 0.5 * i);
-    velmora.SetLink(LinkSource::Macro(i), BlockParamIndex(0, P::kDecay + i), 0.4);
-    velmora.SetLink(LinkSource::Macro(i), GlobalParam::kMacro + 4 + i, 0.4);
-    velmora.SetLink(LinkSource::Lfo(2, i), GlobalParam::kMacro + 4 + i, 0.4);
-  }
-  velmora.SetLink(LinkSource::Macro(0), BlockParamIndex(0, P::kStepTrigger), 0.5);
+// Routes from four blocks as lines on the canvas, and the gain of one.
+void RouteLines(Velmora& velmora, HeadlessWindow& window) {
+  Feed(velmora, {{1, 0}, {2, 1}, {3, 0}, {3, 2}, {5, 2}});
+  Set(velmora, BlockParamIndex(0, BlockParam::kBlend), 4);
   window.Advance(0.1);
-  const IRECT dial = ShownControl(*velmora.Graphics(), cutoff).GetRECT();
-  window.MoveTo(dial.MidX() + 44, dial.T + 69);
+  const IRECT& am = ShownControl(*velmora.Graphics(), BlockParamIndex(0, BlockParam::kAM)).GetRECT();
+  window.MoveTo(am.L + 20, am.MidY());
+}
+
+editor::RoutingMatrixOverlay& OpenRouting(Velmora& velmora, HeadlessWindow& window) {
+  Feed(velmora, {{1, 0}, {2, 1}, {3, 0}, {3, 4}, {5, 4}});
+  Set(velmora, BlockParamIndex(1, BlockParam::kBlend), 4);
+  auto& card = *static_cast<editor::RoutingMatrixOverlay*>(velmora.Graphics()->GetControlWithTag(9963));
+  window.Click(*velmora.Graphics()->GetControlWithTag(4000));
+  window.Advance(0.1);
+  for (const auto& cell : velmora.Graphics()->GetPopupMenuControl()->Panels()[0].cells) {
+    if (cell.item == 10) window.Click(cell.rect.MidX(), cell.rect.MidY());
+  }
+  window.Advance(0.2);
+  return card;
+}
+
+// The architecture of a sound: a chain of three, one that shapes two, an unfolded block.
+void Routing(Velmora& velmora, HeadlessWindow& window) {
+  OpenRouting(velmora, window);
+}
+
+// One of its blocks is in the hand.
+void RoutingDrag(Velmora& velmora, HeadlessWindow& window) {
+  auto& card = OpenRouting(velmora, window);
+  const auto& places = static_cast<editor::OscPart&>(card.Part(0)).Places();
+  const auto at = [&](int block) {
+    for (const editor::OscCard& place : places.cards)
+      if (place.block == block) return card.OnWindow(place.box);
+    return IRECT();
+  };
+  const IRECT from = at(3), to = at(2);
+  window.Press(from.MidX(), from.T + 12);
+  window.MoveTo(from.MidX(), from.T + 40);
+  window.MoveTo(to.L + 25, to.B - 12);
 }
 
 void Zoom(Velmora& velmora, HeadlessWindow&) {
@@ -311,13 +328,136 @@ void BigKeys(Velmora& velmora, HeadlessWindow& window) {
   Sound(velmora, 0.5);
 }
 
+void OpenSettings(Velmora& velmora, HeadlessWindow& window) {
+  window.Click(*velmora.Graphics()->GetControlWithTag(21));
+}
+
+// The ring explains the button that has the longest text.
+void Help(Velmora& velmora, HeadlessWindow& window) {
+  IGraphics& g = *velmora.Graphics();
+  window.Click(*g.GetControlWithTag(9958));
+  window.Advance(0.1);
+  const IRECT hold = g.GetControlWithTag(9980)->GetRECT();
+  window.Press(static_cast<float>(g.Width()) / 2, static_cast<float>(g.Height()) / 2);
+  window.MoveTo(hold.MidX(), hold.MidY());
+  window.Release();
+}
+
+template <class T>
+T& FindControl(IGraphics& g) {
+  for (int i = 0; i < g.NControls(); ++i) {
+    if (auto* control = dynamic_cast<T*>(g.GetControl(i))) return *control;
+  }
+  throw std::runtime_error("there is no such control");
+}
+
+// Workers take their time, which the window's clock doesn't know.
+template <class Condition>
+void WaitFor(Velmora& velmora, HeadlessWindow& window, const Condition& condition) {
+  for (int i = 0; i < 5000 && !condition(); ++i) {
+    velmora.OnIdle();
+    window.Advance(0.01);
+    std::this_thread::sleep_for(std::chrono::milliseconds(2));
+  }
+}
+
+std::string Landscape() {
+  const std::string path = std::filesystem::path(std::getenv("VELMORA_DATA_ROOT")) / "Evening.svg";
+  std::ofstream(path) << R"svg(<svg xmlns="http://www.w3.org/2000/svg" width="960" height="600"><defs>
+<linearGradient id="s" x2="0" y2="1"><stop offset="0" stop-color="#1b2350"/><stop offset=".6" stop-color="#d9734f"/>
+<stop offset="1" stop-color="#ffd37a"/></linearGradient></defs><rect width="960" height="600" fill="url(#s)"/>
+<circle cx="640" cy="300" r="70" fill="#fff1c0"/>
+<path d="M0 420L150 260L270 370L420 190L600 400L740 300L960 440V600H0Z" fill="#4a3a5e"/>
+<path d="M0 500Q240 400 480 490T960 470V600H0Z" fill="#1f2a2c"/>
+<path d="M120 480V330M120 370l-40 -30M120 350l36 -34M120 400l44 -26" stroke="#101516" stroke-width="10"/></svg>)svg";
+  return path;
+}
+
+// A picture becomes a sound: a narrow range, some notes off, and a sound that is there already.
+void EditPicture(Velmora& velmora, HeadlessWindow& window) {
+  IGraphics& g = *velmora.Graphics();
+  const IRECT display = FindControl<blocks::WaveformMenu>(g).GetRECT();
+  g.OnDrop({Landscape()}, display.MidX() * g.DrawScale(), display.MidY() * g.DrawScale());
+  auto& card = FindControl<editor::ImageSampleOverlay>(g);
+  const auto click = [&](const IRECT& box) { window.Click(box.MidX(), box.B - 4); };
+  WaitFor(velmora, window, [&] { return card.Shown().width > 0; });
+  for (const int key : {1, 3, 6, 8, 10, 5}) click(card.Places().Key(key));
+  for (const auto& [end, way] :
+       {std::pair(editor::PictureSpot::kHighEnd, 0.5f), {editor::PictureSpot::kLowEnd, -0.7f}}) {
+    const IRECT box = card.Places().Of(end);
+    window.Press(box.MidX(), box.MidY());
+    window.MoveTo(box.MidX(), box.MidY() + way * card.Places().axis.H());
+    window.Release();
+  }
+  click(card.Places().Of(editor::PictureSpot::kPlay));
+  WaitFor(velmora, window, [&] { return card.Shown().sound != nullptr; });
+}
+
+// What was played in the last seconds: a melody over a chord.
+void Hear(Velmora& velmora, HeadlessWindow& window) {
+  for (const int note : {45, 52, 57}) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(note, 90));
+  int last = 0;
+  for (int i = 0; i < 540; ++i) {
+    if (i % 60 == 0) {
+      if (last) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOff(last));
+      last = 64 + i / 60 * 5 % 12;
+      velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(last, 120));
+    }
+    Sound(velmora, 1. / 60);
+    std::this_thread::sleep_for(std::chrono::milliseconds(4));  // for the one that draws it
+    window.Advance(1. / 60);
+  }
+}
+void Spectrum(Velmora& velmora, HeadlessWindow& window) {
+  window.Click(*velmora.Graphics()->GetControlWithTag(26));
+  window.Advance(0.05);
+  Hear(velmora, window);
+  const IRECT box = FindControl<editor::SpectralDisplayOverlay>(*velmora.Graphics()).PlotRect();
+  window.MoveTo(box.MidX(), box.B - 0.4f * box.H());
+}
+// Wide and see-through.
+void WideSpectrum(Velmora& velmora, HeadlessWindow& window) {
+  velmora.ChangeSettings([](Settings& settings) { settings.spectralOpacity = 0.5f; });
+  window.Click(*velmora.Graphics()->GetControlWithTag(26));
+  const IRECT box = FindControl<editor::SpectralDisplayOverlay>(*velmora.Graphics()).GetRECT();
+  window.Click(box.R - 89, box.T + 20);
+  Hear(velmora, window);
+}
+void SpectrumSettings(Velmora& velmora, HeadlessWindow& window) {
+  window.Click(*velmora.Graphics()->GetControlWithTag(26));
+  const IRECT box = FindControl<editor::SpectralDisplayOverlay>(*velmora.Graphics()).GetRECT();
+  window.Click(box.R - 55, box.T + 20);
+  Hear(velmora, window);
+}
+
 }  // namespace
 
 std::span<const Scene> Scenes() {
-  static constexpr Scene kScenes[] = {
-      {"rest", Rest},       {"played", Play},      {"routed", Route},      {"zoomed", Zoom},
-      {"link", PullLink},   {"links", ShowLinks},  {"depths", ShowDepths}, {"menu", Menu},
-      {"column", Column},   {"big_keys", BigKeys}, {"drawing", Draw},      {"song", Arrange},
-      {"notes", EditNotes}, {"lanes", EditLanes},  {"board", Board},       {"pedal_carried", CarryPedal}};
+  static const std::vector<Scene> kScenes = [] {
+    std::vector<Scene> scenes{{"rest", Rest},
+                              {"played", Play},
+                              {"routed", Route},
+                              {"zoomed", Zoom},
+                              {"menu", Menu},
+                              {"column", Column},
+                              {"big_keys", BigKeys},
+                              {"drawing", Draw},
+                              {"song", Arrange},
+                              {"notes", EditNotes},
+                              {"lanes", EditLanes},
+                              {"picture", EditPicture},
+                              {"spectrum", Spectrum},
+                              {"wide_spectrum", WideSpectrum},
+                              {"spectrum_settings", SpectrumSettings},
+                              {"board", Board},
+                              {"pedal_carried", CarryPedal},
+                              {"route_lines", RouteLines},
+                              {"routing", Routing},
+                              {"routing_drag", RoutingDrag},
+                              {"settings", OpenSettings},
+                              {"help", Help}};
+    scenes.insert(scenes.end(), LinkScenes().begin(), LinkScenes().end());
+    return scenes;
+  }();
   return kScenes;
 }

@@ -13,6 +13,7 @@
 #include "editor/panic_flash.h"
 #include "editor/services.h"
 #include "editor/velmora/daily_news.h"
+#include "editor/velmora/outside_files.h"
 #include "editor/velmora/velmora_blocks.h"
 #include "editor/velmora/velmora_history.h"
 #include "editor/velmora/velmora_keys.h"
@@ -37,7 +38,7 @@ constexpr float kMenuText = 14;  // pixels at least, or small scales couldn't be
 
 struct Editor::Desk {
   Desk(Velmora& velmora, IGraphics& graphics, Host& host, std::function<void()> onPages,
-       std::function<void()> flash, std::function<void()> releaseKeys)
+       std::function<void()> flash, std::function<void()> releaseKeys, std::function<std::string()> html)
       : blocks(velmora, std::move(onPages)),
         waves(velmora),
         samples(velmora),
@@ -56,7 +57,8 @@ struct Editor::Desk {
                  window,
                  macros,
                  news,
-                 effects} {
+                 effects},
+        outside(velmora, graphics, services, std::move(html)) {
     samples.Follow(notices);
   }
 
@@ -74,6 +76,7 @@ struct Editor::Desk {
   DailyNews dailyNews{news};
   VelmoraPedals effects;
   Services services;
+  OutsideFiles outside;
 };
 
 Editor::Editor(Velmora& velmora, IGraphics& graphics, ProgramCommands commands)
@@ -82,7 +85,7 @@ Editor::Editor(Velmora& velmora, IGraphics& graphics, ProgramCommands commands)
       mHost(velmora),
       mDesk(std::make_unique<Desk>(
           velmora, graphics, mHost, [this] { PlacePages(); }, [this] { mFlash->Trigger(); },
-          [this] { ReleasePressedKeys(); })),
+          [this] { ReleasePressedKeys(); }, commands.droppedPage)),
       mCommands(std::move(commands)),
       mKeys(mDesk->keys),
       mCards(mDesk->cards),
@@ -128,10 +131,9 @@ void Editor::Build() {
   mGraphics.AttachTextEntryControl();
   mGraphics.EnableTooltips(false);  // their texts are help's
   mGraphics.SetKeyHandlerFunc([this](const IKeyPress& key, bool isUp) { return OnKey(key, isUp); });
-  mGraphics.mDropHandlerFunc = [this](const std::vector<std::string>& paths, float, float) {
-    return ImportDropped(mGraphics, mDesk->presets, paths) ||
-           std::any_of(paths.begin(), paths.end(),
-                       [this](const std::string& path) { return mDesk->cards.TakeFile(path); });
+  mGraphics.mDropHandlerFunc = [this](const std::vector<std::string>& paths, float x, float y) {
+    mDesk->outside.Drop(paths, x, y);
+    return true;
   };
   mGraphics.AttachControl(new PanelControl(mHost, mGraphics.GetBounds(), look::kWindow));
   mCanvas = new PluginScrollControl(mHost, [this](int block, Page page) { return ShowsPage(block, page); });
@@ -153,6 +155,7 @@ void Editor::Build() {
   mCards.Make(mGraphics, {mVelmora, mDesk->services, mCommands});
   mDepths = mGraphics.AttachControl(new ModIntensityOverlay(mHost));
   mLayers = {mDepths, mGraphics.AttachControl(new ModulationOverlayControl(mHost))};
+  mDesk->outside.AttachChooser();
   mHints = mGraphics.AttachControl(new HintOverlay(mHost, HintRules()));
   mFlash = mGraphics.AttachControl(new PanicFlashOverlay(mGraphics.GetBounds()));
 }
@@ -168,13 +171,14 @@ HintOverlay::Rules Editor::HintRules() {
 }
 
 WindowState Editor::Window() const {
-  return {.width = static_cast<float>(mGraphics.Width()),
-          .height = static_cast<float>(mGraphics.Height()),
-          .scale = mGraphics.DrawScale(),
-          .top = mDesk->window.ShownTopPanel(),
-          .bottomCollapsed = mDesk->window.IsBottomCollapsed(),
-          .sectionZoomed = mCanvas && mCanvas->View().IsZoomed(),
-          .trackFocused = mVelmora.mModes.mTrackFocus >= 0};
+  WindowState window{.width = static_cast<float>(mGraphics.Width()),
+                     .height = static_cast<float>(mGraphics.Height()),
+                     .scale = mGraphics.DrawScale(),
+                     .top = mDesk->window.ShownTopPanel(),
+                     .bottomCollapsed = mDesk->window.IsBottomCollapsed(),
+                     .sectionZoomed = mCanvas && mCanvas->View().IsZoomed(),
+                     .trackFocused = mVelmora.mModes.mTrackFocus >= 0};
+  return window;
 }
 
 void Editor::Layout() {
@@ -330,6 +334,13 @@ void Editor::OnIdle() {
   mDesk->samples.OnIdle();
   mDesk->news.OnIdle();
   mDesk->dailyNews.OnIdle(mVelmora, mDesk->cards);
+  if (mCommands.takeFiles) {
+    for (const std::string& path : mCommands.takeFiles()) {
+      mDesk->dailyNews.Skip();
+      mDesk->outside.Open(path);
+    }
+  }
+  mDesk->outside.OnIdle();
   if (VideoSampleOverlay* films = FilmPanel()) films->OnIdle();
   if (ShownPages() != mPages) PlacePages();
 }

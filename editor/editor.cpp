@@ -3,6 +3,8 @@
 #include "blocks/canvas/scroll_control.h"
 #include "blocks/canvas/tabs.h"
 #include "blocks/layout/tables.h"
+#include "controls/links/mod_intensity_overlay.h"
+#include "controls/links/modulation_overlay.h"
 #include "controls/panel.h"
 #include "controls/preset_actions.h"
 #include "editor/films/film_tabs.h"
@@ -155,6 +157,8 @@ void Editor::Build() {
   mHost.SetCanvas(mCanvas);
   for (const PanelTable& table : {TopPanelTable(), BottomPanelTable(), FloatingTable()}) BuildPanel(table);
   mCards.Make(mGraphics, {mVelmora, mDesk->services, mCommands});
+  mDepths = mGraphics.AttachControl(new ModIntensityOverlay(mHost));
+  mLayers = {mDepths, mGraphics.AttachControl(new ModulationOverlayControl(mHost))};
   mDesk->outside.AttachChooser();
   mHints = mGraphics.AttachControl(new HintOverlay(mHost, HintRules()));
   mFlash = mGraphics.AttachControl(new PanicFlashOverlay(mGraphics.GetBounds()));
@@ -186,6 +190,7 @@ void Editor::Layout() {
   const WindowState window = Window();
   mGraphics.GetControl(0)->Place(window.Bounds());
   mFlash->Place(window.Bounds());
+  for (IControl* layer : mLayers) layer->Place(window.Bounds());
   mHints->Place(window.Bounds());
   mGraphics.GetPopupMenuControl()->SetArea(window.Menus());
   mGraphics.GetPopupMenuControl()->SetText(kMenuText / std::min(1.f, window.scale));
@@ -229,6 +234,10 @@ bool Editor::OnKey(const IKeyPress& key, bool isUp) {
   // What the program has put over the window hears of Escape next, and the cards below hear nothing.
   const bool isCovered = mGraphics.GetControl(mGraphics.NControls() - 1) != mFlash;
   if (isCovered && key.VK == kVK_ESCAPE) return false;
+  if (key.VK == kVK_ESCAPE && mHost.link.InHand()) {
+    mHost.link.Cancel();
+    return true;
+  }
   if (key.VK == kVK_ESCAPE && std::exchange(mHost.helps, false)) return true;
   if (!isCovered && mDesk->cards.OnKey(key)) return true;
   // A song that plays is stopped from anywhere.
@@ -290,6 +299,7 @@ void Editor::ReleasePressedKeys() {
 void Editor::FinishEdits() {
   mDesk->cards.FinishEdits();
   mHost.link.Cancel();
+  if (mDepths) mDepths->FinishEdits();
   mGraphics.FinishEdits();
 }
 

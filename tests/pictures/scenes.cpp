@@ -29,6 +29,13 @@ using namespace iplug;
 using namespace iplug::igraphics;
 using editor::PluginScrollControl;
 
+IControl& ShownControl(IGraphics& g, int param) {
+  for (int i = 0; i < g.NControls(); ++i) {
+    if (g.GetControl(i)->GetParamIdx() == param && !g.GetControl(i)->IsHidden()) return *g.GetControl(i);
+  }
+  throw std::runtime_error("no control shows parameter " + std::to_string(param));
+}
+
 namespace {
 
 void Sound(Velmora& velmora, double seconds) {
@@ -38,13 +45,6 @@ void Sound(Velmora& velmora, double seconds) {
   double* out[] = {&samples[2 * kFrames], &samples[3 * kFrames]};
   for (int i = 0; i < seconds * kRate / kFrames; ++i) velmora.AppProcess(in, out, kFrames);
   velmora.IdleTick();
-}
-
-IControl& ShownControl(IGraphics& g, int param) {
-  for (int i = 0; i < g.NControls(); ++i) {
-    if (g.GetControl(i)->GetParamIdx() == param && !g.GetControl(i)->IsHidden()) return *g.GetControl(i);
-  }
-  throw std::runtime_error("no control shows parameter " + std::to_string(param));
 }
 
 PluginScrollControl& Canvas(Velmora& velmora) {
@@ -480,30 +480,34 @@ void Wheels(Velmora& velmora, HeadlessWindow& window) {
 }  // namespace
 
 std::span<const Scene> Scenes() {
-  static constexpr Scene kScenes[] = {{"rest", Rest},
-                                      {"played", Play},
-                                      {"routed", Route},
-                                      {"zoomed", Zoom},
-                                      {"menu", Menu},
-                                      {"column", Column},
-                                      {"big_keys", BigKeys},
-                                      {"drawing", Draw},
-                                      {"song", Arrange},
-                                      {"notes", EditNotes},
-                                      {"lanes", EditLanes},
-                                      {"picture", EditPicture},
-                                      {"spectrum", Spectrum},
-                                      {"wide_spectrum", WideSpectrum},
-                                      {"spectrum_settings", SpectrumSettings},
-                                      {"board", Board},
-                                      {"pedal_carried", CarryPedal},
-                                      {"route_lines", RouteLines},
-                                      {"routing", Routing},
-                                      {"routing_drag", RoutingDrag},
-                                      {"routing_pedals", RoutingPedals},
-                                      {"settings", OpenSettings},
-                                      {"help", Help},
-                                      {"split_keys", SplitKeys},
-                                      {"wheels", Wheels}};
+  static const std::vector<Scene> kScenes = [] {
+    std::vector<Scene> scenes{{"rest", Rest},
+                              {"played", Play},
+                              {"routed", Route},
+                              {"zoomed", Zoom},
+                              {"menu", Menu},
+                              {"column", Column},
+                              {"big_keys", BigKeys},
+                              {"drawing", Draw},
+                              {"song", Arrange},
+                              {"notes", EditNotes},
+                              {"lanes", EditLanes},
+                              {"picture", EditPicture},
+                              {"spectrum", Spectrum},
+                              {"wide_spectrum", WideSpectrum},
+                              {"spectrum_settings", SpectrumSettings},
+                              {"board", Board},
+                              {"pedal_carried", CarryPedal},
+                              {"route_lines", RouteLines},
+                              {"routing", Routing},
+                              {"routing_drag", RoutingDrag},
+                              {"routing_pedals", RoutingPedals},
+                              {"settings", OpenSettings},
+                              {"help", Help},
+                              {"split_keys", SplitKeys},
+                              {"wheels", Wheels}};
+    scenes.insert(scenes.end(), LinkScenes().begin(), LinkScenes().end());
+    return scenes;
+  }();
   return kScenes;
 }

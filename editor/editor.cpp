@@ -7,6 +7,8 @@
 #include "controls/links/modulation_overlay.h"
 #include "controls/panel.h"
 #include "controls/preset_actions.h"
+#include "editor/cards/macro_overlay.h"
+#include "editor/cards/performance_overlay.h"
 #include "editor/films/film_tabs.h"
 #include "editor/films/video_sample_overlay.h"
 #include "editor/hints.h"
@@ -182,6 +184,10 @@ WindowState Editor::Window() const {
                      .bottomCollapsed = mDesk->window.IsBottomCollapsed(),
                      .sectionZoomed = mCanvas && mCanvas->View().IsZoomed(),
                      .trackFocused = mVelmora.mModes.mTrackFocus >= 0};
+  if (mDesk->cards.IsOpen(CardId::kMacros))
+    window.cardBottom = window.TopHeight() + MacroOverlay::HeightFor(window.width);
+  if (mDesk->cards.IsOpen(CardId::kPerformance))
+    window.stripHeight = PerformanceOverlay::HeightFor(window.width, std::popcount(MissingSources(window)));
   return window;
 }
 
@@ -195,6 +201,7 @@ void Editor::Layout() {
   mGraphics.GetPopupMenuControl()->SetArea(window.Menus());
   mGraphics.GetPopupMenuControl()->SetText(kMenuText / std::min(1.f, window.scale));
   mCanvas->SetArea(window.Canvas());
+  static_cast<PerformanceOverlay*>(mDesk->cards.Find(CardId::kPerformance))->List(MissingSources(window));
   mCards.Place(window);
   for (const BuiltPanel& panel : mPanels) {
     const std::vector<Place> places = PlaceRows(panel.table, window);

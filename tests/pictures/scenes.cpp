@@ -14,6 +14,7 @@
 #include "editor/layout/window_places.h"
 #include "editor/pictures/image_sample_overlay.h"
 #include "editor/routing/osc_part.h"
+#include "editor/routing/pedal_part.h"
 #include "editor/routing/routing_matrix_overlay.h"
 #include "editor/song/midi_seq_overlay.h"
 #include "editor/spectrum/spectral_display_overlay.h"
@@ -140,6 +141,35 @@ editor::RoutingMatrixOverlay& OpenRouting(Velmora& velmora, HeadlessWindow& wind
 // The architecture of a sound: a chain of three, one that shapes two, an unfolded block.
 void Routing(Velmora& velmora, HeadlessWindow& window) {
   OpenRouting(velmora, window);
+}
+
+// A parallel group with an open pedal, and one that is put between others.
+void RoutingPedals(Velmora& velmora, HeadlessWindow& window) {
+  velmora.SetFXStages({{1}, {8, 9, 12}, {0}, {26}});
+  for (const int slot : {1, 8, 9}) {
+    Set(velmora, FXSendParamNumber(slot, 0), 1);
+    Set(velmora, FXSendParamNumber(slot, slot % 8), 0.4);
+    Set(velmora, FXParamNumber(slot, slot == 9 ? 2 : slot == 8 ? 3 : 5), 50);
+  }
+  auto& card = OpenRouting(velmora, window);
+  const auto& places = static_cast<editor::PedalPart&>(card.Part(1)).Places();
+  const auto at = [&](editor::PedalTarget::Kind kind, int slot) {
+    return card.OnWindow(places.BoxOf({kind, slot}));
+  };
+  const IRECT& area = card.GetRECT();
+  window.Wheel(area.MidX(), area.MidY(), -20);
+  window.Advance(1);
+  for (const int slot : {9, 0}) {
+    const IRECT title = at(editor::PedalTarget::kTitle, slot);
+    window.Click(title.MidX(), title.MidY());
+    window.Advance(1);
+  }
+  window.Wheel(area.MidX(), area.MidY(), -20);
+  window.Advance(1);
+  const IRECT from = at(editor::PedalTarget::kGrip, 26), to = at(editor::PedalTarget::kTitle, 0);
+  window.Press(from.MidX(), from.MidY());
+  window.MoveTo(from.MidX() + 100, from.MidY() - 20);
+  window.MoveTo(to.MidX() + 150, to.T - 6);
 }
 
 // One of its blocks is in the hand.
@@ -454,6 +484,7 @@ std::span<const Scene> Scenes() {
                                       {"route_lines", RouteLines},
                                       {"routing", Routing},
                                       {"routing_drag", RoutingDrag},
+                                      {"routing_pedals", RoutingPedals},
                                       {"settings", OpenSettings},
                                       {"help", Help}};
   return kScenes;

@@ -86,7 +86,7 @@ class RandomHands : public testing::TestWithParam<int> {
 TEST_P(RandomHands, OnTheRoutingCardEveryEditLeadsBack) {
   auto& card = *open.Graphics().GetControlWithTag(9963);
   const IRECT box = card.GetRECT();
-  Play({box.L, box.T + 36, box.L + 1200, box.T + 450}, 300, [&] {
+  Play({box.L, box.T + 36, box.L + 1000, box.B - 30}, 300, [&] {
     if (!card.IsHidden()) return;
     open.Window().Click(*open.Graphics().GetControlWithTag(4000));
     open.Choose("Routing Matrix");

@@ -75,7 +75,8 @@ LinkMatrixOverlay::RowPlaces LinkMatrixOverlay::LayRow(const IRECT& row) {
   const float left = places.source.R + 8, right = left + std::max(0.25f * row.W(), 54.f);
   places.fader = {left, row.MidY() - 6, right, row.MidY() + 6};
   places.remove = {row.R - 24, row.T + 5, row.R - 2, row.B - 5};
-  places.destination = {right + 12, row.T, row.R - 28, row.B};
+  places.amount = {right + 4, row.T, right + 52, row.B};
+  places.destination = {places.amount.R + 8, row.T, row.R - 28, row.B};
   return places;
 }
 
@@ -323,6 +324,9 @@ void LinkMatrixOverlay::PaintLink(IGraphics& g, const IRECT& row, int number) co
   const RowPlaces places = LayRow(row);
   DrawFittedText(g, {13, entry.color, kBoldFont, EAlign::Near}, entry.source, places.source);
   DrawFittedText(g, {13, look::kText, kRegularFont, EAlign::Near}, entry.destination, places.destination);
+
+  DrawFittedText(g, {12, look::kTextQuiet, kRegularFont, EAlign::Far},
+                 std::to_string(std::lround(entry.link.amount * 100)) + " %", places.amount);
 
   const IRECT& fader = places.fader;
   const float middle = fader.MidX(), half = fader.W() / 2;

@@ -40,7 +40,7 @@ class LinkMatrixOverlay final : public Card {
     float line = 0;  // below the title
   };
   struct RowPlaces {
-    IRECT source, fader, destination, remove;
+    IRECT source, fader, amount, destination, remove;
   };
   // The list from its top: for each kind of source a header, its links, and a button that adds one.
   struct Line {

@@ -227,6 +227,37 @@ void VelmoraFX::SetMacroName(int macro, const std::string& name) {
   Changed();
 }
 
+std::array<LayerView, kNumBlocks> VelmoraFX::LayerViews() const {
+  const std::lock_guard lock(mStateMutex);
+  std::array<LayerView, kNumBlocks> views;
+  for (size_t l = 0; l < views.size(); ++l) views[l] = mState.layers[l].view;
+  return views;
+}
+
+void VelmoraFX::ShowLayer(int layer, const LayerView& view) {
+  const std::lock_guard lock(mStateMutex);
+  mState.layers[static_cast<size_t>(layer)].view = view;
+  ++mEdition;
+}
+
+CustomWaveform VelmoraFX::LayerWave(int layer, int wave) const {
+  const std::lock_guard lock(mStateMutex);
+  return mState.layers[static_cast<size_t>(layer)].waves[static_cast<size_t>(wave)];
+}
+
+void VelmoraFX::DrawLayerWave(int layer, int wave, std::vector<CustomWaveform::Point> points) {
+  CustomWaveform drawn;
+  drawn.points = std::move(points);
+  drawn.GenerateLUT();
+  {
+    const std::lock_guard lock(mStateMutex);
+    mState.layers[static_cast<size_t>(layer)].waves[static_cast<size_t>(wave)] = std::move(drawn);
+    ++mEdition;
+    SendWaves();
+  }
+  Changed();
+}
+
 void VelmoraFX::ResetToDefaults() {
   {
     const auto links = std::make_unique<LinkTables>();

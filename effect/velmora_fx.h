@@ -42,6 +42,10 @@ class VelmoraFX final : public iplug::HostedPlugin {
   bool ToggleLink(const LinkSource& source, int param);
   std::array<std::string, kLinkMacros> MacroNames() const;
   void SetMacroName(int macro, const std::string& name);
+  std::array<LayerView, kNumBlocks> LayerViews() const;
+  void ShowLayer(int layer, const LayerView& view);  // saved with the sound, but no change of it
+  CustomWaveform LayerWave(int layer, int wave) const;
+  void DrawLayerWave(int layer, int wave, std::vector<CustomWaveform::Point> points);
   void ResetToDefaults();
   // What is changed between these, the host hears of once.
   void BeginChange() { ++mOpenChanges; }

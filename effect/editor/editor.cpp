@@ -1,5 +1,6 @@
 #include "effect/editor/editor.h"
 
+#include "blocks/wave_editor/custom_wave_editor.h"
 #include "blocks/window/corner.h"
 #include "blocks/window/scale_menu.h"
 #include "controls/cards/about_card.h"
@@ -45,6 +46,7 @@ Editor::Editor(VelmoraFX& plugin, IGraphics& graphics)
       mMacros(plugin),
       mPresets(plugin.Presets()),
       mPedals(plugin),
+      mColumns(plugin, mHost, mCards),
       mWindow(plugin, graphics),
       mNews({.version = "1.0.0", .versionMember = "latest_fx_version", .dataFolder = DataRoot("VelmoraFX")}) {
   mPlugin.onIdle = [this] { OnIdle(); };
@@ -70,6 +72,7 @@ void Editor::Build() {
     return ImportDropped(mGraphics, mPresets, paths);
   };
   mGround = mGraphics.AttachControl(new PanelControl(mHost, mGraphics.GetBounds(), look::kWindow));
+  mColumns.Build(mGraphics);
   mBoard = mGraphics.AttachControl(new pedals::FXOverlay(mHost, mPedals, Board()));
   mHeader.Build(mGraphics, {mPlugin, mHost, mCards, mMacros, mPresets, mNews});
   mScale =
@@ -82,6 +85,7 @@ void Editor::Build() {
     mCards.Add(id, *its, {.silencesKeys = true});
     mLayers.push_back(mGraphics.AttachControl(its));
   };
+  card(CardId::kWave, new blocks::CustomWaveEditor(mColumns.Services()));
   card(CardId::kNews, new AnnouncerOverlay(mHost, mNews, AnnouncerOverlay::kOnlyByButton));
   card(CardId::kAbout,
        new AboutOverlayControl(mHost, {"VelmoraFX", "Ten effects in any order", ProductPage()}));
@@ -98,10 +102,21 @@ void Editor::Layout() {
   mGraphics.GetPopupMenuControl()->SetText(kMenuText / scale);
   mGround->Place(window);
   mBoard->Place(mHost.board);
+  mColumns.Place(mHost.board);
   mHeader.Place(window.R);
   mScale->Place({window.R - 98, window.B - 38, window.R - 36, window.B - 10});
   mCorner->Place({window.R - 30, window.B - 30, window.R, window.B});
   for (IControl* layer : mLayers) layer->Place(window);
+}
+
+void Editor::OnIdle() {
+  mNews.OnIdle();
+  if (mBoard->IsHidden() != mColumns.IsShown()) {
+    mColumns.Show(mBoard->IsHidden());
+    mHost.canvas = mColumns.IsShown() ? &mColumns.Canvas() : nullptr;
+    Layout();
+  }
+  mColumns.OnIdle();
 }
 
 // Whatever a hand was in the middle of belonged to the sound that is gone.

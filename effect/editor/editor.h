@@ -1,5 +1,6 @@
 #pragma once
 
+#include "effect/editor/columns.h"
 #include "effect/editor/effect_host.h"
 #include "effect/editor/effect_macros.h"
 #include "effect/editor/effect_pedals.h"
@@ -22,7 +23,7 @@ class Editor final {
  private:
   void Build();
   void OnNewSound();
-  void OnIdle() { mNews.OnIdle(); }
+  void OnIdle();
 
   VelmoraFX& mPlugin;
   IGraphics& mGraphics;
@@ -31,6 +32,7 @@ class Editor final {
   EffectMacros mMacros;
   EffectPresets mPresets;
   EffectPedals mPedals;
+  LayerColumns mColumns;
   EffectWindow mWindow;
   AnnouncerManager mNews;
   EffectHeader mHeader;

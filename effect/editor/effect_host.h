@@ -2,6 +2,7 @@
 
 #include <unordered_map>
 
+#include "blocks/canvas/scroll_control.h"
 #include "controls/host.h"
 #include "effect/velmora_fx.h"
 
@@ -25,14 +26,17 @@ class EffectHost final : public Host {
   void ToggleLink(const LinkSource& source, int param) override { mPlugin.ToggleLink(source, param); }
   void BeginLinkEdit() override { mPlugin.BeginChange(); }
   void EndLinkEdit() override { mPlugin.EndChange(); }
-  bool IsOpenGround(float, float) const override { return true; }
+  bool IsOpenGround(float x, float y) const override { return canvas && canvas->IsOpenGround(x, y); }
   IRECT CanvasArea() const override { return board; }
   void TurnWheel(float x, float y, const IMouseMod& mod, float d) override;
-  void PanCanvas(float, float) override {}
+  void PanCanvas(float x, float y) override;
+  void PullCanvas(float dX, float dY) override {
+    if (canvas) canvas->ScrollBy(-dX, -dY);
+  }
   void ToggleZoom(int) override {}
 
-  IRECT board;  // below the header
-  std::function<void(float x, float y, const IMouseMod& mod, float d)> onWheel;
+  IRECT board;                                    // below the header
+  blocks::PluginScrollControl* canvas = nullptr;  // while it is seen
 
  private:
   VelmoraFX& mPlugin;

@@ -5,6 +5,8 @@
 #include "blocks/window/scale_menu.h"
 #include "controls/cards/about_card.h"
 #include "controls/cards/hint_overlay.h"
+#include "controls/links/mod_intensity_overlay.h"
+#include "controls/links/modulation_overlay.h"
 #include "controls/news/announcer_overlay.h"
 #include "controls/panel.h"
 #include "controls/preset_actions.h"
@@ -57,17 +59,25 @@ Editor::~Editor() {
   mPlugin.onIdle = mPlugin.onNewSound = nullptr;
 }
 
-void Editor::OnClosing() {
+void Editor::FinishEdits() {
+  mHost.link.Cancel();
+  mDepths->FinishEdits();
+  mCards.FinishEdits();
+  mBoard->FinishEdits();
   mGraphics.FinishEdits();
+}
+
+void Editor::OnClosing() {
+  FinishEdits();
   mWindow.Remember();
 }
 
 void Editor::Build() {
   mGraphics.AttachPopupMenuControl();
   mGraphics.AttachTextEntryControl();
-  mGraphics.SetKeyHandlerFunc([this](const IKeyPress& key, bool isUp) { return !isUp && mCards.OnKey(key); });
+  mGraphics.SetKeyHandlerFunc([this](const IKeyPress& key, bool isUp) { return !isUp && OnKey(key); });
   if (auto* window = dynamic_cast<X11Window*>(&mGraphics.Window()))
-    window->SetNeedsKeys([this] { return mCards.SilencesKeys(); });
+    window->SetNeedsKeys([this] { return mCards.SilencesKeys() || mHost.link.IsArmed(); });
   mGraphics.mDropHandlerFunc = [this](const std::vector<std::string>& paths, float, float) {
     return ImportDropped(mGraphics, mPresets, paths);
   };
@@ -85,6 +95,8 @@ void Editor::Build() {
     mCards.Add(id, *its, {.silencesKeys = true});
     mLayers.push_back(mGraphics.AttachControl(its));
   };
+  mDepths = mGraphics.AttachControl(new ModIntensityOverlay(mHost));
+  mLayers = {mDepths, mGraphics.AttachControl(new ModulationOverlayControl(mHost))};
   card(CardId::kWave, new blocks::CustomWaveEditor(mColumns.Services()));
   card(CardId::kNews, new AnnouncerOverlay(mHost, mNews, AnnouncerOverlay::kOnlyByButton));
   card(CardId::kAbout,
@@ -109,6 +121,12 @@ void Editor::Layout() {
   for (IControl* layer : mLayers) layer->Place(window);
 }
 
+bool Editor::OnKey(const IKeyPress& key) {
+  if (key.VK != kVK_ESCAPE || !mHost.link.InHand()) return mCards.OnKey(key);
+  mHost.link.Cancel();
+  return true;
+}
+
 void Editor::OnIdle() {
   mNews.OnIdle();
   if (mBoard->IsHidden() != mColumns.IsShown()) {
@@ -122,7 +140,7 @@ void Editor::OnIdle() {
 // Whatever a hand was in the middle of belonged to the sound that is gone.
 void Editor::OnNewSound() {
   mGraphics.OnFocusLost();
-  mGraphics.FinishEdits();
+  FinishEdits();
   mGraphics.SetAllControlsDirty();
 }
 

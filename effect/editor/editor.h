@@ -8,6 +8,10 @@
 #include "effect/editor/effect_window.h"
 #include "effect/editor/header.h"
 
+namespace controls {
+class ModIntensityOverlay;
+}
+
 namespace velmora_fx {
 
 // What fills the effect's window, from opening to closing. [UI thread]
@@ -22,6 +26,8 @@ class Editor final {
 
  private:
   void Build();
+  bool OnKey(const IKeyPress& key);
+  void FinishEdits();
   void OnNewSound();
   void OnIdle();
 
@@ -38,6 +44,7 @@ class Editor final {
   EffectHeader mHeader;
   IControl *mGround = nullptr, *mScale = nullptr, *mCorner = nullptr;
   Card* mBoard = nullptr;
+  ModIntensityOverlay* mDepths = nullptr;
   std::vector<IControl*> mLayers;  // over all of the window
 };
 

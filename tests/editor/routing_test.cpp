@@ -103,6 +103,25 @@ TEST_F(RoutingTest, AGainFaderComesWithThePointerAndSwitchesOff) {
   EXPECT_EQ(Value(0, P::kAMGain), knob) << "it has gone";
 }
 
+TEST_F(RoutingTest, AFingerTapsTheSwitchAndThenHasTheFader) {
+  const IRECT am = Of(0, P::kAM).GetRECT();
+  const float x = am.L + 26;
+  const IMouseMod finger{.L = true, .touch = 1};
+  const auto tap = [&](float atX, float atY) {
+    open.Window().Press(atX, atY, finger);
+    open.Window().Advance(0.15);
+    open.Window().Release(finger);
+    open.Window().Advance(1);
+  };
+  tap(x, am.MidY());
+  EXPECT_EQ(Value(0, P::kAM), 1);
+  tap(x, am.B + 52);
+  EXPECT_NEAR(Value(0, P::kAMGain), 50, 6);
+  tap(x + 100, am.B + 300);  // elsewhere
+  tap(x, am.B + 80);
+  EXPECT_NEAR(Value(0, P::kAMGain), 50, 6) << "it has gone";
+}
+
 TEST_F(RoutingTest, AButtonOnALineExchangesTheRolesAndBack) {
   Set(1, P::kOscOn, 1);
   Set(1, P::kAM, 1);
@@ -159,6 +178,42 @@ TEST_F(RoutingTest, ABlockThatIsDroppedOntoAnotherOneShapesIt) {
   EXPECT_EQ(Value(1, P::kDFM), 0);
   open.Window().Advance(0.05);
   EXPECT_EQ(OnCard(1).T, OnCard(0).T) << "the card follows the undo";
+}
+
+TEST_F(RoutingTest, MenusOfTheCardAreHeardAndLeaveNoTrace) {
+  OpenCard();
+  const auto& places = static_cast<OscPart&>(Card().Part(0)).Places();
+  const IRECT wave = Card().OnWindow(places.cards[0].Row(kWaveRow));
+  const IRECT blend = Card().OnWindow(places.cards[0].Row(kModulationRows));
+  open.velmora.mPresetModified = false;
+  open.Window().Click(wave.R - 20, wave.MidY());
+  open.Rest("Noise");
+  EXPECT_EQ(Value(0, P::kWaveform), 8);
+  open.Window().Key(iplug::kVK_ESCAPE);
+  EXPECT_EQ(Value(0, P::kWaveform), 0);
+  EXPECT_FALSE(open.velmora.CanUndo());
+  EXPECT_FALSE(open.velmora.mPresetModified);
+  open.Window().Click(blend.L + 20, blend.MidY());
+  open.Rest("Fold");
+  EXPECT_EQ(Value(0, P::kBlend), 22);
+  open.Choose("Screen");
+  EXPECT_EQ(Value(0, P::kBlend), 4);
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  EXPECT_EQ(Value(0, P::kBlend), 0);
+  EXPECT_FALSE(open.velmora.CanUndo());
+}
+
+// A sound in which all feed each other.
+TEST_F(RoutingTest, EightBlocksInACircleFitOnTheCard) {
+  for (int b = 0; b < 8; ++b) {
+    Set(b, P::kDFM, 1);
+    Set(b, P::kSendTo, 255 & ~(1 << b));
+  }
+  OpenCard();
+  const auto& part = static_cast<OscPart&>(Card().Part(0));
+  EXPECT_LT(part.Places().cards.size(), 64u);
+  EXPECT_LT(part.Places().width, 10000);
+  EXPECT_GE(part.Places().cards.size(), 8u);
 }
 
 TEST_F(RoutingTest, AFaderOnTheCardIsPulledAsOneStep) {

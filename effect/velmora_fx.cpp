@@ -184,17 +184,9 @@ bool VelmoraFX::CanLink(const LinkSource& source, int param) const {
 }
 
 bool VelmoraFX::SetLink(const LinkSource& source, int param, double amount) {
-  return EditLinks([&] { return mLinks.Set(source, param, amount); });
-}
-
-bool VelmoraFX::ToggleLink(const LinkSource& source, int param) {
-  return EditLinks([&] { return mLinks.Toggle(source, param); });
-}
-
-bool VelmoraFX::EditLinks(const std::function<bool()>& edit) {
   {
     const std::lock_guard lock(mStateMutex);
-    if (!edit()) return false;
+    if (!mLinks.Set(source, param, amount)) return false;
     ++mEdition;
     SendLinks();
   }

@@ -95,12 +95,13 @@ void Editor::Build() {
     mCards.Add(id, *its, {.silencesKeys = true});
     mLayers.push_back(mGraphics.AttachControl(its));
   };
-  mDepths = mGraphics.AttachControl(new ModIntensityOverlay(mHost));
-  mLayers = {mDepths, mGraphics.AttachControl(new ModulationOverlayControl(mHost))};
   card(CardId::kWave, new blocks::CustomWaveEditor(mColumns.Services()));
   card(CardId::kNews, new AnnouncerOverlay(mHost, mNews, AnnouncerOverlay::kOnlyByButton));
   card(CardId::kAbout,
        new AboutOverlayControl(mHost, {"VelmoraFX", "Ten effects in any order", ProductPage()}));
+  mDepths = mGraphics.AttachControl(new ModIntensityOverlay(mHost));
+  mLayers.push_back(mDepths);
+  mLayers.push_back(mGraphics.AttachControl(new ModulationOverlayControl(mHost)));
   const auto delay = [] { return kHintDelay; };
   mLayers.push_back(mGraphics.AttachControl(new HintOverlay(mHost, {HelpTexts(), delay, nullptr})));
 }

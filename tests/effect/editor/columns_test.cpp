@@ -12,9 +12,7 @@ using namespace controls;
 // The board covers them, so it is taken away; and the window is so large that nothing has to be scrolled.
 class Columns : public testing::Test {
  protected:
-  Columns() : effect({4400, 1900, 1, "resources"}) {
-    effect.TakeBoardAway();
-  }
+  Columns() : effect({4400, 1900, 1, "resources"}) { effect.TakeBoardAway(); }
   std::vector<double> Values() const {
     std::vector<double> values;
     for (int i = 0; i < effect.plugin.ParamCount(); ++i) values.push_back(effect.Value(i));

@@ -56,7 +56,7 @@ constexpr CardRow kRows[] = {
      BetweenPanels,
      {kKeysPlayOn, Bits({CardId::kSpectrum, CardId::kPicture})},
      42},
-    {CardId::kWheels, nullptr, WholeWindow, {kSilencesKeys}, 9978},
+    {CardId::kWheels, MakeWheelsCard, WholeWindow, {kSilencesKeys}, 9978},
     {CardId::kLinks, nullptr, BetweenPanels, {kKeysPlayOn}, 9964},
     {CardId::kAbout, MakeAboutCard, WholeWindow, {kSilencesKeys}},
     {CardId::kNews, MakeNewsCard, WholeWindow, {kSilencesKeys}},

@@ -33,6 +33,14 @@ class PageSwitch final : public ToggleControl {
     if (shown != GetValue()) SetValueFromDelegate(shown);
     return ToggleControl::IsDirty();
   }
+  // To its page, and from there back to the oscillator's.
+  IRECT LeadsTo(int param) const override {
+    const ParamPlace place = mHost.Params().PlaceOf(param);
+    if (place.block != mBlock) return {};
+    const Page page = PageOf(place.param);
+    const bool leadsBack = mBlocks.ShownPage(mBlock) == mPage && page == Page::kOscillator;
+    return page == mPage || leadsBack ? mRECT : IRECT{};
+  }
 
  private:
   BlockServices& mBlocks;

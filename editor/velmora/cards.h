@@ -14,6 +14,7 @@ MadeCard MakePicturesCard(const CardMaking& making);
 MadeCard MakeSpectrumCard(const CardMaking& making);
 MadeCard MakePedalsCard(const CardMaking& making);
 MadeCard MakeSongCard(const CardMaking& making);
+MadeCard MakeWheelsCard(const CardMaking& making);
 MadeCard MakeWaveCard(const CardMaking& making);
 MadeCard MakeBigKeysCard(const CardMaking& making);
 

@@ -29,6 +29,13 @@ using namespace iplug;
 using namespace iplug::igraphics;
 using editor::PluginScrollControl;
 
+IControl& ShownControl(IGraphics& g, int param) {
+  for (int i = 0; i < g.NControls(); ++i) {
+    if (g.GetControl(i)->GetParamIdx() == param && !g.GetControl(i)->IsHidden()) return *g.GetControl(i);
+  }
+  throw std::runtime_error("no control shows parameter " + std::to_string(param));
+}
+
 namespace {
 
 void Sound(Velmora& velmora, double seconds) {
@@ -38,13 +45,6 @@ void Sound(Velmora& velmora, double seconds) {
   double* out[] = {&samples[2 * kFrames], &samples[3 * kFrames]};
   for (int i = 0; i < seconds * kRate / kFrames; ++i) velmora.AppProcess(in, out, kFrames);
   velmora.IdleTick();
-}
-
-IControl& ShownControl(IGraphics& g, int param) {
-  for (int i = 0; i < g.NControls(); ++i) {
-    if (g.GetControl(i)->GetParamIdx() == param && !g.GetControl(i)->IsHidden()) return *g.GetControl(i);
-  }
-  throw std::runtime_error("no control shows parameter " + std::to_string(param));
 }
 
 PluginScrollControl& Canvas(Velmora& velmora) {
@@ -461,31 +461,53 @@ void SpectrumSettings(Velmora& velmora, HeadlessWindow& window) {
   Hear(velmora, window);
 }
 
+// Eight blocks share the keys, and the card of the wheels is open.
+void SplitKeys(Velmora& velmora, HeadlessWindow& window) {
+  using P = BlockParam;
+  constexpr int kRanges[][2] = {{0, 60},  {50, 100}, {70, 127}, {30, 65},
+                                {0, 127}, {40, 52},  {90, 110}, {60, 72}};
+  for (int block = 0; block < 8; ++block) {
+    Set(velmora, BlockParamIndex(block, P::kSplitOn), 1);
+    Set(velmora, BlockParamIndex(block, P::kSplitLow), kRanges[block][0]);
+    Set(velmora, BlockParamIndex(block, P::kSplitHigh), kRanges[block][1]);
+  }
+  window.Advance(0.1);
+}
+void Wheels(Velmora& velmora, HeadlessWindow& window) {
+  window.Click(*velmora.Graphics()->GetControlWithTag(9984));
+}
+
 }  // namespace
 
 std::span<const Scene> Scenes() {
-  static constexpr Scene kScenes[] = {{"rest", Rest},
-                                      {"played", Play},
-                                      {"routed", Route},
-                                      {"zoomed", Zoom},
-                                      {"menu", Menu},
-                                      {"column", Column},
-                                      {"big_keys", BigKeys},
-                                      {"drawing", Draw},
-                                      {"song", Arrange},
-                                      {"notes", EditNotes},
-                                      {"lanes", EditLanes},
-                                      {"picture", EditPicture},
-                                      {"spectrum", Spectrum},
-                                      {"wide_spectrum", WideSpectrum},
-                                      {"spectrum_settings", SpectrumSettings},
-                                      {"board", Board},
-                                      {"pedal_carried", CarryPedal},
-                                      {"route_lines", RouteLines},
-                                      {"routing", Routing},
-                                      {"routing_drag", RoutingDrag},
-                                      {"routing_pedals", RoutingPedals},
-                                      {"settings", OpenSettings},
-                                      {"help", Help}};
+  static const std::vector<Scene> kScenes = [] {
+    std::vector<Scene> scenes{{"rest", Rest},
+                              {"played", Play},
+                              {"routed", Route},
+                              {"zoomed", Zoom},
+                              {"menu", Menu},
+                              {"column", Column},
+                              {"big_keys", BigKeys},
+                              {"drawing", Draw},
+                              {"song", Arrange},
+                              {"notes", EditNotes},
+                              {"lanes", EditLanes},
+                              {"picture", EditPicture},
+                              {"spectrum", Spectrum},
+                              {"wide_spectrum", WideSpectrum},
+                              {"spectrum_settings", SpectrumSettings},
+                              {"board", Board},
+                              {"pedal_carried", CarryPedal},
+                              {"route_lines", RouteLines},
+                              {"routing", Routing},
+                              {"routing_drag", RoutingDrag},
+                              {"routing_pedals", RoutingPedals},
+                              {"settings", OpenSettings},
+                              {"help", Help},
+                              {"split_keys", SplitKeys},
+                              {"wheels", Wheels}};
+    scenes.insert(scenes.end(), LinkScenes().begin(), LinkScenes().end());
+    return scenes;
+  }();
   return kScenes;
 }

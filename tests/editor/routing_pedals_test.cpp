@@ -120,7 +120,8 @@ TEST_F(RoutingPedalsTest, NoPedalIsLostOrDoubled) {
     if (random() % 12 == 0) open.velmora.SetFXStages({{static_cast<int>(random() % 88)}, {8, 1}, {0, 18}});
     open.Window().Release();
     open.Window().Key(kVK_RETURN);  // a menu may be open
-    open.Window().Wheel(area.MidX(), area.MidY(), at(-4, 4), {.S = random() % 4 == 0, .C = random() % 4 == 0});
+    open.Window().Wheel(area.MidX(), area.MidY(), at(-4, 4),
+                        {.S = random() % 4 == 0, .C = random() % 4 == 0});
     open.Window().Advance(0.05);
     ASSERT_EQ(Stages(), CleanFXStages(Stages()));
     if (Card().IsHidden()) Card().Hide(false);

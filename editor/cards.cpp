@@ -57,7 +57,7 @@ constexpr CardRow kRows[] = {
      {kKeysPlayOn, Bits({CardId::kSpectrum, CardId::kPicture})},
      42},
     {CardId::kWheels, MakeWheelsCard, WholeWindow, {kSilencesKeys}, 9978},
-    {CardId::kLinks, nullptr, BetweenPanels, {kKeysPlayOn}, 9964},
+    {CardId::kLinks, MakeLinkMatrixCard, BetweenPanels, {kKeysPlayOn}, 9964},
     {CardId::kAbout, MakeAboutCard, WholeWindow, {kSilencesKeys}},
     {CardId::kNews, MakeNewsCard, WholeWindow, {kSilencesKeys}},
     {CardId::kBigKeys, MakeBigKeysCard, BelowTopPanel, {kKeysPlayOn}, 2},

@@ -12,6 +12,7 @@ MadeCard MakeRoutingCard(const CardMaking& making);
 MadeCard MakeSettingsCard(const CardMaking& making);
 MadeCard MakePicturesCard(const CardMaking& making);
 MadeCard MakeSpectrumCard(const CardMaking& making);
+MadeCard MakeLinkMatrixCard(const CardMaking& making);
 MadeCard MakePedalsCard(const CardMaking& making);
 MadeCard MakeSongCard(const CardMaking& making);
 MadeCard MakeWheelsCard(const CardMaking& making);

@@ -51,9 +51,27 @@ void ShowDepths(Velmora& velmora, HeadlessWindow& window) {
   window.MoveTo(dial.MidX() + 44, dial.T + 69);
 }
 
+// The list of all links, full or empty.
+void OpenMatrix(Velmora& velmora, HeadlessWindow& window) {
+  window.Click(*velmora.Graphics()->GetControlWithTag(9966));
+}
+void ShowMatrix(Velmora& velmora, HeadlessWindow& window) {
+  ShowDepths(velmora, window);
+  for (int i = 0; i < 20; ++i) {
+    velmora.SetLink(LinkSource::Performance(i % 7), BlockParamIndex(i % 8, BlockParam::kTune + i % 4),
+                    1 - 0.1 * i);
+  }
+  velmora.SetLink(LinkSource::Lfo(2, 0), 2214, 0.6);
+  OpenMatrix(velmora, window);
+}
+
 }  // namespace
 
 std::span<const Scene> LinkScenes() {
-  static constexpr Scene kScenes[] = {{"link", PullLink}, {"links", ShowLinks}, {"depths", ShowDepths}};
+  static constexpr Scene kScenes[] = {{"link", PullLink},
+                                      {"links", ShowLinks},
+                                      {"depths", ShowDepths},
+                                      {"no_links", OpenMatrix},
+                                      {"matrix", ShowMatrix}};
   return kScenes;
 }

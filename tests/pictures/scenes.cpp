@@ -210,6 +210,24 @@ void Column(Velmora& velmora, HeadlessWindow& window) {
   window.Advance(1);
 }
 
+// The steps of an arpeggiator, over the whole canvas.
+void ZoomSteps(Velmora& velmora, HeadlessWindow& window) {
+  Column(velmora, window);
+  Canvas(velmora).ToggleFocusGroup(4);
+}
+
+// A sample whose loop is so short that its handles crowd.
+void ShortLoop(Velmora& velmora, HeadlessWindow&) {
+  using P = BlockParam;
+  velmora.Samples().LoadSampleFile(0, Recording());
+  Set(velmora, BlockParamIndex(0, P::kWaveform), 10);
+  Set(velmora, BlockParamIndex(0, P::kSampleLoop), 1);
+  Set(velmora, BlockParamIndex(0, P::kSampleLoopStart), 0.4);
+  Set(velmora, BlockParamIndex(0, P::kSampleLoopEnd), 0.41);
+  velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(60, 100));
+  Sound(velmora, 0.5);
+}
+
 // A song is being arranged: a clip is chosen, and a region waits for its turn.
 void Arrange(Velmora& velmora, HeadlessWindow& window) {
   velmora_seq::Project song;
@@ -487,6 +505,8 @@ std::span<const Scene> Scenes() {
                               {"zoomed", Zoom},
                               {"menu", Menu},
                               {"column", Column},
+                              {"zoomed_steps", ZoomSteps},
+                              {"short_loop", ShortLoop},
                               {"big_keys", BigKeys},
                               {"drawing", Draw},
                               {"song", Arrange},

@@ -3,17 +3,23 @@
 #include "blocks/window/corner.h"
 #include "blocks/window/scale_menu.h"
 #include "controls/cards/about_card.h"
+#include "controls/cards/hint_overlay.h"
+#include "controls/news/announcer_overlay.h"
 #include "controls/panel.h"
 #include "controls/preset_actions.h"
+#include "effect/editor/hints.h"
+#include "effect/editor/product_page.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "framework/x11/x11_window.h"
 #include "pedals/board.h"
+#include "support/paths.h"
 
 namespace velmora_fx {
 namespace {
 
-constexpr float kMenuText = 14;  // pixels at least, or small scales couldn't be read
-constexpr float kButtons = 108;  // what scale and corner take of the board's lower edge
+constexpr float kMenuText = 14;   // pixels at least, or small scales couldn't be read
+constexpr double kHintDelay = 1;  // seconds
+constexpr float kButtons = 108;   // what scale and corner take of the board's lower edge
 
 pedals::BoardSetup Board() {
   pedals::BoardMeasures measures;
@@ -39,12 +45,14 @@ Editor::Editor(VelmoraFX& plugin, IGraphics& graphics)
       mMacros(plugin),
       mPresets(plugin.Presets()),
       mPedals(plugin),
-      mWindow(plugin, graphics) {
+      mWindow(plugin, graphics),
+      mNews({.version = "1.0.0", .versionMember = "latest_fx_version", .dataFolder = DataRoot("VelmoraFX")}) {
+  mPlugin.onIdle = [this] { OnIdle(); };
   mPlugin.onNewSound = [this] { OnNewSound(); };
 }
 
 Editor::~Editor() {
-  mPlugin.onNewSound = nullptr;
+  mPlugin.onIdle = mPlugin.onNewSound = nullptr;
 }
 
 void Editor::OnClosing() {
@@ -63,16 +71,22 @@ void Editor::Build() {
   };
   mGround = mGraphics.AttachControl(new PanelControl(mHost, mGraphics.GetBounds(), look::kWindow));
   mBoard = mGraphics.AttachControl(new pedals::FXOverlay(mHost, mPedals, Board()));
-  mHeader.Build(mGraphics, {mPlugin, mHost, mCards, mMacros, mPresets});
+  mHeader.Build(mGraphics, {mPlugin, mHost, mCards, mMacros, mPresets, mNews});
   mScale =
       mGraphics.AttachControl(new blocks::ScaleMenuButton(mHost, mWindow, {}), blocks::ScaleMenuButton::kTag);
   mCorner = mGraphics.AttachControl(new blocks::CustomCornerResizer(mHost, mWindow, {}),
                                     blocks::CustomCornerResizer::kTag);
   mGraphics.AttachControl(new blocks::SizeReadout(mHost, mWindow, {}));
-  mAbout = new AboutOverlayControl(mHost, {"VelmoraFX", "Ten effects in any order", ""});
-  mAbout->Hide(true);
-  mCards.Add(CardId::kAbout, *mAbout, {.silencesKeys = true});
-  mGraphics.AttachControl(mAbout);
+  const auto card = [this](CardId id, Card* its) {
+    its->Hide(true);
+    mCards.Add(id, *its, {.silencesKeys = true});
+    mLayers.push_back(mGraphics.AttachControl(its));
+  };
+  card(CardId::kNews, new AnnouncerOverlay(mHost, mNews, AnnouncerOverlay::kOnlyByButton));
+  card(CardId::kAbout,
+       new AboutOverlayControl(mHost, {"VelmoraFX", "Ten effects in any order", ProductPage()}));
+  const auto delay = [] { return kHintDelay; };
+  mLayers.push_back(mGraphics.AttachControl(new HintOverlay(mHost, {HelpTexts(), delay, nullptr})));
 }
 
 void Editor::Layout() {
@@ -87,7 +101,7 @@ void Editor::Layout() {
   mHeader.Place(window.R);
   mScale->Place({window.R - 98, window.B - 38, window.R - 36, window.B - 10});
   mCorner->Place({window.R - 30, window.B - 30, window.R, window.B});
-  mAbout->Place(window);
+  for (IControl* layer : mLayers) layer->Place(window);
 }
 
 // Whatever a hand was in the middle of belonged to the sound that is gone.

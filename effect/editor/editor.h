@@ -22,6 +22,7 @@ class Editor final {
  private:
   void Build();
   void OnNewSound();
+  void OnIdle() { mNews.OnIdle(); }
 
   VelmoraFX& mPlugin;
   IGraphics& mGraphics;
@@ -31,9 +32,11 @@ class Editor final {
   EffectPresets mPresets;
   EffectPedals mPedals;
   EffectWindow mWindow;
+  AnnouncerManager mNews;
   EffectHeader mHeader;
   IControl *mGround = nullptr, *mScale = nullptr, *mCorner = nullptr;
-  Card *mBoard = nullptr, *mAbout = nullptr;
+  Card* mBoard = nullptr;
+  std::vector<IControl*> mLayers;  // over all of the window
 };
 
 }  // namespace velmora_fx

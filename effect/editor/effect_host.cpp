@@ -4,15 +4,9 @@
 
 namespace velmora_fx {
 
-const std::vector<Link>& EffectHost::LinksTo(int param) const {
-  static const std::vector<Link> kNone;
-  if (mEdition != mPlugin.Edition()) {
-    mEdition = mPlugin.Edition();
-    mLinks.clear();
-    for (const Link& link : mPlugin.ListLinks()) mLinks[link.param].push_back(link);
-  }
-  const auto at = mLinks.find(param);
-  return at == mLinks.end() ? kNone : at->second;
+const LinkIndex& EffectHost::Index() const {
+  mIndex.Follow(mPlugin.Edition(), [this] { return mPlugin.ListLinks(); });
+  return mIndex;
 }
 
 double EffectHost::LiveValue(const LinkSource& source, int) const {

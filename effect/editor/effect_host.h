@@ -1,8 +1,7 @@
 #pragma once
 
-#include <unordered_map>
-
 #include "controls/host.h"
+#include "controls/link_index.h"
 #include "effect/velmora_fx.h"
 
 namespace velmora_fx {
@@ -15,14 +14,14 @@ class EffectHost final : public Host {
   explicit EffectHost(VelmoraFX& plugin) : mPlugin(plugin) {}
 
   const ParamMap& Params() const override { return kVelmoraFXParams; }
-  const std::vector<Link>& LinksTo(int param) const override;
+  const std::vector<Link>& Links() const override { return Index().All(); }
+  const std::vector<Link>& LinksTo(int param) const override { return Index().To(param); }
   double LiveValue(const LinkSource& source, int param) const override;
   double ReachOf(const Link& link) const override;
   bool CanLink(const LinkSource& source, int param) const override { return mPlugin.CanLink(source, param); }
   void SetLink(const LinkSource& source, int param, double amount) override {
     mPlugin.SetLink(source, param, amount);
   }
-  void ToggleLink(const LinkSource& source, int param) override { mPlugin.ToggleLink(source, param); }
   void BeginLinkEdit() override { mPlugin.BeginChange(); }
   void EndLinkEdit() override { mPlugin.EndChange(); }
   bool IsOpenGround(float, float) const override { return true; }
@@ -35,9 +34,10 @@ class EffectHost final : public Host {
   std::function<void(float x, float y, const IMouseMod& mod, float d)> onWheel;
 
  private:
+  const LinkIndex& Index() const;
+
   VelmoraFX& mPlugin;
-  mutable std::unordered_map<int, std::vector<Link>> mLinks;  // as the sound has them
-  mutable uint32_t mEdition = ~0u;
+  mutable LinkIndex mIndex;
 };
 
 }  // namespace velmora_fx

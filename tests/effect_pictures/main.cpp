@@ -33,6 +33,8 @@ const Scene kScenes[] = {
     {"first-small", {1740, 1154, 0.75f, "resources"}},
     {"small-window", {900, 700, 1, "resources"}},
     {"carried", {1740, 1040, 1, "resources"}, Carry},
+    {"hint", {1740, 1040, 1, "resources"}, [](OpenEffect& effect) { effect.Window().MoveTo(1057, 560); }},
+    {"about", {1740, 1040, 1, "resources"}, [](OpenEffect& effect) { effect.Window().Click(1590, 60); }},
     {"empty", {1740, 1040, 0.75f, "resources"}, Rows({})},
     {"one-column", {1740, 1040, 1, "resources"}, Rows({{0, 1, 2, 3, 4, 5, 6, 7, 8, 9}})},
     {"ten-columns", {1740, 1040, 1, "resources"}, Rows({{0}, {1}, {2}, {3}, {4}, {5}, {6}, {7}, {8}, {9}})},

@@ -52,7 +52,7 @@ std::span<const Row> BlockArpRows() {
       Knob(P::kArpRandom + 1, "Rnd Note", kX[1], kRandom, kViolet),
       Knob(P::kArpRandom + 2, "Rnd Len", kX[2], kRandom, kViolet),
       Knob(P::kArpRandom + 3, "Rnd Vel", kX[3], kRandom, kViolet),
-      OfBlock<ArpLinkMatrixControl>({419, 1603, 515, 1706}).Tagged(1910),
+      OfBlock<ArpLinkMatrixControl>({419, 1603, 515, 1706}).Tagged(1910).Extra(),
       Veil(kSection),
       PasteMark(kSection, CopiedSection::kArpeggiator),
   };

@@ -504,6 +504,14 @@ void Wheels(Velmora& velmora, HeadlessWindow& window) {
   window.Click(*velmora.Graphics()->GetControlWithTag(9984));
 }
 
+// Both strips, for windows that have no room for all.
+void Strips(Velmora& velmora, HeadlessWindow& window) {
+  for (const int tag : {29, 9972}) {
+    const IControl& button = *velmora.Graphics()->GetControlWithTag(tag);
+    if (!button.IsHidden()) window.Click(button);
+  }
+}
+
 }  // namespace
 
 std::span<const Scene> Scenes() {
@@ -535,7 +543,8 @@ std::span<const Scene> Scenes() {
                               {"settings", OpenSettings},
                               {"help", Help},
                               {"split_keys", SplitKeys},
-                              {"wheels", Wheels}};
+                              {"wheels", Wheels},
+                              {"strips", Strips}};
     scenes.insert(scenes.end(), LinkScenes().begin(), LinkScenes().end());
     return scenes;
   }();

@@ -1,97 +1,114 @@
 #include <gtest/gtest.h>
 
-#include <fstream>
 #include <random>
 
+#include "blocks/canvas/scroll_control.h"
 #include "editor/open_window.h"
-#include "instrument/core/desks/song_desk.h"
-#include "support/wav_writer.h"
+#include "instrument/effects/chain/fx_stages.h"
+#include "instrument/links/link_model.h"
+#include "instrument/numbers/param_ids.h"
 
 namespace editor {
 namespace {
 
-using namespace iplug::igraphics;
+using iplug::igraphics::IMouseMod;
+using iplug::igraphics::IRECT;
 
-// Presses, pulls, drops, turns, resizes and takes back whatever is there, and now and then closes the window
-// in the middle of it.
-class RandomHand {
- public:
-  RandomHand(OpenVelmora& open, unsigned seed) : mOpen(open), mRandom(seed) {
-    const std::filesystem::path folder = std::getenv("VELMORA_DATA_ROOT");
-    const std::vector<float> sound(2000, 0.2f);
-    WriteWav(folder / "hit.wav", WavFormat::Pcm16, 1, 48000, sound.data(), sound.size());
-    std::ofstream(folder / "notes.txt") << "nothing";
-    mFiles = {(folder / "hit.wav").string(), (folder / "notes.txt").string(), (folder / "gone.png").string()};
+// Somebody who presses, pulls and turns whatever there is, and takes it back in the middle. Every edit has to
+// be a step of its own that leads back, and no drag outlives what it was dragging.
+class RandomHands : public testing::TestWithParam<int> {
+ protected:
+  struct Sound {
+    std::vector<double> params;
+    FXStages pedals;
+    std::vector<Link> links;
+  };
+  Sound Now() {
+    Sound sound;
+    for (int i = 0; i < kNumParams; ++i) sound.params.push_back(open.velmora.GetParam(i)->Value());
+    sound.pedals = open.velmora.GetFXStages();
+    sound.links = open.velmora.Links().List();
+    return sound;
   }
-
-  void Act() {
-    HeadlessWindow& window = mOpen.Window();
-    const float x = Anywhere(mOpen.Graphics().Width()), y = Anywhere(mOpen.Graphics().Height());
-    constexpr int kOpeners[] = {14, 15, 21, 26, 28, 29, 9957, 9958, 9960, 9972, 9984};
-    switch (Below(12)) {
-      case 0: {
-        const IControl& opener = *mOpen.Graphics().GetControlWithTag(kOpeners[Below(std::size(kOpeners))]);
-        if (!opener.IsHidden()) window.Click(opener);
-        break;
-      }
+  static void Compare(const Sound& wanted, const Sound& now) {
+    for (size_t i = 0; i < wanted.params.size(); ++i)
+      ASSERT_EQ(wanted.params[i], now.params[i]) << "parameter " << i;
+    EXPECT_EQ(wanted.pedals, now.pedals);
+    EXPECT_TRUE(wanted.links == now.links);
+  }
+  int Below(int n) { return static_cast<int>(mRandom() % static_cast<unsigned>(n)); }
+  std::pair<float, float> In(const IRECT& area) {
+    return {area.L + static_cast<float>(Below(static_cast<int>(area.W()))),
+            area.T + static_cast<float>(Below(static_cast<int>(area.H())))};
+  }
+  void Act(const IRECT& area) {
+    const IMouseMod mod{.L = true, .S = Below(4) == 0, .C = Below(8) == 0, .A = Below(8) == 0};
+    const auto [x, y] = In(area);
+    switch (Below(8)) {
+      case 0:
+        return open.Window().Wheel(x, y, Below(2) ? 1.f : -1.f, {.S = mod.S, .C = mod.C});
       case 1:
-        window.Press(x, y);
-        break;
+        return open.Window().Click(x, y, mod), open.Window().Click(x, y, mod);
       case 2:
-        window.Release();
-        break;
       case 3:
-        window.Wheel(x, y, static_cast<float>(Below(5)) - 2);
-        break;
-      case 4:
-        window.Key(iplug::kVK_ESCAPE);
-        break;
-      case 5:
-        mOpen.Graphics().OnDrop({mFiles[static_cast<size_t>(Below(3))]}, x, y);
-        break;
-      case 6:
-        mOpen.Graphics().Resize(450 + Below(1400), 350 + Below(900),
-                                0.5f + 0.25f * static_cast<float>(Below(4)));
-        break;
-      case 7:
-        Below(2) ? mOpen.velmora.UndoParamChange() : mOpen.velmora.RedoParamChange();
-        break;
+        return open.Window().Click(x, y, mod);
       default:
-        window.MoveTo(x, y);
+        open.Window().Press(x, y, mod);
     }
-    window.Advance(0.05 * Below(8));
-    mOpen.velmora.IdleTick();
-    mOpen.velmora.AppProcess(mIn, mOut, 64);
+    for (int i = Below(6); i >= 0; --i) {
+      const auto [toX, toY] = In(area);
+      open.Window().MoveTo(toX, toY, mod);
+      open.Window().Advance(1.0 / 60);
+      if (Below(60) == 0) open.velmora.UndoParamChange();
+      if (Below(25) == 0) open.Window().Key(iplug::kVK_ESCAPE);
+    }
+    open.Window().Release(mod);
+  }
+  void Play(const IRECT& area, int acts, const std::function<void()>& before) {
+    open.velmora.ClearHistory();
+    const Sound first = Now();
+    for (int i = 0; i < acts; ++i) {
+      before();
+      Act(area);
+      open.Window().Advance(0.1 * Below(8));
+    }
+    open.Window().Key(iplug::kVK_ESCAPE);
+    open.Graphics().FinishEdits();
+    const Sound last = Now();
+    int steps = 0;
+    while (open.velmora.UndoParamChange()) ++steps;
+    EXPECT_GT(steps, 5);
+    Compare(first, Now());
+    for (int i = 0; i < steps; ++i) open.velmora.RedoParamChange();
+    Compare(last, Now());
   }
 
- private:
-  int Below(size_t most) { return static_cast<int>(mRandom() % most); }
-  float Anywhere(int size) { return static_cast<float>(Below(static_cast<size_t>(size))); }
-
-  OpenVelmora& mOpen;
-  std::mt19937 mRandom;
-  std::vector<std::string> mFiles;
-  std::vector<double> mSound = std::vector<double>(256);
-  double* mIn[2] = {&mSound[0], &mSound[64]};
-  double* mOut[2] = {&mSound[128], &mSound[192]};
+  OpenVelmora open;
+  std::mt19937 mRandom{static_cast<unsigned>(GetParam())};
 };
 
-TEST(RandomHands, OverCardsRingDropsAndSizesLeaveNoNoteBehind) {
-  for (unsigned seed = 1; seed <= 4; ++seed) {
-    OpenVelmora open({1300, 900, 1, "resources"});
-    RandomHand hand(open, seed);
-    for (int i = 0; i < 250; ++i) hand.Act();
-    open.velmora.CloseWindow();
-    open.velmora.SetHold(false);
-    open.velmora.Song().SetMidiSequencerTransport(false, 0);
-    std::vector<double> sound(256);
-    double* in[] = {&sound[0], &sound[64]};
-    double* out[] = {&sound[128], &sound[192]};
-    for (int i = 0; i < 4; ++i) open.velmora.AppProcess(in, out, 64);
-    for (int key = 0; key < 128; ++key)
-      EXPECT_FALSE(open.velmora.IsKeyVisuallyPressed(key)) << seed << ": " << key;
-  }
+TEST_P(RandomHands, OnTheRoutingCardEveryEditLeadsBack) {
+  auto& card = *open.Graphics().GetControlWithTag(9963);
+  const IRECT box = card.GetRECT();
+  Play({box.L, box.T + 36, box.L + 1000, box.B - 30}, 300, [&] {
+    if (!card.IsHidden()) return;
+    open.Window().Click(*open.Graphics().GetControlWithTag(4000));
+    open.Choose("Routing Matrix");
+  });
 }
+
+TEST_P(RandomHands, InTheLowerHalfOfABlockEveryEditLeadsBack) {
+  auto& canvas = static_cast<blocks::PluginScrollControl&>(
+      *open.Graphics().GetControlWithTag(blocks::PluginScrollControl::kTag));
+  const IRECT area = canvas.View().Pane();
+  Play({area.L, area.T, area.R, area.B - 60}, 150, [&] {
+    canvas.ClearFocusGroup();
+    canvas.ScrollBy(-5000, 5000);
+    open.Window().Advance(0.5);
+  });
+}
+
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomHands, testing::Values(1, 2));
 
 }  // namespace
 }  // namespace editor

@@ -23,9 +23,17 @@ constexpr const char* kLanes[kLinkArpLanes][2] = {
 }  // namespace
 
 void DepthStrip::PlaceBeside(const IRECT& place, bool isOnCanvas) {
-  const bool isWide = place.W() > 2 * place.H();
-  x = isWide ? place.L + 9 * unit : place.MidX() + place.W() / 2 + 15 * unit;
-  y = isWide ? place.T + 9 * unit : place.MidY() + 0.35f * place.H();
+  const bool isMarker = target->IsWaveformMarker();
+  if (place.W() > 2 * place.H() && place.H() > 50 * unit) {  // a grid
+    x = place.L + 9 * unit;
+    y = place.T + 9 * unit;
+  } else if (place.H() < 40 * unit && !isMarker) {  // a button: others stand beside it
+    x = place.R - 3 * unit;
+    y = place.T;
+  } else {
+    x = place.R + 15 * unit;
+    y = place.MidY() + (isMarker ? 0 : std::min(0.35f * place.H(), 20 * unit));
+  }
   const float half = (kSlot / 2 + kBeside) * unit + kMargin, slot = kSlot * unit;
   const auto count = static_cast<float>(links.size());
   const float rightwards = area.R - half - x, toTheLeft = x - half - area.L;

@@ -24,7 +24,13 @@ double EffectHost::ReachOf(const Link& link) const {
 }
 
 void EffectHost::TurnWheel(float x, float y, const IMouseMod& mod, float d) {
-  if (onWheel) onWheel(x, y, mod, d);
+  if (canvas) canvas->OnMouseWheel(x, y, mod, d);
+}
+
+void EffectHost::PanCanvas(float x, float y) {
+  if (!canvas) return;
+  canvas->OnMouseDown(x, y, {.L = true, .A = true});
+  canvas->Graphics()->PassMouseTo(*canvas);
 }
 
 }  // namespace velmora_fx

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "blocks/canvas/scroll_control.h"
 #include "controls/host.h"
 #include "controls/link_index.h"
 #include "effect/velmora_fx.h"
@@ -24,14 +25,26 @@ class EffectHost final : public Host {
   }
   void BeginLinkEdit() override { mPlugin.BeginChange(); }
   void EndLinkEdit() override { mPlugin.EndChange(); }
-  bool IsOpenGround(float, float) const override { return true; }
+  bool IsOpenGround(float x, float y) const override { return canvas && canvas->IsOpenGround(x, y); }
   IRECT CanvasArea() const override { return board; }
   void TurnWheel(float x, float y, const IMouseMod& mod, float d) override;
-  void PanCanvas(float, float) override {}
+  void PanCanvas(float x, float y) override;
+  void PullCanvas(float dX, float dY) override {
+    if (canvas) canvas->ScrollBy(-dX, -dY);
+  }
+  void CarryOverCanvas(float x, float y) override {
+    if (canvas) canvas->Carry(x, y);
+  }
+  void EndCarry() override {
+    if (canvas) canvas->EndCarry();
+  }
+  IRECT EdgeTowards(const Control& control) const override {
+    return canvas ? canvas->EdgeTowards(control) : IRECT{};
+  }
   void ToggleZoom(int) override {}
 
-  IRECT board;  // below the header
-  std::function<void(float x, float y, const IMouseMod& mod, float d)> onWheel;
+  IRECT board;                                    // below the header
+  blocks::PluginScrollControl* canvas = nullptr;  // while it is seen
 
  private:
   const LinkIndex& Index() const;

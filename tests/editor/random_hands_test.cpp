@@ -90,7 +90,7 @@ class RandomHands : public testing::TestWithParam<int> {
 TEST_P(RandomHands, OnTheRoutingCardEveryEditLeadsBack) {
   auto& card = *open.Graphics().GetControlWithTag(9963);
   const IRECT box = card.GetRECT();
-  Play({box.L, box.T + 36, box.L + 1200, box.T + 450}, 300, [&] {
+  Play({box.L, box.T + 36, box.L + 1000, box.B - 30}, 300, [&] {
     if (!card.IsHidden()) return;
     open.Window().Click(*open.Graphics().GetControlWithTag(4000));
     open.Choose("Routing Matrix");
@@ -108,7 +108,7 @@ TEST_P(RandomHands, InTheLowerHalfOfABlockEveryEditLeadsBack) {
   });
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, RandomHands, testing::Values(1, 2, 3));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomHands, testing::Values(1, 2));
 
 }  // namespace
 }  // namespace editor

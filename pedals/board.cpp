@@ -231,8 +231,9 @@ bool FXOverlay::OnTwoFingers(float dX, float dY) {
 }
 
 std::string FXOverlay::HintAt(float, float) const {
-  return "Effects: The sound goes through the pedals from left to right. Those of one column play side by "
-         "side.";
+  return std::string("Effects: The sound goes through the pedals from left to right. ") +
+         (mSetup.hasSends ? "Those of one column play side by side."
+                          : "Each column plays from top to bottom.");
 }
 
 }  // namespace pedals

@@ -7,11 +7,14 @@
 #include "controls/links/modulation_overlay.h"
 #include "controls/panel.h"
 #include "controls/preset_actions.h"
+#include "editor/cards/macro_overlay.h"
+#include "editor/cards/performance_overlay.h"
 #include "editor/films/film_tabs.h"
 #include "editor/films/video_sample_overlay.h"
 #include "editor/hints.h"
 #include "editor/panic_flash.h"
 #include "editor/services.h"
+#include "editor/shared_files.h"
 #include "editor/velmora/daily_news.h"
 #include "editor/velmora/outside_files.h"
 #include "editor/velmora/velmora_blocks.h"
@@ -23,6 +26,7 @@
 #include "editor/velmora/velmora_samples.h"
 #include "editor/velmora/velmora_waves.h"
 #include "editor/velmora/velmora_window.h"
+#include "editor/velmora/window_queries.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/settings.h"
 #include "instrument/core/state/data_folders.h"
@@ -58,7 +62,8 @@ struct Editor::Desk {
                  macros,
                  news,
                  effects},
-        outside(velmora, graphics, services, std::move(html)) {
+        outside(velmora, graphics, services, std::move(html)),
+        queries(&velmora, cards, host, graphics) {
     samples.Follow(notices);
   }
 
@@ -77,6 +82,7 @@ struct Editor::Desk {
   VelmoraPedals effects;
   Services services;
   OutsideFiles outside;
+  WindowQueries queries;
 };
 
 Editor::Editor(Velmora& velmora, IGraphics& graphics, ProgramCommands commands)
@@ -178,6 +184,10 @@ WindowState Editor::Window() const {
                      .bottomCollapsed = mDesk->window.IsBottomCollapsed(),
                      .sectionZoomed = mCanvas && mCanvas->View().IsZoomed(),
                      .trackFocused = mVelmora.mModes.mTrackFocus >= 0};
+  if (mDesk->cards.IsOpen(CardId::kMacros))
+    window.cardBottom = window.TopHeight() + MacroOverlay::HeightFor(window.width);
+  if (mDesk->cards.IsOpen(CardId::kPerformance))
+    window.stripHeight = PerformanceOverlay::HeightFor(window.width, std::popcount(MissingSources(window)));
   return window;
 }
 
@@ -191,6 +201,7 @@ void Editor::Layout() {
   mGraphics.GetPopupMenuControl()->SetArea(window.Menus());
   mGraphics.GetPopupMenuControl()->SetText(kMenuText / std::min(1.f, window.scale));
   mCanvas->SetArea(window.Canvas());
+  static_cast<PerformanceOverlay*>(mDesk->cards.Find(CardId::kPerformance))->List(MissingSources(window));
   mCards.Place(window);
   for (const BuiltPanel& panel : mPanels) {
     const std::vector<Place> places = PlaceRows(panel.table, window);
@@ -334,11 +345,9 @@ void Editor::OnIdle() {
   mDesk->samples.OnIdle();
   mDesk->news.OnIdle();
   mDesk->dailyNews.OnIdle(mVelmora, mDesk->cards);
-  if (mCommands.takeFiles) {
-    for (const std::string& path : mCommands.takeFiles()) {
-      mDesk->dailyNews.Skip();
-      mDesk->outside.Open(path);
-    }
+  for (const std::string& path : TakeSharedFiles()) {
+    mDesk->dailyNews.Skip();
+    mDesk->outside.Open(path);
   }
   mDesk->outside.OnIdle();
   if (VideoSampleOverlay* films = FilmPanel()) films->OnIdle();

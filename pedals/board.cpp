@@ -231,9 +231,8 @@ bool FXOverlay::OnTwoFingers(float dX, float dY) {
 }
 
 std::string FXOverlay::HintAt(float, float) const {
-  return std::string("Effects: The sound goes through the pedals from left to right. ") +
-         (mSetup.hasSends ? "Those of one column play side by side."
-                          : "Each column plays from top to bottom.");
+  return std::string("Effects: The sound goes through the pedals from left to right") +
+         (mSetup.playsInLine ? ", and down each column." : ". Those of one column play side by side.");
 }
 
 }  // namespace pedals

@@ -19,6 +19,7 @@ namespace editor {
 namespace {
 
 constexpr float kTop = Header::kTop, kPreset = Header::kPreset;
+constexpr int kFirstMacro = 3400;
 constexpr int kFirstMacroName = 3100, kFirstMacroLink = 3000;  // both stand behind their knob
 
 // How the bars find what they show.
@@ -57,7 +58,7 @@ Row Macro(int macro) {
                 },
                 Header::Macro(macro, ModulatableKnob::kHeight), GlobalParam::kMacro + macro, "",
                 UIConstants::kMacroColors[macro]};
-  return row.Tagged(3400 + macro);
+  return row.Tagged(kFirstMacro + macro);
 }
 
 Row MacroLink(int macro) {
@@ -248,12 +249,14 @@ void PlacePreset(Bar& bar) {
 
 void PlaceFull(const WindowState& window, std::span<const Row> rows, std::span<Place> places) {
   const Header header(window.width);
+  bool hidesMacros = false;
   for (size_t i = 0; i < rows.size(); ++i) {
     const Header::Place place = rows[i].tag == kLogo ? header.OfLogo() : header.Of(rows[i].box);
     places[i] = {place.box, place.shown};
     if (rows[i].tag == kMode || rows[i].tag == kAlt) places[i].shown = true;
-    if (rows[i].tag == kMacrosCard) places[i].shown = false;
     const auto isOneOf = [tag = rows[i].tag](int first) { return tag >= first && tag < first + 8; };
+    if (isOneOf(kFirstMacro)) hidesMacros |= !place.shown;
+    if (rows[i].tag == kMacrosCard) places[i] = {{14, 61, 42, 83}, hidesMacros};  // below "ALT"
     if (isOneOf(kFirstMacroName) || isOneOf(kFirstMacroLink)) places[i].shown = places[i - 1].shown;
   }
 }

@@ -7,8 +7,10 @@ namespace editor {
 
 MadeCard MakeAboutCard(const CardMaking& making);
 MadeCard MakeFilmsCard(const CardMaking& making);
+MadeCard MakeMacrosCard(const CardMaking& making);
 MadeCard MakeNewsCard(const CardMaking& making);
 MadeCard MakeRoutingCard(const CardMaking& making);
+MadeCard MakePerformanceCard(const CardMaking& making);
 MadeCard MakeSettingsCard(const CardMaking& making);
 MadeCard MakePicturesCard(const CardMaking& making);
 MadeCard MakeSpectrumCard(const CardMaking& making);

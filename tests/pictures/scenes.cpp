@@ -125,6 +125,15 @@ void RouteLines(Velmora& velmora, HeadlessWindow& window) {
   window.MoveTo(am.L + 20, am.MidY());
 }
 
+// The ways to blend, with those that work on the spectrum.
+void BlendMenu(Velmora& velmora, HeadlessWindow& window) {
+  Set(velmora, BlockParamIndex(0, BlockParam::kBlend), 23);
+  window.Click(ShownControl(*velmora.Graphics(), BlockParamIndex(0, BlockParam::kBlend)));
+  window.Advance(0.3);
+  const auto& cells = velmora.Graphics()->GetPopupMenuControl()->Panels()[0].cells;
+  window.MoveTo(cells.back().rect.MidX(), cells.back().rect.MidY());
+}
+
 editor::RoutingMatrixOverlay& OpenRouting(Velmora& velmora, HeadlessWindow& window) {
   Feed(velmora, {{1, 0}, {2, 1}, {3, 0}, {3, 4}, {5, 4}});
   Set(velmora, BlockParamIndex(1, BlockParam::kBlend), 4);
@@ -495,6 +504,14 @@ void Wheels(Velmora& velmora, HeadlessWindow& window) {
   window.Click(*velmora.Graphics()->GetControlWithTag(9984));
 }
 
+// Both strips, for windows that have no room for all.
+void Strips(Velmora& velmora, HeadlessWindow& window) {
+  for (const int tag : {29, 9972}) {
+    const IControl& button = *velmora.Graphics()->GetControlWithTag(tag);
+    if (!button.IsHidden()) window.Click(button);
+  }
+}
+
 }  // namespace
 
 std::span<const Scene> Scenes() {
@@ -519,13 +536,15 @@ std::span<const Scene> Scenes() {
                               {"board", Board},
                               {"pedal_carried", CarryPedal},
                               {"route_lines", RouteLines},
+                              {"blend_menu", BlendMenu},
                               {"routing", Routing},
                               {"routing_drag", RoutingDrag},
                               {"routing_pedals", RoutingPedals},
                               {"settings", OpenSettings},
                               {"help", Help},
                               {"split_keys", SplitKeys},
-                              {"wheels", Wheels}};
+                              {"wheels", Wheels},
+                              {"strips", Strips}};
     scenes.insert(scenes.end(), LinkScenes().begin(), LinkScenes().end());
     return scenes;
   }();

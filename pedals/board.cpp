@@ -157,6 +157,8 @@ void FXOverlay::Carry(int slot, float x, float y) {
     mScroll.Carry(x, y);
     if (isNew) Lay();  // the lines lie between the pedals as they stand now
     target = mPlaces.FindPlace(x - ground.L + mScroll.X(), y - ground.T + mScroll.Y(), mTarget);
+    // Where it stands already, nobody needs to make room.
+    if (WithFXPedal(mStages, slot, target) == mStages) target = {};
   }
   if (std::exchange(mTarget, target) != target || isNew) Lay();
   // Beside the pointer, so that one sees where it is going.

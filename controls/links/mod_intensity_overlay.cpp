@@ -84,7 +84,9 @@ void ModIntensityOverlay::Slide() {
   if (!mOpened) return;
   if (!mPull) {
     const DepthStrip* at = StripAt(x, y);
-    const bool isThere = (at && at->target == mOpened) || (mKept && mOpened->IsHit(x, y));
+    // To a strip at the left, the way leads over the knob.
+    const bool overTarget = mKept || (!mStrips.empty() && mStrips.back().leftwards);
+    const bool isThere = (at && at->target == mOpened) || (overTarget && mOpened->IsHit(x, y));
     if (!isThere && (mOpen >= 1 || !mKept)) mCloses = true;
     if (isThere) mCloses = false;
   }

@@ -29,6 +29,8 @@ void FXOverlay::OnAttached() {
   mThumbY = thumb(ScrollView::kY);
   mShelf = Add(new FXShelf(mHost, *this));
   if (mSetup.closes) mCloseBox = mark(PaintCloseBox, [this](float, float) { Close(); });
+  for (BoardMark* thumb : {mThumbX, mThumbY}) thumb->SetTooltip("Scroll: Drag to see the other pedals.");
+  if (mCloseBox) mCloseBox->SetTooltip("Close: Return to the oscillators.");
   mBar = mark(PaintDropBar);
   mGhost = mark([this](IGraphics& g, const IRECT& box, bool) {
     g.DrawShadow(box);

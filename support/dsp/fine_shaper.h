@@ -13,6 +13,11 @@ class FineShaper {
   static constexpr int kPairs = 8;
   static constexpr int kDelay = 2 * kPairs - 1;  // frames
 
+  static const std::array<float, kPairs>& Weights() {
+    static const std::array<float, kPairs> weights = HalfBandWeights<kPairs>(7);
+    return weights;
+  }
+
   // A curve at some place.
   struct Point {
     double x = 0, value = 0, integral = 0;
@@ -55,10 +60,6 @@ class FineShaper {
     int mNext = 0;
   };
 
-  static const std::array<float, kPairs>& Weights() {
-    static const std::array<float, kPairs> weights = HalfBandWeights<kPairs>(7);
-    return weights;
-  }
   double Mean(const Point& now) {
     const double way = now.x - mLast.x;
     const double mean =

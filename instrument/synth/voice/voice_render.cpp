@@ -337,8 +337,8 @@ void Voice::Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   WaveRequest request;
   request.wave = static_cast<Wave>(mBlock->settings.waveform);
   request.pulseWidth = width.row;
-  const bool fine = (motion.phases || motion.pitches) && mBlock->oscOversampling > 1 &&
-                    request.wave != Wave::kNoise;
+  const bool fine =
+      (motion.phases || motion.pitches) && mBlock->oscOversampling > 1 && request.wave != Wave::kNoise;
   request.drawn = mBlock->drawnWaves[BlockState::kOscillatorWave].Get()->bank.get();
   request.noise = &mRandom;
   rows.filtered = !mRealFilter;

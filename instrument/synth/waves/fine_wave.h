@@ -21,11 +21,11 @@ class FineWave {
   void Stop(WavePart* parts, int count, float step);
 
  private:
-  static constexpr int kPairs = 8;           // of the filter's weights
+  static constexpr int kPairs = 8;                // of the filter's weights
   static constexpr int kMemory = 4 * kPairs - 2;  // half frames that later ones need
-  static constexpr int kAhead = kPairs - 1;  // frames by which the parts are ahead
-  static constexpr int kPast = 3;            // of the modulator
-  static constexpr float kCatchUp = 1 / 256.f;  // 7 cents
+  static constexpr int kAhead = kPairs - 1;       // frames by which the parts are ahead
+  static constexpr int kPast = 3;                 // of the modulator
+  static constexpr float kCatchUp = 1 / 256.f;    // 7 cents
 
   struct Control {
     float past[kPast] = {};

@@ -115,7 +115,7 @@ std::string FXPedalBody::HintAt(float x, float y) const {
   switch (SpotAt(Box(), x, y)) {
     case Spot::kTitle:
       return PedalTitle(mSlot) + ": Drag it between other pedals, above or below one to play " +
-             (mBoard.Setup().hasSends ? "side by side with it, " : "before or after it, ") +
+             (mBoard.Setup().playsInLine ? "before or after it, " : "side by side with it, ") +
              "or onto the shelf.";
     case Spot::kRemove:
       return "Remove: Take this pedal out of the sound.";

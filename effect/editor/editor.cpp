@@ -36,6 +36,7 @@ pedals::BoardSetup Board() {
           .hasSends = false,
           .closes = false,
           .dragsAnywhere = true,
+          .playsInLine = true,
           .measures = measures};
 }
 

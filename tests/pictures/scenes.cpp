@@ -125,6 +125,15 @@ void RouteLines(Velmora& velmora, HeadlessWindow& window) {
   window.MoveTo(am.L + 20, am.MidY());
 }
 
+// The ways to blend, with those that work on the spectrum.
+void BlendMenu(Velmora& velmora, HeadlessWindow& window) {
+  Set(velmora, BlockParamIndex(0, BlockParam::kBlend), 23);
+  window.Click(ShownControl(*velmora.Graphics(), BlockParamIndex(0, BlockParam::kBlend)));
+  window.Advance(0.3);
+  const auto& cells = velmora.Graphics()->GetPopupMenuControl()->Panels()[0].cells;
+  window.MoveTo(cells.back().rect.MidX(), cells.back().rect.MidY());
+}
+
 editor::RoutingMatrixOverlay& OpenRouting(Velmora& velmora, HeadlessWindow& window) {
   Feed(velmora, {{1, 0}, {2, 1}, {3, 0}, {3, 4}, {5, 4}});
   Set(velmora, BlockParamIndex(1, BlockParam::kBlend), 4);
@@ -527,6 +536,7 @@ std::span<const Scene> Scenes() {
                               {"board", Board},
                               {"pedal_carried", CarryPedal},
                               {"route_lines", RouteLines},
+                              {"blend_menu", BlendMenu},
                               {"routing", Routing},
                               {"routing_drag", RoutingDrag},
                               {"routing_pedals", RoutingPedals},

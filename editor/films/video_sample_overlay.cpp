@@ -42,54 +42,19 @@ std::shared_ptr<const Frame> FrameOf(const PictureWorker::Spectrum* spectrum) {
       Frame{spectrum->width, spectrum->height, 0, {bytes, bytes + spectrum->pixels.size() * 4}});
 }
 
+void Show(LivePicture& screen, IGraphics& g, const std::shared_ptr<const Frame>& frame) {
+  frame ? screen.Show(g, frame, frame->width, frame->height, frame->pixels.data())
+        : screen.Show(g, nullptr, 0, 0, nullptr);
+}
+
 }  // namespace
-
-// Keeps a picture where the window can draw it.
-class VideoSampleOverlay::Screen {
- public:
-  ~Screen() {
-    if (mGraphics) mGraphics->DeleteImage(mId);
-  }
-  void Show(IGraphics& g, const std::shared_ptr<const Frame>& frame) {
-    if (frame == mFrame) return;
-    mFrame = frame;
-    mGraphics = &g;
-    if (mId > 0 && frame && frame->width == mWidth && frame->height == mHeight) {
-      g.UpdateImage(mId, frame->pixels.data());
-      return;
-    }
-    if (mId > 0) g.DeleteImage(mId);
-    mId = 0;
-    if (!frame) return;
-    mWidth = frame->width;
-    mHeight = frame->height;
-    mId = g.CreateImage(mWidth, mHeight, frame->pixels.data(), IGraphics::kPremultiplied);
-  }
-  bool IsEmpty() const { return mId <= 0; }
-  // All of it, or as much as covers the box.
-  void DrawFitted(IGraphics& g, const IRECT& box) const {
-    const IRECT place = box.Fitted(static_cast<float>(mWidth), static_cast<float>(mHeight));
-    g.DrawImage(mId, place, place);
-  }
-  void DrawCovering(IGraphics& g, const IRECT& box) const {
-    const auto width = static_cast<float>(mWidth), height = static_cast<float>(mHeight);
-    const float scale = std::max(box.W() / width, box.H() / height);
-    g.DrawImage(mId, IRECT::Around(box.MidX(), box.MidY(), width * scale, height * scale), box);
-  }
-
- private:
-  IGraphics* mGraphics = nullptr;
-  std::shared_ptr<const Frame> mFrame;
-  int mId = 0, mWidth = 0, mHeight = 0;
-};
 
 VideoSampleOverlay::VideoSampleOverlay(Host& host, FilmServices& services)
     : Card(host),
       mServices(services),
       mFilm(std::chrono::milliseconds(150)),  // whoever walks through a list of films opens one of them
       mMatrix(services),
-      mRecorder(services),
-      mScreen(std::make_unique<Screen>()) {
+      mRecorder(services) {
   SetDblAsSingleClick(false);
 }
 VideoSampleOverlay::~VideoSampleOverlay() = default;
@@ -111,7 +76,7 @@ void VideoSampleOverlay::OnClose() {
   mMatrix.Close();
   for (auto& screen : mScreens) screen = nullptr;
   mFilm.Show({}, 0);
-  if (!std::exchange(mPicturePath, {}).empty()) mPicture.Open({}, {});
+  if (!std::exchange(mPictureShown, {}).path.empty()) mPicture.Open({}, {});
   mShows = Shows::kNothing;
   mBlock = -1;
   mHovered = Button::kNone;
@@ -144,18 +109,19 @@ int VideoSampleOverlay::Pixels(float length) const {
 void VideoSampleOverlay::Follow() {
   if (mShows == Shows::kSynth) return FollowSynth();
   const FilmFollower::Film film = FilmNow();
-  const std::string picture = film.path.empty() ? mServices.PictureOf(mBlock) : "";
-  const Shows shows = !film.path.empty() ? Shows::kFilm
-                      : !picture.empty() ? Shows::kPicture
-                                         : Shows::kNothing;
+  const FilmServices::Picture picture =
+      film.path.empty() ? mServices.PictureOf(mBlock) : FilmServices::Picture{};
+  const Shows shows = !film.path.empty()      ? Shows::kFilm
+                      : !picture.path.empty() ? Shows::kPicture
+                                              : Shows::kNothing;
   if (std::exchange(mShows, shows) != shows) SetDirty(false);
   if (shows == Shows::kFilm) mFilm.Follow(film, mServices.PlaceOf(mBlock));
-  if (std::exchange(mPicturePath, picture) != picture) {
+  if (std::exchange(mPictureShown, picture) != picture) {
     FilmServices::PictureLook look;
-    if (!picture.empty()) look = mServices.LookOf(mBlock);
+    if (!picture.path.empty()) look = mServices.LookOf(mBlock);
     look.settings.gridWidth = 640;
     look.settings.gridHeight = 360;
-    mPicture.Open(picture, look.settings, look.turn);
+    mPicture.Open(picture.path, look.settings, look.turn);
   }
 }
 
@@ -478,6 +444,7 @@ void VideoSampleOverlay::PaintPicture(IGraphics& g) {
   g.FillRect(COLOR_BLACK, box);
   std::shared_ptr<const Frame> frame;
   std::string text = "No video attached";
+  std::pair<float, float> shape;  // of a picture
   if (mShows == Shows::kFilm) {
     const FilmFollower::View view = mFilm.Now();
     frame = view.picture;
@@ -486,10 +453,15 @@ void VideoSampleOverlay::PaintPicture(IGraphics& g) {
     const PictureWorker::View view = mPicture.Now();
     if (std::exchange(mSpectrum, view.spectrum) != view.spectrum) mPreview = FrameOf(view.spectrum.get());
     frame = mPreview;
+    shape = {static_cast<float>(view.width), static_cast<float>(view.height)};
     text = view.error.empty() ? "Rendering image preview…" : "Image unavailable";
   }
-  mScreen->Show(g, frame);
-  if (!mScreen->IsEmpty()) return mScreen->DrawFitted(g, box);
+  Show(mScreen, g, frame);
+  if (!mScreen.IsEmpty()) {
+    if (mShows == Shows::kFilm) return mScreen.DrawFitted(g, box);
+    const IRECT place = box.Fitted(shape.first, shape.second);  // its preview always has the same size
+    return mScreen.Draw(g, place, place);
+  }
   g.DrawText({13, {255, 170, 180, 195}}, text, box);
 }
 
@@ -507,8 +479,8 @@ void VideoSampleOverlay::PaintSynth(IGraphics& g) {
     }
     const FilmFollower::View view = mMatrix.FilmIn(fields[i]);
     auto& screen = mScreens[fields[i].source];
-    if (!screen) screen = std::make_unique<Screen>();
-    screen->Show(g, view.picture);
+    if (!screen) screen = std::make_unique<LivePicture>();
+    Show(*screen, g, view.picture);
     g.FillRect(kMatrixColor, cell);
     if (screen->IsEmpty()) {
       g.DrawText({11, {255, 160, 180, 205}}, view.error.empty() ? "Loading video…" : "Video unavailable",

@@ -9,5 +9,6 @@
 struct Scene {
   const char* name;
   void (*play)(Velmora& velmora, iplug::igraphics::HeadlessWindow& window);
+  double rest = 2;  // seconds until the picture is taken
 };
 std::span<const Scene> Scenes();

@@ -1,7 +1,8 @@
 // How long the window takes for a frame while 16 voices sound in real time: bench_editor [full|song|
-// recording] [SCALE...] With "full", each column of the canvas is filled with further knobs, down to where it
-// will end one day. With "song", it is the arrangement of one that has 10,000 clips; with "recording", keys
-// and a knob go into one that has 20,000 notes.
+// recording|media|films] [SCALE...] With "full", each column of the canvas is filled with further knobs, down
+// to where it will end one day. With "song", it is the arrangement of one that has 10,000 clips; with
+// "recording", keys and a knob go into one that has 20,000 notes. With "media", it is the spectrum, a picture
+// that becomes a sound, with "films" four of them beside four noises.
 
 #include <sys/resource.h>
 #include <time.h>
@@ -19,14 +20,21 @@
 
 #include "blocks/canvas/scroll_control.h"
 #include "blocks/layout/tables.h"
+#include "blocks/waves/wave_menu.h"
 #include "controls/knob.h"
 #include "controls/panel.h"
+#include "editor/films/video_sample_overlay.h"
 #include "editor/layout/window_places.h"
 #include "editor/open_editor.h"
+#include "editor/pictures/image_sample_overlay.h"
 #include "editor/song/midi_seq_overlay.h"
+#include "editor/spectrum/spectral_display_overlay.h"
 #include "editor/velmora/velmora_host.h"
 #include "framework/graphics/headless_window.h"
+#include "framework/graphics/menus/popup_menu_control.h"
+#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/desks/song_desk.h"
+#include "instrument/core/settings.h"
 #include "instrument/core/velmora.h"
 #include "instrument/links/link_model.h"
 #include "instrument/sequencer/limits.h"
@@ -251,7 +259,129 @@ void RunRecording(Velmora& velmora) {
   Measure("notes while it plays", velmora, 120, [](int) {});
 }
 
-enum class Show { kCanvas, kFull, kSong, kRecording };
+template <class T>
+T& Find(IGraphics& g) {
+  for (int i = 0; i < g.NControls(); ++i)
+    if (auto* control = dynamic_cast<T*>(g.GetControl(i))) return *control;
+  std::abort();
+}
+std::string InDataFolder(const char* name) {
+  return std::filesystem::path(std::getenv("VELMORA_DATA_ROOT")) / name;
+}
+uint32_t Spot(int x, int y, int time) {  // of a picture with edges everywhere
+  const auto wave = [&](int a, int b) {
+    return static_cast<uint32_t>(128 + 100 * std::sin((x * a + y * b + 40 * time) * 0.01));
+  };
+  return 0xFF000000u | wave(3, 1) << 16 | wave(-1, 4) << 8 | (wave(7, 5) & ((x ^ y) & 64 ? 255 : 40));
+}
+
+// Six seconds of full size, with sound.
+std::string MakeFilm() {
+  using namespace VelmoraVideoMedia;
+  constexpr int kWidth = 1920, kHeight = 1080, kFps = 25, kSamples = 48000 / kFps;
+  std::string error;
+  const auto writer = CreateWriter(InDataFolder("film.mp4"), kWidth, kHeight, kFps, 48000, 1, error);
+  Frame frame{kWidth, kHeight, 0, std::vector<uint8_t>(size_t{4} * kWidth * kHeight)};
+  const std::vector<float> sound(kSamples, 0.1f);
+  for (int n = 0; n < 6 * kFps; ++n) {
+    auto* pixel = reinterpret_cast<uint32_t*>(frame.pixels.data());
+    for (int y = 0; y < kHeight; y += 2)
+      for (int x = 0; x < kWidth; x += 2)
+        for (const int at : {0, 1, kWidth, kWidth + 1}) pixel[y * kWidth + x + at] = Spot(x / 2, y / 2, n);
+    while (writer->AppendVideoFrame(frame, n, error) == AppendResult::NotReady) {
+    }
+    while (writer->AppendAudio(sound.data(), kSamples, int64_t{n} * kSamples, error) ==
+           AppendResult::NotReady) {
+    }
+  }
+  writer->MarkVideoFinished(error);
+  writer->MarkAudioFinished(error);
+  writer->Finish(error);
+  return InDataFolder("film.mp4");
+}
+
+void RunPicture(Velmora& velmora) {
+  IGraphics& g = *velmora.Graphics();
+  HeadlessWindow& window = HeadlessWindow::Of(g);
+  Surface photo(3000, 2000);
+  for (int y = 0; y < 2000; ++y)
+    for (int x = 0; x < 3000; ++x) photo.Row(y)[x] = Spot(x, y, 0);
+  photo.WritePNG(InDataFolder("photo.png"));
+  const IRECT display = Find<blocks::WaveformMenu>(g).GetRECT();
+  g.OnDrop({InDataFolder("photo.png")}, display.MidX() * g.DrawScale(), display.MidY() * g.DrawScale());
+  auto& card = Find<editor::ImageSampleOverlay>(g);
+  const auto wait = [&](const auto& condition) {
+    const auto start = Clock::now();
+    while (!condition()) {
+      window.Advance(1.0 / 60);
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    return MillisecondsSince(start);
+  };
+  const auto isNew = [&card] {
+    return card.Shown().spectrum && card.Shown().spectrum->settings == card.Settings();
+  };
+  std::printf("  the photo is there after %.0f ms\n", wait(isNew));
+  const IRECT play = card.Places().Of(editor::PictureSpot::kPlay);
+  window.Click(play.MidX(), play.MidY());
+  std::printf("  it sounds after %.0f ms\n", wait([&] { return velmora.IsPreviewPlaying(); }));
+  const IRECT sizes = card.Places().Of(editor::PictureSpot::kResolution);
+  const IRECT contrast = card.Places().Of(editor::PictureSpot::kContrast);
+  const auto choose = [&](const std::string& size) {
+    window.Click(sizes.MidX(), sizes.MidY());
+    for (const auto& panel : g.GetPopupMenuControl()->Panels())
+      for (const auto& cell : panel.cells)
+        if (panel.menu->GetItem(cell.item)->GetText() == size)
+          return window.Click(cell.rect.MidX(), cell.rect.MidY());
+  };
+  for (const char* size : {"1024 x 512", "2048 x 1024 (Max)"}) {
+    choose(size);
+    wait(isNew);
+    const void* seen = nullptr;
+    int spectra = 0;
+    window.Press(contrast.MidX(), contrast.MidY());
+    Measure(size, velmora, 180, [&](int i) {
+      window.MoveTo(contrast.MidX() + 200 * std::sin(static_cast<float>(i) / 20), contrast.MidY());
+      if (std::exchange(seen, card.Shown().spectrum.get()) != card.Shown().spectrum.get()) ++spectra;
+    });
+    std::printf("  %d spectra in 3 s; the last one %.0f ms after the hand\n", spectra, wait(isNew));
+    window.Release();
+  }
+  window.Key(kVK_ESCAPE);
+}
+
+void RunMedia(Velmora& velmora) {
+  IGraphics& g = *velmora.Graphics();
+  HeadlessWindow& window = HeadlessWindow::Of(g);
+  velmora.ChangeSettings([](Settings& settings) {
+    settings.spectralFPS = 120;
+    settings.spectralOpacity = 0.5f;
+  });
+  window.Click(*g.GetControlWithTag(26));
+  Measure("spectrum", velmora, 240, [](int) {});
+  const IRECT box = Find<editor::SpectralDisplayOverlay>(g).GetRECT();
+  window.Click(box.R - 89, box.T + 20);
+  Measure("wide, see-through, fast", velmora, 240, [](int) {});
+  window.Key(kVK_ESCAPE);
+  RunPicture(velmora);
+}
+
+void RunFilms(Velmora& velmora) {
+  IGraphics& g = *velmora.Graphics();
+  const std::string film = MakeFilm();
+  for (int b = 0; b < 4; ++b) velmora.Samples().LoadSampleFile(b, film);
+  for (int b = 0; b < 8; ++b)
+    velmora.SendParameterValueFromUI(
+        BlockParamIndex(b, BlockParam::kWaveform),
+        velmora.GetParam(BlockParamIndex(b, BlockParam::kWaveform))->ToNormalized(b < 4 ? 10 : 8));
+  for (int i = 0; i < 2; ++i) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(55 + 7 * i, 100));
+  HeadlessWindow::Of(g).Click(*g.GetControlWithTag(9957));
+  Find<editor::VideoSampleOverlay>(g).SetExpanded(true);
+  Measure("four films, four noises", velmora, 60, [](int) {});
+  Measure("the same, once it is warm", velmora, 240, [](int) {});
+}
+
+enum class Show { kCanvas, kFull, kSong, kRecording, kMedia, kFilms };
 
 void Run(float scale, Show show) {
   const bool full = show == Show::kFull;
@@ -290,8 +420,11 @@ void Run(float scale, Show show) {
   if (full) canvas.NavigateAndFocusSection(1);  // where knobs fill the whole canvas
   window.Advance(1);
   std::printf("  %d voices, %d controls\n", sounding, g.NControls());
-  if (show == Show::kSong || show == Show::kRecording) {
-    show == Show::kSong ? RunSong(velmora) : RunRecording(velmora);
+  if (show != Show::kCanvas && !full) {
+    (show == Show::kSong        ? RunSong
+     : show == Show::kRecording ? RunRecording
+     : show == Show::kMedia     ? RunMedia
+                                : RunFilms)(velmora);
     return velmora.CloseWindow();
   }
   Measure("nothing is touched", velmora, 240, [](int) {});  // what comes late here is the machine's doing
@@ -337,6 +470,10 @@ int main(int argc, char** argv) {
       show = Show::kSong;
     } else if (word == "recording") {
       show = Show::kRecording;
+    } else if (word == "media") {
+      show = Show::kMedia;
+    } else if (word == "films") {
+      show = Show::kFilms;
     } else {
       scales.push_back(std::strtof(argv[i], nullptr));
     }

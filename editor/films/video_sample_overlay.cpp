@@ -19,10 +19,6 @@ constexpr IColor kBar{255, 19, 27, 49}, kAlert{255, 255, 100, 105};
 constexpr IColor kPictureAccent{255, 0, 190, 235};
 constexpr IColor kMatrixColor{255, kMatrixGround.red, kMatrixGround.green, kMatrixGround.blue};
 
-IColor ColorOf(MatrixColour colour) {
-  return {255, colour.red, colour.green, colour.blue};
-}
-
 IColor Lighter(IColor c) {
   const auto up = [](int x) { return std::min(x, 235) + 20; };
   return {255, up(c.R), up(c.G), up(c.B)};
@@ -137,10 +133,13 @@ bool VideoSampleOverlay::IsDirty() {
   if (mShows == Shows::kSynth) {
     const auto& fields = mMatrix.Fields();
     for (size_t i = 0; i < fields.size(); ++i) {
-      const bool isFilm = fields[i].isFilm;
       const int64_t changes = mMatrix.ChangesIn(fields[i]);
-      if (!isFilm || std::exchange(mSeenFilms[fields[i].source], changes) != changes)
-        SetPartDirty(CellRect(i));
+      if (!fields[i].isFilm) {
+        DrawTrace(i);
+      } else if (std::exchange(mSeenFilms[fields[i].source], changes) == changes) {
+        continue;
+      }
+      SetPartDirty(CellRect(i));
     }
   } else {
     const int64_t changes = mShows == Shows::kFilm ? mFilm.Changes() : mPicture.Changes();
@@ -473,44 +472,35 @@ void VideoSampleOverlay::PaintSynth(IGraphics& g) {
   }
   for (size_t i = 0; i < fields.size(); ++i) {
     const IRECT cell = CellRect(i);
-    if (!fields[i].isFilm) {
-      PaintTrace(g, cell, fields[i]);
-      continue;
-    }
-    const FilmFollower::View view = mMatrix.FilmIn(fields[i]);
     auto& screen = mScreens[fields[i].source];
     if (!screen) screen = std::make_unique<LivePicture>();
-    Show(*screen, g, view.picture);
-    g.FillRect(kMatrixColor, cell);
-    if (screen->IsEmpty()) {
-      g.DrawText({11, {255, 160, 180, 205}}, view.error.empty() ? "Loading video…" : "Video unavailable",
-                 cell);
-    } else {
-      screen->DrawCovering(g, cell);
+    if (fields[i].isFilm) {
+      const FilmFollower::View view = mMatrix.FilmIn(fields[i]);
+      Show(*screen, g, view.picture);
+      if (screen->IsEmpty()) {
+        g.FillRect(kMatrixColor, cell);
+        g.DrawText({11, {255, 160, 180, 205}}, view.error.empty() ? "Loading video…" : "Video unavailable",
+                   cell);
+      }
     }
+    if (!screen->IsEmpty()) screen->Draw(g, cell, cell);
   }
 }
 
-void VideoSampleOverlay::PaintTrace(IGraphics& g, const IRECT& cell, const SynthMatrix::Field& field) {
-  constexpr float kLine = 1.5f;
-  g.FillRect(kMatrixColor, cell);
-  g.DrawLine(ColorOf(kMatrixCentre), cell.L, cell.MidY(), cell.R, cell.MidY(), 1);
-  const float scale = g.Scale();
-  const auto& outline =
-      mTraces.Outline(mMatrix.WaveIn(field, SteadySeconds()), static_cast<int>(cell.W() * scale),
-                      static_cast<int>(cell.H() * scale), kLine * scale);
-  const float step = cell.W() / static_cast<float>(outline.size());
-  g.PathClipRegion(cell);
-  g.PathClear();
-  for (size_t i = 0; i < outline.size(); ++i) {
-    const float x = cell.L + (static_cast<float>(i) + 0.5f) * step, y = cell.T + outline[i].top / scale;
-    i == 0 ? g.PathMoveTo(x, y) : g.PathLineTo(x, y);
-  }
-  for (size_t i = outline.size(); i-- > 0;)
-    g.PathLineTo(cell.L + (static_cast<float>(i) + 0.5f) * step, cell.T + outline[i].bottom / scale);
-  g.PathClose();
-  g.PathFill(ColorOf(field.IsTrack() ? kTrackTrace : kBlockTrace));
-  g.PathClipRegion();
+// Once for each frame, in the screen's pixels: the window may paint it in several parts.
+void VideoSampleOverlay::DrawTrace(size_t cell) {
+  const SynthMatrix::Field& field = mMatrix.Fields()[cell];
+  const VelmoraVideoMedia::MatrixCell& place = mMatrix.Cells()[cell];
+  mTrace.width = place.x1 - place.x0;
+  mTrace.height = place.y1 - place.y0;
+  mTrace.pixels.resize(size_t{4} * mTrace.width * mTrace.height);
+  ClearMatrix(mTrace);
+  const float line = 1.5f * Graphics()->GetBackingPixelScale();
+  mTraces.Draw(mTrace, {0, 0, mTrace.width, mTrace.height}, mMatrix.WaveIn(field, SteadySeconds()),
+               field.IsTrack() ? kTrackTrace : kBlockTrace, line);
+  auto& screen = mScreens[field.source];
+  if (!screen) screen = std::make_unique<LivePicture>();
+  screen->Update(*Graphics(), mTrace.width, mTrace.height, mTrace.pixels.data());
 }
 
 std::string VideoSampleOverlay::FooterText() const {

@@ -72,7 +72,7 @@ class VideoSampleOverlay final : public Card {
   void PaintProgress(IGraphics& g, const IRECT& track, IColor fill);
   void PaintPicture(IGraphics& g);
   void PaintSynth(IGraphics& g);
-  void PaintTrace(IGraphics& g, const IRECT& cell, const SynthMatrix::Field& field);
+  void DrawTrace(size_t cell);
   void PaintFooter(IGraphics& g);
   std::string FooterText() const;
 
@@ -96,9 +96,10 @@ class VideoSampleOverlay final : public Card {
   std::string mSeenFooter;
   int mSeenProgress = 0;
   LivePicture mScreen;
-  std::array<std::unique_ptr<LivePicture>, VideoSynthWaves::kBlocks> mScreens;  // of the video synth
+  std::array<std::unique_ptr<LivePicture>, SynthMatrix::kSources> mScreens;  // of the video synth
   std::array<int64_t, VideoSynthWaves::kBlocks> mSeenFilms{};
   TracePainter mTraces;
+  VelmoraVideoMedia::Frame mTrace;  // the one that is being drawn
 };
 
 }  // namespace editor

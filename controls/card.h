@@ -51,6 +51,8 @@ class Card : public Control {
   static constexpr float kTitleHeight = 34;
   void SetTitle(std::string title) { mTitle = std::move(title); }
   virtual void PaintContent(IGraphics& g, const IRECT& content) {}
+  // From OnResize, for cards of text: at small scales, all of it is drawn as large as at scale 1.
+  void KeepReadable();
   IRECT Content() const;  // all of it, or what lies below the title
   bool IsOnCloseBox(float x, float y) const;
   void Close() { mClose ? mClose() : Hide(true); }

@@ -62,6 +62,7 @@ bool IsSoundOfTheInstrument(const IByteChunk& chunk, int pos) {
 VelmoraFX::VelmoraFX(IProjectHost& host) : HostedPlugin(host, MakeConfig()) {
   EnsureFolderStructure();
   mSettings = LoadSettings(GetSettingsPath());
+  mWaiting.reserve(kMostWaiting);
   DeclareVelmoraFXParams(*this);
   mChanged.MarkAll();
   SendWaves();
@@ -78,6 +79,7 @@ void VelmoraFX::OnReset() {
     const std::lock_guard lock(mStateMutex);
     MakeRoom();
   }
+  MakeLayers();
   TakeChanges();  // no sound runs
   mEngine.Reset(SampleRate());
 }
@@ -111,6 +113,7 @@ void VelmoraFX::TakeChanges() {
   }
   mQueue.Run();
   mChanged.Take([this](int param) { mEngine.SetParam(param, GetParam(param)->Value()); });
+  if (mEngine.Notes() && !mWaiting.empty()) PlayWaiting();
 }
 
 void VelmoraFX::ProcessBlock(double** inputs, double** outputs, int nFrames) {
@@ -140,6 +143,7 @@ void VelmoraFX::SendRows() {
 
 void VelmoraFX::SendLinks() {
   Change([this, links = PlayedLinks(mLinks)]() mutable { mEngine.SwapLinks(links); });
+  SendLayerLinks();
 }
 
 void VelmoraFX::SendWaves() {
@@ -147,6 +151,7 @@ void VelmoraFX::SendWaves() {
   for (int l = 0; l < kNumBlocks; ++l)
     for (int q = 0; q < 4; ++q) waves[l][q] = mState.layers[l].waves[1 + q].table;
   Change([this, waves]() mutable { mEngine.SwapWaves(waves); });
+  SendLayerWaves();
 }
 
 FXStages VelmoraFX::GetRows() const {
@@ -161,7 +166,7 @@ void VelmoraFX::SetRows(const FXStages& rows) {
     ++mEdition;
     SendRows();
   }
-  Project().StateChanged();
+  Changed();
 }
 
 std::vector<Link> VelmoraFX::ListLinks() const {
@@ -185,8 +190,17 @@ bool VelmoraFX::SetLink(const LinkSource& source, int param, double amount) {
     ++mEdition;
     SendLinks();
   }
-  Project().StateChanged();
+  Changed();
   return true;
+}
+
+void VelmoraFX::Changed() {
+  mHasChanged = mOpenChanges > 0;
+  if (!mHasChanged) Project().StateChanged();
+}
+
+void VelmoraFX::EndChange() {
+  if (--mOpenChanges == 0 && std::exchange(mHasChanged, false)) Project().StateChanged();
 }
 
 std::array<std::string, kLinkMacros> VelmoraFX::MacroNames() const {
@@ -202,7 +216,38 @@ void VelmoraFX::SetMacroName(int macro, const std::string& name) {
     GetParam(GlobalParam::kMacro + macro)->SetName(name);
   }
   Project().NamesChanged();
-  Project().StateChanged();
+  Changed();
+}
+
+std::array<LayerView, kNumBlocks> VelmoraFX::LayerViews() const {
+  const std::lock_guard lock(mStateMutex);
+  std::array<LayerView, kNumBlocks> views;
+  for (size_t l = 0; l < views.size(); ++l) views[l] = mState.layers[l].view;
+  return views;
+}
+
+void VelmoraFX::ShowLayer(int layer, const LayerView& view) {
+  const std::lock_guard lock(mStateMutex);
+  mState.layers[static_cast<size_t>(layer)].view = view;
+  ++mEdition;
+}
+
+CustomWaveform VelmoraFX::LayerWave(int layer, int wave) const {
+  const std::lock_guard lock(mStateMutex);
+  return mState.layers[static_cast<size_t>(layer)].waves[static_cast<size_t>(wave)];
+}
+
+void VelmoraFX::DrawLayerWave(int layer, int wave, std::vector<CustomWaveform::Point> points) {
+  CustomWaveform drawn;
+  drawn.points = std::move(points);
+  drawn.GenerateLUT();
+  {
+    const std::lock_guard lock(mStateMutex);
+    mState.layers[static_cast<size_t>(layer)].waves[static_cast<size_t>(wave)] = std::move(drawn);
+    ++mEdition;
+    SendWaves();
+  }
+  Changed();
 }
 
 void VelmoraFX::ResetToDefaults() {
@@ -274,6 +319,8 @@ void VelmoraFX::GetBusName(ERoute direction, int, int, std::string& name) const 
 }
 
 void VelmoraFX::OnIdle() {
+  MakeLayers();
+  if (mLayers) mLayers->FreeUnused();
   mQueue.Free();
   if (mIsNewSound.exchange(false) && onNewSound) onNewSound();
   if (onIdle) onIdle();
@@ -300,7 +347,7 @@ void VelmoraFX::RememberWindow(const EditorSettings& settings) {
 std::pair<int, int> VelmoraFX::EditorSize() const {
   const EditorSettings settings = WindowSettings();
   const auto pixels = [&](float units) {
-    return static_cast<int>(std::lround(std::floor(units) * settings.scale));
+    return static_cast<int>(std::floor(units) * settings.scale + 0.01f);
   };
   return {pixels(settings.width), pixels(settings.height + EditorSettings::kHeader)};
 }

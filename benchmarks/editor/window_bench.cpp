@@ -1,8 +1,8 @@
-// How long the window takes for a frame while 16 voices sound in real time: bench_editor [full|song|
-// recording|media|films] [SCALE...] With "full", each column of the canvas is filled with further knobs, down
-// to where it will end one day. With "song", it is the arrangement of one that has 10,000 clips; with
-// "recording", keys and a knob go into one that has 20,000 notes. With "media", it is the spectrum, a picture
-// that becomes a sound, with "films" four of them beside four noises.
+// How long the window takes for a frame while 16 voices sound in real time: bench_editor [column|routing|
+// pedals|song|recording|help|media|films] [SCALE...] With "column", it is the lower end of the blocks, where
+// all LFOs and arpeggiators run. With "routing", blocks are dragged on their card. With "song", it is the
+// arrangement of one that has 10,000 clips; with "recording", keys and a knob go into one that has 20,000
+// notes. "media" and "films" are explained in media_bench.h.
 
 #include <sys/resource.h>
 #include <time.h>
@@ -14,31 +14,29 @@
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <functional>
 #include <thread>
 #include <vector>
 
 #include "blocks/canvas/scroll_control.h"
 #include "blocks/layout/tables.h"
-#include "blocks/waves/wave_menu.h"
-#include "controls/knob.h"
-#include "controls/panel.h"
-#include "editor/films/video_sample_overlay.h"
+#include "controls/preset_display.h"
 #include "editor/layout/window_places.h"
 #include "editor/open_editor.h"
-#include "editor/pictures/image_sample_overlay.h"
+#include "editor/routing/osc_part.h"
+#include "editor/routing/pedal_part.h"
+#include "editor/routing/routing_matrix_overlay.h"
 #include "editor/song/midi_seq_overlay.h"
-#include "editor/spectrum/spectral_display_overlay.h"
-#include "editor/velmora/velmora_host.h"
 #include "framework/graphics/headless_window.h"
 #include "framework/graphics/menus/popup_menu_control.h"
-#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/desks/song_desk.h"
-#include "instrument/core/settings.h"
+#include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/velmora.h"
 #include "instrument/links/link_model.h"
 #include "instrument/sequencer/limits.h"
 #include "instrument/synth/velmora_dsp.h"
+#include "media_bench.h"
 
 namespace {
 
@@ -120,29 +118,6 @@ void Measure(const char* name, Velmora& velmora, int frames, const std::function
       "%5.2f); late buffers %d of %d\n",
       name, n, times[n / 2], times[n - 1 - n / 100], times[n - 1], work[n / 2], work[n - 1 - n / 100],
       work[n - 1], device.late.load(), device.buffers.load());
-}
-
-// Puts knobs below the last section of every block.
-void FillColumns(Velmora& velmora, editor::VelmoraHost& host, PluginScrollControl& canvas) {
-  constexpr float kEnd = 1717, kRow = 113, kColumn = 104;
-  IGraphics& g = *velmora.Graphics();
-  const float top = editor::Sections().back().bottom;
-  const auto add = [&](controls::Control* control, int block) {
-    g.AttachControl(control);
-    canvas.AddControl(*control, control->GetRECT(), block, 1, editor::Page::kAlways);
-  };
-  for (int b = 0; b < 8; ++b) {
-    const float left = editor::kFirstBlock + editor::kBlockPitch * static_cast<float>(b);
-    add(new controls::PanelControl(host, {left, top, left + editor::kBlockWidth, kEnd}, look::kPanel), b);
-    for (int i = 0; top + 10 + kRow * static_cast<float>(i / 5 + 1) <= kEnd; ++i) {
-      const IRECT box = IRECT::Sized(left + kColumn * static_cast<float>(i % 5),
-                                     top + 10 + kRow * static_cast<float>(i / 5), kColumn, kColumn);
-      add(new controls::ModulatableKnob(host, box, BlockParamIndex(b, BlockParam::kTune + i), "Further",
-                                        IColor{255, 255, 150, 40}),
-          b);
-    }
-  }
-  canvas.SetArea(canvas.View().area);
 }
 
 IControl* KnobOf(IGraphics& g, int param) {
@@ -259,132 +234,138 @@ void RunRecording(Velmora& velmora) {
   Measure("notes while it plays", velmora, 120, [](int) {});
 }
 
-template <class T>
-T& Find(IGraphics& g) {
-  for (int i = 0; i < g.NControls(); ++i)
-    if (auto* control = dynamic_cast<T*>(g.GetControl(i))) return *control;
-  std::abort();
-}
-std::string InDataFolder(const char* name) {
-  return std::filesystem::path(std::getenv("VELMORA_DATA_ROOT")) / name;
-}
-uint32_t Spot(int x, int y, int time) {  // of a picture with edges everywhere
-  const auto wave = [&](int a, int b) {
-    return static_cast<uint32_t>(128 + 100 * std::sin((x * a + y * b + 40 * time) * 0.01));
-  };
-  return 0xFF000000u | wave(3, 1) << 16 | wave(-1, 4) << 8 | (wave(7, 5) & ((x ^ y) & 64 ? 255 : 40));
+void Set(Velmora& velmora, int param, double value) {
+  const double normalized = velmora.GetParam(param)->ToNormalized(value);
+  velmora.SendParameterValueFromUI(param, normalized);
+  velmora.SendParameterValueFromDelegate(param, normalized, true);
 }
 
-// Six seconds of full size, with sound.
-std::string MakeFilm() {
-  using namespace VelmoraVideoMedia;
-  constexpr int kWidth = 1920, kHeight = 1080, kFps = 25, kSamples = 48000 / kFps;
-  std::string error;
-  const auto writer = CreateWriter(InDataFolder("film.mp4"), kWidth, kHeight, kFps, 48000, 1, error);
-  Frame frame{kWidth, kHeight, 0, std::vector<uint8_t>(size_t{4} * kWidth * kHeight)};
-  const std::vector<float> sound(kSamples, 0.1f);
-  for (int n = 0; n < 6 * kFps; ++n) {
-    auto* pixel = reinterpret_cast<uint32_t*>(frame.pixels.data());
-    for (int y = 0; y < kHeight; y += 2)
-      for (int x = 0; x < kWidth; x += 2)
-        for (const int at : {0, 1, kWidth, kWidth + 1}) pixel[y * kWidth + x + at] = Spot(x / 2, y / 2, n);
-    while (writer->AppendVideoFrame(frame, n, error) == AppendResult::NotReady) {
-    }
-    while (writer->AppendAudio(sound.data(), kSamples, int64_t{n} * kSamples, error) ==
-           AppendResult::NotReady) {
+// All LFOs and arpeggiators run in sight.
+void RunColumn(Velmora& velmora, PluginScrollControl& canvas) {
+  using P = BlockParam;
+  HeadlessWindow& window = HeadlessWindow::Of(*velmora.Graphics());
+  for (int b = 0; b < 8; ++b) {
+    Set(velmora, BlockParamIndex(b, P::kArpOn), 1);
+    for (int lfo = 0; lfo < 4; ++lfo) {
+      Set(velmora, BlockParamIndex(b, P::Lfo(lfo, P::kLfoRate)), 0.7 + 0.3 * b + lfo);
+      velmora.SetLink(LinkSource::Lfo(b, lfo), BlockParamIndex(b, P::kCutoff + lfo), 0.3);
     }
   }
-  writer->MarkVideoFinished(error);
-  writer->MarkAudioFinished(error);
-  writer->Finish(error);
-  return InDataFolder("film.mp4");
-}
-
-void RunPicture(Velmora& velmora) {
-  IGraphics& g = *velmora.Graphics();
-  HeadlessWindow& window = HeadlessWindow::Of(g);
-  Surface photo(3000, 2000);
-  for (int y = 0; y < 2000; ++y)
-    for (int x = 0; x < 3000; ++x) photo.Row(y)[x] = Spot(x, y, 0);
-  photo.WritePNG(InDataFolder("photo.png"));
-  const IRECT display = Find<blocks::WaveformMenu>(g).GetRECT();
-  g.OnDrop({InDataFolder("photo.png")}, display.MidX() * g.DrawScale(), display.MidY() * g.DrawScale());
-  auto& card = Find<editor::ImageSampleOverlay>(g);
-  const auto wait = [&](const auto& condition) {
-    const auto start = Clock::now();
-    while (!condition()) {
-      window.Advance(1.0 / 60);
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
-    return MillisecondsSince(start);
-  };
-  const auto isNew = [&card] {
-    return card.Shown().spectrum && card.Shown().spectrum->settings == card.Settings();
-  };
-  std::printf("  the photo is there after %.0f ms\n", wait(isNew));
-  const IRECT play = card.Places().Of(editor::PictureSpot::kPlay);
-  window.Click(play.MidX(), play.MidY());
-  std::printf("  it sounds after %.0f ms\n", wait([&] { return velmora.IsPreviewPlaying(); }));
-  const IRECT sizes = card.Places().Of(editor::PictureSpot::kResolution);
-  const IRECT contrast = card.Places().Of(editor::PictureSpot::kContrast);
-  const auto choose = [&](const std::string& size) {
-    window.Click(sizes.MidX(), sizes.MidY());
-    for (const auto& panel : g.GetPopupMenuControl()->Panels())
-      for (const auto& cell : panel.cells)
-        if (panel.menu->GetItem(cell.item)->GetText() == size)
-          return window.Click(cell.rect.MidX(), cell.rect.MidY());
-  };
-  for (const char* size : {"1024 x 512", "2048 x 1024 (Max)"}) {
-    choose(size);
-    wait(isNew);
-    const void* seen = nullptr;
-    int spectra = 0;
-    window.Press(contrast.MidX(), contrast.MidY());
-    Measure(size, velmora, 180, [&](int i) {
-      window.MoveTo(contrast.MidX() + 200 * std::sin(static_cast<float>(i) / 20), contrast.MidY());
-      if (std::exchange(seen, card.Shown().spectrum.get()) != card.Shown().spectrum.get()) ++spectra;
-    });
-    std::printf("  %d spectra in 3 s; the last one %.0f ms after the hand\n", spectra, wait(isNew));
-    window.Release();
+  for (const int section : {2, 4}) {
+    canvas.NavigateAndFocusSection(section);
+    window.Advance(1);
+    Measure(section == 2 ? "LFOs run" : "arpeggiators run", velmora, 240, [](int) {});
   }
-  window.Key(kVK_ESCAPE);
-}
-
-void RunMedia(Velmora& velmora) {
-  IGraphics& g = *velmora.Graphics();
-  HeadlessWindow& window = HeadlessWindow::Of(g);
-  velmora.ChangeSettings([](Settings& settings) {
-    settings.spectralFPS = 120;
-    settings.spectralOpacity = 0.5f;
+  Measure("scroll up and down", velmora, 240,
+          [&](int i) { window.Wheel(400, 400, i % 60 < 30 ? 1.f : -1.f); });
+  Measure("scroll to OSC 8 and back", velmora, 240, [&](int i) {
+    if (i % 60 == 0) canvas.NavigateAndFocusOsc(i / 60 % 2 == 0 ? 7 : 0);
   });
-  window.Click(*g.GetControlWithTag(26));
-  Measure("spectrum", velmora, 240, [](int) {});
-  const IRECT box = Find<editor::SpectralDisplayOverlay>(g).GetRECT();
-  window.Click(box.R - 89, box.T + 20);
-  Measure("wide, see-through, fast", velmora, 240, [](int) {});
-  window.Key(kVK_ESCAPE);
-  RunPicture(velmora);
 }
 
-void RunFilms(Velmora& velmora) {
+// The ring is led through the window, and then explains what it rests on.
+void RunHelp(Velmora& velmora) {
   IGraphics& g = *velmora.Graphics();
-  const std::string film = MakeFilm();
-  for (int b = 0; b < 4; ++b) velmora.Samples().LoadSampleFile(b, film);
-  for (int b = 0; b < 8; ++b)
-    velmora.SendParameterValueFromUI(
-        BlockParamIndex(b, BlockParam::kWaveform),
-        velmora.GetParam(BlockParamIndex(b, BlockParam::kWaveform))->ToNormalized(b < 4 ? 10 : 8));
-  for (int i = 0; i < 2; ++i) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(55 + 7 * i, 100));
-  HeadlessWindow::Of(g).Click(*g.GetControlWithTag(9957));
-  Find<editor::VideoSampleOverlay>(g).SetExpanded(true);
-  Measure("four films, four noises", velmora, 60, [](int) {});
-  Measure("the same, once it is warm", velmora, 240, [](int) {});
+  HeadlessWindow& window = HeadlessWindow::Of(g);
+  window.Click(*g.GetControlWithTag(9958));
+  window.Advance(0.1);
+  window.Press(static_cast<float>(g.Width()) / 2, static_cast<float>(g.Height()) / 2);
+  Measure("lead the ring", velmora, 240, [&](int i) {
+    window.MoveTo(870 + 800 * std::sin(static_cast<float>(i) / 30),
+                  577 + 500 * std::cos(static_cast<float>(i) / 17));
+  });
+  window.Release();
+  Measure("the ring rests", velmora, 120, [](int) {});
+  window.Key(kVK_ESCAPE);
+  window.Click(*g.GetControlWithTag(21));
+  window.Advance(1);
+  Measure("the settings rest", velmora, 120, [](int) {});
 }
 
-enum class Show { kCanvas, kFull, kSong, kRecording, kMedia, kFilms };
+// A block is carried over the others.
+void RunRouting(Velmora& velmora) {
+  IGraphics& g = *velmora.Graphics();
+  HeadlessWindow& window = HeadlessWindow::Of(g);
+  for (int b = 1; b < 8; ++b) {
+    Set(velmora, BlockParamIndex(b, BlockParam::kDFM), 1);
+    Set(velmora, BlockParamIndex(b, BlockParam::kSendTo), 1 << (b - 1) / 2);
+  }
+  auto& card = *static_cast<editor::RoutingMatrixOverlay*>(g.GetControlWithTag(9963));
+  window.Click(*g.GetControlWithTag(4000));
+  window.Advance(0.1);
+  const auto& cells = g.GetPopupMenuControl()->Panels()[0].cells;
+  window.Click(cells.back().rect.MidX(), cells.back().rect.MidY());
+  window.Advance(0.5);
+  Measure("the card rests", velmora, 120, [](int) {});
+  const auto drag = [&](const char* name, const IRECT& box) {
+    window.Press(box.MidX(), box.T + 10);
+    Measure(name, velmora, 240, [&](int i) {
+      const float way = std::sin(static_cast<float>(i) / 20);
+      window.MoveTo(box.MidX() + 300 * way, box.MidY() + 150 * way * way);
+    });
+    window.Release();
+  };
+  drag("drag a block", card.OnWindow(static_cast<editor::OscPart&>(card.Part(0)).Places().cards[1].box));
+  window.Wheel(600, 600, -5);
+  window.Advance(1);
+  drag("drag a pedal", card.OnWindow(static_cast<editor::PedalPart&>(card.Part(1)).Places().rows[0].Grip()));
+  Measure("scroll the card", velmora, 240, [&](int i) { window.Wheel(600, 600, i % 60 < 30 ? -1.f : 1.f); });
+}
+
+// 5,000 presets beside the one that plays. Every second frame opens their names, the other closes them.
+void OpenBrowser(Velmora& velmora) {
+  velmora.Presets().SavePreset("Mine");
+  const std::filesystem::path folder =
+      std::filesystem::path(velmora.Presets().GetCurrentPresetPath()).parent_path();
+  for (int i = 0; i < 5000; ++i) std::ofstream(folder / ("Preset " + std::to_string(i) + ".fxp")) << "-";
+  velmora.Presets().ScanPresets();
+  IGraphics& g = *velmora.Graphics();
+  HeadlessWindow& window = HeadlessWindow::Of(g);
+  IRECT display;
+  for (int i = 0; i < g.NControls(); ++i)
+    if (g.GetControl(i)->IsKind(&controls::PresetDisplay::kKind)) display = g.GetControl(i)->GetRECT();
+  Measure("open the browser, or close it", velmora, 40, [&](int i) {
+    i % 2 == 0 ? window.Press(display.L + 20, display.MidY()) : window.Press(display.L - 20, 5);
+    window.Release();
+  });
+}
+
+// All pedals that there are, in stages of two.
+void RunPedals(Velmora& velmora) {
+  IGraphics& g = *velmora.Graphics();
+  HeadlessWindow& window = HeadlessWindow::Of(g);
+  const auto switchBoard = [&] {
+    window.Click(*g.GetControlWithTag(28));
+    window.Advance(1);
+  };
+  const auto carry = [&](const char* name) {
+    window.Press(200, 985);  // from the shelf
+    Measure(name, velmora, 240, [&](int i) {
+      window.MoveTo(870 + 700 * std::sin(static_cast<float>(i) / 30),
+                    500 + 300 * std::cos(static_cast<float>(i) / 17));
+    });
+    window.MoveTo(200, 985);
+    window.Release();
+    window.Advance(1);
+  };
+  switchBoard();
+  Measure("the board rests", velmora, 120, [](int) {});
+  carry("carry one of five");
+  switchBoard();
+  FXStages all(42);
+  for (int slot = 0; slot < 84; ++slot) all[static_cast<size_t>(slot / 2)].push_back(slot);
+  velmora.SetFXStages(all);
+  const auto start = Clock::now();
+  switchBoard();
+  std::printf("  84 pedals are there after %.1f ms, with a second of frames\n", MillisecondsSince(start));
+  carry("carry one among 84");
+  Measure("scroll past them", velmora, 240,
+          [&](int i) { window.Wheel(800, 500, i % 120 < 60 ? -1.f : 1.f, {.S = true}); });
+}
+
+enum class Show { kCanvas, kColumn, kRouting, kPedals, kSong, kRecording, kHelp, kMedia, kFilms };
 
 void Run(float scale, Show show) {
-  const bool full = show == Show::kFull;
   const auto start = Clock::now();
   Velmora velmora{InstanceInfo{}};
   editor::InstallEditor(velmora, [scale](Plugin* plugin) {
@@ -414,17 +395,17 @@ void Run(float scale, Show show) {
   for (int b = 0; b < 8; ++b) sounding += static_cast<int>(velmora.Block(b).HeldNotes().count());
 
   auto& canvas = *static_cast<PluginScrollControl*>(g.GetControlWithTag(PluginScrollControl::kTag));
-  editor::VelmoraHost host(velmora);
-  host.SetCanvas(&canvas);
-  if (full) FillColumns(velmora, host, canvas);
-  if (full) canvas.NavigateAndFocusSection(1);  // where knobs fill the whole canvas
   window.Advance(1);
   std::printf("  %d voices, %d controls\n", sounding, g.NControls());
-  if (show != Show::kCanvas && !full) {
-    (show == Show::kSong        ? RunSong
-     : show == Show::kRecording ? RunRecording
-     : show == Show::kMedia     ? RunMedia
-                                : RunFilms)(velmora);
+  if (show != Show::kCanvas) {
+    if (show == Show::kColumn) RunColumn(velmora, canvas);
+    if (show == Show::kRouting) RunRouting(velmora);
+    if (show == Show::kPedals) RunPedals(velmora);
+    if (show == Show::kSong) RunSong(velmora);
+    if (show == Show::kRecording) RunRecording(velmora);
+    if (show == Show::kHelp) RunHelp(velmora);
+    if (show == Show::kMedia) RunMedia(velmora, Measure);
+    if (show == Show::kFilms) RunFilms(velmora, Measure);
     return velmora.CloseWindow();
   }
   Measure("nothing is touched", velmora, 240, [](int) {});  // what comes late here is the machine's doing
@@ -451,6 +432,7 @@ void Run(float scale, Show show) {
   Measure("scroll, a third modulated", velmora, 240, [&](int i) {
     if (i % 60 == 0) canvas.NavigateAndFocusOsc(i / 60 % 2 == 0 ? 7 : 0);
   });
+  OpenBrowser(velmora);
   velmora.CloseWindow();
   rusage usage{};
   getrusage(RUSAGE_SELF, &usage);
@@ -464,12 +446,18 @@ int main(int argc, char** argv) {
   Show show = Show::kCanvas;
   for (int i = 1; i < argc; ++i) {
     const std::string_view word = argv[i];
-    if (word == "full") {
-      show = Show::kFull;
+    if (word == "column") {
+      show = Show::kColumn;
+    } else if (word == "routing") {
+      show = Show::kRouting;
     } else if (word == "song") {
       show = Show::kSong;
     } else if (word == "recording") {
       show = Show::kRecording;
+    } else if (word == "help") {
+      show = Show::kHelp;
+    } else if (word == "pedals") {
+      show = Show::kPedals;
     } else if (word == "media") {
       show = Show::kMedia;
     } else if (word == "films") {

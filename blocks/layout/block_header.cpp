@@ -1,8 +1,11 @@
+#include "blocks/blend/blend_menu.h"
+#include "blocks/blend/gain_fader.h"
 #include "blocks/layout/colors.h"
 #include "blocks/layout/tables.h"
 #include "blocks/parts/header_buttons.h"
 #include "blocks/parts/level_meter.h"
 #include "blocks/parts/send_menu.h"
+#include "blocks/routes/route_lines.h"
 #include "blocks/services/services.h"
 #include "controls/toggle.h"
 #include "instrument/numbers/block_params.h"
@@ -29,6 +32,14 @@ class PageSwitch final : public ToggleControl {
     const double shown = mBlocks.ShownPage(mBlock) == mPage ? 1 : 0;
     if (shown != GetValue()) SetValueFromDelegate(shown);
     return ToggleControl::IsDirty();
+  }
+  // To its page, and from there back to the oscillator's.
+  IRECT LeadsTo(int param) const override {
+    const ParamPlace place = mHost.Params().PlaceOf(param);
+    if (place.block != mBlock) return {};
+    const Page page = PageOf(place.param);
+    const bool leadsBack = mBlocks.ShownPage(mBlock) == mPage && page == Page::kOscillator;
+    return page == mPage || leadsBack ? mRECT : IRECT{};
   }
 
  private:
@@ -73,9 +84,43 @@ Row Meter(const IRECT& box) {
           box};
 }
 
+// Numbered as in kModulations.
+constexpr IRECT kModulationFaces[] = {
+    {160, 181, 212, 207}, {232, 181, 284, 207}, {304, 181, 356, 207}, {105, 181, 157, 207}};
+
+Row Modulates(int which) {
+  const IRECT& face = kModulationFaces[which];
+  const Row row{[](const Making& m) -> IControl* {
+                  return new ModulationSwitch(m.services.host, m.box, m.block, kModulations[m.row.option]);
+                },
+                {face.L, face.T, face.R + ToggleControl::kLamp, face.B},
+                kModulations[which].on};
+  return row.Option(which);
+}
+
+Row Blend() {
+  return {[](const Making& m) -> IControl* { return new BlendModeButton(m.services.host, m.box, m.block); },
+          kModulationFaces[3]};
+}
+
+Row Fader(int which) {
+  const Row row{[](const Making& m) -> IControl* {
+                  return new ModulatorGainFader(m.services.host, m.box, m.block, kModulations[m.row.option]);
+                },
+                ModulatorGainFader::BoxBelow(kModulationFaces[which])};
+  return row.Option(which);
+}
+
+Row Routes() {
+  return {[](const Making& m) -> IControl* {
+            return new RouteLines(m.services.host, m.services.blocks, m.box, m.block);
+          },
+          RouteLines::kBox};
+}
+
 Row SendMenu(const IRECT& box) {
   return {[](const Making& m) -> IControl* {
-            return new MultiTargetMenuControl(m.services.host, m.services.blocks, m.box, m.block, m.param);
+            return new MultiTargetMenuControl(m.services, m.box, m.block, m.param);
           },
           box, BlockParam::kSendTo};
 }
@@ -90,20 +135,28 @@ std::span<const Row> BlockHeaderRows() {
       Title("OSC{}", {5, 155, 45, 176}),
       Copy(CopiedSection::kOscillator, 50, 157).Tagged(1000),
       Solo(71, 157).Tagged(1100),
-      Copy(CopiedSection::kBlock, 92, 157).Tagged(1900),
-      Record(113, 157).Tagged(1920),
+      Copy(CopiedSection::kBlock, 92, 157).Tagged(1900).Extra(),
+      Record(113, 157).Tagged(1920).Extra(),
       Meter({136, 157, 298, 175}).Tagged(1200),
       Toggle(P::kKeyTracking, "KT", {304, 153, 356, 179}),
       Toggle(P::kSplitOn, "SPLIT", {376, 153, 428, 179}),
       OnSwitch({448, 153, 500, 179}),
       Text("SEND:", {6, 181, 49, 207}, 14, COLOR_WHITE),
       SendMenu({50, 181, 102, 207}).Tagged(4000),
-      Toggle(P::kDFM, "DFM", {160, 181, 212, 207}),
-      Toggle(P::kAFM, "AFM", {232, 181, 284, 207}),
-      Toggle(P::kAM, "AM", {304, 181, 356, 207}),
+      Blend(),
+      Modulates(0),
+      Modulates(1),
+      Modulates(2),
       Switch(P::kVocoder, "VOC", Page::kVocoder, {376, 181, 428, 207}).Tagged(3200),
       Switch(P::kFXOn, "FX", Page::kEffects, {448, 181, 500, 207}).Tagged(3300),
   };
+  return kRows;
+}
+
+// They hang over the knobs below, and over their veil.
+std::span<const Row> BlockFaderRows() {
+  static const Row kRows[] = {Routes(), Fader(0).Extra(), Fader(1).Extra(), Fader(2).Extra(),
+                              Fader(3).Extra()};
   return kRows;
 }
 

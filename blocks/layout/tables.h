@@ -23,11 +23,14 @@ std::span<const Row> BlockHeaderRows();
 std::span<const Row> BlockPageRows();
 std::span<const Row> BlockWaveRows();
 std::span<const Row> BlockMarkerRows();
+std::span<const Row> BlockFaderRows();
 std::span<const Row> BlockFilterRows();
 std::span<const Row> BlockLfoRows();
 std::span<const Row> BlockMidiRows();
 std::span<const Row> BlockArpRows();
 std::span<const SectionTable> BlockTables();
+// On which page a block's parameter is found.
+Page PageOf(int blockParam);
 
 struct Section {
   const char* name;

@@ -1,13 +1,11 @@
 #pragma once
 
-#include <cstdlib>
-#include <filesystem>
-#include <stdexcept>
-
 #include "effect/editor/open_editor.h"
 #include "effect/velmora_fx.h"
 #include "framework/graphics/headless_window.h"
 #include "framework/graphics/menus/popup_menu_control.h"
+#include "pedals/board.h"
+#include "tests/open_effect/data_folder.h"
 
 namespace velmora_fx {
 
@@ -31,6 +29,13 @@ class OpenEffect : private iplug::IProjectHost {
   iplug::igraphics::IGraphics& Graphics() { return *plugin.Graphics(); }
   iplug::igraphics::HeadlessWindow& Window() { return iplug::igraphics::HeadlessWindow::Of(Graphics()); }
   double Value(int param) const { return plugin.GetParam(param)->Value(); }
+  // The layers' columns lie below the board.
+  void TakeBoardAway() {
+    for (int i = 0; i < Graphics().NControls(); ++i) {
+      if (auto* board = dynamic_cast<pedals::FXOverlay*>(Graphics().GetControl(i))) board->Hide(true);
+    }
+    Run(0.1);
+  }
   // Time goes by, for window and host.
   void Run(double seconds) {
     for (double now = 0; now < seconds; now += 0.02) {
@@ -46,14 +51,7 @@ class OpenEffect : private iplug::IProjectHost {
   void EndEdit(int) override { --openEdits; }
   void StateChanged() override { ++changes; }
 
-  struct Data {
-    Data() { setenv("VELMORA_DATA_ROOT", mkdtemp(name.data()), 1); }
-    ~Data() {
-      std::error_code ignored;
-      std::filesystem::remove_all(name, ignored);
-    }
-    std::string name = (std::filesystem::temp_directory_path() / "velmora-effect-XXXXXX").string();
-  } mData;
+  DataFolder mData;
 
  public:
   VelmoraFX plugin;

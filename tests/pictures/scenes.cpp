@@ -1,33 +1,33 @@
 #include "scenes.h"
 #include "instrument/core/desks/sample_desk.h"
 
-#include <chrono>
 #include <cmath>
 #include <filesystem>
 #include <stdexcept>
-#include <thread>
 
 #include "blocks/canvas/scroll_control.h"
 #include "blocks/layout/tables.h"
-#include "blocks/waves/wave_menu.h"
-#include "editor/films/video_sample_overlay.h"
 #include "editor/layout/window_places.h"
-#include "editor/pictures/image_sample_overlay.h"
+#include "editor/routing/osc_part.h"
+#include "editor/routing/pedal_part.h"
+#include "editor/routing/routing_matrix_overlay.h"
 #include "editor/song/midi_seq_overlay.h"
-#include "editor/spectrum/spectral_display_overlay.h"
+#include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/desks/song_desk.h"
-#include "instrument/core/settings.h"
 #include "instrument/effects/slots.h"
 #include "instrument/links/link_model.h"
-#include "instrument/media/video_media.h"
-#include "instrument/synth/velmora_dsp.h"
 #include "support/wav_writer.h"
 
 using namespace iplug;
 using namespace iplug::igraphics;
 using editor::PluginScrollControl;
 
-namespace {
+IControl& ShownControl(IGraphics& g, int param) {
+  for (int i = 0; i < g.NControls(); ++i) {
+    if (g.GetControl(i)->GetParamIdx() == param && !g.GetControl(i)->IsHidden()) return *g.GetControl(i);
+  }
+  throw std::runtime_error("no control shows parameter " + std::to_string(param));
+}
 
 void Sound(Velmora& velmora, double seconds) {
   constexpr int kFrames = 256, kRate = 48000;
@@ -38,12 +38,13 @@ void Sound(Velmora& velmora, double seconds) {
   velmora.IdleTick();
 }
 
-IControl& ShownControl(IGraphics& g, int param) {
-  for (int i = 0; i < g.NControls(); ++i) {
-    if (g.GetControl(i)->GetParamIdx() == param && !g.GetControl(i)->IsHidden()) return *g.GetControl(i);
-  }
-  throw std::runtime_error("no control shows parameter " + std::to_string(param));
+// As from a control, and all others show it.
+void Set(Velmora& velmora, int param, double value) {
+  velmora.SendParameterValueFromUI(param, velmora.GetParam(param)->ToNormalized(value));
+  velmora.SendParameterValueFromDelegate(param, value, false);
 }
+
+namespace {
 
 PluginScrollControl& Canvas(Velmora& velmora) {
   return static_cast<PluginScrollControl&>(*velmora.Graphics()->GetControlWithTag(PluginScrollControl::kTag));
@@ -58,12 +59,6 @@ std::string Recording() {
   const std::string path = std::filesystem::path(std::getenv("VELMORA_DATA_ROOT")) / "Plucked String.wav";
   WriteWav(path, WavFormat::Pcm16, 1, 48000, samples.data(), samples.size());
   return path;
-}
-
-// As from a control, and all others show it.
-void Set(Velmora& velmora, int param, double value) {
-  velmora.SendParameterValueFromUI(param, velmora.GetParam(param)->ToNormalized(value));
-  velmora.SendParameterValueFromDelegate(param, value, false);
 }
 
 void Rest(Velmora&, HeadlessWindow&) {}
@@ -104,6 +99,96 @@ void Route(Velmora& velmora, HeadlessWindow& window) {
   Sound(velmora, 0.5);
 }
 
+void Feed(Velmora& velmora, std::initializer_list<std::pair<int, int>> routes) {
+  using P = BlockParam;
+  for (const auto& [from, to] : routes) {
+    const int sendTo = BlockParamIndex(from, P::kSendTo);
+    for (const int block : {from, to}) Set(velmora, BlockParamIndex(block, P::kOscOn), 1);
+    Set(velmora, BlockParamIndex(from, from % 2 ? P::kDFM : P::kAM), 1);
+    Set(velmora, sendTo, velmora.GetParam(sendTo)->Int() | 1 << to);
+  }
+}
+
+// Routes from four blocks as lines on the canvas, and the gain of one.
+void RouteLines(Velmora& velmora, HeadlessWindow& window) {
+  Feed(velmora, {{1, 0}, {2, 1}, {3, 0}, {3, 2}, {5, 2}});
+  Set(velmora, BlockParamIndex(0, BlockParam::kBlend), 4);
+  window.Advance(0.1);
+  const IRECT& am = ShownControl(*velmora.Graphics(), BlockParamIndex(0, BlockParam::kAM)).GetRECT();
+  window.MoveTo(am.L + 20, am.MidY());
+}
+
+// The ways to blend, with those that work on the spectrum.
+void BlendMenu(Velmora& velmora, HeadlessWindow& window) {
+  Set(velmora, BlockParamIndex(0, BlockParam::kBlend), 23);
+  window.Click(ShownControl(*velmora.Graphics(), BlockParamIndex(0, BlockParam::kBlend)));
+  window.Advance(0.3);
+  const auto& cells = velmora.Graphics()->GetPopupMenuControl()->Panels()[0].cells;
+  window.MoveTo(cells.back().rect.MidX(), cells.back().rect.MidY());
+}
+
+editor::RoutingMatrixOverlay& OpenRouting(Velmora& velmora, HeadlessWindow& window) {
+  Feed(velmora, {{1, 0}, {2, 1}, {3, 0}, {3, 4}, {5, 4}});
+  Set(velmora, BlockParamIndex(1, BlockParam::kBlend), 4);
+  auto& card = *static_cast<editor::RoutingMatrixOverlay*>(velmora.Graphics()->GetControlWithTag(9963));
+  window.Click(*velmora.Graphics()->GetControlWithTag(4000));
+  window.Advance(0.1);
+  for (const auto& cell : velmora.Graphics()->GetPopupMenuControl()->Panels()[0].cells) {
+    if (cell.item == 10) window.Click(cell.rect.MidX(), cell.rect.MidY());
+  }
+  window.Advance(0.2);
+  return card;
+}
+
+// The architecture of a sound: a chain of three, one that shapes two, an unfolded block.
+void Routing(Velmora& velmora, HeadlessWindow& window) {
+  OpenRouting(velmora, window);
+}
+
+// A parallel group with an open pedal, and one that is put between others.
+void RoutingPedals(Velmora& velmora, HeadlessWindow& window) {
+  velmora.SetFXStages({{1}, {8, 9, 12}, {0}, {26}});
+  for (const int slot : {1, 8, 9}) {
+    Set(velmora, FXSendParamNumber(slot, 0), 1);
+    Set(velmora, FXSendParamNumber(slot, slot % 8), 0.4);
+    Set(velmora, FXParamNumber(slot, slot == 9 ? 2 : slot == 8 ? 3 : 5), 50);
+  }
+  auto& card = OpenRouting(velmora, window);
+  const auto& places = static_cast<editor::PedalPart&>(card.Part(1)).Places();
+  const auto at = [&](editor::PedalTarget::Kind kind, int slot) {
+    return card.OnWindow(places.BoxOf({kind, slot}));
+  };
+  const IRECT& area = card.GetRECT();
+  window.Wheel(area.MidX(), area.MidY(), -20);
+  window.Advance(1);
+  for (const int slot : {9, 0}) {
+    const IRECT title = at(editor::PedalTarget::kTitle, slot);
+    window.Click(title.MidX(), title.MidY());
+    window.Advance(1);
+  }
+  window.Wheel(area.MidX(), area.MidY(), -20);
+  window.Advance(1);
+  const IRECT from = at(editor::PedalTarget::kGrip, 26), to = at(editor::PedalTarget::kTitle, 0);
+  window.Press(from.MidX(), from.MidY());
+  window.MoveTo(from.MidX() + 100, from.MidY() - 20);
+  window.MoveTo(to.MidX() + 150, to.T - 6);
+}
+
+// One of its blocks is in the hand.
+void RoutingDrag(Velmora& velmora, HeadlessWindow& window) {
+  auto& card = OpenRouting(velmora, window);
+  const auto& places = static_cast<editor::OscPart&>(card.Part(0)).Places();
+  const auto at = [&](int block) {
+    for (const editor::OscCard& place : places.cards)
+      if (place.block == block) return card.OnWindow(place.box);
+    return IRECT();
+  };
+  const IRECT from = at(3), to = at(2);
+  window.Press(from.MidX(), from.T + 12);
+  window.MoveTo(from.MidX(), from.T + 40);
+  window.MoveTo(to.L + 25, to.B - 12);
+}
+
 void Zoom(Velmora& velmora, HeadlessWindow&) {
   Canvas(velmora).ToggleFocusGroup(1);  // the filter
 }
@@ -113,6 +198,7 @@ void Column(Velmora& velmora, HeadlessWindow& window) {
   using P = BlockParam;
   Set(velmora, BlockParamIndex(0, P::kArpOn), 1);
   Set(velmora, BlockParamIndex(0, P::Lfo(0, P::kLfoWave)), 1);
+  velmora.SetLink(LinkSource::Lfo(0, 0), BlockParamIndex(0, P::kCutoff), 0.3);
   Set(velmora, BlockParamIndex(1, P::kOscOn), 1);
   for (int step = 0; step < 16; ++step) {
     Set(velmora, BlockParamIndex(0, P::kArpPitch + step), step * 5 % 13 - 4);
@@ -124,6 +210,24 @@ void Column(Velmora& velmora, HeadlessWindow& window) {
   for (const int note : {48, 55}) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(note, 100));
   Sound(velmora, 0.5);
   window.Advance(1);
+}
+
+// The steps of an arpeggiator, over the whole canvas.
+void ZoomSteps(Velmora& velmora, HeadlessWindow& window) {
+  Column(velmora, window);
+  Canvas(velmora).ToggleFocusGroup(4);
+}
+
+// A sample whose loop is so short that its handles crowd.
+void ShortLoop(Velmora& velmora, HeadlessWindow&) {
+  using P = BlockParam;
+  velmora.Samples().LoadSampleFile(0, Recording());
+  Set(velmora, BlockParamIndex(0, P::kWaveform), 10);
+  Set(velmora, BlockParamIndex(0, P::kSampleLoop), 1);
+  Set(velmora, BlockParamIndex(0, P::kSampleLoopStart), 0.4);
+  Set(velmora, BlockParamIndex(0, P::kSampleLoopEnd), 0.41);
+  velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(60, 100));
+  Sound(velmora, 0.5);
 }
 
 // A song is being arranged: a clip is chosen, and a region waits for its turn.
@@ -275,236 +379,77 @@ void BigKeys(Velmora& velmora, HeadlessWindow& window) {
   Sound(velmora, 0.5);
 }
 
-template <class T>
-T& FindControl(IGraphics& g) {
-  for (int i = 0; i < g.NControls(); ++i) {
-    if (auto* control = dynamic_cast<T*>(g.GetControl(i))) return *control;
-  }
-  throw std::runtime_error("there is no such control");
+void OpenSettings(Velmora& velmora, HeadlessWindow& window) {
+  window.Click(*velmora.Graphics()->GetControlWithTag(21));
 }
 
-// Workers take their time, which the window's clock doesn't know.
-template <class Condition>
-void WaitFor(Velmora& velmora, HeadlessWindow& window, const Condition& condition) {
-  for (int i = 0; i < 5000 && !condition(); ++i) {
-    velmora.OnIdle();
-    window.Advance(0.01);
-    std::this_thread::sleep_for(std::chrono::milliseconds(2));
-  }
-}
-
-// Mountains before an evening sky, with a tree.
-std::string Landscape() {
-  constexpr int kWidth = 960, kHeight = 600;
-  const auto ridge = [](double x, double phase, double height) {
-    return height + 60 * std::sin(x / 90 + phase) + 34 * std::sin(x / 37 + 2 * phase) + 9 * std::sin(x / 11);
-  };
-  Surface picture(kWidth, kHeight);
-  for (int y = 0; y < kHeight; ++y) {
-    for (int x = 0; x < kWidth; ++x) {
-      const double sky = static_cast<double>(y) / kHeight;
-      double red = 30 + 240 * sky, green = 36 + 150 * sky * sky, blue = 90 + 30 * sky;
-      if (std::hypot(x - 640, y - 250) < 66) red = 255, green = 240, blue = 190;
-      if (y > ridge(x, 0.5, 330)) red = 74, green = 58, blue = 94;
-      if (y > ridge(x, 2.2, 460)) red = 31, green = 42, blue = 44;
-      const double branch = std::fmod(y, 40);
-      if (y > 260 && y < 500 && (std::abs(x - 130) < 7 || std::abs(std::abs(x - 130) - 40 + branch) < 3))
-        red = green = blue = 14;
-      picture.Row(y)[x] = 0xFF000000u | static_cast<uint32_t>(std::min(red, 255.)) << 16 |
-                          static_cast<uint32_t>(green) << 8 | static_cast<uint32_t>(blue);
-    }
-  }
-  const std::string path = std::filesystem::path(std::getenv("VELMORA_DATA_ROOT")) / "Evening.png";
-  picture.WritePNG(path);
-  return path;
-}
-
-// A picture becomes a sound: a narrow range, some notes off, and a sound that is there already.
-void EditPicture(Velmora& velmora, HeadlessWindow& window) {
+// The ring explains the button that has the longest text.
+void Help(Velmora& velmora, HeadlessWindow& window) {
   IGraphics& g = *velmora.Graphics();
-  const IRECT display = FindControl<blocks::WaveformMenu>(g).GetRECT();
-  g.OnDrop({Landscape()}, display.MidX() * g.DrawScale(), display.MidY() * g.DrawScale());
-  auto& card = FindControl<editor::ImageSampleOverlay>(g);
-  const auto click = [&](const IRECT& box) { window.Click(box.MidX(), box.B - 4); };
-  WaitFor(velmora, window, [&] { return card.Shown().width > 0; });
-  for (const int key : {1, 3, 6, 8, 10, 5}) click(card.Places().Key(key));
-  for (const auto& [end, way] :
-       {std::pair(editor::PictureSpot::kHighEnd, 0.5f), {editor::PictureSpot::kLowEnd, -0.7f}}) {
-    const IRECT box = card.Places().Of(end);
-    window.Press(box.MidX(), box.MidY());
-    window.MoveTo(box.MidX(), box.MidY() + way * card.Places().axis.H());
-    window.Release();
-  }
-  click(card.Places().Of(editor::PictureSpot::kPlay));
-  WaitFor(velmora, window, [&] { return card.Shown().sound != nullptr; });
-}
-
-// Twelve seconds of a ball that rolls through a coloured sky, with a bell whenever it turns.
-std::string Film(const std::string& name, int hue) {
-  using namespace VelmoraVideoMedia;
-  constexpr int kWidth = 640, kHeight = 360, kFps = 25, kPictures = 12 * kFps, kRate = 48000;
-  const std::string path = std::filesystem::path(std::getenv("VELMORA_DATA_ROOT")) / (name + ".mp4");
-  std::string error;
-  const auto writer = CreateWriter(path, kWidth, kHeight, kFps, kRate, 1, error);
-  Frame frame{kWidth, kHeight, 0, std::vector<uint8_t>(size_t{4} * kWidth * kHeight)};
-  std::vector<float> sound(kRate / kFps);
-  for (int n = 0; n < kPictures; ++n) {
-    const double turn = n * 0.08, cx = kWidth * (0.5 + 0.38 * std::sin(turn)),
-                 cy = 230 - 90 * std::fabs(std::cos(3 * turn));
-    for (int y = 0; y < kHeight; ++y) {
-      for (int x = 0; x < kWidth; ++x) {
-        const double light = std::hypot(x - cx, y - cy) < 42 ? 1 : y > 272 ? 0.12 : 0.25 + 0.4 * y / kHeight;
-        uint8_t* pixel = &frame.pixels[size_t{4} * (size_t{kWidth} * y + x)];
-        for (int c = 0; c < 3; ++c)
-          pixel[c] =
-              static_cast<uint8_t>(255 * light * (0.55 + 0.45 * std::cos(2.1 * (c + hue) + 0.004 * x)));
-        pixel[3] = 255;
-      }
-    }
-    for (size_t i = 0; i < sound.size(); ++i) {
-      const double t = (n % 39 + static_cast<double>(i) / static_cast<double>(sound.size())) / kFps;
-      sound[i] = static_cast<float>(0.7 * std::exp(-2.5 * t) * std::sin(2764 * t + 2 * std::sin(3900 * t)));
-    }
-    while (writer->AppendVideoFrame(frame, n, error) == AppendResult::NotReady) {
-    }
-    const auto length = static_cast<int>(sound.size());
-    while (writer->AppendAudio(sound.data(), length, int64_t{n} * length, error) == AppendResult::NotReady) {
-    }
-  }
-  writer->MarkVideoFinished(error);
-  writer->MarkAudioFinished(error);
-  if (!writer->Finish(error)) throw std::runtime_error(error);
-  return path;
-}
-
-// The panel with the film of the first block, while a key is held.
-editor::VideoSampleOverlay& ShowFilm(Velmora& velmora, HeadlessWindow& window) {
-  IGraphics& g = *velmora.Graphics();
-  const IRECT display = FindControl<blocks::WaveformMenu>(g).GetRECT();
-  g.OnDrop({Film("Rolling", 0)}, display.MidX() * g.DrawScale(), display.MidY() * g.DrawScale());
-  auto& panel = FindControl<editor::VideoSampleOverlay>(g);
-  WaitFor(velmora, window, [&] { return !panel.IsHidden(); });
-  velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(60, 100));
-  Sound(velmora, 2);
-  for (int i = 0; i < 100; ++i) {
-    window.Advance(0.02);
-    std::this_thread::sleep_for(std::chrono::milliseconds(10));
-  }
-  return panel;
-}
-void WatchFilm(Velmora& velmora, HeadlessWindow& window) {
-  ShowFilm(velmora, window);
-}
-void RecordFilm(Velmora& velmora, HeadlessWindow& window) {
-  const IRECT box = ShowFilm(velmora, window).GetRECT();
-  window.Click(box.R - 98, box.T + 19);
-  Sound(velmora, 3);
-  velmora.OnIdle();
-}
-void ExportFilm(Velmora& velmora, HeadlessWindow& window) {
-  RecordFilm(velmora, window);
-  Sound(velmora, 9);
-  velmora.OnIdle();
-  Sound(velmora, 9);
-  const IRECT box = FindControl<editor::VideoSampleOverlay>(*velmora.Graphics()).GetRECT();
-  window.Click(box.R - 98, box.T + 19);
-  std::this_thread::sleep_for(std::chrono::milliseconds(500));
-}
-void PreviewPicture(Velmora& velmora, HeadlessWindow& window) {
-  EditPicture(velmora, window);
-  auto& card = FindControl<editor::ImageSampleOverlay>(*velmora.Graphics());
-  window.Click(card.Places().Of(editor::PictureSpot::kImport).MidX(),
-               card.Places().Of(editor::PictureSpot::kImport).MidY());
-  WaitFor(velmora, window, [&] { return !velmora.Block(0).mSample.imagePath.empty(); });
-  auto& panel = FindControl<editor::VideoSampleOverlay>(*velmora.Graphics());
-  panel.Hide(false);
-  panel.OnOpen(0);
-  for (int i = 0; i < 100; ++i) {
-    window.Advance(0.02);
-    std::this_thread::sleep_for(std::chrono::milliseconds(10));
-  }
-}
-// All of the window: four films and four sounds.
-void VideoSynth(Velmora& velmora, HeadlessWindow& window) {
-  using P = BlockParam;
-  for (int b = 0; b < 8; ++b) {
-    Set(velmora, BlockParamIndex(b, P::kOscOn), 1);
-    Set(velmora, BlockParamIndex(b, P::kWaveform), b % 2 ? 10 : b);
-    if (b % 2) velmora.Samples().LoadSampleFile(b, Film("Film " + std::to_string(b), b / 2));
-  }
-  window.Click(*velmora.Graphics()->GetControlWithTag(9957));
+  window.Click(*g.GetControlWithTag(9958));
   window.Advance(0.1);
-  auto& panel = FindControl<editor::VideoSampleOverlay>(*velmora.Graphics());
-  panel.SetExpanded(true);
-  for (const int note : {48, 55}) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(note, 100));
-  for (int i = 0; i < 120; ++i) {
-    Sound(velmora, 1. / 60);
-    window.Advance(1. / 60);
-    std::this_thread::sleep_for(std::chrono::milliseconds(16));
-  }
+  const IRECT hold = g.GetControlWithTag(9980)->GetRECT();
+  window.Press(static_cast<float>(g.Width()) / 2, static_cast<float>(g.Height()) / 2);
+  window.MoveTo(hold.MidX(), hold.MidY());
+  window.Release();
 }
 
-// What was played in the last seconds: a melody over a chord.
-void Hear(Velmora& velmora, HeadlessWindow& window) {
-  for (const int note : {45, 52, 57}) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(note, 90));
-  int last = 0;
-  for (int i = 0; i < 540; ++i) {
-    if (i % 60 == 0) {
-      if (last) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOff(last));
-      last = 64 + i / 60 * 5 % 12;
-      velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(last, 120));
-    }
-    Sound(velmora, 1. / 60);
-    std::this_thread::sleep_for(std::chrono::milliseconds(4));  // for the one that draws it
-    window.Advance(1. / 60);
+// Eight blocks share the keys, and the card of the wheels is open.
+void SplitKeys(Velmora& velmora, HeadlessWindow& window) {
+  using P = BlockParam;
+  constexpr int kRanges[][2] = {{0, 60},  {50, 100}, {70, 127}, {30, 65},
+                                {0, 127}, {40, 52},  {90, 110}, {60, 72}};
+  for (int block = 0; block < 8; ++block) {
+    Set(velmora, BlockParamIndex(block, P::kSplitOn), 1);
+    Set(velmora, BlockParamIndex(block, P::kSplitLow), kRanges[block][0]);
+    Set(velmora, BlockParamIndex(block, P::kSplitHigh), kRanges[block][1]);
   }
+  window.Advance(0.1);
 }
-void Spectrum(Velmora& velmora, HeadlessWindow& window) {
-  window.Click(*velmora.Graphics()->GetControlWithTag(26));
-  window.Advance(0.05);
-  Hear(velmora, window);
-  const IRECT box = FindControl<editor::SpectralDisplayOverlay>(*velmora.Graphics()).PlotRect();
-  window.MoveTo(box.MidX(), box.B - 0.4f * box.H());
+void Wheels(Velmora& velmora, HeadlessWindow& window) {
+  window.Click(*velmora.Graphics()->GetControlWithTag(9984));
 }
-// Wide and see-through.
-void WideSpectrum(Velmora& velmora, HeadlessWindow& window) {
-  velmora.ChangeSettings([](Settings& settings) { settings.spectralOpacity = 0.5f; });
-  window.Click(*velmora.Graphics()->GetControlWithTag(26));
-  const IRECT box = FindControl<editor::SpectralDisplayOverlay>(*velmora.Graphics()).GetRECT();
-  window.Click(box.R - 89, box.T + 20);
-  Hear(velmora, window);
-}
-void SpectrumSettings(Velmora& velmora, HeadlessWindow& window) {
-  window.Click(*velmora.Graphics()->GetControlWithTag(26));
-  const IRECT box = FindControl<editor::SpectralDisplayOverlay>(*velmora.Graphics()).GetRECT();
-  window.Click(box.R - 55, box.T + 20);
-  Hear(velmora, window);
+
+// Both strips, for windows that have no room for all.
+void Strips(Velmora& velmora, HeadlessWindow& window) {
+  for (const int tag : {29, 9972}) {
+    const IControl& button = *velmora.Graphics()->GetControlWithTag(tag);
+    if (!button.IsHidden()) window.Click(button);
+  }
 }
 
 }  // namespace
 
 std::span<const Scene> Scenes() {
-  static constexpr Scene kScenes[] = {{"rest", Rest},
-                                      {"played", Play},
-                                      {"routed", Route},
-                                      {"zoomed", Zoom},
-                                      {"menu", Menu},
-                                      {"column", Column},
-                                      {"big_keys", BigKeys},
-                                      {"drawing", Draw},
-                                      {"song", Arrange},
-                                      {"notes", EditNotes},
-                                      {"lanes", EditLanes},
-                                      {"picture", EditPicture},
-                                      {"film", WatchFilm},
-                                      {"film_recording", RecordFilm},
-                                      {"film_exporting", ExportFilm},
-                                      {"picture_preview", PreviewPicture},
-                                      {"video_synth", VideoSynth, 0},
-                                      {"spectrum", Spectrum},
-                                      {"wide_spectrum", WideSpectrum},
-                                      {"spectrum_settings", SpectrumSettings},
-                                      {"board", Board},
-                                      {"pedal_carried", CarryPedal}};
+  static const std::vector<Scene> kScenes = [] {
+    std::vector<Scene> scenes{{"rest", Rest},
+                              {"played", Play},
+                              {"routed", Route},
+                              {"zoomed", Zoom},
+                              {"menu", Menu},
+                              {"column", Column},
+                              {"zoomed_steps", ZoomSteps},
+                              {"short_loop", ShortLoop},
+                              {"big_keys", BigKeys},
+                              {"drawing", Draw},
+                              {"song", Arrange},
+                              {"notes", EditNotes},
+                              {"lanes", EditLanes},
+                              {"board", Board},
+                              {"pedal_carried", CarryPedal},
+                              {"route_lines", RouteLines},
+                              {"blend_menu", BlendMenu},
+                              {"routing", Routing},
+                              {"routing_drag", RoutingDrag},
+                              {"routing_pedals", RoutingPedals},
+                              {"settings", OpenSettings},
+                              {"help", Help},
+                              {"split_keys", SplitKeys},
+                              {"wheels", Wheels},
+                              {"strips", Strips}};
+    for (const auto& more : {LinkScenes(), MediaScenes()})
+      scenes.insert(scenes.end(), more.begin(), more.end());
+    return scenes;
+  }();
   return kScenes;
 }

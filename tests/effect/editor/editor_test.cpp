@@ -52,6 +52,49 @@ TEST(EffectWindow, AnotherSoundEndsTheDragAndIsShown) {
   EXPECT_FALSE(effect.Window().cursorHidden);
 }
 
+TEST(EffectWindow, PedalsAreCarriedWhereTheyAreToPlay) {
+  OpenEffect effect;
+  const auto carry = [&](float x, float y, float toX, float toY) {
+    effect.Window().Press(x, y);
+    effect.Window().MoveTo((x + toX) / 2, (y + toY) / 2);
+    effect.Window().MoveTo(toX, toY);
+    effect.Run(0.2);
+    effect.Window().MoveTo(toX, toY);
+    effect.Window().Release();
+    effect.Run(0.6);
+  };
+  const FXStages first = effect.plugin.GetRows();
+  // The filter, from a free spot of its case. In the middle of another pedal nothing is marked.
+  carry(870, 790, 501, 600);
+  EXPECT_EQ(effect.plugin.GetRows(), first);
+  EXPECT_EQ(effect.changes, 0);
+  carry(620, 1120, 869, 600);  // the phaser, to the line between filter and delay
+  EXPECT_EQ(effect.plugin.GetRows(), (FXStages{{0}, {1}, {7}, {4}, {8}, {9}}));
+  EXPECT_EQ(effect.changes, 1);
+  carry(992, 403, 600, 1120);  // back to the tray
+  EXPECT_EQ(effect.plugin.GetRows(), first);
+}
+
+TEST(EffectWindow, AMacroIsPulledOntoAPedalsKnob) {
+  constexpr int kFeedback = 2255;
+  OpenEffect effect;
+  const IRECT handle = effect.Graphics().GetControlWithTag(3000)->GetRECT();
+  const auto pullTo = [&](float x, float y) {
+    effect.Window().Press(handle.MidX(), handle.MidY());
+    effect.Window().MoveTo(700, 300);
+    effect.Window().MoveTo(x, y);
+    effect.Window().Release();
+    effect.Run(0.1);
+  };
+  pullTo(1057, 617);
+  EXPECT_EQ(effect.plugin.ListLinks(), (std::vector<Link>{{LinkSource::Macro(0), kFeedback, 1}}));
+  EXPECT_EQ(effect.changes, 1);
+  pullTo(kMacroX - 308, kMacroY);  // "M.Vol" takes none
+  pullTo(200, 300);                // nor does the bare board
+  EXPECT_EQ(effect.plugin.ListLinks().size(), 1u);
+  EXPECT_EQ(effect.changes, 1);
+}
+
 TEST(EffectWindow, APresetSavedInOneInstanceStandsInTheMenuOfAll) {
   OpenEffect effect;
   effect.Window().Click(1133, 73);  // "SAVE AS"

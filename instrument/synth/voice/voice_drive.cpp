@@ -48,7 +48,8 @@ void VoiceDrive::Process(const DriveSetup& setup, float way, float* left, float*
   const bool begins = !std::exchange(mMoves, true);
   const bool overdrives = IsHeard(mMix.slide, kLeastMix), crushes = IsHeard(mCrushMix.slide, kLeastCrush);
   if (begins && overdrives) mLate = 1;
-  const float late = std::clamp(mLate + (overdrives ? 1.f : -1.f) * static_cast<float>(n) / kLateFrames, 0.f, 1.f);
+  const float late =
+      std::clamp(mLate + (overdrives ? 1.f : -1.f) * static_cast<float>(n) / kLateFrames, 0.f, 1.f);
   if (overdrives || mLate > 0) {
     Row direct[2];
     for (int c = 0; c < channels; ++c) Rows().Copy(direct[c], rows[c], n);

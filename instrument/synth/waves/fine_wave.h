@@ -5,9 +5,9 @@
 #include "support/dsp/quick_half_band.h"
 
 // Plays waves whose phase or pitch is modulated: twice for each frame, led in a smooth curve through the
-// modulator's frames, and without the new harmonics that lie above hearing. All of it comes three frames late.
-// A held note that begins to be modulated goes on without a jump, and falls behind unheard. One for each
-// signal of a voice.
+// modulator's frames, and without the new harmonics that lie above hearing. All of it comes three frames
+// late. A held note that begins to be modulated goes on without a jump, and falls behind unheard. One for
+// each signal of a voice.
 class FineWave {
  public:
   void Reset() { mRuns = false; }
@@ -22,8 +22,8 @@ class FineWave {
   void Stop(WavePart* parts, int count, float step);
 
  private:
-  static constexpr int kPast = 3;                 // of the modulator
-  static constexpr float kCatchUp = 1 / 256.f;    // 7 cents
+  static constexpr int kPast = 3;               // of the modulator
+  static constexpr float kCatchUp = 1 / 256.f;  // 7 cents
 
   struct Control {
     float past[kPast] = {};

@@ -61,6 +61,10 @@ TEST_F(OutsideFiles, ALoopDroppedOnAnOscillatorOutlivesItsFile) {
   EXPECT_EQ(std::filesystem::path(SampleOf(1)).parent_path().filename(), "User Samples");
   EXPECT_EQ(open.Value(BlockParamIndex(1, BlockParam::kWaveform)), 10);
   const std::string first = SampleOf(1);
+  EXPECT_TRUE(open.Value(BlockParamIndex(1, BlockParam::kOscOn))) << "or nothing would be heard";
+  open.velmora.UndoParamChange();
+  EXPECT_EQ(SampleOf(1), "");
+  EXPECT_FALSE(open.Value(BlockParamIndex(1, BlockParam::kOscOn)));
   std::filesystem::remove(loop);
 
   // The same sound needs no second copy, another one of this name does.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <bitset>
 #include <deque>
 #include <functional>
 #include <memory>
@@ -7,6 +8,7 @@
 #include <vector>
 
 #include "framework/graphics/graphics.h"
+#include "instrument/numbers/block_params.h"
 #include "support/news/picture_download.h"
 
 class Velmora;
@@ -42,6 +44,8 @@ class OutsideFiles {
   };
   bool Take(const std::string& path, const Place& place);
   void TakeMedia(const std::string& path, const Place& place);
+  void Import(int block, const std::string& path);
+  void OnSample(int block);
   void FetchPicture(const std::string& link, const Place& place);
 
   Velmora& mVelmora;
@@ -50,6 +54,7 @@ class OutsideFiles {
   const std::function<std::string()> mPage;
   SharedImportOscChooserControl* mChooser = nullptr;
   std::deque<std::string> mWaiting;
+  std::bitset<kNumBlocks> mExpected;  // blocks that something was brought to
   struct Download {
     std::unique_ptr<PictureDownload> picture;
     Place place;

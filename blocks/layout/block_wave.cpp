@@ -23,13 +23,13 @@ IRECT Badge(const IRECT& display, int place) {
   return IRECT::Sized(display.R - 23 - 21 * static_cast<float>(place), display.T + 5, 18, 18);
 }
 
-Row Sampler(SamplerToggleButton::Kind kind, int place) {
+Row Sampler(SamplerSwitch kind, int place) {
   const Row row{[](const Making& m) -> IControl* {
-                  const auto kind = static_cast<SamplerToggleButton::Kind>(m.row.option);
+                  const auto kind = static_cast<SamplerSwitch>(m.row.option);
                   return new SamplerToggleButton(m.services, m.box, m.block, kind);
                 },
                 Badge(kDisplay, place)};
-  return row.Option(kind);
+  return row.Option(static_cast<int>(kind));
 }
 
 template <class T>
@@ -44,7 +44,7 @@ Row Fade(LoopFadeFader::Kind kind) {
                                            static_cast<LoopFadeFader::Kind>(m.row.option));
                 },
                 kDisplay};
-  return row.Option(kind);
+  return row.Option(static_cast<int>(kind));
 }
 
 }  // namespace
@@ -97,10 +97,10 @@ std::span<const Row> BlockWaveRows() {
                               Copy(CopiedSection::kWave, 484, 456).Tagged(1300),
                               Mirror(kDisplay, 1).Tagged(4700),
                               Pencil(kDisplay, 2, false).Tagged(4400),
-                              Sampler(SamplerToggleButton::kZeroSnap, 1),
-                              Sampler(SamplerToggleButton::kLoop, 2),
-                              Sampler(SamplerToggleButton::kPingPong, 3),
-                              Sampler(SamplerToggleButton::kReverse, 4),
+                              Sampler(SamplerSwitch::kZeroSnap, 1),
+                              Sampler(SamplerSwitch::kLoop, 2),
+                              Sampler(SamplerSwitch::kPingPong, 3),
+                              Sampler(SamplerSwitch::kReverse, 4),
                               Pencil(kDisplay, 5, true),
                               WaveButton<SamplerSlicerButton>(Badge(kDisplay, 6)).Tagged(4650),
                               PasteMark(kDisplay, CopiedSection::kWave),

@@ -25,6 +25,9 @@ class WavePicture {
  public:
   // The piece fills the box from left to right; of that only the visible part is drawn. Leaves its own clip.
   void Draw(IGraphics& g, const WavePiece& piece, const IRECT& box, const IRECT& visible, IColor color);
+  // A whole sample in its playing time, as "PW" bends it.
+  void DrawBent(IGraphics& g, const std::shared_ptr<const SampleBuffer>& sample, double pulseWidth,
+                bool reversed, const IRECT& box, const IRECT& visible, IColor color);
   void Forget() {
     mTiles.clear();
     mCost = 0;
@@ -34,7 +37,7 @@ class WavePicture {
   struct Key {
     const SampleBuffer* sample;
     int64_t first, frames;
-    float width;
+    float width, height;
     int index;
     bool reversed;
     IColor color;

@@ -77,7 +77,7 @@ void VelmoraSamples::ImportSample(int block, const std::string& path) {
   if (file.empty()) return;
   if (SupportsPicturePath(file))
     return mVelmora.Tell("Import Sample", "Pictures can't be played as samples.");
-  TakeSample(block, file);
+  openSound(block, file);
 }
 
 }  // namespace editor

@@ -20,6 +20,8 @@ class VelmoraSamples final : public blocks::SampleServices {
   // A sample of the menu is tried, the old one is back, or the user has chosen one.
   enum class Moment { kTried, kLeft, kTaken };
   std::function<void(int block, Moment moment)> onSample;
+  // An imported sound or film is cut there, before it becomes a sample.
+  std::function<void(int block, const std::string& path)> openSound;
 
   void Follow(Notices& notices);
   void OnIdle();

@@ -201,6 +201,8 @@ class Velmora final : public iplug::Plugin {
   // Samples are interleaved; start and end are fractions of them.
   void PlayPreview(const std::vector<float>& samples, int channels, double sampleRate, double start,
                    double end);
+  void PlayPreview(std::shared_ptr<const SampleBuffer> sound, double start, double end);  // without a copy
+  void MovePreview(const SampleBuffer& sound, double start, double end);  // while it plays
   void StopPreview();
   bool IsPreviewPlaying() const;
   int GetPreviewPlayPos() const;  // in frames, -1 stopped

@@ -7,6 +7,8 @@
 std::string LfoRateText(double hz);
 std::string ArpRateText(double hz);
 std::string CentsText(double semitones);
+std::string DegreesText(double degrees);
+std::string PlaceText(double place);  // in a sample, 0 to 1
 
 inline constexpr std::array<const char*, 24> kBlendModeNames{
     "Off",        "Multiply", "Darken", "Add",   "Screen", "Lighten", "Overlay", "HardLight",

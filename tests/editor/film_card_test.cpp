@@ -6,6 +6,7 @@
 #include "blocks/waves/wave_menu.h"
 #include "editor/films/video_sample_overlay.h"
 #include "editor/open_window.h"
+#include "editor/samples/sample_slicer_overlay.h"
 #include "instrument/media/film_files.cpp"  // this room has no other films
 
 namespace editor {
@@ -27,6 +28,10 @@ TEST(FilmCard, ShowsAFilmThatABlockGetsAndTheVideoSynth) {
 
   const auto display = Find<blocks::WaveformMenu>(open.Graphics()).GetRECT();
   open.Graphics().OnDrop({film}, display.MidX(), display.MidY());
+  auto& slicer = Find<SampleSlicerOverlay>(open.Graphics());
+  while (slicer.IsReading()) open.Window().Advance(0.02);
+  open.Window().Advance(0.02);
+  open.Window().Click(slicer.Places().import.MidX(), slicer.Places().import.MidY());
   for (int i = 0; i < 2000 && panel.IsHidden(); ++i) {
     open.velmora.OnIdle();
     open.Window().Advance(0.02);

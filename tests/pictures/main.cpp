@@ -1,9 +1,11 @@
 // pictures FOLDER          writes the window as PNGs, at rest and in use, in the sizes that people meet it in
 // pictures FOLDER LOOK...  only at rest. A look is a scale, or WIDTHxHEIGHT@SCALE, and after a comma the mode
 //                          of the top panel: 700x500@1.5,1
+// pictures FOLDER SCENE... only these, in those sizes or in the looks that are named too
 //
 // Without a screen, and the same bytes every time.
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -64,7 +66,13 @@ int main(int argc, char** argv) {
   std::filesystem::create_directories(folder);
 
   std::vector<Look> looks;
+  std::vector<Scene> scenes;
   for (int i = 2; i < argc; ++i) {
+    const auto named = [&](const Scene& scene) { return scene.name == std::string(argv[i]); };
+    if (const auto scene = std::ranges::find_if(Scenes(), named); scene != Scenes().end()) {
+      scenes.push_back(*scene);
+      continue;
+    }
     Look look{std::string("window-") + argv[i], {1740, 1154, 1}};
     if (std::sscanf(argv[i], "%dx%d@%f,%d", &look.size.width, &look.size.height, &look.size.scale,
                     &look.topPanel) < 2)
@@ -73,8 +81,9 @@ int main(int argc, char** argv) {
   }
   const bool all = looks.empty();
   if (all) looks = {{"large", {}}, {"laptop", FirstWindowSize(1366, 723)}, {"narrow", {660, 900, 1.5f}, 1}};
+  if (scenes.empty()) scenes.assign(Scenes().begin(), all ? Scenes().end() : Scenes().begin() + 1);
   for (const Look& look : looks) {
-    for (const Scene& scene : Scenes().first(all ? Scenes().size() : 1)) {
+    for (const Scene& scene : scenes) {
       if (!Draw(look, scene, folder)) return 1;
     }
   }

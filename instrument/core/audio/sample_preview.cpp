@@ -9,15 +9,31 @@ constexpr double kGlideSeconds = 0.001;
 constexpr double kSilence = 1e-6;
 }  // namespace
 
+PreviewRange::PreviewRange(const SampleBuffer& sound, double from, double to) {
+  const auto place = [](double x) { return std::isfinite(x) ? std::clamp(x, 0.0, 1.0) : 0; };
+  const auto [low, high] = std::minmax({place(from), place(to)});
+  start = std::min(static_cast<int>(low * sound.frameCount), sound.frameCount - 1);
+  end = std::max(static_cast<int>(high * sound.frameCount), start + 1);
+}
+
 void SamplePreview::Swap(std::unique_ptr<const PreviewSound>& sound) {
   std::swap(mSound, sound);
-  mPosition = mSound->start;
+  mRange = mSound->range;
+  mPosition = mRange.start;
   mTurns = true;
   Show();
 }
 
+void SamplePreview::Move(int id, const PreviewRange& range) {
+  if (!Plays() || mSound->id != id) return;
+  mRange = range;
+  mTurns = mPosition < range.start || !Plays();
+  mPosition = std::max(mPosition, static_cast<double>(range.start));
+  Show();
+}
+
 void SamplePreview::Stop() {
-  if (mSound) mPosition = mSound->end;
+  mPosition = mRange.end;
   for (int c = 0; c < 2; ++c) mLast[c] = mJump[c] = 0;
   Show();
 }
@@ -35,7 +51,7 @@ void SamplePreview::Mix(double* left, double* right, int frames, double sampleRa
     const bool plays = Plays();
     if (plays) {
       Read(now);
-      mPosition += mSound->sampleRate / sampleRate;
+      mPosition += mSound->sound->sampleRate / sampleRate;
     }
     for (int c = 0; c < 2; ++c) {
       mJump[c] = mTurns ? mLast[c] - now[c] : mJump[c] * keep;
@@ -48,14 +64,14 @@ void SamplePreview::Mix(double* left, double* right, int frames, double sampleRa
   Show();
 }
 
-// One channel is heard on both sides, of more than two the first two.
+// One channel is heard on both sides.
 void SamplePreview::Read(double* frame) const {
-  const int first = static_cast<int>(mPosition), next = std::min(first + 1, mSound->end - 1);
+  const SampleBuffer& sound = *mSound->sound;
+  const int first = static_cast<int>(mPosition), next = std::min(first + 1, mRange.end - 1);
   const double part = mPosition - first;
   for (int c = 0; c < 2; ++c) {
-    const int channel = std::min(c, mSound->channels - 1);
-    const float a = mSound->samples[static_cast<size_t>(first) * mSound->channels + channel];
-    const float b = mSound->samples[static_cast<size_t>(next) * mSound->channels + channel];
+    const std::vector<float>& side = c == 0 || sound.right.empty() ? sound.left : sound.right;
+    const float a = side[static_cast<size_t>(first)], b = side[static_cast<size_t>(next)];
     frame[c] = kGain * (a + part * (b - a));
   }
 }

@@ -4,6 +4,7 @@
 
 #include "instrument/core/state/history.h"
 #include "instrument/sequencer/links.h"
+#include "support/sample_buffer.h"
 
 // What is remembered of the edits that go on, until they are steps of the history. [UI thread]
 struct EditState {
@@ -22,6 +23,14 @@ struct EditState {
 
   // Commits of the song: within an edit, and while its own editor is at work.
   std::shared_ptr<velmora_seq::ProjectEdit> song, waitingSong;
+
+  // What blocks played before the last step that gave them other samples, and before the one that goes on. So
+  // taking it back, or doing it again, needn't wait for long files.
+  using Samples = std::map<int, std::shared_ptr<const SampleBuffer>>;
+  Samples replaced, replacing;
+  void KeepReplaced() {
+    if (!replacing.empty()) replaced = std::exchange(replacing, {});
+  }
 
   velmora_seq::BlockTies ties;  // as the song's links know them
 

@@ -39,6 +39,7 @@ void Velmora::EndEdit() {
   if (--edits.open > 0) return;
   const auto touched = std::exchange(edits.params, {});
   const auto song = std::move(edits.song);
+  edits.KeepReplaced();
   if (!edits.isRecorded) return;
 
   ReadCurrentSound(*edits.after);
@@ -146,6 +147,8 @@ void Velmora::ClearHistory() {
   CommitActiveGesture();
   mEdits->waitingSong = nullptr;
   mEdits->history.Clear();
+  mEdits->replaced.clear();
+  mEdits->replacing.clear();
 }
 
 bool Velmora::CanUndo() const {

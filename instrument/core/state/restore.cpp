@@ -157,6 +157,7 @@ void Velmora::ApplyStep(const ParamHistoryStep& step, bool forwards) {
       SetLinks(*links);
     }
   }
+  mEdits->KeepReplaced();
   if (!step.detailChanges.empty()) SyncLinkedArpeggiators();
   for (const ParamChange& change : step.paramChanges) {
     const int param = change.paramIdx;

@@ -2,6 +2,7 @@
 
 #include "instrument/core/editor_link.h"
 #include "instrument/core/state/data_folders.h"
+#include "instrument/core/state/edit_state.h"
 #include "instrument/core/state/loaded_sample.h"
 #include "instrument/core/state/media_links.h"
 #include "instrument/core/state/sample_cache.h"
@@ -93,6 +94,7 @@ void Velmora::PutSample(int block, LoadedSample sample) {
   BlockSample& current = Block(block).mSample;
   static_cast<SampleSource&>(current) = std::move(sample.source);
   if (sample.buffer == current.sampleBuffer.Newest()) return;
+  mEdits->replacing.try_emplace(block, current.sampleBuffer.Newest());
   current.sampleBuffer.Keep(sample.buffer);
   Change([&current, buffer = std::move(sample.buffer)]() mutable { current.sampleBuffer.Put(buffer); });
 }

@@ -80,6 +80,7 @@ void SamplePlayer::Process(const SampleRequest& request, WavePart* parts, int co
   const float fade = static_cast<float>(std::exp(-1 / (kCrossfadeSeconds * request.sampleRate)));
   const double ending = std::min(kEndSeconds * sample.sampleRate / last, 0.5);
   mPulseWidth = request.pulseWidth.At(n - 1);
+  mLoop = request.loops ? std::optional(request.loop) : std::nullopt;
 
   for (int k = 0; k < count; ++k) {
     Part& part = mParts[k];

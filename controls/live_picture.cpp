@@ -1,0 +1,36 @@
+#include "controls/live_picture.h"
+
+#include <utility>
+
+namespace controls {
+
+LivePicture::~LivePicture() {
+  if (mId > 0) mGraphics->DeleteImage(mId);
+}
+
+void LivePicture::Show(IGraphics& g, std::shared_ptr<const void> source, int width, int height,
+                       const void* rgba) {
+  if (source == mSource) return;
+  mSource = std::move(source);
+  mGraphics = &g;
+  const auto* pixels = static_cast<const uint8_t*>(rgba);
+  if (mId > 0 && mSource && width == mWidth && height == mHeight) return g.UpdateImage(mId, pixels);
+  if (mId > 0) g.DeleteImage(std::exchange(mId, 0));
+  if (!mSource) return;
+  mWidth = width;
+  mHeight = height;
+  mId = g.CreateImage(width, height, pixels, IGraphics::kPremultiplied);
+}
+
+void LivePicture::DrawFitted(IGraphics& g, const IRECT& box) const {
+  const IRECT place = box.Fitted(static_cast<float>(mWidth), static_cast<float>(mHeight));
+  Draw(g, place, place);
+}
+
+void LivePicture::DrawCovering(IGraphics& g, const IRECT& box) const {
+  const auto width = static_cast<float>(mWidth), height = static_cast<float>(mHeight);
+  const float scale = std::max(box.W() / width, box.H() / height);
+  Draw(g, IRECT::Around(box.MidX(), box.MidY(), width * scale, height * scale), box);
+}
+
+}  // namespace controls

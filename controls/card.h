@@ -13,6 +13,9 @@ namespace controls {
 // CardStack does.
 class Card : public Control {
  public:
+  static constexpr char kKind = 0;
+  bool IsKind(const char* kind) const override { return kind == &kKind || Control::IsKind(kind); }
+
   // With a title it has a frame: a ground, the title, and a box that closes it.
   explicit Card(Host& host, std::string title = "");
 

@@ -2,9 +2,27 @@
 
 #include <cmath>
 
+#include "controls/card.h"
 #include "framework/plugin/plugin.h"
 
 namespace controls {
+namespace {
+
+// The card that a control in front of it belongs to. Null for a card itself, and for what lies on no card.
+Card* CardBelow(const Control& control, float x, float y) {
+  const IGraphics* graphics = control.Graphics();
+  if (!graphics || dynamic_cast<const Card*>(&control)) return nullptr;
+  int i = graphics->NControls() - 1;
+  while (i >= 0 && graphics->GetControl(i) != &control) --i;
+  while (--i >= 0) {
+    IControl* below = graphics->GetControl(i);
+    if (below->IsHidden() || !below->GetRECT().Contains(x, y)) continue;
+    if (auto* card = dynamic_cast<Card*>(below)) return card;
+  }
+  return nullptr;
+}
+
+}  // namespace
 
 void Control::PlaceZoomed(const IRECT& onScreen, float zoom) {
   if (onScreen == mRECT && zoom == mZoom) return;
@@ -52,12 +70,17 @@ bool Control::IsHit(float x, float y) const {
 }
 
 void Control::OnMouseWheel(float x, float y, const IMouseMod& mod, float d) {
-  mHost.TurnWheel(x, y, mod, d);
+  Card* card = mOnCanvas ? nullptr : CardBelow(*this, x, y);
+  card ? card->OnMouseWheel(x, y, mod, d) : mHost.TurnWheel(x, y, mod, d);
 }
 
 bool Control::OnTwoFingers(float dX, float dY) {
-  if (mOnCanvas && (dX != 0 || dY != 0)) mHost.PullCanvas(dX, dY);
-  return mOnCanvas;
+  if (!mOnCanvas) {
+    Card* card = CardBelow(*this, mRECT.MidX(), mRECT.MidY());
+    return card && card->OnTwoFingers(dX, dY);
+  }
+  if (dX != 0 || dY != 0) mHost.PullCanvas(dX, dY);
+  return true;
 }
 
 void Control::OnMouseOver(float x, float y, const IMouseMod& mod) {

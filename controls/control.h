@@ -22,8 +22,16 @@ class Control : public IControl {
 
   // What help says of this spot (window units). Empty: what the tables have for its parameter or tag.
   virtual std::string HintAt(float x, float y) const { return {}; }
+
+  // --- Links from sources to what they move. Places are those on the window.
   // The parameter that a source dropped on this spot would move, -1: none.
   virtual int TakesLink(float x, float y) const { return -1; }
+  virtual IRECT LinkPlace() const { return mRECT; }  // where a link to it ends
+  // By what this source is pulled from here. Empty: it isn't shown here.
+  virtual IRECT SourceHandle(const LinkSource& source) const { return {}; }
+  // What is seen of a parameter whose own control is hidden: the button or tab that leads there. Empty: this
+  // one doesn't.
+  virtual IRECT LeadsTo(int param) const { return {}; }
 
   // For the canvas.
   void LieOnCanvas() { mOnCanvas = true; }

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "controls/link_gesture.h"
 #include "framework/graphics/events.h"
 #include "framework/graphics/geometry.h"
 #include "instrument/links/link_model.h"
@@ -37,6 +38,15 @@ class Host {
   virtual double LiveValue(const LinkSource& source, int param) const = 0;
   // How much of its knob's way a link with an amount of 1 moves a parameter.
   virtual double ReachOf(const Link& link) const = 0;
+  // Whether a link would be heard, and does no harm; those that are there can always be changed.
+  virtual bool CanLink(const LinkSource& source, int param) const { return false; }
+  // An amount of 0 removes the link. One undo step each, or together with all that is done while an edit is
+  // open.
+  virtual void SetLink(const LinkSource& source, int param, double amount) {}
+  // Makes a full link or removes the one that is there. A macro takes the place of another one.
+  virtual void ToggleLink(const LinkSource& source, int param) {}
+  virtual void BeginLinkEdit() {}
+  virtual void EndLinkEdit() {}
 
   // --- The canvas that blocks lie on
   virtual bool IsOpenGround(float x, float y) const = 0;  // no panel lies over it
@@ -44,13 +54,17 @@ class Host {
   virtual void TurnWheel(float x, float y, const IMouseMod& mod, float d) = 0;
   virtual void PanCanvas(float x, float y) = 0;   // takes over the press of the control that calls it
   virtual void PullCanvas(float dX, float dY) {}  // with two fingers
-  virtual void ToggleZoom(int group) = 0;         // of a section, numbered by the canvas
+  // The end of a link is held over the canvas. Near an edge, that brings what lies beyond.
+  virtual void CarryOverCanvas(float x, float y) {}
+  virtual void EndCarry() {}
+  virtual void ToggleZoom(int group) = 0;  // of a section, numbered by the canvas
   virtual void ShowBlock(int block) {}
   virtual uint8_t FocusedBlocks() const { return 0xFF; }  // that keys play, bit by bit
 
   // --- What goes on, each thing with a place of its own
   Hovered hovered;
   bool altLatched = false;  // as if Alt were held
+  LinkGesture link{*this};
 
   bool ReachesAllBlocks(const IMouseMod& mod) const { return mod.A || altLatched; }
 };

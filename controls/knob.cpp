@@ -72,9 +72,12 @@ void ModulatableKnob::OnMouseDblClick(float, float, const IMouseMod& mod) {
 }
 
 void ModulatableKnob::ResetOthersAt(float x, float y, const IMouseMod& mod) {
-  for (int i = 0; i < Graphics()->NControls(); ++i) {
-    auto* knob = Graphics()->GetControl(i)->As<ModulatableKnob>();
-    if (knob && knob != this && !knob->IsHidden() && knob->IsHit(x, y)) knob->ChangeToDefault(mod);
+  for (int i = Graphics()->NControls() - 1; i >= 0; --i) {
+    IControl* control = Graphics()->GetControl(i);
+    if (control->IsHidden() || control->GetIgnoreMouse() || !control->IsHit(x, y)) continue;
+    auto* knob = control->As<ModulatableKnob>();  // what lies below something else isn't meant
+    if (knob && knob != this) knob->ChangeToDefault(mod);
+    return;
   }
 }
 
@@ -102,6 +105,7 @@ void ModulatableKnob::Paint(IGraphics& g, const IRECT& box) {
   const IRECT dial = g.Aligned(Dial(box)), valueBox = ValueBox(box);
   DrawKnob(g, dial,
            {.color = mColor,
+            .anchor = mAnchor,
             .angle = static_cast<float>(GetValue()) * 2 * kAngle - kAngle,
             .lit = mHeld || GetMouseIsOver(),
             .disabled = IsDisabled()});

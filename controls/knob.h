@@ -18,10 +18,13 @@ class ModulatableKnob final : public Control {
 
   ModulatableKnob(Host& host, const IRECT& box, int param, std::string caption, IColor color);
 
+  void GrowFromMiddle() { mAnchor = 0; }  // the arc of a value that goes both ways
+
   void Paint(IGraphics& g, const IRECT& box) override;
   bool IsDirty() override;  // also while its modulation moves
   bool Hits(const IRECT& box, float x, float y) const override;
   int TakesLink(float, float) const override { return GetParamIdx(); }
+  IRECT LinkPlace() const override { return OnScreen(Dial(Box())); }
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
   void OnMouseUp(float x, float y, const IMouseMod& mod) override;
@@ -37,6 +40,7 @@ class ModulatableKnob final : public Control {
 
   std::string mCaption;
   IColor mColor;
+  float mAnchor = -135;
   std::vector<Ring> mRings;  // as they are drawn
   double mDragValue = 0;     // between the steps too
   bool mHeld = false;

@@ -20,6 +20,7 @@ constexpr ButtonFace kFaces[] = {
     {.icon = DrawUpArrow},
     {.icon = DrawDownArrow},
     {.icon = [](Painter& g, const IRECT& box, IColor color) { DrawRenew(g, box, color); }},
+    {.label = "DEFAULT"},
 };
 
 }  // namespace
@@ -47,6 +48,7 @@ void PresetButton::Press(const IMouseMod&) {
     case PresetAction::kRename:
       return AskForName();
     case PresetAction::kLoad:
+      if (!mPresets.HasPacks()) return AskForPresets(g, mPresets, ImportKind::kPreset);
       mMenu.Clear();
       mMenu.AddItem("Import File (.fxp)", static_cast<int>(ImportKind::kPreset));
       mMenu.AddItem("Import Zip (.zip)", static_cast<int>(ImportKind::kPack));
@@ -55,6 +57,7 @@ void PresetButton::Press(const IMouseMod&) {
     case PresetAction::kDelete:
       return DeletePreset(g, mPresets, mPresets.CurrentPath());
     case PresetAction::kReset:
+    case PresetAction::kDefault:
       return ResetPreset(g, mPresets);
     case PresetAction::kPrevious:
       return LoadPreviousPreset(g, mPresets);

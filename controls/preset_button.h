@@ -6,7 +6,18 @@
 
 namespace controls {
 
-enum class PresetAction { kSave, kSaveAs, kRename, kLoad, kDelete, kReset, kPrevious, kNext, kRescan };
+enum class PresetAction {
+  kSave,
+  kSaveAs,
+  kRename,
+  kLoad,
+  kDelete,
+  kReset,
+  kPrevious,
+  kNext,
+  kRescan,
+  kDefault  // another word for kReset
+};
 
 class PresetButton final : public FramedButton {
  public:

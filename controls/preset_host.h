@@ -1,5 +1,6 @@
 #pragma once
 
+#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -24,11 +25,10 @@ class PresetHost {
 
   // --- All presets
   virtual const std::vector<PresetNode>& Tree() const = 0;
-  virtual void Rescan() = 0;  // after changes from outside
+  virtual void Rescan() = 0;    // after changes from outside
+  virtual void OnBrowsing() {}  // the browser is about to open
   virtual std::string Folder() const = 0;
-  virtual bool IsFactory(const std::string& path) const = 0;      // nobody deletes or renames it
-  virtual std::string PackOf(const std::string& path) const = 0;  // the folder that "Delete All" empties
-  virtual int CountIn(const std::string& folder) const = 0;       // how many it would delete
+  virtual bool IsFactory(const std::string& path) const { return false; }  // nobody deletes or renames it
 
   // --- What can be done. None of it asks before it replaces or deletes something: preset_actions.h does.
   // What goes wrong the product tells the user itself; then nothing has changed.
@@ -43,13 +43,19 @@ class PresetHost {
   virtual Target RenameTarget(const std::string& path, const std::string& name) const = 0;
   virtual void Rename(const std::string& path, const std::string& name) = 0;
   virtual void Delete(const std::string& path) = 0;
-  virtual void DeletePack(const std::string& folder) = 0;
-
   // A preset, a pack, or a folder with such.
   virtual void Import(const std::string& path) = 0;
-  virtual void Export(const std::string& path) = 0;  // asks where to, as the next one
-  virtual void ExportSamples() = 0;
-  virtual void ExportAll(const std::string& archive) = 0;
+
+  // --- Packs, and samples that go along. Without them the browser has presets and nothing else.
+  virtual bool HasPacks() const { return false; }
+  virtual std::string PackOf(const std::string& path) const {
+    return {};
+  }                                                                   // the folder that "Delete All" empties
+  virtual int CountIn(const std::string& folder) const { return 0; }  // how many it would delete
+  virtual void DeletePack(const std::string& folder) {}
+  virtual void Export(const std::string& path) {}  // asks where to, as the next one
+  virtual void ExportSamples() {}
+  virtual void ExportAll(const std::string& archive) {}
 
   // --- What the preset display tells for a moment
   struct Arrivals {
@@ -58,6 +64,10 @@ class PresetHost {
   };
   Arrivals arrivals;
   void Announce(int presets) { arrivals = {presets, arrivals.number + 1}; }
+
+ protected:
+  // For SaveTarget and RenameTarget: `own` may be replaced without a question.
+  static Target WhatIsAt(const std::filesystem::path& target, const std::string& own);
 };
 
 }  // namespace controls

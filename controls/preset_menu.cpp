@@ -29,7 +29,7 @@ void PresetMenu::AddPreset(IPopupMenu& menu, const PresetNode& preset, bool isFa
   const bool plays = !mCurrent.empty() && End(preset.path) == mCurrent;
   const int flags = plays ? IPopupMenu::kChecked : IPopupMenu::kNoFlags;
   const int load = Tag(kLoad);
-  if (isFactory) {
+  if (isFactory || !mPresets.HasPacks()) {
     menu.AddItem(preset.name, load, flags);
     return;
   }
@@ -59,13 +59,16 @@ void PresetMenu::Add(IPopupMenu& menu, const std::vector<PresetNode>& nodes) {
 
 void PresetMenu::Open(IControl& owner, const IRECT& area) {
   IGraphics& g = *owner.Graphics();
+  mPresets.OnBrowsing();
   mCommands.clear();
   mPaths.assign(1, "");
   mCurrent = End(mPresets.CurrentPath());
   mMenu.Clear();
-  mMenu.AddItem("Export Presets", Tag(kExportAll));
-  mMenu.AddItem("Export Samples (ZIP)", Tag(kExportSamples));
-  mMenu.AddSeparator();
+  if (mPresets.HasPacks()) {
+    mMenu.AddItem("Export Presets", Tag(kExportAll));
+    mMenu.AddItem("Export Samples (ZIP)", Tag(kExportSamples));
+    mMenu.AddSeparator();
+  }
   mMenu.AddItem("Presets Folder", Tag(kShowFolder));
   mMenu.AddSeparator();
   Add(mMenu, mPresets.Tree());

@@ -46,7 +46,7 @@ constexpr CardRow kRows[] = {
     {CardId::kSlicer, MakeSlicerCard, AboveKeys, {kSilencesKeys, Bits({CardId::kFilms})}},
     {CardId::kRouting, nullptr, BetweenPanels, {kKeysPlayOn, Bits({CardId::kSong})}, 9963},
     {CardId::kSong, MakeSongCard, BetweenPanels, {kKeysPlayOn, Bits({CardId::kRouting})}, 9961},
-    {CardId::kPedals, nullptr, BetweenPanels, {kKeysPlayOn}},
+    {CardId::kPedals, MakePedalsCard, BetweenPanels, {kKeysPlayOn}},
     {CardId::kMacros, nullptr, WholeWindow, {kKeysPlayOn}, 9973},
     {CardId::kPerformance, nullptr, WholeWindow, {kKeysPlayOn}, 9971},
     {CardId::kSettings, nullptr, WholeWindow, {kSilencesKeys}},

@@ -13,6 +13,7 @@
 #include "editor/velmora/velmora_history.h"
 #include "editor/velmora/velmora_keys.h"
 #include "editor/velmora/velmora_macros.h"
+#include "editor/velmora/velmora_pedals.h"
 #include "editor/velmora/velmora_presets.h"
 #include "editor/velmora/velmora_samples.h"
 #include "editor/velmora/velmora_waves.h"
@@ -39,7 +40,15 @@ struct Editor::Desk {
         presets(velmora),
         window(velmora, graphics),
         macros(velmora),
-        services{{host, cards, blocks, waves, &samples}, keys, history, presets, notices, window, macros} {
+        effects(velmora),
+        services{{host, cards, blocks, waves, &samples},
+                 keys,
+                 history,
+                 presets,
+                 notices,
+                 window,
+                 macros,
+                 effects} {
     samples.Follow(notices);
   }
 
@@ -53,6 +62,7 @@ struct Editor::Desk {
   Notices notices;
   VelmoraWindow window;
   VelmoraMacros macros;
+  VelmoraPedals effects;
   Services services;
 };
 
@@ -249,6 +259,7 @@ void Editor::ReleasePressedKeys() {
 
 void Editor::FinishEdits() {
   mDesk->cards.FinishEdits();
+  mHost.link.Cancel();
   mGraphics.FinishEdits();
 }
 

@@ -2,12 +2,13 @@
 
 #include "blocks/layout/row.h"
 #include "blocks/services/services.h"
+#include "controls/macro_services.h"
 #include "controls/preset_host.h"
 #include "editor/services/history_services.h"
 #include "editor/services/key_services.h"
-#include "editor/services/macro_services.h"
 #include "editor/services/window_services.h"
 #include "editor/velmora/notices.h"
+#include "pedals/pedal_services.h"
 
 namespace editor {
 
@@ -21,6 +22,7 @@ struct Services : blocks::Services {
   Notices& notices;
   WindowServices& window;
   MacroServices& macros;
+  pedals::PedalServices& effects;
 };
 
 // For rows of the panels.

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "framework/x11/work_area.h"
-#include "framework/x11/x11_window.h"
 #include "instrument/effects/delay_time.h"
 #include "instrument/effects/fx_room.h"
 #include "instrument/params/effect_parameters.h"
@@ -66,13 +65,6 @@ VelmoraFX::VelmoraFX(IProjectHost& host) : HostedPlugin(host, MakeConfig()) {
   DeclareVelmoraFXParams(*this);
   mChanged.MarkAll();
   SendWaves();
-  mMakeGraphicsFunc = [this] {
-    const int width = static_cast<int>(mSettings.width),
-              height = static_cast<int>(mSettings.height) + EditorSettings::kHeader;
-    return igraphics::X11Window::MakeGraphics(
-        this, {width, height, EditorScale(), FindResource("fonts").parent_path().string()});
-  };
-  mLayoutFunc = [this](igraphics::IGraphics* g) { LayOut(*g); };
 }
 
 VelmoraFX::~VelmoraFX() {
@@ -157,29 +149,56 @@ void VelmoraFX::SendWaves() {
   Change([this, waves]() mutable { mEngine.SwapWaves(waves); });
 }
 
+FXStages VelmoraFX::GetRows() const {
+  const std::lock_guard lock(mStateMutex);
+  return mState.rows;
+}
+
 void VelmoraFX::SetRows(const FXStages& rows) {
   {
     const std::lock_guard lock(mStateMutex);
     mState.rows = CleanRows(rows);
+    ++mEdition;
     SendRows();
   }
   Project().StateChanged();
+}
+
+std::vector<Link> VelmoraFX::ListLinks() const {
+  const std::lock_guard lock(mStateMutex);
+  return mLinks.List();
+}
+
+bool VelmoraFX::CanLink(const LinkSource& source, int param) const {
+  constexpr ParamRange kPedals{kFirstFXParam, 2268};
+  const bool isLfo = source.kind == LinkSource::kLfo;
+  const bool isFollowed = kVelmoraFXParams.PlaceOf(param).block >= 0 || (isLfo && MacroOfParam(param) >= 0) ||
+                          ((isLfo || source.kind == LinkSource::kMacro) && kPedals.Has(param));
+  const std::lock_guard lock(mStateMutex);
+  return mLinks.Has(source, param) || (isFollowed && mLinks.CanLink(source, param));
 }
 
 bool VelmoraFX::SetLink(const LinkSource& source, int param, double amount) {
   {
     const std::lock_guard lock(mStateMutex);
     if (!mLinks.Set(source, param, amount)) return false;
+    ++mEdition;
     SendLinks();
   }
   Project().StateChanged();
   return true;
 }
 
+std::array<std::string, kLinkMacros> VelmoraFX::MacroNames() const {
+  const std::lock_guard lock(mStateMutex);
+  return mState.macroNames;
+}
+
 void VelmoraFX::SetMacroName(int macro, const std::string& name) {
   {
     const std::lock_guard lock(mStateMutex);
     mState.macroNames[macro] = name;
+    ++mEdition;
     GetParam(GlobalParam::kMacro + macro)->SetName(name);
   }
   Project().NamesChanged();
@@ -244,6 +263,8 @@ void VelmoraFX::Adopt(const SoundState& state, const LinkTables& links) {
   MakeRoom();
   Change([this] { mEngine.BeginAnew(); });
   mChanged.MarkAll();
+  ++mEdition;
+  mIsNewSound = true;
 }
 
 // --- Host and editor
@@ -252,24 +273,36 @@ void VelmoraFX::GetBusName(ERoute direction, int, int, std::string& name) const 
   name = direction == ERoute::kInput ? "Main Input" : "Master";
 }
 
-float VelmoraFX::EditorScale() const {
-  if (mSettings.isChosen) return mSettings.scale;
+void VelmoraFX::OnIdle() {
+  mQueue.Free();
+  if (mIsNewSound.exchange(false) && onNewSound) onNewSound();
+  if (onIdle) onIdle();
+}
+
+void VelmoraFX::SetEditorFactory(std::function<std::unique_ptr<IEditorView>()> make,
+                                 std::function<void(igraphics::IGraphics*)> layOut) {
+  mMakeGraphicsFunc = std::move(make);
+  mLayoutFunc = std::move(layOut);
+}
+
+EditorSettings VelmoraFX::WindowSettings() const {
+  if (mSettings.isChosen) return mSettings;
   int width = 0, height = 0;
   igraphics::x11::GetMonitorWorkArea(nullptr, 1, width, height);
-  return mSettings.ScaleFor(width, height, igraphics::x11::GetDesktopFactor());
+  return FirstSettings(width, height, igraphics::x11::GetDesktopFactor());
+}
+
+void VelmoraFX::RememberWindow(const EditorSettings& settings) {
+  mSettings = settings;
+  SaveSettings(GetSettingsPath(), mSettings);
 }
 
 std::pair<int, int> VelmoraFX::EditorSize() const {
-  const float scale = EditorScale();
-  const auto pixels = [&](float units) { return static_cast<int>(std::lround(std::floor(units) * scale)); };
-  return {pixels(mSettings.width), pixels(mSettings.height + EditorSettings::kHeader)};
-}
-
-void VelmoraFX::OnUIClose() {
-  const igraphics::IGraphics& g = *Graphics();
-  mSettings = {static_cast<float>(g.Width()), static_cast<float>(g.Height() - EditorSettings::kHeader),
-               g.DrawScale(), true};
-  SaveSettings(GetSettingsPath(), mSettings);
+  const EditorSettings settings = WindowSettings();
+  const auto pixels = [&](float units) {
+    return static_cast<int>(std::lround(std::floor(units) * settings.scale));
+  };
+  return {pixels(settings.width), pixels(settings.height + EditorSettings::kHeader)};
 }
 
 }  // namespace velmora_fx

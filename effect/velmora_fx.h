@@ -28,12 +28,16 @@ class VelmoraFX final : public iplug::HostedPlugin {
   int TailFrames() const override { return mEngine.TailFrames(); }
   float OutputLevel(int side) const { return mEngine.Level(side); }
 
-  // --- The sound as it is edited [UI thread]
-  const FXStages& GetRows() const { return mState.rows; }
+  // --- The sound as it is edited, without its parameters [UI thread]. A host may bring another one at any
+  // time and on any thread, so these are copies.
+  uint32_t Edition() const { return mEdition; }  // another number after every change
+  FXStages GetRows() const;
   void SetRows(const FXStages& rows);
-  const LinkModel& Links() const { return mLinks; }
+  std::vector<Link> ListLinks() const;
+  // Whether the effect would follow it. What older sounds have linked all the same stays.
+  bool CanLink(const LinkSource& source, int param) const;
   bool SetLink(const LinkSource& source, int param, double amount);
-  const std::string& MacroName(int macro) const { return mState.macroNames[macro]; }
+  std::array<std::string, kLinkMacros> MacroNames() const;
   void SetMacroName(int macro, const std::string& name);
   void ResetToDefaults();
   // Plays another sound, and tells host and editor. Gives the reason when it can't; then nothing has changed.
@@ -49,9 +53,19 @@ class VelmoraFX final : public iplug::HostedPlugin {
   void OnParamChange(int paramIdx) override { mChanged.Mark(paramIdx); }
   void OnParamChangeUI(int paramIdx, iplug::EParamSource) override { OnValueFromHost(paramIdx); }
   void OnValueFromHost(int paramIdx) override;
-  void OnIdle() override { mQueue.Free(); }
-  void OnUIClose() override;
+  void OnIdle() override;
   void GetBusName(iplug::ERoute direction, int bus, int nBuses, std::string& name) const override;
+
+  // --- Editor [UI thread]
+  // Makes the editor, and lays it out.
+  void SetEditorFactory(std::function<std::unique_ptr<iplug::IEditorView>()> make,
+                        std::function<void(iplug::igraphics::IGraphics*)> layOut);
+  std::function<void()> onIdle;      // of the open editor
+  std::function<void()> onNewSound;  // another one plays, whoever brought it
+  const LiveSources& Live() const { return mEngine.Live(); }
+  // Size and scale of the window, as they were left, or as they fit this screen.
+  EditorSettings WindowSettings() const;
+  void RememberWindow(const EditorSettings& settings);
   std::pair<int, int> EditorSize() const override;
 
  private:
@@ -67,8 +81,6 @@ class VelmoraFX final : public iplug::HostedPlugin {
   void SendLinks();
   void SendWaves();
   void MakeRoom();
-  float EditorScale() const;
-  void LayOut(iplug::igraphics::IGraphics& g);
 
   EffectEngine mEngine;
   ChangeMarks<kNumEffectParams> mChanged;
@@ -82,6 +94,8 @@ class VelmoraFX final : public iplug::HostedPlugin {
   SoundState mState;
   LinkModel mLinks{kVelmoraFXParams};
   int mRoom = 0;  // frames of an echo that were made aside
+  std::atomic<uint32_t> mEdition{0};
+  std::atomic<bool> mIsNewSound{false};
 
   EditorSettings mSettings;
   PresetManager mPresets{*this};

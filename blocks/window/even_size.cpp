@@ -1,5 +1,6 @@
 #include "blocks/window/even_size.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace blocks {
@@ -19,6 +20,11 @@ int EvenSizeBelow(int units, float scale) {
     if (ComesOutEven(size, scale)) return size;
   }
   return units - units % 2;
+}
+
+int EvenSizeWithin(int screen, int units, float scale, float screenScale) {
+  const int most = static_cast<int>(static_cast<float>(screen) / (scale * screenScale));
+  return EvenSizeBelow(screen > 0 ? std::min(units, most) : units, scale);
 }
 
 int EvenSizeNear(int units, float scale) {

@@ -49,7 +49,7 @@ std::string VersionText(const Plugin& plugin) {
          std::to_string(version & 0xFF);
 }
 
-void DrawLogo(IGraphics& g, const IRECT& box, const std::string& version) {
+void DrawLogo(IGraphics& g, const IRECT& box, const std::string& version, const char* motto) {
   const IRECT all = box.Fitted(kWidth, kHeight);
   const float unit = all.W() / kWidth;
   const auto part = [&](float left, float top, float right, float bottom) {
@@ -61,17 +61,18 @@ void DrawLogo(IGraphics& g, const IRECT& box, const std::string& version) {
   if (version.empty()) return;
   const IText small{11.5f * unit, look::kTextQuiet, kRegularFont, EAlign::Near};
   const IRECT foot = part(12, 98, 239, 114);
-  g.DrawText(small, "Eight oscillators, one voice", foot);
+  g.DrawText(small, motto, foot);
   g.DrawText(small.WithAlign(EAlign::Far), version, foot);
 }
 
-SynthLogoControl::SynthLogoControl(Host& host, const IRECT& box, std::function<void()> press)
-    : Control(host, box), mPress(std::move(press)) {
+SynthLogoControl::SynthLogoControl(Host& host, const IRECT& box, std::function<void()> press,
+                                   const char* motto)
+    : Control(host, box), mPress(std::move(press)), mMotto(motto) {
   SetDblAsSingleClick(true);
 }
 
 void SynthLogoControl::Paint(IGraphics& g, const IRECT& box) {
-  DrawLogo(g, box, VersionText(*Delegate()));
+  DrawLogo(g, box, VersionText(*Delegate()), mMotto);
 }
 
 }  // namespace controls

@@ -1,6 +1,8 @@
 #include "blocks/layout/colors.h"
+#include "blocks/layout/header.h"
 #include "controls/cards/logo.h"
 #include "controls/knob.h"
+#include "controls/macro_label.h"
 #include "controls/panel.h"
 #include "controls/preset_button.h"
 #include "controls/preset_display.h"
@@ -8,15 +10,13 @@
 #include "editor/layout/window_places.h"
 #include "editor/services.h"
 #include "editor/top/buttons.h"
-#include "editor/top/macro_label.h"
 #include "instrument/links/palette.h"
 #include "instrument/numbers/param_ids.h"
 
 namespace editor {
 namespace {
 
-constexpr float kTop = 13, kPreset = 1033, kPitch = 67.5f, kPresetLine = 1016, kMargin = 12;
-constexpr float kMacros = 351.5f, kMacroPitch = 83;
+constexpr float kTop = Header::kTop, kPreset = Header::kPreset;
 constexpr int kFirstMacroName = 3100;  // each stands behind its knob
 
 // How the bars find what they show.
@@ -49,8 +49,7 @@ enum Tag {
 
 Row Macro(int macro) {
   Row row = Knob(GlobalParam::kMacro + macro, "", 0, kTop, UIConstants::kMacroColors[macro]);
-  const float middle = kMacros + 29 + kMacroPitch * static_cast<float>(macro);
-  row.box = IRECT::Sized(middle - kMacroPitch / 2, kTop, kMacroPitch, ModulatableKnob::kHeight);
+  row.box = Header::Macro(macro, ModulatableKnob::kHeight);
   return row.Tagged(3400 + macro);
 }
 
@@ -58,7 +57,7 @@ Row MacroName(int macro) {
   const Row row{[](const Making& m) -> IControl* {
                   return new MacroLabelControl(m.services.host, All(m).macros, m.box, m.row.option);
                 },
-                IRECT::Sized(kMacros - 10 + kMacroPitch * static_cast<float>(macro), kTop, 78, 20)};
+                Header::MacroName(macro)};
   return row.Option(macro).Tagged(kFirstMacroName + macro);
 }
 
@@ -97,9 +96,6 @@ Row Logo(const IRECT& box) {
   return row.Tagged(kLogo);
 }
 
-constexpr IRECT Cell(int column, float top) {
-  return IRECT::Sized(kPreset + kPitch * static_cast<float>(column), top, 62.5f, 30);
-}
 constexpr IRECT Tool(int place) {  // in the preset's well
   return IRECT::Sized(kPreset + 196 + 37 * static_cast<float>(place), 17, 32.5f, 32);
 }
@@ -120,7 +116,7 @@ std::vector<Row> MakeRows() {
     rows.push_back(MacroName(macro));
   }
   const Row others[] = {
-      Line(kPresetLine),
+      Line(Header::kPresetLine),
       Well({kPreset, 13, kPreset + 400, 53}),
       Display({kPreset + 2, 15, kPreset + 192, 51}),
       Button(TopButton::kSettings, kSettings, Tool(0)),
@@ -130,21 +126,21 @@ std::vector<Row> MakeRows() {
       Button(TopButton::kEffects, kEffects, Tool(4)),
       Preset(PresetAction::kPrevious, kPrevious, IRECT::Sized(kPreset + 380, 13, 20, 20)),
       Preset(PresetAction::kNext, kNext, IRECT::Sized(kPreset + 380, 33, 20, 20)),
-      Preset(PresetAction::kSave, kSave, Cell(0, 58)),
-      Preset(PresetAction::kSaveAs, kSaveAs, Cell(1, 58)),
-      Preset(PresetAction::kRename, 35, Cell(2, 58)),
-      Preset(PresetAction::kLoad, 36, Cell(3, 58)),
-      Preset(PresetAction::kDelete, kDelete, Cell(4, 58)),
-      Preset(PresetAction::kReset, kReset, Cell(5, 58)),
-      Tempo(Cell(0, 93)),
-      Button(TopButton::kHideKeys, kHideKeys, Cell(1, 93)),
-      Button(TopButton::kBigKeys, kBigKeys, Cell(2, 93)),
-      Button(TopButton::kNews, kNews, Cell(3, 93)),
-      Button(TopButton::kUpdate, kUpdate, Cell(4, 93)),
+      Preset(PresetAction::kSave, kSave, Header::Cell(0, 58)),
+      Preset(PresetAction::kSaveAs, kSaveAs, Header::Cell(1, 58)),
+      Preset(PresetAction::kRename, 35, Header::Cell(2, 58)),
+      Preset(PresetAction::kLoad, 36, Header::Cell(3, 58)),
+      Preset(PresetAction::kDelete, kDelete, Header::Cell(4, 58)),
+      Preset(PresetAction::kReset, kReset, Header::Cell(5, 58)),
+      Tempo(Header::Cell(0, 93)),
+      Button(TopButton::kHideKeys, kHideKeys, Header::Cell(1, 93)),
+      Button(TopButton::kBigKeys, kBigKeys, Header::Cell(2, 93)),
+      Button(TopButton::kNews, kNews, Header::Cell(3, 93)),
+      Button(TopButton::kUpdate, kUpdate, Header::Cell(4, 93)),
       Button(TopButton::kUndo, kUndo, IRECT::Sized(kPreset + 337.5f, 93, 28.75f, 30)),
       Button(TopButton::kRedo, kRedo, IRECT::Sized(kPreset + 371.25f, 93, 28.75f, 30)),
       Button(TopButton::kMacros, kMacrosCard, {}),
-      Logo({kPreset + 415, 5, kPreset + 665, 125}),
+      Logo(Header::Logo()),
   };
   rows.insert(rows.end(), std::begin(others), std::end(others));
   return rows;
@@ -228,30 +224,15 @@ void PlacePreset(Bar& bar) {
   bar.PutLast(TempoCombinedControl::kTag);
 }
 
-constexpr float kLeastLogo = 140;
-
-// The preset is always in reach: in a narrow window it lies over the last knobs, which are hidden then.
 void PlaceFull(const WindowState& window, std::span<const Row> rows, std::span<Place> places) {
-  constexpr float kLeft = 64, kWidth = 400;
-  const float shift = std::clamp(window.width - kMargin - (kPreset + kWidth), kLeft - kPreset, 0.f);
-  const float squeeze = std::clamp((window.width - kMargin - kLeft) / kWidth, 0.1f, 1.f);
+  const Header header(window.width);
   for (size_t i = 0; i < rows.size(); ++i) {
-    Place& place = places[i];
-    const bool isPreset = place.box.L >= kPresetLine;
-    if (isPreset) place.box = place.box.Moved(shift, 0);
-    if (place.box.L >= kLeft && squeeze < 1) {
-      place.box.L = kLeft + (place.box.L - kLeft) * squeeze;
-      place.box.R = kLeft + (place.box.R - kLeft) * squeeze;
-    }
-    place.shown = isPreset || place.box.R <= kPresetLine + shift;
-    if (rows[i].tag == kLogo) {
-      place.box.R = std::min(place.box.R, window.width - kMargin);
-      place.shown = place.box.W() >= kLeastLogo;
-    }
-    if (rows[i].tag == kMode || rows[i].tag == kAlt) place.shown = true;
-    if (rows[i].tag == kMacrosCard) place.shown = false;
+    const Header::Place place = rows[i].tag == kLogo ? header.OfLogo() : header.Of(rows[i].box);
+    places[i] = {place.box, place.shown};
+    if (rows[i].tag == kMode || rows[i].tag == kAlt) places[i].shown = true;
+    if (rows[i].tag == kMacrosCard) places[i].shown = false;
     if (rows[i].tag >= kFirstMacroName && rows[i].tag < kFirstMacroName + 8)
-      place.shown = places[i - 1].shown;
+      places[i].shown = places[i - 1].shown;
   }
 }
 

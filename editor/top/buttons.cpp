@@ -33,6 +33,22 @@ ButtonFace HideKeysFace(const Services& s) {
                                       : ButtonFace{"HIDE KEY", "HIDE", icon};
 }
 
+// The effects are bypassed, or their board is open, or something of them is heard.
+ButtonFace EffectsFace(const Services& s) {
+  constexpr FrameLooks kBypassed{{{220, 140, 35, 35}, {255, 200, 60, 60}, COLOR_WHITE, 1.5f},
+                                 {{255, 180, 45, 45}, {255, 255, 100, 100}, COLOR_WHITE, 1.5f}};
+  constexpr FrameLooks kHeard{{{220, 25, 110, 45}, {255, 50, 180, 90}, COLOR_WHITE, 1.5f},
+                              {{255, 35, 150, 60}, {255, 80, 230, 120}, COLOR_WHITE, 1.5f}};
+  if (s.effects.AreBypassed()) return {.label = "BP", .looks = kBypassed};
+  if (s.cards.IsOpen(CardId::kPedals)) return {.label = "FX", .looks = kFrameOn};
+  return {.label = "FX", .looks = s.effects.AreHeard() ? kHeard : kFrame};
+}
+void PressEffects(const Services& s, const IMouseMod& mod) {
+  if (s.host.ReachesAllBlocks(mod) || s.effects.AreBypassed())
+    return s.effects.Bypass(!s.effects.AreBypassed());
+  s.cards.Toggle(CardId::kPedals);
+}
+
 struct Kind {
   ButtonFace (*face)(const Services& s);
   void (*press)(const Services& s, const IMouseMod& mod) = nullptr;
@@ -65,7 +81,7 @@ constexpr Kind kKinds[] = {
        return ButtonFace{"SPECTRAL", "SPEC", DrawSpectrum};
      },
      nullptr, CardId::kSpectrum},
-    {[](const Services&) { return ButtonFace{"FX"}; }, nullptr, CardId::kPedals},
+    {EffectsFace, PressEffects},
     {[](const Services&) {
        return ButtonFace{"MACROS", "MCR", DrawKnobs};
      },

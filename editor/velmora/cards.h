@@ -9,6 +9,7 @@ MadeCard MakeAboutCard(const CardMaking& making);
 MadeCard MakeFilmsCard(const CardMaking& making);
 MadeCard MakeSampleCard(const CardMaking& making);
 MadeCard MakeSlicerCard(const CardMaking& making);
+MadeCard MakePedalsCard(const CardMaking& making);
 MadeCard MakeSongCard(const CardMaking& making);
 MadeCard MakeWaveCard(const CardMaking& making);
 MadeCard MakeBigKeysCard(const CardMaking& making);

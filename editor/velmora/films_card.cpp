@@ -7,6 +7,7 @@
 #include "editor/velmora/cards.h"
 #include "editor/velmora/velmora_samples.h"
 #include "instrument/core/audio/engine_view.h"
+#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/desks/song_desk.h"
 #include "instrument/core/films.h"
 #include "instrument/core/state/data_folders.h"
@@ -37,7 +38,7 @@ class VelmoraFilms final : public FilmServices {
     return mVelmora.BlockValue(block, BlockParam::kWaveform) == kSampleWave;
   }
   FilmFollower::Film FilmOf(int block) const override {
-    if (!mVelmora.HasSampleVideo(block)) return {};
+    if (!mVelmora.Samples().HasSampleVideo(block)) return {};
     const SampleSource& sample = mVelmora.Block(block).mSample;
     return {.path = sample.videoPath, .start = sample.videoStart, .end = sample.videoEnd};
   }
@@ -56,7 +57,7 @@ class VelmoraFilms final : public FilmServices {
       look = {link->parameters, link->turn};
     return look;
   }
-  void EditPicture(int block) override { mVelmora.ReEditImageSample(block); }
+  void EditPicture(int block) override { mVelmora.Samples().ReEditImageSample(block); }
   bool CanEditPictures() const override { return mCards.Has(CardId::kPicture); }
 
   // --- All that sounds
@@ -116,8 +117,8 @@ class VelmoraFilms final : public FilmServices {
     if ((before ? *before : now).IsSynth()) return;
     if (moment == Moment::kLeft) {
       if (before) before->isOpen ? Show(before->block) : mCards.Close(CardId::kFilms);
-    } else if (mVelmora.HasSampleVideo(block) ||
-               (moment == Moment::kTried && mVelmora.HasSampleImage(block))) {
+    } else if (mVelmora.Samples().HasSampleVideo(block) ||
+               (moment == Moment::kTried && mVelmora.Samples().HasSampleImage(block))) {
       Show(block);
     } else if (moment == Moment::kTried || now.block == block) {
       mCards.Close(CardId::kFilms);

@@ -6,6 +6,7 @@
 #include "editor/services.h"
 #include "editor/velmora/cards.h"
 #include "editor/velmora/velmora_samples.h"
+#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/state/slice_maker.h"
 #include "instrument/core/velmora.h"
 #include "instrument/media/supported_files.h"
@@ -38,7 +39,7 @@ class VelmoraSlicer final : public SlicerServices {
     const std::string brought = std::exchange(mBrought, {});
     const BlockSample& sample = mVelmora.Block(block).mSample;
     const bool isOwn = brought.empty() || IsSameFile(brought, sample.samplePath);
-    const bool isOwnFilm = mVelmora.HasSampleVideo(block) && IsFile(sample.videoPath) &&
+    const bool isOwnFilm = mVelmora.Samples().HasSampleVideo(block) && IsFile(sample.videoPath) &&
                            (isOwn || IsSameFile(brought, sample.videoPath));
     if (isOwnFilm) return {sample.videoPath, sample.videoStart, sample.videoEnd, nullptr};
     if (!isOwn) return {.path = brought};
@@ -85,7 +86,7 @@ class VelmoraSlicer final : public SlicerServices {
   }
 
   void ShowFilmOf(int block) override {
-    if (mVelmora.HasSampleVideo(block)) mCards.Open(CardId::kFilms, block);
+    if (mVelmora.Samples().HasSampleVideo(block)) mCards.Open(CardId::kFilms, block);
   }
 
  private:

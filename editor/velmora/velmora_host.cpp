@@ -52,6 +52,16 @@ double VelmoraHost::ReachOf(const Link& link) const {
   return link.source.kind == LinkSource::kMacro ? 2 * reach : reach;
 }
 
+bool VelmoraHost::CanLink(const LinkSource& source, int param) const {
+  return mVelmora.Links().CanLink(source, param);
+}
+void VelmoraHost::SetLink(const LinkSource& source, int param, double amount) {
+  mVelmora.SetLink(source, param, amount);
+}
+void VelmoraHost::ToggleLink(const LinkSource& source, int param) {
+  mVelmora.ToggleLink(source, param);
+}
+
 bool VelmoraHost::IsOpenGround(float x, float y) const {
   return mCanvas && mCanvas->IsOpenGround(x, y);
 }
@@ -72,6 +82,13 @@ void VelmoraHost::PanCanvas(float x, float y) {
 
 void VelmoraHost::PullCanvas(float dX, float dY) {
   if (mCanvas) mCanvas->ScrollBy(-dX, -dY);
+}
+
+void VelmoraHost::CarryOverCanvas(float x, float y) {
+  if (mCanvas) mCanvas->Carry(x, y);
+}
+void VelmoraHost::EndCarry() {
+  if (mCanvas) mCanvas->EndCarry();
 }
 
 void VelmoraHost::ToggleZoom(int group) {

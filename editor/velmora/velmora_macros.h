@@ -1,6 +1,6 @@
 #pragma once
 
-#include "editor/services/macro_services.h"
+#include "controls/macro_services.h"
 #include "instrument/core/state/sound_details.h"
 #include "instrument/core/state/sound_record.h"
 #include "instrument/core/velmora.h"

@@ -9,17 +9,8 @@
 namespace fs = std::filesystem;
 
 namespace editor {
-namespace {
 
 using Target = VelmoraPresets::Target;
-
-Target WhatIsAt(const fs::path& target, const std::string& own) {
-  std::error_code error;
-  if (!fs::exists(fs::symlink_status(target, error))) return Target::kFree;
-  return target == own || fs::equivalent(target, own, error) ? Target::kCurrent : Target::kOther;
-}
-
-}  // namespace
 
 VelmoraPresets::VelmoraPresets(Velmora& velmora) : mVelmora(velmora), mPresets(velmora.Presets()) {}
 

@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "instrument/core/desks/sample_desk.h"
+#include "instrument/core/state/sample_finder.h"
 #include "instrument/media/supported_files.h"
 #include "instrument/synth/waves/wave_generator.h"
 
@@ -17,7 +19,7 @@ void VelmoraSamples::Follow(Notices& notices) {
 // The file is decoded: this doesn't wait.
 void VelmoraSamples::Play(int block, const std::string& path) {
   const Velmora::EditScope edit(mVelmora);
-  mVelmora.LoadSampleFile(block, path);
+  mVelmora.Samples().LoadSampleFile(block, path);
   const int param = BlockParamIndex(block, BlockParam::kWaveform);
   const double sample = mVelmora.GetParam(param)->ToNormalized(static_cast<int>(Wave::kSample));
   mVelmora.SendParameterValueFromUI(param, sample);
@@ -30,7 +32,7 @@ void VelmoraSamples::OnIdle() {
 }
 
 void VelmoraSamples::BeginTrial(int block) {
-  mTrial = Trial{block, mVelmora.GetSample(block), {}};
+  mTrial = Trial{block, mVelmora.Samples().GetSample(block), {}};
 }
 
 void VelmoraSamples::TrySample(const std::string& path) {
@@ -46,7 +48,7 @@ void VelmoraSamples::TrySample(const std::string& path) {
 void VelmoraSamples::PutSampleBack() {
   mLoader.Forget(kTrial);
   if (!mTrial || std::exchange(mTrial->path, {}).empty()) return;
-  mVelmora.ChangeSample(mTrial->block, mTrial->before);
+  mVelmora.Samples().ChangeSample(mTrial->block, mTrial->before);
   Tell(mTrial->block, Moment::kLeft);
 }
 
@@ -73,7 +75,7 @@ bool VelmoraSamples::TakeSample(int block, const std::string& path) {
 }
 
 void VelmoraSamples::ImportSample(int block, const std::string& path) {
-  const std::string file = Velmora::CleanFilePath(path);
+  const std::string file = CleanFilePath(path);
   if (file.empty()) return;
   if (SupportsPicturePath(file))
     return mVelmora.Tell("Import Sample", "Pictures can't be played as samples.");

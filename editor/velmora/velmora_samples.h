@@ -5,6 +5,7 @@
 #include "blocks/services/sample_services.h"
 #include "editor/velmora/notices.h"
 #include "editor/velmora/sample_loader.h"
+#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/state/loaded_sample.h"
 #include "instrument/core/state/sample_files.h"
 #include "instrument/core/velmora.h"
@@ -15,7 +16,7 @@ class VelmoraSamples final : public blocks::SampleServices {
  public:
   explicit VelmoraSamples(Velmora& velmora)
       : mVelmora(velmora), mLoader([&velmora](const std::string& path, std::string* problem) {
-          return velmora.DecodeSampleFile(path, problem);
+          return velmora.Samples().DecodeSampleFile(path, problem);
         }) {}
   // A sample of the menu is tried, the old one is back, or the user has chosen one.
   enum class Moment { kTried, kLeft, kTaken };
@@ -38,7 +39,9 @@ class VelmoraSamples final : public blocks::SampleServices {
   void ExportSample(const std::string& path) override { mVelmora.ExportSampleFilePath(path); }
   void ExportAllSamples() override { mVelmora.ExportAllUserSamplesToZip(); }
   std::vector<std::string> SamplesIn(const std::string& folder) const override { return ::SamplesIn(folder); }
-  void DeleteSamples(const std::vector<std::string>& paths) override { mVelmora.DeleteSampleFiles(paths); }
+  void DeleteSamples(const std::vector<std::string>& paths) override {
+    mVelmora.Samples().DeleteSampleFiles(paths);
+  }
 
  private:
   void Play(int block, const std::string& path);
@@ -48,7 +51,7 @@ class VelmoraSamples final : public blocks::SampleServices {
 
   struct Trial {
     int block;
-    Velmora::LoadedSample before;
+    LoadedSample before;
     std::string path;  // that sounds in its place, empty for none
   };
   static constexpr int kTrial = kNumBlocks;  // after the blocks' own places

@@ -33,8 +33,7 @@ void VelmoraWindow::Resize(int width, int height, float scale) {
 void VelmoraWindow::ResizeWithin(int width, int height, float scale) {
   const auto [screenWidth, screenHeight] = mGraphics.Window().RoomOnScreen();
   const auto fit = [&](int units, int screen) {
-    const float most = static_cast<float>(screen) / (scale * mGraphics.ScreenScale());
-    return blocks::EvenSizeBelow(screen > 0 ? std::min(units, static_cast<int>(most)) : units, scale);
+    return blocks::EvenSizeWithin(screen, units, scale, mGraphics.ScreenScale());
   };
   Resize(fit(width, screenWidth), fit(height, screenHeight), scale);
 }

@@ -113,7 +113,18 @@ FXSources EffectEngine::Move(const SongClock& clock, int frames) {
   }
   mMaster.BeginSlice();
   mMaster.Move(sources, frames, mSampleRate);
-  return SourcesOf(mMaster.Now());
+  const FXSources now = SourcesOf(mMaster.Now());
+  ShowSources(now);
+  return now;
+}
+
+void EffectEngine::ShowSources(const FXSources& now) {
+  const auto show = [](std::atomic<float>& shown, double value) {
+    shown.store(static_cast<float>(value), std::memory_order_relaxed);
+  };
+  for (size_t m = 0; m < mLive.macros.size(); ++m) show(mLive.macros[m], now.macros[m]);
+  for (size_t l = 0; l < mLive.lfos.size(); ++l)
+    for (size_t q = 0; mLinks.lfos[l] != 0 && q < 4; ++q) show(mLive.lfos[l][q], now.lfos[l][q]);
 }
 
 void EffectEngine::RenderEffects(double* left, double* right, int frames, SongClock& clock) {

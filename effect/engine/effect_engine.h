@@ -12,6 +12,12 @@
 
 namespace velmora_fx {
 
+// What links follow, as it is heard now. [written by the audio thread, read by any]
+struct LiveSources {
+  std::array<std::atomic<float>, 8> macros{};                        // with what moves them
+  std::array<std::array<std::atomic<float>, 4>, kNumBlocks> lfos{};  // of each layer
+};
+
 // The road of the sound, from the host's input to its output. [audio thread], or whoever stands in for it
 // while no sound runs. Others only read the levels and the tail.
 class EffectEngine {
@@ -39,6 +45,7 @@ class EffectEngine {
   void Render(double* left, double* right, int frames, SongClock clock);
 
   int TailFrames() const { return mTailFrames.load(std::memory_order_relaxed); }         // [any thread]
+  const LiveSources& Live() const { return mLive; }                                      // likewise
   float Level(int side) const { return mLevels[side].load(std::memory_order_relaxed); }  // likewise
 
  private:
@@ -49,6 +56,7 @@ class EffectEngine {
   void WakeUp();
   void RenderEffects(double* left, double* right, int frames, SongClock& clock);
   FXSources Move(const SongClock& clock, int frames);
+  void ShowSources(const FXSources& now);
   void UpdateTail();
   void ShowLevels(const double* left, const double* right, int frames);
 
@@ -67,6 +75,7 @@ class EffectEngine {
   bool mTailChanged = true, mBeginsAnew = false;
   std::atomic<int> mTailFrames{0};
   std::array<std::atomic<float>, 2> mLevels{};
+  LiveSources mLive;
 };
 
 }  // namespace velmora_fx

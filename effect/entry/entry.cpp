@@ -1,5 +1,7 @@
+#include "effect/editor/open_editor.h"
 #include "effect/velmora_fx.h"
 #include "framework/vst3/module.h"
+#include "framework/x11/x11_window.h"
 
 // What a host looks for in the plug-in's file.
 
@@ -17,7 +19,11 @@ static constexpr iplug::vst3::Module kModule{
     .version = "1.0.0",
     .kind = "Effect",
     .make = [](iplug::IProjectHost& host) -> std::unique_ptr<iplug::HostedPlugin> {
-      return std::make_unique<velmora_fx::VelmoraFX>(host);
+      auto plugin = std::make_unique<velmora_fx::VelmoraFX>(host);
+      InstallEditor(*plugin, [](velmora_fx::VelmoraFX& its, const auto& setup) {
+        return iplug::igraphics::X11Window::MakeGraphics(&its, setup);
+      });
+      return plugin;
     }};
 
 extern "C" {

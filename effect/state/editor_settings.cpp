@@ -1,6 +1,7 @@
 #include "effect/state/editor_settings.h"
 
 #include <algorithm>
+#include <cmath>
 #include <sstream>
 
 #include "support/files.h"
@@ -21,10 +22,16 @@ void Take(std::string_view line, std::string_view key, float& value, float low, 
 
 }  // namespace
 
-float EditorSettings::ScaleFor(int screenWidth, int screenHeight, float desktopFactor) const {
-  const float fit = std::min(static_cast<float>(screenWidth) / width,
-                             static_cast<float>(screenHeight) / (height + kHeader));
-  return std::clamp(fit, kLeastScale, std::clamp(desktopFactor, 1.f, kMostScale));
+EditorSettings FirstSettings(int screenWidth, int screenHeight, float desktopFactor) {
+  constexpr float kLeastHeight = 800, kHostsFrame = 90;  // its title, menus and bars, in pixels
+  EditorSettings first;
+  const float width = static_cast<float>(screenWidth),
+              height = static_cast<float>(screenHeight) - kHostsFrame * desktopFactor;
+  const float fit = std::min(width / first.width, height / kLeastHeight);
+  first.scale = std::clamp(fit, kLeastScale, std::clamp(desktopFactor, 1.f, kMostScale));
+  const float room = std::floor(height / first.scale / 2) * 2 - EditorSettings::kHeader;
+  first.height = std::clamp(room, kLeastHeight - EditorSettings::kHeader, first.height);
+  return first;
 }
 
 std::filesystem::path GetSettingsPath() {

@@ -11,10 +11,11 @@ struct EditorSettings {
   float width = 1740, height = 1024;  // UI units
   float scale = 0.5f;
   bool isChosen = false;  // by the user, or nobody has looked at it yet
-
-  // The largest scale with which the whole window fits into so many pixels, but not above the desktop's own.
-  float ScaleFor(int screenWidth, int screenHeight, float desktopFactor) const;
 };
+
+// All of the window is in sight, at the desktop's own scale if possible. On a low screen the board gets lower
+// first; only then letters get smaller. The screen's size in pixels.
+EditorSettings FirstSettings(int screenWidth, int screenHeight, float desktopFactor);
 
 std::filesystem::path GetSettingsPath();
 // Makes the folders of presets and a first settings file, where they are missing.

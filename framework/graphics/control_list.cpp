@@ -1,5 +1,7 @@
 #include "framework/graphics/control_list.h"
 
+#include "framework/graphics/scroll_pane.h"
+
 namespace iplug::igraphics {
 
 IControl* ControlList::WithTag(int tag) const {
@@ -14,7 +16,8 @@ bool ControlList::Holds(const IControl* control) const {
 IControl* ControlList::Under(float x, float y) const {
   for (int i = Size() - 1; i >= 0; --i) {
     IControl& control = *mControls[static_cast<size_t>(i)];
-    if (!control.IsHidden() && !control.GetIgnoreMouse() && control.IsHit(x, y)) return &control;
+    const bool isSeen = !control.IsHidden() && (!control.mPane || control.mPane->Area().Contains(x, y));
+    if (isSeen && !control.GetIgnoreMouse() && control.IsHit(x, y)) return &control;
   }
   return nullptr;
 }

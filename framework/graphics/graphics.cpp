@@ -211,6 +211,15 @@ void IGraphics::CloseWindow() {
   mWindow->Close();
 }
 
+void IGraphics::Retire(std::unique_ptr<IEditorView> self) {
+  if (mParts->busy > 0) mParts->retired = std::move(self);
+}
+
+void IGraphics::Together(const std::function<void()>& calls) {
+  Busy busy(*this);
+  calls();
+}
+
 bool IGraphics::RunFrame() {
   Busy busy(*this);
   OpenNextDialog();  // one that came while a text was typed

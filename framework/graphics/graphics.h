@@ -151,6 +151,7 @@ class IGraphics : public IEditorView, public Painter {
   IGraphics* AsGraphics() override { return this; }
   bool OpenWindow(void* parent) override;
   void CloseWindow() override;
+  void Retire(std::unique_ptr<IEditorView> self) override;
   void OnParentWindowResize(int width, int height) override;
   void ShowParameterValue(int paramIdx, double normalized) override;
   void ShowMidiMsg(const IMidiMsg& msg) override;
@@ -169,6 +170,8 @@ class IGraphics : public IEditorView, public Painter {
   void OnDrop(const std::vector<std::string>& paths, float x, float y);
   void OnDragHover(bool over);
   void OnWindowResized(int width, int height);  // taken over by the next frame
+  // Calls that belong together. If one of them closes the editor, the context lives until all are over.
+  void Together(const std::function<void()>& calls);
   // Draws what changed and shows it; up to 60 times a second. False: nothing changed.
   bool RunFrame();
   const Surface& Picture() const;          // as last drawn

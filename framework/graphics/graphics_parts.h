@@ -75,6 +75,7 @@ struct IGraphics::Parts {
   std::vector<IKeyPress> heldKeys;
   std::optional<std::pair<int, int>> newSize;  // in pixels, from the window
   int busy = 0;                                // calls into controls that are under way
+  std::unique_ptr<IEditorView> retired;        // the context itself, closed in the middle of one
   int quiet = 0;                               // nothing is sent while this isn't 0
   bool open = false;
   bool cursorHidden = false;

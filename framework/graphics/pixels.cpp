@@ -1,6 +1,7 @@
 #include "framework/graphics/pixels.h"
 
 #include <cairo.h>
+#include <sys/mman.h>
 
 #include <cstring>
 #include <utility>
@@ -8,6 +9,45 @@
 #pragma GCC optimize("O3")  // whole windows are filled here
 
 namespace iplug::igraphics {
+namespace {
+
+constexpr size_t kLargePage = size_t{2} << 20;
+
+struct Memory {
+  void* start;
+  size_t size;
+};
+
+void GiveBack(void* memory) {
+  const std::unique_ptr<Memory> all(static_cast<Memory*>(memory));
+  munmap(all->start, all->size);
+}
+
+// A large picture gets its memory in large pages: waiting for thousands of small ones takes longer than all
+// the painting. Null when that isn't possible.
+cairo_surface_t* MakeLarge(int width, int height) {
+  const size_t stride = size_t{4} * static_cast<size_t>(width), size = stride * static_cast<size_t>(height);
+  if (size < kLargePage) return nullptr;
+  const size_t whole = (size + kLargePage - 1) / kLargePage * kLargePage;
+  auto memory = std::make_unique<Memory>(Memory{nullptr, whole + kLargePage});
+  memory->start = mmap(nullptr, memory->size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+  if (memory->start == MAP_FAILED) return nullptr;
+  const auto first = reinterpret_cast<uintptr_t>(memory->start);
+  auto* pixels = static_cast<unsigned char*>(memory->start) + (kLargePage - first % kLargePage) % kLargePage;
+  madvise(pixels, whole, MADV_HUGEPAGE);
+  cairo_surface_t* surface = cairo_image_surface_create_for_data(pixels, CAIRO_FORMAT_ARGB32, width, height,
+                                                                 static_cast<int>(stride));
+  static const cairo_user_data_key_t kMemory{};
+  if (cairo_surface_set_user_data(surface, &kMemory, memory.get(), GiveBack) == CAIRO_STATUS_SUCCESS) {
+    memory.release();
+    return surface;
+  }
+  cairo_surface_destroy(surface);
+  GiveBack(memory.release());
+  return nullptr;
+}
+
+}  // namespace
 
 Surface::Surface(int width, int height) {
   constexpr int kMaxSide = 32000;
@@ -15,7 +55,8 @@ Surface::Surface(int width, int height) {
   if (width <= 0 || height <= 0 || width > kMaxSide || height > kMaxSide ||
       int64_t{width} * height > kMaxPixels)
     return;
-  mCairo = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height);
+  mCairo = MakeLarge(width, height);
+  if (!mCairo) mCairo = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height);
   if (cairo_surface_status(mCairo) != CAIRO_STATUS_SUCCESS) {
     cairo_surface_destroy(std::exchange(mCairo, nullptr));
     return;

@@ -56,7 +56,7 @@ class Surface {
   bool WritePNG(const std::string& path) const;
 
  private:
-  cairo_surface_t* mCairo = nullptr;
+  cairo_surface_t* mCairo = nullptr;  // owns the pixels
   uint32_t* mPixels = nullptr;
   int mWidth = 0, mHeight = 0, mStride = 0;
 };

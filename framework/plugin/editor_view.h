@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "framework/plugin/midi_msg.h"
 
 namespace iplug {
@@ -14,6 +16,9 @@ class IEditorView {
   virtual igraphics::IGraphics* AsGraphics() = 0;
   virtual bool OpenWindow(void* parent) = 0;  // shows it, in the parent's window if there is one
   virtual void CloseWindow() = 0;             // ends drags, menus and text entries, then hides it
+  // It is closed, and nobody asks for it any more. If it is in the middle of a call, it goes when that is
+  // over.
+  virtual void Retire(std::unique_ptr<IEditorView> self) {}
   virtual void OnParentWindowResize(int width, int height) {}
   // Every control that shows this parameter shows the new value.
   virtual void ShowParameterValue(int paramIdx, double normalized) = 0;

@@ -139,7 +139,8 @@ void Plugin::CloseWindow() {
   if (!mView) return;
   mView->CloseWindow();
   OnUIClose();
-  mView.reset();
+  IEditorView& view = *mView;
+  view.Retire(std::move(mView));
 }
 
 void Plugin::OnParentWindowResize(int width, int height) {

@@ -315,11 +315,10 @@ v3_plugin_view** Vst3Component::CreateView(const char* name) {
   return (new Vst3View(*this))->AsView();
 }
 
-bool Vst3Component::TakeView(Vst3View& view) {
-  if (mView) return false;
+void Vst3Component::TakeView(Vst3View& view) {
+  if (mView) mView->Removed();
   mView = &view;
   mHost.SetView(&view);
-  return true;
 }
 
 void Vst3Component::OnViewClosed(const Vst3View& view) {

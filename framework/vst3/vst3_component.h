@@ -24,8 +24,8 @@ class Vst3Component {
   Vst3Host& Host() { return mHost; }
   // The host's loop: from the frame around the editor, if there is one, else from what the host gave before.
   Ref<v3_run_loop> FindRunLoop(void* frame) const;
-  // There is one editor at a time. False: another one is open.
-  bool TakeView(Vst3View& view);
+  // There is one editor at a time: a second one takes over, and the first one stays empty.
+  void TakeView(Vst3View& view);
   void OnViewClosed(const Vst3View& view);
 
   // --- What every interface has

@@ -61,9 +61,9 @@ v3_result Vst3View::IsPlatformSupported(const char* type) {
 }
 
 v3_result Vst3View::Attached(void* parent, const char* type) {
-  if (mIsOpen || !parent || IsPlatformSupported(type) != V3_OK) return V3_FALSE;
+  if (!parent || IsPlatformSupported(type) != V3_OK) return V3_FALSE;
   if (!mComponent.FindRunLoop(mFrame.Get())) return V3_FALSE;  // it would stand still
-  if (!mComponent.TakeView(*this)) return V3_FALSE;
+  mComponent.TakeView(*this);
   mIsOpen = mComponent.GetPlugin().OpenWindow(parent);
   if (!mIsOpen) {
     mComponent.OnViewClosed(*this);
@@ -143,7 +143,9 @@ bool Vst3View::AskForSize(int width, int height) {
 // --- The host's loop
 
 void Vst3View::OnSocket(int) {
+  AddRef();  // the host may close it meanwhile
   if (igraphics::X11Window* window = Window()) window->ReadEvents();
+  Release();
 }
 
 // A host may run its loop inside a call of ours: then the outer round is enough.

@@ -121,6 +121,7 @@ struct X11Window::Parts {
   xcb_window_t window = XCB_WINDOW_NONE;
   bool isGone = false;  // the host has closed it
   int width = 0, height = 0;
+  std::optional<std::pair<int, int>> wanted;  // a size that the host hasn't been asked for yet
   std::optional<x11::Canvas> canvas;
   std::optional<x11::Pointer> pointer;
   std::optional<x11::Clipboard> clipboard;
@@ -169,13 +170,21 @@ void X11Window::Show(const Surface& picture, std::span<const PixelRect> parts) {
   if (mParts && !mParts->isGone) mParts->canvas->Show(picture, parts);
 }
 
-// The host may answer with another size before it agrees: that one holds.
+// The host is asked when no control is in the middle of something: it may answer with anything.
 void X11Window::Resize(int width, int height) {
-  if (!mParts || (width == mParts->width && height == mParts->height)) return;
-  const int oldWidth = mParts->width, oldHeight = mParts->height;
-  auto* plugin = dynamic_cast<HostedPlugin*>(mParts->graphics.Delegate());
-  mParts->SetSize(width, height);
-  if (!plugin || !plugin->Project().ResizeEditor(width, height)) TakeSize(oldWidth, oldHeight);
+  if (mParts) mParts->wanted = {width, height};
+}
+
+// The host may give another size before it agrees: that one holds.
+void X11Window::AskForSize() {
+  const std::shared_ptr<Parts> parts = mParts;
+  const auto wanted = std::exchange(parts->wanted, std::nullopt);
+  const std::pair before{parts->width, parts->height};
+  if (!wanted || *wanted == before) return;
+  auto* plugin = dynamic_cast<HostedPlugin*>(parts->graphics.Delegate());
+  parts->SetSize(wanted->first, wanted->second);
+  const bool agrees = plugin && plugin->Project().ResizeEditor(wanted->first, wanted->second);
+  if (!agrees && *wanted == std::pair{parts->width, parts->height}) TakeSize(before.first, before.second);
 }
 
 void X11Window::TakeSize(int width, int height) {
@@ -196,6 +205,10 @@ IWindow::Room X11Window::RoomOnScreen() const {
   Room room;
   x11::GetMonitorWorkArea(const_cast<X11Window*>(this)->Handle(), 1, room.width, room.height);
   return room;
+}
+
+float X11Window::DesktopFactor() const {
+  return x11::GetDesktopFactor();
 }
 
 // --- Pointer
@@ -337,16 +350,19 @@ bool X11Window::OpenWithDesktop(const std::string& target) {
 // --- Events
 
 void X11Window::ReadEvents() {
-  const std::shared_ptr<Parts> parts = mParts;  // an event may close the window
+  const std::shared_ptr<Parts> parts = mParts;
   if (!parts) return;
-  while (mParts == parts) {
-    const x11::Event event = parts->x.Next();
-    if (!event) break;
-    parts->Handle(*event);
-  }
-  if (mParts != parts) return;
-  const IGraphics& g = parts->graphics;
-  parts->ShareKeys(parts->takesText || g.IsMenuOpen() || g.IsDialogOpen() || (mNeedsKeys && mNeedsKeys()));
+  parts->graphics.Together([&] {  // an event may close the editor, and so may the host's answer
+    while (mParts == parts) {
+      const x11::Event event = parts->x.Next();
+      if (!event) break;
+      parts->Handle(*event);
+    }
+    if (mParts == parts) AskForSize();
+    if (mParts != parts) return;
+    const IGraphics& g = parts->graphics;
+    parts->ShareKeys(parts->takesText || g.IsMenuOpen() || g.IsDialogOpen() || (mNeedsKeys && mNeedsKeys()));
+  });
 }
 
 void X11Window::Parts::Handle(const xcb_generic_event_t& event) {

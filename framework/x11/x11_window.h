@@ -32,6 +32,7 @@ class X11Window : public IWindow {
   void Show(const Surface& picture, std::span<const PixelRect> parts) override;
   void Resize(int width, int height) override;  // asks the host
   Room RoomOnScreen() const override;
+  float DesktopFactor() const override;
   void SetCursor(ECursor cursor) override;
   void HideCursor(bool hide, bool lock) override;
   std::string GetClipboardText() override;
@@ -42,6 +43,7 @@ class X11Window : public IWindow {
 
  private:
   struct Parts;
+  void AskForSize();
 
   std::function<bool()> mNeedsKeys;
   std::shared_ptr<Parts> mParts;  // null while closed

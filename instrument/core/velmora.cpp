@@ -5,6 +5,7 @@
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/audio/effects_part.h"
 #include "instrument/core/audio/waiting_midi.h"
+#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/desks/song_desk.h"
 #include "instrument/core/display_previews.h"
 #include "instrument/core/editor_link.h"
@@ -16,7 +17,6 @@
 #include "instrument/core/song/song_player.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/edit_state.h"
-#include "instrument/core/state/sample_cache.h"
 #include "instrument/core/state/sound_details.h"
 #include "instrument/links/link_model.h"
 #include "instrument/params/parameters.h"
@@ -79,7 +79,7 @@ Velmora::Velmora(const iplug::InstanceInfo& info, const Velmora* lender)
       mEngine(std::make_unique<AudioEngine>(*mView)),
       mKeys(std::make_unique<MidiDispatch>(*mEngine)),
       mEffects(std::make_unique<EffectsPart>(mEngine->synth, mEngine->master, mDetails->fxStages)),
-      mSampleCache(std::make_unique<SampleCache>()),
+      mSampleDesk(std::make_unique<SampleDesk>(*this)),
       mSongDesk(std::make_unique<SongDesk>(*this, lender ? lender->mSongDesk.get() : nullptr)),
       mTaps(std::make_unique<TapTempoFinder>()),
       mWaitingMidi(std::make_unique<WaitingMidi>()),

@@ -33,9 +33,9 @@ class OfflineRender;
 class OutputRecorder;
 class OutputRecording;
 class PresetManager;
+class SampleDesk;
 class SongDesk;
 class TapTempoFinder;
-class SampleCache;
 class WaitingMidi;
 class WorkerQueue;
 struct DataFolders;
@@ -43,11 +43,9 @@ struct DisplayPreviews;
 struct EngineView;
 struct LinkSource;
 struct LinkTables;
+struct LoadedSample;
 struct EditState;
-struct ImageSampleParameters;
 struct ParamHistoryStep;
-struct SampleBuffer;
-struct SampleSource;
 struct Settings;
 struct SoundDetails;
 struct SoundKeys;
@@ -174,6 +172,8 @@ class Velmora final : public iplug::Plugin {
   // Operations that belong together have a desk of their own, in desks/.
   SongDesk& Song() { return *mSongDesk; }
   const SongDesk& Song() const { return *mSongDesk; }
+  SampleDesk& Samples() { return *mSampleDesk; }
+  const SampleDesk& Samples() const { return *mSampleDesk; }
 
   // --- Modulation links and routing ------------------------------------------------------------------------
   bool IsBlockModulator(int block) const;
@@ -218,41 +218,6 @@ class Velmora final : public iplug::Plugin {
   void EndLfoAdsrPreviewGesture(int block, int lfo, int paramIdx);
   void CancelLfoAdsrPreview(int block, int lfo);
   const DisplayPreviews& GetDisplayPreviews() const { return *mDisplayPreviews; }
-
-  // --- Samples, films and pictures of the blocks -----------------------------------------------------------
-  bool LoadSampleFile(int block, const std::string& path);
-  void ClearSampleFile(int block);
-  // A block's sample with its decoded file (state/loaded_sample.h), so that it can be put back as it was.
-  struct LoadedSample;
-  LoadedSample GetSample(int block) const;
-  void ChangeSample(int block, LoadedSample sample);
-  // Decodes a file as blocks play it. While somebody keeps it, LoadSampleFile needn't wait. [any thread]
-  std::shared_ptr<const SampleBuffer> DecodeSampleFile(const std::string& path, std::string* problem) const;
-  // Blocks that played them play nothing then. What can't be deleted stays, and the user is told.
-  bool DeleteSampleFiles(const std::vector<std::string>& paths);
-  std::shared_ptr<const SampleBuffer> LoadSampleBufferFromFile(const std::string& path);  // any thread
-  bool WriteSampleBufferToWavFile(int block, const std::string& path);
-  // A path as it comes from a drop, an address or a saved sound, made plain.
-  static std::string CleanFilePath(const std::string& text);
-  // An existing file for a stored path, whose folder may have moved; else the path as it was.
-  std::string ResolveSampleFilePath(const std::string& storedPath) const;
-  bool HasSampleVideo(int block) const;
-  bool HasSampleImage(int block) const;
-  // The film or picture that belongs to a sample; false when there is none.
-  bool ResolveVideoForSample(const std::string& samplePath, std::string& videoPath, double& start,
-                             double& end) const;
-  bool ResolveImageForSample(const std::string& samplePath, std::string& imagePath,
-                             ImageSampleParameters* parameters) const;
-  bool HasAssociatedVideo(const std::string& samplePath) const;
-  bool HasAssociatedImage(const std::string& samplePath) const;
-  // With copyToLibrary it stays even when the original goes.
-  bool AttachVideoToSample(int block, const std::string& videoPath, double start, double end,
-                           bool copyToLibrary, bool openOverlay);
-  bool AttachImageToSample(int block, const std::string& imagePath, const ImageSampleParameters* parameters,
-                           bool copyToLibrary, bool reopenEditor);
-  void ReEditImageSample(int block);  // asks the editor to open the block's picture
-  void ClearSampleVideo(int block);
-  void ClearSampleImage(int block);
 
   // --- The sound as a whole (state/) -----------------------------------------------------------------------
   // Everything that is saved, as one value. Without the song it is quick.
@@ -370,6 +335,7 @@ class Velmora final : public iplug::Plugin {
   mutable StateLock mStateLock;
 
  private:
+  friend class SampleDesk;
   friend class SongDesk;
 
   // With the user's folders left alone; the other instrument lends its clips, and has to live longer.
@@ -401,11 +367,7 @@ class Velmora final : public iplug::Plugin {
   void TakeChanges();
   void TakeParam(int param);
 
-  std::shared_ptr<const SampleBuffer> SampleOfFile(const std::string& path) const;
-  LoadedSample ReadSample(const SampleSource& source) const;
-  std::vector<LoadedSample> ReadSamples(const SoundRecord& sound) const;
   void PutSound(std::unique_ptr<SoundRecord> sound, std::vector<LoadedSample> samples);
-  void PutSample(int block, LoadedSample sample);
   void PutWave(int block, int wave, const WaveRecord& drawn);
   void PutDetails(const SoundDetails& details);
   void PutKeys(const SoundKeys& keys);
@@ -421,7 +383,6 @@ class Velmora final : public iplug::Plugin {
   void FinishEdits();
   void ShowNextMessage();
   void TellOutcome(const SoundOutcome& sound);
-  std::string TakeMedia(const std::string& path, bool copy, const char* folder, const char* stem);
   void KeepUnreadAutosave(const std::string& problem);
 
   const std::unique_ptr<LinkModel> mLinks;
@@ -429,7 +390,7 @@ class Velmora final : public iplug::Plugin {
   const std::unique_ptr<AudioEngine> mEngine;
   const std::unique_ptr<MidiDispatch> mKeys;
   const std::unique_ptr<EffectsPart> mEffects;
-  const std::unique_ptr<SampleCache> mSampleCache;
+  const std::unique_ptr<SampleDesk> mSampleDesk;
   const std::unique_ptr<SongDesk> mSongDesk;
   const std::unique_ptr<TapTempoFinder> mTaps;
   std::array<std::atomic<bool>, kNumParams> mParamsHeld{};  // by hands, so the song leaves them alone

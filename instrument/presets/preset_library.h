@@ -30,6 +30,7 @@ class PresetLibrary {
   // Looked up when somebody first asks: there may be thousands, and a host may open many instances.
   const std::vector<PresetNode>& GetPresets();
   void ScanPresets();  // after changes from outside
+  std::string GetRootPath() const { return mRoot.string(); }
   std::string GetUserPresetsPath() const { return (mRoot / "user presets").string(); }
   std::string GetImportedPresetsPath() const { return (mRoot / "imported").string(); }
 

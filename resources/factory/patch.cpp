@@ -1,4 +1,5 @@
 #include "patch.h"
+#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/desks/song_desk.h"
 
 #include <cmath>
@@ -141,7 +142,7 @@ int Patch::FX(int effect, int param) {
 
 void Patch::Sample(int block, const char* file) {
   Block(block, {{P::kWaveform, kSample}});
-  if (velmora.LoadSampleFile(block, (std::string("Factory Samples/") + file).c_str())) return;
+  if (velmora.Samples().LoadSampleFile(block, (std::string("Factory Samples/") + file).c_str())) return;
   std::fprintf(stderr, "There is no sample %s.\n", file);
   std::abort();
 }

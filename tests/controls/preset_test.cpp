@@ -40,6 +40,7 @@ struct FakePresets : PresetHost {
   }
   std::string Folder() const override { return "/presets"; }
   bool IsFactory(const std::string& its) const override { return its.starts_with("/factory"); }
+  bool HasPacks() const override { return true; }
   std::string PackOf(const std::string&) const override { return "/user"; }
   void Load(const std::string& its) override { Did("load " + its); }
   void LoadNext() override { Did("next"); }

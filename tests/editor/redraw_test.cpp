@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "editor/open_window.h"
+#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/state/sound_details.h"
 #include "instrument/links/link_model.h"
 
@@ -43,7 +44,7 @@ TEST(Redrawing, AfterAnyEditTheWindowLooksAsIfDrawnAnew) {
          velmora.SetLink({LinkSource::kMacro, 0, 0}, P::kCutoff, 0.5);
        }},
       {"the link taken back", undo},
-      {"a lost sample", [&] { velmora.LoadSampleFile(0, "/lost.wav"), set(P::kWaveform, 10); }},
+      {"a lost sample", [&] { velmora.Samples().LoadSampleFile(0, "/lost.wav"), set(P::kWaveform, 10); }},
       {"a block that feeds another", [&] { set(P::kSendTo, 2), set(P::kDFM, 1); }},
       {"a new sound", [&] { velmora.ResetToDefaults(); }},
   };

@@ -10,6 +10,7 @@
 #include "editor/open_window.h"
 #include "editor/samples/sample_editor_overlay.h"
 #include "editor/samples/sample_slicer_overlay.h"
+#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/media/film_files.h"
 #include "instrument/synth/velmora_dsp.h"
@@ -79,7 +80,7 @@ struct SampleCards : ::testing::Test {
   }
 
   SampleEditorOverlay& OpenEditor() {
-    EXPECT_TRUE(open.velmora.LoadSampleFile(0, MakeSound("tone.wav")));
+    EXPECT_TRUE(open.velmora.Samples().LoadSampleFile(0, MakeSound("tone.wav")));
     Set(P::kWaveform, 10);
     Set(P::kSampleLoop, 1);
     Set(P::kSampleLoopStart, 0.25);
@@ -219,7 +220,7 @@ TEST_F(SampleCards, APieceOfASoundBecomesASampleAsOneStep) {
 }
 
 TEST_F(SampleCards, WhatCannotBeReadIsToldAndTheOldSamplePlaysOn) {
-  open.velmora.LoadSampleFile(0, MakeSound("old.wav"));
+  open.velmora.Samples().LoadSampleFile(0, MakeSound("old.wav"));
   const std::string text = (open.velmora.mFolders->root / "text.wav").string();
   std::ofstream(text) << "this is no sound";
   Drop(text);
@@ -259,7 +260,7 @@ TEST_F(SampleCards, AFilmIsCutWithItsSoundUnlessItIsCancelled) {
     EXPECT_TRUE(isEmpty(films));
     EXPECT_TRUE(isEmpty(open.velmora.mFolders->userSamples));
   }
-  ASSERT_TRUE(Until([&] { return open.velmora.HasSampleVideo(0); }));
+  ASSERT_TRUE(Until([&] { return open.velmora.Samples().HasSampleVideo(0); }));
   EXPECT_EQ(Plays(), "sliced_long.wav");
   const SampleSource& sample = open.velmora.Block(0).mSample;
   EXPECT_EQ(sample.videoPath, (films / "cropped_long.mp4").string());

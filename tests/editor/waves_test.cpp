@@ -13,6 +13,7 @@
 #include "editor/open_window.h"
 #include "editor/samples/sample_slicer_overlay.h"
 #include "framework/graphics/menus/popup_menu_control.h"
+#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/synth/velmora_dsp.h"
 #include "support/steady_clock.h"
@@ -102,7 +103,7 @@ struct WavesTest : ::testing::Test {
 
 TEST_F(WavesTest, LeavingTheMenuWithoutAChoiceLeavesNoTrace) {
   const std::string old = MakeSample("old.wav"), kick = MakeSample("kick.wav");
-  open.velmora.LoadSampleFile(0, old);
+  open.velmora.Samples().LoadSampleFile(0, old);
   std::filesystem::remove(old);  // it lives on in the block only
   const auto sound = open.velmora.Block(0).mSample.sampleBuffer.Newest();
   open.velmora.ClearHistory();
@@ -189,8 +190,8 @@ TEST_F(WavesTest, TheNewestSampleWinsAndABrokenOneBringsTheOldOneBack) {
 
 TEST_F(WavesTest, ADeletedSampleLeavesItsBlocksAndOneThatStaysDoesNot) {
   const std::string kick = MakeSample("kick.wav"), snare = MakeSample("snare.wav");
-  open.velmora.LoadSampleFile(2, kick);
-  open.velmora.LoadSampleFile(3, snare);
+  open.velmora.Samples().LoadSampleFile(2, kick);
+  open.velmora.Samples().LoadSampleFile(3, snare);
   const auto remove = [&](const char* name, const char* answer) {
     OpenMenu();
     RestOn("User Samples");
@@ -291,7 +292,7 @@ TEST_F(WavesTest, TheFilterCurveTellsWhatIsHeard) {
 
 TEST_F(WavesTest, ASampleIsDrawnAnewOnlyWhileItsPlayLineMoves) {
   const std::string tone = MakeSample("tone.wav", 96000);
-  open.velmora.LoadSampleFile(0, tone);
+  open.velmora.Samples().LoadSampleFile(0, tone);
   open.velmora.SendParameterValueFromUI(BlockParamIndex(0, P::kWaveform), 1);
   open.velmora.OnReset();
   const auto framesIn = [&](double seconds) {

@@ -19,7 +19,7 @@ TEST(EffectEditor, OpensWholeAndReadableAndTurnsTheVolume) {
   EXPECT_LE(editor.size.bottom, XServer::kHeight);
   EXPECT_GT(editor.size.right, 900);
   x.UseWindow(editor.Window());
-  x.MovePointer(editor.size.right / 2, editor.size.bottom / 2 - 30);
+  x.MovePointer(editor.size.right * 72 / 1740, editor.size.right * 61 / 1740);
   x.Button(1, true);
   for (int i = 0; i < 5; ++i) {
     loop.Run(20);

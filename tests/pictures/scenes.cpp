@@ -1,4 +1,5 @@
 #include "scenes.h"
+#include "instrument/core/desks/sample_desk.h"
 
 #include <chrono>
 #include <cmath>
@@ -15,6 +16,7 @@
 #include "editor/samples/sample_slicer_overlay.h"
 #include "editor/song/midi_seq_overlay.h"
 #include "instrument/core/desks/song_desk.h"
+#include "instrument/effects/slots.h"
 #include "instrument/links/link_model.h"
 #include "instrument/media/video_media.h"
 #include "support/wav_writer.h"
@@ -83,7 +85,7 @@ void Play(Velmora& velmora, HeadlessWindow& window) {
     if (i < 2) velmora.SetLink(LinkSource::Performance(i), param, 0.25);
   }
   for (int m = 0; m < 8; ++m) Set(velmora, GlobalParam::kMacro + m, 0.2 * m - 0.6);
-  velmora.LoadSampleFile(1, Recording());
+  velmora.Samples().LoadSampleFile(1, Recording());
   Set(velmora, BlockParamIndex(1, P::kWaveform), 10);
   Set(velmora, BlockParamIndex(1, P::kSampleLoop), 1);
   Set(velmora, BlockParamIndex(1, P::kSampleLoopStart), 0.3);
@@ -226,6 +228,37 @@ void Draw(Velmora& velmora, HeadlessWindow& window) {
   }
 }
 
+// Pedals side by side, a volume pedal, a reverb with its other knobs.
+void Board(Velmora& velmora, HeadlessWindow& window) {
+  velmora.SetFXStages({{1}, {8, 3}, {10}, {9}, {0}});
+  for (const int slot : {1, 8, 9}) {
+    Set(velmora, FXSendParamNumber(slot, 0), 1);
+    Set(velmora, FXSendParamNumber(slot, 1), 0.4);
+  }
+  for (int block = 0; block < 8; ++block) Set(velmora, FXSendParamNumber(10, block), 1 - 0.1 * block);
+  for (int param = 0; param < 10; ++param) {
+    velmora.SetLink(LinkSource::Macro(param % 8), FXParamNumber(9, param), 0.3);
+    Set(velmora, FXParamNumber(8, param % 6), 40);
+  }
+  Set(velmora, FXParamNumber(9, 10), 1);
+  velmora.SetPedalSum(9, false);
+  window.Click(*velmora.Graphics()->GetControlWithTag(28));
+  window.Advance(1);
+}
+
+// One is on its way from the shelf.
+void CarryPedal(Velmora& velmora, HeadlessWindow& window) {
+  Board(velmora, window);
+  const auto width = static_cast<float>(velmora.Graphics()->Width());
+  const auto height = static_cast<float>(velmora.Graphics()->Height());
+  window.Press(200, height - 170);
+  for (int i = 0; i < 10; ++i) {
+    window.MoveTo(200 + (width / 2 - 5 - 200) * static_cast<float>(i) / 9,
+                  height - 170 - 45 * static_cast<float>(i));
+    window.Advance(0.05);
+  }
+}
+
 void Menu(Velmora& velmora, HeadlessWindow& window) {
   IControl& menu = ShownControl(*velmora.Graphics(), BlockParamIndex(0, BlockParam::kWaveform));
   window.Click(menu);
@@ -332,10 +365,21 @@ void SliceSound(Velmora& velmora, HeadlessWindow& window) {
 }  // namespace
 
 std::span<const Scene> Scenes() {
-  static constexpr Scene kScenes[] = {{"rest", Rest},        {"played", Play},    {"routed", Route},
-                                      {"zoomed", Zoom},      {"menu", Menu},      {"column", Column},
-                                      {"big_keys", BigKeys}, {"drawing", Draw},   {"song", Arrange},
-                                      {"notes", EditNotes},  {"lanes", EditLanes},
-                                      {"sample", EditSample}, {"film_slice", Slice}, {"slice", SliceSound}};
+  static constexpr Scene kScenes[] = {{"rest", Rest},
+                                      {"played", Play},
+                                      {"routed", Route},
+                                      {"zoomed", Zoom},
+                                      {"menu", Menu},
+                                      {"column", Column},
+                                      {"big_keys", BigKeys},
+                                      {"drawing", Draw},
+                                      {"song", Arrange},
+                                      {"notes", EditNotes},
+                                      {"lanes", EditLanes},
+                                      {"board", Board},
+                                      {"pedal_carried", CarryPedal},
+                                      {"sample", EditSample},
+                                      {"film_slice", Slice},
+                                      {"slice", SliceSound}};
   return kScenes;
 }

@@ -132,9 +132,12 @@ Editor::Editor(Instance& instance, Loop& loop) : mLoop(loop), mFrame{&kFrame, th
   if (!mView) return;
   v3_cpp_obj(mView)->set_frame(mView, reinterpret_cast<v3_plugin_frame**>(&mFrame));
   v3_cpp_obj(mView)->get_size(mView, &size);  // before there is a window
-  auto* x = xcb_connect(nullptr, nullptr);
-  mDisplay = x;
-  if (xcb_connection_has_error(x)) return;
+  mDisplay = xcb_connect(nullptr, nullptr);
+  if (!xcb_connection_has_error(static_cast<xcb_connection_t*>(mDisplay))) MakeWindow();
+}
+
+void Editor::MakeWindow() {
+  auto* x = static_cast<xcb_connection_t*>(mDisplay);
   const xcb_screen_t* screen = xcb_setup_roots_iterator(xcb_get_setup(x)).data;
   mWindow = xcb_generate_id(x);
   const uint32_t events = XCB_EVENT_MASK_KEY_PRESS;
@@ -145,6 +148,15 @@ Editor::Editor(Instance& instance, Loop& loop) : mLoop(loop), mFrame{&kFrame, th
   free(xcb_get_input_focus_reply(x, xcb_get_input_focus(x), nullptr));
   mIsOpen = v3_cpp_obj(mView)->attached(mView, reinterpret_cast<void*>(uintptr_t{mWindow}),
                                         V3_VIEW_PLATFORM_TYPE_X11) == V3_OK;
+}
+
+// The plug-in isn't told that the old one goes.
+void Editor::MoveToNewWindow() {
+  const uint32_t old = mWindow;
+  MakeWindow();
+  auto* x = static_cast<xcb_connection_t*>(mDisplay);
+  xcb_destroy_window(x, old);
+  xcb_flush(x);
 }
 
 int Editor::CountKeys() {
@@ -182,6 +194,10 @@ v3_result Editor::QueryInterface(const uint8_t* id, void** object) {
 
 // Like hosts that ask whether the editor can be resized at all, and take the size back if it can't.
 v3_result Editor::Resize(v3_plugin_view** view, v3_view_rect* wanted) {
+  if (onSize) {
+    onSize();
+    return V3_OK;
+  }
   if (!allowsSizes) return V3_FALSE;
   v3_view_rect given = *wanted;
   if (v3_cpp_obj(view)->can_resize(view) == V3_OK) {

@@ -86,14 +86,18 @@ class Editor : public Counted<Editor> {
   uint32_t Window() const { return mWindow; }
   int CountKeys();       // that the host has heard since the last call
   void DestroyWindow();  // before the plug-in hears of it
+  void MoveToNewWindow();
   void Close();
   bool allowsSizes = true;
+  std::function<void()> onSize;  // in place of an answer
   v3_view_rect size{};
 
   v3_result QueryInterface(const uint8_t* id, void** object);
   v3_result Resize(v3_plugin_view** view, v3_view_rect* wanted);
 
  private:
+  void MakeWindow();
+
   Loop& mLoop;
   Face<Editor> mFrame;
   v3_plugin_view** mView = nullptr;

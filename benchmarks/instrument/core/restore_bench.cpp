@@ -1,4 +1,5 @@
 #include "instrument/core/restore_bench.h"
+#include "instrument/core/desks/sample_desk.h"
 
 #include <algorithm>
 #include <atomic>
@@ -129,7 +130,8 @@ void BenchmarkRestore() {
   std::printf("decode its samples:     %8.2f ms\n",
               Measure([&] {
                 for (int b = 0; b < kNumBlocks; ++b)
-                  velmora->LoadSampleBufferFromFile((folder / ("1-" + std::to_string(b) + ".wav")).string());
+                  velmora->Samples().LoadSampleBufferFromFile(
+                      (folder / ("1-" + std::to_string(b) + ".wav")).string());
               }) * 1e3);
   for (const int frames : {64, 512}) {
     Player player(*velmora, frames);

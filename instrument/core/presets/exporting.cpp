@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/film_editor_link.h"
 #include "instrument/core/presets/pack_export.h"
@@ -98,24 +99,9 @@ bool Velmora::ExportSampleFile(int block) {
   }
   const std::string name = NameOr(sample.samplePath, "OSC_" + std::to_string(block + 1) + "_Sample");
   mEditorLink->AskWhereToSave(name, mFolders->recorded, "wav", [this, block](const std::string& path) {
-    if (!path.empty()) WriteSampleBufferToWavFile(block, path);
+    if (!path.empty()) Samples().WriteSampleBufferToWavFile(block, path);
   });
   return true;
-}
-
-// Only what is too loud for the file is made softer.
-bool Velmora::WriteSampleBufferToWavFile(int block, const std::string& path) {
-  const auto sample = block >= 0 && block < kNumBlocks ? Block(block).mSample.sampleBuffer.Newest() : nullptr;
-  if (!sample || sample->left.empty()) return false;
-  float peak = 1;
-  for (const float value : sample->left) peak = std::max(peak, std::fabs(value));
-  WavWriter wav;
-  if (wav.Open(path, WavFormat::Pcm16, 1, sample->sampleRate) &&
-      wav.Write(sample->left.data(), sample->left.size(), 1 / peak) && wav.Close()) {
-    return true;
-  }
-  Tell("Export Sample", wav.Error());
-  return false;
 }
 
 bool Velmora::ExportSampleFilePath(const std::string& sample) {

@@ -4,6 +4,7 @@
 #include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/presets/stored_preset.h"
 #include "instrument/core/state/data_folders.h"
+#include "instrument/core/state/sample_finder.h"
 #include "instrument/core/velmora.h"
 #include "support/files.h"
 #include "support/preset_file.h"

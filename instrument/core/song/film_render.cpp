@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "instrument/core/audio/engine_view.h"
+#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/desks/song_desk.h"
 #include "instrument/core/films.h"
 #include "instrument/core/song/offline_render.h"
@@ -25,7 +26,7 @@ VideoSynthRender::Scene SceneOf(const Velmora& player) {
     source.active = player.BlockSwitch(b, BlockParam::kOscOn);
     source.speed = speeds[b];
     const bool hasFilm =
-        player.BlockValue(b, BlockParam::kWaveform) == kSampleWave && player.HasSampleVideo(b);
+        player.BlockValue(b, BlockParam::kWaveform) == kSampleWave && player.Samples().HasSampleVideo(b);
     if (!source.active || !hasFilm) continue;
     const SampleSource& sample = player.Block(b).mSample;
     source.videoPath = sample.videoPath;

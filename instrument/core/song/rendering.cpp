@@ -2,6 +2,7 @@
 
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/audio/waiting_midi.h"
+#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/desks/song_desk.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/film_editor_link.h"
@@ -24,7 +25,7 @@ bool Velmora::IsRenderRunning() const {
 
 std::function<std::unique_ptr<Velmora>()> Velmora::Copier() const {
   std::vector<LoadedSample> samples;
-  for (int b = 0; b < kNumBlocks; ++b) samples.push_back(GetSample(b));
+  for (int b = 0; b < kNumBlocks; ++b) samples.push_back(Samples().GetSample(b));
   const IniFile settings = WithSettings({}, mSettings, *GetParam(GlobalParam::kMasterSwing));
   const std::shared_ptr<SoundRecord> sound = CurrentSound();
   return [this, settings, sound, samples, rate = SampleRate(), bypassed = mFXBypassed] {

@@ -1,3 +1,4 @@
+#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/desks/song_desk.h"
 #include "instrument/core/settings.h"
 #include "instrument/core/song/song_player.h"
@@ -11,7 +12,8 @@ SongDesk::SongDesk(Velmora& velmora, const SongDesk* lender)
     : mVelmora(velmora),
       mClipSamples(lender ? lender->mClipSamples
                           : std::make_shared<ClipSamples>([this](const std::string& path) {
-                              return mVelmora.LoadSampleBufferFromFile(mVelmora.ResolveSampleFilePath(path));
+                              return mVelmora.Samples().LoadSampleBufferFromFile(
+                                  mVelmora.Samples().ResolveSampleFilePath(path));
                             })),
       mMicTake(std::make_unique<MicTake>(mSequencer, velmora.mFolders->userSamples)),
       mSongPlayer(std::make_unique<SongPlayer>(

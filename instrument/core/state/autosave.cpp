@@ -1,3 +1,4 @@
+#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/presets/stored_preset.h"
 #include "instrument/core/state/autosave_file.h"
 #include "instrument/core/state/data_folders.h"
@@ -74,7 +75,7 @@ void Velmora::LoadAutosavePreset() {
       if (saved) {
         saved->Complete(*now);
         // The files count, not how the preset calls them.
-        std::vector<LoadedSample> samples = ReadSamples(*saved);
+        std::vector<LoadedSample> samples = Samples().ReadSamples(*saved);
         for (size_t b = 0; b < samples.size(); ++b) saved->samples[b] = std::move(samples[b].source);
       }
     }

@@ -2,6 +2,7 @@
 
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/audio/effects_part.h"
+#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/desks/song_desk.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/performance/midi_dispatch.h"
@@ -91,7 +92,7 @@ void Velmora::SetWave(int block, int wave, const WaveRecord& drawn) {
 
 void Velmora::PutSound(std::unique_ptr<SoundRecord> sound) {
   CancelOfflineRender(true);
-  std::vector<LoadedSample> samples = ReadSamples(*sound);
+  std::vector<LoadedSample> samples = Samples().ReadSamples(*sound);
   Song().Clips().Clear();
   PutSound(std::move(sound), std::move(samples));
 }
@@ -103,7 +104,7 @@ void Velmora::PutSound(std::unique_ptr<SoundRecord> sound, std::vector<LoadedSam
     const WholeState whole(*this);
     Change([this] { mKeys->Silence(); });
     for (int i = 0; i < kNumParams; ++i) GetParam(i)->Store(sound->params[i]);
-    for (int b = 0; b < kNumBlocks; ++b) PutSample(b, std::move(samples[b]));
+    for (int b = 0; b < kNumBlocks; ++b) Samples().PutSample(b, std::move(samples[b]));
     SetLinks(sound->links);
     PutDetails(sound->details);
     RenewEffects(false);
@@ -136,12 +137,13 @@ void Velmora::ApplyStep(const ParamHistoryStep& step, bool forwards) {
     return forwards ? change.after : change.before;
   };
   std::vector<LoadedSample> samples;
-  for (const SampleChange& change : step.sampleChanges) samples.push_back(ReadSample(pick(change)));
+  for (const SampleChange& change : step.sampleChanges) samples.push_back(Samples().ReadSample(pick(change)));
 
   {
     const WholeState whole(*this);
     for (const ParamChange& change : step.paramChanges) GetParam(change.paramIdx)->Store(pick(change));
-    for (size_t i = 0; i < samples.size(); ++i) PutSample(step.sampleChanges[i].block, std::move(samples[i]));
+    for (size_t i = 0; i < samples.size(); ++i)
+      Samples().PutSample(step.sampleChanges[i].block, std::move(samples[i]));
     if (!step.detailChanges.empty()) {
       const auto sound = CurrentSound(false);
       const SoundKeys keys = sound->keys;

@@ -1,5 +1,6 @@
 #include <thread>
 
+#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/edit_state.h"
@@ -8,8 +9,10 @@
 #include "instrument/core/state/sample_cache.h"
 #include "instrument/core/state/sample_files.h"
 #include "instrument/core/state/sound_record.h"
+#include "instrument/core/velmora.h"
 #include "instrument/media/supported_files.h"
 #include "instrument/synth/velmora_dsp.h"
+#include "support/wav_writer.h"
 #include "support/worker_queue.h"
 
 namespace fs = std::filesystem;
@@ -26,27 +29,27 @@ bool IsFile(const std::string& path) {
 
 }  // namespace
 
-std::string Velmora::CleanFilePath(const std::string& text) {
-  return ::CleanFilePath(text);
+SampleDesk::SampleDesk(Velmora& velmora) : mVelmora(velmora), mCache(std::make_unique<SampleCache>()) {}
+SampleDesk::~SampleDesk() = default;
+
+std::string SampleDesk::ResolveSampleFilePath(const std::string& storedPath) const {
+  return SampleFinder(*mVelmora.mFolders).Find(storedPath);
 }
-std::string Velmora::ResolveSampleFilePath(const std::string& storedPath) const {
-  return SampleFinder(*mFolders).Find(storedPath);
-}
-std::shared_ptr<const SampleBuffer> Velmora::LoadSampleBufferFromFile(const std::string& path) {
-  return path.empty() ? nullptr : mSampleCache->Load(path, KeepChannels::FirstTwo);
+std::shared_ptr<const SampleBuffer> SampleDesk::LoadSampleBufferFromFile(const std::string& path) {
+  return path.empty() ? nullptr : mCache->Load(path, KeepChannels::FirstTwo);
 }
 
 // A file may be gone while a block still plays it.
-std::shared_ptr<const SampleBuffer> Velmora::SampleOfFile(const std::string& path) const {
-  if (auto sample = mSampleCache->Load(path, KeepChannels::Mean)) return sample;
+std::shared_ptr<const SampleBuffer> SampleDesk::SampleOfFile(const std::string& path) const {
+  if (auto sample = mCache->Load(path, KeepChannels::Mean)) return sample;
   for (int b = 0; b < kNumBlocks; ++b) {
-    const BlockSample& playing = Block(b).mSample;
+    const BlockSample& playing = mVelmora.Block(b).mSample;
     if (playing.samplePath == path && playing.sampleBuffer.Newest()) return playing.sampleBuffer.Newest();
   }
   return nullptr;
 }
 
-Velmora::LoadedSample Velmora::ReadSample(const SampleSource& source) const {
+LoadedSample SampleDesk::ReadSample(const SampleSource& source) const {
   LoadedSample sample{source};
   if (source.samplePath.empty()) return sample;
   sample.source.samplePath = ResolveSampleFilePath(source.samplePath);
@@ -56,8 +59,8 @@ Velmora::LoadedSample Velmora::ReadSample(const SampleSource& source) const {
 }
 
 // Those of all blocks, side by side.
-std::vector<Velmora::LoadedSample> Velmora::ReadSamples(const SoundRecord& sound) const {
-  SampleFinder finder(*mFolders);
+std::vector<LoadedSample> SampleDesk::ReadSamples(const SoundRecord& sound) const {
+  SampleFinder finder(*mVelmora.mFolders);
   std::vector<LoadedSample> samples;
   std::map<std::string, std::shared_ptr<const SampleBuffer>> files;
   for (const SampleSource& source : sound.samples) {
@@ -90,27 +93,28 @@ std::vector<Velmora::LoadedSample> Velmora::ReadSamples(const SoundRecord& sound
   return samples;
 }
 
-void Velmora::PutSample(int block, LoadedSample sample) {
-  BlockSample& current = Block(block).mSample;
+void SampleDesk::PutSample(int block, LoadedSample sample) {
+  BlockSample& current = mVelmora.Block(block).mSample;
   static_cast<SampleSource&>(current) = std::move(sample.source);
   if (sample.buffer == current.sampleBuffer.Newest()) return;
   mEdits->replacing.try_emplace(block, current.sampleBuffer.Newest());
   current.sampleBuffer.Keep(sample.buffer);
-  Change([&current, buffer = std::move(sample.buffer)]() mutable { current.sampleBuffer.Put(buffer); });
+  mVelmora.Change(
+      [&current, buffer = std::move(sample.buffer)]() mutable { current.sampleBuffer.Put(buffer); });
 }
 
-Velmora::LoadedSample Velmora::GetSample(int block) const {
-  const BlockSample& sample = Block(block).mSample;
+LoadedSample SampleDesk::GetSample(int block) const {
+  const BlockSample& sample = mVelmora.Block(block).mSample;
   return {sample, sample.sampleBuffer.Newest()};
 }
 
-void Velmora::ChangeSample(int block, LoadedSample sample) {
-  const EditScope edit(*this);
+void SampleDesk::ChangeSample(int block, LoadedSample sample) {
+  const Velmora::EditScope edit(mVelmora);
   PutSample(block, std::move(sample));
-  if (mEditorLink) mEditorLink->OnNotice(IEditorLink::kSample, block);
+  if (mVelmora.mEditorLink) mVelmora.mEditorLink->OnNotice(IEditorLink::kSample, block);
 }
 
-bool Velmora::LoadSampleFile(int block, const std::string& path) {
+bool SampleDesk::LoadSampleFile(int block, const std::string& path) {
   if (!IsBlock(block)) return false;
   LoadedSample sample = ReadSample({.samplePath = path});
   SampleSource& source = sample.source;
@@ -123,16 +127,16 @@ bool Velmora::LoadSampleFile(int block, const std::string& path) {
   return loaded;
 }
 
-void Velmora::ClearSampleFile(int block) {
+void SampleDesk::ClearSampleFile(int block) {
   if (IsBlock(block)) ChangeSample(block, {});
 }
 
-std::shared_ptr<const SampleBuffer> Velmora::DecodeSampleFile(const std::string& path,
-                                                              std::string* problem) const {
-  return mSampleCache->Load(path, KeepChannels::Mean, problem);
+std::shared_ptr<const SampleBuffer> SampleDesk::DecodeSampleFile(const std::string& path,
+                                                                 std::string* problem) const {
+  return mCache->Load(path, KeepChannels::Mean, problem);
 }
 
-bool Velmora::DeleteSampleFiles(const std::vector<std::string>& paths) {
+bool SampleDesk::DeleteSampleFiles(const std::vector<std::string>& paths) {
   std::set<std::string> deleted;
   std::string problem;
   for (const std::string& path : paths) {
@@ -140,58 +144,74 @@ bool Velmora::DeleteSampleFiles(const std::vector<std::string>& paths) {
     if (failed.empty()) deleted.insert(path);
     if (problem.empty()) problem = failed;
   }
-  const EditScope edit(*this);
+  const Velmora::EditScope edit(mVelmora);
   for (int b = 0; b < kNumBlocks; ++b) {
-    const SampleSource& source = Block(b).mSample;
+    const SampleSource& source = mVelmora.Block(b).mSample;
     if (deleted.contains(source.samplePath) || deleted.contains(source.videoPath) ||
         deleted.contains(source.imagePath)) {
       ClearSampleFile(b);
     }
   }
-  if (!problem.empty()) Tell("Delete Sample", problem);
+  if (!problem.empty()) mVelmora.Tell("Delete Sample", problem);
   return problem.empty();
 }
 
-bool Velmora::HasSampleVideo(int block) const {
-  return IsBlock(block) && VelmoraVideoMedia::SupportsPath(Block(block).mSample.videoPath);
-}
-bool Velmora::HasSampleImage(int block) const {
-  return IsBlock(block) && SupportsPicturePath(Block(block).mSample.imagePath);
+// Only what is too loud for the file is made softer.
+bool SampleDesk::WriteSampleBufferToWavFile(int block, const std::string& path) {
+  const auto sample = IsBlock(block) ? mVelmora.Block(block).mSample.sampleBuffer.Newest() : nullptr;
+  if (!sample || sample->left.empty()) return false;
+  float peak = 1;
+  for (const float value : sample->left) peak = std::max(peak, std::fabs(value));
+  WavWriter wav;
+  if (wav.Open(path, WavFormat::Pcm16, 1, sample->sampleRate) &&
+      wav.Write(sample->left.data(), sample->left.size(), 1 / peak) && wav.Close()) {
+    return true;
+  }
+  mVelmora.Tell("Export Sample", wav.Error());
+  return false;
 }
 
-bool Velmora::ResolveVideoForSample(const std::string& samplePath, std::string& videoPath, double& start,
-                                    double& end) const {
-  const auto link = FindVideoOfSample(samplePath, *mFolders);
+bool SampleDesk::HasSampleVideo(int block) const {
+  return IsBlock(block) && VelmoraVideoMedia::SupportsPath(mVelmora.Block(block).mSample.videoPath);
+}
+bool SampleDesk::HasSampleImage(int block) const {
+  return IsBlock(block) && SupportsPicturePath(mVelmora.Block(block).mSample.imagePath);
+}
+
+bool SampleDesk::ResolveVideoForSample(const std::string& samplePath, std::string& videoPath, double& start,
+                                       double& end) const {
+  const auto link = FindVideoOfSample(samplePath, *mVelmora.mFolders);
   videoPath = link ? link->path : "";
   start = link ? link->start : 0;
   end = link ? link->end : 1;
   return link.has_value();
 }
-bool Velmora::ResolveImageForSample(const std::string& samplePath, std::string& imagePath,
-                                    ImageSampleParameters* parameters) const {
-  const auto link = FindImageOfSample(samplePath, *mFolders);
+bool SampleDesk::ResolveImageForSample(const std::string& samplePath, std::string& imagePath,
+                                       ImageSampleParameters* parameters) const {
+  const auto link = FindImageOfSample(samplePath, *mVelmora.mFolders);
   imagePath = link ? link->path : "";
   if (parameters) *parameters = link ? link->parameters : ImageSampleParameters();
   return link.has_value();
 }
-bool Velmora::HasAssociatedVideo(const std::string& samplePath) const {
-  return FindVideoOfSample(samplePath, *mFolders).has_value();
+bool SampleDesk::HasAssociatedVideo(const std::string& samplePath) const {
+  return FindVideoOfSample(samplePath, *mVelmora.mFolders).has_value();
 }
-bool Velmora::HasAssociatedImage(const std::string& samplePath) const {
-  return FindImageOfSample(samplePath, *mFolders).has_value();
+bool SampleDesk::HasAssociatedImage(const std::string& samplePath) const {
+  return FindImageOfSample(samplePath, *mVelmora.mFolders).has_value();
 }
 
 // The path of a film or picture that is to stay with a sample; empty when that can't be.
-std::string Velmora::TakeMedia(const std::string& path, bool copy, const char* folder, const char* stem) {
+std::string SampleDesk::TakeMedia(const std::string& path, bool copy, const char* folder, const char* stem) {
   std::string problem;
-  const auto kept = copy ? CopyToMediaLibrary(path, mFolders->importedSamples / folder, stem, &problem)
-                         : std::optional(path);
-  if (!kept) Report(problem);
+  const auto kept =
+      copy ? CopyToMediaLibrary(path, mVelmora.mFolders->importedSamples / folder, stem, &problem)
+           : std::optional(path);
+  if (!kept) mVelmora.Report(problem);
   return kept.value_or("");
 }
 
-bool Velmora::AttachVideoToSample(int block, const std::string& videoPath, double start, double end,
-                                  bool copyToLibrary, bool openOverlay) {
+bool SampleDesk::AttachVideoToSample(int block, const std::string& videoPath, double start, double end,
+                                     bool copyToLibrary, bool openOverlay) {
   const std::string path = CleanFilePath(videoPath);
   if (!IsBlock(block) || !VelmoraVideoMedia::SupportsPath(path) || !IsFile(path)) return false;
   const std::string kept = TakeMedia(path, copyToLibrary, "Videos", "video_sample");
@@ -205,16 +225,17 @@ bool Velmora::AttachVideoToSample(int block, const std::string& videoPath, doubl
   if (source.videoEnd <= source.videoStart) source.videoEnd = 1;
   if (!source.samplePath.empty()) {
     const VideoLink link{source.videoPath, source.videoStart, source.videoEnd};
-    if (const std::string problem = RememberVideo(source.samplePath, link); !problem.empty()) Report(problem);
+    if (const std::string problem = RememberVideo(source.samplePath, link); !problem.empty())
+      mVelmora.Report(problem);
   }
   ChangeSample(block, std::move(sample));
-  if (openOverlay && mEditorLink) mEditorLink->OnNotice(IEditorLink::kOpenVideo, block);
+  if (openOverlay && mVelmora.mEditorLink) mVelmora.mEditorLink->OnNotice(IEditorLink::kOpenVideo, block);
   return true;
 }
 
-bool Velmora::AttachImageToSample(int block, const std::string& imagePath,
-                                  const ImageSampleParameters* parameters, bool copyToLibrary,
-                                  bool reopenEditor) {
+bool SampleDesk::AttachImageToSample(int block, const std::string& imagePath,
+                                     const ImageSampleParameters* parameters, bool copyToLibrary,
+                                     bool reopenEditor) {
   const std::string path = CleanFilePath(imagePath);
   if (!IsBlock(block) || !IsFile(path) || !SupportsPicturePath(path)) return false;
   const std::string kept = TakeMedia(path, copyToLibrary, "Images", "image_sample");
@@ -223,18 +244,20 @@ bool Velmora::AttachImageToSample(int block, const std::string& imagePath,
   LoadedSample sample = GetSample(block);
   sample.source.imagePath = kept;
   if (const std::string& file = sample.source.samplePath; !file.empty()) {
-    if (const std::string problem = RememberImage(file, kept, parameters); !problem.empty()) Report(problem);
+    if (const std::string problem = RememberImage(file, kept, parameters); !problem.empty())
+      mVelmora.Report(problem);
   }
   ChangeSample(block, std::move(sample));
   if (reopenEditor) ReEditImageSample(block);
   return true;
 }
 
-void Velmora::ReEditImageSample(int block) {
-  if (HasSampleImage(block) && mEditorLink) mEditorLink->OnNotice(IEditorLink::kEditImage, block);
+void SampleDesk::ReEditImageSample(int block) {
+  if (HasSampleImage(block) && mVelmora.mEditorLink)
+    mVelmora.mEditorLink->OnNotice(IEditorLink::kEditImage, block);
 }
 
-void Velmora::ClearSampleVideo(int block) {
+void SampleDesk::ClearSampleVideo(int block) {
   if (!IsBlock(block)) return;
   LoadedSample sample = GetSample(block);
   sample.source.videoPath.clear();
@@ -243,7 +266,7 @@ void Velmora::ClearSampleVideo(int block) {
   ChangeSample(block, std::move(sample));
 }
 
-void Velmora::ClearSampleImage(int block) {
+void SampleDesk::ClearSampleImage(int block) {
   if (!IsBlock(block)) return;
   LoadedSample sample = GetSample(block);
   sample.source.imagePath.clear();

@@ -151,10 +151,12 @@ TEST(EditorSettings, KeepWhatMakesSense) {
   EXPECT_TRUE(LoadSettings(path).isChosen);
   std::filesystem::remove(path);
 
-  const EditorSettings first;
-  EXPECT_NEAR(first.ScaleFor(1280, 900, 1), 1280 / 1740.0, 1e-3);
-  EXPECT_EQ(first.ScaleFor(3840, 2100, 1), 1);  // larger than usual only where everything is
-  EXPECT_NEAR(first.ScaleFor(3840, 2100, 2), 2100 / 1154.0, 1e-3);
+  EXPECT_NEAR(FirstSettings(1280, 900, 1).scale, 1280 / 1740.0, 1e-3);
+  EXPECT_EQ(FirstSettings(3840, 2100, 1).scale, 1);  // larger than usual only where everything is
+  EXPECT_EQ(FirstSettings(3840, 2100, 2).scale, 2);
+  EXPECT_EQ(FirstSettings(1920, 1050, 1).scale, 1);  // the board gets lower first
+  EXPECT_EQ(FirstSettings(1920, 1050, 1).height, 830);
+  EXPECT_NEAR(FirstSettings(1920, 690, 1).scale, 0.75, 1e-3);
 }
 
 }  // namespace

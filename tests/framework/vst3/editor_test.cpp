@@ -126,6 +126,40 @@ TEST_F(HostedEditor, KeepsASizeThatItAsksFor) {
   EXPECT_EQ(x->Screenshot(520, 300)[519], 0x23283cu);
 }
 
+TEST_F(HostedEditor, MayBeClosedInTheMiddleOfWhatItTellsTheHost) {
+  plug.handler.onEdit = [&](uint32_t, double) { editor->Close(); };
+  x->MovePointer(100, 110);
+  x->Button(1, true);
+  x->MovePointer(100, 60);
+  ASSERT_TRUE(loop.RunUntil([&] { return !editor->IsOpen(); }));
+  x->Button(1, false);
+  loop.Run(20);
+  EXPECT_TRUE(loop.IsIdle());
+  const std::vector<std::string> said = plug.handler.Take();
+  EXPECT_EQ(std::count(said.begin(), said.end(), "end 0"), 1);
+
+  plug.handler.onEdit = nullptr;
+  Open();
+  editor->onSize = [&] { editor->Close(); };
+  Click(410, 290);
+  EXPECT_TRUE(loop.RunUntil([&] { return !editor->IsOpen(); }));
+  loop.Run(20);
+  EXPECT_TRUE(loop.IsIdle());
+}
+
+TEST_F(HostedEditor, MovesToAnotherWindowAndASecondViewTakesOver) {
+  editor->MoveToNewWindow();
+  x->UseWindow(editor->Window());
+  EXPECT_TRUE(loop.RunUntil([&] { return x->Screenshot(420, 300).at(0) == 0x23283cu; }));
+  host::Editor second(plug, loop);
+  EXPECT_TRUE(second.IsOpen());
+  x->UseWindow(second.Window());
+  EXPECT_TRUE(loop.RunUntil([&] { return x->Screenshot(420, 300).at(0) == 0x23283cu; }));
+  editor->Close();
+  loop.Run(20);
+  EXPECT_FALSE(loop.IsIdle());  // the second one lives on
+}
+
 TEST_F(HostedEditor, OpensAndClosesWhileItPlaysWhateverGoesFirst) {
   plug.Start();
   for (int i = 0; i < 50; ++i) {

@@ -3,6 +3,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/presets/stored_preset.h"
@@ -93,7 +94,7 @@ TEST_F(SavedWork, IsNoOtherSoundBecauseItsSamplesWereFound) {
   {
     const auto velmora = MakePlug({});
     ASSERT_TRUE(WriteWav(root / "Samples/kick.wav", WavFormat::Pcm16, 1, 48000, tone.data(), tone.size()));
-    ASSERT_TRUE(velmora->LoadSampleFile(0, root / "Samples/kick.wav"));
+    ASSERT_TRUE(velmora->Samples().LoadSampleFile(0, root / "Samples/kick.wav"));
     velmora->GetParam(P::kWaveform)->Set(kSampleWave);
     ASSERT_TRUE(velmora->Presets().SavePreset("Kick"));
     const StoredPreset stored = ReadPreset(root / "presets/user presets/Kick.fxp", *velmora);

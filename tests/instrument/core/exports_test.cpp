@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/preset_fixture.h"
 #include "instrument/synth/velmora_dsp.h"
 #include "support/decoding/decode_audio.h"
@@ -21,7 +22,7 @@ TEST_F(Exports, WriteASampleAsLoudAsItFits) {
   for (const auto& [peak, written] : {std::pair{0.5f, 16383 / 32768.0f}, {2.0f, 32767 / 32768.0f}}) {
     const float samples[] = {0, peak, -peak / 2};
     ASSERT_TRUE(WriteWav(mBase / "loud.wav", WavFormat::Float32, 1, 48000, samples, 3));
-    ASSERT_TRUE(mVelmora->LoadSampleFile(2, mBase / "loud.wav"));
+    ASSERT_TRUE(mVelmora->Samples().LoadSampleFile(2, mBase / "loud.wav"));
     const std::string path = Answer("copy.wav");
     EXPECT_TRUE(mVelmora->ExportSampleFile(2));
     EXPECT_EQ(mEditor.asked, mFolders.recorded / "loud.wav");

@@ -1,4 +1,5 @@
 #include "instrument/core/state/history.h"
+#include "instrument/core/desks/sample_desk.h"
 
 #include <gtest/gtest.h>
 
@@ -61,8 +62,8 @@ TEST_F(Undo, TakesBackAnyRowOfEditsAndDoesThemAgain) {
                          random.Bipolar());
       },
       [&] { velmora->SetLink(LinkSource::Macro(random.Below(8)), random.Below(1752), random.Bipolar()); },
-      [&] { velmora->LoadSampleFile(block(), samples[random.Below(3)]); },
-      [&] { velmora->ClearSampleFile(block()); },
+      [&] { velmora->Samples().LoadSampleFile(block(), samples[random.Below(3)]); },
+      [&] { velmora->Samples().ClearSampleFile(block()); },
       [&] { velmora->CopyAllParams(block(), block()); },
       [&] { velmora->CopyOSCParams(block(), block()); },
       [&] { velmora->CopyLFOParams(block(), random.Below(4), block(), random.Below(4)); },

@@ -3,6 +3,7 @@
 
 #include <cstdlib>
 
+#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/desks/song_desk.h"
 #include "instrument/core/preset_fixture.h"
 #include "instrument/core/song_fixture.h"
@@ -29,7 +30,7 @@ class Packs : public PresetsTest {
         const int index = BlockParamIndex(b, param);
         mVelmora->SendParameterValueFromUI(index, mVelmora->GetParam(index)->ToNormalized(value));
       }
-      ASSERT_TRUE(mVelmora->LoadSampleFile(b, samples[b]));
+      ASSERT_TRUE(mVelmora->Samples().LoadSampleFile(b, samples[b]));
     }
     velmora_seq::Project song;
     song.audioTracks.push_back(
@@ -169,8 +170,8 @@ TEST_F(Packs, LeaveOutFactorySamples) {
   PutTone(mBase / "factory/Factory Samples/Drums/snare.wav", 500);
   ASSERT_EQ(FactoryContent(mFolders.root).Install(mBase / "factory"), "");
   MakeSound();
-  ASSERT_TRUE(mVelmora->LoadSampleFile(0, "Factory Samples/Drums/snare.wav"));
-  ASSERT_TRUE(mVelmora->LoadSampleFile(1, PutTone(mFolders.samples / "mine.wav", 600)));
+  ASSERT_TRUE(mVelmora->Samples().LoadSampleFile(0, "Factory Samples/Drums/snare.wav"));
+  ASSERT_TRUE(mVelmora->Samples().LoadSampleFile(1, PutTone(mFolders.samples / "mine.wav", 600)));
   ASSERT_TRUE(Presets().SavePreset("Duo"));
   const Sound original = Play(mFolders.userPresets / "Duo.fxp");
   ASSERT_TRUE(Presets().ExportPresetToZip(mFolders.userPresets / "Duo.fxp", mBase / "Duo.zip"));

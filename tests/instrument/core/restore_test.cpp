@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "allocations.h"
+#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/saved_sound.h"
 #include "instrument/core/state/data_folders.h"
@@ -44,7 +45,7 @@ void Work(InstrumentPlayer& player, const std::string& sample) {
   player.Turn(3, P::kArpOn, 1);
   velmora.SetLink(LinkSource::Arp(3, 2), BlockParamIndex(3, P::kResonance), 0.5);
   player.Turn(2, P::kWaveform, kSampleWave);
-  ASSERT_TRUE(velmora.LoadSampleFile(2, sample));
+  ASSERT_TRUE(velmora.Samples().LoadSampleFile(2, sample));
   velmora.SetRecordedChord({0, 4, 7}, true);
   velmora.SetScale(2, 1);
   velmora.SetFXStages({{8, 1}, {9}, {0}});

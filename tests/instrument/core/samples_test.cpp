@@ -2,6 +2,7 @@
 
 #include <fstream>
 
+#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/saved_sound.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/media_links.h"
@@ -66,11 +67,11 @@ class Samples : public ::testing::Test {
 };
 
 TEST_F(Samples, OfSeveralChannelsBecomeTheirMean) {
-  EXPECT_TRUE(velmora->LoadSampleFile(0, Wav("stereo.wav", {1, 0})));
+  EXPECT_TRUE(velmora->Samples().LoadSampleFile(0, Wav("stereo.wav", {1, 0})));
   EXPECT_EQ(Level(0), 0.5f);
-  EXPECT_TRUE(velmora->LoadSampleFile(1, Wav("three.wav", {0.9f, 0, 0})));
+  EXPECT_TRUE(velmora->Samples().LoadSampleFile(1, Wav("three.wav", {0.9f, 0, 0})));
   EXPECT_NEAR(Level(1), 0.3f, 1e-6);
-  const auto track = velmora->LoadSampleBufferFromFile(Wav("four.wav", {0.1f, 0.2f, 0.3f, 0.4f}));
+  const auto track = velmora->Samples().LoadSampleBufferFromFile(Wav("four.wav", {0.1f, 0.2f, 0.3f, 0.4f}));
   ASSERT_TRUE(track);
   EXPECT_EQ(track->channelCount, 4);
   EXPECT_EQ(track->right[0], 0.2f);
@@ -79,7 +80,7 @@ TEST_F(Samples, OfSeveralChannelsBecomeTheirMean) {
 TEST_F(Samples, ThatAreMissingKeepTheirPlaceUntilTheyAreBack) {
   const std::string path = Wav("a%20b.wav", {0.25f});
   Play(2);
-  EXPECT_TRUE(velmora->LoadSampleFile(2, path));
+  EXPECT_TRUE(velmora->Samples().LoadSampleFile(2, path));
   const auto saved = Saved(*velmora);
   fs::rename(path, path + ".away");
 
@@ -96,8 +97,8 @@ TEST_F(Samples, ThatAreMissingKeepTheirPlaceUntilTheyAreBack) {
 }
 
 TEST_F(Samples, ThatCantBeReadCanBeUndone) {
-  velmora->LoadSampleFile(0, Wav("a.wav", {0.5f}));
-  EXPECT_FALSE(velmora->LoadSampleFile(0, "/no/such.wav"));
+  velmora->Samples().LoadSampleFile(0, Wav("a.wav", {0.5f}));
+  EXPECT_FALSE(velmora->Samples().LoadSampleFile(0, "/no/such.wav"));
   EXPECT_TRUE(Source(0).sampleMissing);
   EXPECT_TRUE(velmora->UndoParamChange());
   EXPECT_EQ(Level(0), 0.5f);
@@ -105,20 +106,20 @@ TEST_F(Samples, ThatCantBeReadCanBeUndone) {
 
 TEST_F(Samples, AreReadOnceForAllWhoPlayThem) {
   const std::string path = Wav("a.wav", {0.5f});
-  velmora->LoadSampleFile(0, path);
-  velmora->LoadSampleFile(1, path);
+  velmora->Samples().LoadSampleFile(0, path);
+  velmora->Samples().LoadSampleFile(1, path);
   const auto& first = velmora->Block(0).mSample.sampleBuffer.Newest();
   EXPECT_EQ(first, velmora->Block(1).mSample.sampleBuffer.Newest());
   PutWav(path, {0.75f, 0.75f});  // another file now
-  velmora->LoadSampleFile(1, path);
+  velmora->Samples().LoadSampleFile(1, path);
   EXPECT_EQ(Level(1), 0.75f);
   EXPECT_EQ(Level(0), 0.5f);
 }
 
 TEST_F(Samples, GoAlongWithAPastedBlockUnlessTheTargetHasItsOwn) {
   const std::string path = Wav("a.wav", {0.5f});
-  velmora->LoadSampleFile(0, path);
-  velmora->LoadSampleFile(1, Wav("b.wav", {0.25f}));
+  velmora->Samples().LoadSampleFile(0, path);
+  velmora->Samples().LoadSampleFile(1, Wav("b.wav", {0.25f}));
   fs::remove(path);  // it still plays
   velmora->CopyAllParams(0, 5);
   EXPECT_EQ(Level(5), 0.5f);
@@ -152,18 +153,18 @@ TEST_F(Samples, RememberTheirPictureWithItsSettings) {
   parameters.lowNote = 40;
   parameters.imprint = true;
   parameters.pitchClassMask = 0x0F0;
-  velmora->LoadSampleFile(0, sample);
-  ASSERT_TRUE(velmora->AttachImageToSample(0, image, &parameters, true, false));
+  velmora->Samples().LoadSampleFile(0, sample);
+  ASSERT_TRUE(velmora->Samples().AttachImageToSample(0, image, &parameters, true, false));
   const std::string kept = Source(0).imagePath;
   EXPECT_EQ(fs::path(kept).parent_path(), velmora->mFolders->importedSamples / "Images");
   fs::remove(image);
 
   const auto other = MakePlug({});
-  other->LoadSampleFile(4, sample);
+  other->Samples().LoadSampleFile(4, sample);
   EXPECT_EQ(other->Block(4).mSample.imagePath, kept);
   std::string found;
   ImageSampleParameters again;
-  EXPECT_TRUE(other->ResolveImageForSample(sample, found, &again));
+  EXPECT_TRUE(other->Samples().ResolveImageForSample(sample, found, &again));
   EXPECT_EQ(again, parameters);
 }
 
@@ -215,15 +216,15 @@ TEST_F(Samples, OfTwoFilmsWithOneNameKeepBoth) {
   for (int i = 0; i < 2; ++i) {
     const std::string film = (mFolder / std::to_string(i) / "clip.mp4").string();
     ASSERT_TRUE(WriteFile(film, std::string(i + 1, 'x')));
-    ASSERT_TRUE(velmora->AttachVideoToSample(i, film, 0.6, 0.4, true, false));
+    ASSERT_TRUE(velmora->Samples().AttachVideoToSample(i, film, 0.6, 0.4, true, false));
     kept[i] = Source(i).videoPath;
     EXPECT_EQ(fs::file_size(kept[i]), i + 1u);
     EXPECT_EQ(Source(i).videoEnd, 1);
   }
   EXPECT_NE(kept[0], kept[1]);
-  EXPECT_TRUE(velmora->AttachVideoToSample(2, kept[1], 0, 1, true, false));
+  EXPECT_TRUE(velmora->Samples().AttachVideoToSample(2, kept[1], 0, 1, true, false));
   EXPECT_EQ(Source(2).videoPath, kept[1]);  // it lies there already
-  EXPECT_FALSE(velmora->AttachVideoToSample(3, "/no/film.mp4", 0, 1, true, false));
+  EXPECT_FALSE(velmora->Samples().AttachVideoToSample(3, "/no/film.mp4", 0, 1, true, false));
 }
 
 }  // namespace

@@ -1,11 +1,9 @@
 #pragma once
 
 #include "controls/control.h"
-#include "editor/services/macro_services.h"
+#include "controls/macro_services.h"
 
-namespace editor {
-
-using namespace controls;
+namespace controls {
 
 // The name over a macro's knob. A click lets it be typed anew.
 class MacroLabelControl final : public Control {
@@ -23,4 +21,4 @@ class MacroLabelControl final : public Control {
   std::string mName;  // as it is drawn
 };
 
-}  // namespace editor
+}  // namespace controls

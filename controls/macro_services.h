@@ -2,7 +2,7 @@
 
 #include <string>
 
-namespace editor {
+namespace controls {
 
 // What the player calls the macros. [UI thread]
 class MacroServices {
@@ -13,4 +13,4 @@ class MacroServices {
   virtual void RenameMacro(int macro, const std::string& name) = 0;
 };
 
-}  // namespace editor
+}  // namespace controls

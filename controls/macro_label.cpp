@@ -1,8 +1,8 @@
-#include "editor/top/macro_label.h"
+#include "controls/macro_label.h"
 
 #include "controls/text.h"
 
-namespace editor {
+namespace controls {
 
 MacroLabelControl::MacroLabelControl(Host& host, MacroServices& macros, const IRECT& box, int macro)
     : Control(host, box), mMacros(macros), mMacro(macro) {
@@ -30,4 +30,4 @@ void MacroLabelControl::Paint(IGraphics& g, const IRECT& box) {
   DrawFittedText(g, {18, color, kBoldFont}, mName, box.Inset(2, 0));
 }
 
-}  // namespace editor
+}  // namespace controls

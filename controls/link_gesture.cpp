@@ -1,0 +1,113 @@
+#include "controls/link_gesture.h"
+
+#include <cmath>
+
+#include "controls/card.h"
+
+namespace controls {
+namespace {
+
+constexpr float kReach = 40;  // from the middle of a target that isn't hit
+
+}  // namespace
+
+LinkTarget FindLinkTarget(IGraphics& graphics, float x, float y) {
+  LinkTarget nearest;
+  float distance = kReach;
+  std::vector<const Card*> cards;  // that lie over what comes next
+  for (int i = graphics.NControls() - 1; i >= 0; --i) {
+    IControl* below = graphics.GetControl(i);
+    if (below->IsHidden()) continue;
+    auto* control = below->As<Control>();
+    if (!control) continue;
+    if (const auto* card = control->As<Card>()) {
+      if (card->IsHit(x, y)) break;
+      cards.push_back(card);
+    }
+    if (control->IsHit(x, y)) {
+      if (const int param = control->TakesLink(x, y); param >= 0) return {control, param};
+    }
+    const IRECT place = control->LinkPlace();
+    const float midX = place.MidX(), midY = place.MidY();
+    const float away = std::hypot(midX - x, midY - y);
+    if (away >= distance || !control->IsHit(midX, midY)) continue;
+    const int param = control->TakesLink(midX, midY);
+    const bool isCovered =
+        std::any_of(cards.begin(), cards.end(), [&](const Card* card) { return card->IsHit(midX, midY); });
+    if (param < 0 || isCovered) continue;
+    nearest = {control, param};
+    distance = away;
+  }
+  return nearest;
+}
+
+bool LinkGesture::CanLink(const LinkSource& source, int param) const {
+  return mHost.CanLink(source == kAnyOutput ? LinkSource::Performance(kFirstOutputSource) : source, param);
+}
+
+// --- From a source's handle
+
+void LinkGesture::Press(const IControl& handle, const LinkSource& source) {
+  mWasArmed = mState == kArmed && mSource == source;
+  mState = kPressed;
+  mHandle = &handle;
+  mSource = source;
+  mTarget = {};
+}
+
+void LinkGesture::Pull(const IControl& handle, float x, float y) {
+  if (mHandle != &handle || !handle.Graphics()) return;
+  mState = kPulled;
+  mHost.CarryOverCanvas(x, y);
+  Aim(*handle.Graphics(), x, y);
+}
+
+void LinkGesture::Release(const IControl& handle) {
+  if (mHandle != &handle) return;
+  const LinkTarget target = mTarget;
+  if (mState == kPulled) Link(target);
+  if (mState == kPressed && !mWasArmed) {
+    mState = kArmed;
+    mHandle = nullptr;
+  } else {
+    Cancel();
+  }
+}
+
+void LinkGesture::Cancel() {
+  if (mState == kPulled) mHost.EndCarry();
+  mState = kIdle;
+  mHandle = nullptr;
+  mSource.reset();
+  mTarget = {};
+}
+
+void LinkGesture::Leave(const LinkSource& source) {
+  if (mRestedOn == source) mRestedOn.reset();
+}
+
+// --- Over the targets
+
+void LinkGesture::Aim(IGraphics& graphics, float x, float y) {
+  mX = x;
+  mY = y;
+  mTarget = FindLinkTarget(graphics, x, y);
+  if (mTarget && !CanLink(*mSource, mTarget.param)) mTarget = {};
+}
+
+void LinkGesture::Hover(IGraphics& graphics, float x, float y) {
+  if (mState == kArmed) Aim(graphics, x, y);
+}
+
+void LinkGesture::Click(IGraphics& graphics, float x, float y) {
+  if (mState != kArmed) return;
+  Aim(graphics, x, y);
+  if (!mTarget) return Cancel();
+  Link(mTarget);
+}
+
+void LinkGesture::Link(const LinkTarget& target) {
+  if (target) mHost.ToggleLink(*mSource, target.param);
+}
+
+}  // namespace controls

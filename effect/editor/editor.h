@@ -1,0 +1,37 @@
+#pragma once
+
+#include "effect/editor/effect_host.h"
+#include "effect/editor/effect_macros.h"
+#include "effect/editor/effect_presets.h"
+#include "effect/editor/effect_window.h"
+#include "effect/editor/header.h"
+
+namespace velmora_fx {
+
+// What fills the effect's window, from opening to closing. [UI thread]
+class Editor final {
+ public:
+  Editor(VelmoraFX& plugin, IGraphics& graphics);
+  ~Editor();
+
+  void Layout();
+  void OnOpened() {}
+  void OnClosing();  // the controls still exist
+
+ private:
+  void Build();
+  void OnNewSound();
+
+  VelmoraFX& mPlugin;
+  IGraphics& mGraphics;
+  EffectHost mHost;
+  CardStack mCards;
+  EffectMacros mMacros;
+  EffectPresets mPresets;
+  EffectWindow mWindow;
+  EffectHeader mHeader;
+  IControl *mGround = nullptr, *mScale = nullptr, *mCorner = nullptr;
+  Card* mAbout = nullptr;
+};
+
+}  // namespace velmora_fx

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "controls/preset_host.h"
+#include "effect/velmora_fx.h"
+
+namespace velmora_fx {
+
+// Presets without packs. Nobody keeps a record of unsaved changes, so none are asked about.
+class EffectPresets final : public controls::PresetHost {
+ public:
+  explicit EffectPresets(PresetManager& presets) : mPresets(presets) {}
+
+  Title Current() const override { return {mPresets.GetCurrentBankName(), mPresets.GetCurrentPresetName()}; }
+  const std::string& CurrentPath() const override { return mPresets.GetCurrentPresetPath(); }
+  const std::vector<PresetNode>& Tree() const override { return mPresets.GetPresets(); }
+  void Rescan() override { mPresets.ScanPresets(); }
+  void OnBrowsing() override { mPresets.ScanPresets(); }  // other instances save there too
+  std::string Folder() const override { return mPresets.GetRootPath(); }
+
+  void Load(const std::string& path) override { mPresets.LoadPreset(path); }
+  void LoadNext() override { mPresets.LoadNextPreset(); }
+  void LoadPrevious() override { mPresets.LoadPrevPreset(); }
+  void LoadInit() override { mPresets.LoadInitPreset(); }
+
+  Target SaveTarget(const std::string& name) const override {
+    return WhatIsAt(mPresets.GetSaveTarget(name), CurrentPath());
+  }
+  void Save(const std::string& name) override { mPresets.SavePreset(name); }
+  Target RenameTarget(const std::string& path, const std::string& name) const override {
+    return WhatIsAt(mPresets.GetRenameTarget(path, name), path);
+  }
+  void Rename(const std::string& path, const std::string& name) override {
+    mPresets.RenamePreset(path, name);
+  }
+  void Delete(const std::string& path) override { mPresets.DeletePreset(path); }
+  void Import(const std::string& path) override { mPresets.ImportPreset(path); }
+
+ private:
+  PresetManager& mPresets;
+};
+
+}  // namespace velmora_fx

@@ -1,0 +1,37 @@
+#include "effect/editor/effect_window.h"
+
+#include "blocks/window/even_size.h"
+
+namespace velmora_fx {
+
+EditorSettings EffectWindow::First() const {
+  const auto [width, height] = mGraphics.Window().RoomOnScreen();
+  return width > 0 ? FirstSettings(width, height, mGraphics.Window().DesktopFactor())
+                   : EditorSettings{.scale = 1};
+}
+
+void EffectWindow::ResizeWithin(int width, int height, float scale) {
+  const auto [screenWidth, screenHeight] = mGraphics.Window().RoomOnScreen();
+  mGraphics.Resize(blocks::EvenSizeWithin(screenWidth, width, scale),
+                   blocks::EvenSizeWithin(screenHeight, height, scale), scale);
+}
+
+void EffectWindow::SetFirstSize() {
+  const EditorSettings first = First();
+  ResizeWithin(static_cast<int>(first.width), static_cast<int>(first.height) + EditorSettings::kHeader,
+               first.scale);
+}
+
+void EffectWindow::SetSize(int width, int height) {
+  const float scale = Scale();
+  mGraphics.Resize(blocks::EvenSizeNear(width, scale), blocks::EvenSizeNear(height, scale), scale);
+}
+
+void EffectWindow::Remember() {
+  mPlugin.RememberWindow({.width = static_cast<float>(mGraphics.Width()),
+                          .height = static_cast<float>(mGraphics.Height() - EditorSettings::kHeader),
+                          .scale = Scale(),
+                          .isChosen = true});
+}
+
+}  // namespace velmora_fx

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "blocks/window/window_size.h"
+#include "effect/velmora_fx.h"
+#include "framework/graphics/graphics.h"
+
+namespace velmora_fx {
+
+// The host is asked for each size, and may give another one.
+class EffectWindow final : public blocks::WindowSize {
+ public:
+  EffectWindow(VelmoraFX& plugin, iplug::igraphics::IGraphics& graphics)
+      : mPlugin(plugin), mGraphics(graphics) {}
+
+  float Scale() const override { return mGraphics.DrawScale(); }
+  void SetScale(float scale) override { ResizeWithin(mGraphics.Width(), mGraphics.Height(), scale); }
+  float FirstScale() const override { return First().scale; }
+  void SetFirstSize() override;
+  void SetSize(int width, int height) override;
+  void Remember();  // for the next opening
+
+ private:
+  EditorSettings First() const;
+  void ResizeWithin(int width, int height, float scale);  // the screen
+
+  VelmoraFX& mPlugin;
+  iplug::igraphics::IGraphics& mGraphics;
+};
+
+}  // namespace velmora_fx

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <vector>
+
+#include "blocks/layout/header.h"
+#include "controls/card_stack.h"
+#include "controls/macro_services.h"
+#include "controls/preset_host.h"
+#include "effect/velmora_fx.h"
+
+namespace velmora_fx {
+
+using namespace controls;
+
+// The strip along the upper edge: master, macros, presets and logo, where the instrument has them.
+class EffectHeader {
+ public:
+  struct Services {
+    VelmoraFX& plugin;
+    Host& host;
+    CardStack& cards;
+    MacroServices& macros;
+    PresetHost& presets;
+  };
+  void Build(IGraphics& graphics, const Services& services);
+  void Place(float windowWidth);
+
+ private:
+  struct Part {
+    IControl* control;
+    IRECT box;  // in a wide window
+  };
+  std::vector<Part> mParts;
+  IControl *mGround = nullptr, *mEdge = nullptr, *mLogo = nullptr;
+};
+
+}  // namespace velmora_fx

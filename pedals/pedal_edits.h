@@ -1,0 +1,27 @@
+#pragma once
+
+#include "framework/plugin/plugin.h"
+#include "pedals/pedal_services.h"
+
+// What the buttons of a pedal do, the same on the board and on the routing card. Each is one undo step.
+namespace pedals {
+
+// A smaller share counts as none: the block goes past the pedal.
+inline constexpr double kLeastSend = 0.01;
+
+bool HasSend(const iplug::Plugin& plugin, int slot, int block);
+bool HasAnySend(const iplug::Plugin& plugin, int slot);
+bool HasAllSends(const iplug::Plugin& plugin, int slot);
+// Whether anything goes through one of these pedals.
+bool IsAnyPedalHeard(const iplug::Plugin& plugin, const FXStages& stages);
+
+// All on or all off. A pedal whose mix is closed is opened half way when it gets a block, or nothing would be
+// heard of it.
+void SwitchSend(PedalServices& services, iplug::Plugin& plugin, int slot, int block);
+void SwitchAllSends(PedalServices& services, iplug::Plugin& plugin, int slot);
+void ClearSends(PedalServices& services, iplug::Plugin& plugin, int slot);
+
+// As from a control, and all others follow.
+void SetParam(iplug::Plugin& plugin, int param, double value);
+
+}  // namespace pedals

@@ -1,0 +1,68 @@
+#include "pedals/routing_slot.h"
+
+#include <cmath>
+
+#include "controls/text.h"
+#include "pedals/board.h"
+#include "pedals/pedal_edits.h"
+#include "pedals/pedal_table.h"
+
+namespace pedals {
+
+FXRoutingMatrixSlot::FXRoutingMatrixSlot(Host& host, FXOverlay& board, int slot, int block)
+    : Control(host, {}, FXSendParamNumber(slot, block)),
+      mBoard(board),
+      mSlot(slot),
+      mBlock(block),
+      mIsFader(IsVolumeSlot(slot)) {
+  SetDblAsSingleClick(true);
+}
+
+void FXRoutingMatrixSlot::OnMouseDown(float, float, const IMouseMod&) {
+  mPulled = GetValue();
+  mWasOn = mPulled >= kLeastSend;
+}
+
+// A send that goes out lets its block jump back past the pedal, at full level: so a pull ends just before.
+void FXRoutingMatrixSlot::OnMouseDrag(float, float, float dX, float dY, const IMouseMod& mod) {
+  constexpr double kWay = 240, kFine = 10;
+  const double way = mIsFader ? std::max((Box().W() - 6) * 3.5, 360.0) : kWay;
+  const double moved = (mIsFader ? dX : -dY) / (mod.S || mod.C ? way * kFine : way);
+  Graphics()->HoldPointer(mod);
+  mPulled = std::clamp(mPulled + moved, 0.0, 1.0);
+  const bool staysOn = !mIsFader && mWasOn;
+  Change(staysOn ? std::max(mPulled, kLeastSend) : mPulled, {});
+}
+
+void FXRoutingMatrixSlot::OnMouseUp(float, float, const IMouseMod& mod) {
+  if (!mIsFader && !Graphics()->IsPull(mod.touch)) SwitchSend(mBoard.Services(), *Delegate(), mSlot, mBlock);
+}
+
+std::string FXRoutingMatrixSlot::HintAt(float, float) const {
+  const std::string block = "OSC " + std::to_string(mBlock + 1);
+  return mIsFader ? block + ": Its level behind this pedal. Pull sideways."
+                  : block + ": Click to send it through this pedal, pull up or down for a part of it.";
+}
+
+void FXRoutingMatrixSlot::Paint(IGraphics& g, const IRECT& box) {
+  constexpr float kCorner = 3;
+  const bool lit = GetMouseIsOver();
+  const auto value = static_cast<float>(GetValue());
+  g.FillRoundRect(look::kStrip, box, kCorner);
+  if (value > 0.001f) {
+    const IRECT bar = IRECT::Sized(box.L + 1, box.T + 1, (box.W() - 2) * value, box.H() - 2);
+    g.FillRoundRect(look::Darker(BlockColor(mBlock), 0.25f), bar, kCorner - 1);
+  }
+  if (lit) g.FillRoundRect(look::kHover, box, kCorner);
+  g.DrawRoundRect(COLOR_WHITE.WithAlpha(lit ? 255 : 120), box, kCorner, lit ? 1.5f : 1);
+  const std::string number = std::to_string(mBlock + 1);
+  if (!mIsFader) return DrawRaisedText(g, {11, COLOR_WHITE, kBoldFont}, "OSC" + number, box);
+  const float x = box.L + 3 + value * (box.W() - 6);
+  g.FillRoundRect(COLOR_WHITE, {x - 2, box.T + 4, x + 2, box.B - 4}, 2);
+  const IText text{13, COLOR_WHITE, kBoldFont, EAlign::Near};
+  DrawRaisedText(g, text, "OSC " + number, {box.L + 12, box.T, box.MidX(), box.B});
+  DrawRaisedText(g, text.WithAlign(EAlign::Far), std::to_string(std::lround(100 * value)) + "%",
+                 {box.MidX(), box.T, box.R - 12, box.B});
+}
+
+}  // namespace pedals

@@ -1,0 +1,125 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "editor/open_window.h"
+#include "instrument/effects/slots.h"
+#include "instrument/numbers/param_ids.h"
+#include "pedals/pedal_body.h"
+#include "pedals/pedal_edits.h"
+#include "pedals/pedal_table.h"
+
+namespace editor {
+namespace {
+
+using namespace iplug;
+using namespace iplug::igraphics;
+
+constexpr int kDelay = 8, kReverb = 9, kEffectsButton = 28;
+
+// The board in the instrument's window, under a held key.
+struct PedalsTest : ::testing::Test {
+  PedalsTest() {
+    open.velmora.OnReset();
+    open.Graphics().OnKeyDown({'A'});
+    Sound(20);
+    PressEffects();
+  }
+  void PressEffects(IMouseMod mod = {.L = true}) {
+    const IRECT& button = open.Graphics().GetControlWithTag(kEffectsButton)->GetRECT();
+    open.Window().Click(button.MidX(), button.MidY(), mod);
+    open.Window().Advance(0.5);
+  }
+  pedals::FXPedalBody* Body(int slot) {
+    for (int i = 0; i < open.Graphics().NControls(); ++i) {
+      auto* body = dynamic_cast<pedals::FXPedalBody*>(open.Graphics().GetControl(i));
+      if (body && !body->IsHidden() && body->Slot() == slot) return body;
+    }
+    return nullptr;
+  }
+  // Whether every buffer was heard.
+  bool Sound(int buffers) {
+    std::vector<double> silence(512), left(512), right(512);
+    double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
+    bool heard = true;
+    for (int i = 0; i < buffers; ++i) {
+      open.velmora.AppProcess(in, out, 512);
+      double peak = 0;
+      for (const double x : left) peak = std::max(peak, std::fabs(x));
+      heard &= peak > 1e-4;
+    }
+    return heard;
+  }
+  void Lift(int slot) {
+    const IRECT& box = Body(slot)->GetRECT();
+    open.Window().Press(box.MidX(), box.T + 12);
+    open.Window().MoveTo(box.MidX() + 8, box.T + 30);
+    open.Window().Advance(0.5);
+  }
+  const FXStages& Stages() const { return open.velmora.GetFXStages(); }
+
+  OpenVelmora open;
+};
+
+TEST_F(PedalsTest, AReverbIsPutBesideTheDelayInOneStepWithoutAGap) {
+  pedals::SetParam(open.velmora, FXSendParamNumber(kDelay, 0), 1);
+  pedals::SetParam(open.velmora, FXSendParamNumber(kReverb, 0), 1);
+  const FXStages before = Stages();
+  Lift(kReverb);
+  EXPECT_TRUE(Sound(5));
+  const IRECT& delay = Body(kDelay)->GetRECT();
+  open.Window().MoveTo(delay.MidX(), delay.B + 8);
+  open.Window().Advance(0.5);
+  open.Window().Release();
+  EXPECT_EQ(Stages(), (FXStages{{0}, {1}, {7}, {kDelay, kReverb}}));
+  EXPECT_TRUE(Sound(50));
+  open.velmora.UndoParamChange();
+  EXPECT_EQ(Stages(), before);
+  EXPECT_TRUE(Sound(50));
+  open.velmora.RedoParamChange();
+  EXPECT_EQ(Stages().size(), 4u);
+}
+
+TEST_F(PedalsTest, AnUndoTakesThePedalOutOfTheHand) {
+  const FXStages before = Stages();
+  pedals::SetParam(open.velmora, FXSendParamNumber(kReverb, 0), 1);
+  open.velmora.mPresetModified = false;
+  Lift(kReverb);
+  open.velmora.UndoParamChange();
+  open.Window().MoveTo(300, 500);
+  open.Window().Release();
+  EXPECT_EQ(Stages(), before);
+  EXPECT_EQ(open.Value(FXSendParamNumber(kReverb, 0)), 0);
+  EXPECT_FALSE(open.velmora.CanUndo());
+  Lift(kReverb);
+  open.Window().Key(kVK_ESCAPE);  // the board closes
+  open.Window().Release();
+  EXPECT_EQ(Stages(), before);
+  EXPECT_FALSE(Body(kReverb));
+}
+
+TEST_F(PedalsTest, ABlockIsSentThroughAPedalAndBackInOneStep) {
+  pedals::FXPedalBody* delay = Body(kDelay);
+  const IRECT all = pedals::FXPedalBody::SendsBox(delay->GetRECT(), false);
+  open.Window().Click(all.L + 20, all.T - 9);
+  for (int block = 0; block < 8; ++block) EXPECT_EQ(open.Value(FXSendParamNumber(kDelay, block)), 1);
+  EXPECT_EQ(open.Value(pedals::MixParamOf(kDelay)), 50);
+  open.velmora.UndoParamChange();
+  EXPECT_EQ(open.Value(FXSendParamNumber(kDelay, 7)), 0);
+  EXPECT_EQ(open.Value(pedals::MixParamOf(kDelay)), 0);
+  EXPECT_FALSE(open.velmora.CanUndo());
+}
+
+TEST_F(PedalsTest, TheButtonBypassesWithAltAndThenOnlyEndsThat) {
+  PressEffects({.L = true, .A = true});
+  EXPECT_TRUE(open.velmora.IsFXBypassed());
+  EXPECT_TRUE(Body(kDelay));
+  PressEffects();
+  EXPECT_FALSE(open.velmora.IsFXBypassed());
+  EXPECT_TRUE(Body(kDelay));
+  PressEffects();
+  EXPECT_FALSE(Body(kDelay));
+}
+
+}  // namespace
+}  // namespace editor

@@ -1,0 +1,89 @@
+#include <gtest/gtest.h>
+
+#include "controls/preset_display.h"
+#include "tests/open_effect/open_effect.h"
+
+namespace velmora_fx {
+namespace {
+
+using namespace iplug::igraphics;
+
+constexpr int kMacro = GlobalParam::kMacro;
+constexpr float kMacroX = 380.5f, kMacroY = 61;  // the middle of the first one's knob
+
+bool HasItem(OpenEffect& effect, const std::string& folder, const std::string& name) {
+  for (const auto& panel : effect.Graphics().GetPopupMenuControl()->Panels()) {
+    for (const auto& cell : panel.cells) {
+      const IPopupMenu::Item* item = panel.menu->GetItem(cell.item);
+      if (!item || item->GetText() != folder || !item->GetSubmenu()) continue;
+      for (int i = 0; i < item->GetSubmenu()->NItems(); ++i) {
+        if (item->GetSubmenu()->GetItem(i)->GetText() == name) return true;
+      }
+    }
+  }
+  return false;
+}
+
+IControl& Named(OpenEffect& effect) {  // the field with the preset's name
+  for (int i = 0; i < effect.Graphics().NControls(); ++i) {
+    if (auto* display = effect.Graphics().GetControl(i)->As<controls::PresetDisplay>()) return *display;
+  }
+  throw std::runtime_error("no preset display");
+}
+
+TEST(EffectWindow, AnotherSoundEndsTheDragAndIsShown) {
+  OpenEffect effect;
+  effect.plugin.GetParam(kMacro)->Set(0.5);
+  iplug::IByteChunk sound;
+  effect.plugin.SerializeState(sound);
+  effect.plugin.ResetToDefaults();
+  effect.Run(0.1);
+
+  effect.Window().Press(kMacroX, kMacroY);
+  effect.Window().MoveTo(kMacroX, kMacroY - 60);
+  EXPECT_GT(effect.Value(kMacro), 0);
+  EXPECT_EQ(effect.openEdits, 1);
+  EXPECT_GE(effect.plugin.UnserializeState(sound, 0), 0);  // as a host does, on whatever thread
+  effect.Run(0.1);
+  EXPECT_EQ(effect.openEdits, 0);
+  effect.Window().MoveTo(kMacroX, kMacroY - 120);
+  effect.Window().Release();
+  EXPECT_EQ(effect.Value(kMacro), 0.5);
+  EXPECT_FALSE(effect.Window().cursorHidden);
+}
+
+TEST(EffectWindow, APresetSavedInOneInstanceStandsInTheMenuOfAll) {
+  OpenEffect effect;
+  effect.Window().Click(1133, 73);  // "SAVE AS"
+  ASSERT_TRUE(effect.Graphics().IsTextEntryActive());
+  effect.Window().Type("Wide Room");
+  effect.Window().Key(iplug::kVK_RETURN);
+  EXPECT_EQ(effect.plugin.Presets().GetCurrentPresetName(), "Wide Room");
+
+  iplug::IProjectHost other;
+  VelmoraFX second(other);
+  EXPECT_TRUE(second.Presets().SavePreset("From Next Door"));
+  effect.Window().Click(Named(effect));
+  effect.Run(0.1);
+  EXPECT_TRUE(HasItem(effect, "user presets", "Wide Room"));
+  EXPECT_TRUE(HasItem(effect, "user presets", "From Next Door"));
+}
+
+TEST(EffectWindow, ComesBackAsItWasLeftAndSavesNothingHalfTyped) {
+  OpenEffect effect;
+  const std::string name = effect.plugin.MacroNames()[0];
+  effect.Graphics().Resize(1200, 800, 0.75f);
+  effect.Window().Click(kMacroX, 22);
+  ASSERT_TRUE(effect.Graphics().IsTextEntryActive());
+  effect.Window().Type("Hal");
+  effect.plugin.CloseWindow();
+  EXPECT_EQ(effect.plugin.MacroNames()[0], name);
+  EXPECT_EQ(effect.openEdits, 0);
+  iplug::IProjectHost other;
+  const VelmoraFX next(other);
+  EXPECT_EQ(next.EditorSize(), std::pair(900, 600));
+  effect.Open();
+}
+
+}  // namespace
+}  // namespace velmora_fx

@@ -55,7 +55,8 @@ void WaveBadge::Paint(IGraphics& g, const IRECT& box) {
 // --- Playing a sample
 
 SamplerToggleButton::SamplerToggleButton(const Services& services, const IRECT& box, int block, Kind kind)
-    : WaveBadge(services, box, block, -1, services.host.NumberOf(block, kParams[static_cast<int>(kind)])), mKind(kind) {}
+    : WaveBadge(services, box, block, -1, services.host.NumberOf(block, kParams[static_cast<int>(kind)])),
+      mKind(kind) {}
 
 // A loop can also be left when the key is let go.
 void SamplerToggleButton::Press(const IMouseMod& mod) {

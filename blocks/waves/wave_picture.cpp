@@ -4,6 +4,7 @@
 #include <bit>
 #include <cmath>
 
+#include "blocks/waves/curve.h"
 #include "instrument/synth/waves/sample_loop.h"
 
 namespace blocks {
@@ -11,13 +12,11 @@ namespace {
 
 constexpr int kTile = 256;                       // units from one to the next
 constexpr float kFullScale = 30 / 64.f;          // of a tile's height
-constexpr float kThinnest = 0.01f;               // silence is a line
+constexpr float kThinnest = 0.3f;                // silence is a line, so many units to both sides
 constexpr double kMostPixels = 8 * 1024 * 1024;  // in all tiles
 constexpr int64_t kLooks = 16;                   // frames of the right channel that a column looks at
 
-struct Peak {
-  float low = 0, high = 0;
-};
+using Peak = WavePicture::Peak;
 
 Peak PeakOf(const SampleBuffer& sample, int64_t first, int64_t end) {
   first = std::max<int64_t>(first, 0);
@@ -43,11 +42,21 @@ Peak ValueAt(const SampleBuffer& sample, double frame) {
 }
 
 // A tile is stretched to its place, but not so far that its edge gets soft.
+constexpr float kLowest = 64, kHighest = 512;
 float TileHeight(float height) {
-  return static_cast<float>(std::bit_ceil(static_cast<unsigned>(std::clamp(height, 64.f, 512.f))));
+  return static_cast<float>(std::bit_ceil(static_cast<unsigned>(std::clamp(height, kLowest, kHighest))));
 }
 
 }  // namespace
+
+WavePicture::Peak WavePicture::PeakOfColumn(const Key& key, const WavePiece& piece, double x, double step) {
+  double from = x / key.width, to = (x + step) / key.width;
+  if (key.reversed) std::tie(from, to) = std::pair(1 - to, 1 - from);
+  if (from < 0 || to > 1 + 1 / key.width) return {};
+  const auto frame = [&](double part) { return piece.first + part * piece.frames; };
+  if (piece.frames * step < key.width) return ValueAt(*piece.sample, frame((from + to) / 2));
+  return PeakOf(*piece.sample, static_cast<int64_t>(frame(from)), static_cast<int64_t>(frame(to)));
+}
 
 const WavePicture::Tile& WavePicture::Find(IGraphics& g, const Key& key, const WavePiece& piece) {
   const auto found = std::find_if(mTiles.begin(), mTiles.end(), [&](const Tile& t) { return t.key == key; });
@@ -67,33 +76,22 @@ const WavePicture::Tile& WavePicture::Find(IGraphics& g, const Key& key, const W
     mTiles.erase(oldest);
   }
 
-  // One column for each unit, and one more on both sides: neighbours join without a seam.
-  std::vector<Peak> peaks;
-  for (int column = -1; column <= kTile; ++column) {
-    const double x = key.index * kTile + column;
-    double from = x / key.width, to = (x + 1) / key.width;
-    if (key.reversed) std::tie(from, to) = std::pair(1 - to, 1 - from);
-    const auto frame = [&](double part) { return piece.first + part * piece.frames; };
-    if (from < 0 || to > 1 + 1 / key.width) {
-      peaks.emplace_back();
-    } else if (piece.frames < key.width) {
-      peaks.push_back(ValueAt(*piece.sample, frame((from + to) / 2)));
-    } else {
-      peaks.push_back(
-          PeakOf(*piece.sample, static_cast<int64_t>(frame(from)), static_cast<int64_t>(frame(to))));
-    }
+  // Neighbours join without a seam: a tile reaches a unit further on both sides. Low ones, of which there are
+  // many, have a column for each unit, the others one for each pixel.
+  const int columns = key.height > kLowest ? std::max(static_cast<int>(std::lround(scale)), 1) : 1;
+  const double step = 1.0 / columns;
+  const auto swing = [&](float value) { return key.height * kFullScale * std::clamp(value, -1.f, 1.f); };
+  Curve high, low;
+  for (int column = 0; column < (kTile + 2) * columns; ++column) {
+    const double x = key.index * kTile - 1 + column * step;
+    const Peak peak = PeakOfColumn(key, piece, x, step);
+    const auto at = static_cast<float>((column + 0.5) * step);
+    high.push_back({at, key.height / 2 - std::max(swing(peak.high), kThinnest)});
+    low.push_back({at, key.height / 2 - std::min(swing(peak.low), -kThinnest)});
   }
-  g.StartLayer(nullptr, {0, 0, kTile + 2, key.height}, true);
-  g.PathClear();
-  const auto y = [&](float value) {
-    return key.height * (0.5f - kFullScale * std::clamp(value, -1.f, 1.f));
-  };
-  for (size_t i = 0; i < peaks.size(); ++i)
-    g.PathLineTo(static_cast<float>(i) + 0.5f, y(std::max(peaks[i].high, kThinnest)));
-  for (size_t i = peaks.size(); i-- > 0;)
-    g.PathLineTo(static_cast<float>(i) + 0.5f, y(std::min(peaks[i].low, -kThinnest)));
-  g.PathClose();
-  g.PathFill(key.color);
+  const IRECT all{0, 0, kTile + 2, key.height};
+  g.StartLayer(nullptr, all, true);
+  DrawBody(g, high, low, all, key.color);
   mTiles.push_back({key, piece.sample, g.EndLayer(), cost, ++mUses});
   mCost += cost;
   return mTiles.back();

@@ -23,6 +23,9 @@ struct WavePiece {
 // scrolling costs only what comes into view. [UI thread]
 class WavePicture {
  public:
+  struct Peak {
+    float low = 0, high = 0;
+  };
   // The piece fills the box from left to right; of that only the visible part is drawn. Leaves its own clip.
   void Draw(IGraphics& g, const WavePiece& piece, const IRECT& box, const IRECT& visible, IColor color);
   // A whole sample in its playing time, as "PW" bends it.
@@ -51,6 +54,7 @@ class WavePicture {
     uint64_t used = 0;
   };
 
+  static Peak PeakOfColumn(const Key& key, const WavePiece& piece, double x, double step);
   const Tile& Find(IGraphics& g, const Key& key, const WavePiece& piece);
 
   std::vector<Tile> mTiles;

@@ -209,7 +209,7 @@ SampleEditorOverlay::Spot SampleEditorOverlay::SpotAt(float x, float y) const {
     const bool isNear = std::fabs(x - handle.MidX()) < 18 && std::fabs(y - handle.MidY()) < 18;
     if (isNear && (fader == kRandom || mShown.marks.loops)) return fader;
   }
-  const auto [first, last] = std::minmax(XOf(Marks::kLoopStart), XOf(Marks::kLoopEnd));
+  const auto [first, last] = std::minmax({XOf(Marks::kLoopStart), XOf(Marks::kLoopEnd)});
   return mShown.marks.loops && plot.Contains(x, y) && x >= first && x <= last ? kRegion : kNothing;
 }
 
@@ -436,14 +436,14 @@ void SampleEditorOverlay::PaintButtons(IGraphics& g) const {
   const IColor color = frame(kExport, false);
   DrawExport(g, ButtonBox(kExport), mShown.sample ? color : look::kTextQuiet);
   controls::DrawFrameText(g, mPlaces.resample, mShown.resamples ? "RESAMPLE ON" : "RESAMPLE OFF",
-                frame(kResample, mShown.resamples));
+                          frame(kResample, mShown.resamples));
   controls::DrawFrameText(g, mPlaces.done, "Done", frame(kDone, false));
 }
 
 // The loop that is heard, and where notes may begin.
 void SampleEditorOverlay::PaintRanges(IGraphics& g) const {
   const auto range = [&](double from, double to, IColor fill, IColor line) {
-    const auto [first, last] = std::minmax(mView.XOf(from), mView.XOf(to));
+    const auto [first, last] = std::minmax({mView.XOf(from), mView.XOf(to)});
     const IRECT box{std::max(first, mPlaces.plot.L), mPlaces.plot.T, std::min(last, mPlaces.plot.R),
                     mPlaces.plot.B};
     if (box.Empty()) return;
@@ -466,7 +466,7 @@ void SampleEditorOverlay::PaintRanges(IGraphics& g) const {
 }
 
 void SampleEditorOverlay::PaintFade(IGraphics& g, bool fadesOut) const {
-  const auto [first, last] = std::minmax(PlaceOf(Marks::kLoopStart), PlaceOf(Marks::kLoopEnd));
+  const auto [first, last] = std::minmax({PlaceOf(Marks::kLoopStart), PlaceOf(Marks::kLoopEnd)});
   const double length = (last - first) * (fadesOut ? mShown.fadeOut : mShown.fadeIn);
   if (length <= 0) return;
   constexpr int kSteps = 60;
@@ -531,7 +531,9 @@ void SampleEditorOverlay::PaintCurves(IGraphics& g) const {
       const bool lit = IsLit(static_cast<Spot>((out ? kFadeOutCurve : kFadeInCurve) + shape));
       const IColor own = out ? kLoopEndColor : kLoopStartColor;
       const IColor color = chosen ? own : look::kTextQuiet;
-      g.FillRoundRect(chosen ? look::Mix(look::kWindow, own, 0.3f) : lit ? look::kFaceQuiet : look::kPanel,
+      g.FillRoundRect(chosen ? look::Mix(look::kWindow, own, 0.3f)
+                      : lit  ? look::kFaceQuiet
+                             : look::kPanel,
                       box);
       g.DrawRoundRect(chosen ? own : look::kFrame, box, look::kCorner, chosen ? 2 : 1);
       g.PathClear();

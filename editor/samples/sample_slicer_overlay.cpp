@@ -273,10 +273,10 @@ std::string SampleSlicerOverlay::HintAt(float x, float y) const {
 // --- Picture
 
 void SampleSlicerOverlay::PaintPage(IGraphics& g) {
-  g.DrawText({16, look::kText, kBoldFont, EAlign::Near},
-             "OSC " + std::to_string(mBlock + 1) +
-                 (mIsFilm ? " — Video Slicer & Trim" : " — Import Sample Slicer"),
-             mPlaces.title);
+  g.DrawText(
+      {16, look::kText, kBoldFont, EAlign::Near},
+      "OSC " + std::to_string(mBlock + 1) + (mIsFilm ? " — Video Slicer & Trim" : " — Import Sample Slicer"),
+      mPlaces.title);
   PaintFilm(g);
   mView.DrawGround(g);
   if (mSound) {
@@ -366,7 +366,10 @@ void SampleSlicerOverlay::PaintButtons(IGraphics& g) const {
   button(kZoomOut, "–", kFrame);
   button(kPlay, mIsPlaying ? "Stop" : "Play Preview", mSound && !mIsMaking ? kFrame : kFrameDisabled);
   button(kCancel, "Cancel", kFrame);
-  button(kImport, mIsMaking ? "Cropping..." : mIsFilm ? "Trim & Use" : "Slice & Import",
+  button(kImport,
+         mIsMaking ? "Cropping..."
+         : mIsFilm ? "Trim & Use"
+                   : "Slice & Import",
          mSound && !mIsMaking ? kGreen : kFrameDisabled);
 }
 

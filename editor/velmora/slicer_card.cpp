@@ -65,9 +65,9 @@ class VelmoraSlicer final : public SlicerServices {
     const int64_t first = std::clamp<int64_t>(frameAt(slice.start), 0, frames - 1);
     const int64_t end = std::clamp(frameAt(slice.end), first + 1, frames);
     mBlock = block;
-    mMaker = std::make_unique<SliceMaker>(
-        SoundSlice{slice.path, slice.sound, first, end - first},
-        VelmoraVideoMedia::SupportsPath(slice.path) ? slice.path : "", *mVelmora.mFolders);
+    mMaker = std::make_unique<SliceMaker>(SoundSlice{slice.path, slice.sound, first, end - first},
+                                          VelmoraVideoMedia::SupportsPath(slice.path) ? slice.path : "",
+                                          *mVelmora.mFolders);
   }
   void StopMaking() override {
     if (!mMaker) return;

@@ -41,9 +41,8 @@ void Velmora::PlayPreview(std::shared_ptr<const SampleBuffer> sound, double star
 }
 
 void Velmora::MovePreview(const SampleBuffer& sound, double start, double end) {
-  Change([this, id = mPreviewId, range = PreviewRange(sound, start, end)] {
-    mEngine->preview.Move(id, range);
-  });
+  Change(
+      [this, id = mPreviewId, range = PreviewRange(sound, start, end)] { mEngine->preview.Move(id, range); });
 }
 
 void Velmora::StopPreview() {

@@ -286,7 +286,8 @@ std::shared_ptr<SampleBuffer> LoadSampleBuffer(const std::filesystem::path& path
       left.push_back(static_cast<float>(sum * (1.0 / channels)));
     }
     if (progress && piece.fileSeconds > 0)
-      *progress = std::min(static_cast<float>(static_cast<double>(left.size()) / rate / piece.fileSeconds), 1.f);
+      *progress =
+          std::min(static_cast<float>(static_cast<double>(left.size()) / rate / piece.fileSeconds), 1.f);
     return true;
   };
   if (!Decode(path, sink, mostSamples, error)) return nullptr;

@@ -112,8 +112,7 @@ TEST_F(SampleCards, MarkersStayUnderThePointerAtEveryZoom) {
       Set(P::kSampleLoopStart, 0.25);
       Set(P::kSampleLoopEnd, 0.9);
       open.Window().Advance(0.05);
-      for (int i = 0; i < notches; ++i)
-        open.Window().Wheel(view.XOf(0.25), y - 50, 1, {.C = true});
+      for (int i = 0; i < notches; ++i) open.Window().Wheel(view.XOf(0.25), y - 50, 1, {.C = true});
       open.Window().Advance(0.05);
       const float x = view.XOf(0.25);
       Pull(x, y, 60);
@@ -146,7 +145,7 @@ TEST_F(SampleCards, EachDragAndEachButtonIsOneStep) {
   open.velmora.UndoParamChange();
   open.velmora.UndoParamChange();
   EXPECT_EQ(Value(P::kSampleLoopStart), 0.25);
-  EXPECT_EQ(Value(P::kSampleLoopShift), 0.1);
+  EXPECT_NEAR(Value(P::kSampleLoopShift), 0.1, 1e-9);
   EXPECT_FALSE(open.velmora.CanUndo());
 }
 

@@ -285,17 +285,16 @@ void EditSample(Velmora& velmora, HeadlessWindow& window) {
   using P = BlockParam;
   velmora.Samples().LoadSampleFile(0, Recording());
   const std::pair<int, double> values[] = {
-      {P::kWaveform, 10},       {P::kSampleLoop, 1},       {P::kSampleLoopStart, 0.12},
-      {P::kSampleLoopEnd, 0.4}, {P::kSampleFadeIn, 0.2},   {P::kSampleFadeInCurve, 3},
-      {P::kSampleFadeOut, 0.3}, {P::kSampleFadeOutCurve, 1}, {P::kPhase, 20},
+      {P::kWaveform, 10},           {P::kSampleLoop, 1},         {P::kSampleLoopStart, 0.12},
+      {P::kSampleLoopEnd, 0.4},     {P::kSampleFadeIn, 0.2},     {P::kSampleFadeInCurve, 3},
+      {P::kSampleFadeOut, 0.3},     {P::kSampleFadeOutCurve, 1}, {P::kPhase, 20},
       {P::kSampleStartRandom, 0.05}};
   for (const auto& [param, value] : values) Set(velmora, BlockParamIndex(0, param), value);
   window.Advance(0.1);
   const auto& card = Find<editor::SampleEditorOverlay>(velmora);
   for (int i = 0; i < velmora.Graphics()->NControls() && card.IsHidden(); ++i) {
     auto* pencil = dynamic_cast<blocks::WaveformPencilButton*>(velmora.Graphics()->GetControl(i));
-    if (pencil && !pencil->IsHidden() &&
-        pencil->IsHit(pencil->GetRECT().MidX(), pencil->GetRECT().MidY()))
+    if (pencil && !pencil->IsHidden() && pencil->IsHit(pencil->GetRECT().MidX(), pencil->GetRECT().MidY()))
       window.Click(*pencil);
   }
   window.Advance(0.1);

@@ -81,7 +81,8 @@ MadeSample KeepSlice(const SoundSlice& slice, const fs::path& film, const DataFo
   float peak = 0;
   forEachPiece([&](int count) {
     for (int i = 0; i < count * slice.Channels(); ++i)
-      if (const float x = std::fabs(piece[static_cast<size_t>(i)]); std::isfinite(x)) peak = std::max(peak, x);
+      if (const float x = std::fabs(piece[static_cast<size_t>(i)]); std::isfinite(x))
+        peak = std::max(peak, x);
     return true;
   });
   const fs::path path =

@@ -97,7 +97,7 @@ void SampleDesk::PutSample(int block, LoadedSample sample) {
   BlockSample& current = mVelmora.Block(block).mSample;
   static_cast<SampleSource&>(current) = std::move(sample.source);
   if (sample.buffer == current.sampleBuffer.Newest()) return;
-  mEdits->replacing.try_emplace(block, current.sampleBuffer.Newest());
+  mVelmora.mEdits->replacing.try_emplace(block, current.sampleBuffer.Newest());
   current.sampleBuffer.Keep(sample.buffer);
   mVelmora.Change(
       [&current, buffer = std::move(sample.buffer)]() mutable { current.sampleBuffer.Put(buffer); });

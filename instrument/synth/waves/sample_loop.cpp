@@ -61,9 +61,8 @@ double GetNearestZeroCrossing(const SampleBuffer& sample, double time, double pu
   const auto count = static_cast<int64_t>(sample.left.size());
   if (count < 2) return time;
   const int64_t last = count - 1;
-  const int64_t from =
-      std::clamp(static_cast<int64_t>(BendSampleTime(time, pulseWidth) * static_cast<double>(last)),
-                 int64_t{0}, last);
+  const int64_t from = std::clamp(
+      static_cast<int64_t>(BendSampleTime(time, pulseWidth) * static_cast<double>(last)), int64_t{0}, last);
   int64_t found = -1;
   for (int64_t reach = 64, near = 0; found < 0 && near < count; near = reach, reach *= 2) {
     const int64_t after = FindRise(sample, from + near, from + reach, false);

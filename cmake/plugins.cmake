@@ -8,11 +8,12 @@ find_path(VST3_INTERFACE travesty/component.h PATHS /usr/share/dpf/distrho/src R
 add_library(vst3_interface INTERFACE)
 target_include_directories(vst3_interface SYSTEM INTERFACE ${VST3_INTERFACE})
 
-#   velmora_plugin(NAME FOLDER SEES ROOM... [RESOURCES FOLDER...])
+#   velmora_plugin(NAME FOLDER SEES ROOM... [RESOURCES FOLDER...] [PROGRAMS TARGET...])
 #
-# makes NAME.vst3 in the build folder, the bundle that goes into ~/.vst3. Its resources lie in the bundle.
+# makes NAME.vst3 in the build folder, the bundle that goes into ~/.vst3. Its resources lie in the bundle, and so
+# do programs that it starts.
 function(velmora_plugin NAME FOLDER)
-  cmake_parse_arguments(PLUGIN "" "" "SEES;RESOURCES" ${ARGN})
+  cmake_parse_arguments(PLUGIN "" "" "SEES;RESOURCES;PROGRAMS" ${ARGN})
   velmora_sources(${FOLDER} sources)
   velmora_room_targets(seen ${PLUGIN_SEES})
   add_library(${NAME} MODULE ${sources})
@@ -39,6 +40,11 @@ function(velmora_plugin NAME FOLDER)
   foreach(folder ${PLUGIN_RESOURCES})
     add_custom_command(TARGET ${NAME} POST_BUILD VERBATIM
       COMMAND ${CMAKE_COMMAND} -E copy_directory ${VELMORA_SOURCE_DIR}/resources/${folder} ${contents}/Resources/${folder})
+  endforeach()
+  foreach(program ${PLUGIN_PROGRAMS})
+    add_dependencies(${NAME} ${program})
+    add_custom_command(TARGET ${NAME} POST_BUILD VERBATIM
+      COMMAND ${CMAKE_COMMAND} -E copy_if_different $<TARGET_FILE:${program}> ${contents}/Resources/${program})
   endforeach()
 endfunction()
 

@@ -1,5 +1,7 @@
 #include "controls/card.h"
 
+#include <algorithm>
+
 #include "framework/graphics/faces.h"
 
 namespace controls {
@@ -11,6 +13,10 @@ Card::Card(Host& host, std::string title) : Control(host, {}), mTitle(std::move(
 void Card::Hide(bool hide) {
   Control::Hide(hide);
   for (IControl* part : mParts) part->Hide(hide);
+}
+
+void Card::KeepReadable() {
+  if (Graphics()) PlaceZoomed(mRECT, 1 / std::clamp(Graphics()->DrawScale(), IGraphics::kMinScale, 1.f));
 }
 
 IRECT Card::Content() const {

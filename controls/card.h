@@ -28,6 +28,8 @@ class Card : public Control {
   virtual void FinishEdits() {}
   // Before anybody else. Escape closes the card, unless it takes it.
   virtual bool OnKey(const IKeyPress& key) { return false; }
+  // Now, and not always as the stack's rules have it. The stack's onChange has to hear when it changes.
+  virtual bool SilencesKeys() const { return false; }
   // It was dropped on the window. True: the card takes it, and is opened.
   virtual bool TakeFile(const std::string& path) { return false; }
 
@@ -49,6 +51,8 @@ class Card : public Control {
   static constexpr float kTitleHeight = 34;
   void SetTitle(std::string title) { mTitle = std::move(title); }
   virtual void PaintContent(IGraphics& g, const IRECT& content) {}
+  // From OnResize, for cards of text: at small scales, all of it is drawn as large as at scale 1.
+  void KeepReadable();
   IRECT Content() const;  // all of it, or what lies below the title
   bool IsOnCloseBox(float x, float y) const;
   void Close() { mClose ? mClose() : Hide(true); }

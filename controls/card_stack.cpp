@@ -36,8 +36,9 @@ void CardStack::Close(uint32_t cards) {
 }
 
 bool CardStack::SilencesKeys() const {
-  return std::any_of(mOrder.begin(), mOrder.end(),
-                     [this](CardId id) { return IsOpen(id) && At(id).rules.silencesKeys; });
+  return std::any_of(mOrder.begin(), mOrder.end(), [this](CardId id) {
+    return IsOpen(id) && (At(id).rules.silencesKeys || At(id).card->SilencesKeys());
+  });
 }
 
 bool CardStack::OnKey(const IKeyPress& key) {

@@ -64,6 +64,7 @@ class Host {
   // --- What goes on, each thing with a place of its own
   Hovered hovered;
   bool altLatched = false;  // as if Alt were held
+  bool helps = false;       // help mode: things explain themselves
   LinkGesture link{*this};
 
   bool ReachesAllBlocks(const IMouseMod& mod) const { return mod.A || altLatched; }

@@ -23,12 +23,26 @@ constexpr ButtonFace kFaces[] = {
     {.label = "DEFAULT"},
 };
 
+constexpr const char* kHints[] = {"Save: Overwrite current preset.",
+                                  "Save As: Save as new preset.",
+                                  "Rename: Change preset name.",
+                                  "Load: Load a preset from file.",
+                                  "Delete: Delete current preset.",
+                                  "Init: Reset to default settings.",
+                                  "Previous Preset: Load the one before this.",
+                                  "Next Preset: Load the one after this.",
+                                  "Rescan Presets: Refresh the preset list from disk."};
+
 }  // namespace
 
 PresetButton::PresetButton(Host& host, PresetHost& presets, const IRECT& box, PresetAction action)
     : FramedButton(host, box), mPresets(presets), mAction(action) {
   SetTextEntryLength(30);
   SetTextNeedsReturn(true);
+}
+
+std::string PresetButton::HintAt(float, float) const {
+  return kHints[static_cast<size_t>(mAction)];
 }
 
 ButtonFace PresetButton::Face() const {

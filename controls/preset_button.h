@@ -23,6 +23,7 @@ class PresetButton final : public FramedButton {
  public:
   PresetButton(Host& host, PresetHost& presets, const IRECT& box, PresetAction action);
 
+  std::string HintAt(float x, float y) const override;
   void Paint(IGraphics& g, const IRECT& box) override;
   void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
   void OnTextEntryCompletion(const char* text, int valIdx) override;

@@ -41,25 +41,25 @@ constexpr bool kSilencesKeys = true, kKeysPlayOn = false;
 // From the back to the front.
 constexpr CardRow kRows[] = {
     {CardId::kWave, MakeWaveCard, AboveKeys, {kKeysPlayOn}},
-    {CardId::kPicture, nullptr, BelowTopPanel, {kSilencesKeys}, 43},
+    {CardId::kPicture, MakePicturesCard, BelowTopPanel, {kSilencesKeys}, 43},
     {CardId::kSample, MakeSampleCard, AboveKeys, {kKeysPlayOn}},
     {CardId::kSlicer, MakeSlicerCard, AboveKeys, {kSilencesKeys, Bits({CardId::kFilms})}},
-    {CardId::kRouting, nullptr, BetweenPanels, {kKeysPlayOn, Bits({CardId::kSong})}, 9963},
+    {CardId::kRouting, MakeRoutingCard, BetweenPanels, {kKeysPlayOn, Bits({CardId::kSong})}, 9963},
     {CardId::kSong, MakeSongCard, BetweenPanels, {kKeysPlayOn, Bits({CardId::kRouting})}, 9961},
     {CardId::kPedals, MakePedalsCard, BetweenPanels, {kKeysPlayOn}},
     {CardId::kMacros, nullptr, WholeWindow, {kKeysPlayOn}, 9973},
     {CardId::kPerformance, nullptr, WholeWindow, {kKeysPlayOn}, 9971},
-    {CardId::kSettings, nullptr, WholeWindow, {kSilencesKeys}},
-    {CardId::kSpectrum, nullptr, BetweenPanels, {kKeysPlayOn, Bits({CardId::kFilms})}, 40},
+    {CardId::kSettings, MakeSettingsCard, WholeWindow, {kSilencesKeys}},
+    {CardId::kSpectrum, MakeSpectrumCard, BetweenPanels, {kKeysPlayOn, Bits({CardId::kFilms})}, 40},
     {CardId::kFilms,
      MakeFilmsCard,
      BetweenPanels,
      {kKeysPlayOn, Bits({CardId::kSpectrum, CardId::kPicture})},
      42},
-    {CardId::kWheels, nullptr, WholeWindow, {kSilencesKeys}, 9978},
+    {CardId::kWheels, MakeWheelsCard, WholeWindow, {kSilencesKeys}, 9978},
     {CardId::kLinks, nullptr, BetweenPanels, {kKeysPlayOn}, 9964},
     {CardId::kAbout, MakeAboutCard, WholeWindow, {kSilencesKeys}},
-    {CardId::kNews, nullptr, WholeWindow, {kSilencesKeys}},
+    {CardId::kNews, MakeNewsCard, WholeWindow, {kSilencesKeys}},
     {CardId::kBigKeys, MakeBigKeysCard, BelowTopPanel, {kKeysPlayOn}, 2},
 };
 
@@ -69,6 +69,7 @@ void Cards::Make(IGraphics& graphics, const CardMaking& making) {
   for (const CardRow& row : kRows) {
     if (!row.make) continue;
     MadeCard made = row.make(making);
+    if (!made.card) continue;
     mServices.push_back(std::move(made.service));
     made.card->Hide(true);
     mStack.Add(row.id, *made.card, row.rules);

@@ -9,6 +9,7 @@ class Velmora;
 
 namespace editor {
 
+struct ProgramCommands;
 struct Services;
 struct WindowState;
 
@@ -16,10 +17,11 @@ struct WindowState;
 struct CardMaking {
   Velmora& velmora;
   const Services& services;
+  const ProgramCommands& commands;
 };
 struct MadeCard {
-  controls::Card* card = nullptr;
-  std::shared_ptr<void> service;  // what it stands on: lives longer
+  controls::Card* card = nullptr;  // null: there is none in this build
+  std::shared_ptr<void> service;   // what it stands on: lives longer
 };
 
 // The window's cards. To add one, fill in its row in cards.cpp; its button wakes up by itself.

@@ -7,8 +7,11 @@
 #include "controls/preset_actions.h"
 #include "editor/films/film_tabs.h"
 #include "editor/films/video_sample_overlay.h"
+#include "editor/hints.h"
 #include "editor/panic_flash.h"
 #include "editor/services.h"
+#include "editor/velmora/daily_news.h"
+#include "editor/velmora/outside_files.h"
 #include "editor/velmora/velmora_blocks.h"
 #include "editor/velmora/velmora_history.h"
 #include "editor/velmora/velmora_keys.h"
@@ -19,6 +22,8 @@
 #include "editor/velmora/velmora_waves.h"
 #include "editor/velmora/velmora_window.h"
 #include "framework/graphics/menus/popup_menu_control.h"
+#include "instrument/core/settings.h"
+#include "instrument/core/state/data_folders.h"
 #include "instrument/synth/waves/wave_generator.h"
 
 namespace editor {
@@ -31,7 +36,7 @@ constexpr float kMenuText = 14;  // pixels at least, or small scales couldn't be
 
 struct Editor::Desk {
   Desk(Velmora& velmora, IGraphics& graphics, Host& host, std::function<void()> onPages,
-       std::function<void()> flash, std::function<void()> releaseKeys)
+       std::function<void()> flash, std::function<void()> releaseKeys, std::function<std::string()> html)
       : blocks(velmora, std::move(onPages)),
         waves(velmora),
         samples(velmora),
@@ -40,6 +45,7 @@ struct Editor::Desk {
         presets(velmora),
         window(velmora, graphics),
         macros(velmora),
+        news({.dataFolder = velmora.mFolders->root}),
         effects(velmora),
         services{{host, cards, blocks, waves, &samples},
                  keys,
@@ -48,7 +54,9 @@ struct Editor::Desk {
                  notices,
                  window,
                  macros,
-                 effects} {
+                 news,
+                 effects},
+        outside(velmora, graphics, services, std::move(html)) {
     samples.Follow(notices);
   }
 
@@ -62,8 +70,11 @@ struct Editor::Desk {
   Notices notices;
   VelmoraWindow window;
   VelmoraMacros macros;
+  AnnouncerManager news;
+  DailyNews dailyNews{news};
   VelmoraPedals effects;
   Services services;
+  OutsideFiles outside;
 };
 
 Editor::Editor(Velmora& velmora, IGraphics& graphics, ProgramCommands commands)
@@ -72,7 +83,7 @@ Editor::Editor(Velmora& velmora, IGraphics& graphics, ProgramCommands commands)
       mHost(velmora),
       mDesk(std::make_unique<Desk>(
           velmora, graphics, mHost, [this] { PlacePages(); }, [this] { mFlash->Trigger(); },
-          [this] { ReleasePressedKeys(); })),
+          [this] { ReleasePressedKeys(); }, commands.droppedPage)),
       mCommands(std::move(commands)),
       mKeys(mDesk->keys),
       mCards(mDesk->cards),
@@ -116,11 +127,11 @@ void Editor::BuildPanel(const PanelTable& table) {
 void Editor::Build() {
   mGraphics.AttachPopupMenuControl();
   mGraphics.AttachTextEntryControl();
+  mGraphics.EnableTooltips(false);  // their texts are help's
   mGraphics.SetKeyHandlerFunc([this](const IKeyPress& key, bool isUp) { return OnKey(key, isUp); });
-  mGraphics.mDropHandlerFunc = [this](const std::vector<std::string>& paths, float, float) {
-    return ImportDropped(mGraphics, mDesk->presets, paths) ||
-           std::any_of(paths.begin(), paths.end(),
-                       [this](const std::string& path) { return mDesk->cards.TakeFile(path); });
+  mGraphics.mDropHandlerFunc = [this](const std::vector<std::string>& paths, float x, float y) {
+    mDesk->outside.Drop(paths, x, y);
+    return true;
   };
   mGraphics.AttachControl(new PanelControl(mHost, mGraphics.GetBounds(), look::kWindow));
   mCanvas = new PluginScrollControl(mHost, [this](int block, Page page) { return ShowsPage(block, page); });
@@ -139,18 +150,31 @@ void Editor::Build() {
   mGraphics.AttachControl(mCanvas, PluginScrollControl::kTag);
   mHost.SetCanvas(mCanvas);
   for (const PanelTable& table : {TopPanelTable(), BottomPanelTable(), FloatingTable()}) BuildPanel(table);
-  mCards.Make(mGraphics, {mVelmora, mDesk->services});
+  mCards.Make(mGraphics, {mVelmora, mDesk->services, mCommands});
+  mDesk->outside.AttachChooser();
+  mHints = mGraphics.AttachControl(new HintOverlay(mHost, HintRules()));
   mFlash = mGraphics.AttachControl(new PanicFlashOverlay(mGraphics.GetBounds()));
 }
 
+HintOverlay::Rules Editor::HintRules() {
+  const auto delay = [&now = mVelmora.mSettings] {
+    return now.legacyHints && now.enableHints ? now.hintDelay / 1000.0 : -1;
+  };
+  const auto stop = [this] {
+    mVelmora.ChangeSettings([](Settings& settings) { settings.enableHints = false; });
+  };
+  return {HelpTexts(), delay, stop};
+}
+
 WindowState Editor::Window() const {
-  return {.width = static_cast<float>(mGraphics.Width()),
-          .height = static_cast<float>(mGraphics.Height()),
-          .scale = mGraphics.DrawScale(),
-          .top = mDesk->window.ShownTopPanel(),
-          .bottomCollapsed = mDesk->window.IsBottomCollapsed(),
-          .sectionZoomed = mCanvas && mCanvas->View().IsZoomed(),
-          .trackFocused = mVelmora.mModes.mTrackFocus >= 0};
+  WindowState window{.width = static_cast<float>(mGraphics.Width()),
+                     .height = static_cast<float>(mGraphics.Height()),
+                     .scale = mGraphics.DrawScale(),
+                     .top = mDesk->window.ShownTopPanel(),
+                     .bottomCollapsed = mDesk->window.IsBottomCollapsed(),
+                     .sectionZoomed = mCanvas && mCanvas->View().IsZoomed(),
+                     .trackFocused = mVelmora.mModes.mTrackFocus >= 0};
+  return window;
 }
 
 void Editor::Layout() {
@@ -158,6 +182,7 @@ void Editor::Layout() {
   const WindowState window = Window();
   mGraphics.GetControl(0)->Place(window.Bounds());
   mFlash->Place(window.Bounds());
+  mHints->Place(window.Bounds());
   mGraphics.GetPopupMenuControl()->SetArea(window.Menus());
   mGraphics.GetPopupMenuControl()->SetText(kMenuText / std::min(1.f, window.scale));
   mCanvas->SetArea(window.Canvas());
@@ -200,6 +225,7 @@ bool Editor::OnKey(const IKeyPress& key, bool isUp) {
   // What the program has put over the window hears of Escape next, and the cards below hear nothing.
   const bool isCovered = mGraphics.GetControl(mGraphics.NControls() - 1) != mFlash;
   if (isCovered && key.VK == kVK_ESCAPE) return false;
+  if (key.VK == kVK_ESCAPE && std::exchange(mHost.helps, false)) return true;
   if (!isCovered && mDesk->cards.OnKey(key)) return true;
   // A song that plays is stopped from anywhere.
   Card* song = mDesk->cards.Find(CardId::kSong);
@@ -296,6 +322,15 @@ void Editor::OnIdle() {
   const bool isFocused = mVelmora.mModes.mTrackFocus >= 0;
   if (std::exchange(mWasFocused, isFocused) != isFocused) mGraphics.RunLayout();
   mDesk->samples.OnIdle();
+  mDesk->news.OnIdle();
+  mDesk->dailyNews.OnIdle(mVelmora, mDesk->cards);
+  if (mCommands.takeFiles) {
+    for (const std::string& path : mCommands.takeFiles()) {
+      mDesk->dailyNews.Skip();
+      mDesk->outside.Open(path);
+    }
+  }
+  mDesk->outside.OnIdle();
   if (VideoSampleOverlay* films = FilmPanel()) films->OnIdle();
   if (ShownPages() != mPages) PlacePages();
 }

@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "controls/cards/hint_overlay.h"
 #include "editor/cards.h"
 #include "editor/keys/computer_keys.h"
 #include "editor/layout/window_places.h"
@@ -55,6 +56,7 @@ class Editor final : public IEditorLink, public IFilmEditorLink {
   void OnCards();
   VideoSampleOverlay* FilmPanel() const;
   void Build();
+  HintOverlay::Rules HintRules();
   void BuildPanel(const PanelTable& table);
   IControl* Make(const Row& row, int block, int section);
   WindowState Window() const;
@@ -72,6 +74,7 @@ class Editor final : public IEditorLink, public IFilmEditorLink {
   ComputerKeys mKeys;
   Cards mCards;
   PluginScrollControl* mCanvas = nullptr;
+  HintOverlay* mHints = nullptr;
   PanicFlashOverlay* mFlash = nullptr;
   std::vector<BuiltPanel> mPanels;
   Pages mPages;

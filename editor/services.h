@@ -10,6 +10,8 @@
 #include "editor/velmora/notices.h"
 #include "pedals/pedal_services.h"
 
+class AnnouncerManager;
+
 namespace editor {
 
 using namespace blocks;
@@ -22,6 +24,7 @@ struct Services : blocks::Services {
   Notices& notices;
   WindowServices& window;
   MacroServices& macros;
+  AnnouncerManager& news;
   pedals::PedalServices& effects;
 };
 

@@ -62,6 +62,7 @@ bool IsSoundOfTheInstrument(const IByteChunk& chunk, int pos) {
 VelmoraFX::VelmoraFX(IProjectHost& host) : HostedPlugin(host, MakeConfig()) {
   EnsureFolderStructure();
   mSettings = LoadSettings(GetSettingsPath());
+  mWaiting.reserve(kMostWaiting);
   DeclareVelmoraFXParams(*this);
   mChanged.MarkAll();
   SendWaves();
@@ -78,6 +79,7 @@ void VelmoraFX::OnReset() {
     const std::lock_guard lock(mStateMutex);
     MakeRoom();
   }
+  MakeLayers();
   TakeChanges();  // no sound runs
   mEngine.Reset(SampleRate());
 }
@@ -111,6 +113,7 @@ void VelmoraFX::TakeChanges() {
   }
   mQueue.Run();
   mChanged.Take([this](int param) { mEngine.SetParam(param, GetParam(param)->Value()); });
+  if (mEngine.Notes() && !mWaiting.empty()) PlayWaiting();
 }
 
 void VelmoraFX::ProcessBlock(double** inputs, double** outputs, int nFrames) {
@@ -140,6 +143,7 @@ void VelmoraFX::SendRows() {
 
 void VelmoraFX::SendLinks() {
   Change([this, links = PlayedLinks(mLinks)]() mutable { mEngine.SwapLinks(links); });
+  SendLayerLinks();
 }
 
 void VelmoraFX::SendWaves() {
@@ -147,6 +151,7 @@ void VelmoraFX::SendWaves() {
   for (int l = 0; l < kNumBlocks; ++l)
     for (int q = 0; q < 4; ++q) waves[l][q] = mState.layers[l].waves[1 + q].table;
   Change([this, waves]() mutable { mEngine.SwapWaves(waves); });
+  SendLayerWaves();
 }
 
 FXStages VelmoraFX::GetRows() const {
@@ -161,7 +166,7 @@ void VelmoraFX::SetRows(const FXStages& rows) {
     ++mEdition;
     SendRows();
   }
-  Project().StateChanged();
+  Changed();
 }
 
 std::vector<Link> VelmoraFX::ListLinks() const {
@@ -179,14 +184,31 @@ bool VelmoraFX::CanLink(const LinkSource& source, int param) const {
 }
 
 bool VelmoraFX::SetLink(const LinkSource& source, int param, double amount) {
+  return EditLinks([&] { return mLinks.Set(source, param, amount); });
+}
+
+bool VelmoraFX::ToggleLink(const LinkSource& source, int param) {
+  return EditLinks([&] { return mLinks.Toggle(source, param); });
+}
+
+bool VelmoraFX::EditLinks(const std::function<bool()>& edit) {
   {
     const std::lock_guard lock(mStateMutex);
-    if (!mLinks.Set(source, param, amount)) return false;
+    if (!edit()) return false;
     ++mEdition;
     SendLinks();
   }
-  Project().StateChanged();
+  Changed();
   return true;
+}
+
+void VelmoraFX::Changed() {
+  mHasChanged = mOpenChanges > 0;
+  if (!mHasChanged) Project().StateChanged();
+}
+
+void VelmoraFX::EndChange() {
+  if (--mOpenChanges == 0 && std::exchange(mHasChanged, false)) Project().StateChanged();
 }
 
 std::array<std::string, kLinkMacros> VelmoraFX::MacroNames() const {
@@ -202,7 +224,7 @@ void VelmoraFX::SetMacroName(int macro, const std::string& name) {
     GetParam(GlobalParam::kMacro + macro)->SetName(name);
   }
   Project().NamesChanged();
-  Project().StateChanged();
+  Changed();
 }
 
 void VelmoraFX::ResetToDefaults() {
@@ -274,6 +296,8 @@ void VelmoraFX::GetBusName(ERoute direction, int, int, std::string& name) const 
 }
 
 void VelmoraFX::OnIdle() {
+  MakeLayers();
+  if (mLayers) mLayers->FreeUnused();
   mQueue.Free();
   if (mIsNewSound.exchange(false) && onNewSound) onNewSound();
   if (onIdle) onIdle();
@@ -300,7 +324,7 @@ void VelmoraFX::RememberWindow(const EditorSettings& settings) {
 std::pair<int, int> VelmoraFX::EditorSize() const {
   const EditorSettings settings = WindowSettings();
   const auto pixels = [&](float units) {
-    return static_cast<int>(std::lround(std::floor(units) * settings.scale));
+    return static_cast<int>(std::floor(units) * settings.scale + 0.01f);
   };
   return {pixels(settings.width), pixels(settings.height + EditorSettings::kHeader)};
 }

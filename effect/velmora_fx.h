@@ -25,6 +25,8 @@ class VelmoraFX final : public iplug::HostedPlugin {
   // --- Sound
   void ProcessBlock(double** inputs, double** outputs, int nFrames) override;
   void OnReset() override;
+  // Hosts send none: the layers are played by what runs the plug-in otherwise.
+  void ProcessMidiMsg(const iplug::IMidiMsg& msg) override;
   int TailFrames() const override { return mEngine.TailFrames(); }
   float OutputLevel(int side) const { return mEngine.Level(side); }
 
@@ -37,12 +39,31 @@ class VelmoraFX final : public iplug::HostedPlugin {
   // Whether the effect would follow it. What older sounds have linked all the same stays.
   bool CanLink(const LinkSource& source, int param) const;
   bool SetLink(const LinkSource& source, int param, double amount);
+  bool ToggleLink(const LinkSource& source, int param);
   std::array<std::string, kLinkMacros> MacroNames() const;
   void SetMacroName(int macro, const std::string& name);
   void ResetToDefaults();
+  // What is changed between these, the host hears of once.
+  void BeginChange() { ++mOpenChanges; }
+  void EndChange();
   // Plays another sound, and tells host and editor. Gives the reason when it can't; then nothing has changed.
   std::string LoadSound(const iplug::IByteChunk& chunk);
   PresetManager& Presets() { return mPresets; }
+
+  // --- Copies between the layers, each one edit for the host [UI thread]. What doesn't exist copies nothing.
+  void CopyOSCParams(int from, int to);
+  void CopyVCFParams(int from, int to);
+  void CopyARPParams(int from, int to);
+  void CopyMIDIParams(int from, int to);
+  void CopyLFOParams(int fromLayer, int fromLfo, int toLayer, int toLfo);  // fromLfo -1: all four
+  struct WavePlace {
+    int layer = 0;
+    int lfo = -1;  // -1: the oscillator
+    bool operator==(const WavePlace&) const = default;
+  };
+  void CopyWaveform(const WavePlace& from, const WavePlace& to);
+  // Peaks of a layer's sound, falling slowly; 0 until notes have been played.
+  float LayerLevel(int layer, int side) const { return mLayers ? mLayers->Level(layer, side) : 0; }
 
   // --- State [any thread]
   bool SerializeState(iplug::IByteChunk& chunk) const override;
@@ -76,11 +97,22 @@ class VelmoraFX final : public iplug::HostedPlugin {
   }
   void TakeChanges();
   void TellAll();
+  void Changed();  // something that no parameter tells
   void Adopt(const SoundState& state, const LinkTables& links);
+  bool EditLinks(const std::function<bool()>& edit);  // which says whether it has changed anything
   void SendRows();
   void SendLinks();
   void SendWaves();
   void MakeRoom();
+  // The layers (layer_notes.cpp)
+  void MakeLayers();
+  void PlayWaiting();
+  void SendLayerLinks();
+  void SendLayerWaves();
+  // Copies (layer_copies.cpp)
+  void CopyValues(int from, int fromParam, int to, int toParam, int count);
+  void CopyWave(int from, int fromWave, int to, int toWave);
+  void TellCopied();
 
   EffectEngine mEngine;
   ChangeMarks<kNumEffectParams> mChanged;
@@ -90,9 +122,18 @@ class VelmoraFX final : public iplug::HostedPlugin {
   std::mutex mDoor;
   double mBeat = 0;  // of the free clock
 
+  // Notes that wait for the layers, which are made when the first one comes.
+  static constexpr size_t kMostWaiting = 256;
+  std::vector<iplug::IMidiMsg> mWaiting;  // [audio thread]
+  std::atomic<bool> mWantsLayers{false};
+  Layers* mLayers = nullptr;                                                 // the engine's
+  std::array<std::array<CustomWaveform::Table, 5>, kNumBlocks> mLayerWaves;  // that they have
+
   mutable std::mutex mStateMutex;  // hosts save on any thread
   SoundState mState;
   LinkModel mLinks{kVelmoraFXParams};
+  int mOpenChanges = 0;
+  bool mHasChanged = false;
   int mRoom = 0;  // frames of an echo that were made aside
   std::atomic<uint32_t> mEdition{0};
   std::atomic<bool> mIsNewSound{false};

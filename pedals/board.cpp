@@ -159,8 +159,10 @@ void FXOverlay::Carry(int slot, float x, float y) {
     target = mPlaces.FindPlace(x - ground.L + mScroll.X(), y - ground.T + mScroll.Y(), mTarget);
   }
   if (std::exchange(mTarget, target) != target || isNew) Lay();
-  constexpr float kWidth = 150;
-  mGhost->Show(IRECT::Around(x, y, kWidth, FXPedalBody::kTitle + 10));
+  // Beside the pointer, so that one sees where it is going.
+  constexpr float kWidth = 150, kHeight = FXPedalBody::kTitle + 10;
+  const float left = std::clamp(x + 14, ground.L, std::max(ground.R - kWidth, ground.L));
+  mGhost->Show(IRECT::Sized(left, std::min(y + 16, Box().B - kHeight), kWidth, kHeight));
   mGhost->SetDirty(false);
   Glide();
 }

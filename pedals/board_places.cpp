@@ -96,10 +96,13 @@ FXPlace BoardPlaces::Nearest(float x, float y) const {
   return NearestRow(x, y);
 }
 
-// Whether the room that has been made for the pedal is still below it.
+// Whether the room that has been made for the pedal is still below it. A new column ends a little earlier
+// than it looks, or nobody would reach the next one: that has moved aside.
 bool BoardPlaces::StaysIn(const FXPlace& place, float x, float y) const {
+  constexpr float kOfColumn = 0.6f;
   if (!place.IsNewStage()) return place.IsSomewhere() && mRoom.Contains(x, y);
-  return place.stage == 0 && x < ColumnLeft(1) - mMeasures.gap / 2;
+  const float part = place.stage == 0 ? 1 : kOfColumn;
+  return x >= mRoom.L && x < mRoom.L + part * mRoom.W();
 }
 
 FXPlace BoardPlaces::FindPlace(float x, float y, const FXPlace& last) const {

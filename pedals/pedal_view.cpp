@@ -45,7 +45,8 @@ PedalView::PedalView(Host& host, FXOverlay& board, ScrollPane& pane, int slot) :
   for (const PedalKnob& row : kind.knobs) {
     const IColor color = look::Lighter(kind.color, 0.25f);
     auto* knob = add(new ModulatableKnob(host, {}, FXParamNumber(slot, row.param), row.caption, color));
-    if (const IParam* param = knob->GetParam(); param && param->GetMin() < 0) knob->GrowFromMiddle();
+    if (const IParam* param = knob->GetParam(); param && param->GetMin() < 0 && param->GetMax() > 0)
+      knob->GrowFromMiddle();
     mKnobs.push_back({row, knob});
   }
   for (int block = 0; board.Setup().hasSends && block < kFXBlocks; ++block)

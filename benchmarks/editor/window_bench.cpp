@@ -1,7 +1,7 @@
-// How long the window takes for a frame while 16 voices sound in real time: bench_editor [full|song|
-// recording] [SCALE...] With "full", each column of the canvas is filled with further knobs, down to where it
-// will end one day. With "song", it is the arrangement of one that has 10,000 clips; with "recording", keys
-// and a knob go into one that has 20,000 notes.
+// How long the window takes for a frame while 16 voices sound in real time: bench_editor [column|routing|
+// pedals|song|recording] [SCALE...] With "column", it is the lower end of the blocks, where all LFOs and
+// arpeggiators run. With "routing", blocks are dragged on their card. With "song", it is the arrangement of
+// one that has 10,000 clips; with "recording", keys and a knob go into one that has 20,000 notes.
 
 #include <sys/resource.h>
 #include <time.h>
@@ -13,20 +13,23 @@
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <functional>
 #include <thread>
 #include <vector>
 
 #include "blocks/canvas/scroll_control.h"
 #include "blocks/layout/tables.h"
-#include "controls/knob.h"
-#include "controls/panel.h"
+#include "controls/preset_display.h"
 #include "editor/layout/window_places.h"
 #include "editor/open_editor.h"
+#include "editor/routing/osc_part.h"
+#include "editor/routing/routing_matrix_overlay.h"
 #include "editor/song/midi_seq_overlay.h"
-#include "editor/velmora/velmora_host.h"
 #include "framework/graphics/headless_window.h"
+#include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/desks/song_desk.h"
+#include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/velmora.h"
 #include "instrument/links/link_model.h"
 #include "instrument/sequencer/limits.h"
@@ -112,29 +115,6 @@ void Measure(const char* name, Velmora& velmora, int frames, const std::function
       "%5.2f); late buffers %d of %d\n",
       name, n, times[n / 2], times[n - 1 - n / 100], times[n - 1], work[n / 2], work[n - 1 - n / 100],
       work[n - 1], device.late.load(), device.buffers.load());
-}
-
-// Puts knobs below the last section of every block.
-void FillColumns(Velmora& velmora, editor::VelmoraHost& host, PluginScrollControl& canvas) {
-  constexpr float kEnd = 1717, kRow = 113, kColumn = 104;
-  IGraphics& g = *velmora.Graphics();
-  const float top = editor::Sections().back().bottom;
-  const auto add = [&](controls::Control* control, int block) {
-    g.AttachControl(control);
-    canvas.AddControl(*control, control->GetRECT(), block, 1, editor::Page::kAlways);
-  };
-  for (int b = 0; b < 8; ++b) {
-    const float left = editor::kFirstBlock + editor::kBlockPitch * static_cast<float>(b);
-    add(new controls::PanelControl(host, {left, top, left + editor::kBlockWidth, kEnd}, look::kPanel), b);
-    for (int i = 0; top + 10 + kRow * static_cast<float>(i / 5 + 1) <= kEnd; ++i) {
-      const IRECT box = IRECT::Sized(left + kColumn * static_cast<float>(i % 5),
-                                     top + 10 + kRow * static_cast<float>(i / 5), kColumn, kColumn);
-      add(new controls::ModulatableKnob(host, box, BlockParamIndex(b, BlockParam::kTune + i), "Further",
-                                        IColor{255, 255, 150, 40}),
-          b);
-    }
-  }
-  canvas.SetArea(canvas.View().area);
 }
 
 IControl* KnobOf(IGraphics& g, int param) {
@@ -251,10 +231,114 @@ void RunRecording(Velmora& velmora) {
   Measure("notes while it plays", velmora, 120, [](int) {});
 }
 
-enum class Show { kCanvas, kFull, kSong, kRecording };
+void Set(Velmora& velmora, int param, double value) {
+  const double normalized = velmora.GetParam(param)->ToNormalized(value);
+  velmora.SendParameterValueFromUI(param, normalized);
+  velmora.SendParameterValueFromDelegate(param, normalized, true);
+}
+
+// All LFOs and arpeggiators run in sight.
+void RunColumn(Velmora& velmora, PluginScrollControl& canvas) {
+  using P = BlockParam;
+  HeadlessWindow& window = HeadlessWindow::Of(*velmora.Graphics());
+  for (int b = 0; b < 8; ++b) {
+    Set(velmora, BlockParamIndex(b, P::kArpOn), 1);
+    for (int lfo = 0; lfo < 4; ++lfo) {
+      Set(velmora, BlockParamIndex(b, P::Lfo(lfo, P::kLfoRate)), 0.7 + 0.3 * b + lfo);
+      velmora.SetLink(LinkSource::Lfo(b, lfo), BlockParamIndex(b, P::kCutoff + lfo), 0.3);
+    }
+  }
+  for (const int section : {2, 4}) {
+    canvas.NavigateAndFocusSection(section);
+    window.Advance(1);
+    Measure(section == 2 ? "LFOs run" : "arpeggiators run", velmora, 240, [](int) {});
+  }
+  Measure("scroll up and down", velmora, 240,
+          [&](int i) { window.Wheel(400, 400, i % 60 < 30 ? 1.f : -1.f); });
+  Measure("scroll to OSC 8 and back", velmora, 240, [&](int i) {
+    if (i % 60 == 0) canvas.NavigateAndFocusOsc(i / 60 % 2 == 0 ? 7 : 0);
+  });
+}
+
+// A block is carried over the others.
+void RunRouting(Velmora& velmora) {
+  IGraphics& g = *velmora.Graphics();
+  HeadlessWindow& window = HeadlessWindow::Of(g);
+  for (int b = 1; b < 8; ++b) {
+    Set(velmora, BlockParamIndex(b, BlockParam::kDFM), 1);
+    Set(velmora, BlockParamIndex(b, BlockParam::kSendTo), 1 << (b - 1) / 2);
+  }
+  auto& card = *static_cast<editor::RoutingMatrixOverlay*>(g.GetControlWithTag(9963));
+  window.Click(*g.GetControlWithTag(4000));
+  window.Advance(0.1);
+  const auto& cells = g.GetPopupMenuControl()->Panels()[0].cells;
+  window.Click(cells.back().rect.MidX(), cells.back().rect.MidY());
+  window.Advance(0.5);
+  Measure("the card rests", velmora, 120, [](int) {});
+  const IRECT box = card.OnWindow(static_cast<editor::OscPart&>(card.Part(0)).Places().cards[1].box);
+  window.Press(box.MidX(), box.T + 10);
+  Measure("drag a block", velmora, 240, [&](int i) {
+    const float way = std::sin(static_cast<float>(i) / 20);
+    window.MoveTo(box.MidX() + 300 * way, box.MidY() + 150 * way * way);
+  });
+  window.Release();
+  Measure("scroll the card", velmora, 240, [&](int i) { window.Wheel(600, 600, i % 60 < 30 ? -1.f : 1.f); });
+}
+
+// 5,000 presets beside the one that plays. Every second frame opens their names, the other closes them.
+void OpenBrowser(Velmora& velmora) {
+  velmora.Presets().SavePreset("Mine");
+  const std::filesystem::path folder =
+      std::filesystem::path(velmora.Presets().GetCurrentPresetPath()).parent_path();
+  for (int i = 0; i < 5000; ++i) std::ofstream(folder / ("Preset " + std::to_string(i) + ".fxp")) << "-";
+  velmora.Presets().ScanPresets();
+  IGraphics& g = *velmora.Graphics();
+  HeadlessWindow& window = HeadlessWindow::Of(g);
+  IRECT display;
+  for (int i = 0; i < g.NControls(); ++i)
+    if (g.GetControl(i)->IsKind(&controls::PresetDisplay::kKind)) display = g.GetControl(i)->GetRECT();
+  Measure("open the browser, or close it", velmora, 40, [&](int i) {
+    i % 2 == 0 ? window.Press(display.L + 20, display.MidY()) : window.Press(display.L - 20, 5);
+    window.Release();
+  });
+}
+
+// All pedals that there are, in stages of two.
+void RunPedals(Velmora& velmora) {
+  IGraphics& g = *velmora.Graphics();
+  HeadlessWindow& window = HeadlessWindow::Of(g);
+  const auto switchBoard = [&] {
+    window.Click(*g.GetControlWithTag(28));
+    window.Advance(1);
+  };
+  const auto carry = [&](const char* name) {
+    window.Press(200, 985);  // from the shelf
+    Measure(name, velmora, 240, [&](int i) {
+      window.MoveTo(870 + 700 * std::sin(static_cast<float>(i) / 30),
+                    500 + 300 * std::cos(static_cast<float>(i) / 17));
+    });
+    window.MoveTo(200, 985);
+    window.Release();
+    window.Advance(1);
+  };
+  switchBoard();
+  Measure("the board rests", velmora, 120, [](int) {});
+  carry("carry one of five");
+  switchBoard();
+  FXStages all(42);
+  for (int slot = 0; slot < 84; ++slot) all[static_cast<size_t>(slot / 2)].push_back(slot);
+  velmora.SetFXStages(all);
+  const auto start = Clock::now();
+  switchBoard();
+  std::printf("  84 pedals are there after %.1f ms, with a second of frames\n", MillisecondsSince(start));
+  carry("carry one among 84");
+  Measure("scroll past them", velmora, 240,
+          [&](int i) { window.Wheel(800, 500, i % 120 < 60 ? -1.f : 1.f, {.S = true}); });
+}
+
+enum class Show { kCanvas, kColumn, kRouting, kPedals, kSong, kRecording };
 
 void Run(float scale, Show show) {
-  const bool full = show == Show::kFull;
   const auto start = Clock::now();
   Velmora velmora{InstanceInfo{}};
   editor::InstallEditor(velmora, [scale](Plugin* plugin) {
@@ -284,14 +368,14 @@ void Run(float scale, Show show) {
   for (int b = 0; b < 8; ++b) sounding += static_cast<int>(velmora.Block(b).HeldNotes().count());
 
   auto& canvas = *static_cast<PluginScrollControl*>(g.GetControlWithTag(PluginScrollControl::kTag));
-  editor::VelmoraHost host(velmora);
-  host.SetCanvas(&canvas);
-  if (full) FillColumns(velmora, host, canvas);
-  if (full) canvas.NavigateAndFocusSection(1);  // where knobs fill the whole canvas
   window.Advance(1);
   std::printf("  %d voices, %d controls\n", sounding, g.NControls());
-  if (show == Show::kSong || show == Show::kRecording) {
-    show == Show::kSong ? RunSong(velmora) : RunRecording(velmora);
+  if (show != Show::kCanvas) {
+    if (show == Show::kColumn) RunColumn(velmora, canvas);
+    if (show == Show::kRouting) RunRouting(velmora);
+    if (show == Show::kPedals) RunPedals(velmora);
+    if (show == Show::kSong) RunSong(velmora);
+    if (show == Show::kRecording) RunRecording(velmora);
     return velmora.CloseWindow();
   }
   Measure("nothing is touched", velmora, 240, [](int) {});  // what comes late here is the machine's doing
@@ -318,6 +402,7 @@ void Run(float scale, Show show) {
   Measure("scroll, a third modulated", velmora, 240, [&](int i) {
     if (i % 60 == 0) canvas.NavigateAndFocusOsc(i / 60 % 2 == 0 ? 7 : 0);
   });
+  OpenBrowser(velmora);
   velmora.CloseWindow();
   rusage usage{};
   getrusage(RUSAGE_SELF, &usage);
@@ -331,12 +416,16 @@ int main(int argc, char** argv) {
   Show show = Show::kCanvas;
   for (int i = 1; i < argc; ++i) {
     const std::string_view word = argv[i];
-    if (word == "full") {
-      show = Show::kFull;
+    if (word == "column") {
+      show = Show::kColumn;
+    } else if (word == "routing") {
+      show = Show::kRouting;
     } else if (word == "song") {
       show = Show::kSong;
     } else if (word == "recording") {
       show = Show::kRecording;
+    } else if (word == "pedals") {
+      show = Show::kPedals;
     } else {
       scales.push_back(std::strtof(argv[i], nullptr));
     }

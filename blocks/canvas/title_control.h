@@ -14,6 +14,9 @@ class SectionTitle final : public Control {
   SectionTitle(Host& host, const IRECT& box, std::string text, int group)
       : Control(host, box), mText(std::move(text)), mGroup(group) {}
 
+  std::string HintAt(float, float) const override {
+    return "Zoom: Click to see only this section, as large as it fits. Click again to return.";
+  }
   void Paint(IGraphics& g, const IRECT& box) override;
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
 

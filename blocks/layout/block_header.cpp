@@ -1,8 +1,11 @@
+#include "blocks/blend/blend_menu.h"
+#include "blocks/blend/gain_fader.h"
 #include "blocks/layout/colors.h"
 #include "blocks/layout/tables.h"
 #include "blocks/parts/header_buttons.h"
 #include "blocks/parts/level_meter.h"
 #include "blocks/parts/send_menu.h"
+#include "blocks/routes/route_lines.h"
 #include "blocks/services/services.h"
 #include "controls/toggle.h"
 #include "instrument/numbers/block_params.h"
@@ -73,9 +76,42 @@ Row Meter(const IRECT& box) {
           box};
 }
 
+// Numbered as in kModulations.
+constexpr IRECT kModulationFaces[] = {
+    {160, 181, 212, 207}, {232, 181, 284, 207}, {304, 181, 356, 207}, {105, 181, 157, 207}};
+
+Row Modulates(int which) {
+  const IRECT& face = kModulationFaces[which];
+  const Row row{[](const Making& m) -> IControl* {
+                  return new ModulationSwitch(m.services.host, m.box, m.block, kModulations[m.row.option]);
+                },
+                {face.L, face.T, face.R + ToggleControl::kLamp, face.B}};
+  return row.Option(which);
+}
+
+Row Blend() {
+  return {[](const Making& m) -> IControl* { return new BlendModeButton(m.services.host, m.box, m.block); },
+          kModulationFaces[3]};
+}
+
+Row Fader(int which) {
+  const Row row{[](const Making& m) -> IControl* {
+                  return new ModulatorGainFader(m.services.host, m.box, m.block, kModulations[m.row.option]);
+                },
+                ModulatorGainFader::BoxBelow(kModulationFaces[which])};
+  return row.Option(which);
+}
+
+Row Routes() {
+  return {[](const Making& m) -> IControl* {
+            return new RouteLines(m.services.host, m.services.blocks, m.box, m.block);
+          },
+          RouteLines::kBox};
+}
+
 Row SendMenu(const IRECT& box) {
   return {[](const Making& m) -> IControl* {
-            return new MultiTargetMenuControl(m.services.host, m.services.blocks, m.box, m.block, m.param);
+            return new MultiTargetMenuControl(m.services, m.box, m.block, m.param);
           },
           box, BlockParam::kSendTo};
 }
@@ -98,12 +134,19 @@ std::span<const Row> BlockHeaderRows() {
       OnSwitch({448, 153, 500, 179}),
       Text("SEND:", {6, 181, 49, 207}, 14, COLOR_WHITE),
       SendMenu({50, 181, 102, 207}).Tagged(4000),
-      Toggle(P::kDFM, "DFM", {160, 181, 212, 207}),
-      Toggle(P::kAFM, "AFM", {232, 181, 284, 207}),
-      Toggle(P::kAM, "AM", {304, 181, 356, 207}),
+      Blend(),
+      Modulates(0),
+      Modulates(1),
+      Modulates(2),
       Switch(P::kVocoder, "VOC", Page::kVocoder, {376, 181, 428, 207}).Tagged(3200),
       Switch(P::kFXOn, "FX", Page::kEffects, {448, 181, 500, 207}).Tagged(3300),
   };
+  return kRows;
+}
+
+// They hang over the knobs below, and over their veil.
+std::span<const Row> BlockFaderRows() {
+  static const Row kRows[] = {Routes(), Fader(0), Fader(1), Fader(2), Fader(3)};
   return kRows;
 }
 

@@ -15,9 +15,9 @@ std::span<const Row> OverOscillator() {
 
 std::span<const SectionTable> BlockTables() {
   static const SectionTable kTables[] = {
-      {0, BlockHeaderRows()}, {0, BlockPageRows()},   {0, BlockWaveRows()},
-      {0, OverOscillator()},  {0, BlockMarkerRows()}, {1, BlockFilterRows()},
-      {2, BlockLfoRows()},    {3, BlockMidiRows()},   {4, BlockArpRows()}};
+      {0, BlockHeaderRows()}, {0, BlockPageRows()},  {0, BlockWaveRows()},   {0, OverOscillator()},
+      {0, BlockMarkerRows()}, {0, BlockFaderRows()}, {1, BlockFilterRows()}, {2, BlockLfoRows()},
+      {3, BlockMidiRows()},   {4, BlockArpRows()}};
   return kTables;
 }
 

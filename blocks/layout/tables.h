@@ -23,6 +23,7 @@ std::span<const Row> BlockHeaderRows();
 std::span<const Row> BlockPageRows();
 std::span<const Row> BlockWaveRows();
 std::span<const Row> BlockMarkerRows();
+std::span<const Row> BlockFaderRows();
 std::span<const Row> BlockFilterRows();
 std::span<const Row> BlockLfoRows();
 std::span<const Row> BlockMidiRows();

@@ -17,22 +17,22 @@ namespace {
 using P = BlockParam;
 
 constexpr double kWindow = 2;  // seconds or beats
+constexpr double kMostCycles = 16;
 constexpr float kSwing = 0.45f;
 
 }  // namespace
 
 LfoDisplay::LfoDisplay(const Services& services, const IRECT& box, int block, int lfo)
-    : BlockControl(services.host, box, block), mWaves(services.waves), mLfo(lfo) {
-  SetIgnoreMouse(true);
+    : LfoView(services, box, block, lfo) {
   KeepPicture();
 }
 
-double LfoDisplay::Cycles() const {
+double LfoView::Cycles() const {
   const double rate = Knob(P::kLfoRate);
   const double position =
       Delegate()->GetParam(mHost.NumberOf(mBlock, P::Lfo(mLfo, P::kLfoRate)))->GetNormalized();
   const double cycles = Knob(P::kLfoSync) >= 0.5 ? kWindow / SyncStepAt(position).beats : kWindow * rate;
-  return std::clamp(cycles, 0.75, 16.0);
+  return std::clamp(cycles, 0.75, kMostCycles);
 }
 
 LfoDisplay::Shown LfoDisplay::Now() const {
@@ -40,7 +40,7 @@ LfoDisplay::Shown LfoDisplay::Now() const {
   now.wave = static_cast<int>(Knob(P::kLfoWave));
   now.cycles = Cycles();
   now.gain = Knob(P::kLfoGain) / 100;
-  now.start = ParamValue(P::kLfoStartPhase + mLfo) / 360;
+  now.start = Start();
   now.holds = ParamValue(P::kLfoHold + mLfo) >= 0.5;
   now.mirrored = mWaves.IsMirrored(mBlock, mLfo);
   if (now.wave == LfoSettings::kCustom) now.drawn = mWaves.DrawnPoints(mBlock, mLfo);
@@ -74,23 +74,40 @@ void LfoDisplay::Paint(IGraphics& g, const IRECT& box) {
   g.DrawText(text, ParamText(P::Lfo(mLfo, P::kLfoWave)), {box.L + 19, room.B, box.R - 18, box.B - 1});
 }
 
-LfoPlayLine::LfoPlayLine(const Services& services, const IRECT& box, int block, int lfo)
-    : BlockControl(services.host, box, block), mLfo(LinkSource::Lfo(block, lfo)) {
-  SetIgnoreMouse(true);
+// How much of the display it has run through, 0 to 1. What is faster than the display can show has no place.
+double LfoPlayLine::Way() {
+  const double phase = mWaves.LfoPhase(mBlock, mLfo), cycles = Cycles();
+  if (phase < 0 || cycles >= kMostCycles) return -1;
+  const double inCycle = phase - Start() - std::floor(phase - Start());
+  if (inCycle < std::exchange(mPhase, inCycle)) ++mCycle;
+  mCycle %= std::max(static_cast<int>(cycles), 1);
+  return (mCycle + inCycle) / cycles;
 }
 
 bool LfoPlayLine::IsDirty() {
-  const double value = mHost.LiveValue(mLfo, mHost.NumberOf(mBlock, P::kVolume));
-  const float pixels = kSwing * WaveRoom(Box()).H() * Zoom() * Graphics()->GetBackingPixelScale();
-  Update(mPlace, static_cast<int>(std::lround(std::clamp(value, -1.0, 1.0) * pixels)));
+  const IRECT room = WaveRoom(Box());
+  const float pixels = Zoom() * Graphics()->GetBackingPixelScale();
+  const double way = Way();
+  const double value = mHost.LiveValue(LinkSource::Lfo(mBlock, mLfo), mHost.NumberOf(mBlock, P::kVolume));
+  Place now;
+  if (way >= 0 && way <= 1)
+    now.x = static_cast<int>(std::lround(way * static_cast<double>(room.W() * pixels)));
+  now.y = static_cast<int>(
+      std::lround(std::clamp(value, -1.0, 1.0) * static_cast<double>(kSwing * room.H() * pixels)));
+  Update(mPlace, now);
   return Control::IsDirty();
 }
 
 void LfoPlayLine::Paint(IGraphics& g, const IRECT& box) {
-  if (mPlace == 0) return;
   const IRECT room = WaveRoom(box);
-  const float y = room.MidY() - static_cast<float>(mPlace) / g.Scale();
-  g.DrawLine(COLOR_WHITE.WithAlpha(170), room.L, y, room.R, y, 1.5f);
+  const float y = room.MidY() - static_cast<float>(mPlace.y) / g.Scale();
+  if (mPlace.x >= 0) {
+    const float x = room.L + static_cast<float>(mPlace.x) / g.Scale();
+    g.DrawLine(COLOR_WHITE.WithAlpha(120), x, room.T, x, room.B);
+    g.FillCircle(COLOR_WHITE, x, y, 3);
+  } else if (mPlace.y != 0) {
+    g.DrawLine(COLOR_WHITE.WithAlpha(170), room.L, y, room.R, y, 1.5f);
+  }
 }
 
 }  // namespace blocks

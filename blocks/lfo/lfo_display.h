@@ -7,8 +7,25 @@
 
 namespace blocks {
 
-// What an LFO draws into the next two seconds, or beats.
-class LfoDisplay final : public BlockControl {
+// One that looks at the next two seconds of an LFO, or beats.
+class LfoView : public BlockControl {
+ public:
+  LfoView(const Services& services, const IRECT& box, int block, int lfo)
+      : BlockControl(services.host, box, block), mWaves(services.waves), mLfo(lfo) {
+    SetIgnoreMouse(true);
+  }
+
+ protected:
+  double Cycles() const;  // in that time
+  double Start() const { return ParamValue(BlockParam::kLfoStartPhase + mLfo) / 360; }
+  double Knob(BlockParam::LfoId id) const { return ParamValue(BlockParam::Lfo(mLfo, id)); }
+
+  const WaveServices& mWaves;
+  const int mLfo;
+};
+
+// What it draws into them.
+class LfoDisplay final : public LfoView {
  public:
   LfoDisplay(const Services& services, const IRECT& box, int block, int lfo);
   void Paint(IGraphics& g, const IRECT& box) override;
@@ -25,24 +42,26 @@ class LfoDisplay final : public BlockControl {
     bool operator==(const Shown&) const = default;
   };
   Shown Now() const;
-  double Cycles() const;
-  double Knob(BlockParam::LfoId id) const { return ParamValue(BlockParam::Lfo(mLfo, id)); }
-
-  const WaveServices& mWaves;
-  const int mLfo;
   Shown mShown;
 };
 
-// How far the LFO is out now: a line that moves over the kept picture.
-class LfoPlayLine final : public BlockControl {
+// Where the LFO is now: a line that runs over the kept picture, with a point on the wave.
+class LfoPlayLine final : public LfoView {
  public:
-  LfoPlayLine(const Services& services, const IRECT& box, int block, int lfo);
+  using LfoView::LfoView;
   void Paint(IGraphics& g, const IRECT& box) override;
   bool IsDirty() override;
 
  private:
-  const LinkSource mLfo;
-  int mPlace = 0;  // in pixels, above the middle
+  struct Place {  // in pixels: from the left, -1 for none, and above the middle
+    int x = -1, y = 0;
+    bool operator==(const Place&) const = default;
+  };
+  double Way();
+
+  Place mPlace;
+  double mPhase = 0;
+  int mCycle = 0;  // which of those in sight it runs through
 };
 
 }  // namespace blocks

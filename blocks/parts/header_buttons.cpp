@@ -43,6 +43,13 @@ CopyButton::Role CopyButton::RoleNow() const {
   return mBlocks.copied.kind == mSection.kind ? kPastes : kCopies;
 }
 
+std::string CopyButton::HintAt(float, float) const {
+  if (RoleNow() == kPastes) return "Paste: Put the copied settings here.";
+  if (RoleNow() == kIsCopied) return "Copied: Click a \"P\" to paste it there, or this again to let it go.";
+  if (mSection.kind != CopiedSection::kMidi) return "";  // its tag has a text
+  return "Copy MIDI: Copy which notes sound, and their tuning, to another block.";
+}
+
 void CopyButton::Press(const IMouseMod&) {
   const CopiedSection copied = std::exchange(mBlocks.copied, {});
   if (copied == mSection) return;

@@ -12,6 +12,7 @@ using namespace controls;
 class CopyButton final : public BadgeButton {
  public:
   CopyButton(Host& host, BlockServices& blocks, const IRECT& box, const CopiedSection& section);
+  std::string HintAt(float x, float y) const override;
   void Paint(IGraphics& g, const IRECT& box) override;
   bool IsDirty() override;
 

@@ -14,9 +14,9 @@ constexpr int kRoutingMatrix = 100;  // the tag of its item
 
 }  // namespace
 
-MultiTargetMenuControl::MultiTargetMenuControl(Host& host, const BlockServices& blocks, const IRECT& box,
-                                               int block, int param)
-    : Control(host, box, param), mBlocks(blocks), mBlock(block) {
+MultiTargetMenuControl::MultiTargetMenuControl(const Services& services, const IRECT& box, int block,
+                                               int param)
+    : Control(services.host, box, param), mBlocks(services.blocks), mCards(services.cards), mBlock(block) {
   SetDblAsSingleClick(true);
 }
 
@@ -34,14 +34,17 @@ void MultiTargetMenuControl::OnMouseDown(float, float, const IMouseMod&) {
                                              : IPopupMenu::kNoFlags;
     mMenu.AddItem("OSC " + std::to_string(b + 1), b, flags);
   }
-  mMenu.AddSeparator();
-  mMenu.AddItem("Routing Matrix", kRoutingMatrix, IPopupMenu::kDisabled);
+  if (mCards.Has(CardId::kRouting)) {
+    mMenu.AddSeparator();
+    mMenu.AddItem("Routing Matrix", kRoutingMatrix);
+  }
   Graphics()->CreatePopupMenu(*this, mMenu, mRECT);
 }
 
 void MultiTargetMenuControl::OnPopupMenuSelection(IPopupMenu* menu, int) {
   const IPopupMenu::Item* item = menu ? menu->GetChosenItem() : nullptr;
   const int target = item ? item->GetTag() : -1;
+  if (target == kRoutingMatrix) return mCards.Open(CardId::kRouting, mBlock);
   if (target < 0 || target >= kNumBlocks || target == mBlock || !GetParam()) return;
   SetValueFromUserInput(GetParam()->ToNormalized(Targets() ^ 1 << target));
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "blocks/services/block_services.h"
+#include "blocks/services/services.h"
 #include "controls/control.h"
 #include "framework/graphics/popup_menu.h"
 
@@ -11,7 +11,7 @@ using namespace controls;
 // Which blocks this one feeds. It glows while they take it up.
 class MultiTargetMenuControl final : public Control {
  public:
-  MultiTargetMenuControl(Host& host, const BlockServices& blocks, const IRECT& box, int block, int param);
+  MultiTargetMenuControl(const Services& services, const IRECT& box, int block, int param);
   void Paint(IGraphics& g, const IRECT& box) override;
   bool IsDirty() override;
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
@@ -23,6 +23,7 @@ class MultiTargetMenuControl final : public Control {
   int Targets() const;  // a bit for each block
 
   const BlockServices& mBlocks;
+  CardStack& mCards;
   int mBlock;
   bool mShownActive = false;
   IPopupMenu mMenu;

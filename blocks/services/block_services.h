@@ -2,6 +2,8 @@
 
 #include <array>
 
+#include "instrument/synth/block_routes.h"
+
 namespace blocks {
 
 // What a copy button has picked up. It names its source; the values are read when it is put down.
@@ -39,6 +41,11 @@ class BlockServices {
   virtual ~BlockServices() = default;
 
   virtual bool IsModulator(int block) const = 0;  // it feeds another block
+  virtual BlockRoutings Routes() const { return {}; }
+  virtual bool ShowsRoutes() const { return true; }  // as lines between the blocks
+  // Where a product lets roles be exchanged, as one undo step.
+  virtual bool CanSwap(int modulator, int carrier) const { return false; }
+  virtual void Swap(int modulator, int carrier) {}
 
   // Which page is seen: the oscillator's, or one of the two that come in its place.
   virtual Page ShownPage(int block) const = 0;

@@ -42,6 +42,8 @@ class WaveServices {
   virtual const BlockSample& Sample(int block) const = 0;
   // Where the sounding notes are in the sample, as shares of its playing time.
   virtual std::vector<float> PlayPlaces(int block) const = 0;
+  // Where in its wave an LFO is, 0 to 1; -1 while it rests.
+  virtual double LfoPhase(int block, int lfo) const { return -1; }
   virtual ShownCurve Curve(int block, int wave) const = 0;  // in the display of this wave
   virtual void EndCurve(int block, int wave) = 0;
   // "D: 100.0 ms". Stages: 1 attack, 2 decay, 3 sustain, 4 release.

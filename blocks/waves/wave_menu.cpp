@@ -12,7 +12,8 @@
 namespace blocks {
 namespace {
 
-constexpr const char* kSoundFiles = "wav aif aiff mp3 mp4 mov m4v webm avi 3gp 3g2";
+constexpr const char* kSoundFiles =
+    "wav aif aiff mp3 mp4 mov m4v webm avi 3gp 3g2 jpg jpeg jpe jfif png heif heic svg";
 
 }  // namespace
 

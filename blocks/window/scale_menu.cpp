@@ -17,41 +17,49 @@ std::string Text(int percent) {
   return std::to_string(percent) + "%";
 }
 
-}  // namespace
-
-int ScaleMenuButton::Percent() const {
-  return PercentOf(mWindow.Scale());
-}
-
 // Those that are always there, and that of a first start on this screen.
-std::vector<float> ScaleMenuButton::Scales() const {
+std::vector<float> Scales(const WindowSize& window) {
   std::vector<float> scales(std::begin(kScales), std::end(kScales));
-  const float first = mWindow.FirstScale();
+  const float first = window.FirstScale();
   const auto isFirst = [&](float scale) { return PercentOf(scale) == PercentOf(first); };
   if (std::none_of(scales.begin(), scales.end(), isFirst)) scales.push_back(first);
   return scales;
 }
 
+}  // namespace
+
+std::string ScaleText(const WindowSize& window) {
+  return Text(PercentOf(window.Scale()));
+}
+
+void FillScaleMenu(const WindowSize& window, IPopupMenu& menu) {
+  const int now = PercentOf(window.Scale());
+  for (const float scale : Scales(window)) {
+    const int percent = PercentOf(scale);
+    menu.AddItem(Text(percent), -1, percent == now ? IPopupMenu::kChecked : IPopupMenu::kNoFlags);
+  }
+}
+
+void ChooseScale(WindowSize& window, int item) {
+  const float scale = Scales(window)[static_cast<size_t>(item)];
+  if (PercentOf(scale) == PercentOf(window.FirstScale())) return window.SetFirstSize();
+  window.SetScale(scale);
+}
+
 void ScaleMenuButton::OnMouseDown(float, float, const IMouseMod&) {
   mMenu.Clear();
-  for (const float scale : Scales()) {
-    const int percent = PercentOf(scale);
-    mMenu.AddItem(Text(percent), -1, percent == Percent() ? IPopupMenu::kChecked : IPopupMenu::kNoFlags);
-  }
+  FillScaleMenu(mWindow, mMenu);
   Graphics()->CreatePopupMenu(*this, mMenu, GetRECT());
 }
 
 void ScaleMenuButton::OnPopupMenuSelection(IPopupMenu* menu, int) {
-  if (!menu) return;
-  const float scale = Scales()[static_cast<size_t>(menu->GetChosenItemIdx())];
-  if (PercentOf(scale) == PercentOf(mWindow.FirstScale())) return mWindow.SetFirstSize();
-  mWindow.SetScale(scale);
+  if (menu) ChooseScale(mWindow, menu->GetChosenItemIdx());
 }
 
 void ScaleMenuButton::Paint(IGraphics& g, const IRECT& box) {
   const FrameLook& look = kFrame[GetMouseIsOver()];
   DrawFrame(g, box, look);
-  DrawFrameText(g, box, Text(Percent()), look.text);
+  DrawFrameText(g, box, ScaleText(mWindow), look.text);
 }
 
 }  // namespace blocks

@@ -7,6 +7,11 @@ namespace blocks {
 
 using namespace controls;
 
+// The choice of how large everything is drawn, for whoever offers it.
+std::string ScaleText(const WindowSize& window);
+void FillScaleMenu(const WindowSize& window, IPopupMenu& menu);
+void ChooseScale(WindowSize& window, int item);
+
 // How large everything is drawn, and a menu to change it.
 class ScaleMenuButton final : public Control {
  public:
@@ -20,9 +25,6 @@ class ScaleMenuButton final : public Control {
   void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
 
  private:
-  int Percent() const;
-  std::vector<float> Scales() const;
-
   WindowSize& mWindow;
   IPopupMenu mMenu;
 };

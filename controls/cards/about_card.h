@@ -14,6 +14,7 @@ class AboutOverlayControl final : public Card {
   };
   AboutOverlayControl(Host& host, Texts texts) : Card(host), mTexts(std::move(texts)) {}
 
+  std::string HintAt(float, float) const override { return "About: Click anywhere to close."; }
   void PaintContent(IGraphics& g, const IRECT& box) override;
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;

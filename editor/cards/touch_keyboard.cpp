@@ -52,43 +52,7 @@ std::string NoteName(int note) {
 
 // --- Keys
 
-TouchKeys::TouchKeys(Host& host, KeyServices& keys)
-    : LitKeyboard(keys, {}, 0, 127, kFeel), mLanes(*this, host, *this) {}
-
-void TouchKeys::OnMouseDown(float x, float y, const IMouseMod& mod) {
-  if (!mLanes.Press(x, y, mod.touch)) LitKeyboard::OnMouseDown(x, y, mod);
-}
-void TouchKeys::OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) {
-  if (!mLanes.Drag(x, mod.touch)) LitKeyboard::OnMouseDrag(x, y, dX, dY, mod);
-}
-void TouchKeys::OnMouseUp(float x, float y, const IMouseMod& mod) {
-  if (!mLanes.Lift(mod.touch)) LitKeyboard::OnMouseUp(x, y, mod);
-}
-
-void TouchKeys::ResetPressedKeys() {
-  LitKeyboard::ResetPressedKeys();
-  mLanes.LetGo();
-}
-
-int TouchKeys::KeyNear(float x) const {
-  const IRECT& seen = GetTargetRECT();
-  const int note = NoteAt(std::clamp(x, seen.L + 1, seen.R - 1), GetRECT().T + 10);
-  return note >= 0 ? note : x < GetRECT().L ? 0 : 127;
-}
-
-TouchKeys::Room TouchKeys::LaneRoom() const {
-  return {std::min(90.f, 0.35f * GetRECT().H()), 2, 14, 24};
-}
-
-bool TouchKeys::IsDirty() {
-  if (mLanes.Follow()) SetDirty(false);
-  return LitKeyboard::IsDirty();
-}
-
-void TouchKeys::Draw(IGraphics& g) {
-  LitKeyboard::Draw(g);
-  mLanes.Draw(g);
-}
+TouchKeys::TouchKeys(Host& host, KeyServices& keys) : SplitKeyboard(host, keys, {}, 0, 127, kFeel) {}
 
 // --- The card
 
@@ -98,6 +62,7 @@ void MobilePianoRollOverlay::OnAttached() {
   mPiano = Add(new TouchKeys(mHost, mKeys));
   mWheels = {Add(new Ribbon(0, "PITCH", kPitch)), Add(new Ribbon(1, "MOD", kMod))};
   AddHeader();
+  NameParts();
 }
 
 void MobilePianoRollOverlay::AddHeader() {
@@ -129,6 +94,24 @@ void MobilePianoRollOverlay::AddHeader() {
               .place = [this] { return Hidden() > 0 ? mScroll / Hidden() : 0; },
               .move = [this](float place) { ScrollTo(place * Hidden()); },
               .share = [this] { return std::min(KeyArea().W() / (kWhiteKeys * mKeyWidth), 1.f); }}));
+}
+
+// For help.
+void MobilePianoRollOverlay::NameParts() {
+  const std::pair<IControl*, const char*> kTexts[] = {
+      {this, "BIG KEYS: A keyboard for ten fingers."},
+      {mPiano, "Keyboard: Touch or slide to play. The lanes show which keys each oscillator has."},
+      {mWheels[0], "Pitch Bend: Slide to bend the pitch. It springs back."},
+      {mWheels[1], "Mod Wheel: Slide to set the modulation."},
+      {mClose, "Close: Return to the instrument."},
+      {mScales, "Scales: Let the keys play only notes of a scale."},
+      {mChords, "Chords: Record a chord that every key then plays."},
+      {mDown, "Octave Down: Move the keys down by an octave."},
+      {mOctaves, "Octave: Slide to choose which keys are seen."},
+      {mUp, "Octave Up: Move the keys up by an octave."},
+      {mSizes, "Size: Slide to make the keys wider or narrower."},
+      {mView, "View: Slide to move along the keyboard."}};
+  for (const auto& [part, text] : kTexts) part->SetTooltip(text);
 }
 
 IRECT MobilePianoRollOverlay::KeyArea() const {

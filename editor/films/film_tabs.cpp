@@ -76,10 +76,8 @@ ImageWaveformTab::ImageWaveformTab(const Making& making) : WaveformTab(making, "
 bool ImageWaveformTab::IsThere() const {
   return Sample().videoPath.empty() && !Sample().imagePath.empty();
 }
-// Until its editor is there, it can at least be looked at.
 void ImageWaveformTab::Open() {
-  const CardId card = mServices.cards.Has(CardId::kPicture) ? CardId::kPicture : CardId::kFilms;
-  mServices.cards.Open(card, mBlock);
+  mServices.cards.Open(CardId::kPicture, mBlock);
 }
 WaveformTab::Light ImageWaveformTab::Now() const {
   return mServices.cards.IsOpen(CardId::kPicture) ? Light::kShown : Light::kOff;

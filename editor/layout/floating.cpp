@@ -9,10 +9,10 @@
 namespace editor {
 namespace {
 
-enum Rows { kShade, kScale, kVideoSynth, kSequencer, kUnfocus, kCorner, kReadout, kCount };
+enum Rows { kShade, kScale, kVideoSynth, kSequencer, kUnfocus, kHelp, kCorner, kReadout, kCount };
 
 constexpr float kHeight = 27.5f, kGap = 7.5f;
-constexpr float kWidths[] = {62.5f, 75, 85, 85};                       // from the right
+constexpr float kWidths[] = {62.5f, 75, 85, 85, 62.5f};                // from the right
 constexpr float kWholeRow = 307.5f, kWithUnfocus = 400, kMargin = 26;  // a narrower window makes them smaller
 constexpr float kLeastCanvas = 150;  // lower, and they would hide what they lie on
 
@@ -52,15 +52,23 @@ IControl* MakeSongButton(const Making& m) {
                           [&cards = m.services.cards](const IMouseMod&) { cards.Toggle(CardId::kSong); });
 }
 
+IControl* MakeHelpButton(const Making& m) {
+  Host& host = m.services.host;
+  return new ActionButton(
+      host, m.box, [&host] { return ButtonFace{.label = "HELP", .looks = host.helps ? kFrameOn : kFrame}; },
+      [&host](const IMouseMod&) { host.helps = !host.helps; });
+}
+
 // In the corner that the canvas' two strips leave.
 void Arrange(const WindowState& window, std::span<const Row>, std::span<Place> places) {
   const float size =
       std::min(std::max(window.width - kMargin, 1.f) / (window.trackFocused ? kWithUnfocus : kWholeRow), 1.f);
   const float bottom = window.height - window.BottomHeight() - 24, top = bottom - kHeight * size;
   float right = window.width - 18;
-  for (int i = 0; i < (window.trackFocused ? 4 : 3); ++i) {
-    const float left = right - kWidths[i] * size;
-    places[kScale + i].box = {left, top, right, bottom};
+  for (int row = kScale; row <= kHelp; ++row) {
+    if (row == kUnfocus && !window.trackFocused) continue;
+    const float left = right - kWidths[row - kScale] * size;
+    places[static_cast<size_t>(row)].box = {left, top, right, bottom};
     right = left - kGap * size;
   }
   places[kShade].box = {right - Shade::kEdge, top - Shade::kEdge - 4, window.width - CanvasView::kTrack,
@@ -85,6 +93,7 @@ PanelTable FloatingTable() {
                                     Opens(CardId::kFilms, "V.SYNTH").Tagged(9957),
                                     Row{MakeSongButton}.Tagged(9960),
                                     unfocus,
+                                    Row{MakeHelpButton}.Tagged(9958),
                                     WindowPart<CustomCornerResizer>(CustomCornerResizer::kTag),
                                     WindowPart<SizeReadout>()};
   return {kRows, Arrange};

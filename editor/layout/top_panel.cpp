@@ -3,6 +3,7 @@
 #include "controls/cards/logo.h"
 #include "controls/knob.h"
 #include "controls/macro_label.h"
+#include "controls/news/update_button.h"
 #include "controls/panel.h"
 #include "controls/preset_button.h"
 #include "controls/preset_display.h"
@@ -86,6 +87,13 @@ Row Preset(PresetAction action, int tag, const IRECT& box) {
   return row.Option(static_cast<int>(action)).Tagged(tag);
 }
 
+Row Update(const IRECT& box) {
+  const Row row{
+      [](const Making& m) -> IControl* { return new UpdateButton(m.services.host, All(m).news, m.box); },
+      box};
+  return row.Tagged(kUpdate);
+}
+
 Row Logo(const IRECT& box) {
   const Row row{[](const Making& m) -> IControl* {
                   CardStack& cards = m.services.cards;
@@ -104,8 +112,8 @@ std::vector<Row> MakeRows() {
   std::vector<Row> rows{
       Panel({0, 0, 0, 130}, look::kPanel),
       Panel({0, 0, 0, 1}, look::kFrame),
-      Button(TopButton::kMode, kMode, {14, 7, 42, 29}),
-      Button(TopButton::kAlt, kAlt, {14, 34, 42, 56}),
+      Button(TopButton::kMode, kMode, {12, 7, 46, 29}),
+      Button(TopButton::kAlt, kAlt, {12, 34, 46, 56}),
       Knob(GlobalParam::kMasterVolume, "M.Vol", 48, kTop, kOrange),
       Knob(GlobalParam::kMasterCutoff, "M.Cut", 150.5f, kTop, kBlue),
       Knob(GlobalParam::kMasterResonance, "M.Res", 253, kTop, kBlue),
@@ -136,7 +144,7 @@ std::vector<Row> MakeRows() {
       Button(TopButton::kHideKeys, kHideKeys, Header::Cell(1, 93)),
       Button(TopButton::kBigKeys, kBigKeys, Header::Cell(2, 93)),
       Button(TopButton::kNews, kNews, Header::Cell(3, 93)),
-      Button(TopButton::kUpdate, kUpdate, Header::Cell(4, 93)),
+      Update(Header::Cell(4, 93)),
       Button(TopButton::kUndo, kUndo, IRECT::Sized(kPreset + 337.5f, 93, 28.75f, 30)),
       Button(TopButton::kRedo, kRedo, IRECT::Sized(kPreset + 371.25f, 93, 28.75f, 30)),
       Button(TopButton::kMacros, kMacrosCard, {}),

@@ -5,6 +5,7 @@ namespace {
 
 constexpr int kButtons = 8;
 constexpr float kFooter = 28, kAboveFooter = 36, kAbovePanel = 42, kBelowPlot = 39;
+constexpr float kWidestGap = 24;  // between curves: in a wide window they still belong together
 
 float Part(float share, float of, float least, float most) {
   return std::clamp(share * of, least, most);
@@ -39,7 +40,7 @@ IRECT SampleEditorPlaces::Curve(bool fadesOut, int shape) const {
   if (panel.Empty()) return {};
   const float half = panel.W() / 2, edge = Part(0.035f, half, 6, 12), room = half - 2 * edge;
   const float width = Part(1 / 4.6f, room, 26, 44), height = std::clamp(panel.H() - 20, 20.f, 32.f);
-  const float step = width + (room - 4 * width) / 3;
+  const float step = width + std::min((room - 4 * width) / 3, kWidestGap);
   return IRECT::Sized(panel.L + edge + (fadesOut ? half : 0) + static_cast<float>(shape) * step,
                       panel.MidY() - height / 2 + 4, width, height);
 }

@@ -113,8 +113,15 @@ void MidiSeqOverlay::OnAttached() {
     const auto number = [](double beat) { return static_cast<uint64_t>(std::llround((beat + 1) * 4096)); };
     return (mModel.Revision() * 1'000'003 + number(now.beat)) * 31 + number(now.jump);
   };
+  const auto held = [this] {  // "SPLIT" travels with the play position, and others make room for it
+    uint64_t sum = mModel.Revision();
+    for (const IRECT& box : mPlaces.clipButtons)
+      sum = (sum * 31 + static_cast<uint64_t>(std::lround(box.L * 8))) * 31 +
+            static_cast<uint64_t>(std::lround(box.T * 8));
+    return sum;
+  };
   mOver = {AddLayer(levels, [this](IGraphics& g) { PaintMeters(g, mTools); }),
-           AddLayer(revision,
+           AddLayer(held,
                     [this](IGraphics& g) {
                       if (mModel.view.openClip == 0) PaintHeld(g, mTools, mWaves);
                       for (SongPart* part : mParts) part->Draw(g, mPlaces);
@@ -127,7 +134,8 @@ void MidiSeqOverlay::OnAttached() {
 }
 
 bool MidiSeqOverlay::IsDirty() {
-  if (std::exchange(mShown, mModel.Revision()) != mModel.Revision()) SetDirty(false);
+  const uint64_t now = mModel.Revision() * 2 + mTransport.IsPlaying();  // the play button shows it
+  if (std::exchange(mShown, now) != now) SetDirty(false);
   return IControl::IsDirty();
 }
 

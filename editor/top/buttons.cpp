@@ -87,7 +87,6 @@ constexpr Kind kKinds[] = {
      },
      nullptr, CardId::kMacros},
     {[](const Services&) { return ButtonFace{"NEWS"}; }, nullptr, CardId::kNews},
-    {[](const Services&) { return ButtonFace{"UPDATE"}; }},
 };
 
 }  // namespace

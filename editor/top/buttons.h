@@ -19,8 +19,7 @@ enum class TopButton {
   kSpectral,
   kEffects,
   kMacros,
-  kNews,
-  kUpdate
+  kNews
 };
 Row Button(TopButton button, int tag, const IRECT& box);
 

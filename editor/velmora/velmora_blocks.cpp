@@ -1,9 +1,14 @@
 #include "editor/velmora/velmora_blocks.h"
 
+#include "instrument/core/settings.h"
 #include "instrument/core/state/sound_details.h"
 #include "instrument/core/state/sound_record.h"
 
 namespace editor {
+
+bool VelmoraBlocks::ShowsRoutes() const {
+  return mVelmora.mSettings.showSendLines;
+}
 
 Page VelmoraBlocks::ShownPage(int block) const {
   const BlockDetails& details = mVelmora.mDetails->blocks[static_cast<size_t>(block)];

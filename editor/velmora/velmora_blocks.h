@@ -3,6 +3,7 @@
 #include "blocks/services/block_services.h"
 #include "instrument/core/audio/engine_view.h"
 #include "instrument/core/desks/song_desk.h"
+#include "instrument/core/routes.h"
 #include "instrument/core/velmora.h"
 
 namespace editor {
@@ -16,6 +17,10 @@ class VelmoraBlocks final : public BlockServices {
       : mVelmora(velmora), mOnPages(std::move(onPages)) {}
 
   bool IsModulator(int block) const override { return mVelmora.IsBlockModulator(block); }
+  BlockRoutings Routes() const override { return RoutesOf(mVelmora); }
+  bool ShowsRoutes() const override;
+  bool CanSwap(int modulator, int carrier) const override { return ::CanSwap(Routes(), modulator, carrier); }
+  void Swap(int modulator, int carrier) override { mVelmora.SwapCarrierModulatorRouting(modulator, carrier); }
   Page ShownPage(int block) const override;
   void ShowPage(int block, Page page) override;
   int ShownLfo(int block) const override { return mLfos[static_cast<size_t>(block)]; }

@@ -77,9 +77,7 @@ bool VelmoraSamples::TakeSample(int block, const std::string& path) {
 void VelmoraSamples::ImportSample(int block, const std::string& path) {
   const std::string file = CleanFilePath(path);
   if (file.empty()) return;
-  if (SupportsPicturePath(file))
-    return mVelmora.Tell("Import Sample", "Pictures can't be played as samples.");
-  openSound(block, file);
+  SupportsPicturePath(file) ? openPicture(block, file) : openSound(block, file);
 }
 
 }  // namespace editor

@@ -23,6 +23,8 @@ class VelmoraSamples final : public blocks::SampleServices {
   std::function<void(int block, Moment moment)> onSample;
   // An imported sound or film is cut there, before it becomes a sample.
   std::function<void(int block, const std::string& path)> openSound;
+  // An imported picture becomes a sample there.
+  std::function<void(int block, const std::string& path)> openPicture;
 
   void Follow(Notices& notices);
   void OnIdle();

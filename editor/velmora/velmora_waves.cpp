@@ -1,5 +1,6 @@
 #include "editor/velmora/velmora_waves.h"
 
+#include "instrument/core/audio/engine_view.h"
 #include "instrument/core/display_previews.h"
 #include "instrument/core/settings.h"
 #include "instrument/core/state/block_edits.h"
@@ -38,6 +39,11 @@ void VelmoraWaves::BeginAtRandom(int block, int lfo, bool on) {
 }
 std::vector<float> VelmoraWaves::PlayPlaces(int block) const {
   return mVelmora.Block(block).GetSamplePlaces();
+}
+
+double VelmoraWaves::LfoPhase(int block, int lfo) const {
+  return static_cast<double>(
+      mVelmora.View().motion[static_cast<size_t>(block)].Read().lfoPhases[static_cast<size_t>(lfo)]);
 }
 
 blocks::ShownCurve VelmoraWaves::Curve(int block, int wave) const {

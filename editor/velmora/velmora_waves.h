@@ -22,6 +22,7 @@ class VelmoraWaves final : public blocks::WaveServices {
   void BeginAtRandom(int block, int lfo, bool on) override;
   const BlockSample& Sample(int block) const override;
   std::vector<float> PlayPlaces(int block) const override;
+  double LfoPhase(int block, int lfo) const override;
   blocks::ShownCurve Curve(int block, int wave) const override;
   void EndCurve(int block, int wave) override {
     wave == kOscillator ? mVelmora.CancelOscPreview(block) : mVelmora.CancelLfoAdsrPreview(block, wave);

@@ -78,7 +78,7 @@ void VelmoraWindow::ToggleFullScreen() {
 }
 
 void VelmoraWindow::OnOpened() {
-  if (!IsFullScreen()) return;
+  if (!IsFullScreen()) return Remember();  // the size of a first start, even if the session breaks off
   mVelmora.ChangeSettings(
       [this](Settings& settings) { settings.fullScreen = mGraphics.Window().SetFullScreen(true); });
 }

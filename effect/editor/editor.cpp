@@ -3,15 +3,38 @@
 #include "blocks/window/corner.h"
 #include "blocks/window/scale_menu.h"
 #include "controls/cards/about_card.h"
+#include "controls/cards/hint_overlay.h"
+#include "controls/news/announcer_overlay.h"
 #include "controls/panel.h"
 #include "controls/preset_actions.h"
+#include "effect/editor/hints.h"
+#include "effect/editor/product_page.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "framework/x11/x11_window.h"
+#include "pedals/board.h"
+#include "support/paths.h"
 
 namespace velmora_fx {
 namespace {
 
-constexpr float kMenuText = 14;  // pixels at least, or small scales couldn't be read
+constexpr float kMenuText = 14;   // pixels at least, or small scales couldn't be read
+constexpr double kHintDelay = 1;  // seconds
+constexpr float kButtons = 108;   // what scale and corner take of the board's lower edge
+
+pedals::BoardSetup Board() {
+  pedals::BoardMeasures measures;
+  measures.gap = 20;
+  measures.shelfWidth = measures.pedalWidth;
+  measures.shelfEnd = kButtons;
+  measures.near = 36;
+  measures.keeps = 80;
+  measures.loses = 80;
+  return {.slots = {0, 1, 2, 3, 4, 5, 6, 7, 8, 9},
+          .hasSends = false,
+          .closes = false,
+          .dragsAnywhere = true,
+          .measures = measures};
+}
 
 }  // namespace
 
@@ -21,12 +44,15 @@ Editor::Editor(VelmoraFX& plugin, IGraphics& graphics)
       mHost(plugin),
       mMacros(plugin),
       mPresets(plugin.Presets()),
-      mWindow(plugin, graphics) {
+      mPedals(plugin),
+      mWindow(plugin, graphics),
+      mNews({.version = "1.0.0", .versionMember = "latest_fx_version", .dataFolder = DataRoot("VelmoraFX")}) {
+  mPlugin.onIdle = [this] { OnIdle(); };
   mPlugin.onNewSound = [this] { OnNewSound(); };
 }
 
 Editor::~Editor() {
-  mPlugin.onNewSound = nullptr;
+  mPlugin.onIdle = mPlugin.onNewSound = nullptr;
 }
 
 void Editor::OnClosing() {
@@ -44,16 +70,23 @@ void Editor::Build() {
     return ImportDropped(mGraphics, mPresets, paths);
   };
   mGround = mGraphics.AttachControl(new PanelControl(mHost, mGraphics.GetBounds(), look::kWindow));
-  mHeader.Build(mGraphics, {mPlugin, mHost, mCards, mMacros, mPresets});
+  mBoard = mGraphics.AttachControl(new pedals::FXOverlay(mHost, mPedals, Board()));
+  mHeader.Build(mGraphics, {mPlugin, mHost, mCards, mMacros, mPresets, mNews});
   mScale =
       mGraphics.AttachControl(new blocks::ScaleMenuButton(mHost, mWindow, {}), blocks::ScaleMenuButton::kTag);
   mCorner = mGraphics.AttachControl(new blocks::CustomCornerResizer(mHost, mWindow, {}),
                                     blocks::CustomCornerResizer::kTag);
   mGraphics.AttachControl(new blocks::SizeReadout(mHost, mWindow, {}));
-  mAbout = new AboutOverlayControl(mHost, {"VelmoraFX", "Ten effects in any order", ""});
-  mAbout->Hide(true);
-  mCards.Add(CardId::kAbout, *mAbout, {.silencesKeys = true});
-  mGraphics.AttachControl(mAbout);
+  const auto card = [this](CardId id, Card* its) {
+    its->Hide(true);
+    mCards.Add(id, *its, {.silencesKeys = true});
+    mLayers.push_back(mGraphics.AttachControl(its));
+  };
+  card(CardId::kNews, new AnnouncerOverlay(mHost, mNews, AnnouncerOverlay::kOnlyByButton));
+  card(CardId::kAbout,
+       new AboutOverlayControl(mHost, {"VelmoraFX", "Ten effects in any order", ProductPage()}));
+  const auto delay = [] { return kHintDelay; };
+  mLayers.push_back(mGraphics.AttachControl(new HintOverlay(mHost, {HelpTexts(), delay, nullptr})));
 }
 
 void Editor::Layout() {
@@ -64,10 +97,11 @@ void Editor::Layout() {
   mGraphics.GetPopupMenuControl()->SetArea(mHost.board.Inset(8, 2));
   mGraphics.GetPopupMenuControl()->SetText(kMenuText / scale);
   mGround->Place(window);
+  mBoard->Place(mHost.board);
   mHeader.Place(window.R);
   mScale->Place({window.R - 98, window.B - 38, window.R - 36, window.B - 10});
   mCorner->Place({window.R - 30, window.B - 30, window.R, window.B});
-  mAbout->Place(window);
+  for (IControl* layer : mLayers) layer->Place(window);
 }
 
 // Whatever a hand was in the middle of belonged to the sound that is gone.

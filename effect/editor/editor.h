@@ -2,6 +2,7 @@
 
 #include "effect/editor/effect_host.h"
 #include "effect/editor/effect_macros.h"
+#include "effect/editor/effect_pedals.h"
 #include "effect/editor/effect_presets.h"
 #include "effect/editor/effect_window.h"
 #include "effect/editor/header.h"
@@ -21,6 +22,7 @@ class Editor final {
  private:
   void Build();
   void OnNewSound();
+  void OnIdle() { mNews.OnIdle(); }
 
   VelmoraFX& mPlugin;
   IGraphics& mGraphics;
@@ -28,10 +30,13 @@ class Editor final {
   CardStack mCards;
   EffectMacros mMacros;
   EffectPresets mPresets;
+  EffectPedals mPedals;
   EffectWindow mWindow;
+  AnnouncerManager mNews;
   EffectHeader mHeader;
   IControl *mGround = nullptr, *mScale = nullptr, *mCorner = nullptr;
-  Card* mAbout = nullptr;
+  Card* mBoard = nullptr;
+  std::vector<IControl*> mLayers;  // over all of the window
 };
 
 }  // namespace velmora_fx

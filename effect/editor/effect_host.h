@@ -18,6 +18,13 @@ class EffectHost final : public Host {
   const std::vector<Link>& LinksTo(int param) const override;
   double LiveValue(const LinkSource& source, int param) const override;
   double ReachOf(const Link& link) const override;
+  bool CanLink(const LinkSource& source, int param) const override { return mPlugin.CanLink(source, param); }
+  void SetLink(const LinkSource& source, int param, double amount) override {
+    mPlugin.SetLink(source, param, amount);
+  }
+  void ToggleLink(const LinkSource& source, int param) override { mPlugin.ToggleLink(source, param); }
+  void BeginLinkEdit() override { mPlugin.BeginChange(); }
+  void EndLinkEdit() override { mPlugin.EndChange(); }
   bool IsOpenGround(float, float) const override { return true; }
   IRECT CanvasArea() const override { return board; }
   void TurnWheel(float x, float y, const IMouseMod& mod, float d) override;

@@ -5,9 +5,11 @@
 #include "controls/cards/logo.h"
 #include "controls/knob.h"
 #include "controls/macro_label.h"
+#include "controls/news/update_button.h"
 #include "controls/panel.h"
 #include "controls/preset_button.h"
 #include "controls/preset_display.h"
+#include "effect/editor/product_page.h"
 #include "instrument/links/palette.h"
 
 namespace velmora_fx {
@@ -55,17 +57,12 @@ constexpr std::pair<PresetAction, IRECT> kPresetButtons[] = {
 }  // namespace
 
 void EffectHeader::Build(IGraphics& g, const Services& s) {
-  constexpr int kFirstMacro = 3400, kFirstMacroName = 3100;
+  constexpr int kFirstMacro = 3400, kFirstMacroName = 3100, kNews = 7, kAbout = 14, kPresetName = 32;
   const auto add = [&](IControl* control, int tag = -1) {
     mParts.push_back({control, control->GetRECT()});
     g.AttachControl(control, tag);
   };
   const auto line = [&](float x) { add(new PanelControl(s.host, {x, 12, x + 1, 118}, look::kFrame)); };
-  const auto card = [&](CardId id, const char* label, const IRECT& box) {
-    add(new ActionButton(
-        s.host, box, [&cards = s.cards, id, label] { return CardFace(cards, id, {label}); },
-        [&cards = s.cards, id](const IMouseMod&) { cards.Toggle(id); }));
-  };
   const auto knob = [&](int param, const char* caption, float x, IColor color) {
     add(new ModulatableKnob(s.host,
                             IRECT::Sized(x, Header::kTop, ModulatableKnob::kWidth, ModulatableKnob::kHeight),
@@ -86,13 +83,19 @@ void EffectHeader::Build(IGraphics& g, const Services& s) {
   }
   line(Header::kPresetLine);
   add(new WellControl(s.host, {kPreset, 13, kPreset + Header::kPresetWidth, 53}));
-  add(new PresetDisplay(s.host, s.presets, {kPreset + 2, 15, kArrows - 42, 51}));
+  add(new PresetDisplay(s.host, s.presets, {kPreset + 2, 15, kArrows - 42, 51}), kPresetName);
   add(new ChainLamp(s.host, {kArrows - 38, 20, kArrows - 6, 46}, s.plugin));
   for (const auto& [action, box] : kPresetButtons) add(new PresetButton(s.host, s.presets, box, action));
-  card(CardId::kNews, "NEWS", Header::Cell(4, 93));
-  card(CardId::kNone, "UPDATE", Header::Cell(5, 93));
-  mLogo = g.AttachControl(new SynthLogoControl(
-      s.host, Header::Logo(), [&cards = s.cards] { cards.Open(CardId::kAbout); }, "FX Only"));
+  add(new ActionButton(
+          s.host, Header::Cell(4, 93),
+          [&cards = s.cards] { return CardFace(cards, CardId::kNews, {"NEWS"}); },
+          [&cards = s.cards](const IMouseMod&) { cards.Toggle(CardId::kNews); }),
+      kNews);
+  add(new UpdateButton(s.host, s.news, Header::Cell(5, 93), [&g] {
+    if (*ProductPage()) g.OpenURL(ProductPage());
+  }));
+  const auto about = [&cards = s.cards] { cards.Open(CardId::kAbout); };
+  mLogo = g.AttachControl(new SynthLogoControl(s.host, Header::Logo(), about, "FX Only"), kAbout);
 }
 
 void EffectHeader::Place(float windowWidth) {

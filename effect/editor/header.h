@@ -7,6 +7,7 @@
 #include "controls/macro_services.h"
 #include "controls/preset_host.h"
 #include "effect/velmora_fx.h"
+#include "support/news/announcer_manager.h"
 
 namespace velmora_fx {
 
@@ -21,6 +22,7 @@ class EffectHeader {
     CardStack& cards;
     MacroServices& macros;
     PresetHost& presets;
+    AnnouncerManager& news;
   };
   void Build(IGraphics& graphics, const Services& services);
   void Place(float windowWidth);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "framework/plugin/midi_msg.h"
 #include "instrument/numbers/effect_ids.h"
 
 namespace velmora_fx {
@@ -28,6 +29,7 @@ EffectEngine::EffectEngine() {
 void EffectEngine::Reset(double sampleRate) {
   mSampleRate = sampleRate;
   mLfos.Reset(sampleRate);
+  if (mLayers) mLayers->Reset(sampleRate);
   mRows.Reset(sampleRate);
   Settle();
   mRingOut.Reset(sampleRate);
@@ -47,6 +49,7 @@ void EffectEngine::Settle() {
 }
 
 void EffectEngine::SetParam(int number, double value) {
+  if (mLayers) mLayers->SetParam(number, value);
   const ParamPlace place = kVelmoraFXParams.PlaceOf(number);
   if (place.block >= 0) {
     mLfos.SetParam(place.block, place.param, value);
@@ -58,6 +61,11 @@ void EffectEngine::SetParam(int number, double value) {
   } else if (number == GlobalParam::kMasterVolume) {
     mOutput.SetVolume(value);
   }
+}
+
+void EffectEngine::ProcessMidiMsg(const iplug::IMidiMsg& msg) {
+  for (int l = 0; msg.IsNoteOn() && l < kNumBlocks; ++l) mLfos.BeginNote(l);
+  if (mLayers) mLayers->ProcessMidiMsg(msg);
 }
 
 void EffectEngine::SwapLinks(Links& links) {
@@ -86,6 +94,7 @@ void EffectEngine::Render(double* left, double* right, int frames, SongClock clo
   }
   if (mTailChanged) UpdateTail();
   if (std::exchange(mBeginsAnew, false)) mMaster.Arrive();
+  if (mLayers && !mLayers->IsAtRest()) mLayers->Render(left, right, frames, clock);
   mRingOut.Hear(left, right, frames, mTail.echoSpan);
   if (!mRingOut.Rests()) {
     if (mIsFresh) WakeUp();

@@ -6,6 +6,7 @@
 
 #include "effect/engine/effect_rows.h"
 #include "effect/engine/layer_lfos.h"
+#include "effect/engine/layers.h"
 #include "effect/engine/ring_out.h"
 #include "instrument/effects/output_stage.h"
 #include "instrument/links/master_values.h"
@@ -27,7 +28,10 @@ class EffectEngine {
   // Silent, with every knob where it was turned to.
   void Reset(double sampleRate);
   // The next values belong to another sound: macros don't glide there.
-  void BeginAnew() { mBeginsAnew = true; }
+  void BeginAnew() {
+    mBeginsAnew = true;
+    if (mLayers) mLayers->BeginAnew();
+  }
   void SetParam(int number, double value);  // plain, by its number in the plug-in's list
 
   // What moves macros and effects. All finished, to be swapped.
@@ -40,6 +44,11 @@ class EffectEngine {
   void SetOrder(const EffectRows::Order& order);
   void TakeRoom(FXRoom& room) { mRows.TakeRoom(room); }
   void SwapWaves(LayerLfos::Waves& waves) { mLfos.SwapWaves(waves); }
+
+  // What notes play, once there is a need for it; see Layers. It gets all values anew.
+  void TakeLayers(std::unique_ptr<Layers>& layers) { mLayers.swap(layers); }
+  Layers* Notes() const { return mLayers.get(); }
+  void ProcessMidiMsg(const iplug::IMidiMsg& msg);
 
   // In place.
   void Render(double* left, double* right, int frames, SongClock clock);
@@ -63,6 +72,7 @@ class EffectEngine {
   double mSampleRate = 44100, mTempo = 120;
   MasterValues mMaster;
   LayerLfos mLfos;
+  std::unique_ptr<Layers> mLayers;
   EffectRows mRows;
   EffectRows::Order mOrder{kDefaultFXStages};
   FXValues mValues;

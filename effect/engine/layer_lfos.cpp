@@ -19,6 +19,13 @@ void LayerLfos::SwapWaves(Waves& waves) {
     for (int q = 0; q < 4; ++q) mSettings[l][q].custom = mWaves[l][q] ? mWaves[l][q]->data() : nullptr;
 }
 
+void LayerLfos::BeginNote(int layer) {
+  for (size_t q = 0; q < 4; ++q) {
+    SynthLFO& lfo = mLfos[static_cast<size_t>(layer)][q];
+    lfo.Trigger(mSettings[static_cast<size_t>(layer)][q], lfo.Phase(), lfo.Cycle(), ++mNotes | 1u << 31);
+  }
+}
+
 void LayerLfos::Process(const SongClock& clock, int frames) {
   Row row;
   for (int l = 0; l < kNumBlocks; ++l) {

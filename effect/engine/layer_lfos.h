@@ -26,6 +26,8 @@ class LayerLfos {
   void Follow(const std::array<uint32_t, kNumBlocks>& lfos) { mFollowed = lfos; }  // one bit for each
   bool AnyRuns() const;
 
+  void BeginNote(int layer);  // those that follow notes start over
+
   void Process(const SongClock& clock, int frames);
   const Outputs& Now() const { return mOutputs; }
 
@@ -35,6 +37,7 @@ class LayerLfos {
   std::array<uint32_t, kNumBlocks> mFollowed{};
   Waves mWaves;
   Outputs mOutputs{};
+  uint32_t mNotes = 0;
 };
 
 }  // namespace velmora_fx

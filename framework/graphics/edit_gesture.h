@@ -21,6 +21,9 @@ class EditGesture {
       mDelegate->BeginInformHostOfParamChangeFromUI(param);
     }
   }
+  EditGesture(Plugin& delegate, int param) : mDelegate(&delegate), mParams{param} {
+    delegate.BeginInformHostOfParamChangeFromUI(param);
+  }
   ~EditGesture() { End(); }
   EditGesture(EditGesture&& other) noexcept { *this = std::move(other); }
   EditGesture& operator=(EditGesture&& other) noexcept {

@@ -12,8 +12,9 @@ double SteadySeconds() {
   return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
+// No more than the units cover: a last one would show only half of what lies there.
 int Pixels(int units, float scale) {
-  return static_cast<int>(std::lround(static_cast<float>(units) * scale));
+  return static_cast<int>(static_cast<float>(units) * scale + 0.01f);
 }
 
 }  // namespace

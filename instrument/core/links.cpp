@@ -3,6 +3,7 @@
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/audio/effects_part.h"
 #include "instrument/core/desks/song_desk.h"
+#include "instrument/core/routes.h"
 #include "instrument/core/velmora.h"
 #include "instrument/links/link_model.h"
 #include "instrument/synth/modulation.h"
@@ -116,13 +117,23 @@ double Velmora::GetLiveMacroValue(int macro) const {
   return macro >= 0 && macro < 8 ? mView->mMacros[macro].load(std::memory_order_relaxed) : 0;
 }
 
-bool Velmora::IsBlockModulator(int block) const {
-  if (block < 0 || block >= kNumBlocks) return false;
+BlockRouting RoutingOf(const Velmora& velmora, int block) {
   BlockRouting routing;
-  routing.sendTo = static_cast<uint32_t>(BlockValue(block, P::kSendTo));
-  routing.dfm = BlockSwitch(block, P::kDFM);
-  routing.afm = BlockSwitch(block, P::kAFM);
-  routing.am = BlockSwitch(block, P::kAM);
-  routing.blend = BlockValue(block, P::kBlend) > 0 || mLinks->IsLinked(BlockParamIndex(block, P::kBlend));
-  return ::IsBlockModulator(routing, block);
+  routing.on = velmora.BlockSwitch(block, P::kOscOn);
+  routing.sendTo = static_cast<uint32_t>(velmora.BlockValue(block, P::kSendTo));
+  routing.dfm = velmora.BlockSwitch(block, P::kDFM);
+  routing.afm = velmora.BlockSwitch(block, P::kAFM);
+  routing.am = velmora.BlockSwitch(block, P::kAM);
+  routing.blend =
+      velmora.BlockValue(block, P::kBlend) > 0 || velmora.Links().IsLinked(BlockParamIndex(block, P::kBlend));
+  return routing;
+}
+BlockRoutings RoutesOf(const Velmora& velmora) {
+  BlockRoutings routes;
+  for (int b = 0; b < kNumBlocks; ++b) routes[static_cast<size_t>(b)] = RoutingOf(velmora, b);
+  return routes;
+}
+
+bool Velmora::IsBlockModulator(int block) const {
+  return block >= 0 && block < kNumBlocks && ::IsBlockModulator(RoutingOf(*this, block), block);
 }

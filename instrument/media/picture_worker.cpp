@@ -72,13 +72,22 @@ void PictureWorker::MakeSound() {
     const std::lock_guard lock(mMutex);
     if (mView.sound || mView.isMakingSound || (mView.width == 0 && !mView.isLoading)) return;
     mView.isMakingSound = true;
+    mView.error.clear();
     ++mWishes.sound;
     ++mChanges;
   }
   mWake.notify_all();
 }
 
+void PictureWorker::CancelSound() {
+  const std::lock_guard lock(mMutex);
+  if (!mView.isMakingSound) return;
+  ForgetSound();
+  ++mChanges;
+}
+
 void PictureWorker::ForgetSound() {
+  if (mView.width > 0) mView.error.clear();  // it was that of a sound
   mView.sound = nullptr;
   mView.isMakingSound = false;
   ++mWishes.sound;

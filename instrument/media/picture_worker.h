@@ -50,6 +50,7 @@ class PictureWorker {
   void Change(const ImageSampleParameters& settings);
   void Transform(ImageSampleTransform transform);
   void MakeSound();
+  void CancelSound();  // the one that is being made
 
   View Now() const;
   int64_t Changes() const { return mChanges; }  // goes up with each change of the view

@@ -23,8 +23,6 @@ constexpr const char* kArpRetrigs[] = {"Transpt", "StepRes", "KeyRes"};
 constexpr const char* kArpTypes[] = {"Up",  "Down",   "Up/Dn", "Dn/Up",    "Flip",
                                      "Rnd", "Played", "Poly",  "StepTrig", "Unlocked"};
 constexpr const char* kDrives[] = {"Tanh", "Sigmoid", "Hard Clip", "Foldback"};
-constexpr const char* kSpectralBlends[] = {"Subtract", "Multiply", "Darken",     "Add",       "Screen",
-                                           "Lighten",  "Overlay",  "Hard Light", "Difference"};
 
 // Of places in samples: in a long one even a small step would be heard.
 constexpr double kNoStep = 0;
@@ -200,7 +198,7 @@ constexpr Row kGlobalRows[] = {
     Row::Whole(G::kPolyphony, "Polyphony", 8, 1, 128),
     Row::Number(G::kTune, "Tune", 440, 240, 640, 0.1, "Hz"),
     Row::Percent(G::kMasterSwing, "Master Swing", 0),
-    Row::Choice(G::kSpectralBlend, "Spectral Blend {}", kSpectralBlends).Times(kNumBlocks),
+    Row::Choice(G::kSpectralBlend, "Spectral Blend {}", kSpectralBlendAlgorithmNames).Times(kNumBlocks),
     Row::Switch(G::kSampleResample, "Sample Resample {}", true).Times(kNumBlocks),
     Row::Number(G::kStepTrigger, "ARP/SEQ {} step trigger", 0.5, 0, 1, 0.01).Times(kNumBlocks),
 };

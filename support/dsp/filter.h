@@ -8,8 +8,8 @@
 
 enum class FilterType { kOff, kLowPass, kBandPass, kHighPass };
 
-// In the order of the "Style" lists. Diode and state-variable differ only in what ConditionFilter makes of
-// cutoff and resonance.
+// In the order of the "Style" lists. Diode and state-variable are one structure. They differ in what
+// ConditionFilter makes of cutoff and resonance, and the second one restrains what rings too loud.
 enum class FilterStyle { kLadder, kDiode, kStateVariable, kElliptic };
 
 struct FilterSetup {

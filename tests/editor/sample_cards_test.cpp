@@ -16,6 +16,7 @@
 #include "instrument/synth/velmora_dsp.h"
 #include "support/decoding/decode_audio.h"
 #include "support/files.h"
+#include "support/random.h"
 #include "support/wav_writer.h"
 
 namespace editor {
@@ -87,15 +88,16 @@ struct SampleCards : ::testing::Test {
     Set(P::kSampleLoopEnd, 0.5);
     open.Window().Advance(0.1);
     open.velmora.ClearHistory();
-    for (int i = 0;; ++i) {  // the pencil over the display
-      auto& pencil = Find<blocks::WaveformPencilButton>(i);
-      if (!pencil.IsHidden() && pencil.IsHit(pencil.GetRECT().MidX(), pencil.GetRECT().MidY())) {
-        open.Window().Click(pencil);
-        break;
-      }
-    }
+    OpenCard();
     open.Window().Advance(0.1);
     return Find<SampleEditorOverlay>();
+  }
+  void OpenCard() {  // by the pencil over the display
+    for (int i = 0; i < open.Graphics().NControls(); ++i) {
+      auto* pencil = dynamic_cast<blocks::WaveformPencilButton*>(open.Graphics().GetControl(i));
+      if (pencil && !pencil->IsHidden() && pencil->IsHit(pencil->GetRECT().MidX(), pencil->GetRECT().MidY()))
+        return open.Window().Click(*pencil);
+    }
   }
 
   OpenVelmora open;
@@ -270,6 +272,84 @@ TEST_F(SampleCards, AFilmIsCutWithItsSoundUnlessItIsCancelled) {
   VelmoraVideoMedia::Frame first;
   ASSERT_TRUE(reader->ReadFrame(0, first, error));
   EXPECT_NEAR(NumberIn(first), 250, 2);
+}
+
+// Whatever comes in the middle of whatever: it ends cleanly, and each file that is there plays.
+TEST_F(SampleCards, ARandomHandLeavesWholeFilesAndAQuietWindow) {
+  const std::vector<std::string> sounds{MakeSound("a.wav"), MakeSound("b.wav", 3000),
+                                        FilmPath(kFilms[5]).string(), MakeSound("c.wav", 200000)};
+  Random random(7);
+  const auto any = [&](int count) { return random.Below(count); };
+  std::vector<double> silence(512), left(512), right(512);
+  double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
+  open.velmora.OnReset();
+  bool isDown = false;
+  for (int step = 0; step < 1500; ++step) {
+    const auto x = static_cast<float>(random.Uniform(0, 1740)), y = static_cast<float>(random.Uniform(130, 1020));
+    const IMouseMod mod{.L = true, .S = any(4) == 0, .C = any(6) == 0};
+    switch (any(16)) {
+      case 0:
+        if (Find<SampleSlicerOverlay>().IsHidden()) OpenCard();
+        break;
+      case 1:
+        Drop(sounds[static_cast<size_t>(any(4))], any(2));
+        break;
+      case 2:
+        open.Window().Key(iplug::kVK_ESCAPE);
+        break;
+      case 3:
+        any(2) ? open.velmora.UndoParamChange() : open.velmora.RedoParamChange();
+        break;
+      case 4:
+        Set(any(2) ? P::kSampleLoop : P::kSampleReverse, any(2));
+        Set(P::kSampleZeroSnap, any(2));
+        break;
+      case 5:
+        open.velmora.Samples().LoadSampleFile(any(2), sounds[static_cast<size_t>(any(2))]);
+        break;
+      case 6:
+        open.Window().Wheel(x, y, any(2) ? 1.f : -1.f, mod);
+        break;
+      case 7: {
+        const auto& slicer = Find<SampleSlicerOverlay>();
+        const IRECT button = any(2) ? slicer.Places().import : slicer.Places().play;
+        if (!slicer.IsHidden() && !isDown) open.Window().Click(button.MidX(), button.MidY());
+        break;
+      }
+      case 8:
+        open.velmora.SendMidiMsgFromUI(any(2) ? iplug::IMidiMsg::NoteOn(60, 100)
+                                              : iplug::IMidiMsg::NoteOff(60));
+        break;
+      default:
+        if (isDown) {
+          open.Window().MoveTo(x, y, mod);
+          if (any(3) == 0) open.Window().Release();
+          isDown = any(3) != 0;
+          if (!isDown) open.Window().Release();
+        } else if (!Find<SampleEditorOverlay>().IsHidden() || !Find<SampleSlicerOverlay>().IsHidden()) {
+          open.Window().Press(x, y, mod);
+          isDown = true;
+        }
+    }
+    open.velmora.AppProcess(in, out, 512);
+    open.velmora.OnIdle();
+    if (any(3) == 0) open.Window().Advance(0.017);
+  }
+  open.Window().Release();
+  for (int i = 0; i < 3; ++i) open.Window().Key(iplug::kVK_ESCAPE);
+  EXPECT_TRUE(Find<SampleEditorOverlay>().IsHidden() && Find<SampleSlicerOverlay>().IsHidden());
+  EXPECT_FALSE(open.velmora.IsPreviewPlaying());
+  std::this_thread::sleep_for(std::chrono::milliseconds(1500));
+  for (const auto& file : fs::recursive_directory_iterator(open.velmora.mFolders->root)) {
+    const std::string name = file.path().filename().string();
+    EXPECT_FALSE(name.ends_with(".part")) << name;
+    if (name.ends_with(".wav") || name.ends_with(".mp4"))
+      EXPECT_TRUE(LoadSampleBuffer(file.path(), KeepChannels::Mean)) << name;
+  }
+  open.velmora.ClearHistory();
+  Set(P::kVolume, 10);
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  EXPECT_FALSE(open.velmora.CanUndo());
 }
 
 }  // namespace

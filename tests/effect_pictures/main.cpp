@@ -17,10 +17,27 @@ struct Scene {
   std::function<void(OpenEffect&)> play = nullptr;
 };
 
+// A pedal of the tray, on its way to the place between filter and delay.
+void Carry(OpenEffect& effect) {
+  const float y = static_cast<float>(effect.Graphics().Height());
+  effect.Window().Press(620, y - 40);
+  effect.Window().MoveTo(780, 500);
+  effect.Window().MoveTo(869, 560);
+}
+std::function<void(OpenEffect&)> Rows(const FXStages& rows) {
+  return [rows](OpenEffect& effect) { effect.plugin.SetRows(rows); };
+}
+
 const Scene kScenes[] = {
     {"first", {1740, 1040, 1, "resources"}},
     {"first-small", {1740, 1154, 0.75f, "resources"}},
     {"small-window", {900, 700, 1, "resources"}},
+    {"carried", {1740, 1040, 1, "resources"}, Carry},
+    {"hint", {1740, 1040, 1, "resources"}, [](OpenEffect& effect) { effect.Window().MoveTo(1057, 560); }},
+    {"about", {1740, 1040, 1, "resources"}, [](OpenEffect& effect) { effect.Window().Click(1590, 60); }},
+    {"empty", {1740, 1040, 0.75f, "resources"}, Rows({})},
+    {"one-column", {1740, 1040, 1, "resources"}, Rows({{0, 1, 2, 3, 4, 5, 6, 7, 8, 9}})},
+    {"ten-columns", {1740, 1040, 1, "resources"}, Rows({{0}, {1}, {2}, {3}, {4}, {5}, {6}, {7}, {8}, {9}})},
 };
 
 }  // namespace

@@ -1,13 +1,10 @@
 #pragma once
 
-#include <cstdlib>
-#include <filesystem>
-#include <stdexcept>
-
 #include "effect/editor/open_editor.h"
 #include "effect/velmora_fx.h"
 #include "framework/graphics/headless_window.h"
 #include "framework/graphics/menus/popup_menu_control.h"
+#include "tests/open_effect/data_folder.h"
 
 namespace velmora_fx {
 
@@ -46,14 +43,7 @@ class OpenEffect : private iplug::IProjectHost {
   void EndEdit(int) override { --openEdits; }
   void StateChanged() override { ++changes; }
 
-  struct Data {
-    Data() { setenv("VELMORA_DATA_ROOT", mkdtemp(name.data()), 1); }
-    ~Data() {
-      std::error_code ignored;
-      std::filesystem::remove_all(name, ignored);
-    }
-    std::string name = (std::filesystem::temp_directory_path() / "velmora-effect-XXXXXX").string();
-  } mData;
+  DataFolder mData;
 
  public:
   VelmoraFX plugin;

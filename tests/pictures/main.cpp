@@ -1,7 +1,7 @@
 // pictures FOLDER          writes the window as PNGs, at rest and in use, in the sizes that people meet it in
 // pictures FOLDER LOOK...  only at rest. A look is a scale, or WIDTHxHEIGHT@SCALE, and after a comma the mode
 //                          of the top panel: 700x500@1.5,1
-// pictures FOLDER SCENE... only these, in those sizes or in the looks that are named too
+// pictures FOLDER SCENE... only these, in all sizes or in the looks that are named too
 //
 // Without a screen, and the same bytes every time.
 
@@ -59,7 +59,7 @@ bool Draw(const Look& look, const Scene& scene, const std::filesystem::path& fol
 
 int main(int argc, char** argv) {
   if (argc < 2) {
-    std::fprintf(stderr, "pictures FOLDER [SCALE...]\n");
+    std::fprintf(stderr, "pictures FOLDER [SCENE...] [LOOK...]\n");
     return 2;
   }
   const std::filesystem::path folder = argv[1];
@@ -68,9 +68,10 @@ int main(int argc, char** argv) {
   std::vector<Look> looks;
   std::vector<Scene> scenes;
   for (int i = 2; i < argc; ++i) {
-    const auto named = [&](const Scene& scene) { return scene.name == std::string(argv[i]); };
-    if (const auto scene = std::ranges::find_if(Scenes(), named); scene != Scenes().end()) {
-      scenes.push_back(*scene);
+    const auto named = std::find_if(Scenes().begin(), Scenes().end(),
+                                    [&](const Scene& scene) { return std::string(scene.name) == argv[i]; });
+    if (named != Scenes().end()) {
+      scenes.push_back(*named);
       continue;
     }
     Look look{std::string("window-") + argv[i], {1740, 1154, 1}};
@@ -79,9 +80,12 @@ int main(int argc, char** argv) {
       look.size = {1740, 1154, std::strtof(argv[i], nullptr)};
     looks.push_back(look);
   }
-  const bool all = looks.empty();
-  if (all) looks = {{"large", {}}, {"laptop", FirstWindowSize(1366, 723)}, {"narrow", {660, 900, 1.5f}, 1}};
-  if (scenes.empty()) scenes.assign(Scenes().begin(), all ? Scenes().end() : Scenes().begin() + 1);
+  if (scenes.empty()) {
+    const auto shown = Scenes().first(looks.empty() ? Scenes().size() : 1);
+    scenes.assign(shown.begin(), shown.end());
+  }
+  if (looks.empty())
+    looks = {{"large", {}}, {"laptop", FirstWindowSize(1366, 723)}, {"narrow", {660, 900, 1.5f}, 1}};
   for (const Look& look : looks) {
     for (const Scene& scene : scenes) {
       if (!Draw(look, scene, folder)) return 1;

@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cmath>
 #include <filesystem>
+#include <fstream>
 #include <stdexcept>
 #include <thread>
 
@@ -12,10 +13,17 @@
 #include "blocks/waves/wave_buttons.h"
 #include "blocks/waves/wave_menu.h"
 #include "editor/layout/window_places.h"
+#include "editor/pictures/image_sample_overlay.h"
+#include "editor/routing/osc_part.h"
+#include "editor/routing/pedal_part.h"
+#include "editor/routing/routing_matrix_overlay.h"
 #include "editor/samples/sample_editor_overlay.h"
 #include "editor/samples/sample_slicer_overlay.h"
 #include "editor/song/midi_seq_overlay.h"
+#include "editor/spectrum/spectral_display_overlay.h"
+#include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/desks/song_desk.h"
+#include "instrument/core/settings.h"
 #include "instrument/effects/slots.h"
 #include "instrument/links/link_model.h"
 #include "instrument/media/video_media.h"
@@ -65,9 +73,10 @@ void Set(Velmora& velmora, int param, double value) {
 }
 
 template <class T>
-T& Find(Velmora& velmora) {
-  for (int i = 0; i < velmora.Graphics()->NControls(); ++i)
-    if (auto* control = dynamic_cast<T*>(velmora.Graphics()->GetControl(i))) return *control;
+T& FindControl(IGraphics& g) {
+  for (int i = 0; i < g.NControls(); ++i) {
+    if (auto* control = dynamic_cast<T*>(g.GetControl(i))) return *control;
+  }
   throw std::runtime_error("there is no such control");
 }
 
@@ -109,6 +118,87 @@ void Route(Velmora& velmora, HeadlessWindow& window) {
   Sound(velmora, 0.5);
 }
 
+void Feed(Velmora& velmora, std::initializer_list<std::pair<int, int>> routes) {
+  using P = BlockParam;
+  for (const auto& [from, to] : routes) {
+    const int sendTo = BlockParamIndex(from, P::kSendTo);
+    for (const int block : {from, to}) Set(velmora, BlockParamIndex(block, P::kOscOn), 1);
+    Set(velmora, BlockParamIndex(from, from % 2 ? P::kDFM : P::kAM), 1);
+    Set(velmora, sendTo, velmora.GetParam(sendTo)->Int() | 1 << to);
+  }
+}
+
+// Routes from four blocks as lines on the canvas, and the gain of one.
+void RouteLines(Velmora& velmora, HeadlessWindow& window) {
+  Feed(velmora, {{1, 0}, {2, 1}, {3, 0}, {3, 2}, {5, 2}});
+  Set(velmora, BlockParamIndex(0, BlockParam::kBlend), 4);
+  window.Advance(0.1);
+  const IRECT& am = ShownControl(*velmora.Graphics(), BlockParamIndex(0, BlockParam::kAM)).GetRECT();
+  window.MoveTo(am.L + 20, am.MidY());
+}
+
+editor::RoutingMatrixOverlay& OpenRouting(Velmora& velmora, HeadlessWindow& window) {
+  Feed(velmora, {{1, 0}, {2, 1}, {3, 0}, {3, 4}, {5, 4}});
+  Set(velmora, BlockParamIndex(1, BlockParam::kBlend), 4);
+  auto& card = *static_cast<editor::RoutingMatrixOverlay*>(velmora.Graphics()->GetControlWithTag(9963));
+  window.Click(*velmora.Graphics()->GetControlWithTag(4000));
+  window.Advance(0.1);
+  for (const auto& cell : velmora.Graphics()->GetPopupMenuControl()->Panels()[0].cells) {
+    if (cell.item == 10) window.Click(cell.rect.MidX(), cell.rect.MidY());
+  }
+  window.Advance(0.2);
+  return card;
+}
+
+// The architecture of a sound: a chain of three, one that shapes two, an unfolded block.
+void Routing(Velmora& velmora, HeadlessWindow& window) {
+  OpenRouting(velmora, window);
+}
+
+// A parallel group with an open pedal, and one that is put between others.
+void RoutingPedals(Velmora& velmora, HeadlessWindow& window) {
+  velmora.SetFXStages({{1}, {8, 9, 12}, {0}, {26}});
+  for (const int slot : {1, 8, 9}) {
+    Set(velmora, FXSendParamNumber(slot, 0), 1);
+    Set(velmora, FXSendParamNumber(slot, slot % 8), 0.4);
+    Set(velmora, FXParamNumber(slot, slot == 9 ? 2 : slot == 8 ? 3 : 5), 50);
+  }
+  auto& card = OpenRouting(velmora, window);
+  const auto& places = static_cast<editor::PedalPart&>(card.Part(1)).Places();
+  const auto at = [&](editor::PedalTarget::Kind kind, int slot) {
+    return card.OnWindow(places.BoxOf({kind, slot}));
+  };
+  const IRECT& area = card.GetRECT();
+  window.Wheel(area.MidX(), area.MidY(), -20);
+  window.Advance(1);
+  for (const int slot : {9, 0}) {
+    const IRECT title = at(editor::PedalTarget::kTitle, slot);
+    window.Click(title.MidX(), title.MidY());
+    window.Advance(1);
+  }
+  window.Wheel(area.MidX(), area.MidY(), -20);
+  window.Advance(1);
+  const IRECT from = at(editor::PedalTarget::kGrip, 26), to = at(editor::PedalTarget::kTitle, 0);
+  window.Press(from.MidX(), from.MidY());
+  window.MoveTo(from.MidX() + 100, from.MidY() - 20);
+  window.MoveTo(to.MidX() + 150, to.T - 6);
+}
+
+// One of its blocks is in the hand.
+void RoutingDrag(Velmora& velmora, HeadlessWindow& window) {
+  auto& card = OpenRouting(velmora, window);
+  const auto& places = static_cast<editor::OscPart&>(card.Part(0)).Places();
+  const auto at = [&](int block) {
+    for (const editor::OscCard& place : places.cards)
+      if (place.block == block) return card.OnWindow(place.box);
+    return IRECT();
+  };
+  const IRECT from = at(3), to = at(2);
+  window.Press(from.MidX(), from.T + 12);
+  window.MoveTo(from.MidX(), from.T + 40);
+  window.MoveTo(to.L + 25, to.B - 12);
+}
+
 void Zoom(Velmora& velmora, HeadlessWindow&) {
   Canvas(velmora).ToggleFocusGroup(1);  // the filter
 }
@@ -118,6 +208,7 @@ void Column(Velmora& velmora, HeadlessWindow& window) {
   using P = BlockParam;
   Set(velmora, BlockParamIndex(0, P::kArpOn), 1);
   Set(velmora, BlockParamIndex(0, P::Lfo(0, P::kLfoWave)), 1);
+  velmora.SetLink(LinkSource::Lfo(0, 0), BlockParamIndex(0, P::kCutoff), 0.3);
   Set(velmora, BlockParamIndex(1, P::kOscOn), 1);
   for (int step = 0; step < 16; ++step) {
     Set(velmora, BlockParamIndex(0, P::kArpPitch + step), step * 5 % 13 - 4);
@@ -291,7 +382,7 @@ void EditSample(Velmora& velmora, HeadlessWindow& window) {
       {P::kSampleStartRandom, 0.05}};
   for (const auto& [param, value] : values) Set(velmora, BlockParamIndex(0, param), value);
   window.Advance(0.1);
-  const auto& card = Find<editor::SampleEditorOverlay>(velmora);
+  const auto& card = FindControl<editor::SampleEditorOverlay>(*velmora.Graphics());
   for (int i = 0; i < velmora.Graphics()->NControls() && card.IsHidden(); ++i) {
     auto* pencil = dynamic_cast<blocks::WaveformPencilButton*>(velmora.Graphics()->GetControl(i));
     if (pencil && !pencil->IsHidden() && pencil->IsHit(pencil->GetRECT().MidX(), pencil->GetRECT().MidY()))
@@ -341,9 +432,8 @@ std::string Film() {
 
 // A piece of a film is chosen.
 editor::SampleSlicerOverlay& SliceFilm(Velmora& velmora, HeadlessWindow& window, const std::string& path) {
-  const IRECT display = Find<blocks::WaveformMenu>(velmora).GetRECT();
-  velmora.Graphics()->OnDrop({path}, display.MidX(), display.MidY());
-  auto& card = Find<editor::SampleSlicerOverlay>(velmora);
+  FindControl<blocks::WaveformMenu>(*velmora.Graphics()).OnDrop(path.c_str());
+  auto& card = FindControl<editor::SampleSlicerOverlay>(*velmora.Graphics());
   while (card.IsReading()) window.Advance(0.02);
   const editor::SampleView& view = card.View();
   for (const auto [from, to] : {std::pair{0.f, 0.2f}, {1.f, 0.6f}}) {
@@ -361,6 +451,116 @@ void SliceSound(Velmora& velmora, HeadlessWindow& window) {
   SliceFilm(velmora, window, Recording());
 }
 
+void OpenSettings(Velmora& velmora, HeadlessWindow& window) {
+  window.Click(*velmora.Graphics()->GetControlWithTag(21));
+}
+
+// The ring explains the button that has the longest text.
+void Help(Velmora& velmora, HeadlessWindow& window) {
+  IGraphics& g = *velmora.Graphics();
+  window.Click(*g.GetControlWithTag(9958));
+  window.Advance(0.1);
+  const IRECT hold = g.GetControlWithTag(9980)->GetRECT();
+  window.Press(static_cast<float>(g.Width()) / 2, static_cast<float>(g.Height()) / 2);
+  window.MoveTo(hold.MidX(), hold.MidY());
+  window.Release();
+}
+
+// Workers take their time, which the window's clock doesn't know.
+template <class Condition>
+void WaitFor(Velmora& velmora, HeadlessWindow& window, const Condition& condition) {
+  for (int i = 0; i < 5000 && !condition(); ++i) {
+    velmora.OnIdle();
+    window.Advance(0.01);
+    std::this_thread::sleep_for(std::chrono::milliseconds(2));
+  }
+}
+
+std::string Landscape() {
+  const std::string path = std::filesystem::path(std::getenv("VELMORA_DATA_ROOT")) / "Evening.svg";
+  std::ofstream(path) << R"svg(<svg xmlns="http://www.w3.org/2000/svg" width="960" height="600"><defs>
+<linearGradient id="s" x2="0" y2="1"><stop offset="0" stop-color="#1b2350"/><stop offset=".6" stop-color="#d9734f"/>
+<stop offset="1" stop-color="#ffd37a"/></linearGradient></defs><rect width="960" height="600" fill="url(#s)"/>
+<circle cx="640" cy="300" r="70" fill="#fff1c0"/>
+<path d="M0 420L150 260L270 370L420 190L600 400L740 300L960 440V600H0Z" fill="#4a3a5e"/>
+<path d="M0 500Q240 400 480 490T960 470V600H0Z" fill="#1f2a2c"/>
+<path d="M120 480V330M120 370l-40 -30M120 350l36 -34M120 400l44 -26" stroke="#101516" stroke-width="10"/></svg>)svg";
+  return path;
+}
+
+// A picture becomes a sound: a narrow range, some notes off, and a sound that is there already.
+void EditPicture(Velmora& velmora, HeadlessWindow& window) {
+  IGraphics& g = *velmora.Graphics();
+  const IRECT display = FindControl<blocks::WaveformMenu>(g).GetRECT();
+  g.OnDrop({Landscape()}, display.MidX() * g.DrawScale(), display.MidY() * g.DrawScale());
+  auto& card = FindControl<editor::ImageSampleOverlay>(g);
+  const auto click = [&](const IRECT& box) { window.Click(box.MidX(), box.B - 4); };
+  WaitFor(velmora, window, [&] { return card.Shown().width > 0; });
+  for (const int key : {1, 3, 6, 8, 10, 5}) click(card.Places().Key(key));
+  for (const auto& [end, way] :
+       {std::pair(editor::PictureSpot::kHighEnd, 0.5f), {editor::PictureSpot::kLowEnd, -0.7f}}) {
+    const IRECT box = card.Places().Of(end);
+    window.Press(box.MidX(), box.MidY());
+    window.MoveTo(box.MidX(), box.MidY() + way * card.Places().axis.H());
+    window.Release();
+  }
+  click(card.Places().Of(editor::PictureSpot::kPlay));
+  WaitFor(velmora, window, [&] { return card.Shown().sound != nullptr; });
+}
+
+// What was played in the last seconds: a melody over a chord.
+void Hear(Velmora& velmora, HeadlessWindow& window) {
+  for (const int note : {45, 52, 57}) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(note, 90));
+  int last = 0;
+  for (int i = 0; i < 540; ++i) {
+    if (i % 60 == 0) {
+      if (last) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOff(last));
+      last = 64 + i / 60 * 5 % 12;
+      velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(last, 120));
+    }
+    Sound(velmora, 1. / 60);
+    std::this_thread::sleep_for(std::chrono::milliseconds(4));  // for the one that draws it
+    window.Advance(1. / 60);
+  }
+}
+void Spectrum(Velmora& velmora, HeadlessWindow& window) {
+  window.Click(*velmora.Graphics()->GetControlWithTag(26));
+  window.Advance(0.05);
+  Hear(velmora, window);
+  const IRECT box = FindControl<editor::SpectralDisplayOverlay>(*velmora.Graphics()).PlotRect();
+  window.MoveTo(box.MidX(), box.B - 0.4f * box.H());
+}
+// Wide and see-through.
+void WideSpectrum(Velmora& velmora, HeadlessWindow& window) {
+  velmora.ChangeSettings([](Settings& settings) { settings.spectralOpacity = 0.5f; });
+  window.Click(*velmora.Graphics()->GetControlWithTag(26));
+  const IRECT box = FindControl<editor::SpectralDisplayOverlay>(*velmora.Graphics()).GetRECT();
+  window.Click(box.R - 89, box.T + 20);
+  Hear(velmora, window);
+}
+void SpectrumSettings(Velmora& velmora, HeadlessWindow& window) {
+  window.Click(*velmora.Graphics()->GetControlWithTag(26));
+  const IRECT box = FindControl<editor::SpectralDisplayOverlay>(*velmora.Graphics()).GetRECT();
+  window.Click(box.R - 55, box.T + 20);
+  Hear(velmora, window);
+}
+
+// Eight blocks share the keys, and the card of the wheels is open.
+void SplitKeys(Velmora& velmora, HeadlessWindow& window) {
+  using P = BlockParam;
+  constexpr int kRanges[][2] = {{0, 60},  {50, 100}, {70, 127}, {30, 65},
+                                {0, 127}, {40, 52},  {90, 110}, {60, 72}};
+  for (int block = 0; block < 8; ++block) {
+    Set(velmora, BlockParamIndex(block, P::kSplitOn), 1);
+    Set(velmora, BlockParamIndex(block, P::kSplitLow), kRanges[block][0]);
+    Set(velmora, BlockParamIndex(block, P::kSplitHigh), kRanges[block][1]);
+  }
+  window.Advance(0.1);
+}
+void Wheels(Velmora& velmora, HeadlessWindow& window) {
+  window.Click(*velmora.Graphics()->GetControlWithTag(9984));
+}
+
 }  // namespace
 
 std::span<const Scene> Scenes() {
@@ -375,10 +575,22 @@ std::span<const Scene> Scenes() {
                                       {"song", Arrange},
                                       {"notes", EditNotes},
                                       {"lanes", EditLanes},
+                                      {"picture", EditPicture},
+                                      {"spectrum", Spectrum},
+                                      {"wide_spectrum", WideSpectrum},
+                                      {"spectrum_settings", SpectrumSettings},
                                       {"board", Board},
                                       {"pedal_carried", CarryPedal},
                                       {"sample", EditSample},
                                       {"film_slice", Slice},
-                                      {"slice", SliceSound}};
+                                      {"slice", SliceSound},
+                                      {"route_lines", RouteLines},
+                                      {"routing", Routing},
+                                      {"routing_drag", RoutingDrag},
+                                      {"routing_pedals", RoutingPedals},
+                                      {"settings", OpenSettings},
+                                      {"help", Help},
+                                      {"split_keys", SplitKeys},
+                                      {"wheels", Wheels}};
   return kScenes;
 }

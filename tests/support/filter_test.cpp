@@ -10,6 +10,7 @@
 
 #include "support/dsp/cpu.h"
 #include "support/dsp/filter_kernels.h"
+#include "support/dsp/ladder_fit.h"
 #include "support/dsp/three_band_eq.h"
 #include "support/random.h"
 
@@ -76,13 +77,19 @@ class PlainFilter {
   double StateVariable(double x, double cutoff, double q) {
     const int steps = mSetup.oversampling > 2 ? mSetup.oversampling / 2 : 1;
     const double g = Tangent(cutoff / steps), damping = std::max(0.02, 2 * (1 - std::min(0.998, q)));
+    const auto restraint = [&](double s, double threshold) {
+      if (mSetup.style != FilterStyle::kStateVariable) return 0.0;
+      return std::min(0.3, 0.05 / g) * std::max(s * s - threshold, 0.0);
+    };
     const size_t output = static_cast<size_t>(mSetup.type) - 1;
     double y = 0;
     for (int i = 0; i < steps; ++i) {
-      y = Section(Clip(0.5 * x, 2), g, damping, &mState[0])[output];
-      y = Section(y, g, damping, &mState[2])[output];
+      const double first = damping + restraint(mState[0], 7.5 * damping);
+      const double second = damping + restraint(mState[2], 24 * damping + 2);
+      y = Section(Clip(0.5 * x, 2), g, first, &mState[0])[output];
+      y = Section(y, g, second, &mState[2])[output];
     }
-    return 1.5 * (0.5 * std::min(1.0, 2 * cutoff / kRate) + 1) * y;
+    return 1.5 * (0.5 * std::min(1.0, cutoff / 24000) + 1) * y;
   }
   static double Compensation(double cutoff) {
     constexpr double kPoints[][2] = {
@@ -96,12 +103,21 @@ class PlainFilter {
     }
     return 0.84;
   }
+  static double Polynomial(const float (&terms)[LadderFit::kTerms], double x) {
+    double sum = 0;
+    for (int i = LadderFit::kTerms - 1; i >= 0; --i) sum = sum * x + terms[i];
+    return sum;
+  }
   double Ladder(double x, double cutoff, double q) {
-    const double t = std::min(0.8, 1.776 * cutoff / (kRate * mSetup.oversampling)), r = 2 * cutoff / kRate;
-    const double k =
-        std::min(3.996, 4 / (2 * t * t + 0.5 * t + 1) * std::min(0.999, Compensation(cutoff) * q));
+    const double more = kRate * mSetup.oversampling / 96000, place = std::min(cutoff / 21600, 1.0);
+    const LadderFit fit = FitLadder(static_cast<float>(kRate * mSetup.oversampling));
+    double t = std::min(0.8, 1.776 * cutoff / 96000), r = std::min(1.0, cutoff / 24000);
+    double k = std::min(3.996, 4 / (2 * t * t + 0.5 * t + 1) * std::min(0.999, Compensation(cutoff) * q));
     const double gain = (0.5 * r + 1) * ((1 - r) * 2 * q * q + 1) / (0.5 * r * r + 1) * 3.9;
-    if (FilterState::For(mSetup) == FilterState::kLadderHighPass) return gain * LadderHighPass(x, cutoff, k);
+    if (FilterState::For(mSetup) == FilterState::kLadderHighPass)
+      return gain * LadderHighPass(x, cutoff, k, q);
+    t = std::min(0.8, t / more * Polynomial(fit.step, place));
+    k *= Polynomial(fit.feedback, place);
     const double b = 1.8 * t - 0.8 * t * t, smooth = std::min(0.4, t + 0.05);
     double* y = &mState[0];     // and the next three
     double* last = &mState[4];  // likewise
@@ -110,7 +126,8 @@ class PlainFilter {
       fed = (1 - smooth) * y[3] + smooth * fed;
       double in = x - k * fed;
       for (int stage = 0; stage < 4; ++stage) {
-        y[stage] = Clip((1 - 2 * b) * y[stage] + b * (in + last[stage]), 2.5);
+        const double scale = std::sqrt(more);
+        y[stage] = Clip(((1 - 2 * b) * y[stage] + b * (in + last[stage])) / scale, 2.5) * scale;
         last[stage] = in;
         in = y[stage];
       }
@@ -119,21 +136,24 @@ class PlainFilter {
                    : mSetup.type == FilterType::kHighPass ? x - y[3]
                                                           : y[3]);
   }
-  double LadderHighPass(double x, double cutoff, double k) {
+  double LadderHighPass(double x, double cutoff, double k, double q) {
     const double g = Tangent(cutoff), m = 1 / (1 + g), through = m * m * m * m;
+    const double size = std::max(1.0, 55 * q * q * q);
+    const auto loop = [&](double y) { return k * Clip(size * y, 2.5) / size; };
     double* s = &mState[0];
     const double open = through * Clip(x, 2.5) + (((-s[0] * m - s[1]) * m - s[2]) * m - s[3]) * m;
     double below = -10, above = 10;  // the clipped loop has one solution: halve the way to it
     for (int i = 0; i < 100; ++i) {
       const double y = (below + above) / 2;
-      (y + k * through * Clip(y, 2.5) < open ? below : above) = y;
+      (y + through * loop(y) < open ? below : above) = y;
     }
-    double p = Clip(x, 2.5) - k * Clip(below, 2.5);
+    const double fed = loop(below);
+    double p = Clip(x, 2.5) - fed;
     for (int stage = 0; stage < 4; ++stage) {
       p = (p - s[stage]) * m;
       s[stage] += 2 * g * p;
     }
-    return p * (1 + k);
+    return p + fed;
   }
 
   FilterSetup mSetup;
@@ -207,6 +227,31 @@ double Level(const FilterSetup& setup, double frequency, double cutoff, double r
   return 20 * std::log10(std::abs(sum) / (frames / 4) / amplitude);
 }
 
+// A note's level in dB, filtered as a knob at `percent` asks for, against the plain note. A saw or a sine.
+double Resonance(FilterStyle style, FilterType type, double cutoff, int percent, bool saw) {
+  const int frames = 9600;
+  std::vector<float> signal(frames);
+  for (int i = 0; i < frames; ++i) {
+    for (int h = 1; h <= (saw ? 20 : 1); ++h) {
+      signal[i] += float((saw ? 2 / std::numbers::pi : 1) / h *
+                         std::sin(2 * std::numbers::pi * std::fmod(cutoff * h * i / kRate, 1)));
+    }
+  }
+  const auto power = [&] {
+    double sum = 0;
+    for (int i = frames / 2; i < frames; ++i) sum += signal[i] * signal[i];
+    return sum;
+  };
+  const double before = power();
+  float hertz = float(cutoff), resonance = float(percent) / 100;
+  ConditionFilter(style, kRate, hertz, resonance);
+  const std::vector<float> cutoffs(frames, hertz), resonances(frames, resonance);
+  FilterState state;
+  const FilterChannel channel{signal.data(), cutoffs.data(), resonances.data(), &state};
+  ProcessFilters({type, style, kRate, 2}, &channel, 1, frames);
+  return 10 * std::log10(power() / before);
+}
+
 }  // namespace
 
 TEST(Filter, ManyChannelsSoundLikeOnePlainFilterEach) {
@@ -246,6 +291,61 @@ TEST(Filter, BothSetsOfInstructionsGiveTheSameSamples) {
     EXPECT_EQ(a.signal, b.signal) << Name(setup);
   }
 #endif
+}
+
+// At full resonance a harmonic under the cutoff sings beside the rest of the note, and doesn't drown it.
+TEST(Filter, ResonanceSingsAndNeverBlares) {
+  for (const double cutoff : {110.0, 880.0, 5000.0}) {
+    SCOPED_TRACE(cutoff);
+    for (const bool saw : {false, true}) {
+      for (const FilterType type : {FilterType::kLowPass, FilterType::kBandPass, FilterType::kHighPass}) {
+        for (const int percent : {80, 90, 100}) {
+          EXPECT_LT(Resonance(FilterStyle::kStateVariable, type, cutoff, percent, saw),
+                    cutoff > 4000 ? 17 : 15.5);
+        }
+      }
+      for (const int percent : {60, 70, 80, 90, 100}) {
+        EXPECT_LT(Resonance(FilterStyle::kLadder, FilterType::kHighPass, cutoff, percent, saw), 15.5);
+      }
+    }
+    EXPECT_GT(Resonance(FilterStyle::kStateVariable, FilterType::kLowPass, cutoff, 100, false), 10);
+    EXPECT_GT(Resonance(FilterStyle::kLadder, FilterType::kHighPass, cutoff, 100, false), 10);
+  }
+  // Up to 60 % it is the plain filter, and nearly so at 70 %.
+  EXPECT_NEAR(Resonance(FilterStyle::kStateVariable, FilterType::kLowPass, 880, 60, false), 7.6, 0.1);
+  EXPECT_NEAR(Resonance(FilterStyle::kStateVariable, FilterType::kLowPass, 880, 70, false), 17.3, 3.3);
+}
+
+TEST(Filter, TheLadderSoundsAlikeAtEveryRate) {
+  const auto level = [](float rate, int steps, double frequency, float cutoff, float resonance) {
+    const int frames = static_cast<int>(rate / 2);
+    std::vector<float> signal(frames), cutoffs(frames, cutoff), resonances(frames, resonance);
+    for (int i = 0; i < frames; ++i) {
+      signal[i] = float(std::sin(2 * std::numbers::pi * std::fmod(frequency * i / rate, 1)));
+    }
+    FilterState state;
+    const FilterChannel channel{signal.data(), cutoffs.data(), resonances.data(), &state};
+    ProcessFilters({FilterType::kLowPass, FilterStyle::kLadder, rate, steps}, &channel, 1, frames);
+    double sum = 0;
+    for (int i = frames / 2; i < frames; ++i) sum += signal[i] * signal[i];
+    return 10 * std::log10(sum / (frames / 4));
+  };
+  for (const float cutoff : {250.f, 1000.f, 4000.f}) {
+    for (const float resonance : {0.f, 0.5f, 0.95f}) {
+      for (const double frequency : {0.5, 1.0, 1.5}) {
+        const double usual = level(48000, 2, cutoff * frequency, cutoff, resonance);
+        for (const auto& [rate, steps] : {std::pair{44100.f, 2}, {96000.f, 1}, {48000.f, 1}, {48000.f, 16}}) {
+          const bool plain = rate * steps < 50000;
+          EXPECT_NEAR(level(rate, steps, cutoff * frequency, cutoff, resonance), usual,
+                      cutoff < 2000 ? 1.2
+                      : plain       ? 4
+                                    : 3)
+              << rate << " x " << steps << ", cutoff " << cutoff << " resonance " << resonance << " at "
+              << frequency;
+        }
+      }
+    }
+  }
 }
 
 TEST(Filter, TheSteepStyleCutsWithinAFifth) {

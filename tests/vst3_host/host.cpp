@@ -200,7 +200,9 @@ v3_result Editor::Resize(v3_plugin_view** view, v3_view_rect* wanted) {
   }
   if (!allowsSizes) return V3_FALSE;
   v3_view_rect given = *wanted;
-  if (v3_cpp_obj(view)->can_resize(view) == V3_OK) {
+  if (gives) {
+    size = gives(given);
+  } else if (v3_cpp_obj(view)->can_resize(view) == V3_OK) {
     v3_cpp_obj(view)->check_size_constraint(view, &given);
     size = given;
   }

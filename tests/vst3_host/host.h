@@ -89,7 +89,8 @@ class Editor : public Counted<Editor> {
   void MoveToNewWindow();
   void Close();
   bool allowsSizes = true;
-  std::function<void()> onSize;  // in place of an answer
+  std::function<void()> onSize;                            // in place of an answer
+  std::function<v3_view_rect(v3_view_rect wanted)> gives;  // another size than was asked for
   v3_view_rect size{};
 
   v3_result QueryInterface(const uint8_t* id, void** object);

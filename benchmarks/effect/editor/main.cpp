@@ -58,10 +58,9 @@ void MeasureAll(float scale) {
   std::printf("  %-28s %.1f MB\n", "memory", MegaBytes() - before);
   effect.Run(1);
 
-  auto& g = effect.Graphics();
   const auto tick = [&] {
     effect.plugin.IdleTick();
-    g.RunFrame();
+    effect.Window().Advance(1.0 / 60);
   };
   Measure("nothing moves", [&](int) { tick(); });
   for (int param = 2214; param < 2270; ++param)
@@ -69,6 +68,12 @@ void MeasureAll(float scale) {
   Measure("all knobs move", [&](int frame) {
     for (int param = 2203; param < 2270; ++param)
       effect.plugin.SetParameterFromHost(param, 0.5 + 0.01 * (frame % 40));
+    tick();
+  });
+  Measure("all pedals slide", [&](int frame) {
+    if (frame % 20 == 0)
+      effect.plugin.SetRows(frame % 40 == 0 ? FXStages{{9}, {8}, {7}, {1}, {0}}
+                                            : FXStages{{0}, {1}, {7}, {8}, {9}});
     tick();
   });
 }

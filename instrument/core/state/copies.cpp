@@ -1,3 +1,4 @@
+#include "instrument/core/routes.h"
 #include "instrument/core/state/block_edits.h"
 #include "instrument/core/velmora.h"
 #include "instrument/synth/velmora_dsp.h"
@@ -36,7 +37,8 @@ void Velmora::CopyMicrotuningParams(int from, int to) {
   CopyBetweenBlocks(CopyMicrotuning, from, to);
 }
 void Velmora::SwapCarrierModulatorRouting(int modulator, int carrier) {
-  CopyBetweenBlocks(SwapRoles, modulator, carrier);
+  if (AreTwoBlocks(modulator, carrier) && CanSwap(RoutesOf(*this), modulator, carrier))
+    CopyBetweenBlocks(SwapRoles, modulator, carrier);
 }
 
 void Velmora::CopyLFOParams(int fromBlock, int fromLfo, int toBlock, int toLfo) {

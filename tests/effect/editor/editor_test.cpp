@@ -52,6 +52,29 @@ TEST(EffectWindow, AnotherSoundEndsTheDragAndIsShown) {
   EXPECT_FALSE(effect.Window().cursorHidden);
 }
 
+TEST(EffectWindow, PedalsAreCarriedWhereTheyAreToPlay) {
+  OpenEffect effect;
+  const auto carry = [&](float x, float y, float toX, float toY) {
+    effect.Window().Press(x, y);
+    effect.Window().MoveTo((x + toX) / 2, (y + toY) / 2);
+    effect.Window().MoveTo(toX, toY);
+    effect.Run(0.2);
+    effect.Window().MoveTo(toX, toY);
+    effect.Window().Release();
+    effect.Run(0.6);
+  };
+  const FXStages first = effect.plugin.GetRows();
+  // The filter, from a free spot of its case. In the middle of another pedal nothing is marked.
+  carry(870, 790, 501, 600);
+  EXPECT_EQ(effect.plugin.GetRows(), first);
+  EXPECT_EQ(effect.changes, 0);
+  carry(620, 1120, 869, 600);  // the phaser, to the line between filter and delay
+  EXPECT_EQ(effect.plugin.GetRows(), (FXStages{{0}, {1}, {7}, {4}, {8}, {9}}));
+  EXPECT_EQ(effect.changes, 1);
+  carry(992, 403, 600, 1120);  // back to the tray
+  EXPECT_EQ(effect.plugin.GetRows(), first);
+}
+
 TEST(EffectWindow, APresetSavedInOneInstanceStandsInTheMenuOfAll) {
   OpenEffect effect;
   effect.Window().Click(1133, 73);  // "SAVE AS"

@@ -65,6 +65,21 @@ TEST_F(FirstMinute, NextReachesEveryFactorySoundAndAllOfThemPlay) {
   EXPECT_EQ(static_cast<int>(heard.size()), presets.GetPresetCount());
 }
 
+TEST_F(FirstMinute, AfterARestartNoFactorySoundCountsAsChanged) {
+  std::set<std::string> seen;
+  velmora->Presets().LoadNextPreset();
+  while (seen.insert(velmora->Presets().GetCurrentPresetPath()).second) {
+    velmora->SaveAutosavePreset();
+    ASSERT_TRUE(velmora->FinishAutosave());
+    velmora.reset();
+    Start();
+    EXPECT_TRUE(seen.contains(velmora->Presets().GetCurrentPresetPath()));
+    EXPECT_FALSE(velmora->mPresetModified) << velmora->Presets().GetCurrentPresetPath();
+    velmora->Presets().LoadNextPreset();
+  }
+  EXPECT_GE(seen.size(), 24u);
+}
+
 // Packs leave the factory samples out: everybody has them, though in another place.
 TEST_F(FirstMinute, ASharedSoundFindsTheFactorySamplesOfAFriend) {
   const fs::path root = getenv("VELMORA_DATA_ROOT"), pack = root / "Bars.zip";

@@ -1,0 +1,327 @@
+#include "editor/spectrum/spectral_display_overlay.h"
+
+#include <cmath>
+
+#include "support/text.h"
+
+namespace editor {
+namespace {
+
+constexpr float kHeader = 42, kFooter = 34;
+constexpr double kFine = 1.0 / 3;
+
+std::string NoteText(double hertz) {
+  static constexpr const char* kNames[] = {"C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B"};
+  const int note = static_cast<int>(std::lround(12 * std::log2(hertz / 440) + 69));
+  return note < 0 ? "" : kNames[note % 12] + std::to_string(note / 12 - 1);
+}
+
+}  // namespace
+
+SpectralDisplayOverlay::SpectralDisplayOverlay(Host& host, SpectrumServices& services)
+    : Card(host), mServices(services), mWaterfall(services.Output()) {
+  SetSeeThroughLayer(true);
+}
+
+// --- Opening and closing
+
+void SpectralDisplayOverlay::OnOpen(int) {
+  mPicture.Clear();
+  mSampleRate = mServices.SampleRate();
+  SetLook(mServices.Look());
+  mWaterfall.Show(true);
+  Arrange();
+}
+
+void SpectralDisplayOverlay::OnClose() {
+  mWaterfall.Show(false);
+  mLevels = mShownLevels = {};
+  mPointerX = mPointerY = -1;
+  mHovered = Button::kNone;
+  if (std::exchange(mShowsSettings, false)) mServices.OnSettings();
+}
+
+void SpectralDisplayOverlay::FinishEdits() {
+  if (std::exchange(mHeldRow, -1) >= 0) mServices.Keep(mLook);
+  mScroll.LetGo();
+  SetDirty(false);
+}
+
+bool SpectralDisplayOverlay::OnKey(const IKeyPress& key) {
+  if (!mShowsSettings || key.VK != kVK_ESCAPE) return false;
+  ShowSettings(false);
+  return true;
+}
+
+void SpectralDisplayOverlay::ShowSettings(bool show) {
+  FinishEdits();
+  mShowsSettings = show;
+  mScroll.JumpTo(0, 0);
+  Arrange();
+  mServices.OnSettings();
+}
+
+void SpectralDisplayOverlay::SetLook(const SpectrumLook& look) {
+  mLook = look;
+  const int size = look.resolution <= 512 ? 512 : look.resolution <= 1024 ? 1024 : 2048;
+  mLook.resolution = size;
+  const auto speeds = SpectrumRows()[1].options;
+  if (std::none_of(speeds.begin(), speeds.end(), [&look](const auto& s) { return s.value == look.speed; }))
+    mLook.speed = 60;
+  mScale.SetSampleRate(mSampleRate);
+  mScale.SetLogCurve(look.curve);
+  mWaterfall.Set({.fftSize = look.fftSize,
+                  .sampleRate = mSampleRate,
+                  .window = static_cast<ESpectralWindow>(look.window),
+                  .logCurve = look.curve,
+                  .gate = look.floor,
+                  .palette = static_cast<ESpectralPalette>(look.palette),
+                  .stepsPerSecond = mLook.speed,
+                  .columnsPerStep = size / 512,
+                  .rows = std::min(size, 1024)});
+  OnRescale();
+  SetDirty(false);
+}
+
+// --- Places
+
+void SpectralDisplayOverlay::OnResize() {
+  mArea = GetRECT();
+  const bool isWide = mIsExpanded || mShowsSettings;
+  const IRECT box{isWide ? mArea.L : mArea.MidX() + 10, mArea.T, isWide ? mArea.R : mArea.R - 15,
+                  mArea.B - 15};
+  SetRECT(box);
+  SetTargetRECT(box);
+  const IRECT card = SettingsRect();
+  mScroll.SetArea({card.L, card.T + 45, card.R, card.B - 4}, card.W(), kSpectrumRowsHeight);
+  OnRescale();
+  Card::OnResize();
+}
+
+void SpectralDisplayOverlay::OnRescale() {
+  if (!Graphics()) return;
+  const float scale = Graphics()->GetBackingPixelScale();
+  const IRECT plot = PlotRect();
+  const auto pixel = [scale](float x) { return static_cast<int>(NearestPixel(x * scale)); };
+  mPicture.SetSize(pixel(plot.R) - pixel(plot.L), pixel(plot.B) - pixel(plot.T), mLook.resolution);
+}
+
+void SpectralDisplayOverlay::Arrange() {
+  Place(IRECT(mArea));
+  if (Graphics()) Graphics()->SetAllControlsDirty();
+}
+
+IRECT SpectralDisplayOverlay::Ground() const {
+  const IRECT box = Box();
+  return {box.L, box.T + kHeader, box.R, std::max(box.B - kFooter, box.T + kHeader + 1)};
+}
+
+// The settings leave the half free that the waterfall had.
+IRECT SpectralDisplayOverlay::PlotRect() const {
+  const IRECT ground = Ground();
+  return mShowsSettings && !mIsExpanded ? IRECT{ground.MidX() + 10, ground.T, ground.R, ground.B} : ground;
+}
+
+IRECT SpectralDisplayOverlay::SettingsRect() const {
+  const IRECT ground = Ground();
+  return IRECT::Around(ground.MidX(), ground.MidY(), std::clamp(ground.W() - 10, 1.f, 680.f),
+                       std::clamp(ground.H() - 8, 1.f, 492.f));
+}
+
+IRECT SpectralDisplayOverlay::ButtonRect(Button button) const {
+  const IRECT box = Box(), card = SettingsRect();
+  if (button == Button::kDone)
+    return mShowsSettings ? IRECT{card.R - 85, card.T + 7, card.R - 12, card.T + 35} : IRECT{};
+  const float right =
+      box.R - 6 - 34 * static_cast<float>(static_cast<int>(Button::kClose) - static_cast<int>(button));
+  return {right - 30, box.T + 5, right, box.T + 37};
+}
+
+SpectralDisplayOverlay::Button SpectralDisplayOverlay::ButtonAt(float x, float y) const {
+  for (const Button button : {Button::kClose, Button::kSettings, Button::kExpand, Button::kDone}) {
+    const IRECT box = ButtonRect(button);
+    if (!box.Empty() && box.Grown(2).Contains(x, y)) return button;
+  }
+  return Button::kNone;
+}
+
+IRECT SpectralDisplayOverlay::RowRect(size_t row) const {
+  const IRECT& area = mScroll.Area();
+  float top = area.T + 10 - mScroll.Y();
+  for (size_t i = 0; i < row; ++i) top += SpectrumRows()[i].Height();
+  const float right = area.R - (mScroll.Max(ScrollView::kY) > 0 ? 24 : 16);
+  return {area.L + 16, top, right, top + SpectrumRows()[row].Height()};
+}
+
+IRECT SpectralDisplayOverlay::OptionRect(size_t row, size_t option) const {
+  const IRECT box = RowRect(row);
+  const float width = box.W() / static_cast<float>(SpectrumRows()[row].options.size());
+  const float left = box.L + static_cast<float>(option) * width;
+  return {left, box.T + 22, left + width - 4, box.T + 52};
+}
+
+int SpectralDisplayOverlay::RowAt(float x, float y) const {
+  if (!mShowsSettings || !mScroll.Area().Contains(x, y)) return -1;
+  for (size_t i = 0; i < SpectrumRows().size(); ++i)
+    if (RowRect(i).Inset(-8, 0).Contains(x, y)) return static_cast<int>(i);
+  return -1;
+}
+
+int SpectralDisplayOverlay::OptionAt(size_t row, float x) const {
+  const IRECT box = RowRect(row);
+  const int count = static_cast<int>(SpectrumRows()[row].options.size());
+  return std::clamp(static_cast<int>(static_cast<float>(count) * (x - box.L) / box.W()), 0, count - 1);
+}
+
+// --- Hands
+
+bool SpectralDisplayOverlay::IsHit(float x, float y) const {
+  if (!Card::IsHit(x, y)) return false;
+  return mShowsSettings || !IsSeeThrough() || !Ground().Contains(x, y);
+}
+
+void SpectralDisplayOverlay::OnMouseDown(float x, float y, const IMouseMod&) {
+  switch (ButtonAt(x, y)) {
+    case Button::kClose:
+      return Close();
+    case Button::kExpand:
+      mIsExpanded = !mIsExpanded;
+      return Arrange();
+    case Button::kSettings:
+    case Button::kDone:
+      return ShowSettings(!mShowsSettings);
+    case Button::kNone:
+      break;
+  }
+  if (!mShowsSettings) return;
+  if (!SettingsRect().Contains(x, y)) return ShowSettings(false);
+  if (mScroll.GrabThumb(x, y)) return;
+  const int at = RowAt(x, y);
+  if (at < 0) return mScroll.GrabContent(x, y);
+  const SpectrumRow& row = SpectrumRows()[at];
+  const float below = y - RowRect(at).T;
+  if (row.level && below >= 12) {
+    mHeldRow = at;
+    mPulled = row.PlaceOf(mLook);
+    SetDirty(false);
+  } else if (row.choice && below >= 20 && below < 54) {
+    SpectrumLook look = mLook;
+    look.*row.choice = row.options[OptionAt(at, x)].value;
+    SetLook(look);
+    mServices.Keep(mLook);
+  } else {
+    mScroll.GrabContent(x, y);
+  }
+}
+
+void SpectralDisplayOverlay::OnMouseDrag(float x, float y, float dX, float, const IMouseMod& mod) {
+  if (mHeldRow < 0) {
+    if (!mScroll.IsHeld()) return;
+    mScroll.Pull(x, y);
+    return SetDirty(false);
+  }
+  const SpectrumRow& row = SpectrumRows()[mHeldRow];
+  const double fine = mod.S || mod.C || mod.A ? kFine : 1;
+  Graphics()->HoldPointer(mod);
+  mPulled += static_cast<double>(dX) * fine / std::max(3.5f * RowRect(mHeldRow).W(), 380.f);
+  mPulled = std::clamp(mPulled, 0.0, 1.0);
+  SpectrumLook look = mLook;
+  look.*row.level = row.least + static_cast<float>(mPulled) * (row.most - row.least);
+  SetLook(look);
+}
+
+void SpectralDisplayOverlay::OnMouseWheel(float, float, const IMouseMod& mod, float d) {
+  if (mShowsSettings && mScroll.Wheel(mod, d)) SetDirty(false);
+}
+
+void SpectralDisplayOverlay::OnMouseOver(float x, float y, const IMouseMod& mod) {
+  Card::OnMouseOver(x, y, mod);
+  Update(mHovered, ButtonAt(x, y));
+}
+
+void SpectralDisplayOverlay::OnMouseOut() {
+  Update(mHovered, Button::kNone);
+  Card::OnMouseOut();
+}
+
+// --- What is seen
+
+// Also where the pointer belongs to what lies below.
+bool SpectralDisplayOverlay::FollowPointer() {
+  float x, y;
+  Graphics()->GetMouseLocation(x, y);
+  if (mShowsSettings || !PlotRect().Contains(x, y)) x = y = -1;
+  const bool hasMoved = x != mPointerX || y != mPointerY;
+  mPointerX = x;
+  mPointerY = y;
+  return hasMoved;
+}
+
+bool SpectralDisplayOverlay::IsDirty() {
+  if (IsHidden()) return false;
+  if (mServices.SampleRate() != mSampleRate) {
+    mSampleRate = mServices.SampleRate();
+    SetLook(mLook);
+  }
+  if (mScroll.IsMoving() && mScroll.Advance(Graphics()->Now())) SetDirty(false);
+  const WaterfallColumns columns = mWaterfall.Take();
+  const bool moved = mPicture.Add(columns);
+  if (FollowPointer() || moved) SetPartDirty(PlotRect());
+  if (columns.Count() > 0) mLevels = {columns.peakHz, columns.peakDb, columns.outputDb};
+  constexpr double kReadable = 0.1;
+  if (const double now = Graphics()->Now(); now - mLevelsSince >= kReadable) {
+    mLevelsSince = now;
+    mShownLevels = mLevels;
+    if (columns.Count() > 0) SetPartDirty(Box().FromBottom(kFooter));
+  }
+  return Card::IsDirty();
+}
+
+std::string SpectralDisplayOverlay::Crosshair(float y) const {
+  const IRECT plot = PlotRect();
+  const double hertz = mScale.YToFrequency((plot.B - y) / plot.H());
+  const std::string text = hertz >= 1000 ? FixedText(hertz / 1000, 2) + " kHz" : FixedText(hertz, 1) + " Hz";
+  return text + " (" + NoteText(hertz) + ")";
+}
+
+std::string SpectralDisplayOverlay::HintAt(float x, float y) const {
+  if (IsHidden() || !Box().Contains(x, y)) return {};
+  switch (ButtonAt(x, y)) {
+    case Button::kClose:
+      return "Close Spectrometer: Hide the spectral analyzer.";
+    case Button::kSettings:
+      return mShowsSettings
+                 ? "Spectrometer Settings: Close the analyzer configuration panel."
+                 : "Spectrometer Settings: Choose the analysis window, speed, resolution, frequency "
+                   "scale, noise floor, opacity and colors.";
+    case Button::kExpand:
+      return mIsExpanded ? "Collapse Spectrometer: Return to the smaller analyzer view."
+                         : "Expand Spectrometer: Use the full analyzer width.";
+    case Button::kDone:
+      return "Done: Close spectral configuration and return to the waterfall display.";
+    case Button::kNone:
+      break;
+  }
+  const IRECT box = Box();
+  if (y >= box.B - kFooter)
+    return x >= box.R - 12 - std::min(0.58f * box.W(), 300.f)
+               ? "Peak / Output: Shows the strongest spectral frequency and its level, plus the master "
+                 "output "
+                 "peak in dBFS."
+               : "Analyzer Status: Shows the current analysis window, FFT size, display resolution and noise "
+                 "floor as space allows.";
+  if (y < box.T + kHeader) return "Spectrometer: A live frequency view of the instrument's master output.";
+  if (const int row = RowAt(x, y); row >= 0) {
+    const float below = y - RowRect(row).T;
+    const SpectrumRow& shown = SpectrumRows()[row];
+    return shown.choice && below >= 20 && below < 54 ? shown.options[OptionAt(row, x)].hint : shown.hint;
+  }
+  if (mShowsSettings && SettingsRect().Contains(x, y))
+    return "Spectral Configuration: Adjust how the analyzer displays sound; these settings do not change the "
+           "audio.";
+  return "Spectral Waterfall: Frequency increases from bottom to top, time runs horizontally, and color "
+         "shows "
+         "signal strength. Hover to inspect frequency and pitch.";
+}
+
+}  // namespace editor

@@ -1,0 +1,16 @@
+#include "editor/routing/osc_part.h"
+#include "editor/routing/pedal_part.h"
+#include "editor/routing/routing_matrix_overlay.h"
+#include "editor/services.h"
+#include "editor/velmora/cards.h"
+
+namespace editor {
+
+MadeCard MakeRoutingCard(const CardMaking& making) {
+  auto* card = new RoutingMatrixOverlay(making.services.host);
+  card->AddPart(std::make_unique<OscPart>(making.services));
+  card->AddPart(std::make_unique<PedalPart>(making.services.effects));
+  return {card};
+}
+
+}  // namespace editor

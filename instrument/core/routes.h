@@ -1,0 +1,9 @@
+#pragma once
+
+#include "instrument/synth/block_routes.h"
+
+class Velmora;
+
+// Who shapes whom, as the parameters and links say.
+BlockRouting RoutingOf(const Velmora& velmora, int block);
+BlockRoutings RoutesOf(const Velmora& velmora);

@@ -1,0 +1,149 @@
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <fstream>
+#include <thread>
+
+#include "blocks/waves/wave_menu.h"
+#include "editor/open_window.h"
+#include "editor/pictures/image_sample_overlay.h"
+#include "instrument/core/desks/sample_desk.h"
+#include "instrument/synth/velmora_dsp.h"
+
+namespace editor {
+namespace {
+
+namespace fs = std::filesystem;
+
+// A picture is dropped on the first block's display, and its editor opens.
+class PictureCard : public testing::Test {
+ protected:
+  PictureCard() {
+    std::ofstream(mPicture) << "<svg xmlns='http://www.w3.org/2000/svg' width='300' height='200'>"
+                               "<rect width='300' height='200' fill='#123'/>"
+                               "<circle cx='90' cy='60' r='40' fill='#fd4'/>"
+                               "<path d='M0 200 L120 90 L300 180 V200Z' fill='#7b9'/></svg>";
+    for (int i = 0; i < G().NControls() && !mCard; ++i)
+      mCard = dynamic_cast<ImageSampleOverlay*>(G().GetControl(i));
+    Drop();
+  }
+  IGraphics& G() { return mOpen.Graphics(); }
+  void Drop() {
+    mOpen.Window().Advance(0.1);
+    for (int i = 0; i < G().NControls(); ++i) {
+      if (auto* display = dynamic_cast<blocks::WaveformMenu*>(G().GetControl(i))) {
+        const IRECT box = display->GetRECT();
+        return G().OnDrop({mPicture.string()}, box.MidX(), box.MidY());
+      }
+    }
+  }
+  template <class Condition>
+  bool Comes(const Condition& condition) {
+    for (int i = 0; i < 4000; ++i) {
+      if (condition()) return true;
+      mOpen.velmora.OnIdle();
+      mOpen.Window().Advance(0.02);
+      std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
+    return false;
+  }
+  bool Load() {
+    return Comes([this] { return mCard->Shown().width > 0; });
+  }
+  void Click(PictureSpot spot) {
+    const IRECT box = mCard->Places().Of(spot);
+    mOpen.Window().Click(box.MidX(), box.MidY());
+  }
+  void Pull(PictureSpot spot, float dx, float dy) {
+    const IRECT box = mCard->Places().Of(spot);
+    mOpen.Window().Press(box.MidX(), box.MidY());
+    mOpen.Window().MoveTo(box.MidX() + dx, box.MidY() + dy);
+    mOpen.Window().Release();
+  }
+  const BlockSample& Sample() { return mOpen.velmora.Block(0).mSample; }
+  double Loudness() {  // of a note
+    double loudest = 0;
+    std::vector<double> samples(4 * 512);
+    double* in[] = {&samples[0], &samples[512]};
+    double* out[] = {&samples[1024], &samples[1536]};
+    mOpen.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(60, 100));
+    for (int i = 0; i < 40; ++i) {
+      mOpen.velmora.AppProcess(in, out, 512);
+      for (int n = 0; n < 512; ++n) loudest = std::max(loudest, std::abs(out[0][n]));
+    }
+    mOpen.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(60));
+    return loudest;
+  }
+
+  OpenVelmora mOpen;
+  fs::path mPicture = fs::path(std::getenv("VELMORA_DATA_ROOT")) / "Evening.svg";
+  ImageSampleOverlay* mCard = nullptr;
+};
+
+TEST_F(PictureCard, APhotoBecomesASampleAndOpensAsItWasLeft) {
+  ASSERT_FALSE(mCard->IsHidden());
+  ASSERT_TRUE(Load());
+  Click(PictureSpot::kRotateLeft);
+  ASSERT_TRUE(Comes([this] { return mCard->Shown().turn != kUpright; }));
+  Pull(PictureSpot::kContrast, 120, 0);
+  Pull(PictureSpot::kHighEnd, 0, 150);
+  const ImageSampleParameters settings = mCard->Settings();
+  EXPECT_GT(settings.contrast, 1.1f);
+  EXPECT_LT(settings.highNote, 130);
+  EXPECT_TRUE(mOpen.Window().Key('Z', {.C = true})) << "undo changes nothing that the card hides";
+  EXPECT_TRUE(mCard->Settings() == settings);
+
+  Click(PictureSpot::kPlay);
+  EXPECT_TRUE(Comes([this] { return mOpen.velmora.IsPreviewPlaying(); }));
+  EXPECT_TRUE(Sample().samplePath.empty());
+  Click(PictureSpot::kImport);
+  ASSERT_TRUE(Comes([this] { return !Sample().samplePath.empty(); }));
+  EXPECT_TRUE(mCard->IsHidden());
+  EXPECT_FALSE(mOpen.velmora.IsPreviewPlaying());
+  EXPECT_EQ(fs::path(Sample().samplePath).filename(), "image_Evening.wav");
+  const int wave = BlockParamIndex(0, BlockParam::kWaveform);
+  EXPECT_EQ(mOpen.Value(wave), 10);
+  EXPECT_GT(Loudness(), 0.01);
+
+  mOpen.velmora.UndoParamChange();
+  EXPECT_TRUE(Sample().samplePath.empty() && Sample().imagePath.empty());
+  EXPECT_NE(mOpen.Value(wave), 10) << "one step for all of it";
+  mOpen.velmora.RedoParamChange();
+  EXPECT_EQ(mOpen.Value(wave), 10);
+
+  mOpen.velmora.Samples().ReEditImageSample(0);
+  ASSERT_FALSE(mCard->IsHidden());
+  ASSERT_TRUE(Load());
+  EXPECT_NEAR(mCard->Settings().contrast, settings.contrast, 1e-4);
+  EXPECT_EQ(mCard->Settings().highNote, settings.highNote);
+  EXPECT_NE(mCard->Shown().turn, kUpright);
+  Click(PictureSpot::kCancel);
+  EXPECT_TRUE(mCard->IsHidden());
+}
+
+// Whatever goes wrong, the block plays on, and the card says why.
+TEST_F(PictureCard, APictureThatIsGoneIsNoSample) {
+  ASSERT_TRUE(Load());
+  fs::remove(mPicture);
+  Click(PictureSpot::kImport);
+  ASSERT_TRUE(Comes([this] { return mCard->Shown().sound != nullptr; }));
+  mOpen.Window().Advance(0.1);
+  EXPECT_FALSE(mCard->IsHidden());
+  EXPECT_TRUE(Sample().samplePath.empty());
+  for (int key = 0; key < 12; ++key) {  // no note is left: nothing to hear
+    const IRECT box = mCard->Places().Key(key);
+    mOpen.Window().Click(box.MidX(), box.B - 3);
+  }
+  EXPECT_EQ(mCard->Settings().pitchClassMask, 0);
+  Click(PictureSpot::kPlay);
+  ASSERT_TRUE(Comes([this] { return !mCard->Shown().error.empty(); }));
+  Pull(PictureSpot::kContrast, 60, 0);
+  EXPECT_TRUE(Comes([this] {
+    return mCard->Shown().spectrum->settings.contrast == mCard->Settings().contrast;
+  })) << "the spectrum still follows";
+  mOpen.velmora.ResetToDefaults();
+  EXPECT_TRUE(mCard->IsHidden()) << "it was meant for the old sound";
+}
+
+}  // namespace
+}  // namespace editor

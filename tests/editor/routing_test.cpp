@@ -1,0 +1,257 @@
+#include <gtest/gtest.h>
+
+#include "blocks/canvas/scroll_control.h"
+#include "blocks/routes/route_lines.h"
+#include "editor/open_window.h"
+#include "editor/routing/osc_part.h"
+#include "editor/routing/routing_matrix_overlay.h"
+
+namespace editor {
+namespace {
+
+using P = BlockParam;
+using iplug::igraphics::IMouseMod;
+using iplug::igraphics::IRECT;
+
+// Who shapes whom, on the canvas and on the card.
+struct RoutingTest : ::testing::Test {
+  RoutingTest() { open.Window().Advance(0.1); }
+  double Value(int block, int param) { return open.Value(BlockParamIndex(block, param)); }
+  void Set(int block, int param, double value) {
+    const int number = BlockParamIndex(block, param);
+    const double normalized = open.velmora.GetParam(number)->ToNormalized(value);
+    open.velmora.SendParameterValueFromUI(number, normalized);
+    open.velmora.SendParameterValueFromDelegate(number, normalized, true);
+    open.Window().Advance(0.05);
+  }
+  // The first control that shows it.
+  iplug::igraphics::IControl& Of(int block, int param) {
+    for (int i = 0;; ++i) {
+      if (open.Graphics().GetControl(i)->GetParamIdx() == BlockParamIndex(block, param))
+        return *open.Graphics().GetControl(i);
+    }
+  }
+  RoutingMatrixOverlay& Card() {
+    return *static_cast<RoutingMatrixOverlay*>(open.Graphics().GetControlWithTag(9963));
+  }
+  void OpenCard() {
+    open.Window().Click(*open.Graphics().GetControlWithTag(4000));
+    open.Choose("Routing Matrix");
+    open.Window().Advance(0.1);
+  }
+  IRECT OnCard(int block) {
+    for (const OscCard& card : static_cast<OscPart&>(Card().Part(0)).Places().cards) {
+      if (card.block == block) return Card().OnWindow(card.box);
+    }
+    return {};
+  }
+  void Drag(int block, float x, float y) {
+    const IRECT from = OnCard(block);
+    open.Window().Press(from.MidX(), from.T + 10);
+    open.Window().MoveTo(from.MidX() + 30, from.T + 40);
+    open.Window().MoveTo(x, y);
+    open.Window().Release();
+    open.Window().Advance(0.05);
+  }
+  OpenVelmora open;
+};
+
+TEST_F(RoutingTest, ABlendIsHeardWhileTheMenuRestsOnIt) {
+  Set(2, P::kBlend, 7);
+  open.velmora.mPresetModified = false;
+  const IRECT& button = Of(0, P::kBlend).GetRECT();
+  open.Window().Click(button.MidX(), button.MidY(), {.L = true, .A = true});
+  open.Rest("Screen");
+  EXPECT_EQ(Value(0, P::kBlend), 4);
+  EXPECT_EQ(Value(2, P::kBlend), 4);
+  open.Window().Key(iplug::kVK_ESCAPE);
+  EXPECT_EQ(Value(0, P::kBlend), 0);
+  EXPECT_EQ(Value(2, P::kBlend), 7) << "each gets its own one back";
+  EXPECT_FALSE(open.velmora.mPresetModified);
+
+  open.Window().Click(button.MidX(), button.MidY());
+  open.Choose("Fold");
+  EXPECT_EQ(Value(0, P::kBlend), 22);
+  EXPECT_EQ(Value(2, P::kBlend), 7);
+  open.velmora.UndoParamChange();
+  EXPECT_EQ(Value(0, P::kBlend), 0);
+  open.velmora.UndoParamChange();
+  EXPECT_EQ(Value(2, P::kBlend), 0) << "Escape left no step";
+}
+
+TEST_F(RoutingTest, AGainFaderComesWithThePointerAndSwitchesOff) {
+  Set(0, P::kAM, 1);
+  const IRECT am = Of(0, P::kAM).GetRECT();
+  const float x = am.L + 26, y = am.MidY();
+  open.Window().MoveTo(x, y);
+  open.Window().Advance(0.3);
+  open.Window().MoveTo(x, am.B + 30);  // the thumb, at 100 %
+  open.Window().Press(x, am.B + 26);
+  open.Window().MoveTo(x, am.B + 70);
+  open.Window().Release();
+  EXPECT_NEAR(Value(0, P::kAMGain), 90, 3);
+  open.Window().Advance(1);
+  open.Window().Click(x, am.B + 60);
+  open.Window().Click(x, am.B + 60);
+  EXPECT_EQ(Value(0, P::kAMGain), 100);
+  open.Window().Advance(1);
+  open.Window().Click(x, am.B + 98);  // the cross
+  EXPECT_EQ(Value(0, P::kAM), 0);
+  const double knob = Value(0, P::kAMGain);
+  open.Window().Advance(0.5);
+  open.Window().Click(x, am.B + 60);
+  EXPECT_EQ(Value(0, P::kAMGain), knob) << "it has gone";
+}
+
+TEST_F(RoutingTest, AFingerTapsTheSwitchAndThenHasTheFader) {
+  const IRECT am = Of(0, P::kAM).GetRECT();
+  const float x = am.L + 26;
+  const IMouseMod finger{.L = true, .touch = 1};
+  const auto tap = [&](float atX, float atY) {
+    open.Window().Press(atX, atY, finger);
+    open.Window().Advance(0.15);
+    open.Window().Release(finger);
+    open.Window().Advance(1);
+  };
+  tap(x, am.MidY());
+  EXPECT_EQ(Value(0, P::kAM), 1);
+  tap(x, am.B + 52);
+  EXPECT_NEAR(Value(0, P::kAMGain), 50, 6);
+  tap(x + 100, am.B + 300);  // elsewhere
+  tap(x, am.B + 80);
+  EXPECT_NEAR(Value(0, P::kAMGain), 50, 6) << "it has gone";
+}
+
+TEST_F(RoutingTest, AButtonOnALineExchangesTheRolesAndBack) {
+  Set(1, P::kOscOn, 1);
+  Set(1, P::kAM, 1);
+  Set(1, P::kAMGain, 40);
+  Set(1, P::kSendTo, 1);
+  const auto press = [&] {
+    for (int i = 0; i < open.Graphics().NControls(); ++i) {
+      auto* lines = dynamic_cast<blocks::RouteLines*>(open.Graphics().GetControl(i));
+      if (!lines || lines->IsHidden()) continue;
+      const IRECT& box = lines->GetRECT();
+      for (float x = box.L; x < box.R; x += 8) {
+        if (!lines->IsHit(x, box.MidY())) continue;
+        open.Window().Click(x, box.MidY());
+        open.Window().Advance(0.6);
+        return true;
+      }
+    }
+    return false;
+  };
+  EXPECT_TRUE(press());
+  EXPECT_EQ(Value(0, P::kSendTo), 2);
+  EXPECT_EQ(Value(1, P::kSendTo), 0);
+  EXPECT_EQ(Value(0, P::kAMGain), 40);
+  EXPECT_TRUE(press());
+  EXPECT_EQ(Value(1, P::kSendTo), 1);
+  EXPECT_EQ(Value(1, P::kAMGain), 40);
+}
+
+TEST_F(RoutingTest, ABlockThatIsDroppedOntoAnotherOneShapesIt) {
+  OpenCard();
+  ASSERT_FALSE(Card().IsHidden());
+  EXPECT_GT(OnCard(0).H(), 2 * OnCard(1).H()) << "the block that asked is unfolded";
+  Drag(1, OnCard(0).MidX(), OnCard(0).MidY());
+  EXPECT_EQ(Value(1, P::kSendTo), 1);
+  EXPECT_EQ(Value(1, P::kDFM), 1);
+  EXPECT_EQ(Value(1, P::kOscOn), 1);
+  EXPECT_GT(OnCard(1).T, OnCard(0).B) << "it hangs below";
+  // Its carrier can't feed it in turn.
+  Drag(0, OnCard(1).L + 10, OnCard(1).MidY());
+  EXPECT_EQ(Value(0, P::kSendTo), 0);
+  // The left half adds a target, the right one replaces them all.
+  Drag(1, OnCard(2).L + 10, OnCard(2).MidY());
+  EXPECT_EQ(Value(1, P::kSendTo), 5);
+  Drag(1, OnCard(3).R - 10, OnCard(3).MidY());
+  EXPECT_EQ(Value(1, P::kSendTo), 8);
+  // Free ground detaches.
+  Drag(1, OnCard(1).MidX(), OnCard(1).B + 60);
+  EXPECT_EQ(Value(1, P::kSendTo), 0);
+  // One step each.
+  for (const int sendTo : {8, 5, 1, 0}) {
+    EXPECT_TRUE(open.velmora.UndoParamChange());
+    EXPECT_EQ(Value(1, P::kSendTo), sendTo);
+  }
+  EXPECT_EQ(Value(1, P::kDFM), 0);
+  open.Window().Advance(0.05);
+  EXPECT_EQ(OnCard(1).T, OnCard(0).T) << "the card follows the undo";
+}
+
+TEST_F(RoutingTest, MenusOfTheCardAreHeardAndLeaveNoTrace) {
+  OpenCard();
+  const auto& places = static_cast<OscPart&>(Card().Part(0)).Places();
+  const IRECT wave = Card().OnWindow(places.cards[0].Row(kWaveRow));
+  const IRECT blend = Card().OnWindow(places.cards[0].Row(kModulationRows));
+  open.velmora.mPresetModified = false;
+  open.Window().Click(wave.R - 20, wave.MidY());
+  open.Rest("Noise");
+  EXPECT_EQ(Value(0, P::kWaveform), 8);
+  open.Window().Key(iplug::kVK_ESCAPE);
+  EXPECT_EQ(Value(0, P::kWaveform), 0);
+  EXPECT_FALSE(open.velmora.CanUndo());
+  EXPECT_FALSE(open.velmora.mPresetModified);
+  open.Window().Click(blend.L + 20, blend.MidY());
+  open.Rest("Fold");
+  EXPECT_EQ(Value(0, P::kBlend), 22);
+  open.Choose("Screen");
+  EXPECT_EQ(Value(0, P::kBlend), 4);
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  EXPECT_EQ(Value(0, P::kBlend), 0);
+  EXPECT_FALSE(open.velmora.CanUndo());
+}
+
+// A sound in which all feed each other.
+TEST_F(RoutingTest, EightBlocksInACircleFitOnTheCard) {
+  for (int b = 0; b < 8; ++b) {
+    Set(b, P::kDFM, 1);
+    Set(b, P::kSendTo, 255 & ~(1 << b));
+  }
+  OpenCard();
+  const auto& part = static_cast<OscPart&>(Card().Part(0));
+  EXPECT_LT(part.Places().cards.size(), 64u);
+  EXPECT_LT(part.Places().width, 10000);
+  EXPECT_GE(part.Places().cards.size(), 8u);
+}
+
+TEST_F(RoutingTest, AFaderOnTheCardIsPulledAsOneStep) {
+  OpenCard();
+  const auto& places = static_cast<OscPart&>(Card().Part(0)).Places();
+  const IRECT gain = Card().OnWindow(places.cards[0].Row(kModulationRows + 1));
+  open.Window().Press(gain.R - 10, gain.MidY());
+  for (int i = 1; i <= 24; ++i) open.Window().MoveTo(gain.R - 10 - 10 * static_cast<float>(i), gain.MidY());
+  open.Window().Release();
+  EXPECT_NEAR(Value(0, P::kDFMGain), 50, 1);
+  open.velmora.UndoParamChange();
+  EXPECT_EQ(Value(0, P::kDFMGain), 100);
+  EXPECT_FALSE(open.velmora.UndoParamChange());
+}
+
+TEST_F(RoutingTest, AnUndoInTheMiddleOfADragEndsIt) {
+  Set(1, P::kTune, 5);
+  OpenCard();
+  const IRECT from = OnCard(1), to = OnCard(2);
+  open.Window().Press(from.MidX(), from.T + 10);
+  open.Window().MoveTo(to.MidX(), to.MidY());
+  open.velmora.UndoParamChange();
+  open.Window().MoveTo(to.MidX() + 5, to.MidY());
+  open.Window().Release();
+  EXPECT_EQ(Value(1, P::kSendTo), 0);
+  EXPECT_EQ(Value(1, P::kTune), 0);
+}
+
+TEST_F(RoutingTest, ControlAndWheelZoomAroundThePointer) {
+  OpenCard();
+  const IRECT before = OnCard(3);
+  const float x = before.MidX(), y = before.MidY();
+  for (int i = 0; i < 20; ++i) open.Window().Wheel(x, y, 1, {.C = true});
+  EXPECT_FLOAT_EQ(Card().ShownZoom(), RoutingMatrixOverlay::kMostZoom);
+  EXPECT_TRUE(OnCard(3).L < x && x < OnCard(3).R);
+  for (int i = 0; i < 40; ++i) open.Window().Wheel(x, y, -1, {.C = true});
+  EXPECT_FLOAT_EQ(Card().ShownZoom(), RoutingMatrixOverlay::kLeastZoom);
+}
+
+}  // namespace
+}  // namespace editor

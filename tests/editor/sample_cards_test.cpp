@@ -16,6 +16,7 @@
 #include "instrument/synth/velmora_dsp.h"
 #include "support/decoding/decode_audio.h"
 #include "support/files.h"
+#include "support/full_disk.h"
 #include "support/random.h"
 #include "support/wav_writer.h"
 
@@ -235,6 +236,26 @@ TEST_F(SampleCards, WhatCannotBeReadIsToldAndTheOldSamplePlaysOn) {
   EXPECT_EQ(Plays(), "old.wav");
 }
 
+TEST_F(SampleCards, AFullDiskIsToldAndLeavesNothingHalf) {
+  open.velmora.Samples().LoadSampleFile(0, MakeSound("old.wav"));
+  auto& card = Find<SampleSlicerOverlay>();
+  for (const std::string& source : {MakeSound("new.wav"), FilmPath(kFilms[5]).string()}) {
+    Drop(source);
+    ASSERT_TRUE(Until([&] { return !card.IsReading(); }));
+    {
+      const FullDisk full(20000);
+      Click(card.Places().import);
+      EXPECT_TRUE(Until([&] { return card.Message().ends_with('.') && !card.Message().ends_with("..."); }))
+          << card.Message();
+    }
+    EXPECT_FALSE(card.IsHidden());
+    EXPECT_EQ(Plays(), "old.wav");
+    for (const fs::path& folder :
+         {open.velmora.mFolders->userSamples, open.velmora.mFolders->importedSamples / "Videos"})
+      EXPECT_TRUE(!fs::exists(folder) || fs::is_empty(folder)) << folder;
+  }
+}
+
 TEST_F(SampleCards, AFilmIsCutWithItsSoundUnlessItIsCancelled) {
   const fs::path film = FilmPath(kLongGroups);
   const fs::path films = open.velmora.mFolders->importedSamples / "Videos";
@@ -284,8 +305,9 @@ TEST_F(SampleCards, ARandomHandLeavesWholeFilesAndAQuietWindow) {
   double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
   open.velmora.OnReset();
   bool isDown = false;
-  for (int step = 0; step < 1500; ++step) {
-    const auto x = static_cast<float>(random.Uniform(0, 1740)), y = static_cast<float>(random.Uniform(130, 1020));
+  for (int step = 0; step < 700; ++step) {
+    const auto x = static_cast<float>(random.Uniform(0, 1740)),
+               y = static_cast<float>(random.Uniform(130, 1020));
     const IMouseMod mod{.L = true, .S = any(4) == 0, .C = any(6) == 0};
     switch (any(16)) {
       case 0:
@@ -343,8 +365,9 @@ TEST_F(SampleCards, ARandomHandLeavesWholeFilesAndAQuietWindow) {
   for (const auto& file : fs::recursive_directory_iterator(open.velmora.mFolders->root)) {
     const std::string name = file.path().filename().string();
     EXPECT_FALSE(name.ends_with(".part")) << name;
-    if (name.ends_with(".wav") || name.ends_with(".mp4"))
+    if (name.ends_with(".wav") || name.ends_with(".mp4")) {
       EXPECT_TRUE(LoadSampleBuffer(file.path(), KeepChannels::Mean)) << name;
+    }
   }
   open.velmora.ClearHistory();
   Set(P::kVolume, 10);

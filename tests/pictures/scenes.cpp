@@ -313,7 +313,7 @@ void Draw(Velmora& velmora, HeadlessWindow& window) {
   window.Click(*velmora.Graphics()->GetControlWithTag(4400));
   window.Advance(0.1);
   const float middle = static_cast<float>(velmora.Graphics()->Height()) / 2;
-  for (const auto [x, y] : {std::pair{300.f, -150.f}, {420.f, 120.f}, {900.f, -60.f}}) {
+  for (const auto& [x, y] : {std::pair{300.f, -150.f}, {420.f, 120.f}, {900.f, -60.f}}) {
     window.Click(x, middle + y);
     window.Advance(0.6);
   }
@@ -436,7 +436,7 @@ editor::SampleSlicerOverlay& SliceFilm(Velmora& velmora, HeadlessWindow& window,
   auto& card = FindControl<editor::SampleSlicerOverlay>(*velmora.Graphics());
   while (card.IsReading()) window.Advance(0.02);
   const editor::SampleView& view = card.View();
-  for (const auto [from, to] : {std::pair{0.f, 0.2f}, {1.f, 0.6f}}) {
+  for (const auto& [from, to] : {std::pair{0.f, 0.2f}, {1.f, 0.6f}}) {
     window.Press(view.XOf(static_cast<double>(from)), view.Plot().B - 3);
     window.MoveTo(view.XOf(static_cast<double>(to)), view.Plot().B - 3);
     window.Release();

@@ -11,6 +11,7 @@
 #include "app/preferences/preferences_card.h"
 #include "app/window/main_window.h"
 #include "editor/open_editor.h"
+#include "editor/shared_files.h"
 #include "framework/window/event_loop.h"
 #include "framework/window/sdl_window.h"
 #include "instrument/core/settings.h"
@@ -71,7 +72,7 @@ int main(int argc, char** argv) {
   for (const int signal : {SIGINT, SIGTERM, SIGHUP}) std::signal(signal, [](int) { gQuit = 1; });
 
   OneInstance instance(DataRoot("Velmora"));
-  std::vector<std::string> files = FilesIn(argc, argv);
+  const std::vector<std::string> files = FilesIn(argc, argv);
   if (!instance.IsFirst()) {
     const bool heard = instance.HandOver(files);
     Say(heard ? "Velmora runs already: its window comes to the front."
@@ -102,8 +103,8 @@ int main(int argc, char** argv) {
     editor::InstallEditor(*velmora, makeWindow,
                           {.preferences = [&] { OpenPreferences(host, *velmora->Graphics()); },
                            .quit = [&] { leaves = true; },
-                           .takeFiles = [&] { return std::exchange(files, {}); },
                            .droppedPage = iplug::igraphics::SdlWindow::DroppedPage});
+    for (const std::string& file : files) editor::ShareFile(file);
     if (velmora->OpenWindow(nullptr)) {
       bool hasLookedForSound = false;
       const auto idle = [&] {
@@ -113,7 +114,7 @@ int main(int argc, char** argv) {
           if (!host.Running()) AskForDevices(host, *velmora->Graphics());
         }
         if (auto others = instance.Take()) {
-          files.insert(files.end(), others->begin(), others->end());
+          for (const std::string& file : *others) editor::ShareFile(file);
           iplug::igraphics::SdlWindow::BringToFront(*velmora->Graphics());
         }
       };

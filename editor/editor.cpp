@@ -3,13 +3,18 @@
 #include "blocks/canvas/scroll_control.h"
 #include "blocks/canvas/tabs.h"
 #include "blocks/layout/tables.h"
+#include "controls/links/mod_intensity_overlay.h"
+#include "controls/links/modulation_overlay.h"
 #include "controls/panel.h"
 #include "controls/preset_actions.h"
+#include "editor/cards/macro_overlay.h"
+#include "editor/cards/performance_overlay.h"
 #include "editor/films/film_tabs.h"
 #include "editor/films/video_sample_overlay.h"
 #include "editor/hints.h"
 #include "editor/panic_flash.h"
 #include "editor/services.h"
+#include "editor/shared_files.h"
 #include "editor/velmora/daily_news.h"
 #include "editor/velmora/outside_files.h"
 #include "editor/velmora/velmora_blocks.h"
@@ -21,6 +26,7 @@
 #include "editor/velmora/velmora_samples.h"
 #include "editor/velmora/velmora_waves.h"
 #include "editor/velmora/velmora_window.h"
+#include "editor/velmora/window_queries.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/settings.h"
 #include "instrument/core/state/data_folders.h"
@@ -56,7 +62,8 @@ struct Editor::Desk {
                  macros,
                  news,
                  effects},
-        outside(velmora, graphics, services, std::move(html)) {
+        outside(velmora, graphics, services, std::move(html)),
+        queries(&velmora, cards, host, graphics) {
     samples.Follow(notices);
   }
 
@@ -75,6 +82,7 @@ struct Editor::Desk {
   VelmoraPedals effects;
   Services services;
   OutsideFiles outside;
+  WindowQueries queries;
 };
 
 Editor::Editor(Velmora& velmora, IGraphics& graphics, ProgramCommands commands)
@@ -151,6 +159,8 @@ void Editor::Build() {
   mHost.SetCanvas(mCanvas);
   for (const PanelTable& table : {TopPanelTable(), BottomPanelTable(), FloatingTable()}) BuildPanel(table);
   mCards.Make(mGraphics, {mVelmora, mDesk->services, mCommands});
+  mDepths = mGraphics.AttachControl(new ModIntensityOverlay(mHost));
+  mLayers = {mDepths, mGraphics.AttachControl(new ModulationOverlayControl(mHost))};
   mDesk->outside.AttachChooser();
   mHints = mGraphics.AttachControl(new HintOverlay(mHost, HintRules()));
   mFlash = mGraphics.AttachControl(new PanicFlashOverlay(mGraphics.GetBounds()));
@@ -174,6 +184,10 @@ WindowState Editor::Window() const {
                      .bottomCollapsed = mDesk->window.IsBottomCollapsed(),
                      .sectionZoomed = mCanvas && mCanvas->View().IsZoomed(),
                      .trackFocused = mVelmora.mModes.mTrackFocus >= 0};
+  if (mDesk->cards.IsOpen(CardId::kMacros))
+    window.cardBottom = window.TopHeight() + MacroOverlay::HeightFor(window.width);
+  if (mDesk->cards.IsOpen(CardId::kPerformance))
+    window.stripHeight = PerformanceOverlay::HeightFor(window.width, std::popcount(MissingSources(window)));
   return window;
 }
 
@@ -182,10 +196,12 @@ void Editor::Layout() {
   const WindowState window = Window();
   mGraphics.GetControl(0)->Place(window.Bounds());
   mFlash->Place(window.Bounds());
+  for (IControl* layer : mLayers) layer->Place(window.Bounds());
   mHints->Place(window.Bounds());
   mGraphics.GetPopupMenuControl()->SetArea(window.Menus());
   mGraphics.GetPopupMenuControl()->SetText(kMenuText / std::min(1.f, window.scale));
   mCanvas->SetArea(window.Canvas());
+  static_cast<PerformanceOverlay*>(mDesk->cards.Find(CardId::kPerformance))->List(MissingSources(window));
   mCards.Place(window);
   for (const BuiltPanel& panel : mPanels) {
     const std::vector<Place> places = PlaceRows(panel.table, window);
@@ -225,6 +241,10 @@ bool Editor::OnKey(const IKeyPress& key, bool isUp) {
   // What the program has put over the window hears of Escape next, and the cards below hear nothing.
   const bool isCovered = mGraphics.GetControl(mGraphics.NControls() - 1) != mFlash;
   if (isCovered && key.VK == kVK_ESCAPE) return false;
+  if (key.VK == kVK_ESCAPE && mHost.link.InHand()) {
+    mHost.link.Cancel();
+    return true;
+  }
   if (key.VK == kVK_ESCAPE && std::exchange(mHost.helps, false)) return true;
   if (!isCovered && mDesk->cards.OnKey(key)) return true;
   // A song that plays is stopped from anywhere.
@@ -286,6 +306,7 @@ void Editor::ReleasePressedKeys() {
 void Editor::FinishEdits() {
   mDesk->cards.FinishEdits();
   mHost.link.Cancel();
+  if (mDepths) mDepths->FinishEdits();
   mGraphics.FinishEdits();
 }
 
@@ -324,11 +345,9 @@ void Editor::OnIdle() {
   mDesk->samples.OnIdle();
   mDesk->news.OnIdle();
   mDesk->dailyNews.OnIdle(mVelmora, mDesk->cards);
-  if (mCommands.takeFiles) {
-    for (const std::string& path : mCommands.takeFiles()) {
-      mDesk->dailyNews.Skip();
-      mDesk->outside.Open(path);
-    }
+  for (const std::string& path : TakeSharedFiles()) {
+    mDesk->dailyNews.Skip();
+    mDesk->outside.Open(path);
   }
   mDesk->outside.OnIdle();
   if (VideoSampleOverlay* films = FilmPanel()) films->OnIdle();

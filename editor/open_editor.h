@@ -3,7 +3,6 @@
 #include <functional>
 #include <memory>
 #include <string>
-#include <vector>
 
 #include "framework/graphics/graphics.h"
 
@@ -16,8 +15,7 @@ using MakeGraphics = std::function<std::unique_ptr<iplug::igraphics::IGraphics>(
 // What only the program around the instrument can do.
 struct ProgramCommands {
   std::function<void()> preferences, quit;
-  std::function<std::vector<std::string>()> takeFiles;  // that it was given to open, each once
-  std::function<std::string()> droppedPage;             // what a browser says of the link that was dropped
+  std::function<std::string()> droppedPage;  // what a browser says of the link that was dropped
 };
 void InstallEditor(Velmora& velmora, MakeGraphics makeGraphics, ProgramCommands commands = {});
 

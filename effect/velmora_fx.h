@@ -39,9 +39,12 @@ class VelmoraFX final : public iplug::HostedPlugin {
   // Whether the effect would follow it. What older sounds have linked all the same stays.
   bool CanLink(const LinkSource& source, int param) const;
   bool SetLink(const LinkSource& source, int param, double amount);
-  bool ToggleLink(const LinkSource& source, int param);
   std::array<std::string, kLinkMacros> MacroNames() const;
   void SetMacroName(int macro, const std::string& name);
+  std::array<LayerView, kNumBlocks> LayerViews() const;
+  void ShowLayer(int layer, const LayerView& view);  // saved with the sound, but no change of it
+  CustomWaveform LayerWave(int layer, int wave) const;
+  void DrawLayerWave(int layer, int wave, std::vector<CustomWaveform::Point> points);
   void ResetToDefaults();
   // What is changed between these, the host hears of once.
   void BeginChange() { ++mOpenChanges; }
@@ -99,7 +102,6 @@ class VelmoraFX final : public iplug::HostedPlugin {
   void TellAll();
   void Changed();  // something that no parameter tells
   void Adopt(const SoundState& state, const LinkTables& links);
-  bool EditLinks(const std::function<bool()>& edit);  // which says whether it has changed anything
   void SendRows();
   void SendLinks();
   void SendWaves();

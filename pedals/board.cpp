@@ -231,8 +231,8 @@ bool FXOverlay::OnTwoFingers(float dX, float dY) {
 }
 
 std::string FXOverlay::HintAt(float, float) const {
-  return "Effects: The sound goes through the pedals from left to right. Those of one column play side by "
-         "side.";
+  return std::string("Effects: The sound goes through the pedals from left to right") +
+         (mSetup.playsInLine ? ", and down each column." : ". Those of one column play side by side.");
 }
 
 }  // namespace pedals

@@ -189,7 +189,8 @@ void PreferencesCard::DrawField(IGraphics& g, const Field& field, bool hovered) 
   g.FillTriangle(color, x - 4, y - 2, x + 4, y - 2, x, y + 3);
   const bool hasChoice = choice.selected >= 0 && choice.selected < static_cast<int>(choice.items.size());
   const IText text{14, color, kRegularFont, EAlign::Near};
-  const std::string shown = hasChoice ? ShownItems(field)[choice.selected] : Absent(field);
+  const std::string chosen = hasChoice ? ShownItems(field)[choice.selected] : "";
+  const std::string shown = chosen.empty() ? Absent(field) : chosen;
   const std::vector<std::string> lines = WrapText(g, text, shown, cell.W() - 36);
   if (!lines.empty()) g.DrawText(text, lines[0], {cell.L + 10, cell.T, cell.R - 24, cell.B});
 }

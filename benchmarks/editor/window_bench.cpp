@@ -24,6 +24,7 @@
 #include "editor/layout/window_places.h"
 #include "editor/open_editor.h"
 #include "editor/routing/osc_part.h"
+#include "editor/routing/pedal_part.h"
 #include "editor/routing/routing_matrix_overlay.h"
 #include "editor/song/midi_seq_overlay.h"
 #include "framework/graphics/headless_window.h"
@@ -275,13 +276,18 @@ void RunRouting(Velmora& velmora) {
   window.Click(cells.back().rect.MidX(), cells.back().rect.MidY());
   window.Advance(0.5);
   Measure("the card rests", velmora, 120, [](int) {});
-  const IRECT box = card.OnWindow(static_cast<editor::OscPart&>(card.Part(0)).Places().cards[1].box);
-  window.Press(box.MidX(), box.T + 10);
-  Measure("drag a block", velmora, 240, [&](int i) {
-    const float way = std::sin(static_cast<float>(i) / 20);
-    window.MoveTo(box.MidX() + 300 * way, box.MidY() + 150 * way * way);
-  });
-  window.Release();
+  const auto drag = [&](const char* name, const IRECT& box) {
+    window.Press(box.MidX(), box.T + 10);
+    Measure(name, velmora, 240, [&](int i) {
+      const float way = std::sin(static_cast<float>(i) / 20);
+      window.MoveTo(box.MidX() + 300 * way, box.MidY() + 150 * way * way);
+    });
+    window.Release();
+  };
+  drag("drag a block", card.OnWindow(static_cast<editor::OscPart&>(card.Part(0)).Places().cards[1].box));
+  window.Wheel(600, 600, -5);
+  window.Advance(1);
+  drag("drag a pedal", card.OnWindow(static_cast<editor::PedalPart&>(card.Part(1)).Places().rows[0].Grip()));
   Measure("scroll the card", velmora, 240, [&](int i) { window.Wheel(600, 600, i % 60 < 30 ? -1.f : 1.f); });
 }
 

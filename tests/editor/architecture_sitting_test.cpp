@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "editor/open_window.h"
+#include "editor/phrase.h"
 #include "editor/routing/osc_part.h"
 #include "editor/routing/pedal_part.h"
 #include "editor/routing/routing_matrix_overlay.h"
@@ -15,24 +16,6 @@ using namespace iplug::igraphics;
 using P = BlockParam;
 
 constexpr int kDelay = 8, kReverb = 9;
-
-// A phrase as it sounds when the sound is saved and opened again.
-std::vector<double> Phrase(const Velmora& original) {
-  IByteChunk saved;
-  EXPECT_TRUE(original.SerializeState(saved));
-  Velmora velmora{InstanceInfo{}};
-  velmora.OnReset();
-  EXPECT_GT(velmora.UnserializeState(saved, 0), 0);
-  std::vector<double> sound, silence(512), left(512), right(512);
-  double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
-  for (int i = 0; i < 120; ++i) {
-    if (i % 30 == 0) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(50 + i / 10, 100));
-    if (i % 30 == 20) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOff(50 + i / 10));
-    velmora.AppProcess(in, out, 512);
-    sound.insert(sound.end(), left.begin(), left.end());
-  }
-  return sound;
-}
 
 // One sitting: a sound is built by hand under a held key, undone, made again, and kept.
 TEST(Architecture, IsBuiltByHandUndoneAndKept) {

@@ -5,6 +5,7 @@
 #include "blocks/canvas/scroll_control.h"
 #include "editor/open_window.h"
 #include "instrument/effects/chain/fx_stages.h"
+#include "instrument/links/link_model.h"
 #include "instrument/numbers/param_ids.h"
 
 namespace editor {
@@ -20,17 +21,20 @@ class RandomHands : public testing::TestWithParam<int> {
   struct Sound {
     std::vector<double> params;
     FXStages pedals;
+    std::vector<Link> links;
   };
   Sound Now() {
     Sound sound;
     for (int i = 0; i < kNumParams; ++i) sound.params.push_back(open.velmora.GetParam(i)->Value());
     sound.pedals = open.velmora.GetFXStages();
+    sound.links = open.velmora.Links().List();
     return sound;
   }
   static void Compare(const Sound& wanted, const Sound& now) {
     for (size_t i = 0; i < wanted.params.size(); ++i)
       ASSERT_EQ(wanted.params[i], now.params[i]) << "parameter " << i;
     EXPECT_EQ(wanted.pedals, now.pedals);
+    EXPECT_TRUE(wanted.links == now.links);
   }
   int Below(int n) { return static_cast<int>(mRandom() % static_cast<unsigned>(n)); }
   std::pair<float, float> In(const IRECT& area) {
@@ -86,7 +90,7 @@ class RandomHands : public testing::TestWithParam<int> {
 TEST_P(RandomHands, OnTheRoutingCardEveryEditLeadsBack) {
   auto& card = *open.Graphics().GetControlWithTag(9963);
   const IRECT box = card.GetRECT();
-  Play({box.L, box.T + 36, box.L + 1200, box.T + 450}, 300, [&] {
+  Play({box.L, box.T + 36, box.L + 1000, box.B - 30}, 300, [&] {
     if (!card.IsHidden()) return;
     open.Window().Click(*open.Graphics().GetControlWithTag(4000));
     open.Choose("Routing Matrix");

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "editor/open_window.h"
 #include "editor/routing/pedal_part.h"
 #include "editor/routing/routing_matrix_overlay.h"
@@ -9,6 +11,8 @@
 namespace editor {
 namespace {
 
+using namespace iplug;
+using namespace iplug::igraphics;
 using T = PedalTarget;
 
 constexpr int kDistortion = 1, kDelay = 8, kReverb = 9;
@@ -95,6 +99,34 @@ TEST_F(RoutingPedalsTest, AnOpenPedalShowsItsFadersAndTheyTurn) {
   EXPECT_GT(open.Value(FXParamNumber(kReverb, 1)), before);
   open.velmora.UndoParamChange();
   EXPECT_EQ(open.Value(FXParamNumber(kReverb, 1)), before);
+}
+
+// Presses and pulls anywhere on the card, with undos, zooming and changes by others in between.
+TEST_F(RoutingPedalsTest, NoPedalIsLostOrDoubled) {
+  std::mt19937 random(11);
+  const auto at = [&random](float low, float high) {
+    return low + (high - low) * static_cast<float>(random() % 1000) / 1000;
+  };
+  const IRECT area = Card().GetRECT();
+  for (int i = 0; i < 300; ++i) {
+    const bool grips = random() % 2 && !Places().rows.empty();
+    const IRECT grip = grips ? Card().OnWindow(Places().rows[random() % Places().rows.size()].Grip()) : area;
+    open.Window().Press(at(grip.L, grip.R - 40 * !grips), at(grip.T, grip.B));
+    for (int moves = static_cast<int>(random() % 4); moves > 0; --moves) {
+      open.Window().MoveTo(at(area.L, area.R), at(area.T, area.B));
+      open.Window().Advance(0.02);
+    }
+    if (random() % 8 == 0) open.velmora.UndoParamChange();
+    if (random() % 12 == 0) open.velmora.SetFXStages({{static_cast<int>(random() % 88)}, {8, 1}, {0, 18}});
+    open.Window().Release();
+    open.Window().Key(kVK_RETURN);  // a menu may be open
+    open.Window().Wheel(area.MidX(), area.MidY(), at(-4, 4),
+                        {.S = random() % 4 == 0, .C = random() % 4 == 0});
+    open.Window().Advance(0.05);
+    ASSERT_EQ(Stages(), CleanFXStages(Stages()));
+    if (Card().IsHidden()) Card().Hide(false);
+  }
+  EXPECT_TRUE(open.velmora.CanUndo());
 }
 
 }  // namespace

@@ -1,10 +1,12 @@
 #include <gtest/gtest.h>
 
 #include "blocks/canvas/scroll_control.h"
+#include "blocks/lfo/lfo_tabs.h"
 #include "blocks/routes/route_lines.h"
 #include "editor/open_window.h"
 #include "editor/routing/osc_part.h"
 #include "editor/routing/routing_matrix_overlay.h"
+#include "instrument/links/link_model.h"
 
 namespace editor {
 namespace {
@@ -120,6 +122,20 @@ TEST_F(RoutingTest, AFingerTapsTheSwitchAndThenHasTheFader) {
   tap(x + 100, am.B + 300);  // elsewhere
   tap(x, am.B + 80);
   EXPECT_NEAR(Value(0, P::kAMGain), 50, 6) << "it has gone";
+}
+
+TEST_F(RoutingTest, ALinkThatIsCarriedOverTheSwitchFindsItsFader) {
+  const IRECT am = Of(0, P::kAM).GetRECT();
+  const IRECT link =
+      blocks::LFOTabSelector::LayOut(open.Graphics().GetControlWithTag(1600)->GetRECT(), 0, 0).link;
+  open.Window().Press(link.MidX(), link.MidY());
+  open.Window().MoveTo(am.L + 26, am.MidY() + 50);
+  open.Window().MoveTo(am.L + 26, am.MidY());
+  open.Window().Advance(0.3);
+  open.Window().MoveTo(am.L + 26, am.B + 50);
+  open.Window().Advance(0.1);
+  open.Window().Release();
+  EXPECT_TRUE(open.velmora.Links().Has(LinkSource::Lfo(0, 0), BlockParamIndex(0, P::kAMGain)));
 }
 
 TEST_F(RoutingTest, AButtonOnALineExchangesTheRolesAndBack) {

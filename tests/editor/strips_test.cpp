@@ -2,6 +2,7 @@
 
 #include "editor/open_window.h"
 #include "framework/graphics/controls/keyboard_control.h"
+#include "instrument/core/settings.h"
 #include "instrument/numbers/param_ids.h"
 
 namespace editor {
@@ -12,6 +13,44 @@ using namespace iplug::igraphics;
 IControl& Control(OpenVelmora& open, int tag) {
   return *open.Graphics().GetControlWithTag(tag);
 }
+float CanvasHeight(OpenVelmora& open) {
+  return Control(open, 4).GetRECT().H();
+}
+
+TEST(Strips, WhatTheKeysHaveNoRoomForStandsInAStripThatTakesRoomFromTheCanvas) {
+  OpenVelmora open({1200, 900, 1, "resources"});
+  const float before = CanvasHeight(open);
+  open.Window().Click(Control(open, 9972));
+  open.Window().Advance(0.1);
+  EXPECT_EQ(CanvasHeight(open), before - 38);
+  int shown = 0;
+  for (int tag = 3950; tag < 3958; ++tag) shown += !Control(open, tag).IsHidden();
+  EXPECT_EQ(shown, 4);
+  EXPECT_FALSE(Control(open, 9965).IsHidden());
+  const IRECT strip = Control(open, 9971).GetRECT();
+  open.Window().Click(strip.R - 14, strip.T + 12);
+  EXPECT_EQ(CanvasHeight(open), before);
+}
+
+TEST(Strips, ANarrowWindowHasItsMacrosInTwoRows) {
+  OpenVelmora open({679, 900, 1, "resources"}, [](Velmora& velmora) {
+    velmora.ChangeSettings([](Settings& settings) { settings.hideTopPanel = 1; });
+  });
+  const float before = CanvasHeight(open);
+  open.Window().Click(Control(open, 29));
+  open.Window().Advance(0.1);
+  EXPECT_EQ(CanvasHeight(open), before - 138);
+  EXPECT_EQ(Control(open, 3600).GetRECT().T, Control(open, 3603).GetRECT().T);
+  EXPECT_LT(Control(open, 3603).GetRECT().T, Control(open, 3604).GetRECT().T);
+  const IRECT knob = Control(open, 3601).GetRECT();
+  open.Window().Press(knob.MidX(), knob.MidY());
+  open.Window().MoveTo(knob.MidX(), knob.MidY() - 40);
+  open.Window().Release();
+  EXPECT_NE(open.Value(GlobalParam::kMacro + 1), 0);
+  open.Window().Click(Control(open, 29));
+  EXPECT_EQ(CanvasHeight(open), before);
+}
+
 TEST(Strips, TheWheelsTextsOpenTheirCard) {
   OpenVelmora open;
   open.Window().Click(Control(open, 9984));

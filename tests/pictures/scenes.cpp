@@ -33,6 +33,13 @@ using namespace iplug;
 using namespace iplug::igraphics;
 using editor::PluginScrollControl;
 
+IControl& ShownControl(IGraphics& g, int param) {
+  for (int i = 0; i < g.NControls(); ++i) {
+    if (g.GetControl(i)->GetParamIdx() == param && !g.GetControl(i)->IsHidden()) return *g.GetControl(i);
+  }
+  throw std::runtime_error("no control shows parameter " + std::to_string(param));
+}
+
 namespace {
 
 void Sound(Velmora& velmora, double seconds) {
@@ -42,13 +49,6 @@ void Sound(Velmora& velmora, double seconds) {
   double* out[] = {&samples[2 * kFrames], &samples[3 * kFrames]};
   for (int i = 0; i < seconds * kRate / kFrames; ++i) velmora.AppProcess(in, out, kFrames);
   velmora.IdleTick();
-}
-
-IControl& ShownControl(IGraphics& g, int param) {
-  for (int i = 0; i < g.NControls(); ++i) {
-    if (g.GetControl(i)->GetParamIdx() == param && !g.GetControl(i)->IsHidden()) return *g.GetControl(i);
-  }
-  throw std::runtime_error("no control shows parameter " + std::to_string(param));
 }
 
 PluginScrollControl& Canvas(Velmora& velmora) {
@@ -222,6 +222,24 @@ void Column(Velmora& velmora, HeadlessWindow& window) {
   window.Advance(1);
 }
 
+// The steps of an arpeggiator, over the whole canvas.
+void ZoomSteps(Velmora& velmora, HeadlessWindow& window) {
+  Column(velmora, window);
+  Canvas(velmora).ToggleFocusGroup(4);
+}
+
+// A sample whose loop is so short that its handles crowd.
+void ShortLoop(Velmora& velmora, HeadlessWindow&) {
+  using P = BlockParam;
+  velmora.Samples().LoadSampleFile(0, Recording());
+  Set(velmora, BlockParamIndex(0, P::kWaveform), 10);
+  Set(velmora, BlockParamIndex(0, P::kSampleLoop), 1);
+  Set(velmora, BlockParamIndex(0, P::kSampleLoopStart), 0.4);
+  Set(velmora, BlockParamIndex(0, P::kSampleLoopEnd), 0.41);
+  velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(60, 100));
+  Sound(velmora, 0.5);
+}
+
 // A song is being arranged: a clip is chosen, and a region waits for its turn.
 void Arrange(Velmora& velmora, HeadlessWindow& window) {
   velmora_seq::Project song;
@@ -281,6 +299,25 @@ void EditNotes(Velmora& velmora, HeadlessWindow& window) {
   window.Advance(0.1);
 }
 
+// A melody is being recorded over a loop.
+void RecordSong(Velmora& velmora, HeadlessWindow& window) {
+  velmora.Song().mSequencer.mPreCount = false;
+  window.Click(*velmora.Graphics()->GetControlWithTag(9960));
+  window.Advance(0.1);
+  editor::SongTools& tools =
+      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961))->Tools();
+  const IRECT& record = tools.places.Of(editor::SongButton::kRecord);
+  window.Click(record.MidX(), record.MidY());
+  for (const int note : {60, 64, 67, 72, 71, 67, 64, 62}) {
+    velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(note, 100));
+    for (int i = 0; i < 20; ++i) {
+      Sound(velmora, 0.02);
+      window.Advance(0.02);
+    }
+    velmora.SendMidiMsgFromUI(IMidiMsg::NoteOff(note));
+  }
+}
+
 // Automation below two rows: a curve with bends, and a lane that was just opened.
 void EditLanes(Velmora& velmora, HeadlessWindow& window) {
   Arrange(velmora, window);
@@ -289,7 +326,8 @@ void EditLanes(Velmora& velmora, HeadlessWindow& window) {
   for (int i = 0; i < 9; ++i)
     lane.points.push_back({.beat = 4.f * static_cast<float>(i),
                            .value = i % 2 ? 0.85f : 0.2f,
-                           .curve = 0.12f * static_cast<float>(i) - 0.5f});
+                           .curve = 0.12f * static_cast<float>(i) - 0.5f,
+                           .shape = static_cast<velmora_seq::PointShape>(i % 4)});
   song.tracks[0].envelopes = {lane};
   song.tracks[0].lanesShown = true;
   velmora.Song().UpdateMidiSequencerProject(song, velmora.Song().mSequencer.mEditGeneration);
@@ -382,6 +420,8 @@ void EditSample(Velmora& velmora, HeadlessWindow& window) {
       {P::kSampleStartRandom, 0.05}};
   for (const auto& [param, value] : values) Set(velmora, BlockParamIndex(0, param), value);
   window.Advance(0.1);
+  Canvas(velmora).ScrollBy(0, 150);  // so that the display is seen in low windows too
+  window.Advance(0.5);
   const auto& card = FindControl<editor::SampleEditorOverlay>(*velmora.Graphics());
   for (int i = 0; i < velmora.Graphics()->NControls() && card.IsHidden(); ++i) {
     auto* pencil = dynamic_cast<blocks::WaveformPencilButton*>(velmora.Graphics()->GetControl(i));
@@ -561,36 +601,52 @@ void Wheels(Velmora& velmora, HeadlessWindow& window) {
   window.Click(*velmora.Graphics()->GetControlWithTag(9984));
 }
 
+// Both strips, for windows that have no room for all.
+void Strips(Velmora& velmora, HeadlessWindow& window) {
+  for (const int tag : {29, 9972}) {
+    const IControl& button = *velmora.Graphics()->GetControlWithTag(tag);
+    if (!button.IsHidden()) window.Click(button);
+  }
+}
+
 }  // namespace
 
 std::span<const Scene> Scenes() {
-  static constexpr Scene kScenes[] = {{"rest", Rest},
-                                      {"played", Play},
-                                      {"routed", Route},
-                                      {"zoomed", Zoom},
-                                      {"menu", Menu},
-                                      {"column", Column},
-                                      {"big_keys", BigKeys},
-                                      {"drawing", Draw},
-                                      {"song", Arrange},
-                                      {"notes", EditNotes},
-                                      {"lanes", EditLanes},
-                                      {"picture", EditPicture},
-                                      {"spectrum", Spectrum},
-                                      {"wide_spectrum", WideSpectrum},
-                                      {"spectrum_settings", SpectrumSettings},
-                                      {"board", Board},
-                                      {"pedal_carried", CarryPedal},
-                                      {"sample", EditSample},
-                                      {"film_slice", Slice},
-                                      {"slice", SliceSound},
-                                      {"route_lines", RouteLines},
-                                      {"routing", Routing},
-                                      {"routing_drag", RoutingDrag},
-                                      {"routing_pedals", RoutingPedals},
-                                      {"settings", OpenSettings},
-                                      {"help", Help},
-                                      {"split_keys", SplitKeys},
-                                      {"wheels", Wheels}};
+  static const std::vector<Scene> kScenes = [] {
+    std::vector<Scene> scenes{{"rest", Rest},
+                              {"played", Play},
+                              {"routed", Route},
+                              {"zoomed", Zoom},
+                              {"menu", Menu},
+                              {"column", Column},
+                              {"zoomed_steps", ZoomSteps},
+                              {"short_loop", ShortLoop},
+                              {"big_keys", BigKeys},
+                              {"drawing", Draw},
+                              {"song", Arrange},
+                              {"notes", EditNotes},
+                              {"lanes", EditLanes},
+                               {"recording", RecordSong},
+                              {"picture", EditPicture},
+                              {"spectrum", Spectrum},
+                              {"wide_spectrum", WideSpectrum},
+                              {"spectrum_settings", SpectrumSettings},
+                              {"board", Board},
+                              {"pedal_carried", CarryPedal},
+                              {"sample", EditSample},
+                              {"film_slice", Slice},
+                              {"slice", SliceSound},
+                              {"route_lines", RouteLines},
+                              {"routing", Routing},
+                              {"routing_drag", RoutingDrag},
+                              {"routing_pedals", RoutingPedals},
+                              {"settings", OpenSettings},
+                              {"help", Help},
+                              {"split_keys", SplitKeys},
+                              {"wheels", Wheels},
+                              {"strips", Strips}};
+    scenes.insert(scenes.end(), LinkScenes().begin(), LinkScenes().end());
+    return scenes;
+  }();
   return kScenes;
 }

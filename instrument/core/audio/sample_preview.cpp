@@ -4,6 +4,8 @@
 #include <cmath>
 #include <utility>
 
+#include "support/dsp/sinc_table.h"
+
 namespace {
 constexpr double kGlideSeconds = 0.001;
 constexpr double kSilence = 1e-6;
@@ -67,11 +69,16 @@ void SamplePreview::Mix(double* left, double* right, int frames, double sampleRa
 // One channel is heard on both sides.
 void SamplePreview::Read(double* frame) const {
   const SampleBuffer& sound = *mSound->sound;
-  const int first = static_cast<int>(mPosition), next = std::min(first + 1, mRange.end - 1);
-  const double part = mPosition - first;
+  const int whole = static_cast<int>(mPosition), last = mRange.end - 1;
+  float weights[SampleSinc::kTaps];
+  GetSampleSinc().Weights(mPosition - whole, weights);
   for (int c = 0; c < 2; ++c) {
     const std::vector<float>& side = c == 0 || sound.right.empty() ? sound.left : sound.right;
-    const float a = side[static_cast<size_t>(first)], b = side[static_cast<size_t>(next)];
-    frame[c] = kGain * (a + part * (b - a));
+    float sum = 0;
+    for (int i = 0; i < SampleSinc::kTaps; ++i) {
+      const int at = std::clamp(whole - SampleSinc::kReach + 1 + i, 0, last);
+      sum += weights[i] * side[static_cast<size_t>(at)];
+    }
+    frame[c] = kGain * sum;
   }
 }

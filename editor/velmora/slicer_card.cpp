@@ -27,7 +27,7 @@ bool IsSameFile(const std::string& a, const std::string& b) {
 class VelmoraSlicer final : public SlicerServices {
  public:
   explicit VelmoraSlicer(const CardMaking& making)
-      : mVelmora(making.velmora), mCards(making.services.cards), mSamples(*making.services.samples) {}
+      : mVelmora(making.velmora), mCards(making.services.cards), mSamples(static_cast<VelmoraSamples&>(*making.services.samples)) {}
 
   void Open(int block, const std::string& path) {
     mBrought = path;
@@ -81,7 +81,7 @@ class VelmoraSlicer final : public SlicerServices {
     const std::unique_ptr<SliceMaker> maker = std::move(mMaker);
     const MadeSample& made = maker->Result();
     if (made.path.empty()) return {Making::kFailed, 0, made.error};
-    mSamples.TakeSample(mBlock, made.path);
+    mSamples.TakeMadeSample(mBlock, made.path);
     return {Making::kDone, 1, ""};
   }
 
@@ -92,7 +92,7 @@ class VelmoraSlicer final : public SlicerServices {
  private:
   Velmora& mVelmora;
   controls::CardStack& mCards;
-  blocks::SampleServices& mSamples;
+  VelmoraSamples& mSamples;
   std::string mBrought;  // the file that the card is opened for
   int mBlock = 0;
   std::unique_ptr<SliceMaker> mMaker;

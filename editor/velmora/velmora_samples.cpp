@@ -20,10 +20,14 @@ void VelmoraSamples::Follow(Notices& notices) {
 void VelmoraSamples::Play(int block, const std::string& path) {
   const Velmora::EditScope edit(mVelmora);
   mVelmora.Samples().LoadSampleFile(block, path);
-  const int param = BlockParamIndex(block, BlockParam::kWaveform);
-  const double sample = mVelmora.GetParam(param)->ToNormalized(static_cast<int>(Wave::kSample));
-  mVelmora.SendParameterValueFromUI(param, sample);
-  mVelmora.SendParameterValueFromDelegate(param, sample, true);
+  Set(block, BlockParam::kWaveform, static_cast<int>(Wave::kSample));
+}
+
+void VelmoraSamples::Set(int block, int param, double value) {
+  const int number = BlockParamIndex(block, param);
+  const double normalized = mVelmora.GetParam(number)->ToNormalized(value);
+  mVelmora.SendParameterValueFromUI(number, normalized);
+  mVelmora.SendParameterValueFromDelegate(number, normalized, true);
 }
 
 // What was chosen before waits until the menu is closed.
@@ -72,6 +76,16 @@ bool VelmoraSamples::TakeSample(int block, const std::string& path) {
   });
   EndTrial();  // only now: it may have begun to read the file
   return false;
+}
+
+void VelmoraSamples::TakeMadeSample(int block, const std::string& path) {
+  mLoader.Load(block, path, [this, block, path](const std::string& problem) {
+    if (!problem.empty()) return mVelmora.Tell("Import Sample", problem);
+    const Velmora::EditScope edit(mVelmora);
+    Play(block, path);
+    Set(block, BlockParam::kOscOn, 1);
+    Tell(block, Moment::kTaken);
+  });
 }
 
 void VelmoraSamples::ImportSample(int block, const std::string& path) {

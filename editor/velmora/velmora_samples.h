@@ -36,6 +36,8 @@ class VelmoraSamples final : public blocks::SampleServices {
   void EndTrial() override;
   void ForgetChoice(int block) override { mLoader.Forget(block); }
   bool TakeSample(int block, const std::string& path) override;
+  // One that was made for the block. Whoever brings something wants to hear it: it goes on.
+  void TakeMadeSample(int block, const std::string& path);
 
   void ImportSample(int block, const std::string& path) override;
   void ExportSample(const std::string& path) override { mVelmora.ExportSampleFilePath(path); }
@@ -47,6 +49,7 @@ class VelmoraSamples final : public blocks::SampleServices {
 
  private:
   void Play(int block, const std::string& path);
+  void Set(int block, int param, double value);
   void Tell(int block, Moment moment) const {
     if (onSample) onSample(block, moment);
   }

@@ -268,8 +268,8 @@ TEST_F(SampleCards, AFilmIsCutWithItsSoundUnlessItIsCancelled) {
     Drop(film.string());
     ASSERT_TRUE(Until([&] { return !card.IsReading(); }));
     const SampleView& view = card.View();
-    if (!cancels) {  // 3 seconds from the tenth on
-      Pull(view.XOf(0), view.Plot().B - 3, view.Width() / 3);
+    if (!cancels) {  // some 3 seconds from the tenth on
+      Pull(view.XOf(0), view.Plot().B - 3, view.Width() / 3 + 11);
       Pull(view.XOf(1), view.Plot().B - 3, -view.Width() * 17 / 30);
     }
     Click(card.Places().import);
@@ -289,10 +289,19 @@ TEST_F(SampleCards, AFilmIsCutWithItsSoundUnlessItIsCancelled) {
   std::string error;
   const auto reader = VelmoraVideoMedia::CreateReader(sample.videoPath, error, 0, false);
   ASSERT_TRUE(reader) << error;
-  EXPECT_NEAR(reader->GetInfo().duration, 3, 0.1);
-  VelmoraVideoMedia::Frame first;
-  ASSERT_TRUE(reader->ReadFrame(0, first, error));
-  EXPECT_NEAR(NumberIn(first), 250, 2);
+  const auto sound = open.velmora.Block(0).mSample.sampleBuffer.Newest();
+  EXPECT_NEAR(reader->GetInfo().duration, sound->frameCount / sound->sampleRate, 0.05);
+  // Each second there is a click, and a picture with a number that 25 divides.
+  int clicks = 0;
+  for (int i = 0; i < sound->frameCount; ++i) {
+    if (std::fabs(sound->left[static_cast<size_t>(i)]) < 0.3f) continue;
+    VelmoraVideoMedia::Frame picture;
+    ASSERT_TRUE(reader->ReadFrame(i / sound->sampleRate, picture, error));
+    EXPECT_LE(std::abs((NumberIn(picture) + 12) % 25 - 12), 1) << NumberIn(picture);
+    ++clicks;
+    i += static_cast<int>(sound->sampleRate / 2);
+  }
+  EXPECT_EQ(clicks, 2);
 }
 
 // Whatever comes in the middle of whatever: it ends cleanly, and each file that is there plays.

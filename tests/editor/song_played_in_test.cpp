@@ -97,6 +97,25 @@ TEST_F(SongPlayedIn, KeysAndKnobsComeBackAsOneStep) {
   EXPECT_EQ(Song().tracks[0].items.at(0).notes.size(), 2u);
 }
 
+TEST_F(SongPlayedIn, AChordOfStepsIsOneStepBack) {
+  Click(SongButton::kStep);
+  Strike(60, 0.2);
+  Play(0.2);
+  open.velmora.ClearHistory();
+  for (const int key : {64, 67, 71}) {
+    open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(key, 100));
+    Play(0.01);
+  }
+  Play(0.2);
+  for (const int key : {64, 67, 71}) open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(key));
+  Play(0.1);
+  const auto notes = [&] { return Song().tracks[0].items.at(0).notes.size(); };
+  EXPECT_EQ(notes(), 4u);
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  EXPECT_EQ(notes(), 1u);
+  EXPECT_FALSE(open.velmora.CanUndo());
+}
+
 TEST_F(SongPlayedIn, ACountInLeadsToTheFirstNote) {
   open.velmora.Song().mSequencer.mPreCount = true;
   Click(SongButton::kRecord);

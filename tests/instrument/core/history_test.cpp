@@ -179,7 +179,7 @@ TEST_F(Undo, KeepsTheSampleThatItsLastStepReplaced) {
   velmora->ClearHistory();
   velmora->Samples().ClearSampleFile(0);
   velmora->ClearHistory();
-  velmora->OnIdle();
+  for (int i = 0; i < 3; ++i) velmora->IdleTick();
   EXPECT_TRUE(first.expired());
 }
 

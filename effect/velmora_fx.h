@@ -67,6 +67,8 @@ class VelmoraFX final : public iplug::HostedPlugin {
   void CopyWaveform(const WavePlace& from, const WavePlace& to);
   // Peaks of a layer's sound, falling slowly; 0 until notes have been played.
   float LayerLevel(int layer, int side) const { return mLayers ? mLayers->Level(layer, side) : 0; }
+  // The step that its arpeggiator plays; -1: none.
+  int LayerStep(int layer) const { return mLayers ? mLayers->PlayingStep(layer) : -1; }
 
   // --- State [any thread]
   bool SerializeState(iplug::IByteChunk& chunk) const override;

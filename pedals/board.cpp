@@ -29,6 +29,8 @@ void FXOverlay::OnAttached() {
   mThumbY = thumb(ScrollView::kY);
   mShelf = Add(new FXShelf(mHost, *this));
   if (mSetup.closes) mCloseBox = mark(PaintCloseBox, [this](float, float) { Close(); });
+  for (BoardMark* thumb : {mThumbX, mThumbY}) thumb->SetTooltip("Scroll: Drag to see the other pedals.");
+  if (mCloseBox) mCloseBox->SetTooltip("Close: Return to the oscillators.");
   mBar = mark(PaintDropBar);
   mGhost = mark([this](IGraphics& g, const IRECT& box, bool) {
     g.DrawShadow(box);
@@ -157,6 +159,8 @@ void FXOverlay::Carry(int slot, float x, float y) {
     mScroll.Carry(x, y);
     if (isNew) Lay();  // the lines lie between the pedals as they stand now
     target = mPlaces.FindPlace(x - ground.L + mScroll.X(), y - ground.T + mScroll.Y(), mTarget);
+    // Where it stands already, nobody needs to make room.
+    if (WithFXPedal(mStages, slot, target) == mStages) target = {};
   }
   if (std::exchange(mTarget, target) != target || isNew) Lay();
   // Beside the pointer, so that one sees where it is going.

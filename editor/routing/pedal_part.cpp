@@ -123,7 +123,7 @@ void PedalPart::Aim(float x, float y) {
   mCarried.y = y;
   mCarried.target = mPlaces.DropAt(x, y);
   const bool isHome = !mCarried.target.IsNewStage() && mCarried.target.stage == mCarried.stage;
-  if (isHome) mCarried.target = {};
+  if (isHome || AfterDrop(mCarried) == mStages) mCarried.target = {};
   Table().Redraw();
 }
 
@@ -132,7 +132,7 @@ void PedalPart::Release(const RoutingPointer& at) {
   mEdit.End();
   const Carried carried = std::exchange(mCarried, {});
   if (carried.isMoving) {
-    Drop(carried);
+    if (carried.target.IsSomewhere()) mServices.Arrange(AfterDrop(carried));
   } else if (held.kind == T::kTitle && !PedalKindOf(held.slot).knobs.empty()) {
     mOpen.flip(static_cast<size_t>(held.slot));
     Table().Rearrange();
@@ -140,13 +140,12 @@ void PedalPart::Release(const RoutingPointer& at) {
   Table().Redraw();
 }
 
-void PedalPart::Drop(const Carried& carried) {
+FXStages PedalPart::AfterDrop(const Carried& carried) const {
   const FXPlace& target = carried.target;
-  if (!target.IsSomewhere()) return;
-  const FXStages stages = carried.slot >= 0     ? WithFXPedal(mStages, carried.slot, target)
-                          : target.IsNewStage() ? WithFXStageBefore(mStages, carried.stage, target.stage)
-                                                : WithFXStagesMerged(mStages, carried.stage, target.stage);
-  if (stages != mStages) mServices.Arrange(stages);
+  if (!target.IsSomewhere()) return mStages;
+  if (carried.slot >= 0) return WithFXPedal(mStages, carried.slot, target);
+  return target.IsNewStage() ? WithFXStageBefore(mStages, carried.stage, target.stage)
+                             : WithFXStagesMerged(mStages, carried.stage, target.stage);
 }
 
 void PedalPart::Cancel() {

@@ -46,7 +46,7 @@ class PedalPart final : public RoutingPart {
   std::vector<int> FreePedals() const;  // one of each kind
   void OpenMenu();
   void Aim(float x, float y);
-  void Drop(const Carried& carried);
+  FXStages AfterDrop(const Carried& carried) const;  // what a release here makes of the chain
   std::string WhatDropDoes() const;
 
   void PaintGroup(IGraphics& g, const PedalGroup& group, int stage);

@@ -8,6 +8,7 @@
 #include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/state/loaded_sample.h"
 #include "instrument/numbers/param_ids.h"
+#include "support/news/web_server.h"
 #include "support/wav_writer.h"
 
 namespace editor {
@@ -96,6 +97,18 @@ TEST_F(OutsideFiles, WhatNobodyCanReadIsRefusedInWords) {
   std::ofstream(mFolder / "notes.txt") << "Buy strings.";
   Drop((mFolder / "notes.txt").string(), 700, 250);
   EXPECT_TRUE(Until([&] { return open.Graphics().IsDialogOpen(); }));
+}
+
+TEST_F(OutsideFiles, APictureFromTheWebEndsInItsEditorOrInAMessage) {
+  WebServer server;
+  server.Set("/a.svg",
+             WebServer::Page("<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"9\" height=\"9\"/>"));
+  const IRECT display = DisplayOf(0);
+  Drop(server.Address("/gone.png"), display.MidX(), display.MidY());
+  ASSERT_TRUE(Until([&] { return open.Graphics().IsDialogOpen(); }));
+  open.Graphics().AnswerDialog("OK");
+  Drop(server.Address("/a.svg"), display.MidX(), display.MidY());
+  EXPECT_TRUE(Until([&] { return !open.Graphics().GetControlWithTag(43)->IsHidden(); }));
 }
 
 }  // namespace

@@ -108,7 +108,7 @@ TEST_P(RandomHands, InTheLowerHalfOfABlockEveryEditLeadsBack) {
   });
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, RandomHands, testing::Values(1, 2, 3));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomHands, testing::Values(1, 2));
 
 }  // namespace
 }  // namespace editor

@@ -99,6 +99,14 @@ TEST_F(RoutingPedalsTest, AnOpenPedalShowsItsFadersAndTheyTurn) {
   EXPECT_GT(open.Value(FXParamNumber(kReverb, 1)), before);
   open.velmora.UndoParamChange();
   EXPECT_EQ(open.Value(FXParamNumber(kReverb, 1)), before);
+
+  open.Window().Press(size.MidX(), size.MidY());  // an undo comes while it is held
+  open.Window().MoveTo(size.MidX() + 60, size.MidY());
+  EXPECT_TRUE(open.Window().cursorHidden);
+  open.velmora.UndoParamChange();
+  EXPECT_FALSE(open.Window().cursorHidden);
+  open.Window().MoveTo(size.MidX() + 90, size.MidY());
+  EXPECT_EQ(open.Value(FXParamNumber(kReverb, 1)), before);
 }
 
 // Presses and pulls anywhere on the card, with undos, zooming and changes by others in between.

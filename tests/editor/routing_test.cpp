@@ -258,6 +258,33 @@ TEST_F(RoutingTest, AnUndoInTheMiddleOfADragEndsIt) {
   EXPECT_EQ(Value(1, P::kTune), 0);
 }
 
+TEST_F(RoutingTest, TwoFingersZoomTheCard) {
+  OpenCard();
+  const IMouseMod first{.L = true, .touch = 1}, second{.L = true, .touch = 2};
+  open.Graphics().OnMouseDown(600, 500, first);
+  open.Graphics().OnMouseDown(800, 500, second);
+  open.Graphics().OnMouseMove(900, 500, second);
+  EXPECT_NEAR(Card().ShownZoom(), 1.5 * RoutingMatrixOverlay::kUsualZoom, 0.03);
+  open.Graphics().OnMouseUp(900, 500, second);
+  open.Graphics().OnMouseUp(600, 500, first);
+}
+
+TEST_F(RoutingTest, ABlockThatIsHeldAtTheEdgeScrollsTheCard) {
+  OpenCard();
+  const IRECT from = OnCard(2), area = Card().View().Area();
+  for (int i = 0; i < 20; ++i) open.Window().Wheel(from.MidX(), from.MidY(), 1, {.C = true});
+  const IRECT now = OnCard(1);
+  open.Window().Press(now.MidX(), now.T + 10);
+  open.Window().MoveTo(area.MidX(), area.MidY());
+  open.Window().MoveTo(area.R - 10, area.MidY());
+  const float before = Card().View().X();
+  open.Window().Advance(0.2);
+  EXPECT_EQ(Card().View().X(), before) << "it rests there first";
+  open.Window().Advance(0.5);
+  EXPECT_GT(Card().View().X(), before + 50);
+  open.Window().Release();
+}
+
 TEST_F(RoutingTest, ControlAndWheelZoomAroundThePointer) {
   OpenCard();
   const IRECT before = OnCard(3);

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <set>
 
 #include "effect/velmora_fx.h"
 
@@ -84,6 +85,26 @@ TEST_F(LayersTest, TheyFollowTheirOwnKnobsLinksAndSolo) {
   Set(1, P::kOscOn, 0);
   Play(60);
   EXPECT_NEAR(Hertz(Play(40)), 440, 1);
+}
+
+TEST_F(LayersTest, AnArpeggiatorStepsThroughTheHeldNotes) {
+  plugin.ProcessMidiMsg(IMidiMsg::NoteOn(57, 100));
+  plugin.OnIdle();
+  Set(0, P::kArpOn, 1);
+  Set(0, P::kArpSync, 0);
+  Set(0, P::kArpRate, 10);
+  Play(2);
+  for (const int note : {57, 69}) plugin.ProcessMidiMsg(IMidiMsg::NoteOn(note, 100));
+  std::set<int> steps, octaves;
+  for (int i = 0; i < 40; ++i) {
+    octaves.insert(static_cast<int>(std::lround(Hertz(Play(2)) / 220)));
+    steps.insert(plugin.LayerStep(0));
+  }
+  EXPECT_GT(steps.size(), 3u);
+  EXPECT_TRUE(octaves.contains(1) && octaves.contains(2));
+  for (const int note : {57, 69}) plugin.ProcessMidiMsg(IMidiMsg::NoteOff(note));
+  Play(200);
+  EXPECT_LT(Peak(Play(4)), 1e-6);
 }
 
 TEST_F(LayersTest, TheVocoderListensToTheTrack) {

@@ -137,6 +137,15 @@ void RouteLines(Velmora& velmora, HeadlessWindow& window) {
   window.MoveTo(am.L + 20, am.MidY());
 }
 
+// The ways to blend, with those that work on the spectrum.
+void BlendMenu(Velmora& velmora, HeadlessWindow& window) {
+  Set(velmora, BlockParamIndex(0, BlockParam::kBlend), 23);
+  window.Click(ShownControl(*velmora.Graphics(), BlockParamIndex(0, BlockParam::kBlend)));
+  window.Advance(0.3);
+  const auto& cells = velmora.Graphics()->GetPopupMenuControl()->Panels()[0].cells;
+  window.MoveTo(cells.back().rect.MidX(), cells.back().rect.MidY());
+}
+
 editor::RoutingMatrixOverlay& OpenRouting(Velmora& velmora, HeadlessWindow& window) {
   Feed(velmora, {{1, 0}, {2, 1}, {3, 0}, {3, 4}, {5, 4}});
   Set(velmora, BlockParamIndex(1, BlockParam::kBlend), 4);
@@ -585,6 +594,22 @@ void SpectrumSettings(Velmora& velmora, HeadlessWindow& window) {
   Hear(velmora, window);
 }
 
+// The resting pointer asks, and the ring lies in a corner.
+void Hint(Velmora& velmora, HeadlessWindow& window) {
+  velmora.ChangeSettings([](Settings& settings) { settings.legacyHints = true; });
+  const IRECT keys = velmora.Graphics()->GetControlWithTag(2100)->GetRECT();
+  window.MoveTo(keys.MidX(), keys.MidY());
+}
+void HelpInCorner(Velmora& velmora, HeadlessWindow& window) {
+  Help(velmora, window);
+  window.Advance(1);
+  IGraphics& g = *velmora.Graphics();
+  const IRECT hold = g.GetControlWithTag(9980)->GetRECT();
+  window.Press(hold.MidX(), hold.MidY());
+  window.MoveTo(static_cast<float>(g.Width()) - 3, static_cast<float>(g.Height()) - 3);
+  window.Release();
+}
+
 // Eight blocks share the keys, and the card of the wheels is open.
 void SplitKeys(Velmora& velmora, HeadlessWindow& window) {
   using P = BlockParam;
@@ -637,11 +662,14 @@ std::span<const Scene> Scenes() {
                               {"film_slice", Slice},
                               {"slice", SliceSound},
                               {"route_lines", RouteLines},
+                              {"blend_menu", BlendMenu},
                               {"routing", Routing},
                               {"routing_drag", RoutingDrag},
                               {"routing_pedals", RoutingPedals},
                               {"settings", OpenSettings},
                               {"help", Help},
+                              {"hint", Hint},
+                              {"help_in_corner", HelpInCorner},
                               {"split_keys", SplitKeys},
                               {"wheels", Wheels},
                               {"strips", Strips}};

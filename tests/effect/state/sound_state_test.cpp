@@ -155,8 +155,8 @@ TEST(EditorSettings, KeepWhatMakesSense) {
   EXPECT_EQ(FirstSettings(3840, 2100, 1).scale, 1);  // larger than usual only where everything is
   EXPECT_EQ(FirstSettings(3840, 2100, 2).scale, 2);
   EXPECT_EQ(FirstSettings(1920, 1050, 1).scale, 1);  // the board gets lower first
-  EXPECT_EQ(FirstSettings(1920, 1050, 1).height, 830);
-  EXPECT_NEAR(FirstSettings(1920, 690, 1).scale, 0.75, 1e-3);
+  EXPECT_EQ(FirstSettings(1920, 1050, 1).height, 874);
+  EXPECT_NEAR(FirstSettings(1920, 645, 1).scale, 0.75, 1e-3);
 }
 
 }  // namespace

@@ -27,7 +27,9 @@ bool IsSameFile(const std::string& a, const std::string& b) {
 class VelmoraSlicer final : public SlicerServices {
  public:
   explicit VelmoraSlicer(const CardMaking& making)
-      : mVelmora(making.velmora), mCards(making.services.cards), mSamples(static_cast<VelmoraSamples&>(*making.services.samples)) {}
+      : mVelmora(making.velmora),
+        mCards(making.services.cards),
+        mSamples(static_cast<VelmoraSamples&>(*making.services.samples)) {}
 
   void Open(int block, const std::string& path) {
     mBrought = path;

@@ -651,7 +651,7 @@ std::span<const Scene> Scenes() {
                               {"song", Arrange},
                               {"notes", EditNotes},
                               {"lanes", EditLanes},
-                               {"recording", RecordSong},
+                              {"recording", RecordSong},
                               {"picture", EditPicture},
                               {"spectrum", Spectrum},
                               {"wide_spectrum", WideSpectrum},

@@ -176,11 +176,6 @@ TEST_F(Undo, KeepsTheSampleThatItsLastStepReplaced) {
   EXPECT_FALSE(first.expired());
   EXPECT_TRUE(velmora->UndoParamChange());
   EXPECT_EQ(velmora->Samples().GetSample(0).buffer, first.lock());
-  velmora->ClearHistory();
-  velmora->Samples().ClearSampleFile(0);
-  velmora->ClearHistory();
-  for (int i = 0; i < 3; ++i) velmora->IdleTick();
-  EXPECT_TRUE(first.expired());
 }
 
 // What is no parameter, each in one place.

@@ -102,10 +102,7 @@ TEST_F(SongPlayedIn, AChordOfStepsIsOneStepBack) {
   Strike(60, 0.2);
   Play(0.2);
   open.velmora.ClearHistory();
-  for (const int key : {64, 67, 71}) {
-    open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(key, 100));
-    Play(0.01);
-  }
+  for (const int key : {64, 67, 71}) open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(key, 100));
   Play(0.2);
   for (const int key : {64, 67, 71}) open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(key));
   Play(0.1);

@@ -282,11 +282,12 @@ TEST(FirstMinutes, ARingExplainsAndADroppedLoopStays) {
   WriteWav(loop, WavFormat::Pcm16, 1, kRate, sine.data(), sine.size());
   const int wave = BlockParamIndex(1, BlockParam::kWaveform);
   const auto playsLoop = [&] { return musician.Instrument().GetParam(wave)->Int() == 10; };
-  auto& slicer = static_cast<editor::SampleSlicerOverlay&>(
-      musician.Find([](IControl& c) { return dynamic_cast<editor::SampleSlicerOverlay*>(&c) != nullptr; }));
-  const auto isReady = [&] { return !slicer.IsHidden() && !slicer.IsReading(); };
+  const editor::SampleSlicerOverlay* slicer = nullptr;
+  for (int i = 0; !slicer; ++i)
+    slicer = dynamic_cast<editor::SampleSlicerOverlay*>(musician.G().GetControl(i));
+  const auto isReady = [&] { return !slicer->IsHidden() && !slicer->IsReading(); };
   ASSERT_TRUE(musician.DropAt(placeOf(wave), folder + "/Loop%20one.wav", isReady));
-  musician.Click(slicer.Places().import);
+  musician.Click(slicer->Places().import);
   ASSERT_TRUE(musician.Until(playsLoop));
   std::filesystem::remove(loop);
   musician.Leave();

@@ -72,6 +72,11 @@ TEST_F(OutsideFiles, ALoopDroppedOnAnOscillatorOutlivesItsFile) {
   ASSERT_TRUE(Until([&] { return !SampleOf(1).empty(); }));
   EXPECT_EQ(std::filesystem::path(SampleOf(1)).parent_path().filename(), "User Samples");
   EXPECT_EQ(open.Value(BlockParamIndex(1, BlockParam::kWaveform)), 10);
+  EXPECT_TRUE(open.Value(BlockParamIndex(1, BlockParam::kOscOn))) << "or nothing would be heard";
+  open.velmora.UndoParamChange();
+  EXPECT_EQ(SampleOf(1), "");
+  EXPECT_FALSE(open.Value(BlockParamIndex(1, BlockParam::kOscOn)));
+  open.velmora.RedoParamChange();
   std::filesystem::remove(loop);
   EXPECT_TRUE(std::filesystem::exists(SampleOf(1)));
 }

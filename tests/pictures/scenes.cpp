@@ -1,32 +1,22 @@
 #include "scenes.h"
 #include "instrument/core/desks/sample_desk.h"
 
-#include <chrono>
 #include <cmath>
 #include <filesystem>
-#include <fstream>
 #include <stdexcept>
-#include <thread>
 
 #include "blocks/canvas/scroll_control.h"
 #include "blocks/layout/tables.h"
-#include "blocks/waves/wave_buttons.h"
-#include "blocks/waves/wave_menu.h"
 #include "editor/layout/window_places.h"
-#include "editor/pictures/image_sample_overlay.h"
 #include "editor/routing/osc_part.h"
 #include "editor/routing/pedal_part.h"
 #include "editor/routing/routing_matrix_overlay.h"
-#include "editor/samples/sample_editor_overlay.h"
-#include "editor/samples/sample_slicer_overlay.h"
 #include "editor/song/midi_seq_overlay.h"
-#include "editor/spectrum/spectral_display_overlay.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/desks/song_desk.h"
 #include "instrument/core/settings.h"
 #include "instrument/effects/slots.h"
 #include "instrument/links/link_model.h"
-#include "instrument/media/video_media.h"
 #include "support/wav_writer.h"
 
 using namespace iplug;
@@ -40,8 +30,6 @@ IControl& ShownControl(IGraphics& g, int param) {
   throw std::runtime_error("no control shows parameter " + std::to_string(param));
 }
 
-namespace {
-
 void Sound(Velmora& velmora, double seconds) {
   constexpr int kFrames = 256, kRate = 48000;
   std::vector<double> samples(4 * kFrames);
@@ -50,6 +38,14 @@ void Sound(Velmora& velmora, double seconds) {
   for (int i = 0; i < seconds * kRate / kFrames; ++i) velmora.AppProcess(in, out, kFrames);
   velmora.IdleTick();
 }
+
+// As from a control, and all others show it.
+void Set(Velmora& velmora, int param, double value) {
+  velmora.SendParameterValueFromUI(param, velmora.GetParam(param)->ToNormalized(value));
+  velmora.SendParameterValueFromDelegate(param, value, false);
+}
+
+namespace {
 
 PluginScrollControl& Canvas(Velmora& velmora) {
   return static_cast<PluginScrollControl&>(*velmora.Graphics()->GetControlWithTag(PluginScrollControl::kTag));
@@ -64,20 +60,6 @@ std::string Recording() {
   const std::string path = std::filesystem::path(std::getenv("VELMORA_DATA_ROOT")) / "Plucked String.wav";
   WriteWav(path, WavFormat::Pcm16, 1, 48000, samples.data(), samples.size());
   return path;
-}
-
-// As from a control, and all others show it.
-void Set(Velmora& velmora, int param, double value) {
-  velmora.SendParameterValueFromUI(param, velmora.GetParam(param)->ToNormalized(value));
-  velmora.SendParameterValueFromDelegate(param, value, false);
-}
-
-template <class T>
-T& FindControl(IGraphics& g) {
-  for (int i = 0; i < g.NControls(); ++i) {
-    if (auto* control = dynamic_cast<T*>(g.GetControl(i))) return *control;
-  }
-  throw std::runtime_error("there is no such control");
 }
 
 void Rest(Velmora&, HeadlessWindow&) {}
@@ -360,7 +342,7 @@ void Draw(Velmora& velmora, HeadlessWindow& window) {
   window.Click(*velmora.Graphics()->GetControlWithTag(4400));
   window.Advance(0.1);
   const float middle = static_cast<float>(velmora.Graphics()->Height()) / 2;
-  for (const auto& [x, y] : {std::pair{300.f, -150.f}, {420.f, 120.f}, {900.f, -60.f}}) {
+  for (const auto [x, y] : {std::pair{300.f, -150.f}, {420.f, 120.f}, {900.f, -60.f}}) {
     window.Click(x, middle + y);
     window.Advance(0.6);
   }
@@ -418,88 +400,6 @@ void BigKeys(Velmora& velmora, HeadlessWindow& window) {
   Sound(velmora, 0.5);
 }
 
-// A sample's loop with fades, seen from near while it plays.
-void EditSample(Velmora& velmora, HeadlessWindow& window) {
-  using P = BlockParam;
-  velmora.Samples().LoadSampleFile(0, Recording());
-  const std::pair<int, double> values[] = {
-      {P::kWaveform, 10},           {P::kSampleLoop, 1},         {P::kSampleLoopStart, 0.12},
-      {P::kSampleLoopEnd, 0.4},     {P::kSampleFadeIn, 0.2},     {P::kSampleFadeInCurve, 3},
-      {P::kSampleFadeOut, 0.3},     {P::kSampleFadeOutCurve, 1}, {P::kPhase, 20},
-      {P::kSampleStartRandom, 0.05}};
-  for (const auto& [param, value] : values) Set(velmora, BlockParamIndex(0, param), value);
-  window.Advance(0.1);
-  Canvas(velmora).ScrollBy(0, 150);  // so that the display is seen in low windows too
-  window.Advance(0.5);
-  const auto& card = FindControl<editor::SampleEditorOverlay>(*velmora.Graphics());
-  for (int i = 0; i < velmora.Graphics()->NControls() && card.IsHidden(); ++i) {
-    auto* pencil = dynamic_cast<blocks::WaveformPencilButton*>(velmora.Graphics()->GetControl(i));
-    if (pencil && !pencil->IsHidden() && pencil->IsHit(pencil->GetRECT().MidX(), pencil->GetRECT().MidY()))
-      window.Click(*pencil);
-  }
-  window.Advance(0.1);
-  const IRECT plot = card.View().Plot();
-  for (int i = 0; i < 3; ++i) window.Wheel(plot.L + 0.2f * plot.W(), plot.MidY(), 1, {.C = true});
-  velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(60, 100));
-  Sound(velmora, 0.2);
-}
-
-// A short film: a ball that falls, and a tone for each time that it jumps.
-std::string Film() {
-  constexpr int kWidth = 640, kHeight = 360, kFps = 25, kPictures = 100, kRate = 48000;
-  const std::filesystem::path path =
-      std::filesystem::path(std::getenv("VELMORA_DATA_ROOT")) / "Jumping Ball.mp4";
-  std::string error;
-  const auto writer = VelmoraVideoMedia::CreateWriter(path, kWidth, kHeight, kFps, kRate, 1, error);
-  if (!writer) throw std::runtime_error(error);
-  VelmoraVideoMedia::Frame frame{kWidth, kHeight, 0, std::vector<uint8_t>(kWidth * kHeight * 4)};
-  std::vector<float> sound(kRate / kFps);
-  for (int i = 0; i < kPictures; ++i) {
-    const double t = i / 25.0, jump = std::fmod(t, 0.8) / 0.8;
-    const double x = 60 + 130 * t, y = 320 - 900 * jump * (1 - jump);
-    for (int row = 0; row < kHeight; ++row) {
-      for (int column = 0; column < kWidth; ++column) {
-        uint8_t* pixel = &frame.pixels[static_cast<size_t>(row * kWidth + column) * 4];
-        const bool ball = std::hypot(column - x, row - y) < 34;
-        pixel[0] = static_cast<uint8_t>(ball ? 250 : 30 + row / 4);
-        pixel[1] = static_cast<uint8_t>(ball ? 170 : 60 + row / 6);
-        pixel[2] = static_cast<uint8_t>(ball ? 60 : 110);
-        pixel[3] = 255;
-      }
-    }
-    for (size_t s = 0; s < sound.size(); ++s) {
-      const double at = t + static_cast<double>(s) / kRate, since = std::fmod(at, 0.8);
-      sound[s] = static_cast<float>(0.8 * std::exp(-7 * since) * std::sin(1800 * at));
-    }
-    writer->AppendVideoFrame(frame, i, error);
-    writer->AppendAudio(sound.data(), static_cast<int32_t>(sound.size()),
-                        static_cast<int64_t>(sound.size()) * i, error);
-  }
-  if (!writer->Finish(error)) throw std::runtime_error(error);
-  return path.string();
-}
-
-// A piece of a film is chosen.
-editor::SampleSlicerOverlay& SliceFilm(Velmora& velmora, HeadlessWindow& window, const std::string& path) {
-  FindControl<blocks::WaveformMenu>(*velmora.Graphics()).OnDrop(path.c_str());
-  auto& card = FindControl<editor::SampleSlicerOverlay>(*velmora.Graphics());
-  while (card.IsReading()) window.Advance(0.02);
-  const editor::SampleView& view = card.View();
-  for (const auto& [from, to] : {std::pair{0.f, 0.2f}, {1.f, 0.6f}}) {
-    window.Press(view.XOf(static_cast<double>(from)), view.Plot().B - 3);
-    window.MoveTo(view.XOf(static_cast<double>(to)), view.Plot().B - 3);
-    window.Release();
-  }
-  std::this_thread::sleep_for(std::chrono::milliseconds(500));  // the film follows
-  return card;
-}
-void Slice(Velmora& velmora, HeadlessWindow& window) {
-  SliceFilm(velmora, window, Film());
-}
-void SliceSound(Velmora& velmora, HeadlessWindow& window) {
-  SliceFilm(velmora, window, Recording());
-}
-
 void OpenSettings(Velmora& velmora, HeadlessWindow& window) {
   window.Click(*velmora.Graphics()->GetControlWithTag(21));
 }
@@ -513,85 +413,6 @@ void Help(Velmora& velmora, HeadlessWindow& window) {
   window.Press(static_cast<float>(g.Width()) / 2, static_cast<float>(g.Height()) / 2);
   window.MoveTo(hold.MidX(), hold.MidY());
   window.Release();
-}
-
-// Workers take their time, which the window's clock doesn't know.
-template <class Condition>
-void WaitFor(Velmora& velmora, HeadlessWindow& window, const Condition& condition) {
-  for (int i = 0; i < 5000 && !condition(); ++i) {
-    velmora.OnIdle();
-    window.Advance(0.01);
-    std::this_thread::sleep_for(std::chrono::milliseconds(2));
-  }
-}
-
-std::string Landscape() {
-  const std::string path = std::filesystem::path(std::getenv("VELMORA_DATA_ROOT")) / "Evening.svg";
-  std::ofstream(path) << R"svg(<svg xmlns="http://www.w3.org/2000/svg" width="960" height="600"><defs>
-<linearGradient id="s" x2="0" y2="1"><stop offset="0" stop-color="#1b2350"/><stop offset=".6" stop-color="#d9734f"/>
-<stop offset="1" stop-color="#ffd37a"/></linearGradient></defs><rect width="960" height="600" fill="url(#s)"/>
-<circle cx="640" cy="300" r="70" fill="#fff1c0"/>
-<path d="M0 420L150 260L270 370L420 190L600 400L740 300L960 440V600H0Z" fill="#4a3a5e"/>
-<path d="M0 500Q240 400 480 490T960 470V600H0Z" fill="#1f2a2c"/>
-<path d="M120 480V330M120 370l-40 -30M120 350l36 -34M120 400l44 -26" stroke="#101516" stroke-width="10"/></svg>)svg";
-  return path;
-}
-
-// A picture becomes a sound: a narrow range, some notes off, and a sound that is there already.
-void EditPicture(Velmora& velmora, HeadlessWindow& window) {
-  IGraphics& g = *velmora.Graphics();
-  const IRECT display = FindControl<blocks::WaveformMenu>(g).GetRECT();
-  g.OnDrop({Landscape()}, display.MidX() * g.DrawScale(), display.MidY() * g.DrawScale());
-  auto& card = FindControl<editor::ImageSampleOverlay>(g);
-  const auto click = [&](const IRECT& box) { window.Click(box.MidX(), box.B - 4); };
-  WaitFor(velmora, window, [&] { return card.Shown().width > 0; });
-  for (const int key : {1, 3, 6, 8, 10, 5}) click(card.Places().Key(key));
-  for (const auto& [end, way] :
-       {std::pair(editor::PictureSpot::kHighEnd, 0.5f), {editor::PictureSpot::kLowEnd, -0.7f}}) {
-    const IRECT box = card.Places().Of(end);
-    window.Press(box.MidX(), box.MidY());
-    window.MoveTo(box.MidX(), box.MidY() + way * card.Places().axis.H());
-    window.Release();
-  }
-  click(card.Places().Of(editor::PictureSpot::kPlay));
-  WaitFor(velmora, window, [&] { return card.Shown().sound != nullptr; });
-}
-
-// What was played in the last seconds: a melody over a chord.
-void Hear(Velmora& velmora, HeadlessWindow& window) {
-  for (const int note : {45, 52, 57}) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(note, 90));
-  int last = 0;
-  for (int i = 0; i < 540; ++i) {
-    if (i % 60 == 0) {
-      if (last) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOff(last));
-      last = 64 + i / 60 * 5 % 12;
-      velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(last, 120));
-    }
-    Sound(velmora, 1. / 60);
-    std::this_thread::sleep_for(std::chrono::milliseconds(4));  // for the one that draws it
-    window.Advance(1. / 60);
-  }
-}
-void Spectrum(Velmora& velmora, HeadlessWindow& window) {
-  window.Click(*velmora.Graphics()->GetControlWithTag(26));
-  window.Advance(0.05);
-  Hear(velmora, window);
-  const IRECT box = FindControl<editor::SpectralDisplayOverlay>(*velmora.Graphics()).PlotRect();
-  window.MoveTo(box.MidX(), box.B - 0.4f * box.H());
-}
-// Wide and see-through.
-void WideSpectrum(Velmora& velmora, HeadlessWindow& window) {
-  velmora.ChangeSettings([](Settings& settings) { settings.spectralOpacity = 0.5f; });
-  window.Click(*velmora.Graphics()->GetControlWithTag(26));
-  const IRECT box = FindControl<editor::SpectralDisplayOverlay>(*velmora.Graphics()).GetRECT();
-  window.Click(box.R - 89, box.T + 20);
-  Hear(velmora, window);
-}
-void SpectrumSettings(Velmora& velmora, HeadlessWindow& window) {
-  window.Click(*velmora.Graphics()->GetControlWithTag(26));
-  const IRECT box = FindControl<editor::SpectralDisplayOverlay>(*velmora.Graphics()).GetRECT();
-  window.Click(box.R - 55, box.T + 20);
-  Hear(velmora, window);
 }
 
 // The resting pointer asks, and the ring lies in a corner.
@@ -652,15 +473,8 @@ std::span<const Scene> Scenes() {
                               {"notes", EditNotes},
                               {"lanes", EditLanes},
                               {"recording", RecordSong},
-                              {"picture", EditPicture},
-                              {"spectrum", Spectrum},
-                              {"wide_spectrum", WideSpectrum},
-                              {"spectrum_settings", SpectrumSettings},
                               {"board", Board},
                               {"pedal_carried", CarryPedal},
-                              {"sample", EditSample},
-                              {"film_slice", Slice},
-                              {"slice", SliceSound},
                               {"route_lines", RouteLines},
                               {"blend_menu", BlendMenu},
                               {"routing", Routing},
@@ -673,7 +487,8 @@ std::span<const Scene> Scenes() {
                               {"split_keys", SplitKeys},
                               {"wheels", Wheels},
                               {"strips", Strips}};
-    scenes.insert(scenes.end(), LinkScenes().begin(), LinkScenes().end());
+    for (const auto& more : {LinkScenes(), MediaScenes(), SampleScenes()})
+      scenes.insert(scenes.end(), more.begin(), more.end());
     return scenes;
   }();
   return kScenes;

@@ -295,7 +295,6 @@ TEST(FirstMinutes, ARingExplainsAndADroppedLoopStays) {
   musician.Start();
   ASSERT_TRUE(playsLoop());
   musician.Instrument().SendParameterValueFromUI(BlockParam::kOscOn, 0);
-  musician.Instrument().SendParameterValueFromUI(BlockParamIndex(1, BlockParam::kOscOn), 1);
   musician.Key('a', true);
   EXPECT_TRUE(musician.Until([&] { return musician.Partial(2) > 0.01; }))
       << "key 48 is an octave below the loop";

@@ -179,6 +179,133 @@ void TideReese(Patch& p) {
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}, {P::kResonance, 0.2}}));
 }
 
+// One long note under a whole song: a sine that falls into its pitch, and a little warmth so that small
+// speakers tell where it is.
+void LongShadow(Patch& p) {
+  p.Block(0, {{P::kWaveform, kSine},
+              {P::kRetrigger, 1},
+              {P::kLegato, 1},
+              {P::kGlissando, 90},
+              {P::kVolume, 60},
+              {P::kAttack, 1},
+              {P::kDecay, 3600},
+              {P::kSustain, 0},
+              {P::kRelease, 260},
+              {P::kVelSens, 40},
+              {P::kFXOn, 1},
+              {P::kFXDrive, 9},
+              {P::kFXMix, 55}});
+  p.SetLfo(0, 0, {.rate = 7, .wave = kLfoExpDown, .retrigger = 2, .once = true}, {{P::kTune, 0.25}});
+  p.Block(1, {{P::kWaveform, kNoise},
+              {P::kVolume, 30},
+              {P::kAttack, 0.5},
+              {P::kDecay, 24},
+              {P::kSustain, 0},
+              {P::kRelease, 20},
+              {P::kVelSens, 92}});
+  p.Effects({{kDist, {14, 0, 1, 45, 92, 35}}, {kEq, {0.3, 1, 1, 2, 100}}, {kComp, {-12, 3, 12, 120, 70}}});
+  p.Level(-1.6);
+  p.Macro(0, "Warmth", Patch::In({0}, {{P::kFXDrive, 0.3}}));
+  p.Macro(1, "Length", Patch::In({0}, {{P::kDecay, 0.14}}));
+  p.Macro(2, "Knock", Patch::In({1}, {{P::kVolume, 0.16}}));
+  p.ModWheel({{Patch::FX(kDist, kDistDrive), 0.5}, {Patch::FX(kDist, kDistMix), 0.3}});
+}
+
+// The wheel turns the speed of the mouth.
+void WobbleWorks(Patch& p) {
+  p.Block(0, {{P::kWaveform, kSawUp},
+              {P::kRetrigger, 1},
+              {P::kLegato, 1},
+              {P::kVolume, 42},
+              {P::kUnison, 3},
+              {P::kDetune, 16},
+              {P::kWidth, 60},
+              {P::kAttack, 2},
+              {P::kSustain, 100},
+              {P::kRelease, 140},
+              {P::kVelSens, 44},
+              {P::kFilterType, kLowPass},
+              {P::kFilterStyle, kLadder},
+              {P::kCutoff, 620},
+              {P::kResonance, 42},
+              {P::kFXOn, 1},
+              {P::kFXDrive, 14},
+              {P::kFXMix, 60}});
+  p.Block(1, {{P::kWaveform, kSquare},
+              {P::kRetrigger, 1},
+              {P::kLegato, 1},
+              {P::kVolume, 30},
+              {P::kPulseWidth, 38},
+              {P::kAttack, 2},
+              {P::kSustain, 100},
+              {P::kRelease, 140},
+              {P::kVelSens, 44},
+              {P::kFilterType, kBandPass},
+              {P::kFilterStyle, kStateVariable},
+              {P::kCutoff, 900},
+              {P::kResonance, 48}});
+  p.Block(2, {{P::kWaveform, kSine},
+              {P::kRetrigger, 1},
+              {P::kLegato, 1},
+              {P::kVolume, 34},
+              {P::kAttack, 2},
+              {P::kSustain, 100},
+              {P::kRelease, 130},
+              {P::kVelSens, 30}});
+  for (const int b : {0, 1})
+    p.SetLfo(b, 0, {.rate = 0.5, .wave = kLfoTriangle, .synced = true, .retrigger = 1, .startPhase = 270},
+             {{P::kCutoff, b ? 0.2 : 0.3}});
+  p.Effects(
+      {{kDist, {20, 0, 0, 55, 90, 35}, {0, 1}}, {kComp, {-14, 4, 4, 90, 80}}, {kEq, {0.3, 0, 0, 5, 100}}});
+  p.Level(-2.4);
+  p.Macro(0, "Mouth", Patch::In({0, 1}, {{P::kCutoff, 0.16}}));
+  p.Macro(1, "Speed", Patch::In({0, 1}, {{P::Lfo(0, P::kLfoRate), 0.13}}));
+  p.Macro(2, "Teeth", {{Patch::FX(kDist, kDistDrive), 0.35}, {Patch::FX(kDist, kDistMix), 0.3}});
+  p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoRate), 0.19}}));
+}
+
+// What a bass player would take along: round, dry and always there.
+void PlainFinger(Patch& p) {
+  p.Block(0, {{P::kWaveform, kTriangle},
+              {P::kRetrigger, 1},
+              {P::kVolume, 46},
+              {P::kAttack, 1.5},
+              {P::kDecay, 1400},
+              {P::kSustain, 35},
+              {P::kRelease, 90},
+              {P::kVelSens, 62}});
+  p.Block(1, {{P::kWaveform, kSawDown},
+              {P::kRetrigger, 1},
+              {P::kVolume, 30},
+              {P::kAttack, 1},
+              {P::kDecay, 900},
+              {P::kSustain, 25},
+              {P::kRelease, 80},
+              {P::kVelSens, 80},
+              {P::kFilterType, kLowPass},
+              {P::kCutoff, 480},
+              {P::kResonance, 8},
+              {P::kFilterEnvAmount, 26},
+              {P::kFilterVelocity, 45},
+              {P::kFilterDecay, 210},
+              {P::kFilterSustain, 12},
+              {P::kFilterKeyTrack, 55}});
+  p.Sample(2, "String.wav");
+  p.Block(2, {{P::kVolume, 30},
+              {P::kOctave, 1},
+              {P::kAttack, 0.5},
+              {P::kDecay, 130},
+              {P::kSustain, 0},
+              {P::kRelease, 60},
+              {P::kVelSens, 92}});
+  p.Effects({{kEq, {0.3, 0, 0, 5, 100}}, {kComp, {-15, 3, 14, 110, 70}}, Patch::Limit(-4)});
+  p.Level(-0.4);
+  p.Macro(0, "Tone", Patch::In({1}, {{P::kCutoff, 0.2}}));
+  p.Macro(1, "Finger", Patch::In({2}, {{P::kVolume, 0.16}}));
+  p.Macro(2, "Sustain", Patch::In({0, 1}, {{P::kSustain, 0.4}}));
+  p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.35}}));
+}
+
 }  // namespace
 
 PresetFolder Bass() {
@@ -186,5 +313,8 @@ PresetFolder Bass() {
           {{"Deep Anchor", DeepAnchor},
            {"Elastic Line", ElasticLine},
            {"Iron Tongue", IronTongue},
-           {"Tide Reese", TideReese}}};
+           {"Long Shadow", LongShadow},
+           {"Plain Finger", PlainFinger},
+           {"Tide Reese", TideReese},
+           {"Wobble Works", WobbleWorks}}};
 }

@@ -165,12 +165,94 @@ void SleepSinger(Patch& p) {
   p.Aftertouch(Patch::In({0}, {{P::kCutoff, 0.3}}));
 }
 
+// Seven saws and seven more an octave up: chords as wide as the room.
+void StadiumSaw(Patch& p) {
+  for (const int b : {0, 1}) {
+    p.Block(b, {{P::kWaveform, kSawUp},
+                {P::kVolume, b ? 15.0 : 27.0},
+                {P::kOctave, double(b)},
+                {P::kUnison, 7},
+                {P::kDetune, b ? 34.0 : 28.0},
+                {P::kWidth, 100},
+                {P::kAttack, 2},
+                {P::kDecay, 700},
+                {P::kSustain, 82},
+                {P::kRelease, 260},
+                {P::kVelSens, 60},
+                {P::kFilterType, kLowPass},
+                {P::kCutoff, 9000},
+                {P::kResonance, 6},
+                {P::kFilterVelocity, 30},
+                {P::kFilterKeyTrack, 30}});
+  }
+  p.Block(2, {{P::kWaveform, kSquare},
+              {P::kVolume, 9},
+              {P::kOctave, -1},
+              {P::kAttack, 2},
+              {P::kSustain, 90},
+              {P::kRelease, 200},
+              {P::kVelSens, 60},
+              {P::kFilterType, kLowPass},
+              {P::kCutoff, 900}});
+  p.Effects({{kEq, {0.3, -1, 0, 2, 100}},
+             {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 28, 16, 1, 3}},
+             {kReverb, {2.8, 3, 18, 40, 0, 16, 72}},
+             {kComp, {-10, 2.5, 6, 120, 100}}});
+  p.Level(-3.3);
+  p.Macro(0, "Lights", Patch::In({0, 1}, {{P::kCutoff, 0.2}}));
+  p.Macro(1, "Crowd", Patch::In({0, 1}, {{P::kDetune, 0.08}}));
+  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.16}, {Patch::FX(kDelay, kDelayMix), 0.14}});
+  p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, -0.5}}));
+}
+
+// A short breath of a whole section; hard keys crack a little.
+void BrassStab(Patch& p) {
+  p.Sample(0, "Brass Loop.wav");
+  p.Block(0, {{P::kVolume, 40},         {P::kSampleLoop, 1},     {P::kSampleStartRandom, 0.9},
+              {P::kUnison, 2},          {P::kDetune, 7},         {P::kWidth, 70},
+              {P::kAttack, 14},         {P::kDecay, 420},        {P::kSustain, 62},
+              {P::kRelease, 130},       {P::kVelSens, 72},       {P::kFilterType, kLowPass},
+              {P::kCutoff, 1100},       {P::kResonance, 6},      {P::kFilterEnvAmount, 26},
+              {P::kFilterVelocity, 70}, {P::kFilterAttack, 26},  {P::kFilterDecay, 260},
+              {P::kFilterSustain, 42},  {P::kFilterKeyTrack, 45}});
+  p.Block(1, {{P::kWaveform, kSawUp},
+              {P::kVolume, 17},
+              {P::kUnison, 3},
+              {P::kDetune, 11},
+              {P::kWidth, 80},
+              {P::kAttack, 10},
+              {P::kDecay, 360},
+              {P::kSustain, 55},
+              {P::kRelease, 120},
+              {P::kVelSens, 84},
+              {P::kFilterType, kLowPass},
+              {P::kCutoff, 1500},
+              {P::kFilterEnvAmount, 24},
+              {P::kFilterVelocity, 60},
+              {P::kFilterAttack, 20},
+              {P::kFilterDecay, 210},
+              {P::kFilterSustain, 38},
+              {P::kFilterKeyTrack, 45}});
+  // The lips find the note from below.
+  for (const int b : {0, 1})
+    p.SetLfo(b, 0, {.rate = 12, .wave = kLfoExpDown, .retrigger = 2, .startPhase = 0, .once = true},
+             {{P::kFine, -0.25}});
+  p.Effects({{kEq, {0.3, 0, 1, 3, 100}}, {kReverb, {1.6, 1.9, 14, 45, 1, 8, 70}}, Patch::Limit(-6)});
+  p.Level(1.9);
+  p.Macro(0, "Blow", Patch::In({0, 1}, {{P::kCutoff, 0.16}}));
+  p.Macro(1, "Swell", Patch::In({0, 1}, {{P::kAttack, 0.2}, {P::kFilterAttack, 0.22}}));
+  p.Macro(2, "Room", {{Patch::FX(kReverb, kReverbMix), 0.16}});
+  p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
+}
+
 }  // namespace
 
 PresetFolder Leads() {
   return {"Leads",
-          {{"Folded Flare", FoldedFlare},
+          {{"Brass Stab", BrassStab},
+           {"Folded Flare", FoldedFlare},
            {"Paper Square", PaperSquare},
            {"Silver Thread", SilverThread},
-           {"Sleep Singer", SleepSinger}}};
+           {"Sleep Singer", SleepSinger},
+           {"Stadium Saw", StadiumSaw}}};
 }

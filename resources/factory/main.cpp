@@ -9,6 +9,7 @@
 
 #include "instrument/core/state/sound_chunk.h"
 #include "listening.h"
+#include "media.h"
 #include "patch.h"
 #include "samples.h"
 #include "support/files.h"
@@ -61,14 +62,15 @@ void WriteSamples(const fs::path& folder) {
                   sample.samples.size(), &problem))
       Fail(problem);
   }
+  if (const std::string problem = MakeFactoryMedia(folder); !problem.empty()) Fail(problem);
 }
 
 // Samples are named by their place among the factory's, wherever this was made.
 std::string PresetFile(const Velmora& velmora, const char* name) {
   const auto sound = velmora.CurrentSound();
   for (SampleSource& sample : sound->samples) {
-    if (!sample.samplePath.empty())
-      sample.samplePath = "Factory Samples/" + fs::path(sample.samplePath).filename().string();
+    for (std::string* path : {&sample.samplePath, &sample.videoPath, &sample.imagePath})
+      if (!path->empty()) *path = "Factory Samples/" + fs::path(*path).filename().string();
   }
   iplug::IByteChunk chunk;
   WriteSound(*sound, chunk);

@@ -161,6 +161,40 @@ Samples String() {
   });
 }
 
+// A hammer on three strings that are a little apart: they swell into each other, and go on when the first
+// push has died. The higher the key, the shorter and softer the partials.
+Samples PianoString(int key, double seconds) {
+  const double hz = 440 * std::pow(2, (key - 69) / 12.0), high = (key - 60) / 12.0;
+  const double stiff = 0.00011 * std::pow(2, 0.9 * high);
+  Random random(static_cast<uint64_t>(20 + key));
+  struct Tone {
+    double hz, level, push, rest, turn;
+  };
+  std::vector<Tone> tones;
+  for (int k = 1; k <= 48; ++k) {
+    const double partial = k * hz * std::sqrt((1 + stiff * k * k) / (1 + stiff));
+    if (partial > 12000) break;
+    const double strike = std::fabs(std::sin(std::numbers::pi * k / 8.3)) + 0.08;
+    const double level = strike * std::exp(-partial / (3300 + 450 * high)) / std::pow(k, 0.35);
+    const double push = (2.2 + 0.35 * k) * std::pow(2, 0.45 * high);
+    for (const double apart : {-0.35, 0.05, 0.4}) {
+      tones.push_back({partial * std::pow(2, apart / 1200), level / 3, push,
+                       push * (0.16 + 0.05 * random.Uniform()), random.Uniform()});
+    }
+  }
+  Band felt(260, 0.9), wood(1100, 0.8);
+  return Make(seconds, [&](double t) {
+    double sum = 0;
+    for (const Tone& tone : tones) {
+      if (tone.rest * t > 9) continue;
+      const double fall = 0.72 * std::exp(-tone.push * t) + 0.28 * std::exp(-tone.rest * t);
+      sum += tone.level * fall * std::sin(kTurn * (tone.hz * t + tone.turn));
+    }
+    const double noise = random.Bipolar();
+    return sum + (1.1 * felt(noise) + 0.35 * wood(noise)) * std::exp(-55 * t);
+  });
+}
+
 // One cycle of the whole file, from the levels of its harmonics. So its end leads into its beginning.
 Samples Loop(int size, const std::function<std::complex<double>(int bin)>& level) {
   const RealFft<double> fft(size);
@@ -181,6 +215,32 @@ Samples Loop(int size, const std::function<std::complex<double>(int bin)>& level
 double Resonance(double hz, double centre, double width) {
   const double x = (hz - centre) / width;
   return 1 / (1 + x * x);
+}
+
+// Many players of one note: none hits it quite, so each harmonic is a small cloud, wider the higher it lies.
+Samples Ensemble(uint64_t seed, double cents, const std::function<double(int harmonic, double hz)>& level) {
+  constexpr int kSize = 1 << 17;
+  constexpr double kPerBin = kRate / kSize;
+  std::vector<double> levels(kSize / 2 + 1);
+  for (int k = 1; k * kMiddleC < 14000; ++k) {
+    const double hz = k * kMiddleC, width = std::max(hz * (std::pow(2, cents / 1200) - 1), 0.8);
+    for (int bin = static_cast<int>((hz - 4 * width) / kPerBin); bin * kPerBin < hz + 4 * width; ++bin) {
+      const double away = (bin * kPerBin - hz) / width;
+      levels[bin] += level(k, hz) * std::exp(-away * away) / std::sqrt(width);
+    }
+  }
+  Random random(seed);
+  return Loop(kSize, [&](int bin) { return std::polar(levels[bin], kTurn * random.Uniform()); });
+}
+
+double BowedLevel(int harmonic, double hz) {  // the box of a violin, and the bow's air
+  const double box = 0.35 + Resonance(hz, 290, 60) + 0.9 * Resonance(hz, 480, 90) +
+                     0.7 * Resonance(hz, 1100, 260) + 1.1 * Resonance(hz, 2700, 900);
+  return box / std::pow(harmonic, 0.85) * std::exp(-hz / 15000);
+}
+double BrassLevel(int harmonic, double hz) {
+  return (0.25 + Resonance(hz, 620, 330) + 0.8 * Resonance(hz, 1500, 700)) / std::pow(harmonic, 0.35) *
+         std::exp(-hz / 3800);
 }
 
 double Vowel(double hz) {  // an open "ah"
@@ -220,6 +280,11 @@ std::vector<FactorySample> MakeFactorySamples() {
                                             {5.404, 0.45, 4.5},
                                             {8.933, 0.3, 8},
                                             {13.34, 0.18, 14}}))},
+      {"Piano Low.wav", Finished(PianoString(36, 5))},
+      {"Piano Middle.wav", Finished(PianoString(60, 4.5))},
+      {"Piano High.wav", Finished(PianoString(84, 2.5))},
+      {"Strings Loop.wav", Ensemble(30, 11, BowedLevel)},
+      {"Brass Loop.wav", Ensemble(31, 5, BrassLevel)},
       {"Vowel Loop.wav", Loop(kVowelSize, [&](int k) { return voices[k]; })},
       {"Breath Loop.wav", Loop(kBreathSize,
                                [&](int k) {

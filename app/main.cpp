@@ -10,12 +10,13 @@
 #include "app/devices/system_audio.h"
 #include "app/preferences/preferences_card.h"
 #include "app/window/main_window.h"
-#include "controls/preset_actions.h"
 #include "editor/open_editor.h"
-#include "editor/velmora/velmora_presets.h"
+#include "editor/shared_files.h"
 #include "framework/window/event_loop.h"
+#include "framework/window/sdl_window.h"
 #include "instrument/core/settings.h"
 #include "instrument/core/velmora.h"
+#include "support/one_instance.h"
 #include "support/paths.h"
 
 namespace {
@@ -29,12 +30,32 @@ void Say(const std::string& line) {
   std::fflush(stdout);
 }
 
+// What is to be opened, as another program that runs elsewhere has to know it.
+std::vector<std::string> FilesIn(int argc, char** argv) {
+  std::vector<std::string> files;
+  std::error_code unreadable;
+  for (int i = 1; i < argc; ++i) {
+    const bool isAddress = std::string_view(argv[i]).find("://") != std::string_view::npos;
+    files.push_back(isAddress ? argv[i] : std::filesystem::absolute(argv[i], unreadable).string());
+  }
+  return files;
+}
+
+// Without a sound device, the first try is all that many people make.
+void AskForDevices(IPlugAPPHost& host, iplug::igraphics::IGraphics& graphics) {
+  using namespace iplug::igraphics;
+  graphics.ShowMessageBox(
+      "No sound device could be opened, so nothing will be heard. Do you want to choose one?", "No Sound",
+      kMB_YESNO, [&host, &graphics](EMsgBoxResult answer) {
+        if (answer == kYES) OpenPreferences(host, graphics);
+      });
+}
+
 // Until the user leaves. Work that can't be saved is given up only if he says so, or closes the window again.
-void RunWindow(IPlugAPPHost& host, Velmora& velmora, bool& leaves) {
+void RunWindow(const std::function<void()>& idle, Velmora& velmora, bool& leaves) {
   using namespace iplug::igraphics;
   for (bool asked = false;;) {
-    RunEventLoop(
-        velmora, [&] { host.OnIdle(); }, [&] { return !gQuit && !leaves; });
+    RunEventLoop(velmora, idle, [&] { return !gQuit && !leaves; });
     velmora.SaveAutosavePreset();
     if (gQuit || asked || velmora.FinishAutosave()) return;
     leaves = false;
@@ -49,6 +70,16 @@ void RunWindow(IPlugAPPHost& host, Velmora& velmora, bool& leaves) {
 
 int main(int argc, char** argv) {
   for (const int signal : {SIGINT, SIGTERM, SIGHUP}) std::signal(signal, [](int) { gQuit = 1; });
+
+  OneInstance instance(DataRoot("Velmora"));
+  const std::vector<std::string> files = FilesIn(argc, argv);
+  if (!instance.IsFirst()) {
+    const bool heard = instance.HandOver(files);
+    Say(heard ? "Velmora runs already: its window comes to the front."
+              : "Velmora runs already, but doesn't answer. End it first, or two would overwrite each other's "
+                "work.");
+    return heard ? 0 : 1;
+  }
 
   IPlugAPPHost::Parts parts;
   Velmora* velmora = nullptr;
@@ -71,15 +102,23 @@ int main(int argc, char** argv) {
     const auto makeWindow = [&](iplug::Plugin*) { return MakeMainWindow(*velmora, firstStart); };
     editor::InstallEditor(*velmora, makeWindow,
                           {.preferences = [&] { OpenPreferences(host, *velmora->Graphics()); },
-                           .quit = [&] { leaves = true; }});
-    editor::VelmoraPresets presets(*velmora);
+                           .quit = [&] { leaves = true; },
+                           .droppedPage = iplug::igraphics::SdlWindow::DroppedPage});
+    for (const std::string& file : files) editor::ShareFile(file);
     if (velmora->OpenWindow(nullptr)) {
-      if (argc > 1) {
-        controls::ChangePreset(*velmora->Graphics(), presets, [&] {
-          for (int i = 1; i < argc; ++i) presets.Import(argv[i]);
-        });
-      }
-      RunWindow(host, *velmora, leaves);
+      bool hasLookedForSound = false;
+      const auto idle = [&] {
+        host.OnIdle();
+        if (!hasLookedForSound && !host.IsChangingAudio()) {
+          hasLookedForSound = true;
+          if (!host.Running()) AskForDevices(host, *velmora->Graphics());
+        }
+        if (auto others = instance.Take()) {
+          for (const std::string& file : *others) editor::ShareFile(file);
+          iplug::igraphics::SdlWindow::BringToFront(*velmora->Graphics());
+        }
+      };
+      RunWindow(idle, *velmora, leaves);
       velmora->CloseWindow();
     } else {
       Say("There is no screen to open a window on. MIDI keyboards play all the same; Ctrl+C quits.");

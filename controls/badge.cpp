@@ -30,7 +30,7 @@ void BadgeButton::OnTouchCancelled(float, float, const IMouseMod&) {
 void BadgeButton::PaintBadge(IGraphics& g, const IRECT& box, FrameLook look, std::string_view caption) const {
   if (GetMouseIsOver()) look.fill = look::Lighter(look.fill, 0.15f);
   DrawFrame(g, box.Inset(mHeld ? 1 : 0), look);
-  if (!caption.empty()) DrawFittedText(g, {12, look.text, kBoldFont}, caption, box.Inset(3, 0));
+  if (!caption.empty()) DrawFittedText(g, {12, look.text, kBoldFont}, caption, box.Inset(1, 0));
 }
 
 }  // namespace controls

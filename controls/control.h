@@ -20,6 +20,7 @@ class Control : public IControl {
   // The pointer at (x, y), in the same units as the box, is on the control.
   virtual bool Hits(const IRECT& box, float x, float y) const { return box.Contains(x, y); }
 
+  virtual Hovered WhatItIs() const;  // for hints
   // What help says of this spot (window units). Empty: what the tables have for its parameter or tag.
   virtual std::string HintAt(float x, float y) const { return {}; }
 
@@ -29,12 +30,15 @@ class Control : public IControl {
   virtual IRECT LinkPlace() const { return mRECT; }  // where a link to it ends
   // By what this source is pulled from here. Empty: it isn't shown here.
   virtual IRECT SourceHandle(const LinkSource& source) const { return {}; }
+  virtual bool IsSourceHandleAt(float x, float y) const { return false; }  // of any source
   // What is seen of a parameter whose own control is hidden: the button or tab that leads there. Empty: this
   // one doesn't.
   virtual IRECT LeadsTo(int param) const { return {}; }
 
   // For the canvas.
   void LieOnCanvas() { mOnCanvas = true; }
+  bool LiesOnCanvas() const { return mOnCanvas; }
+  float Zoom() const { return mZoom; }  // how much larger than in its box it is seen
   void PlaceZoomed(const IRECT& onScreen, float zoom);
 
   void Draw(IGraphics& g) final;
@@ -49,7 +53,6 @@ class Control : public IControl {
   // Where Paint draws, and where the pointer is in it.
   IRECT Box() const { return {mRECT.L / mZoom, mRECT.T / mZoom, mRECT.R / mZoom, mRECT.B / mZoom}; }
   float Unzoomed(float position) const { return position / mZoom; }
-  float Zoom() const { return mZoom; }
   IRECT OnScreen(const IRECT& r) const { return {r.L * mZoom, r.T * mZoom, r.R * mZoom, r.B * mZoom}; }
 
   // For what takes long to paint: it is painted when it has changed, and otherwise copied. It stays in its
@@ -68,8 +71,6 @@ class Control : public IControl {
     shown = std::move(now);
     SetDirty(false);
   }
-
-  virtual Hovered WhatItIs() const;  // for hints
 
   Host& mHost;
 

@@ -13,6 +13,8 @@ namespace controls {
 using namespace iplug;
 using namespace iplug::igraphics;
 
+class Control;
+
 // What the pointer rests on, told by the control that is there.
 struct Hovered {
   enum Kind { kNothing, kParam, kControl, kBlockTab, kSectionTab };
@@ -33,6 +35,7 @@ class Host {
   int NumberOf(int block, int param) const { return Params().NumberOf(block, param); }
 
   // --- Modulation
+  virtual const std::vector<Link>& Links() const = 0;  // all of them
   virtual const std::vector<Link>& LinksTo(int param) const = 0;
   // What the source gives to this parameter now, -1 to 1, before the link weighs it.
   virtual double LiveValue(const LinkSource& source, int param) const = 0;
@@ -44,19 +47,23 @@ class Host {
   // open.
   virtual void SetLink(const LinkSource& source, int param, double amount) {}
   // Makes a full link or removes the one that is there. A macro takes the place of another one.
-  virtual void ToggleLink(const LinkSource& source, int param) {}
+  void ToggleLink(const LinkSource& source, int param);
   virtual void BeginLinkEdit() {}
   virtual void EndLinkEdit() {}
 
   // --- The canvas that blocks lie on
-  virtual bool IsOpenGround(float x, float y) const = 0;  // no panel lies over it
-  virtual IRECT CanvasArea() const { return {}; }         // of the window; empty without a canvas
+  virtual bool IsOpenGround(float x, float y) const = 0;     // no panel lies over it
+  virtual IRECT CanvasArea() const { return {}; }            // of the window; empty without a canvas
+  virtual IRECT CanvasPane() const { return CanvasArea(); }  // without its scroll bars
   virtual void TurnWheel(float x, float y, const IMouseMod& mod, float d) = 0;
   virtual void PanCanvas(float x, float y) = 0;   // takes over the press of the control that calls it
   virtual void PullCanvas(float dX, float dY) {}  // with two fingers
   // The end of a link is held over the canvas. Near an edge, that brings what lies beyond.
   virtual void CarryOverCanvas(float x, float y) {}
   virtual void EndCarry() {}
+  // Of a control that is scrolled away: the spot at the canvas' edge that is nearest to it. Empty when
+  // scrolling wouldn't show it.
+  virtual IRECT EdgeTowards(const Control& control) const { return {}; }
   virtual void ToggleZoom(int group) = 0;  // of a section, numbered by the canvas
   virtual void ShowBlock(int block) {}
   virtual uint8_t FocusedBlocks() const { return 0xFF; }  // that keys play, bit by bit

@@ -81,6 +81,16 @@ void ModulatableKnob::ResetOthersAt(float x, float y, const IMouseMod& mod) {
   }
 }
 
+void ModulatableKnob::OnMouseOver(float x, float y, const IMouseMod& mod) {
+  if (const int macro = MacroOfParam(GetParamIdx()); macro >= 0) mHost.link.Rest(LinkSource::Macro(macro));
+  Control::OnMouseOver(x, y, mod);
+}
+
+void ModulatableKnob::OnMouseOut() {
+  if (const int macro = MacroOfParam(GetParamIdx()); macro >= 0) mHost.link.Leave(LinkSource::Macro(macro));
+  Control::OnMouseOut();
+}
+
 // --- Picture
 
 bool ModulatableKnob::IsDirty() {
@@ -119,7 +129,8 @@ void ModulatableKnob::Paint(IGraphics& g, const IRECT& box) {
   std::string text = param->DisplayText();
   if (*param->GetLabel()) text = text + " " + param->GetLabel();
   const bool changed = std::fabs(param->GetNormalized() - param->ToNormalized(param->GetDefault())) > 1e-6;
-  DrawFittedText(g, {14, changed ? IColor{255, 255, 190, 130} : look::kText}, text, valueBox.Inset(4, 0));
+  DrawFittedText(g, {14, changed ? IColor{255, 255, 190, 130} : look::kText}, text,
+                 {valueBox.L + 4, valueBox.T, valueBox.R - 4 - mBesideValue, valueBox.B});
 }
 
 }  // namespace controls

@@ -18,6 +18,8 @@ class ModulatableKnob final : public Control {
 
   ModulatableKnob(Host& host, const IRECT& box, int param, std::string caption, IColor color);
 
+  // For what stands at the right end of the strip that shows the value.
+  void KeepRoomBesideValue(float width) { mBesideValue = width; }
   void GrowFromMiddle() { mAnchor = 0; }  // the arc of a value that goes both ways
 
   void Paint(IGraphics& g, const IRECT& box) override;
@@ -30,6 +32,9 @@ class ModulatableKnob final : public Control {
   void OnMouseUp(float x, float y, const IMouseMod& mod) override;
   void OnMouseDblClick(float x, float y, const IMouseMod& mod) override;
   void OnTouchCancelled(float x, float y, const IMouseMod& mod) override;
+  // A macro's knob shows what the macro moves.
+  void OnMouseOver(float x, float y, const IMouseMod& mod) override;
+  void OnMouseOut() override;
 
  private:
   static bool IsBare(const IRECT& box) { return box.H() < kHeight / 2; }  // room for the dial alone
@@ -40,6 +45,7 @@ class ModulatableKnob final : public Control {
 
   std::string mCaption;
   IColor mColor;
+  float mBesideValue = 0;
   float mAnchor = -135;
   std::vector<Ring> mRings;  // as they are drawn
   double mDragValue = 0;     // between the steps too

@@ -11,6 +11,19 @@ constexpr float kReach = 40;  // from the middle of a target that isn't hit
 
 }  // namespace
 
+void Host::ToggleLink(const LinkSource& source, int param) {
+  const std::vector<Link> links = LinksTo(param);
+  const bool has =
+      std::any_of(links.begin(), links.end(), [&](const Link& link) { return link.source == source; });
+  BeginLinkEdit();
+  SetLink(source, param, has ? 0 : 1);
+  for (const Link& link : links) {
+    if (!has && source.kind == LinkSource::kMacro && link.source.kind == LinkSource::kMacro)
+      SetLink(link.source, param, 0);
+  }
+  EndLinkEdit();
+}
+
 LinkTarget FindLinkTarget(IGraphics& graphics, float x, float y) {
   LinkTarget nearest;
   float distance = kReach;
@@ -93,10 +106,15 @@ void LinkGesture::Aim(IGraphics& graphics, float x, float y) {
   mY = y;
   mTarget = FindLinkTarget(graphics, x, y);
   if (mTarget && !CanLink(*mSource, mTarget.param)) mTarget = {};
-}
-
-void LinkGesture::Hover(IGraphics& graphics, float x, float y) {
-  if (mState == kArmed) Aim(graphics, x, y);
+  // What slides out under a pointer does so for a link too.
+  for (int i = graphics.NControls() - 1; i >= 0; --i) {
+    auto* control = graphics.GetControl(i)->As<Control>();
+    if (!control || control->IsHidden() || control->GetIgnoreMouse() || control->IsSeeThroughLayer())
+      continue;
+    if (!control->IsHit(x, y)) continue;
+    mHost.hovered = control->WhatItIs();
+    break;
+  }
 }
 
 void LinkGesture::Click(IGraphics& graphics, float x, float y) {
@@ -106,8 +124,17 @@ void LinkGesture::Click(IGraphics& graphics, float x, float y) {
   Link(mTarget);
 }
 
+void LinkGesture::Follow(IGraphics& graphics) {
+  float x = mX, y = mY;
+  if (mState == kArmed) graphics.GetMouseLocation(x, y);
+  if (mState == kPulled || mState == kArmed) Aim(graphics, x, y);
+}
+
 void LinkGesture::Link(const LinkTarget& target) {
-  if (target) mHost.ToggleLink(*mSource, target.param);
+  if (!target) return;
+  showDepthOf = target.control;
+  if (*mSource != kAnyOutput) return mHost.ToggleLink(*mSource, target.param);
+  if (askForOutput) askForOutput(target.param, mX, mY);
 }
 
 }  // namespace controls

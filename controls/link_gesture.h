@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 
 #include "framework/graphics/geometry.h"
@@ -58,6 +59,14 @@ class LinkGesture {
   // While it is armed, for whoever gets the pointer: a click beside all targets ends it.
   void Hover(iplug::igraphics::IGraphics& graphics, float x, float y);
   void Click(iplug::igraphics::IGraphics& graphics, float x, float y);
+
+  void Follow(iplug::igraphics::IGraphics& graphics);  // the window has moved below the hand
+
+  // Which output, when all of them were dropped on a parameter.
+  std::function<void(int param, float x, float y)> askForOutput;
+
+  // Whose strip of depths is to be opened: after a link has been made, or when a control asks for it.
+  const Control* showDepthOf = nullptr;
 
   bool IsPulled() const { return mState == kPulled; }
   bool IsArmed() const { return mState == kArmed; }

@@ -13,6 +13,7 @@ class SourceControl : public Control {
   }
 
   IRECT SourceHandle(const LinkSource& source) const override { return source == mSource ? mRECT : IRECT{}; }
+  bool IsSourceHandleAt(float, float) const override { return true; }
   void OnMouseDown(float, float, const IMouseMod&) override { mHost.link.Press(*this, mSource); }
   void OnMouseDrag(float x, float y, float, float, const IMouseMod&) override {
     mHost.link.Pull(*this, x, y);

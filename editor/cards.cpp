@@ -1,5 +1,6 @@
 #include "editor/cards.h"
 
+#include "editor/cards/macro_overlay.h"
 #include "editor/layout/window_places.h"
 #include "editor/velmora/cards.h"
 
@@ -28,6 +29,17 @@ IRECT BelowTopPanel(const WindowState& window) {
   return {0, top, window.width, std::max(window.height, top + 1)};
 }
 
+// The canvas lies between these two.
+IRECT MacroStrip(const WindowState& window) {
+  WindowState bare = window;
+  bare.cardBottom = 0;
+  return IRECT::Sized(0, bare.TopHeight(), window.width, MacroOverlay::HeightFor(window.width));
+}
+IRECT PerformanceStrip(const WindowState& window) {
+  const float bottom = window.height - window.BottomHeight();
+  return IRECT::Sized(0, bottom, window.width, window.stripHeight);
+}
+
 struct CardRow {
   CardId id;
   MadeCard (*make)(const CardMaking& making);  // null: not there yet, and its button is dark
@@ -47,8 +59,8 @@ constexpr CardRow kRows[] = {
     {CardId::kRouting, MakeRoutingCard, BetweenPanels, {kKeysPlayOn, Bits({CardId::kSong})}, 9963},
     {CardId::kSong, MakeSongCard, BetweenPanels, {kKeysPlayOn, Bits({CardId::kRouting})}, 9961},
     {CardId::kPedals, MakePedalsCard, BetweenPanels, {kKeysPlayOn}},
-    {CardId::kMacros, nullptr, WholeWindow, {kKeysPlayOn}, 9973},
-    {CardId::kPerformance, nullptr, WholeWindow, {kKeysPlayOn}, 9971},
+    {CardId::kMacros, MakeMacrosCard, MacroStrip, {kKeysPlayOn}, 9973},
+    {CardId::kPerformance, MakePerformanceCard, PerformanceStrip, {kKeysPlayOn}, 9971},
     {CardId::kSettings, MakeSettingsCard, WholeWindow, {kSilencesKeys}},
     {CardId::kSpectrum, MakeSpectrumCard, BetweenPanels, {kKeysPlayOn, Bits({CardId::kFilms})}, 40},
     {CardId::kFilms,
@@ -56,8 +68,8 @@ constexpr CardRow kRows[] = {
      BetweenPanels,
      {kKeysPlayOn, Bits({CardId::kSpectrum, CardId::kPicture})},
      42},
-    {CardId::kWheels, nullptr, WholeWindow, {kSilencesKeys}, 9978},
-    {CardId::kLinks, nullptr, BetweenPanels, {kKeysPlayOn}, 9964},
+    {CardId::kWheels, MakeWheelsCard, WholeWindow, {kSilencesKeys}, 9978},
+    {CardId::kLinks, MakeLinkMatrixCard, BetweenPanels, {kKeysPlayOn}, 9964},
     {CardId::kAbout, MakeAboutCard, WholeWindow, {kSilencesKeys}},
     {CardId::kNews, MakeNewsCard, WholeWindow, {kSilencesKeys}},
     {CardId::kBigKeys, MakeBigKeysCard, BelowTopPanel, {kKeysPlayOn}, 2},

@@ -3,14 +3,20 @@
 #include "blocks/canvas/scroll_control.h"
 #include "blocks/canvas/tabs.h"
 #include "blocks/layout/tables.h"
+#include "controls/links/mod_intensity_overlay.h"
+#include "controls/links/modulation_overlay.h"
 #include "controls/panel.h"
 #include "controls/preset_actions.h"
+#include "editor/cards/macro_overlay.h"
+#include "editor/cards/performance_overlay.h"
 #include "editor/films/film_tabs.h"
 #include "editor/films/video_sample_overlay.h"
 #include "editor/hints.h"
 #include "editor/panic_flash.h"
 #include "editor/services.h"
+#include "editor/shared_files.h"
 #include "editor/velmora/daily_news.h"
+#include "editor/velmora/outside_files.h"
 #include "editor/velmora/velmora_blocks.h"
 #include "editor/velmora/velmora_history.h"
 #include "editor/velmora/velmora_keys.h"
@@ -20,6 +26,7 @@
 #include "editor/velmora/velmora_samples.h"
 #include "editor/velmora/velmora_waves.h"
 #include "editor/velmora/velmora_window.h"
+#include "editor/velmora/window_queries.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/settings.h"
 #include "instrument/core/state/data_folders.h"
@@ -35,7 +42,7 @@ constexpr float kMenuText = 14;  // pixels at least, or small scales couldn't be
 
 struct Editor::Desk {
   Desk(Velmora& velmora, IGraphics& graphics, Host& host, std::function<void()> onPages,
-       std::function<void()> flash, std::function<void()> releaseKeys)
+       std::function<void()> flash, std::function<void()> releaseKeys, std::function<std::string()> html)
       : blocks(velmora, std::move(onPages)),
         waves(velmora),
         samples(velmora),
@@ -54,7 +61,9 @@ struct Editor::Desk {
                  window,
                  macros,
                  news,
-                 effects} {
+                 effects},
+        outside(velmora, graphics, services, std::move(html)),
+        queries(&velmora, cards, host, graphics) {
     samples.Follow(notices);
   }
 
@@ -72,6 +81,8 @@ struct Editor::Desk {
   DailyNews dailyNews{news};
   VelmoraPedals effects;
   Services services;
+  OutsideFiles outside;
+  WindowQueries queries;
 };
 
 Editor::Editor(Velmora& velmora, IGraphics& graphics, ProgramCommands commands)
@@ -80,7 +91,7 @@ Editor::Editor(Velmora& velmora, IGraphics& graphics, ProgramCommands commands)
       mHost(velmora),
       mDesk(std::make_unique<Desk>(
           velmora, graphics, mHost, [this] { PlacePages(); }, [this] { mFlash->Trigger(); },
-          [this] { ReleasePressedKeys(); })),
+          [this] { ReleasePressedKeys(); }, commands.droppedPage)),
       mCommands(std::move(commands)),
       mKeys(mDesk->keys),
       mCards(mDesk->cards),
@@ -126,10 +137,9 @@ void Editor::Build() {
   mGraphics.AttachTextEntryControl();
   mGraphics.EnableTooltips(false);  // their texts are help's
   mGraphics.SetKeyHandlerFunc([this](const IKeyPress& key, bool isUp) { return OnKey(key, isUp); });
-  mGraphics.mDropHandlerFunc = [this](const std::vector<std::string>& paths, float, float) {
-    return ImportDropped(mGraphics, mDesk->presets, paths) ||
-           std::any_of(paths.begin(), paths.end(),
-                       [this](const std::string& path) { return mDesk->cards.TakeFile(path); });
+  mGraphics.mDropHandlerFunc = [this](const std::vector<std::string>& paths, float x, float y) {
+    mDesk->outside.Drop(paths, x, y);
+    return true;
   };
   mGraphics.AttachControl(new PanelControl(mHost, mGraphics.GetBounds(), look::kWindow));
   mCanvas = new PluginScrollControl(mHost, [this](int block, Page page) { return ShowsPage(block, page); });
@@ -149,6 +159,9 @@ void Editor::Build() {
   mHost.SetCanvas(mCanvas);
   for (const PanelTable& table : {TopPanelTable(), BottomPanelTable(), FloatingTable()}) BuildPanel(table);
   mCards.Make(mGraphics, {mVelmora, mDesk->services, mCommands});
+  mDepths = mGraphics.AttachControl(new ModIntensityOverlay(mHost));
+  mLayers = {mDepths, mGraphics.AttachControl(new ModulationOverlayControl(mHost))};
+  mDesk->outside.AttachChooser();
   mHints = mGraphics.AttachControl(new HintOverlay(mHost, HintRules()));
   mFlash = mGraphics.AttachControl(new PanicFlashOverlay(mGraphics.GetBounds()));
 }
@@ -164,13 +177,18 @@ HintOverlay::Rules Editor::HintRules() {
 }
 
 WindowState Editor::Window() const {
-  return {.width = static_cast<float>(mGraphics.Width()),
-          .height = static_cast<float>(mGraphics.Height()),
-          .scale = mGraphics.DrawScale(),
-          .top = mDesk->window.ShownTopPanel(),
-          .bottomCollapsed = mDesk->window.IsBottomCollapsed(),
-          .sectionZoomed = mCanvas && mCanvas->View().IsZoomed(),
-          .trackFocused = mVelmora.mModes.mTrackFocus >= 0};
+  WindowState window{.width = static_cast<float>(mGraphics.Width()),
+                     .height = static_cast<float>(mGraphics.Height()),
+                     .scale = mGraphics.DrawScale(),
+                     .top = mDesk->window.ShownTopPanel(),
+                     .bottomCollapsed = mDesk->window.IsBottomCollapsed(),
+                     .sectionZoomed = mCanvas && mCanvas->View().IsZoomed(),
+                     .trackFocused = mVelmora.mModes.mTrackFocus >= 0};
+  if (mDesk->cards.IsOpen(CardId::kMacros))
+    window.cardBottom = window.TopHeight() + MacroOverlay::HeightFor(window.width);
+  if (mDesk->cards.IsOpen(CardId::kPerformance))
+    window.stripHeight = PerformanceOverlay::HeightFor(window.width, std::popcount(MissingSources(window)));
+  return window;
 }
 
 void Editor::Layout() {
@@ -178,10 +196,12 @@ void Editor::Layout() {
   const WindowState window = Window();
   mGraphics.GetControl(0)->Place(window.Bounds());
   mFlash->Place(window.Bounds());
+  for (IControl* layer : mLayers) layer->Place(window.Bounds());
   mHints->Place(window.Bounds());
   mGraphics.GetPopupMenuControl()->SetArea(window.Menus());
   mGraphics.GetPopupMenuControl()->SetText(kMenuText / std::min(1.f, window.scale));
   mCanvas->SetArea(window.Canvas());
+  static_cast<PerformanceOverlay*>(mDesk->cards.Find(CardId::kPerformance))->List(MissingSources(window));
   mCards.Place(window);
   for (const BuiltPanel& panel : mPanels) {
     const std::vector<Place> places = PlaceRows(panel.table, window);
@@ -221,6 +241,10 @@ bool Editor::OnKey(const IKeyPress& key, bool isUp) {
   // What the program has put over the window hears of Escape next, and the cards below hear nothing.
   const bool isCovered = mGraphics.GetControl(mGraphics.NControls() - 1) != mFlash;
   if (isCovered && key.VK == kVK_ESCAPE) return false;
+  if (key.VK == kVK_ESCAPE && mHost.link.InHand()) {
+    mHost.link.Cancel();
+    return true;
+  }
   if (key.VK == kVK_ESCAPE && std::exchange(mHost.helps, false)) return true;
   if (!isCovered && mDesk->cards.OnKey(key)) return true;
   // A song that plays is stopped from anywhere.
@@ -282,6 +306,7 @@ void Editor::ReleasePressedKeys() {
 void Editor::FinishEdits() {
   mDesk->cards.FinishEdits();
   mHost.link.Cancel();
+  if (mDepths) mDepths->FinishEdits();
   mGraphics.FinishEdits();
 }
 
@@ -320,6 +345,11 @@ void Editor::OnIdle() {
   mDesk->samples.OnIdle();
   mDesk->news.OnIdle();
   mDesk->dailyNews.OnIdle(mVelmora, mDesk->cards);
+  for (const std::string& path : TakeSharedFiles()) {
+    mDesk->dailyNews.Skip();
+    mDesk->outside.Open(path);
+  }
+  mDesk->outside.OnIdle();
   if (VideoSampleOverlay* films = FilmPanel()) films->OnIdle();
   if (ShownPages() != mPages) PlacePages();
 }

@@ -15,6 +15,9 @@
 #include "instrument/numbers/param_ids.h"
 
 class Velmora;
+namespace controls {
+class ModIntensityOverlay;
+}
 
 namespace editor {
 
@@ -74,6 +77,8 @@ class Editor final : public IEditorLink, public IFilmEditorLink {
   ComputerKeys mKeys;
   Cards mCards;
   PluginScrollControl* mCanvas = nullptr;
+  ModIntensityOverlay* mDepths = nullptr;
+  std::vector<IControl*> mLayers;  // over the whole window
   HintOverlay* mHints = nullptr;
   PanicFlashOverlay* mFlash = nullptr;
   std::vector<BuiltPanel> mPanels;

@@ -184,17 +184,9 @@ bool VelmoraFX::CanLink(const LinkSource& source, int param) const {
 }
 
 bool VelmoraFX::SetLink(const LinkSource& source, int param, double amount) {
-  return EditLinks([&] { return mLinks.Set(source, param, amount); });
-}
-
-bool VelmoraFX::ToggleLink(const LinkSource& source, int param) {
-  return EditLinks([&] { return mLinks.Toggle(source, param); });
-}
-
-bool VelmoraFX::EditLinks(const std::function<bool()>& edit) {
   {
     const std::lock_guard lock(mStateMutex);
-    if (!edit()) return false;
+    if (!mLinks.Set(source, param, amount)) return false;
     ++mEdition;
     SendLinks();
   }
@@ -224,6 +216,37 @@ void VelmoraFX::SetMacroName(int macro, const std::string& name) {
     GetParam(GlobalParam::kMacro + macro)->SetName(name);
   }
   Project().NamesChanged();
+  Changed();
+}
+
+std::array<LayerView, kNumBlocks> VelmoraFX::LayerViews() const {
+  const std::lock_guard lock(mStateMutex);
+  std::array<LayerView, kNumBlocks> views;
+  for (size_t l = 0; l < views.size(); ++l) views[l] = mState.layers[l].view;
+  return views;
+}
+
+void VelmoraFX::ShowLayer(int layer, const LayerView& view) {
+  const std::lock_guard lock(mStateMutex);
+  mState.layers[static_cast<size_t>(layer)].view = view;
+  ++mEdition;
+}
+
+CustomWaveform VelmoraFX::LayerWave(int layer, int wave) const {
+  const std::lock_guard lock(mStateMutex);
+  return mState.layers[static_cast<size_t>(layer)].waves[static_cast<size_t>(wave)];
+}
+
+void VelmoraFX::DrawLayerWave(int layer, int wave, std::vector<CustomWaveform::Point> points) {
+  CustomWaveform drawn;
+  drawn.points = std::move(points);
+  drawn.GenerateLUT();
+  {
+    const std::lock_guard lock(mStateMutex);
+    mState.layers[static_cast<size_t>(layer)].waves[static_cast<size_t>(wave)] = std::move(drawn);
+    ++mEdition;
+    SendWaves();
+  }
   Changed();
 }
 

@@ -39,9 +39,12 @@ class VelmoraFX final : public iplug::HostedPlugin {
   // Whether the effect would follow it. What older sounds have linked all the same stays.
   bool CanLink(const LinkSource& source, int param) const;
   bool SetLink(const LinkSource& source, int param, double amount);
-  bool ToggleLink(const LinkSource& source, int param);
   std::array<std::string, kLinkMacros> MacroNames() const;
   void SetMacroName(int macro, const std::string& name);
+  std::array<LayerView, kNumBlocks> LayerViews() const;
+  void ShowLayer(int layer, const LayerView& view);  // saved with the sound, but no change of it
+  CustomWaveform LayerWave(int layer, int wave) const;
+  void DrawLayerWave(int layer, int wave, std::vector<CustomWaveform::Point> points);
   void ResetToDefaults();
   // What is changed between these, the host hears of once.
   void BeginChange() { ++mOpenChanges; }
@@ -64,6 +67,8 @@ class VelmoraFX final : public iplug::HostedPlugin {
   void CopyWaveform(const WavePlace& from, const WavePlace& to);
   // Peaks of a layer's sound, falling slowly; 0 until notes have been played.
   float LayerLevel(int layer, int side) const { return mLayers ? mLayers->Level(layer, side) : 0; }
+  // The step that its arpeggiator plays; -1: none.
+  int LayerStep(int layer) const { return mLayers ? mLayers->PlayingStep(layer) : -1; }
 
   // --- State [any thread]
   bool SerializeState(iplug::IByteChunk& chunk) const override;
@@ -99,7 +104,6 @@ class VelmoraFX final : public iplug::HostedPlugin {
   void TellAll();
   void Changed();  // something that no parameter tells
   void Adopt(const SoundState& state, const LinkTables& links);
-  bool EditLinks(const std::function<bool()>& edit);  // which says whether it has changed anything
   void SendRows();
   void SendLinks();
   void SendWaves();

@@ -29,6 +29,8 @@ void FXOverlay::OnAttached() {
   mThumbY = thumb(ScrollView::kY);
   mShelf = Add(new FXShelf(mHost, *this));
   if (mSetup.closes) mCloseBox = mark(PaintCloseBox, [this](float, float) { Close(); });
+  for (BoardMark* thumb : {mThumbX, mThumbY}) thumb->SetTooltip("Scroll: Drag to see the other pedals.");
+  if (mCloseBox) mCloseBox->SetTooltip("Close: Return to the oscillators.");
   mBar = mark(PaintDropBar);
   mGhost = mark([this](IGraphics& g, const IRECT& box, bool) {
     g.DrawShadow(box);
@@ -157,10 +159,14 @@ void FXOverlay::Carry(int slot, float x, float y) {
     mScroll.Carry(x, y);
     if (isNew) Lay();  // the lines lie between the pedals as they stand now
     target = mPlaces.FindPlace(x - ground.L + mScroll.X(), y - ground.T + mScroll.Y(), mTarget);
+    // Where it stands already, nobody needs to make room.
+    if (WithFXPedal(mStages, slot, target) == mStages) target = {};
   }
   if (std::exchange(mTarget, target) != target || isNew) Lay();
-  constexpr float kWidth = 150;
-  mGhost->Show(IRECT::Around(x, y, kWidth, FXPedalBody::kTitle + 10));
+  // Beside the pointer, so that one sees where it is going.
+  constexpr float kWidth = 150, kHeight = FXPedalBody::kTitle + 10;
+  const float left = std::clamp(x + 14, ground.L, std::max(ground.R - kWidth, ground.L));
+  mGhost->Show(IRECT::Sized(left, std::min(y + 16, Box().B - kHeight), kWidth, kHeight));
   mGhost->SetDirty(false);
   Glide();
 }
@@ -229,8 +235,8 @@ bool FXOverlay::OnTwoFingers(float dX, float dY) {
 }
 
 std::string FXOverlay::HintAt(float, float) const {
-  return "Effects: The sound goes through the pedals from left to right. Those of one column play side by "
-         "side.";
+  return std::string("Effects: The sound goes through the pedals from left to right") +
+         (mSetup.playsInLine ? ", and down each column." : ". Those of one column play side by side.");
 }
 
 }  // namespace pedals

@@ -25,6 +25,7 @@ struct BoardSetup {
   bool hasSends = true;        // each block has its own share in a pedal
   bool closes = true;          // it has a box for that
   bool dragsAnywhere = false;  // a pedal is taken at any free spot, not only at its title
+  bool playsInLine = false;    // those of a column too, from top to bottom
   BoardMeasures measures;
 };
 

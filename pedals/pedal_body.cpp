@@ -106,11 +106,16 @@ void FXPedalBody::OnMouseOut() {
   mHovered = Spot::kNone;
 }
 
+bool FXPedalBody::IsOnBadge(float x, float y) const {
+  const Spot spot = SpotAt(Box(), x, y);
+  return spot == Spot::kAll || spot == Spot::kSum;
+}
+
 std::string FXPedalBody::HintAt(float x, float y) const {
   switch (SpotAt(Box(), x, y)) {
     case Spot::kTitle:
-      return PedalTitle(mSlot) +
-             ": Drag it between other pedals, above or below one to play side by side with it, "
+      return PedalTitle(mSlot) + ": Drag it between other pedals, above or below one to play " +
+             (mBoard.Setup().playsInLine ? "before or after it, " : "side by side with it, ") +
              "or onto the shelf.";
     case Spot::kRemove:
       return "Remove: Take this pedal out of the sound.";

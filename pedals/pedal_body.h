@@ -17,6 +17,7 @@ class FXPedalBody final : public Control {
   FXPedalBody(Host& host, FXOverlay& board, int slot);
 
   int Slot() const { return mSlot; }
+  bool IsOnBadge(float x, float y) const;  // "ALL" or "SUM"
 
   static constexpr float kTitle = 25;  // its height
   // Where the sends begin, below the row of their badges. Volume pedals have nothing else.

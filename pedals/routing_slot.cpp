@@ -58,7 +58,8 @@ void FXRoutingMatrixSlot::Paint(IGraphics& g, const IRECT& box) {
   const std::string number = std::to_string(mBlock + 1);
   if (!mIsFader) return DrawRaisedText(g, {11, COLOR_WHITE, kBoldFont}, "OSC" + number, box);
   const float x = box.L + 3 + value * (box.W() - 6);
-  g.FillRoundRect(COLOR_WHITE, {x - 2, box.T + 4, x + 2, box.B - 4}, 2);
+  for (const float end : {box.T + 6, box.B - 6})  // above and below the writing
+    g.FillRoundRect(COLOR_WHITE, IRECT::Around(x, end, 4, 8), 2);
   const IText text{13, COLOR_WHITE, kBoldFont, EAlign::Near};
   DrawRaisedText(g, text, "OSC " + number, {box.L + 12, box.T, box.MidX(), box.B});
   DrawRaisedText(g, text.WithAlign(EAlign::Far), std::to_string(std::lround(100 * value)) + "%",

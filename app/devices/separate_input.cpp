@@ -14,6 +14,9 @@ constexpr double kFollow = 0.4;
 constexpr double kLearn = 0.03;
 constexpr double kLargestChange = 0.005;
 
+constexpr double kWindow = 8;   // some 80 dB
+constexpr double kEdge = 0.92;  // of the highest frequency, where the fall is half way down
+
 constexpr int kFadeFrames = 64;
 constexpr double kRoom = 0.004;         // seconds that any thread may be late
 constexpr double kLongestTarget = 0.2;  // seconds
@@ -30,9 +33,9 @@ SeparateInput::SeparateInput(int deviceChannels, int inputRate, int outputRate, 
       mChannels(channels),
       mInputRate(inputRate),
       mOutputRate(outputRate),
-      mSinc(mOutputRate / mInputRate),
+      mSinc(kEdge * std::min(mOutputRate / mInputRate, 1.0), kWindow),
       mCapacity(Capacity(inputRate)),
-      mRings(channels, std::vector<float>(static_cast<size_t>(mCapacity + SincTable::kTaps))) {
+      mRings(channels, std::vector<float>(static_cast<size_t>(mCapacity + Sinc::kTaps))) {
   SetBufferSizes(512, 512);
 }
 
@@ -40,7 +43,7 @@ void SeparateInput::SetBufferSizes(int inputFrames, int outputFrames) {
   const double output = outputFrames * mInputRate / mOutputRate;
   // A buffer of each side is always under way; the rest is for threads that come late.
   const double room = std::max({inputFrames / 2.0, output / 2, kRoom * mInputRate});
-  mTarget = inputFrames + output + room + SincTable::kReach;
+  mTarget = inputFrames + output + room + Sinc::kReach;
   mLeastTarget = mTarget;
 }
 
@@ -54,7 +57,7 @@ void SeparateInput::OnAudio(const float* const* inputs, float* const*, int frame
     for (int i = 0; i < count; ++i) {
       const int64_t index = (written + i) & (mCapacity - 1);
       mRings[c][index] = in[i];
-      if (index < SincTable::kTaps) mRings[c][mCapacity + index] = in[i];
+      if (index < Sinc::kTaps) mRings[c][mCapacity + index] = in[i];
     }
   }
   written += count;
@@ -72,7 +75,7 @@ double SeparateInput::Waiting(int64_t written) const {
 
 // Frames that can be read before the ring is empty.
 int SeparateInput::Readable(int64_t written, double step) const {
-  const double last = static_cast<double>(written - SincTable::kReach - 1 - mPosition) - mFraction;
+  const double last = static_cast<double>(written - Sinc::kReach - 1 - mPosition) - mFraction;
   return last < 0 ? 0 : static_cast<int>(std::min(last / step, 1e6)) + 1;
 }
 
@@ -100,7 +103,7 @@ void SeparateInput::Read(double* const* outputs, int frames) {
     const bool isLate = waiting > mTarget + 3 * mLeastTarget;
     Play(outputs, frames, Readable(written, step), isLate, step);
   }
-  mOldestNeeded.store(mPosition - SincTable::kReach, std::memory_order_release);
+  mOldestNeeded.store(mPosition - Sinc::kReach, std::memory_order_release);
 }
 
 // Gives the change of speed.
@@ -133,15 +136,8 @@ void SeparateInput::Play(double* const* outputs, int frames, int readable, bool 
 }
 
 void SeparateInput::Interpolate(double* const* outputs, int frame, double gain) const {
-  float weights[SincTable::kTaps];
+  float weights[Sinc::kTaps];
   mSinc.Weights(mFraction, weights);
-  const int64_t first = (mPosition - SincTable::kReach + 1) & (mCapacity - 1);
-  for (int c = 0; c < mChannels; ++c) {
-    const float* in = &mRings[c][first];
-    float sums[4] = {};  // side by side, so that the processor can add four at once
-    for (int tap = 0; tap < SincTable::kTaps; tap += 4) {
-      for (int i = 0; i < 4; ++i) sums[i] += in[tap + i] * weights[tap + i];
-    }
-    outputs[c][frame] = (sums[0] + sums[1] + sums[2] + sums[3]) * gain;
-  }
+  const int64_t first = (mPosition - Sinc::kReach + 1) & (mCapacity - 1);
+  for (int c = 0; c < mChannels; ++c) outputs[c][frame] = Sinc::Sum(&mRings[c][first], weights) * gain;
 }

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "app/devices/audio_driver.h"
-#include "app/devices/sinc_table.h"
+#include "support/dsp/sinc_table.h"
 
 // Brings the sound of an input device to a stream that plays on another one. Their clocks never agree, so the
 // reading side follows the writing one: it keeps about two buffers waiting and reads a trace faster or
@@ -41,7 +41,8 @@ class SeparateInput final : public StreamCallback {
 
   const int mDeviceChannels, mChannels;
   const double mInputRate, mOutputRate;
-  const SincTable mSinc;
+  using Sinc = SincTable<32>;
+  const Sinc mSinc;
   const int64_t mCapacity;                 // a power of two
   std::vector<std::vector<float>> mRings;  // one a channel; the start is there again behind the end
 

@@ -46,6 +46,12 @@ constexpr Field kFields[] = {
     {Preferences::kMidiOutChannel, "Output Channel", true, 1, kRight, 1},
 };
 
+// What stands where there is nothing to choose.
+const char* Absent(const Field& field) {
+  const bool isDevice = field.from == 0 && field.to == kLeft;
+  return !isDevice ? "-" : field.midi ? "No MIDI device found" : "No sound device found";
+}
+
 // The card is a plain control and no dialog, so that menus and messages can lie above it.
 class PreferencesCard final : public DialogControl {
  public:
@@ -151,8 +157,10 @@ void PreferencesCard::OpenList(const Field& field) {
   mMenu.SetFunction(
       [this, list = field.list](IPopupMenu* menu) { mPreferences.Choose(list, menu->GetChosenItemIdx()); });
   // The card lies over everything, and so do its lists.
-  if (IPopupMenuControl* menu = mGraphics.GetPopupMenuControl())
+  if (IPopupMenuControl* menu = mGraphics.GetPopupMenuControl()) {
     menu->NextLayout().area = mGraphics.GetBounds().Inset(4);
+    menu->NextLayout().asWideAsAnchor = true;
+  }
   const float zoom = mFrame->GetRECT().W() / GetRECT().W();
   const IRECT cell = Cell(field);
   mGraphics.CreatePopupMenu(*mFrame, mMenu, {cell.L * zoom, cell.T * zoom, cell.R * zoom, cell.B * zoom});
@@ -179,9 +187,11 @@ void PreferencesCard::DrawField(IGraphics& g, const Field& field, bool hovered) 
   const IColor color = disabled ? look::kCardTextQuiet : look::kCardText;
   const float x = cell.R - 14, y = cell.MidY();
   g.FillTriangle(color, x - 4, y - 2, x + 4, y - 2, x, y + 3);
-  if (choice.selected < 0 || choice.selected >= static_cast<int>(choice.items.size())) return;
+  const bool hasChoice = choice.selected >= 0 && choice.selected < static_cast<int>(choice.items.size());
   const IText text{14, color, kRegularFont, EAlign::Near};
-  const std::vector<std::string> lines = WrapText(g, text, ShownItems(field)[choice.selected], cell.W() - 36);
+  const std::string chosen = hasChoice ? ShownItems(field)[choice.selected] : "";
+  const std::string shown = chosen.empty() ? Absent(field) : chosen;
+  const std::vector<std::string> lines = WrapText(g, text, shown, cell.W() - 36);
   if (!lines.empty()) g.DrawText(text, lines[0], {cell.L + 10, cell.T, cell.R - 24, cell.B});
 }
 

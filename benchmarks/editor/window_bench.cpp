@@ -1,5 +1,5 @@
 // How long the window takes for a frame while 16 voices sound in real time: bench_editor [column|routing|
-// pedals|song|recording] [SCALE...] With "column", it is the lower end of the blocks, where all LFOs and
+// pedals|song|recording|help] [SCALE...] With "column", it is the lower end of the blocks, where all LFOs and
 // arpeggiators run. With "routing", blocks are dragged on their card. With "song", it is the arrangement of
 // one that has 10,000 clips; with "recording", keys and a knob go into one that has 20,000 notes.
 
@@ -24,6 +24,7 @@
 #include "editor/layout/window_places.h"
 #include "editor/open_editor.h"
 #include "editor/routing/osc_part.h"
+#include "editor/routing/pedal_part.h"
 #include "editor/routing/routing_matrix_overlay.h"
 #include "editor/song/midi_seq_overlay.h"
 #include "framework/graphics/headless_window.h"
@@ -260,6 +261,25 @@ void RunColumn(Velmora& velmora, PluginScrollControl& canvas) {
   });
 }
 
+// The ring is led through the window, and then explains what it rests on.
+void RunHelp(Velmora& velmora) {
+  IGraphics& g = *velmora.Graphics();
+  HeadlessWindow& window = HeadlessWindow::Of(g);
+  window.Click(*g.GetControlWithTag(9958));
+  window.Advance(0.1);
+  window.Press(static_cast<float>(g.Width()) / 2, static_cast<float>(g.Height()) / 2);
+  Measure("lead the ring", velmora, 240, [&](int i) {
+    window.MoveTo(870 + 800 * std::sin(static_cast<float>(i) / 30),
+                  577 + 500 * std::cos(static_cast<float>(i) / 17));
+  });
+  window.Release();
+  Measure("the ring rests", velmora, 120, [](int) {});
+  window.Key(kVK_ESCAPE);
+  window.Click(*g.GetControlWithTag(21));
+  window.Advance(1);
+  Measure("the settings rest", velmora, 120, [](int) {});
+}
+
 // A block is carried over the others.
 void RunRouting(Velmora& velmora) {
   IGraphics& g = *velmora.Graphics();
@@ -275,13 +295,18 @@ void RunRouting(Velmora& velmora) {
   window.Click(cells.back().rect.MidX(), cells.back().rect.MidY());
   window.Advance(0.5);
   Measure("the card rests", velmora, 120, [](int) {});
-  const IRECT box = card.OnWindow(static_cast<editor::OscPart&>(card.Part(0)).Places().cards[1].box);
-  window.Press(box.MidX(), box.T + 10);
-  Measure("drag a block", velmora, 240, [&](int i) {
-    const float way = std::sin(static_cast<float>(i) / 20);
-    window.MoveTo(box.MidX() + 300 * way, box.MidY() + 150 * way * way);
-  });
-  window.Release();
+  const auto drag = [&](const char* name, const IRECT& box) {
+    window.Press(box.MidX(), box.T + 10);
+    Measure(name, velmora, 240, [&](int i) {
+      const float way = std::sin(static_cast<float>(i) / 20);
+      window.MoveTo(box.MidX() + 300 * way, box.MidY() + 150 * way * way);
+    });
+    window.Release();
+  };
+  drag("drag a block", card.OnWindow(static_cast<editor::OscPart&>(card.Part(0)).Places().cards[1].box));
+  window.Wheel(600, 600, -5);
+  window.Advance(1);
+  drag("drag a pedal", card.OnWindow(static_cast<editor::PedalPart&>(card.Part(1)).Places().rows[0].Grip()));
   Measure("scroll the card", velmora, 240, [&](int i) { window.Wheel(600, 600, i % 60 < 30 ? -1.f : 1.f); });
 }
 
@@ -336,7 +361,7 @@ void RunPedals(Velmora& velmora) {
           [&](int i) { window.Wheel(800, 500, i % 120 < 60 ? -1.f : 1.f, {.S = true}); });
 }
 
-enum class Show { kCanvas, kColumn, kRouting, kPedals, kSong, kRecording };
+enum class Show { kCanvas, kColumn, kRouting, kPedals, kSong, kRecording, kHelp };
 
 void Run(float scale, Show show) {
   const auto start = Clock::now();
@@ -376,6 +401,7 @@ void Run(float scale, Show show) {
     if (show == Show::kPedals) RunPedals(velmora);
     if (show == Show::kSong) RunSong(velmora);
     if (show == Show::kRecording) RunRecording(velmora);
+    if (show == Show::kHelp) RunHelp(velmora);
     return velmora.CloseWindow();
   }
   Measure("nothing is touched", velmora, 240, [](int) {});  // what comes late here is the machine's doing
@@ -424,6 +450,8 @@ int main(int argc, char** argv) {
       show = Show::kSong;
     } else if (word == "recording") {
       show = Show::kRecording;
+    } else if (word == "help") {
+      show = Show::kHelp;
     } else if (word == "pedals") {
       show = Show::kPedals;
     } else {

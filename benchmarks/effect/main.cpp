@@ -41,8 +41,9 @@ host::Sound Noise(double seconds) {
 double Cost(host::Instance& plug, const host::Sound& sound, int rounds = 5) {
   double best = 1e9;
   for (int i = 0; i < rounds; ++i) {
+    host::Sound played = sound;  // fresh memory is the host's affair
     const double start = Seconds();
-    plug.Play(sound, 64);
+    played = plug.Play(std::move(played), 64);
     best = std::min(best, Seconds() - start);
   }
   return best * 48000 / sound.Frames();

@@ -200,8 +200,10 @@ void ArpGridControl::PaintStep(IGraphics& g, const IRECT& column, int step, cons
         g.FillRect(color, {bar.L, std::min(end, cell.MidY()), bar.R, std::max(end, cell.MidY())});
       if (active && value != 0 && !toLast) {
         const int semitones = static_cast<int>(value);
-        DrawFittedText(g, {14, COLOR_WHITE, kBoldFont},
-                       (semitones > 0 ? "+" : "") + std::to_string(semitones), cell);
+        // In the half that its bar leaves free.
+        const IRECT free{cell.L, value > 0 ? cell.MidY() : cell.T, cell.R, value > 0 ? cell.B : cell.MidY()};
+        DrawFittedText(g, {13, COLOR_WHITE, kBoldFont},
+                       (semitones > 0 ? "+" : "") + std::to_string(semitones), free);
       }
     } else if (value > 0.001f) {
       if (row == ArpSteps::kVelocity) bar.T = bar.B - value * bar.H();

@@ -160,6 +160,16 @@ void PluginScrollControl::EndCarry() {
   mZoomScroll.EndCarry();
 }
 
+IRECT PluginScrollControl::EdgeTowards(const Control& control) const {
+  const auto at = std::find_if(mControls.begin(), mControls.end(),
+                               [&](const Managed& managed) { return managed.control == &control; });
+  if (at == mControls.end() || mView.IsZoomed() || !mShowsPage(at->block, at->page)) return {};
+  constexpr float kSize = 8;
+  const IRECT place = mView.ToWindow(at->box), pane = mView.Pane().Inset(kSize / 2);
+  return IRECT::Around(std::clamp(place.MidX(), pane.L, pane.R), std::clamp(place.MidY(), pane.T, pane.B),
+                       kSize, kSize);
+}
+
 void PluginScrollControl::Glide() {
   if (!GetAnimationFunction()) SetAnimation([this](IControl*) { OnGlide(); });
 }

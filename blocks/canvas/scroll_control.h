@@ -42,6 +42,7 @@ class PluginScrollControl final : public Control {
   // Something is carried over the canvas, the end of a link say. Near an edge it brings what lies beyond.
   void Carry(float x, float y);
   void EndCarry();
+  IRECT EdgeTowards(const Control& control) const;  // as Host has it
 
   // What was asked for, until somebody scrolls; then what is nearest to the canvas' corner.
   int CurrentBlock() const;

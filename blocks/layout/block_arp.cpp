@@ -2,6 +2,7 @@
 #include "blocks/arp/step_grid.h"
 #include "blocks/layout/colors.h"
 #include "blocks/layout/tables.h"
+#include "controls/links/source_controls.h"
 #include "instrument/numbers/block_params.h"
 
 namespace blocks {
@@ -10,6 +11,16 @@ namespace {
 template <class T>
 Row OfBlock(const IRECT& box) {
   return {[](const Making& m) -> IControl* { return new T(m.services, m.box, m.block); }, box};
+}
+
+// What the playing step says, as a source of modulation.
+Row Source(int lane, const char* caption, float left, float width) {
+  const Row row{[](const Making& m) -> IControl* {
+                  return new PerformanceSourceControl(m.services.host, m.box, m.row.caption,
+                                                      LinkSource::Arp(m.block, m.row.option));
+                },
+                IRECT::Sized(left, 1328.5f, width, 19), -1, caption};
+  return row.Option(lane).Tagged(4200 + lane, 4);
 }
 
 }  // namespace
@@ -24,6 +35,10 @@ std::span<const Row> BlockArpRows() {
       Panel({0, 1323, 520, 1353}, kSectionColors[4]),
       Title("ARP / SEQ {}", {5, 1328, 95, 1348}),
       Copy(CopiedSection::kArpeggiator, 105, 1329).Tagged(1700),
+      Source(0, "Length", 131, 74),
+      Source(1, "Note", 211, 60),
+      Source(2, "Velocity", 277, 78),
+      Source(3, "Step", 361, 62),
       Toggle(P::kArpOn, "Off|On", {448, 1326, 500, 1350}),
       Knob(P::kArpRate, "Rate", kX[0], kTop, kViolet),
       Knob(P::kArpSteps, "Steps", kX[1], kTop, kViolet),
@@ -37,7 +52,7 @@ std::span<const Row> BlockArpRows() {
       Knob(P::kArpRandom + 1, "Rnd Note", kX[1], kRandom, kViolet),
       Knob(P::kArpRandom + 2, "Rnd Len", kX[2], kRandom, kViolet),
       Knob(P::kArpRandom + 3, "Rnd Vel", kX[3], kRandom, kViolet),
-      OfBlock<ArpLinkMatrixControl>({419, 1603, 515, 1706}).Tagged(1910),
+      OfBlock<ArpLinkMatrixControl>({419, 1603, 515, 1706}).Tagged(1910).Extra(),
       Veil(kSection),
       PasteMark(kSection, CopiedSection::kArpeggiator),
   };

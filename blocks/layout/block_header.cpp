@@ -33,6 +33,14 @@ class PageSwitch final : public ToggleControl {
     if (shown != GetValue()) SetValueFromDelegate(shown);
     return ToggleControl::IsDirty();
   }
+  // To its page, and from there back to the oscillator's.
+  IRECT LeadsTo(int param) const override {
+    const ParamPlace place = mHost.Params().PlaceOf(param);
+    if (place.block != mBlock) return {};
+    const Page page = PageOf(place.param);
+    const bool leadsBack = mBlocks.ShownPage(mBlock) == mPage && page == Page::kOscillator;
+    return page == mPage || leadsBack ? mRECT : IRECT{};
+  }
 
  private:
   BlockServices& mBlocks;
@@ -85,7 +93,8 @@ Row Modulates(int which) {
   const Row row{[](const Making& m) -> IControl* {
                   return new ModulationSwitch(m.services.host, m.box, m.block, kModulations[m.row.option]);
                 },
-                {face.L, face.T, face.R + ToggleControl::kLamp, face.B}};
+                {face.L, face.T, face.R + ToggleControl::kLamp, face.B},
+                kModulations[which].on};
   return row.Option(which);
 }
 
@@ -126,8 +135,8 @@ std::span<const Row> BlockHeaderRows() {
       Title("OSC{}", {5, 155, 45, 176}),
       Copy(CopiedSection::kOscillator, 50, 157).Tagged(1000),
       Solo(71, 157).Tagged(1100),
-      Copy(CopiedSection::kBlock, 92, 157).Tagged(1900),
-      Record(113, 157).Tagged(1920),
+      Copy(CopiedSection::kBlock, 92, 157).Tagged(1900).Extra(),
+      Record(113, 157).Tagged(1920).Extra(),
       Meter({136, 157, 298, 175}).Tagged(1200),
       Toggle(P::kKeyTracking, "KT", {304, 153, 356, 179}),
       Toggle(P::kSplitOn, "SPLIT", {376, 153, 428, 179}),
@@ -146,7 +155,8 @@ std::span<const Row> BlockHeaderRows() {
 
 // They hang over the knobs below, and over their veil.
 std::span<const Row> BlockFaderRows() {
-  static const Row kRows[] = {Routes(), Fader(0), Fader(1), Fader(2), Fader(3)};
+  static const Row kRows[] = {Routes(), Fader(0).Extra(), Fader(1).Extra(), Fader(2).Extra(),
+                              Fader(3).Extra()};
   return kRows;
 }
 

@@ -36,7 +36,7 @@ std::span<const Row> BlockMidiRows() {
         Title("MIDI Rerouting {}", {5, 1216, 132, 1236}),
         Copy(CopiedSection::kMidi, 140, 1217),
         OfBlock<MiniKeyboardControl>(kKeys).Tagged(4100),
-        OfBlock<NoteHighlightButton>({438, 1214, 520, 1238}).Tagged(4300),
+        OfBlock<NoteHighlightButton>({438, 1214, 520, 1238}).Tagged(4300).Extra(),
     };
     for (int pitchClass = 0; pitchClass < 12; ++pitchClass) rows.push_back(Tuning(pitchClass));
     rows.push_back(Veil(kSection));

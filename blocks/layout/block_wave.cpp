@@ -92,17 +92,17 @@ Row CurveOver(const IRECT& display) {
 // The curves come last: they cover all the others.
 std::span<const Row> BlockWaveRows() {
   static const Row kRows[] = {OnDisplay<WaveDisplay>(),
-                              OnDisplay<PlayLines>(),
+                              OnDisplay<PlayLines>().Extra(),
                               WaveMenu(kDisplay),
                               Copy(CopiedSection::kWave, 484, 456).Tagged(1300),
-                              Mirror(kDisplay, 1).Tagged(4700),
-                              Pencil(kDisplay, 2, false).Tagged(4400),
-                              Sampler(SamplerToggleButton::kZeroSnap, 1),
-                              Sampler(SamplerToggleButton::kLoop, 2),
-                              Sampler(SamplerToggleButton::kPingPong, 3),
-                              Sampler(SamplerToggleButton::kReverse, 4),
-                              Pencil(kDisplay, 5, true),
-                              WaveButton<SamplerSlicerButton>(Badge(kDisplay, 6)).Tagged(4650),
+                              Mirror(kDisplay, 1).Tagged(4700).Extra(),
+                              Pencil(kDisplay, 2, false).Tagged(4400).Extra(),
+                              Sampler(SamplerToggleButton::kZeroSnap, 1).Extra(),
+                              Sampler(SamplerToggleButton::kLoop, 2).Extra(),
+                              Sampler(SamplerToggleButton::kPingPong, 3).Extra(),
+                              Sampler(SamplerToggleButton::kReverse, 4).Extra(),
+                              Pencil(kDisplay, 5, true).Extra(),
+                              WaveButton<SamplerSlicerButton>(Badge(kDisplay, 6)).Tagged(4650).Extra(),
                               PasteMark(kDisplay, CopiedSection::kWave),
                               CurveOver(kDisplay)};
   return kRows;
@@ -111,10 +111,10 @@ std::span<const Row> BlockWaveRows() {
 // Their handles hang over the knobs below, so they come last of the section.
 std::span<const Row> BlockMarkerRows() {
   static const Row kRows[] = {
-      Marker(kDisplay, SampleMarks::kLoop),   Fade(LoopFadeFader::kFadeIn),
-      Fade(LoopFadeFader::kFadeOut),          Fade(LoopFadeFader::kRandomStart),
-      Marker(kDisplay, SampleMarks::kBegin),  Marker(kDisplay, SampleMarks::kLoopStart),
-      Marker(kDisplay, SampleMarks::kLoopEnd)};
+      Marker(kDisplay, SampleMarks::kLoop).Extra(),   Fade(LoopFadeFader::kFadeIn).Extra(),
+      Fade(LoopFadeFader::kFadeOut).Extra(),          Fade(LoopFadeFader::kRandomStart).Extra(),
+      Marker(kDisplay, SampleMarks::kBegin),          Marker(kDisplay, SampleMarks::kLoopStart).Extra(),
+      Marker(kDisplay, SampleMarks::kLoopEnd).Extra()};
   return kRows;
 }
 

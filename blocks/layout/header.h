@@ -19,6 +19,9 @@ class Header {
     return IRECT::Sized(kMacros + 29 + kMacroPitch * (static_cast<float>(macro) - 0.5f), kTop, kMacroPitch,
                         height);
   }
+  static constexpr IRECT MacroLink(int macro) {  // at the end of its value
+    return IRECT::Sized(Macro(macro, 0).MidX() + 18, kTop + 82, 18, 18);
+  }
   static constexpr IRECT MacroName(int macro) {
     return IRECT::Sized(kMacros - 10 + kMacroPitch * static_cast<float>(macro), kTop, 78, 20);
   }

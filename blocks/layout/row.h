@@ -39,6 +39,7 @@ struct Row {
   Page page = Page::kAlways;
   int tag = -1, tagStep = 1;  // the first block's, and the way to the next one's
   int option = 0;             // whatever else the maker wants to know
+  bool isExtra = false;       // the effect plug-in's layers do without it
 
   constexpr Row On(Page itsPage) const {
     Row row = *this;
@@ -49,6 +50,11 @@ struct Row {
     Row row = *this;
     row.tag = first;
     row.tagStep = step;
+    return row;
+  }
+  constexpr Row Extra() const {
+    Row row = *this;
+    row.isExtra = true;
     return row;
   }
   constexpr Row Option(int itsOption) const {

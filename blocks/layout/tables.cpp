@@ -1,5 +1,7 @@
 #include "blocks/layout/tables.h"
 
+#include "instrument/numbers/block_params.h"
+
 namespace blocks {
 
 namespace {
@@ -19,6 +21,22 @@ std::span<const SectionTable> BlockTables() {
       {0, BlockMarkerRows()}, {0, BlockFaderRows()}, {1, BlockFilterRows()}, {2, BlockLfoRows()},
       {3, BlockMidiRows()},   {4, BlockArpRows()}};
   return kTables;
+}
+
+Page PageOf(int blockParam) {
+  static const std::array<Page, BlockParam::kEnd> kPages = [] {
+    std::array<Page, BlockParam::kEnd> pages{};
+    for (const SectionTable& table : BlockTables()) {
+      for (const Row& row : table.rows) {
+        if (row.param >= 0 && row.page != Page::kAlways) pages[static_cast<size_t>(row.param)] = row.page;
+      }
+    }
+    for (int lfo = 0; lfo < 4; ++lfo)
+      pages[static_cast<size_t>(BlockParam::kLfoStartPhase + lfo)] = LfoPage(lfo);
+    return pages;
+  }();
+  return blockParam >= 0 && blockParam < BlockParam::kEnd ? kPages[static_cast<size_t>(blockParam)]
+                                                          : Page::kAlways;
 }
 
 std::span<const Section> Sections() {

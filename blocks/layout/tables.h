@@ -29,6 +29,8 @@ std::span<const Row> BlockLfoRows();
 std::span<const Row> BlockMidiRows();
 std::span<const Row> BlockArpRows();
 std::span<const SectionTable> BlockTables();
+// On which page a block's parameter is found.
+Page PageOf(int blockParam);
 
 struct Section {
   const char* name;

@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "blocks/layout/tables.h"
+#include "controls/links/source_controls.h"
 #include "framework/graphics/faces.h"
 #include "instrument/links/palette.h"
 
@@ -33,39 +35,73 @@ LFOTabSelector::Tab LFOTabSelector::LayOut(const IRECT& strip, int tab, int show
   for (int before = 0; before < tab; ++before) left += width(before);
   const IRECT box{left, strip.T + 2, left + width(tab), strip.B - 2};
   const IRECT label{box.L + 4, strip.T + 4, box.R - 2, strip.B - 4};
-  return {box, label, IRECT::Sized(label.L + (tab == shown ? 59.f : 41.f), box.MidY() - 7, 14, 14)};
+  return {box, label, IRECT::Sized(label.L + (tab == shown ? 59.f : 41.f), box.MidY() - 7, 14, 14),
+          IRECT::Sized(box.R - 27, box.MidY() - 9, 18, 18)};
 }
 
 bool LFOTabSelector::IsDirty() {
-  Update(mShown, {mBlocks.ShownLfo(mBlock), mBlocks.copied});
+  Update(mShown, {mBlocks.ShownLfo(mBlock), mBlocks.copied, mHost.link.InHand()});
   return Control::IsDirty();
 }
 
-void LFOTabSelector::OnMouseDown(float x, float y, const IMouseMod&) {
+int LFOTabSelector::TabAt(float x, float y) const {
   for (int tab = 0; tab < kTabs; ++tab) {
-    const Tab at = LayOut(Box(), tab, mShown.tab);
-    if (!at.box.Contains(Unzoomed(x), Unzoomed(y))) continue;
-    if (!at.copy.Grown(kReach).Contains(Unzoomed(x), Unzoomed(y))) return mBlocks.ShowLfo(mBlock, tab);
-    const CopiedSection copied = mBlocks.copied;
-    mBlocks.copied = {};
-    if (copied == Lfo(tab)) return;
-    const bool isOne = copied.kind == CopiedSection::kLfo && copied.lfo >= 0;
-    isOne ? mBlocks.Paste(copied, Lfo(tab)) : void(mBlocks.copied = Lfo(tab));
-    return;
+    if (LayOut(Box(), tab, mShown.tab).box.Contains(Unzoomed(x), Unzoomed(y))) return tab;
   }
+  return -1;
+}
+
+int LFOTabSelector::LinkAt(float x, float y) const {
+  const int tab = TabAt(x, y);
+  const bool isThere =
+      tab >= 0 && LayOut(Box(), tab, mShown.tab).link.Grown(kReach).Contains(Unzoomed(x), Unzoomed(y));
+  return isThere ? tab : -1;
+}
+
+IRECT LFOTabSelector::SourceHandle(const LinkSource& source) const {
+  if (source.kind != LinkSource::kLfo || source.block != mBlock) return {};
+  return OnScreen(LayOut(Box(), source.index, mShown.tab).link);
+}
+
+IRECT LFOTabSelector::LeadsTo(int param) const {
+  const ParamPlace place = mHost.Params().PlaceOf(param);
+  const int lfo = place.block == mBlock ? LfoOf(PageOf(place.param)) : -1;
+  return lfo < 0 ? IRECT{} : OnScreen(LayOut(Box(), lfo, mShown.tab).box);
+}
+
+void LFOTabSelector::OnMouseDown(float x, float y, const IMouseMod&) {
+  const int tab = TabAt(x, y);
+  if (tab < 0) return;
+  if (LinkAt(x, y) == tab) return mHost.link.Press(*this, LinkSource::Lfo(mBlock, tab));
+  const Tab at = LayOut(Box(), tab, mShown.tab);
+  if (!at.copy.Grown(kReach).Contains(Unzoomed(x), Unzoomed(y))) return mBlocks.ShowLfo(mBlock, tab);
+  const CopiedSection copied = mBlocks.copied;
+  mBlocks.copied = {};
+  if (copied == Lfo(tab)) return;
+  const bool isOne = copied.kind == CopiedSection::kLfo && copied.lfo >= 0;
+  isOne ? mBlocks.Paste(copied, Lfo(tab)) : void(mBlocks.copied = Lfo(tab));
+}
+
+void LFOTabSelector::Rest(int tab) {
+  if (mRestsOn >= 0) mHost.link.Leave(LinkSource::Lfo(mBlock, mRestsOn));
+  if (tab >= 0) mHost.link.Rest(LinkSource::Lfo(mBlock, tab));
+  mRestsOn = tab;
 }
 
 void LFOTabSelector::OnMouseOver(float x, float y, const IMouseMod& mod) {
-  int lit = -1;
-  for (int tab = 0; tab < kTabs; ++tab) {
-    if (LayOut(Box(), tab, mShown.tab).copy.Grown(kReach).Contains(Unzoomed(x), Unzoomed(y))) lit = tab;
-  }
-  Update(mLitCopy, lit);
+  const int tab = TabAt(x, y);
+  const bool isOnCopy =
+      tab >= 0 && LayOut(Box(), tab, mShown.tab).copy.Grown(kReach).Contains(Unzoomed(x), Unzoomed(y));
+  Update(mLitCopy, isOnCopy ? tab : -1);
+  Update(mLitLink, LinkAt(x, y));
+  Rest(tab);
   Control::OnMouseOver(x, y, mod);
 }
 
 void LFOTabSelector::OnMouseOut() {
   Update(mLitCopy, -1);
+  Update(mLitLink, -1);
+  Rest(-1);
   Control::OnMouseOut();
 }
 
@@ -79,6 +115,7 @@ void LFOTabSelector::Paint(IGraphics& g, const IRECT& strip) {
     g.DrawText({isShown ? 15.f : 12.f, COLOR_BLACK, kBoldFont, EAlign::Near},
                "LFO" + std::to_string(mBlock + 1) + "-" + std::to_string(tab + 1), at.label);
     PaintCopy(g, at.copy, tab);
+    DrawSourceHandle(g, at.link, color, tab == mLitLink, mShown.inHand == LinkSource::Lfo(mBlock, tab));
   }
 }
 

@@ -37,20 +37,33 @@ class LFOTabSelector final : public Control {
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;
   void OnMouseOut() override;
 
+  IRECT LeadsTo(int param) const override;
+  IRECT SourceHandle(const LinkSource& source) const override;
+  bool IsSourceHandleAt(float x, float y) const override { return LinkAt(x, y) >= 0; }
+  void OnMouseDrag(float x, float y, float, float, const IMouseMod&) override {
+    mHost.link.Pull(*this, x, y);
+  }
+  void OnMouseUp(float, float, const IMouseMod&) override { mHost.link.Release(*this); }
+  void OnTouchCancelled(float, float, const IMouseMod&) override { mHost.link.Cancel(); }
+
   struct Tab {
-    IRECT box, label, copy;
+    IRECT box, label, copy, link;
   };
   // The one that is shown is wider.
   static Tab LayOut(const IRECT& strip, int tab, int shown);
 
  private:
   CopiedSection Lfo(int tab) const { return {CopiedSection::kLfo, mBlock, tab}; }
+  int TabAt(float x, float y) const;   // -1: none
+  int LinkAt(float x, float y) const;  // the tab whose "L" is there
+  void Rest(int tab);
   void PaintCopy(IGraphics& g, const IRECT& box, int tab) const;
 
   // All that the picture depends on.
   struct Shown {
     int tab = 0;
     CopiedSection copied;
+    std::optional<LinkSource> inHand;
 
     bool operator==(const Shown&) const = default;
   };
@@ -58,7 +71,8 @@ class LFOTabSelector final : public Control {
   BlockServices& mBlocks;
   const int mBlock;
   Shown mShown;
-  int mLitCopy = -1;  // the tab whose copy box the pointer is on
+  int mLitCopy = -1, mLitLink = -1;  // the tab whose box the pointer is on
+  int mRestsOn = -1;
 };
 
 }  // namespace blocks

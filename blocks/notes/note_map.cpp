@@ -19,7 +19,8 @@ constexpr const char* kNames[kKeys] = {"C", "C#", "D", "D#", "E", "F", "F#", "G"
 MiniKeyboardControl::MiniKeyboardControl(const Services& services, const IRECT& box, int block)
     : Control(services.host, box, services.host.NumberOf(block, BlockParam::kMidiMap)),
       mBlocks(services.blocks),
-      mBlock(block) {
+      mBlock(block),
+      mFirstNote(services.firstNote) {
   SetDblAsSingleClick(true);
 }
 
@@ -51,7 +52,7 @@ int MiniKeyboardControl::Mask() const {
 void MiniKeyboardControl::OnMouseDown(float x, float y, const IMouseMod& mod) {
   const int key = KeyAt(x, y);
   if (key < 0) return;
-  const int bit = 1 << key, mask = Mask() ^ bit;
+  const int bit = BitOf(key), mask = Mask() ^ bit;
   SetValueFromUserInput(GetParam()->ToNormalized(mask));
   if (!mHost.ReachesAllBlocks(mod)) return;
   // The others keep their other keys.
@@ -71,7 +72,7 @@ bool MiniKeyboardControl::IsDirty() {
 }
 
 void MiniKeyboardControl::PaintKey(IGraphics& g, const IRECT& box, int key) const {
-  const bool black = IsBlack(key), on = Mask() >> key & 1;
+  const bool black = IsBlack(key), on = Mask() & BitOf(key);
   const IRECT shape = KeyBox(box, key);
   const IColor face = black ? (on ? IColor{255, 30, 30, 35} : IColor{255, 80, 80, 90})
                             : (on ? IColor{255, 245, 245, 250} : IColor{255, 100, 100, 110});

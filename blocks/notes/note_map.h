@@ -24,10 +24,11 @@ class MiniKeyboardControl final : public Control {
   IRECT KeyBox(const IRECT& box, int pitchClass) const;
   int KeyAt(float x, float y) const;  // -1: none
   int Mask() const;
+  int BitOf(int pitchClass) const { return 1 << (pitchClass + 12 - mFirstNote) % 12; }
   void PaintKey(IGraphics& g, const IRECT& box, int pitchClass) const;
 
   const BlockServices& mBlocks;
-  const int mBlock;
+  const int mBlock, mFirstNote;
   int mLit = 0;  // pitch classes that are marked as sounding
 };
 

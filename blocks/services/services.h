@@ -16,6 +16,7 @@ struct Services {
   BlockServices& blocks;
   WaveServices& waves;
   SampleServices* samples = nullptr;  // null where blocks play none
+  int firstNote = 0;                  // the pitch class that note maps begin with, from C
 };
 
 }  // namespace blocks

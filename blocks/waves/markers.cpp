@@ -51,7 +51,6 @@ SampleMarks MarksOf(const Host& host, const iplug::Plugin& plugin, int block) {
 WaveformMarkerControl::WaveformMarkerControl(const Services& services, const IRECT& box, int block, Mark mark,
                                              int lfo)
     : BlockControl(services.host, box, block), mMark(mark), mLfo(lfo) {
-  SetDblAsSingleClick(true);
   SetParamIdx(services.host.NumberOf(block, lfo < 0 ? kMarkParams[mark] : P::kLfoStartPhase + lfo));
   if (mark == SampleMarks::kBegin) return;
   // Whatever of the loop is pulled, all of it may change, as one step.

@@ -20,10 +20,15 @@ class WaveformMarkerControl final : public BlockControl {
   bool IsDirty() override;
   bool Hits(const IRECT& box, float x, float y) const override;
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+  void OnMouseDblClick(float x, float y, const IMouseMod& mod) override {
+    mHost.link.showDepthOf = this;
+    OnMouseDown(x, y, mod);
+  }
   void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
   void OnMouseUp(float x, float y, const IMouseMod& mod) override;
   void OnTouchCancelled(float x, float y, const IMouseMod& mod) override { OnMouseUp(x, y, mod); }
   int TakesLink(float, float) const override { return GetParamIdx(); }
+  IRECT LinkPlace() const override { return OnScreen(Handle(Box())); }
   std::string HintAt(float x, float y) const override;
   bool IsWaveformMarker() const override { return true; }
 

@@ -46,6 +46,7 @@ IRECT HintOverlay::InUnits(const IRECT& r) const {
 
 // Above the ring, or below it where there is no room.
 IRECT HintOverlay::Instruction() const {
+  if (mIsUnderstood) return {};
   const IRECT window = Window();
   const float x = mX * Unit(), y = mY * Unit(), width = std::min(window.W() - 8, 200.f);
   const float above = y - kRing - 20 - kInstructionHeight;
@@ -66,7 +67,7 @@ IRECT HintOverlay::CloseCircle() const {
 IRECT HintOverlay::Surroundings() const {
   if (!mHelps) return mBubble.text.empty() ? IRECT{} : BubbleBox().Grown(look::kCardShadowBlur * 2);
   const float reach = 2 * (kRing + kLine);
-  IRECT all = IRECT::Around(mX * Unit(), mY * Unit(), reach, reach).Union(Instruction().Grown(4));
+  IRECT all = IRECT::Around(mX * Unit(), mY * Unit(), reach, reach).Union(Instruction());
   if (const IRECT close = CloseCircle(); !close.Empty()) all = all.Union(close.Grown(4));
   if (!mBubble.text.empty()) all = all.Union(mBubble.box.Grown(look::kCardShadowBlur * 2));
   return InUnits(all);
@@ -80,15 +81,13 @@ void HintOverlay::RedrawAround(const std::function<void()>& change) {
   SetPartDirty(Surroundings());
 }
 
-// The larger part of the window, above or below the ring and its instruction.
+// The larger part of the window, above or below the ring.
 IRECT HintOverlay::RoomForBubble(float least) const {
   const IRECT all = Window().Inset(kEdge);
   if (!mHelps) return all;
-  const IRECT instruction = Instruction();
-  const float ring = mY * Unit();
   IRECT below = all, above = all;
-  below.T = std::max(instruction.T > ring ? instruction.B + 6 : all.T, ring + kRing + 20);
-  above.B = std::min(instruction.T < ring ? instruction.T - 6 : all.B, ring - kRing - 20);
+  below.T = mY * Unit() + kRing + 20;
+  above.B = mY * Unit() - kRing - 20;
   const IRECT& larger = above.H() > below.H() ? above : below;
   return larger.H() >= least ? larger : all;
 }
@@ -220,7 +219,10 @@ void HintOverlay::Fade(bool in) {
 
 void HintOverlay::Show(std::string text, float x, float y) {
   if (text.empty()) return;
-  RedrawAround([&] { mBubble = {.text = std::move(text), .x = x, .y = y}; });
+  RedrawAround([&] {
+    mBubble = {.text = std::move(text), .x = x, .y = y};
+    mIsUnderstood |= mHelps;
+  });
 }
 
 void HintOverlay::Clear() {
@@ -303,6 +305,7 @@ void HintOverlay::PaintRing(IGraphics& g) const {
   g.FillCircle({80, 0, 0, 0}, x, y, 4);
   g.FillCircle({150, 255, 255, 255}, x, y, 2.75f);
   const IRECT instruction = Instruction();
+  if (instruction.Empty()) return;
   g.FillRoundRect({240, 25, 30, 38}, instruction, 6);
   g.DrawText({13.5f, COLOR_WHITE, kBoldFont}, "Drag to an element for hints", instruction);
 }

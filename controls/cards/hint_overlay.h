@@ -78,6 +78,7 @@ class HintOverlay final : public Control {
   bool mHeld = false;
   float mGrabX = 0, mGrabY = 0, mPulledFrom = 0;
   bool mOnClose = false;
+  bool mIsUnderstood = false;          // it has been pulled onto something: no instruction is needed any more
   float mPointerX = 0, mPointerY = 0;  // where it rests
   double mNextLook = 0, mLastFrame = 0;
   Bubble mBubble;

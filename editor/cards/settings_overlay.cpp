@@ -4,6 +4,7 @@
 
 #include "controls/text.h"
 #include "framework/graphics/faces.h"
+#include "framework/graphics/menus/popup_menu_control.h"
 #include "support/text.h"
 
 namespace editor {
@@ -160,6 +161,7 @@ void SettingsOverlay::Press(const Spot& spot) {
   }
   mMenu.Clear();
   value.fill(mMenu);
+  if (IPopupMenuControl* menu = Graphics()->GetPopupMenuControl()) menu->NextLayout().asWideAsAnchor = true;
   Graphics()->CreatePopupMenu(*this, mMenu, OnScreen(box), field);
 }
 

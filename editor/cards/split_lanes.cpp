@@ -14,7 +14,7 @@ namespace {
 using P = BlockParam;
 
 constexpr float kGrace = 14;  // beside a lane's end, which still is the end
-constexpr float kLeastForName = 30;
+constexpr float kLeastForName = 30, kLeastHeight = 11;
 constexpr IColor kBlockColors[] = {{255, 0, 255, 255}, {255, 255, 255, 0},  {255, 255, 0, 255},
                                    {255, 50, 255, 50}, {255, 255, 100, 0},  {255, 200, 100, 255},
                                    {255, 255, 50, 50}, {255, 150, 150, 150}};
@@ -141,7 +141,7 @@ void SplitLanes::Draw(IGraphics& g) const {
     const IColor color = kBlockColors[lane.block];
     g.FillRoundRect(color.WithAlpha(active ? 242 : 178), box, 3);
     g.DrawRoundRect(color.WithAlpha(active ? 255 : 229), box, 3, active ? 2 : 1);
-    if (box.W() > kLeastForName) {
+    if (box.W() > kLeastForName && box.H() >= kLeastHeight) {
       // Where the lane is cut off, its name stays in sight.
       const IRECT seen = box.Intersection(mKeyboard.Keys());
       DrawRaisedText(g, {box.H() - 3, COLOR_WHITE, kBoldFont}, "OSC " + std::to_string(lane.block + 1), seen);

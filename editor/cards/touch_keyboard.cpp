@@ -52,43 +52,7 @@ std::string NoteName(int note) {
 
 // --- Keys
 
-TouchKeys::TouchKeys(Host& host, KeyServices& keys)
-    : LitKeyboard(keys, {}, 0, 127, kFeel), mLanes(*this, host, *this) {}
-
-void TouchKeys::OnMouseDown(float x, float y, const IMouseMod& mod) {
-  if (!mLanes.Press(x, y, mod.touch)) LitKeyboard::OnMouseDown(x, y, mod);
-}
-void TouchKeys::OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) {
-  if (!mLanes.Drag(x, mod.touch)) LitKeyboard::OnMouseDrag(x, y, dX, dY, mod);
-}
-void TouchKeys::OnMouseUp(float x, float y, const IMouseMod& mod) {
-  if (!mLanes.Lift(mod.touch)) LitKeyboard::OnMouseUp(x, y, mod);
-}
-
-void TouchKeys::ResetPressedKeys() {
-  LitKeyboard::ResetPressedKeys();
-  mLanes.LetGo();
-}
-
-int TouchKeys::KeyNear(float x) const {
-  const IRECT& seen = GetTargetRECT();
-  const int note = NoteAt(std::clamp(x, seen.L + 1, seen.R - 1), GetRECT().T + 10);
-  return note >= 0 ? note : x < GetRECT().L ? 0 : 127;
-}
-
-TouchKeys::Room TouchKeys::LaneRoom() const {
-  return {std::min(90.f, 0.35f * GetRECT().H()), 2, 14, 24};
-}
-
-bool TouchKeys::IsDirty() {
-  if (mLanes.Follow()) SetDirty(false);
-  return LitKeyboard::IsDirty();
-}
-
-void TouchKeys::Draw(IGraphics& g) {
-  LitKeyboard::Draw(g);
-  mLanes.Draw(g);
-}
+TouchKeys::TouchKeys(Host& host, KeyServices& keys) : SplitKeyboard(host, keys, {}, 0, 127, kFeel) {}
 
 // --- The card
 

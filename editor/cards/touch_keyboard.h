@@ -3,36 +3,15 @@
 #include <array>
 
 #include "controls/card.h"
-#include "editor/cards/lit_keyboard.h"
-#include "editor/cards/split_lanes.h"
+#include "editor/cards/split_keyboard.h"
 
 namespace editor {
 
-// The keys of the big keyboard, with the lanes of split blocks over them. They may be wider than what is
-// seen.
-class TouchKeys final : public LitKeyboard, private SplitLanes::Keyboard {
+// The keys of the big keyboard. They may be wider than what is seen.
+class TouchKeys final : public SplitKeyboard {
  public:
   TouchKeys(Host& host, KeyServices& keys);
-
-  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
-  void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
-  void OnMouseUp(float x, float y, const IMouseMod& mod) override;
-  void OnMouseOver(float x, float y, const IMouseMod& mod) override { mLanes.Hover(x, y); }
-  void OnMouseOut() override { mLanes.Leave(); }
-  void ResetPressedKeys() override;
-  bool IsDirty() override;
-  void Draw(IGraphics& g) override;
-
   int NoteNear(float x) const { return KeyNear(x); }
-
- private:
-  IRECT Keys() const override { return GetTargetRECT(); }
-  float LeftOf(int key) const override { return GetKeyRECT(key).L; }
-  float RightOf(int key) const override { return GetKeyRECT(key).R; }
-  int KeyNear(float x) const override;
-  Room LaneRoom() const override;
-
-  SplitLanes mLanes;
 };
 
 // "BIG KEYS": a piano for ten fingers that fills the window below the top panel, with wheels, scales and

@@ -8,7 +8,7 @@ constexpr float kEdge = 5;  // of the window below the keys, which still plays t
 }  // namespace
 
 BottomKeyboard::BottomKeyboard(Host& host, KeyServices& keys, const IRECT& box)
-    : LitKeyboard(keys, box, keys.range.low, keys.range.high, {}), mHost(host), mRange(keys.range) {}
+    : SplitKeyboard(host, keys, box, keys.range.low, keys.range.high, {}), mHost(host), mRange(keys.range) {}
 
 bool BottomKeyboard::IsHit(float x, float y) const {
   return IRECT{mRECT.L, mRECT.T, mRECT.R, mRECT.B + kEdge}.Contains(x, y);
@@ -23,7 +23,7 @@ bool BottomKeyboard::IsDirty() {
     mRange = mKeys.range;
     SetNoteRange(mRange.low, mRange.high);
   }
-  return LitKeyboard::IsDirty();
+  return SplitKeyboard::IsDirty();
 }
 
 }  // namespace editor

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "editor/cards/lit_keyboard.h"
+#include "editor/cards/split_keyboard.h"
 
 namespace editor {
 
 // The piano at the lower edge.
-class BottomKeyboard final : public LitKeyboard {
+class BottomKeyboard final : public SplitKeyboard {
  public:
   static constexpr int kTag = 1;
 

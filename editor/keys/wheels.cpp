@@ -32,15 +32,24 @@ class RangeText final : public Control {
  public:
   using Format = std::string (*)(double value);
 
-  RangeText(Host& host, const IRECT& box, int param, IColor color, Format format)
-      : Control(host, box, param), mColor(color), mFormat(format) {
-    SetIgnoreMouse(true);
+  RangeText(const Making& m, Format format)
+      : Control(m.services.host, m.box, m.param),
+        mCards(m.services.cards),
+        mColor(m.row.color),
+        mFormat(format) {
+    SetDblAsSingleClick(true);
   }
+  std::string HintAt(float, float) const override {
+    return "Wheel Settings: Open overlay to adjust Pitch Bend range and Mod Wheel intensity.";
+  }
+  void OnMouseDown(float, float, const IMouseMod&) override { mCards.Open(CardId::kWheels); }
   void Paint(IGraphics& g, const IRECT& box) override {
+    if (GetMouseIsOver()) g.FillRoundRect(look::kHover, box);
     if (GetParam()) DrawFittedText(g, {12, mColor, kBoldFont}, mFormat(GetParam()->Value()), box.Inset(1, 0));
   }
 
  private:
+  CardStack& mCards;
   IColor mColor;
   Format mFormat;
 };
@@ -61,9 +70,7 @@ Row Wheel(int controller, int tag) {
 
 template <RangeText::Format kFormat>
 Row Text(int param, IColor color, int tag) {
-  const Row row{[](const Making& m) -> IControl* {
-                  return new RangeText(m.services.host, m.box, m.param, m.row.color, kFormat);
-                },
+  const Row row{[](const Making& m) -> IControl* { return new RangeText(m, kFormat); },
                 {0, 0, 35, 14},
                 param,
                 "",

@@ -169,6 +169,15 @@ void Arrange(const WindowState& window, std::span<const Row>, std::span<Place> p
 
 }  // namespace
 
+uint32_t MissingSources(const WindowState& window) {
+  const std::vector<Place> places = PlaceRows(BottomPanelTable(), window);
+  uint32_t missing = places[kLinkMatrix].shown ? 0 : 1u << kSourcePills.size();
+  for (size_t i = 0; i < kSourcePills.size(); ++i) {
+    if (!places[kSources + i].shown) missing |= 1u << i;
+  }
+  return missing;
+}
+
 PanelTable BottomPanelTable() {
   return {BottomRows(), Arrange};
 }

@@ -2,6 +2,7 @@
 #include "blocks/layout/header.h"
 #include "controls/cards/logo.h"
 #include "controls/knob.h"
+#include "controls/links/source_controls.h"
 #include "controls/macro_label.h"
 #include "controls/news/update_button.h"
 #include "controls/panel.h"
@@ -18,7 +19,8 @@ namespace editor {
 namespace {
 
 constexpr float kTop = Header::kTop, kPreset = Header::kPreset;
-constexpr int kFirstMacroName = 3100;  // each stands behind its knob
+constexpr int kFirstMacro = 3400;
+constexpr int kFirstMacroName = 3100, kFirstMacroLink = 3000;  // both stand behind their knob
 
 // How the bars find what they show.
 enum Tag {
@@ -49,9 +51,21 @@ enum Tag {
 // --- Rows
 
 Row Macro(int macro) {
-  Row row = Knob(GlobalParam::kMacro + macro, "", 0, kTop, UIConstants::kMacroColors[macro]);
-  row.box = Header::Macro(macro, ModulatableKnob::kHeight);
-  return row.Tagged(3400 + macro);
+  const Row row{[](const Making& m) -> IControl* {
+                  auto* knob = new ModulatableKnob(m.services.host, m.box, m.param, "", m.row.color);
+                  knob->KeepRoomBesideValue(Header::MacroLink(0).W());
+                  return knob;
+                },
+                Header::Macro(macro, ModulatableKnob::kHeight), GlobalParam::kMacro + macro, "",
+                UIConstants::kMacroColors[macro]};
+  return row.Tagged(kFirstMacro + macro);
+}
+
+Row MacroLink(int macro) {
+  const Row row{
+      [](const Making& m) -> IControl* { return new MacroLinkButton(m.services.host, m.box, m.row.option); },
+      Header::MacroLink(macro)};
+  return row.Option(macro).Tagged(kFirstMacroLink + macro);
 }
 
 Row MacroName(int macro) {
@@ -122,6 +136,7 @@ std::vector<Row> MakeRows() {
   for (int macro = 0; macro < 8; ++macro) {
     rows.push_back(Macro(macro));
     rows.push_back(MacroName(macro));
+    rows.push_back(MacroLink(macro));
   }
   const Row others[] = {
       Line(Header::kPresetLine),
@@ -234,13 +249,15 @@ void PlacePreset(Bar& bar) {
 
 void PlaceFull(const WindowState& window, std::span<const Row> rows, std::span<Place> places) {
   const Header header(window.width);
+  bool hidesMacros = false;
   for (size_t i = 0; i < rows.size(); ++i) {
     const Header::Place place = rows[i].tag == kLogo ? header.OfLogo() : header.Of(rows[i].box);
     places[i] = {place.box, place.shown};
     if (rows[i].tag == kMode || rows[i].tag == kAlt) places[i].shown = true;
-    if (rows[i].tag == kMacrosCard) places[i].shown = false;
-    if (rows[i].tag >= kFirstMacroName && rows[i].tag < kFirstMacroName + 8)
-      places[i].shown = places[i - 1].shown;
+    const auto isOneOf = [tag = rows[i].tag](int first) { return tag >= first && tag < first + 8; };
+    if (isOneOf(kFirstMacro)) hidesMacros |= !place.shown;
+    if (rows[i].tag == kMacrosCard) places[i] = {{14, 61, 42, 83}, hidesMacros};  // below "ALT"
+    if (isOneOf(kFirstMacroName) || isOneOf(kFirstMacroLink)) places[i].shown = places[i - 1].shown;
   }
 }
 

@@ -51,6 +51,8 @@ std::vector<Place> PlaceRows(const PanelTable& panel, const WindowState& window)
 
 PanelTable TopPanelTable();
 PanelTable BottomPanelTable();
+// The sources that the strip over the keys has no room for, bit by bit, and behind them "LINK MATRIX".
+uint32_t MissingSources(const WindowState& window);
 PanelTable FloatingTable();  // over the canvas' lower right corner
 
 }  // namespace editor

@@ -81,7 +81,7 @@ void OscPart::PaintHeader(IGraphics& g, const OscCard& card) {
   const IRECT header = card.Header();
   DrawLamp(g, card.Lamp().MidX(), header.MidY(), 4, {255, 45, 235, 110}, Param(card.block, P::kOscOn).Bool());
   DrawFittedText(g, Letters(12, COLOR_WHITE, EAlign::Near), OscName(card.block),
-                 {header.L + 21, header.T, header.L + 64, header.B});
+                 {header.L + 21, header.T, header.L + 57, header.B});
   const IRECT badge = card.Badge();
   const float x = badge.MidX(), y = badge.MidY(), way = card.isOpen ? -1.f : 1.f;
   g.FillTriangle(mHovered.kind == OscTarget::kBadge && mHovered.box == badge ? COLOR_WHITE : kQuiet, x - 4.5f,
@@ -89,13 +89,13 @@ void OscPart::PaintHeader(IGraphics& g, const OscCard& card) {
   const Role role = RoleOf(card.block);
   if (role == kSingle) return;
   const int targets = std::popcount(TargetsOf(mRoutes, card.block));
-  const IRECT tag{badge.L - 66, header.T + 5, badge.L - 2, header.B - 5};
+  const IRECT tag{badge.L - 74, header.T + 5, badge.L, header.B - 5};
   g.FillRoundRect(look::Darker(role == kCarrier ? kCarrierColor : kModulatorColor, 0.25f), tag, 3);
   DrawFittedText(g, Letters(9.5f, COLOR_WHITE),
                  role == kCarrier ? "CARRIER"
                  : targets > 1    ? "MULT (" + std::to_string(targets) + ")"
                                   : "MODULATOR",
-                 tag.Inset(3, 0));
+                 tag.Inset(1, 0));
 }
 
 void OscPart::PaintSummary(IGraphics& g, const OscCard& card) {

@@ -35,6 +35,7 @@ OscPart::OscPart(const blocks::Services& services)
 RoutingPart::Size OscPart::PlaceAt(float x, float y, float) {
   mRoutes = mServices.blocks.Routes();
   mPlaces = PlaceOscillators(mRoutes, mOpen, x, y);
+  mHovered = mPlaces.At(mX, mY);
   return {mPlaces.width, mPlaces.height};
 }
 
@@ -151,15 +152,12 @@ bool OscPart::Press(const RoutingPointer& at) {
   const OscTarget target = mPlaces.At(at.x, at.y);
   if (target.kind == OscTarget::kNothing) return false;
   const OscCard card = CardOf(target);
-  mHeld = target;
   switch (target.kind) {
     case OscTarget::kSwap:
       mServices.blocks.Swap(card.block, card.parent);
-      mHeld = {};
       break;
     case OscTarget::kBadge:
       mOpen ^= 1u << card.block;
-      mHeld = {};
       Table().Rearrange();
       break;
     case OscTarget::kLamp:
@@ -183,7 +181,7 @@ bool OscPart::Press(const RoutingPointer& at) {
     case OscTarget::kSlider:
     case OscTarget::kGain:
       mEdit = EditGesture(Table().Instrument(), mHost.NumberOf(card.block, ParamOf(target)));
-      mTurned = Param(card.block, ParamOf(target)).GetNormalized();
+      mTurned = {card.block, ParamOf(target), Param(card.block, ParamOf(target)).GetNormalized()};
       break;
     default:
       mCarried = {.block = card.block, .parent = card.parent};
@@ -204,23 +202,25 @@ bool OscPart::DoubleClick(const RoutingPointer& at) {
 }
 
 void OscPart::Pull(const RoutingPointer& at) {
+  mX = at.x;
+  mY = at.y;
   if (mCarried.block >= 0) {
     mCarried.isMoving = true;
     Aim(at.x, at.y);
     return Table().Redraw();
   }
-  if (mHeld.kind != OscTarget::kSlider && mHeld.kind != OscTarget::kGain) return;
+  if (mTurned.block < 0) return;
   Table().Window().HoldPointer(at.mod);
-  const int block = CardOf(mHeld).block, param = ParamOf(mHeld);
   const float way = std::fabs(at.dY) <= std::fabs(at.dX) ? at.dX : -at.dY;
   const double full = kFullWay * (at.mod.S || at.mod.C ? kFineFactor : 1);
-  mTurned = std::clamp(mTurned + static_cast<double>(way) / full, 0.0, 1.0);
-  const IParam& turned = Param(block, param);
-  Send(block, param, turned.ToNormalized(turned.Constrain(turned.FromNormalized(mTurned))), at.mod);
+  mTurned.value = std::clamp(mTurned.value + static_cast<double>(way) / full, 0.0, 1.0);
+  const IParam& param = Param(mTurned.block, mTurned.param);
+  Send(mTurned.block, mTurned.param, param.ToNormalized(param.Constrain(param.FromNormalized(mTurned.value))),
+       at.mod);
 }
 
 void OscPart::Release(const RoutingPointer& at) {
-  mHeld = {};
+  mTurned = {};
   if (mMenu == OscTarget::kNothing) mEdit.End();
   if (mCarried.isMoving) {
     Aim(at.x, at.y);
@@ -232,13 +232,15 @@ void OscPart::Release(const RoutingPointer& at) {
 }
 
 void OscPart::Cancel() {
-  mHeld = {};
+  mTurned = {};
   mCarried = {};
   if (mMenu == OscTarget::kNothing) mEdit.End();
   Table().Redraw();
 }
 
 void OscPart::Hover(float x, float y) {
+  mX = x;
+  mY = y;
   const OscTarget there = mPlaces.At(x, y);
   const int param = there.card < 0 ? -1 : ParamOf(there);
   if (param >= 0) mHost.hovered = {controls::Hovered::kParam, mHost.NumberOf(CardOf(there).block, param)};

@@ -75,8 +75,15 @@ class OscPart final : public RoutingPart {
   uint32_t mOpen = 0;          // a bit for each unfolded block
   std::vector<double> mShown;  // values that are seen
 
-  OscTarget mHovered, mHeld;
-  double mTurned = 0;  // between the steps too
+  // A fader that is being pulled.
+  struct Turned {
+    int block = -1, param = -1;
+    double value = 0;  // between the steps too
+  };
+
+  OscTarget mHovered;
+  float mX = -1, mY = -1;  // of the pointer: what lies there changes
+  Turned mTurned;
   EditGesture mEdit;
   Carried mCarried;
 

@@ -109,7 +109,6 @@ void RoutingMatrixOverlay::LetGo() {
 void RoutingMatrixOverlay::FinishEdits() {
   if (mHeld) mHeld->Cancel();
   LetGo();
-  mPinch.isOn = false;
 }
 
 bool RoutingMatrixOverlay::IsDirty() {

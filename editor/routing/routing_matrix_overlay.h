@@ -32,7 +32,7 @@ class RoutingMatrixOverlay final : public controls::Card, private RoutingTable {
   const ScrollView& View() const { return mView; }
 
   void OnOpen(int subject) override;
-  void OnClose() override { FinishEdits(); }
+  void OnClose() override { mPinch.isOn = false; }
   void FinishEdits() override;
   std::string HintAt(float x, float y) const override;
 

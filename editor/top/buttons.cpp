@@ -24,7 +24,9 @@ ButtonFace ModeFace(const Services& s) {
 }
 void StepMode(const Services& s, const IMouseMod& mod) {
   const int mode = static_cast<int>(s.window.ShownTopPanel());
-  s.window.ShowTopPanel(static_cast<TopPanel>((mode + (mod.R ? 2 : 1)) % 3));
+  const auto next = static_cast<TopPanel>((mode + (mod.R ? 2 : 1)) % 3);
+  if (next == TopPanel::kFull) s.cards.Close(CardId::kMacros);  // they are there again
+  s.window.ShowTopPanel(next);
 }
 
 ButtonFace HideKeysFace(const Services& s) {

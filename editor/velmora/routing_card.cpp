@@ -1,4 +1,5 @@
 #include "editor/routing/osc_part.h"
+#include "editor/routing/pedal_part.h"
 #include "editor/routing/routing_matrix_overlay.h"
 #include "editor/services.h"
 #include "editor/velmora/cards.h"
@@ -8,6 +9,7 @@ namespace editor {
 MadeCard MakeRoutingCard(const CardMaking& making) {
   auto* card = new RoutingMatrixOverlay(making.services.host);
   card->AddPart(std::make_unique<OscPart>(making.services));
+  card->AddPart(std::make_unique<PedalPart>(making.services.effects));
   return {card};
 }
 

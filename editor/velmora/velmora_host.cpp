@@ -9,16 +9,10 @@
 
 namespace editor {
 
-const std::vector<Link>& VelmoraHost::LinksTo(int param) const {
-  static const std::vector<Link> kNone;
+const LinkIndex& VelmoraHost::Index() const {
   const LinkModel& links = mVelmora.Links();
-  if (links.Version() != mLinksVersion) {
-    mLinksVersion = links.Version();
-    mLinks.clear();
-    for (const Link& link : links.List()) mLinks[link.param].push_back(link);
-  }
-  const auto at = mLinks.find(param);
-  return at == mLinks.end() ? kNone : at->second;
+  mIndex.Follow(links.Version(), [&links] { return links.List(); });
+  return mIndex;
 }
 
 double VelmoraHost::LiveValue(const LinkSource& source, int param) const {
@@ -58,9 +52,6 @@ bool VelmoraHost::CanLink(const LinkSource& source, int param) const {
 void VelmoraHost::SetLink(const LinkSource& source, int param, double amount) {
   mVelmora.SetLink(source, param, amount);
 }
-void VelmoraHost::ToggleLink(const LinkSource& source, int param) {
-  mVelmora.ToggleLink(source, param);
-}
 
 bool VelmoraHost::IsOpenGround(float x, float y) const {
   return mCanvas && mCanvas->IsOpenGround(x, y);
@@ -68,6 +59,10 @@ bool VelmoraHost::IsOpenGround(float x, float y) const {
 
 IRECT VelmoraHost::CanvasArea() const {
   return mCanvas ? mCanvas->GetRECT() : IRECT{};
+}
+
+IRECT VelmoraHost::CanvasPane() const {
+  return mCanvas ? mCanvas->View().Pane() : IRECT{};
 }
 
 void VelmoraHost::TurnWheel(float x, float y, const IMouseMod& mod, float d) {
@@ -89,6 +84,10 @@ void VelmoraHost::CarryOverCanvas(float x, float y) {
 }
 void VelmoraHost::EndCarry() {
   if (mCanvas) mCanvas->EndCarry();
+}
+
+IRECT VelmoraHost::EdgeTowards(const Control& control) const {
+  return mCanvas ? mCanvas->EdgeTowards(control) : IRECT{};
 }
 
 void VelmoraHost::ToggleZoom(int group) {

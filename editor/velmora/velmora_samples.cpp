@@ -28,6 +28,7 @@ void VelmoraSamples::Play(int block, const std::string& path) {
 
 // What was chosen before waits until the menu is closed.
 void VelmoraSamples::OnIdle() {
+  mKeeper.OnIdle();
   mLoader.OnIdle(mTrial ? mTrial->block : -1);
 }
 
@@ -78,7 +79,10 @@ void VelmoraSamples::ImportSample(int block, const std::string& path) {
   const std::string file = CleanFilePath(path);
   if (file.empty()) return;
   if (SupportsPicturePath(file)) return openPicture(block, file);
-  TakeSample(block, file);
+  mKeeper.Keep(file, [this, block](const std::string& kept, const std::string& problem) {
+    if (!problem.empty()) return mVelmora.Tell("Import Sample", problem);
+    TakeSample(block, kept);
+  });
 }
 
 }  // namespace editor

@@ -4,6 +4,7 @@
 
 #include "blocks/services/sample_services.h"
 #include "editor/velmora/notices.h"
+#include "editor/velmora/sample_keeper.h"
 #include "editor/velmora/sample_loader.h"
 #include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/state/loaded_sample.h"
@@ -59,6 +60,7 @@ class VelmoraSamples final : public blocks::SampleServices {
   Velmora& mVelmora;
   std::optional<Trial> mTrial;
   SampleLoader mLoader;
+  SampleKeeper mKeeper{*mVelmora.mFolders};
 };
 
 }  // namespace editor

@@ -1,9 +1,12 @@
 #include "effect/editor/editor.h"
 
+#include "blocks/wave_editor/custom_wave_editor.h"
 #include "blocks/window/corner.h"
 #include "blocks/window/scale_menu.h"
 #include "controls/cards/about_card.h"
 #include "controls/cards/hint_overlay.h"
+#include "controls/links/mod_intensity_overlay.h"
+#include "controls/links/modulation_overlay.h"
 #include "controls/news/announcer_overlay.h"
 #include "controls/panel.h"
 #include "controls/preset_actions.h"
@@ -33,6 +36,7 @@ pedals::BoardSetup Board() {
           .hasSends = false,
           .closes = false,
           .dragsAnywhere = true,
+          .playsInLine = true,
           .measures = measures};
 }
 
@@ -45,6 +49,7 @@ Editor::Editor(VelmoraFX& plugin, IGraphics& graphics)
       mMacros(plugin),
       mPresets(plugin.Presets()),
       mPedals(plugin),
+      mColumns(plugin, mHost, mCards),
       mWindow(plugin, graphics),
       mNews({.version = "1.0.0", .versionMember = "latest_fx_version", .dataFolder = DataRoot("VelmoraFX")}) {
   mPlugin.onIdle = [this] { OnIdle(); };
@@ -55,21 +60,30 @@ Editor::~Editor() {
   mPlugin.onIdle = mPlugin.onNewSound = nullptr;
 }
 
-void Editor::OnClosing() {
+void Editor::FinishEdits() {
+  mHost.link.Cancel();
+  mDepths->FinishEdits();
+  mCards.FinishEdits();
+  mBoard->FinishEdits();
   mGraphics.FinishEdits();
+}
+
+void Editor::OnClosing() {
+  FinishEdits();
   mWindow.Remember();
 }
 
 void Editor::Build() {
   mGraphics.AttachPopupMenuControl();
   mGraphics.AttachTextEntryControl();
-  mGraphics.SetKeyHandlerFunc([this](const IKeyPress& key, bool isUp) { return !isUp && mCards.OnKey(key); });
+  mGraphics.SetKeyHandlerFunc([this](const IKeyPress& key, bool isUp) { return !isUp && OnKey(key); });
   if (auto* window = dynamic_cast<X11Window*>(&mGraphics.Window()))
-    window->SetNeedsKeys([this] { return mCards.SilencesKeys(); });
+    window->SetNeedsKeys([this] { return mCards.SilencesKeys() || mHost.link.IsArmed(); });
   mGraphics.mDropHandlerFunc = [this](const std::vector<std::string>& paths, float, float) {
     return ImportDropped(mGraphics, mPresets, paths);
   };
   mGround = mGraphics.AttachControl(new PanelControl(mHost, mGraphics.GetBounds(), look::kWindow));
+  mColumns.Build(mGraphics);
   mBoard = mGraphics.AttachControl(new pedals::FXOverlay(mHost, mPedals, Board()));
   mHeader.Build(mGraphics, {mPlugin, mHost, mCards, mMacros, mPresets, mNews});
   mScale =
@@ -82,9 +96,13 @@ void Editor::Build() {
     mCards.Add(id, *its, {.silencesKeys = true});
     mLayers.push_back(mGraphics.AttachControl(its));
   };
+  card(CardId::kWave, new blocks::CustomWaveEditor(mColumns.Services()));
   card(CardId::kNews, new AnnouncerOverlay(mHost, mNews, AnnouncerOverlay::kOnlyByButton));
   card(CardId::kAbout,
        new AboutOverlayControl(mHost, {"VelmoraFX", "Ten effects in any order", ProductPage()}));
+  mDepths = mGraphics.AttachControl(new ModIntensityOverlay(mHost));
+  mLayers.push_back(mDepths);
+  mLayers.push_back(mGraphics.AttachControl(new ModulationOverlayControl(mHost)));
   const auto delay = [] { return kHintDelay; };
   mLayers.push_back(mGraphics.AttachControl(new HintOverlay(mHost, {HelpTexts(), delay, nullptr})));
 }
@@ -98,16 +116,33 @@ void Editor::Layout() {
   mGraphics.GetPopupMenuControl()->SetText(kMenuText / scale);
   mGround->Place(window);
   mBoard->Place(mHost.board);
+  mColumns.Place(mHost.board);
   mHeader.Place(window.R);
   mScale->Place({window.R - 98, window.B - 38, window.R - 36, window.B - 10});
   mCorner->Place({window.R - 30, window.B - 30, window.R, window.B});
   for (IControl* layer : mLayers) layer->Place(window);
 }
 
+bool Editor::OnKey(const IKeyPress& key) {
+  if (key.VK != kVK_ESCAPE || !mHost.link.InHand()) return mCards.OnKey(key);
+  mHost.link.Cancel();
+  return true;
+}
+
+void Editor::OnIdle() {
+  mNews.OnIdle();
+  if (mBoard->IsHidden() != mColumns.IsShown()) {
+    mColumns.Show(mBoard->IsHidden());
+    mHost.canvas = mColumns.IsShown() ? &mColumns.Canvas() : nullptr;
+    Layout();
+  }
+  mColumns.OnIdle();
+}
+
 // Whatever a hand was in the middle of belonged to the sound that is gone.
 void Editor::OnNewSound() {
   mGraphics.OnFocusLost();
-  mGraphics.FinishEdits();
+  FinishEdits();
   mGraphics.SetAllControlsDirty();
 }
 

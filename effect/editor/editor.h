@@ -1,11 +1,16 @@
 #pragma once
 
+#include "effect/editor/columns.h"
 #include "effect/editor/effect_host.h"
 #include "effect/editor/effect_macros.h"
 #include "effect/editor/effect_pedals.h"
 #include "effect/editor/effect_presets.h"
 #include "effect/editor/effect_window.h"
 #include "effect/editor/header.h"
+
+namespace controls {
+class ModIntensityOverlay;
+}
 
 namespace velmora_fx {
 
@@ -21,8 +26,10 @@ class Editor final {
 
  private:
   void Build();
+  bool OnKey(const IKeyPress& key);
+  void FinishEdits();
   void OnNewSound();
-  void OnIdle() { mNews.OnIdle(); }
+  void OnIdle();
 
   VelmoraFX& mPlugin;
   IGraphics& mGraphics;
@@ -31,11 +38,13 @@ class Editor final {
   EffectMacros mMacros;
   EffectPresets mPresets;
   EffectPedals mPedals;
+  LayerColumns mColumns;
   EffectWindow mWindow;
   AnnouncerManager mNews;
   EffectHeader mHeader;
   IControl *mGround = nullptr, *mScale = nullptr, *mCorner = nullptr;
   Card* mBoard = nullptr;
+  ModIntensityOverlay* mDepths = nullptr;
   std::vector<IControl*> mLayers;  // over all of the window
 };
 

@@ -4,15 +4,9 @@
 
 namespace velmora_fx {
 
-const std::vector<Link>& EffectHost::LinksTo(int param) const {
-  static const std::vector<Link> kNone;
-  if (mEdition != mPlugin.Edition()) {
-    mEdition = mPlugin.Edition();
-    mLinks.clear();
-    for (const Link& link : mPlugin.ListLinks()) mLinks[link.param].push_back(link);
-  }
-  const auto at = mLinks.find(param);
-  return at == mLinks.end() ? kNone : at->second;
+const LinkIndex& EffectHost::Index() const {
+  mIndex.Follow(mPlugin.Edition(), [this] { return mPlugin.ListLinks(); });
+  return mIndex;
 }
 
 double EffectHost::LiveValue(const LinkSource& source, int) const {
@@ -30,7 +24,13 @@ double EffectHost::ReachOf(const Link& link) const {
 }
 
 void EffectHost::TurnWheel(float x, float y, const IMouseMod& mod, float d) {
-  if (onWheel) onWheel(x, y, mod, d);
+  if (canvas) canvas->OnMouseWheel(x, y, mod, d);
+}
+
+void EffectHost::PanCanvas(float x, float y) {
+  if (!canvas) return;
+  canvas->OnMouseDown(x, y, {.L = true, .A = true});
+  canvas->Graphics()->PassMouseTo(*canvas);
 }
 
 }  // namespace velmora_fx

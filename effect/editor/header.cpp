@@ -4,6 +4,7 @@
 #include "controls/button.h"
 #include "controls/cards/logo.h"
 #include "controls/knob.h"
+#include "controls/links/source_controls.h"
 #include "controls/macro_label.h"
 #include "controls/news/update_button.h"
 #include "controls/panel.h"
@@ -57,7 +58,8 @@ constexpr std::pair<PresetAction, IRECT> kPresetButtons[] = {
 }  // namespace
 
 void EffectHeader::Build(IGraphics& g, const Services& s) {
-  constexpr int kFirstMacro = 3400, kFirstMacroName = 3100, kNews = 7, kAbout = 14, kPresetName = 32;
+  constexpr int kFirstMacro = 3400, kFirstMacroName = 3100, kFirstMacroLink = 3000, kNews = 7, kAbout = 14,
+                kPresetName = 32;
   const auto add = [&](IControl* control, int tag = -1) {
     mParts.push_back({control, control->GetRECT()});
     g.AttachControl(control, tag);
@@ -76,9 +78,11 @@ void EffectHeader::Build(IGraphics& g, const Services& s) {
   knob(GlobalParam::kMasterResonance, "M.Res", 225, blocks::kBlue);
   line(335.5f);
   for (int m = 0; m < kLinkMacros; ++m) {
-    add(new ModulatableKnob(s.host, Header::Macro(m, ModulatableKnob::kHeight), GlobalParam::kMacro + m, "",
-                            UIConstants::kMacroColors[m]),
-        kFirstMacro + m);
+    auto* macro = new ModulatableKnob(s.host, Header::Macro(m, ModulatableKnob::kHeight),
+                                      GlobalParam::kMacro + m, "", UIConstants::kMacroColors[m]);
+    macro->KeepRoomBesideValue(Header::MacroLink(m).W());
+    add(macro, kFirstMacro + m);
+    add(new MacroLinkButton(s.host, Header::MacroLink(m), m), kFirstMacroLink + m);
     add(new MacroLabelControl(s.host, s.macros, Header::MacroName(m), m), kFirstMacroName + m);
   }
   line(Header::kPresetLine);

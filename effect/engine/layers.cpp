@@ -141,8 +141,10 @@ void Layers::RenderSlice(double* left, double* right, int frames, const SongCloc
   const bool anySolo = std::any_of(mLayers.begin(), mLayers.end(), [](const VelmoraFXDSP<double>& layer) {
     return layer.IsOn() && layer.IsSolo();
   });
-  for (int l = 0; l < kNumBlocks; ++l)
+  for (int l = 0; l < kNumBlocks; ++l) {
     Mix(l, !anySolo || mLayers[static_cast<size_t>(l)].IsSolo(), rows, frames);
+    mSteps[static_cast<size_t>(l)].store(mSynth.Block(l).PlayingStep() + 1, std::memory_order_relaxed);
+  }
 }
 
 void Layers::Mix(int layer, bool isHeard, double* const* rows, int frames) {

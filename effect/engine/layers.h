@@ -47,6 +47,9 @@ class Layers final : private IPieceControl {
 
   // [any thread] Peaks that fall slowly.
   float Level(int layer, int side) const { return mLevels[2 * layer + side].load(std::memory_order_relaxed); }
+  int PlayingStep(int layer) const {  // of the arpeggiator, -1 while it is off
+    return mSteps[static_cast<size_t>(layer)].load(std::memory_order_relaxed) - 1;
+  }
   void FreeUnused();  // [idle tick]
 
  private:
@@ -60,6 +63,7 @@ class Layers final : private IPieceControl {
   std::array<double, MasterValues::kCount> mTold;  // what the blocks know of it
   std::array<std::vector<float>, 2> mInput;
   std::array<std::atomic<float>, 2 * kNumBlocks> mLevels{};
+  std::array<std::atomic<int>, kNumBlocks> mSteps{};  // from 1 on
   double mSampleRate = 44100;
 };
 

@@ -23,7 +23,7 @@ void Take(std::string_view line, std::string_view key, float& value, float low, 
 }  // namespace
 
 EditorSettings FirstSettings(int screenWidth, int screenHeight, float desktopFactor) {
-  constexpr float kLeastHeight = 800, kHostsFrame = 90;  // its title, menus and bars, in pixels
+  constexpr float kLeastHeight = 800, kHostsFrame = 45;  // its bars above the editor, in pixels
   EditorSettings first;
   const float width = static_cast<float>(screenWidth),
               height = static_cast<float>(screenHeight) - kHostsFrame * desktopFactor;

@@ -173,8 +173,8 @@ void WriteSoundState(const SoundState& state, const LinkTables& tables, iplug::I
   }
   chunk.Put(kViews);
   for (const SoundState::Layer& layer : state.layers) {
-    chunk.Put<uint8_t>(layer.showsEffects);
-    chunk.Put<uint8_t>(layer.showsVocoder);
+    chunk.Put<uint8_t>(layer.view.effects);
+    chunk.Put<uint8_t>(layer.view.vocoder);
   }
   for (const BlockLinks& links : tables.blocks) {
     for (int p = 0; p < kLayerParams; ++p)
@@ -219,8 +219,8 @@ void ReadSoundState(const iplug::IByteChunk& chunk, int position, SoundState& st
   for (int l = 0; l < kNumBlocks; ++l) reader.Layer(state.layers[l], tables.blocks[l]);
   if (in.TakeMarker(kViews)) {
     for (SoundState::Layer& layer : state.layers) {
-      layer.showsEffects = in.Take<uint8_t>(layer.showsEffects) != 0;
-      layer.showsVocoder = in.Take<uint8_t>(layer.showsVocoder) != 0;
+      layer.view.effects = in.Take<uint8_t>(layer.view.effects) != 0;
+      layer.view.vocoder = in.Take<uint8_t>(layer.view.vocoder) != 0;
     }
   }
   reader.Globals(state, tables);

@@ -10,11 +10,16 @@
 
 namespace velmora_fx {
 
+// Which page is seen of a layer; the first one when neither.
+struct LayerView {
+  bool effects = false, vocoder = false;
+};
+
 // What a saved sound holds besides the values of its parameters and its links.
 struct SoundState {
   struct Layer {
     std::array<CustomWaveform, 5> waves;  // of the oscillator, then of the four LFOs
-    bool showsEffects = false, showsVocoder = false;
+    LayerView view;
   };
   std::array<Layer, kNumBlocks> layers;
   std::array<std::string, kLinkMacros> macroNames{"Macro 1", "Macro 2", "Macro 3", "Macro 4",

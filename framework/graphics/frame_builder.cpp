@@ -47,10 +47,11 @@ PixelRect FrameBuilder::Seen(const IControl& control, const PixelRect& part) con
 // Moves the picture of a pane's controls, and asks for what came into view.
 void FrameBuilder::Scroll(ScrollPane& pane) {
   const ScrollPane::State old = std::exchange(pane.mShown, pane.mNow), now = pane.mNow;
-  mScrolled = {&pane, Edges(now.area).Intersection(mPicture.Bounds())};
+  Scrolled& scrolled =
+      mScrolled.emplace_back(Scrolled{&pane, Edges(now.area).Intersection(mPicture.Bounds())});
   if (old.area != now.area || old.layout != now.layout) return;
-  const PixelRect& area = mScrolled.area;
-  const int dx = mScrolled.dx = old.x - now.x, dy = mScrolled.dy = old.y - now.y;
+  const PixelRect& area = scrolled.area;
+  const int dx = scrolled.dx = old.x - now.x, dy = scrolled.dy = old.y - now.y;
   if (dx == 0 && dy == 0) return;
   const Damage waiting = mBelowDamage;
   for (const PixelRect& part : waiting.Parts()) mBelowDamage.Add(part.Moved(dx, dy).Intersection(area));
@@ -63,9 +64,9 @@ void FrameBuilder::Scroll(ScrollPane& pane) {
 }
 
 // The pane's controls have moved with the picture; what stands over it has left a trace, and a hole.
-void FrameBuilder::FollowScroll(IControl& control, bool below) {
-  const auto [pane, area, dx, dy] = mScrolled;
-  if (!pane || (dx == 0 && dy == 0) || !control.mShown) return;
+void FrameBuilder::FollowScroll(IControl& control, const Scrolled& scrolled, bool below) {
+  const auto [pane, area, dx, dy] = scrolled;
+  if ((dx == 0 && dy == 0) || !control.mShown) return;
   if (control.mPane == pane) {
     const float unit = 1 / mGraphics.Scale();
     const IRECT moved =
@@ -207,7 +208,7 @@ void FrameBuilder::Draw(Surface& surface, const std::vector<IControl*>& visible,
 std::span<const PixelRect> FrameBuilder::Build(const ControlList& controls,
                                                std::span<IControl* const> floating) {
   mShown.Clear();
-  mScrolled = {};
+  mScrolled.clear();
   mVisibleBelow.clear();
   mVisibleTop.clear();
   FindCovers(controls);
@@ -215,8 +216,9 @@ std::span<const PixelRect> FrameBuilder::Build(const ControlList& controls,
   for (int i = 0; i < controls.Size(); ++i) {
     IControl& control = *controls.At(i);
     if (!lowestLayer && control.mSeeThroughLayer && !control.mHidden) lowestLayer = &control;
-    if (control.mPane && control.mPane != mScrolled.pane) Scroll(*control.mPane);
-    FollowScroll(control, !lowestLayer);
+    const auto isIts = [&control](const Scrolled& scrolled) { return scrolled.pane == control.mPane; };
+    if (control.mPane && std::none_of(mScrolled.begin(), mScrolled.end(), isIts)) Scroll(*control.mPane);
+    for (const Scrolled& scrolled : mScrolled) FollowScroll(control, scrolled, !lowestLayer);
     if (!control.mHidden && IsCovered(control, i)) {
       control.mShown = false;  // it is drawn when it can be seen again
     } else if (lowestLayer) {

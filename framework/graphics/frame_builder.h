@@ -39,18 +39,19 @@ class FrameBuilder {
   // The part of it that can be seen, as far as this control draws it.
   PixelRect Seen(const IControl& control, const PixelRect& part) const;
   void Scroll(ScrollPane& pane);
-  void FollowScroll(IControl& control, bool below);
+  struct Scrolled {  // in this frame
+    const ScrollPane* pane = nullptr;
+    PixelRect area;
+    int dx = 0, dy = 0;
+  };
+  void FollowScroll(IControl& control, const Scrolled& scrolled, bool below);
 
   IGraphics& mGraphics;
   Surface mBelow, mPicture;
   bool mLayered = false;  // something lies above mBelow, so mPicture is what the window shows
   Damage mBelowDamage, mTopDamage, mShown;
   const IControl* mLowestLayer = nullptr;
-  struct Scrolled {  // in this frame
-    const ScrollPane* pane = nullptr;
-    PixelRect area;
-    int dx = 0, dy = 0;
-  } mScrolled;
+  std::vector<Scrolled> mScrolled;
   std::vector<IControl*> mVisibleBelow, mVisibleTop;
   // Large controls that hide all below them. What moves there costs nothing.
   struct Cover {

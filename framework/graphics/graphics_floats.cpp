@@ -236,6 +236,7 @@ void IGraphics::PromptForDirectory(const std::string& folder, FileHandler handle
 void IGraphics::FinishEdits() {
   Busy busy(*this);
   mParts->pointer.CancelEdits();
+  HideMouseCursor(false);  // nothing is turned any more, whoever keeps the press
   DismissMenu();
   if (IsTextEntryActive()) mParts->floats.entry->CancelEdit();  // half a name is none
 }

@@ -25,15 +25,29 @@ EDragMessage DragMessageOf(const SDL_Event& event) {
   return answer;
 }
 
-std::vector<std::string> DroppedLinksOf(const SDL_Event& event) {
-  std::vector<std::string> links;
-  const SDL_SysWMmsg* message = event.syswm.msg;
-  if (!message || message->subsystem != SDL_SYSWM_X11 || message->msg.x11.event.type != SelectionNotify)
-    return links;
-  const XSelectionEvent& selection = message->msg.x11.event.xselection;
-  if (selection.property == 0 || selection.selection != XInternAtom(selection.display, "XdndSelection", 0))
-    return links;
+namespace {
 
+constexpr char kPage[] = "text/html";
+
+const XEvent* MessageIn(const SDL_Event& event) {
+  const SDL_SysWMmsg* message = event.type == SDL_SYSWMEVENT ? event.syswm.msg : nullptr;
+  return message && message->subsystem == SDL_SYSWM_X11 ? &message->msg.x11.event : nullptr;
+}
+
+bool GetX11(SDL_Window* window, SDL_SysWMinfo& info) {
+  SDL_VERSION(&info.version);
+  return window && SDL_GetWindowWMInfo(window, &info) && info.subsystem == SDL_SYSWM_X11;
+}
+
+// What was dropped, if the event brings it: as a page, or as anything else.
+std::string DroppedTextOf(const SDL_Event& event, bool asPage) {
+  const XEvent* x = MessageIn(event);
+  if (!x || x->type != SelectionNotify) return {};
+  const XSelectionEvent& selection = x->xselection;
+  const bool isPage = selection.target == XInternAtom(selection.display, kPage, 0);
+  if (selection.property == 0 || isPage != asPage ||
+      selection.selection != XInternAtom(selection.display, "XdndSelection", 0))
+    return {};
   Atom type = 0;
   int format = 0;
   unsigned long count = 0, left = 0;
@@ -41,13 +55,63 @@ std::vector<std::string> DroppedLinksOf(const SDL_Event& event) {
   constexpr long kMaxWords = 1 << 16;
   XGetWindowProperty(selection.display, selection.requestor, selection.property, 0, kMaxWords, 0,
                      AnyPropertyType, &type, &format, &count, &left, &data);
-  std::istringstream lines(data && format == 8 ? std::string(reinterpret_cast<char*>(data), count)
-                                               : std::string());
+  std::string text;
+  if (data && format == 8) text.assign(reinterpret_cast<char*>(data), count);
+  if (data) XFree(data);
+  return text;
+}
+
+}  // namespace
+
+bool IsMessageFor(const SDL_Event& event, SDL_Window* window) {
+  const XEvent* x = MessageIn(event);
+  SDL_SysWMinfo info;
+  return x && GetX11(window, info) && x->xany.window == info.info.x11.window;
+}
+
+void ActivateWindow(SDL_Window* window) {
+  if (SDL_GetWindowFlags(window) & SDL_WINDOW_MINIMIZED) SDL_RestoreWindow(window);
+  SDL_RaiseWindow(window);
+  SDL_SysWMinfo info;
+  if (!GetX11(window, info)) return;
+  // Desktops keep programs from stealing the focus, but a switcher of windows may give it.
+  constexpr long kFromSwitcher = 2;
+  Display* display = info.info.x11.display;
+  XEvent message{};
+  message.xclient.type = ClientMessage;
+  message.xclient.window = info.info.x11.window;
+  message.xclient.message_type = XInternAtom(display, "_NET_ACTIVE_WINDOW", 0);
+  message.xclient.format = 32;
+  message.xclient.data.l[0] = kFromSwitcher;
+  XSendEvent(display, DefaultRootWindow(display), 0, SubstructureRedirectMask | SubstructureNotifyMask,
+             &message);
+  XFlush(display);
+}
+
+void AskForDroppedPage(const SDL_Event& event) {
+  const XEvent* x = MessageIn(event);
+  if (!x || x->type != ClientMessage) return;
+  const XClientMessageEvent& message = x->xclient;
+  if (message.message_type != XInternAtom(message.display, "XdndDrop", 0)) return;
+  XConvertSelection(message.display, XInternAtom(message.display, "XdndSelection", 0),
+                    XInternAtom(message.display, kPage, 0), XInternAtom(message.display, "VELMORA_PAGE", 0),
+                    message.window, static_cast<Time>(message.data.l[2]));
+}
+
+// Some write it with two bytes a character. An address needs only the lower ones.
+std::string DroppedPageOf(const SDL_Event& event) {
+  std::string page = DroppedTextOf(event, true);
+  std::erase_if(page, [](char c) { return c == '\0' || c == '\xFF' || c == '\xFE'; });
+  return page;
+}
+
+std::vector<std::string> DroppedLinksOf(const SDL_Event& event) {
+  std::vector<std::string> links;
+  std::istringstream lines(DroppedTextOf(event, false));
   for (std::string line; std::getline(lines, line);) {
     while (!line.empty() && (line.back() == '\r' || line.back() == '\0')) line.pop_back();
     if (line.starts_with("http://") || line.starts_with("https://")) links.push_back(line);
   }
-  if (data) XFree(data);
   return links;
 }
 

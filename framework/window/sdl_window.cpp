@@ -4,9 +4,11 @@
 
 #include <spawn.h>
 #include <sys/wait.h>
+#include <unistd.h>
 
 #include <cstdlib>
 #include <cstring>
+#include <sstream>
 
 #include "framework/graphics/utf8.h"
 #include "framework/window/desktop_messages.h"
@@ -19,6 +21,22 @@ namespace iplug::igraphics {
 namespace {
 
 constexpr char kSelf[] = "velmora";
+
+std::vector<SDL_Window*> gWindows;  // that are open
+std::string gDroppedPage;
+
+int WatchEvents(void*, SDL_Event* event) {
+  AskForDroppedPage(*event);
+  return 0;
+}
+
+bool IsInstalled(const std::string& program) {
+  std::istringstream folders(std::getenv("PATH") ? std::getenv("PATH") : "");
+  for (std::string folder; std::getline(folders, folder, ':');) {
+    if (access((folder + "/" + program).c_str(), X_OK) == 0) return true;
+  }
+  return false;
+}
 
 // Defaults that suit a game: the click that activates the window is lost, fingers count as a mouse too, the
 // screen never sleeps, the desktop stops its compositor, and a close box ends the program unasked.
@@ -117,6 +135,8 @@ bool SdlWindow::Open(IGraphics& graphics, void* parent) {
   SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
   SDL_EventState(SDL_DROPFILE, SDL_ENABLE);
   SDL_EventState(SDL_DROPTEXT, SDL_ENABLE);
+  if (gWindows.empty()) SDL_AddEventWatch(WatchEvents, nullptr);
+  gWindows.push_back(mWindow);
   return true;
 }
 
@@ -124,6 +144,8 @@ void SdlWindow::Close() {
   if (!mWindow) return;
   for (const auto& [name, cursor] : mCursors) SDL_FreeCursor(cursor);
   mCursors.clear();
+  std::erase(gWindows, mWindow);
+  if (gWindows.empty()) SDL_DelEventWatch(WatchEvents, nullptr);
   SDL_DestroyWindow(std::exchange(mWindow, nullptr));
   mGraphics = nullptr;
   SDL_QuitSubSystem(SDL_INIT_VIDEO);
@@ -302,6 +324,7 @@ void SdlWindow::OnDrop(const SDL_Event& event) {
 }
 
 bool SdlWindow::OpenWithDesktop(const std::string& target) {
+  if (!IsInstalled("xdg-open")) return false;                      // what starts it couldn't tell
   std::string words[] = {"setsid", "--fork", "xdg-open", target};  // it outlives this program
   char* arguments[] = {words[0].data(), words[1].data(), words[2].data(), words[3].data(), nullptr};
   pid_t child = 0;
@@ -314,9 +337,18 @@ bool SdlWindow::OpenWithDesktop(const std::string& target) {
 
 SdlWindow* SdlWindow::Of(const SDL_Event& event) {
   SDL_Window* window = SDL_GetWindowFromID(WindowOf(event));
-  if (!window && event.type == SDL_SYSWMEVENT)
-    window = SDL_GetMouseFocus() ? SDL_GetMouseFocus() : SDL_GetKeyboardFocus();
+  const auto meant = std::find_if(gWindows.begin(), gWindows.end(),
+                                  [&](SDL_Window* own) { return IsMessageFor(event, own); });
+  if (!window && meant != gWindows.end()) window = *meant;
   return window ? static_cast<SdlWindow*>(SDL_GetWindowData(window, kSelf)) : nullptr;
+}
+
+void SdlWindow::BringToFront(IGraphics& graphics) {
+  if (void* window = graphics.GetWindow()) ActivateWindow(static_cast<SDL_Window*>(window));
+}
+
+const std::string& SdlWindow::DroppedPage() {
+  return gDroppedPage;
 }
 
 void SdlWindow::OnWindowEvent(const SDL_Event& event) {
@@ -404,7 +436,9 @@ void SdlWindow::OnEvent(const SDL_Event& event) {
       return OnDrop(event);
     case SDL_SYSWMEVENT: {
       const EDragMessage drag = DragMessageOf(event);
+      if (drag == EDragMessage::Over) gDroppedPage.clear();
       if (drag != EDragMessage::Nothing) mGraphics->OnDragHover(drag == EDragMessage::Over);
+      if (std::string page = DroppedPageOf(event); !page.empty()) gDroppedPage = std::move(page);
       if (auto links = DroppedLinksOf(event); !links.empty()) mDropped = std::move(links);
       return;
     }

@@ -28,6 +28,9 @@ class SdlWindow : public IWindow {
   // The window that an event is for; null when it is for none of ours.
   static SdlWindow* Of(const SDL_Event& event);
   void OnEvent(const SDL_Event& event);
+  static void BringToFront(IGraphics& graphics);
+  // The page that came with what was dropped last, if it came from a browser.
+  static const std::string& DroppedPage();
   bool TakeCloseRequest() { return std::exchange(mWantsToClose, false); }
 
   bool Open(IGraphics& graphics, void* parent) override;

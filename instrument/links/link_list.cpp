@@ -21,10 +21,10 @@ int Rank(LinkSource::Kind kind) {
 
 }  // namespace
 
-std::vector<LinkEntry> ListLinks(const LinkModel& links, const iplug::Plugin& plugin,
+std::vector<LinkEntry> ListLinks(const std::vector<Link>& links, const iplug::Plugin& plugin,
                                  const MacroNames& macros, const ParamMap& params) {
   std::vector<LinkEntry> list;
-  for (const Link& link : links.List()) {
+  for (const Link& link : links) {
     list.push_back({link, NameOf(link.source, macros), DestinationName(plugin, link.param, macros, params),
                     ColorOf(link.source)});
   }

@@ -14,5 +14,5 @@ struct LinkEntry {
 
 // Every link, whoever made it: macros, LFOs, arpeggiators, then what is played; each kind by the names of
 // source and destination.
-std::vector<LinkEntry> ListLinks(const LinkModel& links, const iplug::Plugin& plugin,
+std::vector<LinkEntry> ListLinks(const std::vector<Link>& links, const iplug::Plugin& plugin,
                                  const MacroNames& macros, const ParamMap& params = kVelmoraParams);

@@ -5,6 +5,8 @@
 #include <cmath>
 #include <cstring>
 
+#include "support/sample_view.h"
+
 namespace velmora_seq {
 namespace {
 
@@ -144,21 +146,11 @@ float ClipSource::Frame(const float* channel, int64_t frame) const {
   return frame >= 0 && frame < frames ? channel[frame] : 0;
 }
 
-void ClipSource::Read(double position, float& leftOut, float& rightOut) const {
+void ClipSource::Read(double position, float& leftOut, float& rightOut, double speed) const {
   leftOut = rightOut = 0;
   if (reverse) position = frames - 1 - position;
   if (!left || !(position >= 0) || !(position < frames)) return;
-  const int i = static_cast<int>(position);
-  const float t = static_cast<float>(position - i);
-  const int before = std::max(i - 1, 0), next = std::min(i + 1, frames - 1),
-            last = std::min(i + 2, frames - 1);
-  const auto value = [&](const float* channel) {
-    const float a = channel[before], b = channel[i], c = channel[next], d = channel[last];
-    return b + t * (0.5f * (c - a) +
-                    t * ((a - 2.5f * b + 2 * c - 0.5f * d) + t * (0.5f * (d - a) + 1.5f * (b - c))));
-  };
-  leftOut = value(left);
-  rightOut = right ? value(right) : leftOut;
+  SampleView(left, right, frames, octaves, speed).Read(position, leftOut, rightOut);
 }
 
 std::vector<int32_t> FindAttacks(const ClipSource& source) {
@@ -289,7 +281,9 @@ void AudioTimeStretch::AddMatching(double target, Range allowed) {
 }
 
 void AudioTimeStretch::Mix(float& left, float& right) const {
-  for (int i = 0; i < mCount; ++i) {
+  int first = mCount - 1;
+  while (first > 0 && mGrains[first].age < mGrains[first].fadeIn) --first;
+  for (int i = std::max(first, 0); i < mCount; ++i) {
     const Grain& grain = mGrains[i];
     float l, r;
     mSource.Read(grain.Position(), l, r);

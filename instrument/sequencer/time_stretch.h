@@ -5,6 +5,8 @@
 #include <span>
 #include <vector>
 
+#include "support/sample_buffer.h"
+
 namespace velmora_seq {
 
 // A decoded sample as a clip reads it. The frames belong to somebody else and outlive the call.
@@ -15,10 +17,12 @@ struct ClipSource {
   double sampleRate = 0;
   bool reverse = false;              // frame 0 is the last one
   std::span<const int32_t> attacks;  // from FindAttacks
+  std::span<const SampleOctave> octaves;
 
   float Frame(const float* channel, int64_t frame) const;  // 0 outside of the sample
-  // What lies between frames, on a smooth curve through the four around it. Mono comes out on both sides.
-  void Read(double position, float& leftOut, float& rightOut) const;
+  // What lies between frames; nothing outside of the sample. Mono comes out on both sides. `speed` is in
+  // frames for each that is heard.
+  void Read(double position, float& leftOut, float& rightOut, double speed = 1) const;
 };
 
 // Where the hits of a sample begin, as frames in ascending order. To be found once, when the sample is

@@ -7,6 +7,7 @@
 #include "instrument/synth/arpeggiator/arp_ensemble.h"
 #include "instrument/synth/block_core.h"
 #include "instrument/synth/sends.h"
+#include "support/dsp/sinc_table.h"
 
 namespace {
 constexpr double kLevelFallSeconds = 0.1;
@@ -24,6 +25,7 @@ SynthEngine::SynthEngine()
   for (int b = 0; b < kBlocks; ++b) cores[b] = mBlocks[b].mCore.get();
   mArps = std::make_unique<ArpEnsemble>(cores);
   GetAWTables();  // no note has to wait for them
+  GetSampleSinc();
 }
 
 SynthEngine::~SynthEngine() = default;

@@ -9,6 +9,7 @@ class LinkHost : public TestHost {
  public:
   using TestHost::TestHost;
 
+  const std::vector<Link>& Links() const override { return mAll = model.List(); }
   const std::vector<Link>& LinksTo(int param) const override {
     mFound.clear();
     for (const Link& link : model.List()) {
@@ -18,18 +19,22 @@ class LinkHost : public TestHost {
   }
   bool CanLink(const LinkSource& source, int param) const override { return model.CanLink(source, param); }
   void SetLink(const LinkSource& source, int param, double amount) override {
-    edits += model.Set(source, param, amount) && !mOpenEdit;
+    const bool changed = model.Set(source, param, amount);
+    (mOpenEdit ? mChanged : edits) += changed;
   }
-  void ToggleLink(const LinkSource& source, int param) override { edits += model.Toggle(source, param); }
   void BeginLinkEdit() override { mOpenEdit = true; }
-  void EndLinkEdit() override { edits += std::exchange(mOpenEdit, false); }
+  void EndLinkEdit() override {
+    mOpenEdit = false;
+    edits += std::exchange(mChanged, 0) > 0;
+  }
 
   LinkModel model{Params()};
   int edits = 0;  // undo steps
 
  private:
-  mutable std::vector<Link> mFound;
+  mutable std::vector<Link> mAll, mFound;
   bool mOpenEdit = false;
+  int mChanged = 0;
 };
 
 }  // namespace controls

@@ -30,6 +30,7 @@ class TestHost : public Plugin, public Host {
     static constexpr ParamMap kParams(kBlockParams);
     return kParams;
   }
+  const std::vector<Link>& Links() const override { return links; }
   const std::vector<Link>& LinksTo(int) const override { return links; }
   double LiveValue(const LinkSource&, int) const override { return 0; }
   double ReachOf(const Link&) const override { return 0.5; }

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "blocks/canvas/scroll_control.h"
 #include "blocks/lfo/lfo_tabs.h"
 #include "editor/layout/window_places.h"
@@ -134,6 +136,40 @@ TEST_F(ColumnTest, AWaveIsDrawnAndEachStrokeIsOneStep) {
   EXPECT_EQ(points(), 4U) << "it takes the place of what lay there";
   open.velmora.UndoParamChange();
   EXPECT_EQ(points(), 5U);
+}
+
+// Everything in the first block that turns or switches a parameter of it.
+TEST_F(ColumnTest, AltReachesTheSameControlInAllEightBlocks) {
+  auto& canvas = *static_cast<PluginScrollControl*>(Tagged(PluginScrollControl::kTag));
+  std::set<int> tried;
+  std::string failed;
+  int changed = 0;
+  for (const float scroll : {-5000.f, 500.f, 500.f, 500.f}) {
+    canvas.ScrollBy(0, scroll);
+    open.Window().Advance(1);
+    for (int i = 0; i < open.Graphics().NControls(); ++i) {
+      auto* control = open.Graphics().GetControl(i);
+      const ParamPlace place = kVelmoraParams.PlaceOf(control->GetParamIdx());
+      const IRECT& box = control->GetRECT();
+      const float x = box.MidX() - (box.W() == 82 ? 10 : 0), y = box.H() > 100 ? box.T + 30 : box.MidY();
+      if (control->IsHidden() || place.block != 0 || !control->IsHit(x, y) ||
+          open.Graphics().GetMouseControl(x, y, false) != control || !tried.insert(place.param).second)
+        continue;
+      const double before = Value(0, place.param);
+      open.Window().Press(x, y, {.L = true, .A = true});
+      for (int way = 1; way < 20; ++way)
+        open.Window().MoveTo(x, y - 10 * static_cast<float>(way), {.L = true, .A = true});
+      open.Window().Release({.L = true, .A = true});
+      open.Window().Advance(0.6);
+      open.Window().Key(kVK_ESCAPE);
+      changed += Value(0, place.param) != before;
+      for (int b = 1; b < 8; ++b)
+        if (Value(b, place.param) != Value(0, place.param))
+          failed += std::to_string(place.param) + " ", b = 8;
+    }
+  }
+  EXPECT_EQ(failed, "");
+  EXPECT_GT(changed, 50);
 }
 
 }  // namespace

@@ -45,7 +45,7 @@ std::set<std::string> SilentControls(IGraphics& g) {
 TEST(Hints, EverythingThatTakesAPressSaysWhatItDoes) {
   OpenVelmora open({1740, 1900, 1, "resources"});
   EXPECT_EQ(SilentControls(open.Graphics()), std::set<std::string>{});
-  for (const int opener : {9960, 21, 15, 14}) {
+  for (const int opener : {9960, 21, 15, 14, 26, 28, 9957, 9984, 9966}) {
     open.Window().Click(*open.Graphics().GetControlWithTag(opener));
     open.Window().Advance(0.1);
     EXPECT_EQ(SilentControls(open.Graphics()), std::set<std::string>{}) << opener;

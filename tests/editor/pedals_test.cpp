@@ -80,6 +80,19 @@ TEST_F(PedalsTest, AReverbIsPutBesideTheDelayInOneStepWithoutAGap) {
   EXPECT_EQ(Stages().size(), 4u);
 }
 
+TEST_F(PedalsTest, PedalsComeAndGoUnderAHeldChordWithoutAGap) {
+  for (const int key : {'D', 'G'}) open.Graphics().OnKeyDown({key});
+  for (const int slot : {1, 3, kDelay, kReverb, 18})
+    pedals::SetParam(open.velmora, FXSendParamNumber(slot, 0), 1);
+  const FXStages orders[] = {
+      {{1}, {kDelay}}, {{kDelay, 3}, {1}, {18}}, {}, {{kReverb}, {3}}, {{3, 1, 18, kReverb}}};
+  for (const FXStages& stages : orders) {
+    open.velmora.SetFXStages(stages);
+    open.Window().Advance(0.1);
+    EXPECT_TRUE(Sound(20));
+  }
+}
+
 TEST_F(PedalsTest, AnUndoTakesThePedalOutOfTheHand) {
   const FXStages before = Stages();
   pedals::SetParam(open.velmora, FXSendParamNumber(kReverb, 0), 1);

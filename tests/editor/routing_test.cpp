@@ -1,10 +1,12 @@
 #include <gtest/gtest.h>
 
 #include "blocks/canvas/scroll_control.h"
+#include "blocks/lfo/lfo_tabs.h"
 #include "blocks/routes/route_lines.h"
 #include "editor/open_window.h"
 #include "editor/routing/osc_part.h"
 #include "editor/routing/routing_matrix_overlay.h"
+#include "instrument/links/link_model.h"
 
 namespace editor {
 namespace {
@@ -103,6 +105,39 @@ TEST_F(RoutingTest, AGainFaderComesWithThePointerAndSwitchesOff) {
   EXPECT_EQ(Value(0, P::kAMGain), knob) << "it has gone";
 }
 
+TEST_F(RoutingTest, AFingerTapsTheSwitchAndThenHasTheFader) {
+  const IRECT am = Of(0, P::kAM).GetRECT();
+  const float x = am.L + 26;
+  const IMouseMod finger{.L = true, .touch = 1};
+  const auto tap = [&](float atX, float atY) {
+    open.Window().Press(atX, atY, finger);
+    open.Window().Advance(0.15);
+    open.Window().Release(finger);
+    open.Window().Advance(1);
+  };
+  tap(x, am.MidY());
+  EXPECT_EQ(Value(0, P::kAM), 1);
+  tap(x, am.B + 52);
+  EXPECT_NEAR(Value(0, P::kAMGain), 50, 6);
+  tap(x + 100, am.B + 300);  // elsewhere
+  tap(x, am.B + 80);
+  EXPECT_NEAR(Value(0, P::kAMGain), 50, 6) << "it has gone";
+}
+
+TEST_F(RoutingTest, ALinkThatIsCarriedOverTheSwitchFindsItsFader) {
+  const IRECT am = Of(0, P::kAM).GetRECT();
+  const IRECT link =
+      blocks::LFOTabSelector::LayOut(open.Graphics().GetControlWithTag(1600)->GetRECT(), 0, 0).link;
+  open.Window().Press(link.MidX(), link.MidY());
+  open.Window().MoveTo(am.L + 26, am.MidY() + 50);
+  open.Window().MoveTo(am.L + 26, am.MidY());
+  open.Window().Advance(0.3);
+  open.Window().MoveTo(am.L + 26, am.B + 50);
+  open.Window().Advance(0.1);
+  open.Window().Release();
+  EXPECT_TRUE(open.velmora.Links().Has(LinkSource::Lfo(0, 0), BlockParamIndex(0, P::kAMGain)));
+}
+
 TEST_F(RoutingTest, AButtonOnALineExchangesTheRolesAndBack) {
   Set(1, P::kOscOn, 1);
   Set(1, P::kAM, 1);
@@ -161,6 +196,42 @@ TEST_F(RoutingTest, ABlockThatIsDroppedOntoAnotherOneShapesIt) {
   EXPECT_EQ(OnCard(1).T, OnCard(0).T) << "the card follows the undo";
 }
 
+TEST_F(RoutingTest, MenusOfTheCardAreHeardAndLeaveNoTrace) {
+  OpenCard();
+  const auto& places = static_cast<OscPart&>(Card().Part(0)).Places();
+  const IRECT wave = Card().OnWindow(places.cards[0].Row(kWaveRow));
+  const IRECT blend = Card().OnWindow(places.cards[0].Row(kModulationRows));
+  open.velmora.mPresetModified = false;
+  open.Window().Click(wave.R - 20, wave.MidY());
+  open.Rest("Noise");
+  EXPECT_EQ(Value(0, P::kWaveform), 8);
+  open.Window().Key(iplug::kVK_ESCAPE);
+  EXPECT_EQ(Value(0, P::kWaveform), 0);
+  EXPECT_FALSE(open.velmora.CanUndo());
+  EXPECT_FALSE(open.velmora.mPresetModified);
+  open.Window().Click(blend.L + 20, blend.MidY());
+  open.Rest("Fold");
+  EXPECT_EQ(Value(0, P::kBlend), 22);
+  open.Choose("Screen");
+  EXPECT_EQ(Value(0, P::kBlend), 4);
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  EXPECT_EQ(Value(0, P::kBlend), 0);
+  EXPECT_FALSE(open.velmora.CanUndo());
+}
+
+// A sound in which all feed each other.
+TEST_F(RoutingTest, EightBlocksInACircleFitOnTheCard) {
+  for (int b = 0; b < 8; ++b) {
+    Set(b, P::kDFM, 1);
+    Set(b, P::kSendTo, 255 & ~(1 << b));
+  }
+  OpenCard();
+  const auto& part = static_cast<OscPart&>(Card().Part(0));
+  EXPECT_LT(part.Places().cards.size(), 64u);
+  EXPECT_LT(part.Places().width, 10000);
+  EXPECT_GE(part.Places().cards.size(), 8u);
+}
+
 TEST_F(RoutingTest, AFaderOnTheCardIsPulledAsOneStep) {
   OpenCard();
   const auto& places = static_cast<OscPart&>(Card().Part(0)).Places();
@@ -185,6 +256,33 @@ TEST_F(RoutingTest, AnUndoInTheMiddleOfADragEndsIt) {
   open.Window().Release();
   EXPECT_EQ(Value(1, P::kSendTo), 0);
   EXPECT_EQ(Value(1, P::kTune), 0);
+}
+
+TEST_F(RoutingTest, TwoFingersZoomTheCard) {
+  OpenCard();
+  const IMouseMod first{.L = true, .touch = 1}, second{.L = true, .touch = 2};
+  open.Graphics().OnMouseDown(600, 500, first);
+  open.Graphics().OnMouseDown(800, 500, second);
+  open.Graphics().OnMouseMove(900, 500, second);
+  EXPECT_NEAR(Card().ShownZoom(), 1.5 * RoutingMatrixOverlay::kUsualZoom, 0.03);
+  open.Graphics().OnMouseUp(900, 500, second);
+  open.Graphics().OnMouseUp(600, 500, first);
+}
+
+TEST_F(RoutingTest, ABlockThatIsHeldAtTheEdgeScrollsTheCard) {
+  OpenCard();
+  const IRECT from = OnCard(2), area = Card().View().Area();
+  for (int i = 0; i < 20; ++i) open.Window().Wheel(from.MidX(), from.MidY(), 1, {.C = true});
+  const IRECT now = OnCard(1);
+  open.Window().Press(now.MidX(), now.T + 10);
+  open.Window().MoveTo(area.MidX(), area.MidY());
+  open.Window().MoveTo(area.R - 10, area.MidY());
+  const float before = Card().View().X();
+  open.Window().Advance(0.2);
+  EXPECT_EQ(Card().View().X(), before) << "it rests there first";
+  open.Window().Advance(0.5);
+  EXPECT_GT(Card().View().X(), before + 50);
+  open.Window().Release();
 }
 
 TEST_F(RoutingTest, ControlAndWheelZoomAroundThePointer) {

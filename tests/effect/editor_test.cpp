@@ -83,6 +83,82 @@ TEST_F(EffectEditor, OpensWholeAndReadableAndTurnsTheVolume) {
   EXPECT_EQ(said.back(), "end 2200");
 }
 
+// A musician's first minutes, while the track plays.
+TEST_F(EffectEditor, OneSittingFromTheTrayToTheSavedProject) {
+  constexpr int kPhaserMix = 2238, kDelayFeedback = 2255, kDelayMix = 2256;
+  Open();
+  const double top = 130 + (Bottom() - 130 - 500) / 2, tray = Bottom() - 40;
+  plug.Start();
+  plug.Set(kDelayMix, 0.4);
+  int frame = 0;
+  const auto play = [&](int frames, double loudness = 0.3) {  // the softest hundredth of a second
+    host::Sound sound(static_cast<size_t>(frames));
+    for (float& sample : sound.left) sample = static_cast<float>(loudness * std::sin(0.05 * frame++));
+    sound.right = sound.left;
+    sound = plug.Play(sound, 256);
+    double least = 1;
+    for (int i = 0; i + 480 <= frames; i += 480) {
+      const auto begin = sound.left.begin() + i;
+      least = std::min<double>(least, *std::max_element(begin, begin + 480));
+    }
+    return least;
+  };
+  play(48000);
+  const auto let = [&] {
+    x->Button(1, false);
+    loop.Run(400);
+  };
+
+  Pull(622, tray, 492, 600 - tray);  // the phaser, to the line behind the delay
+  EXPECT_GT(play(9600), 0.1);
+  let();
+  EXPECT_GT(play(9600), 0.1);
+  Pull(1294, top + 227, 0, -150);
+  let();
+  EXPECT_GT(plug.Get(kPhaserMix), 0.2);
+  EXPECT_GT(play(9600), 0.05);
+
+  Pull(407, 104, 529, top + 227 - 104);  // the macro's "L", to "Fdbk"
+  let();
+  plug.Set(kDelayFeedback, 0.1);
+  const auto echoes = [&] {  // a second and a half after the last sound
+    play(48000);
+    play(72000, 0);
+    return play(12000, 0);
+  };
+  const double before = echoes();
+  Pull(380, 61, 0, -100);
+  let();
+  EXPECT_GT(plug.Get(kMacro), 0.6);
+  EXPECT_GT(echoes(), 5 * before);
+
+  Click(1133, 73);  // "SAVE AS"
+  for (const unsigned long key : {'d', 'u', 'b'}) Press(key);
+  Press(kReturn);
+  EXPECT_TRUE(std::filesystem::exists(data.Path() / "VelmoraFX/presets/user presets/dub.fxp"));
+
+  const auto board = [&] {
+    MoveTo(60, Bottom() + 20);  // beside the window
+    loop.Run(400);
+    std::vector<uint32_t> picture = x->Screenshot(editor->size.right, editor->size.bottom);
+    const auto header = static_cast<ptrdiff_t>(editor->size.right * std::ceil(130 * scale));
+    return std::vector(picture.begin() + header, picture.end());
+  };
+  const auto seen = board();
+  const host::Bytes saved = plug.Save();
+  editor->Close();
+  host::Instance again(module);
+  ASSERT_TRUE(again.Load(saved));
+  EXPECT_EQ(again.Save(), saved);
+  editor = std::make_unique<host::Editor>(again, loop);
+  x->UseWindow(editor->Window());
+  const std::vector<uint32_t> now = board();
+  ASSERT_EQ(now.size(), seen.size());
+  int others = 0;  // the scale was kept with six digits
+  for (size_t i = 0; i < now.size(); ++i) others += now[i] != seen[i];
+  EXPECT_LT(others, 500);
+}
+
 TEST_F(EffectEditor, KeysAreTheHostsUntilANameIsTyped) {
   Open();
   MoveTo(600, 400);

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <set>
 
 #include "effect/velmora_fx.h"
 
@@ -23,10 +24,11 @@ struct LayersTest : testing::Test {
     plugin.OnParamChange(number);
   }
   // The sound of so many buffers.
-  std::vector<double> Play(int buffers) {
-    std::vector<double> sound, left(512), right(512), silence(512);
-    double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
+  std::vector<double> Play(int buffers, double input = 0) {
+    std::vector<double> sound, left(512), right(512), music(512);
+    double *in[] = {music.data(), music.data()}, *out[] = {left.data(), right.data()};
     for (int i = 0; i < buffers; ++i) {
+      for (int n = 0; n < 512; ++n) music[n] = input * std::sin((512 * i + n) * 0.05);
       plugin.ProcessBlock(in, out, 512);
       sound.insert(sound.end(), left.begin(), left.end());
     }
@@ -83,6 +85,36 @@ TEST_F(LayersTest, TheyFollowTheirOwnKnobsLinksAndSolo) {
   Set(1, P::kOscOn, 0);
   Play(60);
   EXPECT_NEAR(Hertz(Play(40)), 440, 1);
+}
+
+TEST_F(LayersTest, AnArpeggiatorStepsThroughTheHeldNotes) {
+  plugin.ProcessMidiMsg(IMidiMsg::NoteOn(57, 100));
+  plugin.OnIdle();
+  Set(0, P::kArpOn, 1);
+  Set(0, P::kArpSync, 0);
+  Set(0, P::kArpRate, 10);
+  Play(2);
+  for (const int note : {57, 69}) plugin.ProcessMidiMsg(IMidiMsg::NoteOn(note, 100));
+  std::set<int> steps, octaves;
+  for (int i = 0; i < 40; ++i) {
+    octaves.insert(static_cast<int>(std::lround(Hertz(Play(2)) / 220)));
+    steps.insert(plugin.LayerStep(0));
+  }
+  EXPECT_GT(steps.size(), 3u);
+  EXPECT_TRUE(octaves.contains(1) && octaves.contains(2));
+  for (const int note : {57, 69}) plugin.ProcessMidiMsg(IMidiMsg::NoteOff(note));
+  Play(200);
+  EXPECT_LT(Peak(Play(4)), 1e-6);
+}
+
+TEST_F(LayersTest, TheVocoderListensToTheTrack) {
+  plugin.ProcessMidiMsg(IMidiMsg::NoteOn(45, 100));
+  plugin.OnIdle();
+  Set(0, P::kWaveform, 2);
+  Set(0, P::kVocoder, 1);
+  Play(60);
+  EXPECT_LT(Peak(Play(10)), 0.001);
+  EXPECT_GT(Peak(Play(40, 0.3)), 0.4);  // more than what comes in
 }
 
 TEST_F(LayersTest, ASectionIsCopiedToAnotherLayer) {

@@ -35,6 +35,33 @@ const Scene kScenes[] = {
     {"carried", {1740, 1040, 1, "resources"}, Carry},
     {"hint", {1740, 1040, 1, "resources"}, [](OpenEffect& effect) { effect.Window().MoveTo(1057, 560); }},
     {"about", {1740, 1040, 1, "resources"}, [](OpenEffect& effect) { effect.Window().Click(1590, 60); }},
+    {"linking",
+     {1740, 1040, 1, "resources"},
+     [](OpenEffect& effect) {
+       effect.plugin.SetLink(LinkSource::Macro(0), 2248, 0.4);
+       effect.plugin.SetLink(LinkSource::Macro(0), 2256, -0.3);
+       effect.plugin.GetParam(GlobalParam::kMacro)->Set(0.7);
+       const auto handle = effect.Graphics().GetControlWithTag(3000)->GetRECT();
+       effect.Window().Press(handle.MidX(), handle.MidY());
+       effect.Window().MoveTo(700, 300);
+       effect.Window().MoveTo(1057, 560);
+     }},
+    {"linked",
+     {1740, 1040, 0.75f, "resources"},
+     [](OpenEffect& effect) {
+       for (int param = 2214; param < 2269; ++param)
+         effect.plugin.SetLink(LinkSource::Macro(param % 8), param, param % 2 ? 0.3 : -0.2);
+       for (int m = 0; m < 8; ++m) effect.plugin.GetParam(GlobalParam::kMacro + m)->Set(0.1 * m);
+       effect.Run(0.1);
+       effect.Window().MoveTo(1090, 530);
+     }},
+    {"columns", {1740, 1154, 1, "resources"}, [](OpenEffect& effect) { effect.TakeBoardAway(); }},
+    {"columns-lower",
+     {1740, 1154, 1, "resources"},
+     [](OpenEffect& effect) {
+       effect.TakeBoardAway();
+       effect.Window().Wheel(300, 500, -12);
+     }},
     {"empty", {1740, 1040, 0.75f, "resources"}, Rows({})},
     {"one-column", {1740, 1040, 1, "resources"}, Rows({{0, 1, 2, 3, 4, 5, 6, 7, 8, 9}})},
     {"ten-columns", {1740, 1040, 1, "resources"}, Rows({{0}, {1}, {2}, {3}, {4}, {5}, {6}, {7}, {8}, {9}})},

@@ -15,6 +15,8 @@ class DataFolder {
   DataFolder(const DataFolder&) = delete;
   DataFolder& operator=(const DataFolder&) = delete;
 
+  std::filesystem::path Path() const { return mPath; }
+
  private:
   std::string mPath = (std::filesystem::temp_directory_path() / "velmora-effect-XXXXXX").string();
 };

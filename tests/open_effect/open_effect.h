@@ -4,6 +4,7 @@
 #include "effect/velmora_fx.h"
 #include "framework/graphics/headless_window.h"
 #include "framework/graphics/menus/popup_menu_control.h"
+#include "pedals/board.h"
 #include "tests/open_effect/data_folder.h"
 
 namespace velmora_fx {
@@ -28,6 +29,13 @@ class OpenEffect : private iplug::IProjectHost {
   iplug::igraphics::IGraphics& Graphics() { return *plugin.Graphics(); }
   iplug::igraphics::HeadlessWindow& Window() { return iplug::igraphics::HeadlessWindow::Of(Graphics()); }
   double Value(int param) const { return plugin.GetParam(param)->Value(); }
+  // The layers' columns lie below the board.
+  void TakeBoardAway() {
+    for (int i = 0; i < Graphics().NControls(); ++i) {
+      if (auto* board = dynamic_cast<pedals::FXOverlay*>(Graphics().GetControl(i))) board->Hide(true);
+    }
+    Run(0.1);
+  }
   // Time goes by, for window and host.
   void Run(double seconds) {
     for (double now = 0; now < seconds; now += 0.02) {

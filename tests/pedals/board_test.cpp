@@ -184,6 +184,19 @@ TEST_F(BoardTest, TenPedalsWithoutSendsAndCloseBox) {
   EXPECT_EQ(order.stages, (FXStages{{2}, {1}, {0}}));
 }
 
+TEST_F(BoardTest, HeldAtTheEdgeAPedalBringsWhatLiesBeyond) {
+  order.stages = {{0}, {1}, {2}, {3}, {4}, {5}};
+  Open({.slots = AllPedals()});
+  EXPECT_FALSE(Body(5));
+  Take(0);
+  CarryTo(500, 300);
+  for (int i = 0; i < 6; ++i) CarryTo(796, 300);
+  ASSERT_TRUE(Body(5));
+  CarryTo(Body(5)->GetRECT().R + 6, 300);
+  Hand().Release();
+  EXPECT_EQ(order.stages, (FXStages{{1}, {2}, {3}, {4}, {5}, {0}}));
+}
+
 // Pulls from anywhere to anywhere, with undos, wheels and changes by others in between.
 TEST_F(BoardTest, NoPedalIsLostOrDoubled) {
   Open({.slots = AllPedals()});

@@ -14,6 +14,7 @@
 #include "editor/layout/window_places.h"
 #include "editor/pictures/image_sample_overlay.h"
 #include "editor/routing/osc_part.h"
+#include "editor/routing/pedal_part.h"
 #include "editor/routing/routing_matrix_overlay.h"
 #include "editor/song/midi_seq_overlay.h"
 #include "editor/spectrum/spectral_display_overlay.h"
@@ -28,6 +29,13 @@ using namespace iplug;
 using namespace iplug::igraphics;
 using editor::PluginScrollControl;
 
+IControl& ShownControl(IGraphics& g, int param) {
+  for (int i = 0; i < g.NControls(); ++i) {
+    if (g.GetControl(i)->GetParamIdx() == param && !g.GetControl(i)->IsHidden()) return *g.GetControl(i);
+  }
+  throw std::runtime_error("no control shows parameter " + std::to_string(param));
+}
+
 namespace {
 
 void Sound(Velmora& velmora, double seconds) {
@@ -37,13 +45,6 @@ void Sound(Velmora& velmora, double seconds) {
   double* out[] = {&samples[2 * kFrames], &samples[3 * kFrames]};
   for (int i = 0; i < seconds * kRate / kFrames; ++i) velmora.AppProcess(in, out, kFrames);
   velmora.IdleTick();
-}
-
-IControl& ShownControl(IGraphics& g, int param) {
-  for (int i = 0; i < g.NControls(); ++i) {
-    if (g.GetControl(i)->GetParamIdx() == param && !g.GetControl(i)->IsHidden()) return *g.GetControl(i);
-  }
-  throw std::runtime_error("no control shows parameter " + std::to_string(param));
 }
 
 PluginScrollControl& Canvas(Velmora& velmora) {
@@ -124,6 +125,15 @@ void RouteLines(Velmora& velmora, HeadlessWindow& window) {
   window.MoveTo(am.L + 20, am.MidY());
 }
 
+// The ways to blend, with those that work on the spectrum.
+void BlendMenu(Velmora& velmora, HeadlessWindow& window) {
+  Set(velmora, BlockParamIndex(0, BlockParam::kBlend), 23);
+  window.Click(ShownControl(*velmora.Graphics(), BlockParamIndex(0, BlockParam::kBlend)));
+  window.Advance(0.3);
+  const auto& cells = velmora.Graphics()->GetPopupMenuControl()->Panels()[0].cells;
+  window.MoveTo(cells.back().rect.MidX(), cells.back().rect.MidY());
+}
+
 editor::RoutingMatrixOverlay& OpenRouting(Velmora& velmora, HeadlessWindow& window) {
   Feed(velmora, {{1, 0}, {2, 1}, {3, 0}, {3, 4}, {5, 4}});
   Set(velmora, BlockParamIndex(1, BlockParam::kBlend), 4);
@@ -140,6 +150,35 @@ editor::RoutingMatrixOverlay& OpenRouting(Velmora& velmora, HeadlessWindow& wind
 // The architecture of a sound: a chain of three, one that shapes two, an unfolded block.
 void Routing(Velmora& velmora, HeadlessWindow& window) {
   OpenRouting(velmora, window);
+}
+
+// A parallel group with an open pedal, and one that is put between others.
+void RoutingPedals(Velmora& velmora, HeadlessWindow& window) {
+  velmora.SetFXStages({{1}, {8, 9, 12}, {0}, {26}});
+  for (const int slot : {1, 8, 9}) {
+    Set(velmora, FXSendParamNumber(slot, 0), 1);
+    Set(velmora, FXSendParamNumber(slot, slot % 8), 0.4);
+    Set(velmora, FXParamNumber(slot, slot == 9 ? 2 : slot == 8 ? 3 : 5), 50);
+  }
+  auto& card = OpenRouting(velmora, window);
+  const auto& places = static_cast<editor::PedalPart&>(card.Part(1)).Places();
+  const auto at = [&](editor::PedalTarget::Kind kind, int slot) {
+    return card.OnWindow(places.BoxOf({kind, slot}));
+  };
+  const IRECT& area = card.GetRECT();
+  window.Wheel(area.MidX(), area.MidY(), -20);
+  window.Advance(1);
+  for (const int slot : {9, 0}) {
+    const IRECT title = at(editor::PedalTarget::kTitle, slot);
+    window.Click(title.MidX(), title.MidY());
+    window.Advance(1);
+  }
+  window.Wheel(area.MidX(), area.MidY(), -20);
+  window.Advance(1);
+  const IRECT from = at(editor::PedalTarget::kGrip, 26), to = at(editor::PedalTarget::kTitle, 0);
+  window.Press(from.MidX(), from.MidY());
+  window.MoveTo(from.MidX() + 100, from.MidY() - 20);
+  window.MoveTo(to.MidX() + 150, to.T - 6);
 }
 
 // One of its blocks is in the hand.
@@ -166,6 +205,7 @@ void Column(Velmora& velmora, HeadlessWindow& window) {
   using P = BlockParam;
   Set(velmora, BlockParamIndex(0, P::kArpOn), 1);
   Set(velmora, BlockParamIndex(0, P::Lfo(0, P::kLfoWave)), 1);
+  velmora.SetLink(LinkSource::Lfo(0, 0), BlockParamIndex(0, P::kCutoff), 0.3);
   Set(velmora, BlockParamIndex(1, P::kOscOn), 1);
   for (int step = 0; step < 16; ++step) {
     Set(velmora, BlockParamIndex(0, P::kArpPitch + step), step * 5 % 13 - 4);
@@ -177,6 +217,24 @@ void Column(Velmora& velmora, HeadlessWindow& window) {
   for (const int note : {48, 55}) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(note, 100));
   Sound(velmora, 0.5);
   window.Advance(1);
+}
+
+// The steps of an arpeggiator, over the whole canvas.
+void ZoomSteps(Velmora& velmora, HeadlessWindow& window) {
+  Column(velmora, window);
+  Canvas(velmora).ToggleFocusGroup(4);
+}
+
+// A sample whose loop is so short that its handles crowd.
+void ShortLoop(Velmora& velmora, HeadlessWindow&) {
+  using P = BlockParam;
+  velmora.Samples().LoadSampleFile(0, Recording());
+  Set(velmora, BlockParamIndex(0, P::kWaveform), 10);
+  Set(velmora, BlockParamIndex(0, P::kSampleLoop), 1);
+  Set(velmora, BlockParamIndex(0, P::kSampleLoopStart), 0.4);
+  Set(velmora, BlockParamIndex(0, P::kSampleLoopEnd), 0.41);
+  velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(60, 100));
+  Sound(velmora, 0.5);
 }
 
 // A song is being arranged: a clip is chosen, and a region waits for its turn.
@@ -430,30 +488,65 @@ void SpectrumSettings(Velmora& velmora, HeadlessWindow& window) {
   Hear(velmora, window);
 }
 
+// Eight blocks share the keys, and the card of the wheels is open.
+void SplitKeys(Velmora& velmora, HeadlessWindow& window) {
+  using P = BlockParam;
+  constexpr int kRanges[][2] = {{0, 60},  {50, 100}, {70, 127}, {30, 65},
+                                {0, 127}, {40, 52},  {90, 110}, {60, 72}};
+  for (int block = 0; block < 8; ++block) {
+    Set(velmora, BlockParamIndex(block, P::kSplitOn), 1);
+    Set(velmora, BlockParamIndex(block, P::kSplitLow), kRanges[block][0]);
+    Set(velmora, BlockParamIndex(block, P::kSplitHigh), kRanges[block][1]);
+  }
+  window.Advance(0.1);
+}
+void Wheels(Velmora& velmora, HeadlessWindow& window) {
+  window.Click(*velmora.Graphics()->GetControlWithTag(9984));
+}
+
+// Both strips, for windows that have no room for all.
+void Strips(Velmora& velmora, HeadlessWindow& window) {
+  for (const int tag : {29, 9972}) {
+    const IControl& button = *velmora.Graphics()->GetControlWithTag(tag);
+    if (!button.IsHidden()) window.Click(button);
+  }
+}
+
 }  // namespace
 
 std::span<const Scene> Scenes() {
-  static constexpr Scene kScenes[] = {{"rest", Rest},
-                                      {"played", Play},
-                                      {"routed", Route},
-                                      {"zoomed", Zoom},
-                                      {"menu", Menu},
-                                      {"column", Column},
-                                      {"big_keys", BigKeys},
-                                      {"drawing", Draw},
-                                      {"song", Arrange},
-                                      {"notes", EditNotes},
-                                      {"lanes", EditLanes},
-                                      {"picture", EditPicture},
-                                      {"spectrum", Spectrum},
-                                      {"wide_spectrum", WideSpectrum},
-                                      {"spectrum_settings", SpectrumSettings},
-                                      {"board", Board},
-                                      {"pedal_carried", CarryPedal},
-                                      {"route_lines", RouteLines},
-                                      {"routing", Routing},
-                                      {"routing_drag", RoutingDrag},
-                                      {"settings", OpenSettings},
-                                      {"help", Help}};
+  static const std::vector<Scene> kScenes = [] {
+    std::vector<Scene> scenes{{"rest", Rest},
+                              {"played", Play},
+                              {"routed", Route},
+                              {"zoomed", Zoom},
+                              {"menu", Menu},
+                              {"column", Column},
+                              {"zoomed_steps", ZoomSteps},
+                              {"short_loop", ShortLoop},
+                              {"big_keys", BigKeys},
+                              {"drawing", Draw},
+                              {"song", Arrange},
+                              {"notes", EditNotes},
+                              {"lanes", EditLanes},
+                              {"picture", EditPicture},
+                              {"spectrum", Spectrum},
+                              {"wide_spectrum", WideSpectrum},
+                              {"spectrum_settings", SpectrumSettings},
+                              {"board", Board},
+                              {"pedal_carried", CarryPedal},
+                              {"route_lines", RouteLines},
+                              {"blend_menu", BlendMenu},
+                              {"routing", Routing},
+                              {"routing_drag", RoutingDrag},
+                              {"routing_pedals", RoutingPedals},
+                              {"settings", OpenSettings},
+                              {"help", Help},
+                              {"split_keys", SplitKeys},
+                              {"wheels", Wheels},
+                              {"strips", Strips}};
+    scenes.insert(scenes.end(), LinkScenes().begin(), LinkScenes().end());
+    return scenes;
+  }();
   return kScenes;
 }

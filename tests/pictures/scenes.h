@@ -11,3 +11,7 @@ struct Scene {
   void (*play)(Velmora& velmora, iplug::igraphics::HeadlessWindow& window);
 };
 std::span<const Scene> Scenes();
+std::span<const Scene> LinkScenes();  // those of them that show links
+
+// The one that is seen for a parameter.
+iplug::igraphics::IControl& ShownControl(iplug::igraphics::IGraphics& g, int param);

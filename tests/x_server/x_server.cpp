@@ -139,9 +139,10 @@ void XServer::CloseWindow() {
        0, 0, 0);
 }
 
-void XServer::DragFiles(const std::string& uris) {
+void XServer::DragFiles(const std::string& uris, const std::string& page) {
   Display* d = Of(mDisplay);
   mDragged = uris;
+  mDraggedPage = page;
   mAccepted = mDroppedIt = false;
   mSource = XCreateSimpleWindow(d, DefaultRootWindow(d), 0, 0, 1, 1, 0, 0, 0);
   XSetSelectionOwner(d, XInternAtom(d, "XdndSelection", 0), mSource, CurrentTime);
@@ -162,9 +163,10 @@ bool XServer::Pump(bool drop) {
       return true;
     if (event.type != SelectionRequest) continue;
     const XSelectionRequestEvent& request = event.xselectionrequest;
+    const bool wantsPage = request.target == XInternAtom(d, "text/html", 0);
+    const std::string& data = wantsPage ? mDraggedPage : mDragged;
     XChangeProperty(d, request.requestor, request.property, request.target, 8, PropModeReplace,
-                    reinterpret_cast<const unsigned char*>(mDragged.data()),
-                    static_cast<int>(mDragged.size()));
+                    reinterpret_cast<const unsigned char*>(data.data()), static_cast<int>(data.size()));
     XEvent answer{};
     answer.xselection = {
         SelectionNotify,  0,           1, d, request.requestor, request.selection, request.target,

@@ -27,8 +27,8 @@ class XServer {
   void* Root() const;                        // the screen's own window, as a parent
   void Button(int button, bool down);
   void Key(unsigned long keysym, bool down);
-  // Drags these over the window, then drops them. Goes on with every Pump.
-  void DragFiles(const std::string& uris);
+  // Drags these over the window, then drops them; a browser has a page too. Goes on with every Pump.
+  void DragFiles(const std::string& uris, const std::string& page = "");
   bool Pump(bool drop);                                     // true when the window has taken them
   std::vector<uint32_t> Screenshot(int width, int height);  // of the window, without alpha
 
@@ -37,6 +37,6 @@ class XServer {
   unsigned long mWindow = 0;
   int mProcess = 0;
   unsigned long mSource = 0;
-  std::string mDragged;
+  std::string mDragged, mDraggedPage;
   bool mAccepted = false, mDroppedIt = false;
 };

@@ -38,6 +38,7 @@ void MenuPanel::Place(const MenuLayout& layout, const Measure& measure, const IR
   const float columns = static_cast<float>(mColumns);
   const float sides = 2 * measure.padding + (scrolls ? kThumbRoom : 0);
   mCellWidth = std::min(measure.cellWidth, (room.W() - sides) / columns);
+  if (first && layout.asWideAsAnchor) mCellWidth = std::max(mCellWidth, (anchor.W() - sides) / columns);
   if (fixedPlace || fills) {
     mCellWidth = (room.W() - sides) / (fills ? static_cast<float>(std::max(1, layout.maxColumns)) : columns);
   }

@@ -10,14 +10,15 @@ namespace iplug::igraphics {
 
 // What is agreed for one opening of a menu.
 struct MenuLayout {
-  IRECT area;                 // where panels may lie; empty: the whole window
-  int maxColumns = 1;         // for the first panel, as many as it needs
-  int itemsPerColumn = 0;     // 0: as many as fit
-  bool fillArea = false;      // the first panel takes the whole area
-  bool openBelow = true;      // below the anchor, in its middle; else the anchor is the panel's corner
-  bool callOut = false;       // with a tip that points at the anchor
-  bool sparesAnchor = false;  // rather beside the anchor than over it, since it shows what the choice does
-  IRECT panel;                // the first panel's place, if it is fixed
+  IRECT area;                   // where panels may lie; empty: the whole window
+  int maxColumns = 1;           // for the first panel, as many as it needs
+  int itemsPerColumn = 0;       // 0: as many as fit
+  bool fillArea = false;        // the first panel takes the whole area
+  bool openBelow = true;        // below the anchor, in its middle; else the anchor is the panel's corner
+  bool asWideAsAnchor = false;  // at least: the list of a field
+  bool callOut = false;         // with a tip that points at the anchor
+  bool sparesAnchor = false;    // rather beside the anchor than over it, since it shows what the choice does
+  IRECT panel;                  // the first panel's place, if it is fixed
   // The names in a folder fill the area beside it, in as many columns as fit. It opens at the item that is
   // checked.
   bool browses = false;

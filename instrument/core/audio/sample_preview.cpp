@@ -4,6 +4,8 @@
 #include <cmath>
 #include <utility>
 
+#include "support/dsp/sinc_table.h"
+
 namespace {
 constexpr double kGlideSeconds = 0.001;
 constexpr double kSilence = 1e-6;
@@ -50,12 +52,16 @@ void SamplePreview::Mix(double* left, double* right, int frames, double sampleRa
 
 // One channel is heard on both sides, of more than two the first two.
 void SamplePreview::Read(double* frame) const {
-  const int first = static_cast<int>(mPosition), next = std::min(first + 1, mSound->end - 1);
-  const double part = mPosition - first;
+  const int whole = static_cast<int>(mPosition), last = mSound->end - 1;
+  float weights[SampleSinc::kTaps];
+  GetSampleSinc().Weights(mPosition - whole, weights);
   for (int c = 0; c < 2; ++c) {
     const int channel = std::min(c, mSound->channels - 1);
-    const float a = mSound->samples[static_cast<size_t>(first) * mSound->channels + channel];
-    const float b = mSound->samples[static_cast<size_t>(next) * mSound->channels + channel];
-    frame[c] = kGain * (a + part * (b - a));
+    float sum = 0;
+    for (int i = 0; i < SampleSinc::kTaps; ++i) {
+      const int at = std::clamp(whole - SampleSinc::kReach + 1 + i, 0, last);
+      sum += weights[i] * mSound->samples[static_cast<size_t>(at) * mSound->channels + channel];
+    }
+    frame[c] = kGain * sum;
   }
 }

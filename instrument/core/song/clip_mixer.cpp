@@ -36,6 +36,7 @@ PlayedTracks MakePlayedTracks(const velmora_seq::Project& project, ClipSamples& 
                               .item = static_cast<int>(i),
                               .sample = samples.Find(item.samplePath),
                               .fades = std::move(fades[i])});
+      if (item.resample && item.rate > 1.4f) samples.MakeOctaves(item.samplePath);
     }
     std::stable_sort(played.clips.begin(), played.clips.end(),
                      [](const auto& a, const auto& b) { return a.start < b.start; });
@@ -141,6 +142,7 @@ void ClipMixer::PlayClip(int track, const PlayedTrack::Clip& clip, const Run& ru
   wanted.resample = clip.resample;
   wanted.source = *source;
   wanted.source.reverse = clip.reverse;
+  wanted.source.octaves = clip.sample->Octaves();
   wanted.step = source->sampleRate / run.sampleRate;
   wanted.rate = clip.rate;
   const double perBeat = wanted.step / run.beatsPerFrame;
@@ -159,6 +161,7 @@ void ClipMixer::PlayClip(int track, const PlayedTrack::Clip& clip, const Run& ru
     voice = &mVoices.back();
   }
   voice->resample = wanted.resample;
+  voice->source.octaves = wanted.source.octaves;
   voice->elapsed = wanted.elapsed;
   voice->step = wanted.step;
   voice->start = wanted.start;
@@ -197,7 +200,7 @@ void ClipMixer::Play(Voice& voice, int from, int to, const PlayedTrack::Clip* cl
     for (int i = 0; i < n; ++i) {
       float left, right;
       if (voice.resample)
-        voice.source.Read(voice.Position(), left, right);
+        voice.source.Read(voice.Position(), left, right, voice.step * voice.rate);
       else
         voice.stretch.Read(voice.source, voice.elapsed, voice.step, voice.start, voice.rate, left, right);
       const auto now = static_cast<float>(gain + slope * i);

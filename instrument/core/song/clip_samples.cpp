@@ -1,5 +1,11 @@
 #include "instrument/core/song/clip_samples.h"
 
+#include "support/sample_octaves.h"
+
+namespace {
+constexpr double kUsualRate = 48000;  // files of much higher ones are always played fast
+}
+
 std::shared_ptr<ClipSample> ClipSamples::Sample(const std::string& path, bool& isNew) {
   std::lock_guard lock(mMutex);
   std::shared_ptr<ClipSample>& sample = mSamples[path];
@@ -15,11 +21,31 @@ std::shared_ptr<const ClipSample> ClipSamples::Find(const std::string& path) {
   return sample;
 }
 
+void ClipSamples::MakeOctaves(const std::string& path) {
+  bool isNew;
+  const auto sample = Sample(path, isNew);
+  if (sample->mWantsOctaves.exchange(true)) return;
+  mWorker.Post(
+      [this, sample, path] {
+        Decode(*sample, path);
+        AddOctaves(*sample);
+      },
+      mStop.get_token());
+}
+
+void ClipSamples::AddOctaves(ClipSample& sample) {
+  std::lock_guard lock(sample.mMutex);
+  if (!sample.mBuffer || sample.mHasOctaves) return;
+  sample.mOctaves = ::MakeOctaves(*sample.mBuffer);
+  sample.mHasOctaves.store(true, std::memory_order_release);
+}
+
 std::shared_ptr<const SampleBuffer> ClipSamples::Get(const std::string& path) {
   if (path.empty()) return {};
   bool isNew;
   const auto sample = Sample(path, isNew);
   Decode(*sample, path);
+  if (sample->mWantsOctaves) AddOctaves(*sample);
   return sample->mBuffer;
 }
 
@@ -48,5 +74,9 @@ void ClipSamples::Decode(ClipSample& sample, const std::string& path) const {
                     .sampleRate = buffer.sampleRate};
   sample.mAttacks = velmora_seq::FindAttacks(sample.mSource);
   sample.mSource.attacks = sample.mAttacks;
+  if (buffer.sampleRate > 1.4 * kUsualRate) {
+    sample.mOctaves = ::MakeOctaves(buffer);
+    sample.mHasOctaves.store(true, std::memory_order_release);
+  }
   sample.mReady.store(true, std::memory_order_release);
 }

@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <span>
 #include <stop_token>
 #include <string>
 #include <vector>
@@ -20,6 +21,10 @@ class ClipSample {
   const velmora_seq::ClipSource* Source() const {
     return mReady.load(std::memory_order_acquire) ? &mSource : nullptr;
   }
+  // For playing it faster; none until they have been asked for and made.
+  std::span<const SampleOctave> Octaves() const {
+    return mHasOctaves.load(std::memory_order_acquire) ? mOctaves : std::span<const SampleOctave>{};
+  }
   // The whole file, likewise.
   std::shared_ptr<const SampleBuffer> Buffer() const { return Source() ? mBuffer : nullptr; }
   // [audio thread] While something of it sounds, it stays in memory, whoever else lets go of it.
@@ -34,7 +39,8 @@ class ClipSample {
   std::shared_ptr<const SampleBuffer> mBuffer;
   std::vector<int32_t> mAttacks;
   velmora_seq::ClipSource mSource;
-  std::atomic<bool> mReady{false};
+  std::vector<SampleOctave> mOctaves;
+  std::atomic<bool> mReady{false}, mWantsOctaves{false}, mHasOctaves{false};
   mutable std::atomic<int> mHolders{0};
 };
 
@@ -50,6 +56,8 @@ class ClipSamples {
 
   // Starts to decode it if nobody asked for it before.
   std::shared_ptr<const ClipSample> Find(const std::string& path);
+  // Somebody plays it faster and higher.
+  void MakeOctaves(const std::string& path);
   // Waits until it is decoded. Null when it can't be.
   std::shared_ptr<const SampleBuffer> Get(const std::string& path);
   // Files are read again when they are next asked for.
@@ -60,6 +68,7 @@ class ClipSamples {
  private:
   std::shared_ptr<ClipSample> Sample(const std::string& path, bool& isNew);
   void Decode(ClipSample& sample, const std::string& path) const;
+  static void AddOctaves(ClipSample& sample);
 
   const Load mLoad;
   std::mutex mMutex;

@@ -1,6 +1,7 @@
 #include "instrument/core/state/sample_cache.h"
 
 #include "support/files.h"
+#include "support/sample_octaves.h"
 
 namespace fs = std::filesystem;
 
@@ -20,8 +21,9 @@ std::shared_ptr<const SampleBuffer> SampleCache::Load(const fs::path& path, Keep
       if (auto sample = known->second.lock()) return sample;
     }
   }
-  std::shared_ptr<const SampleBuffer> sample = LoadSampleBuffer(path, keep, error);
+  const std::shared_ptr<SampleBuffer> sample = LoadSampleBuffer(path, keep, error);
   if (!sample) return nullptr;
+  if (keep == KeepChannels::Mean) sample->octaves = MakeOctaves(*sample);  // a block plays it
   std::lock_guard lock(mMutex);
   std::erase_if(mSamples, [](const auto& entry) { return entry.second.expired(); });
   mSamples[key] = sample;

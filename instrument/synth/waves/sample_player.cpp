@@ -3,25 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
+#include "support/sample_view.h"
+
 namespace {
 
 constexpr double kCrossfadeSeconds = 0.001, kEndSeconds = 0.001;
 constexpr float kFaded = 0.001f;
-
-// Between the samples on a smooth curve; nothing before the first and after the last one.
-struct Reader {
-  const std::vector<float>& s;
-
-  float operator()(double place) const {
-    const int last = static_cast<int>(s.size()) - 1;
-    if (!(place >= 0) || place > last) return 0;
-    const int i = std::min(static_cast<int>(place), last - 1);
-    const float f = static_cast<float>(place - i);
-    const float a = s[std::max(i - 1, 0)], b = s[i], c = s[i + 1], d = s[std::min(i + 2, last)];
-    const float slope = 0.5f * (c - a), next = 0.5f * (d - b), rise = c - b;
-    return b + f * (slope + f * (3 * rise - 2 * slope - next + f * (slope + next - 2 * rise)));
-  }
-};
 
 float Curve(float t, int curve) {
   switch (curve) {
@@ -36,32 +23,197 @@ float Curve(float t, int curve) {
   }
 }
 
+// Whether the end goes on at this frame with no greater step than those around it.
+bool GoesOn(const std::vector<float>& s, int frame) {
+  const int last = static_cast<int>(s.size()) - 1;
+  float usual = 1e-4f;
+  for (int i = 0; i < 8; ++i) {
+    if (frame + i < last) usual = std::max(usual, std::fabs(s[frame + i + 1] - s[frame + i]));
+    if (last - i > frame) usual = std::max(usual, std::fabs(s[last - i] - s[last - i - 1]));
+  }
+  return std::fabs(s[last] - s[frame]) <= 1.5f * usual;
+}
+
 }  // namespace
 
-void SamplePlayer::Jump(Part& part, double to, int direction) {
-  part.oldTime = part.time;
-  part.oldDirection = part.direction;
-  part.oldStretch = part.stretch;
-  part.oldGain = 1;
-  part.time = to;
-  part.direction = direction;
-}
-
-// Keeps the part inside its loop, once it has been there.
-void SamplePlayer::Wrap(const SampleRequest& request, Part& part) {
-  const auto [start, end] = request.loop;
-  const double length = end - start;
-  if (part.time >= start && part.time < end) part.inLoop = true;
-  if (!part.inLoop) return;
-  const bool forwards = part.direction > 0;
-  if (forwards ? part.time < end : part.time >= start) return;
-  const double beyond = std::fmod(forwards ? part.time - end : start - part.time, length);
-  if (request.pingPong) {
-    Jump(part, forwards ? end - beyond : start + beyond, -part.direction);
-  } else {
-    Jump(part, forwards ? start + beyond : end - beyond, part.direction);
+// The way of one voice's parts through the sample, for the frames at hand.
+class SamplePlayer::Pass {
+ public:
+  Pass(const SampleRequest& request, float* left, float* right, int n)
+      : r(request), mLeft(left), mRight(right), mFrames(n) {
+    mCount = static_cast<int>(r.sample->left.size());
+    mLast = mCount - 1;
+    mFade = static_cast<float>(std::exp(-1 / (kCrossfadeSeconds * r.sampleRate)));
+    mEnding = std::min(kEndSeconds * r.sample->sampleRate / mLast, 0.5);
+    mPitched = r.resamples || (!r.pulseWidth.row && r.pulseWidth.value == 0.5f);
+    mPlain = !r.offset && !r.pulseWidth.row && r.pulseWidth.value == 0.5f;
+    mFastest = *std::max_element(r.step, r.step + n);
+    mLoop = r.loop;
+    if (!r.loops || r.loop.end < 1) return;
+    // As many frames as the sample has: the last one lasts as long as the others.
+    const int first = static_cast<int>(std::lround(r.loop.start * mLast));
+    mLoop = {first / mLast, mCount / mLast};
+    mEnds = {first, GoesOn(r.sample->left, first)};
   }
-}
+
+  void Play(Part& part, WavePart& wave) {
+    const double perStep = wave.ratio * r.framesPerCycle;  // frames of the sample
+    SampleView view(*r.sample, r.step[mFrames - 1] * perStep);
+    for (int i = 0; i < mFrames;) {
+      view.ends = mEnds;
+      view.ends.comesRound = mEnds.goesRound && (part.turned || part.direction < 0);
+      const int plain = PlainFrames(part, view, mFastest * perStep, mFrames - i);
+      if (plain > 0) {
+        PlayPlain(part, wave, view, perStep, i, plain);
+        i += plain;
+      } else {
+        PlayFrame(part, wave, view, perStep, i++);
+      }
+    }
+  }
+
+ private:
+  bool InLoop(const Part& part) const { return r.loops && part.inLoop; }
+  double FadeOut(double length) const { return std::max(r.fadeOut, 0.0) * length; }
+  double FadeIn(double length) const { return std::max(r.fadeIn, 0.0) * length; }
+
+  // For how many frames nothing happens but that the sample is read.
+  int PlainFrames(const Part& part, const SampleView& view, double fastest, int most) const {
+    if (!mPlain || part.oldGain > 0) return 0;
+    double low = view.First() / mLast, high = view.End() / mLast;
+    const bool forwards = part.direction > 0;
+    const double start = r.loops ? mLoop.start : 0, end = r.loops ? mLoop.end : 1;
+    const bool fadesIn = !r.loops || part.turned;
+    const double out = FadeOut(end - start) + (r.loops ? 0 : mEnding), in = fadesIn ? FadeIn(end - start) : 0;
+    // Whoever is beyond a loop that it has never been in, leaves it alone.
+    if (forwards && part.time < end) {
+      high = std::min(high, end - out);
+      if (in > 0) low = std::max(low, start + in);
+    } else if (!forwards && part.time >= start) {
+      low = std::max(low, start + out);
+      if (in > 0) high = std::min(high, end - in);
+    }
+    if (!(part.time >= low && part.time < high)) return 0;
+    const double room = (forwards ? high - part.time : part.time - low) * mLast / std::max(fastest, 1e-9);
+    return static_cast<int>(std::min<double>(room, most));
+  }
+
+  void PlayPlain(Part& part, WavePart& wave, const SampleView& view, double perStep, int first, int count) {
+    double place = part.time * mLast;
+    const double way = part.direction * perStep;
+    for (int i = first; i < first + count; ++i, wave.MoveGains(1)) {
+      float left, right;
+      view.Read(place, left, right);
+      mLeft[i] += wave.left * left;
+      if (mRight) mRight[i] += wave.right * right;
+      place += way * r.step[i];
+    }
+    part.time = place / mLast;
+    part.inLoop |= r.loops && part.time >= mLoop.start && part.time < mLoop.end;
+  }
+
+  void PlayFrame(Part& part, WavePart& wave, const SampleView& view, double perStep, int i) {
+    const double speed = r.step[i] * perStep;
+    const double width = r.pulseWidth.At(i), shift = r.offset ? r.offset[i] * r.framesPerCycle : 0;
+    // Where a way through the sample reads at this moment, and how loud.
+    const auto read = [&](double time, int direction, SamplePlaybackStretch& stretch, float gain) {
+      if (gain == 0 || (!InLoop(part) && (time < 0 || time > 1))) return;
+      float left, right;
+      const double place = Bend(time, width) * mLast;
+      if (mPitched) {
+        view.Read(place + shift, left, right);
+      } else {
+        const double next = Bend(time + direction * speed / mLast, width) * mLast;
+        const auto at = stretch.Advance(place, direction * speed, next - place, r.sample->sampleRate,
+                                        [&](double place) { return view.Near(place); });
+        view.Read(at.posA + shift, left, right);
+        if (at.fade > 0) {
+          float newLeft, newRight;
+          view.Read(at.posB + shift, newLeft, newRight);
+          left += static_cast<float>(at.fade) * (newLeft - left);
+          right += static_cast<float>(at.fade) * (newRight - right);
+        }
+      }
+      mLeft[i] += gain * wave.left * left;
+      if (mRight) mRight[i] += gain * wave.right * right;
+    };
+
+    read(part.time, part.direction, part.stretch,
+         (1 - part.oldGain) * Volume(part, part.time, part.direction));
+    if (part.oldGain > 0) {
+      read(part.oldTime, part.oldDirection, part.oldStretch,
+           part.oldGain * Volume(part, part.oldTime, part.oldDirection));
+      part.oldTime += part.oldDirection * speed / mLast;
+      part.oldGain = part.oldGain * mFade > kFaded ? part.oldGain * mFade : 0;
+    }
+    part.time += part.direction * speed / mLast;
+    if (r.loops) Wrap(part, speed / mLast);
+    wave.MoveGains(1);
+  }
+
+  static double Bend(double time, double width) {
+    if (width == 0.5) return time;
+    return time <= 1 ? BendSampleTime(time, width) : 1 + (time - 1) * 0.5 / (1 - width);
+  }
+
+  // Towards the ends of the sample, or of the loop where it turns. Without a turn the end is never sudden.
+  float Volume(const Part& part, double time, int direction) const {
+    const bool inLoop = InLoop(part);
+    const double first = inLoop ? mLoop.start : 0, end = inLoop ? mLoop.end : 1, length = end - first;
+    const double ahead = direction > 0 ? end - time : time - first, behind = length - ahead;
+    float gain = 1;
+    if (inLoop || !r.loops) {
+      const double out = FadeOut(length), in = inLoop && !part.turned ? 0 : FadeIn(length);
+      if (out > 1e-9 && ahead < out)
+        gain = Curve(static_cast<float>(std::max(ahead / out, 0.0)), r.fadeOutCurve);
+      if (in > 1e-9 && behind < in)
+        gain = std::min(gain, Curve(static_cast<float>(std::max(behind / in, 0.0)), r.fadeInCurve));
+    }
+    if (!inLoop && ahead < mEnding) gain *= static_cast<float>(std::max(ahead / mEnding, 0.0));
+    return gain;
+  }
+
+  // Keeps the part inside its loop, once it has been there.
+  void Wrap(Part& part, double speed) const {
+    const auto [start, end] = mLoop;
+    const double length = end - start;
+    if (part.time >= start && part.time < end) part.inLoop = true;
+    if (!part.inLoop) return;
+    const bool forwards = part.direction > 0;
+    if (forwards ? part.time < end : part.time >= start) return;
+    part.turned = true;
+    const double beyond = std::fmod(forwards ? part.time - end : start - part.time, length);
+    const double there = forwards != r.pingPong ? start + beyond : end - beyond;
+    if (mEnds.goesRound && !r.pingPong && mPitched && r.fadeIn <= 0 && r.fadeOut <= 0) {
+      part.time = there;  // nobody hears it
+    } else {
+      Jump(part, there, r.pingPong ? -part.direction : part.direction);
+      // It turned between two frames.
+      part.oldGain = std::pow(mFade, static_cast<float>(beyond < speed ? beyond / speed : 1));
+    }
+  }
+
+  static void Jump(Part& part, double to, int direction) {
+    part.oldTime = part.time;
+    part.oldDirection = part.direction;
+    part.oldStretch = part.stretch;
+    part.time = to;
+    part.direction = direction;
+  }
+
+  const SampleRequest& r;
+  float *const mLeft, *const mRight;
+  const int mFrames;
+  int mCount;
+  double mLast;  // frame
+  float mFade;
+  double mEnding;
+  bool mPitched;  // "PW" bends the pitch along with the time
+  bool mPlain;    // and there is nothing to bend
+  double mFastest;
+  SampleLoop mLoop;
+  SampleEnds mEnds;
+};
 
 double SamplePlayer::PlaceInSample() const {
   return BendSampleTime(mParts[0].time, mPulseWidth);
@@ -72,68 +224,7 @@ void SamplePlayer::Process(const SampleRequest& request, WavePart* parts, int co
   std::fill_n(left, n, 0.f);
   if (right) std::fill_n(right, n, 0.f);
   if (!request.sample || request.sample->left.size() < 2) return;
-  const SampleBuffer& sample = *request.sample;
-  const Reader readLeft{sample.left},
-      readRight{sample.right.size() == sample.left.size() ? sample.right : sample.left};
-  const bool stereo = right && &readLeft.s != &readRight.s;
-  const double last = static_cast<double>(sample.left.size() - 1);
-  const float fade = static_cast<float>(std::exp(-1 / (kCrossfadeSeconds * request.sampleRate)));
-  const double ending = std::min(kEndSeconds * sample.sampleRate / last, 0.5);
   mPulseWidth = request.pulseWidth.At(n - 1);
-
-  for (int k = 0; k < count; ++k) {
-    Part& part = mParts[k];
-    for (int i = 0; i < n; ++i, parts[k].MoveGains(1)) {
-      const float leftGain = parts[k].left, rightGain = parts[k].right;
-      const double speed = request.step[i] * parts[k].ratio * request.framesPerCycle;  // frames of the sample
-      const double width = request.pulseWidth.At(i);
-      const double shift = request.offset ? request.offset[i] * request.framesPerCycle : 0;
-      // Where a way through the sample reads at this moment, and how loud.
-      const auto read = [&](double time, int direction, SamplePlaybackStretch& stretch, float gain) {
-        if (gain == 0 || time < 0 || time > 1) return;
-        const double place = width == 0.5 ? time * last : BendSampleTime(time, width) * last;
-        float l, r = 0;
-        if (request.resamples || width == 0.5) {
-          l = readLeft(place + shift);
-          if (stereo) r = readRight(place + shift);
-        } else {
-          const double next = BendSampleTime(time + direction * speed / last, width) * last;
-          const auto at =
-              stretch.Advance(place, direction * speed, next - place, sample.sampleRate, readLeft);
-          l = at.ReadAt(readLeft, shift);
-          if (stereo) r = at.ReadAt(readRight, shift);
-        }
-        left[i] += gain * leftGain * l;
-        if (right) right[i] += gain * rightGain * (stereo ? r : l);
-      };
-      // Towards the ends of the loop, or of the sample. Without a loop the end is never sudden.
-      const auto volume = [&](double time, int direction) {
-        const bool inLoop = part.inLoop && request.loops;
-        const double first = inLoop ? request.loop.start : 0, end = inLoop ? request.loop.end : 1;
-        const double length = end - first;
-        const double ahead = direction > 0 ? end - time : time - first, behind = length - ahead;
-        float gain = 1;
-        if (request.fadeOut * length > 1e-9 && ahead < request.fadeOut * length) {
-          gain = Curve(static_cast<float>(std::max(ahead / (request.fadeOut * length), 0.0)),
-                       request.fadeOutCurve);
-        }
-        if (request.fadeIn * length > 1e-9 && behind < request.fadeIn * length) {
-          gain = std::min(gain, Curve(static_cast<float>(std::max(behind / (request.fadeIn * length), 0.0)),
-                                      request.fadeInCurve));
-        }
-        if (!request.loops && ahead < ending) gain *= static_cast<float>(std::max(ahead / ending, 0.0));
-        return gain;
-      };
-
-      read(part.time, part.direction, part.stretch, (1 - part.oldGain) * volume(part.time, part.direction));
-      if (part.oldGain > 0) {
-        read(part.oldTime, part.oldDirection, part.oldStretch,
-             part.oldGain * volume(part.oldTime, part.oldDirection));
-        part.oldTime += part.oldDirection * speed / last;
-        part.oldGain = part.oldGain * fade > kFaded ? part.oldGain * fade : 0;
-      }
-      part.time += part.direction * speed / last;
-      if (request.loops) Wrap(request, part);
-    }
-  }
+  Pass pass(request, left, right, n);
+  for (int k = 0; k < count; ++k) pass.Play(mParts[k], parts[k]);
 }

@@ -52,15 +52,13 @@ class SamplePlayer {
     double time = 0;
     int direction = 1;
     bool inLoop = false;
-    double oldTime = 0;  // where the way that fades out is
+    bool turned = false;  // at an end of the loop
+    double oldTime = 0;   // where the way that fades out is
     int oldDirection = 1;
     float oldGain = 0;
     SamplePlaybackStretch stretch, oldStretch;
   };
-  struct Frame;
-
-  void Jump(Part& part, double to, int direction);
-  void Wrap(const SampleRequest& request, Part& part);
+  class Pass;
 
   std::array<Part, kMostParts> mParts;
   double mPulseWidth = 0.5;  // at the end of the last piece

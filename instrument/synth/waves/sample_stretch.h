@@ -9,12 +9,6 @@ class SamplePlaybackStretch {
  public:
   struct Positions {
     double posA, posB, fade;  // 0 to 1, from A to B
-
-    template <class Reader>
-    float ReadAt(Reader&& read, double offset) const {
-      const float a = read(posA + offset);
-      return fade > 0 ? a + static_cast<float>(fade) * (read(posB + offset) - a) : a;
-    }
   };
 
   void Reset() { mStarted = false; }

@@ -7,11 +7,13 @@
 #include <string>
 
 #include "app/window/main_window.h"
+#include "controls/cards/hint_overlay.h"
 #include "editor/open_editor.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "framework/window/event_loop.h"
 #include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/velmora.h"
+#include "support/wav_writer.h"
 #include "tests/x_server/x_server.h"
 
 using namespace iplug;
@@ -128,6 +130,25 @@ class Musician {
     return holds();
   }
 
+  // From another program's window, until this holds.
+  bool DropAt(const IRECT& place, const std::string& file, const std::function<bool()>& holds) {
+    PointAt(place);
+    mScreen.DragFiles("file://" + file + "\r\n");
+    return Until([&] { return mScreen.Pump(false) || G().mDragHovering; }) &&
+           Until([&] { return mScreen.Pump(true), holds(); });
+  }
+  // Pulls the ring there and reads what it says.
+  std::string Ask(const IRECT& from, const IRECT& place) {
+    PointAt(from);
+    mScreen.Button(1, true);
+    PointAt(place);
+    mScreen.Button(1, false);
+    auto& hints = static_cast<controls::HintOverlay&>(
+        Find([](IControl& c) { return dynamic_cast<controls::HintOverlay*>(&c); }));
+    Until([&] { return !hints.ShownText().empty(); });
+    return hints.ShownText();
+  }
+
   IControl& Find(const std::function<bool(IControl&)>& is) {
     for (int i = 0; i < G().NControls(); ++i) {
       if (!G().GetControl(i)->IsHidden() && is(*G().GetControl(i))) return *G().GetControl(i);
@@ -231,6 +252,48 @@ TEST(FirstMinutes, PlayShapeAndKeepASoundWithoutAManual) {
   musician.PointAt(musician.Item("user presets"));
   EXPECT_NO_THROW(musician.Item("First"));
 
+  musician.Leave();
+  std::filesystem::remove_all(folder);
+}
+
+TEST(FirstMinutes, ARingExplainsAndADroppedLoopStays) {
+  XServer screen;
+  if (!screen.IsUp()) GTEST_SKIP() << "Xvfb did not start";
+  std::string folder = std::filesystem::temp_directory_path() / "velmora-first-XXXXXX";
+  setenv("VELMORA_DATA_ROOT", mkdtemp(folder.data()), 1);
+  Musician musician(screen);
+  musician.Start();
+  const auto place = [&](int tag) { return musician.G().GetControlWithTag(tag)->GetRECT(); };
+  const auto placeOf = [&](int param) {
+    return musician.Find([&](IControl& c) { return c.GetParamIdx() == param; }).GetRECT();
+  };
+
+  musician.Click(place(9958));
+  const IRECT send = place(4000), window = musician.G().GetBounds();
+  EXPECT_TRUE(musician.Ask(window, send).starts_with("Send: Route output as FM"));
+  EXPECT_TRUE(musician.Ask(send, placeOf(BlockParam::kDFM)).starts_with("DFM: Digital FM"));
+  musician.Click(place(9958));
+
+  const std::filesystem::path loop = folder + "/Loop one.wav";
+  std::vector<float> sine(kRate);
+  for (size_t i = 0; i < sine.size(); ++i)
+    sine[i] = static_cast<float>(0.5 * std::sin(2 * M_PI * 4 * kKey48 * static_cast<double>(i) / kRate));
+  WriteWav(loop, WavFormat::Pcm16, 1, kRate, sine.data(), sine.size());
+  const int wave = BlockParamIndex(1, BlockParam::kWaveform);
+  const auto playsLoop = [&] { return musician.Instrument().GetParam(wave)->Int() == 10; };
+  ASSERT_TRUE(musician.DropAt(placeOf(wave), folder + "/Loop%20one.wav", playsLoop));
+  std::filesystem::remove(loop);
+  musician.Leave();
+
+  musician.Start();
+  ASSERT_TRUE(playsLoop());
+  musician.Instrument().SendParameterValueFromUI(BlockParam::kOscOn, 0);
+  musician.Instrument().SendParameterValueFromUI(BlockParamIndex(1, BlockParam::kOscOn), 1);
+  musician.Key('a', true);
+  EXPECT_TRUE(musician.Until([&] { return musician.Partial(2) > 0.01; }))
+      << "key 48 is an octave below the loop";
+  EXPECT_LT(musician.Partial(1), 0.01);
+  musician.Key('a', false);
   musician.Leave();
   std::filesystem::remove_all(folder);
 }

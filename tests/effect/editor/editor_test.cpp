@@ -75,6 +75,26 @@ TEST(EffectWindow, PedalsAreCarriedWhereTheyAreToPlay) {
   EXPECT_EQ(effect.plugin.GetRows(), first);
 }
 
+TEST(EffectWindow, AMacroIsPulledOntoAPedalsKnob) {
+  constexpr int kFeedback = 2255;
+  OpenEffect effect;
+  const IRECT handle = effect.Graphics().GetControlWithTag(3000)->GetRECT();
+  const auto pullTo = [&](float x, float y) {
+    effect.Window().Press(handle.MidX(), handle.MidY());
+    effect.Window().MoveTo(700, 300);
+    effect.Window().MoveTo(x, y);
+    effect.Window().Release();
+    effect.Run(0.1);
+  };
+  pullTo(1057, 617);
+  EXPECT_EQ(effect.plugin.ListLinks(), (std::vector<Link>{{LinkSource::Macro(0), kFeedback, 1}}));
+  EXPECT_EQ(effect.changes, 1);
+  pullTo(kMacroX - 308, kMacroY);  // "M.Vol" takes none
+  pullTo(200, 300);                // nor does the bare board
+  EXPECT_EQ(effect.plugin.ListLinks().size(), 1u);
+  EXPECT_EQ(effect.changes, 1);
+}
+
 TEST(EffectWindow, APresetSavedInOneInstanceStandsInTheMenuOfAll) {
   OpenEffect effect;
   effect.Window().Click(1133, 73);  // "SAVE AS"

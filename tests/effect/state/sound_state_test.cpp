@@ -31,7 +31,7 @@ Sound FullSound() {
   Sound sound;
   sound.state.rows = {{9, 1}, {0}, {8, 2, 3}};
   sound.state.macroNames[3] = "A name that is longer than a parameter's may be";
-  sound.state.layers[2].showsVocoder = true;
+  sound.state.layers[2].view.vocoder = true;
   sound.state.layers[7].waves[4].points = {{0, -1, 0.5}, {0.3, 1, -1}, {0.9, 0.25}};
   sound.state.layers[7].waves[4].GenerateLUT();
   sound.links->blocks[5].mPerfLinks[1][200] = 0.75;
@@ -63,7 +63,7 @@ TEST(SoundState, WhatAShortSoundLacksStaysOrIsEmpty) {
   EXPECT_EQ(sound.state.layers[7].waves[4].table->at(700), 0);
   EXPECT_EQ(sound.links->blocks[5].mPerfLinks[1][200], 0.75);
   EXPECT_EQ(sound.state.rows, FullSound().state.rows);
-  EXPECT_TRUE(sound.state.layers[2].showsVocoder);
+  EXPECT_TRUE(sound.state.layers[2].view.vocoder);
 }
 
 // Everything in front of the rows is as it is written today.
@@ -155,8 +155,8 @@ TEST(EditorSettings, KeepWhatMakesSense) {
   EXPECT_EQ(FirstSettings(3840, 2100, 1).scale, 1);  // larger than usual only where everything is
   EXPECT_EQ(FirstSettings(3840, 2100, 2).scale, 2);
   EXPECT_EQ(FirstSettings(1920, 1050, 1).scale, 1);  // the board gets lower first
-  EXPECT_EQ(FirstSettings(1920, 1050, 1).height, 830);
-  EXPECT_NEAR(FirstSettings(1920, 690, 1).scale, 0.75, 1e-3);
+  EXPECT_EQ(FirstSettings(1920, 1050, 1).height, 874);
+  EXPECT_NEAR(FirstSettings(1920, 645, 1).scale, 0.75, 1e-3);
 }
 
 }  // namespace

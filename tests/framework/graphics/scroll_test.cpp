@@ -38,6 +38,9 @@ class ScrolledPlugin : public Plugin {
         blobs.back()->SetScrollPane(&pane);
         places.push_back(blobs.back()->GetRECT());
       }
+      IControl* closed = g->AttachControl(new Blob({0, 50, 30, 90}));  // of a card with a pane of its own
+      closed->SetScrollPane(&other);
+      closed->Hide(true);
       g->AttachControl(new IPanelControl({0, 0, 600, 50}, {255, 90, 40, 60}));
       g->AttachControl(new IPanelControl({0, 350, 600, 400}, {255, 40, 90, 60}));
       g->AttachControl(new ITextControl({200, 180, 320, 200}, "stands still"));
@@ -62,7 +65,7 @@ class ScrolledPlugin : public Plugin {
     return sum;
   }
 
-  ScrollPane pane;
+  ScrollPane pane, other;
   std::vector<Blob*> blobs;
   std::vector<IRECT> places;
 };

@@ -240,6 +240,22 @@ TEST_F(WindowTest, TakesDroppedFilesTogetherAndLinksToo) {
   EXPECT_EQ(dropped, (std::vector<std::string>{"https://example.com/picture.png"}));
 }
 
+TEST_F(WindowTest, HearsWhatABrowserSaysOfADroppedPicture) {
+  std::vector<std::string> dropped;
+  std::string page;
+  g().mDropHandlerFunc = [&](const std::vector<std::string>& paths, float, float) {
+    dropped = paths;
+    page = SdlWindow::DroppedPage();
+    return true;
+  };
+  x->MovePointer(180, 90);
+  x->DragFiles("https://example.com/story\r\n", "<img src='/a.png'>");
+  EXPECT_TRUE(Until([&] { return x->Pump(false) || g().mDragHovering; }));
+  EXPECT_TRUE(Until([&] { return x->Pump(true) || !dropped.empty(); }));
+  EXPECT_EQ(dropped, (std::vector<std::string>{"https://example.com/story"}));
+  EXPECT_EQ(page, "<img src='/a.png'>");
+}
+
 TEST_F(WindowTest, KnowsTheRoomOnItsScreen) {
   for (void* view : {g().GetWindow(), static_cast<void*>(nullptr)}) {
     int width = 0, height = 0;

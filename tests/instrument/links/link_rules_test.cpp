@@ -79,7 +79,7 @@ TEST(LinkList, IsSortedByKindThenByNames) {
   links.Set(LinkSource::Macro(1), P::kPan, 0.5);
   links.Set(LinkSource::Macro(0), P::kPan, 0.6);
   std::string order;
-  for (const LinkEntry& entry : ListLinks(links, plugin, {"Warm", "Bright"}))
+  for (const LinkEntry& entry : ListLinks(links.List(), plugin, {"Warm", "Bright"}))
     order += entry.source + " > " + entry.destination + "\n";
   EXPECT_EQ(order,
             "Bright > OSC1 Pan\nWarm > OSC1 Pan\nLFO 1-2 > OSC1 Cutoff\nLFO 1-2 > OSC1 Pan\n"

@@ -9,6 +9,7 @@
 #include "instrument/synth/player.h"
 #include "instrument/synth/spectrum.h"
 #include "instrument/synth/waves/sample_loop.h"
+#include "support/sample_octaves.h"
 
 using P = BlockParam;
 
@@ -66,6 +67,88 @@ TEST_F(Samples, LoopTurnAndRunBackwardsInTuneAndWithoutClicks) {
     p.Play(24000);
     ExpectCleanTone(p.Play(kSpectrum), 440, -60, way.name);
   }
+}
+
+// One cycle, as users cut it: the loop is as long as the sample and goes on at the other end.
+TEST_F(Samples, ACycleLoopedWholeIsAWave) {
+  constexpr int kCycle = 182;
+  std::vector<float> cycle(kCycle);
+  for (int i = 0; i < kCycle; ++i) {
+    cycle[i] = static_cast<float>(std::sin(2 * std::numbers::pi * (i + 0.3) / kCycle));
+  }
+  const double pitch = kSampleRate / kCycle;
+  for (const int key : {60, 72, 53}) {
+    for (const bool reverse : {false, true}) {
+      p.engine.Reset(kRate);
+      auto sample = MakeSampleBuffer(cycle, {}, kSampleRate);
+      sample->octaves = MakeOctaves(*sample);
+      Load(std::move(sample));
+      p.Set(0, P::kSampleLoop, 1);
+      p.Set(0, P::kSampleReverse, reverse);
+      p.On(key, p.now);
+      p.Play(24000);
+      const Spectrum spectrum(p.Play(kSpectrum), kRate);
+      const double hertz = pitch * std::exp2((key - 60) / 12.0), tone = spectrum.Tone(hertz);
+      EXPECT_GT(tone, -12) << key;
+      EXPECT_LT(spectrum.Loudest(hertz * 1.2, kRate / 2) - tone, -85) << key << reverse;
+      EXPECT_LT(spectrum.Loudest(20, hertz * 0.8) - tone, -85) << key << reverse;
+    }
+  }
+  // There and back it is another wave, with a soft corner at each turn.
+  p.engine.Reset(kRate);
+  Load(MakeSampleBuffer(cycle, {}, kSampleRate));
+  p.Set(0, P::kSampleLoop, 1);
+  p.Set(0, P::kSamplePingPong, 1);
+  p.On(60, p.now);
+  p.Play(24000);
+  const Spectrum spectrum(p.Play(kSpectrum), kRate);
+  EXPECT_LT(spectrum.LoudestBesideHarmonics(pitch / 2, 20, 20000), -80);
+  EXPECT_LT(spectrum.Loudest(5000, 20000), -55);
+}
+
+TEST_F(Samples, NothingFalseComesWithATone) {
+  struct Case {
+    double hertz;
+    int key;
+    double high, noise;
+  };
+  for (const Case& c : {Case{1000, 60, 24000, -90},
+                        {12000, 60, 24000, -90},
+                        {5000, 72, 10000, -80},
+                        {9000, 72, 10000, -80},
+                        {14000, 72, 10000, -80},
+                        {20000, 72, 10000, -80}}) {
+    p.engine.Reset(kRate);
+    auto sample = Tone(c.hertz, 88200);
+    sample->octaves = MakeOctaves(*sample);
+    Load(std::move(sample));
+    p.On(c.key, p.now);
+    p.Play(2000);
+    const Spectrum spectrum(p.Play(32768), kRate);
+    const double heard = c.hertz * std::exp2((c.key - 60) / 12.0);
+    const double level = heard < 15000 ? spectrum.Tone(heard) : -6;
+    EXPECT_GT(level, -10) << c.hertz << " on " << c.key;
+    const double below = std::min(c.high, heard - 100);
+    EXPECT_LT(spectrum.Loudest(20, below) - level, c.noise) << c.hertz << " on " << c.key;
+    EXPECT_LT(spectrum.Loudest(heard + 100, std::max(c.high, heard + 200)) - level, c.noise) << c.hertz;
+  }
+}
+
+// "Sample Fade In" belongs to the turns.
+TEST_F(Samples, ANoteEntersItsLoopAtFullLevel) {
+  Load(Tone(261.6255653, 44100));
+  p.Set(0, P::kSampleLoop, 1);
+  p.Set(0, P::kSampleLoopStart, 0.2);
+  p.Set(0, P::kSampleLoopEnd, 0.6);
+  p.Set(0, P::kSampleFadeIn, 50);
+  p.On(60, 0);
+  const std::vector<float> sound = p.Play(48000);
+  const auto loudest = [&](double from, double to) {
+    return *std::max_element(sound.begin() + static_cast<int>(from * kRate),
+                             sound.begin() + static_cast<int>(to * kRate));
+  };
+  EXPECT_NEAR(loudest(0.2, 0.22), loudest(0.1, 0.12), 0.01);
+  EXPECT_LT(loudest(0.605, 0.615), 0.2 * loudest(0.1, 0.12));
 }
 
 TEST_F(Samples, PlayOnceThenKeepSilent) {

@@ -1,0 +1,112 @@
+#include "controls/links/depth_strip.h"
+
+#include <cmath>
+
+namespace controls {
+namespace {
+
+constexpr float kClosed = 8.5f, kOpened = 14;  // radius of a dial
+constexpr float kAbove = 34, kBelow = 42;      // its middle to the ends of its slot
+constexpr float kMargin = 3;
+constexpr float kBeside = 10;  // an open strip leaves the knob and its rings in view
+
+float Between(float a, float b, float share) {
+  return a + (b - a) * share;
+}
+
+constexpr const char* kPlayed[kFirstOutputSource][2] = {
+    {"PB", "Pitch Bend"}, {"MW", "Mod Wheel"}, {"VL", "Velocity"},      {"AT", "Aftertouch"},
+    {"KT", "Keytrack"},   {"FF", "Flip Flop"}, {"BC", "Breath Control"}};
+constexpr const char* kLanes[kLinkArpLanes][2] = {
+    {"AL", "Length"}, {"AN", "Note"}, {"AV", "Velocity"}, {"AS", "Step"}};
+
+}  // namespace
+
+void DepthStrip::PlaceBeside(const IRECT& place, bool isOnCanvas) {
+  const bool isWide = place.W() > 2 * place.H();
+  x = isWide ? place.L + 9 * unit : place.MidX() + place.W() / 2 + 15 * unit;
+  y = isWide ? place.T + 9 * unit : place.MidY() + 0.35f * place.H();
+  const float half = (kSlot / 2 + kBeside) * unit + kMargin, slot = kSlot * unit;
+  const auto count = static_cast<float>(links.size());
+  const float rightwards = area.R - half - x, toTheLeft = x - half - area.L;
+  // Beside the panels' knobs there are buttons at the outer side.
+  leftwards = isOnCanvas ? (count - 1) * slot > rightwards && toTheLeft > rightwards : x > area.MidX();
+  perRow = std::max(static_cast<int>((leftwards ? toTheLeft : rightwards) / slot) + 1, 1);
+}
+
+DepthStrip::Slot DepthStrip::SlotOf(int link) const {
+  const int count = static_cast<int>(links.size()), rows = (count + perRow - 1) / perRow;
+  const auto column = static_cast<float>(link % perRow), row = static_cast<float>(link / perRow);
+  // All rows stay in the area, though the first dial then moves away from its place.
+  const float top = y - kAbove * unit, height = kRow * unit * static_cast<float>(rows);
+  const float shift = std::max(std::min(top, area.B - kMargin - height), area.T + kMargin) - top;
+  const float across = (column * kSlot + kBeside) * unit * (leftwards ? -1 : 1);
+  Slot slot{x + across * open, y + (row * kRow * unit + shift) * open,
+            Between(kClosed, kOpened, open) * unit};
+  slot.box = {slot.x - kSlot / 2 * unit, slot.y - kAbove * unit, slot.x + kSlot / 2 * unit,
+              slot.y + kBelow * unit};
+  slot.cross = {slot.box.L, slot.y + (kOpened + 5) * unit, slot.box.R, slot.box.B};
+  return slot;
+}
+
+IRECT DepthStrip::Panel() const {
+  IRECT all;
+  for (int i = 0; i < static_cast<int>(links.size()); ++i) all = all.Union(SlotOf(i).box);
+  const Slot first = SlotOf(0);
+  const IRECT closed = IRECT::Around(first.x, first.y, 2 * first.radius, 2 * first.radius);
+  return {Between(closed.L, all.L, open), Between(closed.T, all.T, open), Between(closed.R, all.R, open),
+          Between(closed.B, all.B, open)};
+}
+
+int DepthStrip::SlotAt(float atX, float atY) const {
+  if (open < 0.5f) return Hits(atX, atY) ? 0 : -1;
+  for (int i = 0; i < static_cast<int>(links.size()); ++i) {
+    if (SlotOf(i).box.Contains(atX, atY)) return i;
+  }
+  return -1;
+}
+
+bool DepthStrip::Hits(float atX, float atY) const {
+  if (!area.Contains(atX, atY)) return false;
+  if (open > 0.01f) return Panel().Grown(kMargin).Contains(atX, atY);
+  return std::hypot(atX - x, atY - y) <= (kClosed + 1) * unit;
+}
+
+std::string ShortName(const LinkSource& source, bool withBlock) {
+  const std::string number = std::to_string(source.index + 1), block = std::to_string(source.block + 1);
+  const auto i = static_cast<size_t>(source.index);
+  switch (source.kind) {
+    case LinkSource::kMacro:
+      return "M" + number;
+    case LinkSource::kLfo:
+      return withBlock ? "L" + block + "-" + number : "L" + number;
+    case LinkSource::kArp:
+      return kLanes[i][0] + (withBlock ? block : "");
+    case LinkSource::kPerformance:
+      break;
+  }
+  return source.index < kFirstOutputSource ? kPlayed[i][0]
+                                           : "O" + std::to_string(source.index - kFirstOutputSource + 1);
+}
+
+std::string AmountHint(const LinkSource& source) {
+  const auto name = [&]() -> std::string {
+    const std::string number = std::to_string(source.index + 1), block = std::to_string(source.block + 1);
+    const auto i = static_cast<size_t>(source.index);
+    switch (source.kind) {
+      case LinkSource::kMacro:
+        return "Macro Mod";
+      case LinkSource::kLfo:
+        return "LFO " + number + " (OSC " + block + ")";
+      case LinkSource::kArp:
+        return "ARP " + block + " " + kLanes[i][1];
+      case LinkSource::kPerformance:
+        break;
+    }
+    return source.index < kFirstOutputSource ? kPlayed[i][1]
+                                             : "OSC " + std::to_string(source.index - kFirstOutputSource + 1);
+  };
+  return name() + " Amount: Drag up/down to adjust intensity.";
+}
+
+}  // namespace controls

@@ -1,0 +1,74 @@
+#include "controls/links/link_ends.h"
+
+#include "controls/links/front_to_back.h"
+
+namespace controls {
+namespace {
+
+bool IsFrom(const Link& link, const LinkSource& source) {
+  if (source != kAnyOutput) return link.source == source;
+  return link.source.kind == LinkSource::kPerformance && link.source.index >= kFirstOutputSource;
+}
+
+}  // namespace
+
+bool IsLinked(const Host& host, const LinkSource& source, int param) {
+  const std::vector<Link>& links = host.LinksTo(param);
+  return std::any_of(links.begin(), links.end(), [&](const Link& link) { return IsFrom(link, source); });
+}
+
+std::vector<LinkEnd> FindLinkEnds(const Host& host, IGraphics& graphics, const LinkSource& source) {
+  std::vector<LinkEnd> ends;
+  for (const Link& link : host.Links()) {
+    const bool isKnown =
+        std::any_of(ends.begin(), ends.end(), [&](const LinkEnd& end) { return end.param == link.param; });
+    if (IsFrom(link, source) && !isKnown) ends.push_back({{}, link.param});
+  }
+  if (ends.empty()) return ends;
+
+  FromFrontToBack(graphics, [&](Control& control, const auto& isSeen) {
+    const IRECT place = control.LinkPlace();
+    const int param = control.TakesLink(place.MidX(), place.MidY());
+    for (LinkEnd& end : ends) {
+      if (end.isSeen) continue;
+      if (end.param == param && isSeen(place)) {
+        end = {place, param, true};
+      } else if (end.param == param && end.place.Empty()) {
+        end.place = host.EdgeTowards(control);
+      }
+    }
+    return false;
+  });
+  FromFrontToBack(graphics, [&](Control& control, const auto& isSeen) {
+    for (LinkEnd& end : ends) {
+      if (!end.place.Empty()) continue;
+      if (const IRECT way = control.LeadsTo(end.param); !way.Empty())
+        end.place = isSeen(way) ? way : host.EdgeTowards(control);
+    }
+    return false;
+  });
+  std::vector<LinkEnd> once;
+  for (const LinkEnd& end : ends) {
+    const bool isNew = std::none_of(once.begin(), once.end(),
+                                    [&](const LinkEnd& other) { return other.place == end.place; });
+    if (!end.place.Empty() && isNew) once.push_back(end);
+  }
+  return once;
+}
+
+IRECT FindSourceHandle(const Host& host, IGraphics& graphics, const LinkSource& source) {
+  IRECT handle;
+  FromFrontToBack(graphics, [&](Control& control, const auto& isSeen) {
+    const IRECT place = control.SourceHandle(source);
+    if (place.Empty()) return false;
+    if (isSeen(place)) {
+      handle = place;
+      return true;
+    }
+    if (handle.Empty()) handle = host.EdgeTowards(control);
+    return false;
+  });
+  return handle;
+}
+
+}  // namespace controls

@@ -1,0 +1,33 @@
+#include "editor/cards/shared_import.h"
+
+#include <utility>
+
+#include "framework/graphics/graphics.h"
+#include "instrument/numbers/block_params.h"
+
+namespace editor {
+
+using namespace iplug::igraphics;
+
+SharedImportOscChooserControl::SharedImportOscChooserControl(Take take)
+    : IControl({0, 0, 1, 1}), mTake(std::move(take)) {
+  SetIgnoreMouse(true);
+}
+
+void SharedImportOscChooserControl::PromptForSharedImport(const std::string& path, float x, float y) {
+  mPendingPath = path;
+  mMenu.Clear();
+  mMenu.AddItem("Import Shared File To...", -1, IPopupMenu::kTitle);
+  for (int block = 0; block < kNumBlocks; ++block) mMenu.AddItem("OSC " + std::to_string(block + 1), block);
+  const IRECT window = Graphics()->GetBounds();
+  const bool isPlace = x >= 0 && y >= 0;
+  Graphics()->CreatePopupMenu(*this, mMenu, isPlace ? x : window.MidX(), isPlace ? y : window.MidY());
+}
+
+void SharedImportOscChooserControl::OnPopupMenuSelection(IPopupMenu* menu, int) {
+  const std::string path = std::exchange(mPendingPath, {});
+  const IPopupMenu::Item* item = menu ? menu->GetChosenItem() : nullptr;
+  if (item && item->GetTag() >= 0 && !path.empty()) mTake(item->GetTag(), path);
+}
+
+}  // namespace editor

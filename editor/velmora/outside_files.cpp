@@ -1,0 +1,129 @@
+#include "editor/velmora/outside_files.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "controls/preset_actions.h"
+#include "editor/cards/shared_import.h"
+#include "editor/services.h"
+#include "instrument/core/state/sample_files.h"
+#include "instrument/core/state/sample_finder.h"
+#include "instrument/core/velmora.h"
+#include "instrument/media/supported_files.h"
+#include "instrument/numbers/param_ids.h"
+#include "support/files.h"
+#include "support/paths.h"
+#include "support/text.h"
+
+namespace editor {
+namespace {
+
+std::string EndingOf(const std::string& path) {
+  return LowerAscii(std::filesystem::path(path).extension().string());
+}
+
+bool IsLink(const std::string& text) {
+  const std::string start = LowerAscii(text.substr(0, 8));
+  return start.starts_with("http://") || start.starts_with("https://");
+}
+
+}  // namespace
+
+std::string LinkInFile(const std::string& path) {
+  constexpr uint64_t kLargest = 1 << 16;
+  const std::string ending = EndingOf(path);
+  std::string text;
+  if ((ending != ".url" && ending != ".webloc" && ending != ".desktop") || !ReadFile(path, kLargest, text))
+    return {};
+  const std::string_view mark = ending == ".webloc" ? "<string>" : "URL=";
+  const size_t found = text.find(mark);
+  if (found == std::string::npos) return {};
+  const size_t begin = found + mark.size();
+  const std::string link(
+      Trim(std::string_view(text).substr(begin, text.find_first_of("<\r\n", begin) - begin)));
+  return IsLink(link) ? link : std::string();
+}
+
+OutsideFiles::OutsideFiles(Velmora& velmora, IGraphics& graphics, const Services& services,
+                           std::function<std::string()> page)
+    : mVelmora(velmora), mGraphics(graphics), mServices(services), mPage(std::move(page)) {}
+OutsideFiles::~OutsideFiles() = default;
+
+void OutsideFiles::AttachChooser() {
+  mChooser = mGraphics.AttachControl(new SharedImportOscChooserControl(
+      [this](int block, const std::string& path) { mServices.samples->ImportSample(block, path); }));
+}
+
+OutsideFiles::Kind OutsideFiles::KindOf(const std::string& path) {
+  const std::string ending = EndingOf(path);
+  if (SupportsPicturePath(path)) return Kind::kMedia;
+  if (ending == ".mid" || ending == ".midi") return Kind::kSong;
+  if (ending == ".fxp" || ending == ".zip") return Kind::kPreset;
+  return IsSampleName(path) ? Kind::kMedia : Kind::kNothing;
+}
+
+void OutsideFiles::Drop(const std::vector<std::string>& paths, float x, float y) {
+  const Place place{x, y};
+  if (std::any_of(paths.begin(), paths.end(), [&](const std::string& path) { return Take(path, place); }))
+    return;
+  const std::string name = paths.empty() ? "" : std::filesystem::path(paths.front()).filename().string();
+  mVelmora.Tell("Import", "\"" + name + "\" is no sound, film, picture, song or preset that can be read.");
+}
+
+bool OutsideFiles::Take(const std::string& text, const Place& place) {
+  if (IsLink(text)) {
+    FetchPicture(text, place);
+    return true;
+  }
+  const std::string path = CleanFilePath(text);
+  if (path.empty()) return false;
+  if (const std::string link = LinkInFile(path); !link.empty()) return Take(link, place);
+  switch (KindOf(path)) {
+    case Kind::kPreset:
+      controls::ImportPresets(mGraphics, mServices.presets, path);
+      return true;
+    case Kind::kSong:
+      return mServices.cards.TakeFile(path);
+    case Kind::kMedia:
+      TakeMedia(path, place);
+      return true;
+    default:
+      return false;
+  }
+}
+
+// Onto the display of an oscillator, or else the user is asked. What a card covers can't be meant.
+void OutsideFiles::TakeMedia(const std::string& path, const Place& place) {
+  const IControl* control = place.x >= 0 ? mGraphics.GetMouseControl(place.x, place.y, false) : nullptr;
+  const ParamPlace param = mServices.host.Params().PlaceOf(control ? control->GetParamIdx() : -1);
+  if (control && control->IsWaveformMenu() && param.param == BlockParam::kWaveform)
+    return mServices.samples->ImportSample(param.block, path);
+  mChooser->PromptForSharedImport(path, place.x, place.y);
+}
+
+// --- From the web
+
+void OutsideFiles::FetchPicture(const std::string& link, const Place& place) {
+  const std::string address = PictureAddress(link, mPage ? mPage() : "");
+  mDownloads.push_back({std::make_unique<PictureDownload>(address), place});
+}
+
+void OutsideFiles::OnIdle() {
+  const bool isAsked = mGraphics.IsDialogOpen() || mGraphics.IsMenuOpen() || mGraphics.IsTextEntryActive();
+  for (Download& download : mDownloads) {
+    if (download.isTaken || isAsked || !download.picture->HasEnded()) continue;
+    download.isTaken = true;
+    if (!download.picture->Error().empty()) {
+      mVelmora.Tell("Image URL Import", download.picture->Error());
+    } else {
+      TakeMedia(download.picture->File().string(), download.place);
+    }
+    return;
+  }
+  if (mWaiting.empty() || isAsked) return;
+  const std::string path = std::move(mWaiting.front());
+  mWaiting.pop_front();
+  Drop({path}, -1, -1);
+}
+
+}  // namespace editor

@@ -1,0 +1,111 @@
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "editor/open_window.h"
+#include "framework/graphics/control.h"
+#include "instrument/core/desks/sample_desk.h"
+#include "instrument/core/state/loaded_sample.h"
+#include "instrument/numbers/param_ids.h"
+#include "support/news/web_server.h"
+#include "support/wav_writer.h"
+
+namespace editor {
+namespace {
+
+using namespace iplug::igraphics;
+
+class OutsideFiles : public ::testing::Test {
+ protected:
+  std::string WriteLoop(const char* name, float level = 0.5f) {
+    const std::vector<float> samples(4800, level);
+    const std::filesystem::path path = std::filesystem::path(std::getenv("VELMORA_DATA_ROOT")) / ".." /
+                                       ("outside-" + std::to_string(getpid())) / name;
+    std::filesystem::create_directories(path.parent_path());
+    mFolder = path.parent_path();
+    WriteWav(path, WavFormat::Pcm16, 1, 48000, samples.data(), samples.size());
+    return path.lexically_normal().string();
+  }
+  ~OutsideFiles() override { std::filesystem::remove_all(mFolder); }
+
+  IRECT DisplayOf(int block) {
+    for (int i = 0; i < open.Graphics().NControls(); ++i) {
+      const IControl& control = *open.Graphics().GetControl(i);
+      if (control.IsWaveformMenu() && control.GetParamIdx() == BlockParamIndex(block, BlockParam::kWaveform))
+        return control.GetRECT();
+    }
+    return {};
+  }
+  void Drop(const std::string& path, float x, float y) { open.Graphics().OnDrop({path}, x, y); }
+  std::string SampleOf(int block) { return open.velmora.Samples().GetSample(block).source.samplePath; }
+  // Files are read and copied by workers.
+  template <class Condition>
+  bool Until(const Condition& condition) {
+    for (int i = 0; i < 2000 && !condition(); ++i) {
+      open.velmora.IdleTick();
+      open.Window().Advance(0.02);
+      std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
+    return condition();
+  }
+
+  std::filesystem::path mFolder;
+  OpenVelmora open;
+};
+
+TEST_F(OutsideFiles, ALoopDroppedOnAnOscillatorOutlivesItsFile) {
+  const IRECT display = DisplayOf(1);
+  const std::string loop = WriteLoop("Loop.wav");
+  Drop(loop, display.MidX(), display.MidY());
+  ASSERT_TRUE(Until([&] { return !SampleOf(1).empty(); }));
+  EXPECT_EQ(std::filesystem::path(SampleOf(1)).parent_path().filename(), "User Samples");
+  EXPECT_EQ(open.Value(BlockParamIndex(1, BlockParam::kWaveform)), 10);
+  const std::string first = SampleOf(1);
+  std::filesystem::remove(loop);
+
+  // The same sound needs no second copy, another one of this name does.
+  const IRECT other = DisplayOf(0);
+  Drop(WriteLoop("Loop.wav"), other.MidX(), other.MidY());
+  ASSERT_TRUE(Until([&] { return !SampleOf(0).empty(); }));
+  EXPECT_EQ(SampleOf(0), first);
+  Drop(WriteLoop("Loop.wav", 0.1f), other.MidX(), other.MidY());
+  ASSERT_TRUE(Until([&] { return SampleOf(0) != first; }));
+  EXPECT_EQ(std::filesystem::path(SampleOf(0)).filename(), "Loop 2.wav");
+}
+
+TEST_F(OutsideFiles, BesideTheDisplaysAMenuAsksForTheOscillator) {
+  const std::string loop = WriteLoop("Loop.wav");
+  Drop(loop, 700, 250);
+  ASSERT_TRUE(open.Graphics().IsMenuOpen());
+  open.Choose("OSC 3");
+  EXPECT_TRUE(Until([&] { return !SampleOf(2).empty(); }));
+}
+
+TEST_F(OutsideFiles, WhatACardCoversIsntMeant) {
+  const IRECT display = DisplayOf(1);
+  open.Window().Click(*open.Graphics().GetControlWithTag(9960));
+  Drop(WriteLoop("Loop.wav"), display.MidX(), display.MidY());
+  EXPECT_TRUE(open.Graphics().IsMenuOpen());
+}
+
+TEST_F(OutsideFiles, WhatNobodyCanReadIsRefusedInWords) {
+  WriteLoop("Loop.wav");
+  std::ofstream(mFolder / "notes.txt") << "Buy strings.";
+  Drop((mFolder / "notes.txt").string(), 700, 250);
+  EXPECT_TRUE(Until([&] { return open.Graphics().IsDialogOpen(); }));
+}
+
+TEST_F(OutsideFiles, APictureFromTheWebEndsInItsEditorOrInAMessage) {
+  WebServer server;
+  server.Set("/a.svg",
+             WebServer::Page("<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"9\" height=\"9\"/>"));
+  const IRECT display = DisplayOf(0);
+  Drop(server.Address("/gone.png"), display.MidX(), display.MidY());
+  ASSERT_TRUE(Until([&] { return open.Graphics().IsDialogOpen(); }));
+  open.Graphics().AnswerDialog("OK");
+  Drop(server.Address("/a.svg"), display.MidX(), display.MidY());
+  EXPECT_TRUE(Until([&] { return !open.Graphics().GetControlWithTag(43)->IsHidden(); }));
+}
+
+}  // namespace
+}  // namespace editor

@@ -1,0 +1,127 @@
+#include <gtest/gtest.h>
+
+#include "editor/open_window.h"
+#include "framework/graphics/controls/keyboard_control.h"
+#include "instrument/core/settings.h"
+#include "instrument/numbers/param_ids.h"
+
+namespace editor {
+namespace {
+
+using namespace iplug::igraphics;
+
+IControl& Control(OpenVelmora& open, int tag) {
+  return *open.Graphics().GetControlWithTag(tag);
+}
+float CanvasHeight(OpenVelmora& open) {
+  return Control(open, 4).GetRECT().H();
+}
+
+TEST(Strips, WhatTheKeysHaveNoRoomForStandsInAStripThatTakesRoomFromTheCanvas) {
+  OpenVelmora open({1200, 900, 1, "resources"});
+  const float before = CanvasHeight(open);
+  open.Window().Click(Control(open, 9972));
+  open.Window().Advance(0.1);
+  EXPECT_EQ(CanvasHeight(open), before - 38);
+  int shown = 0;
+  for (int tag = 3950; tag < 3958; ++tag) shown += !Control(open, tag).IsHidden();
+  EXPECT_EQ(shown, 4);
+  EXPECT_FALSE(Control(open, 9965).IsHidden());
+  const IRECT strip = Control(open, 9971).GetRECT();
+  open.Window().Click(strip.R - 14, strip.T + 12);
+  EXPECT_EQ(CanvasHeight(open), before);
+}
+
+TEST(Strips, ANarrowWindowHasItsMacrosInTwoRows) {
+  OpenVelmora open({679, 900, 1, "resources"}, [](Velmora& velmora) {
+    velmora.ChangeSettings([](Settings& settings) { settings.hideTopPanel = 1; });
+  });
+  const float before = CanvasHeight(open);
+  open.Window().Click(Control(open, 29));
+  open.Window().Advance(0.1);
+  EXPECT_EQ(CanvasHeight(open), before - 138);
+  EXPECT_EQ(Control(open, 3600).GetRECT().T, Control(open, 3603).GetRECT().T);
+  EXPECT_LT(Control(open, 3603).GetRECT().T, Control(open, 3604).GetRECT().T);
+  const IRECT knob = Control(open, 3601).GetRECT();
+  open.Window().Press(knob.MidX(), knob.MidY());
+  open.Window().MoveTo(knob.MidX(), knob.MidY() - 40);
+  open.Window().Release();
+  EXPECT_NE(open.Value(GlobalParam::kMacro + 1), 0);
+  open.Window().Click(Control(open, 29));
+  EXPECT_EQ(CanvasHeight(open), before);
+}
+
+TEST(Strips, TheWheelsTextsOpenTheirCard) {
+  OpenVelmora open;
+  open.Window().Click(Control(open, 9984));
+  open.Window().Advance(0.1);
+  const IRECT knob = Control(open, 9977).GetRECT();
+  EXPECT_FALSE(Control(open, 9977).IsHidden());
+  open.Window().Press(knob.MidX(), knob.MidY());
+  open.Window().MoveTo(knob.MidX(), knob.MidY() - 40);
+  open.Window().Release();
+  EXPECT_GT(open.Value(GlobalParam::kPitchBendRange), 2);
+  open.Window().Click(knob.MidX(), knob.B + 50);
+  EXPECT_FALSE(Control(open, 9978).IsHidden()) << "a press on its ground does nothing";
+  open.Window().Click(100, 600);
+  EXPECT_TRUE(Control(open, 9978).IsHidden());
+}
+
+class KeySplit : public ::testing::Test {
+ protected:
+  void Set(int block, int param, double value) {
+    const int number = BlockParamIndex(block, param);
+    open.velmora.SendParameterValueFromUI(number, open.velmora.GetParam(number)->ToNormalized(value));
+  }
+  void Split(int block, int low, int high) {
+    Set(block, BlockParam::kSplitOn, 1);
+    Set(block, BlockParam::kSplitLow, low);
+    Set(block, BlockParam::kSplitHigh, high);
+    open.Window().Advance(0.05);
+  }
+  int Low(int block) { return static_cast<int>(open.Value(BlockParamIndex(block, BlockParam::kSplitLow))); }
+  int High(int block) { return static_cast<int>(open.Value(BlockParamIndex(block, BlockParam::kSplitHigh))); }
+  const IVKeyboardControl& Keys() { return dynamic_cast<IVKeyboardControl&>(Control(open, 1)); }
+  void Pull(int from, int to) {
+    const float y = Keys().GetRECT().T + 6;
+    open.Window().Press(Keys().GetKeyRECT(from).MidX(), y);
+    open.Window().MoveTo(Keys().GetKeyRECT(to).MidX(), y);
+    open.Window().Release();
+  }
+
+  OpenVelmora open;
+};
+
+TEST_F(KeySplit, ALaneIsPulledAsAWholeOrByItsEndsEachInOneStep) {
+  Split(0, 100, 120);
+  open.velmora.ClearHistory();
+  Pull(107, 127);
+  EXPECT_EQ(Low(0), 107);
+  EXPECT_EQ(High(0), 127);
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  EXPECT_EQ(Low(0), 100);
+  EXPECT_EQ(High(0), 120);
+  EXPECT_FALSE(open.velmora.CanUndo());
+  Pull(100, 90);
+  EXPECT_EQ(Low(0), 90);
+  EXPECT_EQ(High(0), 120);
+}
+
+TEST_F(KeySplit, UnderEightLanesEveryKeyCanStillBePressed) {
+  for (int block = 0; block < 8; ++block) Split(block, 0, 127);
+  std::vector<double> silence(4 * 64);
+  double* in[] = {&silence[0], &silence[64]};
+  double* out[] = {&silence[128], &silence[192]};
+  std::vector<int> dead;
+  for (int key = 0; key < 128; ++key) {
+    const IRECT box = Keys().GetKeyRECT(key);
+    open.Window().Press(box.MidX(), box.B - 3);
+    open.velmora.AppProcess(in, out, 64);
+    if (!open.velmora.IsKeyVisuallyPressed(key)) dead.push_back(key);
+    open.Window().Release();
+  }
+  EXPECT_EQ(dead, std::vector<int>{});
+}
+
+}  // namespace
+}  // namespace editor

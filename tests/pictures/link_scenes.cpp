@@ -1,0 +1,77 @@
+#include "instrument/links/link_model.h"
+#include "scenes.h"
+
+using namespace iplug;
+using namespace iplug::igraphics;
+
+namespace {
+
+// A macro is pulled onto a knob, while it moves others already.
+void PullLink(Velmora& velmora, HeadlessWindow& window) {
+  using P = BlockParam;
+  for (const int param : {P::kPan, P::kDetune, P::kVocLow, P::kAttack})
+    velmora.SetLink(LinkSource::Macro(0), BlockParamIndex(0, param), 0.5);
+  velmora.SetLink(LinkSource::Macro(0), BlockParamIndex(6, P::kCutoff), 0.5);
+  velmora.SetLink(LinkSource::Macro(0), BlockParamIndex(1, P::Lfo(2, P::kLfoGain)), 0.5);
+  const IControl& handle = *velmora.Graphics()->GetControlWithTag(3000);
+  const IRECT cutoff = ShownControl(*velmora.Graphics(), BlockParamIndex(0, P::kCutoff)).GetRECT();
+  window.Press(handle.GetRECT().MidX(), handle.GetRECT().MidY());
+  window.MoveTo(cutoff.MidX() + 10, cutoff.T + 60);
+}
+
+// What the Mod Wheel moves: 25 knobs.
+void ShowLinks(Velmora& velmora, HeadlessWindow& window) {
+  using P = BlockParam;
+  const int params[] = {P::kTune,   P::kPan,       P::kVolume,         P::kWidth,
+                        P::kCutoff, P::kResonance, P::kFilterEnvAmount};
+  int left = 25;
+  for (int block = 0; block < kNumBlocks; ++block) {
+    for (const int param : params) {
+      if (left-- > 0) velmora.SetLink(LinkSource::Performance(1), BlockParamIndex(block, param), 0.5);
+    }
+  }
+  const IRECT pill = velmora.Graphics()->GetControlWithTag(9996)->GetRECT();
+  window.MoveTo(pill.MidX(), pill.MidY());
+}
+
+// A knob with eight links, whose strip is open, beside others that are closed.
+void ShowDepths(Velmora& velmora, HeadlessWindow& window) {
+  using P = BlockParam;
+  const int cutoff = BlockParamIndex(0, P::kCutoff);
+  for (int i = 0; i < 4; ++i) {
+    velmora.SetLink(LinkSource::Lfo(0, i), cutoff, 0.4 * i - 0.6);
+    velmora.SetLink(LinkSource::Performance(i), cutoff, 0.9 - 0.5 * i);
+    velmora.SetLink(LinkSource::Macro(i), BlockParamIndex(0, P::kDecay + i), 0.4);
+    velmora.SetLink(LinkSource::Macro(i), GlobalParam::kMacro + 4 + i, 0.4);
+    velmora.SetLink(LinkSource::Lfo(2, i), GlobalParam::kMacro + 4 + i, 0.4);
+  }
+  velmora.SetLink(LinkSource::Macro(0), BlockParamIndex(0, P::kStepTrigger), 0.5);
+  window.Advance(0.1);
+  const IRECT dial = ShownControl(*velmora.Graphics(), cutoff).GetRECT();
+  window.MoveTo(dial.MidX() + 44, dial.T + 69);
+}
+
+// The list of all links, full or empty.
+void OpenMatrix(Velmora& velmora, HeadlessWindow& window) {
+  window.Click(*velmora.Graphics()->GetControlWithTag(9966));
+}
+void ShowMatrix(Velmora& velmora, HeadlessWindow& window) {
+  ShowDepths(velmora, window);
+  for (int i = 0; i < 20; ++i) {
+    velmora.SetLink(LinkSource::Performance(i % 7), BlockParamIndex(i % 8, BlockParam::kTune + i % 4),
+                    1 - 0.1 * i);
+  }
+  velmora.SetLink(LinkSource::Lfo(2, 0), 2214, 0.6);
+  OpenMatrix(velmora, window);
+}
+
+}  // namespace
+
+std::span<const Scene> LinkScenes() {
+  static constexpr Scene kScenes[] = {{"link", PullLink},
+                                      {"links", ShowLinks},
+                                      {"depths", ShowDepths},
+                                      {"no_links", OpenMatrix},
+                                      {"matrix", ShowMatrix}};
+  return kScenes;
+}

@@ -1,0 +1,32 @@
+#include "support/one_instance.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <future>
+#include <thread>
+
+namespace {
+
+TEST(OneInstance, ALaterOneHandsOverWhatItWasStartedWith) {
+  std::string name = (std::filesystem::temp_directory_path() / "velmora-one-XXXXXX").string();
+  const std::filesystem::path folder = std::filesystem::path(mkdtemp(name.data())) / std::string(120, 'x');
+  {
+    OneInstance first(folder);
+    ASSERT_TRUE(first.IsFirst());
+    EXPECT_FALSE(first.Take());
+    const OneInstance second(folder);
+    ASSERT_FALSE(second.IsFirst());
+    const std::vector<std::string> words{"/home/a b/Kick.wav", "", "/tmp/ü.fxp"};
+    auto done = std::async(std::launch::async, [&] { return second.HandOver(words); });
+    std::optional<std::vector<std::string>> heard;
+    while (!(heard = first.Take())) std::this_thread::yield();
+    EXPECT_EQ(*heard, words);
+    EXPECT_TRUE(done.get());
+    EXPECT_FALSE(second.HandOver({"a"}, 50)) << "it doesn't answer";
+  }
+  EXPECT_TRUE(OneInstance(folder).IsFirst()) << "the first one has ended";
+  std::filesystem::remove_all(name);
+}
+
+}  // namespace

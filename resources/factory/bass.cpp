@@ -192,10 +192,11 @@ void LongShadow(Patch& p) {
               {P::kSustain, 0},
               {P::kRelease, 260},
               {P::kVelSens, 40},
+              {P::kSnapTune, 0},
               {P::kFXOn, 1},
               {P::kFXDrive, 9},
               {P::kFXMix, 55}});
-  p.SetLfo(0, 0, {.rate = 7, .wave = kLfoExpDown, .retrigger = 2, .once = true}, {{P::kTune, 0.25}});
+  p.Settle(0, 0, 0.12, {{P::kTune, 0.5}});
   p.Block(1, {{P::kWaveform, kNoise},
               {P::kVolume, 30},
               {P::kAttack, 0.5},
@@ -203,11 +204,14 @@ void LongShadow(Patch& p) {
               {P::kSustain, 0},
               {P::kRelease, 20},
               {P::kVelSens, 92}});
-  p.Effects({{kDist, {14, 0, 1, 45, 92, 35}}, {kEq, {0.3, 1, 1, 2, 100}}, {kComp, {-12, 3, 12, 120, 70}}});
-  p.Level(-1.6);
+  p.Effects({{kDist, {14, 0, 1, 45, 92, 35}},
+             {kEq, {0.3, 1, 1, 4, 100}},
+             {kComp, {-12, 3, 12, 120, 70}},
+             Patch::Limit(-4)});
+  p.Level(-6.2);
   p.Macro(0, "Warmth", Patch::In({0}, {{P::kFXDrive, 0.3}}));
   p.Macro(1, "Length", Patch::In({0}, {{P::kDecay, 0.14}}));
-  p.Macro(2, "Knock", Patch::In({1}, {{P::kVolume, 0.16}}));
+  p.Macro(2, "Knock", Patch::In({1}, {{P::kVolume, 0.08}}));
   p.ModWheel({{Patch::FX(kDist, kDistDrive), 0.5}, {Patch::FX(kDist, kDistMix), 0.3}});
 }
 
@@ -254,13 +258,13 @@ void WobbleWorks(Patch& p) {
               {P::kVelSens, 30}});
   for (const int b : {0, 1})
     p.SetLfo(b, 0, {.rate = 0.5, .wave = kLfoTriangle, .synced = true, .retrigger = 1, .startPhase = 270},
-             {{P::kCutoff, b ? 0.2 : 0.3}});
+             {{P::kCutoff, b ? 0.22 : 0.34}});
   p.Effects(
-      {{kDist, {20, 0, 0, 55, 90, 35}, {0, 1}}, {kComp, {-14, 4, 4, 90, 80}}, {kEq, {0.3, 0, 0, 5, 100}}});
-  p.Level(-2.4);
-  p.Macro(0, "Mouth", Patch::In({0, 1}, {{P::kCutoff, 0.16}}));
+      {{kDist, {24, 0, 0, 80, 85, 40}, {0, 1}}, {kComp, {-14, 4, 4, 90, 80}}, {kEq, {0.3, 0, 0, 12, 100}}});
+  p.Level(-5.4);
+  p.Macro(0, "Mouth", Patch::In({0, 1}, {{P::kCutoff, 0.12}}));
   p.Macro(1, "Speed", Patch::In({0, 1}, {{P::Lfo(0, P::kLfoRate), 0.13}}));
-  p.Macro(2, "Teeth", {{Patch::FX(kDist, kDistDrive), 0.35}, {Patch::FX(kDist, kDistMix), 0.3}});
+  p.Macro(2, "Teeth", {{Patch::FX(kDist, kDistDrive), 0.24}, {Patch::FX(kDist, kDistMix), 0.2}});
   p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoRate), 0.19}}));
 }
 
@@ -298,11 +302,11 @@ void PlainFinger(Patch& p) {
               {P::kSustain, 0},
               {P::kRelease, 60},
               {P::kVelSens, 92}});
-  p.Effects({{kEq, {0.3, 0, 0, 5, 100}}, {kComp, {-15, 3, 14, 110, 70}}, Patch::Limit(-4)});
+  p.Effects({{kEq, {0.3, 0, 0, 10, 100}}, {kComp, {-15, 3, 14, 110, 70}}, Patch::Limit(-4)});
   p.Level(-0.4);
-  p.Macro(0, "Tone", Patch::In({1}, {{P::kCutoff, 0.2}}));
-  p.Macro(1, "Finger", Patch::In({2}, {{P::kVolume, 0.16}}));
-  p.Macro(2, "Sustain", Patch::In({0, 1}, {{P::kSustain, 0.4}}));
+  p.Macro(0, "Tone", Patch::In({1}, {{P::kCutoff, 0.15}}));
+  p.Macro(1, "Finger", Patch::In({2}, {{P::kVolume, 0.08}}));
+  p.Macro(2, "Sustain", Patch::In({0, 1}, {{P::kSustain, 0.1}, {P::kDecay, 0.06}}));
   p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.35}}));
 }
 

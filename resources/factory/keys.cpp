@@ -243,8 +243,8 @@ void BellTree(Patch& p) {
               {P::kSendTo, 1}});
   p.Block(2, {{P::kWaveform, kSine},
               {P::kRetrigger, 1},
-              {P::kVolume, 30},
-              {P::kOctave, 2},
+              {P::kVolume, 55},
+              {P::kOctave, 3},
               {P::kTune, 3},
               {P::kAttack, 0.5},
               {P::kDecay, 420},
@@ -265,13 +265,23 @@ void BellTree(Patch& p) {
               {P::kVelSens, 88},
               {P::kAM, 1},
               {P::kSendTo, 1}});
+  p.Sample(4, "Metal Bar.wav");  // the clapper
+  p.Block(4, {{P::kVolume, 13},
+              {P::kOctave, 1},
+              {P::kTune, 5},
+              {P::kAttack, 0.5},
+              {P::kDecay, 900},
+              {P::kSustain, 0},
+              {P::kRelease, 500},
+              {P::kVelSens, 92}});
   p.Effects({{kChorus, {0.35, 30, 11, 2, 22}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(1), 30, 12, 1, 3}},
-             {kReverb, {4.5, 3.8, 24, 35, 2, 18, 72}},
+             {kReverb, {4.5, 3.8, 24, 25, 2, 18, 72}},
+             {kEq, {0.3, 0, 0, 4, 100}},
              Patch::Limit(-6)});
   p.Level(-2.3);
   p.Macro(0, "Metal", Patch::In({1}, {{P::kVolume, 0.14}}));
-  p.Macro(1, "Strike", Patch::In({2}, {{P::kVolume, 0.2}}));
+  p.Macro(1, "Strike", Patch::In({2, 4}, {{P::kVolume, 0.1}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.15}});
   p.ModWheel(Patch::In({3}, {{P::kVolume, 0.25}}));
 }

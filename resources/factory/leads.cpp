@@ -234,9 +234,7 @@ void BrassStab(Patch& p) {
               {P::kFilterSustain, 38},
               {P::kFilterKeyTrack, 45}});
   // The lips find the note from below.
-  for (const int b : {0, 1})
-    p.SetLfo(b, 0, {.rate = 12, .wave = kLfoExpDown, .retrigger = 2, .startPhase = 0, .once = true},
-             {{P::kFine, -0.25}});
+  for (const int b : {0, 1}) p.Settle(b, 0, 0.11, {{P::kFine, -0.5}});
   p.Effects({{kEq, {0.3, 0, 1, 3, 100}}, {kReverb, {1.6, 1.9, 14, 45, 1, 8, 70}}, Patch::Limit(-6)});
   p.Level(1.9);
   p.Macro(0, "Blow", Patch::In({0, 1}, {{P::kCutoff, 0.16}}));

@@ -235,7 +235,7 @@ Impression Listen(Velmora& velmora, const std::string& folder, const std::filesy
       velmora.SendParameterValueFromUI(param, end);
       const Played moved = Play(velmora, chord, 2);
       heard.macroPeak = std::max(heard.macroPeak, moved.Peak());
-      heard.macroRange = std::max(heard.macroRange, std::fabs(Loudness(moved) - loudness));
+      heard.macroRange[macro] = std::max(heard.macroRange[macro], std::fabs(Loudness(moved) - loudness));
     }
     velmora.SendParameterValueFromUI(param, 0.5);
   }

@@ -241,13 +241,23 @@ void ThirdVoice(Patch& p) {
               {P::kBlend, 23},
               {P::kSendTo, 1}});
   p.Set(GlobalParam::kSpectralBlend + 1, 1);
-  p.SetLfo(1, 0, {.rate = 0.19, .wave = kLfoTriangle}, {{P::kCutoff, 0.2}});
+  p.SetLfo(1, 0, {.rate = 0.19, .wave = kLfoTriangle}, {{P::kCutoff, 0.15}});
+  p.Sample(2, "Breath Loop.wav");
+  p.Block(2, {{P::kVolume, 7},
+              {P::kSampleLoop, 1},
+              {P::kSampleStartRandom, 1},
+              {P::kAttack, 300},
+              {P::kSustain, 90},
+              {P::kRelease, 1000},
+              {P::kVelSens, 60},
+              {P::kKeyTracking, 0},
+              {P::kSampleBaseNote, 62}});
   p.Effects({{kChorus, {0.25, 40, 14, 2, 30}},
              {kDelay, {Patch::Echo(1.5), Patch::Echo(1), 40, 16, 1, 3}},
              {kReverb, {5.5, 4.4, 30, 45, 0, 24, 74}}});
-  p.Level(7);
-  p.Macro(0, "Mouth", Patch::In({1}, {{P::kCutoff, 0.2}}));
-  p.Macro(1, "Bright", Patch::In({0}, {{P::kCutoff, 0.2}}));
+  p.Level(9);
+  p.Macro(0, "Mouth", Patch::In({1}, {{P::kCutoff, 0.09}}));
+  p.Macro(1, "Breath", Patch::In({2}, {{P::kVolume, 0.07}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}});
   p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.3}, {P::kResonance, 0.4}}));
 }

@@ -62,6 +62,11 @@ void Patch::SetLfo(int block, int lfo, const Lfo& settings, std::initializer_lis
   Move(LinkSource::Lfo(block, lfo), In({block}, reaches));
 }
 
+void Patch::Settle(int block, int lfo, double seconds, std::initializer_list<Reach> reaches) {
+  SetLfo(block, lfo, {.rate = 1 / seconds, .wave = kLfoDrawn, .retrigger = 2, .once = true}, reaches);
+  Draw(block, lfo, {{0, 1, -0.6}, {1, 0}});
+}
+
 void Patch::SetArp(int block, const Arp& arp) {
   const auto set = [&](int param, double value) { Set(BlockParamIndex(block, param), value); };
   SetSynced(BlockParamIndex(block, P::kArpRate), arp.beats);

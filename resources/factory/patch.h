@@ -73,6 +73,9 @@ class Patch {
     bool once = false;      // one cycle, then it stays
   };
   void SetLfo(int block, int lfo, const Lfo& settings, std::initializer_list<Reach> reaches);
+  // Each voice begins away from where it stays, and is there after this time: like a skin that was struck, or
+  // lips that look for their note. Drawn, since the plain waves end below their middle.
+  void Settle(int block, int lfo, double seconds, std::initializer_list<Reach> reaches);
   struct Arp {
     double beats = 0.25;  // of a step
     int type = 0;         // 0 up, 1 down, 2 up and down, 5 random, 6 as played, 7 chords

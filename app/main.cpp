@@ -21,7 +21,8 @@
 
 namespace {
 
-constexpr auto kTick = std::chrono::milliseconds(20);
+constexpr auto kTick = std::chrono::milliseconds(20), kPause = std::chrono::milliseconds(250);
+constexpr auto kPatience = std::chrono::seconds(6);
 
 volatile std::sig_atomic_t gQuit = 0;  // somebody outside wants the program to end
 
@@ -73,12 +74,20 @@ int main(int argc, char** argv) {
 
   OneInstance instance(DataRoot("Velmora"));
   const std::vector<std::string> files = FilesIn(argc, argv);
-  if (!instance.IsFirst()) {
-    const bool heard = instance.HandOver(files);
-    Say(heard ? "Velmora runs already: its window comes to the front."
-              : "Velmora runs already, but doesn't answer. End it first, or two would overwrite each other's "
-                "work.");
-    return heard ? 0 : 1;
+  // The one before may be saving its work: then this one waits for its end.
+  for (const auto start = std::chrono::steady_clock::now(); !instance.IsFirst();) {
+    if (instance.HandOver(files)) {
+      Say("Velmora runs already: its window comes to the front.");
+      return 0;
+    }
+    if (std::chrono::steady_clock::now() - start > kPatience) {
+      constexpr char kBusy[] =
+          "Velmora runs already, but doesn't answer. End it first, or two would overwrite each other's work.";
+      Say(kBusy);
+      iplug::igraphics::SdlWindow::ShowAlone("Velmora", kBusy);
+      return 1;
+    }
+    std::this_thread::sleep_for(kPause);
   }
 
   IPlugAPPHost::Parts parts;

@@ -56,12 +56,20 @@ class ActionButton final : public FramedButton {
   ActionButton(Host& host, const IRECT& box, const char* caption, std::function<void()> press,
                std::function<bool()> canPress = nullptr);
 
+  // For one that opens what holds these parameters: links to them end here while they are hidden.
+  ActionButton* LeadTo(bool (*holds)(int param)) {
+    mHolds = holds;
+    return this;
+  }
+  IRECT LeadsTo(int param) const override { return mHolds && mHolds(param) ? mRECT : IRECT{}; }
+
  private:
   ButtonFace Face() const override { return mAsk(); }
   void Press(const IMouseMod& mod) override { mPress(mod); }
 
   std::function<ButtonFace()> mAsk;
   std::function<void(const IMouseMod& mod)> mPress;
+  bool (*mHolds)(int param) = nullptr;
 };
 
 }  // namespace controls

@@ -10,28 +10,26 @@ namespace {
 constexpr int kTurnMilliseconds = 670;
 constexpr float kEntryWidth = 200;
 
-constexpr ButtonFace kFaces[] = {
-    {.label = "SAVE"},
-    {.label = "SAVE AS", .shortLabel = "AS"},
-    {.label = "RENAME"},
-    {.label = "LOAD"},
-    {.label = "DELETE"},
-    {.label = "RESET"},
-    {.icon = DrawUpArrow},
-    {.icon = DrawDownArrow},
-    {.icon = [](Painter& g, const IRECT& box, IColor color) { DrawRenew(g, box, color); }},
-    {.label = "DEFAULT"},
+struct Kind {
+  ButtonFace face;
+  const char* hint;
 };
 
-constexpr const char* kHints[] = {"Save: Overwrite current preset.",
-                                  "Save As: Save as new preset.",
-                                  "Rename: Change preset name.",
-                                  "Load: Load a preset from file.",
-                                  "Delete: Delete current preset.",
-                                  "Init: Reset to default settings.",
-                                  "Previous Preset: Load the one before this.",
-                                  "Next Preset: Load the one after this.",
-                                  "Rescan Presets: Refresh the preset list from disk."};
+// In the order of PresetAction.
+constexpr Kind kKinds[] = {
+    {{.label = "SAVE"}, "Save: Overwrite current preset."},
+    {{.label = "SAVE AS", .shortLabel = "AS"}, "Save As: Save as new preset."},
+    {{.label = "RENAME"}, "Rename: Change preset name."},
+    {{.label = "LOAD"}, "Load: Load a preset from file."},
+    {{.label = "DELETE"}, "Delete: Delete current preset."},
+    {{.label = "RESET"}, "Init: Reset to default settings."},
+    {{.icon = DrawUpArrow}, "Previous Preset: Load the one before this."},
+    {{.icon = DrawDownArrow}, "Next Preset: Load the one after this."},
+    {{.icon = [](Painter& g, const IRECT& box, IColor color) { DrawRenew(g, box, color); }},
+     "Rescan Presets: Refresh the preset list from disk."},
+    {{.label = "DEFAULT"}, "Default: Begin anew, with the first pedals and every knob at its default."},
+};
+static_assert(std::size(kKinds) == static_cast<size_t>(PresetAction::kDefault) + 1);
 
 }  // namespace
 
@@ -42,11 +40,11 @@ PresetButton::PresetButton(Host& host, PresetHost& presets, const IRECT& box, Pr
 }
 
 std::string PresetButton::HintAt(float, float) const {
-  return kHints[static_cast<size_t>(mAction)];
+  return kKinds[static_cast<size_t>(mAction)].hint;
 }
 
 ButtonFace PresetButton::Face() const {
-  ButtonFace face = kFaces[static_cast<size_t>(mAction)];
+  ButtonFace face = kKinds[static_cast<size_t>(mAction)].face;
   const bool needsFile = mAction == PresetAction::kRename || mAction == PresetAction::kDelete;
   const std::string& path = mPresets.CurrentPath();
   face.canPress = !needsFile || (!path.empty() && !mPresets.IsFactory(path));

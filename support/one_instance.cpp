@@ -47,8 +47,14 @@ OneInstance::OneInstance(const std::filesystem::path& folder) : mFolder(folder) 
   std::error_code ignored;
   std::filesystem::create_directories(folder, ignored);
   mLock = open((folder / "running.lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+  IsFirst();
+}
+
+bool OneInstance::IsFirst() {
+  if (mIsFirst) return true;
   mIsFirst = mLock < 0 || flock(mLock, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
   if (mIsFirst && mLock >= 0) Listen();
+  return mIsFirst;
 }
 
 OneInstance::~OneInstance() {

@@ -14,8 +14,8 @@ class OneInstance {
   OneInstance(const OneInstance&) = delete;
   OneInstance& operator=(const OneInstance&) = delete;
 
-  // Where locks are unknown, everybody is.
-  bool IsFirst() const { return mIsFirst; }
+  // Looks anew each time: the one before may just have ended. Where locks are unknown, everybody is.
+  bool IsFirst();
   // From a later one. False: the first one doesn't answer.
   bool HandOver(const std::vector<std::string>& words, int milliseconds = 3000) const;
   // To the first one, which asks now and then. Nothing: nobody has come.
@@ -27,6 +27,6 @@ class OneInstance {
 
   const std::filesystem::path mFolder;
   int mLock = -1, mDoor = -1, mGuest = -1;
-  bool mIsFirst = true;
+  bool mIsFirst = false;
   std::string mHeard;
 };

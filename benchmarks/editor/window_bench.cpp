@@ -1,7 +1,8 @@
-// How long the window takes for a frame while 16 voices sound in real time: bench_editor [column|routing|
-// pedals|song|recording|help] [SCALE...] With "column", it is the lower end of the blocks, where all LFOs and
-// arpeggiators run. With "routing", blocks are dragged on their card. With "song", it is the arrangement of
-// one that has 10,000 clips; with "recording", keys and a knob go into one that has 20,000 notes.
+// How long the window takes for a frame while 16 voices sound in real time: bench_editor [links|column|
+// routing|pedals|song|recording|help] [SCALE...] With "links", a link is pulled through the window. With
+// "column", it is the lower end of the blocks, where all LFOs and arpeggiators run. With "routing", blocks
+// are dragged on their card. With "song", it is the arrangement of one that has 10,000 clips; with
+// "recording", keys and a knob go into one that has 20,000 notes.
 
 #include <sys/resource.h>
 #include <time.h>
@@ -361,7 +362,34 @@ void RunPedals(Velmora& velmora) {
           [&](int i) { window.Wheel(800, 500, i % 120 < 60 ? -1.f : 1.f, {.S = true}); });
 }
 
-enum class Show { kCanvas, kColumn, kRouting, kPedals, kSong, kRecording, kHelp };
+// A link is pulled through the window while its source moves 25 others, and a third of the knobs are moving.
+void RunLinks(Velmora& velmora) {
+  IGraphics& g = *velmora.Graphics();
+  HeadlessWindow& window = HeadlessWindow::Of(g);
+  int knobs = 0, lines = 0;
+  for (int i = 0; i < g.NControls(); ++i) {
+    const int param = g.GetControl(i)->GetParamIdx();
+    if (g.GetControl(i)->IsHidden() || param < 0 || !velmora.Links().CanLink(LinkSource::Macro(0), param))
+      continue;
+    if (++knobs % 3 == 0)
+      velmora.SetLink(LinkSource::Lfo(std::max(kVelmoraParams.PlaceOf(param).block, 0), knobs / 3 % 4), param,
+                      0.5);
+    if (knobs % 4 == 0 && lines++ < 25) velmora.SetLink(LinkSource::Macro(0), param, 0.5);
+  }
+  window.Advance(1);
+  Measure("a third of the knobs move", velmora, 240, [](int) {});
+  const IRECT handle = g.GetControlWithTag(3000)->GetRECT();
+  window.MoveTo(handle.MidX(), handle.MidY());
+  Measure("25 lines are shown", velmora, 240, [](int) {});
+  window.Press(handle.MidX(), handle.MidY());
+  Measure("a link is pulled", velmora, 480, [&](int i) {
+    window.MoveTo(870 + 600 * std::sin(static_cast<float>(i) / 30),
+                  560 + 300 * std::cos(static_cast<float>(i) / 17));
+  });
+  window.Release();
+}
+
+enum class Show { kCanvas, kLinks, kColumn, kRouting, kPedals, kSong, kRecording, kHelp };
 
 void Run(float scale, Show show) {
   const auto start = Clock::now();
@@ -396,6 +424,7 @@ void Run(float scale, Show show) {
   window.Advance(1);
   std::printf("  %d voices, %d controls\n", sounding, g.NControls());
   if (show != Show::kCanvas) {
+    if (show == Show::kLinks) RunLinks(velmora);
     if (show == Show::kColumn) RunColumn(velmora, canvas);
     if (show == Show::kRouting) RunRouting(velmora);
     if (show == Show::kPedals) RunPedals(velmora);
@@ -442,7 +471,9 @@ int main(int argc, char** argv) {
   Show show = Show::kCanvas;
   for (int i = 1; i < argc; ++i) {
     const std::string_view word = argv[i];
-    if (word == "column") {
+    if (word == "links") {
+      show = Show::kLinks;
+    } else if (word == "column") {
       show = Show::kColumn;
     } else if (word == "routing") {
       show = Show::kRouting;

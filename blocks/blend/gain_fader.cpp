@@ -12,6 +12,7 @@ namespace {
 
 constexpr float kWidth = 52, kHeight = 106, kGap = 3, kSlide = 8;
 constexpr float kSwitchHeight = 26;
+constexpr float kDepths = 24;                               // the dial of its links stands so far beside it
 constexpr int kSlideTime = 110;                             // milliseconds
 constexpr double kWay = 1 / 0.0022, kFineWay = 1 / 0.0006;  // units for the whole range
 
@@ -55,7 +56,7 @@ bool ModulatorGainFader::Hits(const IRECT& box, float x, float y) const {
 // --- When it is there
 
 bool ModulatorGainFader::IsWanted() const {
-  if (mHeld) return true;
+  if (mHeld || mHost.link.openDepths == this) return true;
   const Hovered& there = mHost.hovered;
   const bool isHovered =
       there.kind == Hovered::kParam && (there.number == mSwitch || there.number == GetParamIdx());
@@ -66,6 +67,7 @@ bool ModulatorGainFader::IsWanted() const {
   IRECT near = Box().Grown(2);
   if (mEnd == 0) near.B = near.T + kSlide;
   near.T -= kSwitchHeight;
+  if (!mHost.LinksTo(GetParamIdx()).empty()) near.R += kDepths;
   return near.Contains(Unzoomed(x), Unzoomed(y));
 }
 

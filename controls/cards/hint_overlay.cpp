@@ -34,7 +34,8 @@ HintOverlay::HintOverlay(Host& host, Rules rules) : Control(host, {}), mRules(st
 // --- Places
 
 float HintOverlay::Unit() const {
-  return mHelps && Graphics() ? std::max(Graphics()->DrawScale(), 0.01f) : 1;
+  const float scale = Graphics() ? std::max(Graphics()->DrawScale(), 0.01f) : 1;
+  return mHelps ? scale : std::min(scale, 1.f);
 }
 IRECT HintOverlay::Window() const {
   return {0, 0, mRECT.R * Unit(), mRECT.B * Unit()};
@@ -196,7 +197,7 @@ void HintOverlay::FollowPointer() {
   Graphics()->GetMouseLocation(x, y);
   const bool rests = std::fabs(x - mPointerX) <= kStill && std::fabs(y - mPointerY) <= kStill;
   const bool isHeld = Graphics()->ControlIsCaptured() && Graphics()->GetCapturedControl() != this;
-  if (!mBubble.text.empty()) return Fade((rests || mBubble.box.Grown(kNear).Contains(x, y)) && !isHeld);
+  if (!mBubble.text.empty()) return Fade((rests || BubbleBox().Grown(kNear).Contains(x, y)) && !isHeld);
   if (!rests || isHeld || x < 0 || Graphics()->IsMenuOpen()) {
     mPointerX = x;
     mPointerY = y;

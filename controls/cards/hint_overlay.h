@@ -48,8 +48,8 @@ class HintOverlay final : public Control {
     IRECT box, up, down, end;  // and its buttons
   };
 
-  // The ring and what belongs to it keep their size on the screen, so all lengths are pixels while it is
-  // there, and units otherwise.
+  // The ring and what belongs to it keep their size on the screen, and no bubble is smaller than at scale 1.
+  // So lengths are pixels then, and units otherwise.
   float Unit() const;
   IRECT Window() const;
   IRECT InUnits(const IRECT& r) const;

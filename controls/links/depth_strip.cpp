@@ -8,7 +8,7 @@ namespace {
 constexpr float kClosed = 8.5f, kOpened = 14;  // radius of a dial
 constexpr float kAbove = 34, kBelow = 42;      // its middle to the ends of its slot
 constexpr float kMargin = 3;
-constexpr float kBeside = 10;  // an open strip leaves the knob and its rings in view
+constexpr float kBeside = 10;  // an open strip leaves the knob's rings in view
 
 float Between(float a, float b, float share) {
   return a + (b - a) * share;
@@ -23,14 +23,23 @@ constexpr const char* kLanes[kLinkArpLanes][2] = {
 }  // namespace
 
 void DepthStrip::PlaceBeside(const IRECT& place, bool isOnCanvas) {
-  const bool isWide = place.W() > 2 * place.H();
-  x = isWide ? place.L + 9 * unit : place.MidX() + place.W() / 2 + 15 * unit;
-  y = isWide ? place.T + 9 * unit : place.MidY() + 0.35f * place.H();
-  const float half = (kSlot / 2 + kBeside) * unit + kMargin, slot = kSlot * unit;
-  const auto count = static_cast<float>(links.size());
-  const float rightwards = area.R - half - x, toTheLeft = x - half - area.L;
+  const bool isMarker = target->IsWaveformMarker();
+  if (place.W() > 2 * place.H() && place.H() > 50 * unit) {  // a grid
+    x = place.L + 9 * unit;
+    y = place.T + 9 * unit;
+  } else if (place.H() < 40 * unit && !isMarker) {  // a button: others stand beside it
+    x = place.R - 3 * unit;
+    y = place.T;
+  } else {
+    x = place.R + 15 * unit;
+    y = place.MidY() + (isMarker ? 0 : std::min(0.35f * place.H(), 20 * unit));
+  }
+  const float slot = kSlot * unit, end = slot / 2 + kMargin * unit;
+  const float rightwards = area.R - end - (x + kBeside * unit), toTheLeft = place.L - 2 * end - area.L;
+  const float whole = static_cast<float>(links.size() - 1) * slot;
   // Beside the panels' knobs there are buttons at the outer side.
-  leftwards = isOnCanvas ? (count - 1) * slot > rightwards && toTheLeft > rightwards : x > area.MidX();
+  leftwards = isOnCanvas ? whole > rightwards && toTheLeft > rightwards : x > area.MidX();
+  openX = leftwards ? place.L - end : x + kBeside * unit;
   perRow = std::max(static_cast<int>((leftwards ? toTheLeft : rightwards) / slot) + 1, 1);
 }
 
@@ -40,8 +49,8 @@ DepthStrip::Slot DepthStrip::SlotOf(int link) const {
   // All rows stay in the area, though the first dial then moves away from its place.
   const float top = y - kAbove * unit, height = kRow * unit * static_cast<float>(rows);
   const float shift = std::max(std::min(top, area.B - kMargin - height), area.T + kMargin) - top;
-  const float across = (column * kSlot + kBeside) * unit * (leftwards ? -1 : 1);
-  Slot slot{x + across * open, y + (row * kRow * unit + shift) * open,
+  const float opened = openX + column * kSlot * unit * (leftwards ? -1 : 1);
+  Slot slot{Between(x, opened, open), y + (row * kRow * unit + shift) * open,
             Between(kClosed, kOpened, open) * unit};
   slot.box = {slot.x - kSlot / 2 * unit, slot.y - kAbove * unit, slot.x + kSlot / 2 * unit,
               slot.y + kBelow * unit};
@@ -68,7 +77,7 @@ int DepthStrip::SlotAt(float atX, float atY) const {
 
 bool DepthStrip::Hits(float atX, float atY) const {
   if (!area.Contains(atX, atY)) return false;
-  if (open > 0.01f) return Panel().Grown(kMargin).Contains(atX, atY);
+  if (open > 0.01f && Panel().Grown(kMargin).Contains(atX, atY)) return true;
   return std::hypot(atX - x, atY - y) <= (kClosed + 1) * unit;
 }
 

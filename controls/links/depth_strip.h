@@ -18,6 +18,7 @@ struct DepthStrip {
   std::vector<Link> links;   // in their order
   IRECT area;                // it stays in here
   float x = 0, y = 0;        // of the first dial
+  float openX = 0;           // likewise, once they are open: the knob stays in view
   float unit = 1;            // larger in a zoomed section
   float open = 0;            // 0 to 1
   bool leftwards = false;

@@ -57,8 +57,11 @@ std::vector<LinkEnd> FindLinkEnds(const Host& host, IGraphics& graphics, const L
 }
 
 IRECT FindSourceHandle(const Host& host, IGraphics& graphics, const LinkSource& source) {
-  IRECT handle;
+  const int knob = source.kind == LinkSource::kMacro ? GlobalParam::kMacro + source.index : -1;
+  IRECT handle, way;
   FromFrontToBack(graphics, [&](Control& control, const auto& isSeen) {
+    if (const IRECT there = knob >= 0 && way.Empty() ? control.LeadsTo(knob) : IRECT{}; isSeen(there))
+      way = there;
     const IRECT place = control.SourceHandle(source);
     if (place.Empty()) return false;
     if (isSeen(place)) {
@@ -68,7 +71,7 @@ IRECT FindSourceHandle(const Host& host, IGraphics& graphics, const LinkSource& 
     if (handle.Empty()) handle = host.EdgeTowards(control);
     return false;
   });
-  return handle;
+  return handle.Empty() ? way : handle;
 }
 
 }  // namespace controls

@@ -71,6 +71,11 @@ void ModIntensityOverlay::Open(const Control* target, bool keep) {
 }
 
 void ModIntensityOverlay::Animate() {
+  Slide();
+  mHost.link.openDepths = mOpened;
+}
+
+void ModIntensityOverlay::Slide() {
   const double now = Graphics()->Now(), passed = now - std::exchange(mTime, now);
   if (const Control* target = std::exchange(mHost.link.showDepthOf, nullptr)) Open(target, true);
   float x, y;
@@ -79,7 +84,9 @@ void ModIntensityOverlay::Animate() {
   if (!mOpened) return;
   if (!mPull) {
     const DepthStrip* at = StripAt(x, y);
-    const bool isThere = (at && at->target == mOpened) || (mKept && mOpened->IsHit(x, y));
+    // To a strip at the left, the way leads over the knob.
+    const bool overTarget = mKept || (!mStrips.empty() && mStrips.back().leftwards);
+    const bool isThere = (at && at->target == mOpened) || (overTarget && mOpened->IsHit(x, y));
     if (!isThere && (mOpen >= 1 || !mKept)) mCloses = true;
     if (isThere) mCloses = false;
   }
@@ -117,10 +124,12 @@ void ModIntensityOverlay::OnMouseOver(float x, float y, const IMouseMod& mod) {
   Rest(slot >= 0 ? std::optional(strip->links[static_cast<size_t>(slot)].source) : std::nullopt);
   Update(mCross, slot >= 0 && strip->SlotOf(slot).cross.Contains(x, y) ? slot : -1);
   Control::OnMouseOver(x, y, mod);
+  if (strip) mHost.hovered = {Hovered::kParam, strip->param};
 }
 
 void ModIntensityOverlay::OnMouseOut() {
   mRestsOn = nullptr;
+  mHost.hovered = {};
   Rest(std::nullopt);
   Update(mCross, -1);
   Control::OnMouseOut();

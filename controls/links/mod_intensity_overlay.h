@@ -36,6 +36,7 @@ class ModIntensityOverlay final : public Control {
   const DepthStrip* StripAt(float x, float y) const;  // null: none
   void Open(const Control* target, bool keep);
   void Animate();
+  void Slide();
   void Rest(const std::optional<LinkSource>& source);
   void Change(const IMouseMod& mod);
   void PaintSlot(IGraphics& g, const DepthStrip& strip, int link) const;

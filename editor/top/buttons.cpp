@@ -3,6 +3,7 @@
 #include "controls/button.h"
 #include "controls/icons.h"
 #include "editor/services.h"
+#include "instrument/effects/slots.h"
 
 namespace editor {
 namespace {
@@ -54,7 +55,8 @@ void PressEffects(const Services& s, const IMouseMod& mod) {
 struct Kind {
   ButtonFace (*face)(const Services& s);
   void (*press)(const Services& s, const IMouseMod& mod) = nullptr;
-  CardId card = CardId::kNone;  // without `press`: it opens this one
+  CardId card = CardId::kNone;         // without `press`: it opens this one
+  bool (*holds)(int param) = nullptr;  // the knobs that are found there
 };
 
 // In the order of TopButton.
@@ -83,11 +85,11 @@ constexpr Kind kKinds[] = {
        return ButtonFace{"SPECTRAL", "SPEC", DrawSpectrum};
      },
      nullptr, CardId::kSpectrum},
-    {EffectsFace, PressEffects},
+    {EffectsFace, PressEffects, CardId::kNone, [](int param) { return FXTargetOfParam(param).slot >= 0; }},
     {[](const Services&) {
        return ButtonFace{"MACROS", "MCR", DrawKnobs};
      },
-     nullptr, CardId::kMacros},
+     nullptr, CardId::kMacros, [](int param) { return MacroOfParam(param) >= 0; }},
     {[](const Services&) { return ButtonFace{"NEWS"}; }, nullptr, CardId::kNews},
 };
 
@@ -97,7 +99,7 @@ Row Button(TopButton button, int tag, const IRECT& box) {
   const Row row{[](const Making& m) -> IControl* {
                   const Kind& kind = kKinds[m.row.option];
                   const Services& services = All(m);
-                  return new ActionButton(
+                  auto* button = new ActionButton(
                       services.host, m.box,
                       [&kind, &services] {
                         const ButtonFace face = kind.face(services);
@@ -106,6 +108,7 @@ Row Button(TopButton button, int tag, const IRECT& box) {
                       [&kind, &services](const IMouseMod& mod) {
                         kind.press ? kind.press(services, mod) : services.cards.Toggle(kind.card);
                       });
+                  return button->LeadTo(kind.holds);
                 },
                 box};
   return row.Option(static_cast<int>(button)).Tagged(tag);

@@ -347,6 +347,10 @@ void SdlWindow::BringToFront(IGraphics& graphics) {
   if (void* window = graphics.GetWindow()) ActivateWindow(static_cast<SDL_Window*>(window));
 }
 
+void SdlWindow::ShowAlone(const char* title, const char* text) {
+  SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_INFORMATION, title, text, nullptr);
+}
+
 const std::string& SdlWindow::DroppedPage() {
   return gDroppedPage;
 }

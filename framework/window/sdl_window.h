@@ -29,6 +29,7 @@ class SdlWindow : public IWindow {
   static SdlWindow* Of(const SDL_Event& event);
   void OnEvent(const SDL_Event& event);
   static void BringToFront(IGraphics& graphics);
+  static void ShowAlone(const char* title, const char* text);  // a message without any window of ours
   // The page that came with what was dropped last, if it came from a browser.
   static const std::string& DroppedPage();
   bool TakeCloseRequest() { return std::exchange(mWantsToClose, false); }

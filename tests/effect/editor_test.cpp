@@ -249,7 +249,13 @@ TEST_F(EffectEditor, WhateverSizeTheHostGivesThePictureFillsIt) {
   x->Button(1, false);
   EXPECT_TRUE(loop.RunUntil([&] { return editor->size.right < 1000 && corner() == ridge; }));
   editor->gives = nullptr;
-  editor->allowsSizes = false;
+  editor->answersLate = true;
+  Pull(editor->size.right / scale - 10, Bottom() - 8, 100, 50);
+  x->Button(1, false);
+  loop.Run(100);
+  editor->Answer();
+  EXPECT_TRUE(loop.RunUntil([&] { return corner() == ridge; }));
+  editor->answersLate = editor->allowsSizes = false;
   const int width = editor->size.right;
   Pull(width / scale - 10, Bottom() - 8, -200, -100);
   x->Button(1, false);

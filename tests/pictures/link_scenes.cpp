@@ -1,3 +1,4 @@
+#include "controls/control.h"
 #include "instrument/links/link_model.h"
 #include "scenes.h"
 
@@ -51,6 +52,50 @@ void ShowDepths(Velmora& velmora, HeadlessWindow& window) {
   window.MoveTo(dial.MidX() + 44, dial.T + 69);
 }
 
+// An open strip where the preset begins.
+void ShowMacroDepths(Velmora& velmora, HeadlessWindow& window) {
+  for (int i = 0; i < 8; ++i) {
+    const LinkSource source = i < 4 ? LinkSource::Lfo(i, i) : LinkSource::Performance(i);
+    velmora.SetLink(source, GlobalParam::kMacro + 7, 0.2 * i - 0.7);
+  }
+  window.Advance(0.1);
+  const IRECT dial = ShownControl(*velmora.Graphics(), GlobalParam::kMacro + 7).GetRECT();
+  window.MoveTo(dial.MidX() + 44, dial.T + 69);
+}
+
+// Links to all that is no knob: a gain fader, a blend button, the steps, a marker.
+void LinkOthers(Velmora& velmora, HeadlessWindow& window) {
+  using P = BlockParam;
+  for (const int param : {P::kAMGain, P::kBlend, P::kStepTrigger, P::kPhase}) {
+    velmora.SetLink(LinkSource::Macro(2), BlockParamIndex(0, param), 0.6);
+    velmora.SetLink(LinkSource::Lfo(0, 1), BlockParamIndex(0, param), -0.4);
+    velmora.SetLink(LinkSource::Performance(1), BlockParamIndex(1, param), -0.4);
+  }
+}
+void LinkFader(Velmora& velmora, HeadlessWindow& window) {
+  LinkOthers(velmora, window);
+  window.Advance(0.1);
+  const IRECT am = ShownControl(*velmora.Graphics(), BlockParamIndex(0, BlockParam::kAM)).GetRECT();
+  window.MoveTo(am.L + 26, am.MidY());
+  window.Advance(0.5);
+  window.MoveTo(am.L + 26, am.MidY() + 60);
+  window.Advance(0.1);
+  window.MoveTo(am.L + 26 + 26 + 15, am.B + 78);
+}
+void LinkMarker(Velmora& velmora, HeadlessWindow& window) {
+  LinkOthers(velmora, window);
+  window.Advance(0.1);
+  IGraphics& g = *velmora.Graphics();
+  for (int i = 0; i < g.NControls(); ++i) {
+    auto* control = g.GetControl(i)->As<controls::Control>();
+    if (!control || control->IsHidden() || !control->IsWaveformMarker()) continue;
+    const IRECT handle = control->LinkPlace();
+    if (!control->IsHit(handle.MidX(), handle.MidY())) continue;
+    for (int press = 0; press < 2; ++press) window.Click(handle.MidX(), handle.MidY());
+    return;
+  }
+}
+
 // The list of all links, full or empty.
 void OpenMatrix(Velmora& velmora, HeadlessWindow& window) {
   window.Click(*velmora.Graphics()->GetControlWithTag(9966));
@@ -68,10 +113,9 @@ void ShowMatrix(Velmora& velmora, HeadlessWindow& window) {
 }  // namespace
 
 std::span<const Scene> LinkScenes() {
-  static constexpr Scene kScenes[] = {{"link", PullLink},
-                                      {"links", ShowLinks},
-                                      {"depths", ShowDepths},
-                                      {"no_links", OpenMatrix},
-                                      {"matrix", ShowMatrix}};
+  static constexpr Scene kScenes[] = {{"link", PullLink},        {"links", ShowLinks},
+                                      {"depths", ShowDepths},    {"macro_depths", ShowMacroDepths},
+                                      {"link_fader", LinkFader}, {"link_marker", LinkMarker},
+                                      {"no_links", OpenMatrix},  {"matrix", ShowMatrix}};
   return kScenes;
 }

@@ -488,6 +488,22 @@ void SpectrumSettings(Velmora& velmora, HeadlessWindow& window) {
   Hear(velmora, window);
 }
 
+// The resting pointer asks, and the ring lies in a corner.
+void Hint(Velmora& velmora, HeadlessWindow& window) {
+  velmora.ChangeSettings([](Settings& settings) { settings.legacyHints = true; });
+  const IRECT keys = velmora.Graphics()->GetControlWithTag(2100)->GetRECT();
+  window.MoveTo(keys.MidX(), keys.MidY());
+}
+void HelpInCorner(Velmora& velmora, HeadlessWindow& window) {
+  Help(velmora, window);
+  window.Advance(1);
+  IGraphics& g = *velmora.Graphics();
+  const IRECT hold = g.GetControlWithTag(9980)->GetRECT();
+  window.Press(hold.MidX(), hold.MidY());
+  window.MoveTo(static_cast<float>(g.Width()) - 3, static_cast<float>(g.Height()) - 3);
+  window.Release();
+}
+
 // Eight blocks share the keys, and the card of the wheels is open.
 void SplitKeys(Velmora& velmora, HeadlessWindow& window) {
   using P = BlockParam;
@@ -542,6 +558,8 @@ std::span<const Scene> Scenes() {
                               {"routing_pedals", RoutingPedals},
                               {"settings", OpenSettings},
                               {"help", Help},
+                              {"hint", Hint},
+                              {"help_in_corner", HelpInCorner},
                               {"split_keys", SplitKeys},
                               {"wheels", Wheels},
                               {"strips", Strips}};

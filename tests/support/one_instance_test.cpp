@@ -4,6 +4,7 @@
 
 #include <cstdlib>
 #include <future>
+#include <optional>
 #include <thread>
 
 namespace {
@@ -11,11 +12,12 @@ namespace {
 TEST(OneInstance, ALaterOneHandsOverWhatItWasStartedWith) {
   std::string name = (std::filesystem::temp_directory_path() / "velmora-one-XXXXXX").string();
   const std::filesystem::path folder = std::filesystem::path(mkdtemp(name.data())) / std::string(120, 'x');
+  std::optional<OneInstance> later;
   {
     OneInstance first(folder);
     ASSERT_TRUE(first.IsFirst());
     EXPECT_FALSE(first.Take());
-    const OneInstance second(folder);
+    OneInstance second(folder);
     ASSERT_FALSE(second.IsFirst());
     const std::vector<std::string> words{"/home/a b/Kick.wav", "", "/tmp/ü.fxp"};
     auto done = std::async(std::launch::async, [&] { return second.HandOver(words); });
@@ -24,8 +26,11 @@ TEST(OneInstance, ALaterOneHandsOverWhatItWasStartedWith) {
     EXPECT_EQ(*heard, words);
     EXPECT_TRUE(done.get());
     EXPECT_FALSE(second.HandOver({"a"}, 50)) << "it doesn't answer";
+    later.emplace(folder);
+    EXPECT_FALSE(later->IsFirst());
   }
-  EXPECT_TRUE(OneInstance(folder).IsFirst()) << "the first one has ended";
+  EXPECT_TRUE(later->IsFirst()) << "the others have ended";
+  later.reset();
   std::filesystem::remove_all(name);
 }
 

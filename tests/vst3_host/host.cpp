@@ -127,7 +127,8 @@ bool Instance::Load(const Bytes& state) {
 
 static constexpr v3_plugin_frame_cpp kFrame{{kUnknown<Editor>}, {kCall<&Editor::Resize>}};
 
-Editor::Editor(Instance& instance, Loop& loop) : mLoop(loop), mFrame{&kFrame, this} {
+Editor::Editor(Instance& instance, Loop& loop, bool offersLoop)
+    : mLoop(loop), mOffersLoop(offersLoop), mFrame{&kFrame, this} {
   mView = instance.controller->create_view(instance.controller.Get(), "editor");
   if (!mView) return;
   v3_cpp_obj(mView)->set_frame(mView, reinterpret_cast<v3_plugin_frame**>(&mFrame));
@@ -185,7 +186,7 @@ void Editor::Close() {
 }
 
 v3_result Editor::QueryInterface(const uint8_t* id, void** object) {
-  if (IsOneOf(id, v3_run_loop_iid)) return mLoop.QueryInterface(id, object);
+  if (mOffersLoop && IsOneOf(id, v3_run_loop_iid)) return mLoop.QueryInterface(id, object);
   *object = IsOneOf(id, v3_funknown_iid, v3_plugin_frame_iid) ? &mFrame : nullptr;
   if (!*object) return V3_NO_INTERFACE;
   AddRef();
@@ -206,12 +207,16 @@ v3_result Editor::Resize(v3_plugin_view** view, v3_view_rect* wanted) {
     v3_cpp_obj(view)->check_size_constraint(view, &given);
     size = given;
   }
+  if (!answersLate) Answer();
+  return V3_OK;
+}
+
+void Editor::Answer() {
   auto* x = static_cast<xcb_connection_t*>(mDisplay);
   const uint32_t values[] = {static_cast<uint32_t>(size.right), static_cast<uint32_t>(size.bottom)};
   xcb_configure_window(x, mWindow, XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT, values);
   xcb_flush(x);
-  v3_cpp_obj(view)->on_size(view, &size);
-  return V3_OK;
+  v3_cpp_obj(mView)->on_size(mView, &size);
 }
 
 }  // namespace host

@@ -80,7 +80,7 @@ class Instance {
 // The plug-in's editor in a window of the host.
 class Editor : public Counted<Editor> {
  public:
-  Editor(Instance& instance, Loop& loop);
+  Editor(Instance& instance, Loop& loop, bool offersLoop = true);
   ~Editor() { Close(); }
   bool IsOpen() const { return mIsOpen; }
   uint32_t Window() const { return mWindow; }
@@ -91,6 +91,8 @@ class Editor : public Counted<Editor> {
   bool allowsSizes = true;
   std::function<void()> onSize;                            // in place of an answer
   std::function<v3_view_rect(v3_view_rect wanted)> gives;  // another size than was asked for
+  bool answersLate = false;                                // only with Answer
+  void Answer();
   v3_view_rect size{};
 
   v3_result QueryInterface(const uint8_t* id, void** object);
@@ -100,6 +102,7 @@ class Editor : public Counted<Editor> {
   void MakeWindow();
 
   Loop& mLoop;
+  const bool mOffersLoop;
   Face<Editor> mFrame;
   v3_plugin_view** mView = nullptr;
   void* mDisplay = nullptr;

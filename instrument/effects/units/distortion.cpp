@@ -8,6 +8,26 @@ namespace {
 using Row = FXParamRow;
 enum Param { kDrive, kBias, kType, kTone, kVolume, kMix };
 constexpr const char* kShapes[] = {"Soft", "Valve", "Hard", "Fuzz"};
+
+using Point = FineShaper::Point;
+
+// With their integrals.
+Point Soft(double x) {
+  const double size = std::abs(x), e = std::exp(-2 * size);
+  return {x, std::copysign((1 - e) / (1 + e), x), size + std::log1p(e)};
+}
+Point Valve(double x) {
+  const double size = std::abs(x);
+  return {x, x / (1 + size), size - std::log1p(size)};
+}
+Point Hard(double x) {
+  const double held = std::clamp(x, -1.0, 1.0);
+  return {x, held, held * (x - 0.5 * held)};
+}
+Point Fuzz(double x) {
+  return {x, 1.5 * std::sin(0.5 * x), -3 * std::cos(0.5 * x)};
+}
+
 constexpr Row kRows[] = {
     Row::Percent("Dist Drive", 0),
     Row::Number("Dist Bias", 0, -100, 100, 0, "%"),
@@ -25,6 +45,8 @@ void FXDistortion::Clear() {
   for (SoftGlide* value : {&mDrive, &mBias, &mTone, &mVolume, &mMix}) value->Arrive();
   mGain = std::pow(10, 2 * mDrive.Value());
   mResting = true;
+  mLate = Glide(0);
+  mLeft = mRight = {};
   for (RunOut& side : mOver) {
     side.SetSampleRate(SampleRate());
     side.Clear();
@@ -50,24 +72,30 @@ void FXDistortion::Apply(int index, double value) {
   }
 }
 
-template <class Shape>
-void FXDistortion::RenderShape(double* left, double* right, int frames, Shape shape) {
+template <class Curve>
+void FXDistortion::RenderCurve(double* left, double* right, int frames, Curve curve) {
   for (int i = 0; i < frames; ++i) {
     if (mDrive.Moving()) mGain = std::pow(10, 2 * mDrive.Next());
     const double bias = mBias.Next(), tone = mTone.Next(), volume = mVolume.Next(), mix = mMix.Next();
-    if (mix < 0.0001) {
-      mResting = true;
-      continue;
+    const bool rests = mix < 0.0001;
+    if (rests != mResting) {
+      mResting = rests;
+      mLate.To(!rests);
+      for (Channel* channel : {&mLeft, &mRight}) {
+        if (rests) continue;
+        channel->shaper.Begin(bias * mGain, curve);
+        channel->tone = curve(bias * mGain).value;
+        channel->output = 0;
+      }
     }
-    if (mResting) {
-      mLeft = mRight = {shape(bias * mGain), 0};
-      mResting = false;
-    }
+    const double late = mLate.Next();
     const auto run = [&](Channel& channel, double input) {
-      const double last = channel.tone;
-      channel.tone += (shape((input + bias) * mGain) - channel.tone) * tone * tone;
+      const double plain = input + late * (channel.Late(input) - input);
+      if (rests) return plain;
+      const double last = channel.tone, bent = channel.shaper.Process((input + bias) * mGain, curve);
+      channel.tone += (bent - channel.tone) * tone * tone;
       channel.output = 0.999 * channel.output + channel.tone - last;
-      return (1 - mix) * input + mix * volume * channel.output;
+      return (1 - mix) * plain + mix * volume * channel.output;
     };
     left[i] = run(mLeft, left[i]);
     right[i] = run(mRight, right[i]);
@@ -83,12 +111,12 @@ void FXDistortion::Render(double* left, double* right, int frames) {
 void FXDistortion::Bend(double* left, double* right, int frames) {
   switch (mType) {
     case 0:
-      return RenderShape(left, right, frames, [](double x) { return std::tanh(x); });
+      return RenderCurve(left, right, frames, Soft);
     case 1:
-      return RenderShape(left, right, frames, [](double x) { return x / (1 + std::abs(x)); });
+      return RenderCurve(left, right, frames, Valve);
     case 2:
-      return RenderShape(left, right, frames, [](double x) { return std::clamp(x, -1.0, 1.0); });
+      return RenderCurve(left, right, frames, Hard);
     default:
-      return RenderShape(left, right, frames, [](double x) { return 1.5 * std::sin(0.5 * x); });
+      return RenderCurve(left, right, frames, Fuzz);
   }
 }

@@ -4,6 +4,7 @@
 #include "instrument/effects/param_row.h"
 #include "instrument/effects/units/glide.h"
 #include "instrument/effects/units/run_out.h"
+#include "support/dsp/fine_shaper.h"
 
 // Four shapes that bend a driven signal, then tone and volume.
 class FXDistortion : public FXBase {
@@ -15,10 +16,21 @@ class FXDistortion : public FXBase {
   void Apply(int index, double value) override;
   void Render(double* left, double* right, int frames) override;
   void Bend(double* left, double* right, int frames);
-  template <class Shape>
-  void RenderShape(double* left, double* right, int frames, Shape shape);
+  template <class Curve>
+  void RenderCurve(double* left, double* right, int frames, Curve curve);
 
   struct Channel {
+    // What came in, as late as the bent sound is.
+    double Late(double input) {
+      const double late = past[next];
+      past[next] = input;
+      next = (next + 1) % FineShaper::kDelay;
+      return late;
+    }
+
+    double past[FineShaper::kDelay] = {};
+    int next = 0;
+    FineShaper shaper;
     double tone = 0;    // low-pass
     double output = 0;  // behind the DC blocker: a bias leaves a constant part
   };
@@ -26,6 +38,7 @@ class FXDistortion : public FXBase {
   int mType = 0;
   SoftGlide mDrive, mBias, mTone{1}, mVolume{1}, mMix;
   bool mResting = true;  // nothing was heard lately: the memories are to begin where silence would hold them
+  Glide mLate;           // whether the plain sound waits for the bent one: not while that rests
   double mGain = 1;      // of the drive
   Channel mLeft, mRight;
   RunOut mOver[2];  // to another shape

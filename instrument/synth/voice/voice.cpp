@@ -151,6 +151,7 @@ void Voice::Reset() {
   if (!std::exchange(mUsed, false)) return;  // there are hundreds, and most of them rest
   mBusy = mRendered = mEnds = mSplit = mStereo = false;
   mPartCount = 0;
+  for (FineWave& fine : mFine) fine.Reset();
   mReleased = true;
   mAmpEnv.Kill();
   mFilterEnv.Kill();

@@ -7,6 +7,7 @@
 #include "instrument/synth/block_state.h"
 #include "instrument/synth/voice/cutoff_glide.h"
 #include "instrument/synth/voice/voice_drive.h"
+#include "instrument/synth/waves/fine_wave.h"
 #include "instrument/synth/waves/wave_generator.h"
 #include "support/dsp/filter.h"
 
@@ -103,8 +104,8 @@ class Voice final : public iplug::SynthVoice {
   void ShapeParts(const VoiceRows& rows, int first, int n);
   void BecomeStereo();
   void Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows);
-  void Generate(const BlockPiece& piece, const WaveRequest& request, WavePart* parts, float* left,
-                float* right, int first, int n);
+  void Generate(const BlockPiece& piece, const WaveRequest& request, WavePart* parts, FineWave* fine,
+                float* left, float* right, int first, int n);
   void FilterControls(const BlockPiece& piece, int first, int n, VoiceRows& rows);
   ModValue FilterEnvelope(const BlockPiece& piece, const VoiceRows& rows, Row& row, int first, int n);
   void Cutoff(const BlockPiece& piece, const ModValue& envelope, int first, int n, VoiceRows& rows);
@@ -172,6 +173,7 @@ class Voice final : public iplug::SynthVoice {
   bool mStereo = false;  // once the sides have differed they keep memories of their own
   float mLastStep = 0;   // cycles per frame
   bool mSplit = false;   // the right side has phases of its own
+  FineWave mFine[2];     // while they are modulated
   std::array<float, UnisonShape::kMost> mDrift{};
   uint32_t mRandom = 1;
   float mPulseWidthOffset = 0;

@@ -25,6 +25,8 @@ void VoiceDrive::BecomeStereo() {
   mToned[1] = mToned[0];
   mSmoothed[1] = mSmoothed[0];
   mHeld[1] = mHeld[0];
+  mBends[1] = mBends[0];
+  std::copy_n(mPast[0], kDelay, mPast[1]);
 }
 
 void VoiceDrive::Follow(Knob& knob, float target, float way, int n) const {
@@ -41,26 +43,47 @@ void VoiceDrive::Process(const DriveSetup& setup, float way, float* left, float*
   Follow(mMix, setup.mix, way, n);
   Follow(mCrushMix, setup.crushMix, way, n);
   Follow(mAntiAlias, setup.antiAlias, way, n);
-  mMoves = true;
-
   float* const rows[2] = {left, right};
   const int channels = right ? 2 : 1;
+  // A sound begins as if its first frame had been there before.
+  for (int c = 0; c < channels && !mMoves; ++c) std::fill_n(mPast[c], kDelay, rows[c][0]);
+  mMoves = true;
+
   const bool overdrives = IsHeard(mMix.slide, kLeastMix), crushes = IsHeard(mCrushMix.slide, kLeastCrush);
-  if (overdrives) Overdrive(setup, rows, channels, n);
+  Row wet[2];
+  for (int c = 0; c < channels && overdrives; ++c) Rows().Copy(wet[c], rows[c], n);
+  if (overdrives) Overdrive(setup, wet, channels, n);
+  for (int c = 0; c < channels; ++c) {
+    Delay(rows[c], mPast[c], n);
+    if (overdrives) Rows().Mix(rows[c], wet[c], mMix.slide, n);
+  }
   if (crushes) Crush(setup, rows, channels, n);
   mOverdrives = overdrives;
   mCrushes = crushes;
 }
 
-void VoiceDrive::Overdrive(const DriveSetup& setup, float* const* rows, int channels, int n) {
+void VoiceDrive::Delay(float* row, float* past, int n) const {
+  float all[kDelay + kPieceFrames];
+  std::copy_n(past, kDelay, all);
+  std::copy_n(row, n, all + kDelay);
+  std::copy_n(all, n, row);
+  std::copy_n(all + n, kDelay, past);
+}
+
+void VoiceDrive::Overdrive(const DriveSetup& setup, Row* wet, int channels, int n) {
   const Slide gain{GainOf(mDrive.slide.from), GainOf(mDrive.slide.to)};
+  const float* const weights = FineShaper::Weights().data();
   for (int c = 0; c < channels; ++c) {
-    Row wet;
-    Rows().Copy(wet, rows[c], n);
-    Rows().Drive(wet, setup.type, mBias.slide, gain, n);
-    if (!mOverdrives) mToned[c] = wet[0];
-    Tone(wet, mToned[c], n);
-    Rows().Mix(rows[c], wet, mMix.slide, n);
+    Rows().Drive(wet[c], mBias.slide, gain, n);
+    if (!mOverdrives) {
+      constexpr int kLong = 3 * BendMemory::kPast;
+      Row before;
+      Rows().Fill(before, wet[c][0], kLong);
+      Rows().Bend(before, setup.type, weights, mBends[c], kLong);
+      mToned[c] = before[kLong - 1];
+    }
+    Rows().Bend(wet[c], setup.type, weights, mBends[c], n);
+    Tone(wet[c], mToned[c], n);
   }
 }
 

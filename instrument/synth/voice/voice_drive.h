@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "instrument/synth/mod_value.h"
+#include "support/dsp/fine_shaper.h"
 
 // What the drive and the crusher of a voice are set to, for one stretch of frames.
 struct DriveSetup {
@@ -15,7 +16,8 @@ struct DriveSetup {
   float steps = 0;             // of the values from 0 to 1; 0 for no rounding
 };
 
-// Overdrive, then fewer bits and samples, for one voice. Knobs are followed smoothly.
+// Overdrive, then fewer bits and samples, for one voice. Knobs are followed smoothly. All of it comes 15
+// frames late, whatever is turned on.
 class VoiceDrive {
  public:
   void Reset(uint32_t seed);
@@ -27,7 +29,10 @@ class VoiceDrive {
   void Process(const DriveSetup& setup, float way, float* left, float* right, int n);
 
  private:
-  void Overdrive(const DriveSetup& setup, float* const* rows, int channels, int n);
+  static constexpr int kDelay = FineShaper::kDelay;
+
+  void Overdrive(const DriveSetup& setup, Row* wet, int channels, int n);
+  void Delay(float* row, float* past, int n) const;
   void Tone(float* row, float& memory, int n) const;
   void Crush(const DriveSetup& setup, float* const* rows, int channels, int n);
 
@@ -41,6 +46,8 @@ class VoiceDrive {
   Knob mDrive, mBias, mTone, mMix, mCrushMix, mAntiAlias;
   bool mMoves = false;                         // the knobs hold values
   bool mOverdrives = false, mCrushes = false;  // the memories do
+  float mPast[2][kDelay] = {};
+  BendMemory mBends[2];
   float mToned[2] = {};
   float mSmoothed[2] = {}, mHeld[2] = {};
   float mCounter = 0;

@@ -337,7 +337,8 @@ void Voice::Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   WaveRequest request;
   request.wave = static_cast<Wave>(mBlock->settings.waveform);
   request.pulseWidth = width.row;
-  request.oversampling = motion.phases || motion.pitches ? mBlock->oscOversampling : 1;
+  const bool fine =
+      (motion.phases || motion.pitches) && mBlock->oscOversampling > 1 && request.wave != Wave::kNoise;
   request.drawn = mBlock->drawnWaves[BlockState::kOscillatorWave].Get()->bank.get();
   request.noise = &mRandom;
   rows.filtered = !mRealFilter;
@@ -350,6 +351,7 @@ void Voice::Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   if (!mSplit && (motion.phases == 2 || motion.pitches == 2)) {
     mSplit = true;
     mRightParts = mParts;
+    mFine[1] = mFine[0].RightSide();
   }
   rows.stereo |= mSplit;
   for (int i = 0; i < count && mSplit; ++i) {
@@ -360,30 +362,33 @@ void Voice::Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   for (int side = 0; side <= mSplit; ++side) {
     request.step = motion.Step(side, step, stepRow, n);
     request.offset = motion.Offset(side, phase.Result(), offsetRow, n);
-    if (side == 0) {
-      float* const right = rows.stereo && !mSplit ? rows.right.v : nullptr;
-      Generate(piece, request, mParts.data(), rows.left, right, first, n);
-    } else {
-      Generate(piece, request, mRightParts.data(), rows.right, nullptr, first, n);
-    }
+    WavePart* const parts = side ? mRightParts.data() : mParts.data();
+    if (!fine) mFine[side].Stop(parts, count, request.step[0]);
+    Generate(piece, request, parts, fine ? &mFine[side] : nullptr, side ? rows.right : rows.left,
+             rows.stereo && !mSplit ? rows.right.v : nullptr, first, n);
   }
   if (!mBlock->mirrored || !TurnsOver(request.wave)) return;
   Rows().Scale(rows.left, -1, n);
   if (rows.stereo) Rows().Scale(rows.right, -1, n);
 }
 
-void Voice::Generate(const BlockPiece& piece, const WaveRequest& request, WavePart* parts, float* left,
-                     float* right, int first, int n) {
-  if (request.wave != Wave::kCustom || !mBlock->drawnBefore) {
-    return GenerateWave(request, parts, mPartCount, left, right, n);
-  }
+void Voice::Generate(const BlockPiece& piece, const WaveRequest& request, WavePart* parts, FineWave* fine,
+                     float* left, float* right, int first, int n) {
+  const auto play = [&](const WaveRequest& request, WavePart* parts, FineWave* fine, float* left,
+                        float* right) {
+    if (fine) return fine->Process(request, parts, mPartCount, left, right, n, !mRendered);
+    GenerateWave(request, parts, mPartCount, left, right, n);
+  };
+  if (request.wave != Wave::kCustom || !mBlock->drawnBefore) return play(request, parts, fine, left, right);
   std::array<WavePart, UnisonShape::kMost> same;
   std::copy_n(parts, mPartCount, same.begin());
   WaveRequest old = request;
   old.drawn = mBlock->drawnBefore->bank.get();
+  FineWave sameFine;
+  if (fine) sameFine = *fine;
   Row before[2];
-  GenerateWave(old, same.data(), mPartCount, before[0], right ? before[1].v : nullptr, n);
-  GenerateWave(request, parts, mPartCount, left, right, n);
+  play(old, same.data(), fine ? &sameFine : nullptr, before[0], right ? before[1].v : nullptr);
+  play(request, parts, fine, left, right);
 
   const Slide& all = mBlock->redrawn;
   const float step = (all.to - all.from) / static_cast<float>(piece.frames);

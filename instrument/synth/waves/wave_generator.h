@@ -66,7 +66,7 @@ struct WaveRequest {
   const float* pulseWidth =
       nullptr;                      // 0.01 to 0.99, null for 0.5: how much of the cycle the first half takes
   const float* offset = nullptr;    // cycles by which the wave is read elsewhere than at its phase
-  int oversampling = 1;             // readings per frame; for phases and pitches that move fast
+  int perFrame = 1;                 // readings for each frame that is heard: see FineWave
   const WaveBank* drawn = nullptr;  // for kCustom: see MakeDrawnWave
   uint32_t* noise = nullptr;        // for kNoise: its memory, never 0
   WaveFilter filter;

@@ -6,6 +6,7 @@
 #include "controls/link_host.h"
 #include "controls/links/source_controls.h"
 #include "framework/graphics/menus/popup_menu_control.h"
+#include "instrument/numbers/effect_ids.h"
 
 namespace controls {
 namespace {
@@ -94,6 +95,37 @@ TEST_F(ModulationOverlayTest, LinesLeadToKnobsAndToWhatLeadsToHiddenOnes) {
   ASSERT_EQ(ends.size(), 2u);
   EXPECT_EQ(ends[0], (LinkEnd{volume->LinkPlace(), kVolume, true}));
   EXPECT_EQ(ends[1], (LinkEnd{way->GetRECT(), kPlace, false}));
+}
+
+// The effect: shorter blocks, and other numbers behind them.
+TEST(OtherMap, TheSameControlsServeAProductWithShorterBlocks) {
+  struct Effect final : LinkHost {
+    Effect() : LinkHost(kNumEffectParams) {}
+    const ParamMap& Params() const override { return kVelmoraFXParams; }
+    LinkModel links{kVelmoraFXParams};
+    const std::vector<Link>& LinksTo(int) const override { return found = links.List(); }
+    const std::vector<Link>& Links() const override { return found = links.List(); }
+    bool CanLink(const LinkSource& source, int param) const override { return links.CanLink(source, param); }
+    void SetLink(const LinkSource& source, int param, double amount) override {
+      links.Set(source, param, amount);
+    }
+    mutable std::vector<Link> found;
+  } host;
+  const int cutoffs[] = {host.NumberOf(1, BlockParam::kCutoff), host.NumberOf(2, BlockParam::kCutoff)};
+  EXPECT_EQ(cutoffs[1] - cutoffs[0], 201);
+  auto* lane =
+      new PerformanceSourceControl(host, IRECT::Sized(10, 10, 60, 20), "Note", LinkSource::Arp(1, 1));
+  auto* overlay = new ModulationOverlayControl(host);
+  overlay->Place({0, 0, 800, 600});
+  host.Open(lane, new ModulatableKnob(host, IRECT::Sized(100, 300, 104, 104), cutoffs[0], "", COLOR_RED),
+            new ModulatableKnob(host, IRECT::Sized(300, 300, 104, 104), cutoffs[1], "", COLOR_RED), overlay);
+  for (const float x : {152.f, 352.f}) {
+    host.Window().Press(40, 20);
+    host.Window().MoveTo(x, 349);
+    host.Window().Release();
+  }
+  ASSERT_EQ(host.Links().size(), 1u);
+  EXPECT_EQ(host.Links()[0], (Link{LinkSource::Arp(1, 1), cutoffs[0], 1}));
 }
 
 }  // namespace

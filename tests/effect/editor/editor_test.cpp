@@ -1,6 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <set>
+
+#include "controls/panel.h"
 #include "controls/preset_display.h"
+#include "effect/editor/hints.h"
 #include "tests/open_effect/open_effect.h"
 
 namespace velmora_fx {
@@ -93,6 +97,23 @@ TEST(EffectWindow, AMacroIsPulledOntoAPedalsKnob) {
   pullTo(200, 300);                // nor does the bare board
   EXPECT_EQ(effect.plugin.ListLinks().size(), 1u);
   EXPECT_EQ(effect.changes, 1);
+}
+
+TEST(EffectWindow, EverythingThatTakesAPressSaysWhatItDoes) {
+  OpenEffect effect;
+  IGraphics& g = effect.Graphics();
+  std::set<std::string> silent;
+  for (int y = 4; y < g.Height(); y += 8) {
+    for (int x = 4; x < g.Width(); x += 8) {
+      const auto left = static_cast<float>(x), top = static_cast<float>(y);
+      IControl* control = g.GetMouseControl(left, top, false);
+      if (!control || dynamic_cast<controls::PanelControl*>(control)) continue;
+      if (controls::HintOf(HelpTexts(), *control, left, top).empty())
+        silent.insert(std::to_string(control->GetTag()) + " at " + std::to_string(x) + ", " +
+                      std::to_string(y));
+    }
+  }
+  EXPECT_EQ(silent, std::set<std::string>{});
 }
 
 TEST(EffectWindow, APresetSavedInOneInstanceStandsInTheMenuOfAll) {

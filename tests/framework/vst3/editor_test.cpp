@@ -126,6 +126,11 @@ TEST_F(HostedEditor, KeepsASizeThatItAsksFor) {
   EXPECT_EQ(x->Screenshot(520, 300)[519], 0x23283cu);
 }
 
+TEST_F(HostedEditor, WithoutALoopItSaysThatItCantOpen) {
+  host::Instance other(module);
+  EXPECT_FALSE(host::Editor(other, loop, false).IsOpen());
+}
+
 TEST_F(HostedEditor, MayBeClosedInTheMiddleOfWhatItTellsTheHost) {
   plug.handler.onEdit = [&](uint32_t, double) { editor->Close(); };
   x->MovePointer(100, 110);

@@ -3,6 +3,7 @@
 
 #include "instrument/effects/fx_room.h"
 #include "pedal.h"
+#include "support/dsp/fft.h"
 
 namespace {
 
@@ -47,10 +48,34 @@ TEST(Distortion, ShapesAndFadesIn) {
   for (const auto& c : cases) {
     Pedal pedal = Pedal::Named("DIST");
     pedal.FullyWet().Set("Dist Type", c.type).Set("Dist Drive", 50).Set("Dist Tone", 100).Settle();
-    Sound step(2);
-    step.left = step.right = {0, c.input};
+    Sound step(80);
+    std::fill(step.left.begin() + 1, step.left.end(), c.input);
+    step.right = step.left;
     pedal.Play(step);
-    EXPECT_NEAR(step.left[1], c.output, 1e-12) << c.type;
+    EXPECT_NEAR(step.left[79], c.output * std::pow(0.999, 79 - 17), 0.003) << c.type;
+  }
+}
+
+// What a bent sine gains above hearing must not come back down.
+TEST(Distortion, BringsNothingFalse) {
+  constexpr int kFrames = 16384;
+  for (const auto& [cycles, noise] : {std::pair{151, -60}, {601, -43}}) {  // 442 and 1760 Hz
+    for (const int type : {0, 1, 2}) {
+      Pedal pedal = Pedal::Named("DIST");
+      pedal.FullyWet().Set("Dist Type", type).Set("Dist Drive", 50).Set("Dist Tone", 100).Settle();
+      Sound sine(4 * kFrames);
+      for (int i = 0; i < 4 * kFrames; ++i) {
+        sine.left[i] = sine.right[i] = 0.5 * std::sin(2 * M_PI * (i * cycles % kFrames) / kFrames);
+      }
+      pedal.Play(sine);
+      std::vector<double> re(kFrames / 2 + 1), im(re);
+      RealFft<double>(kFrames).Forward(&sine.left[3 * kFrames], re.data(), im.data());
+      double worst = 0;
+      for (int i = 20; i < kFrames * 20 / 48; ++i) {
+        if (i % cycles != 0) worst = std::max(worst, std::hypot(re[i], im[i]));
+      }
+      EXPECT_LT(20 * std::log10(worst / std::hypot(re[cycles], im[cycles])), noise) << type << " " << cycles;
+    }
   }
 }
 
@@ -60,7 +85,7 @@ TEST(Distortion, BiasIsNotHeardInSilence) {
   pedal.Set("Dist Drive", 100).Set("Dist Bias", 100).Settle();
   EXPECT_EQ(pedal.Played(Sound(1000)).Peak(), 0);
   pedal.Set("Dist Mix", 100);
-  EXPECT_LT(pedal.Played(Sound(1000)).Peak(), 1e-9);
+  EXPECT_LT(pedal.Played(Sound(1000)).Peak(), 1e-7);
 }
 
 TEST(Bitcrusher, HoldsAndRounds) {

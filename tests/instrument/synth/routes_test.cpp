@@ -60,6 +60,35 @@ TEST(Routes, EachNoteIsModulatedByItsOwnKeyPress) {
   }
 }
 
+// New harmonics that lie above hearing must not come back down.
+TEST(Routes, AModulatedWaveStaysClean) {
+  struct Case {
+    int key;
+    double depth, noise;
+  };
+  for (const Case& c : {Case{69, 50, -70}, {69, 100, -60}, {93, 50, -45}}) {
+    double loudness[2];
+    for (const int oversampling : {1, 2}) {
+      Player p;
+      Connect(p, {"DFM", P::kDFM, 1});
+      p.Set(0, P::kDFMGain, c.depth);
+      p.Set(1, P::kWaveform, 2);
+      for (const int block : {0, 1}) {
+        p.engine.Block(block).SetOversampling(oversampling, 2);
+        p.Set(block, P::kRetrigger, 1);
+        p.On(c.key, p.now, block, 40);
+      }
+      p.Play(9600, 1);
+      const Spectrum spectrum(p.Play(kSpectrum, 1), kRate);
+      const double hertz = Hertz(c.key), loudest = loudness[oversampling - 1] = spectrum.Loudest(20, 6000);
+      if (oversampling == 2) {
+        EXPECT_LT(spectrum.LoudestBesideHarmonics(hertz, 20, 20000) - loudest, c.noise) << c.key;
+      }
+    }
+    EXPECT_NEAR(loudness[0], loudness[1], 1) << c.key;
+  }
+}
+
 // A signal from outside gives a noise its own spectrum.
 TEST(Routes, TheVocoderCarriesTheSpectrumOfItsInput) {
   for (const int bands : {4, 8, 40, 110}) {

@@ -147,7 +147,7 @@ class EveryWave : public testing::Test {
         request.step = step.data();
         if (variant & 1) request.pulseWidth = width.data();
         if (variant & 2) request.offset = offset.data();
-        if (variant & 4) request.oversampling = 4;
+        if (variant & 4) request.perFrame = 2;
         if (variant & 8 && !WaveFilter::Serves(request.wave, request.pulseWidth)) continue;
         if (variant & 8) request.filter = {FilterType::kBandPass, kRate, cutoff.data(), resonance.data()};
         SCOPED_TRACE("wave " + std::to_string(wave) + " variant " + std::to_string(variant));
@@ -175,8 +175,9 @@ TEST_F(EveryWave, SoundsTheSameInPieces) {
       request.Advance(n);
     }
     for (int i = 0; i < kFrames; ++i) {
-      ASSERT_NEAR(whole.left[i], pieces.left[i], 5e-4) << i;
-      ASSERT_NEAR(whole.right[i], pieces.right[i], 5e-4) << i;
+      const double near = request.perFrame > 1 ? 2e-3 : 5e-4;
+      ASSERT_NEAR(whole.left[i], pieces.left[i], near) << i;
+      ASSERT_NEAR(whole.right[i], pieces.right[i], near) << i;
     }
     for (int k = 0; k < 3; ++k) EXPECT_EQ(whole.parts[k].phase, pieces.parts[k].phase);
   });

@@ -27,14 +27,14 @@ void DeepAnchor(Patch& p) {
               {P::kRelease, 110},
               {P::kVelSens, 73},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 1500},
+              {P::kCutoff, 2100},
               {P::kResonance, 18},
               {P::kFilterEnvAmount, 32},
               {P::kFilterVelocity, 40},
               {P::kFilterDecay, 230},
               {P::kFilterSustain, 15},
               {P::kFilterKeyTrack, 40}});
-  p.Effects({{kComp, {-16, 3, 8, 90, 60}}, {kEq, {0.3, 0.5, 4, 3, 100}}});
+  p.Effects({{kComp, {-16, 3, 8, 90, 60}}, {kEq, {0.3, 0.5, 4, 10, 100}}, Patch::Limit(-5)});
   p.Level(-5.9);
   p.Macro(0, "Bright", Patch::In({1}, {{P::kCutoff, 0.25}}));
   p.Macro(1, "Grit", Patch::In({0}, {{P::kFXDrive, 0.25}, {P::kFXMix, 0.4}}));
@@ -54,7 +54,7 @@ void ElasticLine(Patch& p) {
               {P::kVelSens, 66},
               {P::kFilterType, kLowPass},
               {P::kFilterStyle, kDiode},
-              {P::kCutoff, 650},
+              {P::kCutoff, 850},
               {P::kResonance, 62},
               {P::kFilterEnvAmount, 36},
               {P::kFilterVelocity, 35},
@@ -73,9 +73,11 @@ void ElasticLine(Patch& p) {
               {P::kVelSens, 52},
               {P::kFilterType, kLowPass},
               {P::kCutoff, 320}});
-  p.Effects(
-      {{kDist, {22, 0, 1, 45, 85, 45}}, {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 25, 10, 1, 1}, {0}}});
-  p.Level(-1.9);
+  p.Effects({{kDist, {26, 0, 1, 95, 85, 50}},
+             {kEq, {0.3, 0, 0, 10, 100}},
+             {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 25, 10, 1, 1}, {0}},
+             Patch::Limit(-5)});
+  p.Level(-2.6);
   p.Macro(0, "Squelch", Patch::In({0}, {{P::kCutoff, 0.22}, {P::kResonance, 0.12}}));
   p.Macro(1, "Glide", Patch::In({0, 1}, {{P::kGlissando, 0.03}}));
   p.Macro(2, "Dirt", {{Patch::FX(kDist, kDistDrive), 0.2}});
@@ -130,7 +132,7 @@ void IronTongue(Patch& p) {
               {P::kSustain, 70},
               {P::kRelease, 120},
               {P::kVelSens, 52}});
-  p.Effects({{kComp, {-18, 3.5, 6, 80, 55}}, {kChorus, {0.3, 20, 8, 2, 12}}});
+  p.Effects({{kComp, {-18, 3.5, 6, 80, 55}}, {kEq, {0.3, 0, 0, 6, 100}}, {kChorus, {0.3, 20, 8, 2, 12}}});
   p.Level(-2.7);
   p.Macro(0, "Edge", Patch::In({1}, {{P::kVolume, 0.07}}));
   p.Macro(1, "Click", Patch::In({2}, {{P::kVolume, 0.25}}));
@@ -154,7 +156,7 @@ void TideReese(Patch& p) {
               {P::kVelSens, 59},
               {P::kFilterType, kLowPass},
               {P::kFilterStyle, kLadder},
-              {P::kCutoff, 3400},
+              {P::kCutoff, 5200},
               {P::kResonance, 24},
               {P::kFilterKeyTrack, 40},
               {P::kFilterVelocity, 25}});
@@ -171,8 +173,11 @@ void TideReese(Patch& p) {
               {P::kFilterType, kLowPass},
               {P::kCutoff, 260}});
   p.SetLfo(0, 0, {.rate = 4, .wave = kLfoTriangle, .synced = true}, {{P::kCutoff, 0.22}});
-  p.Effects({{kPhaser, {0.2, 60, 30, 35}, {0}}, {kDist, {18, 0, 0, 50, 90, 40}, {0}}});
-  p.Level(-2.5);
+  p.Effects({{kPhaser, {0.2, 60, 30, 35}, {0}},
+             {kDist, {24, 0, 0, 95, 90, 45}, {0}},
+             {kEq, {0.3, 0, 0, 9, 100}, {0}},
+             Patch::Limit(-5)});
+  p.Level(-4.7);
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.25}}));
   p.Macro(1, "Drift", Patch::In({0}, {{P::kDetune, 0.15}}));
   p.Macro(2, "Phase", {{Patch::FX(kPhaser, kPhaserMix), 0.35}});

@@ -84,23 +84,13 @@ void PaperSquare(Patch& p) {
 
 // Ramps fold over each other.
 void FoldedFlare(Patch& p) {
-  p.Block(0, {{P::kWaveform, kExpUp},
-              {P::kVolume, 40},
-              {P::kAttack, 3},
-              {P::kDecay, 500},
-              {P::kSustain, 75},
-              {P::kRelease, 200},
-              {P::kVelSens, 66},
-              {P::kLegato, 1},
-              {P::kGlissando, 30},
-              {P::kFilterType, kLowPass},
-              {P::kFilterStyle, kDiode},
-              {P::kCutoff, 1700},
-              {P::kResonance, 22},
-              {P::kFilterEnvAmount, 10},
-              {P::kFilterDecay, 350},
-              {P::kFilterSustain, 30},
-              {P::kFilterKeyTrack, 50}});
+  p.Block(0, {{P::kWaveform, kExpUp},     {P::kVolume, 40},          {P::kAttack, 3},
+              {P::kDecay, 500},           {P::kSustain, 75},         {P::kRelease, 200},
+              {P::kVelSens, 66},          {P::kLegato, 1},           {P::kGlissando, 30},
+              {P::kFilterType, kLowPass}, {P::kFilterStyle, kDiode}, {P::kCutoff, 1700},
+              {P::kResonance, 22},        {P::kFilterEnvAmount, 10}, {P::kFilterDecay, 350},
+              {P::kFilterSustain, 30},    {P::kFilterKeyTrack, 50},  {P::kFXOn, 1},
+              {P::kFXType, kFoldback},    {P::kFXDrive, 9},          {P::kFXMix, 70}});
   p.Block(1, {{P::kWaveform, kExpDown},
               {P::kVolume, 42},
               {P::kTune, 7},
@@ -118,9 +108,9 @@ void FoldedFlare(Patch& p) {
   p.Effects({{kDist, {16, 0, 0, 50, 85, 35}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 35, 20, 1, 2}},
              {kReverb, {2.2, 2, 16, 50, 2, 10, 65}}});
-  p.Level(-3.2);
+  p.Level(-5.3);
   p.Velocity(Patch::In({0}, {{P::kCutoff, 0.45}}));
-  p.Macro(0, "Fold", Patch::In({1}, {{P::kVolume, 0.18}}));
+  p.Macro(0, "Fold", Patch::In({0}, {{P::kFXDrive, 0.22}}));
   p.Macro(1, "Bright", Patch::In({0}, {{P::kCutoff, 0.18}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.16}, {Patch::FX(kDelay, kDelayMix), 0.18}});
   p.ModWheel(Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.9}, {P::kCutoff, 0.2}}));
@@ -150,6 +140,17 @@ void SleepSinger(Patch& p) {
               {P::kSustain, 85},
               {P::kRelease, 300},
               {P::kVelSens, 66}});
+  p.Sample(2, "Breath Loop.wav");
+  p.Block(2, {{P::kVolume, 12},
+              {P::kSampleLoop, 1},
+              {P::kSampleStartRandom, 1},
+              {P::kLegato, 1},
+              {P::kAttack, 40},
+              {P::kSustain, 55},
+              {P::kRelease, 260},
+              {P::kVelSens, 80},
+              {P::kKeyTracking, 0},
+              {P::kSampleBaseNote, 64}});
   for (const int b : {0, 1}) {
     p.SetLfo(b, 0, {.rate = 5.1, .retrigger = 1}, {{P::kFine, 0.3}});
     p.Set(BlockParamIndex(b, P::Lfo(0, P::kLfoGain)), 22);
@@ -158,7 +159,7 @@ void SleepSinger(Patch& p) {
              {kDelay, {Patch::Echo(1), Patch::Echo(0.75), 35, 16, 1, 3}},
              {kReverb, {4.4, 3.4, 27, 50, 0, 24, 70}}});
   p.Level(1.3);
-  p.Macro(0, "Breath", Patch::In({0}, {{P::kCutoff, 0.12}}));
+  p.Macro(0, "Breath", Patch::In({2}, {{P::kVolume, 0.08}}));
   p.Macro(1, "Glide", Patch::In({0, 1}, {{P::kGlissando, 0.05}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.14}});
   p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.7}}));
@@ -243,6 +244,46 @@ void BrassStab(Patch& p) {
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
 }
 
+// One soft voice, drawn with a pencil, and the breath that carries it.
+void PencilFlute(Patch& p) {
+  p.Block(0, {{P::kWaveform, kDrawn},
+              {P::kVolume, 40},
+              {P::kLegato, 1},
+              {P::kGlissando, 38},
+              {P::kAttack, 32},
+              {P::kDecay, 600},
+              {P::kSustain, 80},
+              {P::kRelease, 160},
+              {P::kVelSens, 70},
+              {P::kFilterType, kLowPass},
+              {P::kCutoff, 4200},
+              {P::kFilterVelocity, 50},
+              {P::kFilterKeyTrack, 60}});
+  p.Draw(0, 4, {{0, 0}, {0.22, 0.95, 0.3, 1}, {0.38, 0.55}, {0.5, 0}, {0.74, -0.9, 0.25, 1}, {1, 0}});
+  p.SetLfo(0, 0, {.rate = 5.2, .retrigger = 1}, {{P::kFine, 0.24}, {P::kVolume, 0.02}});
+  p.Set(BlockParamIndex(0, P::Lfo(0, P::kLfoGain)), 15);
+  p.Sample(1, "Breath Loop.wav");
+  p.Block(1, {{P::kVolume, 30},
+              {P::kSampleLoop, 1},
+              {P::kSampleStartRandom, 1},
+              {P::kLegato, 1},
+              {P::kAttack, 10},
+              {P::kDecay, 160},
+              {P::kSustain, 35},
+              {P::kRelease, 120},
+              {P::kVelSens, 85},
+              {P::kKeyTracking, 0},
+              {P::kSampleBaseNote, 66}});
+  p.Effects(
+      {{kDelay, {Patch::Echo(0.75), Patch::Echo(1), 26, 9, 1, 3}}, {kReverb, {2.4, 2.6, 20, 42, 0, 14, 70}}});
+  p.Level(-6.8);
+  p.Macro(0, "Breath", Patch::In({1}, {{P::kVolume, 0.09}}));
+  p.Macro(1, "Glide", Patch::In({0}, {{P::kGlissando, 0.035}}));
+  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.18}, {Patch::FX(kDelay, kDelayMix), 0.14}});
+  p.ModWheel(Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.8}}));
+  p.Aftertouch(Patch::In({0}, {{P::kCutoff, 0.2}}));
+}
+
 }  // namespace
 
 PresetFolder Leads() {
@@ -250,6 +291,7 @@ PresetFolder Leads() {
           {{"Brass Stab", BrassStab},
            {"Folded Flare", FoldedFlare},
            {"Paper Square", PaperSquare},
+           {"Pencil Flute", PencilFlute},
            {"Silver Thread", SilverThread},
            {"Sleep Singer", SleepSinger},
            {"Stadium Saw", StadiumSaw}}};

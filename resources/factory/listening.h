@@ -13,7 +13,8 @@ struct PlayedNote {
 // What a folder's sounds are heard with, at 120 beats per minute.
 struct Phrase {
   std::vector<PlayedNote> notes;
-  double seconds;  // with the end
+  double seconds;         // with the end
+  bool withSong = false;  // as if "Play" was pressed
 };
 Phrase PhraseFor(const std::string& folder);
 

@@ -21,7 +21,7 @@ namespace fs = std::filesystem;
 namespace {
 
 std::vector<PresetFolder> Folders() {
-  return {Arps(), Bass(), Drums(), Keys(), Leads(), Pads(), Plucks(), Textures()};
+  return {Arps(), Bass(), Drums(), Keys(), Leads(), Pads(), Plucks(), Songs(), Textures()};
 }
 
 [[noreturn]] void Fail(const std::string& problem) {

@@ -84,7 +84,7 @@ class Room {
 
   Room() {
     constexpr double kStep = 1.0 / 4000;
-    double x = 0.3, y = 0.35, left = 0.93, down = 0.71;
+    double x = 0.041, y = 0.35, left = -0.93, down = 0.71;  // the first wall rings at once
     for (double t = 0; t < kSeconds; t += kStep) {
       mWay.push_back({x, y});
       x += left * kStep;

@@ -262,12 +262,55 @@ void ThirdVoice(Patch& p) {
   p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.3}, {P::kResonance, 0.4}}));
 }
 
+// Each note of a chord slides to its neighbour in the next one: four singers, not a row of keys. Their wave
+// is drawn.
+void LeaningChords(Patch& p) {
+  for (const int b : {0, 1}) {
+    p.Block(b, {{P::kWaveform, double(b ? kSawUp : kDrawn)},
+                {P::kVolume, b ? 14.0 : 30.0},
+                {P::kSmartGlide, 1},
+                {P::kAlwaysGlide, 1},
+                {P::kGlissando, 330},
+                {P::kUnison, b ? 4.0 : 2.0},
+                {P::kDetune, b ? 20.0 : 9.0},
+                {P::kWidth, 80},
+                {P::kAttack, 60},
+                {P::kDecay, 900},
+                {P::kSustain, 82},
+                {P::kRelease, 700},
+                {P::kVelSens, 60},
+                {P::kFilterType, kLowPass},
+                {P::kCutoff, b ? 9000.0 : 3400.0},
+                {P::kFilterVelocity, 40},
+                {P::kFilterKeyTrack, 40}});
+    p.SetLfo(b, 0, {.rate = 4.7, .retrigger = 2}, {{P::kFine, 0.14}});
+    p.Set(BlockParamIndex(b, P::Lfo(0, P::kLfoGain)), 25);
+  }
+  p.Draw(0, 4,
+         {{0, 0},
+          {0.12, 0.9, 0.2},
+          {0.3, 0.35},
+          {0.42, 0.62},
+          {0.5, 0},
+          {0.62, -0.75},
+          {0.8, -0.5},
+          {0.88, -0.85},
+          {1, 0}});
+  p.Effects({{kChorus, {0.35, 40, 13, 2, 28}}, {kReverb, {3.4, 3.4, 24, 45, 0, 18, 72}}});
+  p.Level(-4.8);
+  p.Macro(0, "Open", Patch::In({0, 1}, {{P::kCutoff, 0.16}}));
+  p.Macro(1, "Lean", Patch::In({0, 1}, {{P::kGlissando, 0.14}}));
+  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}});
+  p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.7}, {P::kCutoff, 0.12}}));
+}
+
 }  // namespace
 
 PresetFolder Pads() {
   return {"Pads",
           {{"Choir of Air", ChoirOfAir},
            {"Evening Strings", EveningStrings},
+           {"Leaning Chords", LeaningChords},
            {"Northern Glass", NorthernGlass},
            {"Slow Horizon", SlowHorizon},
            {"Third Voice", ThirdVoice},

@@ -21,6 +21,12 @@ velmora_seq::Note MakeNote(double beat, double length, int key, int velocity) {
   return note;
 }
 
+std::vector<velmora_seq::Note> Chord(std::initializer_list<int> keys) {
+  std::vector<velmora_seq::Note> notes;
+  for (const int key : keys) notes.push_back(MakeNote(0, 3.95, key, 90));
+  return notes;
+}
+
 double Patch::SyncedPlace(double beats) {
   for (size_t i = 0; i < kSyncSteps.size(); ++i) {
     if (std::fabs(kSyncSteps[i].beats - beats) < 1e-6) return (static_cast<double>(i) + 0.5) / 32;
@@ -169,6 +175,10 @@ void Patch::Song(double tempo, const std::vector<Part>& parts) {
       item.notes = part.bars[bar % part.bars.size()];
     }
   }
+  Song(std::move(song));
+}
+
+void Patch::Song(velmora_seq::Project song) {
   if (velmora.Song().UpdateMidiSequencerProject(std::move(song), 0) != 0) return;
   std::fprintf(stderr, "The song doesn't fit.\n");
   std::abort();

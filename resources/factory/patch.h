@@ -39,6 +39,7 @@ enum LfoWave {
   kLfoRandom
 };
 enum Filter { kNoFilter, kLowPass, kBandPass, kHighPass };
+enum Drive { kTanh, kSigmoid, kHardClip, kFoldback };
 enum FilterStyle { kLadder, kDiode, kStateVariable, kSteep };
 enum Effect { kEq, kDist, kCrush, kComp, kPhaser, kFlanger, kChorus, kFXFilter, kDelay, kReverb };
 
@@ -57,6 +58,7 @@ struct Reach {  // how far a macro or wheel moves a parameter, -1 to 1
 };
 
 velmora_seq::Note MakeNote(double beat, double length, int key, int velocity = 100);
+std::vector<velmora_seq::Note> Chord(std::initializer_list<int> keys);  // for a bar
 
 class Patch {
  public:
@@ -86,6 +88,10 @@ class Patch {
   };
   void SetArp(int block, const Arp& arp);
   void FollowArp(int block, int leader) { velmora.SetArpSource(block, leader); }
+  // What makes the block's arpeggiator step in place of the clock.
+  void StepWith(int block, const LinkSource& source, double amount = 1) {
+    Move(source, {{GlobalParam::kStepTrigger + block, amount}});
+  }
 
   // Makes all that is heard louder or softer, so that the presets are equally loud. Comes before the macros.
   void Level(double decibels);
@@ -118,6 +124,7 @@ class Patch {
     std::vector<std::vector<velmora_seq::Note>> bars;
   };
   void Song(double tempo, const std::vector<Part>& parts);
+  void Song(velmora_seq::Project song);
 
   // The value of a delay time that follows the tempo.
   static double Echo(double beats) { return 1 + 1999 * SyncedPlace(beats); }
@@ -149,4 +156,5 @@ PresetFolder Keys();
 PresetFolder Leads();
 PresetFolder Pads();
 PresetFolder Plucks();
+PresetFolder Songs();
 PresetFolder Textures();

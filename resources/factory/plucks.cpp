@@ -139,6 +139,39 @@ void StillTemple(Patch& p) {
   p.ModWheel(Patch::In({0, 1}, {{P::kRelease, 0.25}}));
 }
 
+// The mod wheel is the hand on the strings: hold a chord and stroke it. At rest a small wind plays.
+void WheelHarp(Patch& p) {
+  p.Sample(0, "String.wav");
+  p.Block(0, {{P::kVolume, 50},
+              {P::kAttack, 0.5},
+              {P::kDecay, 2600},
+              {P::kSustain, 0},
+              {P::kRelease, 1500},
+              {P::kVelSens, 84},
+              {P::kFilterType, kLowPass},
+              {P::kCutoff, 5200},
+              {P::kFilterVelocity, 45},
+              {P::kFilterKeyTrack, 40}});
+  // The wheel's place on its way is the string that it touches.
+  p.SetArp(0, {.beats = 0.5,
+               .type = 9,
+               .pitches = {-12, -12, -12, -12, 0, 0, 0, 0, 12, 12, 12, 12, 24, 24, 24, 24},
+               .gates = {1},
+               .velocities = {0.85, 0.7, 0.75, 0.7}});
+  p.StepWith(0, LinkSource::Performance(1), 0.7);
+  p.SetLfo(0, 0, {.rate = 4, .wave = kLfoTriangle, .synced = true, .startPhase = 270}, {});
+  p.StepWith(0, LinkSource::Lfo(0, 0), 0.3);
+  p.SetLfo(0, 1, {.rate = 0.17, .wave = kLfoTriangle}, {{P::kPan, 0.4}});
+  p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 28, 10, 1, 3}},
+             {kReverb, {3.6, 3.4, 24, 38, 0, 16, 72}},
+             Patch::Limit(-6)});
+  p.Level(0);
+  p.Macro(0, "Nails", Patch::In({0}, {{P::kCutoff, 0.16}}));
+  p.Macro(1, "Wind", Patch::In({0}, {{P::Lfo(0, P::kLfoRate), 0.06}}));
+  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.14}});
+  p.Aftertouch(Patch::In({0}, {{P::kCutoff, 0.2}}));
+}
+
 }  // namespace
 
 PresetFolder Plucks() {
@@ -146,5 +179,6 @@ PresetFolder Plucks() {
           {{"Dust Kalimba", DustKalimba},
            {"Ice Marimba", IceMarimba},
            {"Lacquer Saw", LacquerSaw},
-           {"Still Temple", StillTemple}}};
+           {"Still Temple", StillTemple},
+           {"Wheel Harp", WheelHarp}}};
 }

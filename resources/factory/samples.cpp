@@ -248,6 +248,46 @@ double Vowel(double hz) {  // an open "ah"
          0.09 * Resonance(hz, 3500, 220) + 0.02;
 }
 
+// "One, two, three, four": where the tongue and the lips are, and how much voice and hiss they let through.
+// A vocoder needs no more of a speaker.
+struct Mouth {
+  double at, first, second, third, voice, hiss;  // seconds; Hz; levels
+};
+constexpr Mouth kCounting[] = {
+    {0.00, 300, 640, 2300, 0.0, 0},    {0.04, 320, 680, 2300, 0.6, 0},     {0.13, 680, 1180, 2500, 1.0, 0},
+    {0.28, 640, 1250, 2500, 0.9, 0},   {0.34, 270, 1350, 2500, 0.4, 0},    {0.44, 270, 1350, 2500, 0.3, 0},
+    {0.49, 270, 1350, 2500, 0.0, 0},   {0.590, 320, 1700, 2600, 0.0, 0},   {0.595, 320, 1700, 2600, 0.0, 1.0},
+    {0.64, 320, 1600, 2500, 0.1, 0.4}, {0.67, 320, 1350, 2400, 0.9, 0},    {0.76, 310, 900, 2250, 1.0, 0},
+    {0.98, 310, 850, 2250, 0.8, 0},    {1.06, 310, 850, 2250, 0.0, 0},     {1.14, 320, 1400, 2500, 0.0, 0},
+    {1.18, 320, 1400, 2500, 0.0, 0.4}, {1.25, 340, 1300, 2000, 0.1, 0.35}, {1.28, 340, 1150, 1600, 0.7, 0},
+    {1.36, 290, 2200, 2950, 1.0, 0},   {1.60, 280, 2250, 3000, 0.9, 0},    {1.68, 280, 2250, 3000, 0.0, 0},
+    {1.75, 400, 1000, 2300, 0.0, 0},   {1.79, 400, 1000, 2300, 0.0, 0.5},  {1.85, 420, 950, 2300, 0.1, 0.4},
+    {1.88, 470, 820, 2400, 1.0, 0},    {2.04, 480, 830, 2400, 1.0, 0},     {2.14, 450, 1150, 1650, 0.7, 0},
+    {2.27, 440, 1200, 1650, 0.0, 0},   {2.40, 300, 640, 2300, 0.0, 0}};
+
+Samples Counting() {
+  Random random(40);
+  Band hiss(5600, 0.7), breath(3200, 0.7);
+  constexpr double kVoice = 118;
+  const Mouth* next = kCounting + 1;
+  return Make(4 * 60 / kCountingTempo, [&](double t) {
+    while (t > next->at) ++next;
+    const Mouth &from = next[-1], &to = *next;
+    const double way = (t - from.at) / (to.at - from.at);
+    const auto now = [&](double Mouth::*part) { return from.*part + way * (to.*part - from.*part); };
+    const double first = now(&Mouth::first), second = now(&Mouth::second), third = now(&Mouth::third);
+    const double voice = now(&Mouth::voice), noise = random.Bipolar();
+    double sum = 0;
+    for (int k = 1; voice > 0 && k * kVoice < 5200; ++k) {
+      const double hz = k * kVoice;
+      const double level = Resonance(hz, first, 60) + 0.7 * Resonance(hz, second, 80) +
+                           0.4 * Resonance(hz, third, 130) + 0.15 * Resonance(hz, 3700, 250);
+      sum += level * std::sin(kTurn * (hz * t + 0.31 * k * k));
+    }
+    return voice * sum + now(&Mouth::hiss) * (1.6 * hiss(noise) + 0.8 * breath(noise));
+  });
+}
+
 }  // namespace
 
 std::vector<FactorySample> MakeFactorySamples() {
@@ -283,6 +323,7 @@ std::vector<FactorySample> MakeFactorySamples() {
       {"Piano Low.wav", Finished(PianoString(36, 5))},
       {"Piano Middle.wav", Finished(PianoString(60, 4.5))},
       {"Piano High.wav", Finished(PianoString(84, 2.5))},
+      {"Counting.wav", Finished(Counting())},
       {"Strings Loop.wav", Ensemble(30, 11, BowedLevel)},
       {"Brass Loop.wav", Ensemble(31, 5, BrassLevel)},
       {"Vowel Loop.wav", Loop(kVowelSize, [&](int k) { return voices[k]; })},

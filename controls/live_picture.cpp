@@ -10,13 +10,17 @@ LivePicture::~LivePicture() {
 
 void LivePicture::Show(IGraphics& g, std::shared_ptr<const void> source, int width, int height,
                        const void* rgba) {
-  if (source == mSource) return;
+  if (source && source == mSource) return;
   mSource = std::move(source);
+  if (mSource) return Update(g, width, height, rgba);
+  if (mId > 0) g.DeleteImage(std::exchange(mId, 0));
+}
+
+void LivePicture::Update(IGraphics& g, int width, int height, const void* rgba) {
   mGraphics = &g;
   const auto* pixels = static_cast<const uint8_t*>(rgba);
-  if (mId > 0 && mSource && width == mWidth && height == mHeight) return g.UpdateImage(mId, pixels);
-  if (mId > 0) g.DeleteImage(std::exchange(mId, 0));
-  if (!mSource) return;
+  if (mId > 0 && width == mWidth && height == mHeight) return g.UpdateImage(mId, pixels);
+  if (mId > 0) g.DeleteImage(mId);
   mWidth = width;
   mHeight = height;
   mId = g.CreateImage(width, height, pixels, IGraphics::kPremultiplied);

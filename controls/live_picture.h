@@ -20,6 +20,8 @@ class LivePicture {
 
   // Rows of premultiplied R, G, B, A that belong to `source`: the same one costs nothing. Null for none.
   void Show(IGraphics& g, std::shared_ptr<const void> source, int width, int height, const void* rgba);
+  // The same for pixels that are new each time.
+  void Update(IGraphics& g, int width, int height, const void* rgba);
   bool IsEmpty() const { return mId <= 0; }
   // Stretched over `spans`; what lies inside `fill` is seen.
   void Draw(IGraphics& g, const IRECT& spans, const IRECT& fill) const { g.DrawImage(mId, spans, fill); }

@@ -30,7 +30,12 @@ class FilmServices {
   };
   virtual PlayMode ModeOf(int block) const = 0;
 
-  virtual std::string PictureOf(int block) const = 0;  // the path; empty for none
+  // One picture looks different with each sample that was made from it.
+  struct Picture {
+    std::string path, sample;  // empty for none
+    bool operator==(const Picture&) const = default;
+  };
+  virtual Picture PictureOf(int block) const = 0;
   struct PictureLook {
     ImageSampleParameters settings;
     PictureTurn turn = kUpright;

@@ -47,7 +47,9 @@ bool SynthMatrix::Update(int width, int height) {
     const int block = mFields[i].source;
     if (!mFields[i].isFilm) continue;
     FilmFollower::Film film = mServices.FilmOf(block);
-    film.longestSide = SideFor(mCells[i].x1 - mCells[i].x0, mCells[i].y1 - mCells[i].y0);
+    film.width = mCells[i].x1 - mCells[i].x0;
+    film.height = mCells[i].y1 - mCells[i].y0;
+    film.longestSide = SideFor(film.width, film.height);
     const double place = mServices.PlaceOf(block);
     if (!mFilms[block]) mFilms[block] = std::make_unique<FilmFollower>();
     mFilms[block]->Follow(film, place);

@@ -19,10 +19,6 @@ constexpr IColor kBar{255, 19, 27, 49}, kAlert{255, 255, 100, 105};
 constexpr IColor kPictureAccent{255, 0, 190, 235};
 constexpr IColor kMatrixColor{255, kMatrixGround.red, kMatrixGround.green, kMatrixGround.blue};
 
-IColor ColorOf(MatrixColour colour) {
-  return {255, colour.red, colour.green, colour.blue};
-}
-
 IColor Lighter(IColor c) {
   const auto up = [](int x) { return std::min(x, 235) + 20; };
   return {255, up(c.R), up(c.G), up(c.B)};
@@ -42,54 +38,19 @@ std::shared_ptr<const Frame> FrameOf(const PictureWorker::Spectrum* spectrum) {
       Frame{spectrum->width, spectrum->height, 0, {bytes, bytes + spectrum->pixels.size() * 4}});
 }
 
+void Show(LivePicture& screen, IGraphics& g, const std::shared_ptr<const Frame>& frame) {
+  frame ? screen.Show(g, frame, frame->width, frame->height, frame->pixels.data())
+        : screen.Show(g, nullptr, 0, 0, nullptr);
+}
+
 }  // namespace
-
-// Keeps a picture where the window can draw it.
-class VideoSampleOverlay::Screen {
- public:
-  ~Screen() {
-    if (mGraphics) mGraphics->DeleteImage(mId);
-  }
-  void Show(IGraphics& g, const std::shared_ptr<const Frame>& frame) {
-    if (frame == mFrame) return;
-    mFrame = frame;
-    mGraphics = &g;
-    if (mId > 0 && frame && frame->width == mWidth && frame->height == mHeight) {
-      g.UpdateImage(mId, frame->pixels.data());
-      return;
-    }
-    if (mId > 0) g.DeleteImage(mId);
-    mId = 0;
-    if (!frame) return;
-    mWidth = frame->width;
-    mHeight = frame->height;
-    mId = g.CreateImage(mWidth, mHeight, frame->pixels.data(), IGraphics::kPremultiplied);
-  }
-  bool IsEmpty() const { return mId <= 0; }
-  // All of it, or as much as covers the box.
-  void DrawFitted(IGraphics& g, const IRECT& box) const {
-    const IRECT place = box.Fitted(static_cast<float>(mWidth), static_cast<float>(mHeight));
-    g.DrawImage(mId, place, place);
-  }
-  void DrawCovering(IGraphics& g, const IRECT& box) const {
-    const auto width = static_cast<float>(mWidth), height = static_cast<float>(mHeight);
-    const float scale = std::max(box.W() / width, box.H() / height);
-    g.DrawImage(mId, IRECT::Around(box.MidX(), box.MidY(), width * scale, height * scale), box);
-  }
-
- private:
-  IGraphics* mGraphics = nullptr;
-  std::shared_ptr<const Frame> mFrame;
-  int mId = 0, mWidth = 0, mHeight = 0;
-};
 
 VideoSampleOverlay::VideoSampleOverlay(Host& host, FilmServices& services)
     : Card(host),
       mServices(services),
       mFilm(std::chrono::milliseconds(150)),  // whoever walks through a list of films opens one of them
       mMatrix(services),
-      mRecorder(services),
-      mScreen(std::make_unique<Screen>()) {
+      mRecorder(services) {
   SetDblAsSingleClick(false);
 }
 VideoSampleOverlay::~VideoSampleOverlay() = default;
@@ -111,7 +72,7 @@ void VideoSampleOverlay::OnClose() {
   mMatrix.Close();
   for (auto& screen : mScreens) screen = nullptr;
   mFilm.Show({}, 0);
-  if (!std::exchange(mPicturePath, {}).empty()) mPicture.Open({}, {});
+  if (!std::exchange(mPictureShown, {}).path.empty()) mPicture.Open({}, {});
   mShows = Shows::kNothing;
   mBlock = -1;
   mHovered = Button::kNone;
@@ -144,18 +105,19 @@ int VideoSampleOverlay::Pixels(float length) const {
 void VideoSampleOverlay::Follow() {
   if (mShows == Shows::kSynth) return FollowSynth();
   const FilmFollower::Film film = FilmNow();
-  const std::string picture = film.path.empty() ? mServices.PictureOf(mBlock) : "";
-  const Shows shows = !film.path.empty() ? Shows::kFilm
-                      : !picture.empty() ? Shows::kPicture
-                                         : Shows::kNothing;
+  const FilmServices::Picture picture =
+      film.path.empty() ? mServices.PictureOf(mBlock) : FilmServices::Picture{};
+  const Shows shows = !film.path.empty()      ? Shows::kFilm
+                      : !picture.path.empty() ? Shows::kPicture
+                                              : Shows::kNothing;
   if (std::exchange(mShows, shows) != shows) SetDirty(false);
   if (shows == Shows::kFilm) mFilm.Follow(film, mServices.PlaceOf(mBlock));
-  if (std::exchange(mPicturePath, picture) != picture) {
+  if (std::exchange(mPictureShown, picture) != picture) {
     FilmServices::PictureLook look;
-    if (!picture.empty()) look = mServices.LookOf(mBlock);
+    if (!picture.path.empty()) look = mServices.LookOf(mBlock);
     look.settings.gridWidth = 640;
     look.settings.gridHeight = 360;
-    mPicture.Open(picture, look.settings, look.turn);
+    mPicture.Open(picture.path, look.settings, look.turn);
   }
 }
 
@@ -171,10 +133,13 @@ bool VideoSampleOverlay::IsDirty() {
   if (mShows == Shows::kSynth) {
     const auto& fields = mMatrix.Fields();
     for (size_t i = 0; i < fields.size(); ++i) {
-      const bool isFilm = fields[i].isFilm;
       const int64_t changes = mMatrix.ChangesIn(fields[i]);
-      if (!isFilm || std::exchange(mSeenFilms[fields[i].source], changes) != changes)
-        SetPartDirty(CellRect(i));
+      if (!fields[i].isFilm) {
+        DrawTrace(i);
+      } else if (std::exchange(mSeenFilms[fields[i].source], changes) == changes) {
+        continue;
+      }
+      SetPartDirty(CellRect(i));
     }
   } else {
     const int64_t changes = mShows == Shows::kFilm ? mFilm.Changes() : mPicture.Changes();
@@ -478,6 +443,7 @@ void VideoSampleOverlay::PaintPicture(IGraphics& g) {
   g.FillRect(COLOR_BLACK, box);
   std::shared_ptr<const Frame> frame;
   std::string text = "No video attached";
+  std::pair<float, float> shape;  // of a picture
   if (mShows == Shows::kFilm) {
     const FilmFollower::View view = mFilm.Now();
     frame = view.picture;
@@ -486,10 +452,15 @@ void VideoSampleOverlay::PaintPicture(IGraphics& g) {
     const PictureWorker::View view = mPicture.Now();
     if (std::exchange(mSpectrum, view.spectrum) != view.spectrum) mPreview = FrameOf(view.spectrum.get());
     frame = mPreview;
+    shape = {static_cast<float>(view.width), static_cast<float>(view.height)};
     text = view.error.empty() ? "Rendering image preview…" : "Image unavailable";
   }
-  mScreen->Show(g, frame);
-  if (!mScreen->IsEmpty()) return mScreen->DrawFitted(g, box);
+  Show(mScreen, g, frame);
+  if (!mScreen.IsEmpty()) {
+    if (mShows == Shows::kFilm) return mScreen.DrawFitted(g, box);
+    const IRECT place = box.Fitted(shape.first, shape.second);  // its preview always has the same size
+    return mScreen.Draw(g, place, place);
+  }
   g.DrawText({13, {255, 170, 180, 195}}, text, box);
 }
 
@@ -501,44 +472,35 @@ void VideoSampleOverlay::PaintSynth(IGraphics& g) {
   }
   for (size_t i = 0; i < fields.size(); ++i) {
     const IRECT cell = CellRect(i);
-    if (!fields[i].isFilm) {
-      PaintTrace(g, cell, fields[i]);
-      continue;
-    }
-    const FilmFollower::View view = mMatrix.FilmIn(fields[i]);
     auto& screen = mScreens[fields[i].source];
-    if (!screen) screen = std::make_unique<Screen>();
-    screen->Show(g, view.picture);
-    g.FillRect(kMatrixColor, cell);
-    if (screen->IsEmpty()) {
-      g.DrawText({11, {255, 160, 180, 205}}, view.error.empty() ? "Loading video…" : "Video unavailable",
-                 cell);
-    } else {
-      screen->DrawCovering(g, cell);
+    if (!screen) screen = std::make_unique<LivePicture>();
+    if (fields[i].isFilm) {
+      const FilmFollower::View view = mMatrix.FilmIn(fields[i]);
+      Show(*screen, g, view.picture);
+      if (screen->IsEmpty()) {
+        g.FillRect(kMatrixColor, cell);
+        g.DrawText({11, {255, 160, 180, 205}}, view.error.empty() ? "Loading video…" : "Video unavailable",
+                   cell);
+      }
     }
+    if (!screen->IsEmpty()) screen->Draw(g, cell, cell);
   }
 }
 
-void VideoSampleOverlay::PaintTrace(IGraphics& g, const IRECT& cell, const SynthMatrix::Field& field) {
-  constexpr float kLine = 1.5f;
-  g.FillRect(kMatrixColor, cell);
-  g.DrawLine(ColorOf(kMatrixCentre), cell.L, cell.MidY(), cell.R, cell.MidY(), 1);
-  const float scale = g.Scale();
-  const auto& outline =
-      mTraces.Outline(mMatrix.WaveIn(field, SteadySeconds()), static_cast<int>(cell.W() * scale),
-                      static_cast<int>(cell.H() * scale), kLine * scale);
-  const float step = cell.W() / static_cast<float>(outline.size());
-  g.PathClipRegion(cell);
-  g.PathClear();
-  for (size_t i = 0; i < outline.size(); ++i) {
-    const float x = cell.L + (static_cast<float>(i) + 0.5f) * step, y = cell.T + outline[i].top / scale;
-    i == 0 ? g.PathMoveTo(x, y) : g.PathLineTo(x, y);
-  }
-  for (size_t i = outline.size(); i-- > 0;)
-    g.PathLineTo(cell.L + (static_cast<float>(i) + 0.5f) * step, cell.T + outline[i].bottom / scale);
-  g.PathClose();
-  g.PathFill(ColorOf(field.IsTrack() ? kTrackTrace : kBlockTrace));
-  g.PathClipRegion();
+// Once for each frame, in the screen's pixels: the window may paint it in several parts.
+void VideoSampleOverlay::DrawTrace(size_t cell) {
+  const SynthMatrix::Field& field = mMatrix.Fields()[cell];
+  const VelmoraVideoMedia::MatrixCell& place = mMatrix.Cells()[cell];
+  mTrace.width = place.x1 - place.x0;
+  mTrace.height = place.y1 - place.y0;
+  mTrace.pixels.resize(size_t{4} * mTrace.width * mTrace.height);
+  ClearMatrix(mTrace);
+  const float line = 1.5f * Graphics()->GetBackingPixelScale();
+  mTraces.Draw(mTrace, {0, 0, mTrace.width, mTrace.height}, mMatrix.WaveIn(field, SteadySeconds()),
+               field.IsTrack() ? kTrackTrace : kBlockTrace, line);
+  auto& screen = mScreens[field.source];
+  if (!screen) screen = std::make_unique<LivePicture>();
+  screen->Update(*Graphics(), mTrace.width, mTrace.height, mTrace.pixels.data());
 }
 
 std::string VideoSampleOverlay::FooterText() const {

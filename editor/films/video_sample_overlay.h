@@ -4,6 +4,7 @@
 #include <string>
 
 #include "controls/card.h"
+#include "controls/live_picture.h"
 #include "editor/films/film_recorder.h"
 #include "editor/films/film_services.h"
 #include "editor/films/synth_matrix.h"
@@ -51,8 +52,6 @@ class VideoSampleOverlay final : public Card {
  private:
   enum class Shows { kNothing, kFilm, kPicture, kSynth };
   enum class Button { kNone, kClose, kExpand, kAction, kSynth };
-  // A picture on the screen, made from frames.
-  class Screen;
 
   IRECT HeaderRect() const;
   IRECT FooterRect() const;
@@ -73,7 +72,7 @@ class VideoSampleOverlay final : public Card {
   void PaintProgress(IGraphics& g, const IRECT& track, IColor fill);
   void PaintPicture(IGraphics& g);
   void PaintSynth(IGraphics& g);
-  void PaintTrace(IGraphics& g, const IRECT& cell, const SynthMatrix::Field& field);
+  void DrawTrace(size_t cell);
   void PaintFooter(IGraphics& g);
   std::string FooterText() const;
 
@@ -85,7 +84,7 @@ class VideoSampleOverlay final : public Card {
 
   Shows mShows = Shows::kNothing;
   int mBlock = -1;
-  std::string mPicturePath;  // that mPicture works on
+  FilmServices::Picture mPictureShown;  // that mPicture works on
   std::shared_ptr<const PictureWorker::Spectrum> mSpectrum;
   std::shared_ptr<const VelmoraVideoMedia::Frame> mPreview;  // the same, as it is drawn
   bool mIsExpanded = false;
@@ -96,10 +95,11 @@ class VideoSampleOverlay final : public Card {
   int64_t mSeen = 0;  // changes of what is shown
   std::string mSeenFooter;
   int mSeenProgress = 0;
-  std::unique_ptr<Screen> mScreen;
-  std::array<std::unique_ptr<Screen>, VideoSynthWaves::kBlocks> mScreens;  // of the video synth
+  LivePicture mScreen;
+  std::array<std::unique_ptr<LivePicture>, SynthMatrix::kSources> mScreens;  // of the video synth
   std::array<int64_t, VideoSynthWaves::kBlocks> mSeenFilms{};
   TracePainter mTraces;
+  VelmoraVideoMedia::Frame mTrace;  // the one that is being drawn
 };
 
 }  // namespace editor

@@ -48,8 +48,10 @@ class VelmoraFilms final : public FilmServices {
             mVelmora.BlockSwitch(block, BlockParam::kSamplePingPong),
             mVelmora.BlockSwitch(block, BlockParam::kSampleReverse)};
   }
-  std::string PictureOf(int block) const override {
-    return block >= 0 ? mVelmora.Block(block).mSample.imagePath : "";
+  Picture PictureOf(int block) const override {
+    if (!mVelmora.Samples().HasSampleImage(block)) return {};
+    const SampleSource& sample = mVelmora.Block(block).mSample;
+    return {sample.imagePath, sample.samplePath};
   }
   PictureLook LookOf(int block) const override {
     PictureLook look;

@@ -1,4 +1,6 @@
+#include <bit>
 #include <cmath>
+#include <cstring>
 
 #include "framework/graphics/painter.h"
 #include "framework/graphics/painter_state.h"
@@ -65,12 +67,26 @@ bool Drawable(const IRECT& r) {
   return !r.Empty() && std::isfinite(r.L + r.T + r.R + r.B);
 }
 
+// Where nothing is transparent, only red and blue change places.
+bool ConvertSolid(uint32_t* to, const uint8_t* rgba, int n) {
+  static_assert(std::endian::native == std::endian::little);
+  uint32_t all = ~0u;
+  for (int x = 0; x < n; ++x) {
+    uint32_t c;
+    std::memcpy(&c, rgba + 4 * x, 4);
+    all &= c;
+    to[x] = (c & 0xFF00FF00) | (c >> 16 & 0xFF) | (c & 0xFF) << 16;
+  }
+  return all >> 24 == 255;
+}
+
 void ConvertPixels(Surface& to, const uint8_t* rgba, int flags, int fromX, int n) {
   const PixelRect part = to.Bounds().Intersection({fromX, 0, fromX + n, to.Height()});
   const bool premultiplied = flags & Painter::kPremultiplied;
   for (int y = part.t; y < part.b; ++y) {
     const uint8_t* from = rgba + (static_cast<ptrdiff_t>(y) * to.Width() + part.l) * 4;
     uint32_t* row = to.Row(y);
+    if (ConvertSolid(row + part.l, from, part.W())) continue;
     for (int x = part.l; x < part.r; ++x, from += 4) {
       // A premultiplied colour can't be stronger than its alpha.
       const auto c = [&](int i) { return uint32_t{premultiplied ? std::min(from[i], from[3]) : from[i]}; };
@@ -182,6 +198,15 @@ void Painter::DrawImage(int id, const IRECT& spans, const IRECT& fill, float opa
   trace.AddSpot(to.l, to.t);
   trace.AddSpot(to.r, to.b);
   trace.Add(opacity * 100);
+  // As large as it is, it is copied.
+  const float x = NearestPixel(to.l), y = NearestPixel(to.t);
+  const auto isNear = [](float a, float b) { return std::fabs(a - b) < 0.02f; };
+  if (isNear(to.r - to.l, static_cast<float>(pixels.Width())) && isNear(to.l, x) && isNear(to.t, y) &&
+      isNear(to.b - to.t, static_cast<float>(pixels.Height())) && !(at->second.flags & kRepeatX)) {
+    raster::Target target = mState->Direct();
+    target.clip = target.clip.Intersection(place);
+    return raster::Overlay(target, pixels, static_cast<int>(x), static_cast<int>(y), opacity);
+  }
   DrawStretched(mState->Direct(), pixels,
                 {0, 0, static_cast<float>(pixels.Width()), static_cast<float>(pixels.Height()), to,
                  at->second.flags & kRepeatX ? CAIRO_EXTEND_REPEAT : CAIRO_EXTEND_PAD},

@@ -140,12 +140,22 @@ void FilmFollower::Open(Lock& lock) {
 void FilmFollower::Read(Lock& lock) {
   const int64_t film = mFilmWish, wish = mPlaceWish;
   const double place = mPlace;
+  const int width = mFilm.width, height = mFilm.height;
   const Info& info = mReader->GetInfo();
   const double seconds = SecondsAt(info, mFilm, place);
   lock.unlock();
-  const std::shared_ptr<VelmoraVideoMedia::Frame> picture = mPool.Take();
+  std::shared_ptr<VelmoraVideoMedia::Frame> picture = mPool.Take();
   std::string error;
-  const bool isThere = mReader->ReadFrame(seconds, *picture, error) && picture->IsWellFormed();
+  bool isThere = mReader->ReadFrame(seconds, *picture, error) && picture->IsWellFormed();
+  if (isThere && width > 0 && height > 0) {
+    const std::shared_ptr<VelmoraVideoMedia::Frame> fitted = mPool.Take();
+    fitted->width = width;
+    fitted->height = height;
+    fitted->time = picture->time;
+    fitted->pixels.resize(size_t{4} * width * height);
+    isThere = mCover.Put(*picture, *fitted, {0, 0, width, height});
+    picture = fitted;
+  }
   lock.lock();
   if (mEnd || mFilmWish != film) return;
   if (!isThere) {
@@ -159,7 +169,8 @@ void FilmFollower::Read(Lock& lock) {
   const double wanted = SecondsAt(info, mFilm, mPlace), distance = std::fabs(wanted - seconds);
   const double near = 1.25 / std::clamp(info.frameRate, 1.0, 60.0);
   if (mView.picture && distance > near && distance >= std::fabs(wanted - mShown)) return;
-  const bool isNew = !mView.picture || mView.picture->time != picture->time;
+  const bool isNew = !mView.picture || mView.picture->time != picture->time ||
+                     mView.picture->width != picture->width || mView.picture->height != picture->height;
   mShown = seconds;
   mView.place = place;
   mView.error.clear();

@@ -11,6 +11,7 @@
 #include <string>
 #include <thread>
 
+#include "instrument/media/films/cell_cover.h"
 #include "instrument/media/films/frame_pool.h"
 #include "instrument/media/video_media.h"
 
@@ -23,6 +24,7 @@ class FilmFollower {
     double start = 0, end = 1;   // the part that is looked at, as places in the film's sound
     int longestSide = 640;       // of the pictures, in pixels
     bool previews = true;        // decodes ahead, and keeps the pictures on the disk
+    int width = 0, height = 0;   // that each picture covers, in pixels; 0: it comes as it is
     bool operator==(const Film&) const = default;
   };
   struct View {
@@ -62,6 +64,7 @@ class FilmFollower {
   const std::chrono::milliseconds mPause;
   const std::function<void()> mOnChange;
   FramePool mPool;
+  CellCover mCover{CellCover::Quality::kQuick};  // belongs to the thread
 
   mutable std::mutex mMutex;  // for all below
   std::condition_variable mWake;

@@ -20,6 +20,16 @@ std::vector<MatrixCell> MatrixCells(int count, int width, int height) {
   return cells;
 }
 
+void ClearMatrix(Frame& canvas) {
+  constexpr uint8_t kGround[4] = {kMatrixGround.red, kMatrixGround.green, kMatrixGround.blue, 255};
+  auto& pixels = canvas.pixels;
+  if (pixels.size() < sizeof(kGround)) return;
+  std::copy(std::begin(kGround), std::end(kGround), pixels.begin());
+  for (size_t done = sizeof(kGround); done < pixels.size(); done *= 2)
+    std::copy_n(pixels.begin(), std::min(done, pixels.size() - done),
+                pixels.begin() + static_cast<ptrdiff_t>(done));
+}
+
 namespace {
 
 constexpr int kSteps = 4;  // that a column of pixels is looked at in

@@ -16,6 +16,7 @@ inline constexpr MatrixColour kBlockTrace{65, 220, 200}, kTrackTrace{100, 185, 2
 
 // Fields of one picture, row by row. Those of the last row share its width.
 std::vector<VelmoraVideoMedia::MatrixCell> MatrixCells(int count, int width, int height);
+void ClearMatrix(VelmoraVideoMedia::Frame& canvas);
 
 // Draws the trace of a sound, and the line of silence behind it, over what is there. Lines have a width in
 // pixels. Keeps its memory from one trace to the next. One thread at a time.

@@ -6,9 +6,7 @@
 #include <utility>
 #include <vector>
 
-extern "C" {
-#include <libswscale/swscale.h>
-}
+#include "instrument/media/films/cell_cover.h"
 
 using namespace VelmoraVideoMedia;
 
@@ -20,34 +18,11 @@ int Workers() {
   return std::clamp(static_cast<int>(std::thread::hardware_concurrency()) - 1, 1, 4);
 }
 
-int Width(const MatrixCell& cell) {
-  return cell.x1 - cell.x0;
-}
-int Height(const MatrixCell& cell) {
-  return cell.y1 - cell.y0;
-}
-
-// How much a picture has to grow to cover the cell.
-double Cover(const MatrixCell& cell, int width, int height) {
-  return std::max(static_cast<double>(Width(cell)) / width, static_cast<double>(Height(cell)) / height);
-}
-
-void Fill(Frame& canvas, MatrixColour colour) {
-  for (size_t i = 0; i < canvas.pixels.size(); i += 4) {
-    canvas.pixels[i] = colour.red;
-    canvas.pixels[i + 1] = colour.green;
-    canvas.pixels[i + 2] = colour.blue;
-    canvas.pixels[i + 3] = 255;
-  }
-}
-
 }  // namespace
 
 // One source of the picture. It keeps what it needs for the next one. Each has its own place, so all of them
 // can be drawn side by side.
 struct VideoSynthRender::Field {
-  ~Field() { sws_freeContext(mScaler); }
-
   void DrawTrace(Frame& canvas, const MatrixCell& cell, const VideoSynthWaveformBuffer& wave, float speed,
                  MatrixColour colour) {
     wave.Read(mWave, 0, true, speed);
@@ -66,7 +41,7 @@ struct VideoSynthRender::Field {
         return error.empty() ? "Could not decode video." : error;
       mMoment = moment;
     }
-    return Put(canvas, cell) ? "" : "Could not draw video.";
+    return mCover.Put(mPicture, canvas, cell) ? "" : "Could not draw video.";
   }
 
   void Close() {
@@ -91,7 +66,7 @@ struct VideoSynthRender::Field {
       mFull = reader->GetInfo();
     }
     constexpr double kHair = 1e-6;  // that rounding adds
-    const double side = Cover(cell, mFull.width, mFull.height) * std::max(mFull.width, mFull.height);
+    const double side = CoverScale(cell, mFull.width, mFull.height) * std::max(mFull.width, mFull.height);
     const int longest = static_cast<int>(std::ceil(side - kHair));
     if (mReader && longest == mLongest) return true;
     auto reader = CreateReader(path, error, longest, false);
@@ -103,43 +78,6 @@ struct VideoSynthRender::Field {
     return mReader != nullptr;
   }
 
-  // The middle of the picture covers the cell.
-  bool Put(Frame& canvas, const MatrixCell& cell) {
-    const auto copy = [](const uint8_t* from, size_t fromStride, int width, int height, uint8_t* to,
-                         size_t toStride) {
-      for (int y = 0; y < height; ++y)
-        std::copy_n(from + y * fromStride, size_t(width) * 4, to + y * toStride);
-    };
-    const int wide = Width(cell), high = Height(cell);
-    uint8_t* const target = &canvas.pixels[(size_t(cell.y0) * canvas.width + cell.x0) * 4];
-    const int spareWidth = mPicture.width - wide, spareHeight = mPicture.height - high;
-    // What rounding leaves over isn't worth another scaling.
-    const bool fits = spareWidth >= 0 && spareHeight >= 0 && std::min(spareWidth, spareHeight) <= 2;
-    const double scale = fits ? 1 : Cover(cell, mPicture.width, mPicture.height);
-    const int width = std::clamp(static_cast<int>(std::lround(wide / scale)), 1, mPicture.width);
-    const int height = std::clamp(static_cast<int>(std::lround(high / scale)), 1, mPicture.height);
-    const size_t left = (mPicture.width - width) / 2, top = (mPicture.height - height) / 2;
-    const uint8_t* const source = &mPicture.pixels[(top * mPicture.width + left) * 4];
-    if (fits) {
-      copy(source, size_t(mPicture.width) * 4, wide, high, target, size_t(canvas.width) * 4);
-      return true;
-    }
-    // The scaler reads and writes whole groups of pixels, beyond the ends of rows.
-    const auto room = [](int pixels) { return (pixels + 31) / 16 * 64; };
-    const int strides[2] = {room(width), room(wide)};
-    mSmall.resize(size_t(strides[0]) * (height + 1));
-    mLarge.resize(size_t(strides[1]) * (high + 1));
-    copy(source, size_t(mPicture.width) * 4, width, height, mSmall.data(), strides[0]);
-    mScaler = sws_getCachedContext(mScaler, width, height, AV_PIX_FMT_RGB0, wide, high, AV_PIX_FMT_RGB0,
-                                   SWS_BICUBIC | SWS_FULL_CHR_H_INT | SWS_FULL_CHR_H_INP, nullptr, nullptr,
-                                   nullptr);
-    const uint8_t* const from[4] = {mSmall.data()};
-    uint8_t* const to[4] = {mLarge.data()};
-    if (!mScaler || sws_scale(mScaler, from, strides, 0, height, to, strides + 1) != high) return false;
-    copy(mLarge.data(), strides[1], wide, high, target, size_t(canvas.width) * 4);
-    return true;
-  }
-
   std::string mPath;
   Info mFull;  // of the film in its own size
   int mLongest = 0;
@@ -148,8 +86,7 @@ struct VideoSynthRender::Field {
   bool mIsStopped = false;
   Frame mPicture;
   double mMoment = 0;  // that it was read for
-  SwsContext* mScaler = nullptr;
-  std::vector<uint8_t> mSmall, mLarge;
+  CellCover mCover;
 
   VideoSynthWaveformBuffer::Snapshot mWave;
   TracePainter mPainter;
@@ -172,7 +109,7 @@ void VideoSynthRender::Stop() {
 
 bool VideoSynthRender::Compose(const Scene& scene) {
   if (!mWriter || mIsStopped) return false;
-  Fill(mCanvas, kMatrixGround);
+  ClearMatrix(mCanvas);
   const auto count =
       std::count_if(scene.sources.begin(), scene.sources.end(), [](const auto& s) { return s.active; }) +
       std::count_if(scene.audioTracks.begin(), scene.audioTracks.end(),

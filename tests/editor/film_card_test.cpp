@@ -6,6 +6,7 @@
 #include "blocks/waves/wave_menu.h"
 #include "editor/films/video_sample_overlay.h"
 #include "editor/open_window.h"
+#include "editor/samples/sample_slicer_overlay.h"
 #include "instrument/media/film_files.cpp"  // this room has no other films
 
 namespace editor {
@@ -18,21 +19,78 @@ T& Find(iplug::igraphics::IGraphics& g) {
   throw std::runtime_error("there is no such control");
 }
 
-TEST(FilmCard, ShowsAFilmThatABlockGetsAndTheVideoSynth) {
-  const std::string film = FilmPath(kFilms[5]).string();
-  OpenVelmora open;
-  open.Window().Advance(0.1);
-  auto& panel = Find<VideoSampleOverlay>(open.Graphics());
-  EXPECT_TRUE(panel.IsHidden());
-
-  const auto display = Find<blocks::WaveformMenu>(open.Graphics()).GetRECT();
-  open.Graphics().OnDrop({film}, display.MidX(), display.MidY());
-  for (int i = 0; i < 2000 && panel.IsHidden(); ++i) {
-    open.velmora.OnIdle();
-    open.Window().Advance(0.02);
-    std::this_thread::sleep_for(std::chrono::milliseconds(5));
+class FilmCard : public testing::Test {
+ protected:
+  FilmCard() { open.Window().Advance(0.1); }
+  template <class Condition>
+  bool Comes(const Condition& condition) {
+    for (int i = 0; i < 4000 && !condition(); ++i) {
+      open.velmora.OnIdle();
+      open.Window().Advance(0.02);
+      std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    return condition();
   }
-  ASSERT_FALSE(panel.IsHidden());
+  bool Drop(const TestFilm& film) {  // on the first block
+    const auto display = Find<blocks::WaveformMenu>(open.Graphics()).GetRECT();
+    open.Graphics().OnDrop({FilmPath(film).string()}, display.MidX(), display.MidY());
+    const auto& slicer = Find<SampleSlicerOverlay>(open.Graphics());
+    if (!Comes([&] { return !slicer.IsHidden() && !slicer.IsReading(); })) return false;
+    open.Window().Click(slicer.Places().import.MidX(), slicer.Places().import.MidY());
+    return Comes([this] { return !panel.IsHidden(); });
+  }
+  void Play(double seconds) {
+    const int frames = static_cast<int>(open.velmora.SampleRate() / 60);
+    std::vector<double> samples(static_cast<size_t>(4 * frames));
+    double* in[] = {&samples[0], &samples[frames]};
+    double* out[] = {&samples[2 * frames], &samples[3 * frames]};
+    for (int i = 0; i < std::lround(60 * seconds); ++i) {
+      open.velmora.AppProcess(in, out, frames);
+      open.velmora.OnIdle();
+      open.Window().Advance(1. / 60);
+    }
+  }
+  void PlayNote(int note, double seconds, double pause) {
+    open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(note, 100));
+    Play(seconds);
+    open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(note));
+    Play(pause);
+  }
+
+  OpenVelmora open;
+  VideoSampleOverlay& panel = Find<VideoSampleOverlay>(open.Graphics());
+};
+
+TEST_F(FilmCard, ATakeShowsWhatWasPlayedPausesIncluded) {
+  ASSERT_TRUE(Drop(kLongGroups));
+  const auto box = panel.GetRECT();
+  const auto click = [&] { open.Window().Click(box.R - 98, box.T + 19); };
+  click();  // "EXPORT"
+  EXPECT_EQ(panel.RecordedBlock(), 0);
+  PlayNote(60, 1, 1);
+  PlayNote(72, 1, 1);
+  click();  // "STOP"
+  ASSERT_TRUE(Comes([this] { return open.Graphics().IsDialogOpen(); }));
+  const std::string target = std::string(std::getenv("VELMORA_DATA_ROOT")) + "/take.mp4";
+  open.Graphics().AnswerDialog(target);
+  ASSERT_TRUE(Comes([&] { return std::filesystem::exists(target); }));
+
+  std::string error;
+  const auto reader = VelmoraVideoMedia::CreateReader(target, error, 0, false);
+  ASSERT_TRUE(reader) << error;
+  EXPECT_NEAR(reader->GetInfo().audioDuration, 4, 0.001);
+  VelmoraVideoMedia::Frame frame;
+  const std::pair<double, int> seen[] = {{0.1, 2}, {0.5, 12}, {0.9, 22}, {1.9, 0},
+                                         {2.1, 5}, {2.5, 25}, {2.9, 45}};
+  for (const auto& [seconds, number] : seen) {
+    ASSERT_TRUE(reader->ReadFrame(seconds, frame, error)) << error;
+    EXPECT_NEAR(NumberIn(frame), number, 1.1) << seconds;
+  }
+}
+
+TEST_F(FilmCard, ShowsAFilmThatABlockGetsAndTheVideoSynth) {
+  EXPECT_TRUE(panel.IsHidden());
+  ASSERT_TRUE(Drop(kFilms[5]));
   EXPECT_EQ(panel.ShownBlock(), 0);
 
   const auto box = panel.GetRECT();

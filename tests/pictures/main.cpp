@@ -45,7 +45,7 @@ bool Draw(const Look& look, const Scene& scene, const std::filesystem::path& fol
       HeadlessWindow& window = HeadlessWindow::Of(*velmora.Graphics());
       window.Advance(0.1);
       scene.play(velmora, window);
-      window.Advance(2);
+      window.Advance(scene.rest);
       const auto file = folder / (look.name + "-" + scene.name + ".png");
       drawn = velmora.Graphics()->Picture().WritePNG(file);
       velmora.CloseWindow();

@@ -1,23 +1,17 @@
 #include "scenes.h"
 #include "instrument/core/desks/sample_desk.h"
 
-#include <chrono>
 #include <cmath>
 #include <filesystem>
-#include <fstream>
 #include <stdexcept>
-#include <thread>
 
 #include "blocks/canvas/scroll_control.h"
 #include "blocks/layout/tables.h"
-#include "blocks/waves/wave_menu.h"
 #include "editor/layout/window_places.h"
-#include "editor/pictures/image_sample_overlay.h"
 #include "editor/routing/osc_part.h"
 #include "editor/routing/pedal_part.h"
 #include "editor/routing/routing_matrix_overlay.h"
 #include "editor/song/midi_seq_overlay.h"
-#include "editor/spectrum/spectral_display_overlay.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/desks/song_desk.h"
 #include "instrument/core/settings.h"
@@ -36,8 +30,6 @@ IControl& ShownControl(IGraphics& g, int param) {
   throw std::runtime_error("no control shows parameter " + std::to_string(param));
 }
 
-namespace {
-
 void Sound(Velmora& velmora, double seconds) {
   constexpr int kFrames = 256, kRate = 48000;
   std::vector<double> samples(4 * kFrames);
@@ -46,6 +38,14 @@ void Sound(Velmora& velmora, double seconds) {
   for (int i = 0; i < seconds * kRate / kFrames; ++i) velmora.AppProcess(in, out, kFrames);
   velmora.IdleTick();
 }
+
+// As from a control, and all others show it.
+void Set(Velmora& velmora, int param, double value) {
+  velmora.SendParameterValueFromUI(param, velmora.GetParam(param)->ToNormalized(value));
+  velmora.SendParameterValueFromDelegate(param, value, false);
+}
+
+namespace {
 
 PluginScrollControl& Canvas(Velmora& velmora) {
   return static_cast<PluginScrollControl&>(*velmora.Graphics()->GetControlWithTag(PluginScrollControl::kTag));
@@ -60,12 +60,6 @@ std::string Recording() {
   const std::string path = std::filesystem::path(std::getenv("VELMORA_DATA_ROOT")) / "Plucked String.wav";
   WriteWav(path, WavFormat::Pcm16, 1, 48000, samples.data(), samples.size());
   return path;
-}
-
-// As from a control, and all others show it.
-void Set(Velmora& velmora, int param, double value) {
-  velmora.SendParameterValueFromUI(param, velmora.GetParam(param)->ToNormalized(value));
-  velmora.SendParameterValueFromDelegate(param, value, false);
 }
 
 void Rest(Velmora&, HeadlessWindow&) {}
@@ -296,6 +290,25 @@ void EditNotes(Velmora& velmora, HeadlessWindow& window) {
   window.Advance(0.1);
 }
 
+// A melody is being recorded over a loop.
+void RecordSong(Velmora& velmora, HeadlessWindow& window) {
+  velmora.Song().mSequencer.mPreCount = false;
+  window.Click(*velmora.Graphics()->GetControlWithTag(9960));
+  window.Advance(0.1);
+  editor::SongTools& tools =
+      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961))->Tools();
+  const IRECT& record = tools.places.Of(editor::SongButton::kRecord);
+  window.Click(record.MidX(), record.MidY());
+  for (const int note : {60, 64, 67, 72, 71, 67, 64, 62}) {
+    velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(note, 100));
+    for (int i = 0; i < 20; ++i) {
+      Sound(velmora, 0.02);
+      window.Advance(0.02);
+    }
+    velmora.SendMidiMsgFromUI(IMidiMsg::NoteOff(note));
+  }
+}
+
 // Automation below two rows: a curve with bends, and a lane that was just opened.
 void EditLanes(Velmora& velmora, HeadlessWindow& window) {
   Arrange(velmora, window);
@@ -304,7 +317,8 @@ void EditLanes(Velmora& velmora, HeadlessWindow& window) {
   for (int i = 0; i < 9; ++i)
     lane.points.push_back({.beat = 4.f * static_cast<float>(i),
                            .value = i % 2 ? 0.85f : 0.2f,
-                           .curve = 0.12f * static_cast<float>(i) - 0.5f});
+                           .curve = 0.12f * static_cast<float>(i) - 0.5f,
+                           .shape = static_cast<velmora_seq::PointShape>(i % 4)});
   song.tracks[0].envelopes = {lane};
   song.tracks[0].lanesShown = true;
   velmora.Song().UpdateMidiSequencerProject(song, velmora.Song().mSequencer.mEditGeneration);
@@ -401,93 +415,6 @@ void Help(Velmora& velmora, HeadlessWindow& window) {
   window.Release();
 }
 
-template <class T>
-T& FindControl(IGraphics& g) {
-  for (int i = 0; i < g.NControls(); ++i) {
-    if (auto* control = dynamic_cast<T*>(g.GetControl(i))) return *control;
-  }
-  throw std::runtime_error("there is no such control");
-}
-
-// Workers take their time, which the window's clock doesn't know.
-template <class Condition>
-void WaitFor(Velmora& velmora, HeadlessWindow& window, const Condition& condition) {
-  for (int i = 0; i < 5000 && !condition(); ++i) {
-    velmora.OnIdle();
-    window.Advance(0.01);
-    std::this_thread::sleep_for(std::chrono::milliseconds(2));
-  }
-}
-
-std::string Landscape() {
-  const std::string path = std::filesystem::path(std::getenv("VELMORA_DATA_ROOT")) / "Evening.svg";
-  std::ofstream(path) << R"svg(<svg xmlns="http://www.w3.org/2000/svg" width="960" height="600"><defs>
-<linearGradient id="s" x2="0" y2="1"><stop offset="0" stop-color="#1b2350"/><stop offset=".6" stop-color="#d9734f"/>
-<stop offset="1" stop-color="#ffd37a"/></linearGradient></defs><rect width="960" height="600" fill="url(#s)"/>
-<circle cx="640" cy="300" r="70" fill="#fff1c0"/>
-<path d="M0 420L150 260L270 370L420 190L600 400L740 300L960 440V600H0Z" fill="#4a3a5e"/>
-<path d="M0 500Q240 400 480 490T960 470V600H0Z" fill="#1f2a2c"/>
-<path d="M120 480V330M120 370l-40 -30M120 350l36 -34M120 400l44 -26" stroke="#101516" stroke-width="10"/></svg>)svg";
-  return path;
-}
-
-// A picture becomes a sound: a narrow range, some notes off, and a sound that is there already.
-void EditPicture(Velmora& velmora, HeadlessWindow& window) {
-  IGraphics& g = *velmora.Graphics();
-  const IRECT display = FindControl<blocks::WaveformMenu>(g).GetRECT();
-  g.OnDrop({Landscape()}, display.MidX() * g.DrawScale(), display.MidY() * g.DrawScale());
-  auto& card = FindControl<editor::ImageSampleOverlay>(g);
-  const auto click = [&](const IRECT& box) { window.Click(box.MidX(), box.B - 4); };
-  WaitFor(velmora, window, [&] { return card.Shown().width > 0; });
-  for (const int key : {1, 3, 6, 8, 10, 5}) click(card.Places().Key(key));
-  for (const auto& [end, way] :
-       {std::pair(editor::PictureSpot::kHighEnd, 0.5f), {editor::PictureSpot::kLowEnd, -0.7f}}) {
-    const IRECT box = card.Places().Of(end);
-    window.Press(box.MidX(), box.MidY());
-    window.MoveTo(box.MidX(), box.MidY() + way * card.Places().axis.H());
-    window.Release();
-  }
-  click(card.Places().Of(editor::PictureSpot::kPlay));
-  WaitFor(velmora, window, [&] { return card.Shown().sound != nullptr; });
-}
-
-// What was played in the last seconds: a melody over a chord.
-void Hear(Velmora& velmora, HeadlessWindow& window) {
-  for (const int note : {45, 52, 57}) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(note, 90));
-  int last = 0;
-  for (int i = 0; i < 540; ++i) {
-    if (i % 60 == 0) {
-      if (last) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOff(last));
-      last = 64 + i / 60 * 5 % 12;
-      velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(last, 120));
-    }
-    Sound(velmora, 1. / 60);
-    std::this_thread::sleep_for(std::chrono::milliseconds(4));  // for the one that draws it
-    window.Advance(1. / 60);
-  }
-}
-void Spectrum(Velmora& velmora, HeadlessWindow& window) {
-  window.Click(*velmora.Graphics()->GetControlWithTag(26));
-  window.Advance(0.05);
-  Hear(velmora, window);
-  const IRECT box = FindControl<editor::SpectralDisplayOverlay>(*velmora.Graphics()).PlotRect();
-  window.MoveTo(box.MidX(), box.B - 0.4f * box.H());
-}
-// Wide and see-through.
-void WideSpectrum(Velmora& velmora, HeadlessWindow& window) {
-  velmora.ChangeSettings([](Settings& settings) { settings.spectralOpacity = 0.5f; });
-  window.Click(*velmora.Graphics()->GetControlWithTag(26));
-  const IRECT box = FindControl<editor::SpectralDisplayOverlay>(*velmora.Graphics()).GetRECT();
-  window.Click(box.R - 89, box.T + 20);
-  Hear(velmora, window);
-}
-void SpectrumSettings(Velmora& velmora, HeadlessWindow& window) {
-  window.Click(*velmora.Graphics()->GetControlWithTag(26));
-  const IRECT box = FindControl<editor::SpectralDisplayOverlay>(*velmora.Graphics()).GetRECT();
-  window.Click(box.R - 55, box.T + 20);
-  Hear(velmora, window);
-}
-
 // The resting pointer asks, and the ring lies in a corner.
 void Hint(Velmora& velmora, HeadlessWindow& window) {
   velmora.ChangeSettings([](Settings& settings) { settings.legacyHints = true; });
@@ -502,6 +429,15 @@ void HelpInCorner(Velmora& velmora, HeadlessWindow& window) {
   window.Press(hold.MidX(), hold.MidY());
   window.MoveTo(static_cast<float>(g.Width()) - 3, static_cast<float>(g.Height()) - 3);
   window.Release();
+}
+
+// A file hovers over the window, then lies beside the displays.
+void DragFile(Velmora& velmora, HeadlessWindow&) {
+  velmora.Graphics()->OnDragHover(true);
+}
+void DropFile(Velmora& velmora, HeadlessWindow&) {
+  const float scale = velmora.Graphics()->DrawScale();
+  velmora.Graphics()->OnDrop({Recording()}, 300 * scale, 250 * scale);
 }
 
 // Eight blocks share the keys, and the card of the wheels is open.
@@ -545,10 +481,7 @@ std::span<const Scene> Scenes() {
                               {"song", Arrange},
                               {"notes", EditNotes},
                               {"lanes", EditLanes},
-                              {"picture", EditPicture},
-                              {"spectrum", Spectrum},
-                              {"wide_spectrum", WideSpectrum},
-                              {"spectrum_settings", SpectrumSettings},
+                              {"recording", RecordSong},
                               {"board", Board},
                               {"pedal_carried", CarryPedal},
                               {"route_lines", RouteLines},
@@ -558,12 +491,15 @@ std::span<const Scene> Scenes() {
                               {"routing_pedals", RoutingPedals},
                               {"settings", OpenSettings},
                               {"help", Help},
+                              {"file_dragged", DragFile},
+                              {"file_dropped", DropFile},
                               {"hint", Hint},
                               {"help_in_corner", HelpInCorner},
                               {"split_keys", SplitKeys},
                               {"wheels", Wheels},
                               {"strips", Strips}};
-    scenes.insert(scenes.end(), LinkScenes().begin(), LinkScenes().end());
+    for (const auto& more : {LinkScenes(), MediaScenes(), SampleScenes()})
+      scenes.insert(scenes.end(), more.begin(), more.end());
     return scenes;
   }();
   return kScenes;

@@ -9,9 +9,16 @@
 struct Scene {
   const char* name;
   void (*play)(Velmora& velmora, iplug::igraphics::HeadlessWindow& window);
+  double rest = 2;  // seconds until the picture is taken
 };
 std::span<const Scene> Scenes();
-std::span<const Scene> LinkScenes();  // those of them that show links
+std::span<const Scene> LinkScenes();   // those of them that show links
+std::span<const Scene> MediaScenes();  // pictures, films and the spectrum
+std::span<const Scene> SampleScenes();
 
 // The one that is seen for a parameter.
 iplug::igraphics::IControl& ShownControl(iplug::igraphics::IGraphics& g, int param);
+// So much is played.
+void Sound(Velmora& velmora, double seconds);
+// As from a control, and all others show it.
+void Set(Velmora& velmora, int param, double value);

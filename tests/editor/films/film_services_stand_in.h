@@ -24,7 +24,7 @@ struct FilmServicesStandIn : FilmServices {
   }
   double PlaceOf(int block) const override { return blocks[block].place; }
   PlayMode ModeOf(int block) const override { return blocks[block].mode; }
-  std::string PictureOf(int block) const override { return block < 0 ? "" : blocks[block].picture; }
+  Picture PictureOf(int block) const override { return {block < 0 ? "" : blocks[block].picture, ""}; }
   PictureLook LookOf(int) const override { return {}; }
   bool CanEditPictures() const override { return true; }
   void EditPicture(int block) override { edited = block; }

@@ -1,0 +1,147 @@
+#include "media_bench.h"
+
+#include <chrono>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <thread>
+
+#include "blocks/waves/wave_menu.h"
+#include "editor/films/video_sample_overlay.h"
+#include "editor/pictures/image_sample_overlay.h"
+#include "editor/spectrum/spectral_display_overlay.h"
+#include "framework/graphics/headless_window.h"
+#include "framework/graphics/menus/popup_menu_control.h"
+#include "instrument/core/desks/sample_desk.h"
+#include "instrument/core/settings.h"
+#include "instrument/core/velmora.h"
+
+using namespace iplug;
+using namespace iplug::igraphics;
+
+namespace {
+
+template <class T>
+T& Find(IGraphics& g) {
+  for (int i = 0; i < g.NControls(); ++i)
+    if (auto* control = dynamic_cast<T*>(g.GetControl(i))) return *control;
+  std::abort();
+}
+std::string InDataFolder(const char* name) {
+  return std::filesystem::path(std::getenv("VELMORA_DATA_ROOT")) / name;
+}
+uint32_t Spot(int x, int y, int time) {  // of a picture with edges everywhere
+  const auto wave = [&](int a, int b) {
+    return static_cast<uint32_t>(128 + 100 * std::sin((x * a + y * b + 40 * time) * 0.01));
+  };
+  return 0xFF000000u | wave(3, 1) << 16 | wave(-1, 4) << 8 | (wave(7, 5) & ((x ^ y) & 64 ? 255 : 40));
+}
+
+// Six seconds of full size, with sound.
+std::string MakeFilm() {
+  using namespace VelmoraVideoMedia;
+  constexpr int kWidth = 1920, kHeight = 1080, kFps = 25, kSamples = 48000 / kFps;
+  std::string error;
+  const auto writer = CreateWriter(InDataFolder("film.mp4"), kWidth, kHeight, kFps, 48000, 1, error);
+  Frame frame{kWidth, kHeight, 0, std::vector<uint8_t>(size_t{4} * kWidth * kHeight)};
+  const std::vector<float> sound(kSamples, 0.1f);
+  for (int n = 0; n < 6 * kFps; ++n) {
+    auto* pixel = reinterpret_cast<uint32_t*>(frame.pixels.data());
+    for (int y = 0; y < kHeight; y += 2)
+      for (int x = 0; x < kWidth; x += 2)
+        for (const int at : {0, 1, kWidth, kWidth + 1}) pixel[y * kWidth + x + at] = Spot(x / 2, y / 2, n);
+    while (writer->AppendVideoFrame(frame, n, error) == AppendResult::NotReady) {
+    }
+    while (writer->AppendAudio(sound.data(), kSamples, int64_t{n} * kSamples, error) ==
+           AppendResult::NotReady) {
+    }
+  }
+  writer->MarkVideoFinished(error);
+  writer->MarkAudioFinished(error);
+  writer->Finish(error);
+  return InDataFolder("film.mp4");
+}
+
+void RunPicture(Velmora& velmora, const MeasureFrames& measure) {
+  IGraphics& g = *velmora.Graphics();
+  HeadlessWindow& window = HeadlessWindow::Of(g);
+  Surface photo(3000, 2000);
+  for (int y = 0; y < 2000; ++y)
+    for (int x = 0; x < 3000; ++x) photo.Row(y)[x] = Spot(x, y, 0);
+  photo.WritePNG(InDataFolder("photo.png"));
+  const IRECT display = Find<blocks::WaveformMenu>(g).GetRECT();
+  g.OnDrop({InDataFolder("photo.png")}, display.MidX() * g.DrawScale(), display.MidY() * g.DrawScale());
+  auto& card = Find<editor::ImageSampleOverlay>(g);
+  const auto wait = [&](const auto& condition) {
+    const auto start = std::chrono::steady_clock::now();
+    while (!condition()) {
+      window.Advance(1.0 / 60);
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+  };
+  const auto isNew = [&card] {
+    return card.Shown().spectrum && card.Shown().spectrum->settings == card.Settings();
+  };
+  std::printf("  the photo is there after %.0f ms\n", wait(isNew));
+  const IRECT play = card.Places().Of(editor::PictureSpot::kPlay);
+  window.Click(play.MidX(), play.MidY());
+  std::printf("  it sounds after %.0f ms\n", wait([&] { return velmora.IsPreviewPlaying(); }));
+  const IRECT sizes = card.Places().Of(editor::PictureSpot::kResolution);
+  const IRECT contrast = card.Places().Of(editor::PictureSpot::kContrast);
+  const auto choose = [&](const std::string& size) {
+    window.Click(sizes.MidX(), sizes.MidY());
+    for (const auto& panel : g.GetPopupMenuControl()->Panels())
+      for (const auto& cell : panel.cells)
+        if (panel.menu->GetItem(cell.item)->GetText() == size)
+          return window.Click(cell.rect.MidX(), cell.rect.MidY());
+  };
+  for (const char* size : {"1024 x 512", "2048 x 1024 (Max)"}) {
+    choose(size);
+    wait(isNew);
+    const void* seen = nullptr;
+    int spectra = 0;
+    window.Press(contrast.MidX(), contrast.MidY());
+    measure(size, velmora, 180, [&](int i) {
+      window.MoveTo(contrast.MidX() + 200 * std::sin(static_cast<float>(i) / 20), contrast.MidY());
+      if (std::exchange(seen, card.Shown().spectrum.get()) != card.Shown().spectrum.get()) ++spectra;
+    });
+    std::printf("  %d spectra in 3 s; the last one %.0f ms after the hand\n", spectra, wait(isNew));
+    window.Release();
+  }
+  window.Key(kVK_ESCAPE);
+}
+
+}  // namespace
+
+void RunMedia(Velmora& velmora, const MeasureFrames& measure) {
+  IGraphics& g = *velmora.Graphics();
+  HeadlessWindow& window = HeadlessWindow::Of(g);
+  velmora.ChangeSettings([](Settings& settings) {
+    settings.spectralFPS = 120;
+    settings.spectralOpacity = 0.5f;
+  });
+  window.Click(*g.GetControlWithTag(26));
+  measure("spectrum", velmora, 240, [](int) {});
+  const IRECT box = Find<editor::SpectralDisplayOverlay>(g).GetRECT();
+  window.Click(box.R - 89, box.T + 20);
+  measure("wide, see-through, fast", velmora, 240, [](int) {});
+  window.Key(kVK_ESCAPE);
+  RunPicture(velmora, measure);
+}
+
+void RunFilms(Velmora& velmora, const MeasureFrames& measure) {
+  IGraphics& g = *velmora.Graphics();
+  const std::string film = MakeFilm();
+  for (int b = 0; b < 4; ++b) velmora.Samples().LoadSampleFile(b, film);
+  for (int b = 0; b < 8; ++b)
+    velmora.SendParameterValueFromUI(
+        BlockParamIndex(b, BlockParam::kWaveform),
+        velmora.GetParam(BlockParamIndex(b, BlockParam::kWaveform))->ToNormalized(b < 4 ? 10 : 8));
+  for (int i = 0; i < 2; ++i) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(55 + 7 * i, 100));
+  HeadlessWindow::Of(g).Click(*g.GetControlWithTag(9957));
+  Find<editor::VideoSampleOverlay>(g).SetExpanded(true);
+  measure("four films, four noises", velmora, 60, [](int) {});
+  measure("the same, once it is warm", velmora, 240, [](int) {});
+}

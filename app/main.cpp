@@ -14,6 +14,7 @@
 #include "editor/shared_files.h"
 #include "framework/window/event_loop.h"
 #include "framework/window/sdl_window.h"
+#include "framework/window/session_bus.h"
 #include "instrument/core/settings.h"
 #include "instrument/core/velmora.h"
 #include "support/one_instance.h"
@@ -70,6 +71,7 @@ void RunWindow(const std::function<void()>& idle, Velmora& velmora, bool& leaves
 }  // namespace
 
 int main(int argc, char** argv) {
+  DoWithoutMissingSessionBus();
   for (const int signal : {SIGINT, SIGTERM, SIGHUP}) std::signal(signal, [](int) { gQuit = 1; });
 
   OneInstance instance(DataRoot("Velmora"));

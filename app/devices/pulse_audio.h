@@ -10,7 +10,6 @@
 // audio library could do this too, but it crashes when the last output goes.
 std::optional<std::vector<AudioDevice>> ListPulseDevices();
 
-// Opens and starts a stream in one direction; null when the server refuses. Its thread inherits the caller's
-// priority.
+// Opens and starts a stream in one direction; null when the server refuses.
 std::unique_ptr<AudioStream> OpenPulseStream(const StreamRequest& request,
                                              std::shared_ptr<StreamCallback> callback);

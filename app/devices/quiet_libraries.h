@@ -2,5 +2,5 @@
 
 // The sound libraries tell the terminal about every question that a device refuses, in part through
 // std::cerr. They do so on threads that JACK may end in the middle of a line, and the program with them.
-// After this, ALSA and std::cerr are silent.
+// After this, ALSA, JACK and std::cerr are silent.
 void SilenceSoundLibraries();

@@ -1,96 +1,65 @@
 #include "app/devices/system_audio.h"
 
-#include <pthread.h>
-#include <rtaudio/RtAudio.h>
-#include <sched.h>
-
 #include <array>
 #include <atomic>
 #include <chrono>
 #include <thread>
 
+#include "app/devices/alsa_audio.h"
+#include "app/devices/foremost.h"
+#include "app/devices/jack_audio.h"
 #include "app/devices/patiently.h"
 #include "app/devices/pulse_audio.h"
 #include "app/devices/quiet_libraries.h"
-#include "app/devices/rt_stream.h"
-#include "app/devices/stream_plan.h"
 
 namespace {
 
 constexpr double kLongestList = 3.0, kLongestOpen = 5.0;  // seconds
-constexpr int kPriority = 10;
 
-struct Server {
-  RtAudio::Api api;
-  const char* name;
-  std::atomic<bool> busy{false};  // a call hasn't come back: asking again could hang as well
+using Devices = std::optional<std::vector<AudioDevice>>;
+
+enum Place { kJack, kPulse, kAlsa, kServers };
+constexpr const char* kNames[kServers] = {"JACK", "PulseAudio", "ALSA"};
+
+// What calls need that may outlive the driver.
+struct Servers {
+  JackAudio jack;
+  // A call hasn't come back: asking again could hang as well.
+  std::array<std::atomic<bool>, kServers> busy{};
+
+  // Nothing when the server isn't there. PulseAudio counts without devices too: what ALSA lists then leads to
+  // it again.
+  Devices List(int place) {
+    auto list = place == kJack ? jack.List() : place == kPulse ? ListPulseDevices() : ListAlsaDevices();
+    if (!list || (list->empty() && place != kPulse)) return std::nullopt;
+    // Ids begin with the place of their server. The rest is what the server knows a device by.
+    for (AudioDevice& device : *list) device.id = std::to_string(place) + device.id;
+    return list;
+  }
+
+  std::unique_ptr<AudioStream> Open(int place, const StreamRequest& request,
+                                    std::shared_ptr<StreamCallback> callback, std::shared_ptr<int> sign) {
+    if (place == kJack) return jack.Open(request, std::move(callback));
+    if (place == kPulse) return OpenPulseStream(request, std::move(callback));
+    return OpenAlsaStream(request, std::move(callback), std::move(sign));
+  }
 };
 
-// Ids begin with the place of their server. The rest is what the server, or the library, knows a device by.
-std::string MakeId(int server, const std::string& name) {
-  return std::to_string(server) + name;
-}
 std::string NameOf(const std::string& id) {
   return id.empty() ? id : id.substr(1);
-}
-
-AudioDevice Describe(const RtAudio::DeviceInfo& info) {
-  AudioDevice device;
-  device.id = device.name = info.name;
-  device.inputs = static_cast<int>(info.inputChannels);
-  device.outputs = static_cast<int>(info.outputChannels);
-  device.preferredRate = device.currentRate = static_cast<int>(info.preferredSampleRate);
-  for (const unsigned rate : info.sampleRates) AddUniqueRate(device.rates, static_cast<int>(rate));
-  device.isDefaultInput = info.isDefaultInput;
-  device.isDefaultOutput = info.isDefaultOutput;
-  return device;
-}
-
-std::optional<std::vector<AudioDevice>> ListRtDevices(RtAudio::Api api) try {
-  RtAudio audio(api);
-  audio.showWarnings(false);
-  std::vector<AudioDevice> list;
-  const unsigned count = audio.getDeviceCount();
-  for (unsigned i = 0; i < count; ++i) {
-    AudioDevice device = Describe(audio.getDeviceInfo(i));
-    const bool isOurs = device.name.rfind("Velmora", 0) == 0;  // a JACK client
-    if (!device.name.empty() && !isOurs) list.push_back(std::move(device));
-  }
-  return list;
-} catch (const RtAudioError&) {
-  return std::nullopt;
-}
-
-// Nothing when the server isn't there. PulseAudio counts without devices too: what ALSA lists then leads to
-// it again.
-std::optional<std::vector<AudioDevice>> ListServer(int place, RtAudio::Api api) {
-  auto list = api == RtAudio::LINUX_PULSE ? ListPulseDevices() : ListRtDevices(api);
-  if (!list || (list->empty() && api != RtAudio::LINUX_PULSE)) return std::nullopt;
-  for (AudioDevice& device : *list) device.id = MakeId(place, device.id);
-  return list;
-}
-
-// Without priority, a busy window can starve the sound. Most systems grant it only to some users; the rest
-// plays without.
-void AskForPriority() {
-  sched_param raised{};
-  raised.sched_priority = kPriority;
-  pthread_setschedparam(pthread_self(), SCHED_RR, &raised);
 }
 
 class SystemAudio final : public AudioDriver {
  public:
   AudioDevices List() override {
-    for (size_t i = 0; i < mServers->size(); ++i) {
-      const int place = static_cast<int>(i);
-      Devices list = Ask<Devices>(place, kLongestList, [place](RtAudio::Api api) {
-                       return ListServer(place, api);
+    for (int place = 0; place < kServers; ++place) {
+      Devices list = Ask<Devices>(place, kLongestList, [place](Servers& servers) {
+                       return servers.List(place);
                      }).value_or(std::nullopt);
-      if ((*mServers)[i].api == RtAudio::LINUX_ALSA)
-        list = WithOwn(list.value_or(std::vector<AudioDevice>()));
+      if (place == kAlsa) list = WithOwn(list.value_or(std::vector<AudioDevice>()));
       if (!list) continue;
       mListed = *list;
-      return {(*mServers)[i].name, mListed};
+      return {kNames[place], mListed};
     }
     return {};
   }
@@ -102,10 +71,9 @@ class SystemAudio final : public AudioDriver {
     StreamRequest named = request;
     named.output = NameOf(request.output);
     named.input = NameOf(request.input);
-    auto stream = Ask<std::unique_ptr<AudioStream>>(id[0] - '0', kLongestOpen, [=](RtAudio::Api api) {
-      AskForPriority();
-      return api == RtAudio::LINUX_PULSE ? OpenPulseStream(named, callback)
-                                         : OpenRtStream(api, named, callback, sign);
+    const int place = id[0] - '0';
+    auto stream = Ask<std::unique_ptr<AudioStream>>(place, kLongestOpen, [=](Servers& servers) {
+      return servers.Open(place, named, Foremost(callback), sign);
     });
     if (!stream || !*stream) return nullptr;
     std::erase_if(mOwn, [](const Own& own) { return own.sign.expired(); });
@@ -118,8 +86,6 @@ class SystemAudio final : public AudioDriver {
   void Wait(double seconds) override { std::this_thread::sleep_for(std::chrono::duration<double>(seconds)); }
 
  private:
-  using Devices = std::optional<std::vector<AudioDevice>>;
-  using Servers = std::array<Server, 3>;
   // A device that a stream of ours uses.
   struct Own {
     AudioDevice device;
@@ -137,20 +103,18 @@ class SystemAudio final : public AudioDriver {
   }
 
   template <class T>
-  std::optional<T> Ask(int place, double seconds, std::function<T(RtAudio::Api)> question) {
-    if ((*mServers)[place].busy.exchange(true)) return {};
+  std::optional<T> Ask(int place, double seconds, std::function<T(Servers&)> question) {
+    if (mServers->busy[place].exchange(true)) return {};
     return Patiently<T>(seconds, [servers = mServers, place, question = std::move(question)] {
-      Server& server = (*servers)[place];
-      T answer = question(server.api);
-      server.busy = false;
+      T answer = question(*servers);
+      servers->busy[place] = false;
       return answer;
     });
   }
 
   std::vector<AudioDevice> mListed;
   std::vector<Own> mOwn;
-  const std::shared_ptr<Servers> mServers{new Servers{
-      {{RtAudio::UNIX_JACK, "JACK"}, {RtAudio::LINUX_PULSE, "PulseAudio"}, {RtAudio::LINUX_ALSA, "ALSA"}}}};
+  const std::shared_ptr<Servers> mServers = std::make_shared<Servers>();
 };
 
 }  // namespace

@@ -110,18 +110,23 @@ class SoundServers {
     return std::system(("pactl " + command + " >/dev/null 2>&1").c_str()) == 0;
   }
 
-  // One at a time on this computer: each name takes one of eight places for good, which the user's own JACK
-  // needs too.
+  // With few ports, since it and each client write through the memory of all of them first. One at a time on
+  // this computer: each name takes one of eight places for good, which the user's own JACK needs too.
   bool StartJack() {
     mJackLock = open((std::filesystem::temp_directory_path() / "velmora-jack.lock").c_str(),
                      O_CREAT | O_RDWR | O_CLOEXEC, 0666);
     flock(mJackLock, LOCK_EX);
     setenv("JACK_DEFAULT_SERVER", kJackName, 1);
-    mJack = std::make_unique<Server>(std::vector<std::string>{"jackd", "--no-realtime", "-n", kJackName, "-d",
-                                                              "dummy", "-r", "48000", "-p", "256"},
-                                     mFolder / "jack.log");
+    mJack = std::make_unique<Server>(
+        std::vector<std::string>{"jackd", "--no-realtime", "--port-max", "64", "-n", kJackName, "-d", "dummy",
+                                 "-r", "48000", "-p", "256"},
+        mFolder / "jack.log");
     const auto answers = [] { return std::system("jack_lsp >/dev/null 2>&1") == 0; };
     return Eventually([&] { return !mJack->IsRunning() || answers(); }) && mJack->IsRunning();
+  }
+  // Another program that plays on them.
+  std::unique_ptr<Server> StartBeside(std::vector<std::string> command) {
+    return std::make_unique<Server>(std::move(command), mFolder / "other.log");
   }
   void StopJack(int signal) {
     if (!mJack) return;

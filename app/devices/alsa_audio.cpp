@@ -1,25 +1,36 @@
-#include "app/devices/rt_stream.h"
+#include "app/devices/alsa_audio.h"
+
+#include <rtaudio/RtAudio.h>
 
 #include <algorithm>
 #include <atomic>
-#include <chrono>
-#include <thread>
-#include <vector>
+#include <string>
 
-#include "support/steady_clock.h"
+#include "app/devices/stream_plan.h"
 
 namespace {
 
 constexpr int kBuffers = 2;  // few: each one more delays what is played
 
+AudioDevice Describe(const RtAudio::DeviceInfo& info) {
+  AudioDevice device;
+  device.id = device.name = info.name;
+  device.inputs = static_cast<int>(info.inputChannels);
+  device.outputs = static_cast<int>(info.outputChannels);
+  device.preferredRate = device.currentRate = static_cast<int>(info.preferredSampleRate);
+  for (const unsigned rate : info.sampleRates) AddUniqueRate(device.rates, static_cast<int>(rate));
+  device.isDefaultInput = info.isDefaultInput;
+  device.isDefaultOutput = info.isDefaultOutput;
+  return device;
+}
+
 class RtStream final : public AudioStream {
  public:
-  RtStream(RtAudio::Api api, std::shared_ptr<StreamCallback> callback, std::shared_ptr<int> sign)
-      : mSign(std::move(sign)), mApi(api), mAudio(api), mCallback(std::move(callback)) {
+  RtStream(std::shared_ptr<StreamCallback> callback, std::shared_ptr<int> sign)
+      : mSign(std::move(sign)), mCallback(std::move(callback)) {
     mAudio.showWarnings(false);
   }
   ~RtStream() override {
-    if (mApi == RtAudio::UNIX_JACK) WaitForJack();
     if (mAudio.isStreamOpen()) mAudio.closeStream();
   }
 
@@ -28,12 +39,9 @@ class RtStream final : public AudioStream {
   int Frames() const override { return mFrames; }
   int LatencyFrames() const override { return mLatency; }
   bool IsLost() const override { return mLost || !mAudio.isStreamOpen(); }
-  // While another program exports a song, JACK runs as fast as it can.
-  bool RunsInRealTime() const override { return mApi != RtAudio::UNIX_JACK; }
 
  private:
   bool FindDevice(const std::string& name, RtAudio::StreamParameters& parameters);
-  void WaitForJack() const;
 
   // [audio thread]
   int Play(float* output, float* input, int frames);
@@ -41,13 +49,11 @@ class RtStream final : public AudioStream {
   static thread_local RtStream* tCurrent;
 
   const std::shared_ptr<int> mSign;  // goes after the stream is closed
-  const RtAudio::Api mApi;
-  RtAudio mAudio;
+  RtAudio mAudio{RtAudio::LINUX_ALSA};
   const std::shared_ptr<StreamCallback> mCallback;
   std::vector<float*> mIn, mOut;
   int mFrames = 0, mLatency = 0;
   int mErrors = 0, mErrorsThen = 0, mFailedInARow = 0;  // of the audio thread
-  std::atomic<double> mLastBuffer{0};
   std::atomic<bool> mLost{false};
 };
 
@@ -91,16 +97,6 @@ bool RtStream::Open(const StreamRequest& request) {
   return mAudio.isStreamRunning();
 }
 
-// When a JACK server ends, the library closes the stream on a thread of its own. Two at once would crash.
-void RtStream::WaitForJack() const {
-  constexpr double kSilence = 0.25, kPatience = 5.0;
-  const double start = SteadySeconds();
-  while (mAudio.isStreamOpen() && SteadySeconds() - mLastBuffer > kSilence &&
-         SteadySeconds() - start < kPatience) {
-    std::this_thread::sleep_for(std::chrono::milliseconds(10));
-  }
-}
-
 // The errors of a running stream come on its own thread.
 void RtStream::OnError(RtAudioError::Type, const std::string&) {
   if (tCurrent) ++tCurrent->mErrors;
@@ -109,7 +105,6 @@ void RtStream::OnError(RtAudioError::Type, const std::string&) {
 int RtStream::Play(float* output, float* input, int frames) {
   constexpr int kGoOn = 0, kAbort = 2;
   tCurrent = this;
-  mLastBuffer = SteadySeconds();
   // A dead server fails at each buffer, and asks for the next one without a pause.
   mFailedInARow = mErrors == mErrorsThen ? 0 : mFailedInARow + 1;
   mErrorsThen = mErrors;
@@ -124,10 +119,24 @@ int RtStream::Play(float* output, float* input, int frames) {
 
 }  // namespace
 
-std::unique_ptr<AudioStream> OpenRtStream(RtAudio::Api api, const StreamRequest& request,
-                                          std::shared_ptr<StreamCallback> callback,
-                                          std::shared_ptr<int> sign) try {
-  auto stream = std::make_unique<RtStream>(api, std::move(callback), std::move(sign));
+std::optional<std::vector<AudioDevice>> ListAlsaDevices() try {
+  RtAudio audio(RtAudio::LINUX_ALSA);
+  audio.showWarnings(false);
+  std::vector<AudioDevice> list;
+  const unsigned count = audio.getDeviceCount();
+  for (unsigned i = 0; i < count; ++i) {
+    AudioDevice device = Describe(audio.getDeviceInfo(i));
+    if (!device.name.empty()) list.push_back(std::move(device));
+  }
+  return list;
+} catch (const RtAudioError&) {
+  return std::nullopt;
+}
+
+std::unique_ptr<AudioStream> OpenAlsaStream(const StreamRequest& request,
+                                            std::shared_ptr<StreamCallback> callback,
+                                            std::shared_ptr<int> sign) try {
+  auto stream = std::make_unique<RtStream>(std::move(callback), std::move(sign));
   if (stream->Open(request)) return stream;
   return nullptr;
 } catch (const RtAudioError&) {

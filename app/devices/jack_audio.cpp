@@ -1,0 +1,236 @@
+#include "app/devices/jack_audio.h"
+
+#include <jack/jack.h>
+
+#include <algorithm>
+#include <atomic>
+#include <string>
+
+// A connection to the server, under the name that patchbays show.
+class JackClient {
+ public:
+  JackClient() : mClient(jack_client_open("Velmora", JackNoStartServer, nullptr)) {
+    if (mClient)
+      jack_on_shutdown(
+          mClient, [](void* client) { static_cast<JackClient*>(client)->mEnded = true; }, this);
+  }
+  ~JackClient() {
+    if (mClient) jack_client_close(mClient);
+  }
+  JackClient(const JackClient&) = delete;
+  JackClient& operator=(const JackClient&) = delete;
+
+  bool IsConnected() const { return mClient && !mEnded; }
+  jack_client_t* Get() const { return mClient; }
+
+ private:
+  jack_client_t* const mClient;
+  std::atomic<bool> mEnded{false};
+};
+
+namespace {
+
+struct Port {
+  std::string name;    // "system:playback_1"
+  std::string client;  // "system"
+  int flags = 0;
+};
+
+std::vector<Port> ListPorts(jack_client_t* client, unsigned long flags) {
+  std::vector<Port> ports;
+  const char** names = jack_get_ports(client, nullptr, JACK_DEFAULT_AUDIO_TYPE, flags);
+  for (const char** name = names; name && *name; ++name) {
+    const jack_port_t* port = jack_port_by_name(client, *name);
+    if (!port || jack_port_is_mine(client, port)) continue;
+    const std::string_view whole = *name;
+    ports.push_back({*name, std::string(whole.substr(0, whole.find(':'))), jack_port_flags(port)});
+  }
+  jack_free(names);
+  return ports;
+}
+
+std::vector<AudioDevice> ListClients(jack_client_t* client) {
+  std::vector<AudioDevice> list;
+  const int rate = static_cast<int>(jack_get_sample_rate(client));
+  bool hasInput = false, hasOutput = false;
+  for (const Port& port : ListPorts(client, 0)) {
+    auto device =
+        std::find_if(list.begin(), list.end(), [&](const AudioDevice& d) { return d.id == port.client; });
+    if (device == list.end()) {
+      device = list.emplace(list.end());
+      device->id = device->name = port.client;
+      device->rates = {rate};
+      device->preferredRate = device->currentRate = rate;
+    }
+    // What is an output for us takes sound in.
+    const bool plays = port.flags & JackPortIsInput;
+    ++(plays ? device->outputs : device->inputs);
+    bool& has = plays ? hasOutput : hasInput;
+    if (has || !(port.flags & JackPortIsPhysical)) continue;
+    has = true;
+    (plays ? device->isDefaultOutput : device->isDefaultInput) = true;
+  }
+  return list;
+}
+
+class JackStream final : public AudioStream {
+ public:
+  explicit JackStream(std::shared_ptr<StreamCallback> callback)
+      : mCallback(std::move(callback)), mClient(std::make_shared<JackClient>()) {}
+  ~JackStream() override {
+    if (mClient->Get()) jack_deactivate(mClient->Get());  // others may still list devices with it
+  }
+
+  bool Open(const StreamRequest& request);
+  const std::shared_ptr<JackClient>& Client() const { return mClient; }
+
+  int Frames() const override { return mFrames; }
+  int LatencyFrames() const override { return mLatency; }
+  bool IsLost() const override;
+  // While another program exports a song, the server runs as fast as it can.
+  bool RunsInRealTime() const override { return false; }
+
+ private:
+  bool MakePorts(int count, const char* name, unsigned long flags, std::vector<jack_port_t*>& ports) const;
+  bool Connect(const std::vector<jack_port_t*>& ports, const std::string& device, unsigned long flags);
+  int Latency() const;
+  int Play(jack_nframes_t frames);  // [audio thread]
+
+  const std::shared_ptr<StreamCallback> mCallback;
+  const std::shared_ptr<JackClient> mClient;
+  std::vector<jack_port_t*> mOutPorts, mInPorts;
+  std::vector<float*> mOut, mIn;
+  std::vector<std::string> mPartners;  // the device's ports
+  std::atomic<int> mFrames{0};
+  int mRate = 0, mLatency = 0;
+  mutable std::atomic<bool> mPortsWent{false};
+  mutable std::atomic<bool> mLost{false};
+};
+
+bool JackStream::Open(const StreamRequest& request) {
+  jack_client_t* const client = mClient->Get();
+  if (!client ||
+      !MakePorts(request.outputChannels, "out_", JackPortIsOutput | JackPortIsTerminal, mOutPorts) ||
+      !MakePorts(request.inputChannels, "in_", JackPortIsInput | JackPortIsTerminal, mInPorts)) {
+    return false;
+  }
+  mOut.resize(mOutPorts.size());
+  mIn.resize(mInPorts.size());
+  mRate = static_cast<int>(jack_get_sample_rate(client));
+  if (mRate != request.rate) return false;
+  mFrames = static_cast<int>(jack_get_buffer_size(client));
+
+  const auto onBuffer = [](jack_nframes_t frames, void* stream) {
+    return static_cast<JackStream*>(stream)->Play(frames);
+  };
+  const auto onSize = [](jack_nframes_t frames, void* stream) {
+    static_cast<JackStream*>(stream)->mFrames = static_cast<int>(frames);
+    return 0;
+  };
+  const auto onRate = [](jack_nframes_t rate, void* data) {
+    auto* stream = static_cast<JackStream*>(data);
+    if (static_cast<int>(rate) != stream->mRate) stream->mLost = true;
+    return 0;
+  };
+  const auto onPort = [](jack_port_id_t, int came, void* stream) {
+    if (!came) static_cast<JackStream*>(stream)->mPortsWent = true;
+  };
+  jack_set_process_callback(client, onBuffer, this);
+  jack_set_buffer_size_callback(client, onSize, this);
+  jack_set_sample_rate_callback(client, onRate, this);
+  jack_set_port_registration_callback(client, onPort, this);
+  if (jack_activate(client) != 0 || !Connect(mOutPorts, request.output, JackPortIsInput) ||
+      !Connect(mInPorts, request.input, JackPortIsOutput)) {
+    return false;
+  }
+  mLatency = Latency();
+  return true;
+}
+
+bool JackStream::MakePorts(int count, const char* name, unsigned long flags,
+                           std::vector<jack_port_t*>& ports) const {
+  for (int i = 1; i <= count; ++i) {
+    jack_port_t* port = jack_port_register(mClient->Get(), (name + std::to_string(i)).c_str(),
+                                           JACK_DEFAULT_AUDIO_TYPE, flags, 0);
+    if (!port) return false;
+    ports.push_back(port);
+  }
+  return true;
+}
+
+bool JackStream::Connect(const std::vector<jack_port_t*>& ports, const std::string& device,
+                         unsigned long flags) {
+  size_t next = 0;
+  for (const Port& partner : ListPorts(mClient->Get(), flags)) {
+    if (next == ports.size()) break;
+    if (partner.client != device) continue;
+    const char* own = jack_port_name(ports[next++]);
+    const bool plays = flags & JackPortIsInput;
+    if (jack_connect(mClient->Get(), plays ? own : partner.name.c_str(),
+                     plays ? partner.name.c_str() : own) != 0) {
+      return false;
+    }
+    mPartners.push_back(partner.name);
+  }
+  return next == ports.size();
+}
+
+int JackStream::Latency() const {
+  jack_latency_range_t range{};
+  if (!mOutPorts.empty()) {
+    jack_port_get_latency_range(mOutPorts[0], JackPlaybackLatency, &range);
+  } else if (!mInPorts.empty()) {
+    jack_port_get_latency_range(mInPorts[0], JackCaptureLatency, &range);
+  }
+  return std::max(static_cast<int>(range.max), mFrames.load());
+}
+
+// Whoever pulls a cable in a patchbay wants silence, but a device that is gone needs a stand-in.
+bool JackStream::IsLost() const {
+  if (mPortsWent.exchange(false)) {
+    for (const std::string& name : mPartners)
+      mLost = mLost || !jack_port_by_name(mClient->Get(), name.c_str());
+  }
+  return mLost || !mClient->IsConnected();
+}
+
+int JackStream::Play(jack_nframes_t frames) {
+  const auto read = [frames](const std::vector<jack_port_t*>& ports, std::vector<float*>& buffers) {
+    for (size_t c = 0; c < ports.size(); ++c) {
+      buffers[c] = static_cast<float*>(jack_port_get_buffer(ports[c], frames));
+    }
+  };
+  read(mOutPorts, mOut);
+  read(mInPorts, mIn);
+  mCallback->OnAudio(mIn.data(), mOut.data(), static_cast<int>(frames));
+  return 0;
+}
+
+}  // namespace
+
+std::shared_ptr<JackClient> JackAudio::Playing() {
+  std::lock_guard lock(mMutex);
+  auto client = mPlaying.lock();
+  return client && client->IsConnected() ? client : nullptr;
+}
+
+std::optional<std::vector<AudioDevice>> JackAudio::List() {
+  auto client = Playing();
+  if (!client) client = std::make_shared<JackClient>();
+  if (!client->IsConnected()) return std::nullopt;
+  auto list = ListClients(client->Get());
+  if (std::none_of(list.begin(), list.end(),
+                   [](const AudioDevice& device) { return device.isDefaultOutput; })) {
+    return std::nullopt;
+  }
+  return list;
+}
+
+std::unique_ptr<AudioStream> JackAudio::Open(const StreamRequest& request,
+                                             std::shared_ptr<StreamCallback> callback) {
+  auto stream = std::make_unique<JackStream>(std::move(callback));
+  if (!stream->Open(request)) return nullptr;
+  std::lock_guard lock(mMutex);
+  mPlaying = stream->Client();
+  return stream;
+}

@@ -38,7 +38,7 @@ std::span<const Row> BlockArpRows() {
       Source(0, "Length", 131, 74),
       Source(1, "Note", 211, 60),
       Source(2, "Velocity", 277, 78),
-      Source(3, "Step", 361, 62),
+      Source(3, "Step", 361, 62).Extra(),
       Toggle(P::kArpOn, "Off|On", {448, 1326, 500, 1350}),
       Knob(P::kArpRate, "Rate", kX[0], kTop, kViolet),
       Knob(P::kArpSteps, "Steps", kX[1], kTop, kViolet),

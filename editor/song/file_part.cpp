@@ -43,6 +43,12 @@ std::unique_ptr<IPopupMenu> FolderMenu(const SampleFolder& folder, const IPopupM
   return menu;
 }
 
+bool BeginsLikeMidi(const std::string& path) {
+  InputFile file;
+  char start[4] = {};
+  return file.Open(path) && file.ReadAt(0, start, 4) == 4 && std::string_view(start, 4) == "MThd";
+}
+
 }  // namespace
 
 // --- Buttons
@@ -142,7 +148,7 @@ void FilePart::AskForMidiFile() {
 
 bool FilePart::TakeFile(const std::string& path) {
   const std::string ending = LowerAscii(std::filesystem::path(path).extension().string());
-  if (ending != ".mid" && ending != ".midi") return false;
+  if (ending != ".mid" && ending != ".midi" && !BeginsLikeMidi(path)) return false;
   ImportMidiFile(path);
   return true;
 }

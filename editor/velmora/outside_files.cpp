@@ -79,7 +79,15 @@ OutsideFiles::Kind OutsideFiles::KindOf(const std::string& path) {
   if (SupportsPicturePath(path)) return Kind::kMedia;
   if (ending == ".mid" || ending == ".midi") return Kind::kSong;
   if (ending == ".fxp" || ending == ".zip") return Kind::kPreset;
-  return IsSampleName(path) ? Kind::kMedia : Kind::kNothing;
+  if (IsSampleName(path)) return Kind::kMedia;
+  // Without a known ending, the beginning may tell.
+  InputFile file;
+  char start[4] = {};
+  if (!file.Open(path) || file.ReadAt(0, start, 4) != 4) return Kind::kNothing;
+  const std::string_view mark(start, 4);
+  if (mark == "MThd") return Kind::kSong;
+  if (mark == "PK\3\4" || mark == "CcnK") return Kind::kPreset;
+  return ending.empty() ? Kind::kMedia : Kind::kNothing;
 }
 
 void OutsideFiles::Drop(const std::vector<std::string>& paths, float x, float y) {

@@ -39,7 +39,9 @@ Row OfEffect(const Row& row) {
   };
   if (row.param >= P::kLfoFirst && row.param < P::kArpOn && (row.param - P::kLfoFirst) % 10 == P::kLfoRetrig)
     return Toggle(row.param, "Retrig", face()).On(row.page);
+  constexpr float kEnd = 1602;  // below the steps of the arpeggiator
   Row result = row;
+  result.box.B = std::min(result.box.B, kEnd);
   switch (row.param) {
     case P::kDFM:
       return Toggle(row.param, "FM", face());

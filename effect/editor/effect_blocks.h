@@ -29,7 +29,7 @@ class EffectBlocks final : public blocks::BlockServices {
   }
   bool IsRecordingArmed(int) const override { return false; }
   void ArmRecording(int, bool) override {}
-  int PlayingStep(int) const override { return -1; }
+  int PlayingStep(int block) const override { return mPlugin.LayerStep(block); }
   int ArpLeader(int block) const override { return block; }
   void FollowArp(int, int) override {}
   int SoundingNotes(int) const override { return 0; }

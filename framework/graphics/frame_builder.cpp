@@ -89,8 +89,9 @@ void FrameBuilder::FindCovers(const ControlList& controls) {
   const float half = 0.5f / mGraphics.Scale(), least = mGraphics.Width() * mGraphics.Height() / 4.f;
   for (int i = 0; i < controls.Size(); ++i) {
     const IControl& control = *controls.At(i);
+    if (control.mHidden) continue;
     const IRECT& r = control.mRECT;
-    if (!control.mHidden && r.W() * r.H() >= least && control.IsOpaque())
+    if (r.W() * r.H() >= least && control.IsOpaque())
       mCovers.push_back({i, Seen(control, mGraphics.ToPixels(r.Inset(half)))});
   }
 }
@@ -213,8 +214,12 @@ std::span<const PixelRect> FrameBuilder::Build(const ControlList& controls,
   mVisibleTop.clear();
   FindCovers(controls);
   const IControl* lowestLayer = nullptr;
+  const ScrollPane* lastPane = nullptr;
   for (int i = 0; i < controls.Size(); ++i) {
     IControl& control = *controls.At(i);
+    // There may be thousands of these.
+    if (control.mHidden && !control.mShown && (!control.mPane || control.mPane == lastPane)) continue;
+    if (control.mPane) lastPane = control.mPane;
     if (!lowestLayer && control.mSeeThroughLayer && !control.mHidden) lowestLayer = &control;
     const auto isIts = [&control](const Scrolled& scrolled) { return scrolled.pane == control.mPane; };
     if (control.mPane && std::none_of(mScrolled.begin(), mScrolled.end(), isIts)) Scroll(*control.mPane);

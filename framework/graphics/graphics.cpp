@@ -240,8 +240,9 @@ bool IGraphics::RunFrame() {
     }
   }
   mParts->pointer.Tick();
-  for (int i = 0; i < NControls(); ++i) {
-    IControl* control = GetControl(i);
+  const ControlList& controls = mParts->controls;
+  for (int i = 0; i < controls.Size(); ++i) {
+    IControl* control = controls.At(i);
     if (!control->mAnimated || control->mHidden) continue;
     const IControl::AnimationFunction animation = control->mAnimation;
     animation(control);

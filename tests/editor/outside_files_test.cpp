@@ -5,8 +5,10 @@
 #include "editor/open_window.h"
 #include "framework/graphics/control.h"
 #include "instrument/core/desks/sample_desk.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/state/loaded_sample.h"
 #include "instrument/numbers/param_ids.h"
+#include "instrument/sequencer/project.h"
 #include "support/news/web_server.h"
 #include "support/wav_writer.h"
 
@@ -90,6 +92,21 @@ TEST_F(OutsideFiles, WhatACardCoversIsntMeant) {
   open.Window().Click(*open.Graphics().GetControlWithTag(9960));
   Drop(WriteLoop("Loop.wav"), display.MidX(), display.MidY());
   EXPECT_TRUE(open.Graphics().IsMenuOpen());
+}
+
+TEST_F(OutsideFiles, ASongGoesToTheSequencerWhateverItsNameIs) {
+  WriteLoop("Loop.wav");
+  // One track with a note, as any sequencer writes it.
+  constexpr char kSong[] =
+      "MThd\0\0\0\6\0\0\0\1\0\x60MTrk\0\0\0\xC\0\x90\x3C\x40\x60\x80\x3C\x40\0\xFF\x2F\0";
+  for (const char* name : {"SONG.MID", "song"}) {
+    std::ofstream(mFolder / name, std::ios::binary).write(kSong, sizeof kSong - 1);
+    open.velmora.ResetToDefaults();
+    Drop((mFolder / name).string(), 700, 250);
+    EXPECT_TRUE(Until([&] { return !open.velmora.Song().GetMidiSequencerProject().tracks[0].items.empty(); }))
+        << name;
+    EXPECT_FALSE(open.Graphics().GetControlWithTag(9961)->IsHidden());
+  }
 }
 
 TEST_F(OutsideFiles, WhatNobodyCanReadIsRefusedInWords) {

@@ -10,7 +10,9 @@
 #include <functional>
 #include <vector>
 
+#include "framework/x11/x11_window.h"
 #include "tests/open_effect/open_effect.h"
+#include "tests/x_server/x_server.h"
 
 namespace {
 
@@ -39,6 +41,22 @@ void Measure(const char* name, const std::function<void(int)>& act) {
   }
   std::sort(times.begin(), times.end());
   std::printf("  %-28s median %.3f ms, slowest %.3f ms\n", name, times[kRounds / 2], times.back());
+}
+
+// On the way to the screen, beyond what painting takes.
+void MeasureSending(float scale) {
+  using namespace iplug::igraphics;
+  const XServer x;
+  iplug::IProjectHost host;
+  velmora_fx::VelmoraFX plugin(host);
+  InstallEditor(plugin, [scale](velmora_fx::VelmoraFX& its, const IGraphics::Setup& setup) {
+    return X11Window::MakeGraphics(&its, {1740, 1154, scale, setup.resources});
+  });
+  if (!x.IsUp() || !plugin.OpenWindow(x.Root())) return;
+  const Surface& picture = plugin.Graphics()->Picture();
+  const PixelRect whole = picture.Bounds();
+  Measure("sending the whole picture", [&](int) { plugin.Graphics()->Window().Show(picture, {&whole, 1}); });
+  plugin.CloseWindow();
 }
 
 void MeasureAll(float scale) {
@@ -76,6 +94,7 @@ void MeasureAll(float scale) {
                                             : FXStages{{0}, {1}, {7}, {8}, {9}});
     tick();
   });
+  MeasureSending(scale);
 }
 
 }  // namespace

@@ -141,6 +141,7 @@ class Output {
     }
     Pass();
   }
+  void SetFileLength(double seconds) { mPiece.fileSeconds = seconds; }
   int64_t Frames() const { return mFrames; }
   bool TooLong() const { return mTooLong; }
 
@@ -250,6 +251,8 @@ bool Decode(const std::filesystem::path& path, const std::function<bool(const Au
 
   Output output(sink, mostSamples);
   Holes holes(*file.Context(), *file.Context()->streams[index]);
+  const int64_t length = file.Context()->duration;
+  output.SetFileLength(length > 0 ? static_cast<double>(length) / AV_TIME_BASE : 0);
   bool goOn = true;
   while (goOn && !IsJobStopped() && av_read_frame(file.Context(), packet.get()) >= 0) {
     if (packet->stream_index == index) goOn = DecodePacket(*codec, packet.get(), *frame, holes, output);
@@ -288,17 +291,42 @@ bool DecodeAudio(const std::filesystem::path& path, DecodedAudio& audio, std::st
   return true;
 }
 
+namespace {
+
+// The sides of a frame with more than two channels.
+void MixToStereo(const float* frame, int channels, float& left, float& right) {
+  float rest = 0;
+  for (int c = 2; c < channels; ++c) rest += frame[c];
+  rest /= static_cast<float>(channels - 2);
+  left = 0.5f * (frame[0] + rest);
+  right = 0.5f * (frame[1] + rest);
+}
+
+}  // namespace
+
 std::shared_ptr<SampleBuffer> LoadSampleBuffer(const std::filesystem::path& path, KeepChannels keep,
-                                               std::string* error) {
+                                               std::string* error, std::atomic<float>* progress) {
   std::vector<float> left, right;
   int channels = 1;
   double rate = 44100;
-  const auto sink = [&](const AudioPiece& piece) {
+  const int64_t mostSamples = MostSamples();
+  const auto begin = [&](const AudioPiece& piece) {
     channels = piece.channels;
     rate = piece.sampleRate;
+    // A long sound that grows step by step would take twice its size.
+    const double frames = std::min(1.01 * piece.fileSeconds * rate, static_cast<double>(mostSamples) / 2);
+    left.reserve(static_cast<size_t>(frames));
+    if (keep != KeepChannels::Mean && channels > 1) right.reserve(static_cast<size_t>(frames));
+  };
+  const auto sink = [&](const AudioPiece& piece) {
+    if (left.empty()) begin(piece);
     const float* frame = piece.samples;
     for (int i = 0; i < piece.frames; ++i, frame += channels) {
-      if (keep == KeepChannels::FirstTwo) {
+      if (keep == KeepChannels::Stereo && channels > 2) {
+        MixToStereo(frame, channels, left.emplace_back(), right.emplace_back());
+        continue;
+      }
+      if (keep != KeepChannels::Mean) {
         left.push_back(frame[0]);
         if (channels > 1) right.push_back(frame[1]);
         continue;
@@ -307,12 +335,15 @@ std::shared_ptr<SampleBuffer> LoadSampleBuffer(const std::filesystem::path& path
       for (int c = 0; c < channels; ++c) sum += frame[c];
       left.push_back(static_cast<float>(sum * (1.0 / channels)));
     }
+    if (progress && piece.fileSeconds > 0)
+      *progress =
+          std::min(static_cast<float>(static_cast<double>(left.size()) / rate / piece.fileSeconds), 1.f);
     return true;
   };
-  if (!Decode(path, sink, MostSamples(), error)) return nullptr;
-  left.shrink_to_fit();
-  right.shrink_to_fit();
+  if (!Decode(path, sink, mostSamples, error)) return nullptr;
+  for (std::vector<float>* side : {&left, &right})
+    if (side->capacity() > side->size() + side->size() / 16) side->shrink_to_fit();
   auto buffer = MakeSampleBuffer(std::move(left), std::move(right), rate);
-  buffer->channelCount = keep == KeepChannels::FirstTwo ? channels : 1;
+  buffer->channelCount = keep == KeepChannels::FirstTwo ? channels : buffer->channelCount;
   return buffer;
 }

@@ -6,6 +6,7 @@
 #include "blocks/waves/wave_menu.h"
 #include "editor/films/video_sample_overlay.h"
 #include "editor/open_window.h"
+#include "editor/samples/sample_slicer_overlay.h"
 #include "instrument/media/film_files.cpp"  // this room has no other films
 
 namespace editor {
@@ -33,6 +34,9 @@ class FilmCard : public testing::Test {
   bool Drop(const TestFilm& film) {  // on the first block
     const auto display = Find<blocks::WaveformMenu>(open.Graphics()).GetRECT();
     open.Graphics().OnDrop({FilmPath(film).string()}, display.MidX(), display.MidY());
+    const auto& slicer = Find<SampleSlicerOverlay>(open.Graphics());
+    if (!Comes([&] { return !slicer.IsHidden() && !slicer.IsReading(); })) return false;
+    open.Window().Click(slicer.Places().import.MidX(), slicer.Places().import.MidY());
     return Comes([this] { return !panel.IsHidden(); });
   }
   void Play(double seconds) {

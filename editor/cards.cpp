@@ -53,7 +53,11 @@ constexpr bool kSilencesKeys = true, kKeysPlayOn = false;
 // From the back to the front.
 constexpr CardRow kRows[] = {
     {CardId::kWave, MakeWaveCard, AboveKeys, {kKeysPlayOn}},
-    {CardId::kPicture, MakePicturesCard, BelowTopPanel, {kSilencesKeys}, 43},
+    {CardId::kPicture,
+     MakePicturesCard,
+     BelowTopPanel,
+     {kSilencesKeys, Bits({CardId::kFilms, CardId::kSpectrum})},
+     43},
     {CardId::kSample, MakeSampleCard, AboveKeys, {kKeysPlayOn}},
     {CardId::kSlicer, MakeSlicerCard, AboveKeys, {kSilencesKeys, Bits({CardId::kFilms})}},
     {CardId::kRouting, MakeRoutingCard, BetweenPanels, {kKeysPlayOn, Bits({CardId::kSong})}, 9963},

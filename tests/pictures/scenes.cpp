@@ -431,6 +431,15 @@ void HelpInCorner(Velmora& velmora, HeadlessWindow& window) {
   window.Release();
 }
 
+// A file hovers over the window, then lies beside the displays.
+void DragFile(Velmora& velmora, HeadlessWindow&) {
+  velmora.Graphics()->OnDragHover(true);
+}
+void DropFile(Velmora& velmora, HeadlessWindow&) {
+  const float scale = velmora.Graphics()->DrawScale();
+  velmora.Graphics()->OnDrop({Recording()}, 300 * scale, 250 * scale);
+}
+
 // Eight blocks share the keys, and the card of the wheels is open.
 void SplitKeys(Velmora& velmora, HeadlessWindow& window) {
   using P = BlockParam;
@@ -482,6 +491,8 @@ std::span<const Scene> Scenes() {
                               {"routing_pedals", RoutingPedals},
                               {"settings", OpenSettings},
                               {"help", Help},
+                              {"file_dragged", DragFile},
+                              {"file_dropped", DropFile},
                               {"hint", Hint},
                               {"help_in_corner", HelpInCorner},
                               {"split_keys", SplitKeys},

@@ -97,7 +97,7 @@ void Editor::Build() {
       mGraphics.AttachControl(new blocks::ScaleMenuButton(mHost, mWindow, {}), blocks::ScaleMenuButton::kTag);
   mCorner = mGraphics.AttachControl(new blocks::CustomCornerResizer(mHost, mWindow, {}),
                                     blocks::CustomCornerResizer::kTag);
-  mGraphics.AttachControl(new blocks::SizeReadout(mHost, mWindow, {}));
+  mReadout = mGraphics.AttachControl(new blocks::SizeReadout(mHost, mWindow, {}));
   const auto card = [this](CardId id, Card* its) {
     its->Hide(true);
     mCards.Add(id, *its, {.silencesKeys = true});
@@ -126,7 +126,9 @@ void Editor::Layout() {
   mColumns.Place(mHost.area);
   mHeader.Place(window.R);
   mScale->Place({window.R - 98, window.B - 38, window.R - 36, window.B - 10});
-  mCorner->Place({window.R - 30, window.B - 30, window.R, window.B});
+  const IRECT corner{window.R - 30, window.B - 30, window.R, window.B};
+  mCorner->Place(corner);
+  mReadout->Place(corner);  // until it is wanted
   for (IControl* layer : mLayers) layer->Place(window);
 }
 

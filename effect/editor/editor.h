@@ -44,7 +44,7 @@ class Editor final {
   EffectWindow mWindow;
   AnnouncerManager mNews;
   EffectHeader mHeader;
-  IControl *mGround = nullptr, *mScale = nullptr, *mCorner = nullptr;
+  IControl *mGround = nullptr, *mScale = nullptr, *mCorner = nullptr, *mReadout = nullptr;
   ModIntensityOverlay* mDepths = nullptr;
   std::vector<IControl*> mLayers;  // over all of the window
 };

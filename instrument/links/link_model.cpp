@@ -160,7 +160,7 @@ bool LinkModel::CanLink(const LinkSource& source, int param) const {
   }
   return param == GlobalParam::kMasterCutoff || param == GlobalParam::kMasterResonance ||
          std::any_of(mPedals.begin(), mPedals.end(),
-                     [=](const ParamRange& knobs) { return knobs.Has(param); });
+                     [=](const ParamRange& sets) { return PedalFollowsLinks(sets, param); });
 }
 
 bool LinkModel::Toggle(const LinkSource& source, int param) {

@@ -14,6 +14,12 @@ struct ParamRange {
 // Of a block, by BlockParam.
 bool FollowsLinks(int blockParam);
 
-// Where the knobs of the pedals lie in a product's list.
+// Where the knobs of the pedals lie in a product's list: one set of all kinds after the other.
 using PedalKnobs = std::array<ParamRange, 2>;
 inline constexpr PedalKnobs kVelmoraPedalKnobs{{{2214, 2269}, {2473, 2864}}};
+// All but the voices of the chorus, which older sounds know, and the switch that turns the reverb's page.
+constexpr bool PedalFollowsLinks(const ParamRange& sets, int param) {
+  constexpr int kSet = 56, kChorusVoices = 32, kReverbPage = 55;
+  const int knob = (param - sets.first) % kSet;
+  return sets.Has(param) && knob != kChorusVoices && knob != kReverbPage;
+}

@@ -7,13 +7,6 @@ struct Slide {
   float from = 0, to = 0;
 };
 
-// What a signal that is being bent leaves to its next frames.
-struct BendMemory {
-  static constexpr int kPast = 16;
-  float input[kPast] = {}, whole[kPast] = {}, between[kPast] = {};
-  float last[3] = {};  // place, value and integral of the curve
-};
-
 // Arithmetic on rows of floats, one value per frame: everything in a voice that isn't a wave or a filter.
 // Eight frames run side by side, also where a value follows from the one before. Rows called `out` or `row`
 // may be written up to the next multiple of 8 frames, those called `sum` never beyond `n`.
@@ -50,9 +43,10 @@ struct RowMath {
   float (*Peak)(const float* row, int n);
   // row[i] = (row[i] + bias) * gain
   void (*Drive)(float* row, const Slide& bias, const Slide& gain, int n);
-  // Soft and hard ways to overdrive (the values of "FX Type"), 15 frames late and clean like FineShaper, with
-  // its weights. Up to 128 frames.
-  void (*Bend)(float* row, int type, const float* weights, BendMemory& memory, int n);
+  // Soft and hard ways to overdrive (the values of "FX Type"). The rows are every other value of one signal,
+  // and become the curve's mean from the value before. `last` has its place, value and integral. Up to 128
+  // frames.
+  void (*Bend)(float* first, float* second, int type, float last[3], int n);
   // row[i] += mix * (wet[i] - row[i])
   void (*Mix)(float* row, const float* wet, const Slide& mix, int n);
 

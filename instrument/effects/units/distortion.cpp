@@ -83,17 +83,18 @@ void FXDistortion::RenderCurve(double* left, double* right, int frames, Curve cu
       mLate.To(!rests);
       for (Channel* channel : {&mLeft, &mRight}) {
         if (rests) continue;
-        channel->shaper.Begin(bias * mGain, curve);
+        channel->shaper.Begin(0, bias, mGain, curve);
         channel->tone = curve(bias * mGain).value;
         channel->output = 0;
       }
     }
+    const bool waits = !rests || mLate.Moving();
     const double late = mLate.Next();
+    if (!waits) continue;
     const auto run = [&](Channel& channel, double input) {
-      const double plain = input + late * (channel.Late(input) - input);
-      if (rests) return plain;
-      const double last = channel.tone, bent = channel.shaper.Process((input + bias) * mGain, curve);
-      channel.tone += (bent - channel.tone) * tone * tone;
+      const FineShaper::Result shaped = channel.shaper.Process(input, bias, mGain, curve);
+      const double plain = input + late * (shaped.plain - input), last = channel.tone;
+      channel.tone += (shaped.bent - channel.tone) * tone * tone;
       channel.output = 0.999 * channel.output + channel.tone - last;
       return (1 - mix) * plain + mix * volume * channel.output;
     };

@@ -20,16 +20,6 @@ class FXDistortion : public FXBase {
   void RenderCurve(double* left, double* right, int frames, Curve curve);
 
   struct Channel {
-    // What came in, as late as the bent sound is.
-    double Late(double input) {
-      const double late = past[next];
-      past[next] = input;
-      next = (next + 1) % FineShaper::kDelay;
-      return late;
-    }
-
-    double past[FineShaper::kDelay] = {};
-    int next = 0;
     FineShaper shaper;
     double tone = 0;    // low-pass
     double output = 0;  // behind the DC blocker: a bias leaves a constant part
@@ -38,7 +28,7 @@ class FXDistortion : public FXBase {
   int mType = 0;
   SoftGlide mDrive, mBias, mTone{1}, mVolume{1}, mMix;
   bool mResting = true;  // nothing was heard lately: the memories are to begin where silence would hold them
-  Glide mLate;           // whether the plain sound waits for the bent one: not while that rests
+  Glide mLate;           // whether the plain sound comes with the bent one, two frames late
   double mGain = 1;      // of the drive
   Channel mLeft, mRight;
   RunOut mOver[2];  // to another shape

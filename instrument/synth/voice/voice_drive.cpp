@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
 constexpr float kLeastMix = 0.001f, kLeastCrush = 0.0001f;
+constexpr float kLateFrames = 256;
 
 float GainOf(float drive) {
   return std::exp2(6.643856f * drive);  // up to 40 dB
@@ -22,11 +24,9 @@ void VoiceDrive::Reset(uint32_t seed) {
 }
 
 void VoiceDrive::BecomeStereo() {
-  mToned[1] = mToned[0];
+  mOverdriven[1] = mOverdriven[0];
   mSmoothed[1] = mSmoothed[0];
   mHeld[1] = mHeld[0];
-  mBends[1] = mBends[0];
-  std::copy_n(mPast[0], kDelay, mPast[1]);
 }
 
 void VoiceDrive::Follow(Knob& knob, float target, float way, int n) const {
@@ -45,45 +45,59 @@ void VoiceDrive::Process(const DriveSetup& setup, float way, float* left, float*
   Follow(mAntiAlias, setup.antiAlias, way, n);
   float* const rows[2] = {left, right};
   const int channels = right ? 2 : 1;
-  // A sound begins as if its first frame had been there before.
-  for (int c = 0; c < channels && !mMoves; ++c) std::fill_n(mPast[c], kDelay, rows[c][0]);
-  mMoves = true;
-
+  const bool begins = !std::exchange(mMoves, true);
   const bool overdrives = IsHeard(mMix.slide, kLeastMix), crushes = IsHeard(mCrushMix.slide, kLeastCrush);
-  Row wet[2];
-  for (int c = 0; c < channels && overdrives; ++c) Rows().Copy(wet[c], rows[c], n);
-  if (overdrives) Overdrive(setup, wet, channels, n);
-  for (int c = 0; c < channels; ++c) {
-    Delay(rows[c], mPast[c], n);
-    if (overdrives) Rows().Mix(rows[c], wet[c], mMix.slide, n);
+  if (begins && overdrives) mLate = 1;
+  const float late =
+      std::clamp(mLate + (overdrives ? 1.f : -1.f) * static_cast<float>(n) / kLateFrames, 0.f, 1.f);
+  if (overdrives || mLate > 0) {
+    Row direct[2];
+    for (int c = 0; c < channels; ++c) Rows().Copy(direct[c], rows[c], n);
+    Overdrive(setup, rows, channels, n);
+    for (int c = 0; c < channels && (mLate < 1 || late < 1); ++c) {
+      Rows().Mix(direct[c], rows[c], {mLate, late}, n);
+      Rows().Copy(rows[c], direct[c], n);
+    }
   }
+  mOverdrives = overdrives || late > 0;
+  mLate = late;
   if (crushes) Crush(setup, rows, channels, n);
-  mOverdrives = overdrives;
   mCrushes = crushes;
 }
 
-void VoiceDrive::Delay(float* row, float* past, int n) const {
-  float all[kDelay + kPieceFrames];
-  std::copy_n(past, kDelay, all);
-  std::copy_n(row, n, all + kDelay);
-  std::copy_n(all, n, row);
-  std::copy_n(all + n, kDelay, past);
+void VoiceDrive::BeginOverdrive(const DriveSetup& setup, Overdriven& sound, float x) {
+  Row first, second;
+  const Slide gain{GainOf(mDrive.slide.from), GainOf(mDrive.slide.from)};
+  const Slide bias{mBias.slide.from, mBias.slide.from};
+  for (Row* row : {&first, &second}) {
+    Rows().Fill(*row, x, 8);
+    Rows().Drive(*row, bias, gain, 8);
+  }
+  Rows().Bend(first, second, setup.type, sound.last, 8);
+  sound.up.Fill(x);
+  sound.plain.Fill(x);
+  sound.bent.Fill(second[7]);
+  sound.toned = second[7];
 }
 
-void VoiceDrive::Overdrive(const DriveSetup& setup, Row* wet, int channels, int n) {
+void VoiceDrive::Overdrive(const DriveSetup& setup, float* const* rows, int channels, int n) {
   const Slide gain{GainOf(mDrive.slide.from), GainOf(mDrive.slide.to)};
-  const float* const weights = FineShaper::Weights().data();
   for (int c = 0; c < channels; ++c) {
-    Rows().Drive(wet[c], mBias.slide, gain, n);
-    if (!mOverdrives) {
-      constexpr int kLong = 3 * BendMemory::kPast;
-      Row before;
-      Rows().Fill(before, wet[c][0], kLong);
-      Rows().Bend(before, setup.type, weights, mBends[c], kLong);
-      mToned[c] = before[kLong - 1];
+    Overdriven& sound = mOverdriven[c];
+    if (!mOverdrives) BeginOverdrive(setup, sound, rows[c][0]);
+    Row first, second, wet;
+    for (int i = 0; i < n; ++i) {
+      double a, b;
+      sound.up.Split(rows[c][i], a, b);
+      first[i] = static_cast<float>(a), second[i] = static_cast<float>(b);
+      rows[c][i] = static_cast<float>(sound.plain.Join(a, b));
     }
-    Rows().Bend(wet[c], setup.type, weights, mBends[c], n);
-    Tone(wet[c], mToned[c], n);
+    Rows().Drive(first, mBias.slide, gain, n);
+    Rows().Drive(second, mBias.slide, gain, n);
+    Rows().Bend(first, second, setup.type, sound.last, n);
+    for (int i = 0; i < n; ++i) wet[i] = static_cast<float>(sound.bent.Join(first[i], second[i]));
+    Tone(wet, sound.toned, n);
+    Rows().Mix(rows[c], wet, mMix.slide, n);
   }
 }
 

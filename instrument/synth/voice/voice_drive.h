@@ -3,7 +3,7 @@
 #include <cstdint>
 
 #include "instrument/synth/mod_value.h"
-#include "support/dsp/fine_shaper.h"
+#include "support/dsp/quick_half_band.h"
 
 // What the drive and the crusher of a voice are set to, for one stretch of frames.
 struct DriveSetup {
@@ -16,8 +16,8 @@ struct DriveSetup {
   float steps = 0;             // of the values from 0 to 1; 0 for no rounding
 };
 
-// Overdrive, then fewer bits and samples, for one voice. Knobs are followed smoothly. All of it comes 15
-// frames late, whatever is turned on.
+// Overdrive, then fewer bits and samples, for one voice. Knobs are followed smoothly. With overdrive a sound
+// comes two frames late.
 class VoiceDrive {
  public:
   void Reset(uint32_t seed);
@@ -29,10 +29,15 @@ class VoiceDrive {
   void Process(const DriveSetup& setup, float way, float* left, float* right, int n);
 
  private:
-  static constexpr int kDelay = FineShaper::kDelay;
+  // One signal at twice the rate. The plain one goes the same way, so that both can be mixed.
+  struct Overdriven {
+    QuickHalfBand up, plain, bent;
+    float last[3] = {};  // of the curve
+    float toned = 0;
+  };
 
-  void Overdrive(const DriveSetup& setup, Row* wet, int channels, int n);
-  void Delay(float* row, float* past, int n) const;
+  void Overdrive(const DriveSetup& setup, float* const* rows, int channels, int n);
+  void BeginOverdrive(const DriveSetup& setup, Overdriven& sound, float x);
   void Tone(float* row, float& memory, int n) const;
   void Crush(const DriveSetup& setup, float* const* rows, int channels, int n);
 
@@ -46,9 +51,8 @@ class VoiceDrive {
   Knob mDrive, mBias, mTone, mMix, mCrushMix, mAntiAlias;
   bool mMoves = false;                         // the knobs hold values
   bool mOverdrives = false, mCrushes = false;  // the memories do
-  float mPast[2][kDelay] = {};
-  BendMemory mBends[2];
-  float mToned[2] = {};
+  Overdriven mOverdriven[2];
+  float mLate = 0;  // how much of the plain sound comes through the filters: all of it, a moment later
   float mSmoothed[2] = {}, mHeld[2] = {};
   float mCounter = 0;
   uint32_t mRandom = 1;

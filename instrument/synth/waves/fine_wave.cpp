@@ -2,11 +2,18 @@
 
 #include <algorithm>
 
-#include "support/dsp/half_band.h"
-
 namespace {
+
 constexpr int kMost = 2 * kPieceFrames + 8;  // rows are read in eights
+constexpr int kWarmUp = 24;                  // frames until a filter has forgotten where it began
+
+// By how many frames the parts are ahead of what is heard.
+float Ahead() {
+  static const auto delay = static_cast<float>(QuickHalfBand::Delay());
+  return delay;
 }
+
+}  // namespace
 
 void FineWave::Control::Spread(const float* row, float* out, int frames) {
   float a = past[0], b = past[1], c = past[2];
@@ -22,7 +29,7 @@ void FineWave::Control::Spread(const float* row, float* out, int frames) {
 
 FineWave FineWave::RightSide() const {
   FineWave right = *this;
-  if (mStereo) std::copy_n(mBefore[1], kMemory, right.mBefore[0]);
+  if (mStereo) right.mFilters[0] = mFilters[1];
   right.mStereo = false;
   return right;
 }
@@ -50,14 +57,14 @@ void FineWave::Begin(const WaveRequest& request, WavePart* parts, int count, boo
   WaveRequest first = request;
   first.step = still;
   GenerateWave(first, same, count, left, stereo ? right : nullptr, 1);
-  std::fill_n(mBefore[0], kMemory, left[0]);
-  if (stereo) std::fill_n(mBefore[1], kMemory, right[0]);
+  mFilters[0].Fill(left[0]);
+  if (stereo) mFilters[1].Fill(right[0]);
 }
 
 // What the filter would remember if it had run before.
 void FineWave::GoOn(const WaveRequest& request, WavePart* parts, int count, bool stereo) {
-  mEarly = kAhead + 2;
-  constexpr int kRow = kMemory + 10;
+  mEarly = Ahead() + 2;
+  constexpr int kRow = 2 * kWarmUp + 8;
   const float perFrame = request.step[0];
   std::fill_n(mStep.past, kPast, perFrame);
   float step[kRow], offset[kRow], width[kRow], left[kRow], right[kRow];
@@ -70,34 +77,35 @@ void FineWave::GoOn(const WaveRequest& request, WavePart* parts, int count, bool
   if (request.pulseWidth) before.pulseWidth = width;
   before.perFrame = 2;
   for (int k = 0; k < count; ++k) {
-    parts[k].phase += ToWavePhase((kAhead - kMemory / 2) * double{perFrame} * parts[k].ratio);
+    parts[k].phase += ToWavePhase((Ahead() - kWarmUp) * double{perFrame} * parts[k].ratio);
   }
-  Play(before, parts, count, left, stereo ? right : nullptr, kMemory);
-  std::copy_n(left, kMemory, mBefore[0]);
-  if (stereo) std::copy_n(right, kMemory, mBefore[1]);
+  Play(before, parts, count, left, stereo ? right : nullptr, 2 * kWarmUp);
+  for (int c = 0; c <= stereo; ++c) {
+    const float* const sound = c ? right : left;
+    for (int i = 0; i < 2 * kWarmUp; i += 2) mFilters[c].Join(sound[i], sound[i + 1]);
+  }
 }
 
 void FineWave::Stop(WavePart* parts, int count, float step) {
   if (!mRuns) return;
   mRuns = false;
-  for (int k = 0; k < count; ++k) parts[k].phase -= ToWavePhase(kAhead * double{step} * parts[k].ratio);
+  for (int k = 0; k < count; ++k) parts[k].phase -= ToWavePhase(Ahead() * double{step} * parts[k].ratio);
 }
 
 void FineWave::Process(const WaveRequest& request, WavePart* parts, int count, float* left, float* right,
                        int frames, bool begins) {
-  static const std::array<float, kPairs> weights = HalfBandWeights<kPairs>(7);
   const bool stereo = right != nullptr;
   if (!mRuns) {
     std::fill_n(mOffset.past, kPast, request.offset ? request.offset[0] : 0);
     std::fill_n(mWidth.past, kPast, request.pulseWidth ? request.pulseWidth[0] : 0.5f);
     begins ? Begin(request, parts, count, stereo) : GoOn(request, parts, count, stereo);
   } else if (stereo && !mStereo) {
-    std::copy_n(mBefore[0], kMemory, mBefore[1]);
+    mFilters[1] = mFilters[0];
   }
   mRuns = true;
   mStereo = stereo;
 
-  float step[kMost], offset[kMost], width[kMost], sound[2][kMemory + kMost];
+  float step[kMost], offset[kMost], width[kMost], sound[2][kMost];
   WaveRequest fine = request;
   mStep.Spread(request.step, step, frames);
   const float pace = mEarly > 0 ? 0.5f * (1 - kCatchUp) : 0.5f;
@@ -113,19 +121,13 @@ void FineWave::Process(const WaveRequest& request, WavePart* parts, int count, f
     mWidth.Spread(request.pulseWidth, width, frames);
     fine.pulseWidth = width;
   }
-  Play(fine, parts, count, sound[0] + kMemory, right ? sound[1] + kMemory : nullptr, 2 * frames);
+  Play(fine, parts, count, sound[0], right ? sound[1] : nullptr, 2 * frames);
   for (int k = 0; k < count; ++k) parts[k].MoveGains(frames);
 
   for (int c = 0; c <= stereo; ++c) {
-    float* const s = sound[c];
     float* const out = c ? right : left;
-    std::copy_n(mBefore[c], kMemory, s);
     for (int i = 0; i < frames; ++i) {
-      const float* const middle = s + 2 * i + 2 * kPairs;
-      float sum = 0.5f * middle[0];
-      for (int k = 0; k < kPairs; ++k) sum += weights[k] * (middle[-2 * k - 1] + middle[2 * k + 1]);
-      out[i] = sum;
+      out[i] = static_cast<float>(mFilters[c].Join(sound[c][2 * i], sound[c][2 * i + 1]));
     }
-    std::copy_n(s + 2 * frames, kMemory, mBefore[c]);
   }
 }

@@ -2,11 +2,12 @@
 
 #include "instrument/synth/piece.h"
 #include "instrument/synth/waves/wave_generator.h"
+#include "support/dsp/quick_half_band.h"
 
 // Plays waves whose phase or pitch is modulated: twice for each frame, led in a smooth curve through the
-// modulator's frames, and without the new harmonics that lie above hearing. All of it comes nine frames late.
-// A held note that begins to be modulated goes on without a jump, and falls behind unheard. One for each
-// signal of a voice.
+// modulator's frames, and without the new harmonics that lie above hearing. All of it comes three frames
+// late. A held note that begins to be modulated goes on without a jump, and falls behind unheard. One for
+// each signal of a voice.
 class FineWave {
  public:
   void Reset() { mRuns = false; }
@@ -21,11 +22,8 @@ class FineWave {
   void Stop(WavePart* parts, int count, float step);
 
  private:
-  static constexpr int kPairs = 8;                // of the filter's weights
-  static constexpr int kMemory = 4 * kPairs - 2;  // half frames that later ones need
-  static constexpr int kAhead = kPairs - 1;       // frames by which the parts are ahead
-  static constexpr int kPast = 3;                 // of the modulator
-  static constexpr float kCatchUp = 1 / 256.f;    // 7 cents
+  static constexpr int kPast = 3;               // of the modulator
+  static constexpr float kCatchUp = 1 / 256.f;  // 7 cents
 
   struct Control {
     float past[kPast] = {};
@@ -41,5 +39,5 @@ class FineWave {
   bool mRuns = false, mStereo = false;
   float mEarly = 0;  // frames by which the wave is before its modulators
   Control mStep, mOffset, mWidth;
-  float mBefore[2][kMemory] = {};
+  QuickHalfBand mFilters[2];
 };

@@ -52,7 +52,7 @@ TEST(Distortion, ShapesAndFadesIn) {
     std::fill(step.left.begin() + 1, step.left.end(), c.input);
     step.right = step.left;
     pedal.Play(step);
-    EXPECT_NEAR(step.left[79], c.output * std::pow(0.999, 79 - 17), 0.003) << c.type;
+    EXPECT_NEAR(step.left[79], c.output * std::pow(0.999, 79 - 3), 0.003) << c.type;
   }
 }
 

@@ -7,7 +7,7 @@
 namespace {
 
 constexpr int kMost = 2 * kPieceFrames + 16;  // rows are written in sixteens
-constexpr int kWarmUp = 24;                  // frames until a filter has forgotten where it began
+constexpr int kWarmUp = 24;                   // frames until a filter has forgotten where it began
 
 constexpr auto kAhead = static_cast<float>(QuickHalfBand::kDelay);  // of the parts to what is heard
 

@@ -53,9 +53,13 @@ constexpr bool kSilencesKeys = true, kKeysPlayOn = false;
 // From the back to the front.
 constexpr CardRow kRows[] = {
     {CardId::kWave, MakeWaveCard, AboveKeys, {kKeysPlayOn}},
-    {CardId::kPicture, MakePicturesCard, BelowTopPanel, {kSilencesKeys}, 43},
-    {CardId::kSample, nullptr, AboveKeys, {kKeysPlayOn}},
-    {CardId::kSlicer, nullptr, AboveKeys, {kSilencesKeys, Bits({CardId::kFilms})}},
+    {CardId::kPicture,
+     MakePicturesCard,
+     BelowTopPanel,
+     {kSilencesKeys, Bits({CardId::kFilms, CardId::kSpectrum})},
+     43},
+    {CardId::kSample, MakeSampleCard, AboveKeys, {kKeysPlayOn}},
+    {CardId::kSlicer, MakeSlicerCard, AboveKeys, {kSilencesKeys, Bits({CardId::kFilms})}},
     {CardId::kRouting, MakeRoutingCard, BetweenPanels, {kKeysPlayOn, Bits({CardId::kSong})}, 9963},
     {CardId::kSong, MakeSongCard, BetweenPanels, {kKeysPlayOn, Bits({CardId::kRouting})}, 9961},
     {CardId::kPedals, MakePedalsCard, BetweenPanels, {kKeysPlayOn}},

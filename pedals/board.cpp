@@ -171,6 +171,12 @@ void FXOverlay::Carry(int slot, float x, float y) {
   Glide();
 }
 
+void FXOverlay::CarryLink(float x, float y) {
+  if (IsOnShelf(y)) return mScroll.EndCarry();
+  mScroll.Carry(x, y);
+  Glide();
+}
+
 void FXOverlay::PutBack() {
   mTaken = -1;
   if (std::exchange(mCarried, -1) < 0) return;

@@ -46,6 +46,8 @@ class FXOverlay final : public Card {
   void OnRescale() override { OnResize(); }
   void Hide(bool hide) override;
   void FinishEdits() override { PutBack(); }
+  void CarryLink(float x, float y) override;
+  void EndCarryLink() override { mScroll.EndCarry(); }
   bool IsOpaque() const override { return true; }
   // As large as it is, it never asks for a redraw: all that changes are its parts.
   bool IsDirty() override;

@@ -9,6 +9,7 @@
 #include <cctype>
 #include <cerrno>
 #include <cstdlib>
+#include <cstring>
 #include <system_error>
 #include <utility>
 
@@ -20,6 +21,7 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr size_t kBufferSize = 64 * 1024;
+constexpr uint64_t kPage = 4096;
 constexpr size_t kLongestName = 255;  // of most file systems, in bytes
 
 }  // namespace
@@ -108,9 +110,31 @@ bool SafeFile::WriteOut(uint64_t position, const char* data, size_t size) {
   return WriteAll(mFile, position, data, size) == 0 || Fail(errno);
 }
 
+// Whole pages of zeros take no room on the disk: behind its end a file has nothing else, so they are skipped.
+bool SafeFile::Append(const char* data, size_t size) {
+  const uint64_t end = mSize + size;
+  const auto isEmpty = [&](uint64_t from, uint64_t to) {
+    const char* page = data + (from - mSize);
+    return to - from == kPage && page[0] == 0 && std::memcmp(page, page + 1, kPage - 1) == 0;
+  };
+  uint64_t written = mSize;
+  for (uint64_t from = mSize, to; from < end; from = to) {
+    to = std::min(end, (from / kPage + 1) * kPage);
+    if (!isEmpty(from, to)) continue;
+    if (from > written && !WriteOut(written, data + (written - mSize), from - written)) return false;
+    written = to;
+  }
+  if (written < end) {
+    if (!WriteOut(written, data + (written - mSize), end - written)) return false;
+  } else if (size > 0 && ftruncate(mFile, static_cast<off_t>(end)) != 0) {
+    return Fail(errno);
+  }
+  mSize = end;
+  return true;
+}
+
 bool SafeFile::Flush() {
-  if (!WriteOut(mSize, mWaiting.data(), mWaiting.size())) return false;
-  mSize += mWaiting.size();
+  if (!Append(mWaiting.data(), mWaiting.size())) return false;
   mWaiting.clear();
   return true;
 }
@@ -120,11 +144,7 @@ bool SafeFile::Write(const void* data, size_t size) {
   const char* bytes = static_cast<const char*>(data);
   if (mWaiting.size() + size > kBufferSize) {
     if (!Flush()) return false;
-    if (size >= kBufferSize) {
-      if (!WriteOut(mSize, bytes, size)) return false;
-      mSize += size;
-      return true;
-    }
+    if (size >= kBufferSize) return Append(bytes, size);
   }
   if (size > 0) mWaiting.append(bytes, size);
   return true;

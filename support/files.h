@@ -41,6 +41,7 @@ class SafeFile {
  private:
   bool OpenBeside(const std::filesystem::path& target);
   bool Flush();
+  bool Append(const char* data, size_t size);
   bool TakePlace();
   bool WriteOut(uint64_t position, const char* data, size_t size);
   bool Fail(int code);

@@ -48,12 +48,16 @@ class ForemostCallback final : public StreamCallback {
     const auto wait = [&](auto time) { never.wait_for(lock, ends, time, [] { return false; }); };
     while (!ends.stop_requested()) {
       const pid_t thread = mThread;
-      // Some servers raise their threads themselves.
-      if (thread != 0 && IsOrdinary(thread) && !Raise(thread)) return;
-      if (thread != 0)
-        wait(kNextLook);
-      else
+      if (thread == 0) {
         wait(kFirstLook);
+        continue;
+      }
+      if (!IsOrdinary(thread)) {
+        SurviveTimeLimit();  // some servers raise their threads themselves
+      } else if (!Raise(thread)) {
+        return;
+      }
+      wait(kNextLook);
     }
   }
 

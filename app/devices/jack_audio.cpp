@@ -31,44 +31,54 @@ class JackClient {
 namespace {
 
 struct Port {
-  std::string name;    // "system:playback_1"
-  std::string client;  // "system"
-  int flags = 0;
+  std::string name;       // "system:playback_1"
+  std::string client;     // "system"
+  bool isSocket = false;  // of a sound card
 };
 
-std::vector<Port> ListPorts(jack_client_t* client, unsigned long flags) {
+// Those in one direction. PipeWire lists what a card plays among its inputs, before the microphone. So where
+// there are sockets, only these count, or the instrument would hear itself.
+std::vector<Port> ListPorts(jack_client_t* client, JackPortFlags direction) {
   std::vector<Port> ports;
-  const char** names = jack_get_ports(client, nullptr, JACK_DEFAULT_AUDIO_TYPE, flags);
+  const char** names = jack_get_ports(client, nullptr, JACK_DEFAULT_AUDIO_TYPE, direction);
   for (const char** name = names; name && *name; ++name) {
     const jack_port_t* port = jack_port_by_name(client, *name);
     if (!port || jack_port_is_mine(client, port)) continue;
     const std::string_view whole = *name;
-    ports.push_back({*name, std::string(whole.substr(0, whole.find(':'))), jack_port_flags(port)});
+    ports.push_back({*name, std::string(whole.substr(0, whole.find(':'))),
+                     (jack_port_flags(port) & JackPortIsPhysical) != 0});
   }
   jack_free(names);
+  std::vector<std::string> cards;
+  for (const Port& port : ports) {
+    if (port.isSocket) cards.push_back(port.client);
+  }
+  std::erase_if(ports, [&](const Port& port) {
+    return !port.isSocket && std::count(cards.begin(), cards.end(), port.client) > 0;
+  });
   return ports;
 }
 
 std::vector<AudioDevice> ListClients(jack_client_t* client) {
   std::vector<AudioDevice> list;
   const int rate = static_cast<int>(jack_get_sample_rate(client));
-  bool hasInput = false, hasOutput = false;
-  for (const Port& port : ListPorts(client, 0)) {
-    auto device =
-        std::find_if(list.begin(), list.end(), [&](const AudioDevice& d) { return d.id == port.client; });
-    if (device == list.end()) {
-      device = list.emplace(list.end());
-      device->id = device->name = port.client;
-      device->rates = {rate};
-      device->preferredRate = device->currentRate = rate;
+  for (const JackPortFlags direction : {JackPortIsInput, JackPortIsOutput}) {
+    const bool plays = direction == JackPortIsInput;  // what is an output for us takes sound in
+    bool hasDefault = false;
+    for (const Port& port : ListPorts(client, direction)) {
+      auto device =
+          std::find_if(list.begin(), list.end(), [&](const AudioDevice& d) { return d.id == port.client; });
+      if (device == list.end()) {
+        device = list.emplace(list.end());
+        device->id = device->name = port.client;
+        device->rates = {rate};
+        device->preferredRate = device->currentRate = rate;
+      }
+      ++(plays ? device->outputs : device->inputs);
+      if (hasDefault || !port.isSocket) continue;
+      hasDefault = true;
+      (plays ? device->isDefaultOutput : device->isDefaultInput) = true;
     }
-    // What is an output for us takes sound in.
-    const bool plays = port.flags & JackPortIsInput;
-    ++(plays ? device->outputs : device->inputs);
-    bool& has = plays ? hasOutput : hasInput;
-    if (has || !(port.flags & JackPortIsPhysical)) continue;
-    has = true;
-    (plays ? device->isDefaultOutput : device->isDefaultInput) = true;
   }
   return list;
 }
@@ -92,7 +102,7 @@ class JackStream final : public AudioStream {
 
  private:
   bool MakePorts(int count, const char* name, unsigned long flags, std::vector<jack_port_t*>& ports) const;
-  bool Connect(const std::vector<jack_port_t*>& ports, const std::string& device, unsigned long flags);
+  bool Connect(const std::vector<jack_port_t*>& ports, const std::string& device, JackPortFlags direction);
   int Latency() const;
   int Play(jack_nframes_t frames);  // [audio thread]
 
@@ -159,13 +169,13 @@ bool JackStream::MakePorts(int count, const char* name, unsigned long flags,
 }
 
 bool JackStream::Connect(const std::vector<jack_port_t*>& ports, const std::string& device,
-                         unsigned long flags) {
+                         JackPortFlags direction) {
   size_t next = 0;
-  for (const Port& partner : ListPorts(mClient->Get(), flags)) {
+  for (const Port& partner : ListPorts(mClient->Get(), direction)) {
     if (next == ports.size()) break;
     if (partner.client != device) continue;
     const char* own = jack_port_name(ports[next++]);
-    const bool plays = flags & JackPortIsInput;
+    const bool plays = direction == JackPortIsInput;
     if (jack_connect(mClient->Get(), plays ? own : partner.name.c_str(),
                      plays ? partner.name.c_str() : own) != 0) {
       return false;

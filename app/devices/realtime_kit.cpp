@@ -57,21 +57,19 @@ void OnTooLong(int) {
   sched_setscheduler(0, SCHED_OTHER | SCHED_RESET_ON_FORK, &ordinary);
 }
 
-// The first warning comes at half of what is allowed. Each one moves the next by a second, so this has to be
-// set again with every priority.
-bool LimitTime(int64_t longest) {
+}  // namespace
+
+// The first warning comes at half of what is allowed. Each one moves the next by a second.
+void SurviveTimeLimit() {
   struct sigaction action {};
   action.sa_handler = OnTooLong;
   action.sa_flags = SA_RESTART;
   sigaction(SIGXCPU, &action, nullptr);
   rlimit limit{};
-  if (getrlimit(RLIMIT_RTTIME, &limit) != 0) return false;
-  limit.rlim_max = std::min(limit.rlim_max, static_cast<rlim_t>(longest));
+  if (getrlimit(RLIMIT_RTTIME, &limit) != 0 || limit.rlim_max == RLIM_INFINITY) return;
   limit.rlim_cur = limit.rlim_max / 2;
-  return setrlimit(RLIMIT_RTTIME, &limit) == 0;
+  setrlimit(RLIMIT_RTTIME, &limit);
 }
-
-}  // namespace
 
 bool AskRealtimeKit(pid_t thread, int priority) {
   dbus_threads_init_default();
@@ -80,7 +78,12 @@ bool AskRealtimeKit(pid_t thread, int priority) {
   dbus_connection_set_exit_on_disconnect(bus.get(), false);
 
   const int64_t highest = Property(bus.get(), "MaxRealtimePriority", priority);
-  if (highest <= 0 || !LimitTime(Property(bus.get(), "RTTimeUSecMax", kLongestAtOnce))) return false;
+  const auto longest = static_cast<rlim_t>(Property(bus.get(), "RTTimeUSecMax", kLongestAtOnce));
+  rlimit limit{};
+  if (highest <= 0 || getrlimit(RLIMIT_RTTIME, &limit) != 0) return false;
+  limit.rlim_cur = limit.rlim_max = std::min(limit.rlim_max, longest);
+  if (setrlimit(RLIMIT_RTTIME, &limit) != 0) return false;
+  SurviveTimeLimit();
   const dbus_uint64_t id = static_cast<dbus_uint64_t>(thread);
   const dbus_uint32_t granted = static_cast<dbus_uint32_t>(std::min<int64_t>(priority, highest));
   return Call(bus.get(), kName, "MakeThreadRealtime", DBUS_TYPE_UINT64, &id, DBUS_TYPE_UINT32, &granted) !=

@@ -1,11 +1,13 @@
 #include "media_bench.h"
 
+#include <algorithm>
 #include <chrono>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <thread>
+#include <vector>
 
 #include "blocks/waves/wave_menu.h"
 #include "editor/films/video_sample_overlay.h"
@@ -144,4 +146,24 @@ void RunFilms(Velmora& velmora, const MeasureFrames& measure) {
   Find<editor::VideoSampleOverlay>(g).SetExpanded(true);
   measure("four films, four noises", velmora, 60, [](int) {});
   measure("the same, once it is warm", velmora, 240, [](int) {});
+
+  // As notes do that begin anywhere.
+  FilmFollower follower;
+  follower.Show({.path = film}, 0);
+  for (const char* when : {"new", "opened before"}) {
+    std::vector<double> waits;
+    for (int i = 1; i <= 60; ++i) {
+      const double place = std::fmod(0.37 * i, 1);
+      const auto start = std::chrono::steady_clock::now();
+      follower.LookAt(place);
+      while (!follower.Now().picture || follower.Now().place != place)
+        std::this_thread::sleep_for(std::chrono::microseconds(200));
+      waits.push_back(
+          std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+    }
+    std::sort(waits.begin(), waits.end());
+    std::printf("  a film that is %s: pictures come after %.1f ms (median), %.1f (worst)\n", when, waits[30],
+                waits[59]);
+    std::this_thread::sleep_for(std::chrono::seconds(5));  // the rest is decoded meanwhile
+  }
 }

@@ -1,8 +1,9 @@
 // How long the window takes for a frame while 16 voices sound in real time: bench_editor [links|column|
-// routing|pedals|song|recording|help] [SCALE...] With "links", a link is pulled through the window. With
-// "column", it is the lower end of the blocks, where all LFOs and arpeggiators run. With "routing", blocks
-// are dragged on their card. With "song", it is the arrangement of one that has 10,000 clips; with
-// "recording", keys and a knob go into one that has 20,000 notes.
+// routing|pedals|song|recording|help|media|films] [SCALE...] With "links", a link is pulled through the
+// window. With "column", it is the lower end of the blocks, where all LFOs and arpeggiators run. With
+// "routing", blocks are dragged on their card. With "song", it is the arrangement of one that has 10,000
+// clips; with "recording", keys and a knob go into one that has 20,000 notes. "media" and "films" are
+// explained in media_bench.h.
 
 #include <sys/resource.h>
 #include <time.h>
@@ -36,6 +37,7 @@
 #include "instrument/links/link_model.h"
 #include "instrument/sequencer/limits.h"
 #include "instrument/synth/velmora_dsp.h"
+#include "media_bench.h"
 
 namespace {
 
@@ -389,7 +391,7 @@ void RunLinks(Velmora& velmora) {
   window.Release();
 }
 
-enum class Show { kCanvas, kLinks, kColumn, kRouting, kPedals, kSong, kRecording, kHelp };
+enum class Show { kCanvas, kLinks, kColumn, kRouting, kPedals, kSong, kRecording, kHelp, kMedia, kFilms };
 
 void Run(float scale, Show show) {
   const auto start = Clock::now();
@@ -431,6 +433,8 @@ void Run(float scale, Show show) {
     if (show == Show::kSong) RunSong(velmora);
     if (show == Show::kRecording) RunRecording(velmora);
     if (show == Show::kHelp) RunHelp(velmora);
+    if (show == Show::kMedia) RunMedia(velmora, Measure);
+    if (show == Show::kFilms) RunFilms(velmora, Measure);
     return velmora.CloseWindow();
   }
   Measure("nothing is touched", velmora, 240, [](int) {});  // what comes late here is the machine's doing
@@ -485,6 +489,10 @@ int main(int argc, char** argv) {
       show = Show::kHelp;
     } else if (word == "pedals") {
       show = Show::kPedals;
+    } else if (word == "media") {
+      show = Show::kMedia;
+    } else if (word == "films") {
+      show = Show::kFilms;
     } else {
       scales.push_back(std::strtof(argv[i], nullptr));
     }

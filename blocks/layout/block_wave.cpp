@@ -23,13 +23,13 @@ IRECT Badge(const IRECT& display, int place) {
   return IRECT::Sized(display.R - 23 - 21 * static_cast<float>(place), display.T + 5, 18, 18);
 }
 
-Row Sampler(SamplerToggleButton::Kind kind, int place) {
+Row Sampler(SamplerSwitch kind, int place) {
   const Row row{[](const Making& m) -> IControl* {
-                  const auto kind = static_cast<SamplerToggleButton::Kind>(m.row.option);
+                  const auto kind = static_cast<SamplerSwitch>(m.row.option);
                   return new SamplerToggleButton(m.services, m.box, m.block, kind);
                 },
                 Badge(kDisplay, place)};
-  return row.Option(kind);
+  return row.Option(static_cast<int>(kind));
 }
 
 template <class T>
@@ -44,7 +44,7 @@ Row Fade(LoopFadeFader::Kind kind) {
                                            static_cast<LoopFadeFader::Kind>(m.row.option));
                 },
                 kDisplay};
-  return row.Option(kind);
+  return row.Option(static_cast<int>(kind));
 }
 
 }  // namespace
@@ -97,10 +97,10 @@ std::span<const Row> BlockWaveRows() {
                               Copy(CopiedSection::kWave, 484, 456).Tagged(1300),
                               Mirror(kDisplay, 1).Tagged(4700).Extra(),
                               Pencil(kDisplay, 2, false).Tagged(4400).Extra(),
-                              Sampler(SamplerToggleButton::kZeroSnap, 1).Extra(),
-                              Sampler(SamplerToggleButton::kLoop, 2).Extra(),
-                              Sampler(SamplerToggleButton::kPingPong, 3).Extra(),
-                              Sampler(SamplerToggleButton::kReverse, 4).Extra(),
+                              Sampler(SamplerSwitch::kZeroSnap, 1).Extra(),
+                              Sampler(SamplerSwitch::kLoop, 2).Extra(),
+                              Sampler(SamplerSwitch::kPingPong, 3).Extra(),
+                              Sampler(SamplerSwitch::kReverse, 4).Extra(),
                               Pencil(kDisplay, 5, true).Extra(),
                               WaveButton<SamplerSlicerButton>(Badge(kDisplay, 6)).Tagged(4650).Extra(),
                               PasteMark(kDisplay, CopiedSection::kWave),

@@ -110,7 +110,8 @@ void WaveformMarkerControl::OnMouseDown(float, float, const IMouseMod&) {
 void WaveformMarkerControl::OnMouseDrag(float, float, float dX, float, const IMouseMod& mod) {
   if (!mHeld) return;
   const double way = static_cast<double>(dX / Zoom() / WaveRoom(Display(Box())).W()) * kSlow;
-  mWay += way * (mod.S ? kFine : 1) * (mShown.isSample && mShown.reversed ? -1 : 1);
+  const bool runsBack = mMark != SampleMarks::kBegin && mShown.isSample && mShown.reversed;
+  mWay += way * (mod.S ? kFine : 1) * (runsBack ? -1 : 1);
   if (mMark == SampleMarks::kLoop) return Send(P::kSampleLoopShift, Now().LimitedShift(mFrom + mWay));
   SetValueFromUserInput(std::clamp(mFrom + mWay, 0.0, 1.0));
 }

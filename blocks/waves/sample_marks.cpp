@@ -25,7 +25,7 @@ double SampleMarks::PlaceOf(Mark mark) const {
     case kLoop:
       return (PlaceOf(kLoopStart) + PlaceOf(kLoopEnd)) / 2;
     default:
-      return Shown(inside(begin));
+      return inside(begin);
   }
 }
 

@@ -21,7 +21,7 @@ struct SampleMarks {
   bool Shows(Mark mark) const { return mark == kBegin || (isSample && loops); }
   // In the display, from its left; that of the loop is its middle.
   double PlaceOf(Mark mark) const;
-  // A reversed sample is drawn the other way round.
+  // A reversed sample is drawn the other way round, as it is heard. So its notes still begin on the left.
   double Shown(double place) const { return isSample && reversed ? 1 - place : place; }
   // How far a mark's handle hangs down, in heights of a handle, so that it covers no other one. `width` is
   // the display's, in the same unit.

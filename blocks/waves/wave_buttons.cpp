@@ -15,7 +15,7 @@ constexpr FrameLook kOn{COLOR_WHITE, COLOR_WHITE, COLOR_BLACK};
 
 constexpr int kParams[] = {P::kSampleZeroSnap, P::kSampleLoop, P::kSamplePingPong, P::kSampleReverse};
 
-void Arrow(IGraphics& g, IColor color, float x, float y, float length, float head) {
+void Arrow(Painter& g, IColor color, float x, float y, float length, float head) {
   const float side = length > 0 ? 1.f : -1.f;
   g.DrawLine(color, x, y, x + length, y, 1.4f);
   g.FillTriangle(color, x + length - side * head, y - head, x + length - side * head, y + head,
@@ -55,35 +55,40 @@ void WaveBadge::Paint(IGraphics& g, const IRECT& box) {
 // --- Playing a sample
 
 SamplerToggleButton::SamplerToggleButton(const Services& services, const IRECT& box, int block, Kind kind)
-    : WaveBadge(services, box, block, -1, services.host.NumberOf(block, kParams[kind])), mKind(kind) {}
+    : WaveBadge(services, box, block, -1, services.host.NumberOf(block, kParams[static_cast<int>(kind)])),
+      mKind(kind) {}
 
 // A loop can also be left when the key is let go.
 void SamplerToggleButton::Press(const IMouseMod& mod) {
-  if (mKind != kLoop) return Flip(mod);
+  if (mKind != Kind::kLoop) return Flip(mod);
   const double next = std::fmod(std::round(GetParam()->FromNormalized(GetValue())) + 1, 3);
   Change(GetParam()->ToNormalized(next), mod);
 }
 
 FrameLook SamplerToggleButton::Look() const {
-  if (mKind == kLoop && GetValue() > 0.75) return {{255, 50, 230, 50}, COLOR_WHITE, COLOR_WHITE};
+  if (mKind == Kind::kLoop && GetValue() > 0.75) return {{255, 50, 230, 50}, COLOR_WHITE, COLOR_WHITE};
   return GetValue() >= 0.5 ? kOn : WaveBadge::Look();
 }
 
 void SamplerToggleButton::DrawSign(IGraphics& g, const IRECT& box, IColor color) const {
+  blocks::DrawSign(g, mKind, box, color);
+}
+
+void DrawSign(Painter& g, SamplerSwitch kind, const IRECT& box, IColor color) {
   const float x = box.MidX(), y = box.MidY(), r = 0.3f * box.W();
-  switch (mKind) {
-    case kZeroSnap:  // a wave on its way through zero
+  switch (kind) {
+    case SamplerSwitch::kZeroSnap:  // a wave on its way through zero
       g.DrawLine(color.WithAlpha(150), x - r, y, x + r, y);
       g.PathClear();
       g.PathMoveTo(x - r, y + 0.8f * r);
       g.PathCurveTo(x - 0.3f * r, y + r, x + 0.3f * r, y - r, x + r, y - 0.8f * r);
       return g.PathStroke(color, 1.4f);
-    case kLoop:
+    case SamplerSwitch::kLoop:
       return DrawRenew(g, box.Inset(1), color);
-    case kPingPong:
+    case SamplerSwitch::kPingPong:
       Arrow(g, color, x - r, y - 0.45f * r, 1.7f * r, 2.4f);
       return Arrow(g, color, x + r, y + 0.55f * r, -1.7f * r, 2.4f);
-    case kReverse:
+    case SamplerSwitch::kReverse:
       return Arrow(g, color, x + r, y, -1.7f * r, 3.2f);
   }
 }

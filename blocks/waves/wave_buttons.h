@@ -31,10 +31,13 @@ class WaveBadge : public BadgeButton {
   const int mBlock, mLfo;
 };
 
+enum class SamplerSwitch { kZeroSnap, kLoop, kPingPong, kReverse };
+void DrawSign(Painter& g, SamplerSwitch kind, const IRECT& box, IColor color);
+
 // How a sample is played.
 class SamplerToggleButton final : public WaveBadge {
  public:
-  enum Kind { kZeroSnap, kLoop, kPingPong, kReverse };
+  using Kind = SamplerSwitch;
   SamplerToggleButton(const Services& services, const IRECT& box, int block, Kind kind);
 
  private:

@@ -6,6 +6,7 @@
 #include "blocks/layout/colors.h"
 #include "blocks/waves/curve.h"
 #include "blocks/waves/sample_marks.h"
+#include "blocks/waves/wave_picture.h"
 #include "blocks/waves/wave_shape.h"
 #include "controls/text.h"
 #include "framework/graphics/faces.h"
@@ -95,18 +96,12 @@ void WaveDisplay::PaintSample(IGraphics& g, const IRECT& area) const {
   const IText quiet{13, look::kTextQuiet};
   if (mShown.missing) return DrawFittedText(g, quiet.WithColor(kMissing), "Missing File", area);
   if (!sample) return DrawFittedText(g, quiet, "Drop file here", area);
-  const float scale = g.Scale();
-  const auto& peaks = sample->peaks.GetEnvelope(sample->left, static_cast<int>(area.W() * scale), 0, 1,
-                                                mShown.pulseWidth, mShown.reversed, 2);
-  const float swing = kSwing * area.H();
-  Curve high, low;
-  for (size_t i = 0; i < peaks.maxima.size(); ++i) {
-    const float x = area.L + static_cast<float>(i) / scale;
-    high.push_back({x, area.MidY() - std::max(swing * std::min(peaks.maxima[i], 1.f), 0.5f / scale)});
-    low.push_back({x, area.MidY() - std::min(swing * std::max(peaks.minima[i], -1.f), -0.5f / scale)});
-  }
   DrawMiddle(g, area);
-  DrawBody(g, high, low, area, kSectionColors[0]);
+  const float swing = 2 * kSwing * area.H();
+  WavePicture().DrawBent(g, sample, mShown.pulseWidth, mShown.reversed,
+                         {area.L, area.MidY() - swing / 2, area.R, area.MidY() + swing / 2}, area,
+                         kSectionColors[0]);
+  g.PathClipRegion();
 }
 
 PlayLines::PlayLines(Host& host, const WaveServices& waves, const IRECT& box, int block)

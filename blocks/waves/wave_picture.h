@@ -23,8 +23,14 @@ struct WavePiece {
 // scrolling costs only what comes into view. [UI thread]
 class WavePicture {
  public:
+  struct Peak {
+    float low = 0, high = 0;
+  };
   // The piece fills the box from left to right; of that only the visible part is drawn. Leaves its own clip.
   void Draw(IGraphics& g, const WavePiece& piece, const IRECT& box, const IRECT& visible, IColor color);
+  // A whole sample in its playing time, as "PW" bends it.
+  void DrawBent(IGraphics& g, const std::shared_ptr<const SampleBuffer>& sample, double pulseWidth,
+                bool reversed, const IRECT& box, const IRECT& visible, IColor color);
   void Forget() {
     mTiles.clear();
     mCost = 0;
@@ -34,7 +40,7 @@ class WavePicture {
   struct Key {
     const SampleBuffer* sample;
     int64_t first, frames;
-    float width;
+    float width, height;
     int index;
     bool reversed;
     IColor color;
@@ -48,6 +54,7 @@ class WavePicture {
     uint64_t used = 0;
   };
 
+  static Peak PeakOfColumn(const Key& key, const WavePiece& piece, double x, double step);
   const Tile& Find(IGraphics& g, const Key& key, const WavePiece& piece);
 
   std::vector<Tile> mTiles;

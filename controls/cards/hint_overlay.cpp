@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "framework/graphics/dialogs/dialog_control.h"
 #include "framework/graphics/faces.h"
@@ -168,6 +169,19 @@ std::string HintOverlay::TextUnder(float x, float y) const {
   return "";
 }
 
+// In its middle, or else what lies nearest to that.
+std::string HintOverlay::TextInRing() const {
+  constexpr float kNearer = kRing / 3, kPi = std::numbers::pi_v<float>;
+  std::string text = TextUnder(mX, mY);
+  for (float reach = kNearer; text.empty() && reach <= 2 * kNearer; reach += kNearer) {
+    for (int way = 0; text.empty() && way < 8; ++way) {
+      const float angle = static_cast<float>(way) * kPi / 4, length = reach / Unit();
+      text = TextUnder(mX + length * std::cos(angle), mY + length * std::sin(angle));
+    }
+  }
+  return text;
+}
+
 void HintOverlay::FollowRing() {
   const float x = std::clamp(mX, 0.f, mRECT.R), y = std::clamp(mY, 0.f, mRECT.B);
   if (x != mX || y != mY) MoveRing(x, y);
@@ -179,7 +193,7 @@ void HintOverlay::FollowRing() {
   }
   if (now < mNextLook) return;
   mNextLook = now + kLookAgain;
-  std::string text = TextUnder(mX, mY);
+  std::string text = TextInRing();
   if (text == mBubble.text) return;
   if (mBubble.text.empty()) return Show(std::move(text), mX, mY);
   Clear();

@@ -59,6 +59,7 @@ class HintOverlay final : public Control {
   void FollowPointer();
   void Fade(bool in);
   std::string TextUnder(float x, float y) const;
+  std::string TextInRing() const;
   void Show(std::string text, float x, float y);
   void Clear();
   void LayOut(const IGraphics& g);

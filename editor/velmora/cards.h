@@ -7,6 +7,8 @@ namespace editor {
 
 MadeCard MakeAboutCard(const CardMaking& making);
 MadeCard MakeFilmsCard(const CardMaking& making);
+MadeCard MakeSampleCard(const CardMaking& making);
+MadeCard MakeSlicerCard(const CardMaking& making);
 MadeCard MakeMacrosCard(const CardMaking& making);
 MadeCard MakeNewsCard(const CardMaking& making);
 MadeCard MakeRoutingCard(const CardMaking& making);

@@ -46,32 +46,12 @@ std::string LinkInFile(const std::string& path) {
 
 OutsideFiles::OutsideFiles(Velmora& velmora, IGraphics& graphics, const Services& services,
                            std::function<std::string()> page)
-    : mVelmora(velmora), mGraphics(graphics), mServices(services), mPage(std::move(page)) {
-  services.notices.Listen([this](IEditorLink::Notice notice, int block) {
-    if (notice == IEditorLink::kNewSound || notice == IEditorLink::kDefaults) mExpected.reset();
-    if (notice == IEditorLink::kSample) OnSample(block);
-  });
-}
+    : mVelmora(velmora), mGraphics(graphics), mServices(services), mPage(std::move(page)) {}
 OutsideFiles::~OutsideFiles() = default;
 
 void OutsideFiles::AttachChooser() {
-  mChooser = mGraphics.AttachControl(
-      new SharedImportOscChooserControl([this](int block, const std::string& path) { Import(block, path); }));
-}
-
-void OutsideFiles::Import(int block, const std::string& path) {
-  mExpected.set(static_cast<size_t>(block));
-  mServices.samples->ImportSample(block, path);
-}
-
-// Who brings a sound to an oscillator wants to hear it. This is part of the same undo step.
-void OutsideFiles::OnSample(int block) {
-  if (!mExpected[static_cast<size_t>(block)]) return;
-  mExpected.reset(static_cast<size_t>(block));
-  const int isOn = BlockParamIndex(block, BlockParam::kOscOn);
-  if (mVelmora.GetParam(isOn)->Bool()) return;
-  mVelmora.SendParameterValueFromUI(isOn, 1);
-  mVelmora.SendParameterValueFromDelegate(isOn, 1, true);
+  mChooser = mGraphics.AttachControl(new SharedImportOscChooserControl(
+      [this](int block, const std::string& path) { mServices.samples->ImportSample(block, path); }));
 }
 
 OutsideFiles::Kind OutsideFiles::KindOf(const std::string& path) {
@@ -125,7 +105,7 @@ void OutsideFiles::TakeMedia(const std::string& path, const Place& place) {
   const IControl* control = place.x >= 0 ? mGraphics.GetMouseControl(place.x, place.y, false) : nullptr;
   const ParamPlace param = mServices.host.Params().PlaceOf(control ? control->GetParamIdx() : -1);
   if (control && control->IsWaveformMenu() && param.param == BlockParam::kWaveform)
-    return Import(param.block, path);
+    return mServices.samples->ImportSample(param.block, path);
   mChooser->PromptForSharedImport(path, place.x, place.y);
 }
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <bitset>
 #include <deque>
 #include <functional>
 #include <memory>
@@ -44,8 +43,6 @@ class OutsideFiles {
   };
   bool Take(const std::string& path, const Place& place);
   void TakeMedia(const std::string& path, const Place& place);
-  void Import(int block, const std::string& path);
-  void OnSample(int block);
   void FetchPicture(const std::string& link, const Place& place);
 
   Velmora& mVelmora;
@@ -54,7 +51,6 @@ class OutsideFiles {
   const std::function<std::string()> mPage;
   SharedImportOscChooserControl* mChooser = nullptr;
   std::deque<std::string> mWaiting;
-  std::bitset<kNumBlocks> mExpected;  // blocks that something was brought to
   struct Download {
     std::unique_ptr<PictureDownload> picture;
     Place place;

@@ -49,7 +49,7 @@ class VelmoraPictures final : public PictureServices {
   std::string Import(int block, const PictureWorker::Sound& sound) override {
     const MadeSample made = KeepPictureSound(sound, *mVelmora.mFolders);
     if (made.path.empty()) return made.error;
-    mSamples.TakeSample(block, made.path);
+    mSamples.TakeMadeSample(block, made.path);
     return "";
   }
 

@@ -20,15 +20,18 @@ void VelmoraSamples::Follow(Notices& notices) {
 void VelmoraSamples::Play(int block, const std::string& path) {
   const Velmora::EditScope edit(mVelmora);
   mVelmora.Samples().LoadSampleFile(block, path);
-  const int param = BlockParamIndex(block, BlockParam::kWaveform);
-  const double sample = mVelmora.GetParam(param)->ToNormalized(static_cast<int>(Wave::kSample));
-  mVelmora.SendParameterValueFromUI(param, sample);
-  mVelmora.SendParameterValueFromDelegate(param, sample, true);
+  Set(block, BlockParam::kWaveform, static_cast<int>(Wave::kSample));
+}
+
+void VelmoraSamples::Set(int block, int param, double value) {
+  const int number = BlockParamIndex(block, param);
+  const double normalized = mVelmora.GetParam(number)->ToNormalized(value);
+  mVelmora.SendParameterValueFromUI(number, normalized);
+  mVelmora.SendParameterValueFromDelegate(number, normalized, true);
 }
 
 // What was chosen before waits until the menu is closed.
 void VelmoraSamples::OnIdle() {
-  mKeeper.OnIdle();
   mLoader.OnIdle(mTrial ? mTrial->block : -1);
 }
 
@@ -75,14 +78,20 @@ bool VelmoraSamples::TakeSample(int block, const std::string& path) {
   return false;
 }
 
+void VelmoraSamples::TakeMadeSample(int block, const std::string& path) {
+  mLoader.Load(block, path, [this, block, path](const std::string& problem) {
+    if (!problem.empty()) return mVelmora.Tell("Import Sample", problem);
+    const Velmora::EditScope edit(mVelmora);
+    Play(block, path);
+    Set(block, BlockParam::kOscOn, 1);
+    Tell(block, Moment::kTaken);
+  });
+}
+
 void VelmoraSamples::ImportSample(int block, const std::string& path) {
   const std::string file = CleanFilePath(path);
   if (file.empty()) return;
-  if (SupportsPicturePath(file)) return openPicture(block, file);
-  mKeeper.Keep(file, [this, block](const std::string& kept, const std::string& problem) {
-    if (!problem.empty()) return mVelmora.Tell("Import Sample", problem);
-    TakeSample(block, kept);
-  });
+  SupportsPicturePath(file) ? openPicture(block, file) : openSound(block, file);
 }
 
 }  // namespace editor

@@ -4,7 +4,6 @@
 
 #include "blocks/services/sample_services.h"
 #include "editor/velmora/notices.h"
-#include "editor/velmora/sample_keeper.h"
 #include "editor/velmora/sample_loader.h"
 #include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/state/loaded_sample.h"
@@ -22,6 +21,8 @@ class VelmoraSamples final : public blocks::SampleServices {
   // A sample of the menu is tried, the old one is back, or the user has chosen one.
   enum class Moment { kTried, kLeft, kTaken };
   std::function<void(int block, Moment moment)> onSample;
+  // An imported sound or film is cut there, before it becomes a sample.
+  std::function<void(int block, const std::string& path)> openSound;
   // An imported picture becomes a sample there.
   std::function<void(int block, const std::string& path)> openPicture;
 
@@ -35,6 +36,8 @@ class VelmoraSamples final : public blocks::SampleServices {
   void EndTrial() override;
   void ForgetChoice(int block) override { mLoader.Forget(block); }
   bool TakeSample(int block, const std::string& path) override;
+  // One that was made for the block. Whoever brings something wants to hear it: it goes on.
+  void TakeMadeSample(int block, const std::string& path);
 
   void ImportSample(int block, const std::string& path) override;
   void ExportSample(const std::string& path) override { mVelmora.ExportSampleFilePath(path); }
@@ -46,6 +49,7 @@ class VelmoraSamples final : public blocks::SampleServices {
 
  private:
   void Play(int block, const std::string& path);
+  void Set(int block, int param, double value);
   void Tell(int block, Moment moment) const {
     if (onSample) onSample(block, moment);
   }
@@ -60,7 +64,6 @@ class VelmoraSamples final : public blocks::SampleServices {
   Velmora& mVelmora;
   std::optional<Trial> mTrial;
   SampleLoader mLoader;
-  SampleKeeper mKeeper{*mVelmora.mFolders};
 };
 
 }  // namespace editor

@@ -9,28 +9,44 @@
 
 void Velmora::PlayPreview(const std::vector<float>& samples, int channels, double sampleRate, double start,
                           double end) {
-  auto sound = std::make_unique<PreviewSound>();
-  sound->id = ++mPreviewId;
+  const size_t frames = channels > 0 ? samples.size() / static_cast<size_t>(channels) : 0;
+  auto sound = std::make_shared<SampleBuffer>();
+  const auto side = [&](int channel) {
+    std::vector<float> own(frames);
+    for (size_t i = 0; i < frames; ++i) {
+      const float x = samples[i * static_cast<size_t>(channels) + static_cast<size_t>(channel)];
+      own[i] = std::isfinite(x) ? x : 0;
+    }
+    return own;
+  };
+  if (frames > 0) sound->left = side(0);
+  if (frames > 0 && channels > 1) sound->right = side(1);
+  sound->frameCount = static_cast<int32_t>(frames);
+  sound->sampleRate = std::isfinite(sampleRate) && sampleRate > 0 ? sampleRate : SampleRate();
+  PlayPreview(std::move(sound), start, end);
+}
+
+void Velmora::PlayPreview(std::shared_ptr<const SampleBuffer> sound, double start, double end) {
+  auto preview = std::make_unique<PreviewSound>();
+  preview->id = ++mPreviewId;
   mPreviewStart = -1;
-  const int frames = channels > 0 ? static_cast<int>(samples.size() / channels) : 0;
-  if (frames > 0) {
-    const auto place = [](double x) { return std::isfinite(x) ? std::clamp(x, 0.0, 1.0) : 0; };
-    const auto [low, high] = std::minmax({place(start), place(end)});
-    sound->samples = samples;
-    std::replace_if(
-        sound->samples.begin(), sound->samples.end(), [](float x) { return !std::isfinite(x); }, 0.f);
-    sound->channels = channels;
-    sound->sampleRate = std::isfinite(sampleRate) && sampleRate > 0 ? sampleRate : SampleRate();
-    sound->start = mPreviewStart = std::min(static_cast<int>(low * frames), frames - 1);
-    sound->end = std::max(static_cast<int>(high * frames), sound->start + 1);
+  if (sound && sound->frameCount > 0) {
+    preview->range = PreviewRange(*sound, start, end);
+    preview->sound = std::move(sound);
+    mPreviewStart = preview->range.start;
   }
-  Change([this, sound = std::unique_ptr<const PreviewSound>(std::move(sound))]() mutable {
-    mEngine->preview.Swap(sound);
+  Change([this, preview = std::unique_ptr<const PreviewSound>(std::move(preview))]() mutable {
+    mEngine->preview.Swap(preview);
   });
 }
 
+void Velmora::MovePreview(const SampleBuffer& sound, double start, double end) {
+  Change(
+      [this, id = mPreviewId, range = PreviewRange(sound, start, end)] { mEngine->preview.Move(id, range); });
+}
+
 void Velmora::StopPreview() {
-  PlayPreview({}, 0, 0, 0, 0);
+  PlayPreview(nullptr, 0, 0);
 }
 
 bool Velmora::IsPreviewPlaying() const {

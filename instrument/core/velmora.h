@@ -44,6 +44,7 @@ struct EngineView;
 struct LinkSource;
 struct LinkTables;
 struct LoadedSample;
+struct SampleBuffer;
 struct EditState;
 struct ParamHistoryStep;
 struct Settings;
@@ -201,6 +202,8 @@ class Velmora final : public iplug::Plugin {
   // Samples are interleaved; start and end are fractions of them.
   void PlayPreview(const std::vector<float>& samples, int channels, double sampleRate, double start,
                    double end);
+  void PlayPreview(std::shared_ptr<const SampleBuffer> sound, double start, double end);  // without a copy
+  void MovePreview(const SampleBuffer& sound, double start, double end);                  // while it plays
   void StopPreview();
   bool IsPreviewPlaying() const;
   int GetPreviewPlayPos() const;  // in frames, -1 stopped

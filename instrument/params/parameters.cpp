@@ -24,6 +24,9 @@ constexpr const char* kArpTypes[] = {"Up",  "Down",   "Up/Dn", "Dn/Up",    "Flip
                                      "Rnd", "Played", "Poly",  "StepTrig", "Unlocked"};
 constexpr const char* kDrives[] = {"Tanh", "Sigmoid", "Hard Clip", "Foldback"};
 
+// Of places in samples: in a long one even a small step would be heard.
+constexpr double kNoStep = 0;
+
 constexpr Row EnvelopeTime(int number, const char* name, double ms, double min, const char* group) {
   return Row::Number(number, name, ms, min, 9999.9, 0.1, "ms").Curved(3).In(group);
 }
@@ -57,7 +60,7 @@ constexpr Row kBlockRows[] = {
     Row::Number(P::kGlissando, "Glissando", 0, 0, 2000, 1, "ms"),
     Row::Switch(P::kAlwaysGlide, "Always Glide"),
     Row::Percent(P::kPan, "Pan", 0, -100),
-    Row::Number(P::kPhase, "Phase", 0, 0, 360, 1, "deg"),
+    Row::Number(P::kPhase, "Phase", 0, 0, 360, kNoStep, "deg").Shown(DegreesText),
     Row::Switch(P::kOscOn, "Osc On"),
     Row::Switch(P::kRetrigger, "Retrigger"),
     Row::Percent(P::kVelSens, "Vel Sens", 0),
@@ -158,8 +161,8 @@ constexpr Row kBlockRows[] = {
     Row::Switch(P::kAFM, "AFM"),
 
     Row::Whole(P::kSampleLoop, "Sample Loop", 0, 0, 2),
-    Row::Number(P::kSampleLoopStart, "Sample Loop Start", 0, 0, 1, 0.0001),
-    Row::Number(P::kSampleLoopEnd, "Sample Loop End", 1, 0, 1, 0.0001),
+    Row::Number(P::kSampleLoopStart, "Sample Loop Start", 0, 0, 1, kNoStep).Shown(PlaceText),
+    Row::Number(P::kSampleLoopEnd, "Sample Loop End", 1, 0, 1, kNoStep).Shown(PlaceText),
     Row::Whole(P::kSampleBaseNote, "Sample Base Note", 60, 0, 127),
     Row::Number(P::kSampleFadeIn, "Sample Fade In", 0, 0, 0.5, 0.0001),
     Row::Number(P::kSampleFadeOut, "Sample Fade Out", 0, 0, 0.5, 0.0001),
@@ -168,7 +171,7 @@ constexpr Row kBlockRows[] = {
     Row::Switch(P::kSamplePingPong, "Sample Ping Pong"),
     Row::Switch(P::kSampleReverse, "Sample Reverse"),
     Row::Number(P::kSampleStartRandom, "Sample Start Random", 0, 0, 1, 0.0001),
-    Row::Number(P::kSampleLoopShift, "Sample Loop Shift", 0, -1, 1, 0.0001),
+    Row::Number(P::kSampleLoopShift, "Sample Loop Shift", 0, -1, 1, kNoStep).Shown(PlaceText),
     Row::Percent(P::kBlendGain, "Blend Gain", 100),
     Row::Percent(P::kDFMGain, "DFM Gain", 100),
     Row::Percent(P::kAFMGain, "AFM Gain", 100),

@@ -18,6 +18,14 @@ std::string CentsText(double semitones) {
   return FormatFixed(semitones * 100, 1);
 }
 
+std::string DegreesText(double degrees) {
+  return FormatFixed(degrees, 0);
+}
+
+std::string PlaceText(double place) {
+  return FormatFixed(place, 4);
+}
+
 std::string BlendText(double blend) {
   blend = std::clamp(blend, 0.0, 23.0);
   const int mode = static_cast<int>(blend);

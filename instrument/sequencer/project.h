@@ -8,7 +8,8 @@
 
 // A song as one plain value. Positions and lengths are in beats (quarter notes), automation values run from
 // 0 to 1. Nothing here refers to anything outside itself, so projects are copied, compared and swapped
-// freely.
+// freely. Values are the same when all of them is, passing and shown things too; Equal asks what a musician
+// would.
 namespace velmora_seq {
 
 // Tracks 0 to 7 play the eight oscillator blocks. The global track carries automation of everything that
@@ -41,6 +42,8 @@ struct AutomationPoint {
   bool LeadsStraight() const {
     return shape == kShapeLinear || (shape == kShapePower && std::fabs(curve) <= 0.01f);
   }
+
+  bool operator==(const AutomationPoint&) const = default;
 };
 
 struct AutomationEnvelope {
@@ -53,6 +56,8 @@ struct AutomationEnvelope {
   float Evaluate(float beat, float period) const;
   // A point for this place that leaves the curve as it is.
   AutomationPoint PointOnCurve(float beat) const;
+
+  bool operator==(const AutomationEnvelope&) const = default;
 };
 
 struct Note {
@@ -63,6 +68,8 @@ struct Note {
   bool playing = false;   // display only: sounds at the play position
   int32_t tag = -1;       // modulation lane of the voice, -1: the pitch
   uint32_t identity = 0;  // passing: follows the note through edits; neither stored nor compared
+
+  bool operator==(const Note&) const = default;
 };
 
 // A clip. On one of the ten tracks it holds notes, on an audio track it plays a sample.
@@ -79,6 +86,8 @@ struct Item {
   bool resample = true;    // the rate changes speed and pitch together; off: the pitch stays
   bool reverse = false;
   uint32_t identity = 0;  // as in Note
+
+  bool operator==(const Item&) const = default;
 };
 
 struct Track {
@@ -91,6 +100,8 @@ struct Track {
   int32_t linkGroup = 0;       // tracks of one group share recorded notes, 0: none
   int32_t explicitLinkId = 0;  // the user's own link, 0: none, -1: not yet derived from linkGroup
   uint32_t unlinkMask = 0;     // bit k: the user dissolved the link with oscillator track k
+
+  bool operator==(const Track&) const = default;
 };
 
 struct Region {
@@ -109,6 +120,8 @@ struct AudioTrack {
   bool lanesShown = false;
   int32_t focusedEnvelope = 0;
   std::vector<AutomationEnvelope> envelopes;  // at most one for volume and one for pan
+
+  bool operator==(const AudioTrack&) const = default;
 };
 
 struct Project {
@@ -126,7 +139,7 @@ struct Project {
   double BeatsPerBar() const { return meterNum * 4.0 / meterDen; }
 };
 
-// What one undo step holds.
+// The song before and after an edit.
 struct ProjectEdit {
   Project before;
   Project after;

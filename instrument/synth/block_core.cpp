@@ -419,18 +419,25 @@ bool BlockCore::Render(const SongClock& transport, int frames, const Levels& lev
   return true;
 }
 
-std::pair<int64_t, double> BlockCore::NewestPlace() const {
-  std::pair<int64_t, double> newest{0, -1};
+int BlockCore::NewestSampleVoice() const {
+  int newest = -1;
   if (state.settings.waveform != static_cast<int>(Wave::kSample)) return newest;
-  for (size_t i = 0; i < voices.size(); ++i) {
-    if (voices[i].GetBusy() && voices[i].mStartOrder > newest.first)
-      newest = {voices[i].mStartOrder, samplePlayers[i].PlaceInSample()};
+  for (int i = 0; i < static_cast<int>(voices.size()); ++i) {
+    if (voices[i].GetBusy() && (newest < 0 || voices[i].mStartOrder > voices[newest].mStartOrder)) newest = i;
   }
   return newest;
 }
 
+std::pair<int64_t, double> BlockCore::NewestPlace() const {
+  const int voice = NewestSampleVoice();
+  if (voice < 0) return {0, -1};
+  return {voices[voice].mStartOrder, samplePlayers[voice].PlaceInSample()};
+}
+
 void BlockCore::PublishSamplePlaces() {
-  mSamplePlace.store(static_cast<float>(NewestPlace().second), std::memory_order_relaxed);
+  const int newest = NewestSampleVoice();
+  mSamplePlace.store(newest < 0 ? -1 : static_cast<float>(samplePlayers[newest].PlaceInSample()),
+                     std::memory_order_relaxed);
   size_t count = 0;
   if (state.sample.Get() && state.settings.waveform == static_cast<int>(Wave::kSample)) {
     for (int i = 0; i < state.activeVoices && count < mSamplePlaces.size(); ++i) {
@@ -439,6 +446,15 @@ void BlockCore::PublishSamplePlaces() {
     }
   }
   mSamplePlaceCount.store(static_cast<int>(count), std::memory_order_relaxed);
+  const auto loop = newest < 0 ? std::nullopt : samplePlayers[newest].Loop();
+  const SampleLoop shown = loop.value_or(SampleLoop{-1, -1});
+  mPlayedLoop.store({static_cast<float>(shown.start), static_cast<float>(shown.end)},
+                    std::memory_order_relaxed);
+}
+
+std::optional<SampleLoop> BlockCore::PlayedLoop() const {
+  const auto [start, end] = mPlayedLoop.load(std::memory_order_relaxed);
+  return start < 0 ? std::nullopt : std::optional(SampleLoop{start, end});
 }
 
 std::vector<float> BlockCore::SamplePlaces() const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -89,6 +90,7 @@ class BlockCore final : private ArpOutput {
   // The number of the newest note that sounds, and where it is in the sample; -1 when none does.
   std::pair<int64_t, double> NewestPlace() const;
   std::vector<float> SamplePlaces() const;  // of all voices
+  std::optional<SampleLoop> PlayedLoop() const;
   double ModWheelRatio() const { return mModWheelRatio; }
 
  private:
@@ -114,6 +116,7 @@ class BlockCore final : private ArpOutput {
   BlockPiece BeginPiece(const SongClock& transport, int frames, const Levels& levels);
   void RedrawOscillator(int frames);
   void PublishTotals(const ModSources& sources);
+  int NewestSampleVoice() const;  // -1: none plays a sample
   void PublishSamplePlaces();
   void RunVocoder(BlockPiece& piece);
   void RunLfos(const SongClock& transport, BlockPiece& piece);
@@ -159,6 +162,7 @@ class BlockCore final : private ArpOutput {
   std::atomic<float> mSamplePlace{-1};
   std::array<std::atomic<float>, 32> mSamplePlaces{};  // the first ones, up to
   std::atomic<int> mSamplePlaceCount{0};
+  std::atomic<std::array<float, 2>> mPlayedLoop{{-1, -1}};
   std::array<Row, 4> mLfoRows;
   std::array<ModValue, 4> mLfoControls;  // of the piece at hand
   uint32_t mLfosAhead = 0;               // those that have run already, bit by bit

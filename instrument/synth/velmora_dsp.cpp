@@ -126,6 +126,9 @@ double VelmoraDSP<double>::GetSamplePosition() const {
 std::vector<float> VelmoraDSP<double>::GetSamplePlaces() const {
   return mCore->SamplePlaces();
 }
+std::optional<SampleLoop> VelmoraDSP<double>::GetPlayedLoop() const {
+  return mCore->PlayedLoop();
+}
 std::pair<double, double> VelmoraDSP<double>::GetVideoScopeCycleAges() const {
   constexpr double kYoungest = 17;  // the picture needs some frames behind each beginning
   const auto ages = mCore->voices[mCore->state.lastVoice].CycleAges(kYoungest);

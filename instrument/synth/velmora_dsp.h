@@ -4,11 +4,13 @@
 #include <bitset>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <utility>
 #include <vector>
 
 #include "instrument/synth/block_motion.h"
 #include "instrument/synth/block_sample.h"
+#include "instrument/synth/waves/sample_loop.h"
 
 namespace iplug {
 struct IMidiMsg;
@@ -93,6 +95,8 @@ class VelmoraDSP<double> {
   double GetSamplePosition() const;
   // [any thread] Likewise for all sounding notes, up to 32.
   std::vector<float> GetSamplePlaces() const;
+  // [any thread] The loop that the newest of them plays, with all that moves it; none while none loops.
+  std::optional<SampleLoop> GetPlayedLoop() const;
   // [audio thread, after rendering] How many frames ago the last two cycles of the latest note's wave began;
   // -1 where that is unknown.
   std::pair<double, double> GetVideoScopeCycleAges() const;

@@ -4,13 +4,6 @@ using P = BlockParam;
 
 namespace {
 
-// For a bar.
-std::vector<velmora_seq::Note> Chord(std::initializer_list<int> keys) {
-  std::vector<velmora_seq::Note> notes;
-  for (const int key : keys) notes.push_back(MakeNote(0, 3.95, key, 90));
-  return notes;
-}
-
 // The first sound that anybody hears: a plucked pattern over soft chords, and bells that cross its rhythm.
 void AuroraSteps(Patch& p) {
   p.Block(0, {{P::kWaveform, kSawUp},
@@ -256,150 +249,107 @@ void GlassRelay(Patch& p) {
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.4}, {P::kDecay, 0.06}}));
 }
 
-// A whole night on eight blocks: "Play" starts it, and the keys play along.
-void NeonAvenue(Patch& p) {
-  p.Block(0, {{P::kWaveform, kSawUp},
-              {P::kVolume, 40},
-              {P::kAttack, 1},
-              {P::kDecay, 260},
-              {P::kSustain, 35},
-              {P::kRelease, 90},
-              {P::kVelSens, 73},
-              {P::kFilterType, kLowPass},
-              {P::kFilterStyle, kDiode},
-              {P::kCutoff, 320},
-              {P::kResonance, 30},
-              {P::kFilterEnvAmount, 30},
-              {P::kFilterDecay, 190},
-              {P::kFilterSustain, 10},
-              {P::kSplitOn, 1},
-              {P::kSplitHigh, 51}});
-  p.SetArp(0, {.beats = 0.25,
-               .type = 0,
-               .pitches = {0, 0, 12, 0, 0, 12, 0, 12},
-               .gates = {0.6, 0.4, 0.5, 0.7},
-               .velocities = {1, 0.6, 0.8, 0.7}});
-  p.Block(1, {{P::kWaveform, kSquare}, {P::kVolume, 22},        {P::kPulseWidth, 30},
-              {P::kUnison, 2},         {P::kDetune, 14},        {P::kWidth, 80},
-              {P::kAttack, 2},         {P::kDecay, 420},        {P::kSustain, 30},
-              {P::kRelease, 380},      {P::kVelSens, 80},       {P::kFilterType, kLowPass},
-              {P::kCutoff, 2400},      {P::kResonance, 18},     {P::kFilterEnvAmount, 16},
-              {P::kFilterDecay, 300},  {P::kFilterSustain, 20}, {P::kFilterKeyTrack, 40},
-              {P::kSplitOn, 1},        {P::kSplitLow, 52}});
-  p.SetArp(1, {.beats = 0.25,
-               .type = 2,
-               .pitches = {0, 12, 0, 0},
-               .gates = {0.5, 0.3, 0.6, 0.4},
-               .velocities = {1, 0.6, 0.85, 0.6, 0.75}});
-  p.Block(2, {{P::kWaveform, kSawDown},
-              {P::kVolume, 13},
-              {P::kUnison, 5},
-              {P::kDetune, 26},
-              {P::kWidth, 100},
-              {P::kAttack, 12},
-              {P::kDecay, 800},
-              {P::kSustain, 80},
-              {P::kRelease, 900},
-              {P::kVelSens, 52},
-              {P::kFilterType, kLowPass},
-              {P::kCutoff, 4600},
-              {P::kFilterKeyTrack, 30},
-              {P::kSplitOn, 1},
-              {P::kSplitLow, 52}});
+// Eight wheels, and only the first one knows the time: each of the others steps when the wheel that turns it
+// plays a loud note, or any note at all.
+void GearTrain(Patch& p) {
+  constexpr int kLoudNotes = 2, kAllNotes = 3;  // of an arpeggiator's outputs
   const struct {
-    int block;
-    const char* file;
-    double volume;
-  } drums[] = {{3, "Kick.wav", 50}, {4, "Snare.wav", 30}, {5, "Hat Closed.wav", 15}, {6, "Clap.wav", 18}};
-  for (const auto& drum : drums) {  // on the highest keys, for the song
-    p.Sample(drum.block, drum.file);
-    const double key = 120 + drum.block;
-    p.Block(drum.block, {{P::kVolume, drum.volume},
-                         {P::kAttack, 0.1},
-                         {P::kSustain, 100},
-                         {P::kRelease, 400},
-                         {P::kVelSens, 92},
-                         {P::kKeyTracking, 0},
-                         {P::kSampleBaseNote, 69},
-                         {P::kSplitOn, 1},
-                         {P::kSplitLow, key},
-                         {P::kSplitHigh, key}});
+    const char* file;  // null: a triangle
+    double volume, octave, pan, decay;
+    int turnedBy, by;
+    Patch::Arp arp;
+  } wheels[] = {
+      {"String.wav",
+       34,
+       0,
+       -15,
+       700,
+       -1,
+       0,
+       {.beats = 0.25,
+        .pitches = {0, 12, 0, 0, 12, 0, 0, 12},
+        .gates = {0.8},
+        .velocities = {1, 0.4, 0.42, 0.95, 0.4, 0.42, 0.9, 0.4}}},
+      {"Metal Bar.wav",
+       21,
+       1,
+       35,
+       1500,
+       0,
+       kLoudNotes,
+       {.type = 1, .pitches = {0, 0, 12, 0, 0}, .gates = {0.9}, .velocities = {0.9, 0.4, 0.42, 0.8, 0.4}}},
+      {nullptr, 34, -2, 0, 900, 1, kLoudNotes, {.pitches = {0}, .gates = {1}, .velocities = {1, 0.42}}},
+      {"Wood Block.wav",
+       13,
+       1,
+       -45,
+       160,
+       0,
+       kAllNotes,
+       {.type = 2,
+        .pitches = {0, 0, 12},
+        .gates = {0.5},
+        .velocities = {0.4, 0.4, 0.9, 0.4, 0.8, 0.42, 0.4}}},
+      {"Vowel Loop.wav",
+       13,
+       0,
+       20,
+       1800,
+       2,
+       kAllNotes,
+       {.type = 1, .pitches = {0}, .gates = {1}, .velocities = {0.8}}},
+      {"Piano High.wav",
+       20,
+       0,
+       50,
+       900,
+       3,
+       kLoudNotes,
+       {.pitches = {0, 12, 0}, .gates = {0.8}, .velocities = {0.8, 0.42, 0.42}}},
+      {"Shaker.wav",
+       12,
+       0,
+       -30,
+       300,
+       3,
+       kAllNotes,
+       {.pitches = {0}, .gates = {0.5}, .velocities = {0.4, 0.8, 0.42}}},
+      {"Piano Middle.wav",
+       23,
+       0,
+       -50,
+       1600,
+       5,
+       kLoudNotes,
+       {.type = 1, .pitches = {0, 0, 12}, .gates = {0.9}, .velocities = {0.9}}}};
+  for (int b = 0; b < 8; ++b) {
+    const auto& wheel = wheels[b];
+    if (wheel.file) p.Sample(b, wheel.file);
+    const bool isShaker = b == 6;
+    p.Block(b, {{P::kVolume, wheel.volume},
+                {P::kOctave, wheel.octave},
+                {P::kPan, wheel.pan},
+                {P::kAttack, b == 4 ? 90.0 : 0.5},
+                {P::kDecay, wheel.decay},
+                {P::kSustain, 0},
+                {P::kRelease, 0.6 * wheel.decay},
+                {P::kVelSens, 90},
+                {P::kKeyTracking, double(!isShaker)},
+                {P::kSampleBaseNote, isShaker ? 69.0
+                                     : b == 5 ? 84.0
+                                              : 60.0}});
+    if (!wheel.file) p.Block(b, {{P::kWaveform, kTriangle}, {P::kRetrigger, 1}});
+    p.SetArp(b, wheel.arp);
+    if (wheel.turnedBy >= 0) p.StepWith(b, LinkSource::Arp(wheel.turnedBy, wheel.by));
   }
-  p.Effects({{kChorus, {0.4, 40, 12, 2, 30}, {2}},
-             {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 38, 22, 1, 3}, {1}},
-             {kReverb, {2.6, 2.4, 20, 55, 0, 12, 65}, {1, 2, 4, 6}},
-             {kComp, {-10, 3, 3, 120, 100}}});
-  p.Level(-0.3);
-  p.Velocity(Patch::In({0, 1}, {{P::kCutoff, 0.45}}));
-  p.Macro(0, "Bright", Patch::In({0, 1, 2}, {{P::kCutoff, 0.2}}));
-  p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.18}, {Patch::FX(kDelay, kDelayMix), 0.2}});
-  p.Macro(2, "Bite", Patch::In({0}, {{P::kResonance, 0.35}, {P::kFilterEnvAmount, 0.13}}));
-  p.ModWheel(Patch::In({0, 1, 2}, {{P::kCutoff, 0.4}}));
-
-  const auto hats = [] {
-    std::vector<velmora_seq::Note> notes;
-    for (int i = 0; i < 16; ++i)
-      notes.push_back(MakeNote(0.25 * i, 0.1, 125, i % 4 == 2 ? 115 : i % 2 ? 55 : 80));
-    return notes;
-  };
-  const std::vector chords = {Chord({57, 60, 64, 71}), Chord({53, 57, 60, 64}), Chord({55, 60, 64, 67}),
-                              Chord({55, 59, 62, 69})};
-  p.Song(
-      112,
-      {{0,
-        {{MakeNote(0, 3.95, 33)}, {MakeNote(0, 3.95, 29)}, {MakeNote(0, 3.95, 36)}, {MakeNote(0, 3.95, 31)}}},
-       {1, chords},
-       {2, chords},
-       {3,
-        {{MakeNote(0, 0.2, 123, 118), MakeNote(1, 0.2, 123, 110), MakeNote(2, 0.2, 123, 116),
-          MakeNote(3, 0.2, 123, 110)}}},
-       {4,
-        {{MakeNote(1, 0.2, 124, 110), MakeNote(3, 0.2, 124, 112)},
-         {MakeNote(1, 0.2, 124, 110), MakeNote(3, 0.2, 124, 112), MakeNote(3.75, 0.2, 124, 70)}}},
-       {5, {hats()}},
-       {6, {{MakeNote(3, 0.2, 126, 80)}}}});
-}
-
-void RainGate(Patch& p) {
-  p.Block(0, {{P::kWaveform, kSawUp},
-              {P::kVolume, 26},
-              {P::kUnison, 7},
-              {P::kDetune, 30},
-              {P::kWidth, 100},
-              {P::kAttack, 4},
-              {P::kDecay, 300},
-              {P::kSustain, 70},
-              {P::kRelease, 130},
-              {P::kVelSens, 73},
-              {P::kFilterType, kLowPass},
-              {P::kCutoff, 3800},
-              {P::kResonance, 15},
-              {P::kFilterEnvAmount, 10},
-              {P::kFilterDecay, 160},
-              {P::kFilterSustain, 30},
-              {P::kFilterKeyTrack, 25}});
-  p.SetArp(0, {.beats = 0.25,
-               .type = 7,
-               .gates = {0.8, 0.35, 0, 0.7, 0.35, 0, 0.8, 0.45},
-               .velocities = {1, 0.55, 0.5, 0.85, 0.6, 0.5, 0.95, 0.7}});
-  p.Block(1, {{P::kWaveform, kTriangle},
-              {P::kVolume, 7},
-              {P::kAttack, 5},
-              {P::kDecay, 500},
-              {P::kSustain, 80},
-              {P::kRelease, 900},
-              {P::kVelSens, 52}});
-  p.SetLfo(0, 0, {.rate = 16, .wave = kLfoTriangle, .synced = true}, {{P::kCutoff, 0.3}});
-  p.Effects({{kEq, {0.3, -1.5, 3, 3, 100}},
-             {kPhaser, {0.15, 55, 25, 30}, {0}},
-             {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 35, 18, 1, 3}, {0}},
-             {kReverb, {4, 3.5, 22, 55, 0, 20, 65}}});
-  p.Level(-0.6);
-  p.Velocity(Patch::In({0}, {{P::kCutoff, 0.45}}));
-  p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.25}}));
-  p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.16}});
-  p.Macro(2, "Ground", Patch::In({1}, {{P::kVolume, 0.035}}));
-  p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.4}, {P::kResonance, 0.3}}));
+  p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 30, 14, 1, 3}, {0, 1, 5, 7}},
+             {kReverb, {2.6, 2.8, 20, 40, 2, 10, 72}},
+             Patch::Limit(-5)});
+  p.Level(9);
+  p.Macro(0, "Speed", Patch::In({0}, {{P::kArpRate, 0.065}}));
+  p.Macro(1, "Small Wheels", Patch::In({1, 3, 5, 6}, {{P::kVolume, 0.06}}));
+  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.16}});
+  p.ModWheel(Patch::In({0}, {{P::kArpRate, 0.065}}));
 }
 
 }  // namespace
@@ -408,7 +358,6 @@ PresetFolder Arps() {
   return {"Arps",
           {{"Aurora Steps", AuroraSteps},
            {"Copper Wheel", CopperWheel},
-           {"Glass Relay", GlassRelay},
-           {"Neon Avenue", NeonAvenue},
-           {"Rain Gate", RainGate}}};
+           {"Gear Train", GearTrain},
+           {"Glass Relay", GlassRelay}}};
 }

@@ -27,14 +27,14 @@ void DeepAnchor(Patch& p) {
               {P::kRelease, 110},
               {P::kVelSens, 73},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 1500},
+              {P::kCutoff, 2100},
               {P::kResonance, 18},
               {P::kFilterEnvAmount, 32},
               {P::kFilterVelocity, 40},
               {P::kFilterDecay, 230},
               {P::kFilterSustain, 15},
               {P::kFilterKeyTrack, 40}});
-  p.Effects({{kComp, {-16, 3, 8, 90, 60}}, {kEq, {0.3, 0.5, 4, 3, 100}}});
+  p.Effects({{kComp, {-16, 3, 8, 90, 60}}, {kEq, {0.3, 0.5, 4, 10, 100}}, Patch::Limit(-5)});
   p.Level(-5.9);
   p.Macro(0, "Bright", Patch::In({1}, {{P::kCutoff, 0.25}}));
   p.Macro(1, "Grit", Patch::In({0}, {{P::kFXDrive, 0.25}, {P::kFXMix, 0.4}}));
@@ -54,7 +54,7 @@ void ElasticLine(Patch& p) {
               {P::kVelSens, 66},
               {P::kFilterType, kLowPass},
               {P::kFilterStyle, kDiode},
-              {P::kCutoff, 650},
+              {P::kCutoff, 850},
               {P::kResonance, 62},
               {P::kFilterEnvAmount, 36},
               {P::kFilterVelocity, 35},
@@ -73,9 +73,11 @@ void ElasticLine(Patch& p) {
               {P::kVelSens, 52},
               {P::kFilterType, kLowPass},
               {P::kCutoff, 320}});
-  p.Effects(
-      {{kDist, {22, 0, 1, 45, 85, 45}}, {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 25, 10, 1, 1}, {0}}});
-  p.Level(-1.9);
+  p.Effects({{kDist, {26, 0, 1, 95, 85, 50}},
+             {kEq, {0.3, 0, 0, 10, 100}},
+             {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 25, 10, 1, 1}, {0}},
+             Patch::Limit(-5)});
+  p.Level(-2.6);
   p.Macro(0, "Squelch", Patch::In({0}, {{P::kCutoff, 0.22}, {P::kResonance, 0.12}}));
   p.Macro(1, "Glide", Patch::In({0, 1}, {{P::kGlissando, 0.03}}));
   p.Macro(2, "Dirt", {{Patch::FX(kDist, kDistDrive), 0.2}});
@@ -130,7 +132,7 @@ void IronTongue(Patch& p) {
               {P::kSustain, 70},
               {P::kRelease, 120},
               {P::kVelSens, 52}});
-  p.Effects({{kComp, {-18, 3.5, 6, 80, 55}}, {kChorus, {0.3, 20, 8, 2, 12}}});
+  p.Effects({{kComp, {-18, 3.5, 6, 80, 55}}, {kEq, {0.3, 0, 0, 6, 100}}, {kChorus, {0.3, 20, 8, 2, 12}}});
   p.Level(-2.7);
   p.Macro(0, "Edge", Patch::In({1}, {{P::kVolume, 0.07}}));
   p.Macro(1, "Click", Patch::In({2}, {{P::kVolume, 0.25}}));
@@ -154,7 +156,7 @@ void TideReese(Patch& p) {
               {P::kVelSens, 59},
               {P::kFilterType, kLowPass},
               {P::kFilterStyle, kLadder},
-              {P::kCutoff, 3400},
+              {P::kCutoff, 5200},
               {P::kResonance, 24},
               {P::kFilterKeyTrack, 40},
               {P::kFilterVelocity, 25}});
@@ -171,12 +173,146 @@ void TideReese(Patch& p) {
               {P::kFilterType, kLowPass},
               {P::kCutoff, 260}});
   p.SetLfo(0, 0, {.rate = 4, .wave = kLfoTriangle, .synced = true}, {{P::kCutoff, 0.22}});
-  p.Effects({{kPhaser, {0.2, 60, 30, 35}, {0}}, {kDist, {18, 0, 0, 50, 90, 40}, {0}}});
-  p.Level(-2.5);
+  p.Effects({{kPhaser, {0.2, 60, 30, 35}, {0}},
+             {kDist, {24, 0, 0, 95, 90, 45}, {0}},
+             {kEq, {0.3, 0, 0, 9, 100}, {0}},
+             Patch::Limit(-5)});
+  p.Level(-4.7);
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.25}}));
   p.Macro(1, "Drift", Patch::In({0}, {{P::kDetune, 0.15}}));
   p.Macro(2, "Phase", {{Patch::FX(kPhaser, kPhaserMix), 0.35}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}, {P::kResonance, 0.2}}));
+}
+
+// One long note under a whole song: a sine that falls into its pitch, and a little warmth so that small
+// speakers tell where it is.
+void LongShadow(Patch& p) {
+  p.Block(0, {{P::kWaveform, kSine},
+              {P::kRetrigger, 1},
+              {P::kLegato, 1},
+              {P::kGlissando, 90},
+              {P::kVolume, 60},
+              {P::kAttack, 1},
+              {P::kDecay, 3600},
+              {P::kSustain, 0},
+              {P::kRelease, 260},
+              {P::kVelSens, 40},
+              {P::kSnapTune, 0},
+              {P::kFXOn, 1},
+              {P::kFXDrive, 9},
+              {P::kFXMix, 55}});
+  p.Settle(0, 0, 0.12, {{P::kTune, 0.5}});
+  p.Block(1, {{P::kWaveform, kNoise},
+              {P::kVolume, 30},
+              {P::kAttack, 0.5},
+              {P::kDecay, 24},
+              {P::kSustain, 0},
+              {P::kRelease, 20},
+              {P::kVelSens, 92}});
+  p.Effects({{kDist, {14, 0, 1, 45, 92, 35}},
+             {kEq, {0.3, 1, 1, 4, 100}},
+             {kComp, {-12, 3, 12, 120, 70}},
+             Patch::Limit(-4)});
+  p.Level(-6.2);
+  p.Macro(0, "Warmth", Patch::In({0}, {{P::kFXDrive, 0.3}}));
+  p.Macro(1, "Length", Patch::In({0}, {{P::kDecay, 0.14}}));
+  p.Macro(2, "Knock", Patch::In({1}, {{P::kVolume, 0.08}}));
+  p.ModWheel({{Patch::FX(kDist, kDistDrive), 0.5}, {Patch::FX(kDist, kDistMix), 0.3}});
+}
+
+// The wheel turns the speed of the mouth.
+void WobbleWorks(Patch& p) {
+  p.Block(0, {{P::kWaveform, kSawUp},
+              {P::kRetrigger, 1},
+              {P::kLegato, 1},
+              {P::kVolume, 42},
+              {P::kUnison, 3},
+              {P::kDetune, 16},
+              {P::kWidth, 60},
+              {P::kAttack, 2},
+              {P::kSustain, 100},
+              {P::kRelease, 140},
+              {P::kVelSens, 44},
+              {P::kFilterType, kLowPass},
+              {P::kFilterStyle, kLadder},
+              {P::kCutoff, 620},
+              {P::kResonance, 42},
+              {P::kFXOn, 1},
+              {P::kFXDrive, 14},
+              {P::kFXMix, 60}});
+  p.Block(1, {{P::kWaveform, kSquare},
+              {P::kRetrigger, 1},
+              {P::kLegato, 1},
+              {P::kVolume, 30},
+              {P::kPulseWidth, 38},
+              {P::kAttack, 2},
+              {P::kSustain, 100},
+              {P::kRelease, 140},
+              {P::kVelSens, 44},
+              {P::kFilterType, kBandPass},
+              {P::kFilterStyle, kStateVariable},
+              {P::kCutoff, 900},
+              {P::kResonance, 48}});
+  p.Block(2, {{P::kWaveform, kSine},
+              {P::kRetrigger, 1},
+              {P::kLegato, 1},
+              {P::kVolume, 34},
+              {P::kAttack, 2},
+              {P::kSustain, 100},
+              {P::kRelease, 130},
+              {P::kVelSens, 30}});
+  for (const int b : {0, 1})
+    p.SetLfo(b, 0, {.rate = 0.5, .wave = kLfoTriangle, .synced = true, .retrigger = 1, .startPhase = 270},
+             {{P::kCutoff, b ? 0.22 : 0.34}});
+  p.Effects(
+      {{kDist, {24, 0, 0, 80, 85, 40}, {0, 1}}, {kComp, {-14, 4, 4, 90, 80}}, {kEq, {0.3, 0, 0, 12, 100}}});
+  p.Level(-5.4);
+  p.Macro(0, "Mouth", Patch::In({0, 1}, {{P::kCutoff, 0.12}}));
+  p.Macro(1, "Speed", Patch::In({0, 1}, {{P::Lfo(0, P::kLfoRate), 0.13}}));
+  p.Macro(2, "Teeth", {{Patch::FX(kDist, kDistDrive), 0.24}, {Patch::FX(kDist, kDistMix), 0.2}});
+  p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoRate), 0.19}}));
+}
+
+// What a bass player would take along: round, dry and always there.
+void PlainFinger(Patch& p) {
+  p.Block(0, {{P::kWaveform, kTriangle},
+              {P::kRetrigger, 1},
+              {P::kVolume, 46},
+              {P::kAttack, 1.5},
+              {P::kDecay, 1400},
+              {P::kSustain, 35},
+              {P::kRelease, 90},
+              {P::kVelSens, 62}});
+  p.Block(1, {{P::kWaveform, kSawDown},
+              {P::kRetrigger, 1},
+              {P::kVolume, 30},
+              {P::kAttack, 1},
+              {P::kDecay, 900},
+              {P::kSustain, 25},
+              {P::kRelease, 80},
+              {P::kVelSens, 80},
+              {P::kFilterType, kLowPass},
+              {P::kCutoff, 480},
+              {P::kResonance, 8},
+              {P::kFilterEnvAmount, 26},
+              {P::kFilterVelocity, 45},
+              {P::kFilterDecay, 210},
+              {P::kFilterSustain, 12},
+              {P::kFilterKeyTrack, 55}});
+  p.Sample(2, "String.wav");
+  p.Block(2, {{P::kVolume, 30},
+              {P::kOctave, 1},
+              {P::kAttack, 0.5},
+              {P::kDecay, 130},
+              {P::kSustain, 0},
+              {P::kRelease, 60},
+              {P::kVelSens, 92}});
+  p.Effects({{kEq, {0.3, 0, 0, 10, 100}}, {kComp, {-15, 3, 14, 110, 70}}, Patch::Limit(-4)});
+  p.Level(-0.4);
+  p.Macro(0, "Tone", Patch::In({1}, {{P::kCutoff, 0.15}}));
+  p.Macro(1, "Finger", Patch::In({2}, {{P::kVolume, 0.08}}));
+  p.Macro(2, "Sustain", Patch::In({0, 1}, {{P::kSustain, 0.1}, {P::kDecay, 0.06}}));
+  p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.35}}));
 }
 
 }  // namespace
@@ -186,5 +322,8 @@ PresetFolder Bass() {
           {{"Deep Anchor", DeepAnchor},
            {"Elastic Line", ElasticLine},
            {"Iron Tongue", IronTongue},
-           {"Tide Reese", TideReese}}};
+           {"Long Shadow", LongShadow},
+           {"Plain Finger", PlainFinger},
+           {"Tide Reese", TideReese},
+           {"Wobble Works", WobbleWorks}}};
 }

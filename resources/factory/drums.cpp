@@ -40,7 +40,7 @@ void StudioEight(Patch& p) {
   }
   const std::vector<int> all = {0, 1, 2, 3, 4, 5, 6, 7};
   p.Effects({{kReverb, {0.9, 1, 20, 50, 1, 4, 70}, roomy}, {kComp, {-8, 4, 1, 120, 100}, all}});
-  p.Level(-2.1);
+  p.Level(-2.5);
   p.Macro(0, "Tune", Patch::In({0, 1, 5, 6}, {{P::kTune, 0.06}}));
   p.Macro(1, "Room", {{Patch::FX(kReverb, kReverbMix), 0.28}, {Patch::FX(kReverb, kReverbDecay), 0.05}});
   p.Macro(2, "Tight", Patch::In({0, 1, 2, 4, 5}, {{P::kSustain, -0.5}}));
@@ -153,15 +153,48 @@ void CircuitKit(Patch& p) {
   p.Effects({{kCrush, {7, 5, 0, 0, 14}, all},
              {kReverb, {1.1, 0.8, 12, 50, 1, 3, 65}, {1, 2, 5, 6, 7}},
              Patch::Limit(-5)});
-  p.Level(-0.6);
+  p.Level(-1);
   p.Macro(0, "Tune", Patch::In({0, 5, 6, 7}, {{P::kTune, 0.06}}));
   p.Macro(1, "Decay", Patch::In({0, 1, 2, 4, 5, 6, 7}, {{P::kDecay, 0.07}, {P::kRelease, 0.07}}));
   p.Macro(2, "Crush", {{Patch::FX(kCrush, kCrushMix), 0.5}, {Patch::FX(kCrush, 0), -0.1}});
   p.ModWheel({{Patch::FX(kReverb, kReverbMix), 0.3}});
 }
 
+// A drum kit from the drawer: a pot, a lid, spoons and glasses.
+void KitchenDrawer(Patch& p) {
+  const struct {
+    const char* file;
+    double volume, base, decay, pan;  // the higher the base, the lower it sounds
+  } things[] = {{"Tom.wav", 95, 76, 420, 0},          {"Hat Open.wav", 60, 86, 200, 0},
+                {"Wood Block.wav", 40, 76, 260, -15}, {"Shaker.wav", 34, 66, 110, 25},
+                {"Metal Bar.wav", 20, 46, 620, 25},   {"Piano Low.wav", 50, 66, 300, -25},
+                {"Metal Bar.wav", 26, 55, 140, -40},  {"Wood Block.wav", 24, 61, 160, 40}};
+  for (int b = 0; b < 8; ++b) {
+    p.Sample(b, things[b].file);
+    p.Block(b, {{P::kVolume, things[b].volume},
+                {P::kPan, things[b].pan},
+                {P::kAttack, 0.1},
+                {P::kDecay, things[b].decay},
+                {P::kSustain, 0},
+                {P::kRelease, things[b].decay},
+                {P::kVelSens, 92},
+                {P::kKeyTracking, 0},
+                {P::kSampleBaseNote, things[b].base},
+                {P::kSplitOn, 1},
+                {P::kSplitLow, double(kZones[b].low)},
+                {P::kSplitHigh, double(kZones[b].high)}});
+  }
+  p.Effects({{kReverb, {0.5, 0.5, 14, 35, 2, 2, 60}}, Patch::Limit(-5)});
+  p.Level(1.5);
+  p.Macro(0, "Size", Patch::In({0, 1, 2, 4, 5, 6, 7}, {{P::kTune, -0.08}}));
+  p.Macro(1, "Ring", Patch::In({0, 1, 4, 5, 6}, {{P::kDecay, 0.07}, {P::kRelease, 0.07}}));
+  p.Macro(2, "Tiles", {{Patch::FX(kReverb, kReverbMix), 0.25}});
+  p.ModWheel({{Patch::FX(kReverb, kReverbMix), 0.3}});
+}
+
 }  // namespace
 
 PresetFolder Drums() {
-  return {"Drums", {{"Circuit Kit", CircuitKit}, {"Studio Eight", StudioEight}}};
+  return {"Drums",
+          {{"Circuit Kit", CircuitKit}, {"Kitchen Drawer", KitchenDrawer}, {"Studio Eight", StudioEight}}};
 }

@@ -4,7 +4,9 @@
 #include <cmath>
 #include <ctime>
 
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/velmora.h"
+#include "instrument/sequencer/project.h"
 #include "support/dsp/fft.h"
 #include "support/wav_writer.h"
 
@@ -24,7 +26,15 @@ struct Played {
   }
 };
 
-Played Play(Velmora& velmora, const std::vector<PlayedNote>& notes, double seconds) {
+void StartSong(Velmora& velmora) {
+  const velmora_seq::Project song = velmora.Song().GetMidiSequencerProject();
+  for (const auto& track : song.audioTracks) {
+    for (const auto& clip : track.items) velmora.Song().GetAudioTrackSampleBuffer(clip.samplePath);  // waits
+  }
+  velmora.Song().SetMidiSequencerTransport(true, 0);
+}
+
+Played Play(Velmora& velmora, const std::vector<PlayedNote>& notes, double seconds, bool withSong = false) {
   constexpr double kBeat = kRate / 2;
   struct Event {
     int64_t at;
@@ -43,6 +53,7 @@ Played Play(Velmora& velmora, const std::vector<PlayedNote>& notes, double secon
   double* outputs[2] = {left.data(), right.data()};
   velmora.Panic();
   velmora.ProcessBlock(nullptr, outputs, kBuffer);  // ends what sounded, and keys that came before it
+  if (withSong) StartSong(velmora);
   Played played;
   size_t next = 0;
   for (int64_t now = 0; now < static_cast<int64_t>(seconds * kRate); now += kBuffer) {
@@ -206,6 +217,7 @@ Phrase PhraseFor(const std::string& folder) {
                  chord(12, 4, {36, 55, 64, 71}, 70)}),
             11};
   }
+  if (folder == "Press Play") return {{}, 62, true};
   return {row({chord(0, 7.9, {45, 57, 64, 71}, 90), chord(8, 7.9, {41, 57, 60, 67}, 90),
                chord(16, 8, {48, 55, 64, 74}, 100)}),
           17};
@@ -214,7 +226,7 @@ Phrase PhraseFor(const std::string& folder) {
 Impression Listen(Velmora& velmora, const std::string& folder, const std::filesystem::path& wav) {
   Impression heard;
   const Phrase phrase = PhraseFor(folder);
-  const Played played = Play(velmora, phrase.notes, phrase.seconds);
+  const Played played = Play(velmora, phrase.notes, phrase.seconds, phrase.withSong);
   WriteWav(wav, WavFormat::Pcm16, 2, kRate, played.samples.data(), played.Frames());
   heard.peak = played.Peak();
   heard.loudness = Loudness(played);
@@ -235,7 +247,7 @@ Impression Listen(Velmora& velmora, const std::string& folder, const std::filesy
       velmora.SendParameterValueFromUI(param, end);
       const Played moved = Play(velmora, chord, 2);
       heard.macroPeak = std::max(heard.macroPeak, moved.Peak());
-      heard.macroRange = std::max(heard.macroRange, std::fabs(Loudness(moved) - loudness));
+      heard.macroRange[macro] = std::max(heard.macroRange[macro], std::fabs(Loudness(moved) - loudness));
     }
     velmora.SendParameterValueFromUI(param, 0.5);
   }

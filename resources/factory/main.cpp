@@ -9,6 +9,7 @@
 
 #include "instrument/core/state/sound_chunk.h"
 #include "listening.h"
+#include "media.h"
 #include "patch.h"
 #include "samples.h"
 #include "support/files.h"
@@ -20,7 +21,7 @@ namespace fs = std::filesystem;
 namespace {
 
 std::vector<PresetFolder> Folders() {
-  return {Arps(), Bass(), Drums(), Keys(), Leads(), Pads(), Plucks(), Textures()};
+  return {Arps(), Bass(), Drums(), Keys(), Leads(), Pads(), Plucks(), Songs(), Textures()};
 }
 
 [[noreturn]] void Fail(const std::string& problem) {
@@ -61,14 +62,15 @@ void WriteSamples(const fs::path& folder) {
                   sample.samples.size(), &problem))
       Fail(problem);
   }
+  if (const std::string problem = MakeFactoryMedia(folder); !problem.empty()) Fail(problem);
 }
 
 // Samples are named by their place among the factory's, wherever this was made.
 std::string PresetFile(const Velmora& velmora, const char* name) {
   const auto sound = velmora.CurrentSound();
   for (SampleSource& sample : sound->samples) {
-    if (!sample.samplePath.empty())
-      sample.samplePath = "Factory Samples/" + fs::path(sample.samplePath).filename().string();
+    for (std::string* path : {&sample.samplePath, &sample.videoPath, &sample.imagePath})
+      if (!path->empty()) *path = "Factory Samples/" + fs::path(*path).filename().string();
   }
   iplug::IByteChunk chunk;
   WriteSound(*sound, chunk);
@@ -125,7 +127,7 @@ class Evenness {
 bool ListenToAll(const fs::path& folder, const std::string& text) {
   Evenness evenness;
   fs::create_directories(folder);
-  std::printf("%-32s %6s %6s %13s %7s %6s %8s %6s\n", "", "peak", "chord", "macros", "LUFS", "cents",
+  std::printf("%-32s %6s %6s %25s %7s %6s %8s %6s\n", "", "peak", "chord", "macros", "LUFS", "cents",
               "silence", "load");
   for (const PresetFolder& presets : Folders()) {
     for (const Preset& preset : presets.presets) {
@@ -137,8 +139,9 @@ bool ListenToAll(const fs::path& folder, const std::string& text) {
       Patch patch(*velmora);
       preset.make(patch);
       const Impression heard = Listen(*velmora, presets.name, folder / (name + ".wav"));
-      std::printf("%-32s %6.2f %6.2f %5.2f %4.1f LU %7.1f %6.1f %6.1f s %5.1f%%\n", name.c_str(), heard.peak,
-                  heard.chordPeak, heard.macroPeak, heard.macroRange, heard.loudness, heard.cents,
+      std::printf("%-32s %6.2f %6.2f %5.2f %4.1f %4.1f %4.1f %4.1f LU %7.1f %6.1f %6.1f s %5.1f%%\n",
+                  name.c_str(), heard.peak, heard.chordPeak, heard.macroPeak, heard.macroRange[0],
+                  heard.macroRange[1], heard.macroRange[2], heard.macroRange[3], heard.loudness, heard.cents,
                   heard.silence, 100 * heard.load);
       std::fflush(stdout);
       evenness.Add(presets.name, heard);

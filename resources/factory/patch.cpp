@@ -21,6 +21,12 @@ velmora_seq::Note MakeNote(double beat, double length, int key, int velocity) {
   return note;
 }
 
+std::vector<velmora_seq::Note> Chord(std::initializer_list<int> keys) {
+  std::vector<velmora_seq::Note> notes;
+  for (const int key : keys) notes.push_back(MakeNote(0, 3.95, key, 90));
+  return notes;
+}
+
 double Patch::SyncedPlace(double beats) {
   for (size_t i = 0; i < kSyncSteps.size(); ++i) {
     if (std::fabs(kSyncSteps[i].beats - beats) < 1e-6) return (static_cast<double>(i) + 0.5) / 32;
@@ -60,6 +66,11 @@ void Patch::SetLfo(int block, int lfo, const Lfo& settings, std::initializer_lis
   Set(BlockParamIndex(block, P::kLfoStartPhase + lfo), settings.startPhase);
   Set(BlockParamIndex(block, P::kLfoHold + lfo), settings.once);
   Move(LinkSource::Lfo(block, lfo), In({block}, reaches));
+}
+
+void Patch::Settle(int block, int lfo, double seconds, std::initializer_list<Reach> reaches) {
+  SetLfo(block, lfo, {.rate = 1 / seconds, .wave = kLfoDrawn, .retrigger = 2, .once = true}, reaches);
+  Draw(block, lfo, {{0, 1, -0.6}, {1, 0}});
 }
 
 void Patch::SetArp(int block, const Arp& arp) {
@@ -164,6 +175,10 @@ void Patch::Song(double tempo, const std::vector<Part>& parts) {
       item.notes = part.bars[bar % part.bars.size()];
     }
   }
+  Song(std::move(song));
+}
+
+void Patch::Song(velmora_seq::Project song) {
   if (velmora.Song().UpdateMidiSequencerProject(std::move(song), 0) != 0) return;
   std::fprintf(stderr, "The song doesn't fit.\n");
   std::abort();

@@ -39,6 +39,7 @@ enum LfoWave {
   kLfoRandom
 };
 enum Filter { kNoFilter, kLowPass, kBandPass, kHighPass };
+enum Drive { kTanh, kSigmoid, kHardClip, kFoldback };
 enum FilterStyle { kLadder, kDiode, kStateVariable, kSteep };
 enum Effect { kEq, kDist, kCrush, kComp, kPhaser, kFlanger, kChorus, kFXFilter, kDelay, kReverb };
 
@@ -57,6 +58,7 @@ struct Reach {  // how far a macro or wheel moves a parameter, -1 to 1
 };
 
 velmora_seq::Note MakeNote(double beat, double length, int key, int velocity = 100);
+std::vector<velmora_seq::Note> Chord(std::initializer_list<int> keys);  // for a bar
 
 class Patch {
  public:
@@ -73,6 +75,9 @@ class Patch {
     bool once = false;      // one cycle, then it stays
   };
   void SetLfo(int block, int lfo, const Lfo& settings, std::initializer_list<Reach> reaches);
+  // Each voice begins away from where it stays, and is there after this time: like a skin that was struck, or
+  // lips that look for their note. Drawn, since the plain waves end below their middle.
+  void Settle(int block, int lfo, double seconds, std::initializer_list<Reach> reaches);
   struct Arp {
     double beats = 0.25;  // of a step
     int type = 0;         // 0 up, 1 down, 2 up and down, 5 random, 6 as played, 7 chords
@@ -83,6 +88,10 @@ class Patch {
   };
   void SetArp(int block, const Arp& arp);
   void FollowArp(int block, int leader) { velmora.SetArpSource(block, leader); }
+  // What makes the block's arpeggiator step in place of the clock.
+  void StepWith(int block, const LinkSource& source, double amount = 1) {
+    Move(source, {{GlobalParam::kStepTrigger + block, amount}});
+  }
 
   // Makes all that is heard louder or softer, so that the presets are equally loud. Comes before the macros.
   void Level(double decibels);
@@ -115,6 +124,7 @@ class Patch {
     std::vector<std::vector<velmora_seq::Note>> bars;
   };
   void Song(double tempo, const std::vector<Part>& parts);
+  void Song(velmora_seq::Project song);
 
   // The value of a delay time that follows the tempo.
   static double Echo(double beats) { return 1 + 1999 * SyncedPlace(beats); }
@@ -146,4 +156,5 @@ PresetFolder Keys();
 PresetFolder Leads();
 PresetFolder Pads();
 PresetFolder Plucks();
+PresetFolder Songs();
 PresetFolder Textures();

@@ -4,39 +4,6 @@ using P = BlockParam;
 
 namespace {
 
-void NylonSpark(Patch& p) {
-  p.Sample(0, "String.wav");
-  p.Block(0, {{P::kVolume, 62},
-              {P::kAttack, 0.5},
-              {P::kDecay, 1800},
-              {P::kSustain, 30},
-              {P::kRelease, 480},
-              {P::kVelSens, 88},
-              {P::kFilterType, kLowPass},
-              {P::kCutoff, 2600},
-              {P::kFilterVelocity, 60},
-              {P::kFilterKeyTrack, 40},
-              {P::kSampleStartRandom, 0}});
-  p.Block(1, {{P::kWaveform, kNoise},
-              {P::kVolume, 40},
-              {P::kAttack, 0.5},
-              {P::kDecay, 22},
-              {P::kSustain, 0},
-              {P::kRelease, 20},
-              {P::kVelSens, 92},
-              {P::kFilterType, kBandPass},
-              {P::kCutoff, 2800}});
-  p.Effects({{kEq, {0.3, 1.5, -1, 1.5, 100}},
-             {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 26, 12, 1, 3}},
-             {kReverb, {2, 1.9, 18, 55, 1, 9, 70}},
-             Patch::Limit(-7)});
-  p.Level(-0);
-  p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.2}}));
-  p.Macro(1, "Nail", Patch::In({1}, {{P::kVolume, 0.15}}));
-  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.17}, {Patch::FX(kDelay, kDelayMix), 0.12}});
-  p.ModWheel(Patch::In({0}, {{P::kRelease, 0.25}, {P::kCutoff, 0.15}}));
-}
-
 void IceMarimba(Patch& p) {
   p.Block(0, {{P::kWaveform, kSine},
               {P::kRetrigger, 1},
@@ -143,6 +110,68 @@ void LacquerSaw(Patch& p) {
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}}));
 }
 
+// Fifths and thirds as they swing by themselves, not as a piano is tuned: chords in C stand still.
+void StillTemple(Patch& p) {
+  constexpr double kPure[] = {0,        0.11731, 0.0391,  0.15641,  -0.13686, -0.01955,
+                              -0.09776, 0.01955, 0.13686, -0.15641, 0.17596,  -0.11731};  // in semitones
+  for (const int b : {0, 1}) {
+    p.Sample(b, b ? "Metal Bar.wav" : "String.wav");
+    p.Block(b, {{P::kVolume, b ? 26.0 : 48.0},
+                {P::kOctave, double(b)},
+                {P::kAttack, 0.5},
+                {P::kDecay, 2600},
+                {P::kSustain, 0},
+                {P::kRelease, 900},
+                {P::kVelSens, 88},
+                {P::kFilterType, kLowPass},
+                {P::kCutoff, 4200},
+                {P::kFilterVelocity, 55},
+                {P::kFilterKeyTrack, 40}});
+    for (int note = 0; note < 12; ++note) p.Set(BlockParamIndex(b, P::kNoteTuning + note), kPure[note]);
+  }
+  p.Effects({{kDelay, {Patch::Echo(1), Patch::Echo(1.5), 34, 12, 1, 3}},
+             {kReverb, {4.2, 3.8, 24, 40, 0, 20, 70}},
+             Patch::Limit(-6)});
+  p.Level(1.9);
+  p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.18}}));
+  p.Macro(1, "Bronze", Patch::In({1}, {{P::kVolume, 0.14}}));
+  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.14}});
+  p.ModWheel(Patch::In({0, 1}, {{P::kRelease, 0.25}}));
+}
+
+// The mod wheel is the hand on the strings: hold a chord and stroke it. At rest a small wind plays.
+void WheelHarp(Patch& p) {
+  p.Sample(0, "String.wav");
+  p.Block(0, {{P::kVolume, 50},
+              {P::kAttack, 0.5},
+              {P::kDecay, 2600},
+              {P::kSustain, 0},
+              {P::kRelease, 1500},
+              {P::kVelSens, 84},
+              {P::kFilterType, kLowPass},
+              {P::kCutoff, 5200},
+              {P::kFilterVelocity, 45},
+              {P::kFilterKeyTrack, 40}});
+  // The wheel's place on its way is the string that it touches.
+  p.SetArp(0, {.beats = 0.5,
+               .type = 9,
+               .pitches = {-12, -12, -12, -12, 0, 0, 0, 0, 12, 12, 12, 12, 24, 24, 24, 24},
+               .gates = {1},
+               .velocities = {0.85, 0.7, 0.75, 0.7}});
+  p.StepWith(0, LinkSource::Performance(1), 0.7);
+  p.SetLfo(0, 0, {.rate = 4, .wave = kLfoTriangle, .synced = true, .startPhase = 270}, {});
+  p.StepWith(0, LinkSource::Lfo(0, 0), 0.3);
+  p.SetLfo(0, 1, {.rate = 0.17, .wave = kLfoTriangle}, {{P::kPan, 0.4}});
+  p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 28, 10, 1, 3}},
+             {kReverb, {3.6, 3.4, 24, 38, 0, 16, 72}},
+             Patch::Limit(-6)});
+  p.Level(0);
+  p.Macro(0, "Nails", Patch::In({0}, {{P::kCutoff, 0.16}}));
+  p.Macro(1, "Wind", Patch::In({0}, {{P::Lfo(0, P::kLfoRate), 0.06}}));
+  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.14}});
+  p.Aftertouch(Patch::In({0}, {{P::kCutoff, 0.2}}));
+}
+
 }  // namespace
 
 PresetFolder Plucks() {
@@ -150,5 +179,6 @@ PresetFolder Plucks() {
           {{"Dust Kalimba", DustKalimba},
            {"Ice Marimba", IceMarimba},
            {"Lacquer Saw", LacquerSaw},
-           {"Nylon Spark", NylonSpark}}};
+           {"Still Temple", StillTemple},
+           {"Wheel Harp", WheelHarp}}};
 }

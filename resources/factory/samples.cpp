@@ -161,6 +161,40 @@ Samples String() {
   });
 }
 
+// A hammer on three strings that are a little apart: they swell into each other, and go on when the first
+// push has died. The higher the key, the shorter and softer the partials.
+Samples PianoString(int key, double seconds) {
+  const double hz = 440 * std::pow(2, (key - 69) / 12.0), high = (key - 60) / 12.0;
+  const double stiff = 0.00011 * std::pow(2, 0.9 * high);
+  Random random(static_cast<uint64_t>(20 + key));
+  struct Tone {
+    double hz, level, push, rest, turn;
+  };
+  std::vector<Tone> tones;
+  for (int k = 1; k <= 48; ++k) {
+    const double partial = k * hz * std::sqrt((1 + stiff * k * k) / (1 + stiff));
+    if (partial > 12000) break;
+    const double strike = std::fabs(std::sin(std::numbers::pi * k / 8.3)) + 0.08;
+    const double level = strike * std::exp(-partial / (3300 + 450 * high)) / std::pow(k, 0.35);
+    const double push = (2.2 + 0.35 * k) * std::pow(2, 0.45 * high);
+    for (const double apart : {-0.35, 0.05, 0.4}) {
+      tones.push_back({partial * std::pow(2, apart / 1200), level / 3, push,
+                       push * (0.16 + 0.05 * random.Uniform()), random.Uniform()});
+    }
+  }
+  Band felt(260, 0.9), wood(1100, 0.8);
+  return Make(seconds, [&](double t) {
+    double sum = 0;
+    for (const Tone& tone : tones) {
+      if (tone.rest * t > 9) continue;
+      const double fall = 0.72 * std::exp(-tone.push * t) + 0.28 * std::exp(-tone.rest * t);
+      sum += tone.level * fall * std::sin(kTurn * (tone.hz * t + tone.turn));
+    }
+    const double noise = random.Bipolar();
+    return sum + (1.1 * felt(noise) + 0.35 * wood(noise)) * std::exp(-55 * t);
+  });
+}
+
 // One cycle of the whole file, from the levels of its harmonics. So its end leads into its beginning.
 Samples Loop(int size, const std::function<std::complex<double>(int bin)>& level) {
   const RealFft<double> fft(size);
@@ -183,9 +217,75 @@ double Resonance(double hz, double centre, double width) {
   return 1 / (1 + x * x);
 }
 
+// Many players of one note: none hits it quite, so each harmonic is a small cloud, wider the higher it lies.
+Samples Ensemble(uint64_t seed, double cents, const std::function<double(int harmonic, double hz)>& level) {
+  constexpr int kSize = 1 << 17;
+  constexpr double kPerBin = kRate / kSize;
+  std::vector<double> levels(kSize / 2 + 1);
+  for (int k = 1; k * kMiddleC < 14000; ++k) {
+    const double hz = k * kMiddleC, width = std::max(hz * (std::pow(2, cents / 1200) - 1), 0.8);
+    for (int bin = static_cast<int>((hz - 4 * width) / kPerBin); bin * kPerBin < hz + 4 * width; ++bin) {
+      const double away = (bin * kPerBin - hz) / width;
+      levels[bin] += level(k, hz) * std::exp(-away * away) / std::sqrt(width);
+    }
+  }
+  Random random(seed);
+  return Loop(kSize, [&](int bin) { return std::polar(levels[bin], kTurn * random.Uniform()); });
+}
+
+double BowedLevel(int harmonic, double hz) {  // the box of a violin, and the bow's air
+  const double box = 0.35 + Resonance(hz, 290, 60) + 0.9 * Resonance(hz, 480, 90) +
+                     0.7 * Resonance(hz, 1100, 260) + 1.1 * Resonance(hz, 2700, 900);
+  return box / std::pow(harmonic, 0.85) * std::exp(-hz / 15000);
+}
+double BrassLevel(int harmonic, double hz) {
+  return (0.25 + Resonance(hz, 620, 330) + 0.8 * Resonance(hz, 1500, 700)) / std::pow(harmonic, 0.35) *
+         std::exp(-hz / 3800);
+}
+
 double Vowel(double hz) {  // an open "ah"
   return Resonance(hz, 720, 90) + 0.5 * Resonance(hz, 1150, 110) + 0.16 * Resonance(hz, 2650, 170) +
          0.09 * Resonance(hz, 3500, 220) + 0.02;
+}
+
+// "One, two, three, four": where the tongue and the lips are, and how much voice and hiss they let through.
+// A vocoder needs no more of a speaker.
+struct Mouth {
+  double at, first, second, third, voice, hiss;  // seconds; Hz; levels
+};
+constexpr Mouth kCounting[] = {
+    {0.00, 300, 640, 2300, 0.0, 0},    {0.04, 320, 680, 2300, 0.6, 0},     {0.13, 680, 1180, 2500, 1.0, 0},
+    {0.28, 640, 1250, 2500, 0.9, 0},   {0.34, 270, 1350, 2500, 0.4, 0},    {0.44, 270, 1350, 2500, 0.3, 0},
+    {0.49, 270, 1350, 2500, 0.0, 0},   {0.590, 320, 1700, 2600, 0.0, 0},   {0.595, 320, 1700, 2600, 0.0, 1.0},
+    {0.64, 320, 1600, 2500, 0.1, 0.4}, {0.67, 320, 1350, 2400, 0.9, 0},    {0.76, 310, 900, 2250, 1.0, 0},
+    {0.98, 310, 850, 2250, 0.8, 0},    {1.06, 310, 850, 2250, 0.0, 0},     {1.14, 320, 1400, 2500, 0.0, 0},
+    {1.18, 320, 1400, 2500, 0.0, 0.4}, {1.25, 340, 1300, 2000, 0.1, 0.35}, {1.28, 340, 1150, 1600, 0.7, 0},
+    {1.36, 290, 2200, 2950, 1.0, 0},   {1.60, 280, 2250, 3000, 0.9, 0},    {1.68, 280, 2250, 3000, 0.0, 0},
+    {1.75, 400, 1000, 2300, 0.0, 0},   {1.79, 400, 1000, 2300, 0.0, 0.5},  {1.85, 420, 950, 2300, 0.1, 0.4},
+    {1.88, 470, 820, 2400, 1.0, 0},    {2.04, 480, 830, 2400, 1.0, 0},     {2.14, 450, 1150, 1650, 0.7, 0},
+    {2.27, 440, 1200, 1650, 0.0, 0},   {2.40, 300, 640, 2300, 0.0, 0}};
+
+Samples Counting() {
+  Random random(40);
+  Band hiss(5600, 0.7), breath(3200, 0.7);
+  constexpr double kVoice = 118;
+  const Mouth* next = kCounting + 1;
+  return Make(4 * 60 / kCountingTempo, [&](double t) {
+    while (t > next->at) ++next;
+    const Mouth &from = next[-1], &to = *next;
+    const double way = (t - from.at) / (to.at - from.at);
+    const auto now = [&](double Mouth::*part) { return from.*part + way * (to.*part - from.*part); };
+    const double first = now(&Mouth::first), second = now(&Mouth::second), third = now(&Mouth::third);
+    const double voice = now(&Mouth::voice), noise = random.Bipolar();
+    double sum = 0;
+    for (int k = 1; voice > 0 && k * kVoice < 5200; ++k) {
+      const double hz = k * kVoice;
+      const double level = Resonance(hz, first, 60) + 0.7 * Resonance(hz, second, 80) +
+                           0.4 * Resonance(hz, third, 130) + 0.15 * Resonance(hz, 3700, 250);
+      sum += level * std::sin(kTurn * (hz * t + 0.31 * k * k));
+    }
+    return voice * sum + now(&Mouth::hiss) * (1.6 * hiss(noise) + 0.8 * breath(noise));
+  });
 }
 
 }  // namespace
@@ -220,6 +320,12 @@ std::vector<FactorySample> MakeFactorySamples() {
                                             {5.404, 0.45, 4.5},
                                             {8.933, 0.3, 8},
                                             {13.34, 0.18, 14}}))},
+      {"Piano Low.wav", Finished(PianoString(36, 5))},
+      {"Piano Middle.wav", Finished(PianoString(60, 4.5))},
+      {"Piano High.wav", Finished(PianoString(84, 2.5))},
+      {"Counting.wav", Finished(Counting())},
+      {"Strings Loop.wav", Ensemble(30, 11, BowedLevel)},
+      {"Brass Loop.wav", Ensemble(31, 5, BrassLevel)},
       {"Vowel Loop.wav", Loop(kVowelSize, [&](int k) { return voices[k]; })},
       {"Breath Loop.wav", Loop(kBreathSize,
                                [&](int k) {

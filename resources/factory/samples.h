@@ -10,4 +10,5 @@ struct FactorySample {
   std::vector<float> samples;
 };
 inline constexpr double kFactorySampleRate = 44100;
+inline constexpr double kCountingTempo = 100;  // at which "Counting.wav" lasts a bar
 std::vector<FactorySample> MakeFactorySamples();

@@ -148,11 +148,151 @@ void BreathingMachine(Patch& p) {
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.3}, {P::kVolume, 0.02}}));
 }
 
+// A drawn city at night, read from left to right: roofs are chords, stars are bells. "EDIT" shows the
+// picture.
+void NightSkyline(Patch& p) {
+  p.Sample(0, "Night Skyline.wav");
+  p.Block(0, {{P::kVolume, 46},
+              {P::kSampleLoop, 1},
+              {P::kAttack, 120},
+              {P::kDecay, 1000},
+              {P::kSustain, 92},
+              {P::kRelease, 1500},
+              {P::kVelSens, 60},
+              {P::kFilterType, kLowPass},
+              {P::kCutoff, 7500}});
+  p.Block(1, {{P::kWaveform, kTriangle},
+              {P::kVolume, 10},
+              {P::kOctave, -1},
+              {P::kAttack, 700},
+              {P::kSustain, 90},
+              {P::kRelease, 1500},
+              {P::kVelSens, 52}});
+  p.SetLfo(0, 0, {.rate = 0.1, .wave = kLfoTriangle}, {{P::kPan, 0.35}});
+  p.Effects({{kChorus, {0.2, 45, 16, 2, 30}},
+             {kDelay, {Patch::Echo(1.5), Patch::Echo(1), 45, 20, 1, 3}},
+             {kReverb, {6, 4.6, 32, 40, 0, 25, 74}}});
+  p.Level(0);
+  p.Macro(0, "Hour", Patch::In({0}, {{P::kCutoff, 0.16}}));
+  p.Macro(1, "Ground", Patch::In({1}, {{P::kVolume, 0.06}}));
+  p.Macro(2, "Fog", {{Patch::FX(kReverb, kReverbMix), 0.24}, {Patch::FX(kDelay, kDelayMix), 0.14}});
+  p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.3}}));
+}
+
+// A film: a ball in a room whose walls ring. Each key runs it at a speed of its own; "VIDEO" shows it.
+void GlassRoom(Patch& p) {
+  p.Sample(0, "Glass Room.wav");
+  p.Block(0, {{P::kVolume, 58},
+              {P::kSampleLoop, 1},
+              {P::kAttack, 1},
+              {P::kDecay, 1000},
+              {P::kSustain, 100},
+              {P::kRelease, 700},
+              {P::kVelSens, 72},
+              {P::kFilterType, kLowPass},
+              {P::kCutoff, 8000},
+              {P::kFilterVelocity, 40}});
+  p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(1), 35, 16, 1, 3}},
+             {kReverb, {4, 3.6, 26, 35, 0, 18, 72}},
+             Patch::Limit(-6)});
+  p.Level(-0.9);
+  p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.16}}));
+  p.Macro(1, "Backwards", Patch::In({0}, {{P::kSampleReverse, 1}}));
+  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}, {Patch::FX(kDelay, kDelayMix), 0.16}});
+  p.ModWheel(Patch::In({0}, {{P::kCutoff, -0.4}}));
+}
+
+// Eight beats up to the drop, whatever the key: hold it, and let go on the one.
+void LiftOff(Patch& p) {
+  p.Block(0, {{P::kWaveform, kNoise},
+              {P::kVolume, 22},
+              {P::kAttack, 2500},
+              {P::kSustain, 100},
+              {P::kRelease, 350},
+              {P::kVelSens, 40},
+              {P::kFilterType, kBandPass},
+              {P::kFilterStyle, kStateVariable},
+              {P::kCutoff, 300},
+              {P::kResonance, 45}});
+  p.Block(1, {{P::kWaveform, kSawUp},
+              {P::kVolume, 16},
+              {P::kUnison, 5},
+              {P::kDetune, 24},
+              {P::kWidth, 100},
+              {P::kAttack, 1800},
+              {P::kSustain, 100},
+              {P::kRelease, 350},
+              {P::kVelSens, 40},
+              {P::kFilterType, kLowPass},
+              {P::kCutoff, 700},
+              {P::kResonance, 20}});
+  const Patch::Lfo rise{.rate = 8, .wave = kLfoSawUp, .synced = true, .retrigger = 1, .once = true};
+  p.SetLfo(0, 0, rise, {{P::kCutoff, 0.32}, {P::kVolume, 0.02}});
+  p.SetLfo(1, 0, rise, {{P::kTune, 0.5}, {P::kCutoff, 0.3}});
+  p.SetLfo(1, 1, {.rate = 0.25, .wave = kLfoSquare, .synced = true}, {{P::kVolume, 0.04}});
+  p.Effects({{kFlanger, {0.1, 55, 40, 30}},
+             {kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 45, 20, 1, 3}},
+             {kReverb, {4.5, 4, 28, 40, 0, 10, 74}}});
+  p.Level(5);
+  p.Macro(0, "Engine", Patch::In({1}, {{P::kVolume, 0.07}}));
+  p.Macro(1, "Air", Patch::In({0}, {{P::kVolume, 0.07}}));
+  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}});
+  p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
+}
+
+// The other way: it lands, and takes four beats to lie still.
+void TouchDown(Patch& p) {
+  p.Sample(0, "Kick.wav");
+  p.Block(0, {{P::kVolume, 58},
+              {P::kAttack, 0.5},
+              {P::kSustain, 100},
+              {P::kRelease, 700},
+              {P::kVelSens, 60},
+              {P::kKeyTracking, 0},
+              {P::kSampleBaseNote, 76}});
+  p.Block(1, {{P::kWaveform, kNoise},
+              {P::kVolume, 38},
+              {P::kAttack, 1},
+              {P::kDecay, 2400},
+              {P::kSustain, 0},
+              {P::kRelease, 900},
+              {P::kVelSens, 60},
+              {P::kFilterType, kLowPass},
+              {P::kFilterStyle, kStateVariable},
+              {P::kCutoff, 500},
+              {P::kResonance, 30},
+              {P::kFilterEnvAmount, 55},
+              {P::kFilterAttack, 1},
+              {P::kFilterDecay, 1900},
+              {P::kFilterSustain, 0}});
+  p.Block(2, {{P::kWaveform, kSine},
+              {P::kVolume, 40},
+              {P::kOctave, -1},
+              {P::kRetrigger, 1},
+              {P::kAttack, 2},
+              {P::kDecay, 2600},
+              {P::kSustain, 0},
+              {P::kRelease, 700},
+              {P::kVelSens, 50}});
+  p.SetLfo(2, 0, {.rate = 4, .wave = kLfoSawDown, .synced = true, .retrigger = 1, .once = true},
+           {{P::kTune, 0.5}});
+  p.Effects({{kDist, {12, 0, 0, 45, 92, 30}}, {kReverb, {7, 5, 38, 45, 0, 2, 75}}, Patch::Limit(-6)});
+  p.Level(0);
+  p.Macro(0, "Weight", Patch::In({2}, {{P::kVolume, 0.13}}));
+  p.Macro(1, "Dust", Patch::In({1}, {{P::kVolume, 0.12}}));
+  p.Macro(2, "Crater", {{Patch::FX(kReverb, kReverbMix), 0.25}});
+  p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.3}}));
+}
+
 }  // namespace
 
 PresetFolder Textures() {
   return {"Textures",
           {{"Bowed Bridge", BowedBridge},
            {"Breathing Machine", BreathingMachine},
-           {"Radio Weather", RadioWeather}}};
+           {"Glass Room", GlassRoom},
+           {"Lift Off", LiftOff},
+           {"Night Skyline", NightSkyline},
+           {"Radio Weather", RadioWeather},
+           {"Touch Down", TouchDown}}};
 }

@@ -115,15 +115,23 @@ class Output {
       mPiece.sampleRate = frame.sample_rate;
     }
     if (!Pass() || frame.sample_rate != mPiece.sampleRate) return false;  // another recording begins
-    mFrames += frame.nb_samples;
-    if (mFrames > std::numeric_limits<int32_t>::max() || mFrames * mPiece.channels > mMostSamples) {
-      mTooLong = true;
-      return false;
-    }
+    if (!Count(frame.nb_samples)) return false;
     mSamples.resize(static_cast<size_t>(frame.nb_samples) * mPiece.channels);
     if (!Interleave(frame, mPiece.channels, mSamples.data())) return false;
     mPiece.samples = mSamples.data();
     mPiece.frames = frame.nb_samples;
+    return true;
+  }
+  // A stretch that the file leaves out.
+  bool TakeSilence(int64_t frames) {
+    if (!Pass() || !Count(frames)) return false;
+    mSamples.assign(static_cast<size_t>(std::min<int64_t>(frames, kSilence)) * mPiece.channels, 0);
+    mPiece.samples = mSamples.data();
+    while (frames > 0) {
+      mPiece.frames = static_cast<int32_t>(std::min<int64_t>(frames, kSilence));
+      frames -= mPiece.frames;
+      if (!Pass()) return false;
+    }
     return true;
   }
   // Encoders that work in blocks fill up the last one. `frames` is the sound's true length, if known.
@@ -133,10 +141,18 @@ class Output {
     }
     Pass();
   }
+  void SetFileLength(double seconds) { mPiece.fileSeconds = seconds; }
   int64_t Frames() const { return mFrames; }
   bool TooLong() const { return mTooLong; }
 
  private:
+  static constexpr int kSilence = 4096;  // frames a piece
+
+  bool Count(int64_t frames) {
+    mFrames += frames;
+    mTooLong = mFrames > std::numeric_limits<int32_t>::max() || mFrames * mPiece.channels > mMostSamples;
+    return !mTooLong;
+  }
   bool Pass() {
     const AudioPiece piece = mPiece;
     mPiece.frames = 0;
@@ -149,6 +165,37 @@ class Output {
   AudioPiece mPiece{};
   int64_t mFrames = 0;
   bool mTooLong = false;
+};
+
+// Films may leave out stretches of their sound, like those that were muted. Closed up, all that follows would
+// come before its pictures.
+class Holes {
+ public:
+  Holes(const AVFormatContext& file, const AVStream& stream) : mSeconds(av_q2d(stream.time_base)) {
+    for (unsigned i = 0; i < file.nb_streams; ++i) {
+      const AVStream& other = *file.streams[i];
+      const bool isFilm = other.codecpar->codec_type == AVMEDIA_TYPE_VIDEO &&
+                          !(other.disposition & AV_DISPOSITION_ATTACHED_PIC);
+      if (isFilm && file.duration > 0) mLongest = static_cast<double>(file.duration) / AV_TIME_BASE;
+    }
+  }
+
+  // Frames that are missing before this one, when `taken` are there. Never beyond the film's length.
+  int64_t Before(const AVFrame& frame, int64_t taken) {
+    constexpr double kShortest = 0.04;  // seconds; less is only written inaccurately
+    if (frame.best_effort_timestamp == AV_NOPTS_VALUE || frame.sample_rate <= 0) return 0;
+    const double begin = static_cast<double>(frame.best_effort_timestamp) * mSeconds;
+    const double hole = taken > 0 ? begin - mEnd : 0;
+    mEnd = begin + static_cast<double>(frame.nb_samples) / frame.sample_rate;
+    if (!(hole > kShortest)) return 0;
+    const double room = mLongest - static_cast<double>(taken + frame.nb_samples) / frame.sample_rate;
+    return std::llround(std::clamp(room, 0.0, hole) * frame.sample_rate);
+  }
+
+ private:
+  const double mSeconds;  // a time stamp's unit
+  double mLongest = 0;    // the film; 0 for all other sounds
+  double mEnd = 0;        // of the last frame
 };
 
 // What the file says, where that is exact to the sample and the codec needs it.
@@ -164,9 +211,12 @@ std::optional<int64_t> LengthInFrames(const AVFormatContext& file, const AVStrea
 }
 
 // A damaged packet is skipped; a null one asks for what the decoder still holds.
-bool DecodePacket(AVCodecContext& codec, const AVPacket* packet, AVFrame& frame, Output& output) {
+bool DecodePacket(AVCodecContext& codec, const AVPacket* packet, AVFrame& frame, Holes& holes,
+                  Output& output) {
   if (avcodec_send_packet(&codec, packet) < 0) return true;
   while (avcodec_receive_frame(&codec, &frame) == 0) {
+    const int64_t missing = holes.Before(frame, output.Frames());
+    if (missing > 0 && !output.TakeSilence(missing)) return false;
     if (!output.Take(frame)) return false;
   }
   return true;
@@ -200,13 +250,16 @@ bool Decode(const std::filesystem::path& path, const std::function<bool(const Au
     return fail("The sound of \"" + path.filename().string() + "\" can't be read.");
 
   Output output(sink, mostSamples);
+  Holes holes(*file.Context(), *file.Context()->streams[index]);
+  const int64_t length = file.Context()->duration;
+  output.SetFileLength(length > 0 ? static_cast<double>(length) / AV_TIME_BASE : 0);
   bool goOn = true;
   while (goOn && !IsJobStopped() && av_read_frame(file.Context(), packet.get()) >= 0) {
-    if (packet->stream_index == index) goOn = DecodePacket(*codec, packet.get(), *frame, output);
+    if (packet->stream_index == index) goOn = DecodePacket(*codec, packet.get(), *frame, holes, output);
     av_packet_unref(packet.get());
   }
   if (IsJobStopped()) return fail("\"" + path.filename().string() + "\" isn't wanted any more.");
-  if (goOn && DecodePacket(*codec, nullptr, *frame, output)) {
+  if (goOn && DecodePacket(*codec, nullptr, *frame, holes, output)) {
     output.Finish(LengthInFrames(*file.Context(), *file.Context()->streams[index], codec->sample_rate));
   }
   if (output.TooLong()) return fail("\"" + path.filename().string() + "\" is too long to be loaded.");
@@ -238,17 +291,42 @@ bool DecodeAudio(const std::filesystem::path& path, DecodedAudio& audio, std::st
   return true;
 }
 
+namespace {
+
+// The sides of a frame with more than two channels.
+void MixToStereo(const float* frame, int channels, float& left, float& right) {
+  float rest = 0;
+  for (int c = 2; c < channels; ++c) rest += frame[c];
+  rest /= static_cast<float>(channels - 2);
+  left = 0.5f * (frame[0] + rest);
+  right = 0.5f * (frame[1] + rest);
+}
+
+}  // namespace
+
 std::shared_ptr<SampleBuffer> LoadSampleBuffer(const std::filesystem::path& path, KeepChannels keep,
-                                               std::string* error) {
+                                               std::string* error, std::atomic<float>* progress) {
   std::vector<float> left, right;
   int channels = 1;
   double rate = 44100;
-  const auto sink = [&](const AudioPiece& piece) {
+  const int64_t mostSamples = MostSamples();
+  const auto begin = [&](const AudioPiece& piece) {
     channels = piece.channels;
     rate = piece.sampleRate;
+    // A long sound that grows step by step would take twice its size.
+    const double frames = std::min(1.01 * piece.fileSeconds * rate, static_cast<double>(mostSamples) / 2);
+    left.reserve(static_cast<size_t>(frames));
+    if (keep != KeepChannels::Mean && channels > 1) right.reserve(static_cast<size_t>(frames));
+  };
+  const auto sink = [&](const AudioPiece& piece) {
+    if (left.empty()) begin(piece);
     const float* frame = piece.samples;
     for (int i = 0; i < piece.frames; ++i, frame += channels) {
-      if (keep == KeepChannels::FirstTwo) {
+      if (keep == KeepChannels::Stereo && channels > 2) {
+        MixToStereo(frame, channels, left.emplace_back(), right.emplace_back());
+        continue;
+      }
+      if (keep != KeepChannels::Mean) {
         left.push_back(frame[0]);
         if (channels > 1) right.push_back(frame[1]);
         continue;
@@ -257,12 +335,15 @@ std::shared_ptr<SampleBuffer> LoadSampleBuffer(const std::filesystem::path& path
       for (int c = 0; c < channels; ++c) sum += frame[c];
       left.push_back(static_cast<float>(sum * (1.0 / channels)));
     }
+    if (progress && piece.fileSeconds > 0)
+      *progress =
+          std::min(static_cast<float>(static_cast<double>(left.size()) / rate / piece.fileSeconds), 1.f);
     return true;
   };
-  if (!Decode(path, sink, MostSamples(), error)) return nullptr;
-  left.shrink_to_fit();
-  right.shrink_to_fit();
+  if (!Decode(path, sink, mostSamples, error)) return nullptr;
+  for (std::vector<float>* side : {&left, &right})
+    if (side->capacity() > side->size() + side->size() / 16) side->shrink_to_fit();
   auto buffer = MakeSampleBuffer(std::move(left), std::move(right), rate);
-  buffer->channelCount = keep == KeepChannels::FirstTwo ? channels : 1;
+  buffer->channelCount = keep == KeepChannels::FirstTwo ? channels : buffer->channelCount;
   return buffer;
 }

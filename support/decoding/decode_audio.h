@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <filesystem>
 #include <functional>
@@ -28,11 +29,15 @@ struct AudioPiece {
   int channels;
   int32_t frames;
   double sampleRate;
+  double fileSeconds;  // that the whole file says it lasts; 0 when it doesn't
 };
 bool DecodeAudio(const std::filesystem::path& path, const std::function<bool(const AudioPiece&)>& sink,
                  std::string* error = nullptr);
 
-enum class KeepChannels { Mean, FirstTwo };
-// A finished sample: the mean of all channels for a block, the first two for an audio track. Null on failure.
+enum class KeepChannels { Mean, FirstTwo, Stereo };
+// A finished sample: the mean of all channels for a block, the first two for an audio track. In stereo, what
+// is neither left nor right is heard on both sides, like the voices of many films. Null on failure. Progress
+// runs from 0 to 1, as far as the file tells its length.
 std::shared_ptr<SampleBuffer> LoadSampleBuffer(const std::filesystem::path& path, KeepChannels keep,
-                                               std::string* error = nullptr);
+                                               std::string* error = nullptr,
+                                               std::atomic<float>* progress = nullptr);

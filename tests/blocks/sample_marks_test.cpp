@@ -10,7 +10,7 @@ using M = SampleMarks;
 TEST(SampleMarks, AReversedSampleIsMarkedTheOtherWayRound) {
   const M marks{
       .begin = 0.1, .loopStart = 0.2, .loopEnd = 0.5, .shift = 0.1, .isSample = true, .reversed = true};
-  EXPECT_DOUBLE_EQ(marks.PlaceOf(M::kBegin), 0.9);
+  EXPECT_DOUBLE_EQ(marks.PlaceOf(M::kBegin), 0.1);  // where the notes begin
   EXPECT_DOUBLE_EQ(marks.PlaceOf(M::kLoopStart), 0.7);
   EXPECT_DOUBLE_EQ(marks.PlaceOf(M::kLoopEnd), 0.4);
   EXPECT_DOUBLE_EQ(marks.PlaceOf(M::kLoop), 0.55);

@@ -27,6 +27,7 @@ class CardHand {
   void Act() {
     HeadlessWindow& window = mOpen.Window();
     const float x = Anywhere(mOpen.Graphics().Width()), y = Anywhere(mOpen.Graphics().Height());
+    if (mOpen.Graphics().IsDialogOpen() && Below(2)) mOpen.Graphics().AnswerDialog("OK");
     constexpr int kOpeners[] = {14, 15, 21, 26, 28, 29, 9957, 9958, 9960, 9972, 9984};
     switch (Below(12)) {
       case 0: {
@@ -47,6 +48,7 @@ class CardHand {
         window.Key(iplug::kVK_ESCAPE);
         break;
       case 5:
+        if (Below(3)) break;  // or its questions cover everything
         mOpen.Graphics().OnDrop({mFiles[static_cast<size_t>(Below(3))]}, x, y);
         break;
       case 6:

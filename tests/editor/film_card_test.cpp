@@ -6,7 +6,10 @@
 #include "blocks/waves/wave_menu.h"
 #include "editor/films/video_sample_overlay.h"
 #include "editor/open_window.h"
+#include "editor/samples/sample_slicer_overlay.h"
+#include "instrument/core/state/data_folders.h"
 #include "instrument/media/film_files.cpp"  // this room has no other films
+#include "instrument/synth/velmora_dsp.h"
 
 namespace editor {
 namespace {
@@ -33,6 +36,9 @@ class FilmCard : public testing::Test {
   bool Drop(const TestFilm& film) {  // on the first block
     const auto display = Find<blocks::WaveformMenu>(open.Graphics()).GetRECT();
     open.Graphics().OnDrop({FilmPath(film).string()}, display.MidX(), display.MidY());
+    const auto& slicer = Find<SampleSlicerOverlay>(open.Graphics());
+    if (!Comes([&] { return !slicer.IsHidden() && !slicer.IsReading(); })) return false;
+    open.Window().Click(slicer.Places().import.MidX(), slicer.Places().import.MidY());
     return Comes([this] { return !panel.IsHidden(); });
   }
   void Play(double seconds) {
@@ -81,6 +87,27 @@ TEST_F(FilmCard, ATakeShowsWhatWasPlayedPausesIncluded) {
   for (const auto& [seconds, number] : seen) {
     ASSERT_TRUE(reader->ReadFrame(seconds, frame, error)) << error;
     EXPECT_NEAR(NumberIn(frame), number, 1.1) << seconds;
+  }
+}
+
+// Leaving the menu leaves the panel as it was.
+TEST_F(FilmCard, ShowsTheFilmOfASampleThatIsTried) {
+  const auto folder = open.velmora.mFolders->userSamples;
+  std::filesystem::create_directories(folder);
+  std::filesystem::copy_file(FilmPath(kFilms[5]), folder / "tried.mp4");
+  for (const bool wasOpen : {false, true}) {
+    ASSERT_TRUE(!wasOpen || Drop(kLongGroups));
+    open.Window().Advance(0.1);
+    open.Window().Click(Find<blocks::WaveformMenu>(open.Graphics()));
+    open.Window().Advance(0.1);
+    open.Rest("User Samples");
+    open.Rest("[V] tried.mp4");
+    const auto tries = [this] { return open.velmora.Block(0).mSample.videoPath.ends_with("tried.mp4"); };
+    EXPECT_TRUE(Comes([&] { return tries() && panel.ShownBlock() == 0; }));
+    while (open.Graphics().IsMenuOpen()) open.Window().Key(iplug::kVK_ESCAPE);
+    open.Window().Advance(0.1);
+    EXPECT_FALSE(tries());
+    EXPECT_EQ(panel.IsHidden(), !wasOpen);
   }
 }
 

@@ -69,6 +69,9 @@ TEST(Hints, TheRingExplainsWhatItRestsOn) {
   open.Window().Advance(0.1);
   EXPECT_TRUE(hints.ShownText().starts_with("Send: ")) << hints.ShownText();
   EXPECT_FALSE(hints.BubbleBox().Contains(send.MidX(), send.MidY()));
+  hints.MoveRing(send.MidX(), send.B + 8);
+  open.Window().Advance(0.8);
+  EXPECT_TRUE(hints.ShownText().starts_with("Send: ")) << "beside it, the nearest is meant";
   open.Window().Key(iplug::kVK_ESCAPE);
   open.Window().Advance(0.05);
   EXPECT_EQ(hints.ShownText(), "");

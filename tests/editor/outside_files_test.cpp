@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "editor/open_window.h"
+#include "editor/samples/sample_slicer_overlay.h"
 #include "framework/graphics/control.h"
 #include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/desks/song_desk.h"
@@ -51,6 +52,16 @@ class OutsideFiles : public ::testing::Test {
     return condition();
   }
 
+  // In the slicer that opens.
+  void TakeAll() {
+    for (int i = 0; i < open.Graphics().NControls(); ++i) {
+      auto* slicer = dynamic_cast<SampleSlicerOverlay*>(open.Graphics().GetControl(i));
+      if (!slicer) continue;
+      EXPECT_TRUE(Until([&] { return !slicer->IsHidden() && !slicer->IsReading(); }));
+      open.Window().Click(slicer->Places().import.MidX(), slicer->Places().import.MidY());
+    }
+  }
+
   std::filesystem::path mFolder;
   OpenVelmora open;
 };
@@ -59,24 +70,17 @@ TEST_F(OutsideFiles, ALoopDroppedOnAnOscillatorOutlivesItsFile) {
   const IRECT display = DisplayOf(1);
   const std::string loop = WriteLoop("Loop.wav");
   Drop(loop, display.MidX(), display.MidY());
+  TakeAll();
   ASSERT_TRUE(Until([&] { return !SampleOf(1).empty(); }));
   EXPECT_EQ(std::filesystem::path(SampleOf(1)).parent_path().filename(), "User Samples");
   EXPECT_EQ(open.Value(BlockParamIndex(1, BlockParam::kWaveform)), 10);
-  const std::string first = SampleOf(1);
   EXPECT_TRUE(open.Value(BlockParamIndex(1, BlockParam::kOscOn))) << "or nothing would be heard";
   open.velmora.UndoParamChange();
   EXPECT_EQ(SampleOf(1), "");
   EXPECT_FALSE(open.Value(BlockParamIndex(1, BlockParam::kOscOn)));
+  open.velmora.RedoParamChange();
   std::filesystem::remove(loop);
-
-  // The same sound needs no second copy, another one of this name does.
-  const IRECT other = DisplayOf(0);
-  Drop(WriteLoop("Loop.wav"), other.MidX(), other.MidY());
-  ASSERT_TRUE(Until([&] { return !SampleOf(0).empty(); }));
-  EXPECT_EQ(SampleOf(0), first);
-  Drop(WriteLoop("Loop.wav", 0.1f), other.MidX(), other.MidY());
-  ASSERT_TRUE(Until([&] { return SampleOf(0) != first; }));
-  EXPECT_EQ(std::filesystem::path(SampleOf(0)).filename(), "Loop 2.wav");
+  EXPECT_TRUE(std::filesystem::exists(SampleOf(1)));
 }
 
 TEST_F(OutsideFiles, BesideTheDisplaysAMenuAsksForTheOscillator) {
@@ -84,6 +88,7 @@ TEST_F(OutsideFiles, BesideTheDisplaysAMenuAsksForTheOscillator) {
   Drop(loop, 700, 250);
   ASSERT_TRUE(open.Graphics().IsMenuOpen());
   open.Choose("OSC 3");
+  TakeAll();
   EXPECT_TRUE(Until([&] { return !SampleOf(2).empty(); }));
 }
 

@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <fstream>
+#include <map>
 #include <thread>
 
 #include "blocks/waves/wave_menu.h"
@@ -9,6 +10,8 @@
 #include "editor/pictures/image_sample_overlay.h"
 #include "instrument/core/desks/sample_desk.h"
 #include "instrument/synth/velmora_dsp.h"
+#include "support/files.h"
+#include "support/full_disk.h"
 
 namespace editor {
 namespace {
@@ -119,6 +122,41 @@ TEST_F(PictureCard, APhotoBecomesASampleAndOpensAsItWasLeft) {
   EXPECT_NE(mCard->Shown().turn, kUpright);
   Click(PictureSpot::kCancel);
   EXPECT_TRUE(mCard->IsHidden());
+}
+
+// Each import is a sample of its own, and nobody else's files change.
+TEST_F(PictureCard, ImportsReplaceNothing) {
+  std::string picture;
+  ASSERT_TRUE(ReadFile(mPicture, 10000, picture));
+  std::map<fs::path, std::string> before;
+  for (int time = 0; time < 4; ++time) {
+    if (time > 0) Drop();
+    ASSERT_TRUE(Load());
+    const std::string old = Sample().samplePath;
+    Pull(PictureSpot::kExposure, 20, 0);
+    {
+      const FullDisk disk(1000);
+      Click(PictureSpot::kImport);
+      ASSERT_TRUE(Comes([this] { return mCard->Shown().sound != nullptr; }));
+      mOpen.Window().Advance(0.1);
+    }
+    EXPECT_FALSE(mCard->IsHidden()) << "it says why";
+    EXPECT_EQ(Sample().samplePath, old);
+    Click(PictureSpot::kImport);
+    ASSERT_TRUE(Comes([&] { return Sample().samplePath != old; }));
+    std::string now;
+    for (const auto& [path, bytes] : before) {
+      ASSERT_TRUE(ReadFile(path, 10'000'000, now));
+      EXPECT_TRUE(now == bytes) << path;
+    }
+    ASSERT_TRUE(ReadFile(Sample().samplePath, 10'000'000, now));
+    before[Sample().samplePath] = now;
+    const auto files = fs::directory_iterator(fs::path(Sample().samplePath).parent_path());
+    EXPECT_EQ(std::distance(begin(files), end(files)), 2 * (time + 1)) << "a sample and its link for each";
+  }
+  std::string now;
+  ASSERT_TRUE(ReadFile(mPicture, 10000, now));
+  EXPECT_EQ(now, picture);
 }
 
 // Whatever goes wrong, the block plays on, and the card says why.

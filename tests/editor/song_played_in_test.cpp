@@ -59,6 +59,8 @@ class SongPlayedIn : public testing::Test {
 
 TEST_F(SongPlayedIn, KeysAndKnobsComeBackAsOneStep) {
   const int cutoff = BlockParamIndex(0, BlockParam::kCutoff);
+  const double before = open.Value(cutoff);
+  open.velmora.ClearHistory();
   Click(SongButton::kRecord);
   EXPECT_TRUE(open.velmora.Song().mSequencer.transport.IsPlaying());
   Strike(60, 0.4);
@@ -86,8 +88,29 @@ TEST_F(SongPlayedIn, KeysAndKnobsComeBackAsOneStep) {
   EXPECT_GT(track.envelopes[0].points.size(), 1u);
   EXPECT_FALSE(open.velmora.Song().mSequencer.mSeqRecording);
 
-  for (int steps = 0; steps < 4 && !Song().tracks[0].items.empty(); ++steps) open.velmora.UndoParamChange();
+  EXPECT_TRUE(open.velmora.UndoParamChange());
   EXPECT_TRUE(Song().tracks[0].items.empty());
+  EXPECT_TRUE(Song().tracks[0].envelopes.empty());
+  EXPECT_EQ(open.Value(cutoff), before);
+  EXPECT_FALSE(open.velmora.CanUndo());
+  EXPECT_TRUE(open.velmora.RedoParamChange());
+  EXPECT_EQ(Song().tracks[0].items.at(0).notes.size(), 2u);
+}
+
+TEST_F(SongPlayedIn, AChordOfStepsIsOneStepBack) {
+  Click(SongButton::kStep);
+  Strike(60, 0.2);
+  Play(0.2);
+  open.velmora.ClearHistory();
+  for (const int key : {64, 67, 71}) open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(key, 100));
+  Play(0.2);
+  for (const int key : {64, 67, 71}) open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(key));
+  Play(0.1);
+  const auto notes = [&] { return Song().tracks[0].items.at(0).notes.size(); };
+  EXPECT_EQ(notes(), 4u);
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  EXPECT_EQ(notes(), 1u);
+  EXPECT_FALSE(open.velmora.CanUndo());
 }
 
 TEST_F(SongPlayedIn, ACountInLeadsToTheFirstNote) {

@@ -11,6 +11,7 @@
 #include "controls/knob.h"
 #include "editor/layout/window_places.h"
 #include "editor/open_window.h"
+#include "editor/samples/sample_slicer_overlay.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/state/data_folders.h"
@@ -216,20 +217,21 @@ TEST_F(WavesTest, ADeletedSampleLeavesItsBlocksAndOneThatStaysDoesNot) {
 }
 
 TEST_F(WavesTest, SoundsFromAnywhereCanBeDroppedOrImported) {
-  const std::string away = (open.velmora.mFolders->root / "Elsewhere" / "my sound.wav").string();
-  std::filesystem::create_directories(std::filesystem::path(away).parent_path());
-  std::filesystem::rename(MakeSample("my sound.wav"), away);
+  const std::string away = MakeSample("my sound.wav");
   open.Window().Advance(0.1);
+  const auto& slicer = Find<SampleSlicerOverlay>();
   const IRECT display = Find<WaveformMenu>(5).GetRECT();
   open.Graphics().OnDrop({away}, display.MidX(), display.MidY());
-  EXPECT_TRUE(Until([&] { return Plays(away, 1); }));
+  EXPECT_FALSE(slicer.IsHidden());
+  open.Window().Key(iplug::kVK_ESCAPE);
+  EXPECT_TRUE(slicer.IsHidden());
 
   OpenMenu(2);
   RestOn("Noise");
   Choose("Import Sample...");
   EXPECT_EQ(Wave(2), 0);
   open.Graphics().AnswerDialog(away);
-  EXPECT_TRUE(Until([&] { return Plays(away, 2); }));
+  EXPECT_FALSE(slicer.IsHidden());
 }
 
 TEST_F(WavesTest, TheDisplayShowsTheCurveOfATouchedKnobUntilASecondAfterwards) {

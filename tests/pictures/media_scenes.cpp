@@ -7,6 +7,7 @@
 #include "blocks/waves/wave_menu.h"
 #include "editor/films/video_sample_overlay.h"
 #include "editor/pictures/image_sample_overlay.h"
+#include "editor/samples/sample_slicer_overlay.h"
 #include "editor/spectrum/spectral_display_overlay.h"
 #include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/settings.h"
@@ -127,6 +128,9 @@ editor::VideoSampleOverlay& ShowFilm(Velmora& velmora, HeadlessWindow& window) {
   const IRECT display = FindControl<blocks::WaveformMenu>(g).GetRECT();
   g.OnDrop({Film("Rolling", 0)}, display.MidX() * g.DrawScale(), display.MidY() * g.DrawScale());
   auto& panel = FindControl<editor::VideoSampleOverlay>(g);
+  auto& slicer = FindControl<editor::SampleSlicerOverlay>(g);
+  WaitFor(velmora, window, [&] { return !slicer.IsHidden() && !slicer.IsReading(); });
+  window.Click(slicer.Places().import.MidX(), slicer.Places().import.MidY());
   WaitFor(velmora, window, [&] { return !panel.IsHidden(); });
   velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(60, 100));
   Sound(velmora, 2);

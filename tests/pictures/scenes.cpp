@@ -290,6 +290,25 @@ void EditNotes(Velmora& velmora, HeadlessWindow& window) {
   window.Advance(0.1);
 }
 
+// A melody is being recorded over a loop.
+void RecordSong(Velmora& velmora, HeadlessWindow& window) {
+  velmora.Song().mSequencer.mPreCount = false;
+  window.Click(*velmora.Graphics()->GetControlWithTag(9960));
+  window.Advance(0.1);
+  editor::SongTools& tools =
+      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961))->Tools();
+  const IRECT& record = tools.places.Of(editor::SongButton::kRecord);
+  window.Click(record.MidX(), record.MidY());
+  for (const int note : {60, 64, 67, 72, 71, 67, 64, 62}) {
+    velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(note, 100));
+    for (int i = 0; i < 20; ++i) {
+      Sound(velmora, 0.02);
+      window.Advance(0.02);
+    }
+    velmora.SendMidiMsgFromUI(IMidiMsg::NoteOff(note));
+  }
+}
+
 // Automation below two rows: a curve with bends, and a lane that was just opened.
 void EditLanes(Velmora& velmora, HeadlessWindow& window) {
   Arrange(velmora, window);
@@ -298,7 +317,8 @@ void EditLanes(Velmora& velmora, HeadlessWindow& window) {
   for (int i = 0; i < 9; ++i)
     lane.points.push_back({.beat = 4.f * static_cast<float>(i),
                            .value = i % 2 ? 0.85f : 0.2f,
-                           .curve = 0.12f * static_cast<float>(i) - 0.5f});
+                           .curve = 0.12f * static_cast<float>(i) - 0.5f,
+                           .shape = static_cast<velmora_seq::PointShape>(i % 4)});
   song.tracks[0].envelopes = {lane};
   song.tracks[0].lanesShown = true;
   velmora.Song().UpdateMidiSequencerProject(song, velmora.Song().mSequencer.mEditGeneration);
@@ -411,6 +431,15 @@ void HelpInCorner(Velmora& velmora, HeadlessWindow& window) {
   window.Release();
 }
 
+// A file hovers over the window, then lies beside the displays.
+void DragFile(Velmora& velmora, HeadlessWindow&) {
+  velmora.Graphics()->OnDragHover(true);
+}
+void DropFile(Velmora& velmora, HeadlessWindow&) {
+  const float scale = velmora.Graphics()->DrawScale();
+  velmora.Graphics()->OnDrop({Recording()}, 300 * scale, 250 * scale);
+}
+
 // Eight blocks share the keys, and the card of the wheels is open.
 void SplitKeys(Velmora& velmora, HeadlessWindow& window) {
   using P = BlockParam;
@@ -452,6 +481,7 @@ std::span<const Scene> Scenes() {
                               {"song", Arrange},
                               {"notes", EditNotes},
                               {"lanes", EditLanes},
+                              {"recording", RecordSong},
                               {"board", Board},
                               {"pedal_carried", CarryPedal},
                               {"route_lines", RouteLines},
@@ -461,12 +491,14 @@ std::span<const Scene> Scenes() {
                               {"routing_pedals", RoutingPedals},
                               {"settings", OpenSettings},
                               {"help", Help},
+                              {"file_dragged", DragFile},
+                              {"file_dropped", DropFile},
                               {"hint", Hint},
                               {"help_in_corner", HelpInCorner},
                               {"split_keys", SplitKeys},
                               {"wheels", Wheels},
                               {"strips", Strips}};
-    for (const auto& more : {LinkScenes(), MediaScenes()})
+    for (const auto& more : {LinkScenes(), MediaScenes(), SampleScenes()})
       scenes.insert(scenes.end(), more.begin(), more.end());
     return scenes;
   }();

@@ -14,6 +14,7 @@ struct Scene {
 std::span<const Scene> Scenes();
 std::span<const Scene> LinkScenes();   // those of them that show links
 std::span<const Scene> MediaScenes();  // pictures, films and the spectrum
+std::span<const Scene> SampleScenes();
 
 // The one that is seen for a parameter.
 iplug::igraphics::IControl& ShownControl(iplug::igraphics::IGraphics& g, int param);

@@ -92,6 +92,25 @@ TEST(SafeFile, WritesWhatIsKnownLastAtItsPlace) {
   EXPECT_EQ(Read(folder / "new/folder/a.bin"), "size1234" + std::string(100000, '-') + "end");
 }
 
+TEST(SafeFile, ZerosTakeNoRoomAndComeBack) {
+  const TemporaryFolder folder;
+  std::string bytes(1000000, 0);
+  for (const size_t at : {size_t{0}, size_t{70000}, size_t{500123}}) bytes[at] = 'x';
+  for (const size_t piece : {size_t{999}, size_t{65536}, bytes.size()}) {
+    SafeFile file;
+    ASSERT_TRUE(file.Open(folder / "matrix"));
+    for (size_t at = 0; at < bytes.size(); at += piece) file.Write(std::string_view(bytes).substr(at, piece));
+    file.WriteAt(200000, "late", 4);
+    ASSERT_TRUE(file.Commit());
+    std::string wanted = bytes;
+    wanted.replace(200000, 4, "late");
+    EXPECT_TRUE(Read(folder / "matrix") == wanted) << piece;
+    struct stat status {};
+    ASSERT_EQ(stat((folder / "matrix").c_str(), &status), 0);
+    EXPECT_LT(status.st_blocks * 512, 100000) << piece;
+  }
+}
+
 TEST(SafeFile, KeepsLinksAndRightsAndRefusesWhatIsNoFile) {
   const TemporaryFolder folder;
   ASSERT_TRUE(WriteFile(folder / "real", "1"));

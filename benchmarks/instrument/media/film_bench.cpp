@@ -101,7 +101,7 @@ void MeasureJumps(const fs::path& film, const fs::path& cacheFolder) {
   std::printf("random picture from the decoder: %.0f ms\n", (SteadySeconds() - start) / kJumps * 1e3);
 
   const Info& info = reader->GetInfo();
-  const auto folder = cache.Open(film, info.width, info.height, info.frameRate);
+  const auto folder = cache.Open(film, info.width, info.height, info.frameRate, kUpright);
   Frame frame;
   std::string error;
   reader->ReadFrame(kLength / 2, frame, error);

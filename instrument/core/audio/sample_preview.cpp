@@ -11,15 +11,31 @@ constexpr double kGlideSeconds = 0.001;
 constexpr double kSilence = 1e-6;
 }  // namespace
 
+PreviewRange::PreviewRange(const SampleBuffer& sound, double from, double to) {
+  const auto place = [](double x) { return std::isfinite(x) ? std::clamp(x, 0.0, 1.0) : 0; };
+  const auto [low, high] = std::minmax({place(from), place(to)});
+  start = std::min(static_cast<int>(low * sound.frameCount), sound.frameCount - 1);
+  end = std::max(static_cast<int>(high * sound.frameCount), start + 1);
+}
+
 void SamplePreview::Swap(std::unique_ptr<const PreviewSound>& sound) {
   std::swap(mSound, sound);
-  mPosition = mSound->start;
+  mRange = mSound->range;
+  mPosition = mRange.start;
   mTurns = true;
   Show();
 }
 
+void SamplePreview::Move(int id, const PreviewRange& range) {
+  if (!Plays() || mSound->id != id) return;
+  mRange = range;
+  mTurns = mPosition < range.start || !Plays();
+  mPosition = std::max(mPosition, static_cast<double>(range.start));
+  Show();
+}
+
 void SamplePreview::Stop() {
-  if (mSound) mPosition = mSound->end;
+  mPosition = mRange.end;
   for (int c = 0; c < 2; ++c) mLast[c] = mJump[c] = 0;
   Show();
 }
@@ -37,7 +53,7 @@ void SamplePreview::Mix(double* left, double* right, int frames, double sampleRa
     const bool plays = Plays();
     if (plays) {
       Read(now);
-      mPosition += mSound->sampleRate / sampleRate;
+      mPosition += mSound->sound->sampleRate / sampleRate;
     }
     for (int c = 0; c < 2; ++c) {
       mJump[c] = mTurns ? mLast[c] - now[c] : mJump[c] * keep;
@@ -50,17 +66,18 @@ void SamplePreview::Mix(double* left, double* right, int frames, double sampleRa
   Show();
 }
 
-// One channel is heard on both sides, of more than two the first two.
+// One channel is heard on both sides.
 void SamplePreview::Read(double* frame) const {
-  const int whole = static_cast<int>(mPosition), last = mSound->end - 1;
+  const SampleBuffer& sound = *mSound->sound;
+  const int whole = static_cast<int>(mPosition), last = mRange.end - 1;
   float weights[SampleSinc::kTaps];
   GetSampleSinc().Weights(mPosition - whole, weights);
   for (int c = 0; c < 2; ++c) {
-    const int channel = std::min(c, mSound->channels - 1);
+    const std::vector<float>& side = c == 0 || sound.right.empty() ? sound.left : sound.right;
     float sum = 0;
     for (int i = 0; i < SampleSinc::kTaps; ++i) {
       const int at = std::clamp(whole - SampleSinc::kReach + 1 + i, 0, last);
-      sum += weights[i] * mSound->samples[static_cast<size_t>(at) * mSound->channels + channel];
+      sum += weights[i] * side[static_cast<size_t>(at)];
     }
     frame[c] = kGain * sum;
   }

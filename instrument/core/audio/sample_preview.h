@@ -3,16 +3,24 @@
 #include <atomic>
 #include <cstdint>
 #include <memory>
-#include <vector>
+
+#include "support/sample_buffer.h"
+
+// A stretch of a sound, in frames.
+struct PreviewRange {
+  PreviewRange() = default;
+  // From fractions in any order, of which at least a frame is left.
+  PreviewRange(const SampleBuffer& sound, double from, double to);
+
+  int start = 0, end = 0;
+};
 
 // A sound that an editor lets hear beside everything else. Finished when it is handed over, and never
 // changed.
 struct PreviewSound {
-  int id = 0;                  // grows with each one
-  std::vector<float> samples;  // interleaved, finite
-  int channels = 1;
-  double sampleRate = 44100;
-  int start = 0, end = 0;  // frames
+  int id = 0;                                 // grows with each one
+  std::shared_ptr<const SampleBuffer> sound;  // null for silence
+  PreviewRange range;
 };
 
 // Plays previews. [with the state lock held]
@@ -20,6 +28,8 @@ class SamplePreview {
  public:
   // Takes the new sound, which may be empty, and gives the old one.
   void Swap(std::unique_ptr<const PreviewSound>& sound);
+  // While it plays, a hand can move the range. What lies before it is left at once.
+  void Move(int id, const PreviewRange& range);
   void Stop();  // at once
   void Mix(double* left, double* right, int frames, double sampleRate);
 
@@ -33,11 +43,12 @@ class SamplePreview {
  private:
   static constexpr double kGain = 0.7;
 
-  bool Plays() const { return mSound && mPosition < mSound->end; }
+  bool Plays() const { return mSound && mPosition < mRange.end; }
   void Read(double* frame) const;
   void Show();
 
   std::unique_ptr<const PreviewSound> mSound;
+  PreviewRange mRange;
   double mPosition = 0;
   // Where the sound would jump, at its start and end, it glides.
   bool mTurns = false;

@@ -16,6 +16,7 @@ class Velmora;
 struct MidiSequencerInput;
 struct PlayedTrack;
 struct SampleBuffer;
+struct SongTiming;
 namespace iplug {
 struct IMidiMsg;
 }
@@ -50,6 +51,10 @@ class SongDesk {
   void FollowSettings();  // takes the tempo that they remember, once they are read
   std::pair<int, int> GetMidiSeqTimeSignature() const;
   void SetMidiSeqTimeSignature(int numerator, int denominator);
+  SongTiming Timing() const;
+  void SetTiming(const SongTiming& timing);
+  // Undo never touches the tempo and the meter, unless the edit that is open says so before it changes them.
+  void KeepTimingInStep();
   // The song. An editor works on a copy, and hands it back with the number of the edit that it knows.
   velmora_seq::Project GetMidiSequencerProject(uint64_t* generation = nullptr) const;
   // Gives the number of this edit, or 0 when the song doesn't fit (see limits.h) or was changed meanwhile:

@@ -3,6 +3,7 @@
 #include "instrument/core/settings.h"
 #include "instrument/core/song/song_player.h"
 #include "instrument/core/state/data_folders.h"
+#include "instrument/core/state/edit_state.h"
 #include "instrument/core/velmora.h"
 #include "instrument/sequencer/limits.h"
 
@@ -127,6 +128,20 @@ void SongDesk::SetMidiSeqTimeSignature(int numerator, int denominator) {
   mSong->meterDen = denominator;
   mVelmora.Change([this, numerator, denominator] { mSongPlayer->meter = {numerator, denominator}; });
   mVelmora.mPresetModified = true;
+}
+
+SongTiming SongDesk::Timing() const {
+  return {mSong->tempo, mSong->meterNum, mSong->meterDen};
+}
+
+void SongDesk::SetTiming(const SongTiming& timing) {
+  SetMidiSeqTempo(timing.tempo);
+  SetMidiSeqTimeSignature(timing.meterNum, timing.meterDen);
+}
+
+void SongDesk::KeepTimingInStep() {
+  EditState& edits = *mVelmora.mEdits;
+  if (edits.open > 0 && !edits.timing) edits.timing = Timing();
 }
 
 velmora_seq::Project SongDesk::GetMidiSequencerProject(uint64_t* generation) const {

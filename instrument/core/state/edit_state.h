@@ -4,6 +4,7 @@
 
 #include "instrument/core/state/history.h"
 #include "instrument/sequencer/links.h"
+#include "support/sample_buffer.h"
 
 // What is remembered of the edits that go on, until they are steps of the history. [UI thread]
 struct EditState {
@@ -20,8 +21,23 @@ struct EditState {
 
   std::vector<ParamChange> loose;  // outside of any edit: the parameter that changes, and who follows it
 
-  // Commits of the song: within an edit, and while its own editor is at work.
+  // Commits of the song: within an edit, and while its own editor is at work. What is played into the song is
+  // one step with the knobs that were recorded, however often they were let go.
   std::shared_ptr<velmora_seq::ProjectEdit> song, waitingSong;
+  std::vector<ParamChange> waitingParams;
+  bool joinsWaiting = false;         // the knob that was let go has brought its curve
+  std::optional<SongTiming> timing;  // before the edit that goes on, if it brings its own
+  // As a step keeps it, with all that the last one has already. Null when nothing has changed.
+  std::shared_ptr<const velmora_seq::KeptEdit> Keep(std::shared_ptr<velmora_seq::ProjectEdit> edit);
+  std::shared_ptr<const velmora_seq::KeptEdit> lastSong;
+
+  // What blocks played before the last step that gave them other samples, and before the one that goes on. So
+  // taking it back, or doing it again, needn't wait for long files.
+  using Samples = std::map<int, std::shared_ptr<const SampleBuffer>>;
+  Samples replaced, replacing;
+  void KeepReplaced() {
+    if (!replacing.empty()) replaced = std::exchange(replacing, {});
+  }
 
   velmora_seq::BlockTies ties;  // as the song's links know them
 

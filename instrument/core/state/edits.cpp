@@ -18,7 +18,29 @@ bool Differ(const std::shared_ptr<ProjectEdit>& edit) {
   return edit && !velmora_seq::Equal(edit->before, edit->after, false);
 }
 
+// Later changes of parameters go into earlier ones.
+void Join(std::vector<ParamChange>& changes, const std::vector<ParamChange>& later) {
+  for (const ParamChange& change : later) {
+    const auto same = std::find_if(changes.begin(), changes.end(),
+                                   [&](const auto& c) { return c.paramIdx == change.paramIdx; });
+    same == changes.end() ? changes.push_back(change) : void(same->after = change.after);
+  }
+}
+bool Meet(const std::vector<ParamChange>& a, const std::vector<ParamChange>& b) {
+  return std::any_of(a.begin(), a.end(), [&](const ParamChange& x) {
+    return std::any_of(b.begin(), b.end(), [&](const auto& y) { return x.paramIdx == y.paramIdx; });
+  });
+}
+
 }  // namespace
+
+std::shared_ptr<const velmora_seq::KeptEdit> EditState::Keep(std::shared_ptr<ProjectEdit> edit) {
+  if (!Differ(edit)) return nullptr;
+  const velmora_seq::KeptSong before(std::move(edit->before), lastSong ? &lastSong->after : nullptr);
+  const velmora_seq::KeptSong after(std::move(edit->after), &before);
+  lastSong = std::make_shared<const velmora_seq::KeptEdit>(velmora_seq::KeptEdit{before, after});
+  return lastSong;
+}
 
 bool Velmora::IsRecordingEdits() const {
   return !mEdits->applying && !mApplyingState;
@@ -29,7 +51,7 @@ void Velmora::BeginEdit() {
   if (edits.open++ > 0) return;
   edits.isRecorded = IsRecordingEdits();
   if (!edits.isRecorded) return;
-  FlushMidiSequencerHistory();
+  edits.joinsWaiting = false;
   ReadCurrentSound(*edits.before);
   edits.wasModified = mPresetModified;
 }
@@ -39,6 +61,8 @@ void Velmora::EndEdit() {
   if (--edits.open > 0) return;
   const auto touched = std::exchange(edits.params, {});
   const auto song = std::move(edits.song);
+  const auto timing = std::exchange(edits.timing, std::nullopt);
+  edits.KeepReplaced();
   if (!edits.isRecorded) return;
 
   ReadCurrentSound(*edits.after);
@@ -49,12 +73,18 @@ void Velmora::EndEdit() {
     const double after = GetParam(param)->Value();
     if (std::fabs(after - value) >= kSameValue) step.paramChanges.push_back({param, value, after});
   }
-  step.sequencerEdit = song;
+  step.song = edits.Keep(song);
+  if (const SongTiming now = Song().Timing(); timing && *timing != now) step.timing = {*timing, now};
   if (step.Empty()) {
     mPresetModified = edits.wasModified;
     return;
   }
   mPresetModified = true;
+  if (std::exchange(edits.joinsWaiting, false)) {
+    Join(edits.waitingParams, std::exchange(step.paramChanges, {}));
+    if (step.Empty()) return;
+  }
+  if (step.song || Meet(edits.waitingParams, step.paramChanges)) FlushMidiSequencerHistory();
   edits.history.Push(std::move(step));
 }
 
@@ -85,6 +115,7 @@ void Velmora::CommitActiveGesture() {
   const int param = std::exchange(mEdits->draggedParam, -1);
   if (param < 0) return;
   Song().RecordTouchedSequencerParameter(param);
+  mEdits->joinsWaiting = false;
   if (ISequencerEditor* song = Song().Editor())
     song->OnKnobReleased(param);  // its curve belongs to the same step
   EndEdit();
@@ -128,7 +159,9 @@ void Velmora::OnParamChangeUI(int paramIdx, EParamSource source) {
 void Velmora::RecordMidiSequencerHistory(const Project& before, const Project& after, bool editInProgress) {
   if (!IsRecordingEdits() || velmora_seq::Equal(before, after, false)) return;
   EditState& edits = *mEdits;
-  auto& edit = edits.open > 0 ? edits.song : edits.waitingSong;
+  edits.joinsWaiting = editInProgress;
+  if (!editInProgress) FlushMidiSequencerHistory();
+  auto& edit = edits.open > 0 && !editInProgress ? edits.song : edits.waitingSong;
   if (edit) {
     edit->after = after;
   } else {
@@ -138,14 +171,21 @@ void Velmora::RecordMidiSequencerHistory(const Project& before, const Project& a
 }
 
 void Velmora::FlushMidiSequencerHistory() {
-  const auto edit = std::move(mEdits->waitingSong);
-  if (Differ(edit) && IsRecordingEdits()) mEdits->history.Push({.sequencerEdit = edit});
+  ParamHistoryStep step{.paramChanges = std::exchange(mEdits->waitingParams, {})};
+  const auto song = std::move(mEdits->waitingSong);
+  if (!IsRecordingEdits()) return;
+  step.song = mEdits->Keep(song);
+  if (!step.Empty()) mEdits->history.Push(std::move(step));
 }
 
 void Velmora::ClearHistory() {
   CommitActiveGesture();
   mEdits->waitingSong = nullptr;
+  mEdits->waitingParams.clear();
   mEdits->history.Clear();
+  mEdits->lastSong = nullptr;
+  mEdits->replaced.clear();
+  mEdits->replacing.clear();
 }
 
 bool Velmora::CanUndo() const {

@@ -32,7 +32,7 @@ std::vector<DetailChange> DetailChanges(const SoundRecord& before, const SoundRe
 
 bool ParamHistoryStep::Empty() const {
   return paramChanges.empty() && sampleChanges.empty() && linkChanges.empty() && detailChanges.empty() &&
-         (!sequencerEdit || velmora_seq::Equal(sequencerEdit->before, sequencerEdit->after, false));
+         !song && !timing;
 }
 
 ParamHistoryStep Difference(const SoundRecord& before, const SoundRecord& after) {

@@ -2,10 +2,12 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <variant>
 #include <vector>
 
 #include "instrument/core/state/sound_record.h"
+#include "instrument/sequencer/kept_song.h"
 
 // What changed between two states of a sound, small enough to be kept by the hundreds.
 
@@ -29,12 +31,23 @@ struct DetailChange {
   Value before, after;
 };
 
+// Tempo and meter change on their own, and no step brings them back but one that came with a whole song.
+struct SongTiming {
+  double tempo = 120;
+  int meterNum = 4, meterDen = 4;
+  bool operator==(const SongTiming&) const = default;
+};
+struct TimingChange {
+  SongTiming before, after;
+};
+
 struct ParamHistoryStep {
   std::vector<ParamChange> paramChanges;
   std::vector<SampleChange> sampleChanges;
   std::vector<LinkChange> linkChanges;
   std::vector<DetailChange> detailChanges;
-  std::shared_ptr<const velmora_seq::ProjectEdit> sequencerEdit;  // null for none
+  std::shared_ptr<const velmora_seq::KeptEdit> song;  // null for none
+  std::optional<TimingChange> timing;
 
   bool Empty() const;
 };

@@ -6,6 +6,7 @@
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/media_links.h"
 #include "support/wav_writer.h"
+#include "support/worker_queue.h"
 
 namespace fs = std::filesystem;
 
@@ -55,20 +56,43 @@ MadeSample KeepPictureSound(const PictureWorker::Sound& sound, const DataFolders
   return {path.string(), ""};
 }
 
+void SoundSlice::Read(int64_t from, int count, float* samples) const {
+  const auto start = static_cast<size_t>(first + from);
+  const int channels = Channels();
+  for (int c = 0; c < channels; ++c) {
+    const float* side = (c == 0 ? sound->left : sound->right).data() + start;
+    for (int i = 0; i < count; ++i) samples[i * channels + c] = side[i];
+  }
+}
+
 MadeSample KeepSlice(const SoundSlice& slice, const fs::path& film, const DataFolders& folders) {
   constexpr float kLoudest = 0.98f;
+  constexpr int kPiece = 1 << 16;
+  std::vector<float> piece(size_t{kPiece} * 2);
+  // In pieces, since an hour is long.
+  const auto forEachPiece = [&](auto&& use) {
+    for (int64_t from = 0; from < slice.frames; from += kPiece) {
+      const int count = static_cast<int>(std::min<int64_t>(kPiece, slice.frames - from));
+      slice.Read(from, count, piece.data());
+      if (IsJobStopped() || !use(count)) return false;
+    }
+    return true;
+  };
   float peak = 0;
-  for (int64_t i = 0; i < slice.frames * slice.channels; ++i) {
-    const float x = std::fabs(slice.samples[i]);
-    if (std::isfinite(x)) peak = std::max(peak, x);
-  }
+  forEachPiece([&](int count) {
+    for (int i = 0; i < count * slice.Channels(); ++i)
+      if (const float x = std::fabs(piece[static_cast<size_t>(i)]); std::isfinite(x))
+        peak = std::max(peak, x);
+    return true;
+  });
   const fs::path path =
       FreePathFor(folders.userSamples, Named("sliced_", slice.source.stem().string()), ".wav");
   std::string error = film.empty() ? "" : RememberVideo(path.string(), {film.string()});
   if (!error.empty()) return {"", error};
   WavWriter writer;
-  if (!writer.Open(path, WavFormat::Pcm16, slice.channels, slice.sampleRate) ||
-      !writer.Write(slice.samples, slice.frames, peak > 0 ? kLoudest / peak : 1) || !writer.Close())
+  const float gain = peak > 0 ? kLoudest / peak : 1;
+  if (!writer.Open(path, WavFormat::Pcm16, slice.Channels(), slice.sound->sampleRate) ||
+      !forEachPiece([&](int count) { return writer.Write(piece.data(), count, gain); }) || !writer.Close())
     return WithoutSample(path, ".vlink", writer.Error());
   return {path.string(), ""};
 }

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "instrument/media/picture_worker.h"
+#include "support/sample_buffer.h"
 
 struct DataFolders;
 
@@ -20,15 +21,18 @@ struct MadeSample {
 
 MadeSample KeepPictureSound(const PictureWorker::Sound& sound, const DataFolders& folders);
 
-// A piece of a sound, interleaved.
+// A piece of a sound.
 struct SoundSlice {
   std::filesystem::path source;  // gives its name
-  const float* samples = nullptr;
-  int64_t frames = 0;
-  int channels = 1;
-  double sampleRate = 44100;
+  std::shared_ptr<const SampleBuffer> sound;
+  int64_t first = 0, frames = 0;
+
+  int Channels() const { return sound->right.empty() ? 1 : 2; }
+  // Interleaved, from a frame of the piece on.
+  void Read(int64_t from, int count, float* samples) const;
 };
-// As loud as can be. `film` is the piece of the film that belongs to it; empty for none.
+// As loud as can be. `film` is the piece of the film that belongs to it; empty for none. A job that isn't
+// wanted any more leaves nothing.
 MadeSample KeepSlice(const SoundSlice& slice, const std::filesystem::path& film, const DataFolders& folders);
 
 // Where the piece of a film is to be written, before its sound is kept.

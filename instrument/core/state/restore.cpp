@@ -159,6 +159,7 @@ void Velmora::ApplyStep(const ParamHistoryStep& step, bool forwards) {
       SetLinks(*links);
     }
   }
+  mEdits->KeepReplaced();
   if (!step.detailChanges.empty()) SyncLinkedArpeggiators();
   for (const ParamChange& change : step.paramChanges) {
     const int param = change.paramIdx;
@@ -167,9 +168,10 @@ void Velmora::ApplyStep(const ParamHistoryStep& step, bool forwards) {
     if (const auto [block, own] = kVelmoraParams.PlaceOf(param); block >= 0 && own == BlockParam::kSolo)
       Song().SyncMidiSequencerOscSolo(block);
   }
-  if (step.sequencerEdit) {
+  if (step.timing) Song().SetTiming(pick(*step.timing));
+  if (step.song) {
     const velmora_seq::Project now = Song().GetMidiSequencerProject();
-    Song().UpdateMidiSequencerProject(velmora_seq::RestoreEdit(now, pick(*step.sequencerEdit)), 0);
+    Song().UpdateMidiSequencerProject(velmora_seq::RestoreEdit(now, pick(*step.song).Song()), 0);
   }
   mPresetModified = true;
   if (mEditorLink) mEditorLink->OnNotice(IEditorLink::kHistory, -1);

@@ -3,6 +3,7 @@
 #include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/state/data_folders.h"
+#include "instrument/core/state/edit_state.h"
 #include "instrument/core/state/loaded_sample.h"
 #include "instrument/core/state/media_links.h"
 #include "instrument/core/state/sample_cache.h"
@@ -96,6 +97,7 @@ void SampleDesk::PutSample(int block, LoadedSample sample) {
   BlockSample& current = mVelmora.Block(block).mSample;
   static_cast<SampleSource&>(current) = std::move(sample.source);
   if (sample.buffer == current.sampleBuffer.Newest()) return;
+  mVelmora.mEdits->replacing.try_emplace(block, current.sampleBuffer.Newest());
   current.sampleBuffer.Keep(sample.buffer);
   mVelmora.Change(
       [&current, buffer = std::move(sample.buffer)]() mutable { current.sampleBuffer.Put(buffer); });

@@ -1,5 +1,7 @@
 #include "instrument/media/films/film_decoder.h"
 
+#include <malloc.h>
+
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -50,6 +52,15 @@ bool FilmDecoder::StartDecoder() {
   mCodec->thread_count = std::clamp(mCodec->width * mCodec->height / kPixelsForOne, 1, mMostThreads);
   mCodec->max_pixels = kMostPixels;
   return avcodec_open2(mCodec.get(), decoder, nullptr) == 0;
+}
+
+void FilmDecoder::Rest() {
+  if (!mCodec) return;
+  mCodec.reset();
+  mPicture.reset();
+  mNext.reset();
+  mHasPicture = false;
+  malloc_trim(0);  // pictures are so large that their memory would stay with the program
 }
 
 FilmDecoder::Step FilmDecoder::StepTo(double moment, bool backwards) {

@@ -25,6 +25,9 @@ class FilmDecoder {
   bool Open(const std::filesystem::path& path, int mostThreads, std::string& error);
   bool IsOpen() const { return mFile.Context() != nullptr; }
   const FilmFacts& Facts() const { return mFacts; }
+  // Gives back the decoder's memory, some hundred megabytes for a large film. The next picture starts it
+  // again.
+  void Rest();
   // [any thread] Ends a long search; nothing can be decoded any more.
   void Stop() {
     mStopped = true;

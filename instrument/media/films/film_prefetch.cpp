@@ -1,6 +1,7 @@
 #include "instrument/media/films/film_prefetch.h"
 
 #include <algorithm>
+#include <chrono>
 #include <system_error>
 #include <utility>
 
@@ -9,12 +10,14 @@
 namespace {
 
 constexpr int kThreads = 2;  // of the decoder
+constexpr auto kUntilRest = std::chrono::seconds(2);
 
 }  // namespace
 
 FilmPrefetch::FilmPrefetch(std::filesystem::path path, const FilmGrid& grid,
-                           const VelmoraVideoMedia::Info& info, PictureStore& store)
-    : mPath(std::move(path)), mGrid(grid), mInfo(info), mStore(store) {
+                           const VelmoraVideoMedia::Info& info, PictureStore& store,
+                           std::function<void()> atRest)
+    : mPath(std::move(path)), mGrid(grid), mInfo(info), mStore(store), mAtRest(std::move(atRest)) {
   try {
     mThread = std::thread([this] { Run(); });
   } catch (const std::system_error&) {  // then everything is decoded when it is wanted
@@ -71,7 +74,14 @@ void FilmPrefetch::Run() {
     if (worked || mHasNews || mStop) continue;
     mIsIdle = true;
     mDone.notify_all();
-    mWake.wait(lock, [this] { return mHasNews || mStop; });
+    const auto hasNews = [this] { return mHasNews || mStop; };
+    if (!mWake.wait_for(lock, kUntilRest, hasNews)) {
+      lock.unlock();
+      mDecoder.Rest();
+      mAtRest();
+      lock.lock();
+      mWake.wait(lock, hasNews);
+    }
     mIsIdle = false;
   }
 }

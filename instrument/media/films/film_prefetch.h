@@ -3,6 +3,7 @@
 #include <atomic>
 #include <condition_variable>
 #include <filesystem>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <thread>
@@ -14,8 +15,10 @@
 // runs only when others leave time.
 class FilmPrefetch {
  public:
+  // `atRest` is called [its thread] when nobody has looked at a picture for a while and nothing is left to
+  // do.
   FilmPrefetch(std::filesystem::path path, const FilmGrid& grid, const VelmoraVideoMedia::Info& info,
-               PictureStore& store);
+               PictureStore& store, std::function<void()> atRest);
   // Waits for one picture at most.
   ~FilmPrefetch();
   FilmPrefetch(const FilmPrefetch&) = delete;
@@ -45,6 +48,7 @@ class FilmPrefetch {
   const FilmGrid mGrid;
   const VelmoraVideoMedia::Info mInfo;
   PictureStore& mStore;
+  const std::function<void()> mAtRest;
 
   FilmDecoder mDecoder;
   std::unique_ptr<PictureMaker> mMaker;  // once it was needed

@@ -58,12 +58,16 @@ std::unique_ptr<FilmReader> FilmReader::Open(const std::filesystem::path& path, 
   constexpr int kMostPreviews = 180, kMost = 1000;
   const auto step =
       previews ? 1 : std::max<int64_t>(1, std::llround(kFineRate / std::max(info.frameRate, 1.0)));
-  reader->mStore =
-      std::make_unique<PictureStore>(grid, step, info.width, info.height, previews ? kMostPreviews : kMost,
-                                     previews ? cache.Open(path, info.width, info.height, rate) : nullptr);
+  reader->mStore = std::make_unique<PictureStore>(
+      grid, step, info.width, info.height, previews ? kMostPreviews : kMost,
+      previews ? cache.Open(path, info.width, info.height, rate, reader->mDecoder.Facts().turn) : nullptr);
   reader->mMaker.emplace(reader->mDecoder, grid, info, *reader->mStore);
   if (previews) {
-    reader->mPrefetch = std::make_unique<FilmPrefetch>(path, grid, info, *reader->mStore);
+    const auto atRest = [reader = reader.get()] {
+      const std::lock_guard lock(reader->mDecoding);
+      reader->mDecoder.Rest();
+    };
+    reader->mPrefetch = std::make_unique<FilmPrefetch>(path, grid, info, *reader->mStore, atRest);
     reader->PrewarmRange(0, 1);
   }
   return reader;

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <vector>
 
+#include "instrument/media/films/bright_colours.h"
 #include "instrument/media/pictures/picture.h"
 #include "instrument/media/video_media.h"
 
@@ -28,10 +30,14 @@ class FrameConverter {
   const PictureTurn mTurn;
   const int mStride;
   std::vector<uint8_t> mPixels;
+  std::vector<uint16_t> mFinePixels;  // before their colours are bent: with 8 bits, skies would show steps
+  std::unique_ptr<BrightColours> mBright;
   SwsContext* mScaler = nullptr;
   struct Kind {
     int width, height, format, matrix;
     bool fullRange;
+    Brightness brightness;
+    bool wide;
     bool operator==(const Kind&) const = default;
   } mKind{};  // that the scaler was made for
 };

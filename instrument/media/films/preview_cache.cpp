@@ -51,7 +51,8 @@ PreviewCache& PreviewCache::Shared() {
 
 // A film is known by its size and its ends, wherever it lies.
 std::unique_ptr<PreviewCache::Folder> PreviewCache::Open(const fs::path& film, int width, int height,
-                                                         double rate) {
+                                                         double rate, PictureTurn turn) {
+  constexpr int kLook = 3;        // goes up when pictures are made with other colours
   constexpr int64_t kEnd = 4096;  // bytes
   InputFile file;
   if (!file.Open(film)) return nullptr;
@@ -63,9 +64,9 @@ std::unique_ptr<PreviewCache::Folder> PreviewCache::Open(const fs::path& film, i
   };
   add(0);
   if (size > 2 * kEnd) add(size - kEnd);
-  const std::string key = "frames-v2|" + std::to_string(size) + "|" + Hex(hash, "%llx") + "|" +
-                          std::to_string(width) + "x" + std::to_string(height) + "|" +
-                          std::to_string(std::llround(rate * 1000));
+  const std::string key = "frames-v" + std::to_string(kLook) + "|" + std::to_string(size) + "|" +
+                          Hex(hash, "%llx") + "|" + std::to_string(width) + "x" + std::to_string(height) +
+                          "|" + std::to_string(std::llround(rate * 1000)) + "|" + std::to_string(turn);
   return std::make_unique<Folder>(*this, Hex(Fnv(key.data(), key.size()), "%016llx"));
 }
 

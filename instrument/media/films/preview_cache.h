@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "instrument/media/films/film_grid.h"
+#include "instrument/media/pictures/picture.h"
 #include "instrument/media/video_media.h"
 
 // Pictures of films on disk, so that a film that was opened before needs no decoder. Each film has a folder,
@@ -50,7 +51,8 @@ class PreviewCache {
     int64_t mOrder = 0;
   };
   // Null if the film can't be read.
-  std::unique_ptr<Folder> Open(const std::filesystem::path& film, int width, int height, double rate);
+  std::unique_ptr<Folder> Open(const std::filesystem::path& film, int width, int height, double rate,
+                               PictureTurn turn);
 
  private:
   bool MakeRoom(const std::string& name, int64_t bytes);

@@ -47,7 +47,8 @@ void Voice::StartSample() {
   const SampleLoop loop = Loop(ModSources{}, s.pulseWidth, 0, 1);
   const bool startsInLoop = s.sampleLoop == 2;
   Row row;
-  double start = startsInLoop ? loop.start : s.phase + Mod(P::kPhase, {}, row, 0, 1).At(0);
+  double start = s.phase + Mod(P::kPhase, {}, row, 0, 1).At(0);
+  if (startsInLoop) start = s.sampleReverse ? 1 - loop.end : loop.start;
   const int turn = mBlock->samplesStarted++ % kRoundRobin;
   if (s.samplePingPong) {  // so that equal notes don't lie exactly on each other
     start += turn * kRoundRobinSeconds * sample->sampleRate / static_cast<double>(sample->left.size());

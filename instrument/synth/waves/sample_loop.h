@@ -10,6 +10,11 @@ struct SampleLoop {
 
 // From the playing time to the place in the sample, both 0 to 1.
 double BendSampleTime(double time, double pulseWidth);
+double UnbendSampleTime(double place, double pulseWidth);  // and back
+
+// Where the sample rises through zero, nearest to this playing time; its ends count too. However long and
+// silent the sample is, the hand needn't wait. [while nobody changes the sample; not for the audio thread]
+double GetNearestZeroCrossing(const SampleBuffer& sample, double time, double pulseWidth);
 
 // Moves both ends to the nearest places where the sample rises through zero, and keeps them at least one
 // period of the base note apart. An end without such a place nearby stays. `period` is in frames.

@@ -225,6 +225,7 @@ void SamplePlayer::Process(const SampleRequest& request, WavePart* parts, int co
   if (right) std::fill_n(right, n, 0.f);
   if (!request.sample || request.sample->left.size() < 2) return;
   mPulseWidth = request.pulseWidth.At(n - 1);
+  mLoop = request.loops ? std::optional(request.loop) : std::nullopt;
   Pass pass(request, left, right, n);
   for (int k = 0; k < count; ++k) pass.Play(mParts[k], parts[k]);
 }

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 
 #include "instrument/synth/mod_value.h"
 #include "instrument/synth/waves/sample_loop.h"
@@ -46,6 +47,8 @@ class SamplePlayer {
   double Place() const { return mParts[0].time; }
   // And of the sample: "PW" bends the way through it.
   double PlaceInSample() const;
+  // That it keeps to; only while it loops.
+  std::optional<SampleLoop> Loop() const { return mLoop; }
 
  private:
   struct Part {
@@ -62,4 +65,5 @@ class SamplePlayer {
 
   std::array<Part, kMostParts> mParts;
   double mPulseWidth = 0.5;  // at the end of the last piece
+  std::optional<SampleLoop> mLoop;
 };

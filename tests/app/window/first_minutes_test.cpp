@@ -9,6 +9,7 @@
 #include "app/window/main_window.h"
 #include "controls/cards/hint_overlay.h"
 #include "editor/open_editor.h"
+#include "editor/samples/sample_slicer_overlay.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "framework/window/event_loop.h"
 #include "instrument/core/presets/preset_manager.h"
@@ -281,7 +282,13 @@ TEST(FirstMinutes, ARingExplainsAndADroppedLoopStays) {
   WriteWav(loop, WavFormat::Pcm16, 1, kRate, sine.data(), sine.size());
   const int wave = BlockParamIndex(1, BlockParam::kWaveform);
   const auto playsLoop = [&] { return musician.Instrument().GetParam(wave)->Int() == 10; };
-  ASSERT_TRUE(musician.DropAt(placeOf(wave), folder + "/Loop%20one.wav", playsLoop));
+  const editor::SampleSlicerOverlay* slicer = nullptr;
+  for (int i = 0; !slicer; ++i)
+    slicer = dynamic_cast<editor::SampleSlicerOverlay*>(musician.G().GetControl(i));
+  const auto isReady = [&] { return !slicer->IsHidden() && !slicer->IsReading(); };
+  ASSERT_TRUE(musician.DropAt(placeOf(wave), folder + "/Loop%20one.wav", isReady));
+  musician.Click(slicer->Places().import);
+  ASSERT_TRUE(musician.Until(playsLoop));
   std::filesystem::remove(loop);
   musician.Leave();
 

@@ -1,5 +1,7 @@
 #include "instrument/core/state/history.h"
 #include "instrument/core/desks/sample_desk.h"
+#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/state/loaded_sample.h"
 
 #include <gtest/gtest.h>
 
@@ -143,6 +145,37 @@ TEST_F(Undo, GathersAllThatHappensInOneEdit) {
   EXPECT_FALSE(velmora->CanUndo());
   EXPECT_EQ(Value(P::kVolume), 50);
   EXPECT_FALSE(velmora->Links().Has(LinkSource::Macro(1), P::kPan));
+}
+
+// A tempo that is tapped stays; one that came with a whole song goes with it.
+TEST_F(Undo, TakesBackTheTempoOfASongThatWasBrought) {
+  const auto import = [&](double tempo, bool brings) {
+    const Velmora::EditScope edit(*velmora);
+    if (brings) velmora->Song().KeepTimingInStep();
+    velmora->Song().SetMidiSeqTempo(tempo);
+    velmora->Song().SetMidiSeqTimeSignature(3, 4);
+    Turn(P::kVolume, tempo);
+  };
+  import(90, true);
+  EXPECT_TRUE(velmora->UndoParamChange());
+  EXPECT_EQ(velmora->Song().GetMidiSeqTempo(), 120);
+  EXPECT_EQ(velmora->Song().GetMidiSeqTimeSignature(), std::pair(4, 4));
+  EXPECT_TRUE(velmora->RedoParamChange());
+  EXPECT_EQ(velmora->Song().GetMidiSeqTempo(), 90);
+  import(150, false);
+  EXPECT_TRUE(velmora->UndoParamChange());
+  EXPECT_EQ(velmora->Song().GetMidiSeqTempo(), 150);
+}
+
+// A long film would otherwise be read again while the window waits.
+TEST_F(Undo, KeepsTheSampleThatItsLastStepReplaced) {
+  const std::string kick = Sample("kick.wav", 0.5f), snare = Sample("snare.wav", 0.25f);
+  velmora->Samples().LoadSampleFile(0, kick);
+  const std::weak_ptr<const SampleBuffer> first = velmora->Samples().GetSample(0).buffer;
+  velmora->Samples().LoadSampleFile(0, snare);
+  EXPECT_FALSE(first.expired());
+  EXPECT_TRUE(velmora->UndoParamChange());
+  EXPECT_EQ(velmora->Samples().GetSample(0).buffer, first.lock());
 }
 
 // What is no parameter, each in one place.

@@ -57,12 +57,12 @@ TEST_F(MadeSamples, ThePictureOfASoundOpensAsItWasLeft) {
 }
 
 TEST_F(MadeSamples, ASliceIsAsLoudAsCanBeAndKnowsItsFilm) {
-  const std::vector<float> sound{0.1f, -0.5f, NAN, 0.2f};
+  const std::shared_ptr<const SampleBuffer> sound = MakeSampleBuffer({9, 0.1f, NAN}, {9, -0.5f, 0.2f}, 48000);
   const fs::path film = PathForCroppedFilm("/films/take.mov", mFolders);
   EXPECT_EQ(film, mFolders.importedSamples / "Videos/cropped_take.mp4");
   ASSERT_TRUE(WriteFile(film, "a film"));
   EXPECT_EQ(PathForCroppedFilm(film, mFolders).filename(), "cropped_take_1.mp4");
-  const MadeSample first = KeepSlice({"/films/take.mov", sound.data(), 2, 2, 48000}, film, mFolders);
+  const MadeSample first = KeepSlice({"/films/take.mov", sound, 1, 2}, film, mFolders);
   EXPECT_EQ(Name(first), "sliced_take.wav");
   EXPECT_NEAR(Peak(first.path), 0.196, 1e-3);
   const auto link = FindVideoOfSample(first.path, mFolders);
@@ -71,15 +71,15 @@ TEST_F(MadeSamples, ASliceIsAsLoudAsCanBeAndKnowsItsFilm) {
 
   // Of a sample whose file is gone, the link is still there.
   fs::remove(first.path);
-  const MadeSample next = KeepSlice({"/sounds/sliced_take.wav", sound.data(), 2, 2, 48000}, "", mFolders);
+  const MadeSample next = KeepSlice({"/sounds/sliced_take.wav", sound, 1, 2}, "", mFolders);
   EXPECT_EQ(Name(next), "sliced_take_1.wav");
 }
 
 TEST_F(MadeSamples, AFullDiskLeavesNothingHalf) {
-  const std::vector<float> sound(100000, 0.5f);
+  const std::shared_ptr<const SampleBuffer> sound =
+      MakeSampleBuffer(std::vector<float>(100000, 0.5f), {}, 48000);
   const FullDisk full(5000);
-  const MadeSample made =
-      KeepSlice({"/sounds/kick.wav", sound.data(), 100000, 1, 48000}, "/films/kick.mp4", mFolders);
+  const MadeSample made = KeepSlice({"/sounds/kick.wav", sound, 0, 100000}, "/films/kick.mp4", mFolders);
   EXPECT_EQ(made.path, "");
   EXPECT_NE(made.error, "");
   EXPECT_TRUE(fs::is_empty(mFolders.userSamples));

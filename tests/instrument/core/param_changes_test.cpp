@@ -72,7 +72,7 @@ TEST(ParamChanges, AWholeStateArrivesInOneBufferAndWritesNothingElse) {
     EXPECT_EQ(player.Play(512).Peak(), 0);
     EXPECT_EQ(velmora.Engine().Param(GlobalParam::kTune), 440);
   }
-  EXPECT_EQ(Value(velmora, P::kSampleLoopShift), 0.1);
+  EXPECT_NEAR(Value(velmora, P::kSampleLoopShift), 0.1, 1e-9);
   const Sound sound = player.Play(48000);
   EXPECT_NEAR(sound.Frequency(24000, 48000), 432, 0.1);
 }

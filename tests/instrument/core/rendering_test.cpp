@@ -81,6 +81,19 @@ TEST_F(Rendering, TheFileHoldsExactlyTheRangeAsLoudAsCanBeAndAlwaysTheSame) {
   EXPECT_EQ(fs::file_size(folder / "short.wav"), 44u + 4 * 29);  // 0.001 beats
 }
 
+TEST_F(Rendering, ASongSoundsTheSameAfterARestart) {
+  ASSERT_TRUE(Render(folder / "before.wav"));
+  iplug::IByteChunk sound;
+  ASSERT_TRUE(velmora.SerializeState(sound));
+  InstrumentPlayer restarted;
+  ASSERT_GT(restarted.velmora->UnserializeState(sound, 0), 0);
+  std::promise<bool> done;
+  restarted.velmora->StartOfflineRender(
+      0, 8, folder / "after.wav", nullptr, [&](bool complete) { done.set_value(complete); }, false);
+  ASSERT_TRUE(done.get_future().get());
+  EXPECT_EQ(Bytes(folder / "before.wav"), Bytes(folder / "after.wav"));
+}
+
 TEST_F(Rendering, WhatIsDoneMeanwhileIsHeardAfterwardsAndNotInTheFile) {
   ASSERT_TRUE(Render(folder / "undisturbed.wav"));
   Start(2);

@@ -3,8 +3,10 @@
 #include <cmath>
 #include <set>
 
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/velmora.h"
+#include "instrument/sequencer/project.h"
 #include "instrument/synth/velmora_dsp.h"
 #include "own_data_root.h"
 
@@ -57,6 +59,11 @@ TEST_F(FirstMinute, NextReachesEveryFactorySoundAndAllOfThemPlay) {
   while (heard.insert(presets.GetCurrentPresetPath()).second) {
     SCOPED_TRACE(presets.GetCurrentPresetPath());
     for (int b = 0; b < kNumBlocks; ++b) EXPECT_FALSE(velmora->Block(b).mSample.sampleMissing);
+    const velmora_seq::Project song = velmora->Song().GetMidiSequencerProject();
+    for (const auto& track : song.audioTracks) {
+      for (const auto& clip : track.items)
+        EXPECT_TRUE(velmora->Song().GetAudioTrackSampleBuffer(clip.samplePath)) << clip.samplePath;
+    }
     const std::vector<double> sound = PlayANote();
     EXPECT_GT(*std::max_element(sound.begin(), sound.end()), 0.002);
     presets.LoadNextPreset();

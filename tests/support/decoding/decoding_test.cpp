@@ -77,6 +77,29 @@ class Decoding : public testing::Test {
 TemporaryFolder* Decoding::sFolder = nullptr;
 std::vector<float>* Decoding::sSound = nullptr;
 
+// A film whose sound pauses for a second: what comes behind stays where its pictures are.
+TEST_F(Decoding, AHoleInAFilmsSoundIsSilence) {
+  const std::string film = (*sFolder / "hole.mkv").string();
+  const std::string command =
+      "ffmpeg -v error -f lavfi -i testsrc=s=32x32:d=3 -f lavfi -i sine=r=44100:d=3 -af "
+      "\"aselect='not(between(t,1,2))'\" -c:v mjpeg -c:a pcm_s16le -y " +
+      film;
+  ASSERT_EQ(std::system(command.c_str()), 0);
+  DecodedAudio audio;
+  std::string error;
+  ASSERT_TRUE(DecodeAudio(film, audio, &error)) << error;
+  EXPECT_NEAR(audio.frames, 3 * kRate, 2000);
+  const auto loudest = [&](double from, double to) {
+    float most = 0;
+    for (auto i = static_cast<int>(from * kRate); i < to * kRate; ++i)
+      most = std::max(most, std::abs(audio.samples[i]));
+    return most;
+  };
+  EXPECT_GT(loudest(0.1, 0.9), 0.05f);
+  EXPECT_EQ(loudest(1.1, 1.9), 0);
+  EXPECT_GT(loudest(2.1, 2.9), 0.05f);
+}
+
 }  // namespace
 
 TEST_F(Decoding, EveryFormatGivesTheSameSoundAtTheSamePlace) {

@@ -1,0 +1,359 @@
+#include "patch.h"
+#include "samples.h"
+
+using P = BlockParam;
+
+// Here "Play" answers too. These are the heaviest sounds.
+
+namespace {
+
+using Notes = std::vector<velmora_seq::Note>;
+
+void AddBar(velmora_seq::Track& track, int bar, const Notes& notes) {
+  auto& item = track.items.emplace_back();
+  item.start = 4.f * static_cast<float>(bar);
+  item.length = 4;
+  item.notes = notes;
+}
+void AddClip(velmora_seq::AudioTrack& track, double beat, double length, const char* file) {
+  auto& clip = track.items.emplace_back();
+  clip.start = static_cast<float>(beat);
+  clip.length = static_cast<float>(length);
+  clip.samplePath = std::string("Factory Samples/") + file;
+}
+Notes Moved(Notes notes, int semitones) {
+  for (velmora_seq::Note& note : notes) note.pitch += semitones;
+  return notes;
+}
+
+// A whole night on eight blocks: "Play" starts it, and the keys play along.
+void NeonAvenue(Patch& p) {
+  p.Block(0, {{P::kWaveform, kSawUp},
+              {P::kVolume, 40},
+              {P::kAttack, 1},
+              {P::kDecay, 260},
+              {P::kSustain, 35},
+              {P::kRelease, 90},
+              {P::kVelSens, 73},
+              {P::kFilterType, kLowPass},
+              {P::kFilterStyle, kDiode},
+              {P::kCutoff, 320},
+              {P::kResonance, 30},
+              {P::kFilterEnvAmount, 30},
+              {P::kFilterDecay, 190},
+              {P::kFilterSustain, 10},
+              {P::kSplitOn, 1},
+              {P::kSplitHigh, 51}});
+  p.SetArp(0, {.beats = 0.25,
+               .type = 0,
+               .pitches = {0, 0, 12, 0, 0, 12, 0, 12},
+               .gates = {0.6, 0.4, 0.5, 0.7},
+               .velocities = {1, 0.6, 0.8, 0.7}});
+  p.Block(1, {{P::kWaveform, kSquare}, {P::kVolume, 22},        {P::kPulseWidth, 30},
+              {P::kUnison, 2},         {P::kDetune, 14},        {P::kWidth, 80},
+              {P::kAttack, 2},         {P::kDecay, 420},        {P::kSustain, 30},
+              {P::kRelease, 380},      {P::kVelSens, 80},       {P::kFilterType, kLowPass},
+              {P::kCutoff, 2400},      {P::kResonance, 18},     {P::kFilterEnvAmount, 16},
+              {P::kFilterDecay, 300},  {P::kFilterSustain, 20}, {P::kFilterKeyTrack, 40},
+              {P::kSplitOn, 1},        {P::kSplitLow, 52}});
+  p.SetArp(1, {.beats = 0.25,
+               .type = 2,
+               .pitches = {0, 12, 0, 0},
+               .gates = {0.5, 0.3, 0.6, 0.4},
+               .velocities = {1, 0.6, 0.85, 0.6, 0.75}});
+  p.Block(2, {{P::kWaveform, kSawDown},
+              {P::kVolume, 13},
+              {P::kUnison, 5},
+              {P::kDetune, 26},
+              {P::kWidth, 100},
+              {P::kAttack, 12},
+              {P::kDecay, 800},
+              {P::kSustain, 80},
+              {P::kRelease, 900},
+              {P::kVelSens, 52},
+              {P::kFilterType, kLowPass},
+              {P::kCutoff, 4600},
+              {P::kFilterKeyTrack, 30},
+              {P::kSplitOn, 1},
+              {P::kSplitLow, 52}});
+  const struct {
+    int block;
+    const char* file;
+    double volume;
+  } drums[] = {{3, "Kick.wav", 50}, {4, "Snare.wav", 30}, {5, "Hat Closed.wav", 15}, {6, "Clap.wav", 18}};
+  for (const auto& drum : drums) {  // on the highest keys, for the song
+    p.Sample(drum.block, drum.file);
+    const double key = 120 + drum.block;
+    p.Block(drum.block, {{P::kVolume, drum.volume},
+                         {P::kAttack, 0.1},
+                         {P::kSustain, 100},
+                         {P::kRelease, 400},
+                         {P::kVelSens, 92},
+                         {P::kKeyTracking, 0},
+                         {P::kSampleBaseNote, 69},
+                         {P::kSplitOn, 1},
+                         {P::kSplitLow, key},
+                         {P::kSplitHigh, key}});
+  }
+  p.Effects({{kChorus, {0.4, 40, 12, 2, 30}, {2}},
+             {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 38, 22, 1, 3}, {1}},
+             {kReverb, {2.6, 2.4, 20, 55, 0, 12, 65}, {1, 2, 4, 6}},
+             {kComp, {-10, 3, 3, 120, 100}},
+             Patch::Limit(-4)});
+  p.Level(-1.3);
+  p.Velocity(Patch::In({0, 1}, {{P::kCutoff, 0.45}}));
+  p.Macro(0, "Bright", Patch::In({0, 1, 2}, {{P::kCutoff, 0.2}}));
+  p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.18}, {Patch::FX(kDelay, kDelayMix), 0.2}});
+  p.Macro(2, "Bite", Patch::In({0}, {{P::kResonance, 0.35}, {P::kFilterEnvAmount, 0.13}}));
+  p.ModWheel(Patch::In({0, 1, 2}, {{P::kCutoff, 0.4}}));
+
+  const auto hats = [] {
+    std::vector<velmora_seq::Note> notes;
+    for (int i = 0; i < 16; ++i)
+      notes.push_back(MakeNote(0.25 * i, 0.1, 125, i % 4 == 2 ? 115 : i % 2 ? 55 : 80));
+    return notes;
+  };
+  const std::vector chords = {Chord({57, 60, 64, 71}), Chord({53, 57, 60, 64}), Chord({55, 60, 64, 67}),
+                              Chord({55, 59, 62, 69})};
+  p.Song(
+      112,
+      {{0,
+        {{MakeNote(0, 3.95, 33)}, {MakeNote(0, 3.95, 29)}, {MakeNote(0, 3.95, 36)}, {MakeNote(0, 3.95, 31)}}},
+       {1, chords},
+       {2, chords},
+       {3,
+        {{MakeNote(0, 0.2, 123, 118), MakeNote(1, 0.2, 123, 110), MakeNote(2, 0.2, 123, 116),
+          MakeNote(3, 0.2, 123, 110)}}},
+       {4,
+        {{MakeNote(1, 0.2, 124, 110), MakeNote(3, 0.2, 124, 112)},
+         {MakeNote(1, 0.2, 124, 110), MakeNote(3, 0.2, 124, 112), MakeNote(3.75, 0.2, 124, 70)}}},
+       {5, {hats()}},
+       {6, {{MakeNote(3, 0.2, 126, 80)}}}});
+}
+
+// Counts to four with a mouth of wires. The voice plays in the song's first audio track, which the vocoder
+// hears; whoever holds other keys changes its chords.
+void TalkingWires(Patch& p) {
+  p.Block(0, {{P::kWaveform, kSawUp},
+              {P::kVolume, 40},
+              {P::kUnison, 3},
+              {P::kDetune, 12},
+              {P::kWidth, 60},
+              {P::kAttack, 8},
+              {P::kSustain, 100},
+              {P::kRelease, 260},
+              {P::kVelSens, 50},
+              {P::kVocoder, 1},
+              {P::kVocBands, 28},
+              {P::kVocSibilance, 25},
+              {P::kVocHigh, 5},
+              {P::kVocSmooth, 25}});
+  p.Block(1, {{P::kWaveform, kTriangle},
+              {P::kVolume, 6},
+              {P::kOctave, -1},
+              {P::kAttack, 30},
+              {P::kSustain, 90},
+              {P::kRelease, 400},
+              {P::kVelSens, 50}});
+  p.Effects({{kChorus, {0.4, 35, 11, 2, 25}},
+             {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 30, 14, 1, 3}, {0}},
+             {kReverb, {2.2, 2.4, 16, 40, 0, 10, 70}},
+             Patch::Limit(-5)});
+  p.Level(-1.6);
+  p.Macro(0, "Crowd", Patch::In({0}, {{P::kDetune, 0.08}}));
+  p.Macro(1, "Ground", Patch::In({1}, {{P::kVolume, 0.06}}));
+  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.16}});
+  p.ModWheel(Patch::In({0}, {{P::kDetune, 0.2}}));
+
+  velmora_seq::Project song;
+  song.tempo = kCountingTempo;
+  song.length = song.loopEnd = 16;
+  const std::vector chords = {Chord({57, 60, 64, 69}), Chord({53, 60, 65, 69}), Chord({55, 60, 64, 67}),
+                              Chord({55, 59, 62, 67})};
+  for (int bar = 0; bar < 4; ++bar) {
+    for (const int block : {0, 1}) AddBar(song.tracks[block], bar, chords[bar]);
+    AddClip(song.audioTracks[0], 4 * bar, 4, "Counting.wav");
+  }
+  p.Song(std::move(song));
+}
+
+// A song from its first second to its last: a rocket of tin counts down the bars, lifts off, floats, and
+// comes home. The keys play its piano and its bass.
+void TinRocket(Patch& p) {
+  enum { kRobot, kBass, kPad, kBells, kPiano, kKick, kClap, kHat };
+  constexpr double kFirstPlayed = 52, kLastPlayed = 95;
+  // The highest keys are the song's own: the robot lives four octaves up, and is tuned down again.
+  p.Block(kRobot, {{P::kWaveform, kSawUp},
+                   {P::kVolume, 46},
+                   {P::kOctave, -4},
+                   {P::kUnison, 3},
+                   {P::kDetune, 12},
+                   {P::kWidth, 60},
+                   {P::kAttack, 8},
+                   {P::kSustain, 100},
+                   {P::kRelease, 200},
+                   {P::kVelSens, 50},
+                   {P::kVocoder, 1},
+                   {P::kVocBands, 28},
+                   {P::kVocSibilance, 25},
+                   {P::kVocHigh, 5},
+                   {P::kVocSmooth, 25},
+                   {P::kSplitOn, 1},
+                   {P::kSplitLow, 96},
+                   {P::kSplitHigh, 122}});
+  p.Block(kBass, {{P::kWaveform, kSawDown},
+                  {P::kRetrigger, 1},
+                  {P::kVolume, 42},
+                  {P::kAttack, 1},
+                  {P::kDecay, 420},
+                  {P::kSustain, 45},
+                  {P::kRelease, 110},
+                  {P::kVelSens, 70},
+                  {P::kFilterType, kLowPass},
+                  {P::kCutoff, 700},
+                  {P::kResonance, 22},
+                  {P::kFilterEnvAmount, 24},
+                  {P::kFilterDecay, 210},
+                  {P::kFilterSustain, 15},
+                  {P::kFilterKeyTrack, 40},
+                  {P::kSplitOn, 1},
+                  {P::kSplitHigh, kFirstPlayed - 1}});
+  p.Block(kPad, {{P::kWaveform, kSawUp},
+                 {P::kVolume, 11},
+                 {P::kUnison, 5},
+                 {P::kDetune, 22},
+                 {P::kWidth, 100},
+                 {P::kAttack, 260},
+                 {P::kSustain, 85},
+                 {P::kRelease, 900},
+                 {P::kVelSens, 50},
+                 {P::kFilterType, kLowPass},
+                 {P::kCutoff, 2600},
+                 {P::kFilterKeyTrack, 30},
+                 {P::kSplitOn, 1},
+                 {P::kSplitLow, kFirstPlayed},
+                 {P::kSplitHigh, kLastPlayed}});
+  p.Sample(kBells, "Metal Bar.wav");
+  p.Block(kBells, {{P::kVolume, 17},
+                   {P::kOctave, 1},
+                   {P::kAttack, 0.5},
+                   {P::kDecay, 900},
+                   {P::kSustain, 0},
+                   {P::kRelease, 600},
+                   {P::kVelSens, 90},
+                   {P::kSplitOn, 1},
+                   {P::kSplitLow, kFirstPlayed},
+                   {P::kSplitHigh, kLastPlayed}});
+  p.SetArp(kBells, {.beats = 0.25,
+                    .type = 2,
+                    .pitches = {0, 0, 12, 0, 0, 12, 0, 12},
+                    .gates = {0.7},
+                    .velocities = {0.9, 0.4, 0.6, 0.8, 0.4, 0.7, 0.5, 0.6}});
+  p.Sample(kPiano, "Piano Middle.wav");
+  p.Block(kPiano, {{P::kVolume, 44},
+                   {P::kAttack, 0.5},
+                   {P::kDecay, 6000},
+                   {P::kSustain, 50},
+                   {P::kRelease, 260},
+                   {P::kVelSens, 84},
+                   {P::kSplitOn, 1},
+                   {P::kSplitLow, kFirstPlayed},
+                   {P::kSplitHigh, kLastPlayed}});
+  const struct {
+    int block;
+    const char* file;
+    double volume;
+  } drums[] = {{kKick, "Kick.wav", 58}, {kClap, "Snare.wav", 30}, {kHat, "Hat Closed.wav", 15}};
+  for (const auto& drum : drums) {
+    p.Sample(drum.block, drum.file);
+    const double key = 120 + drum.block;
+    p.Block(drum.block, {{P::kVolume, drum.volume},
+                         {P::kAttack, 0.1},
+                         {P::kSustain, 100},
+                         {P::kRelease, 400},
+                         {P::kVelSens, 92},
+                         {P::kKeyTracking, 0},
+                         {P::kSampleBaseNote, 69},
+                         {P::kSplitOn, 1},
+                         {P::kSplitLow, key},
+                         {P::kSplitHigh, key}});
+  }
+  p.Effects({{kChorus, {0.4, 40, 12, 2, 28}, {kRobot, kPad}},
+             {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 36, 18, 1, 3}, {kRobot, kBells}},
+             {kReverb, {3, 2.8, 20, 45, 0, 12, 70}, {kRobot, kPad, kBells, kPiano, kClap}},
+             {kComp, {-10, 3, 3, 120, 100}},
+             Patch::Limit(-4)});
+  p.Level(-2.2);
+  p.Macro(0, "Bright", Patch::In({kBass, kPad}, {{P::kCutoff, 0.18}}));
+  p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.18}, {Patch::FX(kDelay, kDelayMix), 0.16}});
+  p.Macro(2, "Bells", Patch::In({kBells}, {{P::kVolume, 0.08}}));
+  p.ModWheel(Patch::In({kBass, kPad}, {{P::kCutoff, 0.35}}));
+
+  velmora_seq::Project song;
+  song.tempo = kCountingTempo;
+  song.regions = {{0, 16, "Countdown"}, {16, 48, "Lift-off"}, {48, 64, "Weightless"}, {64, 96, "Home"}};
+  song.length = 100;
+  const std::vector chords = {Chord({57, 60, 64, 69}), Chord({57, 60, 65, 69}), Chord({55, 60, 64, 67}),
+                              Chord({55, 59, 62, 67})};
+  const int roots[] = {33, 29, 36, 31};
+  const std::vector<Notes> melody = {
+      {MakeNote(0, 1.4, 76, 96), MakeNote(1.5, 0.4, 74, 80), MakeNote(2, 1.9, 72, 92)},
+      {MakeNote(0.5, 0.9, 72, 84), MakeNote(1.5, 0.9, 74, 88), MakeNote(2.5, 1.4, 77, 100)},
+      {MakeNote(0, 1.4, 76, 100), MakeNote(1.5, 0.4, 79, 92), MakeNote(2, 1.9, 84, 104)},
+      {MakeNote(0, 0.9, 83, 96), MakeNote(1, 0.9, 79, 86), MakeNote(2, 1.9, 74, 80)}};
+  for (int bar = 0; bar < 24; ++bar) {
+    const bool counts = bar < 4, floats = bar >= 12 && bar < 16, flies = !counts && !floats;
+    const auto& chord = chords[bar % 4];
+    const int root = roots[bar % 4];
+    AddBar(song.tracks[kPad], bar, chord);
+    if (bar >= 2) AddBar(song.tracks[kBells], bar, chord);
+    if (counts || bar % 4 == 3 || bar >= 20) {  // the robot
+      AddBar(song.tracks[kRobot], bar, Moved(chord, 48));
+      AddClip(song.audioTracks[0], 4 * bar, 4, "Counting.wav");
+    }
+    if (floats || bar >= 8) AddBar(song.tracks[kPiano], bar, melody[bar % 4]);
+    if (flies) {
+      Notes bass, hats;
+      for (int i = 0; i < 8; ++i)
+        bass.push_back(MakeNote(0.5 * i, 0.4, root + (i % 4 == 3 ? 12 : 0), i % 2 ? 84 : 108));
+      for (int i = 0; i < 16; ++i)
+        hats.push_back(MakeNote(0.25 * i, 0.1, 127, i % 4 == 2 ? 112 : i % 2 ? 50 : 76));
+      AddBar(song.tracks[kBass], bar, bass);
+      AddBar(song.tracks[kHat], bar, hats);
+      AddBar(song.tracks[kKick], bar,
+             {MakeNote(0, 0.2, 125, 118), MakeNote(1.5, 0.2, 125, 92), MakeNote(2, 0.2, 125, 112)});
+      AddBar(song.tracks[kClap], bar, {MakeNote(1, 0.2, 126, 106), MakeNote(3, 0.2, 126, 110)});
+    } else if (floats) {
+      AddBar(song.tracks[kBass], bar, {MakeNote(0, 3.9, root, 96)});
+    }
+  }
+  AddBar(song.tracks[kPad], 24, chords[0]);
+  AddBar(song.tracks[kPiano], 24,
+         {MakeNote(0, 3.9, 57, 80), MakeNote(0, 3.9, 64, 80), MakeNote(0, 3.9, 81, 90)});
+
+  // The bass opens as the rocket climbs, and the pad as it floats; both end where they began.
+  const auto moves = [&](int block, int param, std::vector<velmora_seq::AutomationPoint> points) {
+    const int target = BlockParamIndex(block, param);
+    const iplug::IParam& knob = *p.velmora.GetParam(target);
+    for (auto& point : points) point.value += static_cast<float>(knob.ToNormalized(knob.Value()));
+    song.tracks[block].envelopes.push_back({target, knob.GetName(), std::move(points)});
+  };
+  moves(kBass, P::kCutoff, {{16, 0}, {44, 0.22f}, {48, 0}, {64, 0.05f}, {88, 0.25f}, {96, 0}});
+  moves(kPad, P::kCutoff, {{0, -0.2f}, {16, 0}, {48, 0}, {60, 0.2f}, {64, 0}});
+
+  // While it floats, the city below is heard: the one that was drawn.
+  auto& city = song.audioTracks.emplace_back();
+  city.name = "CITY BELOW";
+  city.gain = 0.45f;
+  AddClip(city, 47, 17, "Night Skyline.wav");
+  city.envelopes.push_back(
+      {velmora_seq::kTargetVolume, "Volume", {{47, 0}, {50, 0.5f}, {60, 0.5f}, {64, 0}}});
+  p.Song(std::move(song));
+}
+
+}  // namespace
+
+PresetFolder Songs() {
+  return {"Press Play",
+          {{"Neon Avenue", NeonAvenue}, {"Talking Wires", TalkingWires}, {"Tin Rocket", TinRocket}}};
+}

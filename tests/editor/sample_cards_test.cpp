@@ -1,0 +1,388 @@
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <cmath>
+#include <fstream>
+#include <thread>
+
+#include "blocks/waves/wave_buttons.h"
+#include "blocks/waves/wave_menu.h"
+#include "editor/open_window.h"
+#include "editor/samples/sample_editor_overlay.h"
+#include "editor/samples/sample_slicer_overlay.h"
+#include "instrument/core/desks/sample_desk.h"
+#include "instrument/core/state/data_folders.h"
+#include "instrument/media/film_files.h"
+#include "instrument/synth/velmora_dsp.h"
+#include "support/decoding/decode_audio.h"
+#include "support/files.h"
+#include "support/full_disk.h"
+#include "support/random.h"
+#include "support/wav_writer.h"
+
+namespace editor {
+namespace {
+
+using P = BlockParam;
+namespace fs = std::filesystem;
+
+struct SampleCards : ::testing::Test {
+  SampleCards() { open.Window().Advance(0.1); }
+
+  std::string MakeSound(const std::string& name, int frames = 48000) {
+    const fs::path path = open.velmora.mFolders->root / "Elsewhere" / name;
+    fs::create_directories(path.parent_path());
+    std::vector<float> tone(static_cast<size_t>(frames));
+    for (size_t i = 0; i < tone.size(); ++i) tone[i] = 0.5f * std::sin(0.05f * static_cast<float>(i) + 1);
+    EXPECT_TRUE(WriteWav(path, WavFormat::Pcm16, 1, 48000, tone.data(), tone.size()));
+    return path.string();
+  }
+  template <class T>
+  T& Find(int number = 0) {
+    for (int i = 0; i < open.Graphics().NControls(); ++i) {
+      if (auto* control = dynamic_cast<T*>(open.Graphics().GetControl(i)); control && number-- == 0)
+        return *control;
+    }
+    throw std::runtime_error("there is no such control");
+  }
+  // What lies beside the window goes on.
+  template <class Condition>
+  bool Until(Condition&& holds) {
+    for (int i = 0; i < 4000 && !holds(); ++i) {
+      open.velmora.OnIdle();
+      open.Window().Advance(0.02);
+      std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
+    return holds();
+  }
+  void Set(int param, double value) {
+    const int number = BlockParamIndex(0, param);
+    open.velmora.SendParameterValueFromUI(number, open.velmora.GetParam(number)->ToNormalized(value));
+    open.velmora.SendParameterValueFromDelegate(number, value, false);
+  }
+  double Value(int param) { return open.velmora.BlockValue(0, param); }
+  std::string Plays(int block = 0) {
+    return fs::path(open.velmora.Block(block).mSample.samplePath).filename().string();
+  }
+  void Pull(float x, float y, float way, IMouseMod mod = {.L = true}) {
+    open.Window().MoveTo(x, y);
+    open.Window().Press(x, y, mod);
+    for (int i = 1; i <= 8; ++i) open.Window().MoveTo(x + way * static_cast<float>(i) / 8, y, mod);
+    open.Window().Release(mod);
+    open.Window().Advance(0.05);
+  }
+  void Click(const IRECT& box) {
+    open.Window().Click(box.MidX(), box.MidY());
+    open.Window().Advance(0.05);
+  }
+  void Drop(const std::string& path, int block = 0) {
+    const IRECT display = Find<blocks::WaveformMenu>(5 * block).GetRECT();
+    open.Graphics().OnDrop({path}, display.MidX(), display.MidY());
+    open.Window().Advance(0.05);
+  }
+
+  SampleEditorOverlay& OpenEditor() {
+    EXPECT_TRUE(open.velmora.Samples().LoadSampleFile(0, MakeSound("tone.wav")));
+    Set(P::kWaveform, 10);
+    Set(P::kSampleLoop, 1);
+    Set(P::kSampleLoopStart, 0.25);
+    Set(P::kSampleLoopEnd, 0.5);
+    open.Window().Advance(0.1);
+    open.velmora.ClearHistory();
+    OpenCard();
+    open.Window().Advance(0.1);
+    return Find<SampleEditorOverlay>();
+  }
+  void OpenCard() {  // by the pencil over the display
+    for (int i = 0; i < open.Graphics().NControls(); ++i) {
+      auto* pencil = dynamic_cast<blocks::WaveformPencilButton*>(open.Graphics().GetControl(i));
+      if (pencil && !pencil->IsHidden() && pencil->IsHit(pencil->GetRECT().MidX(), pencil->GetRECT().MidY()))
+        return open.Window().Click(*pencil);
+    }
+  }
+
+  OpenVelmora open;
+};
+
+TEST_F(SampleCards, MarkersStayUnderThePointerAtEveryZoom) {
+  SampleEditorOverlay& card = OpenEditor();
+  ASSERT_FALSE(card.IsHidden());
+  const SampleView& view = card.View();
+  const float y = view.Plot().B - 3;
+  for (const bool reversed : {false, true}) {
+    Set(P::kSampleReverse, reversed);
+    for (const int notches : {0, 8, 20}) {
+      Set(P::kSampleLoopStart, 0.25);
+      Set(P::kSampleLoopEnd, 0.9);
+      open.Window().Advance(0.05);
+      for (int i = 0; i < notches; ++i) open.Window().Wheel(view.XOf(0.25), y - 50, 1, {.C = true});
+      open.Window().Advance(0.05);
+      const float x = view.XOf(0.25);
+      Pull(x, y, 60);
+      EXPECT_NEAR(view.XOf(Value(P::kSampleLoopStart)), x + 60, 0.5) << reversed << ' ' << notches;
+      Pull(x + 60, y, -50, {.L = true, .S = true});
+      EXPECT_NEAR(view.XOf(Value(P::kSampleLoopStart)), x + 55, 0.5) << "a tenth of the way";
+      for (int i = 0; i < notches; ++i) open.Window().Wheel(x, y - 50, -1, {.C = true});
+    }
+  }
+}
+
+TEST_F(SampleCards, EachDragAndEachButtonIsOneStep) {
+  SampleEditorOverlay& card = OpenEditor();
+  const SampleView& view = card.View();
+  const SampleEditorPlaces places(card.GetRECT(), true);
+  const float middle = (view.XOf(0.25) + view.XOf(0.5)) / 2;
+  Set(P::kSampleLoopShift, 0.1);
+  open.velmora.ClearHistory();
+  open.Window().Advance(0.05);
+  Pull(middle + 20, view.Plot().T + 40, 0.2f * view.Width());  // the region, with its shift
+  EXPECT_NEAR(Value(P::kSampleLoopStart), 0.55, 1e-3);
+  EXPECT_NEAR(Value(P::kSampleLoopEnd), 0.8, 1e-3);
+  EXPECT_EQ(Value(P::kSampleLoopShift), 0);
+  Click(places.Button(3));
+  EXPECT_EQ(Value(P::kSampleLoop), 2);
+  Click(places.Button(3));
+  EXPECT_EQ(Value(P::kSampleLoop), 0);
+  open.velmora.UndoParamChange();
+  EXPECT_EQ(Value(P::kSampleLoop), 2);
+  open.velmora.UndoParamChange();
+  open.velmora.UndoParamChange();
+  EXPECT_EQ(Value(P::kSampleLoopStart), 0.25);
+  EXPECT_NEAR(Value(P::kSampleLoopShift), 0.1, 1e-9);
+  EXPECT_FALSE(open.velmora.CanUndo());
+}
+
+TEST_F(SampleCards, WithZeroSnapMarkersLandWhereTheWaveRises) {
+  SampleEditorOverlay& card = OpenEditor();
+  Set(P::kSampleZeroSnap, 1);
+  open.Window().Advance(0.05);
+  const float x = card.View().XOf(Value(P::kSampleLoopEnd)), y = card.View().Plot().B - 3;
+  Pull(x, y, 37);
+  const auto sample = open.velmora.Block(0).mSample.sampleBuffer.Newest();
+  const double frame = Value(P::kSampleLoopEnd) * (sample->frameCount - 1);
+  const auto before = static_cast<size_t>(frame);
+  EXPECT_LE(sample->left[before], 0);
+  EXPECT_GT(sample->left[before + 1], 0);
+  EXPECT_NEAR(card.View().XOf(Value(P::kSampleLoopEnd)), x + 37, 4);
+}
+
+TEST_F(SampleCards, TheLoopThatIsPulledIsHeardAtOnce) {
+  SampleEditorOverlay& card = OpenEditor();
+  std::vector<double> silence(512), left(512), right(512);
+  double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
+  const auto play = [&](int buffers) {
+    for (int i = 0; i < buffers; ++i) open.velmora.AppProcess(in, out, 512);
+  };
+  open.velmora.OnReset();
+  open.Graphics().OnKeyDown({'A'});  // letters play on
+  play(100);
+  ASSERT_TRUE(open.velmora.Block(0).GetPlayedLoop());
+  const float x = card.View().XOf(0.5), y = card.View().Plot().B - 3;
+  open.Window().Press(x, y);
+  open.Window().MoveTo(x - 0.1f * card.View().Width(), y);
+  play(1);
+  EXPECT_NEAR(open.velmora.Block(0).GetPlayedLoop()->end, 0.4, 1e-3);
+  open.velmora.UndoParamChange();  // in the middle of the drag
+  EXPECT_EQ(Value(P::kSampleLoopEnd), 0.5);
+  open.Window().MoveTo(x, y);
+  open.Window().Release();
+  EXPECT_EQ(Value(P::kSampleLoopEnd), 0.5);
+}
+
+// --- The slicer
+
+TEST_F(SampleCards, APieceOfASoundBecomesASampleAsOneStep) {
+  const std::string sound = MakeSound("my sound.wav");
+  std::string bytes, later;
+  ASSERT_TRUE(ReadFile(sound, 1 << 20, bytes));
+  Drop(sound, 1);
+  auto& card = Find<SampleSlicerOverlay>();
+  ASSERT_FALSE(card.IsHidden());
+  ASSERT_TRUE(Until([&] { return !card.IsReading(); }));
+  const SampleView& view = card.View();
+  Pull(view.XOf(0), view.Plot().B - 3, 0.25f * view.Width());
+  Pull(view.XOf(1), view.Plot().B - 3, -0.25f * view.Width());
+  open.Window().Key('Z', {.C = true});  // belongs to what the card hides
+  Click(card.Places().play);
+  EXPECT_NEAR(open.velmora.GetPreviewPlayPos(), 12000, 100);
+  Click(card.Places().import);
+  ASSERT_TRUE(Until([&] { return Plays(1) == "sliced_my sound.wav"; }));
+  EXPECT_TRUE(card.IsHidden());
+  EXPECT_NEAR(open.velmora.Block(1).mSample.sampleBuffer.Newest()->frameCount, 24000, 200);
+  EXPECT_EQ(open.velmora.BlockValue(1, P::kWaveform), 10);
+  ASSERT_TRUE(ReadFile(sound, 1 << 20, later));
+  EXPECT_EQ(later, bytes);
+
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  EXPECT_EQ(Plays(1), "");
+  EXPECT_EQ(open.velmora.BlockValue(1, P::kWaveform), 0);
+  EXPECT_FALSE(open.velmora.CanUndo());
+  EXPECT_TRUE(open.velmora.RedoParamChange());
+  EXPECT_EQ(Plays(1), "sliced_my sound.wav");
+}
+
+TEST_F(SampleCards, WhatCannotBeReadIsToldAndTheOldSamplePlaysOn) {
+  open.velmora.Samples().LoadSampleFile(0, MakeSound("old.wav"));
+  const std::string text = (open.velmora.mFolders->root / "text.wav").string();
+  std::ofstream(text) << "this is no sound";
+  Drop(text);
+  auto& card = Find<SampleSlicerOverlay>();
+  ASSERT_TRUE(Until([&] { return !card.IsReading(); }));
+  EXPECT_NE(card.Message(), "");
+  Click(card.Places().play);
+  EXPECT_FALSE(open.velmora.IsPreviewPlaying());
+  Click(card.Places().import);
+  EXPECT_TRUE(card.IsHidden());
+  EXPECT_EQ(Plays(), "old.wav");
+}
+
+TEST_F(SampleCards, AFullDiskIsToldAndLeavesNothingHalf) {
+  open.velmora.Samples().LoadSampleFile(0, MakeSound("old.wav"));
+  auto& card = Find<SampleSlicerOverlay>();
+  for (const std::string& source : {MakeSound("new.wav"), FilmPath(kFilms[5]).string()}) {
+    Drop(source);
+    ASSERT_TRUE(Until([&] { return !card.IsReading(); }));
+    {
+      const FullDisk full(20000);
+      Click(card.Places().import);
+      EXPECT_TRUE(Until([&] { return card.Message().ends_with('.') && !card.Message().ends_with("..."); }))
+          << card.Message();
+    }
+    EXPECT_FALSE(card.IsHidden());
+    EXPECT_EQ(Plays(), "old.wav");
+    for (const fs::path& folder :
+         {open.velmora.mFolders->userSamples, open.velmora.mFolders->importedSamples / "Videos"})
+      EXPECT_TRUE(!fs::exists(folder) || fs::is_empty(folder)) << folder;
+  }
+}
+
+TEST_F(SampleCards, AFilmIsCutWithItsSoundUnlessItIsCancelled) {
+  const fs::path film = FilmPath(kLongGroups);
+  const fs::path films = open.velmora.mFolders->importedSamples / "Videos";
+  const auto isEmpty = [](const fs::path& folder) {
+    std::error_code error;
+    return !fs::exists(folder) || fs::is_empty(folder, error);
+  };
+  auto& card = Find<SampleSlicerOverlay>();
+  for (const bool cancels : {true, false}) {
+    Drop(film.string());
+    ASSERT_TRUE(Until([&] { return !card.IsReading(); }));
+    const SampleView& view = card.View();
+    if (!cancels) {  // some 3 seconds from the tenth on
+      Pull(view.XOf(0), view.Plot().B - 3, view.Width() / 3 + 11);
+      Pull(view.XOf(1), view.Plot().B - 3, -view.Width() * 17 / 30);
+    }
+    Click(card.Places().import);
+    EXPECT_FALSE(card.IsHidden());
+    if (!cancels) break;
+    open.Window().Advance(0.05);
+    open.Window().Key(iplug::kVK_ESCAPE);
+    EXPECT_TRUE(card.IsHidden());
+    std::this_thread::sleep_for(std::chrono::seconds(1));
+    EXPECT_TRUE(isEmpty(films));
+    EXPECT_TRUE(isEmpty(open.velmora.mFolders->userSamples));
+  }
+  ASSERT_TRUE(Until([&] { return open.velmora.Samples().HasSampleVideo(0); }));
+  EXPECT_EQ(Plays(), "sliced_long.wav");
+  const SampleSource& sample = open.velmora.Block(0).mSample;
+  EXPECT_EQ(sample.videoPath, (films / "cropped_long.mp4").string());
+  std::string error;
+  const auto reader = VelmoraVideoMedia::CreateReader(sample.videoPath, error, 0, false);
+  ASSERT_TRUE(reader) << error;
+  const auto sound = open.velmora.Block(0).mSample.sampleBuffer.Newest();
+  EXPECT_NEAR(reader->GetInfo().duration, sound->frameCount / sound->sampleRate, 0.05);
+  // Each second there is a click, and a picture with a number that 25 divides.
+  int clicks = 0;
+  for (int i = 0; i < sound->frameCount; ++i) {
+    if (std::fabs(sound->left[static_cast<size_t>(i)]) < 0.3f) continue;
+    VelmoraVideoMedia::Frame picture;
+    ASSERT_TRUE(reader->ReadFrame(i / sound->sampleRate, picture, error));
+    EXPECT_LE(std::abs((NumberIn(picture) + 12) % 25 - 12), 1) << NumberIn(picture);
+    ++clicks;
+    i += static_cast<int>(sound->sampleRate / 2);
+  }
+  EXPECT_EQ(clicks, 2);
+}
+
+// Whatever comes in the middle of whatever: it ends cleanly, and each file that is there plays.
+TEST_F(SampleCards, ARandomHandLeavesWholeFilesAndAQuietWindow) {
+  const std::vector<std::string> sounds{MakeSound("a.wav"), MakeSound("b.wav", 3000),
+                                        FilmPath(kFilms[5]).string(), MakeSound("c.wav", 200000)};
+  Random random(7);
+  const auto any = [&](int count) { return random.Below(count); };
+  std::vector<double> silence(512), left(512), right(512);
+  double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
+  open.velmora.OnReset();
+  bool isDown = false;
+  for (int step = 0; step < 700; ++step) {
+    const auto x = static_cast<float>(random.Uniform(0, 1740)),
+               y = static_cast<float>(random.Uniform(130, 1020));
+    const IMouseMod mod{.L = true, .S = any(4) == 0, .C = any(6) == 0};
+    switch (any(16)) {
+      case 0:
+        if (Find<SampleSlicerOverlay>().IsHidden()) OpenCard();
+        break;
+      case 1:
+        Drop(sounds[static_cast<size_t>(any(4))], any(2));
+        break;
+      case 2:
+        open.Window().Key(iplug::kVK_ESCAPE);
+        break;
+      case 3:
+        any(2) ? open.velmora.UndoParamChange() : open.velmora.RedoParamChange();
+        break;
+      case 4:
+        Set(any(2) ? P::kSampleLoop : P::kSampleReverse, any(2));
+        Set(P::kSampleZeroSnap, any(2));
+        break;
+      case 5:
+        open.velmora.Samples().LoadSampleFile(any(2), sounds[static_cast<size_t>(any(2))]);
+        break;
+      case 6:
+        open.Window().Wheel(x, y, any(2) ? 1.f : -1.f, mod);
+        break;
+      case 7: {
+        const auto& slicer = Find<SampleSlicerOverlay>();
+        const IRECT button = any(2) ? slicer.Places().import : slicer.Places().play;
+        if (!slicer.IsHidden() && !isDown) open.Window().Click(button.MidX(), button.MidY());
+        break;
+      }
+      case 8:
+        open.velmora.SendMidiMsgFromUI(any(2) ? iplug::IMidiMsg::NoteOn(60, 100)
+                                              : iplug::IMidiMsg::NoteOff(60));
+        break;
+      default:
+        if (isDown) {
+          open.Window().MoveTo(x, y, mod);
+          if (any(3) == 0) open.Window().Release();
+          isDown = any(3) != 0;
+          if (!isDown) open.Window().Release();
+        } else if (!Find<SampleEditorOverlay>().IsHidden() || !Find<SampleSlicerOverlay>().IsHidden()) {
+          open.Window().Press(x, y, mod);
+          isDown = true;
+        }
+    }
+    open.velmora.AppProcess(in, out, 512);
+    open.velmora.OnIdle();
+    if (any(3) == 0) open.Window().Advance(0.017);
+  }
+  open.Window().Release();
+  for (int i = 0; i < 3; ++i) open.Window().Key(iplug::kVK_ESCAPE);
+  EXPECT_TRUE(Find<SampleEditorOverlay>().IsHidden() && Find<SampleSlicerOverlay>().IsHidden());
+  EXPECT_FALSE(open.velmora.IsPreviewPlaying());
+  std::this_thread::sleep_for(std::chrono::milliseconds(1500));
+  for (const auto& file : fs::recursive_directory_iterator(open.velmora.mFolders->root)) {
+    const std::string name = file.path().filename().string();
+    EXPECT_FALSE(name.ends_with(".part")) << name;
+    if (name.ends_with(".wav") || name.ends_with(".mp4")) {
+      EXPECT_TRUE(LoadSampleBuffer(file.path(), KeepChannels::Mean)) << name;
+    }
+  }
+  open.velmora.ClearHistory();
+  Set(P::kVolume, 10);
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  EXPECT_FALSE(open.velmora.CanUndo());
+}
+
+}  // namespace
+}  // namespace editor

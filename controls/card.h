@@ -30,6 +30,9 @@ class Card : public Control {
   virtual bool OnKey(const IKeyPress& key) { return false; }
   // Now, and not always as the stack's rules have it. The stack's onChange has to hear when it changes.
   virtual bool SilencesKeys() const { return false; }
+  // The end of a link is held over it: near an edge, a card that scrolls brings what lies beyond.
+  virtual void CarryLink(float x, float y) {}
+  virtual void EndCarryLink() {}
   // It was dropped on the window. True: the card takes it, and is opened.
   virtual bool TakeFile(const std::string& path) { return false; }
 

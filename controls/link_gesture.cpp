@@ -71,8 +71,24 @@ void LinkGesture::Press(const IControl& handle, const LinkSource& source) {
 void LinkGesture::Pull(const IControl& handle, float x, float y) {
   if (mHandle != &handle || !handle.Graphics()) return;
   mState = kPulled;
-  mHost.CarryOverCanvas(x, y);
+  Carry(handle, x, y);
   Aim(*handle.Graphics(), x, y);
+}
+
+void LinkGesture::Carry(const IControl& handle, float x, float y) {
+  Card* below = nullptr;
+  for (int i = handle.Graphics()->NControls() - 1; i >= 0 && !below; --i) {
+    Card* card = handle.Graphics()->GetControl(i)->As<Card>();
+    if (card && !card->IsHidden() && card->IsHit(x, y)) below = card;
+  }
+  if (below != mBelow) EndCarry();
+  mBelow = below;
+  below ? below->CarryLink(x, y) : mHost.CarryOverCanvas(x, y);
+}
+
+void LinkGesture::EndCarry() {
+  mBelow ? mBelow->EndCarryLink() : mHost.EndCarry();
+  mBelow = nullptr;
 }
 
 void LinkGesture::Release(const IControl& handle) {
@@ -88,7 +104,7 @@ void LinkGesture::Release(const IControl& handle) {
 }
 
 void LinkGesture::Cancel() {
-  if (mState == kPulled) mHost.EndCarry();
+  if (mState == kPulled) EndCarry();
   mState = kIdle;
   mHandle = nullptr;
   mSource.reset();

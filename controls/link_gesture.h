@@ -13,6 +13,7 @@ class IGraphics;
 
 namespace controls {
 
+class Card;
 class Control;
 class Host;
 
@@ -84,12 +85,15 @@ class LinkGesture {
  private:
   enum State { kIdle, kPressed, kPulled, kArmed };
 
+  void Carry(const IControl& handle, float x, float y);
+  void EndCarry();
   void Aim(iplug::igraphics::IGraphics& graphics, float x, float y);
   void Link(const LinkTarget& target);
 
   Host& mHost;
   State mState = kIdle;
   const IControl* mHandle = nullptr;
+  Card* mBelow = nullptr;  // that the end is held over; null: the canvas
   std::optional<LinkSource> mSource, mRestedOn;
   bool mWasArmed = false;  // with this source, when it was pressed
   LinkTarget mTarget;

@@ -100,6 +100,11 @@ void FXOverlay::PlacePedals() {
   mBar->Show(bar.Intersects(ground) ? bar.Intersection(ground) : IRECT{});
 }
 
+void FXOverlay::BringNear(float x, float y) {
+  mScroll.Carry(x, y);
+  Glide();
+}
+
 void FXOverlay::Glide() {
   if (!GetAnimationFunction()) SetAnimation([this](IControl*) { OnGlide(); });
 }
@@ -168,6 +173,12 @@ void FXOverlay::Carry(int slot, float x, float y) {
   const float left = std::clamp(x + 14, ground.L, std::max(ground.R - kWidth, ground.L));
   mGhost->Show(IRECT::Sized(left, std::min(y + 16, Box().B - kHeight), kWidth, kHeight));
   mGhost->SetDirty(false);
+  Glide();
+}
+
+void FXOverlay::CarryLink(float x, float y) {
+  if (IsOnShelf(y)) return mScroll.EndCarry();
+  mScroll.Carry(x, y);
   Glide();
 }
 

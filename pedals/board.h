@@ -46,6 +46,8 @@ class FXOverlay final : public Card {
   void OnRescale() override { OnResize(); }
   void Hide(bool hide) override;
   void FinishEdits() override { PutBack(); }
+  void CarryLink(float x, float y) override;
+  void EndCarryLink() override { mScroll.EndCarry(); }
   bool IsOpaque() const override { return true; }
   // As large as it is, it never asks for a redraw: all that changes are its parts.
   bool IsDirty() override;
@@ -59,6 +61,10 @@ class FXOverlay final : public Card {
   void OnMouseOver(float, float, const IMouseMod&) override {}
   void OnMouseOut() override {}
   std::string HintAt(float x, float y) const override;
+
+  // Something else is held over it, the end of a link say. Near an edge it brings what lies beyond.
+  void BringNear(float x, float y);
+  void EndBringing() { mScroll.EndCarry(); }
 
   // --- For its parts
   const BoardSetup& Setup() const { return mSetup; }

@@ -57,6 +57,12 @@ Editor::Editor(VelmoraFX& plugin, IGraphics& graphics)
 }
 
 Editor::~Editor() {
+  LetGo();
+}
+
+// Once it is closed, the next one may be there already.
+void Editor::LetGo() {
+  if (!std::exchange(mIsHeard, false)) return;
   mPlugin.onIdle = mPlugin.onNewSound = nullptr;
 }
 
@@ -64,13 +70,14 @@ void Editor::FinishEdits() {
   mHost.link.Cancel();
   mDepths->FinishEdits();
   mCards.FinishEdits();
-  mBoard->FinishEdits();
+  mHost.board->FinishEdits();
   mGraphics.FinishEdits();
 }
 
 void Editor::OnClosing() {
   FinishEdits();
   mWindow.Remember();
+  LetGo();
 }
 
 void Editor::Build() {
@@ -84,13 +91,13 @@ void Editor::Build() {
   };
   mGround = mGraphics.AttachControl(new PanelControl(mHost, mGraphics.GetBounds(), look::kWindow));
   mColumns.Build(mGraphics);
-  mBoard = mGraphics.AttachControl(new pedals::FXOverlay(mHost, mPedals, Board()));
+  mHost.board = mGraphics.AttachControl(new pedals::FXOverlay(mHost, mPedals, Board()));
   mHeader.Build(mGraphics, {mPlugin, mHost, mCards, mMacros, mPresets, mNews});
   mScale =
       mGraphics.AttachControl(new blocks::ScaleMenuButton(mHost, mWindow, {}), blocks::ScaleMenuButton::kTag);
   mCorner = mGraphics.AttachControl(new blocks::CustomCornerResizer(mHost, mWindow, {}),
                                     blocks::CustomCornerResizer::kTag);
-  mGraphics.AttachControl(new blocks::SizeReadout(mHost, mWindow, {}));
+  mReadout = mGraphics.AttachControl(new blocks::SizeReadout(mHost, mWindow, {}));
   const auto card = [this](CardId id, Card* its) {
     its->Hide(true);
     mCards.Add(id, *its, {.silencesKeys = true});
@@ -111,15 +118,17 @@ void Editor::Layout() {
   if (!mGround) Build();
   const IRECT window = mGraphics.GetBounds();
   const float scale = std::min(1.f, mGraphics.DrawScale());
-  mHost.board = {0, blocks::Header::kHeight, window.R, window.B};
-  mGraphics.GetPopupMenuControl()->SetArea(mHost.board.Inset(8, 2));
+  mHost.area = {0, blocks::Header::kHeight, window.R, window.B};
+  mGraphics.GetPopupMenuControl()->SetArea(mHost.area.Inset(8, 2));
   mGraphics.GetPopupMenuControl()->SetText(kMenuText / scale);
   mGround->Place(window);
-  mBoard->Place(mHost.board);
-  mColumns.Place(mHost.board);
+  mHost.board->Place(mHost.area);
+  mColumns.Place(mHost.area);
   mHeader.Place(window.R);
   mScale->Place({window.R - 98, window.B - 38, window.R - 36, window.B - 10});
-  mCorner->Place({window.R - 30, window.B - 30, window.R, window.B});
+  const IRECT corner{window.R - 30, window.B - 30, window.R, window.B};
+  mCorner->Place(corner);
+  mReadout->Place(corner);  // until it is wanted
   for (IControl* layer : mLayers) layer->Place(window);
 }
 
@@ -131,8 +140,8 @@ bool Editor::OnKey(const IKeyPress& key) {
 
 void Editor::OnIdle() {
   mNews.OnIdle();
-  if (mBoard->IsHidden() != mColumns.IsShown()) {
-    mColumns.Show(mBoard->IsHidden());
+  if (mHost.board->IsHidden() != mColumns.IsShown()) {
+    mColumns.Show(mHost.board->IsHidden());
     mHost.canvas = mColumns.IsShown() ? &mColumns.Canvas() : nullptr;
     Layout();
   }

@@ -4,6 +4,7 @@
 #include "controls/host.h"
 #include "controls/link_index.h"
 #include "effect/velmora_fx.h"
+#include "pedals/board.h"
 
 namespace velmora_fx {
 
@@ -26,24 +27,21 @@ class EffectHost final : public Host {
   void BeginLinkEdit() override { mPlugin.BeginChange(); }
   void EndLinkEdit() override { mPlugin.EndChange(); }
   bool IsOpenGround(float x, float y) const override { return canvas && canvas->IsOpenGround(x, y); }
-  IRECT CanvasArea() const override { return board; }
+  IRECT CanvasArea() const override { return area; }
   void TurnWheel(float x, float y, const IMouseMod& mod, float d) override;
   void PanCanvas(float x, float y) override;
   void PullCanvas(float dX, float dY) override {
     if (canvas) canvas->ScrollBy(-dX, -dY);
   }
-  void CarryOverCanvas(float x, float y) override {
-    if (canvas) canvas->Carry(x, y);
-  }
-  void EndCarry() override {
-    if (canvas) canvas->EndCarry();
-  }
+  void CarryOverCanvas(float x, float y) override { canvas ? canvas->Carry(x, y) : board->BringNear(x, y); }
+  void EndCarry() override { canvas ? canvas->EndCarry() : board->EndBringing(); }
   IRECT EdgeTowards(const Control& control) const override {
     return canvas ? canvas->EdgeTowards(control) : IRECT{};
   }
   void ToggleZoom(int) override {}
 
-  IRECT board;                                    // below the header
+  IRECT area;  // below the header
+  pedals::FXOverlay* board = nullptr;
   blocks::PluginScrollControl* canvas = nullptr;  // while it is seen
 
  private:

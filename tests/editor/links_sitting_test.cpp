@@ -124,6 +124,17 @@ TEST_F(LinksSitting, AFarTargetComesWhenTheLinkIsHeldAtTheEdge) {
   EXPECT_TRUE(open.velmora.Links().Has(kMacro, far));
 }
 
+TEST_F(LinksSitting, AMacroReachesAPedalOnTheBoard) {
+  window.Click(*open.Graphics().GetControlWithTag(28));
+  window.Advance(1);
+  const int knob = kVelmoraPedalKnobs[0].first + 1;
+  const IRECT place = KnobOf(knob);
+  ASSERT_FALSE(place.Empty());
+  PullLinkTo(place);
+  window.Release();
+  EXPECT_TRUE(open.velmora.Links().Has(kMacro, knob));
+}
+
 TEST_F(LinksSitting, AnUndoEndsWhatIsInHandAndTheNextOneWorks) {
   Set(kMacroParam, 0.5);
   PullLinkTo(KnobOf(kCutoff));

@@ -63,6 +63,18 @@ void ShowMacroDepths(Velmora& velmora, HeadlessWindow& window) {
   window.MoveTo(dial.MidX() + 44, dial.T + 69);
 }
 
+// Pedals that links move, on the board.
+void LinkPedals(Velmora& velmora, HeadlessWindow& window) {
+  for (int i = 0; i < 5; ++i) {
+    velmora.SetLink(LinkSource::Macro(i), 2215 + i / 3, 0.4);
+    velmora.SetLink(LinkSource::Lfo(i, 0), 2250 + i, 0.4);
+  }
+  window.Click(*velmora.Graphics()->GetControlWithTag(28));
+  window.Advance(1);
+  const IRECT handle = velmora.Graphics()->GetControlWithTag(3000)->GetRECT();
+  window.MoveTo(handle.MidX(), handle.MidY());
+}
+
 // Links to all that is no knob: a gain fader, a blend button, the steps, a marker.
 void LinkOthers(Velmora& velmora, HeadlessWindow& window) {
   using P = BlockParam;
@@ -113,9 +125,10 @@ void ShowMatrix(Velmora& velmora, HeadlessWindow& window) {
 }  // namespace
 
 std::span<const Scene> LinkScenes() {
-  static constexpr Scene kScenes[] = {{"link", PullLink},        {"links", ShowLinks},
-                                      {"depths", ShowDepths},    {"macro_depths", ShowMacroDepths},
-                                      {"link_fader", LinkFader}, {"link_marker", LinkMarker},
-                                      {"no_links", OpenMatrix},  {"matrix", ShowMatrix}};
+  static constexpr Scene kScenes[] = {{"link", PullLink},          {"links", ShowLinks},
+                                      {"depths", ShowDepths},      {"macro_depths", ShowMacroDepths},
+                                      {"link_pedals", LinkPedals}, {"link_fader", LinkFader},
+                                      {"link_marker", LinkMarker}, {"no_links", OpenMatrix},
+                                      {"matrix", ShowMatrix}};
   return kScenes;
 }

@@ -1,7 +1,6 @@
 #include "blocks/waves/wave_picture.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 
 #include "blocks/waves/curve.h"
@@ -41,10 +40,55 @@ Peak ValueAt(const SampleBuffer& sample, double frame) {
   return {value, value};
 }
 
-// A tile is stretched to its place, but not so far that its edge gets soft.
-constexpr float kLowest = 64, kHighest = 512;
-float TileHeight(float height) {
-  return static_cast<float>(std::bit_ceil(static_cast<unsigned>(std::clamp(height, kLowest, kHighest))));
+// Low tiles are stretched to their place: lanes change their height all the time. High ones would get soft,
+// and copying is quicker.
+constexpr float kLowest = 64;
+
+float Swing(float value, const IRECT& all) {
+  return all.H() * kFullScale * std::clamp(value, -1.f, 1.f);
+}
+
+void PaintCurve(IGraphics& g, const std::vector<Peak>& peaks, float step, const IRECT& all, IColor color) {
+  Curve high, low;
+  for (size_t i = 0; i < peaks.size(); ++i) {
+    const float x = (static_cast<float>(i) + 0.5f) * step;
+    high.push_back({x, all.MidY() - std::max(Swing(peaks[i].high, all), kThinnest)});
+    low.push_back({x, all.MidY() - std::min(Swing(peaks[i].low, all), -kThinnest)});
+  }
+  DrawBody(g, high, low, all, color);
+}
+
+// The same where waves are too dense to be an outline: pixel by pixel, which is many times quicker. While one
+// zooms, all of it is new in each frame.
+void PaintColumns(IGraphics& g, const std::vector<Peak>& peaks, const IRECT& all, IColor color) {
+  const float scale = g.GetBackingPixelScale();
+  const size_t width = peaks.size();
+  const int height = static_cast<int>(std::lround(all.H() * scale));
+  std::vector<float> tops, bottoms;
+  for (const Peak& peak : peaks) {
+    tops.push_back(scale * (all.MidY() - std::max(Swing(peak.high, all), kThinnest)));
+    bottoms.push_back(scale * (all.MidY() - std::min(Swing(peak.low, all), -kThinnest)));
+  }
+  const IColor edge = look::Lighter(color, 0.35f), middle = look::Darker(color, 0.2f);
+  std::vector<uint8_t> pixels(width * static_cast<size_t>(height) * 4);
+  uint8_t* pixel = pixels.data();
+  for (int y = 0; y < height; ++y) {
+    const float top = static_cast<float>(y), way = std::fabs(2 * top / static_cast<float>(height) - 1) / 0.8f;
+    const IColor own = look::Mix(middle, edge, std::min(way, 1.f));
+    const float alpha = static_cast<float>(own.A), r = static_cast<float>(own.R) * alpha / 255,
+                green = static_cast<float>(own.G) * alpha / 255, b = static_cast<float>(own.B) * alpha / 255;
+    for (size_t x = 0; x < width; ++x, pixel += 4) {
+      const float part = std::min(top + 1, bottoms[x]) - std::max(top, tops[x]);
+      if (part <= 0) continue;
+      pixel[0] = static_cast<uint8_t>(part * r);
+      pixel[1] = static_cast<uint8_t>(part * green);
+      pixel[2] = static_cast<uint8_t>(part * b);
+      pixel[3] = static_cast<uint8_t>(part * alpha);
+    }
+  }
+  const int image = g.CreateImage(static_cast<int>(width), height, pixels.data(), IGraphics::kPremultiplied);
+  g.DrawImage(image, all, all);
+  g.DeleteImage(image);
 }
 
 }  // namespace
@@ -78,20 +122,15 @@ const WavePicture::Tile& WavePicture::Find(IGraphics& g, const Key& key, const W
 
   // Neighbours join without a seam: a tile reaches a unit further on both sides. Low ones, of which there are
   // many, have a column for each unit, the others one for each pixel.
-  const int columns = key.height > kLowest ? std::max(static_cast<int>(std::lround(scale)), 1) : 1;
-  const double step = 1.0 / columns;
-  const auto swing = [&](float value) { return key.height * kFullScale * std::clamp(value, -1.f, 1.f); };
-  Curve high, low;
-  for (int column = 0; column < (kTile + 2) * columns; ++column) {
-    const double x = key.index * kTile - 1 + column * step;
-    const Peak peak = PeakOfColumn(key, piece, x, step);
-    const auto at = static_cast<float>((column + 0.5) * step);
-    high.push_back({at, key.height / 2 - std::max(swing(peak.high), kThinnest)});
-    low.push_back({at, key.height / 2 - std::min(swing(peak.low), -kThinnest)});
-  }
+  const double columns = key.height > kLowest ? scale : 1, step = 1 / columns;
+  std::vector<Peak> peaks;
+  for (int i = 0; i < std::lround((kTile + 2) * columns); ++i)
+    peaks.push_back(PeakOfColumn(key, piece, key.index * kTile - 1 + i * step, step));
   const IRECT all{0, 0, kTile + 2, key.height};
   g.StartLayer(nullptr, all, true);
-  DrawBody(g, high, low, all, key.color);
+  const bool isCurve = piece.frames * step < key.width;
+  key.height > kLowest && !isCurve ? PaintColumns(g, peaks, all, key.color)
+                                   : PaintCurve(g, peaks, static_cast<float>(step), all, key.color);
   mTiles.push_back({key, piece.sample, g.EndLayer(), cost, ++mUses});
   mCost += cost;
   return mTiles.back();
@@ -103,7 +142,7 @@ void WavePicture::Draw(IGraphics& g, const WavePiece& piece, const IRECT& box, c
   if (!piece.sample || piece.sample->frameCount == 0 || !(piece.frames >= 1) || seen.Empty()) return;
   const int first = static_cast<int>((seen.L - box.L) / kTile);
   const int last = static_cast<int>((seen.R - box.L) / kTile);
-  const float half = box.H() / 4 / kFullScale, height = TileHeight(box.H());
+  const float half = box.H() / 4 / kFullScale, height = std::max(2 * half, kLowest);
   for (int i = first; i <= last; ++i) {
     const Tile& tile = Find(g,
                             {piece.sample.get(), std::llround(piece.first), std::llround(piece.frames),

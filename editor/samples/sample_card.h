@@ -20,6 +20,7 @@ class SampleCard : public controls::Card {
   void OnAttached() override;
   void OnResize() final;
   bool IsDirty() final;
+  bool IsOpaque() const final { return true; }
   void OnMouseDown(float x, float y, const IMouseMod& mod) final;
   void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) final;
   void OnMouseUp(float, float, const IMouseMod&) final { FinishEdits(); }

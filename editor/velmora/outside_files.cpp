@@ -80,12 +80,16 @@ void OutsideFiles::Drop(const std::vector<std::string>& paths, float x, float y)
 
 bool OutsideFiles::Take(const std::string& text, const Place& place) {
   if (IsLink(text)) {
-    FetchPicture(text, place);
+    const bool wasDropped = place.x >= 0;  // then a browser may have told more
+    FetchPicture(wasDropped && mPage ? PictureAddress(text, mPage()) : text, place);
     return true;
   }
   const std::string path = CleanFilePath(text);
   if (path.empty()) return false;
-  if (const std::string link = LinkInFile(path); !link.empty()) return Take(link, place);
+  if (const std::string link = LinkInFile(path); !link.empty()) {
+    FetchPicture(link, place);
+    return true;
+  }
   switch (KindOf(path)) {
     case Kind::kPreset:
       controls::ImportPresets(mGraphics, mServices.presets, path);
@@ -111,8 +115,7 @@ void OutsideFiles::TakeMedia(const std::string& path, const Place& place) {
 
 // --- From the web
 
-void OutsideFiles::FetchPicture(const std::string& link, const Place& place) {
-  const std::string address = PictureAddress(link, mPage ? mPage() : "");
+void OutsideFiles::FetchPicture(const std::string& address, const Place& place) {
   mDownloads.push_back({std::make_unique<PictureDownload>(address), place});
 }
 

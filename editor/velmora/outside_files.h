@@ -43,7 +43,7 @@ class OutsideFiles {
   };
   bool Take(const std::string& path, const Place& place);
   void TakeMedia(const std::string& path, const Place& place);
-  void FetchPicture(const std::string& link, const Place& place);
+  void FetchPicture(const std::string& address, const Place& place);
 
   Velmora& mVelmora;
   iplug::igraphics::IGraphics& mGraphics;

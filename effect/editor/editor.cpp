@@ -57,6 +57,12 @@ Editor::Editor(VelmoraFX& plugin, IGraphics& graphics)
 }
 
 Editor::~Editor() {
+  LetGo();
+}
+
+// Once it is closed, the next one may be there already.
+void Editor::LetGo() {
+  if (!std::exchange(mIsHeard, false)) return;
   mPlugin.onIdle = mPlugin.onNewSound = nullptr;
 }
 
@@ -71,6 +77,7 @@ void Editor::FinishEdits() {
 void Editor::OnClosing() {
   FinishEdits();
   mWindow.Remember();
+  LetGo();
 }
 
 void Editor::Build() {
@@ -90,7 +97,7 @@ void Editor::Build() {
       mGraphics.AttachControl(new blocks::ScaleMenuButton(mHost, mWindow, {}), blocks::ScaleMenuButton::kTag);
   mCorner = mGraphics.AttachControl(new blocks::CustomCornerResizer(mHost, mWindow, {}),
                                     blocks::CustomCornerResizer::kTag);
-  mGraphics.AttachControl(new blocks::SizeReadout(mHost, mWindow, {}));
+  mReadout = mGraphics.AttachControl(new blocks::SizeReadout(mHost, mWindow, {}));
   const auto card = [this](CardId id, Card* its) {
     its->Hide(true);
     mCards.Add(id, *its, {.silencesKeys = true});
@@ -111,15 +118,17 @@ void Editor::Layout() {
   if (!mGround) Build();
   const IRECT window = mGraphics.GetBounds();
   const float scale = std::min(1.f, mGraphics.DrawScale());
-  mHost.board = {0, blocks::Header::kHeight, window.R, window.B};
-  mGraphics.GetPopupMenuControl()->SetArea(mHost.board.Inset(8, 2));
+  mHost.area = {0, blocks::Header::kHeight, window.R, window.B};
+  mGraphics.GetPopupMenuControl()->SetArea(mHost.area.Inset(8, 2));
   mGraphics.GetPopupMenuControl()->SetText(kMenuText / scale);
   mGround->Place(window);
-  mBoard->Place(mHost.board);
-  mColumns.Place(mHost.board);
+  mBoard->Place(mHost.area);
+  mColumns.Place(mHost.area);
   mHeader.Place(window.R);
   mScale->Place({window.R - 98, window.B - 38, window.R - 36, window.B - 10});
-  mCorner->Place({window.R - 30, window.B - 30, window.R, window.B});
+  const IRECT corner{window.R - 30, window.B - 30, window.R, window.B};
+  mCorner->Place(corner);
+  mReadout->Place(corner);  // until it is wanted
   for (IControl* layer : mLayers) layer->Place(window);
 }
 

@@ -26,12 +26,14 @@ class Editor final {
 
  private:
   void Build();
+  void LetGo();
   bool OnKey(const IKeyPress& key);
   void FinishEdits();
   void OnNewSound();
   void OnIdle();
 
   VelmoraFX& mPlugin;
+  bool mIsHeard = true;  // by the plug-in
   IGraphics& mGraphics;
   EffectHost mHost;
   CardStack mCards;
@@ -42,7 +44,7 @@ class Editor final {
   EffectWindow mWindow;
   AnnouncerManager mNews;
   EffectHeader mHeader;
-  IControl *mGround = nullptr, *mScale = nullptr, *mCorner = nullptr;
+  IControl *mGround = nullptr, *mScale = nullptr, *mCorner = nullptr, *mReadout = nullptr;
   Card* mBoard = nullptr;
   ModIntensityOverlay* mDepths = nullptr;
   std::vector<IControl*> mLayers;  // over all of the window

@@ -26,7 +26,7 @@ class EffectHost final : public Host {
   void BeginLinkEdit() override { mPlugin.BeginChange(); }
   void EndLinkEdit() override { mPlugin.EndChange(); }
   bool IsOpenGround(float x, float y) const override { return canvas && canvas->IsOpenGround(x, y); }
-  IRECT CanvasArea() const override { return board; }
+  IRECT CanvasArea() const override { return area; }
   void TurnWheel(float x, float y, const IMouseMod& mod, float d) override;
   void PanCanvas(float x, float y) override;
   void PullCanvas(float dX, float dY) override {
@@ -43,7 +43,7 @@ class EffectHost final : public Host {
   }
   void ToggleZoom(int) override {}
 
-  IRECT board;                                    // below the header
+  IRECT area;                                     // below the header
   blocks::PluginScrollControl* canvas = nullptr;  // while it is seen
 
  private:

@@ -110,21 +110,18 @@ void Vst3View::Disconnect() {
 
 v3_result Vst3View::GetSize(v3_view_rect* size) {
   if (!size) return V3_INVALID_ARG;
-  auto [width, height] = mComponent.GetPlugin().EditorSize();
-  if (mIsOpen) {
-    const igraphics::Surface& picture = mComponent.GetPlugin().Graphics()->Picture();
-    width = picture.Width();
-    height = picture.Height();
-  }
+  const igraphics::X11Window* window = Window();
+  const auto [width, height] = window ? window->Size() : mComponent.GetPlugin().EditorSize();
   *size = {0, 0, width, height};
   return V3_OK;
 }
 
 v3_result Vst3View::CheckSize(v3_view_rect* size) {
-  v3_view_rect own{};
-  if (!size || GetSize(&own) != V3_OK) return V3_INVALID_ARG;
-  size->right = size->left + own.right;
-  size->bottom = size->top + own.bottom;
+  if (!size) return V3_INVALID_ARG;
+  const igraphics::X11Window* window = Window();
+  const auto [width, height] = window ? window->AllowedSize() : mComponent.GetPlugin().EditorSize();
+  size->right = size->left + width;
+  size->bottom = size->top + height;
   return V3_OK;
 }
 

@@ -122,6 +122,7 @@ struct X11Window::Parts {
   bool isGone = false;  // the host has closed it
   int width = 0, height = 0;
   std::optional<std::pair<int, int>> wanted;  // a size that the host hasn't been asked for yet
+  std::optional<std::pair<int, int>> asked;   // one that it is thinking about
   std::optional<x11::Canvas> canvas;
   std::optional<x11::Pointer> pointer;
   std::optional<x11::Clipboard> clipboard;
@@ -175,20 +176,35 @@ void X11Window::Resize(int width, int height) {
   if (mParts) mParts->wanted = {width, height};
 }
 
-// The host may give another size before it agrees: that one holds.
+// Until the host has answered, the window is as it was: hosts compare.
 void X11Window::AskForSize() {
   const std::shared_ptr<Parts> parts = mParts;
-  const auto wanted = std::exchange(parts->wanted, std::nullopt);
   const std::pair before{parts->width, parts->height};
+  const auto wanted = std::exchange(parts->wanted, std::nullopt);
   if (!wanted || *wanted == before) return;
   auto* plugin = dynamic_cast<HostedPlugin*>(parts->graphics.Delegate());
-  parts->SetSize(wanted->first, wanted->second);
+  parts->asked = wanted;
   const bool agrees = plugin && plugin->Project().ResizeEditor(wanted->first, wanted->second);
-  if (!agrees && *wanted == std::pair{parts->width, parts->height}) TakeSize(before.first, before.second);
+  const bool waits = std::exchange(parts->asked, std::nullopt).has_value();
+  if (mParts != parts || !waits) return;  // the host has closed it, or given a size
+  if (agrees) {
+    parts->SetSize(wanted->first, wanted->second);
+  } else {
+    TakeSize(before.first, before.second);
+  }
+}
+
+std::pair<int, int> X11Window::Size() const {
+  return mParts ? std::pair(mParts->width, mParts->height) : std::pair(0, 0);
+}
+
+std::pair<int, int> X11Window::AllowedSize() const {
+  return mParts && mParts->asked ? *mParts->asked : Size();
 }
 
 void X11Window::TakeSize(int width, int height) {
   if (!mParts || width <= 0 || height <= 0) return;
+  mParts->asked.reset();
   mParts->SetSize(width, height);
   mParts->graphics.OnWindowResized(width, height);
 }
@@ -250,7 +266,9 @@ void X11Window::Parts::OnButton(const xcb_button_press_event_t& event, bool down
     graphics.OnMouseDown(left, top, mod);
   } else {
     graphics.OnMouseUp(left, top, mod);
-    if (!IsInside(event.event_x, event.event_y)) graphics.OnMouseLeave();
+    if (!IsInside(event.event_x, event.event_y)) return graphics.OnMouseLeave();
+    mod.L = mod.R = false;
+    graphics.OnMouseMove(left, top, mod);  // it may rest on something else than what it held
   }
 }
 

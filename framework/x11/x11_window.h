@@ -23,6 +23,8 @@ class X11Window : public IWindow {
   void ReadEvents();
   // For what else needs keys, such as a card that Escape closes.
   void SetNeedsKeys(std::function<bool()> needs) { mNeedsKeys = std::move(needs); }
+  std::pair<int, int> Size() const;         // in pixels
+  std::pair<int, int> AllowedSize() const;  // the same, or the one that the host is being asked for
   // The host has given the window this size. It ends what Resize has asked for.
   void TakeSize(int width, int height);
 

@@ -200,7 +200,9 @@ v3_result Editor::Resize(v3_plugin_view** view, v3_view_rect* wanted) {
     return V3_OK;
   }
   if (!allowsSizes) return V3_FALSE;
-  v3_view_rect given = *wanted;
+  v3_view_rect given = *wanted, now{};
+  v3_cpp_obj(view)->get_size(view, &now);
+  if (now.right == wanted->right && now.bottom == wanted->bottom) return V3_OK;  // there already
   if (gives) {
     size = gives(given);
   } else if (v3_cpp_obj(view)->can_resize(view) == V3_OK) {

@@ -99,6 +99,30 @@ TEST(EffectWindow, AMacroIsPulledOntoAPedalsKnob) {
   EXPECT_EQ(effect.changes, 1);
 }
 
+TEST(EffectWindow, ALinkHeldAtTheEdgeBringsThePedalsBeyond) {
+  constexpr int kReverbMix = 2261;
+  OpenEffect effect;
+  effect.plugin.SetRows({{0}, {1}, {2}, {3}, {4}, {5}, {6}, {7}, {8}, {9}});
+  effect.Run(0.2);
+  const auto mix = [&]() -> const IControl* {
+    for (int i = 0; i < effect.Graphics().NControls(); ++i) {
+      const IControl* control = effect.Graphics().GetControl(i);
+      if (control->GetParamIdx() == kReverbMix && !control->IsHidden()) return control;
+    }
+    return nullptr;
+  };
+  EXPECT_EQ(mix(), nullptr);
+  const IRECT handle = effect.Graphics().GetControlWithTag(3000)->GetRECT();
+  effect.Window().Press(handle.MidX(), handle.MidY());
+  effect.Window().MoveTo(900, 500);
+  effect.Window().MoveTo(1735, 500);
+  effect.Run(4);
+  ASSERT_NE(mix(), nullptr);
+  effect.Window().MoveTo(mix()->GetRECT().MidX(), mix()->GetRECT().T + 48);
+  effect.Window().Release();
+  EXPECT_EQ(effect.plugin.ListLinks(), (std::vector<Link>{{LinkSource::Macro(0), kReverbMix, 1}}));
+}
+
 TEST(EffectWindow, EverythingThatTakesAPressSaysWhatItDoes) {
   OpenEffect effect;
   IGraphics& g = effect.Graphics();

@@ -17,6 +17,9 @@ struct RowMath {
   void (*Fall)(float* out, double start, double ratio, int n);
   void (*Fill)(float* out, float value, int n);
   void (*Copy)(float* out, const float* from, int n);
+  // Twice as many values, times the factor: each from[i + 1], and what lies between it and from[i + 2] on a
+  // smooth curve. Reads to from[n + 2], and writes up to the next multiple of 16.
+  void (*Spread)(float* out, const float* from, float factor, int n);
 
   void (*Scale)(float* row, float factor, int n);
   void (*Multiply)(float* row, const float* by, int n);

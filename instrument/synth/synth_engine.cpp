@@ -120,6 +120,13 @@ void SynthEngine::Route() {
   }
 }
 
+double SynthEngine::HeardShare(int block) const {
+  if (!IsModulator(block)) return 1;
+  const BlockRouting& routing = mRoutings[block];
+  if (routing.dfm || routing.afm || routing.am) return 0;
+  return std::clamp(1.0 - mBlocks[block].mCore->state.blendMode.At(0), 0.0, 1.0);
+}
+
 void SynthEngine::OpenRoutes() {
   uint64_t missingLanes = 0, missingSpectra = 0;
   mHeardRoutings = mRoutings;

@@ -85,6 +85,9 @@ class SynthEngine {
   double OutputLevel(int block) const { return mLevels[block].Value(); }
   // Whether a block is heard only through others.
   bool IsModulator(int block) const { return ::IsBlockModulator(mRoutings[block], block); }
+  // How much of a block is heard by itself. One that does nothing but blend goes over into the others while
+  // "Blend" rises to 1.
+  double HeardShare(int block) const;
   const BlockSchedule& Schedule() const { return mSchedule; }
 
   // What notes need at once when they start.

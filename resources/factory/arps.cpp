@@ -251,7 +251,7 @@ void GlassRelay(Patch& p) {
 
 // Eight wheels, and only the first one knows the time: each of the others steps when the wheel that turns it
 // plays a loud note, or any note at all.
-void GearTrain(Patch& p) {
+void TowerClock(Patch& p) {
   constexpr int kLoudNotes = 2, kAllNotes = 3;  // of an arpeggiator's outputs
   const struct {
     const char* file;  // null: a triangle
@@ -358,6 +358,6 @@ PresetFolder Arps() {
   return {"Arps",
           {{"Aurora Steps", AuroraSteps},
            {"Copper Wheel", CopperWheel},
-           {"Gear Train", GearTrain},
-           {"Glass Relay", GlassRelay}}};
+           {"Glass Relay", GlassRelay},
+           {"Tower Clock", TowerClock}}};
 }

@@ -99,9 +99,10 @@ class Patch {
   // Parameters of a block in all of these blocks at once.
   static std::vector<Reach> In(std::initializer_list<int> blocks, std::initializer_list<Reach> reaches);
   void Macro(int macro, const char* name, const std::vector<Reach>& reaches);
-  void ModWheel(const std::vector<Reach>& reaches) { Move(LinkSource::Performance(1), reaches); }
+  // Pressure does the same, a little less; unless it is told otherwise afterwards.
+  void ModWheel(const std::vector<Reach>& reaches);
   void Velocity(const std::vector<Reach>& reaches) { Move(LinkSource::Performance(2), reaches); }
-  void Aftertouch(const std::vector<Reach>& reaches) { Move(LinkSource::Performance(3), reaches); }
+  void Aftertouch(const std::vector<Reach>& reaches);
 
   struct Pedal {
     int effect;  // Effect, or a volume pedal

@@ -140,7 +140,7 @@ void StillTemple(Patch& p) {
 }
 
 // The mod wheel is the hand on the strings: hold a chord and stroke it. At rest a small wind plays.
-void WheelHarp(Patch& p) {
+void HandHarp(Patch& p) {
   p.Sample(0, "String.wav");
   p.Block(0, {{P::kVolume, 50},
               {P::kAttack, 0.5},
@@ -177,8 +177,8 @@ void WheelHarp(Patch& p) {
 PresetFolder Plucks() {
   return {"Plucks",
           {{"Dust Kalimba", DustKalimba},
+           {"Hand Harp", HandHarp},
            {"Ice Marimba", IceMarimba},
            {"Lacquer Saw", LacquerSaw},
-           {"Still Temple", StillTemple},
-           {"Wheel Harp", WheelHarp}}};
+           {"Still Temple", StillTemple}}};
 }

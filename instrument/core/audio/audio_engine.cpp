@@ -273,7 +273,7 @@ std::array<double, 2> AudioEngine::CleanBlock(int block, int frames) {
 void AudioEngine::MixBlocks(const Slice& slice, uint32_t heard) {
   uint32_t sounds = 0;
   for (int b = 0; b < kNumBlocks; ++b) {
-    const double gain = (heard >> b & 1) && !synth.IsModulator(b);
+    const double gain = heard >> b & 1 ? synth.HeardShare(b) : 0;
     Glide& glide = mBlockGains[b];
     if (glide.Target() != gain) glide.To(gain);
     if (!(mSounded >> b & 1)) glide.Arrive();

@@ -2,29 +2,23 @@
 
 #include <algorithm>
 
+#include "instrument/synth/row_math.h"
+
 namespace {
 
-constexpr int kMost = 2 * kPieceFrames + 8;  // rows are read in eights
-constexpr int kWarmUp = 24;                  // frames until a filter has forgotten where it began
+constexpr int kMost = 2 * kPieceFrames + 16;  // rows are written in sixteens
+constexpr int kWarmUp = 24;                   // frames until a filter has forgotten where it began
 
-// By how many frames the parts are ahead of what is heard.
-float Ahead() {
-  static const auto delay = static_cast<float>(QuickHalfBand::Delay());
-  return delay;
-}
+constexpr auto kAhead = static_cast<float>(QuickHalfBand::kDelay);  // of the parts to what is heard
 
 }  // namespace
 
-void FineWave::Control::Spread(const float* row, float* out, int frames) {
-  float a = past[0], b = past[1], c = past[2];
-  for (int i = 0; i < frames; ++i) {
-    const float d = row[i];
-    out[2 * i] = b;
-    out[2 * i + 1] = 0.5625f * (b + c) - 0.0625f * (a + d);
-    a = b, b = c, c = d;
-  }
-  std::fill_n(out + 2 * frames, 8, b);
-  past[0] = a, past[1] = b, past[2] = c;
+void FineWave::Control::Spread(const float* row, float* out, int frames, float factor) {
+  float all[kPast + kPieceFrames + 8];
+  std::copy_n(past, kPast, all);
+  std::copy_n(row, frames, all + kPast);
+  Rows().Spread(out, all, factor, frames);
+  std::copy_n(all + frames, kPast, past);
 }
 
 FineWave FineWave::RightSide() const {
@@ -63,7 +57,7 @@ void FineWave::Begin(const WaveRequest& request, WavePart* parts, int count, boo
 
 // What the filter would remember if it had run before.
 void FineWave::GoOn(const WaveRequest& request, WavePart* parts, int count, bool stereo) {
-  mEarly = Ahead() + 2;
+  mEarly = kAhead + 2;
   constexpr int kRow = 2 * kWarmUp + 8;
   const float perFrame = request.step[0];
   std::fill_n(mStep.past, kPast, perFrame);
@@ -77,7 +71,7 @@ void FineWave::GoOn(const WaveRequest& request, WavePart* parts, int count, bool
   if (request.pulseWidth) before.pulseWidth = width;
   before.perFrame = 2;
   for (int k = 0; k < count; ++k) {
-    parts[k].phase += ToWavePhase((Ahead() - kWarmUp) * double{perFrame} * parts[k].ratio);
+    parts[k].phase += ToWavePhase((kAhead - kWarmUp) * double{perFrame} * parts[k].ratio);
   }
   Play(before, parts, count, left, stereo ? right : nullptr, 2 * kWarmUp);
   for (int c = 0; c <= stereo; ++c) {
@@ -89,7 +83,7 @@ void FineWave::GoOn(const WaveRequest& request, WavePart* parts, int count, bool
 void FineWave::Stop(WavePart* parts, int count, float step) {
   if (!mRuns) return;
   mRuns = false;
-  for (int k = 0; k < count; ++k) parts[k].phase -= ToWavePhase(Ahead() * double{step} * parts[k].ratio);
+  for (int k = 0; k < count; ++k) parts[k].phase -= ToWavePhase(kAhead * double{step} * parts[k].ratio);
 }
 
 void FineWave::Process(const WaveRequest& request, WavePart* parts, int count, float* left, float* right,
@@ -107,10 +101,9 @@ void FineWave::Process(const WaveRequest& request, WavePart* parts, int count, f
 
   float step[kMost], offset[kMost], width[kMost], sound[2][kMost];
   WaveRequest fine = request;
-  mStep.Spread(request.step, step, frames);
   const float pace = mEarly > 0 ? 0.5f * (1 - kCatchUp) : 0.5f;
   mEarly -= kCatchUp * static_cast<float>(frames);
-  for (int i = 0; i < 2 * frames + 8; ++i) step[i] *= pace;
+  mStep.Spread(request.step, step, frames, pace);
   fine.step = step;
   fine.perFrame = 2;
   if (request.offset) {

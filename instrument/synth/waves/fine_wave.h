@@ -28,7 +28,7 @@ class FineWave {
   struct Control {
     float past[kPast] = {};
     // The row, two frames late, with what lies between its frames.
-    void Spread(const float* row, float* out, int frames);
+    void Spread(const float* row, float* out, int frames, float factor = 1);
   };
 
   void Begin(const WaveRequest& request, WavePart* parts, int count, bool stereo);

@@ -231,4 +231,22 @@ TEST(Callback, ABlendBeginsWithTheNextIdleTickAndInARenderAtOnce) {
   std::thread([&] { EXPECT_EQ(renderer.Play(512).Peak(), 0); }).join();  // the device
 }
 
+// Between 0 and 1 "Blend" leads from a sound of one's own into the other block.
+TEST(Callback, ABlockGoesOverIntoTheOneItBlendsWith) {
+  InstrumentPlayer player;
+  player.Turn(0, BlockParam::kVolume, 0);
+  player.Turn(1, BlockParam::kOscOn, 1);
+  player.Turn(1, BlockParam::kSendTo, 1);
+  player.Turn(1, BlockParam::kSustain, 100);
+  player.Press(60);
+  player.Play(24000);
+  const double alone = player.Play(4800).Peak();
+  EXPECT_GT(alone, 0.1);
+  for (const double blend : {0.25, 0.5, 1.0}) {
+    player.Turn(1, BlockParam::kBlend, blend, player.now);
+    player.Play(9600);
+    EXPECT_NEAR(player.Play(4800).Peak(), (1 - blend) * alone, 0.02 * alone) << blend;
+  }
+}
+
 }  // namespace

@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "controls/preset_actions.h"
+#include "editor/cards/fetch_sign.h"
 #include "editor/cards/shared_import.h"
 #include "editor/services.h"
 #include "instrument/core/state/sample_files.h"
@@ -52,6 +53,7 @@ OutsideFiles::~OutsideFiles() = default;
 void OutsideFiles::AttachChooser() {
   mChooser = mGraphics.AttachControl(new SharedImportOscChooserControl(
       [this](int block, const std::string& path) { mServices.samples->ImportSample(block, path); }));
+  mSign = mGraphics.AttachControl(new FetchSign);
 }
 
 OutsideFiles::Kind OutsideFiles::KindOf(const std::string& path) {
@@ -117,9 +119,12 @@ void OutsideFiles::TakeMedia(const std::string& path, const Place& place) {
 
 void OutsideFiles::FetchPicture(const std::string& address, const Place& place) {
   mDownloads.push_back({std::make_unique<PictureDownload>(address), place});
+  mSign->ShowAt(place.x, place.y);
 }
 
 void OutsideFiles::OnIdle() {
+  const auto isOnItsWay = [](const Download& download) { return !download.picture->HasEnded(); };
+  if (!mSign->IsHidden() && std::none_of(mDownloads.begin(), mDownloads.end(), isOnItsWay)) mSign->Hide(true);
   const bool isAsked = mGraphics.IsDialogOpen() || mGraphics.IsMenuOpen() || mGraphics.IsTextEntryActive();
   for (Download& download : mDownloads) {
     if (download.isTaken || isAsked || !download.picture->HasEnded()) continue;

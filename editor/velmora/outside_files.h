@@ -14,6 +14,7 @@ class Velmora;
 
 namespace editor {
 
+class FetchSign;
 class SharedImportOscChooserControl;
 struct Services;
 
@@ -50,6 +51,7 @@ class OutsideFiles {
   const Services& mServices;
   const std::function<std::string()> mPage;
   SharedImportOscChooserControl* mChooser = nullptr;
+  FetchSign* mSign = nullptr;
   std::deque<std::string> mWaiting;
   struct Download {
     std::unique_ptr<PictureDownload> picture;

@@ -18,6 +18,7 @@
 #include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/settings.h"
 #include "instrument/core/velmora.h"
+#include "instrument/media/full_film.h"
 
 using namespace iplug;
 using namespace iplug::igraphics;
@@ -33,44 +34,12 @@ T& Find(IGraphics& g) {
 std::string InDataFolder(const char* name) {
   return std::filesystem::path(std::getenv("VELMORA_DATA_ROOT")) / name;
 }
-uint32_t Spot(int x, int y, int time) {  // of a picture with edges everywhere
-  const auto wave = [&](int a, int b) {
-    return static_cast<uint32_t>(128 + 100 * std::sin((x * a + y * b + 40 * time) * 0.01));
-  };
-  return 0xFF000000u | wave(3, 1) << 16 | wave(-1, 4) << 8 | (wave(7, 5) & ((x ^ y) & 64 ? 255 : 40));
-}
-
-// Six seconds of full size, with sound.
-std::string MakeFilm() {
-  using namespace VelmoraVideoMedia;
-  constexpr int kWidth = 1920, kHeight = 1080, kFps = 25, kSamples = 48000 / kFps;
-  std::string error;
-  const auto writer = CreateWriter(InDataFolder("film.mp4"), kWidth, kHeight, kFps, 48000, 1, error);
-  Frame frame{kWidth, kHeight, 0, std::vector<uint8_t>(size_t{4} * kWidth * kHeight)};
-  const std::vector<float> sound(kSamples, 0.1f);
-  for (int n = 0; n < 6 * kFps; ++n) {
-    auto* pixel = reinterpret_cast<uint32_t*>(frame.pixels.data());
-    for (int y = 0; y < kHeight; y += 2)
-      for (int x = 0; x < kWidth; x += 2)
-        for (const int at : {0, 1, kWidth, kWidth + 1}) pixel[y * kWidth + x + at] = Spot(x / 2, y / 2, n);
-    while (writer->AppendVideoFrame(frame, n, error) == AppendResult::NotReady) {
-    }
-    while (writer->AppendAudio(sound.data(), kSamples, int64_t{n} * kSamples, error) ==
-           AppendResult::NotReady) {
-    }
-  }
-  writer->MarkVideoFinished(error);
-  writer->MarkAudioFinished(error);
-  writer->Finish(error);
-  return InDataFolder("film.mp4");
-}
-
 void RunPicture(Velmora& velmora, const MeasureFrames& measure) {
   IGraphics& g = *velmora.Graphics();
   HeadlessWindow& window = HeadlessWindow::Of(g);
   Surface photo(3000, 2000);
   for (int y = 0; y < 2000; ++y)
-    for (int x = 0; x < 3000; ++x) photo.Row(y)[x] = Spot(x, y, 0);
+    for (int x = 0; x < 3000; ++x) photo.Row(y)[x] = EdgesEverywhere(x, y, 0);
   photo.WritePNG(InDataFolder("photo.png"));
   const IRECT display = Find<blocks::WaveformMenu>(g).GetRECT();
   g.OnDrop({InDataFolder("photo.png")}, display.MidX() * g.DrawScale(), display.MidY() * g.DrawScale());
@@ -135,7 +104,7 @@ void RunMedia(Velmora& velmora, const MeasureFrames& measure) {
 
 void RunFilms(Velmora& velmora, const MeasureFrames& measure) {
   IGraphics& g = *velmora.Graphics();
-  const std::string film = MakeFilm();
+  const std::string film = MakeFullFilm(InDataFolder("film.mp4"));
   for (int b = 0; b < 4; ++b) velmora.Samples().LoadSampleFile(b, film);
   for (int b = 0; b < 8; ++b)
     velmora.SendParameterValueFromUI(

@@ -8,6 +8,7 @@
 #include "editor/open_window.h"
 #include "editor/samples/sample_slicer_overlay.h"
 #include "instrument/core/state/data_folders.h"
+#include "instrument/core/state/sound_details.h"
 #include "instrument/media/film_files.cpp"  // this room has no other films
 #include "instrument/synth/velmora_dsp.h"
 
@@ -125,6 +126,25 @@ TEST_F(FilmCard, ShowsAFilmThatABlockGetsAndTheVideoSynth) {
   open.Window().Advance(0.1);
   open.Window().Click(*open.Graphics().GetControlWithTag(9957));  // "V.SYNTH"
   EXPECT_FALSE(panel.IsHidden());
+}
+
+TEST_F(FilmCard, ATraceIsPulledToAnotherSpeed) {
+  open.Window().Click(*open.Graphics().GetControlWithTag(9957));
+  const auto speed = [this] { return open.velmora.mDetails->videoSpeeds[0]; };
+  const auto box = panel.GetRECT();
+  open.Window().Press(box.MidX(), box.MidY());
+  for (int way = 10; way <= 80; way += 10)
+    open.Window().MoveTo(box.MidX(), box.MidY() - static_cast<float>(way));
+  open.Window().MoveTo(box.MidX(), box.MidY() - 87);
+  open.Window().Release();
+  EXPECT_NEAR(speed(), 2, 0.02);
+  open.velmora.UndoParamChange();
+  EXPECT_EQ(speed(), 1) << "one step";
+  open.velmora.RedoParamChange();
+  EXPECT_NEAR(speed(), 2, 0.02);
+  open.Window().Advance(1);
+  for (int press = 0; press < 2; ++press) open.Window().Click(box.MidX(), box.MidY());
+  EXPECT_EQ(speed(), 1);
 }
 
 }  // namespace

@@ -114,6 +114,12 @@ TEST_F(PictureCard, APhotoBecomesASampleAndOpensAsItWasLeft) {
   mOpen.velmora.RedoParamChange();
   EXPECT_EQ(mOpen.Value(wave), 10);
 
+  iplug::IByteChunk sound;  // as after a restart
+  ASSERT_TRUE(mOpen.velmora.SerializeState(sound));
+  mOpen.velmora.Samples().ClearSampleFile(0);
+  EXPECT_GT(mOpen.velmora.UnserializeState(sound, 0), 0);
+  EXPECT_GT(Loudness(), 0.01);
+
   mOpen.velmora.Samples().ReEditImageSample(0);
   ASSERT_FALSE(mCard->IsHidden());
   ASSERT_TRUE(Load());

@@ -1,4 +1,5 @@
-// What the instrument costs as a whole, on one core. Shares are parts of real time at 48 kHz.
+// What the instrument costs as a whole, on one core. Shares are parts of real time at 48 kHz. With "films"
+// and a folder, how long songs take that are written there as films.
 
 #include <unistd.h>
 
@@ -8,6 +9,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "instrument/core/film_bench.h"
 #include "instrument/core/presets_bench.h"
 #include "instrument/core/render_bench.h"
 #include "instrument/core/restore_bench.h"
@@ -69,9 +71,14 @@ class Device {
 
 }  // namespace
 
-int main() {
+int main(int argc, char** argv) {
   std::string folder = std::filesystem::temp_directory_path() / "velmora-bench-XXXXXX";
   setenv("VELMORA_DATA_ROOT", mkdtemp(folder.data()), 1);
+  if (argc > 2 && std::string_view(argv[1]) == "films") {
+    BenchmarkFilms(argv[2]);
+    std::filesystem::remove_all(folder);
+    return 0;
+  }
 
   std::unique_ptr<Velmora> velmora;
   const double before = ResidentMegabytes();

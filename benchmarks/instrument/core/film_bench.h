@@ -1,0 +1,5 @@
+#pragma once
+
+#include <string>
+
+void BenchmarkFilms(const std::string& folder);

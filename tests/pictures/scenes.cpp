@@ -420,6 +420,7 @@ void Hint(Velmora& velmora, HeadlessWindow& window) {
   velmora.ChangeSettings([](Settings& settings) { settings.legacyHints = true; });
   const IRECT keys = velmora.Graphics()->GetControlWithTag(2100)->GetRECT();
   window.MoveTo(keys.MidX(), keys.MidY());
+  window.Advance(2);
 }
 void HelpInCorner(Velmora& velmora, HeadlessWindow& window) {
   Help(velmora, window);

@@ -21,8 +21,8 @@ IRECT BetweenPanels(const WindowState& window) {
   return window.Canvas();
 }
 IRECT AboveKeys(const WindowState& window) {
-  const float top = window.TopHeight();
-  return {0, top, window.width, std::max(window.height - (window.bottomCollapsed ? 0 : 130), top + 1)};
+  const float top = window.TopHeight(), keys = window.bottomCollapsed ? 0 : window.BottomHeight();
+  return {0, top, window.width, std::max(window.height - keys, top + 1)};
 }
 IRECT BelowTopPanel(const WindowState& window) {
   const float top = window.TopHeight();

@@ -100,11 +100,6 @@ void FXOverlay::PlacePedals() {
   mBar->Show(bar.Intersects(ground) ? bar.Intersection(ground) : IRECT{});
 }
 
-void FXOverlay::BringNear(float x, float y) {
-  mScroll.Carry(x, y);
-  Glide();
-}
-
 void FXOverlay::Glide() {
   if (!GetAnimationFunction()) SetAnimation([this](IControl*) { OnGlide(); });
 }

@@ -62,10 +62,6 @@ class FXOverlay final : public Card {
   void OnMouseOut() override {}
   std::string HintAt(float x, float y) const override;
 
-  // Something else is held over it, the end of a link say. Near an edge it brings what lies beyond.
-  void BringNear(float x, float y);
-  void EndBringing() { mScroll.EndCarry(); }
-
   // --- For its parts
   const BoardSetup& Setup() const { return mSetup; }
   PedalServices& Services() const { return mServices; }

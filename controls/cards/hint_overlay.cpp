@@ -211,8 +211,10 @@ void HintOverlay::FollowPointer() {
   Graphics()->GetMouseLocation(x, y);
   const bool rests = std::fabs(x - mPointerX) <= kStill && std::fabs(y - mPointerY) <= kStill;
   const bool isHeld = Graphics()->ControlIsCaptured() && Graphics()->GetCapturedControl() != this;
-  if (!mBubble.text.empty()) return Fade((rests || BubbleBox().Grown(kNear).Contains(x, y)) && !isHeld);
-  if (!rests || isHeld || x < 0 || Graphics()->IsMenuOpen()) {
+  // Menus and dialogs lie over it.
+  const bool isBusy = isHeld || Graphics()->IsMenuOpen() || Graphics()->IsDialogOpen();
+  if (!mBubble.text.empty()) return Fade((rests || BubbleBox().Grown(kNear).Contains(x, y)) && !isBusy);
+  if (!rests || isBusy || x < 0) {
     mPointerX = x;
     mPointerY = y;
     mNextLook = now + delay;

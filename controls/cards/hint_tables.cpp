@@ -44,7 +44,7 @@ constexpr HintRow kParamRows[] = {
     {2243, "FX Chorus Rate: Speed of pitch modulation."},
     {2244, "FX Chorus Depth: Modulation width."},
     {2245, "FX Chorus Delay: Initial offset time."},
-    {2246, "FX Chorus Voices: Number of detuned layers."},
+    {2246, "FX Chorus Voices: Kept from older sounds. One detuned voice on each side always plays."},
     {2247, "FX Chorus Mix: Dry/Wet balance."},
     {2248, "FX Filter Cutoff: Center frequency."},
     {2249, "FX Filter Resonance: Peak emphasis."},

@@ -348,7 +348,7 @@ void SampleSlicerOverlay::PaintHandle(IGraphics& g, Spot handle) const {
   g.FillTriangle(color, box.L, box.B, box.R, box.B, x, box.T);
   const float top = mPlaces.plot.T + 2 + box.B - mPlaces.plot.B;
   const IRECT label = IRECT::Around(std::clamp(x, mPlaces.plot.L + 19, mPlaces.plot.R - 19), top + 7, 36, 14);
-  g.FillRoundRect(look::kWindow.WithAlpha(210), label, 3);
+  g.FillRoundRect(look::kWindow, label, 3);
   g.DrawText({11, own, kBoldFont}, handle == kStart ? "Start" : "End", label);
 }
 

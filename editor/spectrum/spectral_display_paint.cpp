@@ -37,6 +37,9 @@ void PaintCorners(IGraphics& g, const IRECT& box, bool inwards, IColor color) {
 void SpectralDisplayOverlay::PaintContent(IGraphics& g, const IRECT& box) {
   const IRECT plot = PlotRect();
   if (mLook.opacity > 0.001f) g.FillRect({static_cast<int>(std::lround(mLook.opacity * 255)), 0, 0, 0}, plot);
+  // The blocks beside it can't be used while the settings are open.
+  if (const IRECT ground = Ground(); plot.L > ground.L)
+    g.FillRect({190, 10, 10, 15}, {ground.L, ground.T, plot.L, ground.B});
   const float scale = g.Scale();
   mPicture.Draw(g, NearestPixel(plot.L * scale) / scale, NearestPixel(plot.T * scale) / scale);
   PaintGrid(g, plot);

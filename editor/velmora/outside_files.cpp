@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "controls/preset_actions.h"
+#include "editor/cards/fetch_sign.h"
 #include "editor/cards/shared_import.h"
 #include "editor/services.h"
 #include "instrument/core/state/sample_files.h"
@@ -52,6 +53,7 @@ OutsideFiles::~OutsideFiles() = default;
 void OutsideFiles::AttachChooser() {
   mChooser = mGraphics.AttachControl(new SharedImportOscChooserControl(
       [this](int block, const std::string& path) { mServices.samples->ImportSample(block, path); }));
+  mSign = mGraphics.AttachControl(new FetchSign);
 }
 
 OutsideFiles::Kind OutsideFiles::KindOf(const std::string& path) {
@@ -80,12 +82,16 @@ void OutsideFiles::Drop(const std::vector<std::string>& paths, float x, float y)
 
 bool OutsideFiles::Take(const std::string& text, const Place& place) {
   if (IsLink(text)) {
-    FetchPicture(text, place);
+    const bool wasDropped = place.x >= 0;  // then a browser may have told more
+    FetchPicture(wasDropped && mPage ? PictureAddress(text, mPage()) : text, place);
     return true;
   }
   const std::string path = CleanFilePath(text);
   if (path.empty()) return false;
-  if (const std::string link = LinkInFile(path); !link.empty()) return Take(link, place);
+  if (const std::string link = LinkInFile(path); !link.empty()) {
+    FetchPicture(link, place);
+    return true;
+  }
   switch (KindOf(path)) {
     case Kind::kPreset:
       controls::ImportPresets(mGraphics, mServices.presets, path);
@@ -111,12 +117,14 @@ void OutsideFiles::TakeMedia(const std::string& path, const Place& place) {
 
 // --- From the web
 
-void OutsideFiles::FetchPicture(const std::string& link, const Place& place) {
-  const std::string address = PictureAddress(link, mPage ? mPage() : "");
+void OutsideFiles::FetchPicture(const std::string& address, const Place& place) {
   mDownloads.push_back({std::make_unique<PictureDownload>(address), place});
+  mSign->ShowAt(place.x, place.y);
 }
 
 void OutsideFiles::OnIdle() {
+  const auto isOnItsWay = [](const Download& download) { return !download.picture->HasEnded(); };
+  if (!mSign->IsHidden() && std::none_of(mDownloads.begin(), mDownloads.end(), isOnItsWay)) mSign->Hide(true);
   const bool isAsked = mGraphics.IsDialogOpen() || mGraphics.IsMenuOpen() || mGraphics.IsTextEntryActive();
   for (Download& download : mDownloads) {
     if (download.isTaken || isAsked || !download.picture->HasEnded()) continue;

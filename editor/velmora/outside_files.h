@@ -14,6 +14,7 @@ class Velmora;
 
 namespace editor {
 
+class FetchSign;
 class SharedImportOscChooserControl;
 struct Services;
 
@@ -43,13 +44,14 @@ class OutsideFiles {
   };
   bool Take(const std::string& path, const Place& place);
   void TakeMedia(const std::string& path, const Place& place);
-  void FetchPicture(const std::string& link, const Place& place);
+  void FetchPicture(const std::string& address, const Place& place);
 
   Velmora& mVelmora;
   iplug::igraphics::IGraphics& mGraphics;
   const Services& mServices;
   const std::function<std::string()> mPage;
   SharedImportOscChooserControl* mChooser = nullptr;
+  FetchSign* mSign = nullptr;
   std::deque<std::string> mWaiting;
   struct Download {
     std::unique_ptr<PictureDownload> picture;

@@ -70,7 +70,7 @@ void Editor::FinishEdits() {
   mHost.link.Cancel();
   mDepths->FinishEdits();
   mCards.FinishEdits();
-  mHost.board->FinishEdits();
+  mBoard->FinishEdits();
   mGraphics.FinishEdits();
 }
 
@@ -91,7 +91,7 @@ void Editor::Build() {
   };
   mGround = mGraphics.AttachControl(new PanelControl(mHost, mGraphics.GetBounds(), look::kWindow));
   mColumns.Build(mGraphics);
-  mHost.board = mGraphics.AttachControl(new pedals::FXOverlay(mHost, mPedals, Board()));
+  mBoard = mGraphics.AttachControl(new pedals::FXOverlay(mHost, mPedals, Board()));
   mHeader.Build(mGraphics, {mPlugin, mHost, mCards, mMacros, mPresets, mNews});
   mScale =
       mGraphics.AttachControl(new blocks::ScaleMenuButton(mHost, mWindow, {}), blocks::ScaleMenuButton::kTag);
@@ -122,7 +122,7 @@ void Editor::Layout() {
   mGraphics.GetPopupMenuControl()->SetArea(mHost.area.Inset(8, 2));
   mGraphics.GetPopupMenuControl()->SetText(kMenuText / scale);
   mGround->Place(window);
-  mHost.board->Place(mHost.area);
+  mBoard->Place(mHost.area);
   mColumns.Place(mHost.area);
   mHeader.Place(window.R);
   mScale->Place({window.R - 98, window.B - 38, window.R - 36, window.B - 10});
@@ -140,8 +140,8 @@ bool Editor::OnKey(const IKeyPress& key) {
 
 void Editor::OnIdle() {
   mNews.OnIdle();
-  if (mHost.board->IsHidden() != mColumns.IsShown()) {
-    mColumns.Show(mHost.board->IsHidden());
+  if (mBoard->IsHidden() != mColumns.IsShown()) {
+    mColumns.Show(mBoard->IsHidden());
     mHost.canvas = mColumns.IsShown() ? &mColumns.Canvas() : nullptr;
     Layout();
   }

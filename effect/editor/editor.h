@@ -45,6 +45,7 @@ class Editor final {
   AnnouncerManager mNews;
   EffectHeader mHeader;
   IControl *mGround = nullptr, *mScale = nullptr, *mCorner = nullptr, *mReadout = nullptr;
+  Card* mBoard = nullptr;
   ModIntensityOverlay* mDepths = nullptr;
   std::vector<IControl*> mLayers;  // over all of the window
 };

@@ -4,7 +4,6 @@
 #include "controls/host.h"
 #include "controls/link_index.h"
 #include "effect/velmora_fx.h"
-#include "pedals/board.h"
 
 namespace velmora_fx {
 
@@ -33,15 +32,18 @@ class EffectHost final : public Host {
   void PullCanvas(float dX, float dY) override {
     if (canvas) canvas->ScrollBy(-dX, -dY);
   }
-  void CarryOverCanvas(float x, float y) override { canvas ? canvas->Carry(x, y) : board->BringNear(x, y); }
-  void EndCarry() override { canvas ? canvas->EndCarry() : board->EndBringing(); }
+  void CarryOverCanvas(float x, float y) override {
+    if (canvas) canvas->Carry(x, y);
+  }
+  void EndCarry() override {
+    if (canvas) canvas->EndCarry();
+  }
   IRECT EdgeTowards(const Control& control) const override {
     return canvas ? canvas->EdgeTowards(control) : IRECT{};
   }
   void ToggleZoom(int) override {}
 
-  IRECT area;  // below the header
-  pedals::FXOverlay* board = nullptr;
+  IRECT area;                                     // below the header
   blocks::PluginScrollControl* canvas = nullptr;  // while it is seen
 
  private:

@@ -266,7 +266,9 @@ void X11Window::Parts::OnButton(const xcb_button_press_event_t& event, bool down
     graphics.OnMouseDown(left, top, mod);
   } else {
     graphics.OnMouseUp(left, top, mod);
-    if (!IsInside(event.event_x, event.event_y)) graphics.OnMouseLeave();
+    if (!IsInside(event.event_x, event.event_y)) return graphics.OnMouseLeave();
+    mod.L = mod.R = false;
+    graphics.OnMouseMove(left, top, mod);  // it may rest on something else than what it held
   }
 }
 

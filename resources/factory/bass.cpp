@@ -34,11 +34,11 @@ void DeepAnchor(Patch& p) {
               {P::kFilterDecay, 230},
               {P::kFilterSustain, 15},
               {P::kFilterKeyTrack, 40}});
-  p.Effects({{kComp, {-16, 3, 8, 90, 60}}, {kEq, {0.3, 0.5, 4, 10, 100}}, Patch::Limit(-5)});
+  p.Effects({{kComp, {-16, 3, 8, 90, 60}}, {kEq, {0.3, 0.5, 4, 6, 100}}});
   p.Level(-5.9);
-  p.Macro(0, "Bright", Patch::In({1}, {{P::kCutoff, 0.25}}));
+  p.Macro(0, "Bright", Patch::In({1}, {{P::kCutoff, 0.17}}));
   p.Macro(1, "Grit", Patch::In({0}, {{P::kFXDrive, 0.25}, {P::kFXMix, 0.4}}));
-  p.Macro(2, "Snap", Patch::In({1}, {{P::kFilterEnvAmount, 0.08}, {P::kFilterDecay, -0.08}}));
+  p.Macro(2, "Snap", Patch::In({1}, {{P::kFilterEnvAmount, 0.04}, {P::kFilterDecay, -0.08}}));
   p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.5}}));
 }
 
@@ -73,16 +73,15 @@ void ElasticLine(Patch& p) {
               {P::kVelSens, 52},
               {P::kFilterType, kLowPass},
               {P::kCutoff, 320}});
-  p.Effects({{kDist, {26, 0, 1, 95, 85, 50}},
-             {kEq, {0.3, 0, 0, 10, 100}},
-             {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 25, 10, 1, 1}, {0}},
-             Patch::Limit(-5)});
-  p.Level(-2.6);
+  p.Effects({{kEq, {0.3, 0, 0, 10, 100}},
+             {kDist, {26, 0, 1, 95, 80, 70}},
+             {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 25, 10, 1, 1}, {0}}});
+  p.Level(-3.2);
   p.Macro(0, "Squelch", Patch::In({0}, {{P::kCutoff, 0.22}, {P::kResonance, 0.12}}));
   p.Macro(1, "Glide", Patch::In({0, 1}, {{P::kGlissando, 0.03}}));
   p.Macro(2, "Dirt", {{Patch::FX(kDist, kDistDrive), 0.2}});
   p.Macro(2, "Dirt", Patch::In({0, 1}, {{P::kVolume, -0.035}}));  // only dirtier, not louder
-  p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}}));
+  p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.38}}));
 }
 
 // Two sines: the second one bends the first, the harder the more.
@@ -217,11 +216,11 @@ void LongShadow(Patch& p) {
   p.Macro(0, "Warmth", Patch::In({0}, {{P::kFXDrive, 0.3}}));
   p.Macro(1, "Length", Patch::In({0}, {{P::kDecay, 0.14}}));
   p.Macro(2, "Knock", Patch::In({1}, {{P::kVolume, 0.08}}));
-  p.ModWheel({{Patch::FX(kDist, kDistDrive), 0.5}, {Patch::FX(kDist, kDistMix), 0.3}});
+  p.ModWheel({{Patch::FX(kDist, kDistDrive), 0.3}, {Patch::FX(kDist, kDistVolume), -0.25}});
 }
 
 // The wheel turns the speed of the mouth.
-void WobbleWorks(Patch& p) {
+void MoltenWobble(Patch& p) {
   p.Block(0, {{P::kWaveform, kSawUp},
               {P::kRetrigger, 1},
               {P::kLegato, 1},
@@ -323,7 +322,7 @@ PresetFolder Bass() {
            {"Elastic Line", ElasticLine},
            {"Iron Tongue", IronTongue},
            {"Long Shadow", LongShadow},
+           {"Molten Wobble", MoltenWobble},
            {"Plain Finger", PlainFinger},
-           {"Tide Reese", TideReese},
-           {"Wobble Works", WobbleWorks}}};
+           {"Tide Reese", TideReese}}};
 }

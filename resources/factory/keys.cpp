@@ -105,7 +105,7 @@ void FeltStrings(Patch& p) {
               {P::kRelease, 380},
               {P::kVelSens, 92},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 2400},
+              {P::kCutoff, 3300},
               {P::kFilterVelocity, 60},
               {P::kFilterKeyTrack, 45}});
   p.Block(1, {{P::kWaveform, kTriangle},
@@ -128,7 +128,7 @@ void FeltStrings(Patch& p) {
               {P::kVelSens, 92},
               {P::kKeyTracking, 0},
               {P::kSampleBaseNote, 69}});
-  p.Effects({{kEq, {0.3, 1.5, 0, -1, 100}}, {kReverb, {2.4, 2.2, 20, 60, 1, 10, 70}}, Patch::Limit(-6)});
+  p.Effects({{kEq, {0.3, 1, 0, 6, 100}}, {kReverb, {2.4, 2.2, 20, 60, 1, 10, 70}}, Patch::Limit(-6)});
   p.Level(-2.7);
   p.Macro(0, "Felt", Patch::In({0}, {{P::kCutoff, -0.11}}));
   p.Macro(1, "Hammer", Patch::In({2}, {{P::kVolume, 0.11}}));
@@ -185,7 +185,7 @@ void ToyCabinet(Patch& p) {
 }
 
 // Three strings for three registers; each key plays the nearest one.
-void ParlourGrand(Patch& p) {
+void WinterGrand(Patch& p) {
   const struct {
     const char* file;
     double base, low, high, volume;
@@ -293,7 +293,7 @@ PresetFolder Keys() {
           {{"Bell Tree", BellTree},
            {"Chapel Drawbars", ChapelDrawbars},
            {"Felt Strings", FeltStrings},
-           {"Parlour Grand", ParlourGrand},
            {"Toy Cabinet", ToyCabinet},
-           {"Velvet Tines", VelvetTines}}};
+           {"Velvet Tines", VelvetTines},
+           {"Winter Grand", WinterGrand}}};
 }

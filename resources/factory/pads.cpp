@@ -255,7 +255,7 @@ void ThirdVoice(Patch& p) {
   p.Effects({{kChorus, {0.25, 40, 14, 2, 30}},
              {kDelay, {Patch::Echo(1.5), Patch::Echo(1), 40, 16, 1, 3}},
              {kReverb, {5.5, 4.4, 30, 45, 0, 24, 74}}});
-  p.Level(9);
+  p.Level(8.4);
   p.Macro(0, "Mouth", Patch::In({1}, {{P::kCutoff, 0.09}}));
   p.Macro(1, "Breath", Patch::In({2}, {{P::kVolume, 0.07}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}});

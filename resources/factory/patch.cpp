@@ -12,6 +12,8 @@
 
 using P = BlockParam;
 
+static constexpr int kModWheel = 1, kPressure = 3;  // among the sources of performance
+
 velmora_seq::Note MakeNote(double beat, double length, int key, int velocity) {
   velmora_seq::Note note;
   note.start = static_cast<float>(beat);
@@ -107,6 +109,19 @@ void Patch::Macro(int macro, const char* name, const std::vector<Reach>& reaches
     if (reach.param == FX(kReverb, kReverbMix)) KeepLoud(LinkSource::Macro(macro), reach.amount);
   }
   velmora.mDetails->macroNames[macro] = name;
+}
+
+void Patch::ModWheel(const std::vector<Reach>& reaches) {
+  Move(LinkSource::Performance(kModWheel), reaches);
+  for (const Reach& reach : reaches)
+    Move(LinkSource::Performance(kPressure), {{reach.param, 0.6 * reach.amount}});
+}
+
+void Patch::Aftertouch(const std::vector<Reach>& reaches) {
+  for (const Link& link : velmora.Links().List()) {
+    if (link.source == LinkSource::Performance(kPressure)) velmora.SetLink(link.source, link.param, 0);
+  }
+  Move(LinkSource::Performance(kPressure), reaches);
 }
 
 // The more of the room, the less of the sound itself, which is louder. So the blocks come up with it.

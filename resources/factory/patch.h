@@ -44,9 +44,9 @@ enum FilterStyle { kLadder, kDiode, kStateVariable, kSteep };
 enum Effect { kEq, kDist, kCrush, kComp, kPhaser, kFlanger, kChorus, kFXFilter, kDelay, kReverb };
 
 // The pedals' knobs that macros move most.
-inline constexpr int kDistDrive = 0, kDistMix = 5, kCrushMix = 4, kPhaserMix = 3, kFlangerMix = 3,
-                     kChorusMix = 4, kFilterCutoff = 0, kDelayFeedback = 2, kDelayMix = 3, kReverbDecay = 0,
-                     kReverbMix = 2;
+inline constexpr int kDistDrive = 0, kDistVolume = 4, kDistMix = 5, kCrushMix = 4, kPhaserMix = 3,
+                     kFlangerMix = 3, kChorusMix = 4, kFilterCutoff = 0, kDelayFeedback = 2, kDelayMix = 3,
+                     kReverbDecay = 0, kReverbMix = 2;
 
 struct Value {
   int param;
@@ -99,9 +99,10 @@ class Patch {
   // Parameters of a block in all of these blocks at once.
   static std::vector<Reach> In(std::initializer_list<int> blocks, std::initializer_list<Reach> reaches);
   void Macro(int macro, const char* name, const std::vector<Reach>& reaches);
-  void ModWheel(const std::vector<Reach>& reaches) { Move(LinkSource::Performance(1), reaches); }
+  // Pressure does the same, a little less; unless it is told otherwise afterwards.
+  void ModWheel(const std::vector<Reach>& reaches);
   void Velocity(const std::vector<Reach>& reaches) { Move(LinkSource::Performance(2), reaches); }
-  void Aftertouch(const std::vector<Reach>& reaches) { Move(LinkSource::Performance(3), reaches); }
+  void Aftertouch(const std::vector<Reach>& reaches);
 
   struct Pedal {
     int effect;  // Effect, or a volume pedal

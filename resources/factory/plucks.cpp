@@ -39,8 +39,8 @@ void IceMarimba(Patch& p) {
   p.Level(0.9);
   p.Macro(0, "Mallet", Patch::In({1}, {{P::kVolume, 0.05}}));
   p.Macro(1, "Frost", Patch::In({2}, {{P::kVolume, 0.045}}));
-  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.18}});
-  p.ModWheel(Patch::In({0, 1}, {{P::kDecay, 0.09}, {P::kRelease, 0.1}}));
+  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.15}, {Patch::FX(kDelay, kDelayMix), 0.18}});
+  p.ModWheel(Patch::In({0, 1}, {{P::kDecay, 0.06}, {P::kRelease, 0.08}}));
 }
 
 void DustKalimba(Patch& p) {
@@ -140,7 +140,7 @@ void StillTemple(Patch& p) {
 }
 
 // The mod wheel is the hand on the strings: hold a chord and stroke it. At rest a small wind plays.
-void WheelHarp(Patch& p) {
+void HandHarp(Patch& p) {
   p.Sample(0, "String.wav");
   p.Block(0, {{P::kVolume, 50},
               {P::kAttack, 0.5},
@@ -177,8 +177,8 @@ void WheelHarp(Patch& p) {
 PresetFolder Plucks() {
   return {"Plucks",
           {{"Dust Kalimba", DustKalimba},
+           {"Hand Harp", HandHarp},
            {"Ice Marimba", IceMarimba},
            {"Lacquer Saw", LacquerSaw},
-           {"Still Temple", StillTemple},
-           {"Wheel Harp", WheelHarp}}};
+           {"Still Temple", StillTemple}}};
 }

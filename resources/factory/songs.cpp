@@ -179,7 +179,7 @@ void TalkingWires(Patch& p) {
 
 // A song from its first second to its last: a rocket of tin counts down the bars, lifts off, floats, and
 // comes home. The keys play its piano and its bass.
-void TinRocket(Patch& p) {
+void LittleRocket(Patch& p) {
   enum { kRobot, kBass, kPad, kBells, kPiano, kKick, kClap, kHat };
   constexpr double kFirstPlayed = 52, kLastPlayed = 95;
   // The highest keys are the song's own: the robot lives four octaves up, and is tuned down again.
@@ -355,5 +355,5 @@ void TinRocket(Patch& p) {
 
 PresetFolder Songs() {
   return {"Press Play",
-          {{"Neon Avenue", NeonAvenue}, {"Talking Wires", TalkingWires}, {"Tin Rocket", TinRocket}}};
+          {{"Little Rocket", LittleRocket}, {"Neon Avenue", NeonAvenue}, {"Talking Wires", TalkingWires}}};
 }

@@ -172,7 +172,7 @@ void NightSkyline(Patch& p) {
   p.Effects({{kChorus, {0.2, 45, 16, 2, 30}},
              {kDelay, {Patch::Echo(1.5), Patch::Echo(1), 45, 20, 1, 3}},
              {kReverb, {6, 4.6, 32, 40, 0, 25, 74}}});
-  p.Level(0);
+  p.Level(1.8);
   p.Macro(0, "Hour", Patch::In({0}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Ground", Patch::In({1}, {{P::kVolume, 0.06}}));
   p.Macro(2, "Fog", {{Patch::FX(kReverb, kReverbMix), 0.24}, {Patch::FX(kDelay, kDelayMix), 0.14}});
@@ -212,7 +212,7 @@ void LiftOff(Patch& p) {
               {P::kVelSens, 40},
               {P::kFilterType, kBandPass},
               {P::kFilterStyle, kStateVariable},
-              {P::kCutoff, 300},
+              {P::kCutoff, 600},
               {P::kResonance, 45}});
   p.Block(1, {{P::kWaveform, kSawUp},
               {P::kVolume, 16},
@@ -224,17 +224,17 @@ void LiftOff(Patch& p) {
               {P::kRelease, 350},
               {P::kVelSens, 40},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 700},
+              {P::kCutoff, 1000},
               {P::kResonance, 20}});
   const Patch::Lfo rise{.rate = 8, .wave = kLfoSawUp, .synced = true, .retrigger = 1, .once = true};
-  p.SetLfo(0, 0, rise, {{P::kCutoff, 0.32}, {P::kVolume, 0.02}});
+  p.SetLfo(0, 0, rise, {{P::kCutoff, 0.4}, {P::kVolume, 0.02}});
   p.SetLfo(1, 0, rise, {{P::kTune, 0.5}, {P::kCutoff, 0.3}});
   p.SetLfo(1, 1, {.rate = 0.25, .wave = kLfoSquare, .synced = true}, {{P::kVolume, 0.04}});
   p.Effects({{kFlanger, {0.1, 55, 40, 30}},
              {kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 45, 20, 1, 3}},
              {kReverb, {4.5, 4, 28, 40, 0, 10, 74}}});
   p.Level(5);
-  p.Macro(0, "Engine", Patch::In({1}, {{P::kVolume, 0.07}}));
+  p.Macro(0, "Engine", Patch::In({1}, {{P::kVolume, 0.04}}));
   p.Macro(1, "Air", Patch::In({0}, {{P::kVolume, 0.07}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}});
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.3}}));

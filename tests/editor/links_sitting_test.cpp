@@ -160,6 +160,28 @@ TEST_F(LinksSitting, AnUndoEndsWhatIsInHandAndTheNextOneWorks) {
   EXPECT_TRUE(open.velmora.Links().List().empty());
 }
 
+TEST_F(LinksSitting, AMacroTakesThePlaceOfAnotherOneAndAnUndoBringsThatBack) {
+  open.velmora.SetLink(LinkSource::Macro(1), kCutoff, 0.3);
+  PullLinkTo(KnobOf(kCutoff));
+  window.Release();
+  EXPECT_EQ(open.velmora.Links().Get(kMacro, kCutoff), 1);
+  EXPECT_FALSE(open.velmora.Links().Has(LinkSource::Macro(1), kCutoff));
+  open.velmora.UndoParamChange();
+  EXPECT_FALSE(open.velmora.Links().Has(kMacro, kCutoff));
+  EXPECT_EQ(open.velmora.Links().Get(LinkSource::Macro(1), kCutoff), 0.3);
+}
+
+TEST_F(LinksSitting, EscapeEndsTheClickModeAndTheNextClickTurnsKnobsAgain) {
+  window.Click(Handle().MidX(), Handle().MidY());
+  window.Key(kVK_ESCAPE);
+  const IRECT cutoff = KnobOf(kCutoff);
+  window.Press(cutoff.MidX(), cutoff.MidY());
+  window.MoveTo(cutoff.MidX(), cutoff.MidY() + 100);
+  window.Release();
+  EXPECT_TRUE(open.velmora.Links().List().empty());
+  EXPECT_LT(open.Value(kCutoff), 15000);
+}
+
 TEST_F(LinksSitting, TheMatrixPullsRemovesAndAddsInOneStepEach) {
   open.velmora.SetLink(kMacro, kCutoff, 0.5);
   open.velmora.SetLink(LinkSource::Lfo(0, 1), kCutoff, 0.5);

@@ -70,5 +70,25 @@ TEST_F(NewsCard, TheUpdateButtonTellsWhetherThereIsANewerVersion) {
   EXPECT_TRUE(Until(green));
 }
 
+TEST_F(NewsCard, TheUpdateButtonSaysForAMomentThatThisIsTheNewest) {
+  server.Set("/version.json", WebServer::Page(R"({"latest_version":"1.0.63"})"));
+  const auto look = [&] {
+    const IRECT box = Control(8).GetRECT();
+    std::vector<uint32_t> pixels;
+    for (int x = static_cast<int>(box.L); x < static_cast<int>(box.R); ++x)
+      pixels.push_back(open->Graphics().Picture().At(x, static_cast<int>(box.MidY())));
+    return pixels;
+  };
+  ASSERT_TRUE(Until([&] { return Card(); }));
+  open->Window().Key(iplug::kVK_ESCAPE);
+  open->Window().Advance(0.1);
+  const auto before = look();
+  open->Window().Click(Control(8));
+  open->Window().MoveTo(5, 5);
+  EXPECT_TRUE(Until([&] { return server.Heard().find("/version.json") != std::string::npos; }));
+  EXPECT_FALSE(look() == before);
+  EXPECT_TRUE(Until([&] { return look() == before; }));
+}
+
 }  // namespace
 }  // namespace editor

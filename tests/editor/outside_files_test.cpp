@@ -122,11 +122,17 @@ TEST_F(OutsideFiles, WhatNobodyCanReadIsRefusedInWords) {
 }
 
 TEST_F(OutsideFiles, APictureFromTheWebEndsInItsEditorOrInAMessage) {
+  WriteLoop("Loop.wav");  // makes the folder
   WebServer server;
   server.Set("/a.svg",
              WebServer::Page("<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"9\" height=\"9\"/>"));
   const IRECT display = DisplayOf(0);
   Drop(server.Address("/gone.png"), display.MidX(), display.MidY());
+  ASSERT_TRUE(Until([&] { return open.Graphics().IsDialogOpen(); }));
+  open.Graphics().AnswerDialog("OK");
+  std::ofstream(mFolder / "Picture.url")
+      << "[InternetShortcut]\r\nURL=" << server.Address("/gone.png") << "\r\n";
+  Drop((mFolder / "Picture.url").string(), display.MidX(), display.MidY());
   ASSERT_TRUE(Until([&] { return open.Graphics().IsDialogOpen(); }));
   open.Graphics().AnswerDialog("OK");
   Drop(server.Address("/a.svg"), display.MidX(), display.MidY());

@@ -55,6 +55,15 @@ const Scene kScenes[] = {
        effect.Run(0.1);
        effect.Window().MoveTo(1090, 530);
      }},
+    {"presets",
+     {1740, 1040, 1, "resources"},
+     [](OpenEffect& effect) {
+       for (const char* name : {"Dub Chamber", "Slow Tape", "Wide Verse"})
+         effect.plugin.Presets().SavePreset(name);
+       effect.Run(0.1);
+       effect.Window().Click(1130, 33);
+     }},
+    {"load", {1740, 1040, 1, "resources"}, [](OpenEffect& effect) { effect.Window().Click(1266, 73); }},
     {"corner",
      {1740, 1040, 1, "resources"},
      [](OpenEffect& effect) {

@@ -52,15 +52,20 @@ void ShowDepths(Velmora& velmora, HeadlessWindow& window) {
   window.MoveTo(dial.MidX() + 44, dial.T + 69);
 }
 
-// An open strip where the preset begins.
+// An open strip where the preset begins. Narrow windows have no room for the macros.
 void ShowMacroDepths(Velmora& velmora, HeadlessWindow& window) {
+  constexpr int kMacro = GlobalParam::kMacro + 7;
   for (int i = 0; i < 8; ++i) {
     const LinkSource source = i < 4 ? LinkSource::Lfo(i, i) : LinkSource::Performance(i);
-    velmora.SetLink(source, GlobalParam::kMacro + 7, 0.2 * i - 0.7);
+    velmora.SetLink(source, kMacro, 0.2 * i - 0.7);
   }
   window.Advance(0.1);
-  const IRECT dial = ShownControl(*velmora.Graphics(), GlobalParam::kMacro + 7).GetRECT();
-  window.MoveTo(dial.MidX() + 44, dial.T + 69);
+  IGraphics& g = *velmora.Graphics();
+  for (int i = 0; i < g.NControls(); ++i) {
+    const IControl& control = *g.GetControl(i);
+    if (control.GetParamIdx() == kMacro && !control.IsHidden())
+      window.MoveTo(control.GetRECT().MidX() + 44, control.GetRECT().T + 69);
+  }
 }
 
 // Pedals that links move, on the board.

@@ -435,6 +435,10 @@ void HelpInCorner(Velmora& velmora, HeadlessWindow& window) {
 void DragFile(Velmora& velmora, HeadlessWindow&) {
   velmora.Graphics()->OnDragHover(true);
 }
+void DropLink(Velmora& velmora, HeadlessWindow&) {
+  const float scale = velmora.Graphics()->DrawScale();
+  velmora.Graphics()->OnDrop({"http://127.0.0.1:9/picture.png"}, 430 * scale, 580 * scale);
+}
 void DropFile(Velmora& velmora, HeadlessWindow&) {
   const float scale = velmora.Graphics()->DrawScale();
   velmora.Graphics()->OnDrop({Recording()}, 300 * scale, 250 * scale);
@@ -493,6 +497,7 @@ std::span<const Scene> Scenes() {
                               {"help", Help},
                               {"file_dragged", DragFile},
                               {"file_dropped", DropFile},
+                              {"link_dropped", DropLink},
                               {"hint", Hint},
                               {"help_in_corner", HelpInCorner},
                               {"split_keys", SplitKeys},

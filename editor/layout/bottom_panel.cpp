@@ -56,7 +56,7 @@ std::span<const Row> BottomRows() {
       Source(kSourcePills[5]),
       Source(kSourcePills[6]),
       Source(kSourcePills[7]),
-      Opens(CardId::kPerformance, "MORE LINKS", {0, 0, 96, 19}).Tagged(9972),
+      Opens(CardId::kPerformance, "MORE LINKS", {0, 0, 75, 19}).Tagged(9972),
       Opens(CardId::kLinks, "LINK MATRIX", {0, 0, 86, 19}).Tagged(9966),
       SwingPill(),
       HoldPill(),

@@ -289,7 +289,7 @@ void SampleSlicerOverlay::PaintPage(IGraphics& g) {
     PaintHandle(g, kStart);
     PaintHandle(g, kEnd);
   } else if (!mReading) {
-    mView.DrawMessage(g, "No sample loaded");
+    mView.DrawMessage(g, mStatus.isProblem ? mStatus.text : "No sample loaded");
   }
   PaintButtons(g);
   PaintStatus(g);
@@ -375,7 +375,7 @@ void SampleSlicerOverlay::PaintButtons(IGraphics& g) const {
 
 void SampleSlicerOverlay::PaintStatus(IGraphics& g) const {
   const IRECT& line = mPlaces.status;
-  if (mStatus.text.empty()) return;
+  if (mStatus.text.empty() || (mStatus.isProblem && !mSound)) return;  // where there is room, it says why
   controls::DrawFittedText(g, {13, mStatus.isProblem ? kProblem : kWorking, kMediumFont, EAlign::Near},
                            mStatus.text, line);
   if (mStatus.progress < 0) return;

@@ -309,7 +309,7 @@ void PlainFinger(Patch& p) {
   p.Effects({{kEq, {0.3, 0, 0, 10, 100}}, {kComp, {-15, 3, 14, 110, 70}}, Patch::Limit(-4)});
   p.Level(-0.4);
   p.Macro(0, "Tone", Patch::In({1}, {{P::kCutoff, 0.15}}));
-  p.Macro(1, "Finger", Patch::In({2}, {{P::kVolume, 0.08}}));
+  p.Macro(1, "Finger", Patch::In({2}, {{P::kVolume, 0.16}}));
   p.Macro(2, "Sustain", Patch::In({0, 1}, {{P::kSustain, 0.1}, {P::kDecay, 0.06}}));
   p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.35}}));
 }

@@ -197,7 +197,7 @@ void GlassRoom(Patch& p) {
              Patch::Limit(-6)});
   p.Level(-0.9);
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.16}}));
-  p.Macro(1, "Backwards", Patch::In({0}, {{P::kSampleReverse, 1}}));
+  p.Macro(1, "Speed", Patch::In({0}, {{P::kOctave, 1.0 / 12}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}, {Patch::FX(kDelay, kDelayMix), 0.16}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, -0.4}}));
 }

@@ -31,10 +31,4 @@ void LivePicture::DrawFitted(IGraphics& g, const IRECT& box) const {
   Draw(g, place, place);
 }
 
-void LivePicture::DrawCovering(IGraphics& g, const IRECT& box) const {
-  const auto width = static_cast<float>(mWidth), height = static_cast<float>(mHeight);
-  const float scale = std::max(box.W() / width, box.H() / height);
-  Draw(g, IRECT::Around(box.MidX(), box.MidY(), width * scale, height * scale), box);
-}
-
 }  // namespace controls

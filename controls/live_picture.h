@@ -25,9 +25,7 @@ class LivePicture {
   bool IsEmpty() const { return mId <= 0; }
   // Stretched over `spans`; what lies inside `fill` is seen.
   void Draw(IGraphics& g, const IRECT& spans, const IRECT& fill) const { g.DrawImage(mId, spans, fill); }
-  // All of it, or as much as covers the box.
-  void DrawFitted(IGraphics& g, const IRECT& box) const;
-  void DrawCovering(IGraphics& g, const IRECT& box) const;
+  void DrawFitted(IGraphics& g, const IRECT& box) const;  // all of it, in the middle
 
  private:
   IGraphics* mGraphics = nullptr;

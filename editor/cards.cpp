@@ -21,8 +21,8 @@ IRECT BetweenPanels(const WindowState& window) {
   return window.Canvas();
 }
 IRECT AboveKeys(const WindowState& window) {
-  const float top = window.TopHeight();
-  return {0, top, window.width, std::max(window.height - (window.bottomCollapsed ? 0 : 130), top + 1)};
+  const float top = window.TopHeight(), keys = window.bottomCollapsed ? 0 : window.BottomHeight();
+  return {0, top, window.width, std::max(window.height - keys, top + 1)};
 }
 IRECT BelowTopPanel(const WindowState& window) {
   const float top = window.TopHeight();
@@ -50,16 +50,15 @@ struct CardRow {
 
 constexpr bool kSilencesKeys = true, kKeysPlayOn = false;
 
+// They would lie over an editor that takes the canvas.
+constexpr uint32_t kInFront = Bits({CardId::kFilms, CardId::kSpectrum, CardId::kPerformance});
+
 // From the back to the front.
 constexpr CardRow kRows[] = {
-    {CardId::kWave, MakeWaveCard, AboveKeys, {kKeysPlayOn}},
-    {CardId::kPicture,
-     MakePicturesCard,
-     BelowTopPanel,
-     {kSilencesKeys, Bits({CardId::kFilms, CardId::kSpectrum})},
-     43},
-    {CardId::kSample, MakeSampleCard, AboveKeys, {kKeysPlayOn}},
-    {CardId::kSlicer, MakeSlicerCard, AboveKeys, {kSilencesKeys, Bits({CardId::kFilms})}},
+    {CardId::kWave, MakeWaveCard, AboveKeys, {kKeysPlayOn, kInFront}},
+    {CardId::kPicture, MakePicturesCard, BelowTopPanel, {kSilencesKeys, kInFront}, 43},
+    {CardId::kSample, MakeSampleCard, AboveKeys, {kKeysPlayOn, kInFront}},
+    {CardId::kSlicer, MakeSlicerCard, AboveKeys, {kSilencesKeys, kInFront}},
     {CardId::kRouting, MakeRoutingCard, BetweenPanels, {kKeysPlayOn, Bits({CardId::kSong})}, 9963},
     {CardId::kSong, MakeSongCard, BetweenPanels, {kKeysPlayOn, Bits({CardId::kRouting})}, 9961},
     {CardId::kPedals, MakePedalsCard, BetweenPanels, {kKeysPlayOn}},

@@ -61,9 +61,14 @@ void FXRoutingMatrixSlot::Paint(IGraphics& g, const IRECT& box) {
   for (const float end : {box.T + 6, box.B - 6})  // above and below the writing
     g.FillRoundRect(COLOR_WHITE, IRECT::Around(x, end, 4, 8), 2);
   const IText text{13, COLOR_WHITE, kBoldFont, EAlign::Near};
-  DrawRaisedText(g, text, "OSC " + number, {box.L + 12, box.T, box.MidX(), box.B});
-  DrawRaisedText(g, text.WithAlign(EAlign::Far), std::to_string(std::lround(100 * value)) + "%",
-                 {box.MidX(), box.T, box.R - 12, box.B});
+  // Both step aside where the handle would cross them.
+  constexpr float kGap = 7;
+  const std::string name = "OSC " + number, level = std::to_string(std::lround(100 * value)) + "%";
+  float left = box.L + 12, right = box.R - 12;
+  if (x > left - kGap && x < left + g.TextWidth(text, name) + kGap) left = x + kGap;
+  if (x < right + kGap && x > right - g.TextWidth(text, level) - kGap) right = x - kGap;
+  DrawRaisedText(g, text, name, {left, box.T, right, box.B});
+  DrawRaisedText(g, text.WithAlign(EAlign::Far), level, {left, box.T, right, box.B});
 }
 
 }  // namespace pedals

@@ -232,6 +232,7 @@ void IPlugAPPHost::ServiceAudioRecovery() {
 
 void IPlugAPPHost::RecoverOutput() {
   AudioRequest request = MakeRequest(mHasPlayed ? mActiveState : mState);
+  request.wanted.mBufferFrames = mState.mBufferFrames;  // what ran may have been a server's own size
   // A device that is there but never played is dead.
   if (mLost && !mOutputWatch.HasRun()) request.wanted.mAudioOutputName = kSystemDefaultOutput;
   mLost = false;

@@ -5,6 +5,19 @@
 #include "app/devices/app_state.h"
 #include "support/text.h"
 
+namespace {
+
+// Devices of one card differ at the end of their names.
+std::string WithoutMiddle(std::string_view name, size_t bytes) {
+  constexpr std::string_view kGap = "…";
+  size_t end = name.size() - bytes * 3 / 5;
+  while ((name[end] & 0xC0) == 0x80) ++end;  // not within a letter
+  const std::string_view start = CutUtf8(name, bytes - (name.size() - end) - 1);
+  return std::string(Trim(start)).append(kGap).append(Trim(name.substr(end)));
+}
+
+}  // namespace
+
 std::string ShortDeviceName(std::string_view name) {
   constexpr std::string_view kAlsa = "hw:";
   if (name.starts_with(kAlsa)) name.remove_prefix(kAlsa.size());
@@ -31,15 +44,19 @@ AudioDevices ListDevices(AudioDriver& driver) {
 std::vector<std::string> ShownNames(const std::vector<std::string>& names) {
   constexpr size_t kFits = 30;
   const auto isLong = [](const std::string& name) { return name.size() > kFits; };
-  if (names.size() < 3 || std::none_of(names.begin() + 1, names.end(), isLong)) return names;
-  std::string_view shared = names[1];
-  for (size_t i = 2; i < names.size(); ++i) {
-    const auto end = std::mismatch(shared.begin(), shared.end(), names[i].begin(), names[i].end()).first;
-    shared = shared.substr(0, static_cast<size_t>(end - shared.begin()));
-  }
-  const size_t words = shared.rfind(' ') + 1;  // 0 without any
   std::vector<std::string> shown = names;
-  for (size_t i = 1; i < shown.size(); ++i) shown[i].erase(0, words);
+  if (names.size() > 2 && std::any_of(names.begin() + 1, names.end(), isLong)) {
+    std::string_view shared = names[1];
+    for (size_t i = 2; i < names.size(); ++i) {
+      const auto end = std::mismatch(shared.begin(), shared.end(), names[i].begin(), names[i].end()).first;
+      shared = shared.substr(0, static_cast<size_t>(end - shared.begin()));
+    }
+    const size_t words = shared.rfind(' ') + 1;  // 0 without any
+    for (size_t i = 1; i < shown.size(); ++i) shown[i].erase(0, words);
+  }
+  for (std::string& name : shown) {
+    if (isLong(name)) name = WithoutMiddle(name, kFits);
+  }
   return shown;
 }
 

@@ -15,7 +15,8 @@ std::string ShortDeviceName(std::string_view name);
 AudioDevices ListDevices(AudioDriver& driver);
 
 // Names for a narrow field. Where some are too long for it, all of them leave out the words that they begin
-// with alike; the first one, which stands for the system's default, stays.
+// with alike; the first one, which stands for the system's default, stays. What is still too long loses its
+// middle.
 std::vector<std::string> ShownNames(const std::vector<std::string>& names);
 
 enum class Direction { kInput, kOutput };

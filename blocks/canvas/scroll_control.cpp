@@ -237,7 +237,7 @@ void PluginScrollControl::OnMouseDown(float x, float y, const IMouseMod& mod) {
   const int section = TabAt(mView.SectionStrip(), SectionCount(), x, y);
   if (CloseBox().Contains(x, y)) {
     ClearFocusGroup();
-  } else if (mod.A) {
+  } else if (mHost.ReachesAllBlocks(mod)) {
     Shown().GrabContent(x, y);
   } else if (ZoomThumb().Contains(x, y)) {
     mZoomScroll.GrabThumb(ScrollView::kY, x, y);

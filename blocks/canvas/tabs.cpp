@@ -19,7 +19,7 @@ BlockTabs::Colors TabColorsOf(bool sounds, bool modulator, bool selected, bool h
   if (!sounds) {
     if (selected) return {{230, 95, 95, 100}, {255, 210, 210, 215}};
     if (hovered) return {{190, 75, 75, 80}, {220, 160, 160, 165}, {240, 240, 240, 245}};
-    return {{140, 50, 52, 56}, {110, 80, 80, 85}, {160, 160, 160, 165}};
+    return {{140, 50, 52, 56}, {110, 80, 80, 85}, {230, 160, 160, 165}};
   }
   const IColor color = modulator ? kModulator : kCarrier;
   if (selected) return {color, modulator ? IColor{255, 255, 220, 120} : COLOR_WHITE};

@@ -35,7 +35,7 @@ LFOTabSelector::Tab LFOTabSelector::LayOut(const IRECT& strip, int tab, int show
   for (int before = 0; before < tab; ++before) left += width(before);
   const IRECT box{left, strip.T + 2, left + width(tab), strip.B - 2};
   const IRECT label{box.L + 4, strip.T + 4, box.R - 2, strip.B - 4};
-  return {box, label, IRECT::Sized(label.L + (tab == shown ? 59.f : 41.f), box.MidY() - 7, 14, 14),
+  return {box, label, IRECT::Sized(label.L + (tab == shown ? 59.f : 44.f), box.MidY() - 7, 14, 14),
           IRECT::Sized(box.R - 27, box.MidY() - 9, 18, 18)};
 }
 
@@ -110,9 +110,10 @@ void LFOTabSelector::Paint(IGraphics& g, const IRECT& strip) {
     const Tab at = LayOut(strip, tab, mShown.tab);
     const bool isShown = tab == mShown.tab;
     const IColor color = UIConstants::kLfoColors[tab];
-    g.FillRect(isShown ? color : Darker(color, 1.4f), at.box);
+    const IColor face = isShown ? color : Darker(color, 1.4f);
+    g.FillRect(face, at.box);
     g.DrawRect({255, 80, 80, 80}, at.box);
-    g.DrawText({isShown ? 15.f : 12.f, COLOR_BLACK, kBoldFont, EAlign::Near},
+    g.DrawText({isShown ? 15.f : 12.f, ReadableOn(face, COLOR_BLACK), kBoldFont, EAlign::Near},
                "LFO" + std::to_string(mBlock + 1) + "-" + std::to_string(tab + 1), at.label);
     PaintCopy(g, at.copy, tab);
     DrawSourceHandle(g, at.link, color, tab == mLitLink, mShown.inHand == LinkSource::Lfo(mBlock, tab));

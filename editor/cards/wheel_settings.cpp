@@ -11,7 +11,7 @@
 namespace editor {
 namespace {
 
-constexpr float kWidth = 280, kHeight = 180, kKnob = 66;
+constexpr float kWidth = 280, kHeight = 180, kKnob = 46;
 constexpr IColor kPitch{255, 0, 230, 255}, kModulation{255, 255, 170, 70};
 
 }  // namespace
@@ -83,8 +83,8 @@ void WheelSettingsOverlay::PaintContent(IGraphics& g, const IRECT& box) {
   };
   line(left, 39, {12, kPitch, kBoldFont}, "PB RANGE");
   line(right, 39, {12, kModulation, kBoldFont}, "MW RATIO");
-  line(left, 132, {14, COLOR_WHITE, kBoldFont}, Text(GlobalParam::kPitchBendRange));
-  line(right, 132, {14, COLOR_WHITE, kBoldFont}, Text(GlobalParam::kModWheelRatio));
+  line(left, 112, {13, {255, 200, 235, 255}, kBoldFont}, Text(GlobalParam::kPitchBendRange));
+  line(right, 112, {13, {255, 255, 220, 160}, kBoldFont}, Text(GlobalParam::kModWheelRatio));
 }
 
 }  // namespace editor

@@ -41,7 +41,6 @@ class FilmServices {
     PictureTurn turn = kUpright;
   };
   virtual PictureLook LookOf(int block) const = 0;  // reads a file
-  virtual bool CanEditPictures() const = 0;
   virtual void EditPicture(int block) = 0;
 
   // --- All that sounds. Sources count from the blocks on to the audio tracks.

@@ -250,10 +250,7 @@ void VideoSampleOverlay::OnMouseDown(float x, float y, const IMouseMod&) {
     case Button::kSynth:
       return OnOpen(-1);
     case Button::kAction:
-      if (mShows == Shows::kPicture) {
-        if (mServices.CanEditPictures()) mServices.EditPicture(mBlock);
-        return;
-      }
+      if (mShows == Shows::kPicture) return mServices.EditPicture(mBlock);
       mRecorder.Now() == FilmRecorder::State::kRecording ? mRecorder.Stop() : mRecorder.Start(mBlock);
       return SetDirty(false);
     case Button::kNone:
@@ -418,12 +415,8 @@ void VideoSampleOverlay::PaintHeader(IGraphics& g) {
 
   const bool onAction = mHovered == Button::kAction;
   if (isPicture) {
-    const bool isDark = !mServices.CanEditPictures();
-    PaintButton(g, action, "EDIT",
-                isDark     ? IColor{255, 60, 80, 95}
-                : onAction ? IColor{255, 0, 220, 255}
-                           : IColor{220, 0, 160, 210});
-    if (!isDark) g.DrawRoundRect({255, 120, 230, 255}, action, 4, 1);
+    PaintButton(g, action, "EDIT", onAction ? IColor{255, 0, 220, 255} : IColor{220, 0, 160, 210});
+    g.DrawRoundRect({255, 120, 230, 255}, action, 4, 1);
   } else if (!action.Empty()) {
     const FilmRecorder::State take = mRecorder.Now();
     const bool exports = take == FilmRecorder::State::kExporting,
@@ -535,8 +528,7 @@ void VideoSampleOverlay::PaintFooter(IGraphics& g) {
     g.DrawText(bold, mode, status);
     const IText more{11, {255, 170, 185, 205}, kRegularFont, EAlign::Far};
     constexpr const char* kMore = "Click EDIT to customize parameters & sonify";
-    if (mServices.CanEditPictures() && g.TextWidth(bold, mode) + g.TextWidth(more, kMore) + 12 < status.W())
-      g.DrawText(more, kMore, status);
+    if (g.TextWidth(bold, mode) + g.TextWidth(more, kMore) + 12 < status.W()) g.DrawText(more, kMore, status);
   } else if (take == FilmRecorder::State::kExporting) {
     PaintProgress(g, {status.L, footer.T + 5, status.R, footer.T + 11}, {255, 245, 175, 55});
     DrawFittedText(g, {10.5f, {255, 255, 205, 95}, kBoldFont}, FooterText(),

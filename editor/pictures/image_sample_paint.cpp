@@ -253,7 +253,7 @@ void ImageSampleOverlay::PaintSwitches(IGraphics& g, const PicturePlaces& places
     g.DrawRoundRect(on ? row.edgeOn : IColor{255, 150, 156, 172}, r, h / 2, isLit ? 2 : 1);
     g.FillCircle(COLOR_WHITE, on ? r.R - h / 2 : r.L + h / 2, r.MidY(), 0.34f * h);
     DrawFittedText(g, Bold(12), on ? row.on : row.off,
-                   on ? IRECT{r.L + 3, r.T, r.R - h + 3, r.B} : IRECT{r.L + h - 3, r.T, r.R - 3, r.B});
+                   on ? IRECT{r.L + 4, r.T, r.R - h, r.B} : IRECT{r.L + h, r.T, r.R - 4, r.B});
   }
 }
 

@@ -492,7 +492,7 @@ void SampleEditorOverlay::PaintMark(IGraphics& g, Marks::Mark mark) const {
   if (lit) g.DrawCircle({76, 255, 255, 255}, x, box.MidY(), 0.8f * kHandle, 2);
   const float top = mPlaces.plot.T + 2 + DropOf(mark);
   const IRECT label{x - 12, top, x + 12, top + 14};
-  g.FillRoundRect(look::kWindow.WithAlpha(210), label, 3);
+  g.FillRoundRect(look::kWindow, label, 3);
   g.DrawText({11, kMarkColors[mark], kBoldFont}, kMarkNames[mark], label);
 }
 

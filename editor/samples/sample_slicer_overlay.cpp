@@ -289,7 +289,7 @@ void SampleSlicerOverlay::PaintPage(IGraphics& g) {
     PaintHandle(g, kStart);
     PaintHandle(g, kEnd);
   } else if (!mReading) {
-    mView.DrawMessage(g, "No sample loaded");
+    mView.DrawMessage(g, mStatus.isProblem ? mStatus.text : "No sample loaded");
   }
   PaintButtons(g);
   PaintStatus(g);
@@ -348,7 +348,7 @@ void SampleSlicerOverlay::PaintHandle(IGraphics& g, Spot handle) const {
   g.FillTriangle(color, box.L, box.B, box.R, box.B, x, box.T);
   const float top = mPlaces.plot.T + 2 + box.B - mPlaces.plot.B;
   const IRECT label = IRECT::Around(std::clamp(x, mPlaces.plot.L + 19, mPlaces.plot.R - 19), top + 7, 36, 14);
-  g.FillRoundRect(look::kWindow.WithAlpha(210), label, 3);
+  g.FillRoundRect(look::kWindow, label, 3);
   g.DrawText({11, own, kBoldFont}, handle == kStart ? "Start" : "End", label);
 }
 
@@ -375,7 +375,7 @@ void SampleSlicerOverlay::PaintButtons(IGraphics& g) const {
 
 void SampleSlicerOverlay::PaintStatus(IGraphics& g) const {
   const IRECT& line = mPlaces.status;
-  if (mStatus.text.empty()) return;
+  if (mStatus.text.empty() || (mStatus.isProblem && !mSound)) return;  // where there is room, it says why
   controls::DrawFittedText(g, {13, mStatus.isProblem ? kProblem : kWorking, kMediumFont, EAlign::Near},
                            mStatus.text, line);
   if (mStatus.progress < 0) return;

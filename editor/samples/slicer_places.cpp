@@ -26,7 +26,7 @@ SlicerPlaces::SlicerPlaces(const IRECT& card, bool hasFilm) {
   import = footer.FromRight(Part(0.16f, w, 110, 150));
   cancel = IRECT{footer.L, footer.T, import.L - 8, footer.B}.FromRight(Part(0.1f, w, 70, 90));
   play = IRECT{footer.L, footer.T, cancel.L - 8, footer.B}.FromRight(Part(0.13f, w, 90, 120));
-  status = {inner.L, footer.T - 23, inner.R, footer.T - 5};
+  status = {footer.L, footer.T + 2, play.L - 12, footer.B - 2};
 
   const float gap = Part(0.012f, h, 6, 10), bottom = inner.B - kBelowPlot;
   plot = {inner.L, title.B + 8, inner.R, std::max(bottom, title.B + 9)};

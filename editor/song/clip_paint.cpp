@@ -96,22 +96,16 @@ class ClipPainter {
   }
   void PaintNotes(const Item& clip, const IRECT& box, const IRECT& seen) {
     if (clip.notes.empty()) return;
-    int low = 127, high = 0;
-    for (const Note& note : clip.notes) {
-      low = std::min(low, note.pitch);
-      high = std::max(high, note.pitch);
-    }
-    const float keys = static_cast<float>(std::max(high - low, 12)), unit = mTools.places.unit;
-    const float base = static_cast<float>(low + high) / 2 - keys / 2;
-    const IRECT room{box.L, box.T + 19 * unit, box.R, box.B - 6 * unit};
-    const float thick = std::clamp(room.H() / (keys + 1), 2.f, 5 * unit);
+    const float unit = mTools.places.unit;
+    const NoteHeights heights(clip.notes, box, unit);
+    const float thick = std::clamp(heights.room.H() / (heights.keys + 1), 2.f, 5 * unit);
     const float beat = box.W() / clip.length;
     for (const Note& note : clip.notes) {
       const float left = std::max(box.L + note.start * beat, seen.L);
       const float right =
           std::min(std::max(left + 2, box.L + (note.start + note.length) * beat - 1), seen.R - 1);
       if (right <= left) continue;
-      const float y = room.B - (static_cast<float>(note.pitch) - base) / keys * room.H();
+      const float y = heights.YOf(note.pitch);
       g.FillRect(mNotes, {left, y - thick / 2, right, y + thick / 2});
     }
   }
@@ -208,6 +202,15 @@ std::vector<uint32_t> SoundingClips(const SongTools& tools, int row) {
     if (sounds) sounding.push_back(clip.identity);
   }
   return sounding;
+}
+
+NoteHeights::NoteHeights(const std::vector<Note>& notes, const IRECT& clip, float unit)
+    : room{clip.L, clip.T + 19 * unit, clip.R, clip.B - 6 * unit} {
+  if (notes.empty()) return;
+  const auto [low, high] = std::minmax_element(
+      notes.begin(), notes.end(), [](const Note& a, const Note& b) { return a.pitch < b.pitch; });
+  keys = static_cast<float>(std::max(high->pitch - low->pitch, 12));
+  base = static_cast<float>(low->pitch + high->pitch) / 2 - keys / 2;
 }
 
 void PaintTimeline(IGraphics& g, const SongTools& tools, const RowPlace& place, blocks::WavePicture& waves) {

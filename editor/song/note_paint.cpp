@@ -71,7 +71,8 @@ void PaintNote(IGraphics& g, const IRECT& box, const IRECT& seen, const Note& no
   // Softer notes are paler, so that a line can be read at a glance.
   const float strength = 0.45f + 0.55f * static_cast<float>(note.velocity) / 127;
   const IColor body = look::Mix(kGround, color, strength);
-  g.FillRoundRect(isChosen ? look::Lighter(body, 0.35f) : body, box, 2);
+  const IColor face = isChosen ? look::Lighter(body, 0.35f) : body;
+  g.FillRoundRect(face, box, 2);
   g.FillRect(
       COLOR_WHITE.WithAlpha(200),
       {box.L + 1, box.B - 4, box.L + 1 + (box.W() - 2) * static_cast<float>(note.velocity) / 127, box.B - 1});
@@ -79,7 +80,8 @@ void PaintNote(IGraphics& g, const IRECT& box, const IRECT& seen, const Note& no
   g.DrawRoundRect(isChosen ? COLOR_WHITE : look::Lighter(body, 0.3f), box, 2, isChosen ? 2 : 1);
   const IRECT room = box.Intersection(seen).Inset(4, 0);
   if (room.W() > 22 && room.H() > 12)
-    DrawFittedText(g, {std::min(13.f, 0.5f * box.H()), COLOR_WHITE, kMediumFont, EAlign::Near},
+    DrawFittedText(g,
+                   {std::min(13.f, 0.5f * box.H()), ReadableOn(face, COLOR_WHITE), kMediumFont, EAlign::Near},
                    NameOf(note.pitch), room);
 }
 

@@ -160,11 +160,12 @@ void RecordPart::PaintPlayed(IGraphics& g, const RowPlace& row) {
     const IRECT box = mTools.places.Clip(time, row, clip);
     if (i >= stored.size()) g.FillRoundRect(song::kRed.WithAlpha(70), box, 3);
     g.DrawRoundRect(song::kRedLine, box, 3, 1.5f);
+    const NoteHeights heights(clip.notes, box, mTools.places.unit);
     for (size_t n = known; n < clip.notes.size(); ++n) {
       const Note& note = clip.notes[n];
       const float left = time.XOf(clip.start + note.start),
                   right = time.XOf(clip.start + note.start + note.length);
-      const float y = box.B - 6 - static_cast<float>(note.pitch) / 127 * (box.H() - 12);
+      const float y = heights.YOf(note.pitch);
       g.FillRect(song::kRedLine, {left, y - 2, std::max(right, left + 2), y + 2});
     }
   }

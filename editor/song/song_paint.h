@@ -25,6 +25,15 @@ void PaintPlayhead(IGraphics& g, const SongTools& tools);
 void PaintMeters(IGraphics& g, const SongTools& tools);
 void PaintTime(IGraphics& g, const SongTools& tools, const IRECT& box);
 
+// Where notes lie in the picture of their clip: a melody fills it, and an octave is seen at least.
+struct NoteHeights {
+  NoteHeights(const std::vector<velmora_seq::Note>& notes, const IRECT& clip, float unit);
+  float YOf(int pitch) const { return room.B - (static_cast<float>(pitch) - base) / keys * room.H(); }
+
+  IRECT room;
+  float base = 60, keys = 12;
+};
+
 // The clips of a row that sound now.
 std::vector<uint32_t> SoundingClips(const SongTools& tools, int row);
 IColor ColorOfRow(const SongModel& model, int row);

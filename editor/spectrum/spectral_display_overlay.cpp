@@ -26,7 +26,6 @@ SpectralDisplayOverlay::SpectralDisplayOverlay(Host& host, SpectrumServices& ser
 // --- Opening and closing
 
 void SpectralDisplayOverlay::OnOpen(int) {
-  mPicture.Clear();
   mSampleRate = mServices.SampleRate();
   SetLook(mServices.Look());
   mWaterfall.Show(true);
@@ -35,6 +34,7 @@ void SpectralDisplayOverlay::OnOpen(int) {
 
 void SpectralDisplayOverlay::OnClose() {
   mWaterfall.Show(false);
+  mPicture.Clear();
   mLevels = mShownLevels = {};
   mPointerX = mPointerY = -1;
   mHovered = Button::kNone;

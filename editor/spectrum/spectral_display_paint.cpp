@@ -37,6 +37,9 @@ void PaintCorners(IGraphics& g, const IRECT& box, bool inwards, IColor color) {
 void SpectralDisplayOverlay::PaintContent(IGraphics& g, const IRECT& box) {
   const IRECT plot = PlotRect();
   if (mLook.opacity > 0.001f) g.FillRect({static_cast<int>(std::lround(mLook.opacity * 255)), 0, 0, 0}, plot);
+  // The blocks beside it can't be used while the settings are open.
+  if (const IRECT ground = Ground(); plot.L > ground.L)
+    g.FillRect({190, 10, 10, 15}, {ground.L, ground.T, plot.L, ground.B});
   const float scale = g.Scale();
   mPicture.Draw(g, NearestPixel(plot.L * scale) / scale, NearestPixel(plot.T * scale) / scale);
   PaintGrid(g, plot);
@@ -69,12 +72,16 @@ void SpectralDisplayOverlay::PaintCrosshair(IGraphics& g, const IRECT& plot) con
   constexpr IColor kLine{120, 255, 255, 255};
   g.DrawLine(kLine, plot.L, mPointerY, plot.R, mPointerY);
   g.DrawLine(kLine, mPointerX, plot.T, mPointerX, plot.B);
-  const float left = std::max(std::min(mPointerX + 12, plot.R - 224), plot.L + 4);
+  const IText text = Bold(18, {255, 240, 250, 255});
+  const std::string tone = Crosshair(mPointerY);
+  const float width =
+      std::min(g.TextWidth(text, tone) + 24, 220.f);  // no more than it needs: it covers things
+  const float left = std::max(std::min(mPointerX + 12, plot.R - width - 4), plot.L + 4);
   const float top = std::max(std::min(mPointerY - 38, plot.B - 38), plot.T + 4);
-  const IRECT box = IRECT::Sized(left, top, 220, 34);
+  const IRECT box = IRECT::Sized(left, top, width, 34);
   g.FillRoundRect({235, 22, 33, 62}, box, 4);
   g.DrawRoundRect({255, 0, 170, 255}, box, 4, 1.5f);
-  g.DrawText(Bold(18, {255, 240, 250, 255}), Crosshair(mPointerY), box);
+  DrawFittedText(g, text, tone, box.Inset(6, 0));
 }
 
 void SpectralDisplayOverlay::PaintHeader(IGraphics& g, const IRECT& box) const {

@@ -60,7 +60,6 @@ class VelmoraFilms final : public FilmServices {
     return look;
   }
   void EditPicture(int block) override { mVelmora.Samples().ReEditImageSample(block); }
-  bool CanEditPictures() const override { return mCards.Has(CardId::kPicture); }
 
   // --- All that sounds
   std::vector<Track> Tracks() const override {

@@ -122,6 +122,7 @@ void PointerRouter::Begin(Press& begun) {
   press->edit = std::move(edit);
   const float x = press->x - press->wayX, y = press->y - press->wayY;
   const IMouseMod mod = press->mod;
+  mActing = touch;
   if (press->isSecond) {
     control->OnMouseDblClick(x, y, mod);
   } else {
@@ -162,6 +163,7 @@ void PointerRouter::Drag(Press& press, float x, float y, float dX, float dY, con
   }
   const Press* pulled = PressOf(touch);
   if (!pulled || pulled->swallowed) return;
+  mActing = touch;
   if (IControl* control = Listener(*pulled, x, y)) control->OnMouseDrag(x, y, dX, dY, mod);
 }
 
@@ -275,7 +277,7 @@ void PointerRouter::ReleaseCaptures() {
 }
 
 void PointerRouter::Pass(IControl& control) {
-  if (Press* press = PressOf(0)) press->control = press->pressed = &control;
+  if (Press* press = PressOf(mActing)) press->control = press->pressed = &control;
 }
 
 void PointerRouter::Forget(IControl* control) {

@@ -36,7 +36,7 @@ class PointerRouter {
   bool IsPull(uint64_t touch) const;  // also while its release is told
   bool Captures(const IControl* control) const;
   void ReleaseCaptures();
-  void Pass(IControl& control);  // the mouse's press, from whoever has it
+  void Pass(IControl& control);  // the press that is being told, from whoever has it
   void Forget(IControl* control);
   // The open edit of the press on this control, for a menu that it opens.
   std::optional<EditGesture> TakeEdit(IControl* control);
@@ -94,6 +94,7 @@ class PointerRouter {
   bool ContinuePinch(EGestureState state);
 
   IGraphics& mGraphics;
+  uint64_t mActing = 0;  // the touch whose press or pull was handed on last
   std::vector<Press> mPresses;
   LastPress mLast;
   Pinch mPinch;

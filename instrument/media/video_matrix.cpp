@@ -103,13 +103,6 @@ void TracePainter::Widen(float lineWidth) {
   }
 }
 
-const std::vector<TracePainter::Span>& TracePainter::Outline(const VideoSynthWaveformBuffer::Snapshot& wave,
-                                                             int width, int height, float lineWidth) {
-  FindSpans(wave, std::max(width, 1), height);
-  Widen(lineWidth);
-  return mWide;
-}
-
 void TracePainter::Draw(Frame& canvas, const MatrixCell& cell, const VideoSynthWaveformBuffer::Snapshot& wave,
                         MatrixColour colour, float lineWidth) {
   const int width = cell.x1 - cell.x0, height = cell.y1 - cell.y0;

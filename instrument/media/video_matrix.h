@@ -25,15 +25,11 @@ class TracePainter {
   void Draw(VelmoraVideoMedia::Frame& canvas, const VelmoraVideoMedia::MatrixCell& cell,
             const VideoSynthWaveformBuffer::Snapshot& wave, MatrixColour colour, float lineWidth);
 
-  // The same as a shape, for whoever draws otherwise: how far up and down it reaches at evenly spaced places
-  // from the left edge to the right one. Rows count from the top.
+ private:
+  // How far up and down a shape reaches. Rows count from the top.
   struct Span {
     float top, bottom;
   };
-  const std::vector<Span>& Outline(const VideoSynthWaveformBuffer::Snapshot& wave, int width, int height,
-                                   float lineWidth);
-
- private:
   void FindSpans(const VideoSynthWaveformBuffer::Snapshot& wave, int width, int height);
   void Widen(float lineWidth);
 

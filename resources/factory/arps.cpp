@@ -184,7 +184,7 @@ void CopperWheel(Patch& p) {
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
   p.Macro(1, "Echoes", {{Patch::FX(kDelay, kDelayMix), 0.2}, {Patch::FX(kDelay, kDelayFeedback), 0.25}});
   p.Macro(2, "Ring", Patch::In({0, 1}, {{P::kDecay, 0.06}, {P::kRelease, 0.06}}));
-  p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.5}, {P::kVolume, 0.08}}));
+  p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.5}, {P::kVolume, 0.03}}));
 }
 
 // Two patterns on both sides: the second follows the steps of the first.
@@ -241,12 +241,12 @@ void GlassRelay(Patch& p) {
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.75), 50, 28, 1, 3}},
              {kReverb, {3, 2.6, 24, 40, 2, 12, 75}},
              {kComp, {-8, 3, 1, 140, 100}}});
-  p.Level(1.7);
+  p.Level(1.4);
   p.Velocity(Patch::In({0, 1}, {{P::kCutoff, 0.5}}));
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}, {Patch::FX(kDelay, kDelayMix), 0.22}});
   p.Macro(2, "Sparkle", Patch::In({1, 2}, {{P::kVolume, 0.08}}));
-  p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.4}, {P::kDecay, 0.06}}));
+  p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.2}, {P::kDecay, 0.03}}));
 }
 
 // Eight wheels, and only the first one knows the time: each of the others steps when the wheel that turns it

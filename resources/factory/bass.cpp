@@ -38,7 +38,7 @@ void DeepAnchor(Patch& p) {
   p.Level(-5.9);
   p.Macro(0, "Bright", Patch::In({1}, {{P::kCutoff, 0.17}}));
   p.Macro(1, "Grit", Patch::In({0}, {{P::kFXDrive, 0.25}, {P::kFXMix, 0.4}}));
-  p.Macro(2, "Snap", Patch::In({1}, {{P::kFilterEnvAmount, 0.08}, {P::kFilterDecay, -0.08}}));
+  p.Macro(2, "Snap", Patch::In({1}, {{P::kFilterEnvAmount, 0.04}, {P::kFilterDecay, -0.08}}));
   p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.5}}));
 }
 
@@ -81,7 +81,7 @@ void ElasticLine(Patch& p) {
   p.Macro(1, "Glide", Patch::In({0, 1}, {{P::kGlissando, 0.03}}));
   p.Macro(2, "Dirt", {{Patch::FX(kDist, kDistDrive), 0.2}});
   p.Macro(2, "Dirt", Patch::In({0, 1}, {{P::kVolume, -0.035}}));  // only dirtier, not louder
-  p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}}));
+  p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.38}}));
 }
 
 // Two sines: the second one bends the first, the harder the more.
@@ -216,7 +216,7 @@ void LongShadow(Patch& p) {
   p.Macro(0, "Warmth", Patch::In({0}, {{P::kFXDrive, 0.3}}));
   p.Macro(1, "Length", Patch::In({0}, {{P::kDecay, 0.14}}));
   p.Macro(2, "Knock", Patch::In({1}, {{P::kVolume, 0.08}}));
-  p.ModWheel({{Patch::FX(kDist, kDistDrive), 0.5}, {Patch::FX(kDist, kDistMix), 0.3}});
+  p.ModWheel({{Patch::FX(kDist, kDistDrive), 0.3}, {Patch::FX(kDist, kDistVolume), -0.25}});
 }
 
 // The wheel turns the speed of the mouth.
@@ -309,7 +309,7 @@ void PlainFinger(Patch& p) {
   p.Effects({{kEq, {0.3, 0, 0, 10, 100}}, {kComp, {-15, 3, 14, 110, 70}}, Patch::Limit(-4)});
   p.Level(-0.4);
   p.Macro(0, "Tone", Patch::In({1}, {{P::kCutoff, 0.15}}));
-  p.Macro(1, "Finger", Patch::In({2}, {{P::kVolume, 0.08}}));
+  p.Macro(1, "Finger", Patch::In({2}, {{P::kVolume, 0.16}}));
   p.Macro(2, "Sustain", Patch::In({0, 1}, {{P::kSustain, 0.1}, {P::kDecay, 0.06}}));
   p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.35}}));
 }

@@ -131,7 +131,7 @@ void FeltStrings(Patch& p) {
   p.Effects({{kEq, {0.3, 1, 0, 6, 100}}, {kReverb, {2.4, 2.2, 20, 60, 1, 10, 70}}, Patch::Limit(-6)});
   p.Level(-2.7);
   p.Macro(0, "Felt", Patch::In({0}, {{P::kCutoff, -0.11}}));
-  p.Macro(1, "Hammer", Patch::In({2}, {{P::kVolume, 0.11}}));
+  p.Macro(1, "Hammer", Patch::In({2}, {{P::kVolume, 0.16}}));
   p.Macro(2, "Room", {{Patch::FX(kReverb, kReverbMix), 0.18}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.4}}));
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <ctime>
+#include <functional>
 
 #include "instrument/core/desks/song_desk.h"
 #include "instrument/core/velmora.h"
@@ -34,7 +35,10 @@ void StartSong(Velmora& velmora) {
   velmora.Song().SetMidiSequencerTransport(true, 0);
 }
 
-Played Play(Velmora& velmora, const std::vector<PlayedNote>& notes, double seconds, bool withSong = false) {
+// `before` comes right before the first note.
+Played Play(
+    Velmora& velmora, const std::vector<PlayedNote>& notes, double seconds,
+    const std::function<void()>& before = [] {}) {
   constexpr double kBeat = kRate / 2;
   struct Event {
     int64_t at;
@@ -53,7 +57,7 @@ Played Play(Velmora& velmora, const std::vector<PlayedNote>& notes, double secon
   double* outputs[2] = {left.data(), right.data()};
   velmora.Panic();
   velmora.ProcessBlock(nullptr, outputs, kBuffer);  // ends what sounded, and keys that came before it
-  if (withSong) StartSong(velmora);
+  before();
   Played played;
   size_t next = 0;
   for (int64_t now = 0; now < static_cast<int64_t>(seconds * kRate); now += kBuffer) {
@@ -226,7 +230,9 @@ Phrase PhraseFor(const std::string& folder) {
 Impression Listen(Velmora& velmora, const std::string& folder, const std::filesystem::path& wav) {
   Impression heard;
   const Phrase phrase = PhraseFor(folder);
-  const Played played = Play(velmora, phrase.notes, phrase.seconds, phrase.withSong);
+  const Played played = Play(velmora, phrase.notes, phrase.seconds, [&] {
+    if (phrase.withSong) StartSong(velmora);
+  });
   WriteWav(wav, WavFormat::Pcm16, 2, kRate, played.samples.data(), played.Frames());
   heard.peak = played.Peak();
   heard.loudness = Loudness(played);
@@ -251,6 +257,12 @@ Impression Listen(Velmora& velmora, const std::string& folder, const std::filesy
     }
     velmora.SendParameterValueFromUI(param, 0.5);
   }
+  const Played wheel = Play(velmora, chord, 3, [&] {
+    velmora.ProcessMidiMsg(iplug::IMidiMsg::ControlChange(iplug::IMidiMsg::kModWheel, 127));
+  });
+  heard.wheelPeak = wheel.Peak();
+  heard.wheelRange = Loudness(wheel) - loudness;
+  Play(velmora, {}, 0.5);  // until the wheel is down again
   const Played released = Play(velmora, chord, 18);
   heard.chordPeak = std::max(held.Peak(), released.Peak());
   size_t last = 0;

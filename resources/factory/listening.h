@@ -27,6 +27,8 @@ struct Impression {
   double silence = 0;         // seconds from the release of the chord until it can't be heard any more
   double macroPeak = 0;       // of the same chord, with any macro at either end
   double macroRange[4] = {};  // how far each of the first macros changes its loudness, in LU
+  double wheelPeak = 0;       // of the same chord, with the modulation wheel up
+  double wheelRange = 0;      // what that adds to its loudness, in LU
   double load = 0;            // share of real time on one core, while the chord is held
 };
 // Plays the sound that is loaded and writes the phrase into a WAV file.

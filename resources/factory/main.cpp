@@ -127,8 +127,8 @@ class Evenness {
 bool ListenToAll(const fs::path& folder, const std::string& text) {
   Evenness evenness;
   fs::create_directories(folder);
-  std::printf("%-32s %6s %6s %25s %7s %6s %8s %6s\n", "", "peak", "chord", "macros", "LUFS", "cents",
-              "silence", "load");
+  std::printf("%-32s %6s %6s %25s %13s %7s %6s %8s %6s\n", "", "peak", "chord", "macros", "wheel", "LUFS",
+              "cents", "silence", "load");
   for (const PresetFolder& presets : Folders()) {
     for (const Preset& preset : presets.presets) {
       const std::string name = std::string(presets.name) + " - " + preset.name;
@@ -139,10 +139,11 @@ bool ListenToAll(const fs::path& folder, const std::string& text) {
       Patch patch(*velmora);
       preset.make(patch);
       const Impression heard = Listen(*velmora, presets.name, folder / (name + ".wav"));
-      std::printf("%-32s %6.2f %6.2f %5.2f %4.1f %4.1f %4.1f %4.1f LU %7.1f %6.1f %6.1f s %5.1f%%\n",
-                  name.c_str(), heard.peak, heard.chordPeak, heard.macroPeak, heard.macroRange[0],
-                  heard.macroRange[1], heard.macroRange[2], heard.macroRange[3], heard.loudness, heard.cents,
-                  heard.silence, 100 * heard.load);
+      std::printf(
+          "%-32s %6.2f %6.2f %5.2f %4.1f %4.1f %4.1f %4.1f LU %5.2f %+4.1f LU %7.1f %6.1f %6.1f s %5.1f%%\n",
+          name.c_str(), heard.peak, heard.chordPeak, heard.macroPeak, heard.macroRange[0],
+          heard.macroRange[1], heard.macroRange[2], heard.macroRange[3], heard.wheelPeak, heard.wheelRange,
+          heard.loudness, heard.cents, heard.silence, 100 * heard.load);
       std::fflush(stdout);
       evenness.Add(presets.name, heard);
     }

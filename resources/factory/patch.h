@@ -44,9 +44,9 @@ enum FilterStyle { kLadder, kDiode, kStateVariable, kSteep };
 enum Effect { kEq, kDist, kCrush, kComp, kPhaser, kFlanger, kChorus, kFXFilter, kDelay, kReverb };
 
 // The pedals' knobs that macros move most.
-inline constexpr int kDistDrive = 0, kDistMix = 5, kCrushMix = 4, kPhaserMix = 3, kFlangerMix = 3,
-                     kChorusMix = 4, kFilterCutoff = 0, kDelayFeedback = 2, kDelayMix = 3, kReverbDecay = 0,
-                     kReverbMix = 2;
+inline constexpr int kDistDrive = 0, kDistVolume = 4, kDistMix = 5, kCrushMix = 4, kPhaserMix = 3,
+                     kFlangerMix = 3, kChorusMix = 4, kFilterCutoff = 0, kDelayFeedback = 2, kDelayMix = 3,
+                     kReverbDecay = 0, kReverbMix = 2;
 
 struct Value {
   int param;

@@ -39,8 +39,8 @@ void IceMarimba(Patch& p) {
   p.Level(0.9);
   p.Macro(0, "Mallet", Patch::In({1}, {{P::kVolume, 0.05}}));
   p.Macro(1, "Frost", Patch::In({2}, {{P::kVolume, 0.045}}));
-  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.18}});
-  p.ModWheel(Patch::In({0, 1}, {{P::kDecay, 0.09}, {P::kRelease, 0.1}}));
+  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.15}, {Patch::FX(kDelay, kDelayMix), 0.18}});
+  p.ModWheel(Patch::In({0, 1}, {{P::kDecay, 0.06}, {P::kRelease, 0.08}}));
 }
 
 void DustKalimba(Patch& p) {

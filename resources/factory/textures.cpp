@@ -172,7 +172,7 @@ void NightSkyline(Patch& p) {
   p.Effects({{kChorus, {0.2, 45, 16, 2, 30}},
              {kDelay, {Patch::Echo(1.5), Patch::Echo(1), 45, 20, 1, 3}},
              {kReverb, {6, 4.6, 32, 40, 0, 25, 74}}});
-  p.Level(0);
+  p.Level(1.8);
   p.Macro(0, "Hour", Patch::In({0}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Ground", Patch::In({1}, {{P::kVolume, 0.06}}));
   p.Macro(2, "Fog", {{Patch::FX(kReverb, kReverbMix), 0.24}, {Patch::FX(kDelay, kDelayMix), 0.14}});
@@ -197,7 +197,7 @@ void GlassRoom(Patch& p) {
              Patch::Limit(-6)});
   p.Level(-0.9);
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.16}}));
-  p.Macro(1, "Backwards", Patch::In({0}, {{P::kSampleReverse, 1}}));
+  p.Macro(1, "Speed", Patch::In({0}, {{P::kOctave, 1.0 / 12}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}, {Patch::FX(kDelay, kDelayMix), 0.16}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, -0.4}}));
 }

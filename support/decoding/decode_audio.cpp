@@ -101,11 +101,16 @@ Codec OpenDecoder(const AVStream& stream) {
   return avcodec_open2(codec.get(), decoder, nullptr) == 0 ? std::move(codec) : nullptr;
 }
 
+bool IsLossless(const AVStream& stream) {
+  const AVCodecDescriptor* codec = avcodec_descriptor_get(stream.codecpar->codec_id);
+  return !codec || (codec->props & AV_CODEC_PROP_LOSSLESS);
+}
+
 // Passes decoded frames on as pieces, each one when the next is there: the last one may have to be cut.
 class Output {
  public:
-  Output(const std::function<bool(const AudioPiece&)>& sink, int64_t mostSamples)
-      : mSink(sink), mMostSamples(mostSamples) {}
+  Output(const std::function<bool(const AudioPiece&)>& sink, int64_t mostSamples, bool isLossless)
+      : mSink(sink), mMostSamples(mostSamples), mIsLossless(isLossless) {}
 
   // False ends the decoding.
   bool Take(const AVFrame& frame) {
@@ -118,6 +123,11 @@ class Output {
     if (!Count(frame.nb_samples)) return false;
     mSamples.resize(static_cast<size_t>(frame.nb_samples) * mPiece.channels);
     if (!Interleave(frame, mPiece.channels, mSamples.data())) return false;
+    // Damaged MP3 and AAC packets can turn into thunder, a million times louder than music.
+    constexpr float kLoudest = 4;
+    if (!mIsLossless) {
+      for (float& x : mSamples) x = std::clamp(x, -kLoudest, kLoudest);
+    }
     mPiece.samples = mSamples.data();
     mPiece.frames = frame.nb_samples;
     return true;
@@ -161,6 +171,7 @@ class Output {
 
   const std::function<bool(const AudioPiece&)>& mSink;
   const int64_t mMostSamples;
+  const bool mIsLossless;
   std::vector<float> mSamples;
   AudioPiece mPiece{};
   int64_t mFrames = 0;
@@ -200,8 +211,7 @@ class Holes {
 
 // What the file says, where that is exact to the sample and the codec needs it.
 std::optional<int64_t> LengthInFrames(const AVFormatContext& file, const AVStream& stream, int sampleRate) {
-  const AVCodecDescriptor* codec = avcodec_descriptor_get(stream.codecpar->codec_id);
-  if (!codec || (codec->props & AV_CODEC_PROP_LOSSLESS)) return std::nullopt;
+  if (IsLossless(stream)) return std::nullopt;
   // Loops in M4A files often carry it as a text: zero, frames added in front, frames added behind, length.
   const AVDictionaryEntry* text = av_dict_get(file.metadata, "iTunSMPB", nullptr, 0);
   long long length = 0;
@@ -249,7 +259,7 @@ bool Decode(const std::filesystem::path& path, const std::function<bool(const Au
   if (!codec || !packet || !frame)
     return fail("The sound of \"" + path.filename().string() + "\" can't be read.");
 
-  Output output(sink, mostSamples);
+  Output output(sink, mostSamples, IsLossless(*file.Context()->streams[index]));
   Holes holes(*file.Context(), *file.Context()->streams[index]);
   const int64_t length = file.Context()->duration;
   output.SetFileLength(length > 0 ? static_cast<double>(length) / AV_TIME_BASE : 0);

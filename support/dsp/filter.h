@@ -16,8 +16,8 @@ struct FilterSetup {
   FilterType type = FilterType::kLowPass;
   FilterStyle style = FilterStyle::kLadder;
   float sampleRate = 44100;
-  int oversampling =
-      1;  // of the ladder; the state-variable styles take half of it, the elliptic one ignores it
+  // Of the ladder, at 48 kHz; the state-variable styles take half of it, the elliptic one ignores it.
+  int oversampling = 1;
   // The ladder's high-pass as the input less the low-pass, instead of a ladder of its own.
   bool plainLadderHighPass = false;
 };

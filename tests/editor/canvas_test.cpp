@@ -121,6 +121,31 @@ TEST_F(CanvasTest, PullingTheCanvasTouchesNothingElse) {
   }
 }
 
+TEST_F(CanvasTest, FingersPullItFromItsGround) {
+  const std::vector<double> before = Values();
+  const IMouseMod first{.L = true, .touch = 1}, second{.L = true, .touch = 2};
+  const auto pull = [&](bool withTwo) {
+    Canvas().NavigateAndFocusOsc(3);
+    open.Window().Advance(1);
+    const float from = Canvas().View().x;
+    open.Window().Press(15, 600, first);  // beside the blocks
+    if (withTwo) open.Window().Press(700, 620, second);
+    for (float way = 0; way <= 200; way += 20) {
+      open.Window().MoveTo(15 + way, 600, first);
+      if (withTwo) open.Window().MoveTo(700 + way, 620, second);
+      open.Window().Advance(1.0 / 60);
+    }
+    open.Window().Release(first);
+    if (withTwo) open.Window().Release(second);
+    open.Window().Advance(1);
+    return Canvas().View().x - from;
+  };
+  EXPECT_GT(std::fabs(pull(true)), 90);
+  open.Window().Click(*open.Graphics().GetControlWithTag(31));  // "ALT"
+  EXPECT_GT(std::fabs(pull(false)), 90);
+  EXPECT_EQ(Values(), before);
+}
+
 TEST_F(CanvasTest, AFingerThatOpenedAMenuTurnsNothingWhenTheMenuIsGone) {
   const std::vector<double> before = Values();
   const IRECT hold = open.Graphics().GetControlWithTag(9980)->GetRECT();

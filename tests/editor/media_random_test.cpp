@@ -34,7 +34,7 @@ std::string SmallFilm() {
 }
 
 // Hands, undo and other sounds come at any moment of a drag, an analysis, a take or an export. The window is
-// closed in the middle of it. Another run: --gtest_random_seed.
+// closed in the middle of it. Another run: --gtest_shuffle --gtest_random_seed=N.
 TEST(PicturesAndFilms, EndCleanlyWhateverHappens) {
   OpenVelmora open({900, 800, 1, "resources"});
   IGraphics& g = open.Graphics();

@@ -118,6 +118,12 @@ editor::SampleSlicerOverlay& SliceFilm(Velmora& velmora, HeadlessWindow& window,
 void Slice(Velmora& velmora, HeadlessWindow& window) {
   SliceFilm(velmora, window, Film());
 }
+// It is on its way into the block.
+void Crop(Velmora& velmora, HeadlessWindow& window) {
+  const auto& card = SliceFilm(velmora, window, Film());
+  window.Click(card.Places().import.MidX(), card.Places().import.MidY());
+  std::this_thread::sleep_for(std::chrono::milliseconds(150));
+}
 void SliceSound(Velmora& velmora, HeadlessWindow& window) {
   SliceFilm(velmora, window, Recording());
 }
@@ -125,6 +131,7 @@ void SliceSound(Velmora& velmora, HeadlessWindow& window) {
 }  // namespace
 
 std::span<const Scene> SampleScenes() {
-  static constexpr Scene kScenes[] = {{"sample", EditSample}, {"film_slice", Slice}, {"slice", SliceSound}};
+  static constexpr Scene kScenes[] = {
+      {"sample", EditSample}, {"film_slice", Slice}, {"film_crop", Crop, 0.02}, {"slice", SliceSound}};
   return kScenes;
 }

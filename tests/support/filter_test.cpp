@@ -116,7 +116,7 @@ class PlainFilter {
     const double gain = (0.5 * r + 1) * ((1 - r) * 2 * q * q + 1) / (0.5 * r * r + 1) * 3.9;
     if (FilterState::For(mSetup) == FilterState::kLadderHighPass)
       return gain * LadderHighPass(x, cutoff, k, q);
-    t = std::min(0.8, t / more * Polynomial(fit.step, place));
+    t = std::min(0.8, t / more * (1 + q * q * (Polynomial(fit.step, place) - 1)));
     k *= Polynomial(fit.feedback, place);
     const double b = 1.8 * t - 0.8 * t * t, smooth = std::min(0.4, t + 0.05);
     double* y = &mState[0];     // and the next three

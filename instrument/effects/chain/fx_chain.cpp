@@ -49,6 +49,12 @@ ZeroedMemory MakeRows(int blockSize) {
   return ZeroedMemory(size_t{2} * FXPedal::kUnits * blockSize);
 }
 
+void WarmUnit(const FXPedal& pedal, int unit, int blockSize) {
+  const size_t row = size_t{2} * static_cast<size_t>(blockSize);
+  pedal.rows.Touch(unit * row, row);
+  pedal.units[unit]->PrepareForRender();
+}
+
 }  // namespace
 
 FXChain::FXChain(const Setup& setup, const FXStages& stages, const FXValues& values) : mSetup(setup) {
@@ -85,6 +91,7 @@ FXChain::Edit FXChain::Prepare(const Setup& setup, const FXStages& stages, const
       FXPedal pedal;
       for (auto& unit : pedal.units) unit = MakeUnit(slot, setup, values);
       pedal.rows = MakeRows(setup.blockSize);
+      WarmUnit(pedal, FXPedal::kShared, setup.blockSize);  // a send may be turned up at any moment
       edit.pedals.emplace_back(slot, std::move(pedal));
     }
   return edit;
@@ -135,23 +142,14 @@ void FXChain::SetFilterOversampling(int factor) {
       if (unit) unit->SetFilterOversampling(factor);
 }
 
-void FXChain::WarmUnit(int slot, int unit) {
-  const size_t row = size_t{2} * static_cast<size_t>(mSetup.blockSize);
-  mPedals[slot].rows.Touch(unit * row, row);
-  mPedals[slot].units[unit]->PrepareForRender();
-}
-
 void FXChain::Warm(const FXSends& sends, int modulators) {
   for (const auto& stage : mStages)
     for (const int slot : stage) {
-      bool shared = false;
       for (int block = 0; block < kFXBlocks; ++block) {
-        if (!sends.Takes(slot, block)) continue;
         const bool alone = !sends.shared[slot] || Has(modulators, block);
-        if (alone) WarmUnit(slot, block);
-        shared |= !alone;
+        if (alone && sends.Takes(slot, block)) WarmUnit(mPedals[slot], block, mSetup.blockSize);
       }
-      if (shared) WarmUnit(slot, FXPedal::kShared);
+      if (sends.shared[slot]) WarmUnit(mPedals[slot], FXPedal::kShared, mSetup.blockSize);
     }
 }
 

@@ -80,8 +80,8 @@ class FXChain {
   // Silences all effects; they begin with these values. Allocates only for a new rate or block size.
   void Reset(const Setup& setup, const FXValues& values);
   void SetFilterOversampling(int factor);
-  // Has the memory of the effects that these sends use at hand, so that the first sound costs no more than
-  // the others. `modulators` has a bit for each block that feeds others.
+  // Has the memory of the effects that these sends use, or can turn up, at hand, so that the first sound
+  // costs no more than the others. `modulators` has a bit for each block that feeds others.
   void Warm(const FXSends& sends, int modulators);
 
   // Leads over from the end of another chain's sound, in whose place this one comes.
@@ -137,7 +137,6 @@ class FXChain {
   };
 
   void ResetUnits();
-  void WarmUnit(int slot, int unit);
   double* Row(int slot, int unit, int side) const;
   void Walk(const Pass& pass, Trace* traces);
   void Play(const Pass& pass, int slot, int unit, int blocks, const Trace* traces);

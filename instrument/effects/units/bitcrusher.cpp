@@ -47,6 +47,7 @@ void FXBitcrusher::Apply(int index, double value) {
 
 void FXBitcrusher::Render(double* left, double* right, int frames) {
   const bool holds = mFactor > 1.001;
+  const double held = std::max(mFactor * SampleRate() / 48000, 1.0);  // frames
   const double irregular = std::min(mJitter + 0.5 * mGate, 1.0);
   const double levels = std::max(std::exp2(mBits - 1), 1.0);
   const bool quantises = mBits < 31.9;
@@ -60,8 +61,8 @@ void FXBitcrusher::Render(double* left, double* right, int frames) {
       bool takes = true;
       if (holds) {
         mHeldFrames += 1;
-        double period = mFactor;
-        if (irregular > 0.001) period = std::max(1.0, mFactor * (1 + irregular * mRandom.Bipolar()));
+        double period = held;
+        if (irregular > 0.001) period = std::max(1.0, held * (1 + irregular * mRandom.Bipolar()));
         takes = mHeldFrames >= period;
         if (takes) mHeldFrames = mHeldFrames - period > period ? 0 : mHeldFrames - period;
       }

@@ -44,6 +44,8 @@ const std::span<const FXParamRow> FXDistortion::kParams = kRows;
 void FXDistortion::Clear() {
   for (SoftGlide* value : {&mDrive, &mBias, &mTone, &mVolume, &mMix}) value->Arrive();
   mGain = std::pow(10, 2 * mDrive.Value());
+  mKeep = std::pow(0.999, 48000 / SampleRate());
+  FollowTone(mTone.Value());
   mResting = true;
   mLate = Glide(0);
   mLeft = mRight = {};
@@ -72,11 +74,17 @@ void FXDistortion::Apply(int index, double value) {
   }
 }
 
+// At 48 kHz the filter goes the square of "Tone" with each frame, at other rates as far in the same time.
+void FXDistortion::FollowTone(double tone) {
+  mToned = 1 - std::pow(1 - std::min(tone * tone, 1.0), 48000 / SampleRate());
+}
+
 template <class Curve>
 void FXDistortion::RenderCurve(double* left, double* right, int frames, Curve curve) {
   for (int i = 0; i < frames; ++i) {
     if (mDrive.Moving()) mGain = std::pow(10, 2 * mDrive.Next());
-    const double bias = mBias.Next(), tone = mTone.Next(), volume = mVolume.Next(), mix = mMix.Next();
+    if (mTone.Moving()) FollowTone(mTone.Next());
+    const double bias = mBias.Next(), volume = mVolume.Next(), mix = mMix.Next();
     const bool rests = mix < 0.0001;
     if (rests != mResting) {
       mResting = rests;
@@ -94,8 +102,8 @@ void FXDistortion::RenderCurve(double* left, double* right, int frames, Curve cu
     const auto run = [&](Channel& channel, double input) {
       const FineShaper::Result shaped = channel.shaper.Process(input, bias, mGain, curve);
       const double plain = input + late * (shaped.plain - input), last = channel.tone;
-      channel.tone += (shaped.bent - channel.tone) * tone * tone;
-      channel.output = 0.999 * channel.output + channel.tone - last;
+      channel.tone += (shaped.bent - channel.tone) * mToned;
+      channel.output = mKeep * channel.output + channel.tone - last;
       return (1 - mix) * plain + mix * volume * channel.output;
     };
     left[i] = run(mLeft, left[i]);

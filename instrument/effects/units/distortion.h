@@ -16,6 +16,7 @@ class FXDistortion : public FXBase {
   void Apply(int index, double value) override;
   void Render(double* left, double* right, int frames) override;
   void Bend(double* left, double* right, int frames);
+  void FollowTone(double tone);
   template <class Curve>
   void RenderCurve(double* left, double* right, int frames, Curve curve);
 
@@ -30,6 +31,7 @@ class FXDistortion : public FXBase {
   bool mResting = true;  // nothing was heard lately: the memories are to begin where silence would hold them
   Glide mLate;           // whether the plain sound comes with the bent one, two frames late
   double mGain = 1;      // of the drive
+  double mToned = 1, mKeep = 0.999;  // parts for each frame, of the tone's filter and the DC blocker
   Channel mLeft, mRight;
   RunOut mOver[2];  // to another shape
 };

@@ -96,13 +96,16 @@ void VoiceDrive::Overdrive(const DriveSetup& setup, float* const* rows, int chan
     Rows().Drive(second, mBias.slide, gain, n);
     Rows().Bend(first, second, setup.type, sound.last, n);
     for (int i = 0; i < n; ++i) wet[i] = static_cast<float>(sound.bent.Join(first[i], second[i]));
-    Tone(wet, sound.toned, n);
+    Tone(wet, sound.toned, setup.pace, n);
     Rows().Mix(rows[c], wet, mMix.slide, n);
   }
 }
 
-void VoiceDrive::Tone(float* row, float& memory, int n) const {
-  const auto part = [](float tone) { return std::max(0.001f, tone * tone * tone); };
+void VoiceDrive::Tone(float* row, float& memory, float pace, int n) const {
+  const auto part = [pace](float tone) {
+    const float at48k = std::max(0.001f, tone * tone * tone);
+    return pace == 1 || at48k >= 1 ? at48k : 1 - std::pow(1 - at48k, 1 / pace);
+  };
   if (mTone.step == 0) {
     memory = Rows().Smooth(row, memory, 1 - part(mTone.slide.to), n);
     return;
@@ -125,8 +128,9 @@ void VoiceDrive::Crush(const DriveSetup& setup, float* const* rows, int channels
         mRandom ^= mRandom << 5;
         period = std::max(1.f, period * (1 + setup.jitter * (static_cast<float>(mRandom) * 0x1p-31f - 1)));
       }
+      period = std::max(1.f, std::ceil(period) * setup.pace);
       takes = ++mCounter >= period;
-      if (takes) mCounter = 0;
+      if (takes) mCounter = std::clamp(mCounter - period, 0.f, 1.f);
     }
     const float frame = static_cast<float>(i + 1);
     const float mix = mCrushMix.slide.from + mCrushMix.step * frame;

@@ -11,8 +11,9 @@ struct DriveSetup {
   float drive = 0, bias = 0, tone = 1, mix = 0;  // drive and the others 0 to 1, bias -1 to 1
 
   float crushMix = 0;          // 0 to 1
+  float pace = 1;              // frames for each one at 48 kHz
   float antiAlias = 1;         // part of the way with each frame; 1 for no filter
-  float hold = 1, jitter = 0;  // frames that each value is held, and how much of it is left to chance
+  float hold = 1, jitter = 0;  // frames at 48 kHz that each value is held, and how much is left to chance
   float steps = 0;             // of the values from 0 to 1; 0 for no rounding
 };
 
@@ -38,7 +39,7 @@ class VoiceDrive {
 
   void Overdrive(const DriveSetup& setup, float* const* rows, int channels, int n);
   void BeginOverdrive(const DriveSetup& setup, Overdriven& sound, float x);
-  void Tone(float* row, float& memory, int n) const;
+  void Tone(float* row, float& memory, float pace, int n) const;
   void Crush(const DriveSetup& setup, float* const* rows, int channels, int n);
 
   // A knob on its way.

@@ -125,6 +125,7 @@ void Voice::Drive(VoiceRows& rows, int first, int n) {
   };
   DriveSetup setup;
   setup.type = s.fxType;
+  setup.pace = static_cast<float>(mBlock->sampleRate / 48000);
   setup.drive = sum(s.fxDrive, P::kFXDrive, 1, 0, 1);
   setup.bias = sum(s.fxBias, P::kFXBias, 1, -1, 1);
   setup.tone = sum(s.fxTone, P::kFXTone, 1, 0, 1);

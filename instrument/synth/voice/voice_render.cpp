@@ -367,6 +367,11 @@ void Voice::Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
     Generate(piece, request, parts, fine ? &mFine[side] : nullptr, side ? rows.right : rows.left,
              rows.stereo && !mSplit ? rows.right.v : nullptr, first, n);
   }
+  if (request.wave == Wave::kNoise) {  // as loud in each octave at every sample rate
+    const auto level = static_cast<float>(std::sqrt(mBlock->sampleRate / 48000));
+    Rows().Scale(rows.left, level, n);
+    if (rows.stereo) Rows().Scale(rows.right, level, n);
+  }
   if (!mBlock->mirrored || !TurnsOver(request.wave)) return;
   Rows().Scale(rows.left, -1, n);
   if (rows.stereo) Rows().Scale(rows.right, -1, n);

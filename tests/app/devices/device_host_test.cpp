@@ -111,9 +111,11 @@ TEST(DeviceNames, ThatBeginAlikeAreShownByTheirEnds) {
   EXPECT_EQ(ShownNames({"System Default Output", laptop + "HDMI 1", laptop + "HDMI 2", laptop + "Speaker"}),
             Names({"System Default Output", "HDMI 1", "HDMI 2", "Speaker"}));
   for (const Names& names :
-       {Names{"System Default Output"}, Names{"System Default Output", laptop + "HDMI 1"},
-        Names{"System Default Output", "USB Audio", "USB Audio 2"}})
+       {Names{"System Default Output"}, Names{"System Default Output", "USB Audio", "USB Audio 2"}})
     EXPECT_EQ(ShownNames(names), names);
+  EXPECT_EQ(ShownNames({"System Default Output", laptop + "Speaker", laptop + "HDMI 1", "USB Audio"}),
+            Names({"System Default Output", "Alder Lake…Controller Speaker", "Alder Lake…Controller HDMI 1",
+                   "USB Audio"}));
 }
 
 TEST(DeviceHost, TheFirstKeyboardIsTakenAndRemembered) {

@@ -26,7 +26,6 @@ struct FilmServicesStandIn : FilmServices {
   PlayMode ModeOf(int block) const override { return blocks[block].mode; }
   Picture PictureOf(int block) const override { return {block < 0 ? "" : blocks[block].picture, ""}; }
   PictureLook LookOf(int) const override { return {}; }
-  bool CanEditPictures() const override { return true; }
   void EditPicture(int block) override { edited = block; }
 
   std::vector<Track> Tracks() const override { return tracks; }

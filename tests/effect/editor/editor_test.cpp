@@ -79,6 +79,27 @@ TEST(EffectWindow, PedalsAreCarriedWhereTheyAreToPlay) {
   EXPECT_EQ(effect.plugin.GetRows(), first);
 }
 
+TEST(EffectWindow, PedalsArriveInTheSameTimeWhereTimersAreSlow) {
+  constexpr int kFeedback = 2255;
+  const auto placeAfter = [&](double frame) {
+    OpenEffect effect;
+    IGraphics& g = effect.Graphics();
+    double now = g.Now();
+    g.SetClock([&now] { return now; });
+    effect.plugin.SetRows({{8}, {0}, {1}, {7}, {9}});
+    g.RunFrame();
+    for (const double end = now + 0.4; now < end - 1e-6;) {
+      now += frame;
+      g.RunFrame();
+    }
+    for (int i = 0; i < g.NControls(); ++i) {
+      if (g.GetControl(i)->GetParamIdx() == kFeedback) return g.GetControl(i)->GetRECT().L;
+    }
+    return 0.f;
+  };
+  EXPECT_NEAR(placeAfter(0.1), placeAfter(0.01), 15);  // of a way of 735
+}
+
 TEST(EffectWindow, AMacroIsPulledOntoAPedalsKnob) {
   constexpr int kFeedback = 2255;
   OpenEffect effect;

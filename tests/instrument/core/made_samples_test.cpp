@@ -1,8 +1,14 @@
 #include "instrument/core/state/made_samples.h"
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
+#include <chrono>
 #include <cmath>
+#include <csignal>
+#include <random>
+#include <thread>
 
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/media_links.h"
@@ -73,6 +79,35 @@ TEST_F(MadeSamples, ASliceIsAsLoudAsCanBeAndKnowsItsFilm) {
   fs::remove(first.path);
   const MadeSample next = KeepSlice({"/sounds/sliced_take.wav", sound, 1, 2}, "", mFolders);
   EXPECT_EQ(Name(next), "sliced_take_1.wav");
+}
+
+// At any moment: what lies in the menus plays whole, and has its picture.
+TEST_F(MadeSamples, AKilledProgramLeavesOnlyWholeSamples) {
+  PictureWorker::Sound sound = PictureSound(0.5f);
+  sound.samples.assign(100000, 0.5f);
+  std::minstd_rand random(1);
+  for (int time = 0; time < 30; ++time) {
+    const pid_t child = fork();
+    if (child == 0) {
+      for (;;) KeepPictureSound(sound, mFolders);
+    }
+    std::this_thread::sleep_for(std::chrono::microseconds(random() % 150000));
+    kill(child, SIGKILL);
+    waitpid(child, nullptr, 0);
+  }
+  int samples = 0;
+  for (const auto& file : fs::directory_iterator(mFolders.userSamples)) {
+    const std::string path = file.path().string();
+    if (!path.ends_with(".wav") || file.path().filename().string().starts_with(".")) continue;
+    ++samples;
+    const auto whole = LoadSampleBuffer(path, KeepChannels::FirstTwo);
+    ASSERT_TRUE(whole) << path;
+    EXPECT_EQ(whole->frameCount, 100000) << path;
+    const auto link = FindImageOfSample(path, mFolders);
+    std::string bytes;
+    EXPECT_TRUE(link && ReadFile(link->path, 100, bytes) && bytes == "a picture") << path;
+  }
+  EXPECT_GT(samples, 0);
 }
 
 TEST_F(MadeSamples, AFullDiskLeavesNothingHalf) {

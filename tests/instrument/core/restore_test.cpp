@@ -144,7 +144,8 @@ TEST(Restore, BringsWarmEffectsAndSoDoesPanic) {
   for (const int mix : {FXParamNumber(4, 3), FXParamNumber(6, 4), FXParamNumber(8, 3), FXParamNumber(9, 2)})
     player.Turn(mix, 50);
   player.Turn(1, P::kOscOn, 1);
-  player.velmora->SetFXStages({{4, 28}, {6}, {8}, {9}});
+  player.velmora->SetFXStages({{4, 28}, {6}, {8}, {9, 27}});
+  player.Turn(FXParamNumber(27, 2), 50);
   player.Play(64);
   const IByteChunk chunk = Saved(*player.velmora);
   player.Press(60, player.now);
@@ -162,6 +163,7 @@ TEST(Restore, BringsWarmEffectsAndSoDoesPanic) {
   constexpr int kFew = 20;  // for code that runs for the first time; cold effects cost hundreds
   EXPECT_LE(faults([&] { player.velmora->UnserializeState(chunk, 0); }), kFew);
   EXPECT_LE(faults([&] { player.velmora->Panic(); }), kFew);
+  EXPECT_LE(faults([&] { player.Turn(FXSendParamNumber(27, 1), 1); }), kFew);  // a second reverb
 }
 #endif
 

@@ -77,6 +77,26 @@ class Decoding : public testing::Test {
 TemporaryFolder* Decoding::sFolder = nullptr;
 std::vector<float>* Decoding::sSound = nullptr;
 
+TEST_F(Decoding, DamagedPacketsDontTurnIntoThunder) {
+  MakeFormats();
+  std::string whole;
+  ASSERT_TRUE(ReadFile(*sFolder / "a.mp3", 1 << 24, whole));
+  Random random(2);
+  float loudest = 0;
+  for (int i = 0; i < 15; ++i) {
+    std::string bytes = whole;
+    for (size_t at = 1000 + random.Below(500); at < bytes.size(); at += 300) {
+      bytes[at] = static_cast<char>(random.Next());
+    }
+    ASSERT_TRUE(WriteFile(*sFolder / "damaged.mp3", bytes));
+    DecodedAudio audio;
+    DecodeAudio(*sFolder / "damaged.mp3", audio);
+    for (const float x : audio.samples) loudest = std::max(loudest, std::abs(x));
+  }
+  EXPECT_GT(loudest, 1) << "not damaged enough for this test";
+  EXPECT_LE(loudest, 4);
+}
+
 // A film whose sound pauses for a second: what comes behind stays where its pictures are.
 TEST_F(Decoding, AHoleInAFilmsSoundIsSilence) {
   const std::string film = (*sFolder / "hole.mkv").string();

@@ -12,6 +12,7 @@
 #include "blocks/waves/wave_menu.h"
 #include "editor/films/video_sample_overlay.h"
 #include "editor/pictures/image_sample_overlay.h"
+#include "editor/samples/sample_slicer_overlay.h"
 #include "editor/spectrum/spectral_display_overlay.h"
 #include "framework/graphics/headless_window.h"
 #include "framework/graphics/menus/popup_menu_control.h"
@@ -84,6 +85,25 @@ void RunPicture(Velmora& velmora, const MeasureFrames& measure) {
   window.Key(kVK_ESCAPE);
 }
 
+// A film's handle is pulled, and its picture follows; then the sound is looked at from near.
+void RunSlicer(Velmora& velmora, const MeasureFrames& measure) {
+  IGraphics& g = *velmora.Graphics();
+  HeadlessWindow& window = HeadlessWindow::Of(g);
+  Find<blocks::WaveformMenu>(g).OnDrop(MakeFullFilm(InDataFolder("film.mp4")).c_str());
+  const auto& card = Find<editor::SampleSlicerOverlay>(g);
+  while (card.IsReading()) window.Advance(1.0 / 60);
+  const editor::SampleView& view = card.View();
+  const float from = view.XOf(0), y = view.Plot().B - 3;
+  window.Press(from, y);
+  measure("film's handle", velmora, 240,
+          [&](int frame) { window.MoveTo(from + 0.9f * view.Width() * static_cast<float>(frame) / 240, y); });
+  window.Release();
+  measure("sound zoomed", velmora, 60, [&](int frame) {
+    window.Wheel(view.Plot().MidX(), view.Plot().MidY(), frame / 15 % 2 ? -1 : 1, {.C = true});
+  });
+  window.Key(kVK_ESCAPE);
+}
+
 }  // namespace
 
 void RunMedia(Velmora& velmora, const MeasureFrames& measure) {
@@ -100,6 +120,7 @@ void RunMedia(Velmora& velmora, const MeasureFrames& measure) {
   measure("wide, see-through, fast", velmora, 240, [](int) {});
   window.Key(kVK_ESCAPE);
   RunPicture(velmora, measure);
+  RunSlicer(velmora, measure);
 }
 
 void RunFilms(Velmora& velmora, const MeasureFrames& measure) {

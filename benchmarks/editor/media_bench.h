@@ -8,7 +8,7 @@ class Velmora;
 using MeasureFrames = std::function<void(const char* name, Velmora& velmora, int frames,
                                          const std::function<void(int frame)>& act)>;
 
-// The spectrum, and a picture that becomes a sound.
+// The spectrum, a picture that becomes a sound, and a film that is cut.
 void RunMedia(Velmora& velmora, const MeasureFrames& measure);
 // The video synth with four films and four noises.
 void RunFilms(Velmora& velmora, const MeasureFrames& measure);

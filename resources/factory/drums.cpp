@@ -77,9 +77,8 @@ void CircuitKit(Patch& p) {
                 {P::kSplitHigh, double(kZones[b].high)}});
   };
   for (int b = 0; b < 8; ++b) zone(b);
-  const auto fall = [&](int b, double hz, double octaves) {  // from above, once for each note
-    p.SetLfo(b, 0, {.rate = hz, .wave = kLfoExpDown, .retrigger = 2, .once = true},
-             {{P::kOctave, octaves / 12}});
+  const auto fall = [&](int b, double seconds, double octaves) {  // from above
+    p.Settle(b, 0, seconds, {{P::kOctave, octaves / 12}});
   };
   // With key tracking off, everything starts from 440 Hz.
   p.Block(0, {{P::kWaveform, kSine},
@@ -92,7 +91,7 @@ void CircuitKit(Patch& p) {
               {P::kFXOn, 1},
               {P::kFXDrive, 5},
               {P::kFXMix, 60}});
-  fall(0, 9, 1.6);
+  fall(0, 0.14, 2.6);
   p.Block(1, {{P::kWaveform, kNoise},
               {P::kVolume, 58},
               {P::kDecay, 230},
@@ -131,7 +130,7 @@ void CircuitKit(Patch& p) {
               {P::kRelease, 380},
               {P::kSnapOctave, 0},
               {P::kPan, -25}});
-  fall(5, 7, 0.9);
+  fall(5, 0.18, 1.5);
   p.Block(6, {{P::kWaveform, kSquare},
               {P::kVolume, 20},
               {P::kTune, 7},
@@ -148,12 +147,12 @@ void CircuitKit(Patch& p) {
               {P::kRelease, 160},
               {P::kSnapOctave, 0},
               {P::kPan, 35}});
-  fall(7, 12, 1.5);
+  fall(7, 0.09, 2);
   const std::vector<int> all = {0, 1, 2, 3, 4, 5, 6, 7};
   p.Effects({{kCrush, {7, 5, 0, 0, 14}, all},
              {kReverb, {1.1, 0.8, 12, 50, 1, 3, 65}, {1, 2, 5, 6, 7}},
              Patch::Limit(-5)});
-  p.Level(-0.8);
+  p.Level(-1.6);
   p.Macro(0, "Tune", Patch::In({0, 5, 6, 7}, {{P::kTune, 0.06}}));
   p.Macro(1, "Decay", Patch::In({0, 1, 2, 4, 5, 6, 7}, {{P::kDecay, 0.07}, {P::kRelease, 0.07}}));
   p.Macro(2, "Crush", {{Patch::FX(kCrush, kCrushMix), 0.5}, {Patch::FX(kCrush, 0), -0.1}});

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <cmath>
 #include <fstream>
+#include <set>
 #include <thread>
 
 #include "blocks/waves/wave_buttons.h"
@@ -219,6 +220,25 @@ TEST_F(SampleCards, APieceOfASoundBecomesASampleAsOneStep) {
   EXPECT_FALSE(open.velmora.CanUndo());
   EXPECT_TRUE(open.velmora.RedoParamChange());
   EXPECT_EQ(Plays(1), "sliced_my sound.wav");
+}
+
+TEST_F(SampleCards, TenSlicesOfASoundAreTenSamples) {
+  const std::string sound = MakeSound("kick.wav", 5000);
+  std::string bytes, later;
+  ASSERT_TRUE(ReadFile(sound, 1 << 20, bytes));
+  auto& card = Find<SampleSlicerOverlay>();
+  std::set<std::string> samples;
+  for (int i = 0; i < 10; ++i) {
+    Drop(sound);
+    ASSERT_TRUE(Until([&] { return !card.IsReading(); }));
+    Click(card.Places().import);
+    ASSERT_TRUE(Until([&] { return card.IsHidden() && !samples.contains(Plays()) && !Plays().empty(); }));
+    samples.insert(Plays());
+  }
+  for (const std::string& sample : samples)
+    EXPECT_TRUE(LoadSampleBuffer(open.velmora.mFolders->userSamples / sample, KeepChannels::Mean)) << sample;
+  ASSERT_TRUE(ReadFile(sound, 1 << 20, later));
+  EXPECT_EQ(later, bytes);
 }
 
 TEST_F(SampleCards, WhatCannotBeReadIsToldAndTheOldSamplePlaysOn) {

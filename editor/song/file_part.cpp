@@ -207,33 +207,35 @@ void FilePart::AskHowToRender() {
   mMenu.Clear();
   mMenu.AddItem("Render to Track", 0);
   mMenu.AddItem("Render to File", 1);
-  mMenu.AddItem("AV Render to File", 2, IPopupMenu::kDisabled);
+  mMenu.AddItem("AV Render to File", 2);
   mMenu.AddItem("Export MIDI", 3);
   mMenu.SetFunction([this](IPopupMenu* menu) {
     const auto* item = menu->GetChosenItem();
     if (!item) return;
     if (item->GetTag() == 0) RenderToTrack();
-    if (item->GetTag() == 1) RenderToFile();
+    if (item->GetTag() == 1) RenderToFile(false);
+    if (item->GetTag() == 2) RenderToFile(true);
     if (item->GetTag() == 3) ExportMidi();
   });
   mEditor.Graphics()->CreatePopupMenu(mEditor, mMenu, mTools.places.Of(SongButton::kRender));
 }
 
-void FilePart::Render(const std::string& path, FileServices::Done done) {
+void FilePart::Render(const std::string& path, FileServices::Done done, bool video) {
   const Project& song = mTools.model.Song();
   const double start = song.HasLoop() ? song.loopStart : 0, end = song.HasLoop() ? song.loopEnd : song.length;
   mIsCancelled = false;
   if (mTools.transport.IsPlaying()) mTools.transport.Stop();  // a recording ends with it
-  mStart = [=, this, done = std::move(done)] { mServices.StartOfflineRender(start, end, path, done); };
+  mStart = [=, this, done = std::move(done)] { mServices.StartOfflineRender(start, end, path, done, video); };
 }
 
-void FilePart::RenderToFile() {
-  mEditor.Graphics()->PromptForFile(NameByTime("Render_%Y%m%d_%H%M%S.wav"), "", EFileAction::Save, "wav",
-                                    [this](const std::string& path, const std::string&) {
-                                      if (path.empty()) return;
-                                      Render(path, [this](const FileServices::Rendered& rendered) {
-                                        if (!rendered.problem.empty()) Tell(rendered.problem);
-                                      });
+void FilePart::RenderToFile(bool video) {
+  const std::string name = NameByTime(video ? "AV_Render_%Y%m%d_%H%M%S.mp4" : "Render_%Y%m%d_%H%M%S.wav");
+  const auto tell = [this](const FileServices::Rendered& rendered) {
+    if (!rendered.problem.empty()) Tell(rendered.problem);
+  };
+  mEditor.Graphics()->PromptForFile(name, "", EFileAction::Save, video ? "mp4" : "wav",
+                                    [=, this](const std::string& path, const std::string&) {
+                                      if (!path.empty()) Render(path, tell, video);
                                     });
 }
 

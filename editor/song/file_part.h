@@ -21,7 +21,7 @@ class FilePart final : public SongPart {
   void RemoveAudioTrack(int row);
   // Plays the loop, or the whole song, into a file: one that the user chooses, or one that becomes a new
   // track.
-  void RenderToFile();
+  void RenderToFile(bool video);
   void RenderToTrack();
   void ExportMidi();
 
@@ -41,7 +41,7 @@ class FilePart final : public SongPart {
   void AskForMidiFile();
   void TakeMidi(const velmora_seq::ParsedMidiSong& file, const velmora_seq::MidiImportChoice& choice);
   void AskHowToRender();
-  void Render(const std::string& path, FileServices::Done done);
+  void Render(const std::string& path, FileServices::Done done, bool video = false);
   void AskForSound(int row, double beat, const Box& anchor);
   void AskForSoundFile(int row, double beat);
   void PutSound(int row, double beat, const FileServices::Sound& sound);

@@ -36,8 +36,9 @@ class FileServices {
     double level = 1;     // that makes the file as loud as the song, 1: unchanged
   };
   using Done = std::function<void(const Rendered& rendered)>;
-  // False when one runs already. `done` is called by Follow.
-  virtual bool StartOfflineRender(double start, double end, const std::string& path, Done done) = 0;
+  // False when one runs already. `done` is called by Follow. With `video` it is a film of the video synth.
+  virtual bool StartOfflineRender(double start, double end, const std::string& path, Done done,
+                                  bool video) = 0;
   virtual void CancelOfflineRender() = 0;
   virtual std::string RenderFolder() const = 0;  // for those that become clips
 };

@@ -72,13 +72,14 @@ float VelmoraFiles::RenderProgress() const {
   return mVelmora.GetOfflineRender() ? mVelmora.GetOfflineRender()->Progress() : 0;
 }
 
-bool VelmoraFiles::StartOfflineRender(double start, double end, const std::string& path, Done done) {
+bool VelmoraFiles::StartOfflineRender(double start, double end, const std::string& path, Done done,
+                                      bool video) {
   if (IsRenderRunning()) return false;
   mRendered = std::move(done);
   mIsComplete = std::make_shared<std::atomic<bool>>(false);
   mVelmora.StartOfflineRender(
       static_cast<float>(start), static_cast<float>(end), path, {},
-      [isComplete = mIsComplete](bool on) { *isComplete = on; }, false);
+      [isComplete = mIsComplete](bool on) { *isComplete = on; }, video);
   return true;
 }
 void VelmoraFiles::CancelOfflineRender() {

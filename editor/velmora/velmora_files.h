@@ -25,7 +25,7 @@ class VelmoraFiles final : public FileServices {
 
   bool IsRenderRunning() const override;
   float RenderProgress() const override;
-  bool StartOfflineRender(double start, double end, const std::string& path, Done done) override;
+  bool StartOfflineRender(double start, double end, const std::string& path, Done done, bool video) override;
   void CancelOfflineRender() override;
   std::string RenderFolder() const override;
 

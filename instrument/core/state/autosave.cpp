@@ -79,11 +79,16 @@ void Velmora::LoadAutosavePreset() {
         for (size_t b = 0; b < samples.size(); ++b) saved->samples[b] = std::move(samples[b].source);
       }
     }
-    if (saved) {  // neither where it lies nor how it is looked at is a change
+    if (saved) {  // neither where it lies nor how it is looked at is a change, nor what the song has turned
       saved->details.presetPath = now->details.presetPath;
       for (int b = 0; b < kNumBlocks; ++b) {
         saved->details.blocks[b].effectView = now->details.blocks[b].effectView;
         saved->details.blocks[b].vocoderView = now->details.blocks[b].vocoderView;
+      }
+      for (const auto& track : now->project.tracks) {
+        for (const auto& lane : track.envelopes)
+          if (lane.target >= 0 && lane.target < kNumParams)
+            saved->params[lane.target] = now->params[lane.target];
       }
     }
     mPresetModified = !saved || !SoundTheSame(*saved, *now);

@@ -76,6 +76,10 @@ TEST_F(FirstMinute, AfterARestartNoFactorySoundCountsAsChanged) {
   std::set<std::string> seen;
   velmora->Presets().LoadNextPreset();
   while (seen.insert(velmora->Presets().GetCurrentPresetPath()).second) {
+    velmora->Song().SetMidiSequencerTransport(true, 0);  // songs turn knobs
+    PlayANote();
+    velmora->IdleTick();
+    velmora->Song().SetMidiSequencerTransport(false, 0);
     velmora->SaveAutosavePreset();
     ASSERT_TRUE(velmora->FinishAutosave());
     velmora.reset();

@@ -30,7 +30,14 @@ IText FrameText(const IGraphics& g, const IRECT& box, IColor color) {
 }
 
 void DrawFrameText(IGraphics& g, const IRECT& box, std::string_view text, IColor color) {
-  DrawFittedText(g, FrameText(g, box, color), text, box.Inset(4 * FrameUnit(g, box), 0));
+  const IText style = FrameText(g, box, color);
+  const float unit = FrameUnit(g, box);
+  const IRECT room = box.Inset(4 * unit, 0);
+  // Rather close to the frame than cut.
+  const IText small = style.WithSize(LeastText(g));
+  if (const float width = g.TextWidth(small, text); width > room.W() && width <= room.W() + 4 * unit)
+    return g.DrawText(small, text, box);
+  DrawFittedText(g, style, text, room);
 }
 
 void DrawFrameContent(IGraphics& g, const IRECT& box, DrawIcon icon, std::string_view label,

@@ -52,11 +52,9 @@ class ForemostCallback final : public StreamCallback {
         wait(kFirstLook);
         continue;
       }
-      if (!IsOrdinary(thread)) {
-        SurviveTimeLimit();  // some servers raise their threads themselves
-      } else if (!Raise(thread)) {
-        return;
-      }
+      // Some servers raise their threads themselves.
+      if (IsOrdinary(thread) && !Raise(thread)) return;
+      SurviveTimeLimit();
       wait(kNextLook);
     }
   }

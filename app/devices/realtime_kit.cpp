@@ -83,7 +83,6 @@ bool AskRealtimeKit(pid_t thread, int priority) {
   if (highest <= 0 || getrlimit(RLIMIT_RTTIME, &limit) != 0) return false;
   limit.rlim_cur = limit.rlim_max = std::min(limit.rlim_max, longest);
   if (setrlimit(RLIMIT_RTTIME, &limit) != 0) return false;
-  SurviveTimeLimit();
   const dbus_uint64_t id = static_cast<dbus_uint64_t>(thread);
   const dbus_uint32_t granted = static_cast<dbus_uint32_t>(std::min<int64_t>(priority, highest));
   return Call(bus.get(), kName, "MakeThreadRealtime", DBUS_TYPE_UINT64, &id, DBUS_TYPE_UINT32, &granted) !=

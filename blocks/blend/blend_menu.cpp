@@ -141,7 +141,7 @@ void BlendModeButton::Paint(IGraphics& g, const IRECT& box) {
   g.DrawRoundRect(on ? kOnFrame : kOffFrame, face, look::kCorner, on ? 1.5f : 1);
   const int spectral = GetParam(1) ? GetParam(1)->Int() : -1;
   DrawRaisedText(g, {14, on ? COLOR_WHITE : look::kText, kBoldFont}, BlendName(live, spectral),
-                 {face.L + 3, face.T, face.R - 3, face.B - 3});
+                 {face.L + 3, face.T, face.R - 3, face.B - (on ? 3.f : 0.f)});
 
   const IRECT track{face.L + 4, face.B - 4.5f, face.R - 4, face.B - 2.5f};
   const auto part = [&](double mode) { return track.W() * static_cast<float>(mode / most); };

@@ -57,9 +57,10 @@ void ScaleMenuButton::OnPopupMenuSelection(IPopupMenu* menu, int) {
 }
 
 void ScaleMenuButton::Paint(IGraphics& g, const IRECT& box) {
-  const FrameLook& look = kFrame[GetMouseIsOver()];
-  DrawFrame(g, box, look);
-  DrawFrameText(g, box, ScaleText(mWindow), look.text);
+  const FrameLook& frame = kFrame[GetMouseIsOver()];
+  g.FillRoundRect(look::kWindow, box.Inset(1), look::kCorner);  // knobs can pass below it
+  DrawFrame(g, box, frame);
+  DrawFrameText(g, box, ScaleText(mWindow), frame.text);
 }
 
 }  // namespace blocks

@@ -32,7 +32,7 @@ void DepthStrip::PlaceBeside(const IRECT& place, bool isOnCanvas) {
     y = place.T;
   } else {
     x = place.R + 15 * unit;
-    y = place.MidY() + (isMarker ? 0 : std::min(0.35f * place.H(), 20 * unit));
+    y = place.MidY() + (isMarker ? 0 : std::min(0.35f * place.H(), 20 * unit)) * (isHigh ? -1.f : 1.f);
   }
   const float slot = kSlot * unit, end = slot / 2 + kMargin * unit;
   const float rightwards = area.R - end - (x + kBeside * unit), toTheLeft = place.L - 2 * end - area.L;

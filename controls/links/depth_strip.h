@@ -15,6 +15,7 @@ struct DepthStrip {
   const Control* target = nullptr;
   int param = -1;
   bool isOfNoBlock = false;  // then an LFO's block is named too
+  bool isHigh = false;       // a switch stands beside the lower half of its knob
   std::vector<Link> links;   // in their order
   IRECT area;                // it stays in here
   float x = 0, y = 0;        // of the first dial

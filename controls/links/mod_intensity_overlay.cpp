@@ -36,9 +36,11 @@ std::vector<DepthStrip> ModIntensityOverlay::Strips() const {
     if (param < 0 || (control.IsWaveformMarker() && &control != mOpened)) return false;
     const std::vector<Link>& links = mHost.LinksTo(param);
     if (links.empty() || !isSeen(place)) return false;
+    const ParamPlace at = mHost.Params().PlaceOf(param);
     DepthStrip strip{.target = &control,
                      .param = param,
-                     .isOfNoBlock = mHost.Params().PlaceOf(param).block < 0,
+                     .isOfNoBlock = at.block < 0,
+                     .isHigh = at.block >= 0 && at.param == BlockParam::kGlissando,
                      .links = links};
     std::stable_partition(strip.links.begin(), strip.links.end(),
                           [](const Link& link) { return link.source.kind == LinkSource::kPerformance; });
@@ -217,7 +219,7 @@ void ModIntensityOverlay::Paint(IGraphics& g, const IRECT& box) {
     g.PathClipRegion(strip.area);
     if (strip.open > 0.01f) {
       const IRECT panel = strip.Panel().Grown(2);
-      g.FillRoundRect(kGround.WithAlpha(static_cast<int>(strip.open * 245)), panel, 6 * strip.unit);
+      g.FillRoundRect(kGround.WithAlpha(static_cast<int>(strip.open * 255)), panel, 6 * strip.unit);
       g.DrawRoundRect(COLOR_WHITE.WithAlpha(static_cast<int>(strip.open * 80)), panel, 6 * strip.unit);
     }
     const int count = strip.open > 0.01f ? static_cast<int>(strip.links.size()) : 1;

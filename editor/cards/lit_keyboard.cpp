@@ -104,7 +104,8 @@ void LitKeyboard::Draw(IGraphics& g) {
     }
     if (note % 12 == 0) {
       const std::string name = "C" + std::to_string(note / 12 - 1);
-      DrawFittedText(g, {10, color, kBoldFont}, name, key.FromBottom(20).Inset(1, 0));
+      const IText text{std::max(10.f, LeastText(g)), color, kBoldFont};
+      if (g.TextWidth(text, name) <= key.W() + 5) g.DrawText(text, name, key.FromBottom(20));
     }
   }
 }

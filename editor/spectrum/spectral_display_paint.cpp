@@ -62,8 +62,10 @@ void SpectralDisplayOverlay::PaintGrid(IGraphics& g, const IRECT& plot) const {
     g.DrawLine({50, 255, 255, 255}, plot.L, y, plot.R, y);
     if (last - y < 17 || y < plot.T + 9 || y > plot.B - 9) continue;  // letters need room
     last = y;
-    DrawRaisedText(g, Bold(plot.H() < 300 ? 14 : 18, {220, 190, 210, 240}, EAlign::Near), line.name,
-                   {plot.L + 8, y - 12, plot.L + 75, y + 12});
+    const IText text = Bold(plot.H() < 300 ? 14 : 18, {220, 190, 210, 240}, EAlign::Near);
+    const float right = plot.L + 8 + g.TextWidth(text, line.name);
+    g.FillRoundRect({150, 0, 0, 0}, {plot.L + 4, y - 10, right + 4, y + 10}, 4);  // loud sounds are bright
+    DrawRaisedText(g, text, line.name, {plot.L + 8, y - 12, plot.L + 75, y + 12});
   }
 }
 

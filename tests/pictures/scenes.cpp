@@ -355,7 +355,7 @@ void Board(Velmora& velmora, HeadlessWindow& window) {
     Set(velmora, FXSendParamNumber(slot, 0), 1);
     Set(velmora, FXSendParamNumber(slot, 1), 0.4);
   }
-  for (int block = 0; block < 8; ++block) Set(velmora, FXSendParamNumber(10, block), 1 - 0.1 * block);
+  for (int block = 0; block < 8; ++block) Set(velmora, FXSendParamNumber(10, block), 1 - 0.14 * block);
   for (int param = 0; param < 10; ++param) {
     velmora.SetLink(LinkSource::Macro(param % 8), FXParamNumber(9, param), 0.3);
     Set(velmora, FXParamNumber(8, param % 6), 40);
@@ -420,6 +420,7 @@ void Hint(Velmora& velmora, HeadlessWindow& window) {
   velmora.ChangeSettings([](Settings& settings) { settings.legacyHints = true; });
   const IRECT keys = velmora.Graphics()->GetControlWithTag(2100)->GetRECT();
   window.MoveTo(keys.MidX(), keys.MidY());
+  window.Advance(2);
 }
 void HelpInCorner(Velmora& velmora, HeadlessWindow& window) {
   Help(velmora, window);

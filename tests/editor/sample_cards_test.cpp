@@ -27,6 +27,8 @@ namespace {
 using P = BlockParam;
 namespace fs = std::filesystem;
 
+constexpr const TestFilm& kSilentFilm = kFilms[10];
+
 struct SampleCards : ::testing::Test {
   SampleCards() { open.Window().Advance(0.1); }
 
@@ -245,14 +247,26 @@ TEST_F(SampleCards, WhatCannotBeReadIsToldAndTheOldSamplePlaysOn) {
   open.velmora.Samples().LoadSampleFile(0, MakeSound("old.wav"));
   const std::string text = (open.velmora.mFolders->root / "text.wav").string();
   std::ofstream(text) << "this is no sound";
-  Drop(text);
   auto& card = Find<SampleSlicerOverlay>();
+  for (const std::string& file : {text, FilmPath(kSilentFilm).string()}) {
+    Drop(file);
+    ASSERT_TRUE(Until([&] { return !card.IsReading(); }));
+    EXPECT_NE(card.Message(), "") << file;
+    Click(card.Places().play);
+    EXPECT_FALSE(open.velmora.IsPreviewPlaying());
+    Click(card.Places().import);
+    EXPECT_TRUE(card.IsHidden());
+    EXPECT_EQ(Plays(), "old.wav");
+  }
+
+  const fs::path gone = open.velmora.mFolders->root / "gone.mp4";
+  fs::copy_file(FilmPath(kFilms[5]), gone);
+  Drop(gone.string());
   ASSERT_TRUE(Until([&] { return !card.IsReading(); }));
-  EXPECT_NE(card.Message(), "");
-  Click(card.Places().play);
-  EXPECT_FALSE(open.velmora.IsPreviewPlaying());
+  fs::remove(gone);
   Click(card.Places().import);
-  EXPECT_TRUE(card.IsHidden());
+  EXPECT_TRUE(Until([&] { return !card.Message().empty() && !card.Message().ends_with("..."); }));
+  EXPECT_FALSE(card.IsHidden());
   EXPECT_EQ(Plays(), "old.wav");
 }
 

@@ -24,12 +24,13 @@ void SliceMaker::Make() {
   if (!film.empty()) mResult.error = CropFilm(film);
   if (mResult.error.empty() && !IsJobStopped()) mResult = KeepSlice(mSlice, film, mFolders);
   if (mResult.error.empty() && !IsJobStopped()) return;
-  // Whoever was half done leaves nothing.
+  // What was half done leaves nothing; the sample goes first, so that none is ever seen without its film.
   std::error_code ignored;
+  if (!mResult.path.empty()) {
+    for (const char* ending : {"", ".vlink"}) fs::remove(mResult.path + ending, ignored);
+    mResult.path.clear();
+  }
   if (!film.empty()) fs::remove(film, ignored);
-  if (mResult.path.empty()) return;
-  for (const char* ending : {"", ".vlink"}) fs::remove(mResult.path + ending, ignored);
-  mResult.path.clear();
 }
 
 std::string SliceMaker::CropFilm(const fs::path& target) {

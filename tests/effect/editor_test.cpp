@@ -192,7 +192,7 @@ TEST_F(EffectEditor, MayBeClosedWithAnythingInTheHand) {
   };
   constexpr int kRounds = 35;
   int threads = 0, files = 0;
-  double memory = 0;
+  [[maybe_unused]] double memory = 0;
   for (int i = 0; i < kRounds; ++i) {
     Open();
     const bool turns = i % std::size(kHands) == 0;
@@ -216,7 +216,9 @@ TEST_F(EffectEditor, MayBeClosedWithAnythingInTheHand) {
   }
   EXPECT_EQ(CountFiles("/proc/self/task"), threads);
   EXPECT_EQ(CountFiles("/proc/self/fd"), files);
+#ifndef __SANITIZE_ADDRESS__  // it keeps what was freed
   EXPECT_LT(MegaBytes(), memory + 4);
+#endif
 }
 
 TEST_F(EffectEditor, ADragGoesOnWhileAnotherInstanceOpensAndCloses) {

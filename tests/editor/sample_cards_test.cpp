@@ -108,18 +108,30 @@ struct SampleCards : ::testing::Test {
     }
   }
 
-  // The quietest of so many buffers, by its loudest sample.
-  static double Quietest(Velmora& velmora, int buffers) {
+  // So many buffers, and their loudest sample.
+  static double Play(Velmora& velmora, int buffers) {
     std::vector<double> silence(512), left(512), right(512);
     double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
-    double quietest = 1e9;
+    double loudest = 0;
     for (int i = 0; i < buffers; ++i) {
       velmora.AppProcess(in, out, 512);
-      double loudest = 0;
       for (const double sample : left) loudest = std::max(loudest, std::fabs(sample));
-      quietest = std::min(quietest, loudest);
     }
-    return quietest;
+    return loudest;
+  }
+  // A key that is held for more than a second, with only this one of the first two blocks.
+  static double PlayKey(Velmora& velmora, int block) {
+    for (const int b : {0, 1}) {
+      const int on = BlockParamIndex(b, P::kOscOn);
+      velmora.SendParameterValueFromUI(on, b == block);
+      velmora.SendParameterValueFromDelegate(on, b == block, true);
+    }
+    velmora.OnReset();
+    velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(60, 100));
+    const double loudness = Play(velmora, 120);
+    velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(60));
+    Play(velmora, 20);
+    return loudness;
   }
 
   OpenVelmora open;
@@ -318,7 +330,7 @@ TEST_F(SampleCards, AFilmIsCutWithItsSoundUnlessItIsCancelled) {
   auto& card = Find<SampleSlicerOverlay>();
   open.velmora.OnReset();
   open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(60, 100));
-  Quietest(open.velmora, 20);
+  Play(open.velmora, 20);
   for (const char* cancel : {"Escape", "Cancel", ""}) {
     const bool cancels = *cancel != 0;
     Drop(film.string());
@@ -332,7 +344,7 @@ TEST_F(SampleCards, AFilmIsCutWithItsSoundUnlessItIsCancelled) {
     EXPECT_FALSE(card.IsHidden());
     if (!cancels) break;
     open.Window().Advance(0.05);
-    EXPECT_GT(Quietest(open.velmora, 50), 0.01) << "the held note sounds on";
+    for (int i = 0; i < 50; ++i) EXPECT_GT(Play(open.velmora, 1), 0.01) << "the held note sounds on";
     open.Window().Advance(0.05);
     EXPECT_EQ(card.Message(), "Creating a cropped video copy...");
     if (*cancel == 'E') {
@@ -415,13 +427,13 @@ TEST_F(SampleCards, ASittingWithPhotoFilmAndLoopComesBackAfterARestart) {
   ASSERT_TRUE(Until([&] { return slicer.IsHidden() && Plays(1) == "sliced_long.wav"; }));
   open.Window().Key(iplug::kVK_ESCAPE);  // the film's panel
 
-  const int on = BlockParamIndex(1, P::kOscOn), loop = BlockParamIndex(1, P::kSampleLoop),
-            end = BlockParamIndex(1, P::kSampleLoopEnd);
+  for (const int block : {0, 1}) EXPECT_GT(PlayKey(open.velmora, block), 0.01) << block;
+
+  const int loop = BlockParamIndex(1, P::kSampleLoop), end = BlockParamIndex(1, P::kSampleLoopEnd);
   const auto change = [&](int param, double value) {
     open.velmora.SendParameterValueFromUI(param, open.velmora.GetParam(param)->ToNormalized(value));
     open.velmora.SendParameterValueFromDelegate(param, value, false);
   };
-  change(on, 1);
   change(loop, 1);
   open.Window().Advance(0.1);
   OpenCard(1);
@@ -430,11 +442,11 @@ TEST_F(SampleCards, ASittingWithPhotoFilmAndLoopComesBackAfterARestart) {
   ASSERT_FALSE(editor.IsHidden());
   open.velmora.OnReset();
   open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(60, 100));
-  Quietest(open.velmora, 20);
+  Play(open.velmora, 20);
   ASSERT_TRUE(open.velmora.Block(1).GetPlayedLoop());
   const double before = open.Value(end);
   Pull(editor.View().XOf(before), editor.View().Plot().B - 3, -0.25f * editor.View().Width());
-  Quietest(open.velmora, 2);
+  Play(open.velmora, 2);
   EXPECT_NEAR(open.Value(end), before - 0.25, 1e-2);
   EXPECT_NEAR(open.velmora.Block(1).GetPlayedLoop()->end, open.Value(end), 1e-3);
   open.Window().Key(iplug::kVK_ESCAPE);
@@ -452,7 +464,6 @@ TEST_F(SampleCards, ASittingWithPhotoFilmAndLoopComesBackAfterARestart) {
   ASSERT_TRUE(open.velmora.SerializeState(sound));
   OpenVelmora again;
   ASSERT_GT(again.velmora.UnserializeState(sound, 0), 0);
-  again.velmora.OnReset();
   for (const int block : {0, 1}) {
     const auto was = open.velmora.Block(block).mSample.sampleBuffer.Newest();
     const auto is = again.velmora.Block(block).mSample.sampleBuffer.Newest();
@@ -461,9 +472,7 @@ TEST_F(SampleCards, ASittingWithPhotoFilmAndLoopComesBackAfterARestart) {
   }
   EXPECT_EQ(again.Value(end), open.Value(end));
   EXPECT_TRUE(again.velmora.Samples().HasSampleVideo(1));
-  again.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(60, 100));
-  Quietest(again.velmora, 10);
-  EXPECT_GT(Quietest(again.velmora, 10), 0.01);
+  for (const int block : {0, 1}) EXPECT_GT(PlayKey(again.velmora, block), 0.01) << block;
   again.velmora.Samples().ReEditImageSample(0);
   for (int i = 0; i < again.Graphics().NControls(); ++i) {
     const auto* card = dynamic_cast<ImageSampleOverlay*>(again.Graphics().GetControl(i));

@@ -16,5 +16,7 @@ add_test(NAME "resources/factory: equal bytes every time" CONFIGURATIONS CI
   COMMAND sh -c "rm -rf ${again} && $<TARGET_FILE:factory_content> ${again} && diff -r ${again} ${VELMORA_BINARY_DIR}/velmora.resources")
 
 velmora_tests(resources/factory velmora_instrument_core)
-target_compile_definitions(test_resources_factory PRIVATE FACTORY_CONTENT="${VELMORA_BINARY_DIR}/velmora.resources")
-add_dependencies(test_resources_factory factory_presets)
+foreach(test test_resources_factory test_editor)
+  target_compile_definitions(${test} PRIVATE FACTORY_CONTENT="${VELMORA_BINARY_DIR}/velmora.resources")
+  add_dependencies(${test} factory_presets)
+endforeach()

@@ -102,6 +102,7 @@ Velmora::Velmora(const iplug::InstanceInfo& info, const Velmora* lender)
 
 // By now the stream is closed.
 Velmora::~Velmora() {
+  CloseWindow();  // it shows what goes now
   CancelOfflineRender(true);
 }
 

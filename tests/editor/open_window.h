@@ -22,7 +22,6 @@ class OpenVelmora {
     });
     velmora.OpenWindow(nullptr);
   }
-  ~OpenVelmora() { velmora.CloseWindow(); }
   iplug::igraphics::IGraphics& Graphics() { return *velmora.Graphics(); }
   iplug::igraphics::HeadlessWindow& Window() { return iplug::igraphics::HeadlessWindow::Of(Graphics()); }
   // Rests on the item with this text in the menu that is open, or clicks it.

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <random>
 
 #include "editor/keys/bottom_keyboard.h"
 #include "editor/open_window.h"
@@ -139,6 +140,75 @@ TEST_F(PlayingTest, NothingLeavesANoteHanging) {
     EXPECT_TRUE(IsSilentSoon()) << what;
     open.Window().Key(kVK_ESCAPE);
   }
+}
+
+TEST_F(PlayingTest, TenFingersOnTheBigKeysLeaveNoNoteAndNoBend) {
+  for (const int block : {1, 2}) {
+    open.velmora.GetParam(BlockParamIndex(block, BlockParam::kSplitOn))->Set(1);
+    open.velmora.GetParam(BlockParamIndex(block, BlockParam::kSplitLow))->Set(50 + 10 * block);
+    open.velmora.GetParam(BlockParamIndex(block, BlockParam::kSplitHigh))->Set(64 + 10 * block);
+  }
+  // How often the wave of a key begins anew.
+  const auto pitch = [this] {
+    std::vector<double> silence(512), left(512), right(512);
+    double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
+    int crossings = 0;
+    bool isUp = false;
+    open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(69, 100));
+    Loudness();
+    for (int i = 0; i < 90; ++i) {
+      open.velmora.AppProcess(in, out, 512);
+      for (const double x : left) {
+        if (isUp != (x > 0)) isUp = !isUp, crossings += isUp;
+      }
+    }
+    open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(69));
+    EXPECT_TRUE(IsSilentSoon());
+    return crossings;
+  };
+  const int before = pitch();
+  ASSERT_GT(before, 100);
+
+  IControl& card = Tagged(2);
+  std::mt19937 random(12);
+  const auto below = [&](int n) { return static_cast<int>(random() % static_cast<unsigned>(n)); };
+  bool isDown[11] = {};
+  double loudest = 0;
+  for (int round = 0; round < 4; ++round) {
+    for (int i = 0; i < 250; ++i) {
+      if (card.IsHidden()) open.Window().Click(Tagged(15));
+      ASSERT_FALSE(card.IsHidden());
+      const IRECT box = card.GetRECT();
+      const uint64_t finger = 1 + static_cast<uint64_t>(below(10));
+      const float x = box.L + static_cast<float>(below(below(3) ? static_cast<int>(box.W()) : 120));
+      const float y = box.T + 62 + static_cast<float>(below(below(3) ? static_cast<int>(box.H()) - 64 : 40));
+      bool& down = isDown[finger];
+      if (!down) {
+        open.Window().Press(x, y, {.L = true, .touch = finger});
+        down = true;
+      } else if (below(3)) {
+        open.Window().MoveTo(x, y, {.L = true, .touch = finger});
+      } else {
+        open.Window().Release({.L = true, .touch = finger});
+        down = false;
+      }
+      if (below(60) == 0) open.velmora.StartChordRecording();
+      if (below(60) == 0) open.velmora.StopChordRecording();
+      if (below(80) == 0) open.Window().Click(Tagged(27));              // panic
+      if (below(80) == 0) open.Window().Click(box.L + 40, box.T + 30);  // "CLOSE"
+      if (i % 25 == 0) loudest = std::max(loudest, Loudness());
+    }
+    for (uint64_t finger = 1; finger <= 10; ++finger) {
+      if (std::exchange(isDown[finger], false)) open.Window().Release({.L = true, .touch = finger});
+    }
+    open.velmora.StopChordRecording();
+    open.velmora.SetChordModeActive(false);
+    EXPECT_TRUE(IsSilentSoon()) << "round " << round;
+    EXPECT_NEAR(pitch(), before, 2) << "round " << round;
+    for (int key = 0; key < 128; ++key) EXPECT_FALSE(Piano().IsKeyPressed(key)) << key;
+  }
+  EXPECT_GT(loudest, 0.01);
+  EXPECT_NE(open.Value(BlockParamIndex(1, BlockParam::kSplitLow)), 60) << "no finger met a lane";
 }
 
 TEST_F(PlayingTest, TheSwitchOfAPageShowsItAndSwitchesItsEffectOn) {

@@ -1,11 +1,14 @@
 #include <gtest/gtest.h>
 
+#include <map>
+#include <random>
 #include <thread>
 
 #include "editor/open_window.h"
 
 #include "editor/song/midi_seq_overlay.h"
 #include "instrument/core/desks/song_desk.h"
+#include "instrument/core/song/offline_render.h"
 #include "instrument/sequencer/songs.h"
 
 namespace editor {
@@ -40,6 +43,11 @@ class SongPlayedIn : public testing::Test {
       open.Window().Advance(double{kFrames} / kRate);
     }
     return peak;
+  }
+  double Beat() { return open.velmora.Song().mSequencer.transport.Now().position; }
+  // The song runs in a loop, so it comes there.
+  void PlayUntil(double beat) {
+    for (int i = 0; i < 1000 && !(Beat() >= beat && Beat() < beat + 0.2); ++i) Play(0.01);
   }
   void Strike(int key, double seconds) {
     open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(key, 100));
@@ -95,6 +103,106 @@ TEST_F(SongPlayedIn, KeysAndKnobsComeBackAsOneStep) {
   EXPECT_FALSE(open.velmora.CanUndo());
   EXPECT_TRUE(open.velmora.RedoParamChange());
   EXPECT_EQ(Song().tracks[0].items.at(0).notes.size(), 2u);
+}
+
+TEST_F(SongPlayedIn, EachPassOfALoopIsHeardInTheNextAndAllAreTakenBackAtOnce) {
+  Project song;
+  song.length = 32;
+  song.tracks[0].items = {MakeItem(0, 32, {MakeNote(2, 1, 48), MakeNote(20, 1, 50)})};
+  std::tie(song.loopStart, song.loopEnd) = std::pair(8.f, 12.f);
+  ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(song, 0), 0u);
+  open.velmora.Song().SetMidiSequencerTransport(false, 8);
+  Play(0.1);
+  const Project before = Song();
+  open.velmora.ClearHistory();
+  Click(SongButton::kRecord);
+  for (int pass = 0; pass <= 4; ++pass) {
+    if (pass > 0) {
+      PlayUntil(7.1 + pass);
+      const double before = Play(0.02);
+      EXPECT_GT(Play(0.15), 5 * before + 0.01) << "the note of pass " << pass;
+    }
+    if (pass == 4) break;
+    PlayUntil(8.25 + pass);
+    Strike(60 + pass, 0.1);
+  }
+  open.velmora.Song().SetMidiSequencerTransport(false, 8);
+  Play(0.2);
+
+  const Track track = Song().tracks[0];
+  ASSERT_EQ(track.items.size(), 1u);
+  EXPECT_EQ(track.items[0].length, 32);
+  std::map<int, float> starts;
+  for (const Note& note : track.items[0].notes) starts[note.pitch] = note.start;
+  EXPECT_EQ(track.items[0].notes.size(), 6u);
+  EXPECT_EQ(starts, (std::map<int, float>{
+                        {48, 2.f}, {50, 20.f}, {60, 8.25f}, {61, 9.25f}, {62, 10.25f}, {63, 11.25f}}));
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  EXPECT_TRUE(Equal(Song(), before, false));
+  EXPECT_FALSE(open.velmora.CanUndo());
+}
+
+// Each change comes while a key is down.
+TEST_F(SongPlayedIn, WhoeverChangesTempoMeterOrRoutesMeanwhileLosesNoNote) {
+  Project empty;
+  empty.length = 256;
+  ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(empty, 0), 0u);
+  Play(0.1);
+  std::mt19937 random(4);
+  const auto below = [&](unsigned n) { return static_cast<int>(random() % n); };
+  const auto turn = [&](int param, double value) {
+    open.velmora.BeginInformHostOfParamChangeFromUI(param);
+    open.velmora.SendParameterValueFromUI(param, open.velmora.GetParam(param)->ToNormalized(value));
+    open.velmora.EndInformHostOfParamChangeFromUI(param);
+  };
+  bool isRouted = false;
+  const std::function<void()> kChanges[] = {
+      [&] { open.velmora.Song().SetMidiSeqTempo(60 + below(120)); },
+      [&] { open.velmora.Song().SetMidiSeqTimeSignature(3 + below(4), 4); },
+      [&] {
+        isRouted = !isRouted;
+        turn(BlockParamIndex(1, BlockParam::kSendTo), isRouted ? 1 : 0);
+        turn(BlockParamIndex(1, BlockParam::kDFM), isRouted ? 0.5 : 0);
+        EXPECT_EQ(open.velmora.Song().GetBlockTies().feeds[1], isRouted ? 1 : 0);
+      },
+      [&] { turn(BlockParamIndex(0, BlockParam::kVolume), 0.3 + 0.1 * below(5)); },
+      [&] {
+        uint64_t known = 0;
+        Project song = open.velmora.Song().GetMidiSequencerProject(&known);
+        song.tracks[5].items = {MakeItem(static_cast<float>(below(100)), 4)};
+        EXPECT_NE(open.velmora.Song().UpdateMidiSequencerProject(song, known), 0u);
+      },
+      [&] { open.Window().Click(*open.Graphics().GetControlWithTag(9960)); },
+  };
+  Click(SongButton::kRecord);
+  constexpr int kFirst = 40, kKeys = 60;
+  for (int key = kFirst; key < kFirst + kKeys; ++key) {
+    open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(key, 100));
+    Play(0.01 * below(10));
+    kChanges[below(std::size(kChanges))]();
+    Play(0.01 * (1 + below(10)));
+    if (key > kFirst) open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(key - 1));
+    Play(0.01 * below(10));
+  }
+  open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(kFirst + kKeys - 1));
+  Play(0.1);
+  open.velmora.Song().SetMidiSequencerTransport(false, 0);
+  Play(2);
+  EXPECT_LT(Play(0.2), 1e-4) << "a note hangs";
+
+  std::map<int, int> found;
+  double last = -1;
+  const Track track = Song().tracks[0];
+  for (const Item& clip : track.items) {
+    for (const Note& note : clip.notes) {
+      ++found[note.pitch];
+      EXPECT_GT(note.length, 0) << note.pitch;
+      EXPECT_LT(note.length, 2) << note.pitch;
+      last = std::max<double>(last, clip.start + note.start);
+    }
+  }
+  for (int key = kFirst; key < kFirst + kKeys; ++key) EXPECT_EQ(found[key], 1) << key;
+  EXPECT_GT(last, 10);
 }
 
 TEST_F(SongPlayedIn, AChordOfStepsIsOneStepBack) {
@@ -163,6 +271,36 @@ TEST_F(SongPlayedIn, ARenderedTrackIsWhereTheSongWasAndAsLoud) {
   ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(song, 0), 0u);
   open.velmora.Song().SetMidiSequencerTransport(true, 4);
   EXPECT_NEAR(Play(2) / loudness, 1, 0.05);
+}
+
+TEST_F(SongPlayedIn, ACancelledRenderLeavesNeitherFileNorRow) {
+  Project song;
+  song.length = 512;
+  song.tempo = 20;
+  song.tracks[0].items = {MakeItem(0, 512, {MakeNote(0, 500, 60), MakeNote(0, 500, 67)})};
+  ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(song, 0), 0u);
+  Play(0.1);
+  const auto render = [&] { return open.velmora.GetOfflineRender(); };
+  const auto wait = [&](const std::function<bool()>& over) {
+    for (int i = 0; i < 500 && !over(); ++i) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+      open.Window().Advance(0.02);
+    }
+    return over();
+  };
+  Click(SongButton::kRender);
+  open.Choose("Render to Track");
+  ASSERT_TRUE(wait([&] { return render() && render()->IsRunning() && render()->Progress() > 0.001; }));
+  Click(SongButton::kRender);
+  EXPECT_TRUE(wait([&] { return !render()->IsRunning(); }));
+  Play(0.2);
+  EXPECT_EQ(Song().audioTracks.size(), 1u);
+  EXPECT_FALSE(open.Graphics().IsDialogOpen());
+  const std::filesystem::path renders =
+      std::filesystem::path(getenv("VELMORA_DATA_ROOT")) / "Velmora" / "Render";
+  ASSERT_TRUE(std::filesystem::exists(renders));
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(renders))
+    EXPECT_TRUE(entry.is_directory()) << entry.path();
 }
 
 }  // namespace

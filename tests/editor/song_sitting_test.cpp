@@ -4,6 +4,9 @@
 
 #include "editor/song/midi_seq_overlay.h"
 #include "instrument/core/desks/song_desk.h"
+#include "instrument/core/presets/preset_manager.h"
+#include "instrument/core/state/factory_content.h"
+#include "instrument/numbers/block_params.h"
 #include "instrument/sequencer/song_rows.h"
 
 namespace editor {
@@ -13,6 +16,12 @@ using namespace velmora_seq;
 
 constexpr int kFrames = 512, kRate = 48000;
 
+void LoadNeonAvenue(Velmora& velmora) {
+  const std::filesystem::path presets = velmora.Presets().GetPresetsRootPath();
+  EXPECT_EQ(FactoryContent(presets.parent_path()).Install(FACTORY_CONTENT), "");
+  EXPECT_TRUE(velmora.Presets().LoadPreset((presets / "Press Play/Neon Avenue.fxp").string()));
+}
+
 // Somebody arranges a song by mouse, while it plays.
 class SongSitting : public testing::Test {
  protected:
@@ -20,13 +29,7 @@ class SongSitting : public testing::Test {
     open.velmora.SetSampleRate(kRate);
     open.velmora.SetBlockSize(kFrames);
     open.velmora.OnReset();
-    open.velmora.Song().SetMidiSeqTempo(120);
-    Project song;
-    for (const int track : {0, 1})
-      for (int bar = 0; bar < 4; ++bar)
-        song.tracks[track].items.push_back(
-            MakeItem(4.f * bar, 4, {MakeNote(0, 1, 48 + 12 * track + bar), MakeNote(2, 1, 55)}));
-    EXPECT_NE(open.velmora.Song().UpdateMidiSequencerProject(song, 0), 0u);
+    LoadNeonAvenue(open.velmora);
     open.velmora.ClearHistory();
     open.Window().Click(*open.Graphics().GetControlWithTag(9960));
     Play(0.1);
@@ -39,9 +42,16 @@ class SongSitting : public testing::Test {
     double* out[] = {&samples[2 * kFrames], &samples[3 * kFrames]};
     for (int i = 0; i < seconds * kRate / kFrames; ++i) {
       open.velmora.AppProcess(in, out, kFrames);
+      for (int s = 0; s < kFrames; ++s) {
+        steepest = std::max(steepest, std::fabs(out[0][s] - before));
+        before = out[0][s];
+      }
       open.velmora.IdleTick();
       open.Window().Advance(double{kFrames} / kRate);
     }
+  }
+  void PlayTo(double beat) {
+    for (int i = 0; i < 3000 && std::fabs(Tools().transport.Position() - beat) > 0.1; ++i) Play(0.01);
   }
   MidiSeqOverlay& Editor() { return *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(9961)); }
   SongTools& Tools() { return Editor().Tools(); }
@@ -74,13 +84,22 @@ class SongSitting : public testing::Test {
   }
 
   OpenVelmora open;
+  double steepest = 0, before = 0;  // the largest step between samples, and the last sample
 };
 
 TEST_F(SongSitting, EverythingByMouseIsOneStepAndComesBack) {
+  for (const int drum : {3, 4, 5, 6})  // their strokes would hide a tick
+    open.velmora.SendParameterValueFromUI(BlockParamIndex(drum, BlockParam::kVolume), 0);
+  open.velmora.ClearHistory();
+  Click(SongButton::kPlay);
+  Play(9);  // all of it, undisturbed
+  const double own = std::exchange(steepest, 0);
+  EXPECT_GT(own, 0.01);
   std::vector<std::string> states{Rows()};
   const auto step = [&](const char* what) {
     EXPECT_NE(Rows(), states.back()) << what;
     states.push_back(Rows());
+    EXPECT_LT(std::exchange(steepest, 0), 1.1 * own) << "a tick: " << what;
   };
   Click(SongButton::kBars);
   open.Window().Type("8");
@@ -88,22 +107,20 @@ TEST_F(SongSitting, EverythingByMouseIsOneStepAndComesBack) {
   Play(0.05);
   ASSERT_EQ(Song().length, 32);
 
-  // The four bars are copied into the new ones.
+  // The four bars are copied into the new ones, once the song gets there.
   Play(0.6);
-  open.Window().Press(X(17), Y(2));
+  open.Window().Press(X(17), Y(7));
   Play(0.3);
   open.Window().MoveTo(X(1), Y(0));
   Play(0.05);
   open.Window().Release();
-  ASSERT_EQ(Tools().model.selection.Clips().size(), 8u);
+  ASSERT_EQ(Tools().model.selection.Clips().size(), 28u);
   Click(SongButton::kCopy);
-  Click(X(16.2), Tools().places.bars.MidY());
+  PlayTo(16.2);
   Click(SongButton::kPaste);
   step("paste");
   EXPECT_EQ(RowText(Song(), 0), "0+4 4+4 8+4 12+4 16+4 20+4 24+4 28+4");
 
-  Tools().transport.MoveTo(0);
-  Click(SongButton::kPlay);
   Click(X(1), Y(0));  // of the pasted ones, all of which are chosen, only two are joined
   Click(X(17), Y(0));
   Click(X(21), Y(0), {.L = true, .S = true});
@@ -111,13 +128,22 @@ TEST_F(SongSitting, EverythingByMouseIsOneStepAndComesBack) {
   step("join");
   EXPECT_EQ(RowText(Song(), 0), "0+4 4+4 8+4 12+4 16+8 24+4 28+4");
 
+  PlayTo(18.9);  // the button travels with the song
+  const IRECT split = Tools().places.Of(ClipButton::kSplit);
+  open.Window().Click(split.MidX(), split.MidY());
+  Play(0.05);
+  step("split");
+  EXPECT_EQ(Song().tracks[0].items.size(), 8u) << RowText(Song(), 0);
+
+  Click(X(25), Y(6));  // a clap near the end of its bar
   Click(SongButton::kMirror);
-  EXPECT_NE(NotesText(Song().tracks[0].items[4]), "");
+  EXPECT_EQ(NotesText(Song().tracks[6].items[6]), "126:0.8+0.2");
   Drag(X(29), Y(1), X(29), Y(1));
   Click(X(29), Y(1));
-  Drag(X(30), Y(1), X(30), Y(4));
+  PlayTo(29);
+  Drag(X(30), Y(1), X(30), Y(7));
   step("to another block");
-  EXPECT_EQ(RowText(Song(), 4), "28+4");
+  EXPECT_EQ(RowText(Song(), 7), "28+4");
   EXPECT_TRUE(Tools().transport.IsPlaying());
 
   // A loop, a region of it, and another one that waits for its turn.
@@ -133,6 +159,7 @@ TEST_F(SongSitting, EverythingByMouseIsOneStepAndComesBack) {
   EXPECT_EQ(Tools().transport.WaitingRegion(), 0u);
   EXPECT_NE(Tools().transport.PlayingRegion(), 0u);
   EXPECT_LT(open.velmora.Song().mSequencer.transport.Position(), 8);
+  EXPECT_LT(steepest, 1.1 * own) << "a tick";
   Click(SongButton::kPlay);
 
   const Project last = Song();
@@ -141,7 +168,7 @@ TEST_F(SongSitting, EverythingByMouseIsOneStepAndComesBack) {
     ++steps;
     Play(0.02);
   }
-  EXPECT_EQ(steps, 9);
+  EXPECT_EQ(steps, 10);
   EXPECT_EQ(Rows(), states.front());
   EXPECT_EQ(Song().length, 16);
   while (open.velmora.RedoParamChange()) Play(0.02);
@@ -159,12 +186,12 @@ TEST_F(SongSitting, UndoInTheMiddleOfADragTakesItBack) {
   Click(X(5), Y(0));
   Play(0.6);
   open.Window().Press(X(5), Y(0));
-  open.Window().MoveTo(X(5), Y(3));
+  open.Window().MoveTo(X(5), Y(7));
   Play(0.05);
   open.velmora.UndoParamChange();
   Play(0.05);
   EXPECT_EQ(Rows(), before);
-  open.Window().MoveTo(X(9), Y(3));
+  open.Window().MoveTo(X(9), Y(7));
   Play(0.05);
   open.Window().Release();
   EXPECT_EQ(Rows(), before);

@@ -4,6 +4,7 @@
 
 #include "editor/song/midi_import_dialog.h"
 #include "editor/song/open_song.h"
+#include "instrument/sequencer/limits.h"
 #include "instrument/sequencer/song_rows.h"
 #include "support/files.h"
 #include "support/temporary_folder.h"
@@ -80,6 +81,63 @@ TEST(FilePart, MidiComesInWithTempoAndMeterAsOneEdit) {
   EXPECT_TRUE(song.cards.TakeFile("/nowhere.mid"));
   EXPECT_NE(song.fake.told, "");
   EXPECT_TRUE(song.cards.IsOpen(controls::CardId::kSong));
+}
+
+TEST(FilePart, OfTwentyTracksTheNextEightComeInAndEscapeChangesNothing) {
+  TemporaryFolder folder;
+  const std::string path = (folder / "twenty.mid").string();
+  std::vector<ExportMidiTrack> tracks;
+  for (int t = 0; t < 20; ++t) tracks.push_back({"T", {MakeNote(0, 1, 40 + t)}});
+  ASSERT_TRUE(WriteFile(path, WriteMidiSong(tracks, 90, 3, 4, 480)));
+  Song song;
+  song.fake.Change([](Project& its) { its.tracks[7].items = {MakeItem(4, 2, {MakeNote(0, 1, 99)})}; });
+  const Project before = song.fake.song;
+  const auto ask = [&] {
+    song.part.ImportMidiFile(path);
+    song.Window().Advance(0.1);
+    ASSERT_TRUE(song.Graphics()->IsDialogOpen());
+    // "9-16" stands in the upper right corner, left of "NONE".
+    const IRECT window = song.Graphics()->GetBounds();
+    song.Window().Click(window.MidX() + 195, window.MidY() - 227);
+    song.Window().Advance(0.1);
+  };
+  ask();
+  song.Window().Key(kVK_ESCAPE);
+  song.Window().Advance(0.1);
+  EXPECT_FALSE(song.Graphics()->IsDialogOpen());
+  EXPECT_TRUE(Equal(song.fake.song, before, true));
+  EXPECT_EQ(song.fake.song.tempo, before.tempo);
+  EXPECT_TRUE(song.fake.steps.empty());
+
+  ask();
+  song.Window().Key(kVK_RETURN);
+  song.Window().Advance(0.1);
+  EXPECT_FALSE(song.Graphics()->IsDialogOpen());
+  for (int b = 0; b < kOscTracks; ++b) {
+    ASSERT_EQ(song.fake.song.tracks[b].items.size(), 1u) << b;
+    EXPECT_EQ(NotesText(song.fake.song.tracks[b].items[0]), std::to_string(48 + b) + ":0+1");
+  }
+  ASSERT_EQ(song.fake.steps.size(), 1u);
+  song.fake.Undo();
+  EXPECT_EQ(NotesText(song.fake.song.tracks[7].items.at(0)), "99:0+1");
+  EXPECT_TRUE(song.fake.song.tracks[0].items.empty());
+}
+
+TEST(FilePart, MidiThatDoesntFitIsRefusedWithTheReason) {
+  TemporaryFolder folder;
+  const std::string path = (folder / "one.mid").string();
+  ASSERT_TRUE(WriteFile(path, WriteMidiSong({{"A", {MakeNote(0, 1, 60)}}}, 90, 3, 4, 480)));
+  Project full;
+  full.tracks[3].items = {MakeItem(4, 2, std::vector<Note>(kMaxNotes, MakeNote(0, 1, 99)))};
+  Song song;
+  song.fake.Change([&](Project& its) { its = full; });
+  song.part.ImportMidiFile(path);
+  song.Window().Advance(0.1);
+  EXPECT_EQ(song.fake.told, "The song holds more than 131072 notes.");
+  EXPECT_TRUE(song.fake.song.tracks[0].items.empty());
+  EXPECT_EQ(song.fake.song.tempo, full.tempo);
+  EXPECT_EQ(song.fake.song.meterNum, full.meterNum);
+  EXPECT_TRUE(song.fake.steps.empty());
 }
 
 TEST(FilePart, ARenderBecomesATrackThatIsAsLoud) {

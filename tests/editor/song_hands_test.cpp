@@ -1,0 +1,153 @@
+#include <gtest/gtest.h>
+
+#include <random>
+#include <set>
+
+#include "editor/open_window.h"
+
+#include "editor/song/midi_seq_overlay.h"
+#include "instrument/core/audio/engine_view.h"
+#include "instrument/core/desks/song_desk.h"
+#include "instrument/numbers/block_params.h"
+#include "instrument/sequencer/clips.h"
+#include "instrument/sequencer/limits.h"
+#include "instrument/sequencer/songs.h"
+
+namespace editor {
+namespace {
+
+using namespace velmora_seq;
+
+constexpr int kFrames = 256, kFingers = 2;
+
+Project BusySong() {
+  Project song;
+  for (const int track : {0, 1, 4}) {
+    for (int bar = 0; bar < 4; ++bar)
+      song.tracks[track].items.push_back(MakeItem(4.f * static_cast<float>(bar), 4,
+                                                  {MakeNote(0, 3.5, 48 + track + bar), MakeNote(2, 2, 67)}));
+  }
+  song.tracks[0].envelopes = {MakeEnvelope(BlockParamIndex(0, BlockParam::kCutoff), {{0, 0.2f}, {9, 0.8f}})};
+  song.regions = {{0, 8, "A"}, {8, 16, "B"}};
+  return song;
+}
+
+// Two fingers on the song's editor, while the song plays. Each presses, drags and lets go as it likes, both
+// may pinch, and now and then the screen loses one, or the song changes below them.
+class SongFingers {
+ public:
+  explicit SongFingers(unsigned seed) : mRandom(seed) {
+    open.velmora.OnReset();
+    EXPECT_NE(open.velmora.Song().UpdateMidiSequencerProject(BusySong(), 0), 0u);
+  }
+
+  void Act() {
+    if (Editor().IsHidden() && Below(2)) open.Window().Click(*open.Graphics().GetControlWithTag(9960));
+    const uint64_t finger = 1 + static_cast<uint64_t>(Below(kFingers));
+    const IMouseMod touch{.L = true, .touch = finger};
+    const auto [x, y] = Place();
+    switch (Below(40)) {
+      case 0:
+        open.Graphics().OnTouchCancelled(finger);
+        mIsDown[finger] = false;
+        break;
+      case 1:
+        open.Graphics().OnFocusLost();
+        break;
+      case 2:
+      case 3:
+        Below(3) ? open.velmora.UndoParamChange() : open.velmora.RedoParamChange();
+        break;
+      case 4:
+        if (Below(4) == 0) open.velmora.Song().UpdateMidiSequencerProject(BusySong(), 0);
+        break;
+      case 5:
+        open.Window().Key(iplug::kVK_ESCAPE);
+        break;
+      case 6:
+        open.Window().Key(Below(2) ? iplug::kVK_SPACE : iplug::kVK_DELETE);
+        break;
+      case 7:
+        if (Below(4) == 0) {
+          open.velmora.CloseWindow();
+          open.velmora.OpenWindow(nullptr);
+        }
+        break;
+      default:
+        if (!mIsDown[finger]) {
+          open.Window().Press(x, y, touch);
+          mIsDown[finger] = true;
+          if (Below(2)) Lift(finger);  // a tap
+        } else {
+          open.Window().MoveTo(x, y, touch);
+          if (Below(3) == 0) Lift(finger);
+        }
+    }
+    Play(Below(6) ? 2 : 80);
+  }
+  void Lift(uint64_t finger) {
+    open.Window().Release({.L = true, .touch = finger});
+    mIsDown[finger] = false;
+  }
+  void Play(int blocks) {
+    for (int i = 0; i < blocks; ++i) {
+      open.velmora.AppProcess(mIn, mOut, kFrames);
+      open.velmora.IdleTick();
+      open.Window().Advance(kFrames / 44100.0);
+    }
+  }
+
+  OpenVelmora open;
+
+ private:
+  int Below(int most) { return static_cast<int>(mRandom() % static_cast<unsigned>(most)); }
+  MidiSeqOverlay& Editor() { return *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(9961)); }
+  // Mostly on a clip, or between them, else anywhere.
+  std::pair<float, float> Place() {
+    const SongTools& tools = Editor().Tools();
+    IRECT box = open.Graphics().GetBounds();
+    if (!Editor().IsHidden() && !tools.places.order.empty() && Below(5)) {
+      const RowPlace& row = tools.places.order[mRandom() % std::min<size_t>(tools.places.order.size(), 6)];
+      box = tools.places.Timeline(row);
+      const std::vector<Item>& clips = ClipsOf(tools.model.Song(), row.row);
+      if (!clips.empty() && Below(3))
+        box = tools.places.Clip(tools.model.view.time, row, clips[mRandom() % clips.size()]);
+    }
+    return {box.L + box.W() * static_cast<float>(Below(1000)) / 1000,
+            box.T + box.H() * static_cast<float>(Below(1000)) / 1000};
+  }
+
+  std::mt19937 mRandom;
+  bool mIsDown[kFingers + 1] = {};
+  std::vector<double> mSound = std::vector<double>(4 * kFrames);
+  double* mIn[2] = {&mSound[0], &mSound[kFrames]};
+  double* mOut[2] = {&mSound[2 * kFrames], &mSound[3 * kFrames]};
+};
+
+TEST(SongHands, TwoFingersLeaveASoundSongAndNoNote) {
+  for (unsigned seed = 1; seed <= 4; ++seed) {
+    SCOPED_TRACE(seed);
+    SongFingers hands(seed);
+    Velmora& velmora = hands.open.velmora;
+    std::set<uint64_t> edits;
+    for (int i = 0; i < 600; ++i) {
+      hands.Act();
+      uint64_t edit = 0;
+      ASSERT_EQ(WhyUnfit(velmora.Song().GetMidiSequencerProject(&edit)), "") << i;
+      edits.insert(edit);
+    }
+    EXPECT_GT(edits.size(), 20u);
+
+    for (uint64_t finger = 1; finger <= kFingers; ++finger) hands.Lift(finger);
+    velmora.CloseWindow();
+    velmora.SetHold(false);
+    velmora.Song().SetMidiSequencerTransport(false, 0);
+    velmora.OpenWindow(nullptr);
+    hands.Play(100);
+    for (const auto& sounding : velmora.View().mPitchClasses) EXPECT_EQ(sounding, 0);
+    for (int key = 0; key < 128; ++key) EXPECT_FALSE(velmora.IsKeyVisuallyPressed(key)) << key;
+  }
+}
+
+}  // namespace
+}  // namespace editor

@@ -97,6 +97,20 @@ void RunSlicer(Velmora& velmora, const MeasureFrames& measure) {
   window.Press(from, y);
   measure("film's handle", velmora, 240,
           [&](int frame) { window.MoveTo(from + 0.9f * view.Width() * static_cast<float>(frame) / 240, y); });
+  std::vector<double> waits;
+  for (int i = 1; i <= 20; ++i) {
+    const float x = from + view.Width() * static_cast<float>(0.05 + std::fmod(0.37 * i, 0.9));
+    window.MoveTo(x, y);
+    const auto rests = std::chrono::steady_clock::now();
+    const double place = view.PlaceAt(x);
+    while (std::fabs(card.Film().place - place) > 1e-3)
+      std::this_thread::sleep_for(std::chrono::microseconds(200));
+    waits.push_back(
+        std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - rests).count());
+  }
+  std::sort(waits.begin(), waits.end());
+  std::printf("  its picture is right %.1f ms after the hand rests (median), %.1f at most\n", waits[10],
+              waits.back());
   window.Release();
   measure("sound zoomed", velmora, 60, [&](int frame) {
     window.Wheel(view.Plot().MidX(), view.Plot().MidY(), frame / 15 % 2 ? -1 : 1, {.C = true});

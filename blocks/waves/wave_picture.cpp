@@ -4,7 +4,10 @@
 #include <cmath>
 
 #include "blocks/waves/curve.h"
+#include "framework/graphics/blend.h"
 #include "instrument/synth/waves/sample_loop.h"
+
+#pragma GCC optimize("O3")  // while one zooms, millions of pixels are new in each frame
 
 namespace blocks {
 namespace {
@@ -64,30 +67,49 @@ void PaintColumns(IGraphics& g, const std::vector<Peak>& peaks, const IRECT& all
   const float scale = g.GetBackingPixelScale();
   const size_t width = peaks.size();
   const int height = static_cast<int>(std::lround(all.H() * scale));
-  std::vector<float> tops, bottoms;
-  for (const Peak& peak : peaks) {
-    tops.push_back(scale * (all.MidY() - std::max(Swing(peak.high, all), kThinnest)));
-    bottoms.push_back(scale * (all.MidY() - std::min(Swing(peak.low, all), -kThinnest)));
-  }
   const IColor edge = look::Lighter(color, 0.35f), middle = look::Darker(color, 0.2f);
-  std::vector<uint8_t> pixels(width * static_cast<size_t>(height) * 4);
-  uint8_t* pixel = pixels.data();
+  std::vector<uint32_t> colours;  // of the rows: R, G, B, A, premultiplied
   for (int y = 0; y < height; ++y) {
-    const float top = static_cast<float>(y), way = std::fabs(2 * top / static_cast<float>(height) - 1) / 0.8f;
+    const float way = std::fabs(2 * static_cast<float>(y) / static_cast<float>(height) - 1) / 0.8f;
     const IColor own = look::Mix(middle, edge, std::min(way, 1.f));
-    const float alpha = static_cast<float>(own.A), r = static_cast<float>(own.R) * alpha / 255,
-                green = static_cast<float>(own.G) * alpha / 255, b = static_cast<float>(own.B) * alpha / 255;
-    for (size_t x = 0; x < width; ++x, pixel += 4) {
-      const float part = std::min(top + 1, bottoms[x]) - std::max(top, tops[x]);
-      if (part <= 0) continue;
-      pixel[0] = static_cast<uint8_t>(part * r);
-      pixel[1] = static_cast<uint8_t>(part * green);
-      pixel[2] = static_cast<uint8_t>(part * b);
-      pixel[3] = static_cast<uint8_t>(part * alpha);
-    }
+    const auto c = [&own](int value) { return static_cast<uint32_t>(value * own.A / 255); };
+    colours.push_back(c(own.R) | c(own.G) << 8 | c(own.B) << 16 | c(255) << 24);
   }
-  const int image = g.CreateImage(static_cast<int>(width), height, pixels.data(), IGraphics::kPremultiplied);
-  g.DrawImage(image, all, all);
+
+  // First the pixels that are covered whole, row by row, then what reaches into one above and below.
+  std::vector<float> tops, bottoms;
+  std::vector<int> firsts, ends;
+  for (const Peak& peak : peaks) {
+    const auto at = [&](float swing) {
+      return std::clamp(scale * (all.MidY() - swing), 0.f, static_cast<float>(height));
+    };
+    tops.push_back(at(std::max(Swing(peak.high, all), kThinnest)));
+    bottoms.push_back(at(std::min(Swing(peak.low, all), -kThinnest)));
+    firsts.push_back(static_cast<int>(std::ceil(tops.back())));
+    ends.push_back(static_cast<int>(bottoms.back()));
+  }
+  std::vector<uint32_t> pixels(width * static_cast<size_t>(height));
+  const int *first = firsts.data(), *end = ends.data();
+  for (int y = 0; y < height; ++y) {
+    uint32_t* row = &pixels[static_cast<size_t>(y) * width];
+    const uint32_t colour = colours[static_cast<size_t>(y)];
+    for (size_t x = 0; x < width; ++x) row[x] = (y >= first[x]) & (y < end[x]) ? colour : 0;
+  }
+  for (size_t x = 0; x < width; ++x) {
+    const auto cover = [&](int y) {
+      const float top = static_cast<float>(y), part = std::min(top + 1, bottoms[x]) - std::max(top, tops[x]);
+      if (y >= 0 && y < height && part > 0)
+        pixels[static_cast<size_t>(y) * width + x] =
+            raster::Scaled(colours[static_cast<size_t>(y)], static_cast<uint32_t>(255 * part));
+    };
+    cover(first[x] - 1);
+    cover(end[x]);
+  }
+  const int image = g.CreateImage(static_cast<int>(width), height,
+                                  reinterpret_cast<const uint8_t*>(pixels.data()), IGraphics::kPremultiplied);
+  const IRECT pixelByPixel{all.L, all.T, all.L + static_cast<float>(width) / scale,
+                           all.T + static_cast<float>(height) / scale};
+  g.DrawImage(image, pixelByPixel, pixelByPixel);
   g.DeleteImage(image);
 }
 
@@ -111,6 +133,19 @@ const WavePicture::Tile& WavePicture::Find(IGraphics& g, const Key& key, const W
   if (found != mTiles.end()) {
     mCost -= found->cost;
     mTiles.erase(found);
+  }
+  // Who zooms doesn't come back to the same width, and new memory costs more than the painting: the new tile
+  // takes over that of an old one.
+  const auto isOld = [&key](const Tile& t) {
+    Key same = t.key;
+    same.width = key.width;
+    same.index = key.index;
+    return t.key.width != key.width && same == key;
+  };
+  if (const auto old = std::find_if(mTiles.begin(), mTiles.end(), isOld);
+      key.height > kLowest && old != mTiles.end()) {
+    mCost -= old->cost;
+    mTiles.erase(old);
   }
   const double scale = g.GetBackingPixelScale(), cost = kTile * scale * key.height * scale;
   while (!mTiles.empty() && mCost + cost > kMostPixels) {

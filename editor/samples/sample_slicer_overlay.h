@@ -26,6 +26,7 @@ class SampleSlicerOverlay final : public SampleCard {
   const SlicerPlaces& Places() const { return mPlaces; }
   bool IsReading() const { return mReading != nullptr; }
   const std::string& Message() const { return mStatus.text; }  // what the user is told
+  FilmFollower::View Film() const { return mFilm.Now(); }
 
  private:
   // What lies under the pointer.

@@ -34,6 +34,7 @@ void SpectrumPicture::SetSize(int width, int height, int columns) {
   mPixels.assign(size_t(mWidth) * mHeight, 0);
   mFitted.resize(mHeight);
   mBrightest.resize(mHeight);
+  mFresh.clear();
   mNext = 0;
   mPlace = 0;
   mShares = false;
@@ -41,6 +42,7 @@ void SpectrumPicture::SetSize(int width, int height, int columns) {
   const int count = mKept.Count();
   for (int i = std::max(count - mColumns, 0); i < count; ++i)
     AddColumn(&mKept.colours[size_t(i) * mKept.rows], mKept.rows);
+  PlaceFresh();
 }
 
 void SpectrumPicture::Clear() {
@@ -58,8 +60,10 @@ bool SpectrumPicture::Add(const WaterfallColumns& columns) {
   const size_t most = size_t(mColumns) * columns.rows;
   if (mKept.colours.size() > 2 * most)
     mKept.colours.erase(mKept.colours.begin(), mKept.colours.end() - static_cast<ptrdiff_t>(most));
+  mKept.colours.reserve(3 * most);  // growing would copy all of it, in the middle of a frame
   mKept.colours.insert(mKept.colours.end(), columns.colours.begin(), columns.colours.end());
   for (int i = 0; i < count; ++i) AddColumn(&columns.colours[size_t(i) * columns.rows], columns.rows);
+  PlaceFresh();
   return mChanged > 0;
 }
 
@@ -89,11 +93,22 @@ void SpectrumPicture::AddColumn(const uint32_t* colours, int rows) {
   mPlace -= whole;
   mShares = whole == 0;
   if (mShares) return mBrightest.swap(mFitted);
-  for (int i = 0; i < whole; ++i) {
-    for (int y = 0; y < mHeight; ++y) mPixels[size_t(y) * mWidth + mNext] = mFitted[y];
-    mNext = (mNext + 1) % mWidth;
+  for (int i = 0; i < whole; ++i) mFresh.insert(mFresh.end(), mFitted.begin(), mFitted.end());
+  constexpr size_t kTogether = 32;
+  if (mFresh.size() >= kTogether * mFitted.size()) PlaceFresh();
+}
+
+// Several at once: after a change of size there are thousands, and each pixel lies in another row.
+void SpectrumPicture::PlaceFresh() {
+  const int count = static_cast<int>(mFresh.size()) / mHeight;
+  for (int y = 0; y < mHeight; ++y) {
+    uint32_t* row = &mPixels[size_t(y) * mWidth];
+    for (int i = 0, x = mNext; i < count; ++i, x = x + 1 < mWidth ? x + 1 : 0)
+      row[x] = mFresh[size_t(i) * mHeight + y];
   }
-  mChanged = std::min(mChanged + whole, mWidth);
+  mNext = (mNext + count) % mWidth;
+  mChanged = std::min(mChanged + count, mWidth);
+  mFresh.clear();
 }
 
 void SpectrumPicture::Draw(IGraphics& g, float left, float top) {

@@ -30,9 +30,11 @@ class SpectrumPicture {
  private:
   void AddColumn(const uint32_t* colours, int rows);
   void FitRows(const uint32_t* colours, int rows);
+  void PlaceFresh();
 
   int mWidth = 0, mHeight = 0, mColumns = 0;
   std::vector<uint32_t> mPixels;     // a ring of pixel columns
+  std::vector<uint32_t> mFresh;      // columns that aren't among them yet, one behind the other
   int mNext = 0;                     // the oldest of them
   int mChanged = 0;                  // since it was drawn
   double mPlace = 0;                 // of the newest column's end, in pixels, behind the last whole one

@@ -2,8 +2,11 @@
 #include <cmath>
 #include <cstring>
 
+#include "framework/graphics/blend.h"
 #include "framework/graphics/painter.h"
 #include "framework/graphics/painter_state.h"
+
+#pragma GCC optimize("O3")  // whole pictures are converted here
 
 // Pictures and layers: what was drawn, loaded or computed before and is shown again.
 namespace iplug::igraphics {
@@ -67,31 +70,46 @@ bool Drawable(const IRECT& r) {
   return !r.Empty() && std::isfinite(r.L + r.T + r.R + r.B);
 }
 
-// Where nothing is transparent, only red and blue change places.
-bool ConvertSolid(uint32_t* to, const uint8_t* rgba, int n) {
+struct Alphas {
+  uint32_t least, most;  // 255 and 0 are certain, the rest says no more than "something in between"
+};
+
+// Red and blue change places; where all is solid, there is no more to do.
+Alphas SwapColours(uint32_t* to, const uint8_t* rgba, int n) {
   static_assert(std::endian::native == std::endian::little);
-  uint32_t all = ~0u;
+  uint32_t all = ~0u, any = 0;
   for (int x = 0; x < n; ++x) {
     uint32_t c;
     std::memcpy(&c, rgba + 4 * x, 4);
     all &= c;
+    any |= c;
     to[x] = (c & 0xFF00FF00) | (c >> 16 & 0xFF) | (c & 0xFF) << 16;
   }
-  return all >> 24 == 255;
+  return {all >> 24, any >> 24};
+}
+
+// A premultiplied colour can't be stronger than its alpha.
+void LimitColours(uint32_t* pixels, int n) {
+  for (int x = 0; x < n; ++x) {
+    const uint32_t c = pixels[x], a = c >> 24;
+    const uint32_t r = std::min(c >> 16 & 255, a), g = std::min(c >> 8 & 255, a), b = std::min(c & 255, a);
+    pixels[x] = a << 24 | r << 16 | g << 8 | b;
+  }
 }
 
 void ConvertPixels(Surface& to, const uint8_t* rgba, int flags, int fromX, int n) {
   const PixelRect part = to.Bounds().Intersection({fromX, 0, fromX + n, to.Height()});
-  const bool premultiplied = flags & Painter::kPremultiplied;
   for (int y = part.t; y < part.b; ++y) {
     const uint8_t* from = rgba + (static_cast<ptrdiff_t>(y) * to.Width() + part.l) * 4;
-    uint32_t* row = to.Row(y);
-    if (ConvertSolid(row + part.l, from, part.W())) continue;
-    for (int x = part.l; x < part.r; ++x, from += 4) {
-      // A premultiplied colour can't be stronger than its alpha.
-      const auto c = [&](int i) { return uint32_t{premultiplied ? std::min(from[i], from[3]) : from[i]}; };
-      row[x] = premultiplied ? uint32_t{from[3]} << 24 | c(0) << 16 | c(1) << 8 | c(2)
-                             : raster::Premultiplied({from[3], from[0], from[1], from[2]});
+    uint32_t* row = to.Row(y) + part.l;
+    const Alphas alphas = SwapColours(row, from, part.W());
+    if (alphas.least == 255) continue;
+    if (alphas.most == 0) {
+      std::fill_n(row, part.W(), 0);
+    } else if (flags & Painter::kPremultiplied) {
+      LimitColours(row, part.W());
+    } else {
+      for (int x = 0; x < part.W(); ++x) row[x] = raster::Scaled(row[x] | 0xFF000000, row[x] >> 24);
     }
   }
 }

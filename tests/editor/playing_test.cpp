@@ -206,6 +206,18 @@ TEST_F(PlayingTest, TenFingersOnTheBigKeysLeaveNoNoteAndNoBend) {
     EXPECT_TRUE(IsSilentSoon()) << "round " << round;
     EXPECT_NEAR(pitch(), before, 2) << "round " << round;
     for (int key = 0; key < 128; ++key) EXPECT_FALSE(Piano().IsKeyPressed(key)) << key;
+
+    // Whoever still bends and plays while it closes, or panics, hears nothing of it any more.
+    if (card.IsHidden()) open.Window().Click(Tagged(15));
+    const IRECT box = card.GetRECT();
+    open.Window().Press(box.L + 30, box.T + 70, {.L = true, .touch = 1});
+    EXPECT_GT(pitch(), 1.05 * before);
+    open.Window().Press(box.MidX(), box.B - 20, {.L = true, .touch = 2});
+    EXPECT_GT(Loudness(), 0.01);
+    round % 2 ? open.Window().Click(Tagged(27)) : open.Window().Click(box.L + 40, box.T + 30);
+    EXPECT_TRUE(IsSilentSoon()) << "round " << round;
+    EXPECT_NEAR(pitch(), before, 2) << "round " << round;
+    for (const uint64_t finger : {1, 2}) open.Window().Release({.L = true, .touch = finger});
   }
   EXPECT_GT(loudest, 0.01);
   EXPECT_NE(open.Value(BlockParamIndex(1, BlockParam::kSplitLow)), 60) << "no finger met a lane";

@@ -9,6 +9,7 @@
 #include "blocks/waves/wave_buttons.h"
 #include "blocks/waves/wave_menu.h"
 #include "editor/open_window.h"
+#include "editor/pictures/image_sample_overlay.h"
 #include "editor/samples/sample_editor_overlay.h"
 #include "editor/samples/sample_slicer_overlay.h"
 #include "instrument/core/desks/sample_desk.h"
@@ -96,12 +97,41 @@ struct SampleCards : ::testing::Test {
     open.Window().Advance(0.1);
     return Find<SampleEditorOverlay>();
   }
-  void OpenCard() {  // by the pencil over the display
+  void OpenCard(int block = 0) {  // by the pencil over the display
+    const IRECT display = Find<blocks::WaveformMenu>(5 * block).GetRECT().Grown(30);
     for (int i = 0; i < open.Graphics().NControls(); ++i) {
       auto* pencil = dynamic_cast<blocks::WaveformPencilButton*>(open.Graphics().GetControl(i));
-      if (pencil && !pencil->IsHidden() && pencil->IsHit(pencil->GetRECT().MidX(), pencil->GetRECT().MidY()))
+      if (pencil && !pencil->IsHidden() &&
+          pencil->IsHit(pencil->GetRECT().MidX(), pencil->GetRECT().MidY()) &&
+          display.Contains(pencil->GetRECT()))
         return open.Window().Click(*pencil);
     }
+  }
+
+  // So many buffers, and their loudest sample.
+  static double Play(Velmora& velmora, int buffers) {
+    std::vector<double> silence(512), left(512), right(512);
+    double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
+    double loudest = 0;
+    for (int i = 0; i < buffers; ++i) {
+      velmora.AppProcess(in, out, 512);
+      for (const double sample : left) loudest = std::max(loudest, std::fabs(sample));
+    }
+    return loudest;
+  }
+  // A key that is held for more than a second, with only this one of the first two blocks.
+  static double PlayKey(Velmora& velmora, int block) {
+    for (const int b : {0, 1}) {
+      const int on = BlockParamIndex(b, P::kOscOn);
+      velmora.SendParameterValueFromUI(on, b == block);
+      velmora.SendParameterValueFromDelegate(on, b == block, true);
+    }
+    velmora.OnReset();
+    velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(60, 100));
+    const double loudness = Play(velmora, 120);
+    velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(60));
+    Play(velmora, 20);
+    return loudness;
   }
 
   OpenVelmora open;
@@ -298,7 +328,11 @@ TEST_F(SampleCards, AFilmIsCutWithItsSoundUnlessItIsCancelled) {
     return !fs::exists(folder) || fs::is_empty(folder, error);
   };
   auto& card = Find<SampleSlicerOverlay>();
-  for (const bool cancels : {true, false}) {
+  open.velmora.OnReset();
+  open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(60, 100));
+  Play(open.velmora, 20);
+  for (const char* cancel : {"Escape", "Cancel", ""}) {
+    const bool cancels = *cancel != 0;
     Drop(film.string());
     ASSERT_TRUE(Until([&] { return !card.IsReading(); }));
     const SampleView& view = card.View();
@@ -310,8 +344,15 @@ TEST_F(SampleCards, AFilmIsCutWithItsSoundUnlessItIsCancelled) {
     EXPECT_FALSE(card.IsHidden());
     if (!cancels) break;
     open.Window().Advance(0.05);
-    open.Window().Key(iplug::kVK_ESCAPE);
-    EXPECT_TRUE(card.IsHidden());
+    for (int i = 0; i < 50; ++i) EXPECT_GT(Play(open.velmora, 1), 0.01) << "the held note sounds on";
+    open.Window().Advance(0.05);
+    EXPECT_EQ(card.Message(), "Creating a cropped video copy...");
+    if (*cancel == 'E') {
+      open.Window().Key(iplug::kVK_ESCAPE);
+    } else {
+      Click(card.Places().cancel);
+    }
+    EXPECT_TRUE(card.IsHidden()) << cancel;
     std::this_thread::sleep_for(std::chrono::seconds(1));
     EXPECT_TRUE(isEmpty(films));
     EXPECT_TRUE(isEmpty(open.velmora.mFolders->userSamples));
@@ -336,6 +377,110 @@ TEST_F(SampleCards, AFilmIsCutWithItsSoundUnlessItIsCancelled) {
     i += static_cast<int>(sound->sampleRate / 2);
   }
   EXPECT_EQ(clicks, 2);
+}
+
+// The hand moves on before a picture is there; what it rests on counts.
+TEST_F(SampleCards, TheFilmShowsWhereTheHandleRests) {
+  Drop(FilmPath(kLongGroups).string());
+  const auto& card = Find<SampleSlicerOverlay>();
+  ASSERT_TRUE(Until([&] { return !card.IsReading() && card.Film().picture; }));
+  const SampleView& view = card.View();
+  const float y = view.Plot().B - 3;
+  open.Window().Press(view.XOf(0), y);
+  for (const float place : {0.3f, 0.8f, 0.1f}) {
+    for (int i = -10; i <= 0; ++i)
+      open.Window().MoveTo(view.XOf(0) + (place + 0.01f * static_cast<float>(i)) * view.Width(), y);
+    const int picture = static_cast<int>(place * 750);
+    EXPECT_TRUE(Until([&] { return std::abs(NumberIn(*card.Film().picture) - picture) <= 1; })) << place;
+  }
+  open.Window().Release();
+}
+
+TEST_F(SampleCards, ASittingWithPhotoFilmAndLoopComesBackAfterARestart) {
+  const fs::path photo = open.velmora.mFolders->root / "Evening.svg";
+  std::ofstream(photo) << "<svg xmlns='http://www.w3.org/2000/svg' width='300' height='200'>"
+                          "<rect width='300' height='200' fill='#123'/>"
+                          "<path d='M0 200 L120 90 L300 180 V200Z' fill='#7b9'/></svg>";
+  Drop(photo.string());
+  auto& pictures = Find<ImageSampleOverlay>();
+  ASSERT_TRUE(Until([&] { return pictures.Shown().width > 0; }));
+  const auto spot = [&](PictureSpot which) { return pictures.Places().Of(which); };
+  Click(spot(PictureSpot::kRotateLeft));
+  ASSERT_TRUE(Until([&] { return pictures.Shown().turn != kUpright; }));
+  Pull(spot(PictureSpot::kContrast).MidX(), spot(PictureSpot::kContrast).MidY(), 120);
+  const IRECT high = spot(PictureSpot::kHighEnd);
+  open.Window().Press(high.MidX(), high.MidY());
+  open.Window().MoveTo(high.MidX(), high.MidY() + 150);
+  open.Window().Release();
+  const ImageSampleParameters settings = pictures.Settings();
+  Click(spot(PictureSpot::kPlay));
+  EXPECT_TRUE(Until([&] { return open.velmora.IsPreviewPlaying(); }));
+  Click(spot(PictureSpot::kImport));
+  ASSERT_TRUE(Until([&] { return Plays() == "image_Evening.wav"; }));
+
+  Drop(FilmPath(kLongGroups).string(), 1);
+  const auto& slicer = Find<SampleSlicerOverlay>();
+  ASSERT_TRUE(Until([&] { return !slicer.IsHidden() && !slicer.IsReading(); }));
+  Pull(slicer.View().XOf(0), slicer.View().Plot().B - 3, slicer.View().Width() / 3);
+  Pull(slicer.View().XOf(1), slicer.View().Plot().B - 3, -slicer.View().Width() / 2);
+  Click(slicer.Places().import);
+  ASSERT_TRUE(Until([&] { return slicer.IsHidden() && Plays(1) == "sliced_long.wav"; }));
+  open.Window().Key(iplug::kVK_ESCAPE);  // the film's panel
+
+  for (const int block : {0, 1}) EXPECT_GT(PlayKey(open.velmora, block), 0.01) << block;
+
+  const int loop = BlockParamIndex(1, P::kSampleLoop), end = BlockParamIndex(1, P::kSampleLoopEnd);
+  const auto change = [&](int param, double value) {
+    open.velmora.SendParameterValueFromUI(param, open.velmora.GetParam(param)->ToNormalized(value));
+    open.velmora.SendParameterValueFromDelegate(param, value, false);
+  };
+  change(loop, 1);
+  open.Window().Advance(0.1);
+  OpenCard(1);
+  open.Window().Advance(0.1);
+  auto& editor = Find<SampleEditorOverlay>();
+  ASSERT_FALSE(editor.IsHidden());
+  open.velmora.OnReset();
+  open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(60, 100));
+  Play(open.velmora, 20);
+  ASSERT_TRUE(open.velmora.Block(1).GetPlayedLoop());
+  const double before = open.Value(end);
+  Pull(editor.View().XOf(before), editor.View().Plot().B - 3, -0.25f * editor.View().Width());
+  Play(open.velmora, 2);
+  EXPECT_NEAR(open.Value(end), before - 0.25, 1e-2);
+  EXPECT_NEAR(open.velmora.Block(1).GetPlayedLoop()->end, open.Value(end), 1e-3);
+  open.Window().Key(iplug::kVK_ESCAPE);
+
+  open.velmora.UndoParamChange();
+  EXPECT_EQ(open.Value(end), before);
+  EXPECT_EQ(Plays(1), "sliced_long.wav");
+  while (open.velmora.CanUndo()) open.velmora.UndoParamChange();
+  EXPECT_EQ(Plays(0) + Plays(1), "");
+  while (open.velmora.CanRedo()) open.velmora.RedoParamChange();
+  EXPECT_EQ(Plays(0) + Plays(1), "image_Evening.wavsliced_long.wav");
+  EXPECT_NEAR(open.Value(end), before - 0.25, 1e-2);
+
+  iplug::IByteChunk sound;
+  ASSERT_TRUE(open.velmora.SerializeState(sound));
+  OpenVelmora again;
+  ASSERT_GT(again.velmora.UnserializeState(sound, 0), 0);
+  for (const int block : {0, 1}) {
+    const auto was = open.velmora.Block(block).mSample.sampleBuffer.Newest();
+    const auto is = again.velmora.Block(block).mSample.sampleBuffer.Newest();
+    ASSERT_TRUE(was && is);
+    EXPECT_EQ(is->left, was->left);
+  }
+  EXPECT_EQ(again.Value(end), open.Value(end));
+  EXPECT_TRUE(again.velmora.Samples().HasSampleVideo(1));
+  for (const int block : {0, 1}) EXPECT_GT(PlayKey(again.velmora, block), 0.01) << block;
+  again.velmora.Samples().ReEditImageSample(0);
+  for (int i = 0; i < again.Graphics().NControls(); ++i) {
+    const auto* card = dynamic_cast<ImageSampleOverlay*>(again.Graphics().GetControl(i));
+    if (!card) continue;
+    EXPECT_FALSE(card->IsHidden());
+    EXPECT_NEAR(card->Settings().contrast, settings.contrast, 1e-4);
+    EXPECT_EQ(card->Settings().highNote, settings.highNote);
+  }
 }
 
 // Whatever comes in the middle of whatever: it ends cleanly, and each file that is there plays.

@@ -9,7 +9,10 @@
 #include "editor/song/midi_seq_overlay.h"
 #include "instrument/core/desks/song_desk.h"
 #include "instrument/core/song/offline_render.h"
+#include "instrument/sequencer/midi_file.h"
 #include "instrument/sequencer/songs.h"
+#include "support/files.h"
+#include "support/temporary_folder.h"
 
 namespace editor {
 namespace {
@@ -271,6 +274,34 @@ TEST_F(SongPlayedIn, ARenderedTrackIsWhereTheSongWasAndAsLoud) {
   ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(song, 0), 0u);
   open.velmora.Song().SetMidiSequencerTransport(true, 4);
   EXPECT_NEAR(Play(2) / loudness, 1, 0.05);
+}
+
+TEST_F(SongPlayedIn, AnImportGoesWithItsTempoAndMeterInOneStep) {
+  Project song;
+  song.tracks[0].items = {MakeItem(4, 4, {MakeNote(1, 2, 60)})};
+  ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(song, 0), 0u);
+  Play(0.1);
+  open.velmora.ClearHistory();
+  TemporaryFolder folder;
+  const std::string path = (folder / "one.mid").string();
+  ASSERT_TRUE(WriteFile(path, WriteMidiSong({{"A", {MakeNote(0, 1, 72)}}}, 90, 3, 4, 480)));
+  const auto state = [&] {
+    const Track track = Song().tracks[0];
+    const auto [beats, unit] = open.velmora.Song().GetMidiSeqTimeSignature();
+    return std::tuple(track.items.at(0).notes.at(0).pitch, std::lround(open.velmora.Song().GetMidiSeqTempo()),
+                      beats, unit);
+  };
+  const auto before = state(), after = std::tuple(72, 90L, 3, 4);
+  EXPECT_TRUE(Editor().TakeFile(path));
+  Play(0.1);
+  EXPECT_EQ(state(), after);
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  Play(0.1);
+  EXPECT_EQ(state(), before);
+  EXPECT_FALSE(open.velmora.CanUndo());
+  EXPECT_TRUE(open.velmora.RedoParamChange());
+  Play(0.1);
+  EXPECT_EQ(state(), after);
 }
 
 TEST_F(SongPlayedIn, ACancelledRenderLeavesNeitherFileNorRow) {

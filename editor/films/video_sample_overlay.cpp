@@ -337,7 +337,7 @@ IColor VideoSampleOverlay::Accent() const {
 }
 
 void VideoSampleOverlay::PaintContent(IGraphics& g, const IRECT& box) {
-  g.FillRect({252, 10, 12, 24}, box);
+  if (mShows != Shows::kSynth) g.FillRect({255, 10, 12, 24}, box);  // whose fields leave nothing free
   PaintHeader(g);
   if (mShows == Shows::kSynth) {
     PaintSynth(g);
@@ -467,16 +467,16 @@ void VideoSampleOverlay::PaintSynth(IGraphics& g) {
     const IRECT cell = CellRect(i);
     auto& screen = mScreens[fields[i].source];
     if (!screen) screen = std::make_unique<LivePicture>();
-    if (fields[i].isFilm) {
-      const FilmFollower::View view = mMatrix.FilmIn(fields[i]);
-      Show(*screen, g, view.picture);
-      if (screen->IsEmpty()) {
-        g.FillRect(kMatrixColor, cell);
-        g.DrawText({11, {255, 160, 180, 205}}, view.error.empty() ? "Loading video…" : "Video unavailable",
-                   cell);
-      }
+    const FilmFollower::View view = mMatrix.FilmIn(fields[i]);
+    if (fields[i].isFilm) Show(*screen, g, view.picture);
+    if (!screen->IsEmpty()) {
+      screen->Draw(g, cell, cell);
+      continue;
     }
-    if (!screen->IsEmpty()) screen->Draw(g, cell, cell);
+    g.FillRect(kMatrixColor, cell);
+    if (fields[i].isFilm)
+      g.DrawText({11, {255, 160, 180, 205}}, view.error.empty() ? "Loading video…" : "Video unavailable",
+                 cell);
   }
 }
 

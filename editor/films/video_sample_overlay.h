@@ -36,6 +36,7 @@ class VideoSampleOverlay final : public Card {
   bool IsExpanded() const { return mIsExpanded; }
 
   void PaintContent(IGraphics& g, const IRECT& box) override;
+  bool IsOpaque() const override { return true; }
   bool IsDirty() override;
   void OnResize() override;
   void OnRescale() override;

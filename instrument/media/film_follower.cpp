@@ -148,7 +148,7 @@ void FilmFollower::Read(Lock& lock) {
   std::string error;
   bool isThere = mReader->ReadFrame(seconds, *picture, error) && picture->IsWellFormed();
   if (isThere && width > 0 && height > 0) {
-    const std::shared_ptr<VelmoraVideoMedia::Frame> fitted = mPool.Take();
+    const std::shared_ptr<VelmoraVideoMedia::Frame> fitted = mFitted.Take();
     fitted->width = width;
     fitted->height = height;
     fitted->time = picture->time;

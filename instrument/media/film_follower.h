@@ -63,7 +63,7 @@ class FilmFollower {
 
   const std::chrono::milliseconds mPause;
   const std::function<void()> mOnChange;
-  FramePool mPool;
+  FramePool mPool, mFitted;  // one for each size: memory that has to grow is cleared first
   CellCover mCover{CellCover::Quality::kQuick};  // belongs to the thread
 
   mutable std::mutex mMutex;  // for all below

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
+#include <cstring>
 
 using VelmoraVideoMedia::Frame;
 using VelmoraVideoMedia::MatrixCell;
@@ -42,6 +42,25 @@ void Blend(uint8_t* pixel, MatrixColour colour, int share) {
   blend(pixel[0], colour.red);
   blend(pixel[1], colour.green);
   blend(pixel[2], colour.blue);
+}
+
+// The same for neighbours, many at once.
+template <size_t N>
+void BlendStrip(uint8_t* pixels, MatrixColour colour, const std::array<float, N>& cover) {
+  std::array<int, N> shares;
+  for (size_t i = 0; i < N; ++i) shares[i] = static_cast<int>(cover[i] + 0.5f);
+  std::array<uint32_t, N> all;
+  std::memcpy(all.data(), pixels, sizeof(all));
+  const uint32_t outer = colour.red | uint32_t{colour.blue} << 16, inner = colour.green | 255u << 16;
+  for (size_t i = 0; i < N; ++i) {
+    // Two values of 8 bits at a time, each with room for its product.
+    constexpr uint32_t kPair = 0x00FF00FF;
+    const uint32_t share = shares[i], rest = kWhole - share;
+    const uint32_t redBlue = (all[i] & kPair) * rest + outer * share;
+    const uint32_t greenAlpha = (all[i] >> 8 & kPair) * rest + inner * share;
+    all[i] = (redBlue >> 8 & kPair) | (greenAlpha & ~kPair);
+  }
+  std::memcpy(pixels, all.data(), sizeof(all));
 }
 
 void DrawCentre(Frame& canvas, const MatrixCell& cell, float lineWidth) {
@@ -110,32 +129,39 @@ void TracePainter::Draw(Frame& canvas, const MatrixCell& cell, const VideoSynthW
   DrawCentre(canvas, cell, lineWidth);
   FindSpans(wave, width, height);
   Widen(lineWidth);
-  mCover.assign(height + 2, 0);
-  const size_t stride = size_t(canvas.width) * 4;
-  for (int x = 0; x < width; ++x) {
-    // What covers a row from `y` on counts from there in full, and in the first row in part.
-    int first = height, last = 0;
-    const auto add = [&](float y, float amount) {
-      const int row = static_cast<int>(y);
-      const float part = y - static_cast<float>(row);
-      mCover[row] += amount * (1 - part);
-      mCover[row + 1] += amount * part;
-      first = std::min(first, row);
-      last = std::max(last, row + 1);
-    };
-    for (int s = 0; s < kSteps; ++s) {
-      const Span& span = mWide[x * kSteps + s];
-      add(std::clamp(span.top, 0.f, static_cast<float>(height)), static_cast<float>(kWhole) / kSteps);
-      add(std::clamp(span.bottom, 0.f, static_cast<float>(height)), -static_cast<float>(kWhole) / kSteps);
-    }
-    if (first == height) continue;
-    float cover = 0;
-    uint8_t* pixel = &canvas.pixels[size_t(cell.y0 + first) * stride + size_t(cell.x0 + x) * 4];
-    for (int y = first; y <= last; ++y, pixel += stride) {
-      cover += mCover[y];
-      mCover[y] = 0;
-      if (y >= height) continue;
-      Blend(pixel, colour, static_cast<int>(cover + 0.5f));
+  // Strip by strip, each from the top down: as pixels lie in memory.
+  for (int x = 0; x < width; x += kStrip) DrawStrip(canvas, cell, x, colour);
+}
+
+void TracePainter::DrawStrip(Frame& canvas, const MatrixCell& cell, int left, MatrixColour colour) {
+  const int height = cell.y1 - cell.y0, columns = std::min(cell.x1 - cell.x0 - left, kStrip);
+  mCover.resize(static_cast<size_t>(height) + 2);
+  // What covers a row from `y` on counts from there in full, and in the first row in part.
+  int first = height, last = 0;
+  const auto add = [&](int column, float y, float amount) {
+    y = std::clamp(y, 0.f, static_cast<float>(height));
+    const int row = static_cast<int>(y);
+    const float part = amount * (y - static_cast<float>(row));
+    mCover[row][column] += amount - part;
+    mCover[row + 1][column] += part;
+    first = std::min(first, row);
+    last = std::max(last, row + 1);
+  };
+  for (int i = 0; i < columns * kSteps; ++i) {
+    const Span& span = mWide[static_cast<size_t>(left) * kSteps + i];
+    add(i / kSteps, span.top, static_cast<float>(kWhole) / kSteps);
+    add(i / kSteps, span.bottom, -static_cast<float>(kWhole) / kSteps);
+  }
+  Covers cover{};
+  for (int y = first; y <= last; ++y) {
+    for (int i = 0; i < kStrip; ++i) cover[i] += mCover[y][i];
+    mCover[y] = {};
+    if (y >= height) continue;
+    uint8_t* pixels = &canvas.pixels[(size_t(cell.y0 + y) * canvas.width + cell.x0 + left) * 4];
+    if (columns == kStrip) {
+      BlendStrip(pixels, colour, cover);
+    } else {
+      for (int i = 0; i < columns; ++i) Blend(pixels + 4 * i, colour, static_cast<int>(cover[i] + 0.5f));
     }
   }
 }

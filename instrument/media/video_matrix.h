@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <vector>
 
@@ -30,10 +31,15 @@ class TracePainter {
   struct Span {
     float top, bottom;
   };
+  static constexpr int kStrip = 16;  // columns of pixels that are drawn together
+  using Covers = std::array<float, kStrip>;
+
   void FindSpans(const VideoSynthWaveformBuffer::Snapshot& wave, int width, int height);
   void Widen(float lineWidth);
+  void DrawStrip(VelmoraVideoMedia::Frame& canvas, const VelmoraVideoMedia::MatrixCell& cell, int left,
+                 MatrixColour colour);
 
   std::vector<Span> mSpans,
-      mWide;                  // of the bare line, and of the drawn one; several for each column of pixels
-  std::vector<float> mCover;  // of one column of pixels, as differences from row to row
+      mWide;                   // of the bare line, and of the drawn one; several for each column of pixels
+  std::vector<Covers> mCover;  // of a strip, as differences from row to row; all 0 between two strips
 };

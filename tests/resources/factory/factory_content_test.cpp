@@ -1,14 +1,19 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <future>
 #include <set>
 
 #include "instrument/core/desks/song_desk.h"
 #include "instrument/core/presets/preset_manager.h"
+#include "instrument/core/song/offline_render.h"
 #include "instrument/core/velmora.h"
+#include "instrument/media/video_media.h"
 #include "instrument/sequencer/project.h"
 #include "instrument/synth/velmora_dsp.h"
 #include "own_data_root.h"
+#include "support/decoding/decode_audio.h"
+#include "support/files.h"
 
 namespace fs = std::filesystem;
 
@@ -89,6 +94,33 @@ TEST_F(FirstMinute, AfterARestartNoFactorySoundCountsAsChanged) {
     velmora->Presets().LoadNextPreset();
   }
   EXPECT_GE(seen.size(), 24u);
+}
+
+TEST_F(FirstMinute, ASongLeavesAsAFilmAsLongAsItsSoundAndAlwaysTheSame) {
+  const fs::path root = getenv("VELMORA_DATA_ROOT");
+  ASSERT_TRUE(velmora->Presets().LoadPreset(root / "Velmora/presets/Press Play/Neon Avenue.fxp"));
+  const auto render = [&](const char* name, bool video) {
+    std::promise<bool> done;
+    velmora->StartOfflineRender(
+        0, 8, root / name, nullptr, [&](bool complete) { done.set_value(complete); }, video);
+    EXPECT_TRUE(done.get_future().get()) << velmora->GetOfflineRender()->Error();
+    std::string bytes;
+    EXPECT_TRUE(ReadFile(root / name, 1 << 28, bytes));
+    return bytes;
+  };
+  render("song.wav", false);
+  EXPECT_TRUE(render("song.mp4", true) == render("again.mp4", true));
+
+  std::string error;
+  const auto film = VelmoraVideoMedia::CreateReader(root / "song.mp4", error, 0, false);
+  const auto sound = LoadSampleBuffer(root / "song.wav", KeepChannels::FirstTwo);
+  const auto filmSound = LoadSampleBuffer(root / "song.mp4", KeepChannels::FirstTwo);
+  ASSERT_TRUE(film && sound && filmSound) << error;
+  const VelmoraVideoMedia::Info& info = film->GetInfo();
+  EXPECT_EQ(std::pair(info.width, info.height), std::pair(1280, 720));
+  EXPECT_EQ(info.frameRate, 30);
+  EXPECT_NEAR(info.videoDuration, sound->frameCount / 48000.0, 1.0 / 30);
+  EXPECT_NEAR(filmSound->frameCount, sound->frameCount, 1024) << "the encoder fills its last block";
 }
 
 // Packs leave the factory samples out: everybody has them, though in another place.

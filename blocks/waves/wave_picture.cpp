@@ -134,17 +134,18 @@ const WavePicture::Tile& WavePicture::Find(IGraphics& g, const Key& key, const W
     mCost -= found->cost;
     mTiles.erase(found);
   }
-  // Who zooms doesn't come back to the same width, and new memory costs more than the painting: the next tile
-  // takes over that of the last width.
-  if (key.height > kLowest) {
-    std::erase_if(mTiles, [&](const Tile& t) {
-      Key same = t.key;
-      same.width = key.width;
-      same.index = key.index;
-      const bool isOld = t.key.width != key.width && same == key;
-      if (isOld) mCost -= t.cost;
-      return isOld;
-    });
+  // Who zooms doesn't come back to the same width, and new memory costs more than the painting: the new tile
+  // takes over that of an old one.
+  const auto isOld = [&key](const Tile& t) {
+    Key same = t.key;
+    same.width = key.width;
+    same.index = key.index;
+    return t.key.width != key.width && same == key;
+  };
+  if (const auto old = std::find_if(mTiles.begin(), mTiles.end(), isOld);
+      key.height > kLowest && old != mTiles.end()) {
+    mCost -= old->cost;
+    mTiles.erase(old);
   }
   const double scale = g.GetBackingPixelScale(), cost = kTile * scale * key.height * scale;
   while (!mTiles.empty() && mCost + cost > kMostPixels) {

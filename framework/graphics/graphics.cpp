@@ -204,6 +204,8 @@ void IGraphics::CloseWindow() {
     Busy busy(*this);
     OnFocusLost();
     FinishEdits();
+    // What sounds on for a moment after its key would never end.
+    for (int i = 0; i < NControls(); ++i) GetControl(i)->ResetPressedKeys();
     // Nobody answered these: their handlers are dropped.
     mParts->waitingDialogs.clear();
     if (mParts->floats.dialog) OnDialogFinished(nullptr);

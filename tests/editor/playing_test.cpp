@@ -142,6 +142,17 @@ TEST_F(PlayingTest, NothingLeavesANoteHanging) {
   }
 }
 
+TEST_F(PlayingTest, AWindowThatClosesLetsGoOfTheBigKeys) {
+  open.Window().Click(Tagged(15));
+  Loudness();
+  const IRECT keys = Tagged(2).GetRECT();
+  open.Window().Press(keys.MidX(), keys.B - 40, {.L = true, .touch = 1});
+  EXPECT_GT(Loudness(), 0.01);
+  open.velmora.CloseWindow();
+  open.velmora.OpenWindow(nullptr);
+  EXPECT_TRUE(IsSilentSoon());
+}
+
 TEST_F(PlayingTest, TenFingersOnTheBigKeysLeaveNoNoteAndNoBend) {
   for (const int block : {1, 2}) {
     open.velmora.GetParam(BlockParamIndex(block, BlockParam::kSplitOn))->Set(1);

@@ -208,6 +208,54 @@ TEST_F(SongPlayedIn, WhoeverChangesTempoMeterOrRoutesMeanwhileLosesNoNote) {
   EXPECT_GT(last, 10);
 }
 
+TEST_F(SongPlayedIn, AnUndoMeanwhileLosesNothingThatIsBeingPlayed) {
+  uint64_t known = 0;
+  const Project before = open.velmora.Song().GetMidiSequencerProject(&known);
+  Project song = before;
+  song.tracks[5].items = {MakeItem(8, 4)};
+  ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(song, known), 0u);
+  open.velmora.ClearHistory();
+  open.velmora.RecordMidiSequencerHistory(before, song, false);
+  Play(0.1);
+  Click(SongButton::kRecord);
+  Strike(60, 0.2);
+  Play(0.3);
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  Play(0.1);
+  EXPECT_TRUE(open.velmora.Song().mSequencer.mSeqRecording);
+  Strike(62, 0.2);
+  Play(0.3);
+  open.velmora.Song().SetMidiSequencerTransport(false, 0);
+  Play(0.2);
+  song = Song();
+  EXPECT_TRUE(song.tracks[5].items.empty());
+  ASSERT_EQ(song.tracks[0].items.size(), 1u);
+  EXPECT_EQ(song.tracks[0].items[0].notes.size(), 2u);
+}
+
+TEST_F(SongPlayedIn, APassCanBeTakenBackWhileTheNextOneIsPlayed) {
+  Project song;
+  song.length = 16;
+  std::tie(song.loopStart, song.loopEnd) = std::pair(0.f, 4.f);
+  ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(song, 0), 0u);
+  Play(0.1);
+  open.velmora.ClearHistory();
+  Click(SongButton::kRecord);
+  PlayUntil(1);
+  Strike(60, 0.2);
+  PlayUntil(0.5);
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  PlayUntil(2);
+  Strike(62, 0.2);
+  PlayUntil(0.5);
+  open.velmora.Song().SetMidiSequencerTransport(false, 0);
+  Play(0.2);
+  song = Song();
+  ASSERT_EQ(song.tracks[0].items.size(), 1u);
+  ASSERT_EQ(song.tracks[0].items[0].notes.size(), 1u);
+  EXPECT_EQ(song.tracks[0].items[0].notes[0].pitch, 62);
+}
+
 TEST_F(SongPlayedIn, AChordOfStepsIsOneStepBack) {
   Click(SongButton::kStep);
   Strike(60, 0.2);

@@ -1,6 +1,7 @@
 #include "instrument/core/film_bench.h"
 
 #include <cstdio>
+#include <ctime>
 #include <future>
 
 #include "instrument/core/desks/sample_desk.h"
@@ -44,10 +45,13 @@ void BenchmarkFilms(const std::string& folder) {
     const std::string target = folder + (withFilms ? "/films.mp4" : "/traces.mp4");
     std::promise<bool> done;
     const double start = SteadySeconds();
+    const std::clock_t work = std::clock();  // of all threads
     velmora->StartOfflineRender(
         0, song.length, target, nullptr, [&](bool complete) { done.set_value(complete); }, true);
     const bool complete = done.get_future().get();
-    std::printf("a song as film, %s: %5.1f times real time%s\n", withFilms ? "four films  " : "eight traces",
-                kSeconds / (SteadySeconds() - start), complete ? "" : " (it failed)");
+    std::printf("a song as film, %s: %5.1f times real time, %.2f s of one core for a second%s\n",
+                withFilms ? "four films  " : "eight traces", kSeconds / (SteadySeconds() - start),
+                static_cast<double>(std::clock() - work) / CLOCKS_PER_SEC / kSeconds,
+                complete ? "" : " (it failed)");
   }
 }

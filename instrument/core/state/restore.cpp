@@ -170,8 +170,12 @@ void Velmora::ApplyStep(const ParamHistoryStep& step, bool forwards) {
   }
   if (step.timing) Song().SetTiming(pick(*step.timing));
   if (step.song) {
-    const velmora_seq::Project now = Song().GetMidiSequencerProject();
-    Song().UpdateMidiSequencerProject(velmora_seq::RestoreEdit(now, pick(*step.song).Song()), 0);
+    // The same song goes on, and with it whatever is being recorded.
+    uint64_t known = 0;
+    const velmora_seq::Project now = Song().GetMidiSequencerProject(&known);
+    const velmora_seq::Project restored = velmora_seq::RestoreEdit(now, pick(*step.song).Song());
+    if (Song().UpdateMidiSequencerProject(restored, known) == 0)
+      Song().UpdateMidiSequencerProject(restored, 0);  // automation was faster
   }
   mPresetModified = true;
   if (mEditorLink) mEditorLink->OnNotice(IEditorLink::kHistory, -1);

@@ -18,7 +18,7 @@ namespace {
 
 using namespace velmora_seq;
 
-constexpr int kFrames = 256, kFingers = 2;
+constexpr int kFrames = 512, kPointers = 3;  // the mouse, and two fingers
 
 Project BusySong() {
   Project song;
@@ -32,8 +32,8 @@ Project BusySong() {
   return song;
 }
 
-// Two fingers on the song's editor, while the song plays. Each presses, drags and lets go as it likes, both
-// may pinch, and now and then the screen loses one, or the song changes below them.
+// The mouse and two fingers on the song's editor, while the song plays. Each presses, drags and lets go as it
+// likes, two may pinch, and now and then the screen loses one, or the song changes below them.
 class SongFingers {
  public:
   explicit SongFingers(unsigned seed) : mRandom(seed) {
@@ -43,7 +43,7 @@ class SongFingers {
 
   void Act() {
     if (Editor().IsHidden() && Below(2)) open.Window().Click(*open.Graphics().GetControlWithTag(9960));
-    const uint64_t finger = 1 + static_cast<uint64_t>(Below(kFingers));
+    const auto finger = static_cast<uint64_t>(Below(kPointers));
     const IMouseMod touch{.L = true, .touch = finger};
     const auto [x, y] = Place();
     switch (Below(40)) {
@@ -83,7 +83,7 @@ class SongFingers {
           if (Below(3) == 0) Lift(finger);
         }
     }
-    Play(Below(6) ? 2 : 80);
+    Play(Below(6) ? 2 : 40);
   }
   void Lift(uint64_t finger) {
     open.Window().Release({.L = true, .touch = finger});
@@ -111,14 +111,15 @@ class SongFingers {
       box = tools.places.Timeline(row);
       const std::vector<Item>& clips = ClipsOf(tools.model.Song(), row.row);
       if (!clips.empty() && Below(3))
-        box = tools.places.Clip(tools.model.view.time, row, clips[mRandom() % clips.size()]);
+        box = tools.places.Clip(tools.model.view.time, row, clips[mRandom() % clips.size()])
+                  .Intersection(tools.places.lanes);
     }
     return {box.L + box.W() * static_cast<float>(Below(1000)) / 1000,
             box.T + box.H() * static_cast<float>(Below(1000)) / 1000};
   }
 
   std::mt19937 mRandom;
-  bool mIsDown[kFingers + 1] = {};
+  bool mIsDown[kPointers] = {};
   std::vector<double> mSound = std::vector<double>(4 * kFrames);
   double* mIn[2] = {&mSound[0], &mSound[kFrames]};
   double* mOut[2] = {&mSound[2 * kFrames], &mSound[3 * kFrames]};
@@ -138,9 +139,10 @@ TEST(SongHands, TwoFingersLeaveASoundSongAndNoNote) {
     }
     EXPECT_GT(edits.size(), 20u);
 
-    for (uint64_t finger = 1; finger <= kFingers; ++finger) hands.Lift(finger);
+    for (uint64_t finger = 0; finger < kPointers; ++finger) hands.Lift(finger);
     velmora.CloseWindow();
     velmora.SetHold(false);
+    velmora.StopChordRecording();
     velmora.Song().SetMidiSequencerTransport(false, 0);
     velmora.OpenWindow(nullptr);
     hands.Play(100);

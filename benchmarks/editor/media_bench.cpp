@@ -100,8 +100,8 @@ void RunSlicer(Velmora& velmora, const MeasureFrames& measure) {
   std::vector<double> waits;
   for (int i = 1; i <= 20; ++i) {
     const float x = from + view.Width() * static_cast<float>(0.05 + std::fmod(0.37 * i, 0.9));
-    window.MoveTo(x, y);
     const auto rests = std::chrono::steady_clock::now();
+    window.MoveTo(x, y);
     const double place = view.PlaceAt(x);
     while (std::fabs(card.Film().place - place) > 1e-3)
       std::this_thread::sleep_for(std::chrono::microseconds(200));

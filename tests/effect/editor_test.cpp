@@ -111,7 +111,9 @@ TEST_F(EffectEditor, OneSittingFromTheTrayToTheSavedProject) {
 
   Pull(622, tray, 492, 600 - tray);  // the phaser, to the line behind the delay
   EXPECT_GT(play(9600), 0.1);
+  plug.handler.Take();
   let();
+  EXPECT_EQ(plug.handler.Take(), std::vector<std::string>{"dirty"});  // or the host closes without asking
   EXPECT_GT(play(9600), 0.1);
   Pull(1294, top + 227, 0, -150);
   let();

@@ -6,6 +6,7 @@
 #include "blocks/waves/wave_buttons.h"
 #include "controls/frame.h"
 #include "controls/text.h"
+#include "instrument/synth/waves/fade_curve.h"
 
 namespace editor {
 namespace {
@@ -46,20 +47,6 @@ constexpr const char* kFadeOutHint = "Fade Out Curve: Select the shape for the e
 constexpr const char* kDoneHint = "Done: Apply changes and close the sample editor.";
 constexpr const char* kResampleHint =
     "Resample: \"PW\" bends pitch and time together. Off: it bends the time alone.";
-
-// Of a fade, 0 to 1 on both axes.
-float Shape(float t, int shape) {
-  switch (shape) {
-    case 1:
-      return t * t;
-    case 2:
-      return 1 - (1 - t) * (1 - t);
-    case 3:
-      return t * t * (3 - 2 * t);
-    default:
-      return t;
-  }
-}
 
 void DrawExport(IGraphics& g, const IRECT& box, IColor color) {
   const float x = box.MidX(), y = box.MidY(), s = 0.42f * std::min(box.W(), box.H());
@@ -475,7 +462,7 @@ void SampleEditorOverlay::PaintFade(IGraphics& g, bool fadesOut) const {
   for (int i = 0; i <= kSteps; ++i) {
     const float t = static_cast<float>(i) / kSteps;
     const double way = length * static_cast<double>(t);
-    const float height = 0.9f * mPlaces.plot.H() * Shape(t, shape);
+    const float height = 0.9f * mPlaces.plot.H() * FadeCurve(t, shape);
     g.PathLineTo(mView.XOf(fadesOut ? last - way : first + way), mPlaces.plot.B - height);
   }
   g.PathStroke(fadesOut ? IColor{200, 50, 150, 255} : IColor{200, 255, 150, 50}, 2, EJoin::Round);
@@ -541,7 +528,7 @@ void SampleEditorOverlay::PaintCurves(IGraphics& g) const {
       const IRECT curve{box.L + 4, box.T + 4, box.R - 4, box.B - 11};
       for (int i = 0; i <= kSteps; ++i) {
         const float t = static_cast<float>(i) / kSteps;
-        g.PathLineTo(curve.L + t * curve.W(), curve.B - curve.H() * Shape(out ? 1 - t : t, shape));
+        g.PathLineTo(curve.L + t * curve.W(), curve.B - curve.H() * FadeCurve(out ? 1 - t : t, shape));
       }
       g.PathStroke(color, 1.5f, EJoin::Round);
       g.DrawText({9.5f, chosen ? COLOR_WHITE : look::kTextQuiet, kBoldFont}, kShapeNames[shape],

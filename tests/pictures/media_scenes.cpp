@@ -20,14 +20,6 @@ using namespace iplug::igraphics;
 
 namespace {
 
-template <class T>
-T& FindControl(IGraphics& g) {
-  for (int i = 0; i < g.NControls(); ++i) {
-    if (auto* control = dynamic_cast<T*>(g.GetControl(i))) return *control;
-  }
-  throw std::runtime_error("there is no such control");
-}
-
 // Workers take their time, which the window's clock doesn't know.
 template <class Condition>
 void WaitFor(Velmora& velmora, HeadlessWindow& window, const Condition& condition) {

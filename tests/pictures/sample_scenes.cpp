@@ -19,25 +19,6 @@ using namespace iplug::igraphics;
 
 namespace {
 
-template <class T>
-T& FindControl(IGraphics& g) {
-  for (int i = 0; i < g.NControls(); ++i) {
-    if (auto* control = dynamic_cast<T*>(g.GetControl(i))) return *control;
-  }
-  throw std::runtime_error("there is no such control");
-}
-
-std::string Recording() {
-  std::vector<float> samples(48000);
-  for (size_t i = 0; i < samples.size(); ++i) {
-    const double t = static_cast<double>(i) / 48000;
-    samples[i] = static_cast<float>(std::exp(-3 * t) * std::sin(1400 * t) * (0.7 + 0.3 * std::sin(40 * t)));
-  }
-  const std::string path = std::filesystem::path(std::getenv("VELMORA_DATA_ROOT")) / "Plucked String.wav";
-  WriteWav(path, WavFormat::Pcm16, 1, 48000, samples.data(), samples.size());
-  return path;
-}
-
 // A sample's loop with fades, seen from near while it plays.
 void EditSample(Velmora& velmora, HeadlessWindow& window) {
   using P = BlockParam;

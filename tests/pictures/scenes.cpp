@@ -30,6 +30,17 @@ IControl& ShownControl(IGraphics& g, int param) {
   throw std::runtime_error("no control shows parameter " + std::to_string(param));
 }
 
+std::string Recording() {
+  std::vector<float> samples(48000);
+  for (size_t i = 0; i < samples.size(); ++i) {
+    const double t = static_cast<double>(i) / 48000;
+    samples[i] = static_cast<float>(std::exp(-3 * t) * std::sin(1400 * t) * (0.7 + 0.3 * std::sin(40 * t)));
+  }
+  const std::string path = std::filesystem::path(std::getenv("VELMORA_DATA_ROOT")) / "Plucked String.wav";
+  WriteWav(path, WavFormat::Pcm16, 1, 48000, samples.data(), samples.size());
+  return path;
+}
+
 void Sound(Velmora& velmora, double seconds) {
   constexpr int kFrames = 256, kRate = 48000;
   std::vector<double> samples(4 * kFrames);
@@ -49,17 +60,6 @@ namespace {
 
 PluginScrollControl& Canvas(Velmora& velmora) {
   return static_cast<PluginScrollControl&>(*velmora.Graphics()->GetControlWithTag(PluginScrollControl::kTag));
-}
-
-std::string Recording() {
-  std::vector<float> samples(48000);
-  for (size_t i = 0; i < samples.size(); ++i) {
-    const double t = static_cast<double>(i) / 48000;
-    samples[i] = static_cast<float>(std::exp(-3 * t) * std::sin(1400 * t) * (0.7 + 0.3 * std::sin(40 * t)));
-  }
-  const std::string path = std::filesystem::path(std::getenv("VELMORA_DATA_ROOT")) / "Plucked String.wav";
-  WriteWav(path, WavFormat::Pcm16, 1, 48000, samples.data(), samples.size());
-  return path;
 }
 
 void Rest(Velmora&, HeadlessWindow&) {}

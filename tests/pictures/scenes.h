@@ -1,6 +1,8 @@
 #pragma once
 
 #include <span>
+#include <stdexcept>
+#include <string>
 
 #include "framework/graphics/headless_window.h"
 #include "instrument/core/velmora.h"
@@ -22,3 +24,13 @@ iplug::igraphics::IControl& ShownControl(iplug::igraphics::IGraphics& g, int par
 void Sound(Velmora& velmora, double seconds);
 // As from a control, and all others show it.
 void Set(Velmora& velmora, int param, double value);
+// Writes a plucked string into the data folder, and gives its path.
+std::string Recording();
+
+template <class T>
+T& FindControl(iplug::igraphics::IGraphics& g) {
+  for (int i = 0; i < g.NControls(); ++i) {
+    if (auto* control = dynamic_cast<T*>(g.GetControl(i))) return *control;
+  }
+  throw std::runtime_error("there is no such control");
+}

@@ -3,25 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "instrument/synth/waves/fade_curve.h"
 #include "support/sample_view.h"
 
 namespace {
 
 constexpr double kCrossfadeSeconds = 0.001, kEndSeconds = 0.001;
 constexpr float kFaded = 0.001f;
-
-float Curve(float t, int curve) {
-  switch (curve) {
-    case 1:
-      return t * t;
-    case 2:
-      return 1 - (1 - t) * (1 - t);
-    case 3:
-      return t * t * (3 - 2 * t);
-    default:
-      return t;
-  }
-}
 
 // Whether the end goes on at this frame with no greater step than those around it.
 bool GoesOn(const std::vector<float>& s, int frame) {
@@ -165,9 +153,9 @@ class SamplePlayer::Pass {
     if (inLoop || !r.loops) {
       const double out = FadeOut(length), in = inLoop && !part.turned ? 0 : FadeIn(length);
       if (out > 1e-9 && ahead < out)
-        gain = Curve(static_cast<float>(std::max(ahead / out, 0.0)), r.fadeOutCurve);
+        gain = FadeCurve(static_cast<float>(std::max(ahead / out, 0.0)), r.fadeOutCurve);
       if (in > 1e-9 && behind < in)
-        gain = std::min(gain, Curve(static_cast<float>(std::max(behind / in, 0.0)), r.fadeInCurve));
+        gain = std::min(gain, FadeCurve(static_cast<float>(std::max(behind / in, 0.0)), r.fadeInCurve));
     }
     if (!inLoop && ahead < mEnding) gain *= static_cast<float>(std::max(ahead / mEnding, 0.0));
     return gain;

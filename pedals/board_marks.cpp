@@ -29,7 +29,8 @@ void PaintDropBar(IGraphics& g, const IRECT& box, bool) {
 }
 
 void PaintWhereFrom(IGraphics& g, const IRECT& box, bool) {
-  DrawFittedText(g, {17, look::kCardTextQuiet, kMediumFont}, "Drag a pedal up here from the shelf below", box);
+  DrawFittedText(g, {17, look::kCardTextQuiet, kMediumFont}, "Drag a pedal up here from the shelf below",
+                 box);
 }
 
 void PaintCloseBox(IGraphics& g, const IRECT& box, bool lit) {

@@ -89,8 +89,8 @@ void ModIntensityOverlay::Slide() {
     if (open && open->target != mOpened) open = nullptr;
     // To a strip at the left, the way leads over the knob.
     const bool overTarget = mKept || (open && open->leftwards);
-    const bool isThere = (at && at == open) || (overTarget && mOpened->IsHit(x, y)) ||
-                         (open && open->way.Contains(x, y));
+    const bool isThere =
+        (at && at == open) || (overTarget && mOpened->IsHit(x, y)) || (open && open->way.Contains(x, y));
     if (!isThere && (mOpen >= 1 || !mKept)) mCloses = true;
     if (isThere) mCloses = false;
   }

@@ -233,6 +233,22 @@ TEST_F(SongPlayedIn, AnUndoMeanwhileLosesNothingThatIsBeingPlayed) {
   EXPECT_EQ(song.tracks[0].items[0].notes.size(), 2u);
 }
 
+// Who quits in the middle of a note finds it at the next start: the sound is saved while the window closes.
+TEST_F(SongPlayedIn, AWindowThatClosesKeepsWhatIsBeingPlayed) {
+  Play(0.1);
+  Click(SongButton::kRecord);
+  Strike(60, 0.2);
+  Play(0.3);
+  open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(62, 100));
+  Play(0.3);
+  open.velmora.CloseWindow();
+  ASSERT_TRUE(open.velmora.FinishAutosave());
+  const Velmora next{iplug::InstanceInfo{}};
+  const Project song = next.Song().GetMidiSequencerProject();
+  ASSERT_EQ(song.tracks[0].items.size(), 1u);
+  EXPECT_EQ(song.tracks[0].items[0].notes.size(), 2u);
+}
+
 TEST_F(SongPlayedIn, APassCanBeTakenBackWhileTheNextOneIsPlayed) {
   Project song;
   song.length = 16;

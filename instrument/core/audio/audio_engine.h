@@ -88,5 +88,6 @@ class AudioEngine final : private IPieceControl {
   std::vector<float> mInput[2], mSidechain[2];
   std::vector<double> mOutput[2];
   VoiceEnd mEnd{};  // of the last slice
-  Tails mTails;     // of sounds that were replaced
+  Tails mTails;     // of the sound that was replaced
+  double mLoudestEnd = 1;
 };

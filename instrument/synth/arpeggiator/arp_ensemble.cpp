@@ -27,7 +27,7 @@ void ArpEnsemble::Pair(const BlockRoutings& routings) {
   for (int b = 0; b < kNumSynthBlocks; ++b) {
     const uint32_t fed = IsBlockModulator(routings[b], b) ? routings[b].sendTo & 0xFF & ~(1u << b) : 0;
     bool paired = fed == 0;
-    for (int k = 0; k < kNumSynthBlocks; ++k) paired |= (fed >> k & 1) && playsChords(k);
+    for (int k = 0; k < kNumSynthBlocks && !paired; ++k) paired |= (fed >> k & 1) && playsChords(k);
     mBlocks[b]->arp.ownLanes = paired;
   }
 }

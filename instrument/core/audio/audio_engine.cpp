@@ -24,9 +24,7 @@ void AddWithin(double* row, const float* tail, int frames) {
 
 // Most of the time nothing sounds. To see that costs less than to work on zeros.
 bool IsSilent(const Slice& slice) {
-  const auto isZero = [](double x) { return x == 0; };
-  return std::all_of(slice.left, slice.left + slice.frames, isZero) &&
-         std::all_of(slice.right, slice.right + slice.frames, isZero);
+  return IsZero(slice.left, slice.frames) && IsZero(slice.right, slice.frames);
 }
 
 }  // namespace
@@ -160,7 +158,8 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
     mView.motion[b].Show(synth.Block(b).GetMotion());
   }
   const uint32_t heard = HeardBlocks();
-  MixBlocks(slice, effects ? heard & ~effects->Takes() : heard);
+  const bool sounds = std::any_of(mPeaks.begin(), mPeaks.end(), [](double peak) { return peak != 0; });
+  MixBlocks(slice, effects && sounds ? heard & ~effects->Takes() : heard);
   if (effects) effects->Render(slice, heard);
   if (sequencer) sequencer->MixTracks(slice);
   if (!mStage.Rests() || !IsSilent(slice)) {
@@ -171,12 +170,7 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
   preview.Mix(slice.left, slice.right, frames, mSampleRate);
   Capture(slice);
   if (sequencer) sequencer->MixMetronome(slice);
-  double peak = 0;
-  if (!IsSilent(slice)) {
-    OutputStage::Guard(slice.left, slice.right, frames);
-    for (const auto& row : mOutput)
-      for (int i = 0; i < frames; ++i) peak = std::max(peak, std::fabs(row[i]));
-  }
+  const double peak = IsSilent(slice) ? 0 : OutputStage::Guard(slice.left, slice.right, frames);
   for (int c = 0; c < 2; ++c) {
     if (outputs[c]) std::copy_n(mOutput[c].begin(), frames, outputs[c]);
   }
@@ -214,6 +208,9 @@ void AudioEngine::BeginPiece(int frames) {
 
 // A device with one input feeds both sides.
 void AudioEngine::TakeInput(const double* const* inputs, int frames) {
+  const bool hears = inputs[0] || inputs[1];
+  if (!std::exchange(mHears, hears) && !hears) return ShowLevel(EngineView::kInput, 0);
+  if (!hears) frames = kMaxFrames;  // silence for all that comes until something is plugged in again
   float peak = 0;
   for (int c = 0; c < 2; ++c) {
     const double* from = inputs[c] ? inputs[c] : inputs[0];
@@ -273,11 +270,11 @@ std::array<double, 2> AudioEngine::CleanBlock(int block, int frames) {
 void AudioEngine::MixBlocks(const Slice& slice, uint32_t heard) {
   uint32_t sounds = 0;
   for (int b = 0; b < kNumBlocks; ++b) {
+    if (mPeaks[b] == 0) continue;
     const double gain = heard >> b & 1 ? synth.HeardShare(b) : 0;
     Glide& glide = mBlockGains[b];
     if (glide.Target() != gain) glide.To(gain);
     if (!(mSounded >> b & 1)) glide.Arrive();
-    if (mPeaks[b] == 0) continue;
     sounds |= 1u << b;
     const float *left = synth.Output(b, 0), *right = synth.Output(b, 1);
     for (int i = 0; i < slice.frames; ++i) {

@@ -165,8 +165,8 @@ void SynthEngine::OpenRoutes() {
       open(kSendBlend, blends && hasRoom, heard.blend);
     }
   }
-  mMissingLanes = missingLanes;
-  mMissingSpectra = missingSpectra;
+  mMissingLanes.store(missingLanes, std::memory_order_relaxed);
+  mMissingSpectra.store(missingSpectra, std::memory_order_relaxed);
 }
 
 void SynthEngine::FadeRoutes(int n) {

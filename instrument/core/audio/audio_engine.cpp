@@ -12,7 +12,6 @@ namespace {
 
 constexpr double kMeterFallSeconds = 0.2;
 constexpr double kAudible = 1e-6;
-constexpr int kWarmPages = 8;
 
 // The end of an old sound doesn't lift the attack of a new one above full scale.
 void AddWithin(double* row, const float* tail, int frames) {
@@ -144,7 +143,7 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
 
   if (sequencer) sequencer->Begin(slice, slice.transport);
   SendSidechains(slice);
-  mWarmer.Touch(kWarmPages);
+  mWarmer.Pass(frames);
   master.BeginSlice();
   synth.Process(slice.transport, frames);
   beat = slice.transport.beat + frames / mSampleRate * slice.transport.BeatsPerSecond();
@@ -182,7 +181,7 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
   for (int m = 0; m < 8; ++m) mView.mMacros[m].store(master.Now().Macro(m), std::memory_order_relaxed);
   double* rows[2] = {slice.left, slice.right};
   mView.spectrum.Write(rows, 2, frames);
-  mView.mSounds = peak > kAudible || (effects && effects->Rings());
+  mView.mSounds.store(peak > kAudible || (effects && effects->Rings()), std::memory_order_relaxed);
   if (sequencer) sequencer->Record(slice);
 }
 
@@ -303,7 +302,7 @@ void AudioEngine::ShowBlock(int block, const std::array<double, 2>& peaks) {
   const double now[] = {mPeaks[block], peaks[0], peaks[1]};
   for (int i = 0; i < 3; ++i) {
     ShowLevel(*levels[i], now[i]);
-    if (!BlockSwitch(block, BlockParam::kOscOn)) *levels[i] = 0;
+    if (!BlockSwitch(block, BlockParam::kOscOn)) levels[i]->store(0, std::memory_order_relaxed);
   }
 }
 

@@ -191,7 +191,7 @@ void AudioEngine::BeginPiece(int frames) {
   for (int b = 0; b < kNumBlocks; ++b) {
     sources.outputs[b] = synth.OutputLevel(b);
     if (lead < 0 && sources.outputs[b] > 0 && !synth.IsModulator(b)) lead = b;
-    for (int i = 0; i < 4; ++i) sources.lfos[b][i] = synth.Block(b).GetLfoOutput(i);
+    sources.lfos[b] = synth.Block(b).GetLfoOutputs();
     sources.arps[b] = synth.Block(b).GetArpOutputs();
   }
   sources.performance = synth.Block(std::max(lead, 0)).GetPerformance();
@@ -300,10 +300,9 @@ void AudioEngine::ShowBlock(int block, const std::array<double, 2>& peaks) {
   std::atomic<float>* const levels[] = {&mView.mSeqMeters[EngineView::kBlock + block],
                                         &mView.mBlockLevels[block][0], &mView.mBlockLevels[block][1]};
   const double now[] = {mPeaks[block], peaks[0], peaks[1]};
-  for (int i = 0; i < 3; ++i) {
-    ShowLevel(*levels[i], now[i]);
-    if (!BlockSwitch(block, BlockParam::kOscOn)) levels[i]->store(0, std::memory_order_relaxed);
-  }
+  const bool on = BlockSwitch(block, BlockParam::kOscOn);
+  for (int i = 0; i < 3; ++i)
+    on ? ShowLevel(*levels[i], now[i]) : levels[i]->store(0, std::memory_order_relaxed);
 }
 
 void AudioEngine::ShowWave(int block, int frames) {

@@ -123,6 +123,7 @@ class SynthEngine {
   };
   // For each block, each one that it may feed, and each way to do so.
   std::array<std::array<std::array<FadingRoute, kNumVoiceSignals>, kBlocks>, kBlocks> mRoutes{};
+  uint32_t mFeeds = 0;  // blocks with a route that is open or fades out, bit by bit
   bool mRoutesMove = false;
   std::array<ParamRamp, kBlocks> mLevels;
   std::array<Row, kBlocks> mLevelRows;

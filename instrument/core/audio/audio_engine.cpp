@@ -12,7 +12,6 @@ namespace {
 
 constexpr double kMeterFallSeconds = 0.2;
 constexpr double kAudible = 1e-6;
-constexpr int kWarmPages = 8;
 
 // The end of an old sound doesn't lift the attack of a new one above full scale. Only where it was louder
 // itself it begins there.
@@ -25,9 +24,7 @@ void AddEnd(double* row, const float* end, int frames, double loudest) {
 
 // Most of the time nothing sounds. To see that costs less than to work on zeros.
 bool IsSilent(const Slice& slice) {
-  const auto isZero = [](double x) { return x == 0; };
-  return std::all_of(slice.left, slice.left + slice.frames, isZero) &&
-         std::all_of(slice.right, slice.right + slice.frames, isZero);
+  return IsZero(slice.left, slice.frames) && IsZero(slice.right, slice.frames);
 }
 
 }  // namespace
@@ -150,7 +147,7 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
 
   if (sequencer) sequencer->Begin(slice, slice.transport);
   SendSidechains(slice);
-  mWarmer.Touch(kWarmPages);
+  mWarmer.Pass(frames);
   master.BeginSlice();
   synth.Process(slice.transport, frames);
   beat = slice.transport.beat + frames / mSampleRate * slice.transport.BeatsPerSecond();
@@ -164,7 +161,8 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
     mView.motion[b].Show(synth.Block(b).GetMotion());
   }
   const uint32_t heard = HeardBlocks();
-  MixBlocks(slice, effects ? heard & ~effects->Takes() : heard);
+  const bool sounds = std::any_of(mPeaks.begin(), mPeaks.end(), [](double peak) { return peak != 0; });
+  MixBlocks(slice, effects && sounds ? heard & ~effects->Takes() : heard);
   if (effects) effects->Render(slice, heard);
   if (sequencer) sequencer->MixTracks(slice);
   if (!mStage.Rests() || !IsSilent(slice)) {
@@ -175,12 +173,7 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
   preview.Mix(slice.left, slice.right, frames, mSampleRate);
   Capture(slice);
   if (sequencer) sequencer->MixMetronome(slice);
-  double peak = 0;
-  if (!IsSilent(slice)) {
-    OutputStage::Guard(slice.left, slice.right, frames);
-    for (const auto& row : mOutput)
-      for (int i = 0; i < frames; ++i) peak = std::max(peak, std::fabs(row[i]));
-  }
+  const double peak = IsSilent(slice) ? 0 : OutputStage::Guard(slice.left, slice.right, frames);
   for (int c = 0; c < 2; ++c) {
     if (outputs[c]) std::copy_n(mOutput[c].begin(), frames, outputs[c]);
   }
@@ -192,7 +185,7 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
   for (int m = 0; m < 8; ++m) mView.mMacros[m].store(master.Now().Macro(m), std::memory_order_relaxed);
   double* rows[2] = {slice.left, slice.right};
   mView.spectrum.Write(rows, 2, frames);
-  mView.mSounds = peak > kAudible || (effects && effects->Rings());
+  mView.mSounds.store(peak > kAudible || (effects && effects->Rings()), std::memory_order_relaxed);
   if (sequencer) sequencer->Record(slice);
 }
 
@@ -202,7 +195,7 @@ void AudioEngine::BeginPiece(int frames) {
   for (int b = 0; b < kNumBlocks; ++b) {
     sources.outputs[b] = synth.OutputLevel(b);
     if (lead < 0 && sources.outputs[b] > 0 && !synth.IsModulator(b)) lead = b;
-    for (int i = 0; i < 4; ++i) sources.lfos[b][i] = synth.Block(b).GetLfoOutput(i);
+    sources.lfos[b] = synth.Block(b).GetLfoOutputs();
     sources.arps[b] = synth.Block(b).GetArpOutputs();
   }
   sources.performance = synth.Block(std::max(lead, 0)).GetPerformance();
@@ -218,6 +211,9 @@ void AudioEngine::BeginPiece(int frames) {
 
 // A device with one input feeds both sides.
 void AudioEngine::TakeInput(const double* const* inputs, int frames) {
+  const bool hears = inputs[0] || inputs[1];
+  if (!std::exchange(mHears, hears) && !hears) return ShowLevel(EngineView::kInput, 0);
+  if (!hears) frames = kMaxFrames;  // silence for all that comes until something is plugged in again
   float peak = 0;
   for (int c = 0; c < 2; ++c) {
     const double* from = inputs[c] ? inputs[c] : inputs[0];
@@ -277,11 +273,11 @@ std::array<double, 2> AudioEngine::CleanBlock(int block, int frames) {
 void AudioEngine::MixBlocks(const Slice& slice, uint32_t heard) {
   uint32_t sounds = 0;
   for (int b = 0; b < kNumBlocks; ++b) {
+    if (mPeaks[b] == 0) continue;
     const double gain = heard >> b & 1 ? synth.HeardShare(b) : 0;
     Glide& glide = mBlockGains[b];
     if (glide.Target() != gain) glide.To(gain);
     if (!(mSounded >> b & 1)) glide.Arrive();
-    if (mPeaks[b] == 0) continue;
     sounds |= 1u << b;
     const float *left = synth.Output(b, 0), *right = synth.Output(b, 1);
     for (int i = 0; i < slice.frames; ++i) {
@@ -308,10 +304,9 @@ void AudioEngine::ShowBlock(int block, const std::array<double, 2>& peaks) {
   std::atomic<float>* const levels[] = {&mView.mSeqMeters[EngineView::kBlock + block],
                                         &mView.mBlockLevels[block][0], &mView.mBlockLevels[block][1]};
   const double now[] = {mPeaks[block], peaks[0], peaks[1]};
-  for (int i = 0; i < 3; ++i) {
-    ShowLevel(*levels[i], now[i]);
-    if (!BlockSwitch(block, BlockParam::kOscOn)) *levels[i] = 0;
-  }
+  const bool on = BlockSwitch(block, BlockParam::kOscOn);
+  for (int i = 0; i < 3; ++i)
+    on ? ShowLevel(*levels[i], now[i]) : levels[i]->store(0, std::memory_order_relaxed);
 }
 
 void AudioEngine::ShowWave(int block, int frames) {

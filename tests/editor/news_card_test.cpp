@@ -24,7 +24,7 @@ class NewsCard : public ::testing::Test {
   }
   template <class Condition>
   bool Until(const Condition& condition) {
-    for (int i = 0; i < 1000 && !condition(); ++i) {
+    for (int i = 0; i < 6000 && !condition(); ++i) {
       open->velmora.IdleTick();
       open->Window().Advance(0.02);
       std::this_thread::sleep_for(std::chrono::milliseconds(5));

@@ -57,6 +57,8 @@ TEST_F(NewsCard, TheUpdateButtonTellsWhetherThereIsANewerVersion) {
     const int x = static_cast<int>(box.MidX()), y = static_cast<int>(box.T) + 5;
     return (open->Graphics().Picture().At(x, y) >> 8 & 0xFF) > 150;
   };
+  ASSERT_TRUE(Until([&] { return Card(); }));  // the news would come over the button
+  open->Window().Key(iplug::kVK_ESCAPE);
   EXPECT_FALSE(green());
   open->Window().Click(Control(8));
   EXPECT_TRUE(Until(green));

@@ -88,6 +88,7 @@ class FXOverlay final : public Card {
   std::vector<std::unique_ptr<PedalView>> mPedals;
   FXShelf* mShelf = nullptr;
   BoardMark *mThumbX = nullptr, *mThumbY = nullptr, *mCloseBox = nullptr, *mBar = nullptr, *mGhost = nullptr;
+  BoardMark* mWhereFrom = nullptr;
 
   FXStages mStages;  // as they are shown
   BoardPlaces mPlaces;

@@ -134,7 +134,7 @@ void MidiSeqOverlay::OnAttached() {
 }
 
 bool MidiSeqOverlay::IsDirty() {
-  const uint64_t now = mModel.Revision() * 2 + mTransport.IsPlaying();  // the play button shows it
+  const Shown now{mModel.Revision(), mTransport.IsPlaying(), mPlaces.hThumb, mPlaces.vThumb};
   if (std::exchange(mShown, now) != now) SetDirty(false);
   return IControl::IsDirty();
 }

@@ -2,7 +2,6 @@
 
 #include <map>
 #include <random>
-#include <thread>
 
 #include "editor/open_window.h"
 
@@ -303,10 +302,7 @@ TEST_F(SongPlayedIn, ARenderedTrackIsWhereTheSongWasAndAsLoud) {
   Click(SongButton::kRender);
   open.Choose("Render to Track");
   Play(0.05);
-  for (int i = 0; i < 500 && Song().audioTracks.size() < 2; ++i) {
-    std::this_thread::sleep_for(std::chrono::milliseconds(20));
-    open.Window().Advance(0.02);
-  }
+  EXPECT_TRUE(open.Until([&] { return Song().audioTracks.size() == 2; }));
   song = Song();
   ASSERT_EQ(song.audioTracks.size(), 2u);
   const Item& clip = song.audioTracks[1].items.at(0);
@@ -360,18 +356,11 @@ TEST_F(SongPlayedIn, ACancelledRenderLeavesNeitherFileNorRow) {
   ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(song, 0), 0u);
   Play(0.1);
   const auto render = [&] { return open.velmora.GetOfflineRender(); };
-  const auto wait = [&](const std::function<bool()>& over) {
-    for (int i = 0; i < 500 && !over(); ++i) {
-      std::this_thread::sleep_for(std::chrono::milliseconds(10));
-      open.Window().Advance(0.02);
-    }
-    return over();
-  };
   Click(SongButton::kRender);
   open.Choose("Render to Track");
-  ASSERT_TRUE(wait([&] { return render() && render()->IsRunning() && render()->Progress() > 0.001; }));
+  ASSERT_TRUE(open.Until([&] { return render() && render()->IsRunning() && render()->Progress() > 0.001; }));
   Click(SongButton::kRender);
-  EXPECT_TRUE(wait([&] { return !render()->IsRunning(); }));
+  EXPECT_TRUE(open.Until([&] { return !render()->IsRunning(); }));
   Play(0.2);
   EXPECT_EQ(Song().audioTracks.size(), 1u);
   EXPECT_FALSE(open.Graphics().IsDialogOpen());

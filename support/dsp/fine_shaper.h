@@ -23,6 +23,11 @@ class FineShaper {
     mPlain.Fill(x);
     mBent.Fill(mLast.value);
   }
+  // Another curve takes over. Integrals of two curves have nothing to do with each other.
+  template <class Curve>
+  void Become(const Curve& curve) {
+    mLast = curve(mLast.x);
+  }
   template <class Curve>
   Result Process(double x, double bias, double gain, const Curve& curve) {
     double first, second;

@@ -82,14 +82,6 @@ class FilmHands : public testing::TestWithParam<int> {
     open->velmora.IdleTick();
     open->Window().Advance(1. / 60);
   }
-  template <class Condition>
-  bool Comes(const Condition& condition) {
-    for (int i = 0; i < 30000 && !condition(); ++i) {
-      Frame();
-      std::this_thread::sleep_for(std::chrono::milliseconds(2));
-    }
-    return condition();
-  }
   // Keys are struck and let go meanwhile.
   void Play(int milliseconds) {
     const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);
@@ -122,7 +114,7 @@ class FilmHands : public testing::TestWithParam<int> {
     open->velmora.SendParameterValueFromUI(BlockParamIndex(0, BlockParam::kWaveform), 1);
     Frame();
     open->Window().Click(Find<VideoWaveformTab>());
-    ASSERT_TRUE(Comes([this] { return FilmSays("Export:"); }));
+    ASSERT_TRUE(open->Until([this] { return FilmSays("Export:"); }));
     PressFilmButton();
     ASSERT_TRUE(FilmSays("Stop Recording"));
   }
@@ -134,10 +126,10 @@ class FilmHands : public testing::TestWithParam<int> {
     const auto& box = Find<MidiSeqOverlay>().Tools().places.Of(SongButton::kRender);
     open->Window().Click(box.MidX(), box.MidY());
     open->Choose(film ? "AV Render to File" : "Render to File");
-    ASSERT_TRUE(Comes([this] { return open->Graphics().IsDialogOpen(); }));
+    ASSERT_TRUE(open->Until([this] { return open->Graphics().IsDialogOpen(); }));
     open->Graphics().AnswerDialog(target);
     if (open->Graphics().IsDialogOpen()) open->Graphics().AnswerDialog("Replace");
-    ASSERT_TRUE(Comes([&] { return IsRendering() || !IsOlder(target); }));
+    ASSERT_TRUE(open->Until([&] { return IsRendering() || !IsOlder(target); }));
   }
   void Begin(Work work) {
     switch (work) {
@@ -205,7 +197,7 @@ class FilmHands : public testing::TestWithParam<int> {
   void Finish() {
     if (FilmSays("Stop Recording")) PressFilmButton();
     int calm = 0;  // frames: an older take may ask only now
-    EXPECT_TRUE(Comes([&] {
+    EXPECT_TRUE(open->Until([&] {
       const bool isOpen = open->Graphics().IsDialogOpen();
       if (isOpen) Answer();
       calm = isOpen || IsMaking() ? 0 : calm + 1;

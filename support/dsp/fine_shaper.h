@@ -23,6 +23,14 @@ class FineShaper {
     mPlain.Fill(x);
     mBent.Fill(mLast.value);
   }
+  // Goes on with another curve, as if it had been there before. Returns how far that leaps.
+  template <class Curve>
+  double Change(const Curve& curve) {
+    const double before = mLast.value;
+    mLast = curve(mLast.x);
+    mBent.Shift(mLast.value - before);
+    return mLast.value - before;
+  }
   template <class Curve>
   Result Process(double x, double bias, double gain, const Curve& curve) {
     double first, second;

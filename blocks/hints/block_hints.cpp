@@ -117,7 +117,8 @@ constexpr HintRow kBlockRows[] = {
     {P::kAFM, "AFM: Analog FM (Frequency Modulation). Smooth, warm cross-modulation."},
     {P::kSampleLoop, "Loop: Toggle sample looping on/off."},
     {P::kSampleLoopStart,
-     "Loop Start: Drag to set the loop region start point. Double-click to show/hide modulation depth knobs."},
+     "Loop Start: Drag to set the loop region start point. Double-click to show/hide modulation depth "
+     "knobs."},
     {P::kSampleLoopEnd,
      "Loop End: Drag to set the loop region end point. Double-click to show/hide modulation depth knobs."},
     {P::kSampleBaseNote, "Base Note: MIDI note at which the sample plays at original pitch."},

@@ -24,9 +24,9 @@ struct ButtonRow {
 constexpr ButtonRow kRows[] = {
     {"Pencil", 20, 60, "Pencil Tool: Freehand draw points. Drag on the plot to shape the wave."},
     {"Line", 84, 60, "Line Tool: Click and drag to create straight line segments."},
-    {"Bezier", 148, 60,
-     "Bezier Tool: Add points and adjust curvatures (Bezier curves)."},
-    {"Snap", 222, 50, "Snap: Toggle grid snapping (1/16 phase, 0.25 amplitude). Hold Ctrl to temporarily override."},
+    {"Bezier", 148, 60, "Bezier Tool: Add points and adjust curvatures (Bezier curves)."},
+    {"Snap", 222, 50,
+     "Snap: Toggle grid snapping (1/16 phase, 0.25 amplitude). Hold Ctrl to temporarily override."},
     {"Noise", 287, 60, "Noise Toggle: Enable or disable additive noise on the waveform."},
     {"", 387, 50, "Noise Amplitude: Drag up/down to adjust the intensity of the noise."},
     {"-", 477, 30, "Zoom Out: View more of the waveform."},

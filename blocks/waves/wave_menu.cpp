@@ -20,7 +20,8 @@ constexpr const char* kOscillatorHint =
     "OSC Waveform: Displays the oscillator shape or loaded sample. Click to choose a waveform or sample; use "
     "the edit button to open its editor.";
 constexpr const char* kLfoHint =
-    "LFO Waveform: Displays this LFO's shape. Click to choose a waveform; use the edit button to draw a custom "
+    "LFO Waveform: Displays this LFO's shape. Click to choose a waveform; use the edit button to draw a "
+    "custom "
     "shape.";
 
 }  // namespace
@@ -32,7 +33,9 @@ WaveformMenu::WaveformMenu(const Services& services, const IRECT& box, int block
       mCards(services.cards),
       mWaves(services.waves),
       mSamples(lfo < 0 ? services.samples : nullptr),
-      mHint(!services.samples ? "" : lfo < 0 ? kOscillatorHint : kLfoHint),
+      mHint(!services.samples ? ""
+            : lfo < 0         ? kOscillatorHint
+                              : kLfoHint),
       mBlock(block),
       mLfo(lfo) {
   SetDblAsSingleClick(true);

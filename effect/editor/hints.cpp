@@ -30,8 +30,7 @@ constexpr HintRow kLayerRows[] = {
     {P::kArpRetrig, "Seq Retrig: Reset sequence on key press."},
     {P::kArpType, "Seq Type: Arp direction or sequencer mode."},
     {P::kArpKeyStart, "KeyStep: Advance sequencer step by playing notes."},
-    {P::kCrushMix,
-     "Gate Threshold: Silences audio below this level. Useful for cleaning up noisy tails."},
+    {P::kCrushMix, "Gate Threshold: Silences audio below this level. Useful for cleaning up noisy tails."},
 };
 constexpr HintRow kTagRows[] = {
     {1453, "90DEG: Brick-wall slope. Resonance adds notch at cutoff edge.", 8, 4},

@@ -10,7 +10,7 @@ namespace {
 
 using P = BlockParam;
 
-constexpr float kHandle = 16, kLine = 2;
+constexpr float kHandle = SampleMarks::kHandle, kLine = 2;
 constexpr double kSlow = 0.4, kFine = 0.2;  // of the hand's way; with Shift of that
 constexpr double kFaderSlow = 4.5;          // times its own length
 constexpr IColor kBegin{255, 0, 220, 255}, kStart{255, 90, 230, 110}, kEnd{255, 230, 90, 90},

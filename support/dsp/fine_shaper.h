@@ -23,9 +23,10 @@ class FineShaper {
     mPlain.Fill(x);
     mBent.Fill(mLast.value);
   }
-  // Goes on with another curve, as if it had been there before. Returns how far that leaps.
+  // Another curve takes over, as if it had been there before: integrals of two curves have nothing to do with
+  // each other. Returns how far the sound leaps.
   template <class Curve>
-  double Change(const Curve& curve) {
+  double Become(const Curve& curve) {
     const double before = mLast.value;
     mLast = curve(mLast.x);
     mBent.Shift(mLast.value - before);

@@ -64,7 +64,7 @@ void FXDistortion::Apply(int index, double value) {
       return mBias.To(value / 500);
     case kType:
       mType = static_cast<int>(std::lround(value));
-      mHasNewType = true;
+      mOtherShape = true;
       for (RunOut& side : mOver) side.Jump();
       return;
     case kTone:
@@ -83,9 +83,9 @@ void FXDistortion::FollowTone(double tone) {
 
 template <class Curve>
 void FXDistortion::RenderCurve(double* left, double* right, int frames, Curve curve) {
-  if (std::exchange(mHasNewType, false)) {
+  if (std::exchange(mOtherShape, false)) {
     for (Channel* channel : {&mLeft, &mRight}) {
-      const double leap = channel->shaper.Change(curve);
+      const double leap = channel->shaper.Become(curve);
       channel->tone += leap;
       channel->output += leap;
     }

@@ -1,10 +1,13 @@
 // What must hold for every effect. A new one is covered from the day it is registered.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <limits>
+#include <string_view>
 
 #include "allocations.h"
 #include "instrument/effects/pedal.h"
+#include "instrument/synth/spectrum.h"
 #include "support/dsp/denormals.h"
 
 namespace {
@@ -96,6 +99,46 @@ TEST_P(EveryUnit, IsNotDisturbedByValuesThatItHas) {
     return sound;
   };
   EXPECT_EQ(play(true), play(false));
+}
+
+// Under a low tone each knob and list leaps to its other end and back. A click is what is heard above 3 kHz
+// at that moment, and neither before nor afterwards.
+TEST_P(EveryUnit, TakesEveryLeapWithoutAClick) {
+  constexpr int kWindow = 4096;
+  const std::string_view bendsThePitch[] = {"Delay Time 1", "Delay Time 2", "Delay Sync", "Reverb Size"};
+  const NoDenormals guard;
+  for (size_t i = 0; i < FXRegistry()[GetParam()].params.size(); ++i) {
+    const FXParamRow& row = FXRegistry()[GetParam()].params[i];
+    if (std::ranges::count(bendsThePitch, row.name)) continue;
+    Pedal pedal(GetParam());
+    pedal.FullyWet();
+    int64_t now = 0;
+    const auto play = [&](int frames) {
+      Sound tone(frames);
+      for (double& x : tone.left) x = 0.3 * std::sin(2 * M_PI * 110 / 48000 * static_cast<double>(now++));
+      tone.right = tone.left;
+      pedal.Play(tone);
+      return std::vector<float>(tone.left.begin(), tone.left.end());
+    };
+    const auto high = [](const std::vector<float>& sound) {
+      return Spectrum(sound, 48000).Loudest(3000, 20000);
+    };
+    const auto low = [](const std::vector<float>& sound) { return Spectrum(sound, 48000).Loudest(20, 3000); };
+    play(24000);
+    const double home = std::strstr(row.name, " Mix") ? 100 : row.defaultValue;
+    const double away = home < (row.min + row.max) / 2 ? row.max : row.min;
+    double before = high(play(kWindow));
+    for (const double to : {away, home}) {
+      std::vector<float> sound = play(kWindow / 2 + 100);
+      pedal.Unit().SetParam(static_cast<int>(i), to);
+      const std::vector<float> rest = play(kWindow / 2 - 100);
+      sound.insert(sound.end(), rest.begin(), rest.end());
+      play(24000);
+      const double after = high(play(kWindow));
+      EXPECT_LT(high(sound), std::max({low(sound) - 60, before + 6, after + 6})) << row.name << " to " << to;
+      before = after;
+    }
+  }
 }
 
 TEST_P(EveryUnit, NeverAllocatesWhileItPlays) {

@@ -349,8 +349,9 @@ ModSources BlockCore::SourcesNow(const Levels& levels) const {
 // The block's own LFOs, one after the other: each may be modulated by those before it, and by what the later
 // ones did last.
 void BlockCore::RunLfos(const SongClock& transport, BlockPiece& piece) {
+  const uint32_t running = RunningLfos();
   for (int i = 0; i < 4; ++i) {
-    if (!LfoRuns(i)) continue;
+    if (!(running >> i & 1)) continue;
     if (!(mLfosAhead >> i & 1)) RunLfo(i, piece.sources, transport, piece.frames);
     piece.sources[ModSource::kLfo + i] = mLfoControls[i];
   }

@@ -74,9 +74,7 @@ class BlockCore final : private ArpOutput {
   // LFOs that something outside of the block follows, bit by bit. They run while the block rests.
   uint32_t followedLfos = 0;
   float LfoValue(int lfo) const { return mLfoValues[lfo]; }
-  bool LfoRuns(int lfo) const {
-    return state.modulation.Uses(ModSource::kLfo + lfo) || (followedLfos >> lfo & 1);
-  }
+  uint32_t RunningLfos() const { return state.modulation.Used() >> ModSource::kLfo | followedLfos; }
   // What modulates the block, as it stands before the next piece.
   ModSources SourcesNow(const Levels& levels) const;
   // An LFO's frames of the next piece, for those who need them before Render.

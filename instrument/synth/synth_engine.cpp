@@ -189,7 +189,23 @@ struct SynthEngine::RouteRoom {
 };
 
 std::shared_ptr<SynthEngine::RouteRoom> SynthEngine::MakeRoom() const {
-  const uint64_t lanes = mMissingLanes, spectra = mMissingSpectra;
+  return MakeRoom(mMissingLanes, mMissingSpectra);
+}
+
+std::shared_ptr<SynthEngine::RouteRoom> SynthEngine::MakeRoom(const BlockRoutings& routings,
+                                                              uint32_t spectral) const {
+  uint64_t lanes = 0, spectra = 0;
+  for (int i = 0; i < kBlocks * kBlocks; ++i) {
+    const int b = i / kBlocks, k = i % kBlocks;
+    const BlockRouting& from = routings[b];
+    if (b == k || !from.on || !from.blend || !routings[k].on || !(from.sendTo >> k & 1)) continue;
+    lanes |= uint64_t{1} << i;
+    if (spectral >> b & 1) spectra |= uint64_t{1} << i;
+  }
+  return MakeRoom(lanes & ~mMadeLanes, spectra & ~mMadeSpectra);
+}
+
+std::shared_ptr<SynthEngine::RouteRoom> SynthEngine::MakeRoom(uint64_t lanes, uint64_t spectra) {
   if (!lanes && !spectra) return nullptr;
   auto room = std::make_shared<RouteRoom>();
   for (int i = 0; i < kBlocks * kBlocks; ++i) {
@@ -204,8 +220,15 @@ std::shared_ptr<SynthEngine::RouteRoom> SynthEngine::MakeRoom() const {
 void SynthEngine::TakeRoom(RouteRoom& room) {
   for (RouteRoom::Route& route : room.routes) {
     BlockInputs& inputs = mBlocks[route.to].mCore->state.inputs;
-    if (route.lanes.HasRoom()) std::swap(inputs.blend[route.from], route.lanes);
-    if (!route.spectra.empty()) std::swap(inputs.spectral[route.from], route.spectra);
+    const uint64_t bit = uint64_t{1} << (route.from * kBlocks + route.to);
+    if (route.lanes.HasRoom()) {
+      std::swap(inputs.blend[route.from], route.lanes);
+      mMadeLanes |= bit;
+    }
+    if (!route.spectra.empty()) {
+      std::swap(inputs.spectral[route.from], route.spectra);
+      mMadeSpectra |= bit;
+    }
   }
 }
 
@@ -294,7 +317,7 @@ std::vector<std::span<const std::byte>> SynthEngine::Memory() const {
   };
   const FastAWTables& tables = GetAWTables();
   for (const WaveBank* bank : {&tables.Saw(), &tables.Parabola()}) {
-    add(bank->Entries(), static_cast<size_t>(bank->Rows()) * WaveBank::kLength);
+    add(bank->Entries(), static_cast<size_t>(bank->Rows()) * WaveBank::kRow);
   }
   add(tables.Harmonics(0), size_t{FastAWTables::kMostHarmonics + 1} * FastAWTables::kHarmonicRow);
   for (int b = 0; b < kBlocks; ++b) {

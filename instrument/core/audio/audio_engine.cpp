@@ -13,11 +13,12 @@ namespace {
 constexpr double kMeterFallSeconds = 0.2;
 constexpr double kAudible = 1e-6;
 
-// The end of an old sound doesn't lift the attack of a new one above full scale.
-void AddWithin(double* row, const float* tail, int frames) {
+// The end of an old sound doesn't lift the attack of a new one above full scale. Only where it was louder
+// itself it begins there.
+void AddEnd(double* row, const float* end, int frames, double loudest) {
   for (int i = 0; i < frames; ++i) {
-    const double old = tail[i], most = std::max({1.0, std::fabs(row[i]), std::fabs(old)});
-    row[i] = std::clamp(row[i] + old, -most, most);
+    const double most = std::max(loudest, std::fabs(row[i]));
+    row[i] = std::clamp(row[i] + end[i], -most, most);
   }
 }
 
@@ -63,7 +64,10 @@ void AudioEngine::Silence() {
 
 void AudioEngine::BeginAnew() {
   mTails.SetSampleRate(mSampleRate);
+  mTails.Clear();  // the end of the last slice has them
   mTails.Add(mEnd, 0);
+  const float* const last = mEnd[kOutput].last;
+  mLoudestEnd = std::max({1.f, std::fabs(last[0]), std::fabs(last[1])});
   master.Arrive();
   mStage.Reset(mSampleRate);
   mSounded = 0;
@@ -74,8 +78,8 @@ void AudioEngine::MixTails(const Slice& slice) {
   for (int start = 0; start < slice.frames && !mTails.Empty(); start += kPieceFrames) {
     mTails.Render(std::min(kPieceFrames, slice.frames - start),
                   [&](VoiceSignal, int, const float* left, const float* right, int n) {
-                    AddWithin(rows[0] + start, left, n);
-                    AddWithin(rows[1] + start, right, n);
+                    AddEnd(rows[0] + start, left, n, mLoudestEnd);
+                    AddEnd(rows[1] + start, right, n, mLoudestEnd);
                   });
   }
   mEnd[kOutput].Follow(slice.left, slice.right, slice.frames, 0);

@@ -89,5 +89,6 @@ class AudioEngine final : private IPieceControl {
   bool mHears = false;  // mInput holds more than silence
   std::vector<double> mOutput[2];
   VoiceEnd mEnd{};  // of the last slice
-  Tails mTails;     // of sounds that were replaced
+  Tails mTails;     // of the sound that was replaced
+  double mLoudestEnd = 1;
 };

@@ -6,6 +6,7 @@
 #include "instrument/effects/units/double_lanes.h"
 #include "instrument/effects/units/sine.h"
 #include "support/dsp/cpu.h"
+#include "support/dsp/eased.h"
 
 namespace {
 

@@ -107,8 +107,18 @@ bool ModulatableKnob::IsDirty() {
       }
       mRings = std::move(rings);
     }
+    constexpr double kSoon = 0.1;  // seconds: texts cost more than numbers
+    if (const double now = Graphics()->Now(); now - mTextSince >= kSoon) {
+      mTextSince = now;
+      Update(mText, ValueText());
+    }
   }
   return Control::IsDirty();
+}
+
+std::string ModulatableKnob::ValueText() const {
+  const IParam& param = *GetParam();
+  return *param.GetLabel() ? param.DisplayText() + " " + param.GetLabel() : param.DisplayText();
 }
 
 void ModulatableKnob::Paint(IGraphics& g, const IRECT& box) {
@@ -126,10 +136,8 @@ void ModulatableKnob::Paint(IGraphics& g, const IRECT& box) {
   DrawWell(g, valueBox);
   const IParam* param = GetParam();
   if (!param) return;
-  std::string text = param->DisplayText();
-  if (*param->GetLabel()) text = text + " " + param->GetLabel();
   const bool changed = std::fabs(param->GetNormalized() - param->ToNormalized(param->GetDefault())) > 1e-6;
-  DrawFittedText(g, {14, changed ? IColor{255, 255, 190, 130} : look::kText}, text,
+  DrawFittedText(g, {14, changed ? IColor{255, 255, 190, 130} : look::kText}, ValueText(),
                  {valueBox.L + 4, valueBox.T, valueBox.R - 4 - mBesideValue, valueBox.B});
 }
 

@@ -41,6 +41,7 @@ class ModulatableKnob final : public Control {
   static IRECT Dial(const IRECT& box);
   static IRECT ValueBox(const IRECT& box);
   double Quantized(double value) const;
+  std::string ValueText() const;
   void ResetOthersAt(float x, float y, const IMouseMod& mod);
 
   std::string mCaption;
@@ -48,7 +49,9 @@ class ModulatableKnob final : public Control {
   float mBesideValue = 0;
   float mAnchor = -135;
   std::vector<Ring> mRings;  // as they are drawn
-  double mDragValue = 0;     // between the steps too
+  std::string mText;         // likewise: it may follow a switch beside the knob
+  double mTextSince = -1;
+  double mDragValue = 0;  // between the steps too
   bool mHeld = false;
   bool mResets = false;  // after a double click, until the release: every knob that is crossed
 };

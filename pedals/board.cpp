@@ -31,6 +31,7 @@ void FXOverlay::OnAttached() {
   if (mSetup.closes) mCloseBox = mark(PaintCloseBox, [this](float, float) { Close(); });
   for (BoardMark* thumb : {mThumbX, mThumbY}) thumb->SetTooltip("Scroll: Drag to see the other pedals.");
   if (mCloseBox) mCloseBox->SetTooltip("Close: Return to the oscillators.");
+  mWhereFrom = mark(PaintWhereFrom);
   mBar = mark(PaintDropBar);
   mGhost = mark([this](IGraphics& g, const IRECT& box, bool) {
     g.DrawShadow(box);
@@ -98,6 +99,8 @@ void FXOverlay::PlacePedals() {
   if (!bar.Empty()) bar = mScroll.ToWindow(bar);
   if (!bar.Empty() && mTarget.IsNewStage()) bar = {bar.L, ground.T, bar.R, ground.B};
   mBar->Show(bar.Intersects(ground) ? bar.Intersection(ground) : IRECT{});
+  const bool isEmpty = mStages.empty() && mCarried < 0;
+  mWhereFrom->Show(isEmpty ? IRECT::Around(ground.MidX(), ground.MidY(), ground.W() - 40, 24) : IRECT{});
 }
 
 void FXOverlay::Glide() {
@@ -135,7 +138,7 @@ void FXOverlay::Hide(bool hide) {
   if (!hide) return OnResize();
   PutBack();
   for (const auto& pedal : mPedals) pedal->Hide();
-  for (BoardMark* mark : {mThumbX, mThumbY, mCloseBox, mBar, mGhost}) {
+  for (BoardMark* mark : {mThumbX, mThumbY, mCloseBox, mBar, mGhost, mWhereFrom}) {
     if (mark) mark->Show({});
   }
 }
@@ -184,6 +187,12 @@ void FXOverlay::PutBack() {
   mScroll.EndCarry();
   mGhost->Show({});
   Lay();
+}
+
+bool FXOverlay::OnKey(const IKeyPress& key) {
+  if (key.VK != iplug::kVK_ESCAPE || mCarried < 0) return false;
+  PutBack();
+  return true;
 }
 
 void FXOverlay::Drop(int slot, float x, float y) {

@@ -46,6 +46,7 @@ class FXOverlay final : public Card {
   void OnRescale() override { OnResize(); }
   void Hide(bool hide) override;
   void FinishEdits() override { PutBack(); }
+  bool OnKey(const IKeyPress& key) override;  // Escape puts back what is carried
   void CarryLink(float x, float y) override;
   void EndCarryLink() override { mScroll.EndCarry(); }
   bool IsOpaque() const override { return true; }
@@ -88,6 +89,7 @@ class FXOverlay final : public Card {
   std::vector<std::unique_ptr<PedalView>> mPedals;
   FXShelf* mShelf = nullptr;
   BoardMark *mThumbX = nullptr, *mThumbY = nullptr, *mCloseBox = nullptr, *mBar = nullptr, *mGhost = nullptr;
+  BoardMark* mWhereFrom = nullptr;
 
   FXStages mStages;  // as they are shown
   BoardPlaces mPlaces;

@@ -1,5 +1,7 @@
 #include "pedals/board_marks.h"
 
+#include "controls/text.h"
+
 namespace pedals {
 
 BoardMark::BoardMark(Host& host, PaintMark paint, Press press)
@@ -24,6 +26,11 @@ void PaintThumb(IGraphics& g, const IRECT& box, bool lit) {
 
 void PaintDropBar(IGraphics& g, const IRECT& box, bool) {
   g.FillRect({255, 0, 255, 255}, box);
+}
+
+void PaintWhereFrom(IGraphics& g, const IRECT& box, bool) {
+  DrawFittedText(g, {17, look::kCardTextQuiet, kMediumFont}, "Drag a pedal up here from the shelf below",
+                 box);
 }
 
 void PaintCloseBox(IGraphics& g, const IRECT& box, bool lit) {

@@ -28,6 +28,7 @@ class BoardMark final : public Control {
 
 void PaintThumb(IGraphics& g, const IRECT& box, bool lit);
 void PaintDropBar(IGraphics& g, const IRECT& box, bool lit);
+void PaintWhereFrom(IGraphics& g, const IRECT& box, bool lit);  // of an empty board
 void PaintCloseBox(IGraphics& g, const IRECT& box, bool lit);
 
 }  // namespace pedals

@@ -6,6 +6,7 @@
 #include "blocks/waves/curve.h"
 #include "blocks/waves/lfo_shape.h"
 #include "blocks/waves/sample_marks.h"
+#include "controls/text.h"
 #include "framework/graphics/faces.h"
 #include "instrument/links/palette.h"
 #include "instrument/synth/lfo.h"
@@ -71,7 +72,8 @@ void LfoDisplay::Paint(IGraphics& g, const IRECT& box) {
   }
   DrawCurve(g, curve, room, room.MidY(), UIConstants::kLfoColors[mLfo]);
   const IText text{11, look::kTextQuiet, kMediumFont, EAlign::Near};
-  g.DrawText(text, ParamText(P::Lfo(mLfo, P::kLfoWave)), {box.L + 19, room.B, box.R - 18, box.B - 1});
+  const SampleMarks marks{.begin = mShown.start};
+  DrawFittedText(g, text, ParamText(P::Lfo(mLfo, P::kLfoWave)), marks.NameRoom(box));
 }
 
 // How much of the display it has run through, 0 to 1. What is faster than the display can show has no place.

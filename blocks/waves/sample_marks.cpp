@@ -2,12 +2,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 namespace blocks {
 namespace {
 
 constexpr float kEdge = 5, kButtons = 25, kCaption = 15;
 constexpr float kNear = 1.15f, kStep = 1.1f;  // heights of a handle
+constexpr float kBeside = 14;                 // a handle's middle to the next letter
+constexpr float kArrow = 18;                  // of the menu, at the right
 
 }  // namespace
 
@@ -47,6 +50,24 @@ float SampleMarks::DropOf(Mark mark, float width) const {
     default:
       return 0;
   }
+}
+
+iplug::igraphics::IRECT SampleMarks::NameRoom(const iplug::igraphics::IRECT& display) const {
+  const iplug::igraphics::IRECT room = WaveRoom(display);
+  std::vector<float> handles;
+  for (const Mark mark : {kBegin, kLoopStart, kLoopEnd}) {
+    if (Shows(mark) && DropOf(mark, room.W() / kHandle) == 0)
+      handles.push_back(room.L + room.W() * static_cast<float>(PlaceOf(mark)));
+  }
+  std::sort(handles.begin(), handles.end());
+  handles.push_back(display.R - kArrow + kBeside);
+  iplug::igraphics::IRECT widest;
+  float left = room.L;
+  for (const float handle : handles) {
+    if (handle - kBeside - left > widest.W()) widest = {left, room.B, handle - kBeside, display.B - 1};
+    left = std::max(left, handle + kBeside);
+  }
+  return widest;
 }
 
 SampleMarks SampleMarks::Settled() const {

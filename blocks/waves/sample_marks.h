@@ -10,6 +10,7 @@ iplug::igraphics::IRECT WaveRoom(const iplug::igraphics::IRECT& display);
 
 // The places that are marked in a sample, 0 to 1, and which of them are seen.
 struct SampleMarks {
+  static constexpr float kHandle = 16;  // its height
   enum Mark { kBegin, kLoopStart, kLoopEnd, kLoop, kMarks };
 
   double begin = 0, loopStart = 0, loopEnd = 1;
@@ -26,6 +27,8 @@ struct SampleMarks {
   // How far a mark's handle hangs down, in heights of a handle, so that it covers no other one. `width` is
   // the display's, in the same unit.
   float DropOf(Mark mark, float width) const;
+  // For the name below the wave: the widest stretch that no handle covers.
+  iplug::igraphics::IRECT NameRoom(const iplug::igraphics::IRECT& display) const;
   // The shift goes into both ends.
   SampleMarks Settled() const;
   // The loop moved as far as both ends stay inside.

@@ -5,7 +5,7 @@
 
 #include "blocks/layout/colors.h"
 #include "blocks/waves/curve.h"
-#include "blocks/waves/sample_marks.h"
+#include "blocks/waves/markers.h"
 #include "blocks/waves/wave_picture.h"
 #include "blocks/waves/wave_shape.h"
 #include "controls/text.h"
@@ -38,6 +38,7 @@ WaveDisplay::Shown WaveDisplay::Now() const {
   now.wave = static_cast<int>(std::lround(ParamValue(P::kWaveform)));
   now.pulseWidth = ParamValue(P::kPulseWidth) / 100;
   now.dropping = Graphics()->mDragHovering;
+  now.marks = MarksOf(mHost, *Delegate(), mBlock);
   if (static_cast<Wave>(now.wave) == Wave::kCustom)
     now.drawn = mWaves.DrawnPoints(mBlock, WaveServices::kOscillator);
   if (static_cast<Wave>(now.wave) != Wave::kSample) return now;
@@ -64,7 +65,7 @@ void WaveDisplay::Paint(IGraphics& g, const IRECT& box) {
   }
   static_cast<Wave>(mShown.wave) == Wave::kSample ? PaintSample(g, room) : PaintWave(g, room);
   const IText text{11, look::kTextQuiet, kMediumFont, EAlign::Near};
-  g.DrawText(text, Name(), {box.L + 19, room.B, box.R - 18, box.B - 1});
+  DrawFittedText(g, text, Name(), mShown.marks.NameRoom(box));
 }
 
 // That of a sample is its file's. Of a lost one the ending counts too.

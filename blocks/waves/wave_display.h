@@ -5,6 +5,7 @@
 
 #include "blocks/parts/block_control.h"
 #include "blocks/services/wave_services.h"
+#include "blocks/waves/sample_marks.h"
 
 namespace blocks {
 
@@ -25,6 +26,7 @@ class WaveDisplay final : public BlockControl {
     const void* sample = nullptr;
     std::string path;
     bool missing = false, dropping = false;
+    SampleMarks marks;  // the name makes room for them
 
     bool operator==(const Shown&) const = default;
   };

@@ -22,7 +22,7 @@ constexpr const char* kLanes[kLinkArpLanes][2] = {
 
 }  // namespace
 
-void DepthStrip::PlaceBeside(const IRECT& place, bool isOnCanvas) {
+void DepthStrip::PlaceBeside(const IRECT& place, const IRECT& canvas, bool isOnCanvas) {
   const bool isMarker = target->IsWaveformMarker();
   if (place.W() > 2 * place.H() && place.H() > 50 * unit) {  // a grid
     x = place.L + 9 * unit;
@@ -40,6 +40,12 @@ void DepthStrip::PlaceBeside(const IRECT& place, bool isOnCanvas) {
   // Beside the panels' knobs there are buttons at the outer side.
   leftwards = isOnCanvas ? whole > rightwards && toTheLeft > rightwards : x > area.MidX();
   openX = leftwards ? place.L - end : x + kBeside * unit;
+  openY = y;
+  if (!isOnCanvas && place.B <= canvas.T) {
+    openX = place.MidX();
+    openY = canvas.T + (kAbove + kMargin) * unit;
+    way = {place.L, place.T, x + kClosed * unit, canvas.T + kMargin * unit};
+  }
   perRow = std::max(static_cast<int>((leftwards ? toTheLeft : rightwards) / slot) + 1, 1);
 }
 
@@ -47,10 +53,10 @@ DepthStrip::Slot DepthStrip::SlotOf(int link) const {
   const int count = static_cast<int>(links.size()), rows = (count + perRow - 1) / perRow;
   const auto column = static_cast<float>(link % perRow), row = static_cast<float>(link / perRow);
   // All rows stay in the area, though the first dial then moves away from its place.
-  const float top = y - kAbove * unit, height = kRow * unit * static_cast<float>(rows);
+  const float top = openY - kAbove * unit, height = kRow * unit * static_cast<float>(rows);
   const float shift = std::max(std::min(top, area.B - kMargin - height), area.T + kMargin) - top;
   const float opened = openX + column * kSlot * unit * (leftwards ? -1 : 1);
-  Slot slot{Between(x, opened, open), y + (row * kRow * unit + shift) * open,
+  Slot slot{Between(x, opened, open), Between(y, openY + row * kRow * unit + shift, open),
             Between(kClosed, kOpened, open) * unit};
   slot.box = {slot.x - kSlot / 2 * unit, slot.y - kAbove * unit, slot.x + kSlot / 2 * unit,
               slot.y + kBelow * unit};

@@ -14,19 +14,21 @@ struct DepthStrip {
 
   const Control* target = nullptr;
   int param = -1;
-  bool isOfNoBlock = false;  // then an LFO's block is named too
-  bool isHigh = false;       // a switch stands beside the lower half of its knob
-  std::vector<Link> links;   // in their order
-  IRECT area;                // it stays in here
-  float x = 0, y = 0;        // of the first dial
-  float openX = 0;           // likewise, once they are open: the knob stays in view
-  float unit = 1;            // larger in a zoomed section
-  float open = 0;            // 0 to 1
+  bool isOfNoBlock = false;    // then an LFO's block is named too
+  bool isHigh = false;         // a switch stands beside the lower half of its knob
+  std::vector<Link> links;     // in their order
+  IRECT area;                  // it stays in here
+  float x = 0, y = 0;          // of the first dial
+  float openX = 0, openY = 0;  // likewise, once they are open: the knob stays in view
+  IRECT way;                   // from a knob to dials that open below its panel
+  float unit = 1;              // larger in a zoomed section
+  float open = 0;              // 0 to 1
   bool leftwards = false;
   int perRow = 1;  // those that don't fit go into another row
 
-  // Beside this place. It opens where there is room.
-  void PlaceBeside(const IRECT& place, bool isOnCanvas);
+  // Beside this place. It opens where there is room; that of a knob above the canvas below all of its
+  // neighbours.
+  void PlaceBeside(const IRECT& place, const IRECT& canvas, bool isOnCanvas);
 
   struct Slot {
     float x = 0, y = 0, radius = 0;

@@ -47,7 +47,7 @@ std::vector<DepthStrip> ModIntensityOverlay::Strips() const {
     strip.area = control.LiesOnCanvas() ? canvas : window;
     strip.unit = control.Zoom();
     strip.open = &control == mOpened ? mOpen : 0;
-    strip.PlaceBeside(place, control.LiesOnCanvas());
+    strip.PlaceBeside(place, canvas, control.LiesOnCanvas());
     strips.push_back(std::move(strip));
     return false;
   });
@@ -85,10 +85,12 @@ void ModIntensityOverlay::Slide() {
   if (mRestsOn && mRestsOn != mOpened && now - mRestsSince >= kRest) Open(mRestsOn, false);
   if (!mOpened) return;
   if (!mPull) {
-    const DepthStrip* at = StripAt(x, y);
+    const DepthStrip *at = StripAt(x, y), *open = mStrips.empty() ? nullptr : &mStrips.back();
+    if (open && open->target != mOpened) open = nullptr;
     // To a strip at the left, the way leads over the knob.
-    const bool overTarget = mKept || (!mStrips.empty() && mStrips.back().leftwards);
-    const bool isThere = (at && at->target == mOpened) || (overTarget && mOpened->IsHit(x, y));
+    const bool overTarget = mKept || (open && open->leftwards);
+    const bool isThere =
+        (at && at == open) || (overTarget && mOpened->IsHit(x, y)) || (open && open->way.Contains(x, y));
     if (!isThere && (mOpen >= 1 || !mKept)) mCloses = true;
     if (isThere) mCloses = false;
   }

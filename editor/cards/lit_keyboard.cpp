@@ -92,20 +92,22 @@ void LitKeyboard::Draw(IGraphics& g) {
   IVKeyboardControl::Draw(g);
   if (GetWhiteKeyWidth() < kLeastForText) return;
   const float blackEnd = mRECT.T + kBlackHeightRatio * mRECT.H();
+  const float large = std::clamp(std::min(GetWhiteKeyWidth() / 30, mRECT.H() / 150), 1.f, 2.f);
   for (int note = GetMinNote(); note <= GetMaxNote(); ++note) {
     const IRECT key = GetKeyRECT(note);
     const bool isLight = !IsBlack(note) && !LookOf(note).lit;
     const IColor color = isLight ? look::kTextOnFace : COLOR_WHITE;
     if (const int letter = LetterOf(note); letter >= 0) {
-      const IRECT place = IsBlack(note) ? IRECT{key.L, key.B - 24, key.R, key.B - 5}
-                                        : IRECT{key.L, blackEnd + 1, key.R, blackEnd + 18};
-      const float size = IsBlack(note) ? std::min(0.9f * key.W(), 10.f) : std::min(0.7f * key.W(), 12.f);
+      const IRECT place = IsBlack(note) ? IRECT{key.L, key.B - 5 - 19 * large, key.R, key.B - 5}
+                                        : IRECT{key.L, blackEnd + 1, key.R, blackEnd + 1 + 17 * large};
+      const float size =
+          IsBlack(note) ? std::min(0.9f * key.W(), 10 * large) : std::min(0.7f * key.W(), 12 * large);
       g.DrawText({size, color, kBoldFont}, mPrinted[static_cast<size_t>(letter)], place);
     }
     if (note % 12 == 0) {
       const std::string name = "C" + std::to_string(note / 12 - 1);
-      const IText text{std::max(10.f, LeastText(g)), color, kBoldFont};
-      if (g.TextWidth(text, name) <= key.W() + 5) g.DrawText(text, name, key.FromBottom(20));
+      const IText text{std::max(10 * large, LeastText(g)), color, kBoldFont};
+      if (g.TextWidth(text, name) <= key.W() + 5) g.DrawText(text, name, key.FromBottom(20 * large));
     }
   }
 }

@@ -508,6 +508,7 @@ void SampleEditorOverlay::PaintCurves(IGraphics& g) const {
   g.FillRoundRect(look::kWindow, panel);
   g.DrawRoundRect(look::kFrame, panel);
   g.DrawLine(look::kFrame, panel.MidX(), panel.T + 3, panel.MidX(), panel.B - 3);
+  const float name = std::max(9.5f, controls::LeastText(g));
   for (const bool out : {false, true}) {
     const float left = out ? panel.MidX() : panel.L;
     g.DrawText({11, look::kTextQuiet, kMediumFont, EAlign::Near}, out ? "Fade Out Curve" : "Fade In Curve",
@@ -525,14 +526,14 @@ void SampleEditorOverlay::PaintCurves(IGraphics& g) const {
       g.DrawRoundRect(chosen ? own : look::kFrame, box, look::kCorner, chosen ? 2 : 1);
       g.PathClear();
       constexpr int kSteps = 16;
-      const IRECT curve{box.L + 4, box.T + 4, box.R - 4, box.B - 11};
+      const IRECT curve{box.L + 4, box.T + 4, box.R - 4, box.B - name - 1.5f};
       for (int i = 0; i <= kSteps; ++i) {
         const float t = static_cast<float>(i) / kSteps;
         g.PathLineTo(curve.L + t * curve.W(), curve.B - curve.H() * FadeCurve(out ? 1 - t : t, shape));
       }
       g.PathStroke(color, 1.5f, EJoin::Round);
-      g.DrawText({9.5f, chosen ? COLOR_WHITE : look::kTextQuiet, kBoldFont}, kShapeNames[shape],
-                 {box.L, box.B - 11, box.R, box.B - 1});
+      const IText text{name, chosen ? COLOR_WHITE : look::kTextQuiet, kBoldFont};
+      controls::DrawFittedText(g, text, kShapeNames[shape], {box.L, box.B - name - 1.5f, box.R, box.B - 1});
     }
   }
 }

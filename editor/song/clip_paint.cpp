@@ -74,7 +74,8 @@ class ClipPainter {
     const IColor frame = isChosen || sounds ? COLOR_WHITE : mFrame;
     if (isSmall) return g.DrawRect(frame, box, line);
     g.DrawRoundRect(frame, box.Inset(line / 2), kCorner, line);
-    seen.L = std::max(seen.L, before);  // where the clip before it fades out, nothing can be read
+    // Where the clip before it fades out, nothing can be read.
+    if (!clip.samplePath.empty()) seen.L = std::max(seen.L, before);
     if (seen.W() < kLabelRoom || box.H() < kLabelRoom) return;
     PaintLabel(clip, seen.Inset(4, 2).FromTop(16 * mTools.places.unit));
   }

@@ -101,6 +101,7 @@ void LaneDesk::TurnShape() {
 
 void LaneDesk::Copy() {
   if (const AutomationEnvelope* lane = Lane()) mCopied = CopyPoints(*lane, mChosen);
+  mTools.model.Touch();
 }
 
 void LaneDesk::Paste() {

@@ -134,7 +134,7 @@ void MidiSeqOverlay::OnAttached() {
 }
 
 bool MidiSeqOverlay::IsDirty() {
-  const uint64_t now = mModel.Revision() * 2 + mTransport.IsPlaying();  // the play button shows it
+  const Shown now{mModel.Revision(), mTransport.IsPlaying(), mPlaces.hThumb, mPlaces.vThumb};
   if (std::exchange(mShown, now) != now) SetDirty(false);
   return IControl::IsDirty();
 }
@@ -316,6 +316,7 @@ bool MidiSeqOverlay::OnGesture(const IGestureInfo& info) {
 
 bool MidiSeqOverlay::OnKey(const IKeyPress& key) {
   if (IsHidden() && !(key.VK == kVK_SPACE && mTransport.IsPlaying())) return false;
+  if (key.VK == kVK_ESCAPE && mHand.IsDown()) return FinishEdits(), true;
   for (SongPart* part : mParts)
     if (part->Key(key)) return true;
   if (key.C) {

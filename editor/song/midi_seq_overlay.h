@@ -80,7 +80,12 @@ class MidiSeqOverlay final : public controls::Card, private SongDialogs {
   std::vector<SongLayer*> mRows;  // from top to bottom
   std::vector<SongLayer*> mOver;  // layers over all of it
   SongLayer *mTime = nullptr, *mRuler = nullptr;
-  uint64_t mShown = 0;
+  struct Shown {  // by the bars above and below the rows
+    uint64_t revision = 0;
+    bool plays = false;
+    IRECT hThumb, vThumb;
+    bool operator==(const Shown&) const = default;
+  } mShown;
   std::pair<int, uint64_t> mKeys{-1, 0};  // tracks that take live keys, and for which song
   std::vector<float> mHeights;            // of the rows, as they were last laid out
 

@@ -30,6 +30,7 @@ void SongCommands::Choose(std::vector<uint32_t> clips) {
 void SongCommands::Copy() {
   mModel.clipboard = CopyClips(mModel.Song(), mModel.selection.Set());
   mModel.copiedFrom = mModel.FocusedRow();
+  mModel.Touch();  // now it can be pasted
 }
 
 void SongCommands::Paste() {

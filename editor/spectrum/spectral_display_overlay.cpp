@@ -271,8 +271,7 @@ bool SpectralDisplayOverlay::IsDirty() {
   constexpr double kReadable = 0.1;
   if (const double now = Graphics()->Now(); now - mLevelsSince >= kReadable) {
     mLevelsSince = now;
-    mShownLevels = mLevels;
-    if (columns.Count() > 0) SetPartDirty(Box().FromBottom(kFooter));
+    if (std::exchange(mShownLevels, mLevels) != mLevels) SetPartDirty(Box().FromBottom(kFooter));
   }
   return Card::IsDirty();
 }

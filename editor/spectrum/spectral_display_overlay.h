@@ -75,6 +75,7 @@ class SpectralDisplayOverlay final : public Card {
   double mSampleRate = 0;
   struct Levels {
     float peakHz = 0, peakDb = -120, outputDb = -120;
+    bool operator==(const Levels&) const = default;
   } mLevels, mShownLevels;
   double mLevelsSince = 0;  // that can be read
 

@@ -110,8 +110,7 @@ void Layers::BeginPiece(int frames) {
   int lead = -1;
   for (int l = 0; l < kNumBlocks; ++l) {
     if (lead < 0 && mSynth.OutputLevel(l) > 0) lead = l;
-    for (int q = 0; q < 4; ++q)
-      sources.lfos[static_cast<size_t>(l)][static_cast<size_t>(q)] = mSynth.Block(l).GetLfoOutput(q);
+    sources.lfos[static_cast<size_t>(l)] = mSynth.Block(l).GetLfoOutputs();
   }
   sources.performance = mSynth.Block(std::max(lead, 0)).GetPerformance();
   mMaster.Move(sources, frames, mSampleRate);

@@ -196,7 +196,9 @@ void FrameBuilder::Draw(Surface& surface, const std::vector<IControl*>& visible,
         const PixelRect both = Seen(*control, covered.Union(control->mCovered));
         if (covered != control->mCovered && !todo.Holds(both)) more.Add(both);
         control->mCovered = covered;
-        control->mTrace = mGraphics.Trace();
+        // One that has changed, though only a part of it is painted now, shows nobody knows what.
+        if (const uint64_t trace = mGraphics.Trace(); trace != control->mTrace)
+          control->mTrace = todo.Holds(Seen(*control, mGraphics.ToPixels(control->mRECT))) ? trace : 0;
       }
       mGraphics.EndFrame();
     }

@@ -4,6 +4,7 @@
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/desks/song_desk.h"
 #include "instrument/core/performance/midi_dispatch.h"
+#include "instrument/core/state/edit_state.h"
 #include "instrument/core/velmora.h"
 #include "instrument/synth/waves/sample_loop.h"
 
@@ -25,10 +26,11 @@ void Velmora::OnParamChange(int paramIdx) {
 void Velmora::ChangeOthers(int param) {
   const auto [block, own] = kVelmoraParams.PlaceOf(param);
   if (block < 0) return;
+  const bool mayEdit = mEdits->IsHere() && !mStateLock.IsHeldHere();
   switch (own) {
     case P::kSampleZeroSnap:
       // While the sound waits there is no time to look for the places.
-      if (BlockSwitch(block, P::kSampleZeroSnap) && !mStateLock.IsHeldHere()) SnapLoop(block);
+      if (BlockSwitch(block, P::kSampleZeroSnap) && mayEdit) SnapLoop(block);
       break;
     case P::kArpOn:
       return FollowArpSwitches();
@@ -39,7 +41,7 @@ void Velmora::ChangeOthers(int param) {
     case P::kAFM:
     case P::kAM:
     case P::kBlend:
-      if (!mStateLock.IsHeldHere()) Song().SyncSequencerCarrierModulatorRouting();
+      if (mayEdit) Song().SyncSequencerCarrierModulatorRouting();
       break;
     default:
       break;

@@ -73,9 +73,16 @@ void OutputStage::Process(double* left, double* right, int frames) {
   mSilent = !hears && mChange >= 1 && mNow.Rests();
 }
 
-void OutputStage::Guard(double* left, double* right, int frames) {
+double OutputStage::Guard(double* left, double* right, int frames) {
+  double loudest = 0;
   for (double* row : {left, right}) {
-    ZeroNonFinite(row, frames);
-    for (int i = 0; i < frames; ++i) row[i] = std::clamp(row[i], -kLimit, kLimit);
+    double peak = PeakOf(row, frames);
+    if (!AllFinite(row, frames) || peak > kLimit) {
+      ZeroNonFinite(row, frames);
+      for (int i = 0; i < frames; ++i) row[i] = std::clamp(row[i], -kLimit, kLimit);
+      peak = PeakOf(row, frames);
+    }
+    loudest = std::max(loudest, peak);
   }
+  return loudest;
 }

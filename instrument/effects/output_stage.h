@@ -15,8 +15,8 @@ class OutputStage {
   void Process(double* left, double* right, int frames);
   // Whether it would leave silence as it is.
   bool Rests() const { return !mVolume.Moving() && mChange >= 1 && !IsOutdated() && mNow.Rests(); }
-  // Leaves nothing that could harm a device or an ear.
-  static void Guard(double* left, double* right, int frames);
+  // Leaves nothing that could harm a device or an ear. Gives the peak of what it leaves.
+  static double Guard(double* left, double* right, int frames);
 
  private:
   struct DCBlocker {

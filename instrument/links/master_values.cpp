@@ -22,7 +22,7 @@ void MasterValues::Move(const Sources& sources, int frames, double sampleRate) {
   now.sources = sources;
   mFrame += frames;
 
-  const double part = -std::expm1(-frames / (kSeconds * sampleRate));
+  const double part = IsMoving() ? -std::expm1(-frames / (kSeconds * sampleRate)) : 0;
   // Macros first: the others may follow them.
   for (int i = kCount - 1; i >= 0; --i) {
     Knob& knob = mKnobs[i];

@@ -74,9 +74,7 @@ class BlockCore final : private ArpOutput {
   // LFOs that something outside of the block follows, bit by bit. They run while the block rests.
   uint32_t followedLfos = 0;
   float LfoValue(int lfo) const { return mLfoValues[lfo]; }
-  bool LfoRuns(int lfo) const {
-    return state.modulation.Uses(ModSource::kLfo + lfo) || (followedLfos >> lfo & 1);
-  }
+  uint32_t RunningLfos() const { return state.modulation.Used() >> ModSource::kLfo | followedLfos; }
   // What modulates the block, as it stands before the next piece.
   ModSources SourcesNow(const Levels& levels) const;
   // An LFO's frames of the next piece, for those who need them before Render.
@@ -115,6 +113,7 @@ class BlockCore final : private ArpOutput {
   void FollowTransport(bool running);
   BlockPiece BeginPiece(const SongClock& transport, int frames, const Levels& levels);
   void RedrawOscillator(int frames);
+  void TurnBlend(int frames);
   void PublishTotals(const ModSources& sources);
   int NewestSampleVoice() const;  // -1: none plays a sample
   void PublishSamplePlaces();
@@ -155,6 +154,8 @@ class BlockCore final : private ArpOutput {
   std::array<Follower, kRamps> mRounded;  // their corners would tick
   std::array<Row, kRamps> mRampRows;
   Row mBlendRow;
+  double mBlend = 0;    // the knob, as it is heard
+  int mBlendWaits = 0;  // frames until its new mode has got going
   ThreeBandEQ mVocoderEqs[2];
   VocoderModulator mVocoder;
   std::unique_ptr<VocoderLevels> mVocoderLevels = std::make_unique<VocoderLevels>();

@@ -16,7 +16,8 @@ class LiveModulation {
   // Whatever is on its way is there.
   void Arrive();
 
-  bool Uses(int source) const { return mNow->Uses(source) || (mBefore && mBefore->Uses(source)); }
+  uint32_t Used() const { return mNow->Used() | (mBefore ? mBefore->Used() : 0); }
+  bool Uses(int source) const { return Used() >> source & 1; }
   bool Empty() const { return mNow->Empty() && !mBefore && !mNext; }
   bool Links(int destination) const {
     return mNow->Links(destination) || (mBefore && mBefore->Links(destination));

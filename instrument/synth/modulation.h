@@ -51,6 +51,7 @@ class Modulation {
   explicit Modulation(std::span<const ModLink> links);
 
   bool Uses(int source) const { return mUsed >> source & 1; }
+  uint32_t Used() const { return mUsed; }  // a bit for each source
   bool Empty() const { return mLinks.empty(); }
   std::span<const int> Destinations() const { return mDestinations; }  // those that are linked
   bool Links(int destination) const { return mFirst[destination] < mFirst[destination + 1]; }

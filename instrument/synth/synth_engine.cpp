@@ -19,7 +19,10 @@ SynthEngine::SynthEngine()
   for (int b = 0; b < kBlocks; ++b) {
     BlockState& state = mBlocks[b].mCore->state;
     state.index = b;
-    for (int k = 0; k < kBlocks; ++k) state.outputs[k] = &mBlocks[k].mCore->state.output;
+    for (int k = 0; k < kBlocks; ++k) {
+      state.outputs[k] = &mBlocks[k].mCore->state.output;
+      state.inputs.blendFades[k] = &mRoutes[k][b][kSendBlend].fade;
+    }
   }
   std::array<BlockCore*, kBlocks> cores;
   for (int b = 0; b < kBlocks; ++b) cores[b] = mBlocks[b].mCore.get();
@@ -81,9 +84,7 @@ void SynthEngine::Route() {
     BlockRouting& routing = mRoutings[b];
     routing = {s.on, static_cast<uint32_t>(s.sendTo), s.dfm, s.afm, s.am};
     routing.blend = s.blend > 0 || state.modulation.Links(BlockParam::kBlend);
-    for (int k = 0; k < kBlocks; ++k) {
-      if (state.modulation.Uses(ModSource::kBlockOutput + k)) routing.outputsUsed |= 1u << k;
-    }
+    routing.outputsUsed = state.modulation.Used() >> ModSource::kBlockOutput & 0xFF;
     if (s.on) outputsUsed |= routing.outputsUsed;
   }
   OpenRoutes();
@@ -95,14 +96,13 @@ void SynthEngine::Route() {
     state.outputWanted = outputsUsed >> b & 1;
     state.fed = false;
     state.inputs.sources.fill(nullptr);
-    for (int k = 0; k < kBlocks; ++k) state.inputs.blendFades[k] = &mRoutes[k][b][kSendBlend].fade;
-    state.sends.fill({});
+    for (SendTargets& targets : state.sends) targets.count = 0;
     state.voicesSend =
         !(modulatorEffects && mRoutings[b].on && IsModulator(b) && modulatorEffects->TakesModulator(b));
   }
   for (int b = 0; b < kBlocks; ++b) {
     BlockState& from = mBlocks[b].mCore->state;
-    for (int k = 0; k < kBlocks; ++k) {
+    for (int k = 0; k < kBlocks && (mFeeds >> b & 1); ++k) {
       BlockState& to = mBlocks[k].mCore->state;
       const bool shared = from.pattern >= 0 && to.pattern != from.pattern;
       const auto add = [&](VoiceSignal kind, LaneBus& bus) {
@@ -131,37 +131,42 @@ void SynthEngine::OpenRoutes() {
   uint64_t missingLanes = 0, missingSpectra = 0;
   mHeardRoutings = mRoutings;
   mRoutesMove = false;
-  for (int i = 0; i < kBlocks * kBlocks; ++i) {
-    const int b = i / kBlocks, k = i % kBlocks;
-    if (b == k) continue;
-    const BlockRouting& routing = mRoutings[b];
-    BlockRouting& heard = mHeardRoutings[b];
-    const BlockCore &from = *mBlocks[b].mCore, &to = *mBlocks[k].mCore;
-    const bool joined = routing.on && mRoutings[k].on && routing.sendTo >> k & 1;
-    const auto open = [&](VoiceSignal kind, bool wanted, bool& isHeard) {
-      FadingRoute& route = mRoutes[b][k][kind];
-      route.open = wanted;
-      // What is silent needs no fade. A blend with silence is heard all the same.
-      if (!from.HasVoices() && (kind != kSendBlend || !to.HasVoices())) route.fade.Jump(wanted);
-      mRoutesMove |= !route.fade.Is(wanted);
-      if (!route.Heard()) return;
-      heard.on = isHeard = true;
-      heard.sendTo |= 1u << k;
-    };
-    open(kSendDFM, joined && routing.dfm, heard.dfm);
-    open(kSendAFM, joined && routing.afm, heard.afm);
-    open(kSendAM, joined && routing.am, heard.am);
+  const uint32_t fedBefore = std::exchange(mFeeds, 0);
+  for (int b = 0; b < kBlocks; ++b) {
+    // Who feeds nobody has no routes to open. Those of before are followed until they are silent.
+    const bool feeds = IsModulator(b) || (fedBefore >> b & 1);
+    for (int k = 0; feeds && k < kBlocks; ++k) {
+      if (k == b) continue;
+      const BlockRouting& routing = mRoutings[b];
+      BlockRouting& heard = mHeardRoutings[b];
+      const BlockCore &from = *mBlocks[b].mCore, &to = *mBlocks[k].mCore;
+      const bool joined = routing.on && mRoutings[k].on && routing.sendTo >> k & 1;
+      const auto open = [&](VoiceSignal kind, bool wanted, bool& isHeard) {
+        FadingRoute& route = mRoutes[b][k][kind];
+        route.open = wanted;
+        // What is silent needs no fade. A blend with silence is heard all the same.
+        if (!from.HasVoices() && (kind != kSendBlend || !to.HasVoices())) route.fade.Jump(wanted);
+        mRoutesMove |= !route.fade.Is(wanted);
+        if (!route.Heard()) return;
+        mFeeds |= 1u << b;
+        heard.on = isHeard = true;
+        heard.sendTo |= 1u << k;
+      };
+      open(kSendDFM, joined && routing.dfm, heard.dfm);
+      open(kSendAFM, joined && routing.afm, heard.afm);
+      open(kSendAM, joined && routing.am, heard.am);
 
-    const bool blends = joined && routing.blend, hasRoom = to.state.inputs.blend[b].HasRoom();
-    const bool spectral =
-        from.state.settings.blend > int{BlendMode::kFold} || from.state.modulation.Links(BlockParam::kBlend);
-    const uint64_t route = uint64_t{1} << i;
-    if (blends && !hasRoom) missingLanes |= route;
-    if (blends && spectral && to.state.inputs.spectral[b].empty()) missingSpectra |= route;
-    open(kSendBlend, blends && hasRoom, heard.blend);
+      const bool blends = joined && routing.blend, hasRoom = to.state.inputs.blend[b].HasRoom();
+      const bool spectral = from.state.settings.blend > int{BlendMode::kFold} ||
+                            from.state.modulation.Links(BlockParam::kBlend);
+      const uint64_t route = uint64_t{1} << (kBlocks * b + k);
+      if (blends && !hasRoom) missingLanes |= route;
+      if (blends && spectral && to.state.inputs.spectral[b].empty()) missingSpectra |= route;
+      open(kSendBlend, blends && hasRoom, heard.blend);
+    }
   }
-  mMissingLanes = missingLanes;
-  mMissingSpectra = missingSpectra;
+  mMissingLanes.store(missingLanes, std::memory_order_relaxed);
+  mMissingSpectra.store(missingSpectra, std::memory_order_relaxed);
 }
 
 void SynthEngine::FadeRoutes(int n) {
@@ -184,7 +189,23 @@ struct SynthEngine::RouteRoom {
 };
 
 std::shared_ptr<SynthEngine::RouteRoom> SynthEngine::MakeRoom() const {
-  const uint64_t lanes = mMissingLanes, spectra = mMissingSpectra;
+  return MakeRoom(mMissingLanes, mMissingSpectra);
+}
+
+std::shared_ptr<SynthEngine::RouteRoom> SynthEngine::MakeRoom(const BlockRoutings& routings,
+                                                              uint32_t spectral) const {
+  uint64_t lanes = 0, spectra = 0;
+  for (int i = 0; i < kBlocks * kBlocks; ++i) {
+    const int b = i / kBlocks, k = i % kBlocks;
+    const BlockRouting& from = routings[b];
+    if (b == k || !from.on || !from.blend || !routings[k].on || !(from.sendTo >> k & 1)) continue;
+    lanes |= uint64_t{1} << i;
+    if (spectral >> b & 1) spectra |= uint64_t{1} << i;
+  }
+  return MakeRoom(lanes & ~mMadeLanes, spectra & ~mMadeSpectra);
+}
+
+std::shared_ptr<SynthEngine::RouteRoom> SynthEngine::MakeRoom(uint64_t lanes, uint64_t spectra) {
   if (!lanes && !spectra) return nullptr;
   auto room = std::make_shared<RouteRoom>();
   for (int i = 0; i < kBlocks * kBlocks; ++i) {
@@ -199,8 +220,15 @@ std::shared_ptr<SynthEngine::RouteRoom> SynthEngine::MakeRoom() const {
 void SynthEngine::TakeRoom(RouteRoom& room) {
   for (RouteRoom::Route& route : room.routes) {
     BlockInputs& inputs = mBlocks[route.to].mCore->state.inputs;
-    if (route.lanes.HasRoom()) std::swap(inputs.blend[route.from], route.lanes);
-    if (!route.spectra.empty()) std::swap(inputs.spectral[route.from], route.spectra);
+    const uint64_t bit = uint64_t{1} << (route.from * kBlocks + route.to);
+    if (route.lanes.HasRoom()) {
+      std::swap(inputs.blend[route.from], route.lanes);
+      mMadeLanes |= bit;
+    }
+    if (!route.spectra.empty()) {
+      std::swap(inputs.spectral[route.from], route.spectra);
+      mMadeSpectra |= bit;
+    }
   }
 }
 
@@ -213,11 +241,6 @@ void SynthEngine::RenderPiece(const SongClock& transport, int first, int n) {
   if (control) control->BeginPiece(n);
   FadeRoutes(n);
   mArps->Run(transport, mPosition, n, mLevelControls);
-  for (int b = 0; b < kBlocks; ++b) {
-    BlockState& state = mBlocks[b].mCore->state;
-    state.inputs.Clear();
-    state.output.Clear();
-  }
   const auto render = [&](int b) {
     for (int c = 0; c < 2; ++c) {
       mBlocks[b].mCore->sidechain[c] = mSidechains[b][c] ? mSidechains[b][c] + first : nullptr;
@@ -242,6 +265,12 @@ void SynthEngine::RenderPiece(const SongClock& transport, int first, int n) {
   // Blocks that are off may still have a sound to end.
   for (int b = 0; b < kBlocks; ++b) {
     if (!mHeardRoutings[b].on) render(b);
+  }
+  // What blocks tell each other holds for one piece.
+  for (int b = 0; b < kBlocks; ++b) {
+    BlockState& state = mBlocks[b].mCore->state;
+    if (state.fed) state.inputs.Clear();
+    if (state.outputWanted) state.output.Clear();
   }
 }
 
@@ -288,7 +317,7 @@ std::vector<std::span<const std::byte>> SynthEngine::Memory() const {
   };
   const FastAWTables& tables = GetAWTables();
   for (const WaveBank* bank : {&tables.Saw(), &tables.Parabola()}) {
-    add(bank->Entries(), static_cast<size_t>(bank->Rows()) * WaveBank::kLength);
+    add(bank->Entries(), static_cast<size_t>(bank->Rows()) * WaveBank::kRow);
   }
   add(tables.Harmonics(0), size_t{FastAWTables::kMostHarmonics + 1} * FastAWTables::kHarmonicRow);
   for (int b = 0; b < kBlocks; ++b) {

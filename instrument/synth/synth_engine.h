@@ -53,6 +53,9 @@ class SynthEngine {
   // missing.
   struct RouteRoom;
   std::shared_ptr<RouteRoom> MakeRoom() const;
+  // What these routes will need: a new sound brings it along. `spectral` has a bit for each block whose
+  // "Blend" can reach its last step.
+  std::shared_ptr<RouteRoom> MakeRoom(const BlockRoutings& routings, uint32_t spectral) const;
   void TakeRoom(RouteRoom& room);
   // Both at once, for a thread that may take its time.
   void MakeAllRoom();
@@ -94,6 +97,7 @@ class SynthEngine {
   std::vector<std::span<const std::byte>> Memory() const;
 
  private:
+  static std::shared_ptr<RouteRoom> MakeRoom(uint64_t lanes, uint64_t spectra);
   void Route();
   void OpenRoutes();
   void FadeRoutes(int n);
@@ -110,6 +114,7 @@ class SynthEngine {
   BlockRoutings mRoutings;                                     // what the knobs ask for
   BlockRoutings mHeardRoutings;                                // the same with what fades out
   std::atomic<uint64_t> mMissingLanes{0}, mMissingSpectra{0};  // bit 8 * from + to
+  std::atomic<uint64_t> mMadeLanes{0}, mMadeSpectra{0};        // likewise
   BlockSchedule mSchedule;
   struct FadingRoute {
     bool open = false;  // what the knobs ask for
@@ -118,6 +123,7 @@ class SynthEngine {
   };
   // For each block, each one that it may feed, and each way to do so.
   std::array<std::array<std::array<FadingRoute, kNumVoiceSignals>, kBlocks>, kBlocks> mRoutes{};
+  uint32_t mFeeds = 0;  // blocks with a route that is open or fades out, bit by bit
   bool mRoutesMove = false;
   std::array<ParamRamp, kBlocks> mLevels;
   std::array<Row, kBlocks> mLevelRows;

@@ -142,8 +142,8 @@ std::pair<double, double> VelmoraDSP<double>::GetVideoScopeCycleAges() const {
 void VelmoraDSP<double>::FollowLfos(uint32_t lfos) {
   mCore->followedLfos = lfos;
 }
-double VelmoraDSP<double>::GetLfoOutput(int lfo) const {
-  return mCore->LfoValue(lfo);
+std::array<double, 4> VelmoraDSP<double>::GetLfoOutputs() const {
+  return {mCore->LfoValue(0), mCore->LfoValue(1), mCore->LfoValue(2), mCore->LfoValue(3)};
 }
 std::array<double, 4> VelmoraDSP<double>::GetArpOutputs() const {
   return {mCore->ArpValue(0), mCore->ArpValue(1), mCore->ArpValue(2), mCore->ArpValue(3)};
@@ -158,9 +158,10 @@ std::array<double, 7> VelmoraDSP<double>::GetPerformance() const {
 
 BlockMotion VelmoraDSP<double>::GetMotion() const {
   BlockMotion now;
+  const uint32_t running = mCore->RunningLfos();
   for (int i = 0; i < 4; ++i) {
     now.lfos[i] = mCore->LfoValue(i);
-    if (mCore->LfoRuns(i)) now.lfoPhases[i] = static_cast<float>(mCore->state.lfoStates[i].Place());
+    if (running >> i & 1) now.lfoPhases[i] = static_cast<float>(mCore->state.lfoStates[i].Place());
     now.arps[i] = mCore->ArpValue(i);
   }
   const std::array<double, 7> performance = GetPerformance();

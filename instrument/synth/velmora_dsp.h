@@ -103,7 +103,7 @@ class VelmoraDSP<double> {
 
   // What else moves with this block. The LFOs in `lfos` (bit by bit) run on while the block rests.
   void FollowLfos(uint32_t lfos);
-  double GetLfoOutput(int lfo) const;
+  std::array<double, 4> GetLfoOutputs() const;
   // Length, note and velocity of the arpeggiator's step, and its pulse; 0 while it is off.
   std::array<double, 4> GetArpOutputs() const;
   // Pitch bend, mod wheel, velocity, aftertouch, key, flip flop and breath, as they are now.

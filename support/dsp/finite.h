@@ -1,6 +1,9 @@
 #pragma once
 
+#include <algorithm>
+#include <bit>
 #include <cmath>
+#include <cstdint>
 
 // Whether a signal holds neither infinities nor anything that isn't a number.
 inline bool AllFinite(const double* signal, int frames) {
@@ -10,6 +13,25 @@ inline bool AllFinite(const double* signal, int frames) {
     for (int k = 0; k < 4; ++k) sums[k] += signal[i + k] * 0.0;
   for (; i < frames; ++i) sums[0] += signal[i] * 0.0;
   return sums[0] + sums[1] + sums[2] + sums[3] == 0.0;
+}
+
+inline bool IsZero(const double* signal, int frames) {
+  uint64_t bits[4] = {};
+  int i = 0;
+  for (; i + 4 <= frames; i += 4)
+    for (int k = 0; k < 4; ++k) bits[k] |= std::bit_cast<uint64_t>(signal[i + k]);
+  for (; i < frames; ++i) bits[0] |= std::bit_cast<uint64_t>(signal[i]);
+  return (bits[0] | bits[1] | bits[2] | bits[3]) << 1 == 0;  // whatever the sign
+}
+
+// The largest magnitude. What isn't a number doesn't count.
+inline double PeakOf(const double* signal, int frames) {
+  double peaks[4] = {};
+  int i = 0;
+  for (; i + 4 <= frames; i += 4)
+    for (int k = 0; k < 4; ++k) peaks[k] = std::max(peaks[k], std::fabs(signal[i + k]));
+  for (; i < frames; ++i) peaks[0] = std::max(peaks[0], std::fabs(signal[i]));
+  return std::max({peaks[0], peaks[1], peaks[2], peaks[3]});
 }
 
 inline void ZeroNonFinite(double* signal, int frames) {

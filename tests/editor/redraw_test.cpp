@@ -14,7 +14,7 @@ using P = BlockParam;
 
 // Controls find out by themselves what has changed: nobody draws the whole window after an edit.
 TEST(Redrawing, AfterAnyEditTheWindowLooksAsIfDrawnAnew) {
-  OpenVelmora open({1100, 800, 1, "resources"});
+  OpenVelmora open({1100, 1300, 0.75f, "resources"});
   Velmora& velmora = open.velmora;
   const auto set = [&](int param, double value) {
     const double normalized = velmora.GetParam(param)->ToNormalized(value);
@@ -45,13 +45,14 @@ TEST(Redrawing, AfterAnyEditTheWindowLooksAsIfDrawnAnew) {
        }},
       {"the link taken back", undo},
       {"a lost sample", [&] { velmora.Samples().LoadSampleFile(0, "/lost.wav"), set(P::kWaveform, 10); }},
+      {"a rate that follows the tempo", [&] { set(P::Lfo(0, P::kLfoSync), 1); }},
       {"a block that feeds another", [&] { set(P::kSendTo, 2), set(P::kDFM, 1); }},
       {"a new sound", [&] { velmora.ResetToDefaults(); }},
   };
   for (const auto& [name, edit] : edits) {
     edit();
     const auto seen = picture();
-    open.Graphics().SetAllControlsDirty();
+    open.Graphics().ForceRedrawFrames(1);
     EXPECT_TRUE(seen == picture()) << name;
   }
 }

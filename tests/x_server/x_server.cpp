@@ -183,9 +183,12 @@ bool XServer::Pump(bool drop) {
 
 std::vector<uint32_t> XServer::Screenshot(int width, int height) {
   std::vector<uint32_t> pixels;
+  // The window may just be changing its size, and be too small for this picture.
+  const auto strict = XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
   XImage* image = XGetImage(Of(mDisplay), mWindow, 0, 0, static_cast<unsigned>(width),
                             static_cast<unsigned>(height), AllPlanes, ZPixmap);
-  if (!image) return pixels;
+  XSetErrorHandler(strict);
+  if (!image) return std::vector<uint32_t>(static_cast<size_t>(width) * height);
   for (int y = 0; y < height; ++y) {
     for (int x = 0; x < width; ++x)
       pixels.push_back(static_cast<uint32_t>(XGetPixel(image, x, y)) & 0xffffff);

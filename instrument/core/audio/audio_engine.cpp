@@ -12,21 +12,19 @@ namespace {
 
 constexpr double kMeterFallSeconds = 0.2;
 constexpr double kAudible = 1e-6;
-constexpr int kWarmPages = 8;
 
-// The end of an old sound doesn't lift the attack of a new one above full scale.
-void AddWithin(double* row, const float* tail, int frames) {
+// The end of an old sound doesn't lift the attack of a new one above full scale. Only where it was louder
+// itself it begins there.
+void AddEnd(double* row, const float* end, int frames, double loudest) {
   for (int i = 0; i < frames; ++i) {
-    const double old = tail[i], most = std::max({1.0, std::fabs(row[i]), std::fabs(old)});
-    row[i] = std::clamp(row[i] + old, -most, most);
+    const double most = std::max(loudest, std::fabs(row[i]));
+    row[i] = std::clamp(row[i] + end[i], -most, most);
   }
 }
 
 // Most of the time nothing sounds. To see that costs less than to work on zeros.
 bool IsSilent(const Slice& slice) {
-  const auto isZero = [](double x) { return x == 0; };
-  return std::all_of(slice.left, slice.left + slice.frames, isZero) &&
-         std::all_of(slice.right, slice.right + slice.frames, isZero);
+  return IsZero(slice.left, slice.frames) && IsZero(slice.right, slice.frames);
 }
 
 }  // namespace
@@ -58,7 +56,10 @@ void AudioEngine::Silence() {
 
 void AudioEngine::BeginAnew() {
   mTails.SetSampleRate(mSampleRate);
+  mTails.Clear();  // the end of the last slice has them
   mTails.Add(mEnd, 0);
+  const float* const last = mEnd[kOutput].last;
+  mLoudestEnd = std::max({1.f, std::fabs(last[0]), std::fabs(last[1])});
   master.Arrive();
   mStage.Reset(mSampleRate);
   mSounded = 0;
@@ -69,8 +70,8 @@ void AudioEngine::MixTails(const Slice& slice) {
   for (int start = 0; start < slice.frames && !mTails.Empty(); start += kPieceFrames) {
     mTails.Render(std::min(kPieceFrames, slice.frames - start),
                   [&](VoiceSignal, int, const float* left, const float* right, int n) {
-                    AddWithin(rows[0] + start, left, n);
-                    AddWithin(rows[1] + start, right, n);
+                    AddEnd(rows[0] + start, left, n, mLoudestEnd);
+                    AddEnd(rows[1] + start, right, n, mLoudestEnd);
                   });
   }
   mEnd[kOutput].Follow(slice.left, slice.right, slice.frames, 0);
@@ -146,7 +147,7 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
 
   if (sequencer) sequencer->Begin(slice, slice.transport);
   SendSidechains(slice);
-  mWarmer.Touch(kWarmPages);
+  mWarmer.Pass(frames);
   master.BeginSlice();
   synth.Process(slice.transport, frames);
   beat = slice.transport.beat + frames / mSampleRate * slice.transport.BeatsPerSecond();
@@ -160,7 +161,8 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
     mView.motion[b].Show(synth.Block(b).GetMotion());
   }
   const uint32_t heard = HeardBlocks();
-  MixBlocks(slice, effects ? heard & ~effects->Takes() : heard);
+  const bool sounds = std::any_of(mPeaks.begin(), mPeaks.end(), [](double peak) { return peak != 0; });
+  MixBlocks(slice, effects && sounds ? heard & ~effects->Takes() : heard);
   if (effects) effects->Render(slice, heard);
   if (sequencer) sequencer->MixTracks(slice);
   if (!mStage.Rests() || !IsSilent(slice)) {
@@ -171,12 +173,7 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
   preview.Mix(slice.left, slice.right, frames, mSampleRate);
   Capture(slice);
   if (sequencer) sequencer->MixMetronome(slice);
-  double peak = 0;
-  if (!IsSilent(slice)) {
-    OutputStage::Guard(slice.left, slice.right, frames);
-    for (const auto& row : mOutput)
-      for (int i = 0; i < frames; ++i) peak = std::max(peak, std::fabs(row[i]));
-  }
+  const double peak = IsSilent(slice) ? 0 : OutputStage::Guard(slice.left, slice.right, frames);
   for (int c = 0; c < 2; ++c) {
     if (outputs[c]) std::copy_n(mOutput[c].begin(), frames, outputs[c]);
   }
@@ -188,7 +185,7 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
   for (int m = 0; m < 8; ++m) mView.mMacros[m].store(master.Now().Macro(m), std::memory_order_relaxed);
   double* rows[2] = {slice.left, slice.right};
   mView.spectrum.Write(rows, 2, frames);
-  mView.mSounds = peak > kAudible || (effects && effects->Rings());
+  mView.mSounds.store(peak > kAudible || (effects && effects->Rings()), std::memory_order_relaxed);
   if (sequencer) sequencer->Record(slice);
 }
 
@@ -198,7 +195,7 @@ void AudioEngine::BeginPiece(int frames) {
   for (int b = 0; b < kNumBlocks; ++b) {
     sources.outputs[b] = synth.OutputLevel(b);
     if (lead < 0 && sources.outputs[b] > 0 && !synth.IsModulator(b)) lead = b;
-    for (int i = 0; i < 4; ++i) sources.lfos[b][i] = synth.Block(b).GetLfoOutput(i);
+    sources.lfos[b] = synth.Block(b).GetLfoOutputs();
     sources.arps[b] = synth.Block(b).GetArpOutputs();
   }
   sources.performance = synth.Block(std::max(lead, 0)).GetPerformance();
@@ -214,6 +211,9 @@ void AudioEngine::BeginPiece(int frames) {
 
 // A device with one input feeds both sides.
 void AudioEngine::TakeInput(const double* const* inputs, int frames) {
+  const bool hears = inputs[0] || inputs[1];
+  if (!std::exchange(mHears, hears) && !hears) return ShowLevel(EngineView::kInput, 0);
+  if (!hears) frames = kMaxFrames;  // silence for all that comes until something is plugged in again
   float peak = 0;
   for (int c = 0; c < 2; ++c) {
     const double* from = inputs[c] ? inputs[c] : inputs[0];
@@ -273,11 +273,11 @@ std::array<double, 2> AudioEngine::CleanBlock(int block, int frames) {
 void AudioEngine::MixBlocks(const Slice& slice, uint32_t heard) {
   uint32_t sounds = 0;
   for (int b = 0; b < kNumBlocks; ++b) {
+    if (mPeaks[b] == 0) continue;
     const double gain = heard >> b & 1 ? synth.HeardShare(b) : 0;
     Glide& glide = mBlockGains[b];
     if (glide.Target() != gain) glide.To(gain);
     if (!(mSounded >> b & 1)) glide.Arrive();
-    if (mPeaks[b] == 0) continue;
     sounds |= 1u << b;
     const float *left = synth.Output(b, 0), *right = synth.Output(b, 1);
     for (int i = 0; i < slice.frames; ++i) {
@@ -304,10 +304,9 @@ void AudioEngine::ShowBlock(int block, const std::array<double, 2>& peaks) {
   std::atomic<float>* const levels[] = {&mView.mSeqMeters[EngineView::kBlock + block],
                                         &mView.mBlockLevels[block][0], &mView.mBlockLevels[block][1]};
   const double now[] = {mPeaks[block], peaks[0], peaks[1]};
-  for (int i = 0; i < 3; ++i) {
-    ShowLevel(*levels[i], now[i]);
-    if (!BlockSwitch(block, BlockParam::kOscOn)) *levels[i] = 0;
-  }
+  const bool on = BlockSwitch(block, BlockParam::kOscOn);
+  for (int i = 0; i < 3; ++i)
+    on ? ShowLevel(*levels[i], now[i]) : levels[i]->store(0, std::memory_order_relaxed);
 }
 
 void AudioEngine::ShowWave(int block, int frames) {

@@ -86,7 +86,9 @@ class AudioEngine final : private IPieceControl {
   std::array<double, kNumBlocks> mPeaks{};  // of this slice
   uint32_t mSounded = 0;                    // in the last slice, block by block
   std::vector<float> mInput[2], mSidechain[2];
+  bool mHears = false;  // mInput holds more than silence
   std::vector<double> mOutput[2];
   VoiceEnd mEnd{};  // of the last slice
-  Tails mTails;     // of sounds that were replaced
+  Tails mTails;     // of the sound that was replaced
+  double mLoudestEnd = 1;
 };

@@ -66,6 +66,15 @@ bool EffectsPart::Rings() const {
          std::any_of(mModulatorRings.begin(), mModulatorRings.end(), rings);
 }
 
+// Whatever is turned meanwhile waits for the first block that sounds: it ends the rest.
+bool EffectsPart::Rests() const {
+  if (mSoundedBefore || Rings() || chain->IsEnding()) return false;
+  for (int b = 0; b < kFXBlocks; ++b) {
+    if (mSynth.Sounded(b)) return false;
+  }
+  return true;
+}
+
 FXSources EffectsPart::Sources(const MasterValues::Moment& moment) {
   FXSources sources;
   for (int m = 0; m < 8; ++m) sources.macros[m] = moment.Macro(m);
@@ -80,6 +89,7 @@ FXSources EffectsPart::Sources(const MasterValues::Moment& moment) {
 }
 
 void EffectsPart::Render(const Slice& slice, uint32_t heard) {
+  if (Rests()) return;
   const uint32_t taken = Takes();
   const double seconds = slice.frames / slice.sampleRate;
   int active = 0;

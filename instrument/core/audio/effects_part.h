@@ -48,6 +48,7 @@ class EffectsPart final : public IEffectsPart, public IModulatorEffects {
   bool Follow(FXRingOut& ring, int block, const SongClock& transport, bool sounds, double peak,
               double seconds) const;
 
+  bool Rests() const;
   void NoteMissing();
 
   SynthEngine& mSynth;

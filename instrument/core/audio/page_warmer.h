@@ -6,8 +6,8 @@
 #include <vector>
 
 // Keeps memory from being moved to the disk while nothing is played: else the first note after an hour's
-// silence would come late. A few pages with each buffer cost next to nothing, and all have their turn within
-// seconds.
+// silence would come late. A few pages now and then cost next to nothing, and all have their turn within half
+// a minute.
 class PageWarmer {
  public:
   explicit PageWarmer(std::vector<std::span<const std::byte>> memory) : mMemory(std::move(memory)) {
@@ -15,6 +15,18 @@ class PageWarmer {
     for (const auto& part : mMemory) bytes += part.size();
     Touch(static_cast<int>(bytes / kPage + mMemory.size()));
   }
+
+  // With each buffer.
+  void Pass(int frames) {
+    mFrames += frames;
+    if (mFrames < kInterval) return;  // reading them one by one would take longer
+    mFrames = 0;
+    Touch(kPages);
+  }
+
+ private:
+  static constexpr size_t kPage = 4096;
+  static constexpr int kInterval = 2048, kPages = 24;
 
   void Touch(int pages) {
     for (; pages > 0 && !mMemory.empty(); --pages) {
@@ -29,8 +41,7 @@ class PageWarmer {
     }
   }
 
- private:
-  static constexpr size_t kPage = 4096;
   const std::vector<std::span<const std::byte>> mMemory;
   size_t mPart = 0, mOffset = 0;
+  int mFrames = 0;
 };

@@ -46,7 +46,7 @@ void SongPlayer::PrepareKeys(int frames) {
                          .armed = mState.mParamRecord};
 
   mSeconds += frames / mEngine.SampleRate();
-  std::fill_n(mBeats.begin(), frames, -1.0);
+  if (running) std::fill_n(mBeats.begin(), frames, -1.0);
   mElapsed = transport.Elapsed();
   transport.Process(
       frames, mEngine.tempo, mEngine.SampleRate(),

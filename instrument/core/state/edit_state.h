@@ -1,6 +1,8 @@
 #pragma once
 
+#include <atomic>
 #include <map>
+#include <thread>
 
 #include "instrument/core/state/history.h"
 #include "instrument/sequencer/links.h"
@@ -8,6 +10,12 @@
 
 // What is remembered of the edits that go on, until they are steps of the history. [UI thread]
 struct EditState {
+  // The thread that edits. A host turns parameters on a thread of its own; what follows from that for the
+  // history and the song waits for the next idle tick.
+  std::atomic<std::thread::id> thread = std::this_thread::get_id();
+  bool IsHere() const { return thread.load(std::memory_order_relaxed) == std::this_thread::get_id(); }
+  void BeHere() { thread.store(std::this_thread::get_id(), std::memory_order_relaxed); }
+
   History history;
 
   int open = 0;             // edits within each other

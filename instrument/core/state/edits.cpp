@@ -48,6 +48,7 @@ bool Velmora::IsRecordingEdits() const {
 
 void Velmora::BeginEdit() {
   EditState& edits = *mEdits;
+  edits.BeHere();
   if (edits.open++ > 0) return;
   edits.isRecorded = IsRecordingEdits();
   if (!edits.isRecorded) return;
@@ -122,6 +123,7 @@ void Velmora::CommitActiveGesture() {
 }
 
 void Velmora::BeforeParamChangeFromUI(int paramIdx) {
+  mEdits->BeHere();
   if (!IsRecordingEdits()) return;
   const double value = GetParam(paramIdx)->Value();
   if (mEdits->open > 0) {
@@ -132,7 +134,7 @@ void Velmora::BeforeParamChangeFromUI(int paramIdx) {
 }
 
 void Velmora::NoteFollowingParam(int param, double before) {
-  if (mStateLock.IsHeldHere() || !IsRecordingEdits()) return;  // the song moves it
+  if (mStateLock.IsHeldHere() || !mEdits->IsHere() || !IsRecordingEdits()) return;  // song or host move it
   if (mEdits->open > 0) {
     mEdits->params.try_emplace(param, before);
   } else if (!mEdits->loose.empty()) {
@@ -142,6 +144,8 @@ void Velmora::NoteFollowingParam(int param, double before) {
 
 void Velmora::OnParamChangeUI(int paramIdx, EParamSource source) {
   Plugin::OnParamChangeUI(paramIdx, source);
+  mEdits->BeHere();
+  if (source == iplug::kHost) ChangeOthers(paramIdx);  // what had to wait for this thread
   if (source != iplug::kUI || !IsRecordingEdits()) return;
   if (mEdits->draggedParam < 0) Song().RecordTouchedSequencerParameter(paramIdx);
   std::vector<ParamChange> changes = std::exchange(mEdits->loose, {});

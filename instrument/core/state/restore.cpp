@@ -6,6 +6,7 @@
 #include "instrument/core/desks/song_desk.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/performance/midi_dispatch.h"
+#include "instrument/core/routes.h"
 #include "instrument/core/song/clip_samples.h"
 #include "instrument/core/state/edit_state.h"
 #include "instrument/core/state/loaded_sample.h"
@@ -13,6 +14,7 @@
 #include "instrument/core/state/sound_messages.h"
 #include "instrument/core/velmora.h"
 #include "instrument/links/link_model.h"
+#include "instrument/synth/voice/blend.h"
 
 namespace {
 
@@ -21,6 +23,17 @@ CustomWaveform Shape(const WaveRecord& drawn) {
   shape.points = drawn.points;
   shape.RenderTable();
   return shape;
+}
+
+// What the blends of this sound need, so that its first note has them.
+std::shared_ptr<SynthEngine::RouteRoom> MakeRouteRoom(Velmora& velmora) {
+  uint32_t spectral = 0;
+  for (int b = 0; b < kNumBlocks; ++b) {
+    const bool isLinked = velmora.Links().IsLinked(BlockParamIndex(b, BlockParam::kBlend));
+    const bool reaches = isLinked || velmora.BlockValue(b, BlockParam::kBlend) > int{BlendMode::kFold};
+    spectral |= uint32_t{reaches} << b;
+  }
+  return velmora.Engine().synth.MakeRoom(RoutesOf(velmora), spectral);
 }
 
 }  // namespace
@@ -119,7 +132,8 @@ void Velmora::PutSound(std::unique_ptr<SoundRecord> sound, std::vector<LoadedSam
     }
     Song().UpdateMidiSequencerProject(std::move(sound->project), 0);
     Song().KeepRoutes();
-    Change([this] {
+    Change([this, room = MakeRouteRoom(*this)] {
+      if (room) mEngine->synth.TakeRoom(*room);
       for (int i = 0; i < kNumParams; ++i) TakeParam(i);
       for (int b = 0; b < kNumBlocks; ++b) Block(b).SnapAudioStateToCurrentParams();
       mEngine->BeginAnew();

@@ -23,12 +23,17 @@ void FXBitcrusher::Clear() {
   mMix.Arrive();
   mHeldFrames = mHeldLeft = mHeldRight = 0;
   mRandom = Random();
+  for (RunOut& side : mOver) {
+    side.SetSampleRate(SampleRate());
+    side.Clear();
+  }
 }
 
 void FXBitcrusher::Apply(int index, double value) {
   switch (index) {
     case kBits:
       mBits = std::max(value, 1.0);
+      for (RunOut& side : mOver) side.Jump();
       break;
     case kFactor:
       mFactor = std::max(value, 1.0);
@@ -46,6 +51,12 @@ void FXBitcrusher::Apply(int index, double value) {
 }
 
 void FXBitcrusher::Render(double* left, double* right, int frames) {
+  Crush(left, right, mMix.FramesNeeded(frames));
+  mOver[0].Lead(left, frames, false);
+  mOver[1].Lead(right, frames, false);
+}
+
+void FXBitcrusher::Crush(double* left, double* right, int frames) {
   const bool holds = mFactor > 1.001;
   const double held = std::max(mFactor * SampleRate() / 48000, 1.0);  // frames
   const double irregular = std::min(mJitter + 0.5 * mGate, 1.0);
@@ -54,7 +65,6 @@ void FXBitcrusher::Render(double* left, double* right, int frames) {
 
   constexpr int kSlice = 64;
   double wetLeft[kSlice], wetRight[kSlice];
-  frames = mMix.FramesNeeded(frames);
   for (int done = 0; done < frames; done += kSlice) {
     const int count = std::min(kSlice, frames - done);
     for (int i = 0; i < count; ++i) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -63,6 +64,7 @@ void FXDistortion::Apply(int index, double value) {
       return mBias.To(value / 500);
     case kType:
       mType = static_cast<int>(std::lround(value));
+      mOtherShape = true;
       for (RunOut& side : mOver) side.Jump();
       return;
     case kTone:
@@ -81,6 +83,13 @@ void FXDistortion::FollowTone(double tone) {
 
 template <class Curve>
 void FXDistortion::RenderCurve(double* left, double* right, int frames, Curve curve) {
+  if (std::exchange(mOtherShape, false)) {
+    for (Channel* channel : {&mLeft, &mRight}) {
+      const double leap = channel->shaper.Become(curve);
+      channel->tone += leap;
+      channel->output += leap;
+    }
+  }
   for (int i = 0; i < frames; ++i) {
     if (mDrive.Moving()) mGain = std::pow(10, 2 * mDrive.Next());
     if (mTone.Moving()) FollowTone(mTone.Next());

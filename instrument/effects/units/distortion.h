@@ -27,6 +27,7 @@ class FXDistortion : public FXBase {
   };
 
   int mType = 0;
+  bool mOtherShape = false;  // than in the last frame
   SoftGlide mDrive, mBias, mTone{1}, mVolume{1}, mMix;
   bool mResting = true;  // nothing was heard lately: the memories are to begin where silence would hold them
   Glide mLate;           // whether the plain sound comes with the bent one, two frames late

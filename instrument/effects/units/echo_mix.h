@@ -34,6 +34,12 @@ class EchoMix {
     if (left <= 0) mQuiet = kRests;
     return std::clamp(left, 0, frames);
   }
+  // The effect begins anew while it sounds: what it hears at once would click in each echo.
+  void Swell() {
+    if (!mMix.IsOpen()) return;
+    mInput = Glide(0);
+    mInput.To(1);
+  }
   // How much of its input the effect hears.
   double NextInput() { return mInput.Next(); }
 

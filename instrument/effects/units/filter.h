@@ -12,7 +12,7 @@ class FXFilter : public FXBase {
 
   void SetFilterOversampling(int factor) override;
   // The ladder's high-pass as the input less the low-pass. Before the first sound.
-  void SetPlainLadderHighPass() { mSetup.plainLadderHighPass = true; }
+  void SetPlainLadderHighPass() { mSetup.plainLadderHighPass = mWanted.plainLadderHighPass = true; }
 
  private:
   static constexpr int kSlice = 64;
@@ -20,18 +20,29 @@ class FXFilter : public FXBase {
   void Clear() override;
   void Apply(int index, double value) override;
   void Render(double* left, double* right, int frames) override;
+  void RenderSlice(double* left, double* right, int frames);
   void FillRows(int frames);
 
-  void Become(const FilterSetup& setup);
+  // Another type or style takes over. It hears the sound swell before it is heard itself: whatever it met at
+  // once would set it ringing. Those that are chosen meanwhile wait.
+  void Follow();
+  bool Changes() const { return mSwelled < kSwell || mCrossed < kCross; }
+  void Swell(float* const* sides, int frames) const;
 
-  FilterSetup mSetup;
+  static constexpr int kSwell = 256, kCross = 256;  // frames
+
+  FilterSetup mSetup, mWanted;
   SoftGlide mCutoff{2000}, mResonance;  // Hz, 0 to 1
   WetMix mMix;
   StereoFilter mFilter;
-  // Another type or style comes in while the one before goes.
-  StereoFilter mOldFilter;
   FilterSetup mOldSetup;
-  Glide mCrossover{1};
-  float mCutoffs[kSlice], mResonances[kSlice];  // of the slice, as the style takes them
-  bool mSettled = false;                        // the rows hold what is set
+  StereoFilter mOldFilter;
+  int mSwelled = kSwell, mCrossed = kCross;
+  bool mRests = false;  // since the mix was closed
+
+  struct Rows {
+    float cutoff[kSlice], resonance[kSlice];
+  };
+  Rows mRows, mOldRows;   // of the slice, as the styles take them
+  bool mSettled = false;  // the rows hold what is set
 };

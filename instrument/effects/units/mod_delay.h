@@ -33,7 +33,7 @@ class FXModDelay : public FXBase {
   const Kind& mKind;
   double mRate = 0.5;        // Hz
   SoftGlide mDepth, mDelay;  // 0 to 1, seconds
-  Glide mFeedback;
+  SoftGlide mFeedback;
   EchoMix mMix;
 
   DelayLine mLeft, mRight;

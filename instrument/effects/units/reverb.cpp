@@ -6,6 +6,7 @@
 #include "instrument/effects/units/double_lanes.h"
 #include "instrument/effects/units/sine.h"
 #include "support/dsp/cpu.h"
+#include "support/dsp/eased.h"
 
 namespace {
 
@@ -85,11 +86,14 @@ void FXReverb::MeasureRoom(double size, double typeSize) {
 
 void FXReverb::Clear() {
   EnterRoom();
-  mPreDelay.Arrive();
+  mPreDelayed = mPreDelay;
+  mRetimed = kRetime;
   mWidth.Arrive();
   mMix.Arrive();
-  std::fill(std::begin(mFading), std::end(mFading), 0.0);
-  std::fill(std::begin(mLastWet), std::end(mLastWet), 0.0);
+  for (RunOut& side : mOld) {
+    side.SetSampleRate(SampleRate());
+    side.Clear();
+  }
 }
 
 void FXReverb::EnterRoom() {
@@ -120,6 +124,7 @@ void FXReverb::EnterRoom() {
   std::fill(std::begin(mSweepEnd), std::end(mSweepEnd), 0.0);
   UpdateCoefficients();
   mNow = mWanted;
+  mDiffusionFrom = mNow.diffusion;
   mTickLeft = 0;
 }
 
@@ -144,7 +149,8 @@ void FXReverb::Apply(int index, double value) {
       return ChangeRoom();
     }
     case kPreDelay:
-      return mPreDelay.To(value * 0.001);
+      mPreDelay = value * 0.001;
+      return;
     case kDiffusion:
       mDiffusion = value / 100;
       break;
@@ -164,7 +170,8 @@ void FXReverb::Apply(int index, double value) {
 
 void FXReverb::ChangeRoom() {
   if (SampleRate() <= 0) return;
-  std::copy_n(mLastWet, 2, mFading);
+  for (RunOut& side : mOld) side.Jump();
+  mMix.Swell();
   EnterRoom();
 }
 
@@ -196,10 +203,11 @@ static double Glided(double length, double wanted) {
 void FXReverb::Tick() {
   mTickLeft = kSlice;
   const auto approach = [](double& now, double wanted) {
-    now = std::abs(wanted - now) < 1e-7 ? wanted : now + 0.25 * (wanted - now);
+    now = std::abs(wanted - now) < 1e-7 ? wanted : now + 0.05 * (wanted - now);
   };
   approach(mNow.feedback, mWanted.feedback);
   approach(mNow.damping, mWanted.damping);
+  mDiffusionFrom = mNow.diffusion;
   approach(mNow.diffusion, mWanted.diffusion);
   approach(mNow.depth, mWanted.depth);
 
@@ -240,17 +248,19 @@ void FXReverb::Tick() {
 struct FXReverb::Room {
   // In place. An all-pass smears a sound in time and leaves its colour.
   template <bool BetweenSamples>
-  static VELMORA_INLINE void Smear(AllPass& pass, double gain, double* signal, int frames, int time) {
-    if (pass.step != 0) {
+  static VELMORA_INLINE void Smear(AllPass& pass, double gainFrom, double* signal, int frames, int time,
+                                   double gainStep = 0) {
+    if (pass.step != 0 || gainStep != 0) {
       for (int i = 0; i < frames; ++i) {
         const double input = signal[i], delayed = pass.line.Read(pass.delay + pass.step * (time + i));
+        const double gain = gainFrom + gainStep * (time + i);
         pass.line.Write(input + gain * delayed);
         signal[i] = delayed - gain * input;
       }
       return;
     }
     const int whole = static_cast<int>(pass.delay);
-    const double between = pass.delay - whole;
+    const double between = pass.delay - whole, gain = gainFrom;
     for (int done = 0, run; done < frames; done += run) {
       run = std::min(frames - done, whole);
       const double* back = pass.line.Back(whole + 1) + 1;
@@ -353,7 +363,9 @@ struct FXReverb::Room {
     double wet[2][kRow] = {};
     const int time = kSlice - r.mTickLeft;
     ReadPreDelay(r, left, right, wet[0], frames);
-    for (AllPass& diffuser : r.mDiffusers) Smear<true>(diffuser, r.mNow.diffusion, wet[0], frames, time);
+    const double diffusionStep = (r.mNow.diffusion - r.mDiffusionFrom) / kSlice;
+    for (AllPass& diffuser : r.mDiffusers)
+      Smear<true>(diffuser, r.mDiffusionFrom, wet[0], frames, time, diffusionStep);
     std::copy_n(wet[0], kRow, wet[1]);
 
     if (r.mType == kSpring) {
@@ -387,14 +399,27 @@ struct FXReverb::Room {
     const auto delay = [&](double seconds) {
       return std::clamp(seconds * r.SampleRate(), 1.0, double(kLongestPreDelay));
     };
-    int i = 0;
-    for (; i < frames && r.mPreDelay.Moving(); ++i)
-      out[i] = 0.015 * line.Read(delay(r.mPreDelay.Next()) + (frames - 1 - i));
-    const double settled = delay(r.mPreDelay.Value());
-    const int whole = static_cast<int>(settled);
-    const double between = settled - whole;
-    const double* back = line.Back(whole + frames);
-    for (; i < frames; ++i) out[i] = 0.015 * (back[i + 1] + between * (back[i] - back[i + 1]));
+    for (int i = 0; i < frames;) {
+      if (r.mRetimed == kRetime && r.mPreDelay != r.mPreDelayed) {
+        r.mPreDelayedNext = r.mPreDelay;
+        r.mRetimed = 0;
+      }
+      if (r.mRetimed == kRetime) {
+        const double settled = delay(r.mPreDelayed);
+        const int whole = static_cast<int>(settled);
+        const double between = settled - whole;
+        const double* back = line.Back(whole + frames);
+        for (; i < frames; ++i) out[i] = 0.015 * (back[i + 1] + between * (back[i] - back[i + 1]));
+        return;
+      }
+      const double now = delay(r.mPreDelayed), next = delay(r.mPreDelayedNext);
+      for (; i < frames && r.mRetimed < kRetime; ++i) {
+        const int since = frames - 1 - i;
+        const double old = line.Read(now + since);
+        out[i] = 0.015 * (old + Eased(++r.mRetimed / double(kRetime)) * (line.Read(next + since) - old));
+      }
+      if (r.mRetimed == kRetime) r.mPreDelayed = r.mPreDelayedNext;
+    }
   }
 
   static VELMORA_INLINE void Finish(FXReverb& r, double* left, double* right, int frames) {
@@ -410,12 +435,7 @@ struct FXReverb::Room {
       if (r.mType == kShimmer)
         for (int i = 0; i < frames; ++i)
           wet[i] = 0.6 * wet[i] + 0.4 * r.mShifters[side].Process(wet[i], r.SampleRate());
-      double& fading = r.mFading[side];
-      for (int i = 0; i < frames && fading != 0; ++i) {
-        fading = std::abs(fading) > 1e-7 ? 0.98 * fading : 0;
-        wet[i] += fading;
-      }
-      r.mLastWet[side] = wet[frames - 1];
+      r.mOld[side].Lead(wet, frames, false);
     }
   }
 };

@@ -5,6 +5,7 @@
 #include "instrument/effects/tail.h"
 #include "instrument/effects/units/echo_mix.h"
 #include "instrument/effects/units/glide.h"
+#include "instrument/effects/units/run_out.h"
 #include "support/dsp/delay_line.h"
 #include "support/random.h"
 
@@ -72,11 +73,15 @@ class FXReverb : public FXBase {
   int mType = kHall;
   double mDamping = 0.5, mDiffusion = 0.5;
   double mSpeed = 0.5, mDepth = 0.1;
-  Glide mPreDelay;  // seconds
+  double mPreDelay = 0;  // seconds
   Glide mWidth{1};
   EchoMix mMix;
 
   DelayLine mPreDelayLine;
+  // Another pre-delay is faded in: to move there would bend the pitch of everything on its way.
+  static constexpr int kRetime = 1024;          // frames
+  double mPreDelayed = 0, mPreDelayedNext = 0;  // seconds
+  int mRetimed = kRetime;
   AllPass mDiffusers[kDiffusers];
   Comb mCombs[kCombs];
   AllPass mAllPasses[2][kAllPasses];
@@ -87,7 +92,8 @@ class FXReverb : public FXBase {
   } mSpring[2];
 
   Coefficients mNow, mWanted;
-  int mTickLeft = 0;  // frames
+  double mDiffusionFrom = 0;  // at the last tick; now it goes where mNow says
+  int mTickLeft = 0;          // frames
   Wanderer mWanderers[8];
   double mWalk = 0, mWalkSmoothing = 0;  // per tick
   // Frames that the walks add to each comb's delay, at the last tick and at the next one.
@@ -96,5 +102,5 @@ class FXReverb : public FXBase {
   Random mRandom;
 
   // A new room begins in silence. The sound of the old one ends within a few milliseconds instead of at once.
-  double mLastWet[2] = {}, mFading[2] = {};
+  RunOut mOld[2];
 };

@@ -27,7 +27,7 @@ void ArpEnsemble::Pair(const BlockRoutings& routings) {
   for (int b = 0; b < kNumSynthBlocks; ++b) {
     const uint32_t fed = IsBlockModulator(routings[b], b) ? routings[b].sendTo & 0xFF & ~(1u << b) : 0;
     bool paired = fed == 0;
-    for (int k = 0; k < kNumSynthBlocks; ++k) paired |= (fed >> k & 1) && playsChords(k);
+    for (int k = 0; k < kNumSynthBlocks && !paired; ++k) paired |= (fed >> k & 1) && playsChords(k);
     mBlocks[b]->arp.ownLanes = paired;
   }
 }
@@ -48,8 +48,11 @@ void ArpEnsemble::Run(const SongClock& transport, int64_t position, int frames,
   }
   for (uint32_t waiting = (1u << kNumSynthBlocks) - 1; waiting;) {
     int next = std::countr_zero(waiting);
-    for (int b = kNumSynthBlocks - 1; b >= 0; --b) {
-      if ((waiting >> b & 1) && !(SteppedBy(b) & waiting)) next = b;
+    for (uint32_t others = waiting; others; others &= others - 1) {
+      const int b = std::countr_zero(others);
+      if (SteppedBy(b) & waiting) continue;
+      next = b;
+      break;
     }
     waiting &= ~(1u << next);
     const float* trigger = Trigger(next, transport, position, frames, levels);

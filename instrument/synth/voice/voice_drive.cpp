@@ -82,9 +82,10 @@ void VoiceDrive::BeginOverdrive(const DriveSetup& setup, Overdriven& sound, floa
 
 void VoiceDrive::Overdrive(const DriveSetup& setup, float* const* rows, int channels, int n) {
   const Slide gain{GainOf(mDrive.slide.from), GainOf(mDrive.slide.to)};
+  const bool otherType = std::exchange(mType, setup.type) != setup.type;
   for (int c = 0; c < channels; ++c) {
     Overdriven& sound = mOverdriven[c];
-    if (!mOverdrives) BeginOverdrive(setup, sound, rows[c][0]);
+    if (!mOverdrives || otherType) BeginOverdrive(setup, sound, rows[c][0]);
     Row first, second, wet;
     for (int i = 0; i < n; ++i) {
       double a, b;

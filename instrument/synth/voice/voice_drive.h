@@ -50,6 +50,7 @@ class VoiceDrive {
   void Follow(Knob& knob, float target, float way, int n) const;
 
   Knob mDrive, mBias, mTone, mMix, mCrushMix, mAntiAlias;
+  int mType = 0;                               // of the curve that `last` belongs to
   bool mMoves = false;                         // the knobs hold values
   bool mOverdrives = false, mCrushes = false;  // the memories do
   Overdriven mOverdriven[2];

@@ -228,6 +228,26 @@ TEST(Frames, WhatLooksAsBeforeIsNotPaintedAgain) {
   EXPECT_FALSE(s.g().RunFrame());
 }
 
+// A neighbour is painted anew while a control has changed, but hasn't said so yet.
+TEST(Frames, WhatWasPaintedInPartIsPaintedWhollyOnceItSaysSo) {
+  IControl* small = nullptr;
+  auto* wide = new ITextControl({100, 100, 400, 140}, "one");
+  Stage s({640, 480, 1, "resources"}, [&](IGraphics& g) {
+    g.AttachControl(new IPanelControl(g.GetBounds(), look::kPanel));
+    g.AttachControl(wide);
+    small = g.AttachControl(new IVToggleControl({380, 110, 430, 130}, 2, "On"));
+  });
+  s.g().RunFrame();
+  wide->SetStr("seven");
+  wide->SetClean();
+  s.GetParam(2)->Set(1);
+  small->SetValue(1);
+  small->SetDirty(false);
+  s.g().RunFrame();
+  wide->SetDirty(false);
+  EXPECT_LE(RepairError(s), 1);
+}
+
 TEST(Frames, AnAnimationRunsOnceAFrameAndMayReplaceItself) {
   Stage s;
   auto* control = s.g().AttachControl(new IPanelControl({0, 0, 100, 100}, COLOR_RED));

@@ -108,6 +108,21 @@ TEST(Restore, EndsTheOldSoundWithoutAClick) {
   EXPECT_EQ(change.Peak(9000, 9600), 0);
 }
 
+TEST(Restore, EndsALoudSoundWithinFullScale) {
+  InstrumentPlayer player(64);
+  player.Turn(GlobalParam::kMasterVolume, 2);
+  const IByteChunk loud = Saved(*player.velmora);
+  IByteChunk other;
+  WriteSound(*RandomSound(8).Make(), other);
+  for (int i = 0; i < 12; ++i) {
+    player.velmora->UnserializeState(loud, 0);
+    player.Press(96, player.now);
+    EXPECT_GT(player.Play(9600 + 64 * i).Peak(), 0.9);
+    player.velmora->UnserializeState(other, 0);
+    EXPECT_LE(player.Play(960).Peak(), 1) << i;
+  }
+}
+
 // The old sound is heard from its first block, which feeds the second one in the new sound.
 TEST(Restore, BeginsANewSoundSettled) {
   IByteChunk chunk;
@@ -132,6 +147,26 @@ TEST(Restore, BeginsANewSoundSettled) {
   const Sound atOnce = strike(0), later = strike(64000);
   EXPECT_GT(later.Peak(), 0.01);
   for (int i = 0; i < 2400; i += 240) EXPECT_NEAR(atOnce.Peak(i, i + 240), later.Peak(i, i + 240), 0.1) << i;
+}
+
+TEST(Restore, BlendsANewSoundFromItsFirstNoteOn) {
+  IByteChunk chunk;
+  {
+    InstrumentPlayer maker;
+    maker.Turn(1, P::kOscOn, 1);
+    maker.Turn(0, P::kBlend, 23);
+    maker.Turn(0, P::kSendTo, 2);
+    chunk = Saved(*maker.velmora);
+  }
+  const auto strike = [&](bool rests) {
+    InstrumentPlayer player(64);
+    player.velmora->UnserializeState(chunk, 0);
+    player.Play(64);
+    if (rests) player.velmora->IdleTick();
+    player.Press(48, player.now);
+    return player.Play(9600).left;
+  };
+  EXPECT_EQ(strike(false), strike(true));
 }
 
 #if !defined(VELMORA_SANITIZER_COUNTS)  // their own memory needs pages too

@@ -1,10 +1,13 @@
 // What must hold for every effect. A new one is covered from the day it is registered.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <limits>
+#include <string_view>
 
 #include "allocations.h"
 #include "instrument/effects/pedal.h"
+#include "instrument/synth/click.h"
 #include "support/dsp/denormals.h"
 
 namespace {
@@ -96,6 +99,33 @@ TEST_P(EveryUnit, IsNotDisturbedByValuesThatItHas) {
     return sound;
   };
   EXPECT_EQ(play(true), play(false));
+}
+
+// Each knob and list leaps to its other end and back.
+TEST_P(EveryUnit, TakesEveryLeapWithoutAClick) {
+  const std::string_view bendsThePitch[] = {"Delay Time 1", "Delay Time 2", "Delay Sync", "Reverb Size"};
+  const NoDenormals guard;
+  for (size_t i = 0; i < FXRegistry()[GetParam()].params.size(); ++i) {
+    const FXParamRow& row = FXRegistry()[GetParam()].params[i];
+    if (std::ranges::count(bendsThePitch, row.name)) continue;
+    Pedal pedal(GetParam());
+    pedal.FullyWet();
+    int64_t now = 0;
+    const auto play = [&](int frames) {
+      Sound tone(frames);
+      for (double& x : tone.left) x = 0.3 * std::sin(2 * M_PI * 110 / 48000 * static_cast<double>(now++));
+      tone.right = tone.left;
+      pedal.Play(tone);
+      return std::vector<float>(tone.left.begin(), tone.left.end());
+    };
+    play(24000);
+    const double home = std::strstr(row.name, " Mix") ? 100 : row.defaultValue;
+    const double away = home < (row.min + row.max) / 2 ? row.max : row.min;
+    for (const double to : {away, home}) {
+      const auto turn = [&] { pedal.Unit().SetParam(static_cast<int>(i), to); };
+      EXPECT_LT(ClickOf(play, turn), -60) << row.name << " to " << to;
+    }
+  }
 }
 
 TEST_P(EveryUnit, NeverAllocatesWhileItPlays) {

@@ -308,6 +308,16 @@ TEST(Filter, BecomesAnotherOneWithoutAClick) {
   }
 }
 
+TEST(Distortion, BecomesAnotherOneWithoutAClick) {
+  for (int from = 0; from < 4; ++from) {
+    for (int to = 0; to < 4; ++to) {
+      Pedal pedal = Pedal::Named("DIST");
+      pedal.Set("Dist Type", from).FullyWet();
+      EXPECT_LT(LargestStep(pedal, "Dist Type", to), 3) << from << " to " << to;
+    }
+  }
+}
+
 TEST(Delay, ThatIsTurnedUpWhileANoteSoundsDoesNotClickInItsEchoes) {
   Pedal pedal = Pedal::Named("DELAY");
   pedal.Set("Delay Time 1", 100);

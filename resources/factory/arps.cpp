@@ -178,14 +178,14 @@ void CopperWheel(Patch& p) {
   p.Effects({{kEq, {0.3, -1, 2, 4, 100}},
              {kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 35, 20, 1, 1}},
              {kReverb, {1.8, 1.6, 18, 45, 2, 6, 70}},
-             Patch::Limit(-5)});
+             Patch::Limit(-7)});
   p.Level(2.4);
   p.Velocity(Patch::In({0}, {{P::kCutoff, 0.45}}));
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
   p.Macro(1, "Echoes", {{Patch::FX(kDelay, kDelayMix), 0.2}, {Patch::FX(kDelay, kDelayFeedback), 0.25}});
   p.Macro(2, "Ring", Patch::In({0, 1}, {{P::kDecay, 0.06}, {P::kRelease, 0.06}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.45}}));
-  p.ModWheel(Patch::In({1}, {{P::kVolume, 0.08}}));
+  p.ModWheel(Patch::In({1}, {{P::kVolume, 0.05}}));
 }
 
 // Two patterns on both sides: the second follows the steps of the first.
@@ -240,7 +240,8 @@ void GlassRelay(Patch& p) {
   p.FollowArp(2, 1);
   p.SetLfo(0, 0, {.rate = 0.23, .wave = kLfoTriangle}, {{P::kCutoff, 0.2}});
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.75), 50, 28, 1, 3}},
-             {kReverb, {3, 2.6, 24, 40, 2, 12, 75}}});
+             {kReverb, {3, 2.6, 24, 40, 2, 12, 75}},
+             Patch::Limit(-6)});
   p.Level(1.4);
   p.Velocity(Patch::In({0, 1}, {{P::kCutoff, 0.5}}));
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.2}}));

@@ -34,7 +34,7 @@ void DeepAnchor(Patch& p) {
               {P::kFilterDecay, 230},
               {P::kFilterSustain, 15},
               {P::kFilterKeyTrack, 40}});
-  p.Effects({{kEq, {0.3, 0.5, 4, 9, 100}}, Patch::Limit(-5)});
+  p.Effects({{kEq, {0.3, 0.5, 4, 9, 100}}, Patch::Limit(-7)});
   p.Level(-7.1);
   p.EvenKeys();
   p.Macro(0, "Bright", Patch::In({1}, {{P::kCutoff, 0.17}}));
@@ -76,7 +76,8 @@ void ElasticLine(Patch& p) {
               {P::kCutoff, 320}});
   p.Effects({{kDist, {26, 0, 1, 95, 80, 70}},
              {kEq, {0.3, 0, 0, 12, 100}},
-             {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 25, 10, 1, 1}, {0}}});
+             {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 25, 10, 1, 1}, {0}},
+             Patch::Limit(-7)});
   p.Level(-4.1);
   p.EvenKeys();
   p.Macro(0, "Squelch", Patch::In({0}, {{P::kCutoff, 0.22}, {P::kResonance, 0.12}}));
@@ -211,12 +212,12 @@ void LongShadow(Patch& p) {
               {P::kSustain, 0},
               {P::kRelease, 20},
               {P::kVelSens, 92}});
-  p.Effects({{kDist, {14, 0, 1, 45, 92, 35}}, {kEq, {0.3, 1, 1, 4, 100}}});
+  p.Effects({{kDist, {14, 0, 1, 45, 92, 35}}, {kEq, {0.3, 1, 1, 4, 100}}, Patch::Limit(-7)});
   p.Level(-7);
   p.EvenKeys();
   p.Macro(0, "Warmth", Patch::In({0}, {{P::kFXDrive, 0.3}}));
   p.Macro(1, "Length", Patch::In({0}, {{P::kDecay, 0.14}}));
-  p.Macro(2, "Knock", Patch::In({1}, {{P::kVolume, 0.22}}));
+  p.Macro(2, "Knock", Patch::In({1}, {{P::kVolume, 0.14}}));
   p.ModWheel({{Patch::FX(kDist, kDistDrive), 0.3}, {Patch::FX(kDist, kDistVolume), -0.25}});
 }
 
@@ -301,18 +302,18 @@ void PlainFinger(Patch& p) {
               {P::kFilterSustain, 12},
               {P::kFilterKeyTrack, 55}});
   p.Sample(2, "String.wav");
-  p.Block(2, {{P::kVolume, 42},
+  p.Block(2, {{P::kVolume, 34},
               {P::kOctave, 1},
               {P::kAttack, 0.5},
               {P::kDecay, 130},
               {P::kSustain, 0},
               {P::kRelease, 60},
               {P::kVelSens, 92}});
-  p.Effects({{kEq, {0.3, 0, 0, 10, 100}}, {kComp, {-15, 3, 14, 110, 70}}, Patch::Limit(-4)});
+  p.Effects({{kEq, {0.3, 0, 0, 10, 100}}, Patch::Limit(-8)});
   p.Level(-1.2);
   p.EvenKeys();
   p.Macro(0, "Tone", Patch::In({1}, {{P::kCutoff, 0.15}}));
-  p.Macro(1, "Finger", Patch::In({2}, {{P::kVolume, 0.4}}));
+  p.Macro(1, "Finger", Patch::In({2}, {{P::kVolume, 0.28}}));
   p.Macro(2, "Sustain", Patch::In({0, 1}, {{P::kSustain, 0.1}, {P::kDecay, 0.06}}));
   p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.35}}));
 }

@@ -38,7 +38,7 @@ void StudioEight(Patch& p) {
                 {P::kSplitHigh, double(kZones[b].high)}});
     if (drums[b].send > 0) roomy.push_back(b);
   }
-  p.Effects({{kReverb, {0.9, 1, 20, 50, 1, 4, 70}, roomy}});
+  p.Effects({{kReverb, {0.9, 1, 20, 50, 1, 4, 70}, roomy}, Patch::Limit(-6)});
   p.Level(-2.7);
   p.Macro(0, "Tune", Patch::In({0, 1, 5, 6}, {{P::kTune, 0.06}}));
   p.Macro(1, "Room", {{Patch::FX(kReverb, kReverbMix), 0.28}, {Patch::FX(kReverb, kReverbDecay), 0.05}});
@@ -150,7 +150,7 @@ void CircuitKit(Patch& p) {
   const std::vector<int> all = {0, 1, 2, 3, 4, 5, 6, 7};
   p.Effects({{kCrush, {7, 5, 0, 0, 14}, all},
              {kReverb, {1.1, 0.8, 12, 50, 1, 3, 65}, {1, 2, 5, 6, 7}},
-             Patch::Limit(-5)});
+             Patch::Limit(-8)});
   p.Level(-0.4);
   p.Macro(0, "Tune", Patch::In({0, 5, 6, 7}, {{P::kTune, 0.06}}));
   p.Macro(1, "Decay", Patch::In({0, 1, 2, 4, 5, 6, 7}, {{P::kDecay, 0.07}, {P::kRelease, 0.07}}));

@@ -35,7 +35,7 @@ void IceMarimba(Patch& p) {
               {P::kVelSens, 92}});
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 38, 20, 1, 3}},
              {kReverb, {3.2, 2.8, 24, 42, 2, 12, 72}},
-             Patch::Limit(-5)});
+             Patch::Limit(-7)});
   p.Level(1.4);
   p.Macro(0, "Mallet", Patch::In({1}, {{P::kVolume, 0.05}}));
   p.Macro(1, "Frost", Patch::In({2}, {{P::kVolume, 0.045}}));

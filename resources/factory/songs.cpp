@@ -156,7 +156,8 @@ void TalkingWires(Patch& p) {
               {P::kVelSens, 50}});
   p.Effects({{kChorus, {0.4, 35, 11, 2, 25}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 30, 14, 1, 3}, {0}},
-             {kReverb, {2.2, 2.4, 16, 40, 0, 10, 70}}});
+             {kReverb, {2.2, 2.4, 16, 40, 0, 10, 70}},
+             Patch::Limit(-6)});
   p.Level(-3.8);
   p.Macro(0, "Crowd", Patch::In({0}, {{P::kDetune, 0.08}}));
   p.Macro(1, "Ground", Patch::In({1}, {{P::kVolume, 0.06}}));
@@ -280,7 +281,7 @@ void LittleRocket(Patch& p) {
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 36, 18, 1, 3}, {kRobot, kBells}},
              {kReverb, {3, 2.8, 20, 45, 0, 12, 70}, {kRobot, kPad, kBells, kPiano, kClap}},
              Patch::Limit(-4)});
-  p.Level(-2.8);
+  p.Level(-3.3);
   p.Macro(0, "Bright", Patch::In({kBass, kPad}, {{P::kCutoff, 0.18}}));
   p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.18}, {Patch::FX(kDelay, kDelayMix), 0.16}});
   p.Macro(2, "Bells", Patch::In({kBells}, {{P::kVolume, 0.08}}));

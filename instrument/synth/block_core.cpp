@@ -287,7 +287,8 @@ void BlockCore::TurnBlend(int frames) {
   if (!leaps) {
     mBlend = wanted;
   } else if (state.blendTurn.Is(false)) {
-    if (std::max(wanted, mBlend) > int{BlendMode::kFold}) mBlendWaits = SpectralBlend::StartFrames(state.sampleRate);
+    if (std::max(wanted, mBlend) > int{BlendMode::kFold})
+      mBlendWaits = SpectralBlend::StartFrames(state.sampleRate);
     mBlend = wanted;
     mRamps[kBlend].Jump(wanted);
     mRounded[kBlend].Jump(wanted);

@@ -348,7 +348,7 @@ void TowerClock(Patch& p) {
              Patch::Limit(-5)});
   p.Level(8.5);
   p.Macro(0, "Speed", Patch::In({0}, {{P::kArpRate, 0.065}}));
-  p.Macro(1, "Small Wheels", Patch::In({1, 3, 5, 6}, {{P::kVolume, 0.3}}));
+  p.Macro(1, "Small Wheels", Patch::In({1, 3, 5, 6}, {{P::kVolume, 0.22}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.16}});
   p.ModWheel(Patch::In({0}, {{P::kArpRate, 0.065}}));
 }

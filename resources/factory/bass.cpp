@@ -55,8 +55,8 @@ void ElasticLine(Patch& p) {
               {P::kVelSens, 66},
               {P::kFilterType, kLowPass},
               {P::kFilterStyle, kDiode},
-              {P::kCutoff, 850},
-              {P::kResonance, 62},
+              {P::kCutoff, 1050},
+              {P::kResonance, 52},
               {P::kFilterEnvAmount, 36},
               {P::kFilterVelocity, 35},
               {P::kFilterDecay, 260},
@@ -74,17 +74,17 @@ void ElasticLine(Patch& p) {
               {P::kVelSens, 52},
               {P::kFilterType, kLowPass},
               {P::kCutoff, 320}});
-  p.Effects({{kDist, {26, 0, 1, 95, 80, 70}},
-             {kEq, {0.3, 0, 0, 12, 100}},
+  p.Effects({{kDist, {30, 0, 1, 100, 76, 75}},
+             {kEq, {0.3, 0, 0, 10, 100}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 25, 10, 1, 1}, {0}},
-             Patch::Limit(-7)});
-  p.Level(-4.1);
+             Patch::Limit(-10)});
+  p.Level(-3.8);
   p.EvenKeys();
-  p.Macro(0, "Squelch", Patch::In({0}, {{P::kCutoff, 0.22}, {P::kResonance, 0.12}}));
+  p.Macro(0, "Squelch", Patch::In({0}, {{P::kCutoff, 0.2}, {P::kResonance, 0.16}}));
   p.Macro(1, "Glide", Patch::In({0, 1}, {{P::kGlissando, 0.03}}));
   p.Macro(2, "Dirt", {{Patch::FX(kDist, kDistDrive), 0.2}});
   p.Macro(2, "Dirt", Patch::In({0, 1}, {{P::kVolume, -0.035}}));  // only dirtier, not louder
-  p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.38}}));
+  p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.28}}));
 }
 
 // Two sines: the second one bends the first, the harder the more.
@@ -309,8 +309,8 @@ void PlainFinger(Patch& p) {
               {P::kSustain, 0},
               {P::kRelease, 60},
               {P::kVelSens, 92}});
-  p.Effects({{kEq, {0.3, 0, 0, 10, 100}}, Patch::Limit(-8)});
-  p.Level(-1.2);
+  p.Effects({{kEq, {0.3, 0, 0, 12, 100}}, Patch::Limit(-8)});
+  p.Level(-0.7);
   p.EvenKeys();
   p.Macro(0, "Tone", Patch::In({1}, {{P::kCutoff, 0.15}}));
   p.Macro(1, "Finger", Patch::In({2}, {{P::kVolume, 0.28}}));

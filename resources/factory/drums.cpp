@@ -151,10 +151,10 @@ void CircuitKit(Patch& p) {
   p.Effects({{kCrush, {7, 5, 0, 0, 14}, all},
              {kReverb, {1.1, 0.8, 12, 50, 1, 3, 65}, {1, 2, 5, 6, 7}},
              Patch::Limit(-8)});
-  p.Level(-0.4);
+  p.Level(0);
   p.Macro(0, "Tune", Patch::In({0, 5, 6, 7}, {{P::kTune, 0.06}}));
   p.Macro(1, "Decay", Patch::In({0, 1, 2, 4, 5, 6, 7}, {{P::kDecay, 0.07}, {P::kRelease, 0.07}}));
-  p.Macro(2, "Crush", {{Patch::FX(kCrush, kCrushMix), 0.5}, {Patch::FX(kCrush, 0), -0.1}});
+  p.Macro(2, "Crush", {{Patch::FX(kCrush, kCrushMix), 0.45}, {Patch::FX(kCrush, 0), -0.06}});
   p.ModWheel({{Patch::FX(kReverb, kReverbMix), 0.3}});
 }
 

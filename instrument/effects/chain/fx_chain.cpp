@@ -102,6 +102,10 @@ void FXChain::Install(Edit& edit) {
   for (auto& [slot, pedal] : edit.pedals) {
     if (!mPedals[slot].rows) std::swap(mPedals[slot], pedal);
   }
+  for (const auto& stage : edit.stages)
+    for (const int slot : stage) mLeft.set(slot);
+  for (const auto& stage : mStages)
+    for (const int slot : stage) mLeft.reset(slot);
   if (edit.setup.sampleRate == mSetup.sampleRate && edit.setup.blockSize == mSetup.blockSize) return;
   // Rarely, the device changed in between.
   mMix[0].clear();
@@ -195,6 +199,9 @@ bool FXChain::Render(const FXSends& sends, const FXInput& input, int offset, int
   }
   SmoothJumps(pass, mix);
   LetRest(~mModulatorsBefore);
+  for (int slot = 0; mLeft.any() && slot < kFXSlots; ++slot)
+    if (mLeft[slot]) mPedals[slot].awake = mPedals[slot].plays = 0;
+  mLeft.reset();
   mBlocksBefore = blocks;
   for (int i = 0; i < frames; ++i) left[offset + i] += mix[0][i];
   for (int i = 0; right && i < frames; ++i) right[offset + i] += mix[1][i];

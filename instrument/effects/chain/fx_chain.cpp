@@ -17,7 +17,7 @@ constexpr bool Has(int blocks, int block) {
 void AddRamped(double* sum, const double* signal, int frames, double from, double to) {
   if (from == to) {
     int i = 0;
-    for (; i + 4 <= frames; i += 4) Store(sum + i, Load(sum + i) + to * Load(signal + i));
+    for (; i + 2 <= frames; i += 2) StorePair(sum + i, LoadPair(sum + i) + to * LoadPair(signal + i));
     for (; i < frames; ++i) sum[i] += to * signal[i];
     return;
   }

@@ -379,8 +379,8 @@ TEST(Reverb, EveryStepOfItsSizeIsARoomOfItsOwn) {
 }
 
 TEST(Reverb, KeepsItsTailWhileItsSizeIsTurned) {
-  const auto level = [](double size) {
-    Pedal pedal = Reverb(0, 2);
+  const auto level = [](int type, double size) {
+    Pedal pedal = Reverb(type, 2);
     pedal.Set("Reverb Decay", 8);
     pedal.Played(Sound::Noise(kRate));
     pedal.Set("Reverb Size", size);
@@ -389,7 +389,10 @@ TEST(Reverb, KeepsItsTailWhileItsSizeIsTurned) {
     for (int i = 4800; i < tail.Frames(); ++i) energy += tail.left[i] * tail.left[i];
     return 10 * std::log10(energy);
   };
-  for (const double size : {1., 1.9, 2.3, 4.}) EXPECT_NEAR(level(size), level(2), 6) << size;
+  for (const int type : {0, 3}) {
+    for (const double size : {1., 1.9, 2.3, 4.})
+      EXPECT_NEAR(level(type, size), level(type, 2), 6) << type << " " << size;
+  }
 }
 
 TEST(Reverb, ANewRoomBeginsWithoutAClick) {

@@ -142,6 +142,7 @@ class FXChain {
   void Play(const Pass& pass, int slot, int unit, int blocks, const Trace* traces);
   void Gather(const Pass& pass, int slot, int unit, int block, const Trace& trace);
   void Share(const Pass& pass, int slot, int blocks);
+  uint64_t Shape(const Pass& pass) const;
   void SmoothJumps(const Pass& pass, double* const* mix);
   void LetRest(int units);
 

@@ -284,7 +284,8 @@ void BlockCore::TurnBlend(int frames) {
   if (!leaps) {
     mBlend = wanted;
   } else if (state.blendTurn.Is(false)) {
-    if (std::max(wanted, mBlend) > BlendMode::kFold) mBlendWaits = SpectralBlend::kStartFrames;
+    if (std::max(wanted, mBlend) > int{BlendMode::kFold})
+      mBlendWaits = SpectralBlend::StartFrames(state.sampleRate);
     mBlend = wanted;
     mRamps[kBlend].Jump(wanted);
     mRounded[kBlend].Jump(wanted);

@@ -52,6 +52,13 @@ SynthEngine::SynthEngine()
 
 SynthEngine::~SynthEngine() = default;
 
+static std::vector<SpectralBlend> MakeSpectra(double sampleRate) {
+  std::vector<SpectralBlend> spectra;
+  spectra.reserve(VelmoraDSP<double>::kMaxVoices);
+  for (int i = 0; i < VelmoraDSP<double>::kMaxVoices; ++i) spectra.emplace_back(sampleRate);
+  return spectra;
+}
+
 void SynthEngine::FollowArps(const ArpFollowing& following) {
   mArps->Follow(following);
 }
@@ -66,7 +73,13 @@ void SynthEngine::RestartArps() {
 }
 
 void SynthEngine::Reset(double sampleRate) {
-  if (sampleRate > 0) mSampleRate = sampleRate;
+  if (sampleRate > 0 && sampleRate != mSampleRate) {
+    mSampleRate = sampleRate;
+    for (int b = 0; b < kBlocks; ++b) {
+      for (auto& spectra : mBlocks[b].mCore->state.inputs.spectral)
+        if (!spectra.empty()) spectra = MakeSpectra(sampleRate);
+    }
+  }
   for (int b = 0; b < kBlocks; ++b) mBlocks[b].Reset(mSampleRate);
   for (ParamRamp& level : mLevels) level.Jump(0);
   mLevelControls.fill({});
@@ -224,14 +237,14 @@ std::shared_ptr<SynthEngine::RouteRoom> SynthEngine::MakeRoom(const BlockRouting
   return MakeRoom(lanes & ~mMadeLanes, spectra & ~mMadeSpectra);
 }
 
-std::shared_ptr<SynthEngine::RouteRoom> SynthEngine::MakeRoom(uint64_t lanes, uint64_t spectra) {
+std::shared_ptr<SynthEngine::RouteRoom> SynthEngine::MakeRoom(uint64_t lanes, uint64_t spectra) const {
   if (!lanes && !spectra) return nullptr;
   auto room = std::make_shared<RouteRoom>();
   for (int i = 0; i < kBlocks * kBlocks; ++i) {
     if (!((lanes | spectra) >> i & 1)) continue;
     RouteRoom::Route& route = room->routes.emplace_back(RouteRoom::Route{i / kBlocks, i % kBlocks});
     if (lanes >> i & 1) route.lanes.MakeRoom();
-    if (spectra >> i & 1) route.spectra = std::vector<SpectralBlend>(VelmoraDSP<double>::kMaxVoices);
+    if (spectra >> i & 1) route.spectra = MakeSpectra(mSampleRate);
   }
   return room;
 }

@@ -97,7 +97,7 @@ class SynthEngine {
   std::vector<std::span<const std::byte>> Memory() const;
 
  private:
-  static std::shared_ptr<RouteRoom> MakeRoom(uint64_t lanes, uint64_t spectra);
+  std::shared_ptr<RouteRoom> MakeRoom(uint64_t lanes, uint64_t spectra) const;
   void Route();
   void OpenRoutes();
   void FadeRoutes(int n);

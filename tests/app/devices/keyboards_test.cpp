@@ -187,7 +187,8 @@ void SlipAHundredTimes(Stage& stage, Keyboard& keyboard) {
     stage.Run(0.04);
     Notes expected = chord;
     expected.insert(30);
-    EXPECT_TRUE(stage.Within(1, [&] { return stage.PlaysKeyboard() && stage.Notes(0) == expected; })) << testing::PrintToString(stage.Notes(0)) << stage.host->Midi().Selected(Direction::kInput);
+    EXPECT_TRUE(stage.Within(1, [&] { return stage.PlaysKeyboard() && stage.Notes(0) == expected; }))
+        << testing::PrintToString(stage.Notes(0)) << stage.host->Midi().Selected(Direction::kInput);
     EXPECT_TRUE(stage.Notes(1).count(31));
     if (holds) {
       velmora.SetHold(false);  // which lets go of all keys

@@ -131,15 +131,20 @@ function(velmora_precompile TARGET)
   target_precompile_headers(${TARGET} REUSE_FROM velmora_pch)
 endfunction()
 
-# Kernels that exist once per instruction set (support/dsp/lanes.h), as *_baseline.cpp and *_avx2.cpp. The
-# second ones get no precompiled headers: these would share compiled functions with ordinary code.
+# Kernels that exist once per instruction set (support/dsp/lanes.h), as *_baseline.cpp, *_avx2.cpp and
+# *_avx512.cpp. All but the first get no precompiled headers: these would share compiled functions with
+# ordinary code.
 function(velmora_instruction_sets)
   foreach(source ${ARGN})
-    if(source MATCHES "_(baseline|avx2)[.]cpp$" AND NOT VELMORA_SANITIZE)
+    if(source MATCHES "_(baseline|avx2|avx512)[.]cpp$" AND NOT VELMORA_SANITIZE)
       set_property(SOURCE ${source} APPEND PROPERTY COMPILE_OPTIONS -O3)
     endif()
-    if(source MATCHES "_avx2[.]cpp$" AND CMAKE_SYSTEM_PROCESSOR MATCHES "x86_64|AMD64")
-      set_property(SOURCE ${source} APPEND PROPERTY COMPILE_OPTIONS -mavx2)
+    if(source MATCHES "_(avx2|avx512)[.]cpp$" AND CMAKE_SYSTEM_PROCESSOR MATCHES "x86_64|AMD64")
+      set(instructions -mavx2)
+      if(source MATCHES "_avx512[.]cpp$")
+        list(APPEND instructions -mavx512f -mavx512dq)
+      endif()
+      set_property(SOURCE ${source} APPEND PROPERTY COMPILE_OPTIONS ${instructions})
       set_property(SOURCE ${source} PROPERTY SKIP_PRECOMPILE_HEADERS ON)
     endif()
   endforeach()

@@ -189,6 +189,12 @@ void FXOverlay::PutBack() {
   Lay();
 }
 
+bool FXOverlay::OnKey(const IKeyPress& key) {
+  if (key.VK != iplug::kVK_ESCAPE || mCarried < 0) return false;
+  PutBack();
+  return true;
+}
+
 void FXOverlay::Drop(int slot, float x, float y) {
   if (slot != mTaken) return;
   const bool carried = mCarried >= 0;

@@ -46,6 +46,7 @@ class FXOverlay final : public Card {
   void OnRescale() override { OnResize(); }
   void Hide(bool hide) override;
   void FinishEdits() override { PutBack(); }
+  bool OnKey(const IKeyPress& key) override;  // Escape puts back what is carried
   void CarryLink(float x, float y) override;
   void EndCarryLink() override { mScroll.EndCarry(); }
   bool IsOpaque() const override { return true; }

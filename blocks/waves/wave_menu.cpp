@@ -13,7 +13,7 @@ namespace blocks {
 namespace {
 
 constexpr const char* kSoundFiles =
-    "wav aif aiff mp3 mp4 mov m4v webm avi 3gp 3g2 jpg jpeg jpe jfif png heif heic svg";
+    "wav aif aiff mp3 flac ogg m4a mp4 mov m4v webm avi 3gp 3g2 jpg jpeg jpe jfif png heif heic svg";
 
 }  // namespace
 

@@ -111,6 +111,12 @@ void RoutingMatrixOverlay::FinishEdits() {
   LetGo();
 }
 
+bool RoutingMatrixOverlay::OnKey(const IKeyPress& key) {
+  if (key.VK != iplug::kVK_ESCAPE || !mHeld) return false;
+  FinishEdits();
+  return true;
+}
+
 bool RoutingMatrixOverlay::IsDirty() {
   for (Placed& placed : mParts) placed.part->Follow();
   return Card::IsDirty();

@@ -34,6 +34,7 @@ class RoutingMatrixOverlay final : public controls::Card, private RoutingTable {
   void OnOpen(int subject) override;
   void OnClose() override { mPinch.isOn = false; }
   void FinishEdits() override;
+  bool OnKey(const IKeyPress& key) override;  // Escape ends a drag first
   std::string HintAt(float x, float y) const override;
 
   void OnAttached() override { Graphics()->AttachGestureRecognizer(EGestureType::Pinch); }

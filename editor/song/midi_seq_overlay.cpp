@@ -316,6 +316,7 @@ bool MidiSeqOverlay::OnGesture(const IGestureInfo& info) {
 
 bool MidiSeqOverlay::OnKey(const IKeyPress& key) {
   if (IsHidden() && !(key.VK == kVK_SPACE && mTransport.IsPlaying())) return false;
+  if (key.VK == kVK_ESCAPE && mHand.IsDown()) return FinishEdits(), true;
   for (SongPart* part : mParts)
     if (part->Key(key)) return true;
   if (key.C) {

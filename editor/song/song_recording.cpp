@@ -106,6 +106,13 @@ void SongRecording::End() {
   mModel.Touch();
 }
 
+void SongRecording::Finish() {
+  if (mState == State::kOn) End();
+  EndChord();
+  mRecorder.LetGoAll(Moment());
+  Put(true);
+}
+
 // A song that stops goes back to where it began.
 SongTime SongRecording::Moment() const {
   return mTransport.IsPlaying() ? mServices.Now() : mPlayed;

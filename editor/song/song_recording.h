@@ -21,6 +21,7 @@ class SongRecording {
   State Now() const { return mState; }
   // REC: with a bar that is counted in, when that is switched on and the song rests.
   void Toggle();
+  void Finish();  // all that was played comes into the song at once
 
   // The grid, as its menu offers it. A bar follows the meter.
   struct Grid {

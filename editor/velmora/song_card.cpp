@@ -37,6 +37,7 @@ class SongRoom final : public ISequencerEditor {
     mRecording.OnMove(track, param, value, isHeld);
   }
   void OnKnobReleased(int param) override { mRecording.OnLetGo(param); }
+  void FinishRecording() override { mRecording.Finish(); }
 
  private:
   Velmora& mVelmora;

@@ -317,7 +317,7 @@ std::vector<std::span<const std::byte>> SynthEngine::Memory() const {
   };
   const FastAWTables& tables = GetAWTables();
   for (const WaveBank* bank : {&tables.Saw(), &tables.Parabola()}) {
-    add(bank->Entries(), static_cast<size_t>(bank->Rows()) * WaveBank::kLength);
+    add(bank->Entries(), static_cast<size_t>(bank->Rows()) * WaveBank::kRow);
   }
   add(tables.Harmonics(0), size_t{FastAWTables::kMostHarmonics + 1} * FastAWTables::kHarmonicRow);
   for (int b = 0; b < kBlocks; ++b) {

@@ -8,3 +8,11 @@ inline bool HasAvx2() {
   return false;
 #endif
 }
+// Likewise the instructions for 16 floats at once, as far as kernels use them.
+inline bool HasAvx512() {
+#if defined(__x86_64__) || defined(__i386__)
+  return __builtin_cpu_supports("avx512f") && __builtin_cpu_supports("avx512dq");
+#else
+  return false;
+#endif
+}

@@ -21,7 +21,7 @@ FilterState::Structure FilterState::For(const FilterSetup& setup) {
 }
 
 int FilterState::ValueCount(Structure structure) {
-  constexpr int kCounts[] = {0, 9, 4, 4, 12, 12, 20};
+  constexpr int kCounts[] = {0, 6, 4, 4, 12, 12, 20};
   return kCounts[structure];
 }
 
@@ -35,7 +35,9 @@ void ProcessFilters(const FilterSetup& setup, const FilterChannel* channels, int
     state.structure = structure;
   }
 #if defined(__x86_64__)
-  static const auto run = HasAvx2() ? RunFiltersAvx2 : RunFiltersBaseline;
+  static const auto few = HasAvx2() ? RunFiltersAvx2 : RunFiltersBaseline;
+  static const auto many = HasAvx512() ? RunFiltersAvx512 : few;
+  const auto run = count > 8 ? many : few;
 #else
   constexpr auto run = RunFiltersBaseline;
 #endif

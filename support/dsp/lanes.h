@@ -2,7 +2,7 @@
 
 // Arithmetic on several floats at once, for kernels that exist once per instruction set. Such a kernel is a
 // file NAME_kernel.inc, taken in by NAME_baseline.cpp and by NAME_avx2.cpp; the build gives the second one
-// its instructions, the caller chooses with HasAvx2.
+// its instructions, the caller chooses with HasAvx2. Where it pays there is a NAME_avx512.cpp too.
 //
 // Everything here has internal linkage, and a kernel's own functions need it too. Kernels call no inline
 // function and no template from elsewhere: of those the linker keeps one copy, and if that is the one with
@@ -16,7 +16,9 @@
 
 namespace {
 
-#if defined(__AVX2__)
+#if defined(__AVX512F__)
+constexpr int kLanes = 16;
+#elif defined(__AVX2__)
 constexpr int kLanes = 8;
 #else
 constexpr int kLanes = 4;
@@ -58,7 +60,21 @@ LANES_INLINE Floats Abs(Floats x) {
   return FromBits(Bits(x) & 0x7fffffff);
 }
 
-#if defined(__AVX2__)
+#if defined(__AVX512F__)
+constexpr __mmask16 kAllLanes = 0xFFFF;  // the plain forms warn of their own variables in some compilers
+LANES_INLINE Floats Min(Floats a, Floats b) {
+  return _mm512_maskz_min_ps(kAllLanes, a, b);
+}
+LANES_INLINE Floats Max(Floats a, Floats b) {
+  return _mm512_maskz_max_ps(kAllLanes, a, b);
+}
+LANES_INLINE Floats Sqrt(Floats x) {
+  return _mm512_maskz_sqrt_ps(kAllLanes, x);
+}
+LANES_INLINE bool Any(Ints mask) {
+  return _mm512_movepi32_mask((__m512i)mask) != 0;
+}
+#elif defined(__AVX2__)
 LANES_INLINE Floats Min(Floats a, Floats b) {
   return _mm256_min_ps(a, b);
 }
@@ -102,7 +118,21 @@ LANES_INLINE bool Any(Ints mask) {
 
 // Rows become columns.
 LANES_INLINE void Transpose(Floats* t) {
-#if defined(__AVX2__)
+#if defined(__AVX512F__)
+  Floats other[16];
+  const auto interleave = [](const Floats* from, Floats* to) {
+    for (int i = 0; i < 8; ++i) {
+      to[2 * i] = __builtin_shufflevector(from[i], from[i + 8], 0, 16, 1, 17, 2, 18, 3, 19, 4, 20, 5, 21, 6,
+                                          22, 7, 23);
+      to[2 * i + 1] = __builtin_shufflevector(from[i], from[i + 8], 8, 24, 9, 25, 10, 26, 11, 27, 12, 28, 13,
+                                              29, 14, 30, 15, 31);
+    }
+  };
+  for (int i = 0; i < 2; ++i) {
+    interleave(t, other);
+    interleave(other, t);
+  }
+#elif defined(__AVX2__)
   Floats a[8], b[8];
   for (int i = 0; i < 8; i += 2) {
     a[i] = _mm256_unpacklo_ps(t[i], t[i + 1]);

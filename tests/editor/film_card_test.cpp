@@ -1,8 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <chrono>
-#include <thread>
-
 #include "blocks/waves/wave_menu.h"
 #include "editor/films/video_sample_overlay.h"
 #include "editor/open_window.h"
@@ -25,15 +22,7 @@ T& Find(iplug::igraphics::IGraphics& g) {
 class FilmCard : public testing::Test {
  protected:
   FilmCard() { open.Window().Advance(0.1); }
-  template <class Condition>
-  bool Comes(const Condition& condition) {
-    for (int i = 0; i < 4000 && !condition(); ++i) {
-      open.velmora.OnIdle();
-      open.Window().Advance(0.02);
-      std::this_thread::sleep_for(std::chrono::milliseconds(5));
-    }
-    return condition();
-  }
+  bool Comes(const std::function<bool()>& holds) { return open.Until(holds); }
   bool Drop(const TestFilm& film) {  // on the first block
     const auto display = Find<blocks::WaveformMenu>(open.Graphics()).GetRECT();
     open.Graphics().OnDrop({FilmPath(film).string()}, display.MidX(), display.MidY());

@@ -22,15 +22,7 @@ class NewsCard : public ::testing::Test {
     open.reset();
     unsetenv("VELMORA_NEWS_SERVER");
   }
-  template <class Condition>
-  bool Until(const Condition& condition) {
-    for (int i = 0; i < 1000 && !condition(); ++i) {
-      open->velmora.IdleTick();
-      open->Window().Advance(0.02);
-      std::this_thread::sleep_for(std::chrono::milliseconds(5));
-    }
-    return condition();
-  }
+  bool Until(const std::function<bool()>& holds) { return open->Until(holds); }
   IControl& Control(int tag) { return *open->Graphics().GetControlWithTag(tag); }
   controls::AnnouncerOverlay* Card() {
     return dynamic_cast<controls::AnnouncerOverlay*>(open->Graphics().GetMouseControl(870, 600, false));
@@ -65,6 +57,8 @@ TEST_F(NewsCard, TheUpdateButtonTellsWhetherThereIsANewerVersion) {
     const int x = static_cast<int>(box.MidX()), y = static_cast<int>(box.T) + 5;
     return (open->Graphics().Picture().At(x, y) >> 8 & 0xFF) > 150;
   };
+  ASSERT_TRUE(Until([&] { return Card(); }));  // the news would come over the button
+  open->Window().Key(iplug::kVK_ESCAPE);
   EXPECT_FALSE(green());
   open->Window().Click(Control(8));
   EXPECT_TRUE(Until(green));

@@ -7,6 +7,7 @@
 #include "framework/graphics/headless_window.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/velmora.h"
+#include "patience.h"
 
 namespace editor {
 
@@ -33,6 +34,13 @@ class OpenVelmora {
   void Choose(const std::string& text) {
     const iplug::igraphics::IRECT item = Item(text);
     Window().Click(item.MidX(), item.MidY());
+  }
+  // The window lives until this holds; false when it never does.
+  bool Until(const std::function<bool()>& holds) {
+    return Eventually(holds, [this] {
+      velmora.IdleTick();
+      Window().Advance(0.02);
+    });
   }
   double Value(int param) const { return velmora.GetParam(param)->Value(); }
 

@@ -42,15 +42,7 @@ class OutsideFiles : public ::testing::Test {
   void Drop(const std::string& path, float x, float y) { open.Graphics().OnDrop({path}, x, y); }
   std::string SampleOf(int block) { return open.velmora.Samples().GetSample(block).source.samplePath; }
   // Files are read and copied by workers.
-  template <class Condition>
-  bool Until(const Condition& condition) {
-    for (int i = 0; i < 2000 && !condition(); ++i) {
-      open.velmora.IdleTick();
-      open.Window().Advance(0.02);
-      std::this_thread::sleep_for(std::chrono::milliseconds(2));
-    }
-    return condition();
-  }
+  bool Until(const std::function<bool()>& holds) { return open.Until(holds); }
 
   // In the slicer that opens.
   void TakeAll() {

@@ -105,9 +105,11 @@ TEST_F(PedalsTest, AnUndoTakesThePedalOutOfTheHand) {
   EXPECT_EQ(open.Value(FXSendParamNumber(kReverb, 0)), 0);
   EXPECT_FALSE(open.velmora.CanUndo());
   Lift(kReverb);
-  open.Window().Key(kVK_ESCAPE);  // the board closes
+  open.Window().Key(kVK_ESCAPE);  // puts it back, and the next one closes the board
   open.Window().Release();
   EXPECT_EQ(Stages(), before);
+  EXPECT_TRUE(Body(kReverb));
+  open.Window().Key(kVK_ESCAPE);
   EXPECT_FALSE(Body(kReverb));
 }
 

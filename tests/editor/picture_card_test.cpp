@@ -1,9 +1,7 @@
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <fstream>
 #include <map>
-#include <thread>
 
 #include "blocks/waves/wave_menu.h"
 #include "editor/open_window.h"
@@ -40,16 +38,7 @@ class PictureCard : public testing::Test {
       }
     }
   }
-  template <class Condition>
-  bool Comes(const Condition& condition) {
-    for (int i = 0; i < 4000; ++i) {
-      if (condition()) return true;
-      mOpen.velmora.OnIdle();
-      mOpen.Window().Advance(0.02);
-      std::this_thread::sleep_for(std::chrono::milliseconds(2));
-    }
-    return false;
-  }
+  bool Comes(const std::function<bool()>& holds) { return mOpen.Until(holds); }
   bool Load() {
     return Comes([this] { return mCard->Shown().width > 0; });
   }

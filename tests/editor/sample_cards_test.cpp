@@ -50,15 +50,7 @@ struct SampleCards : ::testing::Test {
     throw std::runtime_error("there is no such control");
   }
   // What lies beside the window goes on.
-  template <class Condition>
-  bool Until(Condition&& holds) {
-    for (int i = 0; i < 4000 && !holds(); ++i) {
-      open.velmora.OnIdle();
-      open.Window().Advance(0.02);
-      std::this_thread::sleep_for(std::chrono::milliseconds(2));
-    }
-    return holds();
-  }
+  bool Until(const std::function<bool()>& holds) { return open.Until(holds); }
   void Set(int param, double value) {
     const int number = BlockParamIndex(0, param);
     open.velmora.SendParameterValueFromUI(number, open.velmora.GetParam(number)->ToNormalized(value));
@@ -354,7 +346,7 @@ TEST_F(SampleCards, AFilmIsCutWithItsSoundUnlessItIsCancelled) {
     }
     EXPECT_TRUE(card.IsHidden()) << cancel;
     std::this_thread::sleep_for(std::chrono::seconds(1));
-    EXPECT_TRUE(isEmpty(films));
+    EXPECT_TRUE(Until([&] { return isEmpty(films); }));
     EXPECT_TRUE(isEmpty(open.velmora.mFolders->userSamples));
   }
   ASSERT_TRUE(Until([&] { return open.velmora.Samples().HasSampleVideo(0); }));
@@ -549,10 +541,14 @@ TEST_F(SampleCards, ARandomHandLeavesWholeFilesAndAQuietWindow) {
   for (int i = 0; i < 3; ++i) open.Window().Key(iplug::kVK_ESCAPE);
   EXPECT_TRUE(Find<SampleEditorOverlay>().IsHidden() && Find<SampleSlicerOverlay>().IsHidden());
   EXPECT_FALSE(open.velmora.IsPreviewPlaying());
-  std::this_thread::sleep_for(std::chrono::milliseconds(1500));
+  const auto isWhole = [&] {  // nothing is written any more
+    fs::recursive_directory_iterator files(open.velmora.mFolders->root);
+    return std::none_of(begin(files), end(files),
+                        [](const fs::directory_entry& file) { return file.path().extension() == ".part"; });
+  };
+  EXPECT_TRUE(Until(isWhole));
   for (const auto& file : fs::recursive_directory_iterator(open.velmora.mFolders->root)) {
     const std::string name = file.path().filename().string();
-    EXPECT_FALSE(name.ends_with(".part")) << name;
     if (name.ends_with(".wav") || name.ends_with(".mp4")) {
       EXPECT_TRUE(LoadSampleBuffer(file.path(), KeepChannels::Mean)) << name;
     }

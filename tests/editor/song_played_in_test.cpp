@@ -2,7 +2,6 @@
 
 #include <map>
 #include <random>
-#include <thread>
 
 #include "editor/open_window.h"
 
@@ -233,6 +232,22 @@ TEST_F(SongPlayedIn, AnUndoMeanwhileLosesNothingThatIsBeingPlayed) {
   EXPECT_EQ(song.tracks[0].items[0].notes.size(), 2u);
 }
 
+// Who quits in the middle of a note finds it at the next start: the sound is saved while the window closes.
+TEST_F(SongPlayedIn, AWindowThatClosesKeepsWhatIsBeingPlayed) {
+  Play(0.1);
+  Click(SongButton::kRecord);
+  Strike(60, 0.2);
+  Play(0.3);
+  open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(62, 100));
+  Play(0.3);
+  open.velmora.CloseWindow();
+  ASSERT_TRUE(open.velmora.FinishAutosave());
+  const Velmora next{iplug::InstanceInfo{}};
+  const Project song = next.Song().GetMidiSequencerProject();
+  ASSERT_EQ(song.tracks[0].items.size(), 1u);
+  EXPECT_EQ(song.tracks[0].items[0].notes.size(), 2u);
+}
+
 TEST_F(SongPlayedIn, APassCanBeTakenBackWhileTheNextOneIsPlayed) {
   Project song;
   song.length = 16;
@@ -303,10 +318,7 @@ TEST_F(SongPlayedIn, ARenderedTrackIsWhereTheSongWasAndAsLoud) {
   Click(SongButton::kRender);
   open.Choose("Render to Track");
   Play(0.05);
-  for (int i = 0; i < 500 && Song().audioTracks.size() < 2; ++i) {
-    std::this_thread::sleep_for(std::chrono::milliseconds(20));
-    open.Window().Advance(0.02);
-  }
+  EXPECT_TRUE(open.Until([&] { return Song().audioTracks.size() == 2; }));
   song = Song();
   ASSERT_EQ(song.audioTracks.size(), 2u);
   const Item& clip = song.audioTracks[1].items.at(0);
@@ -360,18 +372,11 @@ TEST_F(SongPlayedIn, ACancelledRenderLeavesNeitherFileNorRow) {
   ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(song, 0), 0u);
   Play(0.1);
   const auto render = [&] { return open.velmora.GetOfflineRender(); };
-  const auto wait = [&](const std::function<bool()>& over) {
-    for (int i = 0; i < 500 && !over(); ++i) {
-      std::this_thread::sleep_for(std::chrono::milliseconds(10));
-      open.Window().Advance(0.02);
-    }
-    return over();
-  };
   Click(SongButton::kRender);
   open.Choose("Render to Track");
-  ASSERT_TRUE(wait([&] { return render() && render()->IsRunning() && render()->Progress() > 0.001; }));
+  ASSERT_TRUE(open.Until([&] { return render() && render()->IsRunning() && render()->Progress() > 0.001; }));
   Click(SongButton::kRender);
-  EXPECT_TRUE(wait([&] { return !render()->IsRunning(); }));
+  EXPECT_TRUE(open.Until([&] { return !render()->IsRunning(); }));
   Play(0.2);
   EXPECT_EQ(Song().audioTracks.size(), 1u);
   EXPECT_FALSE(open.Graphics().IsDialogOpen());

@@ -1,9 +1,7 @@
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <cmath>
 #include <fstream>
-#include <thread>
 
 #include "blocks/waves/filter_curve.h"
 #include "blocks/waves/wave_display.h"
@@ -74,14 +72,7 @@ struct WavesTest : ::testing::Test {
   void Leave() { open.Window().Click(5, 600); }
 
   // Files are read beside the window.
-  template <class Condition>
-  bool Until(Condition&& holds) {
-    for (int i = 0; i < 10000 && !holds(); ++i) {
-      open.velmora.OnIdle();
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
-    return holds();
-  }
+  bool Until(const std::function<bool()>& holds) { return open.Until(holds); }
   bool Plays(const std::string& path, int block = 0) {
     return open.velmora.Block(block).mSample.samplePath == path && Wave(block) == 10;
   }

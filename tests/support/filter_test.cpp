@@ -281,14 +281,17 @@ TEST(Filter, ManyChannelsSoundLikeOnePlainFilterEach) {
   }
 }
 
-TEST(Filter, BothSetsOfInstructionsGiveTheSameSamples) {
+TEST(Filter, AllSetsOfInstructionsGiveTheSameSamples) {
   if (!HasAvx2()) GTEST_SKIP();
 #if defined(__x86_64__)
   for (const FilterSetup& setup : kSetups) {
-    Rows a(21, 500), b = a;
+    Rows a(37, 500), b = a, c = a;
     a.Process(setup, 0, 500, RunFiltersBaseline);
     b.Process(setup, 0, 500, RunFiltersAvx2);
     EXPECT_EQ(a.signal, b.signal) << Name(setup);
+    if (!HasAvx512()) continue;
+    c.Process(setup, 0, 500, RunFiltersAvx512);
+    EXPECT_EQ(a.signal, c.signal) << Name(setup);
   }
 #endif
 }

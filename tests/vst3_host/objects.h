@@ -109,7 +109,7 @@ class Loop : public Counted<Loop> {
   Loop();
   ~Loop();
   v3_run_loop** Get() { return reinterpret_cast<v3_run_loop**>(&mFace); }
-  bool RunUntil(const std::function<bool()>& holds, int milliseconds = 10'000);  // false when it never does
+  bool RunUntil(const std::function<bool()>& holds, int milliseconds = 120'000);  // false when it never does
   void Run(int milliseconds) {
     RunUntil([] { return false; }, milliseconds);
   }

@@ -13,4 +13,6 @@ class ISequencerEditor {
   // let go later.
   virtual void RecordAutomationPoint(int track, int param, float value, bool isHeld) {}
   virtual void OnKnobReleased(int param) {}
+  // The window is about to close: what is being played belongs to the song now.
+  virtual void FinishRecording() {}
 };

@@ -86,7 +86,7 @@ class Reader {
 
 bool IsSampleName(std::string_view name) {
   const std::string ending = LowerAscii(fs::path(name).extension().string());
-  for (const char* sound : {".wav", ".aif", ".aiff", ".mp3"}) {
+  for (const char* sound : {".wav", ".aif", ".aiff", ".mp3", ".flac", ".ogg", ".m4a"}) {
     if (ending == sound) return true;
   }
   return VelmoraVideoMedia::SupportsPath(name);

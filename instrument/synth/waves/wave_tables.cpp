@@ -114,12 +114,13 @@ std::vector<float> MakeHarmonics() {
 }  // namespace
 
 WaveBank::WaveBank(std::span<const float> waves, float lowest, float rowsPerOctave)
-    : mEntries(waves.size() - kLength), mLowest(lowest), mRowsPerOctave(rowsPerOctave) {
-  for (size_t i = 0; i < mEntries.size(); ++i) {
-    const size_t next = i % kLength == kLength - 1 ? i + 1 - kLength : i + 1;
-    const float step = waves[next] - waves[i];
-    mEntries[i] = {waves[i], step, waves[i + kLength] - waves[i],
-                   waves[next + kLength] - waves[i + kLength] - step};
+    : mLowest(lowest), mRowsPerOctave(rowsPerOctave) {
+  const size_t rows = waves.size() / kLength - 1;
+  mEntries.reserve(rows * kRow);
+  for (size_t row = 0; row < rows; ++row) {
+    const float* const wave = &waves[row * kLength];
+    for (size_t i = 0; i < kLength; ++i) mEntries.push_back({wave[i], wave[i + kLength] - wave[i]});
+    mEntries.push_back(mEntries[row * kRow]);
   }
 }
 

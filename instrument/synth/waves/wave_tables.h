@@ -12,11 +12,12 @@ class WaveBank {
  public:
   static constexpr int kLength = 4096;
 
-  // All that a reading needs, side by side: at a place `f` behind this sample and `r` above this row the wave
-  // is value + step * f + r * (rowValue + rowStep * f).
+  // A reading finds all that it needs side by side, in an entry and the one behind it: at a place `r` above
+  // this row the sample is value + r * above.
   struct Entry {
-    float value, step, rowValue, rowStep;
+    float value, above;
   };
+  static constexpr int kRow = kLength + 1;  // the last one is the first again
 
   // `waves` holds kLength samples for each row. Row 0 serves the frequency 2^lowest cycles per frame, the
   // others follow at equal distances.
@@ -25,7 +26,7 @@ class WaveBank {
   const Entry* Entries() const { return mEntries.data(); }
   float Lowest() const { return mLowest; }
   float RowsPerOctave() const { return mRowsPerOctave; }
-  int Rows() const { return static_cast<int>(mEntries.size() / kLength); }
+  int Rows() const { return static_cast<int>(mEntries.size() / kRow); }
 
  private:
   std::vector<Entry> mEntries;

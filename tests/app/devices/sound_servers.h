@@ -7,27 +7,17 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <chrono>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <functional>
 #include <memory>
 #include <string>
-#include <thread>
 #include <vector>
 
-// Sound servers of the test's own, in a folder of their own: whatever the developer listens to plays on.
+#include "patience.h"
 
-// Waits for something that other processes do; false when it doesn't happen.
-inline bool Eventually(const std::function<bool()>& happened, double seconds = 30) {
-  const auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
-  while (!happened()) {
-    if (std::chrono::steady_clock::now() > end) return false;
-    std::this_thread::sleep_for(std::chrono::milliseconds(20));
-  }
-  return true;
-}
+// Sound servers of the test's own, in a folder of their own: whatever the developer listens to plays on.
 
 class Server {
  public:

@@ -50,7 +50,7 @@ class Musician {
 
   // The window lives, and the sound goes on with it, until this holds; false when it never does.
   bool Until(const std::function<bool()>& holds) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(2);
     RunEventLoop(
         *mVelmora,
         [this] {

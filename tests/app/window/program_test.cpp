@@ -12,6 +12,7 @@
 #include <functional>
 #include <thread>
 
+#include "patience.h"
 #include "support/files.h"
 #include "tests/x_server/x_server.h"
 
@@ -54,21 +55,14 @@ class Program {
   Program(const Program&) = delete;
   Program& operator=(const Program&) = delete;
 
-  bool Until(const std::function<bool()>& holds) const {
-    for (int tries = 0; tries < 600; ++tries) {
-      if (holds()) return true;
-      std::this_thread::sleep_for(std::chrono::milliseconds(50));
-    }
-    return false;
-  }
   // Its exit code, or -1 when it doesn't end.
   int End() {
     int status = 0;
-    mEnded = Until([&] { return waitpid(mProcess, &status, WNOHANG) == mProcess; });
+    mEnded = Eventually([&] { return waitpid(mProcess, &status, WNOHANG) == mProcess; });
     return mEnded && WIFEXITED(status) ? WEXITSTATUS(status) : -1;
   }
   bool Says(const std::string& words) const {
-    return Until([&] {
+    return Eventually([&] {
       std::string said;
       return ReadFile(mFolder + "/said", 1 << 20, said) && said.find(words) != std::string::npos;
     });
@@ -104,7 +98,7 @@ TEST(Program, SavesAndEndsByCtrlQAndByItsCloseBox) {
                                         [&] { x.CloseWindow(); }};
   for (const auto& leave : ways) {
     Program program;
-    ASSERT_TRUE(program.Until([&] { return x.FindWindow(); }));
+    ASSERT_TRUE(Eventually([&] { return x.FindWindow(); }));
     leave();
     EXPECT_EQ(program.End(), 0);
     EXPECT_TRUE(program.HasSaved("settings.ini"));
@@ -116,7 +110,7 @@ TEST(Program, AsksBeforeItGivesUpWorkThatCantBeSaved) {
   XServer x;
   if (!x.IsUp()) GTEST_SKIP() << "Xvfb did not start";
   Program program(true);
-  ASSERT_TRUE(program.Until([&] { return x.FindWindow(); }));
+  ASSERT_TRUE(Eventually([&] { return x.FindWindow(); }));
   x.CloseWindow();
   std::this_thread::sleep_for(std::chrono::seconds(1));  // it would have ended by now
   ASSERT_TRUE(program.Runs());

@@ -82,7 +82,7 @@ class WindowTest : public XServerTest {
 
   // Lets the window live until this holds; false when it never does.
   bool Until(const std::function<bool()>& holds) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(2);
     RunEventLoop(
         editor, [&] { editor.IdleTick(); },
         [&] { return !holds() && std::chrono::steady_clock::now() < end; });

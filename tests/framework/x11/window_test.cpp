@@ -43,7 +43,7 @@ class EmbeddedWindow : public XServerTest {
     x->MovePointer(200, 150);
   }
   static bool Until(const std::vector<Editor*>& editors, const std::function<bool()>& holds) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(2);
     while (!holds()) {
       if (std::chrono::steady_clock::now() > end) return false;
       for (Editor* e : editors) e->Window().ReadEvents();

@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <thread>
-
 #include <numbers>
 
 #include "instrument/core/desks/song_desk.h"
@@ -10,6 +8,7 @@
 #include "instrument/core/song/output_recorder.h"
 #include "instrument/core/song_fixture.h"
 #include "instrument/core/state/data_folders.h"
+#include "patience.h"
 #include "support/full_disk.h"
 #include "support/sample_buffer.h"
 #include "support/temporary_folder.h"
@@ -100,10 +99,7 @@ TEST_F(Recordings, ADiskThatFillsUpInATakeIsToldAndKeepsWhatFoundRoom) {
   {
     const FullDisk disk(100'000);
     player.Play(2 * kBeat);
-    for (int i = 0; i < 1000 && clips.empty(); ++i) {  // it is written beside the window
-      clips = Clips();
-      std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    }
+    Eventually([&] { return !(clips = Clips()).empty(); });  // it is written beside the window
   }
   EXPECT_TRUE(message.ends_with("the disk is full. What was sung until now is kept.")) << message;
   EXPECT_FALSE(velmora.Song().mSequencer.mMicArmed);

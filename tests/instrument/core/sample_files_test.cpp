@@ -33,7 +33,7 @@ TEST(SampleLibrary, ListsWhatCanBePlayedWithWhatItWasMadeFrom) {
     fs::last_write_time(file, fs::file_time_type::clock::now() - std::chrono::hours(age));
   };
   for (const char* name :
-       {"b.wav", "B.AIFF", "a.txt", "picture.png", "clip.MOV", "._b.wav", "Drums/snare.mp3"})
+       {"b.wav", "B.AIFF", "a.txt", "picture.png", "clip.MOV", "._b.wav", "Drums/snare.flac"})
     make(folders.userSamples / name);
   make(folders.recorded / "old.wav", 5);
   make(folders.recorded / "young.wav", 1);
@@ -47,7 +47,7 @@ TEST(SampleLibrary, ListsWhatCanBePlayedWithWhatItWasMadeFrom) {
   std::string text;
   for (const SampleFolder& folder : library.folders) text += Text(folder) + "\n";
   EXPECT_EQ(text,
-            "User Samples(Drums(snare.mp3 ) B.AIFF b.wav[V] clip.MOV[V] )\n"
+            "User Samples(Drums(snare.flac ) B.AIFF b.wav[V] clip.MOV[V] )\n"
             "Recorded Samples(young.wav old.wav )\n"
             "Imported Samples(Pack(tree.wav[I] ) )\n");
   EXPECT_EQ(Text(library.renders), "Render(Song(1.wav ) )");

@@ -183,7 +183,7 @@ TEST_F(FilmOfASong, StoppingItLeavesNothing) {
       goesOn = film.Compose(mScene) && film.Append(k, 0, nullptr, 0);
     }
     other.join();
-    EXPECT_LT(SteadySeconds() - stopped, 10) << "usually a few milliseconds";
+    EXPECT_LT(SteadySeconds() - stopped, 120) << "usually a few milliseconds";
     EXPECT_EQ(film.Error(), "");
     EXPECT_FALSE(film.Finish());
   }

@@ -292,8 +292,7 @@ TEST(WaveTables, ComeFromTheirFileAndSurviveABadOne) {
   const FastAWTables tables({});
   const auto equal = [&] {
     const FastAWTables again(folder.Path());
-    const size_t size =
-        static_cast<size_t>(tables.Saw().Rows()) * WaveBank::kLength * sizeof(WaveBank::Entry);
+    const size_t size = static_cast<size_t>(tables.Saw().Rows()) * WaveBank::kRow * sizeof(WaveBank::Entry);
     return std::memcmp(tables.Saw().Entries(), again.Saw().Entries(), size) == 0;
   };
   EXPECT_TRUE(equal());

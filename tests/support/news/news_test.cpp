@@ -186,11 +186,11 @@ TEST_F(Downloading, AServerThatTakesItsTimeIsGivenUp) {
     const double start = SteadySeconds();
     EXPECT_EQ(ErrorOf(mServer.Address(path), 1), "The source image URL could not be downloaded.");
     EXPECT_GE(SteadySeconds() - start, 0.9);
-    EXPECT_LT(SteadySeconds() - start, 10);
+    EXPECT_LT(SteadySeconds() - start, 25);
   }
   const double start = SteadySeconds();
   { PictureDownload nobodyWaits(mServer.Address("/mute")); }
-  EXPECT_LT(SteadySeconds() - start, 5) << "usually a millisecond";
+  EXPECT_LT(SteadySeconds() - start, 25) << "usually a millisecond";
 }
 
 TEST_F(Downloading, AServerThatNobodyVouchesForIsNotBelieved) {

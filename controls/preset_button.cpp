@@ -27,7 +27,7 @@ constexpr Kind kKinds[] = {
     {{.icon = DrawDownArrow}, "Next Preset: Load the one after this."},
     {{.icon = [](Painter& g, const IRECT& box, IColor color) { DrawRenew(g, box, color); }},
      "Rescan Presets: Refresh the preset list from disk."},
-    {{.label = "DEFAULT"}, "Default: Begin anew, with the first pedals and every knob at its default."},
+    {{.label = "DEFAULT"}, "Init: Reset to default settings."},
 };
 static_assert(std::size(kKinds) == static_cast<size_t>(PresetAction::kDefault) + 1);
 

@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
+#include <set>
 #include <thread>
 #include <vector>
 
@@ -17,6 +18,7 @@
 #include "framework/graphics/headless_window.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/desks/sample_desk.h"
+#include "instrument/core/films.h"
 #include "instrument/core/settings.h"
 #include "instrument/core/velmora.h"
 #include "instrument/media/full_film.h"
@@ -118,6 +120,77 @@ void RunSlicer(Velmora& velmora, const MeasureFrames& measure) {
   window.Key(kVK_ESCAPE);
 }
 
+// Each picture tells its number, in bars that count in twos. Whoever plays sees them on the screen.
+class NumberedFilm {
+ public:
+  explicit NumberedFilm(Velmora& velmora)
+      : mVelmora(velmora), mPanel(Find<editor::VideoSampleOverlay>(*velmora.Graphics())) {
+    constexpr int kWidth = 640, kHeight = 360;
+    const std::string film =
+        MakeFilm(InDataFolder("numbers.mp4"), kWidth, kHeight, kPictures, [](int n, uint32_t* pixel) {
+          for (int i = 0; i < kWidth * kHeight; ++i)
+            pixel[i] = n >> (kBars * (i % kWidth) / kWidth) & 1 ? 0xFFFFFFFF : 0xFF000000;
+        });
+    velmora.Samples().LoadSampleFile(0, film);
+    velmora.Samples().AttachVideoToSample(0, film, 0, 1, false, true);
+    mPanel.SetExpanded(false);
+  }
+  static constexpr int kPictures = 250;
+
+  int Shown() const {
+    const IRECT box = mPanel.GetRECT().Inset(8);
+    const float scale = mVelmora.Graphics()->GetBackingPixelScale();
+    const uint32_t* row =
+        HeadlessWindow::Of(*mVelmora.Graphics()).shown.Row(static_cast<int>(box.MidY() * scale));
+    int number = 0;
+    for (int bar = 0; bar < kBars; ++bar) {
+      const float x = box.L + (static_cast<float>(bar) + 0.5f) * box.W() / kBars;
+      number |= (row[static_cast<int>(x * scale)] >> 8 & 255) > 127 ? 1 << bar : 0;
+    }
+    return number;
+  }
+  int Heard() const { return static_cast<int>(FilmPlace(mVelmora, 0) * kPictures); }
+
+ private:
+  static constexpr int kBars = 8;
+  Velmora& mVelmora;
+  editor::VideoSampleOverlay& mPanel;
+};
+
+void PlayFilm(Velmora& velmora, const MeasureFrames& measure) {
+  for (int key = 0; key < 128; ++key) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOff(key));
+  const NumberedFilm film(velmora);
+  constexpr int kKey = 60;  // plays it as it was recorded
+  measure("a film is opened", velmora, 300, [](int) {});
+  std::set<int> seen;
+  int farthest = 0;
+  measure("it plays at its own pitch", velmora, 540, [&](int i) {
+    if (i == 0) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(kKey, 100));
+    if (i < 10) return;
+    seen.insert(film.Shown());
+    farthest = std::max(farthest, std::abs(film.Shown() - film.Heard()));
+  });
+  std::printf("  %zu of %d pictures were seen, %d from the sound at most\n", seen.size(),
+              *seen.rbegin() - *seen.begin() + 1, farthest);
+
+  constexpr int kFramesEach = 12;
+  std::vector<int> waits;
+  int waited = 0;
+  measure("notes begin anywhere", velmora, 100 * kFramesEach, [&](int i) {
+    if (i % kFramesEach == 0) {
+      velmora.SendMidiMsgFromUI(IMidiMsg::NoteOff(kKey));
+      velmora.SendParameterValueFromUI(BlockParamIndex(0, BlockParam::kPhase), std::fmod(0.37 * i, 0.9));
+      velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(kKey, 100));
+      waited = 0;
+    } else if (waited >= 0 && ++waited && std::abs(film.Shown() - film.Heard()) <= 1) {
+      waits.push_back(std::exchange(waited, -1));
+    }
+  });
+  std::sort(waits.begin(), waits.end());
+  std::printf("  %zu of 100 pictures came, after %d frames (median), %d (worst)\n", waits.size(),
+              waits[waits.size() / 2], waits.back());
+}
+
 }  // namespace
 
 void RunMedia(Velmora& velmora, const MeasureFrames& measure) {
@@ -151,23 +224,6 @@ void RunFilms(Velmora& velmora, const MeasureFrames& measure) {
   measure("four films, four noises", velmora, 60, [](int) {});
   measure("the same, once it is warm", velmora, 240, [](int) {});
 
-  // As notes do that begin anywhere.
-  FilmFollower follower;
-  follower.Show({.path = film}, 0);
-  for (const char* when : {"new", "opened before"}) {
-    std::vector<double> waits;
-    for (int i = 1; i <= 60; ++i) {
-      const double place = std::fmod(0.37 * i, 1);
-      const auto start = std::chrono::steady_clock::now();
-      follower.LookAt(place);
-      while (!follower.Now().picture || follower.Now().place != place)
-        std::this_thread::sleep_for(std::chrono::microseconds(200));
-      waits.push_back(
-          std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-    }
-    std::sort(waits.begin(), waits.end());
-    std::printf("  a film that is %s: pictures come after %.1f ms (median), %.1f (worst)\n", when, waits[30],
-                waits[59]);
-    std::this_thread::sleep_for(std::chrono::seconds(5));  // the rest is decoded meanwhile
-  }
+  HeadlessWindow::Of(g).Key(kVK_ESCAPE);
+  PlayFilm(velmora, measure);
 }

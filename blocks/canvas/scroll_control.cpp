@@ -299,4 +299,17 @@ void PluginScrollControl::OnMouseOut() {
   mHost.hovered = {};
 }
 
+std::string PluginScrollControl::HintAt(float x, float y) const {
+  constexpr const char* kSections[] = {"OSC Section: Click to scroll/zoom to Oscillators.",
+                                       "VCF Section: Click to scroll/zoom to Filter (VCF).",
+                                       "LFO Section: Click to scroll/zoom to Low Frequency Oscillators.",
+                                       "MIDI Section: Click to scroll/zoom to MIDI Rerouting & Microtuning.",
+                                       "ARP Section: Click to scroll/zoom to Arpeggiator & Sequencer."};
+  if (!mBlockTabs) return {};
+  const std::string block = std::to_string(TabAt(mView.BlockStrip(), kNumBlocks, x, y) + 1);
+  if (block != "0") return "OSC " + block + ": Click to scroll viewport to Oscillator " + block + ".";
+  const int section = TabAt(mView.SectionStrip(), SectionCount(), x, y);
+  return section < 0 ? "" : kSections[section];
+}
+
 }  // namespace blocks

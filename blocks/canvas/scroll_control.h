@@ -69,6 +69,7 @@ class PluginScrollControl final : public Control {
   void OnMouseWheel(float x, float y, const IMouseMod& mod, float d) override;
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;
   void OnMouseOut() override;
+  std::string HintAt(float x, float y) const override;
 
  private:
   struct Managed {

@@ -22,18 +22,18 @@ struct ButtonRow {
 };
 // In the order of CustomWaveEditor::Button.
 constexpr ButtonRow kRows[] = {
-    {"Pencil", 20, 60, "Pencil Tool: Draw the wave by hand."},
-    {"Line", 84, 60, "Line Tool: Drag from one end of a straight line to the other."},
-    {"Bezier", 148, 60,
-     "Bezier Tool: Click to add points, and drag the diamonds to bend the way between them."},
-    {"Snap", 222, 50, "Snap: Let points keep to the grid. Hold Ctrl for the opposite."},
-    {"Noise", 287, 60, "Noise: Roughen what is drawn from now on. Shift-click to roughen the whole wave."},
-    {"", 387, 50, "Noise Amount: Drag up or down."},
-    {"-", 477, 30, "Zoom Out: See more of the wave."},
-    {"+", 511, 30, "Zoom In: See less of the wave, but larger."},
-    {"R", 545, 30, "Reset View: See the whole wave."},
-    {"Reset", -165, 75, "Reset: Begin anew with a plain wave."},
-    {"Done", -80, 75, "Done: Close the wave editor."},
+    {"Pencil", 20, 60, "Pencil Tool: Freehand draw points. Drag on the plot to shape the wave."},
+    {"Line", 84, 60, "Line Tool: Click and drag to create straight line segments."},
+    {"Bezier", 148, 60, "Bezier Tool: Add points and adjust curvatures (Bezier curves)."},
+    {"Snap", 222, 50,
+     "Snap: Toggle grid snapping (1/16 phase, 0.25 amplitude). Hold Ctrl to temporarily override."},
+    {"Noise", 287, 60, "Noise Toggle: Enable or disable additive noise on the waveform."},
+    {"", 387, 50, "Noise Amplitude: Drag up/down to adjust the intensity of the noise."},
+    {"-", 477, 30, "Zoom Out: View more of the waveform."},
+    {"+", 511, 30, "Zoom In: Magnify the waveform display for precision editing."},
+    {"R", 545, 30, "Reset View: Restore default zoom and scroll positions."},
+    {"Reset", -165, 75, "Reset: Revert the waveform to a standard sine wave."},
+    {"Done", -80, 75, "Done: Apply changes and return to the main editor."},
 };
 
 }  // namespace
@@ -364,9 +364,9 @@ void CustomWaveEditor::OnMouseOut() {
 std::string CustomWaveEditor::HintAt(float x, float y) const {
   const Spot spot = SpotAt(x, y);
   if (spot.button >= 0) return kRows[spot.button].hint;
-  if (spot.point >= 0) return "Point: Drag to move it. Double-click or right-click to remove it.";
-  if (spot.handle >= 0) return "Curve: Drag up or down to bend the way. Double-click for an S-curve.";
-  return "Custom Wave: Draw one cycle. It is heard while you draw.";
+  if (spot.point >= 0) return "Control Point: Drag to move, Right-Click to delete.";
+  if (spot.handle >= 0) return "Curve Handle: Drag up/down to change the curvature of this segment.";
+  return "Waveform Editor: Use the tools above to design your custom oscillator or LFO shape.";
 }
 
 // --- Picture

@@ -121,13 +121,6 @@ void WaveformMarkerControl::OnMouseUp(float, float, const IMouseMod&) {
   SetDirty(false);
 }
 
-std::string WaveformMarkerControl::HintAt(float, float) const {
-  constexpr const char* kTexts[] = {
-      "Start: Drag to set where the wave or sample begins.", "Loop Start: Drag to set where the loop begins.",
-      "Loop End: Drag to set where the loop ends.", "Loop: Drag to move the whole loop."};
-  return kTexts[mMark];
-}
-
 void WaveformMarkerControl::Paint(IGraphics& g, const IRECT& box) {
   if (!mShown.Shows(mMark)) return;
   const IRECT display = Display(box), room = WaveRoom(display), handle = Handle(box);
@@ -195,14 +188,6 @@ void LoopFadeFader::OnMouseDblClick(float, float, const IMouseMod&) {
       mHost.NumberOf(mBlock, mKind == kFadeIn ? int{P::kSampleFadeInCurve} : int{P::kSampleFadeOutCurve});
   const IParam& curve = *Delegate()->GetParam(number);
   Delegate()->SendParameterValueFromUI(number, curve.ToNormalized((curve.Int() + 1) % 4));
-}
-
-std::string LoopFadeFader::HintAt(float, float) const {
-  constexpr const char* kTexts[] = {
-      "Fade In: Drag up to let the loop fade in. Double-click for another shape.",
-      "Fade Out: Drag up to let the loop fade out. Double-click for another shape.",
-      "Random Start: Drag up to let each note begin somewhere else."};
-  return kTexts[mKind];
 }
 
 void LoopFadeFader::Paint(IGraphics& g, const IRECT& box) {

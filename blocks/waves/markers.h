@@ -29,7 +29,6 @@ class WaveformMarkerControl final : public BlockControl {
   void OnTouchCancelled(float x, float y, const IMouseMod& mod) override { OnMouseUp(x, y, mod); }
   int TakesLink(float, float) const override { return GetParamIdx(); }
   IRECT LinkPlace() const override { return OnScreen(Handle(Box())); }
-  std::string HintAt(float x, float y) const override;
   bool IsWaveformMarker() const override { return true; }
 
  private:
@@ -59,7 +58,6 @@ class LoopFadeFader final : public BlockControl {
   void OnMouseUp(float x, float y, const IMouseMod& mod) override;
   void OnMouseDblClick(float x, float y, const IMouseMod& mod) override;  // the next shape of the fade
   void OnTouchCancelled(float x, float y, const IMouseMod& mod) override { OnMouseUp(x, y, mod); }
-  std::string HintAt(float x, float y) const override;
   bool IsLoopFadeFader() const override { return true; }
 
  private:

@@ -15,6 +15,15 @@ namespace {
 constexpr const char* kSoundFiles =
     "wav aif aiff mp3 flac ogg m4a mp4 mov m4v webm avi 3gp 3g2 jpg jpeg jpe jfif png heif heic svg";
 
+// Where sounds can be chosen too.
+constexpr const char* kOscillatorHint =
+    "OSC Waveform: Displays the oscillator shape or loaded sample. Click to choose a waveform or sample; use "
+    "the edit button to open its editor.";
+constexpr const char* kLfoHint =
+    "LFO Waveform: Displays this LFO's shape. Click to choose a waveform; use the edit button to draw a "
+    "custom "
+    "shape.";
+
 }  // namespace
 
 WaveformMenu::WaveformMenu(const Services& services, const IRECT& box, int block, int lfo)
@@ -24,6 +33,9 @@ WaveformMenu::WaveformMenu(const Services& services, const IRECT& box, int block
       mCards(services.cards),
       mWaves(services.waves),
       mSamples(lfo < 0 ? services.samples : nullptr),
+      mHint(!services.samples ? ""
+            : lfo < 0         ? kOscillatorHint
+                              : kLfoHint),
       mBlock(block),
       mLfo(lfo) {
   SetDblAsSingleClick(true);

@@ -23,6 +23,7 @@ class WaveformMenu final : public Control {
 
   void OnPopupMenuPreview(IPopupMenu* menu, int valIdx) override;
   void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
+  std::string HintAt(float, float) const override { return mHint; }
   bool IsWaveformMenu() const override { return true; }
 
  private:
@@ -33,6 +34,7 @@ class WaveformMenu final : public Control {
   CardStack& mCards;
   const WaveServices& mWaves;
   SampleServices* const mSamples;  // null: there are none to choose from
+  const char* const mHint;
   const int mBlock, mLfo;
   IPopupMenu mMenu;
   double mBefore = 0;  // the value when the menu opened

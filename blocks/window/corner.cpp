@@ -8,7 +8,7 @@ namespace blocks {
 namespace {
 
 constexpr int kWidth = 1600, kHeight = 1030;  // after a double click
-constexpr float kReadoutWidth = 132, kReadoutHeight = 50;
+constexpr float kReadoutWidth = 240, kReadoutHeight = 50;
 
 }  // namespace
 
@@ -68,7 +68,8 @@ void CustomCornerResizer::Paint(IGraphics& g, const IRECT& box) {
 bool SizeReadout::IsDirty() {
   std::string text;
   if (mWindow.draggedWidth > 0)
-    text = std::to_string(mWindow.draggedWidth) + " x " + std::to_string(mWindow.draggedHeight);
+    text =
+        "RESIZING TO: " + std::to_string(mWindow.draggedWidth) + "x" + std::to_string(mWindow.draggedHeight);
   if (text != mText) {
     mText = std::move(text);
     const float right = static_cast<float>(std::min(mWindow.draggedWidth, Graphics()->Width()));

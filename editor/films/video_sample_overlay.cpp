@@ -145,8 +145,8 @@ bool VideoSampleOverlay::IsDirty() {
     const int64_t changes = mShows == Shows::kFilm ? mFilm.Changes() : mPicture.Changes();
     if (std::exchange(mSeen, changes) != changes) SetPartDirty(VideoRect());
     std::string footer = FooterText();
-    const int progress = static_cast<int>(mRecorder.Progress() * 200);
-    if (std::exchange(mSeenProgress, progress) != progress) SetDirty(false);
+    const FilmRecorder::State take = mRecorder.Now();
+    if (std::exchange(mSeenTake, take) != take) SetDirty(false);
     if (footer != mSeenFooter) {
       mSeenFooter = std::move(footer);
       SetPartDirty(FooterRect());
@@ -208,13 +208,6 @@ IRECT VideoSampleOverlay::ButtonRect(Button button) const {
       break;
   }
   return {};
-}
-
-IRECT VideoSampleOverlay::ProgressRect() const {
-  const IRECT box = Box();
-  const float title = box.W() < 450 ? 85 : 155, left = box.L + title + 16;
-  const float right = box.R - 82 - ButtonRect(Button::kAction).W();
-  return right - left > 24 ? IRECT{left, box.T + 15, right, box.T + 23} : IRECT{};
 }
 
 IRECT VideoSampleOverlay::CellRect(size_t i) const {
@@ -312,8 +305,6 @@ std::string VideoSampleOverlay::HintAt(float x, float y) const {
                : "Video Synth: Enabled oscillators and audio tracks show synchronized video or their "
                  "live audio waveform.";
   }
-  if (take == FilmRecorder::State::kExporting && ProgressRect().Contains(x, y))
-    return "Export Progress: Current video render completion progress.";
   if (FooterRect().Contains(x, y)) {
     if (isPicture) return "Image Status: Shows active image interpretation mode and parameters.";
     if (take == FilmRecorder::State::kExporting) return "Render Status: Video export render progress.";
@@ -354,13 +345,6 @@ void VideoSampleOverlay::PaintButton(IGraphics& g, const IRECT& box, const std::
   g.DrawText({10.5f, COLOR_BLACK, kBoldFont}, caption, box);
 }
 
-void VideoSampleOverlay::PaintProgress(IGraphics& g, const IRECT& track, IColor fill) {
-  g.FillRoundRect({255, 12, 17, 30}, track, 3);
-  g.DrawRoundRect({255, 60, 80, 120}, track, 3, 1);
-  const float width = track.W() * std::clamp(mRecorder.Progress(), 0.f, 1.f);
-  if (width > 1) g.FillRoundRect(fill, track.FromLeft(width), 3);
-}
-
 void VideoSampleOverlay::PaintHeader(IGraphics& g) {
   const IRECT header = HeaderRect();
   g.FillRect(kBar, header);
@@ -369,8 +353,6 @@ void VideoSampleOverlay::PaintHeader(IGraphics& g) {
   // As much of the title as there is room for.
   const IRECT action = ButtonRect(Button::kAction);
   IRECT title{header.L + 10, header.T, header.R - 72 - (action.Empty() ? 0 : action.W() + 6), header.B};
-  if (!ProgressRect().Empty() && mRecorder.Now() == FilmRecorder::State::kExporting)
-    title.R = std::min(title.R, ProgressRect().L - 4);
   const bool isPicture = mShows == Shows::kPicture;
   const std::string number = mBlock >= 0 ? std::to_string(mBlock + 1) : "";
   std::string text;
@@ -427,7 +409,6 @@ void VideoSampleOverlay::PaintHeader(IGraphics& g) {
                 : records ? "STOP"
                           : "EXPORT",
                 onAction ? Lighter(face) : face.WithAlpha(210));
-    if (exports && !ProgressRect().Empty()) PaintProgress(g, ProgressRect(), {255, 240, 170, 50});
   }
 }
 
@@ -530,7 +511,11 @@ void VideoSampleOverlay::PaintFooter(IGraphics& g) {
     constexpr const char* kMore = "Click EDIT to customize parameters & sonify";
     if (g.TextWidth(bold, mode) + g.TextWidth(more, kMore) + 12 < status.W()) g.DrawText(more, kMore, status);
   } else if (take == FilmRecorder::State::kExporting) {
-    PaintProgress(g, {status.L, footer.T + 5, status.R, footer.T + 11}, {255, 245, 175, 55});
+    const IRECT track{status.L, footer.T + 5, status.R, footer.T + 11};
+    const float done = track.W() * std::clamp(mRecorder.Progress(), 0.f, 1.f);
+    g.FillRoundRect({255, 12, 17, 30}, track, 3);
+    g.DrawRoundRect({255, 60, 80, 120}, track, 3, 1);
+    if (done > 1) g.FillRoundRect({255, 245, 175, 55}, track.FromLeft(done), 3);
     DrawFittedText(g, {10.5f, {255, 255, 205, 95}, kBoldFont}, FooterText(),
                    {status.L, footer.T + 13, status.R, footer.B - 1});
   } else {

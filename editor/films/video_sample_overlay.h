@@ -31,6 +31,7 @@ class VideoSampleOverlay final : public Card {
   double SynthShape() const;
   int ShownBlock() const { return IsHidden() ? -1 : mBlock; }
   int RecordedBlock() const { return mRecorder.Block(); }
+  void EndTake() { mRecorder.Stop(); }  // and make a film of it
 
   void SetExpanded(bool expanded);
   bool IsExpanded() const { return mIsExpanded; }
@@ -58,7 +59,6 @@ class VideoSampleOverlay final : public Card {
   IRECT FooterRect() const;
   IRECT VideoRect() const;
   IRECT ButtonRect(Button button) const;
-  IRECT ProgressRect() const;
   Button ButtonAt(float x, float y) const;
   const SynthMatrix::Field* TraceAt(float x, float y) const;
   IRECT CellRect(size_t cell) const;
@@ -70,7 +70,6 @@ class VideoSampleOverlay final : public Card {
   void FollowSynth();
   void PaintHeader(IGraphics& g);
   void PaintButton(IGraphics& g, const IRECT& box, const std::string& caption, IColor face);
-  void PaintProgress(IGraphics& g, const IRECT& track, IColor fill);
   void PaintPicture(IGraphics& g);
   void PaintSynth(IGraphics& g);
   void DrawTrace(size_t cell);
@@ -95,7 +94,7 @@ class VideoSampleOverlay final : public Card {
 
   int64_t mSeen = 0;  // changes of what is shown
   std::string mSeenFooter;
-  int mSeenProgress = 0;
+  FilmRecorder::State mSeenTake = FilmRecorder::State::kIdle;
   LivePicture mScreen;
   std::array<std::unique_ptr<LivePicture>, SynthMatrix::kSources> mScreens;  // of the video synth
   std::array<int64_t, VideoSynthWaves::kBlocks> mSeenFilms{};

@@ -31,6 +31,15 @@ IText Letters(float size, IColor color, EAlign align = EAlign::Center) {
   return {size, color, kBoldFont, align};
 }
 
+// A closed card has room for one line. An open one shows a sign, the name, and what that means.
+struct DropTexts {
+  const char *line, *sign, *name, *meaning;
+};
+constexpr DropTexts kNeither{"LOOP UNAVAILABLE", "X", "LOOP UNAVAILABLE", "Carrier in Chain"},
+    kFirstRoute{"-> STACK", "->", "STACK WITH OSC", "Route as Modulator"},
+    kAddRoute{"+ MULT", "+", "MULT", "Add Route"}, kMoveRoute{"-> STACK", "->", "STACK", "Move Route"},
+    kLoop{"LOOP", "X", "LOOP", "Carrier in Chain"}, kKeep{"KEEP", "=", "KEEP", "Feeds it already"};
+
 }  // namespace
 
 void OscPart::Paint(IGraphics& g, const IRECT& seen) {
@@ -178,30 +187,31 @@ void OscPart::PaintRows(IGraphics& g, const OscCard& card) {
 // What a release would do on either half of the card.
 void OscPart::PaintDropZones(IGraphics& g, const OscCard& card) {
   const IRECT body = card.Body();
-  const auto zone = [&](const IRECT& box, IColor color, bool lit, const char* text, const char* meaning) {
+  const auto zone = [&](const IRECT& box, IColor color, bool lit, const DropTexts& texts) {
     g.FillRoundRect(look::Mix({255, 16, 22, 32}, color, lit ? 0.75f : 0.16f), box, 4);
     g.DrawRoundRect(lit ? look::Lighter(color, 0.5f) : look::Darker(color, 0.2f), box, 4, lit ? 2 : 1.2f);
     const IColor ink = lit ? COLOR_WHITE : look::Lighter(color, 0.35f);
-    DrawFittedText(g, Letters(12, ink), text, card.isOpen ? box.Moved(0, -10).Inset(4, 0) : box.Inset(4, 0));
-    if (card.isOpen) DrawFittedText(g, Letters(10.5f, ink), meaning, box.Moved(0, 10).Inset(4, 0));
+    const IRECT row = box.Inset(4, 0);
+    if (!card.isOpen) return DrawFittedText(g, Letters(12, ink), texts.line, row);
+    DrawFittedText(g, Letters(28, ink), texts.sign, row.Moved(0, -32));
+    DrawFittedText(g, Letters(14, ink), texts.name, row);
+    DrawFittedText(g, Letters(10.5f, ink), texts.meaning, row.Moved(0, 22));
   };
   const bool isTarget = mCarried.target == card.block;
   const IRECT left{body.L, body.T, body.MidX() - 2, body.B}, right{body.MidX() + 2, body.T, body.R, body.B};
   const RouteDrop ofLeft = DropOnto(mRoutes, mCarried.block, card.block, true);
   const RouteDrop ofRight = DropOnto(mRoutes, mCarried.block, card.block, false);
   if (ofLeft == RouteDrop::kCircle && ofRight == RouteDrop::kCircle)
-    return zone(body, kRefuses, isTarget, "LOOP UNAVAILABLE", "Carrier in Chain");
-  if (!TargetsOf(mRoutes, mCarried.block))
-    return zone(body, kReplaces, isTarget, "-> STACK", "Route as Modulator");
+    return zone(body, kRefuses, isTarget, kNeither);
+  if (!TargetsOf(mRoutes, mCarried.block)) return zone(body, kReplaces, isTarget, kFirstRoute);
   const bool onLeft = mCarried.x < card.box.MidX();
-  const auto half = [&](const IRECT& box, RouteDrop drop, IColor color, bool lit, const char* text,
-                        const char* meaning) {
-    if (drop == RouteDrop::kCircle) return zone(box, kRefuses, lit, "LOOP", "Carrier in Chain");
-    if (drop == RouteDrop::kNothing) return zone(box, kSingleColor, lit, "KEEP", "Feeds it already");
-    zone(box, color, lit, text, meaning);
+  const auto half = [&](const IRECT& box, RouteDrop drop, IColor color, bool lit, const DropTexts& texts) {
+    if (drop == RouteDrop::kCircle) return zone(box, kRefuses, lit, kLoop);
+    if (drop == RouteDrop::kNothing) return zone(box, kSingleColor, lit, kKeep);
+    zone(box, color, lit, texts);
   };
-  half(left, ofLeft, kAdds, isTarget && onLeft, "+ MULT", "Add Route");
-  half(right, ofRight, kReplaces, isTarget && !onLeft, "-> STACK", "Move Route");
+  half(left, ofLeft, kAdds, isTarget && onLeft, kAddRoute);
+  half(right, ofRight, kReplaces, isTarget && !onLeft, kMoveRoute);
 }
 
 std::string OscPart::WhatDropDoes() const {
@@ -209,7 +219,7 @@ std::string OscPart::WhatDropDoes() const {
   if (mCarried.isHome) return "Back on Slot - Keep in Place";
   if (mCarried.target < 0) {
     if (!feeds)
-      return ModulatorsOf(mRoutes, mCarried.block) ? "Drop onto OSC to Merge" : "Drop onto OSC to Route";
+      return ModulatorsOf(mRoutes, mCarried.block) ? "Drop onto OSC to Merge" : "Drop onto + or -> to Route";
     return mCarried.parent < 0 ? "Release to Detach" : "Release to Detach from " + OscName(mCarried.parent);
   }
   switch (mCarried.drop) {

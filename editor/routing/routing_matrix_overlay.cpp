@@ -249,9 +249,16 @@ void RoutingMatrixOverlay::PaintContent(IGraphics& g, const IRECT& content) {
   DrawFace(g, fold, look::kFaceQuiet, {.hovered = mIsOverFold, .shadow = false});
   DrawFittedText(g, {12, look::kText, kBoldFont}, "COLLAPSE ALL", fold.Inset(6, 0));
   g.FillRect(kGround, {content.L, content.T, content.R, footer.T});
-  DrawFittedText(g, {12, look::kTextQuiet, kMediumFont, EAlign::Near},
-                 "DRAG OSC TO ROUTE  |  DRAG PEDAL/GROUP (SERIAL / PARALLEL GROUP)  |  CLICK BADGE TO EXPAND",
-                 footer.Inset(16, 0));
+  if (content.W() > 640)
+    DrawFittedText(g, {11, look::kTextQuiet, kBoldFont, EAlign::Near},
+                   "OSC BLEND / DFM / AFM / AM & FX ROUTING",
+                   {content.L + 174, content.T - kTitleHeight, fold.L - 16, content.T});
+  DrawFittedText(
+      g, {12, look::kTextQuiet, kMediumFont, EAlign::Near},
+      content.W() < 600
+          ? "DRAG OSC/PEDAL (STACK / PARALLEL GROUP)  |  SWAP  |  EXPAND"
+          : "DRAG OSC TO ROUTE  |  DRAG PEDAL/GROUP (SERIAL / PARALLEL GROUP)  |  CLICK BADGE TO EXPAND",
+      footer.Inset(16, 0));
 
   g.PathClipRegion(mView.Area());
   {

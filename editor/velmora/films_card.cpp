@@ -103,7 +103,10 @@ class VelmoraFilms final : public FilmServices {
   void Show(int block) { mCards.Open(CardId::kFilms, block); }
 
   void OnNotice(IEditorLink::Notice notice, int block) {
-    if (notice == IEditorLink::kNewSound || notice == IEditorLink::kDefaults) mCards.Close(CardId::kFilms);
+    if (notice == IEditorLink::kNewSound || notice == IEditorLink::kDefaults) {
+      mPanel->EndTake();  // even if the new sound has the same film
+      mCards.Close(CardId::kFilms);
+    }
     if (notice == IEditorLink::kOpenVideo) Show(block);
   }
 

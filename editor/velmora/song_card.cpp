@@ -9,6 +9,7 @@
 #include "editor/velmora/velmora_record.h"
 #include "editor/velmora/velmora_song.h"
 #include "instrument/core/desks/song_desk.h"
+#include "instrument/core/song/mic_take.h"
 #include "instrument/core/song/sequencer_editor.h"
 #include "instrument/core/velmora.h"
 
@@ -37,7 +38,11 @@ class SongRoom final : public ISequencerEditor {
     mRecording.OnMove(track, param, value, isHeld);
   }
   void OnKnobReleased(int param) override { mRecording.OnLetGo(param); }
-  void FinishRecording() override { mRecording.Finish(); }
+  void FinishRecording() override {
+    mRecording.Finish();
+    mVelmora.Song().Mic().Finish();
+    mRecording.Follow(false);  // takes what was sung
+  }
 
  private:
   Velmora& mVelmora;

@@ -104,9 +104,10 @@ void Editor::Build() {
     mLayers.push_back(mGraphics.AttachControl(its));
   };
   card(CardId::kWave, new blocks::CustomWaveEditor(mColumns.Services()));
-  card(CardId::kNews, new AnnouncerOverlay(mHost, mNews, AnnouncerOverlay::kOnlyByButton));
+  if (mNews.HasServer())  // or its button stays dark
+    card(CardId::kNews, new AnnouncerOverlay(mHost, mNews, AnnouncerOverlay::kOnlyByButton));
   card(CardId::kAbout,
-       new AboutOverlayControl(mHost, {"VelmoraFX", "Ten effects in any order", ProductPage()}));
+       new AboutOverlayControl(mHost, {"Dovrane VelmoraFX", "Ten effects in any order", ProductPage()}));
   mDepths = mGraphics.AttachControl(new ModIntensityOverlay(mHost));
   mLayers.push_back(mDepths);
   mLayers.push_back(mGraphics.AttachControl(new ModulationOverlayControl(mHost)));

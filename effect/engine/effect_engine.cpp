@@ -42,7 +42,7 @@ void EffectEngine::Reset(double sampleRate) {
 void EffectEngine::Settle() {
   mMaster.Arrive();
   mMaster.BeginSlice();
-  mMaster.Move({}, 0, mSampleRate);
+  mMaster.Move({.performance = mPlayed}, 0, mSampleRate);
   mRows.Turn(mValues, mLinks.effects, SourcesOf(mMaster.Now()), true);
   mRows.Silence();
   mHasNews = false;
@@ -95,6 +95,10 @@ void EffectEngine::Render(double* left, double* right, int frames, SongClock clo
   if (mTailChanged) UpdateTail();
   if (std::exchange(mBeginsAnew, false)) mMaster.Arrive();
   if (mLayers && !mLayers->IsAtRest()) mLayers->Render(left, right, frames, clock);
+  if (mLayers && mLayers->Performance() != mPlayed) {
+    mPlayed = mLayers->Performance();
+    mHasNews = true;
+  }
   mRingOut.Hear(left, right, frames, mTail.echoSpan);
   if (!mRingOut.Rests()) {
     if (mIsFresh) WakeUp();
@@ -115,7 +119,7 @@ void EffectEngine::WakeUp() {
 }
 
 FXSources EffectEngine::Move(const SongClock& clock, int frames) {
-  MasterValues::Sources sources;
+  MasterValues::Sources sources{.performance = mPlayed};
   if (mLfos.AnyRuns()) {
     mLfos.Process(clock, frames);
     sources.lfos = mLfos.Now();

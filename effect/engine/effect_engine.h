@@ -72,6 +72,7 @@ class EffectEngine {
   double mSampleRate = 44100, mTempo = 120;
   MasterValues mMaster;
   LayerLfos mLfos;
+  std::array<double, 7> mPlayed{};  // wheels, and what else comes with notes
   std::unique_ptr<Layers> mLayers;
   EffectRows mRows;
   EffectRows::Order mOrder{kDefaultFXStages};

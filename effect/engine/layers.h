@@ -44,6 +44,9 @@ class Layers final : private IPieceControl {
   // Adds them to the rows, which hold what the vocoder listens to.
   void Render(double* left, double* right, int frames, SongClock clock);
   bool IsAtRest() const;
+  std::array<double, 7> Performance() const {
+    return mSynth.Block(0).GetPerformance();
+  }  // what effects follow
 
   // [any thread] Peaks that fall slowly.
   float Level(int layer, int side) const { return mLevels[2 * layer + side].load(std::memory_order_relaxed); }

@@ -25,13 +25,24 @@ void OutputStage::SetDCBlocker(bool on, double hz) {
 }
 
 // y = x - last x + keep * last y
-double OutputStage::DCBlocker::Next(int channel, double in) {
+inline double OutputStage::DCBlocker::Next(Memory& last, double in) const {
   if (!on) return in;
-  Memory& last = memory[channel];
   last.out = in - last.in + keep * last.out;
   last.in = in;
   if (!std::isfinite(last.out) || (in == 0 && std::fabs(last.out) < 1e-12)) last = {};
   return last.out;
+}
+
+// Each frame waits for the one before it, so the channels run side by side.
+void OutputStage::DCBlocker::Process(double* const* rows, int first, int frames) {
+  if (!on) return;
+  Memory left = memory[0], right = memory[1];
+  for (int i = first; i < frames; ++i) {
+    rows[0][i] = Next(left, rows[0][i]);
+    rows[1][i] = Next(right, rows[1][i]);
+  }
+  memory[0] = left;
+  memory[1] = right;
 }
 
 void OutputStage::BlockDC(double* const* rows, int frames) {
@@ -47,13 +58,12 @@ void OutputStage::BlockDC(double* const* rows, int frames) {
     mChange += step;
     const double part = 0.5 - 0.5 * std::cos(std::numbers::pi * std::min(mChange, 1.0));
     for (int c = 0; c < 2; ++c) {
-      const double old = mBefore.Next(c, rows[c][i]), now = mNow.Next(c, rows[c][i]);
+      const double old = mBefore.Next(mBefore.memory[c], rows[c][i]);
+      const double now = mNow.Next(mNow.memory[c], rows[c][i]);
       rows[c][i] = old + part * (now - old);
     }
   }
-  for (int c = 0; c < 2 && mNow.on; ++c) {
-    for (int k = i; k < frames; ++k) rows[c][k] = mNow.Next(c, rows[c][k]);
-  }
+  mNow.Process(rows, i, frames);
 }
 
 void OutputStage::Process(double* left, double* right, int frames) {

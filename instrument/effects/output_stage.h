@@ -27,7 +27,8 @@ class OutputStage {
       bool Rests() const { return in == 0 && out == 0; }
     } memory[2];
 
-    double Next(int channel, double in);
+    double Next(Memory& last, double in) const;
+    void Process(double* const* rows, int first, int frames);
     bool Rests() const { return !on || (memory[0].Rests() && memory[1].Rests()); }
   };
   bool IsOutdated() const { return mNow.on != mWanted.on || mNow.keep != mWanted.keep; }

@@ -173,7 +173,7 @@ std::array<BlockCore::RampSetup, BlockCore::kRamps> BlockCore::RampTargets() con
   t[kFilterVelocity] = {s.filterVelocity, 0.01};
   t[kFilterKeyTrack] = {s.filterKeyTrack, 0.01};
   t[kFilterSustain] = {s.filterSustain, 0.005};
-  t[kBlend] = {s.blend, 0.01};
+  t[kBlend] = {mBlend, 0.01};
   t[kBend] = {wheels.bend * mBendRange / 12, 0.005};
   t[kMasterCutoff] = {mMasterCutoff, 0.005};
   t[kMasterResonance] = {mMasterResonance, 0.005};
@@ -187,6 +187,9 @@ std::array<BlockCore::RampSetup, BlockCore::kRamps> BlockCore::RampTargets() con
 void BlockCore::JumpToSettings() {
   state.modulation.Arrive();
   state.dc.Arrive();
+  mBlend = state.settings.blend;
+  mBlendWaits = 0;
+  state.blendTurn.Jump(true);
   const auto targets = RampTargets();
   for (int i = 0; i < kRamps; ++i) {
     mRamps[i].Jump(targets[i].value);
@@ -195,6 +198,7 @@ void BlockCore::JumpToSettings() {
 }
 
 BlockPiece BlockCore::BeginPiece(const SongClock& transport, int frames, const Levels& levels) {
+  TurnBlend(frames);
   const auto targets = RampTargets();
   std::array<ModValue, kRamps> c;
   for (int i = 0; i < kRamps; ++i) {
@@ -272,6 +276,25 @@ void BlockCore::RedrawOscillator(int frames) {
   if (fade.to == 1) state.drawnBefore = nullptr;
   const float step = static_cast<float>(frames / (kRedrawSeconds * state.sampleRate));
   fade = {fade.to, std::min(fade.to + step, 1.f)};
+}
+
+// To a neighbouring mode the knob glides. On its way to a distant one all those between would be heard: there
+// the blend closes, and opens again in its new mode.
+void BlockCore::TurnBlend(int frames) {
+  constexpr double kNear = 1.5, kTurnSeconds = 0.01;
+  const double wanted = state.settings.blend;
+  const bool leaps = std::fabs(wanted - mBlend) > kNear;
+  if (!leaps) {
+    mBlend = wanted;
+  } else if (state.blendTurn.Is(false)) {
+    if (std::max(wanted, mBlend) > BlendMode::kFold) mBlendWaits = SpectralBlend::kStartFrames;
+    mBlend = wanted;
+    mRamps[kBlend].Jump(wanted);
+    mRounded[kBlend].Jump(wanted);
+  }
+  const auto step = static_cast<float>(1 / (kTurnSeconds * state.sampleRate));
+  state.blendTurn.MoveEvenly(mBlend == wanted && mBlendWaits == 0, step, frames);
+  mBlendWaits = std::max(mBlendWaits - frames, 0);
 }
 
 void BlockCore::PublishTotals(const ModSources& sources) {

@@ -113,6 +113,7 @@ class BlockCore final : private ArpOutput {
   void FollowTransport(bool running);
   BlockPiece BeginPiece(const SongClock& transport, int frames, const Levels& levels);
   void RedrawOscillator(int frames);
+  void TurnBlend(int frames);
   void PublishTotals(const ModSources& sources);
   int NewestSampleVoice() const;  // -1: none plays a sample
   void PublishSamplePlaces();
@@ -153,6 +154,8 @@ class BlockCore final : private ArpOutput {
   std::array<Follower, kRamps> mRounded;  // their corners would tick
   std::array<Row, kRamps> mRampRows;
   Row mBlendRow;
+  double mBlend = 0;    // the knob, as it is heard
+  int mBlendWaits = 0;  // frames until its new mode has got going
   ThreeBandEQ mVocoderEqs[2];
   VocoderModulator mVocoder;
   std::unique_ptr<VocoderLevels> mVocoderLevels = std::make_unique<VocoderLevels>();

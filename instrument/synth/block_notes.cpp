@@ -69,7 +69,11 @@ void BlockCore::UpdatePlayMode() {
   const PlayMode before = mPlayMode;
   mPlayMode = {s.on, s.legato && !chords, arp.settings.on};
   if (mPlayMode == before) return;
-  if (mPlayMode.on != before.on || mPlayMode.legato != before.legato) CutVoices();
+  if (mPlayMode.legato != before.legato) {
+    CutVoices();
+  } else if (mPlayMode.on != before.on) {
+    for (Voice& voice : voices) voice.FadeOut();
+  }
   arp.Stop(0, *this);
   Forget();
   synth.Allocator().SetPolyMode(mPlayMode.legato ? iplug::VoiceAllocator::kLegato

@@ -6,6 +6,7 @@
 
 #include "instrument/synth/lfo_params.h"
 #include "instrument/synth/scales.h"
+#include "support/dsp/eased.h"
 
 void SmoothingRates::SetSampleRate(double sampleRate) {
   const auto keep = [=](double at48k) { return static_cast<float>(std::pow(at48k, 48000 / sampleRate)); };
@@ -41,10 +42,9 @@ void DCBlocking::BeginPiece(double sampleRate, int frames) {
     ++version;
     time = 0;
   }
-  const auto ease = [](double t) { return static_cast<float>(t * t * t * (10 + t * (6 * t - 15))); };
-  part.from = ease(time);
+  part.from = static_cast<float>(Eased(time));
   time = std::min(time + frames / (kSeconds * sampleRate), 1.0);
-  part.to = ease(time);
+  part.to = static_cast<float>(Eased(time));
 }
 
 void UnisonShape::Update(int newCount, float newWidth, float newDetune) {

@@ -146,6 +146,7 @@ struct BlockState {
   VocoderBands vocoderBands;
 
   ModValue blendMode;    // 0 to 23: how this block blends into others
+  RouteFade blendTurn;   // closed while the knob leaps to a distant mode
   int spectralMode = 0;  // the way of the last step
   BlockInputs inputs;
   bool fed = false;        // by another block

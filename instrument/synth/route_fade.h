@@ -17,6 +17,12 @@ class RouteFade {
     mTo = std::clamp(mFrom + static_cast<float>(n) * mStep, 0.f, 1.f);
     if (mTo == mFrom) mStep = 0;
   }
+  // The same in a certain time: `step` is the way of each frame.
+  void MoveEvenly(bool open, float step, int n) {
+    mFrom = mTo;
+    mTo = std::clamp(mFrom + (open ? step : -step) * static_cast<float>(n), 0.f, 1.f);
+    mStep = (mTo - mFrom) / static_cast<float>(n);
+  }
   bool Is(bool open) const { return mFrom == mTo && mTo == (open ? 1.f : 0.f); }
   // During n frames of the piece.
   Slide Part(int first, int n) const {

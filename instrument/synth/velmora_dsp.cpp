@@ -71,10 +71,11 @@ int VelmoraDSP<double>::PlayingStep() const {
   return Arpeggiates() && mCore->arp.HoldsNotes() ? mCore->arp.CurrentStep() : -1;
 }
 int VelmoraDSP<double>::SoundingPitchClasses() const {
-  if (!HasActiveVoices()) return 0;
-  const std::bitset<128> held = HeldNotes();
   int classes = 0;
-  for (size_t note = 0; note < held.size(); ++note) classes |= held[note] << note % 12;
+  for (int i = 0; mCore->HasVoices() && i < mCore->state.activeVoices; ++i) {
+    const Voice& voice = mCore->voices[i];
+    if (voice.GetBusy() && !voice.Released()) classes |= 1 << voice.mKey % 12;
+  }
   return classes;
 }
 bool VelmoraDSP<double>::IsAtRest() const {

@@ -23,10 +23,14 @@ class FineShaper {
     mPlain.Fill(x);
     mBent.Fill(mLast.value);
   }
-  // Another curve takes over. Integrals of two curves have nothing to do with each other.
+  // Another curve takes over, as if it had been there before: integrals of two curves have nothing to do with
+  // each other. Returns how far the sound leaps.
   template <class Curve>
-  void Become(const Curve& curve) {
+  double Become(const Curve& curve) {
+    const double before = mLast.value;
     mLast = curve(mLast.x);
+    mBent.Shift(mLast.value - before);
+    return mLast.value - before;
   }
   template <class Curve>
   Result Process(double x, double bias, double gain, const Curve& curve) {

@@ -10,6 +10,10 @@ class QuickHalfBand {
   void Fill(double x) {
     for (Section& section : mSections) section.x = section.y = Pair{x, x};
   }
+  // As if all that came had been higher by so much.
+  void Shift(double way) {
+    for (Section& section : mSections) section.x += way, section.y += way;
+  }
   // Gives the two samples that a frame becomes.
   void Split(double x, double& first, double& second) {
     const Pair both = Run(Pair{x, x});

@@ -53,6 +53,17 @@ TEST(Hints, EverythingThatTakesAPressSaysWhatItDoes) {
   }
 }
 
+TEST(Hints, TabsAtTheCanvasSayWhereTheyLead) {
+  OpenVelmora open;
+  const IRECT canvas = open.Graphics().GetControlWithTag(4)->GetRECT();
+  const auto text = [&](float x, float y) {
+    return HintOf(HelpTexts(), *open.Graphics().GetControlWithTag(4), x, y);
+  };
+  EXPECT_EQ(text(canvas.L + 20, canvas.B - 3), "OSC 1: Click to scroll viewport to Oscillator 1.");
+  EXPECT_EQ(text(canvas.R - 3, canvas.T + 20), "OSC Section: Click to scroll/zoom to Oscillators.");
+  EXPECT_EQ(text(canvas.MidX(), canvas.MidY()), "");
+}
+
 TEST(Hints, TheRingExplainsWhatItRestsOn) {
   OpenVelmora open;
   IGraphics& g = open.Graphics();

@@ -234,6 +234,7 @@ TEST_F(SongPlayedIn, AnUndoMeanwhileLosesNothingThatIsBeingPlayed) {
 
 // Who quits in the middle of a note finds it at the next start: the sound is saved while the window closes.
 TEST_F(SongPlayedIn, AWindowThatClosesKeepsWhatIsBeingPlayed) {
+  open.velmora.Song().SetMidiSeqMicArmed(true);
   Play(0.1);
   Click(SongButton::kRecord);
   Strike(60, 0.2);
@@ -246,6 +247,7 @@ TEST_F(SongPlayedIn, AWindowThatClosesKeepsWhatIsBeingPlayed) {
   const Project song = next.Song().GetMidiSequencerProject();
   ASSERT_EQ(song.tracks[0].items.size(), 1u);
   EXPECT_EQ(song.tracks[0].items[0].notes.size(), 2u);
+  EXPECT_EQ(song.audioTracks[0].items.size(), 1u) << "what was sung";
 }
 
 TEST_F(SongPlayedIn, APassCanBeTakenBackWhileTheNextOneIsPlayed) {

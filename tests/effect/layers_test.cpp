@@ -87,6 +87,27 @@ TEST_F(LayersTest, TheyFollowTheirOwnKnobsLinksAndSolo) {
   EXPECT_NEAR(Hertz(Play(40)), 440, 1);
 }
 
+TEST_F(LayersTest, AWheelTurnsThePedalThatItIsLinkedTo) {
+  constexpr int kDelayMix = 2256, kDelayTime = 2253;
+  plugin.ProcessMidiMsg(IMidiMsg::NoteOn(69, 100));
+  plugin.OnIdle();
+  plugin.GetParam(kDelayTime)->Set(600);
+  plugin.OnParamChange(kDelayTime);
+  EXPECT_TRUE(plugin.SetLink(LinkSource::Performance(1), kDelayMix, 1));
+  const auto echo = [&] {
+    Play(200);
+    plugin.ProcessMidiMsg(IMidiMsg::NoteOn(69, 100));
+    Play(8);
+    plugin.ProcessMidiMsg(IMidiMsg::NoteOff(69));
+    Play(44);
+    return Peak(Play(12));
+  };
+  plugin.ProcessMidiMsg(IMidiMsg::NoteOff(69));
+  EXPECT_LT(echo(), 1e-4);
+  plugin.ProcessMidiMsg(IMidiMsg::ControlChange(IMidiMsg::kModWheel, 127));
+  EXPECT_GT(echo(), 0.01);
+}
+
 TEST_F(LayersTest, AnArpeggiatorStepsThroughTheHeldNotes) {
   plugin.ProcessMidiMsg(IMidiMsg::NoteOn(57, 100));
   plugin.OnIdle();

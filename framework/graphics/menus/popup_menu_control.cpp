@@ -69,7 +69,7 @@ void IPopupMenuControl::OpenSubmenu(int panel, int idx) {
   if (item->GetIsChoosable()) {
     layout.browses = false;  // a few things that can be done with the item
   } else if (panel == 0 && mLayout.browses) {
-    anchor.R = parent.rect.R;
+    anchor.R = parent.rect.R - (anchor.L - parent.rect.L);  // nothing shows between the two
   }
   OpenPanel(*item->GetSubmenu(), idx, anchor, layout);
 }

@@ -27,6 +27,14 @@ bool IsSilent(const Slice& slice) {
   return IsZero(slice.left, slice.frames) && IsZero(slice.right, slice.frames);
 }
 
+void AddScaled(double* sum, const float* row, double gain, int frames) {
+  if (gain == 0) return;
+  int i = 0;
+  for (; i + 4 <= frames; i += 4)
+    for (int k = 0; k < 4; ++k) sum[i + k] += gain * row[i + k];
+  for (; i < frames; ++i) sum[i] += gain * row[i];
+}
+
 }  // namespace
 
 AudioEngine::AudioEngine(EngineView& view) : mView(view) {
@@ -161,8 +169,7 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
     mView.motion[b].Show(synth.Block(b).GetMotion());
   }
   const uint32_t heard = HeardBlocks();
-  const bool sounds = std::any_of(mPeaks.begin(), mPeaks.end(), [](double peak) { return peak != 0; });
-  MixBlocks(slice, effects && sounds ? heard & ~effects->Takes() : heard);
+  MixBlocks(slice, heard);
   if (effects) effects->Render(slice, heard);
   if (sequencer) sequencer->MixTracks(slice);
   if (!mStage.Rests() || !IsSilent(slice)) {
@@ -272,19 +279,23 @@ std::array<double, 2> AudioEngine::CleanBlock(int block, int frames) {
 // A block that begins does so at its gain: only what is heard already has to glide there.
 void AudioEngine::MixBlocks(const Slice& slice, uint32_t heard) {
   uint32_t sounds = 0;
+  for (int b = 0; b < kNumBlocks; ++b) sounds |= mPeaks[b] != 0 ? 1u << b : 0;
+  if (effects) heard &= ~effects->Takes(sounds);
   for (int b = 0; b < kNumBlocks; ++b) {
-    if (mPeaks[b] == 0) continue;
+    if (!(sounds >> b & 1)) continue;
     const double gain = heard >> b & 1 ? synth.HeardShare(b) : 0;
     Glide& glide = mBlockGains[b];
     if (glide.Target() != gain) glide.To(gain);
     if (!(mSounded >> b & 1)) glide.Arrive();
-    sounds |= 1u << b;
     const float *left = synth.Output(b, 0), *right = synth.Output(b, 1);
-    for (int i = 0; i < slice.frames; ++i) {
+    int i = 0;
+    for (; i < slice.frames && glide.Moving(); ++i) {
       const double now = glide.Next();
       slice.left[i] += now * left[i];
       slice.right[i] += now * right[i];
     }
+    AddScaled(slice.left + i, left + i, glide.Value(), slice.frames - i);
+    AddScaled(slice.right + i, right + i, glide.Value(), slice.frames - i);
   }
   mSounded = sounds;
 }

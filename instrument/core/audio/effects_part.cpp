@@ -64,12 +64,12 @@ void EffectsPart::Replace(std::unique_ptr<FXChain>& other, bool softly) {
   mTakenBefore = mSoundedBefore = 0;
 }
 
-uint32_t EffectsPart::Takes() const {
-  uint32_t blocks = 0;
-  for (int b = 0; b < kFXBlocks; ++b) {
-    if (!bypassed && !mSynth.IsModulator(b) && chain->Takes(mSends, b)) blocks |= 1u << b;
+uint32_t EffectsPart::Takes(uint32_t blocks) const {
+  uint32_t taken = 0;
+  for (int b = 0; b < kFXBlocks && !bypassed; ++b) {
+    if ((blocks >> b & 1) && !mSynth.IsModulator(b) && chain->Takes(mSends, b)) taken |= 1u << b;
   }
-  return blocks;
+  return taken;
 }
 
 bool EffectsPart::Rings() const {
@@ -102,14 +102,17 @@ FXSources EffectsPart::Sources(const MasterValues::Moment& moment) {
 
 void EffectsPart::Render(const Slice& slice, uint32_t heard) {
   if (Rests()) return;
-  const uint32_t taken = Takes();
   const double seconds = slice.frames / slice.sampleRate;
   int active = 0;
-  uint32_t sounds = 0;
+  uint32_t sounds = 0, rings = 0;
   for (int b = 0; b < kFXBlocks; ++b) {
-    FXInput::Block& block = mInput.blocks[b];
+    if (mRings[b].Rings()) rings |= 1u << b;
     if (mSynth.Sounded(b) && Peak(mSynth.Output(b, 0), mSynth.Output(b, 1), slice.frames) > kSilence)
       sounds |= 1u << b;
+  }
+  const uint32_t taken = Takes(sounds | rings);
+  for (int b = 0; b < kFXBlocks; ++b) {
+    FXInput::Block& block = mInput.blocks[b];
     block.joins = (mSoundedBefore & ~mTakenBefore) >> b & 1;
     block.active =
         taken >> b & 1 && Follow(mRings[b], b, slice.transport, sounds >> b & 1, mRinging[b], seconds);

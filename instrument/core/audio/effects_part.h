@@ -22,7 +22,7 @@ class EffectsPart final : public IEffectsPart, public IModulatorEffects {
   void SetParam(int param, double value) override;
   void SetFilterOversampling(int factor) override { chain->SetFilterOversampling(factor); }
   void Reset(double sampleRate) override;
-  uint32_t Takes() const override;
+  uint32_t Takes(uint32_t blocks) const override;
   void Render(const Slice& slice, uint32_t heard) override;
   bool Rings() const override;
 

@@ -38,8 +38,8 @@ class IEffectsPart {
   virtual void SetParam(int param, double value) = 0;  // by its number in the instrument's list
   virtual void SetFilterOversampling(int factor) = 0;
   virtual void Reset(double sampleRate) = 0;
-  // The blocks that are heard through the pedals, bit by bit. The plain mix leaves them out.
-  virtual uint32_t Takes() const = 0;
+  // Those of the blocks that are heard through the pedals, bit by bit. The plain mix leaves them out.
+  virtual uint32_t Takes(uint32_t blocks) const = 0;
   // Adds their sound to the slice. Bit b of `heard` is off while another block's solo silences block b.
   virtual void Render(const Slice& slice, uint32_t heard) = 0;
   virtual bool Rings() const = 0;  // something of it can still be heard

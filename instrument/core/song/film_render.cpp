@@ -77,7 +77,7 @@ bool OfflineRender::RenderFilm() {
     ShowProgress(1);
   } else {
     if (!mCancelled) mError = film.Error();
-    std::printf("[Velmora] Error: Offline render failed: %s\\n", mError.c_str());
+    std::printf("[Velmora] Error: Offline render failed: %s\n", mError.c_str());
     std::fflush(stdout);
   }
   return complete;

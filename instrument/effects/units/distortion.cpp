@@ -84,7 +84,11 @@ void FXDistortion::FollowTone(double tone) {
 template <class Curve>
 void FXDistortion::RenderCurve(double* left, double* right, int frames, Curve curve) {
   if (std::exchange(mOtherShape, false)) {
-    for (Channel* channel : {&mLeft, &mRight}) channel->shaper.Become(curve);
+    for (Channel* channel : {&mLeft, &mRight}) {
+      const double leap = channel->shaper.Become(curve);
+      channel->tone += leap;
+      channel->output += leap;
+    }
   }
   for (int i = 0; i < frames; ++i) {
     if (mDrive.Moving()) mGain = std::pow(10, 2 * mDrive.Next());

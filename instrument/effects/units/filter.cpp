@@ -1,4 +1,5 @@
 #include "instrument/effects/units/filter.h"
+#include "support/dsp/eased.h"
 
 #include <algorithm>
 #include <cmath>

@@ -2,12 +2,6 @@
 
 #include <algorithm>
 
-// The way from 0 to 1 without a corner at either end, or a bend.
-template <class T>
-constexpr T Eased(T part) {
-  return part * part * part * (10 + part * (6 * part - 15));
-}
-
 // A value that takes a few milliseconds to arrive, so that a knob or an LFO doesn't click.
 class Glide {
  public:

@@ -99,12 +99,17 @@ const float* ArpEnsemble::Trigger(int block, const SongClock& transport, int64_t
 }
 
 void ArpEnsemble::Listen(int block, int64_t position, const float* left, const float* right, int frames) {
+  float* const heard = &mHeard[block][position % kMemory];  // pieces end where it does
   if (!left) {
     if (mQuiet[block] >= kMemory) return;
     mQuiet[block] += frames;
-    for (int i = 0; i < frames; ++i) mHeard[block][(position + i) % kMemory] = 0;
+    std::fill_n(heard, frames, 0.f);
     return;
   }
   mQuiet[block] = 0;
-  for (int i = 0; i < frames; ++i) mHeard[block][(position + i) % kMemory] = 0.5f * (left[i] + right[i]);
+  Row mono;
+  Rows().Copy(mono, left, frames);
+  Rows().Add(mono, right, frames);
+  Rows().Scale(mono, 0.5f, frames);
+  std::copy_n(mono.v, frames, heard);
 }

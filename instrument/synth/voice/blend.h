@@ -58,6 +58,8 @@ class SpectralBlend {
     kDifference
   };
 
+  static constexpr int kStartFrames = 1024;  // until it has changed over, or back
+
   SpectralBlend();
   ~SpectralBlend();
 

@@ -147,6 +147,13 @@ void Voice::Cut() {
   Reset();
 }
 
+void Voice::FadeOut() {
+  if (!mBusy) return;
+  if (!mRendered) return Reset();
+  Release();
+  if (mFadeOut == 0) mFadeOut = kFadeFrames;
+}
+
 void Voice::Reset() {
   if (!std::exchange(mUsed, false)) return;  // there are hundreds, and most of them rest
   mBusy = mRendered = mEnds = mSplit = mStereo = false;
@@ -156,7 +163,7 @@ void Voice::Reset() {
   mAmpEnv.Kill();
   mFilterEnv.Kill();
   mLevel = 0;
-  mFadeOut = 0;
+  mFadeOut = mSwell = 0;
   for (Follower* f : {&mVelocityNow, &mResonance, &mCutoff}) f->Reset();
   for (SoftFollower* f : {&mVelSens, &mVolume, &mPan, &mPhase, &mPulseWidth}) f->Reset();
   for (SoftFollower& f : mSendGains) f.Reset();

@@ -50,6 +50,8 @@ class Voice final : public iplug::SynthVoice {
   void SetSampleRateAndBlockSize(double sampleRate, int blockSize) override;
   // Lets the sound run out in a tail. The voice is free at once.
   void Cut();
+  // The same in 10 ms, for sounds that others follow. The voice is busy until then.
+  void FadeOut();
   // Free at once, without a tail.
   void Reset();
 
@@ -97,6 +99,7 @@ class Voice final : public iplug::SynthVoice {
   }
   // When a held note has become another sound: the old one runs out while the new one comes in.
   void CrossOver(const BlockPiece& piece, const VoiceRows& rows);
+  void Swell(VoiceRows& rows, int n);
   bool TakesRealFilter(const BlockPiece& piece, const VoiceRows& rows, bool begins);
   void FadeEnds(Row& gain, int n);
   ModValue Increment(const BlockPiece& piece, int first, int n, VoiceRows& rows);
@@ -158,6 +161,7 @@ class Voice final : public iplug::SynthVoice {
   float mLevel = 0;  // the gain envelope, smoothed
   int mFadeIn = 0;   // frames left of the soft start of a wave that doesn't begin at zero
   int mFadeInLength = 1;
+  int mSwell = 0;  // frames left in which a held note's new sound rises before its filter, or that would ring
   int mFadeOut = 0;  // frames left of the end; 0 while it sounds
   float mVelocity = 0;
   Follower mVelocityNow, mResonance, mCutoff;
@@ -190,7 +194,7 @@ class Voice final : public iplug::SynthVoice {
   VocoderCarrier mCarrier;
   FilterState mFilters[2];
   bool mRealFilter = false;  // in place of the generator's steep one
-  bool mVocoded = false;
+  int mBands = 0;            // of the vocoder; 0 without
   CutoffGlide mSteepCutoff;
   float mDC[2][2] = {}, mOldDC[2][2] = {};  // of left and right
   int mDCVersion = 0;

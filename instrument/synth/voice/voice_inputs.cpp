@@ -117,14 +117,17 @@ void Voice::BlendIn(int first, int n, VoiceRows& rows) {
       BlendRows(blended[0], with[0], mode, n);
       if (right) BlendRows(right, withRight, mode, n);
     } else {
+      if (inputs.blendFades[b]->Part(first, n).from == 0) inputs.spectral[b][mSlot].Reset();
       inputs.spectral[b][mSlot].Process(blended[0], right, with[0], right ? withRight : nullptr, mode,
                                         source->spectralMode, n);
     }
+    const RouteFade &route = *inputs.blendFades[b], &turn = source->blendTurn;
+    const Slide part = route.Part(first, n), open = turn.Part(first, n);
     for (int c = 0; c <= rows.stereo; ++c) {
-      if (inputs.blendFades[b]->Is(true)) {
+      if (route.Is(true) && turn.Is(true)) {
         Rows().Copy(sides[c], blended[c], n);
       } else {
-        Rows().Mix(sides[c], blended[c], inputs.blendFades[b]->Part(first, n), n);
+        Rows().Mix(sides[c], blended[c], {part.from * open.from, part.to * open.to}, n);
       }
     }
   }

@@ -1,8 +1,10 @@
 #include <cmath>
+#include <utility>
 
 #include "instrument/numbers/block_params.h"
 #include "instrument/synth/voice/envelope_row.h"
 #include "instrument/synth/voice/voice.h"
+#include "support/dsp/eased.h"
 
 using P = BlockParam;
 
@@ -60,6 +62,7 @@ void Voice::Oscillate(const BlockPiece& piece, int first, int n, VoiceRows& rows
   if (mBlock->settings.filterType != 0) FilterControls(piece, first, n, rows);
   Waves(piece, first, n, rows);
   ModulateAmplitude(piece, first, n, rows);
+  if (mSwell > 0) Swell(rows, n);
   if (mStereo) rows.MakeStereo(n);
   if (rows.stereo && !mStereo) BecomeStereo();
 }
@@ -75,22 +78,34 @@ void Voice::BecomeStereo() {
 }
 
 void Voice::CrossOver(const BlockPiece& piece, const VoiceRows& rows) {
-  const bool vocoded = piece.vocoder != nullptr;
-  bool otherKind = mKindVersion != mBlock->kindVersion || mVocoded != vocoded;
+  const BlockSettings& s = mBlock->settings;
+  const int bands = piece.vocoder ? mBlock->vocoderBands.count : 0;
+  bool otherKind = std::exchange(mBands, bands) != bands;
+  otherKind |= std::exchange(mKindVersion, mBlock->kindVersion) != mBlock->kindVersion;
   const bool realFilter = TakesRealFilter(piece, rows, !mRendered || otherKind);
-  otherKind |= mRealFilter != realFilter;
-  mRealFilter = realFilter;
-  mVocoded = vocoded;
-  const bool otherSample = static_cast<Wave>(mBlock->settings.waveform) == Wave::kSample &&
-                           mSampleVersion != mBlock->sampleVersion;
-  mKindVersion = mBlock->kindVersion;
+  otherKind |= std::exchange(mRealFilter, realFilter) != realFilter;
+  const bool rings = bands != 0 || (s.filterType != 0 && realFilter);
+  const bool otherSample =
+      static_cast<Wave>(s.waveform) == Wave::kSample && mSampleVersion != mBlock->sampleVersion;
   if (!mRendered || (!otherKind && !otherSample)) return;
   mBlock->tails.Add(mEnd, mLane);
   FadeIn(otherSample ? kSoftStart : kCrossover);
-  if (mBlock->settings.filterType == 0 || !mRealFilter) {
-    for (FilterState& filter : mFilters) filter.Reset();
+  // What comes behind the waves begins anew. They must not hit it and make it ring; a sample may, like a
+  // note.
+  mSwell = !otherSample && rings ? mFadeIn : 0;
+  for (FilterState& filter : mFilters) filter.Reset();
+  mCarrier.Reset();
+  if (otherSample || !s.fxOn) mDrive.Rest();
+  for (auto& memory : mDC) std::fill_n(memory, otherSample ? 2 : 0, 0.f);
+}
+
+void Voice::Swell(VoiceRows& rows, int n) {
+  for (int i = 0; i < n && mSwell > 0; ++i) {
+    const float part =
+        Eased(static_cast<float>(mFadeInLength - --mSwell) / static_cast<float>(mFadeInLength));
+    rows.left[i] *= part;
+    if (rows.stereo) rows.right[i] *= part;
   }
-  if (!mBlock->settings.fxOn) mDrive.Rest();
 }
 
 // The generator itself leaves out what the steep filter would take away, as long as nothing else shapes the
@@ -199,7 +214,7 @@ void Voice::Gain(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   gain.Times(mVolume.Next(volume.Limited(0, 1000), smoothing.volume, other, n));
 
   rows.gain = gain.Result();
-  if (mFadeIn > 0 || (mReleased && mLevel < kSilent)) {
+  if (mFadeIn > 0 || mFadeOut > 0 || (mReleased && mLevel < kSilent)) {
     if (!rows.gain.row) rows.gain = {0, AsRow(rows.gain, row, n)};
     FadeEnds(row, n);
   }
@@ -208,11 +223,10 @@ void Voice::Gain(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
 void Voice::FadeEnds(Row& gain, int n) {
   if (mFadeIn > 0) {
     for (int i = 0; i < n && mFadeIn > 0; ++i) {
-      const float t = static_cast<float>(mFadeInLength - --mFadeIn) / mFadeInLength;
-      gain[i] *= t * t * t * (10 + t * (6 * t - 15));
+      gain[i] *= Eased(static_cast<float>(mFadeInLength - --mFadeIn) / static_cast<float>(mFadeInLength));
     }
   }
-  if (!mReleased || mLevel >= kSilent) return;
+  if (mFadeOut == 0 && (!mReleased || mLevel >= kSilent)) return;
   if (mFadeOut == 0) mFadeOut = kFadeFrames;
   for (int i = 0; i < n; ++i) {
     mFadeOut = std::max(mFadeOut - 1, 0);

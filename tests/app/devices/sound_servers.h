@@ -15,7 +15,7 @@
 #include <string>
 #include <vector>
 
-#include "patience.h"
+#include "../../patience.h"
 
 // Sound servers of the test's own, in a folder of their own: whatever the developer listens to plays on.
 

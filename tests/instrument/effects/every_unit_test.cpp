@@ -7,7 +7,7 @@
 
 #include "allocations.h"
 #include "instrument/effects/pedal.h"
-#include "instrument/synth/spectrum.h"
+#include "instrument/synth/click.h"
 #include "support/dsp/denormals.h"
 
 namespace {
@@ -101,10 +101,8 @@ TEST_P(EveryUnit, IsNotDisturbedByValuesThatItHas) {
   EXPECT_EQ(play(true), play(false));
 }
 
-// Under a low tone each knob and list leaps to its other end and back. A click is what is heard above 3 kHz
-// at that moment, and neither before nor afterwards.
+// Each knob and list leaps to its other end and back.
 TEST_P(EveryUnit, TakesEveryLeapWithoutAClick) {
-  constexpr int kWindow = 4096;
   const std::string_view bendsThePitch[] = {"Delay Time 1", "Delay Time 2", "Delay Sync", "Reverb Size"};
   const NoDenormals guard;
   for (size_t i = 0; i < FXRegistry()[GetParam()].params.size(); ++i) {
@@ -120,23 +118,12 @@ TEST_P(EveryUnit, TakesEveryLeapWithoutAClick) {
       pedal.Play(tone);
       return std::vector<float>(tone.left.begin(), tone.left.end());
     };
-    const auto high = [](const std::vector<float>& sound) {
-      return Spectrum(sound, 48000).Loudest(3000, 20000);
-    };
-    const auto low = [](const std::vector<float>& sound) { return Spectrum(sound, 48000).Loudest(20, 3000); };
     play(24000);
     const double home = std::strstr(row.name, " Mix") ? 100 : row.defaultValue;
     const double away = home < (row.min + row.max) / 2 ? row.max : row.min;
-    double before = high(play(kWindow));
     for (const double to : {away, home}) {
-      std::vector<float> sound = play(kWindow / 2 + 100);
-      pedal.Unit().SetParam(static_cast<int>(i), to);
-      const std::vector<float> rest = play(kWindow / 2 - 100);
-      sound.insert(sound.end(), rest.begin(), rest.end());
-      play(24000);
-      const double after = high(play(kWindow));
-      EXPECT_LT(high(sound), std::max({low(sound) - 60, before + 6, after + 6})) << row.name << " to " << to;
-      before = after;
+      const auto turn = [&] { pedal.Unit().SetParam(static_cast<int>(i), to); };
+      EXPECT_LT(ClickOf(play, turn), -60) << row.name << " to " << to;
     }
   }
 }

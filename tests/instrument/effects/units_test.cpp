@@ -308,6 +308,16 @@ TEST(Filter, BecomesAnotherOneWithoutAClick) {
   }
 }
 
+TEST(Distortion, BecomesAnotherOneWithoutAClick) {
+  for (int from = 0; from < 4; ++from) {
+    for (int to = 0; to < 4; ++to) {
+      Pedal pedal = Pedal::Named("DIST");
+      pedal.Set("Dist Type", from).FullyWet();
+      EXPECT_LT(LargestStep(pedal, "Dist Type", to), 3) << from << " to " << to;
+    }
+  }
+}
+
 TEST(Delay, ThatIsTurnedUpWhileANoteSoundsDoesNotClickInItsEchoes) {
   Pedal pedal = Pedal::Named("DELAY");
   pedal.Set("Delay Time 1", 100);
@@ -369,8 +379,8 @@ TEST(Reverb, EveryStepOfItsSizeIsARoomOfItsOwn) {
 }
 
 TEST(Reverb, KeepsItsTailWhileItsSizeIsTurned) {
-  const auto level = [](double size) {
-    Pedal pedal = Reverb(0, 2);
+  const auto level = [](int type, double size) {
+    Pedal pedal = Reverb(type, 2);
     pedal.Set("Reverb Decay", 8);
     pedal.Played(Sound::Noise(kRate));
     pedal.Set("Reverb Size", size);
@@ -379,7 +389,10 @@ TEST(Reverb, KeepsItsTailWhileItsSizeIsTurned) {
     for (int i = 4800; i < tail.Frames(); ++i) energy += tail.left[i] * tail.left[i];
     return 10 * std::log10(energy);
   };
-  for (const double size : {1., 1.9, 2.3, 4.}) EXPECT_NEAR(level(size), level(2), 6) << size;
+  for (const int type : {0, 3}) {
+    for (const double size : {1., 1.9, 2.3, 4.})
+      EXPECT_NEAR(level(type, size), level(type, 2), 6) << type << " " << size;
+  }
 }
 
 TEST(Reverb, ANewRoomBeginsWithoutAClick) {

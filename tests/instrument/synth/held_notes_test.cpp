@@ -68,7 +68,8 @@ TEST(HeldNotes, TakeEveryLeapOfAKnobWithoutAClick) {
                                     {P::kFilterKeyTrack, 0, 100},  {P::kFilterStyle, 0, 2},
                                     {P::kVolume, 50, 100}};
   const std::vector<Leap> drive = {{P::kFXDrive, 0, 10}, {P::kFXBias, 0, 50},       {P::kFXTone, 1, 0.1},
-                                   {P::kFXMix, 0, 100},  {P::kAAFilter, 20000, 20}, {P::kFXType, 0, 1}};
+                                   {P::kFXMix, 0, 100},  {P::kAAFilter, 20000, 20}, {P::kFXType, 0, 1},
+                                   {P::kFXType, 0, 3},   {P::kFXType, 2, 3}};
   const Settings ladder = {{P::kFilterType, 1}, {P::kCutoff, 1000}, {P::kResonance, 30}};
   ExpectNoClick("plain", {}, all);
   ExpectNoClick("LDDR", ladder, filter);

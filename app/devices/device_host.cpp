@@ -238,11 +238,13 @@ void IPlugAPPHost::RecoverOutput() {
   // A device that is there but never played is dead.
   const bool isDead = mLost && !mOutputWatch.HasRun();
   if (isDead) request.wanted.mAudioOutputName = kSystemDefaultOutput;
+  // A server may go before it has played for long.
+  const bool mayReturn = !isDead || (mAudio->stream->IsLost() && mPlayed->FramesPlayed() > 0);
   mLost = false;
-  Request([this, request, isDead] {
-    Open(request, [this, isDead](AudioResult& result) {
+  Request([this, request, mayReturn] {
+    Open(request, [this, mayReturn](AudioResult& result) {
       if (mAudio) SayResult(result);
-      mAwaits = !isDead && StandsIn();
+      mAwaits = mayReturn && StandsIn();
     });
   });
 }

@@ -8,6 +8,20 @@
 #include "instrument/effects/units/filter.h"
 
 namespace velmora_fx {
+namespace {
+
+int MixOf(int kind) {
+  const auto& rows = FXRegistry()[kind].params;
+  const auto isMix = [](const FXParamRow& row) { return std::string_view(row.name).ends_with(" Mix"); };
+  return static_cast<int>(std::find_if(rows.begin(), rows.end(), isMix) - rows.begin());
+}
+
+bool IsHeard(int kind, const FXValues& values, const FXLinks& links) {
+  const int mix = MixOf(kind);
+  return values.at[kind][mix] > 0 || links.Any(kind, mix);
+}
+
+}  // namespace
 
 EffectRows::Order::Order(const FXStages& rows) {
   for (const auto& row : rows)
@@ -77,6 +91,11 @@ void EffectRows::Process(double* left, double* right, int frames) {
   mChanged = false;
 }
 
+void EffectRows::Warm(const FXValues& values, const FXLinks& links) {
+  for (int n = 0; n < mOrder.count; ++n)
+    if (IsHeard(mOrder.kinds[n], values, links)) mUnits[mOrder.kinds[n]]->PrepareForRender();
+}
+
 void EffectRows::Jump::Smooth(double* row, int frames, bool begins) {
   if (begins) rest = last - row[0];
   for (int i = 0; i < frames && rest != 0; ++i) {
@@ -86,18 +105,12 @@ void EffectRows::Jump::Smooth(double* row, int frames, bool begins) {
   last = row[frames - 1];
 }
 
-static int MixOf(int kind) {
-  const auto& rows = FXRegistry()[kind].params;
-  const auto isMix = [](const FXParamRow& row) { return std::string_view(row.name).ends_with(" Mix"); };
-  return static_cast<int>(std::find_if(rows.begin(), rows.end(), isMix) - rows.begin());
-}
-
 FXTail TailOf(const EffectRows::Order& order, const FXValues& values, const FXLinks& links, double tempo) {
   FXTail longest;
   for (int n = 0; n < order.count; ++n) {
-    const int kind = order.kinds[n], mix = MixOf(kind);
-    const bool isHeard = values.at[kind][mix] > 0 || links.Any(kind, mix);
-    if (isHeard && FXRegistry()[kind].tail) longest.Join(FXRegistry()[kind].tail(values.at[kind], tempo));
+    const int kind = order.kinds[n];
+    if (FXRegistry()[kind].tail && IsHeard(kind, values, links))
+      longest.Join(FXRegistry()[kind].tail(values.at[kind], tempo));
   }
   return longest;
 }

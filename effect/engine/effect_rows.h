@@ -35,6 +35,9 @@ class EffectRows {
   void TakeRoom(FXRoom& room);  // for long echoes; swaps in what was made aside
   void SetTempo(double beatsPerMinute, bool transportRuns);
   void Process(double* left, double* right, int frames);
+  // Has the memory of those that are heard ready, before the sound begins: their first seconds cost no more
+  // than the next.
+  void Warm(const FXValues& values, const FXLinks& links);
   bool AnyMoves(const FXLinks& links) const;
 
  private:

@@ -136,7 +136,7 @@ void EffectsPart::Render(const Slice& slice, uint32_t heard) {
   const int pieces = FXPieces(slice.frames), length = slice.frames / pieces;
   for (int i = 0; i < pieces; ++i) {
     const int offset = i * length;
-    knobs.Turn(Sources(mMaster.At(offset)), active, i == 0);
+    if (i == 0 || links.AnyMoves()) knobs.Turn(Sources(mMaster.At(offset)), active, i == 0);
     const int frames = i < pieces - 1 ? length : slice.frames - offset;
     chain->Render(mSends, mInput, offset, frames, slice.left, slice.right);
     for (int b = 0; b < kFXBlocks; ++b) mRinging[b] = std::max(mRinging[b], chain->RingingPeak(b));

@@ -146,12 +146,14 @@ class FXChain {
   void Play(const Pass& pass, int slot, int unit, int blocks, const Trace* traces);
   void Gather(const Pass& pass, int slot, int unit, int block, const Trace& trace);
   void Share(const Pass& pass, int slot, int blocks);
+  uint64_t Shape(const Pass& pass) const;
   void SmoothJumps(const Pass& pass, double* const* mix);
   void LetRest(int units);
 
   Setup mSetup;
   FXStages mStages;
   std::array<FXPedal, kFXSlots> mPedals;
+  Slots mLeft;  // that were taken out since the last piece: after the next one they begin empty too
 
   Send mSends[kFXSlots][kFXBlocks];
   // Of a shared effect's sound: how much belongs to each block, and how loud it is.

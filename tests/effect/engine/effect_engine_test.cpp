@@ -1,6 +1,7 @@
 #include "effect/engine/effect_engine.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <cmath>
 
@@ -98,6 +99,23 @@ TEST_F(Engine, MovingAPedalDoesNotClick) {
   for (int i = 1; i < sound.Frames(); ++i)
     steepest = std::max(steepest, std::abs(sound.left[i] - sound.left[i - 1]));
   EXPECT_LT(steepest, 0.03);
+}
+
+// Fresh pages of a long echo would make many buffers late where twenty effects begin at once.
+TEST_F(Engine, FirstSoundsMeetNoFreshMemory) {
+  engine.SetParam(kDelayMix, 50);
+  engine.SetParam(kReverbMix, 50);
+  engine.Reset(kRate);
+  Sound sound(3);
+  for (int i = 0; i < sound.Frames(); ++i) sound.left[i] = sound.right[i] = std::sin(i * 0.05);
+  const auto faults = [] {
+    rusage usage{};
+    getrusage(RUSAGE_THREAD, &usage);
+    return usage.ru_minflt;
+  };
+  const long before = faults();
+  Play(sound);
+  EXPECT_LT(faults() - before, 20);
 }
 
 TEST_F(Engine, AMacroTurnsThePedalThatItIsLinkedTo) {

@@ -218,7 +218,7 @@ void LongShadow(Patch& p) {
   p.Macro(0, "Warmth", Patch::In({0}, {{P::kFXDrive, 0.3}}));
   p.Macro(1, "Length", Patch::In({0}, {{P::kDecay, 0.14}}));
   p.Macro(2, "Knock", Patch::In({1}, {{P::kVolume, 0.14}}));
-  p.ModWheel({{Patch::FX(kDist, kDistDrive), 0.3}, {Patch::FX(kDist, kDistVolume), -0.25}});
+  p.ModWheel(Patch::In({0}, {{P::kFXDrive, 0.5}, {P::kFXMix, 0.4}, {P::kVolume, -0.12}}));
 }
 
 // The wheel turns the speed of the mouth.

@@ -196,7 +196,8 @@ void StadiumSaw(Patch& p) {
               {P::kFilterType, kLowPass},
               {P::kCutoff, 900}});
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 28, 16, 1, 3}},
-             {kReverb, {2.8, 3, 18, 40, 0, 16, 72}}});
+             {kReverb, {2.8, 3, 18, 40, 0, 16, 72}},
+             Patch::Limit(-6)});
   p.Level(-3.7);
   p.Macro(0, "Lights", Patch::In({0, 1}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Crowd", Patch::In({0, 1}, {{P::kDetune, 0.08}}));

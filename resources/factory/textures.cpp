@@ -160,7 +160,8 @@ void NightSkyline(Patch& p) {
               {P::kRelease, 1500},
               {P::kVelSens, 60},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 5200}});
+              {P::kFilterStyle, kStateVariable},
+              {P::kCutoff, 9000}});
   p.Block(1, {{P::kWaveform, kTriangle},
               {P::kVolume, 10},
               {P::kOctave, -1},
@@ -172,7 +173,7 @@ void NightSkyline(Patch& p) {
   p.Effects({{kChorus, {0.2, 45, 16, 2, 30}},
              {kDelay, {Patch::Echo(1.5), Patch::Echo(1), 45, 20, 1, 3}},
              {kReverb, {6, 4.6, 32, 40, 0, 25, 74}}});
-  p.Level(2.5);
+  p.Level(5.7);
   p.Macro(0, "Hour", Patch::In({0}, {{P::kCutoff, 0.22}}));
   p.Macro(1, "Ground", Patch::In({1}, {{P::kVolume, 0.06}}));
   p.Macro(2, "Fog", {{Patch::FX(kReverb, kReverbMix), 0.24}, {Patch::FX(kDelay, kDelayMix), 0.14}});
@@ -276,7 +277,7 @@ void TouchDown(Patch& p) {
   p.SetLfo(2, 0, {.rate = 4, .wave = kLfoSawDown, .synced = true, .retrigger = 1, .once = true},
            {{P::kTune, 0.5}});
   p.Effects({{kDist, {12, 0, 0, 45, 92, 30}}, {kReverb, {7, 5, 38, 45, 0, 2, 75}}, Patch::Limit(-6)});
-  p.Level(-0.4);
+  p.Level(-1);
   p.Macro(0, "Weight", Patch::In({2}, {{P::kVolume, 0.13}}));
   p.Macro(1, "Dust", Patch::In({1}, {{P::kVolume, 0.12}}));
   p.Macro(2, "Crater", {{Patch::FX(kReverb, kReverbMix), 0.25}});

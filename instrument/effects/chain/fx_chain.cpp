@@ -105,6 +105,10 @@ void FXChain::Install(Edit& edit) {
   for (auto& [slot, pedal] : edit.pedals) {
     if (!mPedals[slot].rows) std::swap(mPedals[slot], pedal);
   }
+  for (const auto& stage : edit.stages)
+    for (const int slot : stage) mLeft.set(slot);
+  for (const auto& stage : mStages)
+    for (const int slot : stage) mLeft.reset(slot);
   if (edit.setup.sampleRate == mSetup.sampleRate && edit.setup.blockSize == mSetup.blockSize) return;
   // Rarely, the device changed in between.
   mMix[0].clear();
@@ -198,6 +202,9 @@ bool FXChain::Render(const FXSends& sends, const FXInput& input, int offset, int
   }
   SmoothJumps(pass, mix);
   LetRest(~mModulatorsBefore);
+  for (int slot = 0; mLeft.any() && slot < kFXSlots; ++slot)
+    if (mLeft[slot]) mPedals[slot].awake = mPedals[slot].plays = 0;
+  mLeft.reset();
   mBlocksBefore = blocks;
   AddRamped(left + offset, mix[0], frames, 1, 1);
   if (right) AddRamped(right + offset, mix[1], frames, 1, 1);

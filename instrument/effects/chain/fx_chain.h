@@ -149,6 +149,7 @@ class FXChain {
   Setup mSetup;
   FXStages mStages;
   std::array<FXPedal, kFXSlots> mPedals;
+  Slots mLeft;  // that were taken out since the last piece: after the next one they begin empty too
 
   Send mSends[kFXSlots][kFXBlocks];
   // Of a shared effect's sound: how much belongs to each block, and how loud it is.

@@ -104,7 +104,8 @@ void SpectralBlend::ProcessHop(Channel& channel, int type) const {
   const int points = tables.transform.Size(), bins = tables.transform.Bins();
   float frame[kMaxTransform], aRe[kMaxBins], aIm[kMaxBins], bRe[kMaxBins], bIm[kMaxBins];
   const auto transform = [&](const std::vector<float>& ring, float* re, float* im) {
-    for (int i = 0; i < mSize; ++i) frame[i] = ring[(mPlace + i) % mSize] * tables.window[i];
+    std::copy(ring.begin(), ring.begin() + mPlace, std::copy(ring.begin() + mPlace, ring.end(), frame));
+    for (int i = 0; i < mSize; ++i) frame[i] *= tables.window[i];
     std::fill(frame + mSize, frame + points, 0.f);
     tables.transform.Forward(frame, re, im);
   };
@@ -134,7 +135,9 @@ void SpectralBlend::ProcessHop(Channel& channel, int type) const {
   float scale = 2.f / static_cast<float>(kOverlap * points);
   if (after > 1e-12 && before > after) scale *= static_cast<float>(std::min(std::sqrt(before / after), 4.0));
   tables.transform.Inverse(aRe, aIm, frame);
-  for (int i = 0; i < mSize; ++i) channel.out[(mPlace + i) % mSize] += frame[i] * tables.window[i] * scale;
+  const int atEnd = mSize - mPlace;
+  for (int i = 0; i < atEnd; ++i) channel.out[mPlace + i] += frame[i] * tables.window[i] * scale;
+  for (int i = atEnd; i < mSize; ++i) channel.out[i - atEnd] += frame[i] * tables.window[i] * scale;
 }
 
 void SpectralBlend::Process(float* left, float* right, const float* withLeft, const float* withRight,
@@ -182,7 +185,7 @@ void SpectralBlend::Process(float* left, float* right, const float* withLeft, co
       channel.out[mPlace] = 0;
       signal[i] = changes ? plain[i] + (result - plain[i]) * mMix : result;
 
-      mPlace = (mPlace + 1) % mSize;
+      if (++mPlace == mSize) mPlace = 0;
       mWritten = std::min(mWritten + 1, full);
       if (++mHop == hopFrames) {
         mHop = 0;

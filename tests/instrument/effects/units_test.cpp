@@ -308,6 +308,20 @@ TEST(Filter, BecomesAnotherOneWithoutAClick) {
   }
 }
 
+// Whoever leads over from the sound before it sees only its first frame.
+TEST(Distortion, ThatComesInUnderASoundIsThereAtOnce) {
+  Pedal pedal = Pedal::Named("DIST");
+  pedal.Set("Dist Mix", 30).Settle();
+  for (const int silence : {0, 1000}) {
+    Sound sound(silence + 100);
+    for (int i = silence; i < sound.Frames(); ++i)
+      sound.left[i] = sound.right[i] = 0.7 * std::cos((i - silence) * 0.02);
+    pedal.Play(sound);
+    for (int i = silence + 1; i < sound.Frames(); ++i)
+      ASSERT_LT(std::abs(sound.left[i] - sound.left[i - 1]), 0.02) << silence << " and " << i - silence;
+  }
+}
+
 TEST(Distortion, BecomesAnotherOneWithoutAClick) {
   for (int from = 0; from < 4; ++from) {
     for (int to = 0; to < 4; ++to) {

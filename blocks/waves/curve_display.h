@@ -16,6 +16,10 @@ class CurveDisplay final : public BlockControl {
   bool IsDirty() override;
   bool Hits(const IRECT& box, float x, float y) const override;
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
+  std::string HintAt(float, float) const override {
+    return "Envelope Preview: Shows the envelope while it is being adjusted. Click to return to the waveform "
+           "display.";
+  }
 
  private:
   // All that the picture depends on.

@@ -23,11 +23,13 @@ SongRecording::SongRecording(SongModel& model, SongTransport& transport, RecordS
       mLanes(lanes),
       mInstalls(services.Installs()) {
   // Whoever edits the song finds in it what was played until now.
-  mModel.beforeEdit.push_back([this] {
-    if (mIsEditing) return;
-    EndChord();
-    Put();
-  });
+  mModel.beforeEdit.push_back([this] { Store(); });
+}
+
+void SongRecording::Store() {
+  if (mIsEditing) return;
+  EndChord();
+  Put();
 }
 
 SongRecorder::Settings SongRecording::Settings() const {

@@ -21,7 +21,10 @@ class SongRecording {
   State Now() const { return mState; }
   // REC: with a bar that is counted in, when that is switched on and the song rests.
   void Toggle();
-  void Finish();  // all that was played comes into the song at once
+  // What was played comes into the song as soon as a pass ends, or now.
+  bool HasPlayed() const { return !mRecorder.IsEmpty(); }
+  void Store();
+  void Finish();  // with what is still held
 
   // The grid, as its menu offers it. A bar follows the meter.
   struct Grid {

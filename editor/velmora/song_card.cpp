@@ -38,6 +38,8 @@ class SongRoom final : public ISequencerEditor {
     mRecording.OnMove(track, param, value, isHeld);
   }
   void OnKnobReleased(int param) override { mRecording.OnLetGo(param); }
+  bool HasRecorded() const override { return mRecording.HasPlayed(); }
+  void StoreRecorded() override { mRecording.Store(); }
   void FinishRecording() override {
     mRecording.Finish();
     mVelmora.Song().Mic().Finish();

@@ -2,8 +2,10 @@
 
 #include <filesystem>
 
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/settings.h"
+#include "instrument/core/song/sequencer_editor.h"
 #include "instrument/core/velmora.h"
 
 namespace fs = std::filesystem;
@@ -15,7 +17,9 @@ using Target = VelmoraPresets::Target;
 VelmoraPresets::VelmoraPresets(Velmora& velmora) : mVelmora(velmora), mPresets(velmora.Presets()) {}
 
 VelmoraPresets::Title VelmoraPresets::Current() const {
-  return {mPresets.GetCurrentBankName(), mVelmora.GetRenderPresetName(), mVelmora.mPresetModified};
+  const ISequencerEditor* song = mVelmora.Song().Editor();
+  return {mPresets.GetCurrentBankName(), mVelmora.GetRenderPresetName(),
+          mVelmora.mPresetModified || (song && song->HasRecorded())};
 }
 const std::string& VelmoraPresets::CurrentPath() const {
   return mPresets.GetCurrentPresetPath();
@@ -61,6 +65,7 @@ Target VelmoraPresets::SaveTarget(const std::string& name) const {
   return WhatIsAt(mPresets.GetSaveTarget(name), CurrentPath());
 }
 void VelmoraPresets::Save(const std::string& name) {
+  if (ISequencerEditor* song = mVelmora.Song().Editor()) song->StoreRecorded();
   mPresets.SavePreset(name);
 }
 Target VelmoraPresets::RenameTarget(const std::string& path, const std::string& name) const {

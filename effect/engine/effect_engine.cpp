@@ -32,6 +32,7 @@ void EffectEngine::Reset(double sampleRate) {
   if (mLayers) mLayers->Reset(sampleRate);
   mRows.Reset(sampleRate);
   Settle();
+  mRows.Warm(mValues, mLinks.effects);
   mRingOut.Reset(sampleRate);
   mOutput.Reset(sampleRate);
   mIsFresh = true;

@@ -6,6 +6,7 @@
 #include "instrument/effects/chain/fx_modulation.h"
 #include "instrument/effects/chain/fx_stages.h"
 #include "instrument/effects/chain/fx_values.h"
+#include "instrument/effects/units/run_out.h"
 
 namespace velmora_fx {
 
@@ -35,20 +36,19 @@ class EffectRows {
   void TakeRoom(FXRoom& room);  // for long echoes; swaps in what was made aside
   void SetTempo(double beatsPerMinute, bool transportRuns);
   void Process(double* left, double* right, int frames);
+  // Has the memory of those that are heard ready, before the sound begins: their first seconds cost no more
+  // than the next.
+  void Warm(const FXValues& values, const FXLinks& links);
   bool AnyMoves(const FXLinks& links) const;
 
  private:
-  // Another order sounds different at once: the difference falls away in a few milliseconds.
-  struct Jump {
-    double last = 0, rest = 0;
-    void Smooth(double* row, int frames, bool begins);
-  };
-
   std::array<std::unique_ptr<FXBase>, kFXKinds> mUnits;
   Order mOrder{kDefaultFXStages};
   double mSampleRate = 44100;
-  Jump mJumps[2];
-  bool mChanged = false;
+  // In another order an effect hears something else at once, and so does the listener: what was there before
+  // leads over. Echoes of a jump would be jumps too.
+  std::array<std::array<RunOut, 2>, kFXKinds> mInputs;
+  std::array<RunOut, 2> mOutput;
 };
 
 // How long the effects of these rows are heard after their input has ended. Those whose mix is closed aren't.

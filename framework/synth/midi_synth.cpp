@@ -31,15 +31,31 @@ void MidiSynth::SetSampleRateAndBlockSize(double sampleRate, int blockSize) {
 
 bool MidiSynth::ProcessBlock(double** inputs, double** outputs, int nInputs, int nOutputs, int nFrames) {
   if (mQueue.empty() && !mVoicesActive) return false;
-  Run(nFrames, [&](int first, int frames) {
+  for (int first = 0; first < nFrames;) {
+    const int frames = BeginStretch(nFrames - first);
     for (int i = 0; i < mAllocator.ActiveVoices(); ++i) {
       SynthVoice& voice = *mAllocator.Voice(i);
       if (voice.GetBusy())
         voice.ProcessSamplesAccumulating(inputs, outputs, nInputs, nOutputs, first, frames);
     }
-  });
+    EndStretch(frames);
+    first += frames;
+  }
   mVoicesActive = mAllocator.AnyBusy();
   return true;
+}
+
+int MidiSynth::BeginStretch(int mostFrames) {
+  size_t due = 0;
+  for (; due < mQueue.size() && mQueue[due].msg.mOffset <= 0; ++due) Play(mQueue[due]);
+  mQueue.erase(mQueue.begin(), mQueue.begin() + due);
+  return mQueue.empty() ? mostFrames : std::min(mQueue.front().msg.mOffset, mostFrames);
+}
+
+void MidiSynth::EndStretch(int frames) {
+  mAllocator.AdvanceControls(frames);
+  mTime += frames;
+  for (Queued& queued : mQueue) queued.msg.mOffset -= frames;
 }
 
 void MidiSynth::Play(const Queued& queued) {

@@ -37,21 +37,10 @@ class MidiSynth {
   // Semitones for channels 2 to 16, unless a device sets its own range there.
   void SetPitchBendRange(int semitones) { mPitchBendRange = semitones; }
 
-  // Calls render(first frame, frames) for each stretch between two messages; voices change only in between.
-  template <class Render>
-  void Run(int nFrames, Render&& render) {
-    size_t next = 0;
-    for (int frame = 0; frame < nFrames;) {
-      for (; next < mQueue.size() && mQueue[next].msg.mOffset <= frame; ++next) Play(mQueue[next]);
-      const int end = next < mQueue.size() ? std::min(mQueue[next].msg.mOffset, nFrames) : nFrames;
-      render(frame, end - frame);
-      mAllocator.AdvanceControls(end - frame);
-      mTime += end - frame;
-      frame = end;
-    }
-    mQueue.erase(mQueue.begin(), mQueue.begin() + next);
-    for (Queued& queued : mQueue) queued.msg.mOffset -= nFrames;
-  }
+  // Voices change only between stretches. BeginStretch plays what is due and gives the frames until the next
+  // message, at most those that are asked for; EndStretch moves on when they are rendered.
+  int BeginStretch(int mostFrames);
+  void EndStretch(int frames);
 
   // For voices that render themselves: adds them to the outputs. False when there was nothing to do.
   bool ProcessBlock(double** inputs, double** outputs, int nInputs, int nOutputs, int nFrames);

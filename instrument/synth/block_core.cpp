@@ -9,9 +9,6 @@ using P = BlockParam;
 
 namespace {
 
-// Voices that are rendered side by side.
-constexpr int kGroup = 32;
-
 // Parameters of the whole instrument that blocks follow.
 enum GlobalParam {
   kGlobalCutoff = 2201,
@@ -53,7 +50,7 @@ std::shared_ptr<const DrawnWave> PrepareWave(const CustomWaveform& shape, bool f
 
 }  // namespace
 
-BlockCore::BlockCore(int maxVoices) : voices(std::clamp(maxVoices, 1, 128)), mRows(kGroup) {
+BlockCore::BlockCore(int maxVoices) : voices(std::clamp(maxVoices, 1, 128)), mRows(kVoiceGroup) {
   mNoteOns.reserve(kMostNoteOns);
   static const std::shared_ptr<const DrawnWave> first = PrepareWave(CustomWaveform(), true);
   for (auto& wave : drawnWaves) wave.Replace(first);
@@ -287,7 +284,8 @@ void BlockCore::TurnBlend(int frames) {
   if (!leaps) {
     mBlend = wanted;
   } else if (state.blendTurn.Is(false)) {
-    if (std::max(wanted, mBlend) > BlendMode::kFold) mBlendWaits = SpectralBlend::kStartFrames;
+    if (std::max(wanted, mBlend) > int{BlendMode::kFold})
+      mBlendWaits = SpectralBlend::StartFrames(state.sampleRate);
     mBlend = wanted;
     mRamps[kBlend].Jump(wanted);
     mRounded[kBlend].Jump(wanted);
@@ -417,8 +415,7 @@ void BlockCore::FollowTransport(bool running) {
   }
 }
 
-bool BlockCore::Render(const SongClock& transport, int frames, const Levels& levels, float* left,
-                       float* right) {
+bool BlockCore::Begin(const SongClock& transport, int frames, const Levels& levels) {
   FollowTransport(transport.running);
   if (Rests()) {
     // LFOs keep their place in the song, and editors show what moves.
@@ -429,18 +426,49 @@ bool BlockCore::Render(const SongClock& transport, int frames, const Levels& lev
     return false;
   }
   if (mRests) JumpToSettings();
-  const BlockPiece piece = BeginPiece(transport, frames, levels);
-  state.transport = transport;
-  synth.Run(frames, [&](int first, int n) {
-    RenderVoices(piece, first, n, left + first, right + first);
-    RenderTails(first, n, left + first, right + first);
-    state.transport = transport;
-    state.transport.beat += (first + n) / state.sampleRate * transport.BeatsPerSecond();
-  });
-  mPosition += frames;
+  mPiece = BeginPiece(transport, frames, levels);
+  mTransport = state.transport = transport;
+  mFirst = mNextVoice = 0;
+  return true;
+}
+
+bool BlockCore::Oscillate(FilterJob& job) {
+  if (mFirst == mPiece.frames) return false;
+  if (mNextVoice == 0) mLength = synth.BeginStretch(mPiece.frames - mFirst);
+  const BlockSettings& s = state.settings;
+  job.setup = {static_cast<FilterType>(s.filterType), static_cast<FilterStyle>(s.filterStyle),
+               static_cast<float>(state.sampleRate), state.filterOversampling};
+  job.frames = mLength;
+  job.count = mGroupSize = 0;
+  for (; mNextVoice < state.activeVoices && mGroupSize < kVoiceGroup; ++mNextVoice) {
+    Voice& voice = voices[mNextVoice];
+    if (!voice.GetBusy()) continue;
+    VoiceRows& rows = mRows[mGroupSize];
+    mGroup[mGroupSize++] = &voice;
+    voice.Oscillate(mPiece, mFirst, mLength, rows);
+    if (s.filterType == 0 || rows.filtered) continue;
+    for (int c = 0; c <= rows.stereo; ++c) {
+      job.channels[job.count++] = {c ? rows.right.v : rows.left.v, *rows.cutoff, *rows.resonance,
+                                   &voice.Filter(c)};
+    }
+  }
+  return true;
+}
+
+void BlockCore::Finish(float* left, float* right) {
+  left += mFirst;
+  right += mFirst;
+  for (int i = 0; i < mGroupSize; ++i) mGroup[i]->Finish(mPiece, mFirst, mLength, mRows[i], left, right);
+  if (mNextVoice < state.activeVoices) return;
+  RenderTails(mFirst, mLength, left, right);
+  synth.EndStretch(mLength);
+  mNextVoice = 0;
+  mFirst += mLength;
+  state.transport.beat = mTransport.beat + mFirst / state.sampleRate * mTransport.BeatsPerSecond();
+  if (mFirst < mPiece.frames) return;
+  mPosition += mFirst;
   mRests = !synth.Allocator().AnyBusy();
   PublishSamplePlaces();
-  return true;
 }
 
 int BlockCore::NewestSampleVoice() const {
@@ -483,31 +511,6 @@ std::optional<SampleLoop> BlockCore::PlayedLoop() const {
 
 std::vector<float> BlockCore::SamplePlaces() const {
   return {mSamplePlaces.begin(), mSamplePlaces.begin() + mSamplePlaceCount.load(std::memory_order_relaxed)};
-}
-
-void BlockCore::RenderVoices(const BlockPiece& piece, int first, int n, float* left, float* right) {
-  const BlockSettings& s = state.settings;
-  const FilterSetup filter{static_cast<FilterType>(s.filterType), static_cast<FilterStyle>(s.filterStyle),
-                           static_cast<float>(state.sampleRate), state.filterOversampling};
-  for (int next = 0; next < state.activeVoices;) {
-    Voice* group[kGroup];
-    FilterChannel channels[2 * kGroup];
-    int count = 0, channelCount = 0;
-    for (; next < state.activeVoices && count < kGroup; ++next) {
-      Voice& voice = voices[next];
-      if (!voice.GetBusy()) continue;
-      VoiceRows& rows = mRows[count];
-      group[count++] = &voice;
-      voice.Oscillate(piece, first, n, rows);
-      if (s.filterType == 0 || rows.filtered) continue;
-      for (int c = 0; c <= rows.stereo; ++c) {
-        channels[channelCount++] = {c ? rows.right.v : rows.left.v, *rows.cutoff, *rows.resonance,
-                                    &voice.Filter(c)};
-      }
-    }
-    ProcessFilters(filter, channels, channelCount, n);
-    for (int i = 0; i < count; ++i) group[i]->Finish(piece, first, n, mRows[i], left, right);
-  }
 }
 
 void BlockCore::RenderTails(int first, int n, float* left, float* right) {

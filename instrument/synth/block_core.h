@@ -13,6 +13,16 @@
 #include "instrument/synth/voice/voice.h"
 #include "support/dsp/three_band_eq.h"
 
+// Voices that are rendered side by side.
+inline constexpr int kVoiceGroup = 32;
+
+// What is to be filtered alike.
+struct FilterJob {
+  FilterSetup setup;
+  int frames = 0, count = 0;
+  std::array<FilterChannel, 2 * kVoiceGroup> channels;
+};
+
 // The inside of an oscillator block: notes, voices, and what they play into.
 class BlockCore final : private ArpOutput {
  public:
@@ -49,8 +59,12 @@ class BlockCore final : private ArpOutput {
   bool HasVoices() const { return !mRests; }
   bool Rests() const { return mRests && !synth.HasMidi() && state.tails.Empty() && !arp.IsBusy(); }
 
-  // Adds up to kPieceFrames frames to the rows; false when there was nothing to play.
-  bool Render(const SongClock& transport, int frames, const Levels& levels, float* left, float* right);
+  // A piece of up to kPieceFrames frames comes in three steps, for whoever filters many blocks at once. Begin
+  // is false when there is nothing to play. Then, until Oscillate is false: it gives the next voices' sound
+  // to be filtered, Finish adds them to the rows.
+  bool Begin(const SongClock& transport, int frames, const Levels& levels);
+  bool Oscillate(FilterJob& job);
+  void Finish(float* left, float* right);
 
   BlockState state;
   iplug::MidiSynth synth;
@@ -121,7 +135,6 @@ class BlockCore final : private ArpOutput {
   void RunLfos(const SongClock& transport, BlockPiece& piece);
   void RunLfo(int lfo, const ModSources& sources, const SongClock& transport, int frames);
   ModValue LfoRow(int lfo, const LfoModulation& modulation, const SongClock& transport, int frames);
-  void RenderVoices(const BlockPiece& piece, int first, int n, float* left, float* right);
   void RenderTails(int first, int n, float* left, float* right);
 
   // Knobs and other controls, with a row for each piece.
@@ -185,5 +198,13 @@ class BlockCore final : private ArpOutput {
   bool mRunning = false;  // the song
   int64_t mPosition = 0;  // frames rendered since the last reset
   bool mRests = true;     // no voice sounds, and controls stand still
-  std::vector<VoiceRows> mRows;
+
+  // The piece at hand, and how far it has come.
+  BlockPiece mPiece;
+  SongClock mTransport;
+  int mFirst = 0, mLength = 0;  // of the stretch between two notes
+  int mNextVoice = 0;
+  std::array<Voice*, kVoiceGroup> mGroup;
+  int mGroupSize = 0;
+  std::vector<VoiceRows> mRows;  // theirs
 };

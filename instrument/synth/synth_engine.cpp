@@ -13,8 +13,27 @@ namespace {
 constexpr double kLevelFallSeconds = 0.1;
 }
 
+// Filters what the voices of some blocks have given, as much as possible at once.
+struct SynthEngine::FilterJobs {
+  std::array<FilterJob, kBlocks> jobs;
+  std::array<FilterChannel, 2 * kVoiceGroup * kBlocks> channels;
+
+  void Run() {
+    for (FilterJob& job : jobs) {
+      int count = 0;
+      for (FilterJob& other : jobs) {
+        if (other.count == 0 || other.setup != job.setup || other.frames != job.frames) continue;
+        std::copy_n(other.channels.begin(), other.count, &channels[count]);
+        count += std::exchange(other.count, 0);
+      }
+      ProcessFilters(job.setup, channels.data(), count, job.frames);
+    }
+  }
+};
+
 SynthEngine::SynthEngine()
     : mBlocks(std::make_unique<VelmoraDSP<double>[]>(kBlocks)),
+      mFilterJobs(std::make_unique<FilterJobs>()),
       mOutputs(2 * kBlocks, std::vector<float>(kMaxFrames + 8)) {  // rows are read in eights
   for (int b = 0; b < kBlocks; ++b) {
     BlockState& state = mBlocks[b].mCore->state;
@@ -33,6 +52,13 @@ SynthEngine::SynthEngine()
 
 SynthEngine::~SynthEngine() = default;
 
+static std::vector<SpectralBlend> MakeSpectra(double sampleRate) {
+  std::vector<SpectralBlend> spectra;
+  spectra.reserve(VelmoraDSP<double>::kMaxVoices);
+  for (int i = 0; i < VelmoraDSP<double>::kMaxVoices; ++i) spectra.emplace_back(sampleRate);
+  return spectra;
+}
+
 void SynthEngine::FollowArps(const ArpFollowing& following) {
   mArps->Follow(following);
 }
@@ -47,7 +73,13 @@ void SynthEngine::RestartArps() {
 }
 
 void SynthEngine::Reset(double sampleRate) {
-  if (sampleRate > 0) mSampleRate = sampleRate;
+  if (sampleRate > 0 && sampleRate != mSampleRate) {
+    mSampleRate = sampleRate;
+    for (int b = 0; b < kBlocks; ++b) {
+      for (auto& spectra : mBlocks[b].mCore->state.inputs.spectral)
+        if (!spectra.empty()) spectra = MakeSpectra(sampleRate);
+    }
+  }
   for (int b = 0; b < kBlocks; ++b) mBlocks[b].Reset(mSampleRate);
   for (ParamRamp& level : mLevels) level.Jump(0);
   mLevelControls.fill({});
@@ -205,14 +237,14 @@ std::shared_ptr<SynthEngine::RouteRoom> SynthEngine::MakeRoom(const BlockRouting
   return MakeRoom(lanes & ~mMadeLanes, spectra & ~mMadeSpectra);
 }
 
-std::shared_ptr<SynthEngine::RouteRoom> SynthEngine::MakeRoom(uint64_t lanes, uint64_t spectra) {
+std::shared_ptr<SynthEngine::RouteRoom> SynthEngine::MakeRoom(uint64_t lanes, uint64_t spectra) const {
   if (!lanes && !spectra) return nullptr;
   auto room = std::make_shared<RouteRoom>();
   for (int i = 0; i < kBlocks * kBlocks; ++i) {
     if (!((lanes | spectra) >> i & 1)) continue;
     RouteRoom::Route& route = room->routes.emplace_back(RouteRoom::Route{i / kBlocks, i % kBlocks});
     if (lanes >> i & 1) route.lanes.MakeRoom();
-    if (spectra >> i & 1) route.spectra = std::vector<SpectralBlend>(VelmoraDSP<double>::kMaxVoices);
+    if (spectra >> i & 1) route.spectra = MakeSpectra(mSampleRate);
   }
   return room;
 }
@@ -241,14 +273,42 @@ void SynthEngine::RenderPiece(const SongClock& transport, int first, int n) {
   if (control) control->BeginPiece(n);
   FadeRoutes(n);
   mArps->Run(transport, mPosition, n, mLevelControls);
-  const auto render = [&](int b) {
-    for (int c = 0; c < 2; ++c) {
-      mBlocks[b].mCore->sidechain[c] = mSidechains[b][c] ? mSidechains[b][c] + first : nullptr;
+  for (int l = 0; l < mSchedule.levelCount; ++l) RenderLevel(mSchedule.levels[l], transport, first, n);
+  // Blocks that are off may still have a sound to end.
+  BlockLevel off;
+  for (int b = 0; b < kBlocks; ++b) {
+    if (!mHeardRoutings[b].on) off.blocks[off.count++] = b;
+  }
+  RenderLevel(off, transport, first, n);
+  // What blocks tell each other holds for one piece.
+  for (int b = 0; b < kBlocks; ++b) {
+    BlockState& state = mBlocks[b].mCore->state;
+    if (state.fed) state.inputs.Clear();
+    if (state.outputWanted) state.output.Clear();
+  }
+}
+
+void SynthEngine::RenderLevel(const BlockLevel& level, const SongClock& transport, int first, int n) {
+  uint32_t playing = 0;
+  for (int i = 0; i < level.count; ++i) {
+    const int b = level.blocks[i];
+    BlockCore& core = *mBlocks[b].mCore;
+    for (int c = 0; c < 2; ++c) core.sidechain[c] = mSidechains[b][c] ? mSidechains[b][c] + first : nullptr;
+    playing |= uint32_t{core.Begin(transport, n, mLevelControls)} << b;
+  }
+  for (uint32_t left = playing; left;) {
+    for (int b = 0; b < kBlocks; ++b) {
+      if (left >> b & 1 && !mBlocks[b].mCore->Oscillate(mFilterJobs->jobs[b])) left &= ~(1u << b);
     }
-    const bool played = mBlocks[b].mCore->Render(transport, n, mLevelControls, &mOutputs[2 * b][first],
-                                                 &mOutputs[2 * b + 1][first]);
-    const float* const heard = played ? &mOutputs[2 * b][first] : nullptr;
-    mArps->Listen(b, mPosition, heard, &mOutputs[2 * b + 1][first], n);
+    mFilterJobs->Run();
+    for (int b = 0; b < kBlocks; ++b) {
+      if (left >> b & 1) mBlocks[b].mCore->Finish(&mOutputs[2 * b][first], &mOutputs[2 * b + 1][first]);
+    }
+  }
+  for (int i = 0; i < level.count; ++i) {
+    const int b = level.blocks[i];
+    const bool played = playing >> b & 1;
+    mArps->Listen(b, mPosition, played ? &mOutputs[2 * b][first] : nullptr, &mOutputs[2 * b + 1][first], n);
     const bool rings = !mBlocks[b].mCore->state.voicesSend;
     if (rings) SendThroughEffects(b, transport, first, n);
     mSounded |= uint32_t{played || rings} << b;
@@ -257,20 +317,6 @@ void SynthEngine::RenderPiece(const SongClock& transport, int first, int n) {
     } else {
       mLevelControls[b] = {};
     }
-  };
-  for (int l = 0; l < mSchedule.levelCount; ++l) {
-    const BlockLevel& level = mSchedule.levels[l];
-    for (int i = 0; i < level.count; ++i) render(level.blocks[i]);
-  }
-  // Blocks that are off may still have a sound to end.
-  for (int b = 0; b < kBlocks; ++b) {
-    if (!mHeardRoutings[b].on) render(b);
-  }
-  // What blocks tell each other holds for one piece.
-  for (int b = 0; b < kBlocks; ++b) {
-    BlockState& state = mBlocks[b].mCore->state;
-    if (state.fed) state.inputs.Clear();
-    if (state.outputWanted) state.output.Clear();
   }
 }
 

@@ -97,16 +97,19 @@ class SynthEngine {
   std::vector<std::span<const std::byte>> Memory() const;
 
  private:
-  static std::shared_ptr<RouteRoom> MakeRoom(uint64_t lanes, uint64_t spectra);
+  std::shared_ptr<RouteRoom> MakeRoom(uint64_t lanes, uint64_t spectra) const;
   void Route();
   void OpenRoutes();
   void FadeRoutes(int n);
   void RenderPiece(const SongClock& transport, int first, int n);
+  void RenderLevel(const BlockLevel& level, const SongClock& transport, int first, int n);
   void FollowLevel(int block, int first, int n);
   void SendThroughEffects(int block, const SongClock& transport, int first, int n);
 
   std::unique_ptr<VelmoraDSP<double>[]> mBlocks;
   std::unique_ptr<ArpEnsemble> mArps;
+  struct FilterJobs;
+  std::unique_ptr<FilterJobs> mFilterJobs;
   std::vector<std::vector<float>> mOutputs;
   uint32_t mSounded = 0;
   int mFrames = 0;  // of the last call of Process

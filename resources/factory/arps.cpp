@@ -111,7 +111,7 @@ void AuroraSteps(Patch& p) {
              {kChorus, {0.35, 45, 14, 2, 35}, {3, 4}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 42, 24, 1, 3}, {0, 1}},
              {kReverb, {4.2, 3.4, 24, 55, 0, 18, 65}}});
-  p.Level(0);
+  p.Level(-0.2);
   p.Macro(0, "Bright", Patch::In({0, 4}, {{P::kCutoff, 0.22}}));
   p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}, {Patch::FX(kDelay, kDelayMix), 0.2}});
   p.Macro(2, "Bells", Patch::In({1}, {{P::kVolume, 0.13}}));
@@ -178,13 +178,14 @@ void CopperWheel(Patch& p) {
   p.Effects({{kEq, {0.3, -1, 2, 4, 100}},
              {kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 35, 20, 1, 1}},
              {kReverb, {1.8, 1.6, 18, 45, 2, 6, 70}},
-             Patch::Limit(-5)});
+             Patch::Limit(-7)});
   p.Level(2.4);
   p.Velocity(Patch::In({0}, {{P::kCutoff, 0.45}}));
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
   p.Macro(1, "Echoes", {{Patch::FX(kDelay, kDelayMix), 0.2}, {Patch::FX(kDelay, kDelayFeedback), 0.25}});
   p.Macro(2, "Ring", Patch::In({0, 1}, {{P::kDecay, 0.06}, {P::kRelease, 0.06}}));
-  p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.5}, {P::kVolume, 0.03}}));
+  p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.45}}));
+  p.ModWheel(Patch::In({1}, {{P::kVolume, 0.05}}));
 }
 
 // Two patterns on both sides: the second follows the steps of the first.
@@ -240,7 +241,7 @@ void GlassRelay(Patch& p) {
   p.SetLfo(0, 0, {.rate = 0.23, .wave = kLfoTriangle}, {{P::kCutoff, 0.2}});
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.75), 50, 28, 1, 3}},
              {kReverb, {3, 2.6, 24, 40, 2, 12, 75}},
-             {kComp, {-8, 3, 1, 140, 100}}});
+             Patch::Limit(-6)});
   p.Level(1.4);
   p.Velocity(Patch::In({0, 1}, {{P::kCutoff, 0.5}}));
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.2}}));
@@ -345,9 +346,9 @@ void TowerClock(Patch& p) {
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 30, 14, 1, 3}, {0, 1, 5, 7}},
              {kReverb, {2.6, 2.8, 20, 40, 2, 10, 72}},
              Patch::Limit(-5)});
-  p.Level(9);
+  p.Level(8.5);
   p.Macro(0, "Speed", Patch::In({0}, {{P::kArpRate, 0.065}}));
-  p.Macro(1, "Small Wheels", Patch::In({1, 3, 5, 6}, {{P::kVolume, 0.06}}));
+  p.Macro(1, "Small Wheels", Patch::In({1, 3, 5, 6}, {{P::kVolume, 0.22}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.16}});
   p.ModWheel(Patch::In({0}, {{P::kArpRate, 0.065}}));
 }

@@ -34,11 +34,12 @@ void DeepAnchor(Patch& p) {
               {P::kFilterDecay, 230},
               {P::kFilterSustain, 15},
               {P::kFilterKeyTrack, 40}});
-  p.Effects({{kComp, {-16, 3, 8, 90, 60}}, {kEq, {0.3, 0.5, 4, 6, 100}}});
-  p.Level(-5.9);
+  p.Effects({{kEq, {0.3, 0.5, 4, 9, 100}}, Patch::Limit(-7)});
+  p.Level(-7.1);
+  p.EvenKeys();
   p.Macro(0, "Bright", Patch::In({1}, {{P::kCutoff, 0.17}}));
   p.Macro(1, "Grit", Patch::In({0}, {{P::kFXDrive, 0.25}, {P::kFXMix, 0.4}}));
-  p.Macro(2, "Snap", Patch::In({1}, {{P::kFilterEnvAmount, 0.04}, {P::kFilterDecay, -0.08}}));
+  p.Macro(2, "Snap", Patch::In({1}, {{P::kFilterEnvAmount, 0.2}, {P::kVelSens, 0.1}}));
   p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.5}}));
 }
 
@@ -54,8 +55,8 @@ void ElasticLine(Patch& p) {
               {P::kVelSens, 66},
               {P::kFilterType, kLowPass},
               {P::kFilterStyle, kDiode},
-              {P::kCutoff, 850},
-              {P::kResonance, 62},
+              {P::kCutoff, 1050},
+              {P::kResonance, 52},
               {P::kFilterEnvAmount, 36},
               {P::kFilterVelocity, 35},
               {P::kFilterDecay, 260},
@@ -73,15 +74,17 @@ void ElasticLine(Patch& p) {
               {P::kVelSens, 52},
               {P::kFilterType, kLowPass},
               {P::kCutoff, 320}});
-  p.Effects({{kEq, {0.3, 0, 0, 10, 100}},
-             {kDist, {26, 0, 1, 95, 80, 70}},
-             {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 25, 10, 1, 1}, {0}}});
-  p.Level(-3.2);
-  p.Macro(0, "Squelch", Patch::In({0}, {{P::kCutoff, 0.22}, {P::kResonance, 0.12}}));
+  p.Effects({{kDist, {30, 0, 1, 100, 76, 75}},
+             {kEq, {0.3, 0, 0, 10, 100}},
+             {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 25, 10, 1, 1}, {0}},
+             Patch::Limit(-10)});
+  p.Level(-3.8);
+  p.EvenKeys();
+  p.Macro(0, "Squelch", Patch::In({0}, {{P::kCutoff, 0.2}, {P::kResonance, 0.16}}));
   p.Macro(1, "Glide", Patch::In({0, 1}, {{P::kGlissando, 0.03}}));
   p.Macro(2, "Dirt", {{Patch::FX(kDist, kDistDrive), 0.2}});
   p.Macro(2, "Dirt", Patch::In({0, 1}, {{P::kVolume, -0.035}}));  // only dirtier, not louder
-  p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.38}}));
+  p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.28}}));
 }
 
 // Two sines: the second one bends the first, the harder the more.
@@ -132,9 +135,10 @@ void IronTongue(Patch& p) {
               {P::kRelease, 120},
               {P::kVelSens, 52}});
   p.Effects({{kComp, {-18, 3.5, 6, 80, 55}}, {kEq, {0.3, 0, 0, 6, 100}}, {kChorus, {0.3, 20, 8, 2, 12}}});
-  p.Level(-2.7);
+  p.Level(-3.5);
+  p.EvenKeys();
   p.Macro(0, "Edge", Patch::In({1}, {{P::kVolume, 0.07}}));
-  p.Macro(1, "Click", Patch::In({2}, {{P::kVolume, 0.25}}));
+  p.Macro(1, "Click", Patch::In({2}, {{P::kVolume, 0.7}}));
   p.Macro(2, "Length", Patch::In({0, 1}, {{P::kDecay, 0.1}, {P::kSustain, 0.15}}));
   p.ModWheel(Patch::In({1}, {{P::kVolume, 0.14}}));
 }
@@ -174,9 +178,9 @@ void TideReese(Patch& p) {
   p.SetLfo(0, 0, {.rate = 4, .wave = kLfoTriangle, .synced = true}, {{P::kCutoff, 0.22}});
   p.Effects({{kPhaser, {0.2, 60, 30, 35}, {0}},
              {kDist, {24, 0, 0, 95, 90, 45}, {0}},
-             {kEq, {0.3, 0, 0, 9, 100}, {0}},
-             Patch::Limit(-5)});
-  p.Level(-4.7);
+             {kEq, {0.3, 0, 0, 9, 100}, {0}}});
+  p.Level(-4.9);
+  p.EvenKeys();
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.25}}));
   p.Macro(1, "Drift", Patch::In({0}, {{P::kDetune, 0.15}}));
   p.Macro(2, "Phase", {{Patch::FX(kPhaser, kPhaserMix), 0.35}});
@@ -202,21 +206,19 @@ void LongShadow(Patch& p) {
               {P::kFXMix, 55}});
   p.Settle(0, 0, 0.12, {{P::kTune, 0.5}});
   p.Block(1, {{P::kWaveform, kNoise},
-              {P::kVolume, 30},
+              {P::kVolume, 60},
               {P::kAttack, 0.5},
               {P::kDecay, 24},
               {P::kSustain, 0},
               {P::kRelease, 20},
               {P::kVelSens, 92}});
-  p.Effects({{kDist, {14, 0, 1, 45, 92, 35}},
-             {kEq, {0.3, 1, 1, 4, 100}},
-             {kComp, {-12, 3, 12, 120, 70}},
-             Patch::Limit(-4)});
-  p.Level(-6.2);
+  p.Effects({{kDist, {14, 0, 1, 45, 92, 35}}, {kEq, {0.3, 1, 1, 4, 100}}, Patch::Limit(-7)});
+  p.Level(-7);
+  p.EvenKeys();
   p.Macro(0, "Warmth", Patch::In({0}, {{P::kFXDrive, 0.3}}));
   p.Macro(1, "Length", Patch::In({0}, {{P::kDecay, 0.14}}));
-  p.Macro(2, "Knock", Patch::In({1}, {{P::kVolume, 0.08}}));
-  p.ModWheel({{Patch::FX(kDist, kDistDrive), 0.3}, {Patch::FX(kDist, kDistVolume), -0.25}});
+  p.Macro(2, "Knock", Patch::In({1}, {{P::kVolume, 0.14}}));
+  p.ModWheel(Patch::In({0}, {{P::kFXDrive, 0.5}, {P::kFXMix, 0.4}, {P::kVolume, -0.12}}));
 }
 
 // The wheel turns the speed of the mouth.
@@ -264,8 +266,9 @@ void MoltenWobble(Patch& p) {
     p.SetLfo(b, 0, {.rate = 0.5, .wave = kLfoTriangle, .synced = true, .retrigger = 1, .startPhase = 270},
              {{P::kCutoff, b ? 0.22 : 0.34}});
   p.Effects(
-      {{kDist, {24, 0, 0, 80, 85, 40}, {0, 1}}, {kComp, {-14, 4, 4, 90, 80}}, {kEq, {0.3, 0, 0, 12, 100}}});
-  p.Level(-5.4);
+      {{kDist, {24, 0, 0, 95, 85, 40}, {0, 1}}, {kComp, {-14, 4, 4, 90, 80}}, {kEq, {0.3, 0, 0, 12, 100}}});
+  p.Level(-6.5);
+  p.EvenKeys();
   p.Macro(0, "Mouth", Patch::In({0, 1}, {{P::kCutoff, 0.12}}));
   p.Macro(1, "Speed", Patch::In({0, 1}, {{P::Lfo(0, P::kLfoRate), 0.13}}));
   p.Macro(2, "Teeth", {{Patch::FX(kDist, kDistDrive), 0.24}, {Patch::FX(kDist, kDistMix), 0.2}});
@@ -299,17 +302,18 @@ void PlainFinger(Patch& p) {
               {P::kFilterSustain, 12},
               {P::kFilterKeyTrack, 55}});
   p.Sample(2, "String.wav");
-  p.Block(2, {{P::kVolume, 30},
+  p.Block(2, {{P::kVolume, 34},
               {P::kOctave, 1},
               {P::kAttack, 0.5},
               {P::kDecay, 130},
               {P::kSustain, 0},
               {P::kRelease, 60},
               {P::kVelSens, 92}});
-  p.Effects({{kEq, {0.3, 0, 0, 10, 100}}, {kComp, {-15, 3, 14, 110, 70}}, Patch::Limit(-4)});
-  p.Level(-0.4);
+  p.Effects({{kEq, {0.3, 0, 0, 12, 100}}, Patch::Limit(-8)});
+  p.Level(-0.7);
+  p.EvenKeys();
   p.Macro(0, "Tone", Patch::In({1}, {{P::kCutoff, 0.15}}));
-  p.Macro(1, "Finger", Patch::In({2}, {{P::kVolume, 0.16}}));
+  p.Macro(1, "Finger", Patch::In({2}, {{P::kVolume, 0.28}}));
   p.Macro(2, "Sustain", Patch::In({0, 1}, {{P::kSustain, 0.1}, {P::kDecay, 0.06}}));
   p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.35}}));
 }

@@ -38,9 +38,8 @@ void StudioEight(Patch& p) {
                 {P::kSplitHigh, double(kZones[b].high)}});
     if (drums[b].send > 0) roomy.push_back(b);
   }
-  const std::vector<int> all = {0, 1, 2, 3, 4, 5, 6, 7};
-  p.Effects({{kReverb, {0.9, 1, 20, 50, 1, 4, 70}, roomy}, {kComp, {-8, 4, 1, 120, 100}, all}});
-  p.Level(-2.5);
+  p.Effects({{kReverb, {0.9, 1, 20, 50, 1, 4, 70}, roomy}, Patch::Limit(-6)});
+  p.Level(-2.7);
   p.Macro(0, "Tune", Patch::In({0, 1, 5, 6}, {{P::kTune, 0.06}}));
   p.Macro(1, "Room", {{Patch::FX(kReverb, kReverbMix), 0.28}, {Patch::FX(kReverb, kReverbDecay), 0.05}});
   p.Macro(2, "Tight", Patch::In({0, 1, 2, 4, 5}, {{P::kSustain, -0.5}}));
@@ -151,11 +150,11 @@ void CircuitKit(Patch& p) {
   const std::vector<int> all = {0, 1, 2, 3, 4, 5, 6, 7};
   p.Effects({{kCrush, {7, 5, 0, 0, 14}, all},
              {kReverb, {1.1, 0.8, 12, 50, 1, 3, 65}, {1, 2, 5, 6, 7}},
-             Patch::Limit(-5)});
-  p.Level(-1.6);
+             Patch::Limit(-8)});
+  p.Level(0);
   p.Macro(0, "Tune", Patch::In({0, 5, 6, 7}, {{P::kTune, 0.06}}));
   p.Macro(1, "Decay", Patch::In({0, 1, 2, 4, 5, 6, 7}, {{P::kDecay, 0.07}, {P::kRelease, 0.07}}));
-  p.Macro(2, "Crush", {{Patch::FX(kCrush, kCrushMix), 0.5}, {Patch::FX(kCrush, 0), -0.1}});
+  p.Macro(2, "Crush", {{Patch::FX(kCrush, kCrushMix), 0.45}, {Patch::FX(kCrush, 0), -0.06}});
   p.ModWheel({{Patch::FX(kReverb, kReverbMix), 0.3}});
 }
 
@@ -184,7 +183,7 @@ void KitchenDrawer(Patch& p) {
                 {P::kSplitHigh, double(kZones[b].high)}});
   }
   p.Effects({{kReverb, {0.5, 0.5, 14, 35, 2, 2, 60}}, Patch::Limit(-5)});
-  p.Level(1.5);
+  p.Level(1.7);
   p.Macro(0, "Size", Patch::In({0, 1, 2, 4, 5, 6, 7}, {{P::kTune, -0.08}}));
   p.Macro(1, "Ring", Patch::In({0, 1, 4, 5, 6}, {{P::kDecay, 0.07}, {P::kRelease, 0.07}}));
   p.Macro(2, "Tiles", {{Patch::FX(kReverb, kReverbMix), 0.25}});

@@ -46,11 +46,11 @@ void VelvetTines(Patch& p) {
               {P::kVelSens, 92},
               {P::kDFM, 1},
               {P::kSendTo, 1 << 2}});
-  // The old cabinet moves the sound from side to side.
-  p.SetLfo(0, 0, {.rate = 4.6}, {{P::kPan, 0.5}});
-  p.SetLfo(2, 0, {.rate = 4.6}, {{P::kPan, 0.6}});
+  // The old cabinet moves the sound from side to side, and a little back and forth.
+  p.SetLfo(0, 0, {.rate = 4.6}, {{P::kPan, 0.5}, {P::kVolume, 0.14}});
+  p.SetLfo(2, 0, {.rate = 4.6}, {{P::kPan, 0.6}, {P::kVolume, 0.08}});
   p.Effects({{kChorus, {0.55, 30, 9, 2, 22}}, {kReverb, {1.9, 1.8, 13, 60, 2, 8, 65}}, Patch::Limit(-4)});
-  p.Level(-3.6);
+  p.Level(-3.3);
   p.Macro(0, "Tine", Patch::In({3}, {{P::kVolume, 0.2}}));
   p.Macro(1, "Warmth", Patch::In({1}, {{P::kVolume, 0.045}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.13}, {Patch::FX(kChorus, kChorusMix), 0.2}});
@@ -76,7 +76,7 @@ void ChapelDrawbars(Patch& p) {
   }
   // The click of the contacts.
   p.Block(5, {{P::kWaveform, kTriangle},
-              {P::kVolume, 24},
+              {P::kVolume, 60},
               {P::kOctave, 2},
               {P::kTune, 4},
               {P::kAttack, 0.5},
@@ -105,9 +105,9 @@ void FeltStrings(Patch& p) {
               {P::kRelease, 380},
               {P::kVelSens, 92},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 3300},
+              {P::kCutoff, 4300},
               {P::kFilterVelocity, 60},
-              {P::kFilterKeyTrack, 45}});
+              {P::kFilterKeyTrack, 50}});
   p.Block(1, {{P::kWaveform, kTriangle},
               {P::kRetrigger, 1},
               {P::kVolume, 20},
@@ -119,7 +119,7 @@ void FeltStrings(Patch& p) {
               {P::kFine, 3}});
   // The hammer knocks on wood, at the same pitch for all keys.
   p.Sample(2, "Wood Block.wav");
-  p.Block(2, {{P::kVolume, 9},
+  p.Block(2, {{P::kVolume, 24},
               {P::kOctave, -1},
               {P::kAttack, 0.5},
               {P::kDecay, 120},
@@ -129,15 +129,15 @@ void FeltStrings(Patch& p) {
               {P::kKeyTracking, 0},
               {P::kSampleBaseNote, 69}});
   p.Effects({{kEq, {0.3, 1, 0, 6, 100}}, {kReverb, {2.4, 2.2, 20, 60, 1, 10, 70}}, Patch::Limit(-6)});
-  p.Level(-2.7);
+  p.Level(-3.1);
   p.Macro(0, "Felt", Patch::In({0}, {{P::kCutoff, -0.11}}));
-  p.Macro(1, "Hammer", Patch::In({2}, {{P::kVolume, 0.16}}));
+  p.Macro(1, "Hammer", Patch::In({2}, {{P::kVolume, 0.18}}));
   p.Macro(2, "Room", {{Patch::FX(kReverb, kReverbMix), 0.18}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.4}}));
 }
 
 // A wave drawn by hand: a hollow curve with one small tooth.
-void ToyCabinet(Patch& p) {
+void AtticToys(Patch& p) {
   p.Block(0, {{P::kWaveform, kDrawn},
               {P::kRetrigger, 1},
               {P::kVolume, 40},
@@ -171,12 +171,11 @@ void ToyCabinet(Patch& p) {
               {P::kRelease, 300},
               {P::kVelSens, 92}});
   p.SetLfo(0, 0, {.rate = 5.2, .wave = kLfoTriangle}, {{P::kFine, 0.05}});
-  p.Effects({{kEq, {0.3, -2, 2, 3, 100}},
-             {kChorus, {0.7, 35, 12, 2, 28}},
+  p.Effects({{kChorus, {0.7, 35, 12, 2, 28}},
              {kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 22, 10, 1, 2}},
              {kReverb, {1.4, 1.2, 14, 55, 1, 5, 70}},
              Patch::Limit(-4)});
-  p.Level(0.6);
+  p.Level(1.3);
   p.Velocity(Patch::In({0}, {{P::kCutoff, 0.3}}));
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.18}}));
   p.Macro(1, "Bell", Patch::In({1}, {{P::kVolume, 0.16}}));
@@ -210,12 +209,14 @@ void WinterGrand(Patch& p) {
                 {P::kFilterKeyTrack, 40}});
     p.SetLfo(b, 0, {.rate = 0.13, .wave = kLfoTriangle, .startPhase = 90.0 * b}, {{P::kPan, 0.12}});
   }
-  p.Effects({{kEq, {0.3, 0.5, 0, 3, 100}}, {kReverb, {2.2, 2.4, 14, 60, 0, 12, 70}}, Patch::Limit(-5)});
-  p.Level(-3.4);
+  p.Effects({{kReverb, {2.2, 2.4, 14, 60, 0, 12, 70}}, Patch::Limit(-5)});
+  p.Level(-3.6);
   p.Macro(0, "Lid", Patch::In({0, 1, 2}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Damper", Patch::In({0, 1, 2}, {{P::kRelease, 0.25}}));
   p.Macro(2, "Hall", {{Patch::FX(kReverb, kReverbMix), 0.17}, {Patch::FX(kReverb, kReverbDecay), 0.1}});
-  p.ModWheel(Patch::In({0, 1, 2}, {{P::kRelease, 0.3}}));
+  // The wheel puts felt between hammers and strings; who leans into the keys takes it away.
+  p.ModWheel(Patch::In({0, 1, 2}, {{P::kCutoff, -0.34}, {P::kAttack, 0.01}}));
+  p.Aftertouch(Patch::In({0, 1, 2}, {{P::kCutoff, 0.25}}));
 }
 
 // A tree of three: one sine bends the next, and both bend the one that is heard. The third shakes its
@@ -266,7 +267,7 @@ void BellTree(Patch& p) {
               {P::kAM, 1},
               {P::kSendTo, 1}});
   p.Sample(4, "Metal Bar.wav");  // the clapper
-  p.Block(4, {{P::kVolume, 13},
+  p.Block(4, {{P::kVolume, 26},
               {P::kOctave, 1},
               {P::kTune, 5},
               {P::kAttack, 0.5},
@@ -277,11 +278,10 @@ void BellTree(Patch& p) {
   p.Effects({{kChorus, {0.35, 30, 11, 2, 22}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(1), 30, 12, 1, 3}},
              {kReverb, {4.5, 3.8, 24, 25, 2, 18, 72}},
-             {kEq, {0.3, 0, 0, 4, 100}},
              Patch::Limit(-6)});
   p.Level(-2.3);
   p.Macro(0, "Metal", Patch::In({1}, {{P::kVolume, 0.14}}));
-  p.Macro(1, "Strike", Patch::In({2, 4}, {{P::kVolume, 0.1}}));
+  p.Macro(1, "Strike", Patch::In({2, 4}, {{P::kVolume, 0.18}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.15}});
   p.ModWheel(Patch::In({3}, {{P::kVolume, 0.25}}));
 }
@@ -290,10 +290,10 @@ void BellTree(Patch& p) {
 
 PresetFolder Keys() {
   return {"Keys",
-          {{"Bell Tree", BellTree},
+          {{"Attic Toys", AtticToys},
+           {"Bell Tree", BellTree},
            {"Chapel Drawbars", ChapelDrawbars},
            {"Felt Strings", FeltStrings},
-           {"Toy Cabinet", ToyCabinet},
            {"Velvet Tines", VelvetTines},
            {"Winter Grand", WinterGrand}}};
 }

@@ -35,7 +35,7 @@ void SilverThread(Patch& p) {
   }
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 34, 22, 1, 3}},
              {kReverb, {2.6, 2.4, 18, 50, 2, 14, 65}}});
-  p.Level(-5.9);
+  p.Level(-6.3);
   p.Velocity(Patch::In({0, 1}, {{P::kCutoff, 0.45}}));
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.18}}));
   p.Macro(1, "Glide", Patch::In({0, 1}, {{P::kGlissando, 0.02}}));
@@ -44,7 +44,7 @@ void SilverThread(Patch& p) {
   p.Aftertouch(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.9}}));
 }
 
-void PaperSquare(Patch& p) {
+void RicePaper(Patch& p) {
   p.Block(0, {{P::kWaveform, kSquare},
               {P::kVolume, 34},
               {P::kPulseWidth, 42},
@@ -71,10 +71,10 @@ void PaperSquare(Patch& p) {
               {P::kSustain, 45},
               {P::kRelease, 150},
               {P::kVelSens, 73}});
-  p.Effects({{kCrush, {5, 4, 0, 0, 20}},
+  p.Effects({{kCrush, {5, 4, 0, 0, 42}},
              {kChorus, {0.5, 30, 10, 2, 25}},
              {kDelay, {Patch::Echo(0.5), Patch::Echo(0.375), 30, 20, 1, 3}}});
-  p.Level(-1.9);
+  p.Level(-2.6);
   p.Velocity(Patch::In({0}, {{P::kCutoff, 0.2}}));
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Paper", {{Patch::FX(kCrush, kCrushMix), 0.4}});
@@ -108,7 +108,7 @@ void FoldedFlare(Patch& p) {
   p.Effects({{kDist, {16, 0, 0, 50, 85, 35}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 35, 20, 1, 2}},
              {kReverb, {2.2, 2, 16, 50, 2, 10, 65}}});
-  p.Level(-5.3);
+  p.Level(-5.7);
   p.Velocity(Patch::In({0}, {{P::kCutoff, 0.45}}));
   p.Macro(0, "Fold", Patch::In({0}, {{P::kFXDrive, 0.22}}));
   p.Macro(1, "Bright", Patch::In({0}, {{P::kCutoff, 0.18}}));
@@ -128,7 +128,7 @@ void SleepSinger(Patch& p) {
               {P::kRelease, 320},
               {P::kVelSens, 73},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 3300},
+              {P::kCutoff, 4400},
               {P::kFilterVelocity, 45}});
   p.Block(1, {{P::kWaveform, kSine},
               {P::kVolume, 20},
@@ -141,7 +141,7 @@ void SleepSinger(Patch& p) {
               {P::kRelease, 300},
               {P::kVelSens, 66}});
   p.Sample(2, "Breath Loop.wav");
-  p.Block(2, {{P::kVolume, 12},
+  p.Block(2, {{P::kVolume, 17},
               {P::kSampleLoop, 1},
               {P::kSampleStartRandom, 1},
               {P::kLegato, 1},
@@ -158,7 +158,7 @@ void SleepSinger(Patch& p) {
   p.Effects({{kChorus, {0.4, 35, 13, 2, 30}},
              {kDelay, {Patch::Echo(1), Patch::Echo(0.75), 35, 16, 1, 3}},
              {kReverb, {4.4, 3.4, 27, 50, 0, 24, 70}}});
-  p.Level(1.3);
+  p.Level(-0.5);
   p.Macro(0, "Breath", Patch::In({2}, {{P::kVolume, 0.08}}));
   p.Macro(1, "Glide", Patch::In({0, 1}, {{P::kGlissando, 0.05}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.14}});
@@ -195,11 +195,10 @@ void StadiumSaw(Patch& p) {
               {P::kVelSens, 60},
               {P::kFilterType, kLowPass},
               {P::kCutoff, 900}});
-  p.Effects({{kEq, {0.3, -1, 0, 2, 100}},
-             {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 28, 16, 1, 3}},
+  p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 28, 16, 1, 3}},
              {kReverb, {2.8, 3, 18, 40, 0, 16, 72}},
-             {kComp, {-10, 2.5, 6, 120, 100}}});
-  p.Level(-3.3);
+             Patch::Limit(-6)});
+  p.Level(-3.7);
   p.Macro(0, "Lights", Patch::In({0, 1}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Crowd", Patch::In({0, 1}, {{P::kDetune, 0.08}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.16}, {Patch::FX(kDelay, kDelayMix), 0.14}});
@@ -236,11 +235,11 @@ void BrassStab(Patch& p) {
               {P::kFilterKeyTrack, 45}});
   // The lips find the note from below.
   for (const int b : {0, 1}) p.Settle(b, 0, 0.11, {{P::kFine, -0.5}});
-  p.Effects({{kEq, {0.3, 0, 1, 3, 100}}, {kReverb, {1.6, 1.9, 14, 45, 1, 8, 70}}, Patch::Limit(-6)});
+  p.Effects({{kReverb, {1.6, 1.9, 14, 45, 1, 8, 70}}, Patch::Limit(-6)});
   p.Level(1.9);
   p.Macro(0, "Blow", Patch::In({0, 1}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Swell", Patch::In({0, 1}, {{P::kAttack, 0.2}, {P::kFilterAttack, 0.22}}));
-  p.Macro(2, "Room", {{Patch::FX(kReverb, kReverbMix), 0.16}});
+  p.Macro(2, "Room", {{Patch::FX(kReverb, kReverbMix), 0.24}});
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
 }
 
@@ -256,14 +255,14 @@ void PencilFlute(Patch& p) {
               {P::kRelease, 160},
               {P::kVelSens, 70},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 4200},
+              {P::kCutoff, 6500},
               {P::kFilterVelocity, 50},
               {P::kFilterKeyTrack, 60}});
   p.Draw(0, 4, {{0, 0}, {0.22, 0.95, 0.3, 1}, {0.38, 0.55}, {0.5, 0}, {0.74, -0.9, 0.25, 1}, {1, 0}});
   p.SetLfo(0, 0, {.rate = 5.2, .retrigger = 1}, {{P::kFine, 0.24}, {P::kVolume, 0.02}});
   p.Set(BlockParamIndex(0, P::Lfo(0, P::kLfoGain)), 15);
   p.Sample(1, "Breath Loop.wav");
-  p.Block(1, {{P::kVolume, 30},
+  p.Block(1, {{P::kVolume, 48},
               {P::kSampleLoop, 1},
               {P::kSampleStartRandom, 1},
               {P::kLegato, 1},
@@ -276,12 +275,12 @@ void PencilFlute(Patch& p) {
               {P::kSampleBaseNote, 66}});
   p.Effects(
       {{kDelay, {Patch::Echo(0.75), Patch::Echo(1), 26, 9, 1, 3}}, {kReverb, {2.4, 2.6, 20, 42, 0, 14, 70}}});
-  p.Level(-6.8);
+  p.Level(-7.9);
   p.Macro(0, "Breath", Patch::In({1}, {{P::kVolume, 0.09}}));
   p.Macro(1, "Glide", Patch::In({0}, {{P::kGlissando, 0.035}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.18}, {Patch::FX(kDelay, kDelayMix), 0.14}});
   p.ModWheel(Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.8}}));
-  p.Aftertouch(Patch::In({0}, {{P::kCutoff, 0.2}}));
+  p.Aftertouch(Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.5}, {P::kCutoff, 0.25}}));
 }
 
 }  // namespace
@@ -290,8 +289,8 @@ PresetFolder Leads() {
   return {"Leads",
           {{"Brass Stab", BrassStab},
            {"Folded Flare", FoldedFlare},
-           {"Paper Square", PaperSquare},
            {"Pencil Flute", PencilFlute},
+           {"Rice Paper", RicePaper},
            {"Silver Thread", SilverThread},
            {"Sleep Singer", SleepSinger},
            {"Stadium Saw", StadiumSaw}}};

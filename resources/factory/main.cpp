@@ -109,19 +109,25 @@ class Evenness {
  public:
   void Add(const std::string& folder, const Impression& heard) {
     mChord = std::max(mChord, heard.chordPeak);
-    if (folder == "Drums" || folder == "Textures") return;
-    mSoftest = std::min(mSoftest, heard.loudness);
-    mLoudest = std::max(mLoudest, heard.loudness);
+    Span& span = folder == "Drums" ? mDrums : mOthers;
+    span.softest = std::min(span.softest, heard.loudness);
+    span.loudest = std::max(span.loudest, heard.loudness);
   }
   bool Tell() const {
-    const bool even = mChord < 0.9 && mLoudest - mSoftest <= 3;
-    std::printf("Four notes reach %.2f, and loudness differs by %.1f LU: %s.\n", mChord, mLoudest - mSoftest,
-                even ? "as it should be" : "too much");
+    const double all = std::max(mOthers.loudest, mDrums.loudest) - std::min(mOthers.softest, mDrums.softest);
+    const double others = std::max(mOthers.loudest - mOthers.softest, 0.0);
+    const bool even = mChord < 0.9 && others <= 1.5 && all <= 3;
+    std::printf("Four notes reach %.2f, and loudness differs by %.1f LU, with drums by %.1f: %s.\n", mChord,
+                others, all, even ? "as it should be" : "too much");
     return even;
   }
 
  private:
-  double mChord = 0, mSoftest = 0, mLoudest = -100;
+  struct Span {
+    double softest = 0, loudest = -100;
+  };
+  double mChord = 0;
+  Span mDrums, mOthers;
 };
 
 bool ListenToAll(const fs::path& folder, const std::string& text) {

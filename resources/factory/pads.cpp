@@ -34,7 +34,7 @@ void SlowHorizon(Patch& p) {
   p.SetLfo(0, 0, {.rate = 0.11, .wave = kLfoTriangle}, {{P::kCutoff, 0.24}});
   p.SetLfo(1, 0, {.rate = 0.17, .startPhase = 120}, {{P::kCutoff, 0.28}, {P::kPan, 0.3}});
   p.Effects({{kChorus, {0.3, 45, 15, 2, 35}}, {kReverb, {5.5, 4, 30, 55, 0, 25, 70}}});
-  p.Level(0.5);
+  p.Level(1.1);
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.24}}));
   p.Macro(1, "Dawn", Patch::In({1}, {{P::kVolume, 0.07}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}, {Patch::FX(kReverb, kReverbDecay), 0.15}});
@@ -69,9 +69,15 @@ void ChoirOfAir(Patch& p) {
               {P::kVelSens, 73},
               {P::kKeyTracking, 0},
               {P::kSampleBaseNote, 69}});
-  p.Block(2, {{P::kWaveform, kSine},
-              {P::kVolume, 11},
-              {P::kAttack, 500},
+  p.Sample(2, "Vowel Loop.wav");  // the children stand in front
+  p.Block(2, {{P::kVolume, 11},
+              {P::kOctave, 1},
+              {P::kSampleLoop, 1},
+              {P::kSampleStartRandom, 0.8},
+              {P::kUnison, 2},
+              {P::kDetune, 14},
+              {P::kWidth, 60},
+              {P::kAttack, 600},
               {P::kDecay, 900},
               {P::kSustain, 85},
               {P::kRelease, 1200},
@@ -79,7 +85,7 @@ void ChoirOfAir(Patch& p) {
   p.SetLfo(0, 0, {.rate = 4.8, .wave = kLfoSine, .retrigger = 2}, {{P::kFine, 0.07}});
   p.SetLfo(0, 1, {.rate = 0.13, .wave = kLfoTriangle}, {{P::kCutoff, 0.2}});
   p.Effects({{kChorus, {0.35, 50, 16, 2, 35}}, {kReverb, {5, 3.8, 32, 50, 0, 22, 72}}});
-  p.Level(1.8);
+  p.Level(5.2);
   p.Macro(0, "Open", Patch::In({0}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Air", Patch::In({1}, {{P::kVolume, 0.045}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}});
@@ -123,7 +129,7 @@ void NorthernGlass(Patch& p) {
   p.Effects({{kPhaser, {0.1, 50, 20, 25}},
              {kDelay, {Patch::Echo(1.5), Patch::Echo(1), 40, 16, 1, 3}},
              {kReverb, {6, 4.2, 32, 40, 4, 20, 70}}});
-  p.Level(-2.2);
+  p.Level(-1.5);
   p.Macro(0, "Ice", Patch::In({1}, {{P::kVolume, 0.09}}));
   p.Macro(1, "Sparks", Patch::In({2}, {{P::kVolume, 0.045}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}, {Patch::FX(kDelay, kDelayMix), 0.14}});
@@ -160,7 +166,7 @@ void TidalWool(Patch& p) {
               {P::kFine, -4}});
   p.SetLfo(1, 0, {.rate = 0.25}, {{P::kPan, 0.4}});
   p.Effects({{kFlanger, {0.08, 40, 25, 22}}, {kReverb, {3.8, 3, 26, 60, 0, 18, 68}}});
-  p.Level(-0.6);
+  p.Level(-0.4);
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.25}}));
   p.Macro(1, "Tide", Patch::In({0}, {{P::Lfo(1, P::kLfoGain), 0.5}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kFlanger, kFlangerMix), 0.2}});
@@ -203,7 +209,7 @@ void EveningStrings(Patch& p) {
               {P::kVelSens, 60},
               {P::kFilterType, kLowPass},
               {P::kCutoff, 900}});
-  p.Effects({{kEq, {0.3, 0, 0, 2.5, 100}}, {kReverb, {3.2, 3.6, 24, 40, 0, 22, 72}}});
+  p.Effects({{kReverb, {3.2, 3.6, 24, 40, 0, 22, 72}}});
   p.Level(-4.9);
   p.Macro(0, "Bow", Patch::In({0, 1}, {{P::kCutoff, 0.15}}));
   p.Macro(1, "Slow", Patch::In({0, 1, 2}, {{P::kAttack, 0.22}, {P::kRelease, 0.12}}));
@@ -255,8 +261,8 @@ void ThirdVoice(Patch& p) {
   p.Effects({{kChorus, {0.25, 40, 14, 2, 30}},
              {kDelay, {Patch::Echo(1.5), Patch::Echo(1), 40, 16, 1, 3}},
              {kReverb, {5.5, 4.4, 30, 45, 0, 24, 74}}});
-  p.Level(8.4);
-  p.Macro(0, "Mouth", Patch::In({1}, {{P::kCutoff, 0.09}}));
+  p.Level(8.9);
+  p.Macro(0, "Mouth", Patch::In({1}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Breath", Patch::In({2}, {{P::kVolume, 0.07}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}});
   p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.3}, {P::kResonance, 0.4}}));
@@ -264,7 +270,7 @@ void ThirdVoice(Patch& p) {
 
 // Each note of a chord slides to its neighbour in the next one: four singers, not a row of keys. Their wave
 // is drawn.
-void LeaningChords(Patch& p) {
+void SlidingChords(Patch& p) {
   for (const int b : {0, 1}) {
     p.Block(b, {{P::kWaveform, double(b ? kSawUp : kDrawn)},
                 {P::kVolume, b ? 14.0 : 30.0},
@@ -297,11 +303,11 @@ void LeaningChords(Patch& p) {
           {0.88, -0.85},
           {1, 0}});
   p.Effects({{kChorus, {0.35, 40, 13, 2, 28}}, {kReverb, {3.4, 3.4, 24, 45, 0, 18, 72}}});
-  p.Level(-4.8);
+  p.Level(-5.2);
   p.Macro(0, "Open", Patch::In({0, 1}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Lean", Patch::In({0, 1}, {{P::kGlissando, 0.14}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}});
-  p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.7}, {P::kCutoff, 0.12}}));
+  p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.7}, {P::kCutoff, 0.22}}));
 }
 
 }  // namespace
@@ -310,8 +316,8 @@ PresetFolder Pads() {
   return {"Pads",
           {{"Choir of Air", ChoirOfAir},
            {"Evening Strings", EveningStrings},
-           {"Leaning Chords", LeaningChords},
            {"Northern Glass", NorthernGlass},
+           {"Sliding Chords", SlidingChords},
            {"Slow Horizon", SlowHorizon},
            {"Third Voice", ThirdVoice},
            {"Tidal Wool", TidalWool}}};

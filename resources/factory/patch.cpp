@@ -162,6 +162,18 @@ void Patch::Level(double decibels) {
   }
 }
 
+void Patch::EvenKeys() {
+  constexpr int kKeytrack = 4;
+  constexpr double kFall = 0.98,
+                   kHome = 36 / 127.0;  // silent just above the highest key; as before on the low C
+  for (const int block : Heard()) {
+    const int volume = BlockParamIndex(block, P::kVolume);
+    const double lowest = velmora.GetParam(volume)->Value() / (1 - kFall * kHome);
+    Set(volume, lowest);
+    Move(LinkSource::Performance(kKeytrack), {{volume, -kFall * lowest / 100}});
+  }
+}
+
 int Patch::FX(int effect, int param) {
   return FXParamNumber(effect, param);
 }

@@ -95,6 +95,8 @@ class Patch {
 
   // Makes all that is heard louder or softer, so that the presets are equally loud. Comes before the macros.
   void Level(double decibels);
+  // Keeps a bass as loud on high keys as on its own: ears hear those much better. Comes right after Level.
+  void EvenKeys();
 
   // Parameters of a block in all of these blocks at once.
   static std::vector<Reach> In(std::initializer_list<int> blocks, std::initializer_list<Reach> reaches);

@@ -35,8 +35,8 @@ void IceMarimba(Patch& p) {
               {P::kVelSens, 92}});
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 38, 20, 1, 3}},
              {kReverb, {3.2, 2.8, 24, 42, 2, 12, 72}},
-             Patch::Limit(-5)});
-  p.Level(0.9);
+             Patch::Limit(-7)});
+  p.Level(1.4);
   p.Macro(0, "Mallet", Patch::In({1}, {{P::kVolume, 0.05}}));
   p.Macro(1, "Frost", Patch::In({2}, {{P::kVolume, 0.045}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.15}, {Patch::FX(kDelay, kDelayMix), 0.18}});
@@ -57,23 +57,22 @@ void DustKalimba(Patch& p) {
               {P::kFilterKeyTrack, 50},
               {P::kBitDepth, 5},
               {P::kRateRedux, 6},
-              {P::kCrushMix, 18},
+              {P::kCrushMix, 34},
               {P::kFXOn, 1}});
   p.Block(1, {{P::kWaveform, kTriangle},
               {P::kRetrigger, 1},
-              {P::kVolume, 18},
+              {P::kVolume, 32},
               {P::kAttack, 1},
               {P::kDecay, 420},
               {P::kSustain, 0},
               {P::kRelease, 300},
               {P::kVelSens, 88}});
   p.SetLfo(0, 0, {.rate = 0.6, .wave = kLfoRandom}, {{P::kFine, 0.04}});
-  p.Effects({{kFXFilter, {9500, 8, 0, 0, 70}},
-             {kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 42, 20, 1, 2}},
+  p.Effects({{kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 42, 20, 1, 2}},
              {kReverb, {1.8, 1.6, 16, 65, 3, 6, 65}},
              Patch::Limit(-4)});
-  p.Level(-0.6);
-  p.Macro(0, "Dust", Patch::In({0}, {{P::kCrushMix, 0.35}}));
+  p.Level(1.3);
+  p.Macro(0, "Dust", Patch::In({0}, {{P::kCrushMix, 0.6}}));
   p.Macro(1, "Bright", Patch::In({0}, {{P::kCutoff, 0.2}}));
   p.Macro(2, "Tape", {{Patch::FX(kDelay, kDelayMix), 0.18}, {Patch::FX(kDelay, kDelayFeedback), 0.18}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.35}}));
@@ -103,7 +102,7 @@ void LacquerSaw(Patch& p) {
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 40, 22, 1, 3}},
              {kReverb, {2.8, 2.6, 20, 50, 2, 14, 68}},
              Patch::Limit(-5)});
-  p.Level(3.4);
+  p.Level(4);
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.2}, {P::kFilterEnvAmount, 0.03}}));
   p.Macro(1, "Length", Patch::In({0, 1}, {{P::kDecay, 0.06}, {P::kFilterDecay, 0.05}, {P::kRelease, 0.05}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.18}, {Patch::FX(kDelay, kDelayMix), 0.2}});
@@ -128,15 +127,18 @@ void StillTemple(Patch& p) {
                 {P::kFilterVelocity, 55},
                 {P::kFilterKeyTrack, 40}});
     for (int note = 0; note < 12; ++note) p.Set(BlockParamIndex(b, P::kNoteTuning + note), kPure[note]);
+    // The wheel opens and closes the bars while they ring.
+    p.SetLfo(b, 0, {.rate = 4.4, .retrigger = 1}, {{P::kVolume, b ? 0.3 : 0.5}});
+    p.Set(BlockParamIndex(b, P::Lfo(0, P::kLfoGain)), 0);
   }
   p.Effects({{kDelay, {Patch::Echo(1), Patch::Echo(1.5), 34, 12, 1, 3}},
              {kReverb, {4.2, 3.8, 24, 40, 0, 20, 70}},
              Patch::Limit(-6)});
-  p.Level(1.9);
+  p.Level(2.5);
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.18}}));
   p.Macro(1, "Bronze", Patch::In({1}, {{P::kVolume, 0.14}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.14}});
-  p.ModWheel(Patch::In({0, 1}, {{P::kRelease, 0.25}}));
+  p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.9}}));
 }
 
 // The mod wheel is the hand on the strings: hold a chord and stroke it. At rest a small wind plays.
@@ -149,7 +151,7 @@ void HandHarp(Patch& p) {
               {P::kRelease, 1500},
               {P::kVelSens, 84},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 5200},
+              {P::kCutoff, 6400},
               {P::kFilterVelocity, 45},
               {P::kFilterKeyTrack, 40}});
   // The wheel's place on its way is the string that it touches.
@@ -163,9 +165,8 @@ void HandHarp(Patch& p) {
   p.StepWith(0, LinkSource::Lfo(0, 0), 0.3);
   p.SetLfo(0, 1, {.rate = 0.17, .wave = kLfoTriangle}, {{P::kPan, 0.4}});
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 28, 10, 1, 3}},
-             {kReverb, {3.6, 3.4, 24, 38, 0, 16, 72}},
-             Patch::Limit(-6)});
-  p.Level(0);
+             {kReverb, {3.6, 3.4, 24, 38, 0, 16, 72}}});
+  p.Level(-0.8);
   p.Macro(0, "Nails", Patch::In({0}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Wind", Patch::In({0}, {{P::Lfo(0, P::kLfoRate), 0.06}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.14}});

@@ -49,7 +49,7 @@ void NeonAvenue(Patch& p) {
                .pitches = {0, 0, 12, 0, 0, 12, 0, 12},
                .gates = {0.6, 0.4, 0.5, 0.7},
                .velocities = {1, 0.6, 0.8, 0.7}});
-  p.Block(1, {{P::kWaveform, kSquare}, {P::kVolume, 22},        {P::kPulseWidth, 30},
+  p.Block(1, {{P::kWaveform, kSquare}, {P::kVolume, 29},        {P::kPulseWidth, 30},
               {P::kUnison, 2},         {P::kDetune, 14},        {P::kWidth, 80},
               {P::kAttack, 2},         {P::kDecay, 420},        {P::kSustain, 30},
               {P::kRelease, 380},      {P::kVelSens, 80},       {P::kFilterType, kLowPass},
@@ -62,7 +62,7 @@ void NeonAvenue(Patch& p) {
                .gates = {0.5, 0.3, 0.6, 0.4},
                .velocities = {1, 0.6, 0.85, 0.6, 0.75}});
   p.Block(2, {{P::kWaveform, kSawDown},
-              {P::kVolume, 13},
+              {P::kVolume, 17},
               {P::kUnison, 5},
               {P::kDetune, 26},
               {P::kWidth, 100},
@@ -80,7 +80,7 @@ void NeonAvenue(Patch& p) {
     int block;
     const char* file;
     double volume;
-  } drums[] = {{3, "Kick.wav", 50}, {4, "Snare.wav", 30}, {5, "Hat Closed.wav", 15}, {6, "Clap.wav", 18}};
+  } drums[] = {{3, "Kick.wav", 33}, {4, "Snare.wav", 19}, {5, "Hat Closed.wav", 10}, {6, "Clap.wav", 20}};
   for (const auto& drum : drums) {  // on the highest keys, for the song
     p.Sample(drum.block, drum.file);
     const double key = 120 + drum.block;
@@ -97,10 +97,8 @@ void NeonAvenue(Patch& p) {
   }
   p.Effects({{kChorus, {0.4, 40, 12, 2, 30}, {2}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 38, 22, 1, 3}, {1}},
-             {kReverb, {2.6, 2.4, 20, 55, 0, 12, 65}, {1, 2, 4, 6}},
-             {kComp, {-10, 3, 3, 120, 100}},
-             Patch::Limit(-4)});
-  p.Level(-1.3);
+             {kReverb, {2.6, 2.4, 20, 55, 0, 12, 65}, {1, 2, 4, 6}}});
+  p.Level(-3.1);
   p.Velocity(Patch::In({0, 1}, {{P::kCutoff, 0.45}}));
   p.Macro(0, "Bright", Patch::In({0, 1, 2}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.18}, {Patch::FX(kDelay, kDelayMix), 0.2}});
@@ -134,10 +132,11 @@ void NeonAvenue(Patch& p) {
 // Counts to four with a mouth of wires. The voice plays in the song's first audio track, which the vocoder
 // hears; whoever holds other keys changes its chords.
 void TalkingWires(Patch& p) {
-  p.Block(0, {{P::kWaveform, kSawUp},
-              {P::kVolume, 40},
-              {P::kUnison, 3},
-              {P::kDetune, 12},
+  p.Block(0, {{P::kWaveform, kSquare},
+              {P::kPulseWidth, 14},
+              {P::kVolume, 23},
+              {P::kUnison, 2},
+              {P::kDetune, 9},
               {P::kWidth, 60},
               {P::kAttack, 8},
               {P::kSustain, 100},
@@ -146,7 +145,9 @@ void TalkingWires(Patch& p) {
               {P::kVocoder, 1},
               {P::kVocBands, 28},
               {P::kVocSibilance, 25},
-              {P::kVocHigh, 5},
+              {P::kVocLow, 5},
+              {P::kVocMid, 5},
+              {P::kVocHigh, 10},
               {P::kVocSmooth, 25}});
   p.Block(1, {{P::kWaveform, kTriangle},
               {P::kVolume, 6},
@@ -158,8 +159,8 @@ void TalkingWires(Patch& p) {
   p.Effects({{kChorus, {0.4, 35, 11, 2, 25}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 30, 14, 1, 3}, {0}},
              {kReverb, {2.2, 2.4, 16, 40, 0, 10, 70}},
-             Patch::Limit(-5)});
-  p.Level(-1.6);
+             Patch::Limit(-6)});
+  p.Level(-2.5);
   p.Macro(0, "Crowd", Patch::In({0}, {{P::kDetune, 0.08}}));
   p.Macro(1, "Ground", Patch::In({1}, {{P::kVolume, 0.06}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.16}});
@@ -250,7 +251,7 @@ void LittleRocket(Patch& p) {
                     .gates = {0.7},
                     .velocities = {0.9, 0.4, 0.6, 0.8, 0.4, 0.7, 0.5, 0.6}});
   p.Sample(kPiano, "Piano Middle.wav");
-  p.Block(kPiano, {{P::kVolume, 44},
+  p.Block(kPiano, {{P::kVolume, 62},
                    {P::kAttack, 0.5},
                    {P::kDecay, 6000},
                    {P::kSustain, 50},
@@ -263,7 +264,7 @@ void LittleRocket(Patch& p) {
     int block;
     const char* file;
     double volume;
-  } drums[] = {{kKick, "Kick.wav", 58}, {kClap, "Snare.wav", 30}, {kHat, "Hat Closed.wav", 15}};
+  } drums[] = {{kKick, "Kick.wav", 46}, {kClap, "Snare.wav", 24}, {kHat, "Hat Closed.wav", 12}};
   for (const auto& drum : drums) {
     p.Sample(drum.block, drum.file);
     const double key = 120 + drum.block;
@@ -281,9 +282,8 @@ void LittleRocket(Patch& p) {
   p.Effects({{kChorus, {0.4, 40, 12, 2, 28}, {kRobot, kPad}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 36, 18, 1, 3}, {kRobot, kBells}},
              {kReverb, {3, 2.8, 20, 45, 0, 12, 70}, {kRobot, kPad, kBells, kPiano, kClap}},
-             {kComp, {-10, 3, 3, 120, 100}},
              Patch::Limit(-4)});
-  p.Level(-2.2);
+  p.Level(-3);
   p.Macro(0, "Bright", Patch::In({kBass, kPad}, {{P::kCutoff, 0.18}}));
   p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.18}, {Patch::FX(kDelay, kDelayMix), 0.16}});
   p.Macro(2, "Bells", Patch::In({kBells}, {{P::kVolume, 0.08}}));

@@ -40,11 +40,11 @@ void RadioWeather(Patch& p) {
               {P::kRelease, 1600},
               {P::kVelSens, 52}});
   p.SetLfo(2, 0, {.rate = 0.31, .wave = kLfoNoise}, {{P::kFine, 0.15}, {P::kVolume, 0.06}});
-  p.Effects({{kCrush, {9, 3, 20, 0, 22}, {0, 1}},
+  p.Effects({{kCrush, {7, 5, 20, 0, 50}, {0, 1}},
              {kFlanger, {0.07, 60, 45, 30}},
              {kDelay, {Patch::Echo(1.5), Patch::Echo(1), 50, 24, 1, 4}},
              {kReverb, {6, 4, 32, 55, 0, 20, 70}}});
-  p.Level(1.9);
+  p.Level(2.2);
   p.Macro(0, "Storm", Patch::In({1}, {{P::kVolume, 0.05}, {P::kCutoff, 0.15}}));
   p.Macro(1, "Signal", Patch::In({0}, {{P::kVolume, 0.018}}));
   p.Macro(2, "Distance", {{Patch::FX(kReverb, kReverbMix), 0.25}, {Patch::FX(kCrush, kCrushMix), 0.2}});
@@ -90,7 +90,7 @@ void BowedBridge(Patch& p) {
   p.Effects({{kFXFilter, {6000, 10, 0, 0, 80}},
              {kChorus, {0.2, 50, 18, 2, 30}},
              {kReverb, {7, 4.5, 36, 50, 0, 25, 72}}});
-  p.Level(-2.4);
+  p.Level(-2);
   p.Macro(0, "Bright", {{Patch::FX(kFXFilter, kFilterCutoff), 0.12}});
   p.Macro(1, "Waves", Patch::In({2}, {{P::kVolume, 0.17}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.25}});
@@ -141,7 +141,7 @@ void BreathingMachine(Patch& p) {
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(1), 55, 28, 1, 4}, {2}},
              {kPhaser, {0.12, 60, 40, 35}},
              {kReverb, {5, 3.6, 30, 55, 0, 20, 70}}});
-  p.Level(-1.7);
+  p.Level(-1.4);
   p.Macro(0, "Lungs", Patch::In({0}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Valves", Patch::In({2}, {{P::kVolume, 0.22}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}});
@@ -160,7 +160,8 @@ void NightSkyline(Patch& p) {
               {P::kRelease, 1500},
               {P::kVelSens, 60},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 7500}});
+              {P::kFilterStyle, kStateVariable},
+              {P::kCutoff, 9000}});
   p.Block(1, {{P::kWaveform, kTriangle},
               {P::kVolume, 10},
               {P::kOctave, -1},
@@ -172,11 +173,11 @@ void NightSkyline(Patch& p) {
   p.Effects({{kChorus, {0.2, 45, 16, 2, 30}},
              {kDelay, {Patch::Echo(1.5), Patch::Echo(1), 45, 20, 1, 3}},
              {kReverb, {6, 4.6, 32, 40, 0, 25, 74}}});
-  p.Level(1.8);
-  p.Macro(0, "Hour", Patch::In({0}, {{P::kCutoff, 0.16}}));
+  p.Level(5.7);
+  p.Macro(0, "Hour", Patch::In({0}, {{P::kCutoff, 0.22}}));
   p.Macro(1, "Ground", Patch::In({1}, {{P::kVolume, 0.06}}));
   p.Macro(2, "Fog", {{Patch::FX(kReverb, kReverbMix), 0.24}, {Patch::FX(kDelay, kDelayMix), 0.14}});
-  p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.3}}));
+  p.ModWheel(Patch::In({0}, {{P::kCutoff, -0.45}, {P::kResonance, 0.3}}));
 }
 
 // A film: a ball in a room whose walls ring. Each key runs it at a speed of its own; "VIDEO" shows it.
@@ -192,10 +193,9 @@ void GlassRoom(Patch& p) {
               {P::kFilterType, kLowPass},
               {P::kCutoff, 8000},
               {P::kFilterVelocity, 40}});
-  p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(1), 35, 16, 1, 3}},
-             {kReverb, {4, 3.6, 26, 35, 0, 18, 72}},
-             Patch::Limit(-6)});
-  p.Level(-0.9);
+  p.Effects(
+      {{kDelay, {Patch::Echo(0.75), Patch::Echo(1), 35, 16, 1, 3}}, {kReverb, {4, 3.6, 26, 35, 0, 18, 72}}});
+  p.Level(-1.3);
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Speed", Patch::In({0}, {{P::kOctave, 1.0 / 12}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}, {Patch::FX(kDelay, kDelayMix), 0.16}});
@@ -233,9 +233,9 @@ void LiftOff(Patch& p) {
   p.Effects({{kFlanger, {0.1, 55, 40, 30}},
              {kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 45, 20, 1, 3}},
              {kReverb, {4.5, 4, 28, 40, 0, 10, 74}}});
-  p.Level(5);
+  p.Level(6.2);
   p.Macro(0, "Engine", Patch::In({1}, {{P::kVolume, 0.04}}));
-  p.Macro(1, "Air", Patch::In({0}, {{P::kVolume, 0.07}}));
+  p.Macro(1, "Air", Patch::In({0}, {{P::kVolume, 0.3}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}});
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
 }
@@ -277,7 +277,7 @@ void TouchDown(Patch& p) {
   p.SetLfo(2, 0, {.rate = 4, .wave = kLfoSawDown, .synced = true, .retrigger = 1, .once = true},
            {{P::kTune, 0.5}});
   p.Effects({{kDist, {12, 0, 0, 45, 92, 30}}, {kReverb, {7, 5, 38, 45, 0, 2, 75}}, Patch::Limit(-6)});
-  p.Level(0);
+  p.Level(-1);
   p.Macro(0, "Weight", Patch::In({2}, {{P::kVolume, 0.13}}));
   p.Macro(1, "Dust", Patch::In({1}, {{P::kVolume, 0.12}}));
   p.Macro(2, "Crater", {{Patch::FX(kReverb, kReverbMix), 0.25}});

@@ -20,6 +20,8 @@ struct FilterSetup {
   int oversampling = 1;
   // The ladder's high-pass as the input less the low-pass, instead of a ladder of its own.
   bool plainLadderHighPass = false;
+
+  bool operator==(const FilterSetup&) const = default;
 };
 
 // What a filter remembers. The values belong to one structure; a filter that runs as another one begins with

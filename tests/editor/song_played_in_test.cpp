@@ -250,6 +250,22 @@ TEST_F(SongPlayedIn, AWindowThatClosesKeepsWhatIsBeingPlayed) {
   EXPECT_EQ(song.audioTracks[0].items.size(), 1u) << "what was sung";
 }
 
+TEST_F(SongPlayedIn, NoOtherSoundTakesItAwayUnasked) {
+  Play(0.1);
+  Click(SongButton::kRecord);
+  Strike(60, 0.2);
+  Play(0.3);
+  open.Window().Click(*open.Graphics().GetControlWithTag(38));  // "RESET"
+  Play(0.1);
+  ASSERT_TRUE(open.Graphics().IsDialogOpen());
+  open.Graphics().AnswerDialog("No");
+  Strike(62, 0.2);
+  Play(0.1);
+  open.velmora.SaveAutosavePreset();
+  ASSERT_EQ(Song().tracks[0].items.size(), 1u);
+  EXPECT_EQ(Song().tracks[0].items[0].notes.size(), 2u) << "what is saved has it, too";
+}
+
 TEST_F(SongPlayedIn, APassCanBeTakenBackWhileTheNextOneIsPlayed) {
   Project song;
   song.length = 16;

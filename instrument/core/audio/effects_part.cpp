@@ -44,6 +44,18 @@ void EffectsPart::Reset(double sampleRate) {
   mModulatorRings.fill({});
 }
 
+// Chains are freed on this thread, so this one stays.
+void EffectsPart::Warm(StateLock& lock, const FXSends& sends, int modulators) const {
+  FXChain* playing = nullptr;
+  FXChain::Slots made;
+  {
+    const std::lock_guard exchange(lock);
+    playing = chain.get();
+    made = playing->Made();
+  }
+  playing->Warm(made, sends, modulators);
+}
+
 void EffectsPart::Replace(std::unique_ptr<FXChain>& other, bool softly) {
   std::swap(chain, other);
   if (softly) return chain->Succeed(*other);
@@ -124,7 +136,7 @@ void EffectsPart::Render(const Slice& slice, uint32_t heard) {
   const int pieces = FXPieces(slice.frames), length = slice.frames / pieces;
   for (int i = 0; i < pieces; ++i) {
     const int offset = i * length;
-    knobs.Turn(Sources(mMaster.At(offset)), active, i == 0);
+    if (i == 0 || links.AnyMoves()) knobs.Turn(Sources(mMaster.At(offset)), active, i == 0);
     const int frames = i < pieces - 1 ? length : slice.frames - offset;
     chain->Render(mSends, mInput, offset, frames, slice.left, slice.right);
     for (int b = 0; b < kFXBlocks; ++b) mRinging[b] = std::max(mRinging[b], chain->RingingPeak(b));

@@ -13,6 +13,8 @@ class ISequencerEditor {
   // let go later.
   virtual void RecordAutomationPoint(int track, int param, float value, bool isHeld) {}
   virtual void OnKnobReleased(int param) {}
-  // The window is about to close: what is being played belongs to the song now.
+  // What is being recorded lies beside the song until a pass ends. Whoever saves or replaces the song asks.
+  virtual bool HasRecorded() const { return false; }
+  virtual void StoreRecorded() {}  // and it goes on
   virtual void FinishRecording() {}
 };

@@ -1,5 +1,7 @@
 #include "instrument/core/desks/sample_desk.h"
+#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/presets/stored_preset.h"
+#include "instrument/core/song/sequencer_editor.h"
 #include "instrument/core/state/autosave_file.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/edit_state.h"
@@ -31,6 +33,7 @@ std::string Velmora::GetAutosavePresetPath() const {
 
 // The sound is copied here and written elsewhere, so that nobody waits for the disk.
 void Velmora::SaveAutosavePreset() {
+  if (ISequencerEditor* song = Song().Editor()) song->StoreRecorded();
   mSaver->Discard();  // an older one is of no use any more
   mSaver->Post([this, path = GetAutosavePresetPath(), sound = std::shared_ptr(CurrentSound())] {
     iplug::IByteChunk chunk;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "instrument/effects/fx_room.h"
+#include "instrument/effects/units/double_lanes.h"
 #include "instrument/effects/units/volume.h"
 
 namespace {
@@ -15,7 +16,9 @@ constexpr bool Has(int blocks, int block) {
 // Adds a signal whose level goes from one value to another.
 void AddRamped(double* sum, const double* signal, int frames, double from, double to) {
   if (from == to) {
-    for (int i = 0; i < frames; ++i) sum[i] += to * signal[i];
+    int i = 0;
+    for (; i + 2 <= frames; i += 2) StorePair(sum + i, LoadPair(sum + i) + to * LoadPair(signal + i));
+    for (; i < frames; ++i) sum[i] += to * signal[i];
     return;
   }
   const double step = (to - from) / frames;
@@ -102,6 +105,10 @@ void FXChain::Install(Edit& edit) {
   for (auto& [slot, pedal] : edit.pedals) {
     if (!mPedals[slot].rows) std::swap(mPedals[slot], pedal);
   }
+  for (const auto& stage : edit.stages)
+    for (const int slot : stage) mLeft.set(slot);
+  for (const auto& stage : mStages)
+    for (const int slot : stage) mLeft.reset(slot);
   if (edit.setup.sampleRate == mSetup.sampleRate && edit.setup.blockSize == mSetup.blockSize) return;
   // Rarely, the device changed in between.
   mMix[0].clear();
@@ -110,6 +117,7 @@ void FXChain::Install(Edit& edit) {
 
 void FXChain::Reset(const Setup& setup, const FXValues& values) {
   mSetup = setup;
+  mWarm.fill(0);
   for (int slot = 0; slot < kFXSlots; ++slot)
     for (auto& unit : mPedals[slot].units)
       for (int i = 0; unit && i < FXValues::ParamCount(slot); ++i) unit->SetParam(i, values.at[slot][i]);
@@ -142,15 +150,24 @@ void FXChain::SetFilterOversampling(int factor) {
       if (unit) unit->SetFilterOversampling(factor);
 }
 
-void FXChain::Warm(const FXSends& sends, int modulators) {
-  for (const auto& stage : mStages)
-    for (const int slot : stage) {
-      for (int block = 0; block < kFXBlocks; ++block) {
-        const bool alone = !sends.shared[slot] || Has(modulators, block);
-        if (alone && sends.Takes(slot, block)) WarmUnit(mPedals[slot], block, mSetup.blockSize);
-      }
-      if (sends.shared[slot]) WarmUnit(mPedals[slot], FXPedal::kShared, mSetup.blockSize);
+FXChain::Slots FXChain::Made() const {
+  Slots made;
+  for (int slot = 0; slot < kFXSlots; ++slot) made[slot] = bool{mPedals[slot].rows};
+  return made;
+}
+
+void FXChain::Warm(const Slots& made, const FXSends& sends, int modulators) {
+  for (int slot = 0; slot < kFXSlots; ++slot) {
+    if (!made[slot]) continue;
+    int units = sends.shared[slot] ? 1 << FXPedal::kShared : 0;
+    for (int block = 0; block < kFXBlocks; ++block) {
+      const bool alone = !sends.shared[slot] || Has(modulators, block);
+      if (alone && sends.Takes(slot, block)) units |= 1 << block;
     }
+    units &= ~std::exchange(mWarm[slot], mWarm[slot] | units);
+    for (int unit = 0; unit < FXPedal::kUnits; ++unit)
+      if (Has(units, unit)) WarmUnit(mPedals[slot], unit, mSetup.blockSize);
+  }
 }
 
 // ---- rendering
@@ -195,9 +212,12 @@ bool FXChain::Render(const FXSends& sends, const FXInput& input, int offset, int
   }
   SmoothJumps(pass, mix);
   LetRest(~mModulatorsBefore);
+  for (int slot = 0; mLeft.any() && slot < kFXSlots; ++slot)
+    if (mLeft[slot]) mPedals[slot].awake = mPedals[slot].plays = 0;
+  mLeft.reset();
   mBlocksBefore = blocks;
-  for (int i = 0; i < frames; ++i) left[offset + i] += mix[0][i];
-  for (int i = 0; right && i < frames; ++i) right[offset + i] += mix[1][i];
+  AddRamped(left + offset, mix[0], frames, 1, 1);
+  if (right) AddRamped(right + offset, mix[1], frames, 1, 1);
   return true;
 }
 
@@ -327,8 +347,8 @@ void FXChain::Share(const Pass& pass, int slot, int blocks) {
   }
 }
 
-// Where routes change while it sounds, the end of the old sound leads over to the new one.
-void FXChain::SmoothJumps(const Pass& pass, double* const* mix) {
+// What the routes look like.
+uint64_t FXChain::Shape(const Pass& pass) const {
   uint64_t shape = 1469598103934665603u;
   const auto add = [&](int value) { shape = (shape ^ static_cast<uint64_t>(value)) * 1099511628211u; };
   for (const auto& stage : mStages) {
@@ -340,7 +360,13 @@ void FXChain::SmoothJumps(const Pass& pass, double* const* mix) {
     }
   }
   for (const FXInput::Block& block : pass.input.blocks) add(block.heard);
+  return shape;
+}
 
+// Where routes change while it sounds, the end of the old sound leads over to the new one. Within a slice
+// they stay as they are.
+void FXChain::SmoothJumps(const Pass& pass, double* const* mix) {
+  const uint64_t shape = pass.offset == 0 ? Shape(pass) : mShape;
   for (int side = 0; side < 2; ++side) {
     if (mBlocksBefore && (shape != mShape || !pass.blocks)) mOver[side].Jump();
     mOver[side].Lead(mix[side], pass.frames, true);

@@ -82,7 +82,11 @@ class FXChain {
   void SetFilterOversampling(int factor);
   // Has the memory of the effects that these sends use, or can turn up, at hand, so that the first sound
   // costs no more than the others. `modulators` has a bit for each block that feeds others.
-  void Warm(const FXSends& sends, int modulators);
+  void Warm(const FXSends& sends, int modulators) { Warm(Made(), sends, modulators); }
+  // The same beside the audio thread, for the pedals that were made when it was asked last. Each effect has
+  // its turn once. [UI thread]
+  void Warm(const Slots& made, const FXSends& sends, int modulators);
+  Slots Made() const;
 
   // Leads over from the end of another chain's sound, in whose place this one comes.
   void Succeed(const FXChain& other);
@@ -142,12 +146,14 @@ class FXChain {
   void Play(const Pass& pass, int slot, int unit, int blocks, const Trace* traces);
   void Gather(const Pass& pass, int slot, int unit, int block, const Trace& trace);
   void Share(const Pass& pass, int slot, int blocks);
+  uint64_t Shape(const Pass& pass) const;
   void SmoothJumps(const Pass& pass, double* const* mix);
   void LetRest(int units);
 
   Setup mSetup;
   FXStages mStages;
   std::array<FXPedal, kFXSlots> mPedals;
+  Slots mLeft;  // that were taken out since the last piece: after the next one they begin empty too
 
   Send mSends[kFXSlots][kFXBlocks];
   // Of a shared effect's sound: how much belongs to each block, and how loud it is.
@@ -161,4 +167,5 @@ class FXChain {
   RunOut mOver[2];
   double mRinging[kFXBlocks] = {};
   Missing mMissing;
+  std::array<int, kFXSlots> mWarm{};  // units of each pedal, bit by bit [UI thread]
 };

@@ -42,7 +42,9 @@ FXLinks::FXLinks(const std::vector<FXLink>& links) {
     if (!Any(slot, param)) mFirst[slot][param] = static_cast<uint16_t>(i);
     mEnd[slot][param] = static_cast<uint16_t>(i + 1);
     const FXLink::Source source = mLinks[i].source;
-    mMoves[slot][param] |= source != FXLink::kPerformance && source != FXLink::kOutput;
+    const bool moves = source != FXLink::kPerformance && source != FXLink::kOutput;
+    mMoves[slot][param] |= moves;
+    mAnyMoves |= moves;
   }
 }
 

@@ -32,6 +32,7 @@ class FXLinks {
   bool Any(int slot, int param) const { return mFirst[slot][param] != mEnd[slot][param]; }
   // Whether a link comes from something that moves within a slice.
   bool Moves(int slot, int param) const { return mMoves[slot][param]; }
+  bool AnyMoves() const { return mAnyMoves; }
   // What all links together add, as a part of the parameter's range.
   double Sum(int slot, int param, const FXSources& sources) const;
 
@@ -39,6 +40,7 @@ class FXLinks {
   std::vector<FXLink> mLinks;  // by parameter
   uint16_t mFirst[kFXSlots][FXBase::kMaxParams] = {}, mEnd[kFXSlots][FXBase::kMaxParams] = {};
   bool mMoves[kFXSlots][FXBase::kMaxParams] = {};
+  bool mAnyMoves = false;
 };
 
 // [audio thread] Tells the units their values before they render.

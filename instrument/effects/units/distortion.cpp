@@ -8,6 +8,7 @@ namespace {
 
 using Row = FXParamRow;
 enum Param { kDrive, kBias, kType, kTone, kVolume, kMix };
+constexpr int kSilence = 64;  // frames after which a sound that comes is a new one
 constexpr const char* kShapes[] = {"Soft", "Valve", "Hard", "Fuzz"};
 
 using Point = FineShaper::Point;
@@ -90,6 +91,13 @@ void FXDistortion::RenderCurve(double* left, double* right, int frames, Curve cu
       channel->output += leap;
     }
   }
+  // As if the sound had been like this before. Whoever leads over to it sees at once where it is heading.
+  const auto begin = [&](Channel& channel, double x, double bias, bool anew) {
+    if (anew) channel.output = 0, channel.tone = curve(bias * mGain).value;
+    const double bent = curve((x + bias) * mGain).value;
+    channel.output += bent - std::exchange(channel.tone, bent);
+    channel.shaper.Begin(x, bias, mGain, curve);
+  };
   for (int i = 0; i < frames; ++i) {
     if (mDrive.Moving()) mGain = std::pow(10, 2 * mDrive.Next());
     if (mTone.Moving()) FollowTone(mTone.Next());
@@ -98,12 +106,14 @@ void FXDistortion::RenderCurve(double* left, double* right, int frames, Curve cu
     if (rests != mResting) {
       mResting = rests;
       mLate.To(!rests);
-      for (Channel* channel : {&mLeft, &mRight}) {
-        if (rests) continue;
-        channel->shaper.Begin(0, bias, mGain, curve);
-        channel->tone = curve(bias * mGain).value;
-        channel->output = 0;
-      }
+      if (!rests) begin(mLeft, left[i], bias, true), begin(mRight, right[i], bias, true);
+    }
+    if (left[i] == 0 && right[i] == 0) {
+      ++mSilence;
+    } else if (std::exchange(mSilence, 0) >= kSilence && !rests) {
+      mLate = Glide(0);
+      mLate.To(1);
+      begin(mLeft, left[i], bias, false), begin(mRight, right[i], bias, false);
     }
     const bool waits = !rests || mLate.Moving();
     const double late = mLate.Next();

@@ -30,6 +30,7 @@ class FXDistortion : public FXBase {
   bool mOtherShape = false;  // than in the last frame
   SoftGlide mDrive, mBias, mTone{1}, mVolume{1}, mMix;
   bool mResting = true;  // nothing was heard lately: the memories are to begin where silence would hold them
+  int mSilence = 0;      // frames of it that came last
   Glide mLate;           // whether the plain sound comes with the bent one, two frames late
   double mGain = 1;      // of the drive
   double mToned = 1, mKeep = 0.999;  // parts for each frame, of the tone's filter and the DC blocker

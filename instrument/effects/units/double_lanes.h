@@ -15,6 +15,18 @@ VELMORA_INLINE Lanes Load(const double* from) {
 VELMORA_INLINE void Store(double* to, const Lanes& value) {
   *reinterpret_cast<LooseLanes*>(to) = value;
 }
+
+// Two numbers: no more than any processor can do at once, so nothing has to be built twice.
+typedef double Pair __attribute__((vector_size(16)));
+typedef double LoosePair __attribute__((vector_size(16), aligned(8), may_alias));
+
+VELMORA_INLINE Pair LoadPair(const double* from) {
+  return *reinterpret_cast<const LoosePair*>(from);
+}
+VELMORA_INLINE void StorePair(double* to, const Pair& value) {
+  *reinterpret_cast<LoosePair*>(to) = value;
+}
+
 VELMORA_INLINE Lanes All(double value) {
   return Lanes{value, value, value, value};
 }

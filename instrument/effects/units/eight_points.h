@@ -1,5 +1,6 @@
 #pragma once
 
+#include "instrument/effects/units/double_lanes.h"
 #include "support/dsp/delay_line.h"
 
 // Reads a line that moves between its samples. Eight of them tell what lies there up to the highest pitches,
@@ -17,9 +18,12 @@ class EightPoints {
     const int phase = static_cast<int>(place);
     const double between = place - phase;
     const double *at = line.Back(whole + 4), *row = mRows[phase], *next = mRows[phase + 1];
-    double sum = 0;
-    for (int i = 0; i < 8; ++i) sum += at[i] * (row[i] + between * (next[i] - row[i]));
-    return sum;
+    const auto part = [&](int i) {
+      const Pair weights = LoadPair(row + i);
+      return LoadPair(at + i) * (weights + between * (LoadPair(next + i) - weights));
+    };
+    const Pair sums = (part(0) + part(2)) + (part(4) + part(6));
+    return sums[0] + sums[1];
   }
 
  private:

@@ -90,7 +90,6 @@ void FXModDelay::Apply(int index, double value) {
 }
 
 void FXModDelay::Render(double* left, double* right, int frames) {
-  constexpr int kSlice = 64;
   double delays[2][kSlice], wet[2][kSlice];
   if (mMix.Wakes()) {
     const EchoMix mix = mMix;
@@ -118,15 +117,21 @@ void FXModDelay::Render(double* left, double* right, int frames) {
 void FXModDelay::Sweep(double* left, double* right, int frames) {
   const double rate = SampleRate(), step = mRate / rate;
   const double range = mKind.sweepSeconds * rate, nearest = EightPoints::kNearest;
-  double phase = mPhase;
+  double phase = mPhase, middles[kSlice], widths[kSlice];
   for (int i = 0; i < frames; ++i) {
     phase += step;
     if (phase >= 1) phase -= 1;
-    double ahead = phase + mKind.rightAhead;
-    if (ahead >= 1) ahead -= 1;
-    const double middle = mDelay.Next() * rate, width = range * mDepth.Next();
-    left[i] = std::max(middle + width * SineOfTurn(phase), nearest);
-    right[i] = std::max(middle + width * SineOfTurn(ahead), nearest);
+    const double ahead = phase + mKind.rightAhead;
+    left[i] = phase;
+    right[i] = ahead >= 1 ? ahead - 1 : ahead;
+    middles[i] = mDelay.Next() * rate;
+    widths[i] = range * mDepth.Next();
   }
   mPhase = phase;
+  for (double* side : {left, right}) {
+    for (int i = 0; i < frames; i += 2) {
+      const Pair delay = LoadPair(middles + i) + LoadPair(widths + i) * SineOfTurn(LoadPair(side + i));
+      StorePair(side + i, delay < nearest ? Pair{nearest, nearest} : delay);
+    }
+  }
 }

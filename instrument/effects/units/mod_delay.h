@@ -28,7 +28,8 @@ class FXModDelay : public FXBase {
   void Clear() override;
   void Apply(int index, double value) override;
   void Render(double* left, double* right, int frames) override;
-  void Sweep(double* left, double* right, int frames);  // the delays of the next frames
+  static constexpr int kSlice = 64;
+  void Sweep(double* left, double* right, int frames);  // the delays of the next frames, up to a slice
 
   const Kind& mKind;
   double mRate = 0.5;        // Hz

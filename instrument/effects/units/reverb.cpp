@@ -194,10 +194,11 @@ void FXReverb::UpdateCoefficients() {
   mWalkSmoothing = 1 - std::pow(1 - smoothing, kSlice);
 }
 
-// A length on its way to another, a tick later. Slowly, since the pitch of the tail bends meanwhile.
-static double Glided(double length, double wanted) {
-  constexpr double kFastest = 0.1 * DelayLine::kRun;
-  return length + std::clamp(wanted - length, -kFastest, kFastest);
+// A length on its way to another, a tick later. Slowly, since the pitch of the tail bends meanwhile. A spring
+// lets less of that through.
+double FXReverb::Glided(double length, double wanted) const {
+  const double furthest = (mType == kSpring ? 0.03 : 0.1) * kSlice;
+  return length + std::clamp(wanted - length, -furthest, furthest);
 }
 
 void FXReverb::Tick() {
@@ -233,7 +234,7 @@ void FXReverb::Tick() {
     shortest = std::min(shortest, mCombs[i].delay + std::min(mSweep[i], mSweepEnd[i]));
   }
   mCombRun = static_cast<int>(shortest - 2) & ~3;
-  const auto glide = [](AllPass& pass) {
+  const auto glide = [this](AllPass& pass) {
     if (pass.step != 0) pass.delay += pass.step * kSlice;
     if (std::abs(pass.wanted - pass.delay) < 1e-6) pass.delay = pass.wanted;
     pass.step = (Glided(pass.delay, pass.wanted) - pass.delay) / kSlice;

@@ -63,6 +63,7 @@ class FXReverb : public FXBase {
   void EnterRoom();
   void ChangeRoom();
   void UpdateCoefficients();
+  double Glided(double length, double wanted) const;
   void Tick();
   void RenderSlice(double* left, double* right, int frames);
   void RenderSliceWide(double* left, double* right, int frames);  // the same with AVX2

@@ -36,6 +36,9 @@ bool PictureEncoder::Open(int width, int height, int fps, FilmOutput& output) {
   mCodec->color_trc = high ? AVCOL_TRC_BT709 : AVCOL_TRC_SMPTE170M;
   // At this many bits nobody sees a difference to slower ones, and music may be playing meanwhile.
   av_opt_set(mCodec->priv_data, "preset", "superfast", 0);
+  // Their number changes the bytes: so the film says it, not the machine.
+  constexpr int kPixelsForOne = 100'000, kMostThreads = 12;
+  mCodec->thread_count = std::clamp(width * height / kPixelsForOne, 1, kMostThreads);
   if (avcodec_open2(mCodec.get(), encoder, nullptr) < 0) return false;
 
   mColours = sws_getContext(width, height, AV_PIX_FMT_RGB0, width, height, AV_PIX_FMT_YUV420P,

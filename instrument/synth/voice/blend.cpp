@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <mutex>
 #include <numbers>
 
 #include "instrument/synth/voice/blend_kernels.h"
@@ -20,27 +22,9 @@ void BlendRows(float* signal, const float* with, const ModValue& mode, int n) {
 
 namespace {
 
-constexpr int kSize = 512, kHop = kSize / 4, kBins = kSize / 2 + 1;
-constexpr int kAligned = kSize + kHop;  // frames until the memory is full and has been faded in
-constexpr float kChange = 1 / 256.f;    // per frame, between plain and spectral
+constexpr int kOverlap = 4;          // transforms that look at each frame
+constexpr int kMaxTransform = 2048;  // enough for 192 kHz
 constexpr float kPlainEnd = BlendMode::kFold;
-
-struct Tables {
-  Tables() {
-    double sum = 0;
-    for (int i = 0; i < kSize; ++i) {
-      sum += window[i] = static_cast<float>(std::sin(std::numbers::pi * (i + 0.5) / kSize));
-    }
-    unit = static_cast<float>(2 / sum);
-  }
-  RealFft<float> transform{kSize};
-  float window[kSize];
-  float unit;  // makes a bin's magnitude that of the tone in it; half of it for the first and last bin
-};
-const Tables& Shared() {
-  static const Tables tables;
-  return tables;
-}
 
 float Fold(float x) {
   x = 0.25f * (x + 1);
@@ -71,18 +55,43 @@ float MixTones(int type, float a, float b) {
 
 }  // namespace
 
-struct SpectralBlend::Channel {
-  float a[kSize] = {}, b[kSize] = {};  // the last frames of both signals
-  float out[kSize] = {};               // what is still to be played
+struct SpectralBlend::Tables {
+  explicit Tables(int frames) : transform(frames) {
+    double sum = 0;
+    for (int i = 0; i < frames; ++i) {
+      sum += window.emplace_back(static_cast<float>(std::sin(std::numbers::pi * (i + 0.5) / frames)));
+    }
+    unit = static_cast<float>(2 / sum);
+  }
+  RealFft<float> transform;  // what is missing to its size is silence
+  std::vector<float> window;
+  float unit;  // makes a bin's magnitude that of the tone in it; half of it for the first and last bin
 };
 
-SpectralBlend::SpectralBlend() : mChannels(new Channel[2]) {
-  Shared();
+int SpectralBlend::FramesAt(double sampleRate) {
+  const auto hop = static_cast<int>(std::lround(128 * sampleRate / 48000));
+  return kOverlap * std::clamp(hop, 8, kMaxTransform / kOverlap);
 }
-SpectralBlend::~SpectralBlend() = default;
+
+const SpectralBlend::Tables& SpectralBlend::TablesFor(int frames) {
+  static std::mutex mutex;
+  static std::map<int, Tables> all;
+  const std::lock_guard lock(mutex);
+  return all.try_emplace(frames, frames).first->second;
+}
+
+SpectralBlend::SpectralBlend(double sampleRate)
+    : mTables(&TablesFor(FramesAt(sampleRate))), mSize(FramesAt(sampleRate)) {
+  for (Channel& channel : mChannels) {
+    for (auto* frames : {&channel.a, &channel.b, &channel.out}) frames->resize(mSize);
+  }
+}
 
 void SpectralBlend::Reset() {
-  if (mWritten > 0) mChannels[0] = mChannels[1] = {};
+  for (Channel& channel : mChannels) {
+    for (auto* frames : {&channel.a, &channel.b, &channel.out})
+      if (mWritten > 0) std::fill(frames->begin(), frames->end(), 0.f);
+  }
   mWritten = mHop = mPlace = 0;
   mMix = 0;
   mBegins = true;
@@ -90,18 +99,22 @@ void SpectralBlend::Reset() {
 }
 
 void SpectralBlend::ProcessHop(Channel& channel, int type) const {
-  const Tables& tables = Shared();
-  float frame[kSize], aRe[kBins], aIm[kBins], bRe[kBins], bIm[kBins];
-  const auto transform = [&](const float* ring, float* re, float* im) {
-    for (int i = 0; i < kSize; ++i) frame[i] = ring[(mPlace + i) % kSize] * tables.window[i];
+  constexpr int kMaxBins = kMaxTransform / 2 + 1;
+  const Tables& tables = *mTables;
+  const int points = tables.transform.Size(), bins = tables.transform.Bins();
+  float frame[kMaxTransform], aRe[kMaxBins], aIm[kMaxBins], bRe[kMaxBins], bIm[kMaxBins];
+  const auto transform = [&](const std::vector<float>& ring, float* re, float* im) {
+    std::copy(ring.begin(), ring.begin() + mPlace, std::copy(ring.begin() + mPlace, ring.end(), frame));
+    for (int i = 0; i < mSize; ++i) frame[i] *= tables.window[i];
+    std::fill(frame + mSize, frame + points, 0.f);
     tables.transform.Forward(frame, re, im);
   };
   transform(channel.a, aRe, aIm);
   transform(channel.b, bRe, bIm);
 
   double before = 0, after = 0;
-  for (int k = 0; k < kBins; ++k) {
-    const bool edge = k == 0 || k == kBins - 1;
+  for (int k = 0; k < bins; ++k) {
+    const bool edge = k == 0 || k == bins - 1;
     const float a = std::hypot(aRe[k], aIm[k]), b = std::hypot(bRe[k], bIm[k]);
     const float unit = edge ? tables.unit / 2 : tables.unit;
     float target;
@@ -119,10 +132,12 @@ void SpectralBlend::ProcessHop(Channel& channel, int type) const {
     if (gain != 0) after += (edge ? 1 : 2) * target * target;
   }
   // A blend that takes much away is raised towards the loudness of the first signal.
-  float scale = 1.f / (2 * kSize);
+  float scale = 2.f / static_cast<float>(kOverlap * points);
   if (after > 1e-12 && before > after) scale *= static_cast<float>(std::min(std::sqrt(before / after), 4.0));
   tables.transform.Inverse(aRe, aIm, frame);
-  for (int i = 0; i < kSize; ++i) channel.out[(mPlace + i) % kSize] += frame[i] * tables.window[i] * scale;
+  const int atEnd = mSize - mPlace;
+  for (int i = 0; i < atEnd; ++i) channel.out[mPlace + i] += frame[i] * tables.window[i] * scale;
+  for (int i = atEnd; i < mSize; ++i) channel.out[i - atEnd] += frame[i] * tables.window[i] * scale;
 }
 
 void SpectralBlend::Process(float* left, float* right, const float* withLeft, const float* withRight,
@@ -141,6 +156,9 @@ void SpectralBlend::Process(float* left, float* right, const float* withLeft, co
   if (right && !mStereo) mChannels[1] = mChannels[0];
   mStereo = right != nullptr;
 
+  const int hopFrames = mSize / kOverlap;
+  const int full = mSize + hopFrames;  // frames until the memory is full and has been faded in
+  const float change = 2 / static_cast<float>(mSize);  // per frame, between plain and spectral
   const int written = mWritten, hop = mHop, place = mPlace;
   const float mix = mMix;
   for (int c = 0; c < (right ? 2 : 1); ++c) {
@@ -157,7 +175,8 @@ void SpectralBlend::Process(float* left, float* right, const float* withLeft, co
     for (int i = 0; i < n; ++i) {
       const float a = signal[i], b = with[i];
       const float now = Fold(a + b), late = Fold(channel.a[mPlace] + channel.b[mPlace]);
-      const float aligned = std::clamp((mWritten - kSize) / static_cast<float>(kHop), 0.f, 1.f);
+      const float aligned =
+          std::clamp(static_cast<float>(mWritten - mSize) / static_cast<float>(hopFrames), 0.f, 1.f);
       const float folded = now + (late - now) * aligned;
       channel.a[mPlace] = a;
       channel.b[mPlace] = b;
@@ -166,16 +185,16 @@ void SpectralBlend::Process(float* left, float* right, const float* withLeft, co
       channel.out[mPlace] = 0;
       signal[i] = changes ? plain[i] + (result - plain[i]) * mMix : result;
 
-      mPlace = (mPlace + 1) % kSize;
-      mWritten = std::min(mWritten + 1, kAligned);
-      if (++mHop == kHop) {
+      if (++mPlace == mSize) mPlace = 0;
+      mWritten = std::min(mWritten + 1, full);
+      if (++mHop == hopFrames) {
         mHop = 0;
         ProcessHop(channel, type);
       }
       if (!spectral) {
-        mMix = std::max(mMix - kChange, 0.f);
-      } else if (mWritten == kAligned) {
-        mMix = std::min(mMix + kChange, 1.f);
+        mMix = std::max(mMix - change, 0.f);
+      } else if (mWritten == full) {
+        mMix = std::min(mMix + change, 1.f);
       }
     }
   }

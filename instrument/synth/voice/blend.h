@@ -1,6 +1,7 @@
 #pragma once
 
-#include <memory>
+#include <array>
+#include <vector>
 
 #include "instrument/synth/mod_value.h"
 
@@ -40,9 +41,9 @@ struct BlendMode {
 // are read and written up to the next multiple of 8 frames.
 void BlendRows(float* signal, const float* with, const ModValue& mode, int n);
 
-// The last step of "Blend", which mixes the loudness of each frequency. It comes 512 frames late; a blend
-// that moves in or out of it changes over softly. For one voice and one other block; knows its own memory
-// only.
+// The last step of "Blend", which mixes the loudness of each frequency. It comes late by the 10.7 ms that it
+// looks at, at every sample rate; a blend that moves in or out of it changes over softly. For one voice and
+// one other block; knows its own memory only.
 class SpectralBlend {
  public:
   // The ways to mix, as in the "Spectral Blend" parameter.
@@ -58,10 +59,10 @@ class SpectralBlend {
     kDifference
   };
 
-  static constexpr int kStartFrames = 1024;  // until it has changed over, or back
+  // Until it has changed over, or back.
+  static int StartFrames(double sampleRate) { return 2 * FramesAt(sampleRate); }
 
-  SpectralBlend();
-  ~SpectralBlend();
+  explicit SpectralBlend(double sampleRate);
 
   // A note begins: nothing sounds on.
   void Reset();
@@ -71,10 +72,18 @@ class SpectralBlend {
                int type, int n);
 
  private:
-  struct Channel;
+  struct Tables;
+  struct Channel {            // each as long as a transform looks
+    std::vector<float> a, b;  // the last frames of both signals
+    std::vector<float> out;   // what is still to be played
+  };
+  static int FramesAt(double sampleRate);  // how far a transform looks: 512 at 48 kHz
+  static const Tables& TablesFor(int frames);
   void ProcessHop(Channel& channel, int type) const;
 
-  std::unique_ptr<Channel[]> mChannels;
+  const Tables* mTables;
+  std::array<Channel, 2> mChannels;
+  int mSize;
   int mWritten = 0;  // frames since the last reset, up to one transform
   int mHop = 0;      // frames since the last transform
   int mPlace = 0;    // in the rings

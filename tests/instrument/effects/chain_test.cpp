@@ -283,6 +283,17 @@ TEST(Chain, APedalThatComesBackBringsItsEchoes) {
   EXPECT_NEAR(board.Render(4800).Peak(), 1, 1e-6);
 }
 
+TEST(Chain, APedalThatWasAwayForAWhileComesBackEmpty) {
+  Board board({{kDelay}}, Delays({{kDelay, 100}}));
+  board.Send(kDelay, 0, 1);
+  board.Play(0, Sound::Click(20000));
+  board.Render(1280);
+  board.Edit({});
+  board.Render(1280);
+  board.Edit({{kDelay}});
+  EXPECT_EQ(board.Render(9600).Peak(), 0);
+}
+
 // ---- tails
 
 // A throw that was cut off isn't heard again with the next one.

@@ -308,6 +308,20 @@ TEST(Filter, BecomesAnotherOneWithoutAClick) {
   }
 }
 
+// Whoever leads over from the sound before it sees only its first frame.
+TEST(Distortion, ThatComesInUnderASoundIsThereAtOnce) {
+  Pedal pedal = Pedal::Named("DIST");
+  pedal.Set("Dist Mix", 30).Settle();
+  for (const int silence : {0, 1000}) {
+    Sound sound(silence + 100);
+    for (int i = silence; i < sound.Frames(); ++i)
+      sound.left[i] = sound.right[i] = 0.7 * std::cos((i - silence) * 0.02);
+    pedal.Play(sound);
+    for (int i = silence + 1; i < sound.Frames(); ++i)
+      ASSERT_LT(std::abs(sound.left[i] - sound.left[i - 1]), 0.02) << silence << " and " << i - silence;
+  }
+}
+
 TEST(Distortion, BecomesAnotherOneWithoutAClick) {
   for (int from = 0; from < 4; ++from) {
     for (int to = 0; to < 4; ++to) {
@@ -379,8 +393,8 @@ TEST(Reverb, EveryStepOfItsSizeIsARoomOfItsOwn) {
 }
 
 TEST(Reverb, KeepsItsTailWhileItsSizeIsTurned) {
-  const auto level = [](double size) {
-    Pedal pedal = Reverb(0, 2);
+  const auto level = [](int type, double size) {
+    Pedal pedal = Reverb(type, 2);
     pedal.Set("Reverb Decay", 8);
     pedal.Played(Sound::Noise(kRate));
     pedal.Set("Reverb Size", size);
@@ -389,7 +403,10 @@ TEST(Reverb, KeepsItsTailWhileItsSizeIsTurned) {
     for (int i = 4800; i < tail.Frames(); ++i) energy += tail.left[i] * tail.left[i];
     return 10 * std::log10(energy);
   };
-  for (const double size : {1., 1.9, 2.3, 4.}) EXPECT_NEAR(level(size), level(2), 6) << size;
+  for (const int type : {0, 3}) {
+    for (const double size : {1., 1.9, 2.3, 4.})
+      EXPECT_NEAR(level(type, size), level(type, 2), 6) << type << " " << size;
+  }
 }
 
 TEST(Reverb, ANewRoomBeginsWithoutAClick) {

@@ -23,15 +23,16 @@ constexpr int kSamples = 128 * 40;
 
 // Two tones through a spectral blend, with a mode that may move.
 template <class Mode>
-std::vector<float> Spectral(double a, double b, int type, Mode mode, double hertz = 750) {
-  SpectralBlend blend;
+std::vector<float> Spectral(double a, double b, int type, Mode mode, double hertz = 750,
+                            double rate = 48000) {
+  SpectralBlend blend(rate);
   std::vector<float> result;
   for (int first = 0, n; first < kSamples; first += n) {
     n = std::min(1 + first * 7 % 128, kSamples - first);
     Row left, with, modes;
     for (int i = 0; i < n; ++i) {
-      left[i] = static_cast<float>(a * std::sin(2 * std::numbers::pi * hertz * (first + i) / 48000));
-      with[i] = static_cast<float>(b * std::sin(2 * std::numbers::pi * 1500 * (first + i) / 48000));
+      left[i] = static_cast<float>(a * std::sin(2 * std::numbers::pi * hertz * (first + i) / rate));
+      with[i] = static_cast<float>(b * std::sin(2 * std::numbers::pi * 1500 * (first + i) / rate));
       modes[i] = static_cast<float>(mode(first + i));
     }
     blend.Process(left, nullptr, with, nullptr, {0, modes}, type, n);
@@ -131,6 +132,22 @@ TEST(SpectralBlend, MixesTheLoudnessOfEachFrequency) {
   EXPECT_NEAR(late(Spectral(0.5, 0.3, SpectralBlend::kSubtract, always)), 0.5, 0.05);
   // The same tone in both: subtracting leaves what is louder, raised again towards the first signal.
   EXPECT_NEAR(late(Spectral(0.5, 0.3, SpectralBlend::kSubtract, always, 1500)), 0.5, 0.05);
+}
+
+// How far two tones count as one depends on how long a transform looks.
+TEST(SpectralBlend, SoundsAlikeAtEachSampleRate) {
+  const auto loudness = [](double rate) {
+    double sum = 0;
+    for (double hertz = 1300; hertz < 1400; hertz += 10) {
+      const auto always = [](int) { return 23; };
+      sum += Loudness(Spectral(0.5, 0.5, SpectralBlend::kMultiply, always, hertz, rate), 3000, kSamples);
+    }
+    return sum;
+  };
+  // Where the transform's points lie changes a little with the rate, unless it doubles.
+  for (const auto& [rate, tolerance] : {std::pair{44100, 0.4}, {96000, 0.02}, {192000, 0.02}}) {
+    EXPECT_NEAR(loudness(rate) / loudness(48000), 1, tolerance) << rate;
+  }
 }
 
 TEST(SpectralBlend, ComesAndGoesWithoutClicks) {

@@ -37,11 +37,12 @@ class FirstMinute : public testing::Test {
   }
   ~FirstMinute() override { fs::current_path(mBefore); }
 
-  std::vector<double> PlayANote() {
+  std::vector<double> PlayANote() { return Play({38}, 110); }
+  std::vector<double> Play(const std::vector<int>& keys, int velocity) {
     std::vector<double> left(512), right(512), sound;
     double* outputs[2] = {left.data(), right.data()};
     velmora->ProcessBlock(nullptr, outputs, 512);
-    velmora->ProcessMidiMsg(iplug::IMidiMsg::NoteOn(38, 110));
+    for (const int key : keys) velmora->ProcessMidiMsg(iplug::IMidiMsg::NoteOn(key, velocity));
     for (int i = 0; i < 40; ++i) {
       velmora->ProcessBlock(nullptr, outputs, 512);
       sound.insert(sound.end(), left.begin(), left.end());
@@ -71,6 +72,9 @@ TEST_F(FirstMinute, NextReachesEveryFactorySoundAndAllOfThemPlay) {
     }
     const std::vector<double> sound = PlayANote();
     EXPECT_GT(*std::max_element(sound.begin(), sound.end()), 0.002);
+    velmora->Panic();
+    const std::vector<double> chord = Play({36, 48, 52, 55, 60, 64, 67, 72}, 127);
+    EXPECT_LT(*std::max_element(chord.begin(), chord.end()), 1) << "both hands, as hard as they can";
     presets.LoadNextPreset();
   }
   EXPECT_GE(heard.size(), 24u);

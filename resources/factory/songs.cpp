@@ -126,7 +126,7 @@ void NeonAvenue(Patch& p) {
         {{MakeNote(1, 0.2, 124, 110), MakeNote(3, 0.2, 124, 112)},
          {MakeNote(1, 0.2, 124, 110), MakeNote(3, 0.2, 124, 112), MakeNote(3.75, 0.2, 124, 70)}}},
        {5, {hats()}},
-       {6, {{MakeNote(3, 0.2, 126, 80)}}}});
+       {6, {{MakeNote(3.5, 0.2, 126, 92)}}}});
 }
 
 // Counts to four with a mouth of wires. The voice plays in the song's first audio track, which the vocoder
@@ -158,8 +158,7 @@ void TalkingWires(Patch& p) {
               {P::kVelSens, 50}});
   p.Effects({{kChorus, {0.4, 35, 11, 2, 25}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 30, 14, 1, 3}, {0}},
-             {kReverb, {2.2, 2.4, 16, 40, 0, 10, 70}},
-             Patch::Limit(-6)});
+             {kReverb, {2.2, 2.4, 16, 40, 0, 10, 70}}});
   p.Level(-2.5);
   p.Macro(0, "Crowd", Patch::In({0}, {{P::kDetune, 0.08}}));
   p.Macro(1, "Ground", Patch::In({1}, {{P::kVolume, 0.06}}));

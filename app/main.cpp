@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <chrono>
 #include <csignal>
 #include <cstdio>
@@ -30,6 +31,11 @@ volatile std::sig_atomic_t gQuit = 0;  // somebody outside wants the program to 
 void Say(const std::string& line) {
   std::printf("[Velmora] %s\n", line.c_str());
   std::fflush(stdout);
+}
+
+// Options are for those who expect some.
+bool AsksForHelp(int argc, char** argv) {
+  return std::any_of(argv + 1, argv + argc, [](const char* word) { return word[0] == '-'; });
 }
 
 // What is to be opened, as another program that runs elsewhere has to know it.
@@ -71,6 +77,10 @@ void RunWindow(const std::function<void()>& idle, Velmora& velmora, bool& leaves
 }  // namespace
 
 int main(int argc, char** argv) {
+  if (AsksForHelp(argc, argv)) {
+    std::printf("Usage: velmora [FILE]...\nOpens Velmora with these sounds, samples, pictures or films.\n");
+    return 0;
+  }
   DoWithoutMissingSessionBus();
   for (const int signal : {SIGINT, SIGTERM, SIGHUP}) std::signal(signal, [](int) { gQuit = 1; });
 

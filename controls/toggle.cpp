@@ -32,8 +32,9 @@ void ToggleControl::Paint(IGraphics& g, const IRECT& box) {
   DrawFace(g, face, color, {.hovered = GetMouseIsOver(), .disabled = IsDisabled()});
   const IText text{mLooks.textSize, TextOnFace(color, COLOR_BLACK, IsDisabled()), kBoldFont};
   DrawFittedText(g, text, on ? mLooks.on : mLooks.off, face.Inset(3, 0));
-  if (mLooks.lamp)
-    DrawLamp(g, box.R - kLamp / 2 - 1, box.MidY(), kLampRadius, kLit, GetValue(NVals() - 1) > 0.5);
+  if (!mLooks.lamp) return;
+  const bool isLit = GetValue(NVals() - 1) > 0;  // of three places, the second one counts as on
+  DrawLamp(g, box.R - kLamp / 2 - 1, box.MidY(), kLampRadius, kLit, isLit);
 }
 
 }  // namespace controls

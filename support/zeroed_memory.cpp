@@ -37,8 +37,9 @@ void ZeroedMemory::Touch(size_t first, size_t count) const {
   constexpr uintptr_t kPage = 4096;
   const uintptr_t start = reinterpret_cast<uintptr_t>(mSamples + first) & ~(kPage - 1);
   const uintptr_t end = reinterpret_cast<uintptr_t>(mSamples + first + count);
-  if (madvise(reinterpret_cast<void*>(start), end - start, MADV_POPULATE_WRITE) == 0) return;
-  // Systems before Linux 5.14: write into each page what it holds, in a way that loses no write beside it.
+  madvise(reinterpret_cast<void*>(start), end - start, MADV_POPULATE_WRITE);  // all at once, since Linux 5.14
+  // Older systems, and computers that only exist inside of others, have a page ready once it was written to.
+  // This writes what it holds, in a way that loses no write beside it.
   for (uintptr_t page = std::max(start, reinterpret_cast<uintptr_t>(mSamples)); page < end;
        page = (page & ~(kPage - 1)) + kPage)
     __atomic_fetch_or(reinterpret_cast<unsigned char*>(page), 0, __ATOMIC_RELAXED);

@@ -11,6 +11,7 @@ namespace {
 
 constexpr double kBetweenAttempts = 1.0;  // seconds
 constexpr double kLongestGoodbye = 3.0;
+constexpr double kBetweenLooks = 3.0, kLongQuiet = 2.0;  // for a device that may come back
 
 }  // namespace
 
@@ -124,10 +125,8 @@ void IPlugAPPHost::ChangeAudio(const AppState& wanted, std::function<void(bool c
     request.strict = true;
     request.before = mHasPlayed ? mActiveState : mState;
     Open(request, [this, wanted, done](AudioResult& result) {
-      if (result.asWanted) {
-        CopyAudioSettings(wanted, mState);
-        TakeGranted(result);
-      }
+      if (result.asWanted) CopyAudioSettings(wanted, mState);
+      TakeGranted(result);
       SayResult(result);
       done(result.asWanted);
     });
@@ -190,6 +189,8 @@ void IPlugAPPHost::Connect(std::unique_ptr<OpenAudio> audio) {
 
 // The rate and buffer that the chosen device granted are the choice from now on; those of a stand-in aren't.
 void IPlugAPPHost::TakeGranted(const AudioResult& result) {
+  if (mAudio) mServer = mAudio->server;
+  mAwaits = StandsIn();
   if (!mAudio || !result.asWanted || mActiveState.mAudioOutputName != mState.mAudioOutputName) return;
   mState.mSampleRate = mActiveState.mSampleRate;
   mState.mBufferFrames = mActiveState.mBufferFrames;
@@ -224,6 +225,7 @@ void IPlugAPPHost::ServiceAudioRecovery() {
     if (now >= mNextAttempt) RecoverOutput();
     return;
   }
+  if (mAwaits && now >= mNextLook && IsQuiet()) return LookForChoice();
   const OpenInput& input = mAudio->input;
   if (input.stream && (input.stream->IsLost() || mInputWatch.IsLost(input.sound->FramesWritten()))) {
     RecoverInput();
@@ -234,11 +236,40 @@ void IPlugAPPHost::RecoverOutput() {
   AudioRequest request = MakeRequest(mHasPlayed ? mActiveState : mState);
   request.wanted.mBufferFrames = mState.mBufferFrames;  // what ran may have been a server's own size
   // A device that is there but never played is dead.
-  if (mLost && !mOutputWatch.HasRun()) request.wanted.mAudioOutputName = kSystemDefaultOutput;
+  const bool isDead = mLost && !mOutputWatch.HasRun();
+  if (isDead) request.wanted.mAudioOutputName = kSystemDefaultOutput;
+  // A server may go before it has played for long.
+  const bool mayReturn = !isDead || (mAudio->stream->IsLost() && mPlayed->FramesPlayed() > 0);
   mLost = false;
-  Request([this, request] {
-    Open(request, [this](AudioResult& result) {
+  Request([this, request, mayReturn] {
+    Open(request, [this, mayReturn](AudioResult& result) {
       if (mAudio) SayResult(result);
+      mAwaits = mayReturn && StandsIn();
+    });
+  });
+}
+
+bool IPlugAPPHost::StandsIn() const {
+  return mAudio && (mAudio->server != mServer || mActiveState.mAudioOutputName != mState.mAudioOutputName);
+}
+
+bool IPlugAPPHost::IsQuiet() const {
+  return mAudio && mPlayed->QuietFrames() > kLongQuiet * mActiveState.mSampleRate;
+}
+
+// To open a device makes a gap. So the stand-in plays on until nothing has sounded for a while.
+void IPlugAPPHost::LookForChoice() {
+  mNextLook = SteadySeconds() + kBetweenLooks;
+  ListAudio([this](const AudioDevices& devices) {
+    const std::string& name = mState.mAudioOutputName;
+    const bool isBack = FindDevice(devices, Direction::kOutput, name) &&
+                        (devices.server == mServer || name != kSystemDefaultOutput);
+    if (!isBack || !mAwaits || !IsQuiet()) return;
+    Request([this] {
+      Open(MakeRequest(mState), [this](AudioResult& result) {
+        SayResult(result);
+        mAwaits = false;  // one that refuses isn't asked again and again
+      });
     });
   });
 }

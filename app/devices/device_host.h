@@ -18,8 +18,9 @@
 // The standalone program around an instrument: its audio and MIDI devices, and what the user chose of them.
 //
 // Sound devices come and go. The host opens the chosen ones, or a stand-in, and when they are lost it looks
-// for others by itself. What the user chose stays as it is; only Preferences change it. All calls belong to
-// the UI thread, and none of them waits for a device but the destructor.
+// for others by itself. What the user chose stays as it is; only Preferences change it. Once it is back, it
+// takes over again as soon as nothing sounds. All calls belong to the UI thread, and none of them waits for a
+// device but the destructor.
 class IPlugAPPHost final : public iplug::IPluginHost {
  public:
   struct Parts {
@@ -75,6 +76,9 @@ class IPlugAPPHost final : public iplug::IPluginHost {
   void SayResult(const AudioResult& result) const;
   void ServiceAudioRecovery();
   void RecoverOutput();
+  bool StandsIn() const;
+  bool IsQuiet() const;
+  void LookForChoice();
   void RecoverInput();
   void ConnectInput(OpenInput input);
   void Say(const std::string& line) const;
@@ -91,6 +95,9 @@ class IPlugAPPHost final : public iplug::IPluginHost {
   bool mWantsAudio = false;  // once it was asked for, it is looked for again and again
   bool mHasPlayed = false, mLost = false, mEnds = false;
   double mNextAttempt = 0;
+  std::string mServer;   // that the user's choice was opened with
+  bool mAwaits = false;  // that choice, while another device plays
+  double mNextLook = 0;
 
   std::deque<std::function<void()>> mRequests;
   DeviceThread mThread;

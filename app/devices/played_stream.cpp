@@ -11,6 +11,10 @@
 
 using iplug::ERoute;
 
+namespace {
+constexpr double kAudible = 1e-5;
+}
+
 PlayedStream::PlayedStream(int inputChannels, int outputChannels)
     : mInputChannels(inputChannels), mOutputChannels(outputChannels) {}
 
@@ -82,12 +86,15 @@ void PlayedStream::Play(const float* const* inputs, float* const* outputs, int s
   mPlug->AppProcess(hasInput ? mInPointers.data() : mNoInput.data(), mOutPointers.data(), frames);
 
   const int channels = std::min(mOutputChannels, static_cast<int>(mOut.size()));
+  double loudest = 0;
   for (int i = 0; i < frames; ++i) {
     double peak = 0;
     for (int c = 0; c < channels; ++c) peak = std::max(peak, std::fabs(mOut[c][i]));
+    loudest = std::max(loudest, peak);
     double gain = mLimiter.GainFor(peak);
     if (mFadeIn) gain *= static_cast<double>(start + i) / bufferFrames;
     if (fadeOut) gain *= static_cast<double>(bufferFrames - 1 - start - i) / bufferFrames;
     for (int c = 0; c < channels; ++c) outputs[c][start + i] = static_cast<float>(mOut[c][i] * gain);
   }
+  if (loudest > kAudible) mLastHeard = mFramesPlayed + start + frames;
 }

@@ -33,6 +33,7 @@ class PlayedStream final : public StreamCallback {
   int64_t SilentFrames() const { return mSilentFrames; }  // played since the fade-out ended
   bool IsConnected() const { return !mClosed; }
   int64_t FramesPlayed() const { return mFramesPlayed; }
+  int64_t QuietFrames() const { return mFramesPlayed - mLastHeard; }  // since something could be heard
 
   // [audio thread]
   void OnAudio(const float* const* inputs, float* const* outputs, int frames) override;
@@ -52,7 +53,7 @@ class PlayedStream final : public StreamCallback {
   bool mFadeIn = false;
 
   std::atomic<bool> mClosed{true}, mInside{false}, mFadeOut{false};
-  std::atomic<int64_t> mFramesPlayed{0}, mSilentFrames{0};
+  std::atomic<int64_t> mFramesPlayed{0}, mSilentFrames{0}, mLastHeard{0};
   bool mSilent = false;
   std::atomic<SeparateInput*> mInputInUse{nullptr};
   std::shared_ptr<SeparateInput> mInput;

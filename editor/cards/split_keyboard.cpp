@@ -40,7 +40,9 @@ float SplitKeyboard::RightOf(int key) const {
 }
 
 SplitKeyboard::Room SplitKeyboard::LaneRoom() const {
-  const float height = std::min(0.45f * GetRECT().H() - 2, 200.f);
+  constexpr float kLetters = 23;  // at the lower end of black keys
+  const float keys = GetRECT().H();
+  const float height = std::min({0.45f * keys - 2, kBlackHeightRatio * keys - kLetters, 200.f});
   return {height, 1, 3, 22};
 }
 

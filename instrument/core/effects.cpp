@@ -1,5 +1,6 @@
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/audio/effects_part.h"
+#include "instrument/core/pedal_sends.h"
 #include "instrument/core/settings.h"
 #include "instrument/core/state/sound_record.h"
 #include "instrument/core/velmora.h"
@@ -22,7 +23,9 @@ FXValues Values(const Velmora& velmora) {
   return values;
 }
 
-FXSends Sends(const Velmora& velmora) {
+}  // namespace
+
+FXSends SendsOf(const Velmora& velmora) {
   FXSends sends;
   for (int param = kFirstFXParam; param < kNumParams; ++param)
     sends.Set(param, velmora.GetParam(param)->Value());
@@ -30,7 +33,11 @@ FXSends Sends(const Velmora& velmora) {
   return sends;
 }
 
-}  // namespace
+int AllModulators(const Velmora& velmora) {
+  int modulators = 0;
+  for (int b = 0; b < kNumBlocks; ++b) modulators |= velmora.IsBlockModulator(b) << b;
+  return modulators;
+}
 
 const FXStages& Velmora::GetFXStages() const {
   return mDetails->fxStages;
@@ -55,9 +62,7 @@ void Velmora::RenewEffects(bool softly) {
   for (const auto& stage : mDetails->fxStages)
     for (const int slot : stage) mPedalsMade.set(slot);
   auto chain = std::make_unique<FXChain>(Setup(*this), mDetails->fxStages, Values(*this));
-  int modulators = 0;
-  for (int b = 0; b < kNumBlocks; ++b) modulators |= IsBlockModulator(b) << b;
-  chain->Warm(Sends(*this), modulators);
+  chain->Warm(SendsOf(*this), AllModulators(*this));
   Change([this, softly, chain = std::move(chain)]() mutable { mEffects->Replace(chain, softly); });
 }
 
@@ -69,6 +74,9 @@ bool Velmora::GetPedalSum(int slot) const {
 
 void Velmora::SetPedalSum(int slot, bool on) {
   if (!IsFXSlot(slot)) return;
+  FXSends sends = SendsOf(*this);
+  sends.shared[slot] = on;
+  mEffects->Warm(mStateLock, sends, AllModulators(*this));
   if (const int param = FXSumParamNumber(slot); param >= 0) return SendParameterValueFromUI(param, on);
   EditSound([=](SoundRecord& sound) { sound.details.pedalSums[slot] = on; });
 }

@@ -2,7 +2,9 @@
 #include <cmath>
 
 #include "instrument/core/audio/audio_engine.h"
+#include "instrument/core/audio/effects_part.h"
 #include "instrument/core/desks/song_desk.h"
+#include "instrument/core/pedal_sends.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/state/edit_state.h"
 #include "instrument/core/velmora.h"
@@ -10,10 +12,23 @@
 
 using P = BlockParam;
 
+namespace {
+
+// Whether a block may get an effect of its own through it.
+bool LetsIntoPedals(int param) {
+  const auto [block, own] = kVelmoraParams.PlaceOf(param);
+  if (block < 0) return FXSendTargetOfParam(param).slot >= 0;
+  return own == P::kSendTo || own == P::kDFM || own == P::kAFM || own == P::kAM || own == P::kBlend;
+}
+
+}  // namespace
+
 // Two halves: what concerns other parameters happens at once, wherever the value was changed; what concerns
 // the sound waits for the next buffer.
 void Velmora::OnParamChange(int paramIdx) {
   if (mApplyingState) return;  // no parameter writes another then, and all reach the sound together
+  if (LetsIntoPedals(paramIdx) && mEdits->IsHere() && !mStateLock.IsHeldHere())
+    mEffects->Warm(mStateLock, SendsOf(*this), AllModulators(*this));
   if (mStateLock.IsHeldHere()) {
     TakeParam(paramIdx);
     mKeys->FollowParams();

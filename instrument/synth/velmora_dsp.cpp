@@ -166,7 +166,7 @@ BlockMotion VelmoraDSP<double>::GetMotion() const {
     now.arps[i] = mCore->ArpValue(i);
   }
   const std::array<double, 7> performance = GetPerformance();
-  std::copy(performance.begin(), performance.end(), now.performance.begin());
+  for (size_t i = 0; i < performance.size(); ++i) now.performance[i] = static_cast<float>(performance[i]);
   if (mCore->arp.settings.on) now.trigger = mCore->StepTrigger();
   return now;
 }

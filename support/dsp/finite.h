@@ -1,9 +1,8 @@
 #pragma once
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
-#include <cstdint>
+#include <cstring>
 
 // Whether a signal holds neither infinities nor anything that isn't a number.
 inline bool AllFinite(const double* signal, int frames) {
@@ -15,13 +14,10 @@ inline bool AllFinite(const double* signal, int frames) {
   return sums[0] + sums[1] + sums[2] + sums[3] == 0.0;
 }
 
+// Silence: the first one is zero, and each is like the one before.
 inline bool IsZero(const double* signal, int frames) {
-  uint64_t bits[4] = {};
-  int i = 0;
-  for (; i + 4 <= frames; i += 4)
-    for (int k = 0; k < 4; ++k) bits[k] |= std::bit_cast<uint64_t>(signal[i + k]);
-  for (; i < frames; ++i) bits[0] |= std::bit_cast<uint64_t>(signal[i]);
-  return (bits[0] | bits[1] | bits[2] | bits[3]) << 1 == 0;  // whatever the sign
+  return frames <= 0 ||
+         (signal[0] == 0 && std::memcmp(signal, signal + 1, sizeof(double) * (frames - 1)) == 0);
 }
 
 // The largest magnitude. What isn't a number doesn't count.

@@ -1,5 +1,5 @@
 // What the instrument costs as a whole, on one core. Shares are parts of real time at 48 kHz. With "films"
-// and a folder, how long songs take that are written there as films.
+// and a folder, how long songs take that are written there as films; with "playing", only how fast it plays.
 
 #include <unistd.h>
 
@@ -10,6 +10,7 @@
 #include <fstream>
 
 #include "instrument/core/film_bench.h"
+#include "instrument/core/playing_bench.h"
 #include "instrument/core/presets_bench.h"
 #include "instrument/core/render_bench.h"
 #include "instrument/core/restore_bench.h"
@@ -80,6 +81,12 @@ int main(int argc, char** argv) {
     return 0;
   }
 
+  if (argc > 1 && std::string_view(argv[1]) == "playing") {
+    BenchmarkPlaying();
+    std::filesystem::remove_all(folder);
+    return 0;
+  }
+
   std::unique_ptr<Velmora> velmora;
   const double before = ResidentMegabytes();
   std::printf("construct, first start: %8.2f ms\n", Milliseconds([&] { velmora = MakePlug({}); }));
@@ -123,6 +130,7 @@ int main(int argc, char** argv) {
               arrival - empty);
   std::printf("longest hold of the lock: %.4f ms\n", velmora->mStateLock.TakeLongestHold() * 1e3);
   velmora.reset();
+  BenchmarkPlaying();
   BenchmarkRestore();
   BenchmarkSongs();
   BenchmarkPresets();

@@ -330,6 +330,7 @@ void AudioEngine::ShowWave(int block, int frames) {
 
 // Peaks fall slowly enough to be seen.
 void AudioEngine::ShowLevel(std::atomic<float>& level, double peak) {
-  const double fallen = level.load(std::memory_order_relaxed) * mFall;
+  const double before = level.load(std::memory_order_relaxed), fallen = before * mFall;
+  if (peak == 0 && before == 0) return;
   level.store(static_cast<float>(std::max(peak, fallen > 1e-6 ? fallen : 0)), std::memory_order_relaxed);
 }

@@ -44,6 +44,18 @@ void EffectsPart::Reset(double sampleRate) {
   mModulatorRings.fill({});
 }
 
+// Chains are freed on this thread, so this one stays.
+void EffectsPart::Warm(StateLock& lock, const FXSends& sends, int modulators) const {
+  FXChain* playing = nullptr;
+  FXChain::Slots made;
+  {
+    const std::lock_guard exchange(lock);
+    playing = chain.get();
+    made = playing->Made();
+  }
+  playing->Warm(made, sends, modulators);
+}
+
 void EffectsPart::Replace(std::unique_ptr<FXChain>& other, bool softly) {
   std::swap(chain, other);
   if (softly) return chain->Succeed(*other);

@@ -11,6 +11,7 @@
 #include "instrument/effects/chain/fx_ring_out.h"
 #include "instrument/links/master_values.h"
 #include "instrument/synth/synth_engine.h"
+#include "support/state_lock.h"
 
 // The pedals in the road of the sound: what the blocks send them, what turns their knobs, and how long they
 // ring on. [with the state lock held]
@@ -34,6 +35,10 @@ class EffectsPart final : public IEffectsPart, public IModulatorEffects {
   struct Room;
   std::shared_ptr<Room> MakeRoom();
   void TakeRoom(Room& room);
+
+  // Has the memory at hand of all effects that these sends use: a knob that is about to let a block into one
+  // of its own doesn't make the audio thread wait. [UI thread, without the lock]
+  void Warm(StateLock& lock, const FXSends& sends, int modulators) const;
 
   // Takes a finished chain and gives the old one.
   void Replace(std::unique_ptr<FXChain>& other, bool softly);

@@ -117,6 +117,7 @@ void FXChain::Install(Edit& edit) {
 
 void FXChain::Reset(const Setup& setup, const FXValues& values) {
   mSetup = setup;
+  mWarm.fill(0);
   for (int slot = 0; slot < kFXSlots; ++slot)
     for (auto& unit : mPedals[slot].units)
       for (int i = 0; unit && i < FXValues::ParamCount(slot); ++i) unit->SetParam(i, values.at[slot][i]);
@@ -149,15 +150,24 @@ void FXChain::SetFilterOversampling(int factor) {
       if (unit) unit->SetFilterOversampling(factor);
 }
 
-void FXChain::Warm(const FXSends& sends, int modulators) {
-  for (const auto& stage : mStages)
-    for (const int slot : stage) {
-      for (int block = 0; block < kFXBlocks; ++block) {
-        const bool alone = !sends.shared[slot] || Has(modulators, block);
-        if (alone && sends.Takes(slot, block)) WarmUnit(mPedals[slot], block, mSetup.blockSize);
-      }
-      if (sends.shared[slot]) WarmUnit(mPedals[slot], FXPedal::kShared, mSetup.blockSize);
+FXChain::Slots FXChain::Made() const {
+  Slots made;
+  for (int slot = 0; slot < kFXSlots; ++slot) made[slot] = bool{mPedals[slot].rows};
+  return made;
+}
+
+void FXChain::Warm(const Slots& made, const FXSends& sends, int modulators) {
+  for (int slot = 0; slot < kFXSlots; ++slot) {
+    if (!made[slot]) continue;
+    int units = sends.shared[slot] ? 1 << FXPedal::kShared : 0;
+    for (int block = 0; block < kFXBlocks; ++block) {
+      const bool alone = !sends.shared[slot] || Has(modulators, block);
+      if (alone && sends.Takes(slot, block)) units |= 1 << block;
     }
+    units &= ~std::exchange(mWarm[slot], mWarm[slot] | units);
+    for (int unit = 0; unit < FXPedal::kUnits; ++unit)
+      if (Has(units, unit)) WarmUnit(mPedals[slot], unit, mSetup.blockSize);
+  }
 }
 
 // ---- rendering

@@ -82,7 +82,11 @@ class FXChain {
   void SetFilterOversampling(int factor);
   // Has the memory of the effects that these sends use, or can turn up, at hand, so that the first sound
   // costs no more than the others. `modulators` has a bit for each block that feeds others.
-  void Warm(const FXSends& sends, int modulators);
+  void Warm(const FXSends& sends, int modulators) { Warm(Made(), sends, modulators); }
+  // The same beside the audio thread, for the pedals that were made when it was asked last. Each effect has
+  // its turn once. [UI thread]
+  void Warm(const Slots& made, const FXSends& sends, int modulators);
+  Slots Made() const;
 
   // Leads over from the end of another chain's sound, in whose place this one comes.
   void Succeed(const FXChain& other);
@@ -163,4 +167,5 @@ class FXChain {
   RunOut mOver[2];
   double mRinging[kFXBlocks] = {};
   Missing mMissing;
+  std::array<int, kFXSlots> mWarm{};  // units of each pedal, bit by bit [UI thread]
 };

@@ -46,7 +46,14 @@ void ArpEnsemble::Run(const SongClock& transport, int64_t position, int frames,
     if (mLeaders[b] != b) mBlocks[b]->arp.Follow(mBlocks[mLeaders[b]]->arp, mJoins >> b & 1);
     mJoins &= ~(1u << b);
   }
-  for (uint32_t waiting = (1u << kNumSynthBlocks) - 1; waiting;) {
+  uint32_t waiting = 0;
+  for (int b = 0; b < kNumSynthBlocks; ++b) {
+    if (mBlocks[b]->arp.Rests())
+      mBlocks[b]->Arpeggiate(transport, frames, nullptr, levels);  // steps nobody, whenever it runs
+    else
+      waiting |= 1u << b;
+  }
+  while (waiting) {
     int next = std::countr_zero(waiting);
     for (uint32_t others = waiting; others; others &= others - 1) {
       const int b = std::countr_zero(others);
@@ -64,7 +71,7 @@ void ArpEnsemble::Run(const SongClock& transport, int64_t position, int frames,
 const float* ArpEnsemble::Trigger(int block, const SongClock& transport, int64_t position, int frames,
                                   const BlockCore::Levels& levels) {
   const auto& links = triggers[mLeaders[block]];
-  if (links.empty() || mBlocks[block]->arp.Rests()) return nullptr;
+  if (links.empty()) return nullptr;
   const ModSources now = mBlocks[mLeaders[block]]->SourcesNow(levels);
   Row& sum = mTriggers[block];
   Rows().Fill(sum, 0, frames);

@@ -339,6 +339,31 @@ TEST(DeviceHost, LostDevicesAreReplacedAndTheSettingsKeepThem) {
   EXPECT_NE(rig.Settings().find("outdev=Interface"), std::string::npos);
 }
 
+TEST(DeviceHost, TheChosenOutputTakesOverAgainWhenNothingSounds) {
+  Rig rig("[audio]\noutdev=Interface\n");
+  rig.audio->Plug("Interface", 0, 2);
+  rig.Start();
+  rig.Run(1);
+  rig.audio->Unplug("Interface");
+  rig.Run(1.5);
+  rig.audio->Plug("Interface", 0, 2);
+  rig.Run(10);
+  EXPECT_EQ(rig.host->Running()->device, "Speakers");
+  rig.plug->mLevel = 0;
+  rig.Run(1.5);
+  EXPECT_EQ(rig.host->Running()->device, "Speakers");  // a short rest
+  rig.Run(4);
+  EXPECT_EQ(rig.host->Running()->device, "Interface");
+
+  // Likewise the server.
+  const int resets = rig.plug->mResets;
+  rig.audio->SetServer("Another");
+  rig.audio->Unplug("Interface");
+  rig.Run(8);
+  EXPECT_EQ(rig.host->Running()->server, "Another");
+  EXPECT_EQ(rig.plug->mResets, resets + 1);
+}
+
 TEST(DeviceHost, DevicesWaitForAnOfflineRender) {
   Rig rig;
   rig.Start();

@@ -43,6 +43,7 @@ class FakeAudio final : public AudioDriver {
   void Unplug(const std::string& name) {
     std::erase_if(mDevices.list, [&](const AudioDevice& device) { return device.name == name; });
   }
+  void SetServer(const std::string& name) { mDevices.server = name; }
   AudioDevice* Find(const std::string& name) {
     for (AudioDevice& device : mDevices.list) {
       if (device.name == name) return &device;

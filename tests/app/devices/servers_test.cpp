@@ -142,7 +142,7 @@ TEST_F(SoundServersTest, OnJackItPlaysBesideOthersAndThroughANewBufferSize) {
   EXPECT_EQ(std::system("jack_lsp -c 'system:playback_2' | grep -q Velmora:out_2"), 0);
 }
 
-TEST_F(SoundServersTest, WhenJackStopsPulseAudioTakesOver) {
+TEST_F(SoundServersTest, WhenJackStopsPulseAudioTakesOverUntilItIsBackAndNothingSounds) {
   NEEDS_SERVER(servers.StartPulse({"Home"}));
   NEEDS_SERVER(servers.StartJack());
   Program program;
@@ -150,6 +150,9 @@ TEST_F(SoundServersTest, WhenJackStopsPulseAudioTakesOver) {
   EXPECT_EQ(program.host->Running()->server, "JACK");
   servers.StopJack(SIGTERM);
   EXPECT_TRUE(program.Plays("Home")) << program.lines;
+  NEEDS_SERVER(servers.StartJack());
+  program.plug->mLevel = 0;
+  EXPECT_TRUE(program.Plays("system")) << program.lines;
 }
 
 }  // namespace

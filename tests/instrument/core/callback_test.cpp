@@ -121,6 +121,29 @@ TEST(Callback, AKnobIsHeardFromTheNextBufferWhicheverThreadTurnsIt) {
 }
 
 // Also keys that are held, perhaps by Hold, go on.
+// While nothing sounds, most of the instrument rests. Whatever is turned then has to wake it.
+TEST(Callback, WhatIsTurnedInSilenceIsHeardFromTheFirstFrame) {
+  const auto play = [](bool inSilence) {
+    InstrumentPlayer player(128);
+    const int64_t at = inSilence ? 30 * 128 : 0;
+    constexpr int kReverb = 9, kReverbMix = 2;
+    player.Turn(FXSendParamNumber(kReverb, 0), 1.0, at);
+    player.Turn(FXParamNumber(kReverb, kReverbMix), 40.0, at);
+    player.Turn(GlobalParam::kMasterVolume, 0.6, at);
+    player.Turn(1, BlockParam::kOscOn, 1, at);
+    player.Turn(1, BlockParam::kSendTo, 1, at);
+    player.Turn(1, BlockParam::kDFM, 1, at);
+    player.Press(60, 100 * 128 + 5);
+    player.Release(60, 150 * 128);
+    player.Press(67, 400 * 128);
+    return player.Play(500 * 128);
+  };
+  const Sound before = play(false), later = play(true);
+  EXPECT_GT(before.Peak(), 0.1);
+  EXPECT_EQ(before.left, later.left);
+  EXPECT_EQ(before.right, later.right);
+}
+
 TEST(Callback, AnotherSampleRateChangesNothingThatIsHeard) {
   InstrumentPlayer player(512, 44100);
   player.Turn(0, BlockParam::kRelease, 1000);

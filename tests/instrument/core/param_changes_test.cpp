@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <thread>
+
+#include "allocations.h"
 #include "player/instrument_player.h"
 #include "support/sample_buffer.h"
 
@@ -33,6 +36,43 @@ TEST(ParamChanges, ZeroSnapPutsTheShiftedLoopOnCrossings) {
   EXPECT_NEAR(Value(velmora, P::kSampleLoopEnd), 0.7, 0.0002);
   player.Play(512);
   EXPECT_EQ(velmora.Engine().BlockValue(1, P::kSampleLoopStart), Value(velmora, P::kSampleLoopStart));
+}
+
+// The host's thread is that of the sound: it must not allocate, nor write into what a hand is doing.
+TEST(ParamChanges, AHostMovesThemAtOnceAndUndoHearsOfHandsOnly) {
+  InstrumentPlayer player;
+  Velmora& velmora = *player.velmora;
+  velmora.SetArpSource(2, 1);
+  player.Turn(1, P::kSampleLoopStart, 0.2);
+  player.Turn(1, P::kSampleLoopShift, 0.1);
+  velmora.ClearHistory();
+  const int cutoff = BlockParamIndex(1, P::kCutoff), arp = BlockParamIndex(1, P::kArpOn);
+  const double before = Value(velmora, P::kCutoff);
+  velmora.BeginInformHostOfParamChangeFromUI(cutoff);
+  player.Turn(cutoff, 500);
+  int allocations = 0;
+  std::thread host([&] {
+    const AllocationCount count;
+    for (const double value : {1., 0., 1.})
+      for (int param = 0; param < velmora.ParamCount(); ++param)
+        if (param != cutoff)
+          velmora.SetParameterFromHost(param,
+                                       param == arp ? value : velmora.GetParam(param)->GetNormalized());
+    velmora.SetParameterFromHost(BlockParamIndex(1, P::kSampleZeroSnap), 1);
+    allocations = count.Count();
+  });
+  host.join();
+  EXPECT_EQ(allocations, 0);
+  EXPECT_TRUE(velmora.BlockSwitch(2, P::kArpOn));  // it follows at once
+  velmora.EndInformHostOfParamChangeFromUI(cutoff);
+  velmora.IdleTick();
+  EXPECT_NEAR(Value(velmora, P::kSampleLoopStart), 0.3, 1e-9);  // looked for by the idle tick
+
+  EXPECT_TRUE(velmora.UndoParamChange());
+  EXPECT_NEAR(Value(velmora, P::kCutoff), before, 1e-6);
+  EXPECT_TRUE(velmora.BlockSwitch(1, P::kArpOn));
+  EXPECT_TRUE(velmora.BlockSwitch(2, P::kArpOn));
+  EXPECT_FALSE(velmora.CanUndo());
 }
 
 // They lie behind all blocks in the instrument's list.

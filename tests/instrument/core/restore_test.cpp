@@ -199,6 +199,10 @@ TEST(Restore, BringsWarmEffectsAndSoDoesPanic) {
   EXPECT_LE(faults([&] { player.velmora->UnserializeState(chunk, 0); }), kFew);
   EXPECT_LE(faults([&] { player.velmora->Panic(); }), kFew);
   EXPECT_LE(faults([&] { player.Turn(FXSendParamNumber(27, 1), 1); }), kFew);  // a second reverb
+  player.Turn(2, P::kOscOn, 1);
+  player.velmora->SetPedalSum(27, false);
+  EXPECT_LE(faults([&] { player.Turn(FXSendParamNumber(27, 2), 1); }), kFew);  // the third block's own one
+  EXPECT_LE(faults([&] { player.velmora->SetPedalSum(9, false); }), kFew);
 }
 #endif
 

@@ -43,15 +43,33 @@ EffectRows::EffectRows() {
 void EffectRows::Reset(double sampleRate) {
   mSampleRate = sampleRate;
   for (const auto& unit : mUnits) unit->Reset(sampleRate);
-  for (Jump& jump : mJumps) jump = {};
+  const auto clear = [sampleRate](std::array<RunOut, 2>& sides) {
+    for (RunOut& side : sides) {
+      side.SetSampleRate(sampleRate);
+      side.Clear();
+    }
+  };
+  for (auto& input : mInputs) clear(input);
+  clear(mOutput);
 }
 
 void EffectRows::SetOrder(const Order& order) {
   if (order == mOrder) return;
-  for (int i = 0; i < order.count; ++i)
-    if (!mOrder.Has(order.kinds[i])) mUnits[order.kinds[i]]->Reset(mSampleRate);
+  const auto jump = [](std::array<RunOut, 2>& sides) {
+    for (RunOut& side : sides) side.Jump();
+  };
+  bool hearsOthers = false;
+  for (int n = 0; n < order.count; ++n) {
+    const int kind = order.kinds[n];
+    hearsOthers |= n >= mOrder.count || mOrder.kinds[n] != kind;
+    if (!mOrder.Has(kind)) {
+      mUnits[kind]->Reset(mSampleRate);
+      for (RunOut& side : mInputs[kind]) side.Clear();
+    }
+    if (hearsOthers) jump(mInputs[kind]);
+  }
+  jump(mOutput);
   mOrder = order;
-  mChanged = true;
 }
 
 void EffectRows::Turn(const FXValues& values, const FXLinks& links, const FXSources& sources, bool all) {
@@ -85,24 +103,20 @@ void EffectRows::SetTempo(double beatsPerMinute, bool transportRuns) {
 }
 
 void EffectRows::Process(double* left, double* right, int frames) {
-  for (int n = 0; n < mOrder.count; ++n) mUnits[mOrder.kinds[n]]->Process(left, right, frames);
-  mJumps[0].Smooth(left, frames, mChanged);
-  mJumps[1].Smooth(right, frames, mChanged);
-  mChanged = false;
+  const auto leadOver = [&](std::array<RunOut, 2>& sides) {
+    sides[0].Lead(left, frames, false);
+    sides[1].Lead(right, frames, false);
+  };
+  for (int n = 0; n < mOrder.count; ++n) {
+    leadOver(mInputs[mOrder.kinds[n]]);
+    mUnits[mOrder.kinds[n]]->Process(left, right, frames);
+  }
+  leadOver(mOutput);
 }
 
 void EffectRows::Warm(const FXValues& values, const FXLinks& links) {
   for (int n = 0; n < mOrder.count; ++n)
     if (IsHeard(mOrder.kinds[n], values, links)) mUnits[mOrder.kinds[n]]->PrepareForRender();
-}
-
-void EffectRows::Jump::Smooth(double* row, int frames, bool begins) {
-  if (begins) rest = last - row[0];
-  for (int i = 0; i < frames && rest != 0; ++i) {
-    row[i] += rest;
-    rest = std::abs(rest) > 1e-7 ? 0.98 * rest : 0;
-  }
-  last = row[frames - 1];
 }
 
 FXTail TailOf(const EffectRows::Order& order, const FXValues& values, const FXLinks& links, double tempo) {

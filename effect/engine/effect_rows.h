@@ -6,6 +6,7 @@
 #include "instrument/effects/chain/fx_modulation.h"
 #include "instrument/effects/chain/fx_stages.h"
 #include "instrument/effects/chain/fx_values.h"
+#include "instrument/effects/units/run_out.h"
 
 namespace velmora_fx {
 
@@ -41,17 +42,13 @@ class EffectRows {
   bool AnyMoves(const FXLinks& links) const;
 
  private:
-  // Another order sounds different at once: the difference falls away in a few milliseconds.
-  struct Jump {
-    double last = 0, rest = 0;
-    void Smooth(double* row, int frames, bool begins);
-  };
-
   std::array<std::unique_ptr<FXBase>, kFXKinds> mUnits;
   Order mOrder{kDefaultFXStages};
   double mSampleRate = 44100;
-  Jump mJumps[2];
-  bool mChanged = false;
+  // In another order an effect hears something else at once, and so does the listener: what was there before
+  // leads over. Echoes of a jump would be jumps too.
+  std::array<std::array<RunOut, 2>, kFXKinds> mInputs;
+  std::array<RunOut, 2> mOutput;
 };
 
 // How long the effects of these rows are heard after their input has ended. Those whose mix is closed aren't.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "instrument/synth/piece.h"
 #include "instrument/synth/row_math.h"
@@ -73,8 +74,7 @@ class Follower {
       mValue = target.value;
       return {mValue};
     }
-    Rows().Fall(row, mValue - target.value, keep, n);
-    Rows().AddConstant(row, target.value, n);
+    Rows().Fall(row, target.value, mValue - target.value, keep, n);
     mValue = row[n - 1];
     return {mValue, row};
   }
@@ -125,9 +125,11 @@ class ControlSum {
   void Add(const ModValue& c, float factor = 1) {
     if (!c.row) {
       mValue += factor * c.value;
-    } else {
-      Move();
+    } else if (mMoves) {
       Rows().AddScaled(mRow, c.row, factor, mFrames);
+    } else {
+      Rows().Set(mRow, std::exchange(mValue, 0), c.row, factor, mFrames);
+      mMoves = true;
     }
   }
   void AddProduct(const ModValue& a, const ModValue& b, float factor = 1) {
@@ -157,7 +159,7 @@ class ControlSum {
 
  private:
   void Move() {
-    if (!mMoves) Rows().Fill(mRow, 0, mFrames);
+    if (!mMoves) Rows().Fill(mRow, std::exchange(mValue, 0), mFrames);
     mMoves = true;
   }
   Row& mRow;

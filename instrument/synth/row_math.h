@@ -13,10 +13,12 @@ struct Slide {
 struct RowMath {
   // out[i] = start + (i + 1) * step
   void (*Line)(float* out, double start, double step, int n);
-  // out[i] = start * ratio ^ (i + 1)
-  void (*Fall)(float* out, double start, double ratio, int n);
+  // out[i] = end + way * ratio ^ (i + 1)
+  void (*Fall)(float* out, float end, double way, double ratio, int n);
   void (*Fill)(float* out, float value, int n);
   void (*Copy)(float* out, const float* from, int n);
+  // out[i] = value + factor * from[i]
+  void (*Set)(float* out, float value, const float* from, float factor, int n);
   // Twice as many values, times the factor: each from[i + 1], and what lies between it and from[i + 2] on a
   // smooth curve. Reads to from[n + 2], and writes up to the next multiple of 16.
   void (*Spread)(float* out, const float* from, float factor, int n);

@@ -49,12 +49,11 @@ ModValue NextEnvelope(Envelope& env, const EnvelopeRates& rates, const ModValue&
   switch (env.mStage) {
     case Envelope::kDecay: {
       const double keep = 1 - rates.decayPart;
-      math.Fall(out, env.mValue, keep, rest);
       if (sustain.row) {
+        math.Fall(out, 0, env.mValue, keep, rest);
         math.FallTo(out, sustain.row + i, rest);
       } else {
-        math.Scale(out, 1 - sustain.value, rest);
-        math.AddConstant(out, sustain.value, rest);
+        math.Fall(out, sustain.value, env.mValue * (1 - sustain.value), keep, rest);
       }
       env.mValue *= Power(keep, rest);
       if (env.mValue < Envelope::kSettled) env.mStage = Envelope::kSustain;
@@ -64,7 +63,7 @@ ModValue NextEnvelope(Envelope& env, const EnvelopeRates& rates, const ModValue&
       return whole(sustain);
     case Envelope::kRelease: {
       const double keep = 1 - rates.releasePart;
-      math.Fall(out, env.mValue * env.mReleaseLevel, keep, rest);
+      math.Fall(out, 0, env.mValue * env.mReleaseLevel, keep, rest);
       env.mValue *= Power(keep, rest);
       return whole({0, row});
     }

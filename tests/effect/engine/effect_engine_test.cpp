@@ -87,18 +87,20 @@ TEST_F(Engine, TheTailIsAsLongAsTheSoundWasLoudAtEveryBufferSize) {
 }
 
 TEST_F(Engine, MovingAPedalDoesNotClick) {
-  engine.SetParam(kDelayMix, 50);
+  for (const int mix : {2224, 2238, 2242, 2247, 2252, int{kDelayMix}}) engine.SetParam(mix, 50);
   Sound sound(1);
   for (int i = 0; i < sound.Frames(); ++i) sound.left[i] = sound.right[i] = 0.3 * std::sin(i * 0.01);
   for (int at = 0, n = 0; at < sound.Frames(); at += 64, ++n) {
-    if (n == 300) engine.SetOrder(EffectRows::Order({{9}, {7}, {1}}));
+    if (n == 100) engine.SetOrder(EffectRows::Order({{9}, {7}, {1}}));
+    if (n == 200) engine.SetOrder(EffectRows::Order({{6}, {4}, {5}, {7}}));
+    if (n == 350) engine.SetOrder(EffectRows::Order({{5}, {6}}));
     if (n == 500) engine.SetOrder(EffectRows::Order(kDefaultFXStages));
     engine.Render(&sound.left[at], &sound.right[at], std::min(64, sound.Frames() - at), {});
   }
   double steepest = 0;
   for (int i = 1; i < sound.Frames(); ++i)
     steepest = std::max(steepest, std::abs(sound.left[i] - sound.left[i - 1]));
-  EXPECT_LT(steepest, 0.03);
+  EXPECT_LT(steepest, 0.01);
 }
 
 // Fresh pages of a long echo would make many buffers late where twenty effects begin at once.

@@ -66,8 +66,8 @@ TEST_P(RowMathTest, RowsEqualOneFrameAfterTheOther) {
     }
     EXPECT_EQ(memory[0], a[n - 1]);
 
-    rows.Fall(out, 0.8, 0.9999, n);
-    EXPECT_NEAR(out[n - 1], 0.8 * std::pow(0.9999, n), 1e-6);
+    rows.Fall(out, 0.1f, 0.8, 0.9999, n);
+    EXPECT_NEAR(out[n - 1], 0.1 + 0.8 * std::pow(0.9999, n), 1e-6);
     rows.Line(out, 0.1, 0.001, n);
     EXPECT_NEAR(out[n - 1], 0.1 + 0.001 * n, 1e-6);
   }

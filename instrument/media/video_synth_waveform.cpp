@@ -96,6 +96,19 @@ void VideoSynthWaveformBuffer::Write(const T* left, const T* right, int count, f
 template void VideoSynthWaveformBuffer::Write(const float*, const float*, int, float, double, double);
 template void VideoSynthWaveformBuffer::Write(const double*, const double*, int, float, double, double);
 
+void VideoSynthWaveformBuffer::Follow(const VideoSynthWaveformBuffer& other) {
+  const uint64_t sequence = mSequence.load(kRelaxed), end = other.mWritePosition.load(kAcquire);
+  const uint64_t news = std::min(end - mWritePosition.load(kRelaxed), kSize);
+  mSequence.store(sequence + 1, kRelaxed);
+  for (uint64_t i = end - news; i != end; ++i)
+    mEntries[i % kSize].store(other.mEntries[i % kSize].load(kRelaxed), kRelease);
+  mSpeed.store(other.mSpeed.load(kRelaxed), kRelease);
+  mLatestCycleStart.store(other.mLatestCycleStart.load(kRelaxed), kRelease);
+  mPreviousCycleStart.store(other.mPreviousCycleStart.load(kRelaxed), kRelease);
+  mWritePosition.store(end, kRelease);
+  mSequence.store(sequence + 2, kRelease);
+}
+
 // The readable samples; places before the first and behind the last one repeat these.
 struct VideoSynthWaveformBuffer::View {
   const VideoSynthWaveformBuffer& buffer;

@@ -40,6 +40,9 @@ class VideoSynthWaveformBuffer {
   template <class T>
   void Write(const T* left, const T* right, int count, float speed, double latestCycleAge,
              double previousCycleAge);
+  // [the writing thread] Takes over what another one has got since the last time. Nobody writes there
+  // meanwhile.
+  void Follow(const VideoSynthWaveformBuffer& other);
 
   // The last samples, none from before `fromPosition`. With `sync` and where possible, a wave begins at the
   // newest column, so that a steady tone stands still. A speed that makes no sense is that of the last Write.
@@ -66,6 +69,11 @@ struct VideoSynthWaves {
   static constexpr int kBlocks = 8, kTracks = 16;
   std::array<VideoSynthWaveformBuffer, kBlocks> blocks;
   std::array<VideoSynthWaveformBuffer, kTracks> tracks;
+
+  void Follow(const VideoSynthWaves& others) {
+    for (int b = 0; b < kBlocks; ++b) blocks[b].Follow(others.blocks[b]);
+    for (int t = 0; t < kTracks; ++t) tracks[t].Follow(others.tracks[t]);
+  }
 };
 
 // The value between two samples, without tones that weren't there. Takes 32 samples; `fraction` of the way

@@ -175,11 +175,10 @@ void CopperWheel(Patch& p) {
   p.SetArp(1, arp);
   p.FollowArp(1, 0);
   p.SetLfo(0, 0, {.rate = 3, .synced = true}, {{P::kPan, 0.5}});
-  p.Effects({{kEq, {0.3, -1, 2, 4, 100}},
-             {kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 35, 20, 1, 1}},
+  p.Effects({{kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 35, 20, 1, 1}},
              {kReverb, {1.8, 1.6, 18, 45, 2, 6, 70}},
              Patch::Limit(-7)});
-  p.Level(2.4);
+  p.Level(3.1);
   p.Velocity(Patch::In({0}, {{P::kCutoff, 0.45}}));
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
   p.Macro(1, "Echoes", {{Patch::FX(kDelay, kDelayMix), 0.2}, {Patch::FX(kDelay, kDelayFeedback), 0.25}});
@@ -240,8 +239,7 @@ void GlassRelay(Patch& p) {
   p.FollowArp(2, 1);
   p.SetLfo(0, 0, {.rate = 0.23, .wave = kLfoTriangle}, {{P::kCutoff, 0.2}});
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.75), 50, 28, 1, 3}},
-             {kReverb, {3, 2.6, 24, 40, 2, 12, 75}},
-             Patch::Limit(-6)});
+             {kReverb, {3, 2.6, 24, 40, 2, 12, 75}}});
   p.Level(1.4);
   p.Velocity(Patch::In({0, 1}, {{P::kCutoff, 0.5}}));
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.2}}));

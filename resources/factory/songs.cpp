@@ -126,12 +126,12 @@ void NeonAvenue(Patch& p) {
         {{MakeNote(1, 0.2, 124, 110), MakeNote(3, 0.2, 124, 112)},
          {MakeNote(1, 0.2, 124, 110), MakeNote(3, 0.2, 124, 112), MakeNote(3.75, 0.2, 124, 70)}}},
        {5, {hats()}},
-       {6, {{MakeNote(3, 0.2, 126, 80)}}}});
+       {6, {{MakeNote(3.5, 0.2, 126, 92)}}}});
 }
 
 // Counts to four with a mouth of wires. The voice plays in the song's first audio track, which the vocoder
 // hears; whoever holds other keys changes its chords.
-void TalkingWires(Patch& p) {
+void MutteringWires(Patch& p) {
   p.Block(0, {{P::kWaveform, kSquare},
               {P::kPulseWidth, 14},
               {P::kVolume, 23},
@@ -156,11 +156,12 @@ void TalkingWires(Patch& p) {
               {P::kSustain, 90},
               {P::kRelease, 400},
               {P::kVelSens, 50}});
+  // The wires chatter by themselves too, while nobody speaks.
+  p.SetLfo(0, 0, {.rate = 0.25, .wave = kLfoRandom, .synced = true}, {{P::kPulseWidth, 0.7}});
   p.Effects({{kChorus, {0.4, 35, 11, 2, 25}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 30, 14, 1, 3}, {0}},
-             {kReverb, {2.2, 2.4, 16, 40, 0, 10, 70}},
-             Patch::Limit(-6)});
-  p.Level(-2.5);
+             {kReverb, {2.2, 2.4, 16, 40, 0, 10, 70}}});
+  p.Level(-1.7);
   p.Macro(0, "Crowd", Patch::In({0}, {{P::kDetune, 0.08}}));
   p.Macro(1, "Ground", Patch::In({1}, {{P::kVolume, 0.06}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.16}});
@@ -354,6 +355,7 @@ void LittleRocket(Patch& p) {
 }  // namespace
 
 PresetFolder Songs() {
-  return {"Press Play",
-          {{"Little Rocket", LittleRocket}, {"Neon Avenue", NeonAvenue}, {"Talking Wires", TalkingWires}}};
+  return {
+      "Press Play",
+      {{"Little Rocket", LittleRocket}, {"Muttering Wires", MutteringWires}, {"Neon Avenue", NeonAvenue}}};
 }

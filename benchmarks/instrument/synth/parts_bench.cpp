@@ -73,7 +73,7 @@ void Others() {
     row = a;
     BlendRows(row, b, {6.5f}, kFrames);
   });
-  SpectralBlend spectral;
+  SpectralBlend spectral(kRate);
   Print("spectral blend", [&] {
     row = a;
     spectral.Process(row, nullptr, b, nullptr, {BlendMode::kSpectral}, SpectralBlend::kAdd, kFrames);

@@ -12,6 +12,7 @@
 #include "instrument/core/velmora.h"
 #include "instrument/media/video_synth_render.h"
 #include "instrument/synth/velmora_dsp.h"
+#include "support/worker_queue.h"
 
 namespace {
 
@@ -63,15 +64,16 @@ bool OfflineRender::RenderFilm() {
   mPeak = peak;
   if (mCancelled) return false;
   mPlayer = mMakePlayer();
-  VideoSynthRender film(mJob.file, mJob.size.width, mJob.size.height, mPlayer->SampleRate(),
-                        mPlayer->View().waves);
+  const auto waves = std::make_unique<VideoSynthWaves>();  // that are drawn
+  VideoSynthRender film(mJob.file, mJob.size.width, mJob.size.height, mPlayer->SampleRate(), *waves);
   const auto setFilm = [this](VideoSynthRender* now) {
     const std::lock_guard lock(mFilmMutex);
     mFilm = now;
     if (mCancelled && mFilm) mFilm->Stop();
   };
   setFilm(&film);
-  const bool complete = RenderPictures(film, frames, 1 / std::max(peak, 1.f), kFirstShare) && film.Finish();
+  const bool complete =
+      RenderPictures(film, *waves, frames, 1 / std::max(peak, 1.f), kFirstShare) && film.Finish();
   setFilm(nullptr);
   if (complete) {
     ShowProgress(1);
@@ -96,31 +98,48 @@ float OfflineRender::FindPeak(int64_t frames, double share) {
   return peak;
 }
 
-bool OfflineRender::RenderPictures(VideoSynthRender& film, int64_t frames, float gain, double from) {
+// While a picture is drawn and written, the song is played on to the next one.
+bool OfflineRender::RenderPictures(VideoSynthRender& film, VideoSynthWaves& waves, int64_t frames, float gain,
+                                   double from) {
+  struct Part {  // of the film
+    int64_t picture = 0, first = 0;
+    VideoSynthRender::Scene scene;
+    std::vector<float> sound;
+  } played, written;
+  bool isWritten = true;
+  WorkerQueue writer("film pictures");  // ends before what it works on
+
   const Velmora::RenderAlone alone(*mPlayer);
   ShowWaves(*mPlayer, ~0u, ~0u);
   StartSong();
-  VideoSynthRender::Scene scene;
-  std::vector<float> sound;
   int64_t done = 0;
   for (int64_t picture = 0; done < frames; ++picture) {
-    const int64_t first = done;
+    played.picture = picture;
+    played.first = done;
+    played.sound.clear();
     const int64_t end = std::min<int64_t>(
         frames, std::llround(static_cast<double>(picture + 1) * mPlayer->SampleRate() / kFps));
-    sound.clear();
     while (done < end) {
       if (mCancelled) return false;
       // The picture shows the moment at which it begins.
-      const int n = done == first ? 1 : static_cast<int>(std::min<int64_t>(kBufferFrames, end - done));
-      for (const float x : Play(n)) sound.push_back(x * gain);
-      if (done == first) scene = SceneOf(*mPlayer);
+      const bool begins = done == played.first;
+      const int n = begins ? 1 : static_cast<int>(std::min<int64_t>(kBufferFrames, end - done));
+      for (const float x : Play(n)) played.sound.push_back(x * gain);
+      if (begins) played.scene = SceneOf(*mPlayer);
       done += n;
     }
-    if (!film.Compose(scene) ||
-        !film.Append(picture, first, sound.data(), static_cast<int>(sound.size() / 2)))
-      return false;
+    writer.Finish();
+    if (!isWritten) return false;
+    waves.Follow(mPlayer->View().waves);
+    std::swap(played, written);
+    writer.Post([&] {
+      isWritten =
+          film.Compose(written.scene) && film.Append(written.picture, written.first, written.sound.data(),
+                                                     static_cast<int>(written.sound.size() / 2));
+    });
     constexpr double kWritten = 0.98;  // then the file is put in its place
     ShowProgress(from + (kWritten - from) * static_cast<double>(done) / static_cast<double>(frames));
   }
-  return true;
+  writer.Finish();
+  return isWritten;
 }

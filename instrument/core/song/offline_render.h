@@ -15,6 +15,7 @@ class LoudWav;
 class Velmora;
 class VideoSynthRender;
 class WavWriter;
+struct VideoSynthWaves;
 
 // A stretch of the song on its way into a WAV file (16 bits, stereo, as loud as can be) or into an MP4 with
 // the picture of the video synth. It is played as fast as the machine allows, on a thread of its own, by an
@@ -72,7 +73,8 @@ class OfflineRender {
   // Films, in film_render.cpp.
   bool RenderFilm();
   float FindPeak(int64_t frames, double share);
-  bool RenderPictures(VideoSynthRender& film, int64_t frames, float gain, double from);
+  bool RenderPictures(VideoSynthRender& film, VideoSynthWaves& waves, int64_t frames, float gain,
+                      double from);
 
   std::unique_ptr<Velmora> mPlayer;
   MakePlayer mMakePlayer;

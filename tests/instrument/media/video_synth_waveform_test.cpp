@@ -53,6 +53,19 @@ TEST_F(WaveformRingTest, ShowsTheLastSamplesAsTheyWere) {
   EXPECT_NEAR(Newest(2), 0.5, 1e-4);
 }
 
+TEST_F(WaveformRingTest, AnotherOneFollows) {
+  const auto other = std::make_unique<Ring>();
+  Ring::Snapshot followed;
+  for (const int frames : {64 * 3, 64 * 40, 64 * 2000}) {  // the last ones don't fit in
+    Play(100.3, frames);
+    other->Follow(*ring);
+    ASSERT_TRUE(ring->Read(snapshot, 0, true, 1) && other->Read(followed, 0, true, 1));
+    for (int i = 0; i < Ring::kColumns; ++i) ASSERT_EQ(followed.columns[i].max, snapshot.columns[i].max) << i;
+    EXPECT_EQ(followed.synced, snapshot.synced);
+    EXPECT_EQ(followed.columnPosition, snapshot.columnPosition);
+  }
+}
+
 TEST_F(WaveformRingTest, ASteadyToneStandsStill) {
   for (const double period : {20.3, 48.7, 100.1, 777.7}) {
     for (const float speed : {0.5f, 1.0f, 7.3f}) {

@@ -70,7 +70,7 @@ void CircuitKit(Patch& p) {
                 {P::kRetrigger, 1},
                 {P::kVelSens, 92},
                 {P::kSustain, 0},
-                {P::kAttack, 0.2},
+                {P::kAttack, 0.6},
                 {P::kSplitOn, 1},
                 {P::kSplitLow, double(kZones[b].low)},
                 {P::kSplitHigh, double(kZones[b].high)}});

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "instrument/effects/chain/fx_tails.h"
 #include "instrument/effects/fx_room.h"
@@ -101,6 +102,7 @@ FXSources EffectsPart::Sources(const MasterValues::Moment& moment) {
 }
 
 void EffectsPart::Render(const Slice& slice, uint32_t heard) {
+  const uint32_t modulators = std::exchange(mModulatorsTaken, 0);
   if (Rests()) return;
   const double seconds = slice.frames / slice.sampleRate;
   int active = 0;
@@ -112,6 +114,12 @@ void EffectsPart::Render(const Slice& slice, uint32_t heard) {
   }
   const uint32_t taken = Takes(sounds | rings);
   for (int b = 0; b < kFXBlocks; ++b) {
+    // Whose way into the pedals was closed has no echoes any more.
+    if (!(taken >> b & 1)) mRings[b] = {};
+    if (!(modulators >> b & 1) && mModulatorRings[b].Rings()) {
+      mModulatorRings[b] = {};
+      chain->EndModulator(b);
+    }
     FXInput::Block& block = mInput.blocks[b];
     block.joins = (mSoundedBefore & ~mTakenBefore) >> b & 1;
     block.active =
@@ -146,6 +154,7 @@ void EffectsPart::Render(const Slice& slice, uint32_t heard) {
 
 void EffectsPart::ProcessModulator(int block, const SongClock& transport, float* left, float* right,
                                    int frames) {
+  mModulatorsTaken |= 1u << block;
   FXRingOut& ring = mModulatorRings[block];
   const bool sounds = Peak(left, right, frames) > kSilence;
   const double seconds = frames / chain->GetSetup().sampleRate;

@@ -65,5 +65,6 @@ class EffectsPart final : public IEffectsPart, public IModulatorEffects {
   std::array<double, kFXBlocks> mRinging{}, mModulatorRinging{};  // what the pedals of silent blocks gave
   std::atomic<uint64_t> mMissing{0};                              // slot, unit and frames, or 0
   uint32_t mTakenBefore = 0, mSoundedBefore = 0;
+  uint32_t mModulatorsTaken = 0;  // since the last slice
   std::vector<double> mSignals[kFXBlocks][2];
 };

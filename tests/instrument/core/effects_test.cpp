@@ -61,6 +61,30 @@ TEST(EffectsInTheInstrument, EchoesRingOutAndThenTheInstrumentRests) {
   EXPECT_TRUE(rests);
 }
 
+TEST(EffectsInTheInstrument, EchoesEndWhenTheirWayIsClosed) {
+  const std::function<void(InstrumentPlayer&)> closings[] = {
+      [](InstrumentPlayer& player) { player.Turn(FXSendParamNumber(kDelay, 0), 0.0); },
+      [](InstrumentPlayer& player) { player.velmora->SetFXBypassed(true); },
+  };
+  for (const bool modulates : {false, true}) {
+    for (const auto& close : closings) {
+      InstrumentPlayer player;
+      player.Turn(FXSendParamNumber(kDelay, 0), 1.0);
+      player.Turn(Knob(kDelay, 3), 50.0);
+      player.Turn(1, BlockParam::kOscOn, 1);
+      player.Turn(0, BlockParam::kSendTo, 2);
+      player.Turn(0, BlockParam::kAM, modulates);
+      player.Press(72);
+      player.Release(72, 4800);
+      player.Play(24000);
+      EXPECT_TRUE(player.velmora->Engine().effects->Rings());
+      close(player);
+      player.Play(4800);
+      EXPECT_FALSE(player.velmora->Engine().effects->Rings()) << modulates;
+    }
+  }
+}
+
 TEST(EffectsInTheInstrument, AModulatorsEffectsAreHeardOnlyInTheBlockItFeeds) {
   const auto play = [](bool am, bool echo) {
     InstrumentPlayer player;

@@ -22,6 +22,8 @@ ZeroedMemory::ZeroedMemory(size_t samples) : mBytes(samples * sizeof(double)) {
   if (samples == 0) return;
   void* pages = mmap(nullptr, mBytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
   if (pages == MAP_FAILED) throw std::bad_alloc();
+  // Large pages would clear 2 MB on a first use, and the system joins and splits them while sound runs.
+  madvise(pages, mBytes, MADV_NOHUGEPAGE);
   mSamples = static_cast<double*>(pages);
 }
 ZeroedMemory::~ZeroedMemory() {

@@ -5,6 +5,7 @@
 // clips; with "recording", keys and a knob go into one that has 20,000 notes. "media" and "films" are
 // explained in media_bench.h.
 
+#include <sched.h>
 #include <sys/resource.h>
 #include <time.h>
 
@@ -57,7 +58,7 @@ double CpuMilliseconds() {
   return static_cast<double>(now.tv_sec) * 1e3 + static_cast<double>(now.tv_nsec) * 1e-6;
 }
 
-// Asks for the sound as a device does, and counts the buffers that came too late.
+// Asks for the sound as a device does, before all other threads, and counts the buffers that came too late.
 class Device {
  public:
   explicit Device(Velmora& velmora) : mThread([this, &velmora] { Run(velmora); }) {}
@@ -71,6 +72,9 @@ class Device {
   static constexpr int kFrames = 256, kRate = 48000;
 
   void Run(Velmora& velmora) {
+    sched_param raised{};
+    raised.sched_priority = 10;
+    sched_setscheduler(0, SCHED_RR | SCHED_RESET_ON_FORK, &raised);  // as far as the system grants it
     std::vector<double> samples(4 * kFrames);
     double* in[] = {&samples[0], &samples[kFrames]};
     double* out[] = {&samples[2 * kFrames], &samples[3 * kFrames]};

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <system_error>
+#include <utility>
 
 namespace iplug::igraphics {
 namespace {
@@ -43,12 +44,23 @@ void Crew::StartHelpers() {
   }
 }
 
+// No exception may end a helper, since the program would end with it, or leave while others still work.
+template <class F>
+void Crew::Try(F&& part) {
+  try {
+    part();
+  } catch (...) {
+    const std::lock_guard lock(mMutex);
+    mProblem = std::current_exception();
+  }
+}
+
 void Crew::Do(int count, const std::function<void(int piece)>& work, const std::function<void()>& own) {
   if (mAlone == 0) StartHelpers();
   if (mHelpers == 0 || mAlone > 0) {
+    mAlone = std::max(mAlone - 1, 0);
     own();
     for (int piece = 0; piece < count; ++piece) work(piece);
-    mAlone = std::max(mAlone - 1, 0);
     return;
   }
   {
@@ -58,13 +70,16 @@ void Crew::Do(int count, const std::function<void(int piece)>& work, const std::
     mNext = 0;
   }
   mWorkCame.notify_all();
-  own();
-  for (int piece = mNext++; piece < count; piece = mNext++) work(piece);
+  Try([&] {
+    own();
+    for (int piece = mNext++; piece < count; piece = mNext++) work(piece);
+  });
   const auto start = std::chrono::steady_clock::now();
   std::unique_lock lock(mMutex);
   mWork = nullptr;  // whoever wakes up only now has nothing to do
   mHelpersLeft.wait(lock, [this] { return mHelping == 0; });
   NoteWait(std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+  if (mProblem) std::rethrow_exception(std::exchange(mProblem, nullptr));
 }
 
 void Crew::Help() {
@@ -76,7 +91,9 @@ void Crew::Help() {
     const int count = mCount;
     ++mHelping;
     lock.unlock();
-    for (int piece = mNext++; piece < count; piece = mNext++) work(piece);
+    Try([&] {
+      for (int piece = mNext++; piece < count; piece = mNext++) work(piece);
+    });
     lock.lock();
     if (--mHelping == 0) mHelpersLeft.notify_one();
   }

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <condition_variable>
+#include <exception>
 #include <functional>
 #include <mutex>
 #include <thread>
@@ -22,7 +23,7 @@ class Crew {
 
   int Size() const { return mHelpers + 1; }  // with the caller
   // Calls work(0) to work(count - 1), several at a time and in any order, and meanwhile `own` on this thread.
-  // Returns when all are done.
+  // Returns when all are done. When one of them throws, the others may be left out, and it is thrown here.
   void Do(int count, const std::function<void(int piece)>& work, const std::function<void()>& own);
 
  private:
@@ -30,6 +31,8 @@ class Crew {
 
   void StartHelpers();
   void Help();
+  template <class F>
+  void Try(F&& part);
   void NoteWait(double milliseconds);
 
   int mHelpers;
@@ -41,6 +44,7 @@ class Crew {
   int mAlone = 0, mNextAlone = kLeastAlone;  // jobs without help, from now on and after the next wait
   std::atomic<int> mNext{0};
   bool mEnds = false;
+  std::exception_ptr mProblem;  // of the work at hand
 };
 
 }  // namespace iplug::igraphics

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <pthread.h>
 #include <travesty/audio_processor.h>
 #include <travesty/component.h>
 #include <travesty/edit_controller.h>
@@ -23,12 +24,31 @@ struct Face {
   Object* object;
 };
 
+// Some hosts end their threads wherever these are. While this one lives, the thread stays: taken out of the
+// middle of our code, it would end the whole program.
+class ThreadStays {
+ public:
+  ThreadStays() { pthread_setcancelstate(PTHREAD_CANCEL_DISABLE, &mBefore); }
+  ~ThreadStays() noexcept(false) { pthread_setcancelstate(mBefore, nullptr); }  // it may end right here
+  ThreadStays(const ThreadStays&) = delete;
+  ThreadStays& operator=(const ThreadStays&) = delete;
+
+ private:
+  int mBefore = PTHREAD_CANCEL_ENABLE;
+};
+
 template <auto Method>
 struct Call;
 template <class Object, class Result, class... Arguments, Result (Object::*Method)(Arguments...)>
 struct Call<Method> {
+  static Result From(void* face, Arguments... arguments) {
+    const ThreadStays stays;
+    return Try(face, arguments...);
+  }
+
+ private:
   // No exception may reach the host: it wasn't built to expect one.
-  static Result From(void* face, Arguments... arguments) noexcept {
+  static Result Try(void* face, Arguments... arguments) noexcept {
     try {
       return (static_cast<Face<Object>*>(face)->object->*Method)(arguments...);
     } catch (...) {

@@ -92,7 +92,7 @@ class Vst3Component {
   v3_process_setup mSetup{V3_REALTIME, V3_SAMPLE_32, kMostFrames, 44100};
   bool mIsActive = false;
   TimeInfo mTime;
-  double mIn[2][kMostFrames], mOut[2][kMostFrames];
+  double mIn[2][kMostFrames]{}, mOut[2][kMostFrames]{};  // cleared: the first buffer finds their memory ready
 };
 
 }  // namespace iplug::vst3

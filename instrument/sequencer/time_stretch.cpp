@@ -150,6 +150,12 @@ void ClipSource::Read(double position, float& leftOut, float& rightOut, double s
   leftOut = rightOut = 0;
   if (reverse) position = frames - 1 - position;
   if (!left || !(position >= 0) || !(position < frames)) return;
+  // A clip at the device's rate stays on whole frames, and needs nothing from between them.
+  if (const auto frame = static_cast<int32_t>(position); speed == 1 && frame == position) {
+    leftOut = left[frame];
+    rightOut = right ? right[frame] : leftOut;
+    return;
+  }
   SampleView(left, right, frames, octaves, speed).Read(position, leftOut, rightOut);
 }
 

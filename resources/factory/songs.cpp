@@ -131,7 +131,7 @@ void NeonAvenue(Patch& p) {
 
 // Counts to four with a mouth of wires. The voice plays in the song's first audio track, which the vocoder
 // hears; whoever holds other keys changes its chords.
-void TalkingWires(Patch& p) {
+void MutteringWires(Patch& p) {
   p.Block(0, {{P::kWaveform, kSquare},
               {P::kPulseWidth, 14},
               {P::kVolume, 23},
@@ -355,6 +355,7 @@ void LittleRocket(Patch& p) {
 }  // namespace
 
 PresetFolder Songs() {
-  return {"Press Play",
-          {{"Little Rocket", LittleRocket}, {"Neon Avenue", NeonAvenue}, {"Talking Wires", TalkingWires}}};
+  return {
+      "Press Play",
+      {{"Little Rocket", LittleRocket}, {"Muttering Wires", MutteringWires}, {"Neon Avenue", NeonAvenue}}};
 }

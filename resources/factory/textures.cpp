@@ -87,10 +87,10 @@ void BowedBridge(Patch& p) {
               {P::kAM, 1},
               {P::kSendTo, 1},
               {P::kVelSens, 37}});
-  p.Effects({{kFXFilter, {6000, 10, 0, 0, 80}},
+  p.Effects({{kFXFilter, {6000, 10, 0, 2, 80}},
              {kChorus, {0.2, 50, 18, 2, 30}},
              {kReverb, {7, 4.5, 36, 50, 0, 25, 72}}});
-  p.Level(-2);
+  p.Level(1.2);
   p.Macro(0, "Bright", {{Patch::FX(kFXFilter, kFilterCutoff), 0.12}});
   p.Macro(1, "Waves", Patch::In({2}, {{P::kVolume, 0.17}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.25}});

@@ -19,6 +19,7 @@ class SincTable {
     const int phase = static_cast<int>(place) < kPhases ? static_cast<int>(place) : kPhases - 1;
     const Four blend = static_cast<float>(place - phase) - Four{};
     const float* row = &mRows[static_cast<size_t>(phase * kTaps)];
+#pragma GCC unroll 16
     for (int tap = 0; tap < kTaps; tap += 4) {
       const Four now = Load(row + tap), next = Load(row + tap + kTaps);
       const Four weight = now + (next - now) * blend;
@@ -28,6 +29,7 @@ class SincTable {
   // What the weights make of the samples from sample - kReach + 1 on.
   static float Sum(const float* samples, const float* weights) {
     Four sum{};
+#pragma GCC unroll 16
     for (int tap = 0; tap < kTaps; tap += 4) sum += Load(samples + tap) * Load(weights + tap);
     return (sum[0] + sum[1]) + (sum[2] + sum[3]);
   }

@@ -127,6 +127,42 @@ TEST_F(HostedSound, AStateComesBackWhole) {
   EXPECT_EQ(other.Save(), state);
 }
 
+// The host ends its thread while that is inside the plug-in, here in the middle of saving.
+TEST_F(HostedSound, AThreadThatItsHostEndsLeavesThePlugInFirst) {
+  struct Job {
+    void* table;  // it is the stream, too
+    v3_component** component;
+    int type;
+    size_t written = 0;
+  };
+  struct {
+    v3_funknown unknown;
+    v3_bstream stream;
+  } table{};
+  table.stream.write = [](void* its, void*, int32_t size, int32_t* written) {
+    pthread_cancel(pthread_self());
+    pthread_testcancel();
+    static_cast<Job*>(its)->written += static_cast<size_t>(*written = size);
+    return v3_result{V3_OK};
+  };
+  const auto save = [](void* its) -> void* {
+    const Job& job = *static_cast<Job*>(its);
+    pthread_setcanceltype(job.type, nullptr);
+    v3_cpp_obj(job.component)->get_state(job.component, static_cast<v3_bstream**>(its));
+    pthread_testcancel();
+    return nullptr;
+  };
+  for (const int type : {PTHREAD_CANCEL_DEFERRED, PTHREAD_CANCEL_ASYNCHRONOUS}) {
+    Job job{&table, plug.component.Get(), type};
+    pthread_t thread{};
+    void* end = nullptr;
+    ASSERT_EQ(pthread_create(&thread, nullptr, save, &job), 0);
+    ASSERT_EQ(pthread_join(thread, &end), 0);
+    EXPECT_EQ(end, PTHREAD_CANCELED);
+    EXPECT_EQ(job.written, plug.Save().size());  // nothing stayed locked
+  }
+}
+
 TEST_F(HostedSound, ParametersAreDescribedAsTheyAre) {
   const auto about = [&](int index) {
     v3_param_info info{};

@@ -85,13 +85,16 @@ TEST_F(MadeSamples, ASliceIsAsLoudAsCanBeAndKnowsItsFilm) {
 TEST_F(MadeSamples, AKilledProgramLeavesOnlyWholeSamples) {
   PictureWorker::Sound sound = PictureSound(0.5f);
   sound.samples.assign(100000, 0.5f);
+  const auto start = std::chrono::steady_clock::now();
+  KeepPictureSound(sound, mFolders);
+  const auto one = std::chrono::steady_clock::now() - start;  // takes so long on this machine
   std::minstd_rand random(1);
   for (int time = 0; time < 30; ++time) {
     const pid_t child = fork();
     if (child == 0) {
       for (;;) KeepPictureSound(sound, mFolders);
     }
-    std::this_thread::sleep_for(std::chrono::microseconds(random() % 150000));
+    std::this_thread::sleep_for(one * (random() % 250) / 100);
     kill(child, SIGKILL);
     waitpid(child, nullptr, 0);
   }

@@ -52,7 +52,7 @@ void Velmora::ProcessSlice(double** inputs, double** outputs, int nFrames) {
 
   const StateLock::AudioThread here(!renders);
   const int64_t start = mPosition.fetch_add(nFrames);
-  mLastSlice = SteadyNanoseconds();
+  mLastSlice.store(SteadyNanoseconds(), std::memory_order_relaxed);
   std::unique_lock lock(mStateLock, std::defer_lock);
   if (renders) {
     lock.lock();  // nobody listens, and the file must not have a gap

@@ -73,7 +73,7 @@ void OutputStage::Process(double* left, double* right, int frames) {
     left[i] *= volume;
     right[i] *= volume;
   }
-  for (const double volume = mVolume.Value(); i < frames; ++i) {
+  for (const double volume = mVolume.Value(); volume != 1 && i < frames; ++i) {
     left[i] *= volume;
     right[i] *= volume;
   }

@@ -26,7 +26,7 @@ class PageWarmer {
 
  private:
   static constexpr size_t kPage = 4096;
-  static constexpr int kInterval = 2048, kPages = 24;
+  static constexpr int kInterval = 2048, kPages = 16;
 
   void Touch(int pages) {
     for (; pages > 0 && !mMemory.empty(); --pages) {

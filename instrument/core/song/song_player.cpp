@@ -84,7 +84,7 @@ SongMoment SongPlayer::Now() const {
 }
 
 void SongPlayer::Begin(const Slice& slice, SongClock& clock) {
-  if (!offline) mState.mHasInput = slice.hasInput;
+  if (!offline) mState.mHasInput.store(slice.hasInput, std::memory_order_relaxed);
   mRun = {.playing = transport.IsPlaying(),
           .length = transport.InstalledPlan().length,
           .frames = slice.frames,
@@ -151,7 +151,7 @@ void SongPlayer::MixMetronome(const Slice& slice) {
                                      .on = mState.mMetronome,
                                      .beats = records && mRun.playing ? mBeats.data() : nullptr},
                                     slice.left, slice.right, slice.frames);
-  mState.mCountInShown = metronome.CountInBeat();
+  mState.mCountInShown.store(metronome.CountInBeat(), std::memory_order_relaxed);
   if (end < 0 || !mState.mCountInActive.exchange(false)) return;
   mState.mSeqRecording = true;
   if (!transport.IsPlaying()) Start(mState.mCountInBeat);

@@ -15,20 +15,6 @@ namespace {
 
 constexpr double kMeterFallSeconds = 0.2;
 
-int ModSourceOf(const LinkSource& source) {
-  switch (source.kind) {
-    case LinkSource::kMacro:
-      return ModSource::kMacro + source.index;
-    case LinkSource::kLfo:
-      return ModSource::kLfo + source.index;
-    case LinkSource::kPerformance:
-      return ModSource::kPitchBend + source.index;
-    case LinkSource::kArp:
-      return ModSource::kArp + source.index;
-  }
-  return -1;
-}
-
 }  // namespace
 
 std::unique_ptr<Modulation> ModulationOf(const LinkModel& links, int layer) {

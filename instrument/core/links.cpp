@@ -12,21 +12,6 @@ using P = BlockParam;
 
 namespace {
 
-int ModSourceOf(const LinkSource& source) {
-  switch (source.kind) {
-    case LinkSource::kMacro:
-      return ModSource::kMacro + source.index;
-    case LinkSource::kLfo:
-      return ModSource::kLfo + source.index;
-    case LinkSource::kPerformance:
-      return ModSource::kPitchBend + source.index;
-    case LinkSource::kArp:
-      return ModSource::kArp + source.index;
-  }
-  return -1;
-}
-static_assert(ModSource::kPitchBend + kFirstOutputSource == ModSource::kBlockOutput);
-
 // The finished list that a block plays with.
 std::unique_ptr<Modulation> ModulationOf(const LinkModel& links, int block) {
   std::vector<ModLink> list;

@@ -5,6 +5,8 @@
 #include <cstring>
 #include <utility>
 
+#include "instrument/numbers/mod_source.h"
+
 namespace {
 
 constexpr int kBlocks = kNumBlocks, kFirstMacro = GlobalParam::kMacro;
@@ -113,6 +115,21 @@ void ForEach(const double (&row)[N], F&& take) {
 int MacroOfParam(int param) {
   const int macro = param - kFirstMacro;
   return macro >= 0 && macro < kLinkMacros ? macro : -1;
+}
+
+static_assert(ModSource::kPitchBend + kFirstOutputSource == ModSource::kBlockOutput);
+int ModSourceOf(const LinkSource& source) {
+  switch (source.kind) {
+    case LinkSource::kMacro:
+      return ModSource::kMacro + source.index;
+    case LinkSource::kLfo:
+      return ModSource::kLfo + source.index;
+    case LinkSource::kPerformance:
+      return ModSource::kPitchBend + source.index;
+    case LinkSource::kArp:
+      return ModSource::kArp + source.index;
+  }
+  return -1;
 }
 
 double LinkModel::Get(const LinkSource& source, int param) const {

@@ -23,7 +23,8 @@ struct LinkSource {
   bool operator==(const LinkSource&) const = default;
 };
 
-int MacroOfParam(int param);  // -1: it is none
+int MacroOfParam(int param);                // -1: it is none
+int ModSourceOf(const LinkSource& source);  // as a block knows it
 
 struct Link {
   LinkSource source;

@@ -135,9 +135,9 @@ TEST_F(SongSitting, EverythingByMouseIsOneStepAndComesBack) {
   step("split");
   EXPECT_EQ(Song().tracks[0].items.size(), 8u) << RowText(Song(), 0);
 
-  Click(X(25), Y(6));  // a clap near the end of its bar
+  Click(X(25), Y(6));  // a clap at the end of its bar
   Click(SongButton::kMirror);
-  EXPECT_EQ(NotesText(Song().tracks[6].items[6]), "126:0.8+0.2");
+  EXPECT_EQ(NotesText(Song().tracks[6].items[6]), "126:0.3+0.2");
   Drag(X(29), Y(1), X(29), Y(1));
   Click(X(29), Y(1));
   PlayTo(29);

@@ -129,6 +129,9 @@ TEST_F(HostedSound, AStateComesBackWhole) {
 
 // The host ends its thread while that is inside the plug-in, here in the middle of saving.
 TEST_F(HostedSound, AThreadThatItsHostEndsLeavesThePlugInFirst) {
+#ifdef __SANITIZE_ADDRESS__
+  GTEST_SKIP() << "takes what is left on the stack of such a thread for a fault";
+#endif
   struct Job {
     void* table;  // it is the stream, too
     v3_component** component;

@@ -426,8 +426,9 @@ void Gallery::Play(const std::string& scene) {
     const auto cell = [&](size_t panel, size_t i) {
       return Graphics()->GetPopupMenuControl()->Panels()[panel].cells[i].rect;
     };
-    for (const auto& [panel, i] : {std::pair<size_t, size_t>{0, 9}, {1, 6}, {2, 0}})
-      hand.MoveTo(cell(panel, i).MidX(), cell(panel, i).MidY());
+    hand.MoveTo(cell(0, 9).MidX(), cell(0, 9).MidY());
+    hand.MoveTo(cell(1, 6).R - 8, cell(1, 6).MidY());  // the arrow opens what can be done with it
+    hand.MoveTo(cell(2, 0).MidX(), cell(2, 0).MidY());
   } else if (scene == "tooltip") {
     for (int i = 0; i < Graphics()->NControls(); ++i) {
       const IControl& control = *Graphics()->GetControl(i);

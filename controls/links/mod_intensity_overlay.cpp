@@ -85,8 +85,11 @@ void ModIntensityOverlay::Slide() {
   if (mRestsOn && mRestsOn != mOpened && now - mRestsSince >= kRest) Open(mRestsOn, false);
   if (!mOpened) return;
   if (!mPull) {
-    const DepthStrip *at = StripAt(x, y), *open = mStrips.empty() ? nullptr : &mStrips.back();
-    if (open && open->target != mOpened) open = nullptr;
+    // These strips still stand as in the last frame, so the open one may be anywhere among them.
+    const DepthStrip *at = StripAt(x, y), *open = nullptr;
+    for (const DepthStrip& strip : mStrips) {
+      if (strip.target == mOpened) open = &strip;
+    }
     // To a strip at the left, the way leads over the knob.
     const bool overTarget = mKept || (open && open->leftwards);
     const bool isThere =

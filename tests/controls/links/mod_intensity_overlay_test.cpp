@@ -85,6 +85,26 @@ TEST_F(ModIntensityTest, AHandOnItsWayToTheNextKnobOpensNothing) {
   EXPECT_TRUE(overlay->IsHit(kX + 40, kY));
 }
 
+TEST_F(ModIntensityTest, EachOfSeveralKnobsOpensItsStrip) {
+  LinkHost several;
+  auto* strips = new ModIntensityOverlay(several);
+  strips->Place({0, 0, 800, 600});
+  const auto makeKnob = [&](float x, int param) {
+    several.model.Set(kMacro, param, 0.5);
+    return new ModulatableKnob(several, IRECT::Sized(x, 300, 104, 104), param, "Knob", COLOR_RED);
+  };
+  several.Open(makeKnob(100, kTune), makeKnob(400, kTune + 1), strips);
+  several.Window().Advance(0.1);
+  for (const float x : {kX, kX + 300, kX}) {
+    SCOPED_TRACE(x);
+    several.Window().MoveTo(x, kY);
+    several.Window().Advance(0.6);
+    EXPECT_TRUE(strips->IsHit(x + 25, kY));
+    several.Window().MoveTo(x, 20);
+    several.Window().Advance(0.6);
+  }
+}
+
 TEST_F(ModIntensityTest, AnUndoInTheMiddleOfAPullEndsIt) {
   const Point at = OpenAt(1);
   host.Window().Press(at.x, at.y);

@@ -3,7 +3,7 @@
 #include <functional>
 #include <vector>
 
-#include "editor/cards/strip_card.h"
+#include "controls/cards/strip_card.h"
 
 namespace editor {
 

@@ -35,6 +35,7 @@ constexpr HintRow kLayerRows[] = {
 constexpr HintRow kTagRows[] = {
     {1453, "90DEG: Brick-wall slope. Resonance adds notch at cutoff edge.", 8, 4},
     {7, "NEWS: Read what is new in this effect."},
+    {29, "Macros: Show all eight macros below."},
     {14, "About: The version of this effect, and where it comes from."},
     {32, "Preset: Click to open the menu of all presets."},
 };

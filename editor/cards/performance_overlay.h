@@ -7,6 +7,8 @@
 
 namespace editor {
 
+using namespace controls;
+
 // Above the piano: the sources of modulation for which the strip over its keys has no room.
 class PerformanceOverlay final : public StripCard {
  public:

@@ -13,7 +13,8 @@ using P = BlockParam;
 
 // What is said otherwise than in the instrument.
 constexpr HintRow kParamRows[] = {
-    {GlobalParam::kMasterCutoff, "Master Cutoff: Moves the filters of all layers. The pedals keep theirs."},
+    {GlobalParam::kMasterCutoff,
+     "Master Cutoff: Moves the filters of all layers, once notes play them. The pedals keep theirs."},
     {GlobalParam::kMasterResonance, "Master Resonance: The same for their resonance."},
 };
 // The sidechain of the layers is the track that the effect lies on.

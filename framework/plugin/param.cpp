@@ -195,7 +195,10 @@ double IParam::FromNormalized(double normalized) const {
       value = mMin * std::pow(mMax / mMin, normalized);
       break;
   }
-  return Limit(*this, value);
+  // Hosts keep fewer digits: what is that close to a step is the step.
+  constexpr double kDigits = 1e-6;
+  const double stepped = Constrain(value);
+  return std::abs(ToNormalized(stepped) - normalized) < kDigits ? stepped : Limit(*this, value);
 }
 
 const char* IParam::GetText(int item) const {

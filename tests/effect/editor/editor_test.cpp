@@ -6,6 +6,8 @@
 #include "controls/panel.h"
 #include "controls/preset_display.h"
 #include "effect/editor/hints.h"
+#include "patience.h"
+#include "support/news/web_server.h"
 #include "tests/open_effect/open_effect.h"
 
 namespace velmora_fx {
@@ -241,6 +243,31 @@ TEST(EffectWindow, APresetSavedInOneInstanceStandsInTheMenuOfAll) {
   effect.Run(0.1);
   EXPECT_TRUE(HasItem(effect, "User Presets", "Wide Room"));
   EXPECT_TRUE(HasItem(effect, "User Presets", "From Next Door"));
+}
+
+TEST(EffectWindow, ANewerVersionStaysKnownToAllWindows) {
+  WebServer server;
+  server.Set("/version.json", WebServer::Page(R"({"latest_fx_version":"9.0.0"})"));
+  setenv("VELMORA_NEWS_SERVER", server.Address().c_str(), 1);
+  OpenEffect effect;
+  unsetenv("VELMORA_NEWS_SERVER");
+  constexpr int kX = 1402, kY = 98;  // the button's face, above its letters
+  const auto isGreen = [](OpenEffect& its) {
+    return (its.Graphics().Picture().At(kX, kY) >> 8 & 0xFF) > 150;
+  };
+  const IControl* button = effect.Graphics().GetMouseControl(kX, kY, false);
+  if (!button || button->IsDisabled())
+    GTEST_SKIP() << "Another test has opened a window in this process, without a server.";
+  EXPECT_FALSE(isGreen(effect));
+  effect.Window().Click(kX, kY);
+  effect.plugin.CloseWindow();  // before the answer comes
+  effect.Open();
+  EXPECT_TRUE(Eventually([&] {
+    effect.Run(0.02);
+    return isGreen(effect);
+  }));
+  OpenEffect other;
+  EXPECT_TRUE(isGreen(other));
 }
 
 TEST(EffectWindow, ComesBackAsItWasLeftAndSavesNothingHalfTyped) {

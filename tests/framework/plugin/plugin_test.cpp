@@ -73,6 +73,7 @@ TEST(Param, AHostsAutomationKnowsNoStepsButThoseOfSwitchesAndWholeNumbers) {
   voices.InitInt("Voices", 8, 0, 10);
   EXPECT_DOUBLE_EQ(volume.FromNormalized(0.0012), 0.0024);
   EXPECT_EQ(voices.FromNormalized(0.52), 5);
+  EXPECT_EQ(volume.FromNormalized(static_cast<float>(volume.ToNormalized(0.37))), 0.37);
   volume.SetNormalized(0.0012);
   EXPECT_DOUBLE_EQ(volume.GetNormalized(), 0.0012);
   volume.Set(0.0024);

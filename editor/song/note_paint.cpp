@@ -138,7 +138,7 @@ void PaintLoop(IGraphics& g, const NotePlaces& p, const SongModel& model, const 
   const Project& song = model.Song();
   const float left = model.view.time.XOf(song.loopStart - clip.start),
               right = model.view.time.XOf(song.loopEnd - clip.start);
-  const IRECT band = IRECT{left, p.ruler.MidY(), right, p.ruler.B}.Intersection(p.ruler);
+  const IRECT band = IRECT{left, p.ruler.B - 16, right, p.ruler.B}.Intersection(p.ruler);
   if (!song.HasLoop() || band.Empty()) return;
   g.FillRect(kLoop, band);
   g.PathClipRegion(p.ruler);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "editor/song/file_services.h"
 #include "editor/song/song_part.h"
 #include "editor/song/song_parts.h"
@@ -46,6 +48,7 @@ class FilePart final : public SongPart {
   void AskForSoundFile(int row, double beat);
   void PutSound(int row, double beat, const FileServices::Sound& sound);
   void Tell(std::string_view text) { mTools.model.Services().Tell(text); }
+  void TellWhere(const std::string& path);  // the file that has been written
 
   SongTools& mTools;
   FileServices& mServices;

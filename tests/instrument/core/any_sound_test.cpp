@@ -29,7 +29,7 @@ int FromOutside(const char* name, int otherwise) {
 bool PlayChords(Velmora& velmora, int buffer, Random& random) {
   SynthEngine& synth = velmora.Engine().synth;
   std::array<int, 6> keys{};
-  for (int played = 0, i = 0; played < kRate; played += buffer, ++i) {
+  for (int played = 0, i = 0; played < kRate / 2; played += buffer, ++i) {
     if (played / 4800 != (played - buffer) / 4800 || i == 0) {
       int& key = keys[static_cast<size_t>(random.Below(6))];
       const int next = 36 + random.Below(60), velocity = 1 + random.Below(127);

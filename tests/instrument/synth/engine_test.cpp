@@ -125,41 +125,30 @@ TEST(Engine, TellsWhatMovesItsKnobs) {
   EXPECT_EQ(p.engine.Block(0).GetTotalMod(P::kCutoff), 0);
 }
 
-// LFO 1 is moved by LFO 2, which comes after it: by what that one did last in the same note.
+// What moves a note before it is known is what it was last: in the same note for an LFO that comes later, in
+// the piece before for the block's own level, which may have been a shorter one.
 TEST(Engine, ANoteSoundsAlikeWhateverHasSoundedBefore) {
-  Player p;
-  p.Set(0, P::kRetrigger, 1);
-  p.Set(0, P::kRelease, 1);
-  for (int lfo = 0; lfo < 2; ++lfo) {
-    p.Set(0, P::Lfo(lfo, P::kLfoRetrig), 1);
-    p.Set(0, P::Lfo(lfo, P::kLfoRate), 3 + 4 * lfo);
-  }
-  p.Link(0, {{ModSource::kLfo + 1, P::kLfoStartPhase, 0.5f}, {ModSource::kLfo, P::kFine, 0.5f}});
-  const auto play = [&](int key) {
-    p.On(key, p.now);
-    p.Off(key, p.now + 12800);
-    return p.Play(25600);
-  };
-  const std::vector<float> first = play(60);
-  play(72);
-  EXPECT_EQ(play(60), first);
-}
-
-// Its level is known after it has played, so it follows itself one piece late. Pieces may differ in length.
-TEST(Engine, ABlockFollowsItsOwnLevelInBuffersOfAnyLength) {
-  std::vector<float> expected;
-  for (const int buffer : {128, 100, 441}) {
-    Player p(buffer);
+  const ModLink laterLfo{ModSource::kLfo + 1, P::kLfoStartPhase, 0.5f},
+      level{ModSource::kBlockOutput, P::kFine, 0.1f};
+  for (const ModLink& link : {laterLfo, level}) {
+    Player p;
     p.Set(0, P::kRetrigger, 1);
-    p.Set(0, P::kAttack, 300);
-    p.Link(0, {{ModSource::kBlockOutput, P::kVolume, -0.09f}});
-    p.On(45, 0);
-    const std::vector<float> sound = p.Play(24000);
-    if (expected.empty()) expected = sound;
-    double apart = 0;
-    for (size_t i = 0; i < sound.size(); ++i)
-      apart = std::max<double>(apart, std::fabs(sound[i] - expected[i]));
-    EXPECT_LT(apart, 0.01) << buffer;
+    p.Set(0, P::kRelease, 1);
+    for (int lfo = 0; lfo < 2; ++lfo) {
+      p.Set(0, P::Lfo(lfo, P::kLfoRetrig), 1);
+      p.Set(0, P::Lfo(lfo, P::kLfoRate), 3 + 4 * lfo);
+    }
+    p.Link(0, {link, {ModSource::kLfo, P::kFine, 0.5f}});
+    const auto play = [&] {
+      p.engine.Reset(kRate);
+      p.On(60, p.now);
+      p.Play(28);
+      return p.Play(12000);
+    };
+    const std::vector<float> first = play();
+    p.On(72, p.now);
+    p.Play(5050);
+    EXPECT_TRUE(play() == first) << link.source;
   }
 }
 

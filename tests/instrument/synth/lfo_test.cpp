@@ -6,6 +6,8 @@
 #include <numbers>
 #include <vector>
 
+#include "instrument/synth/waves/wave_tables.h"
+
 namespace {
 
 constexpr double kRate = 48000;

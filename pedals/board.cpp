@@ -164,10 +164,14 @@ void FXOverlay::Carry(int slot, float x, float y) {
     if (WithFXPedal(mStages, slot, target) == mStages) target = {};
   }
   if (std::exchange(mTarget, target) != target || isNew) Lay();
-  // Beside the pointer, so that one sees where it is going.
-  constexpr float kWidth = 216, kHeight = FXPedalBody::kTitle + 23;
+  // Beside the pointer, so that one sees where it is going, and never on the title below that place.
+  constexpr float kWidth = 216, kHeight = FXPedalBody::kTitle + 23, kBelowTitle = 45;
   const float left = std::clamp(x + 14, ground.L, std::max(ground.R - kWidth, ground.L));
-  mGhost->Show(IRECT::Sized(left, std::min(y + 16, Box().B - kHeight), kWidth, kHeight));
+  float top = y + 16;
+  if (const IRECT line = mScroll.ToWindow(mPlaces.Mark()); mTarget.IsSomewhere() && !mTarget.IsNewStage()) {
+    if (top < line.B + kBelowTitle && top + kHeight > line.T) top = line.B + kBelowTitle;
+  }
+  mGhost->Show(IRECT::Sized(left, std::min(top, Box().B - kHeight), kWidth, kHeight));
   mGhost->SetDirty(false);
   Glide();
 }

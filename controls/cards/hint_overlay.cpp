@@ -120,11 +120,11 @@ void HintOverlay::LayOut(const IGraphics& g) {
   const float unit = Unit();
   bubble.box = IRECT::Sized(beside(bubble.x * unit, width, room.L, room.R),
                             beside(bubble.y * unit, height, room.T, room.B), width, height);
-  if (IsTold()) {
-    const float top = bubble.from.B * unit + 8, above = bubble.from.T * unit - 8 - height;
+  if (IsTold()) {  // above, since faders and menus hang below their buttons
+    const float above = bubble.from.T * unit - 8 - height, below = bubble.from.B * unit + 8;
     bubble.box = IRECT::Sized(
         std::clamp(bubble.from.MidX() * unit - width / 2, room.L, std::max(room.R - width, room.L)),
-        top + height <= room.B ? top : std::max(above, room.T), width, height);
+        above >= room.T ? above : std::min(below, room.B - height), width, height);
   }
   bubble.up = bubble.down = bubble.end = {};
   if (!hasRow) return;

@@ -414,7 +414,10 @@ void RefusedSwitch(Velmora& velmora, HeadlessWindow& window) {
 
 // All sounds, with the one that plays.
 void Presets(Velmora& velmora, HeadlessWindow& window) {
-  velmora.Presets().LoadNextPreset();
+  for (const char* name :
+       {"Aurora Steps", "Brass in the Next Room", "Glass Bells", "Long Way Home", "Neon Avenue", "Old Tape",
+        "Press Play", "Rain on a Tin Roof", "Slow Lantern", "Tide"})
+    velmora.Presets().SavePreset(name);
   window.Advance(0.1);
   IControl* display = velmora.Graphics()->GetControlWithTag(32);
   if (display && !display->IsHidden()) window.Click(*display);

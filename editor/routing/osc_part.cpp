@@ -180,10 +180,9 @@ bool OscPart::Press(const RoutingPointer& at) {
       mMenu = OscTarget::kModulation;
       mMenuBlock = card.block;
       mEdit = EditGesture(Table().Instrument(), mHost.NumberOf(card.block, P::kBlend));
-      Table().OpenMenu(
-          mBlendMenus[static_cast<size_t>(card.block)].Open(
-              Table().Window(), mHost.ReachesAllBlocks(at.mod), Table().OnWindow(target.box)),
-          target.box);
+      Table().OpenMenu(mBlendMenus[static_cast<size_t>(card.block)].Open(
+                           Table().Window(), mHost.ReachesAllBlocks(at.mod), Table().OnWindow(target.box)),
+                       target.box);
       break;
     case OscTarget::kWave:
       OpenWaves(target);

@@ -53,7 +53,7 @@ void MidiSeqOverlay::OnClose() {
 }
 
 void MidiSeqOverlay::FinishEdits() {
-  if (mHand.IsDown()) mHand.Cancel(Seconds());
+  if (mHand.IsDown()) mHand.Cancel();
   mPinch.isOn = false;
 }
 
@@ -244,7 +244,7 @@ void MidiSeqOverlay::OnMouseDrag(float x, float y, float, float, const IMouseMod
 }
 
 void MidiSeqOverlay::OnMouseUp(float x, float y, const IMouseMod& mod) {
-  mHand.Release(x, y, mod, Seconds());
+  mHand.Release(x, y, mod);
 }
 
 void MidiSeqOverlay::OnMouseDblClick(float x, float y, const IMouseMod& mod) {

@@ -79,7 +79,7 @@ TEST_F(Engine, TheShortestSoundComesOutOfEachEffectAsItsKnobsSay) {
     unit->Reset(kRate);
     engine.Reset(kRate);
     Sound sound(1.5);
-    for (int i = 0; i < 48; ++i) sound.left[1000 + i] = sound.right[1000 + i] = std::sin(i * 0.3);
+    for (int i = 0; i < 48; ++i) sound.left[1000 + i] = sound.right[1000 + i] = std::cos(i * 0.3);
     Sound plain = sound;
     unit->Process(&plain.left[1000], &plain.right[1000], plain.Frames() - 1000);
     Play(sound);

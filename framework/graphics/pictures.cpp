@@ -12,22 +12,6 @@
 namespace iplug::igraphics {
 namespace {
 
-Surface ReadPNG(const std::string& path) {
-  cairo_surface_t* file = cairo_image_surface_create_from_png(path.c_str());
-  Surface surface;
-  if (cairo_surface_status(file) == CAIRO_STATUS_SUCCESS) {
-    surface = Surface(cairo_image_surface_get_width(file), cairo_image_surface_get_height(file));
-  }
-  if (surface) {  // whatever its format
-    cairo_t* cairo = cairo_create(surface.Cairo());
-    cairo_set_source_surface(cairo, file, 0, 0);
-    cairo_paint(cairo);
-    cairo_destroy(cairo);
-  }
-  cairo_surface_destroy(file);
-  return surface;
-}
-
 struct Stretch {
   float l, t, r, b;  // of the source, in its pixels
   raster::Box to;    // where that goes, in pixels of the target
@@ -137,7 +121,7 @@ IBitmap Painter::LoadBitmap(const char* name, int states) {
   if (isNew) {
     auto pixels = std::make_shared<IBitmap::Pixels>();
     const std::string path = name;
-    pixels->surface = ReadPNG(path.find('/') == 0 ? path : mState->resources + "/" + path);
+    pixels->surface = Surface::ReadPNG(path.find('/') == 0 ? path : mState->resources + "/" + path);
     pixels->name = name;
     pixels->states = std::clamp(states, 1, std::max(1, pixels->surface.Height()));
     if (pixels->surface) at->second = std::move(pixels);  // else it stays known as missing

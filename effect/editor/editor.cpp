@@ -98,12 +98,12 @@ void Editor::Build() {
   mCorner = mGraphics.AttachControl(new blocks::CustomCornerResizer(mHost, mWindow, {}),
                                     blocks::CustomCornerResizer::kTag);
   mReadout = mGraphics.AttachControl(new blocks::SizeReadout(mHost, mWindow, {}));
-  const auto card = [this](CardId id, Card* its) {
+  const auto card = [this](CardId id, Card* its, CardSize size = CardSize::kVeil) {
     its->Hide(true);
-    mCards.Add(id, *its, {.silencesKeys = true});
+    mCards.Add(id, *its, {.size = size, .silencesKeys = true});
     mLayers.push_back(mGraphics.AttachControl(its));
   };
-  card(CardId::kWave, new blocks::CustomWaveEditor(mColumns.Services()));
+  card(CardId::kWave, new blocks::CustomWaveEditor(mColumns.Services()), CardSize::kPage);
   if (mNews.HasServer())  // or its button stays dark
     card(CardId::kNews, new AnnouncerOverlay(mHost, mNews, AnnouncerOverlay::kOnlyByButton));
   card(CardId::kAbout,

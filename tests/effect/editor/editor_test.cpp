@@ -174,8 +174,8 @@ TEST(EffectWindow, APresetSavedInOneInstanceStandsInTheMenuOfAll) {
   EXPECT_TRUE(second.Presets().SavePreset("From Next Door"));
   effect.Window().Click(Named(effect));
   effect.Run(0.1);
-  EXPECT_TRUE(HasItem(effect, "user presets", "Wide Room"));
-  EXPECT_TRUE(HasItem(effect, "user presets", "From Next Door"));
+  EXPECT_TRUE(HasItem(effect, "User Presets", "Wide Room"));
+  EXPECT_TRUE(HasItem(effect, "User Presets", "From Next Door"));
 }
 
 TEST(EffectWindow, ComesBackAsItWasLeftAndSavesNothingHalfTyped) {

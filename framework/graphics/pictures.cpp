@@ -5,6 +5,7 @@
 #include "framework/graphics/blend.h"
 #include "framework/graphics/painter.h"
 #include "framework/graphics/painter_state.h"
+#include "framework/graphics/png.h"
 
 #pragma GCC optimize("O3")  // whole pictures are converted here
 
@@ -121,7 +122,7 @@ IBitmap Painter::LoadBitmap(const char* name, int states) {
   if (isNew) {
     auto pixels = std::make_shared<IBitmap::Pixels>();
     const std::string path = name;
-    pixels->surface = Surface::ReadPNG(path.find('/') == 0 ? path : mState->resources + "/" + path);
+    pixels->surface = ReadPNG(path.find('/') == 0 ? path : mState->resources + "/" + path);
     pixels->name = name;
     pixels->states = std::clamp(states, 1, std::max(1, pixels->surface.Height()));
     if (pixels->surface) at->second = std::move(pixels);  // else it stays known as missing

@@ -108,22 +108,6 @@ void Surface::Move(const PixelRect& part, int dx, int dy) {
   for (int i = 0; i < to.H(); ++i) row(dy > 0 ? to.b - 1 - i : to.t + i);
 }
 
-Surface Surface::ReadPNG(const std::string& path) {
-  cairo_surface_t* file = cairo_image_surface_create_from_png(path.c_str());
-  Surface surface;
-  if (cairo_surface_status(file) == CAIRO_STATUS_SUCCESS) {
-    surface = Surface(cairo_image_surface_get_width(file), cairo_image_surface_get_height(file));
-  }
-  if (surface) {
-    cairo_t* cairo = cairo_create(surface.Cairo());
-    cairo_set_source_surface(cairo, file, 0, 0);
-    cairo_paint(cairo);
-    cairo_destroy(cairo);
-  }
-  cairo_surface_destroy(file);
-  return surface;
-}
-
 bool Surface::WritePNG(const std::string& path) const {
   return mCairo && cairo_surface_write_to_png(mCairo, path.c_str()) == CAIRO_STATUS_SUCCESS;
 }

@@ -53,7 +53,6 @@ class Surface {
   // Takes over pixels of another picture of the same size.
   void Copy(const Surface& from, const PixelRect& part);
   void Move(const PixelRect& part, int dx, int dy);  // what would leave the part is lost
-  static Surface ReadPNG(const std::string& path);   // of any format; empty when there is none
   bool WritePNG(const std::string& path) const;
 
  private:

@@ -11,6 +11,7 @@
 #include <span>
 #include <sstream>
 
+#include "framework/graphics/png.h"
 #include "framework/graphics/utf8.h"
 #include "framework/window/desktop_messages.h"
 #include "framework/window/keys.h"
@@ -208,7 +209,7 @@ bool SdlWindow::SetFullScreen(bool on) {
 }
 
 void SdlWindow::ShowIcon() {
-  Surface icon = Surface::ReadPNG(mIcon);
+  Surface icon = ReadPNG(mIcon);
   if (!icon) return;
   for (int y = 0; y < icon.Height(); ++y) {
     for (uint32_t& pixel : std::span(icon.Row(y), static_cast<size_t>(icon.Width()))) {

@@ -75,7 +75,10 @@ void PresetMenu::Open(IControl& owner, const IRECT& area) {
   Add(mMenu, mPresets.Tree());
 
   const IRECT& from = owner.GetRECT();
-  if (IPopupMenuControl* control = g.GetPopupMenuControl(); control && !area.Empty()) {
+  IPopupMenuControl* control = g.GetPopupMenuControl();
+  if (control && !mPresets.HasPacks()) {
+    control->NextLayout().openBelow = false;
+  } else if (control && !area.Empty()) {
     const IRECT below{area.L, std::max(area.T, from.B), area.R, area.B};
     control->NextLayout() = {.area = below,
                              .openBelow = false,

@@ -1,6 +1,6 @@
 #include "editor/cards.h"
 
-#include "editor/cards/macro_overlay.h"
+#include "controls/cards/macro_overlay.h"
 #include "editor/layout/window_places.h"
 #include "editor/velmora/cards.h"
 

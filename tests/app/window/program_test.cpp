@@ -123,7 +123,7 @@ TEST(Program, FindsItsLettersAndSounds) {
   EXPECT_EQ(program.End(), 0);
   EXPECT_TRUE(program.Says("Bye"));
   EXPECT_EQ(program.Said().find("can't be found"), std::string::npos) << program.Said();
-  EXPECT_TRUE(program.HasSaved("presets/Songs"));
+  EXPECT_TRUE(program.HasSaved("presets/Keys"));
 }
 
 TEST(Program, AsksBeforeItGivesUpWorkThatCantBeSaved) {

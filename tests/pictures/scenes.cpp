@@ -392,7 +392,7 @@ void Draw(Velmora& velmora, HeadlessWindow& window) {
   window.Click(*velmora.Graphics()->GetControlWithTag(4400));
   window.Advance(0.1);
   const float middle = static_cast<float>(velmora.Graphics()->Height()) / 2;
-  for (const auto [x, y] : {std::pair{300.f, -150.f}, {420.f, 120.f}, {900.f, -60.f}}) {
+  for (const auto& [x, y] : {std::pair{300.f, -150.f}, {420.f, 120.f}, {900.f, -60.f}}) {
     window.Click(x, middle + y);
     window.Advance(0.6);
   }

@@ -166,7 +166,6 @@ void PaintLane(IGraphics& g, const SongTools& tools, const LaneDesk& desk, const
         g.DrawRoundRect(kRedLine, remove, 3 * p.unit);
         DrawFittedText(g, {12 * p.unit, COLOR_WHITE, kBoldFont}, "DELETE", remove.Inset(4 * p.unit, 0));
       }
-      PaintHeldValue(g, p, time, desk, *lane);
     }
   }
   g.FillRect(kLine, p.body.FromBottom(1));
@@ -186,6 +185,7 @@ void PaintLaneValue(IGraphics& g, const SongTools& tools, const LaneDesk& desk, 
   DrawFittedText(g, {11.5f * u, {255, 150, 180, 215}}, desk.Services().TextOf(lane->target, value), text);
   g.PathClipRegion(p.body.Intersection(rows));
   g.FillCircle(kPlayhead, tools.model.view.time.XOf(position), p.YOf(value), 4 * u);
+  if (lane == desk.Lane()) PaintHeldValue(g, p, tools.model.view.time, desk, *lane);
   g.PathClipRegion();
 }
 

@@ -56,7 +56,13 @@ void PaintHeader(IGraphics& g, const LanePlaces& p, const LaneDesk& desk, const 
   const bool isFocused = lane == desk.Lane();
   PaintButton(g, p.Of(LaneButton::kTarget), lane->name, isFocused, u);
   PaintButton(g, p.Of(LaneButton::kRemove), "\u00D7", false, u);
-  PaintButton(g, p.Of(LaneButton::kShape), ShapeLabel(desk, *lane), isFocused && !desk.Chosen().empty(), u);
+  std::string shape = ShapeLabel(desk, *lane);
+  const IRECT& button = p.Of(LaneButton::kShape);
+  const size_t prefix = shape.find(": ");  // goes where there is no room for it
+  if (prefix != std::string::npos &&
+      0.85f * g.TextWidth({12 * u, COLOR_WHITE, kBoldFont}, shape) > button.W() - 8 * u)
+    shape.erase(0, prefix + 2);
+  PaintButton(g, button, shape, isFocused && !desk.Chosen().empty(), u);
   PaintButton(g, p.Of(LaneButton::kDraw), "DRAW", isFocused && desk.Draws(), u);
 }
 

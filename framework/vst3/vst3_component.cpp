@@ -31,6 +31,7 @@ constexpr v3_edit_controller_cpp kControllerTable{
      kCall<&C::ToPlain>, kCall<&C::ToNormalized>, kCall<&C::GetParam>, kCall<&C::SetParam>,
      kCall<&C::SetHandler>, kCall<&C::CreateView>}};
 
+constexpr double kLowestRate = 1'000, kHighestRate = 2'000'000;  // beyond them nothing can be made ready
 constexpr uint64_t kStereo = V3_SPEAKER_L | V3_SPEAKER_R;
 
 double Finite(double value) {
@@ -148,6 +149,7 @@ v3_result Vst3Component::SetState(v3_bstream** stream) {
 
 v3_result Vst3Component::SetupProcessing(v3_process_setup* setup) {
   if (!setup || CanProcess(setup->symbolic_sample_size) != V3_OK) return V3_FALSE;
+  if (!(setup->sample_rate >= kLowestRate && setup->sample_rate <= kHighestRate)) return V3_FALSE;
   mSetup = *setup;
   return V3_OK;
 }

@@ -193,6 +193,14 @@ TEST_F(Downloading, AServerThatTakesItsTimeIsGivenUp) {
   EXPECT_LT(SteadySeconds() - start, 25) << "usually a millisecond";
 }
 
+TEST_F(Downloading, AHeaderWithoutEndTakesNoMemory) {
+  const std::string line = "X: " + std::string(1000, 'x') + "\r\n";
+  std::string header = "HTTP/1.1 200 OK\r\n";
+  while (header.size() < 400 << 20) header += line;
+  mServer.Set("/endless", {std::move(header), 0, true});
+  EXPECT_EQ(ErrorOf(mServer.Address("/endless"), 60), "The source image URL could not be downloaded.");
+}
+
 TEST_F(Downloading, AServerThatNobodyVouchesForIsNotBelieved) {
   const TemporaryFolder folder;
   const std::string command =

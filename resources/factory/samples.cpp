@@ -7,57 +7,12 @@
 #include <initializer_list>
 #include <numbers>
 
-#include "support/dsp/fft.h"
+#include "sample_tools.h"
 #include "support/random.h"
 
 namespace {
 
 constexpr double kRate = kFactorySampleRate;
-constexpr double kMiddleC = 261.6255653;
-constexpr double kTurn = 2 * std::numbers::pi;
-
-using Samples = std::vector<float>;
-
-Samples Make(double seconds, const std::function<double(double t)>& sample) {
-  Samples out(static_cast<size_t>(seconds * kRate));
-  for (size_t i = 0; i < out.size(); ++i) out[i] = static_cast<float>(sample(static_cast<double>(i) / kRate));
-  return out;
-}
-
-// As loud as can be told from its peak, with short fades at both ends.
-Samples Finished(Samples samples, double peak = 0.9, double fadeIn = 0.0003) {
-  float loudest = 0;
-  for (const float x : samples) loudest = std::max(loudest, std::fabs(x));
-  const auto rise = static_cast<size_t>(fadeIn * kRate), fall = static_cast<size_t>(0.01 * kRate);
-  for (size_t i = 0; i < samples.size(); ++i) {
-    double gain = peak / loudest;
-    if (i < rise) gain *= static_cast<double>(i) / static_cast<double>(rise);
-    if (const size_t left = samples.size() - 1 - i; left < fall)
-      gain *= static_cast<double>(left) / static_cast<double>(fall);
-    samples[i] = static_cast<float>(samples[i] * gain);
-  }
-  return samples;
-}
-
-// A band-pass of the second order: the colour of noise.
-class Band {
- public:
-  Band(double hz, double q) {
-    const double w = kTurn * hz / kRate, alpha = std::sin(w) / (2 * q), a0 = 1 + alpha;
-    mGain = alpha / a0;
-    mA1 = -2 * std::cos(w) / a0;
-    mA2 = (1 - alpha) / a0;
-  }
-  double operator()(double x) {
-    const double y = mGain * (x - mX2) - mA1 * mY1 - mA2 * mY2;
-    mX2 = std::exchange(mX1, x);
-    mY2 = std::exchange(mY1, y);
-    return y;
-  }
-
- private:
-  double mGain, mA1, mA2, mX1 = 0, mX2 = 0, mY1 = 0, mY2 = 0;
-};
 
 // A membrane: its pitch falls from `from` to `to` while it dies away.
 double Drop(double t, double from, double to, double speed) {
@@ -195,28 +150,6 @@ Samples PianoString(int key, double seconds) {
   });
 }
 
-// One cycle of the whole file, from the levels of its harmonics. So its end leads into its beginning.
-Samples Loop(int size, const std::function<std::complex<double>(int bin)>& level) {
-  const RealFft<double> fft(size);
-  std::vector<double> re(fft.Bins()), im(fft.Bins()), signal(size);
-  for (int k = 1; k < fft.Bins() - 1; ++k) {
-    const std::complex<double> bin = level(k);
-    re[k] = bin.real();
-    im[k] = bin.imag();
-  }
-  fft.Inverse(re.data(), im.data(), signal.data());
-  const double peak = std::fabs(*std::max_element(
-      signal.begin(), signal.end(), [](double a, double b) { return std::fabs(a) < std::fabs(b); }));
-  Samples samples;
-  for (const double x : signal) samples.push_back(static_cast<float>(0.8 * x / peak));
-  return samples;
-}
-
-double Resonance(double hz, double centre, double width) {
-  const double x = (hz - centre) / width;
-  return 1 / (1 + x * x);
-}
-
 // Many players of one note: none hits it quite, so each harmonic is a small cloud, wider the higher it lies.
 Samples Ensemble(uint64_t seed, double cents, const std::function<double(int harmonic, double hz)>& level) {
   constexpr int kSize = 1 << 17;
@@ -304,7 +237,7 @@ std::vector<FactorySample> MakeFactorySamples() {
       voices[k * cycle] += std::polar(Vowel(hz) / std::pow(k, 0.55), kTurn * random.Uniform());
     }
   }
-  return {
+  std::vector<FactorySample> all = {
       {"Kick.wav", Finished(Kick())},
       {"Snare.wav", Finished(Snare())},
       {"Clap.wav", Finished(Clap())},
@@ -336,4 +269,7 @@ std::vector<FactorySample> MakeFactorySamples() {
                                  return std::polar(level, kTurn * random.Uniform());
                                })},
   };
+  for (const auto& make : {MakeStringSamples, MakeStruckSamples, MakeStillSamples})
+    for (FactorySample& sample : make()) all.push_back(std::move(sample));
+  return all;
 }

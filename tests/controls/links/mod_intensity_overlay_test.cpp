@@ -93,9 +93,9 @@ TEST_F(ModIntensityTest, EachOfSeveralKnobsOpensItsStrip) {
     several.model.Set(kMacro, param, 0.5);
     return new ModulatableKnob(several, IRECT::Sized(x, 300, 104, 104), param, "Knob", COLOR_RED);
   };
-  several.Open(makeKnob(100, kTune), makeKnob(400, kTune + 1), strips);
+  several.Open(makeKnob(100, kTune), makeKnob(250, TestHost::kBlockParams + kTune), strips);
   several.Window().Advance(0.1);
-  for (const float x : {kX, kX + 300, kX}) {
+  for (const float x : {kX, kX + 150, kX}) {
     SCOPED_TRACE(x);
     several.Window().MoveTo(x, kY);
     several.Window().Advance(0.6);

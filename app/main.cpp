@@ -160,6 +160,8 @@ int main(int argc, char** argv) {
         velmora->ChangeSettings([](Settings& settings) { settings.scale = 1; });
       }
     }
+    velmora->FinishAutosave();
+    iplug::igraphics::BeforeDesktopEnds(nullptr);
   }
   Say("Bye.");
   return 0;

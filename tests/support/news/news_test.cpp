@@ -194,11 +194,13 @@ TEST_F(Downloading, AServerThatTakesItsTimeIsGivenUp) {
 }
 
 TEST_F(Downloading, AHeaderWithoutEndTakesNoMemory) {
-  const std::string line = "X: " + std::string(1000, 'x') + "\r\n";
+  constexpr int kLines = 4'000'000, kPatience = 120;  // some hundred bytes each in memory
   std::string header = "HTTP/1.1 200 OK\r\n";
-  while (header.size() < 400 << 20) header += line;
+  for (int i = 0; i < kLines; ++i) header += "a:b\r\n";
   mServer.Set("/endless", {std::move(header), 0, true});
-  EXPECT_EQ(ErrorOf(mServer.Address("/endless"), 60), "The source image URL could not be downloaded.");
+  const double start = SteadySeconds();
+  EXPECT_EQ(ErrorOf(mServer.Address("/endless"), kPatience), "The source image URL could not be downloaded.");
+  EXPECT_LT(SteadySeconds() - start, kPatience) << "nobody waited for its end";
 }
 
 TEST_F(Downloading, AServerThatNobodyVouchesForIsNotBelieved) {

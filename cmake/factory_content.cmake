@@ -16,7 +16,8 @@ add_test(NAME "resources/factory: equal bytes every time" CONFIGURATIONS CI
   COMMAND sh -c "rm -rf ${again} && $<TARGET_FILE:factory_content> ${again} && diff -r ${again} ${VELMORA_BINARY_DIR}/velmora.resources")
 
 velmora_tests(resources/factory velmora_instrument_core)
-foreach(test test_resources_factory test_editor)
-  target_compile_definitions(${test} PRIVATE FACTORY_CONTENT="${VELMORA_BINARY_DIR}/velmora.resources")
-  add_dependencies(${test} factory_presets)
-endforeach()
+add_dependencies(test_resources_factory factory_presets)
+add_dependencies(test_editor factory_presets)
+# Only these know the build's folder: the others' objects then serve every worktree.
+set_property(SOURCE tests/editor/song_sitting_test.cpp tests/resources/factory/factory_content_test.cpp
+  APPEND PROPERTY COMPILE_DEFINITIONS FACTORY_CONTENT="${VELMORA_BINARY_DIR}/velmora.resources")

@@ -23,8 +23,10 @@ class Card : public Control {
   // For what: a block, or whatever the card counts. -1: nothing in particular.
   virtual void OnOpen(int subject) {}
   virtual void OnClose() {}
-  // An undo, another sound or the window's end comes while a hand is in the middle of something. It ends
-  // here.
+  // It is open, but hidden by one that came later. What it records or makes goes on.
+  bool IsWaiting() const { return mWaits; }
+  // An undo, another sound, another card or the window's end comes while a hand is in the middle of
+  // something. It ends here.
   virtual void FinishEdits() {}
   // Before anybody else. Escape closes the card, unless it takes it.
   virtual bool OnKey(const IKeyPress& key) { return false; }
@@ -67,6 +69,7 @@ class Card : public Control {
   std::string mTitle;
   std::vector<IControl*> mParts;
   std::function<void()> mClose;
+  bool mWaits = false;
 };
 
 }  // namespace controls

@@ -6,26 +6,27 @@ namespace controls {
 
 void CardStack::Add(CardId id, Card& card, const Rules& rules) {
   mEntries[static_cast<size_t>(id)] = {&card, rules};
-  mOrder.push_back(id);
+  mAdded.push_back(id);
   card.mClose = [this, id] { Close(id); };
 }
 
 void CardStack::Open(CardId id, int subject) {
   if (!Has(id)) return;
-  Card& card = *At(id).card;
   Close(At(id).rules.closes);
-  const bool comes = card.IsHidden();
-  if (comes) card.Hide(false);
-  card.OnOpen(subject);
-  if (comes && onChange) onChange();
+  const bool hasChanged = BringToFront(id);
+  At(id).card->OnOpen(subject);
+  if (hasChanged && onChange) onChange();
 }
 
 void CardStack::Close(CardId id) {
-  if (!IsOpen(id)) return;
+  if (std::find(mOpen.begin(), mOpen.end(), id) == mOpen.end()) return;
   Card& card = *At(id).card;
-  card.FinishEdits();
+  if (!card.IsHidden()) card.FinishEdits();
+  std::erase(mOpen, id);
+  card.mWaits = false;
   card.Hide(true);
   card.OnClose();
+  Arrange();
   if (onChange) onChange();
 }
 
@@ -35,36 +36,69 @@ void CardStack::Close(uint32_t cards) {
   }
 }
 
+void CardStack::Toggle(CardId id) {
+  if (IsOpen(id)) return Close(id);
+  if (!Has(id) || !At(id).card->IsWaiting()) return Open(id);
+  if (BringToFront(id) && onChange) onChange();
+}
+
+bool CardStack::BringToFront(CardId id) {
+  std::erase(mOpen, id);
+  mOpen.push_back(id);
+  return Arrange();
+}
+
+bool CardStack::Arrange() {
+  bool hasChanged = false;
+  CardSize largest = CardSize::kStrip;  // in front of the next one
+  const std::vector<CardId> open = mOpen;
+  for (auto id = open.rbegin(); id != open.rend(); ++id) {
+    Card& card = *At(*id).card;
+    const CardSize size = At(*id).rules.size;
+    const bool waits = size != CardSize::kStrip && size <= largest;
+    largest = std::max(largest, size);
+    if (card.IsHidden() == waits) continue;
+    if (waits) card.FinishEdits();
+    card.mWaits = waits;
+    card.Hide(waits);
+    hasChanged = true;
+  }
+  return hasChanged;
+}
+
 bool CardStack::SilencesKeys() const {
-  return std::any_of(mOrder.begin(), mOrder.end(), [this](CardId id) {
+  return std::any_of(mOpen.begin(), mOpen.end(), [this](CardId id) {
     return IsOpen(id) && (At(id).rules.silencesKeys || At(id).card->SilencesKeys());
   });
 }
 
 bool CardStack::OnKey(const IKeyPress& key) {
-  for (auto id = mOrder.rbegin(); id != mOrder.rend(); ++id) {
+  const std::vector<CardId> open = mOpen;
+  for (auto id = open.rbegin(); id != open.rend(); ++id) {
     if (IsOpen(*id) && At(*id).card->OnKey(key)) return true;
   }
   if (key.VK != kVK_ESCAPE) return false;
-  const auto top = std::find_if(mOrder.rbegin(), mOrder.rend(), [this](CardId id) { return IsOpen(id); });
-  if (top == mOrder.rend()) return false;
-  Close(*top);
+  const auto front = std::find_if(open.rbegin(), open.rend(), [this](CardId id) { return IsOpen(id); });
+  if (front == open.rend()) return false;
+  Close(*front);
   return true;
 }
 
 bool CardStack::TakeFile(const std::string& path) {
-  for (const bool isOpen : {true, false}) {
-    for (auto id = mOrder.rbegin(); id != mOrder.rend(); ++id) {
-      if (IsOpen(*id) != isOpen || !At(*id).card->TakeFile(path)) continue;
-      if (!isOpen) Open(*id);
-      return true;
-    }
+  const std::vector<CardId> open = mOpen;
+  for (auto id = open.rbegin(); id != open.rend(); ++id) {
+    if (IsOpen(*id) && At(*id).card->TakeFile(path)) return true;
+  }
+  for (const CardId id : mAdded) {
+    if (IsOpen(id) || !At(id).card->TakeFile(path)) continue;
+    Open(id);
+    return true;
   }
   return false;
 }
 
 void CardStack::FinishEdits() {
-  for (const CardId id : mOrder) {
+  for (const CardId id : mAdded) {
     if (IsOpen(id)) At(id).card->FinishEdits();
   }
 }

@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <functional>
 #include <initializer_list>
+#include <string>
+#include <vector>
 
 #include "controls/card.h"
 
@@ -36,29 +38,40 @@ constexpr uint32_t Bits(std::initializer_list<CardId> cards) {
   return bits;
 }
 
-// Which cards there are, which of them are open, and what that means for the others and for the keys. The
-// first ones lie below the later ones. [UI thread]
+// How much it covers. A card takes the place of those that are no larger, but strips stand beside the others.
+// They are added in this order: strips, pages, panels, veils.
+enum class CardSize : uint8_t {
+  kStrip,
+  kVeil,   // something small over the whole window, which is darker meanwhile
+  kPanel,  // half the canvas
+  kPage    // all of it
+};
+
+// Which cards there are, which of them are open, and what that means for the others and for the keys. The one
+// that was opened last is in front. What it would hide waits, and is back as it was left once the one in
+// front has gone. [UI thread]
 class CardStack {
  public:
   struct Rules {
-    bool silencesKeys = false;  // piano and letters don't play while it is open
+    CardSize size = CardSize::kPage;
+    bool silencesKeys = false;  // piano and letters don't play while it is seen
     uint32_t closes = 0;        // those that go when it comes
   };
 
   void Add(CardId id, Card& card, const Rules& rules);
 
   bool Has(CardId id) const { return At(id).card; }
-  bool IsOpen(CardId id) const { return Has(id) && !At(id).card->IsHidden(); }
-  Card* Find(CardId id) const { return At(id).card; }  // null: there is none
-  void Open(CardId id, int subject = -1);              // an open one hears of its new subject
-  void Close(CardId id);
-  void Toggle(CardId id, int subject = -1) { IsOpen(id) ? Close(id) : Open(id, subject); }
-  void Close(uint32_t cards);  // as Bits gives them
+  bool IsOpen(CardId id) const { return Has(id) && !At(id).card->IsHidden(); }  // and seen
+  Card* Find(CardId id) const { return At(id).card; }                           // null: there is none
+  void Open(CardId id, int subject = -1);  // an open one hears of its new subject
+  void Close(CardId id);                   // also one that waits
+  void Toggle(CardId id);                  // one that waits comes to the front
+  void Close(uint32_t cards);              // as Bits gives them
 
   bool SilencesKeys() const;
-  // The topmost open card is asked first. True: one of them has taken it.
+  // The foremost card is asked first. True: one of them has taken it.
   bool OnKey(const IKeyPress& key);
-  bool TakeFile(const std::string& path);  // likewise, and those that are closed after them
+  bool TakeFile(const std::string& path);  // likewise, and those that aren't seen after them
   void FinishEdits();
 
   // After a card has come or gone.
@@ -70,9 +83,12 @@ class CardStack {
     Rules rules;
   };
   const Entry& At(CardId id) const { return mEntries[static_cast<size_t>(id)]; }
+  bool BringToFront(CardId id);  // true: others are seen now
+  bool Arrange();                // likewise
 
   std::array<Entry, static_cast<size_t>(CardId::kNone) + 1> mEntries;
-  std::vector<CardId> mOrder;  // from the back to the front
+  std::vector<CardId> mAdded;
+  std::vector<CardId> mOpen;  // with those that wait; the last one is in front
 };
 
 }  // namespace controls

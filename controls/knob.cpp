@@ -131,13 +131,14 @@ void ModulatableKnob::Paint(IGraphics& g, const IRECT& box) {
             .disabled = IsDisabled()});
   DrawRings(g, dial, mRings, static_cast<float>(GetValue()));
   if (IsBare(box)) return;
-  DrawFittedText(g, {18, {255, 200, 200, 200}, kBoldFont}, mCaption,
+  const float light = IsDisabled() ? 0.4f : 1;
+  DrawFittedText(g, {18, look::Faded({255, 200, 200, 200}, light), kBoldFont}, mCaption,
                  {box.L + 2, box.T, box.R - 2, Dial(box).T});  // over the rings
   DrawWell(g, valueBox);
   const IParam* param = GetParam();
   if (!param) return;
   const bool changed = std::fabs(param->GetNormalized() - param->ToNormalized(param->GetDefault())) > 1e-6;
-  DrawFittedText(g, {14, changed ? IColor{255, 255, 190, 130} : look::kText}, ValueText(),
+  DrawFittedText(g, {14, look::Faded(changed ? IColor{255, 255, 190, 130} : look::kText, light)}, ValueText(),
                  {valueBox.L + 4, valueBox.T, valueBox.R - 4 - mBesideValue, valueBox.B});
 }
 

@@ -108,7 +108,7 @@ void DeletePreset(IGraphics& g, PresetHost& presets, const std::string& path) {
 
 void DeletePresetPack(IGraphics& g, PresetHost& presets, const std::string& path) {
   const std::string folder = presets.PackOf(path);
-  const std::string name = std::filesystem::path(folder).filename().string();
+  const std::string name = PresetHost::TitleOf(std::filesystem::path(folder).filename().string());
   const int count = presets.CountIn(folder);
   const std::string which = count == 1 ? "the only preset" : "all " + std::to_string(count) + " presets";
   std::string question = "You are about to delete " + which + " in '" + name + "'";

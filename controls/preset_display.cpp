@@ -75,7 +75,9 @@ void PresetDisplay::OnTextEntryCompletion(const char* text, int) {
 // --- Picture
 
 bool PresetDisplay::IsDirty() {
-  Update(mTitle, mPresets.Current());
+  PresetHost::Title title = mPresets.Current();
+  title.bank = PresetHost::TitleOf(title.bank);
+  Update(mTitle, title);
   Update(mMark, std::string(mPresets.SoundMark()));
   if (mPresets.arrivals.number != mArrivals) {
     mArrivals = mPresets.arrivals.number;

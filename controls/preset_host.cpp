@@ -10,4 +10,9 @@ PresetHost::Target PresetHost::WhatIsAt(const fs::path& target, const std::strin
   return target == own || fs::equivalent(target, own, error) ? Target::kCurrent : Target::kOther;
 }
 
+// The folders that every user has keep the names that they have always had on the disk.
+std::string PresetHost::TitleOf(const std::string& folder) {
+  return folder == "user presets" ? "User Presets" : folder == "imported" ? "Imported" : folder;
+}
+
 }  // namespace controls

@@ -30,6 +30,7 @@ class PresetHost {
   virtual void Rescan() = 0;    // after changes from outside
   virtual void OnBrowsing() {}  // the browser is about to open
   virtual std::string Folder() const = 0;
+  static std::string TitleOf(const std::string& folder);                   // as it is shown
   virtual bool IsFactory(const std::string& path) const { return false; }  // nobody deletes or renames it
 
   // --- What can be done. None of it asks before it replaces or deletes something: preset_actions.h does.

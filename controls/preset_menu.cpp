@@ -8,7 +8,8 @@
 namespace controls {
 namespace {
 
-constexpr float kFolders = 250;  // the width of their column
+constexpr float kLetters = 24;   // it is read from afar, on stage
+constexpr float kFolders = 300;  // the width of their column
 
 // File and folder. That is enough to know a preset, also when the folder with all presets has moved since.
 std::string_view End(std::string_view path) {
@@ -53,7 +54,7 @@ void PresetMenu::Add(IPopupMenu& menu, const std::vector<PresetNode>& nodes) {
     auto folder = std::make_unique<IPopupMenu>();
     Add(*folder, node.children);
     if (folder->NItems() == 0) folder->AddItem("(Empty)", -1, IPopupMenu::kDisabled);
-    menu.AddItem(node.name, std::move(folder));
+    menu.AddItem(PresetHost::TitleOf(node.name), std::move(folder));
   }
 }
 
@@ -74,10 +75,16 @@ void PresetMenu::Open(IControl& owner, const IRECT& area) {
   Add(mMenu, mPresets.Tree());
 
   const IRECT& from = owner.GetRECT();
-  if (IPopupMenuControl* control = g.GetPopupMenuControl(); control && !area.Empty()) {
+  IPopupMenuControl* control = g.GetPopupMenuControl();
+  if (control && !mPresets.HasPacks()) {
+    control->NextLayout().openBelow = false;
+  } else if (control && !area.Empty()) {
     const IRECT below{area.L, std::max(area.T, from.B), area.R, area.B};
-    control->NextLayout() = {
-        .area = below, .openBelow = false, .panel = below.FromLeft(kFolders), .browses = true};
+    control->NextLayout() = {.area = below,
+                             .openBelow = false,
+                             .textSize = kLetters,
+                             .panel = below.FromLeft(kFolders),
+                             .browses = true};
   }
   g.CreatePopupMenu(owner, mMenu, from.L, from.B + 3);
 }

@@ -13,8 +13,8 @@ class PresetMenu {
  public:
   explicit PresetMenu(PresetHost& presets) : mPresets(presets) {}
 
-  // Over all of `area` that lies below its owner, at the preset that plays. The owner hears of the choice and
-  // hands it to Choose.
+  // Over all of `area` that lies below its owner, at the preset that plays; without packs it is an ordinary
+  // menu there. The owner hears of the choice and hands it to Choose.
   void Open(IControl& owner, const IRECT& area);
   void Choose(IGraphics& g, const IPopupMenu& menu);
 

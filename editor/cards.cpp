@@ -1,6 +1,6 @@
 #include "editor/cards.h"
 
-#include "editor/cards/macro_overlay.h"
+#include "controls/cards/macro_overlay.h"
 #include "editor/layout/window_places.h"
 #include "editor/velmora/cards.h"
 
@@ -10,6 +10,7 @@ namespace {
 using controls::Bits;
 using controls::Card;
 using controls::CardId;
+using controls::CardSize;
 using controls::CardStack;
 
 // --- Where they lie
@@ -48,34 +49,32 @@ struct CardRow {
   int tag = -1;
 };
 
+constexpr CardSize kStrip = CardSize::kStrip, kPage = CardSize::kPage, kPanel = CardSize::kPanel,
+                   kVeil = CardSize::kVeil;
 constexpr bool kSilencesKeys = true, kKeysPlayOn = false;
 
-// They would lie over an editor that takes the canvas.
-constexpr uint32_t kInFront = Bits({CardId::kFilms, CardId::kSpectrum, CardId::kPerformance});
+// It would lie below an editor that takes all the room above the keys.
+constexpr uint32_t kPills = Bits({CardId::kPerformance});
 
 // From the back to the front.
 constexpr CardRow kRows[] = {
-    {CardId::kWave, MakeWaveCard, AboveKeys, {kKeysPlayOn, kInFront}},
-    {CardId::kPicture, MakePicturesCard, BelowTopPanel, {kSilencesKeys, kInFront}, 43},
-    {CardId::kSample, MakeSampleCard, AboveKeys, {kKeysPlayOn, kInFront}},
-    {CardId::kSlicer, MakeSlicerCard, AboveKeys, {kSilencesKeys, kInFront}},
-    {CardId::kRouting, MakeRoutingCard, BetweenPanels, {kKeysPlayOn, Bits({CardId::kSong})}, 9963},
-    {CardId::kSong, MakeSongCard, BetweenPanels, {kKeysPlayOn, Bits({CardId::kRouting})}, 9961},
-    {CardId::kPedals, MakePedalsCard, BetweenPanels, {kKeysPlayOn}},
-    {CardId::kMacros, MakeMacrosCard, MacroStrip, {kKeysPlayOn}, 9973},
-    {CardId::kPerformance, MakePerformanceCard, PerformanceStrip, {kKeysPlayOn}, 9971},
-    {CardId::kSettings, MakeSettingsCard, WholeWindow, {kSilencesKeys}},
-    {CardId::kSpectrum, MakeSpectrumCard, BetweenPanels, {kKeysPlayOn, Bits({CardId::kFilms})}, 40},
-    {CardId::kFilms,
-     MakeFilmsCard,
-     BetweenPanels,
-     {kKeysPlayOn, Bits({CardId::kSpectrum, CardId::kPicture})},
-     42},
-    {CardId::kWheels, MakeWheelsCard, WholeWindow, {kSilencesKeys}, 9978},
-    {CardId::kLinks, MakeLinkMatrixCard, BetweenPanels, {kKeysPlayOn}, 9964},
-    {CardId::kAbout, MakeAboutCard, WholeWindow, {kSilencesKeys}},
-    {CardId::kNews, MakeNewsCard, WholeWindow, {kSilencesKeys}},
-    {CardId::kBigKeys, MakeBigKeysCard, BelowTopPanel, {kKeysPlayOn}, 2},
+    {CardId::kMacros, MakeMacrosCard, MacroStrip, {kStrip, kKeysPlayOn}, 9973},
+    {CardId::kPerformance, MakePerformanceCard, PerformanceStrip, {kStrip, kKeysPlayOn}, 9971},
+    {CardId::kWave, MakeWaveCard, AboveKeys, {kPage, kKeysPlayOn, kPills}},
+    {CardId::kPicture, MakePicturesCard, BelowTopPanel, {kPage, kSilencesKeys, kPills}, 43},
+    {CardId::kSample, MakeSampleCard, AboveKeys, {kPage, kKeysPlayOn, kPills}},
+    {CardId::kSlicer, MakeSlicerCard, AboveKeys, {kPage, kSilencesKeys, kPills | Bits({CardId::kFilms})}},
+    {CardId::kRouting, MakeRoutingCard, BetweenPanels, {kPage, kKeysPlayOn, Bits({CardId::kSong})}, 9963},
+    {CardId::kSong, MakeSongCard, BetweenPanels, {kPage, kKeysPlayOn, Bits({CardId::kRouting})}, 9961},
+    {CardId::kPedals, MakePedalsCard, BetweenPanels, {kPage, kKeysPlayOn}},
+    {CardId::kLinks, MakeLinkMatrixCard, BetweenPanels, {kPage, kKeysPlayOn}, 9964},
+    {CardId::kBigKeys, MakeBigKeysCard, BelowTopPanel, {kPage, kKeysPlayOn}, 2},
+    {CardId::kSpectrum, MakeSpectrumCard, BetweenPanels, {kPanel, kKeysPlayOn, Bits({CardId::kFilms})}, 40},
+    {CardId::kFilms, MakeFilmsCard, BetweenPanels, {kPanel, kKeysPlayOn, Bits({CardId::kSpectrum})}, 42},
+    {CardId::kSettings, MakeSettingsCard, WholeWindow, {kVeil, kSilencesKeys}},
+    {CardId::kWheels, MakeWheelsCard, WholeWindow, {kVeil, kSilencesKeys}, 9978},
+    {CardId::kAbout, MakeAboutCard, WholeWindow, {kVeil, kSilencesKeys}},
+    {CardId::kNews, MakeNewsCard, WholeWindow, {kVeil, kSilencesKeys}},
 };
 
 }  // namespace

@@ -34,6 +34,7 @@ void VelmoraFX::CopyWave(int from, int fromWave, int to, int toWave) {
 }
 
 void VelmoraFX::TellCopied() {
+  mIsUnsaved = true;
   Project().ValuesChanged();
   Project().StateChanged();
 }

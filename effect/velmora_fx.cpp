@@ -22,6 +22,7 @@ Config MakeConfig() {
   config.nParams = kNumEffectParams;
   config.pluginName = config.productName = "Velmora FX V 1.0.0";
   config.mfrName = "Dovrane";
+  config.latency = EffectRows::kLatency;
   config.editorWidth = 1700;
   config.editorHeight = 900;
   config.editorMinWidth = 566;
@@ -96,6 +97,11 @@ void VelmoraFX::MakeRoom() {
   if (frames <= mRoom) return;
   mRoom = frames;
   Change([this, room = std::make_shared<FXRoom>(frames)] { mEngine.TakeRoom(*room); });
+}
+
+void VelmoraFX::OnParamChangeUI(int paramIdx, EParamSource source) {
+  if (source == kUI && GetParam(paramIdx)->Value() != mBeforeHand) mIsUnsaved = true;
+  OnValueFromHost(paramIdx);
 }
 
 void VelmoraFX::OnValueFromHost(int paramIdx) {
@@ -195,6 +201,7 @@ bool VelmoraFX::SetLink(const LinkSource& source, int param, double amount) {
 }
 
 void VelmoraFX::Changed() {
+  mIsUnsaved = true;
   mHasChanged = mOpenChanges > 0;
   if (!mHasChanged) Project().StateChanged();
 }
@@ -258,14 +265,35 @@ void VelmoraFX::ResetToDefaults() {
     for (int i = 0; i < ParamCount(); ++i) GetParam(i)->SetToDefault();
     Adopt({}, *links);
   }
+  mIsUnsaved = false;
   TellAll();
 }
 
 std::string VelmoraFX::LoadSound(const IByteChunk& chunk) {
   if (IsSoundOfTheInstrument(chunk, 0)) return "This sound was made with Velmora. VelmoraFX can't play it.";
   if (UnserializeState(chunk, 0) < 0) return "This is no sound of VelmoraFX, or a part of it is missing.";
+  mIsUnsaved = false;
   TellAll();
   return "";
+}
+
+void VelmoraFX::OnPresetGone() {
+  const std::lock_guard lock(mStateMutex);
+  mIsUnsaved = !IsFirstSound();
+}
+
+// [with the state's lock] The one that a new effect has, and that is always there again.
+bool VelmoraFX::IsFirstSound() const {
+  static const SoundState kFirst;
+  for (int i = 0; i < ParamCount(); ++i)
+    if (GetParam(i)->Value() != GetParam(i)->GetDefault()) return false;
+  const auto hasFirstWaves = [](const SoundState::Layer& layer) {
+    const auto& first = kFirst.layers[0].waves;
+    return std::equal(layer.waves.begin(), layer.waves.end(), first.begin(),
+                      [](const CustomWaveform& a, const CustomWaveform& b) { return a.points == b.points; });
+  };
+  return mState.rows == kFirst.rows && mState.macroNames == kFirst.macroNames && mLinks.List().empty() &&
+         std::all_of(mState.layers.begin(), mState.layers.end(), hasFirstWaves);
 }
 
 void VelmoraFX::TellAll() {
@@ -294,6 +322,7 @@ int VelmoraFX::UnserializeState(const IByteChunk& chunk, int pos) {
   const std::lock_guard door(mDoor);
   UnserializeParams(chunk, pos);
   Adopt(state, *links);
+  mIsUnsaved = !IsFirstSound();  // it came with a project: no preset holds it
   return chunk.Size();
 }
 

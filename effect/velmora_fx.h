@@ -51,6 +51,10 @@ class VelmoraFX final : public iplug::HostedPlugin {
   void EndChange();
   // Plays another sound, and tells host and editor. Gives the reason when it can't; then nothing has changed.
   std::string LoadSound(const iplug::IByteChunk& chunk);
+  // Whether a hand has changed the sound since a preset held it; what automation moves doesn't count.
+  bool HasChanges() const { return mIsUnsaved; }  // [any thread]
+  void OnSaved() { mIsUnsaved = false; }
+  void OnPresetGone();  // the file that held it
   PresetManager& Presets() { return mPresets; }
 
   // --- Copies between the layers, each one edit for the host [UI thread]. What doesn't exist copies nothing.
@@ -65,6 +69,7 @@ class VelmoraFX final : public iplug::HostedPlugin {
     bool operator==(const WavePlace&) const = default;
   };
   void CopyWaveform(const WavePlace& from, const WavePlace& to);
+  bool PlaysLayers() const { return mLayers; }  // once a note has come
   // Peaks of a layer's sound, falling slowly; 0 until notes have been played.
   float LayerLevel(int layer, int side) const { return mLayers ? mLayers->Level(layer, side) : 0; }
   // The step that its arpeggiator plays; -1: none.
@@ -77,8 +82,10 @@ class VelmoraFX final : public iplug::HostedPlugin {
 
   // --- Host and editor
   void OnParamChange(int paramIdx) override { mChanged.Mark(paramIdx); }
-  void OnParamChangeUI(int paramIdx, iplug::EParamSource) override { OnValueFromHost(paramIdx); }
+  void BeforeParamChangeFromUI(int paramIdx) override { mBeforeHand = GetParam(paramIdx)->Value(); }
+  void OnParamChangeUI(int paramIdx, iplug::EParamSource source) override;
   void OnValueFromHost(int paramIdx) override;
+  void OnTurnedInHost(int) override { mIsUnsaved = true; }
   void OnIdle() override;
   void GetBusName(iplug::ERoute direction, int bus, int nBuses, std::string& name) const override;
 
@@ -103,6 +110,7 @@ class VelmoraFX final : public iplug::HostedPlugin {
   void TakeChanges();
   void TellAll();
   void Changed();  // something that no parameter tells
+  bool IsFirstSound() const;
   void Adopt(const SoundState& state, const LinkTables& links);
   void SendRows();
   void SendLinks();
@@ -138,6 +146,8 @@ class VelmoraFX final : public iplug::HostedPlugin {
   LinkModel mLinks{kVelmoraFXParams};
   int mOpenChanges = 0;
   bool mHasChanged = false;
+  double mBeforeHand = 0;  // the value of what a hand is turning
+  std::atomic<bool> mIsUnsaved{false};
   int mRoom = 0;  // frames of an echo that were made aside
   std::atomic<uint32_t> mEdition{0};
   std::atomic<bool> mIsNewSound{false};

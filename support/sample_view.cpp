@@ -38,8 +38,15 @@ SampleView::SampleView(const float* left, const float* right, int frames,
   mShare = 1 / mStep;
 }
 
+// Whether frames can be counted there: not where the place isn't a number.
+static bool IsPlace(double place) {
+  return place >= -1e9 && place <= 1e9;
+}
+
 void SampleView::ReadNearEnd(double place, float& left, float& right) const {
-  const double floor = std::floor(std::clamp(place, -1e9, 1e9));
+  left = right = 0;
+  if (!IsPlace(place)) return;
+  const double floor = std::floor(place);
   const int frame = static_cast<int>(floor) - SampleSinc::kReach + 1;
   float weights[SampleSinc::kTaps];
   mSinc.Weights(place - floor, weights);
@@ -47,7 +54,6 @@ void SampleView::ReadNearEnd(double place, float& left, float& right) const {
   const bool whole = mStep == 1;
   const float* const l = whole ? mLeft : mFirstLeft;
   const float* const r = !IsStereo() ? nullptr : whole ? mRight : mFirstRight;
-  left = right = 0;
   for (int i = 0; i < SampleSinc::kTaps; ++i) {
     const int inside = ends.Inside(frame + i, mCount);
     left += weights[i] * l[inside];
@@ -57,6 +63,5 @@ void SampleView::ReadNearEnd(double place, float& left, float& right) const {
 }
 
 float SampleView::Near(double place) const {
-  const double frame = std::clamp(place + 0.5, -1e9, 1e9);
-  return mFirstLeft[ends.Inside(static_cast<int>(std::floor(frame)), mCount)];
+  return IsPlace(place) ? mFirstLeft[ends.Inside(static_cast<int>(std::floor(place + 0.5)), mCount)] : 0;
 }

@@ -29,7 +29,7 @@ class SampleView {
   double First() const { return SampleSinc::kReach * mStep; }
   double End() const { return mCount - (SampleSinc::kReach + 1) * mStep; }
   void Read(double place, float& left, float& right) const {
-    if (place < First() || place >= End()) return ReadNearEnd(place, left, right);
+    if (!(place >= First() && place < End())) return ReadNearEnd(place, left, right);
     const double there = place * mShare;
     const int frame = static_cast<int>(there);
     float weights[SampleSinc::kTaps];

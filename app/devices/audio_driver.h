@@ -46,6 +46,8 @@ class AudioStream {
   virtual int LatencyFrames() const = 0;  // from the callback to the loudspeaker, or from the microphone
   // True once the driver itself knows that nothing more will come. Many notice nothing.
   virtual bool IsLost() const = 0;
+  // The id of the device that the server has taken it to since it was opened; empty: none. It plays on there.
+  virtual std::string MovedTo() const { return {}; }
   // False where buffers may be asked for faster than they sound.
   virtual bool RunsInRealTime() const { return true; }
 };

@@ -1,5 +1,6 @@
 #include "app/devices/device_host.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "app/devices/device_names.h"
@@ -172,6 +173,7 @@ void IPlugAPPHost::CloseAudio() {
 
 void IPlugAPPHost::Connect(std::unique_ptr<OpenAudio> audio) {
   mAudio = std::move(audio);
+  mMovedTo.clear();
   mNextAttempt = SteadySeconds() + kBetweenAttempts;
   if (!mAudio || mEnds) return;
   mHasPlayed = true;
@@ -225,6 +227,7 @@ void IPlugAPPHost::ServiceAudioRecovery() {
     if (now >= mNextAttempt) RecoverOutput();
     return;
   }
+  if (mAudio->stream->MovedTo() != mMovedTo) return FollowMove();
   if (mAwaits && now >= mNextLook && IsQuiet()) return LookForChoice();
   const OpenInput& input = mAudio->input;
   if (input.stream && (input.stream->IsLost() || mInputWatch.IsLost(input.sound->FramesWritten()))) {
@@ -233,10 +236,11 @@ void IPlugAPPHost::ServiceAudioRecovery() {
 }
 
 void IPlugAPPHost::RecoverOutput() {
-  AudioRequest request = MakeRequest(mHasPlayed ? mActiveState : mState);
+  const bool choiceRan = mHasPlayed && mActiveState.mAudioOutputName == mState.mAudioOutputName;
+  AudioRequest request = MakeRequest(choiceRan ? mActiveState : mState);
   request.wanted.mBufferFrames = mState.mBufferFrames;  // what ran may have been a server's own size
   // A device that is there but never played is dead.
-  const bool isDead = mLost && !mOutputWatch.HasRun();
+  const bool isDead = mLost && choiceRan && !mOutputWatch.HasRun();
   if (isDead) request.wanted.mAudioOutputName = kSystemDefaultOutput;
   // A server may go before it has played for long.
   const bool mayReturn = !isDead || (mAudio->stream->IsLost() && mPlayed->FramesPlayed() > 0);
@@ -253,6 +257,29 @@ bool IPlugAPPHost::StandsIn() const {
   return mAudio && (mAudio->server != mServer || mActiveState.mAudioOutputName != mState.mAudioOutputName);
 }
 
+bool IPlugAPPHost::CouldReturn(const AudioDevices& devices) const {
+  const std::string& name = mState.mAudioOutputName;
+  return StandsIn() && FindDevice(devices, Direction::kOutput, name) &&
+         (devices.server == mServer || name != kSystemDefaultOutput);
+}
+
+// The server has taken the sound to another device, without a gap. When the chosen one is gone, that stands
+// in for it. While it is there, somebody has done so by hand, and means it.
+void IPlugAPPHost::FollowMove() {
+  mMovedTo = mAudio->stream->MovedTo();
+  ListAudio([this, id = mMovedTo](const AudioDevices& devices) {
+    if (!mAudio || mMovedTo != id) return;
+    const AudioDevice* chosen = FindDevice(devices, Direction::kOutput, mState.mAudioOutputName);
+    const auto isIt = [&](const AudioDevice& device) { return device.id == id && device.outputs > 0; };
+    const auto now = std::find_if(devices.list.begin(), devices.list.end(), isIt);
+    if (now != devices.list.end()) mAudio->device = ShortDeviceName(now->name);
+    mActiveState.mAudioOutputName = chosen && chosen->id == id ? mState.mAudioOutputName : mAudio->device;
+    mAudio->state.mAudioOutputName = mActiveState.mAudioOutputName;
+    mAwaits = !chosen;
+    Say("Output: " + mAudio->device + " (" + mAudio->server + ")");
+  });
+}
+
 bool IPlugAPPHost::IsQuiet() const {
   return mAudio && mPlayed->QuietFrames() > kLongQuiet * mActiveState.mSampleRate;
 }
@@ -261,10 +288,7 @@ bool IPlugAPPHost::IsQuiet() const {
 void IPlugAPPHost::LookForChoice() {
   mNextLook = SteadySeconds() + kBetweenLooks;
   ListAudio([this](const AudioDevices& devices) {
-    const std::string& name = mState.mAudioOutputName;
-    const bool isBack = FindDevice(devices, Direction::kOutput, name) &&
-                        (devices.server == mServer || name != kSystemDefaultOutput);
-    if (!isBack || !mAwaits || !IsQuiet()) return;
+    if (!mAwaits || !CouldReturn(devices) || !IsQuiet()) return;
     Request([this] {
       Open(MakeRequest(mState), [this](AudioResult& result) {
         SayResult(result);

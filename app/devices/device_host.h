@@ -48,6 +48,10 @@ class IPlugAPPHost final : public iplug::IPluginHost {
   // What runs; null while nothing does, or while devices are being changed.
   const OpenAudio* Running() const { return mAudio.get(); }
   bool IsChangingAudio() const { return mThread.IsBusy() || !mRequests.empty(); }
+  // Another output than the chosen one plays.
+  bool StandsIn() const;
+  // It does, though the chosen one is among these.
+  bool CouldReturn(const AudioDevices& devices) const;
 
   // Opens what the state says, or what can stand in for it.
   void TryToChangeAudio();
@@ -76,7 +80,7 @@ class IPlugAPPHost final : public iplug::IPluginHost {
   void SayResult(const AudioResult& result) const;
   void ServiceAudioRecovery();
   void RecoverOutput();
-  bool StandsIn() const;
+  void FollowMove();
   bool IsQuiet() const;
   void LookForChoice();
   void RecoverInput();
@@ -98,6 +102,7 @@ class IPlugAPPHost final : public iplug::IPluginHost {
   std::string mServer;   // that the user's choice was opened with
   bool mAwaits = false;  // that choice, while another device plays
   double mNextLook = 0;
+  std::string mMovedTo;  // as the stream has told
 
   std::deque<std::function<void()>> mRequests;
   DeviceThread mThread;

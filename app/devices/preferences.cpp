@@ -228,10 +228,21 @@ void Preferences::Say(const std::string& text) {
 
 void Preferences::TakeOver(bool close) {
   if (mBusy || mClosed) return;
-  if (AudioSettingsInStateAreEqual(mEdited, mBefore) && (close || mHost.Running())) {
-    Finish(close);
-    return;
-  }
+  const bool isSame = AudioSettingsInStateAreEqual(mEdited, mBefore) && (close || mHost.Running());
+  if (!isSame) return Change(close);
+  if (!mHost.StandsIn()) return Finish(close);
+  // Another output plays. If the chosen one is there by now, it takes over; else the sound goes on.
+  mBusy = true;
+  mHost.ListAudio([this, close, alive = std::weak_ptr<bool>(mAlive)](const AudioDevices& devices) {
+    if (alive.expired() || mClosed) return;
+    mBusy = false;
+    mDevices = devices;
+    mHost.CouldReturn(devices) ? Change(close) : Finish(close);
+  });
+  if (mBusy) Changed();
+}
+
+void Preferences::Change(bool close) {
   if (mHost.Plug().IsRenderingOffline()) {
     Say("A song is being rendered. Audio settings can be changed when it is finished.");
     return;

@@ -61,6 +61,7 @@ class Preferences {
   void ChooseMidi(Direction direction, std::string& chosen, const std::string& name);
   void Say(const std::string& text);
   void TakeOver(bool close);
+  void Change(bool close);
   void Finish(bool close);
   void Close();
   void Changed();

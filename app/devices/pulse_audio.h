@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "app/devices/audio_driver.h"
@@ -10,6 +11,7 @@
 // audio library could do this too, but it crashes when the last output goes.
 std::optional<std::vector<AudioDevice>> ListPulseDevices();
 
-// Opens and starts a stream in one direction; null when the server refuses.
+// Opens and starts a stream in one direction; null when the server refuses. `idsBegin`: what stands before
+// the server's names in the ids of devices.
 std::unique_ptr<AudioStream> OpenPulseStream(const StreamRequest& request,
-                                             std::shared_ptr<StreamCallback> callback);
+                                             std::shared_ptr<StreamCallback> callback, std::string idsBegin);

@@ -1,5 +1,7 @@
 #include <algorithm>
 #include <atomic>
+#include <mutex>
+#include <string>
 #include <thread>
 #include <vector>
 
@@ -42,7 +44,8 @@ class Channels {
 
 class PulseStream final : public AudioStream {
  public:
-  explicit PulseStream(std::shared_ptr<StreamCallback> callback) : mCallback(std::move(callback)) {}
+  PulseStream(std::shared_ptr<StreamCallback> callback, std::string idsBegin)
+      : mCallback(std::move(callback)), mIdsBegin(std::move(idsBegin)) {}
   ~PulseStream() override {
     mEnds = true;
     mClient.Wake();
@@ -57,6 +60,10 @@ class PulseStream final : public AudioStream {
   int Frames() const override { return mFrames; }
   int LatencyFrames() const override { return mLatency; }
   bool IsLost() const override { return mLost; }
+  std::string MovedTo() const override {
+    const std::lock_guard lock(mMoving);
+    return mMovedTo;
+  }
 
  private:
   size_t BytesOf(int frames) const { return static_cast<size_t>(frames) * mFrameBytes; }
@@ -66,6 +73,7 @@ class PulseStream final : public AudioStream {
   void Run();
   void Play();
   void Listen();
+  void OnMoved();
 
   PulseClient mClient;
   pa_stream* mStream = nullptr;
@@ -76,6 +84,9 @@ class PulseStream final : public AudioStream {
   int mFrames = 0, mLatency = 0;
   bool mPlays = false;
   std::atomic<bool> mEnds{false}, mLost{false};
+  const std::string mIdsBegin;
+  mutable std::mutex mMoving;
+  std::string mMovedTo;
   std::thread mThread;
 };
 
@@ -99,6 +110,8 @@ bool PulseStream::Open(const StreamRequest& request) {
   if (!mClient.Connect()) return false;
   mStream = pa_stream_new(mClient.Context(), mPlays ? "Playback" : "Record", &format, nullptr);
   if (!mStream) return false;
+  pa_stream_set_moved_callback(
+      mStream, [](pa_stream*, void* stream) { static_cast<PulseStream*>(stream)->OnMoved(); }, this);
   const auto flags = PA_STREAM_ADJUST_LATENCY;
   const int result =
       mPlays ? pa_stream_connect_playback(mStream, request.output.c_str(), &buffers, flags, nullptr, nullptr)
@@ -124,6 +137,12 @@ void PulseStream::Run() {
     mClient.Iterate();
   }
   mLost = !mEnds;
+}
+
+void PulseStream::OnMoved() {
+  const char* name = pa_stream_get_device_name(mStream);
+  const std::lock_guard lock(mMoving);
+  if (name) mMovedTo = mIdsBegin + name;
 }
 
 void PulseStream::Play() {
@@ -155,8 +174,8 @@ void PulseStream::Listen() {
 }  // namespace
 
 std::unique_ptr<AudioStream> OpenPulseStream(const StreamRequest& request,
-                                             std::shared_ptr<StreamCallback> callback) {
-  auto stream = std::make_unique<PulseStream>(std::move(callback));
+                                             std::shared_ptr<StreamCallback> callback, std::string idsBegin) {
+  auto stream = std::make_unique<PulseStream>(std::move(callback), std::move(idsBegin));
   if (!stream->Open(request)) return nullptr;
   return stream;
 }

@@ -40,7 +40,7 @@ struct Servers {
   std::unique_ptr<AudioStream> Open(int place, const StreamRequest& request,
                                     std::shared_ptr<StreamCallback> callback, std::shared_ptr<int> sign) {
     if (place == kJack) return jack.Open(request, std::move(callback));
-    if (place == kPulse) return OpenPulseStream(request, std::move(callback));
+    if (place == kPulse) return OpenPulseStream(request, std::move(callback), std::to_string(kPulse));
     return OpenAlsaStream(request, std::move(callback), std::move(sign));
   }
 };

@@ -23,7 +23,9 @@ void AnnouncerOverlay::OnOpen(int) {
 
 void AnnouncerOverlay::Refresh() {
   if (mNews.IsNewsFetching()) return;
-  mNews.FetchNewsAsync([this](bool) { mScroll.JumpTo(0, 0); });
+  mNews.FetchNewsAsync([this, there = std::weak_ptr(mIsThere)](bool) {
+    if (!there.expired()) mScroll.JumpTo(0, 0);
+  });
 }
 
 // --- Places

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "controls/card.h"
 #include "framework/graphics/scroll_view.h"
 #include "support/news/announcer_manager.h"
@@ -37,6 +39,7 @@ class AnnouncerOverlay final : public Card {
 
   AnnouncerManager& mNews;
   const Asks mAsks;
+  const std::shared_ptr<bool> mIsThere = std::make_shared<bool>(true);  // the answer may come later
   ScrollView mScroll;
   std::string mText;                // as it was wrapped
   std::vector<std::string> mLines;  // empty ones are lower

@@ -26,11 +26,13 @@ ButtonFace UpdateButton::Face() const {
 
 void UpdateButton::Press(const IMouseMod&) {
   if (mNews.IsCheckingUpdates() || ShowsOutcome()) return;
-  mNews.CheckForUpdatesAsync([this](bool ok, bool available, const std::string&) {
-    mOutcome = !ok ? "FAILED" : available ? "UPDATE" : "CURRENT";
-    mSince = Graphics()->Now();
-    if (ok && available && mOnFound) mOnFound();
-  });
+  mNews.CheckForUpdatesAsync(
+      [this, there = std::weak_ptr(mIsThere)](bool ok, bool available, const std::string&) {
+        if (there.expired()) return;
+        mOutcome = !ok ? "FAILED" : available ? "UPDATE" : "CURRENT";
+        mSince = Graphics()->Now();
+        if (ok && available && mOnFound) mOnFound();
+      });
 }
 
 std::string UpdateButton::HintAt(float, float) const {

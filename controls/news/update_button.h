@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "controls/button.h"
 #include "support/news/announcer_manager.h"
 
@@ -20,6 +22,7 @@ class UpdateButton final : public FramedButton {
 
   AnnouncerManager& mNews;
   const std::function<void()> mOnFound;
+  const std::shared_ptr<bool> mIsThere = std::make_shared<bool>(true);  // the answer may come later
   const char* mOutcome = "";
   double mSince = -1e9;
 };

@@ -3,9 +3,11 @@
 #include <functional>
 #include <vector>
 
-#include "editor/cards/strip_card.h"
+#include "controls/cards/strip_card.h"
 
 namespace editor {
+
+using namespace controls;
 
 // Above the piano: the sources of modulation for which the strip over its keys has no room.
 class PerformanceOverlay final : public StripCard {

@@ -175,11 +175,17 @@ void MobilePianoRollOverlay::OnResize() {
   ScrollTo(mScroll > 0 ? mScroll : 7 * static_cast<float>(mOctave) * mKeyWidth);
 }
 
-// Whatever fingers did when it went: nothing sounds on or stays bent, and no chord waits for its end.
-void MobilePianoRollOverlay::OnClose() {
-  if (mKeys.Mode().recordsChord) mKeys.RecordChord(false);
+// Whatever fingers did when it went or another card came: nothing sounds on or stays bent.
+void MobilePianoRollOverlay::Hide(bool hide) {
+  Card::Hide(hide);
+  if (!hide || !mPiano) return;
   mPiano->ResetPressedKeys();
   mWheels[0]->OnTouchCancelled(0, 0, {});
+}
+
+// No chord waits for its end.
+void MobilePianoRollOverlay::OnClose() {
+  if (mKeys.Mode().recordsChord) mKeys.RecordChord(false);
 }
 
 void MobilePianoRollOverlay::PaintContent(IGraphics& g, const IRECT& content) {

@@ -25,6 +25,7 @@ class MobilePianoRollOverlay final : public Card {
   void OnAttached() override;
   void OnResize() override;
   void OnClose() override;
+  void Hide(bool hide) override;
   void PaintContent(IGraphics& g, const IRECT& content) override;
 
  private:

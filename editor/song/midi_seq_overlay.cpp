@@ -169,9 +169,10 @@ void MidiSeqOverlay::PlaceLayers() {
 }
 
 void MidiSeqOverlay::Follow() {
-  for (SongPart* part : mParts) part->Follow(!IsHidden());
-  if (!IsHidden()) Tick();
-  TakeKeys(!IsHidden());
+  const bool isOpen = !IsHidden() || IsWaiting();
+  for (SongPart* part : mParts) part->Follow(isOpen);
+  IsHidden() ? mAudition.Tick() : Tick();
+  TakeKeys(isOpen);
 }
 
 void MidiSeqOverlay::Tick() {

@@ -28,12 +28,16 @@ SpectralDisplayOverlay::SpectralDisplayOverlay(Host& host, SpectrumServices& ser
 void SpectralDisplayOverlay::OnOpen(int) {
   mSampleRate = mServices.SampleRate();
   SetLook(mServices.Look());
-  mWaterfall.Show(true);
   Arrange();
 }
 
+// Nobody listens for a picture that isn't seen.
+void SpectralDisplayOverlay::Hide(bool hide) {
+  Card::Hide(hide);
+  mWaterfall.Show(!hide);
+}
+
 void SpectralDisplayOverlay::OnClose() {
-  mWaterfall.Show(false);
   mPicture.Clear();
   mLevels = mShownLevels = {};
   mPointerX = mPointerY = -1;

@@ -20,6 +20,7 @@ class SpectralDisplayOverlay final : public Card {
 
   void OnOpen(int subject) override;
   void OnClose() override;
+  void Hide(bool hide) override;
   void FinishEdits() override;
   bool OnKey(const IKeyPress& key) override;
   bool SilencesKeys() const override { return mShowsSettings; }

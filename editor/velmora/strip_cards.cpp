@@ -1,4 +1,4 @@
-#include "editor/cards/macro_overlay.h"
+#include "controls/cards/macro_overlay.h"
 #include "editor/cards/performance_overlay.h"
 #include "editor/cards/wheel_settings.h"
 #include "editor/keys/source_pills.h"

@@ -5,6 +5,7 @@
 #include "blocks/window/scale_menu.h"
 #include "controls/cards/about_card.h"
 #include "controls/cards/hint_overlay.h"
+#include "controls/cards/macro_overlay.h"
 #include "controls/links/mod_intensity_overlay.h"
 #include "controls/links/modulation_overlay.h"
 #include "controls/news/announcer_overlay.h"
@@ -40,6 +41,13 @@ pedals::BoardSetup Board() {
           .measures = measures};
 }
 
+// One for all windows, and for as long as the module is loaded: what the server has told stays known.
+AnnouncerManager& News() {
+  static AnnouncerManager news(
+      {.version = "1.0.0", .versionMember = "latest_fx_version", .dataFolder = DataRoot("VelmoraFX")});
+  return news;
+}
+
 }  // namespace
 
 Editor::Editor(VelmoraFX& plugin, IGraphics& graphics)
@@ -47,11 +55,11 @@ Editor::Editor(VelmoraFX& plugin, IGraphics& graphics)
       mGraphics(graphics),
       mHost(plugin),
       mMacros(plugin),
-      mPresets(plugin.Presets()),
+      mPresets(plugin),
       mPedals(plugin),
       mColumns(plugin, mHost, mCards),
       mWindow(plugin, graphics),
-      mNews({.version = "1.0.0", .versionMember = "latest_fx_version", .dataFolder = DataRoot("VelmoraFX")}) {
+      mNews(News()) {
   mPlugin.onIdle = [this] { OnIdle(); };
   mPlugin.onNewSound = [this] { OnNewSound(); };
 }
@@ -93,17 +101,22 @@ void Editor::Build() {
   mColumns.Build(mGraphics);
   mBoard = mGraphics.AttachControl(new pedals::FXOverlay(mHost, mPedals, Board()));
   mHeader.Build(mGraphics, {mPlugin, mHost, mCards, mMacros, mPresets, mNews});
+  mMacroStrip = new MacroOverlay(mHost, mMacros);
+  mMacroStrip->Hide(true);
+  mCards.Add(CardId::kMacros, *mMacroStrip, {});
+  mGraphics.AttachControl(mMacroStrip);
+  mCards.onChange = [this] { Layout(); };
   mScale =
       mGraphics.AttachControl(new blocks::ScaleMenuButton(mHost, mWindow, {}), blocks::ScaleMenuButton::kTag);
   mCorner = mGraphics.AttachControl(new blocks::CustomCornerResizer(mHost, mWindow, {}),
                                     blocks::CustomCornerResizer::kTag);
   mReadout = mGraphics.AttachControl(new blocks::SizeReadout(mHost, mWindow, {}));
-  const auto card = [this](CardId id, Card* its) {
+  const auto card = [this](CardId id, Card* its, CardSize size = CardSize::kVeil) {
     its->Hide(true);
-    mCards.Add(id, *its, {.silencesKeys = true});
+    mCards.Add(id, *its, {.size = size, .silencesKeys = true});
     mLayers.push_back(mGraphics.AttachControl(its));
   };
-  card(CardId::kWave, new blocks::CustomWaveEditor(mColumns.Services()));
+  card(CardId::kWave, new blocks::CustomWaveEditor(mColumns.Services()), CardSize::kPage);
   if (mNews.HasServer())  // or its button stays dark
     card(CardId::kNews, new AnnouncerOverlay(mHost, mNews, AnnouncerOverlay::kOnlyByButton));
   card(CardId::kAbout,
@@ -119,13 +132,16 @@ void Editor::Layout() {
   if (!mGround) Build();
   const IRECT window = mGraphics.GetBounds();
   const float scale = std::min(1.f, mGraphics.DrawScale());
-  mHost.area = {0, blocks::Header::kHeight, window.R, window.B};
+  mHeader.Place(window.R);
+  if (mCards.IsOpen(CardId::kMacros) && !mHeader.HidesMacros()) return mCards.Close(CardId::kMacros);
+  const float strip = mCards.IsOpen(CardId::kMacros) ? MacroOverlay::HeightFor(window.R) : 0;
+  mMacroStrip->Place(IRECT::Sized(0, blocks::Header::kHeight, window.R, MacroOverlay::HeightFor(window.R)));
+  mHost.area = {0, blocks::Header::kHeight + strip, window.R, window.B};
   mGraphics.GetPopupMenuControl()->SetArea(mHost.area.Inset(8, 2));
   mGraphics.GetPopupMenuControl()->SetText(kMenuText / scale);
   mGround->Place(window);
   mBoard->Place(mHost.area);
   mColumns.Place(mHost.area);
-  mHeader.Place(window.R);
   mScale->Place({window.R - 98, window.B - 38, window.R - 36, window.B - 10});
   const IRECT corner{window.R - 30, window.B - 30, window.R, window.B};
   mCorner->Place(corner);
@@ -141,6 +157,7 @@ bool Editor::OnKey(const IKeyPress& key) {
 
 void Editor::OnIdle() {
   mNews.OnIdle();
+  mHeader.OnIdle();
   if (mBoard->IsHidden() != mColumns.IsShown()) {
     mColumns.Show(mBoard->IsHidden());
     mHost.canvas = mColumns.IsShown() ? &mColumns.Canvas() : nullptr;

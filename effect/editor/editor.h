@@ -9,8 +9,9 @@
 #include "effect/editor/header.h"
 
 namespace controls {
+class MacroOverlay;
 class ModIntensityOverlay;
-}
+}  // namespace controls
 
 namespace velmora_fx {
 
@@ -42,11 +43,12 @@ class Editor final {
   EffectPedals mPedals;
   LayerColumns mColumns;
   EffectWindow mWindow;
-  AnnouncerManager mNews;
+  AnnouncerManager& mNews;
   EffectHeader mHeader;
   IControl *mGround = nullptr, *mScale = nullptr, *mCorner = nullptr, *mReadout = nullptr;
   Card* mBoard = nullptr;
   ModIntensityOverlay* mDepths = nullptr;
+  MacroOverlay* mMacroStrip = nullptr;
   std::vector<IControl*> mLayers;  // over all of the window
 };
 

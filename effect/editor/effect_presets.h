@@ -5,12 +5,14 @@
 
 namespace velmora_fx {
 
-// Presets without packs. Nobody keeps a record of unsaved changes, so none are asked about.
+// Presets without packs.
 class EffectPresets final : public controls::PresetHost {
  public:
-  explicit EffectPresets(PresetManager& presets) : mPresets(presets) {}
+  explicit EffectPresets(VelmoraFX& plugin) : mPlugin(plugin), mPresets(plugin.Presets()) {}
 
-  Title Current() const override { return {mPresets.GetCurrentBankName(), mPresets.GetCurrentPresetName()}; }
+  Title Current() const override {
+    return {mPresets.GetCurrentBankName(), mPresets.GetCurrentPresetName(), mPlugin.HasChanges()};
+  }
   const std::string& CurrentPath() const override { return mPresets.GetCurrentPresetPath(); }
   const std::vector<PresetNode>& Tree() const override { return mPresets.GetPresets(); }
   void Rescan() override { mPresets.ScanPresets(); }
@@ -25,17 +27,23 @@ class EffectPresets final : public controls::PresetHost {
   Target SaveTarget(const std::string& name) const override {
     return WhatIsAt(mPresets.GetSaveTarget(name), CurrentPath());
   }
-  void Save(const std::string& name) override { mPresets.SavePreset(name); }
+  void Save(const std::string& name) override {
+    if (mPresets.SavePreset(name)) mPlugin.OnSaved();
+  }
   Target RenameTarget(const std::string& path, const std::string& name) const override {
     return WhatIsAt(mPresets.GetRenameTarget(path, name), path);
   }
   void Rename(const std::string& path, const std::string& name) override {
     mPresets.RenamePreset(path, name);
   }
-  void Delete(const std::string& path) override { mPresets.DeletePreset(path); }
+  void Delete(const std::string& path) override {
+    const bool plays = path == CurrentPath();
+    if (mPresets.DeletePreset(path) && plays && CurrentPath().empty()) mPlugin.OnPresetGone();
+  }
   void Import(const std::string& path) override { mPresets.ImportPreset(path); }
 
  private:
+  VelmoraFX& mPlugin;
   PresetManager& mPresets;
 };
 

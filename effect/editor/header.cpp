@@ -59,7 +59,8 @@ constexpr std::pair<PresetAction, IRECT> kPresetButtons[] = {
 
 void EffectHeader::Build(IGraphics& g, const Services& s) {
   constexpr int kFirstMacro = 3400, kFirstMacroName = 3100, kFirstMacroLink = 3000, kNews = 7, kAbout = 14,
-                kPresetName = 32;
+                kPresetName = 32, kMacros = 29;
+  mPlugin = &s.plugin;
   const auto add = [&](IControl* control, int tag = -1) {
     mParts.push_back({control, control->GetRECT()});
     g.AttachControl(control, tag);
@@ -69,13 +70,14 @@ void EffectHeader::Build(IGraphics& g, const Services& s) {
     add(new ModulatableKnob(s.host,
                             IRECT::Sized(x, Header::kTop, ModulatableKnob::kWidth, ModulatableKnob::kHeight),
                             param, caption, color));
+    return mParts.back().control;
   };
 
   mGround = g.AttachControl(new PanelControl(s.host, {}, look::kPanel));
   mEdge = g.AttachControl(new PanelControl(s.host, {}, look::kFrame));
   knob(GlobalParam::kMasterVolume, "M.Vol", 20, blocks::kOrange);
-  knob(GlobalParam::kMasterCutoff, "M.Cut", 122.5f, blocks::kBlue);
-  knob(GlobalParam::kMasterResonance, "M.Res", 225, blocks::kBlue);
+  mLayersOnly = {knob(GlobalParam::kMasterCutoff, "M.Cut", 122.5f, blocks::kBlue),
+                 knob(GlobalParam::kMasterResonance, "M.Res", 225, blocks::kBlue)};
   line(335.5f);
   for (int m = 0; m < kLinkMacros; ++m) {
     auto* macro = new ModulatableKnob(s.host, Header::Macro(m, ModulatableKnob::kHeight),
@@ -90,6 +92,12 @@ void EffectHeader::Build(IGraphics& g, const Services& s) {
   add(new PresetDisplay(s.host, s.presets, {kPreset + 2, 15, kArrows - 42, 51}), kPresetName);
   add(new ChainLamp(s.host, {kArrows - 38, 20, kArrows - 6, 46}, s.plugin));
   for (const auto& [action, box] : kPresetButtons) add(new PresetButton(s.host, s.presets, box, action));
+  const auto macros = [&cards = s.cards] { return CardFace(cards, CardId::kMacros, {"MACROS"}); };
+  add((new ActionButton(s.host, Header::Cell(0, 93), macros,
+                        [&cards = s.cards](const IMouseMod&) { cards.Toggle(CardId::kMacros); }))
+          ->LeadTo([](int param) { return MacroOfParam(param) >= 0; }),
+      kMacros);
+  mMacros = mParts.back().control;
   add(new ActionButton(
           s.host, Header::Cell(4, 93),
           [&cards = s.cards] { return CardFace(cards, CardId::kNews, {"NEWS"}); },
@@ -110,8 +118,18 @@ void EffectHeader::Place(float windowWidth) {
   };
   mGround->Place({0, 0, windowWidth, Header::kHeight});
   mEdge->Place({0, Header::kHeight - 1, windowWidth, Header::kHeight});
-  for (const Part& part : mParts) place(*part.control, header.Of(part.box));
+  mHidesMacros = !header.Of(Header::Macro(kLinkMacros - 1, ModulatableKnob::kHeight)).shown;
+  for (const Part& part : mParts) {
+    Header::Place its = header.Of(part.box);
+    its.shown &= part.control != mMacros || mHidesMacros;
+    place(*part.control, its);
+  }
   place(*mLogo, header.OfLogo());
+}
+
+void EffectHeader::OnIdle() {
+  for (IControl* knob : mLayersOnly)
+    if (knob->IsDisabled() == mPlugin->PlaysLayers()) knob->SetDisabled(!mPlugin->PlaysLayers());
 }
 
 }  // namespace velmora_fx

@@ -26,6 +26,8 @@ class EffectHeader {
   };
   void Build(IGraphics& graphics, const Services& services);
   void Place(float windowWidth);
+  bool HidesMacros() const { return mHidesMacros; }  // some of them: the window is too narrow
+  void OnIdle();
 
  private:
   struct Part {
@@ -33,7 +35,10 @@ class EffectHeader {
     IRECT box;  // in a wide window
   };
   std::vector<Part> mParts;
-  IControl *mGround = nullptr, *mEdge = nullptr, *mLogo = nullptr;
+  const VelmoraFX* mPlugin = nullptr;
+  IControl *mGround = nullptr, *mEdge = nullptr, *mLogo = nullptr, *mMacros = nullptr;
+  std::vector<IControl*> mLayersOnly;  // knobs that move nothing else
+  bool mHidesMacros = false;
 };
 
 }  // namespace velmora_fx

@@ -13,7 +13,8 @@ using P = BlockParam;
 
 // What is said otherwise than in the instrument.
 constexpr HintRow kParamRows[] = {
-    {GlobalParam::kMasterCutoff, "Master Cutoff: Moves the filters of all layers. The pedals keep theirs."},
+    {GlobalParam::kMasterCutoff,
+     "Master Cutoff: Moves the filters of all layers, once notes play them. The pedals keep theirs."},
     {GlobalParam::kMasterResonance, "Master Resonance: The same for their resonance."},
 };
 // The sidechain of the layers is the track that the effect lies on.
@@ -35,6 +36,7 @@ constexpr HintRow kLayerRows[] = {
 constexpr HintRow kTagRows[] = {
     {1453, "90DEG: Brick-wall slope. Resonance adds notch at cutoff edge.", 8, 4},
     {7, "NEWS: Read what is new in this effect."},
+    {29, "Macros: Show all eight macros below."},
     {14, "About: The version of this effect, and where it comes from."},
     {32, "Preset: Click to open the menu of all presets."},
 };

@@ -27,6 +27,8 @@ class HostedPlugin : public Plugin {
 
   // The host has set a value outside the sound: what needs memory can be made here. [UI thread]
   virtual void OnValueFromHost(int /*paramIdx*/) {}
+  // Somebody has turned it among the host's own controls. Automation doesn't count. [any thread]
+  virtual void OnTurnedInHost(int /*paramIdx*/) {}
 
   bool IsRenderingOffline() const override { return mOffline; }   // nobody listens: it may take its time
   void SetRenderingOffline(bool offline) { mOffline = offline; }  // while no callback runs

@@ -1,5 +1,6 @@
 #include "framework/plugin/param.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <cstring>
@@ -29,11 +30,57 @@ std::string_view Trim(std::string_view text) {
   return first == std::string_view::npos ? "" : text.substr(first, text.find_last_not_of(blanks) - first + 1);
 }
 
+// A number at the start of a text, and what follows it. With a comma it is one too.
+struct Number {
+  explicit Number(std::string_view text) {
+    if (!text.empty() && text.front() == '+') text.remove_prefix(1);
+    std::string number(text);
+    std::replace(number.begin(), number.end(), ',', '.');
+    const auto result = std::from_chars(number.data(), number.data() + number.size(), value);
+    isOne = result.ec == std::errc{} && std::isfinite(value);
+    if (isOne) unit = Trim(text.substr(static_cast<size_t>(result.ptr - number.data())));
+  }
+  bool isOne = false;
+  double value = 0;
+  std::string_view unit;
+};
+
 bool EqualIgnoringCase(std::string_view a, std::string_view b) {
   return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](unsigned char x, unsigned char y) {
     const auto lower = [](unsigned char c) { return c >= 'A' && c <= 'Z' ? c + 32 : c; };
     return lower(x) == lower(y);
   });
+}
+
+// Whether this is what somebody typed, perhaps without the unit.
+bool Reads(std::string_view shown, std::string_view typed) {
+  if (EqualIgnoringCase(shown, typed)) return true;
+  const Number its(shown), number(typed);
+  return its.isOne && number.isOne && its.value == number.value &&
+         (number.unit.empty() || EqualIgnoringCase(its.unit, number.unit));
+}
+
+// Steps are for hands: automation moves more finely. Only switches, lists and whole numbers have no other
+// values.
+double Limit(const IParam& param, double value) {
+  return param.Type() == IParam::kTypeDouble && std::isfinite(value)
+             ? std::clamp(value, param.GetMin(), param.GetMax())
+             : param.Constrain(value);
+}
+
+// Of all values with this text, the middle one of the knob's way; an end of it, if that is among them.
+std::optional<double> FindShown(const IParam& param, std::string_view text) {
+  constexpr int kPlaces = 4096;  // no knob shows as many texts that aren't numbers of its own
+  std::vector<double> found;
+  for (int i = 0; i <= kPlaces; ++i) {
+    const double value = param.FromNormalized(i / double{kPlaces});
+    if (Reads(param.DisplayText(value), text)) found.push_back(value);
+  }
+  if (found.empty()) return std::nullopt;
+  for (const double end : {param.GetMin(), param.GetMax()}) {
+    if (found.front() == end || found.back() == end) return end;
+  }
+  return found[found.size() / 2];
 }
 
 }  // namespace
@@ -116,7 +163,7 @@ double IParam::Constrain(double value) const {
 }
 
 double IParam::ToNormalized(double value) const {
-  value = Constrain(value);
+  value = Limit(*this, value);
   if (mMax <= mMin) return 0.0;
   double normalized = 0.0;
   switch (mShape.kind) {
@@ -148,7 +195,10 @@ double IParam::FromNormalized(double normalized) const {
       value = mMin * std::pow(mMax / mMin, normalized);
       break;
   }
-  return Constrain(value);
+  // Hosts keep fewer digits: what is that close to a step is the step.
+  constexpr double kDigits = 1e-6;
+  const double stepped = Constrain(value);
+  return std::abs(ToNormalized(stepped) - normalized) < kDigits ? stepped : Limit(*this, value);
 }
 
 const char* IParam::GetText(int item) const {
@@ -172,13 +222,12 @@ std::optional<double> IParam::StringToValue(std::string_view text) const {
   for (int i = 0; i < TextCount(); ++i) {
     if (EqualIgnoringCase(text, (*mTexts)[i])) return mMin + i;
   }
-  if (!text.empty() && text.front() == '+') text.remove_prefix(1);
-  std::string number(text);  // with a comma it is one too
-  std::replace(number.begin(), number.end(), ',', '.');
-  double value = 0.0;
-  const auto result = std::from_chars(number.data(), number.data() + number.size(), value);
-  if (result.ec != std::errc{} || !std::isfinite(value)) return std::nullopt;
-  return Constrain(value);
+  const Number typed(text);
+  if (mDisplay) {
+    if (typed.isOne && Reads(DisplayText(typed.value), text)) return Constrain(typed.value);
+    if (const auto shown = FindShown(*this, text)) return shown;
+  }
+  return typed.isOne ? std::optional(Constrain(typed.value)) : std::nullopt;
 }
 
 void IParam::SetName(std::string_view name) {

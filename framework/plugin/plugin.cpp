@@ -34,7 +34,7 @@ void Plugin::SendParameterValueFromUI(int paramIdx, double normalized) {
   IParam* param = GetParam(paramIdx);
   if (!param) return;
   BeforeParamChangeFromUI(paramIdx);
-  param->SetNormalized(normalized);
+  param->Set(param->FromNormalized(normalized));
   OnParamChange(paramIdx);
   OnParamChangeUI(paramIdx, kUI);
   if (mHost) mHost->ParamEdited(paramIdx, param->GetNormalized());

@@ -1,12 +1,12 @@
 #include "framework/vst3/automation.h"
 
 #include <algorithm>
-#include <limits>
+#include <cmath>
 
 namespace iplug::vst3 {
 namespace {
 
-constexpr int64_t kLate = 200;  // milliseconds
+constexpr int64_t kLate = 200, kLastValues = 500;  // milliseconds
 
 bool IsSwitch(const IParam& param) {
   return param.Type() == IParam::kTypeBool || param.Type() == IParam::kTypeEnum ||
@@ -15,10 +15,16 @@ bool IsSwitch(const IParam& param) {
 
 }  // namespace
 
-Automation::Automation(Plugin& plugin, const Vst3Host& host)
+Automation::Automation(HostedPlugin& plugin, const Vst3Host& host)
     : mPlugin(plugin), mHost(host), mSetAt(new std::atomic<int64_t>[plugin.ParamCount()]) {
   mLanes.reserve(static_cast<size_t>(plugin.ParamCount()));
-  for (int i = 0; i < plugin.ParamCount(); ++i) mSetAt[i] = std::numeric_limits<int64_t>::min() / 2;
+  for (int i = 0; i < plugin.ParamCount(); ++i) mSetAt[i] = kNever;
+}
+
+bool Automation::Has(const IParam& param, double normalized) {
+  constexpr double kDigits = 1e-6;
+  return param.FromNormalized(normalized) == param.Value() ||
+         std::abs(param.GetNormalized() - normalized) < kDigits;
 }
 
 int64_t Automation::Now() {
@@ -30,10 +36,16 @@ bool Automation::IsAhead(int paramIdx) const {
   return Now() - mSetAt[paramIdx].load(std::memory_order_relaxed) < kLate;
 }
 
-void Automation::Begin(v3_param_changes** changes) {
+bool Automation::ComesByHand() const {
+  return Now() - mPlayedAt.load(std::memory_order_relaxed) > kLastValues;
+}
+
+void Automation::Begin(v3_param_changes** changes, bool plays) {
   mLanes.clear();
+  if (plays) mPlayedAt.store(Now(), std::memory_order_relaxed);
   const int32_t queues = changes ? v3_cpp_obj(changes)->get_param_count(changes) : 0;
   const int64_t now = queues > 0 ? Now() : 0;
+  mByHand = queues > 0 && ComesByHand();
   for (int32_t i = 0; i < queues && mLanes.size() < mLanes.capacity(); ++i) {
     v3_param_value_queue** queue = v3_cpp_obj(changes)->get_param_data(changes, i);
     if (!queue) continue;
@@ -59,8 +71,9 @@ void Automation::TakePoint(Lane& lane) {
 }
 
 void Automation::Set(int param, double normalized) {
-  const IParam& about = *mPlugin.GetParam(param);
-  if (about.FromNormalized(normalized) != about.Value()) mPlugin.SetParameterFromHost(param, normalized);
+  if (Has(*mPlugin.GetParam(param), normalized)) return;
+  mPlugin.SetParameterFromHost(param, normalized);
+  if (mByHand) mPlugin.OnTurnedInHost(param);
 }
 
 int Automation::Advance(int frame, int frames) {

@@ -2,10 +2,11 @@
 
 #include <atomic>
 #include <chrono>
+#include <limits>
 #include <memory>
 #include <vector>
 
-#include "framework/plugin/plugin.h"
+#include "framework/plugin/hosted_plugin.h"
 #include "framework/vst3/vst3_host.h"
 
 namespace iplug::vst3 {
@@ -16,10 +17,13 @@ class Automation {
  public:
   static constexpr int kPiece = 32;
 
-  Automation(Plugin& plugin, const Vst3Host& host);
+  // It has this value already. Hosts may keep fewer digits, and send back what they were told.
+  static bool Has(const IParam& param, double normalized);
 
-  // [audio thread]
-  void Begin(v3_param_changes** changes);
+  Automation(HostedPlugin& plugin, const Vst3Host& host);
+
+  // [audio thread] `plays`: the host's transport
+  void Begin(v3_param_changes** changes, bool plays);
   // Sets the values of this frame. Returns the frame where that has to be done again, at most `frames`.
   int Advance(int frame, int frames);
   void End();  // the last points hold, wherever they lie
@@ -27,6 +31,9 @@ class Automation {
   // Hosts tell the editor's side of each value that they automate, a little late. True while such a value is
   // older than what the sound has got already. [any thread]
   bool IsAhead(int paramIdx) const;
+  // Hosts send what is turned among their own controls as they send automation. But that rests while their
+  // transport does, and for a moment after it has stopped. [any thread]
+  bool ComesByHand() const;
 
  private:
   struct Point {
@@ -40,14 +47,17 @@ class Automation {
     int next, count;  // points
     Point from, to;
   };
+  static constexpr int64_t kNever = std::numeric_limits<int64_t>::min() / 2;
   static int64_t Now();
   void TakePoint(Lane& lane);
   void Set(int param, double normalized);
 
-  Plugin& mPlugin;
+  HostedPlugin& mPlugin;
   const Vst3Host& mHost;
   std::vector<Lane> mLanes;
+  bool mByHand = false;                            // the values of this buffer
   std::unique_ptr<std::atomic<int64_t>[]> mSetAt;  // milliseconds, by parameter
+  std::atomic<int64_t> mPlayedAt{kNever};          // the transport, last
 };
 
 }  // namespace iplug::vst3

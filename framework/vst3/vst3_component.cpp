@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "framework/vst3/stream.h"
 #include "framework/vst3/vst3_view.h"
@@ -31,7 +32,6 @@ constexpr v3_edit_controller_cpp kControllerTable{
      kCall<&C::ToPlain>, kCall<&C::ToNormalized>, kCall<&C::GetParam>, kCall<&C::SetParam>,
      kCall<&C::SetHandler>, kCall<&C::CreateView>}};
 
-constexpr double kLowestRate = 1'000, kHighestRate = 2'000'000;  // beyond them nothing can be made ready
 constexpr uint64_t kStereo = V3_SPEAKER_L | V3_SPEAKER_R;
 
 double Finite(double value) {
@@ -47,6 +47,7 @@ Vst3Component::Vst3Component(const MakePlugin& make, v3_funknown** context)
       mTimeNeeds{&kTimeNeedsTable, this},
       mModuleContext(context),
       mPlugin(make(mHost)),
+      mParamList(ListParams()),
       mAutomation(*mPlugin, mHost) {
   mHost.SetParamCount(mPlugin->ParamCount());
 }
@@ -148,8 +149,9 @@ v3_result Vst3Component::SetState(v3_bstream** stream) {
 // --- Sound
 
 v3_result Vst3Component::SetupProcessing(v3_process_setup* setup) {
+  constexpr double kLeastRate = 1000, kMostRate = 2e6;  // memory and filters follow it
   if (!setup || CanProcess(setup->symbolic_sample_size) != V3_OK) return V3_FALSE;
-  if (!(setup->sample_rate >= kLowestRate && setup->sample_rate <= kHighestRate)) return V3_FALSE;
+  if (!(setup->sample_rate >= kLeastRate && setup->sample_rate <= kMostRate)) return V3_FALSE;
   mSetup = *setup;
   return V3_OK;
 }
@@ -189,7 +191,7 @@ void Vst3Component::TakeTime(const v3_process_context* context) {
 v3_result Vst3Component::Process(v3_process_data* data) {
   if (!data || data->symbolic_sample_size != V3_SAMPLE_32) return V3_INVALID_ARG;
   TakeTime(data->ctx);
-  mAutomation.Begin(data->input_params);
+  mAutomation.Begin(data->input_params, mTime.playing);
   const v3_audio_bus_buffers* in = data->num_input_buses > 0 ? data->inputs : nullptr;
   v3_audio_bus_buffers* out = data->num_output_buses > 0 ? data->outputs : nullptr;
   const int frames = out && out->channel_buffers_32 ? data->nframes : 0;
@@ -242,15 +244,30 @@ void Vst3Component::Render(const v3_audio_bus_buffers* in, v3_audio_bus_buffers*
 
 // --- Parameters
 
+// Hosts show as many as they have room for, so the list begins with those that can be automated. They know
+// each by its number, wherever it stands.
+std::vector<int> Vst3Component::ListParams() const {
+  std::vector<int> list(static_cast<size_t>(mPlugin->ParamCount()));
+  std::iota(list.begin(), list.end(), 0);
+  std::stable_partition(list.begin(), list.end(), [this](int param) { return IsShown(param); });
+  return list;
+}
+
+bool Vst3Component::IsShown(int param) const {
+  const IParam& about = *mPlugin->GetParam(param);
+  return about.Type() != IParam::kTypeNone && about.GetCanAutomate();
+}
+
 v3_result Vst3Component::GetParamInfo(int32_t index, v3_param_info* info) {
-  const IParam* param = mPlugin->GetParam(index);
-  if (!param || !info) return V3_INVALID_ARG;
+  if (index < 0 || index >= mPlugin->ParamCount() || !info) return V3_INVALID_ARG;
+  const int number = mParamList[static_cast<size_t>(index)];
+  const IParam* param = mPlugin->GetParam(number);
   *info = {};
-  info->param_id = static_cast<v3_param_id>(index);
+  info->param_id = static_cast<v3_param_id>(number);
   info->default_normalised_value = param->ToNormalized(param->GetDefault());
   if (param->Type() == IParam::kTypeNone) {  // only keeps the numbers of the others in place
-    WriteText(std::to_string(index), info->title);
-    info->flags = V3_PARAM_READ_ONLY | V3_PARAM_IS_HIDDEN;
+    WriteText(std::to_string(number), info->title);
+    info->flags = V3_PARAM_IS_HIDDEN;
     return V3_OK;
   }
   WriteText(param->GetName(), info->title);
@@ -258,8 +275,10 @@ v3_result Vst3Component::GetParamInfo(int32_t index, v3_param_info* info) {
   WriteText(param->GetLabel(), info->units);
   if (param->Type() != IParam::kTypeDouble)
     info->step_count = static_cast<int32_t>(param->GetMax() - param->GetMin());
-  info->flags = (param->GetCanAutomate() ? V3_PARAM_CAN_AUTOMATE : 0) |
-                (param->Type() == IParam::kTypeEnum ? V3_PARAM_IS_LIST : 0);
+  // "Read only" would be the honest word, too, but some hosts list those all the same.
+  info->flags = !IsShown(number)                     ? V3_PARAM_IS_HIDDEN
+                : param->Type() == IParam::kTypeEnum ? V3_PARAM_CAN_AUTOMATE | V3_PARAM_IS_LIST
+                                                     : V3_PARAM_CAN_AUTOMATE;
   return V3_OK;
 }
 
@@ -299,9 +318,10 @@ v3_result Vst3Component::SetParam(uint32_t id, double normalized) {
   if (!param || param->Type() == IParam::kTypeNone) return V3_INVALID_ARG;
   const int index = static_cast<int>(id);
   if (mHost.IsHeld(index) || mAutomation.IsAhead(index)) return V3_OK;
-  if (param->FromNormalized(normalized) == param->Value()) return V3_OK;
+  if (Automation::Has(*param, normalized)) return V3_OK;
   mPlugin->SetParameterFromHost(index, normalized);
   mPlugin->OnValueFromHost(index);
+  if (mAutomation.ComesByHand()) mPlugin->OnTurnedInHost(index);
   return V3_OK;
 }
 

@@ -78,6 +78,8 @@ class Vst3Component {
 
   ~Vst3Component();
   const IParam* Param(uint32_t id) const { return mPlugin->GetParam(static_cast<int>(id)); }
+  std::vector<int> ListParams() const;
+  bool IsShown(int param) const;
   void TakeTime(const v3_process_context* context);
   void Render(const v3_audio_bus_buffers* in, v3_audio_bus_buffers* out, int frame, int frames);
 
@@ -86,6 +88,7 @@ class Vst3Component {
   Ref<v3_funknown> mModuleContext, mContext;
   Vst3Host mHost;
   std::unique_ptr<HostedPlugin> mPlugin;
+  const std::vector<int> mParamList;  // numbers in the order that the host sees
   Automation mAutomation;
   Vst3View* mView = nullptr;
 

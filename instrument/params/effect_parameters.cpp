@@ -64,13 +64,18 @@ Row OfEffect(const Row& row) {
   }
 }
 
-// Those with a number below the end, all of which a host may automate.
+// Without notes, nothing else of all that lies before the effects is heard.
+bool IsHeard(const Row& row) {
+  return row.number == GlobalParam::kMasterVolume || row.number == GlobalParam::kMacro;
+}
+
+// Those with a number below the end. A host may automate what is heard.
 std::vector<Row> RowsBelow(int end, std::span<const Row> rows) {
   std::vector<Row> result;
   for (const Row& row : rows) {
     if (row.number >= end) continue;
     result.push_back(OfEffect(row));
-    result.back().flags = iplug::IParam::kFlagsNone;
+    result.back().flags = IsHeard(row) ? iplug::IParam::kFlagsNone : iplug::IParam::kFlagCannotAutomate;
   }
   return result;
 }
@@ -81,7 +86,7 @@ void DeclareVelmoraFXParams(iplug::Plugin& plugin) {
   const std::vector<Row> blockRows = RowsBelow(kVelmoraFXParams.NumberOf(1, 0), BlockParamRows());
   for (int block = 0; block < kNumBlocks; ++block)
     DeclareParams(plugin, blockRows, kVelmoraFXParams.NumberOf(block, 0), " " + std::to_string(block + 1));
-  plugin.GetParam(P::kOscOn)->InitBool("Osc On 1", true);
+  plugin.GetParam(P::kOscOn)->InitBool("Osc On 1", true, "", iplug::IParam::kFlagCannotAutomate);
   DeclareParams(plugin, RowsBelow(kFirstFXParam, GlobalParamRows()));
 
   for (int kind = 0; kind < kFXKinds; ++kind) {

@@ -210,7 +210,6 @@ BlockPiece BlockCore::BeginPiece(const SongClock& transport, int frames, const L
   } else {
     c[kCutoff].value = static_cast<float>(state.settings.cutoff);
   }
-  for (int i = 0; i < BlockState::kOscillatorWave; ++i) state.drawnWaves[i].Refresh(drawnWaves[i]);
   RedrawOscillator(frames);
   state.dc.BeginPiece(state.sampleRate, frames);
   if (state.sample.Refresh(*sample)) ++state.sampleVersion;

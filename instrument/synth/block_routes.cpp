@@ -98,17 +98,22 @@ BlockRoutings Swapped(BlockRoutings routes, int modulator, int carrier) {
   return routes;
 }
 
+uint32_t BroughtIntoCircle(const BlockRoutings& before, const BlockRoutings& after) {
+  uint32_t brought = 0;
+  for (int b = 0; b < 8; ++b) brought |= uint32_t{IsInCircle(after, b) && !IsInCircle(before, b)} << b;
+  return brought;
+}
+
 // Switches that change hands can wake up routes that slept.
 bool CanSwap(const BlockRoutings& routes, int modulator, int carrier) {
   if (!(TargetsOf(routes, modulator) >> carrier & 1)) return false;
-  const BlockRoutings after = Swapped(routes, modulator, carrier);
-  return !IsInCircle(after, modulator) && !IsInCircle(after, carrier);
+  return !BroughtIntoCircle(routes, Swapped(routes, modulator, carrier));
 }
 
 RouteDrop DropOnto(const BlockRoutings& routes, int source, int target, bool leftHalf) {
   const uint32_t targets = TargetsOf(routes, source);
   const bool alone = !targets || !leftHalf;
-  if (source == target || IsInCircle(Feeding(routes, source, target, alone), source))
+  if (source == target || BroughtIntoCircle(routes, Feeding(routes, source, target, alone)))
     return RouteDrop::kCircle;
   if (targets == 1u << target || (!alone && targets >> target & 1)) return RouteDrop::kNothing;
   return alone ? RouteDrop::kReplaces : RouteDrop::kAdds;

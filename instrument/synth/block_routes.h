@@ -41,6 +41,10 @@ BlockRoutings Swapped(BlockRoutings routes, int modulator, int carrier);
 inline bool IsInCircle(const BlockRoutings& routes, int block) {
   return Reaches(routes, block, block);
 }
+// The blocks that an edit would bring into a circle, bit by bit, from the routes before and after it: 0 when
+// it silences nobody. Those that lay in one before don't count. Ask it before any edit, also of a switch: a
+// block that begins to feed others wakes up all routes that it has.
+uint32_t BroughtIntoCircle(const BlockRoutings& before, const BlockRoutings& after);
 bool CanSwap(const BlockRoutings& routes, int modulator, int carrier);
 
 // --- What a block does that is dropped onto another one

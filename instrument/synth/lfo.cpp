@@ -140,7 +140,7 @@ void SynthLFO::Shape(const LfoSettings& settings, int64_t cycle, Row& row, int n
     const float x = row[i], whole = std::floor(x), part = x - whole;
     if (settings.wave == LfoSettings::kCustom) {
       const float place = part * kDrawnLength;
-      const int entry = std::min(static_cast<int>(place), kDrawnLength - 1);
+      const int entry = place > 0 ? std::min(static_cast<int>(place), kDrawnLength - 1) : 0;  // or no number
       const double from = settings.custom[entry];
       row[i] = static_cast<float>(from + (settings.custom[entry + 1] - from) * (place - entry));
       continue;

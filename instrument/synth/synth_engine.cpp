@@ -329,7 +329,10 @@ void SynthEngine::FollowLevel(int block, int first, int n) {
   ParamRamp& level = mLevels[block];
   const double fallen = level.Value() * std::exp(-n / (kLevelFallSeconds * mSampleRate));
   level.Glide(std::max<double>(peak, fallen > 1e-6 ? fallen : 0), n);
-  mLevelControls[block] = level.Next(mLevelRows[block], n);
+  Row& row = mLevelRows[block];
+  mLevelControls[block] = level.Next(row, n);
+  // Some follow it a piece late, and that piece may be longer.
+  if (mLevelControls[block].row) std::fill(row.v + n, row.v + kPieceFrames, row[n - 1]);
 }
 
 // Effects hear all notes of a block at once, so what comes out belongs to all notes of the blocks it feeds.

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <vector>
+
 #include "controls/card_stack.h"
 #include "controls/test_window.h"
 
@@ -17,17 +19,32 @@ struct TestCard : Card {
 
 struct CardTest : testing::Test {
   void SetUp() override {
-    host.Open(&song, &routing, &settings);
-    for (TestCard* card : {&song, &routing, &settings}) {
+    host.Open(&macros, &song, &routing, &pedals, &films, &settings, &about);
+    for (TestCard* card : {&macros, &song, &routing, &pedals, &films, &settings, &about}) {
       card->Place({0, 0, 400, 300});
       card->Hide(true);
     }
-    cards.Add(CardId::kSong, song, {false, Bits({CardId::kRouting})});
-    cards.Add(CardId::kRouting, routing, {false, Bits({CardId::kSong})});
-    cards.Add(CardId::kSettings, settings, {true});
+    cards.Add(CardId::kMacros, macros, {CardSize::kStrip});
+    cards.Add(CardId::kSong, song, {.closes = Bits({CardId::kRouting})});
+    cards.Add(CardId::kRouting, routing, {.closes = Bits({CardId::kSong})});
+    cards.Add(CardId::kPedals, pedals, {});
+    cards.Add(CardId::kFilms, films, {CardSize::kPanel});
+    cards.Add(CardId::kSettings, settings, {CardSize::kVeil, true});
+    cards.Add(CardId::kAbout, about, {CardSize::kVeil, true});
   }
+  std::vector<const TestCard*> Seen() const {
+    std::vector<const TestCard*> seen;
+    for (const TestCard* card : {&macros, &song, &routing, &pedals, &films, &settings, &about}) {
+      if (!card->IsHidden()) seen.push_back(card);
+    }
+    return seen;
+  }
+  using Cards = std::vector<const TestCard*>;
+
   TestHost host;
-  TestCard &song = *new TestCard(host), &routing = *new TestCard(host), &settings = *new TestCard(host);
+  TestCard &macros = *new TestCard(host), &song = *new TestCard(host), &routing = *new TestCard(host),
+           &pedals = *new TestCard(host), &films = *new TestCard(host), &settings = *new TestCard(host),
+           &about = *new TestCard(host);
   CardStack cards;
 };
 
@@ -44,17 +61,43 @@ TEST_F(CardTest, OpensForASubjectAndSendsThoseAwayThatItExcludes) {
   EXPECT_FALSE(cards.IsOpen(CardId::kNews));
 }
 
-TEST_F(CardTest, KeysGoToTheTopmostAndEscapeClosesIt) {
+TEST_F(CardTest, TheLastOneIsInFrontAndWhatItHidesWaits) {
+  cards.Open(CardId::kMacros);
   cards.Open(CardId::kSettings);
-  cards.Open(CardId::kSong);  // lies below
-  song.wanted = 'S';
+  cards.Open(CardId::kFilms);
+  EXPECT_EQ(Seen(), (Cards{&macros, &films}));
+  cards.Open(CardId::kPedals, 3);
+  EXPECT_EQ(Seen(), (Cards{&macros, &pedals}));
+  EXPECT_EQ(films.finished, 1) << "what was in the hand is let go";
+  cards.Open(CardId::kAbout);
+  EXPECT_EQ(Seen(), (Cards{&macros, &pedals, &about}));
+  cards.Toggle(CardId::kSettings);  // its button brings it to the front, as it was left
+  EXPECT_EQ(Seen(), (Cards{&macros, &pedals, &settings}));
+  EXPECT_EQ(settings.subjects.size(), 1);
+  cards.Toggle(CardId::kSettings);
+  EXPECT_EQ(Seen(), (Cards{&macros, &pedals, &about}));
+  cards.Close(CardId::kFilms);  // also while it waits
+  EXPECT_FALSE(films.IsWaiting());
+  cards.Close(CardId::kAbout);
+  cards.Close(CardId::kPedals);
+  EXPECT_EQ(Seen(), (Cards{&macros}));
+  EXPECT_EQ(pedals.subjects, (std::vector<int>{3}));
+}
+
+TEST_F(CardTest, KeysGoToTheForemostAndEscapeClosesIt) {
+  settings.wanted = 'S';
+  cards.Open(CardId::kSettings);
   EXPECT_TRUE(cards.SilencesKeys());
-  EXPECT_TRUE(cards.OnKey({'S'}));
-  EXPECT_FALSE(cards.OnKey({'A'}));
+  cards.Open(CardId::kSong);
+  song.wanted = 'A';
+  EXPECT_FALSE(cards.SilencesKeys()) << "nobody sees why";
+  EXPECT_FALSE(cards.OnKey({'S'}));
+  EXPECT_TRUE(cards.OnKey({'A'}));
   EXPECT_TRUE(cards.OnKey({kVK_ESCAPE}));
-  EXPECT_FALSE(cards.IsOpen(CardId::kSettings));
+  EXPECT_EQ(Seen(), (Cards{&settings}));
+  EXPECT_TRUE(cards.SilencesKeys());
+  EXPECT_TRUE(cards.OnKey({kVK_ESCAPE}));
   EXPECT_FALSE(cards.SilencesKeys());
-  EXPECT_TRUE(cards.OnKey({kVK_ESCAPE}));
   EXPECT_FALSE(cards.OnKey({kVK_ESCAPE}));
 }
 

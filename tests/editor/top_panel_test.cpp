@@ -60,7 +60,7 @@ TEST_F(TopPanelTest, WhateverFailsIsToldAndLosesNothing) {
   ASSERT_TRUE(WriteFile(folder / "Broken.fxp", "nothing"));
   Presets().ScanPresets();
   Press(kDisplay);
-  open.Rest("user presets");
+  open.Rest("User Presets");
   open.Choose("Broken");
   EXPECT_TRUE(Answer("Yes"));
   EXPECT_TRUE(IsTold()) << "load";

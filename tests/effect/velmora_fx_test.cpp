@@ -7,6 +7,7 @@
 #include <cmath>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <thread>
 
 #include "tests/vst3_host/host.h"
@@ -66,10 +67,14 @@ class HostedEffect : public testing::Test {
   host::Module module{PLUGINS "/VelmoraFX.vst3"};
 };
 
-TEST_F(HostedEffect, AFreshOneChangesNothing) {
+TEST_F(HostedEffect, AFreshOneChangesNothingButTheTimeThatTheHostMakesUpFor) {
   host::Instance plug(module);
   plug.Start();
-  EXPECT_EQ(plug.Play(Music(1), 256), Music(1));
+  const uint32_t late = plug.processor->get_latency_samples(plug.processor.Get());
+  EXPECT_EQ(late, 3u);
+  const Sound before = Music(1), after = plug.Play(before, 256);
+  EXPECT_TRUE(std::equal(after.left.begin() + late, after.left.end(), before.left.begin()));
+  EXPECT_TRUE(std::equal(after.right.begin() + late, after.right.end(), before.right.begin()));
 }
 
 TEST_F(HostedEffect, AProjectSoundsTheSameWhenItIsOpenedAgain) {
@@ -122,7 +127,7 @@ TEST_F(HostedEffect, RestoringAndTurningLeaveNoHoleWhileItPlays) {
     });
     Sound constant(96000);
     for (int i = 0; i < constant.Frames(); ++i) constant.left[i] = constant.right[i] = i % 2 ? 0.3f : 0.2f;
-    EXPECT_LT(LongestSilence(plug.Play(constant, 64)), 2);
+    EXPECT_LT(LongestSilence(plug.Play(constant, 64)), 5);  // three frames at the start are its latency
     ends = true;
     hand.join();
   }
@@ -136,6 +141,38 @@ TEST_F(HostedEffect, SoundsOfTheInstrumentAndPiecesOfOursAreRefusedWithoutAChang
   EXPECT_FALSE(plug.Load(foreign));
   EXPECT_FALSE(plug.Load(Bytes(foreign.begin() + 4, foreign.begin() + 9000)));
   EXPECT_EQ(plug.Save(), LinkedSound());
+}
+
+TEST(EffectPresets, KnowWhatNoFileHolds) {
+  iplug::IProjectHost nobody;
+  velmora_fx::VelmoraFX plugin(nobody);
+  const std::function<void()> kHands[] = {
+      [&] { plugin.SendParameterValueFromUI(kDelayMix, 0.5); },
+      [&] { plugin.OnTurnedInHost(kDelayMix); },
+      [&] { plugin.SetLink(LinkSource::Macro(0), kFilterCutoff, 0.5); },
+      [&] { plugin.SetRows({{8}}); },
+      [&] { plugin.SetMacroName(0, "Room"); },
+      [&] {
+        plugin.DrawLayerWave(0, 1, {{0, 0.5, -1}});
+      },
+  };
+  for (const auto& hand : kHands) {
+    plugin.Presets().LoadInitPreset();
+    plugin.SendParameterValueFromUI(kDelayMix, plugin.GetParam(kDelayMix)->GetNormalized());
+    plugin.SetParameterFromHost(kDelayMix, 0.3);  // automation
+    EXPECT_FALSE(plugin.HasChanges());
+    hand();
+    EXPECT_TRUE(plugin.HasChanges()) << &hand - kHands;
+  }
+  // With a project comes a sound that no preset holds, or the first one.
+  iplug::IByteChunk sound, first;
+  plugin.SerializeState(sound);
+  plugin.Presets().LoadInitPreset();
+  plugin.SerializeState(first);
+  plugin.UnserializeState(sound, 0);
+  EXPECT_TRUE(plugin.HasChanges());
+  plugin.UnserializeState(first, 0);
+  EXPECT_FALSE(plugin.HasChanges());
 }
 
 TEST(EffectPresets, BringBackTheSoundAndTellTheHost) {
@@ -177,7 +214,65 @@ TEST_F(HostedEffect, AWholeNoteOfASlowSongComesBackInTime) {
   click.left[1000] = 1;
   const Sound echoes = plug.Play(click, 512);
   const auto loudest = std::max_element(echoes.left.begin() + 2000, echoes.left.end()) - echoes.left.begin();
-  EXPECT_NEAR(loudest, 1000 + 3 * 48000, 2);
+  EXPECT_NEAR(loudest, 1000 + 3 * 48000 + 3, 2);
+}
+
+TEST_F(HostedEffect, HostsFindWhatIsHeardFirstAndNothingElse) {
+  host::Instance plug(module);
+  std::vector<uint32_t> shown;
+  const int count = plug.controller->get_parameter_count(plug.controller.Get());
+  EXPECT_EQ(count, 2350);
+  for (int i = 0; i < count; ++i) {
+    v3_param_info info{};
+    ASSERT_EQ(plug.controller->get_parameter_info(plug.controller.Get(), i, &info), V3_OK);
+    if (info.flags == V3_PARAM_IS_HIDDEN) continue;
+    EXPECT_TRUE(info.flags & V3_PARAM_CAN_AUTOMATE);
+    EXPECT_EQ(shown.size(), i);
+    shown.push_back(info.param_id);
+  }
+  std::vector<uint32_t> heard{GlobalParam::kMasterVolume};
+  for (int macro = 0; macro < 8; ++macro) heard.push_back(GlobalParam::kMacro + macro);
+  for (uint32_t pedal = 2214; pedal < 2270; ++pedal) heard.push_back(pedal);
+  EXPECT_EQ(shown, heard);
+}
+
+// Of all that can be automated, and of the first layer.
+TEST_F(HostedEffect, EveryTextThatItShowsLeadsBackToIt) {
+  host::Instance plug(module);
+  const auto textOf = [&](uint32_t param, double value) {
+    v3_str_128 text{};
+    plug.controller->get_parameter_string_for_value(plug.controller.Get(), param, value, text);
+    return iplug::vst3::ReadText(text, 128);
+  };
+  int lost = 0;
+  std::string example;
+  for (const bool synced : {false, true}) {
+    for (const uint32_t sync : {2257, 54, 64, 74, 84, 94}) plug.Set(sync, synced);
+    for (uint32_t param = 0; param < 2270; param = param == 200 ? 2200 : param + 1) {
+      for (int i = 0; i <= 13; ++i) {
+        const std::string text = textOf(param, i / 13.0);
+        v3_str_128 typed{};
+        iplug::vst3::WriteText(text, typed);
+        double value = 0;
+        if (plug.controller->get_parameter_value_for_string(plug.controller.Get(), param, typed, &value) ==
+                V3_OK &&
+            textOf(param, value) == text)
+          continue;
+        ++lost;
+        example = std::to_string(param) + ": " + text + " became " + textOf(param, value);
+      }
+    }
+  }
+  EXPECT_EQ(lost, 0) << example;
+}
+
+TEST_F(HostedEffect, ASlowFadeOutHasNoStairs) {
+  host::Instance plug(module);
+  plug.Start();
+  Sound ones(48000);
+  std::fill(ones.left.begin(), ones.left.end(), 1.f);
+  const Sound fade = plug.Play(ones, 512, {{GlobalParam::kMasterVolume, {{0, 0.02}, {48000, 0.0}}}});
+  for (int i = 4800; i < 43200; i += 4800) EXPECT_NEAR(fade.left[i], 0.04 * (1 - i / 48000.0), 0.001) << i;
 }
 
 TEST_F(HostedEffect, TheHostLearnsHowLongItRings) {
@@ -186,7 +281,8 @@ TEST_F(HostedEffect, TheHostLearnsHowLongItRings) {
   EXPECT_EQ(plug.processor->get_tail_samples(plug.processor.Get()), 0u);
   plug.Set(kReverbMix, 0.5);
   plug.Play(Sound(64), 64);
-  EXPECT_EQ(plug.processor->get_tail_samples(plug.processor.Get()), 480000u);  // 2.5 times the decay
+  EXPECT_NEAR(plug.processor->get_tail_samples(plug.processor.Get()), 10.6 * 48000,
+              1);  // 2.5 times the decay
 }
 
 TEST(HostedEffects, TwentyDisturbNobodyAndLeaveNothingBehind) {

@@ -52,6 +52,9 @@ class SmallPlugin : public HostedPlugin {
   }
   ~SmallPlugin() override { CloseWindow(); }
 
+  // The place without a parameter tells of it.
+  void OnTurnedInHost(int) override { GetParam(kNothing)->Store(1); }
+
   void ProcessBlock(double** inputs, double** outputs, int nFrames) override {
     const double gain = GetParam(kMute)->Bool() ? 0 : GetParam(kGain)->Value();
     for (int c = 0; c < 2; ++c) {

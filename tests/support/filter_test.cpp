@@ -37,8 +37,9 @@ class PlainFilter {
       }
       default: {
         double y = Elliptic(Clip(0.5 * x, 2), mSetup.type == FilterType::kHighPass, cutoff, &mState[0]);
-        const auto [low, band, high] = Section(y, Tangent(cutoff), 1 / (18 * q + 2), &mState[10]);
-        return 1.5 * (q > 0.001 ? y + 12 * q * band : y);
+        const double damping = 1 / (18 * q + 2);
+        const auto [low, band, high] = Section(y, Tangent(cutoff), damping, &mState[10]);
+        return 1.5 * (q > 0.001 ? y + 12 * q * damping * band : y);
       }
     }
   }
@@ -309,6 +310,11 @@ TEST(Filter, ResonanceSingsAndNeverBlares) {
       }
       for (const int percent : {60, 70, 80, 90, 100}) {
         EXPECT_LT(Resonance(FilterStyle::kLadder, FilterType::kHighPass, cutoff, percent, saw), 15.5);
+      }
+    }
+    for (const int percent : {50, 75, 100}) {
+      for (const FilterType type : {FilterType::kLowPass, FilterType::kHighPass}) {
+        EXPECT_LT(Resonance(FilterStyle::kElliptic, type, cutoff, percent, true), 15.5) << percent;
       }
     }
     EXPECT_GT(Resonance(FilterStyle::kStateVariable, FilterType::kLowPass, cutoff, 100, false), 10);

@@ -18,6 +18,7 @@ struct MenuLayout {
   bool asWideAsAnchor = false;  // at least: the list of a field
   bool callOut = false;         // with a tip that points at the anchor
   bool sparesAnchor = false;    // rather beside the anchor than over it, since it shows what the choice does
+  float textSize = 0;           // at least; rows grow with it
   IRECT panel;                  // the first panel's place, if it is fixed
   // The names in a folder fill the area beside it, in as many columns as fit. It opens at the item that is
   // checked.

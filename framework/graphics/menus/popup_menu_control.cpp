@@ -41,7 +41,8 @@ float IPopupMenuControl::CellWidth(const IGraphics& g, const IPopupMenu& menu) c
     items.resize(kMeasured);
   }
   float width = 0;
-  for (const IPopupMenu::Item* item : items) width = std::max(width, MenuItemWidth(g, mText, *item));
+  const IText text = Text();
+  for (const IPopupMenu::Item* item : items) width = std::max(width, MenuItemWidth(g, text, *item));
   return width;
 }
 
@@ -52,7 +53,7 @@ void IPopupMenuControl::OpenPanel(IPopupMenu& menu, int parentItem, const IRECT&
   panel.parentItem = parentItem;
   MenuPanel::Measure measure;
   measure.cellWidth = CellWidth(*Graphics(), menu);
-  measure.rowHeight = mText.size + kRowSpace;
+  measure.rowHeight = Text().size + kRowSpace;
   measure.scale = Graphics()->GetBackingPixelScale();
   panel.Place(layout, measure, anchor, mPanels.empty());
   mPanels.push_back(std::move(panel));
@@ -466,7 +467,7 @@ void IPopupMenuControl::DrawCell(IGraphics& g, const MenuPanel& panel, const Men
   const bool active = cell.item == panel.highlighted && usable;
   if (active) g.FillRoundRect(mColors.cell, cell.rect, look::kCorner);
   const IColor color = active ? mColors.highlightedText : usable ? mColors.text : mColors.disabledText;
-  DrawMenuItem(g, item.GetIsTitle() ? mText.WithFont(kBoldFont) : mText, color, item, cell.rect);
+  DrawMenuItem(g, item.GetIsTitle() ? Text().WithFont(kBoldFont) : Text(), color, item, cell.rect);
 }
 
 void IPopupMenuControl::Draw(IGraphics& g) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "framework/graphics/control.h"
@@ -71,6 +72,7 @@ class IPopupMenuControl : public IControl {
   void DrawCell(IGraphics& g, const MenuPanel& panel, const MenuPanel::Cell& cell,
                 const IPopupMenu::Item& item) const;
   float CellWidth(const IGraphics& g, const IPopupMenu& menu) const;
+  IText Text() const { return mText.WithSize(std::max(mText.size, mLayout.textSize)); }
 
   IText mText;
   MenuColors mColors;

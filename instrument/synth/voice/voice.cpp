@@ -116,6 +116,7 @@ void Voice::StartNote() {
   mDrive.Reset(mRandom);
   mSampleVersion = -1;  // so that one begins when the held note changes to it
   if (static_cast<Wave>(s.waveform) == Wave::kSample) StartSample();
+  mLfoValues.fill(0);
   for (int i = 0; i < 4; ++i) {
     const SynthLFO& shared = mBlock->lfoStates[i];
     mLfos[i].Trigger(mBlock->lfos[i], shared.Phase(), shared.Cycle(),

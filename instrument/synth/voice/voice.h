@@ -184,6 +184,7 @@ class Voice final : public iplug::SynthVoice {
 
   Input mInputs[3];  // DFM, AFM, AM
   std::array<SynthLFO, 4> mLfos;
+  std::array<float, 4> mLfoValues{};  // at the end of the last stretch
   int mKindVersion = 0, mSampleVersion = 0;
   Follower mSampleWidth;
   struct SnappedLoop {

@@ -144,8 +144,10 @@ void Voice::Sources(const BlockPiece& piece, int first, int n, VoiceRows& rows) 
   Lfos(piece, first, n, rows);
 }
 
-// LFOs that start with each note, and those that have an envelope for each.
+// LFOs that start with each note, and those that have an envelope for each. Like those of the block, each may
+// be moved by the ones before it, and by what the later ones did last.
 void Voice::Lfos(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
+  for (int i = 0; i < 4; ++i) rows.sources[ModSource::kLfo + i] = {mLfoValues[i]};
   for (int i = 0; i < 4; ++i) {
     const int source = ModSource::kLfo + i;
     if (!mBlock->modulation.Uses(source) || !mBlock->VoiceShapes(i)) continue;
@@ -158,6 +160,7 @@ void Voice::Lfos(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
     own = mBlock->VoiceRuns(i) ? mLfos[i].Process(settings, modulation, mBlock->transport, row, n)
                                : piece.sources[source].From(first);
     if (settings.envAmount > 0.0001) own = mLfos[i].ApplyEnvelope(settings, modulation, own, row, n);
+    mLfoValues[i] = own.At(n - 1);
   }
 }
 
@@ -438,7 +441,10 @@ ModValue Voice::FilterEnvelope(const BlockPiece& piece, const VoiceRows& rows, R
   ControlSum sustain(level, n);
   sustain.Add(piece.filterSustain.From(first));
   sustain.Add(Mod(P::kFilterSustain, rows.sources, scratch, first, n), 0.5f);
-  return NextEnvelope(mFilterEnv, rates, sustain.Limited(0, 1), row, n);
+  const ModValue envelope = NextEnvelope(mFilterEnv, rates, sustain.Limited(0, 1), row, n);
+  if (!envelope.row || envelope.row == row.v) return envelope;
+  Rows().Copy(row, envelope.row, n);  // it is the sustain's, which ends here
+  return {envelope.value, row};
 }
 
 void Voice::Cutoff(const BlockPiece& piece, const ModValue& envelope, int first, int n, VoiceRows& rows) {

@@ -364,6 +364,39 @@ TEST(DeviceHost, TheChosenOutputTakesOverAgainWhenNothingSounds) {
   EXPECT_EQ(rig.plug->mResets, resets + 1);
 }
 
+TEST(DeviceHost, WhatTheServerHasMovedReturnsToTheChosenOutputWhenNothingSounds) {
+  Rig rig("[audio]\noutdev=Interface\n");
+  rig.audio->Plug("Interface", 0, 2);
+  rig.Start();
+  rig.Run(1);
+  const int resets = rig.plug->mResets;
+  rig.audio->Unplug("Interface");
+  rig.audio->Move("Speakers");
+  rig.Run(5);
+  EXPECT_EQ(rig.host->Running()->device, "Speakers");
+  rig.audio->Plug("Interface", 0, 2);
+  rig.Run(5);
+  EXPECT_EQ(rig.plug->mResets, resets);  // no gap so far
+  rig.plug->mLevel = 0;
+  rig.Run(6);
+  EXPECT_EQ(rig.host->Running()->device, "Interface");
+
+  rig.audio->Move("Speakers");  // by hand: the chosen one is there
+  rig.Run(10);
+  EXPECT_EQ(rig.host->Running()->device, "Speakers");
+}
+
+TEST(DeviceHost, AStandInThatGoesAtOnceLeavesTheChosenOutputItsChance) {
+  Rig rig("[audio]\noutdev=Interface\n");
+  rig.Start();
+  rig.Run(0.1);
+  rig.audio->Unplug("Speakers");
+  rig.audio->Plug("Headphones", 0, 2).isDefaultOutput = true;
+  rig.audio->Plug("Interface", 0, 2);
+  rig.Run(5);
+  EXPECT_EQ(rig.host->Running()->device, "Interface");
+}
+
 TEST(DeviceHost, DevicesWaitForAnOfflineRender) {
   Rig rig;
   rig.Start();

@@ -22,6 +22,7 @@ class FakeAudio final : public AudioDriver {
     int64_t framesIn = 0;
     std::vector<float> heard;  // the first output channel
     bool open = true;
+    std::string movedTo;
   };
 
   FakeAudio() {
@@ -43,6 +44,8 @@ class FakeAudio final : public AudioDriver {
   void Unplug(const std::string& name) {
     std::erase_if(mDevices.list, [&](const AudioDevice& device) { return device.name == name; });
   }
+  // As a server does when a device goes, or as somebody tells it to.
+  void Move(const std::string& id) { Playing().request.output = Playing().movedTo = id; }
   void SetServer(const std::string& name) { mDevices.server = name; }
   AudioDevice* Find(const std::string& name) {
     for (AudioDevice& device : mDevices.list) {
@@ -114,6 +117,7 @@ class FakeAudio final : public AudioDriver {
     int Frames() const override { return mStream->request.frames; }
     int LatencyFrames() const override { return 2 * mStream->request.frames; }
     bool IsLost() const override { return false; }
+    std::string MovedTo() const override { return mStream->movedTo; }
     std::shared_ptr<Stream> mStream;
   };
 

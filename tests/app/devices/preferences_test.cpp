@@ -47,6 +47,22 @@ TEST(Preferences, OkWithoutAChangeKeepsSoundAndMissingDevices) {
   }
 }
 
+TEST(Preferences, TheChosenOutputThatIsBackTakesOverAtOnce) {
+  for (const bool close : {false, true}) {
+    Card card("[audio]\noutdev=Interface\n");
+    const auto press = [&] { close ? card.preferences->Ok() : card.preferences->Apply(); };
+    const int resets = card.plug->mResets;
+    press();
+    EXPECT_EQ(card.host->Running()->device, "Speakers");
+    EXPECT_EQ(card.plug->mResets, resets);
+    if (close) card.Open();
+    card.audio->Plug("Interface", 0, 2);  // while the card is open
+    press();
+    EXPECT_EQ(card.host->Running()->device, "Interface");
+    EXPECT_EQ(card.closed, close);
+  }
+}
+
 TEST(Preferences, ApplyTakesOverWhatTheDeviceGrants) {
   Card card;
   card.audio->Plug("Interface", 0, 4);

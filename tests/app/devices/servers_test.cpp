@@ -97,6 +97,21 @@ TEST_F(SoundServersTest, ARestartedServerBringsTheSoundBack) {
   EXPECT_TRUE(program.Plays("Home")) << program.lines;
 }
 
+TEST_F(SoundServersTest, AnInterfaceThatComesBackPlaysAgainWhenTheMusicRests) {
+  NEEDS_SERVER(servers.StartPulse({"Stage", "Home"}));
+  std::ofstream(Program::Settings()) << "[audio]\noutdev=Stage\n";
+  Program program;
+  ASSERT_TRUE(program.Plays("Stage"));
+  const OpenAudio* const running = program.host->Running();
+  servers.RemoveOutput("Stage");
+  EXPECT_TRUE(program.Plays("Home")) << program.lines;
+  EXPECT_EQ(program.host->Running(), running);  // without a gap
+  servers.AddOutput("Stage");
+  EXPECT_TRUE(program.Plays("Home"));
+  program.plug->mLevel = 0;
+  EXPECT_TRUE(program.Plays("Stage")) << program.lines;
+}
+
 TEST_F(SoundServersTest, TheLastOutputMayGoAndAnotherCome) {
   NEEDS_SERVER(servers.StartPulse({"Home"}));
   Program program;

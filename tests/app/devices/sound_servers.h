@@ -80,6 +80,7 @@ class SoundServers {
     std::ofstream script(mFolder / "start.pa");
     for (const std::string& name : outputs)
       script << "load-module module-null-sink " << Arguments(name) << "\n";
+    script << "load-module module-rescue-streams\n";  // as desktops do
     script << "set-default-sink " << outputs.back() << "\n";
     script << "load-module module-native-protocol-unix auth-anonymous=1 socket="
            << (mFolder / "socket").string() << "\n";

@@ -250,7 +250,7 @@ TEST(FirstMinutes, PlayShapeAndKeepASoundWithoutAManual) {
   EXPECT_EQ(musician.Instrument().Presets().GetCurrentPresetName(), "First");  // without a "*"
   musician.Click(button(32));
   ASSERT_TRUE(musician.Until([&] { return musician.G().IsMenuOpen(); }));
-  musician.PointAt(musician.Item("user presets"));
+  musician.PointAt(musician.Item("User Presets"));
   EXPECT_NO_THROW(musician.Item("First"));
 
   musician.Leave();

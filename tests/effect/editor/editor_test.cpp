@@ -1,10 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <set>
 
 #include "controls/panel.h"
 #include "controls/preset_display.h"
 #include "effect/editor/hints.h"
+#include "patience.h"
+#include "support/news/web_server.h"
 #include "tests/open_effect/open_effect.h"
 
 namespace velmora_fx {
@@ -100,6 +103,70 @@ TEST(EffectWindow, PedalsArriveInTheSameTimeWhereTimersAreSlow) {
   EXPECT_NEAR(placeAfter(0.1), placeAfter(0.01), 15);  // of a way of 735
 }
 
+TEST(EffectWindow, InANarrowOneAllMacrosAreReached) {
+  OpenEffect effect({900, 1024, 1, "resources"});
+  IGraphics& g = effect.Graphics();
+  IControl& button = *g.GetControlWithTag(29);
+  ASSERT_FALSE(button.IsHidden());
+  effect.Window().Click(button);
+  effect.Run(0.1);
+  for (int macro = 0; macro < 8; ++macro) {
+    const IRECT knob = g.GetControlWithTag(3600 + macro)->GetRECT();
+    effect.Window().Press(knob.MidX(), knob.MidY());
+    effect.Window().MoveTo(knob.MidX(), knob.MidY() - 60);
+    effect.Window().Release();
+    EXPECT_GT(effect.Value(kMacro + macro), 0) << macro;
+  }
+  const IRECT link = g.GetControlWithTag(3707)->GetRECT();
+  effect.Window().Press(link.MidX(), link.MidY());
+  IControl* feedback = nullptr;
+  for (int i = 0; i < g.NControls(); ++i)
+    if (g.GetControl(i)->GetParamIdx() == 2255 && !g.GetControl(i)->IsHidden()) feedback = g.GetControl(i);
+  ASSERT_TRUE(feedback);
+  effect.Window().MoveTo(400, 500);
+  effect.Window().MoveTo(feedback->GetRECT().MidX(), feedback->GetRECT().T + 48);
+  effect.Window().Release();
+  effect.Run(0.1);
+  EXPECT_EQ(effect.plugin.ListLinks(), (std::vector<Link>{{LinkSource::Macro(7), 2255, 1}}));
+
+  g.Resize(1740, 1154, 1);
+  effect.Run(0.1);
+  EXPECT_TRUE(button.IsHidden());
+  EXPECT_TRUE(g.GetControlWithTag(3600)->IsHidden());
+}
+
+TEST(EffectWindow, NobodyLosesAChangedSoundUnasked) {
+  constexpr int kDelayMix = 2256;
+  OpenEffect effect;
+  PresetManager& presets = effect.plugin.Presets();
+  for (const char* name : {"A", "B", "C"}) ASSERT_TRUE(presets.SavePreset(name));
+  const std::string path = presets.GetUserPresetsPath() + "/B.fxp";
+  const struct {
+    const char* name;
+    std::function<void()> go;
+  } ways[] = {
+      {"DEFAULT", [&] { effect.Window().Click(1400, 73); }},
+      {"previous", [&] { effect.Window().Click(1423, 23); }},
+      {"next", [&] { effect.Window().Click(1423, 43); }},
+      {"a dropped file", [&] { effect.Graphics().OnDrop({path}, 500, 500); }},
+  };
+  for (const auto& way : ways) {
+    ASSERT_TRUE(presets.LoadPreset(path));
+    effect.plugin.SetParameterFromHost(kDelayMix, 0.7);  // automation
+    way.go();
+    effect.Run(0.1);
+    EXPECT_EQ(effect.Value(kDelayMix), 0) << way.name;
+
+    ASSERT_TRUE(presets.LoadPreset(path));
+    effect.plugin.SendParameterValueFromUI(kDelayMix, 0.7);
+    way.go();
+    effect.Run(0.1);
+    effect.Window().Key(iplug::kVK_ESCAPE);
+    effect.Run(0.1);
+    EXPECT_EQ(effect.Value(kDelayMix), 70) << way.name;
+  }
+}
+
 TEST(EffectWindow, AMacroIsPulledOntoAPedalsKnob) {
   constexpr int kFeedback = 2255;
   OpenEffect effect;
@@ -174,8 +241,33 @@ TEST(EffectWindow, APresetSavedInOneInstanceStandsInTheMenuOfAll) {
   EXPECT_TRUE(second.Presets().SavePreset("From Next Door"));
   effect.Window().Click(Named(effect));
   effect.Run(0.1);
-  EXPECT_TRUE(HasItem(effect, "user presets", "Wide Room"));
-  EXPECT_TRUE(HasItem(effect, "user presets", "From Next Door"));
+  EXPECT_TRUE(HasItem(effect, "User Presets", "Wide Room"));
+  EXPECT_TRUE(HasItem(effect, "User Presets", "From Next Door"));
+}
+
+TEST(EffectWindow, ANewerVersionStaysKnownToAllWindows) {
+  WebServer server;
+  server.Set("/version.json", WebServer::Page(R"({"latest_fx_version":"9.0.0"})"));
+  setenv("VELMORA_NEWS_SERVER", server.Address().c_str(), 1);
+  OpenEffect effect;
+  unsetenv("VELMORA_NEWS_SERVER");
+  constexpr int kX = 1402, kY = 98;  // the button's face, above its letters
+  const auto isGreen = [](OpenEffect& its) {
+    return (its.Graphics().Picture().At(kX, kY) >> 8 & 0xFF) > 150;
+  };
+  const IControl* button = effect.Graphics().GetMouseControl(kX, kY, false);
+  if (!button || button->IsDisabled())
+    GTEST_SKIP() << "Another test has opened a window in this process, without a server.";
+  EXPECT_FALSE(isGreen(effect));
+  effect.Window().Click(kX, kY);
+  effect.plugin.CloseWindow();  // before the answer comes
+  effect.Open();
+  EXPECT_TRUE(Eventually([&] {
+    effect.Run(0.02);
+    return isGreen(effect);
+  }));
+  OpenEffect other;
+  EXPECT_TRUE(isGreen(other));
 }
 
 TEST(EffectWindow, ComesBackAsItWasLeftAndSavesNothingHalfTyped) {

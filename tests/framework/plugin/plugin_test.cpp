@@ -38,6 +38,48 @@ TEST(Param, ShapesStepsAndTextsAgreeWithTheirValues) {
   EXPECT_EQ(copy.DisplayText(1), "LP");
 }
 
+TEST(Param, WhatATextFunctionShowsLeadsBackToItsValue) {
+  IParam slope, tuning, rate;
+  slope.InitDouble("Slope", 0, 0, 1, 0);
+  slope.SetDisplayFunc([](double value, std::string& text) {
+    text = value < 0.01 ? "12dB" : value > 0.99 ? "24dB" : FormatFixed(value * 100, 0) + "%";
+  });
+  tuning.InitDouble("C", 0, -1, 1, 0.001, "cents");
+  tuning.SetDisplayFunc([](double value, std::string& text) { text = FormatFixed(value * 100, 1); });
+  rate.InitDouble("Rate", 2, 0.1, 10000, 0.01, "", 0, "", IParam::ShapeExp());
+  rate.SetDisplayFunc([](double value, std::string& text) {
+    text = value >= 1000 ? FormatFixed(value / 1000, 1) + " kHz" : FormatFixed(value, 2) + " Hz";
+  });
+  const struct {
+    const IParam& param;
+    const char* text;
+    double value;
+  } cases[] = {
+      {slope, "12dB", 0},    {slope, "24 db", 1},     {slope, "50%", 0.5},       {tuning, "-20.0", -0.2},
+      {tuning, "7", 0.07},   {tuning, "150", 1},      {rate, "440", 440},        {rate, "440.00 Hz", 440},
+      {rate, "2,5 Hz", 2.5}, {rate, "2.5 kHz", 2500}, {rate, "10.0 kHz", 10000},
+  };
+  for (const auto& [param, text, value] : cases) {
+    const auto found = param.StringToValue(text);
+    ASSERT_TRUE(found) << text;
+    EXPECT_NEAR(*found, value, 0.02 * std::abs(value)) << text;
+  }
+  EXPECT_EQ(rate.StringToValue("loud"), std::nullopt);
+}
+
+TEST(Param, AHostsAutomationKnowsNoStepsButThoseOfSwitchesAndWholeNumbers) {
+  IParam volume, voices;
+  volume.InitDouble("Volume", 1, 0, 2, 0.01);
+  voices.InitInt("Voices", 8, 0, 10);
+  EXPECT_DOUBLE_EQ(volume.FromNormalized(0.0012), 0.0024);
+  EXPECT_EQ(voices.FromNormalized(0.52), 5);
+  EXPECT_EQ(volume.FromNormalized(static_cast<float>(volume.ToNormalized(0.37))), 0.37);
+  volume.SetNormalized(0.0012);
+  EXPECT_DOUBLE_EQ(volume.GetNormalized(), 0.0012);
+  volume.Set(0.0024);
+  EXPECT_EQ(volume.Value(), 0);
+}
+
 TEST(ByteChunk, AReaderTakesNothingThatIsNotThere) {
   IByteChunk chunk;
   chunk.Put(int32_t{7});

@@ -92,6 +92,13 @@ TEST_F(HostedSound, RunsAtEveryRateAndLength) {
   }
 }
 
+TEST_F(HostedSound, RatesThatNoSoundHasAreRefused) {
+  for (const double rate : {-48000.0, 0.0, 1.0, 1e9, std::numeric_limits<double>::quiet_NaN()}) {
+    v3_process_setup setup{V3_REALTIME, V3_SAMPLE_32, 512, rate};
+    EXPECT_NE(plug.processor->setup_processing(plug.processor.Get(), &setup), V3_OK) << rate;
+  }
+}
+
 TEST_F(HostedSound, OnlyStereoIsTaken) {
   uint64_t stereo = V3_SPEAKER_L | V3_SPEAKER_R, mono = V3_SPEAKER_M, now = 0;
   const auto arrange = [&](uint64_t* in, uint64_t* out) {
@@ -112,6 +119,23 @@ TEST_F(HostedSound, AValueThatComesLateDisturbsNoAutomation) {
   EXPECT_EQ(plug.Get(kGain), 0.75);
   plug.Set(kOffset, 1);  // others are free
   EXPECT_EQ(plug.Get(kOffset), 1);
+}
+
+TEST_F(HostedSound, WhatIsTurnedInTheHostIsToldFromAutomation) {
+  const std::vector<Line> line{{kGain, {{0, 0.1}, {200, 0.9}}}};
+  plug.Start();
+  plug.Play(Ones(256), 64, line);
+  plug.Set(kOffset, 1);  // the last values come when it has stopped
+  EXPECT_EQ(plug.Get(kNothing), 0);
+  for (const bool inSound : {false, true}) {
+    host::Instance resting(module);
+    resting.transport.plays = false;
+    resting.Start();
+    resting.Play(Ones(64), 64, {{kGain, {{0, resting.Get(kGain) + 1e-8}}}});  // an echo with fewer digits
+    EXPECT_EQ(resting.Get(kNothing), 0);
+    inSound ? static_cast<void>(resting.Play(Ones(256), 64, line)) : resting.Set(kOffset, 1);
+    EXPECT_EQ(resting.Get(kNothing), 1);
+  }
 }
 
 TEST_F(HostedSound, AStateComesBackWhole) {
@@ -176,7 +200,7 @@ TEST_F(HostedSound, ParametersAreDescribedAsTheyAre) {
   EXPECT_EQ(about(kShape).step_count, 2);
   EXPECT_EQ(about(kShape).flags, V3_PARAM_CAN_AUTOMATE | V3_PARAM_IS_LIST);
   EXPECT_EQ(about(kOffset).step_count, 8);
-  EXPECT_EQ(about(kNothing).flags, V3_PARAM_READ_ONLY | V3_PARAM_IS_HIDDEN);
+  EXPECT_EQ(about(kNothing).flags, V3_PARAM_IS_HIDDEN);
   EXPECT_EQ(iplug::vst3::ReadText(about(kNothing).title, 128), "4");
 
   v3_str_128 text{};

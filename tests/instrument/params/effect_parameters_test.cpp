@@ -50,7 +50,11 @@ TEST(EffectParameters, AreTheInstrumentsButForAFew) {
     EXPECT_EQ(param.GetMin(), expected.min) << expected.name;
     EXPECT_EQ(param.GetMax(), expected.max) << expected.name;
     EXPECT_STREQ(param.GetLabel(), expected.label) << expected.name;
-    EXPECT_TRUE(param.GetCanAutomate()) << expected.name;
+  }
+  const auto isHeard = [](int i) { return i == 2200 || (i >= 2203 && i <= 2210) || (i >= 2214 && i < 2270); };
+  for (int i = 0; i < 2270; ++i) {
+    const IParam& param = *effect.GetParam(i);
+    if (param.Type() != IParam::kTypeNone) EXPECT_EQ(param.GetCanAutomate(), isHeard(i)) << param.GetName();
   }
   int nameless = 0;
   for (int i = 0; i < kNumEffectParams; ++i) {

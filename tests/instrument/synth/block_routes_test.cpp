@@ -85,6 +85,22 @@ TEST(BlockRoutes, ASwapThatWakesUpASleepingRouteIsRefused) {
   EXPECT_FALSE(CanSwap(routes, 0, 1)) << "2 would begin to feed 3, which feeds 2";
 }
 
+TEST(BlockRoutes, AnEditTellsWhomItWouldBringIntoACircle) {
+  const auto brought = [](const char* before, const char* after) {
+    return BroughtIntoCircle(Routes(before), Routes(after));
+  };
+  EXPECT_EQ(brought("1>2", "1>2 2>3"), 0u);
+  EXPECT_EQ(brought("1>2", "1>2 2>1"), 0b11u);
+  EXPECT_EQ(brought("1>2 2>3 4>1", "1>2 2>3 4>1 3>1"), 0b111u) << "who only feeds the circle isn't in it";
+  EXPECT_EQ(brought("1>2 2>1", "1>2 2>1 1>3"), 0u) << "an old circle hinders nobody";
+  EXPECT_EQ(brought("1>2 2>1 1>3", "1>2 2>1 1>3 3>2"), 0b100u);
+  BlockRoutings sleeping = Routes("1>2"), awake;
+  sleeping[1].sendTo = 1;
+  awake = sleeping;
+  awake[1].blend = true;
+  EXPECT_EQ(BroughtIntoCircle(sleeping, awake), 0b11u);
+}
+
 TEST(BlockRoutes, ADropSaysWhatItWillDo) {
   const BlockRoutings routes = Routes("1>2 3>4 3>5");
   EXPECT_EQ(DropOnto(routes, 0, 2, true), RouteDrop::kAdds);

@@ -125,6 +125,33 @@ TEST(Engine, TellsWhatMovesItsKnobs) {
   EXPECT_EQ(p.engine.Block(0).GetTotalMod(P::kCutoff), 0);
 }
 
+// What moves a note before it is known is what it was last: in the same note for an LFO that comes later, in
+// the piece before for the block's own level, which may have been a shorter one.
+TEST(Engine, ANoteSoundsAlikeWhateverHasSoundedBefore) {
+  const ModLink laterLfo{ModSource::kLfo + 1, P::kLfoStartPhase, 0.5f},
+      level{ModSource::kBlockOutput, P::kFine, 0.1f};
+  for (const ModLink& link : {laterLfo, level}) {
+    Player p;
+    p.Set(0, P::kRetrigger, 1);
+    p.Set(0, P::kRelease, 1);
+    for (int lfo = 0; lfo < 2; ++lfo) {
+      p.Set(0, P::Lfo(lfo, P::kLfoRetrig), 1);
+      p.Set(0, P::Lfo(lfo, P::kLfoRate), 3 + 4 * lfo);
+    }
+    p.Link(0, {link, {ModSource::kLfo, P::kFine, 0.5f}});
+    const auto play = [&] {
+      p.engine.Reset(kRate);
+      p.On(60, p.now);
+      p.Play(28);
+      return p.Play(12000);
+    };
+    const std::vector<float> first = play();
+    p.On(72, p.now);
+    p.Play(5050);
+    EXPECT_TRUE(play() == first) << link.source;
+  }
+}
+
 // Whatever is turned while notes come and go, the sound stays finite.
 TEST(Engine, SurvivesAnyKnob) {
   Random random(5);

@@ -6,6 +6,8 @@
 #include <numbers>
 #include <vector>
 
+#include "instrument/synth/waves/wave_tables.h"
+
 namespace {
 
 constexpr double kRate = 48000;
@@ -197,4 +199,17 @@ TEST(Lfo, ItsEnvelopeDecidesAboutTheDepth) {
     lfo.Release();
     EXPECT_NEAR(level(0.6), 0.8 * (1 - a), 0.002);
   }
+}
+
+TEST(Lfo, ADrawnWaveIsReadOnlyWhereItIs) {
+  std::vector<double> drawn(kDrawnLength + 1, 0.5);
+  LfoSettings settings = Wave(LfoSettings::kCustom);
+  settings.custom = drawn.data();
+  Row phase;
+  const float odd[] = {NAN, -INFINITY, 1e30f, -1e30f, -1e-9f, 1};
+  for (int i = 0; i < 6; ++i) phase[i] = odd[i];
+  SynthLFO lfo(kRate);
+  Row row;
+  const ModValue out = lfo.Process(settings, {.phase = phase}, {}, row, 6);
+  for (int i = 2; i < 6; ++i) EXPECT_EQ(out.At(i), 0.5f) << i;
 }

@@ -10,6 +10,7 @@
 #include "instrument/synth/spectrum.h"
 #include "instrument/synth/waves/sample_loop.h"
 #include "support/sample_octaves.h"
+#include "support/sample_view.h"
 
 using P = BlockParam;
 
@@ -43,6 +44,17 @@ void ExpectCleanTone(const std::vector<float>& sound, double hertz, double noise
   const double tone = spectrum.Tone(hertz);
   EXPECT_GT(tone, -12) << what;
   EXPECT_LT(spectrum.Loudest(2000, kRate / 2) - tone, noise) << what;
+}
+
+TEST(SampleViews, AreSilentWhereNoFrameCanBe) {
+  const auto sample = Tone(440, 1000);
+  for (const double place : {double{NAN}, double{INFINITY}, -1e12}) {
+    float left = 1, right = 1;
+    SampleView(*sample, 1).Read(place, left, right);
+    EXPECT_EQ(left, 0);
+    EXPECT_EQ(right, 0);
+    EXPECT_EQ(SampleView(*sample, 1).Near(place), 0);
+  }
 }
 
 // The sample's tone has the pitch of its base note, C4, and lasts half a second.

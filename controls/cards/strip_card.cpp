@@ -1,6 +1,6 @@
-#include "editor/cards/strip_card.h"
+#include "controls/cards/strip_card.h"
 
-namespace editor {
+namespace controls {
 
 IRECT StripCard::CloseBox() const {
   const IRECT box = Box();
@@ -41,4 +41,4 @@ void StripCard::PaintContent(IGraphics& g, const IRECT& box) {
   g.DrawLine(color, cross.L, cross.B, cross.R, cross.T, 1.5f);
 }
 
-}  // namespace editor
+}  // namespace controls

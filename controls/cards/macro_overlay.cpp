@@ -1,4 +1,4 @@
-#include "editor/cards/macro_overlay.h"
+#include "controls/cards/macro_overlay.h"
 
 #include <algorithm>
 
@@ -8,7 +8,7 @@
 #include "instrument/links/palette.h"
 #include "instrument/numbers/param_ids.h"
 
-namespace editor {
+namespace controls {
 namespace {
 
 struct Grid {
@@ -67,4 +67,4 @@ void MacroOverlay::OnResize() {
   }
 }
 
-}  // namespace editor
+}  // namespace controls

@@ -2,9 +2,7 @@
 
 #include "controls/card.h"
 
-namespace editor {
-
-using namespace controls;
+namespace controls {
 
 // A band as wide as the window that takes room from the canvas, with its close box at the right.
 class StripCard : public Card {
@@ -26,4 +24,4 @@ class StripCard : public Card {
   bool mOnClose = false;
 };
 
-}  // namespace editor
+}  // namespace controls

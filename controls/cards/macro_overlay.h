@@ -2,10 +2,10 @@
 
 #include <array>
 
+#include "controls/cards/strip_card.h"
 #include "controls/macro_services.h"
-#include "editor/cards/strip_card.h"
 
-namespace editor {
+namespace controls {
 
 // The eight macros, for windows whose top panel has no room for them.
 class MacroOverlay final : public StripCard {
@@ -25,4 +25,4 @@ class MacroOverlay final : public StripCard {
   std::array<Macro, 8> mParts;
 };
 
-}  // namespace editor
+}  // namespace controls

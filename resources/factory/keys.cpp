@@ -219,79 +219,11 @@ void WinterGrand(Patch& p) {
   p.Aftertouch(Patch::In({0, 1, 2}, {{P::kCutoff, 0.25}}));
 }
 
-// A tree of three: one sine bends the next, and both bend the one that is heard. The third shakes its
-// loudness so fast that it becomes metal.
-void BellTree(Patch& p) {
-  p.Block(0, {{P::kWaveform, kSine},
-              {P::kRetrigger, 1},
-              {P::kVolume, 42},
-              {P::kAttack, 0.5},
-              {P::kDecay, 3800},
-              {P::kSustain, 0},
-              {P::kRelease, 1600},
-              {P::kVelSens, 88}});
-  p.Block(1, {{P::kWaveform, kSine},
-              {P::kRetrigger, 1},
-              {P::kVolume, 34},
-              {P::kOctave, 1},
-              {P::kTune, 10},
-              {P::kAttack, 0.5},
-              {P::kDecay, 1900},
-              {P::kSustain, 0},
-              {P::kRelease, 900},
-              {P::kVelSens, 92},
-              {P::kDFM, 1},
-              {P::kSendTo, 1}});
-  p.Block(2, {{P::kWaveform, kSine},
-              {P::kRetrigger, 1},
-              {P::kVolume, 55},
-              {P::kOctave, 3},
-              {P::kTune, 3},
-              {P::kAttack, 0.5},
-              {P::kDecay, 420},
-              {P::kSustain, 0},
-              {P::kRelease, 300},
-              {P::kVelSens, 92},
-              {P::kAFM, 1},
-              {P::kSendTo, 1 << 1}});
-  p.Block(3, {{P::kWaveform, kSine},
-              {P::kRetrigger, 1},
-              {P::kVolume, 26},
-              {P::kOctave, 1},
-              {P::kTune, 5},
-              {P::kAttack, 0.5},
-              {P::kDecay, 2600},
-              {P::kSustain, 0},
-              {P::kRelease, 900},
-              {P::kVelSens, 88},
-              {P::kAM, 1},
-              {P::kSendTo, 1}});
-  p.Sample(4, "Metal Bar.wav");  // the clapper
-  p.Block(4, {{P::kVolume, 26},
-              {P::kOctave, 1},
-              {P::kTune, 5},
-              {P::kAttack, 0.5},
-              {P::kDecay, 900},
-              {P::kSustain, 0},
-              {P::kRelease, 500},
-              {P::kVelSens, 92}});
-  p.Effects({{kChorus, {0.35, 30, 11, 2, 22}},
-             {kDelay, {Patch::Echo(0.75), Patch::Echo(1), 30, 12, 1, 3}},
-             {kReverb, {4.5, 3.8, 24, 25, 2, 18, 72}},
-             Patch::Limit(-6)});
-  p.Level(-2.3);
-  p.Macro(0, "Metal", Patch::In({1}, {{P::kVolume, 0.14}}));
-  p.Macro(1, "Strike", Patch::In({2, 4}, {{P::kVolume, 0.18}}));
-  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.15}});
-  p.ModWheel(Patch::In({3}, {{P::kVolume, 0.25}}));
-}
-
 }  // namespace
 
 PresetFolder Keys() {
   return {"Keys",
           {{"Attic Toys", AtticToys},
-           {"Bell Tree", BellTree},
            {"Chapel Drawbars", ChapelDrawbars},
            {"Felt Strings", FeltStrings},
            {"Velvet Tines", VelvetTines},

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <ctime>
-#include <functional>
 
 #include "instrument/core/desks/song_desk.h"
 #include "instrument/core/velmora.h"
 #include "instrument/sequencer/project.h"
+#include "support/decoding/decode_audio.h"
 #include "support/dsp/fft.h"
 #include "support/wav_writer.h"
 
@@ -141,25 +141,141 @@ double Cents(const Played& played, double hz) {
   return 1200 * std::log2(moment / sum * kRate / kSize / harmonic);
 }
 
+using Notes = std::vector<PlayedNote>;
+
+Notes ChordOf(double beat, double length, const std::vector<int>& keys, int velocity) {
+  Notes notes;
+  for (const int key : keys) notes.push_back({beat, length, key, velocity});
+  return notes;
+}
+Notes Row(const std::vector<Notes>& parts) {
+  Notes notes;
+  for (const Notes& part : parts) notes.insert(notes.end(), part.begin(), part.end());
+  return notes;
+}
+
+// A chord and a melody: with the same notes, sounds can be told from each other.
+Phrase ForAll() {
+  return {Row({ChordOf(0, 3.6, {45, 57, 60, 64}, 92),
+               {{4, 0.9, 69, 100}, {5, 0.45, 72, 84}, {5.5, 0.45, 76, 92}, {6, 1.8, 74, 108}},
+               {{8, 0.9, 72, 96}, {9, 0.45, 71, 80}, {9.5, 0.45, 67, 88}},
+               ChordOf(10, 3, {41, 57, 60, 69}, 104)}),
+          8};
+}
+
+// What a macro is tried with: held keys, short ones, and the end.
+Phrase Brief(const std::string& folder) {
+  if (folder == "Drums") {
+    Phrase beat = PhraseFor(folder);
+    std::erase_if(beat.notes, [](const PlayedNote& note) { return note.beat < 4 || note.beat >= 8; });
+    for (PlayedNote& note : beat.notes) note.beat -= 4;
+    return {beat.notes, 2.5};
+  }
+  const int low = folder == "Basses" ? 33 : 48;
+  return {Row({ChordOf(0, 3, {low, low + 7, low + 16}, 100),
+               {{3.5, 0.4, low + 12, 100}, {4, 0.4, low + 19, 80}, {4.5, 0.9, low + 24, 110}}}),
+          3.6};
+}
+
+constexpr int kPictureWindow = 4096, kPictureHop = static_cast<int>(kRate / 20);
+
+Picture Paint(const Played& played) {
+  constexpr double kLowest = 50;
+  constexpr size_t kBands = std::tuple_size_v<decltype(Picture::columns)::value_type> / 2;
+  static const RealFft<double> fft(kPictureWindow);
+  std::vector<double> signal(kPictureWindow), re(fft.Bins()), im(fft.Bins());
+  Picture picture;
+  for (size_t at = 0; at + kPictureWindow <= played.Frames(); at += kPictureHop) {
+    auto& column = picture.columns.emplace_back();
+    for (int side = 0; side < 2; ++side) {
+      for (int i = 0; i < kPictureWindow; ++i) {
+        const float* const frame = &played.samples[2 * (at + i)];
+        signal[i] = (0.5 - 0.5 * std::cos(2 * M_PI * i / kPictureWindow)) *
+                    (side ? frame[0] - frame[1] : frame[0] + frame[1]);
+      }
+      fft.Forward(signal.data(), re.data(), im.data());
+      double power[kBands] = {};
+      for (int k = 1; k < fft.Bins(); ++k) {
+        const double band = std::round(3 * std::log2(k * kRate / kPictureWindow / kLowest));
+        if (band >= 0 && band < kBands) power[static_cast<size_t>(band)] += re[k] * re[k] + im[k] * im[k];
+      }
+      for (size_t b = 0; b < kBands; ++b)
+        column[side * kBands + b] = static_cast<float>(10 * std::log10(power[b] + 1e-9));
+    }
+  }
+  return picture;
+}
+
+// Power of a range of frequencies, from a place on.
+double Power(const Played& played, double seconds, double lowest, double highest, int size = 1 << 15) {
+  const RealFft<double> fft(size);
+  std::vector<double> signal(size), re(fft.Bins()), im(fft.Bins());
+  double power = 1e-9;
+  for (int side = 0; side < 2; ++side) {
+    for (int i = 0; i < size; ++i) {
+      const size_t sample = 2 * (static_cast<size_t>(seconds * kRate) + i) + side;
+      const double window = 0.5 - 0.5 * std::cos(2 * M_PI * i / size);
+      signal[i] = sample < played.samples.size() ? window * played.samples[sample] : 0;
+    }
+    fft.Forward(signal.data(), re.data(), im.data());
+    const auto bin = [&](double hz) { return std::min(static_cast<int>(hz * size / kRate), fft.Bins() - 1); };
+    for (int k = bin(lowest); k <= bin(highest); ++k) power += re[k] * re[k] + im[k] * im[k];
+  }
+  return power;
+}
+double Decibels(double power) {
+  return 10 * std::log10(power);
+}
+
+// From a hard key to a soft one.
+void Feel(const std::function<std::unique_ptr<Velmora>()>& make, const std::string& folder,
+          Impression& heard) {
+  const bool drums = folder == "Drums";
+  const int key = folder == "Basses" ? 36 : 60;
+  const double middle = drums ? 1500 : 4.5 * 440 * std::pow(2, (key - 69) / 12.0);
+  double low[2], high[2], loudness[2];
+  for (const int soft : {0, 1}) {
+    const auto velmora = make();
+    const int velocity = soft ? 20 : 127;
+    const Notes notes = drums
+                            ? Notes{{0, 0.2, 36, velocity}, {0.5, 0.2, 38, velocity}, {1, 0.2, 42, velocity}}
+                            : Notes{{0, 3, key, velocity}};
+    const Played played = Play(*velmora, notes, 1.5);
+    low[soft] = Decibels(Power(played, 0, 20, middle, 1 << 16));
+    high[soft] = Decibels(Power(played, 0, middle, 20000, 1 << 16));
+    loudness[soft] = Loudness(played);
+  }
+  heard.softer = loudness[0] - loudness[1];
+  heard.darker = high[0] - high[1] - (low[0] - low[1]);
+}
+
+// The other keys lie above, and none has C3 below itself: so what is heard there belongs to it.
+double HeldByPedal(const std::function<std::unique_ptr<Velmora>()>& make) {
+  double left[2];
+  for (const int alone : {0, 1}) {
+    const auto velmora = make();
+    Notes notes = {{0, 0.2, 48, 110}};
+    for (int i = 0, key = 49; i < 30 && !alone; ++i, ++key) {
+      if (key % 12 == 0) ++key;
+      notes.push_back({0.5 + 0.1 * i, 0.08, key, 70});
+    }
+    const Played played = Play(*velmora, notes, 2.6, [&] {
+      velmora->ProcessMidiMsg(iplug::IMidiMsg::ControlChange(iplug::IMidiMsg::kSustain, 127));
+    });
+    left[alone] = Decibels(Power(played, 1.8, 129, 133));
+  }
+  return left[0] - left[1];
+}
+
 }  // namespace
 
 Phrase PhraseFor(const std::string& folder) {
-  const auto chord = [](double beat, double length, std::vector<int> keys, int velocity) {
-    std::vector<PlayedNote> notes;
-    for (const int key : keys) notes.push_back({beat, length, key, velocity});
-    return notes;
-  };
-  const auto row = [](std::vector<std::vector<PlayedNote>> parts) {
-    std::vector<PlayedNote> notes;
-    for (const auto& part : parts) notes.insert(notes.end(), part.begin(), part.end());
-    return notes;
-  };
   if (folder == "Arps") {
-    return {row({chord(0, 7.8, {45, 57, 60, 64}, 92), chord(8, 7.8, {41, 57, 60, 65}, 92),
-                 chord(16, 3.8, {43, 55, 59, 62}, 100), chord(20, 3.8, {40, 55, 59, 64}, 108)}),
+    return {Row({ChordOf(0, 7.8, {45, 57, 60, 64}, 92), ChordOf(8, 7.8, {41, 57, 60, 65}, 92),
+                 ChordOf(16, 3.8, {43, 55, 59, 62}, 100), ChordOf(20, 3.8, {40, 55, 59, 64}, 108)}),
             15};
   }
-  if (folder == "Bass") {
+  if (folder == "Basses") {
     return {{{0, 0.7, 33, 110},
              {1, 0.4, 33, 80},
              {1.5, 0.8, 45, 100},
@@ -183,14 +299,14 @@ Phrase PhraseFor(const std::string& folder) {
       for (const double beat : {1.0, 3.0}) notes.push_back({at + beat, 0.2, 38, 112});
       for (int i = 0; i < 8; ++i) notes.push_back({at + 0.5 * i, 0.1, i == 7 ? 46 : 42, i % 2 ? 70 : 100});
       if (bar % 2) {
-        for (int i = 0; i < 4; ++i) notes.push_back({at + 3 + 0.25 * i, 0.1, i < 2 ? 39 : 47, 90 + 8 * i});
+        for (int i = 0; i < 4; ++i) notes.push_back({at + 3 + 0.25 * i, 0.1, i < 2 ? 47 : 41, 90 + 8 * i});
       }
-      notes.push_back({at + 2.75, 0.1, 52, 80});
-      notes.push_back({at + 3.5, 0.1, 60, 80});
+      notes.push_back({at + 2.75, 0.1, 37, 80});
+      if (bar == 0) notes.push_back({at, 1, 49, 100});
     }
     return {notes, 9};
   }
-  if (folder == "Leads") {
+  if (folder == "Leads" || folder == "Brass & Reeds") {
     // Notes that overlap glide.
     return {{{0, 1.55, 69, 100},
              {1.5, 0.55, 72, 90},
@@ -206,7 +322,7 @@ Phrase PhraseFor(const std::string& folder) {
              {10, 4, 81, 118}},
             10};
   }
-  if (folder == "Plucks") {
+  if (folder == "Plucks" || folder == "Bells & Mallets" || folder == "Guitars") {
     std::vector<PlayedNote> notes;
     const int keys[] = {57, 64, 69, 72, 76, 72, 69, 64, 53, 60, 65, 69, 72, 69, 65, 60,
                         55, 62, 67, 71, 74, 71, 67, 62, 48, 60, 64, 67, 72, 76, 79, 84};
@@ -215,62 +331,112 @@ Phrase PhraseFor(const std::string& folder) {
     return {notes, 11};
   }
   if (folder == "Keys") {
-    return {row({chord(0, 1.8, {45, 60, 64, 67}, 85), chord(2, 0.4, {71}, 95), chord(2.5, 1.3, {72}, 100),
-                 chord(4, 1.8, {41, 57, 60, 64}, 90), chord(6, 0.4, {67}, 95), chord(6.5, 1.3, {69}, 100),
-                 chord(8, 1.8, {38, 57, 60, 65}, 100), chord(10, 1.8, {43, 59, 62, 65}, 112),
-                 chord(12, 4, {36, 55, 64, 71}, 70)}),
-            11};
+    return {
+        Row({ChordOf(0, 1.8, {45, 60, 64, 67}, 85), ChordOf(2, 0.4, {71}, 95), ChordOf(2.5, 1.3, {72}, 100),
+             ChordOf(4, 1.8, {41, 57, 60, 64}, 90), ChordOf(6, 0.4, {67}, 95), ChordOf(6.5, 1.3, {69}, 100),
+             ChordOf(8, 1.8, {38, 57, 60, 65}, 100), ChordOf(10, 1.8, {43, 59, 62, 65}, 112),
+             ChordOf(12, 4, {36, 55, 64, 71}, 70)}),
+        11};
   }
-  if (folder == "Press Play") return {{}, 62, true};
-  return {row({chord(0, 7.9, {45, 57, 64, 71}, 90), chord(8, 7.9, {41, 57, 60, 67}, 90),
-               chord(16, 8, {48, 55, 64, 74}, 100)}),
+  if (folder == "Songs") return {{}, 62, true};
+  return {Row({ChordOf(0, 7.9, {45, 57, 64, 71}, 90), ChordOf(8, 7.9, {41, 57, 60, 67}, 90),
+               ChordOf(16, 8, {48, 55, 64, 74}, 100)}),
           17};
 }
 
-Impression Listen(Velmora& velmora, const std::string& folder, const std::filesystem::path& wav) {
+double Distance(const Picture& a, const Picture& b) {
+  constexpr float kHeard = 50;  // below the loudest
+  float loudest = -200;
+  for (const Picture* const picture : {&a, &b}) {
+    for (const auto& column : picture->columns)
+      loudest = std::max(loudest, *std::max_element(column.begin(), column.end()));
+  }
+  double sum = 0;
+  int count = 0;
+  for (size_t i = 0; i < std::min(a.columns.size(), b.columns.size()); ++i) {
+    for (size_t k = 0; k < a.columns[i].size(); ++k) {
+      const float floor = loudest - kHeard;
+      const float x = std::max(a.columns[i][k], floor), y = std::max(b.columns[i][k], floor);
+      if (x == floor && y == floor) continue;
+      sum += std::fabs(x - y);
+      ++count;
+    }
+  }
+  return count ? sum / count : 0;
+}
+
+Picture PictureOf(const std::filesystem::path& wav) {
+  DecodedAudio sound;
+  return DecodeAudio(wav, sound) && sound.channels == 2 ? Paint({std::move(sound.samples)}) : Picture{};
+}
+
+Impression Listen(const std::function<std::unique_ptr<Velmora>()>& make, const std::string& folder,
+                  const std::filesystem::path& phraseFile, const std::filesystem::path& same) {
   Impression heard;
+  auto velmora = make();
   const Phrase phrase = PhraseFor(folder);
-  const Played played = Play(velmora, phrase.notes, phrase.seconds, [&] {
-    if (phrase.withSong) StartSong(velmora);
+  const Played played = Play(*velmora, phrase.notes, phrase.seconds, [&] {
+    if (phrase.withSong) StartSong(*velmora);
   });
-  WriteWav(wav, WavFormat::Pcm16, 2, kRate, played.samples.data(), played.Frames());
+  WriteWav(phraseFile, WavFormat::Pcm16, 2, kRate, played.samples.data(), played.Frames());
   heard.peak = played.Peak();
   heard.loudness = Loudness(played);
 
   const bool drums = folder == "Drums";
-  const int low = folder == "Bass" ? 33 : 48;
-  const std::vector<int> keys =
-      drums ? std::vector{36, 38, 42, 46} : std::vector{low, low + 7, low + 12, low + 16};
-  std::vector<PlayedNote> chord;
-  for (const int key : keys) chord.push_back({0, 6, key, 127});
-  const std::clock_t start = std::clock();
-  const Played held = Play(velmora, chord, 3);
-  heard.load = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC / 3;
-  const double loudness = Loudness(held);
-  for (int macro = 0; macro < 4; ++macro) {
-    const int param = GlobalParam::kMacro + macro;
-    for (const double end : {0.0, 1.0}) {
-      velmora.SendParameterValueFromUI(param, end);
-      const Played moved = Play(velmora, chord, 2);
-      heard.macroPeak = std::max(heard.macroPeak, moved.Peak());
-      heard.macroRange[macro] = std::max(heard.macroRange[macro], std::fabs(Loudness(moved) - loudness));
-    }
-    velmora.SendParameterValueFromUI(param, 0.5);
+  velmora = make();
+  const Phrase all = drums ? PhraseFor(folder) : ForAll();
+  const Played alike = Play(*velmora, all.notes, all.seconds);
+  WriteWav(same, WavFormat::Float32, 2, kRate, alike.samples.data(), alike.Frames());
+
+  const Phrase brief = Brief(folder);
+  const auto play = [&](int param, double value) {
+    velmora = make();
+    if (param >= 0) velmora->SendParameterValueFromUI(param, value);
+    return Play(*velmora, brief.notes, brief.seconds, [&] {
+      if (param < 0 && value > 0)
+        velmora->ProcessMidiMsg(iplug::IMidiMsg::ControlChange(iplug::IMidiMsg::kModWheel, 127));
+    });
+  };
+  const Played rest = play(-1, 0);
+  const Picture picture = Paint(rest);
+  const double loudness = Loudness(rest);
+  const auto compare = [&](const Played& moved, Move& move) {
+    move.distance = std::max(move.distance, Distance(Paint(moved), picture));
+    move.louder = std::max(move.louder, Loudness(moved) - loudness);
+  };
+  for (int macro = 0; macro < 8; ++macro) {
+    for (const double end : {0.0, 1.0}) compare(play(GlobalParam::kMacro + macro, end), heard.macros[macro]);
   }
-  const Played wheel = Play(velmora, chord, 3, [&] {
-    velmora.ProcessMidiMsg(iplug::IMidiMsg::ControlChange(iplug::IMidiMsg::kModWheel, 127));
-  });
-  heard.wheelPeak = wheel.Peak();
-  heard.wheelRange = Loudness(wheel) - loudness;
-  Play(velmora, {}, 0.5);  // until the wheel is down again
-  const Played released = Play(velmora, chord, 18);
-  heard.chordPeak = std::max(held.Peak(), released.Peak());
+  compare(play(-1, 1), heard.wheel);
+
+  const int low = folder == "Basses" ? 33 : 48;
+  const Notes four =
+      ChordOf(0, 6, drums ? std::vector{36, 38, 42, 46} : std::vector{low, low + 7, low + 12, low + 16}, 127);
+  velmora = make();
+  heard.movedPeak =
+      Play(*velmora, four, 2.5, [&] {
+        velmora->ProcessMidiMsg(iplug::IMidiMsg::ControlChange(iplug::IMidiMsg::kModWheel, 127));
+      }).Peak();
+  velmora = make();
+  const Played released = Play(*velmora, four, 18);
+  heard.chordPeak = released.Peak();
   size_t last = 0;
   for (size_t i = 0; i < released.samples.size(); ++i)
     last = std::fabs(released.samples[i]) > 1e-4f ? i / 2 : last;
   heard.silence = std::max(static_cast<double>(last) / kRate - 3, 0.0);
+
+  velmora = make();
+  const Notes eight = ChordOf(0, 8, {36, 43, 48, 52, 55, 60, 64, 67}, 100);
+  Play(*velmora, eight, 0.5);
+  const std::clock_t start = std::clock();
+  Play(*velmora, eight, 3);
+  heard.load = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC / 3;
+
+  Feel(make, folder, heard);
+  heard.held = drums ? 0 : HeldByPedal(make);
+  velmora = make();
   for (int b = 0; b < kNumBlocks; ++b)
-    velmora.SendParameterValueFromUI(BlockParamIndex(b, BlockParam::kArpOn), 0);
-  if (!drums) heard.cents = Cents(Play(velmora, {{0, 4, 60, 100}}, 2), 261.6255653);
+    velmora->SendParameterValueFromUI(BlockParamIndex(b, BlockParam::kArpOn), 0);
+  if (!drums) heard.cents = Cents(Play(*velmora, {{0, 4, 60, 100}}, 2), 261.6255653);
   return heard;
 }

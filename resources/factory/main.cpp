@@ -3,9 +3,14 @@
 // factory_content --listen FOLDER [TEXT]
 //   plays the presets, or those whose name holds the text: a WAV of each, and what can be measured
 
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <set>
+#include <thread>
 
 #include "instrument/core/state/sound_chunk.h"
 #include "listening.h"
@@ -21,7 +26,8 @@ namespace fs = std::filesystem;
 namespace {
 
 std::vector<PresetFolder> Folders() {
-  return {Arps(), Bass(), Drums(), Keys(), Leads(), Pads(), Plucks(), Songs(), Textures()};
+  return {Arps(),  Basses(), Bells(),  Brass(), Drums(),   Films(),    Guitars(), Keys(),
+          Leads(), Pads(),   Plucks(), Songs(), Strings(), Textures(), Voices()};
 }
 
 [[noreturn]] void Fail(const std::string& problem) {
@@ -104,57 +110,133 @@ void WritePresets(const fs::path& folder) {
   output.RemoveOthers();
 }
 
-// What keeps a player from reaching for the volume with every preset. Gives whether all is well.
-class Evenness {
- public:
-  void Add(const std::string& folder, const Impression& heard) {
-    mChord = std::max(mChord, heard.chordPeak);
-    Span& span = folder == "Drums" ? mDrums : mOthers;
-    span.softest = std::min(span.softest, heard.loudness);
-    span.loudest = std::max(span.loudest, heard.loudness);
-  }
-  bool Tell() const {
-    const double all = std::max(mOthers.loudest, mDrums.loudest) - std::min(mOthers.softest, mDrums.softest);
-    const double others = std::max(mOthers.loudest - mOthers.softest, 0.0);
-    const bool even = mChord < 0.9 && others <= 1.5 && all <= 3;
-    std::printf("Four notes reach %.2f, and loudness differs by %.1f LU, with drums by %.1f: %s.\n", mChord,
-                others, all, even ? "as it should be" : "too much");
-    return even;
-  }
-
- private:
-  struct Span {
-    double softest = 0, loudest = -100;
-  };
-  double mChord = 0;
-  Span mDrums, mOthers;
+struct Heard {
+  std::string folder, name;
+  Impression impression;
+  double level = 0;  // that the preset asks for
+  Picture picture;
 };
 
-bool ListenToAll(const fs::path& folder, const std::string& text) {
-  Evenness evenness;
-  fs::create_directories(folder);
-  std::printf("%-32s %6s %6s %25s %13s %7s %6s %8s %6s\n", "", "peak", "chord", "macros", "wheel", "LUFS",
-              "cents", "silence", "load");
-  for (const PresetFolder& presets : Folders()) {
-    for (const Preset& preset : presets.presets) {
-      const std::string name = std::string(presets.name) + " - " + preset.name;
-      if (name.find(text) == std::string::npos) continue;
-      const auto velmora = MakePlug({});
-      velmora->SetSampleRate(48000);
-      velmora->OnReset();
-      Patch patch(*velmora);
-      preset.make(patch);
-      const Impression heard = Listen(*velmora, presets.name, folder / (name + ".wav"));
-      std::printf(
-          "%-32s %6.2f %6.2f %5.2f %4.1f %4.1f %4.1f %4.1f LU %5.2f %+4.1f LU %7.1f %6.1f %6.1f s %5.1f%%\n",
-          name.c_str(), heard.peak, heard.chordPeak, heard.macroPeak, heard.macroRange[0],
-          heard.macroRange[1], heard.macroRange[2], heard.macroRange[3], heard.wheelPeak, heard.wheelRange,
-          heard.loudness, heard.cents, heard.silence, 100 * heard.load);
-      std::fflush(stdout);
-      evenness.Add(presets.name, heard);
+// Each sound in a process of its own, and several of them at a time.
+void ListenToAll(const fs::path& folder, std::vector<std::pair<std::string, Preset>> presets,
+                 std::vector<Heard>& all) {
+  struct Answer {
+    Impression impression;
+    double level;
+  };
+  const auto listen = [&](const std::string& group, const Preset& preset) {
+    const std::string file = group + " - " + preset.name + ".wav";
+    Answer answer;
+    answer.impression = Listen(
+        [&] {
+          auto velmora = MakePlug({});
+          velmora->SetSampleRate(48000);
+          velmora->OnReset();
+          Patch patch(*velmora);
+          preset.make(patch);
+          answer.level = patch.LastLevel();
+          return velmora;
+        },
+        group, folder / file, folder / "All the same" / file);
+    return answer;
+  };
+  const size_t most = std::max(std::thread::hardware_concurrency() / 2, 1u);
+  std::vector<int> answers;
+  for (size_t next = 0; all.size() < presets.size();) {
+    for (; next < presets.size() && next < all.size() + most; ++next) {
+      int ends[2];
+      if (pipe(ends) != 0) Fail("There are no pipes left.");
+      const pid_t process = fork();
+      if (process < 0) Fail("There is no room for another process.");
+      if (process == 0) {
+        const Answer answer = listen(presets[next].first, presets[next].second);
+        _exit(write(ends[1], &answer, sizeof answer) == sizeof answer ? 0 : 1);
+      }
+      close(ends[1]);
+      answers.push_back(ends[0]);
+    }
+    const auto& [group, preset] = presets[all.size()];
+    Answer answer;
+    if (read(answers[all.size()], &answer, sizeof answer) != sizeof answer)
+      Fail(std::string(preset.name) + " can't be heard.");
+    close(answers[all.size()]);
+    const std::string name = group + " - " + preset.name;
+    all.push_back(
+        {group, name, answer.impression, answer.level, PictureOf(folder / "All the same" / (name + ".wav"))});
+  }
+  while (wait(nullptr) > 0) {
+  }
+}
+
+// Ears tell these by the second note.
+bool AnswersTouch(const std::string& folder) {
+  return std::set<std::string>{"Keys", "Guitars", "Bells & Mallets", "Plucks"}.contains(folder);
+}
+
+// Says what can be measured, and what a player wouldn't like. Gives whether all is well.
+bool Judge(const std::vector<Heard>& all) {
+  constexpr double kLoudness = -18.7;  // LUFS, of all sounds
+  bool good = true;
+  std::printf("%-34s %5s %5s %6s %5s %7s %5s %6s %6s %6s  %s\n", "", "peak", "chord", "LUFS", "Level",
+              "silence", "load", "softer", "darker", "pedal",
+              "macros, wheel: dB away, LU louder; nearest sound");
+  for (const Heard& sound : all) {
+    const Impression& heard = sound.impression;
+    const bool drums = sound.folder == "Drums", song = sound.folder == "Songs";
+    const double off = kLoudness - heard.loudness;
+    std::printf("%-34s %5.2f %5.2f %6.1f %+5.1f %5.1f s %4.1f%% %6.1f %6.1f %6.1f ", sound.name.c_str(),
+                heard.peak, heard.chordPeak, heard.loudness, sound.level + off, heard.silence,
+                100 * heard.load, heard.softer, heard.darker, heard.held);
+    for (const Move& move : heard.macros) std::printf(" %4.1f%+3.0f", move.distance, move.louder);
+    std::printf(" | %4.1f%+3.0f", heard.wheel.distance, heard.wheel.louder);
+    const Heard* nearest = nullptr;
+    double distance = 1000;
+    for (const Heard& other : all) {
+      const double far = &other == &sound ? distance : Distance(sound.picture, other.picture);
+      if (far < distance) distance = far, nearest = &other;
+    }
+    if (nearest) std::printf("  %.1f %s", distance, nearest->name.c_str());
+    std::printf("\n");
+
+    const auto blame = [&](bool wrong, const std::string& what) {
+      if (wrong) std::printf("    %s\n", what.c_str());
+      good &= !wrong;
+    };
+    const auto number = [](double x) {
+      char text[32];
+      std::snprintf(text, sizeof text, "%.1f", x);
+      return std::string(text);
+    };
+    blame(std::fabs(off) > (drums ? 1.5 : 0.75),
+          "is " + number(std::fabs(off)) + " LU too " + (off > 0 ? "soft" : "loud"));
+    blame(heard.chordPeak >= 0.9, "four notes are too loud");
+    blame(heard.load > 0.15, "eight notes take too long");
+    blame(distance < 5, "sounds like " + (nearest ? nearest->name : ""));
+    blame(AnswersTouch(sound.folder) && heard.darker < 10, "soft keys are as bright as hard ones");
+    blame(AnswersTouch(sound.folder) && heard.held < -3, "loses the first note under the pedal");
+    for (int macro = 0; macro < 8; ++macro) {
+      const Move& move = heard.macros[macro];
+      blame(move.distance < 2, "macro " + std::to_string(macro + 1) + " does nothing");
+      blame(move.louder > 3, "macro " + std::to_string(macro + 1) + " is loud");
+    }
+    blame(!song && heard.wheel.distance < 2, "the wheel does nothing");
+  }
+  std::printf(good ? "All is as it should be.\n" : "Some are not as they should be.\n");
+  return good;
+}
+
+bool ListenTo(const fs::path& folder, const std::string& text) {
+  fs::create_directories(folder / "All the same");
+  std::vector<std::pair<std::string, Preset>> presets;
+  for (const PresetFolder& group : Folders()) {
+    for (const Preset& preset : group.presets) {
+      if ((std::string(group.name) + " - " + preset.name).find(text) != std::string::npos)
+        presets.emplace_back(group.name, preset);
     }
   }
-  return evenness.Tell();
+  std::vector<Heard> all;
+  ListenToAll(folder, std::move(presets), all);
+  return Judge(all);
 }
 
 }  // namespace
@@ -174,7 +256,7 @@ int main(int argc, char** argv) {
   WriteSamples(samples);
   bool good = true;
   if (listens) {
-    good = ListenToAll(arguments[1], arguments.size() > 2 ? arguments[2] : "");
+    good = ListenTo(arguments[1], arguments.size() > 2 ? arguments[2] : "");
   } else {
     CopySamples(samples, fs::path(arguments[0]) / "Factory Samples");
     WritePresets(fs::path(arguments[0]) / "Factory Presets");

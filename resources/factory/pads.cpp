@@ -42,57 +42,6 @@ void SlowHorizon(Patch& p) {
   p.Aftertouch(Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
 }
 
-void ChoirOfAir(Patch& p) {
-  p.Sample(0, "Vowel Loop.wav");
-  p.Block(0, {{P::kVolume, 24},
-              {P::kSampleLoop, 1},
-              {P::kSampleStartRandom, 0.8},
-              {P::kUnison, 3},
-              {P::kDetune, 20},
-              {P::kWidth, 90},
-              {P::kAttack, 420},
-              {P::kDecay, 900},
-              {P::kSustain, 85},
-              {P::kRelease, 1300},
-              {P::kVelSens, 59},
-              {P::kFilterType, kLowPass},
-              {P::kCutoff, 3000},
-              {P::kFilterVelocity, 35}});
-  p.Sample(1, "Breath Loop.wav");
-  p.Block(1, {{P::kVolume, 10},
-              {P::kSampleLoop, 1},
-              {P::kSampleStartRandom, 1},
-              {P::kAttack, 260},
-              {P::kDecay, 900},
-              {P::kSustain, 60},
-              {P::kRelease, 900},
-              {P::kVelSens, 73},
-              {P::kKeyTracking, 0},
-              {P::kSampleBaseNote, 69}});
-  p.Sample(2, "Vowel Loop.wav");  // the children stand in front
-  p.Block(2, {{P::kVolume, 11},
-              {P::kOctave, 1},
-              {P::kSampleLoop, 1},
-              {P::kSampleStartRandom, 0.8},
-              {P::kUnison, 2},
-              {P::kDetune, 14},
-              {P::kWidth, 60},
-              {P::kAttack, 600},
-              {P::kDecay, 900},
-              {P::kSustain, 85},
-              {P::kRelease, 1200},
-              {P::kVelSens, 44}});
-  p.SetLfo(0, 0, {.rate = 4.8, .wave = kLfoSine, .retrigger = 2}, {{P::kFine, 0.07}});
-  p.SetLfo(0, 1, {.rate = 0.13, .wave = kLfoTriangle}, {{P::kCutoff, 0.2}});
-  p.Effects({{kChorus, {0.35, 50, 16, 2, 35}}, {kReverb, {5, 3.8, 32, 50, 0, 22, 72}}});
-  p.Level(5.2);
-  p.Macro(0, "Open", Patch::In({0}, {{P::kCutoff, 0.2}}));
-  p.Macro(1, "Air", Patch::In({1}, {{P::kVolume, 0.045}}));
-  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}});
-  p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.4}}));
-  p.ModWheel(Patch::In({1}, {{P::kVolume, 0.1}}));
-}
-
 // Glass that breathes: the second sine bends the first, and an LFO moves how far.
 void NorthernGlass(Patch& p) {
   p.Block(0, {{P::kWaveform, kSine},
@@ -173,101 +122,6 @@ void TidalWool(Patch& p) {
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}}));
 }
 
-// Two sections on both sides of the stage, and the basses below.
-void EveningStrings(Patch& p) {
-  for (const int b : {0, 1}) {
-    p.Sample(b, "Strings Loop.wav");
-    p.Block(b, {{P::kVolume, b ? 30.0 : 36.0},
-                {P::kSampleLoop, 1},
-                {P::kSampleStartRandom, 1},
-                {P::kFine, b ? 4.0 : -3.0},
-                {P::kPan, b ? 38.0 : -38.0},
-                {P::kUnison, 2},
-                {P::kDetune, 8},
-                {P::kWidth, 70},
-                {P::kAttack, b ? 210.0 : 150.0},
-                {P::kDecay, 900},
-                {P::kSustain, 88},
-                {P::kRelease, 620},
-                {P::kVelSens, 66},
-                {P::kFilterType, kLowPass},
-                {P::kCutoff, 8000},
-                {P::kFilterVelocity, 50},
-                {P::kFilterKeyTrack, 30}});
-    p.SetLfo(b, 0, {.rate = b ? 5.5 : 5.1, .retrigger = 1}, {{P::kFine, 0.11}, {P::kVolume, 0.01}});
-    p.Set(BlockParamIndex(b, P::Lfo(0, P::kLfoGain)), 30);
-  }
-  p.Block(2, {{P::kWaveform, kSawDown},
-              {P::kVolume, 9},
-              {P::kOctave, -1},
-              {P::kUnison, 3},
-              {P::kDetune, 10},
-              {P::kWidth, 50},
-              {P::kAttack, 180},
-              {P::kSustain, 85},
-              {P::kRelease, 520},
-              {P::kVelSens, 60},
-              {P::kFilterType, kLowPass},
-              {P::kCutoff, 900}});
-  p.Effects({{kReverb, {3.2, 3.6, 24, 40, 0, 22, 72}}});
-  p.Level(-4.9);
-  p.Macro(0, "Bow", Patch::In({0, 1}, {{P::kCutoff, 0.15}}));
-  p.Macro(1, "Slow", Patch::In({0, 1, 2}, {{P::kAttack, 0.22}, {P::kRelease, 0.12}}));
-  p.Macro(2, "Hall", {{Patch::FX(kReverb, kReverbMix), 0.2}});
-  p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.7}, {P::kCutoff, 0.12}}));
-}
-
-// A choir and a plain saw make a third voice: only the partials that both have remain, and the choir's
-// breath moves through them.
-void ThirdVoice(Patch& p) {
-  p.Block(0, {{P::kWaveform, kSawUp},
-              {P::kVolume, 44},
-              {P::kUnison, 3},
-              {P::kDetune, 12},
-              {P::kWidth, 90},
-              {P::kAttack, 350},
-              {P::kDecay, 900},
-              {P::kSustain, 90},
-              {P::kRelease, 1100},
-              {P::kVelSens, 55},
-              {P::kFilterType, kLowPass},
-              {P::kCutoff, 7000}});
-  p.Sample(1, "Vowel Loop.wav");
-  p.Block(1, {{P::kVolume, 60},
-              {P::kSampleLoop, 1},
-              {P::kSampleStartRandom, 1},
-              {P::kAttack, 200},
-              {P::kSustain, 95},
-              {P::kRelease, 1200},
-              {P::kVelSens, 40},
-              {P::kFilterType, kLowPass},
-              {P::kFilterStyle, kStateVariable},
-              {P::kCutoff, 1800},
-              {P::kResonance, 30},
-              {P::kBlend, 23},
-              {P::kSendTo, 1}});
-  p.Set(GlobalParam::kSpectralBlend + 1, 1);
-  p.SetLfo(1, 0, {.rate = 0.19, .wave = kLfoTriangle}, {{P::kCutoff, 0.15}});
-  p.Sample(2, "Breath Loop.wav");
-  p.Block(2, {{P::kVolume, 7},
-              {P::kSampleLoop, 1},
-              {P::kSampleStartRandom, 1},
-              {P::kAttack, 300},
-              {P::kSustain, 90},
-              {P::kRelease, 1000},
-              {P::kVelSens, 60},
-              {P::kKeyTracking, 0},
-              {P::kSampleBaseNote, 62}});
-  p.Effects({{kChorus, {0.25, 40, 14, 2, 30}},
-             {kDelay, {Patch::Echo(1.5), Patch::Echo(1), 40, 16, 1, 3}},
-             {kReverb, {5.5, 4.4, 30, 45, 0, 24, 74}}});
-  p.Level(8.9);
-  p.Macro(0, "Mouth", Patch::In({1}, {{P::kCutoff, 0.16}}));
-  p.Macro(1, "Breath", Patch::In({2}, {{P::kVolume, 0.07}}));
-  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}});
-  p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.3}, {P::kResonance, 0.4}}));
-}
-
 // Each note of a chord slides to its neighbour in the next one: four singers, not a row of keys. Their wave
 // is drawn.
 void SlidingChords(Patch& p) {
@@ -314,11 +168,8 @@ void SlidingChords(Patch& p) {
 
 PresetFolder Pads() {
   return {"Pads",
-          {{"Choir of Air", ChoirOfAir},
-           {"Evening Strings", EveningStrings},
-           {"Northern Glass", NorthernGlass},
+          {{"Northern Glass", NorthernGlass},
            {"Sliding Chords", SlidingChords},
            {"Slow Horizon", SlowHorizon},
-           {"Third Voice", ThirdVoice},
            {"Tidal Wool", TidalWool}}};
 }

@@ -2,17 +2,21 @@
 #include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/desks/song_desk.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
 
 #include "instrument/core/state/sound_details.h"
-#include "instrument/effects/slots.h"
 #include "support/dsp/sync_steps.h"
 
 using P = BlockParam;
 
-static constexpr int kModWheel = 1, kPressure = 3;  // among the sources of performance
+static constexpr int kModWheel = 1, kVelocity = 2, kPressure = 3, kKeytrack = 4;  // sources of performance
+
+Patch::Patch(Velmora& velmora) : velmora(velmora) {
+  Set(GlobalParam::kPolyphony, 48);
+}
 
 velmora_seq::Note MakeNote(double beat, double length, int key, int velocity) {
   velmora_seq::Note note;
@@ -92,6 +96,31 @@ void Patch::SetArp(int block, const Arp& arp) {
   set(P::kArpOn, 1);
 }
 
+void Patch::Touch(std::initializer_list<int> blocks, const Hand& hand) {
+  for (const int block : blocks) {
+    Block(block, {{P::kFilterType, kLowPass},
+                  {P::kFilterStyle, double(hand.style)},
+                  {P::kCutoff, hand.cutoff},
+                  {P::kFilterVelocity, 0},
+                  {P::kFilterKeyTrack, hand.keyTrack}});
+    Move(LinkSource::Performance(kVelocity), In({block}, {{P::kCutoff, hand.reach}}));
+  }
+}
+
+void Patch::SpreadKeys(std::initializer_list<int> blocks) {
+  for (const int block : blocks) {
+    Set(BlockParamIndex(block, P::kPan), -45);
+    Move(LinkSource::Performance(kKeytrack), In({block}, {{P::kPan, 0.95}}));
+  }
+}
+
+void Patch::BlendSpectrum(int block, int algorithm) {
+  constexpr int kSpectral = 23;
+  Set(BlockParamIndex(block, P::kBlend), kSpectral);
+  Set(GlobalParam::kSpectralBlend + block, algorithm);
+  Set(GlobalParam::kPolyphony, 16);
+}
+
 std::vector<Reach> Patch::In(std::initializer_list<int> blocks, std::initializer_list<Reach> reaches) {
   std::vector<Reach> all;
   for (const int block : blocks) {
@@ -105,10 +134,49 @@ std::vector<Reach> Patch::In(std::initializer_list<int> blocks, std::initializer
 
 void Patch::Macro(int macro, const char* name, const std::vector<Reach>& reaches) {
   Move(LinkSource::Macro(macro), reaches);
-  for (const Reach& reach : reaches) {
-    if (reach.param == FX(kReverb, kReverbMix)) KeepLoud(LinkSource::Macro(macro), reach.amount);
+  for (const int reverb : {int{kReverb}, kRoom}) {  // the larger one of both counts
+    const auto mix = std::find_if(reaches.begin(), reaches.end(),
+                                  [&](const Reach& reach) { return reach.param == FX(reverb, kReverbMix); });
+    if (mix == reaches.end()) continue;
+    KeepLoud(LinkSource::Macro(macro), reverb, mix->amount);
+    break;
   }
   velmora.mDetails->macroNames[macro] = name;
+}
+
+std::vector<Reach> Patch::Space(double reach) {
+  return {{FX(kReverb, kReverbMix), reach}, {FX(kRoom, kReverbMix), 0.6 * reach}};
+}
+
+void Patch::LastMacros(double back, double dirt) {
+  const std::vector<int> heard = Heard();
+  std::vector<Reach> attack, length, width, driven;
+  for (const int block : heard) {
+    const auto value = [&](int param) { return velmora.GetParam(BlockParamIndex(block, param))->Value(); };
+    const auto add = [&](std::vector<Reach>& reaches, std::initializer_list<Reach> more) {
+      for (const Reach& reach : more) reaches.push_back({BlockParamIndex(block, reach.param), reach.amount});
+    };
+    add(attack, {{P::kAttack, 0.12}, {P::kFilterAttack, 0.12}});
+    add(length, {{P::kDecay, 0.1}, {P::kRelease, 0.12}});
+    if (value(P::kSustain) < 70) add(length, {{P::kSustain, 0.12}});
+    if (value(P::kUnison) > 1) add(width, {{P::kWidth, 0.5}, {P::kDetune, 0.03}});
+    if (value(P::kFXOn) < 0.5) Block(block, {{P::kFXOn, 1}, {P::kFXDrive, 14}, {P::kFXMix, 0}});
+    add(driven,
+        {{P::kFXDrive, 0.12}, {P::kFXMix, dirt}, {P::kVolume, -0.5 * back * value(P::kVolume) / 100}});
+  }
+
+  FXStages stages = velmora.GetFXStages();
+  const bool taken = std::find(stages.begin(), stages.end(), std::vector<int>{kChorus}) != stages.end();
+  const int chorus = taken ? kFirstCopySlot + kChorus : int{kChorus};
+  stages.push_back({chorus});
+  Put({chorus, {0.5, 40, 12, 2, 0}}, heard);
+  velmora.SetFXStages(stages);
+  width.push_back({FX(chorus, kChorusMix), 0.22});
+
+  Macro(4, "Attack", attack);
+  Macro(5, "Length", length);
+  Macro(6, "Width", width);
+  Macro(7, "Dirt", driven);
 }
 
 void Patch::ModWheel(const std::vector<Reach>& reaches) {
@@ -125,12 +193,12 @@ void Patch::Aftertouch(const std::vector<Reach>& reaches) {
 }
 
 // The more of the room, the less of the sound itself, which is louder. So the blocks come up with it.
-void Patch::KeepLoud(const LinkSource& source, double reverbReach) {
+void Patch::KeepLoud(const LinkSource& source, int reverb, double reach) {
   for (const int block : Heard()) {
-    if (velmora.GetParam(FXSendParamNumber(kReverb, block))->Value() < 0.5) continue;
+    if (velmora.GetParam(FXSendParamNumber(reverb, block))->Value() < 0.5) continue;
     const int volume = BlockParamIndex(block, P::kVolume);
     const iplug::IParam& knob = *velmora.GetParam(volume);
-    Move(source, {{volume, 0.7 * reverbReach * knob.ToNormalized(knob.Value())}});
+    Move(source, {{volume, 0.7 * reach * knob.ToNormalized(knob.Value())}});
   }
 }
 
@@ -147,15 +215,19 @@ void Patch::Effects(const std::vector<Pedal>& pedals) {
   FXStages stages;
   for (const Pedal& pedal : pedals) {
     stages.push_back({pedal.effect});
-    for (const int block : pedal.blocks.empty() ? heard : pedal.blocks)
-      Set(FXSendParamNumber(pedal.effect, block), 1);
-    for (size_t i = 0; i < pedal.values.size(); ++i)
-      Set(FX(pedal.effect, static_cast<int>(i)), pedal.values[i]);
+    Put(pedal, pedal.blocks.empty() ? heard : pedal.blocks);
   }
   velmora.SetFXStages(stages);
 }
 
+void Patch::Put(const Pedal& pedal, const std::vector<int>& blocks) {
+  for (const int block : blocks) Set(FXSendParamNumber(pedal.effect, block), 1);
+  for (size_t i = 0; i < pedal.values.size(); ++i)
+    Set(FX(pedal.effect, static_cast<int>(i)), pedal.values[i]);
+}
+
 void Patch::Level(double decibels) {
+  mLevel = decibels;
   for (const int block : Heard()) {
     const int volume = BlockParamIndex(block, P::kVolume);
     Set(volume, velmora.GetParam(volume)->Value() * std::pow(10, decibels / 20));
@@ -163,7 +235,6 @@ void Patch::Level(double decibels) {
 }
 
 void Patch::EvenKeys() {
-  constexpr int kKeytrack = 4;
   constexpr double kFall = 0.98,
                    kHome = 36 / 127.0;  // silent just above the highest key; as before on the low C
   for (const int block : Heard()) {
@@ -172,10 +243,6 @@ void Patch::EvenKeys() {
     Set(volume, lowest);
     Move(LinkSource::Performance(kKeytrack), {{volume, -kFall * lowest / 100}});
   }
-}
-
-int Patch::FX(int effect, int param) {
-  return FXParamNumber(effect, param);
 }
 
 void Patch::Sample(int block, const char* file) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "instrument/core/velmora.h"
+#include "instrument/effects/slots.h"
 #include "instrument/links/link_model.h"
 #include "instrument/numbers/param_ids.h"
 #include "instrument/sequencer/project.h"
@@ -62,7 +63,7 @@ std::vector<velmora_seq::Note> Chord(std::initializer_list<int> keys);  // for a
 
 class Patch {
  public:
-  explicit Patch(Velmora& velmora) : velmora(velmora) {}
+  explicit Patch(Velmora& velmora);  // with enough voices for a pianist's foot
 
   // Switches a block on and sets its parameters (BlockParam).
   void Block(int block, std::initializer_list<Value> values);
@@ -93,14 +94,36 @@ class Patch {
     Move(source, {{GlobalParam::kStepTrigger + block, amount}});
   }
 
+  // A filter that only the hand opens: soft keys are dark, and hard ones keep nearly all that the wave holds.
+  // Louder keys are brighter ones too, so that "Vel Sens" can be lower than without it.
+  struct Hand {
+    double cutoff = 500, reach = 0.8, keyTrack = 55;
+    int style = kLadder;
+  };
+  void Touch(std::initializer_list<int> blocks, const Hand& hand = {500, 0.8, 55, kLadder});
+  static Hand DrumHand() { return {2000, 0.8, 0, kStateVariable}; }
+  static Hand HatHand() { return {4000, 0.6, 0, kStateVariable}; }
+  // Low keys come from one side and high ones from the other, as from a grand piano.
+  void SpreadKeys(std::initializer_list<int> blocks);
+  // The block shapes those that it feeds by its spectrum (kSpectralBlendAlgorithmNames). That takes time, so
+  // fewer voices play.
+  void BlendSpectrum(int block, int algorithm);
+
   // Makes all that is heard louder or softer, so that the presets are equally loud. Comes before the macros.
   void Level(double decibels);
+  double LastLevel() const { return mLevel; }
   // Keeps a bass as loud on high keys as on its own: ears hear those much better. Comes right after Level.
   void EvenKeys();
 
   // Parameters of a block in all of these blocks at once.
   static std::vector<Reach> In(std::initializer_list<int> blocks, std::initializer_list<Reach> reaches);
+  // The first four are named by what is heard: the sound's colour, its movement, the space around it, its
+  // bite.
   void Macro(int macro, const char* name, const std::vector<Reach>& reaches);
+  // The last four are the same everywhere: "Attack", "Length", "Width" and "Dirt". These come last of all,
+  // since they put a chorus behind all pedals. `back` is the share of the volume that "Dirt" takes in return
+  // for what it adds, and `dirt` how far it goes.
+  void LastMacros(double back = 0, double dirt = 0.4);
   // Pressure does the same, a little less; unless it is told otherwise afterwards.
   void ModWheel(const std::vector<Reach>& reaches);
   void Velocity(const std::vector<Reach>& reaches) { Move(LinkSource::Performance(2), reaches); }
@@ -111,11 +134,20 @@ class Patch {
     std::vector<double> values;
     std::vector<int> blocks = {};  // that are heard through it; none named: all that are on and feed no other
   };
+  // What lies around a key, a string or a drum: a small room that answers at once, and behind it the hall.
+  static constexpr int kRoom = kFirstCopySlot + kReverb;
+  static Pedal Room(double mix = 20) { return {kRoom, {0.5, 0.5, mix, 40, 1, 0.1, 90}}; }
+  // Pads and all that begins slowly need only the hall, of size 0.8 to 1.2.
+  static Pedal Hall(double decay, double mix, double damping = 50, double size = 1.6) {
+    return {kReverb, {decay, size, mix, damping, 0, 0.1, 85}};
+  }
+  static std::vector<Reach> Space(double reach);  // both, for a macro
   // Lets single notes pass and holds back the peaks of many.
   static Pedal Limit(double decibels) { return {kComp, {decibels, 20, 0.1, 100, 100}}; }
   // One behind the other.
   void Effects(const std::vector<Pedal>& pedals);
-  static int FX(int effect, int param);  // a pedal's parameter, to be moved by a macro
+  // A pedal's parameter, to be moved by a macro.
+  static int FX(int effect, int param) { return FXParamNumber(effect, param); }
 
   void Sample(int block, const char* file);  // one of the factory samples
   void Draw(int block, int wave, std::vector<CustomWaveform::Point> points);
@@ -139,8 +171,11 @@ class Patch {
  private:
   std::vector<int> Heard() const;  // the blocks that are on and feed no other
   void Move(const LinkSource& source, const std::vector<Reach>& reaches);
-  void KeepLoud(const LinkSource& source, double reverbReach);
+  void Put(const Pedal& pedal, const std::vector<int>& blocks);
+  void KeepLoud(const LinkSource& source, int reverb, double reach);
   void SetSynced(int param, double beats) { velmora.SendParameterValueFromUI(param, SyncedPlace(beats)); }
+
+  double mLevel = 0;
 };
 
 // One preset. Its folder's file describes it.
@@ -153,11 +188,17 @@ struct PresetFolder {
   std::vector<Preset> presets;
 };
 PresetFolder Arps();
-PresetFolder Bass();
+PresetFolder Basses();
+PresetFolder Bells();
+PresetFolder Brass();
 PresetFolder Drums();
+PresetFolder Films();
+PresetFolder Guitars();
 PresetFolder Keys();
 PresetFolder Leads();
 PresetFolder Pads();
 PresetFolder Plucks();
 PresetFolder Songs();
+PresetFolder Strings();
 PresetFolder Textures();
+PresetFolder Voices();

@@ -356,6 +356,6 @@ void LittleRocket(Patch& p) {
 
 PresetFolder Songs() {
   return {
-      "Press Play",
+      "Songs",
       {{"Little Rocket", LittleRocket}, {"Muttering Wires", MutteringWires}, {"Neon Avenue", NeonAvenue}}};
 }

@@ -19,7 +19,7 @@ constexpr int kFrames = 512, kRate = 48000;
 void LoadNeonAvenue(Velmora& velmora) {
   const std::filesystem::path presets = velmora.Presets().GetPresetsRootPath();
   EXPECT_EQ(FactoryContent(presets.parent_path()).Install(FACTORY_CONTENT), "");
-  EXPECT_TRUE(velmora.Presets().LoadPreset((presets / "Press Play/Neon Avenue.fxp").string()));
+  EXPECT_TRUE(velmora.Presets().LoadPreset((presets / "Songs/Neon Avenue.fxp").string()));
 }
 
 // Somebody arranges a song by mouse, while it plays.

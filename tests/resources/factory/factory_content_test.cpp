@@ -103,7 +103,7 @@ TEST_F(FirstMinute, AfterARestartNoFactorySoundCountsAsChanged) {
 
 TEST_F(FirstMinute, ASongLeavesAsAFilmAsLongAsItsSoundAndAlwaysTheSame) {
   const fs::path root = getenv("VELMORA_DATA_ROOT");
-  ASSERT_TRUE(velmora->Presets().LoadPreset(root / "Velmora/presets/Press Play/Neon Avenue.fxp"));
+  ASSERT_TRUE(velmora->Presets().LoadPreset(root / "Velmora/presets/Songs/Neon Avenue.fxp"));
   const auto render = [&](const char* name, bool video) {
     std::promise<bool> done;
     velmora->StartOfflineRender(

@@ -320,8 +320,8 @@ void PlainFinger(Patch& p) {
 
 }  // namespace
 
-PresetFolder Bass() {
-  return {"Bass",
+PresetFolder Basses() {
+  return {"Basses",
           {{"Deep Anchor", DeepAnchor},
            {"Elastic Line", ElasticLine},
            {"Iron Tongue", IronTongue},

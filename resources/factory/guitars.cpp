@@ -1,0 +1,5 @@
+#include "patch.h"
+
+PresetFolder Guitars() {
+  return {"Guitars", {}};
+}

@@ -17,6 +17,7 @@
 #include "framework/window/event_loop.h"
 #include "framework/window/sdl_window.h"
 #include "framework/window/session_bus.h"
+#include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/settings.h"
 #include "instrument/core/velmora.h"
 #include "support/one_instance.h"
@@ -118,9 +119,12 @@ int main(int argc, char** argv) {
   parts.say = Say;
   std::error_code unreadable;
   const bool firstStart = !std::filesystem::exists(parts.settings, unreadable);
+  const bool hasPlayed = std::filesystem::exists(DataRoot("Velmora") / "autosave.preset", unreadable);
   {
     IPlugAPPHost host(std::move(parts));
     host.Init();
+    // The first key that anybody presses plays a sound to remember.
+    if (firstStart && !hasPlayed) velmora->Presets().LoadNextPreset();
     host.TryToChangeAudio();
     bool leaves = false;
     const auto makeWindow = [&](iplug::Plugin*) { return MakeMainWindow(*velmora, firstStart); };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "framework/graphics/dialogs/file_chooser.h"
 #include "support/paths.h"
 #include "support/preset_file.h"
 #include "support/text.h"
@@ -148,7 +149,8 @@ void AskForPresets(IGraphics& g, PresetHost& presets, ImportKind kind) {
     if (!path.empty()) ImportPresets(g, presets, path);
   };
   if (kind == ImportKind::kFolder) return g.PromptForDirectory("", import);
-  g.PromptForFile("", "", EFileAction::Open, kind == ImportKind::kPack ? "zip" : "fxp", import);
+  const bool isPack = kind == ImportKind::kPack;
+  AskForFile(g, isPack ? "Import a Pack of Presets" : "Import a Preset", isPack ? "zip" : "fxp", import);
 }
 
 void ShowPresetFolder(IGraphics& g, PresetHost& presets) {

@@ -14,9 +14,11 @@
 #include "editor/song/midi_seq_overlay.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/desks/song_desk.h"
+#include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/settings.h"
 #include "instrument/effects/slots.h"
 #include "instrument/links/link_model.h"
+#include "pedals/pedal_body.h"
 #include "support/wav_writer.h"
 
 using namespace iplug;
@@ -367,16 +369,58 @@ void Board(Velmora& velmora, HeadlessWindow& window) {
 }
 
 // One is on its way from the shelf.
-void CarryPedal(Velmora& velmora, HeadlessWindow& window) {
-  Board(velmora, window);
-  const auto width = static_cast<float>(velmora.Graphics()->Width());
+void CarryPedalTo(Velmora& velmora, HeadlessWindow& window, float x, float y) {
   const auto height = static_cast<float>(velmora.Graphics()->Height());
   window.Press(200, height - 170);
   for (int i = 0; i < 10; ++i) {
-    window.MoveTo(200 + (width / 2 - 5 - 200) * static_cast<float>(i) / 9,
-                  height - 170 - 45 * static_cast<float>(i));
+    const float part = static_cast<float>(i) / 9;
+    window.MoveTo(200 + (x - 200) * part, height - 170 + (y - height + 170) * part);
     window.Advance(0.05);
   }
+}
+const IRECT& PedalBox(Velmora& velmora, int slot) {
+  for (int i = 0;; ++i) {
+    const auto* body = dynamic_cast<pedals::FXPedalBody*>(velmora.Graphics()->GetControl(i));
+    if (body && !body->IsHidden() && body->Slot() == slot) return body->GetRECT();
+  }
+}
+void CarryPedal(Velmora& velmora, HeadlessWindow& window) {
+  Board(velmora, window);
+  const IRECT first = PedalBox(velmora, 1);
+  CarryPedalTo(velmora, window, first.R + 8, first.T + 14);
+}
+void CarryPedalAbove(Velmora& velmora, HeadlessWindow& window) {
+  Board(velmora, window);
+  const IRECT first = PedalBox(velmora, 1);
+  CarryPedalTo(velmora, window, first.MidX(), first.T - 6);
+}
+void CarryPedalOver(Velmora& velmora, HeadlessWindow& window) {
+  Board(velmora, window);
+  const IRECT first = PedalBox(velmora, 1);
+  CarryPedalTo(velmora, window, first.MidX(), first.MidY());
+}
+
+// A switch that would close a circle says why it stays as it is.
+void RefusedSwitch(Velmora& velmora, HeadlessWindow& window) {
+  using P = BlockParam;
+  Set(velmora, BlockParamIndex(1, P::kOscOn), 1);
+  Set(velmora, BlockParamIndex(1, P::kSendTo), 1);
+  Set(velmora, BlockParamIndex(1, P::kAM), 1);
+  Set(velmora, BlockParamIndex(0, P::kSendTo), 2);
+  window.Advance(0.1);
+  const IRECT& dfm = ShownControl(*velmora.Graphics(), BlockParamIndex(0, P::kDFM)).GetRECT();
+  window.Click(dfm.L + 20, dfm.MidY());
+}
+
+// All sounds, with the one that plays.
+void Presets(Velmora& velmora, HeadlessWindow& window) {
+  for (const char* name :
+       {"Aurora Steps", "Brass in the Next Room", "Glass Bells", "Long Way Home", "Neon Avenue", "Old Tape",
+        "Press Play", "Rain on a Tin Roof", "Slow Lantern", "Tide"})
+    velmora.Presets().SavePreset(name);
+  window.Advance(0.1);
+  IControl* display = velmora.Graphics()->GetControlWithTag(32);
+  if (display && !display->IsHidden()) window.Click(*display);
 }
 
 void Menu(Velmora& velmora, HeadlessWindow& window) {
@@ -489,6 +533,10 @@ std::span<const Scene> Scenes() {
                               {"recording", RecordSong},
                               {"board", Board},
                               {"pedal_carried", CarryPedal},
+                              {"pedal_above", CarryPedalAbove},
+                              {"pedal_over", CarryPedalOver},
+                              {"refused_switch", RefusedSwitch},
+                              {"presets", Presets},
                               {"route_lines", RouteLines},
                               {"blend_menu", BlendMenu},
                               {"routing", Routing},

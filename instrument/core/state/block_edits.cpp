@@ -138,5 +138,10 @@ void SwapRoles(SoundRecord& sound, int modulator, int carrier) {
     for (int i = 0; i < kLinkMacros; ++i) std::swap(a.mMacroLinks[i][param], b.mMacroLinks[i][param]);
     for (int i = 0; i < kLinkPerfSources; ++i) std::swap(a.mPerfLinks[i][param], b.mPerfLinks[i][param]);
   }
+  // The pedals are for what is heard, whoever makes it.
+  for (int slot = 0; slot < kFXSlots; ++slot) {
+    const int from = FXSendParamNumber(slot, modulator), to = FXSendParamNumber(slot, carrier);
+    if (from >= 0 && to >= 0) std::swap(sound.params[from], sound.params[to]);
+  }
   if (value(modulator, P::kOscOn) >= 0.5) value(carrier, P::kOscOn) = 1;
 }

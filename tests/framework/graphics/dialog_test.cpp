@@ -172,6 +172,24 @@ TEST_F(Dialogs, FilesAreFoundByEndingAndOpenedWhateverTheirBytes) {
   s.g().RunFrame();
 }
 
+TEST_F(Dialogs, TheNextFileIsLookedForWhereTheLastOneOfItsKindLay) {
+  const auto begins = [&](const char* endings) {
+    s.g().PromptForFile("", "", EFileAction::Open, endings,
+                        [&](const std::string&, const std::string& where) { heard.push_back(where); });
+    s.g().RunFrame();
+    s.g().AnswerDialog("");
+    return heard.back();
+  };
+  Make("One.ogg");
+  s.g().PromptForFile("", "", EFileAction::Open, "ogg", Noting());
+  s.g().AnswerDialog(folder + "/One.ogg");
+  EXPECT_EQ(begins("ogg"), folder);
+  EXPECT_NE(begins("mid midi"), folder);
+  fs::rename(folder, folder + "-away");
+  EXPECT_EQ(begins("ogg"), fs::path(folder).parent_path());
+  fs::rename(folder + "-away", folder);
+}
+
 TEST_F(Dialogs, OnlyTheUserCancels) {
   s.g().PromptForFile("", folder, EFileAction::Open, "wav", Noting());
   s.hand().Key(kVK_RETURN);  // nothing is chosen yet

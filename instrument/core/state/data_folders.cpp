@@ -50,4 +50,5 @@ void Velmora::InstallBundledFactoryContent() {
                                  problem + " The next start tries again.");
     }
   }
+  content.RemoveFormerPresets();
 }

@@ -292,8 +292,34 @@ TEST_F(SongPlayed, LiveKeysAreHandedToTheEditorWithTheirBeats) {
   EXPECT_TRUE(velmora.Block(2).HeldNotes()[62]);
   velmora.Song().SetMidiSequencerInputMask(-1, -2);
   player.Play(1000);
+  EXPECT_TRUE(velmora.Block(2).HeldNotes()[62]) << "the finger is still down";
+  player.Release(62);
+  player.Play(1000);
   EXPECT_TRUE(velmora.Block(2).HeldNotes().none());
   EXPECT_FALSE(velmora.Song().ReadMidiSequencerInput(input));
+}
+
+// A bass under HOLD goes on while another track is chosen and played, also on the same key.
+TEST_F(SongPlayed, HeldKeysBelongToTheBlocksThatTheyStarted) {
+  player.Turn(1, BlockParam::kOscOn, 1);
+  const auto notes = [&](int b) { return velmora.Block(b).HeldNotes(); };
+  velmora.Song().SetMidiSequencerInputMask(1, -2);
+  velmora.SetHold(true);
+  player.Press(36);
+  player.Release(36, 100);
+  player.Play(1000);
+  velmora.Song().SetMidiSequencerInputMask(2, -2);
+  for (const int key : {60, 36}) player.Press(key), player.Release(key, player.now + 100);
+  player.Play(1000);
+  EXPECT_EQ(notes(0), NoteSet().set(36));
+  EXPECT_EQ(notes(1), NoteSet().set(36).set(60));
+  velmora.Song().SetMidiSequencerInputMask(-1, -2);
+  player.Play(1000);
+  EXPECT_EQ(notes(0), NoteSet().set(36));
+  EXPECT_EQ(notes(1), NoteSet().set(36).set(60));
+  velmora.SetHold(false);
+  player.Play(1000);
+  EXPECT_TRUE((notes(0) | notes(1)).none());
 }
 
 class Editor : public ISequencerEditor {

@@ -66,12 +66,16 @@ fs::path CacheRoot(std::string_view product) {
   return (own.empty() ? UserFolder("XDG_CACHE_HOME", ".cache") : own / "Cache") / product;
 }
 
+fs::path InstalledResources() {
+  return ModuleFile().parent_path().parent_path() / "share/Velmora";
+}
+
 std::vector<fs::path> ProgramFolders() {
   std::vector<fs::path> folders;
   const fs::path module = ModuleFile(), beside = module.parent_path();
   if (beside.empty()) return folders;
   AddFolder(module.string() + ".resources", folders);
-  AddFolder(beside.parent_path() / "share/Velmora", folders);
+  AddFolder(InstalledResources(), folders);
   AddFolder(beside.parent_path() / "Resources", folders);
   AddFolder(beside / "resources", folders);
   AddFolder(beside.parent_path().parent_path() / "resources", folders);  // build/development/Velmora

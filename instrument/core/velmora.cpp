@@ -33,9 +33,9 @@ constexpr int FourCharacters(const char (&code)[5]) {
 iplug::Config InstrumentConfig() {
   iplug::Config config;
   config.nParams = kNumParams;
-  config.pluginName = config.productName = "Velmora V 1.0.63";
+  config.pluginName = config.productName = "Velmora V " VELMORA_VERSION;
   config.mfrName = "Dovrane";
-  config.vendorVersion = 0x1003F;
+  config.vendorVersion = VELMORA_VERSION_NUMBER;
   config.uniqueID = FourCharacters("Vlmr");
   config.mfrID = FourCharacters("Dvrn");
   config.doesMidiIn = true;

@@ -1,6 +1,7 @@
 #include "framework/graphics/dialogs/dialog_control.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "framework/graphics/faces.h"
 #include "framework/graphics/graphics.h"

@@ -1,5 +1,7 @@
 #include "framework/graphics/text/text_field.h"
 
+#include <algorithm>
+
 #include "framework/graphics/utf8.h"
 
 namespace iplug::igraphics {

@@ -13,8 +13,10 @@ using G = GlobalParam;
 namespace {
 
 void CopyParams(SoundRecord& sound, int from, int to, int first, int end) {
-  for (int param = first; param < end; ++param)
-    sound.params[BlockParamIndex(to, param)] = sound.params[BlockParamIndex(from, param)];
+  for (int param = first; param < end; ++param) {
+    const int source = BlockParamIndex(from, param), target = BlockParamIndex(to, param);
+    if (source >= 0 && target >= 0) sound.params[target] = sound.params[source];
+  }
 }
 
 int WaveTypeParam(WavePlace place) {

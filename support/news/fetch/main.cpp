@@ -43,7 +43,7 @@ std::string Encoded(const std::string& text) {
 int32_t Ask(const FetchWish& wish, std::string& address) {
   const size_t path = std::min(address.find_first_of("/?#", address.find("://") + 3), address.size());
   std::string place = address.substr(path, address.find('#', path) - path);
-  if (place.empty() || place[0] != '/') place.insert(0, "/");
+  if (place.empty() || place[0] != '/') place = '/' + place;
 
   httplib::Client client(address.substr(0, path));
   if (!client.is_valid()) return kFetchFailed;

@@ -17,7 +17,7 @@ void WaitFor(Request& request) {
 class Announcing : public testing::Test {
  protected:
   AnnouncerManager::Product Product() {
-    return {.dataFolder = mFolder / "data", .server = mServer.Address()};
+    return {.version = "1.0.63", .dataFolder = mFolder / "data", .server = mServer.Address()};
   }
   // Also passes the pause between two requests.
   bool FetchNews(AnnouncerManager& announcer) {

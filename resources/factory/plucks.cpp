@@ -41,7 +41,7 @@ void LacquerSaw(Patch& p) {
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 40, 20, 1, 3}},
              Patch::Room(14),
              Patch::Hall(2.8, 16, 50),
-             Patch::Limit(-5)});
+             Patch::Limit(-7)});
   p.Level(4.6);
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Swarm", Patch::In({0}, {{P::kDetune, 0.12}}));

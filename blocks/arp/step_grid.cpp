@@ -110,7 +110,7 @@ void ArpGridControl::OnMouseDrag(float x, float y, float, float dY, const IMouse
 void ArpGridControl::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
   const Spot spot = SpotAt(x, y);
   if (IsLinked() || spot.step < 0) return;
-  if (spot.row < 0) return OnMouseDown(x, y, mod);
+  if (spot.row < 0 || mod.R) return OnMouseDown(x, y, mod);
   mPressed = spot;
   mResets = true;
   OnMouseDrag(x, y, 0, 0, mod);

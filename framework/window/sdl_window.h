@@ -56,6 +56,7 @@ class SdlWindow : public IWindow {
   void ShowIcon();
   void LimitSize();
   void Centre();
+  void KeepOnScreen(int width, int height);
   void OnWindowEvent(const SDL_Event& event);
   void OnMouseMotion(const SDL_Event& event);
   void OnFinger(const SDL_Event& event);

@@ -47,7 +47,7 @@ std::span<const Row> BlockArpRows() {
       Toggle(P::kArpSync, "Hz|Sync", {437, 1368, 499, 1396}),
       Cycle(P::kArpRetrig, "Transpt|StepRes|KeyRes", {437, 1399, 499, 1427}),
       Toggle(P::kArpKeyStart, "KeySt", {437, 1430, 499, 1458}),
-      OfBlock<ArpGridControl>({5, 1474, 515, 1598}),
+      OfBlock<ArpGridControl>({5, 1474, 515, 1601}),
       Knob(P::kArpRandom, "Rnd Spd", kX[0], kRandom, kViolet),
       Knob(P::kArpRandom + 1, "Rnd Note", kX[1], kRandom, kViolet),
       Knob(P::kArpRandom + 2, "Rnd Len", kX[2], kRandom, kViolet),

@@ -407,6 +407,10 @@ void CustomWaveEditor::PaintButtons(IGraphics& g) const {
     const IRECT box = ButtonBox(button);
     const FrameLook& look = (IsOn(button) ? kFrameOn : kFrame)[mHovered.button == i];
     DrawFrame(g, box, look);
+    if (button == kAmount && mRoughens) {
+      const IRECT inside = box.Inset(2);
+      g.FillRect({130, 220, 70, 70}, inside.FromLeft(inside.W() * static_cast<float>(mAmount)));
+    }
     char amount[8];
     std::snprintf(amount, sizeof(amount), "%.2f", mAmount);
     DrawFittedText(g, {14, look.text, kBoldFont}, button == kAmount ? amount : kRows[i].caption,
@@ -458,7 +462,8 @@ void CustomWaveEditor::PaintHandles(IGraphics& g) const {
     if (!active) continue;
     char text[16];
     std::snprintf(text, sizeof(text), "%s:%.2f", point.flag ? "S" : "A", point.curve);
-    g.DrawText({12, {255, 255, 230, 120}, kBoldFont}, text, {x - 28, y - s - 18, x + 28, y - s - 2});
+    const float top = y - s - 18 < Plot().T ? y + s + 2 : y - s - 18;
+    g.DrawText({12, {255, 255, 230, 120}, kBoldFont}, text, {x - 28, top, x + 28, top + 16});
   }
   for (int i = 0; i < static_cast<int>(mPoints.size()); ++i) {
     const auto& point = mPoints[static_cast<size_t>(i)];

@@ -221,8 +221,13 @@ void SdlWindow::KeepOnScreen(int width, int height) {
 }
 
 bool SdlWindow::SetFullScreen(bool on) {
+  const bool wasOn = mWindow && (SDL_GetWindowFlags(mWindow) & SDL_WINDOW_FULLSCREEN_DESKTOP);
+  if (mWindow && on && !wasOn) SDL_GetWindowPosition(mWindow, &mPlace.x, &mPlace.y);
   int width = 0, height = 0;
-  return SetPlatformWindowFullScreen(mWindow, on, width, height, 1) && on;
+  const bool isOn = SetPlatformWindowFullScreen(mWindow, on, width, height, 1) && on;
+  // Left to itself, it comes back lower by its title bar each time.
+  if (wasOn && !isOn) SDL_SetWindowPosition(mWindow, mPlace.x, mPlace.y);
+  return isOn;
 }
 
 void SdlWindow::ShowIcon() {

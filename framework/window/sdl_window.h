@@ -79,6 +79,7 @@ class SdlWindow : public IWindow {
   bool mRepeatsNote = false;
   bool mWantsToClose = false;
   bool mIsPlaced = false;
+  HeldPointer::Spot mPlace;  // on the screen, before full screen
 };
 
 }  // namespace iplug::igraphics

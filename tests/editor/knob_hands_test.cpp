@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "blocks/canvas/scroll_control.h"
+#include "blocks/lfo/lfo_tabs.h"
 #include "controls/control.h"
 #include "editor/open_window.h"
 #include "instrument/core/settings.h"
@@ -43,10 +44,8 @@ struct KnobHands : testing::Test {
     window.Release(mod);
     window.Advance(0.02);
   }
-  IRECT Lfo(int tab) {
-    const IRECT& strip = Tagged(1600).GetRECT();
-    return IRECT::Sized(strip.L + (tab == 0 ? 6 : 0.34f * strip.W() + 0.22f * strip.W() * (tab - 1) + 6),
-                        strip.T + 4, 30, strip.H() - 8);
+  IRECT Lfo(int tab, int shown) {
+    return blocks::LFOTabSelector::LayOut(Tagged(1600).GetRECT(), tab, shown).label.FromLeft(30);
   }
 
   OpenVelmora open;
@@ -90,7 +89,7 @@ TEST_F(KnobHands, KnobsWithASwitchOnTheirCapTurnByTheMiddle) {
 TEST_F(KnobHands, AnLfoIsPulledByItsNameAndAPressOnlyShowsIt) {
   const int cutoff = BlockParamIndex(0, P::kCutoff);
   for (const uint64_t finger : {0u, 5u}) {
-    const IRECT name = Lfo(1), knob = Shown(cutoff).GetRECT();
+    const IRECT name = Lfo(1, finger == 0 ? 0 : 1), knob = Shown(cutoff).GetRECT();
     window.Press(name.MidX(), name.MidY(), {.L = true, .touch = finger});
     window.Advance(0.2);
     window.MoveTo(knob.MidX(), knob.MidY(), {.L = true, .touch = finger});
@@ -99,7 +98,7 @@ TEST_F(KnobHands, AnLfoIsPulledByItsNameAndAPressOnlyShowsIt) {
               finger == 0);  // the second one unlinks
     window.Advance(1);
   }
-  const IRECT last = Lfo(3);
+  const IRECT last = Lfo(3, 1);
   window.Click(last.MidX(), last.MidY());
   const IRECT knob = Shown(cutoff).GetRECT();
   window.Click(knob.MidX(), knob.MidY());
@@ -108,7 +107,7 @@ TEST_F(KnobHands, AnLfoIsPulledByItsNameAndAPressOnlyShowsIt) {
 
 TEST_F(KnobHands, WithAltLatchedTabsAndTitlesWorkAndAPullMovesTheCanvas) {
   window.Click(Tagged(31));
-  const CanvasView& view = Canvas().View();
+  const blocks::CanvasView& view = Canvas().View();
   const IRECT tabs = view.BlockStrip(), sections = view.SectionStrip();
   window.Click(tabs.L + tabs.W() * 5.5f / 8, tabs.MidY());
   window.Advance(3);

@@ -285,7 +285,7 @@ class Room {
 
 class Coast {
  public:
-  static constexpr double kSeconds = 8;
+  static constexpr double kSeconds = 6;
   static constexpr int kWidth = 320, kHeight = 208;
 
   // Five tones that open with the sun, and close again. At night only the plain ones are left.
@@ -330,7 +330,7 @@ class Coast {
     constexpr double kHorizon = 0.72, kTowerX = 0.78, kLampY = 0.4;
     const double t = static_cast<double>(number) / kFps, day = Day(t);
     const double sunX = 0.1 + 0.8 * t / kSeconds, sunY = kHorizon + 0.12 - 0.7 * day;
-    const double beam = std::cos(kTurn * t / 2);  // round once in two seconds
+    const double beam = std::cos(kTurn * t / 1.5);  // round four times
     const auto bell = [](double centre, double width) {
       return [=](double x) { return std::exp(-(x - centre) * (x - centre) / (width * width)); };
     };

@@ -118,13 +118,13 @@ void ThirdVoice(Patch& p) {
   p.Effects({{kDelay, {Patch::Echo(1.5), Patch::Echo(1), 40, 14, 1, 3}},
              Patch::Hall(5.5, 28, 45, 1.2),
              Patch::Limit(-9)});
-  p.Level(-0.6);
+  p.Level(-4);
   p.Macro(0, "Whistle", Patch::In({3}, {{P::kVolume, 0.06}}));
   p.Macro(1, "Wander", Patch::In({3}, {{P::Lfo(0, P::kLfoGain), 0.5}, {P::Lfo(0, P::kLfoRate), 0.3}}));
   p.Macro(2, "Space", Patch::Space(0.22, 0.16));
   p.Macro(3, "Throat", Patch::In({0}, {{P::kCutoff, 0.15}, {P::kResonance, 0.3}}));
   p.ModWheel(Patch::In({3}, {{P::kCutoff, 0.35}}));
-  p.LastMacros(0.16);
+  p.LastMacros(0.28);
 }
 
 }  // namespace

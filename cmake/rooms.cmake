@@ -147,6 +147,11 @@ function(velmora_instruction_sets)
       set_property(SOURCE ${source} APPEND PROPERTY COMPILE_OPTIONS ${instructions})
       set_property(SOURCE ${source} PROPERTY SKIP_PRECOMPILE_HEADERS ON)
     endif()
+    # They hold a function for AVX2 of their own. What is multiplied and added there at once costs half.
+    if(source MATCHES "/units/(reverb|mod_delay)[.]cpp$" AND CMAKE_SYSTEM_PROCESSOR MATCHES "x86_64|AMD64")
+      set_property(SOURCE ${source} APPEND PROPERTY COMPILE_OPTIONS -ffp-contract=fast)
+      set_property(SOURCE ${source} PROPERTY SKIP_PRECOMPILE_HEADERS ON)
+    endif()
   endforeach()
 endfunction()
 

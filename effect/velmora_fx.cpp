@@ -22,6 +22,7 @@ Config MakeConfig() {
   config.nParams = kNumEffectParams;
   config.pluginName = config.productName = "Velmora FX V 1.0.0";
   config.mfrName = "Dovrane";
+  config.latency = EffectRows::kLatency;
   config.editorWidth = 1700;
   config.editorHeight = 900;
   config.editorMinWidth = 566;

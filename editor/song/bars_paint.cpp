@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <bitset>
+#include <vector>
 
 #include "controls/text.h"
 #include "editor/song/song_colors.h"
@@ -16,7 +18,7 @@ const char* const kLabels[] = {"DONE",   "",      "",     "CLEAR", "REC",  "STEP
 
 bool IsOn(const SongTools& tools, SongButton button) {
   const auto isOn = [button](const SongPart* part) { return part->Handles(button) && part->IsOn(button); };
-  return std::any_of(tools.parts.begin(), tools.parts.end(), isOn) ||
+  return std::any_of(tools.parts.begin(), tools.parts.end(), isOn) || tools.held.button == button ||
          (button == SongButton::kPlay && tools.transport.IsPlaying()) ||
          (button == SongButton::kSelect && tools.model.tool == SongTool::kSelect) ||
          (button == SongButton::kErase && tools.model.tool == SongTool::kErase);
@@ -37,16 +39,8 @@ std::string TitleOf(const SongTools& tools) {
 }
 
 bool CanPress(const SongTools& tools, SongButton button) {
-  for (const SongPart* part : tools.parts)
-    if (const std::optional<bool> can = part->CanPress(button)) return *can;
+  if (const auto command = CommandOf(button)) return Can(tools, *command);
   switch (button) {
-    case SongButton::kJoin:
-      return tools.commands.CanJoin();
-    case SongButton::kMirror:
-    case SongButton::kCopy:
-      return !tools.model.selection.IsEmpty();
-    case SongButton::kPaste:
-      return !tools.model.clipboard.IsEmpty();
     case SongButton::kRecord:
     case SongButton::kStep:
     case SongButton::kImport:
@@ -83,6 +77,28 @@ void PaintScrollBar(IGraphics& g, const IRECT& track, const IRECT& thumb) {
   g.FillRoundRect(look::kFaceQuiet, thumb.Inset(1));
 }
 
+// Where clips lie, or notes.
+void PaintMarks(IGraphics& g, const SongTools& tools) {
+  const SongPlaces& p = tools.places;
+  if (p.vTrack.Empty()) return;
+  const auto mark = [&](float y, IColor color) {  // among everything that can be scrolled
+    const float at = p.vTrack.T + (SongPlaces::kRulerHeight + y) / p.height * p.vTrack.H();
+    g.DrawLine(color, p.vTrack.L + 2, at, p.vTrack.R - 2, at, 1.5f * p.unit);
+  };
+  const SongModel& model = tools.model;
+  for (const RowPlace& row : p.order) {
+    if (!ClipsOf(model.Song(), row.row).empty())
+      mark((row.top + row.bottom) / 2 - p.rows.T + model.view.scrollY, ColorOfRow(model, row.row));
+  }
+  const velmora_seq::Item* clip = model.Clip(model.view.openClip);
+  std::bitset<128> keys;
+  for (const velmora_seq::Note& note : clip ? clip->notes : std::vector<velmora_seq::Note>())
+    keys.set(note.pitch);
+  const float keyHeight = SongPlaces::kKeyHeight * p.unit * model.view.rowZoom;
+  for (int key = 0; key < 128; ++key)
+    if (keys[key]) mark((127.5f - static_cast<float>(key)) * keyHeight, {255, 255, 200, 90});
+}
+
 }  // namespace
 
 bool IsHandled(const SongTools& tools, SongButton button) {
@@ -100,6 +116,7 @@ void PaintBars(IGraphics& g, const SongTools& tools) {
     PaintButton(g, tools, static_cast<SongButton>(i));
   PaintScrollBar(g, p.hTrack, p.hThumb);
   PaintScrollBar(g, p.vTrack, p.vThumb);
+  PaintMarks(g, tools);
 }
 
 }  // namespace editor

@@ -67,13 +67,13 @@ void PlaceClipButtons(SongPlaces& p, const TimeAxis& time, const SongLook& look,
   const float u = p.unit, below = box.B + kGap * u;
   const bool left = look.handlesOnLeft;
   Placer placer(p);
-  // The one for the length stands next to the clip, as far as there is room for both.
-  if (p.lanes.W() >= 88 * u) {
-    const float x = std::clamp(left ? box.L - 88 * u : box.R + 6 * u, p.lanes.L + 2 * u, p.lanes.R - 84 * u);
-    const float y = box.MidY() - 20 * u;
-    placer.Put(left ? ClipButton::kStretch : ClipButton::kLength, x, y, 40, 40);
-    placer.Put(left ? ClipButton::kLength : ClipButton::kStretch, x + 42 * u, y, 40, 40);
-  }
+  // The handle for the length is the one next to the clip.
+  const auto putHandles = [&](float x, float y, float height) {
+    placer.Put(left ? ClipButton::kStretch : ClipButton::kLength, x, y, 40, height);
+    placer.Put(left ? ClipButton::kLength : ClipButton::kStretch, x + 42 * u, y, 40, height);
+  };
+  const bool hasRoom = left ? box.L - 88 * u >= p.lanes.L + 2 * u : box.R + 90 * u <= p.lanes.R;
+  if (hasRoom) putHandles(left ? box.L - 88 * u : box.R + 6 * u, box.MidY() - 20 * u, 40);
   const float cut = time.XOf(look.position);
   if (look.position > clip.start + 0.001 && look.position < EndOf(clip) - 0.001 && cut >= p.lanes.L &&
       cut <= p.lanes.R)
@@ -84,6 +84,7 @@ void PlaceClipButtons(SongPlaces& p, const TimeAxis& time, const SongLook& look,
     placer.Put(ClipButton::kReverse, box.MidX() - 36 * u, below, 72, 22);
   }
   const IRECT remove = placer.Put(ClipButton::kDelete, left ? box.L : box.R - 30 * u, below, 30, 30);
+  if (!hasRoom) putHandles(left ? remove.R + 4 * u : remove.L - 86 * u, remove.T, 30);
   if (clip.linkId == 0) return;
   const float beside = remove.L - 72 * u;
   placer.Put(ClipButton::kUnlink, beside >= p.lanes.L ? beside : remove.R + 4 * u, remove.T, 68, 30);

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <optional>
+#include <tuple>
 
 #include "editor/song/song_gestures.h"
 #include "instrument/sequencer/clip_drag.h"
@@ -73,8 +74,10 @@ class MoveClips final : public SongGesture {
   }
   void Release(const SongPointer&) override {
     if (mClips.IsTaken() && mTools.held.rowsDown != 0 && mClips.Take(true) &&
-        mClips.drag.ChangeRows(mClips.Song(), mTools.held.rowsDown))
+        mClips.drag.ChangeRows(mClips.Song(), mTools.held.rowsDown)) {
       mClips.Arrive();
+      mTools.model.ArmChosenTracks();
+    }
     ShowFocusedClip(mTools);
   }
   Scrolls ScrollsAtEdge() const override { return Scrolls::kBothWays; }
@@ -146,6 +149,27 @@ class Slide final : public SongGesture {
   const float mX;
   double mOffset = 0;
   std::shared_ptr<const SampleBuffer> mSample;
+};
+
+class Handle final : public SongGesture {
+ public:
+  Handle(SongTools& tools, const SongTarget& target, PressBelow below)
+      : mTools(tools), mTarget(target), mBelow(std::move(below)) {}
+  SongGesturePtr Move(const SongPointer& at) override {
+    SongPointer press = at;
+    std::tie(press.x, press.y) = std::pair(at.pressX, at.pressY);
+    SongGesturePtr pull = PressClipButton(mTools, mTarget, press);
+    if (pull) pull->Move(at);
+    return pull;
+  }
+  void Release(const SongPointer& at) override {
+    if (const SongGesturePtr below = mBelow(at)) below->Release(at);
+  }
+
+ private:
+  SongTools& mTools;
+  const SongTarget mTarget;
+  const PressBelow mBelow;
 };
 
 // A click chooses the clip, with Shift or Ctrl beside the others. Dragged, it pulls the view.
@@ -305,6 +329,10 @@ class EmptyRow final : public SongGesture {
 };
 
 }  // namespace
+
+SongGesturePtr PressHandle(SongTools& tools, const SongTarget& handle, PressBelow below) {
+  return std::make_unique<Handle>(tools, handle, std::move(below));
+}
 
 SongGesturePtr PressClipButton(SongTools& tools, const SongTarget& target, const SongPointer& at) {
   SongCommands& commands = tools.commands;

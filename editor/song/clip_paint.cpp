@@ -40,7 +40,9 @@ std::string LabelOf(const Item& clip) {
     return isStretched ? name + " (" + FixedText(clip.rate, 2) + "x)" : name;
   }
   const size_t notes = clip.notes.size();
-  const std::string text = notes == 0 ? "MIDI..." : std::to_string(notes) + (notes == 1 ? " NOTE" : " NOTES");
+  const std::string text = notes == 0   ? "MIDI..."
+                           : notes == 1 ? NameOfKey(clip.notes[0].pitch)
+                                        : std::to_string(notes) + " NOTES";
   return clip.linkId != 0 ? text + " [L]" : text;
 }
 
@@ -70,8 +72,8 @@ class ClipPainter {
       g.FillRoundRect(Shade{look::Lighter(body, 0.06f), look::Darker(body, 0.12f)}, box, kCorner);
     clip.samplePath.empty() ? PaintNotes(clip, box, seen) : PaintWave(clip, box, seen);
     if (isChosen) PaintChosen(clip, box);
-    const float line = isChosen || sounds ? 2 : 1;
-    const IColor frame = isChosen || sounds ? COLOR_WHITE : mFrame;
+    const float line = isChosen ? 2 : 1;
+    const IColor frame = isChosen ? COLOR_WHITE : sounds ? mNotes : mFrame;
     if (isSmall) return g.DrawRect(frame, box, line);
     g.DrawRoundRect(frame, box.Inset(line / 2), kCorner, line);
     // Where the clip before it fades out, nothing can be read.
@@ -122,7 +124,8 @@ class ClipPainter {
   void PaintLabel(const Item& clip, const IRECT& box) {
     const IText text(12.5f * mTools.places.unit, COLOR_WHITE, kMediumFont, EAlign::Near);
     std::string label = LabelOf(clip);
-    if (!clip.notes.empty() && g.TextWidth(text, label) > box.W()) label = std::to_string(clip.notes.size());
+    if (clip.notes.size() > 1 && g.TextWidth(text, label) > box.W())
+      label = std::to_string(clip.notes.size());
     if (g.TextWidth(text, label) * 0.75f <= box.W()) controls::DrawFittedText(g, text, label, box);
   }
   // With the edge that stretches it.

@@ -76,6 +76,22 @@ std::string_view FilePart::HintFor(const SongTarget& target, float, float) const
              : "";
 }
 
+void FilePart::ShowRow(int row) {
+  mRowToShow = row;
+  mTools.model.Touch();
+}
+
+// A new track has its place only in the next picture.
+void FilePart::Tick() {
+  const RowPlace* row = mTools.places.Find(mRowToShow);
+  if (!row) return;
+  mRowToShow = -1;
+  const float hidden = row->end - mTools.places.rows.B;
+  if (hidden <= 0 || mTools.model.view.openClip != 0) return;
+  mTools.model.view.scrollY = std::min(mTools.model.view.scrollY + hidden, mTools.places.maxScroll);
+  mTools.model.Touch();
+}
+
 void FilePart::Follow(bool) {
   mServices.Follow();
   if (const auto start = std::exchange(mStart, nullptr)) start();
@@ -87,6 +103,8 @@ void FilePart::Draw(IGraphics& g, const SongPlaces& places) {
   const IRECT& add = places.addAudioTrack;
   if (mTools.model.view.openClip != 0 || !add.Intersects(places.rows)) return;
   g.PathClipRegion(places.rows);
+  const IRECT name{places.content.L, add.T - 4 * places.unit, places.lanes.L, add.B + 4 * places.unit};
+  controls::DrawFittedText(g, {12 * places.unit, song::kAudio, kBoldFont}, "AUDIO TRACKS", name.Inset(6, 0));
   g.FillRoundRect(song::kFace, add, 3 * places.unit);
   g.DrawRoundRect(song::kFaceLine, add, 3 * places.unit);
   controls::DrawFittedText(g, {12 * places.unit, song::kText, kBoldFont}, "+ ADD AUDIO TRACK",
@@ -128,7 +146,7 @@ SongGesturePtr FilePart::Press(const SongTarget& target, const SongPointer& at) 
   } else if (target.Is(SongButton::kRender)) {
     AskHowToRender();
   } else if (target.kind == SongTarget::kAddAudioTrack) {
-    AddAudioTrack();
+    ShowRow(AddAudioTrack());
   } else if (target.Is(HeaderButton::kArm) && target.row > kFirstAudioRow) {
     RemoveAudioTrack(target.row);
   } else {
@@ -224,7 +242,8 @@ void FilePart::Render(const std::string& path, FileServices::Done done, bool vid
   const Project& song = mTools.model.Song();
   const double start = song.HasLoop() ? song.loopStart : 0, end = song.HasLoop() ? song.loopEnd : song.length;
   mIsCancelled = false;
-  if (mTools.transport.IsPlaying()) mTools.transport.Stop();  // a recording ends with it
+  // What is being recorded, or about to be, ends here.
+  if (mTools.model.isRecording) mTools.transport.Stop();
   mStart = [=, this, done = std::move(done)] { mServices.StartOfflineRender(start, end, path, done, video); };
 }
 
@@ -262,6 +281,7 @@ void FilePart::RenderToTrack() {
     clip.length = length;
     clip.samplePath = path;
     track.items.push_back(std::move(clip));
+    ShowRow(row);
   });
 }
 
@@ -276,6 +296,7 @@ int FilePart::AddAudioTrack() {
   }
   AudioTrack track;
   track.name = "AUDIO " + std::to_string(tracks.size());
+  track.identity = NewIdentity();
   tracks.push_back(std::move(track));
   return kFirstAudioRow + static_cast<int>(tracks.size()) - 1;
 }
@@ -289,41 +310,47 @@ void FilePart::RemoveAudioTrack(int row) {
   if (model.row > row) --model.row;
 }
 
+// Tracks may come and go until the sound was read.
 void FilePart::AskForSound(int row, double beat, const Box& anchor) {
+  const uint32_t track = mTools.model.Song().audioTracks[row - kFirstAudioRow].identity;
   mMenu.Clear();
-  const IPopupMenu::Function choose = [this, row, beat](IPopupMenu* menu) {
+  const IPopupMenu::Function choose = [this, track, beat](IPopupMenu* menu) {
     const auto* item = menu->GetChosenItem();
     if (!item || item->GetSubject().empty()) return;
-    mServices.FetchSound(item->GetSubject(), false,
-                         [this, row, beat](const FileServices::Sound& sound) { PutSound(row, beat, sound); });
+    mServices.FetchSound(item->GetSubject(), false, [this, track, beat](const FileServices::Sound& sound) {
+      PutSound(track, beat, sound);
+    });
   };
   const SampleLibrary library = mServices.Samples();
   for (const SampleFolder& folder : library.folders) mMenu.AddItem(folder.name, FolderMenu(folder, choose));
   mMenu.AddItem("Render", FolderMenu(library.renders, choose));
   mMenu.AddSeparator();
   mMenu.AddItem("Sample Import...", 1);
-  mMenu.SetFunction([this, row, beat](IPopupMenu* menu) {
+  mMenu.SetFunction([this, track, beat](IPopupMenu* menu) {
     const auto* item = menu->GetChosenItem();
-    if (item && item->GetTag() == 1) AskForSoundFile(row, beat);
+    if (item && item->GetTag() == 1) AskForSoundFile(track, beat);
   });
   mEditor.Graphics()->CreatePopupMenu(mEditor, mMenu, anchor);
 }
 
-void FilePart::AskForSoundFile(int row, double beat) {
+void FilePart::AskForSoundFile(uint32_t track, double beat) {
   mEditor.Graphics()->PromptForFile(
-      "", "", EFileAction::Open, kSounds, [this, row, beat](const std::string& path, const std::string&) {
+      "", "", EFileAction::Open, kSounds, [this, track, beat](const std::string& path, const std::string&) {
         if (path.empty()) return;
         mServices.FetchSound(path, true,
-                             [=, this](const FileServices::Sound& sound) { PutSound(row, beat, sound); });
+                             [=, this](const FileServices::Sound& sound) { PutSound(track, beat, sound); });
       });
 }
 
-void FilePart::PutSound(int row, double beat, const FileServices::Sound& sound) {
+void FilePart::PutSound(uint32_t track, double beat, const FileServices::Sound& sound) {
   SongModel& model = mTools.model;
   if (!sound.problem.empty()) return Tell(sound.problem);
-  if (!HasRow(model.Song(), row)) return;  // it was removed meanwhile
   SongEdit edit(model);
-  std::vector<Item>& clips = edit.song.audioTracks[row - kFirstAudioRow].items;
+  std::vector<AudioTrack>& tracks = edit.song.audioTracks;
+  const auto its = std::find_if(tracks.begin(), tracks.end(),
+                                [track](const AudioTrack& t) { return t.identity == track; });
+  if (its == tracks.end()) return edit.Cancel();  // it was removed meanwhile
+  std::vector<Item>& clips = its->items;
   const double step = model.Grid().step, length = edit.song.length;
   const double beats = sound.seconds * model.Services().GetMidiSeqTempo() / 60;
   Item clip;

@@ -32,6 +32,7 @@ class FilePart final : public SongPart {
   std::string_view HintFor(const SongTarget& target, float x, float y) const override;
   void Draw(iplug::igraphics::IGraphics& g, const SongPlaces& places) override;
   SongGesturePtr Press(const SongTarget& target, const SongPointer& at) override;
+  void Tick() override;
   void Follow(bool isOpen) override;
   bool TakeFile(const std::string& path) override;
 
@@ -43,8 +44,9 @@ class FilePart final : public SongPart {
   void AskHowToRender();
   void Render(const std::string& path, FileServices::Done done, bool video = false);
   void AskForSound(int row, double beat, const Box& anchor);
-  void AskForSoundFile(int row, double beat);
-  void PutSound(int row, double beat, const FileServices::Sound& sound);
+  void AskForSoundFile(uint32_t track, double beat);  // by its identity
+  void PutSound(uint32_t track, double beat, const FileServices::Sound& sound);
+  void ShowRow(int row);
   void Tell(std::string_view text) { mTools.model.Services().Tell(text); }
 
   SongTools& mTools;
@@ -54,6 +56,7 @@ class FilePart final : public SongPart {
   std::function<void()> mStart;  // a render, once the song has all that was being recorded
   int mShownPercent = -1;        // of a render
   bool mIsCancelled = false;
+  int mRowToShow = -1;  // scrolls into view
 };
 
 }  // namespace editor

@@ -67,17 +67,20 @@ class Header final : public SongGesture {
     model.isChoosingTracks = true;
     model.selection.Clear();
     model.row = mRow;
-    model.armedTracks |= 1 << mRow;
+    model.Arm(model.ArmedTracks() | 1 << mRow);
     model.Touch();
     return nullptr;
   }
   void Release(const SongPointer& at) override {
     if (mWasHeld) return;
     SongModel& model = mTools.model;
-    if (!model.isChoosingTracks && !at.mod.C) return model.ChooseRow(mRow);
+    if (!model.isChoosingTracks && !at.mod.C) {
+      model.ChooseRow(mRow);
+      return model.Arm(model.RelatedTracks(1 << mRow));  // what is being recorded comes along
+    }
     model.selection.Clear();
     model.row = mRow;
-    model.armedTracks ^= 1 << mRow;
+    model.Arm(model.ArmedTracks() ^ 1 << mRow);
     model.Touch();
   }
 

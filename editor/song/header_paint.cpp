@@ -100,12 +100,16 @@ void PaintHeader(IGraphics& g, const SongTools& tools, const RowPlace& place) {
   const float u = p.unit;
   const IRECT box = p.Header(place);
   const IColor color = ColorOfRow(model, place.row);
-  const bool isArmed = place.row < kOscTracks && (model.armedTracks >> place.row & 1);
+  const bool isArmed = place.row < kOscTracks && (model.ArmedTracks() >> place.row & 1);
   const bool isFocused = model.FocusedRow() == place.row;
   g.FillRect(isArmed ? kHeaderArmed : isFocused ? kHeaderFocused : kHeader, box);
   g.FillRect(color, box.FromLeft(4.5f * u));
   g.DrawLine(kLine, box.L, box.B - 1, box.R, box.B - 1);
   if (model.isChoosingTracks ? isArmed : isFocused) g.DrawRect(kFocusLine, box.Inset(0.5f), 1.5f);
+
+  const bool sounds = !SoundingClips(tools, place.row).empty();
+  g.FillCircle(sounds ? color : IColor{255, 38, 44, 58}, box.L + 12 * u, box.MidY(), 3.5f * u);
+  if (sounds) g.DrawCircle(COLOR_WHITE, box.L + 12 * u, box.MidY(), 3.5f * u, 1.2f);
 
   if (place.row < kOscTracks && model.Song().tracks[place.row].linkGroup != 0)
     g.DrawText({10 * u, {255, 100, 240, 180}, kBoldFont}, "L",

@@ -1,6 +1,9 @@
 #include "editor/song/lane_desk.h"
 
 #include <algorithm>
+#include <utility>
+
+#include "editor/song/lane_places.h"
 
 namespace editor {
 
@@ -24,6 +27,7 @@ void LaneDesk::Focus(const Place& place) {
 void LaneDesk::Leave() {
   mFocused = {};
   mChosen.clear();
+  mNext = {};
   mDraws = false;
   mTools.model.Touch();
 }
@@ -31,11 +35,28 @@ void LaneDesk::Leave() {
 void LaneDesk::Follow() {
   const SongModel& model = mTools.model;
   const bool isReplaced = std::exchange(mReplacements, model.Replacements()) != model.Replacements();
-  if (mFocused.row >= 0 && (isReplaced || !Lane() || !model.selection.IsEmpty())) Leave();
+  if (mFocused.row < 0) return;
+  const bool isThere = Lane() && ShowsLanes(model.Song(), mFocused.row);
+  if (isReplaced || !isThere || !model.selection.IsEmpty()) Leave();
+}
+
+bool LaneDesk::ShowsLanes(const Project& song, int row) {
+  return row < kFirstAudioRow ? song.tracks[row].lanesShown
+                              : song.audioTracks[row - kFirstAudioRow].lanesShown;
+}
+
+void LaneDesk::MoveCursor(double beat) {
+  mNext = {};
+  mCursor = beat;
 }
 
 void LaneDesk::Choose(PointChoice points) {
   mChosen = std::move(points);
+  mTools.model.Touch();
+}
+
+void LaneDesk::Hold(const Held& held) {
+  mHeld = held;
   mTools.model.Touch();
 }
 
@@ -45,6 +66,11 @@ void LaneDesk::ToggleDrawing(const Place& place) {
   mDraws = draws;
 }
 
+float LaneDesk::PresentValue(int row, int32_t target) const {
+  const bool isGain = target == kTargetVolume && KindOfRow(row) == RowKind::kAudio;
+  return isGain ? mTools.model.Song().audioTracks[row - kFirstAudioRow].gain / 2 : mServices.ValueOf(target);
+}
+
 void LaneDesk::Add(int row) {
   const Project& song = mTools.model.Song();
   std::vector<int32_t> offered = mServices.TargetsOf(row);
@@ -52,21 +78,27 @@ void LaneDesk::Add(int row) {
   std::erase_if(offered, [](int32_t t) { return t == kTargetPitchBend || t == kTargetModWheel; });
   const auto target = NextTarget(LanesOf(song, row), offered);
   if (!target) return;
-  const bool isGain = *target == kTargetVolume;
-  const float value = isGain ? song.audioTracks[row - kFirstAudioRow].gain / 2 : mServices.ValueOf(*target);
   int lane = 0;
   {
     SongEdit edit(mTools.model);
     auto& lanes = LanesOf(edit.song, row);
-    lanes.push_back(FlatLane(*target, mServices.NameOfTarget(*target), value, edit.song.length));
+    lanes.push_back(
+        FlatLane(*target, mServices.NameOfTarget(*target), PresentValue(row, *target), edit.song.length));
     lane = static_cast<int>(lanes.size()) - 1;
   }
   Focus({row, lane});
 }
 
+// A lane that is still flat says nothing yet: the sound stays as it is.
 void LaneDesk::Retarget(const Place& place, int32_t target) {
   Focus(place);
   Change([&](AutomationEnvelope& lane) {
+    if (lane.target == target) return;
+    const bool isFlat =
+        std::all_of(lane.points.begin(), lane.points.end(),
+                    [&](const AutomationPoint& point) { return point.value == lane.points[0].value; });
+    if (isFlat)
+      for (AutomationPoint& point : lane.points) point.value = PresentValue(place.row, target);
     lane.target = target;
     lane.name = mServices.NameOfTarget(target);
   });
@@ -89,10 +121,29 @@ void LaneDesk::AddPoint(double beat) {
   Choose(std::move(added));
 }
 
+PointChoice LaneDesk::ChosenInView() const {
+  const AutomationEnvelope* lane = Lane();
+  const RowPlace* row = mTools.places.Find(mFocused.row);
+  if (!lane || !row || mChosen.empty()) return {};
+  const LanePlaces p(mTools.places, *row, mFocused.lane);
+  const IRECT seen = mTools.places.lanes.Grown(1);
+  PointChoice inView;
+  for (const int i : mChosen) {
+    if (i >= std::ssize(lane->points)) continue;
+    const AutomationPoint& point = lane->points[i];
+    if (seen.Contains(mTools.model.view.time.XOf(point.beat), p.YOf(point.value))) inView.insert(i);
+  }
+  return inView;
+}
+
 void LaneDesk::DeletePoints() {
-  if (mChosen.empty()) return;
-  Change([&](AutomationEnvelope& lane) { RemovePoints(lane, mChosen); });
-  Choose({});
+  const PointChoice gone = ChosenInView();
+  if (gone.empty()) return;
+  PointChoice left;
+  int before = 0;  // of those that are gone
+  for (const int i : mChosen) gone.contains(i) ? void(++before) : void(left.insert(i - before));
+  Change([&](AutomationEnvelope& lane) { RemovePoints(lane, gone); });
+  Choose(std::move(left));
 }
 
 void LaneDesk::TurnShape() {
@@ -100,7 +151,15 @@ void LaneDesk::TurnShape() {
 }
 
 void LaneDesk::Copy() {
-  if (const AutomationEnvelope* lane = Lane()) mCopied = CopyPoints(*lane, mChosen);
+  const AutomationEnvelope* lane = Lane();
+  if (!lane) return;
+  std::vector<AutomationPoint> copied = CopyPoints(*lane, mChosen);
+  if (copied.empty()) return;
+  mCopied = std::move(copied);
+  const double step = mTools.model.Grid().step, start = mCopied.front().beat, end = mCopied.back().beat;
+  // The last point stays: the next curve begins behind it.
+  mCopiedLength = std::max(SnapUp(end, step) - SnapDown(start, step), end - start + 2 * kPointsApart);
+  mNext = {mCursor, start + mCopiedLength};
   mTools.model.Touch();
 }
 
@@ -108,10 +167,17 @@ void LaneDesk::Paste() {
   if (mCopied.empty()) return;
   PointChoice pasted;
   const float length = mTools.model.Song().length;
+  const bool isNext = mCursor == mNext.cursor;
+  const double place = isNext ? mNext.place : mCursor;
+  if (isNext && place + mCopied.back().beat - mCopied.front().beat > length + kPointsApart)
+    return mTools.model.Services().Tell("The copy has no room before the end of the song.");
   Change([&](AutomationEnvelope& lane) {
-    pasted = PastePoints(lane, mCopied, static_cast<float>(mCursor), length);
+    pasted = PastePoints(lane, mCopied, static_cast<float>(place), length);
   });
-  if (!pasted.empty()) Choose(std::move(pasted));
+  if (pasted.empty()) return;
+  Choose(std::move(pasted));
+  mCursor = std::min<double>(place + mCopiedLength, length);
+  mNext = {mCursor, place + mCopiedLength};
 }
 
 }  // namespace editor

@@ -20,21 +20,32 @@ class LaneDesk {
   const velmora_seq::AutomationEnvelope* Lane() const { return Find(mFocused); }
   void Focus(const Place& place);  // no clip is chosen then
   void Leave();
-  void Follow();  // leaves it when clips were chosen, or the song was replaced
+  // Leaves it when clips were chosen, the song was replaced, or the row doesn't show its lanes any more.
+  void Follow();
+  static bool ShowsLanes(const velmora_seq::Project& song, int row);
 
   const velmora_seq::PointChoice& Chosen() const { return mChosen; }
   void Choose(velmora_seq::PointChoice points);
   bool Draws() const { return mDraws; }  // a drag draws a line
   void ToggleDrawing(const Place& place);
+  velmora_seq::PointChoice ChosenInView() const;
   double Cursor() const { return mCursor; }  // where the next paste goes
-  void MoveCursor(double beat) { mCursor = beat; }
+  void MoveCursor(double beat);
+
+  // The point in the hand, or the one whose way to the next is being bent: its value is shown; -1 for none.
+  struct Held {
+    int point = -1;
+    bool isBent = false;
+  };
+  const Held& InHand() const { return mHeld; }
+  void Hold(const Held& held);
 
   // Each is one undo step.
   void Add(int row);  // a flat lane for the next target that has none
   void Retarget(const Place& place, int32_t target);
   void Remove(const Place& place);
   void AddPoint(double beat);  // on the curve
-  void DeletePoints();
+  void DeletePoints();         // those in view; the others stay, and stay chosen
   void TurnShape();
   void Copy();
   void Paste();
@@ -58,8 +69,15 @@ class LaneDesk {
   LaneServices& mServices;
   Place mFocused;
   velmora_seq::PointChoice mChosen;
+  float PresentValue(int row, int32_t target) const;
+
   std::vector<velmora_seq::AutomationPoint> mCopied;
+  double mCopiedLength = 0;  // in whole steps of the grid
+  struct Next {
+    double cursor = -1, place = 0;
+  } mNext;  // where the next copy goes, as long as the cursor stays where it is
   bool mDraws = false;
+  Held mHeld;
   double mCursor = 0;
   uint64_t mReplacements = 0;  // of the song, as it was known
 };

@@ -22,13 +22,16 @@ class MovePoints final : public SongGesture {
   MovePoints(SongTools& tools, LaneDesk& desk, int point, const SongPointer& at)
       : mTools(tools),
         mDesk(desk),
+        mIndex(point),
         mPoint(desk.Lane()->points[point]),
         mBeat(tools.model.view.time.TimeAt(at.x)),
         mValue(PlacesOf(tools, desk.Focused()).ValueAt(at.y)) {}
 
+  ~MovePoints() override { mDesk.Hold({}); }
   SongGesturePtr Move(const SongPointer& at) override {
     if (!mDesk.Lane()) return nullptr;
     if (!mEdit) {
+      mDesk.Hold({mIndex});
       mEdit = std::make_unique<SongEdit>(mTools.model);
       mDrag = PointDrag(*mDesk.Lane(), mDesk.Chosen(), mTools.model.Song().length);
     }
@@ -44,6 +47,7 @@ class MovePoints final : public SongGesture {
  private:
   SongTools& mTools;
   LaneDesk& mDesk;
+  const int mIndex;
   const AutomationPoint mPoint;  // the one that was pressed, as it was
   const double mBeat;
   const float mValue;
@@ -55,6 +59,7 @@ class Bend final : public SongGesture {
  public:
   Bend(SongTools& tools, LaneDesk& desk, int point, const SongPointer& at)
       : mDesk(desk), mEdit(tools.model), mPoint(point), mY(at.y), mCurve(desk.Lane()->points[point].curve) {}
+  ~Bend() override { mDesk.Hold({}); }
 
   SongGesturePtr Move(const SongPointer& at) override {
     mDesk.Change(mEdit, [&](AutomationEnvelope& lane) {
@@ -64,6 +69,7 @@ class Bend final : public SongGesture {
       mCurve = std::clamp(mCurve + (rises ? -way : way), -1.0f, 1.0f);
       BendSegment(lane, mPoint, mCurve);
     });
+    mDesk.Hold({mPoint, true});
     mY = at.y;
     return nullptr;
   }

@@ -1,10 +1,13 @@
 #include "editor/song/lane_paint.h"
 
+#include <algorithm>
 #include <cmath>
+#include <string>
 
 #include "controls/text.h"
 #include "editor/song/song_colors.h"
 #include "editor/song/song_paint.h"
+#include "support/text.h"
 
 namespace editor {
 
@@ -24,12 +27,20 @@ void PaintButton(IGraphics& g, const IRECT& box, const std::string& text, bool i
   DrawFittedText(g, {12 * unit, isOn ? COLOR_WHITE : song::kText, kBoldFont}, text, box.Inset(4 * unit, 0));
 }
 
-const char* ShapeName(const LaneDesk& desk, const AutomationEnvelope& lane) {
-  const PointChoice& chosen = desk.Chosen();
-  if (&lane != desk.Lane() || chosen.empty() || *chosen.begin() >= std::ssize(lane.points)) return "CURVE";
-  const AutomationPoint& point = lane.points[*chosen.begin()];
+std::string ShapeName(const AutomationPoint& point) {
   if (point.LeadsStraight()) return "LINEAR";
   return point.shape == kShapePower ? "POWER" : point.shape == kShapeBezier ? "BEZIER" : "INSTANT";
+}
+
+std::string ShapeLabel(const LaneDesk& desk, const AutomationEnvelope& lane) {
+  std::string shape;
+  for (const int i : &lane == desk.Lane() ? desk.Chosen() : PointChoice()) {
+    if (i >= std::ssize(lane.points)) continue;
+    const std::string its = ShapeName(lane.points[i]);
+    if (!shape.empty() && shape != its) return "CURVE: MIXED";
+    shape = its;
+  }
+  return shape.empty() ? "CURVE" : "CURVE: " + shape;
 }
 
 void PaintHeader(IGraphics& g, const LanePlaces& p, const LaneDesk& desk, const AutomationEnvelope* lane) {
@@ -45,8 +56,7 @@ void PaintHeader(IGraphics& g, const LanePlaces& p, const LaneDesk& desk, const 
   const bool isFocused = lane == desk.Lane();
   PaintButton(g, p.Of(LaneButton::kTarget), lane->name, isFocused, u);
   PaintButton(g, p.Of(LaneButton::kRemove), "\u00D7", false, u);
-  const char* shape = ShapeName(desk, *lane);
-  PaintButton(g, p.Of(LaneButton::kShape), shape, isFocused && !desk.Chosen().empty(), u);
+  PaintButton(g, p.Of(LaneButton::kShape), ShapeLabel(desk, *lane), isFocused && !desk.Chosen().empty(), u);
   PaintButton(g, p.Of(LaneButton::kDraw), "DRAW", isFocused && desk.Draws(), u);
 }
 
@@ -97,6 +107,34 @@ void PaintPoints(IGraphics& g, const LanePlaces& p, const TimeAxis& time, const 
   }
 }
 
+void PaintZero(IGraphics& g, const LanePlaces& p, float zero) {
+  const float y = p.YOf(zero);
+  g.DrawLine({180, 110, 140, 170}, p.body.L, y, p.body.R, y, 1.2f);
+  g.DrawText({10 * p.unit, kText, kRegularFont}, "0",
+             IRECT::Sized(p.body.L + 3 * p.unit, y - 14 * p.unit, 12 * p.unit, 14 * p.unit));
+}
+
+// What is in the hand tells its value, above it or where there is room.
+void PaintHeldValue(IGraphics& g, const LanePlaces& p, const TimeAxis& time, const LaneDesk& desk,
+                    const AutomationEnvelope& lane) {
+  const auto [i, isBent] = desk.InHand();
+  if (i < 0 || i >= std::ssize(lane.points)) return;
+  const AutomationPoint& point = lane.points[i];
+  const IRECT handle = isBent ? p.Handle(time, lane, i) : IRECT{};
+  if (isBent && handle.Empty()) return;
+  const float x = isBent ? handle.MidX() : time.XOf(point.beat),
+              y = isBent ? handle.MidY() : p.YOf(point.value);
+  const std::string text = isBent ? (point.curve > 0 ? "CRV: +" : "CRV: ") + FixedText(point.curve, 2)
+                                  : desk.Services().TextOf(lane.target, point.value);
+  const float u = p.unit, width = 92 * u, height = 20 * u, gap = 12 * u;
+  const float left = std::clamp(x - width / 2, p.body.L + 2, std::max(p.body.R - width - 2, p.body.L + 2));
+  const bool hasRoom = y - gap - height >= p.body.T;
+  const IRECT box = IRECT::Sized(left, hasRoom ? y - gap - height : y + gap, width, height);
+  g.FillRoundRect({245, 15, 20, 30}, box, 3 * u);
+  g.DrawRoundRect(kOnLine, box, 3 * u);
+  DrawFittedText(g, {12.5f * u, COLOR_WHITE, kMediumFont}, text, box.Inset(4 * u, 0));
+}
+
 }  // namespace
 
 void PaintLane(IGraphics& g, const SongTools& tools, const LaneDesk& desk, const RowPlace& row, int number) {
@@ -115,18 +153,20 @@ void PaintLane(IGraphics& g, const SongTools& tools, const LaneDesk& desk, const
   }
   g.DrawLine(kMiddle, p.body.L, p.YOf(0.5f), p.body.R, p.YOf(0.5f));
   if (lane) {
+    if (const auto zero = desk.Services().ZeroOf(lane->target)) PaintZero(g, p, *zero);
     const IColor line = lane->bypass ? look::Mix(kLaneBody, color, 0.4f) : color;
     PaintCurve(g, p, time, *lane, line);
     PaintPoints(g, p, time, desk, *lane, line);
     if (lane == desk.Lane()) {
       const float x = time.XOf(desk.Cursor());
       g.DrawLine(kCursor, x, p.body.T, x, p.body.B);
-      if (!desk.Chosen().empty()) {
+      if (!desk.ChosenInView().empty()) {
         const IRECT remove = p.DeleteButton();
         g.FillRoundRect(kRed, remove, 3 * p.unit);
         g.DrawRoundRect(kRedLine, remove, 3 * p.unit);
         DrawFittedText(g, {12 * p.unit, COLOR_WHITE, kBoldFont}, "DELETE", remove.Inset(4 * p.unit, 0));
       }
+      PaintHeldValue(g, p, time, desk, *lane);
     }
   }
   g.FillRect(kLine, p.body.FromBottom(1));

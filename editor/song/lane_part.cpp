@@ -1,5 +1,7 @@
 #include "editor/song/lane_part.h"
 
+#include <utility>
+
 #include "editor/song/lane_gestures.h"
 #include "editor/song/lane_paint.h"
 
@@ -38,20 +40,24 @@ bool LanePart::PressButton(const LaneDesk::Place& place, const SongPointer& at) 
 }
 
 bool LanePart::IsOn(HeaderButton, int row) const {
-  const Project& song = mTools.model.Song();
-  return row < kFirstAudioRow ? song.tracks[row].lanesShown
-                              : song.audioTracks[row - kFirstAudioRow].lanesShown;
+  return LaneDesk::ShowsLanes(mTools.model.Song(), row);
 }
 
-std::optional<bool> LanePart::CanPress(SongButton button) const {
+std::optional<bool> LanePart::Can(SongCommand command) const {
   if (!mDesk.Lane()) return {};
-  if (button == SongButton::kCopy) return !mDesk.Chosen().empty();
-  if (button == SongButton::kPaste) return mDesk.CanPaste();
-  return {};
+  if (command == SongCommand::kCopy) return !mDesk.Chosen().empty();
+  if (command == SongCommand::kDelete) return !mDesk.ChosenInView().empty();
+  return command == SongCommand::kPaste && mDesk.CanPaste();
+}
+
+void LanePart::Do(SongCommand command) {
+  if (command == SongCommand::kCopy) mDesk.Copy();
+  if (command == SongCommand::kPaste) mDesk.Paste();
+  if (command == SongCommand::kDelete) mDesk.DeletePoints();
 }
 
 bool LanePart::IsOnDelete(const LaneDesk::Place& place, float x, float y) const {
-  if (mDesk.Focused() != place || mDesk.Chosen().empty()) return false;
+  if (mDesk.Focused() != place || mDesk.ChosenInView().empty()) return false;
   return LanePlaces(mTools.places, *mTools.places.Find(place.row), place.lane).DeleteButton().Contains(x, y);
 }
 
@@ -79,16 +85,9 @@ std::string_view LanePart::HintFor(const SongTarget& target, float x, float y) c
                        : "Automation Point: Drag to change time and value. Double-click to delete.";
 }
 
-bool LanePart::PressBar(SongButton button) {
-  if (!mDesk.Lane()) return false;
-  if (button == SongButton::kCopy) return mDesk.Copy(), true;
-  if (button == SongButton::kPaste) return mDesk.Paste(), true;
-  return false;
-}
-
 SongGesturePtr LanePart::Press(const SongTarget& target, const SongPointer& at) {
   const auto done = [] { return std::make_unique<SongGesture>(); };
-  if (target.kind == SongTarget::kButton && PressBar(static_cast<SongButton>(target.number))) return done();
+  mTaken = {};
   if (target.Is(HeaderButton::kLanes)) {
     mTools.commands.ToggleLanes(target.row);
     const bool isEmpty = LanesOf(mTools.model.Song(), target.row).empty();
@@ -102,17 +101,24 @@ SongGesturePtr LanePart::Press(const SongTarget& target, const SongPointer& at) 
     mDesk.DeletePoints();
     return done();
   }
+  mTaken = SpotAt(place, at);
   return PressLane(mTools, mDesk, place, at);
 }
 
-// On a point it takes the point away, on a handle the bend.
+// What a press there takes hold of. A line that is being drawn passes over everything.
+LanePart::Taken LanePart::SpotAt(const LaneDesk::Place& place, const SongPointer& at) const {
+  const AutomationEnvelope* lane = mDesk.Find(place);
+  if (!lane || (mDesk.Draws() && mDesk.Focused() == place)) return {};
+  const LanePlaces p(mTools.places, *mTools.places.Find(place.row), place.lane);
+  return {place, p.SpotAt(mTools.model.view.time, *lane, at.x, at.y)};
+}
+
+// On a point it takes the point away, on a handle the bend: if both presses took the very same one.
 bool LanePart::DoubleClick(const SongTarget& target, const SongPointer& at) {
   const LaneDesk::Place place{target.row, target.number};
-  const AutomationEnvelope* lane = target.kind == SongTarget::kLane ? mDesk.Find(place) : nullptr;
-  if (!lane || at.x < mTools.places.lanes.L) return false;
-  const LanePlaces p(mTools.places, *mTools.places.Find(place.row), place.lane);
-  const LanePlaces::Spot spot = p.SpotAt(mTools.model.view.time, *lane, at.x, at.y);
-  if (spot.point < 0) return false;
+  if (target.kind != SongTarget::kLane || at.x < mTools.places.lanes.L) return false;
+  const LanePlaces::Spot spot = SpotAt(place, at).spot;
+  if (std::exchange(mTaken, {}) != Taken{place, spot} || spot.point < 0) return false;
   mDesk.Focus(place);
   if (spot.isHandle) {
     mDesk.Change([&](AutomationEnvelope& its) {
@@ -127,11 +133,9 @@ bool LanePart::DoubleClick(const SongTarget& target, const SongPointer& at) {
 }
 
 bool LanePart::Key(const iplug::IKeyPress& key) {
-  if (!mDesk.Lane()) return false;
-  if ((key.VK == kVK_DELETE || key.VK == kVK_BACK) && !mDesk.Chosen().empty())
-    return mDesk.DeletePoints(), true;
-  if (key.VK == kVK_ESCAPE && mDesk.Draws()) return mDesk.ToggleDrawing(mDesk.Focused()), true;
-  return false;
+  if (!mDesk.Lane() || key.VK != kVK_ESCAPE || !mDesk.Draws()) return false;
+  mDesk.ToggleDrawing(mDesk.Focused());
+  return true;
 }
 
 void LanePart::DrawLanes(IGraphics& g, const SongPlaces&, const RowPlace& row) {

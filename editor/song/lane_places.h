@@ -27,6 +27,7 @@ struct LanePlaces {
   struct Spot {
     int point = -1;         // or the one where the segment begins
     bool isHandle = false;  // bends the way to the next point
+    bool operator==(const Spot&) const = default;
   };
   // What a press there takes hold of: the nearest point or handle.
   Spot SpotAt(const TimeAxis& time, const velmora_seq::AutomationEnvelope& lane, float x, float y) const;

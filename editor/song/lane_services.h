@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -15,6 +16,8 @@ class LaneServices {
   virtual std::string NameOfTarget(int32_t target) const = 0;
   virtual std::string TextOf(int32_t target, float value) const = 0;  // as it is read beside the knob
   virtual float ValueOf(int32_t target) const = 0;                    // where it is now, 0 to 1
+  // Where it is zero, for one that goes below that, too.
+  virtual std::optional<float> ZeroOf(int32_t target) const = 0;
   // Those that a row's lanes can have, the most wanted ones first.
   virtual std::vector<int32_t> TargetsOf(int row) const = 0;
 };

@@ -17,6 +17,7 @@ namespace {
 constexpr int kMostRows = kFirstAudioRow + kMaxAudioTracks;
 constexpr float kWheelStep = 24;
 constexpr double kWheelZoom = 1.15, kWheelLevel = 0.02, kFineWheelLevel = 0.005;
+constexpr double kPressedSeconds = 0.16;
 constexpr int kLengthLetters = 8, kNameLetters = 32;
 enum RegionTag { kEditText = 201, kRemove = 202 };
 
@@ -60,7 +61,7 @@ void MidiSeqOverlay::FinishEdits() {
 void MidiSeqOverlay::TakeKeys(bool isOpen) {
   const bool on = isOpen || std::any_of(mParts.begin(), mParts.end(),
                                         [](const SongPart* part) { return part->NeedsKeys(); });
-  const int tracks = on ? mModel.armedTracks : -1;
+  const int tracks = on ? mModel.ArmedTracks() : -1;
   const std::pair now{tracks, mModel.Replacements()};  // another song lets go of the keys
   if (std::exchange(mKeys, now) == now) return;
   mModel.Services().SetMidiSequencerInputMask(on ? mModel.RelatedTracks(tracks, true) : -1, on ? tracks : -2);
@@ -177,6 +178,10 @@ void MidiSeqOverlay::Follow() {
 
 void MidiSeqOverlay::Tick() {
   mModel.Follow();
+  if (mHeld.button != SongButton::kCount && Seconds() >= mPressedUntil) {
+    mHeld.button = SongButton::kCount;
+    mModel.Touch();
+  }
   mTransport.Tick();
   mAudition.Tick();
   for (SongPart* part : mParts) part->Tick();
@@ -200,18 +205,38 @@ SongTarget MidiSeqOverlay::TargetAt(float x, float y) const {
   return editor::TargetAt(mPlaces, mModel, mHeld.handlesOnLeft, x, y);
 }
 
+// The lower buttons are done at once, and look pressed for a moment.
+void MidiSeqOverlay::ShowPressed(const SongTarget& target) {
+  const auto button = static_cast<SongButton>(target.number);
+  if (target.kind != SongTarget::kButton || button < SongButton::kSelect) return;
+  const auto command = CommandOf(button);
+  if (command && !Can(mTools, *command)) return;
+  mHeld.button = button;
+  mPressedUntil = Seconds() + kPressedSeconds;
+  mModel.Touch();
+}
+
+SongGesturePtr MidiSeqOverlay::PressAt(const SongPointer& at) {
+  const SongTarget target = TargetAt(at.x, at.y);
+  ShowPressed(target);
+  if (at.mod.R && target.kind != SongTarget::kButton) return nullptr;
+  for (SongPart* part : mParts)
+    if (SongGesturePtr gesture = part->Press(target, at)) return gesture;
+  return PressOn(mTools, target, at);
+}
+
 void MidiSeqOverlay::OnMouseDown(float x, float y, const IMouseMod& mod) {
   if (mPinch.isOn) return;
   FinishEdits();
   mModel.Follow();
   LayOut();
   const SongPointer at{.x = x, .y = y, .mod = mod, .pressX = x, .pressY = y};
-  const SongTarget target = TargetAt(x, y);
-  if (mod.R && target.kind != SongTarget::kButton) return;
-  for (SongPart* part : mParts)
-    if (SongGesturePtr gesture = part->Press(target, at))
-      return mHand.Press(std::move(gesture), at, Seconds());
-  if (SongGesturePtr gesture = PressOn(mTools, target, at)) mHand.Press(std::move(gesture), at, Seconds());
+  const SongTarget handle = HandleAt(mPlaces, mModel, x, y);
+  SongGesturePtr gesture =
+      handle.kind != SongTarget::kNothing && !mod.R
+          ? PressHandle(mTools, handle, [this](const SongPointer& below) { return PressAt(below); })
+          : PressAt(at);
+  if (gesture) mHand.Press(std::move(gesture), at, Seconds());
 }
 
 void MidiSeqOverlay::OnMouseDrag(float x, float y, float, float, const IMouseMod& mod) {
@@ -230,7 +255,7 @@ void MidiSeqOverlay::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
   for (SongPart* part : mParts)
     if (part->DoubleClick(target, at)) return;
   const bool isBlock = target.row >= 0 && KindOfRow(target.row) == RowKind::kBlock;
-  if (target.kind == SongTarget::kHeader && isBlock && !mModel.isChoosingTracks) {
+  if (target.kind == SongTarget::kHeader && isBlock && !mModel.isChoosingTracks && !mModel.isRecording) {
     const int block = target.row;
     Close();
     mModel.Services().SetTrackFocus(block);
@@ -246,6 +271,8 @@ void MidiSeqOverlay::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
 }
 
 std::string MidiSeqOverlay::HintAt(float x, float y) const {
+  const SongTarget handle = HandleAt(mPlaces, mModel, x, y);
+  if (handle.kind != SongTarget::kNothing) return std::string(HintFor(mTools, handle));
   const SongTarget target = TargetAt(x, y);
   for (const SongPart* part : mParts)
     if (const std::string_view hint = part->HintFor(target, x, y); !hint.empty()) return std::string(hint);
@@ -315,31 +342,46 @@ bool MidiSeqOverlay::OnGesture(const IGestureInfo& info) {
 
 // --- Keys
 
+namespace {
+
+std::optional<SongCommand> CommandOf(const IKeyPress& key) {
+  if (key.VK == kVK_DELETE || key.VK == kVK_BACK) return SongCommand::kDelete;
+  if (!key.C) return {};
+  if (key.VK == kVK_C) return SongCommand::kCopy;
+  if (key.VK == kVK_V) return SongCommand::kPaste;
+  if (key.VK == 'J') return SongCommand::kJoin;
+  if (key.VK == 'M') return SongCommand::kMirror;
+  return {};
+}
+
+}  // namespace
+
+// Clips, or a row that waits to record the moves of its knobs.
+bool MidiSeqOverlay::HasSomethingToPlay() {
+  if (std::any_of(mParts.begin(), mParts.end(), [](const SongPart* part) { return part->IsArmed(); }))
+    return true;
+  mModel.Follow();
+  bool hasClips = false;
+  ForEachClip(mModel.Song(), [&](int, const Item&) { hasClips = true; });
+  return hasClips;
+}
+
 bool MidiSeqOverlay::OnKey(const IKeyPress& key) {
-  if (IsHidden() && !(key.VK == kVK_SPACE && mTransport.IsPlaying())) return false;
+  // The song is started and stopped from anywhere.
+  if (key.VK == kVK_SPACE && !key.C) {
+    if (IsHidden() && !mTransport.IsPlaying() && !HasSomethingToPlay()) return false;
+    mTransport.Toggle();
+    return true;
+  }
+  if (IsHidden()) return false;
   if (key.VK == kVK_ESCAPE && mHand.IsDown()) return FinishEdits(), true;
   for (SongPart* part : mParts)
     if (part->Key(key)) return true;
-  if (key.C) {
-    if (key.VK == kVK_C) return mCommands.Copy(), true;
-    if (key.VK == kVK_V) return mCommands.Paste(), true;
-    if (key.VK == 'J') return mCommands.Join(), true;
-    return false;
-  }
-  switch (key.VK) {
-    case kVK_BACK:
-    case kVK_DELETE:
-      mCommands.Delete();
-      return true;
-    case kVK_SPACE:
-      mTransport.Toggle();
-      return true;
-    case kVK_ESCAPE:
-      mModel.Touch();
-      return std::exchange(mModel.isChoosingTracks, false);  // else it closes the card
-    default:
-      return false;
-  }
+  if (const auto command = CommandOf(key)) return Do(mTools, *command), true;
+  if (key.VK != kVK_ESCAPE || !mModel.isChoosingTracks) return false;  // Escape closes the card
+  mModel.isChoosingTracks = false;
+  mModel.Touch();
+  return true;
 }
 
 bool MidiSeqOverlay::TakeFile(const std::string& path) {

@@ -61,6 +61,9 @@ class MidiSeqOverlay final : public controls::Card, private SongDialogs {
   void TakeKeys(bool isOpen);
   bool Scroll(float x, float y);
   SongTarget TargetAt(float x, float y) const;
+  void ShowPressed(const SongTarget& target);
+  SongGesturePtr PressAt(const SongPointer& at);
+  bool HasSomethingToPlay();
   double Seconds() const { return Graphics()->Now(); }
   SongLayer* AddLayer(SongLayer::Watch watch, SongLayer::Paint paint);
   SongLayer* AddRow(int place);
@@ -86,6 +89,7 @@ class MidiSeqOverlay final : public controls::Card, private SongDialogs {
     IRECT hThumb, vThumb;
     bool operator==(const Shown&) const = default;
   } mShown;
+  double mPressedUntil = 0;               // that a button looks so
   std::pair<int, uint64_t> mKeys{-1, 0};  // tracks that take live keys, and for which song
   std::vector<float> mHeights;            // of the rows, as they were last laid out
 

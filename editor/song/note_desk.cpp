@@ -1,6 +1,8 @@
 #include "editor/song/note_desk.h"
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 #include "editor/song/note_places.h"
 #include "instrument/sequencer/joining.h"
@@ -24,12 +26,12 @@ void NoteDesk::Open(uint32_t clip) {
   if (!place.IsValid() || KindOfRow(place.row) == RowKind::kAudio) return;
   if (!std::exchange(mIsOpen, true)) {
     mArrangement = model.view;
-    mArmedTracks = model.armedTracks;
+    mArmedTracks = model.ArmedTracks();
   }
   const Item& item = *model.Clip(clip);
   model.selection.Choose({clip});
   model.isChoosingTracks = false;
-  model.armedTracks = TracksOfClip(model.Song(), place);
+  if (!model.isRecording) model.Arm(TracksOfClip(model.Song(), place));
   model.view.openClip = clip;
   model.view.time = TimeAxis(item.length);
   model.view.rowZoom = 1;
@@ -38,7 +40,7 @@ void NoteDesk::Open(uint32_t clip) {
   for (const Note& note : item.notes) highest = std::max(highest, note.pitch + kKeysAbove);
   model.view.scrollY =
       static_cast<float>(std::max(127 - highest, 0)) * SongPlaces::kKeyHeight * mTools.places.unit;
-  model.view.noteCursor = 0;
+  MoveCursor(0);
   Choose({});
 }
 
@@ -49,7 +51,20 @@ void NoteDesk::Follow() {
     mTools.model.Touch();
   }
   const Item* clip = Clip();
-  clip ? mTools.model.view.time.SetLength(clip->length) : Close();
+  if (!clip) return Close();
+  mTools.model.view.time.SetLength(clip->length);
+  if (std::exchange(mSeen, mTools.model.Revision()) != mTools.model.Revision()) ForgetGone(*clip);
+}
+
+// An undo may take notes away that are chosen.
+void NoteDesk::ForgetGone(const Item& clip) {
+  if (mChosen.empty()) return;
+  NoteChoice there;
+  for (const Note& note : clip.notes)
+    if (mChosen.contains(note.identity)) there.insert(note.identity);
+  if (there.size() == mChosen.size()) return;
+  const uint32_t focused = there.contains(mFocused) ? mFocused : 0;
+  Choose(std::move(there), focused);
 }
 
 void NoteDesk::Close() {
@@ -60,7 +75,7 @@ void NoteDesk::Close() {
   model.view = mArrangement;
   model.view.openClip = 0;
   model.view.time.SetLength(length);
-  model.armedTracks = mArmedTracks;
+  if (!model.isRecording) model.Arm(mArmedTracks);
   Choose({});
 }
 
@@ -139,26 +154,53 @@ void NoteDesk::Mirror() {
   Change([&](Item& clip) { MirrorNotes(clip, mChosen); });
 }
 
+// A phrase keeps its place in the grid when it is repeated.
 void NoteDesk::Copy() {
-  if (const Item* clip = Clip()) mCopied = CopyNotes(*clip, mChosen);
+  const Item* clip = Clip();
+  if (!clip) return;
+  std::vector<Note> copied = CopyNotes(*clip, mChosen);
+  if (copied.empty()) return;
+  mCopied = std::move(copied);
+  const double step = mTools.model.Grid().step, start = mCopied.front().start;
+  mCopiedLength = SnapUp(start + LengthOfNotes(mCopied), step) - SnapDown(start + kHair, step);
+  mNext = {Cursor(), start + mCopiedLength};
   mTools.model.Touch();
 }
 
-// The next paste comes behind this one.
 void NoteDesk::Paste() {
   const Item* clip = Clip();
   if (!clip || mCopied.empty()) return;
   const double step = mTools.model.Grid().step, length = clip->length;
-  const double place = std::clamp(SnapTo(Cursor(), step), 0.0, std::max(length - step, 0.0));
+  const double place = Cursor() == mNext.cursor
+                           ? mNext.place
+                           : std::clamp(SnapTo(Cursor(), step), 0.0, std::max(length - step, 0.0));
+  if (place > length - kHair)
+    return mTools.model.Services().Tell("The copy has no room before the end of the clip.");
   NoteChoice pasted;
   Change([&](Item& its) { pasted = PasteNotes(its, mCopied, static_cast<float>(place)); });
   Choose(std::move(pasted));
-  MoveCursor(std::min(place + std::max<double>(LengthOfNotes(mCopied), step), length));
+  MoveCursor(std::min(place + mCopiedLength, length));
+  mNext = {Cursor(), place + mCopiedLength};
 }
 
 void NoteDesk::MoveCursor(double beat) {
+  mNext = {};
   mTools.model.view.noteCursor = beat;
   mTools.model.Touch();
+}
+
+bool NoteDesk::IsOnSplit(float x, float y) const {
+  if (!CanSplit()) return false;
+  const NotePlaces p(mTools.places, mTools.model.view);
+  const TimeAxis& time = mTools.model.view.time;
+  return p.SplitButton(time, p.Note(time, *Clip(), *Find(mFocused)), Cursor()).Contains(x, y);
+}
+
+bool NoteDesk::IsOnCursor(float x, float y) const {
+  const float unit = mTools.places.unit;
+  const IRECT& ruler = mTools.places.ruler;
+  return std::fabs(mTools.model.view.time.XOf(Cursor()) - x) <= 16 * unit && ruler.Contains(x, y) &&
+         y <= ruler.T + 22 * unit;
 }
 
 void NoteDesk::Audition(int key, int velocity, int lane) {

@@ -28,6 +28,8 @@ class NoteDesk {
   void Add(uint32_t note);
   void Remove(uint32_t note);
 
+  uint32_t taken = 0;  // the note that the last press took hold of
+
   // --- Commands. Each is one undo step, and linked copies follow.
   void AddNote(double place, int key);
   void Erase(const velmora_seq::NoteChoice& notes);
@@ -62,14 +64,23 @@ class NoteDesk {
   bool IsMoving() const { return mIsMoving; }
   void SetMoving(bool on) { mIsMoving = on; }
 
+  bool IsOnSplit(float x, float y) const;   // the button
+  bool IsOnCursor(float x, float y) const;  // its handle
   double Cursor() const { return mTools.model.view.noteCursor; }
   void MoveCursor(double beat);
 
  private:
+  void ForgetGone(const velmora_seq::Item& clip);
+
   SongTools& mTools;
   velmora_seq::NoteChoice mChosen;
   uint32_t mFocused = 0;
   std::vector<velmora_seq::Note> mCopied;
+  double mCopiedLength = 0;  // in whole steps of the grid
+  struct Next {
+    double cursor = -1, place = 0;
+  } mNext;             // where the next copy goes, as long as the cursor stays where it is
+  uint64_t mSeen = 0;  // revision of the song
   int mHeardKey = -1;
   double mHeardAt = 0;
   bool mIsMoving = false;

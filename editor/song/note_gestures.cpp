@@ -18,9 +18,10 @@ NotePlaces PlacesOf(const SongTools& tools) {
   return {tools.places, tools.model.view};
 }
 
-double Snapped(const SongTools& tools, double beat, double end) {
+// The beginning of the cell there.
+double CellAt(const SongTools& tools, double beat, double end) {
   const double step = tools.model.Grid().step;
-  return std::clamp(SnapWithSwing(beat, step, tools.model.Services().Swing()), 0.0,
+  return std::clamp(SnapDownWithSwing(beat, step, tools.model.Services().Swing()), 0.0,
                     std::max(end - step, 0.0));
 }
 
@@ -136,7 +137,7 @@ class EmptyPlace final : public SongGesture {
     const Item* clip = mDesk.Clip();
     if (!clip || !p.HasKeyAt(at.pressY)) return;
     const double beat = mTools.model.view.time.TimeAt(at.pressX);
-    mDesk.AddNote(Snapped(mTools, beat, clip->length), p.KeyAt(at.pressY));
+    mDesk.AddNote(CellAt(mTools, beat, clip->length), p.KeyAt(at.pressY));
   }
 
  private:
@@ -295,6 +296,7 @@ class Velocity final : public SongGesture {
 
 uint32_t NoteAt(const SongTools& tools, const Item& clip, float x, float y) {
   const NotePlaces p = PlacesOf(tools);
+  if (!p.notes.Contains(x, y)) return 0;  // below the keys or the ruler
   for (auto note = clip.notes.rbegin(); note != clip.notes.rend(); ++note) {
     if (note->start < clip.length && p.Note(tools.model.view.time, clip, *note).Contains(x, y))
       return note->identity;
@@ -313,8 +315,7 @@ SongGesturePtr PressNotes(SongTools& tools, NoteDesk& desk, const SongPointer& a
   if (!clip) return nullptr;
   const NotePlaces p = PlacesOf(tools);
   const TimeAxis& time = tools.model.view.time;
-  if (desk.CanSplit() && p.SplitButton(time, p.Note(time, *clip, *desk.Find(desk.Focused())), desk.Cursor())
-                             .Contains(at.x, at.y)) {
+  if (desk.IsOnSplit(at.x, at.y)) {
     desk.Split();
     return nullptr;
   }
@@ -322,11 +323,8 @@ SongGesturePtr PressNotes(SongTools& tools, NoteDesk& desk, const SongPointer& a
     desk.Erase(desk.Chosen());
     return nullptr;
   }
-  if (p.ruler.Contains(at.x, at.y)) {
-    const bool onCursor = std::fabs(time.XOf(desk.Cursor()) - at.x) <= 16 * tools.places.unit &&
-                          at.y <= p.ruler.T + 22 * tools.places.unit;
-    return std::make_unique<Cursor>(tools, desk, at, !onCursor);
-  }
+  if (p.ruler.Contains(at.x, at.y))
+    return std::make_unique<Cursor>(tools, desk, at, !desk.IsOnCursor(at.x, at.y));
   if (p.keys.Contains(at.x, at.y)) return std::make_unique<KeySweep>(tools, desk, at);
   if (!p.notes.Contains(at.x, at.y) || at.mod.S) return MakePan(tools, at);
 
@@ -340,6 +338,7 @@ SongGesturePtr PressNotes(SongTools& tools, NoteDesk& desk, const SongPointer& a
     sweep->Move(at);
     return sweep;
   }
+  desk.taken = pressed;
   if (pressed == 0) return std::make_unique<EmptyPlace>(tools, desk);
 
   if (at.mod.C)

@@ -26,11 +26,6 @@ bool IsBlack(int key) {
   return (0x54A >> (key % 12)) & 1;
 }
 
-std::string NameOf(int key) {
-  static constexpr const char* kNames[] = {"C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B"};
-  return kNames[key % 12] + std::to_string(key / 12 - 1);
-}
-
 void PaintKeys(IGraphics& g, const NotePlaces& p, const NoteDesk& desk, IColor color, float unit) {
   std::array<bool, 128> chosen{};
   for (const Note& note : desk.Clip()->notes) {
@@ -49,7 +44,7 @@ void PaintKeys(IGraphics& g, const NotePlaces& p, const NoteDesk& desk, IColor c
       text = COLOR_WHITE;
     }
     const float size = std::min(17 * unit, 0.7f * cell.H());
-    if (size >= 7) g.DrawText({size, text, key % 12 == 0 ? kBoldFont : kRegularFont}, NameOf(key), cell);
+    if (size >= 7) g.DrawText({size, text, key % 12 == 0 ? kBoldFont : kRegularFont}, NameOfKey(key), cell);
   }
   g.FillRect(kStrongLine, {p.keys.R - 1, p.keys.T, p.keys.R, p.keys.B});
 }
@@ -82,7 +77,7 @@ void PaintNote(IGraphics& g, const IRECT& box, const IRECT& seen, const Note& no
   if (room.W() > 22 && room.H() > 12)
     DrawFittedText(g,
                    {std::min(13.f, 0.5f * box.H()), ReadableOn(face, COLOR_WHITE), kMediumFont, EAlign::Near},
-                   NameOf(note.pitch), room);
+                   NameOfKey(note.pitch), room);
 }
 
 void PaintRuler(IGraphics& g, const NotePlaces& p, const SongModel& model, float end, float unit) {
@@ -126,8 +121,8 @@ void PaintSmallButton(IGraphics& g, const IRECT& box, const char* text, IColor f
 
 // The note in the hand says where it is.
 void PaintReadout(IGraphics& g, const SongTools& tools, const Note& note, const IRECT& box) {
-  const std::string text = NameOf(note.pitch) + "  |  BEAT " + FixedText(note.start + 1, 2) + "  |  LENGTH " +
-                           FixedText(note.length, 2);
+  const std::string text = NameOfKey(note.pitch) + "  |  BEAT " + FixedText(note.start + 1, 2) +
+                           "  |  LENGTH " + FixedText(note.length, 2);
   const float width = 230 * tools.places.unit, height = 30 * tools.places.unit;
   const IRECT& panel = tools.places.panel;
   const float left =
@@ -138,7 +133,25 @@ void PaintReadout(IGraphics& g, const SongTools& tools, const Note& note, const 
   DrawFittedText(g, {13 * tools.places.unit, COLOR_WHITE, kBoldFont}, text, card.Inset(8, 0));
 }
 
+// In beats of the clip.
+void PaintLoop(IGraphics& g, const NotePlaces& p, const SongModel& model, const Item& clip) {
+  const Project& song = model.Song();
+  const float left = model.view.time.XOf(song.loopStart - clip.start),
+              right = model.view.time.XOf(song.loopEnd - clip.start);
+  const IRECT band = IRECT{left, p.ruler.B - 16, right, p.ruler.B}.Intersection(p.ruler);
+  if (!song.HasLoop() || band.Empty()) return;
+  g.FillRect(kLoop, band);
+  g.PathClipRegion(p.ruler);
+  g.DrawRect(kLoopLine, {left, band.T, right, band.B}, 1.5f);
+  g.PathClipRegion();
+}
+
 }  // namespace
+
+std::string NameOfKey(int key) {
+  static constexpr const char* kNames[] = {"C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B"};
+  return kNames[key % 12] + std::to_string(key / 12 - 1);
+}
 
 void PaintNotes(IGraphics& g, const SongTools& tools, const NoteDesk& desk) {
   const Item* clip = desk.Clip();
@@ -173,6 +186,7 @@ void PaintNotes(IGraphics& g, const SongTools& tools, const NoteDesk& desk) {
   if (!desk.Chosen().empty()) PaintSmallButton(g, p.DeleteButton(), "DELETE", song::kRed);
   g.PathClipRegion();
   PaintRuler(g, p, model, clip->length, unit);
+  PaintLoop(g, p, model, *clip);
   PaintVelocity(g, tools, desk);
   if (focused && desk.IsMoving()) PaintReadout(g, tools, *focused, p.Note(time, *clip, *focused));
 }
@@ -180,8 +194,9 @@ void PaintNotes(IGraphics& g, const SongTools& tools, const NoteDesk& desk) {
 void PaintNoteCursor(IGraphics& g, const SongTools& tools, const NoteDesk& desk) {
   const Item* clip = desk.Clip();
   if (!clip) return;
-  const TimeAxis& time = tools.model.view.time;
-  const NotePlaces p(tools.places, tools.model.view);
+  const SongModel& model = tools.model;
+  const TimeAxis& time = model.view.time;
+  const NotePlaces p(tools.places, model.view);
   const auto line = [&](double beat, IColor color) {
     const float x = time.XOf(beat), size = 12 * tools.places.unit;
     if (beat < 0 || beat > clip->length || x < p.notes.L || x > p.notes.R) return;
@@ -192,6 +207,12 @@ void PaintNoteCursor(IGraphics& g, const SongTools& tools, const NoteDesk& desk)
     g.PathClose();
     g.PathFill(color);
   };
+  const PlayMoment now = model.Services().Now();
+  if (const double jump = now.jump - clip->start; now.playing && now.jump >= 0 && time.Shows(jump, jump)) {
+    const float x = time.XOf(jump), u = tools.places.unit;
+    g.DrawDottedLine(kJump, x, p.ruler.T, x, p.notes.B, 2, 6);
+    g.DrawTriangle(kJump, x - 9 * u, p.ruler.T + 2, x + 9 * u, p.ruler.T + 2, x, p.ruler.T + 14 * u, 2);
+  }
   if (!tools.transport.IsPlaying()) line(desk.Cursor(), kCursor);
   const double position = tools.transport.Position() - clip->start;
   if (tools.transport.IsPlaying() || std::fabs(position - desk.Cursor()) > 0.001) line(position, kPlayhead);

@@ -1,61 +1,43 @@
 #include "editor/song/note_part.h"
 
+#include <utility>
+
 #include "editor/song/note_gestures.h"
 #include "editor/song/note_paint.h"
 
 namespace editor {
 
-SongGesturePtr NotePart::PressButton(SongButton button, const SongPointer& at) {
-  switch (button) {
-    case SongButton::kDone:
-      mDesk.Close();
-      break;
-    case SongButton::kClear:  // the slider lies over these two
-    case SongButton::kRecord:
-      return PressVelocity(mTools, mDesk, at);
-    case SongButton::kMirror:
-      mDesk.Mirror();
-      break;
-    case SongButton::kCopy:
-      mDesk.Copy();
-      break;
-    case SongButton::kPaste:
-      mDesk.Paste();
-      break;
-    case SongButton::kJoin:
-      if (mDesk.CanJoin()) mDesk.Join();
-      break;
-    default:
-      break;
-  }
-  return std::make_unique<SongGesture>();  // all is done, and nobody else takes it
-}
-
 SongGesturePtr NotePart::Press(const SongTarget& target, const SongPointer& at) {
+  mPressedClip = target.clip;
   if (!mDesk.IsOpen()) return nullptr;
+  const auto done = [] { return std::make_unique<SongGesture>(); };  // nobody else takes it
   if (target.kind == SongTarget::kNotes) {
+    mDesk.taken = 0;
     SongGesturePtr gesture = PressNotes(mTools, mDesk, at);
-    return gesture ? std::move(gesture) : std::make_unique<SongGesture>();
+    return gesture ? std::move(gesture) : done();
   }
-  if (target.kind != SongTarget::kButton) return nullptr;
-  const auto button = static_cast<SongButton>(target.number);
-  constexpr SongButton kIts[] = {SongButton::kDone,   SongButton::kClear, SongButton::kRecord,
-                                 SongButton::kMirror, SongButton::kCopy,  SongButton::kPaste,
-                                 SongButton::kJoin};
-  return std::find(std::begin(kIts), std::end(kIts), button) == std::end(kIts) ? nullptr
-                                                                               : PressButton(button, at);
+  if (target.Is(SongButton::kDone)) {
+    mDesk.Close();
+    return done();
+  }
+  if (!target.Is(SongButton::kClear) && !target.Is(SongButton::kRecord)) return nullptr;
+  SongGesturePtr slider = PressVelocity(mTools, mDesk, at);  // it lies over these two
+  return slider ? std::move(slider) : done();
 }
 
+// What the first of the two presses took. A clip may have come with it.
 bool NotePart::DoubleClick(const SongTarget& target, const SongPointer& at) {
   if (!mDesk.IsOpen()) {
     const bool isClip = target.kind == SongTarget::kClip || target.kind == SongTarget::kClipEdge;
     if (!isClip || velmora_seq::KindOfRow(target.row) == velmora_seq::RowKind::kAudio) return false;
+    const uint32_t pressed = mPressedClip != 0 ? mPressedClip : mTools.model.selection.Focused();
+    if (pressed != target.clip) return false;
     mDesk.Open(target.clip);
     return true;
   }
   const velmora_seq::Item* clip = mDesk.Clip();
   const uint32_t note = target.kind == SongTarget::kNotes && clip ? NoteAt(mTools, *clip, at.x, at.y) : 0;
-  if (note == 0) return false;
+  if (note == 0 || std::exchange(mDesk.taken, 0) != note) return false;
   mDesk.Erase(mDesk.Has(note) ? mDesk.Chosen() : velmora_seq::NoteChoice{note});
   return true;
 }
@@ -64,12 +46,34 @@ std::string NotePart::LabelOf(SongButton button) const {
   return mDesk.IsOpen() && button == SongButton::kDone ? "BACK" : "";
 }
 
-std::optional<bool> NotePart::CanPress(SongButton button) const {
-  if (!mDesk.IsOpen()) return {};
-  if (button == SongButton::kMirror || button == SongButton::kCopy) return !mDesk.Chosen().empty();
-  if (button == SongButton::kPaste) return mDesk.CanPaste();
-  if (button == SongButton::kJoin) return mDesk.CanJoin();
-  return {};
+std::optional<bool> NotePart::Can(SongCommand command) const {
+  const velmora_seq::Item* clip = mDesk.Clip();
+  if (!clip) return {};
+  switch (command) {
+    case SongCommand::kPaste:
+      return mDesk.CanPaste();
+    case SongCommand::kJoin:
+      return mDesk.CanJoin();
+    case SongCommand::kMirror:
+      return !clip->notes.empty();
+    default:
+      return !mDesk.Chosen().empty();
+  }
+}
+
+void NotePart::Do(SongCommand command) {
+  switch (command) {
+    case SongCommand::kCopy:
+      return mDesk.Copy();
+    case SongCommand::kPaste:
+      return mDesk.Paste();
+    case SongCommand::kJoin:
+      return mDesk.Join();
+    case SongCommand::kMirror:
+      return mDesk.Mirror();
+    case SongCommand::kDelete:
+      return mDesk.Erase(mDesk.Chosen());
+  }
 }
 
 std::string NotePart::Title() const {
@@ -89,6 +93,9 @@ std::string_view NotePart::HintFor(const SongTarget& target, float x, float y) c
     return "Note Editor: Edit pitches, timing and velocity for the selected MIDI item.";
   if (target.kind != SongTarget::kNotes) return {};
   const NotePlaces p = Places();
+  if (mDesk.IsOnSplit(x, y)) return "Split: Divide selected items or notes at the cursor.";
+  if (mDesk.IsOnCursor(x, y))
+    return "Playhead: Drag to seek on the grid; hold before dragging for free positioning.";
   if (p.ruler.Contains(x, y))
     return "Note Ruler: Tap to seek and set the note paste or step-recording cursor.";
   if (p.keys.Contains(x, y))
@@ -103,14 +110,8 @@ std::string_view NotePart::HintFor(const SongTarget& target, float x, float y) c
 }
 
 bool NotePart::Key(const iplug::IKeyPress& key) {
-  if (!mDesk.IsOpen()) return false;
-  if (key.VK == iplug::kVK_ESCAPE) {
-    mDesk.Close();
-  } else if (key.VK == iplug::kVK_DELETE || key.VK == iplug::kVK_BACK) {
-    mDesk.Erase(mDesk.Chosen());
-  } else {
-    return false;
-  }
+  if (!mDesk.IsOpen() || key.VK != iplug::kVK_ESCAPE) return false;
+  mDesk.Close();
   return true;
 }
 

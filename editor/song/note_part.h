@@ -17,7 +17,8 @@ class NotePart final : public SongPart {
   bool DoubleClick(const SongTarget& target, const SongPointer& at) override;
   void Tick() override { mDesk.Follow(); }
   std::string LabelOf(SongButton button) const override;
-  std::optional<bool> CanPress(SongButton button) const override;
+  std::optional<bool> Can(SongCommand command) const override;
+  void Do(SongCommand command) override;
   std::string Title() const override;
   std::string_view HintFor(const SongTarget& target, float x, float y) const override;
   bool Key(const iplug::IKeyPress& key) override;
@@ -25,11 +26,11 @@ class NotePart final : public SongPart {
   void DrawMoving(iplug::igraphics::IGraphics& g, const SongPlaces& places) override;
 
  private:
-  SongGesturePtr PressButton(SongButton button, const SongPointer& at);
   NotePlaces Places() const { return {mTools.places, mTools.model.view}; }
 
   SongTools& mTools;
   NoteDesk mDesk;
+  uint32_t mPressedClip = 0;  // by the last press, 0: none
 };
 
 }  // namespace editor

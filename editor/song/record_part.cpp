@@ -1,6 +1,9 @@
 #include "editor/song/record_part.h"
 
+#include <algorithm>
 #include <cmath>
+#include <string>
+#include <utility>
 
 #include "editor/song/song_colors.h"
 #include "editor/song/song_paint.h"
@@ -81,6 +84,20 @@ bool RecordPart::IsOn(SongButton button) const {
 
 bool RecordPart::IsOn(HeaderButton, int row) const {
   return row == kFirstAudioRow ? mServices.IsMicArmed() : mServices.ArmedRows() >> row & 1;
+}
+
+std::string RecordPart::LabelOf(SongButton button) const {
+  if (button == SongButton::kStep) return mRecording.TakesSteps() ? "STEP ON" : "";
+  if (button != SongButton::kRecord || mTools.model.view.openClip != 0) return "";
+  if (mRecording.Now() == SongRecording::State::kOn) return "REC ON";
+  return mCounted < 0 ? "" : "REC (" + std::to_string(mCounted + 1) + ")";
+}
+
+void RecordPart::Follow(bool isOpen) {
+  mRecording.Follow(isOpen);
+  const bool counts = mRecording.Now() == SongRecording::State::kCountingIn;
+  const int counted = counts ? std::max(mServices.CountedBeat(), 0) : -1;
+  if (std::exchange(mCounted, counted) != counted) mTools.model.Touch();
 }
 
 SongGesturePtr RecordPart::Press(const SongTarget& target, const SongPointer& at) {
@@ -173,8 +190,7 @@ void RecordPart::PaintPlayed(IGraphics& g, const RowPlace& row) {
 }
 
 void RecordPart::DrawMoving(IGraphics& g, const SongPlaces& places) {
-  if (mTools.model.view.openClip != 0) return;
-  for (const RowPlace& row : places.order) {
+  for (const RowPlace& row : places.order) {  // none while notes are edited
     if (row.row < kOscTracks && row.top < places.rows.B && row.bottom > places.rows.T) PaintPlayed(g, row);
   }
   if (!mRecording.TakesSteps()) return;

@@ -19,7 +19,9 @@ class RecordPart final : public SongPart {
   bool Handles(HeaderButton button, int row) const override;
   bool IsOn(SongButton button) const override;
   bool IsOn(HeaderButton button, int row) const override;
-  void Follow(bool isOpen) override { mRecording.Follow(isOpen); }
+  std::string LabelOf(SongButton button) const override;
+  void Follow(bool isOpen) override;
+  bool IsArmed() const override { return mServices.ArmedRows() != 0; }
   bool NeedsKeys() const override { return mRecording.Now() != SongRecording::State::kOff; }
   SongGesturePtr Press(const SongTarget& target, const SongPointer& at) override;
   void DrawMoving(iplug::igraphics::IGraphics& g, const SongPlaces& places) override;
@@ -33,6 +35,7 @@ class RecordPart final : public SongPart {
   RecordServices& mServices;
   iplug::igraphics::IControl& mEditor;
   iplug::igraphics::IPopupMenu mMenu;
+  int mCounted = -1;  // beats of the bar that is counted in
 };
 
 }  // namespace editor

@@ -32,6 +32,7 @@ class RecordServices {
   virtual bool IsRecording() const = 0;
   virtual void SetMidiSeqRecording(bool on) = 0;
   virtual bool IsCountingIn() const = 0;
+  virtual int CountedBeat() const = 0;  // of that bar, from 0; -1 for none
   virtual void StartMidiSeqMetronomeCountIn(double beat) = 0;
   virtual void CancelMidiSeqMetronomeCountIn() = 0;
   virtual bool HasMetronome() const = 0;

@@ -25,22 +25,53 @@ void SongCommands::Choose(std::vector<uint32_t> clips) {
   mModel.Touch();
 }
 
+bool SongCommands::Can(SongCommand command) const {
+  switch (command) {
+    case SongCommand::kPaste:
+      return !mModel.clipboard.IsEmpty();
+    case SongCommand::kJoin:
+      return CanJoin();
+    default:
+      return !mModel.selection.IsEmpty();
+  }
+}
+
+void SongCommands::Do(SongCommand command) {
+  switch (command) {
+    case SongCommand::kCopy:
+      return Copy();
+    case SongCommand::kPaste:
+      return Paste();
+    case SongCommand::kJoin:
+      return Join();
+    case SongCommand::kMirror:
+      return Mirror();
+    case SongCommand::kDelete:
+      return Delete();
+  }
+}
+
 // --- Clipboard
 
 void SongCommands::Copy() {
   mModel.clipboard = CopyClips(mModel.Song(), mModel.selection.Set());
   mModel.copiedFrom = mModel.FocusedRow();
+  mMovesBefore = mTransport.Moves();
   mModel.Touch();  // now it can be pasted
 }
 
 void SongCommands::Paste() {
   const ClipBoard& board = mModel.clipboard;
   const double length = mModel.Song().length;
-  if (board.IsEmpty() || board.length > length + kHair) return;
+  if (board.IsEmpty()) return;
   const bool rests = !mTransport.IsPlaying();
   double beat = std::max(mTransport.Position(), 0.0);
-  if (!rests) beat = std::min(mModel.Snap(beat), length - board.length);
-  if (beat + board.length > length + kHair) return;
+  if (!rests)
+    beat = std::max(std::min(mModel.Snap(beat), length - board.length), 0.0);
+  else if (mTransport.Moves() == mMovesBefore)
+    beat = board.start + board.length;
+  if (beat + board.length > length + kHair)
+    return mModel.Services().Tell("The copy has no room before the end of the song.");
 
   // Back to their rows, unless another one was chosen since.
   const int row = mModel.FocusedRow();
@@ -138,7 +169,7 @@ void SongCommands::Place(int row, double beat) {
 void SongCommands::ClearSong(Clear what) {
   int tracks = what == kAllTracks ? (1 << kOscTracks) - 1 : 0;
   if (what == kChosenTracks) {
-    tracks = mModel.armedTracks;
+    tracks = mModel.ArmedTracks();
     const int row = mModel.FocusedRow();
     if (row >= 0 && row < kOscTracks) tracks |= 1 << row;
     for (int t = 0; t < kOscTracks; ++t)
@@ -160,10 +191,10 @@ void SongCommands::ClearSong(Clear what) {
 void SongCommands::LinkTracks() {
   {
     SongEdit edit(mModel);
-    velmora_seq::LinkTracks(edit.song, mModel.armedTracks);
+    velmora_seq::LinkTracks(edit.song, mModel.ArmedTracks());
   }
   mModel.isChoosingTracks = false;
-  mModel.armedTracks = mModel.RelatedTracks(mModel.armedTracks);
+  mModel.Arm(mModel.RelatedTracks(mModel.ArmedTracks()));
   mModel.Touch();
 }
 
@@ -174,7 +205,7 @@ void SongCommands::UnlinkTracks(int group) {
   }
   mModel.isChoosingTracks = false;
   const int row = mModel.FocusedRow();
-  if (row >= 0 && row < kOscTracks) mModel.armedTracks = 1 << row;
+  if (row >= 0 && row < kOscTracks) mModel.Arm(1 << row);
   mModel.Touch();
 }
 

@@ -4,6 +4,9 @@
 
 namespace editor {
 
+// What buttons and keys share. Notes and lanes have their own meaning of them, see SongPart.
+enum class SongCommand { kCopy, kPaste, kJoin, kMirror, kDelete };
+
 // What buttons, keys and menus do with the song. Each is one undo step. [UI thread]
 class SongCommands {
  public:
@@ -11,8 +14,12 @@ class SongCommands {
 
   SongCommands(SongModel& model, SongTransport& transport) : mModel(model), mTransport(transport) {}
 
+  bool Can(SongCommand command) const;
+  void Do(SongCommand command);
+
   void Copy();
-  // At the position of the song; while it rests, the next copy comes behind the last one.
+  // At the position of the song. While it rests there since the copy was taken, it comes behind the original,
+  // and the next one behind it.
   void Paste();
   bool CanJoin() const;
   void Join();
@@ -47,6 +54,7 @@ class SongCommands {
 
   SongModel& mModel;
   SongTransport& mTransport;
+  int mMovesBefore = -1;  // of the playhead, when clips were copied
 };
 
 }  // namespace editor

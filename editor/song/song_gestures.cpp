@@ -1,14 +1,17 @@
 #include "editor/song/song_gestures.h"
 
+#include "editor/song/song_part.h"
+
 namespace editor {
 namespace {
 
 void PressButton(SongTools& tools, SongButton button) {
+  if (const auto command = CommandOf(button)) return Do(tools, *command);
   SongModel& model = tools.model;
   const auto toggle = [&](SongTool tool) {
     model.tool = model.tool == tool ? SongTool::kEdit : tool;
     model.isChoosingTracks = false;
-    model.ArmChosenTracks();
+    if (model.tool == SongTool::kSelect) model.ArmChosenTracks();
     model.Touch();
   };
   switch (button) {
@@ -20,19 +23,10 @@ void PressButton(SongTools& tools, SongButton button) {
       return tools.dialogs.AskForLength();
     case SongButton::kClear:
       return tools.dialogs.AskWhatToClear();
-    case SongButton::kMirror:
-      return tools.commands.Mirror();
     case SongButton::kSelect:
       return toggle(SongTool::kSelect);
     case SongButton::kErase:
       return toggle(SongTool::kErase);
-    case SongButton::kCopy:
-      return tools.commands.Copy();
-    case SongButton::kPaste:
-      tools.commands.Paste();
-      return ShowFocusedClip(tools);
-    case SongButton::kJoin:
-      return tools.commands.Join();
     default:
       return;  // those of other parts
   }
@@ -56,6 +50,10 @@ SongGesturePtr PressOn(SongTools& tools, const SongTarget& target, const SongPoi
     case SongTarget::kRegion:
     case SongTarget::kRuler:
       return PressRuler(tools, target, at);
+    case SongTarget::kSelecting:
+      tools.model.isChoosingTracks = false;
+      tools.model.Touch();
+      return nullptr;
     case SongTarget::kUnlinkTracks:
       tools.commands.UnlinkTracks(target.number);
       return nullptr;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "editor/song/song_gesture.h"
 #include "editor/song/song_parts.h"
 
@@ -14,6 +16,10 @@ SongGesturePtr PressRuler(SongTools& tools, const SongTarget& target, const Song
 SongGesturePtr PressHeader(SongTools& tools, const SongTarget& target, const SongPointer& at);
 SongGesturePtr PressClipButton(SongTools& tools, const SongTarget& target, const SongPointer& at);
 SongGesturePtr PressRow(SongTools& tools, const SongTarget& target, const SongPointer& at);
+
+// A handle is pulled; a click on it is a press on what lies below.
+using PressBelow = std::function<SongGesturePtr(const SongPointer& at)>;
+SongGesturePtr PressHandle(SongTools& tools, const SongTarget& handle, PressBelow below);
 
 SongGesturePtr MakePan(SongTools& tools, const SongPointer& at);
 SongGesturePtr MakePlayheadDrag(SongTools& tools);

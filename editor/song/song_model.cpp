@@ -11,7 +11,6 @@ using namespace velmora_seq;
 namespace {
 
 constexpr int kMostTries = 3;  // against those who change the song at the same time
-constexpr int kAllTracks = (1 << kOscTracks) - 1;
 
 void SetMeter(Project& song, std::pair<int, int> meter) {
   song.meterNum = meter.first;
@@ -122,29 +121,44 @@ int SongModel::RelatedTracks(int tracks, bool withArpeggiators) const {
   return velmora_seq::RelatedTracks(mSong, mServices.Ties(), tracks, withArpeggiators);
 }
 
+void SongModel::Arm(int tracks) {
+  if (tracks != 0) mArmedBefore = tracks;
+  if (std::exchange(mArmedTracks, tracks) != tracks) Touch();
+}
+
+int SongModel::TracksOfChosen() const {
+  int tracks = 0;
+  for (int t = 0; t < kOscTracks; ++t)
+    for (const Item& clip : mSong.tracks[t].items)
+      if (selection.Has(clip.identity)) tracks |= 1 << t;
+  return tracks;
+}
+
 void SongModel::ArmChosenTracks() {
+  if (isRecording) return;
   const int focused = FocusedRow();
   const bool isBlock = focused >= 0 && KindOfRow(focused) == RowKind::kBlock;
   if (tool == SongTool::kSelect) {
-    if (isBlock) armedTracks = 1 << focused;
-    return;
+    if (isBlock) Arm(1 << focused);
+  } else if (selection.IsEmpty()) {
+    Arm(RelatedTracks(isBlock ? 1 << focused : 1));
+  } else if (const int tracks = TracksOfChosen(); tracks != 0) {
+    Arm(RelatedTracks(tracks));
   }
-  if (selection.IsEmpty()) {
-    armedTracks = RelatedTracks(isBlock ? 1 << focused : 1);
-    return;
-  }
-  int tracks = 0;
-  ForEachClip(mSong, [&](int r, const Item& clip) {
-    if (selection.Has(clip.identity)) tracks |= 1 << r & kAllTracks;
-  });
-  if (tracks != 0) armedTracks = RelatedTracks(tracks);
+}
+
+void SongModel::ArmForRecording() {
+  if (const int tracks = TracksOfChosen(); tracks != 0)
+    Arm(RelatedTracks(tracks));
+  else if (mArmedTracks == 0)
+    Arm(mArmedBefore);
 }
 
 void SongModel::ChooseRow(int chosen) {
   if (!HasRow(mSong, chosen)) return;
   selection.Clear();
   row = chosen;
-  armedTracks = KindOfRow(chosen) == RowKind::kBlock ? RelatedTracks(1 << chosen) : 0;
+  if (!isRecording) Arm(KindOfRow(chosen) == RowKind::kBlock ? RelatedTracks(1 << chosen) : 0);
   Touch();
 }
 

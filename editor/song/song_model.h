@@ -56,18 +56,24 @@ class SongModel {
   int FocusedRow() const;
 
   int RelatedTracks(int tracks, bool withArpeggiators = false) const;
-  // The blocks' tracks that take live keys follow from what is chosen.
+  // The blocks' tracks that take live keys, bit by bit. They follow from what is chosen; while something is
+  // recorded, it stays on its tracks.
+  int ArmedTracks() const { return mArmedTracks; }
+  void Arm(int tracks);
   void ArmChosenTracks();
-  // A row by its header, with its relatives if it is a block's.
+  // For what is recorded there always is a track: those of the chosen clips, else the armed ones, else those
+  // that were armed last.
+  void ArmForRecording();
+  // A row, with its relatives if it is a block's.
   void ChooseRow(int row);
 
   double Bar() const { return mSong.BeatsPerBar(); }
-  BeatGrid Grid() const { return {view.time.Shown(), Bar(), mSong.length}; }
+  BeatGrid Grid() const { return {view.time.Shown(), mSong.meterNum, 4.0 / mSong.meterDen, mSong.length}; }
   double Snap(double beat) const { return SnapTo(beat, Grid().step); }
 
   SongSelection selection;
   int row = 0;                    // the one that has the focus while no clip has, -1 none
-  int armedTracks = 1;            // the blocks' tracks that take live keys, bit by bit
+  bool isRecording = false;       // or a bar is being counted in
   bool isChoosingTracks = false;  // headers are added one by one
   SongTool tool = SongTool::kEdit;
   velmora_seq::ClipBoard clipboard;
@@ -86,9 +92,11 @@ class SongModel {
   bool Adopt();
   bool Commit();
   void Refresh();  // what depends on the copy, after it has changed
+  int TracksOfChosen() const;
 
   SongServices& mServices;
   velmora_seq::Project mSong, mCommitted;
+  int mArmedTracks = 1, mArmedBefore = 1;  // the latter: when there were any last
   uint64_t mGeneration = 0, mRevision = 1, mReplacements = 0;
   int mEdits = 0;        // open ones, within each other
   bool mIsLost = false;  // what they work on was replaced

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "blocks/waves/wave_picture.h"
 #include "editor/song/song_part.h"
 #include "editor/song/song_parts.h"
@@ -36,6 +39,7 @@ struct NoteHeights {
 
 // The clips of a row that sound now.
 std::vector<uint32_t> SoundingClips(const SongTools& tools, int row);
+std::string NameOfKey(int key);  // "C4"
 IColor ColorOfRow(const SongModel& model, int row);
 bool IsHandled(const SongTools& tools, SongButton button);
 

@@ -27,6 +27,7 @@ struct SongHeld {
   const velmora_seq::ClipSet* clips = nullptr;  // that are being moved
   int rowsDown = 0;                             // where they would land
   IRECT marquee;
+  SongButton button = SongButton::kCount;  // that looks pressed, kCount for none
 };
 
 // Everything that gestures work with.

@@ -1,6 +1,7 @@
 #include "editor/song/song_recording.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "instrument/sequencer/links.h"
 
@@ -11,6 +12,7 @@ using namespace velmora_seq;
 namespace {
 
 constexpr int kAllTracks = (1 << kOscTracks) - 1;
+constexpr float kHair = 0.001f;       // beats
 constexpr int kVelocityOfHeld = 100;  // of keys that were down before the recording began
 
 }  // namespace
@@ -47,18 +49,23 @@ SongRecorder::Settings SongRecording::Settings() const {
 void SongRecording::Toggle() {
   if (mState == State::kOn) return End();
   if (mState == State::kCountingIn) {
-    mState = State::kOff;
     mServices.CancelMidiSeqMetronomeCountIn();
-    return mModel.Touch();
+    return SetState(State::kOff);
   }
-  mModel.ArmChosenTracks();
+  mModel.ArmForRecording();
   Start(mServices.CountsIn() && !mTransport.IsPlaying());
+}
+
+void SongRecording::SetState(State state) {
+  mState = state;
+  mModel.isRecording = state != State::kOff;
+  mModel.Touch();
 }
 
 // Blocks whose knobs are recorded have their keys recorded too.
 void SongRecording::ArmTracks() {
   if (const int rows = mServices.ArmedRows() & kAllTracks; rows != 0)
-    mModel.armedTracks |= mModel.RelatedTracks(rows);
+    mModel.Arm(mModel.ArmedTracks() | mModel.RelatedTracks(rows));
 }
 
 void SongRecording::Start(bool countsIn) {
@@ -67,9 +74,8 @@ void SongRecording::Start(bool countsIn) {
   mTakesSteps = false;
   ArmTracks();
   mFrom = mTransport.Position();
-  mModel.Touch();
   if (countsIn) {
-    mState = State::kCountingIn;
+    SetState(State::kCountingIn);
     return mServices.StartMidiSeqMetronomeCountIn(mFrom);
   }
   mServices.SetMidiSeqRecording(true);
@@ -82,7 +88,7 @@ void SongRecording::Begin(double from, bool asPlayed) {
   SongTime at = mServices.Now();
   at.clock -= at.beat - from;
   at.beat = from;
-  mState = State::kOn;
+  SetState(State::kOn);
   mModel.keepsStepOpen = true;
   if (mRecorder.IsEmpty()) mRecorder.Begin(at);
   SongRecorder::Settings settings = Settings();
@@ -90,22 +96,20 @@ void SongRecording::Begin(double from, bool asPlayed) {
   for (int channel = 0; channel < 16; ++channel) {
     for (int key = 0; key < 128; ++key) {
       const HeldKey& held = mHeld[channel][key];
-      const int tracks = held.tracks & mModel.armedTracks;
+      const int tracks = held.tracks & mModel.ArmedTracks();
       if (held.velocity == 0 || tracks == 0) continue;
       const int velocity = asPlayed ? held.velocity : kVelocityOfHeld;
       mRecorder.Press(channel, {tracks, key, velocity}, at, settings);
     }
   }
-  mModel.Touch();
 }
 
 void SongRecording::End() {
   Drain();
   mRecorder.LetGoAll(Moment());
-  mState = State::kOff;
+  SetState(State::kOff);
   mServices.SetMidiSeqRecording(false);
   Put(!mTransport.IsPlaying());
-  mModel.Touch();
 }
 
 void SongRecording::Finish() {
@@ -216,7 +220,7 @@ void SongRecording::CloseStep() {
 
 bool SongRecording::Show(int row, Track& track) const {
   const bool isIdle = mRecorder.IsEmpty() && !mRecorder.HasOpenClips();
-  if (isIdle || row >= kOscTracks || !(mModel.armedTracks >> row & 1)) return false;
+  if (isIdle || row >= kOscTracks || !(mModel.ArmedTracks() >> row & 1)) return false;
   track = mModel.Song().tracks[row];
   return mRecorder.Show(track, row, Moment(), Settings());
 }
@@ -236,10 +240,10 @@ void SongRecording::TakeMicrophone() {
 void SongRecording::Forget() {
   mRecorder = {};
   if (mState == State::kCountingIn) mServices.CancelMidiSeqMetronomeCountIn();
-  mState = State::kOff;
   mIsInChord = mModel.keepsStepOpen = false;
   mChord.Reset();
-  mModel.Touch();
+  mStep = {};
+  SetState(State::kOff);
 }
 
 void SongRecording::FollowSong() {
@@ -248,7 +252,7 @@ void SongRecording::FollowSong() {
     if (mServices.IsRecording() && isPlaying)
       Begin(mFrom, true);
     else if (!mServices.IsCountingIn() && !mServices.IsRecording())
-      mState = State::kOff;
+      SetState(State::kOff);  // the song was stopped or moved meanwhile
   }
   Drain();
   if (!isPlaying) {
@@ -267,13 +271,15 @@ void SongRecording::FollowSong() {
 }
 
 void SongRecording::Follow(bool isOpen) {
+  const double seconds = mServices.Now().seconds;    // all keys until then are there to be read
   if (!isOpen && mState == State::kOff) mHeld = {};  // nobody tells when they are let go
   const uint64_t installs = mServices.Installs();
   if (std::exchange(mInstalls, installs) != installs) Forget();
   TakeMicrophone();
   FollowFocus();
   FollowSong();
-  if (mIsInChord && mChord.IsOver(mServices.Now().seconds)) EndChord();
+  if (mIsInChord && mChord.IsOver(seconds)) EndChord();
+  if (mTakesSteps) FollowStep();
   if (!mIsInChord && mState == State::kOff && mRecorder.IsEmpty()) CloseStep();
 }
 
@@ -283,13 +289,17 @@ void SongRecording::ToggleSteps() {
   EndChord();
   if (mState != State::kOff) Toggle();
   mTakesSteps = !mTakesSteps;
-  const double step = mModel.Grid().step, last = std::max(mModel.Song().length - step, 0.0);
-  if (mModel.view.openClip == 0) mStep = std::clamp(SnapDown(mTransport.Position(), step), 0.0, last);
+  mStep = {};
+  if (mTakesSteps && mModel.view.openClip == 0) {
+    mModel.ArmForRecording();
+    const double step = mModel.Grid().step, last = std::max(mModel.Song().length - step, 0.0);
+    mCursor = std::clamp(SnapDown(mTransport.Position(), step), 0.0, last);
+  }
   mModel.Touch();
 }
 
 void SongRecording::MoveStepCursor(double beat) {
-  (mModel.view.openClip != 0 ? mModel.view.noteCursor : mStep) = beat;
+  (mModel.view.openClip != 0 ? mModel.view.noteCursor : mCursor) = beat;
   mModel.Touch();
 }
 
@@ -299,34 +309,66 @@ void SongRecording::FollowFocus() {
   const ClipPlace place = mModel.Place(clip);
   const bool takesNotes = place.IsValid() && KindOfRow(place.row) == RowKind::kBlock;
   mOpen = takesNotes && mModel.Clip(clip)->notes.empty() ? clip : 0;
+  mCaptured.clear();
 }
 
 // The key itself is heard, so nothing else has to sound.
 void SongRecording::EnterKey(const PlayedInput& input) {
-  const int key = input.msg.NoteNumber(), velocity = input.msg.Velocity();
-  const uint32_t target = mTakesSteps ? mModel.view.openClip : mOpen;
-  if (mModel.IsBeingEdited() || (target == 0 && !mTakesSteps)) return;
+  if (mModel.IsBeingEdited()) return;
+  if (!mTakesSteps) return Capture(input);
   if (mChord.Begins(input.at.seconds)) EndChord();
-  const auto step = static_cast<float>(mModel.Grid().step);
-  auto cursor = static_cast<float>(StepCursor());
+  if (!mIsInChord) mStep = {.from = StepCursor()};
   mIsEditing = mIsInChord = mModel.keepsStepOpen = true;
+  mModel.view.openClip != 0 ? EnterNote(input) : EnterNotes(input);
+  mIsEditing = false;
+}
+
+// Into the clip whose notes are being edited.
+void SongRecording::EnterNote(const PlayedInput& input) {
+  auto cursor = static_cast<float>(StepCursor());
   {
     SongEdit edit(mModel);
-    if (const ClipPlace place = mModel.Place(target); place.IsValid()) {
-      Item& clip = edit.song.tracks[place.row].items[place.index];
-      mTakesSteps ? void(EnterStep(clip, cursor, step, key, velocity)) : CaptureNote(clip, key, velocity);
-      CopyNotesToLinked(edit.song, place);
-    } else {
-      const int tracks = mModel.RelatedTracks(mModel.armedTracks != 0 ? mModel.armedTracks : 1);
-      const auto bar = static_cast<float>(mModel.Bar());
-      for (int t = 0; t < kOscTracks; ++t) {
-        if (tracks >> t & 1)
-          EnterStep(edit.song.tracks[t], cursor, step, bar, edit.song.length, key, velocity);
+    const ClipPlace place = mModel.Place(mModel.view.openClip);
+    if (!place.IsValid()) return;
+    Item& clip = ClipsOf(edit.song, place.row)[place.index];
+    const int note = EnterStep(clip, cursor, static_cast<float>(mModel.Grid().step), input.msg.NoteNumber(),
+                               input.msg.Velocity());
+    mStep.notes.push_back({clip.identity, clip.notes[note].identity});
+    CopyNotesToLinked(edit.song, place);
+  }
+  MoveStepCursor(cursor);  // behind the clip's end it has gone back to the beginning
+  if (!onStep) return;
+  NoteChoice notes;
+  for (const auto& [clip, note] : mStep.notes) notes.insert(note);
+  onStep(notes);
+}
+
+// Onto the armed tracks. Clips that are made for it are chosen.
+void SongRecording::EnterNotes(const PlayedInput& input) {
+  if (mModel.ArmedTracks() == 0) mModel.ArmForRecording();
+  const auto cursor = static_cast<float>(StepCursor()), step = static_cast<float>(mModel.Grid().step),
+             bar = static_cast<float>(mModel.Bar());
+  std::vector<uint32_t> made;
+  {
+    SongEdit edit(mModel);
+    const int tracks = mModel.RelatedTracks(mModel.ArmedTracks());
+    for (int t = 0; t < kOscTracks; ++t) {
+      if (!(tracks >> t & 1)) continue;
+      std::vector<Item>& clips = edit.song.tracks[t].items;
+      const size_t before = clips.size();
+      const int index = EnterStep(edit.song.tracks[t], cursor, step, bar, edit.song.length,
+                                  input.msg.NoteNumber(), input.msg.Velocity());
+      if (index < 0) continue;
+      const Item& clip = clips[index];
+      for (const Note& note : clip.notes) {
+        if (note.pitch == input.msg.NoteNumber() && std::fabs(clip.start + note.start - cursor) < kHair)
+          mStep.notes.push_back({clip.identity, note.identity});
       }
+      if (clips.size() > before) made.insert(t == mModel.row ? made.begin() : made.end(), clip.identity);
     }
   }
-  mIsEditing = false;
-  if (mTakesSteps) MoveStepCursor(cursor);  // behind the end of a clip it has gone back to the beginning
+  if (!made.empty()) mModel.selection.Choose(std::move(made));
+  mModel.Touch();
 }
 
 void SongRecording::EndChord() {
@@ -334,8 +376,53 @@ void SongRecording::EndChord() {
   mChord.Reset();
   if (!mTakesSteps) return;
   const Item* clip = mModel.Clip(mModel.view.openClip);
-  MoveStepCursor(NextStep(static_cast<float>(StepCursor()), static_cast<float>(mModel.Grid().step),
-                          clip ? clip->length : mModel.Song().length));
+  mStep.next = NextStep(static_cast<float>(StepCursor()), static_cast<float>(mModel.Grid().step),
+                        clip ? clip->length : mModel.Song().length);
+  MoveStepCursor(mStep.next);
+}
+
+// A step that is deleted or undone is played once more.
+void SongRecording::FollowStep() {
+  if (mIsInChord || mStep.notes.empty() || StepCursor() != mStep.next) return;
+  const bool isThere = std::any_of(mStep.notes.begin(), mStep.notes.end(), [this](const auto& entered) {
+    const Item* clip = mModel.Clip(entered.first);
+    return clip && std::any_of(clip->notes.begin(), clip->notes.end(),
+                               [&](const Note& note) { return note.identity == entered.second; });
+  });
+  if (isThere) return;
+  MoveStepCursor(mStep.from);
+  mStep = {};
+}
+
+bool SongRecording::IsHeld(int key) const {
+  return std::any_of(mHeld.begin(), mHeld.end(), [key](const auto& keys) { return keys[key].velocity > 0; });
+}
+
+// A clip that was empty takes the keys that are held together as a chord, and the next ones in their place.
+// Notes that somebody has written there stay as they are.
+void SongRecording::Capture(const PlayedInput& input) {
+  const Item* now = mModel.Clip(mOpen);
+  const bool isAsPlayed = now && std::all_of(now->notes.begin(), now->notes.end(), [&](const Note& note) {
+                            const auto its = mCaptured.find(note.identity);
+                            return its != mCaptured.end() && note.start == 0 &&
+                                   note.pitch == its->second.pitch && note.velocity == its->second.velocity &&
+                                   (note.length == now->length || note.length == its->second.length);
+                          });
+  if (!isAsPlayed) mOpen = 0;
+  if (mOpen == 0) return;
+  if (mChord.Begins(input.at.seconds)) EndChord();
+  mIsEditing = mIsInChord = mModel.keepsStepOpen = true;
+  {
+    SongEdit edit(mModel);
+    if (const ClipPlace place = mModel.Place(mOpen); place.IsValid()) {
+      Item& clip = ClipsOf(edit.song, place.row)[place.index];
+      std::erase_if(clip.notes, [this](const Note& note) { return !IsHeld(note.pitch); });
+      CaptureNote(clip, input.msg.NoteNumber(), input.msg.Velocity());
+      for (const Note& note : clip.notes) mCaptured[note.identity] = note;
+      CopyNotesToLinked(edit.song, place);
+    }
+  }
+  mIsEditing = false;
 }
 
 }  // namespace editor

@@ -1,10 +1,15 @@
 #pragma once
 
 #include <array>
+#include <functional>
+#include <unordered_map>
+#include <utility>
+#include <vector>
 
 #include "editor/song/lane_services.h"
 #include "editor/song/record_services.h"
 #include "editor/song/song_transport.h"
+#include "instrument/sequencer/note_edits.h"
 #include "instrument/sequencer/song_recorder.h"
 #include "instrument/sequencer/steps.h"
 
@@ -40,7 +45,9 @@ class SongRecording {
   // whose notes are being edited, else from that of the song.
   bool TakesSteps() const { return mTakesSteps; }
   void ToggleSteps();
-  double StepCursor() const { return mModel.view.openClip != 0 ? mModel.view.noteCursor : mStep; }
+  double StepCursor() const { return mModel.view.openClip != 0 ? mModel.view.noteCursor : mCursor; }
+  // The notes of the last step in that clip, as soon as they are there.
+  std::function<void(const velmora_seq::NoteChoice& notes)> onStep;
 
   // From the instrument. Rows begin or end to record knobs; one of these was moved, to a value from 0 to 1.
   void OnArmed();
@@ -57,6 +64,7 @@ class SongRecording {
     int velocity = 0, tracks = 0;
   };
 
+  void SetState(State state);
   void Start(bool countsIn);
   void ArmTracks();
   void Begin(double from, bool asPlayed);
@@ -71,6 +79,11 @@ class SongRecording {
   void Forget();
   void FollowFocus();
   void EnterKey(const PlayedInput& input);
+  void EnterNote(const PlayedInput& input);
+  void EnterNotes(const PlayedInput& input);
+  void FollowStep();
+  bool IsHeld(int key) const;
+  void Capture(const PlayedInput& input);
   void EndChord();
   void MoveStepCursor(double beat);
   velmora_seq::SongTime Moment() const;
@@ -91,11 +104,16 @@ class SongRecording {
   std::array<std::array<HeldKey, 128>, 16> mHeld{};
 
   bool mTakesSteps = false;
-  double mStep = 0;
+  double mCursor = 0;
+  struct Step {
+    std::vector<std::pair<uint32_t, uint32_t>> notes;  // by the identities of clip and note
+    double from = 0, next = 0;                         // cursors
+  } mStep;                                             // the last one
   velmora_seq::ChordTimer mChord;
   bool mIsInChord = false;
   uint32_t mFocused = 0;  // the clip that was looked at last
   uint32_t mOpen = 0;     // one that was empty then: what is played lasts for all of it
+  std::unordered_map<uint32_t, velmora_seq::Note> mCaptured;  // all that was played into it, by identity
 };
 
 }  // namespace editor

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -49,7 +50,8 @@ class SongServices {
   virtual bool IsBlockModulator(int block) const = 0;
   virtual void ResetOSCParameters(int blockMask) = 0;
   // Points a lane of one block to the same knob of another one, see clipboard.h.
-  virtual bool CarryLane(velmora_seq::AutomationEnvelope& lane, int fromBlock, int toBlock) const = 0;
+  virtual std::optional<float> CarryLane(velmora_seq::AutomationEnvelope& lane, int fromBlock,
+                                         int toBlock) const = 0;
   // Keys play the block and its relatives alone, until the focus is taken away.
   virtual void SetTrackFocus(int block) = 0;
   virtual void ClearTrackFocus() = 0;

@@ -51,7 +51,24 @@ SongTarget ClipTarget(const SongPlaces& p, const SongModel& model, bool handlesO
   return {Kind::kRow, row.row};
 }
 
+bool IsHandle(int button) {
+  const auto its = static_cast<ClipButton>(button);
+  return its == ClipButton::kLength || its == ClipButton::kStretch || its == ClipButton::kSlide;
+}
+
+SongTarget ClipButtonAt(const SongPlaces& p, const SongModel& model, bool handles, float x, float y) {
+  for (int i = 0; i < static_cast<int>(ClipButton::kCount); ++i)
+    if (IsHandle(i) == handles && p.clipButtons[i].Contains(x, y))
+      return {Kind::kClipButton, model.FocusedRow(), i, model.selection.Focused()};
+  return {};
+}
+
 }  // namespace
+
+SongTarget HandleAt(const SongPlaces& p, const SongModel& model, float x, float y) {
+  const bool isEdited = model.tool == SongTool::kEdit && model.view.openClip == 0;
+  return isEdited && p.rows.Contains(x, y) ? ClipButtonAt(p, model, true, x, y) : SongTarget{};
+}
 
 SongTarget TargetAt(const SongPlaces& p, const SongModel& model, bool handlesOnLeft, float x, float y) {
   if (const int button = ButtonAt(p.buttons, x, y); button >= 0) return {Kind::kButton, -1, button};
@@ -63,10 +80,10 @@ SongTarget TargetAt(const SongPlaces& p, const SongModel& model, bool handlesOnL
   if (model.view.openClip != 0) return {Kind::kNotes, model.FocusedRow(), -1, model.view.openClip};
   if (p.playhead.Contains(x, y)) return {Kind::kPlayhead};
   if (p.ruler.Contains(x, y)) return RulerTarget(p, model, x, y);
-  if (!p.rows.Contains(x, y)) return {Kind::kOther};
+  if (!p.rows.Contains(x, y)) return {model.isChoosingTracks ? Kind::kSelecting : Kind::kOther};
 
-  if (const int button = ButtonAt(p.clipButtons, x, y); button >= 0)
-    return {Kind::kClipButton, model.FocusedRow(), button, model.selection.Focused()};
+  if (const SongTarget button = ClipButtonAt(p, model, false, x, y); button.kind != Kind::kNothing)
+    return button;
   if (p.addAudioTrack.Contains(x, y)) return {Kind::kAddAudioTrack};
   const RowPlace* row = p.RowAt(y);
   if (!row) return {Kind::kOther};

@@ -13,6 +13,7 @@ struct SongTarget {
     kHThumb,
     kVTrack,
     kVThumb,
+    kSelecting,  // the sign that several tracks are being chosen
     kAddAudioTrack,
     kUnlinkTracks,  // number: the group
     kLinkTracks,
@@ -45,5 +46,8 @@ struct SongTarget {
 };
 
 SongTarget TargetAt(const SongPlaces& places, const SongModel& model, bool handlesOnLeft, float x, float y);
+// The handle there that pulls the clip that has the focus, or its sample; kNothing for none. Handles lie over
+// everything else but take no clicks: those are for what TargetAt finds.
+SongTarget HandleAt(const SongPlaces& places, const SongModel& model, float x, float y);
 
 }  // namespace editor

@@ -55,6 +55,7 @@ void SongTransport::Stop() {
 }
 
 void SongTransport::MoveTo(double beat) {
+  ++mMoves;
   for (const auto& finish : mModel.beforeEdit) finish();
   const Project& song = mModel.Song();
   if (IsPlaying()) {
@@ -102,6 +103,7 @@ void SongTransport::Loop(double start, double end) {
   mServices.SetMidiSequencerPlayOnce(false, 0, 0, 0);
   mServices.SetMidiSequencerTransportLoop(start, start < end ? end : mModel.Song().length);
   if (start >= end) return;
+  ++mMoves;
   mCursor = start;
   if (!IsPlaying()) mServices.SetMidiSequencerTransport(false, start);
 }

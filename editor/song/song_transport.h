@@ -17,6 +17,7 @@ class SongTransport {
   void Toggle() { IsPlaying() ? Stop() : Play(); }
   // While the song plays, it jumps there with the next bar.
   void MoveTo(double beat);
+  int Moves() const { return mMoves; }  // how often somebody did that
 
   // Stopped, a region waits for the start. While the song plays, it takes over at the next bar; with a loop
   // it comes once, and the loop returns.
@@ -39,6 +40,7 @@ class SongTransport {
   SongModel& mModel;
   SongServices& mServices;
   double mCursor = 0;
+  int mMoves = 0;
   uint32_t mPlaying = 0, mWaiting = 0;
   bool mWasPlaying = false;
 };

@@ -2,9 +2,11 @@
 
 namespace editor {
 
-// The grid of a timeline in beats. It follows the zoom: about sixteen steps are in view.
+// The grid of a timeline in beats. It follows the zoom: bars are divided until more than eight steps are in
+// view. So a bar always begins with a step.
 struct BeatGrid {
-  BeatGrid(double shown, double bar, double length);
+  // The meter: so many beats to a bar, and how long one of them is.
+  BeatGrid(double shown, int beats, double beat, double length);
 
   double step;   // what snaps, at most a bar
   double lines;  // from one to the next, sixteen bars at most
@@ -15,5 +17,6 @@ struct BeatGrid {
 
 // Swing, from 0 to 1, moves every second step of a fine grid back.
 double SnapWithSwing(double beat, double step, double swing);
+double SnapDownWithSwing(double beat, double step, double swing);  // to the step that has begun last
 
 }  // namespace editor

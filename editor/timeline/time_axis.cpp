@@ -44,4 +44,9 @@ double SnapDown(double time, double step) {
   return step > 0 ? std::floor(time / step) * step : time;
 }
 
+double SnapUp(double time, double step) {
+  constexpr double kHair = 0.0001;
+  return step > 0 ? std::ceil(time / step - kHair) * step : time;
+}
+
 }  // namespace editor

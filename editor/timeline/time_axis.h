@@ -43,5 +43,6 @@ class TimeAxis {
 // The nearest multiple of a step, and the last one before. Without a step time stays as it is.
 double SnapTo(double time, double step);
 double SnapDown(double time, double step);
+double SnapUp(double time, double step);  // the next one; a hair behind a multiple is none
 
 }  // namespace editor

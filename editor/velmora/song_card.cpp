@@ -29,6 +29,7 @@ class SongRoom final : public ISequencerEditor {
     editor->AddPart(mNotes);
     editor->AddPart(mLanes);
     editor->AddPart(mFiles);
+    mRecording.onStep = [this](const velmora_seq::NoteChoice& notes) { mNotes.Desk().Choose(notes); };
     mVelmora.Song().SetSequencerEditor(this);
   }
   ~SongRoom() override { mVelmora.Song().SetSequencerEditor(nullptr); }

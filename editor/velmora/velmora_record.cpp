@@ -6,7 +6,6 @@
 #include "instrument/core/song/sequencer_input.h"
 #include "instrument/core/velmora.h"
 #include "instrument/sequencer/clips.h"
-#include "support/steady_clock.h"
 #include "support/text.h"
 
 namespace editor {
@@ -28,14 +27,13 @@ std::string Percent(double value) {
 
 SongTime VelmoraRecord::Now() const {
   const SongMoment now = mVelmora.Song().mSequencer.transport.Now();
-  return {now.position, now.clock, SteadySeconds()};
+  return {now.position, now.clock, now.seconds};
 }
 
 uint64_t VelmoraRecord::Installs() const {
   return mVelmora.Song().mSequencer.mForcedInstalls;
 }
 
-// Its seconds run with the sound, which is more even than the window.
 bool VelmoraRecord::ReadMidiSequencerInput(PlayedInput& input) {
   MidiSequencerInput played;
   if (!mVelmora.Song().ReadMidiSequencerInput(played)) return false;
@@ -51,6 +49,9 @@ void VelmoraRecord::SetMidiSeqRecording(bool on) {
 }
 bool VelmoraRecord::IsCountingIn() const {
   return mVelmora.Song().mSequencer.mCountInActive;
+}
+int VelmoraRecord::CountedBeat() const {
+  return mVelmora.Song().mSequencer.mCountInShown;
 }
 void VelmoraRecord::StartMidiSeqMetronomeCountIn(double beat) {
   mVelmora.Song().StartMidiSeqMetronomeCountIn(beat);
@@ -133,6 +134,13 @@ float VelmoraRecord::ValueOf(int32_t target) const {
   if (target == kTargetModWheel) return 0;
   const iplug::IParam* param = mVelmora.GetParam(target);
   return param ? static_cast<float>(param->GetNormalized()) : 0.5f;
+}
+
+std::optional<float> VelmoraRecord::ZeroOf(int32_t target) const {
+  if (target == kTargetPitchBend || target == kTargetPan) return 0.5f;
+  const iplug::IParam* param = mVelmora.GetParam(target);
+  if (!param || param->GetMin() >= 0 || param->GetMax() <= 0) return {};
+  return static_cast<float>(param->ToNormalized(0));
 }
 
 std::vector<int32_t> VelmoraRecord::TargetsOf(int row) const {

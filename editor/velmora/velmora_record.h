@@ -18,6 +18,7 @@ class VelmoraRecord final : public RecordServices, public LaneServices {
   bool IsRecording() const override;
   void SetMidiSeqRecording(bool on) override;
   bool IsCountingIn() const override;
+  int CountedBeat() const override;
   void StartMidiSeqMetronomeCountIn(double beat) override;
   void CancelMidiSeqMetronomeCountIn() override;
   bool HasMetronome() const override;
@@ -35,6 +36,7 @@ class VelmoraRecord final : public RecordServices, public LaneServices {
   std::string NameOfTarget(int32_t target) const override;
   std::string TextOf(int32_t target, float value) const override;
   float ValueOf(int32_t target) const override;
+  std::optional<float> ZeroOf(int32_t target) const override;
   std::vector<int32_t> TargetsOf(int row) const override;
 
  private:

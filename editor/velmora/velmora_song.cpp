@@ -69,13 +69,16 @@ void VelmoraSong::ClearTrackFocus() {
   mVelmora.ClearTrackFocus();
 }
 
-bool VelmoraSong::CarryLane(AutomationEnvelope& lane, int fromBlock, int toBlock) const {
+std::optional<float> VelmoraSong::CarryLane(AutomationEnvelope& lane, int fromBlock, int toBlock) const {
+  if (lane.target == kTargetPitchBend) return 0.5f;  // wheels are the same everywhere
+  if (lane.target == kTargetModWheel) return 0.f;
   const ParamPlace place = kVelmoraParams.PlaceOf(lane.target);
-  if (lane.target < 0 || place.block != fromBlock) return false;
-  if (fromBlock == toBlock) return true;
-  lane.target = kVelmoraParams.NumberOf(toBlock, place.param);
-  lane.name = mVelmora.GetParam(lane.target)->GetName();
-  return true;
+  if (lane.target < 0 || place.block != fromBlock) return {};
+  if (fromBlock != toBlock) {
+    lane.target = kVelmoraParams.NumberOf(toBlock, place.param);
+    lane.name = mVelmora.GetParam(lane.target)->GetName();
+  }
+  return static_cast<float>(mVelmora.GetParam(lane.target)->GetNormalized());
 }
 
 // --- Levels

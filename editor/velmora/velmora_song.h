@@ -24,7 +24,8 @@ class VelmoraSong final : public SongServices {
   velmora_seq::BlockTies Ties() const override;
   bool IsBlockModulator(int block) const override;
   void ResetOSCParameters(int blockMask) override;
-  bool CarryLane(velmora_seq::AutomationEnvelope& lane, int fromBlock, int toBlock) const override;
+  std::optional<float> CarryLane(velmora_seq::AutomationEnvelope& lane, int fromBlock,
+                                 int toBlock) const override;
   void SetTrackFocus(int block) override;
   void ClearTrackFocus() override;
 

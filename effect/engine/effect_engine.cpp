@@ -10,6 +10,7 @@ namespace velmora_fx {
 namespace {
 
 constexpr double kMeterFallSeconds = 0.2;
+constexpr double kLeastSpan = 0.1;  // seconds: filters remember a sound too
 
 FXSources SourcesOf(const MasterValues::Moment& now) {
   FXSources sources;
@@ -84,7 +85,8 @@ void EffectEngine::SetOrder(const EffectRows::Order& order) {
 
 void EffectEngine::UpdateTail() {
   mTail = TailOf(mOrder, mValues, mLinks.effects, mTempo);
-  mTailFrames = static_cast<int>(std::min(std::max(mTail.delay, mTail.reverb) * mSampleRate, 1e9));
+  mRingOut.SetSpan(std::max(mTail.echoSpan + mTail.memory, kLeastSpan));
+  mTailFrames = static_cast<int>(std::min(mTail.Seconds() * mSampleRate, 1e9));
   mTailChanged = false;
 }
 
@@ -100,29 +102,44 @@ void EffectEngine::Render(double* left, double* right, int frames, SongClock clo
     mPlayed = mLayers->Performance();
     mHasNews = true;
   }
-  mRingOut.Hear(left, right, frames, mTail.echoSpan);
-  if (!mRingOut.Rests()) {
+  RenderPieces(left, right, frames, clock);
+  mOutput.Process(left, right, frames);
+  if (!mRingOut.Rests() || Level(0) > 0 || Level(1) > 0) ShowLevels(left, right, frames);
+}
+
+// The effects wake with the first frame that sounds, and rest at the frame that ends their sound.
+void EffectEngine::RenderPieces(double* left, double* right, int frames, SongClock clock) {
+  for (int done = 0; done < frames;) {
+    double *const l = left + done, *const r = right + done;
+    int count = mRingOut.Rests() ? RingOut::SilentFrames(l, r, frames - done) : 0;
+    if (count > 0) {
+      clock.beat += count / mSampleRate * clock.BeatsPerSecond();
+      done += count;
+      continue;
+    }
     if (mIsFresh) WakeUp();
-    RenderEffects(left, right, frames, clock);
-    if (mRingOut.Fade(left, right, frames)) {
+    count = mRingOut.PieceLength(frames - done);
+    mRingOut.Hear(l, r, count);
+    RenderEffects(l, r, count, clock);
+    if (mRingOut.Fade(l, r, count)) {
       mRows.Silence();
       mIsFresh = true;
     }
+    done += count;
   }
-  mOutput.Process(left, right, frames);
-  if (!mRingOut.Rests() || Level(0) > 0 || Level(1) > 0) ShowLevels(left, right, frames);
 }
 
 // While the effects rested, their knobs may have been turned.
 void EffectEngine::WakeUp() {
   mIsFresh = false;
+  mStepLeft = 0;
   if (mHasNews || mMaster.IsMoving()) Settle();
 }
 
 FXSources EffectEngine::Move(const SongClock& clock, int frames) {
   MasterValues::Sources sources{.performance = mPlayed};
   if (mLfos.AnyRuns()) {
-    mLfos.Process(clock, frames);
+    if (frames > 0) mLfos.Process(clock, frames);
     sources.lfos = mLfos.Now();
   }
   mMaster.BeginSlice();
@@ -144,12 +161,14 @@ void EffectEngine::ShowSources(const FXSources& now) {
 void EffectEngine::RenderEffects(double* left, double* right, int frames, SongClock& clock) {
   mRows.SetTempo(clock.tempo, clock.running);
   for (int done = 0; done < frames;) {
-    const bool moves = mLfos.AnyRuns() || mMaster.IsMoving();
-    const int count = moves ? std::min(kStep, frames - done) : frames - done;
-    if (moves || mHasNews) {
-      mRows.Turn(mValues, mLinks.effects, Move(clock, count), mHasNews);
+    const bool steps = mStepLeft == 0 && (mLfos.AnyRuns() || mMaster.IsMoving());
+    if (steps) mStepLeft = kStep;
+    if (steps || mHasNews) {
+      mRows.Turn(mValues, mLinks.effects, Move(clock, steps ? kStep : 0), mHasNews);
       mHasNews = false;
     }
+    const int count = mStepLeft > 0 ? std::min(mStepLeft, frames - done) : frames - done;
+    mStepLeft = std::max(mStepLeft - count, 0);
     mRows.Process(left + done, right + done, count);
     clock.beat += count / mSampleRate * clock.BeatsPerSecond();
     done += count;

@@ -58,11 +58,12 @@ class EffectEngine {
   float Level(int side) const { return mLevels[side].load(std::memory_order_relaxed); }  // likewise
 
  private:
-  // Knobs that move are heard in steps of this length, the same for all buffers of the host.
+  // Knobs that move are heard in steps of this length, wherever the host's buffers begin.
   static constexpr int kStep = 32;
 
   void Settle();
   void WakeUp();
+  void RenderPieces(double* left, double* right, int frames, SongClock clock);
   void RenderEffects(double* left, double* right, int frames, SongClock& clock);
   FXSources Move(const SongClock& clock, int frames);
   void ShowSources(const FXSources& now);
@@ -83,6 +84,7 @@ class EffectEngine {
   OutputStage mOutput;
   bool mIsFresh = true;  // the effects are silent: what is turned now is there at once
   bool mHasNews = true;  // some value hasn't reached its effect yet
+  int mStepLeft = 0;     // frames
   bool mTailChanged = true, mBeginsAnew = false;
   std::atomic<int> mTailFrames{0};
   std::array<std::atomic<float>, 2> mLevels{};

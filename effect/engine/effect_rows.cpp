@@ -2,26 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
-#include <string_view>
 
+#include "instrument/effects/chain/fx_tails.h"
 #include "instrument/effects/registry.h"
 #include "instrument/effects/units/filter.h"
 
 namespace velmora_fx {
-namespace {
-
-int MixOf(int kind) {
-  const auto& rows = FXRegistry()[kind].params;
-  const auto isMix = [](const FXParamRow& row) { return std::string_view(row.name).ends_with(" Mix"); };
-  return static_cast<int>(std::find_if(rows.begin(), rows.end(), isMix) - rows.begin());
-}
-
-bool IsHeard(int kind, const FXValues& values, const FXLinks& links) {
-  const int mix = MixOf(kind);
-  return values.at[kind][mix] > 0 || links.Any(kind, mix);
-}
-
-}  // namespace
 
 EffectRows::Order::Order(const FXStages& rows) {
   for (const auto& row : rows)
@@ -36,8 +22,17 @@ bool EffectRows::Order::Has(int kind) const {
 EffectRows::EffectRows() {
   for (int kind = 0; kind < kFXKinds; ++kind) {
     mUnits[kind] = FXRegistry()[kind].make();
+    mUnits[kind]->StayLate();
     if (auto* filter = dynamic_cast<FXFilter*>(mUnits[kind].get())) filter->SetPlainLadderHighPass();
   }
+  mLine = LineOf(mOrder);
+}
+
+EffectRows::Order EffectRows::LineOf(const Order& order) const {
+  Order line = order;
+  for (int kind = 0; kind < kFXKinds; ++kind)
+    if (mUnits[kind]->IsLate() && !order.Has(kind)) line.kinds[line.count++] = kind;
+  return line;
 }
 
 void EffectRows::Reset(double sampleRate) {
@@ -58,11 +53,12 @@ void EffectRows::SetOrder(const Order& order) {
   const auto jump = [](std::array<RunOut, 2>& sides) {
     for (RunOut& side : sides) side.Jump();
   };
+  const Order line = LineOf(order);
   bool hearsOthers = false;
-  for (int n = 0; n < order.count; ++n) {
-    const int kind = order.kinds[n];
-    hearsOthers |= n >= mOrder.count || mOrder.kinds[n] != kind;
-    if (!mOrder.Has(kind)) {
+  for (int n = 0; n < line.count; ++n) {
+    const int kind = line.kinds[n];
+    hearsOthers |= n >= mLine.count || mLine.kinds[n] != kind;
+    if (!mLine.Has(kind)) {
       mUnits[kind]->Reset(mSampleRate);
       for (RunOut& side : mInputs[kind]) side.Clear();
     }
@@ -70,9 +66,12 @@ void EffectRows::SetOrder(const Order& order) {
   }
   jump(mOutput);
   mOrder = order;
+  mLine = line;
 }
 
 void EffectRows::Turn(const FXValues& values, const FXLinks& links, const FXSources& sources, bool all) {
+  for (int n = mOrder.count; all && n < mLine.count; ++n)
+    mUnits[mLine.kinds[n]]->SetParam(FXMixParam(mLine.kinds[n]), 0);
   for (int n = 0; n < mOrder.count; ++n) {
     const int kind = mOrder.kinds[n];
     for (int i = 0; i < FXValues::ParamCount(kind); ++i) {
@@ -107,26 +106,22 @@ void EffectRows::Process(double* left, double* right, int frames) {
     sides[0].Lead(left, frames, false);
     sides[1].Lead(right, frames, false);
   };
-  for (int n = 0; n < mOrder.count; ++n) {
-    leadOver(mInputs[mOrder.kinds[n]]);
-    mUnits[mOrder.kinds[n]]->Process(left, right, frames);
+  for (int n = 0; n < mLine.count; ++n) {
+    leadOver(mInputs[mLine.kinds[n]]);
+    mUnits[mLine.kinds[n]]->Process(left, right, frames);
   }
   leadOver(mOutput);
 }
 
 void EffectRows::Warm(const FXValues& values, const FXLinks& links) {
   for (int n = 0; n < mOrder.count; ++n)
-    if (IsHeard(mOrder.kinds[n], values, links)) mUnits[mOrder.kinds[n]]->PrepareForRender();
+    if (IsFXHeard(mOrder.kinds[n], values, links)) mUnits[mOrder.kinds[n]]->PrepareForRender();
 }
 
 FXTail TailOf(const EffectRows::Order& order, const FXValues& values, const FXLinks& links, double tempo) {
-  FXTail longest;
-  for (int n = 0; n < order.count; ++n) {
-    const int kind = order.kinds[n];
-    if (FXRegistry()[kind].tail && IsHeard(kind, values, links))
-      longest.Join(FXRegistry()[kind].tail(values.at[kind], tempo));
-  }
-  return longest;
+  FXTail all;
+  for (int n = 0; n < order.count; ++n) all.Follow(GetFXTail(order.kinds[n], values, links, tempo));
+  return all;
 }
 
 }  // namespace velmora_fx

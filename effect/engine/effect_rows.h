@@ -7,6 +7,7 @@
 #include "instrument/effects/chain/fx_stages.h"
 #include "instrument/effects/chain/fx_values.h"
 #include "instrument/effects/units/run_out.h"
+#include "instrument/effects/units/wait.h"
 
 namespace velmora_fx {
 
@@ -25,6 +26,10 @@ class EffectRows {
     std::array<int, kFXKinds> kinds{};
   };
 
+  // Frames that the sound takes through them, whatever is heard: hosts make up for it, and would stop the
+  // sound where it changes.
+  static constexpr int kLatency = Wait::kFrames;
+
   EffectRows();
 
   void Reset(double sampleRate);  // all silent, with the values they have; allocates for a new rate
@@ -42,8 +47,11 @@ class EffectRows {
   bool AnyMoves(const FXLinks& links) const;
 
  private:
+  // What plays. A late effect does so when it has left the rows, too: as the last one, and without its mix.
+  Order LineOf(const Order& order) const;
+
   std::array<std::unique_ptr<FXBase>, kFXKinds> mUnits;
-  Order mOrder{kDefaultFXStages};
+  Order mOrder{kDefaultFXStages}, mLine;
   double mSampleRate = 44100;
   // In another order an effect hears something else at once, and so does the listener: what was there before
   // leads over. Echoes of a jump would be jumps too.

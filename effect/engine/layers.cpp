@@ -14,6 +14,7 @@ namespace velmora_fx {
 namespace {
 
 constexpr double kMeterFallSeconds = 0.2;
+constexpr float kLevel = 0.70710678f;  // of a layer beside the track
 
 }  // namespace
 
@@ -137,7 +138,7 @@ void Layers::Mix(int layer, bool isHeard, double* const* rows, int frames) {
   const float* const sound[] = {mSynth.Output(layer, 0), mSynth.Output(layer, 1)};
   std::array<float, 2> peaks{};
   for (int i = 0; mSynth.Sounded(layer) && isHeard && i < frames; ++i) {
-    const std::array<float, 2> now{sound[0][i], sound[1][i]};
+    const std::array<float, 2> now{kLevel * sound[0][i], kLevel * sound[1][i]};
     const float loudest = std::max(std::fabs(now[0]), std::fabs(now[1]));
     if (loudest < gate || !std::isfinite(now[0] + now[1])) continue;
     for (size_t side = 0; side < 2; ++side) {

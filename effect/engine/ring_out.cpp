@@ -14,6 +14,10 @@ double SecondsAfter(double level) {
   return std::clamp((dB + 60) * 43 / 60 + 2, 2.0, 45.0);
 }
 
+double Level(const double* left, const double* right, int frame) {
+  return std::abs(left[frame]) + std::abs(right[frame]);
+}
+
 }  // namespace
 
 void RingOut::Reset(double sampleRate) {
@@ -22,40 +26,50 @@ void RingOut::Reset(double sampleRate) {
   mFall = std::exp(-1 / sampleRate);
 }
 
-void RingOut::Hear(const double* left, const double* right, int frames, double echoSpan) {
-  int last = -1;
-  for (int i = 0; i < frames; ++i) {
-    const double level = std::abs(left[i]) + std::abs(right[i]);
-    if (level <= kSilence) continue;
-    mLevel = std::max(level, mLevel * mFall);
-    last = i;
-  }
-  mEchoSpan = echoSpan * mSampleRate;
-  if (last < 0) {
-    mSilent += frames;
-    return;
-  }
-  mSilent = frames - 1 - last;
-  // An echo that may still begin is heard whole: the fade waits for it.
-  const double echoes = echoSpan > 0 ? echoSpan + kFadeSeconds : 0;
-  mLength = std::max(SecondsAfter(mLevel), echoes) * mSampleRate;
+int RingOut::SilentFrames(const double* left, const double* right, int frames) {
+  int i = 0;
+  while (i < frames && Level(left, right, i) <= kSilence) ++i;
+  return i;
+}
+
+int RingOut::PieceLength(int frames) const {
+  int soonest = mSpan - std::min(mSilent, mQuiet);
+  if (mSilent > 0) soonest = std::min(soonest, mLength - mSilent);
+  return std::clamp(soonest, 1, std::min(frames, kMostFrames));
+}
+
+void RingOut::Hear(const double* left, const double* right, int frames) {
+  mFades = false;
   mRests = false;
+  const double fade = kFadeSeconds * mSampleRate;
+  for (int i = 0; i < frames; ++i) {
+    const double level = Level(left, right, i);
+    mGains[i] = 1;
+    if (level > kSilence) {
+      mLevel = std::max(level, mLevel * mFall);
+      mSilent = 0;
+      continue;
+    }
+    // An echo that may still begin is heard whole: the fade waits for it.
+    if (mSilent++ == 0)
+      mLength = static_cast<int>(std::max(SecondsAfter(mLevel) * mSampleRate, mSpan + fade));
+    const double rest = (mLength - mSilent) / fade;  // 1 where the fade begins
+    if (rest >= 1) continue;
+    mGains[i] = rest > 0 ? rest * rest : 0;
+    mFades = true;
+  }
 }
 
 bool RingOut::Fade(double* left, double* right, int frames) {
-  const double fade = std::min(kFadeSeconds * mSampleRate, mLength);
   for (int i = 0; i < frames; ++i) {
-    const double silent = mSilent - (frames - 1 - i);
-    const double rest = (mLength - silent) / fade;  // 1 where the fade begins
-    if (rest < 1) {
-      const double gain = rest > 0 ? rest * rest : 0;
-      left[i] *= gain;
-      right[i] *= gain;
+    if (mFades) {
+      left[i] *= mGains[i];
+      right[i] *= mGains[i];
     }
-    mQuiet = std::abs(left[i]) + std::abs(right[i]) < kInaudible ? mQuiet + 1 : 0;
+    mQuiet = Level(left, right, i) < kInaudible ? mQuiet + 1 : 0;
   }
-  mRests = mSilent >= mLength || (mSilent > mEchoSpan && mQuiet > mEchoSpan);
-  if (mRests) mLevel = mQuiet = 0;
+  mRests = mSilent > 0 && (mSilent >= mLength || std::min(mSilent, mQuiet) >= mSpan);
+  if (mRests) mLevel = mQuiet = mSilent = 0;
   return mRests;
 }
 

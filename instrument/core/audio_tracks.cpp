@@ -83,7 +83,6 @@ std::vector<SongDesk::SynthAudioTrackInfo> SongDesk::GetSynthAudioTracks() const
 }
 
 std::vector<velmora_seq::Item> SongDesk::DrainMidiSeqMicRecording(std::string& message) {
-  if (mVelmora.IsRenderingOffline()) return {};
   auto clips = mMicTake->Drain(message);
   for (const velmora_seq::Item& clip : clips) mClipSamples->Find(clip.samplePath);
   return clips;

@@ -20,6 +20,10 @@ void FXBase::Reset(double sampleRate) {
   Clear();
 }
 
+double FXBase::Kept(double part) const {
+  return std::pow(part, 48000 / mSampleRate);
+}
+
 void FXBase::SetParam(int index, double value) {
   if (index < 0 || index >= kMaxParams || !std::isfinite(value) || mValues[index] == value) return;
   mValues[index] = value;

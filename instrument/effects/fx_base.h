@@ -36,6 +36,14 @@ class FXBase {
   // Swaps in what was made aside.
   virtual void TakeRoom(FXRoom& /*room*/) {}
 
+  // Whether it takes Wait::kFrames before anything comes out, the dry sound too. What is heard beside it has
+  // to wait as long.
+  virtual bool IsLate() const { return false; }
+  // For hosts that make up for it: so late at all times, whatever is set. Before the first sound.
+  virtual void StayLate() {}
+  // After a Reset: its input has sounded for a while, so nothing may leap.
+  virtual void JoinSound() {}
+
   // Does now what would make the next slice dearer than others.
   virtual void PrepareForRender() {}
   virtual void SetTempo(double /*beatsPerMinute*/, bool /*transportRuns*/) {}
@@ -52,6 +60,8 @@ class FXBase {
   virtual void Render(double* left, double* right, int frames) = 0;
 
   double SampleRate() const { return mSampleRate; }
+  // Of what a frame at 48 kHz leaves, the part that a frame leaves at this rate: both fall in the same time.
+  double Kept(double part) const;
 
  private:
   double mSampleRate = 0;

@@ -173,7 +173,8 @@ void ClearNoteClips(Project& song) {
 
 void ClearAudioTracks(Project& song) {
   song.audioTracks.resize(1);
-  song.audioTracks[0] = AudioTrack{.name = song.audioTracks[0].name};
+  song.audioTracks[0] =
+      AudioTrack{.name = song.audioTracks[0].name, .identity = song.audioTracks[0].identity};
 }
 
 }  // namespace velmora_seq

@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "instrument/sequencer/automation.h"
+#include "instrument/sequencer/lane_edits.h"
 #include "instrument/sequencer/links.h"
 
 namespace velmora_seq {
@@ -16,18 +17,26 @@ std::vector<AutomationEnvelope> LanesBelow(const Project& song, int row, const I
   return lanes;
 }
 
-void PasteLane(Project& song, int row, const AutomationEnvelope& pasted, const Item& clip) {
+void PasteLane(Project& song, int row, const AutomationEnvelope& pasted, const Item& clip, float rest) {
   std::vector<AutomationEnvelope>& lanes = LanesOf(song, row);
-  const auto lane = std::find_if(lanes.begin(), lanes.end(),
-                                 [&](const auto& existing) { return existing.target == pasted.target; });
-  if (lane != lanes.end()) return PasteAutomation(*lane, pasted, clip.start, clip.length, song.length);
-  lanes.push_back(pasted);
-  for (AutomationPoint& point : lanes.back().points) point.beat += clip.start;
+  auto lane = std::find_if(lanes.begin(), lanes.end(),
+                           [&](const auto& existing) { return existing.target == pasted.target; });
+  if (lane == lanes.end()) {
+    lanes.push_back(FlatLane(pasted.target, pasted.name, rest, song.length));
+    lanes.back().bypass = pasted.bypass;
+    lane = lanes.end() - 1;
+  }
+  PasteAutomation(*lane, pasted, clip.start, clip.length, song.length);
 }
 
-// Volume and pan belong to all audio tracks, a knob to its block.
-bool CarryTo(int from, int to, AutomationEnvelope& lane, const CarryLane& carry) {
-  return KindOfRow(to) == RowKind::kBlock ? carry(lane, from, to) : true;
+// Where the lane rests on the other row, nothing if it can't go there. Volume and pan belong to all audio
+// tracks, a knob to its block.
+std::optional<float> CarryTo(const Project& song, int from, int to, AutomationEnvelope& lane,
+                             const CarryLane& carry) {
+  if (KindOfRow(to) == RowKind::kBlock) return carry(lane, from, to);
+  if (lane.target == kTargetVolume && KindOfRow(to) == RowKind::kAudio)
+    return song.audioTracks[to - kFirstAudioRow].gain / 2;
+  return 0.5f;
 }
 
 }  // namespace
@@ -66,7 +75,8 @@ std::vector<uint32_t> PasteClips(Project& song, const ClipBoard& board, float be
       clip.linkId = link;
     }
     for (AutomationEnvelope lane : entry.lanes)
-      if (CarryTo(entry.row, row, lane, carry)) PasteLane(song, row, lane, clip);
+      if (const auto rest = CarryTo(song, entry.row, row, lane, carry))
+        PasteLane(song, row, lane, clip, *rest);
     const bool isTop = !hasTop && entry.row == board.topRow;
     hasTop |= isTop;
     pasted.insert(isTop ? pasted.begin() : pasted.end(), clip.identity);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <vector>
 
 #include "instrument/sequencer/clips.h"
@@ -25,13 +26,13 @@ struct ClipBoard {
 // Linked clips bring their copies along.
 ClipBoard CopyClips(const Project& song, const ClipSet& clips);
 
-// Points a lane of one block to the same knob of another one, by number and name. False for what belongs to
-// no block.
-using CarryLane = std::function<bool(AutomationEnvelope& lane, int fromBlock, int toBlock)>;
+// Points a lane of one block to the same knob of another one, by number and name, and tells where that one
+// rests. Nothing for what belongs to no block.
+using CarryLane = std::function<std::optional<float>(AutomationEnvelope& lane, int fromBlock, int toBlock)>;
 
 // Puts the clips in at a beat, so many rows below their own; those that find no row of their kind are left
-// out. They are linked among each other like the copied ones, but not with these. Gives the new clips, the
-// first of the chosen top row in front.
+// out. A lane that is new there rests before and behind them. They are linked among each other like the
+// copied ones, but not with these. Gives the new clips, the first of the chosen top row in front.
 std::vector<uint32_t> PasteClips(Project& song, const ClipBoard& board, float beat, int rows,
                                  const CarryLane& carry);
 

@@ -60,6 +60,8 @@ void PrepareForEditing(Project& song) {
   });
   for (Region& region : song.regions)
     if (region.identity == 0) region.identity = NewIdentity();
+  for (AudioTrack& track : song.audioTracks)
+    if (track.identity == 0) track.identity = NewIdentity();
   SortClips(song);
   DropFalseLinks(song);
 }

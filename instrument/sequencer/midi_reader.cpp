@@ -61,10 +61,49 @@ struct RawTrack {
   std::vector<ChannelNote> notes;
 };
 
+// Tempo and meter from a tick on.
+struct TempoChange {
+  uint64_t tick;
+  double tempo;
+};
+struct MeterChange {
+  uint64_t tick;
+  int num, den;
+  double Quarters() const { return num * 4.0 / den; }
+};
+
+// Those of all tracks.
+struct Conductor {
+  std::vector<TempoChange> tempos;
+  std::vector<MeterChange> meters;
+  uint64_t firstNote = UINT64_MAX;
+
+  // What holds where the music begins. A first bar that is shorter than the next ones is a pickup.
+  void Lead(ParsedMidiSong& song) {
+    const auto byTick = [](const auto& a, const auto& b) { return a.tick < b.tick; };
+    std::stable_sort(tempos.begin(), tempos.end(), byTick);
+    std::stable_sort(meters.begin(), meters.end(), byTick);
+    for (const TempoChange& change : tempos)
+      if (change.tick <= firstNote) song.tempo = change.tempo;
+    for (const MeterChange& change : meters) {
+      if (change.tick > firstNote) break;
+      const auto next = std::find_if(meters.begin(), meters.end(),
+                                     [&](const MeterChange& other) { return other.tick > change.tick; });
+      const bool isFirst = change.tick == meters.front().tick && next != meters.end();
+      const double bar = change.Quarters() * song.division;
+      const bool isPickup = isFirst && std::fabs(static_cast<double>(next->tick - change.tick) - bar) < 1 &&
+                            change.Quarters() < next->Quarters();
+      song.meterNum = isPickup ? next->num : change.num;
+      song.meterDen = isPickup ? next->den : change.den;
+    }
+  }
+};
+
 // Reads one track, event by event, up to its end or to the first event that makes no sense.
 class TrackParser {
  public:
-  TrackParser(std::string_view data, ParsedMidiSong& song) : mBytes(data), mSong(song) {}
+  TrackParser(std::string_view data, int division, Conductor& conductor)
+      : mBytes(data), mDivision(division), mConductor(conductor) {}
 
   RawTrack Parse() {
     do {
@@ -125,10 +164,11 @@ class TrackParser {
       std::erase(name, '\0');
       mTrack.name = Trim(name);
     } else if (type == 0x51 && length == 3) {
-      if (const uint32_t microseconds = values.Number(3); microseconds > 0) mSong.tempo = 60e6 / microseconds;
+      if (const uint32_t microseconds = values.Number(3); microseconds > 0)
+        mConductor.tempos.push_back({mTick, 60e6 / microseconds});
     } else if (type == 0x58 && length >= 2) {
-      mSong.meterNum = values.Next();
-      mSong.meterDen = 1 << std::min(values.Next() & 31, kLargestDenominatorPower);
+      const int num = values.Next();
+      mConductor.meters.push_back({mTick, num, 1 << std::min(values.Next() & 31, kLargestDenominatorPower)});
     }
     return true;
   }
@@ -137,17 +177,19 @@ class TrackParser {
     Sounding& sounding = mSounding[channel][key];
     if (sounding.velocity == 0) return;
     Note note;
-    note.start = static_cast<float>(static_cast<double>(sounding.tick) / mSong.division);
+    note.start = static_cast<float>(static_cast<double>(sounding.tick) / mDivision);
     note.length =
-        static_cast<float>(std::max(static_cast<double>(mTick - sounding.tick) / mSong.division, shortest));
+        static_cast<float>(std::max(static_cast<double>(mTick - sounding.tick) / mDivision, shortest));
     note.pitch = key;
     note.velocity = sounding.velocity;
     mTrack.notes.push_back({channel, note});
+    mConductor.firstNote = std::min(mConductor.firstNote, sounding.tick);
     sounding.velocity = 0;
   }
 
   Bytes mBytes;
-  ParsedMidiSong& mSong;
+  const int mDivision;
+  Conductor& mConductor;
   RawTrack mTrack;
   uint64_t mTick = 0;
   int mRunningStatus = 0;
@@ -191,13 +233,15 @@ bool ParseMidiData(std::string_view data, ParsedMidiSong& song) {
   if (division > 0 && division < 0x8000) song.division = division;  // the others count in film frames
 
   std::vector<RawTrack> raw;
+  Conductor conductor;
   while (file.Left() >= 8) {
     const std::string_view type = file.Take(4);
     const std::string_view chunk = file.Take(file.Number(4));
     if (type != "MTrk") continue;
-    RawTrack track = TrackParser(chunk, song).Parse();
+    RawTrack track = TrackParser(chunk, song.division, conductor).Parse();
     if (!track.notes.empty()) raw.push_back(std::move(track));
   }
+  conductor.Lead(song);
   if (raw.size() == 1) {
     const auto usesChannel = [&](int channel) {
       return std::any_of(raw[0].notes.begin(), raw[0].notes.end(),

@@ -120,6 +120,7 @@ struct AudioTrack {
   bool lanesShown = false;
   int32_t focusedEnvelope = 0;
   std::vector<AutomationEnvelope> envelopes;  // at most one for volume and one for pan
+  uint32_t identity = 0;                      // as in Note
 
   bool operator==(const AudioTrack&) const = default;
 };

@@ -62,15 +62,22 @@ void BellTree(Patch& p) {
               {P::kSustain, 0},
               {P::kRelease, 500},
               {P::kVelSens, 92}});
+  // Bells that swing come near and go away.
+  for (const int b : {0, 4})
+    p.SetLfo(b, 0, {.rate = 1.1, .gain = 0}, {{P::kVolume, b ? 0.16 : 0.3}, {P::kPan, 0.6}, {P::kFine, 0.1}});
   p.Effects({{kChorus, {0.35, 30, 11, 2, 22}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(1), 30, 12, 1, 3}},
-             {kReverb, {4.5, 3.8, 24, 25, 2, 18, 72}},
+             Patch::Room(14),
+             Patch::Hall(4.5, 22, 25),
              Patch::Limit(-6)});
   p.Level(-2.3);
   p.Macro(0, "Metal", Patch::In({1}, {{P::kVolume, 0.14}}));
-  p.Macro(1, "Strike", Patch::In({2, 4}, {{P::kVolume, 0.18}}));
-  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.15}});
-  p.ModWheel(Patch::In({3}, {{P::kVolume, 0.25}}));
+  p.Macro(1, "Swing", Patch::In({0, 4}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
+  p.Macro(2, "Space", Patch::Space(0.2, 0.15));
+  p.Macro(3, "Clapper", Patch::In({4}, {{P::kVolume, 0.3}}));
+  p.Macro(3, "Clapper", Patch::In({2}, {{P::kVolume, 0.3}}));
+  p.ModWheel(Patch::In({3}, {{P::kVolume, 0.9}}));
+  p.LastMacros();
 }
 
 void DustKalimba(Patch& p) {
@@ -81,10 +88,6 @@ void DustKalimba(Patch& p) {
               {P::kSustain, 10},
               {P::kRelease, 420},
               {P::kVelSens, 92},
-              {P::kFilterType, kLowPass},
-              {P::kCutoff, 3600},
-              {P::kFilterVelocity, 50},
-              {P::kFilterKeyTrack, 50},
               {P::kBitDepth, 5},
               {P::kRateRedux, 6},
               {P::kCrushMix, 34},
@@ -97,15 +100,20 @@ void DustKalimba(Patch& p) {
               {P::kSustain, 0},
               {P::kRelease, 300},
               {P::kVelSens, 88}});
-  p.SetLfo(0, 0, {.rate = 0.6, .wave = kLfoRandom}, {{P::kFine, 0.04}});
+  p.Touch({0, 1});
+  p.SetLfo(0, 0, {.rate = 0.6, .wave = kLfoNoise, .gain = 20}, {{P::kFine, 0.25}, {P::kVolume, 0.1}});
   p.Effects({{kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 42, 20, 1, 2}},
-             {kReverb, {1.8, 1.6, 16, 65, 3, 6, 65}},
+             Patch::Room(18),
+             Patch::Hall(1.8, 10, 65),
              Patch::Limit(-4)});
-  p.Level(1.3);
-  p.Macro(0, "Dust", Patch::In({0}, {{P::kCrushMix, 0.6}}));
-  p.Macro(1, "Bright", Patch::In({0}, {{P::kCutoff, 0.2}}));
-  p.Macro(2, "Tape", {{Patch::FX(kDelay, kDelayMix), 0.18}, {Patch::FX(kDelay, kDelayFeedback), 0.18}});
-  p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.35}}));
+  p.Level(2.4);
+  p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.16}}));
+  p.Macro(1, "Worn Tape", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.4}}));
+  p.Macro(1, "Worn Tape", {{Patch::FX(kDelay, kDelayFeedback), 0.2}});
+  p.Macro(2, "Space", Patch::Space(0.17, 0.12));
+  p.Macro(3, "Dust", Patch::In({0}, {{P::kCrushMix, 0.35}, {P::kRateRedux, 0.12}}));
+  p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.42}}));
+  p.LastMacros();
 }
 
 void IceMarimba(Patch& p) {
@@ -137,14 +145,20 @@ void IceMarimba(Patch& p) {
               {P::kSustain, 0},
               {P::kRelease, 350},
               {P::kVelSens, 92}});
+  p.Touch({0, 2}, {.cutoff = 1100});
+  p.SetLfo(0, 0, {.rate = 6.4, .gain = 0}, {{P::kVolume, 0.4}, {P::kPan, 0.5}});
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 38, 20, 1, 3}},
-             {kReverb, {3.2, 2.8, 24, 42, 2, 12, 72}},
+             Patch::Room(16),
+             Patch::Hall(3.2, 20, 42),
              Patch::Limit(-7)});
-  p.Level(1.4);
-  p.Macro(0, "Mallet", Patch::In({1}, {{P::kVolume, 0.05}}));
-  p.Macro(1, "Frost", Patch::In({2}, {{P::kVolume, 0.045}}));
-  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.15}, {Patch::FX(kDelay, kDelayMix), 0.18}});
-  p.ModWheel(Patch::In({0, 1}, {{P::kDecay, 0.06}, {P::kRelease, 0.08}}));
+  p.Level(-1.5);
+  p.Macro(0, "Frost", Patch::In({2}, {{P::kVolume, 0.3}}));
+  p.Macro(1, "Ripples", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
+  p.Macro(2, "Space", Patch::Space(0.15, 0.18));
+  p.Macro(3, "Mallet", Patch::In({1}, {{P::kVolume, 0.17}}));
+  // The bars ring on, longer and longer.
+  p.ModWheel(Patch::In({0, 1}, {{P::kDecay, 0.12}, {P::kRelease, 0.16}}));
+  p.LastMacros();
 }
 
 // Bars tuned to one, four and ten, over tubes with fans in them. The wheel is the fans' motor.

@@ -35,12 +35,15 @@ void BrassStab(Patch& p) {
               {P::kFilterKeyTrack, 45}});
   // The lips find the note from below.
   for (const int b : {0, 1}) p.Settle(b, 0, 0.11, {{P::kFine, -0.5}});
-  p.Effects({{kReverb, {1.6, 1.9, 14, 45, 1, 8, 70}}, Patch::Limit(-6)});
-  p.Level(1.9);
+  for (const int b : {0, 1}) p.SetLfo(b, 1, {.rate = 6.3, .gain = 0}, {{P::kFine, 0.8}, {P::kVolume, 0.12}});
+  p.Effects({Patch::Room(), Patch::Hall(1.6, 11, 45), Patch::Limit(-6)});
+  p.Level(4.1);
   p.Macro(0, "Blow", Patch::In({0, 1}, {{P::kCutoff, 0.16}}));
-  p.Macro(1, "Swell", Patch::In({0, 1}, {{P::kAttack, 0.2}, {P::kFilterAttack, 0.22}}));
-  p.Macro(2, "Room", {{Patch::FX(kReverb, kReverbMix), 0.24}});
+  p.Macro(1, "Shake", Patch::In({0, 1}, {{P::Lfo(1, P::kLfoGain), 0.5}}));
+  p.Macro(2, "Space", Patch::Space(0.24));
+  p.Macro(3, "Crack", Patch::In({0, 1}, {{P::kFilterEnvAmount, 0.2}, {P::kResonance, 0.15}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
+  p.LastMacros();
 }
 
 // One soft voice, drawn with a pencil, and the breath that carries it.
@@ -55,9 +58,10 @@ void PencilFlute(Patch& p) {
               {P::kRelease, 160},
               {P::kVelSens, 70},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 6500},
-              {P::kFilterVelocity, 50},
+              {P::kCutoff, 1600},
+              {P::kFilterVelocity, 0},
               {P::kFilterKeyTrack, 60}});
+  p.Velocity(Patch::In({0}, {{P::kCutoff, 0.35}}));
   p.Draw(0, 4, {{0, 0}, {0.22, 0.95, 0.3, 1}, {0.38, 0.55}, {0.5, 0}, {0.74, -0.9, 0.25, 1}, {1, 0}});
   p.SetLfo(0, 0, {.rate = 5.2, .retrigger = 1}, {{P::kFine, 0.24}, {P::kVolume, 0.02}});
   p.Set(BlockParamIndex(0, P::Lfo(0, P::kLfoGain)), 15);
@@ -73,14 +77,18 @@ void PencilFlute(Patch& p) {
               {P::kVelSens, 85},
               {P::kKeyTracking, 0},
               {P::kSampleBaseNote, 66}});
-  p.Effects(
-      {{kDelay, {Patch::Echo(0.75), Patch::Echo(1), 26, 9, 1, 3}}, {kReverb, {2.4, 2.6, 20, 42, 0, 14, 70}}});
-  p.Level(-7.9);
-  p.Macro(0, "Breath", Patch::In({1}, {{P::kVolume, 0.09}}));
-  p.Macro(1, "Glide", Patch::In({0}, {{P::kGlissando, 0.035}}));
-  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.18}, {Patch::FX(kDelay, kDelayMix), 0.14}});
+  p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(1), 26, 9, 1, 3}},
+             Patch::Room(16),
+             Patch::Hall(2.4, 15, 42)});
+  p.Level(-6.4);
+  p.Macro(0, "Lead", Patch::In({0}, {{P::kCutoff, 0.3}}));
+  p.Macro(1, "Glide", Patch::In({0}, {{P::kGlissando, 0.13}}));
+  p.Macro(2, "Space", Patch::Space(0.18, 0.14));
+  p.Macro(3, "Breath", Patch::In({1}, {{P::kVolume, 0.2}, {P::kSustain, 0.2}}));
   p.ModWheel(Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.8}}));
+  p.ModWheel(Patch::In({1}, {{P::kVolume, 0.3}}));
   p.Aftertouch(Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.5}, {P::kCutoff, 0.25}}));
+  p.LastMacros();
 }
 
 // A cylinder of black wood: every other partial is missing. Keys that overlap slide, the further the wheel is

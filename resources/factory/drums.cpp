@@ -2,80 +2,104 @@
 
 using P = BlockParam;
 
+// Each drum lies on the keys where patterns from elsewhere look for it.
+
 namespace {
 
 velmora_seq::Note Hit(double beat, int key, int velocity) {
   return MakeNote(beat, 0.2, key, velocity);
 }
 
-// Where each drum lies on the keys, from the lowest to the highest that play it.
+// From the lowest to the highest key that plays a drum.
 struct Zone {
   int low, high;
 };
-constexpr Zone kZones[] = {{0, 37}, {38, 38}, {39, 41}, {42, 45}, {46, 46}, {47, 51}, {52, 59}, {60, 127}};
+constexpr Zone kWithWood[] = {{0, 36}, {37, 37}, {38, 40}, {41, 41}, {42, 45}, {46, 46}, {47, 48}, {49, 127}};
+constexpr Zone kWithClap[] = {{0, 36}, {37, 38}, {39, 40}, {41, 41}, {42, 45}, {46, 46}, {47, 48}, {49, 127}};
+constexpr int kClosedHat = 4, kOpenHat = 5, kCymbal = 7;  // blocks, in every kit
+
+struct Drum {
+  const char* file;
+  double volume, pan, length;  // ms, until it has died
+  double base = 69;            // the higher, the lower it sounds
+};
+void Kit(Patch& p, const Zone (&zones)[8], const Drum (&drums)[8]) {
+  for (int b = 0; b < 8; ++b) {
+    const Drum& drum = drums[b];
+    p.Sample(b, drum.file);
+    p.Block(b, {{P::kVolume, drum.volume},
+                {P::kPan, drum.pan},
+                {P::kAttack, 0.1},
+                {P::kDecay, drum.length},
+                {P::kSustain, 0},
+                {P::kRelease, drum.length},
+                {P::kVelSens, 80},
+                {P::kKeyTracking, 0},
+                {P::kSampleBaseNote, drum.base},
+                {P::kSplitOn, 1},
+                {P::kSplitLow, double(zones[b].low)},
+                {P::kSplitHigh, double(zones[b].high)}});
+    const bool isMetal = b == kClosedHat || b == kOpenHat || b == kCymbal;
+    p.Touch({b}, isMetal ? Patch::HatHand() : Patch::DrumHand());
+    // No two blows are alike, if one wants.
+    p.SetLfo(b, 3, {.rate = 20, .wave = kLfoRandom, .retrigger = 2, .gain = 0},
+             {{P::kFine, 0.9}, {P::kVolume, drum.volume / 250}, {P::kPan, 0.4}, {P::kCutoff, 0.2}});
+  }
+}
+constexpr std::initializer_list<int> kAll = {0, 1, 2, 3, 4, 5, 6, 7};
+constexpr std::initializer_list<int> kSkins = {0, 1, 2, 3, 6};
+void KitMacros(Patch& p, const char* bite) {
+  p.Macro(0, "Tune", Patch::In(kAll, {{P::kTune, 0.1}}));
+  p.Macro(1, "Loose Hands", Patch::In(kAll, {{P::Lfo(3, P::kLfoGain), 0.5}}));
+  p.Macro(2, "Space", Patch::Space(0.3));
+  p.Macro(3, bite, Patch::In(kAll, {{P::kResonance, 0.35}, {P::kCutoff, 0.15}}));
+}
 
 void StudioEight(Patch& p) {
-  const struct {
-    const char* file;
-    double volume, pan, send;
-  } drums[] = {{"Kick.wav", 78, 0, 0},         {"Snare.wav", 46, 0, 1},     {"Clap.wav", 44, -8, 1},
-               {"Hat Closed.wav", 22, 22, 0},  {"Hat Open.wav", 20, 22, 0}, {"Tom.wav", 52, -25, 1},
-               {"Wood Block.wav", 26, -35, 1}, {"Shaker.wav", 24, 40, 0}};
-  std::vector<int> roomy;
-  for (int b = 0; b < 8; ++b) {
-    p.Sample(b, drums[b].file);
-    p.Block(b, {{P::kVolume, drums[b].volume},
-                {P::kPan, drums[b].pan},
-                {P::kAttack, 0.1},
-                {P::kDecay, 260},
-                {P::kSustain, 65},
-                {P::kRelease, 900},
-                {P::kVelSens, 92},
-                {P::kKeyTracking, 0},
-                {P::kSampleBaseNote, 69},
-                {P::kSplitOn, 1},
-                {P::kSplitLow, double(kZones[b].low)},
-                {P::kSplitHigh, double(kZones[b].high)}});
-    if (drums[b].send > 0) roomy.push_back(b);
-  }
-  p.Effects({{kReverb, {0.9, 1, 20, 50, 1, 4, 70}, roomy}, Patch::Limit(-6)});
-  p.Level(-2.7);
-  p.Macro(0, "Tune", Patch::In({0, 1, 5, 6}, {{P::kTune, 0.06}}));
-  p.Macro(1, "Room", {{Patch::FX(kReverb, kReverbMix), 0.28}, {Patch::FX(kReverb, kReverbDecay), 0.05}});
-  p.Macro(2, "Tight", Patch::In({0, 1, 2, 4, 5}, {{P::kSustain, -0.5}}));
-  p.ModWheel({{Patch::FX(kReverb, kReverbMix), 0.3}});
+  Kit(p, kWithClap,
+      {{"Kick.wav", 78, 0, 700},
+       {"Snare.wav", 46, 0, 500},
+       {"Clap.wav", 44, -8, 500},
+       {"Tom.wav", 54, -25, 800, 73},
+       {"Hat Closed.wav", 24, 22, 200},
+       {"Hat Open.wav", 22, 22, 900},
+       {"Tom.wav", 50, 25, 700, 66},
+       {"Cymbal.wav", 24, -30, 2600}});
+  p.Effects({Patch::Room(14), {kReverb, {0.9, 1.6, 12, 50, 0, 0.1, 85}, {1, 2, 3, 6}}, Patch::Limit(-6)});
+  p.Level(1.2);
+  KitMacros(p, "Crack");
+  p.ModWheel(Patch::Space(0.5));
+  p.LastMacros();
 
-  std::vector<velmora_seq::Note> hats, shaker;
-  for (int i = 0; i < 8; ++i) {
-    if (i != 7) hats.push_back(Hit(0.5 * i, 42, i % 2 ? 62 : 92));
+  std::vector<velmora_seq::Note> hats;
+  for (int i = 0; i < 16; ++i) {
+    if (i != 14) hats.push_back(Hit(0.25 * i, 42, i % 2 ? 44 : i % 4 ? 70 : 96));
   }
-  for (int i = 0; i < 16; ++i) shaker.push_back(Hit(0.25 * i, 60, i % 4 == 2 ? 84 : 48));
   const std::vector kick = {Hit(0, 36, 120), Hit(1.75, 36, 86), Hit(2.5, 36, 108)};
   const std::vector snare = {Hit(1, 38, 108), Hit(3, 38, 112)};
   p.Song(104,
          {{0, {kick, {Hit(0, 36, 120), Hit(0.75, 36, 80), Hit(2.5, 36, 108), Hit(3.25, 36, 80)}}},
           {1, {snare, snare, snare, {Hit(1, 38, 108), Hit(3, 38, 112), Hit(3.5, 38, 70), Hit(3.75, 38, 92)}}},
           {2, {{}, {Hit(3, 39, 86)}}},
-          {3, {hats}},
-          {4, {{Hit(3.5, 46, 92)}}},
-          {5, {{}, {}, {}, {Hit(2.5, 48, 86), Hit(2.75, 48, 96)}}},
-          {6, {{Hit(0.75, 52, 70), Hit(2.25, 52, 84)}}},
-          {7, {shaker}}});
+          {3, {{}, {}, {}, {Hit(2.75, 41, 100)}}},
+          {4, {hats}},
+          {5, {{Hit(3.5, 46, 92)}}},
+          {6, {{}, {}, {}, {Hit(2.25, 48, 86), Hit(2.5, 48, 96)}}},
+          {7, {{Hit(0, 49, 84)}, {}, {}, {}}}});
 }
 
 // No samples: sines whose pitch falls, and noise through filters.
 void CircuitKit(Patch& p) {
-  const auto zone = [&](int b) {
+  for (int b = 0; b < 8; ++b) {
     p.Block(b, {{P::kKeyTracking, 0},
                 {P::kRetrigger, 1},
-                {P::kVelSens, 92},
+                {P::kVelSens, 85},
                 {P::kSustain, 0},
                 {P::kAttack, 0.6},
                 {P::kSplitOn, 1},
-                {P::kSplitLow, double(kZones[b].low)},
-                {P::kSplitHigh, double(kZones[b].high)}});
-  };
-  for (int b = 0; b < 8; ++b) zone(b);
+                {P::kSplitLow, double(kWithClap[b].low)},
+                {P::kSplitHigh, double(kWithClap[b].high)}});
+  }
   const auto fall = [&](int b, double seconds, double octaves) {  // from above
     p.Settle(b, 0, seconds, {{P::kOctave, octaves / 12}});
   };
@@ -91,108 +115,141 @@ void CircuitKit(Patch& p) {
               {P::kFXDrive, 5},
               {P::kFXMix, 60}});
   fall(0, 0.14, 2.6);
-  p.Block(1, {{P::kWaveform, kNoise},
-              {P::kVolume, 58},
-              {P::kDecay, 230},
-              {P::kRelease, 230},
-              {P::kFilterType, kBandPass},
-              {P::kCutoff, 2300},
-              {P::kResonance, 12}});
-  p.Block(2, {{P::kWaveform, kNoise},
-              {P::kVolume, 52},
-              {P::kDecay, 300},
-              {P::kRelease, 300},
-              {P::kFilterType, kBandPass},
-              {P::kCutoff, 1250},
-              {P::kResonance, 40}});
+  const struct {
+    int block;
+    double volume, length, cutoff, resonance, pan;
+    int type;
+  } noises[] = {{1, 58, 230, 2300, 12, 0, kBandPass},
+                {2, 52, 300, 1250, 40, 0, kBandPass},
+                {kClosedHat, 17, 55, 7000, 20, 20, kHighPass},
+                {kOpenHat, 12, 420, 6500, 20, 20, kHighPass},
+                {kCymbal, 13, 1500, 4200, 45, -30, kHighPass}};
+  for (const auto& noise : noises) {
+    // Softer blows are lower ones, and thinner.
+    p.Block(noise.block, {{P::kWaveform, kNoise},
+                          {P::kVolume, noise.volume},
+                          {P::kDecay, noise.length},
+                          {P::kRelease, noise.length},
+                          {P::kFilterType, double(noise.type)},
+                          {P::kCutoff, 0.3 * noise.cutoff},
+                          {P::kResonance, noise.resonance},
+                          {P::kPan, noise.pan}});
+    p.Velocity(Patch::In({noise.block}, {{P::kCutoff, 0.18}}));
+  }
   p.SetLfo(2, 0, {.rate = 45, .wave = kLfoSawDown, .retrigger = 2}, {{P::kVolume, 0.3}});
-  p.Block(3, {{P::kWaveform, kNoise},
-              {P::kVolume, 17},
-              {P::kDecay, 55},
-              {P::kRelease, 55},
-              {P::kFilterType, kHighPass},
-              {P::kCutoff, 7000},
-              {P::kResonance, 20},
-              {P::kPan, 20}});
-  p.Block(4, {{P::kWaveform, kNoise},
-              {P::kVolume, 12},
-              {P::kDecay, 420},
-              {P::kRelease, 420},
-              {P::kFilterType, kHighPass},
-              {P::kCutoff, 6500},
-              {P::kResonance, 20},
-              {P::kPan, 20}});
-  p.Block(5, {{P::kWaveform, kTriangle},
-              {P::kVolume, 60},
-              {P::kOctave, -2},
-              {P::kDecay, 380},
-              {P::kRelease, 380},
-              {P::kSnapOctave, 0},
-              {P::kPan, -25}});
-  fall(5, 0.18, 1.5);
-  p.Block(6, {{P::kWaveform, kSquare},
-              {P::kVolume, 20},
-              {P::kTune, 7},
-              {P::kDecay, 190},
-              {P::kRelease, 190},
-              {P::kFilterType, kBandPass},
-              {P::kCutoff, 1900},
-              {P::kResonance, 35},
-              {P::kPan, -35}});
-  p.Block(7, {{P::kWaveform, kSine},
-              {P::kVolume, 26},
-              {P::kOctave, 1},
-              {P::kDecay, 160},
-              {P::kRelease, 160},
-              {P::kSnapOctave, 0},
-              {P::kPan, 35}});
-  fall(7, 0.09, 2);
+  for (const int b : {3, 6}) {
+    p.Block(b, {{P::kWaveform, kTriangle},
+                {P::kVolume, 60},
+                {P::kOctave, b == 3 ? -2.0 : -1.0},
+                {P::kTune, b == 3 ? 0.0 : -5.0},
+                {P::kDecay, 380},
+                {P::kRelease, 380},
+                {P::kSnapOctave, 0},
+                {P::kPan, b == 3 ? -25.0 : 25.0}});
+    fall(b, 0.18, 1.5);
+  }
+  p.Touch({0, 3, 6}, Patch::DrumHand());
   const std::vector<int> all = {0, 1, 2, 3, 4, 5, 6, 7};
   p.Effects({{kCrush, {7, 5, 0, 0, 14}, all},
-             {kReverb, {1.1, 0.8, 12, 50, 1, 3, 65}, {1, 2, 5, 6, 7}},
+             Patch::Room(10),
+             {kReverb, {1.1, 1.6, 8, 50, 0, 0.1, 85}, {1, 2, 3, 6, 7}},
              Patch::Limit(-8)});
-  p.Level(0);
-  p.Macro(0, "Tune", Patch::In({0, 5, 6, 7}, {{P::kTune, 0.06}}));
-  p.Macro(1, "Decay", Patch::In({0, 1, 2, 4, 5, 6, 7}, {{P::kDecay, 0.07}, {P::kRelease, 0.07}}));
-  p.Macro(2, "Crush", {{Patch::FX(kCrush, kCrushMix), 0.45}, {Patch::FX(kCrush, 0), -0.06}});
-  p.ModWheel({{Patch::FX(kReverb, kReverbMix), 0.3}});
+  p.Level(2.4);
+  p.Macro(0, "Tune", Patch::In({0, 3, 6}, {{P::kTune, 0.08}}));
+  p.Macro(0, "Tune", Patch::In({1, 2, 4, 5, 7}, {{P::kCutoff, 0.08}}));
+  // The pitch falls further, and longer.
+  p.Macro(1, "Drop", Patch::In({0, 3, 6}, {{P::Lfo(0, P::kLfoRate), -0.2}}));
+  p.Macro(2, "Space", Patch::Space(0.3));
+  p.Macro(3, "Crush", {{Patch::FX(kCrush, kCrushMix), 0.45}, {Patch::FX(kCrush, 0), -0.06}});
+  p.ModWheel(Patch::Space(0.5));
+  p.LastMacros();
 }
 
 // A drum kit from the drawer: a pot, a lid, spoons and glasses.
 void KitchenDrawer(Patch& p) {
-  const struct {
-    const char* file;
-    double volume, base, decay, pan;  // the higher the base, the lower it sounds
-  } things[] = {{"Tom.wav", 95, 76, 420, 0},          {"Hat Open.wav", 60, 86, 200, 0},
-                {"Wood Block.wav", 40, 76, 260, -15}, {"Shaker.wav", 34, 66, 110, 25},
-                {"Metal Bar.wav", 20, 46, 620, 25},   {"Piano Low.wav", 50, 66, 300, -25},
-                {"Metal Bar.wav", 26, 55, 140, -40},  {"Wood Block.wav", 24, 61, 160, 40}};
-  for (int b = 0; b < 8; ++b) {
-    p.Sample(b, things[b].file);
-    p.Block(b, {{P::kVolume, things[b].volume},
-                {P::kPan, things[b].pan},
-                {P::kAttack, 0.1},
-                {P::kDecay, things[b].decay},
-                {P::kSustain, 0},
-                {P::kRelease, things[b].decay},
-                {P::kVelSens, 92},
-                {P::kKeyTracking, 0},
-                {P::kSampleBaseNote, things[b].base},
-                {P::kSplitOn, 1},
-                {P::kSplitLow, double(kZones[b].low)},
-                {P::kSplitHigh, double(kZones[b].high)}});
+  Kit(p, kWithWood,
+      {{"Tom.wav", 95, 0, 420, 76},
+       {"Wood Block.wav", 40, -15, 260, 76},
+       {"Hat Open.wav", 60, 0, 200, 86},
+       {"Piano Low.wav", 50, -25, 300, 66},
+       {"Shaker.wav", 34, 25, 110, 66},
+       {"Metal Bar.wav", 20, 25, 620, 46},
+       {"Metal Bar.wav", 26, -40, 140, 55},
+       {"Cymbal.wav", 22, 40, 700, 58}});
+  p.Effects({{kReverb, {0.5, 0.5, 14, 35, 2, 0.1, 90}}, Patch::Limit(-5)});
+  p.Level(3.7);
+  KitMacros(p, "Rattle");
+  p.ModWheel({{Patch::FX(kReverb, kReverbMix), 0.35}});
+  p.LastMacros();
+}
+
+// The wheel lets the brush go round on the skin after each blow.
+void LateBrushes(Patch& p) {
+  Kit(p, kWithWood,
+      {{"Soft Kick.wav", 72, 0, 500},
+       {"Wood Block.wav", 20, -10, 120, 66},
+       {"Brush.wav", 62, 0, 170},
+       {"Tom.wav", 40, -25, 700, 74},
+       {"Hat Closed.wav", 15, 22, 90, 73},
+       {"Hat Open.wav", 12, 22, 600, 73},
+       {"Tom.wav", 36, 22, 600, 67},
+       {"Ride.wav", 26, 32, 2000}});
+  p.Effects({Patch::Room(18), Patch::Hall(1.2, 8, 55), Patch::Limit(-5)});
+  p.Level(6.3);
+  KitMacros(p, "Wires");
+  p.ModWheel(Patch::In({2}, {{P::kDecay, 0.25}, {P::kSustain, 0.9}, {P::kRelease, 0.2}}));
+  p.LastMacros();
+}
+
+// Drums for hands. The wheel is a palm that presses on the skin: the pitch rises, and the tone dies sooner.
+void WarmPalms(Patch& p) {
+  Kit(p, kWithWood,
+      {{"Palm Bass.wav", 74, 0, 900},
+       {"Wood Block.wav", 24, -20, 140, 63},
+       {"Palm Slap.wav", 48, 8, 300},
+       {"Palm Open.wav", 54, -24, 700, 72},
+       {"Shaker.wav", 26, 30, 160},
+       {"Shaker.wav", 30, 30, 300, 74},
+       {"Palm Open.wav", 50, 20, 600, 64},
+       {"Metal Bar.wav", 12, 38, 1400, 43}});
+  for (const int b : kSkins) p.Set(BlockParamIndex(b, P::kSnapTune), 0);
+  p.Effects({Patch::Room(20), Patch::Hall(1.5, 9, 50), Patch::Limit(-5)});
+  p.Level(6.6);
+  KitMacros(p, "Nails");
+  p.ModWheel(Patch::In(kSkins, {{P::kTune, 0.25}, {P::kDecay, -0.12}, {P::kRelease, -0.12}}));
+  p.LastMacros();
+}
+
+// For the moment before the hero turns round. The wheel rolls what still rings.
+void FarThunder(Patch& p) {
+  Kit(p, kWithWood,
+      {{"Great Drum.wav", 88, 0, 2600},
+       {"Wood Block.wav", 46, -30, 500, 84},
+       {"Snare.wav", 44, 10, 700, 77},
+       {"Great Drum.wav", 70, -35, 2000, 62},
+       {"Shaker.wav", 34, 30, 300, 78},
+       {"Anvil.wav", 26, 35, 1500},
+       {"Great Drum.wav", 62, 35, 1500, 55},
+       {"Cymbal.wav", 34, -20, 2600, 75}});
+  for (const int b : kAll) {
+    p.SetLfo(b, 0, {.rate = 11, .wave = kLfoSawDown, .retrigger = 2, .gain = 0},
+             {{P::kVolume, 0.8}, {P::kCutoff, 0.2}});
   }
-  p.Effects({{kReverb, {0.5, 0.5, 14, 35, 2, 2, 60}}, Patch::Limit(-5)});
-  p.Level(1.7);
-  p.Macro(0, "Size", Patch::In({0, 1, 2, 4, 5, 6, 7}, {{P::kTune, -0.08}}));
-  p.Macro(1, "Ring", Patch::In({0, 1, 4, 5, 6}, {{P::kDecay, 0.07}, {P::kRelease, 0.07}}));
-  p.Macro(2, "Tiles", {{Patch::FX(kReverb, kReverbMix), 0.25}});
-  p.ModWheel({{Patch::FX(kReverb, kReverbMix), 0.3}});
+  p.Effects({Patch::Room(16), Patch::Hall(4.2, 26, 45, 2), Patch::Limit(-6)});
+  p.Level(1.2);
+  KitMacros(p, "Sticks");
+  p.ModWheel(Patch::In(kAll, {{P::Lfo(0, P::kLfoGain), 0.9}}));
+  p.LastMacros();
 }
 
 }  // namespace
 
 PresetFolder Drums() {
   return {"Drums",
-          {{"Circuit Kit", CircuitKit}, {"Kitchen Drawer", KitchenDrawer}, {"Studio Eight", StudioEight}}};
+          {{"Circuit Kit", CircuitKit},
+           {"Far Thunder", FarThunder},
+           {"Kitchen Drawer", KitchenDrawer},
+           {"Late Brushes", LateBrushes},
+           {"Studio Eight", StudioEight},
+           {"Warm Palms", WarmPalms}}};
 }

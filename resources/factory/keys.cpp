@@ -49,15 +49,16 @@ void VelvetTines(Patch& p) {
               {P::kDFM, 1},
               {P::kSendTo, 1 << 2}});
   // The old cabinet moves the sound from side to side, and a little back and forth.
-  p.SetLfo(0, 0, {.rate = 4.6}, {{P::kPan, 0.5}, {P::kVolume, 0.14}});
-  p.SetLfo(2, 0, {.rate = 4.6}, {{P::kPan, 0.6}, {P::kVolume, 0.08}});
-  p.Effects({{kChorus, {0.55, 30, 9, 2, 22}}, {kReverb, {1.9, 1.8, 13, 60, 2, 8, 65}}, Patch::Limit(-4)});
-  p.Level(-3.3);
-  p.Macro(0, "Tine", Patch::In({3}, {{P::kVolume, 0.2}}));
-  p.Macro(1, "Warmth", Patch::In({1}, {{P::kVolume, 0.045}}));
-  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.13}, {Patch::FX(kChorus, kChorusMix), 0.2}});
-  for (const int block : {0, 2}) p.Set(BlockParamIndex(block, P::Lfo(0, P::kLfoGain)), 20);
+  p.SetLfo(0, 0, {.rate = 4.6, .gain = 20}, {{P::kPan, 0.5}, {P::kVolume, 0.14}});
+  p.SetLfo(2, 0, {.rate = 4.6, .gain = 20}, {{P::kPan, 0.6}, {P::kVolume, 0.08}});
+  p.Effects({{kChorus, {0.55, 30, 9, 2, 22}}, Patch::Room(16), Patch::Hall(1.9, 11, 60), Patch::Limit(-4)});
+  p.Level(-2.3);
+  p.Macro(0, "Tine", Patch::In({3}, {{P::kVolume, 0.35}}));
+  p.Macro(1, "Tremolo", Patch::In({0, 2}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
+  p.Macro(2, "Space", Patch::Space(0.16));
+  p.Macro(3, "Bark", Patch::In({1}, {{P::kVolume, 0.1}}));
   p.ModWheel(Patch::In({0, 2}, {{P::Lfo(0, P::kLfoGain), 0.8}}));
+  p.LastMacros();
 }
 
 void ChapelDrawbars(Patch& p) {
@@ -89,13 +90,19 @@ void ChapelDrawbars(Patch& p) {
   p.SetLfo(0, 0, {.rate = 0.8}, {{P::kPan, 0.25}});
   p.Effects({{kPhaser, {0.8, 45, 10, 30}},
              {kChorus, {0.9, 35, 7, 2, 35}},
-             {kReverb, {2.6, 2.6, 16, 50, 0, 15, 65}}});
-  p.Level(-7.8);
-  p.Macro(0, "High Pipes", Patch::In({3, 4}, {{P::kVolume, 0.03}}));
-  p.Macro(1, "Low Pipe", Patch::In({0}, {{P::kVolume, 0.06}}));
-  p.Macro(2, "Rotor", {{Patch::FX(kPhaser, 0), 0.06}, {Patch::FX(kChorus, 0), 0.06}});
-  p.ModWheel(Patch::In({3, 4}, {{P::kVolume, 0.05}}));
+             Patch::Room(14),
+             Patch::Hall(2.6, 15, 50)});
+  p.Level(-6.8);
+  p.Macro(0, "High Pipes", Patch::In({3, 4}, {{P::kVolume, 0.04}}));
+  p.Macro(0, "High Pipes", Patch::In({0, 1}, {{P::kVolume, -0.03}}));
+  p.Macro(
+      1, "Rotor",
+      {{Patch::FX(kPhaser, 0), 0.08}, {Patch::FX(kPhaser, kPhaserMix), 0.25}, {Patch::FX(kChorus, 0), 0.08}});
+  p.Macro(2, "Chapel", Patch::Space(0.22));
+  p.Macro(3, "Percussion", Patch::In({5}, {{P::kVolume, 0.35}, {P::kDecay, 0.12}}));
+  p.ModWheel(Patch::In({3, 4}, {{P::kVolume, 0.07}}));
   p.ModWheel({{Patch::FX(kPhaser, 0), 0.3}});
+  p.LastMacros();
 }
 
 void FeltStrings(Patch& p) {
@@ -105,11 +112,7 @@ void FeltStrings(Patch& p) {
               {P::kDecay, 3000},
               {P::kSustain, 40},
               {P::kRelease, 380},
-              {P::kVelSens, 92},
-              {P::kFilterType, kLowPass},
-              {P::kCutoff, 4300},
-              {P::kFilterVelocity, 60},
-              {P::kFilterKeyTrack, 50}});
+              {P::kVelSens, 50}});
   p.Block(1, {{P::kWaveform, kTriangle},
               {P::kRetrigger, 1},
               {P::kVolume, 20},
@@ -127,15 +130,22 @@ void FeltStrings(Patch& p) {
               {P::kDecay, 120},
               {P::kSustain, 0},
               {P::kRelease, 60},
-              {P::kVelSens, 92},
+              {P::kVelSens, 100},
               {P::kKeyTracking, 0},
               {P::kSampleBaseNote, 69}});
-  p.Effects({{kEq, {0.3, 1, 0, 6, 100}}, {kReverb, {2.4, 2.2, 20, 60, 1, 10, 70}}, Patch::Limit(-6)});
+  p.Touch({0});
+  p.SpreadKeys({0, 1});
+  // An old tape: it sways when somebody leans on it.
+  for (const int b : {0, 1})
+    p.SetLfo(b, 0, {.rate = 0.9, .wave = kLfoNoise, .gain = 0}, {{P::kFine, 0.3}, {P::kVolume, 0.15}});
+  p.Effects({{kEq, {0.3, 1, 0, 6, 100}}, Patch::Room(), Patch::Hall(2.4, 16, 60), Patch::Limit(-6)});
   p.Level(-3.1);
-  p.Macro(0, "Felt", Patch::In({0}, {{P::kCutoff, -0.11}}));
-  p.Macro(1, "Hammer", Patch::In({2}, {{P::kVolume, 0.18}}));
-  p.Macro(2, "Room", {{Patch::FX(kReverb, kReverbMix), 0.18}});
+  p.Macro(0, "Felt", Patch::In({0}, {{P::kCutoff, -0.12}}));
+  p.Macro(1, "Worn Tape", Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
+  p.Macro(2, "Space", Patch::Space(0.18));
+  p.Macro(3, "Hammer", Patch::In({2}, {{P::kVolume, 0.4}}));
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.4}}));
+  p.LastMacros();
 }
 
 // A wave drawn by hand: a hollow curve with one small tooth.
@@ -148,10 +158,6 @@ void AtticToys(Patch& p) {
               {P::kSustain, 6},
               {P::kRelease, 260},
               {P::kVelSens, 88},
-              {P::kFilterType, kLowPass},
-              {P::kCutoff, 1800},
-              {P::kFilterVelocity, 35},
-              {P::kFilterKeyTrack, 50},
               {P::kFilterEnvAmount, 20},
               {P::kFilterDecay, 200},
               {P::kFilterSustain, 0}});
@@ -172,17 +178,21 @@ void AtticToys(Patch& p) {
               {P::kSustain, 0},
               {P::kRelease, 300},
               {P::kVelSens, 92}});
-  p.SetLfo(0, 0, {.rate = 5.2, .wave = kLfoTriangle}, {{P::kFine, 0.05}});
+  p.Touch({0, 1});
+  p.SetLfo(0, 0, {.rate = 5.2, .wave = kLfoTriangle, .gain = 30}, {{P::kFine, 0.18}, {P::kVolume, 0.1}});
   p.Effects({{kChorus, {0.7, 35, 12, 2, 28}},
              {kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 22, 10, 1, 2}},
-             {kReverb, {1.4, 1.2, 14, 55, 1, 5, 70}},
+             Patch::Room(18),
+             Patch::Hall(1.4, 9, 55, 1.2),
              Patch::Limit(-4)});
-  p.Level(1.3);
-  p.Velocity(Patch::In({0}, {{P::kCutoff, 0.3}}));
-  p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.18}}));
-  p.Macro(1, "Bell", Patch::In({1}, {{P::kVolume, 0.16}}));
-  p.Macro(2, "Wobble", {{Patch::FX(kChorus, kChorusMix), 0.28}});
-  p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.35}}));
+  p.Level(1.8);
+  p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.15}}));
+  p.Macro(1, "Wobble", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.35}}));
+  p.Macro(1, "Wobble", {{Patch::FX(kChorus, kChorusMix), 0.28}});
+  p.Macro(2, "Space", Patch::Space(0.18, 0.15));
+  p.Macro(3, "Bell", Patch::In({1}, {{P::kVolume, 0.45}}));
+  p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
+  p.LastMacros();
 }
 
 // Three strings for three registers; each key plays the nearest one.
@@ -204,21 +214,24 @@ void WinterGrand(Patch& p) {
                 {P::kDecay, 9000},
                 {P::kSustain, 60},
                 {P::kRelease, 190},
-                {P::kVelSens, 84},
-                {P::kFilterType, kLowPass},
-                {P::kCutoff, 6500},
-                {P::kFilterVelocity, 70},
-                {P::kFilterKeyTrack, 40}});
-    p.SetLfo(b, 0, {.rate = 0.13, .wave = kLfoTriangle, .startPhase = 90.0 * b}, {{P::kPan, 0.12}});
+                {P::kVelSens, 50},
+                {P::kFilterAttack, 0.5},
+                {P::kFilterDecay, 160},
+                {P::kFilterSustain, 0}});
+    p.SetLfo(b, 0, {.rate = 5.1, .gain = 0}, {{P::kVolume, 0.3}, {P::kPan, 0.5}});
   }
-  p.Effects({{kReverb, {2.2, 2.4, 14, 60, 0, 12, 70}}, Patch::Limit(-5)});
-  p.Level(-3.6);
+  p.Touch({0, 1, 2});
+  p.SpreadKeys({0, 1, 2});
+  p.Effects({Patch::Room(), Patch::Hall(2.2, 12, 60), Patch::Limit(-5)});
+  p.Level(-1.6);
   p.Macro(0, "Lid", Patch::In({0, 1, 2}, {{P::kCutoff, 0.16}}));
-  p.Macro(1, "Damper", Patch::In({0, 1, 2}, {{P::kRelease, 0.25}}));
-  p.Macro(2, "Hall", {{Patch::FX(kReverb, kReverbMix), 0.17}, {Patch::FX(kReverb, kReverbDecay), 0.1}});
+  p.Macro(1, "Tremolo", Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
+  p.Macro(2, "Space", Patch::Space(0.18));
+  p.Macro(3, "Hammers", Patch::In({0, 1, 2}, {{P::kFilterEnvAmount, 0.35}}));
   // The wheel puts felt between hammers and strings; who leans into the keys takes it away.
   p.ModWheel(Patch::In({0, 1, 2}, {{P::kCutoff, -0.34}, {P::kAttack, 0.01}}));
   p.Aftertouch(Patch::In({0, 1, 2}, {{P::kCutoff, 0.25}}));
+  p.LastMacros();
 }
 
 // Strings that rubber throws against an anvil, and magnets that hear them. The wheel is the pedal of a wah.

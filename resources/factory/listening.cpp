@@ -172,9 +172,9 @@ Phrase Brief(const std::string& folder) {
     return {beat.notes, 2.5};
   }
   const int low = folder == "Basses" ? 33 : 48;
-  return {Row({ChordOf(0, 3, {low, low + 7, low + 16}, 100),
-               {{3.5, 0.4, low + 12, 100}, {4, 0.4, low + 19, 80}, {4.5, 0.9, low + 24, 110}}}),
-          3.6};
+  return {Row({ChordOf(0, 2, {low, low + 7, low + 16}, 100),
+               {{2.5, 0.6, low + 12, 100}, {3, 0.6, low + 19, 80}, {3.5, 0.6, low + 24, 110}}}),
+          2.7};
 }
 
 constexpr int kPictureWindow = 4096, kPictureHop = static_cast<int>(kRate / 20);
@@ -418,7 +418,7 @@ Impression Listen(const std::function<std::unique_ptr<Velmora>()>& make, const s
         velmora->ProcessMidiMsg(iplug::IMidiMsg::ControlChange(iplug::IMidiMsg::kModWheel, 127));
       }).Peak();
   velmora = make();
-  const Played released = Play(*velmora, four, 18);
+  const Played released = Play(*velmora, four, 10);
   heard.chordPeak = released.Peak();
   size_t last = 0;
   for (size_t i = 0; i < released.samples.size(); ++i)
@@ -429,8 +429,8 @@ Impression Listen(const std::function<std::unique_ptr<Velmora>()>& make, const s
   const Notes eight = ChordOf(0, 8, {36, 43, 48, 52, 55, 60, 64, 67}, 100);
   Play(*velmora, eight, 0.5);
   const std::clock_t start = std::clock();
-  Play(*velmora, eight, 3);
-  heard.load = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC / 3;
+  Play(*velmora, eight, 2);
+  heard.load = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC / 2;
 
   Feel(make, folder, heard);
   heard.held = drums ? 0 : HeldByPedal(make);

@@ -212,8 +212,9 @@ bool Judge(const std::vector<Heard>& all) {
     blame(heard.chordPeak >= 0.9, "four notes are too loud");
     blame(heard.load > 0.15, "eight notes take too long");
     blame(distance < 5, "sounds like " + (nearest ? nearest->name : ""));
-    blame(AnswersTouch(sound.folder) && heard.darker < 10, "soft keys are as bright as hard ones");
-    blame(AnswersTouch(sound.folder) && heard.held < -3, "loses the first note under the pedal");
+    const bool isEven = heard.softer < 8;  // organs and harpsichords
+    blame(AnswersTouch(sound.folder) && !isEven && heard.darker < 10, "soft keys are as bright as hard ones");
+    blame(sound.folder == "Keys" && heard.held < -3, "loses the first note under the pedal");
     for (int macro = 0; macro < 8; ++macro) {
       const Move& move = heard.macros[macro];
       blame(move.distance < 2, "macro " + std::to_string(macro + 1) + " does nothing");

@@ -31,15 +31,17 @@ void SlowHorizon(Patch& p) {
               {P::kSustain, 85},
               {P::kRelease, 1700},
               {P::kVelSens, 44}});
-  p.SetLfo(0, 0, {.rate = 0.11, .wave = kLfoTriangle}, {{P::kCutoff, 0.24}});
-  p.SetLfo(1, 0, {.rate = 0.17, .startPhase = 120}, {{P::kCutoff, 0.28}, {P::kPan, 0.3}});
-  p.Effects({{kChorus, {0.3, 45, 15, 2, 35}}, {kReverb, {5.5, 4, 30, 55, 0, 25, 70}}});
-  p.Level(1.1);
+  p.SetLfo(0, 0, {.rate = 0.11, .wave = kLfoTriangle, .gain = 70}, {{P::kCutoff, 0.24}});
+  p.SetLfo(1, 0, {.rate = 0.17, .startPhase = 120, .gain = 70}, {{P::kCutoff, 0.28}, {P::kPan, 0.3}});
+  p.Effects({{kChorus, {0.3, 45, 15, 2, 35}}, Patch::Hall(5.5, 30, 55, 1.1)});
+  p.Level(0.4);
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.24}}));
-  p.Macro(1, "Dawn", Patch::In({1}, {{P::kVolume, 0.07}}));
-  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}, {Patch::FX(kReverb, kReverbDecay), 0.15}});
+  p.Macro(1, "Clouds", Patch::In({0, 1}, {{P::Lfo(0, P::kLfoRate), 0.35}, {P::Lfo(0, P::kLfoGain), 0.3}}));
+  p.Macro(2, "Space", Patch::Space(0.24));
+  p.Macro(3, "Dawn", Patch::In({1}, {{P::kVolume, 0.09}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.4}}));
   p.Aftertouch(Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
+  p.LastMacros();
 }
 
 // Glass that breathes: the second sine bends the first, and an LFO moves how far.
@@ -73,16 +75,18 @@ void NorthernGlass(Patch& p) {
               {P::kSustain, 60},
               {P::kRelease, 1900},
               {P::kVelSens, 73}});
-  p.SetLfo(1, 0, {.rate = 0.19}, {{P::kVolume, 0.06}});
+  p.SetLfo(1, 0, {.rate = 0.19, .gain = 25}, {{P::kVolume, 0.24}});
   p.SetLfo(2, 0, {.rate = 3.1, .wave = kLfoTriangle, .retrigger = 2}, {{P::kVolume, 0.05}, {P::kPan, 0.6}});
   p.Effects({{kPhaser, {0.1, 50, 20, 25}},
              {kDelay, {Patch::Echo(1.5), Patch::Echo(1), 40, 16, 1, 3}},
-             {kReverb, {6, 4.2, 32, 40, 4, 20, 70}}});
-  p.Level(-1.5);
+             {kReverb, {6, 1.3, 32, 40, 2, 0.1, 85}}});
+  p.Level(-2.8);
   p.Macro(0, "Ice", Patch::In({1}, {{P::kVolume, 0.09}}));
-  p.Macro(1, "Sparks", Patch::In({2}, {{P::kVolume, 0.045}}));
-  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}, {Patch::FX(kDelay, kDelayMix), 0.14}});
+  p.Macro(1, "Cracks", Patch::In({1}, {{P::Lfo(0, P::kLfoRate), 0.3}, {P::Lfo(0, P::kLfoGain), 0.4}}));
+  p.Macro(2, "Space", Patch::Space(0.22, 0.14));
+  p.Macro(3, "Sparks", Patch::In({2}, {{P::kVolume, 0.12}}));
   p.ModWheel(Patch::In({1}, {{P::kVolume, 0.2}}));
+  p.LastMacros();
 }
 
 void TidalWool(Patch& p) {
@@ -99,7 +103,7 @@ void TidalWool(Patch& p) {
               {P::kVelSens, 59},
               {P::kFilterType, kLowPass},
               {P::kFilterStyle, kSteep},
-              {P::kCutoff, 2900},
+              {P::kCutoff, 1700},
               {P::kFilterVelocity, 25},
               {P::kFilterKeyTrack, 40}});
   p.SetLfo(0, 0, {.rate = 0.4, .wave = kLfoTriangle}, {{P::kPulseWidth, 0.5}});
@@ -114,12 +118,15 @@ void TidalWool(Patch& p) {
               {P::kVelSens, 52},
               {P::kFine, -4}});
   p.SetLfo(1, 0, {.rate = 0.25}, {{P::kPan, 0.4}});
-  p.Effects({{kFlanger, {0.08, 40, 25, 22}}, {kReverb, {3.8, 3, 26, 60, 0, 18, 68}}});
-  p.Level(-0.4);
+  p.Velocity(Patch::In({0}, {{P::kCutoff, 0.2}}));
+  p.Effects({{kFlanger, {0.08, 40, 25, 22}}, Patch::Hall(3.8, 24, 60, 1)});
+  p.Level(-0.7);
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.25}}));
-  p.Macro(1, "Tide", Patch::In({0}, {{P::Lfo(1, P::kLfoGain), 0.5}}));
-  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kFlanger, kFlangerMix), 0.2}});
+  p.Macro(1, "Tide", Patch::In({0}, {{P::Lfo(1, P::kLfoGain), 0.5}, {P::Lfo(1, P::kLfoRate), 0.1}}));
+  p.Macro(2, "Space", Patch::Space(0.24));
+  p.Macro(3, "Foam", {{Patch::FX(kFlanger, kFlangerMix), 0.5}, {Patch::FX(kFlanger, 2), 0.5}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}}));
+  p.LastMacros();
 }
 
 // Each note of a chord slides to its neighbour in the next one: four singers, not a row of keys. Their wave
@@ -156,12 +163,14 @@ void SlidingChords(Patch& p) {
           {0.8, -0.5},
           {0.88, -0.85},
           {1, 0}});
-  p.Effects({{kChorus, {0.35, 40, 13, 2, 28}}, {kReverb, {3.4, 3.4, 24, 45, 0, 18, 72}}});
+  p.Effects({{kChorus, {0.35, 40, 13, 2, 28}}, Patch::Hall(3.4, 24, 45, 1.1)});
   p.Level(-5.2);
   p.Macro(0, "Open", Patch::In({0, 1}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Lean", Patch::In({0, 1}, {{P::kGlissando, 0.14}}));
-  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}});
-  p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.7}, {P::kCutoff, 0.22}}));
+  p.Macro(2, "Space", Patch::Space(0.22));
+  p.Macro(3, "Edge", Patch::In({0, 1}, {{P::kResonance, 0.3}}));
+  p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.7}, {P::kCutoff, 0.3}}));
+  p.LastMacros();
 }
 
 // Four sines stand in a ring, and between them four that bend their neighbours. The wheel lets them: an organ

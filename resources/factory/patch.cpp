@@ -57,6 +57,8 @@ void Patch::Block(int block, std::initializer_list<Value> values) {
 
 void Patch::Move(const LinkSource& source, const std::vector<Reach>& reaches) {
   for (const Reach& reach : reaches) {
+    const int pedal = FXTargetOfParam(reach.param).slot;
+    if (reach.amount == 0 || (pedal >= 0 && !HasPedal(pedal))) continue;
     if (velmora.SetLink(source, reach.param, reach.amount)) continue;
     std::fprintf(stderr, "Nothing moves %s like that.\n", velmora.GetParam(reach.param)->GetName());
     std::abort();
@@ -71,6 +73,7 @@ void Patch::SetLfo(int block, int lfo, const Lfo& settings, std::initializer_lis
   Set(param(P::kLfoRetrig), settings.retrigger);
   Set(BlockParamIndex(block, P::kLfoStartPhase + lfo), settings.startPhase);
   Set(BlockParamIndex(block, P::kLfoHold + lfo), settings.once);
+  Set(param(P::kLfoGain), settings.gain);
   Move(LinkSource::Lfo(block, lfo), In({block}, reaches));
 }
 
@@ -137,15 +140,22 @@ void Patch::Macro(int macro, const char* name, const std::vector<Reach>& reaches
   for (const int reverb : {int{kReverb}, kRoom}) {  // the larger one of both counts
     const auto mix = std::find_if(reaches.begin(), reaches.end(),
                                   [&](const Reach& reach) { return reach.param == FX(reverb, kReverbMix); });
-    if (mix == reaches.end()) continue;
+    if (mix == reaches.end() || !HasPedal(reverb)) continue;
     KeepLoud(LinkSource::Macro(macro), reverb, mix->amount);
     break;
   }
   velmora.mDetails->macroNames[macro] = name;
 }
 
-std::vector<Reach> Patch::Space(double reach) {
-  return {{FX(kReverb, kReverbMix), reach}, {FX(kRoom, kReverbMix), 0.6 * reach}};
+std::vector<Reach> Patch::Space(double reach, double echoes) {
+  std::vector<Reach> reaches = {{FX(kReverb, kReverbMix), reach}, {FX(kRoom, kReverbMix), 0.6 * reach}};
+  if (echoes != 0) reaches.push_back({FX(kDelay, kDelayMix), echoes});
+  return reaches;
+}
+
+bool Patch::HasPedal(int slot) const {
+  const FXStages& stages = velmora.GetFXStages();
+  return std::find(stages.begin(), stages.end(), std::vector<int>{slot}) != stages.end();
 }
 
 void Patch::LastMacros(double back, double dirt) {
@@ -156,9 +166,11 @@ void Patch::LastMacros(double back, double dirt) {
     const auto add = [&](std::vector<Reach>& reaches, std::initializer_list<Reach> more) {
       for (const Reach& reach : more) reaches.push_back({BlockParamIndex(block, reach.param), reach.amount});
     };
-    add(attack, {{P::kAttack, 0.12}, {P::kFilterAttack, 0.12}});
-    add(length, {{P::kDecay, 0.1}, {P::kRelease, 0.12}});
-    if (value(P::kSustain) < 70) add(length, {{P::kSustain, 0.12}});
+    // What fades in slowly gets louder when it doesn't, and what is struck when it dies later.
+    const double rise = value(P::kAttack), slower = rise > 1500 ? 0.04 : rise > 250 || rise < 2 ? 0.08 : 0.13;
+    add(attack, {{P::kAttack, slower}, {P::kFilterAttack, slower}});
+    add(length, {{P::kDecay, 0.1}, {P::kRelease, 0.13}, {P::kVolume, -0.1 * value(P::kVolume) / 100}});
+    if (value(P::kSustain) < 70) add(length, {{P::kSustain, 0.08}});
     if (value(P::kUnison) > 1) add(width, {{P::kWidth, 0.5}, {P::kDetune, 0.03}});
     if (value(P::kFXOn) < 0.5) Block(block, {{P::kFXOn, 1}, {P::kFXDrive, 14}, {P::kFXMix, 0}});
     add(driven,
@@ -166,12 +178,11 @@ void Patch::LastMacros(double back, double dirt) {
   }
 
   FXStages stages = velmora.GetFXStages();
-  const bool taken = std::find(stages.begin(), stages.end(), std::vector<int>{kChorus}) != stages.end();
-  const int chorus = taken ? kFirstCopySlot + kChorus : int{kChorus};
+  const int chorus = HasPedal(kChorus) ? kFirstCopySlot + kChorus : int{kChorus};
   stages.push_back({chorus});
   Put({chorus, {0.5, 40, 12, 2, 0}}, heard);
   velmora.SetFXStages(stages);
-  width.push_back({FX(chorus, kChorusMix), 0.22});
+  width.push_back({FX(chorus, kChorusMix), 0.3});
 
   Macro(4, "Attack", attack);
   Macro(5, "Length", length);

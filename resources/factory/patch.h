@@ -42,12 +42,13 @@ enum LfoWave {
 enum Filter { kNoFilter, kLowPass, kBandPass, kHighPass };
 enum Drive { kTanh, kSigmoid, kHardClip, kFoldback };
 enum FilterStyle { kLadder, kDiode, kStateVariable, kSteep };
+enum Spectrum { kSubtract, kMultiply, kDarken, kAdd };  // the first ways of two spectra to meet
 enum Effect { kEq, kDist, kCrush, kComp, kPhaser, kFlanger, kChorus, kFXFilter, kDelay, kReverb };
 
 // The pedals' knobs that macros move most.
 inline constexpr int kDistDrive = 0, kDistVolume = 4, kDistMix = 5, kCrushMix = 4, kPhaserMix = 3,
-                     kFlangerMix = 3, kChorusMix = 4, kFilterCutoff = 0, kDelayFeedback = 2, kDelayMix = 3,
-                     kReverbDecay = 0, kReverbMix = 2;
+                     kFlangerMix = 3, kChorusMix = 4, kFilterCutoff = 0, kFilterResonance = 1,
+                     kDelayFeedback = 2, kDelayMix = 3, kReverbDecay = 0, kReverbMix = 2;
 
 struct Value {
   int param;
@@ -74,6 +75,7 @@ class Patch {
     int retrigger = 0;      // 1 starts with each note, 2 for each voice
     double startPhase = 0;  // degrees
     bool once = false;      // one cycle, then it stays
+    double gain = 100;      // at rest; macros and the wheel can turn it up
   };
   void SetLfo(int block, int lfo, const Lfo& settings, std::initializer_list<Reach> reaches);
   // Each voice begins away from where it stays, and is there after this time: like a skin that was struck, or
@@ -105,7 +107,7 @@ class Patch {
   static Hand HatHand() { return {4000, 0.6, 0, kStateVariable}; }
   // Low keys come from one side and high ones from the other, as from a grand piano.
   void SpreadKeys(std::initializer_list<int> blocks);
-  // The block shapes those that it feeds by its spectrum (kSpectralBlendAlgorithmNames). That takes time, so
+  // The block shapes those that it feeds by its spectrum (Spectrum). That takes time, so
   // fewer voices play.
   void BlendSpectrum(int block, int algorithm);
 
@@ -141,7 +143,8 @@ class Patch {
   static Pedal Hall(double decay, double mix, double damping = 50, double size = 1.6) {
     return {kReverb, {decay, size, mix, damping, 0, 0.1, 85}};
   }
-  static std::vector<Reach> Space(double reach);  // both, for a macro
+  // For a macro: more of all that echoes, as far as the sound has it.
+  static std::vector<Reach> Space(double reach, double echoes = 0);
   // Lets single notes pass and holds back the peaks of many.
   static Pedal Limit(double decibels) { return {kComp, {decibels, 20, 0.1, 100, 100}}; }
   // One behind the other.
@@ -171,6 +174,7 @@ class Patch {
  private:
   std::vector<int> Heard() const;  // the blocks that are on and feed no other
   void Move(const LinkSource& source, const std::vector<Reach>& reaches);
+  bool HasPedal(int slot) const;
   void Put(const Pedal& pedal, const std::vector<int>& blocks);
   void KeepLoud(const LinkSource& source, int reverb, double reach);
   void SetSynced(int param, double beats) { velmora.SendParameterValueFromUI(param, SyncedPlace(beats)); }

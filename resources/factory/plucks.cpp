@@ -7,14 +7,26 @@ using P = BlockParam;
 namespace {
 
 void LacquerSaw(Patch& p) {
-  p.Block(
-      0,
-      {{P::kWaveform, kSawUp},     {P::kVolume, 40},           {P::kUnison, 3},        {P::kRetrigger, 1},
-       {P::kPhase, 330},           {P::kDetune, 20},           {P::kWidth, 90},        {P::kAttack, 0.5},
-       {P::kDecay, 1000},          {P::kSustain, 0},           {P::kRelease, 480},     {P::kVelSens, 88},
-       {P::kFilterType, kLowPass}, {P::kFilterStyle, kLadder}, {P::kCutoff, 1100},     {P::kResonance, 26},
-       {P::kFilterEnvAmount, 28},  {P::kFilterVelocity, 35},   {P::kFilterDecay, 420}, {P::kFilterSustain, 0},
-       {P::kFilterRelease, 200},   {P::kFilterKeyTrack, 45}});
+  p.Block(0, {{P::kWaveform, kSawUp},
+              {P::kVolume, 40},
+              {P::kUnison, 3},
+              {P::kRetrigger, 1},
+              {P::kPhase, 330},
+              {P::kDetune, 20},
+              {P::kWidth, 90},
+              {P::kAttack, 0.5},
+              {P::kDecay, 1000},
+              {P::kSustain, 0},
+              {P::kRelease, 480},
+              {P::kVelSens, 88},
+              {P::kFilterType, kLowPass},
+              {P::kFilterStyle, kLadder},
+              {P::kResonance, 26},
+              {P::kFilterEnvAmount, 14},
+              {P::kFilterDecay, 420},
+              {P::kFilterSustain, 0},
+              {P::kFilterRelease, 200},
+              {P::kFilterKeyTrack, 45}});
   p.Block(1, {{P::kWaveform, kSquare},
               {P::kVolume, 19},
               {P::kOctave, -1},
@@ -27,14 +39,18 @@ void LacquerSaw(Patch& p) {
               {P::kFilterType, kLowPass},
               {P::kCutoff, 500},
               {P::kFilterKeyTrack, 50}});
-  p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 40, 22, 1, 3}},
-             {kReverb, {2.8, 2.6, 20, 50, 2, 14, 68}},
+  p.Touch({0}, {.cutoff = 250, .reach = 0.75, .keyTrack = 45});
+  p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 40, 20, 1, 3}},
+             Patch::Room(14),
+             Patch::Hall(2.8, 16, 50),
              Patch::Limit(-5)});
   p.Level(4);
-  p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.2}, {P::kFilterEnvAmount, 0.03}}));
-  p.Macro(1, "Length", Patch::In({0, 1}, {{P::kDecay, 0.06}, {P::kFilterDecay, 0.05}, {P::kRelease, 0.05}}));
-  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.18}, {Patch::FX(kDelay, kDelayMix), 0.2}});
+  p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.2}}));
+  p.Macro(1, "Swarm", Patch::In({0}, {{P::kDetune, 0.12}}));
+  p.Macro(2, "Space", Patch::Space(0.18, 0.12));
+  p.Macro(3, "Zap", Patch::In({0}, {{P::kFilterEnvAmount, 0.2}, {P::kResonance, 0.2}}));
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}}));
+  p.LastMacros();
 }
 
 // Fifths and thirds as they swing by themselves, not as a piano is tuned: chords in C stand still.
@@ -49,24 +65,23 @@ void StillTemple(Patch& p) {
                 {P::kDecay, 2600},
                 {P::kSustain, 0},
                 {P::kRelease, 900},
-                {P::kVelSens, 88},
-                {P::kFilterType, kLowPass},
-                {P::kCutoff, 4200},
-                {P::kFilterVelocity, 55},
-                {P::kFilterKeyTrack, 40}});
+                {P::kVelSens, 80}});
+    p.Touch({b});
     for (int note = 0; note < 12; ++note) p.Set(BlockParamIndex(b, P::kNoteTuning + note), kPure[note]);
-    // The wheel opens and closes the bars while they ring.
-    p.SetLfo(b, 0, {.rate = 4.4, .retrigger = 1}, {{P::kVolume, b ? 0.3 : 0.5}});
-    p.Set(BlockParamIndex(b, P::Lfo(0, P::kLfoGain)), 0);
+    // The wheel opens and closes a hand over them while they ring.
+    p.SetLfo(b, 0, {.rate = 4.4, .retrigger = 1, .gain = 0}, {{P::kVolume, b ? 0.3 : 0.5}});
   }
   p.Effects({{kDelay, {Patch::Echo(1), Patch::Echo(1.5), 34, 12, 1, 3}},
-             {kReverb, {4.2, 3.8, 24, 40, 0, 20, 70}},
+             Patch::Room(16),
+             Patch::Hall(4.2, 21, 40),
              Patch::Limit(-6)});
-  p.Level(2.5);
+  p.Level(3.5);
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.18}}));
-  p.Macro(1, "Bronze", Patch::In({1}, {{P::kVolume, 0.14}}));
-  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.14}});
+  p.Macro(1, "Hands", Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.45}}));
+  p.Macro(2, "Space", Patch::Space(0.2, 0.14));
+  p.Macro(3, "Bronze", Patch::In({1}, {{P::kVolume, 0.3}}));
   p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.9}}));
+  p.LastMacros();
 }
 
 // The mod wheel is the hand on the strings: hold a chord and stroke it. At rest a small wind plays.
@@ -77,11 +92,11 @@ void HandHarp(Patch& p) {
               {P::kDecay, 2600},
               {P::kSustain, 0},
               {P::kRelease, 1500},
-              {P::kVelSens, 84},
-              {P::kFilterType, kLowPass},
-              {P::kCutoff, 6400},
-              {P::kFilterVelocity, 45},
-              {P::kFilterKeyTrack, 40}});
+              {P::kVelSens, 70},
+              {P::kFilterAttack, 0.5},
+              {P::kFilterDecay, 200},
+              {P::kFilterSustain, 0}});
+  p.Touch({0}, {.reach = 0.9});
   // The wheel's place on its way is the string that it touches.
   p.SetArp(0, {.beats = 0.5,
                .type = 9,
@@ -93,12 +108,15 @@ void HandHarp(Patch& p) {
   p.StepWith(0, LinkSource::Lfo(0, 0), 0.3);
   p.SetLfo(0, 1, {.rate = 0.17, .wave = kLfoTriangle}, {{P::kPan, 0.4}});
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 28, 10, 1, 3}},
-             {kReverb, {3.6, 3.4, 24, 38, 0, 16, 72}}});
-  p.Level(-0.8);
+             Patch::Room(16),
+             Patch::Hall(3.6, 20, 38)});
+  p.Level(1.5);
   p.Macro(0, "Nails", Patch::In({0}, {{P::kCutoff, 0.16}}));
-  p.Macro(1, "Wind", Patch::In({0}, {{P::Lfo(0, P::kLfoRate), 0.06}}));
-  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.14}});
+  p.Macro(1, "Wind", Patch::In({0}, {{P::Lfo(0, P::kLfoRate), 0.06}, {P::kVolume, -0.1}}));
+  p.Macro(2, "Space", Patch::Space(0.2, 0.14));
+  p.Macro(3, "Pluck", Patch::In({0}, {{P::kFilterEnvAmount, 0.25}, {P::kResonance, 0.2}}));
   p.Aftertouch(Patch::In({0}, {{P::kCutoff, 0.2}}));
+  p.LastMacros();
 }
 
 // Long strings on a long box. The left hand presses them behind the bridge: that is the wheel, and the note

@@ -269,7 +269,7 @@ std::vector<FactorySample> MakeFactorySamples() {
                                  return std::polar(level, kTurn * random.Uniform());
                                })},
   };
-  for (const auto& make : {MakeStringSamples, MakeStruckSamples, MakeStillSamples})
+  for (const auto& make : {MakeStringSamples, MakeStruckSamples, MakeStillSamples, MakeDrumSamples})
     for (FactorySample& sample : make()) all.push_back(std::move(sample));
   return all;
 }

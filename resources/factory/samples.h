@@ -14,6 +14,7 @@ inline constexpr double kCountingTempo = 100;  // at which "Counting.wav" lasts 
 std::vector<FactorySample> MakeFactorySamples();
 
 // Its parts.
+std::vector<FactorySample> MakeDrumSamples();
 std::vector<FactorySample> MakeStringSamples();
 std::vector<FactorySample> MakeStillSamples();
 std::vector<FactorySample> MakeStruckSamples();

@@ -95,15 +95,20 @@ void NeonAvenue(Patch& p) {
                          {P::kSplitLow, key},
                          {P::kSplitHigh, key}});
   }
+  for (const int b : {1, 2})
+    p.SetLfo(b, 0, {.rate = 1, .wave = kLfoSawUp, .synced = true, .gain = 0},
+             {{P::kVolume, b == 1 ? 0.25 : 0.15}});
   p.Effects({{kChorus, {0.4, 40, 12, 2, 30}, {2}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 38, 22, 1, 3}, {1}},
-             {kReverb, {2.6, 2.4, 20, 55, 0, 12, 65}, {1, 2, 4, 6}}});
-  p.Level(-3.1);
+             {kReverb, {2.6, 1.2, 20, 55, 0, 0.1, 85}, {1, 2, 4, 6}}});
+  p.Level(-3.5);
   p.Velocity(Patch::In({0, 1}, {{P::kCutoff, 0.45}}));
   p.Macro(0, "Bright", Patch::In({0, 1, 2}, {{P::kCutoff, 0.2}}));
-  p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.18}, {Patch::FX(kDelay, kDelayMix), 0.2}});
-  p.Macro(2, "Bite", Patch::In({0}, {{P::kResonance, 0.35}, {P::kFilterEnvAmount, 0.13}}));
+  p.Macro(1, "Pump", Patch::In({1, 2}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
+  p.Macro(2, "Space", Patch::Space(0.18, 0.2));
+  p.Macro(3, "Bite", Patch::In({0, 1, 2}, {{P::kResonance, 0.35}, {P::kFilterEnvAmount, 0.13}}));
   p.ModWheel(Patch::In({0, 1, 2}, {{P::kCutoff, 0.4}}));
+  p.LastMacros();
 
   const auto hats = [] {
     std::vector<velmora_seq::Note> notes;
@@ -150,7 +155,7 @@ void MutteringWires(Patch& p) {
               {P::kVocHigh, 10},
               {P::kVocSmooth, 25}});
   p.Block(1, {{P::kWaveform, kTriangle},
-              {P::kVolume, 6},
+              {P::kVolume, 14},
               {P::kOctave, -1},
               {P::kAttack, 30},
               {P::kSustain, 90},
@@ -160,12 +165,14 @@ void MutteringWires(Patch& p) {
   p.SetLfo(0, 0, {.rate = 0.25, .wave = kLfoRandom, .synced = true}, {{P::kPulseWidth, 0.7}});
   p.Effects({{kChorus, {0.4, 35, 11, 2, 25}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 30, 14, 1, 3}, {0}},
-             {kReverb, {2.2, 2.4, 16, 40, 0, 10, 70}}});
-  p.Level(-1.7);
-  p.Macro(0, "Crowd", Patch::In({0}, {{P::kDetune, 0.08}}));
-  p.Macro(1, "Ground", Patch::In({1}, {{P::kVolume, 0.06}}));
-  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.16}});
+             Patch::Hall(2.2, 16, 40, 1.1)});
+  p.Level(-3.2);
+  p.Macro(0, "Ground", Patch::In({1}, {{P::kVolume, 0.065}}));
+  p.Macro(1, "Crowd", Patch::In({0}, {{P::kDetune, 0.12}}));
+  p.Macro(2, "Space", Patch::Space(0.2, 0.16));
+  p.Macro(3, "Sparks", Patch::In({0}, {{P::kCrushMix, 0.4}, {P::kRateRedux, 0.1}}));
   p.ModWheel(Patch::In({0}, {{P::kDetune, 0.2}}));
+  p.LastMacros();
 
   velmora_seq::Project song;
   song.tempo = kCountingTempo;
@@ -280,15 +287,20 @@ void LittleRocket(Patch& p) {
                          {P::kSplitLow, key},
                          {P::kSplitHigh, key}});
   }
+  p.SetLfo(kPad, 0, {.rate = 0.5, .wave = kLfoSawDown, .synced = true, .gain = 0},
+           {{P::kVolume, 0.11}, {P::kCutoff, 0.2}});
+  p.SetLfo(kPiano, 0, {.rate = 5, .gain = 0}, {{P::kVolume, 0.4}, {P::kPan, 0.6}});
   p.Effects({{kChorus, {0.4, 40, 12, 2, 28}, {kRobot, kPad}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 36, 18, 1, 3}, {kRobot, kBells}},
-             {kReverb, {3, 2.8, 20, 45, 0, 12, 70}, {kRobot, kPad, kBells, kPiano, kClap}},
+             {kReverb, {3, 1.6, 20, 45, 0, 0.1, 85}, {kRobot, kPad, kBells, kPiano, kClap}},
              Patch::Limit(-4)});
-  p.Level(-3);
+  p.Level(-3.8);
   p.Macro(0, "Bright", Patch::In({kBass, kPad}, {{P::kCutoff, 0.18}}));
-  p.Macro(1, "Space", {{Patch::FX(kReverb, kReverbMix), 0.18}, {Patch::FX(kDelay, kDelayMix), 0.16}});
-  p.Macro(2, "Bells", Patch::In({kBells}, {{P::kVolume, 0.08}}));
+  p.Macro(1, "Engine", Patch::In({kPad, kPiano}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
+  p.Macro(2, "Space", Patch::Space(0.2, 0.16));
+  p.Macro(3, "Bells", Patch::In({kBells}, {{P::kVolume, 0.26}}));
   p.ModWheel(Patch::In({kBass, kPad}, {{P::kCutoff, 0.35}}));
+  p.LastMacros();
 
   velmora_seq::Project song;
   song.tempo = kCountingTempo;
@@ -352,10 +364,130 @@ void LittleRocket(Patch& p) {
   p.Song(std::move(song));
 }
 
+// For piano and strings, slowly. The keys play the piano.
+void SnowLetter(Patch& p) {
+  enum { kLow, kMiddle, kHigh, kStrings, kViolins, kGround };
+  constexpr double kLastPlayed = 95;  // above, the song has the strings to itself
+  const struct {
+    const char* file;
+    double base, low, high;
+  } registers[] = {{"Piano Low.wav", 36, 0, 47},
+                   {"Piano Middle.wav", 60, 48, 71},
+                   {"Piano High.wav", 84, 72, kLastPlayed}};
+  for (int b = kLow; b <= kHigh; ++b) {
+    p.Sample(b, registers[b].file);
+    p.Block(b, {{P::kVolume, 56},
+                {P::kSampleBaseNote, registers[b].base},
+                {P::kSplitOn, 1},
+                {P::kSplitLow, registers[b].low},
+                {P::kSplitHigh, registers[b].high},
+                {P::kAttack, 1},
+                {P::kDecay, 9000},
+                {P::kSustain, 55},
+                {P::kRelease, 420},
+                {P::kVelSens, 70}});
+  }
+  p.Touch({kLow, kMiddle, kHigh}, {.cutoff = 420});
+  p.SpreadKeys({kLow, kMiddle, kHigh});
+  for (const int b : {kStrings, kViolins}) {  // they live three octaves up, and are tuned down again
+    p.Sample(b, "Strings Loop.wav");
+    p.Block(b, {{P::kVolume, b == kStrings ? 24.0 : 20.0},
+                {P::kOctave, -3},
+                {P::kSampleLoop, 1},
+                {P::kSampleStartRandom, 1},
+                {P::kFine, b == kStrings ? -3.0 : 4.0},
+                {P::kPan, b == kStrings ? 30.0 : -34.0},
+                {P::kUnison, 2},
+                {P::kDetune, 8},
+                {P::kWidth, 70},
+                {P::kAttack, b == kStrings ? 520.0 : 380.0},
+                {P::kSustain, 90},
+                {P::kRelease, 1300},
+                {P::kVelSens, 60},
+                {P::kFilterType, kLowPass},
+                {P::kCutoff, 3200},
+                {P::kSplitOn, 1},
+                {P::kSplitLow, kLastPlayed + 1}});
+    p.SetLfo(b, 0, {.rate = b == kStrings ? 4.9 : 5.4, .gain = 30}, {{P::kFine, 0.14}});
+  }
+  // A few strings stand behind the keys as well.
+  p.Sample(kGround, "Strings Loop.wav");
+  p.Block(kGround, {{P::kVolume, 9},
+                    {P::kSampleLoop, 1},
+                    {P::kSampleStartRandom, 1},
+                    {P::kUnison, 2},
+                    {P::kDetune, 9},
+                    {P::kWidth, 90},
+                    {P::kAttack, 1400},
+                    {P::kSustain, 90},
+                    {P::kRelease, 1500},
+                    {P::kVelSens, 40},
+                    {P::kFilterType, kLowPass},
+                    {P::kCutoff, 1800},
+                    {P::kSplitOn, 1},
+                    {P::kSplitHigh, kLastPlayed}});
+  p.SetLfo(kGround, 0, {.rate = 9.5, .wave = kLfoNoise, .retrigger = 2, .gain = 0}, {{P::kVolume, 0.25}});
+  p.Effects({Patch::Room(14), Patch::Hall(3.6, 24, 45), Patch::Limit(-5)});
+  p.Level(3.5);
+  p.Macro(0, "Lid", Patch::In({kLow, kMiddle, kHigh}, {{P::kCutoff, 0.16}}));
+  p.Macro(1, "Tremble", Patch::In({kGround}, {{P::Lfo(0, P::kLfoGain), 0.5}, {P::kVolume, 0.15}}));
+  p.Macro(2, "Space", Patch::Space(0.2));
+  p.Macro(3, "Bows", Patch::In({kGround}, {{P::kCutoff, 0.25}, {P::kVolume, 0.16}}));
+  p.ModWheel(Patch::In({kGround}, {{P::kVolume, 0.28}, {P::kCutoff, 0.15}}));
+  p.LastMacros();
+
+  velmora_seq::Project song;
+  song.tempo = 66;
+  song.regions = {{0, 16, "Alone"}, {16, 48, "Snow"}, {48, 64, "Home"}};
+  song.length = 68;
+  const struct {
+    int root;
+    std::vector<int> chord;  // of the strings, from below
+  } harmony[] = {{45, {57, 64, 72}}, {41, {57, 65, 72}}, {36, {55, 64, 72}}, {43, {55, 62, 71}},
+                 {45, {57, 64, 72}}, {38, {57, 65, 74}}, {40, {56, 64, 71}}, {40, {56, 62, 71}}};
+  const std::vector<Notes> melody = {
+      {MakeNote(0, 1.9, 76, 78), MakeNote(2, 0.9, 74, 66), MakeNote(3, 0.9, 72, 62)},
+      {MakeNote(0, 2.8, 72, 74), MakeNote(3, 0.9, 69, 58)},
+      {MakeNote(0, 1.4, 67, 66), MakeNote(1.5, 0.4, 72, 64), MakeNote(2, 1.9, 76, 80)},
+      {MakeNote(0, 2.4, 74, 76), MakeNote(2.5, 0.4, 71, 56), MakeNote(3, 0.9, 67, 58)},
+      {MakeNote(0, 1.9, 76, 84), MakeNote(2, 0.9, 81, 90), MakeNote(3, 0.9, 79, 78)},
+      {MakeNote(0, 1.4, 77, 84), MakeNote(1.5, 0.4, 76, 70), MakeNote(2, 1.9, 74, 74)},
+      {MakeNote(0, 2.8, 71, 70), MakeNote(3, 0.9, 72, 58)},
+      {MakeNote(0, 1.9, 71, 62), MakeNote(2, 1.9, 68, 54)}};
+  // A note belongs to the block whose keys it lies on.
+  const auto piano = [&](int bar, const Notes& notes) {
+    for (int b = kLow; b <= kHigh; ++b) {
+      Notes own;
+      for (const velmora_seq::Note& note : notes) {
+        if (note.pitch >= registers[b].low && note.pitch <= registers[b].high) own.push_back(note);
+      }
+      if (!own.empty()) AddBar(song.tracks[b], bar, own);
+    }
+  };
+  for (int bar = 0; bar < 16; ++bar) {
+    const auto& [root, chord] = harmony[bar % 8];
+    Notes keys = melody[bar % 8];
+    const int broken[] = {root, root + 7, chord[0], chord[1], chord[0], root + 7, chord[0], chord[1]};
+    for (int i = 0; i < 8; ++i)
+      keys.push_back(MakeNote(0.5 * i, i ? 0.9 : 3.8, broken[i], i ? 40 + 6 * (i % 3) : 66));
+    piano(bar, keys);
+    if (bar >= 4) {
+      AddBar(song.tracks[kStrings], bar,
+             {MakeNote(0, 3.98, chord[0] + 36, 66), MakeNote(0, 3.98, chord[1] + 36, 60)});
+    }
+    if (bar >= 8) AddBar(song.tracks[kViolins], bar, {MakeNote(0, 3.98, chord[2] + 36, 72)});
+  }
+  piano(16, {MakeNote(0, 4, 45, 56), MakeNote(0.1, 4, 57, 50), MakeNote(0.2, 4, 64, 50),
+             MakeNote(0.3, 4, 72, 62)});
+  p.Song(std::move(song));
+}
+
 }  // namespace
 
 PresetFolder Songs() {
-  return {
-      "Songs",
-      {{"Little Rocket", LittleRocket}, {"Muttering Wires", MutteringWires}, {"Neon Avenue", NeonAvenue}}};
+  return {"Songs",
+          {{"Little Rocket", LittleRocket},
+           {"Muttering Wires", MutteringWires},
+           {"Neon Avenue", NeonAvenue},
+           {"Snow Letter", SnowLetter}}};
 }

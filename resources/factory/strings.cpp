@@ -22,11 +22,10 @@ void EveningStrings(Patch& p) {
                 {P::kDecay, 900},
                 {P::kSustain, 88},
                 {P::kRelease, 620},
-                {P::kVelSens, 66},
-                {P::kFilterType, kLowPass},
-                {P::kCutoff, 8000},
-                {P::kFilterVelocity, 50},
-                {P::kFilterKeyTrack, 30}});
+                {P::kVelSens, 50},
+                {P::kFilterAttack, 30},
+                {P::kFilterDecay, 400},
+                {P::kFilterSustain, 10}});
     p.SetLfo(b, 0, {.rate = b ? 5.5 : 5.1, .retrigger = 1}, {{P::kFine, 0.11}, {P::kVolume, 0.01}});
     p.Set(BlockParamIndex(b, P::Lfo(0, P::kLfoGain)), 30);
   }
@@ -42,12 +41,18 @@ void EveningStrings(Patch& p) {
               {P::kVelSens, 60},
               {P::kFilterType, kLowPass},
               {P::kCutoff, 900}});
-  p.Effects({{kReverb, {3.2, 3.6, 24, 40, 0, 22, 72}}});
-  p.Level(-4.9);
+  p.Touch({0, 1}, {.cutoff = 1300, .reach = 0.5, .keyTrack = 40});
+  for (const int b : {0, 1})
+    p.SetLfo(b, 1, {.rate = b ? 9.1 : 10.3, .wave = kLfoNoise, .retrigger = 2, .gain = 0},
+             {{P::kVolume, 0.35}});
+  p.Effects({Patch::Room(12), Patch::Hall(3.2, 22, 40)});
+  p.Level(-3.9);
   p.Macro(0, "Bow", Patch::In({0, 1}, {{P::kCutoff, 0.15}}));
-  p.Macro(1, "Slow", Patch::In({0, 1, 2}, {{P::kAttack, 0.22}, {P::kRelease, 0.12}}));
-  p.Macro(2, "Hall", {{Patch::FX(kReverb, kReverbMix), 0.2}});
-  p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.7}, {P::kCutoff, 0.12}}));
+  p.Macro(1, "Tremble", Patch::In({0, 1}, {{P::Lfo(1, P::kLfoGain), 0.5}}));
+  p.Macro(2, "Space", Patch::Space(0.2));
+  p.Macro(3, "Accent", Patch::In({0, 1}, {{P::kFilterEnvAmount, 0.25}, {P::kAttack, -0.08}}));
+  p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.7}, {P::kCutoff, 0.25}}));
+  p.LastMacros();
 }
 
 // A saw that a bow draws over wood which stands still. The wheel leans into the string.

@@ -43,12 +43,14 @@ void RadioWeather(Patch& p) {
   p.Effects({{kCrush, {7, 5, 20, 0, 50}, {0, 1}},
              {kFlanger, {0.07, 60, 45, 30}},
              {kDelay, {Patch::Echo(1.5), Patch::Echo(1), 50, 24, 1, 4}},
-             {kReverb, {6, 4, 32, 55, 0, 20, 70}}});
-  p.Level(2.2);
+             Patch::Hall(6, 32, 55, 1.2)});
+  p.Level(1.4);
   p.Macro(0, "Storm", Patch::In({1}, {{P::kVolume, 0.05}, {P::kCutoff, 0.15}}));
-  p.Macro(1, "Signal", Patch::In({0}, {{P::kVolume, 0.018}}));
-  p.Macro(2, "Distance", {{Patch::FX(kReverb, kReverbMix), 0.25}, {Patch::FX(kCrush, kCrushMix), 0.2}});
+  p.Macro(1, "Search", Patch::In({0, 1}, {{P::Lfo(0, P::kLfoRate), 0.25}}));
+  p.Macro(2, "Space", Patch::Space(0.25, 0.2));
+  p.Macro(3, "Signal", Patch::In({0}, {{P::kVolume, 0.028}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.4}, {P::kResonance, 0.3}}));
+  p.LastMacros();
 }
 
 // Two sounds that meet only where both have the same partials.
@@ -75,9 +77,8 @@ void BowedBridge(Patch& p) {
               {P::kSustain, 90},
               {P::kRelease, 1500},
               {P::kVelSens, 52},
-              {P::kBlend, 23},
               {P::kSendTo, 1}});
-  p.Set(GlobalParam::kSpectralBlend + 1, 3);
+  p.BlendSpectrum(1, 3);
   p.Block(2, {{P::kWaveform, kSine},
               {P::kVolume, 36},
               {P::kOctave, -5},
@@ -87,14 +88,15 @@ void BowedBridge(Patch& p) {
               {P::kAM, 1},
               {P::kSendTo, 1},
               {P::kVelSens, 37}});
-  p.Effects({{kFXFilter, {6000, 10, 0, 2, 80}},
-             {kChorus, {0.2, 50, 18, 2, 30}},
-             {kReverb, {7, 4.5, 36, 50, 0, 25, 72}}});
-  p.Level(1.2);
-  p.Macro(0, "Bright", {{Patch::FX(kFXFilter, kFilterCutoff), 0.12}});
-  p.Macro(1, "Waves", Patch::In({2}, {{P::kVolume, 0.17}}));
-  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.25}});
+  p.Effects(
+      {{kFXFilter, {6000, 10, 0, 2, 100}}, {kChorus, {0.2, 50, 18, 2, 30}}, Patch::Hall(7, 36, 50, 1.2)});
+  p.Level(0.3);
+  p.Macro(0, "Bright", {{Patch::FX(kFXFilter, kFilterCutoff), 0.3}});
+  p.Macro(1, "Waves", Patch::In({2}, {{P::kVolume, 0.3}}));
+  p.Macro(2, "Space", Patch::Space(0.25));
+  p.Macro(3, "Rust", {{Patch::FX(kFXFilter, kFilterResonance), 0.6}});
   p.ModWheel({{Patch::FX(kFXFilter, kFilterCutoff), 0.4}});
+  p.LastMacros();
 }
 
 void BreathingMachine(Patch& p) {
@@ -140,12 +142,14 @@ void BreathingMachine(Patch& p) {
                .velocities = {0.9, 0.5, 0.7}});
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(1), 55, 28, 1, 4}, {2}},
              {kPhaser, {0.12, 60, 40, 35}},
-             {kReverb, {5, 3.6, 30, 55, 0, 20, 70}}});
-  p.Level(-1.4);
-  p.Macro(0, "Lungs", Patch::In({0}, {{P::kCutoff, 0.16}}));
-  p.Macro(1, "Valves", Patch::In({2}, {{P::kVolume, 0.22}}));
-  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}});
-  p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.3}, {P::kVolume, 0.02}}));
+             Patch::Hall(5, 30, 55, 1.1)});
+  p.Level(-1.7);
+  p.Macro(0, "Lungs", Patch::In({0}, {{P::kCutoff, 0.13}}));
+  p.Macro(1, "Pace", Patch::In({0, 1}, {{P::Lfo(0, P::kLfoRate), 0.1}}));
+  p.Macro(2, "Space", Patch::Space(0.22, 0.2));
+  p.Macro(3, "Valves", Patch::In({2}, {{P::kVolume, 0.22}}));
+  p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.28}}));
+  p.LastMacros();
 }
 
 // Eight beats up to the drop, whatever the key: hold it, and let go on the one.
@@ -175,15 +179,17 @@ void LiftOff(Patch& p) {
   const Patch::Lfo rise{.rate = 8, .wave = kLfoSawUp, .synced = true, .retrigger = 1, .once = true};
   p.SetLfo(0, 0, rise, {{P::kCutoff, 0.4}, {P::kVolume, 0.02}});
   p.SetLfo(1, 0, rise, {{P::kTune, 0.5}, {P::kCutoff, 0.3}});
-  p.SetLfo(1, 1, {.rate = 0.25, .wave = kLfoSquare, .synced = true}, {{P::kVolume, 0.04}});
+  p.SetLfo(1, 1, {.rate = 0.25, .wave = kLfoSquare, .synced = true, .gain = 30}, {{P::kVolume, 0.28}});
   p.Effects({{kFlanger, {0.1, 55, 40, 30}},
              {kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 45, 20, 1, 3}},
-             {kReverb, {4.5, 4, 28, 40, 0, 10, 74}}});
-  p.Level(6.2);
-  p.Macro(0, "Engine", Patch::In({1}, {{P::kVolume, 0.04}}));
-  p.Macro(1, "Air", Patch::In({0}, {{P::kVolume, 0.3}}));
-  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}});
+             Patch::Hall(4.5, 28, 40, 1.2)});
+  p.Level(5.6);
+  p.Macro(0, "Air", Patch::In({0}, {{P::kVolume, 0.2}, {P::kCutoff, 0.12}}));
+  p.Macro(1, "Shake", Patch::In({1}, {{P::Lfo(1, P::kLfoGain), 0.5}}));
+  p.Macro(2, "Space", Patch::Space(0.25, 0.2));
+  p.Macro(3, "Engine", Patch::In({1}, {{P::kVolume, 0.045}, {P::kCutoff, 0.1}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
+  p.LastMacros();
 }
 
 // The other way: it lands, and takes four beats to lie still.
@@ -222,12 +228,16 @@ void TouchDown(Patch& p) {
               {P::kVelSens, 50}});
   p.SetLfo(2, 0, {.rate = 4, .wave = kLfoSawDown, .synced = true, .retrigger = 1, .once = true},
            {{P::kTune, 0.5}});
-  p.Effects({{kDist, {12, 0, 0, 45, 92, 30}}, {kReverb, {7, 5, 38, 45, 0, 2, 75}}, Patch::Limit(-6)});
-  p.Level(-1);
-  p.Macro(0, "Weight", Patch::In({2}, {{P::kVolume, 0.13}}));
-  p.Macro(1, "Dust", Patch::In({1}, {{P::kVolume, 0.12}}));
-  p.Macro(2, "Crater", {{Patch::FX(kReverb, kReverbMix), 0.25}});
-  p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.3}}));
+  p.SetLfo(1, 0, {.rate = 0.25, .wave = kLfoTriangle, .synced = true, .retrigger = 1, .gain = 0},
+           {{P::kVolume, 0.8}});
+  p.Effects({{kDist, {12, 0, 0, 45, 92, 30}}, Patch::Hall(7, 38, 45, 1.2), Patch::Limit(-6)});
+  p.Level(-2.5);
+  p.Macro(0, "Dust", Patch::In({1}, {{P::kVolume, 0.12}, {P::kCutoff, 0.15}}));
+  p.Macro(1, "Debris", Patch::In({1}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
+  p.Macro(2, "Space", Patch::Space(0.25));
+  p.Macro(3, "Impact", {{Patch::FX(kDist, kDistDrive), 0.3}, {Patch::FX(kDist, kDistMix), 0.3}});
+  p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.45}, {P::kResonance, 0.3}}));
+  p.LastMacros();
 }
 
 }  // namespace

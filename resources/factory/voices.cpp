@@ -5,156 +5,124 @@ using P = BlockParam;
 
 namespace {
 
+// A mouth that stands still while the keys wander: it shapes the spectrum of the block that it speaks
+// through.
+void Mouth(Patch& p, int block, int voice, const char* vowel) {
+  p.Sample(block, vowel);
+  p.Block(block, {{P::kVolume, 200},
+                  {P::kSampleLoop, 1},
+                  {P::kKeyTracking, 0},
+                  {P::kSampleBaseNote, 69},
+                  {P::kAttack, 1},
+                  {P::kSustain, 100},
+                  {P::kRelease, 2000},
+                  {P::kSendTo, double(1 << voice)}});
+  p.BlendSpectrum(block, kMultiply);
+}
+
+void Breath(Patch& p, int block, double volume, double attack, double release) {
+  p.Sample(block, "Breath Loop.wav");
+  p.Block(block, {{P::kVolume, volume},
+                  {P::kSampleLoop, 1},
+                  {P::kSampleStartRandom, 1},
+                  {P::kAttack, attack},
+                  {P::kDecay, 900},
+                  {P::kSustain, 60},
+                  {P::kRelease, release},
+                  {P::kVelSens, 75},
+                  {P::kKeyTracking, 0},
+                  {P::kSampleBaseNote, 67}});
+}
+
+// Three rows of singers, all on "ah".
 void ChoirOfAir(Patch& p) {
-  p.Sample(0, "Vowel Loop.wav");
-  p.Block(0, {{P::kVolume, 24},
-              {P::kSampleLoop, 1},
-              {P::kSampleStartRandom, 0.8},
-              {P::kUnison, 3},
-              {P::kDetune, 20},
-              {P::kWidth, 90},
+  p.Block(0, {{P::kWaveform, kSawUp},
+              {P::kVolume, 34},
+              {P::kUnison, 4},
+              {P::kDetune, 24},
+              {P::kWidth, 95},
               {P::kAttack, 420},
               {P::kDecay, 900},
               {P::kSustain, 85},
               {P::kRelease, 1300},
-              {P::kVelSens, 59},
-              {P::kFilterType, kLowPass},
-              {P::kCutoff, 3000},
-              {P::kFilterVelocity, 35}});
-  p.Sample(1, "Breath Loop.wav");
-  p.Block(1, {{P::kVolume, 10},
-              {P::kSampleLoop, 1},
-              {P::kSampleStartRandom, 1},
-              {P::kAttack, 260},
-              {P::kDecay, 900},
-              {P::kSustain, 60},
-              {P::kRelease, 900},
-              {P::kVelSens, 73},
-              {P::kKeyTracking, 0},
-              {P::kSampleBaseNote, 69}});
-  p.Sample(2, "Vowel Loop.wav");  // the children stand in front
-  p.Block(2, {{P::kVolume, 11},
-              {P::kOctave, 1},
-              {P::kSampleLoop, 1},
-              {P::kSampleStartRandom, 0.8},
-              {P::kUnison, 2},
-              {P::kDetune, 14},
-              {P::kWidth, 60},
-              {P::kAttack, 600},
-              {P::kDecay, 900},
-              {P::kSustain, 85},
-              {P::kRelease, 1200},
-              {P::kVelSens, 44}});
-  p.SetLfo(0, 0, {.rate = 4.8, .wave = kLfoSine, .retrigger = 2}, {{P::kFine, 0.07}});
-  p.SetLfo(0, 1, {.rate = 0.13, .wave = kLfoTriangle}, {{P::kCutoff, 0.2}});
-  p.Effects({{kChorus, {0.35, 50, 16, 2, 35}}, {kReverb, {5, 3.8, 32, 50, 0, 22, 72}}});
-  p.Level(5.2);
+              {P::kVelSens, 55}});
+  p.Touch({0}, {.cutoff = 900, .reach = 0.55, .keyTrack = 30});
+  p.SetLfo(0, 0, {.rate = 4.8, .retrigger = 2, .gain = 25}, {{P::kFine, 0.35}, {P::kVolume, 0.05}});
+  Mouth(p, 1, 0, "Mouth Ah.wav");
+  Breath(p, 2, 10, 260, 900);
+  p.Effects({{kChorus, {0.35, 50, 16, 2, 35}}, Patch::Hall(5, 32, 50, 1.1)});
+  p.Level(2.9);
   p.Macro(0, "Open", Patch::In({0}, {{P::kCutoff, 0.2}}));
-  p.Macro(1, "Air", Patch::In({1}, {{P::kVolume, 0.045}}));
-  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}});
+  p.Macro(1, "Vibrato", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.4}, {P::kDetune, 0.06}}));
+  p.Macro(2, "Space", Patch::Space(0.24));
+  p.Macro(3, "Air", Patch::In({2}, {{P::kVolume, 0.12}}));
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.4}}));
-  p.ModWheel(Patch::In({1}, {{P::kVolume, 0.1}}));
+  p.ModWheel(Patch::In({2}, {{P::kVolume, 0.1}}));
+  p.LastMacros();
 }
 
+// One singer, half asleep, with her lips nearly closed. Notes that overlap slide into each other.
 void SleepSinger(Patch& p) {
-  p.Sample(0, "Vowel Loop.wav");
-  p.Block(0, {{P::kVolume, 46},
-              {P::kSampleLoop, 1},
+  p.Block(0, {{P::kWaveform, kSawUp},
+              {P::kVolume, 46},
+              {P::kRetrigger, 1},
               {P::kLegato, 1},
               {P::kGlissando, 110},
               {P::kAttack, 55},
               {P::kDecay, 500},
               {P::kSustain, 88},
               {P::kRelease, 320},
-              {P::kVelSens, 73},
-              {P::kFilterType, kLowPass},
-              {P::kCutoff, 4400},
-              {P::kFilterVelocity, 45}});
-  p.Block(1, {{P::kWaveform, kSine},
-              {P::kVolume, 20},
-              {P::kRetrigger, 1},
-              {P::kLegato, 1},
-              {P::kGlissando, 110},
-              {P::kAttack, 70},
-              {P::kDecay, 500},
-              {P::kSustain, 85},
-              {P::kRelease, 300},
-              {P::kVelSens, 66}});
-  p.Sample(2, "Breath Loop.wav");
-  p.Block(2, {{P::kVolume, 17},
-              {P::kSampleLoop, 1},
-              {P::kSampleStartRandom, 1},
-              {P::kLegato, 1},
-              {P::kAttack, 40},
-              {P::kSustain, 55},
-              {P::kRelease, 260},
-              {P::kVelSens, 80},
-              {P::kKeyTracking, 0},
-              {P::kSampleBaseNote, 64}});
-  for (const int b : {0, 1}) {
-    p.SetLfo(b, 0, {.rate = 5.1, .retrigger = 1}, {{P::kFine, 0.3}});
-    p.Set(BlockParamIndex(b, P::Lfo(0, P::kLfoGain)), 22);
-  }
-  p.Effects({{kChorus, {0.4, 35, 13, 2, 30}},
-             {kDelay, {Patch::Echo(1), Patch::Echo(0.75), 35, 16, 1, 3}},
-             {kReverb, {4.4, 3.4, 27, 50, 0, 24, 70}}});
-  p.Level(-0.5);
-  p.Macro(0, "Breath", Patch::In({2}, {{P::kVolume, 0.08}}));
-  p.Macro(1, "Glide", Patch::In({0, 1}, {{P::kGlissando, 0.05}}));
-  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}, {Patch::FX(kDelay, kDelayMix), 0.14}});
-  p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.7}}));
+              {P::kVelSens, 65}});
+  p.Touch({0}, {.cutoff = 800, .reach = 0.5, .keyTrack = 30});
+  p.SetLfo(0, 0, {.rate = 5.1, .retrigger = 1, .gain = 22}, {{P::kFine, 0.5}, {P::kVolume, 0.1}});
+  Mouth(p, 1, 0, "Mouth Oo.wav");
+  Breath(p, 2, 17, 40, 260);
+  p.Effects({{kDelay, {Patch::Echo(1), Patch::Echo(0.75), 35, 14, 1, 3}},
+             Patch::Room(16),
+             Patch::Hall(4.4, 22, 50)});
+  p.Level(-2.9);
+  p.Macro(0, "Lips", Patch::In({0}, {{P::kCutoff, 0.2}}));
+  p.Macro(1, "Glide", Patch::In({0}, {{P::kGlissando, 0.12}}));
+  p.Macro(2, "Space", Patch::Space(0.2, 0.14));
+  p.Macro(3, "Breath", Patch::In({2}, {{P::kVolume, 0.2}}));
+  p.ModWheel(Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.7}, {P::kCutoff, 0.4}}));
   p.Aftertouch(Patch::In({0}, {{P::kCutoff, 0.3}}));
+  p.LastMacros();
 }
 
-// A choir and a plain saw make a third voice: only the partials that both have remain, and the choir's
-// breath moves through them.
+// A deep voice on "oh", and above it the whistle that some singers find among their own partials. The wheel
+// leads it from one to the next: a melody over a note that stays.
 void ThirdVoice(Patch& p) {
-  p.Block(0, {{P::kWaveform, kSawUp},
-              {P::kVolume, 44},
-              {P::kUnison, 3},
-              {P::kDetune, 12},
-              {P::kWidth, 90},
-              {P::kAttack, 350},
-              {P::kDecay, 900},
-              {P::kSustain, 90},
-              {P::kRelease, 1100},
-              {P::kVelSens, 55},
-              {P::kFilterType, kLowPass},
-              {P::kCutoff, 7000}});
-  p.Sample(1, "Vowel Loop.wav");
-  p.Block(1, {{P::kVolume, 60},
-              {P::kSampleLoop, 1},
-              {P::kSampleStartRandom, 1},
-              {P::kAttack, 200},
-              {P::kSustain, 95},
-              {P::kRelease, 1200},
-              {P::kVelSens, 40},
-              {P::kFilterType, kLowPass},
+  for (const int b : {0, 3}) {
+    p.Block(b, {{P::kWaveform, kSawUp},
+                {P::kVolume, b ? 5.0 : 44.0},
+                {P::kUnison, b ? 1.0 : 2.0},
+                {P::kDetune, 8},
+                {P::kWidth, 60},
+                {P::kOctave, -1},
+                {P::kAttack, b ? 700.0 : 160.0},
+                {P::kDecay, 900},
+                {P::kSustain, 90},
+                {P::kRelease, 900},
+                {P::kVelSens, 50}});
+  }
+  p.Block(0, {{P::kFilterType, kLowPass}, {P::kCutoff, 2400}, {P::kFilterVelocity, 30}});
+  Mouth(p, 1, 0, "Mouth Oh.wav");
+  p.Block(3, {{P::kFilterType, kBandPass},
               {P::kFilterStyle, kStateVariable},
-              {P::kCutoff, 1800},
-              {P::kResonance, 30},
-              {P::kBlend, 23},
-              {P::kSendTo, 1}});
-  p.Set(GlobalParam::kSpectralBlend + 1, 1);
-  p.SetLfo(1, 0, {.rate = 0.19, .wave = kLfoTriangle}, {{P::kCutoff, 0.15}});
-  p.Sample(2, "Breath Loop.wav");
-  p.Block(2, {{P::kVolume, 7},
-              {P::kSampleLoop, 1},
-              {P::kSampleStartRandom, 1},
-              {P::kAttack, 300},
-              {P::kSustain, 90},
-              {P::kRelease, 1000},
-              {P::kVelSens, 60},
-              {P::kKeyTracking, 0},
-              {P::kSampleBaseNote, 62}});
-  p.Effects({{kChorus, {0.25, 40, 14, 2, 30}},
-             {kDelay, {Patch::Echo(1.5), Patch::Echo(1), 40, 16, 1, 3}},
-             {kReverb, {5.5, 4.4, 30, 45, 0, 24, 74}}});
-  p.Level(8.9);
-  p.Macro(0, "Mouth", Patch::In({1}, {{P::kCutoff, 0.16}}));
-  p.Macro(1, "Breath", Patch::In({2}, {{P::kVolume, 0.07}}));
-  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}});
-  p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.3}, {P::kResonance, 0.4}}));
+              {P::kCutoff, 900},
+              {P::kResonance, 78},
+              {P::kFilterKeyTrack, 100}});
+  p.SetLfo(3, 0, {.rate = 0.13, .wave = kLfoNoise, .gain = 30}, {{P::kCutoff, 0.2}});
+  Breath(p, 2, 7, 300, 1000);
+  p.Effects({{kDelay, {Patch::Echo(1.5), Patch::Echo(1), 40, 14, 1, 3}}, Patch::Hall(5.5, 28, 45, 1.2)});
+  p.Level(3);
+  p.Macro(0, "Whistle", Patch::In({3}, {{P::kVolume, 0.06}}));
+  p.Macro(1, "Wander", Patch::In({3}, {{P::Lfo(0, P::kLfoGain), 0.5}, {P::Lfo(0, P::kLfoRate), 0.3}}));
+  p.Macro(2, "Space", Patch::Space(0.22, 0.16));
+  p.Macro(3, "Throat", Patch::In({0}, {{P::kCutoff, 0.15}, {P::kResonance, 0.3}}));
+  p.ModWheel(Patch::In({3}, {{P::kCutoff, 0.35}}));
+  p.LastMacros();
 }
 
 // A choir whose mouth is the wheel: from "oo" over "ah" to "ee". Every key keeps the same throat.

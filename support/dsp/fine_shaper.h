@@ -4,23 +4,18 @@
 
 // Bends a signal by a curve, one frame at a time, and leaves out the false partials that a bent signal folds
 // back into hearing: it works at twice the rate, and takes the mean of the curve from one value to the next.
+// That takes 2.6 frames for low tones, and 3.2 at 15 kHz.
 class FineShaper {
  public:
   // A curve at some place.
   struct Point {
     double x = 0, value = 0, integral = 0;
   };
-  // The plain signal goes the same way, so that both can be mixed.
-  struct Result {
-    double bent, plain;
-  };
-
   // As if x had come for ever.
   template <class Curve>
   void Begin(double x, double bias, double gain, const Curve& curve) {
     mLast = curve((x + bias) * gain);
     mUp.Fill(x);
-    mPlain.Fill(x);
     mBent.Fill(mLast.value);
   }
   // Another curve takes over, as if it had been there before: integrals of two curves have nothing to do with
@@ -33,13 +28,12 @@ class FineShaper {
     return mLast.value - before;
   }
   template <class Curve>
-  Result Process(double x, double bias, double gain, const Curve& curve) {
+  double Process(double x, double bias, double gain, const Curve& curve) {
     double first, second;
     mUp.Split(x, first, second);
-    const double plain = mPlain.Join(first, second);
     first = Mean(curve((first + bias) * gain));
     second = Mean(curve((second + bias) * gain));
-    return {mBent.Join(first, second), plain};
+    return mBent.Join(first, second);
   }
 
  private:
@@ -51,6 +45,6 @@ class FineShaper {
     return mean;
   }
 
-  QuickHalfBand mUp, mPlain, mBent;
+  QuickHalfBand mUp, mBent;
   Point mLast;
 };

@@ -67,10 +67,14 @@ class HostedEffect : public testing::Test {
   host::Module module{PLUGINS "/VelmoraFX.vst3"};
 };
 
-TEST_F(HostedEffect, AFreshOneChangesNothing) {
+TEST_F(HostedEffect, AFreshOneChangesNothingButTheTimeThatTheHostMakesUpFor) {
   host::Instance plug(module);
   plug.Start();
-  EXPECT_EQ(plug.Play(Music(1), 256), Music(1));
+  const uint32_t late = plug.processor->get_latency_samples(plug.processor.Get());
+  EXPECT_EQ(late, 3u);
+  const Sound before = Music(1), after = plug.Play(before, 256);
+  EXPECT_TRUE(std::equal(after.left.begin() + late, after.left.end(), before.left.begin()));
+  EXPECT_TRUE(std::equal(after.right.begin() + late, after.right.end(), before.right.begin()));
 }
 
 TEST_F(HostedEffect, AProjectSoundsTheSameWhenItIsOpenedAgain) {
@@ -123,7 +127,7 @@ TEST_F(HostedEffect, RestoringAndTurningLeaveNoHoleWhileItPlays) {
     });
     Sound constant(96000);
     for (int i = 0; i < constant.Frames(); ++i) constant.left[i] = constant.right[i] = i % 2 ? 0.3f : 0.2f;
-    EXPECT_LT(LongestSilence(plug.Play(constant, 64)), 2);
+    EXPECT_LT(LongestSilence(plug.Play(constant, 64)), 5);  // three frames at the start are its latency
     ends = true;
     hand.join();
   }
@@ -210,7 +214,7 @@ TEST_F(HostedEffect, AWholeNoteOfASlowSongComesBackInTime) {
   click.left[1000] = 1;
   const Sound echoes = plug.Play(click, 512);
   const auto loudest = std::max_element(echoes.left.begin() + 2000, echoes.left.end()) - echoes.left.begin();
-  EXPECT_NEAR(loudest, 1000 + 3 * 48000, 2);
+  EXPECT_NEAR(loudest, 1000 + 3 * 48000 + 3, 2);
 }
 
 TEST_F(HostedEffect, HostsFindWhatIsHeardFirstAndNothingElse) {
@@ -277,7 +281,8 @@ TEST_F(HostedEffect, TheHostLearnsHowLongItRings) {
   EXPECT_EQ(plug.processor->get_tail_samples(plug.processor.Get()), 0u);
   plug.Set(kReverbMix, 0.5);
   plug.Play(Sound(64), 64);
-  EXPECT_EQ(plug.processor->get_tail_samples(plug.processor.Get()), 480000u);  // 2.5 times the decay
+  EXPECT_NEAR(plug.processor->get_tail_samples(plug.processor.Get()), 10.6 * 48000,
+              1);  // 2.5 times the decay
 }
 
 TEST(HostedEffects, TwentyDisturbNobodyAndLeaveNothingBehind) {

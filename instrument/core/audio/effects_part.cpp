@@ -12,7 +12,6 @@
 namespace {
 
 constexpr double kSilence = 1e-7;
-constexpr double kLeastSpan = 0.1;  // seconds: short delays remember a sound too
 
 double Peak(const float* left, const float* right, int frames) {
   return Rows().Peak(left, frames) + Rows().Peak(right, frames);
@@ -122,9 +121,11 @@ void EffectsPart::Render(const Slice& slice, uint32_t heard) {
     }
     FXInput::Block& block = mInput.blocks[b];
     block.joins = (mSoundedBefore & ~mTakenBefore) >> b & 1;
-    block.active =
-        taken >> b & 1 && Follow(mRings[b], b, slice.transport, sounds >> b & 1, mRinging[b], seconds);
-    block.rings = !(sounds >> b & 1);
+    const bool isSilent = !(sounds >> b & 1), othersSound = isSilent && Shares(b, sounds & taken);
+    block.active = taken >> b & 1 &&
+                   Follow(mRings[b], b, slice.transport.tempo, !isSilent, othersSound, mRinging[b], seconds);
+    block.rings = isSilent;
+    block.tailLevel = mRings[b].Level();
     mRinging[b] = 0;
     if (!block.active) continue;
     active |= 1 << b;
@@ -141,7 +142,8 @@ void EffectsPart::Render(const Slice& slice, uint32_t heard) {
   mInput.tempo = slice.transport.tempo;
   mInput.transportRuns = slice.transport.running;
   const FXKnobs knobs{*chain, mSends, mValues, links};
-  const int pieces = FXPieces(slice.frames), length = slice.frames / pieces;
+  const bool isStill = !links.AnyMoves() && chain->IsStill(mSends, mInput);
+  const int pieces = isStill ? 1 : FXPieces(slice.frames), length = slice.frames / pieces;
   for (int i = 0; i < pieces; ++i) {
     const int offset = i * length;
     if (i == 0 || links.AnyMoves()) knobs.Turn(Sources(mMaster.At(offset)), active, i == 0);
@@ -158,7 +160,7 @@ void EffectsPart::ProcessModulator(int block, const SongClock& transport, float*
   FXRingOut& ring = mModulatorRings[block];
   const bool sounds = Peak(left, right, frames) > kSilence;
   const double seconds = frames / chain->GetSetup().sampleRate;
-  if (!Follow(ring, block, transport, sounds, mModulatorRinging[block], seconds))
+  if (!Follow(ring, block, transport.tempo, sounds, false, mModulatorRinging[block], seconds))
     return chain->EndModulator(block);
   FXKnobs{*chain, mSends, mValues, links}.TurnForModulator(Sources(mMaster.Now()), block);
 
@@ -199,14 +201,23 @@ void EffectsPart::TakeRoom(Room& room) {
   if (FXBase* unit = chain->Unit(room.slot, room.unit)) unit->TakeRoom(room.lines);
 }
 
+// Whether a block goes into a pedal that one of the others goes into as well.
+bool EffectsPart::Shares(int block, uint32_t others) const {
+  for (const auto& stage : chain->Stages())
+    for (const int slot : stage)
+      for (int b = 0; mSends.shared[slot] && mSends.Takes(slot, block) && b < kFXBlocks; ++b)
+        if ((others >> b & 1) && b != block && mSends.Takes(slot, b)) return true;
+  return false;
+}
+
 // Whether a block sounds or still rings. `peak`: what its pedals gave last.
-bool EffectsPart::Follow(FXRingOut& ring, int block, const SongClock& transport, bool sounds, double peak,
+bool EffectsPart::Follow(FXRingOut& ring, int block, double tempo, bool sounds, bool othersSound, double peak,
                          double seconds) const {
   if (sounds) {
     ring.Sound();
   } else if (ring.Rings()) {
-    const FXTail tail = GetFXTail(chain->Stages(), mSends, mValues, block, transport.tempo);
-    ring.Silence(peak, seconds, tail.echoSpan + kLeastSpan);
+    const FXTail tail = GetFXTail(chain->Stages(), mSends, mValues, links, block, tempo);
+    ring.Silence(peak, seconds, tail, othersSound);
   }
   return ring.Rings();
 }

@@ -50,8 +50,9 @@ class EffectsPart final : public IEffectsPart, public IModulatorEffects {
 
  private:
   static FXSources Sources(const MasterValues::Moment& moment);
-  bool Follow(FXRingOut& ring, int block, const SongClock& transport, bool sounds, double peak,
+  bool Follow(FXRingOut& ring, int block, double tempo, bool sounds, bool othersSound, double peak,
               double seconds) const;
+  bool Shares(int block, uint32_t others) const;
 
   bool Rests() const;
   void NoteMissing();

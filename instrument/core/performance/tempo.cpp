@@ -14,7 +14,7 @@ void Velmora::TapTempo(std::chrono::steady_clock::time_point now) {
 }
 
 void SongDesk::StartMidiSeqMetronomeCountIn(double startBeat) {
-  if (!std::isfinite(startBeat) || mVelmora.IsRenderRunning()) return;
+  if (!std::isfinite(startBeat)) return;
   mSequencer.mCountInBeat = std::max(startBeat, 0.0);
   mSequencer.mCountInActive = true;
   mVelmora.Change([this] { mSongPlayer->metronome.StartCountIn(); });

@@ -10,18 +10,14 @@
 #include "support/loud_wav.h"
 #include "support/worker_queue.h"
 
-void OfflineRender::Start(MakePlayer makePlayer, std::function<void(const std::function<void()>& work)> play,
-                          std::function<void(bool)> done) {
+void OfflineRender::Start(MakePlayer makePlayer, std::function<void(bool)> done) {
   mRunning = true;
   mMakePlayer = std::move(makePlayer);
-  const auto run = [this, play = std::move(play), done] {
+  const auto run = [this, done] {
     NameThisThread("render");
     mPlayer = mMakePlayer();
-    bool complete = false;
-    play([&] {
-      complete = Render();
-      mPlayer.reset();
-    });
+    const bool complete = Render();
+    mPlayer.reset();
     mRunning = false;
     if (done) done(complete);
   };

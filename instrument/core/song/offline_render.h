@@ -43,11 +43,8 @@ class OfflineRender {
   explicit OfflineRender(Job job) : mJob(std::move(job)) {}
   ~OfflineRender();  // cancels and waits
 
-  // Once. `play` is called around all the work, with the work: what has to be so while a render runs lasts
-  // until it returns. `done` comes last, true when the file is complete. All are called on the render's
-  // thread.
-  void Start(MakePlayer makePlayer, std::function<void(const std::function<void()>& work)> play,
-             std::function<void(bool)> done);
+  // Once. `done` comes last, true when the file is complete. Both are called on the render's thread.
+  void Start(MakePlayer makePlayer, std::function<void(bool)> done);
   void Cancel();
   void Finish();  // waits until it has ended
 

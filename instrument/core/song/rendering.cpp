@@ -1,23 +1,17 @@
-#include <thread>
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <vector>
 
 #include "instrument/core/audio/audio_engine.h"
-#include "instrument/core/audio/waiting_midi.h"
 #include "instrument/core/desks/sample_desk.h"
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/film_editor_link.h"
-#include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/song/offline_render.h"
-#include "instrument/core/song/song_player.h"
 #include "instrument/core/state/loaded_sample.h"
 #include "instrument/core/state/settings_text.h"
 #include "instrument/core/state/sound_record.h"
 #include "instrument/core/velmora.h"
-
-namespace {
-// What sounded before a render, up to the last buffer of a slow device.
-constexpr std::chrono::milliseconds kRunsOut(50);
-}  // namespace
 
 bool Velmora::IsRenderRunning() const {
   return mRender && mRender->IsRunning();
@@ -28,7 +22,8 @@ std::function<std::unique_ptr<Velmora>()> Velmora::Copier() const {
   for (int b = 0; b < kNumBlocks; ++b) samples.push_back(Samples().GetSample(b));
   const IniFile settings = WithSettings({}, mSettings, *GetParam(GlobalParam::kMasterSwing));
   const std::shared_ptr<SoundRecord> sound = CurrentSound();
-  return [this, settings, sound, samples, rate = SampleRate(), bypassed = mFXBypassed] {
+  return [this, settings, sound, samples, rate = SampleRate(), bypassed = mFXBypassed,
+          gate = mEngine->sidechainGate] {
     std::unique_ptr<Velmora> copy(new Velmora({}, this));
     ReadSettings(settings, *copy->mOwnSettings, *copy->GetParam(GlobalParam::kMasterSwing));
     copy->SetSampleRate(rate);
@@ -37,8 +32,7 @@ std::function<std::unique_ptr<Velmora>()> Velmora::Copier() const {
     copy->ApplySettings();
     copy->PutSound(std::make_unique<SoundRecord>(*sound), samples);
     copy->SetFXBypassed(bypassed);
-    std::lock_guard lock(mStateLock);
-    copy->mEngine->sidechainGate = mEngine->sidechainGate;
+    copy->mEngine->sidechainGate = gate;
     return copy;
   };
 }
@@ -48,22 +42,6 @@ void Velmora::StartOfflineRender(float startBeat, float endBeat, const std::stri
                                  bool video) {
   if (IsRenderRunning()) return;
   mRender.reset();
-  const SongMoment before = Song().mSequencer.transport.Now();
-  Song().SetMidiSequencerTransport(false, before.position);
-  Change([this] {
-    Hush();
-    mEngine->BeginAnew();  // without a click
-  });
-
-  const auto playAlone = [this, before](const std::function<void()>& work) {
-    if (IsStreamRunning()) std::this_thread::sleep_for(kRunsOut);
-    const RenderAlone alone(*this);
-    work();
-    Song().Conduct(before, [this, before](velmora_seq::Transport&) {
-      Hush();
-      if (before.playing) Song().Player().Start(before.position);
-    });
-  };
   const auto* films = dynamic_cast<const IFilmEditorLink*>(mEditorLink);
   std::error_code error;  // then there is no path, which can't be written
   mRender = std::make_unique<OfflineRender>(
@@ -72,7 +50,7 @@ void Velmora::StartOfflineRender(float startBeat, float endBeat, const std::stri
                          std::move(progress),
                          video,
                          OfflineRender::FilmSize::Of(films ? films->VideoSynthShape() : 0)});
-  mRender->Start(Copier(), playAlone, std::move(done));
+  mRender->Start(Copier(), std::move(done));
 }
 
 void Velmora::CancelOfflineRender(bool wait) {

@@ -39,8 +39,12 @@ void SongDesk::Conduct(const SongMoment& expected, std::function<void(velmora_se
 }
 
 void SongDesk::SetMidiSequencerTransport(bool play, double beat) {
-  if (!std::isfinite(beat) || mVelmora.IsRenderRunning()) return;
+  if (!std::isfinite(beat)) return;
   beat = std::max(beat, 0.0);
+  if (!play) {  // nothing is recorded by itself afterwards
+    if (mSequencer.mCountInActive) CancelMidiSeqMetronomeCountIn();
+    SetMidiSeqRecording(false);
+  }
   SongMoment soon = mSequencer.transport.Now();
   soon.playing = play;
   soon.position = beat;
@@ -59,7 +63,6 @@ void SongDesk::SetMidiSequencerTransportLoop(double start, double end) {
 }
 
 void SongDesk::ScheduleMidiSequencerTransport(double beat, double quantum, double loopStart, double loopEnd) {
-  if (mVelmora.IsRenderRunning()) return;
   SongMoment soon = mSequencer.transport.Now();
   soon.jump = std::max(beat, 0.0);
   Conduct(soon, [=](velmora_seq::Transport& t) { t.Schedule(beat, quantum, {loopStart, loopEnd}); });
@@ -67,7 +70,6 @@ void SongDesk::ScheduleMidiSequencerTransport(double beat, double quantum, doubl
 
 void SongDesk::ScheduleMidiSequencerTransportWithPlayOnce(double beat, double quantum, double playEnd,
                                                           double returnStart, double returnEnd) {
-  if (mVelmora.IsRenderRunning()) return;
   SongMoment soon = mSequencer.transport.Now();
   soon.jump = std::max(beat, 0.0);
   soon.playOnce = true;

@@ -78,9 +78,12 @@ void SongPlayer::FollowAudioSolos() {
 }
 
 SongMoment SongPlayer::Now() const {
-  return {transport.IsPlaying(), transport.Position(),
+  return {transport.IsPlaying(),
+          transport.Position(),
           transport.HasScheduled() ? std::max(transport.ScheduledBeat(), 0.0) : -1,
-          transport.IsPlayOnceActive(), transport.Played()};
+          transport.IsPlayOnceActive(),
+          transport.Played(),
+          mSeconds};
 }
 
 void SongPlayer::Begin(const Slice& slice, SongClock& clock) {

@@ -9,7 +9,8 @@ struct SongMoment {
   double position = 0;  // beats
   double jump = -1;     // the beat of a jump that waits for its bar, -1 none
   bool playOnce = false;
-  double clock = 0;  // all beats that were played
+  double clock = 0;    // all beats that were played
+  double seconds = 0;  // of the sound, as those of live keys
 };
 
 // Shows the transport to everybody but the audio thread. A command is seen at once, though it takes effect
@@ -36,7 +37,7 @@ class TransportMirror {
  private:
   struct Values {
     std::atomic<bool> playing{false}, playOnce{false};
-    std::atomic<double> position{0}, jump{-1}, clock{0};
+    std::atomic<double> position{0}, jump{-1}, clock{0}, seconds{0};
 
     void Set(const SongMoment& m) {
       playing.store(m.playing, std::memory_order_relaxed);
@@ -44,11 +45,12 @@ class TransportMirror {
       jump.store(m.jump, std::memory_order_relaxed);
       playOnce.store(m.playOnce, std::memory_order_relaxed);
       clock.store(m.clock, std::memory_order_relaxed);
+      seconds.store(m.seconds, std::memory_order_relaxed);
     }
     SongMoment Get() const {
       constexpr auto kAny = std::memory_order_relaxed;
-      return {playing.load(kAny), position.load(kAny), jump.load(kAny), playOnce.load(kAny),
-              clock.load(kAny)};
+      return {playing.load(kAny),  position.load(kAny), jump.load(kAny),
+              playOnce.load(kAny), clock.load(kAny),    seconds.load(kAny)};
     }
   };
   Values mShown, mExpected;

@@ -46,4 +46,5 @@ void Velmora::InstallBundledFactoryContent() {
   for (const fs::path& source : ResourceFolders()) {
     if (const std::string problem = content.Install(source); !problem.empty()) Report(problem);
   }
+  content.RemoveFormerPresets();
 }

@@ -1,5 +1,6 @@
 #include "instrument/core/state/factory_content.h"
 
+#include <algorithm>
 #include <sstream>
 
 #include "support/files.h"
@@ -51,6 +52,28 @@ std::string FactoryContent::Install(const fs::path& source) {
   return mProblem;
 }
 
+void FactoryContent::RemoveFormerPresets() {
+  const fs::path presets = mRoot / "presets";
+  const auto isPreset = [&](const fs::path& file) {
+    return *file.lexically_relative(presets).begin() != "..";
+  };
+  if (!mIsComplete || std::none_of(mOffered.begin(), mOffered.end(), isPreset)) return;
+  const size_t before = mInstalled.size();
+  for (auto known = mInstalled.begin(); known != mInstalled.end();) {
+    const fs::path file = mRoot / known->first;
+    std::error_code error;
+    if (!isPreset(file) || mOffered.contains(file) || !HasUntouched(file) || !fs::remove(file, error)) {
+      ++known;
+      continue;
+    }
+    known = mInstalled.erase(known);
+    // Its folder goes with the last one, if nothing else lies there.
+    for (fs::path folder = file.parent_path(); folder != presets && fs::remove(folder, error);)
+      folder = folder.parent_path();
+  }
+  if (mInstalled.size() != before) Remember();
+}
+
 bool FactoryContent::HasUntouched(const fs::path& file) const {
   const auto known = mInstalled.find(file.lexically_relative(mRoot).string());
   std::error_code error;
@@ -69,12 +92,17 @@ bool FactoryContent::HasFolder(const fs::path& folder) const {
 void FactoryContent::InstallFolder(const fs::path& source, const fs::path& target) {
   std::error_code error;
   fs::recursive_directory_iterator entry(source, fs::directory_options::skip_permission_denied, error);
+  if (error == std::errc::no_such_file_or_directory) return;
   while (!error && entry != fs::recursive_directory_iterator()) {
     std::error_code status;
-    if (entry->is_regular_file(status))
-      InstallFile(entry->path(), target / entry->path().lexically_relative(source));
+    if (entry->is_regular_file(status)) {
+      const fs::path file = target / entry->path().lexically_relative(source);
+      mOffered.insert(file);
+      InstallFile(entry->path(), file);
+    }
     entry.increment(error);
   }
+  if (error) mIsComplete = false;
 }
 
 void FactoryContent::InstallFile(const fs::path& source, const fs::path& target) {

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <filesystem>
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -15,6 +16,10 @@ class FactoryContent {
   // Copies what the folder holds and the user hasn't. Gives the first thing that went wrong, empty for none;
   // the other files come all the same.
   std::string Install(const std::filesystem::path& source);
+  // Comes after all sources. Takes away presets that were installed once and that none of them has any more:
+  // so a sound that moved to another folder is there once. What somebody has changed stays, and so do
+  // samples, which the user's sounds may play. Without any source nothing goes.
+  void RemoveFormerPresets();
   // Whether the file was installed, and is still what it was.
   bool HasUntouched(const std::filesystem::path& file) const;
   // Whether something was installed into this folder, or below it.
@@ -39,5 +44,7 @@ class FactoryContent {
   const std::filesystem::path mRoot, mList;
   std::map<std::string, Installed> mInstalled;  // by path below the root
   std::vector<Copy> mCopies;                    // that are to be made
+  std::set<std::filesystem::path> mOffered;     // by the sources so far
+  bool mIsComplete = true;                      // whether all of them could be read
   std::string mProblem;
 };

@@ -25,6 +25,12 @@ void AddRamped(double* sum, const double* signal, int frames, double from, doubl
   for (int i = 0; i < frames; ++i) sum[i] += (from + step * (i + 1)) * signal[i];
 }
 
+// The same behind a gain that has a value for each frame.
+void AddMoving(double* sum, const double* signal, const double* gains, int frames, double from, double to) {
+  const double step = (to - from) / frames;
+  for (int i = 0; i < frames; ++i) sum[i] += (from + step * (i + 1)) * gains[i] * signal[i];
+}
+
 double Peak(const double* row, int frames) {
   double peak = 0;
   for (int i = 0; i < frames; ++i) peak = std::max(peak, std::abs(row[i]));
@@ -62,6 +68,7 @@ void WarmUnit(const FXPedal& pedal, int unit, int blockSize) {
 
 FXChain::FXChain(const Setup& setup, const FXStages& stages, const FXValues& values) : mSetup(setup) {
   for (auto& row : mMix) row.resize(setup.blockSize);
+  mGains.resize(setup.blockSize);
   for (RunOut& side : mOver) side.SetSampleRate(setup.sampleRate);
   Edit edit = Prepare(setup, stages, values, {});
   Install(edit);
@@ -94,6 +101,7 @@ FXChain::Edit FXChain::Prepare(const Setup& setup, const FXStages& stages, const
       FXPedal pedal;
       for (auto& unit : pedal.units) unit = MakeUnit(slot, setup, values);
       pedal.rows = MakeRows(setup.blockSize);
+      pedal.SetSampleRate(setup.sampleRate);
       WarmUnit(pedal, FXPedal::kShared, setup.blockSize);  // a send may be turned up at any moment
       edit.pedals.emplace_back(slot, std::move(pedal));
     }
@@ -129,11 +137,13 @@ void FXChain::Reset(const Setup& setup, const FXValues& values) {
 void FXChain::ResetUnits() {
   const bool fits = static_cast<int>(mMix[0].size()) == mSetup.blockSize;  // and so do all other rows
   for (auto& row : mMix) row.resize(mSetup.blockSize);
+  mGains.resize(mSetup.blockSize);
   for (RunOut& side : mOver) side.SetSampleRate(mSetup.sampleRate);
   for (FXPedal& pedal : mPedals) {
     if (!pedal.rows) continue;
     if (!fits) pedal.rows = MakeRows(mSetup.blockSize);
     for (auto& unit : pedal.units) unit->Reset(mSetup.sampleRate);
+    pedal.SetSampleRate(mSetup.sampleRate);
   }
   SetFilterOversampling(mSetup.filterOversampling);
 }
@@ -182,7 +192,8 @@ bool FXChain::Render(const FXSends& sends, const FXInput& input, int offset, int
     blocks |= 1 << b;
     // What starts is there at once, what ends fades evenly.
     mLevels[b].To(block.tailLevel, block.tailLevel > mLevels[b].to);
-    mWeights[b] += 0.2 * (block.tailLevel - mWeights[b]);
+    const double way = block.tailLevel - mWeights[b];
+    mWeights[b] = std::abs(way) < 1e-6 ? block.tailLevel : mWeights[b] + 0.2 * way;
   }
   mModulatorsBefore &= ~blocks;
   const Pass pass{sends, input, offset, frames, blocks, false};
@@ -255,9 +266,10 @@ void FXChain::LetRest(int units) {
     }
 }
 
-void FXChain::Walk(const Pass& pass, Trace* traces) {
+void FXChain::Walk(Pass pass, Trace* traces) {
   for (const auto& stage : mStages) {
     Trace next[kFXBlocks];
+    pass.isLate = stage.size() > 1 && IsLate(pass, stage);
     for (const int slot : stage) {
       if (!mPedals[slot].rows) continue;
       const bool shares = pass.Shares(slot);
@@ -268,7 +280,7 @@ void FXChain::Walk(const Pass& pass, Trace* traces) {
         if (pass.sends.Takes(slot, b) && (!shares || pass.input.blocks[b].heard))
           blocks |= 1 << b;
         else
-          mSends[slot][b] = Send();
+          mSends[slot][b] = Glide();
       }
       if (!blocks) continue;
       if (shares) Play(pass, slot, FXPedal::kShared, blocks, traces);
@@ -284,6 +296,17 @@ void FXChain::Walk(const Pass& pass, Trace* traces) {
   }
 }
 
+// Whether or not the late one plays: others shall not change their place when a note begins or ends.
+bool FXChain::IsLate(const Pass& pass, const std::vector<int>& stage) const {
+  for (const int slot : stage) {
+    for (int b = 0; mPedals[slot].rows && b < kFXBlocks; ++b) {
+      if (!pass.sends.Takes(slot, b) || (pass.alone && !Has(pass.blocks, b))) continue;
+      if (mPedals[slot].units[pass.Shares(slot) ? FXPedal::kShared : b]->IsLate()) return true;
+    }
+  }
+  return false;
+}
+
 // Runs one unit over the sum of what these blocks send it.
 void FXChain::Play(const Pass& pass, int slot, int unit, int blocks, const Trace* traces) {
   double *left = Row(slot, unit, 0), *right = Row(slot, unit, 1);
@@ -294,36 +317,71 @@ void FXChain::Play(const Pass& pass, int slot, int unit, int blocks, const Trace
 
   FXPedal& pedal = mPedals[slot];
   FXBase& effect = *pedal.units[unit];
-  if (!Has(pedal.awake, unit)) effect.Reset(mSetup.sampleRate);
+  LeadOver(pass, slot, unit, blocks, traces);
+  if (!Has(pedal.awake, unit)) {
+    effect.Reset(mSetup.sampleRate);
+    const bool joins = blocks & (pass.alone ? mModulatorsBefore : mBlocksBefore);
+    if (joins) effect.JoinSound();
+    pedal.waits[unit].Clear(pass.isLate && !effect.IsLate() && !joins);
+  }
   pedal.awake |= 1 << unit;
   pedal.plays |= 1 << unit;
   effect.SetTempo(pass.input.tempo, pass.input.transportRuns);
   effect.SetTransportSwing(pass.input.swing);
   effect.Process(left, right, pass.frames);
+  pedal.waits[unit].To(pass.isLate && !effect.IsLate());
+  pedal.waits[unit].Process(left, right, pass.frames);
   if (const int missing = effect.MissingFrames()) mMissing = {slot, unit, missing};
+}
+
+void FXChain::LeadOver(const Pass& pass, int slot, int unit, int blocks, const Trace* traces) {
+  FXPedal& pedal = mPedals[slot];
+  bool jumps = false;
+  for (int b = 0; b < kFXBlocks; ++b) {
+    uint32_t way = Has(blocks, b);
+    for (int i = 0; way && i < traces[b].count; ++i)
+      way = (way * kFXSlots + traces[b].slots[i]) * 2 + 1 + pass.Shares(traces[b].slots[i]);
+    const uint32_t before = std::exchange(pedal.ways[unit][b], way);
+    // One that comes swells, and one that has ended or was turned down is silent already.
+    const bool isMuted = !way && Has(pass.blocks, b) && pass.sends.Takes(slot, b);
+    jumps |= before && before != way && (way || isMuted);
+  }
+  double* const rows[] = {Row(slot, unit, 0), Row(slot, unit, 1)};
+  for (int side = 0; side < 2; ++side) {
+    RunOut& input = pedal.inputs[unit][side];
+    if (!Has(pedal.awake, unit))
+      input.Clear();
+    else if (jumps)
+      input.Jump();
+    input.Lead(rows[side], pass.frames, true);
+  }
 }
 
 // A block enters the chain at the first stage that takes it. Later stages take what the last one made of it.
 void FXChain::Gather(const Pass& pass, int slot, int unit, int block, const Trace& trace) {
-  auto& [glide, send] = mSends[slot][block];
+  Glide& glide = mSends[slot][block];
   const FXInput::Block& input = pass.input.blocks[block];
   const bool begins = !Has(pass.alone ? mModulatorsBefore : mBlocksBefore, block);
   if (begins && input.joins) glide = Glide();
   if (const float gain = pass.sends.gain[slot][block]; gain != glide.Target()) glide.To(gain);
   if (begins && !input.joins) glide.Arrive();
-  send.from = glide.Value();
-  glide.Advance(pass.frames);
-  send.to = glide.Value();
+  const bool moves = glide.Moving();
+  for (int i = 0; moves && i < pass.frames; ++i) mGains[i] = glide.Next();
+  const auto add = [&](double* sum, const double* signal, const Ramp& share) {
+    if (moves)
+      AddMoving(sum, signal, mGains.data(), pass.frames, share.from, share.to);
+    else
+      AddRamped(sum, signal, pass.frames, glide.Value() * share.from, glide.Value() * share.to);
+  };
   const double* sides[] = {input.left + pass.offset, input.right + pass.offset};
   for (int side = 0; side < 2; ++side) {
     double* sum = Row(slot, unit, side);
-    if (trace.count == 0) AddRamped(sum, sides[side], pass.frames, send.from, send.to);
+    if (trace.count == 0) add(sum, sides[side], {1, 1});
     for (int i = 0; i < trace.count; ++i) {
       const int source = trace.slots[i];
       const bool shares = pass.Shares(source);
-      const Ramp share = shares ? mShares[source][block] : Ramp{1, 1};
-      AddRamped(sum, Row(source, shares ? FXPedal::kShared : block, side), pass.frames,
-                send.from * share.from, send.to * share.to);
+      add(sum, Row(source, shares ? FXPedal::kShared : block, side),
+          shares ? mShares[source][block] : Ramp{1, 1});
     }
   }
 }
@@ -347,26 +405,49 @@ void FXChain::Share(const Pass& pass, int slot, int blocks) {
   }
 }
 
+bool FXChain::IsStill(const FXSends& sends, const FXInput& input) const {
+  int blocks = 0;
+  for (int b = 0; b < kFXBlocks; ++b) {
+    if (!input.blocks[b].active) continue;
+    blocks |= 1 << b;
+    const double level = input.blocks[b].tailLevel;
+    if (mLevels[b].Moves() || mLevels[b].to != level || mWeights[b] != level) return false;
+  }
+  if (blocks != mBlocksBefore || Shape(sends, input) != mShape) return false;
+  for (const auto& stage : mStages)
+    for (const int slot : stage) {
+      if (sends.shared[slot] && mSharedLevels[slot].Moves()) return false;
+      for (int b = 0; b < kFXBlocks; ++b) {
+        if (!Has(blocks, b) || !sends.Takes(slot, b)) continue;
+        if (sends.shared[slot] && !input.blocks[b].heard) continue;
+        const Glide& send = mSends[slot][b];
+        if (send.Moving() || send.Target() != sends.gain[slot][b]) return false;
+        if (sends.shared[slot] && mShares[slot][b].Moves()) return false;
+      }
+    }
+  return true;
+}
+
 // What the routes look like.
-uint64_t FXChain::Shape(const Pass& pass) const {
+uint64_t FXChain::Shape(const FXSends& sends, const FXInput& input) const {
   uint64_t shape = 1469598103934665603u;
   const auto add = [&](int value) { shape = (shape ^ static_cast<uint64_t>(value)) * 1099511628211u; };
   for (const auto& stage : mStages) {
     add(-1);
     for (const int slot : stage) {
       add(slot);
-      for (int b = 0; b < kFXBlocks; ++b) add(pass.sends.Takes(slot, b));
-      add(pass.sends.shared[slot]);
+      for (int b = 0; b < kFXBlocks; ++b) add(sends.Takes(slot, b));
+      add(sends.shared[slot]);
     }
   }
-  for (const FXInput::Block& block : pass.input.blocks) add(block.heard);
+  for (const FXInput::Block& block : input.blocks) add(block.heard);
   return shape;
 }
 
 // Where routes change while it sounds, the end of the old sound leads over to the new one. Within a slice
 // they stay as they are.
 void FXChain::SmoothJumps(const Pass& pass, double* const* mix) {
-  const uint64_t shape = pass.offset == 0 ? Shape(pass) : mShape;
+  const uint64_t shape = pass.offset == 0 ? Shape(pass.sends, pass.input) : mShape;
   for (int side = 0; side < 2; ++side) {
     if (mBlocksBefore && (shape != mShape || !pass.blocks)) mOver[side].Jump();
     mOver[side].Lead(mix[side], pass.frames, true);

@@ -12,6 +12,7 @@
 #include "instrument/effects/chain/fx_values.h"
 #include "instrument/effects/units/glide.h"
 #include "instrument/effects/units/run_out.h"
+#include "instrument/effects/units/wait.h"
 #include "support/zeroed_memory.h"
 
 // One pedal: an effect that all blocks share, and one for each block alone.
@@ -20,7 +21,16 @@ struct FXPedal {
   static constexpr int kUnits = kFXBlocks + 1;
 
   std::unique_ptr<FXBase> units[kUnits];
-  ZeroedMemory rows;  // what each unit gave last, left and right
+  ZeroedMemory rows;   // what each unit gave last, left and right
+  Wait waits[kUnits];  // for a late one beside it
+  // What each unit hears of each block: 0 for nothing, another number for each way there. Where it changes,
+  // the old sound leads over, or echoes and late sounds would leap later on.
+  uint32_t ways[kUnits][kFXBlocks] = {};
+  RunOut inputs[kUnits][2];
+  void SetSampleRate(double sampleRate) {
+    for (auto& sides : inputs)
+      for (RunOut& side : sides) side.SetSampleRate(sampleRate);
+  }
   // Units that played in the last piece, and in the one at hand, bit by bit. Others begin empty.
   int awake = 0, plays = 0;
 };
@@ -93,6 +103,10 @@ class FXChain {
   // Whether there is still something to render, even without an active block.
   bool IsEnding() const { return mBlocksBefore || mOver[0].IsActive() || mOver[1].IsActive(); }
 
+  // [audio thread] Whether the next slice can be rendered in one piece: nothing is on its way that goes a
+  // step with each of them.
+  bool IsStill(const FXSends& sends, const FXInput& input) const;
+
   // [audio thread] What the pedals of a block that rings gave in the last piece, at its loudest.
   double RingingPeak(int block) const { return mRinging[block]; }
   // The pedals of a block that feeds others have ended.
@@ -125,28 +139,27 @@ class FXChain {
       from = atOnce ? target : to;
       to = target;
     }
-  };
-  // How much of a block goes into a pedal. It needs as long as the mix of the blocks to change.
-  struct Send {
-    Glide glide;
-    Ramp now;
+    bool Moves() const { return from != to; }
   };
   struct Pass {
     const FXSends& sends;
     const FXInput& input;
     int offset, frames;
-    int blocks;  // bit by bit
-    bool alone;  // every block through its own units
+    int blocks;           // bit by bit
+    bool alone;           // every block through its own units
+    bool isLate = false;  // a pedal of the stage at hand: the others wait for it
     bool Shares(int slot) const { return sends.shared[slot] && !alone; }
   };
 
   void ResetUnits();
   double* Row(int slot, int unit, int side) const;
-  void Walk(const Pass& pass, Trace* traces);
+  void Walk(Pass pass, Trace* traces);
+  bool IsLate(const Pass& pass, const std::vector<int>& stage) const;
   void Play(const Pass& pass, int slot, int unit, int blocks, const Trace* traces);
+  void LeadOver(const Pass& pass, int slot, int unit, int blocks, const Trace* traces);
   void Gather(const Pass& pass, int slot, int unit, int block, const Trace& trace);
   void Share(const Pass& pass, int slot, int blocks);
-  uint64_t Shape(const Pass& pass) const;
+  uint64_t Shape(const FXSends& sends, const FXInput& input) const;
   void SmoothJumps(const Pass& pass, double* const* mix);
   void LetRest(int units);
 
@@ -155,7 +168,7 @@ class FXChain {
   std::array<FXPedal, kFXSlots> mPedals;
   Slots mLeft;  // that were taken out since the last piece: after the next one they begin empty too
 
-  Send mSends[kFXSlots][kFXBlocks];
+  Glide mSends[kFXSlots][kFXBlocks];  // how much of a block goes into a pedal
   // Of a shared effect's sound: how much belongs to each block, and how loud it is.
   Ramp mShares[kFXSlots][kFXBlocks], mSharedLevels[kFXSlots];
   Ramp mLevels[kFXBlocks];
@@ -163,7 +176,8 @@ class FXChain {
   int mBlocksBefore = 0, mModulatorsBefore = 0;
 
   std::vector<double> mMix[2];
-  uint64_t mShape = 0;  // of the routes: when it changes, the sound may jump
+  std::vector<double> mGains;  // of a send that moves
+  uint64_t mShape = 0;         // of the routes: when it changes, the sound may jump
   RunOut mOver[2];
   double mRinging[kFXBlocks] = {};
   Missing mMissing;

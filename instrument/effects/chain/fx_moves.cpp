@@ -1,6 +1,7 @@
 #include "instrument/effects/chain/fx_moves.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "instrument/effects/slots.h"
 

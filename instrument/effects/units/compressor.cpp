@@ -21,6 +21,11 @@ constexpr double kPowersOfTwoPerDB = 0.16609640474436813;  // log2(10) / 20
 
 const std::span<const FXParamRow> FXCompressor::kParams = kRows;
 
+// Until what it heard has fallen by 60 dB.
+FXTail FXCompressor::Tail(const double* values, double /*tempo*/) {
+  return {.memory = 7 * 0.001 * values[kRelease]};
+}
+
 void FXCompressor::Clear() {
   Recalc();
   mThreshold.Arrive();

@@ -2,12 +2,14 @@
 
 #include "instrument/effects/fx_base.h"
 #include "instrument/effects/param_row.h"
+#include "instrument/effects/tail.h"
 #include "instrument/effects/units/glide.h"
 
 // Turns both channels down by the louder one. No knee, no make-up gain.
 class FXCompressor : public FXBase {
  public:
   static const std::span<const FXParamRow> kParams;
+  static FXTail Tail(const double* values, double tempo);
 
  private:
   void Clear() override;

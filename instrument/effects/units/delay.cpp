@@ -40,6 +40,8 @@ FXTail FXDelay::Tail(const double* values, double tempo) {
 }
 
 void FXDelay::Prepare(double sampleRate) {
+  mTapeMoves = 1 - Kept(0.7);
+  mLeft.moves = mRight.moves = 1 - Kept(0.9995);
   mLongest = std::max(mLongest, static_cast<int>(kLongestSeconds * sampleRate));
   mLeft.line.Reserve(mLongest);
   mRight.line.Reserve(mLongest);
@@ -134,7 +136,7 @@ void FXDelay::Retime() {
 void FXDelay::Echo::Read(double* echoes, int frames) {
   int i = 0;
   for (; i < frames && Moving(); ++i) {
-    delay += 0.0005 * (target - delay);
+    delay += moves * (target - delay);
     if (std::abs(target - delay) < 1e-4) delay = target;
     const int whole = static_cast<int>(delay);
     const double* at = line.Back(whole + 1 - i);
@@ -161,8 +163,8 @@ void FXDelay::Feed(const double* left, const double* right, const double* echoLe
   switch (mType) {
     case kTape:
       feed([&](double feedback, double l, double r, double& addLeft, double& addRight) {
-        mLeft.tape += 0.3 * (feedback * l - mLeft.tape);
-        mRight.tape += 0.3 * (feedback * r - mRight.tape);
+        mLeft.tape += mTapeMoves * (feedback * l - mLeft.tape);
+        mRight.tape += mTapeMoves * (feedback * r - mRight.tape);
         addLeft = 0.9 * std::tanh(1.1 * mLeft.tape);
         addRight = 0.9 * std::tanh(1.1 * mRight.tape);
       });

@@ -29,6 +29,7 @@ class FXDelay : public FXBase {
     DelayLine line;
     int heard = 0;                 // frames since it was emptied: what lies behind them counts as silence
     double delay = 1, target = 1;  // frames
+    double moves = 0;              // the part of the way between them in each frame
     double tape = 0;               // low-pass of the tape's feedback
 
     bool Moving() const { return delay != target; }
@@ -53,6 +54,7 @@ class FXDelay : public FXBase {
   double mTimes[2] = {500, 500};  // as the parameters say
   bool mSync = false;
   int mType = kMono;
+  double mTapeMoves = 0;  // the part that the low-pass of the tape goes in each frame
   double mTempo = 120;
   double mSwing = 0;
   bool mTransportRuns = false;

@@ -8,7 +8,7 @@ namespace {
 
 using Row = FXParamRow;
 enum Param { kDrive, kBias, kType, kTone, kVolume, kMix };
-constexpr int kSilence = 64;  // frames after which a sound that comes is a new one
+constexpr double kLeastMix = 0.0001;
 constexpr const char* kShapes[] = {"Soft", "Valve", "Hard", "Fuzz"};
 
 using Point = FineShaper::Point;
@@ -46,15 +46,20 @@ const std::span<const FXParamRow> FXDistortion::kParams = kRows;
 void FXDistortion::Clear() {
   for (SoftGlide* value : {&mDrive, &mBias, &mTone, &mVolume, &mMix}) value->Arrive();
   mGain = std::pow(10, 2 * mDrive.Value());
-  mKeep = std::pow(0.999, 48000 / SampleRate());
+  mKeep = Kept(0.999);
   FollowTone(mTone.Value());
   mResting = true;
-  mLate = Glide(0);
+  mWait.Clear(IsLate());
   mLeft = mRight = {};
   for (RunOut& side : mOver) {
     side.SetSampleRate(SampleRate());
     side.Clear();
   }
+}
+
+void FXDistortion::JoinSound() {
+  mWait.Clear(mStaysLate);
+  mWait.To(IsLate());
 }
 
 void FXDistortion::Apply(int index, double value) {
@@ -73,13 +78,19 @@ void FXDistortion::Apply(int index, double value) {
     case kVolume:
       return mVolume.To(value / 100);
     case kMix:
-      return mMix.To(value / 100);
+      mMix.To(value / 100);
+      mIsHeard = value / 100 >= kLeastMix;
+      return mWait.To(IsLate());
   }
 }
 
 // At 48 kHz the filter goes the square of "Tone" with each frame, at other rates as far in the same time.
 void FXDistortion::FollowTone(double tone) {
-  mToned = 1 - std::pow(1 - std::min(tone * tone, 1.0), 48000 / SampleRate());
+  mToned = 1 - Kept(1 - std::min(tone * tone, 1.0));
+}
+
+bool FXDistortion::Moves() const {
+  return mDrive.Moving() || mBias.Moving() || mTone.Moving() || mVolume.Moving() || mMix.Moving();
 }
 
 template <class Curve>
@@ -91,42 +102,29 @@ void FXDistortion::RenderCurve(double* left, double* right, int frames, Curve cu
       channel->output += leap;
     }
   }
-  // As if the sound had been like this before. Whoever leads over to it sees at once where it is heading.
-  const auto begin = [&](Channel& channel, double x, double bias, bool anew) {
-    if (anew) channel.output = 0, channel.tone = curve(bias * mGain).value;
-    const double bent = curve((x + bias) * mGain).value;
-    channel.output += bent - std::exchange(channel.tone, bent);
+  // As if the sound had been like this before.
+  const auto begin = [&](Channel& channel, double x, double bias) {
+    channel.tone = curve((x + bias) * mGain).value;
+    channel.output = channel.tone - curve(bias * mGain).value;
     channel.shaper.Begin(x, bias, mGain, curve);
   };
   for (int i = 0; i < frames; ++i) {
     if (mDrive.Moving()) mGain = std::pow(10, 2 * mDrive.Next());
     if (mTone.Moving()) FollowTone(mTone.Next());
     const double bias = mBias.Next(), volume = mVolume.Next(), mix = mMix.Next();
-    const bool rests = mix < 0.0001;
-    if (rests != mResting) {
-      mResting = rests;
-      mLate.To(!rests);
-      if (!rests) begin(mLeft, left[i], bias, true), begin(mRight, right[i], bias, true);
-    }
-    if (left[i] == 0 && right[i] == 0) {
-      ++mSilence;
-    } else if (std::exchange(mSilence, 0) >= kSilence && !rests) {
-      mLate = Glide(0);
-      mLate.To(1);
-      begin(mLeft, left[i], bias, false), begin(mRight, right[i], bias, false);
-    }
-    const bool waits = !rests || mLate.Moving();
-    const double late = mLate.Next();
-    if (!waits) continue;
-    const auto run = [&](Channel& channel, double input) {
-      const FineShaper::Result shaped = channel.shaper.Process(input, bias, mGain, curve);
-      const double plain = input + late * (shaped.plain - input), last = channel.tone;
-      channel.tone += (shaped.bent - channel.tone) * mToned;
+    const double input[2] = {left[i], right[i]};
+    mWait.Next(left[i], right[i]);
+    const bool rests = mix < kLeastMix;
+    if (std::exchange(mResting, rests) && !rests) begin(mLeft, input[0], bias), begin(mRight, input[1], bias);
+    if (rests) continue;
+    const auto run = [&](Channel& channel, double x, double plain) {
+      const double bent = channel.shaper.Process(x, bias, mGain, curve), last = channel.tone;
+      channel.tone += (bent - channel.tone) * mToned;
       channel.output = mKeep * channel.output + channel.tone - last;
       return (1 - mix) * plain + mix * volume * channel.output;
     };
-    left[i] = run(mLeft, left[i]);
-    right[i] = run(mRight, right[i]);
+    left[i] = run(mLeft, input[0], left[i]);
+    right[i] = run(mRight, input[1], right[i]);
   }
 }
 
@@ -137,6 +135,7 @@ void FXDistortion::Render(double* left, double* right, int frames) {
 }
 
 void FXDistortion::Bend(double* left, double* right, int frames) {
+  if (mResting && mMix.Value() < kLeastMix && !Moves()) return mWait.Process(left, right, frames);
   switch (mType) {
     case 0:
       return RenderCurve(left, right, frames, Soft);

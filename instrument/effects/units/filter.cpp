@@ -1,8 +1,9 @@
 #include "instrument/effects/units/filter.h"
-#include "support/dsp/eased.h"
 
 #include <algorithm>
 #include <cmath>
+
+#include "support/dsp/eased.h"
 
 namespace {
 
@@ -18,6 +19,10 @@ constexpr Row kRows[] = {
     Row::Percent("FX Filter Mix", 0),
 };
 
+constexpr double kSilence = 1e-5;               // an input that is softer sets nothing ringing
+constexpr double kPatience = 0.5, kFading = 1;  // seconds
+constexpr double kReturning = 256;              // frames
+
 }  // namespace
 
 const std::span<const FXParamRow> FXFilter::kParams = kRows;
@@ -28,15 +33,20 @@ void FXFilter::SetFilterOversampling(int factor) {
 
 void FXFilter::Clear() {
   mWanted.sampleRate = static_cast<float>(SampleRate());
+  BeginEmpty();
+  mMix.Arrive();
+  mCutoff.Arrive();
+  mResonance.Arrive();
+}
+
+void FXFilter::BeginEmpty() {
   mSetup = mWanted;
   mFilter.Reset();
   mSwelled = kSwell;
   mCrossed = kCross;
-  mRests = false;
-  mMix.Arrive();
-  mCutoff.Arrive();
-  mResonance.Arrive();
-  mSettled = false;
+  mSilence = 0;
+  mRinging = 1;
+  mRests = mSettled = false;
 }
 
 void FXFilter::Apply(int index, double value) {
@@ -65,11 +75,8 @@ void FXFilter::Apply(int index, double value) {
 
 void FXFilter::Follow() {
   if (mRests) {  // the mix brings it in
-    mSetup = mWanted;
-    mFilter.Reset();
+    BeginEmpty();
     mSwelled = 0;
-    mCrossed = kCross;
-    mRests = mSettled = false;
     return;
   }
   if (Changes() || (mWanted.type == mSetup.type && mWanted.style == mSetup.style)) return;
@@ -79,6 +86,33 @@ void FXFilter::Follow() {
   mFilter.Reset();
   mSwelled = mCrossed = 0;
   mSettled = false;
+}
+
+int FXFilter::Listen(const double* left, const double* right, int frames) {
+  const auto sounds = [&](int i) { return std::max(std::abs(left[i]), std::abs(right[i])) > kSilence; };
+  if (mRinging == 0) {
+    int silent = 0;
+    while (silent < frames && !sounds(silent)) ++silent;
+    mFades = false;
+    if (silent > 0) return silent;
+    BeginEmpty();
+  }
+  const double patience = kPatience * SampleRate(), fall = 1 / (kFading * SampleRate());
+  mFades = mRinging < 1 || mSilence + frames > patience;
+  if (!mFades) {
+    int last = frames - 1;
+    while (last >= 0 && !sounds(last)) --last;
+    mSilence = last < 0 ? mSilence + frames : frames - 1 - last;
+    return frames;
+  }
+  for (int i = 0; i < frames; ++i) {
+    mSilence = sounds(i) ? 0 : mSilence + 1;
+    mRinging =
+        mSilence > patience ? std::max(mRinging - fall, 0.0) : std::min(mRinging + 1 / kReturning, 1.0);
+    mHeard[i] = Eased(mRinging);
+    if (mRinging == 0) return i + 1;
+  }
+  return frames;
 }
 
 void FXFilter::Swell(float* const* sides, int frames) const {
@@ -111,6 +145,7 @@ void FXFilter::Render(double* left, double* right, int frames) {
     if (needed > 0) Follow();
     if (mSwelled < kSwell) count = std::min(count, kSwell - mSwelled);
     if (mCrossed < kCross) count = std::min(count, kCross - mCrossed);
+    if (needed > 0) count = Listen(left, right, count);
     FillRows(count);
     mRests = needed < count;
     if (needed == 0) continue;
@@ -119,6 +154,8 @@ void FXFilter::Render(double* left, double* right, int frames) {
 }
 
 void FXFilter::RenderSlice(double* left, double* right, int frames) {
+  double wet[2][kSlice] = {};
+  if (mRinging == 0 && !mFades) return mMix.Apply(left, right, wet[0], wet[1], frames);
   float filtered[2][kSlice], old[2][kSlice];
   float* const sides[2] = {filtered[0], filtered[1]};
   std::copy_n(left, frames, filtered[0]);
@@ -137,7 +174,8 @@ void FXFilter::RenderSlice(double* left, double* right, int frames) {
     }
   }
   (swells ? mSwelled : mCrossed) += swells || crosses ? frames : 0;
-  double wet[2][kSlice];
-  for (int side = 0; side < 2; ++side) std::copy_n(filtered[side], frames, wet[side]);
+  for (int side = 0; side < 2; ++side)
+    for (int i = 0; i < frames; ++i)
+      wet[side][i] = mFades ? mHeard[i] * filtered[side][i] : filtered[side][i];
   mMix.Apply(left, right, wet[0], wet[1], frames);
 }

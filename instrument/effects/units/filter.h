@@ -23,6 +23,13 @@ class FXFilter : public FXBase {
   void RenderSlice(double* left, double* right, int frames);
   void FillRows(int frames);
 
+  void BeginEmpty();
+
+  // At full resonance a filter rings for ever. So it listens: when nothing has come in for a while, its
+  // ringing fades, and it rests until something comes. Gives how many of the next frames it goes on like
+  // that.
+  int Listen(const double* left, const double* right, int frames);
+
   // Another type or style takes over. It hears the sound swell before it is heard itself: whatever it met at
   // once would set it ringing. Those that are chosen meanwhile wait.
   void Follow();
@@ -38,7 +45,11 @@ class FXFilter : public FXBase {
   FilterSetup mOldSetup;
   StereoFilter mOldFilter;
   int mSwelled = kSwell, mCrossed = kCross;
-  bool mRests = false;  // since the mix was closed
+  bool mRests = false;    // since the mix was closed
+  int mSilence = 0;       // frames since something came in
+  double mRinging = 1;    // how much of what it gives is heard; at 0 it rests
+  double mHeard[kSlice];  // that in each frame of a slice, unless all is heard
+  bool mFades = false;
 
   struct Rows {
     float cutoff[kSlice], resonance[kSlice];

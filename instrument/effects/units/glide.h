@@ -2,15 +2,19 @@
 
 #include <algorithm>
 
-// A value that takes a few milliseconds to arrive, so that a knob or an LFO doesn't click.
+// A value that takes a few milliseconds to arrive, so that a knob or an LFO doesn't click. It sets off as it
+// moves already, and arrives flat: a corner in a level would tick under a deep bass.
 class Glide {
  public:
   explicit Glide(double value = 0) : mValue(value), mTarget(value) {}
 
   void To(double target) {
+    if (target == mTarget) return;
+    const double rest = Rest(), slope = rest * (3 * mCube * rest - 2 * mSquare), way = mValue - target;
+    mSquare = 3 * way + slope;
+    mCube = 2 * way + slope;
     mTarget = target;
     mLeft = kFrames;
-    mStep = (target - mValue) / kFrames;
   }
   void Arrive() {
     mValue = mTarget;
@@ -22,20 +26,20 @@ class Glide {
   double Value() const { return mValue; }
   double Target() const { return mTarget; }
   double Next() {
-    if (mLeft > 0) mValue = --mLeft > 0 ? mValue + mStep : mTarget;
+    if (mLeft > 0) {
+      --mLeft;
+      const double rest = Rest();
+      mValue = mTarget + rest * rest * (mSquare - rest * mCube);
+    }
     return mValue;
-  }
-  void Advance(int frames) {
-    if (frames >= mLeft) return Arrive();
-    mLeft -= frames;
-    mValue += frames * mStep;
   }
 
  private:
   static constexpr int kFrames = 256;
+  double Rest() const { return mLeft * (1. / kFrames); }  // of the way, from 1 to 0
 
   double mValue, mTarget;
-  double mStep = 0;
+  double mSquare = 0, mCube = 0;  // what is missing, as a polynomial of the rest
   int mLeft = 0;
 };
 

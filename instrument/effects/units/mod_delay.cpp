@@ -5,6 +5,7 @@
 
 #include "instrument/effects/units/eight_points.h"
 #include "instrument/effects/units/sine.h"
+#include "support/dsp/cpu.h"
 
 namespace {
 
@@ -45,7 +46,7 @@ const FXModDelay::Kind FXModDelay::kFlanger = {kSweepRoles, 0.005, 0.003, 0.01};
 const FXModDelay::Kind FXModDelay::kChorus = {kChorusRoles, 0.01, 0.01, 0.01};
 
 void FXModDelay::Prepare(double sampleRate) {
-  const int longest = static_cast<int>(kLongestSeconds * sampleRate) + 16;
+  const int longest = static_cast<int>(kLongestSeconds * sampleRate) + 16 + kSlice;
   mLeft.Resize(longest);
   mRight.Resize(longest);
 }
@@ -89,25 +90,71 @@ void FXModDelay::Apply(int index, double value) {
   }
 }
 
+struct FXModDelay::Lines {
+  static VELMORA_INLINE void Render(FXModDelay& d, double* left, double* right, int frames) {
+    double delays[2][kSlice], wet[2][kSlice];
+    d.Sweep(delays[0], delays[1], frames);
+    const EightPoints& points = EightPoints::Get();
+    double* const inputs[] = {left, right};
+    DelayLine* const lines[] = {&d.mLeft, &d.mRight};
+    double feedback[kSlice], input[kSlice];
+    const bool feedsBack = d.mFeedback.Moving() || d.mFeedback.Value() != 0;
+    for (int i = 0; i < frames; ++i) {
+      feedback[i] = d.mFeedback.Next();
+      input[i] = d.mMix.NextInput();
+    }
+    for (int side = 0; side < 2; ++side) {
+      DelayLine& line = *lines[side];
+      const double *delay = delays[side], *in = inputs[side];
+      double* out = wet[side];
+      const auto write = [&] {
+        double* next = line.Next();
+        for (int i = 0; i < frames; ++i) next[i] = input[i] * in[i] + feedback[i] * out[i];
+        line.Advance(frames);
+      };
+      // Where no frame waits for another, the whole slice is read at once: before it is written if all delays
+      // are long, and behind if nothing is fed back.
+      if (!feedsBack) {
+        std::fill_n(out, frames, 0.0);
+        write();
+        points.Read(line, delay, frames, out, frames);
+      } else if (*std::min_element(delay, delay + frames) >= frames + EightPoints::kNearest) {
+        points.Read(line, delay, 0, out, frames);
+        write();
+      } else {
+        for (int i = 0; i < frames; ++i) {
+          out[i] = points.Read(line, delay[i]);
+          line.Write(input[i] * in[i] + feedback[i] * out[i]);
+        }
+      }
+    }
+    d.mMix.Apply(left, right, wet[0], wet[1], frames);
+  }
+};
+
+void FXModDelay::RenderSlice(double* left, double* right, int frames) {
+  Lines::Render(*this, left, right, frames);
+}
+#if defined(__x86_64__)
+__attribute__((target("avx2,fma")))
+#endif
+void FXModDelay::RenderSliceWide(double* left, double* right, int frames) {
+  Lines::Render(*this, left, right, frames);
+}
+
 void FXModDelay::Render(double* left, double* right, int frames) {
-  double delays[2][kSlice], wet[2][kSlice];
+  static const bool wide = HasAvx2();
   if (mMix.Wakes()) {
     const EchoMix mix = mMix;
     Clear();
     mMix = mix;
   }
-  const EightPoints& points = EightPoints::Get();
   const int span = static_cast<int>(kLongestSeconds * SampleRate());
   for (int count; frames > 0 && (count = mMix.FramesNeeded(std::min(frames, kSlice), span)) > 0;) {
-    Sweep(delays[0], delays[1], count);
-    for (int i = 0; i < count; ++i) {
-      const double feedback = mFeedback.Next(), input = mMix.NextInput();
-      wet[0][i] = points.Read(mLeft, delays[0][i]);
-      wet[1][i] = points.Read(mRight, delays[1][i]);
-      mLeft.Write(input * left[i] + feedback * wet[0][i]);
-      mRight.Write(input * right[i] + feedback * wet[1][i]);
-    }
-    mMix.Apply(left, right, wet[0], wet[1], count);
+    if (wide)
+      RenderSliceWide(left, right, count);
+    else
+      RenderSlice(left, right, count);
     left += count;
     right += count;
     frames -= count;

@@ -2,12 +2,16 @@
 
 #include "instrument/effects/fx_base.h"
 #include "instrument/effects/param_row.h"
+#include "instrument/effects/tail.h"
 #include "instrument/effects/units/echo_mix.h"
 #include "instrument/effects/units/glide.h"
 #include "support/dsp/delay_line.h"
 
 // Phaser, flanger and chorus are one thing: a short delay on each side, swept by a sine.
 class FXModDelay : public FXBase {
+ public:
+  static FXTail Tail(const double* /*values*/, double /*tempo*/) { return {.echoSpan = 0.1}; }
+
  protected:
   enum Role { kRate, kDepth, kFeedback, kDelay, kVoices, kMix };
   static constexpr Role kSweepRoles[] = {kRate, kDepth, kFeedback, kMix};
@@ -28,8 +32,11 @@ class FXModDelay : public FXBase {
   void Clear() override;
   void Apply(int index, double value) override;
   void Render(double* left, double* right, int frames) override;
-  static constexpr int kSlice = 64;
+  static constexpr int kSlice = DelayLine::kRun;
   void Sweep(double* left, double* right, int frames);  // the delays of the next frames, up to a slice
+  struct Lines;                                         // the sound itself, in mod_delay.cpp
+  void RenderSlice(double* left, double* right, int frames);
+  void RenderSliceWide(double* left, double* right, int frames);  // the same with AVX2
 
   const Kind& mKind;
   double mRate = 0.5;        // Hz

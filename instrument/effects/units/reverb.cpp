@@ -38,10 +38,10 @@ constexpr double kMeanComb = 1350;
 constexpr double kTypeSizes[] = {1.5, 0.8, 1.1, 0.5, 1.6};
 constexpr double kLargestSize = 5, kLargestTypeSize = 1.6;
 
-constexpr int kLongestPreDelay = 16383;  // frames, at any rate
-constexpr double kSweepRange = 35;       // frames, at full depth
+constexpr double kLongestPreDelay = 0.2;     // seconds
+constexpr double kSweepRange = 35. / 48000;  // seconds, at full depth
 constexpr double kRightSweep = 1.05;
-constexpr int kFurthestSweep = 37;
+constexpr int kFurthestGlide = 8;  // frames that a length moves within a slice, and the part of one
 constexpr int kShortestComb = 10;
 constexpr double kEchoSpan = 0.6;  // seconds: the pre-delay, and once through the largest room
 constexpr double kWindow = 0.05, kTapRange = 0.04;  // seconds, of the shifters
@@ -57,10 +57,14 @@ FXTail FXReverb::Tail(const double* values, double /*tempo*/) {
 // ---- the room and its parameters
 
 void FXReverb::Prepare(double sampleRate) {
-  mPreDelayLine.Reserve(std::min(static_cast<int>(0.2 * sampleRate) + 2, kLongestPreDelay) + kSlice);
+  mSpringLow = 1 - Kept(0.5);
+  mSpringSlow = 1 - Kept(0.98);
+  mSweepRange = kSweepRange * sampleRate;
+  mFurthestSweep = static_cast<int>(std::ceil(mSweepRange * kRightSweep)) + kFurthestGlide;
+  mPreDelayLine.Reserve(static_cast<int>(kLongestPreDelay * sampleRate) + 2 + kSlice);
   for (Shifter& shifter : mShifters) shifter.line.Reserve(static_cast<int>(kTapRange * sampleRate) + 2);
   MeasureRoom(kLargestSize, kLargestTypeSize);
-  for (Comb& comb : mCombs) comb.line.Resize(static_cast<int>(comb.wanted) + kFurthestSweep + 16);
+  for (Comb& comb : mCombs) comb.line.Resize(static_cast<int>(comb.wanted) + mFurthestSweep + 8);
   for (AllPass& diffuser : mDiffusers) diffuser.line.Resize(static_cast<int>(diffuser.wanted) + 2);
   for (auto& side : mAllPasses)
     for (AllPass& pass : side) pass.line.Resize(static_cast<int>(pass.wanted) + 2);
@@ -80,8 +84,9 @@ void FXReverb::MeasureRoom(double size, double typeSize) {
       mAllPasses[side][i].wanted =
           frames(kAllPassLengths[i], size * typeSize, 1) + side * static_cast<int>(kAllPassSpread * scale);
     }
+  const double shortest = std::max(std::round(5 * SampleRate() / 48000), 2.0);
   for (int i = 0; i < kDiffusers; ++i)
-    mDiffusers[i].wanted = 5 + 0.1 * frames(kDiffuserLength * (i + 1), size, 1);
+    mDiffusers[i].wanted = shortest + 0.1 * frames(kDiffuserLength * (i + 1), size, 1);
 }
 
 void FXReverb::Clear() {
@@ -188,7 +193,7 @@ void FXReverb::PrepareForRender() {
 
 void FXReverb::UpdateCoefficients() {
   const double fall = -3 * kMeanComb * mSize * kTypeSizes[mType] / (kLengthRate * mDecay);
-  mWanted = {std::min(std::pow(10, fall), 0.9999), mDamping, 0.7 * mDiffusion, mDepth};
+  mWanted = {std::min(std::pow(10, fall), 0.9999), Kept(mDamping), 0.7 * mDiffusion, mDepth};
   const double smoothing = std::min(100 / SampleRate() * (0.15 * mSpeed + 0.05), 1.0);
   mWalk = (2 * mSpeed + 0.1) / SampleRate() * kSlice;
   mWalkSmoothing = 1 - std::pow(1 - smoothing, kSlice);
@@ -230,7 +235,7 @@ void FXReverb::Tick() {
     mSweep[i] = mSweepEnd[i] - (delay - comb.delay);
     comb.delay = delay;
     mSweepEnd[i] =
-        std::max(walk * mNow.depth * kSweepRange + (comb.length - delay), double(kShortestComb - delay));
+        std::max(walk * mNow.depth * mSweepRange + (comb.length - delay), double(kShortestComb - delay));
     shortest = std::min(shortest, mCombs[i].delay + std::min(mSweep[i], mSweepEnd[i]));
   }
   mCombRun = static_cast<int>(shortest - 2) & ~3;
@@ -286,17 +291,17 @@ struct FXReverb::Room {
   }
 
   // What a comb gives while its delay wanders from `sweep` by `step` a frame. `time` counts from the tick.
-  static VELMORA_INLINE void ReadComb(const Comb& comb, double sweep, double step, int time, double* out,
-                                      int frames) {
-    constexpr int kAbove = 2 * kFurthestSweep;  // keeps the position positive, where it's cheap to round down
-    const double start = kAbove - sweep;
+  // `above` keeps the position positive, where it's cheap to round down.
+  static VELMORA_INLINE void ReadComb(const Comb& comb, int above, double sweep, double step, int time,
+                                      double* out, int frames) {
+    const double start = above - sweep;
     const auto whole = [&](int i) { return static_cast<int>(start - step * (time + i)); };
     for (int i = 0, run; i < frames; i += run) {
       const int at = whole(i);
       run = frames - i;
       while (run > 1 && whole(i + run - 1) != at) run = (run + 1) / 2;
 
-      const double* back = comb.line.Back(comb.delay + kAbove - at + 1) + 1 + i;
+      const double* back = comb.line.Back(comb.delay + above - at + 1) + 1 + i;
       Lanes frame = All(time + i) + Lanes{0, 1, 2, 3};
       for (int k = 0; k < run; k += 4, frame += 4) {
         // Catmull-Rom through four neighbours.
@@ -316,7 +321,8 @@ struct FXReverb::Room {
       run = std::min(frames - done, r.mCombRun);
       const int time = kSlice - r.mTickLeft + done;
       for (int i = 0; i < kCombs; ++i)
-        ReadComb(r.mCombs[i], r.mSweep[i], (r.mSweepEnd[i] - r.mSweep[i]) / kSlice, time, rows[i], run);
+        ReadComb(r.mCombs[i], r.mFurthestSweep + 1, r.mSweep[i], (r.mSweepEnd[i] - r.mSweep[i]) / kSlice,
+                 time, rows[i], run);
       DampCombs(r, rows, left + done, right + done, run);
       for (Comb& comb : r.mCombs) comb.line.Advance(run);
     }
@@ -376,9 +382,9 @@ struct FXReverb::Room {
       for (int side = 0; side < 2; ++side) {
         auto [low, slow] = r.mSpring[side];
         for (int i = 0; i < frames; ++i) {
-          low += 0.5 * (wet[side][i] - low);
+          low += r.mSpringLow * (wet[side][i] - low);
           wet[side][i] = low - slow;
-          slow += 0.02 * wet[side][i];
+          slow += r.mSpringSlow * wet[side][i];
         }
         r.mSpring[side] = {low, slow};
       }
@@ -398,7 +404,7 @@ struct FXReverb::Room {
     for (int i = 0; i < frames; ++i) line.Next()[i] = (left[i] + right[i]) * 0.5 * r.mMix.NextInput();
     line.Advance(frames);
     const auto delay = [&](double seconds) {
-      return std::clamp(seconds * r.SampleRate(), 1.0, double(kLongestPreDelay));
+      return std::clamp(seconds, 1 / r.SampleRate(), kLongestPreDelay) * r.SampleRate();
     };
     for (int i = 0; i < frames;) {
       if (r.mRetimed == kRetime && r.mPreDelay != r.mPreDelayed) {
@@ -456,7 +462,7 @@ void FXReverb::RenderSlice(double* left, double* right, int frames) {
   Room::Render(*this, left, right, frames);
 }
 #if defined(__x86_64__)
-__attribute__((target("avx2")))
+__attribute__((target("avx2,fma")))
 #endif
 void FXReverb::RenderSliceWide(double* left, double* right, int frames) {
   Room::Render(*this, left, right, frames);

@@ -91,12 +91,15 @@ class FXReverb : public FXBase {
   struct {
     double low = 0, slow = 0;
   } mSpring[2];
+  double mSpringLow = 0, mSpringSlow = 0;  // the parts that they go in each frame
 
   Coefficients mNow, mWanted;
   double mDiffusionFrom = 0;  // at the last tick; now it goes where mNow says
   int mTickLeft = 0;          // frames
   Wanderer mWanderers[8];
   double mWalk = 0, mWalkSmoothing = 0;  // per tick
+  double mSweepRange = 0;                // frames, at full depth
+  int mFurthestSweep = 0;                // frames, with what a length glides within a tick
   // Frames that the walks add to each comb's delay, at the last tick and at the next one.
   double mSweep[kCombs] = {}, mSweepEnd[kCombs] = {};
   int mCombRun = 8;  // frames that every comb can give before it hears the first of them

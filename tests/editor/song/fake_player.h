@@ -25,6 +25,7 @@ class FakePlayer : public RecordServices, public LaneServices {
   bool IsRecording() const override { return records; }
   void SetMidiSeqRecording(bool on) override { records = on; }
   bool IsCountingIn() const override { return counts; }
+  int CountedBeat() const override { return counts ? 2 : -1; }
   void StartMidiSeqMetronomeCountIn(double) override { counts = true; }
   void CancelMidiSeqMetronomeCountIn() override { counts = false; }
   bool HasMetronome() const override { return false; }
@@ -39,12 +40,14 @@ class FakePlayer : public RecordServices, public LaneServices {
 
   std::string NameOfTarget(int32_t target) const override { return "Knob " + std::to_string(target); }
   std::string TextOf(int32_t, float value) const override { return std::to_string(value); }
-  float ValueOf(int32_t) const override { return 0.5f; }
+  float ValueOf(int32_t) const override { return value; }
+  std::optional<float> ZeroOf(int32_t) const override { return 0.5f; }
   std::vector<int32_t> TargetsOf(int row) const override { return {10 * row + 1, 10 * row + 2}; }
 
   void Press(int key, int tracks = 1) { Send(iplug::IMidiMsg::NoteOn(key, 90, 0), tracks); }
   void Release(int key) { Send(iplug::IMidiMsg::NoteOff(key, 0), 1); }
 
+  float value = 0.5f;  // of all knobs
   double clock = 0;
   uint64_t installs = 0;
   bool records = false, counts = false, countsIn = false;

@@ -28,8 +28,12 @@ class FakeFiles : public FileServices {
   SampleLibrary Samples() const override {
     return {{{.name = "User Samples", .files = {{"/x/Kick.wav"}}}}, {}};
   }
-  void FetchSound(const std::string& path, bool, Then then) override { then({path, "", 2}); }
-  void Follow() override {}
+  void FetchSound(const std::string& path, bool, Then then) override {
+    fetched = [path, then = std::move(then)] { then({path, "", 2}); };
+  }
+  void Follow() override {
+    if (const auto now = isReady ? std::exchange(fetched, nullptr) : nullptr) now();
+  }
   bool IsRenderRunning() const override { return static_cast<bool>(done); }
   float RenderProgress() const override { return 0.25f; }
   bool StartOfflineRender(double start, double end, const std::string& path, Done then, bool) override {
@@ -46,6 +50,8 @@ class FakeFiles : public FileServices {
   double from = 0, to = 0;
   std::string file;
   Done done;
+  std::function<void()> fetched;
+  bool isReady = true;
 
  private:
   FakeSong& mSong;
@@ -154,6 +160,23 @@ TEST(FilePart, ARenderBecomesATrackThatIsAsLoud) {
   EXPECT_EQ(RowText(song.fake.song, kFirstAudioRow + 1), "4+8");
   EXPECT_EQ(song.fake.song.audioTracks[1].gain, 0.5f);
   EXPECT_EQ(song.fake.steps.size(), 1u);
+}
+
+TEST(FilePart, ASoundFindsItsTrackThoughAnotherOneIsGone) {
+  Song song;
+  for (int i = 0; i < 2; ++i) song.part.AddAudioTrack();
+  const int row = kFirstAudioRow + 2;
+  song.files.isReady = false;
+  song.song->Tools().model.view.scrollY = 1000;
+  song.Window().Advance(0.1);
+  song.Click(IRECT::Around(song.X(5.2), song.Y(row), 2, 2));
+  song.Choose("User Samples");
+  song.Window().Advance(0.5);
+  song.Choose("Kick");
+  song.part.RemoveAudioTrack(row - 1);
+  song.files.isReady = true;
+  song.Window().Advance(0.1);
+  EXPECT_EQ(RowText(song.fake.song, row - 1), "5+4");
 }
 
 TEST(FilePart, AClickOnAnAudioRowOffersSounds) {

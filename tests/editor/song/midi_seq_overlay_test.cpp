@@ -83,6 +83,31 @@ TEST(MidiSeqOverlay, OnlyWhatMovesIsPaintedWhileTheSongPlays) {
   EXPECT_FALSE((*open.Graphics()).RunFrame());
 }
 
+TEST(MidiSeqOverlay, SpaceStartsAndStopsASongFromAnywhere) {
+  IKeyPress space;
+  space.VK = kVK_SPACE;
+  for (const bool hasClips : {true, false}) {
+    OpenSong open(hasClips ? TwoClips() : Project());
+    open.cards.Close(controls::CardId::kSong);
+    EXPECT_EQ(open.song->OnKey(space), hasClips);
+    EXPECT_EQ(open.fake.now.playing, hasClips);
+    open.song->OnKey(space);
+    EXPECT_FALSE(open.fake.now.playing);
+  }
+}
+
+TEST(MidiSeqOverlay, SelectingEndsWithAPressOnItsSign) {
+  OpenSong open;
+  const IRECT header = open.song->Tools().places.Header(*open.song->Tools().places.Find(4));
+  open.Window().Press(header.L + 30, header.MidY());
+  open.Window().Advance(0.6);
+  open.Window().Release();
+  EXPECT_TRUE(open.song->Tools().model.isChoosingTracks);
+  open.Window().Advance(1);
+  open.Window().Click(header.L + 80, open.song->Tools().places.ruler.MidY());
+  EXPECT_FALSE(open.song->Tools().model.isChoosingTracks);
+}
+
 TEST(MidiSeqOverlay, TheHeaderLeadsToItsBlock) {
   OpenSong open;
   const IRECT header = open.song->Tools().places.Header(*open.song->Tools().places.Find(4));

@@ -25,8 +25,13 @@ class Desk : public SongDialogs {
   void Press(float x, float y, const IMouseMod& mod = {.L = true}) {
     Place();
     const SongPointer at{x, y, mod, x, y};
-    const SongTarget target = TargetAt(places, model, held.handlesOnLeft, x, y);
-    if (SongGesturePtr gesture = PressOn(tools, target, at)) hand.Press(std::move(gesture), at, fake.seconds);
+    const auto press = [this](const SongPointer& at) {
+      return PressOn(tools, TargetAt(places, model, held.handlesOnLeft, at.x, at.y), at);
+    };
+    const SongTarget handle = HandleAt(places, model, x, y);
+    SongGesturePtr gesture =
+        handle.kind == SongTarget::kNothing ? press(at) : PressHandle(tools, handle, press);
+    if (gesture) hand.Press(std::move(gesture), at, fake.seconds);
     mMod = mod;
   }
   void MoveTo(float x, float y) {
@@ -130,6 +135,7 @@ TEST(SongGestures, AClipFollowsTheHandAndSnapsUnlessItWasHeld) {
   EXPECT_NEAR(desk.fake.song.tracks[0].items[1].start, 9.5, 0.001);
 
   desk.Drag(desk.X(11), y, desk.X(11), desk.Y(3));
+  EXPECT_EQ(desk.model.ArmedTracks(), 1 << 3) << "the keys go with it";
   EXPECT_EQ(RowText(desk.fake.song, 0), "0+4");
   EXPECT_EQ(desk.fake.song.tracks[3].items.size(), 1u);
   EXPECT_EQ(desk.fake.song.tracks[0].envelopes[0].points[1].beat, 10.5f);
@@ -153,6 +159,54 @@ TEST(SongGestures, EdgesPullTheBoundaryOrTheNotes) {
   desk.held.handlesOnLeft = true;
   pull(ClipButton::kLength, 2);
   EXPECT_EQ(RowText(desk.fake.song, 0), "2+8 8+4");
+}
+
+// Whatever stands around the clip that has the focus.
+TEST(SongGestures, EachClipOfAFullSongIsAClickAway) {
+  Project song;
+  song.length = 128;
+  for (int t = 0; t < kOscTracks; ++t)
+    for (int bar = 0; bar < 32; ++bar) song.tracks[t].items.push_back(MakeItem(4.f * bar, 4));
+  Desk desk(song);
+  FitRows(kWindow, desk.model);
+  desk.Wait(0.5);
+  for (int t = 0; t < kOscTracks; ++t) {
+    for (int bar = 0; bar < 32; ++bar) {
+      desk.Click(desk.X(4 * bar + 2), desk.Y(t));
+      EXPECT_EQ(desk.model.selection.Focused(), desk.model.Song().tracks[t].items[bar].identity)
+          << t << " " << bar;
+      desk.Wait(0.5);
+    }
+  }
+  EXPECT_TRUE(desk.fake.steps.empty());
+}
+
+TEST(SongGestures, BeatsThatAreTappedInARowAreAsManyClips) {
+  Desk desk;
+  for (int beat = 0; beat < 4; ++beat) desk.Click(desk.X(beat + 0.3), desk.Y(0));
+  EXPECT_EQ(RowText(desk.fake.song, 0), "0+1 1+1 2+1 3+1");
+}
+
+TEST(SongGestures, AClipKeepsToTheBarsOfAnyMeter) {
+  for (const auto& [num, den] : {std::pair(3, 4), std::pair(5, 4), std::pair(6, 8), std::pair(7, 8)}) {
+    Project song;
+    song.meterNum = num;
+    song.meterDen = den;
+    song.length = static_cast<float>(64 * song.BeatsPerBar());
+    for (const double zoom : {1, 2, 3, 5, 8, 16}) {
+      Desk desk(song);
+      const double bar = song.BeatsPerBar();
+      desk.model.view.time.ZoomTo(zoom, 0);
+      desk.model.view.time.ScrollTo(bar / 2);
+      desk.Click(desk.X(bar) + 2, desk.Y(2));
+      ASSERT_EQ(desk.fake.song.tracks[2].items.size(), 1u);
+      EXPECT_EQ(desk.fake.song.tracks[2].items[0].start, bar) << num << "/" << den << " at " << zoom;
+      const float y = desk.places.bars.MidY();
+      desk.Drag(desk.X(bar) + 4, y, desk.X(2 * bar) - 4, y);
+      EXPECT_EQ(desk.fake.song.loopStart, bar);
+      EXPECT_EQ(desk.fake.song.loopEnd, 2 * bar);
+    }
+  }
 }
 
 TEST(SongGestures, AHeldPressFramesClips) {

@@ -41,6 +41,11 @@ class Song : public OpenSong {
   }
   NotePlaces Keys() const { return {tools.places, tools.model.view}; }
   float KeyY(int key) const { return Keys().KeyRow(key).MidY(); }
+  void ChooseNotes() {  // all
+    NoteChoice all;
+    for (const Note& note : notes.Desk().Clip()->notes) all.insert(note.identity);
+    notes.Desk().Choose(std::move(all));
+  }
   const Item& Clip(int track = 0) const { return fake.song.tracks[track].items[0]; }
 
   FakePlayer player{fake};
@@ -73,6 +78,151 @@ TEST(SongParts, NotesAreAddedMovedAndErased) {
   song.Click(SongButton::kDone);
   EXPECT_EQ(song.tools.model.view.openClip, 0u);
   EXPECT_FALSE(song.song->IsHidden());
+}
+
+TEST(SongParts, TheFirstSittingByHand) {
+  Song song;
+  song.DoubleClick(song.X(0.4), song.Y(0));  // the first tap makes the clip that the second one opens
+  ASSERT_NE(song.tools.model.view.openClip, 0u);
+  song.Click(SongButton::kDone);
+  song.Window().Advance(1);
+  song.DoubleClick(song.X(0.2), song.Y(0));
+  ASSERT_NE(song.tools.model.view.openClip, 0u) << "on its left half, too";
+  song.Window().Advance(1);
+  for (int i = 0; i < 8; ++i) {
+    const double beat = (i + 0.9) / 8;
+    song.Click(song.X(beat), song.KeyY(62 - i % 2));
+    EXPECT_LE(song.Clip().notes.back().start, beat);
+    EXPECT_GT(song.Clip().notes.back().start, beat - 0.126);
+  }
+  EXPECT_EQ(song.Clip().notes.size(), 8u);
+  song.Click(SongButton::kDone);
+  for (int beat = 4; beat < 8; ++beat) song.Click(song.X(beat + 0.3), song.Y(0));
+  EXPECT_EQ(RowText(song.fake.song, 0), "0+1 4+1 5+1 6+1 7+1");
+}
+
+TEST(SongParts, ADoubleTapActsOnlyOnWhatItsFirstTapTook) {
+  Song song(OneClip());
+  song.DoubleClick(song.X(5), song.Y(0));
+  song.Window().Advance(1);
+  song.DoubleClick(song.X(1.2), song.KeyY(62));
+  EXPECT_EQ(song.Clip().notes.size(), 3u) << "one note, not two or none";
+  song.Window().Advance(1);
+  song.DoubleClick(song.X(1.2), song.KeyY(62));
+  EXPECT_EQ(song.Clip().notes.size(), 2u);
+  song.Window().Advance(1);
+  // A note that is scrolled below the keys isn't meant by a press on them.
+  song.tools.model.view.time.ZoomTo(4, song.X(0));
+  song.tools.model.view.time.ScrollTo(0.1);
+  song.tools.model.Touch();
+  song.Window().Advance(0.05);
+  song.DoubleClick(song.Keys().keys.R - 4, song.KeyY(60));
+  EXPECT_EQ(song.Clip().notes.size(), 2u);
+  song.Click(SongButton::kDone);
+
+  song.Click(song.tools.places.Button(*song.tools.places.Find(0), HeaderButton::kLanes));
+  song.Window().Advance(1);
+  const auto& lane = song.fake.song.tracks[0].envelopes.at(0);
+  const LanePlaces places(song.tools.places, *song.tools.places.Find(0), 0);
+  song.DoubleClick(song.X(6), places.YOf(0.5f));
+  EXPECT_EQ(lane.points.size(), 3u);
+  song.Window().Advance(1);
+  song.DoubleClick(song.X(6), places.YOf(0.5f));
+  EXPECT_EQ(lane.points.size(), 2u);
+}
+
+// Whatever is open: a button, its light and its key mean the same, and nothing behind it changes.
+TEST(SongParts, KeysAndButtonsMeanTheSame) {
+  const auto key = [](Song& song, int vk) {
+    IKeyPress press;
+    press.VK = vk;
+    press.C = vk != kVK_DELETE;
+    song.song->OnKey(press);
+    song.Window().Advance(0.05);
+  };
+  const std::pair<SongButton, int> commands[] = {{SongButton::kCopy, kVK_C},
+                                                 {SongButton::kPaste, kVK_V},
+                                                 {SongButton::kJoin, 'J'},
+                                                 {SongButton::kMirror, 'M'}};
+  enum { kArrangement, kNotes, kLane };
+  for (const int place : {kArrangement, kNotes, kLane}) {
+    std::vector<Project> results[2];
+    for (const bool byKey : {false, true}) {
+      Project project = OneClip();
+      project.tracks[3].items = {MakeItem(0, 2, {MakeNote(0, 1, 50)})};
+      project.tracks[0].lanesShown = true;
+      project.tracks[0].envelopes = {MakeEnvelope(1, {{0, 0.1f}, {2, 0.9f}, {3, 0.4f}})};
+      Song song(project);
+      // Something lies in the clipboard of the arrangement.
+      song.Click(song.X(0.5), song.Y(3));
+      song.Click(SongButton::kCopy);
+      song.Window().Advance(1);
+      if (place == kNotes) {
+        song.DoubleClick(song.X(5), song.Y(0));
+        song.ChooseNotes();
+      } else if (place == kLane) {
+        const LanePlaces lane(song.tools.places, *song.tools.places.Find(0), 0);
+        song.Click(song.X(2), lane.YOf(0.9f));
+      } else {
+        song.Click(song.X(6), song.Y(0));
+      }
+      for (const auto& [button, vk] : commands) {
+        const size_t steps = song.fake.steps.size();
+        byKey ? key(song, vk) : song.Click(button);
+        song.Window().Advance(1);
+        EXPECT_LE(song.fake.steps.size(), steps + 1);
+        results[byKey].push_back(song.fake.song);
+      }
+      key(song, kVK_DELETE);
+      results[byKey].push_back(song.fake.song);
+      EXPECT_EQ(RowText(song.fake.song, 3), "0+2") << "behind what is open";
+      if (place == kArrangement) continue;
+      EXPECT_EQ(RowText(song.fake.song, 0), "4+4");
+    }
+    for (size_t i = 0; i < results[0].size(); ++i)
+      EXPECT_TRUE(Equal(results[0][i], results[1][i], false)) << place << ", command " << i;
+  }
+}
+
+TEST(SongParts, CopiesFollowEachOther) {
+  Project project;
+  project.tracks[0].items = {MakeItem(0, 4, {MakeNote(0, 0.5f, 60), MakeNote(1.5f, 0.5f, 64)})};
+  project.tracks[0].envelopes = {MakeEnvelope(kTargetPitchBend, {{0, 0.5f}, {1, 1}, {2, 0.5f}})};
+  Song song(project);
+  song.Click(song.X(1), song.Y(0));
+  song.Click(SongButton::kCopy);
+  for (int i = 0; i < 3; ++i) song.Click(SongButton::kPaste);
+  EXPECT_EQ(RowText(song.fake.song, 0), "0+4 4+4 8+4 12+4");
+  for (int beat = 0; beat < 16; ++beat)
+    EXPECT_NEAR(song.fake.song.tracks[0].envelopes[0].Evaluate(static_cast<float>(beat), 0),
+                beat % 4 == 1 ? 1 : 0.5, 0.001);
+  song.Click(SongButton::kPaste);
+  EXPECT_NE(song.fake.told, "") << "there is no room";
+
+  song.fake.told.clear();
+  song.Window().Advance(1);
+  song.DoubleClick(song.X(1), song.Y(0));
+  song.Window().Advance(1);
+  song.ChooseNotes();
+  song.Click(SongButton::kCopy);
+  song.Click(SongButton::kPaste);
+  EXPECT_EQ(NotesText(song.Clip()), "60:0+0.5 64:1.5+0.5 60:2+0.5 64:3.5+0.5");
+  song.Click(SongButton::kPaste);
+  EXPECT_NE(song.fake.told, "");
+}
+
+TEST(SongParts, AFreshLaneLeavesTheSoundAsItIsWhateverItsTarget) {
+  Song song(OneClip());
+  song.Click(song.tools.places.Button(*song.tools.places.Find(0), HeaderButton::kLanes));
+  song.player.value = 0.8f;
+  song.lanes.Desk().Retarget({0, 0}, 2);
+  const auto& lane = song.fake.song.tracks[0].envelopes.at(0);
+  EXPECT_EQ(lane.Evaluate(5, 0), 0.8f);
+  song.lanes.Desk().AddPoint(8);
+  song.lanes.Desk().Change([](AutomationEnvelope& its) { its.points[1].value = 0.1f; });
+  song.player.value = 0.3f;
+  song.lanes.Desk().Retarget({0, 0}, 1);
+  EXPECT_EQ(lane.Evaluate(8, 0), 0.1f) << "a curve that somebody drew stays";
 }
 
 TEST(SongParts, AHeldPressFramesNotes) {

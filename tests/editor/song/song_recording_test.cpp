@@ -180,6 +180,70 @@ TEST(SongRecording, AChordFillsAnEmptyClip) {
   EXPECT_EQ(notes[1].length, 4);
 }
 
+TEST(SongRecording, KeysTakeThePlaceOfThoseThatWereLetGoUntilNotesAreWritten) {
+  Project song;
+  song.tracks[2].items = {MakeItem(4, 4)};
+  Desk desk(song);
+  desk.model.selection.Choose({desk.model.Song().tracks[2].items[0].identity});
+  desk.Run(0.1);
+  for (const int key : {60, 62, 64}) {
+    desk.Play(key, 0.2);
+    desk.Run(0.2);
+  }
+  EXPECT_EQ(NotesText(desk.fake.song.tracks[2].items[0]), "64:0+4");
+  {
+    SongEdit edit(desk.model);
+    edit.song.tracks[2].items[0].notes[0].length = 1;
+  }
+  desk.Play(67, 0.2);
+  EXPECT_EQ(NotesText(desk.fake.song.tracks[2].items[0]), "64:0+1");
+}
+
+TEST(SongRecording, AChordThatIsSpreadIsOneStepAndADeletedOneIsPlayedAgain) {
+  Desk desk;
+  desk.recording.ToggleSteps();
+  const double step = desk.model.Grid().step;
+  for (int chord = 0; chord < 8; ++chord) {
+    for (const int key : {60, 64, 67}) desk.Play(key, 0.04);
+    desk.Run(0.2);
+  }
+  EXPECT_NEAR(desk.recording.StepCursor(), 8 * step, 0.001);
+  const auto& clips = desk.fake.song.tracks[0].items;
+  ASSERT_EQ(clips.size(), 2u);
+  EXPECT_EQ(clips[1].notes.size(), 12u);
+  EXPECT_EQ(desk.model.selection.Focused(), clips[1].identity) << "to be deleted at once";
+  EXPECT_EQ(desk.fake.steps.size(), 24u);
+  for (int key = 0; key < 3; ++key) desk.fake.Undo();
+  desk.Run(0.1);
+  EXPECT_NEAR(desk.recording.StepCursor(), 7 * step, 0.001);
+}
+
+TEST(SongRecording, ThereAlwaysIsATrackAndATakeStaysOnIt) {
+  Project song;
+  song.tracks[5].items = {MakeItem(0, 4)};
+  Desk desk(song);
+  const auto armedAfterRec = [&] {
+    desk.recording.Toggle();
+    const int armed = desk.model.ArmedTracks();
+    desk.recording.Toggle();
+    desk.transport.Stop();
+    return armed;
+  };
+  desk.model.ChooseRow(kFirstAudioRow);
+  EXPECT_EQ(armedAfterRec(), 1 << 0);
+  desk.model.Arm(0b10101);
+  EXPECT_EQ(armedAfterRec(), 0b10101);
+  desk.model.ChooseRow(kFirstAudioRow);
+  EXPECT_EQ(armedAfterRec(), 0b10101) << "those that were armed last";
+
+  desk.recording.Toggle();
+  desk.model.selection.Choose({desk.model.Song().tracks[5].items[0].identity});
+  desk.model.ArmChosenTracks();
+  EXPECT_EQ(desk.model.ArmedTracks(), 0b10101);
+  desk.recording.Toggle();
+  EXPECT_EQ(armedAfterRec(), 1 << 5);
+}
+
 TEST(SongRecording, TakesOfTheVoiceBecomeClips) {
   Desk desk;
   desk.player.takes = {MakeItem(2, 3)};

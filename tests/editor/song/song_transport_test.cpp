@@ -141,7 +141,7 @@ TEST(SongCommands, ClearsWhatIsChosen) {
   song.tracks[9].items.clear();
   Desk desk(song);
   desk.model.selection.Choose({desk.model.Song().tracks[2].items[0].identity});
-  desk.model.armedTracks = 1;
+  desk.model.Arm(1);
   desk.commands.ClearSong(SongCommands::kChosenTracks);
   EXPECT_EQ(desk.fake.wasReset, 0b101);
   EXPECT_EQ(RowText(desk.fake.song, 0) + RowText(desk.fake.song, 2), "");

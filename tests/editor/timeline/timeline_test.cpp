@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <vector>
+
 #include "editor/timeline/beat_grid.h"
 #include "editor/timeline/time_axis.h"
 
@@ -35,17 +37,25 @@ TEST(TimeAxis, ShowsAMarginBehindItsEnd) {
   EXPECT_EQ(axis.Start(), 0.5);
 }
 
-TEST(BeatGrid, HasAboutSixteenStepsInView) {
+TEST(BeatGrid, DividesBarsAsTheirMeterDoes) {
   struct Case {
-    double shown, bar, step, lines;
+    int num, den;
+    std::vector<double> steps;  // of all zooms
   };
-  for (const Case& c : {Case{16, 4, 1, 1}, Case{1, 4, 0.125, 0.125}, Case{512, 4, 4, 32}, Case{16, 3, 1, 1},
-                        Case{100, 7, 7, 7}}) {
-    const BeatGrid grid(c.shown, c.bar, 512);
-    EXPECT_EQ(grid.step, c.step) << c.shown;
-    EXPECT_EQ(grid.lines, c.lines) << c.shown;
+  for (const Case& c : {Case{4, 4, {4, 2, 1, 0.5, 0.25, 0.125}}, Case{3, 4, {3, 1, 0.5, 0.25, 0.125}},
+                        Case{5, 4, {5, 1, 0.5, 0.25, 0.125}}, Case{6, 8, {3, 1.5, 0.5, 0.25, 0.125}},
+                        Case{7, 8, {3.5, 0.5, 0.25, 0.125}}, Case{9, 8, {4.5, 1.5, 0.5, 0.25, 0.125}}}) {
+    std::vector<double> steps;
+    for (double shown = 512; shown > 0.1; shown *= 0.98) {
+      const BeatGrid grid(shown, c.num, 4.0 / c.den, 512);
+      EXPECT_TRUE(grid.step == grid.lines || grid.step == grid.bar);
+      EXPECT_TRUE(grid.step == 0.125 || shown / grid.step > 8 || grid.step == grid.bar) << shown;
+      if (steps.empty() || steps.back() != grid.step) steps.push_back(grid.step);
+    }
+    EXPECT_EQ(steps, c.steps) << c.num << "/" << c.den;
   }
-  EXPECT_EQ(BeatGrid(16, 4, 0.5).step, 0.5);
+  EXPECT_EQ(BeatGrid(512, 4, 1, 512).lines, 32) << "lines may skip bars";
+  EXPECT_EQ(BeatGrid(16, 4, 1, 0.5).step, 0.5);
 }
 
 TEST(BeatGrid, SwingPullsOffBeatsBack) {
@@ -53,6 +63,9 @@ TEST(BeatGrid, SwingPullsOffBeatsBack) {
   EXPECT_DOUBLE_EQ(SnapWithSwing(0.3, 0.25, 0), 0.25);
   EXPECT_DOUBLE_EQ(SnapWithSwing(1.46, 0.25, 1), 1.5);
   EXPECT_DOUBLE_EQ(SnapWithSwing(2.9, 2, 1), 2);
+  EXPECT_DOUBLE_EQ(SnapDownWithSwing(0.39, 0.25, 1), 0);
+  EXPECT_DOUBLE_EQ(SnapDownWithSwing(0.49, 0.25, 1), 0.4);
+  EXPECT_DOUBLE_EQ(SnapDownWithSwing(0.49, 0.25, 0), 0.25);
 }
 
 }  // namespace

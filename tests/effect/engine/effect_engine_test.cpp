@@ -4,8 +4,10 @@
 #include <sys/resource.h>
 
 #include <cmath>
+#include <string_view>
 
 #include "instrument/numbers/effect_ids.h"
+#include "support/random.h"
 
 using namespace velmora_fx;
 
@@ -38,7 +40,7 @@ class Engine : public testing::Test {
   EffectEngine engine;
 };
 
-TEST_F(Engine, AFreshOneChangesNothingNotEvenAConstant) {
+TEST_F(Engine, AFreshOneOnlyTakesItsThreeFramesNotEvenAConstant) {
   Sound sound(0.2);
   for (int i = 0; i < sound.Frames(); ++i) {
     sound.left[i] = 0.5;
@@ -46,8 +48,93 @@ TEST_F(Engine, AFreshOneChangesNothingNotEvenAConstant) {
   }
   const Sound before = sound;
   Play(sound);
-  EXPECT_EQ(sound.left, before.left);
-  EXPECT_EQ(sound.right, before.right);
+  for (int i = 3; i < sound.Frames(); ++i) {
+    ASSERT_EQ(sound.left[i], before.left[i - 3]);
+    ASSERT_EQ(sound.right[i], before.right[i - 3]);
+  }
+}
+
+// A hi-hat keeps its chorus.
+TEST_F(Engine, TheShortestSoundComesOutOfEachEffectAsItsKnobsSay) {
+  for (int kind = 0; kind < kFXKinds; ++kind) {
+    const std::unique_ptr<FXBase> unit = FXRegistry()[kind].make();
+    unit->Reset(kRate);
+    engine.SetOrder(EffectRows::Order({{kind}}));
+    for (int i = 0; i < FXValues::ParamCount(kind); ++i) {
+      const FXParamRow& row = FXValues::Row(kind, i);
+      const std::string_view name = row.name;
+      const double value = name.ends_with(" Mix")      ? 100
+                           : name == "Chorus Delay"    ? 50
+                           : name.starts_with("EQ ")   ? 6
+                           : name == "Delay Time 1"    ? 1000
+                           : name == "Reverb PreDly"   ? 200
+                           : name.ends_with(" Thresh") ? -30
+                           : name == "Comp Ratio"      ? 10
+                                                       : row.defaultValue;
+      unit->SetParam(i, std::min(value, row.max));
+      engine.SetParam(FXParamNumber(kind, i), std::min(value, row.max));
+    }
+    unit->Reset(kRate);
+    engine.Reset(kRate);
+    Sound sound(1.5);
+    for (int i = 0; i < 48; ++i) sound.left[1000 + i] = sound.right[1000 + i] = std::sin(i * 0.3);
+    Sound plain = sound;
+    unit->Process(&plain.left[1000], &plain.right[1000], plain.Frames() - 1000);
+    Play(sound);
+    const int late = unit->IsLate() ? 0 : EffectRows::kLatency;
+    double peak = 0;
+    for (int i = 1000; i < sound.Frames() - 3; ++i) {
+      ASSERT_NEAR(sound.left[i + late], plain.left[i], 1e-12) << FXRegistry()[kind].caption << " " << i;
+      peak = std::max(peak, std::abs(plain.left[i]));
+    }
+    EXPECT_GT(peak, 1e-3) << FXRegistry()[kind].caption;
+  }
+}
+
+// What is heard live is what the export writes.
+TEST_F(Engine, DrumsSoundTheSameWithBuffersOfAnySize) {
+  const auto play = [&](int buffer) {
+    EffectEngine fresh;
+    fresh.SetOrder(EffectRows::Order({{0}, {1}, {2}, {3}, {4}, {5}, {6}, {7}, {8}, {9}}));
+    for (int kind = 0; kind < kFXKinds; ++kind)
+      for (int i = 0; i < FXValues::ParamCount(kind); ++i) {
+        const FXParamRow& row = FXValues::Row(kind, i);
+        const bool isMix = std::string_view(row.name).ends_with(" Mix");
+        fresh.SetParam(FXParamNumber(kind, i), isMix ? 40 : row.defaultValue);
+      }
+    fresh.SetParam(kDelayTime1, 90);
+    fresh.SetParam(kDelayFeedback, 0);
+    fresh.SetParam(kReverbMix - 2, 0.1);  // its decay
+    fresh.Reset(kRate);
+    Sound sound(12);
+    Random random(3);
+    for (const int hit : {777, 24000, 31001, 200000, 440444}) {
+      double level = 1e-3 * (1 + hit % 7);
+      for (int i = 0; i < 3000; ++i, level *= 0.998)
+        sound.left[hit + i] = sound.right[hit + i] = std::round(level * random.Bipolar() * 32768) / 32768;
+    }
+    for (int at = 0; at < sound.Frames(); at += buffer)
+      fresh.Render(&sound.left[at], &sound.right[at], std::min(buffer, sound.Frames() - at), {});
+    return sound.left;
+  };
+  const std::vector<double> usual = play(512);
+  EXPECT_EQ(usual[439000], 0);  // it rested in between
+  for (const int buffer : {64, 100, 1024}) EXPECT_EQ(play(buffer), usual) << buffer;
+}
+
+// Its buffers may end with a frame of silence, as sixteen bits have many.
+TEST_F(Engine, ACompressorStaysLevelOnASteadyRecording) {
+  for (const auto& [param, value] : {std::pair{0, -30}, {1, 10}, {4, 100}})
+    engine.SetParam(FXParamNumber(3, param), value);
+  engine.SetOrder(EffectRows::Order(FXStages{{3}}));
+  engine.Reset(kRate);
+  Sound sound(20);
+  for (int i = 0; i < sound.Frames(); ++i)
+    sound.left[i] = sound.right[i] = std::round(0.5 * std::sin(2 * M_PI * i / 128) * 32768) / 32768;
+  Play(sound);
+  double loudest = 0;
+  for (int i = 48000; i < sound.Frames(); ++i) loudest = std::max(loudest, std::abs(sound.left[i]));
+  EXPECT_LT(loudest, 0.06);
 }
 
 TEST_F(Engine, AClickComesBackAfterAnyDelayTime) {
@@ -59,7 +146,7 @@ TEST_F(Engine, AClickComesBackAfterAnyDelayTime) {
     Sound sound(4);
     sound.left[100] = 0.001;
     Play(sound, 512);
-    const int echo = 100 + static_cast<int>(time * kRate / 1000);
+    const int echo = 100 + static_cast<int>(time * kRate / 1000) + EffectRows::kLatency;
     EXPECT_NEAR(sound.left[echo], 0.001, 1e-5) << time;
   }
 }

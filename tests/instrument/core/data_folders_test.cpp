@@ -100,4 +100,35 @@ TEST_F(UserFolders, GetFactoryContentThatNeverReplacesTheUsersWork) {
   EXPECT_EQ(Get(kept), "2");
 }
 
+TEST_F(UserFolders, HaveAFactorySoundOnceThatMovedToAnotherFolder) {
+  const fs::path source = mBase / "factory", other = mBase / "other", empty = mBase / "empty";
+  const auto install = [&](std::initializer_list<fs::path> sources) {
+    FactoryContent content(mFolders.root);
+    for (const fs::path& folder : sources) EXPECT_EQ(content.Install(folder), "");
+    content.RemoveFormerPresets();
+  };
+  const fs::path old = source / "Factory Presets/Bass";
+  for (const char* name : {"Moved.fxp", "Edited.fxp"}) Put(old / name, name);
+  Put(source / "Factory Samples/Old.wav", "old");
+  Put(other / "Factory Presets/Pads/Wide.fxp", "wide");
+  install({source, other});
+  const fs::path bass = mFolders.presets / "Bass";
+  Put(bass / "Edited.fxp", "by the user");
+
+  fs::rename(old, source / "Factory Presets/Basses");
+  fs::remove(source / "Factory Samples/Old.wav");
+  install({empty});
+  EXPECT_EQ(Get(bass / "Moved.fxp"), "Moved.fxp") << "a program without its resources takes nothing away";
+  install({source, other});
+  EXPECT_FALSE(fs::exists(bass / "Moved.fxp"));
+  EXPECT_EQ(Get(mFolders.presets / "Basses/Moved.fxp"), "Moved.fxp");
+  EXPECT_EQ(Get(bass / "Edited.fxp"), "by the user");
+  EXPECT_EQ(Get(mFolders.presets / "Pads/Wide.fxp"), "wide");
+  EXPECT_EQ(Get(mFolders.samples / "Old.wav"), "old");
+
+  fs::remove_all(other / "Factory Presets/Pads");
+  install({source, other});
+  EXPECT_FALSE(fs::exists(mFolders.presets / "Pads")) << "an empty folder";
+}
+
 }  // namespace

@@ -61,6 +61,43 @@ TEST(EffectsInTheInstrument, EchoesRingOutAndThenTheInstrumentRests) {
   EXPECT_TRUE(rests);
 }
 
+// What has fallen silent keeps no part of a pedal in which another block sounds: that part would miss what
+// comes behind it.
+TEST(EffectsInTheInstrument, AShortSoundLeavesTheCompressorToTheLongOne) {
+  constexpr int kEq = 0, kComp = 3;
+  const auto play = [](bool both) {
+    InstrumentPlayer player;
+    player.velmora->SetFXStages({{kEq}, {kComp}});
+    for (const int block : {0, 1}) player.Turn(FXSendParamNumber(kEq, block), 1.0);
+    player.Turn(FXSendParamNumber(kComp, 1), 1.0);
+    player.Turn(Knob(kComp, 0), -40);
+    player.Turn(Knob(kComp, 1), 20);
+    player.Turn(Knob(kComp, 4), 100);
+    player.Turn(0, BlockParam::kOscOn, both);
+    player.Turn(0, BlockParam::kSustain, 0);
+    player.Turn(0, BlockParam::kDecay, 20);
+    player.Turn(1, BlockParam::kOscOn, 1);
+    player.Press(60);
+    player.Play(48000);
+    return player.Play(4800).Peak();
+  };
+  EXPECT_NEAR(play(true) / play(false), 1, 0.02);
+}
+
+TEST(EffectsInTheInstrument, AfterTheLastNoteAFilterFallsSilentAndTheInstrumentRests) {
+  constexpr int kFilter = 7;
+  InstrumentPlayer player;
+  player.Turn(FXSendParamNumber(kFilter, 0), 1.0);
+  player.Turn(Knob(kFilter, 1), 100);
+  player.Turn(Knob(kFilter, 4), 100);
+  player.Turn(0, BlockParam::kRelease, 1);
+  player.Press(60);
+  player.Release(60, 4800);
+  player.Play(4800 + 2 * 48000);
+  EXPECT_EQ(player.Play(4800).Peak(), 0);
+  EXPECT_FALSE(player.velmora->Engine().effects->Rings());
+}
+
 TEST(EffectsInTheInstrument, EchoesEndWhenTheirWayIsClosed) {
   const std::function<void(InstrumentPlayer&)> closings[] = {
       [](InstrumentPlayer& player) { player.Turn(FXSendParamNumber(kDelay, 0), 0.0); },

@@ -95,6 +95,20 @@ TEST(Metronome, ARecordingStartsWhenItsBarWasCountedIn) {
   EXPECT_EQ(state.mCountInShown, -1);
 }
 
+TEST(Metronome, WhoeverStopsOrMovesTheSongEndsTheCountIn) {
+  for (const bool panics : {true, false}) {
+    InstrumentPlayer player(512, 44100);
+    SongDesk& song = player.velmora->Song();
+    player.Play(512);
+    song.StartMidiSeqMetronomeCountIn(0);
+    player.Play(512 * 30);
+    panics ? player.velmora->Panic() : song.SetMidiSequencerTransport(false, 4);
+    player.Play(512 * 20);
+    EXPECT_EQ(player.Play(4 * 44100).Peak(), 0);
+    EXPECT_FALSE(song.mSequencer.mSeqRecording || song.mSequencer.transport.IsPlaying());
+  }
+}
+
 TEST(Metronome, ADamagedFileGivesWayToABuiltInClick) {
   const std::filesystem::path folder = testing::TempDir() + "metronome_test";
   std::filesystem::create_directories(folder);

@@ -26,8 +26,9 @@ class Rendering : public SongPlayed {
     player.Turn(0, BlockParam::kWaveform, 2);
   }
   // Starts a render that stops after its first buffer until it is told to go on.
-  void StartAndWait(const fs::path& file) {
-    velmora.StartOfflineRender(
+  void StartAndWait(const fs::path& file) { StartAndWait(file, velmora); }
+  void StartAndWait(const fs::path& file, Velmora& its) {
+    its.StartOfflineRender(
         0, 8, file,
         [this, once = std::make_shared<bool>()](float) {
           if (std::exchange(*once, true)) return;
@@ -94,34 +95,35 @@ TEST_F(Rendering, ASongSoundsTheSameAfterARestart) {
   EXPECT_EQ(Bytes(folder / "before.wav"), Bytes(folder / "after.wav"));
 }
 
-TEST_F(Rendering, WhatIsDoneMeanwhileIsHeardAfterwardsAndNotInTheFile) {
+TEST_F(Rendering, NobodyHearsARenderAndNothingThatIsDoneMeanwhileGetsIntoTheFile) {
   ASSERT_TRUE(Render(folder / "undisturbed.wav"));
-  Start(2);
-  player.Press(50);
-  player.Play(24000);
-  const SongMoment before = velmora.Song().mSequencer.transport.Now();
-
-  StartAndWait(folder / "disturbed.wav");
-  EXPECT_TRUE(velmora.IsRenderingOffline());
-  player.Release(50, player.now);
-  player.Press(90, player.now);
-  EXPECT_EQ(player.Play(24000).Peak(), 0);
-  player.Turn(0, BlockParam::kVolume, 0);
-  velmora.Song().SetMidiSequencerTransport(true, 5);
-  velmora.StartOfflineRender(
-      0, 1, folder / "second.wav", nullptr, [](bool) { FAIL(); }, false);
-  Install(SongWith({}));
-  GoOn();
-  EXPECT_TRUE(WaitUntilDone());
+  iplug::IByteChunk song;
+  ASSERT_TRUE(velmora.SerializeState(song));
+  const auto playOn = [&](bool renders) {
+    InstrumentPlayer other{512, 48000};
+    Velmora& its = *other.velmora;
+    EXPECT_GT(its.UnserializeState(song, 0), 0);
+    its.Song().SetMidiSequencerTransport(true, 2);
+    other.Press(50, 1000);
+    std::vector<double> heard = other.Play(24000).left;
+    if (renders) StartAndWait(folder / "disturbed.wav", its);
+    other.Release(50, other.now);
+    other.Press(90, other.now);
+    const std::vector<double> end = other.Play(24000).left;
+    heard.insert(heard.end(), end.begin(), end.end());
+    EXPECT_TRUE(its.Song().mSequencer.transport.Now().playing);
+    if (!renders) return heard;
+    its.StartOfflineRender(
+        0, 1, folder / "second.wav", nullptr, [](bool) { FAIL(); }, false);
+    other.Turn(0, BlockParam::kVolume, 0);
+    its.Song().UpdateMidiSequencerProject(SongWith({}), 0);
+    GoOn();
+    EXPECT_TRUE(WaitUntilDone());
+    return heard;
+  };
+  EXPECT_TRUE(playOn(true) == playOn(false));
   EXPECT_EQ(Bytes(folder / "disturbed.wav"), Bytes(folder / "undisturbed.wav"));
   EXPECT_EQ(folder.Count(), 2);
-
-  EXPECT_EQ(player.Play(24000).Peak(512, 24000), 0);
-  player.Turn(0, BlockParam::kVolume, 50);
-  EXPECT_EQ(player.Play(24000).Peak(), 0);  // no note hangs
-  const SongMoment after = velmora.Song().mSequencer.transport.Now();
-  EXPECT_TRUE(after.playing);
-  EXPECT_NEAR(after.position, before.position + 2, 0.1);
 }
 
 TEST_F(Rendering, ARenderThatEndsEarlyOrCannotBeWrittenLeavesTheFileAsItWas) {

@@ -4,11 +4,13 @@
 #include <gtest/gtest.h>
 
 #include <numeric>
+#include <tuple>
 
 #include "allocations.h"
 #include "instrument/effects/chain/fx_modulation.h"
 #include "instrument/effects/chain/fx_ring_out.h"
 #include "instrument/effects/chain/fx_tails.h"
+#include "instrument/synth/click.h"
 #include "pedal.h"
 
 namespace {
@@ -168,6 +170,24 @@ TEST(Chain, SoloLeavesOnlyTheSoloedBlockAtItsFullLevel) {
   }
 }
 
+// Parallel distortion thickens a bass. It shall keep its top.
+TEST(Chain, AnEqualizerWaitsForTheDistortionBesideIt) {
+  for (const bool shared : {true, false}) {
+    for (const double mix : {0., 1., 50., 100.}) {
+      FXValues values;
+      values.at[kDist][3] = 100;  // its tone
+      values.at[kDist][5] = mix;
+      Board board({{kEq, kDist}}, values);
+      for (const int slot : {kEq, kDist}) {
+        board.sends.shared[slot] = shared;
+        board.Send(slot, 0, 1);
+      }
+      board.Play(0, Sound::Tone(15000. / 48000, 9600, 0.01));
+      EXPECT_GT(20 * std::log10(board.Render(9600).Peak(4800) / 0.02), -1) << shared << " " << mix;
+    }
+  }
+}
+
 // The largest jump between neighbouring samples while something is changed under a steady tone.
 TEST(Chain, NothingClicksWhenRoutesChange) {
   const std::pair<const char*, void (*)(Board&)> changes[] = {
@@ -192,6 +212,34 @@ TEST(Chain, NothingClicksWhenRoutesChange) {
     for (int i = 1; i < after.Frames(); ++i)
       jump = std::max(jump, std::abs(after.left[i] - after.left[i - 1]));
     EXPECT_LT(jump, 0.06) << name;  // the tone itself moves by 0.013
+  }
+}
+
+// Echoes of a leap would be leaps, and a distortion would bring it three frames later.
+TEST(Chain, PedalsComeGoAndChangePlacesUnderANoteWithoutATick) {
+  FXValues values;
+  const std::tuple<int, int, double> knobs[] = {{kEq, 1, 12},    {kEq, 4, 100},    {kDist, 0, 50},
+                                                {kDist, 5, 30},  {kDelay, 0, 100}, {kDelay, 3, 50},
+                                                {kChorus, 4, 50}};
+  for (const auto& [slot, param, value] : knobs) values.at[slot][param] = value;
+  const std::pair<FXStages, FXStages> cases[] = {{{{kEq}, {kDist}}, {{kDist}, {kEq}}},
+                                                 {{{kEq}}, {{kEq, kDist}}},
+                                                 {{{kEq, kDist}}, {{kEq}, {kDist}}},
+                                                 {{{kEq, kDist}}, {{kDist}}},
+                                                 {{{kEq}, {kDist}, {kDelay}}, {{kDelay}, {kDist}, {kEq}}},
+                                                 {{{kEq}, {kChorus}}, {{kChorus}, {kEq}}}};
+  int number = 0;
+  for (const auto& [first, second] : cases) {
+    SCOPED_TRACE(++number);
+    Board board(first, values);
+    for (const int slot : {kEq, kDist, kDelay, kChorus}) board.Send(slot, 0, 1);
+    board.Play(0, Sound::Tone(110. / 48000, 200000, 0.3));
+    const auto play = [&](int frames) {
+      const Sound sound = board.Render(frames);
+      return std::vector<float>(sound.left.begin(), sound.left.end());
+    };
+    play(24000);
+    for (const FXStages& stages : {second, first}) EXPECT_LT(ClickOf(play, [&] { board.Edit(stages); }), -60);
   }
 }
 
@@ -320,12 +368,14 @@ TEST(Tails, LastAsLongAsTheSlowestPedal) {
   FXSends sends;
   FXValues values;
   const FXStages stages = {{kDelay}, {kReverb}, {kEq}};
-  const auto tail = [&](int block) { return GetFXTail(stages, sends, values, block, 120); };
+  const auto tail = [&](int block) { return GetFXTail(stages, sends, values, {}, block, 120); };
   EXPECT_EQ(std::max(tail(0).delay, tail(0).reverb), 0);
   sends.Set(FXSendParamNumber(kDelay, 0), 1);
   sends.Set(FXSendParamNumber(kReverb, 1), 1);
   const auto set = [&](int slot, int param, double value) { values.Set(FXParamNumber(slot, param), value); };
   set(kDelay, 0, 250), set(kDelay, 1, 200), set(kDelay, 2, 70), set(kReverb, 0, 3);
+  EXPECT_EQ(tail(0).Seconds(), 0);  // their mix is closed
+  set(kDelay, 3, 50), set(kReverb, 2, 50);
   EXPECT_NEAR(tail(0).delay, 6.5, 0.05);
   EXPECT_NEAR(tail(0).echoSpan, 0.35, 1e-9);
   EXPECT_EQ(tail(0).reverb, 0);
@@ -345,7 +395,7 @@ TEST(RingOut, EndsWhenNothingHasReturnedForTheSpanOfAnEcho) {
   EXPECT_FALSE(ring.Rings());
   const auto seconds = [&](double peak, double most) {
     double all = 0;
-    for (; ring.Rings() && all < most; all += 0.02) ring.Silence(peak, 0.02, 16.1);
+    for (; ring.Rings() && all < most; all += 0.02) ring.Silence(peak, 0.02, {.echoSpan = 16});
     return all;
   };
   ring.Sound();

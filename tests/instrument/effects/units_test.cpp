@@ -283,7 +283,6 @@ TEST(Delay, NeverGrowsBeyondBounds) {
   }
 }
 
-// The largest step between neighbouring samples of a slow tone, against that of the tone itself.
 // The largest step of a 100 Hz tone that plays for a second, at whose middle and peak a knob is turned.
 double LargestStep(Pedal& pedal, const char* knob, double value) {
   pedal.Settle();
@@ -296,6 +295,25 @@ double LargestStep(Pedal& pedal, const char* knob, double value) {
   for (int i = kRate / 2; i < kRate; ++i)
     largest = std::max(largest, std::abs(tone.left[i] - tone.left[i - 1]));
   return largest / (2 * M_PI * 100 / kRate);
+}
+
+// At full resonance it would sing for ever.
+TEST(Filter, FallsSilentAfterTheLastNoteAndIsBackWithTheNext) {
+  for (int style = 0; style < 4; ++style) {
+    for (int type = 0; type < 3; ++type) {
+      SCOPED_TRACE(std::to_string(style) + " " + std::to_string(type));
+      Pedal pedal = Pedal::Named("FILTER");
+      pedal.Set("Filter Style", style).Set("FX Filter Type", type).Set("FX Filter Reso", 100).FullyWet();
+      const Sound note = Sound::Noise(kRate / 4, 0.3), first = pedal.Played(note);
+      pedal.Played(Sound(kRate * 16 / 10));
+      EXPECT_EQ(pedal.Played(Sound(kRate)).Peak(), 0);
+      EXPECT_EQ(pedal.Played(note), first);
+      // While the ringing fades, too.
+      pedal.Played(Sound(kRate));
+      const double level = pedal.Played(note).Peak(256, 4800);
+      EXPECT_NEAR(Decibels(level / first.Peak(256, 4800)), 0, 4);
+    }
+  }
 }
 
 TEST(Filter, BecomesAnotherOneWithoutAClick) {
@@ -312,14 +330,35 @@ TEST(Filter, BecomesAnotherOneWithoutAClick) {
 TEST(Distortion, ThatComesInUnderASoundIsThereAtOnce) {
   Pedal pedal = Pedal::Named("DIST");
   pedal.Set("Dist Mix", 30).Settle();
-  for (const int silence : {0, 1000}) {
-    Sound sound(silence + 100);
-    for (int i = silence; i < sound.Frames(); ++i)
-      sound.left[i] = sound.right[i] = 0.7 * std::cos((i - silence) * 0.02);
-    pedal.Play(sound);
-    for (int i = silence + 1; i < sound.Frames(); ++i)
-      ASSERT_LT(std::abs(sound.left[i] - sound.left[i - 1]), 0.02) << silence << " and " << i - silence;
+  pedal.Unit().JoinSound();
+  Sound sound(1000);
+  for (int i = 0; i < sound.Frames(); ++i) sound.left[i] = sound.right[i] = 0.7 * std::cos(i * 0.02);
+  pedal.Play(sound);
+  for (int i = 1; i < sound.Frames(); ++i) ASSERT_LT(std::abs(sound.left[i] - sound.left[i - 1]), 0.02) << i;
+}
+
+// A track beside it that waits for three frames loses nothing.
+TEST(Distortion, IsAsLateAtEachMix) {
+  for (const double mix : {1., 30., 60., 100.}) {
+    for (const double hertz : {1000., 8000., 15000.}) {
+      Pedal pedal = Pedal::Named("DIST");
+      pedal.Set("Dist Mix", mix).Set("Dist Tone", 100).Settle();
+      pedal.Played(Sound(1000));  // a drum hit after a rest comes as late as any other
+      const Sound tone = Sound::Tone(hertz / kRate, 4800, 0.01), late = pedal.Played(tone);
+      double both = 0, alone = 0;
+      for (int i = 3; i < 4800; ++i) {
+        both += std::pow(0.5 * (late.left[i] + tone.left[i - 3]), 2);
+        alone += std::pow(tone.left[i - 3], 2);
+      }
+      EXPECT_GT(10 * std::log10(both / alone), -1) << mix << " % at " << hertz;
+    }
   }
+}
+
+TEST(Distortion, ChangesNothingWithoutItsMix) {
+  Pedal pedal = Pedal::Named("DIST");
+  const Sound noise = Sound::Noise(3000);
+  EXPECT_EQ(pedal.Set("Dist Drive", 80).Played(noise), noise);
 }
 
 TEST(Distortion, BecomesAnotherOneWithoutAClick) {
@@ -378,6 +417,66 @@ TEST(Reverb, DecaysInItsTimeInEveryRoomAndAtEveryRate) {
         };
         EXPECT_NEAR((below(-65) - below(-5)) / rate / 2, 1.08, 0.06) << rate << " " << type << " " << size;
       }
+}
+
+// Energy from one octave to the next, from 62.5 Hz to 8 kHz, in dB.
+std::vector<double> Octaves(const Sound& sound, double rate, double from, double to) {
+  const int begin = static_cast<int>(from * rate), end = static_cast<int>(to * rate);
+  int size = 2;
+  while (size < end - begin) size *= 2;
+  std::vector<double> signal(size), re(size / 2 + 1), im(re), octaves;
+  std::copy(sound.left.begin() + begin, sound.left.begin() + end, signal.begin());
+  RealFft<double>(size).Forward(signal.data(), re.data(), im.data());
+  for (double low = 62.5; low < 8000; low *= 2) {
+    double energy = 0;
+    for (int i = static_cast<int>(low * size / rate); i < static_cast<int>(2 * low * size / rate); ++i)
+      energy += re[i] * re[i] + im[i] * im[i];
+    octaves.push_back(10 * std::log10(energy * rate / size));
+  }
+  return octaves;
+}
+
+TEST(Rates, ChangeNeitherRoomsNorTapes) {
+  const auto play = [](int type, double rate) {
+    const bool isTape = type < 0;
+    Pedal pedal = Pedal::Named(isTape ? "DELAY" : "REVERB", rate);
+    if (isTape) {
+      pedal.Set("Delay Type", 2).Set("Delay Time 1", 250).Set("Delay Time 2", 250).Set("Delay Feedback", 80);
+    } else {
+      pedal.Set("Reverb Type", type).Set("Reverb ModDep", 0);
+    }
+    const Sound sound = pedal.FullyWet().Played(Sound::Click(static_cast<int>(1.3 * rate), 0.1, 0.1));
+    return isTape ? Octaves(sound, rate, 0.99, 1.24) : Octaves(sound, rate, 0.5, 1.3);
+  };
+  for (const int type : {-1, 0, 1, 2, 3}) {
+    const std::vector<double> usual = play(type, 48000);
+    for (const double rate : {44100., 96000., 192000.}) {
+      const std::vector<double> octaves = play(type, rate);
+      for (size_t i = 0; i < usual.size(); ++i)
+        EXPECT_NEAR(octaves[i], usual[i], 2) << "type " << type << " at " << rate << ", octave " << i;
+    }
+  }
+}
+
+TEST(Rates, BendAThrownEchoAsFar) {
+  const auto highest = [](int rate) {
+    Pedal pedal = Pedal::Named("DELAY", rate);
+    pedal.Set("Delay Time 1", 500).Set("Delay Feedback", 0).FullyWet();
+    Sound tone = Sound::Tone(100. / rate, 2 * rate);
+    for (int i = 0; i < tone.Frames(); i += 100) {
+      if (i == rate) pedal.Set("Delay Time 1", 250);
+      pedal.Unit().Process(&tone.left[i], &tone.right[i], 100);
+    }
+    double shortest = rate, last = 0;
+    for (int i = rate; i < tone.Frames(); ++i) {
+      if (tone.left[i - 1] >= 0 || tone.left[i] < 0) continue;
+      const double at = i - tone.left[i] / (tone.left[i] - tone.left[i - 1]);
+      if (last > 0) shortest = std::min(shortest, at - last);
+      last = at;
+    }
+    return rate / shortest;
+  };
+  EXPECT_NEAR(highest(96000), highest(48000), 20);
 }
 
 TEST(Reverb, EveryStepOfItsSizeIsARoomOfItsOwn) {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <optional>
+
 #include "instrument/sequencer/clipboard.h"
 #include "instrument/sequencer/limits.h"
 #include "instrument/sequencer/links.h"
@@ -22,10 +24,11 @@ Project Song() {
   return song;
 }
 
-const CarryLane kByHundreds = [](AutomationEnvelope& lane, int from, int to) {
-  if (lane.target < 0 || lane.target / 100 != from) return false;
+const CarryLane kByHundreds = [](AutomationEnvelope& lane, int from, int to) -> std::optional<float> {
+  if (lane.target == kTargetPitchBend) return 0.5f;
+  if (lane.target < 0 || lane.target / 100 != from) return {};
   lane.target += 100 * (to - from);
-  return true;
+  return 0.1f;
 };
 
 TEST(ClipEdits, SplitsNotesWithTheirClipAndCopiesLikewise) {
@@ -107,12 +110,19 @@ TEST(ClipEdits, AutomationOfABlockFollowsTheClip) {
   song.tracks[5].envelopes = {MakeEnvelope(541, {{0, 0}, {16, 0}})};
   const ClipBoard board = CopyClips(song, Pick(song, {{2, 0}}));
   PasteClips(song, board, 0, 3, kByHundreds);
-  ASSERT_EQ(song.tracks[5].envelopes.size(), 1u);
+  ASSERT_EQ(song.tracks[5].envelopes.size(), 2u);
   EXPECT_FLOAT_EQ(song.tracks[5].envelopes[0].Evaluate(2, 0), 0.5f);
   EXPECT_FLOAT_EQ(song.tracks[5].envelopes[0].Evaluate(6, 0), 0);
-  PasteClips(song, board, 0, 4, kByHundreds);
-  ASSERT_EQ(song.tracks[6].envelopes.size(), 1u);
-  EXPECT_EQ(song.tracks[6].envelopes[0].target, 641);
+  PasteClips(song, board, 4, 4, kByHundreds);
+  const auto& lanes = song.tracks[6].envelopes;
+  ASSERT_EQ(lanes.size(), 2u);
+  EXPECT_EQ(lanes[0].target, 641);
+  EXPECT_FLOAT_EQ(lanes[0].Evaluate(6, 0), 0.5f);
+  EXPECT_FLOAT_EQ(lanes[1].Evaluate(6, 0), 1);
+  for (const float outside : {0.f, 3.9f, 8.1f, 16.f}) {
+    EXPECT_FLOAT_EQ(lanes[0].Evaluate(outside, 0), 0.1f) << outside;
+    EXPECT_FLOAT_EQ(lanes[1].Evaluate(outside, 0), 0.5f) << "the rest of the track stays in tune";
+  }
 }
 
 TEST(Regions, TakeTheFirstFreeNameAndStayInOrder) {

@@ -54,6 +54,36 @@ TEST(MidiReader, KeepsTempoMeterNamesAndNotes) {
   EXPECT_EQ(song.tracks[1].notes[0].tag, -1);
 }
 
+// Ends may slow down, and songs may begin before their first bar.
+TEST(MidiReader, TempoAndMeterAreThoseWhereTheMusicBegins) {
+  const auto tempo = [](int ticks, int microseconds) {  // up to 127 times 128 ticks later
+    return Bytes({0x80 | ticks >> 7, ticks & 127, 0xFF, 0x51, 3, microseconds >> 16, microseconds >> 8 & 255,
+                  microseconds & 255});
+  };
+  const auto meter = [](int ticks, int num) {
+    return Bytes({0x80 | ticks >> 7, ticks & 127, 0xFF, 0x58, 4, num, 2, 24, 8});
+  };
+  struct Case {
+    std::string conductor;
+    double tempo;
+    int num;
+  };
+  for (const Case& c : {
+           Case{tempo(0, 500'000) + meter(0, 4) + tempo(9600, 1'500'000), 120, 4},
+           Case{tempo(0, 1'000'000) + tempo(480, 500'000) + tempo(1, 250'000), 120, 4},
+           Case{meter(0, 1) + meter(480, 3) + meter(1440, 4), 120, 3},
+           Case{meter(0, 3) + meter(1440, 2), 120, 3},
+           Case{meter(0, 3) + meter(2880, 4), 120, 3},
+       }) {
+    // The first note comes on the second beat, or on the first one where a pickup is tried.
+    const bool isPickup = c.conductor[3] == 0x58;
+    const std::string notes = (isPickup ? "" : Bytes({0x83, 0x60, 0xFF, 1, 0})) + kBeatOfC;
+    const ParsedMidiSong song = Parse(File({c.conductor + kEnd, notes + kEnd}));
+    EXPECT_EQ(song.tempo, c.tempo) << c.num;
+    EXPECT_EQ(song.meterNum, c.num);
+  }
+}
+
 TEST(MidiReader, NotesEndInManyWays) {
   const auto notes = [](const std::string& events) {
     return Parse(File({events + kEnd})).tracks.at(0).notes;

@@ -95,7 +95,7 @@ void PencilFlute(Patch& p) {
 // up.
 void EbonyLane(Patch& p) {
   p.Block(0, {{P::kWaveform, kSquare},
-              {P::kVolume, 44},
+              {P::kVolume, 10.5},
               {P::kLegato, 1},
               {P::kGlissando, 12},
               {P::kAttack, 28},
@@ -105,7 +105,7 @@ void EbonyLane(Patch& p) {
               {P::kVelSens, 50}});
   p.Touch({0}, {.cutoff = 620, .reach = 0.6, .keyTrack = 40});
   p.Sample(1, "Breath Loop.wav");
-  p.Block(1, {{P::kVolume, 26},
+  p.Block(1, {{P::kVolume, 6.5},
               {P::kSampleLoop, 1},
               {P::kSampleStartRandom, 1},
               {P::kLegato, 1},
@@ -116,14 +116,14 @@ void EbonyLane(Patch& p) {
               {P::kVelSens, 80},
               {P::kKeyTracking, 0},
               {P::kSampleBaseNote, 67}});
-  Vibrato(p, {0}, {.rate = 4.9, .depth = 0.25, .swell = 0.32, .gain = 12, .after = 700});
-  p.SetLfo(0, 1, {.rate = 4.1, .wave = kLfoNoise, .retrigger = 2}, {{P::kVolume, 0.06}, {P::kCutoff, 0.05}});
+  Vibrato(p, {0}, {.rate = 4.9, .depth = 0.25, .swell = 0.35, .gain = 12, .after = 700});
+  p.SetLfo(0, 1, {.rate = 4.1, .wave = kLfoNoise, .retrigger = 2}, {{P::kVolume, 0.015}, {P::kCutoff, 0.05}});
   p.Effects({FlatEq(), Patch::Room(24), Patch::Hall(2.2, 14)});
-  p.Level(-11.8);
+  p.Level(0);
   p.Macro(0, "Reed", Patch::In({0}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Vibrato", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.45}}));
   p.Macro(2, "Space", Patch::Space(0.18));
-  p.Macro(3, "Breath", Patch::In({1}, {{P::kVolume, 0.25}}));
+  p.Macro(3, "Breath", Patch::In({1}, {{P::kVolume, 0.06}}));
   p.ModWheel(Patch::In({0}, {{P::kGlissando, 0.4}, {P::kCutoff, 0.08}}));
   p.Aftertouch(Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.6}, {P::kCutoff, 0.15}}));
   p.LastMacros(0.2);
@@ -167,7 +167,7 @@ void LastTrain(Patch& p) {
               {P::kAMGain, 0},
               {P::kSendTo, 1}});
   p.Settle(0, 1, 0.09, {{P::kFine, -0.7}});
-  Vibrato(p, {0}, {.rate = 4.8, .depth = 0.4, .swell = 0.32, .gain = 30, .after = 550});
+  Vibrato(p, {0}, {.rate = 4.8, .depth = 0.4, .swell = 0.35, .gain = 30, .after = 550});
   p.Effects({FlatEq(), Patch::Room(22), Patch::Hall(2.8, 18), Patch::Limit(-5)});
   p.Level(-5.9);
   p.Macro(0, "Reed", Patch::In({0}, {{P::kCutoff, 0.16}}));
@@ -188,7 +188,7 @@ void RooftopTrumpet(Patch& p) {
               {P::kAttack, 18},
               {P::kDecay, 400},
               {P::kSustain, 88},
-              {P::kRelease, 90},
+              {P::kRelease, 130},
               {P::kVelSens, 50},
               {P::kFilterEnvAmount, 12},
               {P::kFilterAttack, 45},
@@ -197,7 +197,7 @@ void RooftopTrumpet(Patch& p) {
   p.Touch({0}, {.cutoff = 900, .reach = 0.7});
   StandStill(p, 1, "Body Brass.wav", {0});
   p.Settle(0, 1, 0.07, {{P::kFine, -0.9}});
-  Vibrato(p, {0}, {.rate = 5.5, .depth = 0.3, .swell = 0.32, .gain = 20, .after = 650});
+  Vibrato(p, {0}, {.rate = 5.5, .depth = 0.3, .swell = 0.35, .gain = 20, .after = 650});
   p.Effects({{kFXFilter, {9000, 12, 0, 2, 100}}, Patch::Room(22), Patch::Hall(2.6, 17), Patch::Limit(-5)});
   p.Level(-2.5);
   p.Macro(0, "Brass", Patch::In({0}, {{P::kCutoff, 0.16}}));
@@ -237,7 +237,7 @@ void ValleyHorns(Patch& p) {
               {P::kSustain, 88},
               {P::kRelease, 380},
               {P::kVelSens, 55}});
-  Vibrato(p, {0, 1}, {.rate = 4.4, .depth = 0.2, .swell = 0.32, .gain = 10, .after = 800});
+  Vibrato(p, {0, 1}, {.rate = 4.4, .depth = 0.2, .swell = 0.35, .gain = 10, .after = 800});
   p.Effects({Patch::Room(18), Patch::Hall(3.6, 26)});
   p.Level(-2.2);
   p.Macro(0, "Metal", Patch::In({0, 1}, {{P::kCutoff, 0.16}}));
@@ -254,7 +254,7 @@ void QuayAccordion(Patch& p) {
   for (int b = 0; b < 3; ++b) {
     p.Block(b, {{P::kWaveform, b ? double(kSquare) : double(kSawUp)},
                 {P::kPulseWidth, 24},
-                {P::kVolume, b ? 20.0 : 30.0},
+                {P::kVolume, b ? 4.5 : 6.7},
                 {P::kFine, cents[b]},
                 {P::kPan, b == 0   ? 0.0
                           : b == 1 ? 40.0
@@ -264,13 +264,13 @@ void QuayAccordion(Patch& p) {
                 {P::kSustain, 90},
                 {P::kRelease, 85},
                 {P::kVelSens, 40}});
-    p.SetLfo(b, 0, {.rate = 0.25, .wave = kLfoSquare, .synced = true}, {{P::kVolume, 0.3}});
+    p.SetLfo(b, 0, {.rate = 0.25, .wave = kLfoSquare, .synced = true}, {{P::kVolume, 0.06}});
     p.Set(BlockParamIndex(b, P::Lfo(0, P::kLfoGain)), 0);
   }
   p.Touch({0, 1, 2}, {.cutoff = 1500, .reach = 0.5, .keyTrack = 35});
   p.Block(3, {{P::kWaveform, kSquare},  // an octave below
               {P::kPulseWidth, 30},
-              {P::kVolume, 12},
+              {P::kVolume, 2.7},
               {P::kOctave, -1},
               {P::kAttack, 30},
               {P::kSustain, 90},
@@ -279,13 +279,13 @@ void QuayAccordion(Patch& p) {
               {P::kFilterType, kLowPass},
               {P::kCutoff, 1800}});
   p.Effects({{kEq, {0.4, -2, 4, 0, 100}}, Patch::Room(24), Patch::Hall(1.8, 10), Patch::Limit(-5)});
-  p.Level(-10);
+  p.Level(0);
   p.Macro(0, "Reeds", Patch::In({0, 1, 2}, {{P::kCutoff, 0.15}}));
   p.Macro(1, "Musette", Patch::In({1}, {{P::kFine, 0.1}}));
   p.Macro(2, "Space", Patch::Space(0.18));
-  p.Macro(3, "Bassoon", Patch::In({3}, {{P::kVolume, 0.12}}));
+  p.Macro(3, "Bassoon", Patch::In({3}, {{P::kVolume, 0.02}}));
   p.ModWheel(Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.8}}));
-  p.Aftertouch(Patch::In({0, 1, 2}, {{P::kCutoff, 0.2}, {P::kVolume, 0.05}}));
+  p.Aftertouch(Patch::In({0, 1, 2}, {{P::kCutoff, 0.2}, {P::kVolume, 0.012}}));
   p.LastMacros(0.2);
 }
 

@@ -43,7 +43,7 @@ void CourtyardNylon(Patch& p) {
                  {P::kVelSens, 62}});
   Click(p, 3, 12, 1900, 18);
   p.Touch({0, 1, 2});
-  Vibrato(p, {0, 1, 2}, {.rate = 5.1, .depth = 0.5, .swell = 0.3, .gain = 4, .after = 250});
+  Vibrato(p, {0, 1, 2}, {.rate = 5.1, .depth = 0.5, .swell = 0.35, .gain = 4, .after = 250});
   p.Effects({FlatEq(), Patch::Room(26), Patch::Hall(2.2, 13), Patch::Limit(-5)});
   p.Level(-2.3);
   p.Macro(0, "Nail", Patch::In({0, 1, 2}, {{P::kCutoff, 0.16}}));

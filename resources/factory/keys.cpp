@@ -279,7 +279,7 @@ void EmberReeds(Patch& p) {
   p.Macro(0, "Bark", Patch::In({0, 1, 2}, {{P::kCutoff, 0.17}}));
   p.Macro(1, "Tremolo", Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.35}}));
   p.Macro(2, "Space", Patch::Space(0.17));
-  p.Macro(3, "Valve", {{Patch::FX(kDist, kDistDrive), 0.14}, {Patch::FX(kDist, kDistMix), 0.2}});
+  p.Macro(3, "Valve", {{Patch::FX(kDist, kDistDrive), 0.1}, {Patch::FX(kDist, kDistMix), 0.15}});
   p.ModWheel(Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.8}}));
   p.LastMacros(0.35, 0.25);
 }
@@ -347,7 +347,7 @@ void FurnaceOrgan(Patch& p) {
               {P::kRelease, 60},
               {P::kVelSens, 15}});
   Click(p, 7, 3, 3200, 6);
-  p.Effects({{kDist, {34, 0, 1, 60, 80, 70}},
+  p.Effects({{kDist, {26, 0, 1, 60, 85, 60}},
              {kChorus, {0.8, 30, 5, 2, 30}},
              Patch::Room(20),
              Patch::Hall(1.8, 9)});

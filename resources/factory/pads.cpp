@@ -176,7 +176,7 @@ void SlidingChords(Patch& p) {
 // Four sines stand in a ring, and between them four that bend their neighbours. The wheel lets them: an organ
 // turns into metal and back, equally loud.
 void RingOfIron(Patch& p) {
-  const struct { double octave, tune, volume; } heard[] = {{0, 0, 30}, {0, 7, 20}, {1, 0, 20}, {1, 7, 14}};
+  const struct { double octave, tune, volume; } heard[] = {{0, 0, 8}, {0, 7, 5.3}, {1, 0, 5.3}, {1, 7, 3.7}};
   for (int b = 0; b < 4; ++b) {
     p.Block(b, {{P::kWaveform, kSine},
                 {P::kOctave, heard[b].octave},
@@ -207,7 +207,7 @@ void RingOfIron(Patch& p) {
                     {P::kSendTo, double((1 << i) | (1 << (i + 1) % 4))}});
   }
   p.Effects({{kChorus, {0.25, 45, 15, 2, 30}}, Patch::Hall(5, 28, 45, 1)});
-  p.Level(-9.9);
+  p.Level(0);
   p.Macro(0, "Metal", Patch::In({4, 5, 6, 7}, {{P::kDFMGain, 0.25}}));
   p.Macro(1, "Turn", {{Patch::FX(kChorus, kChorusMix), 0.25}, {Patch::FX(kChorus, 0), 0.05}});
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}});
@@ -281,8 +281,8 @@ void PaperOrchestra(Patch& p) {
   p.Macro(0, "Paper", {{Patch::FX(kFXFilter, kFilterCutoff), 0.14}});
   p.Macro(1, "Mirrors", {{Patch::FX(kFlanger, kFlangerMix), 0.25}, {Patch::FX(kChorus, 0), 0.05}});
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}});
-  p.Macro(3, "Violins", Patch::In({1}, {{P::kVolume, 0.1}}));
-  p.ModWheel(Patch::In({1}, {{P::kVolume, 0.3}}));
+  p.Macro(3, "Violins", Patch::In({1}, {{P::kVolume, 0.16}}));
+  p.ModWheel(Patch::In({1}, {{P::kVolume, 0.5}}));
   p.ModWheel(Patch::In({0}, {{P::kVolume, -0.1}}));
   p.LastMacros(0.35, 0.2);
 }

@@ -4,10 +4,10 @@ using P = BlockParam;
 
 void Vibrato(Patch& patch, std::initializer_list<int> blocks, const Shake& shake) {
   for (const int b : blocks) {
-    patch.SetLfo(b, 0, {.rate = shake.rate, .retrigger = 2},
-                 {{P::kFine, shake.depth}, {P::kVolume, shake.swell}});
-    patch.Block(b, {{P::Lfo(0, P::kLfoGain), shake.gain},
-                    {P::Lfo(0, P::kLfoEnvAmount), 100},
+    const double volume = patch.velmora.GetParam(BlockParamIndex(b, P::kVolume))->Value() / 100;
+    patch.SetLfo(b, 0, {.rate = shake.rate, .retrigger = 2, .gain = shake.gain},
+                 {{P::kFine, shake.depth}, {P::kVolume, shake.swell * volume}});
+    patch.Block(b, {{P::Lfo(0, P::kLfoEnvAmount), 100},
                     {P::Lfo(0, P::kLfoAttack), shake.after},
                     {P::Lfo(0, P::kLfoSustain), 100}});
   }

@@ -4,8 +4,8 @@
 
 // What presets of single players have in common.
 
-// The hand begins to shake once a note stands: `depth` in semitones, `swell` of the volume, `after` in
-// milliseconds. It is LFO 1 of these blocks, whose gain the wheel and macros move.
+// The hand begins to shake once a note stands: `depth` in semitones, `swell` as a share of the volume,
+// `after` in milliseconds. It is LFO 1 of these blocks, whose gain the wheel and macros move.
 struct Shake {
   double rate = 5.3, depth = 0.3, swell = 0.1, gain = 25, after = 450;
 };

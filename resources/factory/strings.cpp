@@ -79,7 +79,7 @@ void RosinCello(Patch& p) {
               {P::kFilterStyle, kStateVariable},
               {P::kCutoff, 2300},
               {P::kResonance, 10}});
-  Vibrato(p, {0}, {.rate = 5, .depth = 0.34, .swell = 0.32, .gain = 30, .after = 600});
+  Vibrato(p, {0}, {.rate = 5, .depth = 0.34, .swell = 0.35, .gain = 30, .after = 600});
   p.SetLfo(0, 1, {.rate = 3.1, .wave = kLfoNoise, .retrigger = 2}, {{P::kVolume, 0.1}, {P::kFine, 0.04}});
   p.Effects({Patch::Room(24), Patch::Hall(2.6, 16), Patch::Limit(-5)});
   p.Level(-3.7);
@@ -128,7 +128,7 @@ void WindowViolin(Patch& p) {
               {P::kFilterStyle, kSteep},
               {P::kCutoff, 2600},
               {P::kFilterKeyTrack, 60}});
-  Vibrato(p, {0, 3}, {.rate = 5.9, .depth = 0.36, .swell = 0.32, .gain = 32, .after = 420});
+  Vibrato(p, {0, 3}, {.rate = 5.9, .depth = 0.36, .swell = 0.35, .gain = 32, .after = 420});
   p.SetLfo(0, 1, {.rate = 3.7, .wave = kLfoNoise, .retrigger = 2}, {{P::kVolume, 0.1}, {P::kFine, 0.04}});
   p.Effects({Patch::Room(24), Patch::Hall(2.4, 16), Patch::Limit(-5)});
   p.Level(-4);
@@ -168,7 +168,7 @@ void FingertipStrings(Patch& p) {
               {P::kRelease, 450},
               {P::kVelSens, 60}});
   p.Touch({3}, {.cutoff = 1500, .reach = 0.5});
-  p.Effects({FlatEq(), Patch::Room(26), Patch::Hall(2.8, 18), Patch::Limit(-5)});
+  p.Effects({FlatEq(), Patch::Room(26), Patch::Hall(2.8, 18), Patch::Limit(-7)});
   p.Level(1.8);
   p.Macro(0, "Nail", Patch::In({0, 1, 2}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Bows", Patch::In({3}, {{P::kVolume, 0.1}}));

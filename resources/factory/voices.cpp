@@ -151,7 +151,7 @@ void WheelOfVowels(Patch& p) {
               {P::kVelSens, 60},
               {P::kKeyTracking, 0},
               {P::kSampleBaseNote, 66}});
-  Vibrato(p, {0}, {.rate = 4.9, .depth = 0.25, .swell = 0.32, .gain = 24, .after = 600});
+  Vibrato(p, {0}, {.rate = 4.9, .depth = 0.25, .swell = 0.35, .gain = 24, .after = 600});
   p.Effects({{kChorus, {0.4, 40, 14, 2, 25}}, Patch::Room(16), Patch::Hall(3.8, 24)});
   p.Level(-5);
   p.Macro(0, "Mouth", Patch::In({1}, {{P::kSampleLoopShift, 0.225}}));

@@ -30,6 +30,12 @@ if(NOT VELMORA_SANITIZE)
     TIMEOUT 1200 ENVIRONMENT VELMORA_DATA_ROOT=${folder}/data)
 endif()
 
+# What is installed runs from anywhere, without the sources or the build.
+if(NOT VELMORA_SANITIZE)
+  add_test(NAME "installed: runs wherever it lies" CONFIGURATIONS CI
+    COMMAND ${VELMORA_SOURCE_DIR}/tests/installed/install_test.sh ${VELMORA_BINARY_DIR})
+endif()
+
 # The program that looks for saved sounds which the reader can't stand; see there.
 if(VELMORA_SANITIZE MATCHES fuzzer)
   add_executable(fuzz_sound tests/instrument/core/fuzz_sound.cpp)

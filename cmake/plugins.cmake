@@ -8,6 +8,8 @@ find_path(VST3_INTERFACE travesty/component.h PATHS /usr/share/dpf/distrho/src R
 add_library(vst3_interface INTERFACE)
 target_include_directories(vst3_interface SYSTEM INTERFACE ${VST3_INTERFACE})
 
+include(${CMAKE_CURRENT_LIST_DIR}/notices.cmake)
+
 #   velmora_plugin(NAME FOLDER SEES ROOM... [RESOURCES FOLDER...] [PROGRAMS TARGET...])
 #
 # makes NAME.vst3 in the build folder, the bundle that goes into ~/.vst3. Its resources lie in the bundle, and so
@@ -33,10 +35,7 @@ function(velmora_plugin NAME FOLDER)
     COMMAND ${VELMORA_SOURCE_DIR}/cmake/check_plugin.sh $<TARGET_FILE:${NAME}> ${VELMORA_SANITIZE})
 
   file(MAKE_DIRECTORY ${contents}/Resources)
-  file(READ ${VST3_INTERFACE}/travesty/base.h notice)
-  string(REGEX MATCH "^/[*].*THIS SOFTWARE[.]" notice "${notice}")
-  string(REGEX REPLACE "(^|\n)[ /]*[*] ?" "\\1" notice "${notice}")
-  file(WRITE ${contents}/Resources/notice.txt "${notice}\n")
+  configure_file(${VELMORA_NOTICES} ${contents}/Resources/notice.txt COPYONLY)
   foreach(folder ${PLUGIN_RESOURCES})
     add_custom_command(TARGET ${NAME} POST_BUILD VERBATIM
       COMMAND ${CMAKE_COMMAND} -E copy_directory ${VELMORA_SOURCE_DIR}/resources/${folder} ${contents}/Resources/${folder})

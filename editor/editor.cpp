@@ -3,6 +3,7 @@
 #include "blocks/canvas/scroll_control.h"
 #include "blocks/canvas/tabs.h"
 #include "blocks/layout/tables.h"
+#include "controls/cards/logo.h"
 #include "controls/cards/macro_overlay.h"
 #include "controls/links/mod_intensity_overlay.h"
 #include "controls/links/modulation_overlay.h"
@@ -53,7 +54,7 @@ struct Editor::Desk {
         presets(velmora),
         window(velmora, graphics),
         macros(velmora),
-        news({.dataFolder = velmora.mFolders->root}),
+        news({.version = controls::VersionOf(velmora), .dataFolder = velmora.mFolders->root}),
         effects(velmora),
         services{{host, cards, blocks, waves, &samples},
                  keys,
@@ -131,7 +132,7 @@ IControl* Editor::Make(const Row& row, int block, int section) {
 }
 
 void Editor::BuildPanel(const PanelTable& table) {
-  BuiltPanel& panel = mPanels.emplace_back(table);
+  BuiltPanel& panel = mPanels.emplace_back(BuiltPanel{table, {}});
   for (const Row& row : table.rows) panel.controls.push_back(Make(row, -1, -1));
 }
 

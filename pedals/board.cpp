@@ -2,8 +2,10 @@
 
 #include <cmath>
 
+#include "controls/text.h"
 #include "pedals/board_marks.h"
 #include "pedals/pedal_edits.h"
+#include "pedals/pedal_table.h"
 #include "pedals/pedal_view.h"
 #include "pedals/shelf.h"
 
@@ -33,10 +35,7 @@ void FXOverlay::OnAttached() {
   if (mCloseBox) mCloseBox->SetTooltip("Close: Return to the oscillators.");
   mWhereFrom = mark(PaintWhereFrom);
   mBar = mark(PaintDropBar);
-  mGhost = mark([this](IGraphics& g, const IRECT& box, bool) {
-    g.DrawShadow(box);
-    if (mCarried >= 0) FXPedalBody::PaintCase(g, box, mCarried, 1);
-  });
+  mGhost = mark([this](IGraphics& g, const IRECT& box, bool) { PaintHand(g, box); });
 }
 
 // --- What lies where
@@ -60,7 +59,7 @@ void FXOverlay::OnResize() {
 void FXOverlay::Lay() {
   const IRECT box = Box(), ground = Ground();
   mStages = mServices.Stages();
-  mPlaces = BoardPlaces(mSetup.measures, mStages, box.W(), box.H(), mCarried >= 0, mTarget);
+  mPlaces = BoardPlaces(mSetup.measures, mStages, box.W(), box.H(), mTarget);
   mScroll.SetArea(ground, mPlaces.Width(), mPlaces.Height() - mSetup.measures.shelfHeight,
                   Graphics()->GetBackingPixelScale());
   mShelf->Offer(FreeFXPedals(mStages, mSetup.slots));
@@ -160,18 +159,34 @@ void FXOverlay::Carry(int slot, float x, float y) {
     mScroll.EndCarry();
   } else {
     mScroll.Carry(x, y);
-    if (isNew) Lay();  // the lines lie between the pedals as they stand now
-    target = mPlaces.FindPlace(x - ground.L + mScroll.X(), y - ground.T + mScroll.Y(), mTarget);
+    target = mPlaces.FindPlace(x - ground.L + mScroll.X(), y - ground.T + mScroll.Y());
     // Where it stands already, nobody needs to make room.
     if (WithFXPedal(mStages, slot, target) == mStages) target = {};
   }
   if (std::exchange(mTarget, target) != target || isNew) Lay();
-  // Beside the pointer, so that one sees where it is going.
-  constexpr float kWidth = 150, kHeight = FXPedalBody::kTitle + 10;
+  // Beside the pointer, so that one sees where it is going, and never on the title below that place.
+  constexpr float kWidth = 216, kHeight = FXPedalBody::kTitle + 23, kBelowTitle = 45;
   const float left = std::clamp(x + 14, ground.L, std::max(ground.R - kWidth, ground.L));
-  mGhost->Show(IRECT::Sized(left, std::min(y + 16, Box().B - kHeight), kWidth, kHeight));
+  float top = y + 16;
+  if (const IRECT line = mScroll.ToWindow(mPlaces.Mark()); mTarget.IsSomewhere() && !mTarget.IsNewStage()) {
+    if (top < line.B + kBelowTitle && top + kHeight > line.T) top = line.B + kBelowTitle;
+  }
+  mGhost->Show(IRECT::Sized(left, std::min(top, Box().B - kHeight), kWidth, kHeight));
   mGhost->SetDirty(false);
   Glide();
+}
+
+std::string FXOverlay::WhatDropDoes() const {
+  if (!IsOnShelf(mHandY)) return DropText(mTarget, mSetup.playsInLine);
+  return FindFXPedal(mStages, mCarried).IsSomewhere() ? "Drop to Remove" : "";
+}
+
+void FXOverlay::PaintHand(IGraphics& g, const IRECT& box) const {
+  g.DrawShadow(box);
+  if (mCarried < 0) return;
+  FXPedalBody::PaintCase(g, box, mCarried, 1);
+  DrawFittedText(g, {12, look::kText, kMediumFont}, WhatDropDoes(),
+                 {box.L + 6, box.T + FXPedalBody::kTitle, box.R - 6, box.B});
 }
 
 void FXOverlay::CarryLink(float x, float y) {

@@ -30,7 +30,7 @@ struct BoardSetup {
 };
 
 // The board: pedals of the chain in columns, the others on a shelf at its lower edge. Whoever takes one by
-// its title moves it: the others make room where it would go, and the order changes when it is let go.
+// its title moves it: a bar shows where it would go, and the order changes when it is let go.
 //
 //   auto* board = graphics.AttachControl(new FXOverlay(host, services, {.slots = …}));
 //   board->Place(area);
@@ -81,6 +81,8 @@ class FXOverlay final : public Card {
   void OnGlide();
   IRECT Ground() const;  // above the shelf
   bool IsOnShelf(float y) const { return y >= Ground().B; }
+  void PaintHand(IGraphics& g, const IRECT& box) const;
+  std::string WhatDropDoes() const;
 
   PedalServices& mServices;
   const BoardSetup mSetup;

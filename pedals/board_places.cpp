@@ -1,48 +1,38 @@
 #include "pedals/board_places.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace pedals {
 
 namespace {
 
-constexpr float kMark = 4;  // the thickness of the bar
+constexpr float kMark = 4;    // the thickness of the bar
+constexpr float kAside = 10;  // how far the neighbours of a place move for it
 
 }  // namespace
 
 BoardPlaces::BoardPlaces(const BoardMeasures& measures, const FXStages& stages, float width, float height,
-                         bool carries, const FXPlace& gap)
-    : mMeasures(measures), mStages(stages), mSeenWidth(width), mSeenHeight(height) {
-  const auto columns = static_cast<float>(stages.size() + carries);
+                         const FXPlace& target)
+    : mMeasures(measures), mStages(stages), mSeenHeight(height) {
   const float columnWidth = measures.pedalWidth + measures.gap;
-  mWidth = std::max(columns * columnWidth - measures.gap, 0.f) + 2 * measures.side;
+  mWidth = std::max(static_cast<float>(Columns()) * columnWidth - measures.gap, 0.f) + 2 * measures.side;
   mLeft = std::max((width - mWidth) / 2, 0.f) + measures.side;
 
+  const auto aside = [](int at, int place) { return at == place ? kAside : at == place - 1 ? -kAside : 0; };
   float tallest = 0;
-  int column = 0;
-  const auto mark = [&](const IRECT& box) {
-    mRoom = box;
-    mMark = gap.IsNewStage() ? IRECT::Sized(box.L - measures.gap / 2 - kMark / 2, 0, kMark, mSeenHeight)
-                             : IRECT::Around(box.MidX(), box.MidY(), box.W(), kMark);
-  };
-  const auto place = [&](std::vector<int> stage, int gapRow) {
-    if (gapRow >= 0) stage.insert(stage.begin() + std::min<ptrdiff_t>(gapRow, std::ssize(stage)), -1);
-    const int count = static_cast<int>(stage.size());
-    tallest = std::max(tallest, ColumnHeight(count));
-    float top = ColumnTop(count);
-    for (const int slot : stage) {
-      const IRECT box = IRECT::Sized(ColumnLeft(column), top, measures.pedalWidth, measures.pedalHeight);
-      slot < 0 ? mark(box) : mPedals.push_back({slot, box});
-      top += measures.pedalHeight + measures.gap;
+  for (int stage = 0; stage < Columns(); ++stage) {
+    tallest = std::max(tallest, ColumnHeight(Rows(stage)));
+    for (int row = 0; row < Rows(stage); ++row) {
+      const float x = target.IsNewStage() ? aside(stage, target.stage) : 0;
+      const float y = !target.IsNewStage() && target.stage == stage ? aside(row, target.row) : 0;
+      mPedals.push_back({mStages[static_cast<size_t>(stage)][static_cast<size_t>(row)],
+                         IRECT::Sized(ColumnLeft(stage) + x, RowLine(stage, row) + measures.gap / 2 + y,
+                                      measures.pedalWidth, measures.pedalHeight)});
     }
-    ++column;
-  };
-  for (int i = 0; i <= std::ssize(stages); ++i) {
-    if (carries && gap.IsNewStage() && gap.stage == i) place({}, 0);
-    if (i < std::ssize(stages))
-      place(stages[static_cast<size_t>(i)], carries && !gap.IsNewStage() && gap.stage == i ? gap.row : -1);
   }
   mHeight = tallest + measures.top + measures.bottom;
+  mMark = MarkOf(target);
 }
 
 float BoardPlaces::ColumnLeft(int column) const {
@@ -57,59 +47,34 @@ float BoardPlaces::ColumnTop(int pedals) const {
   const bool fits = height < mSeenHeight - mMeasures.shelfHeight;
   return fits ? std::max((mSeenHeight - height) / 2, 0.f) : mMeasures.top;
 }
-
-// --- Where a carried pedal goes. The lines lie between the pedals as they stand without it.
-
-float BoardPlaces::DistanceTo(const FXPlace& place, float x, float y) const {
-  const float half = mMeasures.gap / 2, left = ColumnLeft(place.stage);
-  if (place.IsNewStage()) return std::fabs(x - (left - half));
-  if (place.stage >= std::ssize(mStages)) return HUGE_VALF;
-  const float line = ColumnTop(Rows(place.stage)) - half +
-                     static_cast<float>(place.row) * (mMeasures.pedalHeight + mMeasures.gap);
-  const float beside = std::max({x - (left + mMeasures.pedalWidth), left - x, 0.f});
-  return std::hypot(beside, y - line);
+float BoardPlaces::RowLine(int stage, int row) const {
+  return ColumnTop(Rows(stage)) - mMeasures.gap / 2 +
+         static_cast<float>(row) * (mMeasures.pedalHeight + mMeasures.gap);
 }
 
-FXPlace BoardPlaces::NearestRow(float x, float y) const {
-  const float half = mMeasures.gap / 2;
-  for (int stage = 0; stage < std::ssize(mStages); ++stage) {
-    const float left = ColumnLeft(stage) - half;
-    if (x <= left || x >= left + mMeasures.pedalWidth + mMeasures.gap) continue;
-    const int rows = Rows(stage);
-    for (int row = 0; row <= rows; ++row) {
-      if (DistanceTo({stage, row}, ColumnLeft(stage), y) < mMeasures.near) return {stage, row};
-    }
-    const float top = ColumnTop(rows);
-    if (y < top) return {stage, 0};
-    if (y > top + ColumnHeight(rows)) return {stage, rows};
+IRECT BoardPlaces::MarkOf(const FXPlace& place) const {
+  if (place.IsNewStage())
+    return IRECT::Sized(ColumnLine(std::min(place.stage, Columns())) - kMark / 2, 0, kMark, mSeenHeight);
+  if (!place.IsSomewhere() || place.stage >= Columns()) return {};
+  const float line = RowLine(place.stage, std::min(place.row, Rows(place.stage)));
+  return IRECT::Sized(ColumnLeft(place.stage), line - kMark / 2, mMeasures.pedalWidth, kMark);
+}
+
+FXPlace BoardPlaces::FindPlace(float x, float y) const {
+  if (x >= ColumnLine(Columns())) return {Columns(), -1};
+  for (int stage = 0; stage <= Columns(); ++stage) {
+    if (x < ColumnLine(stage) + mMeasures.near && (stage == 0 || x > ColumnLine(stage) - mMeasures.near))
+      return {stage, -1};
+  }
+  int stage = 0;
+  while (x >= ColumnLine(stage + 1)) ++stage;
+  const int rows = Rows(stage);
+  if (y > RowLine(stage, rows)) return {stage, rows};
+  for (int row = 0; row <= rows; ++row) {
+    if (y < RowLine(stage, row) + mMeasures.near && (row == 0 || y > RowLine(stage, row) - mMeasures.near))
+      return {stage, row};
   }
   return {};
-}
-
-FXPlace BoardPlaces::Nearest(float x, float y) const {
-  const int stages = static_cast<int>(mStages.size());
-  if (stages == 0 || x <= ColumnLeft(0)) return {0, -1};
-  if (x >= ColumnLeft(stages)) return {stages, -1};
-  for (int stage = 0; stage <= stages; ++stage) {
-    if (DistanceTo({stage, -1}, x, y) < mMeasures.near) return {stage, -1};
-  }
-  return NearestRow(x, y);
-}
-
-// Whether the room that has been made for the pedal is still below it. A new column ends a little earlier
-// than it looks, or nobody would reach the next one: that has moved aside.
-bool BoardPlaces::StaysIn(const FXPlace& place, float x, float y) const {
-  constexpr float kOfColumn = 0.6f;
-  if (!place.IsNewStage()) return place.IsSomewhere() && mRoom.Contains(x, y);
-  const float part = place.stage == 0 ? 1 : kOfColumn;
-  return x >= mRoom.L && x < mRoom.L + part * mRoom.W();
-}
-
-FXPlace BoardPlaces::FindPlace(float x, float y, const FXPlace& last) const {
-  const float apart = last.IsSomewhere() ? DistanceTo(last, x, y) : HUGE_VALF;
-  if (apart < mMeasures.keeps || StaysIn(last, x, y)) return last;
-  const FXPlace found = Nearest(x, y);
-  return !found.IsSomewhere() && apart < mMeasures.loses ? last : found;
 }
 
 }  // namespace pedals

@@ -17,9 +17,7 @@ struct BoardMeasures {
   // rests on comes up.
   float shelfWidth = 112.5f, shelfHeight = 60, raised = 20;
   float shelfEnd = 0;  // kept free at its right end
-  // How far a pedal may be from a place where it would go: to find it, to keep it, and to keep it while there
-  // is no better one.
-  float near = 22.5f, keeps = 45, loses = 75;
+  float near = 22.5f;  // so far from the line between two pedals, one that is carried still goes there
 };
 
 // Where the pedals of a chain stand: a column for each stage, those that play side by side below each other.
@@ -32,38 +30,38 @@ class BoardPlaces {
   };
 
   BoardPlaces() = default;
-  // While a pedal is carried over the board, there is room for one more column, and its neighbours make room
-  // in the place where it would go.
+  // Where a carried pedal would go, its neighbours move aside a little.
   BoardPlaces(const BoardMeasures& measures, const FXStages& stages, float width, float height,
-              bool carries = false, const FXPlace& gap = {});
+              const FXPlace& target = {});
 
   float Width() const { return mWidth; }
   float Height() const { return mHeight; }
   const std::vector<Pedal>& Pedals() const { return mPedals; }
-  // A bar where the carried pedal would go; empty: nowhere. One for a new stage stands still, as high as what
-  // is seen.
+  // A bar where the carried pedal would go; empty: nowhere. One for a new stage is as high as what is seen.
   IRECT Mark() const { return mMark; }
 
-  // The place for a pedal that is carried to (x, y). The last one holds for a while, so that it doesn't
-  // flicker.
-  FXPlace FindPlace(float x, float y, const FXPlace& last) const;
+  // The place for a pedal that is carried to (x, y): between two columns a new one, above and below a column
+  // with it, and nowhere on another pedal. It depends on nothing else, so everybody gets where he has aimed
+  // before he took the pedal.
+  FXPlace FindPlace(float x, float y) const;
 
  private:
   float ColumnLeft(int column) const;
   float ColumnTop(int pedals) const;
   float ColumnHeight(int pedals) const;
+  int Columns() const { return static_cast<int>(mStages.size()); }
   int Rows(int stage) const { return static_cast<int>(mStages[static_cast<size_t>(stage)].size()); }
-  float DistanceTo(const FXPlace& place, float x, float y) const;
-  bool StaysIn(const FXPlace& place, float x, float y) const;
-  FXPlace Nearest(float x, float y) const;
-  FXPlace NearestRow(float x, float y) const;
+  // The middle of the ground before a column, and above a row.
+  float ColumnLine(int column) const { return ColumnLeft(column) - mMeasures.gap / 2; }
+  float RowLine(int stage, int row) const;
+  IRECT MarkOf(const FXPlace& place) const;
 
   BoardMeasures mMeasures;
   FXStages mStages;
-  float mSeenWidth = 0, mSeenHeight = 0;
+  float mSeenHeight = 0;
   float mWidth = 0, mHeight = 0, mLeft = 0;
   std::vector<Pedal> mPedals;
-  IRECT mRoom, mMark;
+  IRECT mMark;
 };
 
 }  // namespace pedals

@@ -10,8 +10,10 @@ double ValueOf(const iplug::Plugin& plugin, int param) {
   return p ? p->Value() : 0;
 }
 
+constexpr double kClosed = 0.01;  // a mix below it
+
 void OpenMix(iplug::Plugin& plugin, int slot) {
-  constexpr double kClosed = 0.01, kHalf = 50;
+  constexpr double kHalf = 50;
   const int mix = MixParamOf(slot);
   if (mix >= 0 && ValueOf(plugin, mix) < kClosed) SetParam(plugin, mix, kHalf);
 }
@@ -70,6 +72,11 @@ void SwitchAllSends(PedalServices& services, iplug::Plugin& plugin, int slot) {
 
 void ClearSends(PedalServices& services, iplug::Plugin& plugin, int slot) {
   services.Edit([&] { SetSends(plugin, slot, false); });
+}
+
+void LetInByMix(iplug::Plugin& plugin, int slot, double mixBefore) {
+  if (mixBefore >= kClosed || ValueOf(plugin, MixParamOf(slot)) < kClosed || HasAnySend(plugin, slot)) return;
+  SetSends(plugin, slot, true);
 }
 
 }  // namespace pedals

@@ -20,6 +20,9 @@ bool IsAnyPedalHeard(const iplug::Plugin& plugin, const FXStages& stages);
 void SwitchSend(PedalServices& services, iplug::Plugin& plugin, int slot, int block);
 void SwitchAllSends(PedalServices& services, iplug::Plugin& plugin, int slot);
 void ClearSends(PedalServices& services, iplug::Plugin& plugin, int slot);
+// After a hand has pulled "Mix", within its undo step. Where it began at 0 and no block feeds the pedal, all
+// do from now on. A mix that was open changes nothing: there somebody has shut them out.
+void LetInByMix(iplug::Plugin& plugin, int slot, double mixBefore);
 
 // As from a control, and all others follow.
 void SetParam(iplug::Plugin& plugin, int param, double value);

@@ -84,6 +84,12 @@ std::string ShortPedalTitle(int slot) {
   return Numbered(PedalKindOf(slot).shortTitle, slot);
 }
 
+const char* DropText(const FXPlace& place, bool playsInLine) {
+  if (!place.IsSomewhere()) return playsInLine ? "Drag between other Pedals" : "Drag to Stage or Group";
+  if (place.IsNewStage()) return "Drop to Insert as Serial Stage";
+  return playsInLine ? "Drop to Insert in this Row" : "Drop to STACK in Parallel Group";
+}
+
 IColor BlockColor(int block) {
   constexpr IColor kColors[] = {{255, 230, 80, 80},  {255, 80, 230, 80},  {255, 80, 80, 230},
                                 {255, 220, 200, 50}, {255, 200, 80, 230}, {255, 80, 200, 230},

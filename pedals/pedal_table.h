@@ -4,6 +4,7 @@
 #include <string>
 
 #include "framework/plugin/color.h"
+#include "instrument/effects/chain/fx_moves.h"
 #include "instrument/effects/slots.h"
 
 namespace pedals {
@@ -33,6 +34,9 @@ const PedalKind& PedalKindOf(int slot);
 // With its number from the second one on: "EQ", "EQ 2"; "Volume 1".
 std::string PedalTitle(int slot);
 std::string ShortPedalTitle(int slot);
+
+// What letting go a pedal there would do. Where it `playsInLine`, those of one stage follow each other.
+const char* DropText(const FXPlace& place, bool playsInLine = false);
 
 // Of a block, where its share in a pedal is shown.
 IColor BlockColor(int block);

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "pedals/board.h"
+#include "pedals/pedal_edits.h"
 #include "pedals/routing_slot.h"
 
 namespace pedals {
@@ -48,6 +49,9 @@ PedalView::PedalView(Host& host, FXOverlay& board, ScrollPane& pane, int slot) :
     if (const IParam* param = knob->GetParam(); param && param->GetMin() < 0 && param->GetMax() > 0)
       knob->GrowFromMiddle();
     mKnobs.push_back({row, knob});
+    if (row.param != kind.mixParam || !board.Setup().hasSends) continue;
+    mMix = knob;
+    knob->SetActionFunction([this](IControl* mix) { LetInByMix(*mix->Delegate(), mSlot, mMixBefore); });
   }
   for (int block = 0; board.Setup().hasSends && block < kFXBlocks; ++block)
     mSends.push_back(add(new FXRoutingMatrixSlot(host, board, slot, block)));
@@ -57,6 +61,10 @@ int PedalView::Page() const {
   const int page = PageParamOf(mSlot);
   if (page < 0) return PedalKnob::kAlways;
   return mBody->Delegate()->GetParam(page)->Value() > 0.5 ? PedalKnob::kAdvanced : PedalKnob::kBasic;
+}
+
+double PedalView::Mix() const {
+  return mMix && mMix->GetParam() ? mMix->GetParam()->Value() : 0;
 }
 
 void PedalView::Move(float part) {
@@ -88,6 +96,7 @@ void PedalView::Hide() {
 }
 
 void PedalView::Follow() {
+  if (mMix && !mMix->Graphics()->ControlIsCaptured()) mMixBefore = Mix();
   if (mShown && mPage != Page()) Place(mBox, mArea);
 }
 

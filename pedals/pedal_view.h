@@ -32,11 +32,14 @@ class PedalView {
     ModulatableKnob* control;
   };
   int Page() const;
+  double Mix() const;
 
   const int mSlot;
   FXPedalBody* mBody;
   std::vector<Knob> mKnobs;
   std::vector<Control*> mSends;
+  ModulatableKnob* mMix = nullptr;  // among them, where blocks have sends
+  double mMixBefore = 0;            // it was pulled
   int mPage = 0;
   IRECT mBox, mArea;  // as it was placed
   bool mShown = false;

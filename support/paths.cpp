@@ -49,6 +49,14 @@ void AddFolder(const fs::path& folder, std::vector<fs::path>& folders) {
 
 }  // namespace
 
+bool IsInside(const fs::path& path, const fs::path& folder) {
+  if (folder.empty()) return false;
+  const fs::path inner = path.lexically_normal();
+  fs::path outer = folder.lexically_normal();
+  if (!outer.has_filename()) outer = outer.parent_path();  // without "/" at the end
+  return std::mismatch(outer.begin(), outer.end(), inner.begin(), inner.end()).first == outer.end();
+}
+
 fs::path HomeFolder() {
   const fs::path home = FromEnvironment("HOME");
   if (home.is_absolute()) return home;
@@ -66,12 +74,16 @@ fs::path CacheRoot(std::string_view product) {
   return (own.empty() ? UserFolder("XDG_CACHE_HOME", ".cache") : own / "Cache") / product;
 }
 
+fs::path InstalledResources() {
+  return ModuleFile().parent_path().parent_path() / "share/Velmora";
+}
+
 std::vector<fs::path> ProgramFolders() {
   std::vector<fs::path> folders;
   const fs::path module = ModuleFile(), beside = module.parent_path();
   if (beside.empty()) return folders;
   AddFolder(module.string() + ".resources", folders);
-  AddFolder(beside.parent_path() / "share/Velmora", folders);
+  AddFolder(InstalledResources(), folders);
   AddFolder(beside.parent_path() / "Resources", folders);
   AddFolder(beside / "resources", folders);
   AddFolder(beside.parent_path().parent_path() / "resources", folders);  // build/development/Velmora

@@ -11,9 +11,13 @@
 std::filesystem::path DataRoot(std::string_view product);
 // What can be made again: ~/.cache/Velmora, or a folder in VELMORA_DATA_ROOT.
 std::filesystem::path CacheRoot(std::string_view product);
+// Whether a path is the folder or lies below it, by name alone.
+bool IsInside(const std::filesystem::path& path, const std::filesystem::path& folder);
 // The user's home folder, as the place where a file chooser starts.
 std::filesystem::path HomeFolder();
 
+// Where an installed program has its content, whether there is any or not: share/Velmora beside its folder.
+std::filesystem::path InstalledResources();
 // Content that comes with the program and is only read, the folders that exist, best first: what was built
 // for it ("velmora.resources" beside "velmora"), the share folder of the install, those of the plug-in's
 // bundle, beside the program and beside its build.

@@ -260,7 +260,7 @@ bool IPlugAPPHost::StandsIn() const {
 bool IPlugAPPHost::CouldReturn(const AudioDevices& devices) const {
   const std::string& name = mState.mAudioOutputName;
   return StandsIn() && FindDevice(devices, Direction::kOutput, name) &&
-         (devices.server == mServer || name != kSystemDefaultOutput);
+         (devices.server == mServer || name != mActiveState.mAudioOutputName);
 }
 
 // The server has taken the sound to another device, without a gap. When the chosen one is gone, that stands

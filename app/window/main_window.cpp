@@ -37,7 +37,19 @@ WindowSize LastWindowSize(const Settings& settings, int screenWidth, int screenH
   return Limited(size, screenWidth, screenHeight);
 }
 
+// Who copies the program alone gets plain letters and no sounds, and can read why.
+static void TellWhatIsMissing(Velmora& velmora) {
+  std::string missing;
+  for (const char* folder : {"fonts", "Factory Presets"}) {
+    if (FindResource(folder).empty())
+      missing += (missing.empty() ? "\"" : " and \"") + std::string(folder) + "\"";
+  }
+  if (!missing.empty())
+    velmora.Report(missing + " can't be found. They belong into " + InstalledResources().string() + ".");
+}
+
 std::unique_ptr<IGraphics> MakeMainWindow(Velmora& velmora, bool firstStart) {
+  TellWhatIsMissing(velmora);
   int screenWidth = 0, screenHeight = 0;
   GetMonitorWorkArea(nullptr, 1, screenWidth, screenHeight);
   const WindowSize size = firstStart ? FirstWindowSize(screenWidth, screenHeight, GetDesktopFactor())

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "blocks/routes/route_edits.h"
 #include "controls/rings.h"
 #include "controls/text.h"
+#include "framework/graphics/edit_gesture.h"
 #include "framework/plugin/param.h"
 #include "instrument/numbers/blend_names.h"
 
@@ -30,9 +32,14 @@ const char* BlendName(double mode, int spectral) {
 
 // --- The menu
 
-IPopupMenu& BlendMenu::Open(Plugin& plugin, bool all) {
+IPopupMenu& BlendMenu::Open(IGraphics& window, bool all, const IRECT& from) {
+  Plugin& plugin = *window.Delegate();
+  mWindow = &window;
   mPlugin = &plugin;
   mAll = all;
+  mFrom = from;
+  mRoutes = mBlocks.Routes();
+  mBlended = Blending(mRoutes, all ? 0xFF : 1u << mBlock);
   const auto param = [&](int block, int which) { return plugin.GetParam(mHost.NumberOf(block, which)); };
   for (int b = 0; b < kNumBlocks; ++b) {
     const IParam* spectral = param(b, P::kSpectralBlend);
@@ -61,7 +68,9 @@ void BlendMenu::Send(int block, int param, double value) {
   mPlugin->SendParameterValueFromDelegate(number, value, true);
 }
 
-void BlendMenu::Put(int blend, int spectral) {
+void BlendMenu::Put(const IPopupMenu::Item& item) {
+  const int tag = item.GetTag(), blend = std::min(tag, int{kSpectralMode}), spectral = tag - kSpectralWays;
+  if (tag < 0) return;
   const auto normalized = [&](int param, int value) {
     return mPlugin->GetParam(mHost.NumberOf(mBlock, param))->ToNormalized(value);
   };
@@ -73,14 +82,13 @@ void BlendMenu::Put(int blend, int spectral) {
 }
 
 void BlendMenu::Take(const IPopupMenu::Item& item) {
-  const int tag = item.GetTag();
-  if (tag >= kSpectralWays) return Put(kSpectralMode, tag - kSpectralWays);
-  if (tag >= 0) Put(tag, -1);
+  if (item.GetTag() > 0 && !EditRoutes(mHost, *mWindow, mRoutes, mBlended, mFrom)) return PutBack();
+  Put(item);
 }
 
-// "Off" lets hear once more what there was, to compare with.
+// "Off" lets hear once more what there was, to compare with. What would silence the block isn't heard.
 void BlendMenu::Try(const IPopupMenu::Item& item) {
-  item.GetTag() == 0 ? PutBack() : Take(item);
+  item.GetTag() == 0 || !WhyRefused(mRoutes, mBlended).empty() ? PutBack() : Put(item);
 }
 
 void BlendMenu::PutBack() {
@@ -95,8 +103,8 @@ void BlendMenu::PutBack() {
 
 // --- The button
 
-BlendModeButton::BlendModeButton(Host& host, const IRECT& box, int block)
-    : BlockControl(host, box, block), mMenu(host, block) {
+BlendModeButton::BlendModeButton(Host& host, const BlockServices& blocks, const IRECT& box, int block)
+    : BlockControl(host, box, block), mBlocks(blocks), mMenu(host, blocks, block) {
   SetNVals(2);
   SetParamIdx(host.NumberOf(block, P::kBlend), 0);
   SetParamIdx(host.NumberOf(block, P::kSpectralBlend), 1);
@@ -105,7 +113,7 @@ BlendModeButton::BlendModeButton(Host& host, const IRECT& box, int block)
 
 void BlendModeButton::OnMouseDown(float, float, const IMouseMod& mod) {
   if (mod.IsTouch()) mHost.hovered = WhatItIs();  // its fader comes
-  Graphics()->CreatePopupMenu(*this, mMenu.Open(*Delegate(), mHost.ReachesAllBlocks(mod)), mRECT);
+  Graphics()->CreatePopupMenu(*this, mMenu.Open(*Graphics(), mHost.ReachesAllBlocks(mod), mRECT), mRECT);
 }
 
 void BlendModeButton::OnPopupMenuPreview(IPopupMenu* menu, int) {
@@ -120,7 +128,12 @@ void BlendModeButton::OnMouseWheel(float, float, const IMouseMod& mod, float d) 
   const IParam* param = GetParam();
   if (!param || d == 0) return;
   const double mode = param->FromNormalized(GetValue()) + (mod.S ? 0.1 : 1) * (d > 0 ? 1 : -1);
-  Change(param->ToNormalized(param->Constrain(mode)), mod);
+  const double value = param->ToNormalized(param->Constrain(mode));
+  const BlockRoutings routes = mBlocks.Routes(),
+                      blended = Blending(routes, mHost.ReachesAllBlocks(mod) ? 0xFF : 1u << mBlock);
+  if (value <= 0 || blended == routes) return Change(value, mod);
+  const EditGesture edit(*Delegate(), GetParamIdx());
+  if (EditRoutes(mHost, *Graphics(), routes, blended, mRECT)) Change(value, mod);
 }
 
 bool BlendModeButton::IsDirty() {

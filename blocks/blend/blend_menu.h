@@ -3,6 +3,7 @@
 #include <array>
 
 #include "blocks/parts/block_control.h"
+#include "blocks/services/block_services.h"
 #include "framework/graphics/popup_menu.h"
 
 namespace blocks {
@@ -10,10 +11,11 @@ namespace blocks {
 // The ways to combine sounds, and the choice of one for a block. What the menu rests on is heard.
 class BlendMenu {
  public:
-  BlendMenu(const Host& host, int block) : mHost(host), mBlock(block) {}
+  BlendMenu(const Host& host, const BlockServices& blocks, int block)
+      : mHost(host), mBlocks(blocks), mBlock(block) {}
 
-  // With `all`, a choice reaches all eight blocks.
-  IPopupMenu& Open(Plugin& plugin, bool all);
+  // With `all`, a choice reaches all eight blocks. `from` is where it opens, on the window.
+  IPopupMenu& Open(IGraphics& window, bool all, const IRECT& from);
   void Try(const IPopupMenu::Item& item);
   void Take(const IPopupMenu::Item& item);
   void PutBack();  // to each block its own
@@ -23,12 +25,17 @@ class BlendMenu {
     double blend = 0, spectral = 0;  // normalized
   };
   void Send(int block, int param, double value);
-  void Put(int blend, int spectral);  // spectral -1: stays as it is
+  void Put(const IPopupMenu::Item& item);
 
   const Host& mHost;
+  const BlockServices& mBlocks;
   const int mBlock;
+  IGraphics* mWindow = nullptr;
   Plugin* mPlugin = nullptr;
   bool mAll = false;
+  IRECT mFrom;
+  BlockRoutings mRoutes;  // before anything was tried, and with a blend
+  BlockRoutings mBlended;
   std::array<Mode, kNumBlocks> mBefore;
   IPopupMenu mMenu;
 };
@@ -39,7 +46,7 @@ const char* BlendName(double mode, int spectral);
 // In the header of a block: its mode, and the menu of all.
 class BlendModeButton final : public BlockControl {
  public:
-  BlendModeButton(Host& host, const IRECT& box, int block);
+  BlendModeButton(Host& host, const BlockServices& blocks, const IRECT& box, int block);
   void Paint(IGraphics& g, const IRECT& box) override;
   bool IsDirty() override;
   int TakesLink(float, float) const override { return GetParamIdx(); }
@@ -50,6 +57,7 @@ class BlendModeButton final : public BlockControl {
   void OnPopupMenuPreviewCancel(int valIdx) override { mMenu.PutBack(); }
 
  private:
+  const BlockServices& mBlocks;
   BlendMenu mMenu;
   double mMoved = 0;  // by links, in modes
 };

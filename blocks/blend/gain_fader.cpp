@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "blocks/routes/route_edits.h"
 #include "controls/rings.h"
 #include "framework/graphics/look.h"
 #include "framework/plugin/param.h"
@@ -18,9 +19,17 @@ constexpr double kWay = 1 / 0.0022, kFineWay = 1 / 0.0006;  // units for the who
 
 }  // namespace
 
-void ModulationSwitch::OnMouseDown(float x, float y, const IMouseMod& mod) {
-  if (mod.IsTouch()) mHost.hovered = WhatItIs();
-  ToggleControl::OnMouseDown(x, y, mod);
+void ModulationSwitch::OnMouseDown(float, float, const IMouseMod& mod) {
+  const bool on = GetValue() > 0.5;
+  if (mod.IsTouch()) {
+    const Hovered own = WhatItIs(), gain{Hovered::kParam, mGain};
+    const bool isOpen = mHost.hovered == own || mHost.hovered == gain;
+    mHost.hovered = on && isOpen ? Hovered{} : own;
+    if (on) return;  // the fader's cross switches off
+  }
+  const BlockRoutings routes = mBlocks.Routes();
+  const uint32_t blocks = mHost.ReachesAllBlocks(mod) ? 0xFF : 1u << mBlock;
+  EditRoutes(mHost, *Graphics(), routes, Switched(routes, blocks, mOwnParam, !on), mRECT);
 }
 
 ModulatorGainFader::ModulatorGainFader(Host& host, const IRECT& box, int block, const Modulation& modulation)

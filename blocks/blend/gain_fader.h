@@ -1,6 +1,9 @@
 #pragma once
 
+#include <string>
+
 #include "blocks/parts/block_control.h"
+#include "blocks/services/block_services.h"
 #include "controls/toggle.h"
 
 namespace blocks {
@@ -17,17 +20,22 @@ inline constexpr Modulation kModulations[] = {
     {BlockParam::kAM, BlockParam::kAMGain, "AM", {255, 230, 80, 180}},
     {BlockParam::kBlend, BlockParam::kBlendGain, "Blend", {255, 78, 190, 118}}};
 
-// Switches "DFM", "AFM" or "AM". Its fader hangs below.
+// Switches "DFM", "AFM" or "AM". Its fader hangs below: by finger, a tap opens and closes it.
 class ModulationSwitch final : public ToggleControl {
  public:
-  ModulationSwitch(Host& host, const IRECT& box, int block, const Modulation& modulation)
-      : ToggleControl(host, box, host.NumberOf(block, modulation.on), {modulation.name, modulation.name}),
+  ModulationSwitch(Host& host, const BlockServices& blocks, const IRECT& box, int block,
+                   const Modulation& modulation, const std::string& caption)
+      : ToggleControl(host, box, host.NumberOf(block, modulation.on), {caption, caption}),
+        mBlocks(blocks),
+        mBlock(block),
+        mOwnParam(modulation.on),
         mGain(host.NumberOf(block, modulation.gain)) {}
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   IRECT LeadsTo(int param) const override { return param == mGain ? mRECT : IRECT{}; }
 
  private:
-  const int mGain;
+  const BlockServices& mBlocks;
+  const int mBlock, mOwnParam, mGain;
 };
 
 // How much of a modulation there is. It slides out while the pointer rests on its switch, a finger has tapped

@@ -91,15 +91,19 @@ constexpr IRECT kModulationFaces[] = {
 Row Modulates(int which) {
   const IRECT& face = kModulationFaces[which];
   const Row row{[](const Making& m) -> IControl* {
-                  return new ModulationSwitch(m.services.host, m.box, m.block, kModulations[m.row.option]);
+                  return new ModulationSwitch(m.services.host, m.services.blocks, m.box, m.block,
+                                              kModulations[m.row.option], m.row.caption);
                 },
                 {face.L, face.T, face.R + ToggleControl::kLamp, face.B},
-                kModulations[which].on};
+                kModulations[which].on,
+                kModulations[which].name};
   return row.Option(which);
 }
 
 Row Blend() {
-  return {[](const Making& m) -> IControl* { return new BlendModeButton(m.services.host, m.box, m.block); },
+  return {[](const Making& m) -> IControl* {
+            return new BlendModeButton(m.services.host, m.services.blocks, m.box, m.block);
+          },
           kModulationFaces[3]};
 }
 

@@ -2,6 +2,7 @@
 
 #include <bit>
 
+#include "blocks/routes/route_edits.h"
 #include "controls/text.h"
 #include "framework/graphics/faces.h"
 #include "framework/plugin/param.h"
@@ -25,14 +26,22 @@ int MultiTargetMenuControl::Targets() const {
   return param ? param->Int() & 0xFF & ~(1 << mBlock) : 0;
 }
 
+// One target more or less.
+BlockRoutings MultiTargetMenuControl::With(BlockRoutings routes, int target) const {
+  routes[static_cast<size_t>(mBlock)].sendTo ^= 1u << target;
+  return routes;
+}
+
 void MultiTargetMenuControl::OnMouseDown(float, float, const IMouseMod&) {
   mMenu.Clear();
   mMenu.AddItem("Select Targets...", -1, IPopupMenu::kTitle);
+  const BlockRoutings routes = mBlocks.Routes();
   for (int b = 0; b < kNumBlocks; ++b) {
-    const int flags = b == mBlock            ? IPopupMenu::kDisabled
-                      : (Targets() >> b & 1) ? IPopupMenu::kChecked
-                                             : IPopupMenu::kNoFlags;
-    mMenu.AddItem("OSC " + std::to_string(b + 1), b, flags);
+    const bool isOn = Targets() >> b & 1, loops = b != mBlock && !WhyRefused(routes, With(routes, b)).empty();
+    const int flags = b == mBlock || loops ? IPopupMenu::kDisabled
+                      : isOn               ? IPopupMenu::kChecked
+                                           : IPopupMenu::kNoFlags;
+    mMenu.AddItem("OSC " + std::to_string(b + 1) + (loops ? " (would loop)" : ""), b, flags);
   }
   if (mCards.Has(CardId::kRouting)) {
     mMenu.AddSeparator();
@@ -46,7 +55,8 @@ void MultiTargetMenuControl::OnPopupMenuSelection(IPopupMenu* menu, int) {
   const int target = item ? item->GetTag() : -1;
   if (target == kRoutingMatrix) return mCards.Open(CardId::kRouting, mBlock);
   if (target < 0 || target >= kNumBlocks || target == mBlock || !GetParam()) return;
-  SetValueFromUserInput(GetParam()->ToNormalized(Targets() ^ 1 << target));
+  const BlockRoutings routes = mBlocks.Routes();
+  EditRoutes(mHost, *Graphics(), routes, With(routes, target), mRECT);
 }
 
 bool MultiTargetMenuControl::IsDirty() {

@@ -21,6 +21,7 @@ class MultiTargetMenuControl final : public Control {
 
  private:
   int Targets() const;  // a bit for each block
+  BlockRoutings With(BlockRoutings routes, int target) const;
 
   const BlockServices& mBlocks;
   CardStack& mCards;

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "blocks/waves/sample_menus.h"
+#include "framework/graphics/dialogs/file_chooser.h"
 #include "framework/graphics/faces.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "framework/plugin/param.h"
@@ -115,11 +116,10 @@ void WaveformMenu::Run(int action, const std::string& subject) {
                          mSamples->SamplesIn(folder.string()));
     }
     case kImportSample:
-      return Graphics()->PromptForFile(
-          "", "", EFileAction::Open, kSoundFiles,
-          [&samples = *mSamples, block = mBlock](const std::string& file, const std::string&) {
-            samples.ImportSample(block, file);
-          });
+      return AskForFile(*Graphics(), "Import a Sound, Photo or Film", kSoundFiles,
+                        [&samples = *mSamples, block = mBlock](const std::string& file, const std::string&) {
+                          samples.ImportSample(block, file);
+                        });
   }
 }
 

@@ -56,7 +56,7 @@ void AboutOverlayControl::PaintContent(IGraphics& g, const IRECT& box) {
     const float y = card.B - 226;
     g.DrawLine({255, 60, 60, 72}, card.L + 20, y, card.R - 20, y, 1);
   }
-  g.DrawText({24, COLOR_WHITE, kBoldFont}, mTexts.name + " " + VersionText(*Delegate()),
+  g.DrawText({24, COLOR_WHITE, kBoldFont}, mTexts.name + " v " + VersionOf(*Delegate()),
              Line(card, 218, 186));
   g.DrawText({16, {255, 200, 200, 200}}, mTexts.subtitle, Line(card, 178, 154));
   if (!mTexts.page.empty()) {

@@ -59,7 +59,7 @@ IRECT HintOverlay::Instruction() const {
 }
 
 IRECT HintOverlay::CloseCircle() const {
-  if (!mHelps || !mBubble.text.empty()) return {};
+  if (!mHelps || (!mBubble.text.empty() && !IsTold())) return {};
   const IRECT window = Window();
   const float x = std::clamp(mX * Unit(), 18.f, std::max(window.R - 18, 18.f));
   const float y = std::min(mY * Unit() + kRing + 20, std::max(window.B - 18, 16.f));
@@ -86,7 +86,7 @@ void HintOverlay::RedrawAround(const std::function<void()>& change) {
 // The larger part of the window, above or below the ring.
 IRECT HintOverlay::RoomForBubble(float least) const {
   const IRECT all = Window().Inset(kEdge);
-  if (!mHelps) return all;
+  if (!mHelps || IsTold()) return all;
   IRECT below = all, above = all;
   below.T = mY * Unit() + kRing + 20;
   above.B = mY * Unit() - kRing - 20;
@@ -97,7 +97,7 @@ IRECT HintOverlay::RoomForBubble(float least) const {
 void HintOverlay::LayOut(const IGraphics& g) {
   Bubble& bubble = mBubble;
   const IRECT window = Window();
-  const bool hasRow = mHelps || mRules.stopBubbles;
+  const bool hasRow = !IsTold() && (mHelps || mRules.stopBubbles);
   const float frame = 2 * kMargin + (hasRow ? kButtons : 0);
   const IRECT room = RoomForBubble(frame + kLineHeight);
   if (bubble.lines.empty())
@@ -120,6 +120,12 @@ void HintOverlay::LayOut(const IGraphics& g) {
   const float unit = Unit();
   bubble.box = IRECT::Sized(beside(bubble.x * unit, width, room.L, room.R),
                             beside(bubble.y * unit, height, room.T, room.B), width, height);
+  if (IsTold()) {  // above, since faders and menus hang below their buttons
+    const float above = bubble.from.T * unit - 8 - height, below = bubble.from.B * unit + 8;
+    bubble.box = IRECT::Sized(
+        std::clamp(bubble.from.MidX() * unit - width / 2, room.L, std::max(room.R - width, room.L)),
+        above >= room.T ? above : std::min(below, room.B - height), width, height);
+  }
   bubble.up = bubble.down = bubble.end = {};
   if (!hasRow) return;
   const IRECT row = bubble.box.Inset(kMargin - 4).FromBottom(kButtons - 4);
@@ -132,7 +138,7 @@ void HintOverlay::LayOut(const IGraphics& g) {
 
 bool HintOverlay::Hits(const IRECT&, float x, float y) const {
   const float unit = Unit();
-  if (!mBubble.text.empty() && mBubble.box.Contains(x * unit, y * unit)) return true;
+  if (!mBubble.text.empty() && !IsTold() && mBubble.box.Contains(x * unit, y * unit)) return true;
   if (!mHelps) return false;
   return CloseCircle().Grown(6).Contains(x * unit, y * unit) ||
          std::hypot(x - mX, y - mY) * unit <= kRing + 16;
@@ -155,7 +161,11 @@ void HintOverlay::SwitchTo(bool helps) {
 bool HintOverlay::IsDirty() {
   if (!Graphics()) return Control::IsDirty();
   if (mHost.helps != mHelps) SwitchTo(mHost.helps);
-  mHelps ? FollowRing() : FollowPointer();
+  if (IsTold()) {
+    if (Graphics()->Now() > mToldUntil) Fade(false);
+  } else {
+    mHelps ? FollowRing() : FollowPointer();
+  }
   mLastFrame = Graphics()->Now();
   return Control::IsDirty();
 }
@@ -225,6 +235,21 @@ void HintOverlay::FollowPointer() {
   }
 }
 
+void HintOverlay::Tell(std::string text, const IRECT& from) {
+  mToldUntil = Graphics()->Now() + kTold;
+  RedrawAround([&] {
+    mBubble = {};
+    mBubble.text = std::move(text);
+    mBubble.from = from;
+  });
+}
+
+void TellBeside(IGraphics& graphics, const IRECT& from, std::string text) {
+  for (int i = graphics.NControls() - 1; i >= 0; --i) {
+    if (auto* hints = graphics.GetControl(i)->As<HintOverlay>()) return hints->Tell(std::move(text), from);
+  }
+}
+
 void HintOverlay::Fade(bool in) {
   const float step = static_cast<float>(Graphics()->Now() - mLastFrame) / kFade;
   const float alpha = std::clamp(mBubble.alpha + (in ? step : -step), 0.f, 1.f);
@@ -264,7 +289,7 @@ void HintOverlay::ScrollBy(int lines) {
 void HintOverlay::OnMouseDown(float x, float y, const IMouseMod&) {
   const float unit = Unit(), pixelX = x * unit, pixelY = y * unit;
   mPulledFrom = y;
-  if (!mBubble.text.empty() && mBubble.box.Contains(pixelX, pixelY)) {
+  if (!mBubble.text.empty() && !IsTold() && mBubble.box.Contains(pixelX, pixelY)) {
     if (mBubble.up.Contains(pixelX, pixelY)) ScrollBy(-1);
     if (mBubble.down.Contains(pixelX, pixelY)) ScrollBy(1);
     if (!mBubble.end.Contains(pixelX, pixelY)) return;

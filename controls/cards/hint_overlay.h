@@ -10,9 +10,13 @@ namespace controls {
 // Tells what things do, in a bubble beside them. In help mode a ring lies over the window: what it is pulled
 // onto explains itself. Without it, the pointer can do the same where it rests, if the user likes that.
 //
-// Help mode is Host::helps; whoever switches it need not know this.
+// Help mode is Host::helps; whoever switches it need not know this. What others tell beside a control stands
+// here, too.
 class HintOverlay final : public Control {
  public:
+  static constexpr char kKind = 0;
+  bool IsKind(const char* kind) const override { return kind == &kKind || Control::IsKind(kind); }
+
   struct Rules {
     const HintBook& book;
     std::function<double()> delay;      // seconds that the pointer rests; negative: only the ring helps
@@ -21,6 +25,7 @@ class HintOverlay final : public Control {
   HintOverlay(Host& host, Rules rules);
 
   static constexpr double kRest = 0.75;  // seconds, of the ring
+  static constexpr double kTold = 4;     // that something told is seen
 
   bool IsDirty() override;
   bool Hits(const IRECT& box, float x, float y) const override;
@@ -34,6 +39,8 @@ class HintOverlay final : public Control {
   void OnResize() override { mBubble.lines.clear(); }
   void Paint(IGraphics& g, const IRECT& box) override;
 
+  // Says something beside a control for some seconds, whether hints are on or not.
+  void Tell(std::string text, const IRECT& from);
   const std::string& ShownText() const { return mBubble.text; }  // empty: there is no bubble
   void MoveRing(float x, float y);
   IRECT BubbleBox() const { return InUnits(mBubble.box); }
@@ -42,6 +49,7 @@ class HintOverlay final : public Control {
   struct Bubble {
     std::string text;    // empty: there is none
     float x = 0, y = 0;  // what it belongs to
+    IRECT from;          // the control that something is told of; else empty
     float alpha = 1;
     std::vector<std::string> lines;
     int first = 0, shown = 0;  // of the lines
@@ -57,6 +65,7 @@ class HintOverlay final : public Control {
   void SwitchTo(bool helps);
   void FollowRing();
   void FollowPointer();
+  bool IsTold() const { return !mBubble.from.Empty(); }
   void Fade(bool in);
   std::string TextUnder(float x, float y) const;
   std::string TextInRing() const;
@@ -82,7 +91,12 @@ class HintOverlay final : public Control {
   bool mIsUnderstood = false;          // it has been pulled onto something: no instruction is needed any more
   float mPointerX = 0, mPointerY = 0;  // where it rests
   double mNextLook = 0, mLastFrame = 0;
+  double mToldUntil = 0;
   Bubble mBubble;
 };
+
+// Why a press has done nothing, where a file has gone: said beside the control that it is about. Without such
+// an overlay on the window, nobody hears of it.
+void TellBeside(IGraphics& graphics, const IRECT& from, std::string text);
 
 }  // namespace controls

@@ -43,9 +43,9 @@ void DrawSpaced(IGraphics& g, const IText& text, std::string_view str, const IRE
 
 }  // namespace
 
-std::string VersionText(const Plugin& plugin) {
+std::string VersionOf(const Plugin& plugin) {
   const int version = plugin.GetConfig().vendorVersion;
-  return "v " + std::to_string(version >> 16) + "." + std::to_string(version >> 8 & 0xFF) + "." +
+  return std::to_string(version >> 16) + "." + std::to_string(version >> 8 & 0xFF) + "." +
          std::to_string(version & 0xFF);
 }
 
@@ -72,7 +72,7 @@ SynthLogoControl::SynthLogoControl(Host& host, const IRECT& box, std::function<v
 }
 
 void SynthLogoControl::Paint(IGraphics& g, const IRECT& box) {
-  DrawLogo(g, box, VersionText(*Delegate()), mMotto);
+  DrawLogo(g, box, "v " + VersionOf(*Delegate()), mMotto);
 }
 
 }  // namespace controls

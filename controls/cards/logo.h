@@ -11,7 +11,7 @@ class Plugin;
 
 namespace controls {
 
-std::string VersionText(const Plugin& plugin);  // "v 1.0.63"
+std::string VersionOf(const Plugin& plugin);  // "1.0.63"
 
 // The name under its eight oscillators. With a version it has a last line, which begins with `motto`.
 inline constexpr char kMotto[] = "Eight oscillators, one voice";

@@ -494,6 +494,10 @@ void VideoSampleOverlay::PaintFooter(IGraphics& g) {
   const IRECT footer = FooterRect(), button = ButtonRect(Button::kSynth);
   g.FillRect(kBar, footer);
   if (mShows == Shows::kSynth) {
+    const auto& fields = mMatrix.Fields();
+    const bool hasFilm = std::any_of(fields.begin(), fields.end(), [](const auto& f) { return f.isFilm; });
+    if (!hasFilm)
+      return DrawFittedText(g, {15, COLOR_WHITE, kBoldFont}, "Drop a film here", footer.Inset(8, 0));
     return DrawFittedText(g, {11, {255, 170, 190, 210}},
                           "Enabled OSCs + Audio Tracks / Video + live waveforms", footer.Inset(8, 0));
   }

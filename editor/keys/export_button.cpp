@@ -58,7 +58,10 @@ void ExportButton::PaintRecording(IGraphics& g, const IRECT& box) const {
   const std::string time =
       std::to_string(whole / 60) + (whole % 60 < 10 ? ":0" : ":") + std::to_string(whole % 60);
   room.L = box.L + 21;
-  DrawPillText(g, room.Moved(0, -1), look, GetMouseIsOver() ? "STOP (" + time + ")" : "REC " + time, 12);
+  constexpr float kLetters = 12;
+  std::string text = GetMouseIsOver() ? "STOP (" + time + ")" : "REC " + time;
+  if (GetMouseIsOver() && g.TextWidth({kLetters, COLOR_WHITE, kBoldFont}, text) > room.W()) text = "STOP";
+  DrawPillText(g, room.Moved(0, -1), look, text, kLetters);
 }
 
 void ExportButton::PaintIdle(IGraphics& g, const IRECT& box) const {

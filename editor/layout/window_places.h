@@ -16,7 +16,6 @@ struct WindowState {
   float scale = 1;  // pixels per unit
   TopPanel top = TopPanel::kFull;
   bool bottomCollapsed = false;
-  bool bigKeys = false;
   bool sectionZoomed = false;
   bool trackFocused = false;  // one block has the keys for itself
   float cardBottom = 0;       // of the macro card, while it is shown

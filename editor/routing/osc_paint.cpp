@@ -224,7 +224,7 @@ std::string OscPart::WhatDropDoes() const {
   }
   switch (mCarried.drop) {
     case RouteDrop::kCircle:
-      return "Cannot Loop: Carrier of " + OscName(mCarried.block);
+      return "Cannot Loop: " + OscName(mCarried.block) + " and " + OscName(mCarried.target);
     case RouteDrop::kNothing:
       return "Keep in Place";
     case RouteDrop::kAdds:

@@ -1,8 +1,10 @@
 #include "editor/routing/osc_part.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "blocks/blend/gain_fader.h"
+#include "blocks/routes/route_edits.h"
 #include "instrument/synth/waves/wave_generator.h"
 
 namespace editor {
@@ -21,8 +23,9 @@ constexpr int kShown[] = {P::kOscOn,     P::kWaveform, P::kTune,    P::kOctave, 
                           P::kBlendGain, P::kDFMGain,  P::kAFMGain, P::kAMGain, P::kSpectralBlend};
 
 template <size_t... I>
-std::array<blocks::BlendMenu, kNumBlocks> BlendMenus(const controls::Host& host, std::index_sequence<I...>) {
-  return {blocks::BlendMenu(host, static_cast<int>(I))...};
+std::array<blocks::BlendMenu, kNumBlocks> BlendMenus(const blocks::Services& services,
+                                                     std::index_sequence<I...>) {
+  return {blocks::BlendMenu(services.host, services.blocks, static_cast<int>(I))...};
 }
 
 }  // namespace
@@ -30,7 +33,7 @@ std::array<blocks::BlendMenu, kNumBlocks> BlendMenus(const controls::Host& host,
 OscPart::OscPart(const blocks::Services& services)
     : mServices(services),
       mHost(services.host),
-      mBlendMenus(BlendMenus(services.host, std::make_index_sequence<kNumBlocks>())) {}
+      mBlendMenus(BlendMenus(services, std::make_index_sequence<kNumBlocks>())) {}
 
 RoutingPart::Size OscPart::PlaceAt(float x, float y, float) {
   mRoutes = mServices.blocks.Routes();
@@ -41,6 +44,12 @@ RoutingPart::Size OscPart::PlaceAt(float x, float y, float) {
 
 void OscPart::Open(int block) {
   if (block >= 0 && block < kNumBlocks) mOpen |= 1u << block;
+}
+
+IRECT OscPart::BoxOf(int block) const {
+  const auto at = std::find_if(mPlaces.cards.begin(), mPlaces.cards.end(),
+                               [block](const OscCard& card) { return card.block == block; });
+  return at == mPlaces.cards.end() ? IRECT{} : at->box;
 }
 
 // Whatever changes a block: a knob, an undo, another sound.
@@ -95,8 +104,12 @@ void OscPart::Send(int block, int param, double normalized, const IMouseMod& mod
 
 void OscPart::Toggle(const OscTarget& target, const IMouseMod& mod) {
   const int block = CardOf(target).block, param = ParamOf(target);
+  const bool on = Param(block, param).GetNormalized() < 0.5;
   const EditGesture edit(Table().Instrument(), mHost.NumberOf(block, param));
-  Send(block, param, Param(block, param).GetNormalized() < 0.5 ? 1 : 0, mod);
+  if (target.kind == OscTarget::kLamp) return Send(block, param, on, mod);
+  const uint32_t reached = mHost.ReachesAllBlocks(mod) ? 0xFF : 1u << block;
+  blocks::EditRoutes(mHost, Table().Window(), mRoutes, blocks::Switched(mRoutes, reached, param, on),
+                     Table().OnWindow(target.box));
 }
 
 // --- Routes
@@ -107,14 +120,9 @@ OscPart::Role OscPart::RoleOf(int block) const {
 }
 
 // As one undo step.
-void OscPart::TakeRoutes(int source, const BlockRoutings& routes) {
-  const BlockRouting &before = mRoutes[static_cast<size_t>(source)],
-                     &after = routes[static_cast<size_t>(source)];
+void OscPart::TakeRoutes(int source, const BlockRoutings& routes, const IRECT& from) {
   const EditGesture edit(Table().Instrument(), mHost.NumberOf(source, P::kSendTo));
-  if (after.sendTo != before.sendTo)
-    Send(source, P::kSendTo, Param(source, P::kSendTo).ToNormalized(after.sendTo));
-  if (after.dfm != before.dfm) Send(source, P::kDFM, after.dfm);
-  if (after.on != before.on) Send(source, P::kOscOn, after.on);
+  blocks::EditRoutes(mHost, Table().Window(), mRoutes, routes, Table().OnWindow(from));
 }
 
 // What would happen at a release here.
@@ -131,7 +139,8 @@ void OscPart::Aim(float x, float y) {
   if (at < 0) return;
   const OscCard& card = mPlaces.cards[static_cast<size_t>(at)];
   mCarried.target = card.block;
-  mCarried.drop = DropOnto(mRoutes, mCarried.block, card.block, x < card.box.MidX());
+  mCarried.onLeft = x < card.box.MidX();
+  mCarried.drop = DropOnto(mRoutes, mCarried.block, card.block, mCarried.onLeft);
 }
 
 void OscPart::Drop() {
@@ -139,10 +148,10 @@ void OscPart::Drop() {
   if (carried.isHome) return;
   if (carried.target < 0) {
     if (TargetsOf(mRoutes, carried.block))
-      TakeRoutes(carried.block, NotFeeding(mRoutes, carried.block, carried.parent));
-  } else if (carried.drop == RouteDrop::kAdds || carried.drop == RouteDrop::kReplaces) {
-    TakeRoutes(carried.block,
-               Feeding(mRoutes, carried.block, carried.target, carried.drop == RouteDrop::kReplaces));
+      TakeRoutes(carried.block, NotFeeding(mRoutes, carried.block, carried.parent), {});
+  } else if (carried.drop != RouteDrop::kNothing) {
+    const bool alone = !carried.onLeft || !TargetsOf(mRoutes, carried.block);
+    TakeRoutes(carried.block, Feeding(mRoutes, carried.block, carried.target, alone), BoxOf(carried.target));
   }
 }
 
@@ -171,8 +180,8 @@ bool OscPart::Press(const RoutingPointer& at) {
       mMenu = OscTarget::kModulation;
       mMenuBlock = card.block;
       mEdit = EditGesture(Table().Instrument(), mHost.NumberOf(card.block, P::kBlend));
-      Table().OpenMenu(mBlendMenus[static_cast<size_t>(card.block)].Open(Table().Instrument(),
-                                                                         mHost.ReachesAllBlocks(at.mod)),
+      Table().OpenMenu(mBlendMenus[static_cast<size_t>(card.block)].Open(
+                           Table().Window(), mHost.ReachesAllBlocks(at.mod), Table().OnWindow(target.box)),
                        target.box);
       break;
     case OscTarget::kWave:
@@ -242,11 +251,16 @@ void OscPart::Hover(float x, float y) {
   mX = x;
   mY = y;
   const OscTarget there = mPlaces.At(x, y);
-  const int param = there.card < 0 ? -1 : ParamOf(there);
-  if (param >= 0) mHost.hovered = {controls::Hovered::kParam, mHost.NumberOf(CardOf(there).block, param)};
+  if (const int param = ParamAt(x, y); param >= 0) mHost.hovered = {controls::Hovered::kParam, param};
   if (there == mHovered) return;
   mHovered = there;
   Table().Redraw();
+}
+
+int OscPart::ParamAt(float x, float y) const {
+  const OscTarget there = mPlaces.At(x, y);
+  const int param = there.card < 0 ? -1 : ParamOf(there);
+  return param < 0 ? -1 : mHost.NumberOf(CardOf(there).block, param);
 }
 
 std::string OscPart::HintAt(float x, float y) const {
@@ -257,6 +271,9 @@ std::string OscPart::HintAt(float x, float y) const {
   if (there.kind == OscTarget::kSwap)
     return "Swap Carrier/Modulator: Exchange routing & modulation between " + name + " and OSC " +
            std::to_string(card.parent + 1) + ".";
+  if (there.kind == OscTarget::kBadge)
+    return card.isOpen ? "Fold: Show no more than the name of " + name + "."
+                       : "Unfold: Show what can be turned on " + name + ".";
   if (there.kind == OscTarget::kCard)
     return name +
            ": Drag it onto another oscillator to shape that one's sound. Drop it on free ground to detach "

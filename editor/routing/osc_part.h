@@ -21,6 +21,7 @@ class OscPart final : public RoutingPart {
   void Paint(IGraphics& g, const IRECT& seen) override;
   void PaintCarried(IGraphics& g, const IRECT& seen) override;
   void Open(int block) override;
+  IRECT BoxOf(int block) const override;
   void Follow() override;
 
   bool Press(const RoutingPointer& at) override;
@@ -31,6 +32,7 @@ class OscPart final : public RoutingPart {
   bool Carries() const override { return mCarried.isMoving; }
   void Hover(float x, float y) override;
   std::string HintAt(float x, float y) const override;
+  int ParamAt(float x, float y) const override;
   void OnMenuPreview(const IPopupMenu::Item& item) override;
   void OnMenuCancel() override;
   void OnMenu(const IPopupMenu::Item* item) override;
@@ -44,6 +46,7 @@ class OscPart final : public RoutingPart {
     float x = 0, y = 0;
     bool isHome = false;
     int target = -1;  // the block below the pointer
+    bool onLeft = false;
     RouteDrop drop = RouteDrop::kNothing;
   };
   enum Role { kSingle, kCarrier, kModulator };
@@ -55,7 +58,7 @@ class OscPart final : public RoutingPart {
   IParam& Param(int block, int param) const;
   int ParamOf(const OscTarget& target) const;  // the block's own number; -1: none
   void Send(int block, int param, double normalized, const IMouseMod& mod = {});
-  void TakeRoutes(int source, const BlockRoutings& routes);
+  void TakeRoutes(int source, const BlockRoutings& routes, const IRECT& from);
   void Aim(float x, float y);
   void Drop();
   void Toggle(const OscTarget& target, const IMouseMod& mod);

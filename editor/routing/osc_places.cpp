@@ -111,15 +111,14 @@ OscTarget OscPlaces::At(float x, float y) const {
   if (card.isOpen) {
     for (int row = 0; row < kModulationRows + 4; ++row) {
       const IRECT box = card.Row(row), turned{box.L + 36, box.T, box.R, box.B};
-      if (!box.Contains(x, y)) continue;
+      if (!box.Contains(x, y)) continue;  // names and gaps belong to what stands beside them
       if (row >= kModulationRows) {
         const IRECT button{box.L, box.T, box.L + 50, box.B}, gain{box.L + 55, box.T, box.R, box.B};
-        if (button.Contains(x, y)) return {OscTarget::kModulation, at, row - kModulationRows, button};
-        if (gain.Contains(x, y)) return {OscTarget::kGain, at, row - kModulationRows, gain};
-      } else if (turned.Contains(x, y)) {
-        return row == kWaveRow ? OscTarget{OscTarget::kWave, at, 0, turned}
-                               : OscTarget{OscTarget::kSlider, at, row - kSliderRows, turned};
+        return x < gain.L ? OscTarget{OscTarget::kModulation, at, row - kModulationRows, button}
+                          : OscTarget{OscTarget::kGain, at, row - kModulationRows, gain};
       }
+      return row == kWaveRow ? OscTarget{OscTarget::kWave, at, 0, turned}
+                             : OscTarget{OscTarget::kSlider, at, row - kSliderRows, turned};
     }
   }
   return {OscTarget::kCard, at, 0, card.box};

@@ -173,12 +173,10 @@ void PedalPart::PaintAdd(IGraphics& g) {
 // --- What the hand holds
 
 std::string PedalPart::WhatDropDoes() const {
-  const bool isStage = mCarried.slot < 0;
   const FXPlace& target = mCarried.target;
-  if (!target.IsSomewhere()) return isStage ? "Drag to Move or Merge Group" : "Drag to Stage or Group";
-  if (target.IsNewStage())
-    return isStage ? "Drop to Move Group as Serial Stage" : "Drop to Insert as Serial Stage";
-  return isStage ? "Drop to Merge into Target Group" : "Drop to STACK in Parallel Group";
+  if (mCarried.slot >= 0) return pedals::DropText(target);
+  if (!target.IsSomewhere()) return "Drag to Move or Merge Group";
+  return target.IsNewStage() ? "Drop to Move Group as Serial Stage" : "Drop to Merge into Target Group";
 }
 
 void PedalPart::PaintCarried(IGraphics& g, const IRECT& seen) {

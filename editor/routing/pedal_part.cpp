@@ -79,6 +79,7 @@ bool PedalPart::Press(const RoutingPointer& at) {
     const IParam& value = *instrument.GetParam(param);
     mEdit = EditGesture(instrument, param);
     mTurned = value.GetNormalized();
+    mMixBefore = value.Value();
     if (value.Type() == IParam::kTypeBool) {
       pedals::SetParam(instrument, param, value.Value() < 0.5);
       mHeld = {};
@@ -116,6 +117,7 @@ void PedalPart::Pull(const RoutingPointer& at) {
   mTurned = std::clamp(mTurned + moved / way, 0.0, 1.0);
   Plugin& instrument = Table().Instrument();
   pedals::SetParam(instrument, param, instrument.GetParam(param)->FromNormalized(mTurned));
+  if (param == pedals::MixParamOf(mHeld.slot)) pedals::LetInByMix(instrument, mHeld.slot, mMixBefore);
 }
 
 void PedalPart::Aim(float x, float y) {
@@ -207,7 +209,11 @@ void PedalPart::OpenMenu() {
 
 void PedalPart::OnMenu(const IPopupMenu::Item* item) {
   mHeld = {};
-  if (item) mServices.Arrange(WithFXPedal(mStages, item->GetTag(), {static_cast<int>(mStages.size()), -1}));
+  if (!item) return;
+  mServices.Arrange(WithFXPedal(mStages, item->GetTag(), {static_cast<int>(mStages.size()), -1}));
+  Table().Rearrange();
+  const PedalRow* row = mPlaces.RowOf(item->GetTag());
+  Table().BringIntoSight(row ? row->box.Union(mPlaces.add) : mPlaces.add);
 }
 
 }  // namespace editor

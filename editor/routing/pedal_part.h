@@ -29,6 +29,7 @@ class PedalPart final : public RoutingPart {
   bool Carries() const override { return mCarried.isMoving; }
   void Hover(float x, float y) override;
   std::string HintAt(float x, float y) const override;
+  int ParamAt(float x, float y) const override { return ParamOf(mPlaces.Find(x, y)); }
   void OnMenu(const IPopupMenu::Item* item) override;
   void FoldAll() override { mOpen.reset(); }
 
@@ -62,7 +63,8 @@ class PedalPart final : public RoutingPart {
   std::vector<double> mShown;  // values that are seen
 
   PedalTarget mHovered, mHeld;
-  double mTurned = 0;  // between the steps too
+  double mTurned = 0;     // between the steps too
+  double mMixBefore = 0;  // the held one was pulled
   EditGesture mEdit;
   Carried mCarried;
   IPopupMenu mMenu;

@@ -16,7 +16,8 @@ constexpr IColor kGround{255, 12, 16, 26}, kTitleGround{255, 32, 38, 62};
 
 }  // namespace
 
-RoutingMatrixOverlay::RoutingMatrixOverlay(controls::Host& host) : Card(host, "ROUTING MATRIX") {
+RoutingMatrixOverlay::RoutingMatrixOverlay(controls::Host& host, std::function<std::string(int param)> hintOf)
+    : Card(host, "ROUTING MATRIX"), mHintOf(std::move(hintOf)) {
   SetDblAsSingleClick(false);
 }
 
@@ -97,6 +98,23 @@ void RoutingMatrixOverlay::OnOpen(int subject) {
   mView.JumpTo(0, 0);
   for (Placed& placed : mParts) placed.part->Open(subject);
   Rearrange();
+  for (const Placed& placed : mParts) {
+    const IRECT box = OnContent(placed.part->BoxOf(subject));
+    if (box.Empty()) continue;
+    const IRECT& area = mView.Area();
+    mView.JumpTo(box.MidX() - area.W() / 2, box.MidY() - area.H() / 2);
+    PlaceParts();
+  }
+}
+
+IRECT RoutingMatrixOverlay::OnContent(const IRECT& box) const {
+  return box.Empty() ? box : OnWindow(box).Moved(mView.X() - mView.Area().L, mView.Y() - mView.Area().T);
+}
+
+void RoutingMatrixOverlay::BringIntoSight(const IRECT& box) {
+  constexpr float kAround = 10;
+  mView.Reveal(OnContent(box).Grown(kAround));
+  Glide();
 }
 
 void RoutingMatrixOverlay::LetGo() {
@@ -214,12 +232,17 @@ bool RoutingMatrixOverlay::OnGesture(const IGestureInfo& info) {
 }
 
 std::string RoutingMatrixOverlay::HintAt(float x, float y) const {
-  if (!mView.Area().Contains(x, y)) return {};
+  if (FoldButton().Contains(x, y)) return "Collapse All: Fold all oscillators and pedals.";
+  if (IsOnCloseBox(x, y)) return "Close: Return to the oscillators.";
   for (const Placed& placed : mParts) {
+    if (!mView.Area().Contains(x, y)) break;
     std::string hint = placed.part->HintAt(x / mZoom, y / mZoom);
+    const int param = placed.part->ParamAt(x / mZoom, y / mZoom);
+    if (hint.empty() && param >= 0) hint = mHintOf(param);
     if (!hint.empty()) return hint;
   }
-  return {};
+  return "Routing Matrix: Which oscillator shapes which, and the way of each through the pedals. Drag "
+         "oscillators and pedals to change it.";
 }
 
 // --- Menus

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <functional>
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "controls/card.h"
@@ -15,7 +17,8 @@ class RoutingMatrixOverlay final : public controls::Card, private RoutingTable {
  public:
   static constexpr float kLeastZoom = 0.6f, kMostZoom = 2.2f, kUsualZoom = 1.2f;
 
-  explicit RoutingMatrixOverlay(controls::Host& host);
+  // `hintOf` knows what help says of a parameter.
+  RoutingMatrixOverlay(controls::Host& host, std::function<std::string(int param)> hintOf);
 
   // From top to bottom.
   template <class T>
@@ -27,8 +30,9 @@ class RoutingMatrixOverlay final : public controls::Card, private RoutingTable {
   }
   RoutingPart& Part(size_t index) const { return *mParts[index].part; }
   float ShownZoom() const { return mZoom; }
-  // Where a place of a part is on the window.
-  IRECT OnWindow(const IRECT& r) const { return {r.L * mZoom, r.T * mZoom, r.R * mZoom, r.B * mZoom}; }
+  IRECT OnWindow(const IRECT& r) const override {
+    return {r.L * mZoom, r.T * mZoom, r.R * mZoom, r.B * mZoom};
+  }
   const ScrollView& View() const { return mView; }
 
   void OnOpen(int subject) override;
@@ -69,6 +73,8 @@ class RoutingMatrixOverlay final : public controls::Card, private RoutingTable {
   void Redraw() override { SetDirty(false); }
   void Rearrange() override;
   void OpenMenu(IPopupMenu& menu, const IRECT& anchor) override;
+  void BringIntoSight(const IRECT& box) override;
+  IRECT OnContent(const IRECT& box) const;  // of a part, as the view counts
   IGraphics& Window() const override { return *Graphics(); }
   Plugin& Instrument() const override { return *Delegate(); }
 
@@ -82,6 +88,7 @@ class RoutingMatrixOverlay final : public controls::Card, private RoutingTable {
   bool Press(float x, float y, const IMouseMod& mod, bool twice);
   void LetGo();
 
+  const std::function<std::string(int param)> mHintOf;
   std::vector<Placed> mParts;
   ScrollView mView;
   float mZoom = kUsualZoom;

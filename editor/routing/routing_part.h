@@ -19,6 +19,8 @@ class RoutingTable {
   virtual void Rearrange() = 0;  // what the part takes has changed: all parts are placed anew
   // Its choice comes to OnMenu of the part that opens it. `anchor` is in the part's units.
   virtual void OpenMenu(IPopupMenu& menu, const IRECT& anchor) = 0;
+  virtual void BringIntoSight(const IRECT& box) = 0;   // likewise
+  virtual IRECT OnWindow(const IRECT& box) const = 0;  // where a place of a part is
   virtual IGraphics& Window() const = 0;
   virtual Plugin& Instrument() const = 0;
 };
@@ -49,6 +51,7 @@ class RoutingPart {
   virtual void PaintCarried(IGraphics& g, const IRECT& seen) {}
 
   virtual void Open(int block) {}  // for this one, or -1
+  virtual IRECT BoxOf(int block) const { return {}; }
   // Once a frame while the card is open. The sound may have changed under it: ask for what is due then.
   virtual void Follow() {}
 
@@ -64,6 +67,7 @@ class RoutingPart {
   }                                        // something that scrolls the card when it is held at an edge
   virtual void Hover(float x, float y) {}  // also where there is nothing of the part
   virtual std::string HintAt(float x, float y) const { return {}; }
+  virtual int ParamAt(float x, float y) const { return -1; }  // by the product's number
 
   // --- Menus. What the pointer rests on comes first, then the choice; null: none was made.
   virtual void OnMenuPreview(const IPopupMenu::Item& item) {}
@@ -72,11 +76,11 @@ class RoutingPart {
 
   virtual void FoldAll() {}
 
-  // A box of this size beside the pointer, in sight.
+  // A box of this size below the pointer, in sight. It never lies above: there is the name of what one aims
+  // at.
   static IRECT BoxInHand(float x, float y, float width, float height, const IRECT& seen) {
     const float left = std::clamp(x + 14, seen.L, std::max(seen.R - width, seen.L));
-    const float top = y + 20 + height > seen.B ? y - 12 - height : y + 20;
-    return IRECT::Sized(left, top, width, height);
+    return IRECT::Sized(left, std::min(y + 20, seen.B - height), width, height);
   }
 
   void LieOn(RoutingTable& table) { mTable = &table; }

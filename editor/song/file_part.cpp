@@ -4,10 +4,12 @@
 #include <ctime>
 #include <filesystem>
 
+#include "controls/cards/hint_overlay.h"
 #include "controls/text.h"
 #include "editor/song/midi_import_dialog.h"
 #include "editor/song/song_colors.h"
 #include "editor/song/song_gestures.h"
+#include "framework/graphics/dialogs/file_chooser.h"
 #include "framework/graphics/graphics.h"
 #include "instrument/sequencer/limits.h"
 #include "support/files.h"
@@ -158,10 +160,10 @@ SongGesturePtr FilePart::Press(const SongTarget& target, const SongPointer& at) 
 // --- MIDI
 
 void FilePart::AskForMidiFile() {
-  mEditor.Graphics()->PromptForFile("", "", EFileAction::Open, "mid midi",
-                                    [this](const std::string& path, const std::string&) {
-                                      if (!path.empty()) ImportMidiFile(path);
-                                    });
+  AskForFile(*mEditor.Graphics(), "Import a MIDI File", "mid midi",
+             [this](const std::string& path, const std::string&) {
+               if (!path.empty()) ImportMidiFile(path);
+             });
 }
 
 bool FilePart::TakeFile(const std::string& path) {
@@ -210,7 +212,8 @@ void FilePart::ExportMidi() {
       [this, bytes = WriteMidiSong(tracks, song.tempo, song.meterNum, song.meterDen, kTicks)](
           const std::string& path, const std::string&) {
         std::string error;
-        if (!path.empty() && !WriteFile(path, bytes, &error)) Tell(error);
+        if (path.empty()) return;
+        WriteFile(path, bytes, &error) ? TellWhere(path) : Tell(error);
       });
 }
 
@@ -249,13 +252,20 @@ void FilePart::Render(const std::string& path, FileServices::Done done, bool vid
 
 void FilePart::RenderToFile(bool video) {
   const std::string name = NameByTime(video ? "AV_Render_%Y%m%d_%H%M%S.mp4" : "Render_%Y%m%d_%H%M%S.wav");
-  const auto tell = [this](const FileServices::Rendered& rendered) {
-    if (!rendered.problem.empty()) Tell(rendered.problem);
+  const auto render = [=, this](const std::string& path, const std::string&) {
+    const auto tell = [=, this](const FileServices::Rendered& rendered) {
+      if (!rendered.problem.empty()) return Tell(rendered.problem);
+      if (rendered.isComplete) TellWhere(path);
+    };
+    if (!path.empty()) Render(path, tell, video);
   };
-  mEditor.Graphics()->PromptForFile(name, "", EFileAction::Save, video ? "mp4" : "wav",
-                                    [=, this](const std::string& path, const std::string&) {
-                                      if (!path.empty()) Render(path, tell, video);
-                                    });
+  mEditor.Graphics()->PromptForFile(name, "", EFileAction::Save, video ? "mp4" : "wav", render);
+}
+
+void FilePart::TellWhere(const std::string& path) {
+  const std::filesystem::path file(path);
+  controls::TellBeside(*mEditor.Graphics(), mTools.places.Of(SongButton::kRender),
+                       "\"" + file.filename().string() + "\" is in " + file.parent_path().string() + ".");
 }
 
 void FilePart::RenderToTrack() {
@@ -334,12 +344,12 @@ void FilePart::AskForSound(int row, double beat, const Box& anchor) {
 }
 
 void FilePart::AskForSoundFile(uint32_t track, double beat) {
-  mEditor.Graphics()->PromptForFile(
-      "", "", EFileAction::Open, kSounds, [this, track, beat](const std::string& path, const std::string&) {
-        if (path.empty()) return;
-        mServices.FetchSound(path, true,
-                             [=, this](const FileServices::Sound& sound) { PutSound(track, beat, sound); });
-      });
+  AskForFile(*mEditor.Graphics(), "Import a Sound", kSounds,
+             [this, track, beat](const std::string& path, const std::string&) {
+               if (path.empty()) return;
+               mServices.FetchSound(
+                   path, true, [=, this](const FileServices::Sound& sound) { PutSound(track, beat, sound); });
+             });
 }
 
 void FilePart::PutSound(uint32_t track, double beat, const FileServices::Sound& sound) {

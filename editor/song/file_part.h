@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "editor/song/file_services.h"
 #include "editor/song/song_part.h"
 #include "editor/song/song_parts.h"
@@ -48,6 +50,7 @@ class FilePart final : public SongPart {
   void PutSound(uint32_t track, double beat, const FileServices::Sound& sound);
   void ShowRow(int row);
   void Tell(std::string_view text) { mTools.model.Services().Tell(text); }
+  void TellWhere(const std::string& path);  // the file that has been written
 
   SongTools& mTools;
   FileServices& mServices;

@@ -1,6 +1,7 @@
 #include "editor/song/midi_import_dialog.h"
 
 #include <cmath>
+#include <utility>
 
 #include "controls/text.h"
 #include "editor/song/song_colors.h"

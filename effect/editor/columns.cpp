@@ -44,7 +44,8 @@ Row OfEffect(const Row& row) {
   result.box.B = std::min(result.box.B, kEnd);
   switch (row.param) {
     case P::kDFM:
-      return Toggle(row.param, "FM", face());
+      result.caption = "FM";
+      return result;
     case P::kCrushMix:
       result.caption = "Gate";
       return result;

@@ -31,8 +31,6 @@ pedals::BoardSetup Board() {
   measures.shelfWidth = measures.pedalWidth;
   measures.shelfEnd = kButtons;
   measures.near = 36;
-  measures.keeps = 80;
-  measures.loses = 80;
   return {.slots = {0, 1, 2, 3, 4, 5, 6, 7, 8, 9},
           .hasSends = false,
           .closes = false,

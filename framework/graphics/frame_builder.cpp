@@ -1,6 +1,7 @@
 #include "framework/graphics/frame_builder.h"
 
 #include <cmath>
+#include <utility>
 
 #include "framework/graphics/graphics.h"
 

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "framework/graphics/painter_state.h"
+#include "framework/graphics/spare_fonts.h"
 
 namespace iplug::igraphics {
 namespace {
@@ -54,6 +55,8 @@ Painter::Painter(std::string resourceFolder) : mState(std::make_unique<State>(st
                                  {kBoldFont, "Roboto-Bold.ttf"}}) {
     mState->fonts.Load(id, file);
   }
+  // Better the machine's own letters than none.
+  if (!mState->fonts.Knows(kRegularFont)) mState->fonts.Load(kRegularFont, FindFontFor('A').path);
 }
 
 Painter::~Painter() {

@@ -5,28 +5,13 @@
 #include "framework/graphics/blend.h"
 #include "framework/graphics/painter.h"
 #include "framework/graphics/painter_state.h"
+#include "framework/graphics/png.h"
 
 #pragma GCC optimize("O3")  // whole pictures are converted here
 
 // Pictures and layers: what was drawn, loaded or computed before and is shown again.
 namespace iplug::igraphics {
 namespace {
-
-Surface ReadPNG(const std::string& path) {
-  cairo_surface_t* file = cairo_image_surface_create_from_png(path.c_str());
-  Surface surface;
-  if (cairo_surface_status(file) == CAIRO_STATUS_SUCCESS) {
-    surface = Surface(cairo_image_surface_get_width(file), cairo_image_surface_get_height(file));
-  }
-  if (surface) {  // whatever its format
-    cairo_t* cairo = cairo_create(surface.Cairo());
-    cairo_set_source_surface(cairo, file, 0, 0);
-    cairo_paint(cairo);
-    cairo_destroy(cairo);
-  }
-  cairo_surface_destroy(file);
-  return surface;
-}
 
 struct Stretch {
   float l, t, r, b;  // of the source, in its pixels

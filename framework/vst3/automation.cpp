@@ -37,12 +37,12 @@ bool Automation::IsAhead(int paramIdx) const {
 }
 
 bool Automation::ComesByHand() const {
-  return Now() - mPlayedAt.load(std::memory_order_relaxed) > kLastValues;
+  return Now() - mMovedAt.load(std::memory_order_relaxed) > kLastValues;
 }
 
-void Automation::Begin(v3_param_changes** changes, bool plays) {
+void Automation::Begin(v3_param_changes** changes, bool songMoves) {
   mLanes.clear();
-  if (plays) mPlayedAt.store(Now(), std::memory_order_relaxed);
+  if (songMoves) mMovedAt.store(Now(), std::memory_order_relaxed);
   const int32_t queues = changes ? v3_cpp_obj(changes)->get_param_count(changes) : 0;
   const int64_t now = queues > 0 ? Now() : 0;
   mByHand = queues > 0 && ComesByHand();

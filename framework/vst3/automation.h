@@ -22,8 +22,8 @@ class Automation {
 
   Automation(HostedPlugin& plugin, const Vst3Host& host);
 
-  // [audio thread] `plays`: the host's transport
-  void Begin(v3_param_changes** changes, bool plays);
+  // [audio thread] `songMoves`: the host's transport plays, or has gone elsewhere
+  void Begin(v3_param_changes** changes, bool songMoves);
   // Sets the values of this frame. Returns the frame where that has to be done again, at most `frames`.
   int Advance(int frame, int frames);
   void End();  // the last points hold, wherever they lie
@@ -31,8 +31,8 @@ class Automation {
   // Hosts tell the editor's side of each value that they automate, a little late. True while such a value is
   // older than what the sound has got already. [any thread]
   bool IsAhead(int paramIdx) const;
-  // Hosts send what is turned among their own controls as they send automation. But that rests while their
-  // transport does, and for a moment after it has stopped. [any thread]
+  // Hosts send what is turned among their own controls as they send automation. But that rests while the song
+  // does, and for a moment after it has moved. [any thread]
   bool ComesByHand() const;
 
  private:
@@ -57,7 +57,7 @@ class Automation {
   std::vector<Lane> mLanes;
   bool mByHand = false;                            // the values of this buffer
   std::unique_ptr<std::atomic<int64_t>[]> mSetAt;  // milliseconds, by parameter
-  std::atomic<int64_t> mPlayedAt{kNever};          // the transport, last
+  std::atomic<int64_t> mMovedAt{kNever};           // the song, last
 };
 
 }  // namespace iplug::vst3

@@ -1,5 +1,7 @@
 #include "framework/vst3/interface.h"
 
+#include <cstring>
+
 #include "framework/graphics/utf8.h"
 
 namespace iplug::vst3 {

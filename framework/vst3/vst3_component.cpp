@@ -173,9 +173,9 @@ uint32_t Vst3Component::GetTimeNeeds() {
   return V3_PROCESS_CTX_NEED_TEMPO | V3_PROCESS_CTX_NEED_PROJECT_TIME | V3_PROCESS_CTX_NEED_TRANSPORT_STATE;
 }
 
-void Vst3Component::TakeTime(const v3_process_context* context) {
+bool Vst3Component::TakeTime(const v3_process_context* context) {
   mTime.playing = context && (context->state & V3_PROCESS_CTX_PLAYING);
-  if (!context) return;
+  if (!context) return false;
   const auto knows = [&](uint32_t flag, double value) {
     return (context->state & flag) && std::isfinite(value);
   };
@@ -186,12 +186,14 @@ void Vst3Component::TakeTime(const v3_process_context* context) {
     mTime.numerator = context->time_sig_numerator;
     mTime.denominator = context->time_sig_denom;
   }
+  const int64_t before = std::exchange(mSongFrame, context->project_time_in_samples);
+  return before != mSongFrame || mTime.playing;
 }
 
 v3_result Vst3Component::Process(v3_process_data* data) {
   if (!data || data->symbolic_sample_size != V3_SAMPLE_32) return V3_INVALID_ARG;
-  TakeTime(data->ctx);
-  mAutomation.Begin(data->input_params, mTime.playing);
+  const bool songMoves = TakeTime(data->ctx);
+  mAutomation.Begin(data->input_params, songMoves);
   const v3_audio_bus_buffers* in = data->num_input_buses > 0 ? data->inputs : nullptr;
   v3_audio_bus_buffers* out = data->num_output_buses > 0 ? data->outputs : nullptr;
   const int frames = out && out->channel_buffers_32 ? data->nframes : 0;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "framework/graphics/events.h"
 
 struct SDL_Keysym;

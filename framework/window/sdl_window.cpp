@@ -8,8 +8,10 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <span>
 #include <sstream>
 
+#include "framework/graphics/png.h"
 #include "framework/graphics/utf8.h"
 #include "framework/window/desktop_messages.h"
 #include "framework/window/keys.h"
@@ -101,7 +103,8 @@ uint32_t WindowOf(const SDL_Event& event) {
 
 std::unique_ptr<IGraphics> SdlWindow::MakeGraphics(Plugin* delegate, const IGraphics::Setup& setup,
                                                    std::string title) {
-  return std::make_unique<IGraphics>(delegate, std::make_unique<SdlWindow>(std::move(title)), setup);
+  return std::make_unique<IGraphics>(
+      delegate, std::make_unique<SdlWindow>(std::move(title), setup.resources + "/icon.png"), setup);
 }
 
 SdlWindow::~SdlWindow() {
@@ -129,6 +132,7 @@ bool SdlWindow::Open(IGraphics& graphics, void* parent) {
   }
   mGraphics = &graphics;
   SDL_SetWindowData(mWindow, kSelf, this);
+  ShowIcon();
   LimitSize();
   // An input method would keep the letters that play notes for itself.
   SDL_StopTextInput();
@@ -202,6 +206,26 @@ void SdlWindow::Centre() {
 bool SdlWindow::SetFullScreen(bool on) {
   int width = 0, height = 0;
   return SetPlatformWindowFullScreen(mWindow, on, width, height, 1) && on;
+}
+
+void SdlWindow::ShowIcon() {
+  Surface icon = ReadPNG(mIcon);
+  if (!icon) return;
+  for (int y = 0; y < icon.Height(); ++y) {
+    for (uint32_t& pixel : std::span(icon.Row(y), static_cast<size_t>(icon.Width()))) {
+      // Desktops want colours as they are without their alpha.
+      const uint32_t alpha = pixel >> 24;
+      const auto plain = [&](int shift) {
+        return alpha ? std::min(255u, ((pixel >> shift & 255) * 255 + alpha / 2) / alpha) << shift : 0;
+      };
+      pixel = alpha << 24 | plain(16) | plain(8) | plain(0);
+    }
+  }
+  const int pitch = static_cast<int>((icon.Row(1) - icon.Row(0)) * sizeof(uint32_t));
+  SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormatFrom(icon.Row(0), icon.Width(), icon.Height(), 32,
+                                                            pitch, SDL_PIXELFORMAT_ARGB8888);
+  if (surface) SDL_SetWindowIcon(mWindow, surface);
+  SDL_FreeSurface(surface);
 }
 
 void SdlWindow::LimitSize() {

@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "framework/graphics/graphics.h"
@@ -16,13 +17,13 @@ union SDL_Event;
 
 namespace iplug::igraphics {
 
-// The program's window on the desktop.
+// The program's window on the desktop. Its icon is "icon.png" among the resources.
 class SdlWindow : public IWindow {
  public:
   static std::unique_ptr<IGraphics> MakeGraphics(Plugin* delegate, const IGraphics::Setup& setup,
                                                  std::string title);
 
-  explicit SdlWindow(std::string title) : mTitle(std::move(title)) {}
+  SdlWindow(std::string title, std::string icon) : mTitle(std::move(title)), mIcon(std::move(icon)) {}
   ~SdlWindow() override;
 
   // The window that an event is for; null when it is for none of ours.
@@ -52,6 +53,7 @@ class SdlWindow : public IWindow {
   bool OpenWithDesktop(const std::string& target) override;
 
  private:
+  void ShowIcon();
   void LimitSize();
   void Centre();
   void OnWindowEvent(const SDL_Event& event);
@@ -60,7 +62,7 @@ class SdlWindow : public IWindow {
   void OnText(const char* text);
   void OnDrop(const SDL_Event& event);
 
-  std::string mTitle;
+  const std::string mTitle, mIcon;  // the icon's file
   SDL_Window* mWindow = nullptr;
   IGraphics* mGraphics = nullptr;
   std::map<ECursor, SDL_Cursor*> mCursors;

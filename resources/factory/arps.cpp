@@ -119,7 +119,7 @@ void AuroraSteps(Patch& p) {
   p.Macro(3, "Snap", Patch::In({0}, {{P::kFilterEnvAmount, 0.2}, {P::kResonance, 0.25}}));
   p.ModWheel(Patch::In({0, 4}, {{P::kCutoff, 0.45}, {P::kResonance, 0.25}}));
   p.Aftertouch(Patch::In({4}, {{P::kCutoff, 0.4}}));
-  p.LastMacros();
+  p.LastMacros(0.33);
 
   // And "Play" answers too.
   const std::vector chords = {Chord({57, 60, 64, 71}), Chord({53, 60, 64, 69}), Chord({55, 60, 64, 67}),
@@ -187,7 +187,7 @@ void CopperWheel(Patch& p) {
   p.Macro(3, "Spokes", Patch::In({1}, {{P::kVolume, 0.16}, {P::kFilterEnvAmount, 0.15}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.45}}));
   p.ModWheel(Patch::In({1}, {{P::kVolume, 0.1}}));
-  p.LastMacros();
+  p.LastMacros(0.33);
 }
 
 // Two patterns on both sides: the second follows the steps of the first.
@@ -359,7 +359,7 @@ void TowerClock(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.2, 0.16));
   p.Macro(3, "Small Wheels", Patch::In({3, 6}, {{P::kVolume, 0.4}}));
   p.ModWheel(Patch::In({0}, {{P::kArpRate, 0.065}}));
-  p.LastMacros();
+  p.LastMacros(0.35, 0.25);
 }
 
 // The left hand drives: its loud notes, and only these, let the right hand's chord answer.
@@ -423,7 +423,7 @@ void TwoHands(Patch& p) {
   p.Macro(3, "Drive Belt", Patch::In({0}, {{P::kResonance, 0.3}, {P::kFilterEnvAmount, 0.2}}));
   // The right hand runs free, an octave higher and higher.
   p.ModWheel(Patch::In({0, 1, 2}, {{P::kCutoff, 0.3}}));
-  p.LastMacros();
+  p.LastMacros(0.25);
 }
 
 // A hand that strums: down on the beat, up between them.
@@ -494,7 +494,7 @@ void PaperCutter(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.2, 0.2));
   p.Macro(3, "Blade", Patch::In({0, 1}, {{P::kResonance, 0.35}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.4}}));
-  p.LastMacros();
+  p.LastMacros(0.35);
 }
 
 // The wheel is the crank of a barrel organ: each bit of its way plays the next pins. While it stands still,
@@ -542,7 +542,7 @@ void CrankOrgan(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.25));
   p.Macro(3, "Bellows", Patch::In({2}, {{P::kVolume, 0.1}}));
   p.Aftertouch(Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
-  p.LastMacros();
+  p.LastMacros(0.33);
 }
 
 }  // namespace

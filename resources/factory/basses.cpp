@@ -44,7 +44,7 @@ void DeepAnchor(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.5));
   p.Macro(3, "Snap", Patch::In({1}, {{P::kFilterEnvAmount, 0.25}, {P::kResonance, 0.1}}));
   p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.5}}));
-  p.LastMacros();
+  p.LastMacros(0.16);
 }
 
 void ElasticLine(Patch& p) {
@@ -206,7 +206,7 @@ void TideReese(Patch& p) {
   p.Macro(3, "Undertow", Patch::In({0}, {{P::kResonance, 0.3}}));
   p.Macro(3, "Undertow", {{Patch::FX(kDist, kDistDrive), 0.08}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}, {P::kResonance, 0.2}}));
-  p.LastMacros();
+  p.LastMacros(0.35);
 }
 
 // One long note under a whole song: a sine that falls into its pitch, and a little warmth so that small
@@ -300,7 +300,7 @@ void MoltenWobble(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.5));
   p.Macro(3, "Teeth", {{Patch::FX(kDist, kDistDrive), 0.2}, {Patch::FX(kDist, kDistVolume), -0.25}});
   p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoRate), 0.19}}));
-  p.LastMacros();
+  p.LastMacros(0.16);
 }
 
 // What a bass player would take along: round, dry and always there.
@@ -383,7 +383,7 @@ void TallOak(Patch& p) {
               {P::kVelSens, 95},
               {P::kKeyTracking, 0},
               {P::kSampleBaseNote, 84}});
-  p.Effects({{kEq, {0.3, 1, 0, 3, 100}}, Patch::Room(14), Patch::Limit(-7)});
+  p.Effects({{kEq, {0.3, 1, 0, 3, 100}}, Patch::Room(14), Patch::Limit(-10)});
   p.Level(1.2);
   p.Macro(0, "Finger", Patch::In({0}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Slide", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.4}}));
@@ -391,7 +391,7 @@ void TallOak(Patch& p) {
   p.Macro(3, "Slap", Patch::In({1}, {{P::kVolume, 0.4}}));
   p.Macro(3, "Slap", Patch::In({0}, {{P::kFilterEnvAmount, 0.2}}));
   p.ModWheel(Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.7}}));
-  p.LastMacros();
+  p.LastMacros(0.35);
 }
 
 // Flat wound strings and a pick, near the bridge.
@@ -418,7 +418,7 @@ void NightDriver(Patch& p) {
   p.Macro(3, "Pick", Patch::In({0}, {{P::kFilterEnvAmount, 0.25}, {P::kResonance, 0.2}}));
   // The ball of the hand mutes the strings.
   p.ModWheel(Patch::In({0}, {{P::kDecay, -0.3}, {P::kSustain, -0.5}, {P::kCutoff, -0.12}}));
-  p.LastMacros();
+  p.LastMacros(0.35, 0.2);
 }
 
 }  // namespace

@@ -77,7 +77,7 @@ void BellTree(Patch& p) {
   p.Macro(3, "Clapper", Patch::In({4}, {{P::kVolume, 0.3}}));
   p.Macro(3, "Clapper", Patch::In({2}, {{P::kVolume, 0.3}}));
   p.ModWheel(Patch::In({3}, {{P::kVolume, 0.9}}));
-  p.LastMacros();
+  p.LastMacros(0.16);
 }
 
 void DustKalimba(Patch& p) {
@@ -113,7 +113,7 @@ void DustKalimba(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.17, 0.12));
   p.Macro(3, "Dust", Patch::In({0}, {{P::kCrushMix, 0.35}, {P::kRateRedux, 0.12}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.42}}));
-  p.LastMacros();
+  p.LastMacros(0.16);
 }
 
 void IceMarimba(Patch& p) {

@@ -69,7 +69,7 @@ void StudioEight(Patch& p) {
   p.Level(1.2);
   KitMacros(p, "Crack");
   p.ModWheel(Patch::Space(0.5));
-  p.LastMacros();
+  p.LastMacros(0.35);
 
   std::vector<velmora_seq::Note> hats;
   for (int i = 0; i < 16; ++i) {
@@ -162,7 +162,7 @@ void CircuitKit(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.3));
   p.Macro(3, "Crush", {{Patch::FX(kCrush, kCrushMix), 0.45}, {Patch::FX(kCrush, 0), -0.06}});
   p.ModWheel(Patch::Space(0.5));
-  p.LastMacros();
+  p.LastMacros(0.16);
 }
 
 // A drum kit from the drawer: a pot, a lid, spoons and glasses.
@@ -180,7 +180,7 @@ void KitchenDrawer(Patch& p) {
   p.Level(3.7);
   KitMacros(p, "Rattle");
   p.ModWheel({{Patch::FX(kReverb, kReverbMix), 0.35}});
-  p.LastMacros();
+  p.LastMacros(0.35);
 }
 
 // The wheel lets the brush go round on the skin after each blow.
@@ -198,7 +198,7 @@ void LateBrushes(Patch& p) {
   p.Level(6.3);
   KitMacros(p, "Wires");
   p.ModWheel(Patch::In({2}, {{P::kDecay, 0.25}, {P::kSustain, 0.9}, {P::kRelease, 0.2}}));
-  p.LastMacros();
+  p.LastMacros(0.35, 0.25);
 }
 
 // Drums for hands. The wheel is a palm that presses on the skin: the pitch rises, and the tone dies sooner.
@@ -217,7 +217,7 @@ void WarmPalms(Patch& p) {
   p.Level(6.6);
   KitMacros(p, "Nails");
   p.ModWheel(Patch::In(kSkins, {{P::kTune, 0.25}, {P::kDecay, -0.12}, {P::kRelease, -0.12}}));
-  p.LastMacros();
+  p.LastMacros(0.35, 0.2);
 }
 
 // For the moment before the hero turns round. The wheel rolls what still rings.
@@ -239,7 +239,7 @@ void FarThunder(Patch& p) {
   p.Level(1.2);
   KitMacros(p, "Sticks");
   p.ModWheel(Patch::In(kAll, {{P::Lfo(0, P::kLfoGain), 0.9}}));
-  p.LastMacros();
+  p.LastMacros(0.33);
 }
 
 }  // namespace

@@ -26,7 +26,7 @@ void GlassRoom(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.22, 0.16));
   p.Macro(3, "Shards", Patch::In({0}, {{P::kCrushMix, 0.35}, {P::kRateRedux, 0.12}}));
   p.ModWheel(Patch::In({0}, {{P::kCutoff, -0.4}}));
-  p.LastMacros();
+  p.LastMacros(0.35, 0.2);
 }
 
 // A drawn city at night, read from left to right: roofs are chords, stars are bells. "EDIT" shows the
@@ -74,7 +74,7 @@ void NightSkyline(Patch& p) {
   p.Macro(3, "Stars", Patch::In({2}, {{P::kVolume, 0.4}}));
   // Fog comes up from the river.
   p.ModWheel(Patch::In({0}, {{P::kCutoff, -0.45}, {P::kResonance, 0.3}}));
-  p.LastMacros();
+  p.LastMacros(0.35, 0.2);
 }
 
 // A short piece of a picture or film, there and back again. The wheel walks with it from one end to the
@@ -113,7 +113,7 @@ void LongHills(Patch& p) {
   p.Macro(1, "Wind", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
   p.Macro(2, "Space", Patch::Space(0.24));
   p.Macro(3, "Frost", Patch::In({0}, {{P::kResonance, 0.35}, {P::kCrushMix, 0.2}, {P::kRateRedux, 0.08}}));
-  p.LastMacros();
+  p.LastMacros(0.35);
 }
 
 // A lighthouse from one night to the next. The wheel turns the sun; "VIDEO" shows it.
@@ -137,7 +137,7 @@ void TurningCoast(Patch& p) {
   p.Macro(1, "Waves", Patch::In({1}, {{P::kVolume, 0.12}, {P::Lfo(0, P::kLfoRate), 0.15}}));
   p.Macro(2, "Space", Patch::Space(0.24));
   p.Macro(3, "Foghorn", Patch::In({0}, {{P::kFXDrive, 0.1}, {P::kResonance, 0.4}}));
-  p.LastMacros();
+  p.LastMacros(0.35, 0.2);
 }
 
 // Beads on six strings, read as a bar of sixteen steps. Each key runs through them at a speed of its own: a
@@ -165,7 +165,7 @@ void BeadLoom(Patch& p) {
   p.Macro(3, "Glass Beads", Patch::In({0}, {{P::kResonance, 0.45}}));
   // Fewer and fewer beads are left on the strings.
   p.ModWheel(Patch::In({0}, {{P::kSampleLoopEnd, -0.75}}));
-  p.LastMacros();
+  p.LastMacros(0.35);
 }
 
 }  // namespace

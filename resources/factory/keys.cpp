@@ -58,7 +58,7 @@ void VelvetTines(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.16));
   p.Macro(3, "Bark", Patch::In({1}, {{P::kVolume, 0.1}}));
   p.ModWheel(Patch::In({0, 2}, {{P::Lfo(0, P::kLfoGain), 0.8}}));
-  p.LastMacros();
+  p.LastMacros(0.16);
 }
 
 void ChapelDrawbars(Patch& p) {
@@ -102,7 +102,7 @@ void ChapelDrawbars(Patch& p) {
   p.Macro(3, "Percussion", Patch::In({5}, {{P::kVolume, 0.35}, {P::kDecay, 0.12}}));
   p.ModWheel(Patch::In({3, 4}, {{P::kVolume, 0.07}}));
   p.ModWheel({{Patch::FX(kPhaser, 0), 0.3}});
-  p.LastMacros();
+  p.LastMacros(0.16);
 }
 
 void FeltStrings(Patch& p) {
@@ -145,7 +145,7 @@ void FeltStrings(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.18));
   p.Macro(3, "Hammer", Patch::In({2}, {{P::kVolume, 0.4}}));
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.4}}));
-  p.LastMacros();
+  p.LastMacros(0.35, 0.25);
 }
 
 // A wave drawn by hand: a hollow curve with one small tooth.
@@ -192,7 +192,7 @@ void AtticToys(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.18, 0.15));
   p.Macro(3, "Bell", Patch::In({1}, {{P::kVolume, 0.45}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
-  p.LastMacros();
+  p.LastMacros(0.16);
 }
 
 // Three strings for three registers; each key plays the nearest one.
@@ -231,7 +231,7 @@ void WinterGrand(Patch& p) {
   // The wheel puts felt between hammers and strings; who leans into the keys takes it away.
   p.ModWheel(Patch::In({0, 1, 2}, {{P::kCutoff, -0.34}, {P::kAttack, 0.01}}));
   p.Aftertouch(Patch::In({0, 1, 2}, {{P::kCutoff, 0.25}}));
-  p.LastMacros();
+  p.LastMacros(0.35, 0.2);
 }
 
 // Strings that rubber throws against an anvil, and magnets that hear them. The wheel is the pedal of a wah.

@@ -78,7 +78,8 @@ void RicePaper(Patch& p) {
              {kChorus, {0.5, 30, 10, 2, 25}},
              {kDelay, {Patch::Echo(0.5), Patch::Echo(0.375), 30, 20, 1, 3}},
              Patch::Room(14),
-             Patch::Hall(1.6, 6, 55)});
+             Patch::Hall(1.6, 6, 55),
+             Patch::Limit(-7)});
   p.Level(0);
   p.Velocity(Patch::In({0}, {{P::kCutoff, 0.35}}));
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.2}}));
@@ -171,7 +172,7 @@ void StadiumSaw(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.16, 0.14));
   p.Macro(3, "Flare", Patch::In({0, 1}, {{P::kResonance, 0.3}, {P::kFilterEnvAmount, 0.15}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, -0.5}}));
-  p.LastMacros();
+  p.LastMacros(0.25);
 }
 
 // Lips, air and not much else. It looks for its note from below, and slides to the next one.
@@ -220,7 +221,7 @@ void StreetWhistler(Patch& p) {
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(1), 24, 10, 1, 3}},
              Patch::Room(24),
              Patch::Hall(2.4, 14, 40)});
-  p.Level(0);
+  p.Level(-6.6);
   p.Velocity(Patch::In({1}, {{P::kCutoff, 0.1}}));
   p.Macro(0, "Air", Patch::In({1}, {{P::kVolume, 0.12}}));
   p.Macro(1, "Slide", Patch::In({0, 2}, {{P::kGlissando, 0.13}}));
@@ -228,7 +229,7 @@ void StreetWhistler(Patch& p) {
   p.Macro(3, "Two Fingers", Patch::In({2}, {{P::kVolume, 0.1}}));
   p.ModWheel(Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.85}}));
   p.ModWheel(Patch::In({2}, {{P::kVolume, 0.1}}));
-  p.LastMacros();
+  p.LastMacros(0.16);
 }
 
 // Each note opens a mouth, the harder the wider: soft ones say "oo", loud ones "wow". The wheel is the jaw.
@@ -266,14 +267,14 @@ void WowSpeaker(Patch& p) {
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 30, 14, 1, 3}},
              Patch::Room(16),
              Patch::Hall(2, 10, 50)});
-  p.Level(4.3);
+  p.Level(4.6);
   p.Macro(0, "Vowel", Patch::In({1}, {{P::kSampleLoopShift, 0.2}}));
   p.Macro(1, "Chewing", Patch::In({1}, {{P::Lfo(0, P::kLfoRate), 0.2}}));
   p.Macro(2, "Space", Patch::Space(0.2, 0.16));
   p.Macro(3, "Teeth", {{Patch::FX(kDist, kDistDrive), 0.2}, {Patch::FX(kDist, kDistMix), 0.15}});
   p.ModWheel(Patch::In({1}, {{P::kSampleLoopShift, 0.55}}));
   p.Aftertouch(Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.8}}));
-  p.LastMacros();
+  p.LastMacros(0.35, 0.2);
 }
 
 // Two waves are laid over each other like drawings on glass. The wheel goes through the ways to do that.
@@ -321,7 +322,7 @@ void EightMasks(Patch& p) {
   p.Macro(3, "Ink", Patch::In({1}, {{P::kVolume, 0.13}}));
   p.ModWheel(Patch::In({1}, {{P::kBlend, 7.2 / 23}}));
   p.Aftertouch(Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.8}}));
-  p.LastMacros();
+  p.LastMacros(0.35, 0.25);
 }
 
 }  // namespace

@@ -41,7 +41,7 @@ void SlowHorizon(Patch& p) {
   p.Macro(3, "Dawn", Patch::In({1}, {{P::kVolume, 0.09}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.4}}));
   p.Aftertouch(Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
-  p.LastMacros();
+  p.LastMacros(0.35);
 }
 
 // Glass that breathes: the second sine bends the first, and an LFO moves how far.
@@ -86,7 +86,7 @@ void NorthernGlass(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.22, 0.14));
   p.Macro(3, "Sparks", Patch::In({2}, {{P::kVolume, 0.12}}));
   p.ModWheel(Patch::In({1}, {{P::kVolume, 0.2}}));
-  p.LastMacros();
+  p.LastMacros(0.33);
 }
 
 void TidalWool(Patch& p) {
@@ -126,7 +126,7 @@ void TidalWool(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.24));
   p.Macro(3, "Foam", {{Patch::FX(kFlanger, kFlangerMix), 0.5}, {Patch::FX(kFlanger, 2), 0.5}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}}));
-  p.LastMacros();
+  p.LastMacros(0.16);
 }
 
 // Each note of a chord slides to its neighbour in the next one: four singers, not a row of keys. Their wave
@@ -170,7 +170,7 @@ void SlidingChords(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.22));
   p.Macro(3, "Edge", Patch::In({0, 1}, {{P::kResonance, 0.3}}));
   p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.7}, {P::kCutoff, 0.3}}));
-  p.LastMacros();
+  p.LastMacros(0.16);
 }
 
 // Four sines stand in a ring, and between them four that bend their neighbours. The wheel lets them: an organ

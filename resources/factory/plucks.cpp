@@ -50,7 +50,7 @@ void LacquerSaw(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.18, 0.12));
   p.Macro(3, "Zap", Patch::In({0}, {{P::kFilterEnvAmount, 0.2}, {P::kResonance, 0.2}}));
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}}));
-  p.LastMacros();
+  p.LastMacros(0.25);
 }
 
 // Fifths and thirds as they swing by themselves, not as a piano is tuned: chords in C stand still.
@@ -81,7 +81,7 @@ void StillTemple(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.2, 0.14));
   p.Macro(3, "Bronze", Patch::In({1}, {{P::kVolume, 0.3}}));
   p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.9}}));
-  p.LastMacros();
+  p.LastMacros(0.35, 0.25);
 }
 
 // The mod wheel is the hand on the strings: hold a chord and stroke it. At rest a small wind plays.
@@ -116,7 +116,7 @@ void HandHarp(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.2, 0.14));
   p.Macro(3, "Pluck", Patch::In({0}, {{P::kFilterEnvAmount, 0.25}, {P::kResonance, 0.2}}));
   p.Aftertouch(Patch::In({0}, {{P::kCutoff, 0.2}}));
-  p.LastMacros();
+  p.LastMacros(0.35, 0.25);
 }
 
 // Long strings on a long box. The left hand presses them behind the bridge: that is the wheel, and the note

@@ -108,7 +108,7 @@ void NeonAvenue(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.18, 0.2));
   p.Macro(3, "Bite", Patch::In({0, 1, 2}, {{P::kResonance, 0.35}, {P::kFilterEnvAmount, 0.13}}));
   p.ModWheel(Patch::In({0, 1, 2}, {{P::kCutoff, 0.4}}));
-  p.LastMacros();
+  p.LastMacros(0.16);
 
   const auto hats = [] {
     std::vector<velmora_seq::Note> notes;
@@ -172,7 +172,7 @@ void MutteringWires(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.2, 0.16));
   p.Macro(3, "Sparks", Patch::In({0}, {{P::kCrushMix, 0.4}, {P::kRateRedux, 0.1}}));
   p.ModWheel(Patch::In({0}, {{P::kDetune, 0.2}}));
-  p.LastMacros();
+  p.LastMacros(0.16);
 
   velmora_seq::Project song;
   song.tempo = kCountingTempo;
@@ -300,7 +300,7 @@ void LittleRocket(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.2, 0.16));
   p.Macro(3, "Bells", Patch::In({kBells}, {{P::kVolume, 0.26}}));
   p.ModWheel(Patch::In({kBass, kPad}, {{P::kCutoff, 0.35}}));
-  p.LastMacros();
+  p.LastMacros(0.35, 0.2);
 
   velmora_seq::Project song;
   song.tempo = kCountingTempo;
@@ -434,7 +434,7 @@ void SnowLetter(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.2));
   p.Macro(3, "Bows", Patch::In({kGround}, {{P::kCutoff, 0.25}, {P::kVolume, 0.16}}));
   p.ModWheel(Patch::In({kGround}, {{P::kVolume, 0.28}, {P::kCutoff, 0.15}}));
-  p.LastMacros();
+  p.LastMacros(0.35, 0.2);
 
   velmora_seq::Project song;
   song.tempo = 66;

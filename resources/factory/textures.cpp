@@ -96,7 +96,7 @@ void BowedBridge(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.25));
   p.Macro(3, "Rust", {{Patch::FX(kFXFilter, kFilterResonance), 0.6}});
   p.ModWheel({{Patch::FX(kFXFilter, kFilterCutoff), 0.4}});
-  p.LastMacros();
+  p.LastMacros(0.35, 0.2);
 }
 
 void BreathingMachine(Patch& p) {
@@ -149,7 +149,7 @@ void BreathingMachine(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.22, 0.2));
   p.Macro(3, "Valves", Patch::In({2}, {{P::kVolume, 0.22}}));
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.28}}));
-  p.LastMacros();
+  p.LastMacros(0.35, 0.25);
 }
 
 // Eight beats up to the drop, whatever the key: hold it, and let go on the one.
@@ -189,7 +189,7 @@ void LiftOff(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.25, 0.2));
   p.Macro(3, "Engine", Patch::In({1}, {{P::kVolume, 0.045}, {P::kCutoff, 0.1}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
-  p.LastMacros();
+  p.LastMacros(0.35, 0.2);
 }
 
 // The other way: it lands, and takes four beats to lie still.

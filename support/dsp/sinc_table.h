@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <vector>
 
 // Reads a signal between its samples, from `kReach` of them at each side. `cutoff` is the frequency that is

@@ -12,7 +12,7 @@
 class AnnouncerManager {
  public:
   struct Product {
-    std::string version = "1.0.63";
+    std::string version;                           // that runs, as "1.0.63"
     std::string versionMember = "latest_version";  // of the server's answer
     std::filesystem::path dataFolder;              // remembers the last check
     std::string server = NewsServer();             // empty for none: then nobody is asked

@@ -83,7 +83,7 @@ TEST(PicturesAndFilms, EndCleanlyWhateverHappens) {
         break;
       case 7:
         if (g.IsDialogOpen()) g.AnswerDialog(pick(2) ? "" : "OK");
-        window.Key(pick(2) ? iplug::kVK_ESCAPE : 'A');
+        window.Key(pick(2) ? int{iplug::kVK_ESCAPE} : 'A');
         break;
       default: {  // a press on a card, or a pull that may not end
         const Card& card = *cards[static_cast<size_t>(pick(3))];

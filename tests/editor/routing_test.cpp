@@ -3,15 +3,18 @@
 #include "blocks/canvas/scroll_control.h"
 #include "blocks/lfo/lfo_tabs.h"
 #include "blocks/routes/route_lines.h"
+#include "controls/cards/hint_overlay.h"
 #include "editor/open_window.h"
 #include "editor/routing/osc_part.h"
 #include "editor/routing/routing_matrix_overlay.h"
+#include "instrument/effects/slots.h"
 #include "instrument/links/link_model.h"
 
 namespace editor {
 namespace {
 
 using P = BlockParam;
+using iplug::igraphics::IGraphics;
 using iplug::igraphics::IMouseMod;
 using iplug::igraphics::IRECT;
 
@@ -81,6 +84,87 @@ TEST_F(RoutingTest, ABlendIsHeardWhileTheMenuRestsOnIt) {
   EXPECT_EQ(Value(2, P::kBlend), 0) << "Escape left no step";
 }
 
+TEST_F(RoutingTest, WhoeverIsGivenAModulatorIsSwitchedOnInTheSameStep) {
+  const auto send = [&](int block, const char* item) {
+    open.Window().Click(*open.Graphics().GetControlWithTag(4000 + block));
+    open.Choose(item);
+    open.Window().Advance(0.1);
+  };
+  const auto press = [&](int param) {
+    const IRECT& box = Of(0, param).GetRECT();
+    open.Window().Click(box.L + 20, box.MidY());
+    open.Window().Advance(0.6);
+  };
+  send(0, "OSC 2");
+  EXPECT_EQ(Value(1, P::kOscOn), 0) << "nothing shapes it yet";
+  press(P::kAM);
+  EXPECT_EQ(Value(1, P::kOscOn), 1);
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  EXPECT_EQ(Value(0, P::kAM), 0);
+  EXPECT_EQ(Value(1, P::kOscOn), 0);
+  open.Window().Advance(0.1);
+  press(P::kBlend);
+  open.Rest("Screen");
+  EXPECT_EQ(Value(1, P::kOscOn), 0) << "it is only tried";
+  open.Choose("Screen");
+  EXPECT_EQ(Value(1, P::kOscOn), 1);
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  EXPECT_EQ(Value(0, P::kBlend), 0);
+  EXPECT_EQ(Value(1, P::kOscOn), 0);
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  EXPECT_EQ(Value(0, P::kSendTo), 0);
+  EXPECT_FALSE(open.velmora.CanUndo());
+}
+
+TEST_F(RoutingTest, NoHandClosesACircleAndEachIsToldWhy) {
+  Set(0, P::kSendTo, 2);
+  Set(0, P::kDFM, 1);
+  const std::string why = "Cannot Loop: OSC 1 and OSC 2 would feed each other, and both fall silent.";
+  const auto told = [&] {
+    IGraphics& g = open.Graphics();
+    const std::string text =
+        static_cast<controls::HintOverlay&>(*g.GetControl(g.NControls() - 2)).ShownText();
+    open.Window().Advance(5);
+    return text;
+  };
+  // The menu offers no target that would close one, as long as it would be heard at once.
+  Set(1, P::kAM, 1);
+  open.Window().Click(*open.Graphics().GetControlWithTag(4001));
+  open.Choose("OSC 1 (would loop)");
+  EXPECT_EQ(Value(1, P::kSendTo), 0);
+  open.Window().Key(iplug::kVK_ESCAPE);
+  Set(1, P::kAM, 0);
+  Set(1, P::kSendTo, 1);
+  open.velmora.ClearHistory();
+
+  const IRECT& am = Of(1, P::kAM).GetRECT();
+  open.Window().Click(am.L + 20, am.MidY());
+  open.Window().Advance(0.1);
+  EXPECT_EQ(Value(1, P::kAM), 0);
+  EXPECT_EQ(told(), why);
+  EXPECT_EQ(told(), "") << "not for ever";
+
+  const IRECT& blend = Of(1, P::kBlend).GetRECT();
+  open.Window().Click(blend.MidX(), blend.MidY());
+  open.Rest("Screen");
+  EXPECT_EQ(Value(1, P::kBlend), 0);
+  open.Choose("Screen");
+  open.Window().Advance(0.1);
+  EXPECT_EQ(Value(1, P::kBlend), 0);
+  EXPECT_EQ(told(), why);
+  open.Window().Wheel(blend.MidX(), blend.MidY(), 1);
+  open.Window().Advance(0.1);
+  EXPECT_EQ(Value(1, P::kBlend), 0);
+  EXPECT_EQ(told(), why);
+  EXPECT_FALSE(open.velmora.CanUndo());
+
+  OpenCard();
+  Drag(1, OnCard(0).L + 10, OnCard(0).MidY());
+  EXPECT_EQ(Value(1, P::kDFM), 0);
+  EXPECT_EQ(told(), why);
+  EXPECT_FALSE(open.velmora.CanUndo());
+}
+
 TEST_F(RoutingTest, AGainFaderComesWithThePointerAndSwitchesOff) {
   Set(0, P::kAM, 1);
   const IRECT am = Of(0, P::kAM).GetRECT();
@@ -117,6 +201,12 @@ TEST_F(RoutingTest, AFingerTapsTheSwitchAndThenHasTheFader) {
   };
   tap(x, am.MidY());
   EXPECT_EQ(Value(0, P::kAM), 1);
+  for (const double gain : {100.0, 50.0}) {  // on a switch that is on, a tap closes the fader and opens it
+    tap(x, am.MidY());
+    EXPECT_EQ(Value(0, P::kAM), 1);
+    if (gain == 100) tap(x, am.B + 52);
+    EXPECT_NEAR(Value(0, P::kAMGain), 100, 1);
+  }
   tap(x, am.B + 52);
   EXPECT_NEAR(Value(0, P::kAMGain), 50, 6);
   tap(x + 100, am.B + 300);  // elsewhere
@@ -143,6 +233,8 @@ TEST_F(RoutingTest, AButtonOnALineExchangesTheRolesAndBack) {
   Set(1, P::kAM, 1);
   Set(1, P::kAMGain, 40);
   Set(1, P::kSendTo, 1);
+  const int reverb = FXSendParamNumber(9, 0);  // of the carrier, OSC 1
+  open.velmora.GetParam(reverb)->Set(1);
   const auto press = [&] {
     for (int i = 0; i < open.Graphics().NControls(); ++i) {
       auto* lines = dynamic_cast<blocks::RouteLines*>(open.Graphics().GetControl(i));
@@ -161,9 +253,13 @@ TEST_F(RoutingTest, AButtonOnALineExchangesTheRolesAndBack) {
   EXPECT_EQ(Value(0, P::kSendTo), 2);
   EXPECT_EQ(Value(1, P::kSendTo), 0);
   EXPECT_EQ(Value(0, P::kAMGain), 40);
+  EXPECT_EQ(open.Value(reverb + 1), 1) << "the pedals are for what is heard now";
+  EXPECT_EQ(open.Value(reverb), 0);
   EXPECT_TRUE(press());
   EXPECT_EQ(Value(1, P::kSendTo), 1);
   EXPECT_EQ(Value(1, P::kAMGain), 40);
+  EXPECT_EQ(open.Value(reverb), 1);
+  EXPECT_EQ(open.Value(reverb + 1), 0);
 }
 
 TEST_F(RoutingTest, ABlockThatIsDroppedOntoAnotherOneShapesIt) {

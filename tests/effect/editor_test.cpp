@@ -209,7 +209,9 @@ TEST_F(EffectEditor, MayBeClosedWithAnythingInTheHand) {
     };
     EXPECT_EQ(count("begin"), count("end")) << i;
     EXPECT_EQ(count("begin") > 0, turns) << i;
-    if (!turns) EXPECT_EQ(plug.Save(), before) << i;
+    if (!turns) {
+      EXPECT_EQ(plug.Save(), before) << i;
+    }
     if (i == 9) {
       threads = CountFiles("/proc/self/task");
       files = CountFiles("/proc/self/fd");

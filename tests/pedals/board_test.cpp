@@ -2,11 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <numeric>
 #include <random>
 
 #include "controls/test_window.h"
 #include "pedals/pedal_body.h"
+#include "pedals/pedal_edits.h"
 #include "pedals/pedal_table.h"
 #include "pedals/routing_slot.h"
 
@@ -195,6 +197,76 @@ TEST_F(BoardTest, HeldAtTheEdgeAPedalBringsWhatLiesBeyond) {
   CarryTo(Body(5)->GetRECT().R + 6, 300);
   Hand().Release();
   EXPECT_EQ(order.stages, (FXStages{{1}, {2}, {3}, {4}, {5}, {0}}));
+}
+
+// Whoever pulls a pedal to a place that he has seen before he took it finds it there, on the boards of both
+// products: between two columns at the height of their titles, above a column, and below it.
+TEST_F(BoardTest, APedalLandsWhereOneHasAimedBeforeItWasLifted) {
+  BoardMeasures ofEffect;
+  ofEffect.gap = 20;
+  ofEffect.near = 36;
+  std::mt19937 random(3);
+  const auto upTo = [&random](int most) {
+    return static_cast<int>(random() % static_cast<unsigned>(most + 1));
+  };
+  for (int i = 0; i < 500; ++i) {
+    const BoardMeasures measures = i % 2 ? ofEffect : BoardMeasures{};
+    FXStages stages(static_cast<size_t>(1 + upTo(4)));
+    int slot = 0;
+    for (std::vector<int>& stage : stages) {
+      for (int row = upTo(2); row >= 0; --row) stage.push_back(slot++);
+    }
+    const BoardPlaces places(measures, stages, static_cast<float>(500 + upTo(1500)), 600);
+    for (int stage = 0; stage < std::ssize(stages); ++stage) {
+      const auto boxOf = [&](int its) {
+        for (const BoardPlaces::Pedal& pedal : places.Pedals()) {
+          if (pedal.slot == its) return pedal.box;
+        }
+        return IRECT{};
+      };
+      const std::vector<int>& column = stages[static_cast<size_t>(stage)];
+      const IRECT first = boxOf(column.front()), last = boxOf(column.back());
+      const float title = first.T + 12, half = measures.gap / 2;
+      EXPECT_EQ(places.FindPlace(first.L - half, title), (FXPlace{stage, -1}));
+      EXPECT_EQ(places.FindPlace(first.R + half, title), (FXPlace{stage + 1, -1}));
+      EXPECT_EQ(places.FindPlace(first.MidX(), first.T - half), (FXPlace{stage, 0}));
+      EXPECT_EQ(places.FindPlace(last.MidX(), last.B + half),
+                (FXPlace{stage, static_cast<int>(column.size())}));
+      EXPECT_EQ(places.FindPlace(first.MidX(), first.MidY()), FXPlace{}) << "on a pedal: nowhere";
+      // The neighbours make a little room, and nothing else moves.
+      const BoardPlaces carried(measures, stages, 1000, 600, {stage, -1});
+      const BoardPlaces still(measures, stages, 1000, 600);
+      for (size_t p = 0; p < still.Pedals().size(); ++p)
+        EXPECT_LE(std::fabs(carried.Pedals()[p].box.L - still.Pedals()[p].box.L), 12);
+    }
+  }
+}
+
+TEST_F(BoardTest, AMixThatIsPulledUpFromNothingLetsAllBlocksIn) {
+  order.stages = {{8}};
+  const int mix = MixParamOf(8), send = FXSendParamNumber(8, 0);
+  host.GetParam(mix)->InitDouble("Mix", 0, 0, 100, 0.1);
+  for (int block = 0; block < kFXBlocks; ++block) host.GetParam(send + block)->Set(0);
+  Open({.slots = AllPedals()});
+  const auto pull = [&](float way) {
+    for (int i = 0; i < host.Graphics()->NControls(); ++i) {
+      const IControl& knob = *host.Graphics()->GetControl(i);
+      if (knob.GetParamIdx() != mix) continue;
+      const float x = knob.GetRECT().MidX(), y = knob.GetRECT().T + 48;
+      Hand().Press(x, y);
+      Hand().MoveTo(x, y - way / 2);
+      Hand().MoveTo(x, y - way);
+      Hand().Release();
+      Hand().Advance(1);
+    }
+  };
+  pull(100);
+  EXPECT_GT(host.Value(mix), 10);
+  EXPECT_TRUE(HasAllSends(host, 8));
+  PedalServices& services = order;
+  ClearSends(services, host, 8);  // somebody wants it so
+  pull(50);
+  EXPECT_FALSE(HasAnySend(host, 8));
 }
 
 // Pulls from anywhere to anywhere, with undos, wheels and changes by others in between.

@@ -11,12 +11,15 @@
 #include "editor/routing/osc_part.h"
 #include "editor/routing/pedal_part.h"
 #include "editor/routing/routing_matrix_overlay.h"
+#include "editor/song/lane_places.h"
 #include "editor/song/midi_seq_overlay.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/desks/song_desk.h"
+#include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/settings.h"
 #include "instrument/effects/slots.h"
 #include "instrument/links/link_model.h"
+#include "pedals/pedal_body.h"
 #include "support/wav_writer.h"
 
 using namespace iplug;
@@ -334,6 +337,53 @@ void EditLanes(Velmora& velmora, HeadlessWindow& window) {
   click(IRECT::Around(tools.model.view.time.XOf(12), row.LaneTop(0) + 0.15f * row.laneHeight, 2, 2));
 }
 
+// The way from one point to the next is being bent.
+void BendLane(Velmora& velmora, HeadlessWindow& window) {
+  EditLanes(velmora, window);
+  editor::SongTools& tools =
+      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961))->Tools();
+  const editor::LanePlaces lane(tools.places, *tools.places.Find(0), 0);
+  const IRECT handle = lane.Handle(tools.model.view.time, tools.model.Song().tracks[0].envelopes[0], 2);
+  window.Press(handle.MidX(), handle.MidY());
+  for (int i = 0; i < 5; ++i) {
+    window.MoveTo(handle.MidX(), handle.MidY() - 4.f * static_cast<float>(i));
+    window.Advance(0.05);
+  }
+}
+
+void ShortClip(Velmora& velmora, HeadlessWindow& window, float beat) {
+  velmora_seq::Project song;
+  for (int track = 0; track < 8; ++track)
+    for (int i = 0; i < 16; ++i) {
+      velmora_seq::Item& clip = song.tracks[track].items.emplace_back();
+      clip.start = static_cast<float>(i);
+      clip.notes.push_back({0, 0.5f, 60 + i});
+    }
+  velmora.Song().UpdateMidiSequencerProject(song, 0);
+  window.Click(*velmora.Graphics()->GetControlWithTag(9960));
+  window.Advance(0.1);
+  editor::SongTools& tools =
+      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961))->Tools();
+  const editor::RowPlace& row = *tools.places.Find(2);
+  window.Click(tools.model.view.time.XOf(beat), (row.top + row.bottom) / 2);
+  window.Advance(0.1);
+}
+void FirstClip(Velmora& velmora, HeadlessWindow& window) {
+  ShortClip(velmora, window, 0.2f);
+}
+void LastClip(Velmora& velmora, HeadlessWindow& window) {
+  ShortClip(velmora, window, 15.8f);
+}
+void NotesWait(Velmora& velmora, HeadlessWindow& window) {
+  EditNotes(velmora, window);
+  editor::SongTools& tools =
+      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961))->Tools();
+  tools.transport.MoveTo(11);
+  const IRECT& step = tools.places.Of(editor::SongButton::kStep);
+  window.Click(step.MidX(), step.MidY());
+  window.Advance(0.1);
+}
+
 // An oscillator's wave is being drawn.
 void Draw(Velmora& velmora, HeadlessWindow& window) {
   using P = BlockParam;
@@ -342,7 +392,7 @@ void Draw(Velmora& velmora, HeadlessWindow& window) {
   window.Click(*velmora.Graphics()->GetControlWithTag(4400));
   window.Advance(0.1);
   const float middle = static_cast<float>(velmora.Graphics()->Height()) / 2;
-  for (const auto [x, y] : {std::pair{300.f, -150.f}, {420.f, 120.f}, {900.f, -60.f}}) {
+  for (const auto& [x, y] : {std::pair{300.f, -150.f}, {420.f, 120.f}, {900.f, -60.f}}) {
     window.Click(x, middle + y);
     window.Advance(0.6);
   }
@@ -367,16 +417,58 @@ void Board(Velmora& velmora, HeadlessWindow& window) {
 }
 
 // One is on its way from the shelf.
-void CarryPedal(Velmora& velmora, HeadlessWindow& window) {
-  Board(velmora, window);
-  const auto width = static_cast<float>(velmora.Graphics()->Width());
+void CarryPedalTo(Velmora& velmora, HeadlessWindow& window, float x, float y) {
   const auto height = static_cast<float>(velmora.Graphics()->Height());
   window.Press(200, height - 170);
   for (int i = 0; i < 10; ++i) {
-    window.MoveTo(200 + (width / 2 - 5 - 200) * static_cast<float>(i) / 9,
-                  height - 170 - 45 * static_cast<float>(i));
+    const float part = static_cast<float>(i) / 9;
+    window.MoveTo(200 + (x - 200) * part, height - 170 + (y - height + 170) * part);
     window.Advance(0.05);
   }
+}
+const IRECT& PedalBox(Velmora& velmora, int slot) {
+  for (int i = 0;; ++i) {
+    const auto* body = dynamic_cast<pedals::FXPedalBody*>(velmora.Graphics()->GetControl(i));
+    if (body && !body->IsHidden() && body->Slot() == slot) return body->GetRECT();
+  }
+}
+void CarryPedal(Velmora& velmora, HeadlessWindow& window) {
+  Board(velmora, window);
+  const IRECT first = PedalBox(velmora, 1);
+  CarryPedalTo(velmora, window, first.R + 8, first.T + 14);
+}
+void CarryPedalAbove(Velmora& velmora, HeadlessWindow& window) {
+  Board(velmora, window);
+  const IRECT first = PedalBox(velmora, 1);
+  CarryPedalTo(velmora, window, first.MidX(), first.T - 6);
+}
+void CarryPedalOver(Velmora& velmora, HeadlessWindow& window) {
+  Board(velmora, window);
+  const IRECT first = PedalBox(velmora, 1);
+  CarryPedalTo(velmora, window, first.MidX(), first.MidY());
+}
+
+// A switch that would close a circle says why it stays as it is.
+void RefusedSwitch(Velmora& velmora, HeadlessWindow& window) {
+  using P = BlockParam;
+  Set(velmora, BlockParamIndex(1, P::kOscOn), 1);
+  Set(velmora, BlockParamIndex(1, P::kSendTo), 1);
+  Set(velmora, BlockParamIndex(1, P::kAM), 1);
+  Set(velmora, BlockParamIndex(0, P::kSendTo), 2);
+  window.Advance(0.1);
+  const IRECT& dfm = ShownControl(*velmora.Graphics(), BlockParamIndex(0, P::kDFM)).GetRECT();
+  window.Click(dfm.L + 20, dfm.MidY());
+}
+
+// All sounds, with the one that plays.
+void Presets(Velmora& velmora, HeadlessWindow& window) {
+  for (const char* name :
+       {"Aurora Steps", "Brass in the Next Room", "Glass Bells", "Long Way Home", "Neon Avenue", "Old Tape",
+        "Press Play", "Rain on a Tin Roof", "Slow Lantern", "Tide"})
+    velmora.Presets().SavePreset(name);
+  window.Advance(0.1);
+  IControl* display = velmora.Graphics()->GetControlWithTag(32);
+  if (display && !display->IsHidden()) window.Click(*display);
 }
 
 void Menu(Velmora& velmora, HeadlessWindow& window) {
@@ -485,10 +577,18 @@ std::span<const Scene> Scenes() {
                               {"drawing", Draw},
                               {"song", Arrange},
                               {"notes", EditNotes},
+                              {"bend", BendLane},
+                              {"first", FirstClip},
+                              {"last", LastClip},
+                              {"noteswait", NotesWait},
                               {"lanes", EditLanes},
                               {"recording", RecordSong},
                               {"board", Board},
                               {"pedal_carried", CarryPedal},
+                              {"pedal_above", CarryPedalAbove},
+                              {"pedal_over", CarryPedalOver},
+                              {"refused_switch", RefusedSwitch},
+                              {"presets", Presets},
                               {"route_lines", RouteLines},
                               {"blend_menu", BlendMenu},
                               {"routing", Routing},

@@ -102,6 +102,7 @@ Sound Instance::Play(Sound sound, int buffer, const std::vector<Line>& lines) {
                     (transport.plays ? V3_PROCESS_CTX_PLAYING : 0);
     context.sample_rate = mRate;
     context.bpm = transport.tempo;
+    context.project_time_in_samples = mPosition;
     context.project_time_quarters = static_cast<double>(mPosition) / mRate * transport.tempo / 60;
     v3_process_data data{V3_REALTIME, V3_SAMPLE_32,  frames,  1,       1,       &in,
                          &out,        changes.Get(), nullptr, nullptr, nullptr, &context};

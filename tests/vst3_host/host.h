@@ -56,6 +56,7 @@ class Instance {
   void Stop();
   // Plays the sound through the plug-in, in the same memory, in buffers of this size.
   Sound Play(Sound sound, int buffer, const std::vector<Line>& lines = {});
+  void GoTo(int64_t frame) { mPosition = frame; }  // of the song
   v3_result Process(v3_process_data& data) { return processor->process(processor.Get(), &data); }
 
   Bytes Save();

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <cstdio>
+#include <map>
 
 #include "framework/graphics/faces.h"
 #include "framework/graphics/fitted_text.h"
@@ -18,6 +19,12 @@ const char* TitleOf(FileChooser::EMode mode) {
   return mode == FileChooser::EMode::Open   ? "Open"
          : mode == FileChooser::EMode::Save ? "Save"
                                             : "Choose a Folder";
+}
+
+// By the endings that were asked for. [UI thread]
+std::string& LastFolder(const std::string& endings) {
+  static std::map<std::string, std::string> folders;
+  return folders[endings];
 }
 
 std::string SizeText(int64_t bytes) {
@@ -45,12 +52,13 @@ void DrawFileIcon(Painter& g, float x, float y, IColor c) {
 }  // namespace
 
 FileChooser::FileChooser(EMode mode, std::string name, const std::string& folder, const char* extensions,
-                         IGraphics::FileHandler handler)
-    : DialogControl(TitleOf(mode), 680, 520),
+                         IGraphics::FileHandler handler, const std::string& title)
+    : DialogControl(title.empty() ? TitleOf(mode) : title, 680, 520),
       mMode(mode),
+      mKind(extensions),
       mEndings(extensions),
       mHandler(std::move(handler)) {
-  mFolder = folder;
+  mFolder = folder.empty() ? LastFolder(mKind) : folder;
   while (mFolder.size() > 1 && !IsFolder(mFolder)) mFolder = ParentFolder(mFolder);
   if (mFolder.size() <= 1 || mFolder[0] != '/') mFolder = HomeFolder();
   mName = mMode == EMode::Save ? mEndings.Complete(name) : "";
@@ -172,6 +180,7 @@ void FileChooser::Confirm() {
     if (IsFolder(path)) return GoTo(path);
     if (FileExists(path) && !mAsksToReplace) return AskToReplace(true);
   }
+  LastFolder(mKind) = mMode == EMode::Folder ? ParentFolder(path) : mFolder;
   Finish([handler = std::move(mHandler), path, folder = mMode == EMode::Folder ? path : mFolder] {
     if (handler) handler(path, folder);
   });
@@ -370,6 +379,14 @@ void FileChooser::DrawInside(IGraphics& g) {
       y += 22;
     }
   }
+}
+
+void AskForFile(IGraphics& graphics, const std::string& title, const std::string& extensions,
+                IGraphics::FileHandler handler) {
+  graphics.ShowDialog([=, handler = std::move(handler)]() -> std::unique_ptr<DialogControl> {
+    return std::make_unique<FileChooser>(FileChooser::EMode::Open, "", "", extensions.c_str(), handler,
+                                         title);
+  });
 }
 
 }  // namespace iplug::igraphics

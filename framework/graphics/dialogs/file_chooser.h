@@ -7,12 +7,13 @@
 
 namespace iplug::igraphics {
 
-// Finds a file to open, a name to save under, or a folder.
+// Finds a file to open, a name to save under, or a folder. Without a folder to begin in, it begins where the
+// last file with these endings lay, as long as the program runs.
 class FileChooser : public DialogControl {
  public:
   enum class EMode { Open, Save, Folder };
   FileChooser(EMode mode, std::string name, const std::string& folder, const char* extensions,
-              IGraphics::FileHandler handler);
+              IGraphics::FileHandler handler, const std::string& title = "");
 
   bool Answer(const std::string& answer) override;
 
@@ -55,6 +56,7 @@ class FileChooser : public DialogControl {
   void UpdateButtons();
 
   const EMode mMode;
+  const std::string mKind;  // the endings as they were asked for
   FileEndings mEndings;
   IGraphics::FileHandler mHandler;
   std::string mFolder, mName;  // as the disk has them
@@ -66,5 +68,9 @@ class FileChooser : public DialogControl {
   ScrollView mScroll;
   IRECT mPlacesRect, mPathRect, mListRect, mNameRect;
 };
+
+// Asks for a file to open, under a title that says what for.
+void AskForFile(IGraphics& graphics, const std::string& title, const std::string& extensions,
+                IGraphics::FileHandler handler);
 
 }  // namespace iplug::igraphics

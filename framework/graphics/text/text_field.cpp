@@ -1,5 +1,7 @@
 #include "framework/graphics/text/text_field.h"
 
+#include <algorithm>
+
 #include "framework/graphics/utf8.h"
 
 namespace iplug::igraphics {
@@ -20,14 +22,17 @@ std::string TextField::Part(int from, int to) const {
 void TextField::Remember() {
   mPast.push_back({mText, mCursor, mAnchor});
   if (mPast.size() > 100) mPast.erase(mPast.begin());
+  mUndone.clear();
 }
 
-void TextField::Undo() {
-  if (mPast.empty()) return;
-  mText = mPast.back().text;
-  mCursor = mPast.back().cursor;
-  mAnchor = mPast.back().anchor;
-  mPast.pop_back();
+// An undo, or a redo the other way round.
+void TextField::Move(std::vector<Past>& from, std::vector<Past>& to) {
+  if (from.empty()) return;
+  to.push_back({mText, mCursor, mAnchor});
+  mText = from.back().text;
+  mCursor = from.back().cursor;
+  mAnchor = from.back().anchor;
+  from.pop_back();
 }
 
 void TextField::EraseSelection() {
@@ -99,7 +104,10 @@ bool TextField::OnKey(const IKeyPress& key, Clipboard& clipboard) {
         Insert(clipboard.Get());
         return true;
       case kVK_Z:
-        Undo();
+        key.S ? Move(mUndone, mPast) : Move(mPast, mUndone);
+        return true;
+      case 'Y':
+        Move(mUndone, mPast);
         return true;
       default:
         break;

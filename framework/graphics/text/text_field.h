@@ -40,14 +40,14 @@ class TextField {
     int cursor, anchor;
   };
   void Remember();
-  void Undo();
+  void Move(std::vector<Past>& from, std::vector<Past>& to);
   void EraseSelection();
   int WordEdge(int from, int step) const;
 
   std::string mText;
   int mMaxLength;
   int mCursor = 0, mAnchor = 0;
-  std::vector<Past> mPast;
+  std::vector<Past> mPast, mUndone;
 };
 
 }  // namespace iplug::igraphics

@@ -13,8 +13,10 @@ using G = GlobalParam;
 namespace {
 
 void CopyParams(SoundRecord& sound, int from, int to, int first, int end) {
-  for (int param = first; param < end; ++param)
-    sound.params[BlockParamIndex(to, param)] = sound.params[BlockParamIndex(from, param)];
+  for (int param = first; param < end; ++param) {
+    const int source = BlockParamIndex(from, param), target = BlockParamIndex(to, param);
+    if (source >= 0 && target >= 0) sound.params[target] = sound.params[source];
+  }
 }
 
 int WaveTypeParam(WavePlace place) {
@@ -137,6 +139,11 @@ void SwapRoles(SoundRecord& sound, int modulator, int carrier) {
   for (const int param : {P::kBlend, P::kBlendGain, P::kDFMGain, P::kAFMGain, P::kAMGain}) {
     for (int i = 0; i < kLinkMacros; ++i) std::swap(a.mMacroLinks[i][param], b.mMacroLinks[i][param]);
     for (int i = 0; i < kLinkPerfSources; ++i) std::swap(a.mPerfLinks[i][param], b.mPerfLinks[i][param]);
+  }
+  // The pedals are for what is heard, whoever makes it.
+  for (int slot = 0; slot < kFXSlots; ++slot) {
+    const int from = FXSendParamNumber(slot, modulator), to = FXSendParamNumber(slot, carrier);
+    if (from >= 0 && to >= 0) std::swap(sound.params[from], sound.params[to]);
   }
   if (value(modulator, P::kOscOn) >= 0.5) value(carrier, P::kOscOn) = 1;
 }

@@ -49,6 +49,7 @@ void FXDistortion::Clear() {
   mKeep = Kept(0.999);
   FollowTone(mTone.Value());
   mResting = true;
+  mHasHeard = false;
   mWait.Clear(IsLate());
   mLeft = mRight = {};
   for (RunOut& side : mOver) {
@@ -58,6 +59,7 @@ void FXDistortion::Clear() {
 }
 
 void FXDistortion::JoinSound() {
+  mHasHeard = true;
   mWait.Clear(mStaysLate);
   mWait.To(IsLate());
 }
@@ -102,8 +104,9 @@ void FXDistortion::RenderCurve(double* left, double* right, int frames, Curve cu
       channel->output += leap;
     }
   }
-  // As if the sound had been like this before.
+  // As if the sound had been like this before, or as if there had been none.
   const auto begin = [&](Channel& channel, double x, double bias) {
+    if (!mHasHeard) x = 0;
     channel.tone = curve((x + bias) * mGain).value;
     channel.output = channel.tone - curve(bias * mGain).value;
     channel.shaper.Begin(x, bias, mGain, curve);
@@ -116,6 +119,7 @@ void FXDistortion::RenderCurve(double* left, double* right, int frames, Curve cu
     mWait.Next(left[i], right[i]);
     const bool rests = mix < kLeastMix;
     if (std::exchange(mResting, rests) && !rests) begin(mLeft, input[0], bias), begin(mRight, input[1], bias);
+    mHasHeard = true;
     if (rests) continue;
     const auto run = [&](Channel& channel, double x, double plain) {
       const double bent = channel.shaper.Process(x, bias, mGain, curve), last = channel.tone;
@@ -135,7 +139,10 @@ void FXDistortion::Render(double* left, double* right, int frames) {
 }
 
 void FXDistortion::Bend(double* left, double* right, int frames) {
-  if (mResting && mMix.Value() < kLeastMix && !Moves()) return mWait.Process(left, right, frames);
+  if (mResting && mMix.Value() < kLeastMix && !Moves()) {
+    mHasHeard = true;
+    return mWait.Process(left, right, frames);
+  }
   switch (mType) {
     case 0:
       return RenderCurve(left, right, frames, Soft);

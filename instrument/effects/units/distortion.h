@@ -36,6 +36,7 @@ class FXDistortion : public FXBase {
   bool mOtherShape = false;  // than in the last frame
   SoftGlide mDrive, mBias, mTone{1}, mVolume{1}, mMix;
   bool mResting = true;  // nothing was heard lately: the memories are to begin where silence would hold them
+  bool mHasHeard = false;  // something came in before it began
   bool mIsHeard = false, mStaysLate = false;
   Wait mWait;                        // of the plain sound for the bent one
   double mGain = 1;                  // of the drive

@@ -393,8 +393,13 @@ TEST(DeviceHost, AStandInThatGoesAtOnceLeavesTheChosenOutputItsChance) {
   rig.audio->Unplug("Speakers");
   rig.audio->Plug("Headphones", 0, 2).isDefaultOutput = true;
   rig.audio->Plug("Interface", 0, 2);
+  rig.audio->SetServer("Another");
   rig.Run(5);
   EXPECT_EQ(rig.host->Running()->device, "Interface");
+  const int resets = rig.plug->mResets;
+  rig.plug->mLevel = 0;
+  rig.Run(10);
+  EXPECT_EQ(rig.plug->mResets, resets);  // it is there already
 }
 
 TEST(DeviceHost, DevicesWaitForAnOfflineRender) {

@@ -22,11 +22,17 @@ namespace {
 
 namespace fs = std::filesystem;
 
+// The program that was built with the tests, or the one that VELMORA_PROGRAM names.
+fs::path ProgramPath() {
+  const char* named = std::getenv("VELMORA_PROGRAM");
+  return named ? fs::path(named) : fs::read_symlink("/proc/self/exe").parent_path() / "velmora";
+}
+
 // The program itself, with a data folder of its own and no way to the user's sound server.
 class Program {
  public:
   explicit Program(bool diskIsFull = false) {
-    const fs::path program = fs::read_symlink("/proc/self/exe").parent_path() / "velmora";
+    const fs::path program = ProgramPath();
     WriteFile(mFolder + "/leaks", __lsan_default_suppressions());
     mProcess = fork();
     if (mProcess != 0) return;
@@ -61,11 +67,13 @@ class Program {
     mEnded = Eventually([&] { return waitpid(mProcess, &status, WNOHANG) == mProcess; });
     return mEnded && WIFEXITED(status) ? WEXITSTATUS(status) : -1;
   }
+  std::string Said() const {
+    std::string said;
+    ReadFile(mFolder + "/said", 1 << 20, said);
+    return said;
+  }
   bool Says(const std::string& words) const {
-    return Eventually([&] {
-      std::string said;
-      return ReadFile(mFolder + "/said", 1 << 20, said) && said.find(words) != std::string::npos;
-    });
+    return Eventually([&] { return Said().find(words) != std::string::npos; });
   }
   bool HasSaved(const char* file) const { return fs::exists(fs::path(mFolder) / "Velmora" / file); }
   bool Runs() const {
@@ -104,6 +112,18 @@ TEST(Program, SavesAndEndsByCtrlQAndByItsCloseBox) {
     EXPECT_TRUE(program.HasSaved("settings.ini"));
     EXPECT_TRUE(program.HasSaved("autosave.preset"));
   }
+}
+
+TEST(Program, FindsItsLettersAndSounds) {
+  XServer x;
+  if (!x.IsUp()) GTEST_SKIP() << "Xvfb did not start";
+  Program program;
+  ASSERT_TRUE(Eventually([&] { return x.FindWindow(); }));
+  x.CloseWindow();
+  EXPECT_EQ(program.End(), 0);
+  EXPECT_TRUE(program.Says("Bye"));
+  EXPECT_EQ(program.Said().find("can't be found"), std::string::npos) << program.Said();
+  EXPECT_TRUE(program.HasSaved("presets/Keys"));
 }
 
 TEST(Program, AsksBeforeItGivesUpWorkThatCantBeSaved) {

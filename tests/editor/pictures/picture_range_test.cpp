@@ -67,10 +67,11 @@ TEST(PicturePlaces, NothingLiesOverAnythingElse) {
                                0, 0);
     for (const S a : kParts) {
       EXPECT_TRUE(places.card.Contains(places.Of(a)));
-      for (const S b : kParts)
-        if (a < b)
-          EXPECT_TRUE(places.Of(a).Intersection(places.Of(b)).Empty())
-              << width << " " << int(a) << " " << int(b);
+      for (const S b : kParts) {
+        if (a >= b) continue;
+        EXPECT_TRUE(places.Of(a).Intersection(places.Of(b)).Empty())
+            << width << " " << int(a) << " " << int(b);
+      }
     }
   }
 }

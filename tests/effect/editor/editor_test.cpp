@@ -72,10 +72,10 @@ TEST(EffectWindow, PedalsAreCarriedWhereTheyAreToPlay) {
   };
   const FXStages first = effect.plugin.GetRows();
   // The filter, from a free spot of its case. In the middle of another pedal nothing is marked.
-  carry(870, 790, 501, 600);
+  carry(870, 790, 625, 600);
   EXPECT_EQ(effect.plugin.GetRows(), first);
   EXPECT_EQ(effect.changes, 0);
-  carry(620, 1120, 869, 600);  // the phaser, to the line between filter and delay
+  carry(620, 1120, 992, 403);  // the phaser, between the titles of filter and delay as they stand before
   EXPECT_EQ(effect.plugin.GetRows(), (FXStages{{0}, {1}, {7}, {4}, {8}, {9}}));
   EXPECT_EQ(effect.changes, 1);
   carry(992, 403, 600, 1120);  // back to the tray

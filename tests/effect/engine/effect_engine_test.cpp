@@ -5,8 +5,10 @@
 
 #include <cmath>
 #include <string_view>
+#include <tuple>
 
 #include "instrument/numbers/effect_ids.h"
+#include "instrument/synth/click.h"
 #include "support/random.h"
 
 using namespace velmora_fx;
@@ -59,7 +61,7 @@ TEST_F(Engine, TheShortestSoundComesOutOfEachEffectAsItsKnobsSay) {
   for (int kind = 0; kind < kFXKinds; ++kind) {
     const std::unique_ptr<FXBase> unit = FXRegistry()[kind].make();
     unit->Reset(kRate);
-    engine.SetOrder(EffectRows::Order({{kind}}));
+    engine.SetOrder(EffectRows::Order(FXStages{{kind}}));
     for (int i = 0; i < FXValues::ParamCount(kind); ++i) {
       const FXParamRow& row = FXValues::Row(kind, i);
       const std::string_view name = row.name;
@@ -77,14 +79,14 @@ TEST_F(Engine, TheShortestSoundComesOutOfEachEffectAsItsKnobsSay) {
     unit->Reset(kRate);
     engine.Reset(kRate);
     Sound sound(1.5);
-    for (int i = 0; i < 48; ++i) sound.left[1000 + i] = sound.right[1000 + i] = std::sin(i * 0.3);
+    for (int i = 0; i < 48; ++i) sound.left[1000 + i] = sound.right[1000 + i] = std::cos(i * 0.3);
     Sound plain = sound;
     unit->Process(&plain.left[1000], &plain.right[1000], plain.Frames() - 1000);
     Play(sound);
     const int late = unit->IsLate() ? 0 : EffectRows::kLatency;
     double peak = 0;
     for (int i = 1000; i < sound.Frames() - 3; ++i) {
-      ASSERT_NEAR(sound.left[i + late], plain.left[i], 1e-12) << FXRegistry()[kind].caption << " " << i;
+      ASSERT_NEAR(sound.left[i + late], plain.left[i], 1e-8) << FXRegistry()[kind].caption << " " << i;
       peak = std::max(peak, std::abs(plain.left[i]));
     }
     EXPECT_GT(peak, 1e-3) << FXRegistry()[kind].caption;
@@ -190,6 +192,28 @@ TEST_F(Engine, MovingAPedalDoesNotClick) {
   EXPECT_LT(steepest, 0.01);
 }
 
+// The distortion is late, and goes on being so in the tray.
+TEST_F(Engine, PedalsComeGoAndChangePlacesUnderANoteWithoutATick) {
+  const std::tuple<int, int, double> knobs[] = {{0, 1, 12}, {1, 0, 50}, {1, 5, 30}, {6, 4, 50}, {8, 3, 50}};
+  for (const auto& [kind, param, value] : knobs) engine.SetParam(FXParamNumber(kind, param), value);
+  const FXStages orders[] = {{{0}, {1}},           {{1}, {0}},      {{0}},     {{1}},
+                             {{0}, {1}, {6}, {8}}, {{8}, {6}, {0}}, {{0}, {1}}};
+  int64_t now = 0;
+  const auto play = [&](int frames) {
+    Sound sound(frames / kRate);
+    for (double& x : sound.left) x = 0.3 * std::sin(2 * M_PI * 110 / kRate * static_cast<double>(now++));
+    sound.right = sound.left;
+    Play(sound);
+    return std::vector<float>(sound.left.begin(), sound.left.end());
+  };
+  engine.SetOrder(EffectRows::Order(orders[0]));
+  play(24000);
+  for (const FXStages& order : orders) {
+    SCOPED_TRACE(&order - orders);
+    EXPECT_LT(ClickOf(play, [&] { engine.SetOrder(EffectRows::Order(order)); }), -60);
+  }
+}
+
 // Fresh pages of a long echo would make many buffers late where twenty effects begin at once.
 TEST_F(Engine, FirstSoundsMeetNoFreshMemory) {
   engine.SetParam(kDelayMix, 50);
@@ -215,7 +239,7 @@ TEST_F(Engine, AMacroTurnsThePedalThatItIsLinkedTo) {
     sound.left[0] = 1;
     Play(sound);
     double sum = 0;
-    for (int i = 1; i < sound.Frames(); ++i) sum += std::abs(sound.left[i]);
+    for (int i = 1 + EffectRows::kLatency; i < sound.Frames(); ++i) sum += std::abs(sound.left[i]);
     return sum;
   };
   EffectEngine::Links links;

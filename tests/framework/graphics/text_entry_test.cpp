@@ -80,6 +80,12 @@ TEST_F(TextEntry, CopiesCutsPastesAndUndoes) {
   Ctrl('Z');
   Ctrl('Z');
   EXPECT_EQ(Text(), "velmora");
+  s.g().OnKeyDown({.VK = 'Z', .S = true, .C = true});
+  EXPECT_EQ(Text(), "velmoravelmora");
+  Ctrl('Y');
+  EXPECT_EQ(Text(), "");
+  Ctrl('Y');  // nothing more
+  EXPECT_EQ(Text(), "");
   s.hand().clipboard = "two\nlines\t\xff";
   Ctrl('A');
   Ctrl('V');

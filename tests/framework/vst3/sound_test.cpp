@@ -127,6 +127,12 @@ TEST_F(HostedSound, WhatIsTurnedInTheHostIsToldFromAutomation) {
   plug.Play(Ones(256), 64, line);
   plug.Set(kOffset, 1);  // the last values come when it has stopped
   EXPECT_EQ(plug.Get(kNothing), 0);
+  host::Instance seeking(module);  // automation follows to another place of the song
+  seeking.transport.plays = false;
+  seeking.GoTo(96000);
+  seeking.Start();
+  seeking.Play(Ones(256), 64, line);
+  EXPECT_EQ(seeking.Get(kNothing), 0);
   for (const bool inSound : {false, true}) {
     host::Instance resting(module);
     resting.transport.plays = false;

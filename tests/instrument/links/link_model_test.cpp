@@ -1,5 +1,7 @@
 #include "instrument/links/link_model.h"
 
+#include <cmath>
+
 #include <gtest/gtest.h>
 
 namespace {

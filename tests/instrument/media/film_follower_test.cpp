@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <semaphore>
 
 #include "instrument/media/film_files.h"

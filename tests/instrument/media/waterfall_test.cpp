@@ -69,7 +69,9 @@ TEST_F(WaterfallOfSound, GoesOnHoweverOftenItIsHiddenAndShown) {
     Play(400, 1000);
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
     const WaterfallColumns taken = waterfall.Take();
-    if (taken.Count()) EXPECT_EQ(taken.rows, 64);
+    if (taken.Count()) {
+      EXPECT_EQ(taken.rows, 64);
+    }
     columns += taken.Count();
   }
 }

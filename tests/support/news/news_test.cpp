@@ -17,7 +17,7 @@ void WaitFor(Request& request) {
 class Announcing : public testing::Test {
  protected:
   AnnouncerManager::Product Product() {
-    return {.dataFolder = mFolder / "data", .server = mServer.Address()};
+    return {.version = "1.0.63", .dataFolder = mFolder / "data", .server = mServer.Address()};
   }
   // Also passes the pause between two requests.
   bool FetchNews(AnnouncerManager& announcer) {
@@ -191,6 +191,16 @@ TEST_F(Downloading, AServerThatTakesItsTimeIsGivenUp) {
   const double start = SteadySeconds();
   { PictureDownload nobodyWaits(mServer.Address("/mute")); }
   EXPECT_LT(SteadySeconds() - start, 25) << "usually a millisecond";
+}
+
+TEST_F(Downloading, AHeaderWithoutEndTakesNoMemory) {
+  constexpr int kLines = 4'000'000, kPatience = 120;  // some hundred bytes each in memory
+  std::string header = "HTTP/1.1 200 OK\r\n";
+  for (int i = 0; i < kLines; ++i) header += "a:b\r\n";
+  mServer.Set("/endless", {std::move(header), 0, true});
+  const double start = SteadySeconds();
+  EXPECT_EQ(ErrorOf(mServer.Address("/endless"), kPatience), "The source image URL could not be downloaded.");
+  EXPECT_LT(SteadySeconds() - start, kPatience) << "nobody waited for its end";
 }
 
 TEST_F(Downloading, AServerThatNobodyVouchesForIsNotBelieved) {

@@ -1,0 +1,30 @@
+# What `cmake --install` puts where, and the Debian package of the same files. The programs find their content from
+# where they are, so the folder can be moved.
+
+set(CMAKE_SKIP_INSTALL_ALL_DEPENDENCY ON)  # tests aren't needed for it
+
+set(share share/Velmora)
+install(TARGETS velmora velmora_fetch velmora_picture RUNTIME DESTINATION bin)
+install(DIRECTORY ${VELMORA_BINARY_DIR}/velmora.resources/ resources/fonts DESTINATION ${share})
+install(FILES resources/icon.png DESTINATION ${share})
+# Hosts look there, whatever the system's own folder for libraries is called.
+install(DIRECTORY ${VELMORA_BINARY_DIR}/VelmoraFX.vst3 DESTINATION lib/vst3 USE_SOURCE_PERMISSIONS)
+
+install(FILES resources/desktop/velmora.desktop DESTINATION share/applications)
+install(FILES resources/desktop/velmora.xml DESTINATION share/mime/packages)
+install(FILES resources/icon.png DESTINATION share/icons/hicolor/256x256/apps RENAME velmora.png)
+install(FILES ${VELMORA_NOTICES} DESTINATION share/doc/velmora RENAME copyright)
+
+set(CPACK_GENERATOR DEB)
+set(CPACK_PACKAGE_NAME velmora)
+set(CPACK_PACKAGE_CONTACT Dovrane)  # as in the instrument's Config
+set(CPACK_PACKAGE_DESCRIPTION_SUMMARY "Synthesizer with eight oscillators that shape each other")
+set(CPACK_PACKAGE_DESCRIPTION "Plays samples, pictures and films too, with effects, arpeggiators and a sequencer.
+VelmoraFX brings its effects into hosts for VST3 plug-ins.")
+set(CPACK_PACKAGING_INSTALL_PREFIX /usr)
+set(CPACK_STRIP_FILES ON)
+set(CPACK_DEBIAN_FILE_NAME DEB-DEFAULT)
+set(CPACK_DEBIAN_PACKAGE_SECTION sound)
+set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON)
+set(CPACK_DEBIAN_PACKAGE_CONTROL_STRICT_PERMISSION ON)
+include(CPack)

@@ -78,7 +78,7 @@ void BowedBridge(Patch& p) {
               {P::kRelease, 1500},
               {P::kVelSens, 52},
               {P::kSendTo, 1}});
-  p.BlendSpectrum(1, 3);
+  p.BlendSpectrum(1, kAdd);
   p.Block(2, {{P::kWaveform, kSine},
               {P::kVolume, 36},
               {P::kOctave, -5},

@@ -16,7 +16,7 @@ constexpr float kReach = 22;  // units around a point or handle
 LanePlaces::LanePlaces(const SongPlaces& places, const RowPlace& row, int lane)
     : unit(places.unit), body(places.Lane(row, lane)) {
   header = {places.content.L, body.T, places.lanes.L, body.B};
-  const float u = unit, middle = header.MidX();
+  const float u = unit, middle = header.L + 0.38f * header.W();
   buttons = {IRECT{header.L + 8 * u, header.T + 3 * u, header.R - 58 * u, header.T + 23 * u},
              IRECT{header.R - 56 * u, header.T + 3 * u, header.R - 30 * u, header.T + 23 * u},
              IRECT{header.R - 28 * u, header.T + 3 * u, header.R - 2 * u, header.T + 23 * u},

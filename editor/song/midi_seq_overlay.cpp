@@ -53,7 +53,7 @@ void MidiSeqOverlay::OnClose() {
 }
 
 void MidiSeqOverlay::FinishEdits() {
-  if (mHand.IsDown()) mHand.Cancel(Seconds());
+  if (mHand.IsDown()) mHand.Cancel();
   mPinch.isOn = false;
 }
 
@@ -244,7 +244,7 @@ void MidiSeqOverlay::OnMouseDrag(float x, float y, float, float, const IMouseMod
 }
 
 void MidiSeqOverlay::OnMouseUp(float x, float y, const IMouseMod& mod) {
-  mHand.Release(x, y, mod, Seconds());
+  mHand.Release(x, y, mod);
 }
 
 void MidiSeqOverlay::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
@@ -358,12 +358,10 @@ std::optional<SongCommand> CommandOf(const IKeyPress& key) {
 
 // Clips, or a row that waits to record the moves of its knobs.
 bool MidiSeqOverlay::HasSomethingToPlay() {
-  if (std::any_of(mParts.begin(), mParts.end(), [](const SongPart* part) { return part->IsArmed(); }))
-    return true;
   mModel.Follow();
-  bool hasClips = false;
-  ForEachClip(mModel.Song(), [&](int, const Item&) { hasClips = true; });
-  return hasClips;
+  bool has = std::any_of(mParts.begin(), mParts.end(), [](const SongPart* part) { return part->IsArmed(); });
+  ForEachClip(mModel.Song(), [&](int, const Item&) { has = true; });
+  return has;
 }
 
 bool MidiSeqOverlay::OnKey(const IKeyPress& key) {

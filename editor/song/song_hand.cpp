@@ -19,7 +19,8 @@ void SongHand::Press(SongGesturePtr gesture, const SongPointer& at, double secon
   mAt = at;
   mAt.pressX = at.x;
   mAt.pressY = at.y;
-  mPressed = mTicked = seconds;
+  mTicked = seconds;
+  mHeld = 0;
   mHasMoved = mWasHeld = false;
   std::fill(std::begin(mMayScroll), std::end(mMayScroll), false);
 }
@@ -35,34 +36,35 @@ void SongHand::TakePlace(SongGesturePtr next) {
   if (next) mGesture = std::move(next);
 }
 
-void SongHand::Apply(double seconds) {
+void SongHand::Apply() {
   if (!mGesture || !std::exchange(mHasMoved, false)) return;
   const float slack = mAt.mod.IsTouch() ? kFingerClick : kClick;
   if (!mAt.isDrag && std::hypot(mAt.x - mAt.pressX, mAt.y - mAt.pressY) >= slack) {
     mAt.isDrag = true;
-    mAt.isFree = seconds - mPressed >= kFreeAfter;
+    mAt.isFree = mHeld >= kFreeAfter;
   }
   if (mAt.isDrag) TakePlace(mGesture->Move(mAt));
 }
 
-void SongHand::Release(float x, float y, const IMouseMod& mod, double seconds) {
+void SongHand::Release(float x, float y, const IMouseMod& mod) {
   if (!mGesture) return;
   Move(x, y, mod);
-  Apply(seconds);
+  Apply();
   const SongGesturePtr last = std::move(mGesture);  // whatever it does, the hand is free
   last->Release(mAt);
 }
 
-void SongHand::Cancel(double seconds) {
-  Apply(seconds);
+void SongHand::Cancel() {
+  Apply();
   if (const SongGesturePtr last = std::move(mGesture)) last->Cancel();
 }
 
 void SongHand::Tick(double seconds, const SongPlaces& places, const Scroll& scroll) {
   if (!mGesture) return;
-  Apply(seconds);
+  mHeld += std::min(seconds - mTicked, kLongestStep);
+  Apply();
   const double hold = mGesture->HoldSeconds();
-  if (!mAt.isDrag && !mWasHeld && hold > 0 && seconds - mPressed >= hold) {
+  if (!mAt.isDrag && !mWasHeld && hold > 0 && mHeld >= hold) {
     mWasHeld = true;
     TakePlace(mGesture->Hold(mAt));
   }

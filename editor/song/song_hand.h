@@ -19,20 +19,21 @@ class SongHand {
 
   void Press(SongGesturePtr gesture, const SongPointer& at, double seconds);
   void Move(float x, float y, const IMouseMod& mod);
-  void Release(float x, float y, const IMouseMod& mod, double seconds);
-  void Cancel(double seconds);  // keeps what a drag has changed
+  void Release(float x, float y, const IMouseMod& mod);
+  void Cancel();  // keeps what a drag has changed
   void Drop() { mGesture.reset(); }
   // Once a frame, with the unit of the places and what is scrolled.
   void Tick(double seconds, const SongPlaces& places, const Scroll& scroll);
 
  private:
-  void Apply(double seconds);
+  void Apply();
   void TakePlace(SongGesturePtr next);
   void ScrollAtEdge(double seconds, const SongPlaces& places, const Scroll& scroll);
 
   SongGesturePtr mGesture;
   SongPointer mAt;
-  double mPressed = 0, mTicked = 0;
+  double mTicked = 0;
+  double mHeld = 0;        // seconds; a frame that comes late makes no long press of a tap
   bool mHasMoved = false;  // since the last frame
   bool mWasHeld = false;
   bool mMayScroll[4] = {};  // at the left, right, upper and lower edge: not where the press began

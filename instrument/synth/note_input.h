@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <bitset>
 #include <cstdint>
 #include <vector>
 
@@ -24,6 +25,10 @@ class NoteInput {
   };
   // False when the block doesn't take the message. Otherwise `note` is what the voices are told with it.
   bool Take(const iplug::IMidiMsg& msg, const Context& context, iplug::NoteStart& note);
+  // Fingers left all other notes, though these may sound on: nothing glides from there.
+  void KeepFingers(const std::bitset<128>& notes) {
+    std::erase_if(mHeld, [&](int held) { return !notes[held]; });
+  }
   // -1 and 1 in turn, one for each note that sounds.
   double NextFlipFlop() { return flipFlop = mNotes++ % 2 ? 1 : -1; }
   // Those that are down, in the order in which they were pressed.

@@ -52,6 +52,9 @@ void VelmoraDSP<double>::BeginKeyFlipChord(const std::bitset<128>& newNotes) {
 void VelmoraDSP<double>::EndKeyFlip() {
   mCore->EndKeyFlip();
 }
+void VelmoraDSP<double>::KeepFingers(const std::bitset<128>& notes) {
+  mCore->input.KeepFingers(notes);
+}
 bool VelmoraDSP<double>::IsNoteActive(int note) const {
   const auto& voices = mCore->voices;
   return std::any_of(voices.begin(), voices.end(),

@@ -55,6 +55,8 @@ class VelmoraDSP<double> {
   // One press replaces the notes that sound. Between the two calls come its note-ons, then the note-offs.
   void BeginKeyFlipChord(const std::bitset<128>& newNotes);
   void EndKeyFlip();
+  // Of the notes that it was told to play, those that fingers still hold. Only from these others glide.
+  void KeepFingers(const std::bitset<128>& notes);
   bool IsNoteActive(int note) const;
   // The notes whose voices haven't been released.
   std::bitset<128> HeldNotes() const;

@@ -11,6 +11,7 @@
 #include "editor/routing/osc_part.h"
 #include "editor/routing/pedal_part.h"
 #include "editor/routing/routing_matrix_overlay.h"
+#include "editor/song/lane_places.h"
 #include "editor/song/midi_seq_overlay.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/desks/song_desk.h"
@@ -336,6 +337,53 @@ void EditLanes(Velmora& velmora, HeadlessWindow& window) {
   click(IRECT::Around(tools.model.view.time.XOf(12), row.LaneTop(0) + 0.15f * row.laneHeight, 2, 2));
 }
 
+// The way from one point to the next is being bent.
+void BendLane(Velmora& velmora, HeadlessWindow& window) {
+  EditLanes(velmora, window);
+  editor::SongTools& tools =
+      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961))->Tools();
+  const editor::LanePlaces lane(tools.places, *tools.places.Find(0), 0);
+  const IRECT handle = lane.Handle(tools.model.view.time, tools.model.Song().tracks[0].envelopes[0], 2);
+  window.Press(handle.MidX(), handle.MidY());
+  for (int i = 0; i < 5; ++i) {
+    window.MoveTo(handle.MidX(), handle.MidY() - 4.f * static_cast<float>(i));
+    window.Advance(0.05);
+  }
+}
+
+void ShortClip(Velmora& velmora, HeadlessWindow& window, float beat) {
+  velmora_seq::Project song;
+  for (int track = 0; track < 8; ++track)
+    for (int i = 0; i < 16; ++i) {
+      velmora_seq::Item& clip = song.tracks[track].items.emplace_back();
+      clip.start = static_cast<float>(i);
+      clip.notes.push_back({0, 0.5f, 60 + i});
+    }
+  velmora.Song().UpdateMidiSequencerProject(song, 0);
+  window.Click(*velmora.Graphics()->GetControlWithTag(9960));
+  window.Advance(0.1);
+  editor::SongTools& tools =
+      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961))->Tools();
+  const editor::RowPlace& row = *tools.places.Find(2);
+  window.Click(tools.model.view.time.XOf(beat), (row.top + row.bottom) / 2);
+  window.Advance(0.1);
+}
+void FirstClip(Velmora& velmora, HeadlessWindow& window) {
+  ShortClip(velmora, window, 0.2f);
+}
+void LastClip(Velmora& velmora, HeadlessWindow& window) {
+  ShortClip(velmora, window, 15.8f);
+}
+void NotesWait(Velmora& velmora, HeadlessWindow& window) {
+  EditNotes(velmora, window);
+  editor::SongTools& tools =
+      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961))->Tools();
+  tools.transport.MoveTo(11);
+  const IRECT& step = tools.places.Of(editor::SongButton::kStep);
+  window.Click(step.MidX(), step.MidY());
+  window.Advance(0.1);
+}
+
 // An oscillator's wave is being drawn.
 void Draw(Velmora& velmora, HeadlessWindow& window) {
   using P = BlockParam;
@@ -529,6 +577,10 @@ std::span<const Scene> Scenes() {
                               {"drawing", Draw},
                               {"song", Arrange},
                               {"notes", EditNotes},
+                              {"bend", BendLane},
+                              {"first", FirstClip},
+                              {"last", LastClip},
+                              {"noteswait", NotesWait},
                               {"lanes", EditLanes},
                               {"recording", RecordSong},
                               {"board", Board},

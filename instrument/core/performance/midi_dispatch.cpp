@@ -15,27 +15,6 @@ constexpr int kResetControllers = 121;
 
 }  // namespace
 
-NoteSet HeldKeys::NotesFor(int block, bool legato) const {
-  NoteSet notes;
-  ForEachNote(mKeyHeld, [&](int key) {
-    if (!(mKeyBlocks[key] >> block & 1)) return;
-    if (legato) {
-      notes.set(mKeyRootNote[key]);
-    } else {
-      notes |= mKeyNotes[key];
-    }
-  });
-  return notes;
-}
-
-int HeldKeys::Newest() const {
-  int newest = -1;
-  ForEachNote(mKeyHeld, [&](int key) {
-    if (newest < 0 || mKeyPress[key] > mKeyPress[newest]) newest = key;
-  });
-  return newest;
-}
-
 bool MidiDispatch::IsAtRest() const {
   return keys.mKeyHeld.none() && !mSustainDown &&
          std::all_of(mTold.begin(), mTold.end(), [](const ToldNotes& told) { return told.notes.none(); });
@@ -55,23 +34,26 @@ void MidiDispatch::Send(int blocks, const IMidiMsg& msg) {
 
 void MidiDispatch::PlayKey(const IMidiMsg& msg) {
   const int key = msg.NoteNumber();
-  const bool stays = mHolds || mRecords;
+  const bool stays = mHolds || mRecords, isHeld = keys.mKeyHeld[key];
   if (msg.IsNoteOff()) {
-    if (stays || !keys.mKeyHeld[key] || keys.mKeyChannel[key] != msg.Channel()) return;
-    keys.mKeyHeld.reset(key);
+    if (stays || !keys.ByHand()[key] || keys.mKeyChannel[key] != msg.Channel()) return;
+    keys.LetGo(NoteSet().set(key), mSustainDown);
     return Update(msg.mOffset);
   }
-  if (keys.mKeyHeld[key]) {
-    keys.mKeyHeld.reset(key);
-    Update(msg.mOffset);
-    if (stays) return;
+  const int blocks = mModes.FocusedBlocks() & sequencer.Blocks();
+  if (isHeld && stays && (mRecords || !blocks || (keys.mKeyBlocks[key] & blocks))) {
+    keys.Leave(mRecords || !blocks ? kAllBlocks : blocks, NoteSet().set(key));  // it ends where it is pressed
+    return Update(msg.mOffset);
   }
-  if (Flips()) keys.mKeyHeld.reset();
-  PressKey(msg);
-  Update(msg.mOffset);
+  // A key flip goes on from what hands or Hold still keep. The pedal alone only lets it ring.
+  const bool replaces = Flips(), flips = replaces && keys.ByHand().any();
+  if (replaces) keys.Leave(blocks);
+  const Strike strike{flips && !isHeld ? -1 : key, blocks};
+  PressKey(msg, strike, blocks, keys.mKeyHeld[key] && (stays || keys.mByPedal[key]));
+  Update(msg.mOffset, strike, flips);
 }
 
-void MidiDispatch::PressKey(const IMidiMsg& msg) {
+void MidiDispatch::PressKey(const IMidiMsg& msg, const Strike& strike, int blocks, bool stays) {
   const int key = msg.NoteNumber();
   const auto snap = [this](int note) { return SnapNoteToScale(note, mModes.mScaleRoot, mModes.mScaleIndex); };
   const int root = mRecords ? key : snap(key);
@@ -83,62 +65,114 @@ void MidiDispatch::PressKey(const IMidiMsg& msg) {
       if (interval >= 0 && root + interval < 128) notes.set(snap(root + interval));
     }
   }
-  const auto blocks = static_cast<uint8_t>(mModes.FocusedBlocks() & sequencer.Blocks());
-  keys.Hold(key, msg.Channel(), root, notes, blocks, ++mPresses);
+  keys.Hold(key, msg.Channel(), root, notes, blocks, ++mPresses, stays);
   sequencer.mKeys[key] = sequencer.Takes();
 
-  NoteSet sounding;
-  for (const ToldNotes& told : mTold) sounding |= told.notes;
+  NoteSet lasting;  // notes that sound on as they are
+  for (int b = 0; b < kNumBlocks; ++b) lasting |= mTold[b].notes & ~StruckAgain(b, strike);
   notes.set(root);
   ForEachNote(notes, [&](int note) {
-    if (!sounding[note]) {
-      mNotes[note] = {msg.Velocity(), msg.Channel(), mNextLane};
+    if (!lasting[note]) {
+      mNotes[note].lane = mNextLane;
       mNextLane = (mNextLane + 1) % 128;
+    }
+    if (!lasting[note] || strike.key >= 0) {
+      mNotes[note].velocity = msg.Velocity();
+      mNotes[note].channel = msg.Channel();
     }
     mNotes[note].press = mPresses;
   });
 }
 
-void MidiDispatch::Update(int offset) {
-  const bool flips = Flips();
+// Of the notes that a block plays, those that a key strikes once more. What the song or its editor holds is
+// left alone.
+NoteSet MidiDispatch::StruckAgain(int block, const Strike& strike) const {
+  if (strike.key < 0 || !(strike.blocks >> block & 1)) return {};
+  const bool legato = mEngine.BlockSwitch(block, P::kLegato);
+  return keys.NotesFor(NoteSet().set(strike.key), block, legato) & mTold[block].notes &
+         ~sequencer.HeldNotes(block);
+}
+
+bool MidiDispatch::PlaysOneNote(int block) const {
+  return mEngine.BlockSwitch(block, P::kLegato) && !mEngine.synth.Block(block).Arpeggiates();
+}
+
+NoteSet MidiDispatch::NotesOfKeys(int block, const NoteSet& some) const {
+  const NoteSet passed = PlaysOneNote(block) ? keys.mPassed[block] : NoteSet();
+  return keys.NotesFor(some & ~passed, block, mEngine.BlockSwitch(block, P::kLegato));
+}
+
+void MidiDispatch::Update(int offset, const Strike& strike, bool flips) {
   for (int b = 0; b < kNumBlocks; ++b) {
-    const NoteSet wanted = keys.NotesFor(b, mEngine.BlockSwitch(b, P::kLegato)) | sequencer.HeldNotes(b);
+    if (PlaysOneNote(b)) keys.PassOn(b, false);
+    const NoteSet again = StruckAgain(b, strike);
+    const NoteSet wanted = NotesOfKeys(b) | sequencer.HeldNotes(b);
     const NoteSet before = std::exchange(mTold[b].notes, wanted);
-    if (wanted == before) continue;
+    if (wanted == before && again.none()) continue;
     VelmoraDSP<double>& block = mEngine.synth.Block(b);
-    if (flips) block.BeginKeyFlipChord(wanted);
-    // New notes first: so a voice glides on, and an arpeggio doesn't stop.
-    StartNotes(b, wanted & ~before, 128, offset);
-    ForEachNote(before & ~wanted, [&](int note) {
-      block.ProcessMidiMsg(IMidiMsg::NoteOff(note, offset, mTold[b].channels[note]));
-    });
-    if (flips) block.EndKeyFlip();
+    const NoteSet ending = before & ~wanted, starting = (wanted & ~before) | again;
+    if (block.Arpeggiates()) {  // new notes first, so that it doesn't stop
+      StartNotes(b, starting, 128, offset);
+      EndNotes(b, ending, offset);
+    } else if (flips) {  // likewise, so that a voice glides on
+      EndNotes(b, again, offset);
+      block.BeginKeyFlipChord(wanted);
+      StartNotes(b, starting, 128, offset);
+      EndNotes(b, ending, offset);
+      block.EndKeyFlip();
+    } else {
+      EndNotes(b, ending | again, offset);
+      StartNotes(b, starting, 128, offset);
+    }
   }
-  RecordKeys(offset);
+  LiftFingers();
+  RecordKeys(offset, strike);
   ShowKeys();
 }
 
-// At most so many, those pressed last; in the order of their presses.
-void MidiDispatch::StartNotes(int block, const NoteSet& notes, int most, int offset) {
+// In the order of their presses.
+template <class F>
+void MidiDispatch::ForEachPress(const NoteSet& notes, int most, F&& act) const {
   std::array<int, 128> ordered;
   int count = 0;
   ForEachNote(notes, [&](int note) { ordered[count++] = note; });
   std::sort(ordered.begin(), ordered.begin() + count, [this](int a, int b) {
     return mNotes[a].press != mNotes[b].press ? mNotes[a].press < mNotes[b].press : a < b;
   });
-  for (int i = std::max(count - most, 0); i < count; ++i) {
-    const NotePress& note = mNotes[ordered[i]];
-    mTold[block].channels[ordered[i]] = static_cast<uint8_t>(note.channel);
-    mEngine.synth.Block(block).ProcessMidiMsg(
-        IMidiMsg::NoteOn(ordered[i], note.velocity, offset, note.channel), note.lane);
-  }
+  for (int i = std::max(count - most, 0); i < count; ++i) act(ordered[i]);
+}
+
+// At most so many, those pressed last.
+void MidiDispatch::StartNotes(int block, const NoteSet& notes, int most, int offset) {
+  ForEachPress(notes, most, [&](int key) {
+    const NotePress& note = mNotes[key];
+    mTold[block].channels[key] = static_cast<uint8_t>(note.channel);
+    mEngine.synth.Block(block).ProcessMidiMsg(IMidiMsg::NoteOn(key, note.velocity, offset, note.channel),
+                                              note.lane);
+  });
+}
+
+// The newest last: a single voice plays that one, and would go back to any other that is still held.
+void MidiDispatch::EndNotes(int block, const NoteSet& notes, int offset) {
+  ForEachPress(notes, 128, [&](int note) {
+    mEngine.synth.Block(block).ProcessMidiMsg(IMidiMsg::NoteOff(note, offset, mTold[block].channels[note]));
+  });
+}
+
+// Blocks glide from notes that hands hold, not from those that only ring.
+void MidiDispatch::LiftFingers() {
+  if (!mSustainDown) return;
+  for (int b = 0; b < kNumBlocks; ++b)
+    mEngine.synth.Block(b).KeepFingers(NotesOfKeys(b, keys.ByHand(b)) | sequencer.HeldNotes(b));
 }
 
 void MidiDispatch::SetHold(bool on) {
   mHoldActive = on;
   if (std::exchange(mHolds, on) == on) return;
-  if (!on) {
-    keys.mKeyHeld.reset();
+  if (on) {
+    keys.TakeOverFromPedal();
+  } else {
+    keys.LetGo(keys.mKeyHeld, mSustainDown);
     mKeysForgotten = true;
   }
   KeepLastHeldKey();
@@ -148,14 +182,17 @@ void MidiDispatch::SetHold(bool on) {
 void MidiDispatch::SetModes(PlayModes& newModes) {
   const bool played = PlaysChord();
   std::swap(mModes, newModes);
-  if (played && (!PlaysChord() || mModes.mRecordedChord != newModes.mRecordedChord)) keys.mKeyHeld.reset();
-  for (uint8_t& blocks : keys.mKeyBlocks) blocks &= mModes.FocusedBlocks();  // the others end their notes
+  if (played && (!PlaysChord() || mModes.mRecordedChord != newModes.mRecordedChord))
+    keys.LetGo(keys.mKeyHeld, mSustainDown);
+  // The others end their notes, but not what only the pedal keeps there.
+  ForEachNote(keys.ByHand(),
+              [&](int key) { keys.mKeyBlocks[key] &= mModes.FocusedBlocks() | keys.mPedalBlocks[key]; });
   KeepLastHeldKey();
   Update(0);
 }
 
 void MidiDispatch::KeepLastHeldKey() {
-  const int kept = keys.Newest();
+  const int kept = keys.Newest(keys.mKeyHeld);
   if (!Flips() || kept < 0) return;
   keys.mKeyHeld.reset();
   keys.mKeyHeld.set(kept);
@@ -170,8 +207,7 @@ void MidiDispatch::StartChordRecording() {
     for (int b = 0; b < kNumBlocks; ++b) blocks |= mTold[b].notes[note] << b;
     if (blocks) {
       const NotePress& press = mNotes[note];
-      recorded.Hold(note, press.channel, note, NoteSet().set(note), static_cast<uint8_t>(blocks),
-                    press.press);
+      recorded.Hold(note, press.channel, note, NoteSet().set(note), blocks, press.press);
     }
   }
   keys = recorded;
@@ -181,7 +217,7 @@ void MidiDispatch::StartChordRecording() {
 void MidiDispatch::StopChordRecording() {
   mChordRecording = false;
   if (!std::exchange(mRecords, false)) return;
-  keys.mKeyHeld.reset();
+  keys.LetGo(keys.mKeyHeld, mSustainDown);
   mKeysForgotten = true;
   Update(0);
 }
@@ -209,6 +245,8 @@ void MidiDispatch::PlayControl(const IMidiMsg& msg) {
     }
     case IMidiMsg::kControlChange:
       break;
+    case IMidiMsg::kPolyAftertouch:
+      return PressHarder(msg);
     default:
       return Send(focus, msg);
   }
@@ -217,7 +255,7 @@ void MidiDispatch::PlayControl(const IMidiMsg& msg) {
     case IMidiMsg::kAllSoundOff:
       return ReleaseAllKeys(msg.mOffset);
     case kResetControllers:
-      return ReleaseWheels(msg.mOffset);
+      return ResetControllers(msg.mOffset);
     case IMidiMsg::kModWheel:
       set(played, mWheels.mod, amount);
       TurnWheels();
@@ -228,26 +266,47 @@ void MidiDispatch::PlayControl(const IMidiMsg& msg) {
         if (focus >> b & 1) mEngine.synth.Block(b).mBreathValue = amount;
       }
       break;
-    case IMidiMsg::kSustain: {
-      if (sequencer.Takes() && msg.mData2 > 63) return;  // the song can't keep it
-      // So does the pedal's.
-      mSustainDown = msg.mData2 > 63;
-      mPedalBlocks = mSustainDown ? mPedalBlocks | focus : 0;
-      const int value = mSustainDown ? 127 : 0;
-      return Send(mSustainDown ? focus : kAllBlocks,
-                  IMidiMsg::ControlChange(IMidiMsg::kSustain, value, msg.mOffset, msg.Channel()));
-    }
+    case IMidiMsg::kSustain:
+      return SetPedal(msg.mData2 > 63, msg.mOffset);
     default:
       break;
   }
   Send(focus, msg);
 }
 
+// A third hand: it keeps the keys that the others let go. The blocks don't hear of it.
+void MidiDispatch::SetPedal(bool down, int offset) {
+  if (std::exchange(mSustainDown, down) == down || down) return;
+  keys.LiftPedal();
+  Update(offset);
+}
+
+// A key's pressure, to each note that it plays.
+void MidiDispatch::PressHarder(const IMidiMsg& msg) {
+  const int key = msg.mData1;
+  for (int b = 0; b < kNumBlocks; ++b) {
+    ForEachNote(NotesOfKeys(b, NoteSet().set(key)) & mTold[b].notes, [&](int note) {
+      const int status = IMidiMsg::kPolyAftertouch << 4 | mTold[b].channels[note];
+      mEngine.synth.Block(b).ProcessMidiMsg({msg.mOffset, status, note, msg.mData2});
+    });
+  }
+}
+
 void MidiDispatch::ReleaseAllKeys(int offset) {
   keys.mKeyHeld.reset();
   Update(offset);
-  Send(kAllBlocks, IMidiMsg::ControlChange(IMidiMsg::kSustain, 0, offset));
   ForgetKeys();
+}
+
+void MidiDispatch::ResetControllers(int offset) {
+  const int played = mModes.FocusedBlocks() & sequencer.Blocks();
+  if (mWheels.bend != BlockWheels().bend) RecordWheel(IMidiMsg::PitchWheel(0, offset), played);
+  if (mWheels.mod != BlockWheels().mod)
+    RecordWheel(IMidiMsg::ControlChange(IMidiMsg::kModWheel, 0, offset), played);
+  mWheels.mod.fill(0);
+  ReleaseWheels(offset);
+  for (int b = 0; b < kNumBlocks; ++b) mEngine.synth.Block(b).mBreathValue = 0;
+  SetPedal(false, offset);
 }
 
 void MidiDispatch::ReleaseWheels(int offset) {
@@ -262,7 +321,6 @@ void MidiDispatch::ReleaseWheels(int offset) {
 void MidiDispatch::ForgetKeys() {
   mHoldActive = mHolds = false;
   mSustainDown = false;
-  mPedalBlocks = 0;
   keys = {};
   mKeysForgotten = true;
   ShowKeys();
@@ -291,18 +349,18 @@ void MidiDispatch::FollowParams() {
     if (!mEngine.synth.Block(b).TakeForgotten()) continue;
     changed = true;
     mTold[b].notes.reset();
-    if (mPedalBlocks >> b & 1) Send(1 << b, IMidiMsg::ControlChange(IMidiMsg::kSustain, 127));
   }
   if (changed) Update(0);
   if (!std::exchange(mPolyphonyChanged, false)) return;
   for (int b = 0; b < kNumBlocks; ++b) FillVoices(b);
 }
 
-// Plays what is held and doesn't sound, as far as the block has voices.
+// Plays what hands hold and doesn't sound, as far as the block has voices.
 void MidiDispatch::FillVoices(int block) {
   if (mEngine.synth.Block(block).Arpeggiates()) return;
   const NoteSet sounding = mEngine.synth.Block(block).HeldNotes();
-  NoteSet silent = mTold[block].notes & ~sounding;
+  NoteSet silent =
+      (NotesOfKeys(block, keys.ByHand(block)) | sequencer.HeldNotes(block)) & mTold[block].notes & ~sounding;
   for (int note = 0; note < 128 && mEngine.BlockSwitch(block, P::kSplitOn); ++note) {
     if (note < mEngine.BlockValue(block, P::kSplitLow) || note > mEngine.BlockValue(block, P::kSplitHigh))
       silent.reset(note);
@@ -314,11 +372,11 @@ void MidiDispatch::FillVoices(int block) {
 
 void MidiDispatch::ShowKeys() {
   NoteSet pressed, roots, notes;
-  ForEachNote(keys.mKeyHeld, [&](int key) {
+  ForEachNote(keys.ByHand(), [&](int key) {
     notes |= keys.mKeyNotes[key];
     roots.set(keys.mKeyRootNote[key]);
   });
-  pressed = mHolds || mRecords ? notes | keys.mKeyHeld : notes;
+  pressed = mHolds || mRecords ? notes | keys.ByHand() : notes;
   const bool chord = PlaysChord() && !mRecords;
   picture.pressed.Store(pressed);
   picture.roots.Store(chord ? roots : NoteSet());

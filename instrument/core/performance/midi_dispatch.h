@@ -67,9 +67,14 @@ class MidiDispatch {
   SequencerInput sequencer;
   bool mSustainDown = false;
 
+  // What the keys that are held, or some of them, let a block play.
+  NoteSet NotesOfKeys(int block, const NoteSet& some) const;
+  NoteSet NotesOfKeys(int block) const { return NotesOfKeys(block, keys.mKeyHeld); }
+
  private:
   void PlayKey(const iplug::IMidiMsg& msg);
-  void PressKey(const iplug::IMidiMsg& msg);
+  void PressKey(const iplug::IMidiMsg& msg, const Strike& strike, int blocks, bool stays);
+  void PressHarder(const iplug::IMidiMsg& msg);
   void PlayControl(const iplug::IMidiMsg& msg);
   void Send(int blocks, const iplug::IMidiMsg& msg);
 
@@ -78,9 +83,18 @@ class MidiDispatch {
   bool Flips() const { return mModes.mHoldOneKeyFlip && !mRecords && (mHolds || PlaysChord()); }
   void KeepLastHeldKey();
 
-  // Tells the blocks what has changed: the only place where the notes of keys begin and end.
-  void Update(int offset);
+  // Tells the blocks what has changed: the only place where the notes of keys begin and end. A strike is
+  // heard in all its notes, also in those that sound already. With a flip, new notes follow on old ones.
+  void Update(int offset, const Strike& strike = {}, bool flips = false);
+  NoteSet StruckAgain(int block, const Strike& strike) const;
+  bool PlaysOneNote(int block) const;  // for all keys: "Legato"
+  template <class F>
+  void ForEachPress(const NoteSet& notes, int most, F&& act) const;
   void StartNotes(int block, const NoteSet& notes, int most, int offset);
+  void EndNotes(int block, const NoteSet& notes, int offset);
+  void LiftFingers();
+  void SetPedal(bool down, int offset);
+  void ResetControllers(int offset);
   void FillVoices(int block);
   void ForgetKeys();
   void ShowKeys();
@@ -90,8 +104,9 @@ class MidiDispatch {
     int lane;
     bool linked;
   };
-  void PlayHeldNote(int block, const iplug::IMidiMsg& msg, int lane, bool linked);
-  void RecordKeys(int offset);
+  void PlayHeldNote(std::array<NoteSet, 8>& holder, const SongNote& note);
+  NoteSet NotesToRecord(const NoteSet& some) const;
+  void RecordKeys(int offset, const Strike& strike = {});
   void RecordWheel(const iplug::IMidiMsg& msg, int blocks);
   void TurnWheels();
 
@@ -107,6 +122,5 @@ class MidiDispatch {
   size_t mNextSongNote = 0;
   int64_t mPresses = 0;
   int mNextLane = 0;
-  int mPedalBlocks = 0;  // that know that the pedal is down
   bool mParamsChanged = false, mPolyphonyChanged = false;
 };

@@ -28,6 +28,7 @@ struct SequencerInput {
 
   NoteSet mKeys;      // that were pressed meanwhile
   NoteSet mRecorded;  // notes whose beginning was handed over, but not yet their end
+  std::array<uint8_t, 128> mRecordedChannels{};  // theirs
 
   // Where the song is at the first frame of what is played now.
   struct Now {

@@ -12,9 +12,7 @@ void MidiDispatch::AddSongNote(int block, const IMidiMsg& msg, int lane, bool li
 void MidiDispatch::PlaySongNotes(int frame) {
   for (; mNextSongNote < mSongNotes.size() && mSongNotes[mNextSongNote].msg.mOffset < frame;
        ++mNextSongNote) {
-    const SongNote& note = mSongNotes[mNextSongNote];
-    sequencer.mSeqPlaybackNoteHeld[note.block][note.msg.NoteNumber()] = note.msg.IsNoteOn();
-    PlayHeldNote(note.block, note.msg, note.lane, note.linked);
+    PlayHeldNote(sequencer.mSeqPlaybackNoteHeld, mSongNotes[mNextSongNote]);
   }
   if (mNextSongNote < mSongNotes.size()) return;
   mSongNotes.clear();
@@ -23,58 +21,80 @@ void MidiDispatch::PlaySongNotes(int frame) {
 
 void MidiDispatch::PlayEditorNote(int block, const IMidiMsg& msg, int lane) {
   if (!msg.IsNoteOn() && !msg.IsNoteOff()) return mEngine.synth.Block(block).ProcessMidiMsg(msg, lane);
-  sequencer.mSeqEditorNoteHeld[block][msg.NoteNumber()] = msg.IsNoteOn();
-  PlayHeldNote(block, msg, lane, false);
+  PlayHeldNote(sequencer.mSeqEditorNoteHeld, {block, msg, lane, false});
 }
 
-// A note that sounds already isn't struck again, and goes on while anybody else holds it.
-void MidiDispatch::PlayHeldNote(int block, const IMidiMsg& msg, int lane, bool linked) {
-  const int note = msg.NoteNumber();
-  ToldNotes& told = mTold[block];
-  if (told.notes[note] == msg.IsNoteOn()) return;
-  if (msg.IsNoteOff()) {
-    const bool legato = mEngine.BlockSwitch(block, BlockParam::kLegato);
-    if ((sequencer.HeldNotes(block) | keys.NotesFor(block, legato))[note]) return;
+// A note that hands hold isn't struck again, one that only the pedal keeps is. Either goes on while anybody
+// else holds it.
+void MidiDispatch::PlayHeldNote(std::array<NoteSet, 8>& holder, const SongNote& song) {
+  const int b = song.block, note = song.msg.NoteNumber(), offset = song.msg.mOffset;
+  VelmoraDSP<double>& block = mEngine.synth.Block(b);
+  ToldNotes& told = mTold[b];
+  if (song.msg.IsNoteOff()) {
+    holder[b].reset(note);
+    if (!told.notes[note] || (NotesOfKeys(b) | sequencer.HeldNotes(b))[note]) return;
     told.notes.reset(note);
-    return mEngine.synth.Block(block).ProcessMidiMsg(
-        IMidiMsg::NoteOff(note, msg.mOffset, told.channels[note]), lane, true);
+    return block.ProcessMidiMsg(IMidiMsg::NoteOff(note, offset, told.channels[note]), song.lane, true);
   }
+  const bool isHeld = (NotesOfKeys(b, keys.ByHand(b)) | sequencer.HeldNotes(b))[note];
+  holder[b].set(note);
+  if (told.notes[note] && isHeld) return;
+  NoteSet ending;
+  if (PlaysOneNote(b)) {
+    keys.PassOn(b, true);
+    ending = told.notes & ~(NotesOfKeys(b) | sequencer.HeldNotes(b));
+  }
+  if (told.notes[note] && !block.Arpeggiates()) ending.set(note);
+  EndNotes(b, ending, offset);
+  told.notes &= ~ending;
+  told.notes.reset(note);
   bool sounds = false;
   for (const ToldNotes& others : mTold) sounds |= others.notes[note];
-  if (!sounds) mNotes[note] = {msg.Velocity(), 0, lane, ++mPresses};
+  if (!sounds) mNotes[note] = {song.msg.Velocity(), 0, song.lane, ++mPresses};
   told.notes.set(note);
   told.channels[note] = 0;
-  mEngine.synth.Block(block).ProcessMidiMsg(msg, lane, true, linked);
+  block.ProcessMidiMsg(song.msg, song.lane, true, song.linked);
 }
 
+// Only new keys go elsewhere. Those that are held belong to the blocks that they started, but whoever comes
+// later doesn't record them.
 void MidiDispatch::SetSequencerInput(int mask, int recordMask) {
   sequencer.mSeqRecordMask = recordMask;
-  const int before = sequencer.Takes() ? sequencer.Blocks() : 0;
-  if (std::exchange(sequencer.mSeqInputMask, mask) == mask) return;
-  const int left = before & ~(sequencer.Takes() ? sequencer.Blocks() : 0);
-  ForEachNote(sequencer.mKeys & keys.mKeyHeld, [&](int key) { keys.mKeyBlocks[key] &= ~left; });
-  if (!sequencer.Takes()) {
-    keys.mKeyHeld &= ~sequencer.mKeys;
-    sequencer.mKeys.reset();
-    sequencer.mRecorded.reset();
-    mKeysForgotten = true;
-  }
-  Update(0);
+  sequencer.mSeqInputMask = mask;
+  if (sequencer.Takes()) return;
+  sequencer.mKeys.reset();
+  sequencer.mRecorded.reset();
+}
+
+// The notes of the keys that the song takes, as they are heard: without those that the pedal keeps and
+// another key in Legato has followed.
+NoteSet MidiDispatch::NotesToRecord(const NoteSet& some) const {
+  int on = 0;
+  for (int b = 0; b < kNumBlocks; ++b) on |= mEngine.BlockSwitch(b, BlockParam::kOscOn) << b;
+  NoteSet notes;
+  ForEachNote(some & keys.mKeyHeld & sequencer.mKeys, [&](int key) {
+    const int blocks = keys.mKeyBlocks[key], heard = blocks & on;
+    for (int b = 0; b < kNumBlocks; ++b) {
+      if ((heard ? heard : blocks) >> b & 1) notes |= NotesOfKeys(b, NoteSet().set(key));
+    }
+  });
+  return notes;
 }
 
 // Hands over which notes have begun and ended since the last time.
-void MidiDispatch::RecordKeys(int offset) {
+void MidiDispatch::RecordKeys(int offset, const Strike& strike) {
   if (!sequencer.Takes() || mRecords) return;
-  NoteSet notes;
-  ForEachNote(keys.mKeyHeld & sequencer.mKeys, [&](int key) { notes |= keys.mKeyNotes[key]; });
-  const NoteSet before = std::exchange(sequencer.mRecorded, notes);
-  if (notes == before) return;
+  const NoteSet notes = NotesToRecord(keys.mKeyHeld), before = std::exchange(sequencer.mRecorded, notes);
+  const NoteSet again =
+      strike.key < 0 ? NoteSet() : before & notes & NotesToRecord(NoteSet().set(strike.key));
   const int tracks = sequencer.mSeqRecordMask;
-  ForEachNote(before & ~notes, [&](int note) {
-    sequencer.Record(IMidiMsg::NoteOff(note, offset, mNotes[note].channel), tracks);
+  ForEachNote((before & ~notes) | again, [&](int note) {
+    sequencer.Record(IMidiMsg::NoteOff(note, offset, sequencer.mRecordedChannels[note]), tracks);
   });
-  ForEachNote(notes & ~before, [&](int note) {
-    sequencer.Record(IMidiMsg::NoteOn(note, mNotes[note].velocity, offset, mNotes[note].channel), tracks);
+  ForEachNote((notes & ~before) | again, [&](int note) {
+    const NotePress& press = mNotes[note];
+    sequencer.mRecordedChannels[note] = static_cast<uint8_t>(press.channel);
+    sequencer.Record(IMidiMsg::NoteOn(note, press.velocity, offset, press.channel), tracks);
   });
 }
 

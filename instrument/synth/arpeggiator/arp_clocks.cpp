@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "instrument/synth/arpeggiator/arpeggiator.h"
 #include "support/dsp/sync_steps.h"
@@ -82,6 +83,7 @@ void Arpeggiator::FindClock(const SongClock& transport, double sampleRate, int f
   const int64_t step = Swing(SwingAmount()).StepAt(mPlace.clock + mPerFrame / 2);
   // After a jump the step at hand begins anew; after a change of the knobs the next one comes in time.
   mPlace.clockStep = jumped ? step - 1 : step;
+  mPlace.again = false;
   if (!jumped && clock == kSongClock) mPlace.step = Wrap(step + mPlace.offset, Steps());
 }
 
@@ -118,6 +120,7 @@ void Arpeggiator::Pass(int from, int to, double speed) {
   mPlace.clock += frames * mPerFrame;
   mPlace.phase += frames * mPerFrame;
   mPlayed += frames * speed;
+  mPressAge = std::min(mPressAge + frames, kNever);
   if (mDelay > 0) mDelay = std::max(mDelay - frames, 0);
 }
 
@@ -160,8 +163,11 @@ void Arpeggiator::BeginSongStep(int at, int64_t here, ArpOutput& output) {
   const bool first = !mPlace.clockKnown,
              waits = mStepRestartPending && settings.retrigger == ArpSettings::kNextStep;
   const int64_t step = first ? here : mPlace.clockStep + 1;
+  // A clock that is found in the middle of a step waits for the next one.
+  const double late = (mPlace.clock - Swing(SwingAmount()).Begin(step)) / mPerFrame;
+  const bool inside = first && late >= mSampleRate * kLateSeconds;
   bool restart = first || mRestartPending;
-  if (waits && !first && HoldsNotes()) {
+  if (waits && !inside && HoldsNotes()) {
     mPlace.offset = -step;
     mStepRestartPending = false;
     mDelay = -1;
@@ -175,8 +181,9 @@ void Arpeggiator::BeginSongStep(int at, int64_t here, ArpOutput& output) {
   mPlace.clockStep = step;
   mPlace.step = Wrap(step + mPlace.offset, Steps());
   mStepPitch = settings.pitch[mPlace.step] + mPitchOffset;
-  ++mPulses.waiting;
-  if (!HoldsNotes() || (waits && first)) return;
+  // One that a key lets begin once more has had its pulse.
+  if (!std::exchange(mPlace.again, false)) ++mPulses.waiting;
+  if (!HoldsNotes() || (waits && inside)) return;
 
   mRestartPending = false;
   restart ? mNotes.Restart(Type()) : mNotes.Advance(Type(), mRandom);

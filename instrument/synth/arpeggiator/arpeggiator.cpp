@@ -13,6 +13,7 @@ namespace {
 // Room for the messages of one buffer; the last places are kept for those that end notes.
 constexpr size_t kInputs = 1024, kForNoteOns = 768;
 constexpr double kLeast = 0.001;  // a gate or an amount that counts
+constexpr double kHandSeconds = 0.05;
 
 double Amount(double setting, double modulation) {
   const double amount = std::clamp(setting + modulation, 0.0, 1.0);
@@ -77,7 +78,7 @@ void Arpeggiator::Apply(const Input& input, int at, ArpOutput& output) {
   } else if (!settings.on || msg.mData1 > 127) {
     return;
   } else if (msg.IsNoteOn()) {
-    PressKey(input);
+    if (PressKey(input) && Type() == ArpSettings::kPoly && mGateOpen) PlayChord(at, true, mStart, output);
   } else if (msg.IsNoteOff()) {
     const ArpNotes::Position turn = mNotes.At();
     mNotes.Release(msg.NoteNumber());
@@ -89,7 +90,8 @@ void Arpeggiator::Apply(const Input& input, int at, ArpOutput& output) {
   Release(at, output);
 }
 
-void Arpeggiator::PressKey(const Input& input) {
+// True when the key belongs to a press that was heard already.
+bool Arpeggiator::PressKey(const Input& input) {
   const bool first = mNotes.Empty();
   const ArpNotes::Position turn = mNotes.At();
   mNotes.Press(input.msg.NoteNumber(), input.msg.Velocity());
@@ -99,14 +101,19 @@ void Arpeggiator::PressKey(const Input& input) {
     // was meant for it.
     if (mJustStopped) {
       mPlace.clockKnown = false;
-    } else if (FramesIntoStep() < mSampleRate * 0.001) {
+    } else if (FramesIntoStep() < mSampleRate * kLateSeconds) {
       --mPlace.clockStep;
+      mPlace.again = true;
     }
   }
-  if (input.follows) return mNotes.MoveTo(turn);
-  if (settings.keyStep) {
+  if (input.follows) {
+    mNotes.MoveTo(turn);
+  } else if (settings.keyStep) {
     mRestartPending = true;
   } else if (settings.retrigger == ArpSettings::kKey) {
+    // The fingers of a hand come down one by one, but they mean one press. The song means each of its notes.
+    if (!first && !input.fromSequencer && mPressAge < mSampleRate * kHandSeconds) return !mRestartPending;
+    mPressAge = 0;
     mRestartPending = true;
     mPlace.step = 0;
     mPlace.phase = 0;
@@ -115,6 +122,7 @@ void Arpeggiator::PressKey(const Input& input) {
   } else if (first && input.fromSequencer) {
     mRestartPending = true;
   }
+  return false;
 }
 
 void Arpeggiator::Release(int offset, ArpOutput& output) {
@@ -154,6 +162,7 @@ void Arpeggiator::RestartClock() {
   mPlace = {};
   mStepRestartPending = false;
   mDelay = -1;
+  if (mClock == kOwnClock && HoldsNotes()) mRestartPending = true;
 }
 
 void Arpeggiator::Follow(const Arpeggiator& leader, bool isNewLeader) {
@@ -198,6 +207,7 @@ void Arpeggiator::Play(int at, bool tie, ArpOutput& output) {
   start.transpose = mStepPitch;
   start.keyPress = mKeyPress;
   start.lane = mPlace.step * 8;
+  mStart = start;
   Type() == ArpSettings::kPoly ? PlayChord(at, tie, start, output) : PlayNote(at, tie, start, output);
   mGateOpen = true;
   mPlayed = 0;
@@ -220,7 +230,7 @@ void Arpeggiator::PlayChord(int at, bool tie, iplug::NoteStart start, ArpOutput&
   for (int i = 0; i < mNotes.Count(); ++i) {
     if (std::find(mSounding.begin(), mSounding.end(), mNotes[i].note) != mSounding.end()) continue;
     iplug::NoteStart own = start;
-    if (ownLanes) own.lane = (start.lane + i) % 128;
+    if (ownLanes) own.lane = (start.lane + static_cast<int>(mSounding.size())) % 128;
     Start(at, mNotes[i], own, false, output);
   }
 }

@@ -75,6 +75,9 @@ class Arpeggiator {
   const float* LaneRow(int lane) const { return lane < kPulse ? mLanes[lane].data() : mPulses.row.data(); }
 
  private:
+  // A key that comes so late was meant for the step at hand.
+  static constexpr double kLateSeconds = 0.001;
+
   // What makes the steps.
   enum Clock { kSongClock, kOwnClock, kKeys, kTriggered, kPositioned };
 
@@ -89,6 +92,7 @@ class Arpeggiator {
     double clock = 0;         // steps since the song began, not yet swung
     int64_t clockStep = 0;    // the last one that began
     bool clockKnown = false;  // otherwise the next frame begins a step
+    bool again = false;       // the step at hand is about to begin once more
     int64_t offset = 0;       // from the song's steps to the pattern's
     double phase = 0;         // of the step, when a key started the clock
     double lengthFactor = 1;  // of that step
@@ -108,7 +112,7 @@ class Arpeggiator {
   double StepsPerSecond(double beatsPerSecond, double& beats) const;
 
   void Apply(const Input& input, int at, ArpOutput& output);
-  void PressKey(const Input& input);
+  bool PressKey(const Input& input);
 
   Clock ChooseClock(bool hasTrigger) const;
   void FindClock(const SongClock& transport, double sampleRate, int frames, bool hasTrigger);
@@ -145,12 +149,14 @@ class Arpeggiator {
   bool mTriggerHigh = false;
   bool mRestartPending = false, mStepRestartPending = false;
   bool mJustStopped = false;  // keys that come with this buffer sound at once
+  int mPressAge = 0;          // frames since a hand came down
 
   bool mGateOpen = false;
   double mPlayed = 0;  // part of the step since its note began
   int mDelay = -1;     // frames until a note that chance makes late; -1 for none
   bool mDelayedTie = false;
 
+  iplug::NoteStart mStart;  // of the step at hand
   double mStepPitch = 0, mPitchOffset = 0, mLengthOffset = 0, mVelocityOffset = 0;
   int64_t mKeyPresses = 0, mKeyPress = 0;
   Pulses mPulses;

@@ -39,6 +39,11 @@ class Desk : public SongDialogs {
     Wait(0.016);
   }
   void Wait(double seconds) {
+    constexpr double kFrame = 0.02;
+    for (; seconds > kFrame; seconds -= kFrame) Frame(kFrame);
+    Frame(seconds);
+  }
+  void Frame(double seconds) {
     fake.seconds += seconds;
     Place();
     model.Follow();
@@ -50,7 +55,7 @@ class Desk : public SongDialogs {
       return before != std::pair(model.view.time.Start(), model.view.scrollY);
     });
   }
-  void Release(float x, float y) { hand.Release(x, y, mMod, fake.seconds); }
+  void Release(float x, float y) { hand.Release(x, y, mMod); }
   void Drag(float x, float y, float toX, float toY, const IMouseMod& mod = {.L = true}) {
     Press(x, y, mod);
     MoveTo((x + toX) / 2, (y + toY) / 2);
@@ -181,6 +186,14 @@ TEST(SongGestures, EachClipOfAFullSongIsAClickAway) {
   EXPECT_TRUE(desk.fake.steps.empty());
 }
 
+TEST(SongGestures, ATapStaysOneThoughTheNextFrameIsLate) {
+  Desk desk;
+  desk.Press(desk.X(2.5), desk.Y(0));
+  desk.Frame(0.6);
+  desk.Release(desk.X(2.5), desk.Y(0));
+  EXPECT_EQ(RowText(desk.fake.song, 0), "2+1");
+}
+
 TEST(SongGestures, BeatsThatAreTappedInARowAreAsManyClips) {
   Desk desk;
   for (int beat = 0; beat < 4; ++beat) desk.Click(desk.X(beat + 0.3), desk.Y(0));
@@ -296,13 +309,13 @@ TEST(SongGestures, AnyRowOfPressesLeavesASoundSong) {
         desk.Release(x, y);
         break;
       case 1:
-        desk.hand.Cancel(desk.fake.seconds);
+        desk.hand.Cancel();
         break;
       case 2:
         desk.Wait(0.5);
         break;
       case 3:
-        if (!desk.fake.steps.empty()) desk.hand.Cancel(desk.fake.seconds), desk.fake.Undo();
+        if (!desk.fake.steps.empty()) desk.hand.Cancel(), desk.fake.Undo();
         break;
       case 4:
         desk.fake.Change([&](Project& s) { SetTempo(s, 60 + pick(100)); });
@@ -319,7 +332,7 @@ TEST(SongGestures, AnyRowOfPressesLeavesASoundSong) {
     }
     ASSERT_EQ(WhyUnfit(desk.fake.song), "") << i;
   }
-  desk.hand.Cancel(desk.fake.seconds);
+  desk.hand.Cancel();
   EXPECT_EQ(desk.fake.told, "");
   EXPECT_EQ(desk.fake.openLevels, 0);
 }

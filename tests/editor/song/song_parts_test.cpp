@@ -288,6 +288,18 @@ TEST(SongParts, RecRecordsAndItsMenuHasTheGrid) {
   EXPECT_FALSE(song.player.records);
 }
 
+TEST(SongParts, SpaceRecordsTheKnobsOfAnArmedRowWhileTheEditorIsClosed) {
+  Song song;
+  song.cards.Close(controls::CardId::kSong);
+  song.player.armed = 1 << 2;
+  IKeyPress space;
+  space.VK = kVK_SPACE;
+  EXPECT_TRUE(song.song->OnKey(space));
+  song.Window().Advance(0.1);
+  EXPECT_TRUE(song.fake.now.playing && song.player.records);
+  EXPECT_TRUE(song.tools.model.ArmedTracks() >> 2 & 1);
+}
+
 TEST(SongParts, KeysAreTakenWhileTheSongRecords) {
   Song song;
   song.Click(SongButton::kRecord);

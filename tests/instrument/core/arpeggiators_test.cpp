@@ -6,6 +6,7 @@
 #include "instrument/links/link_model.h"
 #include "player/instrument_player.h"
 #include "support/dsp/sync_steps.h"
+#include "support/random.h"
 
 using iplug::IMidiMsg;
 using P = BlockParam;
@@ -157,6 +158,42 @@ TEST_F(Arpeggiators, AChainPlaysThePatternOfItsLastBlock) {
   player.velmora->SetArpSource(2, -1);
   player.Play(1000);
   EXPECT_EQ(player.velmora->Block(2).HeldNotes().count() + player.velmora->Block(4).HeldNotes().count(), 2u);
+}
+
+// With equal keys those that follow each other sound alike, whenever the keys come.
+TEST_F(Arpeggiators, FollowersPlayWhatTheirLeadersPlay) {
+  for (int mode = 0; mode < 12; ++mode) {
+    InstrumentPlayer player(441);
+    for (const int b : {0, 1}) {
+      SetUpBlock(player, b, 0.25);
+      player.Turn(b, P::kRetrigger, 1);
+      player.Turn(b, P::kArpRetrig, mode % 3);
+      player.Turn(b, P::kArpKeyStart, mode / 3 == 1);
+      player.Turn(b, P::kArpType, mode / 3 == 2 ? 7 : mode / 3 == 3 ? 5 : 0);
+    }
+    player.velmora->SetArpSource(1, 0);
+    player.Play(1000);
+    Random random(static_cast<uint64_t>(mode));
+    int64_t at = player.now;
+    for (int i = 0; i < 60; ++i) {
+      const int key = 40 + random.Below(30);
+      at += random.Below(2) ? random.Below(500) : random.Below(6000);
+      player.Press(key, at);
+      player.Release(key, at + 1 + random.Below(9000));
+    }
+    double loudest = 0, apart = 0;
+    while (player.now < 240000) {
+      player.Play(441);
+      for (int i = 0; i < 441; ++i) {
+        const float leader = player.velmora->Engine().synth.Output(0, 0)[i];
+        const float follower = player.velmora->Engine().synth.Output(1, 0)[i];
+        loudest = std::max<double>(loudest, std::fabs(leader));
+        apart = std::max<double>(apart, std::fabs(leader - follower));
+      }
+    }
+    EXPECT_GT(loudest, 0.1) << mode;
+    EXPECT_LT(apart, 1e-5) << mode;
+  }
 }
 
 TEST_F(Arpeggiators, AnLfoOfAnotherBlockMakesTheSteps) {

@@ -68,6 +68,54 @@ TEST_F(Keys, ARecordedChordFollowsTheScale) {
   EXPECT_EQ(Notes(1), N());
 }
 
+// Plucked notes have died away when the next key comes.
+TEST_F(Keys, AKeyStrikesAllItsNotesAlsoThoseThatSoundAlready) {
+  player.Turn(0, P::kRetrigger, 1);
+  player.Turn(0, P::kAttack, 0);
+  player.Turn(0, P::kDecay, 20);
+  player.Turn(0, P::kSustain, 0);
+  for (int b = 1; b < 3; ++b) player.Turn(b, P::kOscOn, 0);
+  player.velmora->SetRecordedChord({0, 4, 7}, true);
+  player.velmora->SetScale(0, 1);
+  player.Press(60, player.now);
+  player.Play(24000);
+  EXPECT_TRUE(player.velmora->Block(0).HeldNotes()[67]);
+  player.Press(67, player.now);  // G, B and D, and C is still down
+  const Sound chord = player.Play(24000);
+  player.Release(60);
+  player.Release(67);
+  player.Play(48000);
+  player.Press(67, player.now);
+  const Sound alone = player.Play(24000);
+  EXPECT_NEAR(chord.Peak(0, 2000), alone.Peak(0, 2000), 0.1 * alone.Peak(0, 2000));
+  player.velmora->ClearRecordedChord();
+  player.Release(67);
+  player.Play(48000);
+  player.Press(60, player.now);
+  player.Play(24000);
+  player.Press(61, player.now);  // plays 60, too
+  EXPECT_GT(player.Play(24000).Peak(), 0.1);
+  ReleaseAll({60});
+  EXPECT_EQ(Notes(), N({60}));
+  ReleaseAll({61});
+  EXPECT_EQ(Notes(), N());
+}
+
+TEST_F(Keys, PressureReachesEachNoteOfItsKey) {
+  player.velmora->SetRecordedChord({0, 7}, true);
+  player.Turn(0, P::kVolume, 0);
+  player.velmora->SetLink(LinkSource::Performance(3), BlockParamIndex(0, P::kVolume), 1);
+  for (int b = 1; b < 3; ++b) player.Turn(b, P::kOscOn, 0);
+  player.Press(60, 0, 100, 0);
+  EXPECT_EQ(player.Play(9600).Peak(), 0);
+  player.Send({0, IMidiMsg::kPolyAftertouch << 4, 61, 127});
+  EXPECT_EQ(player.Play(9600).Peak(), 0) << "another key";
+  player.Send({0, IMidiMsg::kPolyAftertouch << 4, 60, 127});
+  player.Play(9600);
+  const Sound both = player.Play(24000);
+  EXPECT_GT(both.Peak(), 0.1);
+}
+
 TEST_F(Keys, MoreVoicesBringBackHeldKeysOnly) {
   player.Turn(GlobalParam::kPolyphony, 2);
   PressAll({50, 52, 54, 56, 58, 59});

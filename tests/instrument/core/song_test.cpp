@@ -242,6 +242,28 @@ TEST_F(SongPlayed, ArpeggiatorsBeginAnewWithEachPassOfALoop) {
   }
 }
 
+// With "StepRes", too, its first pass sounds like the others.
+TEST_F(SongPlayed, AnArpeggioOfAClipBeginsWithTheSong) {
+  PlayShortNotes();
+  player.Turn(0, BlockParam::kArpOn, 1);
+  player.Turn(0, BlockParam::kArpRetrig, 1);
+  player.Turn(0, BlockParam::kArpPitch + 1, 12);
+  player.Turn(0, BlockParam::kRetrigger, 1);
+  double rate = 0;
+  while (SyncStepAt(rate).beats > 0.25) rate += 0.01;
+  velmora.SendParameterValueFromUI(BlockParamIndex(0, BlockParam::kArpRate), rate);
+  Install(SongWith({MakeNote(0, 1, 60)}));
+  velmora.Song().SetMidiSequencerTransportLoop(0, 2);
+  player.Play(1000);
+  Start();
+  const Sound sound = player.Play(4 * 48000);
+  for (int64_t pass = 0; pass < 4 * 48000; pass += 48000) {
+    EXPECT_GT(sound.Peak(pass, pass + 3000), 0.05) << pass;
+    EXPECT_NEAR(sound.Frequency(pass + 500, pass + 5000), 261.63, 2) << pass;
+    EXPECT_NEAR(sound.Frequency(pass + 6500, pass + 11000), 523.25, 2) << pass;
+  }
+}
+
 TEST_F(SongPlayed, ABlockThatFollowsAnothersArpeggiatorPlaysItsTrack) {
   player.Turn(1, BlockParam::kOscOn, 1);
   Project song = SongWith({MakeNote(0, 8, 60)});
@@ -292,8 +314,34 @@ TEST_F(SongPlayed, LiveKeysAreHandedToTheEditorWithTheirBeats) {
   EXPECT_TRUE(velmora.Block(2).HeldNotes()[62]);
   velmora.Song().SetMidiSequencerInputMask(-1, -2);
   player.Play(1000);
+  EXPECT_TRUE(velmora.Block(2).HeldNotes()[62]) << "the finger is still down";
+  player.Release(62);
+  player.Play(1000);
   EXPECT_TRUE(velmora.Block(2).HeldNotes().none());
   EXPECT_FALSE(velmora.Song().ReadMidiSequencerInput(input));
+}
+
+// A bass under HOLD goes on while another track is chosen and played, also on the same key.
+TEST_F(SongPlayed, HeldKeysBelongToTheBlocksThatTheyStarted) {
+  player.Turn(1, BlockParam::kOscOn, 1);
+  const auto notes = [&](int b) { return velmora.Block(b).HeldNotes(); };
+  velmora.Song().SetMidiSequencerInputMask(1, -2);
+  velmora.SetHold(true);
+  player.Press(36);
+  player.Release(36, 100);
+  player.Play(1000);
+  velmora.Song().SetMidiSequencerInputMask(2, -2);
+  for (const int key : {60, 36}) player.Press(key), player.Release(key, player.now + 100);
+  player.Play(1000);
+  EXPECT_EQ(notes(0), NoteSet().set(36));
+  EXPECT_EQ(notes(1), NoteSet().set(36).set(60));
+  velmora.Song().SetMidiSequencerInputMask(-1, -2);
+  player.Play(1000);
+  EXPECT_EQ(notes(0), NoteSet().set(36));
+  EXPECT_EQ(notes(1), NoteSet().set(36).set(60));
+  velmora.SetHold(false);
+  player.Play(1000);
+  EXPECT_TRUE((notes(0) | notes(1)).none());
 }
 
 class Editor : public ISequencerEditor {

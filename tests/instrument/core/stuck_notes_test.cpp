@@ -51,7 +51,7 @@ class Somebody {
       const VelmoraDSP<double>& block = player.velmora->Block(b);
       if (!player.velmora->BlockSwitch(b, P::kOscOn) || block.Arpeggiates()) continue;
       const bool legato = player.velmora->BlockSwitch(b, P::kLegato);
-      const NoteSet held = keys.keys.NotesFor(b, legato), sounding = block.HeldNotes();
+      const NoteSet held = keys.NotesOfKeys(b, keys.keys.ByHand(b)), sounding = block.HeldNotes();
       EXPECT_EQ(legato ? held.any() && sounding.none() : (held & ~sounding).any(), false) << "block " << b;
     }
   }
@@ -93,7 +93,7 @@ class Somebody {
     }
     for (int b = 0; b < kNumBlocks; ++b) {
       const Velmora& velmora = *player.velmora;
-      NoteSet notes = player.velmora->Keys().keys.NotesFor(b, velmora.BlockSwitch(b, P::kLegato));
+      NoteSet notes = player.velmora->Keys().NotesOfKeys(b);
       for (int note = 0; note < 128 && velmora.BlockSwitch(b, P::kSplitOn); ++note) {
         if (note < velmora.BlockValue(b, P::kSplitLow) || note > velmora.BlockValue(b, P::kSplitHigh))
           notes.reset(note);

@@ -54,7 +54,8 @@ TEST(EffectParameters, AreTheInstrumentsButForAFew) {
   const auto isHeard = [](int i) { return i == 2200 || (i >= 2203 && i <= 2210) || (i >= 2214 && i < 2270); };
   for (int i = 0; i < 2270; ++i) {
     const IParam& param = *effect.GetParam(i);
-    if (param.Type() != IParam::kTypeNone) EXPECT_EQ(param.GetCanAutomate(), isHeard(i)) << param.GetName();
+    if (param.Type() == IParam::kTypeNone) continue;
+    EXPECT_EQ(param.GetCanAutomate(), isHeard(i)) << param.GetName();
   }
   int nameless = 0;
   for (int i = 0; i < kNumEffectParams; ++i) {

@@ -261,6 +261,52 @@ TEST(Arpeggiator, KeysRestartThePatternAsTheySay) {
   EXPECT_EQ(each.arp.CurrentStep(), 1);
 }
 
+// A key that comes right after its step's beginning lets that step play again. It has had its pulse.
+TEST(Arpeggiator, ALateKeyMakesNoSecondPulse) {
+  Player player;
+  player.Key(60, 100, 6030);
+  player.Play(24000);
+  EXPECT_EQ(player.Times(), (Times{6030, 12000, 18000}));
+  int rises = 0;
+  for (size_t i = 1; i < player.pulses.size(); ++i) rises += player.pulses[i] > player.pulses[i - 1];
+  EXPECT_EQ(rises, 3);
+}
+
+TEST(Arpeggiator, AStepRestartBeginsWithTheSong) {
+  Player player;
+  player.arp.settings.retrigger = ArpSettings::kNextStep;
+  player.Key(60, 100, 0, true);
+  player.Play(13000);
+  EXPECT_EQ(player.Times(), (Times{0, 6000, 12000}));
+  Player inside;  // found in the middle of a step
+  inside.arp.settings.retrigger = ArpSettings::kNextStep;
+  inside.transport.beat = 0.125;
+  inside.Key(60);
+  inside.Play(13000);
+  EXPECT_EQ(inside.Times(), (Times{3000, 9000}));
+}
+
+TEST(Arpeggiator, TheFingersOfAHandAreOnePress) {
+  const auto play = [](int type, bool song) {
+    Player player(type);
+    player.arp.settings.retrigger = ArpSettings::kKey;
+    for (const int key : {60, 64, 67}) player.Key(key, 100, 240 * (key - 60), song);
+    player.Play(7000);
+    return player.Times();
+  };
+  EXPECT_EQ(play(ArpSettings::kUp, false), (Times{0, 6000}));
+  EXPECT_EQ(play(ArpSettings::kPoly, false), (Times{0, 960, 1680, 6000, 6000, 6000}));
+  EXPECT_EQ(play(ArpSettings::kUp, true), (Times{0, 960, 1680}));
+
+  Player held;  // while the song starts
+  held.arp.settings.retrigger = ArpSettings::kKey;
+  held.Key(60);
+  held.Play(8000);
+  held.arp.RestartClock();
+  held.Play(8000);
+  EXPECT_EQ(held.Times(), (Times{0, 6000, 8000, 14000}));
+}
+
 TEST(Arpeggiator, AChordPlaysAsOne) {
   Player player(ArpSettings::kPoly);
   for (const int key : {67, 60, 64}) player.Key(key);

@@ -48,6 +48,10 @@ struct KnobHands : testing::Test {
     return blocks::LFOTabSelector::LayOut(Tagged(1600).GetRECT(), tab, shown).label.FromLeft(30);
   }
 
+  static bool IsSame(const IByteChunk& a, const IByteChunk& b) {
+    return std::equal(a.GetData(), a.GetData() + a.Size(), b.GetData(), b.GetData() + b.Size());
+  }
+
   OpenVelmora open;
   HeadlessWindow& window = open.Window();
 };
@@ -168,15 +172,15 @@ TEST_F(KnobHands, NotesAreMarkedInAllBlocksWithAlt) {
   EXPECT_EQ(marked(), 0);
 }
 
-TEST_F(KnobHands, EscapePutsBackAStrokeAndAFaderAndKeepsTheCard) {
-  // A wave is being drawn.
+TEST_F(KnobHands, EscapePutsBackAStrokeAndKeepsTheCard) {
   const int wave = BlockParamIndex(0, P::kWaveform);
   open.velmora.SendParameterValueFromUI(wave, open.velmora.GetParam(wave)->ToNormalized(7));
+  open.velmora.SendParameterValueFromDelegate(wave, 7, false);
   window.Advance(0.1);
   window.Click(Tagged(4400));
   window.Advance(0.1);
   open.velmora.ClearHistory();
-  IByteChunk before, after;
+  IByteChunk before, meanwhile, after;
   ASSERT_TRUE(open.velmora.SerializeState(before));
   const float middle = static_cast<float>(open.Graphics().Height()) / 2;
   window.Click(50, 185);  // the pencil
@@ -185,6 +189,8 @@ TEST_F(KnobHands, EscapePutsBackAStrokeAndAFaderAndKeepsTheCard) {
     window.MoveTo(300 + 20 * static_cast<float>(i), middle - 100);
     window.Advance(0.02);
   }
+  ASSERT_TRUE(open.velmora.SerializeState(meanwhile));
+  EXPECT_FALSE(IsSame(before, meanwhile));
   EXPECT_TRUE(window.Key(kVK_ESCAPE));
   window.MoveTo(800, middle + 50);
   window.Advance(0.1);
@@ -192,8 +198,32 @@ TEST_F(KnobHands, EscapePutsBackAStrokeAndAFaderAndKeepsTheCard) {
   window.Advance(0.1);
   EXPECT_FALSE(open.velmora.CanUndo());
   ASSERT_TRUE(open.velmora.SerializeState(after));
-  EXPECT_EQ(std::vector<uint8_t>(before.GetData(), before.GetData() + before.Size()),
-            std::vector<uint8_t>(after.GetData(), after.GetData() + after.Size()));
+  EXPECT_TRUE(IsSame(before, after));
+  EXPECT_TRUE(window.Key(kVK_ESCAPE)) << "the card was still open";
+  EXPECT_FALSE(window.Key(kVK_ESCAPE));
+}
+
+TEST_F(KnobHands, EscapePutsBackAFaderOfTheMatrixAndKeepsTheCard) {
+  const LinkSource macro = LinkSource::Macro(0);
+  const int cutoff = BlockParamIndex(0, P::kCutoff);
+  open.velmora.SetLink(macro, cutoff, 0.25);
+  open.velmora.ClearHistory();
+  window.Click(Tagged(9966));
+  window.Advance(0.1);
+  // The first link's fader: right of its name, in the first row.
+  const IRECT& card = Tagged(9964).GetRECT();
+  const float x = card.MidX() - 430 + 14 + 4 + 0.24f * 814 + 8 + 0.125f * 814;
+  const float y = card.MidY() - std::min(card.H() - 20, 620.f) / 2 + 45 + 8 + 8 + 28 + 17;
+  window.Press(x, y);
+  window.MoveTo(x + 150, y);
+  window.Advance(0.05);
+  EXPECT_NEAR(open.velmora.Links().Get(macro, cutoff), 0.5, 1e-3);
+  EXPECT_TRUE(window.Key(kVK_ESCAPE));
+  window.MoveTo(x + 50, y);
+  window.Release();
+  EXPECT_EQ(open.velmora.Links().Get(macro, cutoff), 0.25);
+  EXPECT_FALSE(open.velmora.CanUndo());
+  EXPECT_FALSE(Tagged(9964).IsHidden());
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "blocks/canvas/scroll_control.h"
+#include "blocks/lfo/lfo_tabs.h"
 #include "controls/control.h"
 #include "editor/open_window.h"
 #include "instrument/core/settings.h"
@@ -43,10 +44,12 @@ struct KnobHands : testing::Test {
     window.Release(mod);
     window.Advance(0.02);
   }
-  IRECT Lfo(int tab) {
-    const IRECT& strip = Tagged(1600).GetRECT();
-    return IRECT::Sized(strip.L + (tab == 0 ? 6 : 0.34f * strip.W() + 0.22f * strip.W() * (tab - 1) + 6),
-                        strip.T + 4, 30, strip.H() - 8);
+  IRECT Lfo(int tab, int shown) {
+    return blocks::LFOTabSelector::LayOut(Tagged(1600).GetRECT(), tab, shown).label.FromLeft(30);
+  }
+
+  static bool IsSame(const IByteChunk& a, const IByteChunk& b) {
+    return std::equal(a.GetData(), a.GetData() + a.Size(), b.GetData(), b.GetData() + b.Size());
   }
 
   OpenVelmora open;
@@ -90,7 +93,7 @@ TEST_F(KnobHands, KnobsWithASwitchOnTheirCapTurnByTheMiddle) {
 TEST_F(KnobHands, AnLfoIsPulledByItsNameAndAPressOnlyShowsIt) {
   const int cutoff = BlockParamIndex(0, P::kCutoff);
   for (const uint64_t finger : {0u, 5u}) {
-    const IRECT name = Lfo(1), knob = Shown(cutoff).GetRECT();
+    const IRECT name = Lfo(1, finger == 0 ? 0 : 1), knob = Shown(cutoff).GetRECT();
     window.Press(name.MidX(), name.MidY(), {.L = true, .touch = finger});
     window.Advance(0.2);
     window.MoveTo(knob.MidX(), knob.MidY(), {.L = true, .touch = finger});
@@ -99,7 +102,7 @@ TEST_F(KnobHands, AnLfoIsPulledByItsNameAndAPressOnlyShowsIt) {
               finger == 0);  // the second one unlinks
     window.Advance(1);
   }
-  const IRECT last = Lfo(3);
+  const IRECT last = Lfo(3, 1);
   window.Click(last.MidX(), last.MidY());
   const IRECT knob = Shown(cutoff).GetRECT();
   window.Click(knob.MidX(), knob.MidY());
@@ -108,7 +111,7 @@ TEST_F(KnobHands, AnLfoIsPulledByItsNameAndAPressOnlyShowsIt) {
 
 TEST_F(KnobHands, WithAltLatchedTabsAndTitlesWorkAndAPullMovesTheCanvas) {
   window.Click(Tagged(31));
-  const CanvasView& view = Canvas().View();
+  const blocks::CanvasView& view = Canvas().View();
   const IRECT tabs = view.BlockStrip(), sections = view.SectionStrip();
   window.Click(tabs.L + tabs.W() * 5.5f / 8, tabs.MidY());
   window.Advance(3);
@@ -169,15 +172,15 @@ TEST_F(KnobHands, NotesAreMarkedInAllBlocksWithAlt) {
   EXPECT_EQ(marked(), 0);
 }
 
-TEST_F(KnobHands, EscapePutsBackAStrokeAndAFaderAndKeepsTheCard) {
-  // A wave is being drawn.
+TEST_F(KnobHands, EscapePutsBackAStrokeAndKeepsTheCard) {
   const int wave = BlockParamIndex(0, P::kWaveform);
   open.velmora.SendParameterValueFromUI(wave, open.velmora.GetParam(wave)->ToNormalized(7));
+  open.velmora.SendParameterValueFromDelegate(wave, 7, false);
   window.Advance(0.1);
   window.Click(Tagged(4400));
   window.Advance(0.1);
   open.velmora.ClearHistory();
-  IByteChunk before, after;
+  IByteChunk before, meanwhile, after;
   ASSERT_TRUE(open.velmora.SerializeState(before));
   const float middle = static_cast<float>(open.Graphics().Height()) / 2;
   window.Click(50, 185);  // the pencil
@@ -186,6 +189,8 @@ TEST_F(KnobHands, EscapePutsBackAStrokeAndAFaderAndKeepsTheCard) {
     window.MoveTo(300 + 20 * static_cast<float>(i), middle - 100);
     window.Advance(0.02);
   }
+  ASSERT_TRUE(open.velmora.SerializeState(meanwhile));
+  EXPECT_FALSE(IsSame(before, meanwhile));
   EXPECT_TRUE(window.Key(kVK_ESCAPE));
   window.MoveTo(800, middle + 50);
   window.Advance(0.1);
@@ -193,8 +198,32 @@ TEST_F(KnobHands, EscapePutsBackAStrokeAndAFaderAndKeepsTheCard) {
   window.Advance(0.1);
   EXPECT_FALSE(open.velmora.CanUndo());
   ASSERT_TRUE(open.velmora.SerializeState(after));
-  EXPECT_EQ(std::vector<uint8_t>(before.GetData(), before.GetData() + before.Size()),
-            std::vector<uint8_t>(after.GetData(), after.GetData() + after.Size()));
+  EXPECT_TRUE(IsSame(before, after));
+  EXPECT_TRUE(window.Key(kVK_ESCAPE)) << "the card was still open";
+  EXPECT_FALSE(window.Key(kVK_ESCAPE));
+}
+
+TEST_F(KnobHands, EscapePutsBackAFaderOfTheMatrixAndKeepsTheCard) {
+  const LinkSource macro = LinkSource::Macro(0);
+  const int cutoff = BlockParamIndex(0, P::kCutoff);
+  open.velmora.SetLink(macro, cutoff, 0.25);
+  open.velmora.ClearHistory();
+  window.Click(Tagged(9966));
+  window.Advance(0.1);
+  // The first link's fader: right of its name, in the first row.
+  const IRECT& card = Tagged(9964).GetRECT();
+  const float x = card.MidX() - 430 + 14 + 4 + 0.24f * 814 + 8 + 0.125f * 814;
+  const float y = card.MidY() - std::min(card.H() - 20, 620.f) / 2 + 45 + 8 + 8 + 28 + 17;
+  window.Press(x, y);
+  window.MoveTo(x + 150, y);
+  window.Advance(0.05);
+  EXPECT_NEAR(open.velmora.Links().Get(macro, cutoff), 0.5, 1e-3);
+  EXPECT_TRUE(window.Key(kVK_ESCAPE));
+  window.MoveTo(x + 50, y);
+  window.Release();
+  EXPECT_EQ(open.velmora.Links().Get(macro, cutoff), 0.25);
+  EXPECT_FALSE(open.velmora.CanUndo());
+  EXPECT_FALSE(Tagged(9964).IsHidden());
 }
 
 }  // namespace

@@ -158,11 +158,12 @@ bool ArpGridControl::IsDirty() {
 // While it moves, the steps needn't be drawn anew.
 void ArpGridControl::FollowTrigger() {
   const IRECT line = TriggerLine(Box());
-  std::vector<Ring> rings = RingsOf(mHost, mTrigger);
+  std::vector<controls::Ring> rings = RingsOf(mHost, mTrigger);
   const float place = rings.empty() ? -1 : mBlocks.TriggerPlace(mBlock);
-  const bool same = std::fabs(place - mTriggerPlace) * line.W() < 0.5f &&
-                    std::equal(rings.begin(), rings.end(), mRings.begin(), mRings.end(),
-                               [](const Ring& a, const Ring& b) { return a.LooksLike(b); });
+  const bool same =
+      std::fabs(place - mTriggerPlace) * line.W() < 0.5f &&
+      std::equal(rings.begin(), rings.end(), mRings.begin(), mRings.end(),
+                 [](const controls::Ring& a, const controls::Ring& b) { return a.LooksLike(b); });
   if (same) return;
   mRings = std::move(rings);
   mTriggerPlace = place;
@@ -170,7 +171,8 @@ void ArpGridControl::FollowTrigger() {
 }
 
 void ArpGridControl::Paint(IGraphics& g, const IRECT& box) {
-  g.FillRect({255, 20, 20, 30}, box);
+  const IRECT line = TriggerLine(box);
+  g.FillRect({255, 20, 20, 30}, {box.L, box.T, box.R, mTrigger < 0 ? line.T : box.B});
   if (IsLinked()) {
     g.DrawText({16, {200, 255, 180, 50}, kBoldFont}, "Linked to OSC" + std::to_string(mShown.leader + 1),
                box);
@@ -182,7 +184,7 @@ void ArpGridControl::Paint(IGraphics& g, const IRECT& box) {
   for (int row = 0; row < ArpSteps::kRows; ++row)
     g.DrawText({12, {150, 200, 200, 200}, kBoldFont}, kLetters[row], CellOf(labels, row));
 
-  if (mTrigger >= 0) PaintTrigger(g, TriggerLine(box));
+  if (mTrigger >= 0) PaintTrigger(g, line);
   const ArpSteps steps = Steps();
   const float width = Column(box), left = box.L + kLabels;
   for (int s = 0; s < kSteps; ++s) {

@@ -52,9 +52,9 @@ class ArpGridControl final : public BlockControl {
   void FollowTrigger();
 
   const BlockServices& mBlocks;
-  const int mTrigger;        // its number; -1: this product has none
-  std::vector<Ring> mRings;  // of its links, as they are drawn
-  float mTriggerPlace = -1;  // likewise
+  const int mTrigger;                  // its number; -1: this product has none
+  std::vector<controls::Ring> mRings;  // of its links, as they are drawn
+  float mTriggerPlace = -1;            // likewise
   Shown mShown;
   Spot mHovered, mPressed;
   ArpSteps mBefore;  // when the press began

@@ -73,9 +73,10 @@ bool WaveformMarkerControl::IsDirty() {
 // While links move, only the bars are drawn anew, and the edges of the loop.
 void WaveformMarkerControl::FollowLinks() {
   if (!mShown.Shows(mMark)) return;
-  std::vector<Ring> rings = RingsOf(mHost, GetParamIdx());
-  const bool same = std::equal(rings.begin(), rings.end(), mRings.begin(), mRings.end(),
-                               [](const Ring& a, const Ring& b) { return a.LooksLike(b); });
+  std::vector<controls::Ring> rings = RingsOf(mHost, GetParamIdx());
+  const bool same =
+      std::equal(rings.begin(), rings.end(), mRings.begin(), mRings.end(),
+                 [](const controls::Ring& a, const controls::Ring& b) { return a.LooksLike(b); });
   if (!same) {
     rings.size() == mRings.size() ? SetPartDirty(OnScreen(Bars(Box()).Grown(1))) : SetDirty(false);
     mRings = std::move(rings);
@@ -83,7 +84,7 @@ void WaveformMarkerControl::FollowLinks() {
   if (mMark != SampleMarks::kLoop) return;
   const auto moved = [this](int param) {
     double sum = 0;
-    for (const Ring& ring : RingsOf(mHost, mHost.NumberOf(mBlock, param)))
+    for (const controls::Ring& ring : RingsOf(mHost, mHost.NumberOf(mBlock, param)))
       sum += static_cast<double>(ring.live);
     return sum;
   };

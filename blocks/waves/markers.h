@@ -44,7 +44,7 @@ class WaveformMarkerControl final : public BlockControl {
   const Mark mMark;
   const int mLfo;
   SampleMarks mShown;
-  std::vector<Ring> mRings;              // as they are drawn
+  std::vector<controls::Ring> mRings;    // as they are drawn
   float mHeardStart = 0, mHeardEnd = 0;  // of the loop, once links have moved it: places in the display
   bool mHeld = false;
   double mFrom = 0, mWay = 0;  // where the press began, and how far it has come

@@ -4,7 +4,6 @@
 #include "blocks/lfo/lfo_tabs.h"
 #include "controls/control.h"
 #include "editor/open_window.h"
-#include "instrument/core/settings.h"
 #include "instrument/core/state/sound_details.h"
 #include "instrument/links/link_model.h"
 
@@ -224,6 +223,42 @@ TEST_F(KnobHands, EscapePutsBackAFaderOfTheMatrixAndKeepsTheCard) {
   EXPECT_EQ(open.velmora.Links().Get(macro, cutoff), 0.25);
   EXPECT_FALSE(open.velmora.CanUndo());
   EXPECT_FALSE(Tagged(9964).IsHidden());
+}
+
+TEST_F(KnobHands, AResetLeadsBackToTheBlockThatPlays) {
+  Canvas().NavigateAndFocusOsc(7);
+  window.Advance(3);
+  EXPECT_EQ(Canvas().CurrentBlock(), 7);
+  window.Click(Tagged(38));
+  window.Advance(3);
+  EXPECT_EQ(Canvas().CurrentBlock(), 0);
+}
+
+TEST_F(KnobHands, TheLineBelowTheStepsFollowsWhatMovesThem) {
+  Canvas().NavigateAndFocusSection(4);
+  window.Advance(3);
+  const IRECT grid = Canvas().View().ToWindow({5, 1474, 515, 1604});
+  const auto line = [&] {
+    window.Advance(0.1);
+    std::vector<uint32_t> pixels;
+    for (float x = grid.L; x < grid.R; ++x)
+      pixels.push_back(open.Graphics().Picture().At(static_cast<int>(x), static_cast<int>(grid.B) - 4));
+    return pixels;
+  };
+  const auto play = [&](int buffers) {
+    std::vector<double> silence(512), left(512), right(512);
+    double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
+    for (int i = 0; i < buffers; ++i) open.velmora.AppProcess(in, out, 512);
+  };
+  const std::vector<uint32_t> still = line();
+  open.velmora.SendParameterValueFromUI(BlockParamIndex(0, P::kArpOn), 1);
+  open.velmora.SetLink(LinkSource::Lfo(0, 0), BlockParamIndex(0, P::kStepTrigger), 0.8);
+  open.Graphics().OnKeyDown({'A'});
+  play(20);
+  const std::vector<uint32_t> linked = line();
+  EXPECT_NE(linked, still);
+  play(10);
+  EXPECT_NE(line(), linked);
 }
 
 }  // namespace

@@ -118,6 +118,7 @@ void LinkMarker(Velmora& velmora, HeadlessWindow& window) {
 void LinkEverything(Velmora& velmora, HeadlessWindow&) {
   using P = BlockParam;
   const int cutoff = BlockParamIndex(0, P::kCutoff);
+  Set(velmora, cutoff, 800);
   for (int i = 0; i < kLinkPerfSources; ++i)
     velmora.SetLink(LinkSource::Performance(i), cutoff, 0.1 + 0.05 * i);
   for (int i = 0; i < kLinkMacros; ++i) velmora.SetLink(LinkSource::Macro(i), cutoff, 0.2);

@@ -15,6 +15,7 @@
 #include "app/window/main_window.h"
 #include "editor/open_editor.h"
 #include "editor/shared_files.h"
+#include "framework/window/desktop_end.h"
 #include "framework/window/event_loop.h"
 #include "framework/window/sdl_window.h"
 #include "framework/window/session_bus.h"
@@ -29,6 +30,7 @@ namespace {
 constexpr auto kTick = std::chrono::milliseconds(20), kPause = std::chrono::milliseconds(250);
 constexpr auto kPatience = std::chrono::seconds(6);
 
+constexpr int kEnds[] = {SIGINT, SIGTERM, SIGHUP};
 volatile std::sig_atomic_t gQuit = 0;  // somebody outside wants the program to end
 
 void Say(const std::string& line) {
@@ -86,7 +88,7 @@ int main(int argc, char** argv) {
     return 0;
   }
   DoWithoutMissingSessionBus();
-  for (const int signal : {SIGINT, SIGTERM, SIGHUP}) std::signal(signal, [](int) { gQuit = 1; });
+  for (const int signal : kEnds) std::signal(signal, [](int) { gQuit = 1; });
 
   OneInstance instance(DataRoot("Velmora"));
   const std::vector<std::string> files = FilesIn(argc, argv);
@@ -100,6 +102,7 @@ int main(int argc, char** argv) {
       constexpr char kBusy[] =
           "Velmora runs already, but doesn't answer. End it first, or two would overwrite each other's work.";
       Say(kBusy);
+      for (const int signal : kEnds) std::signal(signal, SIG_DFL);  // nobody looks at gQuit meanwhile
       iplug::igraphics::SdlWindow::ShowAlone("Velmora", kBusy);
       return 1;
     }
@@ -133,6 +136,11 @@ int main(int argc, char** argv) {
                            .quit = [&] { leaves = true; },
                            .droppedPage = iplug::igraphics::SdlWindow::DroppedPage});
     for (const std::string& file : files) editor::ShareFile(file);
+    iplug::igraphics::BeforeDesktopEnds([&] {
+      if (!velmora->mApplyingState) velmora->SaveAutosavePreset();  // half a sound is none
+      velmora->FinishAutosave();
+      Say("The desktop has ended.");
+    });
     if (velmora->OpenWindow(nullptr)) {
       bool hasLookedForSound = false;
       const auto idle = [&] {
@@ -159,6 +167,8 @@ int main(int argc, char** argv) {
         velmora->ChangeSettings([](Settings& settings) { settings.scale = 1; });
       }
     }
+    velmora->FinishAutosave();
+    iplug::igraphics::BeforeDesktopEnds(nullptr);
   }
   Say("Bye.");
   return 0;

@@ -4,7 +4,7 @@
 set(CMAKE_SKIP_INSTALL_ALL_DEPENDENCY ON)  # tests aren't needed for it
 
 set(share share/Velmora)
-install(TARGETS velmora velmora_fetch RUNTIME DESTINATION bin)
+install(TARGETS velmora velmora_fetch velmora_picture RUNTIME DESTINATION bin)
 install(DIRECTORY ${VELMORA_BINARY_DIR}/velmora.resources/ resources/fonts DESTINATION ${share})
 install(FILES resources/icon.png DESTINATION ${share})
 # Hosts look there, whatever the system's own folder for libraries is called.

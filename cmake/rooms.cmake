@@ -39,6 +39,9 @@ target_compile_options(velmora_flags INTERFACE
   -Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers
   # Safe for non-finite numbers, unlike -ffast-math; the last one gives equal sums on every processor.
   -fno-math-errno -fno-trapping-math -ffp-contract=off)
+if(CMAKE_CXX_COMPILER_ID MATCHES Clang)
+  target_link_libraries(velmora_flags INTERFACE atomic)  # where it calls functions that GCC writes out
+endif()
 if(VELMORA_SANITIZE)
   target_compile_options(velmora_flags INTERFACE -fsanitize=${VELMORA_SANITIZE} -fno-omit-frame-pointer
     -fno-sanitize-recover=all)

@@ -4,6 +4,8 @@
 #include <filesystem>
 
 #include "framework/graphics/dialogs/file_chooser.h"
+#include "support/paths.h"
+#include "support/preset_file.h"
 #include "support/text.h"
 
 namespace controls {
@@ -28,17 +30,28 @@ int Count(const PresetHost& presets) {
   return static_cast<int>(paths.size());
 }
 
-void Replace(IGraphics& g, PresetHost::Target target, std::function<void()> then) {
+std::string Quoted(const std::string& name) {
+  return "\"" + name + "\"";
+}
+
+// What would go with another sound.
+std::string WhatIsUnsaved(const PresetHost& presets) {
+  return " They were made to " + Quoted(presets.Current().name) + ".";
+}
+
+// Not all that can be typed can be the name of a file, so the question says which one it is about.
+void Replace(IGraphics& g, PresetHost::Target target, const std::string& name, std::function<void()> then) {
   if (target != PresetHost::Target::kOther) return then();
-  Ask(g, "A preset with this name already exists. Overwrite?", "Overwrite Preset", kMB_YESNO,
-      std::move(then));
+  Ask(g, "A preset with this name already exists. Overwrite? It is " + Quoted(CleanPresetName(name)) + ".",
+      "Overwrite Preset", kMB_YESNO, std::move(then));
 }
 
 void Save(IGraphics& g, PresetHost& presets, const std::string& name) {
   const auto save = [&presets, name] { presets.Save(name); };
   const PresetHost::Target target = presets.SaveTarget(name);
-  if (target != PresetHost::Target::kCurrent) return Replace(g, target, save);
-  Ask(g, "Are you sure you want to rewrite current preset?", "Save Preset", kMB_YESORNO, save);
+  if (target != PresetHost::Target::kCurrent) return Replace(g, target, name, save);
+  Ask(g, "Are you sure you want to rewrite current preset? It is " + Quoted(presets.Current().name) + ".",
+      "Save Preset", kMB_YESORNO, save);
 }
 
 }  // namespace
@@ -46,9 +59,9 @@ void Save(IGraphics& g, PresetHost& presets, const std::string& name) {
 // --- Another sound
 
 void ChangePreset(IGraphics& g, PresetHost& presets, std::function<void()> change) {
-  if (!presets.Current().changed) return change();
-  Ask(g, "Are you sure you want to change the preset? Unsaved changes will be lost.", "Preset Changed",
-      kMB_YESNO, std::move(change));
+  if (!presets.HasChanges()) return change();
+  Ask(g, "Are you sure you want to change the preset? Unsaved changes will be lost." + WhatIsUnsaved(presets),
+      "Preset Changed", kMB_YESNO, std::move(change));
 }
 
 void LoadPreset(IGraphics& g, PresetHost& presets, const std::string& path) {
@@ -62,9 +75,11 @@ void LoadPreviousPreset(IGraphics& g, PresetHost& presets) {
 }
 
 void ResetPreset(IGraphics& g, PresetHost& presets) {
-  if (!presets.Current().changed) return presets.LoadInit();
-  Ask(g, "Are you sure you want to initialize the preset? Unsaved changes will be lost.", "Init Preset",
-      kMB_YESNO, [&presets] { presets.LoadInit(); });
+  if (!presets.HasChanges()) return presets.LoadInit();
+  Ask(g,
+      "Are you sure you want to initialize the preset? Unsaved changes will be lost." +
+          WhatIsUnsaved(presets),
+      "Init Preset", kMB_YESNO, [&presets] { presets.LoadInit(); });
 }
 
 // --- Files
@@ -82,12 +97,12 @@ void SavePresetAs(IGraphics& g, PresetHost& presets, const char* typed) {
 void RenamePreset(IGraphics& g, PresetHost& presets, const char* typed) {
   const std::string name = Cleaned(typed ? typed : ""), path = presets.CurrentPath();
   if (name.empty() || path.empty() || name == presets.Current().name) return;
-  Replace(g, presets.RenameTarget(path, name), [&presets, path, name] { presets.Rename(path, name); });
+  Replace(g, presets.RenameTarget(path, name), name, [&presets, path, name] { presets.Rename(path, name); });
 }
 
 void DeletePreset(IGraphics& g, PresetHost& presets, const std::string& path) {
   std::string name = std::filesystem::path(path).stem().string();
-  if (path == presets.CurrentPath() && presets.Current().changed) name += '*';
+  if (path == presets.CurrentPath() && presets.HasChanges()) name += '*';
   Ask(g, "You are about to delete preset '" + name + "'", "Delete Preset", kMB_OKCANCEL,
       [&presets, path] { presets.Delete(path); });
 }
@@ -97,8 +112,10 @@ void DeletePresetPack(IGraphics& g, PresetHost& presets, const std::string& path
   const std::string name = PresetHost::TitleOf(std::filesystem::path(folder).filename().string());
   const int count = presets.CountIn(folder);
   const std::string which = count == 1 ? "the only preset" : "all " + std::to_string(count) + " presets";
-  Ask(g, "You are about to delete " + which + " in '" + name + "'", "Delete All Presets", kMB_OKCANCEL,
-      [&presets, folder] { presets.DeletePack(folder); });
+  std::string question = "You are about to delete " + which + " in '" + name + "'";
+  if (IsInside(presets.CurrentPath(), folder) && presets.HasChanges())
+    question += ". One of them is playing, " + Quoted(presets.Current().name) + ", with unsaved changes.";
+  Ask(g, question, "Delete All Presets", kMB_OKCANCEL, [&presets, folder] { presets.DeletePack(folder); });
 }
 
 void RescanPresets(PresetHost& presets) {

@@ -19,7 +19,9 @@ class PresetHost {
     bool changed = false;  // since it was loaded or saved
     bool operator==(const Title&) const = default;
   };
-  virtual Title Current() const = 0;
+  virtual Title Current() const = 0;  // asked in each frame
+  // Whether another sound would take away what no file holds. Asked before something goes.
+  virtual bool HasChanges() { return Current().changed; }
   virtual const std::string& CurrentPath() const = 0;   // empty: none
   virtual const char* SoundMark() const { return ""; }  // two letters about how everything sounds now
 

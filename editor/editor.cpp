@@ -132,7 +132,7 @@ IControl* Editor::Make(const Row& row, int block, int section) {
 }
 
 void Editor::BuildPanel(const PanelTable& table) {
-  BuiltPanel& panel = mPanels.emplace_back(table);
+  BuiltPanel& panel = mPanels.emplace_back(BuiltPanel{table, {}});
   for (const Row& row : table.rows) panel.controls.push_back(Make(row, -1, -1));
 }
 

@@ -248,6 +248,11 @@ bool InputFile::Open(const fs::path& path, std::string* error) {
   return S_ISREG(info.st_mode) || fail(EINVAL);
 }
 
+void InputFile::Take(int number) {
+  Close();
+  mFile = number;
+}
+
 void InputFile::Close() {
   if (mFile >= 0) close(std::exchange(mFile, -1));
 }

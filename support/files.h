@@ -88,6 +88,9 @@ class InputFile {
 
   bool Open(const std::filesystem::path& path, std::string* error = nullptr);
   void Close();
+  // Between programs: the number of the open file, and one that was handed over open.
+  int Number() const { return mFile; }
+  void Take(int number);
   uint64_t Size() const;
   // How many bytes were read, fewer only at the end of the file; -1 when reading fails (see errno).
   int64_t ReadAt(uint64_t position, void* target, size_t size) const;

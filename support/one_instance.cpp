@@ -11,10 +11,13 @@
 #include <cerrno>
 #include <cstring>
 
+#include "support/steady_clock.h"
+
 namespace {
 
 constexpr size_t kMostBytes = 1 << 20;  // paths of a thousand files
 constexpr char kDoor[] = "running.socket";
+constexpr int64_t kPatience = 1'000'000'000;  // nanoseconds, with somebody who says nothing
 
 // Addresses are short and folders needn't be: this one leads there through an open folder.
 struct Address {
@@ -90,7 +93,10 @@ void OneInstance::HangUp() {
 // Each word ends with a zero. One byte says that they have been heard.
 std::optional<std::vector<std::string>> OneInstance::Take() {
   if (mDoor < 0) return {};
-  if (mGuest < 0) mGuest = accept4(mDoor, nullptr, nullptr, SOCK_CLOEXEC | SOCK_NONBLOCK);
+  if (mGuest < 0) {
+    mGuest = accept4(mDoor, nullptr, nullptr, SOCK_CLOEXEC | SOCK_NONBLOCK);
+    mGuestCame = SteadyNanoseconds();
+  }
   if (mGuest < 0) return {};
   if (!IsSameUser(mGuest)) {
     HangUp();
@@ -100,7 +106,10 @@ std::optional<std::vector<std::string>> OneInstance::Take() {
   ssize_t size = 0;
   while ((size = read(mGuest, piece, sizeof piece)) > 0 && mHeard.size() < kMostBytes)
     mHeard.append(piece, static_cast<size_t>(size));
-  if (size < 0 && (errno == EAGAIN || errno == EINTR)) return {};
+  if (size < 0 && (errno == EAGAIN || errno == EINTR)) {
+    if (SteadyNanoseconds() - mGuestCame > kPatience) HangUp();  // others wait behind it
+    return {};
+  }
   std::optional<std::vector<std::string>> words;
   if (size == 0) {
     words.emplace();

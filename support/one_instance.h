@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <filesystem>
 #include <optional>
 #include <string>
@@ -29,4 +30,5 @@ class OneInstance {
   int mLock = -1, mDoor = -1, mGuest = -1;
   bool mIsFirst = false;
   std::string mHeard;
+  int64_t mGuestCame = 0;  // nanoseconds
 };

@@ -49,6 +49,14 @@ void AddFolder(const fs::path& folder, std::vector<fs::path>& folders) {
 
 }  // namespace
 
+bool IsInside(const fs::path& path, const fs::path& folder) {
+  if (folder.empty()) return false;
+  const fs::path inner = path.lexically_normal();
+  fs::path outer = folder.lexically_normal();
+  if (!outer.has_filename()) outer = outer.parent_path();  // without "/" at the end
+  return std::mismatch(outer.begin(), outer.end(), inner.begin(), inner.end()).first == outer.end();
+}
+
 fs::path HomeFolder() {
   const fs::path home = FromEnvironment("HOME");
   if (home.is_absolute()) return home;

@@ -11,6 +11,8 @@
 std::filesystem::path DataRoot(std::string_view product);
 // What can be made again: ~/.cache/Velmora, or a folder in VELMORA_DATA_ROOT.
 std::filesystem::path CacheRoot(std::string_view product);
+// Whether a path is the folder or lies below it, by name alone.
+bool IsInside(const std::filesystem::path& path, const std::filesystem::path& folder);
 // The user's home folder, as the place where a file chooser starts.
 std::filesystem::path HomeFolder();
 

@@ -131,6 +131,14 @@ int NaturalCompare(std::string_view a, std::string_view b) {
   return zeros ? zeros : Sign(a.compare(b));
 }
 
+std::string FirstOf(const std::vector<std::string>& sentences) {
+  constexpr size_t kMost = 5;
+  std::string text;
+  for (size_t i = 0; i < std::min(sentences.size(), kMost); ++i) text += (i ? "\n" : "") + sentences[i];
+  if (sentences.size() > kMost) text += "\nAnd " + std::to_string(sentences.size() - kMost) + " more.";
+  return text;
+}
+
 std::string NewUuid() {
   static constexpr char kHex[] = "0123456789abcdef";
   std::random_device random;

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 // Texts are UTF-8. Numbers use the dot, whatever the user's language.
 
@@ -33,6 +34,9 @@ std::string FreeName(std::string_view wanted, const std::function<bool(const std
 // The order in which people look for names: "Bass 2" before "Bass 10", capitals like small letters.
 // -1, 0 or 1; 0 only for equal texts.
 int NaturalCompare(std::string_view a, std::string_view b);
+
+// Those that a message can hold, one a line, and how many more there are.
+std::string FirstOf(const std::vector<std::string>& sentences);
 
 // A new random identifier, as in "3f2504e0-4f89-41d3-9a0c-0305e82c3301".
 std::string NewUuid();

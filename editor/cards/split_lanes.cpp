@@ -91,7 +91,9 @@ bool SplitLanes::Drag(float x, uint64_t finger) {
   if (!mDrag || mDrag->finger != finger) return false;
   const auto& [lane, part] = mDrag->grip;
   const int key = mKeyboard.KeyNear(x);
-  const auto now = [&](int param) { return mOwner.Delegate()->GetParam(ParamOf(lane.block, param))->Int(); };
+  const auto now = [this, block = lane.block](int param) {
+    return mOwner.Delegate()->GetParam(ParamOf(block, param))->Int();
+  };
   if (part == Part::kLow) {
     Send(lane.block, P::kSplitLow, std::min(key, now(P::kSplitHigh)));
   } else if (part == Part::kHigh) {

@@ -56,7 +56,13 @@ void PaintHeader(IGraphics& g, const LanePlaces& p, const LaneDesk& desk, const 
   const bool isFocused = lane == desk.Lane();
   PaintButton(g, p.Of(LaneButton::kTarget), lane->name, isFocused, u);
   PaintButton(g, p.Of(LaneButton::kRemove), "\u00D7", false, u);
-  PaintButton(g, p.Of(LaneButton::kShape), ShapeLabel(desk, *lane), isFocused && !desk.Chosen().empty(), u);
+  std::string shape = ShapeLabel(desk, *lane);
+  const IRECT& button = p.Of(LaneButton::kShape);
+  const size_t prefix = shape.find(": ");  // goes where there is no room for it
+  if (prefix != std::string::npos &&
+      g.TextWidth({12 * u, COLOR_WHITE, kBoldFont}, shape) > button.W() - 8 * u)
+    shape.erase(0, prefix + 2);
+  PaintButton(g, button, shape, isFocused && !desk.Chosen().empty(), u);
   PaintButton(g, p.Of(LaneButton::kDraw), "DRAW", isFocused && desk.Draws(), u);
 }
 
@@ -166,7 +172,6 @@ void PaintLane(IGraphics& g, const SongTools& tools, const LaneDesk& desk, const
         g.DrawRoundRect(kRedLine, remove, 3 * p.unit);
         DrawFittedText(g, {12 * p.unit, COLOR_WHITE, kBoldFont}, "DELETE", remove.Inset(4 * p.unit, 0));
       }
-      PaintHeldValue(g, p, time, desk, *lane);
     }
   }
   g.FillRect(kLine, p.body.FromBottom(1));
@@ -186,6 +191,7 @@ void PaintLaneValue(IGraphics& g, const SongTools& tools, const LaneDesk& desk, 
   DrawFittedText(g, {11.5f * u, {255, 150, 180, 215}}, desk.Services().TextOf(lane->target, value), text);
   g.PathClipRegion(p.body.Intersection(rows));
   g.FillCircle(kPlayhead, tools.model.view.time.XOf(position), p.YOf(value), 4 * u);
+  if (lane == desk.Lane()) PaintHeldValue(g, p, tools.model.view.time, desk, *lane);
   g.PathClipRegion();
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "instrument/sequencer/limits.h"
 #include "instrument/sequencer/links.h"
 
 namespace editor {
@@ -212,6 +213,17 @@ void SongRecording::Put(bool everything) {
     mRecorder = {};  // the song is full, as the user was told
     if (mState == State::kOn) End();
   }
+}
+
+void SongRecording::PutInto(Project& copy) const {
+  if (mRecorder.IsEmpty() && !mRecorder.HasOpenClips()) return;
+  Project song = copy;
+  SongRecorder played = mRecorder;
+  played.LetGoAll(Moment());
+  played.PutInto(
+      song, Moment(), Settings(), [this](int32_t target) { return mLanes.NameOfTarget(target); }, true);
+  played.CloseClips(song, Settings());
+  if (WhyUnfit(song).empty()) copy = std::move(song);
 }
 
 void SongRecording::CloseStep() {

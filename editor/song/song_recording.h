@@ -28,6 +28,7 @@ class SongRecording {
   void Toggle();
   // What was played comes into the song as soon as a pass ends, or now.
   bool HasPlayed() const { return !mRecorder.IsEmpty(); }
+  void PutInto(velmora_seq::Project& copy) const;  // of the song, which stays as it is
   void Store();
   void Finish();  // with what is still held
 

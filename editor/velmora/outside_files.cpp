@@ -23,26 +23,11 @@ std::string EndingOf(const std::string& path) {
   return LowerAscii(std::filesystem::path(path).extension().string());
 }
 
+}  // namespace
+
 bool IsLink(const std::string& text) {
   const std::string start = LowerAscii(text.substr(0, 8));
   return start.starts_with("http://") || start.starts_with("https://");
-}
-
-}  // namespace
-
-std::string LinkInFile(const std::string& path) {
-  constexpr uint64_t kLargest = 1 << 16;
-  const std::string ending = EndingOf(path);
-  std::string text;
-  if ((ending != ".url" && ending != ".webloc" && ending != ".desktop") || !ReadFile(path, kLargest, text))
-    return {};
-  const std::string_view mark = ending == ".webloc" ? "<string>" : "URL=";
-  const size_t found = text.find(mark);
-  if (found == std::string::npos) return {};
-  const size_t begin = found + mark.size();
-  const std::string link(
-      Trim(std::string_view(text).substr(begin, text.find_first_of("<\r\n", begin) - begin)));
-  return IsLink(link) ? link : std::string();
 }
 
 OutsideFiles::OutsideFiles(Velmora& velmora, IGraphics& graphics, const Services& services,

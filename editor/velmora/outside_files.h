@@ -61,6 +61,7 @@ class OutsideFiles {
   std::vector<Download> mDownloads;  // their files live as long: whoever wants to keep one copies it
 };
 
+bool IsLink(const std::string& text);  // to something on the web
 // The address in a file that stands for a link; empty when there is none.
 std::string LinkInFile(const std::string& path);
 

@@ -21,6 +21,9 @@ VelmoraPresets::Title VelmoraPresets::Current() const {
   return {mPresets.GetCurrentBankName(), mVelmora.GetRenderPresetName(),
           mVelmora.mPresetModified || (song && song->HasRecorded())};
 }
+bool VelmoraPresets::HasChanges() {
+  return mVelmora.HasChanges();
+}
 const std::string& VelmoraPresets::CurrentPath() const {
   return mPresets.GetCurrentPresetPath();
 }

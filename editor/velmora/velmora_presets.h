@@ -12,6 +12,7 @@ class VelmoraPresets final : public controls::PresetHost {
   explicit VelmoraPresets(Velmora& velmora);
 
   Title Current() const override;
+  bool HasChanges() override;
   const std::string& CurrentPath() const override;
   const char* SoundMark() const override;
 

@@ -71,6 +71,8 @@ void Velmora::SetOtherParam(int param, double value) {
   const double before = GetParam(param)->Value();
   GetParam(param)->Set(value);
   if (GetParam(param)->Value() == before) return;
+  if (mStateLock.IsHeldHere())
+    mSongValues[param] = GetParam(param)->Value();  // it follows what the song moves
   NoteFollowingParam(param, before);
   OnParamChange(param);
   SendParameterValueFromAPI(param, value, false);

@@ -15,6 +15,7 @@
 #include "instrument/core/settings.h"
 #include "instrument/core/song/offline_render.h"
 #include "instrument/core/song/song_player.h"
+#include "instrument/core/state/autosave_file.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/edit_state.h"
 #include "instrument/core/state/sound_details.h"
@@ -65,6 +66,7 @@ Velmora::Velmora(const iplug::InstanceInfo& info) : Velmora(info, nullptr) {
   mPresets->ScanPresets();
   LoadSettings();
   Song().FollowSettings();
+  mStart = CurrentSound();
   LoadAutosavePreset();
 }
 
@@ -92,8 +94,10 @@ Velmora::Velmora(const iplug::InstanceInfo& info, const Velmora* lender)
             Report(text);
             Tell("Recording", text);
           })),
+      mAutosaveFile(std::make_unique<AutosaveFile>()),
       mSaver(std::make_unique<WorkerQueue>("autosave")) {
   DeclareInstrumentParams(*this);
+  ForgetSongValues();
   mEngine->effects = mEffects.get();
   mEngine->synth.modulatorEffects = mEffects.get();
   mEngine->sequencer = &Song().Player();

@@ -24,6 +24,7 @@
 template <class Sample>
 class VelmoraDSP;
 class AudioEngine;
+class AutosaveFile;
 class EffectsPart;
 class IEditorLink;
 class LinkModel;
@@ -168,6 +169,7 @@ class Velmora final : public iplug::Plugin {
   void ToggleRecording();              // of the output, into a file
   void FinishRecordings();             // waits until they are saved
   double GetRecordingSeconds() const;  // -1 while none runs
+  std::string TakeSavedRecording();    // the name of one that was saved since this was last asked
 
   // --- Desks ----------------------------------------------------------------------------------------------
   // Operations that belong together have a desk of their own, in desks/.
@@ -223,8 +225,9 @@ class Velmora final : public iplug::Plugin {
   // --- The sound as a whole (state/) -----------------------------------------------------------------------
   // Everything that is saved, as one value. Without the song it is quick.
   std::unique_ptr<SoundRecord> CurrentSound(bool withSong = true) const;
-  // Puts a whole sound in place. The old one plays until the new one is ready; then notes end softly.
-  void PutSound(std::unique_ptr<SoundRecord> sound);
+  // Puts a whole sound in place. The old one plays until the new one is ready; then notes end softly. When it
+  // was loaded, the user hears which samples are missing.
+  void PutSound(std::unique_ptr<SoundRecord> sound, bool isLoaded = true);
   bool SerializeState(iplug::IByteChunk& chunk) const override;
   int UnserializeState(const iplug::IByteChunk& chunk, int pos) override;
   // The same, and what became of it. The user is told what matters.
@@ -237,6 +240,10 @@ class Velmora final : public iplug::Plugin {
   void LoadAutosavePreset();
   void CheckPeriodicAutosave();
   void Autosave() override { SaveAutosavePreset(); }
+  // Whether something would be lost if another sound came now: whether this one differs from what its
+  // preset's file holds, or without a preset from the one that came last. Sets mPresetModified, which is
+  // quick to read and nearly always right.
+  bool HasChanges();
 
   // --- Editing and undo (state/) ---------------------------------------------------------------------------
   // All that is changed while it lives is one undo step: parameters, waves, samples, links and the song. In
@@ -330,11 +337,12 @@ class Velmora final : public iplug::Plugin {
   PlayModes mModes;
   std::unique_ptr<SoundDetails> mDetails;
   const std::unique_ptr<const DataFolders> mFolders;
-  std::atomic<bool> mPresetModified{false};
-  std::atomic<bool> mApplyingState{false};  // a saved sound or the defaults are being put in place
+  std::atomic<bool> mPresetModified{false};  // what the title shows
+  std::atomic<bool> mApplyingState{false};   // a saved sound or the defaults are being put in place
   mutable StateLock mStateLock;
 
  private:
+  friend class PresetManager;
   friend class SampleDesk;
   friend class SongDesk;
 
@@ -375,6 +383,11 @@ class Velmora final : public iplug::Plugin {
   bool MoveInHistory(bool forwards);
   void ApplyStep(const ParamHistoryStep& step, bool forwards);
   void ReadCurrentSound(SoundRecord& sound) const;  // all but the song
+  std::unique_ptr<SoundRecord> SoundWithRecorded() const;
+  bool IsSavedAs(const SoundRecord& saved, const SoundRecord& now) const;
+  std::bitset<kNumParams> MovedBySong() const;
+  void TakeLanesAsMoved();
+  void ForgetSongValues();
   void BeginEdit();
   void EndEdit();
   bool IsRecordingEdits() const;
@@ -394,6 +407,7 @@ class Velmora final : public iplug::Plugin {
   const std::unique_ptr<SongDesk> mSongDesk;
   const std::unique_ptr<TapTempoFinder> mTaps;
   std::array<std::atomic<bool>, kNumParams> mParamsHeld{};  // by hands, so the song leaves them alone
+  std::array<std::atomic<double>, kNumParams> mSongValues;  // what the song has set last, NaN for nothing
   std::bitset<kFXSlots> mPedalsMade;                        // those that the chain has or will have
   bool mFXBypassed = false;
   std::array<std::atomic<int>, 8> mArpLeaders{0, 1, 2, 3, 4, 5, 6, 7};
@@ -405,6 +419,7 @@ class Velmora final : public iplug::Plugin {
   std::atomic<std::thread::id> mRenderThread{};  // the one of RenderAlone
 
   const std::unique_ptr<PresetManager> mPresets;
+  std::unique_ptr<SoundRecord> mStart;  // the sound that came last without a preset; null: nothing holds it
   AutosaveRule mAutosave;
   const std::unique_ptr<DisplayPreviews> mDisplayPreviews;
   int mPreviewId = 0, mPreviewStart = -1;  // of the sound that PlayPreview was given last
@@ -420,6 +435,7 @@ class Velmora final : public iplug::Plugin {
   const std::unique_ptr<OutputRecorder> mRecorder;
   std::shared_ptr<OutputRecording> mRecording;
   std::atomic<bool> mSaveFailed{false};
+  const std::unique_ptr<AutosaveFile> mAutosaveFile;  // of the saver's thread
   const std::unique_ptr<WorkerQueue> mSaver;
   std::unique_ptr<OfflineRender> mRender;
 };

@@ -5,7 +5,8 @@
 // Notes that are entered one step after the other, without a running song.
 namespace velmora_seq {
 
-// Keys that are struck less than 50 ms apart are a chord: one step for all of them.
+// Keys that are struck less than 80 ms apart are a chord: one step for all of them. Those of the computer's
+// keyboard come up to a frame and a buffer late.
 class ChordTimer {
  public:
   // True when this key begins a new step.
@@ -18,7 +19,7 @@ class ChordTimer {
   void Reset() { mLast = -1; }
 
  private:
-  static constexpr double kApart = 0.05;
+  static constexpr double kApart = 0.08;
   double mLast = -1;
 };
 

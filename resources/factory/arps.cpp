@@ -113,8 +113,8 @@ void AuroraSteps(Patch& p) {
              Patch::Hall(4.2, 24, 55, 1.1)});
   p.Level(0.2);
   p.Macro(0, "Bright", Patch::In({0, 4}, {{P::kCutoff, 0.22}}));
-  p.Macro(1, "Breath", Patch::In({3, 4}, {{P::Lfo(1, P::kLfoGain), 0.4}}));
-  p.Macro(1, "Breath", Patch::In({1}, {{P::kVolume, 0.06}}));
+  p.Macro(1, "Swing", Patch::In({3, 4}, {{P::Lfo(1, P::kLfoGain), 0.4}}));
+  p.Macro(1, "Swing", Patch::In({0, 1}, {{P::kArpSwing, 0.5}}));
   p.Macro(2, "Space", Patch::Space(0.22, 0.2));
   p.Macro(3, "Snap", Patch::In({0}, {{P::kFilterEnvAmount, 0.2}, {P::kResonance, 0.25}}));
   p.ModWheel(Patch::In({0, 4}, {{P::kCutoff, 0.45}, {P::kResonance, 0.25}}));
@@ -180,7 +180,7 @@ void CopperWheel(Patch& p) {
              Patch::Room(18),
              Patch::Hall(1.8, 12, 45),
              Patch::Limit(-7)});
-  p.Level(5.7);
+  p.Level(6.1);
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
   p.Macro(1, "Limp", Patch::In({0}, {{P::kArpSwing, 0.5}}));
   p.Macro(2, "Space", Patch::Space(0.2, 0.2));
@@ -247,8 +247,9 @@ void GlassRelay(Patch& p) {
   p.Level(2.7);
   p.Velocity(Patch::In({0, 1}, {{P::kCutoff, 0.5}}));
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.2}}));
-  p.Macro(1, "Sparkle", Patch::In({1, 2}, {{P::kVolume, 0.14}}));
-  p.Macro(2, "Space", Patch::Space(0.22, 0.22));
+  p.Macro(1, "Sparkle", Patch::In({1}, {{P::kVolume, 0.1}}));
+  p.Macro(1, "Sparkle", Patch::In({2}, {{P::kVolume, 0.3}}));
+  p.Macro(2, "Space", Patch::Space(0.22, 0.15));
   p.Macro(3, "Ping", Patch::In({0, 1}, {{P::kResonance, 0.35}, {P::kFilterEnvAmount, 0.1}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.2}, {P::kDecay, 0.03}}));
   p.LastMacros();
@@ -357,7 +358,7 @@ void TowerClock(Patch& p) {
   p.Macro(1, "Speed", Patch::In({0}, {{P::kArpRate, 0.065}}));
   p.Macro(1, "Speed", Patch::In({0, 1, 3, 5}, {{P::kVolume, -0.13}}));
   p.Macro(2, "Space", Patch::Space(0.2, 0.16));
-  p.Macro(3, "Small Wheels", Patch::In({3, 6}, {{P::kVolume, 0.4}}));
+  p.Macro(3, "Small Wheels", Patch::In({3, 6}, {{P::kVolume, 0.65}}));
   p.ModWheel(Patch::In({0}, {{P::kArpRate, 0.065}}));
   p.LastMacros(0.35, 0.25);
 }
@@ -455,7 +456,7 @@ void CampfireHand(Patch& p) {
   p.Macro(3, "Pick", Patch::In({0}, {{P::kFilterEnvAmount, 0.25}, {P::kResonance, 0.15}}));
   // The ball of the hand lies down on the strings.
   p.ModWheel(Patch::In({0}, {{P::kDecay, -0.2}, {P::kRelease, -0.2}, {P::kCutoff, -0.12}}));
-  p.LastMacros();
+  p.LastMacros(0.16);
 }
 
 // Whole chords, cut into a rhythm.
@@ -494,7 +495,7 @@ void PaperCutter(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.2, 0.2));
   p.Macro(3, "Blade", Patch::In({0, 1}, {{P::kResonance, 0.35}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.4}}));
-  p.LastMacros(0.35);
+  p.LastMacros(0.35, 0.26);
 }
 
 // The wheel is the crank of a barrel organ: each bit of its way plays the next pins. While it stands still,
@@ -524,7 +525,7 @@ void CrankOrgan(Patch& p) {
     p.StepWith(b, LinkSource::Performance(1), 0.5);
     p.SetLfo(b, 0, {.rate = 4, .wave = kLfoSawUp, .synced = true}, {});
     p.StepWith(b, LinkSource::Lfo(b, 0), 0.5);
-    p.SetLfo(b, 1, {.rate = 5.4, .gain = 25}, {{P::kVolume, 0.1}, {P::kFine, 0.3}});
+    p.SetLfo(b, 1, {.rate = 5.4, .gain = 25}, {{P::kVolume, 0.22}, {P::kFine, 0.4}});
   }
   p.Sample(2, "Breath Loop.wav");  // the bellows
   p.Block(2, {{P::kVolume, 1.5},
@@ -536,7 +537,7 @@ void CrankOrgan(Patch& p) {
               {P::kKeyTracking, 0},
               {P::kSampleBaseNote, 72}});
   p.Effects({Patch::Room(22), Patch::Hall(1.8, 10, 50)});
-  p.Level(2);
+  p.Level(-2);
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Loose Pipes", Patch::In({0, 1}, {{P::Lfo(1, P::kLfoGain), 0.5}}));
   p.Macro(2, "Space", Patch::Space(0.25));

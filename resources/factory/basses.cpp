@@ -86,7 +86,7 @@ void ElasticLine(Patch& p) {
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 25, 10, 1, 1}, {0}},
              Patch::Room(0),
              Patch::Limit(-10)});
-  p.Level(-3.1);
+  p.Level(-2.6);
   p.EvenKeys();
   p.Macro(0, "Squelch", Patch::In({0}, {{P::kCutoff, 0.2}, {P::kResonance, 0.16}}));
   p.Macro(1, "Glide", Patch::In({0, 1}, {{P::kGlissando, 0.115}}));
@@ -206,7 +206,7 @@ void TideReese(Patch& p) {
   p.Macro(3, "Undertow", Patch::In({0}, {{P::kResonance, 0.3}}));
   p.Macro(3, "Undertow", {{Patch::FX(kDist, kDistDrive), 0.08}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}, {P::kResonance, 0.2}}));
-  p.LastMacros(0.35);
+  p.LastMacros(0.35, 0.26);
 }
 
 // One long note under a whole song: a sine that falls into its pitch, and a little warmth so that small
@@ -336,7 +336,7 @@ void PlainFinger(Patch& p) {
               {P::kOctave, 2},
               {P::kAlwaysGlide, 1},
               {P::kFilterType, kLowPass},
-              {P::kCutoff, 700},
+              {P::kCutoff, 1100},
               {P::kAttack, 0.5},
               {P::kDecay, 130},
               {P::kSustain, 0},
@@ -350,7 +350,7 @@ void PlainFinger(Patch& p) {
   // Without frets, if one wants.
   p.Macro(1, "Slide", Patch::In({0, 1, 2}, {{P::kGlissando, 0.1}}));
   p.Macro(2, "Space", Patch::Space(0.5));
-  p.Macro(3, "Finger", Patch::In({2}, {{P::kVolume, 1}}));
+  p.Macro(3, "Finger", Patch::In({2}, {{P::kVolume, 1}, {P::kDecay, 0.12}}));
   p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.35}}));
   p.LastMacros();
 }
@@ -384,14 +384,14 @@ void TallOak(Patch& p) {
               {P::kKeyTracking, 0},
               {P::kSampleBaseNote, 84}});
   p.Effects({{kEq, {0.3, 1, 0, 3, 100}}, Patch::Room(14), Patch::Limit(-10)});
-  p.Level(1.2);
+  p.Level(2.1);
   p.Macro(0, "Finger", Patch::In({0}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Slide", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.4}}));
   p.Macro(2, "Space", Patch::Space(0.5));
   p.Macro(3, "Slap", Patch::In({1}, {{P::kVolume, 0.4}}));
   p.Macro(3, "Slap", Patch::In({0}, {{P::kFilterEnvAmount, 0.2}}));
-  p.ModWheel(Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.7}}));
-  p.LastMacros(0.35);
+  p.ModWheel(Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.7}, {P::kCutoff, 0.15}}));
+  p.LastMacros(0.35, 0.26);
 }
 
 // Flat wound strings and a pick, near the bridge.
@@ -411,14 +411,14 @@ void NightDriver(Patch& p) {
   p.SetLfo(0, 0, {.rate = 1.3, .gain = 0}, {{P::kCutoff, 0.2}, {P::kVolume, 0.15}});
   p.Effects(
       {{kComp, {-16, 3, 12, 120, 70}}, {kDist, {16, 0, 1, 55, 92, 30}}, Patch::Room(0), Patch::Limit(-7)});
-  p.Level(2.8);
+  p.Level(2.2);
   p.Macro(0, "Tone", Patch::In({0}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Sway", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
   p.Macro(2, "Space", Patch::Space(0.5));
   p.Macro(3, "Pick", Patch::In({0}, {{P::kFilterEnvAmount, 0.25}, {P::kResonance, 0.2}}));
   // The ball of the hand mutes the strings.
   p.ModWheel(Patch::In({0}, {{P::kDecay, -0.3}, {P::kSustain, -0.5}, {P::kCutoff, -0.12}}));
-  p.LastMacros(0.35, 0.2);
+  p.LastMacros(0.35, 0.13);
 }
 
 }  // namespace

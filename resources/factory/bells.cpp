@@ -149,10 +149,10 @@ void IceMarimba(Patch& p) {
              Patch::Room(16),
              Patch::Hall(3.2, 20, 42),
              Patch::Limit(-7)});
-  p.Level(-1.5);
-  p.Macro(0, "Frost", Patch::In({2}, {{P::kVolume, 0.3}}));
+  p.Level(-2.2);
+  p.Macro(0, "Frost", Patch::In({2}, {{P::kVolume, 0.2}}));
   p.Macro(1, "Ripples", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
-  p.Macro(2, "Space", Patch::Space(0.15, 0.18));
+  p.Macro(2, "Space", Patch::Space(0.14, 0.08));
   p.Macro(3, "Mallet", Patch::In({1}, {{P::kVolume, 0.17}}));
   // The bars ring on, longer and longer.
   p.ModWheel(Patch::In({0, 1}, {{P::kDecay, 0.12}, {P::kRelease, 0.16}}));

@@ -42,7 +42,7 @@ void BrassStab(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.24));
   p.Macro(3, "Crack", Patch::In({0, 1}, {{P::kFilterEnvAmount, 0.2}, {P::kResonance, 0.15}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
-  p.LastMacros(0.35, 0.25);
+  p.LastMacros(0.35, 0.16);
 }
 
 // One soft voice, drawn with a pencil, and the breath that carries it.

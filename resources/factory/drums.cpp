@@ -66,10 +66,10 @@ void StudioEight(Patch& p) {
        {"Tom.wav", 50, 25, 700, 66},
        {"Cymbal.wav", 24, -30, 2600}});
   p.Effects({Patch::Room(14), {kReverb, {0.9, 1.6, 12, 50, 0, 0.1, 85}, {1, 2, 3, 6}}, Patch::Limit(-6)});
-  p.Level(1.2);
+  p.Level(0.2);
   KitMacros(p, "Crack");
   p.ModWheel(Patch::Space(0.5));
-  p.LastMacros(0.35);
+  p.LastMacros(0.35, 0.26);
 
   std::vector<velmora_seq::Note> hats;
   for (int i = 0; i < 16; ++i) {
@@ -154,7 +154,7 @@ void CircuitKit(Patch& p) {
              Patch::Room(10),
              {kReverb, {1.1, 1.6, 8, 50, 0, 0.1, 85}, {1, 2, 3, 6, 7}},
              Patch::Limit(-8)});
-  p.Level(2.4);
+  p.Level(2.9);
   p.Macro(0, "Tune", Patch::In({0, 3, 6}, {{P::kTune, 0.08}}));
   p.Macro(0, "Tune", Patch::In({1, 2, 4, 5, 7}, {{P::kCutoff, 0.08}}));
   // The pitch falls further, and longer.
@@ -180,7 +180,7 @@ void KitchenDrawer(Patch& p) {
   p.Level(3.7);
   KitMacros(p, "Rattle");
   p.ModWheel({{Patch::FX(kReverb, kReverbMix), 0.35}});
-  p.LastMacros(0.35);
+  p.LastMacros(0.35, 0.26);
 }
 
 // The wheel lets the brush go round on the skin after each blow.
@@ -195,7 +195,7 @@ void LateBrushes(Patch& p) {
        {"Tom.wav", 36, 22, 600, 67},
        {"Ride.wav", 26, 32, 2000}});
   p.Effects({Patch::Room(18), Patch::Hall(1.2, 8, 55), Patch::Limit(-5)});
-  p.Level(6.3);
+  p.Level(5.7);
   KitMacros(p, "Wires");
   p.ModWheel(Patch::In({2}, {{P::kDecay, 0.25}, {P::kSustain, 0.9}, {P::kRelease, 0.2}}));
   p.LastMacros(0.35, 0.25);
@@ -214,10 +214,10 @@ void WarmPalms(Patch& p) {
        {"Metal Bar.wav", 12, 38, 1400, 43}});
   for (const int b : kSkins) p.Set(BlockParamIndex(b, P::kSnapTune), 0);
   p.Effects({Patch::Room(20), Patch::Hall(1.5, 9, 50), Patch::Limit(-5)});
-  p.Level(6.6);
+  p.Level(6.3);
   KitMacros(p, "Nails");
   p.ModWheel(Patch::In(kSkins, {{P::kTune, 0.25}, {P::kDecay, -0.12}, {P::kRelease, -0.12}}));
-  p.LastMacros(0.35, 0.2);
+  p.LastMacros(0.35, 0.13);
 }
 
 // For the moment before the hero turns round. The wheel rolls what still rings.
@@ -236,10 +236,10 @@ void FarThunder(Patch& p) {
              {{P::kVolume, 0.8}, {P::kCutoff, 0.2}});
   }
   p.Effects({Patch::Room(16), Patch::Hall(4.2, 26, 45, 2), Patch::Limit(-6)});
-  p.Level(1.2);
+  p.Level(0.4);
   KitMacros(p, "Sticks");
   p.ModWheel(Patch::In(kAll, {{P::Lfo(0, P::kLfoGain), 0.9}}));
-  p.LastMacros(0.33);
+  p.LastMacros(0.35);
 }
 
 }  // namespace

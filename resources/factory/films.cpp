@@ -26,7 +26,7 @@ void GlassRoom(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.22, 0.16));
   p.Macro(3, "Shards", Patch::In({0}, {{P::kCrushMix, 0.35}, {P::kRateRedux, 0.12}}));
   p.ModWheel(Patch::In({0}, {{P::kCutoff, -0.4}}));
-  p.LastMacros(0.35, 0.2);
+  p.LastMacros(0.35, 0.13);
 }
 
 // A drawn city at night, read from left to right: roofs are chords, stars are bells. "EDIT" shows the
@@ -50,7 +50,7 @@ void NightSkyline(Patch& p) {
               {P::kSustain, 90},
               {P::kRelease, 1500},
               {P::kVelSens, 52}});
-  p.SetLfo(0, 0, {.rate = 1.6, .wave = kLfoNoise, .gain = 15},
+  p.SetLfo(0, 0, {.rate = 3, .wave = kLfoNoise, .gain = 15},
            {{P::kPan, 0.8}, {P::kVolume, 0.9}, {P::kCutoff, 0.4}});
   // Higher up, and silent at first: the stars alone.
   p.Sample(2, "Night Skyline.wav");
@@ -74,7 +74,7 @@ void NightSkyline(Patch& p) {
   p.Macro(3, "Stars", Patch::In({2}, {{P::kVolume, 0.4}}));
   // Fog comes up from the river.
   p.ModWheel(Patch::In({0}, {{P::kCutoff, -0.45}, {P::kResonance, 0.3}}));
-  p.LastMacros(0.35, 0.2);
+  p.LastMacros(0.35, 0.13);
 }
 
 // A short piece of a picture or film, there and back again. The wheel walks with it from one end to the
@@ -108,12 +108,12 @@ void LongHills(Patch& p) {
   p.SetLfo(0, 0, {.rate = 1.2, .wave = kLfoNoise, .gain = 15},
            {{P::kPan, 0.7}, {P::kVolume, 0.4}, {P::kCutoff, 0.25}});
   p.Effects({{kChorus, {0.25, 45, 15, 2, 30}}, Patch::Hall(5, 30, 45, 1.1)});
-  p.Level(-6);
-  p.Macro(0, "Hour", Patch::In({0}, {{P::kCutoff, 0.2}}));
+  p.Level(-8.2);
+  p.Macro(0, "Hour", Patch::In({0}, {{P::kCutoff, 0.32}}));
   p.Macro(1, "Wind", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
   p.Macro(2, "Space", Patch::Space(0.24));
   p.Macro(3, "Frost", Patch::In({0}, {{P::kResonance, 0.35}, {P::kCrushMix, 0.2}, {P::kRateRedux, 0.08}}));
-  p.LastMacros(0.35);
+  p.LastMacros(0.35, 0.26);
 }
 
 // A lighthouse from one night to the next. The wheel turns the sun; "VIDEO" shows it.
@@ -131,13 +131,13 @@ void TurningCoast(Patch& p) {
               {P::kKeyTracking, 0},
               {P::kSampleBaseNote, 76}});
   p.SetLfo(1, 0, {.rate = 0.16}, {{P::kVolume, 0.03}, {P::kPan, 0.4}});
-  p.Effects({{kChorus, {0.2, 45, 16, 2, 28}}, Patch::Hall(4.6, 28, 45, 1.1)});
-  p.Level(2);
+  p.Effects({{kChorus, {0.2, 45, 16, 2, 28}}, Patch::Hall(4.6, 28, 45, 1.1), Patch::Limit(-8)});
+  p.Level(-4);
   p.Macro(0, "Light", Patch::In({0}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Waves", Patch::In({1}, {{P::kVolume, 0.12}, {P::Lfo(0, P::kLfoRate), 0.15}}));
   p.Macro(2, "Space", Patch::Space(0.24));
   p.Macro(3, "Foghorn", Patch::In({0}, {{P::kFXDrive, 0.1}, {P::kResonance, 0.4}}));
-  p.LastMacros(0.35, 0.2);
+  p.LastMacros(0.35, 0.13);
 }
 
 // Beads on six strings, read as a bar of sixteen steps. Each key runs through them at a speed of its own: a
@@ -146,7 +146,7 @@ void BeadLoom(Patch& p) {
   p.Sample(0, "Bead Loom.wav");
   p.Block(0, {{P::kVolume, 60},
               {P::kSampleLoop, 1},
-              {P::kAttack, 1},
+              {P::kAttack, 3},
               {P::kDecay, 1000},
               {P::kSustain, 100},
               {P::kRelease, 120},
@@ -158,14 +158,14 @@ void BeadLoom(Patch& p) {
              Patch::Room(18),
              Patch::Hall(1.8, 9, 50),
              Patch::Limit(-5)});
-  p.Level(-4.4);
+  p.Level(-5.2);
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.18}}));
   p.Macro(1, "Tangle", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
   p.Macro(2, "Space", Patch::Space(0.22, 0.18));
   p.Macro(3, "Glass Beads", Patch::In({0}, {{P::kResonance, 0.45}}));
   // Fewer and fewer beads are left on the strings.
   p.ModWheel(Patch::In({0}, {{P::kSampleLoopEnd, -0.75}}));
-  p.LastMacros(0.35);
+  p.LastMacros(0.35, 0.26);
 }
 
 }  // namespace

@@ -97,7 +97,7 @@ void ChapelDrawbars(Patch& p) {
       1, "Rotor",
       {{Patch::FX(kPhaser, 0), 0.08}, {Patch::FX(kPhaser, kPhaserMix), 0.25}, {Patch::FX(kChorus, 0), 0.08}});
   p.Macro(2, "Chapel", Patch::Space(0.22));
-  p.Macro(3, "Percussion", Patch::In({5}, {{P::kVolume, 0.35}, {P::kDecay, 0.12}}));
+  p.Macro(3, "Percussion", Patch::In({5}, {{P::kVolume, 0.42}, {P::kDecay, 0.12}}));
   p.ModWheel(Patch::In({3, 4}, {{P::kVolume, 0.07}}));
   p.ModWheel({{Patch::FX(kPhaser, 0), 0.3}});
   p.LastMacros(0.16);
@@ -188,7 +188,7 @@ void AtticToys(Patch& p) {
   p.Macro(1, "Wobble", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.35}}));
   p.Macro(1, "Wobble", {{Patch::FX(kChorus, kChorusMix), 0.28}});
   p.Macro(2, "Space", Patch::Space(0.18, 0.15));
-  p.Macro(3, "Bell", Patch::In({1}, {{P::kVolume, 0.45}}));
+  p.Macro(3, "Bell", Patch::In({1}, {{P::kVolume, 0.55}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
   p.LastMacros(0.16);
 }
@@ -229,7 +229,7 @@ void WinterGrand(Patch& p) {
   // The wheel puts felt between hammers and strings; who leans into the keys takes it away.
   p.ModWheel(Patch::In({0, 1, 2}, {{P::kCutoff, -0.34}, {P::kAttack, 0.01}}));
   p.Aftertouch(Patch::In({0, 1, 2}, {{P::kCutoff, 0.25}}));
-  p.LastMacros(0.35, 0.2);
+  p.LastMacros(0.35, 0.13);
 }
 
 }  // namespace

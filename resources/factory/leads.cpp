@@ -223,12 +223,12 @@ void StreetWhistler(Patch& p) {
              Patch::Hall(2.4, 14, 40)});
   p.Level(-6.6);
   p.Velocity(Patch::In({1}, {{P::kCutoff, 0.1}}));
-  p.Macro(0, "Air", Patch::In({1}, {{P::kVolume, 0.12}}));
+  p.Macro(0, "Air", Patch::In({1}, {{P::kVolume, 0.05}}));
   p.Macro(1, "Slide", Patch::In({0, 2}, {{P::kGlissando, 0.13}}));
   p.Macro(2, "Space", Patch::Space(0.2, 0.14));
-  p.Macro(3, "Two Fingers", Patch::In({2}, {{P::kVolume, 0.1}}));
+  p.Macro(3, "Two Fingers", Patch::In({2}, {{P::kVolume, 0.05}}));
   p.ModWheel(Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.85}}));
-  p.ModWheel(Patch::In({2}, {{P::kVolume, 0.1}}));
+  p.ModWheel(Patch::In({2}, {{P::kVolume, 0.04}}));
   p.LastMacros(0.16);
 }
 
@@ -250,7 +250,7 @@ void WowSpeaker(Patch& p) {
   p.SetLfo(0, 0, {.rate = 5.3, .retrigger = 1, .gain = 10}, {{P::kFine, 0.6}});
   p.Sample(1, "Mouth Oo Ah Ee.wav");
   p.Block(1, {{P::kVolume, 200},
-              {P::kSampleLoop, 1},
+              {P::kSampleLoop, 2},
               {P::kSampleLoopStart, 0.02},
               {P::kSampleLoopEnd, 0.045},
               {P::kKeyTracking, 0},
@@ -274,7 +274,7 @@ void WowSpeaker(Patch& p) {
   p.Macro(3, "Teeth", {{Patch::FX(kDist, kDistDrive), 0.2}, {Patch::FX(kDist, kDistMix), 0.15}});
   p.ModWheel(Patch::In({1}, {{P::kSampleLoopShift, 0.55}}));
   p.Aftertouch(Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.8}}));
-  p.LastMacros(0.35, 0.2);
+  p.LastMacros(0.35, 0.13);
 }
 
 // Two waves are laid over each other like drawings on glass. The wheel goes through the ways to do that.
@@ -322,7 +322,7 @@ void EightMasks(Patch& p) {
   p.Macro(3, "Ink", Patch::In({1}, {{P::kVolume, 0.13}}));
   p.ModWheel(Patch::In({1}, {{P::kBlend, 7.2 / 23}}));
   p.Aftertouch(Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.8}}));
-  p.LastMacros(0.35, 0.25);
+  p.LastMacros(0.35, 0.16);
 }
 
 }  // namespace

@@ -183,7 +183,7 @@ bool Judge(const std::vector<Heard>& all) {
   for (const Heard& sound : all) {
     const Impression& heard = sound.impression;
     const bool drums = sound.folder == "Drums", song = sound.folder == "Songs";
-    const double off = kLoudness - heard.loudness;
+    const double off = kLoudness - (drums ? 1 : 0) - heard.loudness;  // they have more peaks
     std::printf("%-34s %5.2f %5.2f %6.1f %+5.1f %5.1f s %4.1f%% %6.1f %6.1f %6.1f ", sound.name.c_str(),
                 heard.peak, heard.chordPeak, heard.loudness, sound.level + off, heard.silence,
                 100 * heard.load, heard.softer, heard.darker, heard.held);
@@ -207,7 +207,7 @@ bool Judge(const std::vector<Heard>& all) {
       std::snprintf(text, sizeof text, "%.1f", x);
       return std::string(text);
     };
-    blame(std::fabs(off) > (drums ? 1.5 : 0.75),
+    blame(std::fabs(off) > (drums ? 1.25 : 0.75),
           "is " + number(std::fabs(off)) + " LU too " + (off > 0 ? "soft" : "loud"));
     blame(heard.chordPeak >= 0.9, "four notes are too loud");
     blame(heard.load > 0.15, "eight notes take too long");

@@ -41,7 +41,7 @@ void SlowHorizon(Patch& p) {
   p.Macro(3, "Dawn", Patch::In({1}, {{P::kVolume, 0.09}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.4}}));
   p.Aftertouch(Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
-  p.LastMacros(0.35);
+  p.LastMacros(0.35, 0.26);
 }
 
 // Glass that breathes: the second sine bends the first, and an LFO moves how far.
@@ -84,7 +84,7 @@ void NorthernGlass(Patch& p) {
   p.Macro(0, "Ice", Patch::In({1}, {{P::kVolume, 0.09}}));
   p.Macro(1, "Cracks", Patch::In({1}, {{P::Lfo(0, P::kLfoRate), 0.3}, {P::Lfo(0, P::kLfoGain), 0.4}}));
   p.Macro(2, "Space", Patch::Space(0.22, 0.14));
-  p.Macro(3, "Sparks", Patch::In({2}, {{P::kVolume, 0.12}}));
+  p.Macro(3, "Sparks", Patch::In({2}, {{P::kVolume, 0.085}}));
   p.ModWheel(Patch::In({1}, {{P::kVolume, 0.2}}));
   p.LastMacros(0.33);
 }

@@ -41,8 +41,8 @@ void LacquerSaw(Patch& p) {
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 40, 20, 1, 3}},
              Patch::Room(14),
              Patch::Hall(2.8, 16, 50),
-             Patch::Limit(-5)});
-  p.Level(4);
+             Patch::Limit(-7)});
+  p.Level(4.6);
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Swarm", Patch::In({0}, {{P::kDetune, 0.12}}));
   p.Macro(2, "Space", Patch::Space(0.18, 0.12));
@@ -114,7 +114,7 @@ void HandHarp(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.2, 0.14));
   p.Macro(3, "Pluck", Patch::In({0}, {{P::kFilterEnvAmount, 0.25}, {P::kResonance, 0.2}}));
   p.Aftertouch(Patch::In({0}, {{P::kCutoff, 0.2}}));
-  p.LastMacros(0.35, 0.25);
+  p.LastMacros(0.35, 0.16);
 }
 
 }  // namespace

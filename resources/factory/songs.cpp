@@ -300,7 +300,7 @@ void LittleRocket(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.2, 0.16));
   p.Macro(3, "Bells", Patch::In({kBells}, {{P::kVolume, 0.26}}));
   p.ModWheel(Patch::In({kBass, kPad}, {{P::kCutoff, 0.35}}));
-  p.LastMacros(0.35, 0.2);
+  p.LastMacros(0.35, 0.13);
 
   velmora_seq::Project song;
   song.tempo = kCountingTempo;
@@ -430,11 +430,11 @@ void SnowLetter(Patch& p) {
   p.Effects({Patch::Room(14), Patch::Hall(3.6, 24, 45), Patch::Limit(-5)});
   p.Level(3.5);
   p.Macro(0, "Lid", Patch::In({kLow, kMiddle, kHigh}, {{P::kCutoff, 0.16}}));
-  p.Macro(1, "Tremble", Patch::In({kGround}, {{P::Lfo(0, P::kLfoGain), 0.5}, {P::kVolume, 0.15}}));
+  p.Macro(1, "Tremble", Patch::In({kGround}, {{P::Lfo(0, P::kLfoGain), 0.5}, {P::kVolume, 0.22}}));
   p.Macro(2, "Space", Patch::Space(0.2));
   p.Macro(3, "Bows", Patch::In({kGround}, {{P::kCutoff, 0.25}, {P::kVolume, 0.16}}));
   p.ModWheel(Patch::In({kGround}, {{P::kVolume, 0.28}, {P::kCutoff, 0.15}}));
-  p.LastMacros(0.35, 0.2);
+  p.LastMacros(0.35, 0.13);
 
   velmora_seq::Project song;
   song.tempo = 66;

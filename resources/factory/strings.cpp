@@ -50,7 +50,7 @@ void EveningStrings(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.2));
   p.Macro(3, "Accent", Patch::In({0, 1}, {{P::kFilterEnvAmount, 0.25}, {P::kAttack, -0.08}}));
   p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.7}, {P::kCutoff, 0.25}}));
-  p.LastMacros(0.35, 0.2);
+  p.LastMacros(0.35, 0.13);
 }
 
 }  // namespace

@@ -96,7 +96,7 @@ void BowedBridge(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.25));
   p.Macro(3, "Rust", {{Patch::FX(kFXFilter, kFilterResonance), 0.6}});
   p.ModWheel({{Patch::FX(kFXFilter, kFilterCutoff), 0.4}});
-  p.LastMacros(0.35, 0.2);
+  p.LastMacros(0.35, 0.13);
 }
 
 void BreathingMachine(Patch& p) {
@@ -189,7 +189,7 @@ void LiftOff(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.25, 0.2));
   p.Macro(3, "Engine", Patch::In({1}, {{P::kVolume, 0.045}, {P::kCutoff, 0.1}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
-  p.LastMacros(0.35, 0.2);
+  p.LastMacros(0.35, 0.13);
 }
 
 // The other way: it lands, and takes four beats to lie still.
@@ -231,7 +231,7 @@ void TouchDown(Patch& p) {
   p.SetLfo(1, 0, {.rate = 0.25, .wave = kLfoTriangle, .synced = true, .retrigger = 1, .gain = 0},
            {{P::kVolume, 0.8}});
   p.Effects({{kDist, {12, 0, 0, 45, 92, 30}}, Patch::Hall(7, 38, 45, 1.2), Patch::Limit(-6)});
-  p.Level(-2.5);
+  p.Level(-5.5);
   p.Macro(0, "Dust", Patch::In({1}, {{P::kVolume, 0.12}, {P::kCutoff, 0.15}}));
   p.Macro(1, "Debris", Patch::In({1}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
   p.Macro(2, "Space", Patch::Space(0.25));

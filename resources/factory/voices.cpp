@@ -57,7 +57,7 @@ void ChoirOfAir(Patch& p) {
   p.Macro(3, "Air", Patch::In({2}, {{P::kVolume, 0.12}}));
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.4}}));
   p.ModWheel(Patch::In({2}, {{P::kVolume, 0.1}}));
-  p.LastMacros(0.35, 0.2);
+  p.LastMacros(0.35, 0.13);
 }
 
 // One singer, half asleep, with her lips nearly closed. Notes that overlap slide into each other.
@@ -85,6 +85,7 @@ void SleepSinger(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.2, 0.14));
   p.Macro(3, "Breath", Patch::In({2}, {{P::kVolume, 0.2}}));
   p.ModWheel(Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.7}, {P::kCutoff, 0.4}}));
+  p.ModWheel(Patch::In({2}, {{P::kVolume, 0.15}}));
   p.Aftertouch(Patch::In({0}, {{P::kCutoff, 0.3}}));
   p.LastMacros(0.16);
 }
@@ -112,18 +113,18 @@ void ThirdVoice(Patch& p) {
               {P::kCutoff, 900},
               {P::kResonance, 78},
               {P::kFilterKeyTrack, 100}});
-  p.SetLfo(3, 0, {.rate = 0.13, .wave = kLfoNoise, .gain = 30}, {{P::kCutoff, 0.2}});
+  p.SetLfo(3, 0, {.rate = 0.4, .wave = kLfoNoise, .gain = 15}, {{P::kCutoff, 0.45}});
   Breath(p, 2, 7, 300, 1000);
   p.Effects({{kDelay, {Patch::Echo(1.5), Patch::Echo(1), 40, 14, 1, 3}},
              Patch::Hall(5.5, 28, 45, 1.2),
              Patch::Limit(-9)});
-  p.Level(3);
+  p.Level(-0.6);
   p.Macro(0, "Whistle", Patch::In({3}, {{P::kVolume, 0.06}}));
   p.Macro(1, "Wander", Patch::In({3}, {{P::Lfo(0, P::kLfoGain), 0.5}, {P::Lfo(0, P::kLfoRate), 0.3}}));
   p.Macro(2, "Space", Patch::Space(0.22, 0.16));
   p.Macro(3, "Throat", Patch::In({0}, {{P::kCutoff, 0.15}, {P::kResonance, 0.3}}));
   p.ModWheel(Patch::In({3}, {{P::kCutoff, 0.35}}));
-  p.LastMacros();
+  p.LastMacros(0.16);
 }
 
 }  // namespace

@@ -305,11 +305,11 @@ namespace {
 
 // The sides of a frame with more than two channels.
 void MixToStereo(const float* frame, int channels, float& left, float& right) {
-  float rest = 0;
+  double rest = 0;  // the sum of damaged samples may be larger than any float
   for (int c = 2; c < channels; ++c) rest += frame[c];
-  rest /= static_cast<float>(channels - 2);
-  left = 0.5f * (frame[0] + rest);
-  right = 0.5f * (frame[1] + rest);
+  rest /= channels - 2;
+  left = static_cast<float>(0.5 * (frame[0] + rest));
+  right = static_cast<float>(0.5 * (frame[1] + rest));
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 
 #include "editor/open_window.h"
 #include "editor/samples/sample_slicer_overlay.h"
+#include "editor/velmora/outside_files.h"
 #include "framework/graphics/control.h"
 #include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/desks/song_desk.h"
@@ -111,6 +112,28 @@ TEST_F(OutsideFiles, WhatNobodyCanReadIsRefusedInWords) {
   std::ofstream(mFolder / "notes.txt") << "Buy strings.";
   Drop((mFolder / "notes.txt").string(), 700, 250);
   EXPECT_TRUE(Until([&] { return open.Graphics().IsDialogOpen(); }));
+}
+
+TEST(LinkFiles, SayWhereTheyLead) {
+  using namespace std::string_literals;
+  const std::string link = "https://example.org/a.png?x=1&y=2";
+  const std::string start = "<plist><dict><key>Title</key><string>A</string><key>URL</key>\n<string>";
+  const std::pair<std::string, std::string> files[] = {
+      {"a.url", "[InternetShortcut]\r\nBASEURL=https://example.org/\r\nurl = " + link + "\r\n"},
+      {"a.desktop", "[Desktop Entry]\nType=Link\nURL=" + link},
+      {"a.webloc", start + "https://example.org/a.png?x=1&amp;y=2</string></dict></plist>"},
+      {"b.webloc",
+       "bplist00\xD1\x01\x02SURL\x5F\x10"s + static_cast<char>(link.size()) + link + "\x08\x0B\x0F"},
+  };
+  for (const auto& [name, text] : files) {
+    const std::filesystem::path file = std::filesystem::path(getenv("VELMORA_DATA_ROOT")) / name;
+    std::filesystem::create_directories(file.parent_path());
+    std::ofstream(file) << text;
+    EXPECT_EQ(LinkInFile(file), link) << name;
+    std::filesystem::resize_file(file, text.find("RL") + 2);
+    EXPECT_EQ(LinkInFile(file), "") << name << " cut";
+    std::filesystem::remove(file);
+  }
 }
 
 TEST_F(OutsideFiles, APictureFromTheWebEndsInItsEditorOrInAMessage) {

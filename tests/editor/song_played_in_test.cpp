@@ -262,8 +262,11 @@ TEST_F(SongPlayedIn, NoOtherSoundTakesItAwayUnasked) {
   Strike(62, 0.2);
   Play(0.1);
   open.velmora.SaveAutosavePreset();
-  ASSERT_EQ(Song().tracks[0].items.size(), 1u);
-  EXPECT_EQ(Song().tracks[0].items[0].notes.size(), 2u) << "what is saved has it, too";
+  ASSERT_TRUE(open.velmora.FinishAutosave());
+  const Velmora next{iplug::InstanceInfo{}};
+  const Project song = next.Song().GetMidiSequencerProject();
+  ASSERT_EQ(song.tracks[0].items.size(), 1u);
+  EXPECT_EQ(song.tracks[0].items[0].notes.size(), 2u) << "what is saved has it, too";
 }
 
 TEST_F(SongPlayedIn, APassCanBeTakenBackWhileTheNextOneIsPlayed) {

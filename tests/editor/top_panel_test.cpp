@@ -88,7 +88,7 @@ TEST_F(TopPanelTest, NoFileReplacesTheSoundThatAQuestionIsAbout) {
   for (const fs::path& sent : {bass, lead}) {
     open.velmora.GetParam(BlockParam::kCutoff)->Set(sent == bass ? 500 : 700);
     ASSERT_TRUE(Presets().SavePreset(sent.stem().string()));
-    fs::rename(fs::path(Presets().GetUserPresetsPath()) / sent.filename(), sent);
+    fs::copy_file(fs::path(Presets().GetUserPresetsPath()) / sent.filename(), sent);
   }
   open.Graphics().OnDrop({bass.string()}, 800, 600);
   EXPECT_EQ(open.Value(BlockParam::kCutoff), 500);
@@ -96,7 +96,7 @@ TEST_F(TopPanelTest, NoFileReplacesTheSoundThatAQuestionIsAbout) {
   open.Graphics().OnDrop({lead.string()}, 800, 600);
   EXPECT_TRUE(Answer("Yes"));
   Presets().LoadInitPreset();
-  Presets().LoadPreset((fs::path(Presets().GetImportedPresetsPath()) / "Bass.fxp").string());
+  Presets().LoadPreset((fs::path(Presets().GetUserPresetsPath()) / "Bass.fxp").string());
   EXPECT_EQ(open.Value(BlockParam::kCutoff), 500);
 }
 

@@ -351,6 +351,7 @@ void BendLane(Velmora& velmora, HeadlessWindow& window) {
   }
 }
 
+// A beat of a full song is chosen, at one end of the view or the other.
 void ShortClip(Velmora& velmora, HeadlessWindow& window, float beat) {
   velmora_seq::Project song;
   for (int track = 0; track < 8; ++track)
@@ -374,7 +375,9 @@ void FirstClip(Velmora& velmora, HeadlessWindow& window) {
 void LastClip(Velmora& velmora, HeadlessWindow& window) {
   ShortClip(velmora, window, 15.8f);
 }
-void NotesWait(Velmora& velmora, HeadlessWindow& window) {
+
+// Steps are entered, while a looped song waits for a jump.
+void WaitInNotes(Velmora& velmora, HeadlessWindow& window) {
   EditNotes(velmora, window);
   editor::SongTools& tools =
       static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961))->Tools();
@@ -578,9 +581,9 @@ std::span<const Scene> Scenes() {
                               {"song", Arrange},
                               {"notes", EditNotes},
                               {"bend", BendLane},
-                              {"first", FirstClip},
-                              {"last", LastClip},
-                              {"noteswait", NotesWait},
+                              {"first_clip", FirstClip},
+                              {"last_clip", LastClip},
+                              {"notes_wait", WaitInNotes},
                               {"lanes", EditLanes},
                               {"recording", RecordSong},
                               {"board", Board},

@@ -1,8 +1,12 @@
 #include "support/one_instance.h"
 
 #include <gtest/gtest.h>
+#include <sys/socket.h>
+#include <sys/un.h>
+#include <unistd.h>
 
 #include <cstdlib>
+#include <cstring>
 #include <future>
 #include <optional>
 #include <thread>
@@ -32,6 +36,24 @@ TEST(OneInstance, ALaterOneHandsOverWhatItWasStartedWith) {
   EXPECT_TRUE(later->IsFirst()) << "the others have ended";
   later.reset();
   std::filesystem::remove_all(name);
+}
+
+TEST(OneInstance, SomebodyWhoSaysNothingHoldsUpNobody) {
+  std::string name = (std::filesystem::temp_directory_path() / "velmora-one-XXXXXX").string();
+  const std::filesystem::path folder = mkdtemp(name.data());
+  {
+    OneInstance first(folder);
+    const int silent = socket(AF_UNIX, SOCK_STREAM, 0);
+    sockaddr_un door{AF_UNIX, {}};
+    std::strcpy(door.sun_path, (folder / "running.socket").c_str());
+    ASSERT_EQ(connect(silent, reinterpret_cast<sockaddr*>(&door), sizeof door), 0);
+    OneInstance second(folder);
+    auto done = std::async(std::launch::async, [&] { return second.HandOver({"a"}); });
+    while (done.wait_for(std::chrono::milliseconds(10)) != std::future_status::ready) first.Take();
+    EXPECT_TRUE(done.get());
+    close(silent);
+  }
+  std::filesystem::remove_all(folder);
 }
 
 }  // namespace

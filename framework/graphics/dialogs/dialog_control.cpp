@@ -89,7 +89,21 @@ void DialogControl::OnMouseOut() {
   SetDirty(false);
 }
 
+void DialogControl::MoveLight(int step) {
+  const auto lit = std::find_if(mButtons.begin(), mButtons.end(), [](const Button& b) { return b.main; });
+  const int count = static_cast<int>(mButtons.size());
+  int to = lit == mButtons.end() ? -1 : static_cast<int>(lit - mButtons.begin());
+  if (to < 0) return;
+  do to += step;
+  while (to >= 0 && to < count && !mButtons[to].enabled);
+  if (to < 0 || to >= count) return;
+  lit->main = false;
+  mButtons[to].main = true;
+  SetDirty(false);
+}
+
 bool DialogControl::OnKeyDown(float, float, const IKeyPress& key) {
+  if (key.VK == kVK_LEFT || key.VK == kVK_RIGHT) MoveLight(key.VK == kVK_LEFT ? -1 : 1);
   for (size_t i = 0; i < mButtons.size(); ++i) {
     const Button& button = mButtons[i];
     if (!button.enabled ||
@@ -132,11 +146,33 @@ void DialogControl::Draw(IGraphics& g) {
   }
 }
 
+namespace {
+
+// The bytes of a word that fit into a line, those of one character at least. Measures pieces of a line's
+// length, for some words never end.
+size_t FittingBytes(const Painter& g, const IText& style, std::string_view word, float width) {
+  const auto bytes = [&](int characters) { return BytePosition(word, characters); };
+  const auto fits = [&](int characters) {
+    return g.TextWidth(style, word.substr(0, bytes(characters))) <= width;
+  };
+  int fitting = 1, tooMany = 2;
+  for (; fits(tooMany); tooMany *= 2) {
+    fitting = tooMany;
+    if (bytes(fitting) == word.size()) return word.size();
+  }
+  while (tooMany - fitting > 1) {
+    const int middle = (fitting + tooMany) / 2;
+    (fits(middle) ? fitting : tooMany) = middle;
+  }
+  return bytes(fitting);
+}
+
+}  // namespace
+
 std::vector<std::string> WrapText(const Painter& g, const IText& style, const std::string& text,
                                   float width) {
   std::vector<std::string> lines;
   std::string line;
-  const auto fits = [&](const std::string& more) { return g.TextWidth(style, line + more) <= width; };
   const auto flush = [&] {
     while (!line.empty() && line.back() == ' ') line.pop_back();
     lines.push_back(std::exchange(line, {}));
@@ -148,19 +184,14 @@ std::vector<std::string> WrapText(const Painter& g, const IText& style, const st
       rest.remove_prefix(1);
       continue;
     }
-    const size_t end = std::min(rest.find_first_of(" \n", 1), rest.size());
-    std::string word(rest.substr(0, end));
-    rest.remove_prefix(end);
-    if (!fits(word)) {
+    std::string_view word = rest.substr(0, rest.find_first_of(" \n", 1));
+    rest.remove_prefix(word.size());
+    constexpr size_t kLongestLine = 1000;  // bytes
+    if (word.size() > kLongestLine || g.TextWidth(style, line + std::string(word)) > width) {
       if (!line.empty()) flush();
-      if (word.front() == ' ') word.erase(0, 1);
-      while (g.TextWidth(style, word) > width && CountCharacters(word) > 1) {  // a path, say
-        int count = CountCharacters(word) - 1;
-        while (count > 1 && g.TextWidth(style, word.substr(0, BytePosition(word, count))) > width) --count;
-        const size_t cut = BytePosition(word, count);
-        lines.push_back(word.substr(0, cut));
-        word.erase(0, cut);
-      }
+      if (word.front() == ' ') word.remove_prefix(1);
+      for (size_t cut; (cut = FittingBytes(g, style, word, width)) < word.size(); word.remove_prefix(cut))
+        lines.emplace_back(word.substr(0, cut));  // a path, say
     }
     line += word;
   }

@@ -14,7 +14,8 @@ class IPopupMenu;
 class Painter;
 
 // What every dialog has: a card in the middle of the darkened window, a headline and a row of buttons. Return
-// presses the main button, which is bright, and Escape the one that changes nothing.
+// presses the main button, which is bright, and Escape the one that changes nothing. Left and right move the
+// light. No letter answers: letters are notes.
 class DialogControl : public IControl {
  public:
   struct Button {
@@ -62,6 +63,7 @@ class DialogControl : public IControl {
 
  private:
   int ButtonAt(float x, float y) const;
+  void MoveLight(int step);
 
   std::string mTitle;
   float mWidth, mHeight;

@@ -1,16 +1,23 @@
 #pragma once
 
+#include <array>
 #include <memory>
 #include <string>
 #include <vector>
 
+#include "instrument/numbers/param_ids.h"
+
 class SampleCache;
+class SampleFinder;
 class Velmora;
 struct ImageSampleParameters;
 struct LoadedSample;
 struct SampleBuffer;
 struct SampleSource;
 struct SoundRecord;
+namespace velmora_seq {
+struct Project;
+}
 
 // The samples of the blocks, with the films and pictures that belong to them. Blocks count from 0; one that
 // doesn't exist changes nothing. Unless a line says otherwise, operations belong to the UI thread.
@@ -30,7 +37,7 @@ class SampleDesk {
   bool DeleteSampleFiles(const std::vector<std::string>& paths);
   std::shared_ptr<const SampleBuffer> LoadSampleBufferFromFile(const std::string& path);  // any thread
   bool WriteSampleBufferToWavFile(int block, const std::string& path);
-  // An existing file for a stored path, whose folder may have moved; else the path as it was.
+  // A file that can be played for a stored path, if need be a namesake; else the path as it was.
   std::string ResolveSampleFilePath(const std::string& storedPath) const;
 
   bool HasSampleVideo(int block) const;
@@ -54,10 +61,14 @@ class SampleDesk {
   // For whole sounds and undo: what a stored source stands for, and putting it in place as part of an edit.
   LoadedSample ReadSample(const SampleSource& source) const;
   std::vector<LoadedSample> ReadSamples(const SoundRecord& sound) const;
+  // Where the files of a sound lie today.
+  static std::array<SampleSource, kNumBlocks> FindSources(const SoundRecord& sound, SampleFinder& finder);
+  void TellMissing(const std::vector<LoadedSample>& samples, const velmora_seq::Project& song);
   void PutSample(int block, LoadedSample sample);
 
  private:
   std::shared_ptr<const SampleBuffer> SampleOfFile(const std::string& path) const;
+  void Complete(LoadedSample& sample, SampleFinder& finder) const;
   std::string TakeMedia(const std::string& path, bool copy, const char* folder, const char* stem);
 
   Velmora& mVelmora;

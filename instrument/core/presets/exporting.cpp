@@ -10,6 +10,7 @@
 #include "instrument/synth/velmora_dsp.h"
 #include "support/files.h"
 #include "support/paths.h"
+#include "support/text.h"
 #include "support/wav_writer.h"
 #include "support/zip.h"
 
@@ -23,15 +24,6 @@ bool IsFile(const std::string& path) {
 }
 
 const std::string kNoArchive = "The preset archive could not be exported. ";
-
-// As many as a message can hold.
-std::string FirstOf(const std::vector<std::string>& sentences) {
-  constexpr size_t kMost = 5;
-  std::string text;
-  for (size_t i = 0; i < std::min(sentences.size(), kMost); ++i) text += (i ? "\n" : "") + sentences[i];
-  if (sentences.size() > kMost) text += "\nAnd " + std::to_string(sentences.size() - kMost) + " more.";
-  return text;
-}
 
 std::string NameOr(const std::string& path, const std::string& otherwise) {
   const std::string name = fs::path(path).stem().string();
@@ -47,13 +39,24 @@ bool PresetManager::ExportUserPresetsToZip(const std::string& archive) {
   std::vector<std::string> paths;
   FlattenPresets(ScanPresetFolder(folder), paths);
   PackExport pack(*mVelmora.mFolders, mVelmora);
+  std::vector<std::string> leftOut;
+  bool isEmpty = true;
   for (const std::string& path : paths) {
-    if (ZipReader::IsZip(path)) continue;  // packs aren't packed again
+    if (ZipReader::IsZip(path)) {
+      leftOut.push_back("\"" + fs::path(path).filename().string() + "\" is a pack already.");
+      continue;
+    }
     pack.Add({path, fs::path(path).lexically_relative(folder)});
+    isEmpty = false;
+  }
+  if (isEmpty) {
+    return Tell("Export Presets", "There are no presets of your own to export." +
+                                      (leftOut.empty() ? "" : " " + FirstOf(leftOut)));
   }
   if (!pack.Write(archive)) return Tell("Export Presets", kNoArchive + pack.Problem());
-  if (!pack.LeftOut().empty())
-    Tell("Export Presets", "The presets were exported, but something is missing. " + FirstOf(pack.LeftOut()));
+  leftOut.insert(leftOut.end(), pack.LeftOut().begin(), pack.LeftOut().end());
+  if (!leftOut.empty())
+    Tell("Export Presets", "The presets were exported, but something is missing. " + FirstOf(leftOut));
   return true;
 }
 

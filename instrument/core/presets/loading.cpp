@@ -33,6 +33,7 @@ void PresetManager::Put(StoredPreset preset, const std::string& path) {
   sound.record->Complete(*mVelmora.CurrentSound(false));
   sound.record->details.presetPath = isWhole ? path : "";
   mVelmora.PutSound(std::move(sound.record));
+  mVelmora.mStart = isWhole ? nullptr : mVelmora.CurrentSound();
   mVelmora.mPresetModified = false;
   for (const SoundMessage& message : SoundMessages(sound)) Tell(message.caption, message.text);
 }
@@ -40,6 +41,7 @@ void PresetManager::Put(StoredPreset preset, const std::string& path) {
 void PresetManager::LoadInitPreset() {
   mVelmora.ResetToDefaults();
   SetCurrent("");
+  mVelmora.mStart = mVelmora.CurrentSound();
   mVelmora.mPresetModified = false;
 }
 

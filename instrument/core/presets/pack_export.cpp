@@ -18,6 +18,15 @@ bool IsFile(const fs::path& path) {
   return fs::is_regular_file(path, error);
 }
 
+// By a block or by a clip: then no other file will do.
+bool IsHeard(const SoundRecord& sound, const std::string& path) {
+  const auto plays = [&](const auto& each) { return each.samplePath == path; };
+  return std::any_of(sound.samples.begin(), sound.samples.end(), plays) ||
+         std::any_of(
+             sound.project.audioTracks.begin(), sound.project.audioTracks.end(),
+             [&](const auto& track) { return std::any_of(track.items.begin(), track.items.end(), plays); });
+}
+
 std::string PresetName(const PackFile& preset) {
   return fs::path(preset.name).stem().string();
 }
@@ -49,7 +58,8 @@ void PackExport::Add(const PackFile& preset) {
   if (!stored) return mLeftOut.push_back(stored.problem.text);
   mPresets.push_back({preset.source, WithSlashes(preset.name)});
   for (const std::string& path : GetUsedSamplePaths(stored)) {
-    if (!AddSample(path, PresetName(mPresets.back())))
+    const fs::path file = IsHeard(*stored.sound.record, path) ? mFinder.Find(path) : mFinder.FindAny(path);
+    if (!AddSample(path, file, PresetName(mPresets.back())))
       mLeftOut.push_back("\"" + preset.source.stem().string() + "\" plays \"" + path +
                          "\", which can't be found.");
   }
@@ -61,8 +71,7 @@ bool PackExport::IsEverywhere(const std::string& path, const fs::path& file) con
   return IsFactorySamplePath(path, mFolders) && (!isLibrary || mFactory.HasUntouched(file));
 }
 
-bool PackExport::AddSample(const std::string& path, const std::string& presetName) {
-  const fs::path file = mFinder.Find(path);
+bool PackExport::AddSample(const std::string& path, const fs::path& file, const std::string& presetName) {
   if (IsEverywhere(path, file) || mNames.contains({presetName, path})) return true;
   if (!file.is_absolute() || !IsFile(file) || !IsMediaFile(file)) return false;
   const std::string folder = std::string(kPackSamples) + presetName + "/";

@@ -34,7 +34,8 @@ class PackExport {
   const std::string& Problem() const { return mProblem; }
 
  private:
-  bool AddSample(const std::string& path, const std::string& presetName);
+  // The path as it is stored, and the file that it means.
+  bool AddSample(const std::string& path, const std::filesystem::path& file, const std::string& presetName);
   bool IsEverywhere(const std::string& path, const std::filesystem::path& file) const;
   std::string NewPath(const std::string& path, const std::string& presetName) const;
   bool Fail(std::string problem);

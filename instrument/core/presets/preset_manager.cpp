@@ -6,7 +6,7 @@
 
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/factory_content.h"
-#include "instrument/core/state/sound_details.h"
+#include "instrument/core/state/sound_record.h"
 #include "instrument/core/velmora.h"
 #include "support/paths.h"
 #include "support/preset_file.h"
@@ -15,12 +15,6 @@
 namespace fs = std::filesystem;
 
 namespace {
-
-// Whether a path that is normal already is the folder, or lies below it.
-bool IsInside(const fs::path& path, const fs::path& folder) {
-  if (folder.empty()) return false;
-  return std::mismatch(folder.begin(), folder.end(), path.begin(), path.end()).first == folder.end();
-}
 
 // Of two files at the top with the same name only the system's is shown.
 void DropNamesakes(std::vector<PresetNode>& own, const std::vector<PresetNode>& factory) {
@@ -75,6 +69,7 @@ const std::string& PresetManager::GetCurrentPresetPath() const {
 }
 void PresetManager::SetCurrent(const std::string& path) {
   mVelmora.mDetails->presetPath = path;
+  mVelmora.mStart = nullptr;  // without a file nothing holds the sound that plays
 }
 
 std::string PresetManager::GetCurrentPresetName() const {
@@ -102,8 +97,8 @@ fs::path PresetManager::GetSaveTarget(const std::string& name) const {
   const fs::path current = GetCurrentPresetPath(), folder = current.parent_path();
   std::error_code error;
   const bool isOwn = current.extension() == ".fxp" && !IsKept(current) && fs::is_directory(folder, error) &&
-                     access(folder.c_str(), W_OK) == 0;
-  if (!isOwn) return folders.userPresets / fileName;
+                     access(folder.c_str(), W_OK) == 0 && IsInside(folder, folders.userPresets);
+  if (!isOwn) return folders.userPresets / fileName;  // packs belong to others, and may go as a whole
   // A file from elsewhere may have a name that can't be typed here.
   return current.stem() == name ? current : folder / fileName;
 }

@@ -2,6 +2,10 @@
 
 #include <cstdint>
 
+namespace velmora_seq {
+struct Project;
+}
+
 // The sequencer's editor, as the core sees it. Tracks are bits: 0 to 7 the blocks, 8 the global one.
 // [UI thread]
 class ISequencerEditor {
@@ -15,6 +19,7 @@ class ISequencerEditor {
   virtual void OnKnobReleased(int param) {}
   // What is being recorded lies beside the song until a pass ends. Whoever saves or replaces the song asks.
   virtual bool HasRecorded() const { return false; }
-  virtual void StoreRecorded() {}  // and it goes on
+  virtual void PutRecordedInto(velmora_seq::Project& copy) const {}  // with what is still held
+  virtual void StoreRecorded() {}                                    // and it goes on
   virtual void FinishRecording() {}
 };

@@ -191,6 +191,7 @@ void Velmora::Automate(int param, double normalized) {
   const double value = knob->Constrain(knob->FromNormalized(normalized));
   if (value == knob->Value()) return;
   knob->Store(value);
+  mSongValues[param].store(value, std::memory_order_relaxed);
   TakeParam(param);
   ChangeOthers(param);
   SendParameterValueFromAPI(param, value, false);

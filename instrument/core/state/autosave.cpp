@@ -1,7 +1,5 @@
 #include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/desks/song_desk.h"
-#include "instrument/core/presets/stored_preset.h"
-#include "instrument/core/song/sequencer_editor.h"
 #include "instrument/core/state/autosave_file.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/edit_state.h"
@@ -17,31 +15,21 @@ namespace {
 
 constexpr uint64_t kLargestSound = 256 << 20;  // bytes
 
-bool SoundTheSame(const SoundRecord& a, const SoundRecord& b) {
-  iplug::IByteChunk bytes[2];
-  WriteSound(a, bytes[0]);
-  WriteSound(b, bytes[1]);
-  return bytes[0].Size() == bytes[1].Size() &&
-         std::memcmp(bytes[0].GetData(), bytes[1].GetData(), static_cast<size_t>(bytes[0].Size())) == 0;
-}
-
 }  // namespace
 
 std::string Velmora::GetAutosavePresetPath() const {
   return (mFolders->root / "autosave.preset").string();
 }
 
-// The sound is copied here and written elsewhere, so that nobody waits for the disk.
+// The sound is copied here, compared and written elsewhere, so that nobody waits for the disk. While the song
+// plays, its lanes turn knobs all the time: that alone is no news.
 void Velmora::SaveAutosavePreset() {
-  if (ISequencerEditor* song = Song().Editor()) song->StoreRecorded();
+  const bool isPlaying = Song().mSequencer.transport.IsPlaying();
   mSaver->Discard();  // an older one is of no use any more
-  mSaver->Post([this, path = GetAutosavePresetPath(), sound = std::shared_ptr(CurrentSound())] {
-    iplug::IByteChunk chunk;
-    WriteSound(*sound, chunk);
-    BlendTrailer(*sound).Write(chunk);
+  mSaver->Post([this, path = GetAutosavePresetPath(), moved = isPlaying ? MovedBySong() : ParamSet(),
+                sound = std::shared_ptr(SoundWithRecorded())] {
     std::string problem;
-    const std::string_view bytes(reinterpret_cast<const char*>(chunk.GetData()), chunk.Size());
-    if (WriteFile(path, bytes, &problem)) {
+    if (mAutosaveFile->Update(path, *sound, moved, problem)) {
       mSaveFailed = false;
     } else if (!mSaveFailed.exchange(true)) {
       Tell("Autosave", "Your work can't be saved. " + problem + " Velmora goes on trying.");
@@ -70,37 +58,20 @@ void Velmora::LoadAutosavePreset() {
   if (!sound && trailer) sound = CurrentSound();
   if (trailer) trailer->Apply(*sound);
   if (sound) {
-    auto saved = CurrentSound();
+    const ParamValues params = sound->params;
     PutSound(std::move(sound));
-    const auto now = CurrentSound();
-    if (!now->details.presetPath.empty()) {
-      saved = std::move(ReadPreset(now->details.presetPath, *this).sound.record);
-      if (saved) {
-        saved->Complete(*now);
-        // The files count, not how the preset calls them.
-        std::vector<LoadedSample> samples = Samples().ReadSamples(*saved);
-        for (size_t b = 0; b < samples.size(); ++b) saved->samples[b] = std::move(samples[b].source);
-      }
-    }
-    if (saved) {  // neither where it lies nor how it is looked at is a change, nor what the song has turned
-      saved->details.presetPath = now->details.presetPath;
-      for (int b = 0; b < kNumBlocks; ++b) {
-        saved->details.blocks[b].effectView = now->details.blocks[b].effectView;
-        saved->details.blocks[b].vocoderView = now->details.blocks[b].vocoderView;
-      }
-      for (const auto& track : now->project.tracks) {
-        for (const auto& lane : track.envelopes)
-          if (lane.target >= 0 && lane.target < kNumParams)
-            saved->params[lane.target] = now->params[lane.target];
-      }
-    }
-    mPresetModified = !saved || !SoundTheSame(*saved, *now);
+    TakeLanesAsMoved();
+    HasChanges();
+    if (reading.outcome == SoundOutcome::kLoaded && !reading.newer) mAutosaveFile->Know(bytes, params);
   }
 
-  if (reading.outcome == SoundOutcome::kLoaded) return TellOutcome(reading);
-  KeepUnreadAutosave(reading.outcome == SoundOutcome::kRefused
-                         ? "The sound of your last session can't be read."
-                         : "A part of your last session can't be read.");
+  if (reading.outcome == SoundOutcome::kLoaded && !reading.newer) return TellOutcome(reading);
+  KeepUnreadAutosave(
+      reading.outcome == SoundOutcome::kRefused ? "The sound of your last session can't be read."
+      : reading.newer ? "A newer version of Velmora has saved your last session. What this one "
+                        "knows of it was loaded."
+                      : "A part of your last session can't be read.");
+  if (reading.outcome != SoundOutcome::kRefused) SaveAutosavePreset();
 }
 
 // The next save would take its place.

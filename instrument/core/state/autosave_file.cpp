@@ -4,6 +4,8 @@
 
 #include "framework/plugin/byte_chunk.h"
 #include "framework/plugin/byte_reader.h"
+#include "instrument/core/state/sound_chunk.h"
+#include "support/files.h"
 
 namespace {
 
@@ -16,6 +18,13 @@ bool TakeHead(ByteReader& in, int version, std::array<int32_t, kNumBlocks>& mode
   if (!in.TakeMarker(kMagic) || !in.TakeMarker(version) || !in.TakeMarker(kNumBlocks)) return false;
   for (int32_t& mode : modes) mode = in.Take<int32_t>(-1);
   return std::all_of(modes.begin(), modes.end(), [](int32_t m) { return m >= 0 && m <= kLastMode; });
+}
+
+std::string Bytes(const SoundRecord& sound) {
+  iplug::IByteChunk chunk;
+  WriteSound(sound, chunk);
+  BlendTrailer(sound).Write(chunk);
+  return {reinterpret_cast<const char*>(chunk.GetData()), static_cast<size_t>(chunk.Size())};
 }
 
 }  // namespace
@@ -59,4 +68,26 @@ void BlendTrailer::Apply(SoundRecord& sound) const {
     sound.params[GlobalParam::kSpectralBlend + b] = modes[b];
     if (amounts) sound.params[BlockParamIndex(b, BlockParam::kBlend)] = (*amounts)[b];
   }
+}
+
+void AutosaveFile::Know(std::string_view bytes, const ParamValues& params) {
+  mBytes = bytes;
+  mParams = params;
+}
+
+bool AutosaveFile::Update(const std::filesystem::path& path, SoundRecord& sound, const ParamSet& movedBySong,
+                          std::string& problem) {
+  const ParamValues params = sound.params;
+  if (movedBySong.any() && !mBytes.empty()) {
+    sound.TakeParams(mParams, movedBySong);
+    if (Bytes(sound) == mBytes) return true;
+    sound.TakeParams(params, movedBySong);
+  }
+  std::string bytes = Bytes(sound);
+  std::error_code error;
+  if (bytes == mBytes && std::filesystem::exists(path, error)) return true;
+  if (!WriteFile(path, bytes, &problem)) return false;
+  mBytes = std::move(bytes);
+  mParams = params;
+  return true;
 }

@@ -1,7 +1,10 @@
 #pragma once
 
 #include <array>
+#include <filesystem>
 #include <optional>
+#include <string>
+#include <string_view>
 
 #include "instrument/core/state/sound_record.h"
 
@@ -25,4 +28,21 @@ struct BlendTrailer {
 
  private:
   BlendTrailer() = default;
+};
+
+// Keeps the file of the autosave as new as the work, and leaves it alone while nothing has changed.
+// [one thread at a time]
+class AutosaveFile {
+ public:
+  // What the file holds already.
+  void Know(std::string_view bytes, const ParamValues& params);
+
+  // False with a sentence for the user when it can't be written. Parameters that only the song has moved are
+  // no reason to write.
+  bool Update(const std::filesystem::path& path, SoundRecord& sound, const ParamSet& movedBySong,
+              std::string& problem);
+
+ private:
+  std::string mBytes;
+  ParamValues mParams{};
 };

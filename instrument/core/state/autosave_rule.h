@@ -2,7 +2,7 @@
 
 #include "support/steady_clock.h"
 
-// When the work saves itself: every five minutes, whatever plays. An edit that goes on is waited for.
+// When the work saves itself: every two seconds, whatever plays. An edit that goes on is waited for.
 class AutosaveRule {
  public:
   // Asked with every idle tick. True when it is time; the next time counts from here.
@@ -14,6 +14,6 @@ class AutosaveRule {
   }
 
  private:
-  static constexpr int64_t kInterval = 300'000'000'000;
+  static constexpr int64_t kInterval = 2'000'000'000;
   int64_t mLastSave = SteadyNanoseconds();
 };

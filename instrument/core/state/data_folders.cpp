@@ -44,7 +44,11 @@ void Velmora::InstallBundledFactoryContent() {
   if (!fs::is_directory(mFolders->root, error)) return;  // as was said when it couldn't be made
   FactoryContent content(mFolders->root);
   for (const fs::path& source : ResourceFolders()) {
-    if (const std::string problem = content.Install(source); !problem.empty()) Report(problem);
+    if (const std::string problem = content.Install(source); !problem.empty()) {
+      Report(problem);
+      Tell("Factory Sounds", "Not all sounds and samples that come with Velmora could be installed. " +
+                                 problem + " The next start tries again.");
+    }
   }
   content.RemoveFormerPresets();
 }

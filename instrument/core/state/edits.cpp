@@ -77,7 +77,7 @@ void Velmora::EndEdit() {
   step.song = edits.Keep(song);
   if (const SongTiming now = Song().Timing(); timing && *timing != now) step.timing = {*timing, now};
   if (step.Empty()) {
-    mPresetModified = edits.wasModified;
+    mPresetModified = edits.wasModified || Differ(edits.waitingSong);  // a knob that is back left its curve
     return;
   }
   mPresetModified = true;
@@ -215,6 +215,7 @@ bool Velmora::MoveInHistory(bool forwards) {
   ApplyStep(*step, forwards);
   mEdits->applying = false;
   Song().KeepRoutes();
+  HasChanges();
   return true;
 }
 bool Velmora::UndoParamChange() {

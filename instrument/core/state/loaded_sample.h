@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 
 #include "instrument/synth/block_sample.h"
 
@@ -8,4 +9,5 @@
 struct LoadedSample {
   SampleSource source;
   std::shared_ptr<const SampleBuffer> buffer;
+  std::string lender;  // the file that stands in for one that is gone; the source keeps its own path
 };

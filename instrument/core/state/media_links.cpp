@@ -150,7 +150,7 @@ std::optional<VideoLink> FindVideoOfSample(const std::string& samplePath, const 
   link.start = fraction(1, 0);
   link.end = fraction(2, 1);
   if (!lines.empty()) {
-    link.path = SampleFinder(folders).Find(lines[0]);
+    link.path = SampleFinder(folders).FindAny(lines[0]);
     if (VelmoraVideoMedia::SupportsPath(link.path) && IsFile(link.path)) return link;
   }
   MediaFinder finder(folders);
@@ -168,7 +168,7 @@ std::optional<ImageLink> FindImageOfSample(const std::string& samplePath, const 
 
   const std::vector<std::string> lines = ReadLink(LinkPath(sample, ".ilink"));
   if (!lines.empty()) {
-    ImageLink link{SampleFinder(folders).Find(lines[0])};
+    ImageLink link{SampleFinder(folders).FindAny(lines[0])};
     if (isImage(link.path)) {
       ReadParameters(std::span(lines).subspan(1), link.parameters, link.turn);
       return link;

@@ -103,9 +103,10 @@ void Velmora::SetWave(int block, int wave, const WaveRecord& drawn) {
   PutWave(block, wave, storable);
 }
 
-void Velmora::PutSound(std::unique_ptr<SoundRecord> sound) {
+void Velmora::PutSound(std::unique_ptr<SoundRecord> sound, bool isLoaded) {
   CancelOfflineRender(true);
   std::vector<LoadedSample> samples = Samples().ReadSamples(*sound);
+  if (isLoaded) Samples().TellMissing(samples, sound->project);
   Song().Clips().Clear();
   PutSound(std::move(sound), std::move(samples));
 }
@@ -117,6 +118,7 @@ void Velmora::PutSound(std::unique_ptr<SoundRecord> sound, std::vector<LoadedSam
     const WholeState whole(*this);
     Change([this] { mKeys->Silence(); });
     for (int i = 0; i < kNumParams; ++i) GetParam(i)->Store(sound->params[i]);
+    ForgetSongValues();
     for (int b = 0; b < kNumBlocks; ++b) Samples().PutSample(b, std::move(samples[b]));
     SetLinks(sound->links);
     PutDetails(sound->details);
@@ -232,7 +234,7 @@ void Velmora::ResetToDefaults() {
     block.noteHighlight = false;
     block.arpSource = -1;
   }
-  PutSound(std::move(sound));
+  PutSound(std::move(sound), false);
   Change([this] {
     for (int b = 0; b < kNumBlocks; ++b) Block(b).mPitchBendValue = Block(b).mModWheelValue = 0;
   });

@@ -82,10 +82,26 @@ std::string SampleFinder::Find(const std::string& stored) {
     std::replace(text.begin(), text.end(), '\\', '/');
     if (const auto found = FindMoved(text)) return found->string();
   }
-  for (const std::string& text : meanings) {
-    if (const auto found = FindByName(fs::path(text).filename().string())) return found->string();
+  for (const std::string& text : meanings) {  // some never said where
+    const auto found = text.find('/') == std::string::npos ? FindByName(text) : std::nullopt;
+    if (found) return found->string();
   }
   return stored;
+}
+
+std::string SampleFinder::FindNamesake(const std::string& stored) {
+  for (std::string& text : Meanings(stored)) {
+    std::replace(text.begin(), text.end(), '\\', '/');
+    if (const auto found = FindByName(fs::path(text).filename().string())) return found->string();
+  }
+  return {};
+}
+
+std::string SampleFinder::FindAny(const std::string& stored) {
+  std::string own = Find(stored);
+  if (own.empty() || IsFile(own)) return own;
+  const std::string other = FindNamesake(stored);
+  return other.empty() ? own : other;
 }
 
 std::optional<fs::path> SampleFinder::FindMoved(const Path& path) const {

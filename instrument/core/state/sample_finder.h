@@ -21,6 +21,11 @@ class SampleFinder {
 
   // The file for a stored path; without one the path as it was stored, so that it is found when it is back.
   std::string Find(const std::string& stored);
+  // Another file of the same name, which may be anything; empty without one. It can stand in for one that is
+  // gone, but nobody keeps its path.
+  std::string FindNamesake(const std::string& stored);
+  // The first of both that there is.
+  std::string FindAny(const std::string& stored);
 
  private:
   using Path = std::filesystem::path;

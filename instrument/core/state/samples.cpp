@@ -8,10 +8,12 @@
 #include "instrument/core/state/media_links.h"
 #include "instrument/core/state/sample_cache.h"
 #include "instrument/core/state/sample_files.h"
+#include "instrument/core/state/sample_finder.h"
 #include "instrument/core/state/sound_record.h"
 #include "instrument/core/velmora.h"
 #include "instrument/media/supported_files.h"
 #include "instrument/synth/velmora_dsp.h"
+#include "support/text.h"
 #include "support/wav_writer.h"
 #include "support/worker_queue.h"
 
@@ -33,7 +35,7 @@ SampleDesk::SampleDesk(Velmora& velmora) : mVelmora(velmora), mCache(std::make_u
 SampleDesk::~SampleDesk() = default;
 
 std::string SampleDesk::ResolveSampleFilePath(const std::string& storedPath) const {
-  return SampleFinder(*mVelmora.mFolders).Find(storedPath);
+  return SampleFinder(*mVelmora.mFolders).FindAny(storedPath);
 }
 std::shared_ptr<const SampleBuffer> SampleDesk::LoadSampleBufferFromFile(const std::string& path) {
   return path.empty() ? nullptr : mCache->Load(path, KeepChannels::FirstTwo);
@@ -49,13 +51,43 @@ std::shared_ptr<const SampleBuffer> SampleDesk::SampleOfFile(const std::string& 
   return nullptr;
 }
 
+// A file that is gone may have a namesake.
+void SampleDesk::Complete(LoadedSample& sample, SampleFinder& finder) const {
+  const std::string& path = sample.source.samplePath;
+  if (path.empty()) return;
+  if (!IsFile(path)) {
+    const std::string other = finder.FindNamesake(path);
+    const auto lent = other.empty() ? nullptr : mCache->Load(other, KeepChannels::Mean);
+    if (!sample.buffer) sample.buffer = lent;
+    if (lent && sample.buffer == lent) sample.lender = other;
+  }
+  sample.source.sampleMissing = !sample.buffer;
+}
+
 LoadedSample SampleDesk::ReadSample(const SampleSource& source) const {
   LoadedSample sample{source};
   if (source.samplePath.empty()) return sample;
-  sample.source.samplePath = ResolveSampleFilePath(source.samplePath);
+  SampleFinder finder(*mVelmora.mFolders);
+  sample.source.samplePath = finder.Find(source.samplePath);
   sample.buffer = SampleOfFile(sample.source.samplePath);
-  sample.source.sampleMissing = !sample.buffer;
+  Complete(sample, finder);
   return sample;
+}
+
+std::array<SampleSource, kNumBlocks> SampleDesk::FindSources(const SoundRecord& sound, SampleFinder& finder) {
+  std::array<SampleSource, kNumBlocks> sources = sound.samples;
+  for (SampleSource& source : sources) {
+    source.samplePath = finder.Find(source.samplePath);
+    source.videoPath = finder.FindAny(source.videoPath);
+    source.imagePath = finder.FindAny(source.imagePath);
+    if (!VelmoraVideoMedia::SupportsPath(source.videoPath)) {
+      source.videoPath.clear();
+      source.videoStart = 0;
+      source.videoEnd = 1;
+    }
+    if (!SupportsPicturePath(source.imagePath)) source.imagePath.clear();
+  }
+  return sources;
 }
 
 // Those of all blocks, side by side.
@@ -63,20 +95,9 @@ std::vector<LoadedSample> SampleDesk::ReadSamples(const SoundRecord& sound) cons
   SampleFinder finder(*mVelmora.mFolders);
   std::vector<LoadedSample> samples;
   std::map<std::string, std::shared_ptr<const SampleBuffer>> files;
-  for (const SampleSource& source : sound.samples) {
-    LoadedSample sample{source};
-    SampleSource& found = sample.source;
-    found.samplePath = finder.Find(source.samplePath);
-    found.videoPath = finder.Find(source.videoPath);
-    found.imagePath = finder.Find(source.imagePath);
-    if (!VelmoraVideoMedia::SupportsPath(found.videoPath)) {
-      found.videoPath.clear();
-      found.videoStart = 0;
-      found.videoEnd = 1;
-    }
-    if (!SupportsPicturePath(found.imagePath)) found.imagePath.clear();
-    if (!found.samplePath.empty()) files[found.samplePath];
-    samples.push_back(std::move(sample));
+  for (SampleSource& source : FindSources(sound, finder)) {
+    if (!source.samplePath.empty()) files[source.samplePath];
+    samples.push_back({std::move(source)});
   }
   {
     const int threads = std::min<int>(static_cast<int>(files.size()), std::thread::hardware_concurrency());
@@ -88,9 +109,32 @@ std::vector<LoadedSample> SampleDesk::ReadSamples(const SoundRecord& sound) cons
   for (LoadedSample& sample : samples) {
     const std::string& path = sample.source.samplePath;
     if (!path.empty()) sample.buffer = files[path];
-    sample.source.sampleMissing = !path.empty() && !sample.buffer;
+    Complete(sample, finder);
   }
   return samples;
+}
+
+// One message for all of them.
+void SampleDesk::TellMissing(const std::vector<LoadedSample>& samples, const velmora_seq::Project& song) {
+  SampleFinder finder(*mVelmora.mFolders);
+  std::map<std::string, std::string> missing;  // with those that play instead
+  for (const LoadedSample& sample : samples) {
+    if (sample.source.sampleMissing || !sample.lender.empty())
+      missing[sample.source.samplePath] = sample.lender;
+  }
+  for (const velmora_seq::AudioTrack& track : song.audioTracks) {
+    for (const velmora_seq::Item& clip : track.items) {
+      if (clip.samplePath.empty() || missing.contains(clip.samplePath)) continue;
+      if (!IsFile(finder.Find(clip.samplePath)))
+        missing[clip.samplePath] = finder.FindNamesake(clip.samplePath);
+    }
+  }
+  std::vector<std::string> sentences;
+  for (const auto& [path, lender] : missing) {
+    sentences.push_back("\"" + path + "\" can't be found. " +
+                        (lender.empty() ? "It is silent." : "\"" + lender + "\" plays instead."));
+  }
+  if (!sentences.empty()) mVelmora.Tell("Missing Samples", FirstOf(sentences));
 }
 
 void SampleDesk::PutSample(int block, LoadedSample sample) {
@@ -118,6 +162,10 @@ bool SampleDesk::LoadSampleFile(int block, const std::string& path) {
   if (!IsBlock(block)) return false;
   LoadedSample sample = ReadSample({.samplePath = path});
   SampleSource& source = sample.source;
+  if (!sample.lender.empty()) {  // this file was wanted, not another one
+    sample.buffer = nullptr;
+    source.sampleMissing = true;
+  }
   if (sample.buffer) {
     ResolveVideoForSample(source.samplePath, source.videoPath, source.videoStart, source.videoEnd);
     if (source.videoPath.empty()) ResolveImageForSample(source.samplePath, source.imagePath, nullptr);

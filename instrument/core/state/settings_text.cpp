@@ -162,6 +162,10 @@ const std::vector<Row>& OldRows() {
   return rows;
 }
 
+bool IsOurSection(std::string_view name) {
+  return std::any_of(Rows().begin(), Rows().end(), [&](const Row& row) { return name == row.section; });
+}
+
 // The line's row, whatever section it stands in; `text` becomes the value.
 const Row* FindRow(std::string_view line, std::string_view& text) {
   const size_t equals = line.find('=');
@@ -177,11 +181,18 @@ const Row* FindRow(std::string_view line, std::string_view& text) {
 
 }  // namespace
 
+// Ours are read last, so that they count: other programs' sections may have keys of the same name, and in old
+// files keys stand anywhere.
 void ReadSettings(const IniFile& file, Settings& settings, iplug::IParam& masterSwing) {
   Target target{settings, masterSwing};
   std::string_view text;
-  for (const std::string& line : file.Lines()) {
-    if (const Row* row = FindRow(line, text)) row->read(target, text);
+  for (const bool readsOurs : {false, true}) {
+    bool isOurs = false;
+    for (const std::string& line : file.Lines()) {
+      if (const auto name = IniFile::SectionName(line)) isOurs = IsOurSection(*name);
+      if (isOurs != readsOurs) continue;
+      if (const Row* row = FindRow(line, text)) row->read(target, text);
+    }
   }
   if (settings.scale <= 0.1f) settings.scale = Settings().scale;
   settings.spectralFFTSize =
@@ -196,14 +207,16 @@ IniFile WithSettings(const IniFile& file, const Settings& settings, const iplug:
   // Lines that we don't know stay in their place: comments, and settings of a newer version.
   std::string others;
   std::string* section = &others;
+  bool isAnothers = false;  // what stands there is none of ours, whatever it is called
   std::string_view text;
   for (const std::string& line : file.Lines()) {
     if (const auto name = IniFile::SectionName(line)) {
       const auto own = ours.find(std::string(*name));
-      section = own == ours.end() ? &others : &own->second;
+      isAnothers = own == ours.end();
+      section = isAnothers ? &others : &own->second;
       if (own != ours.end()) continue;
     }
-    if (section == &others || !FindRow(line, text)) *section += line + "\n";
+    if (isAnothers || !FindRow(line, text)) *section += line + "\n";
   }
   return IniFile::FromText("[Window]\n" + ours["Window"] + "[Settings]\n" + ours["Settings"] +
                            "[Spectral]\n" + ours["Spectral"] + others);

@@ -10,6 +10,7 @@
 #include "instrument/synth/block_sample.h"
 
 using ParamValues = std::array<double, kNumParams>;
+using ParamSet = std::bitset<kNumParams>;
 
 // How keys play, as far as a sound remembers it.
 struct SoundKeys {
@@ -66,6 +67,8 @@ struct SoundRecord {
   bool PlaysSample(int block) const {
     return std::round(params[BlockParamIndex(block, BlockParam::kWaveform)]) == kSampleWave;
   }
+  // Some of the parameters. The song knows the solo switches, too.
+  void TakeParams(const ParamValues& from, const ParamSet& which);
   // Takes the absent parts from the sound that is there.
   void Complete(const SoundRecord& current);
 };

@@ -7,6 +7,7 @@
 // Numbers the moments of a film, so that pictures can be found again: number i stands for i / rate seconds.
 struct FilmGrid {
   static constexpr double kMargin = 0.0001;  // seconds before the end, where there is a picture
+  static constexpr double kMost = 1e15;      // pictures, whatever the film claims
 
   double duration = 0;  // seconds
   double rate = 30;
@@ -14,10 +15,12 @@ struct FilmGrid {
   double tolerance = 0;
 
   double LastMoment() const { return std::max(0.0, duration - kMargin); }
-  int64_t Count() const { return std::max<int64_t>(1, static_cast<int64_t>(std::ceil(duration * rate))); }
+  int64_t Count() const {
+    return std::max<int64_t>(1, static_cast<int64_t>(std::ceil(std::min(kMost, duration * rate))));
+  }
   int64_t NumberOf(double seconds) const {
     const double clamped = seconds > 0 ? std::min(seconds, LastMoment()) : 0;
-    return std::min<int64_t>(std::llround(clamped * rate), Count() - 1);
+    return std::min<int64_t>(std::llround(std::min(kMost, clamped * rate)), Count() - 1);
   }
   double SecondsOf(int64_t number) const {
     return std::min(LastMoment(), static_cast<double>(number) / rate);

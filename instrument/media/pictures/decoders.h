@@ -1,8 +1,9 @@
 #pragma once
 
-#include <atomic>
 #include <cstddef>
 #include <cstdint>
+#include <ctime>
+#include <limits>
 #include <string>
 
 #include "instrument/media/pictures/picture.h"
@@ -13,15 +14,21 @@
 
 struct PictureJob {
   InputFile file;
-  std::atomic<bool> stop{false};  // nobody waits any more; decoders that can look at it do so for each row
+  // On the clock that counts how long this thread has worked. Those who decode in it look for each row.
+  double end = std::numeric_limits<double>::infinity();
   Picture picture;
   std::string error;
+
+  static double Worked() {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
+  }
+  bool IsLate() const { return Worked() > end; }
 };
 
 bool DecodeJpeg(PictureJob& job);
 bool DecodePng(PictureJob& job);
-bool DecodeHeif(PictureJob& job);
-bool DecodeSvg(PictureJob& job);
 
 inline constexpr char kNoSvg[] = "The SVG does not contain a renderable image.";
 inline constexpr char kSvgTooLarge[] = "The SVG file is empty or too large.";

@@ -22,7 +22,7 @@ class JpegDecoder {
     mErrors.emit_message = [](j_common_ptr, int) {};
     mErrors.output_message = [](j_common_ptr) {};
     mProgress.progress_monitor = [](j_common_ptr info) {
-      if (Self(info).mJob.stop) std::longjmp(Self(info).mJump, 1);
+      if (Self(info).mJob.IsLate()) std::longjmp(Self(info).mJump, 1);
     };
     mSource.init_source = [](j_decompress_ptr) {};
     mSource.fill_input_buffer = [](j_decompress_ptr info) { return Self(info).Fill(); };
@@ -42,7 +42,7 @@ class JpegDecoder {
     while (mInfo.output_scanline < mInfo.output_height) {
       const auto y = static_cast<int>(mInfo.output_scanline);
       if (!ReadRow()) {
-        if (y == 0 || mJob.stop) return false;
+        if (y == 0 || mJob.IsLate()) return false;
         break;  // what could be read is better than nothing
       }
       if (mInfo.out_color_space == JCS_CMYK) InksToLight();

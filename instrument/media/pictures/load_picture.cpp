@@ -1,105 +1,99 @@
 #include "instrument/media/pictures/load_picture.h"
 
-#include <pthread.h>
-
-#include <atomic>
 #include <chrono>
-#include <cmath>
 #include <cstring>
-#include <ctime>
-#include <future>
-#include <memory>
-#include <semaphore>
-#include <system_error>
+#include <new>
 #include <thread>
+#include <tuple>
+#include <utility>
 
 #include "instrument/media/pictures/decoders.h"
+#include "instrument/media/pictures/shrinker.h"
+#include "support/helper.h"
 #include "support/text.h"
-#include "support/worker_queue.h"
 
 namespace {
 
+using Clock = std::chrono::steady_clock;
+
 constexpr char kUnreadable[] = "This image could not be decoded.";
+constexpr char kTooSlow[] = "This image takes too long to decode.";
 
-struct Decoder {
-  bool (*decode)(PictureJob&);
-  bool canStop;
-};
-
-Decoder DecoderFor(const PictureJob& job, bool isDrawing) {
-  if (isDrawing) return {DecodeSvg, false};
-  char start[8] = {};
-  job.file.ReadAt(0, start, sizeof(start));
-  if (std::memcmp(start, "\xFF\xD8\xFF", 3) == 0) return {DecodeJpeg, true};
-  if (std::memcmp(start, "\x89PNG\r\n\x1A\n", 8) == 0) return {DecodePng, true};
-  return {DecodeHeif, false};
+double SecondsSince(Clock::time_point start) {
+  return std::chrono::duration<double>(Clock::now() - start).count();
 }
 
-// Some libraries can't be interrupted. What takes too long goes on alone until it ends, when nobody else
-// needs the processor. Only so many do that at once, for each may hold a lot of memory.
-std::counting_semaphore<> gUnstoppable{3};
-
-// How long a thread has really worked.
-class WorkedTime {
- public:
-  void Begin() {  // on that thread
-    clockid_t clock = 0;
-    if (pthread_getcpuclockid(pthread_self(), &clock) == 0) mClock = clock;
+// What the helper says: see its main.cpp.
+void TakeAnswer(const Helper& helper, PictureJob& job) {
+  Picture& picture = job.picture;
+  const uint64_t size = helper.AnswerSize();
+  int32_t sides[2] = {};
+  if (!helper.ReadAnswer(0, sides, sizeof(sides))) return;
+  const auto isSide = [](int32_t side) { return side > 0 && side <= Shrinker::kLongestSide; };
+  if (isSide(sides[0]) && isSide(sides[1])) {
+    picture.pixels.resize(size_t(4) * sides[0] * sides[1]);
+    if (size != sizeof(sides) + picture.pixels.size()) return;
+    if (!helper.ReadAnswer(sizeof(sides), picture.pixels.data(), picture.pixels.size())) return;
+    std::tie(picture.width, picture.height) = std::pair(sides[0], sides[1]);
+  } else if (constexpr uint64_t kLongestSentence = 1000; size <= kLongestSentence) {
+    job.error.resize(size - sizeof(sides));
+    helper.ReadAnswer(sizeof(sides), job.error.data(), job.error.size());
   }
-  double Seconds() const {
-    timespec time{};
-    if (mClock == 0 || clock_gettime(mClock, &time) != 0) return 0;
-    return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
-  }
+}
 
- private:
-  std::atomic<clockid_t> mClock{0};
-};
+// By a program of its own: drawings can take all memory, and all time.
+bool DecodeElsewhere(PictureJob& job, const char* kind, double patience) {
+  Helper helper("velmora_picture", kind);
+  if (!helper.Start(job.file.Number())) {
+    job.error = "The program that decodes this image is missing.";
+    return false;
+  }
+  // A busy computer may leave it little time for its work, and only that counts.
+  for (const auto start = Clock::now(); !helper.HasEnded();
+       std::this_thread::sleep_for(std::chrono::milliseconds(2))) {
+    const double passed = SecondsSince(start);
+    if (passed < patience || (passed < 10 * patience && helper.WorkedSeconds() < patience)) continue;
+    job.error = kTooSlow;
+    return false;
+  }
+  TakeAnswer(helper, job);
+  return job.picture.width > 0;
+}
+
+bool DecodeHere(PictureJob& job, bool (*decode)(PictureJob&), double patience) {
+  job.end = PictureJob::Worked() + patience;
+  const bool isDone = decode(job);
+  if (!isDone && job.IsLate()) job.error = kTooSlow;
+  return isDone;
+}
+
+bool Decode(PictureJob& job, bool isDrawing, double patience) {
+  char start[8] = {};
+  job.file.ReadAt(0, start, sizeof(start));
+  if (isDrawing) return DecodeElsewhere(job, "svg", patience);
+  if (std::memcmp(start, "\xFF\xD8\xFF", 3) == 0) return DecodeHere(job, DecodeJpeg, patience);
+  if (std::memcmp(start, "\x89PNG\r\n\x1A\n", 8) == 0) return DecodeHere(job, DecodePng, patience);
+  return DecodeElsewhere(job, "heif", patience);
+}
 
 }  // namespace
 
 bool LoadPicture(const std::filesystem::path& path, Picture& picture, std::string& error, double patience) {
-  const auto fail = [&](std::string text) {
-    error = std::move(text);
-    return false;
-  };
-  const auto job = std::make_shared<PictureJob>();
+  PictureJob job;
   const bool isDrawing = LowerAscii(path.extension().string()) == ".svg";
-  if (!job->file.Open(path)) return fail(isDrawing ? "The SVG file could not be opened." : kUnreadable);
-  const Decoder decoder = DecoderFor(*job, isDrawing);
-
-  const char* const tooSlow = "This image takes too long to decode.";
-  const auto deadline =
-      std::chrono::steady_clock::now() + std::chrono::milliseconds(std::llround(patience * 1000));
-  if (!decoder.canStop && !gUnstoppable.try_acquire_until(deadline)) return fail(tooSlow);
-  const auto worked = std::make_shared<WorkedTime>();
-  std::promise<bool> promise;
-  std::future<bool> done = promise.get_future();
+  bool isDone = false;
   try {
-    std::thread([job, decoder, worked, promise = std::move(promise)]() mutable {
-      NameThisThread("picture");
-      worked->Begin();
-      if (!decoder.canStop) LowerThisThreadsPriority();
-      bool ok = false;
-      try {
-        ok = decoder.decode(*job);
-      } catch (const std::bad_alloc&) {
-      }
-      if (!decoder.canStop) gUnstoppable.release();
-      promise.set_value(ok);
-    }).detach();
-  } catch (const std::system_error&) {
-    if (!decoder.canStop) gUnstoppable.release();
-    return fail(kUnreadable);
+    if (!job.file.Open(path)) {
+      if (isDrawing) job.error = "The SVG file could not be opened.";
+    } else {
+      isDone = Decode(job, isDrawing, patience);
+    }
+  } catch (const std::bad_alloc&) {
   }
-  // A busy computer may leave the thread little time for its work, and only that counts.
-  const auto end = deadline + 9 * std::chrono::milliseconds(std::llround(patience * 1000));
-  while (done.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready) {
-    if (worked->Seconds() < patience && std::chrono::steady_clock::now() < end) continue;
-    job->stop = true;
-    return fail(tooSlow);
+  if (isDone) {
+    picture = std::move(job.picture);
+  } else {
+    error = job.error.empty() ? kUnreadable : job.error;
   }
-  if (!done.get()) return fail(job->error.empty() ? kUnreadable : job->error);
-  picture = std::move(job->picture);
-  return true;
+  return isDone;
 }

@@ -10,4 +10,4 @@
 // `patience` seconds nor a gigabyte of memory. False with a sentence for the user. Any thread but the audio
 // thread.
 bool LoadPicture(const std::filesystem::path& path, Picture& picture, std::string& error,
-                 double patience = 10);
+                 double patience = 9);

@@ -41,7 +41,7 @@ class PngDecoder {
       const int count = (width - x + xStep - 1) / xStep;
       if (count <= 0) continue;
       for (int row = y; row < height; row += yStep) {
-        if (mJob.stop) return false;
+        if (mJob.IsLate()) return false;
         if (!ReadRow()) {
           if (!any) return false;
           mJob.picture = shrinker.Finish();  // what could be read is better than nothing

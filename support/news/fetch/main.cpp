@@ -2,28 +2,19 @@
 // can read what a program is started with. The answer goes to the standard output, which is a file.
 
 #include <httplib.h>
-#include <sys/prctl.h>
 #include <unistd.h>
 
-#include <csignal>
+#include <exception>
 #include <iostream>
 
+#include "support/helper.h"
 #include "support/news/fetch/address.h"
 #include "support/news/fetch/wish.h"
 
 namespace {
 
 constexpr int32_t kGoesOn = -2;
-
-bool Write(const char* bytes, size_t size) {
-  while (size > 0) {
-    const ssize_t written = write(STDOUT_FILENO, bytes, size);
-    if (written <= 0) return false;
-    bytes += written;
-    size -= static_cast<size_t>(written);
-  }
-  return true;
-}
+constexpr uint64_t kMostMemory = 256 << 20;  // some servers send headers without end
 
 // The library hands out headers with their special characters decoded.
 std::string Encoded(const std::string& text) {
@@ -61,7 +52,7 @@ int32_t Ask(const FetchWish& wish, std::string& address) {
   };
   const auto take = [&](const char* bytes, size_t count) {
     size += static_cast<int64_t>(count);
-    return size <= wish.mostBytes && Write(bytes, count);
+    return size <= wish.mostBytes && Answer(bytes, count);
   };
   const httplib::Headers headers{{"Accept", wish.accept}, {"User-Agent", wish.agent}};
   const httplib::Result result = client.Get(place.c_str(), headers, look, take);
@@ -83,12 +74,7 @@ int32_t Get(const FetchWish& wish) {
 }  // namespace
 
 int main() {
-  sigset_t none;
-  sigemptyset(&none);
-  sigprocmask(SIG_SETMASK, &none, nullptr);  // the alarm has to arrive
-  signal(SIGALRM, SIG_DFL);
-  prctl(PR_SET_PDEATHSIG, SIGKILL);  // nobody waits any more
-  close_range(3, ~0u, 0);            // what the other program has open
+  BeginToHelp(kMostMemory);
   FetchWish wish;
   std::cin >> wish.seconds >> wish.mostBytes >> std::ws;
   std::getline(std::cin, wish.accept);
@@ -97,7 +83,10 @@ int main() {
   alarm(static_cast<unsigned>(wish.seconds));
 
   int32_t state = kFetchFailed;
-  Write(reinterpret_cast<const char*>(&state), sizeof(state));
-  state = Get(wish);
+  Answer(&state, sizeof(state));
+  try {
+    state = Get(wish);
+  } catch (const std::exception&) {  // no memory is left, or an answer makes no sense
+  }
   return pwrite(STDOUT_FILENO, &state, sizeof(state), 0) == sizeof(state) ? 0 : 1;
 }

@@ -201,7 +201,8 @@ TEST(SongGestures, BeatsThatAreTappedInARowAreAsManyClips) {
 }
 
 TEST(SongGestures, AClipKeepsToTheBarsOfAnyMeter) {
-  for (const auto& [num, den] : {std::pair(3, 4), std::pair(5, 4), std::pair(6, 8), std::pair(7, 8)}) {
+  for (const auto& [num, den] :
+       {std::pair(3, 4), std::pair(5, 4), std::pair(6, 8), std::pair(7, 8), std::pair(9, 8)}) {
     Project song;
     song.meterNum = num;
     song.meterDen = den;

@@ -66,6 +66,36 @@ TEST_F(Dialogs, MessagesAreAnsweredByPointerKeysAndTests) {
   EXPECT_FALSE(s.g().IsDialogOpen());
 }
 
+TEST_F(Dialogs, TheArrowsMoveTheLightAndReturnAloneKeepsEverything) {
+  const std::pair<std::vector<int>, EMsgBoxResult> ways[] = {{{}, kNO},
+                                                             {{kVK_RIGHT}, kYES},
+                                                             {{kVK_RIGHT, kVK_RIGHT}, kYES},
+                                                             {{kVK_RIGHT, kVK_LEFT}, kNO},
+                                                             {{'Y'}, kNO}};
+  for (const auto& [keys, result] : ways) {
+    heard.clear();
+    s.g().ShowMessageBox("Really?", "", kMB_YESNO, NotingResult());
+    for (const int key : keys) s.hand().Key(key);
+    s.hand().Key(kVK_RETURN);
+    EXPECT_EQ(heard, (Log{std::to_string(result)}));
+  }
+}
+
+TEST_F(Dialogs, AWordWithoutEndIsBrokenAtOnce) {
+  const std::string endless(1'000'000, 'n');
+  const auto start = std::chrono::steady_clock::now();
+  const std::vector<std::string> lines = WrapText(s.g(), IText(15), "So " + endless + " on", 300);
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
+  size_t letters = 0;
+  for (const std::string& line : lines) {
+    letters += std::count(line.begin(), line.end(), 'n');
+    ASSERT_LE(s.g().TextWidth(IText(15), line), 300);
+  }
+  EXPECT_EQ(letters, endless.size() + 1);
+  EXPECT_EQ(lines.front(), "So");
+  EXPECT_EQ(lines[1].size(), lines[2].size());
+}
+
 TEST_F(Dialogs, TheSecondWaitsForTheFirstAndNobodyIsAnsweredWhenTheEditorCloses) {
   s.g().ShowMessageBox("1", "", kMB_OK, [&](EMsgBoxResult) {
     heard.push_back("first");

@@ -10,6 +10,7 @@
 #include "instrument/core/saved_sound.h"
 #include "instrument/core/state/autosave_file.h"
 #include "instrument/core/state/sound_chunk.h"
+#include "instrument/core/state/state_format.h"
 #include "support/files.h"
 #include "support/full_disk.h"
 #include "support/wav_writer.h"
@@ -129,6 +130,32 @@ TEST_F(SavedWork, ThatCantBeReadIsKeptAndTheUserToldWhere) {
     EXPECT_TRUE(ReadFile(kept, 1 << 24, bytes));
     EXPECT_EQ(bytes, damaged);
   }
+}
+
+// Who tries an older version for a moment finds all of it again in the newer one.
+TEST_F(SavedWork, OfANewerVersionIsKeptUnderAnotherName) {
+  IByteChunk chunk;
+  WriteSound(*RandomSound(2).Make(), chunk);
+  PresetStateFormat::Layout layout;
+  ASSERT_EQ(PresetStateFormat::ReadHeader(chunk, 0, layout), PresetStateFormat::Header::kValid);
+  uint32_t version = PresetStateFormat::kStateVersion;
+  int at = 0;
+  for (uint32_t found = 0; found != version; at += 4) chunk.Get(&found, at);
+  ++version;
+  std::memcpy(chunk.GetData() + at - 4, &version, 4);
+  chunk.PutStr("from the future");
+  PutFile(chunk);
+  const std::string newer = File();
+  const auto velmora = MakePlug({});
+  EXPECT_TRUE(velmora->FinishAutosave());
+  EXPECT_NE(File(), newer) << "what could be read is saved at once";
+  const fs::path kept = mPath.parent_path() / "autosave 2.preset";
+  std::string bytes;
+  EXPECT_TRUE(ReadFile(kept, 1 << 24, bytes));
+  EXPECT_EQ(bytes, newer);
+  const auto messages = MessagesOf(*velmora);
+  ASSERT_FALSE(messages.empty());
+  EXPECT_NE(messages.back().find(kept.string()), std::string::npos) << messages.back();
 }
 
 TEST_F(SavedWork, KnowsHowBlocksBlendEvenWhenTheRestIsLost) {

@@ -5,15 +5,15 @@
 
 namespace {
 
-TEST(Autosave, ComesEveryFiveMinutesAndWaitsOnlyForAnEdit) {
+TEST(Autosave, ComesEveryTwoSecondsAndWaitsOnlyForAnEdit) {
   TestClock clock;
   AutosaveRule rule;
   const auto idle = [&](double seconds, bool isEditing) {
     clock.Advance(seconds);
     return rule.IsDue(isEditing);
   };
-  EXPECT_FALSE(idle(299, false));
-  EXPECT_TRUE(idle(1, false));
+  EXPECT_FALSE(idle(1.9, false));
+  EXPECT_TRUE(idle(0.1, false));
   EXPECT_FALSE(idle(1, false));
   EXPECT_FALSE(idle(400, true));
   EXPECT_TRUE(idle(0.02, false));

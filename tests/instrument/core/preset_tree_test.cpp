@@ -60,15 +60,18 @@ TEST_F(PresetTree, NamesWhatPlays) {
 // Whoever asks before a file is replaced has to know which one it will be.
 TEST_F(PresetTree, TellsWhereASaveWillGo) {
   const fs::path own = mFolders.userPresets, pack = mFolders.importedPresets / "Pack";
+  Put(own / "Bass/Deep.fxp");
+  Put(own / "Ünï.fxp");
   Put(mBase / "factory/Factory Presets/Arps/Rain.fxp");
   ASSERT_EQ(FactoryContent(mFolders.root).Install(mBase / "factory"), "");
   Put(pack / "Lead.fxp");
-  Put(pack / "Ünï.fxp");
   Presets().ScanPresets();
   const std::tuple<fs::path, std::string, fs::path> targets[] = {
       {"", "Lead!", own / "Lead.fxp"},
-      {pack / "Lead.fxp", "Lead 2", pack / "Lead 2.fxp"},
-      {pack / "Ünï.fxp", "Ünï", pack / "Ünï.fxp"},
+      {pack / "Lead.fxp", "Lead", own / "Lead.fxp"},  // or it would go with the pack
+      {pack / "Lead.fxp", "Lead 2", own / "Lead 2.fxp"},
+      {own / "Ünï.fxp", "Ünï", own / "Ünï.fxp"},
+      {own / "Bass/Deep.fxp", "Deep 2", own / "Bass/Deep 2.fxp"},
       {mFolders.presets / "Arps/Rain.fxp", "Rain", own / "Rain.fxp"},
       {mFolders.presets / "Top.fxp", "Top", own / "Top.fxp"},
       {mBase / "gone/Lead.fxp", "Lead", own / "Lead.fxp"},

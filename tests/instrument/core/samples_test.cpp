@@ -96,6 +96,26 @@ TEST_F(Samples, ThatAreMissingKeepTheirPlaceUntilTheyAreBack) {
   EXPECT_TRUE(other->Block(2).mSample.sampleBuffer.Newest());
 }
 
+// A stick that is away, while some pack has a file of the same name.
+TEST_F(Samples, AreLentByANamesakeButNeverReplacedByIt) {
+  const std::string path = Wav("stick/kick.wav", {0.25f});
+  PutWav(velmora->mFolders->importedSamples / "Pack/kick.wav", {0.75f});
+  Play(0);
+  ASSERT_TRUE(velmora->Samples().LoadSampleFile(0, path));
+  const auto saved = Saved(*velmora);
+  fs::rename(path, path + ".away");
+
+  const auto other = MakePlug({});
+  other->UnserializeState(saved, 0);
+  EXPECT_EQ(other->Block(0).mSample.sampleBuffer.Newest()->left[50], 0.75f);
+  EXPECT_FALSE(other->Block(0).mSample.sampleMissing);
+  const auto savedMeanwhile = Saved(*other);
+  fs::rename(path + ".away", path);
+  other->UnserializeState(savedMeanwhile, 0);
+  EXPECT_EQ(other->Block(0).mSample.sampleBuffer.Newest()->left[50], 0.25f);
+  fs::remove_all(velmora->mFolders->importedSamples / "Pack");
+}
+
 TEST_F(Samples, ThatCantBeReadCanBeUndone) {
   velmora->Samples().LoadSampleFile(0, Wav("a.wav", {0.5f}));
   EXPECT_FALSE(velmora->Samples().LoadSampleFile(0, "/no/such.wav"));
@@ -140,8 +160,11 @@ TEST(MovedFolders, GiveEachBlockItsOwnSampleAgain) {
   EXPECT_EQ(finder.Find("C:\\Velmora\\User Samples\\Drums\\Kick.wav"),
             (after.userSamples / "Drums/Kick.wav").string());
   EXPECT_EQ(finder.Find("/x/Factory Samples/Kick.wav"), (after.samples / "Kick.wav").string());
-  EXPECT_EQ(finder.Find("/somewhere/else/Kick.wav"), (after.userSamples / "Kick.wav").string());
-  EXPECT_EQ(finder.Find("/gone/No%20Kick.wav"), "/gone/No%20Kick.wav");
+  EXPECT_EQ(finder.Find("Kick.wav"), (after.userSamples / "Kick.wav").string());
+  const std::string gone = "/somewhere/else/Kick.wav";
+  EXPECT_EQ(finder.Find(gone), gone) << "another one is no replacement";
+  EXPECT_EQ(finder.FindNamesake(gone), (after.userSamples / "Kick.wav").string());
+  EXPECT_EQ(finder.FindAny("/gone/No%20Kick.wav"), "/gone/No%20Kick.wav");
 }
 
 TEST_F(Samples, RememberTheirPictureWithItsSettings) {

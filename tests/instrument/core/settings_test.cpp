@@ -70,6 +70,15 @@ TEST_F(SettingsFile, KeepsTheLinesOfOthersAndReplacesOnlyItsOwn) {
   EXPECT_EQ(Write(expected), expected);
 }
 
+// Another program's section may have a key of the same name, and some write above all sections.
+TEST_F(SettingsFile, BelievesItsOwnSectionsMost) {
+  const std::string others = "[Tuner]\nglobalTuning=432\n";
+  EXPECT_EQ(Read("globalTuning=415\n[Settings]\nglobalTuning=442\n" + others).globalTuning, 442);
+  const std::string written = Write("globalTuning=415\n; by hand\n" + others);
+  EXPECT_TRUE(written.ends_with("; by hand\n" + others)) << written;
+  EXPECT_EQ(written.find("415"), std::string::npos);
+}
+
 TEST_F(SettingsFile, TakesOnlyValuesThatMakeSense) {
   const Settings& s = Read(
       "width=100\nheight=nan\nprevWidth=100\nprevScale=3\nscale=0.05\nfullScreen=true\nhintDelay=1e300\n"

@@ -242,6 +242,28 @@ TEST_F(SongPlayed, ArpeggiatorsBeginAnewWithEachPassOfALoop) {
   }
 }
 
+// With "StepRes", too, its first pass sounds like the others.
+TEST_F(SongPlayed, AnArpeggioOfAClipBeginsWithTheSong) {
+  PlayShortNotes();
+  player.Turn(0, BlockParam::kArpOn, 1);
+  player.Turn(0, BlockParam::kArpRetrig, 1);
+  player.Turn(0, BlockParam::kArpPitch + 1, 12);
+  player.Turn(0, BlockParam::kRetrigger, 1);
+  double rate = 0;
+  while (SyncStepAt(rate).beats > 0.25) rate += 0.01;
+  velmora.SendParameterValueFromUI(BlockParamIndex(0, BlockParam::kArpRate), rate);
+  Install(SongWith({MakeNote(0, 1, 60)}));
+  velmora.Song().SetMidiSequencerTransportLoop(0, 2);
+  player.Play(1000);
+  Start();
+  const Sound sound = player.Play(4 * 48000);
+  for (int64_t pass = 0; pass < 4 * 48000; pass += 48000) {
+    EXPECT_GT(sound.Peak(pass, pass + 3000), 0.05) << pass;
+    EXPECT_NEAR(sound.Frequency(pass + 500, pass + 5000), 261.63, 2) << pass;
+    EXPECT_NEAR(sound.Frequency(pass + 6500, pass + 11000), 523.25, 2) << pass;
+  }
+}
+
 TEST_F(SongPlayed, ABlockThatFollowsAnothersArpeggiatorPlaysItsTrack) {
   player.Turn(1, BlockParam::kOscOn, 1);
   Project song = SongWith({MakeNote(0, 8, 60)});

@@ -3,8 +3,6 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
-#include <thread>
-
 #include "instrument/media/picture_files.h"
 #include "support/files.h"
 #include "support/temporary_folder.h"
@@ -203,16 +201,20 @@ TEST_F(LoadPictureTest, DrawingsThatRepeatThemselvesHoldUpNobody) {
   EXPECT_EQ(LoadSvg(text + "</defs><use href='#a3'/></svg>", 0.05), "This image takes too long to decode.");
   EXPECT_EQ(LoadSvg(std::string("<svg xmlns='http://www.w3.org/2000/svg'>") + kFourRectangles + "</svg>"),
             "64x48 RGBW");
-  // It still draws. The libraries don't like a program that ends meanwhile.
-  const auto isDrawing = [] {
-    for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
-      std::string name;
-      if (ReadFile(thread.path() / "comm", 100, name) && name == "picture\n") return true;
-    }
-    return false;
-  };
-  while (isDrawing()) std::this_thread::sleep_for(std::chrono::milliseconds(5));
-  LoadSvg(text);
+}
+
+// Each mask needs a picture of its own while the next one within it is drawn.
+TEST_F(LoadPictureTest, DrawingsThatWantAllMemoryDontGetIt) {
+  constexpr int kMasks = 450;
+  std::string text = "<svg xmlns='http://www.w3.org/2000/svg' width='2048' height='2048'><defs>";
+  for (int i = 0; i < kMasks; ++i) {
+    text += "<mask id='m" + std::to_string(i) + "'><rect width='2048' height='2048' fill='white'" +
+            (i ? " mask='url(#m" + std::to_string(i - 1) + ")'" : "") + "/></mask>";
+  }
+  const std::string end = "</defs><rect width='2048' height='2048' mask='url(#m449)'/></svg>";
+  EXPECT_EQ(LoadSvg(text + end).find('x'), std::string::npos);
+  EXPECT_EQ(LoadSvg(std::string("<svg xmlns='http://www.w3.org/2000/svg'>") + kFourRectangles + "</svg>"),
+            "64x48 RGBW");
 }
 
 }  // namespace

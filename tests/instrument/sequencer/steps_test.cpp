@@ -9,11 +9,11 @@ namespace {
 
 TEST(Steps, KeysThatAreStruckTogetherAreOneChord) {
   ChordTimer timer;
-  const double strikes[] = {0, 0.02, 0.04, 0.2, 0.26, 0.3};
+  const double strikes[] = {0, 0.04, 0.1, 0.2, 0.29, 0.33};
   const bool begins[] = {true, false, false, true, true, false};
   for (int i = 0; i < 6; ++i) EXPECT_EQ(timer.Begins(strikes[i]), begins[i]) << i;
-  EXPECT_FALSE(timer.IsOver(0.34));
-  EXPECT_TRUE(timer.IsOver(0.36));
+  EXPECT_FALSE(timer.IsOver(0.4));
+  EXPECT_TRUE(timer.IsOver(0.42));
 }
 
 TEST(Steps, FillAClipAndBeginAnewAtItsEnd) {

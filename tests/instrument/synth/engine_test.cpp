@@ -152,6 +152,30 @@ TEST(Engine, ANoteSoundsAlikeWhateverHasSoundedBefore) {
   }
 }
 
+// Whatever follows an LFO frame by frame, it follows that and nothing else.
+TEST(Engine, ALinkThatHardlyMovesIsHardlyHeard) {
+  const auto play = [](std::vector<ModLink> links) {
+    Player p;
+    p.Set(0, P::kWaveform, 2);
+    p.Set(0, P::kRetrigger, 1);
+    p.Set(0, P::kFilterType, 1);
+    p.Set(0, P::kCutoff, 300);
+    p.Set(0, P::kFilterEnvAmount, 50);
+    p.Set(0, P::kFilterDecay, 20);
+    p.Link(0, std::move(links));
+    p.On(45, 0);
+    return p.Play(24000);
+  };
+  const std::vector<float> still = play({});
+  for (int d = 0; d < Modulation::kDestinations; ++d) {
+    if (!Modulation::FollowsFrames(d)) continue;
+    const std::vector<float> moved = play({{ModSource::kLfo, d, 1e-5f}});
+    double apart = 0;
+    for (size_t i = 0; i < still.size(); ++i) apart = std::max<double>(apart, std::fabs(moved[i] - still[i]));
+    EXPECT_LT(apart, 0.01) << d;
+  }
+}
+
 // Whatever is turned while notes come and go, the sound stays finite.
 TEST(Engine, SurvivesAnyKnob) {
   Random random(5);

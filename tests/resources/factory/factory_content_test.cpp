@@ -89,6 +89,7 @@ TEST_F(FirstMinute, AfterARestartNoFactorySoundCountsAsChanged) {
     PlayANote();
     velmora->IdleTick();
     velmora->Song().SetMidiSequencerTransport(false, 0);
+    EXPECT_FALSE(velmora->HasChanges()) << velmora->Presets().GetCurrentPresetPath();
     velmora->SaveAutosavePreset();
     ASSERT_TRUE(velmora->FinishAutosave());
     velmora.reset();

@@ -193,6 +193,16 @@ TEST_F(Downloading, AServerThatTakesItsTimeIsGivenUp) {
   EXPECT_LT(SteadySeconds() - start, 25) << "usually a millisecond";
 }
 
+TEST_F(Downloading, AHeaderWithoutEndTakesNoMemory) {
+  constexpr int kLines = 4'000'000, kPatience = 120;  // some hundred bytes each in memory
+  std::string header = "HTTP/1.1 200 OK\r\n";
+  for (int i = 0; i < kLines; ++i) header += "a:b\r\n";
+  mServer.Set("/endless", {std::move(header), 0, true});
+  const double start = SteadySeconds();
+  EXPECT_EQ(ErrorOf(mServer.Address("/endless"), kPatience), "The source image URL could not be downloaded.");
+  EXPECT_LT(SteadySeconds() - start, kPatience) << "nobody waited for its end";
+}
+
 TEST_F(Downloading, AServerThatNobodyVouchesForIsNotBelieved) {
   const TemporaryFolder folder;
   const std::string command =

@@ -1,4 +1,4 @@
-#include "instrument/media/pictures/clean_drawing.h"
+#include "instrument/media/picture_program/clean_drawing.h"
 
 #include <algorithm>
 #include <memory>

@@ -2,7 +2,7 @@
 
 #include <libheif/heif.h>
 
-#include "instrument/media/pictures/decoders.h"
+#include "instrument/media/picture_program/decode.h"
 #include "instrument/media/pictures/shrinker.h"
 
 namespace {

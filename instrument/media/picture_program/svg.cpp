@@ -5,8 +5,8 @@
 
 #include <librsvg/rsvg.h>
 
-#include "instrument/media/pictures/clean_drawing.h"
-#include "instrument/media/pictures/decoders.h"
+#include "instrument/media/picture_program/clean_drawing.h"
+#include "instrument/media/picture_program/decode.h"
 #include "instrument/media/pictures/shrinker.h"
 
 namespace {
@@ -91,7 +91,7 @@ bool DecodeSvg(PictureJob& job) {
   // Without an address of its own, a drawing can't name other files.
   const Owned<RsvgHandle> handle(
       rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(text.data()), text.size(), nullptr));
-  if (!handle || job.stop) return fail(kNoSvg);
+  if (!handle) return fail(kNoSvg);
   rsvg_handle_set_dpi(handle.get(), 96);
   const bool styled = rsvg_handle_set_stylesheet(handle.get(), reinterpret_cast<const guint8*>(kStyle.data()),
                                                  kStyle.size(), nullptr);

@@ -1,0 +1,89 @@
+#include <cstring>
+#include <limits>
+
+#include "framework/plugin/byte_chunk.h"
+#include "instrument/core/desks/sample_desk.h"
+#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/presets/stored_preset.h"
+#include "instrument/core/song/sequencer_editor.h"
+#include "instrument/core/state/data_folders.h"
+#include "instrument/core/state/sample_finder.h"
+#include "instrument/core/state/sound_chunk.h"
+#include "instrument/core/velmora.h"
+#include "instrument/sequencer/limits.h"
+
+// What would be lost: the work, and whether a file holds it.
+
+namespace {
+
+// A sound as a file would give it back. Neither where it lies nor how it is looked at is a part of it.
+std::unique_ptr<SoundRecord> AsStored(const SoundRecord& sound, const iplug::Plugin& plugin) {
+  iplug::IByteChunk chunk;
+  WriteSound(sound, chunk);
+  auto stored = std::move(ReadSound(chunk, 0, plugin).record);
+  if (!stored) return nullptr;
+  stored->details.presetPath.clear();
+  for (BlockDetails& block : stored->details.blocks) block.effectView = block.vocoderView = false;
+  velmora_seq::ClampView(stored->project);
+  const auto close = [](auto& track) {
+    track.lanesShown = false;
+    track.focusedEnvelope = 0;
+  };
+  for (auto& track : stored->project.tracks) close(track);
+  for (auto& track : stored->project.audioTracks) close(track);
+  return stored;
+}
+
+}  // namespace
+
+std::unique_ptr<SoundRecord> Velmora::SoundWithRecorded() const {
+  auto sound = CurrentSound();
+  if (const ISequencerEditor* song = Song().Editor()) song->PutRecordedInto(sound->project);
+  return sound;
+}
+
+// Whoever turns a knob behind the song's back makes it his own again.
+ParamSet Velmora::MovedBySong() const {
+  ParamSet moved;
+  for (int i = 0; i < kNumParams; ++i)
+    moved[i] = GetParam(i)->Value() == mSongValues[i].load(std::memory_order_relaxed);
+  return moved;
+}
+
+void Velmora::ForgetSongValues() {
+  for (auto& value : mSongValues) value = std::numeric_limits<double>::quiet_NaN();
+}
+
+// After a restart nobody knows any more who has moved what the song has lanes for.
+void Velmora::TakeLanesAsMoved() {
+  const velmora_seq::Project song = Song().GetMidiSequencerProject();
+  for (const velmora_seq::Track& track : song.tracks) {
+    for (const velmora_seq::AutomationEnvelope& lane : track.envelopes) {
+      if (lane.target >= 0 && lane.target < kNumParams)
+        mSongValues[lane.target] = GetParam(lane.target)->Value();
+    }
+  }
+}
+
+bool Velmora::IsSavedAs(const SoundRecord& saved, const SoundRecord& now) const {
+  const auto file = AsStored(saved, *this), work = AsStored(now, *this);
+  if (!file || !work) return false;
+  work->TakeParams(file->params, MovedBySong());
+  iplug::IByteChunk bytes[2];
+  SampleFinder finder(*mFolders);
+  for (const auto& [sound, chunk] : {std::pair(file.get(), &bytes[0]), std::pair(work.get(), &bytes[1])}) {
+    sound->samples = SampleDesk::FindSources(*sound, finder);  // the files count, not how they are called
+    WriteSound(*sound, *chunk);
+  }
+  return bytes[0].Size() == bytes[1].Size() &&
+         std::memcmp(bytes[0].GetData(), bytes[1].GetData(), static_cast<size_t>(bytes[0].Size())) == 0;
+}
+
+bool Velmora::HasChanges() {
+  const auto now = SoundWithRecorded();
+  const std::string& path = now->details.presetPath;
+  if (path.empty()) return mPresetModified = !mStart || !IsSavedAs(*mStart, *now);
+  const auto saved = std::move(ReadPreset(path, *this).sound.record);
+  if (saved) saved->Complete(*now);
+  return mPresetModified = !saved || !IsSavedAs(*saved, *now);
+}

@@ -1,0 +1,133 @@
+#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/preset_fixture.h"
+#include "instrument/sequencer/project.h"
+
+namespace fs = std::filesystem;
+using P = BlockParam;
+
+namespace {
+
+// What is asked before another sound comes, after all that can be done to this one.
+struct Unsaved : PresetsTest {
+  void Turn(int param, double value) {
+    mVelmora->SendParameterValueFromUI(param, mVelmora->GetParam(param)->ToNormalized(value));
+  }
+  void PlayFor(double seconds) {
+    std::vector<double> left(512), right(512);
+    double* outputs[] = {left.data(), right.data()};
+    for (double played = 0; played < seconds; played += 512 / mVelmora->SampleRate())
+      mVelmora->ProcessBlock(nullptr, outputs, 512);
+  }
+  void PutLane(int param) {
+    velmora_seq::Project song;
+    song.tracks[0].envelopes = {{.target = param, .name = "Cutoff", .points = {{0, 0.2f}, {4, 0.9f}}}};
+    ASSERT_NE(mVelmora->Song().UpdateMidiSequencerProject(song, 0), 0u);
+  }
+};
+
+TEST_F(Unsaved, IsWhatNoFileHolds) {
+  EXPECT_FALSE(mVelmora->HasChanges()) << "a new instrument";
+  Turn(P::kCutoff, 700);
+  EXPECT_TRUE(mVelmora->HasChanges());
+  mVelmora->UndoParamChange();
+  EXPECT_FALSE(mVelmora->mPresetModified) << "the star goes at once";
+  mVelmora->RedoParamChange();
+  EXPECT_TRUE(mVelmora->mPresetModified);
+  ASSERT_TRUE(Presets().SavePreset("Mine"));
+  EXPECT_FALSE(mVelmora->HasChanges());
+
+  Turn(P::kCutoff, 300);
+  Turn(P::kCutoff, 700);
+  EXPECT_FALSE(mVelmora->HasChanges()) << "back where it was";
+  mVelmora->mDetails->blocks[2].effectView = true;
+  EXPECT_FALSE(mVelmora->HasChanges()) << "looked at";
+  mVelmora->EditSound([](SoundRecord& sound) { sound.details.macroNames[1] = "Breath"; });
+  EXPECT_TRUE(mVelmora->HasChanges());
+  mVelmora->UndoParamChange();
+  EXPECT_FALSE(mVelmora->HasChanges());
+
+  fs::remove(mFolders.userPresets / "Mine.fxp");
+  EXPECT_TRUE(mVelmora->HasChanges()) << "nothing else holds it any more";
+  Presets().LoadInitPreset();
+  EXPECT_FALSE(mVelmora->HasChanges());
+}
+
+TEST_F(Unsaved, ArentTheTurnsOfTheSongButThoseOfAHandAre) {
+  mVelmora->SetSampleRate(48000);
+  mVelmora->OnReset();
+  Turn(P::kCutoff, 700);
+  PutLane(P::kCutoff);
+  ASSERT_TRUE(Presets().SavePreset("Moving"));
+  mVelmora->Song().SetMidiSequencerTransport(true, 0);
+  PlayFor(1);
+  mVelmora->Song().SetMidiSequencerTransport(false, 0);
+  PlayFor(0.1);
+  ASSERT_NE(std::round(mVelmora->GetParam(P::kCutoff)->Value()), 700);
+  EXPECT_FALSE(mVelmora->HasChanges());
+  mVelmora->ClearHistory();
+  Turn(P::kCutoff, 5000);
+  EXPECT_TRUE(mVelmora->HasChanges());
+  mVelmora->UndoParamChange();
+  EXPECT_FALSE(mVelmora->HasChanges());
+}
+
+TEST_F(Unsaved, SongsThatPlayArentSavedAgainAndAgain) {
+  mVelmora->SetSampleRate(48000);
+  mVelmora->OnReset();
+  PutLane(P::kCutoff);
+  mVelmora->SaveAutosavePreset();
+  ASSERT_TRUE(mVelmora->FinishAutosave());
+  const fs::path file = mVelmora->GetAutosavePresetPath();
+  const auto isWritten = [&] {
+    fs::last_write_time(file, {});
+    mVelmora->SaveAutosavePreset();
+    EXPECT_TRUE(mVelmora->FinishAutosave());
+    return fs::last_write_time(file) != fs::file_time_type{};
+  };
+  EXPECT_FALSE(isWritten());
+  mVelmora->Song().SetMidiSequencerTransport(true, 0);
+  PlayFor(0.5);
+  EXPECT_FALSE(isWritten()) << "while its lane turns a knob";
+  Turn(P::kVolume, 20);
+  EXPECT_TRUE(isWritten());
+  PlayFor(0.5);
+  EXPECT_FALSE(isWritten());
+  fs::remove(file);
+  mVelmora->Song().SetMidiSequencerTransport(false, 0);
+  mVelmora->SaveAutosavePreset();
+  EXPECT_TRUE(mVelmora->FinishAutosave());
+  EXPECT_TRUE(fs::exists(file)) << "somebody has deleted it";
+}
+
+// A pack is somebody else's, and goes as a whole.
+TEST_F(Unsaved, OwnSoundsStayWhenThePackGoesThatTheyCameFrom) {
+  Tune(450);
+  ASSERT_TRUE(Presets().SavePreset("Theirs"));
+  const fs::path pack = mFolders.importedPresets / "Friends";
+  fs::create_directories(pack);
+  fs::rename(mFolders.userPresets / "Theirs.fxp", pack / "Theirs.fxp");
+  Presets().ScanPresets();
+  ASSERT_TRUE(Presets().LoadPreset(pack / "Theirs.fxp"));
+  Tune(460);
+  ASSERT_TRUE(Presets().SavePreset("Theirs"));
+  ASSERT_TRUE(Presets().LoadPreset(pack / "Theirs.fxp"));
+  EXPECT_EQ(Tuning(), 450) << "the pack's own one";
+  ASSERT_TRUE(Presets().SavePreset("My own work"));
+  EXPECT_EQ(Presets().DeletePresetsInFolder(pack), 1);
+  EXPECT_EQ(FilesIn(mFolders.userPresets), "My own work.fxp, Theirs.fxp, ");
+}
+
+TEST_F(Unsaved, ExportsSayWhatTheyLeaveOut) {
+  fs::remove_all(mFolders.userPresets);
+  EXPECT_FALSE(Presets().ExportUserPresetsToZip(mBase / "All.zip"));
+  EXPECT_FALSE(fs::exists(mBase / "All.zip"));
+  EXPECT_NE(Messages().find("no presets of your own"), std::string::npos);
+  ASSERT_TRUE(Presets().SavePreset("Mine"));
+  ASSERT_TRUE(Presets().ExportUserPresetsToZip(mBase / "All.zip"));
+  EXPECT_EQ(Messages(), "");
+  fs::copy_file(mBase / "All.zip", mFolders.userPresets / "A pack.fxp");
+  ASSERT_TRUE(Presets().ExportUserPresetsToZip(mBase / "All.zip"));
+  EXPECT_NE(Messages().find("\"A pack.fxp\""), std::string::npos);
+}
+
+}  // namespace

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "controls/cards/hint_overlay.h"
 #include "controls/text.h"
 #include "editor/services.h"
 
@@ -35,6 +36,8 @@ void ExportButton::OnMouseDown(float, float, const IMouseMod&) {
 bool ExportButton::IsDirty() {
   Update(mSeconds, mKeys.RecordedSeconds());
   Update(mHearsMicrophone, mKeys.HearsMicrophone());
+  if (const std::string file = mKeys.TakeSavedRecording(); !file.empty())
+    TellBeside(*Graphics(), mRECT, "\"" + file + "\" is in Recorded Samples.");
   return mSeconds >= 0 || Control::IsDirty();  // it pulses
 }
 

@@ -73,6 +73,8 @@ class KeyServices {
   // --- The output, recorded into a file
   virtual void ToggleRecording() = 0;
   virtual double RecordedSeconds() const = 0;  // -1 while nothing is recorded
+  // The name of a file that was saved since this was last asked. It is among the "Recorded Samples".
+  virtual std::string TakeSavedRecording() { return {}; }
   virtual bool HearsMicrophone() const = 0;
 
  protected:

@@ -60,7 +60,7 @@ void PaintHeader(IGraphics& g, const LanePlaces& p, const LaneDesk& desk, const 
   const IRECT& button = p.Of(LaneButton::kShape);
   const size_t prefix = shape.find(": ");  // goes where there is no room for it
   if (prefix != std::string::npos &&
-      0.85f * g.TextWidth({12 * u, COLOR_WHITE, kBoldFont}, shape) > button.W() - 8 * u)
+      g.TextWidth({12 * u, COLOR_WHITE, kBoldFont}, shape) > button.W() - 8 * u)
     shape.erase(0, prefix + 2);
   PaintButton(g, button, shape, isFocused && !desk.Chosen().empty(), u);
   PaintButton(g, p.Of(LaneButton::kDraw), "DRAW", isFocused && desk.Draws(), u);

@@ -101,6 +101,9 @@ void VelmoraKeys::ToggleRecording() {
 double VelmoraKeys::RecordedSeconds() const {
   return mVelmora.GetRecordingSeconds();
 }
+std::string VelmoraKeys::TakeSavedRecording() {
+  return mVelmora.TakeSavedRecording();
+}
 bool VelmoraKeys::HearsMicrophone() const {
   return mVelmora.mSettings.iosEnableMic;
 }

@@ -38,6 +38,7 @@ class VelmoraKeys final : public KeyServices {
 
   void ToggleRecording() override;
   double RecordedSeconds() const override;
+  std::string TakeSavedRecording() override;
   bool HearsMicrophone() const override;
 
  protected:

@@ -107,6 +107,10 @@ double Velmora::GetRecordingSeconds() const {
   return mRecording ? mRecording->Seconds() : -1;
 }
 
+std::string Velmora::TakeSavedRecording() {
+  return mRecorder->TakeSaved().filename().string();
+}
+
 void Velmora::FinishRecordings() {
   Song().Mic().Finish();
   mRecorder->Finish();

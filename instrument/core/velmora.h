@@ -169,6 +169,7 @@ class Velmora final : public iplug::Plugin {
   void ToggleRecording();              // of the output, into a file
   void FinishRecordings();             // waits until they are saved
   double GetRecordingSeconds() const;  // -1 while none runs
+  std::string TakeSavedRecording();    // the name of one that was saved since this was last asked
 
   // --- Desks ----------------------------------------------------------------------------------------------
   // Operations that belong together have a desk of their own, in desks/.

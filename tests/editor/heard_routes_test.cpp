@@ -1,10 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
+#include <string>
 
 #include "editor/open_window.h"
 #include "editor/routing/osc_part.h"
 #include "editor/routing/routing_matrix_overlay.h"
+#include "instrument/effects/slots.h"
 
 namespace editor {
 namespace {
@@ -78,6 +81,87 @@ TEST(HeardRoutes, ADroppedBlockAddsOvertonesUntilItsGainIsDown) {
   pull({gain.R - 20, gain.T, gain.R - 10, gain.B}, gain.R - 600, gain.MidY());
   EXPECT_NEAR(open.Value(BlockParamIndex(1, P::kDFMGain)), 0, 0.01);
   EXPECT_NEAR(Hear(open.velmora, 40).edge, plain.edge, 0.1 * plain.edge) << "and they go";
+}
+
+// Under a held key, an oscillator begins to shape one that is off. The tone changes, and never stops.
+TEST(HeardRoutes, ACarrierThatWasOffSoundsOnInTheSameTone) {
+  for (const std::string way : {"drop", "switch", "blend"}) {
+    OpenVelmora open;
+    open.velmora.SetSampleRate(48000);
+    open.velmora.OnReset();
+    open.Window().Advance(0.1);
+    open.velmora.ClearHistory();
+    open.Graphics().OnKeyDown({'A'});
+    Hear(open.velmora, 20);
+    const Heard plain = Hear(open.velmora, 40);
+    double least = plain.level;
+    const auto listen = [&](int times) {
+      for (int i = 0; i < times; ++i) least = std::min(least, Hear(open.velmora, 2).level);
+    };
+    const auto click = [&](int param) {
+      for (int i = 0;; ++i) {
+        const auto& control = *open.Graphics().GetControl(i);
+        if (control.GetParamIdx() != BlockParamIndex(0, param)) continue;
+        open.Window().Click(control.GetRECT().L + 20, control.GetRECT().MidY());
+        return open.Window().Advance(0.6);
+      }
+    };
+    open.Window().Click(*open.Graphics().GetControlWithTag(4000));
+    open.Choose(way == "drop" ? "Routing Matrix" : "OSC 2");
+    open.Window().Advance(0.6);
+    listen(10);
+    if (way == "drop") {
+      auto& card = *static_cast<RoutingMatrixOverlay*>(open.Graphics().GetControlWithTag(9963));
+      const auto& cards = static_cast<OscPart&>(card.Part(0)).Places().cards;
+      const IRECT from = card.OnWindow(cards[0].Header()), to = card.OnWindow(cards[1].box);
+      open.Window().Press(from.MidX(), from.MidY());
+      open.Window().MoveTo(from.MidX() + 20, from.MidY() + 20);
+      open.Window().MoveTo(to.MidX(), to.MidY());
+      open.Window().Release();
+    } else if (way == "switch") {
+      click(P::kDFM);
+    } else {
+      click(P::kBlend);
+      open.Choose("Screen");
+    }
+    listen(60);
+    EXPECT_EQ(open.Value(BlockParamIndex(1, P::kOscOn)), 1) << way;
+    EXPECT_GT(least, 0.1 * plain.level) << way;
+    const double edge = Hear(open.velmora, 40).edge;
+    EXPECT_GT(std::fabs(edge - plain.edge), 0.02 * plain.edge) << way;
+    EXPECT_TRUE(open.velmora.UndoParamChange());
+    EXPECT_EQ(open.Value(BlockParamIndex(1, P::kOscOn)), 0) << way << ": one step";
+  }
+}
+
+TEST(HeardRoutes, TheReverbStaysWhenModulatorAndCarrierChangePlaces) {
+  OpenVelmora open;
+  Velmora& velmora = open.velmora;
+  velmora.SetSampleRate(48000);
+  velmora.OnReset();
+  const auto set = [&](int param, double value) {
+    velmora.SendParameterValueFromUI(param, velmora.GetParam(param)->ToNormalized(value));
+  };
+  set(BlockParamIndex(1, P::kOscOn), 1);
+  set(BlockParamIndex(1, P::kDFM), 1);
+  set(BlockParamIndex(1, P::kSendTo), 1);
+  set(FXSendParamNumber(9, 0), 1);
+  set(FXParamNumber(9, 2), 50);
+  const auto tail = [&] {
+    velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(60, 100));
+    Hear(velmora, 60);
+    velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(60));
+    Hear(velmora, 45);  // longer than the release
+    const double level = Hear(velmora, 20).level;
+    Hear(velmora, 900);
+    return level;
+  };
+  const double before = tail();
+  ASSERT_GT(before, 1e-4);
+  velmora.SwapCarrierModulatorRouting(1, 0);
+  EXPECT_GT(tail(), before / 4);
+  velmora.SwapCarrierModulatorRouting(0, 1);
+  EXPECT_NEAR(tail(), before, before / 4);
 }
 
 }  // namespace

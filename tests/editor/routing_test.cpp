@@ -4,8 +4,11 @@
 #include "blocks/lfo/lfo_tabs.h"
 #include "blocks/routes/route_lines.h"
 #include "controls/cards/hint_overlay.h"
+#include "controls/cards/hint_texts.h"
+#include "editor/hints.h"
 #include "editor/open_window.h"
 #include "editor/routing/osc_part.h"
+#include "editor/routing/pedal_part.h"
 #include "editor/routing/routing_matrix_overlay.h"
 #include "instrument/effects/slots.h"
 #include "instrument/links/link_model.h"
@@ -290,6 +293,37 @@ TEST_F(RoutingTest, ABlockThatIsDroppedOntoAnotherOneShapesIt) {
   EXPECT_EQ(Value(1, P::kDFM), 0);
   open.Window().Advance(0.05);
   EXPECT_EQ(OnCard(1).T, OnCard(0).T) << "the card follows the undo";
+}
+
+TEST_F(RoutingTest, HelpFindsATextEverywhereOnTheCard) {
+  Set(1, P::kSendTo, 1);
+  Set(1, P::kAM, 1);
+  OpenCard();
+  const RoutingPart& pedals = Card().Part(1);
+  const PedalRow reverb = static_cast<const PedalPart&>(pedals).Places().rows.back();
+  for (int folds = 0; folds < 2; ++folds) {
+    const IRECT box = Card().GetRECT();
+    for (float y = box.T + 3; y < box.B; y += 7) {
+      for (float x = box.L + 3; x < box.R; x += 9)
+        ASSERT_NE(controls::HintOf(HelpTexts(), Card(), x, y), "") << x << " " << y;
+    }
+    const IRECT title = Card().OnWindow(reverb.Title());
+    open.Window().Click(title.MidX(), title.MidY());
+    open.Window().Advance(0.6);
+    open.Window().Wheel(box.MidX(), box.MidY(), -20);
+    open.Window().Advance(1);
+  }
+}
+
+TEST_F(RoutingTest, TheCardGoesToTheBlockThatHasAskedForIt) {
+  static_cast<blocks::PluginScrollControl*>(open.Graphics().GetControlWithTag(4))->NavigateAndFocusOsc(7);
+  open.Window().Advance(1);
+  open.Window().Click(*open.Graphics().GetControlWithTag(4007));
+  open.Choose("Routing Matrix");
+  open.Window().Advance(0.1);
+  const IRECT& area = Card().View().Area();
+  EXPECT_GE(OnCard(7).L, area.L);
+  EXPECT_LE(OnCard(7).R, area.R + 1);
 }
 
 TEST_F(RoutingTest, MenusOfTheCardAreHeardAndLeaveNoTrace) {

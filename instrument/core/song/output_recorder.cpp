@@ -5,6 +5,7 @@
 #include <cmath>
 #include <ctime>
 #include <thread>
+#include <utility>
 
 #include "support/files.h"
 
@@ -93,8 +94,13 @@ void OutputRecorder::Save(Parts& parts, bool wasLeft) {
   const fs::path target = parts.front().Target();
   const bool isEmpty =
       std::all_of(parts.begin(), parts.end(), [](const auto& part) { return !part.Frames(); });
-  const std::string error = isEmpty ? "" : Level(parts);
+  fs::path file;
+  const std::string error = isEmpty ? "" : Level(parts, file);
   if (error.empty()) {
+    if (!wasLeft) {
+      const std::lock_guard saved(mSavedMutex);
+      mSaved = file;
+    }
     for (GrowingWav& part : parts) part.Remove();
     if (wasLeft && !isEmpty)
       mTell("A recording that was cut short is saved as \"" + target.filename().string() + "\".");
@@ -108,7 +114,12 @@ void OutputRecorder::Save(Parts& parts, bool wasLeft) {
                  "again."));
 }
 
-std::string OutputRecorder::Level(const Parts& parts) const {
+fs::path OutputRecorder::TakeSaved() {
+  const std::lock_guard saved(mSavedMutex);
+  return std::exchange(mSaved, {});
+}
+
+std::string OutputRecorder::Level(const Parts& parts, fs::path& file) const {
   float peak = 0;
   const bool readable = ReadAll(parts, [&](const float* samples, uint64_t frames) {
     for (uint64_t i = 0; i < 2 * frames; ++i) peak = std::max(peak, std::fabs(samples[i]));
@@ -116,18 +127,18 @@ std::string OutputRecorder::Level(const Parts& parts) const {
   });
   const float gain = peak > 0 ? kLoudest / peak : 1;
 
-  WavWriter file;
+  WavWriter wav;
   const auto open = [&] {
-    const fs::path path = FreePath(mFolders.recordings / parts.front().Target().filename());
-    return file.Open(path, WavFormat::Pcm16, 2, parts.front().SampleRate());
+    file = FreePath(mFolders.recordings / parts.front().Target().filename());
+    return wav.Open(file, WavFormat::Pcm16, 2, parts.front().SampleRate());
   };
   const uint64_t most = WavWriter::MaximumFrames(WavFormat::Pcm16, 2);
   const auto write = [&](const float* samples, uint64_t frames) {
-    if (file.FramesWritten() + frames > most && !(file.Close() && open())) return false;
-    return file.Write(samples, frames, gain);
+    if (wav.FramesWritten() + frames > most && !(wav.Close() && open())) return false;
+    return wav.Write(samples, frames, gain);
   };
-  if (readable && open() && ReadAll(parts, write) && file.Close()) return {};
-  return file.Error().empty() ? "The recording can't be read again." : file.Error();
+  if (readable && open() && ReadAll(parts, write) && wav.Close()) return {};
+  return wav.Error().empty() ? "The recording can't be read again." : wav.Error();
 }
 
 void OutputRecorder::SaveWhatIsLeft() {

@@ -56,6 +56,8 @@ class OutputRecorder {
   std::shared_ptr<OutputRecording> Begin(double sampleRate);
   // Saves what is left of earlier recordings and takes, and tells the user.
   void SaveWhatIsLeft();
+  // The file that has become of a recording since this was last asked; empty: none.
+  std::filesystem::path TakeSaved();
   // Waits until all that was ended is saved, or told why not.
   void Finish() { mWorker.Finish(); }
 
@@ -67,12 +69,14 @@ class OutputRecorder {
   void SaveLeftTakes();
   void Save(Parts& parts, bool wasLeft = false);
   // Makes one file of them, or several when they last for more than 6 hours. Gives what went wrong.
-  std::string Level(const Parts& parts) const;
+  std::string Level(const Parts& parts, std::filesystem::path& file) const;
 
   const Folders mFolders;
   const std::function<void(const std::string&)> mTell;
   const uint64_t mLongestPart;
   std::weak_ptr<OutputRecording> mLast;
   std::mutex mSaving;  // one at a time, so that each finds a name of its own
+  std::mutex mSavedMutex;
+  std::filesystem::path mSaved;
   WorkerQueue mWorker{"recorder", 2};
 };

@@ -76,6 +76,11 @@ class Program {
     return Eventually([&] { return Said().find(words) != std::string::npos; });
   }
   bool HasSaved(const char* file) const { return fs::exists(fs::path(mFolder) / "Velmora" / file); }
+  std::string Saved(const char* file) const {
+    std::string bytes;
+    ReadFile(mFolder + "/Velmora/" + file, 1 << 26, bytes);
+    return bytes;
+  }
   bool Runs() const {
     siginfo_t ended{};
     return waitid(P_PID, static_cast<id_t>(mProcess), &ended, WEXITED | WNOHANG | WNOWAIT) == 0 &&
@@ -111,6 +116,8 @@ TEST(Program, SavesAndEndsByCtrlQAndByItsCloseBox) {
     EXPECT_EQ(program.End(), 0);
     EXPECT_TRUE(program.HasSaved("settings.ini"));
     EXPECT_TRUE(program.HasSaved("autosave.preset"));
+    EXPECT_NE(program.Saved("autosave.preset").find("Aurora Steps"), std::string::npos)
+        << "the first start plays the first sound of the list";
   }
 }
 

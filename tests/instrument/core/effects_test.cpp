@@ -98,6 +98,24 @@ TEST(EffectsInTheInstrument, AfterTheLastNoteAFilterFallsSilentAndTheInstrumentR
   EXPECT_FALSE(player.velmora->Engine().effects->Rings());
 }
 
+TEST(EffectsInTheInstrument, EchoesBehindAFilterOutliveItsRinging) {
+  constexpr int kFilter = 7;
+  InstrumentPlayer player;
+  for (const int slot : {kFilter, kDelay}) player.Turn(FXSendParamNumber(slot, 0), 1.0);
+  player.Turn(Knob(kFilter, 1), 100);
+  player.Turn(Knob(kFilter, 4), 100);
+  player.Turn(Knob(kDelay, 0), 1000);
+  player.Turn(Knob(kDelay, 2), 60);
+  player.Turn(Knob(kDelay, 3), 50);
+  player.Turn(0, BlockParam::kRelease, 1);
+  player.Press(60);
+  player.Release(60, 4800);
+  player.Play(3 * 48000);
+  EXPECT_GT(player.Play(48000).Peak(), 0.01);
+  player.Play(40 * 48000);
+  EXPECT_FALSE(player.velmora->Engine().effects->Rings());
+}
+
 TEST(EffectsInTheInstrument, EchoesEndWhenTheirWayIsClosed) {
   const std::function<void(InstrumentPlayer&)> closings[] = {
       [](InstrumentPlayer& player) { player.Turn(FXSendParamNumber(kDelay, 0), 0.0); },

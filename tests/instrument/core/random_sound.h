@@ -27,7 +27,7 @@ class RandomSound {
     for (int i = 0; i < kNumParams; ++i) {
       if (i >= kNumBlocks * BlockParam::kCount && i < GlobalParam::kMasterVolume) continue;  // nobody's
       const iplug::IParam& param = *Declarations().GetParam(i);
-      record->params[i] = param.FromNormalized(mRandom.Uniform());
+      record->params[i] = param.Constrain(param.FromNormalized(mRandom.Uniform()));  // as a hand sets it
     }
     for (int b = 0; b < kNumBlocks; ++b) MakeBlock(*record, b);
     MakeGlobalLinks(record->links.global);

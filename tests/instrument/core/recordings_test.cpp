@@ -227,6 +227,7 @@ TEST(OutputRecorderTest, SoundThatFillsSeveralFilesIsLevelledAsOne) {
   int files = 0;
   for (const auto& entry : fs::directory_iterator(folder / "recorded")) {
     ++files;
+    EXPECT_EQ(recorder.TakeSaved(), entry.path()) << "the window tells where it is";
     EXPECT_EQ(entry.file_size(), 44u + 4 * 60 * kFrames);
     std::string bytes;
     ASSERT_TRUE(ReadFile(entry.path(), 1 << 24, bytes));

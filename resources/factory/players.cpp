@@ -25,7 +25,7 @@ void StandStill(Patch& patch, int block, const char* body, std::initializer_list
                       {P::kSustain, 100},
                       {P::kRelease, 5000},
                       {P::kSendTo, double(targets)}});
-  patch.BlendSpectrum(block, 1);
+  patch.BlendSpectrum(block, kMultiply);
 }
 
 void Click(Patch& patch, int block, double volume, double hz, double milliseconds) {

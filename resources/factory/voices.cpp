@@ -5,21 +5,6 @@ using P = BlockParam;
 
 namespace {
 
-// A mouth that stands still while the keys wander: it shapes the spectrum of the block that it speaks
-// through.
-void Mouth(Patch& p, int block, int voice, const char* vowel) {
-  p.Sample(block, vowel);
-  p.Block(block, {{P::kVolume, 200},
-                  {P::kSampleLoop, 1},
-                  {P::kKeyTracking, 0},
-                  {P::kSampleBaseNote, 69},
-                  {P::kAttack, 1},
-                  {P::kSustain, 100},
-                  {P::kRelease, 2000},
-                  {P::kSendTo, double(1 << voice)}});
-  p.BlendSpectrum(block, kMultiply);
-}
-
 void Breath(Patch& p, int block, double volume, double attack, double release) {
   p.Sample(block, "Breath Loop.wav");
   p.Block(block, {{P::kVolume, volume},
@@ -48,7 +33,7 @@ void ChoirOfAir(Patch& p) {
               {P::kVelSens, 55}});
   p.Touch({0}, {.cutoff = 900, .reach = 0.55, .keyTrack = 30});
   p.SetLfo(0, 0, {.rate = 4.8, .retrigger = 2, .gain = 25}, {{P::kFine, 0.35}, {P::kVolume, 0.05}});
-  Mouth(p, 1, 0, "Mouth Ah.wav");
+  StandStill(p, 1, "Mouth Ah.wav", {0});
   Breath(p, 2, 10, 260, 900);
   p.Effects({{kChorus, {0.35, 50, 16, 2, 35}}, Patch::Hall(5, 32, 50, 1.1)});
   p.Level(2.9);
@@ -75,7 +60,7 @@ void SleepSinger(Patch& p) {
               {P::kVelSens, 65}});
   p.Touch({0}, {.cutoff = 800, .reach = 0.5, .keyTrack = 30});
   p.SetLfo(0, 0, {.rate = 5.1, .retrigger = 1, .gain = 22}, {{P::kFine, 0.5}, {P::kVolume, 0.1}});
-  Mouth(p, 1, 0, "Mouth Oo.wav");
+  StandStill(p, 1, "Mouth Oo.wav", {0});
   Breath(p, 2, 17, 40, 260);
   p.Effects({{kDelay, {Patch::Echo(1), Patch::Echo(0.75), 35, 14, 1, 3}},
              Patch::Room(16),
@@ -108,7 +93,7 @@ void ThirdVoice(Patch& p) {
                 {P::kVelSens, 50}});
   }
   p.Block(0, {{P::kFilterType, kLowPass}, {P::kCutoff, 2400}, {P::kFilterVelocity, 30}});
-  Mouth(p, 1, 0, "Mouth Oh.wav");
+  StandStill(p, 1, "Mouth Oh.wav", {0});
   p.Block(3, {{P::kFilterType, kBandPass},
               {P::kFilterStyle, kStateVariable},
               {P::kCutoff, 900},
@@ -119,13 +104,13 @@ void ThirdVoice(Patch& p) {
   p.Effects({{kDelay, {Patch::Echo(1.5), Patch::Echo(1), 40, 14, 1, 3}},
              Patch::Hall(5.5, 28, 45, 1.2),
              Patch::Limit(-9)});
-  p.Level(-0.6);
+  p.Level(-4);
   p.Macro(0, "Whistle", Patch::In({3}, {{P::kVolume, 0.06}}));
   p.Macro(1, "Wander", Patch::In({3}, {{P::Lfo(0, P::kLfoGain), 0.5}, {P::Lfo(0, P::kLfoRate), 0.3}}));
   p.Macro(2, "Space", Patch::Space(0.22, 0.16));
   p.Macro(3, "Throat", Patch::In({0}, {{P::kCutoff, 0.15}, {P::kResonance, 0.3}}));
   p.ModWheel(Patch::In({3}, {{P::kCutoff, 0.35}}));
-  p.LastMacros(0.16);
+  p.LastMacros(0.28);
 }
 
 // A choir whose mouth is the wheel: from "oo" over "ah" to "ee". Every key keeps the same throat.

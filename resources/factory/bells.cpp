@@ -296,7 +296,7 @@ void HarbourPans(Patch& p) {
                  {P::kSustain, 50},
                  {P::kRelease, 380},
                  {P::kVelSens, 62}});
-  p.Touch({0, 1}, {.cutoff = 950});
+  p.Touch({0, 1}, {.cutoff = 720});
   p.SpreadKeys({0, 1});
   // The roll: the same fields, struck again and again while the key is down.
   for (const int b : {2, 3}) {
@@ -314,7 +314,7 @@ void HarbourPans(Patch& p) {
     p.SetArp(b, {.beats = 0.125, .type = 7, .gates = {0.95}, .velocities = {0.85, 0.62, 0.74, 0.6}});
   }
   p.Effects({Patch::Room(24), Patch::Hall(2.2, 14), Patch::Limit(-5)});
-  p.Level(-5.4);
+  p.Level(-5.8);
   p.Macro(0, "Rubber", Patch::In({0, 1}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Roll", Patch::In({2, 3}, {{P::kVolume, 0.1}}));
   p.Macro(2, "Space", Patch::Space(0.2));

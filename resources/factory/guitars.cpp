@@ -6,14 +6,17 @@ using P = BlockParam;
 
 namespace {
 
-// Steel over spruce. The wheel lays the palm on the strings.
+// Steel over spruce, and strings that ring on when the fingers have left. The wheel lays the palm on them.
 void CanyonSteel(Patch& p) {
   PlayRegisters(p, 0, kSteel,
                 {{P::kVolume, 62},
+                 {P::kUnison, 2},
+                 {P::kDetune, 5},
+                 {P::kWidth, 85},
                  {P::kAttack, 0.5},
                  {P::kDecay, 7000},
                  {P::kSustain, 45},
-                 {P::kRelease, 180},
+                 {P::kRelease, 1100},
                  {P::kVelSens, 62}});
   Click(p, 3, 16, 4200);
   p.Touch({0, 1, 2}, {.cutoff = 950});
@@ -22,12 +25,13 @@ void CanyonSteel(Patch& p) {
   p.Set(BlockParamIndex(2, P::kPan), 12);
   for (const int b : {0, 1, 2}) p.Set(BlockParamIndex(b, P::Lfo(0, P::kLfoGain)), 0);
   p.Effects({Body(-4, -2, 4), Patch::Room(24), Patch::Hall(1.8, 10), Patch::Limit(-5)});
-  p.Level(-3.4);
+  p.Level(-3);
   p.Macro(0, "Light", Patch::In({0, 1, 2}, {{P::kCutoff, 0.15}}));
   p.Macro(1, "Tremble", Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
   p.Macro(2, "Space", Patch::Space(0.18));
   p.Macro(3, "Bridge", Thinner());
-  p.ModWheel(Patch::In({0, 1, 2}, {{P::kDecay, -0.55}, {P::kSustain, -0.9}, {P::kCutoff, -0.22}}));
+  p.ModWheel(Patch::In({0, 1, 2},
+                       {{P::kDecay, -0.55}, {P::kSustain, -0.9}, {P::kRelease, -0.3}, {P::kCutoff, -0.22}}));
   p.Aftertouch(Patch::In({0, 1, 2}, {{P::kFine, 0.5}}));
   p.LastMacros(0.35, 0.2);
 }
@@ -39,13 +43,13 @@ void CourtyardNylon(Patch& p) {
                  {P::kAttack, 0.8},
                  {P::kDecay, 2600},
                  {P::kSustain, 30},
-                 {P::kRelease, 220},
+                 {P::kRelease, 800},
                  {P::kVelSens, 62}});
   Click(p, 3, 12, 1900, 18);
   p.Touch({0, 1, 2});
   Vibrato(p, {0, 1, 2}, {.rate = 5.1, .depth = 0.5, .swell = 0.5, .gain = 4, .after = 250});
-  p.Effects({Body(3, -3, 0), Patch::Room(26), Patch::Hall(2.2, 13), Patch::Limit(-5)});
-  p.Level(-2.3);
+  p.Effects({Body(6, -4, 0), Patch::Room(26), Patch::Hall(2.2, 13), Patch::Limit(-5)});
+  p.Level(-1.3);
   p.Macro(0, "Nail", Patch::In({0, 1, 2}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Fret", Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
   p.Macro(2, "Space", Patch::Space(0.18));
@@ -71,7 +75,7 @@ void PalmShade(Patch& p) {
              Patch::Room(18),
              Patch::Hall(1.6, 8),
              Patch::Limit(-7)});
-  p.Level(1.8);
+  p.Level(1.3);
   p.Macro(0, "Light", Patch::In({0, 1, 2}, {{P::kCutoff, 0.17}}));
   p.Macro(1, "Echoes", {{Patch::FX(kDelay, kDelayMix), 0.16}, {Patch::FX(kDelay, kDelayFeedback), 0.14}});
   p.Macro(2, "Space", Patch::Space(0.18));
@@ -108,9 +112,9 @@ void GarageDoor(Patch& p) {
              {kFXFilter, {5200, 8, 0, 0, 100}},
              Patch::Room(16),
              Patch::Hall(1.4, 6)});
-  p.Level(-9.1);
+  p.Level(-11);
   p.Macro(0, "Tone", {{Patch::FX(kFXFilter, kFilterCutoff), 0.16}});
-  p.Macro(1, "Howl", Patch::In({3}, {{P::kVolume, 0.025}}));
+  p.Macro(1, "Howl", Patch::In({3}, {{P::kVolume, 0.015}}));
   p.Macro(2, "Space", Patch::Space(0.18));
   p.Macro(3, "Valves", {{Patch::FX(kDist, kDistDrive), 0.1}});
   p.ModWheel(Patch::In({3}, {{P::kVolume, 0.08}}));

@@ -268,14 +268,18 @@ void EmberReeds(Patch& p) {
                  {P::kSustain, 45},
                  {P::kRelease, 130},
                  {P::kVelSens, 58}});
-  p.Touch({0, 1, 2}, {.cutoff = 560, .reach = 0.8});
+  p.Touch({0, 1, 2}, {.cutoff = 600, .reach = 0.8});
   for (const int b : {0, 1, 2}) {
     p.SetLfo(b, 0, {.rate = 5.7}, {{P::kVolume, 0.5}});
     p.Set(BlockParamIndex(b, P::Lfo(0, P::kLfoGain)), 10);
   }
-  p.Effects(
-      {{kDist, {10, 0, 1, 55, 95, 45}}, Body(), Patch::Room(18), Patch::Hall(1.6, 7), Patch::Limit(-5)});
-  p.Level(-6.9);
+  p.Effects({{kDist, {10, 0, 1, 55, 95, 45}},
+             Body(),
+             {kChorus, {0.7, 32, 8, 2, 34}},
+             Patch::Room(18),
+             Patch::Hall(1.6, 7),
+             Patch::Limit(-5)});
+  p.Level(-7.2);
   p.Macro(0, "Bark", Patch::In({0, 1, 2}, {{P::kCutoff, 0.17}}));
   p.Macro(1, "Tremolo", Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.35}}));
   p.Macro(2, "Space", Patch::Space(0.17));

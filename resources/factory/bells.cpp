@@ -291,6 +291,9 @@ void BellOfTwoMinds(Patch& p) {
 void HarbourPans(Patch& p) {
   PlayRegisters(p, 0, kField,
                 {{P::kVolume, 58},
+                 {P::kUnison, 2},
+                 {P::kDetune, 4},
+                 {P::kWidth, 70},
                  {P::kAttack, 0.8},
                  {P::kDecay, 6000},
                  {P::kSustain, 50},
@@ -314,7 +317,7 @@ void HarbourPans(Patch& p) {
     p.SetArp(b, {.beats = 0.125, .type = 7, .gates = {0.95}, .velocities = {0.85, 0.62, 0.74, 0.6}});
   }
   p.Effects({Patch::Room(24), Patch::Hall(2.2, 14), Patch::Limit(-5)});
-  p.Level(-5.8);
+  p.Level(-3.6);
   p.Macro(0, "Rubber", Patch::In({0, 1}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Roll", Patch::In({2, 3}, {{P::kVolume, 0.1}}));
   p.Macro(2, "Space", Patch::Space(0.2));

@@ -25,7 +25,7 @@ void CanyonSteel(Patch& p) {
   p.Set(BlockParamIndex(2, P::kPan), 12);
   for (const int b : {0, 1, 2}) p.Set(BlockParamIndex(b, P::Lfo(0, P::kLfoGain)), 0);
   p.Effects({Body(-4, -2, 4), Patch::Room(24), Patch::Hall(1.8, 10), Patch::Limit(-5)});
-  p.Level(-3);
+  p.Level(-0.7);
   p.Macro(0, "Light", Patch::In({0, 1, 2}, {{P::kCutoff, 0.15}}));
   p.Macro(1, "Tremble", Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
   p.Macro(2, "Space", Patch::Space(0.18));
@@ -47,7 +47,7 @@ void CourtyardNylon(Patch& p) {
                  {P::kVelSens, 62}});
   Click(p, 3, 12, 1900, 18);
   p.Touch({0, 1, 2});
-  Vibrato(p, {0, 1, 2}, {.rate = 5.1, .depth = 0.5, .swell = 0.5, .gain = 4, .after = 250});
+  Vibrato(p, {0, 1, 2}, {.rate = 5.1, .depth = 0.5, .swell = 0.7, .gain = 4, .after = 250});
   p.Effects({Body(6, -4, 0), Patch::Room(26), Patch::Hall(2.2, 13), Patch::Limit(-5)});
   p.Level(-1.3);
   p.Macro(0, "Nail", Patch::In({0, 1, 2}, {{P::kCutoff, 0.16}}));
@@ -108,11 +108,11 @@ void GarageDoor(Patch& p) {
               {P::kRelease, 120},
               {P::kVelSens, 20}});
   p.SetLfo(3, 0, {.rate = 5.2, .retrigger = 2}, {{P::kFine, 0.2}});
-  p.Effects({{kDist, {50, 0, 1, 80, 60, 100}},
+  p.Effects({{kDist, {57, 0, 1, 80, 60, 100}},
              {kFXFilter, {5200, 8, 0, 0, 100}},
              Patch::Room(16),
              Patch::Hall(1.4, 6)});
-  p.Level(-11);
+  p.Level(-12);
   p.Macro(0, "Tone", {{Patch::FX(kFXFilter, kFilterCutoff), 0.16}});
   p.Macro(1, "Howl", Patch::In({3}, {{P::kVolume, 0.015}}));
   p.Macro(2, "Space", Patch::Space(0.18));

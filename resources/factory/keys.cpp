@@ -279,7 +279,7 @@ void EmberReeds(Patch& p) {
              Patch::Room(18),
              Patch::Hall(1.6, 7),
              Patch::Limit(-5)});
-  p.Level(-7.2);
+  p.Level(-4.3);
   p.Macro(0, "Bark", Patch::In({0, 1, 2}, {{P::kCutoff, 0.17}}));
   p.Macro(1, "Tremolo", Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.35}}));
   p.Macro(2, "Space", Patch::Space(0.17));

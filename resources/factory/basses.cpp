@@ -384,7 +384,7 @@ void TallOak(Patch& p) {
               {P::kKeyTracking, 0},
               {P::kSampleBaseNote, 84}});
   p.Effects({{kEq, {0.3, 1, 0, 3, 100}}, Patch::Room(14), Patch::Limit(-10)});
-  p.Level(2.1);
+  p.Level(2.6);
   p.Macro(0, "Finger", Patch::In({0}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Slide", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.4}}));
   p.Macro(2, "Space", Patch::Space(0.5));

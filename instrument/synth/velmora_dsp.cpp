@@ -22,10 +22,10 @@ void VelmoraDSP<double>::SetTuning(double hz) {
 }
 void VelmoraDSP<double>::SetOversampling(int oscillators, int filters) {
   BlockState& state = mCore->state;
-  const bool otherWaves = std::exchange(state.oscOversampling, oscillators) != oscillators && state.fed;
+  state.oscOversampling = oscillators;
   const bool otherFilter =
       std::exchange(state.filterOversampling, filters) != filters && state.settings.filterType != 0;
-  if (otherWaves || otherFilter) ++state.kindVersion;  // held notes cross over
+  if (otherFilter) ++state.kindVersion;  // held notes cross over
 }
 void VelmoraDSP<double>::SetDCBlocker(bool on, double hz) {
   mCore->state.dc.Set(on, hz, mCore->state.sampleRate);

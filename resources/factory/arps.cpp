@@ -247,8 +247,7 @@ void GlassRelay(Patch& p) {
   p.Level(2.7);
   p.Velocity(Patch::In({0, 1}, {{P::kCutoff, 0.5}}));
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.2}}));
-  p.Macro(1, "Sparkle", Patch::In({1}, {{P::kVolume, 0.1}}));
-  p.Macro(1, "Sparkle", Patch::In({2}, {{P::kVolume, 0.3}}));
+  p.Macro(1, "Stumble", Patch::In({0, 1}, {{P::kArpSwing, 0.5}}));
   p.Macro(2, "Space", Patch::Space(0.22, 0.15));
   p.Macro(3, "Ping", Patch::In({0, 1}, {{P::kResonance, 0.35}, {P::kFilterEnvAmount, 0.1}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.2}, {P::kDecay, 0.03}}));

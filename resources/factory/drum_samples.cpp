@@ -33,10 +33,10 @@ Samples Struck(double seconds, const Skin& skin, uint64_t seed) {
 
 // Four players who never hit quite together, in a place that answers from below.
 Samples GreatDrum() {
-  Samples all(static_cast<size_t>(2.6 * kFactorySampleRate));
+  Samples all(static_cast<size_t>(1.8 * kFactorySampleRate));
   Random random(83);
   for (int player = 0; player < 4; ++player) {
-    const Samples one = Struck(2.4, {52 + 1.1 * player, 2.6, 0.5, 0.9, 1.1, 0.9}, 84 + player);
+    const Samples one = Struck(1.7, {52 + 1.1 * player, 2.6, 0.5, 0.9, 1.1, 0.9}, 84 + player);
     const auto late = static_cast<size_t>(0.006 * player * (1 + random.Uniform()) * kFactorySampleRate);
     for (size_t i = 0; i < one.size(); ++i) all[i + late] += one[i];
   }
@@ -73,7 +73,7 @@ Samples Bronze(double seconds, double ping, double speed, uint64_t seed) {
 Samples Brush() {
   Random random(82);
   Band low(2300, 0.6), high(6200, 0.6), skin(240, 2);
-  return Make(1.8, [&](double t) {
+  return Make(1.2, [&](double t) {
     const double blow = (1 - std::exp(-500 * t)) * std::exp(-26 * t);
     const double round = 0.34 * (1 - std::exp(-9 * t)) * (0.55 - 0.45 * std::cos(kTurn * t / 0.36));
     const double noise = random.Bipolar();
@@ -87,14 +87,14 @@ Samples Anvil() {
   for (size_t i = 0; i < std::size(ratios); ++i)
     tones.push_back(
         {612 * ratios[i], 1 / (1 + 0.22 * static_cast<double>(i)), 2.6 + 0.9 * static_cast<double>(i)});
-  return Ring(1.6, tones);
+  return Ring(1.2, tones);
 }
 
 }  // namespace
 
 std::vector<FactorySample> MakeDrumSamples() {
-  return {{"Cymbal.wav", Finished(Bronze(2.4, 0.4, 1.3, 80))},
-          {"Ride.wav", Finished(Bronze(1.8, 3.2, 1.6, 81))},
+  return {{"Cymbal.wav", Finished(Bronze(2, 0.4, 1.5, 80))},
+          {"Ride.wav", Finished(Bronze(1.35, 3.2, 1.8, 81))},
           {"Brush.wav", Finished(Brush())},
           {"Soft Kick.wav", Finished(Struck(0.6, {58, 7, 0.6, 0.4, 0.5, 0.5}, 90))},
           {"Palm Bass.wav", Finished(Struck(0.9, {74, 5.5, 0.3, 0.5, 0.35, 0.6}, 91))},

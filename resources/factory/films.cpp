@@ -51,7 +51,7 @@ void NightSkyline(Patch& p) {
               {P::kRelease, 1500},
               {P::kVelSens, 52}});
   p.SetLfo(0, 0, {.rate = 3, .wave = kLfoNoise, .gain = 15},
-           {{P::kPan, 0.8}, {P::kVolume, 0.9}, {P::kCutoff, 0.4}});
+           {{P::kPan, 1}, {P::kVolume, 0.9}, {P::kCutoff, 0.6}});
   // Higher up, and silent at first: the stars alone.
   p.Sample(2, "Night Skyline.wav");
   p.Block(2, {{P::kVolume, 4},
@@ -74,7 +74,7 @@ void NightSkyline(Patch& p) {
   p.Macro(3, "Stars", Patch::In({2}, {{P::kVolume, 0.4}}));
   // Fog comes up from the river.
   p.ModWheel(Patch::In({0}, {{P::kCutoff, -0.45}, {P::kResonance, 0.3}}));
-  p.LastMacros(0.35, 0.13);
+  p.LastMacros(0.35, 0.08);
 }
 
 // A short piece of a picture or film, there and back again. The wheel walks with it from one end to the
@@ -113,7 +113,7 @@ void LongHills(Patch& p) {
   p.Macro(1, "Wind", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
   p.Macro(2, "Space", Patch::Space(0.24));
   p.Macro(3, "Frost", Patch::In({0}, {{P::kResonance, 0.35}, {P::kCrushMix, 0.2}, {P::kRateRedux, 0.08}}));
-  p.LastMacros(0.35, 0.26);
+  p.LastMacros(0.35, 0.17);
 }
 
 // A lighthouse from one night to the next. The wheel turns the sun; "VIDEO" shows it.
@@ -132,12 +132,12 @@ void TurningCoast(Patch& p) {
               {P::kSampleBaseNote, 76}});
   p.SetLfo(1, 0, {.rate = 0.16}, {{P::kVolume, 0.03}, {P::kPan, 0.4}});
   p.Effects({{kChorus, {0.2, 45, 16, 2, 28}}, Patch::Hall(4.6, 28, 45, 1.1), Patch::Limit(-8)});
-  p.Level(-4);
+  p.Level(-3.5);
   p.Macro(0, "Light", Patch::In({0}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Waves", Patch::In({1}, {{P::kVolume, 0.12}, {P::Lfo(0, P::kLfoRate), 0.15}}));
   p.Macro(2, "Space", Patch::Space(0.24));
   p.Macro(3, "Foghorn", Patch::In({0}, {{P::kFXDrive, 0.1}, {P::kResonance, 0.4}}));
-  p.LastMacros(0.35, 0.13);
+  p.LastMacros(0.35, 0.08);
 }
 
 // Beads on six strings, read as a bar of sixteen steps. Each key runs through them at a speed of its own: a
@@ -165,7 +165,7 @@ void BeadLoom(Patch& p) {
   p.Macro(3, "Glass Beads", Patch::In({0}, {{P::kResonance, 0.45}}));
   // Fewer and fewer beads are left on the strings.
   p.ModWheel(Patch::In({0}, {{P::kSampleLoopEnd, -0.75}}));
-  p.LastMacros(0.35, 0.26);
+  p.LastMacros(0.35, 0.17);
 }
 
 }  // namespace

@@ -1,4 +1,6 @@
 #include "patch.h"
+#include "players.h"
+#include "registers.h"
 
 using P = BlockParam;
 
@@ -208,7 +210,7 @@ void WinterGrand(Patch& p) {
                 {P::kSplitOn, 1},
                 {P::kSplitLow, registers[b].low},
                 {P::kSplitHigh, registers[b].high},
-                {P::kAttack, 0.5},
+                {P::kAttack, 2},
                 {P::kDecay, 9000},
                 {P::kSustain, 60},
                 {P::kRelease, 190},
@@ -232,13 +234,192 @@ void WinterGrand(Patch& p) {
   p.LastMacros(0.35, 0.13);
 }
 
+// Strings that rubber throws against an anvil, and magnets that hear them. The wheel is the pedal of a wah.
+void RubberWire(Patch& p) {
+  PlayRegisters(p, 0, kWire,
+                {{P::kVolume, 62},
+                 {P::kAttack, 0.5},
+                 {P::kDecay, 6000},
+                 {P::kSustain, 45},
+                 {P::kRelease, 45},
+                 {P::kVelSens, 55}});
+  p.Touch({0, 1, 2}, {.cutoff = 800, .reach = 0.75});
+  p.Effects({Body(),
+             {kFXFilter, {700, 62, 1, 2, 0}},
+             {kPhaser, {0.4, 50, 25, 0}},
+             Patch::Room(18),
+             Patch::Hall(1.4, 6),
+             Patch::Limit(-5)});
+  p.Level(-1.9);
+  p.Macro(0, "Magnets", Patch::In({0, 1, 2}, {{P::kCutoff, 0.16}}));
+  p.Macro(1, "Phaser", {{Patch::FX(kPhaser, kPhaserMix), 0.3}});
+  p.Macro(2, "Space", Patch::Space(0.16));
+  p.Macro(3, "Anvil", Thinner());
+  p.ModWheel({{Patch::FX(kFXFilter, kFilterCutoff), 0.3}, {Patch::FX(kFXFilter, 4), 0.85}});
+  p.LastMacros(0.35, 0.2);
+}
+
+// Steel tongues that bark when they are hit. The wheel brings the tremolo of the old loudspeaker.
+void EmberReeds(Patch& p) {
+  PlayRegisters(p, 0, kTongue,
+                {{P::kVolume, 56},
+                 {P::kAttack, 0.8},
+                 {P::kDecay, 6000},
+                 {P::kSustain, 45},
+                 {P::kRelease, 130},
+                 {P::kVelSens, 58}});
+  p.Touch({0, 1, 2}, {.cutoff = 600, .reach = 0.8});
+  for (const int b : {0, 1, 2}) {
+    p.SetLfo(b, 0, {.rate = 5.7}, {{P::kVolume, 0.5}});
+    p.Set(BlockParamIndex(b, P::Lfo(0, P::kLfoGain)), 10);
+  }
+  p.Effects({{kDist, {10, 0, 1, 55, 95, 45}},
+             Body(),
+             {kChorus, {0.7, 32, 8, 2, 34}},
+             Patch::Room(18),
+             Patch::Hall(1.6, 7),
+             Patch::Limit(-5)});
+  p.Level(-4.3);
+  p.Macro(0, "Bark", Patch::In({0, 1, 2}, {{P::kCutoff, 0.17}}));
+  p.Macro(1, "Tremolo", Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.35}}));
+  p.Macro(2, "Space", Patch::Space(0.17));
+  p.Macro(3, "Valve", {{Patch::FX(kDist, kDistDrive), 0.1}, {Patch::FX(kDist, kDistMix), 0.15}});
+  p.ModWheel(Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.8}}));
+  p.LastMacros(0.35, 0.25);
+}
+
+// Quills pluck two strings for each key, however hard it is played. The wheel couples the short strings of
+// the upper keyboard.
+void CandleQuills(Patch& p) {
+  PlayRegisters(p, 0, kQuill,
+                {{P::kVolume, 46},
+                 {P::kPan, -20},
+                 {P::kAttack, 0.5},
+                 {P::kDecay, 2000},
+                 {P::kSustain, 35},
+                 {P::kRelease, 75},
+                 {P::kVelSens, 12}});
+  PlayRegisters(p, 3, kQuill,
+                {{P::kVolume, 0},
+                 {P::kOctave, 1},
+                 {P::kFine, 2},
+                 {P::kPan, 25},
+                 {P::kAttack, 3},
+                 {P::kDecay, 7000},
+                 {P::kSustain, 45},
+                 {P::kRelease, 65},
+                 {P::kVelSens, 12}});
+  for (const int b : {0, 1, 2})
+    p.Block(b, {{P::kFilterType, kLowPass}, {P::kCutoff, 9000}, {P::kFilterKeyTrack, 20}});
+  for (const int b : {0, 1, 2})
+    p.SetLfo(b, 0, {.rate = 0.31, .wave = kLfoTriangle}, {{P::kPan, 0.5}, {P::kFine, 0.1}});
+  for (const int b : {0, 1, 2}) p.Set(BlockParamIndex(b, P::Lfo(0, P::kLfoGain)), 0);
+  p.Effects({Body(), Patch::Room(24), Patch::Hall(2.4, 13), Patch::Limit(-5)});
+  p.Level(0.3);
+  p.Macro(0, "Leather", Patch::In({0, 1, 2}, {{P::kCutoff, -0.2}}));
+  p.Macro(1, "Drift", Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
+  p.Macro(2, "Space", Patch::Space(0.18));
+  p.Macro(3, "Four Foot", Patch::In({3, 4, 5}, {{P::kVolume, 0.3}}));
+  p.ModWheel(Patch::In({3, 4, 5}, {{P::kVolume, 0.7}}));
+  p.LastMacros(0.35, 0.2);
+}
+
+// Tone wheels that run hot. The wheel lets the horns turn faster and pushes the valves.
+void FurnaceOrgan(Patch& p) {
+  const struct {
+    double octave, tune, volume;
+  } bars[] = {{-1, 0, 11}, {0, 7, 9}, {0, 0, 12}, {1, 0, 6}, {1, 7, 4}, {2, 0, 4.5}};
+  for (int b = 0; b < 6; ++b) {
+    p.Block(b, {{P::kWaveform, kSine},
+                {P::kOctave, bars[b].octave},
+                {P::kTune, bars[b].tune},
+                {P::kVolume, bars[b].volume},
+                {P::kAttack, 2},
+                {P::kSustain, 100},
+                {P::kRelease, 28},
+                {P::kVelSens, 8}});
+    p.SetLfo(b, 0, {.rate = 0.9, .startPhase = 40.0 * b},
+             {{P::kPan, 0.55}, {P::kVolume, bars[b].volume / 400}, {P::kFine, 0.05}});
+  }
+  p.Block(6, {{P::kWaveform, kSine},  // the percussion
+              {P::kOctave, 1},
+              {P::kTune, 7},
+              {P::kVolume, 12},
+              {P::kAttack, 0.5},
+              {P::kDecay, 240},
+              {P::kSustain, 0},
+              {P::kRelease, 60},
+              {P::kVelSens, 15}});
+  Click(p, 7, 3, 3200, 6);
+  p.Effects({{kDist, {20, 0, 1, 60, 85, 55}},
+             {kChorus, {0.8, 30, 5, 2, 30}},
+             Patch::Room(20),
+             Patch::Hall(1.8, 9)});
+  p.Level(-4.5);
+  p.Macro(0, "High Bars", Patch::In({3, 4, 5}, {{P::kVolume, 0.03}}));
+  p.Macro(1, "Horns", Patch::In({0, 1, 2, 3, 4, 5}, {{P::Lfo(0, P::kLfoRate), 0.2}}));
+  p.Macro(2, "Space", Patch::Space(0.17));
+  p.Macro(3, "Valves", {{Patch::FX(kDist, kDistDrive), 0.16}, {Patch::FX(kDist, kDistMix), 0.08}});
+  p.ModWheel(Patch::In({0, 1, 2, 3, 4, 5}, {{P::Lfo(0, P::kLfoRate), 0.45}}));
+  p.ModWheel({{Patch::FX(kDist, kDistDrive), 0.2}, {Patch::FX(kChorus, 0), 0.55}});
+  p.LastMacros(0.2, 0.3);
+}
+
+// Sines that bend sines, as clear as a window in winter. While a chord is held, the wheel makes its glass
+// sing.
+void PrismPiano(Patch& p) {
+  const struct {
+    double octave, tune, volume, decay, sustain, sens;
+    int bends;
+  } sines[] = {{0, 0, 40, 4200, 10, 62, -1}, {0, 0, 19, 1900, 4, 92, 0},  {0, 0, 30, 3000, 5, 70, -1},
+               {2, 4, 24, 500, 0, 94, 2},    {1, 0, 14, 1600, 0, 90, -1}, {3, 10, 30, 130, 0, 95, 4}};
+  for (int b = 0; b < 6; ++b) {
+    p.Block(b, {{P::kWaveform, kSine},
+                {P::kRetrigger, 1},
+                {P::kOctave, sines[b].octave},
+                {P::kTune, sines[b].tune},
+                {P::kFine, b == 2 ? 5.0 : 0.0},
+                {P::kVolume, sines[b].volume},
+                {P::kAttack, 0.8},
+                {P::kDecay, sines[b].decay},
+                {P::kSustain, sines[b].sustain},
+                {P::kRelease, 340},
+                {P::kVelSens, sines[b].sens}});
+    if (sines[b].bends >= 0) p.Block(b, {{P::kDFM, 1}, {P::kSendTo, double(1 << sines[b].bends)}});
+  }
+  p.Block(6, {{P::kWaveform, kSine},  // the glass
+              {P::kOctave, 2},
+              {P::kVolume, 0},
+              {P::kUnison, 3},
+              {P::kDetune, 9},
+              {P::kWidth, 100},
+              {P::kAttack, 700},
+              {P::kSustain, 90},
+              {P::kRelease, 1100},
+              {P::kVelSens, 40}});
+  p.SetLfo(6, 0, {.rate = 4.1, .retrigger = 2}, {{P::kVolume, 0.04}});
+  p.Effects({{kChorus, {0.45, 45, 14, 2, 38}}, Patch::Room(18), Patch::Hall(2.6, 16), Patch::Limit(-5)});
+  p.Level(-4.4);
+  p.Macro(0, "Clear", Patch::In({1, 3}, {{P::kVolume, 0.09}}));
+  p.Macro(1, "Glass", Patch::In({6}, {{P::kVolume, 0.06}}));
+  p.Macro(2, "Space", Patch::Space(0.18));
+  p.Macro(3, "Tine", Patch::In({4, 5}, {{P::kVolume, 0.11}, {P::kDecay, 0.08}}));
+  p.ModWheel(Patch::In({6}, {{P::kVolume, 0.2}}));
+  p.LastMacros(0.2);
+}
+
 }  // namespace
 
 PresetFolder Keys() {
   return {"Keys",
           {{"Attic Toys", AtticToys},
+           {"Candle Quills", CandleQuills},
            {"Chapel Drawbars", ChapelDrawbars},
+           {"Ember Reeds", EmberReeds},
            {"Felt Strings", FeltStrings},
+           {"Furnace Organ", FurnaceOrgan},
+           {"Prism Piano", PrismPiano},
+           {"Rubber Wire", RubberWire},
            {"Velvet Tines", VelvetTines},
            {"Winter Grand", WinterGrand}}};
 }

@@ -1,11 +1,12 @@
 // factory_content FOLDER
 //   writes the factory presets and samples, with equal bytes every time
-// factory_content --listen FOLDER [TEXT]
-//   plays the presets, or those whose name holds the text: a WAV of each, and what can be measured
+// factory_content --listen FOLDER [TEXT...]
+//   plays the presets, or those whose names hold one of the texts: a WAV of each, and what can be measured
 
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
@@ -128,8 +129,15 @@ void ListenToAll(const fs::path& folder, std::vector<std::pair<std::string, Pres
     const std::string file = group + " - " + preset.name + ".wav";
     Answer answer;
     answer.impression = Listen(
-        [&] {
+        [&, made = 0]() mutable {
+          // Each in a place of its own, or it would go on with the sound of the one before.
+          const fs::path data = getenv("VELMORA_DATA_ROOT"),
+                         root = data.parent_path() / "instruments" / preset.name / std::to_string(made++);
+          fs::create_directories(root / "Velmora");
+          fs::create_directory_symlink(data / "Velmora/Samples", root / "Velmora/Samples");
+          setenv("VELMORA_DATA_ROOT", root.c_str(), 1);
           auto velmora = MakePlug({});
+          setenv("VELMORA_DATA_ROOT", data.c_str(), 1);
           velmora->SetSampleRate(48000);
           velmora->OnReset();
           Patch patch(*velmora);
@@ -226,12 +234,14 @@ bool Judge(const std::vector<Heard>& all) {
   return good;
 }
 
-bool ListenTo(const fs::path& folder, const std::string& text) {
+bool ListenTo(const fs::path& folder, const std::vector<std::string>& texts) {
   fs::create_directories(folder / "All the same");
   std::vector<std::pair<std::string, Preset>> presets;
   for (const PresetFolder& group : Folders()) {
     for (const Preset& preset : group.presets) {
-      if ((std::string(group.name) + " - " + preset.name).find(text) != std::string::npos)
+      const std::string name = std::string(group.name) + " - " + preset.name;
+      const auto isIn = [&](const std::string& text) { return name.find(text) != std::string::npos; };
+      if (texts.empty() || std::any_of(texts.begin(), texts.end(), isIn))
         presets.emplace_back(group.name, preset);
     }
   }
@@ -246,18 +256,19 @@ int main(int argc, char** argv) {
   const std::vector<std::string> arguments(argv + 1, argv + argc);
   const bool listens = !arguments.empty() && arguments[0] == "--listen";
   if (arguments.size() < (listens ? 2 : 1)) {
-    std::fprintf(stderr, "factory_content [--listen] FOLDER [TEXT]\n");
+    std::fprintf(stderr, "factory_content [--listen] FOLDER [TEXT...]\n");
     return 2;
   }
   // The instruments in here keep their things to themselves, and find the samples where a user's would.
   std::string data = fs::temp_directory_path() / "velmora-factory-XXXXXX";
   if (!mkdtemp(data.data())) Fail("There is no place for temporary files.");
-  setenv("VELMORA_DATA_ROOT", data.c_str(), 1);
-  const fs::path samples = fs::path(data) / "Velmora/Samples";
+  const fs::path root = fs::path(data) / "first";
+  setenv("VELMORA_DATA_ROOT", root.c_str(), 1);
+  const fs::path samples = root / "Velmora/Samples";
   WriteSamples(samples);
   bool good = true;
   if (listens) {
-    good = ListenTo(arguments[1], arguments.size() > 2 ? arguments[2] : "");
+    good = ListenTo(arguments[1], {arguments.begin() + 2, arguments.end()});
   } else {
     CopySamples(samples, fs::path(arguments[0]) / "Factory Samples");
     WritePresets(fs::path(arguments[0]) / "Factory Presets");

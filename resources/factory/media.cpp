@@ -136,6 +136,7 @@ std::string MakePictures(const fs::path& folder) {
   hills.lowNote = 43;
   hills.highNote = 96;
   hills.interpretation = 1;
+  hills.durationSeconds = 7;
   hills.sampleRate = 22050;  // nothing in it is high
   ImageSampleParameters beads = hills;
   beads.sampleRate = city.sampleRate;
@@ -165,7 +166,7 @@ struct Light {
 template <int kWidth, int kHeight>
 VelmoraVideoMedia::Frame Shine(double seconds, const std::array<double, 3>& dark,
                                const std::vector<Light>& lights) {
-  constexpr double kSeen = 1e-4;
+  constexpr double kSeen = 1e-12;
   std::vector<std::array<double, kWidth>> columns(lights.size());
   for (size_t i = 0; i < lights.size(); ++i) {
     for (int x = 0; x < kWidth; ++x) columns[i][x] = lights[i].column((x + 0.5) / kWidth);
@@ -205,7 +206,7 @@ struct Ball {
 class Room {
  public:
   static constexpr double kSeconds = 6;
-  static constexpr int kWidth = 480, kHeight = 320;
+  static constexpr int kWidth = 480, kHeight = 320, kSampleRate = kFactorySampleRate;
 
   Room() {
     constexpr double kStep = 1.0 / 4000;
@@ -285,8 +286,8 @@ class Room {
 
 class Coast {
  public:
-  static constexpr double kSeconds = 8;
-  static constexpr int kWidth = 320, kHeight = 208;
+  static constexpr double kSeconds = 6;
+  static constexpr int kWidth = 256, kHeight = 160, kSampleRate = 22050;  // nothing in it is high
 
   // Five tones that open with the sun, and close again. At night only the plain ones are left.
   std::vector<float> Sound() const {
@@ -330,7 +331,7 @@ class Coast {
     constexpr double kHorizon = 0.72, kTowerX = 0.78, kLampY = 0.4;
     const double t = static_cast<double>(number) / kFps, day = Day(t);
     const double sunX = 0.1 + 0.8 * t / kSeconds, sunY = kHorizon + 0.12 - 0.7 * day;
-    const double beam = std::cos(kTurn * t / 2);  // round once in two seconds
+    const double beam = std::cos(kTurn * t / 1.5);  // round four times
     const auto bell = [](double centre, double width) {
       return [=](double x) { return std::exp(-(x - centre) * (x - centre) / (width * width)); };
     };
@@ -358,9 +359,12 @@ template <class Scene>
 std::string MakeFilm(const Scene& scene, const fs::path& folder, const std::string& name) {
   using VelmoraVideoMedia::AppendResult;
   const std::vector<float> sound = scene.Sound();
+  constexpr auto kStep = static_cast<size_t>(kFactorySampleRate / Scene::kSampleRate);
+  std::vector<float> sample;
+  for (size_t i = 0; i < sound.size(); i += kStep) sample.push_back(sound[i]);
   std::string error;
-  if (!WriteWav(folder / (name + ".wav"), WavFormat::Pcm16, 1, kFactorySampleRate, sound.data(), sound.size(),
-                &error))
+  if (!WriteWav(folder / (name + ".wav"), WavFormat::Pcm16, 1, Scene::kSampleRate, sample.data(),
+                sample.size(), &error))
     return error;
   const auto film = VelmoraVideoMedia::CreateWriter(folder / (name + ".mp4"), Scene::kWidth, Scene::kHeight,
                                                     kFps, kFactorySampleRate, 1, error);

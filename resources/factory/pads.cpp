@@ -173,11 +173,128 @@ void SlidingChords(Patch& p) {
   p.LastMacros(0.16);
 }
 
+// Four sines stand in a ring, and between them four that bend their neighbours. The wheel lets them: an organ
+// turns into metal and back, equally loud.
+void RingOfIron(Patch& p) {
+  const struct { double octave, tune, volume; } heard[] = {{0, 0, 8}, {0, 7, 5.3}, {1, 0, 5.3}, {1, 7, 3.7}};
+  for (int b = 0; b < 4; ++b) {
+    p.Block(b, {{P::kWaveform, kSine},
+                {P::kOctave, heard[b].octave},
+                {P::kTune, heard[b].tune},
+                {P::kVolume, heard[b].volume},
+                {P::kPan, b % 2 ? 30.0 : -30.0},
+                {P::kAttack, 340},
+                {P::kDecay, 900},
+                {P::kSustain, 90},
+                {P::kRelease, 1300},
+                {P::kVelSens, 50}});
+    p.SetLfo(b, 0, {.rate = 0.13 + 0.05 * b, .wave = kLfoTriangle},
+             {{P::kVolume, heard[b].volume / 300}, {P::kFine, 0.03}});
+  }
+  const struct { double octave, tune, fine; } between[] = {{0, 0, 0}, {1, 10, -31}, {0, 0, 3}, {2, 5, 19}};
+  for (int i = 0; i < 4; ++i) {
+    p.Block(4 + i, {{P::kWaveform, kSine},
+                    {P::kOctave, between[i].octave},
+                    {P::kTune, between[i].tune},
+                    {P::kFine, between[i].fine},
+                    {P::kVolume, 60},
+                    {P::kAttack, 500},
+                    {P::kSustain, 95},
+                    {P::kRelease, 1600},
+                    {P::kVelSens, 55},
+                    {P::kDFM, 1},
+                    {P::kDFMGain, 0},
+                    {P::kSendTo, double((1 << i) | (1 << (i + 1) % 4))}});
+  }
+  p.Effects({{kChorus, {0.25, 45, 15, 2, 30}}, Patch::Hall(5, 28, 45, 1)});
+  p.Level(1.6);
+  p.Macro(0, "Metal", Patch::In({4, 5, 6, 7}, {{P::kDFMGain, 0.25}}));
+  p.Macro(1, "Turn", {{Patch::FX(kChorus, kChorusMix), 0.25}, {Patch::FX(kChorus, 0), 0.05}});
+  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}});
+  p.Macro(3, "Sparks", Patch::In({7}, {{P::kDFMGain, 0.2}, {P::kVolume, 0.2}}));
+  p.ModWheel(Patch::In({4}, {{P::kDFMGain, 0.5}}));
+  p.ModWheel(Patch::In({5}, {{P::kDFMGain, 0.35}}));
+  p.ModWheel(Patch::In({6}, {{P::kDFMGain, 0.8}}));
+  p.ModWheel(Patch::In({7}, {{P::kDFMGain, 0.4}}));
+  p.LastMacros(0.2);
+}
+
+// Old transistors that breathe in like a brass band.
+void AmberBrass(Patch& p) {
+  for (const int b : {0, 1}) {
+    p.Block(b, {{P::kWaveform, b ? double(kSquare) : double(kSawUp)},
+                {P::kPulseWidth, 36},
+                {P::kVolume, b ? 17.0 : 28.0},
+                {P::kFine, b ? 6.0 : -5.0},
+                {P::kUnison, 2},
+                {P::kDetune, 14},
+                {P::kWidth, 75},
+                {P::kAttack, 70},
+                {P::kDecay, 900},
+                {P::kSustain, 88},
+                {P::kRelease, 650},
+                {P::kVelSens, 45},
+                {P::kResonance, 14},
+                {P::kFilterEnvAmount, 22},
+                {P::kFilterAttack, 260},
+                {P::kFilterDecay, 1300},
+                {P::kFilterSustain, 45},
+                {P::kFilterRelease, 700}});
+    p.SetLfo(b, 0, {.rate = 5.1, .retrigger = 2}, {{P::kFine, 0.12}});
+    p.Set(BlockParamIndex(b, P::Lfo(0, P::kLfoGain)), 12);
+    p.SetLfo(b, 1, {.rate = 0.21, .wave = kLfoTriangle}, {{P::kPulseWidth, 0.3}, {P::kCutoff, 0.05}});
+  }
+  p.Touch({0, 1}, {.cutoff = 300, .reach = 0.42, .keyTrack = 45});
+  p.Effects({{kChorus, {0.4, 40, 13, 2, 24}}, Patch::Hall(3.6, 22, 55, 1)});
+  p.Level(-4.5);
+  p.Macro(0, "Warmth", Patch::In({0, 1}, {{P::kCutoff, 0.18}}));
+  p.Macro(1, "Breath", Patch::In({0, 1}, {{P::kFilterAttack, 0.14}, {P::kFilterEnvAmount, 0.05}}));
+  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}});
+  p.Macro(3, "Edge", Patch::In({0, 1}, {{P::kResonance, 0.3}}));
+  p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.3}, {P::Lfo(0, P::kLfoGain), 0.3}}));
+  p.LastMacros(0.2);
+}
+
+// One organ's worth of saws behind three slow mirrors, as bands carried it when they had no strings. The
+// wheel draws the violins above it.
+void PaperOrchestra(Patch& p) {
+  for (const int b : {0, 1}) {
+    p.Block(b, {{P::kWaveform, kSawDown},
+                {P::kVolume, b ? 22.0 : 26.0},
+                {P::kOctave, double(b)},
+                {P::kAttack, 90},
+                {P::kDecay, 600},
+                {P::kSustain, 92},
+                {P::kRelease, 900},
+                {P::kVelSens, 30},
+                {P::kFilterType, kHighPass},
+                {P::kFilterStyle, kStateVariable},
+                {P::kCutoff, b ? 700.0 : 260.0},
+                {P::kFilterKeyTrack, 40}});
+  }
+  p.Effects({{kChorus, {0.62, 36, 7, 2, 50}},
+             {kFirstCopySlot + kChorus, {5.6, 9, 5, 2, 40}},
+             {kFlanger, {0.11, 35, 10, 24}},
+             {kFXFilter, {6500, 0, 0, 2, 100}},
+             Patch::Hall(3.4, 20, 45, 1)});
+  p.Level(4.9);
+  p.Macro(0, "Paper", {{Patch::FX(kFXFilter, kFilterCutoff), 0.14}});
+  p.Macro(1, "Mirrors", {{Patch::FX(kFlanger, kFlangerMix), 0.25}, {Patch::FX(kChorus, 0), 0.05}});
+  p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}});
+  p.Macro(3, "Violins", Patch::In({1}, {{P::kVolume, 0.16}}));
+  p.ModWheel(Patch::In({1}, {{P::kVolume, 0.5}}));
+  p.ModWheel(Patch::In({0}, {{P::kVolume, -0.1}}));
+  p.LastMacros(0.35, 0.2);
+}
+
 }  // namespace
 
 PresetFolder Pads() {
   return {"Pads",
-          {{"Northern Glass", NorthernGlass},
+          {{"Amber Brass", AmberBrass},
+           {"Northern Glass", NorthernGlass},
+           {"Paper Orchestra", PaperOrchestra},
+           {"Ring of Iron", RingOfIron},
            {"Sliding Chords", SlidingChords},
            {"Slow Horizon", SlowHorizon},
            {"Tidal Wool", TidalWool}}};

@@ -1,4 +1,6 @@
 #include "patch.h"
+#include "players.h"
+#include "registers.h"
 
 using P = BlockParam;
 
@@ -117,8 +119,77 @@ void HandHarp(Patch& p) {
   p.LastMacros(0.35, 0.16);
 }
 
+// Long strings on a long box. The left hand presses them behind the bridge: that is the wheel, and the note
+// bends and trembles.
+void RiverZither(Patch& p) {
+  PlayRegisters(p, 0, kZither,
+                {{P::kVolume, 62},
+                 {P::kAttack, 0.5},
+                 {P::kDecay, 9000},
+                 {P::kSustain, 60},
+                 {P::kRelease, 1500},
+                 {P::kVelSens, 60}});
+  p.Touch({0, 1}, {.cutoff = 620});
+  p.SpreadKeys({0, 1});
+  Click(p, 2, 14, 3400);
+  p.Settle(0, 1, 0.12, {{P::kFine, 0.35}});
+  p.Settle(1, 1, 0.12, {{P::kFine, 0.35}});
+  Vibrato(p, {0, 1}, {.rate = 6.1, .depth = 0.7, .swell = 0.35, .gain = 3, .after = 320});
+  p.Effects({Body(), Patch::Room(20), Patch::Hall(3.4, 19, 40), Patch::Limit(-5)});
+  p.Level(-0.2);
+  p.Macro(0, "Nail", Patch::In({0, 1}, {{P::kCutoff, 0.15}}));
+  p.Macro(1, "Tremble", Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.3}}));
+  p.Macro(2, "Space", Patch::Space(0.2));
+  p.Macro(3, "Bridge", Thinner());
+  p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.85}, {P::kFine, 1}}));
+  p.LastMacros(0.35, 0.16);
+  p.Macro(4, "Attack", Patch::In({0, 1}, {{P::kAttack, 0.12}}));
+}
+
+// Sines that bend sines, gone before one can count them. The wheel lets each note fall from above, semitone
+// by semitone.
+void FallingNumbers(Patch& p) {
+  const struct {
+    double octave, tune, fine, volume, decay, release, sens;
+  } sines[] = {{0, 0, 0, 40, 800, 300, 60}, {1, 7, 2, 46, 150, 150, 92}, {2, 10, -31, 60, 45, 60, 95}};
+  for (int b = 0; b < 3; ++b) {
+    p.Block(b, {{P::kWaveform, kSine},
+                {P::kRetrigger, 1},
+                {P::kOctave, sines[b].octave},
+                {P::kTune, sines[b].tune},
+                {P::kFine, sines[b].fine},
+                {P::kVolume, sines[b].volume},
+                {P::kAttack, 0.4},
+                {P::kDecay, sines[b].decay},
+                {P::kSustain, 0},
+                {P::kRelease, sines[b].release},
+                {P::kVelSens, sines[b].sens}});
+    if (b > 0) p.Block(b, {{P::kDFM, 1}, {P::kSendTo, double(1 << (b - 1))}});
+    p.Settle(b, 0, 0.17, {{P::kTune, 0.5}});
+    p.Set(BlockParamIndex(b, P::Lfo(0, P::kLfoGain)), 0);
+  }
+  p.Block(0, {{P::kFXOn, 1}, {P::kFXDrive, 14}, {P::kBitDepth, 3.5}, {P::kRateRedux, 9}, {P::kCrushMix, 0}});
+  p.Touch({0}, {.cutoff = 800});
+  p.Effects({{kDelay, {Patch::Echo(0.375), Patch::Echo(0.5), 34, 18, 1, 3}},
+             Patch::Room(14),
+             Patch::Hall(1.8, 10),
+             Patch::Limit(-8)});
+  p.Level(-2.5);
+  p.Macro(0, "Glint", Patch::In({1}, {{P::kVolume, 0.2}}));
+  p.Macro(1, "Fall", Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.4}}));
+  p.Macro(2, "Space", Patch::Space(0.18));
+  p.Macro(3, "Numbers", Patch::In({0}, {{P::kCrushMix, 0.45}}));
+  p.ModWheel(Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 1}}));
+  p.LastMacros(0.2);
+}
+
 }  // namespace
 
 PresetFolder Plucks() {
-  return {"Plucks", {{"Hand Harp", HandHarp}, {"Lacquer Saw", LacquerSaw}, {"Still Temple", StillTemple}}};
+  return {"Plucks",
+          {{"Falling Numbers", FallingNumbers},
+           {"Hand Harp", HandHarp},
+           {"Lacquer Saw", LacquerSaw},
+           {"River Zither", RiverZither},
+           {"Still Temple", StillTemple}}};
 }

@@ -13,19 +13,19 @@ struct SampleRegister {
   double seconds;
 };
 inline constexpr SampleRegister kSteel[] = {
-    {"Steel Low.wav", 45, 5}, {"Steel Middle.wav", 58, 4.2}, {"Steel High.wav", 71, 3.2}};
+    {"Steel Low.wav", 45, 3.5}, {"Steel Middle.wav", 58, 3}, {"Steel High.wav", 71, 2.2}};
 inline constexpr SampleRegister kNylon[] = {
-    {"Nylon Low.wav", 45, 4}, {"Nylon Middle.wav", 58, 3}, {"Nylon High.wav", 71, 2.2}};
+    {"Nylon Low.wav", 45, 2.9}, {"Nylon Middle.wav", 58, 2.2}, {"Nylon High.wav", 71, 1.7}};
 inline constexpr SampleRegister kWire[] = {
-    {"Wire Low.wav", 41, 4}, {"Wire Middle.wav", 58, 3.2}, {"Wire High.wav", 75, 2}};
+    {"Wire Low.wav", 41, 2.6}, {"Wire Middle.wav", 58, 2.2}, {"Wire High.wav", 75, 1.6}};
 inline constexpr SampleRegister kQuill[] = {
-    {"Quill Low.wav", 41, 4.5}, {"Quill Middle.wav", 58, 3.6}, {"Quill High.wav", 75, 2.4}};
-inline constexpr SampleRegister kZither[] = {{"Zither Low.wav", 48, 6}, {"Zither High.wav", 68, 4.5}};
+    {"Quill Low.wav", 41, 3}, {"Quill Middle.wav", 58, 2.4}, {"Quill High.wav", 75, 1.8}};
+inline constexpr SampleRegister kZither[] = {{"Zither Low.wav", 48, 4}, {"Zither High.wav", 68, 3}};
 inline constexpr SampleRegister kFinger[] = {
-    {"Finger Low.wav", 43, 1.4}, {"Finger Middle.wav", 60, 1}, {"Finger High.wav", 77, 0.7}};
+    {"Finger Low.wav", 43, 1.8}, {"Finger Middle.wav", 60, 1.3}, {"Finger High.wav", 77, 0.9}};
 inline constexpr SampleRegister kTongue[] = {
-    {"Tongue Low.wav", 38, 4}, {"Tongue Middle.wav", 57, 3.4}, {"Tongue High.wav", 76, 2}};
-inline constexpr SampleRegister kPlate[] = {{"Plate Low.wav", 67, 3}, {"Plate High.wav", 86, 2}};
+    {"Tongue Low.wav", 38, 2.6}, {"Tongue Middle.wav", 57, 2.3}, {"Tongue High.wav", 76, 1.6}};
+inline constexpr SampleRegister kPlate[] = {{"Plate Low.wav", 67, 2.2}, {"Plate High.wav", 86, 1.5}};
 inline constexpr SampleRegister kField[] = {{"Field Low.wav", 58, 2.2}, {"Field High.wav", 75, 1.6}};
 
 // One block for each, from the first one on, all with these settings.

@@ -45,12 +45,12 @@ struct Vowel {
 };
 constexpr Vowel kOo{{310, 760, 2250, 3200}, {1, 0.3, 0.05, 0.03}};
 constexpr Vowel kOh{{430, 820, 2400, 3300}, {1, 0.6, 0.09, 0.06}};
-constexpr Vowel kAh{{700, 1130, 2600, 3400}, {1, 0.75, 0.25, 0.17}};
-constexpr Vowel kEh{{530, 1800, 2550, 3500}, {1, 0.55, 0.35, 0.2}};
-constexpr Vowel kEe{{280, 2200, 2950, 3700}, {1, 0.4, 0.35, 0.2}};
+constexpr Vowel kAh{{700, 1130, 2600, 3400}, {1, 0.9, 0.4, 0.3}};
+constexpr Vowel kEh{{530, 1800, 2550, 3500}, {1, 0.9, 0.65, 0.35}};
+constexpr Vowel kEe{{280, 2200, 2950, 3700}, {1, 0.9, 0.8, 0.5}};
 
 double Mouth(const Vowel& vowel, double hz) {
-  double level = 0.012 * std::exp(-hz / 5000);
+  double level = 0.035 * std::exp(-hz / 4000);
   for (int i = 0; i < 4; ++i) level += vowel.level[i] * Resonance(hz, vowel.hz[i], 55 + 0.045 * vowel.hz[i]);
   return level;
 }
@@ -109,8 +109,8 @@ std::vector<FactorySample> MakeStillSamples() {
                  0.3 * Resonance(hz, 800, 200) + 0.65 * Resonance(hz, 1900, 650));
        })},
       {"Body Reed.wav", Still([&](double hz) {
-         return std::exp(-hz / 6500) * (0.12 + Resonance(hz, 520, 190) + 0.75 * Resonance(hz, 1250, 260) +
-                                        0.5 * Resonance(hz, 2700, 600) + 0.2 * Resonance(hz, 4300, 900));
+         return std::exp(-hz / 8000) * (0.09 + Resonance(hz, 470, 130) + 0.5 * Resonance(hz, 1080, 170) +
+                                        0.12 * Resonance(hz, 1900, 300) + 0.42 * Resonance(hz, 3300, 600));
        })},
       {"Body Brass.wav", Still([&](double hz) {
          return std::exp(-hz / 7500) *

@@ -133,8 +133,8 @@ std::vector<FactorySample> MakeStringSamples() {
                      .fall = 0.9,
                      .soft = 2100,
                      .stiff = 0.00002,
-                     .rest = 4.2,
-                     .loss = 7,
+                     .rest = 2.7,
+                     .loss = 5,
                      .body = FiddleBox,
                      .click = 0.1,
                      .clickHz = 1200,
@@ -160,8 +160,8 @@ std::vector<FactorySample> MakeStringSamples() {
                    .magnet = 0.16,
                    .click = 0.5,
                    .clickHz = 2600};
-  std::vector<FactorySample> all = {{"Upright Bass.wav", String(upright, 33, 3.2)},
-                                    {"Picked Bass.wav", String(pick, 33, 4)}};
+  std::vector<FactorySample> all = {{"Upright Bass.wav", String(upright, 33, 2.4)},
+                                    {"Picked Bass.wav", String(pick, 33, 2.6)}};
   const auto add = [&](const Pluck& pluck, std::span<const SampleRegister> registers) {
     for (const SampleRegister& r : registers) all.push_back({r.file, String(pluck, r.key, r.seconds)});
   };

@@ -29,14 +29,14 @@ Samples Tongue(int key, double seconds) {
 
 Samples Plate(int key, double seconds) {
   const double hz = Hz(key), pace = std::pow(2, (key - 72) / 20.0);
-  return Finished(Ring(seconds, {{hz, 1, 1.7 * pace},
-                                 {1.0012 * hz, 0.25, 1.2 * pace},
-                                 {2.76 * hz, 0.1, 5 * pace},
-                                 {4.02 * hz, 0.3, 4.5 * pace},
-                                 {5.4 * hz, 0.12, 11 * pace},
-                                 {9.1 * hz, 0.1, 22 * pace},
-                                 {430, 0.2, 55},
-                                 {1120, 0.13, 80}}));
+  return Finished(Ring(seconds, {{hz, 1, 2.3 * pace},
+                                 {1.0012 * hz, 0.25, 1.5 * pace},
+                                 {2.76 * hz, 0.2, 5 * pace},
+                                 {4.02 * hz, 0.6, 5 * pace},
+                                 {5.4 * hz, 0.22, 11 * pace},
+                                 {9.1 * hz, 0.2, 22 * pace},
+                                 {430, 0.3, 55},
+                                 {1120, 0.2, 80}}));
 }
 
 // The octave and the twelfth are tuned into the steel, and begin to ring a moment after the field was hit.

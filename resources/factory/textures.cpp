@@ -78,7 +78,7 @@ void BowedBridge(Patch& p) {
               {P::kRelease, 1500},
               {P::kVelSens, 52},
               {P::kSendTo, 1}});
-  p.BlendSpectrum(1, 3);
+  p.BlendSpectrum(1, kAdd);
   p.Block(2, {{P::kWaveform, kSine},
               {P::kVolume, 36},
               {P::kOctave, -5},
@@ -231,13 +231,13 @@ void TouchDown(Patch& p) {
   p.SetLfo(1, 0, {.rate = 0.25, .wave = kLfoTriangle, .synced = true, .retrigger = 1, .gain = 0},
            {{P::kVolume, 0.8}});
   p.Effects({{kDist, {12, 0, 0, 45, 92, 30}}, Patch::Hall(7, 38, 45, 1.2), Patch::Limit(-6)});
-  p.Level(-5.5);
+  p.Level(-5.2);
   p.Macro(0, "Dust", Patch::In({1}, {{P::kVolume, 0.12}, {P::kCutoff, 0.15}}));
   p.Macro(1, "Debris", Patch::In({1}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
-  p.Macro(2, "Space", Patch::Space(0.25));
-  p.Macro(3, "Impact", {{Patch::FX(kDist, kDistDrive), 0.3}, {Patch::FX(kDist, kDistMix), 0.3}});
+  p.Macro(2, "Space", Patch::Space(0.2));
+  p.Macro(3, "Impact", {{Patch::FX(kDist, kDistDrive), 0.15}, {Patch::FX(kDist, kDistMix), 0.12}});
   p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.45}, {P::kResonance, 0.3}}));
-  p.LastMacros();
+  p.LastMacros(0.25);
 }
 
 }  // namespace

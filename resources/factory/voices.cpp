@@ -1,23 +1,9 @@
 #include "patch.h"
+#include "players.h"
 
 using P = BlockParam;
 
 namespace {
-
-// A mouth that stands still while the keys wander: it shapes the spectrum of the block that it speaks
-// through.
-void Mouth(Patch& p, int block, int voice, const char* vowel) {
-  p.Sample(block, vowel);
-  p.Block(block, {{P::kVolume, 200},
-                  {P::kSampleLoop, 1},
-                  {P::kKeyTracking, 0},
-                  {P::kSampleBaseNote, 69},
-                  {P::kAttack, 1},
-                  {P::kSustain, 100},
-                  {P::kRelease, 2000},
-                  {P::kSendTo, double(1 << voice)}});
-  p.BlendSpectrum(block, kMultiply);
-}
 
 void Breath(Patch& p, int block, double volume, double attack, double release) {
   p.Sample(block, "Breath Loop.wav");
@@ -47,7 +33,7 @@ void ChoirOfAir(Patch& p) {
               {P::kVelSens, 55}});
   p.Touch({0}, {.cutoff = 900, .reach = 0.55, .keyTrack = 30});
   p.SetLfo(0, 0, {.rate = 4.8, .retrigger = 2, .gain = 25}, {{P::kFine, 0.35}, {P::kVolume, 0.05}});
-  Mouth(p, 1, 0, "Mouth Ah.wav");
+  StandStill(p, 1, "Mouth Ah.wav", {0});
   Breath(p, 2, 10, 260, 900);
   p.Effects({{kChorus, {0.35, 50, 16, 2, 35}}, Patch::Hall(5, 32, 50, 1.1)});
   p.Level(2.9);
@@ -74,7 +60,7 @@ void SleepSinger(Patch& p) {
               {P::kVelSens, 65}});
   p.Touch({0}, {.cutoff = 800, .reach = 0.5, .keyTrack = 30});
   p.SetLfo(0, 0, {.rate = 5.1, .retrigger = 1, .gain = 22}, {{P::kFine, 0.5}, {P::kVolume, 0.1}});
-  Mouth(p, 1, 0, "Mouth Oo.wav");
+  StandStill(p, 1, "Mouth Oo.wav", {0});
   Breath(p, 2, 17, 40, 260);
   p.Effects({{kDelay, {Patch::Echo(1), Patch::Echo(0.75), 35, 14, 1, 3}},
              Patch::Room(16),
@@ -107,7 +93,7 @@ void ThirdVoice(Patch& p) {
                 {P::kVelSens, 50}});
   }
   p.Block(0, {{P::kFilterType, kLowPass}, {P::kCutoff, 2400}, {P::kFilterVelocity, 30}});
-  Mouth(p, 1, 0, "Mouth Oh.wav");
+  StandStill(p, 1, "Mouth Oh.wav", {0});
   p.Block(3, {{P::kFilterType, kBandPass},
               {P::kFilterStyle, kStateVariable},
               {P::kCutoff, 900},
@@ -118,18 +104,99 @@ void ThirdVoice(Patch& p) {
   p.Effects({{kDelay, {Patch::Echo(1.5), Patch::Echo(1), 40, 14, 1, 3}},
              Patch::Hall(5.5, 28, 45, 1.2),
              Patch::Limit(-9)});
-  p.Level(-0.6);
+  p.Level(-4);
   p.Macro(0, "Whistle", Patch::In({3}, {{P::kVolume, 0.06}}));
   p.Macro(1, "Wander", Patch::In({3}, {{P::Lfo(0, P::kLfoGain), 0.5}, {P::Lfo(0, P::kLfoRate), 0.3}}));
   p.Macro(2, "Space", Patch::Space(0.22, 0.16));
   p.Macro(3, "Throat", Patch::In({0}, {{P::kCutoff, 0.15}, {P::kResonance, 0.3}}));
   p.ModWheel(Patch::In({3}, {{P::kCutoff, 0.35}}));
-  p.LastMacros(0.16);
+  p.LastMacros(0.28);
+}
+
+// A choir whose mouth is the wheel: from "oo" over "ah" to "ee". Every key keeps the same throat.
+void WheelOfVowels(Patch& p) {
+  p.Block(0, {{P::kWaveform, kSawUp},
+              {P::kVolume, 50},
+              {P::kUnison, 4},
+              {P::kDetune, 13},
+              {P::kWidth, 90},
+              {P::kAttack, 190},
+              {P::kDecay, 800},
+              {P::kSustain, 90},
+              {P::kRelease, 650},
+              {P::kVelSens, 50}});
+  p.Touch({0}, {.cutoff = 4200, .reach = 0.35, .keyTrack = 30});
+  StandStill(p, 1, "Mouth Oo Ah Ee.wav", {0});
+  // Four cycles of one hundred and sixty.
+  p.Block(1, {{P::kSampleLoop, 2}, {P::kSampleLoopStart, 0.0}, {P::kSampleLoopEnd, 4.0 / 160}});
+  p.Sample(2, "Breath Loop.wav");
+  p.Block(2, {{P::kVolume, 7},
+              {P::kSampleLoop, 1},
+              {P::kSampleStartRandom, 1},
+              {P::kAttack, 120},
+              {P::kSustain, 80},
+              {P::kRelease, 500},
+              {P::kVelSens, 60},
+              {P::kKeyTracking, 0},
+              {P::kSampleBaseNote, 66}});
+  Vibrato(p, {0}, {.rate = 4.9, .depth = 0.25, .swell = 0.35, .gain = 24, .after = 600});
+  p.Effects({{kChorus, {0.4, 40, 14, 2, 25}}, Patch::Room(16), Patch::Hall(3.8, 24)});
+  p.Level(-0.9);
+  p.Macro(0, "Mouth", Patch::In({1}, {{P::kSampleLoopShift, 0.225}}));
+  p.Macro(1, "Crowd", Patch::In({0}, {{P::kDetune, 0.07}, {P::Lfo(0, P::kLfoGain), 0.4}}));
+  p.Macro(2, "Space", Patch::Space(0.2));
+  p.Macro(3, "Breath", Patch::In({2}, {{P::kVolume, 0.08}}));
+  p.ModWheel(Patch::In({1}, {{P::kSampleLoopShift, 0.9}}));
+  p.LastMacros(0.35, 0.2);
+}
+
+// Hold a chord and speak into a microphone: the chord says it. While nobody speaks it hums with closed lips.
+void BorrowedTongue(Patch& p) {
+  p.Block(0, {{P::kWaveform, kSawUp},
+              {P::kVolume, 24},
+              {P::kUnison, 3},
+              {P::kDetune, 12},
+              {P::kWidth, 80},
+              {P::kAttack, 12},
+              {P::kSustain, 100},
+              {P::kRelease, 420},
+              {P::kVelSens, 45},
+              {P::kVocoder, 1},
+              {P::kVocBands, 32},
+              {P::kVocSibilance, 30},
+              {P::kVocLow, 4},
+              {P::kVocMid, 8},
+              {P::kVocHigh, 12},
+              {P::kVocSmooth, 25}});
+  p.Touch({0}, {.cutoff = 5500, .reach = 0.35});
+  p.Block(1, {{P::kWaveform, kSawDown},
+              {P::kVolume, 34},
+              {P::kUnison, 2},
+              {P::kDetune, 9},
+              {P::kWidth, 60},
+              {P::kAttack, 160},
+              {P::kSustain, 90},
+              {P::kRelease, 500},
+              {P::kVelSens, 45}});
+  StandStill(p, 2, "Mouth Oo.wav", {1});
+  p.Effects({{kChorus, {0.35, 40, 12, 2, 25}}, Patch::Room(18), Patch::Hall(2.6, 15)});
+  p.Level(-6.5);
+  p.Macro(0, "Hum", Patch::In({1}, {{P::kVolume, 0.07}}));
+  p.Macro(0, "Hum", Patch::In({0}, {{P::kVolume, -0.05}}));
+  p.Macro(1, "Crowd", Patch::In({0, 1}, {{P::kDetune, 0.06}}));
+  p.Macro(2, "Space", Patch::Space(0.2));
+  p.Macro(3, "Lips", Patch::In({0}, {{P::kCutoff, 0.15}}));
+  p.ModWheel(Patch::In({0}, {{P::kVolume, 0.08}, {P::kVocTrack, 0.3}}));
+  p.LastMacros(0.2);
 }
 
 }  // namespace
 
 PresetFolder Voices() {
   return {"Voices",
-          {{"Choir of Air", ChoirOfAir}, {"Sleep Singer", SleepSinger}, {"Third Voice", ThirdVoice}}};
+          {{"Borrowed Tongue", BorrowedTongue},
+           {"Choir of Air", ChoirOfAir},
+           {"Sleep Singer", SleepSinger},
+           {"Third Voice", ThirdVoice},
+           {"Wheel of Vowels", WheelOfVowels}}};
 }

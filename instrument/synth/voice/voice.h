@@ -107,8 +107,8 @@ class Voice final : public iplug::SynthVoice {
   void ShapeParts(const VoiceRows& rows, int first, int n);
   void BecomeStereo();
   void Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows);
-  void Generate(const BlockPiece& piece, const WaveRequest& request, WavePart* parts, FineWave* fine,
-                float* left, float* right, int first, int n);
+  void Generate(const BlockPiece& piece, const WaveRequest& request, WavePart* parts, FineWave& fine,
+                int stages, float* left, float* right, int first, int n);
   void FilterControls(const BlockPiece& piece, int first, int n, VoiceRows& rows);
   ModValue FilterEnvelope(const BlockPiece& piece, const VoiceRows& rows, Row& row, int first, int n);
   void Cutoff(const BlockPiece& piece, const ModValue& envelope, int first, int n, VoiceRows& rows);

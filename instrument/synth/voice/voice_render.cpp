@@ -354,8 +354,8 @@ void Voice::Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   WaveRequest request;
   request.wave = static_cast<Wave>(mBlock->settings.waveform);
   request.pulseWidth = width.row;
-  const bool fine =
-      (motion.phases || motion.pitches) && mBlock->oscOversampling > 1 && request.wave != Wave::kNoise;
+  const bool moved = (motion.phases || motion.pitches) && request.wave != Wave::kNoise;
+  const int stages = moved ? FineWave::StagesFor(mBlock->oscOversampling) : 0;
   request.drawn = mBlock->drawnWaves[BlockState::kOscillatorWave].Get()->bank.get();
   request.noise = &mRandom;
   rows.filtered = !mRealFilter;
@@ -380,8 +380,7 @@ void Voice::Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
     request.step = motion.Step(side, step, stepRow, n);
     request.offset = motion.Offset(side, phase.Result(), offsetRow, n);
     WavePart* const parts = side ? mRightParts.data() : mParts.data();
-    if (!fine) mFine[side].Stop(parts, count, request.step[0]);
-    Generate(piece, request, parts, fine ? &mFine[side] : nullptr, side ? rows.right : rows.left,
+    Generate(piece, request, parts, mFine[side], stages, side ? rows.right : rows.left,
              rows.stereo && !mSplit ? rows.right.v : nullptr, first, n);
   }
   if (request.wave == Wave::kNoise) {  // as loud in each octave at every sample rate
@@ -394,22 +393,20 @@ void Voice::Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   if (rows.stereo) Rows().Scale(rows.right, -1, n);
 }
 
-void Voice::Generate(const BlockPiece& piece, const WaveRequest& request, WavePart* parts, FineWave* fine,
-                     float* left, float* right, int first, int n) {
-  const auto play = [&](const WaveRequest& request, WavePart* parts, FineWave* fine, float* left,
+void Voice::Generate(const BlockPiece& piece, const WaveRequest& request, WavePart* parts, FineWave& fine,
+                     int stages, float* left, float* right, int first, int n) {
+  const auto play = [&](const WaveRequest& request, WavePart* parts, FineWave& fine, float* left,
                         float* right) {
-    if (fine) return fine->Process(request, parts, mPartCount, left, right, n, !mRendered);
-    GenerateWave(request, parts, mPartCount, left, right, n);
+    fine.Process(request, stages, parts, mPartCount, left, right, n, !mRendered);
   };
   if (request.wave != Wave::kCustom || !mBlock->drawnBefore) return play(request, parts, fine, left, right);
   std::array<WavePart, UnisonShape::kMost> same;
   std::copy_n(parts, mPartCount, same.begin());
   WaveRequest old = request;
   old.drawn = mBlock->drawnBefore->bank.get();
-  FineWave sameFine;
-  if (fine) sameFine = *fine;
+  FineWave sameFine = fine;
   Row before[2];
-  play(old, same.data(), fine ? &sameFine : nullptr, before[0], right ? before[1].v : nullptr);
+  play(old, same.data(), sameFine, before[0], right ? before[1].v : nullptr);
   play(request, parts, fine, left, right);
 
   const Slide& all = mBlock->redrawn;

@@ -1,48 +1,127 @@
 #include "instrument/synth/waves/fine_wave.h"
 
 #include <algorithm>
+#include <bit>
+#include <cmath>
 
 #include "instrument/synth/row_math.h"
+#include "support/dsp/eased.h"
 
 namespace {
 
-constexpr int kMost = 2 * kPieceFrames + 16;  // rows are written in sixteens
-constexpr int kWarmUp = 24;                   // frames until a filter has forgotten where it began
+constexpr int kWarmUp = 24;            // frames until the filters have forgotten where they began
+constexpr int kShortestFade = 16;      // frames
+constexpr float kCatchUp = 1 / 256.f;  // 7 cents
 
-constexpr auto kAhead = static_cast<float>(QuickHalfBand::kDelay);  // of the parts to what is heard
+// Each stage takes half as long as the one before.
+constexpr double Frames(double ofFirstStage, int stages) {
+  return stages > 0 ? ofFirstStage * (2 - 2.0 / (1 << stages)) : 0;
+}
+// By how much the parts are before what is heard, and by how much that is behind the modulators' frames.
+constexpr double Ahead(int stages) {
+  return Frames(QuickHalfBand::kDelay, stages);
+}
+constexpr float Late(int stages) {
+  return static_cast<float>(Frames(QuickHalfBand::kDelay + 2, stages));
+}
+
+void MovePhases(WavePart* parts, int count, double cycles) {
+  for (int k = 0; k < count; ++k) parts[k].phase += ToWavePhase(cycles * parts[k].ratio);
+}
 
 }  // namespace
 
-void FineWave::Control::Spread(const float* row, float* out, int frames, float factor) {
-  float all[kPast + kPieceFrames + 8];
-  std::copy_n(past, kPast, all);
-  std::copy_n(row, frames, all + kPast);
-  Rows().Spread(out, all, factor, frames);
-  std::copy_n(all + frames, kPast, past);
+int FineWave::StagesFor(int oversampling) {
+  return std::min(std::countr_zero(std::bit_floor(static_cast<unsigned>(std::max(oversampling, 1)))),
+                  kMostStages);
+}
+
+void FineWave::Control::Rest(int stage, float value, float factor) {
+  for (; stage < kMostStages; ++stage, value *= factor) std::fill_n(past[stage], kPast, value);
+}
+
+void FineWave::Control::Spread(const float* row, float* out, int frames, int stages, float first,
+                               float others) {
+  for (int s = 0; s < stages; ++s, frames *= 2) {
+    float all[kPast + kRow / 2 + 8];
+    std::copy_n(past[s], kPast, all);
+    std::copy_n(s == 0 ? row : out, frames, all + kPast);
+    Rows().Spread(out, all, s == 0 ? first : others, frames);
+    std::copy_n(all + frames, kPast, past[s]);
+  }
 }
 
 FineWave FineWave::RightSide() const {
   FineWave right = *this;
-  if (mStereo) right.mFilters[0] = mFilters[1];
+  if (mStereo) std::copy_n(mFilters[1], kMostStages, right.mFilters[0]);
   right.mStereo = false;
   return right;
 }
 
-void FineWave::Play(const WaveRequest& request, WavePart* parts, int count, float* left, float* right,
+// The parts know their pitch and gains by frames that are heard.
+void FineWave::Read(const WaveRequest& request, WavePart* parts, int count, float* left, float* right,
                     int frames) {
-  WavePart halves[kMostWaveParts];
+  const float part = 1 / static_cast<float>(request.perFrame);
+  WavePart fine[kMostWaveParts];
   for (int k = 0; k < count; ++k) {
-    halves[k] = parts[k];
-    halves[k].leftStep *= 0.5f;
-    halves[k].rightStep *= 0.5f;
+    fine[k] = parts[k];
+    fine[k].leftStep *= part;
+    fine[k].rightStep *= part;
   }
-  GenerateWave(request, halves, count, left, right, frames);
-  for (int k = 0; k < count; ++k) parts[k].phase = halves[k].phase;
+  GenerateWave(request, fine, count, left, right, frames * request.perFrame);
+  for (int k = 0; k < count; ++k) parts[k].phase = fine[k].phase;
 }
 
-// A new wave waits where it begins.
-void FineWave::Begin(const WaveRequest& request, WavePart* parts, int count, bool stereo) {
-  mEarly = 0;
+// Back to the rate that is heard, in place.
+void FineWave::Join(float* left, float* right, int frames) {
+  for (int s = mStages - 1; s >= 0; --s) {
+    const int results = frames << s;
+    for (int c = 0; c <= (right != nullptr); ++c) {
+      float* const row = c ? right : left;
+      QuickHalfBand filter = mFilters[c][s];
+      for (int i = 0; i < results; ++i) {
+        row[i] = static_cast<float>(filter.Join(row[2 * i], row[2 * i + 1]));
+      }
+      mFilters[c][s] = filter;
+    }
+  }
+}
+
+// What the filters would remember if they had run before.
+void FineWave::WarmUp(const WaveRequest& request, WavePart* parts, int count, bool stereo) {
+  constexpr int kAtOnce = 8;
+  static_assert(kWarmUp % kAtOnce == 0 && kAtOnce << kMostStages <= kRow);
+  float step[kRow + 8], offset[kRow + 8], width[kRow + 8], left[kRow + 8], right[kRow + 8];
+  WaveRequest before = request;
+  before.perFrame = 1 << mStages;
+  std::fill_n(step, kRow + 8, request.step[0] / static_cast<float>(before.perFrame));
+  std::fill_n(offset, kRow + 8, mOffset.past[0][0]);
+  std::fill_n(width, kRow + 8, mWidth.past[0][0]);
+  before.step = step;
+  if (request.offset) before.offset = offset;
+  if (request.pulseWidth) before.pulseWidth = width;
+  MovePhases(parts, count, -kWarmUp * double{request.step[0]});
+  for (int i = 0; i < kWarmUp; i += kAtOnce) {
+    Read(before, parts, count, left, stereo ? right : nullptr, kAtOnce);
+    Join(left, stereo ? right : nullptr, kAtOnce);
+  }
+}
+
+void FineWave::Become(int stages, const WaveRequest& request, WavePart* parts, int count, bool stereo,
+                      bool begins) {
+  const bool runs = mStages > 0;
+  mOffset.Rest(mStages, runs ? mOffset.past[0][kPast - 1] : request.offset ? request.offset[0] : 0);
+  mWidth.Rest(mStages, runs ? mWidth.past[0][kPast - 1] : request.pulseWidth ? request.pulseWidth[0] : 0.5f);
+  if (!begins) {
+    mStep.Rest(mStages, std::ldexp(request.step[0], -mStages), 0.5f);
+    MovePhases(parts, count, (Ahead(stages) - Ahead(mStages)) * double{request.step[0]});
+    mEarly += Late(stages) - Late(mStages);
+    mStages = stages;
+    if (stages > 0) WarmUp(request, parts, count, stereo);
+    return;
+  }
+  mStages = stages;
+  // A new wave waits where it begins.
   mStep = {};
   const float still[8] = {};
   float left[8], right[8];
@@ -51,76 +130,63 @@ void FineWave::Begin(const WaveRequest& request, WavePart* parts, int count, boo
   WaveRequest first = request;
   first.step = still;
   GenerateWave(first, same, count, left, stereo ? right : nullptr, 1);
-  mFilters[0].Fill(left[0]);
-  if (stereo) mFilters[1].Fill(right[0]);
+  for (QuickHalfBand& filter : mFilters[0]) filter.Fill(left[0]);
+  for (QuickHalfBand& filter : mFilters[1]) filter.Fill(stereo ? right[0] : left[0]);
 }
 
-// What the filter would remember if it had run before.
-void FineWave::GoOn(const WaveRequest& request, WavePart* parts, int count, bool stereo) {
-  mEarly = kAhead + 2;
-  constexpr int kRow = 2 * kWarmUp + 8;
-  const float perFrame = request.step[0];
-  std::fill_n(mStep.past, kPast, perFrame);
-  float step[kRow], offset[kRow], width[kRow], left[kRow], right[kRow];
-  std::fill_n(step, kRow, 0.5f * perFrame);
-  std::fill_n(offset, kRow, mOffset.past[0]);
-  std::fill_n(width, kRow, mWidth.past[0]);
-  WaveRequest before = request;
-  before.step = step;
-  if (request.offset) before.offset = offset;
-  if (request.pulseWidth) before.pulseWidth = width;
-  before.perFrame = 2;
-  for (int k = 0; k < count; ++k) {
-    parts[k].phase += ToWavePhase((kAhead - kWarmUp) * double{perFrame} * parts[k].ratio);
-  }
-  Play(before, parts, count, left, stereo ? right : nullptr, 2 * kWarmUp);
-  for (int c = 0; c <= stereo; ++c) {
-    const float* const sound = c ? right : left;
-    for (int i = 0; i < 2 * kWarmUp; i += 2) mFilters[c].Join(sound[i], sound[i + 1]);
-  }
-}
+void FineWave::Play(const WaveRequest& request, WavePart* parts, int count, float* left, float* right,
+                    int frames) {
+  if (mStages == 0) return GenerateWave(request, parts, count, left, right, frames);
+  if (right && !mStereo) std::copy_n(mFilters[0], kMostStages, mFilters[1]);
+  mStereo = right != nullptr;
 
-void FineWave::Stop(WavePart* parts, int count, float step) {
-  if (!mRuns) return;
-  mRuns = false;
-  for (int k = 0; k < count; ++k) parts[k].phase -= ToWavePhase(kAhead * double{step} * parts[k].ratio);
-}
-
-void FineWave::Process(const WaveRequest& request, WavePart* parts, int count, float* left, float* right,
-                       int frames, bool begins) {
-  const bool stereo = right != nullptr;
-  if (!mRuns) {
-    std::fill_n(mOffset.past, kPast, request.offset ? request.offset[0] : 0);
-    std::fill_n(mWidth.past, kPast, request.pulseWidth ? request.pulseWidth[0] : 0.5f);
-    begins ? Begin(request, parts, count, stereo) : GoOn(request, parts, count, stereo);
-  } else if (stereo && !mStereo) {
-    mFilters[1] = mFilters[0];
-  }
-  mRuns = true;
-  mStereo = stereo;
-
-  float step[kMost], offset[kMost], width[kMost], sound[2][kMost];
-  WaveRequest fine = request;
-  const float pace = mEarly > 0 ? 0.5f * (1 - kCatchUp) : 0.5f;
-  mEarly -= kCatchUp * static_cast<float>(frames);
-  mStep.Spread(request.step, step, frames, pace);
-  fine.step = step;
-  fine.perFrame = 2;
-  if (request.offset) {
-    mOffset.Spread(request.offset, offset, frames);
-    fine.offset = offset;
-  }
-  if (request.pulseWidth) {
-    mWidth.Spread(request.pulseWidth, width, frames);
-    fine.pulseWidth = width;
-  }
-  Play(fine, parts, count, sound[0], right ? sound[1] : nullptr, 2 * frames);
-  for (int k = 0; k < count; ++k) parts[k].MoveGains(frames);
-
-  for (int c = 0; c <= stereo; ++c) {
-    float* const out = c ? right : left;
-    for (int i = 0; i < frames; ++i) {
-      out[i] = static_cast<float>(mFilters[c].Join(sound[c][2 * i], sound[c][2 * i + 1]));
+  const float catchUp = std::clamp(mEarly / static_cast<float>(frames), -kCatchUp, kCatchUp);
+  mEarly -= catchUp * static_cast<float>(frames);
+  float step[kRow + 8], offset[kRow + 8], width[kRow + 8], sound[2][kRow + 8];
+  WaveRequest coarse = request, fine = request;
+  fine.perFrame = 1 << mStages;
+  const int atOnce = kRow >> mStages;
+  for (int i = 0; i < frames; i += atOnce) {
+    const int n = std::min(atOnce, frames - i);
+    mStep.Spread(coarse.step, step, n, mStages, 0.5f * (1 - catchUp), 0.5f);
+    fine.step = step;
+    if (request.offset) {
+      mOffset.Spread(coarse.offset, offset, n, mStages);
+      fine.offset = offset;
+    } else {
+      mOffset.Rest(0, 0);
     }
+    if (request.pulseWidth) {
+      mWidth.Spread(coarse.pulseWidth, width, n, mStages);
+      fine.pulseWidth = width;
+    } else {
+      mWidth.Rest(0, 0.5f);
+    }
+    Read(fine, parts, count, sound[0], right ? sound[1] : nullptr, n);
+    Join(sound[0], right ? sound[1] : nullptr, n);
+    std::copy_n(sound[0], n, left + i);
+    if (right) std::copy_n(sound[1], n, right + i);
+    for (int k = 0; k < count; ++k) parts[k].MoveGains(n);
+    coarse.Advance(n);
+  }
+}
+
+void FineWave::Process(const WaveRequest& request, int stages, WavePart* parts, int count, float* left,
+                       float* right, int frames, bool begins) {
+  if (stages != mStages && begins) Become(stages, request, parts, count, right, true);
+  if (stages == mStages || frames < kShortestFade) {
+    return Play(request, parts, count, left, right, frames);
+  }
+  FineWave old = *this;
+  WavePart same[kMostWaveParts];
+  std::copy_n(parts, count, same);
+  Row before[2];
+  old.Play(request, same, count, before[0], right ? before[1].v : nullptr, frames);
+  Become(stages, request, parts, count, right, false);
+  Play(request, parts, count, left, right, frames);
+  for (int i = 0; i < frames; ++i) {
+    const float rest = 1 - Eased(static_cast<float>(i + 1) / static_cast<float>(frames));
+    left[i] += rest * (before[0][i] - left[i]);
+    if (right) right[i] += rest * (before[1][i] - right[i]);
   }
 }

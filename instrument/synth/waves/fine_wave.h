@@ -4,40 +4,51 @@
 #include "instrument/synth/waves/wave_generator.h"
 #include "support/dsp/quick_half_band.h"
 
-// Plays waves whose phase or pitch is modulated: twice for each frame, led in a smooth curve through the
-// modulator's frames, and without the new harmonics that lie above hearing. All of it comes three frames
-// late. A held note that begins to be modulated goes on without a jump, and falls behind unheard. One for
-// each signal of a voice.
+// Plays waves whose phase or pitch is modulated: several times for each frame, led in a smooth curve through
+// the modulator's frames, and without the new harmonics that lie above hearing. Each doubling is a stage of
+// its own, from the modulator up to the wave and back down to what is heard. With one stage all of it comes
+// three frames late, with four of them five and a half. A held note that begins to be modulated goes on
+// without a jump, and falls behind unheard. One for each signal of a voice.
 class FineWave {
  public:
-  void Reset() { mRuns = false; }
-  bool Runs() const { return mRuns; }
+  static constexpr int kMostStages = 4;
+  // For x2 to x16; none for x1.
+  static int StagesFor(int oversampling);
+
+  void Reset() {
+    mStages = 0;
+    mEarly = 0;
+  }
   // The right channel goes on by itself, in another one.
   FineWave RightSide() const;
 
-  // As GenerateWave, for up to kPieceFrames. `begins`: nothing was heard before.
-  void Process(const WaveRequest& request, WavePart* parts, int count, float* left, float* right, int frames,
-               bool begins);
-  // Hands the parts back to GenerateWave.
-  void Stop(WavePart* parts, int count, float step);
+  // As GenerateWave, for up to kPieceFrames; without stages it is nothing else. `begins`: nothing was heard
+  // before. Otherwise another number of stages fades in, as soon as there are frames enough for it.
+  void Process(const WaveRequest& request, int stages, WavePart* parts, int count, float* left, float* right,
+               int frames, bool begins);
 
  private:
-  static constexpr int kPast = 3;               // of the modulator
-  static constexpr float kCatchUp = 1 / 256.f;  // 7 cents
+  static constexpr int kPast = 3;                // of the modulator
+  static constexpr int kRow = 2 * kPieceFrames;  // the most that is read at once
 
   struct Control {
-    float past[kPast] = {};
-    // The row, two frames late, with what lies between its frames.
-    void Spread(const float* row, float* out, int frames, float factor = 1);
+    float past[kMostStages][kPast] = {};
+    // As if it had rested at a value, in all stages from one on. Each multiplies it.
+    void Rest(int stage, float value, float factor = 1);
+    // The row, late by two frames of each stage, with what lies between its frames. Each
+    // multiplies it.
+    void Spread(const float* row, float* out, int frames, int stages, float first = 1, float others = 1);
   };
 
-  void Begin(const WaveRequest& request, WavePart* parts, int count, bool stereo);
-  void GoOn(const WaveRequest& request, WavePart* parts, int count, bool stereo);
-  static void Play(const WaveRequest& request, WavePart* parts, int count, float* left, float* right,
-                   int frames);
+  void Become(int stages, const WaveRequest& request, WavePart* parts, int count, bool stereo, bool begins);
+  void WarmUp(const WaveRequest& request, WavePart* parts, int count, bool stereo);
+  void Play(const WaveRequest& request, WavePart* parts, int count, float* left, float* right, int frames);
+  void Read(const WaveRequest& request, WavePart* parts, int count, float* left, float* right, int frames);
+  void Join(float* left, float* right, int frames);
 
-  bool mRuns = false, mStereo = false;
+  int mStages = 0;
+  bool mStereo = false;
   float mEarly = 0;  // frames by which the wave is before its modulators
   Control mStep, mOffset, mWidth;
-  QuickHalfBand mFilters[2];
+  QuickHalfBand mFilters[2][kMostStages];  // the first one gives what is heard
 };

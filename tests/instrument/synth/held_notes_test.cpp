@@ -178,6 +178,27 @@ TEST(HeldNotes, TakeOtherSettingsWithoutAClick) {
   }
 }
 
+TEST(HeldNotes, AreReadMoreFinelyWithoutAClick) {
+  for (const int way : {P::kDFM, P::kAFM}) {
+    Player p;
+    p.Set(1, P::kOscOn, 1);
+    for (const int block : {0, 1}) p.Set(block, P::kSustain, 100);
+    p.Set(0, P::kSendTo, 2);
+    p.Set(0, way, 1);
+    p.Play(128);
+    p.MakeRoom();
+    for (const int block : {0, 1}) p.On(45, p.now, block, 40);
+    p.Play(24000);
+    for (const int factor : {4, 16, 2, 8, 1, 16, 1, 2}) {
+      const double click = ClickOf(p, 1, [&] {
+        for (const int block : {0, 1}) p.engine.Block(block).SetOversampling(factor, 2);
+      });
+      EXPECT_LT(click, -80) << "parameter " << way << ", x" << factor;
+      p.Play(9600);
+    }
+  }
+}
+
 // Whoever draws while a key is held hears the wave change, and nothing beside it.
 TEST(HeldNotes, FollowAWaveThatIsDrawnWithoutABuzz) {
   Player p;

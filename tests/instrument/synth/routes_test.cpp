@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
 #include <numbers>
 
@@ -60,32 +61,36 @@ TEST(Routes, EachNoteIsModulatedByItsOwnKeyPress) {
   }
 }
 
-// New harmonics that lie above hearing must not come back down.
+// New harmonics that lie above hearing must not come back down. Each step of the setting is cleaner.
 TEST(Routes, AModulatedWaveStaysClean) {
   struct Case {
     int key;
-    double depth, noise;
+    double depth;
+    std::array<double, 4> noise;  // x2, x4, x8, x16
   };
-  for (const Case& c : {Case{69, 50, -70}, {69, 100, -60}, {93, 50, -45}}) {
-    double loudness[2];
-    for (const int oversampling : {1, 2}) {
+  for (const Case& c : {Case{69, 50, {-80, -100, -110, -120}},
+                        {81, 50, {-67, -83, -96, -103}},
+                        {93, 50, {-55, -67, -78, -82}},
+                        {69, 100, {-64, -81, -94, -107}}}) {
+    double plain = 0;
+    for (int step = 0; step <= 4; ++step) {
       Player p;
       Connect(p, {"DFM", P::kDFM, 1});
       p.Set(0, P::kDFMGain, c.depth);
       p.Set(1, P::kWaveform, 2);
       for (const int block : {0, 1}) {
-        p.engine.Block(block).SetOversampling(oversampling, 2);
+        p.engine.Block(block).SetOversampling(1 << step, 2);
         p.Set(block, P::kRetrigger, 1);
         p.On(c.key, p.now, block, 40);
       }
       p.Play(9600, 1);
       const Spectrum spectrum(p.Play(kSpectrum, 1), kRate);
-      const double hertz = Hertz(c.key), loudest = loudness[oversampling - 1] = spectrum.Loudest(20, 6000);
-      if (oversampling == 2) {
-        EXPECT_LT(spectrum.LoudestBesideHarmonics(hertz, 20, 20000) - loudest, c.noise) << c.key;
-      }
+      const double loudest = spectrum.Loudest(20, 6000);
+      if (step == 0) plain = loudest;
+      EXPECT_NEAR(loudest, plain, 1) << c.key;
+      const double noise = spectrum.LoudestBesideHarmonics(Hertz(c.key), 20, 20000) - loudest;
+      EXPECT_LT(noise, step == 0 ? 0 : c.noise[step - 1]) << c.key << " x" << (1 << step);
     }
-    EXPECT_NEAR(loudness[0], loudness[1], 1) << c.key;
   }
 }
 

@@ -37,10 +37,21 @@ add_library(velmora_flags INTERFACE)
 target_compile_features(velmora_flags INTERFACE cxx_std_20)
 target_compile_options(velmora_flags INTERFACE
   -Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers
-  # Safe for non-finite numbers, unlike -ffast-math; the last one gives equal sums on every processor.
+  # Safe for non-finite numbers, unlike -ffast-math; the last one gives equal sums on nearly every processor.
   -fno-math-errno -fno-trapping-math -ffp-contract=off)
 if(CMAKE_CXX_COMPILER_ID MATCHES Clang)
   target_link_libraries(velmora_flags INTERFACE atomic)  # where it calls functions that GCC writes out
+endif()
+# What musicians get is optimised as one whole. Other projects may link its libraries in their own way: for them
+# these hold ordinary code, too.
+if(CMAKE_BUILD_TYPE STREQUAL Release OR CMAKE_CONFIGURATION_TYPES)
+  include(CheckIPOSupported)
+  check_ipo_supported(RESULT together OUTPUT unused LANGUAGES CXX)
+  set(CMAKE_INTERPROCEDURAL_OPTIMIZATION_RELEASE ${together})
+  target_compile_options(velmora_flags INTERFACE $<$<CONFIG:Release>:-fno-semantic-interposition>)
+  if(together AND NOT VELMORA_TOP_LEVEL AND CMAKE_CXX_COMPILER_ID STREQUAL GNU)
+    target_compile_options(velmora_flags INTERFACE $<$<CONFIG:Release>:-ffat-lto-objects>)
+  endif()
 endif()
 if(VELMORA_SANITIZE)
   target_compile_options(velmora_flags INTERFACE -fsanitize=${VELMORA_SANITIZE} -fno-omit-frame-pointer
@@ -147,10 +158,14 @@ function(velmora_instruction_sets)
       if(source MATCHES "_avx512[.]cpp$")
         list(APPEND instructions -mavx512f -mavx512dq)
       endif()
+      # Most of a voice: what is multiplied and added there at once costs half.
+      if(source MATCHES "/(filter|wave|row_math)_avx[0-9]+[.]cpp$")
+        list(APPEND instructions -mfma -ffp-contract=fast)
+      endif()
       set_property(SOURCE ${source} APPEND PROPERTY COMPILE_OPTIONS ${instructions})
       set_property(SOURCE ${source} PROPERTY SKIP_PRECOMPILE_HEADERS ON)
     endif()
-    # They hold a function for AVX2 of their own. What is multiplied and added there at once costs half.
+    # They hold a function for AVX2 of their own, which does the same.
     if(source MATCHES "/units/(reverb|mod_delay)[.]cpp$" AND CMAKE_SYSTEM_PROCESSOR MATCHES "x86_64|AMD64")
       set_property(SOURCE ${source} APPEND PROPERTY COMPILE_OPTIONS -ffp-contract=fast)
       set_property(SOURCE ${source} PROPERTY SKIP_PRECOMPILE_HEADERS ON)

@@ -128,7 +128,8 @@ BlendModeButton::BlendModeButton(Host& host, const BlockServices& blocks, const 
 
 void BlendModeButton::OnMouseDown(float, float, const IMouseMod& mod) {
   if (mod.IsTouch()) mHost.hovered = WhatItIs();  // its fader comes
-  Graphics()->CreatePopupMenu(*this, mMenu.Open(*Graphics(), mHost.ReachesAllBlocks(mod), mRECT), mRECT);
+  Graphics()->CreatePopupMenu(*this, mMenu.Open(*Graphics(), mHost.ReachesAllBlocks(mod), WithName(mRECT)),
+                              mRECT);
 }
 
 void BlendModeButton::OnPopupMenuPreview(IPopupMenu* menu, int) {
@@ -156,7 +157,7 @@ void BlendModeButton::OnMouseWheel(float, float, const IMouseMod& mod, float d) 
                       blended = Blending(routes, mHost.ReachesAllBlocks(mod) ? 0xFF : 1u << mBlock);
   if (value <= 0 || blended == routes) return Change(value, mod);
   const EditGesture edit(*Delegate(), GetParamIdx());
-  if (EditRoutes(mHost, *Graphics(), routes, blended, mRECT)) Change(value, mod);
+  if (EditRoutes(mHost, *Graphics(), routes, blended, WithName(mRECT))) Change(value, mod);
 }
 
 bool BlendModeButton::IsDirty() {

@@ -80,16 +80,16 @@ bool Velmora_GetDynamicIslandFormattingEnabled() {
 }
 
 int Velmora_GetLogoControlTag() {
-  return Tag::kLogo;
+  return editor::Tag::kLogo;
 }
 int Velmora_GetScaleControlTag() {
   return blocks::ScaleMenuButton::kTag;
 }
 int Velmora_GetMidiSeqButtonControlTag() {
-  return Tag::kSong;
+  return editor::Tag::kSong;
 }
 int Velmora_GetUnfocusControlTag() {
-  return Tag::kUnfocus;
+  return editor::Tag::kUnfocus;
 }
 int Velmora_GetMobileKeyboardControlTag() {
   return 2;
@@ -101,13 +101,13 @@ int Velmora_GetVideoOverlayTag() {
   return 42;
 }
 int Velmora_GetRoutingMatrixOverlayTag() {
-  return IsOpen(CardId::kSong) ? Velmora_GetMidiSeqOverlayTag() : Tag::kRoutingCard;
+  return IsOpen(CardId::kSong) ? Velmora_GetMidiSeqOverlayTag() : editor::Tag::kRoutingCard;
 }
 int Velmora_GetMidiSeqOverlayTag() {
-  return Tag::kSongCard;
+  return editor::Tag::kSongCard;
 }
 int Velmora_GetLinkMatrixOverlayTag() {
-  return Tag::kLinksCard;
+  return editor::Tag::kLinksCard;
 }
 
 bool Velmora_GetFXOverlayRects(float* left, float* top, float* right, float* bottom, float* closeLeft,

@@ -1,3 +1,5 @@
+#include <malloc.h>
+
 #include <algorithm>
 #include <chrono>
 #include <csignal>
@@ -80,6 +82,7 @@ void RunWindow(const std::function<void()>& idle, Velmora& velmora, bool& leaves
 }  // namespace
 
 int main(int argc, char** argv) {
+  mallopt(M_MMAP_THRESHOLD, 512 * 1024);  // otherwise the memory of pictures stays with the program
   if (AsksForHelp(argc, argv)) {
     std::printf("Usage: velmora [FILE]...\nOpens Velmora with these sounds, samples, pictures or films.\n");
     return 0;

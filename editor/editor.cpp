@@ -325,11 +325,6 @@ void Editor::AskWhereToSave(const std::string& name, const std::string& folder, 
       [then = std::move(then)](const std::string& path, const std::string&) { then(path); });
 }
 
-void Editor::AskToDeleteTake(std::function<void(bool yes)> then) {
-  mGraphics.ShowMessageBox("Delete this recording? It isn't saved anywhere else.", "Export Video", kMB_YESNO,
-                           [then = std::move(then)](EMsgBoxResult result) { then(result == kYES); });
-}
-
 VideoSampleOverlay* Editor::FilmPanel() const {
   return static_cast<VideoSampleOverlay*>(mDesk->cards.Find(CardId::kFilms));
 }

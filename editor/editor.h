@@ -41,7 +41,6 @@ class Editor final : public IEditorLink, public IFilmEditorLink {
   void ShowMessage(const std::string& caption, const std::string& text) override;
   void AskWhereToSave(const std::string& name, const std::string& folder, const std::string& ending,
                       std::function<void(const std::string& path)> then) override;
-  void AskToDeleteTake(std::function<void(bool yes)> then) override;
   void OnNotice(Notice notice, int block) override;
   double VideoSynthShape() const override;
   void OnIdle() override;

@@ -24,6 +24,18 @@ constexpr size_t kBufferSize = 64 * 1024;
 constexpr uint64_t kPage = 4096;
 constexpr size_t kLongestName = 255;  // of most file systems, in bytes
 
+// A large file goes to the disk while it grows. Otherwise all of it would at the end, when somebody waits.
+void WriteBehind(int file, uint64_t before, uint64_t now) {
+  constexpr uint64_t kPiece = 8 << 20;
+  const auto begin = static_cast<off_t>(before / kPiece * kPiece),
+             end = static_cast<off_t>(now / kPiece * kPiece);
+  if (begin == end) return;
+  sync_file_range(file, begin, end - begin, SYNC_FILE_RANGE_WRITE);
+  if (begin < static_cast<off_t>(kPiece)) return;
+  constexpr unsigned kWait = SYNC_FILE_RANGE_WAIT_BEFORE | SYNC_FILE_RANGE_WRITE | SYNC_FILE_RANGE_WAIT_AFTER;
+  sync_file_range(file, begin - static_cast<off_t>(kPiece), kPiece, kWait);
+}
+
 }  // namespace
 
 std::string FileError(const char* what, const fs::path& path, int code) {
@@ -129,7 +141,7 @@ bool SafeFile::Append(const char* data, size_t size) {
   } else if (size > 0 && ftruncate(mFile, static_cast<off_t>(end)) != 0) {
     return Fail(errno);
   }
-  mSize = end;
+  WriteBehind(mFile, std::exchange(mSize, end), end);
   return true;
 }
 

@@ -1,56 +1,118 @@
 #include "editor/films/film_recorder.h"
 
 #include <ctime>
+#include <set>
+#include <system_error>
+#include <utility>
+
+#include "support/lasting_file.h"
+
+namespace fs = std::filesystem;
 
 namespace editor {
 namespace {
+
+constexpr const char* kName = "sampled_video_";
 
 std::string FileName() {
   const std::time_t now = std::time(nullptr);
   std::tm local{};
   localtime_r(&now, &local);
   char text[64];
-  std::strftime(text, sizeof(text), "sampled_video_%Y%m%d_%H%M%S.mp4", &local);
-  return text;
+  std::strftime(text, sizeof(text), "%Y%m%d_%H%M%S.mp4", &local);
+  return std::string(kName) + text;
 }
 
 }  // namespace
 
 FilmRecorder::~FilmRecorder() {
-  if (Now() == State::kRecording) mServices.EndTake();
+  if (!mTake) return;
+  mServices.EndTake();
+  Feed();
+}
+
+std::optional<FilmRecorder::Work> FilmRecorder::Now() const {
+  if (mTake) return std::nullopt;
+  if (mCopy) return Work{Work::kWritesFilm, mCopy->Progress()};
+  if (mSaver.IsSaving()) return Work{Work::kSaves, mSaver.Progress()};
+  return std::nullopt;
+}
+
+void FilmRecorder::Resume() {
+  TakeUpWhatIsLeft();
+  std::error_code error;
+  std::set<fs::path> films;
+  for (fs::directory_iterator entry(mServices.TakeFolder(), error), end; !error && entry != end;
+       entry.increment(error)) {
+    const std::string name = entry->path().filename().string();
+    if (name.starts_with(kName) && name.ends_with(".mp4")) films.insert(entry->path());
+  }
+  if (!films.empty()) mSaver.OfferFilm(*films.begin());  // one at a start
+}
+
+void FilmRecorder::TakeUpWhatIsLeft() {
+  for (const fs::path& left : LastingFile::FindLeft(mServices.TakeFolder())) {
+    const auto take = std::make_shared<FilmTake>();
+    std::error_code ignored;
+    if (!take->OpenLeft(left)) continue;
+    const bool hasFilm = fs::exists(take->Target(), ignored);  // which was whole when the program ended
+    take->Frames() == 0 || hasFilm ? take->Remove() : mWaiting.push_back(take);
+  }
 }
 
 void FilmRecorder::Start(int block) {
-  if (Now() != State::kIdle) return;
+  if (IsRecording()) return;
   mFilm = mServices.FilmOf(block);
-  if (mFilm.path.empty()) return;
-  auto take = std::make_unique<FilmTake>();
-  std::string error;
-  if (!take->Begin(mFilm, mServices.SampleRate(), mServices.TakeFolder(), error))
-    return mServices.Tell("Could not create temporary video storage. " + error);
-  if (!mServices.BeginTake(block)) return;
+  if (mFilm.path.empty() || !Begin()) return;
+  if (!mServices.BeginTake(block)) {
+    mTake->Remove();
+    mTake = nullptr;
+    return;
+  }
   mBlock = block;
-  mTake = std::move(take);
+  if (mCopy) mCopy->Rest(true);
+}
+
+bool FilmRecorder::Begin() {
+  const auto take = std::make_shared<FilmTake>();
+  std::string error;
+  if (take->Begin(mFilm, mServices.SampleRate(), mServices.TakeFolder() / FileName(), error)) {
+    mTake = take;
+    return true;
+  }
+  mServices.Tell("Could not create temporary video storage. " + error);
+  return false;
+}
+
+void FilmRecorder::End() {
+  mServices.EndTake();
+  mBlock = -1;
+  if (mCopy) mCopy->Rest(false);
 }
 
 void FilmRecorder::Stop() {
-  if (Now() != State::kRecording) return;
-  mServices.EndTake();
+  if (!IsRecording()) return;
+  End();
   Feed();
-  mTarget = FreePath(mServices.TakeFolder() / FileName());
-  mCopy = std::make_unique<FilmCopy>(mTake->PlanFor(mTarget));
+  mWaiting.push_back(std::exchange(mTake, nullptr));
+  TakeUpWhatIsLeft();
 }
 
 void FilmRecorder::Update() {
-  if (Now() == State::kRecording) {
-    if (!Feed()) {
-      mServices.Tell("The disk is full. The take ends here.");
-      Stop();
-    } else if (mServices.FilmOf(mBlock) != mFilm) {
-      Stop();
-    }
-  } else if (mCopy && mCopy->HasEnded()) {
-    EndExport();
+  mSaver.Update();
+  if (!IsRecording()) {
+    if (mCopy && mCopy->HasEnded()) EndFilm();
+    if (!mCopy && !mWaiting.empty()) WriteNextFilm();
+    return;
+  }
+  if (!Feed()) {
+    End();
+    mSaver.OfferSound(std::exchange(mTake, nullptr), "The disk is full. The take ends here.");
+  } else if (mServices.FilmOf(mBlock) != mFilm) {
+    Stop();
+  } else if (mServices.SampleRate() != mTake->SampleRate()) {
+    mWaiting.push_back(std::exchange(mTake, nullptr));
+    if (!Begin()) End();
   }
 }
 
@@ -59,12 +121,25 @@ bool FilmRecorder::Feed() {
   return mTake->Add(mSamples, mPlaces, mServices.PlaceOf(mBlock));
 }
 
-void FilmRecorder::EndExport() {
+void FilmRecorder::WriteNextFilm() {
+  const FilmTake& take = *mWaiting.front();
+  if (take.Frames() > 0) {
+    mCopy = std::make_unique<FilmCopy>(take.PlanForFilm());
+    return;
+  }
+  mWaiting.front()->Remove();
+  mWaiting.pop_front();
+}
+
+void FilmRecorder::EndFilm() {
   const std::string error = mCopy->Error();
   mCopy = nullptr;
-  mTake = nullptr;
-  mBlock = -1;
-  error.empty() ? mServices.OfferTake(mTarget) : mServices.Tell(error);
+  const std::shared_ptr<FilmTake> take = std::move(mWaiting.front());
+  mWaiting.pop_front();
+  if (!error.empty()) return mSaver.OfferSound(take, error);
+  const fs::path film = take->Target();
+  take->Remove();
+  mSaver.OfferFilm(film);
 }
 
 }  // namespace editor

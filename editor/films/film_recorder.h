@@ -1,43 +1,59 @@
 #pragma once
 
+#include <deque>
 #include <memory>
+#include <optional>
 #include <string>
+#include <vector>
 
 #include "editor/films/film_services.h"
 #include "editor/films/film_take.h"
+#include "editor/films/take_saver.h"
 
 namespace editor {
 
-// Records a take with a block's film and makes an MP4 of it, which is then offered to the user. Playing goes
-// on all the while. [UI thread]
+// Records takes with a block's film and makes an MP4 of each, one after the other, which is then offered to
+// the user. Playing goes on all the while, and so does recording: nothing is written while a take is
+// recorded. A take stays on the disk until its film is whole. [UI thread]
 class FilmRecorder {
  public:
-  explicit FilmRecorder(FilmServices& services) : mServices(services) {}
+  explicit FilmRecorder(FilmServices& services) : mServices(services), mSaver(services) {}
   ~FilmRecorder();
 
-  enum class State { kIdle, kRecording, kExporting };
-  State Now() const { return mCopy ? State::kExporting : mTake ? State::kRecording : State::kIdle; }
-  int Block() const { return mBlock; }  // of the take; -1 without any
+  bool IsRecording() const { return mTake != nullptr; }
+  int Block() const { return mBlock; }  // that is recorded; -1 without any
   double Seconds() const { return mTake ? mTake->Seconds() : 0; }
-  float Progress() const { return mCopy ? mCopy->Progress() : 0; }  // of the export
+  // What else goes on, between takes.
+  struct Work {
+    enum Kind { kWritesFilm, kSaves } kind;
+    float done;  // 0 to 1
+  };
+  std::optional<Work> Now() const;
 
+  // Brings back what an earlier window left: takes without a film, and a film that nobody has saved yet.
+  void Resume();
   void Start(int block);
   void Stop();
   // Often enough: what is heard waits for a few seconds only. A take also ends when the block plays another
-  // film, and what was played until then is kept.
+  // film, and what was played until then is kept. When the device changes its rate, the next one begins.
   void Update();
 
  private:
+  bool Begin();
+  void End();
   bool Feed();
-  void EndExport();
+  void TakeUpWhatIsLeft();
+  void WriteNextFilm();
+  void EndFilm();
 
   FilmServices& mServices;
   int mBlock = -1;
   FilmFollower::Film mFilm;
-  std::unique_ptr<FilmTake> mTake;
-  std::unique_ptr<FilmCopy> mCopy;  // ends before the take
-  std::filesystem::path mTarget;
+  std::shared_ptr<FilmTake> mTake;                 // that is recorded
+  std::deque<std::shared_ptr<FilmTake>> mWaiting;  // for their films; that of the first is written
+  std::unique_ptr<FilmCopy> mCopy;                 // ends before the take
   std::vector<float> mSamples, mPlaces;
+  TakeSaver mSaver;
 };
 
 }  // namespace editor

@@ -60,13 +60,17 @@ class FilmServices {
   // --- Takes: the output and the block's place in its film, as long as one is recorded.
   virtual bool BeginTake(int block) = 0;
   virtual void EndTake() = 0;
-  // What has come since the last call; a place of -1 stands for rest.
+  // What has come since the last call, and before the rate that SampleRate gives now; a place of -1 stands
+  // for rest.
   virtual void DrainTake(std::vector<float>& samples, std::vector<float>& places) = 0;
   virtual std::filesystem::path TakeFolder() const = 0;
-  virtual void OfferTake(const std::filesystem::path& film) = 0;  // asks where to save it
-  // Those that were finished when nobody could be asked any more.
-  virtual void OfferOldTakes() = 0;
+
+  // --- Dialogs. They answer later, and never when the window closes before.
   virtual void Tell(const std::string& text) = 0;
+  virtual void Ask(const std::string& question, std::function<void(bool yes)> then) = 0;
+  // Gives the whole path with its ending, empty when the user doesn't want to.
+  virtual void AskWhereToSave(const std::string& name, const std::string& ending,
+                              std::function<void(const std::filesystem::path& target)> then) = 0;
 };
 
 }  // namespace editor

@@ -79,9 +79,9 @@ void VideoSampleOverlay::OnClose() {
 }
 
 void VideoSampleOverlay::OnIdle() {
-  if (!std::exchange(mHasAsked, true)) mServices.OfferOldTakes();
+  if (!std::exchange(mHasResumed, true)) mRecorder.Resume();
   mRecorder.Update();
-  if (!IsHidden() && mShows == Shows::kNothing && mRecorder.Now() == FilmRecorder::State::kIdle) Close();
+  if (!IsHidden() && mShows == Shows::kNothing && !mRecorder.IsRecording()) Close();
 }
 
 double VideoSampleOverlay::SynthShape() const {
@@ -145,7 +145,7 @@ bool VideoSampleOverlay::IsDirty() {
     const int64_t changes = mShows == Shows::kFilm ? mFilm.Changes() : mPicture.Changes();
     if (std::exchange(mSeen, changes) != changes) SetPartDirty(VideoRect());
     std::string footer = FooterText();
-    const FilmRecorder::State take = mRecorder.Now();
+    const std::pair take(mRecorder.IsRecording(), mRecorder.Now().has_value());
     if (std::exchange(mSeenTake, take) != take) SetDirty(false);
     if (footer != mSeenFooter) {
       mSeenFooter = std::move(footer);
@@ -244,7 +244,7 @@ void VideoSampleOverlay::OnMouseDown(float x, float y, const IMouseMod&) {
       return OnOpen(-1);
     case Button::kAction:
       if (mShows == Shows::kPicture) return mServices.EditPicture(mBlock);
-      mRecorder.Now() == FilmRecorder::State::kRecording ? mRecorder.Stop() : mRecorder.Start(mBlock);
+      mRecorder.IsRecording() ? mRecorder.Stop() : mRecorder.Start(mBlock);
       return SetDirty(false);
     case Button::kNone:
       if (const auto* field = TraceAt(x, y)) mMatrix.BeginPull(field->source, y);
@@ -276,7 +276,6 @@ void VideoSampleOverlay::OnMouseOut() {
 }
 
 std::string VideoSampleOverlay::HintAt(float x, float y) const {
-  const FilmRecorder::State take = mRecorder.Now();
   const bool isPicture = mShows == Shows::kPicture;
   if (IsHidden() || !Box().Contains(x, y)) return {};
   switch (ButtonAt(x, y)) {
@@ -290,11 +289,8 @@ std::string VideoSampleOverlay::HintAt(float x, float y) const {
     case Button::kAction:
       if (isPicture)
         return "Edit Image: Open the Image to Sample synthesizer to customize parameters and sonify.";
-      if (take == FilmRecorder::State::kExporting)
-        return "Rendering Export: Video and audio are currently being rendered.";
-      return take == FilmRecorder::State::kRecording
-                 ? "Stop Recording: Stop live video/audio recording and export."
-                 : "Export: Record and export audio with live video playback.";
+      return mRecorder.IsRecording() ? "Stop Recording: Stop live video/audio recording and export."
+                                     : "Export: Record and export audio with live video playback.";
     case Button::kNone:
       break;
   }
@@ -307,9 +303,8 @@ std::string VideoSampleOverlay::HintAt(float x, float y) const {
   }
   if (FooterRect().Contains(x, y)) {
     if (isPicture) return "Image Status: Shows active image interpretation mode and parameters.";
-    if (take == FilmRecorder::State::kExporting) return "Render Status: Video export render progress.";
-    if (take == FilmRecorder::State::kRecording)
-      return "Recording Status: Shows active live video and audio recording time.";
+    if (mRecorder.Now()) return "Render Status: Video export render progress.";
+    if (mRecorder.IsRecording()) return "Recording Status: Shows active live video and audio recording time.";
     return "Playback Status: Shows voice playback tracking and active sample loop, ping-pong, and reverse "
            "modes.";
   }
@@ -400,15 +395,9 @@ void VideoSampleOverlay::PaintHeader(IGraphics& g) {
     PaintButton(g, action, "EDIT", onAction ? IColor{255, 0, 220, 255} : IColor{220, 0, 160, 210});
     g.DrawRoundRect({255, 120, 230, 255}, action, 4, 1);
   } else if (!action.Empty()) {
-    const FilmRecorder::State take = mRecorder.Now();
-    const bool exports = take == FilmRecorder::State::kExporting,
-               records = take == FilmRecorder::State::kRecording;
-    const IColor face = exports ? IColor{255, 230, 155, 45} : records ? IColor{255, 210, 45, 55} : Accent();
-    PaintButton(g, action,
-                exports   ? "RENDER"
-                : records ? "STOP"
-                          : "EXPORT",
-                onAction ? Lighter(face) : face.WithAlpha(210));
+    const bool records = mRecorder.IsRecording();
+    const IColor face = records ? IColor{255, 210, 45, 55} : Accent();
+    PaintButton(g, action, records ? "STOP" : "EXPORT", onAction ? Lighter(face) : face.WithAlpha(210));
   }
 }
 
@@ -478,15 +467,16 @@ void VideoSampleOverlay::DrawTrace(size_t cell) {
 }
 
 std::string VideoSampleOverlay::FooterText() const {
-  const FilmRecorder::State take = mRecorder.Now();
-  if (take == FilmRecorder::State::kExporting)
-    return "Rendering export… " + std::to_string(std::lround(mRecorder.Progress() * 100)) + "%";
+  if (const auto work = mRecorder.Now()) {
+    const char* const name = work->kind == FilmRecorder::Work::kSaves ? "Saving" : "Rendering export";
+    return std::string(name) + "… " + std::to_string(std::lround(work->done * 100)) + "%";
+  }
   const FilmServices::PlayMode mode = mBlock >= 0 ? mServices.ModeOf(mBlock) : FilmServices::PlayMode{};
   std::string text = "Newest voice";
   if (mode.loops) text += "  •  Loop";
   if (mode.pingPong) text += "  •  Ping-pong";
   if (mode.reverse) text += "  •  Reverse";
-  if (take == FilmRecorder::State::kRecording) text += "  •  REC " + FixedText(mRecorder.Seconds(), 1) + "s";
+  if (mRecorder.IsRecording()) text += "  •  REC " + FixedText(mRecorder.Seconds(), 1) + "s";
   return text;
 }
 
@@ -501,7 +491,6 @@ void VideoSampleOverlay::PaintFooter(IGraphics& g) {
     return DrawFittedText(g, {11, {255, 170, 190, 210}},
                           "Enabled OSCs + Audio Tracks / Video + live waveforms", footer.Inset(8, 0));
   }
-  const FilmRecorder::State take = mRecorder.Now();
   const IRECT status{button.R + 8, footer.T, footer.R - 8, footer.B};
   if (mShows == Shows::kPicture) {
     const PictureWorker::View view = mPicture.Now();
@@ -514,17 +503,17 @@ void VideoSampleOverlay::PaintFooter(IGraphics& g) {
     const IText more{11, {255, 170, 185, 205}, kRegularFont, EAlign::Far};
     constexpr const char* kMore = "Click EDIT to customize parameters & sonify";
     if (g.TextWidth(bold, mode) + g.TextWidth(more, kMore) + 12 < status.W()) g.DrawText(more, kMore, status);
-  } else if (take == FilmRecorder::State::kExporting) {
+  } else if (const auto work = mRecorder.Now()) {
     const IRECT track{status.L, footer.T + 5, status.R, footer.T + 11};
-    const float done = track.W() * std::clamp(mRecorder.Progress(), 0.f, 1.f);
+    const float done = track.W() * std::clamp(work->done, 0.f, 1.f);
     g.FillRoundRect({255, 12, 17, 30}, track, 3);
     g.DrawRoundRect({255, 60, 80, 120}, track, 3, 1);
     if (done > 1) g.FillRoundRect({255, 245, 175, 55}, track.FromLeft(done), 3);
     DrawFittedText(g, {10.5f, {255, 255, 205, 95}, kBoldFont}, FooterText(),
                    {status.L, footer.T + 13, status.R, footer.B - 1});
   } else {
-    const bool records = take == FilmRecorder::State::kRecording;
-    DrawFittedText(g, {11, records ? kAlert : IColor{255, 185, 195, 210}}, FooterText(), status);
+    DrawFittedText(g, {11, mRecorder.IsRecording() ? kAlert : IColor{255, 185, 195, 210}}, FooterText(),
+                   status);
   }
   g.FillRoundRect(mHovered == Button::kSynth ? IColor{255, 45, 90, 110} : IColor{255, 30, 65, 80}, button, 4);
   DrawFittedText(g, {10, COLOR_WHITE, kBoldFont}, "ALL OSC", button);

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <utility>
 
 #include "controls/card.h"
 #include "controls/live_picture.h"
@@ -31,7 +32,7 @@ class VideoSampleOverlay final : public Card {
   double SynthShape() const;
   int ShownBlock() const { return IsHidden() ? -1 : mBlock; }
   int RecordedBlock() const { return mRecorder.Block(); }
-  void EndTake() { mRecorder.Stop(); }  // and make a film of it
+  void EndTake() { mRecorder.Stop(); }
 
   void SetExpanded(bool expanded);
   bool IsExpanded() const { return mIsExpanded; }
@@ -88,13 +89,13 @@ class VideoSampleOverlay final : public Card {
   std::shared_ptr<const PictureWorker::Spectrum> mSpectrum;
   std::shared_ptr<const VelmoraVideoMedia::Frame> mPreview;  // the same, as it is drawn
   bool mIsExpanded = false;
-  bool mHasAsked = false;  // what becomes of older takes
-  IRECT mArea;             // that it may lie on
+  bool mHasResumed = false;  // with what an earlier window left
+  IRECT mArea;               // that it may lie on
   Button mHovered = Button::kNone;
 
   int64_t mSeen = 0;  // changes of what is shown
   std::string mSeenFooter;
-  FilmRecorder::State mSeenTake = FilmRecorder::State::kIdle;
+  std::pair<bool, bool> mSeenTake;  // is one recorded, or being worked on
   LivePicture mScreen;
   std::array<std::unique_ptr<LivePicture>, SynthMatrix::kSources> mScreens;  // of the video synth
   std::array<int64_t, VideoSynthWaves::kBlocks> mSeenFilms{};

@@ -254,7 +254,8 @@ void SongRecording::Forget() {
   if (mState == State::kCountingIn) mServices.CancelMidiSeqMetronomeCountIn();
   mIsInChord = mModel.keepsStepOpen = false;
   mChord.Reset();
-  mStep = {};
+  mSteps.clear();
+  mStepsThere = 0;
   SetState(State::kOff);
 }
 
@@ -291,7 +292,7 @@ void SongRecording::Follow(bool isOpen) {
   FollowFocus();
   FollowSong();
   if (mIsInChord && mChord.IsOver(seconds)) EndChord();
-  if (mTakesSteps) FollowStep();
+  if (mTakesSteps) FollowSteps();
   if (!mIsInChord && mState == State::kOff && mRecorder.IsEmpty()) CloseStep();
 }
 
@@ -301,7 +302,8 @@ void SongRecording::ToggleSteps() {
   EndChord();
   if (mState != State::kOff) Toggle();
   mTakesSteps = !mTakesSteps;
-  mStep = {};
+  mSteps.clear();
+  mStepsThere = 0;
   if (mTakesSteps && mModel.view.openClip == 0) {
     mModel.ArmForRecording();
     const double step = mModel.Grid().step, last = std::max(mModel.Song().length - step, 0.0);
@@ -329,7 +331,10 @@ void SongRecording::EnterKey(const PlayedInput& input) {
   if (mModel.IsBeingEdited()) return;
   if (!mTakesSteps) return Capture(input);
   if (mChord.Begins(input.at.seconds)) EndChord();
-  if (!mIsInChord) mStep = {.from = StepCursor()};
+  if (!mIsInChord) {
+    mSteps.resize(mStepsThere++);
+    mSteps.push_back({.from = StepCursor(), .openClip = mModel.view.openClip});
+  }
   mIsEditing = mIsInChord = mModel.keepsStepOpen = true;
   mModel.view.openClip != 0 ? EnterNote(input) : EnterNotes(input);
   mIsEditing = false;
@@ -345,13 +350,13 @@ void SongRecording::EnterNote(const PlayedInput& input) {
     Item& clip = ClipsOf(edit.song, place.row)[place.index];
     const int note = EnterStep(clip, cursor, static_cast<float>(mModel.Grid().step), input.msg.NoteNumber(),
                                input.msg.Velocity());
-    mStep.notes.push_back({clip.identity, clip.notes[note].identity});
+    mSteps.back().notes.push_back({clip.identity, clip.notes[note].identity});
     CopyNotesToLinked(edit.song, place);
   }
   MoveStepCursor(cursor);  // behind the clip's end it has gone back to the beginning
   if (!onStep) return;
   NoteChoice notes;
-  for (const auto& [clip, note] : mStep.notes) notes.insert(note);
+  for (const auto& [clip, note] : mSteps.back().notes) notes.insert(note);
   onStep(notes);
 }
 
@@ -374,7 +379,7 @@ void SongRecording::EnterNotes(const PlayedInput& input) {
       const Item& clip = clips[index];
       for (const Note& note : clip.notes) {
         if (note.pitch == input.msg.NoteNumber() && std::fabs(clip.start + note.start - cursor) < kHair)
-          mStep.notes.push_back({clip.identity, note.identity});
+          mSteps.back().notes.push_back({clip.identity, note.identity});
       }
       if (clips.size() > before) made.insert(t == mModel.row ? made.begin() : made.end(), clip.identity);
     }
@@ -388,22 +393,38 @@ void SongRecording::EndChord() {
   mChord.Reset();
   if (!mTakesSteps) return;
   const Item* clip = mModel.Clip(mModel.view.openClip);
-  mStep.next = NextStep(static_cast<float>(StepCursor()), static_cast<float>(mModel.Grid().step),
-                        clip ? clip->length : mModel.Song().length);
-  MoveStepCursor(mStep.next);
+  mSteps.back().next = NextStep(static_cast<float>(StepCursor()), static_cast<float>(mModel.Grid().step),
+                                clip ? clip->length : mModel.Song().length);
+  MoveStepCursor(mSteps.back().next);
 }
 
-// A step that is deleted or undone is played once more.
-void SongRecording::FollowStep() {
-  if (mIsInChord || mStep.notes.empty() || StepCursor() != mStep.next) return;
-  const bool isThere = std::any_of(mStep.notes.begin(), mStep.notes.end(), [this](const auto& entered) {
+bool SongRecording::IsThere(const Step& step) const {
+  if (step.notes.empty()) return true;  // there was no room for it
+  return std::any_of(step.notes.begin(), step.notes.end(), [this](const auto& entered) {
     const Item* clip = mModel.Clip(entered.first);
     return clip && std::any_of(clip->notes.begin(), clip->notes.end(),
                                [&](const Note& note) { return note.identity == entered.second; });
   });
-  if (isThere) return;
-  MoveStepCursor(mStep.from);
-  mStep = {};
+}
+
+// Steps that are deleted or undone are played once more, unless they come back.
+void SongRecording::FollowSteps() {
+  if (mIsInChord) return;
+  double cursor = StepCursor();
+  const auto leads = [&](const Step& step, double from) {
+    return step.openClip == mModel.view.openClip && from == cursor;
+  };
+  for (; mStepsThere > 0; --mStepsThere) {
+    const Step& last = mSteps[mStepsThere - 1];
+    if (!leads(last, last.next) || IsThere(last)) break;
+    cursor = last.from;
+  }
+  for (; mStepsThere < mSteps.size(); ++mStepsThere) {
+    const Step& undone = mSteps[mStepsThere];
+    if (!leads(undone, undone.from) || !IsThere(undone)) break;
+    cursor = undone.next;
+  }
+  if (cursor != StepCursor()) MoveStepCursor(cursor);
 }
 
 bool SongRecording::IsHeld(int key) const {

@@ -82,7 +82,7 @@ class SongRecording {
   void EnterKey(const PlayedInput& input);
   void EnterNote(const PlayedInput& input);
   void EnterNotes(const PlayedInput& input);
-  void FollowStep();
+  void FollowSteps();
   bool IsHeld(int key) const;
   void Capture(const PlayedInput& input);
   void EndChord();
@@ -109,7 +109,11 @@ class SongRecording {
   struct Step {
     std::vector<std::pair<uint32_t, uint32_t>> notes;  // by the identities of clip and note
     double from = 0, next = 0;                         // cursors
-  } mStep;                                             // the last one
+    uint32_t openClip = 0;                             // that they count in, 0: the song
+  };
+  bool IsThere(const Step& step) const;
+  std::vector<Step> mSteps;  // all that were entered
+  size_t mStepsThere = 0;    // behind these come those that were undone
   velmora_seq::ChordTimer mChord;
   bool mIsInChord = false;
   uint32_t mFocused = 0;  // the clip that was looked at last

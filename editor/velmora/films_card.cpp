@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <optional>
-#include <set>
+#include <string>
+#include <utility>
 
 #include "editor/films/video_sample_overlay.h"
 #include "editor/services.h"
@@ -85,19 +86,18 @@ class VelmoraFilms final : public FilmServices {
     mVelmora.DrainLiveVideoAudio(samples, kAll, &places);
   }
   std::filesystem::path TakeFolder() const override { return mVelmora.mFolders->root / "Temp"; }
-  void OfferTake(const std::filesystem::path& film) override { mVelmora.ExportVideoFilePath(film.string()); }
-  // The window was closed before the user had said where they should go.
-  void OfferOldTakes() override {
-    std::error_code error;
-    std::set<std::filesystem::path> films;
-    for (std::filesystem::directory_iterator entry(TakeFolder(), error), end; !error && entry != end;
-         entry.increment(error)) {
-      const std::string name = entry->path().filename().string();
-      if (name.starts_with("sampled_video_") && name.ends_with(".mp4")) films.insert(entry->path());
-    }
-    if (!films.empty()) OfferTake(*films.begin());  // one at a start
-  }
   void Tell(const std::string& text) override { mVelmora.Tell("Video Export", text); }
+  void Ask(const std::string& question, std::function<void(bool yes)> then) override {
+    mPanel->Graphics()->ShowMessageBox(
+        question.c_str(), "Export Video", kMB_YESNO,
+        [then = std::move(then)](EMsgBoxResult result) { then(result == kYES); });
+  }
+  void AskWhereToSave(const std::string& name, const std::string& ending,
+                      std::function<void(const std::filesystem::path& target)> then) override {
+    mPanel->Graphics()->PromptForFile(
+        name, mVelmora.mFolders->recorded, EFileAction::Save, ending.c_str(),
+        [then = std::move(then)](const std::string& path, const std::string&) { then(path); });
+  }
 
  private:
   void Show(int block) { mCards.Open(CardId::kFilms, block); }

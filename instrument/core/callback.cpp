@@ -5,6 +5,7 @@
 #include "instrument/core/audio/waiting_midi.h"
 #include "instrument/core/desks/song_desk.h"
 #include "instrument/core/editor_link.h"
+#include "instrument/core/films.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/settings.h"
 #include "instrument/core/song/song_player.h"
@@ -108,6 +109,12 @@ void Velmora::CatchUp() {
 }
 
 void Velmora::OnReset() {
+  KeepCapture(*mView, SampleRate());
+  // A file has one rate: the next one begins with the first frame of the new one.
+  if (mRecording && mRecording->SampleRate() != SampleRate()) {
+    ToggleRecording();
+    ToggleRecording();
+  }
   std::lock_guard lock(mStateLock);
   TakeChanges();
   mEngine->Reset(SampleRate());

@@ -1,6 +1,8 @@
 #include "instrument/core/films.h"
 
 #include <algorithm>
+#include <cmath>
+#include <cstdint>
 
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/velmora.h"
@@ -26,4 +28,20 @@ double FilmPlace(const Velmora& velmora, int block) {
   const double start = std::clamp(fromLoop ? loop : velmora.BlockValue(block, P::kPhase) / 360, 0.0, 1.0);
   const double time = velmora.BlockSwitch(block, P::kSampleReverse) ? 1 - start : start;
   return BendSampleTime(time, velmora.BlockValue(block, P::kPulseWidth) / 100);
+}
+
+void MakeRoomForCapture(EngineView& view, double sampleRate) {
+  constexpr double kSeconds = 10;
+  view.capture.Init(static_cast<uint64_t>(std::ceil(kSeconds * sampleRate)));
+}
+
+void KeepCapture(EngineView& view, double sampleRate) {
+  if (view.capturedBlock < 0) return;
+  EngineView::Captured next;
+  view.capture.PopAvailableInterleaved(next.samples, SIZE_MAX, &next.places);
+  if (!view.capturedBefore) view.capturedBefore.emplace();
+  EngineView::Captured& all = *view.capturedBefore;
+  all.samples.insert(all.samples.end(), next.samples.begin(), next.samples.end());
+  all.places.insert(all.places.end(), next.places.begin(), next.places.end());
+  MakeRoomForCapture(view, sampleRate);
 }

@@ -1,8 +1,10 @@
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/display_previews.h"
+#include "instrument/core/films.h"
 #include "instrument/core/velmora.h"
 
 // --- Sounds of the sample editors --------------------------------------------------------------------------
@@ -66,9 +68,9 @@ SpectralAudioRingBuffer& Velmora::Spectrum() {
 // ---------------------------------------------------------------------------------------
 
 bool Velmora::BeginLiveVideoAudioCapture(int block) {
-  constexpr double kSeconds = 10;
   if (block < 0 || block >= kNumBlocks) return false;
-  mView->capture.Init(static_cast<uint64_t>(std::ceil(kSeconds * SampleRate())));
+  MakeRoomForCapture(*mView, SampleRate());
+  mView->capturedBefore = std::nullopt;
   mView->capturedBlock = block;
   return true;
 }
@@ -79,6 +81,11 @@ void Velmora::EndLiveVideoAudioCapture() {
 
 size_t Velmora::DrainLiveVideoAudio(std::vector<float>& interleaved, size_t maxFrames,
                                     std::vector<float>* cursors) {
+  if (auto before = std::exchange(mView->capturedBefore, std::nullopt)) {
+    interleaved = std::move(before->samples);
+    if (cursors) *cursors = std::move(before->places);
+    return interleaved.size() / 2;
+  }
   return mView->capture.PopAvailableInterleaved(interleaved, maxFrames, cursors);
 }
 

@@ -312,7 +312,6 @@ class Velmora final : public iplug::Plugin {
   bool ExportSampleFile(int block);                      // what the block plays, as a WAV
   bool ExportSampleFilePath(const std::string& sample);  // the file as it is
   bool ExportPresetFilePath(const std::string& preset);  // with all that it plays
-  bool ExportVideoFilePath(const std::string& video);    // a new recording: it lives only there, or nowhere
   bool ExportAllUserSamplesToZip();
   std::string GetRenderPresetName() const;
   // Plays these beats into a file, and is silent meanwhile; then the song stands as it did before. While a

@@ -25,12 +25,23 @@ FilmCopy::FilmCopy(Plan plan) : mPlan(std::move(plan)) {
 
 bool FilmCopy::Cancel() {
   mIsCancelled = true;
+  Rest(false);
   {
     const std::lock_guard lock(mMutex);
     if (mReader) mReader->Stop();
   }
   mWorker.Finish();
   return !mError.empty();
+}
+
+void FilmCopy::Rest(bool rests) {
+  mRests = rests;
+  mRests.notify_all();
+}
+
+bool FilmCopy::GoesOn() {
+  mRests.wait(true);
+  return !mIsCancelled;
 }
 
 bool FilmCopy::OpenFilm() {
@@ -49,12 +60,13 @@ bool FilmCopy::Write() {
       CreateWriter(mPlan.target, info.width, info.height, fps, mPlan.sampleRate, mPlan.channels, mError);
   if (!writer) return false;
 
+  if (mPlan.gain) mGain = mPlan.gain([this] { return GoesOn(); });
   const double length = static_cast<double>(mPlan.frames) / mPlan.sampleRate;
   const auto pictures = std::max<int64_t>(1, static_cast<int64_t>(std::ceil(length * fps)));
   // The last picture may begin just before the sound ends. It shows no moment that lies behind that.
   const double last = std::max(0.0, length - 0.5 / fps);
   Frame picture;
-  for (int64_t i = 0; i < pictures && !mIsCancelled; ++i) {
+  for (int64_t i = 0; i < pictures && GoesOn(); ++i) {
     const double seconds = std::min(static_cast<double>(i) / fps, last);
     if (!mReader->ReadFrame(info.SourceSecondsForAudioNorm(mPlan.placeAt(seconds)), picture, mError) ||
         writer->AppendVideoFrame(picture, i, mError) != AppendResult::Accepted ||
@@ -76,6 +88,7 @@ bool FilmCopy::CopySound(Writer& writer, double until) {
       mError = "The sound could not be read.";
       return false;
     }
+    for (float& x : samples) x *= mGain;
     if (writer.AppendAudio(samples.data(), count, mCopied, mError) != AppendResult::Accepted) return false;
     mCopied += count;
   }

@@ -22,6 +22,11 @@ void RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& 
   if (start >= range.end) start = range.start;  // where the song is by then
   key.room = range.end - start;
   key.note.start = start;
+  // A note that gave way to this one, as under the pedal, lasts until here in the song, too.
+  for (Key& other : mKeys) {
+    if (!other.held && other.released == at.clock && other.begins < key.begins)
+      other.note.length = std::min(key.begins - other.begins, other.room);
+  }
   mKeys.push_back(key);
 }
 
@@ -37,6 +42,7 @@ void RecordedKeys::ReleaseIf(double clock, F&& matches) {
   for (Key& key : mKeys) {
     if (!key.held || !matches(key)) continue;
     key.note.length = key.LengthAt(clock);
+    key.released = clock;
     key.held = false;
   }
 }

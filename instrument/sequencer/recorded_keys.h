@@ -35,11 +35,12 @@ class RecordedKeys {
  private:
   struct Key {
     int channel = 0;
-    RecordedNote note;   // its length is that of a released one
-    double pressed = 0;  // on the clock, as is the next one
-    double begins = 0;   // where the grid puts it
-    double room = 0;     // until the end of the range
-    double origin = 0;   // of the grid
+    RecordedNote note;    // its length is that of a released one
+    double pressed = 0;   // on the clock, as are the next two
+    double released = 0;  // once it isn't held any more
+    double begins = 0;    // where the grid puts it
+    double room = 0;      // until the end of the range
+    double origin = 0;    // of the grid
     RecordGrid grid;
     bool held = true;
 

@@ -184,8 +184,8 @@ void SlowFans(Patch& p) {
   Click(p, 3, 22, 900, 16);
   p.Touch({1, 2}, {.cutoff = 700});
   p.SpreadKeys({0});
-  p.Effects({FlatEq(), Patch::Room(22), Patch::Hall(2.8, 16), Patch::Limit(-6)});
-  p.Level(-5.5);
+  p.Effects({Body(), Patch::Room(22), Patch::Hall(2.8, 16), Patch::Limit(-6)});
+  p.Level(-5.7);
   p.Macro(0, "Mallet", Patch::In({1, 2}, {{P::kVolume, 0.1}}));
   p.Macro(1, "Motor", Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.3}, {P::Lfo(0, P::kLfoRate), 0.05}}));
   p.Macro(2, "Space", Patch::Space(0.2));
@@ -225,11 +225,11 @@ void SugarHammers(Patch& p) {
                .velocities = {0.8, 0.5, 0.9, 0.4, 0.6}});
   p.SetLfo(3, 0, {.rate = 0.9, .wave = kLfoRandom}, {{P::kPan, 0.8}});
   p.Effects({{kDelay, {Patch::Echo(0.75), Patch::Echo(1), 30, 12, 1, 3}, {3}},
-             FlatEq(),
+             Body(),
              Patch::Room(22),
              Patch::Hall(3.2, 20, 30),
              Patch::Limit(-6)});
-  p.Level(-6.1);
+  p.Level(-2.9);
   p.Macro(0, "Sugar", Patch::In({0, 1}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Snow", Patch::In({3}, {{P::kVolume, 0.12}}));
   p.Macro(2, "Space", Patch::Space(0.2));
@@ -275,10 +275,10 @@ void BellOfTwoMinds(Patch& p) {
               {P::kVelSens, 95}});
   p.Touch({5, 6, 7}, {.cutoff = 900});
   p.Effects({Patch::Hall(5, 24, 35, 1.8), Patch::Limit(-6)});
-  p.Level(-6);
+  p.Level(-7.3);
   p.Macro(0, "Major", Patch::In({2}, {{P::kFine, 0.354}}));
   p.Macro(0, "Major", Patch::In({4, 5, 6}, {{P::kVolume, 0.05}}));
-  p.Macro(1, "Beats", Patch::In({0, 1, 2, 4}, {{P::kDetune, 0.006}}));
+  p.Macro(1, "Beats", Patch::In({0, 1, 2, 4}, {{P::kDetune, 0.012}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}});
   p.Macro(3, "Clapper", Patch::In({5, 6, 7}, {{P::kVolume, 0.065}}));
   p.ModWheel(Patch::In({2}, {{P::kFine, 0.707}}));
@@ -291,12 +291,15 @@ void BellOfTwoMinds(Patch& p) {
 void HarbourPans(Patch& p) {
   PlayRegisters(p, 0, kField,
                 {{P::kVolume, 58},
+                 {P::kUnison, 2},
+                 {P::kDetune, 4},
+                 {P::kWidth, 70},
                  {P::kAttack, 0.8},
                  {P::kDecay, 6000},
                  {P::kSustain, 50},
                  {P::kRelease, 380},
                  {P::kVelSens, 62}});
-  p.Touch({0, 1}, {.cutoff = 650});
+  p.Touch({0, 1}, {.cutoff = 720});
   p.SpreadKeys({0, 1});
   // The roll: the same fields, struck again and again while the key is down.
   for (const int b : {2, 3}) {
@@ -314,7 +317,7 @@ void HarbourPans(Patch& p) {
     p.SetArp(b, {.beats = 0.125, .type = 7, .gates = {0.95}, .velocities = {0.85, 0.62, 0.74, 0.6}});
   }
   p.Effects({Patch::Room(24), Patch::Hall(2.2, 14), Patch::Limit(-5)});
-  p.Level(-5.4);
+  p.Level(-3.6);
   p.Macro(0, "Rubber", Patch::In({0, 1}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Roll", Patch::In({2, 3}, {{P::kVolume, 0.1}}));
   p.Macro(2, "Space", Patch::Space(0.2));

@@ -116,23 +116,25 @@ void EbonyLane(Patch& p) {
               {P::kVelSens, 80},
               {P::kKeyTracking, 0},
               {P::kSampleBaseNote, 67}});
-  Vibrato(p, {0}, {.rate = 4.9, .depth = 0.25, .swell = 0.35, .gain = 12, .after = 700});
+  Vibrato(p, {0}, {.rate = 4.9, .depth = 0.25, .swell = 0.65, .gain = 12, .after = 700});
   p.SetLfo(0, 1, {.rate = 4.1, .wave = kLfoNoise, .retrigger = 2}, {{P::kVolume, 0.015}, {P::kCutoff, 0.05}});
-  p.Effects({FlatEq(), Patch::Room(24), Patch::Hall(2.2, 14)});
-  p.Level(0);
+  p.Effects({Body(), Patch::Room(24), Patch::Hall(2.2, 14)});
+  p.Level(0.7);
   p.Macro(0, "Reed", Patch::In({0}, {{P::kCutoff, 0.16}}));
-  p.Macro(1, "Vibrato", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.45}}));
+  p.Macro(1, "Vibrato", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.6}}));
   p.Macro(2, "Space", Patch::Space(0.18));
-  p.Macro(3, "Breath", Patch::In({1}, {{P::kVolume, 0.06}}));
+  p.Macro(3, "Breath", Patch::In({1}, {{P::kVolume, 0.12}}));
   p.ModWheel(Patch::In({0}, {{P::kGlissando, 0.4}, {P::kCutoff, 0.08}}));
   p.Aftertouch(Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.6}, {P::kCutoff, 0.15}}));
   p.LastMacros(0.2);
 }
 
-// The last train has left, and somebody plays on the platform. The wheel growls: the player sings into the
+// The last train has left, and somebody plays a tenor on the platform, an octave below the keys. The wheel
+// growls: the player sings into the
 // horn.
 void LastTrain(Patch& p) {
   p.Block(0, {{P::kWaveform, kSawUp},
+              {P::kOctave, -1},
               {P::kVolume, 60},
               {P::kLegato, 1},
               {P::kGlissando, 40},
@@ -141,10 +143,10 @@ void LastTrain(Patch& p) {
               {P::kSustain, 85},
               {P::kRelease, 120},
               {P::kVelSens, 50}});
-  p.Touch({0}, {.cutoff = 900, .reach = 0.62});
+  p.Touch({0}, {.cutoff = 1100, .reach = 0.65});
   StandStill(p, 1, "Body Reed.wav", {0});
   p.Sample(2, "Breath Loop.wav");
-  p.Block(2, {{P::kVolume, 30},
+  p.Block(2, {{P::kVolume, 45},
               {P::kSampleLoop, 1},
               {P::kSampleStartRandom, 1},
               {P::kLegato, 1},
@@ -157,7 +159,7 @@ void LastTrain(Patch& p) {
               {P::kSampleBaseNote, 68}});
   p.Block(3, {{P::kWaveform, kTriangle},
               {P::kVolume, 50},
-              {P::kOctave, -2},
+              {P::kOctave, -3},
               {P::kTune, 5},
               {P::kLegato, 1},
               {P::kAttack, 30},
@@ -167,10 +169,10 @@ void LastTrain(Patch& p) {
               {P::kAMGain, 0},
               {P::kSendTo, 1}});
   p.Settle(0, 1, 0.09, {{P::kFine, -0.7}});
-  Vibrato(p, {0}, {.rate = 4.8, .depth = 0.4, .swell = 0.35, .gain = 30, .after = 550});
-  p.Effects({FlatEq(), Patch::Room(22), Patch::Hall(2.8, 18), Patch::Limit(-5)});
-  p.Level(-5.9);
-  p.Macro(0, "Reed", Patch::In({0}, {{P::kCutoff, 0.16}}));
+  Vibrato(p, {0}, {.rate = 4.8, .depth = 0.4, .swell = 0.65, .gain = 30, .after = 550});
+  p.Effects({Body(-3, 3, 3), Patch::Room(22), Patch::Hall(2.8, 18), Patch::Limit(-5)});
+  p.Level(-8.4);
+  p.Macro(0, "Reed", Patch::In({0}, {{P::kCutoff, 0.24}}));
   p.Macro(1, "Vibrato", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.45}}));
   p.Macro(2, "Space", Patch::Space(0.18));
   p.Macro(3, "Growl", Patch::In({3}, {{P::kAMGain, 0.3}}));
@@ -181,7 +183,8 @@ void LastTrain(Patch& p) {
 
 // One trumpet over the roofs. The wheel is the hat before its bell.
 void RooftopTrumpet(Patch& p) {
-  p.Block(0, {{P::kWaveform, kSawUp},
+  p.Block(0, {{P::kWaveform, kSquare},
+              {P::kPulseWidth, 9},
               {P::kVolume, 55},
               {P::kLegato, 1},
               {P::kGlissando, 18},
@@ -194,16 +197,16 @@ void RooftopTrumpet(Patch& p) {
               {P::kFilterAttack, 45},
               {P::kFilterDecay, 200},
               {P::kFilterSustain, 70}});
-  p.Touch({0}, {.cutoff = 900, .reach = 0.7});
+  p.Touch({0}, {.cutoff = 1000, .reach = 0.7});
   StandStill(p, 1, "Body Brass.wav", {0});
   p.Settle(0, 1, 0.07, {{P::kFine, -0.9}});
-  Vibrato(p, {0}, {.rate = 5.5, .depth = 0.3, .swell = 0.35, .gain = 20, .after = 650});
+  Vibrato(p, {0}, {.rate = 5.5, .depth = 0.3, .swell = 0.65, .gain = 20, .after = 650});
   p.Effects({{kFXFilter, {9000, 12, 0, 2, 100}}, Patch::Room(22), Patch::Hall(2.6, 17), Patch::Limit(-5)});
   p.Level(-2.5);
   p.Macro(0, "Brass", Patch::In({0}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Vibrato", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.45}}));
   p.Macro(2, "Space", Patch::Space(0.18));
-  p.Macro(3, "Lips", Patch::In({0}, {{P::kFilterEnvAmount, 0.08}}));
+  p.Macro(3, "Lips", Patch::In({0}, {{P::kFilterEnvAmount, 0.14}}));
   p.ModWheel({{Patch::FX(kFXFilter, kFilterCutoff), -0.45}, {Patch::FX(kFXFilter, 1), 0.35}});
   p.Aftertouch(Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.7}}));
   p.LastMacros(0.3, 0.3);
@@ -237,11 +240,11 @@ void ValleyHorns(Patch& p) {
               {P::kSustain, 88},
               {P::kRelease, 380},
               {P::kVelSens, 55}});
-  Vibrato(p, {0, 1}, {.rate = 4.4, .depth = 0.2, .swell = 0.35, .gain = 10, .after = 800});
+  Vibrato(p, {0, 1}, {.rate = 4.4, .depth = 0.2, .swell = 0.65, .gain = 10, .after = 800});
   p.Effects({Patch::Room(18), Patch::Hall(3.6, 26), Patch::Limit(-7)});
   p.Level(-2.2);
   p.Macro(0, "Metal", Patch::In({0, 1}, {{P::kCutoff, 0.16}}));
-  p.Macro(1, "Vibrato", Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.45}}));
+  p.Macro(1, "Vibrato", Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.6}}));
   p.Macro(2, "Space", Patch::Space(0.2));
   p.Macro(3, "Blow", Patch::In({0, 1}, {{P::kFilterEnvAmount, 0.1}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.45}}));
@@ -279,7 +282,7 @@ void QuayAccordion(Patch& p) {
               {P::kFilterType, kLowPass},
               {P::kCutoff, 1800}});
   p.Effects({{kEq, {0.4, -2, 4, 0, 100}}, Patch::Room(24), Patch::Hall(1.8, 10), Patch::Limit(-5)});
-  p.Level(0);
+  p.Level(-0.1);
   p.Macro(0, "Reeds", Patch::In({0, 1, 2}, {{P::kCutoff, 0.15}}));
   p.Macro(1, "Musette", Patch::In({1}, {{P::kFine, 0.1}}));
   p.Macro(2, "Space", Patch::Space(0.18));

@@ -6,28 +6,32 @@ using P = BlockParam;
 
 namespace {
 
-// Steel over spruce. The wheel lays the palm on the strings.
+// Steel over spruce, and strings that ring on when the fingers have left. The wheel lays the palm on them.
 void CanyonSteel(Patch& p) {
   PlayRegisters(p, 0, kSteel,
                 {{P::kVolume, 62},
+                 {P::kUnison, 2},
+                 {P::kDetune, 5},
+                 {P::kWidth, 85},
                  {P::kAttack, 0.5},
                  {P::kDecay, 7000},
                  {P::kSustain, 45},
-                 {P::kRelease, 180},
+                 {P::kRelease, 1100},
                  {P::kVelSens, 62}});
   Click(p, 3, 16, 4200);
-  p.Touch({0, 1, 2}, {.cutoff = 650});
+  p.Touch({0, 1, 2}, {.cutoff = 950});
   for (const int b : {0, 1, 2}) p.SetLfo(b, 0, {.rate = 5.6}, {{P::kVolume, 0.25}, {P::kFine, 0.05}});
   p.Set(BlockParamIndex(0, P::kPan), -12);
   p.Set(BlockParamIndex(2, P::kPan), 12);
   for (const int b : {0, 1, 2}) p.Set(BlockParamIndex(b, P::Lfo(0, P::kLfoGain)), 0);
-  p.Effects({FlatEq(), Patch::Room(24), Patch::Hall(1.8, 10), Patch::Limit(-5)});
-  p.Level(-3.3);
+  p.Effects({Body(-4, -2, 4), Patch::Room(24), Patch::Hall(1.8, 10), Patch::Limit(-5)});
+  p.Level(-0.7);
   p.Macro(0, "Light", Patch::In({0, 1, 2}, {{P::kCutoff, 0.15}}));
   p.Macro(1, "Tremble", Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
   p.Macro(2, "Space", Patch::Space(0.18));
   p.Macro(3, "Bridge", Thinner());
-  p.ModWheel(Patch::In({0, 1, 2}, {{P::kDecay, -0.55}, {P::kSustain, -0.9}, {P::kCutoff, -0.22}}));
+  p.ModWheel(Patch::In({0, 1, 2},
+                       {{P::kDecay, -0.55}, {P::kSustain, -0.9}, {P::kRelease, -0.3}, {P::kCutoff, -0.22}}));
   p.Aftertouch(Patch::In({0, 1, 2}, {{P::kFine, 0.5}}));
   p.LastMacros(0.35, 0.2);
 }
@@ -39,13 +43,13 @@ void CourtyardNylon(Patch& p) {
                  {P::kAttack, 0.8},
                  {P::kDecay, 2600},
                  {P::kSustain, 30},
-                 {P::kRelease, 220},
+                 {P::kRelease, 800},
                  {P::kVelSens, 62}});
   Click(p, 3, 12, 1900, 18);
   p.Touch({0, 1, 2});
-  Vibrato(p, {0, 1, 2}, {.rate = 5.1, .depth = 0.5, .swell = 0.35, .gain = 4, .after = 250});
-  p.Effects({FlatEq(), Patch::Room(26), Patch::Hall(2.2, 13), Patch::Limit(-5)});
-  p.Level(-2.3);
+  Vibrato(p, {0, 1, 2}, {.rate = 5.1, .depth = 0.5, .swell = 0.7, .gain = 4, .after = 250});
+  p.Effects({Body(6, -4, 0), Patch::Room(26), Patch::Hall(2.2, 13), Patch::Limit(-5)});
+  p.Level(-1.3);
   p.Macro(0, "Nail", Patch::In({0, 1, 2}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Fret", Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
   p.Macro(2, "Space", Patch::Space(0.18));
@@ -66,12 +70,12 @@ void PalmShade(Patch& p) {
   Click(p, 3, 20, 2400);
   p.Touch({0, 1, 2}, {.cutoff = 420, .reach = 0.72});
   p.Velocity(Patch::In({0, 1, 2}, {{P::kDecay, 0.22}}));
-  p.Effects({FlatEq(),
+  p.Effects({Body(),
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 38, 20, 1, 3}},
              Patch::Room(18),
              Patch::Hall(1.6, 8),
              Patch::Limit(-7)});
-  p.Level(3.5);
+  p.Level(1.3);
   p.Macro(0, "Light", Patch::In({0, 1, 2}, {{P::kCutoff, 0.17}}));
   p.Macro(1, "Echoes", {{Patch::FX(kDelay, kDelayMix), 0.16}, {Patch::FX(kDelay, kDelayFeedback), 0.14}});
   p.Macro(2, "Space", Patch::Space(0.18));
@@ -104,17 +108,18 @@ void GarageDoor(Patch& p) {
               {P::kRelease, 120},
               {P::kVelSens, 20}});
   p.SetLfo(3, 0, {.rate = 5.2, .retrigger = 2}, {{P::kFine, 0.2}});
-  p.Effects({{kDist, {49, 0, 1, 55, 60, 100}},
-             {kFXFilter, {4200, 8, 0, 0, 100}},
+  p.Effects({{kDist, {57, 0, 1, 80, 60, 100}},
+             {kFXFilter, {5200, 8, 0, 0, 100}},
              Patch::Room(16),
              Patch::Hall(1.4, 6)});
-  p.Level(-5.7);
+  p.Level(-12);
   p.Macro(0, "Tone", {{Patch::FX(kFXFilter, kFilterCutoff), 0.16}});
-  p.Macro(1, "Howl", Patch::In({3}, {{P::kVolume, 0.025}}));
+  p.Macro(1, "Howl", Patch::In({3}, {{P::kVolume, 0.015}}));
   p.Macro(2, "Space", Patch::Space(0.18));
   p.Macro(3, "Valves", {{Patch::FX(kDist, kDistDrive), 0.1}});
   p.ModWheel(Patch::In({3}, {{P::kVolume, 0.08}}));
   p.LastMacros(0.35, 0.25);
+  p.Macro(4, "Attack", Patch::In({0, 1, 2}, {{P::kAttack, 0.16}}));
 }
 
 // Each string has a twin. Low ones lie an octave higher, and the wheel leaves them alone.
@@ -153,9 +158,12 @@ void TwelveRivers(Patch& p) {
   Click(p, 6, 14, 5200);
   p.Touch({0, 1, 2, 3, 4, 5}, {.cutoff = 800, .reach = 0.88});
   for (const int b : {3, 4, 5}) p.SetLfo(b, 0, {.rate = 0.23, .wave = kLfoTriangle}, {{P::kFine, 0.05}});
-  p.Effects(
-      {FlatEq(), {kChorus, {0.3, 40, 11, 2, 38}}, Patch::Room(24), Patch::Hall(2.6, 16), Patch::Limit(-5)});
-  p.Level(-2);
+  p.Effects({Body(-9, 0, 6),
+             {kChorus, {0.3, 40, 11, 2, 38}},
+             Patch::Room(24),
+             Patch::Hall(2.6, 16),
+             Patch::Limit(-5)});
+  p.Level(-1.3);
   p.Macro(0, "Light", Patch::In({0, 1, 2, 3, 4, 5}, {{P::kCutoff, 0.15}}));
   p.Macro(1, "Drift", Patch::In({3, 4, 5}, {{P::kFine, 0.1}}));
   p.Macro(2, "Space", Patch::Space(0.18));

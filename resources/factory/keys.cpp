@@ -244,13 +244,13 @@ void RubberWire(Patch& p) {
                  {P::kRelease, 45},
                  {P::kVelSens, 55}});
   p.Touch({0, 1, 2}, {.cutoff = 800, .reach = 0.75});
-  p.Effects({FlatEq(),
+  p.Effects({Body(),
              {kFXFilter, {700, 62, 1, 2, 0}},
              {kPhaser, {0.4, 50, 25, 0}},
              Patch::Room(18),
              Patch::Hall(1.4, 6),
              Patch::Limit(-5)});
-  p.Level(-1.7);
+  p.Level(-1.9);
   p.Macro(0, "Magnets", Patch::In({0, 1, 2}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Phaser", {{Patch::FX(kPhaser, kPhaserMix), 0.3}});
   p.Macro(2, "Space", Patch::Space(0.16));
@@ -268,14 +268,18 @@ void EmberReeds(Patch& p) {
                  {P::kSustain, 45},
                  {P::kRelease, 130},
                  {P::kVelSens, 58}});
-  p.Touch({0, 1, 2}, {.cutoff = 560, .reach = 0.8});
+  p.Touch({0, 1, 2}, {.cutoff = 600, .reach = 0.8});
   for (const int b : {0, 1, 2}) {
     p.SetLfo(b, 0, {.rate = 5.7}, {{P::kVolume, 0.5}});
     p.Set(BlockParamIndex(b, P::Lfo(0, P::kLfoGain)), 10);
   }
-  p.Effects(
-      {{kDist, {10, 0, 1, 55, 95, 45}}, FlatEq(), Patch::Room(18), Patch::Hall(1.6, 7), Patch::Limit(-5)});
-  p.Level(-5.1);
+  p.Effects({{kDist, {10, 0, 1, 55, 95, 45}},
+             Body(),
+             {kChorus, {0.7, 32, 8, 2, 34}},
+             Patch::Room(18),
+             Patch::Hall(1.6, 7),
+             Patch::Limit(-5)});
+  p.Level(-4.3);
   p.Macro(0, "Bark", Patch::In({0, 1, 2}, {{P::kCutoff, 0.17}}));
   p.Macro(1, "Tremolo", Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.35}}));
   p.Macro(2, "Space", Patch::Space(0.17));
@@ -291,7 +295,7 @@ void CandleQuills(Patch& p) {
                 {{P::kVolume, 46},
                  {P::kPan, -20},
                  {P::kAttack, 0.5},
-                 {P::kDecay, 2600},
+                 {P::kDecay, 2000},
                  {P::kSustain, 35},
                  {P::kRelease, 75},
                  {P::kVelSens, 12}});
@@ -310,8 +314,8 @@ void CandleQuills(Patch& p) {
   for (const int b : {0, 1, 2})
     p.SetLfo(b, 0, {.rate = 0.31, .wave = kLfoTriangle}, {{P::kPan, 0.5}, {P::kFine, 0.1}});
   for (const int b : {0, 1, 2}) p.Set(BlockParamIndex(b, P::Lfo(0, P::kLfoGain)), 0);
-  p.Effects({FlatEq(), Patch::Room(24), Patch::Hall(2.4, 13), Patch::Limit(-5)});
-  p.Level(-0.3);
+  p.Effects({Body(), Patch::Room(24), Patch::Hall(2.4, 13), Patch::Limit(-5)});
+  p.Level(0.3);
   p.Macro(0, "Leather", Patch::In({0, 1, 2}, {{P::kCutoff, -0.2}}));
   p.Macro(1, "Drift", Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
   p.Macro(2, "Space", Patch::Space(0.18));
@@ -347,15 +351,15 @@ void FurnaceOrgan(Patch& p) {
               {P::kRelease, 60},
               {P::kVelSens, 15}});
   Click(p, 7, 3, 3200, 6);
-  p.Effects({{kDist, {26, 0, 1, 60, 85, 60}},
+  p.Effects({{kDist, {20, 0, 1, 60, 85, 55}},
              {kChorus, {0.8, 30, 5, 2, 30}},
              Patch::Room(20),
              Patch::Hall(1.8, 9)});
-  p.Level(0);
+  p.Level(-4.5);
   p.Macro(0, "High Bars", Patch::In({3, 4, 5}, {{P::kVolume, 0.03}}));
   p.Macro(1, "Horns", Patch::In({0, 1, 2, 3, 4, 5}, {{P::Lfo(0, P::kLfoRate), 0.2}}));
   p.Macro(2, "Space", Patch::Space(0.17));
-  p.Macro(3, "Valves", {{Patch::FX(kDist, kDistDrive), 0.16}, {Patch::FX(kDist, kDistMix), 0.15}});
+  p.Macro(3, "Valves", {{Patch::FX(kDist, kDistDrive), 0.16}, {Patch::FX(kDist, kDistMix), 0.08}});
   p.ModWheel(Patch::In({0, 1, 2, 3, 4, 5}, {{P::Lfo(0, P::kLfoRate), 0.45}}));
   p.ModWheel({{Patch::FX(kDist, kDistDrive), 0.2}, {Patch::FX(kChorus, 0), 0.55}});
   p.LastMacros(0.2, 0.3);
@@ -395,7 +399,7 @@ void PrismPiano(Patch& p) {
               {P::kVelSens, 40}});
   p.SetLfo(6, 0, {.rate = 4.1, .retrigger = 2}, {{P::kVolume, 0.04}});
   p.Effects({{kChorus, {0.45, 45, 14, 2, 38}}, Patch::Room(18), Patch::Hall(2.6, 16), Patch::Limit(-5)});
-  p.Level(-3.4);
+  p.Level(-4.4);
   p.Macro(0, "Clear", Patch::In({1, 3}, {{P::kVolume, 0.09}}));
   p.Macro(1, "Glass", Patch::In({6}, {{P::kVolume, 0.06}}));
   p.Macro(2, "Space", Patch::Space(0.18));

@@ -207,7 +207,7 @@ void RingOfIron(Patch& p) {
                     {P::kSendTo, double((1 << i) | (1 << (i + 1) % 4))}});
   }
   p.Effects({{kChorus, {0.25, 45, 15, 2, 30}}, Patch::Hall(5, 28, 45, 1)});
-  p.Level(0);
+  p.Level(1.6);
   p.Macro(0, "Metal", Patch::In({4, 5, 6, 7}, {{P::kDFMGain, 0.25}}));
   p.Macro(1, "Turn", {{Patch::FX(kChorus, kChorusMix), 0.25}, {Patch::FX(kChorus, 0), 0.05}});
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}});

@@ -18,9 +18,10 @@ void StandStill(Patch& patch, int block, const char* body, std::initializer_list
 // The nail, the plectrum or the hammer's wood: noise that is gone at once, and that soft keys hardly have.
 void Click(Patch& patch, int block, double volume, double hz, double milliseconds = 12);
 
-// An equalizer that does nothing until a macro plucks, bows or strikes nearer to the end of the string.
-inline Patch::Pedal FlatEq() {
-  return {kEq, {0.3, 0, 0, 0, 100}};
+// An equalizer that a macro can turn into a hand which plucks, bows or strikes nearer to the end of the
+// string.
+inline Patch::Pedal Body(double low = 0, double middle = 0, double high = 0) {
+  return {kEq, {0.3, low, middle, high, 100}};
 }
 inline std::vector<Reach> Thinner() {
   return {{Patch::FX(kEq, 1), -0.35}, {Patch::FX(kEq, 2), 0.08}, {Patch::FX(kEq, 3), 0.25}};

@@ -135,7 +135,7 @@ void RiverZither(Patch& p) {
   p.Settle(0, 1, 0.12, {{P::kFine, 0.35}});
   p.Settle(1, 1, 0.12, {{P::kFine, 0.35}});
   Vibrato(p, {0, 1}, {.rate = 6.1, .depth = 0.7, .swell = 0.35, .gain = 3, .after = 320});
-  p.Effects({FlatEq(), Patch::Room(20), Patch::Hall(3.4, 19, 40), Patch::Limit(-5)});
+  p.Effects({Body(), Patch::Room(20), Patch::Hall(3.4, 19, 40), Patch::Limit(-5)});
   p.Level(-0.2);
   p.Macro(0, "Nail", Patch::In({0, 1}, {{P::kCutoff, 0.15}}));
   p.Macro(1, "Tremble", Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.3}}));
@@ -143,6 +143,7 @@ void RiverZither(Patch& p) {
   p.Macro(3, "Bridge", Thinner());
   p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.85}, {P::kFine, 1}}));
   p.LastMacros(0.35, 0.16);
+  p.Macro(4, "Attack", Patch::In({0, 1}, {{P::kAttack, 0.12}}));
 }
 
 // Sines that bend sines, gone before one can count them. The wheel lets each note fall from above, semitone
@@ -173,7 +174,7 @@ void FallingNumbers(Patch& p) {
              Patch::Room(14),
              Patch::Hall(1.8, 10),
              Patch::Limit(-8)});
-  p.Level(-1.5);
+  p.Level(-2.5);
   p.Macro(0, "Glint", Patch::In({1}, {{P::kVolume, 0.2}}));
   p.Macro(1, "Fall", Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.4}}));
   p.Macro(2, "Space", Patch::Space(0.18));

@@ -22,7 +22,7 @@ inline constexpr SampleRegister kQuill[] = {
     {"Quill Low.wav", 41, 3}, {"Quill Middle.wav", 58, 2.4}, {"Quill High.wav", 75, 1.8}};
 inline constexpr SampleRegister kZither[] = {{"Zither Low.wav", 48, 4}, {"Zither High.wav", 68, 3}};
 inline constexpr SampleRegister kFinger[] = {
-    {"Finger Low.wav", 43, 1.4}, {"Finger Middle.wav", 60, 1}, {"Finger High.wav", 77, 0.7}};
+    {"Finger Low.wav", 43, 1.8}, {"Finger Middle.wav", 60, 1.3}, {"Finger High.wav", 77, 0.9}};
 inline constexpr SampleRegister kTongue[] = {
     {"Tongue Low.wav", 38, 2.6}, {"Tongue Middle.wav", 57, 2.3}, {"Tongue High.wav", 76, 1.6}};
 inline constexpr SampleRegister kPlate[] = {{"Plate Low.wav", 67, 2.2}, {"Plate High.wav", 86, 1.5}};

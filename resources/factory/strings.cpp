@@ -79,12 +79,12 @@ void RosinCello(Patch& p) {
               {P::kFilterStyle, kStateVariable},
               {P::kCutoff, 2300},
               {P::kResonance, 10}});
-  Vibrato(p, {0}, {.rate = 5, .depth = 0.34, .swell = 0.35, .gain = 30, .after = 600});
+  Vibrato(p, {0}, {.rate = 5, .depth = 0.34, .swell = 0.65, .gain = 30, .after = 600});
   p.SetLfo(0, 1, {.rate = 3.1, .wave = kLfoNoise, .retrigger = 2}, {{P::kVolume, 0.1}, {P::kFine, 0.04}});
   p.Effects({Patch::Room(24), Patch::Hall(2.6, 16), Patch::Limit(-5)});
-  p.Level(-3.7);
+  p.Level(-3.8);
   p.Macro(0, "Bow", Patch::In({0}, {{P::kCutoff, 0.16}}));
-  p.Macro(1, "Vibrato", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.45}}));
+  p.Macro(1, "Vibrato", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.55}}));
   p.Macro(2, "Space", Patch::Space(0.18));
   p.Macro(3, "Rosin", Patch::In({2}, {{P::kVolume, 0.3}, {P::kSustain, 0.3}}));
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.25}, {P::Lfo(0, P::kLfoGain), 0.6}}));
@@ -128,10 +128,10 @@ void WindowViolin(Patch& p) {
               {P::kFilterStyle, kSteep},
               {P::kCutoff, 2600},
               {P::kFilterKeyTrack, 60}});
-  Vibrato(p, {0, 3}, {.rate = 5.9, .depth = 0.36, .swell = 0.35, .gain = 32, .after = 420});
+  Vibrato(p, {0, 3}, {.rate = 5.9, .depth = 0.36, .swell = 0.65, .gain = 32, .after = 420});
   p.SetLfo(0, 1, {.rate = 3.7, .wave = kLfoNoise, .retrigger = 2}, {{P::kVolume, 0.1}, {P::kFine, 0.04}});
   p.Effects({Patch::Room(24), Patch::Hall(2.4, 16), Patch::Limit(-5)});
-  p.Level(-4);
+  p.Level(-4.1);
   p.Macro(0, "Bow", Patch::In({0}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Vibrato", Patch::In({0, 3}, {{P::Lfo(0, P::kLfoGain), 0.45}}));
   p.Macro(2, "Space", Patch::Space(0.18));
@@ -151,8 +151,8 @@ void FingertipStrings(Patch& p) {
                  {P::kWidth, 80},
                  {P::kSampleStartRandom, 0.004},
                  {P::kAttack, 0.6},
-                 {P::kDecay, 600},
-                 {P::kSustain, 20},
+                 {P::kDecay, 1500},
+                 {P::kSustain, 30},
                  {P::kRelease, 420},
                  {P::kVelSens, 62}});
   p.Touch({0, 1, 2}, {.cutoff = 550});
@@ -168,9 +168,9 @@ void FingertipStrings(Patch& p) {
               {P::kRelease, 450},
               {P::kVelSens, 60}});
   p.Touch({3}, {.cutoff = 1500, .reach = 0.5});
-  p.Effects({FlatEq(), Patch::Room(26), Patch::Hall(2.8, 18), Patch::Limit(-7)});
-  p.Level(1.8);
-  p.Macro(0, "Nail", Patch::In({0, 1, 2}, {{P::kCutoff, 0.16}}));
+  p.Effects({Body(), Patch::Room(32), Patch::Hall(2.8, 18), Patch::Limit(-7)});
+  p.Level(12);
+  p.Macro(0, "Nail", Patch::In({0, 1, 2}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Bows", Patch::In({3}, {{P::kVolume, 0.1}}));
   p.Macro(2, "Space", Patch::Space(0.2));
   p.Macro(3, "Snap", Thinner());
@@ -204,7 +204,7 @@ void ShiverStrings(Patch& p) {
   }
   p.Touch({0, 1}, {.cutoff = 1300, .reach = 0.55});
   p.Effects({Patch::Room(22), Patch::Hall(3, 20)});
-  p.Level(-5.6);
+  p.Level(-7.4);
   p.Macro(0, "Bow", Patch::In({0, 1}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Hurry", Patch::In({0, 1}, {{P::Lfo(0, P::kLfoRate), 0.06}, {P::Lfo(0, P::kLfoGain), 0.3}}));
   p.Macro(2, "Space", Patch::Space(0.2));

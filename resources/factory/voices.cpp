@@ -141,7 +141,7 @@ void WheelOfVowels(Patch& p) {
               {P::kSampleBaseNote, 66}});
   Vibrato(p, {0}, {.rate = 4.9, .depth = 0.25, .swell = 0.35, .gain = 24, .after = 600});
   p.Effects({{kChorus, {0.4, 40, 14, 2, 25}}, Patch::Room(16), Patch::Hall(3.8, 24)});
-  p.Level(-5);
+  p.Level(-0.9);
   p.Macro(0, "Mouth", Patch::In({1}, {{P::kSampleLoopShift, 0.225}}));
   p.Macro(1, "Crowd", Patch::In({0}, {{P::kDetune, 0.07}, {P::Lfo(0, P::kLfoGain), 0.4}}));
   p.Macro(2, "Space", Patch::Space(0.2));
@@ -180,8 +180,9 @@ void BorrowedTongue(Patch& p) {
               {P::kVelSens, 45}});
   StandStill(p, 2, "Mouth Oo.wav", {1});
   p.Effects({{kChorus, {0.35, 40, 12, 2, 25}}, Patch::Room(18), Patch::Hall(2.6, 15)});
-  p.Level(-6.8);
-  p.Macro(0, "Hum", Patch::In({1}, {{P::kVolume, 0.08}}));
+  p.Level(-6.5);
+  p.Macro(0, "Hum", Patch::In({1}, {{P::kVolume, 0.07}}));
+  p.Macro(0, "Hum", Patch::In({0}, {{P::kVolume, -0.05}}));
   p.Macro(1, "Crowd", Patch::In({0, 1}, {{P::kDetune, 0.06}}));
   p.Macro(2, "Space", Patch::Space(0.2));
   p.Macro(3, "Lips", Patch::In({0}, {{P::kCutoff, 0.15}}));

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <atomic>
+#include <filesystem>
 #include <random>
 #include <thread>
 
@@ -139,7 +141,7 @@ class FilmHands : public testing::TestWithParam<int> {
         BeginTake();
         Play(10 + Below(100));
         PressFilmButton();
-        ASSERT_TRUE(FilmSays("Rendering Export"));
+        ASSERT_TRUE(FilmSays("Export:"));
         return;
       default:
         BeginRender(work == kSongFilm);
@@ -149,7 +151,14 @@ class FilmHands : public testing::TestWithParam<int> {
     const OfflineRender* render = open->velmora.GetOfflineRender();
     return render && render->IsRunning();
   }
-  bool IsMaking() { return IsRendering() || Find<VideoSampleOverlay>().RecordedBlock() >= 0; }
+  bool IsMaking() { return IsRendering() || HasTake(); }
+  // Whose film isn't whole yet.
+  bool HasTake() {
+    std::error_code error;
+    const std::filesystem::directory_iterator files(open->velmora.mFolders->root / "Temp", error);
+    return std::any_of(begin(files), end(files),
+                       [](const auto& file) { return file.path().filename().string().starts_with('.'); });
+  }
 
   // --- What comes between
   void Break(Trouble trouble) {

@@ -109,7 +109,7 @@ TEST_F(EffectEditor, OneSittingFromTheTrayToTheSavedProject) {
     loop.Run(400);
   };
 
-  Pull(622, tray, 492, 600 - tray);  // the phaser, to the line behind the delay
+  Pull(622, tray, 610, 600 - tray);  // the phaser, to the line behind the delay
   EXPECT_GT(play(9600), 0.1);
   plug.handler.Take();
   let();

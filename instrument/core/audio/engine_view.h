@@ -2,6 +2,8 @@
 
 #include <array>
 #include <atomic>
+#include <optional>
+#include <vector>
 
 #include "instrument/core/audio/motion_view.h"
 #include "instrument/media/video_synth_waveform.h"
@@ -31,6 +33,11 @@ struct EngineView {
   // The output, and where the block's sample is, while a film is recorded. -1: none is.
   AudioFIFO capture;
   std::atomic<int> capturedBlock{-1};
+  // What of it came before the device changed its rate, and nobody has taken yet. [UI thread]
+  struct Captured {
+    std::vector<float> samples, places;
+  };
+  std::optional<Captured> capturedBefore;
 
   // For slices that are not rendered.
   void ShowSilence(int frames) {

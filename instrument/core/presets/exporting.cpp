@@ -3,7 +3,6 @@
 
 #include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/editor_link.h"
-#include "instrument/core/film_editor_link.h"
 #include "instrument/core/presets/pack_export.h"
 #include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/state/data_folders.h"
@@ -117,27 +116,6 @@ bool Velmora::ExportSampleFilePath(const std::string& sample) {
                                 if (!path.empty() && !CopyFile(sample, path, &problem))
                                   Tell("Export Sample", problem);
                               });
-  return true;
-}
-
-bool Velmora::ExportVideoFilePath(const std::string& video) {
-  if (!mEditorLink || !IsFile(video)) return false;
-  // It may be the best take of the evening: it doesn't go with a slip of the hand.
-  const auto giveUp = [this, video](bool yes) {
-    std::error_code error;
-    yes ? void(fs::remove(video, error)) : void(ExportVideoFilePath(video));
-  };
-  const auto keep = [this, video, giveUp](const std::string& path) {
-    std::error_code error;
-    std::string problem;
-    auto* films = dynamic_cast<IFilmEditorLink*>(mEditorLink);
-    if (path.empty()) return films ? films->AskToDeleteTake(giveUp) : void();
-    if (fs::equivalent(video, path, error)) return;
-    if (!CopyFile(video, path, &problem))
-      return Tell("Export Video", problem + " The recording is still here: " + video);
-    fs::remove(video, error);
-  };
-  mEditorLink->AskWhereToSave(NameOr(video, "sampled_video"), mFolders->recorded, "mp4", keep);
   return true;
 }
 

@@ -24,6 +24,7 @@ class OutputRecording {
   }
   // Nothing more is written.
   void End() { mEnded.store(true, std::memory_order_release); }
+  double SampleRate() const { return mSampleRate; }
   double Seconds() const { return static_cast<double>(mFrames) / mSampleRate; }
 
  private:

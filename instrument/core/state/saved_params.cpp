@@ -24,7 +24,11 @@ double StoredParam(const iplug::IByteChunk& chunk, const PresetStateFormat::Layo
 
 double CheckedParam(const iplug::Plugin& plugin, int param, double stored) {
   const iplug::IParam& declared = *plugin.GetParam(param);
-  return declared.Constrain(std::clamp(stored, declared.GetMin(), declared.GetMax()));
+  // Hosts set values between a knob's steps: they come back as they were.
+  const double nearest = std::clamp(stored, declared.GetMin(), declared.GetMax());
+  return declared.Type() == iplug::IParam::kTypeDouble && std::isfinite(nearest)
+             ? nearest
+             : declared.Constrain(nearest);
 }
 
 void ReadParams(const iplug::IByteChunk& chunk, const PresetStateFormat::Layout& layout,

@@ -1,7 +1,5 @@
 #include "instrument/media/films/film_decoder.h"
 
-#include <malloc.h>
-
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -60,7 +58,6 @@ void FilmDecoder::Rest() {
   mPicture.reset();
   mNext.reset();
   mHasPicture = false;
-  malloc_trim(0);  // pictures are so large that their memory would stay with the program
 }
 
 FilmDecoder::Step FilmDecoder::StepTo(double moment, bool backwards) {

@@ -1,14 +1,25 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <string>
 #include <thread>
+#include <tuple>
 
 #include "editor/films/film_recorder.h"
 #include "editor/films/film_services_stand_in.h"
 #include "editor/films/synth_matrix.h"
 #include "instrument/media/film_files.h"
+#include "patience.h"
+#include "support/decoding/decode_audio.h"
+#include "support/full_disk.h"
 #include "support/temporary_folder.h"
+
+namespace fs = std::filesystem;
 
 namespace editor {
 namespace {
@@ -21,42 +32,71 @@ class FilmRecording : public testing::Test {
     services.folder = folder / "Temp";
     services.blocks[2] = {.on = true, .film = {.path = FilmPath(kLongGroups), .start = 0.2, .end = 0.6}};
   }
-  // Half a second or so, with the film somewhere in its part; -1 for rest.
-  void Hear(int frames, double from, double to) {
+  // The film is somewhere in its part; -1 for rest.
+  void Hear(int frames, double from, double to, float level = 0.25f) {
     for (int i = 0; i < frames; ++i) {
-      services.heard.insert(services.heard.end(), 2, 0.25f);
+      services.heard.insert(services.heard.end(), 2, level);
       services.seen.push_back(static_cast<float>(from + (to - from) * i / frames));
     }
-    recorder.Update();
+    recorder->Update();
   }
-  void WaitForFilm() {
-    while (recorder.Now() == FilmRecorder::State::kExporting) {
-      recorder.Update();
+  void Record(int frames, float level = 0.25f) {
+    recorder->Start(2);
+    ASSERT_TRUE(recorder->IsRecording());
+    Hear(frames, 0, 0.1, level);
+    recorder->Stop();
+  }
+  void WaitFor(const std::function<bool()>& holds) {
+    EXPECT_TRUE(Eventually(holds, [this] {
+      recorder->Update();
       std::this_thread::sleep_for(std::chrono::milliseconds(2));
-    }
+    }));
+  }
+  // Takes the next film, and gives its path.
+  fs::path SaveFilm(const char* name) {
+    WaitFor([this] { return !services.offers.empty(); });
+    if (services.offers.empty()) return {};
+    const auto offer = services.offers.front();
+    services.offers.erase(services.offers.begin());
+    EXPECT_TRUE(offer.name.ends_with(".mp4")) << offer.name;
+    offer.answer(folder / name);
+    WaitFor([this] { return !recorder->Now(); });
+    return folder / name;
+  }
+  static std::shared_ptr<const SampleBuffer> SoundOf(const fs::path& file) {
+    return LoadSampleBuffer(file, KeepChannels::FirstTwo);
+  }
+  static float Peak(const SampleBuffer& sound) {
+    return *std::max_element(sound.left.begin(), sound.left.end());
+  }
+  void Restart() {
+    recorder = nullptr;
+    recorder = std::make_unique<FilmRecorder>(services);
+    recorder->Resume();
   }
 
   TemporaryFolder folder;
   FilmServicesStandIn services;
-  FilmRecorder recorder{services};
+  std::unique_ptr<FilmRecorder> recorder = std::make_unique<FilmRecorder>(services);
 };
 
 TEST_F(FilmRecording, ATakeShowsWhatWasSeenPausesIncluded) {
   services.blocks[2].place = 0.5;
-  recorder.Start(2);
-  ASSERT_EQ(recorder.Now(), FilmRecorder::State::kRecording);
+  recorder->Start(2);
   Hear(kRate / 2, 0, 0.1);
   Hear(kRate / 2, -1, -1);
   Hear(kRate / 2, 1, 0.9);
-  EXPECT_NEAR(recorder.Seconds(), 1.5, 1e-9);
-  recorder.Stop();
+  EXPECT_NEAR(recorder->Seconds(), 1.5, 1e-9);
+  EXPECT_EQ(recorder->Block(), 2);
+  recorder->Stop();
   EXPECT_FALSE(services.isTaken);
-  WaitForFilm();
-  ASSERT_EQ(services.told, "");
-  ASSERT_EQ(services.offered.parent_path(), services.folder);
+  EXPECT_EQ(recorder->Block(), -1);
+  const fs::path film = SaveFilm("film.mp4");
+  EXPECT_EQ(services.told, "");
+  EXPECT_TRUE(fs::is_empty(services.folder)) << "nothing is kept twice";
 
   std::string error;
-  const auto reader = VelmoraVideoMedia::CreateReader(services.offered, error, 0, false);
+  const auto reader = VelmoraVideoMedia::CreateReader(film, error, 0, false);
   ASSERT_TRUE(reader) << error;
   EXPECT_NEAR(reader->GetInfo().audioDuration, 1.5, 0.001);
   VelmoraVideoMedia::Frame frame;
@@ -67,40 +107,108 @@ TEST_F(FilmRecording, ATakeShowsWhatWasSeenPausesIncluded) {
   }
 }
 
-TEST_F(FilmRecording, AnotherFilmEndsTheTakeAndKeepsWhatWasPlayed) {
-  recorder.Start(2);
-  Hear(kRate / 4, 0, 0.1);
-  services.blocks[2].film = {};
-  recorder.Update();
-  EXPECT_EQ(recorder.Now(), FilmRecorder::State::kExporting);
-  recorder.Start(2);  // not meanwhile
-  WaitForFilm();
-  EXPECT_TRUE(std::filesystem::exists(services.offered));
-  EXPECT_EQ(recorder.Block(), -1);
-  recorder.Start(2);
-  EXPECT_EQ(recorder.Now(), FilmRecorder::State::kIdle) << "there is no film any more";
+TEST_F(FilmRecording, TheNextTakeWaitsForNoFilm) {
+  Record(kRate * 2);
+  recorder->Update();
+  EXPECT_TRUE(recorder->Now());
+  Record(kRate / 2, 3);
+  EXPECT_NEAR(SoundOf(SaveFilm("first.mp4"))->frameCount, kRate * 2, 50);
+  const auto loud = SoundOf(SaveFilm("second.mp4"));
+  EXPECT_NEAR(loud->frameCount, kRate / 2, 50);
+  EXPECT_NEAR(loud->left[kRate / 4], 1, 0.1) << "as loud as it can be without a cut sample";
 }
 
-TEST_F(FilmRecording, TroubleIsToldAndAClosingWindowLeavesNothing) {
-  services.blocks[2].film.path = folder / "lost.mp4";
-  recorder.Start(2);
-  Hear(4800, 0, 0.1);
-  recorder.Stop();
-  WaitForFilm();
-  EXPECT_NE(services.told, "");
-  EXPECT_TRUE(services.offered.empty());
-  services.blocks[2].film.path = FilmPath(kLongGroups);
-  for (const bool stops : {false, true}) {
-    FilmRecorder closing(services);
-    closing.Start(2);
-    EXPECT_TRUE(services.isTaken);
-    services.heard.assign(2 * kRate * 5, 0);
-    services.seen.assign(kRate * 5, 0.3f);
-    closing.Update();
-    if (stops) closing.Stop();
+TEST_F(FilmRecording, AnotherFilmEndsTheTakeAndKeepsWhatWasPlayed) {
+  recorder->Start(2);
+  Hear(kRate / 4, 0, 0.1);
+  services.blocks[2].film = {};
+  recorder->Update();
+  EXPECT_FALSE(recorder->IsRecording());
+  recorder->Start(2);
+  EXPECT_FALSE(recorder->IsRecording()) << "there is no film any more";
+  EXPECT_TRUE(fs::exists(SaveFilm("film.mp4")));
+}
+
+TEST_F(FilmRecording, EachRateOfTheDeviceHasAFilmOfItsOwn) {
+  recorder->Start(2);
+  Hear(kRate / 2, 0, 0.1);
+  services.rate = 96000;
+  Hear(kRate / 4, 0.1, 0.2);  // the end of the old one comes after the change
+  EXPECT_TRUE(recorder->IsRecording());
+  EXPECT_EQ(recorder->Block(), 2);
+  Hear(96000, 0.2, 0.3);
+  recorder->Stop();
+  for (const auto& [name, rate, seconds] : {std::tuple{"a.mp4", 48000, 0.75}, {"b.mp4", 96000, 1.0}}) {
+    const auto sound = SoundOf(SaveFilm(name));
+    EXPECT_EQ(sound->sampleRate, rate);
+    EXPECT_NEAR(sound->frameCount / sound->sampleRate, seconds, 0.001);
   }
-  EXPECT_FALSE(services.isTaken);
-  EXPECT_TRUE(std::filesystem::is_empty(services.folder));
+}
+
+TEST_F(FilmRecording, AWindowThatClosesAtAnyMomentLeavesTheTakeForTheNextOne) {
+  for (const int moment : {0, 1, 2}) {  // records, writes, asks
+    recorder->Start(2);
+    Hear(kRate, 0, 0.1);
+    services.heard.assign(2000, 0.1f);  // this comes at the last moment
+    services.seen.assign(1000, 0.1f);
+    if (moment > 0) recorder->Stop();
+    if (moment > 0) recorder->Update();
+    if (moment > 1) WaitFor([this] { return !services.offers.empty(); });
+    services.offers.clear();
+    Restart();
+    EXPECT_FALSE(services.isTaken);
+    EXPECT_NEAR(SoundOf(SaveFilm("film.mp4"))->frameCount, kRate + 1000, 50) << moment;
+    EXPECT_TRUE(fs::is_empty(services.folder)) << moment;
+  }
+}
+
+TEST_F(FilmRecording, ATakeWhoseFilmCantBeWrittenIsKeptAndItsSoundCanBeSaved) {
+  const fs::path film = folder / "film.mp4";
+  services.blocks[2].film.path = film;
+  const auto fail = [this](size_t takes) {
+    Record(kRate / 2, 2);
+    WaitFor([&] { return services.questions.size() == takes; });
+    EXPECT_TRUE(services.questions.back().text.find("film.mp4") != std::string::npos);
+  };
+  fail(1);
+  services.questions[0].answer(true);
+  services.offers.at(0).answer(folder / "sound.wav");
+  WaitFor([this] { return !recorder->Now(); });
+  const auto sound = SoundOf(folder / "sound.wav");
+  ASSERT_TRUE(sound);
+  EXPECT_EQ(sound->frameCount, kRate / 2);
+  EXPECT_EQ(Peak(*sound), 1);
+  EXPECT_TRUE(fs::is_empty(services.folder)) << "the take is done";
+  services.offers.clear();
+
+  fail(2);
+  services.questions[1].answer(false);
+  services.questions[1].answer = nullptr;  // the dialog is gone
+  fail(3);
+  WaitFor([this] { return !recorder->Now(); });
+  EXPECT_EQ(services.questions.size(), 3u) << "nobody is asked about the same take again";
+  services.questions.clear();
+  fs::copy_file(FilmPath(kLongGroups), film);
+  Record(kRate / 4);
+  for (const char* name : {"a.mp4", "b.mp4", "c.mp4"}) EXPECT_TRUE(fs::exists(SaveFilm(name)));
+  EXPECT_EQ(services.told, "");
+}
+
+TEST_F(FilmRecording, AFullDiskEndsTheTakeButLosesNothingOfIt) {
+  {
+    const FullDisk disk(300'000);
+    recorder->Start(2);
+    Hear(kRate, 0, 0.1);
+    EXPECT_FALSE(recorder->IsRecording());
+    EXPECT_FALSE(services.isTaken);
+    ASSERT_EQ(services.questions.size(), 1u);
+    EXPECT_TRUE(services.questions[0].text.starts_with("The disk is full. The take ends here."));
+    services.questions[0].answer(false);
+    services.questions.clear();
+  }
+  Record(kRate / 4);
+  SaveFilm("next.mp4");
+  EXPECT_NEAR(SoundOf(SaveFilm("full.mp4"))->frameCount, 300'000 / 12, 50);
 }
 
 TEST(SynthMatrix, HasAFieldForEachSoundAndWritesOnlyTheirWaves) {

@@ -1,7 +1,11 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <memory>
+#include <string>
+#include <utility>
+#include <vector>
 
 #include "editor/films/film_services.h"
 
@@ -36,7 +40,7 @@ struct FilmServicesStandIn : FilmServices {
     speeds[source] = speed;
     ++edits;
   }
-  double SampleRate() const override { return 48000; }
+  double SampleRate() const override { return rate; }
   int BufferFrames() const override { return 512; }
 
   bool BeginTake(int) override { return isTaken = true; }
@@ -48,9 +52,14 @@ struct FilmServicesStandIn : FilmServices {
     seen.clear();
   }
   std::filesystem::path TakeFolder() const override { return folder; }
-  void OfferTake(const std::filesystem::path& film) override { offered = film; }
-  void OfferOldTakes() override {}
   void Tell(const std::string& text) override { told += text; }
+  void Ask(const std::string& question, std::function<void(bool yes)> then) override {
+    questions.push_back({question, std::move(then)});
+  }
+  void AskWhereToSave(const std::string& name, const std::string& ending,
+                      std::function<void(const std::filesystem::path&)> then) override {
+    offers.push_back({name + "." + ending, std::move(then)});
+  }
 
   std::array<Block, 8> blocks;
   std::vector<Track> tracks;
@@ -64,7 +73,19 @@ struct FilmServicesStandIn : FilmServices {
   int edits = 0, edited = -1;
   std::vector<float> heard, seen;
   bool isTaken = false;
-  std::filesystem::path folder, offered;
+  double rate = 48000;
+  std::filesystem::path folder;
+  // Dialogs that are open.
+  struct Question {
+    std::string text;
+    std::function<void(bool yes)> answer;
+  };
+  struct Offer {
+    std::string name;
+    std::function<void(const std::filesystem::path&)> answer;
+  };
+  std::vector<Question> questions;
+  std::vector<Offer> offers;
   std::string told;
 };
 

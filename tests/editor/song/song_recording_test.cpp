@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "editor/song/fake_player.h"
 #include "instrument/sequencer/clip_edits.h"
 #include "instrument/sequencer/song_rows.h"
@@ -213,9 +215,20 @@ TEST(SongRecording, AChordThatIsSpreadIsOneStepAndADeletedOneIsPlayedAgain) {
   EXPECT_EQ(clips[1].notes.size(), 12u);
   EXPECT_EQ(desk.model.selection.Focused(), clips[1].identity) << "to be deleted at once";
   EXPECT_EQ(desk.fake.steps.size(), 24u);
-  for (int key = 0; key < 3; ++key) desk.fake.Undo();
-  desk.Run(0.1);
-  EXPECT_NEAR(desk.recording.StepCursor(), 7 * step, 0.001);
+  for (const int left : {7, 6}) {
+    for (int key = 0; key < 3; ++key) desk.fake.Undo();
+    desk.Run(0.1);
+    EXPECT_NEAR(desk.recording.StepCursor(), left * step, 0.001);
+  }
+  const Project whole = desk.fake.song;
+  const auto change = [&](const std::function<void(Project&)>& act) {
+    { act(SongEdit(desk.model).song); }
+    desk.Run(0.1);
+  };
+  change([](Project& now) { now.tracks[0].items.pop_back(); });
+  EXPECT_NEAR(desk.recording.StepCursor(), 4 * step, 0.001) << "its clip has gone with two steps";
+  change([&](Project& now) { now = whole; });
+  EXPECT_NEAR(desk.recording.StepCursor(), 6 * step, 0.001) << "they are back";
 }
 
 TEST(SongRecording, ThereAlwaysIsATrackAndATakeStaysOnIt) {

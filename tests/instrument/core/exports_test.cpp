@@ -57,31 +57,6 @@ TEST_F(Exports, WriteAPresetAsAPack) {
   EXPECT_EQ(Presets().GetCurrentPresetPath(), mFolders.importedPresets / "Pad.fxp");
 }
 
-TEST_F(Exports, NeverLoseARecordedFilm) {
-  const fs::path film = mBase / "film.mp4";
-  Put(film, "film");
-  mEditor.answer = film;
-  EXPECT_TRUE(mVelmora->ExportVideoFilePath(film));
-  EXPECT_EQ(Get(film), "film") << "it is where the user wants it";
-  Put(mBase / "file");
-  Answer("file/film.mp4");
-  EXPECT_TRUE(mVelmora->ExportVideoFilePath(film));
-  EXPECT_EQ(Get(film), "film") << "it could not be copied";
-  EXPECT_NE(Messages().find(film), std::string::npos);
-
-  const std::string path = Answer("kept.mp4");
-  EXPECT_TRUE(mVelmora->ExportVideoFilePath(film));
-  EXPECT_EQ(Get(path), "film");
-  EXPECT_FALSE(fs::exists(film));
-  mEditor.answer = "";
-  mEditor.answerAfterNo = mBase / "after all.mp4";
-  EXPECT_TRUE(mVelmora->ExportVideoFilePath(path));
-  EXPECT_EQ(Get(mBase / "after all.mp4"), "film") << "it was only a slip of the hand";
-  mEditor.answer = "";
-  EXPECT_TRUE(mVelmora->ExportVideoFilePath(mBase / "after all.mp4"));
-  EXPECT_FALSE(fs::exists(mBase / "after all.mp4")) << "nobody wants it";
-}
-
 TEST_F(Exports, ArchiveAllSamplesOfTheUser) {
   const std::string path = Answer("all.zip");
   EXPECT_TRUE(mVelmora->ExportAllUserSamplesToZip());

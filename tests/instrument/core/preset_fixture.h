@@ -26,14 +26,9 @@ class EditorStandIn : public IEditorLink, public IFilmEditorLink {
     asked = folder + "/" + name + "." + ending;
     then(answer);
   }
-  // Yes, unless there is another answer to the question before.
-  void AskToDeleteTake(std::function<void(bool)> then) override {
-    answer = std::exchange(answerAfterNo, {});
-    then(answer.empty());
-  }
   double VideoSynthShape() const override { return 0; }
 
-  std::string messages, asked, answer, answerAfterNo;
+  std::string messages, asked, answer;
 };
 
 // An instrument with folders of its own, empty at first.

@@ -82,6 +82,20 @@ TEST(LiveCapture, RecordsWhatIsHeardWithoutAGap) {
   EXPECT_EQ(velmora.DrainLiveVideoAudio(captured, 48000, &cursors), 0u);
 }
 
+TEST(LiveCapture, NeverMixesTwoRates) {
+  InstrumentPlayer player;
+  Velmora& velmora = *player.velmora;
+  velmora.BeginLiveVideoAudioCapture(0);
+  player.Play(20000);
+  player.Restart(96000, 512);
+  player.Play(5000);
+  std::vector<float> captured, cursors;
+  for (const size_t frames : {20000u, 5000u, 0u}) {
+    EXPECT_EQ(velmora.DrainLiveVideoAudio(captured, SIZE_MAX, &cursors), frames);
+    EXPECT_EQ(cursors.size(), frames);
+  }
+}
+
 TEST(LiveCapture, TellsWhereTheSampleIs) {
   InstrumentPlayer player;
   player.velmora->Block(2).mSample.sampleBuffer.Replace(MakeSampleBuffer(Tone(48000, 100, 48000), {}, 48000));

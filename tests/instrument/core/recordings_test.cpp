@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <numbers>
+#include <set>
 
 #include "instrument/core/desks/song_desk.h"
 #include "instrument/core/settings.h"
@@ -166,6 +167,29 @@ TEST_F(Recordings, TheOutputIsRecordedAsLoudAsCanBeEachTimeIntoAFileOfItsOwn) {
     EXPECT_EQ(sound->frameCount, kBeat);
     EXPECT_NEAR(*std::max_element(sound->left.begin(), sound->left.end()), 0.98, 0.001);
   }
+}
+
+TEST_F(Recordings, EachRateOfTheDeviceHasAFileOfItsOwn) {
+  velmora.ChangeSettings([](Settings& settings) { settings.iosEnableMic = false; });
+  for (const auto& file : Files(folders.recorded)) fs::remove(file);
+  player.Press(69);
+  velmora.ToggleRecording();
+  for (const double rate : {48000., 96000., 44100.}) {
+    if (rate != velmora.SampleRate()) player.Restart(rate, 512);
+    player.Press(69);
+    player.Play(static_cast<int64_t>(rate / 2));
+  }
+  velmora.ToggleRecording();
+  player.Play(512);
+  velmora.FinishRecordings();
+  std::set<int> rates;
+  for (const fs::path& file : Files(folders.recorded)) {
+    const auto sound = velmora.Song().GetAudioTrackSampleBuffer(file.string());
+    ASSERT_TRUE(sound);
+    EXPECT_NEAR(sound->frameCount, sound->sampleRate / 2, 1);
+    rates.insert(static_cast<int>(sound->sampleRate));
+  }
+  EXPECT_EQ(rates, (std::set{44100, 48000, 96000}));
 }
 
 TEST_F(Recordings, OneThatCantBeSavedIsKeptUntilTheNextPress) {

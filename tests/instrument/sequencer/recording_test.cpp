@@ -185,6 +185,22 @@ TEST(Recording, TheNextStrikeOfAKeyIsHeard) {
   EXPECT_EQ(notes[1].start, 1);
 }
 
+// As the pedal lets one stroke ring until the next one.
+TEST(Recording, NotesThatFollowEachOtherWithoutAGapDoSoInTheSong) {
+  Session session(Project{});
+  for (const double clock : {0.0, 0.6, 1.2, 1.8, 2.4}) {
+    session.RunTo(clock);
+    session.Release(60);
+    session.Press(60);
+  }
+  session.RunTo(3);
+  session.Stop();
+  const auto notes = NotesOf(session.song);
+  ASSERT_EQ(notes.size(), 5u);
+  for (size_t i = 1; i < notes.size(); ++i)
+    EXPECT_EQ(notes[i - 1].start + notes[i - 1].length, notes[i].start) << i;
+}
+
 // Somebody plays at random, while somebody else takes clips away, moves them and changes the loop.
 TEST(Recording, NothingThatIsPlayedGetsLost) {
   for (int run = 0; run < 30; ++run) {

@@ -37,7 +37,7 @@ add_library(velmora_flags INTERFACE)
 target_compile_features(velmora_flags INTERFACE cxx_std_20)
 target_compile_options(velmora_flags INTERFACE
   -Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers
-  # Safe for non-finite numbers, unlike -ffast-math; the last one gives equal sums on every processor.
+  # Safe for non-finite numbers, unlike -ffast-math; the last one gives equal sums on nearly every processor.
   -fno-math-errno -fno-trapping-math -ffp-contract=off)
 if(CMAKE_CXX_COMPILER_ID MATCHES Clang)
   target_link_libraries(velmora_flags INTERFACE atomic)  # where it calls functions that GCC writes out
@@ -147,10 +147,14 @@ function(velmora_instruction_sets)
       if(source MATCHES "_avx512[.]cpp$")
         list(APPEND instructions -mavx512f -mavx512dq)
       endif()
+      # Most of a voice: what is multiplied and added there at once costs half.
+      if(source MATCHES "/(filter|wave|row_math)_avx[0-9]+[.]cpp$")
+        list(APPEND instructions -mfma -ffp-contract=fast)
+      endif()
       set_property(SOURCE ${source} APPEND PROPERTY COMPILE_OPTIONS ${instructions})
       set_property(SOURCE ${source} PROPERTY SKIP_PRECOMPILE_HEADERS ON)
     endif()
-    # They hold a function for AVX2 of their own. What is multiplied and added there at once costs half.
+    # They hold a function for AVX2 of their own, which does the same.
     if(source MATCHES "/units/(reverb|mod_delay)[.]cpp$" AND CMAKE_SYSTEM_PROCESSOR MATCHES "x86_64|AMD64")
       set_property(SOURCE ${source} APPEND PROPERTY COMPILE_OPTIONS -ffp-contract=fast)
       set_property(SOURCE ${source} PROPERTY SKIP_PRECOMPILE_HEADERS ON)

@@ -61,7 +61,3 @@ void SampleView::ReadNearEnd(double place, float& left, float& right) const {
   }
   if (!r) right = left;
 }
-
-float SampleView::Near(double place) const {
-  return IsPlace(place) ? mFirstLeft[ends.Inside(static_cast<int>(std::floor(place + 0.5)), mCount)] : 0;
-}

@@ -38,8 +38,6 @@ class SampleView {
     left = SampleSinc::Sum(mLeft + at, weights);
     right = IsStereo() ? SampleSinc::Sum(mRight + at, weights) : left;
   }
-  // The nearest frame, for comparing.
-  float Near(double place) const;
 
  private:
   void ReadNearEnd(double place, float& left, float& right) const;

@@ -29,20 +29,38 @@ inline double OutputStage::DCBlocker::Next(Memory& last, double in) const {
   if (!on) return in;
   last.out = in - last.in + keep * last.out;
   last.in = in;
-  if (!std::isfinite(last.out) || (in == 0 && std::fabs(last.out) < 1e-12)) last = {};
+  if (!std::isfinite(last.out) || last.Fades()) last = {};
   return last.out;
 }
 
-// Each frame waits for the one before it, so the channels run side by side.
+// Each frame waits for the one before it. So both sides run side by side, and four frames are worked out at
+// once from the last one.
 void OutputStage::DCBlocker::Process(double* const* rows, int first, int frames) {
   if (!on) return;
-  Memory left = memory[0], right = memory[1];
-  for (int i = first; i < frames; ++i) {
+  typedef double Pair __attribute__((vector_size(16)));  // left and right
+  const double keep2 = keep * keep, keep3 = keep2 * keep, keep4 = keep2 * keep2;
+  Pair in{memory[0].in, memory[1].in}, out{memory[0].out, memory[1].out};
+  int i = first;
+  for (; i + 4 <= frames; i += 4) {
+    const auto read = [&](int k) { return Pair{rows[0][i + k], rows[1][i + k]}; };
+    const Pair x0 = read(0), x1 = read(1), x2 = read(2), x3 = read(3);
+    const Pair d0 = x0 - in, d1 = x1 - x0 + keep * d0, d2 = x2 - x1 + keep * d1, d3 = x3 - x2 + keep * d2;
+    const Pair y0 = d0 + keep * out, y1 = d1 + keep2 * out, y2 = d2 + keep3 * out, y3 = d3 + keep4 * out;
+    const Pair finite = y3 - y3;
+    if (!(finite[0] == 0 && finite[1] == 0)) break;  // frame by frame, to lose no more than those
+    for (int c = 0; c < 2; ++c) {
+      rows[c][i] = y0[c], rows[c][i + 1] = y1[c], rows[c][i + 2] = y2[c], rows[c][i + 3] = y3[c];
+    }
+    in = x3;
+    out = y3;
+  }
+  Memory left{in[0], out[0]}, right{in[1], out[1]};
+  for (; i < frames; ++i) {
     rows[0][i] = Next(left, rows[0][i]);
     rows[1][i] = Next(right, rows[1][i]);
   }
-  memory[0] = left;
-  memory[1] = right;
+  memory[0] = left.Fades() ? Memory{} : left;
+  memory[1] = right.Fades() ? Memory{} : right;
 }
 
 void OutputStage::BlockDC(double* const* rows, int frames) {

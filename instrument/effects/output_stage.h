@@ -25,6 +25,7 @@ class OutputStage {
     struct Memory {
       double in = 0, out = 0;
       bool Rests() const { return in == 0 && out == 0; }
+      bool Fades() const { return in == 0 && out < 1e-12 && out > -1e-12; }  // to nothing
     } memory[2];
 
     double Next(Memory& last, double in) const;

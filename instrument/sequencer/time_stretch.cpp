@@ -1,10 +1,9 @@
 #include "instrument/sequencer/time_stretch.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
-#include <cstring>
 
+#include "support/dsp/wave_matcher.h"
 #include "support/sample_view.h"
 
 namespace velmora_seq {
@@ -53,97 +52,17 @@ void AddAttacks(int frames, int grain, Level level, std::vector<int32_t>& attack
 }
 
 constexpr int kPoints = 64;  // of the wave that are compared
-constexpr int kPlaces = 16;  // compared at once
-
-// Compares the wave from one frame on with that at other places.
-class Matcher {
- public:
-  struct Place {
-    int64_t frame = 0;
-    double likeness = 0;  // 1: the same wave, 0: nothing in common
-  };
-
-  // The points lie a stride apart. Without spread, only places a stride apart are looked at. Spread unevenly,
-  // the points tell every frame from the next, even for waves whose period fits the stride.
-  Matcher(const ClipSource& source, int64_t reference, int stride, int spread)
-      : mSource(source), mStep(spread == 0 ? stride : 1) {
-    for (int i = 0; i < kPoints; ++i) mOffsets[i] = spread == 0 ? i : i * stride + i * spread % stride;
-    for (int c = 0; c < (source.right ? 2 : 1); ++c) {
-      for (int i = 0; i < kPoints; ++i) {
-        const int64_t frame = reference + int64_t{mOffsets[i]} * mStep;
-        const float value = mReference[c][i] = source.Frame(c == 0 ? source.left : source.right, frame);
-        mEnergy += value * value;
-      }
-    }
-  }
-
-  // The most alike place from low to high. The bias speaks against a place.
-  template <class Bias>
-  Place Best(int64_t low, int64_t high, Bias bias) const {
-    Place best{low};
-    double bestScore = -10;
-    for (int64_t first = low; first <= high; first += kPlaces * mStep) {
-      std::array<float, kPlaces> product{}, energy{};
-      Compare(mSource.left, mReference[0], first, product, energy);
-      if (mSource.right) Compare(mSource.right, mReference[1], first, product, energy);
-      for (int k = 0; k < kPlaces && first + k * mStep <= high; ++k) {
-        const bool sounds = energy[k] > 1e-12f && mEnergy > 1e-12f;
-        const double likeness = sounds ? product[k] / std::sqrt(energy[k] * mEnergy) : 0;
-        const double score = likeness - bias(first + k * mStep);
-        if (score <= bestScore) continue;
-        bestScore = score;
-        best = {first + k * mStep, likeness};
-      }
-    }
-    return best;
-  }
-
- private:
-  using Points = std::array<float, kPoints>;
-  typedef float Four __attribute__((vector_size(16)));
-
-  // Adds up what kPlaces places in a row have in common with the reference, and their own energy.
-  void Compare(const float* channel, const Points& reference, int64_t first,
-               std::array<float, kPlaces>& product, std::array<float, kPlaces>& energy) const {
-    std::array<float, kLongestGrain + kPlaces> copy;
-    const float* wave = copy.data();
-    const int count = mOffsets.back() + kPlaces;
-    const int64_t end = first + int64_t{count - 1} * mStep;
-    if (first < 0 || end >= mSource.frames || mSource.reverse)
-      for (int i = 0; i < count; ++i) copy[i] = mSource.Frame(channel, first + int64_t{i} * mStep);
-    else if (mStep > 1)
-      for (int i = 0; i < count; ++i) copy[i] = channel[first + int64_t{i} * mStep];
-    else
-      wave = channel + first;
-
-    Four products[kPlaces / 4] = {}, energies[kPlaces / 4] = {};
-    for (int i = 0; i < kPoints; ++i) {
-      const float* values = wave + mOffsets[i];
-      for (int k = 0; k < kPlaces / 4; ++k) {
-        Four four;
-        std::memcpy(&four, values + 4 * k, sizeof four);
-        products[k] += four * reference[i];
-        energies[k] += four * four;
-      }
-    }
-    for (int k = 0; k < kPlaces; ++k) {
-      product[k] += products[k / 4][k % 4];
-      energy[k] += energies[k / 4][k % 4];
-    }
-  }
-
-  const ClipSource& mSource;
-  int mStep;                          // frames from one place to the next
-  std::array<int, kPoints> mOffsets;  // of the points, in steps
-  std::array<Points, 2> mReference{};
-  float mEnergy = 0;
-};
+using Matcher = WaveMatcher<kPoints, ClipSource>;
 
 }  // namespace
 
 float ClipSource::Frame(const float* channel, int64_t frame) const {
   if (reverse) frame = frames - 1 - frame;
   return frame >= 0 && frame < frames ? channel[frame] : 0;
+}
+
+bool ClipSource::IsPlain(int64_t first, int64_t end) const {
+  return !reverse && first >= 0 && end <= frames;
 }
 
 void ClipSource::Read(double position, float& leftOut, float& rightOut, double speed) const {

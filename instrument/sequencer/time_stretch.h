@@ -20,6 +20,7 @@ struct ClipSource {
   std::span<const SampleOctave> octaves;
 
   float Frame(const float* channel, int64_t frame) const;  // 0 outside of the sample
+  bool IsPlain(int64_t first, int64_t end) const;          // whether they lie there as they sound
   // What lies between frames; nothing outside of the sample. Mono comes out on both sides. `speed` is in
   // frames for each that is heard.
   void Read(double position, float& leftOut, float& rightOut, double speed = 1) const;

@@ -61,7 +61,7 @@ struct RowMath {
   void (*Rotate)(float* left, float* right, const float* cosine, const float* sine, int n);
 };
 
-// The fastest one for this machine. All give equal results.
+// The fastest one for this machine. All sound the same.
 const RowMath& Rows();
 
 extern const RowMath kRowsBaseline, kRowsAvx2;

@@ -53,7 +53,7 @@ void ElasticLine(Patch& p) {
               {P::kVolume, 44},
               {P::kLegato, 1},
               {P::kGlissando, 70},
-              {P::kAttack, 1},
+              {P::kAttack, 2},
               {P::kDecay, 450},
               {P::kSustain, 65},
               {P::kRelease, 90},
@@ -73,7 +73,7 @@ void ElasticLine(Patch& p) {
               {P::kOctave, -1},
               {P::kLegato, 1},
               {P::kGlissando, 70},
-              {P::kAttack, 1},
+              {P::kAttack, 2},
               {P::kDecay, 400},
               {P::kSustain, 70},
               {P::kRelease, 90},
@@ -102,7 +102,7 @@ void IronTongue(Patch& p) {
               {P::kLegato, 1},
               {P::kRetrigger, 1},
               {P::kVolume, 50},
-              {P::kAttack, 1},
+              {P::kAttack, 2},
               {P::kDecay, 600},
               {P::kSustain, 60},
               {P::kRelease, 120},
@@ -138,7 +138,7 @@ void IronTongue(Patch& p) {
               {P::kLegato, 1},
               {P::kRetrigger, 1},
               {P::kVolume, 26},
-              {P::kAttack, 1},
+              {P::kAttack, 2},
               {P::kDecay, 600},
               {P::kSustain, 70},
               {P::kRelease, 120},
@@ -206,7 +206,7 @@ void TideReese(Patch& p) {
   p.Macro(3, "Undertow", Patch::In({0}, {{P::kResonance, 0.3}}));
   p.Macro(3, "Undertow", {{Patch::FX(kDist, kDistDrive), 0.08}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}, {P::kResonance, 0.2}}));
-  p.LastMacros(0.35, 0.26);
+  p.LastMacros(0.35, 0.17);
 }
 
 // One long note under a whole song: a sine that falls into its pitch, and a little warmth so that small
@@ -399,7 +399,7 @@ void NightDriver(Patch& p) {
   p.Sample(0, "Picked Bass.wav");
   p.Block(0, {{P::kSampleBaseNote, 33},
               {P::kVolume, 52},
-              {P::kAttack, 0.5},
+              {P::kAttack, 2},
               {P::kDecay, 3200},
               {P::kSustain, 25},
               {P::kRelease, 80},

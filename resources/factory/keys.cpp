@@ -210,7 +210,7 @@ void WinterGrand(Patch& p) {
                 {P::kSplitOn, 1},
                 {P::kSplitLow, registers[b].low},
                 {P::kSplitHigh, registers[b].high},
-                {P::kAttack, 0.5},
+                {P::kAttack, 2},
                 {P::kDecay, 9000},
                 {P::kSustain, 60},
                 {P::kRelease, 190},

@@ -166,7 +166,7 @@ struct Light {
 template <int kWidth, int kHeight>
 VelmoraVideoMedia::Frame Shine(double seconds, const std::array<double, 3>& dark,
                                const std::vector<Light>& lights) {
-  constexpr double kSeen = 1e-4;
+  constexpr double kSeen = 1e-12;
   std::vector<std::array<double, kWidth>> columns(lights.size());
   for (size_t i = 0; i < lights.size(); ++i) {
     for (int x = 0; x < kWidth; ++x) columns[i][x] = lights[i].column((x + 0.5) / kWidth);

@@ -169,13 +169,13 @@ void Patch::LastMacros(double back, double dirt) {
     // What fades in slowly gets louder when it doesn't, and what is struck when it dies later.
     const double rise = value(P::kAttack), slower = rise > 1500  ? 0.03
                                                     : rise > 250 ? 0.08
-                                                    : rise < 2   ? 0.09
+                                                    : rise < 2   ? 0.08
                                                                  : 0.13;
     add(attack, {{P::kAttack, slower}, {P::kFilterAttack, slower}});
     const double sustain = value(P::kSustain);
     add(length, {{P::kDecay, 0.1},
-                 {P::kRelease, sustain < 70 ? 0.13 : 0.2},
-                 {P::kVolume, -0.15 * value(P::kVolume) / 100}});
+                 {P::kRelease, sustain < 70 ? 0.13 : 0.17},
+                 {P::kVolume, -0.18 * value(P::kVolume) / 100}});
     if (sustain < 70) add(length, {{P::kSustain, 0.08}});
     if (value(P::kUnison) > 1) add(width, {{P::kWidth, 0.5}, {P::kDetune, 0.03}});
     if (value(P::kFXOn) < 0.5) Block(block, {{P::kFXOn, 1}, {P::kFXDrive, 14}, {P::kFXMix, 0}});

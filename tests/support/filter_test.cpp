@@ -282,17 +282,25 @@ TEST(Filter, ManyChannelsSoundLikeOnePlainFilterEach) {
   }
 }
 
-TEST(Filter, AllSetsOfInstructionsGiveTheSameSamples) {
+// Processors without fused multiplication round more often: that is 90 dB below the sound.
+TEST(Filter, AllSetsOfInstructionsGiveTheSameSound) {
   if (!HasAvx2()) GTEST_SKIP();
 #if defined(__x86_64__)
   for (const FilterSetup& setup : kSetups) {
     Rows a(37, 500), b = a, c = a;
     a.Process(setup, 0, 500, RunFiltersBaseline);
     b.Process(setup, 0, 500, RunFiltersAvx2);
-    EXPECT_EQ(a.signal, b.signal) << Name(setup);
+    double error = 0, sum = 0;
+    for (size_t k = 0; k < a.signal.size(); ++k) {
+      for (size_t i = 0; i < a.signal[k].size(); ++i) {
+        error += std::pow(a.signal[k][i] - b.signal[k][i], 2);
+        sum += std::pow(a.signal[k][i], 2);
+      }
+    }
+    EXPECT_LT(10 * std::log10(error / sum), -90) << Name(setup);
     if (!HasAvx512()) continue;
     c.Process(setup, 0, 500, RunFiltersAvx512);
-    EXPECT_EQ(a.signal, c.signal) << Name(setup);
+    EXPECT_EQ(b.signal, c.signal) << Name(setup);
   }
 #endif
 }

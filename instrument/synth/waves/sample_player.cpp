@@ -112,8 +112,9 @@ class SamplePlayer::Pass {
         view.Read(place + shift, left, right);
       } else {
         const double next = Bend(time + direction * speed / mLast, width) * mLast;
-        const auto at = stretch.Advance(place, direction * speed, next - place, r.sample->sampleRate,
-                                        [&](double place) { return view.Near(place); });
+        const auto at = stretch.Advance(
+            place, direction * speed, next - place, r.sample->sampleRate,
+            {r.sample->left.data(), view.IsStereo() ? r.sample->right.data() : nullptr, mCount, view.ends});
         view.Read(at.posA + shift, left, right);
         if (at.fade > 0) {
           float newLeft, newRight;

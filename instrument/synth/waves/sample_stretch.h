@@ -2,6 +2,26 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
+
+#include "support/dsp/wave_matcher.h"
+#include "support/sample_view.h"
+
+// The frames of a sample as they follow each other, forwards or backwards, and beyond its ends.
+struct SampleFrames {
+  const float *left, *right;  // null for mono
+  int count;
+  SampleEnds ends;
+  bool backwards = false;
+
+  // The way there and back from the places of the sample.
+  double Turned(double place) const { return backwards ? count - 1 - place : place; }
+  float Frame(const float* channel, int64_t frame) const {
+    const auto place = static_cast<int>(backwards ? count - 1 - frame : frame);
+    return channel[place >= 0 && place < count ? place : ends.Inside(place, count)];
+  }
+  bool IsPlain(int64_t first, int64_t end) const { return !backwards && first >= 0 && end <= count; }
+};
 
 // Reads a sample at one speed while its place moves at another, so that time can bend and the pitch stays.
 // The sound is cut into grains of 20 ms; each new one starts near its place, where it fits best to the last.
@@ -13,10 +33,8 @@ class SamplePlaybackStretch {
 
   void Reset() { mStarted = false; }
 
-  // The next frame. `rate` is the speed of reading and `step` that of the place, in frames of the sample;
-  // `read` gives the sample at any place.
-  template <class Reader>
-  Positions Advance(double position, double rate, double step, double sourceRate, Reader&& read) {
+  // The next frame. `rate` is the speed of reading and `step` that of the place, in frames of the sample.
+  Positions Advance(double position, double rate, double step, double sourceRate, SampleFrames sample) {
     const double grain = std::clamp(0.02 * sourceRate, 16.0, 8192.0), direction = rate < 0 ? -1 : 1;
     const bool jumped = std::fabs(position - mExpected) > std::max(4 * std::fabs(step), 8.0);
     if (!mStarted || jumped || direction != mDirection) {
@@ -29,7 +47,9 @@ class SamplePlaybackStretch {
     if (mElapsed >= grain) {
       mElapsed = std::fmod(mElapsed, grain);
       const double last = mB;
-      mB = FindStart(position - mElapsed * direction, last, grain, direction, read);
+      sample.backwards = direction < 0;
+      mB = sample.Turned(FindStart(sample, sample.Turned(position - mElapsed * direction),
+                                   sample.Turned(last + grain * direction), grain));
       mA = last;
     }
     const double u = std::clamp(mElapsed / grain, 0.0, 1.0);
@@ -41,42 +61,24 @@ class SamplePlaybackStretch {
   }
 
  private:
-  static constexpr int kPoints = 32;
-
-  // Where around `target` the sound resembles most what follows on the last grain.
-  template <class Reader>
-  static double FindStart(double target, double last, double grain, double direction, Reader&& read) {
-    const double spacing = direction * grain / kPoints, radius = grain / 2;
-    float next[kPoints];
-    double energy = 0;
-    for (int i = 0; i < kPoints; ++i) {
-      next[i] = read(last + direction * grain + (i + 0.5) * spacing);
-      energy += next[i] * next[i];
-    }
-    const auto score = [&](double start) {
-      double product = 0, own = 0;
-      for (int i = 0; i < kPoints; ++i) {
-        const float x = read(start + (i + 0.5) * spacing);
-        product += next[i] * x;
-        own += x * x;
-      }
-      const double match = own > 1e-12 && energy > 1e-12 ? product / std::sqrt(own * energy) : 0;
-      return match - 0.002 * std::fabs(start - target) / radius;
+  // Where around `target` the sound goes on like the last grain, which is at `now`.
+  static double FindStart(const SampleFrames& sample, double target, double now, double grain) {
+    constexpr int kCoarse = 64, kFine = 256;  // points that are compared
+    if (!(std::fabs(target) < 1e9 && std::fabs(now) < 1e9)) return target;
+    const auto reference = static_cast<int64_t>(std::floor(now));
+    const double fraction = now - static_cast<double>(reference), radius = 0.65 * grain;
+    const auto low = static_cast<int64_t>(std::ceil(target - radius - fraction));
+    const auto high = static_cast<int64_t>(std::floor(target + radius - fraction));
+    const auto bias = [&](int64_t place) {  // of equal places the nearest
+      return 0.002 * std::fabs(static_cast<double>(place) + fraction - target) / radius;
     };
-    double best = target, highest = score(target);
-    const auto search = [&](double center, double reach, double stride) {
-      for (double k = -reach; k <= reach; k += stride) {
-        const double s = score(center + k);
-        if (s > highest) {
-          highest = s;
-          best = center + k;
-        }
-      }
-    };
-    const double stride = std::max(std::floor(radius / 16), 1.0);
-    search(target, radius, stride);
-    search(best, stride, 1);
-    return best;
+    const int stride = std::max(static_cast<int>(grain) / kCoarse, 1);
+    const int64_t near =
+        WaveMatcher<kCoarse, SampleFrames>(sample, reference, stride, 0).Best(low, high, bias).frame;
+    const WaveMatcher<kFine, SampleFrames> fine(sample, reference,
+                                                std::max(static_cast<int>(grain) / kFine, 1), 7);
+    const int64_t best = fine.Best(near - stride, near + stride, bias).frame;
+    return static_cast<double>(best) + fraction + fine.Between(best);
   }
 
   bool mStarted = false;

@@ -16,7 +16,7 @@ WaveBankView ViewOf(const WaveBank& bank);
 using WaveKernel = void(const WaveTablesView& tables, const WaveRequest& request, WavePart* parts, int count,
                         float* left, float* right, int frames);
 
-// What renders up to kMostWaveFrames frames of a wave; null when it has no pitch. Equal results from both.
+// What renders up to kMostWaveFrames frames of a wave; null when it has no pitch. Both sound the same.
 inline constexpr int kMostWaveFrames = 128;
 WaveKernel* FindWaveBaseline(Wave wave, bool bent, bool steep);
 WaveKernel* FindWaveAvx2(Wave wave, bool bent, bool steep);

@@ -53,7 +53,6 @@ TEST(SampleViews, AreSilentWhereNoFrameCanBe) {
     SampleView(*sample, 1).Read(place, left, right);
     EXPECT_EQ(left, 0);
     EXPECT_EQ(right, 0);
-    EXPECT_EQ(SampleView(*sample, 1).Near(place), 0);
   }
 }
 
@@ -206,6 +205,33 @@ TEST_F(Samples, TimeBendsWithOrWithoutThePitch) {
     const double bent = 2 * 261.6255653;
     EXPECT_GT(spectrum.Tone(resample ? bent : bent / 2), -12) << resample;
     EXPECT_LT(spectrum.Tone(resample ? bent / 2 : bent), -40) << resample;
+  }
+}
+
+// Grains begin where they go on like the last one. A tone whose time is bent has nothing false around it.
+TEST_F(Samples, AToneStaysCleanWhileItsTimeBends) {
+  for (const double hertz : {41.2, 70.0, 261.6, 1234.5, 3000.0}) {
+    std::vector<float> tone(200000);
+    for (size_t i = 0; i < tone.size(); ++i) {
+      const double angle = 2 * std::numbers::pi * hertz * static_cast<double>(i) / kSampleRate;
+      tone[i] =
+          static_cast<float>(0.5 * std::sin(angle) + 0.3 * std::sin(3 * angle) + 0.1 * std::cos(5 * angle));
+    }
+    for (const double width : {25, 40, 75}) {
+      for (const bool backwards : {false, true}) {
+        p.engine.Reset(kRate);
+        Load(MakeSampleBuffer(tone, {}, kSampleRate));
+        p.Set(0, P::kSampleResample, 0);
+        p.Set(0, P::kPulseWidth, width);
+        p.Set(0, P::kSampleReverse, backwards);
+        p.On(64, p.now);
+        p.Play(4000);
+        const Spectrum spectrum(p.Play(kSpectrum), kRate);
+        const double heard = hertz * std::exp2(4 / 12.0);
+        const double noise = spectrum.LoudestBesideHarmonics(heard, 20, 20000) - spectrum.Tone(heard);
+        EXPECT_LT(noise, -45) << hertz << " Hz, " << width << " %, " << backwards;
+      }
+    }
   }
 }
 

@@ -196,8 +196,8 @@ TEST_F(EveryWave, SoundsTheSameOnEveryProcessor) {
                                                 100);
     FindWaveAvx2(request.wave, bent, steep)(tables, request, b.parts, 3, b.left.data(), b.right.data(), 100);
     for (int i = 0; i < 100; ++i) {
-      ASSERT_EQ(a.left[i], b.left[i]) << i;
-      ASSERT_EQ(a.right[i], b.right[i]) << i;
+      ASSERT_NEAR(a.left[i], b.left[i], 3e-5) << i;  // those from before 2013 round more often
+      ASSERT_NEAR(a.right[i], b.right[i], 3e-5) << i;
     }
     for (int k = 0; k < 3; ++k) EXPECT_EQ(a.parts[k].phase, b.parts[k].phase);
   });

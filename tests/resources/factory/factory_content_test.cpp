@@ -77,8 +77,35 @@ TEST_F(FirstMinute, NextReachesEveryFactorySoundAndAllOfThemPlay) {
     EXPECT_LT(*std::max_element(chord.begin(), chord.end()), 1) << "both hands, as hard as they can";
     presets.LoadNextPreset();
   }
-  EXPECT_GE(heard.size(), 24u);
+  EXPECT_EQ(heard.size(), 96u);
   EXPECT_EQ(static_cast<int>(heard.size()), presets.GetPresetCount());
+}
+
+TEST_F(FirstMinute, DrumPatternsFromElsewhereFindTheirDrums) {
+  // Kick, snare, low tom, closed and open hat, high tom, cymbal.
+  const std::vector<std::vector<int>> drums = {{35, 36}, {38}, {41}, {42, 44}, {46}, {47, 48}, {49, 51, 57}};
+  const fs::path folder = fs::path(getenv("VELMORA_DATA_ROOT")) / "Velmora/presets/Drums";
+  int kits = 0;
+  for (const auto& kit : fs::directory_iterator(folder)) {
+    SCOPED_TRACE(kit.path());
+    ASSERT_TRUE(velmora->Presets().LoadPreset(kit.path()));
+    const auto blockOf = [&](int key) {
+      std::vector<int> blocks;
+      for (int b = 0; b < kNumBlocks; ++b) {
+        const auto at = [&](int param) { return velmora->GetParam(BlockParamIndex(b, param))->Value(); };
+        if (at(BlockParam::kSplitLow) <= key && key <= at(BlockParam::kSplitHigh)) blocks.push_back(b);
+      }
+      return blocks;
+    };
+    std::set<std::vector<int>> found;
+    for (const std::vector<int>& keys : drums) {
+      for (const int key : keys) EXPECT_EQ(blockOf(key), blockOf(keys[0])) << key;
+      EXPECT_EQ(blockOf(keys[0]).size(), 1u);
+      EXPECT_TRUE(found.insert(blockOf(keys[0])).second) << keys[0];
+    }
+    ++kits;
+  }
+  EXPECT_EQ(kits, 6);
 }
 
 TEST_F(FirstMinute, AfterARestartNoFactorySoundCountsAsChanged) {
@@ -98,7 +125,7 @@ TEST_F(FirstMinute, AfterARestartNoFactorySoundCountsAsChanged) {
     EXPECT_FALSE(velmora->mPresetModified) << velmora->Presets().GetCurrentPresetPath();
     velmora->Presets().LoadNextPreset();
   }
-  EXPECT_GE(seen.size(), 24u);
+  EXPECT_EQ(seen.size(), 96u);
 }
 
 TEST_F(FirstMinute, ASongLeavesAsAFilmAsLongAsItsSoundAndAlwaysTheSame) {

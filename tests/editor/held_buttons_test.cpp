@@ -16,7 +16,7 @@ namespace {
 class HeldButtons : public testing::Test {
  protected:
   template <class T>
-  controls::Card& Open() {
+  T& Open() {
     for (int i = 0; i < mOpen.Graphics().NControls(); ++i) {
       auto* card = dynamic_cast<T*>(mOpen.Graphics().GetControl(i));
       if (!card) continue;
@@ -52,14 +52,16 @@ class HeldButtons : public testing::Test {
     }
     return light;
   }
-  void Expect(controls::Card& card, const std::string& name) {
-    const auto [x, y] = Find(card, name);
+  void Expect(controls::Card& card, const std::string& name) { Expect(card, name, Find(card, name)); }
+  void Expect(controls::Card& card, const std::string& name, const std::pair<float, float>& place) {
+    const auto [x, y] = place;
     mOpen.Window().MoveTo(x, y);
     const int lit = Light(x, y);
     mOpen.Window().Press(x, y);
     EXPECT_LT(Light(x, y), lit) << name;
     mOpen.Window().Release();
     mOpen.Graphics().FinishEdits();  // a menu that it has opened
+    mOpen.Window().MoveTo(x, y);
     EXPECT_EQ(Light(x, y), lit) << name;
     card.Hide(true);
   }
@@ -73,7 +75,9 @@ TEST_F(HeldButtons, DarkenOnEveryCard) {
   Expect(Open<SampleEditorOverlay>(), "Zoom Out");
   Expect(Open<ImageSampleOverlay>(), "Mirror Horizontal");
   Expect(Open<LinkMatrixOverlay>(), "Add LFO Link");
-  Expect(Open<SettingsOverlay>(), "UI Scale");
+  SettingsOverlay& settings = Open<SettingsOverlay>();
+  const IRECT scale = settings.ValueOf("UI Scale");
+  Expect(settings, "UI Scale", {scale.MidX(), scale.MidY()});
   controls::Card& spectrum = Open<SpectralDisplayOverlay>();
   const auto [x, y] = Find(spectrum, "Spectrometer Settings");
   mOpen.Window().Click(x, y);

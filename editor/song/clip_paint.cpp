@@ -217,6 +217,13 @@ NoteHeights::NoteHeights(const std::vector<Note>& notes, const IRECT& clip, floa
   base = static_cast<float>(low->pitch + high->pitch) / 2 - keys / 2;
 }
 
+size_t ClipsWithWaves(const SongTools& tools, int row) {
+  const std::vector<Item>& clips = ClipsOf(tools.model.Song(), row);
+  return static_cast<size_t>(std::count_if(clips.begin(), clips.end(), [&](const Item& clip) {
+    return !clip.samplePath.empty() && tools.model.Services().SampleOf(clip.samplePath);
+  }));
+}
+
 void PaintTimeline(IGraphics& g, const SongTools& tools, const RowPlace& place, blocks::WavePicture& waves) {
   const SongPlaces& p = tools.places;
   const SongModel& model = tools.model;

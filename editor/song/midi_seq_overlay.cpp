@@ -75,8 +75,9 @@ SongLayer* MidiSeqOverlay::AddLayer(SongLayer::Watch watch, SongLayer::Paint pai
 
 SongLayer* MidiSeqOverlay::AddRow(int place) {
   const auto watch = [this, place] {
-    uint64_t sum = mModel.Revision();
-    for (const uint32_t clip : SoundingClips(mTools, mPlaces.order[place].row)) sum = sum * 31 + clip;
+    const int row = mPlaces.order[place].row;
+    uint64_t sum = mModel.Revision() * 31 + ClipsWithWaves(mTools, row);
+    for (const uint32_t clip : SoundingClips(mTools, row)) sum = sum * 31 + clip;
     return sum;
   };
   SongLayer* row = AddLayer(watch, [this, place](IGraphics& g) {

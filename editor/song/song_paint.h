@@ -39,6 +39,8 @@ struct NoteHeights {
 
 // The clips of a row that sound now.
 std::vector<uint32_t> SoundingClips(const SongTools& tools, int row);
+// How many of the row's clips show a wave. Their files are read in the background.
+size_t ClipsWithWaves(const SongTools& tools, int row);
 std::string NameOfKey(int key);  // "C4"
 IColor ColorOfRow(const SongModel& model, int row);
 bool IsHandled(const SongTools& tools, SongButton button);

@@ -206,7 +206,7 @@ void TideReese(Patch& p) {
   p.Macro(3, "Undertow", Patch::In({0}, {{P::kResonance, 0.3}}));
   p.Macro(3, "Undertow", {{Patch::FX(kDist, kDistDrive), 0.08}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}, {P::kResonance, 0.2}}));
-  p.LastMacros(0.35, 0.17);
+  p.LastMacros(0.2, 0.2);
 }
 
 // One long note under a whole song: a sine that falls into its pitch, and a little warmth so that small

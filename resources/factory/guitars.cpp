@@ -89,6 +89,9 @@ void PalmShade(Patch& p) {
 void GarageDoor(Patch& p) {
   PlayRegisters(p, 0, kSteel,
                 {{P::kVolume, 26},
+                 {P::kUnison, 2},
+                 {P::kDetune, 4},
+                 {P::kWidth, 60},
                  {P::kAttack, 0.5},
                  {P::kDecay, 8000},
                  {P::kSustain, 70},
@@ -112,13 +115,13 @@ void GarageDoor(Patch& p) {
              {kFXFilter, {5200, 8, 0, 0, 100}},
              Patch::Room(16),
              Patch::Hall(1.4, 6)});
-  p.Level(-12);
+  p.Level(-12.6);
   p.Macro(0, "Tone", {{Patch::FX(kFXFilter, kFilterCutoff), 0.16}});
-  p.Macro(1, "Howl", Patch::In({3}, {{P::kVolume, 0.015}}));
+  p.Macro(1, "Howl", Patch::In({3}, {{P::kVolume, 0.01}}));
   p.Macro(2, "Space", Patch::Space(0.18));
   p.Macro(3, "Valves", {{Patch::FX(kDist, kDistDrive), 0.1}});
   p.ModWheel(Patch::In({3}, {{P::kVolume, 0.08}}));
-  p.LastMacros(0.35, 0.25);
+  p.LastMacros(0.35, 0.16);
   p.Macro(4, "Attack", Patch::In({0, 1, 2}, {{P::kAttack, 0.16}}));
 }
 

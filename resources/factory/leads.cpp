@@ -271,7 +271,7 @@ void WowSpeaker(Patch& p) {
   p.Macro(0, "Vowel", Patch::In({1}, {{P::kSampleLoopShift, 0.2}}));
   p.Macro(1, "Chewing", Patch::In({1}, {{P::Lfo(0, P::kLfoRate), 0.2}}));
   p.Macro(2, "Space", Patch::Space(0.2, 0.16));
-  p.Macro(3, "Teeth", {{Patch::FX(kDist, kDistDrive), 0.12}, {Patch::FX(kDist, kDistMix), 0.1}});
+  p.Macro(3, "Teeth", {{Patch::FX(kDist, kDistDrive), 0.16}, {Patch::FX(kDist, kDistMix), 0.13}});
   p.ModWheel(Patch::In({1}, {{P::kSampleLoopShift, 0.55}}));
   p.Aftertouch(Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.8}}));
   p.LastMacros(0.35, 0.08);

@@ -175,7 +175,7 @@ void Patch::LastMacros(double back, double dirt) {
     const double sustain = value(P::kSustain);
     add(length, {{P::kDecay, 0.1},
                  {P::kRelease, sustain < 70 ? 0.13 : 0.17},
-                 {P::kVolume, -0.18 * value(P::kVolume) / 100}});
+                 {P::kVolume, (sustain < 70 ? -0.18 : -0.13) * value(P::kVolume) / 100}});
     if (sustain < 70) add(length, {{P::kSustain, 0.08}});
     if (value(P::kUnison) > 1) add(width, {{P::kWidth, 0.5}, {P::kDetune, 0.03}});
     if (value(P::kFXOn) < 0.5) Block(block, {{P::kFXOn, 1}, {P::kFXDrive, 14}, {P::kFXMix, 0}});

@@ -151,7 +151,7 @@ void FingertipStrings(Patch& p) {
                  {P::kWidth, 80},
                  {P::kSampleStartRandom, 0.004},
                  {P::kAttack, 0.6},
-                 {P::kDecay, 1500},
+                 {P::kDecay, 1000},
                  {P::kSustain, 30},
                  {P::kRelease, 420},
                  {P::kVelSens, 62}});
@@ -169,7 +169,7 @@ void FingertipStrings(Patch& p) {
               {P::kVelSens, 60}});
   p.Touch({3}, {.cutoff = 1500, .reach = 0.5});
   p.Effects({Body(), Patch::Room(32), Patch::Hall(2.8, 18), Patch::Limit(-7)});
-  p.Level(12);
+  p.Level(13);
   p.Macro(0, "Nail", Patch::In({0, 1, 2}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Bows", Patch::In({3}, {{P::kVolume, 0.1}}));
   p.Macro(2, "Space", Patch::Space(0.2));

@@ -74,7 +74,7 @@ class FakeSong : public SongServices {
     lastBlock = block;
   }
 
-  std::shared_ptr<const SampleBuffer> SampleOf(const std::string&) override { return nullptr; }
+  std::shared_ptr<const SampleBuffer> SampleOf(const std::string&) override { return sample; }
   void SetAudioTrackVolume(int, float) override {}
   void SetAudioTrackItemOffset(int, int, float) override {}
 
@@ -99,6 +99,7 @@ class FakeSong : public SongServices {
   }
 
   velmora_seq::Project song;
+  std::shared_ptr<const SampleBuffer> sample;  // of every audio clip, once it has been read
   uint64_t generation = 1;
   int installs = 0;
   std::vector<velmora_seq::ProjectEdit> steps;

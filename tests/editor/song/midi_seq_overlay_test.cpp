@@ -2,6 +2,7 @@
 
 #include "editor/song/open_song.h"
 #include "instrument/sequencer/song_rows.h"
+#include "support/sample_buffer.h"
 
 namespace editor {
 namespace {
@@ -81,6 +82,23 @@ TEST(MidiSeqOverlay, OnlyWhatMovesIsPaintedWhileTheSongPlays) {
   EXPECT_GT(changed, 0);
   EXPECT_LT(changed, 8);
   EXPECT_FALSE((*open.Graphics()).RunFrame());
+}
+
+TEST(MidiSeqOverlay, AClipShowsItsWaveOnceItsFileHasBeenRead) {
+  Project song;
+  song.audioTracks[0].items = {MakeItem(0, 4)};
+  song.audioTracks[0].items[0].samplePath = "a.wav";
+  OpenSong open(song);
+  const int x = static_cast<int>(open.X(2)), y = static_cast<int>(open.Y(kFirstAudioRow) + 10);
+  const auto shown = [&] { return (*open.Graphics()).Picture().At(x, y); };
+  const auto before = shown();
+  open.Window().Advance(0.1);
+  EXPECT_EQ(shown(), before);
+  std::vector<float> loud(88200);
+  for (size_t i = 0; i < loud.size(); ++i) loud[i] = i % 100 < 50 ? 1 : -1;
+  open.fake.sample = MakeSampleBuffer(loud, {}, 44100);
+  open.Window().Advance(0.1);
+  EXPECT_NE(shown(), before);
 }
 
 TEST(MidiSeqOverlay, SpaceStartsAndStopsASongFromAnywhere) {

@@ -46,6 +46,7 @@ class PresetsTest : public ::testing::Test {
   }
   // As on a friend's machine. The folder of the first one is gone then.
   void MoveElsewhere() {
+    mVelmora = nullptr;  // it may be saving its work there
     const std::filesystem::path other = mBase / "elsewhere";
     setenv("VELMORA_DATA_ROOT", other.c_str(), 1);
     std::filesystem::remove_all(mFolders.root);

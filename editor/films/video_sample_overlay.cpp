@@ -100,6 +100,7 @@ void VideoSampleOverlay::OnOpen(int block) {
   mMatrix.Close();
   mBlock = block;
   mShows = block < 0 ? Shows::kSynth : Shows::kNothing;
+  mSynthShape = 0;
   const FilmFollower::Film film = FilmNow();
   if (!film.path.empty()) mFilm.Show(film, mServices.PlaceOf(block));  // one that was lost may be back
   Follow();
@@ -110,7 +111,7 @@ void VideoSampleOverlay::OnClose() {
   mMatrix.Close();
   for (auto& screen : mScreens) screen = nullptr;
   mFilm.Show({}, 0);
-  if (!std::exchange(mPictureShown, {}).path.empty()) mPicture.Open({}, {});
+  ShowPicture({});
   mShows = Shows::kNothing;
   mBlock = -1;
 }
@@ -119,11 +120,6 @@ void VideoSampleOverlay::OnIdle() {
   if (!std::exchange(mHasResumed, true)) mRecorder.Resume();
   mRecorder.Update();
   if (!IsHidden() && mShows == Shows::kNothing && !mRecorder.IsRecording()) Close();
-}
-
-double VideoSampleOverlay::SynthShape() const {
-  const IRECT box = VideoRect();
-  return !IsHidden() && mShows == Shows::kSynth ? box.W() / std::max(box.H(), 1.f) : 0;
 }
 
 FilmFollower::Film VideoSampleOverlay::FilmNow() const {
@@ -149,18 +145,25 @@ void VideoSampleOverlay::Follow() {
                                               : Shows::kNothing;
   if (std::exchange(mShows, shows) != shows) SetDirty(false);
   if (shows == Shows::kFilm) mFilm.Follow(film, mServices.PlaceOf(mBlock));
-  if (std::exchange(mPictureShown, picture) != picture) {
-    FilmServices::PictureLook look;
-    if (!picture.path.empty()) look = mServices.LookOf(mBlock);
-    look.settings.gridWidth = 640;
-    look.settings.gridHeight = 360;
-    mPicture.Open(picture.path, look.settings, look.turn);
-  }
+  ShowPicture(picture);
+}
+
+void VideoSampleOverlay::ShowPicture(const FilmServices::Picture& picture) {
+  if (std::exchange(mPictureShown, picture) == picture) return;
+  mKept = std::nullopt;
+  if (picture.path.empty()) return mPicture.Open({}, {});
+  FilmServices::PictureLook look = mServices.LookOf(mBlock);
+  look.settings.gridWidth = 640;
+  look.settings.gridHeight = 360;
+  mPictureKey = {picture.path, look.settings, look.turn};
+  mKept = mSeenPictures.Find(mPictureKey);
+  mKept ? mPicture.Open({}, {}) : mPicture.Open(picture.path, look.settings, look.turn);
 }
 
 void VideoSampleOverlay::FollowSynth() {
   const IRECT box = VideoRect();
   if (mMatrix.Update(Pixels(box.W()), Pixels(box.H()))) SetDirty(false);
+  mSynthShape = mIsExpanded ? box.W() / std::max(box.H(), 1.f) : 0;
 }
 
 // Only what has changed is painted again.
@@ -181,7 +184,12 @@ bool VideoSampleOverlay::IsDirty() {
     }
   } else {
     const int64_t changes = mShows == Shows::kFilm ? mFilm.Changes() : mPicture.Changes();
-    if (std::exchange(mSeen, changes) != changes) SetPartDirty(VideoRect());
+    if (std::exchange(mSeen, changes) != changes) {
+      SetPartDirty(VideoRect());
+      const PictureWorker::View view = PictureNow();
+      if (!mKept && view.spectrum && !mPictureShown.path.empty())
+        mSeenPictures.Keep(mPictureKey, *(mKept = view));
+    }
     std::string footer = FooterText();
     const std::pair take(mRecorder.IsRecording(), mRecorder.Now().has_value());
     if (std::exchange(mSeenTake, take) != take) SetDirty(false);
@@ -399,7 +407,7 @@ void VideoSampleOverlay::PaintPicture(IGraphics& g) {
     frame = view.picture;
     text = view.error.empty() ? "Loading video…" : "Video unavailable";
   } else if (mShows == Shows::kPicture) {
-    const PictureWorker::View view = mPicture.Now();
+    const PictureWorker::View view = PictureNow();
     if (std::exchange(mSpectrum, view.spectrum) != view.spectrum) mPreview = FrameOf(view.spectrum.get());
     frame = mPreview;
     shape = {static_cast<float>(view.width), static_cast<float>(view.height)};
@@ -480,7 +488,7 @@ void VideoSampleOverlay::PaintFooter(IGraphics& g) {
   }
   const IRECT status{SynthRect().R + 8, footer.T, footer.R - 8, footer.B};
   if (mShows == Shows::kPicture) {
-    const PictureWorker::View view = mPicture.Now();
+    const PictureWorker::View view = PictureNow();
     const ImageSampleParameters settings = view.spectrum ? view.spectrum->settings : ImageSampleParameters();
     const std::string mode = std::string("Mode: ") +
                              (settings.interpretation == 1 ? "Filled Shapes" : "Edges") +

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -9,6 +10,7 @@
 #include "controls/live_picture.h"
 #include "editor/films/film_recorder.h"
 #include "editor/films/film_services.h"
+#include "editor/films/seen_pictures.h"
 #include "editor/films/synth_matrix.h"
 #include "instrument/media/film_follower.h"
 #include "instrument/media/picture_worker.h"
@@ -29,8 +31,9 @@ class VideoSampleOverlay final : public Card {
   void FinishEdits() override { mMatrix.EndPull(); }
   // While it is hidden too: a take may be on its way.
   void OnIdle();
-  // Width by height of the video synth's picture, 0 while that isn't shown.
-  double SynthShape() const;
+  // Width by height of the video synth's picture, once somebody spread it over the window: until it is made
+  // small, or the panel shows something else. 0 otherwise.
+  double SynthShape() const { return mSynthShape; }
   int ShownBlock() const { return IsHidden() ? -1 : mBlock; }
   int RecordedBlock() const { return mRecorder.Block(); }
   void EndTake() { mRecorder.Stop(); }
@@ -69,6 +72,8 @@ class VideoSampleOverlay final : public Card {
   int Pixels(float length) const;
   void Follow();
   void FollowSynth();
+  void ShowPicture(const FilmServices::Picture& picture);
+  PictureWorker::View PictureNow() const { return mKept ? *mKept : mPicture.Now(); }
   void PaintHeader(IGraphics& g);
   void PaintPicture(IGraphics& g);
   void PaintSynth(IGraphics& g);
@@ -84,7 +89,11 @@ class VideoSampleOverlay final : public Card {
 
   Shows mShows = Shows::kNothing;
   int mBlock = -1;
-  FilmServices::Picture mPictureShown;  // that mPicture works on
+  double mSynthShape = 0;
+  FilmServices::Picture mPictureShown;
+  SeenPictures mSeenPictures;
+  SeenPictures::Key mPictureKey;             // of the one that is shown
+  std::optional<PictureWorker::View> mKept;  // from an earlier look; else mPicture works on it
   std::shared_ptr<const PictureWorker::Spectrum> mSpectrum;
   std::shared_ptr<const VelmoraVideoMedia::Frame> mPreview;  // the same, as it is drawn
   bool mIsExpanded = false;

@@ -28,6 +28,7 @@ class ImageSampleOverlay final : public Card {
   int Block() const { return mBlock; }
   const ImageSampleParameters& Settings() const { return mSettings; }
   const PictureWorker::View& Shown() const { return mView; }
+  bool IsImporting() const { return mIsImporting; }
   PicturePlaces Places() const;
 
   void PaintContent(IGraphics& g, const IRECT& box) override;
@@ -68,6 +69,8 @@ class ImageSampleOverlay final : public Card {
   void Flip(PictureSpot spot);
   void Play();
   void Import();
+  void FollowImport();
+  void ForgetWish();
   void PlaySound();
   void Zoom(double zoom, float y);
 
@@ -89,7 +92,8 @@ class ImageSampleOverlay final : public Card {
   ImageSampleParameters mSettings;
   std::string mStatus;
   Wish mWish = Wish::kNone;
-  double mBusySince = -1;  // -1: nothing is being worked out
+  bool mIsImporting = false;  // the sound is there, and being written
+  double mBusySince = -1;     // -1: nothing is being worked out
 
   LivePicture mSpectrum;
   blocks::WavePicture mWavePicture;

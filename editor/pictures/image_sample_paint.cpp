@@ -215,7 +215,7 @@ void ImageSampleOverlay::PaintSilentNotes(IGraphics& g, const PicturePlaces& pla
   const float height = axis.H() / static_cast<float>(top - kLowest);
   for (int note = kLowest; note <= top; ++note) {
     if (mSettings.pitchClassMask >> note % 12 & 1) continue;
-    const float y = axis.T + static_cast<float>(top - note) * height;
+    const float y = axis.T + (static_cast<float>(top - note) - 0.5f) * height;  // around the note's place
     const IRECT row{within.L, std::max(y, within.T), within.R, std::min(y + height, within.B)};
     if (!row.Empty()) g.FillRect({170, 18, 10, 22}, row);
   }

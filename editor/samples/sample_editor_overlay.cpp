@@ -163,11 +163,19 @@ float SampleEditorOverlay::DropOf(Marks::Mark mark) const {
   return mShown.marks.loops ? kHandle * mShown.marks.DropOf(mark, mView.Width() / kHandle) : 0;
 }
 
+// Where a fade's end of the loop lies at the start, its handle stands beside that of the start.
 IRECT SampleEditorOverlay::Handle(Spot fader) const {
-  const bool ofStart = fader == kRandom;
-  const double value = ofStart ? mShown.random : 2 * (fader == kFadeIn ? mShown.fadeIn : mShown.fadeOut);
-  const float x = XOf(ofStart ? Marks::kBegin : fader == kFadeIn ? Marks::kLoopStart : Marks::kLoopEnd);
-  return IRECT::Around(x, mPlaces.plot.B - kFaderGround - kFaderReach * static_cast<float>(value), 18, 7.5f);
+  constexpr float kWidth = 18;
+  const float start = XOf(Marks::kBegin);
+  float x = start;
+  double value = mShown.random;
+  if (fader != kRandom) {
+    x = XOf(fader == kFadeIn ? Marks::kLoopStart : Marks::kLoopEnd);
+    value = 2 * (fader == kFadeIn ? mShown.fadeIn : mShown.fadeOut);
+    if (std::fabs(x - start) < kWidth) x = start + (XOf(Marks::kLoop) < x ? -kWidth : kWidth);
+  }
+  return IRECT::Around(x, mPlaces.plot.B - kFaderGround - kFaderReach * static_cast<float>(value), kWidth,
+                       7.5f);
 }
 
 // The loop as a whole has a square.
@@ -185,11 +193,16 @@ SampleEditorOverlay::Spot SampleEditorOverlay::SpotAt(float x, float y) const {
     if (mShown.marks.Shows(mark) && MarkBox(mark).Inset(mark == Marks::kLoop ? -2 : -4).Contains(x, y))
       return static_cast<Spot>(mark);
   }
+  Spot nearest = kNothing;
+  float way = 18;
   for (const Spot fader : {kRandom, kFadeOut, kFadeIn}) {
     const IRECT handle = Handle(fader);
-    const bool isNear = std::fabs(x - handle.MidX()) < 18 && std::fabs(y - handle.MidY()) < 18;
-    if (isNear && (fader == kRandom || mShown.marks.loops)) return fader;
+    const float far = std::max(std::fabs(x - handle.MidX()), std::fabs(y - handle.MidY()));
+    if (far >= way || (fader != kRandom && !mShown.marks.loops)) continue;
+    nearest = fader;
+    way = far;
   }
+  if (nearest != kNothing) return nearest;
   const auto [first, last] = std::minmax({XOf(Marks::kLoopStart), XOf(Marks::kLoopEnd)});
   return mShown.marks.loops && plot.Contains(x, y) && x >= first && x <= last ? kRegion : kNothing;
 }

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "controls/card.h"
+#include "controls/card_buttons.h"
 #include "controls/live_picture.h"
 #include "editor/films/film_recorder.h"
 #include "editor/films/film_services.h"
@@ -51,19 +52,18 @@ class VideoSampleOverlay final : public Card {
   void OnTouchCancelled(float x, float y, const IMouseMod& mod) override { mMatrix.EndPull(); }
   void OnMouseDblClick(float x, float y, const IMouseMod& mod) override;
   void OnMouseWheel(float x, float y, const IMouseMod& mod, float d) override;
-  void OnMouseOver(float x, float y, const IMouseMod& mod) override;
-  void OnMouseOut() override;
   std::string HintAt(float x, float y) const override;
 
  private:
   enum class Shows { kNothing, kFilm, kPicture, kSynth };
-  enum class Button { kNone, kClose, kExpand, kAction, kSynth };
 
   IRECT HeaderRect() const;
   IRECT FooterRect() const;
   IRECT VideoRect() const;
-  IRECT ButtonRect(Button button) const;
-  Button ButtonAt(float x, float y) const;
+  std::vector<CardButton> Buttons();
+  void PressAction();
+  IRECT ActionRect() const;  // of the button that edits or records what is shown
+  IRECT SynthRect() const;   // of the one that leads to the video synth
   const SynthMatrix::Field* TraceAt(float x, float y) const;
   IRECT CellRect(size_t cell) const;
   IColor Accent() const;
@@ -75,7 +75,6 @@ class VideoSampleOverlay final : public Card {
   void ShowPicture(const FilmServices::Picture& picture);
   PictureWorker::View PictureNow() const { return mKept ? *mKept : mPicture.Now(); }
   void PaintHeader(IGraphics& g);
-  void PaintButton(IGraphics& g, const IRECT& box, const std::string& caption, IColor face);
   void PaintPicture(IGraphics& g);
   void PaintSynth(IGraphics& g);
   void DrawTrace(size_t cell);
@@ -100,7 +99,7 @@ class VideoSampleOverlay final : public Card {
   bool mIsExpanded = false;
   bool mHasResumed = false;  // with what an earlier window left
   IRECT mArea;               // that it may lie on
-  Button mHovered = Button::kNone;
+  CardButtons mButtons{*this, [this] { return Buttons(); }};
 
   int64_t mSeen = 0;  // changes of what is shown
   std::string mSeenFooter;

@@ -132,6 +132,7 @@ bool ImageSampleOverlay::IsDirty() {
   if (IsHidden()) return false;
   if (mSeen != mWorker.Changes()) FollowWorker();
   if (mScroll.IsMoving() && mScroll.Advance(Graphics()->Now())) SetDirty(false);
+  mButtons.Follow();
 
   constexpr double kPatience = 0.15;  // shorter work needs no bar
   const double now = Graphics()->Now();
@@ -284,8 +285,8 @@ ImageSampleOverlay::Hovered ImageSampleOverlay::HoveredAt(float x, float y) cons
   return {spot, spot == Spot::kKeys ? places.KeyAt(x, y) : -1};
 }
 
-void ImageSampleOverlay::OnMouseDown(float x, float y, const IMouseMod&) {
-  if (mScroll.GrabThumb(x, y)) return;
+void ImageSampleOverlay::OnMouseDown(float x, float y, const IMouseMod& mod) {
+  if (mScroll.GrabThumb(x, y) || mButtons.Press(x, y, mod)) return;
   const Hovered hit = HoveredAt(x, y);
   if (hit.key >= 0) {
     ImageSampleParameters settings = mSettings;
@@ -294,10 +295,10 @@ void ImageSampleOverlay::OnMouseDown(float x, float y, const IMouseMod&) {
     CoverRange(settings);
     return Set(settings, kChanged);
   }
-  Press(hit.spot, y);
+  Press(hit.spot);
 }
 
-void ImageSampleOverlay::Press(Spot spot, float y) {
+void ImageSampleOverlay::Press(Spot spot) {
   const PicturePlaces places = Places();
   const int slider = SliderOf(spot);
   if (slider >= 0) {

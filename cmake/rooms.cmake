@@ -42,6 +42,17 @@ target_compile_options(velmora_flags INTERFACE
 if(CMAKE_CXX_COMPILER_ID MATCHES Clang)
   target_link_libraries(velmora_flags INTERFACE atomic)  # where it calls functions that GCC writes out
 endif()
+# What musicians get is optimised as one whole. Other projects may link its libraries in their own way: for them
+# these hold ordinary code, too.
+if(CMAKE_BUILD_TYPE STREQUAL Release OR CMAKE_CONFIGURATION_TYPES)
+  include(CheckIPOSupported)
+  check_ipo_supported(RESULT together OUTPUT unused LANGUAGES CXX)
+  set(CMAKE_INTERPROCEDURAL_OPTIMIZATION_RELEASE ${together})
+  target_compile_options(velmora_flags INTERFACE $<$<CONFIG:Release>:-fno-semantic-interposition>)
+  if(together AND NOT VELMORA_TOP_LEVEL AND CMAKE_CXX_COMPILER_ID STREQUAL GNU)
+    target_compile_options(velmora_flags INTERFACE $<$<CONFIG:Release>:-ffat-lto-objects>)
+  endif()
+endif()
 if(VELMORA_SANITIZE)
   target_compile_options(velmora_flags INTERFACE -fsanitize=${VELMORA_SANITIZE} -fno-omit-frame-pointer
     -fno-sanitize-recover=all)

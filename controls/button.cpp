@@ -2,6 +2,19 @@
 
 namespace controls {
 
+FrameLook LookOf(const ButtonFace& face, ButtonLight light) {
+  FrameLook look = (face.canPress ? face.looks : kFrameDisabled)[light.isLit];
+  look.fill = light.On(look.fill);
+  return look;
+}
+
+void DrawButton(IGraphics& g, const IRECT& box, const ButtonFace& face, ButtonLight light) {
+  const FrameLook look = LookOf(face, light);
+  DrawFrame(g, box, look);
+  const bool upright = face.icon && g.Height() > g.Width();  // no room for words
+  DrawFrameContent(g, box, face.icon, upright ? "" : face.label, upright ? "" : face.shortLabel, look.text);
+}
+
 ButtonFace CardFace(const CardStack& cards, CardId card, ButtonFace face) {
   face.canPress = cards.Has(card);
   if (cards.IsOpen(card)) face.looks = kFrameOn;
@@ -38,18 +51,8 @@ void FramedButton::OnTouchCancelled(float x, float y, const IMouseMod& mod) {
   OnMouseUp(x, y, mod);
 }
 
-FrameLook FramedButton::Look() const {
-  FrameLook look = (mFace.canPress ? mFace.looks : kFrameDisabled)[GetMouseIsOver()];
-  if (mHeld) look.fill = look::Darker(look.fill, 0.3f);
-  return look;
-}
-
 void FramedButton::Paint(IGraphics& g, const IRECT& box) {
-  const FrameLook look = Look();
-  DrawFrame(g, box, look);
-  const bool upright = mFace.icon && g.Height() > g.Width();  // no room for words
-  DrawFrameContent(g, box, mFace.icon, upright ? "" : mFace.label, upright ? "" : mFace.shortLabel,
-                   look.text);
+  DrawButton(g, box, mFace, Light());
 }
 
 ActionButton::ActionButton(Host& host, const IRECT& box, const char* caption, std::function<void()> press,

@@ -18,6 +18,15 @@ struct ButtonFace {
   bool operator==(const ButtonFace&) const = default;
 };
 
+// What a hand does with it.
+struct ButtonLight {
+  bool isLit = false, isHeld = false;
+
+  IColor On(IColor face) const { return isHeld ? look::Darker(face, 0.3f) : face; }  // what is held darkens
+};
+FrameLook LookOf(const ButtonFace& face, ButtonLight light);
+void DrawButton(IGraphics& g, const IRECT& box, const ButtonFace& face, ButtonLight light);
+
 // The face of a button that opens a card: lit while the card is open, and dark while there is none.
 ButtonFace CardFace(const CardStack& cards, CardId card, ButtonFace face);
 
@@ -37,10 +46,11 @@ class FramedButton : public Control {
   virtual ButtonFace Face() const = 0;
   virtual void Press(const IMouseMod& mod) = 0;
 
-  FrameLook Look() const;  // now
+  FrameLook Look() const { return LookOf(mFace, Light()); }  // now
 
  private:
   void Follow();
+  ButtonLight Light() const { return {GetMouseIsOver(), mHeld}; }
 
   ButtonFace mFace;
   bool mHeld = false;

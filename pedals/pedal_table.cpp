@@ -2,6 +2,8 @@
 
 #include <array>
 
+#include "instrument/effects/registry.h"
+
 namespace pedals {
 namespace {
 
@@ -51,16 +53,16 @@ constexpr PedalKnob kReverb[] = {
     {4, "Type", "Type", 1, K::kBasic},          {2, "Mix", "Mix", 5}};
 
 constexpr std::array<PedalKind, kFXKinds> kKinds{{
-    {"EQ", "EQ", {255, 100, 200, 255}, kEq, 4},
-    {"Distortion", "DIST", {255, 200, 50, 50}, kDistortion, 5},
-    {"Bitcrusher", "BITCRUSH", {255, 50, 200, 50}, kBitcrusher, 4},
-    {"Compressor", "COMP", {255, 50, 50, 200}, kCompressor, 4},
-    {"Phaser", "PHASER", {255, 200, 100, 0}, kSweep, 3},
-    {"Flanger", "FLANGER", {255, 200, 200, 0}, kSweep, 3},
-    {"Chorus", "CHORUS", {255, 100, 100, 255}, kChorus, 4},
-    {"Filter", "FILTER", {255, 0, 200, 200}, kFilter, 4},
-    {"Delay", "DELAY", {255, 100, 200, 100}, kDelay, 3},
-    {"Reverb", "REVERB", {255, 150, 50, 200}, kReverb, 2, 10},
+    {"EQ", "EQ", {255, 100, 200, 255}, kEq},
+    {"Distortion", "DIST", {255, 200, 50, 50}, kDistortion},
+    {"Bitcrusher", "BITCRUSH", {255, 50, 200, 50}, kBitcrusher},
+    {"Compressor", "COMP", {255, 50, 50, 200}, kCompressor},
+    {"Phaser", "PHASER", {255, 200, 100, 0}, kSweep},
+    {"Flanger", "FLANGER", {255, 200, 200, 0}, kSweep},
+    {"Chorus", "CHORUS", {255, 100, 100, 255}, kChorus},
+    {"Filter", "FILTER", {255, 0, 200, 200}, kFilter},
+    {"Delay", "DELAY", {255, 100, 200, 100}, kDelay},
+    {"Reverb", "REVERB", {255, 150, 50, 200}, kReverb, 10},
 }};
 constexpr PedalKind kVolume{"Volume", "VOLUME", {255, 145, 145, 145}, {}};
 
@@ -75,6 +77,11 @@ std::string Numbered(const char* title, int slot) {
 const PedalKind& PedalKindOf(int slot) {
   const int kind = FXSlotKind(slot);
   return kind < 0 ? kVolume : kKinds[static_cast<size_t>(kind)];
+}
+
+int MixParamOf(int slot) {
+  const int kind = FXSlotKind(slot);
+  return kind < 0 ? -1 : FXParamNumber(slot, FXRegistry()[static_cast<size_t>(kind)].mixParam);
 }
 
 std::string PedalTitle(int slot) {

@@ -26,7 +26,6 @@ struct PedalKind {
   const char* shortTitle;
   IColor color;
   std::span<const PedalKnob> knobs;
-  int mixParam = -1;   // of its kind
   int pageParam = -1;  // a switch that turns the page of its knobs: "BASIC" and "ADV"
 };
 const PedalKind& PedalKindOf(int slot);
@@ -42,9 +41,7 @@ const char* DropText(const FXPlace& place, bool playsInLine = false);
 IColor BlockColor(int block);
 
 // Numbers in the product's list, -1 where the pedal has none.
-inline int MixParamOf(int slot) {
-  return FXParamNumber(slot, PedalKindOf(slot).mixParam);
-}
+int MixParamOf(int slot);
 inline int PageParamOf(int slot) {
   return FXParamNumber(slot, PedalKindOf(slot).pageParam);
 }

@@ -49,7 +49,7 @@ PedalView::PedalView(Host& host, FXOverlay& board, ScrollPane& pane, int slot) :
     if (const IParam* param = knob->GetParam(); param && param->GetMin() < 0 && param->GetMax() > 0)
       knob->GrowFromMiddle();
     mKnobs.push_back({row, knob});
-    if (row.param != kind.mixParam || !board.Setup().hasSends) continue;
+    if (knob->GetParamIdx() != MixParamOf(slot) || !board.Setup().hasSends) continue;
     mMix = knob;
     knob->SetActionFunction([this](IControl* mix) { LetInByMix(*mix->Delegate(), mSlot, mMixBefore); });
   }

@@ -4,8 +4,6 @@
 
 namespace fs = std::filesystem;
 
-namespace {
-
 bool HaveSameContent(const fs::path& a, const fs::path& b) {
   constexpr size_t kPiece = 1 << 16;
   InputFile files[2];
@@ -18,8 +16,6 @@ bool HaveSameContent(const fs::path& a, const fs::path& b) {
   }
   return true;
 }
-
-}  // namespace
 
 std::optional<fs::path> KeepCopy(const fs::path& file, const fs::path& folder, std::string* error) {
   std::error_code status;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "blocks/routes/route_edits.h"
 #include "controls/rings.h"
@@ -15,12 +16,25 @@ namespace {
 
 using P = BlockParam;
 
+constexpr double kWheelPause = 0.5;  // seconds: after that, another turn begins
 constexpr int kSpectralWays = 1000;  // tags from here on; below them stand the modes themselves
 
 constexpr IColor kOn{255, 38, 150, 84}, kOnHovered{255, 58, 170, 104}, kOnFrame{255, 115, 225, 150};
 constexpr IColor kOff{255, 24, 42, 34}, kOffHovered{255, 34, 72, 52}, kOffFrame{255, 65, 115, 90};
 constexpr IColor kTrack{255, 8, 42, 26}, kSet{255, 52, 135, 82}, kLive{255, 105, 190, 125},
     kMovedLive{255, 88, 230, 130};
+
+// A block that only begins to feed others is gone from the mix: one of them has to be on.
+bool FallsSilent(const BlockRoutings& before, const BlockRoutings& after) {
+  for (int b = 0; b < kNumBlocks; ++b) {
+    const uint32_t targets = TargetsOf(after, b);
+    bool sounds = !after[static_cast<size_t>(b)].on || !targets || TargetsOf(before, b);
+    for (int to = 0; to < kNumBlocks; ++to)
+      sounds |= (targets >> to & 1) && after[static_cast<size_t>(to)].on;
+    if (!sounds) return true;
+  }
+  return false;
+}
 
 }  // namespace
 
@@ -88,7 +102,8 @@ void BlendMenu::Take(const IPopupMenu::Item& item) {
 
 // "Off" lets hear once more what there was, to compare with. What would silence the block isn't heard.
 void BlendMenu::Try(const IPopupMenu::Item& item) {
-  item.GetTag() == 0 || !WhyRefused(mRoutes, mBlended).empty() ? PutBack() : Put(item);
+  const bool silences = !WhyRefused(mRoutes, mBlended).empty() || FallsSilent(mRoutes, mBlended);
+  item.GetTag() == 0 || silences ? PutBack() : Put(item);
 }
 
 void BlendMenu::PutBack() {
@@ -113,7 +128,8 @@ BlendModeButton::BlendModeButton(Host& host, const BlockServices& blocks, const 
 
 void BlendModeButton::OnMouseDown(float, float, const IMouseMod& mod) {
   if (mod.IsTouch()) mHost.hovered = WhatItIs();  // its fader comes
-  Graphics()->CreatePopupMenu(*this, mMenu.Open(*Graphics(), mHost.ReachesAllBlocks(mod), mRECT), mRECT);
+  Graphics()->CreatePopupMenu(*this, mMenu.Open(*Graphics(), mHost.ReachesAllBlocks(mod), WithName(mRECT)),
+                              mRECT);
 }
 
 void BlendModeButton::OnPopupMenuPreview(IPopupMenu* menu, int) {
@@ -127,13 +143,21 @@ void BlendModeButton::OnPopupMenuSelection(IPopupMenu* menu, int) {
 void BlendModeButton::OnMouseWheel(float, float, const IMouseMod& mod, float d) {
   const IParam* param = GetParam();
   if (!param || d == 0) return;
-  const double mode = param->FromNormalized(GetValue()) + (mod.S ? 0.1 : 1) * (d > 0 ? 1 : -1);
+  // A touchpad sends many small turns: a mode for as much of them as one notch of a wheel.
+  const double now = Graphics()->Now();
+  if (now - std::exchange(mTurnedAt, now) > kWheelPause) mTurned = {};
+  double& turned = mTurned[mod.S];
+  turned += static_cast<double>(d);
+  const double notches = std::trunc(turned + std::copysign(1e-3, turned));
+  if (notches == 0) return;
+  turned -= notches;
+  const double mode = param->FromNormalized(GetValue()) + (mod.S ? 0.1 : 1) * notches;
   const double value = param->ToNormalized(param->Constrain(mode));
   const BlockRoutings routes = mBlocks.Routes(),
                       blended = Blending(routes, mHost.ReachesAllBlocks(mod) ? 0xFF : 1u << mBlock);
   if (value <= 0 || blended == routes) return Change(value, mod);
   const EditGesture edit(*Delegate(), GetParamIdx());
-  if (EditRoutes(mHost, *Graphics(), routes, blended, mRECT)) Change(value, mod);
+  if (EditRoutes(mHost, *Graphics(), routes, blended, WithName(mRECT))) Change(value, mod);
 }
 
 bool BlendModeButton::IsDirty() {

@@ -29,7 +29,7 @@ void ModulationSwitch::OnMouseDown(float, float, const IMouseMod& mod) {
   }
   const BlockRoutings routes = mBlocks.Routes();
   const uint32_t blocks = mHost.ReachesAllBlocks(mod) ? 0xFF : 1u << mBlock;
-  EditRoutes(mHost, *Graphics(), routes, Switched(routes, blocks, mOwnParam, !on), mRECT);
+  EditRoutes(mHost, *Graphics(), routes, Switched(routes, blocks, mOwnParam, !on), WithName(mRECT));
 }
 
 ModulatorGainFader::ModulatorGainFader(Host& host, const IRECT& box, int block, const Modulation& modulation)

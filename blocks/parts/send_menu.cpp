@@ -56,7 +56,7 @@ void MultiTargetMenuControl::OnPopupMenuSelection(IPopupMenu* menu, int) {
   if (target == kRoutingMatrix) return mCards.Open(CardId::kRouting, mBlock);
   if (target < 0 || target >= kNumBlocks || target == mBlock || !GetParam()) return;
   const BlockRoutings routes = mBlocks.Routes();
-  EditRoutes(mHost, *Graphics(), routes, With(routes, target), mRECT);
+  EditRoutes(mHost, *Graphics(), routes, With(routes, target), WithName(mRECT));
 }
 
 bool MultiTargetMenuControl::IsDirty() {

@@ -20,6 +20,12 @@ BlockRoutings Blending(BlockRoutings routes, uint32_t blocks);
 // What is told of a refused edit; empty: it may be made.
 std::string WhyRefused(const BlockRoutings& before, const BlockRoutings& after);
 
+// A control in a block's header and the block's name above it: a bubble covers neither of them.
+inline controls::IRECT WithName(controls::IRECT control) {
+  control.T -= 1.2f * control.H();
+  return control;
+}
+
 // Sends all that differs but blends, within the undo step that is open. False: it is refused, and a bubble
 // beside `from` (on the window) has said why.
 bool EditRoutes(const controls::Host& host, controls::IGraphics& window, const BlockRoutings& before,

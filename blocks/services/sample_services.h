@@ -28,6 +28,8 @@ class SampleServices {
   virtual void ExportSample(const std::string& path) = 0;
   virtual void ExportAllSamples() = 0;
   virtual std::vector<std::string> SamplesIn(const std::string& folder) const = 0;
+  // Whether films that were cut for them go too.
+  virtual bool HaveOwnFilms(const std::vector<std::string>& samples) const = 0;
   virtual void DeleteSamples(const std::vector<std::string>& paths) = 0;
 };
 

@@ -26,13 +26,13 @@ constexpr ButtonRow kRows[] = {
     {"Line", 84, 60, "Line Tool: Click and drag to create straight line segments."},
     {"Bezier", 148, 60, "Bezier Tool: Add points and adjust curvatures (Bezier curves)."},
     {"Snap", 222, 50,
-     "Snap: Toggle grid snapping (1/16 phase, 0.25 amplitude). Hold Ctrl to temporarily override."},
+     "Snap: Toggle grid snapping (1/32 phase, 1/8 amplitude). Hold Ctrl to temporarily override."},
     {"Noise", 287, 60, "Noise Toggle: Enable or disable additive noise on the waveform."},
     {"", 387, 50, "Noise Amplitude: Drag up/down to adjust the intensity of the noise."},
     {"-", 477, 30, "Zoom Out: View more of the waveform."},
     {"+", 511, 30, "Zoom In: Magnify the waveform display for precision editing."},
     {"R", 545, 30, "Reset View: Restore default zoom and scroll positions."},
-    {"Reset", -165, 75, "Reset: Revert the waveform to a standard sine wave."},
+    {"Reset", -165, 75, "Reset: Return to the shape that every drawn wave begins with."},
     {"Done", -80, 75, "Done: Apply changes and return to the main editor."},
 };
 
@@ -75,11 +75,24 @@ void CustomWaveEditor::FinishEdits() {
   SetDirty(false);
 }
 
+bool CustomWaveEditor::OnKey(const IKeyPress& key) {
+  if (key.VK != iplug::kVK_ESCAPE || mHand == Hand::kNothing) return false;
+  if (mHand == Hand::kTurnsAmount) mAmount = mBefore;
+  if (mEditing && mPoints != mPointsBefore) {
+    mPoints = mPointsBefore;
+    Changed();
+  }
+  FinishEdits();
+  return true;
+}
+
 // --- Edits. What the hand does is seen at once, and heard with the next frame.
 
 void CustomWaveEditor::Begin(Hand hand) {
   mHand = hand;
-  if (!std::exchange(mEditing, true)) mWaves.BeginDrawing();
+  if (std::exchange(mEditing, true)) return;
+  mPointsBefore = mPoints;
+  mWaves.BeginDrawing();
 }
 
 void CustomWaveEditor::Changed() {
@@ -337,7 +350,7 @@ void CustomWaveEditor::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
 }
 
 void CustomWaveEditor::OnMouseWheel(float x, float y, const IMouseMod& mod, float d) {
-  if (mod.C) return Zoom(d > 0 ? kZoomStep : 1 / kZoomStep, x, y);
+  if (mod.C) return Zoom(std::pow(kZoomStep, static_cast<double>(d)), x, y);
   if (mView.Wheel(mod, d)) SetDirty(false);
 }
 
@@ -394,6 +407,10 @@ void CustomWaveEditor::PaintButtons(IGraphics& g) const {
     const IRECT box = ButtonBox(button);
     const FrameLook& look = (IsOn(button) ? kFrameOn : kFrame)[mHovered.button == i];
     DrawFrame(g, box, look);
+    if (button == kAmount && mRoughens) {
+      const IRECT inside = box.Inset(2);
+      g.FillRect({130, 220, 70, 70}, inside.FromLeft(inside.W() * static_cast<float>(mAmount)));
+    }
     char amount[8];
     std::snprintf(amount, sizeof(amount), "%.2f", mAmount);
     DrawFittedText(g, {14, look.text, kBoldFont}, button == kAmount ? amount : kRows[i].caption,
@@ -445,7 +462,8 @@ void CustomWaveEditor::PaintHandles(IGraphics& g) const {
     if (!active) continue;
     char text[16];
     std::snprintf(text, sizeof(text), "%s:%.2f", point.flag ? "S" : "A", point.curve);
-    g.DrawText({12, {255, 255, 230, 120}, kBoldFont}, text, {x - 28, y - s - 18, x + 28, y - s - 2});
+    const float top = y - s - 18 < Plot().T ? y + s + 2 : y - s - 18;
+    g.DrawText({12, {255, 255, 230, 120}, kBoldFont}, text, {x - 28, top, x + 28, top + 16});
   }
   for (int i = 0; i < static_cast<int>(mPoints.size()); ++i) {
     const auto& point = mPoints[static_cast<size_t>(i)];

@@ -20,6 +20,7 @@ class CustomWaveEditor final : public Card {
   void OnOpen(int subject) override;  // WaveSubject
   void OnClose() override { FinishEdits(); }
   void FinishEdits() override;
+  bool OnKey(const IKeyPress& key) override;  // Escape puts back what the hand has changed
 
   void PaintContent(IGraphics& g, const IRECT& content) override;
   bool IsDirty() override;
@@ -86,8 +87,9 @@ class CustomWaveEditor final : public Card {
 
   WaveServices& mWaves;
   int mBlock = 0, mWave = 0;
-  WavePoints mPoints;     // as the hand has them
-  CustomWaveform mShape;  // the same, to be drawn
+  WavePoints mPoints;        // as the hand has them
+  CustomWaveform mShape;     // the same, to be drawn
+  WavePoints mPointsBefore;  // the stroke that is being drawn
   bool mToBeSent = false, mEditing = false;
 
   Button mTool = kBezier;

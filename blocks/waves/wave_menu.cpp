@@ -9,12 +9,16 @@
 #include "framework/plugin/param.h"
 #include "instrument/numbers/param_map.h"
 #include "instrument/synth/waves/wave_generator.h"
+#include "support/sound_names.h"
 
 namespace blocks {
 namespace {
 
-constexpr const char* kSoundFiles =
-    "wav aif aiff mp3 flac ogg m4a mp4 mov m4v webm avi 3gp 3g2 jpg jpeg jpe jfif png heif heic svg";
+std::string ImportedEndings() {
+  std::string endings = "mp4 mov m4v webm avi 3gp 3g2 jpg jpeg jpe jfif png heif heic svg ";
+  endings.append(kSoundEndings);
+  return endings;
+}
 
 // Where sounds can be chosen too.
 constexpr const char* kOscillatorHint =
@@ -116,7 +120,7 @@ void WaveformMenu::Run(int action, const std::string& subject) {
                          mSamples->SamplesIn(folder.string()));
     }
     case kImportSample:
-      return AskForFile(*Graphics(), "Import a Sound, Photo or Film", kSoundFiles,
+      return AskForFile(*Graphics(), "Import a Sound, Photo or Film", ImportedEndings(),
                         [&samples = *mSamples, block = mBlock](const std::string& file, const std::string&) {
                           samples.ImportSample(block, file);
                         });
@@ -125,7 +129,10 @@ void WaveformMenu::Run(int action, const std::string& subject) {
 
 void WaveformMenu::AskToDelete(const std::string& title, const std::string& text,
                                std::vector<std::string> samples) {
-  Graphics()->ShowMessageBox(text.c_str(), title.c_str(), kMB_OKCANCEL,
+  const char* const films = !mSamples->HaveOwnFilms(samples) ? ""
+                            : samples.size() == 1            ? " The film that was cut for it goes too."
+                                                             : " The films that were cut for them go too.";
+  Graphics()->ShowMessageBox((text + films).c_str(), title.c_str(), kMB_OKCANCEL,
                              [&files = *mSamples, samples = std::move(samples)](EMsgBoxResult answer) {
                                if (answer == kOK) files.DeleteSamples(samples);
                              });

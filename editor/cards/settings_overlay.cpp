@@ -21,6 +21,24 @@ std::optional<double> FirstNumber(std::string text) {
   return ReadNumber(text);
 }
 
+void PaintSwitch(IGraphics& g, const IRECT& box, ButtonLight light, bool isOn) {
+  DrawWell(g, box, light.On(light.isLit ? look::kCardCell : look::kEntryGround),
+           light.isLit ? look::kCardText : look::kCardTextQuiet);
+  if (!isOn) return;
+  const IRECT check = box.Inset(7);
+  const float corner = check.L + 0.35f * check.W();
+  g.DrawLine(kCheck, check.L, check.MidY(), corner, check.B, 3.2f);
+  g.DrawLine(kCheck, corner, check.B, check.R, check.T, 3.2f);
+}
+
+void PaintValue(IGraphics& g, const IRECT& field, ButtonLight light, const SettingValue& value, bool isUsed) {
+  DrawWell(g, field, light.On(light.isLit ? look::kCardCell : look::kEntryGround), look::kCardFrame);
+  const IColor color = isUsed ? COLOR_WHITE : look::kCardTextQuiet;
+  DrawFittedText(g, {18, color, kBoldFont}, value.text(), field.Inset(value.fill ? 20 : 6, 0));
+  const float x = field.R - 13, y = field.MidY();
+  if (value.fill) g.FillTriangle(color, x - 4, y - 2, x + 4, y - 2, x, y + 3);
+}
+
 }  // namespace
 
 SettingsOverlay::SettingsOverlay(Host& host, std::vector<Setting> settings, Door door)
@@ -54,15 +72,6 @@ void SettingsOverlay::LayOut() {
   mPanel.B = mPanel.T + std::max(std::min(window.B - kMargin - mPanel.T, wanted), 120.f);
   const IRECT view{mPanel.L, mPanel.T + kHead, mPanel.R, mPanel.B - 4};
   mScroll.SetArea(view, view.W(), content - 4, Graphics() ? Graphics()->GetBackingPixelScale() * Zoom() : 1);
-}
-
-IRECT SettingsOverlay::CloseBox() const {
-  return {mPanel.R - 35, mPanel.T + 8, mPanel.R - 8, mPanel.T + 35};
-}
-
-IRECT SettingsOverlay::DoorBox() const {
-  if (mDoor.caption.empty()) return {};
-  return {mPanel.R - 185, mPanel.T + 7, mPanel.R - 45, mPanel.T + 35};
 }
 
 IRECT SettingsOverlay::RowBox(int row) const {
@@ -105,55 +114,74 @@ IRECT SettingsOverlay::ValueOf(const std::string& label, int value) const {
   return OnScreen(ValueBox(Find(label), value));
 }
 
-SettingsOverlay::Spot SettingsOverlay::SpotAt(float x, float y) const {
-  if (CloseBox().Contains(x, y) || !mPanel.Contains(x, y)) return {Spot::kClose};
-  if (DoorBox().Contains(x, y)) return {Spot::kDoor};
-  if (!mScroll.Area().Contains(x, y)) return {};
+std::vector<CardButton> SettingsOverlay::Buttons() {
+  std::vector<CardButton> buttons{
+      {.box = {mPanel.R - 35, mPanel.T + 8, mPanel.R - 8, mPanel.T + 35},
+       .hint = "Close Settings: Return to the instrument. Changes are saved automatically.",
+       .press = [this] { Close(); },
+       .paint =
+           [](IGraphics& g, const IRECT& box, ButtonLight light) {
+             const IRECT cross = box.Inset(6);
+             const IColor color = light.isLit ? COLOR_WHITE : look::kCardTextQuiet;
+             g.DrawLine(color, cross.L, cross.T, cross.R, cross.B, 2);
+             g.DrawLine(color, cross.L, cross.B, cross.R, cross.T, 2);
+           }}};
+  if (!mDoor.caption.empty()) {
+    buttons.push_back({.box = {mPanel.R - 185, mPanel.T + 7, mPanel.R - 45, mPanel.T + 35},
+                       .hint = mDoor.hint,
+                       .press = mDoor.open,
+                       .paint = [this](IGraphics& g, const IRECT& box, ButtonLight light) {
+                         DrawFace(g, box, look::kCardCell, {.hovered = light.isLit, .pressed = light.isHeld});
+                         DrawFittedText(g, {15, look::kCardText, kBoldFont}, mDoor.caption, box.Inset(6, 0));
+                       }});
+  }
   for (int row = 0; row < static_cast<int>(mSettings.size()); ++row) {
     const Setting& setting = mSettings[static_cast<size_t>(row)];
-    if (setting.isOn && SwitchBox(row).Contains(x, y)) return {Spot::kSwitch, row};
-    if (setting.isLocked && !IsUsed(setting)) continue;
-    for (int value = 0; value < static_cast<int>(setting.values.size()); ++value) {
-      if (ValueBox(row, value).Contains(x, y)) return {Spot::kValue, row, value};
+    if (setting.isOn) {
+      buttons.push_back(
+          {.box = SwitchBox(row),
+           .hint = setting.switchHint.empty() ? setting.hint : setting.switchHint,
+           .press = setting.flip,
+           .paint = [&setting](IGraphics& g, const IRECT& box,
+                               ButtonLight light) { PaintSwitch(g, box, light, setting.isOn()); },
+           .page = mScroll.Area()});
+    }
+    const bool isUsed = IsUsed(setting);
+    for (int i = 0; i < static_cast<int>(setting.values.size()); ++i) {
+      const SettingValue& value = setting.values[static_cast<size_t>(i)];
+      buttons.push_back(
+          {.box = ValueBox(row, i),
+           .face = {.canPress = isUsed || !setting.isLocked},
+           .hint = value.hint.empty() ? setting.hint : value.hint,
+           .press = [this, row, i] { Open(row, i); },
+           .paint = [&value, isUsed](IGraphics& g, const IRECT& box,
+                                     ButtonLight light) { PaintValue(g, box, light, value, isUsed); },
+           .page = mScroll.Area()});
     }
   }
-  return {};
+  return buttons;
 }
 
 std::string SettingsOverlay::HintAt(float x, float y) const {
   x = Unzoomed(x);
   y = Unzoomed(y);
-  if (CloseBox().Contains(x, y))
-    return "Close Settings: Return to the instrument. Changes are saved automatically.";
-  if (DoorBox().Contains(x, y)) return mDoor.hint;
+  if (const std::string_view hint = mButtons.HintAt(x, y); !hint.empty()) return std::string(hint);
   if (!mScroll.Area().Contains(x, y))
     return "Settings: Adjust the interface, hints, audio options and global tuning.";
   if (mScroll.Max(ScrollView::kY) > 0 && x > mPanel.R - 14)
     return "Settings Scrollbar: Drag to reach settings below the visible area.";
   for (int row = 0; row < static_cast<int>(mSettings.size()); ++row) {
-    if (!RowBox(row).Contains(x, y)) continue;
-    const Setting& setting = mSettings[static_cast<size_t>(row)];
-    if (setting.isOn && SwitchBox(row).Contains(x, y) && !setting.switchHint.empty())
-      return setting.switchHint;
-    for (int value = 0; value < static_cast<int>(setting.values.size()); ++value) {
-      const std::string& hint = setting.values[static_cast<size_t>(value)].hint;
-      if (!hint.empty() && ValueBox(row, value).Contains(x, y)) return hint;
-    }
-    return setting.hint;
+    if (RowBox(row).Contains(x, y)) return mSettings[static_cast<size_t>(row)].hint;
   }
   return "Settings: Scroll to see all available options.";
 }
 
 // --- The hand
 
-void SettingsOverlay::Press(const Spot& spot) {
-  if (spot.kind == Spot::kClose) return Close();
-  if (spot.kind == Spot::kDoor) return mDoor.open();
-  const Setting& setting = mSettings[static_cast<size_t>(spot.row)];
-  if (spot.kind == Spot::kSwitch) return setting.flip();
-  const SettingValue& value = setting.values[static_cast<size_t>(spot.value)];
-  const IRECT box = ValueBox(spot.row, spot.value);
-  const int field = spot.row * kMostValues + spot.value;
+void SettingsOverlay::Open(int row, int index) {
+  const SettingValue& value = mSettings[static_cast<size_t>(row)].values[static_cast<size_t>(index)];
+  const IRECT box = ValueBox(row, index);
+  const int field = row * kMostValues + index;
   if (value.type) {
     Graphics()->ReleaseMouseCapture();
     return Graphics()->CreateTextEntry(*this, {16 * Zoom(), COLOR_WHITE}, OnScreen(box),
@@ -165,16 +193,12 @@ void SettingsOverlay::Press(const Spot& spot) {
   Graphics()->CreatePopupMenu(*this, mMenu, OnScreen(box), field);
 }
 
-void SettingsOverlay::OnMouseDown(float x, float y, const IMouseMod&) {
+void SettingsOverlay::OnMouseDown(float x, float y, const IMouseMod& mod) {
   x = Unzoomed(x);
   y = Unzoomed(y);
   if (mScroll.GrabThumb(x, y)) return SetDirty(false);
-  const Spot spot = SpotAt(x, y);
-  if (spot.kind != Spot::kNothing) {
-    Press(spot);
-  } else if (mScroll.Area().Contains(x, y)) {
-    mScroll.GrabContent(x, y);
-  }
+  if (!mPanel.Contains(x, y)) return Close();
+  if (!mButtons.Press(x, y, mod) && mScroll.Area().Contains(x, y)) mScroll.GrabContent(x, y);
   SetDirty(false);
 }
 
@@ -228,20 +252,8 @@ bool SettingsOverlay::IsDirty() {
     for (const SettingValue& value : setting.values) shown += value.text();
   }
   Update(mShown, std::move(shown));
-  Update(mPointed, mX < 0 ? Spot{} : SpotAt(mX, mY));
+  mButtons.Follow();
   return Card::IsDirty();
-}
-
-void SettingsOverlay::PaintSwitch(IGraphics& g, int row) const {
-  const IRECT box = SwitchBox(row);
-  const bool isPointed = mPointed == Spot{Spot::kSwitch, row};
-  DrawWell(g, box, isPointed ? look::kCardCell : look::kEntryGround,
-           isPointed ? look::kCardText : look::kCardTextQuiet);
-  if (!mSettings[static_cast<size_t>(row)].isOn()) return;
-  const IRECT check = box.Inset(7);
-  const float corner = check.L + 0.35f * check.W();
-  g.DrawLine(kCheck, check.L, check.MidY(), corner, check.B, 3.2f);
-  g.DrawLine(kCheck, corner, check.B, check.R, check.T, 3.2f);
 }
 
 void SettingsOverlay::PaintRow(IGraphics& g, int row) const {
@@ -250,17 +262,6 @@ void SettingsOverlay::PaintRow(IGraphics& g, int row) const {
   const IRECT label{box.L, box.T, IsNarrow() ? box.R : mPanel.L + kValues - 10,
                     box.T + (IsNarrow() ? 24 : 36)};
   DrawFittedText(g, {18, look::kCardText, kRegularFont, EAlign::Near}, setting.label, label);
-  if (setting.isOn) PaintSwitch(g, row);
-  for (int i = 0; i < static_cast<int>(setting.values.size()); ++i) {
-    const SettingValue& value = setting.values[static_cast<size_t>(i)];
-    const IRECT field = ValueBox(row, i);
-    const bool isUsed = IsUsed(setting), isPointed = mPointed == Spot{Spot::kValue, row, i};
-    DrawWell(g, field, isPointed ? look::kCardCell : look::kEntryGround, look::kCardFrame);
-    const IColor color = isUsed ? COLOR_WHITE : look::kCardTextQuiet;
-    DrawFittedText(g, {18, color, kBoldFont}, value.text(), field.Inset(value.fill ? 20 : 6, 0));
-    const float x = field.R - 13, y = field.MidY();
-    if (value.fill) g.FillTriangle(color, x - 4, y - 2, x + 4, y - 2, x, y + 3);
-  }
 }
 
 void SettingsOverlay::PaintContent(IGraphics& g, const IRECT& window) {
@@ -268,14 +269,6 @@ void SettingsOverlay::PaintContent(IGraphics& g, const IRECT& window) {
   DrawCard(g, mPanel, {255, 35, 35, 40});
   g.DrawText({23, COLOR_WHITE, kBoldFont, EAlign::Near}, "Settings",
              {mPanel.L + kSide, mPanel.T + 6, mPanel.R - 45, mPanel.T + 36});
-  if (const IRECT door = DoorBox(); !door.Empty()) {
-    DrawFace(g, door, look::kCardCell, {.hovered = mPointed.kind == Spot::kDoor});
-    DrawFittedText(g, {15, look::kCardText, kBoldFont}, mDoor.caption, door.Inset(6, 0));
-  }
-  const IRECT close = CloseBox().Inset(6);
-  const IColor cross = CloseBox().Contains(mX, mY) ? COLOR_WHITE : look::kCardTextQuiet;
-  g.DrawLine(cross, close.L, close.T, close.R, close.B, 2);
-  g.DrawLine(cross, close.L, close.B, close.R, close.T, 2);
   g.DrawLine(look::kCardFrame, mPanel.L + kMargin, mPanel.T + kHead, mPanel.R - kMargin, mPanel.T + kHead, 1);
 
   g.PathClipRegion(mScroll.Area());
@@ -283,6 +276,7 @@ void SettingsOverlay::PaintContent(IGraphics& g, const IRECT& window) {
     if (RowBox(row).Intersects(mScroll.Area())) PaintRow(g, row);
   }
   g.PathClipRegion();
+  mButtons.Paint(g);
   mScroll.DrawThumbs(g, mX, mY);
 }
 

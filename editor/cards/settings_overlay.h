@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "controls/card.h"
+#include "controls/card_buttons.h"
 #include "framework/graphics/popup_menu.h"
 #include "framework/graphics/scroll_view.h"
 
@@ -66,36 +67,25 @@ class SettingsOverlay final : public Card {
   IRECT ValueOf(const std::string& label, int value = 0) const;
 
  private:
-  // What can be pressed: a line's box (value -1), one of its values, or the door.
-  struct Spot {
-    enum Kind { kNothing, kClose, kDoor, kSwitch, kValue };
-    Kind kind = kNothing;
-    int row = -1, value = -1;
-    bool operator==(const Spot&) const = default;
-  };
-
   void LayOut();
   bool IsNarrow() const { return mPanel.W() < 430; }
   float Pitch() const { return IsNarrow() ? 74 : 44; }
-  IRECT CloseBox() const;
-  IRECT DoorBox() const;
   IRECT RowBox(int row) const;    // as it is scrolled
   IRECT Controls(int row) const;  // the part of it that can be pressed
   IRECT SwitchBox(int row) const;
   IRECT ValueBox(int row, int value) const;
   int Find(const std::string& label) const;
-  Spot SpotAt(float x, float y) const;
-  void Press(const Spot& spot);
+  std::vector<CardButton> Buttons();
+  void Open(int row, int value);  // a menu, or a text to type
   bool IsUsed(const Setting& setting) const { return !setting.isUsed || setting.isUsed(); }
   void EndPull();
   void PaintRow(IGraphics& g, int row) const;
-  void PaintSwitch(IGraphics& g, int row) const;
 
   const std::vector<Setting> mSettings;
   const Door mDoor;
   IRECT mPanel;
   ScrollView mScroll;
-  Spot mPointed;
+  CardButtons mButtons{*this, [this] { return Buttons(); }};
   float mX = -1, mY = -1;
   IPopupMenu mMenu;
   std::string mShown;  // all values

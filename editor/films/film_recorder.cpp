@@ -39,6 +39,7 @@ std::optional<FilmRecorder::Work> FilmRecorder::Now() const {
 }
 
 void FilmRecorder::Resume() {
+  mResumesLater = FilmCopy::AnyEnding();
   TakeUpWhatIsLeft();
   std::error_code error;
   std::set<fs::path> films;
@@ -101,6 +102,10 @@ void FilmRecorder::Stop() {
 void FilmRecorder::Update() {
   mSaver.Update();
   if (!IsRecording()) {
+    if (mResumesLater && !FilmCopy::AnyEnding()) {
+      mResumesLater = false;
+      TakeUpWhatIsLeft();
+    }
     if (mCopy && mCopy->HasEnded()) EndFilm();
     if (!mCopy && !mWaiting.empty()) WriteNextFilm();
     return;
@@ -122,9 +127,8 @@ bool FilmRecorder::Feed() {
 }
 
 void FilmRecorder::WriteNextFilm() {
-  const FilmTake& take = *mWaiting.front();
-  if (take.Frames() > 0) {
-    mCopy = std::make_unique<FilmCopy>(take.PlanForFilm());
+  if (mWaiting.front()->Frames() > 0) {
+    mCopy = std::make_unique<FilmCopy>(FilmTake::PlanForFilm(mWaiting.front()));
     return;
   }
   mWaiting.front()->Remove();

@@ -51,7 +51,9 @@ class FilmRecorder {
   FilmFollower::Film mFilm;
   std::shared_ptr<FilmTake> mTake;                 // that is recorded
   std::deque<std::shared_ptr<FilmTake>> mWaiting;  // for their films; that of the first is written
-  std::unique_ptr<FilmCopy> mCopy;                 // ends before the take
+  std::unique_ptr<FilmCopy> mCopy;
+  bool mResumesLater =
+      false;  // the window before has only just closed, and a copy of it still holds its take
   std::vector<float> mSamples, mPlaces;
   TakeSaver mSaver;
 };

@@ -107,18 +107,23 @@ float FilmTake::Gain(const std::function<bool()>& goesOn) const {
   return 1 / peak;
 }
 
-FilmCopy::Plan FilmTake::PlanForFilm() const {
-  return {.film = mFilm.path,
-          .target = Target(),
-          .sampleRate = mSampleRate,
+FilmCopy::Plan FilmTake::PlanForFilm(const std::shared_ptr<const FilmTake>& take) {
+  const auto placeAt = [take](double seconds) {
+    const FilmFollower::Film& film = take->mFilm;
+    return film.start + take->PlaceAt(seconds) * std::max(film.end - film.start, 0.0);
+  };
+  const auto sound = [take](int64_t first, int count, float* samples) {
+    return take->Read(first, count, samples);
+  };
+  return {.film = take->mFilm.path,
+          .target = take->Target(),
+          .sampleRate = take->SampleRate(),
           .channels = 2,
-          .frames = Frames(),
-          .placeAt =
-              [this](double seconds) {
-                return mFilm.start + PlaceAt(seconds) * std::max(mFilm.end - mFilm.start, 0.0);
-              },
-          .sound = [this](int64_t first, int count, float* samples) { return Read(first, count, samples); },
-          .gain = [this](const std::function<bool()>& goesOn) { return Gain(goesOn); }};
+          .frames = take->Frames(),
+          .placeAt = placeAt,
+          .sound = sound,
+          .gain = [take](const std::function<bool()>& goesOn) { return take->Gain(goesOn); },
+          .isAwaited = false};
 }
 
 }  // namespace editor

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <filesystem>
 #include <functional>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -37,8 +38,7 @@ class FilmTake {
   // The gain with which nothing of it is cut flat. A long one takes a while: false from `goesOn` ends it.
   float Gain(const std::function<bool()>& goesOn) const;
 
-  // The take has to live as long as the copy.
-  FilmCopy::Plan PlanForFilm() const;
+  static FilmCopy::Plan PlanForFilm(const std::shared_ptr<const FilmTake>& take);
   void Remove() { mFile.Remove(); }
 
  private:

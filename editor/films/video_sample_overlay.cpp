@@ -31,6 +31,45 @@ IRECT LayoutRect(const IRECT& area, bool expanded) {
   return {left, area.T, std::max(right, left + 1), std::max(bottom, area.T + 1)};
 }
 
+void PaintLetters(IGraphics& g, const IRECT& box, const char* letters) {
+  g.DrawText({10.5f, COLOR_BLACK, kBoldFont}, letters, box);
+}
+
+void PaintClose(IGraphics& g, const IRECT& box, ButtonLight light) {
+  g.FillRoundRect(light.On(light.isLit ? IColor{255, 85, 45, 55} : IColor{255, 50, 35, 48}), box, 4);
+  g.DrawLine(COLOR_WHITE, box.L + 8, box.T + 7, box.R - 8, box.B - 7, 1.5f);
+  g.DrawLine(COLOR_WHITE, box.R - 8, box.T + 7, box.L + 8, box.B - 7, 1.5f);
+}
+
+void PaintExpand(IGraphics& g, const IRECT& box, ButtonLight light, bool isExpanded) {
+  constexpr IColor kOn{255, 0, 255, 200};
+  const IColor face = isExpanded    ? IColor{255, 35, 75, 90}
+                      : light.isLit ? IColor{255, 50, 65, 95}
+                                    : IColor{255, 22, 33, 62};
+  g.FillRoundRect(light.On(face), box, 4);
+  g.DrawRoundRect(isExpanded ? kOn : light.isLit ? COLOR_WHITE : IColor{255, 100, 120, 160}, box, 4, 1);
+  const IColor line = isExpanded ? kOn : light.isLit ? COLOR_WHITE : IColor{255, 180, 200, 225};
+  const float corner = isExpanded ? 3 : 6, end = isExpanded ? 6 : 2;  // inwards or outwards
+  for (const float sx : {-1.f, 1.f}) {
+    for (const float sy : {-1.f, 1.f}) {
+      const float x = box.MidX(), y = box.MidY();
+      g.DrawLine(line, x + corner * sx, y + end * sy, x + corner * sx, y + corner * sy, 1.4f);
+      g.DrawLine(line, x + end * sx, y + corner * sy, x + corner * sx, y + corner * sy, 1.4f);
+    }
+  }
+}
+
+void PaintEdit(IGraphics& g, const IRECT& box, ButtonLight light) {
+  g.FillRoundRect(light.On(light.isLit ? IColor{255, 0, 220, 255} : IColor{220, 0, 160, 210}), box, 4);
+  PaintLetters(g, box, "EDIT");
+  g.DrawRoundRect({255, 120, 230, 255}, box, 4, 1);
+}
+
+void PaintSynthButton(IGraphics& g, const IRECT& box, ButtonLight light) {
+  g.FillRoundRect(light.On(light.isLit ? IColor{255, 45, 90, 110} : IColor{255, 30, 65, 80}), box, 4);
+  DrawFittedText(g, {10, COLOR_WHITE, kBoldFont}, "ALL OSC", box);
+}
+
 std::shared_ptr<const Frame> FrameOf(const PictureWorker::Spectrum* spectrum) {
   if (!spectrum) return nullptr;
   const auto* bytes = reinterpret_cast<const uint8_t*>(spectrum->pixels.data());
@@ -61,7 +100,7 @@ void VideoSampleOverlay::OnOpen(int block) {
   mMatrix.Close();
   mBlock = block;
   mShows = block < 0 ? Shows::kSynth : Shows::kNothing;
-  mHovered = Button::kNone;
+  mSynthShape = 0;
   const FilmFollower::Film film = FilmNow();
   if (!film.path.empty()) mFilm.Show(film, mServices.PlaceOf(block));  // one that was lost may be back
   Follow();
@@ -72,21 +111,15 @@ void VideoSampleOverlay::OnClose() {
   mMatrix.Close();
   for (auto& screen : mScreens) screen = nullptr;
   mFilm.Show({}, 0);
-  if (!std::exchange(mPictureShown, {}).path.empty()) mPicture.Open({}, {});
+  ShowPicture({});
   mShows = Shows::kNothing;
   mBlock = -1;
-  mHovered = Button::kNone;
 }
 
 void VideoSampleOverlay::OnIdle() {
   if (!std::exchange(mHasResumed, true)) mRecorder.Resume();
   mRecorder.Update();
   if (!IsHidden() && mShows == Shows::kNothing && !mRecorder.IsRecording()) Close();
-}
-
-double VideoSampleOverlay::SynthShape() const {
-  const IRECT box = VideoRect();
-  return !IsHidden() && mShows == Shows::kSynth ? box.W() / std::max(box.H(), 1.f) : 0;
 }
 
 FilmFollower::Film VideoSampleOverlay::FilmNow() const {
@@ -112,24 +145,32 @@ void VideoSampleOverlay::Follow() {
                                               : Shows::kNothing;
   if (std::exchange(mShows, shows) != shows) SetDirty(false);
   if (shows == Shows::kFilm) mFilm.Follow(film, mServices.PlaceOf(mBlock));
-  if (std::exchange(mPictureShown, picture) != picture) {
-    FilmServices::PictureLook look;
-    if (!picture.path.empty()) look = mServices.LookOf(mBlock);
-    look.settings.gridWidth = 640;
-    look.settings.gridHeight = 360;
-    mPicture.Open(picture.path, look.settings, look.turn);
-  }
+  ShowPicture(picture);
+}
+
+void VideoSampleOverlay::ShowPicture(const FilmServices::Picture& picture) {
+  if (std::exchange(mPictureShown, picture) == picture) return;
+  mKept = std::nullopt;
+  if (picture.path.empty()) return mPicture.Open({}, {});
+  FilmServices::PictureLook look = mServices.LookOf(mBlock);
+  look.settings.gridWidth = 640;
+  look.settings.gridHeight = 360;
+  mPictureKey = {picture.path, look.settings, look.turn};
+  mKept = mSeenPictures.Find(mPictureKey);
+  mKept ? mPicture.Open({}, {}) : mPicture.Open(picture.path, look.settings, look.turn);
 }
 
 void VideoSampleOverlay::FollowSynth() {
   const IRECT box = VideoRect();
   if (mMatrix.Update(Pixels(box.W()), Pixels(box.H()))) SetDirty(false);
+  mSynthShape = mIsExpanded ? box.W() / std::max(box.H(), 1.f) : 0;
 }
 
 // Only what has changed is painted again.
 bool VideoSampleOverlay::IsDirty() {
   if (IsHidden()) return false;
   Follow();
+  mButtons.Follow();
   if (mShows == Shows::kSynth) {
     const auto& fields = mMatrix.Fields();
     for (size_t i = 0; i < fields.size(); ++i) {
@@ -143,7 +184,12 @@ bool VideoSampleOverlay::IsDirty() {
     }
   } else {
     const int64_t changes = mShows == Shows::kFilm ? mFilm.Changes() : mPicture.Changes();
-    if (std::exchange(mSeen, changes) != changes) SetPartDirty(VideoRect());
+    if (std::exchange(mSeen, changes) != changes) {
+      SetPartDirty(VideoRect());
+      const PictureWorker::View view = PictureNow();
+      if (!mKept && view.spectrum && !mPictureShown.path.empty())
+        mSeenPictures.Keep(mPictureKey, *(mKept = view));
+    }
     std::string footer = FooterText();
     const std::pair take(mRecorder.IsRecording(), mRecorder.Now().has_value());
     if (std::exchange(mSeenTake, take) != take) SetDirty(false);
@@ -189,25 +235,17 @@ IRECT VideoSampleOverlay::VideoRect() const {
   return {box.L + margin, box.T + kHeader + margin, box.R - margin, box.B - kFooter - margin};
 }
 
-IRECT VideoSampleOverlay::ButtonRect(Button button) const {
+IRECT VideoSampleOverlay::ActionRect() const {
+  if (mShows != Shows::kFilm && mShows != Shows::kPicture) return {};
   const IRECT box = Box();
-  const bool isNarrow = box.W() < 240;
-  const float width = isNarrow ? 38 : mShows == Shows::kPicture ? 50 : 52;
-  switch (button) {
-    case Button::kClose:
-      return {box.R - 34, box.T + 5, box.R - 6, box.T + 33};
-    case Button::kExpand:
-      return {box.R - 66, box.T + 5, box.R - 38, box.T + 33};
-    case Button::kAction:
-      if (mShows != Shows::kFilm && mShows != Shows::kPicture) return {};
-      return {box.R - 72 - width, box.T + 6, box.R - 72, box.T + 32};
-    case Button::kSynth:
-      if (mShows == Shows::kSynth) return {};
-      return {box.L + 6, box.B - 30, box.L + std::min(0.3f * box.W(), 90.f), box.B - 4};
-    case Button::kNone:
-      break;
-  }
-  return {};
+  const float width = box.W() < 240 ? 38 : mShows == Shows::kPicture ? 50 : 52;
+  return {box.R - 72 - width, box.T + 6, box.R - 72, box.T + 32};
+}
+
+IRECT VideoSampleOverlay::SynthRect() const {
+  if (mShows == Shows::kSynth) return {};
+  const IRECT box = Box();
+  return {box.L + 6, box.B - 30, box.L + std::min(0.3f * box.W(), 90.f), box.B - 4};
 }
 
 IRECT VideoSampleOverlay::CellRect(size_t i) const {
@@ -216,12 +254,6 @@ IRECT VideoSampleOverlay::CellRect(size_t i) const {
   const float scale = Graphics() ? Graphics()->GetBackingPixelScale() : 1;
   const auto at = [scale](int pixels) { return static_cast<float>(pixels) / scale; };
   return {area.L + at(cell.x0), area.T + at(cell.y0), area.L + at(cell.x1), area.T + at(cell.y1)};
-}
-
-VideoSampleOverlay::Button VideoSampleOverlay::ButtonAt(float x, float y) const {
-  for (const Button button : {Button::kClose, Button::kExpand, Button::kAction, Button::kSynth})
-    if (ButtonRect(button).Contains(x, y)) return button;
-  return Button::kNone;
 }
 
 const SynthMatrix::Field* VideoSampleOverlay::TraceAt(float x, float y) const {
@@ -234,21 +266,48 @@ const SynthMatrix::Field* VideoSampleOverlay::TraceAt(float x, float y) const {
 
 // --- Hands
 
-void VideoSampleOverlay::OnMouseDown(float x, float y, const IMouseMod&) {
-  switch (ButtonAt(x, y)) {
-    case Button::kClose:
-      return Close();
-    case Button::kExpand:
-      return SetExpanded(!mIsExpanded);
-    case Button::kSynth:
-      return OnOpen(-1);
-    case Button::kAction:
-      if (mShows == Shows::kPicture) return mServices.EditPicture(mBlock);
-      mRecorder.IsRecording() ? mRecorder.Stop() : mRecorder.Start(mBlock);
-      return SetDirty(false);
-    case Button::kNone:
-      if (const auto* field = TraceAt(x, y)) mMatrix.BeginPull(field->source, y);
+std::vector<CardButton> VideoSampleOverlay::Buttons() {
+  const IRECT box = Box();
+  const bool records = mRecorder.IsRecording();
+  CardButton action{.box = ActionRect(), .press = [this] { PressAction(); }};
+  if (mShows == Shows::kPicture) {
+    action.hint = "Edit Image: Open the Image to Sample synthesizer to customize parameters and sonify.";
+    action.paint = PaintEdit;
+  } else {
+    action.hint = records ? "Stop Recording: Stop live video/audio recording and export."
+                          : "Export: Record and export audio with live video playback.";
+    action.paint = [face = records ? IColor{255, 210, 45, 55} : Accent(), records](
+                       IGraphics& g, const IRECT& r, ButtonLight light) {
+      g.FillRoundRect(light.On(light.isLit ? Lighter(face) : face.WithAlpha(210)), r, 4);
+      PaintLetters(g, r, records ? "STOP" : "EXPORT");
+    };
   }
+  return {{.box = {box.R - 34, box.T + 5, box.R - 6, box.T + 33},
+           .hint = "Close: Close the video and image preview overlay.",
+           .press = [this] { Close(); },
+           .paint = PaintClose},
+          {.box = {box.R - 66, box.T + 5, box.R - 38, box.T + 33},
+           .hint = mIsExpanded ? "Collapse: Return preview overlay to compact size."
+                               : "Expand: Expand preview overlay across the main interface.",
+           .press = [this] { SetExpanded(!mIsExpanded); },
+           .paint = [isExpanded = mIsExpanded](IGraphics& g, const IRECT& r,
+                                               ButtonLight light) { PaintExpand(g, r, light, isExpanded); }},
+          action,
+          {.box = SynthRect(),
+           .hint = "All OSC: Open the Video Synth matrix for all enabled oscillators.",
+           .press = [this] { OnOpen(-1); },
+           .paint = PaintSynthButton}};
+}
+
+void VideoSampleOverlay::PressAction() {
+  if (mShows == Shows::kPicture) return mServices.EditPicture(mBlock);
+  mRecorder.IsRecording() ? mRecorder.Stop() : mRecorder.Start(mBlock);
+  SetDirty(false);
+}
+
+void VideoSampleOverlay::OnMouseDown(float x, float y, const IMouseMod& mod) {
+  if (mButtons.Press(x, y, mod)) return;
+  if (const auto* field = TraceAt(x, y)) mMatrix.BeginPull(field->source, y);
 }
 
 void VideoSampleOverlay::OnMouseDrag(float, float y, float, float, const IMouseMod& mod) {
@@ -264,36 +323,10 @@ void VideoSampleOverlay::OnMouseWheel(float x, float y, const IMouseMod& mod, fl
   if (const auto* field = TraceAt(x, y)) mMatrix.Turn(field->source, d, mod.S);
 }
 
-void VideoSampleOverlay::OnMouseOver(float x, float y, const IMouseMod& mod) {
-  Card::OnMouseOver(x, y, mod);
-  const Button button = ButtonAt(x, y);
-  if (std::exchange(mHovered, button) != button) SetDirty(false);
-}
-
-void VideoSampleOverlay::OnMouseOut() {
-  if (std::exchange(mHovered, Button::kNone) != Button::kNone) SetDirty(false);
-  Card::OnMouseOut();
-}
-
 std::string VideoSampleOverlay::HintAt(float x, float y) const {
   const bool isPicture = mShows == Shows::kPicture;
   if (IsHidden() || !Box().Contains(x, y)) return {};
-  switch (ButtonAt(x, y)) {
-    case Button::kClose:
-      return "Close: Close the video and image preview overlay.";
-    case Button::kExpand:
-      return mIsExpanded ? "Collapse: Return preview overlay to compact size."
-                         : "Expand: Expand preview overlay across the main interface.";
-    case Button::kSynth:
-      return "All OSC: Open the Video Synth matrix for all enabled oscillators.";
-    case Button::kAction:
-      if (isPicture)
-        return "Edit Image: Open the Image to Sample synthesizer to customize parameters and sonify.";
-      return mRecorder.IsRecording() ? "Stop Recording: Stop live video/audio recording and export."
-                                     : "Export: Record and export audio with live video playback.";
-    case Button::kNone:
-      break;
-  }
+  if (const std::string_view hint = mButtons.HintAt(x, y); !hint.empty()) return std::string(hint);
   if (mShows == Shows::kSynth) {
     return TraceAt(x, y)
                ? "Waveform Sliding Speed: Drag up or down to adjust sliding speed. Double-click to reset "
@@ -331,13 +364,8 @@ void VideoSampleOverlay::PaintContent(IGraphics& g, const IRECT& box) {
     PaintPicture(g);
   }
   PaintFooter(g);
+  mButtons.Paint(g);
   g.DrawRect(mShows == Shows::kPicture ? IColor{255, 0, 140, 200} : IColor{255, 70, 90, 130}, box, 1.5f);
-}
-
-void VideoSampleOverlay::PaintButton(IGraphics& g, const IRECT& box, const std::string& caption,
-                                     IColor face) {
-  g.FillRoundRect(face, box, 4);
-  g.DrawText({10.5f, COLOR_BLACK, kBoldFont}, caption, box);
 }
 
 void VideoSampleOverlay::PaintHeader(IGraphics& g) {
@@ -346,7 +374,7 @@ void VideoSampleOverlay::PaintHeader(IGraphics& g) {
   g.FillRect(Accent().WithAlpha(180), header.FromBottom(1));
 
   // As much of the title as there is room for.
-  const IRECT action = ButtonRect(Button::kAction);
+  const IRECT action = ActionRect();
   IRECT title{header.L + 10, header.T, header.R - 72 - (action.Empty() ? 0 : action.W() + 6), header.B};
   const bool isPicture = mShows == Shows::kPicture;
   const std::string number = mBlock >= 0 ? std::to_string(mBlock + 1) : "";
@@ -366,39 +394,6 @@ void VideoSampleOverlay::PaintHeader(IGraphics& g) {
   const float width = g.TextWidth({size, COLOR_WHITE, kBoldFont}, text);
   if (width > title.W()) size *= std::max(title.W(), 1.f) / width;
   if (title.W() > 4) g.DrawText({size, COLOR_WHITE, kBoldFont, EAlign::Near}, text, title);
-
-  const IRECT close = ButtonRect(Button::kClose);
-  g.FillRoundRect(mHovered == Button::kClose ? IColor{255, 85, 45, 55} : IColor{255, 50, 35, 48}, close, 4);
-  g.DrawLine(COLOR_WHITE, close.L + 8, close.T + 7, close.R - 8, close.B - 7, 1.5f);
-  g.DrawLine(COLOR_WHITE, close.R - 8, close.T + 7, close.L + 8, close.B - 7, 1.5f);
-
-  const IRECT expand = ButtonRect(Button::kExpand);
-  const bool isHovered = mHovered == Button::kExpand;
-  constexpr IColor kOn{255, 0, 255, 200};
-  g.FillRoundRect(mIsExpanded ? IColor{255, 35, 75, 90}
-                  : isHovered ? IColor{255, 50, 65, 95}
-                              : IColor{255, 22, 33, 62},
-                  expand, 4);
-  g.DrawRoundRect(mIsExpanded ? kOn : isHovered ? COLOR_WHITE : IColor{255, 100, 120, 160}, expand, 4, 1);
-  const IColor line = mIsExpanded ? kOn : isHovered ? COLOR_WHITE : IColor{255, 180, 200, 225};
-  const float corner = mIsExpanded ? 3 : 6, end = mIsExpanded ? 6 : 2;  // inwards or outwards
-  for (const float sx : {-1.f, 1.f}) {
-    for (const float sy : {-1.f, 1.f}) {
-      const float x = expand.MidX(), y = expand.MidY();
-      g.DrawLine(line, x + corner * sx, y + end * sy, x + corner * sx, y + corner * sy, 1.4f);
-      g.DrawLine(line, x + end * sx, y + corner * sy, x + corner * sx, y + corner * sy, 1.4f);
-    }
-  }
-
-  const bool onAction = mHovered == Button::kAction;
-  if (isPicture) {
-    PaintButton(g, action, "EDIT", onAction ? IColor{255, 0, 220, 255} : IColor{220, 0, 160, 210});
-    g.DrawRoundRect({255, 120, 230, 255}, action, 4, 1);
-  } else if (!action.Empty()) {
-    const bool records = mRecorder.IsRecording();
-    const IColor face = records ? IColor{255, 210, 45, 55} : Accent();
-    PaintButton(g, action, records ? "STOP" : "EXPORT", onAction ? Lighter(face) : face.WithAlpha(210));
-  }
 }
 
 void VideoSampleOverlay::PaintPicture(IGraphics& g) {
@@ -412,7 +407,7 @@ void VideoSampleOverlay::PaintPicture(IGraphics& g) {
     frame = view.picture;
     text = view.error.empty() ? "Loading video…" : "Video unavailable";
   } else if (mShows == Shows::kPicture) {
-    const PictureWorker::View view = mPicture.Now();
+    const PictureWorker::View view = PictureNow();
     if (std::exchange(mSpectrum, view.spectrum) != view.spectrum) mPreview = FrameOf(view.spectrum.get());
     frame = mPreview;
     shape = {static_cast<float>(view.width), static_cast<float>(view.height)};
@@ -481,7 +476,7 @@ std::string VideoSampleOverlay::FooterText() const {
 }
 
 void VideoSampleOverlay::PaintFooter(IGraphics& g) {
-  const IRECT footer = FooterRect(), button = ButtonRect(Button::kSynth);
+  const IRECT footer = FooterRect();
   g.FillRect(kBar, footer);
   if (mShows == Shows::kSynth) {
     const auto& fields = mMatrix.Fields();
@@ -491,9 +486,9 @@ void VideoSampleOverlay::PaintFooter(IGraphics& g) {
     return DrawFittedText(g, {11, {255, 170, 190, 210}},
                           "Enabled OSCs + Audio Tracks / Video + live waveforms", footer.Inset(8, 0));
   }
-  const IRECT status{button.R + 8, footer.T, footer.R - 8, footer.B};
+  const IRECT status{SynthRect().R + 8, footer.T, footer.R - 8, footer.B};
   if (mShows == Shows::kPicture) {
-    const PictureWorker::View view = mPicture.Now();
+    const PictureWorker::View view = PictureNow();
     const ImageSampleParameters settings = view.spectrum ? view.spectrum->settings : ImageSampleParameters();
     const std::string mode = std::string("Mode: ") +
                              (settings.interpretation == 1 ? "Filled Shapes" : "Edges") +
@@ -515,8 +510,6 @@ void VideoSampleOverlay::PaintFooter(IGraphics& g) {
     DrawFittedText(g, {11, mRecorder.IsRecording() ? kAlert : IColor{255, 185, 195, 210}}, FooterText(),
                    status);
   }
-  g.FillRoundRect(mHovered == Button::kSynth ? IColor{255, 45, 90, 110} : IColor{255, 30, 65, 80}, button, 4);
-  DrawFittedText(g, {10, COLOR_WHITE, kBoldFont}, "ALL OSC", button);
 }
 
 }  // namespace editor

@@ -1,13 +1,16 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 
 #include "controls/card.h"
+#include "controls/card_buttons.h"
 #include "controls/live_picture.h"
 #include "editor/films/film_recorder.h"
 #include "editor/films/film_services.h"
+#include "editor/films/seen_pictures.h"
 #include "editor/films/synth_matrix.h"
 #include "instrument/media/film_follower.h"
 #include "instrument/media/picture_worker.h"
@@ -28,8 +31,9 @@ class VideoSampleOverlay final : public Card {
   void FinishEdits() override { mMatrix.EndPull(); }
   // While it is hidden too: a take may be on its way.
   void OnIdle();
-  // Width by height of the video synth's picture, 0 while that isn't shown.
-  double SynthShape() const;
+  // Width by height of the video synth's picture, once somebody spread it over the window: until it is made
+  // small, or the panel shows something else. 0 otherwise.
+  double SynthShape() const { return mSynthShape; }
   int ShownBlock() const { return IsHidden() ? -1 : mBlock; }
   int RecordedBlock() const { return mRecorder.Block(); }
   void EndTake() { mRecorder.Stop(); }
@@ -48,19 +52,18 @@ class VideoSampleOverlay final : public Card {
   void OnTouchCancelled(float x, float y, const IMouseMod& mod) override { mMatrix.EndPull(); }
   void OnMouseDblClick(float x, float y, const IMouseMod& mod) override;
   void OnMouseWheel(float x, float y, const IMouseMod& mod, float d) override;
-  void OnMouseOver(float x, float y, const IMouseMod& mod) override;
-  void OnMouseOut() override;
   std::string HintAt(float x, float y) const override;
 
  private:
   enum class Shows { kNothing, kFilm, kPicture, kSynth };
-  enum class Button { kNone, kClose, kExpand, kAction, kSynth };
 
   IRECT HeaderRect() const;
   IRECT FooterRect() const;
   IRECT VideoRect() const;
-  IRECT ButtonRect(Button button) const;
-  Button ButtonAt(float x, float y) const;
+  std::vector<CardButton> Buttons();
+  void PressAction();
+  IRECT ActionRect() const;  // of the button that edits or records what is shown
+  IRECT SynthRect() const;   // of the one that leads to the video synth
   const SynthMatrix::Field* TraceAt(float x, float y) const;
   IRECT CellRect(size_t cell) const;
   IColor Accent() const;
@@ -69,8 +72,9 @@ class VideoSampleOverlay final : public Card {
   int Pixels(float length) const;
   void Follow();
   void FollowSynth();
+  void ShowPicture(const FilmServices::Picture& picture);
+  PictureWorker::View PictureNow() const { return mKept ? *mKept : mPicture.Now(); }
   void PaintHeader(IGraphics& g);
-  void PaintButton(IGraphics& g, const IRECT& box, const std::string& caption, IColor face);
   void PaintPicture(IGraphics& g);
   void PaintSynth(IGraphics& g);
   void DrawTrace(size_t cell);
@@ -85,13 +89,17 @@ class VideoSampleOverlay final : public Card {
 
   Shows mShows = Shows::kNothing;
   int mBlock = -1;
-  FilmServices::Picture mPictureShown;  // that mPicture works on
+  double mSynthShape = 0;
+  FilmServices::Picture mPictureShown;
+  SeenPictures mSeenPictures;
+  SeenPictures::Key mPictureKey;             // of the one that is shown
+  std::optional<PictureWorker::View> mKept;  // from an earlier look; else mPicture works on it
   std::shared_ptr<const PictureWorker::Spectrum> mSpectrum;
   std::shared_ptr<const VelmoraVideoMedia::Frame> mPreview;  // the same, as it is drawn
   bool mIsExpanded = false;
   bool mHasResumed = false;  // with what an earlier window left
   IRECT mArea;               // that it may lie on
-  Button mHovered = Button::kNone;
+  CardButtons mButtons{*this, [this] { return Buttons(); }};
 
   int64_t mSeen = 0;  // changes of what is shown
   std::string mSeenFooter;

@@ -1,13 +1,14 @@
 #pragma once
 
 #include "editor/cards/split_keyboard.h"
+#include "editor/layout/tags.h"
 
 namespace editor {
 
 // The piano at the lower edge.
 class BottomKeyboard final : public SplitKeyboard {
  public:
-  static constexpr int kTag = 1;
+  static constexpr int kTag = Tag::kKeyboard;
 
   BottomKeyboard(Host& host, KeyServices& keys, const IRECT& box);
 

@@ -4,6 +4,7 @@
 
 #include "controls/cards/hint_overlay.h"
 #include "controls/text.h"
+#include "editor/layout/tags.h"
 #include "editor/services.h"
 
 namespace editor {
@@ -81,7 +82,7 @@ Row RecordPill() {
   const Row row{
       [](const Making& m) -> IControl* { return new ExportButton(m.services.host, All(m).keys, m.box); },
       {0, 0, 90, 24}};
-  return row.Tagged(9987);
+  return row.Tagged(Tag::kRecord);
 }
 
 }  // namespace editor

@@ -2,6 +2,7 @@
 
 #include "editor/keys/long_press.h"
 #include "editor/keys/pill.h"
+#include "editor/layout/tags.h"
 #include "editor/services/key_services.h"
 
 namespace editor {
@@ -10,7 +11,7 @@ namespace editor {
 // with chords and scales; hold stays as it was.
 class HoldControl final : public LongPressControl {
  public:
-  static constexpr int kTag = 9980;
+  static constexpr int kTag = Tag::kHold;
 
   HoldControl(Host& host, KeyServices& keys, const IRECT& box);
 

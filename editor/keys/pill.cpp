@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "controls/text.h"
+#include "editor/layout/tags.h"
 #include "editor/services.h"
 #include "framework/plugin/param.h"
 #include "instrument/numbers/param_ids.h"
@@ -111,13 +112,13 @@ constexpr ValuePill::Kind kTune{[](double value, float) { return FixedText(value
 }  // namespace
 
 Row SwingPill() {
-  return Pill<kSwing>(GlobalParam::kMasterSwing).Tagged(9968);
+  return Pill<kSwing>(GlobalParam::kMasterSwing).Tagged(Tag::kSwing);
 }
 Row PolyphonyPill() {
-  return Pill<kPolyphony>(GlobalParam::kPolyphony).Tagged(9988);
+  return Pill<kPolyphony>(GlobalParam::kPolyphony).Tagged(Tag::kPolyphony);
 }
 Row TunePill() {
-  return Pill<kTune>(GlobalParam::kTune).Tagged(9989);
+  return Pill<kTune>(GlobalParam::kTune).Tagged(Tag::kTune);
 }
 
 }  // namespace editor

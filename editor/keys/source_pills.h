@@ -4,6 +4,7 @@
 
 #include "blocks/layout/row.h"
 #include "controls/link_gesture.h"
+#include "editor/layout/tags.h"
 
 // What a player moves, as sources of modulation: the pills at the strip's left end.
 namespace editor {
@@ -16,11 +17,14 @@ struct SourcePill {
   int tag;
   float width;
 };
-inline constexpr std::array kSourcePills{
-    SourcePill{"Pitch Bend", 0, 9997, 105}, SourcePill{"Mod Wheel", 1, 9996, 105},
-    SourcePill{"Velocity", 2, 9993, 90},    SourcePill{"Aftertouch", 3, 9992, 110},
-    SourcePill{"Keytrack", 4, 9991, 100},   SourcePill{"Flip Flop", 5, 9990, 100},
-    SourcePill{"Breath", 6, 9967, 100},     SourcePill{"OSC1-8", kAnyOutput.index, 9962, 95}};
+inline constexpr std::array kSourcePills{SourcePill{"Pitch Bend", 0, Tag::kPitchBendLink, 105},
+                                         SourcePill{"Mod Wheel", 1, Tag::kModWheelLink, 105},
+                                         SourcePill{"Velocity", 2, Tag::kVelocityLink, 90},
+                                         SourcePill{"Aftertouch", 3, Tag::kAftertouchLink, 110},
+                                         SourcePill{"Keytrack", 4, Tag::kKeytrackLink, 100},
+                                         SourcePill{"Flip Flop", 5, Tag::kFlipFlopLink, 100},
+                                         SourcePill{"Breath", 6, Tag::kBreathLink, 100},
+                                         SourcePill{"OSC1-8", kAnyOutput.index, Tag::kAnyOutputLink, 95}};
 
 Row Source(const SourcePill& pill);
 

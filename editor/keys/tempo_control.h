@@ -4,6 +4,7 @@
 
 #include "blocks/layout/row.h"
 #include "editor/keys/long_press.h"
+#include "editor/layout/tags.h"
 #include "editor/services/key_services.h"
 
 namespace editor {
@@ -13,7 +14,7 @@ using namespace blocks;
 // Tempo and meter. Taps set the tempo; a long press or the right button offers to type either of them.
 class TempoCombinedControl final : public LongPressControl {
  public:
-  static constexpr int kTag = 16;
+  static constexpr int kTag = Tag::kTempo;
 
   TempoCombinedControl(Host& host, KeyServices& keys, const IRECT& box);
 

@@ -4,6 +4,7 @@
 
 #include "controls/knob.h"
 #include "controls/text.h"
+#include "editor/layout/tags.h"
 #include "editor/services.h"
 #include "framework/graphics/controls/keyboard_control.h"
 #include "framework/plugin/param.h"
@@ -87,22 +88,22 @@ Row SmallKnob(int param, IColor color, int tag) {
 }  // namespace
 
 Row PitchWheel() {
-  return Wheel(0, 9995);
+  return Wheel(0, Tag::kPitchWheel);
 }
 Row ModWheel() {
-  return Wheel(1, 9994);
+  return Wheel(1, Tag::kModWheel);
 }
 Row PitchRangeText() {
-  return Text<Semitones>(GlobalParam::kPitchBendRange, {255, 180, 220, 255}, 9984);
+  return Text<Semitones>(GlobalParam::kPitchBendRange, {255, 180, 220, 255}, Tag::kPitchRangeText);
 }
 Row ModRatioText() {
-  return Text<Ratio>(GlobalParam::kModWheelRatio, {255, 255, 180, 100}, 9983);
+  return Text<Ratio>(GlobalParam::kModWheelRatio, {255, 255, 180, 100}, Tag::kModRatioText);
 }
 Row PitchRangeKnob() {
-  return SmallKnob(GlobalParam::kPitchBendRange, kPitch, 9986);
+  return SmallKnob(GlobalParam::kPitchBendRange, kPitch, Tag::kPitchRangeKnob);
 }
 Row ModRatioKnob() {
-  return SmallKnob(GlobalParam::kModWheelRatio, kMod, 9985);
+  return SmallKnob(GlobalParam::kModWheelRatio, kMod, Tag::kModRatioKnob);
 }
 
 }  // namespace editor

@@ -7,6 +7,7 @@
 #include "editor/keys/octave_button.h"
 #include "editor/keys/source_pills.h"
 #include "editor/keys/wheels.h"
+#include "editor/layout/tags.h"
 #include "editor/layout/window_places.h"
 #include "editor/services.h"
 
@@ -47,7 +48,7 @@ enum Rows {
 std::span<const Row> BottomRows() {
   using Octave = BottomKeyboardOctaveButton;
   static const std::array<Row, kCount> kRows = {
-      Panel({0, 0, 0, 130}, look::kPanel).Tagged(9981),
+      Panel({0, 0, 0, 130}, look::kPanel).Tagged(Tag::kBottomPanel),
       Source(kSourcePills[0]),
       Source(kSourcePills[1]),
       Source(kSourcePills[2]),
@@ -56,8 +57,8 @@ std::span<const Row> BottomRows() {
       Source(kSourcePills[5]),
       Source(kSourcePills[6]),
       Source(kSourcePills[7]),
-      Opens(CardId::kPerformance, "MORE LINKS", {0, 0, 75, 19}).Tagged(9972),
-      Opens(CardId::kLinks, "LINK MATRIX", {0, 0, 86, 19}).Tagged(9966),
+      Opens(CardId::kPerformance, "MORE LINKS", {0, 0, 75, 19}).Tagged(Tag::kMoreLinks),
+      Opens(CardId::kLinks, "LINK MATRIX", {0, 0, 86, 19}).Tagged(Tag::kLinkMatrix),
       SwingPill(),
       HoldPill(),
       TunePill(),
@@ -69,10 +70,10 @@ std::span<const Row> BottomRows() {
       ModRatioText(),
       PitchRangeKnob(),
       ModRatioKnob(),
-      OctaveButton(Octave::kShift, -1, 9975),
-      OctaveButton(Octave::kShift, 1, 9974),
-      OctaveButton(Octave::kCount, -1, 9970),
-      OctaveButton(Octave::kCount, 1, 9969),
+      OctaveButton(Octave::kShift, -1, Tag::kOctaveDown),
+      OctaveButton(Octave::kShift, 1, Tag::kOctaveUp),
+      OctaveButton(Octave::kCount, -1, Tag::kFewerOctaves),
+      OctaveButton(Octave::kCount, 1, Tag::kMoreOctaves),
       Keyboard(),
   };
   return kRows;

@@ -3,6 +3,7 @@
 #include "blocks/window/scale_menu.h"
 #include "controls/button.h"
 #include "controls/panel.h"
+#include "editor/layout/tags.h"
 #include "editor/layout/window_places.h"
 #include "editor/services.h"
 
@@ -87,13 +88,13 @@ PanelTable FloatingTable() {
   const Row unfocus = Row{[](const Making& m) -> IControl* {
                         return new ActionButton(m.services.host, m.box, "UNFOCUS",
                                                 [&keys = All(m).keys] { keys.ClearTrackFocus(); });
-                      }}.Tagged(9959);
+                      }}.Tagged(Tag::kUnfocus);
   static const Row kRows[kCount] = {shade,
                                     WindowPart<ScaleMenuButton>(ScaleMenuButton::kTag),
-                                    Opens(CardId::kFilms, "V.SYNTH").Tagged(9957),
-                                    Row{MakeSongButton}.Tagged(9960),
+                                    Opens(CardId::kFilms, "V.SYNTH").Tagged(Tag::kVideoSynth),
+                                    Row{MakeSongButton}.Tagged(Tag::kSong),
                                     unfocus,
-                                    Row{MakeHelpButton}.Tagged(9958),
+                                    Row{MakeHelpButton}.Tagged(Tag::kHelp),
                                     WindowPart<CustomCornerResizer>(CustomCornerResizer::kTag),
                                     WindowPart<SizeReadout>()};
   return {kRows, Arrange};

@@ -9,6 +9,7 @@
 #include "controls/preset_button.h"
 #include "controls/preset_display.h"
 #include "editor/keys/tempo_control.h"
+#include "editor/layout/tags.h"
 #include "editor/layout/window_places.h"
 #include "editor/services.h"
 #include "editor/top/buttons.h"
@@ -19,34 +20,6 @@ namespace editor {
 namespace {
 
 constexpr float kTop = Header::kTop, kPreset = Header::kPreset;
-constexpr int kFirstMacro = 3400;
-constexpr int kFirstMacroName = 3100, kFirstMacroLink = 3000;  // both stand behind their knob
-
-// How the bars find what they show.
-enum Tag {
-  kNews = 7,
-  kUpdate = 8,
-  kUndo = 9,
-  kRedo = 10,
-  kLogo = 14,
-  kBigKeys = 15,
-  kHideKeys = 18,
-  kMode = 20,
-  kSettings = 21,
-  kSpectral = 26,
-  kPanic = 27,
-  kEffects = 28,
-  kMacrosCard = 29,
-  kAlt = 31,
-  kDisplay = 32,
-  kSave = 33,
-  kSaveAs = 34,
-  kDelete = 37,
-  kReset = 38,
-  kPrevious = 50,
-  kNext,
-  kWell
-};
 
 // --- Rows
 
@@ -58,14 +31,14 @@ Row Macro(int macro) {
                 },
                 Header::Macro(macro, ModulatableKnob::kHeight), GlobalParam::kMacro + macro, "",
                 UIConstants::kMacroColors[macro]};
-  return row.Tagged(kFirstMacro + macro);
+  return row.Tagged(Tag::kMacro + macro);
 }
 
 Row MacroLink(int macro) {
   const Row row{
       [](const Making& m) -> IControl* { return new MacroLinkButton(m.services.host, m.box, m.row.option); },
       Header::MacroLink(macro)};
-  return row.Option(macro).Tagged(kFirstMacroLink + macro);
+  return row.Option(macro).Tagged(Tag::kMacroLink + macro);
 }
 
 Row MacroName(int macro) {
@@ -73,7 +46,7 @@ Row MacroName(int macro) {
                   return new MacroLabelControl(m.services.host, All(m).macros, m.box, m.row.option);
                 },
                 Header::MacroName(macro)};
-  return row.Option(macro).Tagged(kFirstMacroName + macro);
+  return row.Option(macro).Tagged(Tag::kMacroName + macro);
 }
 
 Row Line(float x) {
@@ -82,14 +55,14 @@ Row Line(float x) {
 
 Row Well(const IRECT& box) {  // under the name and its buttons
   const Row row{[](const Making& m) -> IControl* { return new WellControl(m.services.host, m.box); }, box};
-  return row.Tagged(kWell);
+  return row.Tagged(Tag::kPresetWell);
 }
 
 Row Display(const IRECT& box) {
   const Row row{
       [](const Making& m) -> IControl* { return new PresetDisplay(m.services.host, All(m).presets, m.box); },
       box};
-  return row.Tagged(kDisplay);
+  return row.Tagged(Tag::kPreset);
 }
 
 Row Preset(PresetAction action, int tag, const IRECT& box) {
@@ -105,7 +78,7 @@ Row Update(const IRECT& box) {
   const Row row{
       [](const Making& m) -> IControl* { return new UpdateButton(m.services.host, All(m).news, m.box); },
       box};
-  return row.Tagged(kUpdate);
+  return row.Tagged(Tag::kUpdate);
 }
 
 Row Logo(const IRECT& box) {
@@ -115,7 +88,7 @@ Row Logo(const IRECT& box) {
                                               [&cards] { cards.Open(CardId::kAbout); });
                 },
                 box};
-  return row.Tagged(kLogo);
+  return row.Tagged(Tag::kLogo);
 }
 
 constexpr IRECT Tool(int place) {  // in the preset's well
@@ -126,8 +99,8 @@ std::vector<Row> MakeRows() {
   std::vector<Row> rows{
       Panel({0, 0, 0, 130}, look::kPanel),
       Panel({0, 0, 0, 1}, look::kFrame),
-      Button(TopButton::kMode, kMode, {12, 7, 46, 29}),
-      Button(TopButton::kAlt, kAlt, {12, 34, 46, 56}),
+      Button(TopButton::kMode, Tag::kMode, {12, 7, 46, 29}),
+      Button(TopButton::kAlt, Tag::kAlt, {12, 34, 46, 56}),
       Knob(GlobalParam::kMasterVolume, "M.Vol", 48, kTop, kOrange),
       Knob(GlobalParam::kMasterCutoff, "M.Cut", 150.5f, kTop, kBlue),
       Knob(GlobalParam::kMasterResonance, "M.Res", 253, kTop, kBlue),
@@ -142,27 +115,27 @@ std::vector<Row> MakeRows() {
       Line(Header::kPresetLine),
       Well({kPreset, 13, kPreset + 400, 53}),
       Display({kPreset + 2, 15, kPreset + 192, 51}),
-      Button(TopButton::kSettings, kSettings, Tool(0)),
-      Button(TopButton::kSpectral, kSpectral, Tool(1)),
-      Button(TopButton::kPanic, kPanic, Tool(2)),
+      Button(TopButton::kSettings, Tag::kSettings, Tool(0)),
+      Button(TopButton::kSpectral, Tag::kSpectral, Tool(1)),
+      Button(TopButton::kPanic, Tag::kPanic, Tool(2)),
       Preset(PresetAction::kRescan, -1, Tool(3)),
-      Button(TopButton::kEffects, kEffects, Tool(4)),
-      Preset(PresetAction::kPrevious, kPrevious, IRECT::Sized(kPreset + 380, 13, 20, 20)),
-      Preset(PresetAction::kNext, kNext, IRECT::Sized(kPreset + 380, 33, 20, 20)),
-      Preset(PresetAction::kSave, kSave, Header::Cell(0, 58)),
-      Preset(PresetAction::kSaveAs, kSaveAs, Header::Cell(1, 58)),
-      Preset(PresetAction::kRename, 35, Header::Cell(2, 58)),
-      Preset(PresetAction::kLoad, 36, Header::Cell(3, 58)),
-      Preset(PresetAction::kDelete, kDelete, Header::Cell(4, 58)),
-      Preset(PresetAction::kReset, kReset, Header::Cell(5, 58)),
+      Button(TopButton::kEffects, Tag::kEffects, Tool(4)),
+      Preset(PresetAction::kPrevious, Tag::kPrevious, IRECT::Sized(kPreset + 380, 13, 20, 20)),
+      Preset(PresetAction::kNext, Tag::kNext, IRECT::Sized(kPreset + 380, 33, 20, 20)),
+      Preset(PresetAction::kSave, Tag::kSave, Header::Cell(0, 58)),
+      Preset(PresetAction::kSaveAs, Tag::kSaveAs, Header::Cell(1, 58)),
+      Preset(PresetAction::kRename, Tag::kRename, Header::Cell(2, 58)),
+      Preset(PresetAction::kLoad, Tag::kLoad, Header::Cell(3, 58)),
+      Preset(PresetAction::kDelete, Tag::kDelete, Header::Cell(4, 58)),
+      Preset(PresetAction::kReset, Tag::kReset, Header::Cell(5, 58)),
       Tempo(Header::Cell(0, 93)),
-      Button(TopButton::kHideKeys, kHideKeys, Header::Cell(1, 93)),
-      Button(TopButton::kBigKeys, kBigKeys, Header::Cell(2, 93)),
-      Button(TopButton::kNews, kNews, Header::Cell(3, 93)),
+      Button(TopButton::kHideKeys, Tag::kHideKeys, Header::Cell(1, 93)),
+      Button(TopButton::kBigKeys, Tag::kBigKeys, Header::Cell(2, 93)),
+      Button(TopButton::kNews, Tag::kNews, Header::Cell(3, 93)),
       Update(Header::Cell(4, 93)),
-      Button(TopButton::kUndo, kUndo, IRECT::Sized(kPreset + 337.5f, 93, 28.75f, 30)),
-      Button(TopButton::kRedo, kRedo, IRECT::Sized(kPreset + 371.25f, 93, 28.75f, 30)),
-      Button(TopButton::kMacros, kMacrosCard, {}),
+      Button(TopButton::kUndo, Tag::kUndo, IRECT::Sized(kPreset + 337.5f, 93, 28.75f, 30)),
+      Button(TopButton::kRedo, Tag::kRedo, IRECT::Sized(kPreset + 371.25f, 93, 28.75f, 30)),
+      Button(TopButton::kMacros, Tag::kMacrosCard, {}),
       Logo(Header::Logo()),
   };
   rows.insert(rows.end(), std::begin(others), std::end(others));
@@ -219,12 +192,13 @@ struct Columns {
 void PlaceButtons(Bar& bar) {
   const Columns columns(bar);
   bar.Begin(3, columns.gap);
-  bar.Put(kMode, columns.icon);
-  bar.Put(kSettings, columns.icon);
-  for (const int tag : {kHideKeys, kBigKeys, kUndo, kRedo, kMacrosCard, kSpectral, kPanic})
+  bar.Put(Tag::kMode, columns.icon);
+  bar.Put(Tag::kSettings, columns.icon);
+  for (const int tag :
+       {Tag::kHideKeys, Tag::kBigKeys, Tag::kUndo, Tag::kRedo, Tag::kMacrosCard, Tag::kSpectral, Tag::kPanic})
     bar.Put(tag, columns.wide);
-  bar.Put(kEffects, columns.small);
-  bar.PutLast(kAlt);
+  bar.Put(Tag::kEffects, columns.small);
+  bar.PutLast(Tag::kAlt);
 }
 
 void PlacePreset(Bar& bar) {
@@ -232,17 +206,17 @@ void PlacePreset(Bar& bar) {
   const Columns columns(bar);
   const float name = 2 * (columns.icon + columns.gap) + columns.Wide(3);
   bar.Begin(29, 0);
-  bar.Put(kWell, name);
+  bar.Put(Tag::kPresetWell, name);
   bar.Begin(29, 0);
-  bar.Put(kDisplay, name - 2 * kArrow);
-  bar.Put(kPrevious, kArrow);
-  bar.Put(kNext, kArrow);
+  bar.Put(Tag::kPreset, name - 2 * kArrow);
+  bar.Put(Tag::kPrevious, kArrow);
+  bar.Put(Tag::kNext, kArrow);
   bar.Begin(29, columns.gap);
   bar.Skip(name);
   if (columns.wide >= kLeastButton) {
-    for (const int tag : {kSave, kSaveAs, kDelete, kReset}) bar.Put(tag, columns.wide);
+    for (const int tag : {Tag::kSave, Tag::kSaveAs, Tag::kDelete, Tag::kReset}) bar.Put(tag, columns.wide);
   } else {  // no room for all
-    for (const int tag : {kSave, kSaveAs}) bar.Put(tag, columns.Wide(2));
+    for (const int tag : {Tag::kSave, Tag::kSaveAs}) bar.Put(tag, columns.Wide(2));
   }
   bar.PutLast(TempoCombinedControl::kTag);
 }
@@ -251,13 +225,13 @@ void PlaceFull(const WindowState& window, std::span<const Row> rows, std::span<P
   const Header header(window.width);
   bool hidesMacros = false;
   for (size_t i = 0; i < rows.size(); ++i) {
-    const Header::Place place = rows[i].tag == kLogo ? header.OfLogo() : header.Of(rows[i].box);
+    const Header::Place place = rows[i].tag == Tag::kLogo ? header.OfLogo() : header.Of(rows[i].box);
     places[i] = {place.box, place.shown};
-    if (rows[i].tag == kMode || rows[i].tag == kAlt) places[i].shown = true;
+    if (rows[i].tag == Tag::kMode || rows[i].tag == Tag::kAlt) places[i].shown = true;
     const auto isOneOf = [tag = rows[i].tag](int first) { return tag >= first && tag < first + 8; };
-    if (isOneOf(kFirstMacro)) hidesMacros |= !place.shown;
-    if (rows[i].tag == kMacrosCard) places[i] = {{14, 61, 42, 83}, hidesMacros};  // below "ALT"
-    if (isOneOf(kFirstMacroName) || isOneOf(kFirstMacroLink)) places[i].shown = places[i - 1].shown;
+    if (isOneOf(Tag::kMacro)) hidesMacros |= !place.shown;
+    if (rows[i].tag == Tag::kMacrosCard) places[i] = {{14, 61, 42, 83}, hidesMacros};  // below "ALT"
+    if (isOneOf(Tag::kMacroName) || isOneOf(Tag::kMacroLink)) places[i].shown = places[i - 1].shown;
   }
 }
 

@@ -72,10 +72,9 @@ void ImageSampleOverlay::OnClose() {
   mView = {};
   mWave = nullptr;
   mWavePicture.Forget();
-  mWish = Wish::kNone;
+  ForgetWish();
   mHeld = Spot::kNone;
   mBlock = -1;
-  SetAnimation(nullptr);
 }
 
 void ImageSampleOverlay::FinishEdits() {
@@ -109,23 +108,36 @@ void ImageSampleOverlay::FollowWorker() {
   mStatus = "Ready.";
   const Wish wish = std::exchange(mWish, Wish::kNone);
   if (wish == Wish::kPlay) PlaySound();
-  // Not in the middle of a frame: the card closes.
-  if (wish == Wish::kImport) {
-    SetAnimation([this](IControl*) {
-      SetAnimation(nullptr);
-      Import();
-    });
-  }
+  if (wish == Wish::kImport) Import();
+}
+
+void ImageSampleOverlay::FollowImport() {
+  const auto problem = mServices.Imported();
+  if (!problem) return;
+  mIsImporting = false;
+  mStatus = *problem;
+  SetDirty(false);
+  SetAnimation(nullptr);
+  if (problem->empty()) Close();
+}
+
+void ImageSampleOverlay::ForgetWish() {
+  mWish = Wish::kNone;
+  if (!std::exchange(mIsImporting, false)) return;
+  mServices.StopImport();
+  SetAnimation(nullptr);
 }
 
 bool ImageSampleOverlay::IsDirty() {
   if (IsHidden()) return false;
   if (mSeen != mWorker.Changes()) FollowWorker();
   if (mScroll.IsMoving() && mScroll.Advance(Graphics()->Now())) SetDirty(false);
+  mButtons.Follow();
 
   constexpr double kPatience = 0.15;  // shorter work needs no bar
   const double now = Graphics()->Now();
-  const bool isBusy = mView.isLoading || mView.isMakingSound || (mView.width > 0 && !IsSpectrumNew());
+  const bool isBusy =
+      mView.isLoading || mView.isMakingSound || mIsImporting || (mView.width > 0 && !IsSpectrumNew());
   const bool wasSeen = mBusySince >= 0 && now - mBusySince > kPatience;
   if (!isBusy || mBusySince < 0) mBusySince = isBusy ? now : -1;
   if (wasSeen) SetPartDirty(Places().spectrum.Grown(6));
@@ -145,7 +157,7 @@ void ImageSampleOverlay::Set(const ImageSampleParameters& settings, const std::s
   if (settings == mSettings) return;
   mSettings = settings;
   mServices.Stop();
-  mWish = Wish::kNone;
+  ForgetWish();
   mWorker.Change(settings);
   if (mView.width > 0) mStatus = status;
   FollowWorker();
@@ -233,9 +245,13 @@ void ImageSampleOverlay::Play() {
 
 void ImageSampleOverlay::Import() {
   SetDirty(false);
+  if (mIsImporting) return;
   if (mView.sound) {
-    mStatus = mServices.Import(mBlock, *mView.sound);
-    if (mStatus.empty()) Close();
+    mServices.Import(mBlock, mView.sound);
+    mIsImporting = true;
+    mStatus = "Writing the sample...";
+    // Between two frames: the card closes.
+    SetAnimation([this](IControl*) { FollowImport(); });
     return;
   }
   if (mView.width == 0) return;
@@ -269,8 +285,8 @@ ImageSampleOverlay::Hovered ImageSampleOverlay::HoveredAt(float x, float y) cons
   return {spot, spot == Spot::kKeys ? places.KeyAt(x, y) : -1};
 }
 
-void ImageSampleOverlay::OnMouseDown(float x, float y, const IMouseMod&) {
-  if (mScroll.GrabThumb(x, y)) return;
+void ImageSampleOverlay::OnMouseDown(float x, float y, const IMouseMod& mod) {
+  if (mScroll.GrabThumb(x, y) || mButtons.Press(x, y, mod)) return;
   const Hovered hit = HoveredAt(x, y);
   if (hit.key >= 0) {
     ImageSampleParameters settings = mSettings;
@@ -279,10 +295,10 @@ void ImageSampleOverlay::OnMouseDown(float x, float y, const IMouseMod&) {
     CoverRange(settings);
     return Set(settings, kChanged);
   }
-  Press(hit.spot, y);
+  Press(hit.spot);
 }
 
-void ImageSampleOverlay::Press(Spot spot, float y) {
+void ImageSampleOverlay::Press(Spot spot) {
   const PicturePlaces places = Places();
   const int slider = SliderOf(spot);
   if (slider >= 0) {
@@ -323,7 +339,7 @@ void ImageSampleOverlay::Press(Spot spot, float y) {
     case Spot::kMirrorVertical:
       if (mView.width == 0) return;
       mServices.Stop();
-      mWish = Wish::kNone;
+      ForgetWish();
       mWorker.Transform(static_cast<ImageSampleTransform>(static_cast<int>(spot) -
                                                           static_cast<int>(Spot::kRotateLeft) + 1));
       mStatus = "Image transformed — Play or Import to generate audio.";

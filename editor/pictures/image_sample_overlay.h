@@ -4,6 +4,7 @@
 
 #include "blocks/waves/wave_picture.h"
 #include "controls/card.h"
+#include "controls/card_buttons.h"
 #include "controls/live_picture.h"
 #include "editor/pictures/picture_places.h"
 #include "editor/pictures/picture_services.h"
@@ -27,6 +28,7 @@ class ImageSampleOverlay final : public Card {
   int Block() const { return mBlock; }
   const ImageSampleParameters& Settings() const { return mSettings; }
   const PictureWorker::View& Shown() const { return mView; }
+  bool IsImporting() const { return mIsImporting; }
   PicturePlaces Places() const;
 
   void PaintContent(IGraphics& g, const IRECT& box) override;
@@ -62,10 +64,13 @@ class ImageSampleOverlay final : public Card {
   void PullSlider(double way);
   void ChooseResolution(int index);
   void ChooseDuration(int index);
-  void Press(PictureSpot spot, float y);
+  std::vector<CardButton> Buttons();
+  void Press(PictureSpot spot);
   void Flip(PictureSpot spot);
   void Play();
   void Import();
+  void FollowImport();
+  void ForgetWish();
   void PlaySound();
   void Zoom(double zoom, float y);
 
@@ -76,10 +81,7 @@ class ImageSampleOverlay final : public Card {
   void PaintBusyBar(IGraphics& g, const IRECT& above) const;
   void PaintKeys(IGraphics& g, const PicturePlaces& places) const;
   void PaintWaveform(IGraphics& g, const PicturePlaces& places);
-  void PaintMenus(IGraphics& g, const PicturePlaces& places) const;
-  void PaintSwitches(IGraphics& g, const PicturePlaces& places) const;
   void PaintSliders(IGraphics& g, const PicturePlaces& places) const;
-  void PaintButtons(IGraphics& g, const PicturePlaces& places) const;
   bool IsLit(PictureSpot spot) const { return mHovered.spot == spot || mHeld == spot; }
 
   PictureServices& mServices;
@@ -90,7 +92,8 @@ class ImageSampleOverlay final : public Card {
   ImageSampleParameters mSettings;
   std::string mStatus;
   Wish mWish = Wish::kNone;
-  double mBusySince = -1;  // -1: nothing is being worked out
+  bool mIsImporting = false;  // the sound is there, and being written
+  double mBusySince = -1;     // -1: nothing is being worked out
 
   LivePicture mSpectrum;
   blocks::WavePicture mWavePicture;
@@ -98,6 +101,7 @@ class ImageSampleOverlay final : public Card {
   int mPlayPlace = -1;                        // as it is drawn
 
   ScrollView mScroll;  // where the window is too low
+  CardButtons mButtons{*this, [this] { return Buttons(); }};
   Hovered mHovered;
   PictureSpot mHeld = PictureSpot::kNone;
   double mPulled = 0;  // where the hand has the slider, the range's end or the picture

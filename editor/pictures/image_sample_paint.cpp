@@ -22,29 +22,42 @@ struct Face {
   IColor ground, edge, icon;
 };
 
-void PaintFace(IGraphics& g, const IRECT& box, const Face& face, bool isLit) {
-  g.FillRoundRect(isLit ? look::Lighter(face.ground, 0.18f) : face.ground, box, 4);
-  g.DrawRoundRect(face.edge, box, 4, isLit ? 2 : 1);
+using PaintFunction = CardButton::PaintFunction;
+
+IColor PaintFace(IGraphics& g, const IRECT& box, const Face& face, ButtonLight light) {
+  g.FillRoundRect(light.On(light.isLit ? look::Lighter(face.ground, 0.18f) : face.ground), box, 4);
+  g.DrawRoundRect(face.edge, box, 4, light.isLit ? 2 : 1);
+  return light.isLit ? COLOR_WHITE : face.icon;
 }
 
-void PaintMenuButton(IGraphics& g, const IRECT& box, const Face& face, const std::string& text, bool isLit) {
-  PaintFace(g, box, face, isLit);
-  DrawFittedText(g, Bold(13), text, {box.L + 3, box.T, box.R - 11, box.B});
-  const float x = box.R - 7, y = box.MidY();
-  g.FillTriangle(face.icon, x, y + 2.5f, x - 4, y - 1.5f, x + 4, y - 1.5f);
+PaintFunction MenuButton(const Face& face, std::string text) {
+  return [face, text = std::move(text)](IGraphics& g, const IRECT& box, ButtonLight light) {
+    PaintFace(g, box, face, light);
+    DrawFittedText(g, Bold(13), text, {box.L + 3, box.T, box.R - 11, box.B});
+    const float x = box.R - 7, y = box.MidY();
+    g.FillTriangle(face.icon, x, y + 2.5f, x - 4, y - 1.5f, x + 4, y - 1.5f);
+  };
 }
 
-struct Switch {
-  Spot spot;
-  const char *on, *off;
-  IColor groundOn, edgeOn;
-};
-constexpr Switch kSwitches[] = {
-    {Spot::kFilled, "FILLED", "FILLED", {235, 92, 48, 125}, {255, 225, 135, 255}},
-    {Spot::kImprint, "IMPRINT", "IMPRINT", {235, 92, 48, 125}, {255, 205, 115, 255}},
-    {Spot::kNegative, "NEG GAMMA", "NEG GAMMA", {235, 24, 92, 108}, {255, 70, 235, 215}},
-    {Spot::kFilter, "ON", "BYPASS", {255, 22, 104, 126}, {255, 0, 220, 255}},
-};
+PaintFunction Switch(const char* text, bool on, IColor groundOn, IColor edgeOn) {
+  return [=](IGraphics& g, const IRECT& r, ButtonLight light) {
+    const float h = r.H();
+    const IColor ground = on ? groundOn : IColor{225, 44, 48, 60};
+    g.FillRoundRect(light.On(light.isLit ? look::Lighter(ground, 0.18f) : ground), r, h / 2);
+    g.DrawRoundRect(on ? edgeOn : IColor{255, 150, 156, 172}, r, h / 2, light.isLit ? 2 : 1);
+    g.FillCircle(COLOR_WHITE, on ? r.R - h / 2 : r.L + h / 2, r.MidY(), 0.34f * h);
+    DrawFittedText(g, Bold(12), text,
+                   on ? IRECT{r.L + 4, r.T, r.R - h, r.B} : IRECT{r.L + h, r.T, r.R - 4, r.B});
+  };
+}
+
+// Half of a field that has its frame already.
+PaintFunction ZoomHalf(const char* sign) {
+  return [sign](IGraphics& g, const IRECT& box, ButtonLight light) {
+    if (light.isLit || light.isHeld) g.FillRoundRect(light.On({255, 70, 78, 102}), box.Inset(0.5f), 4.5f);
+    g.DrawText(Bold(17), sign, box);
+  };
+}
 
 void PaintArrowHead(IGraphics& g, IColor c, float x, float y, float dx, float dy) {
   const float qx = x - 5 * dx, qy = y - 5 * dy;
@@ -76,6 +89,12 @@ void PaintTransform(IGraphics& g, const IRECT& box, Spot spot, IColor c) {
   }
 }
 
+void PaintPlay(IGraphics& g, const IRECT& box, IColor c, bool isPlaying) {
+  const float x = box.MidX(), y = box.MidY(), s = 0.23f * std::min(box.W(), box.H());
+  isPlaying ? g.FillRect(c, {x - s, y - s, x + s, y + s})
+            : g.FillTriangle(c, x + s, y, x - 0.75f * s, y - s, x - 0.75f * s, y + s);
+}
+
 void PaintImport(IGraphics& g, const IRECT& box, IColor c) {
   const float x = box.MidX(), y = box.MidY(), s = 0.25f * std::min(box.W(), box.H());
   g.DrawLine(c, x, y - s, x, y + 0.15f * s, 2.2f);
@@ -88,6 +107,48 @@ void PaintImport(IGraphics& g, const IRECT& box, IColor c) {
 
 }  // namespace
 
+std::vector<CardButton> ImageSampleOverlay::Buttons() {
+  const PicturePlaces places = Places();
+  std::vector<CardButton> buttons;
+  const auto add = [&](Spot spot, PaintFunction paint) {
+    buttons.push_back(
+        {.box = places.Of(spot), .press = [this, spot] { Press(spot); }, .paint = std::move(paint)});
+  };
+  add(Spot::kResolution, MenuButton({{255, 44, 42, 62}, kViolet, {255, 225, 215, 240}},
+                                    "Res: " + std::to_string(mSettings.gridWidth)));
+  add(Spot::kDuration, MenuButton({{255, 42, 48, 62}, kCyan, {255, 195, 225, 255}},
+                                  "Dur: " + FixedText(mSettings.durationSeconds, 0) + "s"));
+  add(Spot::kZoomOut, ZoomHalf("-"));
+  add(Spot::kZoomIn, ZoomHalf("+"));
+
+  constexpr IColor kMagenta{235, 92, 48, 125};
+  const bool filters = mSettings.pitchClassFilter;
+  add(Spot::kFilled, Switch("FILLED", mSettings.interpretation == 1, kMagenta, {255, 225, 135, 255}));
+  add(Spot::kImprint, Switch("IMPRINT", mSettings.imprint, kMagenta, {255, 205, 115, 255}));
+  add(Spot::kNegative, Switch("NEG GAMMA", mSettings.negativeGamma, {235, 24, 92, 108}, {255, 70, 235, 215}));
+  add(Spot::kFilter, Switch(filters ? "ON" : "BYPASS", filters, {255, 22, 104, 126}, {255, 0, 220, 255}));
+
+  const auto addSign = [&](Spot spot, const Face& face, CardButton::SignFunction sign) {
+    add(spot, [face, sign = std::move(sign)](IGraphics& g, const IRECT& box, ButtonLight light) {
+      sign(g, box, PaintFace(g, box, face, light));
+    });
+  };
+  for (const Spot spot :
+       {Spot::kRotateLeft, Spot::kRotateRight, Spot::kMirrorHorizontal, Spot::kMirrorVertical})
+    addSign(spot, {{255, 62, 38, 88}, kViolet, {255, 220, 205, 255}},
+            [spot](IGraphics& g, const IRECT& box, IColor c) { PaintTransform(g, box, spot, c); });
+  addSign(Spot::kPlay, {{255, 28, 55, 105}, {255, 90, 155, 255}, {255, 195, 225, 255}},
+          [isPlaying = IsPlaying() || mView.isMakingSound](IGraphics& g, const IRECT& box, IColor c) {
+            PaintPlay(g, box, c, isPlaying);
+          });
+  addSign(Spot::kImport, {{255, 28, 85, 45}, {255, 90, 230, 115}, {255, 190, 245, 200}}, PaintImport);
+  addSign(Spot::kCancel, {{255, 70, 74, 84}, {255, 150, 155, 165}, COLOR_WHITE},
+          [](IGraphics& g, const IRECT& box, IColor c) {
+            DrawFittedText(g, Bold(18, c), "Cancel", box.Inset(3, 0));
+          });
+  return buttons;
+}
+
 void ImageSampleOverlay::PaintContent(IGraphics& g, const IRECT& box) {
   const PicturePlaces places = Places();
   g.FillRect(kGround, box);
@@ -99,7 +160,6 @@ void ImageSampleOverlay::PaintContent(IGraphics& g, const IRECT& box) {
                                     : 23,
                       COLOR_WHITE, EAlign::Near),
                  "OSC " + std::to_string(mBlock + 1) + ": Image to Sample", places.title);
-  PaintMenus(g, places);
 
   const char* caption = mSettings.interpretation == 1 ? "FILLED-SHAPE SPECTRUM"
                         : mSettings.pitchClassFilter  ? "MUSICAL EDGE SPECTRUM"
@@ -122,11 +182,10 @@ void ImageSampleOverlay::PaintContent(IGraphics& g, const IRECT& box) {
   DrawFittedText(g, Bold(14, COLOR_WHITE, EAlign::Near),
                  isWide ? "CUSTOM KEY: Tap to cancel notes" : "CUSTOM KEY",
                  {places.keys.L, filter.T, filter.L - 8, filter.B});
-  PaintSwitches(g, places);
   PaintKeys(g, places);
   PaintWaveform(g, places);
   PaintSliders(g, places);
-  PaintButtons(g, places);
+  mButtons.Paint(g);
   const IRECT& card = places.card;
   DrawFittedText(
       g,
@@ -135,13 +194,6 @@ void ImageSampleOverlay::PaintContent(IGraphics& g, const IRECT& box) {
       mStatus, {card.L + 24, card.B - 90, card.R - 24, card.B - 58});
   g.DrawRect({255, 95, 100, 120}, box);
   mScroll.DrawThumbs(g);
-}
-
-void ImageSampleOverlay::PaintMenus(IGraphics& g, const PicturePlaces& places) const {
-  PaintMenuButton(g, places.Of(Spot::kResolution), {{255, 44, 42, 62}, kViolet, {255, 225, 215, 240}},
-                  "Res: " + std::to_string(mSettings.gridWidth), IsLit(Spot::kResolution));
-  PaintMenuButton(g, places.Of(Spot::kDuration), {{255, 42, 48, 62}, kCyan, {255, 195, 225, 255}},
-                  "Dur: " + FixedText(mSettings.durationSeconds, 0) + "s", IsLit(Spot::kDuration));
 }
 
 // --- The spectrum
@@ -163,7 +215,7 @@ void ImageSampleOverlay::PaintSilentNotes(IGraphics& g, const PicturePlaces& pla
   const float height = axis.H() / static_cast<float>(top - kLowest);
   for (int note = kLowest; note <= top; ++note) {
     if (mSettings.pitchClassMask >> note % 12 & 1) continue;
-    const float y = axis.T + static_cast<float>(top - note) * height;
+    const float y = axis.T + (static_cast<float>(top - note) - 0.5f) * height;  // around the note's place
     const IRECT row{within.L, std::max(y, within.T), within.R, std::min(y + height, within.B)};
     if (!row.Empty()) g.FillRect({170, 18, 10, 22}, row);
   }
@@ -193,12 +245,8 @@ void ImageSampleOverlay::PaintRange(IGraphics& g, const PicturePlaces& places) c
   if (places.canZoom) {
     const IRECT box = places.Of(Spot::kZoom), out = places.Of(Spot::kZoomOut), in = places.Of(Spot::kZoomIn);
     g.FillRoundRect({225, 24, 29, 41}, box, 5);
-    for (const Spot half : {Spot::kZoomOut, Spot::kZoomIn})
-      if (IsLit(half)) g.FillRoundRect({255, 70, 78, 102}, places.Of(half), 5);
     g.DrawRoundRect(kLitCyan.WithAlpha(235), box, 5);
     for (const float line : {out.R, in.L}) g.DrawLine({150, 115, 125, 150}, line, box.T + 3, line, box.B - 3);
-    g.DrawText(Bold(17), "-", out);
-    g.DrawText(Bold(17), "+", in);
     DrawFittedText(g, Bold(11), FixedText(mSettings.imageZoom, 2) + "x", {out.R, box.T, in.L, box.B});
   }
   if (const IRECT slide = places.Of(Spot::kSlide); !slide.Empty()) {
@@ -239,23 +287,6 @@ void ImageSampleOverlay::PaintBusyBar(IGraphics& g, const IRECT& above) const {
 }
 
 // --- Below it
-
-void ImageSampleOverlay::PaintSwitches(IGraphics& g, const PicturePlaces& places) const {
-  const bool isOn[] = {mSettings.interpretation == 1, mSettings.imprint, mSettings.negativeGamma,
-                       mSettings.pitchClassFilter};
-  for (size_t i = 0; i < std::size(kSwitches); ++i) {
-    const Switch& row = kSwitches[i];
-    const IRECT r = places.Of(row.spot);
-    const float h = r.H();
-    const bool on = isOn[i], isLit = IsLit(row.spot);
-    const IColor ground = on ? row.groundOn : IColor{225, 44, 48, 60};
-    g.FillRoundRect(isLit ? look::Lighter(ground, 0.18f) : ground, r, h / 2);
-    g.DrawRoundRect(on ? row.edgeOn : IColor{255, 150, 156, 172}, r, h / 2, isLit ? 2 : 1);
-    g.FillCircle(COLOR_WHITE, on ? r.R - h / 2 : r.L + h / 2, r.MidY(), 0.34f * h);
-    DrawFittedText(g, Bold(12), on ? row.on : row.off,
-                   on ? IRECT{r.L + 4, r.T, r.R - h, r.B} : IRECT{r.L + h, r.T, r.R - 4, r.B});
-  }
-}
 
 void ImageSampleOverlay::PaintKeys(IGraphics& g, const PicturePlaces& places) const {
   const auto paint = [&](int key, bool isBlack) {
@@ -325,32 +356,6 @@ void ImageSampleOverlay::PaintSliders(IGraphics& g, const PicturePlaces& places)
     g.FillCircle(IsLit(spot) ? COLOR_WHITE : IColor{255, 100, 230, 255}, r.L + way, track.MidY(),
                  IsLit(spot) ? 5 : 4);
   }
-}
-
-void ImageSampleOverlay::PaintButtons(IGraphics& g, const PicturePlaces& places) const {
-  const auto button = [&](Spot spot, const Face& face) {
-    const IRECT r = places.Of(spot);
-    PaintFace(g, r, face, IsLit(spot));
-    return std::pair(r, IsLit(spot) ? COLOR_WHITE : face.icon);
-  };
-  for (int i = 0; i < 4; ++i) {
-    const Spot spot = static_cast<Spot>(static_cast<int>(Spot::kRotateLeft) + i);
-    const auto [r, color] = button(spot, {{255, 62, 38, 88}, kViolet, {255, 220, 205, 255}});
-    PaintTransform(g, r, spot, color);
-  }
-  const auto [play, playColor] =
-      button(Spot::kPlay, {{255, 28, 55, 105}, {255, 90, 155, 255}, {255, 195, 225, 255}});
-  const float x = play.MidX(), y = play.MidY(), s = 0.23f * std::min(play.W(), play.H());
-  if (IsPlaying() || mView.isMakingSound)
-    g.FillRect(playColor, {x - s, y - s, x + s, y + s});
-  else
-    g.FillTriangle(playColor, x + s, y, x - 0.75f * s, y - s, x - 0.75f * s, y + s);
-  const auto [import, importColor] =
-      button(Spot::kImport, {{255, 28, 85, 45}, {255, 90, 230, 115}, {255, 190, 245, 200}});
-  PaintImport(g, import, importColor);
-  const auto [cancel, cancelColor] =
-      button(Spot::kCancel, {{255, 70, 74, 84}, {255, 150, 155, 165}, COLOR_WHITE});
-  DrawFittedText(g, Bold(18, cancelColor), "Cancel", cancel.Inset(3, 0));
 }
 
 }  // namespace editor

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -25,8 +26,11 @@ class PictureServices {
   virtual void Stop() = 0;
   virtual int PlayPlace() const = 0;  // in frames; -1 when nothing plays
 
-  // Becomes a sample of its own that the block plays, as one undo step. What went wrong, empty for nothing.
-  virtual std::string Import(int block, const PictureWorker::Sound& sound) = 0;
+  // Becomes a sample of its own that the block plays, as one undo step. It is written in the background.
+  virtual void Import(int block, std::shared_ptr<const PictureWorker::Sound> sound) = 0;
+  // Once that is over: what went wrong, empty for nothing. Before and afterwards there is no answer.
+  virtual std::optional<std::string> Imported() = 0;
+  virtual void StopImport() = 0;  // nothing of it stays
 };
 
 }  // namespace editor

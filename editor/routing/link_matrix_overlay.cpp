@@ -82,13 +82,12 @@ LinkMatrixOverlay::RowPlaces LinkMatrixOverlay::LayRow(const IRECT& row) {
 
 LinkMatrixOverlay::Spot LinkMatrixOverlay::SpotAt(float x, float y) const {
   const Places places = Lay();
-  if (places.done.Contains(x, y) || !places.card.Contains(x, y)) return {kDone};
+  if (!places.card.Contains(x, y)) return {kOutside};
   if (mScroll.Thumb(ScrollView::kY).Grown(3).Contains(x, y)) return {kThumb};
   if (!places.list.Contains(x, y)) return {};
   for (const Line& line : mLines) {
     const IRECT box = BoxOf(line);
-    if (line.kind == Line::kHeader || !box.Contains(x, y)) continue;
-    if (line.kind == Line::kAdd) return {kAdd, line.number};
+    if (line.kind != Line::kLink || !box.Contains(x, y)) continue;
     const RowPlaces row = LayRow(box);
     if (row.remove.Contains(x, y)) return {kRemove, line.number};
     return {row.fader.Grown(6).Contains(x, y) ? kFader : kLink, line.number};
@@ -161,17 +160,49 @@ bool LinkMatrixOverlay::IsDirty() {
     ReadLinks();
     if (mScroll.Advance(Graphics()->Now())) SetDirty(false);
     FollowSources();
+    mButtons.Follow();
   }
   return Card::IsDirty();
 }
 
 // --- The hand
 
-void LinkMatrixOverlay::OnMouseDown(float x, float y, const IMouseMod&) {
+std::vector<CardButton> LinkMatrixOverlay::Buttons() {
+  const Places places = Lay();
+  std::vector<CardButton> buttons{
+      {.box = places.done,
+       .hint = "Done: Close the Link Matrix overlay. Changes are saved automatically.",
+       .press = [this] { Close(); },
+       .paint =
+           [this](IGraphics& g, const IRECT& box, ButtonLight light) {
+             const bool closes = light.isLit || mHovered.part == kOutside;
+             g.FillRoundRect(light.On(closes ? look::kFaceOn : look::kFace), box, 4);
+             g.DrawText({14, look::kTextOnFace, kBoldFont}, "DONE", box);
+           }}};
+  for (const Line& line : mLines) {
+    if (line.kind != Line::kAdd) continue;
+    const IRECT box = BoxOf(line);
+    buttons.push_back({.box = box,
+                       .hint = kGroups[line.number].hint,
+                       .press = [this, box, group = line.number] { OpenAddMenu(OnScreen(box), group); },
+                       .paint =
+                           [](IGraphics& g, const IRECT& box, ButtonLight light) {
+                             g.FillRoundRect(light.On(light.isLit ? look::kFaceQuiet : look::kWindow), box,
+                                             4);
+                             g.DrawRoundRect(look::kFrame, box, 4);
+                             g.DrawText({12, look::kText, kBoldFont}, "+  ADD LINK", box);
+                           },
+                       .page = places.list});
+  }
+  return buttons;
+}
+
+void LinkMatrixOverlay::OnMouseDown(float x, float y, const IMouseMod& mod) {
   const float atX = Unzoomed(x), atY = Unzoomed(y);
+  if (mButtons.Press(atX, atY, mod)) return;
   const Spot spot = SpotAt(atX, atY);
   switch (spot.part) {
-    case kDone:
+    case kOutside:
       return Close();
     case kRemove: {
       const Link link = mEntries[static_cast<size_t>(spot.number)].link;
@@ -179,13 +210,8 @@ void LinkMatrixOverlay::OnMouseDown(float x, float y, const IMouseMod&) {
     }
     case kFader:
       mPulled = mEntries[static_cast<size_t>(spot.number)].link;
+      mBefore = mPulled->amount;
       return mHost.BeginLinkEdit();
-    case kAdd:
-      for (const Line& line : mLines) {
-        if (line.kind == Line::kAdd && line.number == spot.number)
-          OpenAddMenu(OnScreen(BoxOf(line)), spot.number);
-      }
-      return;
     case kThumb:
       return mScroll.GrabThumb(ScrollView::kY, atX, atY);
     case kLink:
@@ -242,6 +268,11 @@ bool LinkMatrixOverlay::OnKey(const IKeyPress& key) {
     return mScroll.Max(ScrollView::kY) > 0;
   };
   switch (key.VK) {
+    case kVK_ESCAPE:
+      if (!mPulled) return false;
+      mHost.SetLink(mPulled->source, mPulled->param, mBefore);
+      FinishEdits();
+      return true;
     case kVK_PRIOR:
       return scroll(-page);
     case kVK_NEXT:
@@ -288,16 +319,14 @@ void LinkMatrixOverlay::OnPopupMenuSelection(IPopupMenu* menu, int) {
 // --- Picture
 
 std::string LinkMatrixOverlay::HintAt(float x, float y) const {
+  const std::string_view hint = mButtons.HintAt(Unzoomed(x), Unzoomed(y));
+  if (!hint.empty()) return std::string(hint);
   const Spot spot = SpotAt(Unzoomed(x), Unzoomed(y));
   switch (spot.part) {
-    case kDone:
-      return Lay().card.Contains(Unzoomed(x), Unzoomed(y))
-                 ? "Done: Close the Link Matrix overlay. Changes are saved automatically."
-                 : "Close: Click outside the card to close the Link Matrix overlay.";
+    case kOutside:
+      return "Close: Click outside the card to close the Link Matrix overlay.";
     case kThumb:
       return "Link Matrix Scrollbar: Drag to scroll through modulation links.";
-    case kAdd:
-      return kGroups[spot.number].hint;
     case kRemove:
       return "Remove Link: Click to remove this modulation link.";
     case kFader:
@@ -360,9 +389,6 @@ void LinkMatrixOverlay::PaintContent(IGraphics& g, const IRECT& content) {
   g.FillRoundRect(look::kPanel, places.card, 8);
   g.DrawRoundRect(look::kFrame, places.card, 8, 2);
   g.DrawText({isNarrow ? 17.f : 20.f, COLOR_WHITE, kBoldFont, EAlign::Near}, "LINK MATRIX", places.title);
-  const bool isOnDone = mHovered.part == kDone;
-  g.FillRoundRect(isOnDone ? look::kFaceOn : look::kFace, places.done, 4);
-  g.DrawText({14, look::kTextOnFace, kBoldFont}, "DONE", places.done);
   g.DrawLine(look::kFrame, places.card.L, places.line, places.card.R, places.line);
 
   g.PathClipRegion(places.list);
@@ -380,14 +406,10 @@ void LinkMatrixOverlay::PaintContent(IGraphics& g, const IRECT& content) {
     } else if (line.kind == Line::kLink) {
       if (std::exchange(isSecond, !isSecond)) g.FillRoundRect(look::kHover.WithAlpha(12), box, 3);
       PaintLink(g, box, line.number);
-    } else {
-      const bool isLit = mHovered == Spot{kAdd, line.number};
-      g.FillRoundRect(isLit ? look::kFaceQuiet : look::kWindow, box, 4);
-      g.DrawRoundRect(look::kFrame, box, 4);
-      g.DrawText({12, look::kText, kBoldFont}, "+  ADD LINK", box);
     }
   }
   g.PathClipRegion();
+  mButtons.Paint(g);
   mScroll.DrawThumbs(g);
   const size_t count = mEntries.size();
   DrawFittedText(g, {11, look::kTextQuiet, kBoldFont, EAlign::Near},

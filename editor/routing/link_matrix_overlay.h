@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "controls/card.h"
+#include "controls/card_buttons.h"
 #include "controls/macro_services.h"
 #include "editor/routing/link_matrix_menu.h"
 #include "framework/graphics/scroll_view.h"
@@ -48,10 +49,10 @@ class LinkMatrixOverlay final : public Card {
     int number;  // of the group or entry
     float top;
   };
-  enum Part { kNothing, kDone, kFader, kRemove, kLink, kAdd, kThumb, kList };
+  enum Part { kNothing, kOutside, kFader, kRemove, kLink, kThumb, kList };
   struct Spot {
     Part part = kNothing;
-    int number = -1;  // of the entry or group
+    int number = -1;  // of the entry
 
     bool operator==(const Spot&) const = default;
   };
@@ -59,7 +60,8 @@ class LinkMatrixOverlay final : public Card {
   Places Lay() const;
   static RowPlaces LayRow(const IRECT& row);
   IRECT BoxOf(const Line& line) const;
-  Spot SpotAt(float x, float y) const;
+  Spot SpotAt(float x, float y) const;  // other than buttons
+  std::vector<CardButton> Buttons();
   void ReadLinks();
   void FollowSources();
   MacroNames Macros() const;
@@ -78,8 +80,9 @@ class LinkMatrixOverlay final : public Card {
   std::vector<Line> mLines;
   ScrollView mScroll;
   Spot mHovered;
+  CardButtons mButtons{*this, [this] { return Buttons(); }};
   std::optional<Link> mPulled;  // with the amount between the steps
-  float mPullWidth = 0;
+  double mBefore = 0;           // its amount when the pull began
   IPopupMenu mMenu;
   std::vector<Link> mChoices;  // of the menu
 };

@@ -111,7 +111,7 @@ void PedalPart::PaintRow(IGraphics& g, const PedalRow& row) {
   PaintButton(g, {T::kAll, row.slot}, "ALL");
   PaintButton(g, {T::kClear, row.slot}, "CLR");
   PaintButton(g, {T::kSum, row.slot}, "SUM", mServices.IsSummed(row.slot));
-  if (kind.mixParam >= 0) {
+  if (pedals::MixParamOf(row.slot) >= 0) {
     DrawFittedText(g, Letters(10, look::kTextQuiet), "MIX", row.MixLabel());
     PaintFader(g, {T::kMix, row.slot}, kSignal, false);
   }

@@ -34,6 +34,7 @@ bool SampleCard::IsDirty() {
     SetDirty(false);
   }
   Watch();
+  mButtons.Follow();
   // Lines that move with the notes: what lies beside them needn't be painted again.
   std::vector<double> playing = PlayPlaces();
   if (playing != mPlaying) {

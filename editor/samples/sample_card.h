@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "controls/card.h"
+#include "controls/card_buttons.h"
 #include "editor/samples/sample_view.h"
 #include "framework/graphics/scroll_view.h"
 
@@ -41,9 +42,11 @@ class SampleCard : public controls::Card {
   virtual void Watch() = 0;
   virtual std::vector<double> PlayPlaces() const = 0;  // where notes are in the sound
   virtual void PaintPage(IGraphics& g) = 0;
+  virtual std::vector<controls::CardButton> Buttons() = 0;
   void DrawPlayLines(IGraphics& g) const;
 
   SampleView mView;
+  controls::CardButtons mButtons{*this, [this] { return Buttons(); }};
 
  private:
   void PaintContent(IGraphics& g, const IRECT& content) final;

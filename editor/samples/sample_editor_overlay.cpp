@@ -4,13 +4,13 @@
 
 #include "blocks/waves/markers.h"
 #include "blocks/waves/wave_buttons.h"
-#include "controls/frame.h"
 #include "controls/text.h"
 #include "instrument/synth/waves/fade_curve.h"
 
 namespace editor {
 namespace {
 
+using namespace controls;
 using P = BlockParam;
 using blocks::SamplerSwitch;
 
@@ -23,7 +23,7 @@ constexpr IColor kMarkColors[] = {kStartColor, kLoopStartColor, kLoopEndColor, k
 constexpr const char* kMarkNames[] = {"S", "LS", "LE"};
 constexpr const char* kShapeNames[] = {"Lin", "Exp", "Log", "S"};
 
-// In the order of SampleEditorOverlay::Spot; curves have one for all four.
+// In the order of SampleEditorOverlay::Spot.
 constexpr const char* kHints[] = {
     "Sample Start: Drag to set where playback begins when a note is pressed.",
     "Loop Start: Drag to adjust the start point of the looped region.",
@@ -33,20 +33,7 @@ constexpr const char* kHints[] = {
     "Fade In Length: Drag to adjust the crossfade duration at loop start.",
     "Fade Out Length: Drag to adjust the crossfade duration at loop end.",
     "Loop: Drag to move the whole loop.",
-    "Reset View: Restore default zoom and scroll positions.",
-    "Zoom In: Magnify the sample waveform.",
-    "Zoom Out: View more of the sample waveform.",
-    "Loop: Toggle sample looping on/off.",
-    "Ping-Pong: Alternate forward/reverse playback inside the loop.",
-    "Reverse: Play the sample backward.",
-    "Zero-Cross Snap: Toggle automatic snapping to zero amplitude points.",
-    "Export Sample: Export the current sample as a WAV audio file.",
 };
-constexpr const char* kFadeInHint = "Fade In Curve: Select the shape for the start crossfade.";
-constexpr const char* kFadeOutHint = "Fade Out Curve: Select the shape for the end crossfade.";
-constexpr const char* kDoneHint = "Done: Apply changes and close the sample editor.";
-constexpr const char* kResampleHint =
-    "Resample: \"PW\" bends pitch and time together. Off: it bends the time alone.";
 
 void DrawExport(IGraphics& g, const IRECT& box, IColor color) {
   const float x = box.MidX(), y = box.MidY(), s = 0.42f * std::min(box.W(), box.H());
@@ -59,6 +46,24 @@ void DrawExport(IGraphics& g, const IRECT& box, IColor color) {
   g.DrawLine(color, x, y + 0.25f * s, x, y - 0.75f * s, 1.5f);
   for (const float side : {-0.45f, 0.45f})
     g.DrawLine(color, x, y - 0.75f * s, x + side * s, y - 0.3f * s, 1.5f);
+}
+
+void DrawCurve(IGraphics& g, const IRECT& box, bool out, int shape, bool chosen, ButtonLight light) {
+  const IColor own = out ? kLoopEndColor : kLoopStartColor,
+               quiet = light.isLit ? look::kFaceQuiet : look::kPanel;
+  const float name = std::max(9.5f, LeastText(g));
+  g.FillRoundRect(light.On(chosen ? look::Mix(look::kWindow, own, 0.3f) : quiet), box);
+  g.DrawRoundRect(chosen ? own : look::kFrame, box, look::kCorner, chosen ? 2 : 1);
+  g.PathClear();
+  constexpr int kSteps = 16;
+  const IRECT curve{box.L + 4, box.T + 4, box.R - 4, box.B - name - 1.5f};
+  for (int i = 0; i <= kSteps; ++i) {
+    const float t = static_cast<float>(i) / kSteps;
+    g.PathLineTo(curve.L + t * curve.W(), curve.B - curve.H() * FadeCurve(out ? 1 - t : t, shape));
+  }
+  g.PathStroke(chosen ? own : look::kTextQuiet, 1.5f, EJoin::Round);
+  const IText text{name, chosen ? COLOR_WHITE : look::kTextQuiet, kBoldFont};
+  DrawFittedText(g, text, kShapeNames[shape], {box.L, box.B - name - 1.5f, box.R, box.B - 1});
 }
 
 }  // namespace
@@ -158,19 +163,19 @@ float SampleEditorOverlay::DropOf(Marks::Mark mark) const {
   return mShown.marks.loops ? kHandle * mShown.marks.DropOf(mark, mView.Width() / kHandle) : 0;
 }
 
+// Where a fade's end of the loop lies at the start, its handle stands beside that of the start.
 IRECT SampleEditorOverlay::Handle(Spot fader) const {
-  const bool ofStart = fader == kRandom;
-  const double value = ofStart ? mShown.random : 2 * (fader == kFadeIn ? mShown.fadeIn : mShown.fadeOut);
-  const float x = XOf(ofStart ? Marks::kBegin : fader == kFadeIn ? Marks::kLoopStart : Marks::kLoopEnd);
-  return IRECT::Around(x, mPlaces.plot.B - kFaderGround - kFaderReach * static_cast<float>(value), 18, 7.5f);
-}
-
-IRECT SampleEditorOverlay::ButtonBox(Spot button) const {
-  if (button == kDone) return mPlaces.done;
-  if (button == kResample) return mPlaces.resample;
-  if (button >= kFadeOutCurve) return mPlaces.Curve(true, button - kFadeOutCurve);
-  if (button >= kFadeInCurve) return mPlaces.Curve(false, button - kFadeInCurve);
-  return mPlaces.Button(button - kWhole);
+  constexpr float kWidth = 18;
+  const float start = XOf(Marks::kBegin);
+  float x = start;
+  double value = mShown.random;
+  if (fader != kRandom) {
+    x = XOf(fader == kFadeIn ? Marks::kLoopStart : Marks::kLoopEnd);
+    value = 2 * (fader == kFadeIn ? mShown.fadeIn : mShown.fadeOut);
+    if (std::fabs(x - start) < kWidth) x = start + (XOf(Marks::kLoop) < x ? -kWidth : kWidth);
+  }
+  return IRECT::Around(x, mPlaces.plot.B - kFaderGround - kFaderReach * static_cast<float>(value), kWidth,
+                       7.5f);
 }
 
 // The loop as a whole has a square.
@@ -181,9 +186,6 @@ IRECT SampleEditorOverlay::MarkBox(Marks::Mark mark) const {
 }
 
 SampleEditorOverlay::Spot SampleEditorOverlay::SpotAt(float x, float y) const {
-  for (int button = kWhole; button < kNothing; ++button) {
-    if (ButtonBox(static_cast<Spot>(button)).Contains(x, y)) return static_cast<Spot>(button);
-  }
   if (!mShown.sample) return kNothing;
   const IRECT& plot = mPlaces.plot;
   if (x < plot.L - kHandle || x > plot.R + kHandle) return kNothing;
@@ -191,52 +193,98 @@ SampleEditorOverlay::Spot SampleEditorOverlay::SpotAt(float x, float y) const {
     if (mShown.marks.Shows(mark) && MarkBox(mark).Inset(mark == Marks::kLoop ? -2 : -4).Contains(x, y))
       return static_cast<Spot>(mark);
   }
+  Spot nearest = kNothing;
+  float way = 18;
   for (const Spot fader : {kRandom, kFadeOut, kFadeIn}) {
     const IRECT handle = Handle(fader);
-    const bool isNear = std::fabs(x - handle.MidX()) < 18 && std::fabs(y - handle.MidY()) < 18;
-    if (isNear && (fader == kRandom || mShown.marks.loops)) return fader;
+    const float far = std::max(std::fabs(x - handle.MidX()), std::fabs(y - handle.MidY()));
+    if (far >= way || (fader != kRandom && !mShown.marks.loops)) continue;
+    nearest = fader;
+    way = far;
   }
+  if (nearest != kNothing) return nearest;
   const auto [first, last] = std::minmax({XOf(Marks::kLoopStart), XOf(Marks::kLoopEnd)});
   return mShown.marks.loops && plot.Contains(x, y) && x >= first && x <= last ? kRegion : kNothing;
 }
 
 // --- The hand
 
-bool SampleEditorOverlay::Press(float x, float y, const IMouseMod&) {
-  const Spot spot = mHovered = SpotAt(x, y);
-  if (spot == kNothing) return false;
-  spot < kWhole ? Grab(spot) : PressButton(spot);
-  return true;
+std::vector<CardButton> SampleEditorOverlay::Buttons() {
+  constexpr FrameLook kGreen{
+      {255, 50, 170, 60}, {255, 130, 240, 140}, COLOR_WHITE};  // notes begin in the loop
+  const auto on = [](bool isOn) { return ButtonFace{.looks = isOn ? kFrameOn : kFrame}; };
+  const auto letter = [](const char* text) {
+    return [text](IGraphics& g, const IRECT& box, IColor color) {
+      g.DrawText({15, color, kBoldFont}, text, box);
+    };
+  };
+  const auto sign = [](SamplerSwitch kind) {
+    return [kind](IGraphics& g, const IRECT& box, IColor color) {
+      blocks::DrawSign(g, kind, box.CentredSquare(), color);
+    };
+  };
+  const auto zoom = [this](double by) {
+    return [this, by] {
+      const float start = XOf(Marks::kBegin);
+      mView.ZoomBy(by, mView.IsInPlot(start) ? start : mPlaces.plot.MidX());
+    };
+  };
+  const auto flip = [this](int param) { return [this, param] { Change(param, IsOn(param) ? 0 : 1); }; };
+  const Shown& now = mShown;
+  std::vector<CardButton> buttons{
+      {mPlaces.Button(0),
+       {},
+       "Reset View: Restore default zoom and scroll positions.",
+       [this] { mView.ShowAll(); },
+       letter("R")},
+      {mPlaces.Button(1), {}, "Zoom In: Magnify the sample waveform.", zoom(kZoomStep), letter("+")},
+      {mPlaces.Button(2),
+       {},
+       "Zoom Out: View more of the sample waveform.",
+       zoom(1 / kZoomStep),
+       letter("–")},
+      {mPlaces.Button(3), now.loopMode == 2 ? ButtonFace{.looks = {kGreen, kGreen}} : on(now.loopMode > 0),
+       "Loop: Toggle sample looping on/off.", [this] { TurnLoop(); }, sign(SamplerSwitch::kLoop)},
+      {mPlaces.Button(4), on(now.pingPong), "Ping-Pong: Alternate forward/reverse playback inside the loop.",
+       flip(P::kSamplePingPong), sign(SamplerSwitch::kPingPong)},
+      {mPlaces.Button(5), on(now.marks.reversed), "Reverse: Play the sample backward.",
+       flip(P::kSampleReverse), sign(SamplerSwitch::kReverse)},
+      {mPlaces.Button(6), on(now.zeroSnap),
+       "Zero-Cross Snap: Toggle automatic snapping to zero amplitude points.", flip(P::kSampleZeroSnap),
+       sign(SamplerSwitch::kZeroSnap)},
+      {mPlaces.Button(7),
+       {},
+       "Export Sample: Export the current sample as a WAV audio file.",
+       [this] { mOwn.ExportSample(mBlock); },
+       [this](IGraphics& g, const IRECT& box, IColor color) {
+         DrawExport(g, box, mShown.sample ? color : look::kTextQuiet);
+       }},
+      {mPlaces.resample,
+       {.label = now.resamples ? "RESAMPLE ON" : "RESAMPLE OFF", .looks = on(now.resamples).looks},
+       "Resample: \"PW\" bends pitch and time together. Off: it bends the time alone.",
+       flip(P::kSampleResample)},
+      {mPlaces.done, {"Done"}, "Done: Apply changes and close the sample editor.", [this] { Close(); }},
+  };
+  for (int i = 0; i < 8 && now.sample; ++i) {
+    const bool out = i >= 4;
+    const int shape = i % 4, param = out ? P::kSampleFadeOutCurve : P::kSampleFadeInCurve;
+    const bool isChosen = shape == (out ? now.fadeOutCurve : now.fadeInCurve);
+    buttons.push_back({.box = mPlaces.Curve(out, shape),
+                       .hint = out ? "Fade Out Curve: Select the shape for the end crossfade."
+                                   : "Fade In Curve: Select the shape for the start crossfade.",
+                       .press = [this, param, shape] { Change(param, shape); },
+                       .paint = [=](IGraphics& g, const IRECT& box,
+                                    ButtonLight light) { DrawCurve(g, box, out, shape, isChosen, light); }});
+  }
+  return buttons;
 }
 
-void SampleEditorOverlay::PressButton(Spot button) {
-  const auto flip = [this](int param) { Change(param, IsOn(param) ? 0 : 1); };
-  const float start = XOf(Marks::kBegin), about = mView.IsInPlot(start) ? start : mPlaces.plot.MidX();
-  switch (button) {
-    case kWhole:
-      return mView.ShowAll();
-    case kZoomIn:
-      return mView.ZoomBy(kZoomStep, about);
-    case kZoomOut:
-      return mView.ZoomBy(1 / kZoomStep, about);
-    case kLoop:
-      return TurnLoop();
-    case kPingPong:
-      return flip(P::kSamplePingPong);
-    case kReverse:
-      return flip(P::kSampleReverse);
-    case kZeroSnap:
-      return flip(P::kSampleZeroSnap);
-    case kResample:
-      return flip(P::kSampleResample);
-    case kExport:
-      return mOwn.ExportSample(mBlock);
-    case kDone:
-      return Close();
-    default:
-      if (button >= kFadeOutCurve) return Change(P::kSampleFadeOutCurve, button - kFadeOutCurve);
-      return Change(P::kSampleFadeInCurve, button - kFadeInCurve);
-  }
+bool SampleEditorOverlay::Press(float x, float y, const IMouseMod& mod) {
+  if (mButtons.Press(x, y, mod)) return true;
+  const Spot spot = mHovered = SpotAt(x, y);
+  if (spot == kNothing) return false;
+  Grab(spot);
+  return true;
 }
 
 // A loop that begins out of sight comes into view.
@@ -349,12 +397,9 @@ void SampleEditorOverlay::OnMouseOut() {
 }
 
 std::string SampleEditorOverlay::HintAt(float x, float y) const {
+  if (const std::string_view hint = mButtons.HintAt(x, y); !hint.empty()) return std::string(hint);
   const Spot spot = SpotAt(x, y);
-  if (spot == kNothing) return {};
-  if (spot == kResample) return kResampleHint;
-  if (spot == kDone) return kDoneHint;
-  if (spot >= kFadeInCurve) return spot >= kFadeOutCurve ? kFadeOutHint : kFadeInHint;
-  return kHints[spot];
+  return spot == kNothing ? "" : kHints[spot];
 }
 
 int SampleEditorOverlay::TakesLink(float x, float y) const {
@@ -362,7 +407,7 @@ int SampleEditorOverlay::TakesLink(float x, float y) const {
                              P::kSampleLoopShift, P::kSampleStartRandom, P::kSampleFadeIn,
                              P::kSampleFadeOut,   P::kSampleLoopShift};
   const Spot spot = SpotAt(x, y);
-  return spot < kWhole ? mHost.NumberOf(mBlock, kParams[spot]) : -1;
+  return spot < kNothing ? mHost.NumberOf(mBlock, kParams[spot]) : -1;
 }
 
 // --- Picture
@@ -370,9 +415,12 @@ int SampleEditorOverlay::TakesLink(float x, float y) const {
 void SampleEditorOverlay::PaintPage(IGraphics& g) {
   g.DrawText({16, look::kText, kBoldFont, EAlign::Near},
              "OSC " + std::to_string(mBlock + 1) + " — Sample Editor", mPlaces.title);
-  PaintButtons(g);
   mView.DrawGround(g);
-  if (!mShown.sample) return mView.DrawMessage(g, "No sample loaded");
+  mShown.sample ? PaintSample(g) : mView.DrawMessage(g, "No sample loaded");
+  mButtons.Paint(g);
+}
+
+void SampleEditorOverlay::PaintSample(IGraphics& g) {
   g.PathClipRegion(mPlaces.plot);
   PaintRanges(g);
   mView.DrawWave(g, mShown.sample, mShown.pulseWidth);
@@ -390,41 +438,7 @@ void SampleEditorOverlay::PaintPage(IGraphics& g) {
   PaintFader(g, kFadeIn);
   PaintFader(g, kFadeOut);
   PaintLoopHandle(g);
-  PaintCurves(g);
-}
-
-void SampleEditorOverlay::PaintButtons(IGraphics& g) const {
-  const auto frame = [&](Spot button, bool on) {
-    const controls::FrameLook& look = (on ? controls::kFrameOn : controls::kFrame)[IsLit(button)];
-    controls::DrawFrame(g, ButtonBox(button), look);
-    return look.text;
-  };
-  constexpr const char* kZooms[] = {"R", "+", "–"};
-  for (int i = 0; i < 3; ++i) {
-    const auto button = static_cast<Spot>(kWhole + i);
-    const IColor color = frame(button, false);
-    g.DrawText({15, color, kBoldFont}, kZooms[i], ButtonBox(button));
-  }
-  const struct {
-    Spot button;
-    SamplerSwitch sign;
-    bool on;
-  } switches[] = {{kLoop, SamplerSwitch::kLoop, mShown.loopMode > 0},
-                  {kPingPong, SamplerSwitch::kPingPong, mShown.pingPong},
-                  {kReverse, SamplerSwitch::kReverse, mShown.marks.reversed},
-                  {kZeroSnap, SamplerSwitch::kZeroSnap, mShown.zeroSnap}};
-  for (const auto& each : switches) {
-    const IColor color = frame(each.button, each.on);
-    const IRECT box = ButtonBox(each.button);
-    if (each.button == kLoop && mShown.loopMode == 2)  // notes begin in the loop
-      controls::DrawFrame(g, box, {{255, 50, 170, 60}, {255, 130, 240, 140}, COLOR_WHITE});
-    blocks::DrawSign(g, each.sign, box.CentredSquare(), color);
-  }
-  const IColor color = frame(kExport, false);
-  DrawExport(g, ButtonBox(kExport), mShown.sample ? color : look::kTextQuiet);
-  controls::DrawFrameText(g, mPlaces.resample, mShown.resamples ? "RESAMPLE ON" : "RESAMPLE OFF",
-                          frame(kResample, mShown.resamples));
-  controls::DrawFrameText(g, mPlaces.done, "Done", frame(kDone, false));
+  PaintCurvePanel(g);
 }
 
 // The loop that is heard, and where notes may begin.
@@ -503,38 +517,15 @@ void SampleEditorOverlay::PaintLoopHandle(IGraphics& g) const {
   g.DrawRoundRect(COLOR_BLACK, handle, 2);
 }
 
-void SampleEditorOverlay::PaintCurves(IGraphics& g) const {
+void SampleEditorOverlay::PaintCurvePanel(IGraphics& g) const {
   const IRECT& panel = mPlaces.panel;
   g.FillRoundRect(look::kWindow, panel);
   g.DrawRoundRect(look::kFrame, panel);
   g.DrawLine(look::kFrame, panel.MidX(), panel.T + 3, panel.MidX(), panel.B - 3);
-  const float name = std::max(9.5f, controls::LeastText(g));
   for (const bool out : {false, true}) {
     const float left = out ? panel.MidX() : panel.L;
     g.DrawText({11, look::kTextQuiet, kMediumFont, EAlign::Near}, out ? "Fade Out Curve" : "Fade In Curve",
                {left + 8, panel.T + 2, left + panel.W() / 2 - 8, panel.T + 15});
-    for (int shape = 0; shape < 4; ++shape) {
-      const IRECT box = mPlaces.Curve(out, shape);
-      const bool chosen = shape == (out ? mShown.fadeOutCurve : mShown.fadeInCurve);
-      const bool lit = IsLit(static_cast<Spot>((out ? kFadeOutCurve : kFadeInCurve) + shape));
-      const IColor own = out ? kLoopEndColor : kLoopStartColor;
-      const IColor color = chosen ? own : look::kTextQuiet;
-      g.FillRoundRect(chosen ? look::Mix(look::kWindow, own, 0.3f)
-                      : lit  ? look::kFaceQuiet
-                             : look::kPanel,
-                      box);
-      g.DrawRoundRect(chosen ? own : look::kFrame, box, look::kCorner, chosen ? 2 : 1);
-      g.PathClear();
-      constexpr int kSteps = 16;
-      const IRECT curve{box.L + 4, box.T + 4, box.R - 4, box.B - name - 1.5f};
-      for (int i = 0; i <= kSteps; ++i) {
-        const float t = static_cast<float>(i) / kSteps;
-        g.PathLineTo(curve.L + t * curve.W(), curve.B - curve.H() * FadeCurve(out ? 1 - t : t, shape));
-      }
-      g.PathStroke(color, 1.5f, EJoin::Round);
-      const IText text{name, chosen ? COLOR_WHITE : look::kTextQuiet, kBoldFont};
-      controls::DrawFittedText(g, text, kShapeNames[shape], {box.L, box.B - name - 1.5f, box.R, box.B - 1});
-    }
   }
 }
 

@@ -23,30 +23,8 @@ class SampleEditorOverlay final : public SampleCard {
 
  private:
   using Marks = blocks::SampleMarks;
-  // What lies under the pointer. The marks come first, in their own order.
-  enum Spot {
-    kStart,
-    kLoopStart,
-    kLoopEnd,
-    kLoopShift,
-    kRandom,
-    kFadeIn,
-    kFadeOut,
-    kRegion,
-    kWhole,
-    kZoomIn,
-    kZoomOut,
-    kLoop,
-    kPingPong,
-    kReverse,
-    kZeroSnap,
-    kExport,
-    kFadeInCurve,  // and the next three
-    kFadeOutCurve = kFadeInCurve + 4,
-    kDone = kFadeOutCurve + 4,
-    kResample,
-    kNothing
-  };
+  // What lies under the pointer, other than buttons. The marks come first, in their own order.
+  enum Spot { kStart, kLoopStart, kLoopEnd, kLoopShift, kRandom, kFadeIn, kFadeOut, kRegion, kNothing };
   // All that the picture depends on.
   struct Shown {
     Marks marks;
@@ -64,6 +42,7 @@ class SampleEditorOverlay final : public SampleCard {
   bool Press(float x, float y, const IMouseMod& mod) override;
   void Pull(float x, float dX, float dY, const IMouseMod& mod) override;
   std::vector<double> PlayPlaces() const override;
+  std::vector<controls::CardButton> Buttons() override;
 
   // --- Parameters of the block
   double Value(int param) const;
@@ -78,11 +57,9 @@ class SampleEditorOverlay final : public SampleCard {
   float XOf(Marks::Mark mark) const { return mView.XOf(PlaceOf(mark)); }
   float DropOf(Marks::Mark mark) const;
   IRECT Handle(Spot fader) const;  // of a fade, or of the random start
-  IRECT ButtonBox(Spot button) const;
   IRECT MarkBox(Marks::Mark mark) const;
   Spot SpotAt(float x, float y) const;
 
-  void PressButton(Spot button);
   void TurnLoop();
   void Grab(Spot mark);
   double Snapped(double place) const;
@@ -90,13 +67,13 @@ class SampleEditorOverlay final : public SampleCard {
 
   // --- Picture
   void PaintPage(IGraphics& g) override;
-  void PaintButtons(IGraphics& g) const;
+  void PaintSample(IGraphics& g);
   void PaintRanges(IGraphics& g) const;
   void PaintFade(IGraphics& g, bool fadesOut) const;
   void PaintMark(IGraphics& g, Marks::Mark mark) const;
   void PaintFader(IGraphics& g, Spot fader) const;
   void PaintLoopHandle(IGraphics& g) const;
-  void PaintCurves(IGraphics& g) const;
+  void PaintCurvePanel(IGraphics& g) const;
   bool IsLit(Spot spot) const { return mHeld == spot || (mHeld == kNothing && mHovered == spot); }
 
   const blocks::WaveServices& mWaves;

@@ -3,7 +3,6 @@
 #include <cmath>
 #include <cstdio>
 
-#include "controls/frame.h"
 #include "controls/text.h"
 #include "instrument/media/supported_files.h"
 
@@ -20,12 +19,6 @@ constexpr const char* kHints[] = {
     "Start: Drag to where the sample shall begin. Hold Shift for small steps.",
     "End: Drag to where the sample shall end. Hold Shift for small steps.",
     "Range: Drag to move all of it.",
-    "Reset View: See the whole sound.",
-    "Zoom In: See less of the sound, but larger.",
-    "Zoom Out: See more of the sound.",
-    "Play Preview: Hear what lies between the handles.",
-    "Cancel: Close without a new sample.",
-    "Import: Make a new sample of what lies between the handles. The file itself stays as it is.",
 };
 
 }  // namespace
@@ -161,16 +154,7 @@ IRECT SampleSlicerOverlay::Handle(Spot handle) const {
   return {x - kHandleWidth / 2, base - kHandleHeight, x + kHandleWidth / 2, base};
 }
 
-const IRECT& SampleSlicerOverlay::ButtonBox(Spot button) const {
-  const IRECT* boxes[] = {&mPlaces.whole, &mPlaces.zoomIn, &mPlaces.zoomOut,
-                          &mPlaces.play,  &mPlaces.cancel, &mPlaces.import};
-  return *boxes[button - kWhole];
-}
-
 SampleSlicerOverlay::Spot SampleSlicerOverlay::SpotAt(float x, float y) const {
-  for (int button = kWhole; button < kNothing; ++button) {
-    if (ButtonBox(static_cast<Spot>(button)).Contains(x, y)) return static_cast<Spot>(button);
-  }
   if (!mSound) return kNothing;
   const auto distance = [&](Spot handle) {
     const IRECT box = Handle(handle);
@@ -186,14 +170,47 @@ SampleSlicerOverlay::Spot SampleSlicerOverlay::SpotAt(float x, float y) const {
 
 // --- The hand
 
-bool SampleSlicerOverlay::Press(float x, float y, const IMouseMod&) {
+std::vector<controls::CardButton> SampleSlicerOverlay::Buttons() {
+  using controls::kFrame, controls::kFrameDisabled;
+  constexpr controls::FrameLooks kGreen{{{255, 30, 80, 40}, kStartColor, COLOR_WHITE},
+                                        {{255, 45, 115, 55}, kStartColor, COLOR_WHITE}};
+  constexpr double kStep = 1.5;
+  const bool isReady = mSound && !mIsMaking;
+  const char* import = mIsMaking ? "Cropping..." : mIsFilm ? "Trim & Use" : "Slice & Import";
+  return {
+      {mPlaces.whole, {"R"}, "Reset View: See the whole sound.", [this] { mView.ShowAll(); }},
+      {mPlaces.zoomIn,
+       {"+"},
+       "Zoom In: See less of the sound, but larger.",
+       [this] { mView.ZoomBy(kStep, mPlaces.plot.MidX()); }},
+      {mPlaces.zoomOut,
+       {"–"},
+       "Zoom Out: See more of the sound.",
+       [this] { mView.ZoomBy(1 / kStep, mPlaces.plot.MidX()); }},
+      {mPlaces.play,
+       {.label = mIsPlaying ? "Stop" : "Play Preview", .canPress = isReady},
+       "Play Preview: Hear what lies between the handles.",
+       [this] { TogglePlay(); }},
+      {mPlaces.cancel,
+       {"Cancel"},
+       "Cancel: Close without a new sample.",
+       [this] {
+         Close();
+         mServices.ShowFilmOf(mBlock);
+       }},
+      // Where nothing could be read, it closes the card.
+      {mPlaces.import,
+       {.label = import, .looks = isReady ? kGreen : kFrameDisabled, .canPress = !mReading},
+       "Import: Make a new sample of what lies between the handles. The file itself stays as it is.",
+       [this] { SliceAndImport(); }},
+  };
+}
+
+bool SampleSlicerOverlay::Press(float x, float y, const IMouseMod& mod) {
+  if (mIsMaking && !mPlaces.cancel.Contains(x, y)) return true;  // its piece is cut already
+  if (mButtons.Press(x, y, mod)) return true;
   const Spot spot = mHovered = SpotAt(x, y);
   if (spot == kNothing) return false;
-  if (mIsMaking && spot != kCancel) return true;  // its piece is cut already
-  if (spot >= kWhole) {
-    PressButton(spot);
-    return true;
-  }
   mHeld = spot;
   mLength = mEnd - mStart;
   mValue = spot == kEnd ? mEnd : mStart;
@@ -201,35 +218,15 @@ bool SampleSlicerOverlay::Press(float x, float y, const IMouseMod&) {
   return true;
 }
 
-void SampleSlicerOverlay::PressButton(Spot button) {
-  constexpr double kStep = 1.5;
-  switch (button) {
-    case kWhole:
-      return mView.ShowAll();
-    case kZoomIn:
-      return mView.ZoomBy(kStep, mPlaces.plot.MidX());
-    case kZoomOut:
-      return mView.ZoomBy(1 / kStep, mPlaces.plot.MidX());
-    case kPlay:
-      return TogglePlay();
-    case kImport:
-      return SliceAndImport();
-    default:
-      Close();
-      mServices.ShowFilmOf(mBlock);
-  }
-}
-
 void SampleSlicerOverlay::TogglePlay() {
   if (mServices.PreviewFrame() >= 0) return mServices.StopPreview();
-  if (!mSound) return;
   mServices.PlayPreview(mSound, mStart, mEnd);
   mFilm.LookAt(mStart);
 }
 
 void SampleSlicerOverlay::SliceAndImport() {
   mServices.StopPreview();
-  if (!mSound) return mReading ? void() : Close();
+  if (!mSound) return Close();
   if (mIsFilm && mEnd <= mStart) {
     mStatus = {.text = "The selected video range is empty.", .isProblem = true};
     return;
@@ -266,6 +263,7 @@ void SampleSlicerOverlay::OnMouseOut() {
 }
 
 std::string SampleSlicerOverlay::HintAt(float x, float y) const {
+  if (const std::string_view hint = mButtons.HintAt(x, y); !hint.empty()) return std::string(hint);
   const Spot spot = SpotAt(x, y);
   return spot == kNothing ? "" : kHints[spot];
 }
@@ -291,7 +289,7 @@ void SampleSlicerOverlay::PaintPage(IGraphics& g) {
   } else if (!mReading) {
     mView.DrawMessage(g, mStatus.isProblem ? mStatus.text : "No sample loaded");
   }
-  PaintButtons(g);
+  mButtons.Paint(g);
   PaintStatus(g);
 }
 
@@ -350,27 +348,6 @@ void SampleSlicerOverlay::PaintHandle(IGraphics& g, Spot handle) const {
   const IRECT label = IRECT::Around(std::clamp(x, mPlaces.plot.L + 19, mPlaces.plot.R - 19), top + 7, 36, 14);
   g.FillRoundRect(look::kWindow, label, 3);
   g.DrawText({11, own, kBoldFont}, handle == kStart ? "Start" : "End", label);
-}
-
-void SampleSlicerOverlay::PaintButtons(IGraphics& g) const {
-  const auto button = [&](Spot spot, const char* caption, const controls::FrameLooks& looks) {
-    const controls::FrameLook& look = looks[IsLit(spot)];
-    controls::DrawFrame(g, ButtonBox(spot), look);
-    controls::DrawFrameText(g, ButtonBox(spot), caption, look.text);
-  };
-  using controls::kFrame, controls::kFrameDisabled;
-  constexpr controls::FrameLooks kGreen{{{255, 30, 80, 40}, kStartColor, COLOR_WHITE},
-                                        {{255, 45, 115, 55}, kStartColor, COLOR_WHITE}};
-  button(kWhole, "R", kFrame);
-  button(kZoomIn, "+", kFrame);
-  button(kZoomOut, "–", kFrame);
-  button(kPlay, mIsPlaying ? "Stop" : "Play Preview", mSound && !mIsMaking ? kFrame : kFrameDisabled);
-  button(kCancel, "Cancel", kFrame);
-  button(kImport,
-         mIsMaking ? "Cropping..."
-         : mIsFilm ? "Trim & Use"
-                   : "Slice & Import",
-         mSound && !mIsMaking ? kGreen : kFrameDisabled);
 }
 
 void SampleSlicerOverlay::PaintStatus(IGraphics& g) const {

@@ -29,8 +29,8 @@ class SampleSlicerOverlay final : public SampleCard {
   FilmFollower::View Film() const { return mFilm.Now(); }
 
  private:
-  // What lies under the pointer.
-  enum Spot { kStart, kEnd, kRange, kWhole, kZoomIn, kZoomOut, kPlay, kCancel, kImport, kNothing };
+  // What lies under the pointer, other than buttons.
+  enum Spot { kStart, kEnd, kRange, kNothing };
   struct Status {
     std::string text;
     int progress = -1;  // in thousandths; -1: nothing runs
@@ -43,26 +43,24 @@ class SampleSlicerOverlay final : public SampleCard {
   bool Press(float x, float y, const IMouseMod& mod) override;
   void Pull(float x, float dX, float dY, const IMouseMod& mod) override;
   std::vector<double> PlayPlaces() const override;
+  std::vector<controls::CardButton> Buttons() override;
 
   void Take(std::shared_ptr<const SampleBuffer> sound);
   void WatchReading();
   void WatchMaking();
   void WatchFilm();
   double PlayPlace() const;  // -1 while it is silent
-  void PressButton(Spot button);
   void TogglePlay();
   void SliceAndImport();
 
   bool AreHandlesClose() const;
   IRECT Handle(Spot handle) const;
-  const IRECT& ButtonBox(Spot button) const;
   Spot SpotAt(float x, float y) const;
 
   void PaintPage(IGraphics& g) override;
   void PaintFilm(IGraphics& g);
   void PaintRange(IGraphics& g) const;
   void PaintHandle(IGraphics& g, Spot handle) const;
-  void PaintButtons(IGraphics& g) const;
   void PaintStatus(IGraphics& g) const;
   bool IsLit(Spot spot) const { return mHeld == spot || (mHeld == kNothing && mHovered == spot); }
 

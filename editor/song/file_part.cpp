@@ -13,6 +13,7 @@
 #include "framework/graphics/graphics.h"
 #include "instrument/sequencer/limits.h"
 #include "support/files.h"
+#include "support/sound_names.h"
 #include "support/text.h"
 
 namespace editor {
@@ -21,7 +22,6 @@ using namespace velmora_seq;
 
 namespace {
 
-constexpr char kSounds[] = "wav aif aiff mp3 flac m4a ogg caf";
 constexpr char kNoMidi[] = "The file can't be read as MIDI, or it has no notes.";
 constexpr int kTicks = 480;  // of a quarter note
 constexpr double kBarsWithoutLength = 1;
@@ -344,7 +344,7 @@ void FilePart::AskForSound(int row, double beat, const Box& anchor) {
 }
 
 void FilePart::AskForSoundFile(uint32_t track, double beat) {
-  AskForFile(*mEditor.Graphics(), "Import a Sound", kSounds,
+  AskForFile(*mEditor.Graphics(), "Import a Sound", std::string(kSoundEndings),
              [this, track, beat](const std::string& path, const std::string&) {
                if (path.empty()) return;
                mServices.FetchSound(

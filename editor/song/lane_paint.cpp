@@ -167,7 +167,7 @@ void PaintLane(IGraphics& g, const SongTools& tools, const LaneDesk& desk, const
       const float x = time.XOf(desk.Cursor());
       g.DrawLine(kCursor, x, p.body.T, x, p.body.B);
       if (!desk.ChosenInView().empty()) {
-        const IRECT remove = p.DeleteButton();
+        const IRECT remove = p.DeleteButton(time, *lane);
         g.FillRoundRect(kRed, remove, 3 * p.unit);
         g.DrawRoundRect(kRedLine, remove, 3 * p.unit);
         DrawFittedText(g, {12 * p.unit, COLOR_WHITE, kBoldFont}, "DELETE", remove.Inset(4 * p.unit, 0));

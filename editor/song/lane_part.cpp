@@ -58,7 +58,9 @@ void LanePart::Do(SongCommand command) {
 
 bool LanePart::IsOnDelete(const LaneDesk::Place& place, float x, float y) const {
   if (mDesk.Focused() != place || mDesk.ChosenInView().empty()) return false;
-  return LanePlaces(mTools.places, *mTools.places.Find(place.row), place.lane).DeleteButton().Contains(x, y);
+  return LanePlaces(mTools.places, *mTools.places.Find(place.row), place.lane)
+      .DeleteButton(mTools.model.view.time, *mDesk.Lane())
+      .Contains(x, y);
 }
 
 std::string_view LanePart::HintFor(const SongTarget& target, float x, float y) const {

@@ -1,5 +1,6 @@
 #include "editor/song/lane_places.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace editor {
@@ -32,6 +33,25 @@ std::pair<int, int> LanePlaces::Seen(const TimeAxis& time, const AutomationEnvel
   };
   const int last = static_cast<int>(lane.points.size());
   return {std::max(at(time.Start()) - 1, 0), std::min(at(time.Start() + time.Shown()) + 1, last)};
+}
+
+IRECT LanePlaces::DeleteButton(const TimeAxis& time, const AutomationEnvelope& lane) const {
+  const float width = 70 * unit, height = 24 * unit, margin = 4 * unit;
+  const auto [first, end] = Seen(time, lane);
+  const auto covers = [&](const IRECT& box) {
+    const IRECT around = box.Grown(kReach / 2 * unit);
+    return std::any_of(lane.points.begin() + first, lane.points.begin() + end, [&](const AutomationPoint& p) {
+      return around.Contains(time.XOf(p.beat), YOf(p.value));
+    });
+  };
+  const IRECT usual = IRECT::Sized(body.R - margin - width, body.T + margin, width, height);
+  for (const float x : {usual.L, body.L + margin}) {
+    for (const float y : {usual.T, body.B - margin - height}) {
+      const IRECT box = IRECT::Sized(x, y, width, height);
+      if (!covers(box)) return box;
+    }
+  }
+  return usual;
 }
 
 IRECT LanePlaces::Handle(const TimeAxis& time, const AutomationEnvelope& lane, int point) const {

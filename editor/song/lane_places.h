@@ -17,9 +17,8 @@ struct LanePlaces {
   ButtonPlaces<LaneButton> buttons{};
 
   const IRECT& Of(LaneButton button) const { return buttons[static_cast<size_t>(button)]; }
-  IRECT DeleteButton() const {
-    return IRECT::Sized(body.R - 74 * unit, body.T + 4 * unit, 70 * unit, 24 * unit);
-  }
+  // In a corner where it covers no point, if there is one.
+  IRECT DeleteButton(const TimeAxis& time, const velmora_seq::AutomationEnvelope& lane) const;
   float YOf(float value) const { return body.B - 4 * unit - std::clamp(value, 0.f, 1.f) * Way(); }
   float ValueAt(float y) const { return (body.B - 4 * unit - y) / Way(); }
   float Way() const { return std::max(body.H() - 8 * unit, 1.f); }

@@ -41,7 +41,6 @@ void SpectralDisplayOverlay::OnClose() {
   mPicture.Clear();
   mLevels = mShownLevels = {};
   mPointerX = mPointerY = -1;
-  mHovered = Button::kNone;
   if (std::exchange(mShowsSettings, false)) mServices.OnSettings();
 }
 
@@ -132,23 +131,6 @@ IRECT SpectralDisplayOverlay::SettingsRect() const {
                        std::clamp(ground.H() - 8, 1.f, 492.f));
 }
 
-IRECT SpectralDisplayOverlay::ButtonRect(Button button) const {
-  const IRECT box = Box(), card = SettingsRect();
-  if (button == Button::kDone)
-    return mShowsSettings ? IRECT{card.R - 85, card.T + 7, card.R - 12, card.T + 35} : IRECT{};
-  const float right =
-      box.R - 6 - 34 * static_cast<float>(static_cast<int>(Button::kClose) - static_cast<int>(button));
-  return {right - 30, box.T + 5, right, box.T + 37};
-}
-
-SpectralDisplayOverlay::Button SpectralDisplayOverlay::ButtonAt(float x, float y) const {
-  for (const Button button : {Button::kClose, Button::kSettings, Button::kExpand, Button::kDone}) {
-    const IRECT box = ButtonRect(button);
-    if (!box.Empty() && box.Grown(2).Contains(x, y)) return button;
-  }
-  return Button::kNone;
-}
-
 IRECT SpectralDisplayOverlay::RowRect(size_t row) const {
   const IRECT& area = mScroll.Area();
   float top = area.T + 10 - mScroll.Y();
@@ -171,12 +153,6 @@ int SpectralDisplayOverlay::RowAt(float x, float y) const {
   return -1;
 }
 
-int SpectralDisplayOverlay::OptionAt(size_t row, float x) const {
-  const IRECT box = RowRect(row);
-  const int count = static_cast<int>(SpectrumRows()[row].options.size());
-  return std::clamp(static_cast<int>(static_cast<float>(count) * (x - box.L) / box.W()), 0, count - 1);
-}
-
 // --- Hands
 
 bool SpectralDisplayOverlay::IsHit(float x, float y) const {
@@ -184,38 +160,24 @@ bool SpectralDisplayOverlay::IsHit(float x, float y) const {
   return mShowsSettings || !IsSeeThrough() || !Ground().Contains(x, y);
 }
 
-void SpectralDisplayOverlay::OnMouseDown(float x, float y, const IMouseMod&) {
-  switch (ButtonAt(x, y)) {
-    case Button::kClose:
-      return Close();
-    case Button::kExpand:
-      mIsExpanded = !mIsExpanded;
-      return Arrange();
-    case Button::kSettings:
-    case Button::kDone:
-      return ShowSettings(!mShowsSettings);
-    case Button::kNone:
-      break;
-  }
-  if (!mShowsSettings) return;
+void SpectralDisplayOverlay::Choose(size_t row, size_t option) {
+  SpectrumLook look = mLook;
+  look.*SpectrumRows()[row].choice = SpectrumRows()[row].options[option].value;
+  SetLook(look);
+  mServices.Keep(mLook);
+}
+
+void SpectralDisplayOverlay::OnMouseDown(float x, float y, const IMouseMod& mod) {
+  if (mButtons.Press(x, y, mod) || !mShowsSettings) return;
   if (!SettingsRect().Contains(x, y)) return ShowSettings(false);
   if (mScroll.GrabThumb(x, y)) return;
   const int at = RowAt(x, y);
   if (at < 0) return mScroll.GrabContent(x, y);
   const SpectrumRow& row = SpectrumRows()[at];
-  const float below = y - RowRect(at).T;
-  if (row.level && below >= 12) {
-    mHeldRow = at;
-    mPulled = row.PlaceOf(mLook);
-    SetDirty(false);
-  } else if (row.choice && below >= 20 && below < 54) {
-    SpectrumLook look = mLook;
-    look.*row.choice = row.options[OptionAt(at, x)].value;
-    SetLook(look);
-    mServices.Keep(mLook);
-  } else {
-    mScroll.GrabContent(x, y);
-  }
+  if (!row.level || y - RowRect(at).T < 12) return mScroll.GrabContent(x, y);
+  mHeldRow = at;
+  mPulled = row.PlaceOf(mLook);
+  SetDirty(false);
 }
 
 void SpectralDisplayOverlay::OnMouseDrag(float x, float y, float dX, float, const IMouseMod& mod) {
@@ -238,16 +200,6 @@ void SpectralDisplayOverlay::OnMouseWheel(float, float, const IMouseMod& mod, fl
   if (mShowsSettings && mScroll.Wheel(mod, d)) SetDirty(false);
 }
 
-void SpectralDisplayOverlay::OnMouseOver(float x, float y, const IMouseMod& mod) {
-  Card::OnMouseOver(x, y, mod);
-  Update(mHovered, ButtonAt(x, y));
-}
-
-void SpectralDisplayOverlay::OnMouseOut() {
-  Update(mHovered, Button::kNone);
-  Card::OnMouseOut();
-}
-
 // --- What is seen
 
 // Also where the pointer belongs to what lies below.
@@ -268,6 +220,7 @@ bool SpectralDisplayOverlay::IsDirty() {
     SetLook(mLook);
   }
   if (mScroll.IsMoving() && mScroll.Advance(Graphics()->Now())) SetDirty(false);
+  mButtons.Follow();
   const WaterfallColumns columns = mWaterfall.Take();
   const bool moved = mPicture.Add(columns);
   if (FollowPointer() || moved) SetPartDirty(PlotRect());
@@ -289,22 +242,7 @@ std::string SpectralDisplayOverlay::Crosshair(float y) const {
 
 std::string SpectralDisplayOverlay::HintAt(float x, float y) const {
   if (IsHidden() || !Box().Contains(x, y)) return {};
-  switch (ButtonAt(x, y)) {
-    case Button::kClose:
-      return "Close Spectrometer: Hide the spectral analyzer.";
-    case Button::kSettings:
-      return mShowsSettings
-                 ? "Spectrometer Settings: Close the analyzer configuration panel."
-                 : "Spectrometer Settings: Choose the analysis window, speed, resolution, frequency "
-                   "scale, noise floor, opacity and colors.";
-    case Button::kExpand:
-      return mIsExpanded ? "Collapse Spectrometer: Return to the smaller analyzer view."
-                         : "Expand Spectrometer: Use the full analyzer width.";
-    case Button::kDone:
-      return "Done: Close spectral configuration and return to the waterfall display.";
-    case Button::kNone:
-      break;
-  }
+  if (const std::string_view hint = mButtons.HintAt(x, y); !hint.empty()) return std::string(hint);
   const IRECT box = Box();
   if (y >= box.B - kFooter)
     return x >= box.R - 12 - std::min(0.58f * box.W(), 300.f)
@@ -314,11 +252,7 @@ std::string SpectralDisplayOverlay::HintAt(float x, float y) const {
                : "Analyzer Status: Shows the current analysis window, FFT size, display resolution and noise "
                  "floor as space allows.";
   if (y < box.T + kHeader) return "Spectrometer: A live frequency view of the instrument's master output.";
-  if (const int row = RowAt(x, y); row >= 0) {
-    const float below = y - RowRect(row).T;
-    const SpectrumRow& shown = SpectrumRows()[row];
-    return shown.choice && below >= 20 && below < 54 ? shown.options[OptionAt(row, x)].hint : shown.hint;
-  }
+  if (const int row = RowAt(x, y); row >= 0) return SpectrumRows()[row].hint;
   if (mShowsSettings && SettingsRect().Contains(x, y))
     return "Spectral Configuration: Adjust how the analyzer displays sound; these settings do not change the "
            "audio.";

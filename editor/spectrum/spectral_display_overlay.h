@@ -3,6 +3,7 @@
 #include <string>
 
 #include "controls/card.h"
+#include "controls/card_buttons.h"
 #include "editor/spectrum/spectrum_picture.h"
 #include "editor/spectrum/spectrum_services.h"
 #include "editor/spectrum/spectrum_settings.h"
@@ -41,25 +42,20 @@ class SpectralDisplayOverlay final : public Card {
   void OnMouseUp(float x, float y, const IMouseMod& mod) override { FinishEdits(); }
   void OnTouchCancelled(float x, float y, const IMouseMod& mod) override { FinishEdits(); }
   void OnMouseWheel(float x, float y, const IMouseMod& mod, float d) override;
-  void OnMouseOver(float x, float y, const IMouseMod& mod) override;
-  void OnMouseOut() override;
   std::string HintAt(float x, float y) const override;
 
  private:
-  enum class Button { kNone, kExpand, kSettings, kClose, kDone };
-
   IRECT Ground() const;  // between header and footer
-  IRECT ButtonRect(Button button) const;
   IRECT OptionRect(size_t row, size_t option) const;
-  Button ButtonAt(float x, float y) const;
-  int RowAt(float x, float y) const;  // -1: none
-  int OptionAt(size_t row, float x) const;
+  int RowAt(float x, float y) const;                            // -1: none
   bool IsSeeThrough() const { return mLook.opacity < 0.945f; }  // it says "94%" at most
 
   void Arrange();
   void ShowSettings(bool show);
   void SetLook(const SpectrumLook& look);
+  void Choose(size_t row, size_t option);
   bool FollowPointer();
+  std::vector<CardButton> Buttons();
 
   void PaintGrid(IGraphics& g, const IRECT& plot) const;
   void PaintCrosshair(IGraphics& g, const IRECT& plot) const;
@@ -82,7 +78,7 @@ class SpectralDisplayOverlay final : public Card {
 
   IRECT mArea;  // that it may lie on
   bool mIsExpanded = false, mShowsSettings = false;
-  Button mHovered = Button::kNone;
+  CardButtons mButtons{*this, [this] { return Buttons(); }};
   float mPointerX = -1, mPointerY = -1;  // over the waterfall
   ScrollView mScroll;                    // of the settings
   int mHeldRow = -1;                     // whose slider is pulled

@@ -32,7 +32,96 @@ void PaintCorners(IGraphics& g, const IRECT& box, bool inwards, IColor color) {
   }
 }
 
+using PaintFunction = CardButton::PaintFunction;
+
+// A square in the title line.
+PaintFunction Square(bool on, IColor onFace, IColor onEdge, CardButton::SignFunction sign) {
+  return [=, sign = std::move(sign)](IGraphics& g, const IRECT& box, ButtonLight light) {
+    g.FillRoundRect(light.On(on ? onFace : light.isLit ? kHover : kDark), box, 4);
+    g.DrawRoundRect(on ? onEdge : light.isLit ? COLOR_WHITE : kEdge, box, 4);
+    sign(g, box, on || light.isLit ? COLOR_WHITE : IColor{255, 180, 200, 225});
+  };
+}
+
+void PaintClose(IGraphics& g, const IRECT& box, ButtonLight light) {
+  g.FillRoundRect(light.On(light.isLit ? kRed : IColor{255, 55, 30, 42}), box, 4);
+  g.DrawRoundRect(light.isLit ? IColor{255, 255, 120, 140} : IColor{255, 140, 70, 85}, box, 4);
+  const IRECT cross = IRECT::Around(box.MidX(), box.MidY(), 9, 9);
+  const IColor color = light.isLit ? COLOR_WHITE : IColor{255, 230, 190, 200};
+  g.DrawLine(color, cross.L, cross.T, cross.R, cross.B, 1.8f);
+  g.DrawLine(color, cross.L, cross.B, cross.R, cross.T, 1.8f);
+}
+
+void PaintDone(IGraphics& g, const IRECT& box, ButtonLight light) {
+  g.FillRoundRect(light.On(light.isLit ? look::Lighter(kRed, 0.2f) : kRed), box, 4);
+  g.DrawRoundRect({255, 255, 140, 160}, box, 4);
+  g.DrawText(Bold(16), "DONE", box);
+}
+
+PaintFunction Choice(const SpectrumRow& row, const SpectrumRow::Option& option, bool on) {
+  return [&row, &option, on](IGraphics& g, const IRECT& r, ButtonLight light) {
+    const bool hasDot = option.dot.A > 0;
+    g.FillRoundRect(light.On(on ? row.face : kPlain), r, 4);
+    g.DrawRoundRect(on ? hasDot ? option.dot : row.edge : kPlainEdge, r, 4, on ? 2 : 1);
+    if (hasDot) g.FillCircle(option.dot, r.L + 10, r.MidY(), 4.5f);
+    DrawFittedText(
+        g, Bold(hasDot ? 14 : 15, on ? COLOR_WHITE : kPlainText, hasDot ? EAlign::Near : EAlign::Center),
+        option.name, {r.L + (hasDot ? 18 : 3), r.T, r.R - 3, r.B});
+  };
+}
+
 }  // namespace
+
+std::vector<CardButton> SpectralDisplayOverlay::Buttons() {
+  constexpr float kReach = 2;  // there are no gaps between them
+  std::vector<CardButton> buttons;
+  const auto add = [&](const IRECT& box, std::string_view hint, std::function<void()> press,
+                       PaintFunction paint) {
+    buttons.push_back(
+        {.box = box, .hint = hint, .press = std::move(press), .paint = std::move(paint), .reach = kReach});
+  };
+  const IRECT window = Box(), card = SettingsRect();
+  const IRECT close{window.R - 36, window.T + 5, window.R - 6, window.T + 37};
+  add(
+      close, "Close Spectrometer: Hide the spectral analyzer.", [this] { Close(); }, PaintClose);
+  add(
+      close.Moved(-34, 0),
+      mShowsSettings ? "Spectrometer Settings: Close the analyzer configuration panel."
+                     : "Spectrometer Settings: Choose the analysis window, speed, resolution, frequency "
+                       "scale, noise floor, opacity and colors.",
+      [this] { ShowSettings(!mShowsSettings); },
+      Square(mShowsSettings, kViolet, kRed, [](IGraphics& g, const IRECT& box, IColor color) {
+        DrawGear(g, box.CentredSquare().Inset(5), color);
+      }));
+  add(
+      close.Moved(-68, 0),
+      mIsExpanded ? "Collapse Spectrometer: Return to the smaller analyzer view."
+                  : "Expand Spectrometer: Use the full analyzer width.",
+      [this] {
+        mIsExpanded = !mIsExpanded;
+        Arrange();
+      },
+      Square(mIsExpanded, {255, 35, 75, 90}, kOn,
+             [on = mIsExpanded](IGraphics& g, const IRECT& box, IColor color) {
+               PaintCorners(g, box, on, on ? kOn : color);
+             }));
+  if (!mShowsSettings) return buttons;
+  add(
+      {card.R - 85, card.T + 7, card.R - 12, card.T + 35},
+      "Done: Close spectral configuration and return to the waterfall display.",
+      [this] { ShowSettings(false); }, PaintDone);
+  for (size_t r = 0; r < SpectrumRows().size(); ++r) {
+    const SpectrumRow& row = SpectrumRows()[r];
+    for (size_t i = 0; i < row.options.size(); ++i) {
+      const SpectrumRow::Option& option = row.options[i];
+      add(
+          OptionRect(r, i), option.hint, [this, r, i] { Choose(r, i); },
+          Choice(row, option, mLook.*row.choice == option.value));
+      buttons.back().page = mScroll.Area();
+    }
+  }
+  return buttons;
+}
 
 void SpectralDisplayOverlay::PaintContent(IGraphics& g, const IRECT& box) {
   const IRECT plot = PlotRect();
@@ -47,6 +136,7 @@ void SpectralDisplayOverlay::PaintContent(IGraphics& g, const IRECT& box) {
   if (mShowsSettings) PaintSettings(g);
   PaintHeader(g, box.FromTop(plot.T - box.T));
   PaintFooter(g, box.FromBottom(box.B - plot.B));
+  mButtons.Paint(g);
 }
 
 void SpectralDisplayOverlay::PaintGrid(IGraphics& g, const IRECT& plot) const {
@@ -95,26 +185,6 @@ void SpectralDisplayOverlay::PaintHeader(IGraphics& g, const IRECT& box) const {
     DrawFittedText(g, Bold(isWide ? 18 : 16, COLOR_WHITE, EAlign::Near), isWide ? "SPECTROMETER" : "SPECTRUM",
                    title);
   }
-  const auto button = [&](Button which, bool on, IColor onFace, IColor onEdge) {
-    const IRECT r = ButtonRect(which);
-    const bool isHovered = mHovered == which;
-    g.FillRoundRect(on ? onFace : isHovered ? kHover : kDark, r, 4);
-    g.DrawRoundRect(on ? onEdge : isHovered ? COLOR_WHITE : kEdge, r, 4);
-    return std::pair(r, isHovered || on ? COLOR_WHITE : IColor{255, 180, 200, 225});
-  };
-  const auto [expand, corners] = button(Button::kExpand, mIsExpanded, {255, 35, 75, 90}, kOn);
-  PaintCorners(g, expand, mIsExpanded, mIsExpanded ? kOn : corners);
-  const auto [settings, gear] = button(Button::kSettings, mShowsSettings, kViolet, kRed);
-  DrawGear(g, settings.CentredSquare().Inset(5), gear);
-
-  const IRECT close = ButtonRect(Button::kClose);
-  const bool isHovered = mHovered == Button::kClose;
-  g.FillRoundRect(isHovered ? kRed : IColor{255, 55, 30, 42}, close, 4);
-  g.DrawRoundRect(isHovered ? IColor{255, 255, 120, 140} : IColor{255, 140, 70, 85}, close, 4);
-  const IRECT cross = IRECT::Around(close.MidX(), close.MidY(), 9, 9);
-  const IColor color = isHovered ? COLOR_WHITE : IColor{255, 230, 190, 200};
-  g.DrawLine(color, cross.L, cross.T, cross.R, cross.B, 1.8f);
-  g.DrawLine(color, cross.L, cross.B, cross.R, cross.T, 1.8f);
 }
 
 void SpectralDisplayOverlay::PaintFooter(IGraphics& g, const IRECT& box) const {
@@ -150,14 +220,11 @@ void SpectralDisplayOverlay::PaintFooter(IGraphics& g, const IRECT& box) const {
 // --- The settings
 
 void SpectralDisplayOverlay::PaintSettings(IGraphics& g) const {
-  const IRECT card = SettingsRect(), done = ButtonRect(Button::kDone);
+  const IRECT card = SettingsRect();
   g.FillRoundRect({252, 20, 28, 48}, card, 8);
   g.DrawRoundRect(kViolet, card, 8, 2);
   DrawFittedText(g, Bold(20, COLOR_WHITE, EAlign::Near), "SPECTRAL CONFIGURATION",
                  {card.L + 16, card.T + 6, card.R - 95, card.T + 38});
-  g.FillRoundRect(mHovered == Button::kDone ? look::Lighter(kRed, 0.2f) : kRed, done, 4);
-  g.DrawRoundRect({255, 255, 140, 160}, done, 4);
-  g.DrawText(Bold(16), "DONE", done);
   g.DrawLine(kPlainEdge, card.L, card.T + 44, card.R, card.T + 44);
   g.PathClipRegion(mScroll.Area());
   for (size_t row = 0; row < SpectrumRows().size(); ++row) PaintRow(g, row);
@@ -169,17 +236,6 @@ void SpectralDisplayOverlay::PaintRow(IGraphics& g, size_t index) const {
   const SpectrumRow& row = SpectrumRows()[index];
   const IRECT box = RowRect(index);
   DrawFittedText(g, Bold(16, {255, 200, 215, 240}, EAlign::Near), row.Label(mLook), box.FromTop(20));
-  for (size_t i = 0; i < row.options.size(); ++i) {
-    const SpectrumRow::Option& option = row.options[i];
-    const IRECT r = OptionRect(index, i);
-    const bool on = mLook.*row.choice == option.value, hasDot = option.dot.A > 0;
-    g.FillRoundRect(on ? row.face : kPlain, r, 4);
-    g.DrawRoundRect(on ? hasDot ? option.dot : row.edge : kPlainEdge, r, 4, on ? 2 : 1);
-    if (hasDot) g.FillCircle(option.dot, r.L + 10, r.MidY(), 4.5f);
-    DrawFittedText(
-        g, Bold(hasDot ? 14 : 15, on ? COLOR_WHITE : kPlainText, hasDot ? EAlign::Near : EAlign::Center),
-        option.name, {r.L + (hasDot ? 18 : 3), r.T, r.R - 3, r.B});
-  }
   if (!row.level) return;
   const IRECT track{box.L, box.T + 22, box.R, box.T + 36};
   constexpr float kKnob = 8;

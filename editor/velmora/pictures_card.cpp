@@ -1,11 +1,20 @@
+#include <atomic>
+#include <memory>
+#include <optional>
+#include <stop_token>
+#include <string>
+#include <utility>
+
 #include "editor/pictures/image_sample_overlay.h"
 #include "editor/services.h"
 #include "editor/velmora/cards.h"
 #include "editor/velmora/velmora_samples.h"
 #include "instrument/core/state/made_samples.h"
 #include "instrument/core/state/media_links.h"
+#include "instrument/core/state/sample_files.h"
 #include "instrument/core/velmora.h"
 #include "instrument/synth/velmora_dsp.h"
+#include "support/worker_queue.h"
 
 namespace editor {
 namespace {
@@ -29,6 +38,8 @@ class VelmoraPictures final : public PictureServices {
     });
   }
 
+  ~VelmoraPictures() override { StopImport(); }
+
   // A new picture, or the block's own as it was left.
   Target TargetOf(int block) override {
     if (!mImported.empty()) return {.picture = std::exchange(mImported, {})};
@@ -46,11 +57,26 @@ class VelmoraPictures final : public PictureServices {
   }
   int PlayPlace() const override { return mVelmora.GetPreviewPlayPos(); }
 
-  std::string Import(int block, const PictureWorker::Sound& sound) override {
-    const MadeSample made = KeepPictureSound(sound, *mVelmora.mFolders);
-    if (made.path.empty()) return made.error;
-    mSamples.TakeMadeSample(block, made.path);
+  void Import(int block, std::shared_ptr<const PictureWorker::Sound> sound) override {
+    StopImport();
+    mImport = std::make_shared<Making>();
+    mImport->block = block;
+    const auto make = [making = mImport, sound = std::move(sound), &folders = *mVelmora.mFolders] {
+      if (!IsJobStopped()) making->made = KeepPictureSound(*sound, folders);
+      if (IsJobStopped() && !making->made.path.empty()) RemoveSample(making->made.path);
+      making->hasEnded = true;
+    };
+    mWorker.Post(make, mImport->stop.get_token());
+  }
+  std::optional<std::string> Imported() override {
+    if (!mImport || !mImport->hasEnded) return std::nullopt;
+    const std::shared_ptr<Making> import = std::move(mImport);
+    if (import->made.path.empty()) return import->made.error;
+    mSamples.TakeMadeSample(import->block, import->made.path);
     return "";
+  }
+  void StopImport() override {
+    if (mImport) std::exchange(mImport, nullptr)->stop.request_stop();
   }
 
  private:
@@ -58,6 +84,14 @@ class VelmoraPictures final : public PictureServices {
   CardStack& mCards;
   VelmoraSamples& mSamples;
   std::string mImported;  // a picture that the card is opened for
+  struct Making {
+    int block = 0;
+    MadeSample made;
+    std::stop_source stop;
+    std::atomic<bool> hasEnded{false};
+  };
+  std::shared_ptr<Making> mImport;
+  WorkerQueue mWorker{"picture import"};  // ends before all else
 };
 
 }  // namespace

@@ -39,6 +39,7 @@ double VelmoraHost::LiveValue(const LinkSource& source, int param) const {
 double VelmoraHost::ReachOf(const Link& link) const {
   const bool inner = link.source.kind == LinkSource::kLfo || link.source.kind == LinkSource::kArp;
   const ParamPlace place = Params().PlaceOf(link.param);
+  if (place.param == BlockParam::kStepTrigger) return 0.5;  // from its middle to an end
   if (place.block < 0 || place.param != BlockParam::kCutoff) return inner ? 0.5 : 1;
   // Four octaves of the knob's ten.
   const IParam& cutoff = *mVelmora.GetParam(link.param);
@@ -53,41 +54,12 @@ void VelmoraHost::SetLink(const LinkSource& source, int param, double amount) {
   mVelmora.SetLink(source, param, amount);
 }
 
-bool VelmoraHost::IsOpenGround(float x, float y) const {
-  return mCanvas && mCanvas->IsOpenGround(x, y);
-}
-
 IRECT VelmoraHost::CanvasArea() const {
   return mCanvas ? mCanvas->GetRECT() : IRECT{};
 }
 
 IRECT VelmoraHost::CanvasPane() const {
   return mCanvas ? mCanvas->View().Pane() : IRECT{};
-}
-
-void VelmoraHost::TurnWheel(float x, float y, const IMouseMod& mod, float d) {
-  if (mCanvas) mCanvas->OnMouseWheel(x, y, mod, d);
-}
-
-void VelmoraHost::PanCanvas(float x, float y) {
-  if (!mCanvas) return;
-  mCanvas->OnMouseDown(x, y, {.L = true, .A = true});
-  mCanvas->Graphics()->PassMouseTo(*mCanvas);
-}
-
-void VelmoraHost::PullCanvas(float dX, float dY) {
-  if (mCanvas) mCanvas->ScrollBy(-dX, -dY);
-}
-
-void VelmoraHost::CarryOverCanvas(float x, float y) {
-  if (mCanvas) mCanvas->Carry(x, y);
-}
-void VelmoraHost::EndCarry() {
-  if (mCanvas) mCanvas->EndCarry();
-}
-
-IRECT VelmoraHost::EdgeTowards(const Control& control) const {
-  return mCanvas ? mCanvas->EdgeTowards(control) : IRECT{};
 }
 
 void VelmoraHost::ToggleZoom(int group) {

@@ -2,24 +2,19 @@
 
 #include <optional>
 
-#include "controls/host.h"
+#include "blocks/canvas/canvas_host.h"
 #include "controls/link_index.h"
 #include "instrument/core/velmora.h"
 #include "instrument/numbers/param_ids.h"
-
-namespace blocks {
-class PluginScrollControl;
-}
 
 namespace editor {
 
 using namespace controls;
 
 // The controls' host for the instrument.
-class VelmoraHost final : public Host {
+class VelmoraHost final : public blocks::CanvasHost {
  public:
   explicit VelmoraHost(Velmora& velmora) : mVelmora(velmora) {}
-  void SetCanvas(blocks::PluginScrollControl* canvas) { mCanvas = canvas; }
 
   const ParamMap& Params() const override { return kVelmoraParams; }
   const std::vector<Link>& Links() const override { return Index().All(); }
@@ -30,15 +25,8 @@ class VelmoraHost final : public Host {
   void SetLink(const LinkSource& source, int param, double amount) override;
   void BeginLinkEdit() override { mLinkEdit.emplace(mVelmora); }
   void EndLinkEdit() override { mLinkEdit.reset(); }
-  bool IsOpenGround(float x, float y) const override;
   IRECT CanvasArea() const override;
   IRECT CanvasPane() const override;
-  void TurnWheel(float x, float y, const IMouseMod& mod, float d) override;
-  void PanCanvas(float x, float y) override;
-  void PullCanvas(float dX, float dY) override;
-  void CarryOverCanvas(float x, float y) override;
-  void EndCarry() override;
-  IRECT EdgeTowards(const Control& control) const override;
   void ToggleZoom(int group) override;
   void ShowBlock(int block) override;
   uint8_t FocusedBlocks() const override;
@@ -49,7 +37,6 @@ class VelmoraHost final : public Host {
   Velmora& mVelmora;
   mutable LinkIndex mIndex;
   std::optional<Velmora::EditScope> mLinkEdit;
-  blocks::PluginScrollControl* mCanvas = nullptr;
 };
 
 }  // namespace editor

@@ -7,6 +7,7 @@
 #include "editor/velmora/sample_loader.h"
 #include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/state/loaded_sample.h"
+#include "instrument/core/state/made_samples.h"
 #include "instrument/core/state/sample_files.h"
 #include "instrument/core/velmora.h"
 
@@ -43,6 +44,9 @@ class VelmoraSamples final : public blocks::SampleServices {
   void ExportSample(const std::string& path) override { mVelmora.ExportSampleFilePath(path); }
   void ExportAllSamples() override { mVelmora.ExportAllUserSamplesToZip(); }
   std::vector<std::string> SamplesIn(const std::string& folder) const override { return ::SamplesIn(folder); }
+  bool HaveOwnFilms(const std::vector<std::string>& samples) const override {
+    return !FilmsCroppedFor(samples, *mVelmora.mFolders).empty();
+  }
   void DeleteSamples(const std::vector<std::string>& paths) override {
     mVelmora.Samples().DeleteSampleFiles(paths);
   }

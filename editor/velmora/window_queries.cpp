@@ -5,6 +5,7 @@
 
 #include "blocks/routes/route_lines.h"
 #include "blocks/window/scale_menu.h"
+#include "editor/layout/tags.h"
 #include "editor/shared_files.h"
 #include "pedals/pedal_body.h"
 
@@ -79,16 +80,16 @@ bool Velmora_GetDynamicIslandFormattingEnabled() {
 }
 
 int Velmora_GetLogoControlTag() {
-  return 14;
+  return editor::Tag::kLogo;
 }
 int Velmora_GetScaleControlTag() {
   return blocks::ScaleMenuButton::kTag;
 }
 int Velmora_GetMidiSeqButtonControlTag() {
-  return 9960;
+  return editor::Tag::kSong;
 }
 int Velmora_GetUnfocusControlTag() {
-  return 9959;
+  return editor::Tag::kUnfocus;
 }
 int Velmora_GetMobileKeyboardControlTag() {
   return 2;
@@ -100,13 +101,13 @@ int Velmora_GetVideoOverlayTag() {
   return 42;
 }
 int Velmora_GetRoutingMatrixOverlayTag() {
-  return IsOpen(CardId::kSong) ? Velmora_GetMidiSeqOverlayTag() : 9963;
+  return IsOpen(CardId::kSong) ? Velmora_GetMidiSeqOverlayTag() : editor::Tag::kRoutingCard;
 }
 int Velmora_GetMidiSeqOverlayTag() {
-  return 9961;
+  return editor::Tag::kSongCard;
 }
 int Velmora_GetLinkMatrixOverlayTag() {
-  return 9964;
+  return editor::Tag::kLinksCard;
 }
 
 bool Velmora_GetFXOverlayRects(float* left, float* top, float* right, float* bottom, float* closeLeft,

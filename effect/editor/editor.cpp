@@ -158,7 +158,7 @@ void Editor::OnIdle() {
   mHeader.OnIdle();
   if (mBoard->IsHidden() != mColumns.IsShown()) {
     mColumns.Show(mBoard->IsHidden());
-    mHost.canvas = mColumns.IsShown() ? &mColumns.Canvas() : nullptr;
+    mHost.SetCanvas(mColumns.IsShown() ? &mColumns.Canvas() : nullptr);
     Layout();
   }
   mColumns.OnIdle();

@@ -23,14 +23,4 @@ double EffectHost::ReachOf(const Link& link) const {
   return link.param >= kFirstFXParam ? 1 : 0.5;
 }
 
-void EffectHost::TurnWheel(float x, float y, const IMouseMod& mod, float d) {
-  if (canvas) canvas->OnMouseWheel(x, y, mod, d);
-}
-
-void EffectHost::PanCanvas(float x, float y) {
-  if (!canvas) return;
-  canvas->OnMouseDown(x, y, {.L = true, .A = true});
-  canvas->Graphics()->PassMouseTo(*canvas);
-}
-
 }  // namespace velmora_fx

@@ -1,7 +1,6 @@
 #pragma once
 
-#include "blocks/canvas/scroll_control.h"
-#include "controls/host.h"
+#include "blocks/canvas/canvas_host.h"
 #include "controls/link_index.h"
 #include "effect/velmora_fx.h"
 
@@ -10,7 +9,7 @@ namespace velmora_fx {
 using namespace controls;
 
 // The controls' host for the effect.
-class EffectHost final : public Host {
+class EffectHost final : public blocks::CanvasHost {
  public:
   explicit EffectHost(VelmoraFX& plugin) : mPlugin(plugin) {}
 
@@ -25,26 +24,10 @@ class EffectHost final : public Host {
   }
   void BeginLinkEdit() override { mPlugin.BeginChange(); }
   void EndLinkEdit() override { mPlugin.EndChange(); }
-  bool IsOpenGround(float x, float y) const override { return canvas && canvas->IsOpenGround(x, y); }
   IRECT CanvasArea() const override { return area; }
-  void TurnWheel(float x, float y, const IMouseMod& mod, float d) override;
-  void PanCanvas(float x, float y) override;
-  void PullCanvas(float dX, float dY) override {
-    if (canvas) canvas->ScrollBy(-dX, -dY);
-  }
-  void CarryOverCanvas(float x, float y) override {
-    if (canvas) canvas->Carry(x, y);
-  }
-  void EndCarry() override {
-    if (canvas) canvas->EndCarry();
-  }
-  IRECT EdgeTowards(const Control& control) const override {
-    return canvas ? canvas->EdgeTowards(control) : IRECT{};
-  }
   void ToggleZoom(int) override {}
 
-  IRECT area;                                     // below the header
-  blocks::PluginScrollControl* canvas = nullptr;  // while it is seen
+  IRECT area;  // below the header
 
  private:
   const LinkIndex& Index() const;

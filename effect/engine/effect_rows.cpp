@@ -71,7 +71,7 @@ void EffectRows::SetOrder(const Order& order) {
 
 void EffectRows::Turn(const FXValues& values, const FXLinks& links, const FXSources& sources, bool all) {
   for (int n = mOrder.count; all && n < mLine.count; ++n)
-    mUnits[mLine.kinds[n]]->SetParam(FXMixParam(mLine.kinds[n]), 0);
+    mUnits[mLine.kinds[n]]->SetParam(FXRegistry()[mLine.kinds[n]].mixParam, 0);
   for (int n = 0; n < mOrder.count; ++n) {
     const int kind = mOrder.kinds[n];
     for (int i = 0; i < FXValues::ParamCount(kind); ++i) {

@@ -8,7 +8,7 @@
 namespace iplug::igraphics {
 namespace {
 
-constexpr double kLongWait = 1.5;  // milliseconds
+constexpr double kLongWait = 4;  // milliseconds
 
 int HelpersFor(unsigned cores) {
   return cores >= 8 ? 2 : cores >= 4 ? 1 : 0;
@@ -55,11 +55,10 @@ void Crew::Try(F&& part) {
   }
 }
 
-void Crew::Do(int count, const std::function<void(int piece)>& work, const std::function<void()>& own) {
+void Crew::Do(int count, const std::function<void(int piece)>& work) {
   if (mAlone == 0) StartHelpers();
   if (mHelpers == 0 || mAlone > 0) {
     mAlone = std::max(mAlone - 1, 0);
-    own();
     for (int piece = 0; piece < count; ++piece) work(piece);
     return;
   }
@@ -71,7 +70,6 @@ void Crew::Do(int count, const std::function<void(int piece)>& work, const std::
   }
   mWorkCame.notify_all();
   Try([&] {
-    own();
     for (int piece = mNext++; piece < count; piece = mNext++) work(piece);
   });
   const auto start = std::chrono::steady_clock::now();

@@ -12,8 +12,8 @@ namespace iplug::igraphics {
 
 // A few threads that help the UI thread with what can be cut into pieces. They start with the first piece of
 // work and sleep between the frames. Most cores stay free: the sound needs them more. Where others keep the
-// machine busy, a helper may be held up in the middle of its piece: then the UI thread works alone for a
-// while.
+// machine busy, a helper may be held up in the middle of its piece: then the UI thread works alone for a few
+// frames.
 class Crew {
  public:
   Crew();
@@ -22,12 +22,12 @@ class Crew {
   Crew& operator=(const Crew&) = delete;
 
   int Size() const { return mHelpers + 1; }  // with the caller
-  // Calls work(0) to work(count - 1), several at a time and in any order, and meanwhile `own` on this thread.
-  // Returns when all are done. When one of them throws, the others may be left out, and it is thrown here.
-  void Do(int count, const std::function<void(int piece)>& work, const std::function<void()>& own);
+  // Calls work(0) to work(count - 1), several at a time and in any order, also on this thread. Returns when
+  // all are done. When one of them throws, the others may be left out, and it is thrown here.
+  void Do(int count, const std::function<void(int piece)>& work);
 
  private:
-  static constexpr int kLeastAlone = 100, kMostAlone = 10'000;
+  static constexpr int kLeastAlone = 4, kMostAlone = 32;
 
   void StartHelpers();
   void Help();

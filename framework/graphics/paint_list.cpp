@@ -33,19 +33,11 @@ void PaintList::Run() {
     PaintStrip(all);
   } else {
     const int height = std::max(kLeastStrip, all.H() / (4 * mCrew.Size()) + 1);
-    std::vector<PixelRect> shared, own;
+    std::vector<PixelRect> strips;
     for (int top = all.t; top < all.b; top += height) {
-      const PixelRect strip{all.l, top, all.r, std::min(top + height, all.b)};
-      const bool isOwn = std::any_of(mSteps.begin(), mSteps.end(), [&](const Step& step) {
-        return step.staysHere && step.part.Meets(strip);
-      });
-      (isOwn ? own : shared).push_back(strip);
+      strips.push_back({all.l, top, all.r, std::min(top + height, all.b)});
     }
-    mCrew.Do(
-        static_cast<int>(shared.size()), [&](int i) { PaintStrip(shared[static_cast<size_t>(i)]); },
-        [&] {
-          for (const PixelRect& strip : own) PaintStrip(strip);
-        });
+    mCrew.Do(static_cast<int>(strips.size()), [&](int i) { PaintStrip(strips[static_cast<size_t>(i)]); });
   }
   mSteps.clear();
   mValues.clear();

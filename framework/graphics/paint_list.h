@@ -10,10 +10,6 @@
 
 namespace iplug::igraphics {
 
-// What uses a library that is better left to one thread says `static constexpr bool kStaysHere = true`.
-template <class Paint>
-concept StaysHere = Paint::kStaysHere;
-
 // What is to be painted on a surface, put down in order. It is then painted strip by strip: several threads
 // share the work, and what is painted over is still at hand.
 class PaintList {
@@ -31,7 +27,7 @@ class PaintList {
     const size_t at = mValues.size();
     mValues.resize(at + (sizeof(Paint) + sizeof(uint64_t) - 1) / sizeof(uint64_t));
     std::memcpy(&mValues[at], &paint, sizeof(Paint));
-    mSteps.push_back({part, at, StaysHere<Paint>, [](const void* value, const raster::Target& target) {
+    mSteps.push_back({part, at, [](const void* value, const raster::Target& target) {
                         (*static_cast<const Paint*>(value))(target);
                       }});
   }
@@ -44,7 +40,6 @@ class PaintList {
   struct Step {
     PixelRect part;
     size_t value;  // where it begins
-    bool staysHere;
     void (*paint)(const void* value, const raster::Target& target);
   };
   void PaintStrip(const PixelRect& strip) const;

@@ -303,7 +303,6 @@ void Painter::PathClipRegion(const IRECT& r) {
                            : PixelRect{};
   }
   target.clip = target.region.Intersection(target.ownClip);
-  target.cairoClipped = false;
   if (r != IRECT{}) mState->trace.Add(target.ownClip);
 }
 

@@ -48,26 +48,11 @@ cairo_t* Painter::State::Cairo() {
     target.cairo = cairo_create(target.surface->Cairo());
     cairo_set_tolerance(target.cairo, kTolerance);
   }
-  cairo_t* cairo = target.cairo;
-  if (!target.cairoClipped) {
-    cairo_identity_matrix(cairo);
-    cairo_reset_clip(cairo);
-    // A path that was begun outlives the clip.
-    cairo_path_t* path = cairo_has_current_point(cairo) ? cairo_copy_path(cairo) : nullptr;
-    cairo_new_path(cairo);
-    cairo_rectangle(cairo, target.clip.l, target.clip.t, target.clip.W(), target.clip.H());
-    cairo_clip(cairo);
-    if (path) {
-      cairo_append_path(cairo, path);
-      cairo_path_destroy(path);
-    }
-    target.cairoClipped = true;
-  }
   cairo_matrix_t matrix;
   cairo_matrix_init(&matrix, scale, 0, 0, scale, -target.x, -target.y);
   cairo_matrix_multiply(&matrix, &transform, &matrix);
-  cairo_set_matrix(cairo, &matrix);
-  return cairo;
+  cairo_set_matrix(target.cairo, &matrix);
+  return target.cairo;
 }
 
 void Painter::PathClear() {
@@ -136,7 +121,6 @@ namespace {
 
 // One path with all that it takes to paint it.
 struct PathPaint {
-  static constexpr bool kStaysHere = true;
   const cairo_path_t* path = nullptr;
   cairo_matrix_t matrix{};
   IColor color;
@@ -145,7 +129,8 @@ struct PathPaint {
   float width = 0;  // of the stroke; 0: it is filled
   EJoin join = EJoin::Miter;
 
-  void operator()(const raster::Target& target) const;
+  // The part of the target's pixels, on an empty sheet.
+  std::shared_ptr<const PathPicture> Paint(Surface& sheet, const PixelRect& part) const;
   void SetSource(cairo_t* cairo) const;
 };
 
@@ -163,13 +148,16 @@ void PathPaint::SetSource(cairo_t* cairo) const {
   cairo_pattern_destroy(pattern);
 }
 
-void PathPaint::operator()(const raster::Target& target) const {
-  if (!target.surface) return;
-  cairo_t* cairo = cairo_create(target.surface->Cairo());
+std::shared_ptr<const PathPicture> PathPaint::Paint(Surface& sheet, const PixelRect& part) const {
+  if (!sheet) return nullptr;
+  cairo_t* cairo = cairo_create(sheet.Cairo());
   cairo_set_tolerance(cairo, kTolerance);
-  cairo_rectangle(cairo, target.clip.l, target.clip.t, target.clip.W(), target.clip.H());
+  cairo_rectangle(cairo, 0, 0, part.W(), part.H());
   cairo_clip(cairo);
-  cairo_set_matrix(cairo, &matrix);
+  cairo_matrix_t there = matrix;
+  there.x0 -= part.l;
+  there.y0 -= part.t;
+  cairo_set_matrix(cairo, &there);
   cairo_append_path(cairo, path);
   SetSource(cairo);
   if (width > 0) {
@@ -184,6 +172,7 @@ void PathPaint::operator()(const raster::Target& target) const {
     cairo_fill(cairo);
   }
   cairo_destroy(cairo);
+  return std::make_shared<PathPicture>(sheet, part.W(), part.H());
 }
 
 // Where its points and colours come to lie.
@@ -208,21 +197,46 @@ void NotePath(PaintTrace& trace, const PathPaint& paint) {
   }
 }
 
-// Takes over the path that was built, which begins afresh unless it is kept.
+// Takes over the path that was built, which begins afresh unless it is kept. Cairo is left to this thread,
+// and paints each path once.
 template <class State>  // the painter's
 void PutPath(State& state, PathPaint paint, double spread, bool keep) {
   cairo_t* cairo = state.Cairo();
   if (!cairo) return;
   const PixelRect reach = PathReach(cairo, spread);
-  const std::shared_ptr<cairo_path_t> path(cairo_copy_path(cairo), cairo_path_destroy);
+  const std::unique_ptr<cairo_path_t, decltype(&cairo_path_destroy)> path(cairo_copy_path(cairo),
+                                                                          cairo_path_destroy);
   if (!keep) cairo_new_path(cairo);
   if (path->status != CAIRO_STATUS_SUCCESS) return;
   paint.path = path.get();
   cairo_get_matrix(cairo, &paint.matrix);
-  if (state.layers.empty()) state.list.Hold(path);
-  NotePath(state.trace, paint);
-  state.Put(reach, paint, paint.color, static_cast<int>(paint.rule), paint.width,
-            static_cast<int>(paint.join));
+
+  PaintTrace trace;
+  trace.Begin(reach);
+  NotePath(trace, paint);
+  trace.Add(paint.color);
+  trace.Add(static_cast<int>(paint.rule));
+  trace.Add(paint.width * state.scale);
+  trace.Add(static_cast<int>(paint.join));
+  const uint64_t looks = trace.Sum();
+  // What lies outside of the surface isn't painted.
+  const PixelRect part = reach.Intersection(state.target.surface->Bounds());
+  trace.Add(part);
+  std::shared_ptr<const PathPicture> picture;
+  if (part.Meets(state.target.clip)) {
+    picture = state.pathPictures.Find(trace.Sum());
+    if (!picture) {
+      picture = paint.Paint(state.pathPictures.Sheet(part.W(), part.H()), part);
+      if (picture) state.pathPictures.Keep(trace.Sum(), picture);
+    }
+    if (picture && state.layers.empty()) state.list.Hold(picture);
+  }
+  state.Put(
+      reach,
+      [at = picture.get(), x = part.l, y = part.t](const raster::Target& target) {
+        if (at) at->Paint(target, x, y);
+      },
+      looks);
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "framework/graphics/font_book.h"
 #include "framework/graphics/paint_list.h"
 #include "framework/graphics/painter.h"
+#include "framework/graphics/path_picture.h"
 
 // What the sources of Painter share; nobody else includes this.
 namespace iplug::igraphics {
@@ -17,14 +18,13 @@ inline constexpr PixelRect kEverywhere{-1 << 24, -1 << 24, 1 << 24, 1 << 24};
 // A place to draw into. All of them cut their pixels from one grid, that of the whole window.
 struct DrawTarget {
   Surface* surface = nullptr;
-  cairo_t* cairo = nullptr;         // made when a path first needs it
+  cairo_t* cairo = nullptr;         // holds the path; made when one begins
   int x = 0, y = 0;                 // of the surface's first pixel
   PixelRect frame;                  // what may change, on the surface
   PixelRect region;                 // of it, what the control may change
   PixelRect clip;                   // the region, cut by the control
   PixelRect ownClip = kEverywhere;  // what the control asked for
-  bool cairoClipped = false;
-  PixelRect covered;  // what was touched since BeginControl, as if there were no region
+  PixelRect covered;                // what was touched since BeginControl, as if there were no region
 
   void Release();
 };
@@ -108,6 +108,7 @@ struct Painter::State {
   FontBook fonts;
   PaintList list;  // of the frame; layers are painted at once
   PaintTrace trace;
+  PathPictures pathPictures;
   uint64_t lastNumber = 0;  // of layers and versions of images
   float scale = 1;
   DrawTarget target;
@@ -157,7 +158,7 @@ struct Painter::State {
   }
   // Straight edges on whole pixels; thinner than one, the box keeps its width and lies inside one pixel.
   raster::Box Snapped(const IRECT& r) const;
-  cairo_t* Cairo();  // with clip and transform; null when there is nothing to draw into
+  cairo_t* Cairo();  // with the transform; null when there is nothing to draw into
   void ResetTransform();
 };
 

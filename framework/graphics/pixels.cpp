@@ -3,7 +3,10 @@
 #include <cairo.h>
 #include <sys/mman.h>
 
+#include <array>
 #include <cstring>
+#include <system_error>
+#include <thread>
 #include <utility>
 
 #pragma GCC optimize("O3")  // whole windows are filled here
@@ -23,6 +26,29 @@ void GiveBack(void* memory) {
   munmap(all->start, all->size);
 }
 
+// The system clears memory when it is first touched. For a whole window that takes longer than to paint it,
+// so several threads touch it at once, each its part.
+void TouchAll(unsigned char* memory, size_t size) {
+#ifdef MADV_POPULATE_WRITE  // where the system doesn't know it, memory is cleared later
+  constexpr size_t kMostHelpers = 3;
+  const size_t pages = size / kLargePage;
+  const size_t parts =
+      std::min({kMostHelpers + 1, pages, size_t{std::thread::hardware_concurrency() / 2} + 1});
+  const auto touch = [=](size_t part) {
+    const size_t from = pages * part / parts, to = pages * (part + 1) / parts;
+    madvise(memory + from * kLargePage, (to - from) * kLargePage, MADV_POPULATE_WRITE);
+  };
+  std::array<std::thread, kMostHelpers> helpers;
+  size_t begun = 1;
+  try {
+    for (; begun < parts; ++begun) helpers[begun - 1] = std::thread(touch, begun);
+  } catch (const std::system_error&) {  // what nobody helps with is touched when it is painted
+  }
+  touch(0);
+  for (size_t i = 1; i < begun; ++i) helpers[i - 1].join();
+#endif
+}
+
 // A large picture gets its memory in large pages: waiting for thousands of small ones takes longer than all
 // the painting. Null when that isn't possible.
 cairo_surface_t* MakeLarge(int width, int height) {
@@ -35,6 +61,7 @@ cairo_surface_t* MakeLarge(int width, int height) {
   const auto first = reinterpret_cast<uintptr_t>(memory->start);
   auto* pixels = static_cast<unsigned char*>(memory->start) + (kLargePage - first % kLargePage) % kLargePage;
   madvise(pixels, whole, MADV_HUGEPAGE);
+  TouchAll(pixels, whole);
   cairo_surface_t* surface = cairo_image_surface_create_for_data(pixels, CAIRO_FORMAT_ARGB32, width, height,
                                                                  static_cast<int>(stride));
   static const cairo_user_data_key_t kMemory{};

@@ -10,24 +10,24 @@
 #include "instrument/effects/units/reverb.h"
 
 template <class Unit>
-static FXKind Kind(const char* caption) {
-  FXKind kind{caption, Unit::kParams, [] { return std::unique_ptr<FXBase>(new Unit); }, nullptr};
+static FXKind Kind(const char* caption, int mixParam) {
+  FXKind kind{caption, mixParam, Unit::kParams, [] { return std::unique_ptr<FXBase>(new Unit); }, nullptr};
   if constexpr (requires { Unit::Tail; }) kind.tail = Unit::Tail;
   return kind;
 }
 
 const std::array<FXKind, kFXKinds>& FXRegistry() {
   static const std::array<FXKind, kFXKinds> kinds{{
-      Kind<FXEq>("EQ"),
-      Kind<FXDistortion>("DIST"),
-      Kind<FXBitcrusher>("BITCRUSH"),
-      Kind<FXCompressor>("COMP"),
-      Kind<FXPhaser>("PHASER"),
-      Kind<FXFlanger>("FLANGER"),
-      Kind<FXChorus>("CHORUS"),
-      Kind<FXFilter>("FILTER"),
-      Kind<FXDelay>("DELAY"),
-      Kind<FXReverb>("REVERB"),
+      Kind<FXEq>("EQ", 4),
+      Kind<FXDistortion>("DIST", 5),
+      Kind<FXBitcrusher>("BITCRUSH", 4),
+      Kind<FXCompressor>("COMP", 4),
+      Kind<FXPhaser>("PHASER", 3),
+      Kind<FXFlanger>("FLANGER", 3),
+      Kind<FXChorus>("CHORUS", 4),
+      Kind<FXFilter>("FILTER", 4),
+      Kind<FXDelay>("DELAY", 3),
+      Kind<FXReverb>("REVERB", 2),
   }};
   return kinds;
 }

@@ -1,9 +1,20 @@
 #include "instrument/media/film_copy.h"
 
+#include <pthread.h>
+#include <sched.h>
+
 #include <algorithm>
+#include <atomic>
 #include <cmath>
+#include <exception>
+#include <mutex>
+#include <system_error>
+#include <thread>
 #include <utility>
 #include <vector>
+
+#include "instrument/media/video_media.h"
+#include "support/worker_queue.h"
 
 using namespace VelmoraVideoMedia;
 
@@ -14,37 +25,124 @@ int RateOfCopy(double rate) {
   return std::isfinite(rate) && rate > 0 ? static_cast<int>(std::lround(std::clamp(rate, 1.0, kMost))) : 30;
 }
 
-}  // namespace
+std::atomic<int> gEnding{0};
 
-FilmCopy::FilmCopy(Plan plan) : mPlan(std::move(plan)) {
-  mWorker.Post([this] {
-    if (!Write() && mError.empty()) mError = "The film could not be written.";
-    mHasEnded = true;
-  });
+// [this thread] And those that it starts. A low priority alone still costs the sound a buffer now and then.
+void WorkWhenNobodyElseDoes() {
+  LowerThisThreadsPriority();
+  const sched_param none{};
+  pthread_setschedparam(pthread_self(), SCHED_IDLE, &none);
 }
 
-bool FilmCopy::Cancel() {
-  mIsCancelled = true;
-  Rest(false);
-  {
+}  // namespace
+
+// Lives until its thread has ended, whoever began it.
+class FilmCopy::Work {
+ public:
+  explicit Work(Plan plan) : mPlan(std::move(plan)) {}
+
+  void Run() {
+    if (!mPlan.isAwaited) WorkWhenNobodyElseDoes();
+    bool isWritten = false;
+    try {
+      isWritten = Write();
+    } catch (const std::exception&) {  // no memory is left
+    }
+    if (!isWritten && mError.empty()) mError = "The film could not be written.";
+    End();
+  }
+  void Fail(const std::string& error) {
+    mError = error;
+    End();
+  }
+  void Rest(bool rests) {
+    mRests = rests;
+    mRests.notify_all();
+  }
+  void Stop() {
+    mIsCancelled = true;
+    Rest(false);
     const std::lock_guard lock(mMutex);
     if (mReader) mReader->Stop();
   }
-  mWorker.Finish();
-  return !mError.empty();
+  void Await() const { mHasEnded.wait(false); }
+
+  bool IsAwaited() const { return mPlan.isAwaited; }
+  float Progress() const { return mProgress; }
+  bool HasEnded() const { return mHasEnded; }
+  const std::string& Error() const { return mError; }
+
+ private:
+  void End() {
+    std::unique_lock lock(mMutex);
+    const std::unique_ptr<Reader> reader = std::move(mReader);  // whose end may take a moment
+    lock.unlock();
+    mHasEnded = true;
+    mHasEnded.notify_all();
+  }
+  bool GoesOn() {  // waits while it rests
+    mRests.wait(true);
+    return !mIsCancelled;
+  }
+  bool Write();
+  bool OpenFilm();
+  bool CopySound(Writer& writer, double until);
+
+  const Plan mPlan;
+  std::atomic<float> mProgress{0};
+  std::atomic<bool> mHasEnded{false}, mIsCancelled{false}, mRests{false};
+  std::string mError;
+
+  std::mutex mMutex;  // for making the reader and stopping it
+  std::unique_ptr<Reader> mReader;
+  int64_t mCopied = 0;  // frames of the sound
+  float mGain = 1;
+};
+
+FilmCopy::FilmCopy(Plan plan) : mWork(std::make_shared<Work>(std::move(plan))) {
+  const int counts = mWork->IsAwaited() ? 0 : 1;
+  gEnding += counts;
+  try {
+    std::thread([work = mWork, counts]() mutable {
+      NameThisThread("film copy");
+      work->Run();
+      work = nullptr;
+      gEnding -= counts;
+    }).detach();
+  } catch (const std::system_error&) {
+    gEnding -= counts;
+    mWork->Fail("The system gives no more threads.");
+  }
 }
 
+FilmCopy::~FilmCopy() {
+  mWork->Stop();
+  if (mWork->IsAwaited()) mWork->Await();
+}
+
+float FilmCopy::Progress() const {
+  return mWork->Progress();
+}
+bool FilmCopy::HasEnded() const {
+  return mWork->HasEnded();
+}
+const std::string& FilmCopy::Error() const {
+  return mWork->Error();
+}
 void FilmCopy::Rest(bool rests) {
-  mRests = rests;
-  mRests.notify_all();
+  mWork->Rest(rests);
+}
+bool FilmCopy::AnyEnding() {
+  return gEnding > 0;
 }
 
-bool FilmCopy::GoesOn() {
-  mRests.wait(true);
-  return !mIsCancelled;
+bool FilmCopy::Cancel() {
+  mWork->Stop();
+  mWork->Await();
+  return !mWork->Error().empty();
 }
 
-bool FilmCopy::OpenFilm() {
+bool FilmCopy::Work::OpenFilm() {
   auto reader = CreateReader(mPlan.film, mError, 0, false);
   const std::lock_guard lock(mMutex);
   if (reader && mIsCancelled) reader->Stop();
@@ -52,7 +150,7 @@ bool FilmCopy::OpenFilm() {
   return mReader != nullptr;
 }
 
-bool FilmCopy::Write() {
+bool FilmCopy::Work::Write() {
   if (!OpenFilm()) return false;
   const Info& info = mReader->GetInfo();
   const int fps = RateOfCopy(info.frameRate);
@@ -78,7 +176,7 @@ bool FilmCopy::Write() {
 }
 
 // Sound and pictures go side by side: players want them near each other in the file.
-bool FilmCopy::CopySound(Writer& writer, double until) {
+bool FilmCopy::Work::CopySound(Writer& writer, double until) {
   constexpr int kPiece = 8192;
   std::vector<float> samples(size_t{kPiece} * mPlan.channels);
   const auto end = std::min(mPlan.frames, static_cast<int64_t>(std::ceil(until * mPlan.sampleRate)));

@@ -93,6 +93,7 @@ FilmFollower::View FilmFollower::Now() const {
 
 void FilmFollower::Run() {
   NameThisThread("film follower");
+  LowerThisThreadsPriority();   // and that of its decoders: the window needs the cores first
   int64_t film = 0, place = 0;  // the wishes that were heard
   Lock lock(mMutex);
   for (;;) {

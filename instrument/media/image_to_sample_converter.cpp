@@ -14,6 +14,21 @@ int64_t DeadlineIn(int milliseconds, int most) {
   return SteadyNanoseconds() + std::clamp(milliseconds, 1, most) * int64_t{1'000'000};
 }
 
+// Empty when it covers the white everywhere.
+Picture LaidOnWhite(const Picture& picture) {
+  constexpr size_t kAlpha = 3;
+  Picture laid;
+  for (size_t at = 0; at < picture.pixels.size(); at += 4) {
+    const int white = 255 - picture.pixels[at + kAlpha];
+    if (white == 0) continue;
+    if (laid.pixels.empty()) laid = picture;
+    for (size_t c = at; c < at + kAlpha; ++c)
+      laid.pixels[c] = static_cast<uint8_t>(std::min(picture.pixels[c] + white, 255));
+    laid.pixels[at + kAlpha] = 255;
+  }
+  return laid;
+}
+
 }  // namespace
 
 bool ImageToSampleConverter::LoadImage(const std::filesystem::path& path, std::string& error) {
@@ -40,6 +55,7 @@ void ImageToSampleConverter::ForgetResults() {
   CancelSynthesis();
   CancelNormalPreview();
   mField.Reset();
+  mOnWhite = {};
   mEnergy.Resize(0, 0);
   mSamples.clear();
 }
@@ -59,6 +75,25 @@ void ImageToSampleConverter::Turned(PictureTurn turn) {
   ForgetResults();
 }
 
+// Each result is that of a fresh picture: other settings begin on its own ground again.
+EnergyField::Layer ImageToSampleConverter::BeginField(const ImageSampleParameters& settings, int columns,
+                                                      int rows) {
+  if (!mOnWhite.pixels.empty() && !mField.IsOf(settings, columns, rows)) {
+    mOnWhite = {};
+    mField.Reset();
+  }
+  return mField.Begin(settings, columns, rows);
+}
+
+// Most logos and icons are black on nothing, which is black too. They are meant for paper.
+bool ImageToSampleConverter::ContinueField(int64_t deadline) {
+  if (!mOnWhite.pixels.empty()) return mField.Continue(mOnWhite, deadline);
+  if (!mField.Continue(mPicture, deadline)) return false;
+  if (!mField.IsEmpty()) return true;
+  mOnWhite = LaidOnWhite(mPicture);
+  return mOnWhite.pixels.empty() || (mField.Restart(), mField.Continue(mOnWhite, deadline));
+}
+
 bool ImageToSampleConverter::Analyze(const ImageSampleParameters& wanted, std::string& error) {
   error.clear();
   CancelSynthesis();
@@ -67,8 +102,8 @@ bool ImageToSampleConverter::Analyze(const ImageSampleParameters& wanted, std::s
     return false;
   }
   const ImageSampleParameters settings = wanted.WithinRanges();
-  mField.Begin(settings, settings.gridWidth, settings.gridHeight);
-  mField.Continue(mPicture, EnergyField::kNever);
+  BeginField(settings, settings.gridWidth, settings.gridHeight);
+  ContinueField(EnergyField::kNever);
   // Copies, for the next preview changes the field while a sound is made.
   mBase.CopyFrom(mField.Base());
   mEnergy.CopyFrom(mField.Energy());
@@ -135,8 +170,8 @@ ImageToSampleConverter::Progress ImageToSampleConverter::ContinueNormalPreview(
   const int64_t deadline = DeadlineIn(milliseconds, 12);
   const int columns = mPreviewed.gridWidth, rows = mPreviewed.gridHeight;
   // An analysis may have used the field meanwhile.
-  if (mField.Begin(mPreviewed, columns, rows) != EnergyField::Layer::Done) mPixels.clear();
-  if (!mField.Continue(mPicture, deadline)) return Progress::More;
+  if (BeginField(mPreviewed, columns, rows) != EnergyField::Layer::Done) mPixels.clear();
+  if (!ContinueField(deadline)) return Progress::More;
 
   const LevelCurve curve = LevelCurve::For(mPreviewed.contrast, 0.65f);
   const float peak = std::max(mField.Maximum(), 1e-6f);

@@ -60,12 +60,15 @@ class ImageToSampleConverter {
  private:
   void Turned(PictureTurn turn);
   void ForgetResults();
+  EnergyField::Layer BeginField(const ImageSampleParameters& settings, int columns, int rows);
+  bool ContinueField(int64_t deadline);
 
   std::filesystem::path mPath;
   Picture mPicture;
   PictureTurn mTurn = kUpright;
 
-  EnergyField mField;    // serves preview and analysis
+  EnergyField mField;  // serves preview and analysis
+  Picture mOnWhite;    // what the field is worked out from when the picture itself gives nothing; else empty
   Plane mBase, mEnergy;  // what the analysis found
   float mMaximum = 0;
 

@@ -3,22 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "instrument/numbers/block_params.h"
+#include "instrument/numbers/param_ids.h"
 
 using P = BlockParam;
 
 namespace {
-
-// Parameters of the whole instrument that blocks follow.
-enum GlobalParam {
-  kGlobalCutoff = 2201,
-  kGlobalResonance = 2202,
-  kFirstMacro = 2203,
-  kPitchBendRange = 2211,
-  kModWheelRatio = 2212,
-  kPolyphony = 2213,
-  kMasterSwing = 2392
-};
 
 constexpr double kRedrawSeconds = 0.005;
 constexpr int kPublishFrames = 8 * kPieceFrames;  // as often as a screen can show it
@@ -80,24 +69,24 @@ void BlockCore::SetPolyphony(int count) {
 }
 
 bool BlockCore::SetGlobal(int param, double value) {
-  if (param >= kFirstMacro && param < kFirstMacro + 8) {
-    mMacros[param - kFirstMacro] = value;
+  if (param >= GlobalParam::kMacro && param < GlobalParam::kMacro + 8) {
+    mMacros[param - GlobalParam::kMacro] = value;
   } else if (param == P::kSpectralBlend) {
     state.spectralMode = static_cast<int>(std::lround(std::clamp(value, 0.0, 8.0)));
   } else if (param == P::kSampleResample) {
     state.resamples = value > 0.5;
-  } else if (param == kGlobalCutoff) {
+  } else if (param == GlobalParam::kMasterCutoff) {
     mMasterCutoff = value;
-  } else if (param == kGlobalResonance) {
+  } else if (param == GlobalParam::kMasterResonance) {
     mMasterResonance = value;
-  } else if (param == kMasterSwing) {
+  } else if (param == GlobalParam::kMasterSwing) {
     mSwing = value / 100;
     for (LfoSettings& lfo : state.lfos) lfo.swing = mSwing;
-  } else if (param == kModWheelRatio) {
+  } else if (param == GlobalParam::kModWheelRatio) {
     mModWheelRatio = value;
-  } else if (param == kPolyphony) {
+  } else if (param == GlobalParam::kPolyphony) {
     SetPolyphony(static_cast<int>(std::lround(std::clamp(value, 0.0, 1000.0))));
-  } else if (param == kPitchBendRange) {
+  } else if (param == GlobalParam::kPitchBendRange) {
     mBendRange = value;
     const int semitones = static_cast<int>(std::lround(std::clamp(value, 0.0, 24.0)));
     synth.SetPitchBendRange(semitones);

@@ -7,14 +7,15 @@
 #include "instrument/synth/piece.h"
 #include "instrument/synth/row_math.h"
 
-// A value during a piece: one for all frames, or one for each.
+// A value during a piece: one for all frames, or one for each. What is marked here is called dozens of times
+// for each voice and piece; optimised as a whole, the program would leave it out of line.
 struct ModValue {
   float value = 0;
   const float* row = nullptr;
 
-  float At(int frame) const { return row ? row[frame] : value; }
+  [[gnu::always_inline]] float At(int frame) const { return row ? row[frame] : value; }
   // The same from a later frame on.
-  ModValue From(int frame) const { return {value, row ? row + frame : nullptr}; }
+  [[gnu::always_inline]] ModValue From(int frame) const { return {value, row ? row + frame : nullptr}; }
 };
 
 // A knob's value on its way to a new place, in a line.
@@ -122,7 +123,7 @@ class ControlSum {
  public:
   ControlSum(Row& row, int n) : mRow(row), mFrames(n) {}
 
-  void Add(const ModValue& c, float factor = 1) {
+  [[gnu::always_inline]] void Add(const ModValue& c, float factor = 1) {
     if (!c.row) {
       mValue += factor * c.value;
     } else if (mMoves) {
@@ -132,33 +133,33 @@ class ControlSum {
       mMoves = true;
     }
   }
-  void AddProduct(const ModValue& a, const ModValue& b, float factor = 1) {
+  [[gnu::always_inline]] void AddProduct(const ModValue& a, const ModValue& b, float factor = 1) {
     if (!a.row) return Add(b, factor * a.value);
     if (!b.row) return Add(a, factor * b.value);
     Move();
     Rows().AddProduct(mRow, a.row, b.row, factor, mFrames);
   }
-  ModValue Result() {
+  [[gnu::always_inline]] ModValue Result() {
     if (!mMoves) return {mValue};
     if (mValue != 0) Rows().AddConstant(mRow, mValue, mFrames);
     mValue = 0;
     return {0, mRow};
   }
-  ModValue Limited(float low, float high) {
+  [[gnu::always_inline]] ModValue Limited(float low, float high) {
     if (!mMoves) return {std::clamp(mValue, low, high)};
     Result();
     Rows().Clamp(mRow, low, high, mFrames);
     return {0, mRow};
   }
   // For those who need a row in any case.
-  float* AsRow() {
+  [[gnu::always_inline]] float* AsRow() {
     Move();
     Result();
     return mRow;
   }
 
  private:
-  void Move() {
+  [[gnu::always_inline]] void Move() {
     if (!mMoves) Rows().Fill(mRow, std::exchange(mValue, 0), mFrames);
     mMoves = true;
   }
@@ -172,7 +173,7 @@ class ControlProduct {
  public:
   ControlProduct(Row& row, int n) : mRow(row), mFrames(n) {}
 
-  void Times(const ModValue& c) {
+  [[gnu::always_inline]] void Times(const ModValue& c) {
     if (!c.row) {
       mFactor *= c.value;
     } else if (mMoves) {
@@ -182,7 +183,7 @@ class ControlProduct {
       mMoves = true;
     }
   }
-  ModValue Result() {
+  [[gnu::always_inline]] ModValue Result() {
     if (!mMoves) return {mFactor};
     if (mFactor != 1) Rows().Scale(mRow, mFactor, mFrames);
     mFactor = 1;
@@ -197,7 +198,7 @@ class ControlProduct {
 };
 
 // Writes a control as a row, unless it is one.
-inline const float* AsRow(const ModValue& c, Row& row, int n) {
+[[gnu::always_inline]] inline const float* AsRow(const ModValue& c, Row& row, int n) {
   if (c.row) return c.row;
   Rows().Fill(row, c.value, n);
   return row;

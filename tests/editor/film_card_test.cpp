@@ -117,6 +117,20 @@ TEST_F(FilmCard, ShowsAFilmThatABlockGetsAndTheVideoSynth) {
   EXPECT_FALSE(panel.IsHidden());
 }
 
+TEST_F(FilmCard, FilmsOfSongsHaveTheShapeOfTheVideoSynthThatWasSpread) {
+  open.Window().Click(*open.Graphics().GetControlWithTag(9957));
+  open.Window().Advance(0.1);
+  EXPECT_EQ(panel.SynthShape(), 0) << "small";
+  panel.SetExpanded(true);
+  open.Window().Advance(0.1);
+  const double shape = panel.SynthShape();
+  EXPECT_GT(shape, 1);
+  open.Window().Key(iplug::kVK_ESCAPE);  // the song is opened
+  ASSERT_TRUE(panel.IsHidden());
+  open.Window().Advance(0.1);
+  EXPECT_EQ(panel.SynthShape(), shape);
+}
+
 TEST_F(FilmCard, ATraceIsPulledToAnotherSpeed) {
   open.Window().Click(*open.Graphics().GetControlWithTag(9957));
   const auto speed = [this] { return open.velmora.mDetails->videoSpeeds[0]; };

@@ -96,7 +96,10 @@ TEST(HeardRoutes, ACarrierThatWasOffSoundsOnInTheSameTone) {
     const Heard plain = Hear(open.velmora, 40);
     double least = plain.level;
     const auto listen = [&](int times) {
-      for (int i = 0; i < times; ++i) least = std::min(least, Hear(open.velmora, 2).level);
+      for (int i = 0; i < times; ++i) {
+        least = std::min(least, Hear(open.velmora, 2).level);
+        open.velmora.OnIdle();  // a blend gets its room there
+      }
     };
     const auto click = [&](int param) {
       for (int i = 0;; ++i) {
@@ -122,7 +125,9 @@ TEST(HeardRoutes, ACarrierThatWasOffSoundsOnInTheSameTone) {
       click(P::kDFM);
     } else {
       click(P::kBlend);
-      open.Choose("Screen");
+      open.Rest("Multiply");  // tried, the carrier is still off
+      listen(60);
+      open.Choose("Multiply");
     }
     listen(60);
     EXPECT_EQ(open.Value(BlockParamIndex(1, P::kOscOn)), 1) << way;

@@ -132,8 +132,7 @@ TEST_F(PictureCard, ImportsReplaceNothing) {
     {
       const FullDisk disk(1000);
       Click(PictureSpot::kImport);
-      ASSERT_TRUE(Comes([this] { return mCard->Shown().sound != nullptr; }));
-      mOpen.Window().Advance(0.1);
+      ASSERT_TRUE(Comes([this] { return mCard->Shown().sound && !mCard->IsImporting(); }));
     }
     EXPECT_FALSE(mCard->IsHidden()) << "it says why";
     EXPECT_EQ(Sample().samplePath, old);
@@ -159,8 +158,7 @@ TEST_F(PictureCard, APictureThatIsGoneIsNoSample) {
   ASSERT_TRUE(Load());
   fs::remove(mPicture);
   Click(PictureSpot::kImport);
-  ASSERT_TRUE(Comes([this] { return mCard->Shown().sound != nullptr; }));
-  mOpen.Window().Advance(0.1);
+  ASSERT_TRUE(Comes([this] { return mCard->Shown().sound && !mCard->IsImporting(); }));
   EXPECT_FALSE(mCard->IsHidden());
   EXPECT_TRUE(Sample().samplePath.empty());
   for (int key = 0; key < 12; ++key) {  // no note is left: nothing to hear

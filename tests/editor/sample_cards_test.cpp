@@ -177,6 +177,23 @@ TEST_F(SampleCards, EachDragAndEachButtonIsOneStep) {
   EXPECT_FALSE(open.velmora.CanUndo());
 }
 
+TEST_F(SampleCards, OnAFreshLoopTheFadeAndTheRandomStartHaveAHandleEach) {
+  const SampleEditorOverlay& card = OpenEditor();
+  Set(P::kSampleLoopStart, 0);
+  Set(P::kSampleLoopEnd, 1);
+  const auto pullUp = [&](float x) {
+    open.Window().Advance(0.05);
+    open.Window().Press(x, card.View().Plot().B - 40);
+    open.Window().MoveTo(x, card.View().Plot().B - 80);
+    open.Window().Release();
+  };
+  pullUp(card.View().XOf(0) + 18);  // green
+  EXPECT_GT(Value(P::kSampleFadeIn), 0);
+  EXPECT_EQ(Value(P::kSampleStartRandom), 0);
+  pullUp(card.View().XOf(0));  // blue
+  EXPECT_GT(Value(P::kSampleStartRandom), 0);
+}
+
 TEST_F(SampleCards, WithZeroSnapMarkersLandWhereTheWaveRises) {
   SampleEditorOverlay& card = OpenEditor();
   Set(P::kSampleZeroSnap, 1);

@@ -166,10 +166,23 @@ void MidiDispatch::LiftFingers() {
     mEngine.synth.Block(b).KeepFingers(NotesOfKeys(b, keys.ByHand(b)) | sequencer.HeldNotes(b));
 }
 
+// Without those that others have followed in Legato, wherever they are played.
+NoteSet MidiDispatch::HeardKeys() const {
+  NoteSet heard;
+  for (int b = 0; b < kNumBlocks; ++b) {
+    if (!mEngine.BlockSwitch(b, P::kOscOn)) continue;
+    const NoteSet passed = PlaysOneNote(b) ? keys.mPassed[b] : NoteSet();
+    ForEachNote(keys.mKeyHeld & ~passed,
+                [&](int key) { heard[key] = heard[key] || keys.mKeyBlocks[key] >> b & 1; });
+  }
+  return heard;
+}
+
 void MidiDispatch::SetHold(bool on) {
   mHoldActive = on;
   if (std::exchange(mHolds, on) == on) return;
   if (on) {
+    keys.Leave(kAllBlocks, keys.mByPedal & ~HeardKeys());
     keys.TakeOverFromPedal();
   } else {
     keys.LetGo(keys.mKeyHeld, mSustainDown);

@@ -82,6 +82,7 @@ class MidiDispatch {
   // One key replaces all others.
   bool Flips() const { return mModes.mHoldOneKeyFlip && !mRecords && (mHolds || PlaysChord()); }
   void KeepLastHeldKey();
+  NoteSet HeardKeys() const;
 
   // Tells the blocks what has changed: the only place where the notes of keys begin and end. A strike is
   // heard in all its notes, also in those that sound already. With a flip, new notes follow on old ones.

@@ -6,6 +6,7 @@
 #include "instrument/core/state/data_folders.h"
 #include "instrument/media/pictures/load_picture.h"
 #include "support/decoding/media_file.h"
+#include "support/sound_names.h"
 #include "support/text.h"
 
 namespace fs = std::filesystem;
@@ -37,13 +38,12 @@ bool IsFactorySamplePath(const std::string& path, const DataFolders& folders) {
 }
 
 bool IsMediaName(std::string_view name) {
-  constexpr std::string_view kEndings[] = {".wav",  ".aif",  ".aiff", ".aifc", ".caf",   ".mp3",  ".m4a",
-                                           ".flac", ".ogg",  ".webm", ".mp4",  ".mov",   ".m4v",  ".avi",
-                                           ".3gp",  ".3g2",  ".png",  ".jpg",  ".jpeg",  ".jpe",  ".jfif",
-                                           ".heif", ".heic", ".svg",  ".bmp",  ".ilink", ".vlink"};
+  constexpr std::string_view kEndings[] = {".webm", ".mp4",  ".mov", ".m4v",  ".avi",   ".3gp",
+                                           ".3g2",  ".png",  ".jpg", ".jpeg", ".jpe",   ".jfif",
+                                           ".heif", ".heic", ".svg", ".bmp",  ".ilink", ".vlink"};
   const std::string lower = LowerAscii(name);
-  return std::any_of(std::begin(kEndings), std::end(kEndings),
-                     [&](std::string_view ending) { return lower.ends_with(ending); });
+  return IsSoundName(name) || std::any_of(std::begin(kEndings), std::end(kEndings),
+                                          [&](std::string_view ending) { return lower.ends_with(ending); });
 }
 
 bool IsMediaFile(const fs::path& file) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/media_links.h"
@@ -11,6 +12,8 @@
 namespace fs = std::filesystem;
 
 namespace {
+
+constexpr const char* kCropped = "cropped_";
 
 // "sliced_kick" of "kick" and of "sliced_kick".
 std::string Named(const char* prefix, const std::string& stem) {
@@ -100,5 +103,31 @@ MadeSample KeepSlice(const SoundSlice& slice, const fs::path& film, const DataFo
 fs::path PathForCroppedFilm(const fs::path& source, const DataFolders& folders) {
   const std::string stem = source.stem().string();
   return FreePathFor(folders.importedSamples / "Videos",
-                     Named("cropped_", stem.empty() ? "video_sample" : stem), ".mp4");
+                     Named(kCropped, stem.empty() ? "video_sample" : stem), ".mp4");
+}
+
+std::vector<std::string> FilmsCroppedFor(const std::vector<std::string>& samples,
+                                         const DataFolders& folders) {
+  constexpr std::string_view kLink = ".vlink";
+  std::error_code error;
+  const std::set<std::string> own(samples.begin(), samples.end());
+  std::set<std::string> films;
+  for (const std::string& sample : samples) {
+    const auto link =
+        IsTaken(sample + std::string(kLink)) ? FindVideoOfSample(sample, folders) : std::nullopt;
+    const fs::path film = link ? link->path : "";
+    if (film.filename().string().starts_with(kCropped) &&
+        fs::equivalent(film.parent_path(), folders.importedSamples / "Videos", error))
+      films.insert(film.string());
+  }
+  if (films.empty()) return {};
+  for (fs::recursive_directory_iterator entry(folders.root, error), end; !error && entry != end;
+       entry.increment(error)) {
+    const std::string path = entry->path().string();
+    const std::string sample = path.ends_with(kLink) ? path.substr(0, path.size() - kLink.size()) : "";
+    const auto link =
+        sample.empty() || own.contains(sample) ? std::nullopt : FindVideoOfSample(sample, folders);
+    if (link) films.erase(link->path);
+  }
+  return {films.begin(), films.end()};
 }

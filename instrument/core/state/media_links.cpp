@@ -9,6 +9,7 @@
 #include "instrument/core/state/data_folders.h"
 #include "instrument/media/supported_files.h"
 #include "support/files.h"
+#include "support/kept_copy.h"
 #include "support/text.h"
 
 namespace fs = std::filesystem;
@@ -238,6 +239,7 @@ std::optional<std::string> CopyToMediaLibrary(const fs::path& source, const fs::
   if (stem.empty()) stem = namelessStem;
   fs::path target = library / (stem + ending);
   for (int number = 1; fs::exists(fs::symlink_status(target, status)); ++number) {
+    if (HaveSameContent(target, source)) return target.string();
     target = library / (stem + "_" + std::to_string(number) + ending);
   }
   return CopyFile(source, target, error) ? std::optional(target.string()) : std::nullopt;

@@ -49,7 +49,7 @@ std::string RememberImage(const std::string& samplePath, const std::string& imag
                           const ImageSampleParameters* parameters, PictureTurn turn = kUpright);
 
 // Keeps a copy among the imported samples, in "Videos" or "Images", and gives its path. What lies there
-// already is its own copy; a name that is taken gets a number.
+// already is its own copy, and so is a file with the same content; a name that is taken gets a number.
 std::optional<std::string> CopyToMediaLibrary(const std::filesystem::path& source,
                                               const std::filesystem::path& library, const char* namelessStem,
                                               std::string* error = nullptr);

@@ -7,6 +7,7 @@
 #include "instrument/core/state/media_links.h"
 #include "instrument/media/supported_files.h"
 #include "support/files.h"
+#include "support/sound_names.h"
 #include "support/text.h"
 
 namespace fs = std::filesystem;
@@ -85,11 +86,7 @@ class Reader {
 }  // namespace
 
 bool IsSampleName(std::string_view name) {
-  const std::string ending = LowerAscii(fs::path(name).extension().string());
-  for (const char* sound : {".wav", ".aif", ".aiff", ".mp3", ".flac", ".ogg", ".m4a"}) {
-    if (ending == sound) return true;
-  }
-  return VelmoraVideoMedia::SupportsPath(name);
+  return IsSoundName(name) || VelmoraVideoMedia::SupportsPath(name);
 }
 
 SampleLibrary ListSamples(const DataFolders& folders) {

@@ -5,6 +5,7 @@
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/edit_state.h"
 #include "instrument/core/state/loaded_sample.h"
+#include "instrument/core/state/made_samples.h"
 #include "instrument/core/state/media_links.h"
 #include "instrument/core/state/sample_cache.h"
 #include "instrument/core/state/sample_files.h"
@@ -187,10 +188,15 @@ std::shared_ptr<const SampleBuffer> SampleDesk::DecodeSampleFile(const std::stri
 bool SampleDesk::DeleteSampleFiles(const std::vector<std::string>& paths) {
   std::set<std::string> deleted;
   std::string problem;
+  const std::vector<std::string> films = FilmsCroppedFor(paths, *mVelmora.mFolders);
   for (const std::string& path : paths) {
     const std::string failed = RemoveSample(path);
     if (failed.empty()) deleted.insert(path);
     if (problem.empty()) problem = failed;
+  }
+  for (const std::string& film : films) {
+    std::error_code ignored;
+    if (problem.empty() && std::filesystem::remove(film, ignored)) deleted.insert(film);
   }
   const Velmora::EditScope edit(mVelmora);
   for (int b = 0; b < kNumBlocks; ++b) {

@@ -1,24 +1,7 @@
 #include "instrument/effects/chain/fx_tails.h"
 
-#include <algorithm>
-#include <array>
-#include <string_view>
-
-int FXMixParam(int kind) {
-  static const std::array<int, kFXKinds> places = [] {
-    std::array<int, kFXKinds> found{};
-    for (int k = 0; k < kFXKinds; ++k) {
-      const auto& rows = FXRegistry()[k].params;
-      const auto isMix = [](const FXParamRow& row) { return std::string_view(row.name).ends_with(" Mix"); };
-      found[k] = static_cast<int>(std::find_if(rows.begin(), rows.end(), isMix) - rows.begin());
-    }
-    return found;
-  }();
-  return places[kind];
-}
-
 bool IsFXHeard(int slot, const FXValues& values, const FXLinks& links) {
-  const int mix = FXMixParam(FXSlotKind(slot));
+  const int mix = FXRegistry()[FXSlotKind(slot)].mixParam;
   return values.at[slot][mix] > 0 || links.Any(slot, mix);
 }
 

@@ -6,9 +6,6 @@
 #include "instrument/effects/chain/fx_values.h"
 #include "instrument/effects/tail.h"
 
-// The place of "Mix" among the parameters of a kind.
-int FXMixParam(int kind);
-
 // Whether its mix is open, or something may open it. Not for volume pedals.
 bool IsFXHeard(int slot, const FXValues& values, const FXLinks& links);
 

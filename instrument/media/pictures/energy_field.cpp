@@ -37,6 +37,10 @@ uint32_t PixelAt(const Picture& picture, int x, int y) {
 
 }  // namespace
 
+bool EnergyField::IsOf(const ImageSampleParameters& settings, int columns, int rows) const {
+  return columns == mColumns && rows == mRows && FirstDifference(mSettings, settings) == Layer::Done;
+}
+
 Layer EnergyField::Begin(const ImageSampleParameters& settings, int columns, int rows) {
   const bool sameGrid = columns == mColumns && rows == mRows;
   const Layer first = sameGrid ? FirstDifference(mSettings, settings) : Layer::Base;
@@ -76,7 +80,7 @@ bool EnergyField::Continue(const Picture& picture, int64_t deadline) {
                                  mAcross.Row(std::min(mRow + 1, mRows - 1)), mEnergy.Row(mRow), mColumns));
         break;
       case Layer::Levels:
-        if (mMaximum > 1e-6f)
+        if (!IsEmpty())
           ApplyLevelCurve(LevelCurve::For(mSettings.contrast), mEnergy.Row(mRow), mMaximum, mMaximum,
                           mEnergy.Row(mRow), mColumns);
         break;

@@ -19,6 +19,8 @@ class EnergyField {
 
   // Forgets everything, for another picture.
   void Reset() { mLayer = Layer::Base, mRow = 0, mSettings = {}, mColumns = 0; }
+  void Restart() { mLayer = Layer::Base, mRow = 0; }  // with the same settings and another picture
+  bool IsOf(const ImageSampleParameters& settings, int columns, int rows) const;  // or becomes so
   // Settings within their ranges. Gives the first layer that has to be made.
   Layer Begin(const ImageSampleParameters& settings, int columns, int rows);
   // True when all layers are there; false when the time is over (SteadyNanoseconds), after a row at least.
@@ -28,6 +30,7 @@ class EnergyField {
   const Plane& Base() const { return mBase; }
   const Plane& Energy() const { return mEnergy; }
   float Maximum() const { return mMaximum; }
+  bool IsEmpty() const { return mMaximum <= 1e-6f; }  // nothing would be heard
 
  private:
   void FindBackground(const Picture& picture);

@@ -264,7 +264,14 @@ TEST(SongParts, LanesOpenTakePointsAndGo) {
   EXPECT_GT(envelope().points.size(), before);
   song.Drag(song.X(6), lane().YOf(0.5f), song.X(6), lane().YOf(0.9f));
   EXPECT_NEAR(envelope().Evaluate(6, 16), 0.9, 0.03);
-  song.Click(lane().DeleteButton());
+  const auto& time = song.tools.model.view.time;
+  const float x = song.X(16), y = lane().YOf(envelope().points.back().value);
+  song.Drag(x - 4, y, x - 4, lane().YOf(1));
+  EXPECT_FALSE(lane().DeleteButton(time, envelope()).Contains(x - 4, lane().YOf(1))) << "it covers no point";
+  song.Drag(x - 4, lane().YOf(1), x - 4, lane().YOf(0));
+  EXPECT_FALSE(lane().DeleteButton(time, envelope()).Contains(x - 4, lane().YOf(0)));
+  song.Click(song.X(6), lane().YOf(0.9f));
+  song.Click(lane().DeleteButton(time, envelope()));
   EXPECT_EQ(envelope().points.size(), before);
   song.Click(lane().Of(LaneButton::kRemove));
   EXPECT_TRUE(song.fake.song.tracks[0].envelopes.empty());

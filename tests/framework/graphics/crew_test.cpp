@@ -18,12 +18,12 @@ TEST(Crew, WhatAPieceThrowsReachesTheCallerOnceAllHaveEnded) {
       --inside;
       throw std::bad_alloc();
     };
-    EXPECT_THROW(crew.Do(50, fail, [] {}), std::bad_alloc);
+    EXPECT_THROW(crew.Do(50, fail), std::bad_alloc);
     EXPECT_EQ(inside, 0);
   }
-  int done = 0;
-  crew.Do(0, {}, [&] { ++done; });
-  EXPECT_EQ(done, 1);
+  std::atomic<int> done = 0;
+  for (const int count : {0, 1, 50}) crew.Do(count, [&](int) { ++done; });
+  EXPECT_EQ(done, 51);
 }
 
 }  // namespace

@@ -349,6 +349,60 @@ TEST(Drawing, CarelessControlsSpoilNothingForTheOthers) {
   }
 }
 
+// Each path is painted once and kept, by all that it depends on.
+TEST(Drawing, APathLooksAsItIsAskedForWhateverWasDrawnBefore) {
+  struct Look {
+    IColor color = COLOR_WHITE;
+    float x = 20, width = 0;
+    EJoin join = EJoin::Miter;
+    EFillRule rule = EFillRule::NonZero;
+    Gradient gradient = {};
+  };
+  const std::vector<Look> looks = {
+      {},
+      {.color = COLOR_RED},
+      {.x = 20.5f},
+      {.x = 21},
+      {.width = 2},
+      {.width = 6},
+      {.width = 6, .join = EJoin::Round},
+      {.rule = EFillRule::EvenOdd},
+      {.gradient = Gradient::Vertical(20, 80, {{0, COLOR_RED}, {1, COLOR_WHITE}})},
+      {.gradient = Gradient::Vertical(20, 60, {{0, COLOR_RED}, {1, COLOR_WHITE}})},
+      {.gradient = Gradient::Radial(50, 50, 40, {{0, COLOR_RED}, {1, COLOR_WHITE}})},
+      {.x = -30},
+      {.x = 70}};
+  const auto draw = [](IGraphics& g, const Look& look) {
+    g.PathMoveTo(look.x, 20);
+    for (const auto& [x, y] : {std::pair{60, 80}, {0, 40}, {60, 40}, {0, 80}})
+      g.PathLineTo(look.x + static_cast<float>(x), static_cast<float>(y));
+    g.PathClose();
+    if (look.width > 0) return g.PathStroke(look.color, look.width, look.join);
+    look.gradient.count > 0 ? g.PathFill(look.gradient, look.rule) : g.PathFill(look.color, look.rule);
+  };
+  const auto show = [&](Stage& s, size_t look) {
+    s.g().RemoveControls(0);
+    s.g().AttachControl(new ILambdaControl(
+        s.g().GetBounds(), [&, look](ILambdaControl*, IGraphics& g, IRECT&) { draw(g, looks[look]); }));
+    s.g().RunFrame();
+  };
+  Stage all({100, 100, 1.3f, "resources"});
+  std::vector<Surface> pictures;
+  for (size_t i = 0; i < looks.size(); ++i) {
+    Stage alone({100, 100, 1.3f, "resources"});
+    show(alone, i);
+    show(all, i);
+    EXPECT_EQ(WorstDifference(all.hand().shown, alone.hand().shown), 0) << i;
+    Surface& picture = pictures.emplace_back(all.hand().shown.Width(), all.hand().shown.Height());
+    picture.Copy(all.hand().shown, picture.Bounds());
+    for (size_t k = 0; k < i; ++k) EXPECT_GT(WorstDifference(picture, pictures[k]), 50) << i << " and " << k;
+  }
+  for (size_t i = 0; i < looks.size(); ++i) {
+    show(all, i);
+    EXPECT_EQ(WorstDifference(all.hand().shown, pictures[i]), 0) << i;
+  }
+}
+
 TEST(Drawing, NeighboursLeaveNoSeamAtAnyScale) {
   for (const float scale : {0.5f, 0.85f, 1.3f}) {
     Stage s({400, 300, scale, "resources"});

@@ -52,6 +52,8 @@ TEST_F(MadeSamples, ThePictureOfASoundOpensAsItWasLeft) {
   EXPECT_EQ(Name(first), "image_photo.wav");
   EXPECT_EQ(Name(KeepPictureSound(PictureSound(0.5f), mFolders)), "image_photo_1.wav");
   EXPECT_NEAR(Peak(first.path), 0.25, 1e-3) << "the older one is as it was";
+  const fs::directory_iterator pictures(mFolders.importedSamples / "Images");
+  EXPECT_EQ(std::distance(begin(pictures), end(pictures)), 1) << "one picture is enough for both";
   fs::remove(mFolder / "photo.png");
   const auto link = FindImageOfSample(first.path, mFolders);
   ASSERT_TRUE(link);
@@ -79,6 +81,19 @@ TEST_F(MadeSamples, ASliceIsAsLoudAsCanBeAndKnowsItsFilm) {
   fs::remove(first.path);
   const MadeSample next = KeepSlice({"/sounds/sliced_take.wav", sound, 1, 2}, "", mFolders);
   EXPECT_EQ(Name(next), "sliced_take_1.wav");
+}
+
+TEST_F(MadeSamples, AFilmThatWasCutForASampleGoesWithTheLastOne) {
+  const std::shared_ptr<const SampleBuffer> sound = MakeSampleBuffer({0.1f, 0.2f}, {}, 48000);
+  const fs::path film = PathForCroppedFilm("take.mov", mFolders), own = film.parent_path() / "own.mp4";
+  for (const fs::path& path : {film, own}) ASSERT_TRUE(WriteFile(path, "a film"));
+  const auto make = [&](const fs::path& its) {
+    return KeepSlice({"/films/take.mov", sound, 0, 2}, its, mFolders).path;
+  };
+  const std::string a = make(film), b = make(film), c = make(own);
+  EXPECT_TRUE(FilmsCroppedFor({a, c}, mFolders).empty())
+      << "another one needs it, and nobody else's film goes";
+  EXPECT_EQ(FilmsCroppedFor({a, b, c}, mFolders), std::vector{film.string()});
 }
 
 // At any moment: what lies in the menus plays whole, and has its picture.

@@ -94,6 +94,23 @@ TEST_F(Pedal, LetsEveryStrokeInLegatoHaveItsAttack) {
   EXPECT_EQ(Notes(), N());
 }
 
+TEST_F(Pedal, HandsToHoldWhatSoundsInLegato) {
+  player.Turn(0, P::kLegato, 1);
+  Foot(true);
+  for (const int key : {60, 64, 67}) Strike({key});
+  velmora.SetHold(true);
+  Foot(false);
+  player.Play(512);
+  EXPECT_EQ(Notes(), N({67}));
+  Strike({60});
+  EXPECT_EQ(Notes(), N({60})) << "the first press sounds";
+  Strike({60});
+  EXPECT_EQ(Notes(), N({67}));
+  velmora.SetHold(false);
+  player.Play(512);
+  EXPECT_EQ(Notes(), N());
+}
+
 TEST_F(Pedal, LetsNoNoteGlideWithoutAFinger) {
   player.Turn(0, P::kGlissando, 500);
   player.Turn(0, P::kSustain, 0);

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <string>
+
 #include "instrument/effects/slots.h"
 #include "instrument/effects/texts.h"
 
@@ -34,6 +36,12 @@ TEST(FXParams, KeepTheirNumbersInTheInstrumentsList) {
               number);
   }
   EXPECT_EQ(sends, 88 * 8 + 78);
+}
+
+TEST(FXParams, EachKindKnowsItsMix) {
+  for (const FXKind& kind : FXRegistry())
+    EXPECT_TRUE(std::string(kind.params[static_cast<size_t>(kind.mixParam)].name).ends_with(" Mix"))
+        << kind.caption;
 }
 
 TEST(FXParams, ReadAsMusiciansExpect) {

@@ -259,6 +259,31 @@ TEST_F(ImageToSampleTest, SaysWhyThereIsNoSound) {
 }
 
 // Whatever a file says, there is a sound of sane length and loudness.
+TEST_F(ImageToSampleTest, ABlackDrawingOnNothingSoundsAsOnPaper) {
+  Picture icon = Drawing(200, 200, [](double x, double y) { return std::hypot(x - 0.5, y - 0.5) < 0.3; });
+  Picture paper = icon;
+  for (size_t at = 0; at < icon.pixels.size(); ++at) {
+    const bool isAlpha = at % 4 == 3, isInk = icon.pixels[at / 4 * 4] == 255;
+    paper.pixels[at] = isAlpha || !isInk ? 255 : 0;
+    if (isAlpha) icon.pixels[at] = isInk ? 255 : 0;
+  }
+  for (size_t at = 0; at < icon.pixels.size(); ++at) icon.pixels[at] = at % 4 == 3 ? icon.pixels[at] : 0;
+  settings.durationSeconds = 0.25;
+  for (const int interpretation : {0, 1}) {
+    settings.interpretation = interpretation;
+    Synthesize(paper);
+    const std::vector<float> onPaper = converter.Samples();
+    Synthesize(icon);
+    EXPECT_TRUE(converter.Samples() == onPaper) << interpretation;
+  }
+  // What was heard before leaves no trace in what comes next.
+  settings.negativeGamma = true;
+  ASSERT_TRUE(converter.Synthesize(settings, error)) << error;
+  const std::vector<float> next = converter.Samples();
+  Synthesize(icon);
+  EXPECT_TRUE(converter.Samples() == next);
+}
+
 TEST_F(ImageToSampleTest, SettingsFromAnywhereGiveASound) {
   converter.UseImage("drawing", Drawing(100, 100, [](double x, double) { return x > 0.5; }));
   const struct {

@@ -5,6 +5,7 @@
 #include "blocks/services/services.h"
 #include "blocks/wave_editor/wave_edits.h"
 #include "controls/card.h"
+#include "controls/card_buttons.h"
 #include "framework/graphics/scroll_view.h"
 
 namespace blocks {
@@ -52,9 +53,9 @@ class CustomWaveEditor final : public Card {
     kDone,
     kButtons
   };
-  // What lies under the pointer: a button, a point, or the handle of a way's bend.
+  // What lies under the pointer, other than buttons: a point, or the handle of a way's bend.
   struct Spot {
-    int button = -1, point = -1, handle = -1;
+    int point = -1, handle = -1;
 
     bool operator==(const Spot&) const = default;
   };
@@ -72,7 +73,8 @@ class CustomWaveEditor final : public Card {
   Spot SpotAt(float x, float y) const;
   void Zoom(double factor, float x, float y);
 
-  void Press(Button button, const IMouseMod& mod, float y);
+  std::vector<CardButton> Buttons();
+  void Press(Button button);
   void PressPlot(float x, float y, const IMouseMod& mod, const Spot& spot);
   void Begin(Hand hand);                           // an edit of the wave
   void Changed();                                  // its points
@@ -80,7 +82,6 @@ class CustomWaveEditor final : public Card {
   void Edit(const std::function<void()>& change);  // an edit of its own
   bool IsOn(Button button) const;
 
-  void PaintButtons(IGraphics& g) const;
   void PaintGrid(IGraphics& g) const;
   void PaintWave(IGraphics& g);
   void PaintHandles(IGraphics& g) const;
@@ -99,9 +100,11 @@ class CustomWaveEditor final : public Card {
 
   ScrollView mView;
   double mZoom = 1, mPinchZoom = 1;
+  CardButtons mButtons{*this, [this] { return Buttons(); }};
   Spot mHovered, mPressed;
   Hand mHand = Hand::kNothing;
   float mPressX = 0, mPressY = 0, mWay = 0;
+  IMouseMod mPressMod;
   WavePlaceXY mFrom;  // of a line, or where a point would be without the grid
   WavePlaceXY mTo;
   double mBefore = 0;  // the bend or amount when the press began

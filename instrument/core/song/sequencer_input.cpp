@@ -79,7 +79,7 @@ namespace {
 // The track that records a parameter, -1 for none.
 int TrackOfParam(int param) {
   if (const int block = kVelmoraParams.PlaceOf(param).block; block >= 0) return block;
-  const bool isGlobal = param >= GlobalParam::kMasterVolume && param < 2350;
+  const bool isGlobal = param >= GlobalParam::kMasterVolume && param < kFirstFXParam;
   const bool isPedals = FXTargetOfParam(param).slot >= 0 || FXSendTargetOfParam(param).slot >= 0;
   return isGlobal || isPedals ? velmora_seq::kGlobalTrack : -1;
 }

@@ -1,8 +1,9 @@
+#include "controls/cards/hint_texts.h"
+
 #include <algorithm>
 #include <array>
 #include <iterator>
 
-#include "controls/cards/hint_texts.h"
 #include "instrument/numbers/param_ids.h"
 #include "instrument/numbers/pedal_params.h"
 

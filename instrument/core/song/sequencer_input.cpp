@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/song/mic_take.h"
 #include "instrument/core/song/sequencer_editor.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/velmora.h"
 #include "instrument/effects/slots.h"
 #include "instrument/sequencer/project.h"

@@ -99,9 +99,8 @@ bool ModulatableKnob::IsDirty() {
     const bool same = std::equal(rings.begin(), rings.end(), mRings.begin(), mRings.end(),
                                  [](const Ring& a, const Ring& b) { return a.LooksLike(b); });
     if (!same) {
-      const float reach = 3 + 3.5f * static_cast<float>(rings.size());  // of those around the dial
       if (rings.size() == mRings.size()) {
-        SetPartDirty(OnScreen(Dial(Box()).Grown(reach)));
+        SetPartDirty(OnScreen(Dial(Box()).Grown(kRingsReach)));
       } else {
         SetDirty(false);
       }

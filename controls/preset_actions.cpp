@@ -74,12 +74,16 @@ void LoadPreviousPreset(IGraphics& g, PresetHost& presets) {
   ChangePreset(g, presets, [&presets] { presets.LoadPrevious(); });
 }
 
-void ResetPreset(IGraphics& g, PresetHost& presets) {
-  if (!presets.HasChanges()) return presets.LoadInit();
+void ResetPreset(IGraphics& g, PresetHost& presets, std::function<void()> then) {
+  const auto reset = [&presets, then = std::move(then)] {
+    presets.LoadInit();
+    then();
+  };
+  if (!presets.HasChanges()) return reset();
   Ask(g,
       "Are you sure you want to initialize the preset? Unsaved changes will be lost." +
           WhatIsUnsaved(presets),
-      "Init Preset", kMB_YESNO, [&presets] { presets.LoadInit(); });
+      "Init Preset", kMB_YESNO, reset);
 }
 
 // --- Files

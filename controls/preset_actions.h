@@ -14,7 +14,7 @@ void ChangePreset(IGraphics& g, PresetHost& presets, std::function<void()> chang
 void LoadPreset(IGraphics& g, PresetHost& presets, const std::string& path);
 void LoadNextPreset(IGraphics& g, PresetHost& presets);
 void LoadPreviousPreset(IGraphics& g, PresetHost& presets);
-void ResetPreset(IGraphics& g, PresetHost& presets);
+void ResetPreset(IGraphics& g, PresetHost& presets, std::function<void()> then);  // once it is
 
 void SavePreset(IGraphics& g, PresetHost& presets);
 // Names as they were typed; null when the user didn't want to.

@@ -70,7 +70,7 @@ void PresetButton::Press(const IMouseMod&) {
       return DeletePreset(g, mPresets, mPresets.CurrentPath());
     case PresetAction::kReset:
     case PresetAction::kDefault:
-      return ResetPreset(g, mPresets);
+      return ResetPreset(g, mPresets, [&host = mHost] { host.ShowBlock(0); });  // the one that plays
     case PresetAction::kPrevious:
       return LoadPreviousPreset(g, mPresets);
     case PresetAction::kNext:

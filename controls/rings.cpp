@@ -1,6 +1,8 @@
 #include "controls/rings.h"
 
+#include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "instrument/links/link_names.h"
 
@@ -8,6 +10,7 @@ namespace controls {
 namespace {
 
 constexpr float kAngle = 135, kWidth = 3, kPitch = 3.5f;
+constexpr int kFull = 6;  // so many rings have their full width, more share the same room
 constexpr float kVisible = 0.25f / (2 * kAngle);  // less than this and nobody sees it move
 
 }  // namespace
@@ -32,19 +35,40 @@ std::vector<Ring> RingsOf(const Host& host, int paramIdx) {
 
 void DrawRings(Painter& g, const IRECT& dial, const std::vector<Ring>& rings, float value) {
   const float radius = dial.W() / 2 - 5, angle = value * 2 * kAngle - kAngle;
+  const auto inside = std::count_if(rings.begin(), rings.end(), [](const Ring& ring) { return ring.inner; });
+  const auto shareOf = [](auto count) {
+    return static_cast<float>(kFull) / static_cast<float>(std::max<ptrdiff_t>(count, kFull));
+  };
+  const float innerShare = shareOf(inside), outerShare = shareOf(std::ssize(rings) - inside);
   float inner = radius, outer = radius + 5;
   for (const Ring& ring : rings) {
-    const float at = ring.inner ? inner : outer;
+    const float at = ring.inner ? inner : outer, share = ring.inner ? innerShare : outerShare;
     if (at <= 0) continue;
-    (ring.inner ? inner : outer) += ring.inner ? -kPitch : kPitch;
+    (ring.inner ? inner : outer) += (ring.inner ? -kPitch : kPitch) * share;
     const auto arc = [&](IColor color, float from, float to) {
       from = std::max(from, -kAngle);
       to = std::min(to, kAngle);
-      if (to - from > 0.1f) g.StrokeArc(color, dial.MidX(), dial.MidY(), at, from, to, kWidth);
+      if (to - from > 0.1f) g.StrokeArc(color, dial.MidX(), dial.MidY(), at, from, to, kWidth * share);
     };
     const float depth = ring.depth * 2 * kAngle, live = angle + ring.live * 2 * kAngle;
     arc(ring.color.WithAlpha(40), angle - depth, angle + depth);
     arc(ring.color, std::min(angle, live), std::max(angle, live));
+  }
+}
+
+void DrawBars(Painter& g, const IRECT& area, const std::vector<Ring>& rings, float at, bool forwards) {
+  if (rings.empty()) return;
+  const float pitch = std::min(kPitch, area.H() / static_cast<float>(rings.size()));
+  float y = area.T;
+  for (const Ring& ring : rings) {
+    const auto bar = [&](IColor color, float a, float b) {
+      const float from = std::clamp(std::min(a, b), 0.f, 1.f), to = std::clamp(std::max(a, b), 0.f, 1.f);
+      const IRECT box{area.L + from * area.W(), y, area.L + to * area.W(), y + 0.75f * pitch};
+      if (box.W() > 0.25f) g.FillRect(color, box);
+    };
+    bar(ring.color.WithAlpha(90), at - ring.depth, at + ring.depth);
+    bar(ring.color, at, at + (forwards ? ring.live : -ring.live));
+    y += pitch;
   }
 }
 

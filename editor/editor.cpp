@@ -259,10 +259,12 @@ bool Editor::OnKey(const IKeyPress& key, bool isUp) {
   return mKeys.Press(key);
 }
 
-// One thing after another: a copy that is picked up, full screen.
+// One thing after another: a copy that is picked up, an enlarged section, full screen.
 bool Editor::OnEscape() {
   if (mDesk->blocks.copied != CopiedSection{}) {
     mDesk->blocks.copied = {};
+  } else if (mCanvas->View().IsZoomed()) {
+    mCanvas->ClearFocusGroup();
   } else if (mDesk->window.IsFullScreen()) {
     mDesk->window.ToggleFullScreen();
   } else {

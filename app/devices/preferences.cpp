@@ -228,7 +228,10 @@ void Preferences::Say(const std::string& text) {
 
 void Preferences::TakeOver(bool close) {
   if (mBusy || mClosed) return;
-  const bool isSame = AudioSettingsInStateAreEqual(mEdited, mBefore) && (close || mHost.Running());
+  // "Apply" leads to what the lists show, also when that server has come up while another one plays.
+  const OpenAudio* const running = mHost.Running();
+  const bool leads = !running || (!mDevices.server.empty() && running->server != mDevices.server);
+  const bool isSame = AudioSettingsInStateAreEqual(mEdited, mBefore) && (close || !leads);
   if (!isSame) return Change(close);
   if (!mHost.StandsIn()) return Finish(close);
   // Another output plays. If the chosen one is there by now, it takes over; else the sound goes on.

@@ -13,10 +13,14 @@ using P = BlockParam;
 
 constexpr int kSteps = ArpSteps::kCount, kTies = 3 * kSteps;  // the last values are the ties
 constexpr float kLabels = 16, kTieHeight = 20, kRowHeight = 100.f / 3, kTieWidth = 24;
+constexpr float kLineTop = kTieHeight + 3 * kRowHeight;  // of the trigger's
 constexpr IColor kRowColors[] = {{255, 100, 255, 100}, {255, 100, 200, 255}, {255, 255, 180, 50}};
 
 float Column(const IRECT& box) {
   return (box.W() - kLabels) / kSteps;
+}
+IRECT TriggerLine(const IRECT& box) {
+  return {box.L + kLabels, box.T + kLineTop, box.R, box.B};
 }
 IRECT CellOf(const IRECT& column, int row) {
   const float top = column.T + kRowHeight * static_cast<float>(row);
@@ -26,7 +30,9 @@ IRECT CellOf(const IRECT& column, int row) {
 }  // namespace
 
 ArpGridControl::ArpGridControl(const Services& services, const IRECT& box, int block)
-    : BlockControl(services.host, box, block), mBlocks(services.blocks) {
+    : BlockControl(services.host, box, block),
+      mBlocks(services.blocks),
+      mTrigger(services.host.NumberOf(block, P::kStepTrigger)) {
   constexpr int kFirst[] = {P::kArpGate, P::kArpPitch, P::kArpVelocity, P::kArpJoint};
   SetNVals(4 * kSteps);
   for (int i = 0; i < NVals(); ++i)
@@ -110,7 +116,7 @@ void ArpGridControl::OnMouseDrag(float x, float y, float, float dY, const IMouse
 void ArpGridControl::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
   const Spot spot = SpotAt(x, y);
   if (IsLinked() || spot.step < 0) return;
-  if (spot.row < 0) return OnMouseDown(x, y, mod);
+  if (spot.row < 0 || mod.R) return OnMouseDown(x, y, mod);
   mPressed = spot;
   mResets = true;
   OnMouseDrag(x, y, 0, 0, mod);
@@ -145,11 +151,28 @@ std::string ArpGridControl::HintAt(float x, float y) const {
 bool ArpGridControl::IsDirty() {
   Update(mShown, {mBlocks.PlayingStep(mBlock), mBlocks.ArpLeader(mBlock),
                   static_cast<int>(ParamValue(P::kArpSteps))});
+  if (mTrigger >= 0 && !IsLinked()) FollowTrigger();
   return BlockControl::IsDirty();
 }
 
+// While it moves, the steps needn't be drawn anew.
+void ArpGridControl::FollowTrigger() {
+  const IRECT line = TriggerLine(Box());
+  std::vector<controls::Ring> rings = RingsOf(mHost, mTrigger);
+  const float place = rings.empty() ? -1 : mBlocks.TriggerPlace(mBlock);
+  const bool same =
+      std::fabs(place - mTriggerPlace) * line.W() < 0.5f &&
+      std::equal(rings.begin(), rings.end(), mRings.begin(), mRings.end(),
+                 [](const controls::Ring& a, const controls::Ring& b) { return a.LooksLike(b); });
+  if (same) return;
+  mRings = std::move(rings);
+  mTriggerPlace = place;
+  SetPartDirty(OnScreen(line));
+}
+
 void ArpGridControl::Paint(IGraphics& g, const IRECT& box) {
-  g.FillRect({255, 20, 20, 30}, box);
+  const IRECT line = TriggerLine(box);
+  g.FillRect({255, 20, 20, 30}, {box.L, box.T, box.R, mTrigger < 0 ? line.T : box.B});
   if (IsLinked()) {
     g.DrawText({16, {200, 255, 180, 50}, kBoldFont}, "Linked to OSC" + std::to_string(mShown.leader + 1),
                box);
@@ -161,6 +184,7 @@ void ArpGridControl::Paint(IGraphics& g, const IRECT& box) {
   for (int row = 0; row < ArpSteps::kRows; ++row)
     g.DrawText({12, {150, 200, 200, 200}, kBoldFont}, kLetters[row], CellOf(labels, row));
 
+  if (mTrigger >= 0) PaintTrigger(g, line);
   const ArpSteps steps = Steps();
   const float width = Column(box), left = box.L + kLabels;
   for (int s = 0; s < kSteps; ++s) {
@@ -170,6 +194,15 @@ void ArpGridControl::Paint(IGraphics& g, const IRECT& box) {
       PaintTie(g, IRECT::Around(x + width, box.T + kTieHeight / 2, kTieWidth, kTieHeight), s,
                steps.tied[static_cast<size_t>(s)]);
   }
+}
+
+void ArpGridControl::PaintTrigger(IGraphics& g, const IRECT& line) const {
+  g.FillRect({255, 38, 42, 54}, line.Inset(0, 1));
+  g.DrawLine({255, 160, 160, 170}, line.MidX(), line.T + 1, line.MidX(), line.B - 1);
+  DrawBars(g, line.Inset(0, 1), mRings, 0.5f);
+  if (mTriggerPlace < 0) return;
+  const float x = line.L + std::clamp(mTriggerPlace, 0.f, 1.f) * line.W();
+  g.FillRect(COLOR_WHITE, IRECT{x - 1.5f, line.T, x + 1.5f, line.B}.Intersection(line));
 }
 
 void ArpGridControl::PaintTie(IGraphics& g, const IRECT& box, int step, bool tied) const {

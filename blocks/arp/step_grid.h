@@ -3,11 +3,13 @@
 #include "blocks/arp/steps.h"
 #include "blocks/parts/block_control.h"
 #include "blocks/services/services.h"
+#include "controls/rings.h"
 
 namespace blocks {
 
 // Sixteen columns with length, pitch and velocity of the arpeggiator's steps, and the ties between them
-// above. Alt takes all steps; a double click resets, and dragging on resets what it crosses.
+// above. Alt takes all steps; a double click resets, and dragging on resets what it crosses. The line below
+// them shows what moves the steps in place of the clock.
 class ArpGridControl final : public BlockControl {
  public:
   ArpGridControl(const Services& services, const IRECT& box, int block);
@@ -20,7 +22,7 @@ class ArpGridControl final : public BlockControl {
   void OnTouchCancelled(float x, float y, const IMouseMod& mod) override { OnMouseUp(x, y, mod); }
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;
   void OnMouseOut() override;
-  int TakesLink(float x, float y) const override { return mHost.NumberOf(mBlock, BlockParam::kStepTrigger); }
+  int TakesLink(float x, float y) const override { return mTrigger; }
   std::string HintAt(float x, float y) const override;
   bool IsArpGridControl() const override { return true; }
 
@@ -46,8 +48,13 @@ class ArpGridControl final : public BlockControl {
   ArpSteps::Row PressedRow() const { return static_cast<ArpSteps::Row>(mPressed.row); }
   void PaintTie(IGraphics& g, const IRECT& box, int step, bool tied) const;
   void PaintStep(IGraphics& g, const IRECT& column, int step, const ArpSteps& steps) const;
+  void PaintTrigger(IGraphics& g, const IRECT& line) const;
+  void FollowTrigger();
 
   const BlockServices& mBlocks;
+  const int mTrigger;                  // its number; -1: this product has none
+  std::vector<controls::Ring> mRings;  // of its links, as they are drawn
+  float mTriggerPlace = -1;            // likewise
   Shown mShown;
   Spot mHovered, mPressed;
   ArpSteps mBefore;  // when the press began

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "blocks/routes/route_edits.h"
 #include "controls/rings.h"
@@ -15,6 +16,7 @@ namespace {
 
 using P = BlockParam;
 
+constexpr double kWheelPause = 0.5;  // seconds: after that, another turn begins
 constexpr int kSpectralWays = 1000;  // tags from here on; below them stand the modes themselves
 
 constexpr IColor kOn{255, 38, 150, 84}, kOnHovered{255, 58, 170, 104}, kOnFrame{255, 115, 225, 150};
@@ -141,7 +143,15 @@ void BlendModeButton::OnPopupMenuSelection(IPopupMenu* menu, int) {
 void BlendModeButton::OnMouseWheel(float, float, const IMouseMod& mod, float d) {
   const IParam* param = GetParam();
   if (!param || d == 0) return;
-  const double mode = param->FromNormalized(GetValue()) + (mod.S ? 0.1 : 1) * (d > 0 ? 1 : -1);
+  // A touchpad sends many small turns: a mode for as much of them as one notch of a wheel.
+  const double now = Graphics()->Now();
+  if (now - std::exchange(mTurnedAt, now) > kWheelPause) mTurned = {};
+  double& turned = mTurned[mod.S];
+  turned += static_cast<double>(d);
+  const double notches = std::trunc(turned + std::copysign(1e-3, turned));
+  if (notches == 0) return;
+  turned -= notches;
+  const double mode = param->FromNormalized(GetValue()) + (mod.S ? 0.1 : 1) * notches;
   const double value = param->ToNormalized(param->Constrain(mode));
   const BlockRoutings routes = mBlocks.Routes(),
                       blended = Blending(routes, mHost.ReachesAllBlocks(mod) ? 0xFF : 1u << mBlock);

@@ -59,7 +59,9 @@ class BlendModeButton final : public BlockControl {
  private:
   const BlockServices& mBlocks;
   BlendMenu mMenu;
-  double mMoved = 0;  // by links, in modes
+  double mMoved = 0;                // by links, in modes
+  std::array<double, 2> mTurned{};  // what the wheel has turned beyond its last notch; with Shift
+  double mTurnedAt = 0;
 };
 
 }  // namespace blocks

@@ -239,6 +239,7 @@ void PluginScrollControl::OnMouseDown(float x, float y, const IMouseMod& mod) {
     ClearFocusGroup();
   } else if (mHost.ReachesAllBlocks(mod)) {
     Shown().GrabContent(x, y);
+    mPress = {block, section};
   } else if (ZoomThumb().Contains(x, y)) {
     mZoomScroll.GrabThumb(ScrollView::kY, x, y);
   } else if (BlockThumb().Contains(x, y)) {

@@ -78,7 +78,7 @@ class PluginScrollControl final : public Control {
     int block, section;
     Page page;
   };
-  // A press on a thumb that doesn't move means the tab below it.
+  // A press on a thumb, or with Alt, that doesn't move means the tab below it.
   struct Press {
     int block = -1, section = -1;
   };

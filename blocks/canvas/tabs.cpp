@@ -52,13 +52,14 @@ bool BlockTabs::IsDirty() {
   Update(mCurrent, mCanvas.CurrentBlock());
   Update(mThumb, mCanvas.BlockThumbShown());
   Update(mHovered, HoveredTab(mHost, Hovered::kBlockTab));
+  Update(mFocused, mHost.FocusedBlocks());
   return Control::IsDirty();
 }
 
 bool BlockTabs::Sounds(int block) const {
   bool soloed = false;
   for (int b = 0; b < kNumBlocks; ++b) soloed |= Is(b, kSolo);
-  return Is(block, kOn) && (!soloed || Is(block, kSolo));
+  return Is(block, kOn) && (mFocused >> block & 1) && (!soloed || Is(block, kSolo));
 }
 
 void BlockTabs::Paint(IGraphics& g, const IRECT& strip) {
@@ -148,7 +149,9 @@ void SectionTabs::PaintTab(IGraphics& g, const IRECT& tab, int section) {
 }
 
 void SectionTabs::PaintName(IGraphics& g, const IRECT& tab, int section) {
-  const std::string_view name = Sections()[static_cast<size_t>(section)].name;
+  const auto fitting = static_cast<size_t>(std::max(tab.H() / kLetter, 1.f));
+  const std::string_view name =
+      std::string_view(Sections()[static_cast<size_t>(section)].name).substr(0, fitting);
   float y = tab.MidY() - kLetter * static_cast<float>(name.size()) / 2;
   for (size_t i = 0; i < name.size(); ++i, y += kLetter)
     DrawRaisedText(g, {11, COLOR_WHITE, kBoldFont}, name.substr(i, 1), {tab.L, y, tab.R, y + kLetter});

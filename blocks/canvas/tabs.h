@@ -33,6 +33,7 @@ class BlockTabs final : public Control {
   const PluginScrollControl& mCanvas;
   PluginScrollControl::Thumb mThumb;
   int mCurrent = -1, mHovered = -1;
+  uint8_t mFocused = 0xFF;  // blocks that keys play
 };
 
 // A tab for each section of a block.

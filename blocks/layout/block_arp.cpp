@@ -29,7 +29,7 @@ std::span<const Row> BlockArpRows() {
   using P = BlockParam;
   constexpr IRECT kSection{0, 1323, 520, 1717};
   constexpr float kX[] = {23, 127, 231, 335};  // columns of knobs
-  constexpr float kTop = 1363, kRandom = 1601;
+  constexpr float kTop = 1363, kRandom = 1606;
   static const Row kRows[] = {
       Ground(kSection),
       Panel({0, 1323, 520, 1353}, kSectionColors[4]),
@@ -47,12 +47,12 @@ std::span<const Row> BlockArpRows() {
       Toggle(P::kArpSync, "Hz|Sync", {437, 1368, 499, 1396}),
       Cycle(P::kArpRetrig, "Transpt|StepRes|KeyRes", {437, 1399, 499, 1427}),
       Toggle(P::kArpKeyStart, "KeySt", {437, 1430, 499, 1458}),
-      OfBlock<ArpGridControl>({5, 1474, 515, 1598}),
+      OfBlock<ArpGridControl>({5, 1474, 515, 1604}),
       Knob(P::kArpRandom, "Rnd Spd", kX[0], kRandom, kViolet),
       Knob(P::kArpRandom + 1, "Rnd Note", kX[1], kRandom, kViolet),
       Knob(P::kArpRandom + 2, "Rnd Len", kX[2], kRandom, kViolet),
       Knob(P::kArpRandom + 3, "Rnd Vel", kX[3], kRandom, kViolet),
-      OfBlock<ArpLinkMatrixControl>({419, 1603, 515, 1706}).Tagged(1910).Extra(),
+      OfBlock<ArpLinkMatrixControl>({419, 1608, 515, 1711}).Tagged(1910).Extra(),
       Veil(kSection),
       PasteMark(kSection, CopiedSection::kArpeggiator),
   };

@@ -71,15 +71,35 @@ IRECT LFOTabSelector::LeadsTo(int param) const {
 
 void LFOTabSelector::OnMouseDown(float x, float y, const IMouseMod&) {
   const int tab = TabAt(x, y);
+  mPressed = -1;
   if (tab < 0) return;
   if (LinkAt(x, y) == tab) return mHost.link.Press(*this, LinkSource::Lfo(mBlock, tab));
   const Tab at = LayOut(Box(), tab, mShown.tab);
-  if (!at.copy.Grown(kReach).Contains(Unzoomed(x), Unzoomed(y))) return mBlocks.ShowLfo(mBlock, tab);
+  if (!at.copy.Grown(kReach).Contains(Unzoomed(x), Unzoomed(y))) {
+    mPressed = tab;
+    return mBlocks.ShowLfo(mBlock, tab);
+  }
   const CopiedSection copied = mBlocks.copied;
   mBlocks.copied = {};
   if (copied == Lfo(tab)) return;
   const bool isOne = copied.kind == CopiedSection::kLfo && copied.lfo >= 0;
   isOne ? mBlocks.Paste(copied, Lfo(tab)) : void(mBlocks.copied = Lfo(tab));
+}
+
+void LFOTabSelector::OnMouseDrag(float x, float y, float, float, const IMouseMod&) {
+  if (const int tab = std::exchange(mPressed, -1); tab >= 0)
+    mHost.link.Press(*this, LinkSource::Lfo(mBlock, tab));
+  mHost.link.Pull(*this, x, y);
+}
+
+void LFOTabSelector::OnMouseUp(float, float, const IMouseMod&) {
+  mPressed = -1;
+  mHost.link.Release(*this);
+}
+
+void LFOTabSelector::OnTouchCancelled(float, float, const IMouseMod&) {
+  mPressed = -1;
+  mHost.link.Cancel();
 }
 
 void LFOTabSelector::Rest(int tab) {

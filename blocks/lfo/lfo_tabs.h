@@ -24,7 +24,8 @@ class LFOContainer final : public Control {
   int mShown = 0;
 };
 
-// Four tabs, one for each LFO of the block. Each can be copied onto any other one.
+// Four tabs, one for each LFO of the block. Each can be copied onto any other one. A link is pulled from the
+// whole tab; a click on its "L" arms the LFO without showing it.
 class LFOTabSelector final : public Control {
  public:
   LFOTabSelector(Host& host, BlockServices& blocks, const IRECT& box, int block)
@@ -40,11 +41,9 @@ class LFOTabSelector final : public Control {
   IRECT LeadsTo(int param) const override;
   IRECT SourceHandle(const LinkSource& source) const override;
   bool IsSourceHandleAt(float x, float y) const override { return LinkAt(x, y) >= 0; }
-  void OnMouseDrag(float x, float y, float, float, const IMouseMod&) override {
-    mHost.link.Pull(*this, x, y);
-  }
-  void OnMouseUp(float, float, const IMouseMod&) override { mHost.link.Release(*this); }
-  void OnTouchCancelled(float, float, const IMouseMod&) override { mHost.link.Cancel(); }
+  void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
+  void OnMouseUp(float x, float y, const IMouseMod& mod) override;
+  void OnTouchCancelled(float x, float y, const IMouseMod& mod) override;
 
   struct Tab {
     IRECT box, label, copy, link;
@@ -73,6 +72,7 @@ class LFOTabSelector final : public Control {
   Shown mShown;
   int mLitCopy = -1, mLitLink = -1;  // the tab whose box the pointer is on
   int mRestsOn = -1;
+  int mPressed = -1;  // the tab whose name was pressed: a pull links it
 };
 
 }  // namespace blocks

@@ -94,8 +94,10 @@ void MiniKeyboardControl::Paint(IGraphics& g, const IRECT& box) {
 // --- "Notes"
 
 NoteHighlightButton::NoteHighlightButton(const Services& services, const IRECT& box, int block)
-    : ToggleControl(services.host, box, -1, {"Notes", "Notes"}), mBlocks(services.blocks), mBlock(block) {
-  SetPress([this](bool on) { mBlocks.MarkNotes(mBlock, on); });
+    : ToggleControl(services.host, box, -1, {"Notes", "Notes"}), mBlocks(services.blocks), mBlock(block) {}
+
+void NoteHighlightButton::OnMouseDown(float, float, const IMouseMod& mod) {
+  mBlocks.MarkNotes(mHost.ReachesAllBlocks(mod) ? 0xFF : 1u << mBlock, GetValue() < 0.5);
 }
 
 bool NoteHighlightButton::IsDirty() {

@@ -32,11 +32,12 @@ class MiniKeyboardControl final : public Control {
   int mLit = 0;  // pitch classes that are marked as sounding
 };
 
-// "Notes": whether the sounding ones are marked.
+// "Notes": whether the sounding ones are marked. Alt takes all blocks.
 class NoteHighlightButton final : public ToggleControl {
  public:
   NoteHighlightButton(const Services& services, const IRECT& box, int block);
   bool IsDirty() override;
+  void OnMouseDown(float x, float y, const IMouseMod& mod) override;
 
  private:
   BlockServices& mBlocks;

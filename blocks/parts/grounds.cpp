@@ -27,6 +27,11 @@ BlockGround::BlockGround(Host& host, const BlockServices& blocks, const IRECT& b
   Follow(*this, {own(P::kOscOn), own(P::kSendTo), own(P::kDFM), own(P::kAFM), own(P::kAM), own(P::kBlend)});
 }
 
+bool BlockGround::IsDirty() {
+  Update(mHasKeys, (mHost.FocusedBlocks() >> mBlock & 1) != 0);
+  return Control::IsDirty();
+}
+
 void BlockGround::Paint(IGraphics& g, const IRECT& box) {
   const bool modulator = mBlocks.IsModulator(mBlock);
   if (mPart == kPanel) {
@@ -35,7 +40,7 @@ void BlockGround::Paint(IGraphics& g, const IRECT& box) {
     return;
   }
   g.FillRect(modulator ? kModulator : kCarrier, box);
-  if (GetValue() < 0.5) g.FillRect({120, 0, 0, 0}, box);
+  if (GetValue() < 0.5 || !mHasKeys) g.FillRect({120, 0, 0, 0}, box);
 }
 
 DimmingOverlay::DimmingOverlay(Host& host, const IRECT& box, int block) : Control(host, box), mBlock(block) {
@@ -45,9 +50,13 @@ DimmingOverlay::DimmingOverlay(Host& host, const IRECT& box, int block) : Contro
   for (int b = 0; b < kNumBlocks; ++b) SetParamIdx(host.NumberOf(b, P::kSolo), 1 + b);
 }
 
+bool DimmingOverlay::IsDirty() {
+  Update(mHasKeys, (mHost.FocusedBlocks() >> mBlock & 1) != 0);
+  return Control::IsDirty();
+}
+
 void DimmingOverlay::Paint(IGraphics& g, const IRECT& box) {
-  const bool hasKeys = (mHost.FocusedBlocks() >> mBlock & 1) != 0;
-  if (GetValue() < 0.5 || !hasKeys) return g.FillRect(kOff, box);
+  if (GetValue() < 0.5 || !mHasKeys) return g.FillRect(kOff, box);
   bool soloed = false;
   for (int b = 0; b < kNumBlocks; ++b) soloed |= GetValue(1 + b) >= 0.5;
   if (soloed && GetValue(1 + mBlock) < 0.5) g.FillRect(kNotSoloed, box);

@@ -14,12 +14,14 @@ class BlockGround final : public Control {
   enum Part { kPanel, kHeader };
   BlockGround(Host& host, const BlockServices& blocks, const IRECT& box, int block, Part part);
   void Paint(IGraphics& g, const IRECT& box) override;
+  bool IsDirty() override;
   bool IsOpaque() const override { return true; }
 
  private:
   const BlockServices& mBlocks;
   int mBlock;
   Part mPart;
+  bool mHasKeys = true;
 };
 
 // Darkens a section while its block is off, or another one plays solo or has the keys for itself.
@@ -27,9 +29,11 @@ class DimmingOverlay final : public Control {
  public:
   DimmingOverlay(Host& host, const IRECT& box, int block);
   void Paint(IGraphics& g, const IRECT& box) override;
+  bool IsDirty() override;
 
  private:
   int mBlock;
+  bool mHasKeys = true;
 };
 
 // Marks where a copied section can be put down.

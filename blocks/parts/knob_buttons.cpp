@@ -5,6 +5,8 @@
 #include "blocks/layout/colors.h"
 #include "controls/text.h"
 #include "framework/graphics/faces.h"
+#include "framework/plugin/param.h"
+#include "framework/plugin/plugin.h"
 
 namespace blocks {
 namespace {
@@ -53,16 +55,55 @@ bool IsInTriangle(float x, float y) {
 // --- On the cap
 
 CenteredSnapButton::CenteredSnapButton(Host& host, const IRECT& box, int param, std::string caption)
-    : Control(host, box, param), mCaption(std::move(caption)) {
-  SetDblAsSingleClick(true);
-}
+    : Control(host, box, param), mCaption(std::move(caption)) {}
 
 bool CenteredSnapButton::Hits(const IRECT& box, float x, float y) const {
   return std::hypot(x - box.MidX(), y - box.MidY()) <= kRadius;
 }
 
-void CenteredSnapButton::OnMouseDown(float, float, const IMouseMod& mod) {
+std::array<int, kNumBlocks> CenteredSnapButton::Siblings() const {
+  std::array<int, kNumBlocks> siblings;
+  const int param = mHost.Params().PlaceOf(GetParamIdx()).param;
+  for (int b = 0; b < kNumBlocks; ++b) siblings[static_cast<size_t>(b)] = mHost.NumberOf(b, param);
+  return siblings;
+}
+
+ModulatableKnob* CenteredSnapButton::PassToKnob() {
+  for (int i = Graphics()->NControls() - 1; i >= 0; --i) {
+    IControl* below = Graphics()->GetControl(i);
+    auto* knob = below->IsHidden() ? nullptr : below->As<ModulatableKnob>();
+    if (!knob || !knob->IsHit(mRECT.MidX(), mRECT.MidY())) continue;
+    mHeld = false;
+    Graphics()->PassMouseTo(*knob);
+    return knob;
+  }
+  return nullptr;
+}
+
+void CenteredSnapButton::OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) {
+  ModulatableKnob* knob = PassToKnob();
+  if (!knob) return;
+  knob->OnMouseDown(x - dX, y - dY, mod);
+  knob->OnMouseDrag(x, y, dX, dY, mod);
+}
+
+void CenteredSnapButton::OnMouseUp(float, float, const IMouseMod& mod) {
+  if (!std::exchange(mHeld, false)) return;
+  const std::array<int, kNumBlocks> siblings = Siblings();
+  for (size_t b = 0; b < siblings.size(); ++b)
+    mBefore[b] = Delegate()->GetParam(siblings[b])->GetNormalized();
   Flip(mod);
+}
+
+// What the first click has flipped was meant for the knob, too.
+void CenteredSnapButton::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
+  const std::array<int, kNumBlocks> siblings = Siblings();
+  for (size_t b = 0; b < siblings.size(); ++b) {
+    if (Delegate()->GetParam(siblings[b])->GetNormalized() == mBefore[b]) continue;
+    Delegate()->SendParameterValueFromUI(siblings[b], mBefore[b]);
+    Delegate()->SendParameterValueFromDelegate(siblings[b], mBefore[b], true);
+  }
+  if (ModulatableKnob* knob = PassToKnob()) knob->OnMouseDblClick(x, y, mod);
 }
 
 void CenteredSnapButton::Paint(IGraphics& g, const IRECT& box) {

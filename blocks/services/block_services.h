@@ -64,11 +64,13 @@ class BlockServices {
   virtual int PlayingStep(int block) const = 0;       // -1: it is off
   virtual int ArpLeader(int block) const = 0;         // whose pattern it plays: its own, or another block's
   virtual void FollowArp(int block, int leader) = 0;  // -1: none any more
+  // Where on the way through the steps their trigger is, 0 to 1, once links have moved it; -1: nothing does.
+  virtual float TriggerPlace(int block) const { return -1; }
 
   // --- Notes, a bit for each of the twelve pitch classes
   virtual int SoundingNotes(int block) const = 0;
-  virtual bool MarksNotes(int block) const = 0;  // on its note map
-  virtual void MarkNotes(int block, bool on) = 0;
+  virtual bool MarksNotes(int block) const = 0;          // on its note map
+  virtual void MarkNotes(uint32_t blocks, bool on) = 0;  // bit by bit, as one undo step
 
   // As one undo step. Both are of one kind.
   virtual void Paste(const CopiedSection& from, const CopiedSection& to) = 0;

@@ -3,8 +3,8 @@
 #include <cmath>
 #include <cstdio>
 
-#include "controls/frame.h"
 #include "controls/text.h"
+#include "support/text.h"
 
 namespace blocks {
 namespace {
@@ -26,13 +26,13 @@ constexpr ButtonRow kRows[] = {
     {"Line", 84, 60, "Line Tool: Click and drag to create straight line segments."},
     {"Bezier", 148, 60, "Bezier Tool: Add points and adjust curvatures (Bezier curves)."},
     {"Snap", 222, 50,
-     "Snap: Toggle grid snapping (1/16 phase, 0.25 amplitude). Hold Ctrl to temporarily override."},
+     "Snap: Toggle grid snapping (1/32 phase, 1/8 amplitude). Hold Ctrl to temporarily override."},
     {"Noise", 287, 60, "Noise Toggle: Enable or disable additive noise on the waveform."},
     {"", 387, 50, "Noise Amplitude: Drag up/down to adjust the intensity of the noise."},
     {"-", 477, 30, "Zoom Out: View more of the waveform."},
     {"+", 511, 30, "Zoom In: Magnify the waveform display for precision editing."},
     {"R", 545, 30, "Reset View: Restore default zoom and scroll positions."},
-    {"Reset", -165, 75, "Reset: Revert the waveform to a standard sine wave."},
+    {"Reset", -165, 75, "Reset: Return to the shape that every drawn wave begins with."},
     {"Done", -80, 75, "Done: Apply changes and return to the main editor."},
 };
 
@@ -75,11 +75,24 @@ void CustomWaveEditor::FinishEdits() {
   SetDirty(false);
 }
 
+bool CustomWaveEditor::OnKey(const IKeyPress& key) {
+  if (key.VK != iplug::kVK_ESCAPE || mHand == Hand::kNothing) return false;
+  if (mHand == Hand::kTurnsAmount) mAmount = mBefore;
+  if (mEditing && mPoints != mPointsBefore) {
+    mPoints = mPointsBefore;
+    Changed();
+  }
+  FinishEdits();
+  return true;
+}
+
 // --- Edits. What the hand does is seen at once, and heard with the next frame.
 
 void CustomWaveEditor::Begin(Hand hand) {
   mHand = hand;
-  if (!std::exchange(mEditing, true)) mWaves.BeginDrawing();
+  if (std::exchange(mEditing, true)) return;
+  mPointsBefore = mPoints;
+  mWaves.BeginDrawing();
 }
 
 void CustomWaveEditor::Changed() {
@@ -104,6 +117,7 @@ bool CustomWaveEditor::IsDirty() {
     TakePoints();  // somebody else has changed it
   }
   if (mView.IsMoving() && mView.Advance(Graphics()->Now())) SetDirty(false);
+  mButtons.Follow();
   return Card::IsDirty();
 }
 
@@ -166,9 +180,6 @@ double CustomWaveEditor::Roughened(double y) {
 }
 
 CustomWaveEditor::Spot CustomWaveEditor::SpotAt(float x, float y) const {
-  for (int button = 0; button < kButtons; ++button) {
-    if (ButtonBox(static_cast<Button>(button)).Contains(x, y)) return {.button = button};
-  }
   const IRECT plot = Plot();
   if (!plot.Contains(x, y)) return {};
   const auto nearest = [&](int count, float reach, auto&& place, float& distance) {
@@ -200,14 +211,32 @@ CustomWaveEditor::Spot CustomWaveEditor::SpotAt(float x, float y) const {
 
 // --- The hand
 
+std::vector<CardButton> CustomWaveEditor::Buttons() {
+  std::vector<CardButton> buttons;
+  for (int i = 0; i < kButtons; ++i) {
+    const auto button = static_cast<Button>(i);
+    const std::string caption = button == kAmount ? FixedText(mAmount, 2) : kRows[i].caption;
+    buttons.push_back({.box = ButtonBox(button),
+                       .face = {.looks = IsOn(button) ? kFrameOn : kFrame},
+                       .hint = kRows[i].hint,
+                       .press = [this, button] { Press(button); },
+                       .sign =
+                           [caption](IGraphics& g, const IRECT& box, IColor color) {
+                             DrawFittedText(g, {14, color, kBoldFont}, caption, box.Inset(3, 0));
+                           }});
+  }
+  return buttons;
+}
+
 void CustomWaveEditor::OnMouseDown(float x, float y, const IMouseMod& mod) {
   if (IsOnCloseBox(x, y)) return Card::OnMouseDown(x, y, mod);
   FinishEdits();
   mHovered = mPressed = SpotAt(x, y);
   mPressX = x;
   mPressY = y;
+  mPressMod = mod;
   mWay = 0;
-  if (mPressed.button >= 0) return Press(static_cast<Button>(mPressed.button), mod, y);
+  if (mButtons.Press(x, y, mod)) return;
   if (mView.GrabThumb(x, y)) return void(mHand = Hand::kScrolls);
   if (!Plot().Contains(x, y)) return;
   if (!mod.A) return PressPlot(x, y, mod, mPressed);
@@ -215,7 +244,7 @@ void CustomWaveEditor::OnMouseDown(float x, float y, const IMouseMod& mod) {
   mHand = Hand::kScrolls;
 }
 
-void CustomWaveEditor::Press(Button button, const IMouseMod& mod, float) {
+void CustomWaveEditor::Press(Button button) {
   const IRECT plot = Plot();
   switch (button) {
     case kPencil:
@@ -227,7 +256,7 @@ void CustomWaveEditor::Press(Button button, const IMouseMod& mod, float) {
       mSnaps = !mSnaps;
       break;
     case kNoise:
-      if (!mod.S) {
+      if (!mPressMod.S) {
         mRoughens = !mRoughens;
         break;
       }
@@ -337,7 +366,7 @@ void CustomWaveEditor::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
 }
 
 void CustomWaveEditor::OnMouseWheel(float x, float y, const IMouseMod& mod, float d) {
-  if (mod.C) return Zoom(d > 0 ? kZoomStep : 1 / kZoomStep, x, y);
+  if (mod.C) return Zoom(std::pow(kZoomStep, static_cast<double>(d)), x, y);
   if (mView.Wheel(mod, d)) SetDirty(false);
 }
 
@@ -362,8 +391,8 @@ void CustomWaveEditor::OnMouseOut() {
 }
 
 std::string CustomWaveEditor::HintAt(float x, float y) const {
+  if (const std::string_view hint = mButtons.HintAt(x, y); !hint.empty()) return std::string(hint);
   const Spot spot = SpotAt(x, y);
-  if (spot.button >= 0) return kRows[spot.button].hint;
   if (spot.point >= 0) return "Control Point: Drag to move, Right-Click to delete.";
   if (spot.handle >= 0) return "Curve Handle: Drag up/down to change the curvature of this segment.";
   return "Waveform Editor: Use the tools above to design your custom oscillator or LFO shape.";
@@ -376,7 +405,10 @@ bool CustomWaveEditor::IsOn(Button button) const {
 }
 
 void CustomWaveEditor::PaintContent(IGraphics& g, const IRECT&) {
-  PaintButtons(g);
+  mButtons.Paint(g);
+  const IRECT amount = ButtonBox(kAmount);
+  g.DrawText({13, look::kTextQuiet, kRegularFont, EAlign::Far},
+             "Amp:", {amount.L - 40, amount.T, amount.L - 5, amount.B});
   const IRECT plot = Plot();
   g.FillRect(look::kWindow, plot);
   g.DrawRect({50, 255, 255, 255}, plot);
@@ -386,22 +418,6 @@ void CustomWaveEditor::PaintContent(IGraphics& g, const IRECT&) {
   PaintWave(g);
   PaintHandles(g);
   g.PathClipRegion();
-}
-
-void CustomWaveEditor::PaintButtons(IGraphics& g) const {
-  for (int i = 0; i < kButtons; ++i) {
-    const auto button = static_cast<Button>(i);
-    const IRECT box = ButtonBox(button);
-    const FrameLook& look = (IsOn(button) ? kFrameOn : kFrame)[mHovered.button == i];
-    DrawFrame(g, box, look);
-    char amount[8];
-    std::snprintf(amount, sizeof(amount), "%.2f", mAmount);
-    DrawFittedText(g, {14, look.text, kBoldFont}, button == kAmount ? amount : kRows[i].caption,
-                   box.Inset(3, 0));
-  }
-  const IRECT box = ButtonBox(kAmount);
-  g.DrawText({13, look::kTextQuiet, kRegularFont, EAlign::Far},
-             "Amp:", {box.L - 40, box.T, box.L - 5, box.B});
 }
 
 void CustomWaveEditor::PaintGrid(IGraphics& g) const {
@@ -445,7 +461,8 @@ void CustomWaveEditor::PaintHandles(IGraphics& g) const {
     if (!active) continue;
     char text[16];
     std::snprintf(text, sizeof(text), "%s:%.2f", point.flag ? "S" : "A", point.curve);
-    g.DrawText({12, {255, 255, 230, 120}, kBoldFont}, text, {x - 28, y - s - 18, x + 28, y - s - 2});
+    const float top = y - s - 18 < Plot().T ? y + s + 2 : y - s - 18;
+    g.DrawText({12, {255, 255, 230, 120}, kBoldFont}, text, {x - 28, top, x + 28, top + 16});
   }
   for (int i = 0; i < static_cast<int>(mPoints.size()); ++i) {
     const auto& point = mPoints[static_cast<size_t>(i)];

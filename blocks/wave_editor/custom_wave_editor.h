@@ -5,6 +5,7 @@
 #include "blocks/services/services.h"
 #include "blocks/wave_editor/wave_edits.h"
 #include "controls/card.h"
+#include "controls/card_buttons.h"
 #include "framework/graphics/scroll_view.h"
 
 namespace blocks {
@@ -20,6 +21,7 @@ class CustomWaveEditor final : public Card {
   void OnOpen(int subject) override;  // WaveSubject
   void OnClose() override { FinishEdits(); }
   void FinishEdits() override;
+  bool OnKey(const IKeyPress& key) override;  // Escape puts back what the hand has changed
 
   void PaintContent(IGraphics& g, const IRECT& content) override;
   bool IsDirty() override;
@@ -51,9 +53,9 @@ class CustomWaveEditor final : public Card {
     kDone,
     kButtons
   };
-  // What lies under the pointer: a button, a point, or the handle of a way's bend.
+  // What lies under the pointer, other than buttons: a point, or the handle of a way's bend.
   struct Spot {
-    int button = -1, point = -1, handle = -1;
+    int point = -1, handle = -1;
 
     bool operator==(const Spot&) const = default;
   };
@@ -71,7 +73,8 @@ class CustomWaveEditor final : public Card {
   Spot SpotAt(float x, float y) const;
   void Zoom(double factor, float x, float y);
 
-  void Press(Button button, const IMouseMod& mod, float y);
+  std::vector<CardButton> Buttons();
+  void Press(Button button);
   void PressPlot(float x, float y, const IMouseMod& mod, const Spot& spot);
   void Begin(Hand hand);                           // an edit of the wave
   void Changed();                                  // its points
@@ -79,15 +82,15 @@ class CustomWaveEditor final : public Card {
   void Edit(const std::function<void()>& change);  // an edit of its own
   bool IsOn(Button button) const;
 
-  void PaintButtons(IGraphics& g) const;
   void PaintGrid(IGraphics& g) const;
   void PaintWave(IGraphics& g);
   void PaintHandles(IGraphics& g) const;
 
   WaveServices& mWaves;
   int mBlock = 0, mWave = 0;
-  WavePoints mPoints;     // as the hand has them
-  CustomWaveform mShape;  // the same, to be drawn
+  WavePoints mPoints;        // as the hand has them
+  CustomWaveform mShape;     // the same, to be drawn
+  WavePoints mPointsBefore;  // the stroke that is being drawn
   bool mToBeSent = false, mEditing = false;
 
   Button mTool = kBezier;
@@ -97,9 +100,11 @@ class CustomWaveEditor final : public Card {
 
   ScrollView mView;
   double mZoom = 1, mPinchZoom = 1;
+  CardButtons mButtons{*this, [this] { return Buttons(); }};
   Spot mHovered, mPressed;
   Hand mHand = Hand::kNothing;
   float mPressX = 0, mPressY = 0, mWay = 0;
+  IMouseMod mPressMod;
   WavePlaceXY mFrom;  // of a line, or where a point would be without the grid
   WavePlaceXY mTo;
   double mBefore = 0;  // the bend or amount when the press began

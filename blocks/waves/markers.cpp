@@ -11,6 +11,7 @@ namespace {
 using P = BlockParam;
 
 constexpr float kHandle = SampleMarks::kHandle, kLine = 2;
+constexpr float kBarsHeight = 9;
 constexpr double kSlow = 0.4, kFine = 0.2;  // of the hand's way; with Shift of that
 constexpr double kFaderSlow = 4.5;          // times its own length
 constexpr IColor kBegin{255, 0, 220, 255}, kStart{255, 90, 230, 110}, kEnd{255, 230, 90, 90},
@@ -65,7 +66,47 @@ SampleMarks WaveformMarkerControl::Now() const {
 
 bool WaveformMarkerControl::IsDirty() {
   Update(mShown, Now());
+  FollowLinks();
   return BlockControl::IsDirty();
+}
+
+// While links move, only the bars are drawn anew, and the edges of the loop.
+void WaveformMarkerControl::FollowLinks() {
+  if (!mShown.Shows(mMark)) return;
+  std::vector<controls::Ring> rings = RingsOf(mHost, GetParamIdx());
+  const bool same =
+      std::equal(rings.begin(), rings.end(), mRings.begin(), mRings.end(),
+                 [](const controls::Ring& a, const controls::Ring& b) { return a.LooksLike(b); });
+  if (!same) {
+    rings.size() == mRings.size() ? SetPartDirty(OnScreen(Bars(Box()).Grown(1))) : SetDirty(false);
+    mRings = std::move(rings);
+  }
+  if (mMark != SampleMarks::kLoop) return;
+  const auto moved = [this](int param) {
+    double sum = 0;
+    for (const controls::Ring& ring : RingsOf(mHost, mHost.NumberOf(mBlock, param)))
+      sum += static_cast<double>(ring.live);
+    return sum;
+  };
+  SampleMarks heard = mShown;
+  heard.loopStart += moved(P::kSampleLoopStart);
+  heard.loopEnd += moved(P::kSampleLoopEnd);
+  heard.shift += moved(P::kSampleLoopShift);
+  const IRECT display = Display(Box()), room = WaveRoom(display);
+  const auto follow = [&](float& shown, double place) {
+    const float x = room.L + room.W() * static_cast<float>(place), old = shown;
+    if (std::fabs(x - shown) < 0.25f) return;
+    shown = x;
+    SetPartDirty(OnScreen({std::min(x, old) - 2, room.T - 2, std::max(x, old) + 2, display.B + 2}));
+  };
+  follow(mHeardStart, heard.PlaceOf(SampleMarks::kLoopStart));
+  follow(mHeardEnd, heard.PlaceOf(SampleMarks::kLoopEnd));
+}
+
+IRECT WaveformMarkerControl::Bars(const IRECT& box) const {
+  const IRECT room = WaveRoom(Display(box));
+  const float top = Handle(box).B + 1.5f;
+  return {room.L, top, room.R, top + kBarsHeight};
 }
 
 IRECT WaveformMarkerControl::Handle(const IRECT& box) const {
@@ -127,18 +168,27 @@ void WaveformMarkerControl::Paint(IGraphics& g, const IRECT& box) {
   const bool lit = mHeld || GetMouseIsOver();
   const IColor own = mLfo >= 0 ? kLfo : ColorOf(mMark), color = lit ? COLOR_WHITE : own;
   const float x = handle.MidX();
+  const bool forwards = !mShown.isSample || !mShown.reversed;
+  DrawBars(g, Bars(box), mRings, (x - room.L) / room.W(), forwards);
+  const auto dot = [&] {
+    if (mRings.empty()) return;
+    g.FillCircle(mRings.front().color, x, handle.MidY() + 1, 3.5f);
+    g.DrawCircle(COLOR_WHITE, x, handle.MidY() + 1, 4, 1.2f);
+  };
   if (mMark == SampleMarks::kLoop) {
-    const auto at = [&](Mark mark) { return room.L + room.W() * static_cast<float>(mShown.PlaceOf(mark)); };
-    const float a = at(SampleMarks::kLoopStart), b = at(SampleMarks::kLoopEnd);
-    const IRECT loop{std::min(a, b), room.T, std::max(a, b), display.B};
+    const IRECT loop{std::min(mHeardStart, mHeardEnd), room.T, std::max(mHeardStart, mHeardEnd), display.B};
     g.FillRect(kLoop.WithAlpha(40), loop);
     g.DrawRect(kLoop.WithAlpha(100), loop);
-    g.DrawLine(kLoop, loop.L, handle.MidY(), loop.R, handle.MidY(), 1.5f);
+    const auto at = [&](Mark mark) { return room.L + room.W() * static_cast<float>(mShown.PlaceOf(mark)); };
+    g.DrawLine(kLoop, at(SampleMarks::kLoopStart), handle.MidY(), at(SampleMarks::kLoopEnd), handle.MidY(),
+               1.5f);
     g.FillRoundRect(color, handle.Inset(2), 2);
-    return g.DrawRoundRect(COLOR_BLACK, handle.Inset(2), 2);
+    g.DrawRoundRect(COLOR_BLACK, handle.Inset(2), 2);
+    return dot();
   }
   g.DrawLine(color.WithAlpha(127), x, room.T, x, handle.T, 1.5f);
   g.FillTriangle(color, handle.L, handle.B, handle.R, handle.B, x, handle.T);
+  dot();
   if (lit) g.DrawCircle(COLOR_WHITE.WithAlpha(76), x, handle.MidY(), 0.8f * kHandle, 2);
 }
 

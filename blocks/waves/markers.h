@@ -3,13 +3,15 @@
 #include "blocks/parts/block_control.h"
 #include "blocks/services/services.h"
 #include "blocks/waves/sample_marks.h"
+#include "controls/rings.h"
 
 // What is pulled in a wave's display: where it begins, and where a sample loops.
 namespace blocks {
 
 inline constexpr float kBelowDisplay = 60;  // so far down the marks' boxes reach: there hang their handles
 
-// A place in the wave: a line with a handle. Slower than the hand, for it is a matter of milliseconds.
+// A place in the wave: a line with a handle, and a bar below it for each source that moves it. Slower than
+// the hand, for it is a matter of milliseconds.
 class WaveformMarkerControl final : public BlockControl {
  public:
   using Mark = SampleMarks::Mark;
@@ -34,12 +36,16 @@ class WaveformMarkerControl final : public BlockControl {
  private:
   SampleMarks Now() const;
   IRECT Handle(const IRECT& box) const;
+  IRECT Bars(const IRECT& box) const;
+  void FollowLinks();
   void Settle();  // the shift goes into the loop's ends, before these are moved
   void Send(int param, double value);
 
   const Mark mMark;
   const int mLfo;
   SampleMarks mShown;
+  std::vector<controls::Ring> mRings;    // as they are drawn
+  float mHeardStart = 0, mHeardEnd = 0;  // of the loop, once links have moved it: places in the display
   bool mHeld = false;
   double mFrom = 0, mWay = 0;  // where the press began, and how far it has come
 };

@@ -1,6 +1,7 @@
 #include "blocks/window/scale_menu.h"
 
 #include <cmath>
+#include <iterator>
 
 #include "controls/frame.h"
 
@@ -42,8 +43,8 @@ void FillScaleMenu(const WindowSize& window, IPopupMenu& menu) {
 
 void ChooseScale(WindowSize& window, int item) {
   const float scale = Scales(window)[static_cast<size_t>(item)];
-  if (PercentOf(scale) == PercentOf(window.FirstScale())) return window.SetFirstSize();
-  window.SetScale(scale);
+  const bool isFirst = item >= static_cast<int>(std::size(kScales));
+  isFirst ? window.SetFirstSize() : window.SetScale(scale);
 }
 
 void ScaleMenuButton::OnMouseDown(float, float, const IMouseMod&) {

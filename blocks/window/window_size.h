@@ -9,7 +9,8 @@ class WindowSize {
   virtual ~WindowSize() = default;
 
   virtual float Scale() const = 0;  // pixels per unit
-  // Keeps the size in units, as far as the screen has room for it.
+  // Keeps the size in units, as far as the screen has room for it. What is cut off comes back with the next
+  // scale that has.
   virtual void SetScale(float scale) = 0;
   // As on a first start on this screen.
   virtual float FirstScale() const = 0;

@@ -175,7 +175,9 @@ void ModIntensityOverlay::Change(const IMouseMod& mod) {
 }
 
 void ModIntensityOverlay::OnMouseUp(float, float, const IMouseMod&) {
-  if (std::exchange(mPull, {})) mHost.EndLinkEdit();
+  if (!std::exchange(mPull, {})) return;
+  mHost.EndLinkEdit();
+  SetDirty(false);  // the source's name is back in place of the depth
 }
 
 void ModIntensityOverlay::FinishEdits() {

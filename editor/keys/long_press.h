@@ -8,6 +8,7 @@ namespace editor {
 using namespace controls;
 
 // A control that does something when it is clicked, and opens a menu at a long press or the right button.
+// Leaving it ends the press.
 // Frames watch the press; drawing has no part in it.
 class LongPressControl : public Control {
  public:
@@ -16,6 +17,9 @@ class LongPressControl : public Control {
   }
 
   void OnMouseDown(float x, float y, const IMouseMod& mod) final;
+  void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) final {
+    if (!IsHit(x, y)) EndPress();
+  }
   void OnMouseUp(float x, float y, const IMouseMod& mod) final;
   void OnTouchCancelled(float x, float y, const IMouseMod& mod) final { EndPress(); }
 

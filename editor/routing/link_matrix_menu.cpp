@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "framework/plugin/param.h"
 #include "framework/plugin/plugin.h"
 #include "pedals/pedal_table.h"
 
@@ -22,6 +23,10 @@ class TargetMenus {
     auto global = std::make_unique<IPopupMenu>();
     for (const int param : {GlobalParam::kMasterCutoff, GlobalParam::kMasterResonance})
       AddLink(*global, NameOf(param), source, param);
+    for (int block = 0; block < kNumBlocks; ++block) {
+      const int trigger = mChoices.host.NumberOf(block, BlockParam::kStepTrigger);
+      if (trigger >= 0) AddLink(*global, mChoices.plugin.GetParam(trigger)->GetName(), source, trigger);
+    }
     Add(*menu, "Global", std::move(global));
     auto pedals = std::make_unique<IPopupMenu>();
     for (const int slot : mChoices.pedals) Add(*pedals, pedals::PedalTitle(slot), Pedal(source, slot));
@@ -56,6 +61,7 @@ class TargetMenus {
     std::vector<std::pair<std::string, int>> params;
     for (int param = 0; param < BlockParam::kEnd; ++param) {
       const int number = mChoices.host.NumberOf(block, param);
+      if (param == BlockParam::kStepTrigger) continue;  // is among those that belong to no block
       if (number < 0 || !mChoices.host.CanLink(source, number)) continue;
       const std::string name = NameOf(number);  // "OSC3 Cutoff"
       params.emplace_back(name.substr(name.find(' ') + 1), number);

@@ -210,6 +210,7 @@ void LinkMatrixOverlay::OnMouseDown(float x, float y, const IMouseMod& mod) {
     }
     case kFader:
       mPulled = mEntries[static_cast<size_t>(spot.number)].link;
+      mBefore = mPulled->amount;
       return mHost.BeginLinkEdit();
     case kThumb:
       return mScroll.GrabThumb(ScrollView::kY, atX, atY);
@@ -267,6 +268,11 @@ bool LinkMatrixOverlay::OnKey(const IKeyPress& key) {
     return mScroll.Max(ScrollView::kY) > 0;
   };
   switch (key.VK) {
+    case kVK_ESCAPE:
+      if (!mPulled) return false;
+      mHost.SetLink(mPulled->source, mPulled->param, mBefore);
+      FinishEdits();
+      return true;
     case kVK_PRIOR:
       return scroll(-page);
     case kVK_NEXT:

@@ -82,7 +82,7 @@ class LinkMatrixOverlay final : public Card {
   Spot mHovered;
   CardButtons mButtons{*this, [this] { return Buttons(); }};
   std::optional<Link> mPulled;  // with the amount between the steps
-  float mPullWidth = 0;
+  double mBefore = 0;           // its amount when the pull began
   IPopupMenu mMenu;
   std::vector<Link> mChoices;  // of the menu
 };

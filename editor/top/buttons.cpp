@@ -67,7 +67,10 @@ constexpr Kind kKinds[] = {
      },
      [](const Services& s, const IMouseMod&) { s.host.altLatched = !s.host.altLatched; }},
     {HideKeysFace,
-     [](const Services& s, const IMouseMod&) { s.window.CollapseBottom(!s.window.IsBottomCollapsed()); }},
+     [](const Services& s, const IMouseMod&) {
+       s.cards.Close(CardId::kBigKeys);
+       s.window.CollapseBottom(!s.window.IsBottomCollapsed());
+     }},
     {[](const Services& s) {
        return ButtonFace{"BIG KEYS", "BIG", InBar(s, DrawBigKeys)};
      },

@@ -29,7 +29,7 @@ std::string LinkInXml(std::string_view text) {
   for (const char* ampersand : {"&amp;", "&#38;"}) {  // nothing else of an address is escaped
     const std::string_view escaped = ampersand;
     for (size_t at = 0; (at = link.find(escaped, at)) != std::string::npos; ++at)
-      link.replace(at, escaped.size(), "&");
+      link.replace(at, escaped.size(), 1, '&');
   }
   return link;
 }

@@ -26,9 +26,12 @@ void VelmoraBlocks::ShowPage(int block, Page page) {
 bool VelmoraBlocks::MarksNotes(int block) const {
   return mVelmora.mDetails->blocks[static_cast<size_t>(block)].noteHighlight;
 }
-void VelmoraBlocks::MarkNotes(int block, bool on) {
-  mVelmora.EditSound(
-      [=](SoundRecord& sound) { sound.details.blocks[static_cast<size_t>(block)].noteHighlight = on; });
+void VelmoraBlocks::MarkNotes(uint32_t blocks, bool on) {
+  mVelmora.EditSound([=](SoundRecord& sound) {
+    for (size_t b = 0; b < kNumBlocks; ++b) {
+      if (blocks >> b & 1) sound.details.blocks[b].noteHighlight = on;
+    }
+  });
 }
 
 void VelmoraBlocks::Paste(const CopiedSection& from, const CopiedSection& to) {

@@ -40,11 +40,14 @@ class VelmoraBlocks final : public BlockServices {
   }
   int ArpLeader(int block) const override { return mVelmora.GetArpMidiSource(block); }
   void FollowArp(int block, int leader) override { mVelmora.SetArpSource(block, leader); }
+  float TriggerPlace(int block) const override {
+    return mVelmora.View().motion[static_cast<size_t>(block)].Read().trigger;
+  }
   int SoundingNotes(int block) const override {
     return mVelmora.View().mPitchClasses[static_cast<size_t>(block)].load(std::memory_order_relaxed);
   }
   bool MarksNotes(int block) const override;
-  void MarkNotes(int block, bool on) override;
+  void MarkNotes(uint32_t blocks, bool on) override;
   void Paste(const CopiedSection& from, const CopiedSection& to) override;
 
  private:

@@ -39,6 +39,7 @@ double VelmoraHost::LiveValue(const LinkSource& source, int param) const {
 double VelmoraHost::ReachOf(const Link& link) const {
   const bool inner = link.source.kind == LinkSource::kLfo || link.source.kind == LinkSource::kArp;
   const ParamPlace place = Params().PlaceOf(link.param);
+  if (place.param == BlockParam::kStepTrigger) return 0.5;  // from its middle to an end
   if (place.block < 0 || place.param != BlockParam::kCutoff) return inner ? 0.5 : 1;
   // Four octaves of the knob's ten.
   const IParam& cutoff = *mVelmora.GetParam(link.param);

@@ -39,7 +39,9 @@ void VelmoraWindow::ResizeWithin(int width, int height, float scale) {
 }
 
 void VelmoraWindow::SetScale(float scale) {
-  ResizeWithin(mGraphics.Width(), mGraphics.Height(), scale);
+  const auto [width, height] = mWanted.From({mGraphics.Width(), mGraphics.Height()});
+  ResizeWithin(width, height, scale);
+  mWanted.Made({mGraphics.Width(), mGraphics.Height()});
 }
 
 float VelmoraWindow::FirstScale() const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "blocks/window/wanted_size.h"
 #include "editor/services/window_services.h"
 #include "framework/graphics/graphics.h"
 
@@ -35,6 +36,7 @@ class VelmoraWindow final : public WindowServices {
 
   Velmora& mVelmora;
   iplug::igraphics::IGraphics& mGraphics;
+  blocks::WantedSize mWanted;
 };
 
 }  // namespace editor

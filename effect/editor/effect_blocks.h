@@ -34,7 +34,7 @@ class EffectBlocks final : public blocks::BlockServices {
   void FollowArp(int, int) override {}
   int SoundingNotes(int) const override { return 0; }
   bool MarksNotes(int) const override { return false; }
-  void MarkNotes(int, bool) override {}
+  void MarkNotes(uint32_t, bool) override {}
   void Paste(const CopiedSection& from, const CopiedSection& to) override;
 
  private:

@@ -16,6 +16,12 @@ void EffectWindow::ResizeWithin(int width, int height, float scale) {
                    blocks::EvenSizeWithin(screenHeight, height, scale), scale);
 }
 
+void EffectWindow::SetScale(float scale) {
+  const auto [width, height] = mWanted.From({mGraphics.Width(), mGraphics.Height()});
+  ResizeWithin(width, height, scale);
+  mWanted.Made({mGraphics.Width(), mGraphics.Height()});
+}
+
 void EffectWindow::SetFirstSize() {
   const EditorSettings first = First();
   ResizeWithin(static_cast<int>(first.width), static_cast<int>(first.height) + EditorSettings::kHeader,

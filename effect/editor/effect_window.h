@@ -1,5 +1,6 @@
 #pragma once
 
+#include "blocks/window/wanted_size.h"
 #include "blocks/window/window_size.h"
 #include "effect/velmora_fx.h"
 #include "framework/graphics/graphics.h"
@@ -13,7 +14,7 @@ class EffectWindow final : public blocks::WindowSize {
       : mPlugin(plugin), mGraphics(graphics) {}
 
   float Scale() const override { return mGraphics.DrawScale(); }
-  void SetScale(float scale) override { ResizeWithin(mGraphics.Width(), mGraphics.Height(), scale); }
+  void SetScale(float scale) override;
   float FirstScale() const override { return First().scale; }
   void SetFirstSize() override;
   void SetSize(int width, int height) override;
@@ -25,6 +26,7 @@ class EffectWindow final : public blocks::WindowSize {
 
   VelmoraFX& mPlugin;
   iplug::igraphics::IGraphics& mGraphics;
+  blocks::WantedSize mWanted;
 };
 
 }  // namespace velmora_fx

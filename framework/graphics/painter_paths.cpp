@@ -1,4 +1,6 @@
+#include <algorithm>
 #include <cmath>
+#include <memory>
 
 #include "framework/graphics/painter.h"
 #include "framework/graphics/painter_state.h"
@@ -175,11 +177,14 @@ std::shared_ptr<const PathPicture> PathPaint::Paint(Surface& sheet, const PixelR
   return std::make_shared<PathPicture>(sheet, part.W(), part.H());
 }
 
-// Where its points and colours come to lie.
-void NotePath(PaintTrace& trace, const PathPaint& paint) {
+// Where its points and colours come to lie, seen from the left top of `reach`. Cairo knows 256 places within
+// a pixel; with less, one path would be taken for another that differs by a shade.
+void NotePath(PaintTrace& trace, const PathPaint& paint, const PixelRect& reach) {
   const auto note = [&](double x, double y) {
+    constexpr double kPlaces = 4096;
     cairo_matrix_transform_point(&paint.matrix, &x, &y);
-    trace.AddSpot(static_cast<float>(x), static_cast<float>(y));
+    trace.Add(std::llround(std::clamp(x - reach.l, -1e6, 1e6) * kPlaces));
+    trace.Add(std::llround(std::clamp(y - reach.t, -1e6, 1e6) * kPlaces));
   };
   for (int i = 0; i < paint.path->num_data; i += paint.path->data[i].header.length) {
     const cairo_path_data_t* part = &paint.path->data[i];
@@ -192,7 +197,7 @@ void NotePath(PaintTrace& trace, const PathPaint& paint) {
   note(gradient.x, gradient.radial ? gradient.y + gradient.end : gradient.end);
   trace.Add(gradient.radial);
   for (int i = 0; i < gradient.count; ++i) {
-    trace.Add(gradient.stops[static_cast<size_t>(i)].offset * 100);
+    trace.Add(gradient.stops[static_cast<size_t>(i)].offset * 1000);
     trace.Add(gradient.stops[static_cast<size_t>(i)].color);
   }
 }
@@ -213,10 +218,10 @@ void PutPath(State& state, PathPaint paint, double spread, bool keep) {
 
   PaintTrace trace;
   trace.Begin(reach);
-  NotePath(trace, paint);
+  NotePath(trace, paint, reach);
   trace.Add(paint.color);
   trace.Add(static_cast<int>(paint.rule));
-  trace.Add(paint.width * state.scale);
+  trace.Add(std::llround(static_cast<double>(paint.width * state.scale) * 4096));
   trace.Add(static_cast<int>(paint.join));
   const uint64_t looks = trace.Sum();
   // What lies outside of the surface isn't painted.

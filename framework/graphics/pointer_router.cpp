@@ -276,8 +276,16 @@ void PointerRouter::ReleaseCaptures() {
   mGraphics.HideMouseCursor(false);
 }
 
+// One edit ends before the next one begins, or ending it would end both.
 void PointerRouter::Pass(IControl& control) {
-  if (Press* press = PressOf(mActing)) press->control = press->pressed = &control;
+  const uint64_t touch = mActing;
+  if (Press* press = PressOf(touch)) EditGesture(std::move(press->edit)).End();
+  if (!PressOf(touch)) return;
+  EditGesture edit(control);
+  Press* press = PressOf(touch);
+  if (!press) return;  // the plug-in changed its mind
+  press->control = press->pressed = &control;
+  press->edit = std::move(edit);
 }
 
 void PointerRouter::Forget(IControl* control) {

@@ -179,6 +179,7 @@ void SdlWindow::Resize(int width, int height) {
   if (!mWindow) return;
   LimitSize();
   SDL_SetWindowSize(mWindow, width, height);
+  if (mIsPlaced) KeepOnScreen(width, height);
 }
 
 IWindow::Room SdlWindow::RoomOnScreen() const {
@@ -203,9 +204,30 @@ void SdlWindow::Centre() {
                         free.y + top + std::max(0, free.h - top - bottom - height) / 2);
 }
 
+// One that has grown may stick out of its screen, and with it the button that would make it smaller.
+void SdlWindow::KeepOnScreen(int width, int height) {
+  SDL_Rect free{};
+  int top = 0, left = 0, bottom = 0, right = 0, x = 0, y = 0;
+  if (SDL_GetWindowFlags(mWindow) & (SDL_WINDOW_FULLSCREEN_DESKTOP | SDL_WINDOW_MAXIMIZED)) return;
+  if (SDL_GetDisplayUsableBounds(std::max(0, SDL_GetWindowDisplayIndex(mWindow)), &free) != 0) return;
+  SDL_GetWindowBordersSize(mWindow, &top, &left, &bottom, &right);
+  SDL_GetWindowPosition(mWindow, &x, &y);
+  const auto inside = [](int at, int size, int from, int to) {
+    return std::max(std::min(at, to - size), from);
+  };
+  const int newX = inside(x, width, free.x + left, free.x + free.w - right);
+  const int newY = inside(y, height, free.y + top, free.y + free.h - bottom);
+  if (newX != x || newY != y) SDL_SetWindowPosition(mWindow, newX, newY);
+}
+
 bool SdlWindow::SetFullScreen(bool on) {
+  const bool wasOn = mWindow && (SDL_GetWindowFlags(mWindow) & SDL_WINDOW_FULLSCREEN_DESKTOP);
+  if (mWindow && on && !wasOn) SDL_GetWindowPosition(mWindow, &mPlace.x, &mPlace.y);
   int width = 0, height = 0;
-  return SetPlatformWindowFullScreen(mWindow, on, width, height, 1) && on;
+  const bool isOn = SetPlatformWindowFullScreen(mWindow, on, width, height, 1) && on;
+  // Left to itself, it comes back lower by its title bar each time.
+  if (wasOn && !isOn) SDL_SetWindowPosition(mWindow, mPlace.x, mPlace.y);
+  return isOn;
 }
 
 void SdlWindow::ShowIcon() {

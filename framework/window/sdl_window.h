@@ -56,6 +56,7 @@ class SdlWindow : public IWindow {
   void ShowIcon();
   void LimitSize();
   void Centre();
+  void KeepOnScreen(int width, int height);
   void OnWindowEvent(const SDL_Event& event);
   void OnMouseMotion(const SDL_Event& event);
   void OnFinger(const SDL_Event& event);
@@ -78,6 +79,7 @@ class SdlWindow : public IWindow {
   bool mRepeatsNote = false;
   bool mWantsToClose = false;
   bool mIsPlaced = false;
+  HeldPointer::Spot mPlace;  // on the screen, before full screen
 };
 
 }  // namespace iplug::igraphics

@@ -1,5 +1,8 @@
 #include "instrument/media/film_copy.h"
 
+#include <pthread.h>
+#include <sched.h>
+
 #include <algorithm>
 #include <atomic>
 #include <cmath>
@@ -24,6 +27,13 @@ int RateOfCopy(double rate) {
 
 std::atomic<int> gEnding{0};
 
+// [this thread] And those that it starts. A low priority alone still costs the sound a buffer now and then.
+void WorkWhenNobodyElseDoes() {
+  LowerThisThreadsPriority();
+  const sched_param none{};
+  pthread_setschedparam(pthread_self(), SCHED_IDLE, &none);
+}
+
 }  // namespace
 
 // Lives until its thread has ended, whoever began it.
@@ -32,7 +42,7 @@ class FilmCopy::Work {
   explicit Work(Plan plan) : mPlan(std::move(plan)) {}
 
   void Run() {
-    if (!mPlan.isAwaited) LowerThisThreadsPriority();
+    if (!mPlan.isAwaited) WorkWhenNobodyElseDoes();
     bool isWritten = false;
     try {
       isWritten = Write();

@@ -86,7 +86,7 @@ void ElasticLine(Patch& p) {
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 25, 10, 1, 1}, {0}},
              Patch::Room(0),
              Patch::Limit(-10)});
-  p.Level(-2.6);
+  p.Level(-2.2);
   p.EvenKeys();
   p.Macro(0, "Squelch", Patch::In({0}, {{P::kCutoff, 0.2}, {P::kResonance, 0.16}}));
   p.Macro(1, "Glide", Patch::In({0, 1}, {{P::kGlissando, 0.115}}));
@@ -384,7 +384,7 @@ void TallOak(Patch& p) {
               {P::kKeyTracking, 0},
               {P::kSampleBaseNote, 84}});
   p.Effects({{kEq, {0.3, 1, 0, 3, 100}}, Patch::Room(14), Patch::Limit(-10)});
-  p.Level(2.6);
+  p.Level(3);
   p.Macro(0, "Finger", Patch::In({0}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Slide", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.4}}));
   p.Macro(2, "Space", Patch::Space(0.5));

@@ -277,7 +277,7 @@ void BellOfTwoMinds(Patch& p) {
   p.Effects({Patch::Hall(5, 24, 35, 1.8), Patch::Limit(-6)});
   p.Level(-7.3);
   p.Macro(0, "Major", Patch::In({2}, {{P::kFine, 0.354}}));
-  p.Macro(0, "Major", Patch::In({4, 5, 6}, {{P::kVolume, 0.05}}));
+  p.Macro(0, "Major", Patch::In({4, 5, 6}, {{P::kVolume, 0.035}}));
   p.Macro(1, "Beats", Patch::In({0, 1, 2, 4}, {{P::kDetune, 0.012}}));
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.2}});
   p.Macro(3, "Clapper", Patch::In({5, 6, 7}, {{P::kVolume, 0.065}}));

@@ -202,7 +202,7 @@ void RooftopTrumpet(Patch& p) {
   p.Settle(0, 1, 0.07, {{P::kFine, -0.9}});
   Vibrato(p, {0}, {.rate = 5.5, .depth = 0.3, .swell = 0.65, .gain = 20, .after = 650});
   p.Effects({{kFXFilter, {9000, 12, 0, 2, 100}}, Patch::Room(22), Patch::Hall(2.6, 17), Patch::Limit(-5)});
-  p.Level(-2.5);
+  p.Level(-3);
   p.Macro(0, "Brass", Patch::In({0}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Vibrato", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.45}}));
   p.Macro(2, "Space", Patch::Space(0.18));

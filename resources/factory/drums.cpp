@@ -154,7 +154,7 @@ void CircuitKit(Patch& p) {
              Patch::Room(10),
              {kReverb, {1.1, 1.6, 8, 50, 0, 0.1, 85}, {1, 2, 3, 6, 7}},
              Patch::Limit(-8)});
-  p.Level(2.2);
+  p.Level(1.7);
   p.Macro(0, "Tune", Patch::In({0, 3, 6}, {{P::kTune, 0.08}}));
   p.Macro(0, "Tune", Patch::In({1, 2, 4, 5, 7}, {{P::kCutoff, 0.08}}));
   // The pitch falls further, and longer.

@@ -279,7 +279,7 @@ void EmberReeds(Patch& p) {
              Patch::Room(18),
              Patch::Hall(1.6, 7),
              Patch::Limit(-5)});
-  p.Level(-4.3);
+  p.Level(-4);
   p.Macro(0, "Bark", Patch::In({0, 1, 2}, {{P::kCutoff, 0.17}}));
   p.Macro(1, "Tremolo", Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.35}}));
   p.Macro(2, "Space", Patch::Space(0.17));
@@ -315,7 +315,7 @@ void CandleQuills(Patch& p) {
     p.SetLfo(b, 0, {.rate = 0.31, .wave = kLfoTriangle}, {{P::kPan, 0.5}, {P::kFine, 0.1}});
   for (const int b : {0, 1, 2}) p.Set(BlockParamIndex(b, P::Lfo(0, P::kLfoGain)), 0);
   p.Effects({Body(), Patch::Room(24), Patch::Hall(2.4, 13), Patch::Limit(-5)});
-  p.Level(0.3);
+  p.Level(0.8);
   p.Macro(0, "Leather", Patch::In({0, 1, 2}, {{P::kCutoff, -0.2}}));
   p.Macro(1, "Drift", Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
   p.Macro(2, "Space", Patch::Space(0.18));
@@ -351,15 +351,15 @@ void FurnaceOrgan(Patch& p) {
               {P::kRelease, 60},
               {P::kVelSens, 15}});
   Click(p, 7, 3, 3200, 6);
-  p.Effects({{kDist, {20, 0, 1, 60, 85, 55}},
+  p.Effects({{kDist, {14, 0, 1, 60, 85, 42}},
              {kChorus, {0.8, 30, 5, 2, 30}},
              Patch::Room(20),
              Patch::Hall(1.8, 9)});
-  p.Level(-4.5);
-  p.Macro(0, "High Bars", Patch::In({3, 4, 5}, {{P::kVolume, 0.03}}));
+  p.Level(-4);
+  p.Macro(0, "High Bars", Patch::In({3, 4, 5}, {{P::kVolume, 0.012}}));
   p.Macro(1, "Horns", Patch::In({0, 1, 2, 3, 4, 5}, {{P::Lfo(0, P::kLfoRate), 0.2}}));
   p.Macro(2, "Space", Patch::Space(0.17));
-  p.Macro(3, "Valves", {{Patch::FX(kDist, kDistDrive), 0.16}, {Patch::FX(kDist, kDistMix), 0.08}});
+  p.Macro(3, "Valves", {{Patch::FX(kDist, kDistDrive), 0.14}, {Patch::FX(kDist, kDistMix), 0.08}});
   p.ModWheel(Patch::In({0, 1, 2, 3, 4, 5}, {{P::Lfo(0, P::kLfoRate), 0.45}}));
   p.ModWheel({{Patch::FX(kDist, kDistDrive), 0.2}, {Patch::FX(kChorus, 0), 0.55}});
   p.LastMacros(0.2, 0.3);

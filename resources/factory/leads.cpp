@@ -242,7 +242,7 @@ void WowSpeaker(Patch& p) {
               {P::kWidth, 40},
               {P::kLegato, 1},
               {P::kGlissando, 40},
-              {P::kAttack, 6},
+              {P::kAttack, 24},  // the mouth needs a moment to close
               {P::kDecay, 600},
               {P::kSustain, 85},
               {P::kRelease, 160},

@@ -150,9 +150,9 @@ void FingertipStrings(Patch& p) {
                  {P::kDetune, 10},
                  {P::kWidth, 80},
                  {P::kSampleStartRandom, 0.004},
-                 {P::kAttack, 0.6},
+                 {P::kAttack, 3},
                  {P::kDecay, 1000},
-                 {P::kSustain, 30},
+                 {P::kSustain, 42},
                  {P::kRelease, 420},
                  {P::kVelSens, 62}});
   p.Touch({0, 1, 2}, {.cutoff = 550});
@@ -169,13 +169,14 @@ void FingertipStrings(Patch& p) {
               {P::kVelSens, 60}});
   p.Touch({3}, {.cutoff = 1500, .reach = 0.5});
   p.Effects({Body(), Patch::Room(32), Patch::Hall(2.8, 18), Patch::Limit(-7)});
-  p.Level(13);
+  p.Level(14);
   p.Macro(0, "Nail", Patch::In({0, 1, 2}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Bows", Patch::In({3}, {{P::kVolume, 0.1}}));
   p.Macro(2, "Space", Patch::Space(0.2));
   p.Macro(3, "Snap", Thinner());
   p.ModWheel(Patch::In({3}, {{P::kVolume, 0.36}}));
   p.LastMacros(0.35, 0.2);
+  p.Macro(5, "Length", Patch::In({0, 1, 2}, {{P::kDecay, 0.16}}));
 }
 
 // Short bows, each player's at its own time. The wheel presses them on.
@@ -210,7 +211,7 @@ void ShiverStrings(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.2));
   p.Macro(3, "Bridge", Patch::In({0, 1}, {{P::kResonance, 0.3}}));
   p.ModWheel(Patch::In({0, 1}, {{P::Lfo(0, P::kLfoRate), 0.08}, {P::kCutoff, 0.3}, {P::kVolume, 0.1}}));
-  p.LastMacros(0.35, 0.2);
+  p.LastMacros(0.35, 0.13);
 }
 
 // The wheel is the conductor's hand: from a few players behind their mutes to the whole orchestra.

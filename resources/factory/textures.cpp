@@ -237,7 +237,7 @@ void TouchDown(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.2));
   p.Macro(3, "Impact", {{Patch::FX(kDist, kDistDrive), 0.15}, {Patch::FX(kDist, kDistMix), 0.12}});
   p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.45}, {P::kResonance, 0.3}}));
-  p.LastMacros(0.25);
+  p.LastMacros(0.35);
 }
 
 }  // namespace

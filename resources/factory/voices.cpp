@@ -36,7 +36,7 @@ void ChoirOfAir(Patch& p) {
   StandStill(p, 1, "Mouth Ah.wav", {0});
   Breath(p, 2, 10, 260, 900);
   p.Effects({{kChorus, {0.35, 50, 16, 2, 35}}, Patch::Hall(5, 32, 50, 1.1)});
-  p.Level(2.9);
+  p.Level(3.4);
   p.Macro(0, "Open", Patch::In({0}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Vibrato", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.4}, {P::kDetune, 0.06}}));
   p.Macro(2, "Space", Patch::Space(0.24));
@@ -104,13 +104,14 @@ void ThirdVoice(Patch& p) {
   p.Effects({{kDelay, {Patch::Echo(1.5), Patch::Echo(1), 40, 14, 1, 3}},
              Patch::Hall(5.5, 28, 45, 1.2),
              Patch::Limit(-9)});
-  p.Level(-4);
-  p.Macro(0, "Whistle", Patch::In({3}, {{P::kVolume, 0.06}}));
+  p.Level(-6.1);
+  p.Macro(0, "Whistle", Patch::In({3}, {{P::kVolume, 0.014}}));
+  p.Macro(0, "Whistle", Patch::In({0}, {{P::kVolume, -0.05}}));
   p.Macro(1, "Wander", Patch::In({3}, {{P::Lfo(0, P::kLfoGain), 0.5}, {P::Lfo(0, P::kLfoRate), 0.3}}));
   p.Macro(2, "Space", Patch::Space(0.22, 0.16));
   p.Macro(3, "Throat", Patch::In({0}, {{P::kCutoff, 0.15}, {P::kResonance, 0.3}}));
   p.ModWheel(Patch::In({3}, {{P::kCutoff, 0.35}}));
-  p.LastMacros(0.28);
+  p.LastMacros(0.35);
 }
 
 // A choir whose mouth is the wheel: from "oo" over "ah" to "ee". Every key keeps the same throat.
@@ -181,8 +182,8 @@ void BorrowedTongue(Patch& p) {
   StandStill(p, 2, "Mouth Oo.wav", {1});
   p.Effects({{kChorus, {0.35, 40, 12, 2, 25}}, Patch::Room(18), Patch::Hall(2.6, 15)});
   p.Level(-6.5);
-  p.Macro(0, "Hum", Patch::In({1}, {{P::kVolume, 0.07}}));
-  p.Macro(0, "Hum", Patch::In({0}, {{P::kVolume, -0.05}}));
+  p.Macro(0, "Hum", Patch::In({1}, {{P::kVolume, 0.06}}));
+  p.Macro(0, "Hum", Patch::In({0}, {{P::kVolume, -0.028}}));
   p.Macro(1, "Crowd", Patch::In({0, 1}, {{P::kDetune, 0.06}}));
   p.Macro(2, "Space", Patch::Space(0.2));
   p.Macro(3, "Lips", Patch::In({0}, {{P::kCutoff, 0.15}}));

@@ -1,8 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "blocks/waves/wave_menu.h"
+#include "blocks/wave_editor/custom_wave_editor.h"
 #include "controls/card.h"
 #include "editor/cards/settings_overlay.h"
+#include "editor/films/video_sample_overlay.h"
 #include "editor/open_window.h"
 #include "editor/pictures/image_sample_overlay.h"
 #include "editor/routing/link_matrix_overlay.h"
@@ -78,10 +79,21 @@ TEST_F(HeldButtons, DarkenOnEveryCard) {
   SettingsOverlay& settings = Open<SettingsOverlay>();
   const IRECT scale = settings.ValueOf("UI Scale");
   Expect(settings, "UI Scale", {scale.MidX(), scale.MidY()});
+  Expect(Open<blocks::CustomWaveEditor>(), "Zoom In");
   controls::Card& spectrum = Open<SpectralDisplayOverlay>();
   const auto [x, y] = Find(spectrum, "Spectrometer Settings");
   mOpen.Window().Click(x, y);
   Expect(spectrum, "Blackman-Harris");  // it is chosen
+}
+
+TEST_F(HeldButtons, DarkenOnTheFilmsCardThatTheyWiden) {
+  VideoSampleOverlay& films = Open<VideoSampleOverlay>();
+  const auto [x, y] = Find(films, "Expand");
+  mOpen.Window().Press(x, y);
+  const int held = Light(x, y);
+  EXPECT_TRUE(films.GetRECT().W() > 1000);
+  mOpen.Window().Release();
+  EXPECT_GT(Light(x, y), held);
 }
 
 }  // namespace

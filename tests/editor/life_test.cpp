@@ -83,8 +83,8 @@ TEST_F(LifeTest, TheCornerResizesTheWindowWhenItIsLetGo) {
   EXPECT_EQ(open.velmora.mSettings.height, 170);
 }
 
-TEST_F(LifeTest, ALargerScaleKeepsWhatTheScreenHasRoomFor) {
-  open.Window().screen = {1920, 1040};
+TEST_F(LifeTest, ScalesLeadBackToTheSizeThatWasChosen) {
+  open.Window().screen = {1920, 1156};
   const auto choose = [&](int item) {
     IControl& button = *open.Graphics().GetControlWithTag(9998);
     open.Window().Click(button);
@@ -93,14 +93,27 @@ TEST_F(LifeTest, ALargerScaleKeepsWhatTheScreenHasRoomFor) {
         open.Graphics().GetPopupMenuControl()->Panels()[0].cells[static_cast<size_t>(item)].rect;
     open.Window().Click(cell.MidX(), cell.MidY());
   };
-  choose(6);
+  const auto size = [&] { return std::pair(open.Graphics().Width(), open.Graphics().Height()); };
+  constexpr int k100 = 0, k200 = 5, k300 = 6;
+  choose(k300);
   EXPECT_EQ(open.Graphics().DrawScale(), 1.5f);
-  EXPECT_EQ(open.Graphics().Width(), 1280);
-  EXPECT_EQ(open.Graphics().Height(), 692);
-  choose(0);
+  EXPECT_EQ(size(), std::pair(1280, 768));
+  choose(k100);
   EXPECT_EQ(open.Graphics().DrawScale(), 0.5f);
-  EXPECT_EQ(open.Graphics().Width(), 1280);
+  EXPECT_EQ(size(), std::pair(1740, 1152));
   EXPECT_EQ(open.velmora.mSettings.scale, 0.5f);
+  choose(k300);
+  choose(k200);
+  EXPECT_EQ(size(), std::pair(1740, 1154));
+
+  // A size of one's own stays, and is what the others lead back to.
+  open.Graphics().Resize(1400, 904, 1);
+  choose(k200);
+  EXPECT_EQ(size(), std::pair(1400, 904));
+  choose(k300);
+  EXPECT_EQ(size(), std::pair(1280, 768));
+  choose(k200);
+  EXPECT_EQ(size(), std::pair(1400, 904));
 }
 
 TEST_F(LifeTest, FullScreenLeadsBackToTheSizeBefore) {

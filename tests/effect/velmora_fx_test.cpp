@@ -196,7 +196,8 @@ TEST(EffectPresets, BringBackTheSoundAndTellTheHost) {
   EXPECT_EQ(itsHost.states, 1);
 
   iplug::IByteChunk foreign;
-  foreign.PutBytes("VLST", 4);
+  foreign.Resize(4);
+  std::copy_n("VLST", 4, foreign.GetData());
   EXPECT_NE(plugin.LoadSound(foreign), "");
   EXPECT_TRUE(plugin.Presets().DeletePreset(plugin.Presets().GetCurrentPresetPath()));
 }

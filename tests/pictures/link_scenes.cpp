@@ -1,4 +1,5 @@
 #include "controls/control.h"
+#include "instrument/core/desks/sample_desk.h"
 #include "instrument/links/link_model.h"
 #include "scenes.h"
 
@@ -113,6 +114,57 @@ void LinkMarker(Velmora& velmora, HeadlessWindow& window) {
   }
 }
 
+// One knob that everything moves, beside others with fewer links.
+void LinkEverything(Velmora& velmora, HeadlessWindow&) {
+  using P = BlockParam;
+  const int cutoff = BlockParamIndex(0, P::kCutoff);
+  Set(velmora, cutoff, 800);
+  for (int i = 0; i < kLinkPerfSources; ++i)
+    velmora.SetLink(LinkSource::Performance(i), cutoff, 0.1 + 0.05 * i);
+  for (int i = 0; i < kLinkMacros; ++i) velmora.SetLink(LinkSource::Macro(i), cutoff, 0.2);
+  for (int i = 0; i < 4; ++i) {
+    velmora.SetLink(LinkSource::Lfo(0, i), cutoff, 0.1 + 0.1 * i);
+    velmora.SetLink(LinkSource::Arp(0, i), cutoff, 0.5 - 0.1 * i);
+    velmora.SetLink(LinkSource::Performance(i), BlockParamIndex(0, P::kFilterType), 0.3);
+    velmora.SetLink(LinkSource::Lfo(0, i), BlockParamIndex(0, P::kResonance), 0.3);
+  }
+  velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(48, 100));
+  Sound(velmora, 0.6);
+}
+
+// A short loop whose places are all moved by links, and steps that three sources move.
+void LinkLoop(Velmora& velmora, HeadlessWindow&) {
+  using P = BlockParam;
+  velmora.Samples().LoadSampleFile(0, Recording());
+  Set(velmora, BlockParamIndex(0, P::kWaveform), 10);
+  Set(velmora, BlockParamIndex(0, P::kSampleLoop), 1);
+  Set(velmora, BlockParamIndex(0, P::kSampleLoopStart), 0.45);
+  Set(velmora, BlockParamIndex(0, P::kSampleLoopEnd), 0.52);
+  const int marks[] = {P::kSampleLoopStart, P::kSampleLoopEnd, P::kSampleLoopShift, P::kPhase};
+  for (int i = 0; i < 4; ++i) {
+    velmora.SetLink(LinkSource::Lfo(0, i), BlockParamIndex(0, marks[i]), 0.5);
+    velmora.SetLink(LinkSource::Macro(i), BlockParamIndex(0, marks[i]), 0.15);
+    Set(velmora, GlobalParam::kMacro + i, 0.6);
+  }
+  velmora.SetLink(LinkSource::Performance(2), BlockParamIndex(0, marks[1]), -0.2);
+  velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(60, 100));
+  Sound(velmora, 0.4);
+}
+void LinkSteps(Velmora& velmora, HeadlessWindow& window) {
+  using P = BlockParam;
+  Set(velmora, BlockParamIndex(0, P::kArpOn), 1);
+  for (int step = 0; step < 16; ++step) Set(velmora, BlockParamIndex(0, P::kArpPitch + step), step % 5);
+  const int trigger = BlockParamIndex(0, P::kStepTrigger);
+  velmora.SetLink(LinkSource::Lfo(0, 0), trigger, 0.8);
+  velmora.SetLink(LinkSource::Macro(2), trigger, 0.4);
+  velmora.SetLink(LinkSource::Performance(1), trigger, -0.3);
+  Set(velmora, GlobalParam::kMacro + 2, 0.7);
+  window.Wheel(300, 500, -1000);
+  velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(60, 100));
+  Sound(velmora, 0.4);
+  window.Advance(2);
+}
+
 // The list of all links, full or empty.
 void OpenMatrix(Velmora& velmora, HeadlessWindow& window) {
   window.Click(*velmora.Graphics()->GetControlWithTag(9966));
@@ -134,6 +186,7 @@ std::span<const Scene> LinkScenes() {
                                       {"depths", ShowDepths},      {"macro_depths", ShowMacroDepths},
                                       {"link_pedals", LinkPedals}, {"link_fader", LinkFader},
                                       {"link_marker", LinkMarker}, {"no_links", OpenMatrix},
-                                      {"matrix", ShowMatrix}};
+                                      {"matrix", ShowMatrix},      {"many_links", LinkEverything},
+                                      {"linked_loop", LinkLoop},   {"linked_steps", LinkSteps}};
   return kScenes;
 }

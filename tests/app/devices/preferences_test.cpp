@@ -63,6 +63,20 @@ TEST(Preferences, TheChosenOutputThatIsBackTakesOverAtOnce) {
   }
 }
 
+TEST(Preferences, ApplyLeadsToTheServerWhoseDevicesAreShown) {
+  Card card;
+  card.audio->SetServer("Studio");  // has come up while another one plays
+  card.Open();
+  EXPECT_EQ(card.Shown(Preferences::kDriver), "Studio");
+  const int resets = card.plug->mResets;
+  card.preferences->Ok();
+  EXPECT_EQ(card.plug->mResets, resets);  // nothing was changed, so the sound goes on
+  card.Open();
+  card.preferences->Apply();
+  EXPECT_EQ(card.host->Running()->server, "Studio");
+  EXPECT_TRUE(card.IsHeard());
+}
+
 TEST(Preferences, ApplyTakesOverWhatTheDeviceGrants) {
   Card card;
   card.audio->Plug("Interface", 0, 4);

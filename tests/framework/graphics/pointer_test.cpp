@@ -33,6 +33,27 @@ TEST(Pointer, TheTopmostControlThatIsShownAndHitGetsThePress) {
   EXPECT_EQ(log, (Log{"top down", "top up", "below down", "below up"}));
 }
 
+TEST(Pointer, APressThatIsPassedOnEndsItsEditBeforeTheNextOneBegins) {
+  struct Cap : Listener {
+    using Listener::Listener;
+    void OnMouseDrag(float, float, float, float, const IMouseMod&) override {
+      Graphics()->PassMouseTo(*knob);
+    }
+    IControl* knob = nullptr;
+  };
+  Log log;
+  Stage s;
+  IControl* knob = s.g().AttachControl(new Listener({0, 0, 100, 100}, log, "knob", 0));
+  s.g().AttachControl(new Cap({40, 40, 60, 60}, log, "cap", 2))->knob = knob;
+  s.TakeLog();
+  s.hand().Press(50, 50);
+  s.hand().MoveTo(50, 30, {.L = true});
+  s.hand().MoveTo(50, 20, {.L = true});
+  s.hand().Release();
+  EXPECT_EQ(s.TakeLog(), (Log{"begin 2", "end 2", "begin 0", "end 0"}));
+  EXPECT_EQ(log, (Log{"cap down", "knob drag 0 -10", "knob up"}));
+}
+
 struct Clicks {
   const char* name;
   double pause;

@@ -1,0 +1,24 @@
+#pragma once
+
+namespace blocks {
+
+// The size that somebody has chosen for the window, in UI units, while a scale has no room for all of it.
+class WantedSize {
+ public:
+  struct Size {
+    int width = 0, height = 0;
+    bool operator==(const Size&) const = default;
+  };
+
+  // What to aim at with another scale. A size that isn't the one we made was chosen meanwhile.
+  Size From(const Size& now) {
+    if (now != mMade) mWanted = now;
+    return mWanted;
+  }
+  void Made(const Size& size) { mMade = size; }
+
+ private:
+  Size mWanted, mMade;
+};
+
+}  // namespace blocks

@@ -1,0 +1,265 @@
+#include <gtest/gtest.h>
+
+#include "blocks/canvas/scroll_control.h"
+#include "blocks/lfo/lfo_tabs.h"
+#include "controls/control.h"
+#include "editor/open_window.h"
+#include "instrument/core/state/sound_details.h"
+#include "instrument/links/link_model.h"
+
+namespace editor {
+namespace {
+
+using namespace iplug;
+using namespace iplug::igraphics;
+using blocks::PluginScrollControl;
+using P = BlockParam;
+
+// Whatever looks as if it could be pulled or pressed does what it looks like.
+struct KnobHands : testing::Test {
+  KnobHands() {
+    open.velmora.OnReset();
+    window.Advance(0.1);
+    open.velmora.ClearHistory();
+  }
+  IControl& Shown(int param) {
+    for (int i = open.Graphics().NControls() - 1; i >= 0; --i) {
+      IControl* control = open.Graphics().GetControl(i);
+      if (control->GetParamIdx() == param && !control->IsHidden()) return *control;
+    }
+    throw std::runtime_error("no control shows parameter " + std::to_string(param));
+  }
+  IControl& Tagged(int tag) { return *open.Graphics().GetControlWithTag(tag); }
+  PluginScrollControl& Canvas() {
+    return static_cast<PluginScrollControl&>(Tagged(PluginScrollControl::kTag));
+  }
+  // Pulls slowly, as a hand does.
+  void Pull(float x, float y, float dX, float dY, IMouseMod mod = {.L = true}) {
+    window.Press(x, y, mod);
+    for (int i = 1; i <= 10; ++i) {
+      window.MoveTo(x + dX * static_cast<float>(i) / 10, y + dY * static_cast<float>(i) / 10, mod);
+      window.Advance(0.02);
+    }
+    window.Release(mod);
+    window.Advance(0.02);
+  }
+  IRECT Lfo(int tab, int shown) {
+    return blocks::LFOTabSelector::LayOut(Tagged(1600).GetRECT(), tab, shown).label.FromLeft(30);
+  }
+
+  static bool IsSame(const IByteChunk& a, const IByteChunk& b) {
+    return std::equal(a.GetData(), a.GetData() + a.Size(), b.GetData(), b.GetData() + b.Size());
+  }
+
+  OpenVelmora open;
+  HeadlessWindow& window = open.Window();
+};
+
+TEST_F(KnobHands, KnobsWithASwitchOnTheirCapTurnByTheMiddle) {
+  const struct {
+    int knob, cap;
+  } kCases[] = {{P::kTune, P::kSnapTune}, {P::kOctave, P::kSnapOctave}, {P::kGlissando, P::kSmartGlide}};
+  for (const auto& [knob, cap] : kCases) {
+    const IRECT place = Shown(cap).GetRECT();
+    const double value = open.Value(knob), isOn = open.Value(cap);
+    Pull(place.MidX(), place.MidY(), 0, -200);
+    const double turned = open.Value(knob);
+    EXPECT_NE(turned, value);
+    EXPECT_EQ(open.Value(cap), isOn);
+    open.velmora.UndoParamChange();
+    EXPECT_EQ(open.Value(knob), value) << "one step";
+    EXPECT_FALSE(open.velmora.CanUndo());
+
+    window.Advance(1);
+    window.Click(place.MidX(), place.MidY());
+    EXPECT_NE(open.Value(cap), isOn);
+    window.Advance(1);
+    open.velmora.UndoParamChange();
+    EXPECT_EQ(open.Value(cap), isOn);
+
+    Pull(place.MidX(), place.MidY(), 0, -200);
+    window.Advance(1);
+    window.Click(place.MidX(), place.MidY());
+    window.Click(place.MidX(), place.MidY());
+    EXPECT_EQ(open.Value(knob), value);
+    EXPECT_EQ(open.Value(cap), isOn);
+    open.velmora.UndoParamChange();
+    EXPECT_EQ(open.Value(knob), turned);
+    open.velmora.ClearHistory();
+  }
+}
+
+TEST_F(KnobHands, AnLfoIsPulledByItsNameAndAPressOnlyShowsIt) {
+  const int cutoff = BlockParamIndex(0, P::kCutoff);
+  for (const uint64_t finger : {0u, 5u}) {
+    const IRECT name = Lfo(1, finger == 0 ? 0 : 1), knob = Shown(cutoff).GetRECT();
+    window.Press(name.MidX(), name.MidY(), {.L = true, .touch = finger});
+    window.Advance(0.2);
+    window.MoveTo(knob.MidX(), knob.MidY(), {.L = true, .touch = finger});
+    window.Release({.L = true, .touch = finger});
+    EXPECT_EQ(open.velmora.Links().Has(LinkSource::Lfo(0, 1), cutoff),
+              finger == 0);  // the second one unlinks
+    window.Advance(1);
+  }
+  const IRECT last = Lfo(3, 1);
+  window.Click(last.MidX(), last.MidY());
+  const IRECT knob = Shown(cutoff).GetRECT();
+  window.Click(knob.MidX(), knob.MidY());
+  EXPECT_TRUE(open.velmora.Links().List().empty());
+}
+
+TEST_F(KnobHands, WithAltLatchedTabsAndTitlesWorkAndAPullMovesTheCanvas) {
+  window.Click(Tagged(31));
+  const blocks::CanvasView& view = Canvas().View();
+  const IRECT tabs = view.BlockStrip(), sections = view.SectionStrip();
+  window.Click(tabs.L + tabs.W() * 5.5f / 8, tabs.MidY());
+  window.Advance(3);
+  EXPECT_EQ(Canvas().CurrentBlock(), 5);
+  window.Click(sections.MidX(), sections.T + 0.5f * sections.H());
+  window.Advance(3);
+  EXPECT_EQ(Canvas().CurrentSection(), 2);
+  Canvas().NavigateAndFocusSection(0);
+  Canvas().NavigateAndFocusOsc(0);
+  window.Advance(3);
+
+  // The title of the first block's filter.
+  const auto title = [&] { return view.ToWindow({5, 680, 47, 700}); };
+  const float y = view.y;
+  Pull(title().MidX(), title().MidY(), 0, -100);
+  window.Advance(2);
+  EXPECT_NEAR(view.y, y + 100, 2);
+  EXPECT_FALSE(view.IsZoomed());
+  window.Click(title().MidX(), title().MidY());
+  EXPECT_TRUE(view.IsZoomed());
+  window.Key(kVK_ESCAPE);
+  EXPECT_FALSE(view.IsZoomed());
+}
+
+TEST_F(KnobHands, ASlideOverTheBlendButtonCountsItsWay) {
+  const int blend = BlockParamIndex(0, P::kBlend);
+  const IRECT button = Shown(blend).GetRECT();
+  for (int i = 0; i < 40; ++i) {
+    window.Wheel(button.MidX(), button.MidY(), 0.05f);
+    window.Advance(0.01);
+  }
+  EXPECT_EQ(open.Value(blend), 2);
+  window.Advance(1);
+  window.Wheel(button.MidX(), button.MidY(), -1);
+  EXPECT_EQ(open.Value(blend), 1);
+}
+
+TEST_F(KnobHands, TwoQuickRightClicksLeaveAStepAsItIs) {
+  const int pitch = BlockParamIndex(0, P::kArpPitch);
+  Canvas().NavigateAndFocusSection(4);
+  window.Advance(3);
+  open.velmora.SendParameterValueFromUI(pitch, open.velmora.GetParam(pitch)->ToNormalized(7));
+  const IRECT grid = Canvas().View().ToWindow({5, 1474, 515, 1598});
+  for (int i = 0; i < 2; ++i) window.Click(grid.L + 30, grid.T + 70, {.R = true});
+  EXPECT_EQ(open.Value(pitch), 7);
+}
+
+TEST_F(KnobHands, NotesAreMarkedInAllBlocksWithAlt) {
+  Canvas().NavigateAndFocusSection(3);
+  window.Advance(3);
+  window.Click(Tagged(4300).GetRECT().L + 20, Tagged(4300).GetRECT().MidY(), {.L = true, .A = true});
+  const auto marked = [&] {
+    const auto& blocks = open.velmora.mDetails->blocks;
+    return std::count_if(blocks.begin(), blocks.end(), [](const auto& block) { return block.noteHighlight; });
+  };
+  EXPECT_EQ(marked(), 8);
+  open.velmora.UndoParamChange();
+  EXPECT_EQ(marked(), 0);
+}
+
+TEST_F(KnobHands, EscapePutsBackAStrokeAndKeepsTheCard) {
+  const int wave = BlockParamIndex(0, P::kWaveform);
+  open.velmora.SendParameterValueFromUI(wave, open.velmora.GetParam(wave)->ToNormalized(7));
+  open.velmora.SendParameterValueFromDelegate(wave, 7, false);
+  window.Advance(0.1);
+  window.Click(Tagged(4400));
+  window.Advance(0.1);
+  open.velmora.ClearHistory();
+  IByteChunk before, meanwhile, after;
+  ASSERT_TRUE(open.velmora.SerializeState(before));
+  const float middle = static_cast<float>(open.Graphics().Height()) / 2;
+  window.Click(50, 185);  // the pencil
+  window.Press(300, middle);
+  for (int i = 0; i < 20; ++i) {
+    window.MoveTo(300 + 20 * static_cast<float>(i), middle - 100);
+    window.Advance(0.02);
+  }
+  ASSERT_TRUE(open.velmora.SerializeState(meanwhile));
+  EXPECT_FALSE(IsSame(before, meanwhile));
+  EXPECT_TRUE(window.Key(kVK_ESCAPE));
+  window.MoveTo(800, middle + 50);
+  window.Advance(0.1);
+  window.Release();
+  window.Advance(0.1);
+  EXPECT_FALSE(open.velmora.CanUndo());
+  ASSERT_TRUE(open.velmora.SerializeState(after));
+  EXPECT_TRUE(IsSame(before, after));
+  EXPECT_TRUE(window.Key(kVK_ESCAPE)) << "the card was still open";
+  EXPECT_FALSE(window.Key(kVK_ESCAPE));
+}
+
+TEST_F(KnobHands, EscapePutsBackAFaderOfTheMatrixAndKeepsTheCard) {
+  const LinkSource macro = LinkSource::Macro(0);
+  const int cutoff = BlockParamIndex(0, P::kCutoff);
+  open.velmora.SetLink(macro, cutoff, 0.25);
+  open.velmora.ClearHistory();
+  window.Click(Tagged(9966));
+  window.Advance(0.1);
+  // The first link's fader: right of its name, in the first row.
+  const IRECT& card = Tagged(9964).GetRECT();
+  const float x = card.MidX() - 430 + 14 + 4 + 0.24f * 814 + 8 + 0.125f * 814;
+  const float y = card.MidY() - std::min(card.H() - 20, 620.f) / 2 + 45 + 8 + 8 + 28 + 17;
+  window.Press(x, y);
+  window.MoveTo(x + 150, y);
+  window.Advance(0.05);
+  EXPECT_NEAR(open.velmora.Links().Get(macro, cutoff), 0.5, 1e-3);
+  EXPECT_TRUE(window.Key(kVK_ESCAPE));
+  window.MoveTo(x + 50, y);
+  window.Release();
+  EXPECT_EQ(open.velmora.Links().Get(macro, cutoff), 0.25);
+  EXPECT_FALSE(open.velmora.CanUndo());
+  EXPECT_FALSE(Tagged(9964).IsHidden());
+}
+
+TEST_F(KnobHands, AResetLeadsBackToTheBlockThatPlays) {
+  Canvas().NavigateAndFocusOsc(7);
+  window.Advance(3);
+  EXPECT_EQ(Canvas().CurrentBlock(), 7);
+  window.Click(Tagged(38));
+  window.Advance(3);
+  EXPECT_EQ(Canvas().CurrentBlock(), 0);
+}
+
+TEST_F(KnobHands, TheLineBelowTheStepsFollowsWhatMovesThem) {
+  Canvas().NavigateAndFocusSection(4);
+  window.Advance(3);
+  const IRECT grid = Canvas().View().ToWindow({5, 1474, 515, 1604});
+  const auto line = [&] {
+    window.Advance(0.1);
+    std::vector<uint32_t> pixels;
+    for (float x = grid.L; x < grid.R; ++x)
+      pixels.push_back(open.Graphics().Picture().At(static_cast<int>(x), static_cast<int>(grid.B) - 4));
+    return pixels;
+  };
+  const auto play = [&](int buffers) {
+    std::vector<double> silence(512), left(512), right(512);
+    double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
+    for (int i = 0; i < buffers; ++i) open.velmora.AppProcess(in, out, 512);
+  };
+  const std::vector<uint32_t> still = line();
+  open.velmora.SendParameterValueFromUI(BlockParamIndex(0, P::kArpOn), 1);
+  open.velmora.SetLink(LinkSource::Lfo(0, 0), BlockParamIndex(0, P::kStepTrigger), 0.8);
+  open.Graphics().OnKeyDown({'A'});
+  play(20);
+  const std::vector<uint32_t> linked = line();
+  EXPECT_NE(linked, still);
+  play(10);
+  EXPECT_NE(line(), linked);
+}
+
+}  // namespace
+}  // namespace editor

@@ -29,9 +29,9 @@
 #include "editor/velmora/velmora_window.h"
 #include "editor/velmora/window_queries.h"
 #include "framework/graphics/menus/popup_menu_control.h"
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/settings.h"
 #include "instrument/core/song/sequencer_editor.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/synth/waves/wave_generator.h"
 

@@ -15,7 +15,8 @@ using namespace iplug;
 namespace velmora_fx {
 namespace {
 
-constexpr int kDelayTime = 2253, kDelaySync = 2257;  // two times side by side
+constexpr int kDelayTime = kFirstFXParam + PedalParam::kDelayTime;  // two side by side
+constexpr int kDelaySync = kFirstFXParam + PedalParam::kDelaySync;
 
 Config MakeConfig() {
   Config config;
@@ -181,7 +182,7 @@ std::vector<Link> VelmoraFX::ListLinks() const {
 }
 
 bool VelmoraFX::CanLink(const LinkSource& source, int param) const {
-  constexpr ParamRange kPedals{kFirstFXParam, 2268};
+  constexpr ParamRange kPedals{kFirstFXParam, kFirstFXParam + PedalParam::kReverbPage - 1};
   const bool isLfo = source.kind == LinkSource::kLfo;
   const bool isFollowed = kVelmoraFXParams.PlaceOf(param).block >= 0 || (isLfo && MacroOfParam(param) >= 0) ||
                           ((isLfo || source.kind == LinkSource::kMacro) && kPedals.Has(param));

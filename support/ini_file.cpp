@@ -70,11 +70,6 @@ std::optional<int> IniFile::GetInteger(std::string_view section, std::string_vie
   return text ? ReadInteger(*text) : std::nullopt;
 }
 
-std::optional<double> IniFile::GetNumber(std::string_view section, std::string_view key) const {
-  const auto text = GetText(section, key);
-  return text ? ReadNumber(*text) : std::nullopt;
-}
-
 void IniFile::SetText(std::string_view section, std::string_view key, std::string_view value) {
   std::string line = std::string(key) + "=" + std::string(value);
   std::replace_if(

@@ -20,7 +20,6 @@ class IniFile {
   // The first such key of the section; nothing when it is missing or holds no number.
   std::optional<std::string> GetText(std::string_view section, std::string_view key) const;
   std::optional<int> GetInteger(std::string_view section, std::string_view key) const;
-  std::optional<double> GetNumber(std::string_view section, std::string_view key) const;
 
   // In place, or behind the section's last line. Line ends in the text become blanks.
   void SetText(std::string_view section, std::string_view key, std::string_view value);

@@ -42,7 +42,6 @@ void IPlugAPPHost::Say(const std::string& line) const {
 // --- Settings and MIDI -------------------------------------------------------------------------------------
 
 void IPlugAPPHost::Init() {
-  mPlug->SetHost("standalone", mPlug->GetConfig().vendorVersion);
   IniFile file;
   std::string error;
   if (!ReadIniFile(mParts.settings, file, &error)) Say(error);

@@ -26,7 +26,6 @@ class PlayedStream final : public StreamCallback {
   void Disconnect();
   // What the instrument hears in place of the stream's own input, or null.
   void SetSeparateInput(std::shared_ptr<SeparateInput> input);
-  const std::shared_ptr<SeparateInput>& GetSeparateInput() const { return mInput; }
 
   // [any thread]
   void FadeOut() { mFadeOut = true; }

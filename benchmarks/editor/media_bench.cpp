@@ -17,9 +17,9 @@
 #include "editor/spectrum/spectral_display_overlay.h"
 #include "framework/graphics/headless_window.h"
 #include "framework/graphics/menus/popup_menu_control.h"
-#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/films.h"
 #include "instrument/core/settings.h"
+#include "instrument/core/state/sample_desk.h"
 #include "instrument/core/velmora.h"
 #include "instrument/media/full_film.h"
 

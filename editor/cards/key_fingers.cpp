@@ -45,11 +45,6 @@ void KeyFingers::LiftAll() {
   EndLate(std::numeric_limits<double>::infinity());
 }
 
-bool KeyFingers::IsOnKey(uint64_t finger) const {
-  const auto at = mFingers.find(finger);
-  return at != mFingers.end() && at->second.note >= 0;
-}
-
 bool KeyFingers::EndLate(double now) {
   std::erase_if(mWaiting, [&](const LateNote& late) {
     if (late.due > now) return false;

@@ -20,7 +20,6 @@ class KeyFingers {
   void LiftAll();
 
   bool IsPlaying(uint64_t finger) const { return mFingers.contains(finger); }
-  bool IsOnKey(uint64_t finger) const;
   // Ends the lifted notes whose time is over. True while others wait.
   bool EndLate(double now);
 

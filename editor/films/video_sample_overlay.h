@@ -39,7 +39,6 @@ class VideoSampleOverlay final : public Card {
   void EndTake() { mRecorder.Stop(); }
 
   void SetExpanded(bool expanded);
-  bool IsExpanded() const { return mIsExpanded; }
 
   void PaintContent(IGraphics& g, const IRECT& box) override;
   bool IsOpaque() const override { return true; }

@@ -120,8 +120,8 @@ SongGesturePtr RecordPart::Press(const SongTarget& target, const SongPointer& at
 
 void RecordPart::AskForGrid() {
   mMenu.Clear();
-  const auto onOff = [](const char* what, bool on, IPopupMenu::Function choose) {
-    auto menu = std::make_unique<IPopupMenu>(what);
+  const auto onOff = [](bool on, IPopupMenu::Function choose) {
+    auto menu = std::make_unique<IPopupMenu>();
     menu->AddItem("On", 1, Checked(on));
     menu->AddItem("Off", 0, Checked(!on));
     menu->SetFunction(std::move(choose));
@@ -155,9 +155,9 @@ void RecordPart::AskForGrid() {
   const auto chosenOn = [](IPopupMenu* menu) {
     return menu->GetChosenItem() && menu->GetChosenItem()->GetTag() == 1;
   };
-  mMenu.AddItem("Metronome", onOff("Metronome", mServices.HasMetronome(),
+  mMenu.AddItem("Metronome", onOff(mServices.HasMetronome(),
                                    [=, this](IPopupMenu* menu) { mServices.SetMetronome(chosenOn(menu)); }));
-  mMenu.AddItem("Pre-Count", onOff("Pre-Count", mServices.CountsIn(),
+  mMenu.AddItem("Pre-Count", onOff(mServices.CountsIn(),
                                    [=, this](IPopupMenu* menu) { mServices.SetCountIn(chosenOn(menu)); }));
   mEditor.Graphics()->CreatePopupMenu(mEditor, mMenu, mTools.places.Of(SongButton::kRecord));
 }

@@ -6,7 +6,7 @@
 #include "editor/services.h"
 #include "editor/velmora/cards.h"
 #include "editor/velmora/velmora_samples.h"
-#include "instrument/core/desks/sample_desk.h"
+#include "instrument/core/state/sample_desk.h"
 #include "instrument/core/state/slice_maker.h"
 #include "instrument/core/velmora.h"
 #include "instrument/media/supported_files.h"

@@ -8,9 +8,9 @@
 #include "editor/velmora/velmora_files.h"
 #include "editor/velmora/velmora_record.h"
 #include "editor/velmora/velmora_song.h"
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/song/mic_take.h"
 #include "instrument/core/song/sequencer_editor.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/velmora.h"
 
 namespace editor {

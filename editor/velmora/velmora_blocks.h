@@ -2,8 +2,8 @@
 
 #include "blocks/services/block_services.h"
 #include "instrument/core/audio/engine_view.h"
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/routes.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/velmora.h"
 
 namespace editor {

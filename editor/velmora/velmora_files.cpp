@@ -1,7 +1,7 @@
 #include "editor/velmora/velmora_files.h"
 
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/song/offline_render.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/sample_files.h"
 #include "instrument/core/velmora.h"

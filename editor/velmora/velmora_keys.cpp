@@ -1,7 +1,7 @@
 #include "editor/velmora/velmora_keys.h"
 
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/settings.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/velmora.h"
 
 namespace editor {

@@ -2,10 +2,10 @@
 
 #include <filesystem>
 
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/settings.h"
 #include "instrument/core/song/sequencer_editor.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/velmora.h"
 
 namespace fs = std::filesystem;

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/song/sequencer_input.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/velmora.h"
 #include "instrument/sequencer/clips.h"
 #include "support/text.h"

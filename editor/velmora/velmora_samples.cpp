@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "instrument/core/desks/sample_desk.h"
+#include "instrument/core/state/sample_desk.h"
 #include "instrument/core/state/sample_finder.h"
 #include "instrument/media/supported_files.h"
 #include "instrument/synth/waves/wave_generator.h"

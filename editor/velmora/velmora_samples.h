@@ -5,9 +5,9 @@
 #include "blocks/services/sample_services.h"
 #include "editor/velmora/notices.h"
 #include "editor/velmora/sample_loader.h"
-#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/state/loaded_sample.h"
 #include "instrument/core/state/made_samples.h"
+#include "instrument/core/state/sample_desk.h"
 #include "instrument/core/state/sample_files.h"
 #include "instrument/core/velmora.h"
 

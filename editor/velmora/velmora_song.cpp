@@ -1,7 +1,7 @@
 #include "editor/velmora/velmora_song.h"
 
 #include "instrument/core/audio/engine_view.h"
-#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/velmora.h"
 #include "support/steady_clock.h"
 

@@ -145,7 +145,6 @@ class IControl {
   const IParam* GetParam(int valIdx = 0) const;  // null without one
   bool IsBound() const;                          // at least one value has a parameter
 
-  const ActionFunction& GetActionFunction() const { return mActionFunction; }
   void SetActionFunction(ActionFunction action) { mActionFunction = std::move(action); }
   const std::string& GetTooltip() const { return mTooltip; }
   void SetTooltip(std::string tooltip) { mTooltip = std::move(tooltip); }

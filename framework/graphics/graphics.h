@@ -40,8 +40,6 @@ class IGraphics : public IEditorView, public Painter {
   ~IGraphics() override;
 
   Plugin* Delegate() const { return mDelegate; }
-  template <class T>
-  T* DelegateAs();  // null when the plug-in isn't a T; remembers the answer
 
   // --- Size
   int Width() const { return mWidth; }
@@ -67,7 +65,6 @@ class IGraphics : public IEditorView, public Painter {
   int NControls() const;
   IControl* GetControl(int idx) const;
   IControl* GetControlWithTag(int tag) const;
-  int GetControlTag(const IControl* control) const { return control ? control->GetTag() : -1; }
   void SetAllControlsDirty();
   void ForceRedrawFrames(int);  // paints everything, changed or not
 
@@ -89,7 +86,6 @@ class IGraphics : public IEditorView, public Painter {
   using KeyHandlerFunc = std::function<bool(const IKeyPress& key, bool isUp)>;
   // One that wraps the last one is installed once, not by every layout: it would wrap itself.
   void SetKeyHandlerFunc(KeyHandlerFunc function) { mKeyHandler = std::move(function); }
-  const KeyHandlerFunc& GetKeyHandlerFunc() const { return mKeyHandler; }
   void AttachGestureRecognizer(EGestureType type);
   void EnableTooltips(bool enable);
 
@@ -145,7 +141,6 @@ class IGraphics : public IEditorView, public Painter {
   // --- Asked of older contexts; this one needs none of it.
   void SetLayoutOnResize(bool) {}
   void SetStrictDrawing(bool) {}
-  void EnableMouseOver(bool) {}
 
   // --- IEditorView
   IGraphics* AsGraphics() override { return this; }
@@ -206,19 +201,7 @@ class IGraphics : public IEditorView, public Painter {
   float mScale = 1;
   KeyHandlerFunc mKeyHandler;
   std::function<double()> mClock;
-  const char* mCastKind = nullptr;  // of the last DelegateAs
-  void* mCast = nullptr;
   std::unique_ptr<Parts> mParts;
 };
-
-template <class T>
-T* IGraphics::DelegateAs() {
-  static constexpr char kKind = 0;
-  if (mCastKind != &kKind) {
-    mCast = dynamic_cast<T*>(mDelegate);
-    mCastKind = &kKind;
-  }
-  return static_cast<T*>(mCast);
-}
 
 }  // namespace iplug::igraphics

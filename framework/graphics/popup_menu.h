@@ -33,7 +33,6 @@ class IPopupMenu {
     bool GetIsChoosable() const {
       return !(mFlags & (kDisabled | kTitle | kSeparator)) && (!mSubmenu || mTag >= 0);
     }
-    void SetEnabled(bool on) { Set(kDisabled, !on); }
     void SetChecked(bool on) { Set(kChecked, on); }
 
    private:
@@ -44,8 +43,6 @@ class IPopupMenu {
     int mFlags;
     std::unique_ptr<IPopupMenu> mSubmenu;
   };
-
-  explicit IPopupMenu(std::string title = "") : mTitle(std::move(title)) {}
 
   void Clear() {
     mItems.clear();
@@ -59,8 +56,6 @@ class IPopupMenu {
   }
   Item* AddSeparator() { return AddItem("", -1, kSeparator); }
 
-  const std::string& GetTitle() const { return mTitle; }
-  void SetTitle(std::string title) { mTitle = std::move(title); }
   int NItems() const { return static_cast<int>(mItems.size()); }
   Item* GetItem(int idx) const { return idx >= 0 && idx < NItems() ? mItems[idx].get() : nullptr; }
   void CheckItemAlone(int idx) {
@@ -82,7 +77,6 @@ class IPopupMenu {
     return mItems.back().get();
   }
 
-  std::string mTitle;
   std::vector<std::unique_ptr<Item>> mItems;
   int mChosenItemIdx = -1;
   Function mFunction;

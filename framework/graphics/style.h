@@ -89,12 +89,6 @@ struct IVStyle {
   IColor pressed = look::kFaceOn;         // a face that is on or held
   IColor frame = look::kFrame;
   IColor highlight = look::kHover;  // laid over what the pointer rests on
-
-  constexpr IVStyle WithForeground(IColor c) const {
-    IVStyle style = *this;
-    style.foreground = c;
-    return style;
-  }
 };
 
 inline constexpr IVStyle DEFAULT_STYLE{};

@@ -28,7 +28,6 @@ class IParam {
   enum EParamUnit { kUnitCustom, kUnitPercentage, kUnitSeconds, kUnitMilliseconds, kUnitDB, kUnitFrequency };
 
   using Shape = ParamShape;
-  static constexpr Shape ShapeLinear() { return {}; }
   static constexpr Shape ShapePowCurve(double exponent) {
     return {Shape::kPow, exponent};
   }                                                                 // min + (max-min) n^c
@@ -88,7 +87,6 @@ class IParam {
   double GetMin() const { return mMin; }
   double GetMax() const { return mMax; }
   double GetStep() const { return mStep; }
-  bool GetStepped() const { return mStep > 0.0; }
   bool GetCanAutomate() const { return !(mFlags & kFlagCannotAutomate); }
 
  private:

@@ -12,9 +12,7 @@ Plugin::Plugin(const InstanceInfo& info, const Config& config)
       mPending(new std::atomic<uint8_t>[config.nParams]()),
       mLatency(config.latency) {}
 
-Plugin::~Plugin() {
-  mUIQueue->Close();
-}
+Plugin::~Plugin() {}
 
 void Plugin::ProcessBlock(double**, double** outputs, int nFrames) {
   for (int c = 0; c < NChannelsConnected(ERoute::kOutput); ++c) {
@@ -160,7 +158,6 @@ void Plugin::IdleTick() {
   while (mMidiToUI.Pop(msg)) {
     if (mView) mView->ShowMidiMsg(msg);
   }
-  mUIQueue->Run();
   OnIdle();
 }
 

@@ -11,7 +11,6 @@
 #include "framework/plugin/midi_msg.h"
 #include "framework/plugin/midi_queue.h"
 #include "framework/plugin/param.h"
-#include "framework/plugin/ui_queue.h"
 
 namespace iplug {
 
@@ -79,8 +78,6 @@ class Plugin {
 
   void SendMidiMsgFromUI(const IMidiMsg& msg);  // [UI thread] to the next buffer
   igraphics::IGraphics* Graphics() const { return mView ? mView->AsGraphics() : nullptr; }
-  const std::shared_ptr<UIQueue>& ToUI() const { return mUIQueue; }
-  void PostToUI(std::function<void()> function) { mUIQueue->Post(std::move(function)); }
 
   const Config& GetConfig() const { return mConfig; }
   double SampleRate() const { return mSampleRate; }
@@ -95,12 +92,6 @@ class Plugin {
   void SetBlockSize(int frames) { mBlockSize = frames; }
   void SetChannelConnections(ERoute direction, int count) { mChannels[direction == ERoute::kOutput] = count; }
   void SetTimeInfo(const TimeInfo& info) { mTimeInfo = info; }
-  void SetHost(const std::string& name, int version) {
-    mHostName = name;
-    mHostVersion = version;
-  }
-  const std::string& HostName() const { return mHostName; }
-  int HostVersion() const { return mHostVersion; }
   void SetParameterFromHost(int paramIdx, double normalized);  // [audio thread]
   bool RestartAudio() { return mHost && mHost->RestartAudio(); }
   void SendMidiMsg(const IMidiMsg& msg) {  // out of the program
@@ -118,7 +109,6 @@ class Plugin {
     if (mLayoutFunc) mLayoutFunc(graphics);
   }
   void CloseWindow();
-  bool IsWindowOpen() const { return mView != nullptr; }
   void OnParentWindowResize(int width, int height);
   void IdleTick();  // [UI thread] every 20 ms: news from the audio thread to the editor, then OnIdle
 
@@ -139,15 +129,12 @@ class Plugin {
   std::unique_ptr<IParam[]> mParams;
   std::unique_ptr<std::atomic<uint8_t>[]> mPending;
   std::atomic<bool> mAnyPending{false};
-  std::shared_ptr<UIQueue> mUIQueue = std::make_shared<UIQueue>();
   std::unique_ptr<IEditorView> mView;
 
   MidiQueue mDeviceMidi, mUIMidi;
   SysExQueue mDeviceSysEx;
   Ring<IMidiMsg, 1024> mMidiToUI;
 
-  std::string mHostName;
-  int mHostVersion = 0;
   double mSampleRate = 44100.0;
   int mBlockSize = 0;
   int mChannels[2] = {2, 2};

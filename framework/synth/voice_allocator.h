@@ -38,7 +38,6 @@ class VoiceAllocator {
   void SetMaxVoices(int count);
   int ActiveVoices() const { return std::min(VoiceCount(), mMaxVoices); }
   void SetPolyMode(EPolyMode mode) { mMode = mode; }
-  EPolyMode PolyMode() const { return mMode; }
   void SetControlGlide(int frames) { mControlGlide = frames; }
 
   // `time` counts samples; equal keys at the same time share a voice.

@@ -77,13 +77,6 @@ v3_result Vst3Component::QueryInterface(const uint8_t* id, void** object) {
 v3_result Vst3Component::Initialize(v3_funknown** context) {
   if (mContext) return V3_FALSE;
   mContext = Ref<v3_funknown>(context);
-  for (v3_funknown** from : {mContext.Get(), mModuleContext.Get()}) {
-    v3_str_128 name{};
-    const Ref<v3_host_application> host(from, v3_host_application_iid);
-    if (!host || host->get_name(host.Get(), name) != V3_OK) continue;
-    mPlugin->SetHost(ReadText(name, std::size(name)), 0);
-    break;
-  }
   return V3_OK;
 }
 

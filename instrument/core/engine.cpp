@@ -1,8 +1,8 @@
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/audio/waiting_midi.h"
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/settings.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/velmora.h"
 
 // New effects come in the place of those that ring: to clear them would take longer than a small buffer.

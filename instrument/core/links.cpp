@@ -2,8 +2,8 @@
 
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/audio/effects_part.h"
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/routes.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/velmora.h"
 #include "instrument/links/link_model.h"
 #include "instrument/synth/modulation.h"

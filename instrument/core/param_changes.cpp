@@ -3,9 +3,9 @@
 
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/audio/effects_part.h"
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/pedal_sends.h"
 #include "instrument/core/performance/midi_dispatch.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/state/edit_state.h"
 #include "instrument/core/velmora.h"
 #include "instrument/synth/waves/sample_loop.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "instrument/numbers/pedal_params.h"
+
 // The pedals of the instrument and where their parameters lie in its list. These numbers are part of every
 // saved sound.
 //
@@ -9,9 +11,7 @@
 //
 // Ten is final: there is no gap in the list, so an eleventh kind would take the knobs of others. A new effect
 // needs a range of its own behind all that is there.
-inline constexpr int kFXKinds = 10;
 inline constexpr int kFXBlocks = 8;  // oscillator blocks that send to the pedals
-inline constexpr int kFXCopies = 7;  // of each kind, after the first
 inline constexpr int kFirstVolumeSlot = kFXKinds;
 inline constexpr int kFirstCopySlot = kFirstVolumeSlot + 8;
 inline constexpr int kFXSlots = kFirstCopySlot + kFXCopies * kFXKinds;
@@ -29,10 +29,6 @@ constexpr int FXSlotKind(int slot) {
              ? -1
              : (slot < kFirstCopySlot ? slot : (slot - kFirstCopySlot) % kFXKinds);
 }
-
-inline constexpr int kFirstFXParam = 2214;      // of the first pedals
-inline constexpr int kFirstFXCopyParam = 2473;  // of their copies, one copy of all ten kinds after the other
-inline constexpr int kFXParamsPerCopy = 56;
 
 // The first parameter of a kind's first pedal. kind = number of kinds gives the end of the last one.
 int GetFXEffectParamStart(int kind);

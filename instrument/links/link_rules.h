@@ -3,6 +3,7 @@
 #include <array>
 
 #include "instrument/numbers/param_ids.h"
+#include "instrument/numbers/pedal_params.h"
 
 // Which parameters follow links. Whatever a knob shows moving has to be heard, so only these are offered.
 
@@ -16,10 +17,11 @@ bool FollowsLinks(int blockParam);
 
 // Where the knobs of the pedals lie in a product's list: one set of all kinds after the other.
 using PedalKnobs = std::array<ParamRange, 2>;
-inline constexpr PedalKnobs kVelmoraPedalKnobs{{{2214, 2269}, {2473, 2864}}};
+inline constexpr PedalKnobs kVelmoraPedalKnobs{
+    {{kFirstFXParam, kFirstFXParam + kFXParamsPerCopy - 1},
+     {kFirstFXCopyParam, kFirstFXCopyParam + kFXCopies* kFXParamsPerCopy - 1}}};
 // All but the voices of the chorus, which older sounds know, and the switch that turns the reverb's page.
 constexpr bool PedalFollowsLinks(const ParamRange& sets, int param) {
-  constexpr int kSet = 56, kChorusVoices = 32, kReverbPage = 55;
-  const int knob = (param - sets.first) % kSet;
-  return sets.Has(param) && knob != kChorusVoices && knob != kReverbPage;
+  const int knob = (param - sets.first) % kFXParamsPerCopy;
+  return sets.Has(param) && knob != PedalParam::kChorusVoices && knob != PedalParam::kReverbPage;
 }

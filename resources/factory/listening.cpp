@@ -4,7 +4,7 @@
 #include <cmath>
 #include <ctime>
 
-#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/velmora.h"
 #include "instrument/sequencer/project.h"
 #include "support/decoding/decode_audio.h"

@@ -1,6 +1,6 @@
 #include "patch.h"
-#include "instrument/core/desks/sample_desk.h"
-#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/song/song_desk.h"
+#include "instrument/core/state/sample_desk.h"
 
 #include <algorithm>
 #include <cmath>

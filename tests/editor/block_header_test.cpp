@@ -3,7 +3,7 @@
 #include "editor/open_window.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/audio/engine_view.h"
-#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/song/song_desk.h"
 
 // What is switched, copied and routed beside the blocks' titles.
 namespace editor {

@@ -4,7 +4,7 @@
 #include <random>
 
 #include "editor/open_window.h"
-#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/song/song_desk.h"
 #include "support/wav_writer.h"
 
 namespace editor {

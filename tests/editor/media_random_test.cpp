@@ -8,7 +8,7 @@
 #include "editor/open_window.h"
 #include "editor/pictures/image_sample_overlay.h"
 #include "editor/spectrum/spectral_display_overlay.h"
-#include "instrument/core/desks/sample_desk.h"
+#include "instrument/core/state/sample_desk.h"
 #include "instrument/media/video_media.h"
 
 namespace editor {

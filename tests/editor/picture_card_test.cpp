@@ -6,7 +6,7 @@
 #include "blocks/waves/wave_menu.h"
 #include "editor/open_window.h"
 #include "editor/pictures/image_sample_overlay.h"
-#include "instrument/core/desks/sample_desk.h"
+#include "instrument/core/state/sample_desk.h"
 #include "instrument/synth/velmora_dsp.h"
 #include "support/files.h"
 #include "support/full_disk.h"

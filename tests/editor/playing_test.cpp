@@ -5,8 +5,8 @@
 
 #include "editor/keys/bottom_keyboard.h"
 #include "editor/open_window.h"
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/settings.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/numbers/param_ids.h"
 
 namespace editor {

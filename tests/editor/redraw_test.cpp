@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "editor/open_window.h"
-#include "instrument/core/desks/sample_desk.h"
+#include "instrument/core/state/sample_desk.h"
 #include "instrument/core/state/sound_details.h"
 #include "instrument/links/link_model.h"
 

@@ -7,7 +7,7 @@
 
 #include "editor/song/midi_seq_overlay.h"
 #include "instrument/core/audio/engine_view.h"
-#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/numbers/block_params.h"
 #include "instrument/sequencer/clips.h"
 #include "instrument/sequencer/limits.h"

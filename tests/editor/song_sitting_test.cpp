@@ -3,8 +3,8 @@
 #include "editor/open_window.h"
 
 #include "editor/song/midi_seq_overlay.h"
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/presets/preset_manager.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/state/factory_content.h"
 #include "instrument/numbers/block_params.h"
 #include "instrument/sequencer/song_rows.h"

@@ -2,7 +2,7 @@
 
 #include "editor/keys/tempo_control.h"
 #include "editor/open_window.h"
-#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/song/song_desk.h"
 
 namespace editor {
 namespace {

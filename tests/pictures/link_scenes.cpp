@@ -1,5 +1,5 @@
 #include "controls/control.h"
-#include "instrument/core/desks/sample_desk.h"
+#include "instrument/core/state/sample_desk.h"
 #include "instrument/links/link_model.h"
 #include "scenes.h"
 

@@ -9,7 +9,7 @@
 #include "blocks/waves/wave_menu.h"
 #include "editor/samples/sample_editor_overlay.h"
 #include "editor/samples/sample_slicer_overlay.h"
-#include "instrument/core/desks/sample_desk.h"
+#include "instrument/core/state/sample_desk.h"
 #include "instrument/media/video_media.h"
 #include "scenes.h"
 #include "support/wav_writer.h"

@@ -1,5 +1,5 @@
 #include "scenes.h"
-#include "instrument/core/desks/sample_desk.h"
+#include "instrument/core/state/sample_desk.h"
 
 #include <cmath>
 #include <filesystem>
@@ -14,9 +14,9 @@
 #include "editor/song/lane_places.h"
 #include "editor/song/midi_seq_overlay.h"
 #include "framework/graphics/menus/popup_menu_control.h"
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/settings.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/effects/slots.h"
 #include "instrument/links/link_model.h"
 #include "pedals/pedal_body.h"

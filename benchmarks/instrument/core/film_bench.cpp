@@ -4,8 +4,8 @@
 #include <ctime>
 #include <future>
 
-#include "instrument/core/desks/sample_desk.h"
-#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/song/song_desk.h"
+#include "instrument/core/state/sample_desk.h"
 #include "instrument/core/velmora.h"
 #include "instrument/media/full_film.h"
 #include "instrument/sequencer/project.h"

@@ -1,5 +1,5 @@
 #include "instrument/core/render_bench.h"
-#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/song/song_desk.h"
 
 #include <cstdio>
 #include <cstdlib>

@@ -1,5 +1,5 @@
 #include "instrument/core/restore_bench.h"
-#include "instrument/core/desks/sample_desk.h"
+#include "instrument/core/state/sample_desk.h"
 
 #include <algorithm>
 #include <atomic>

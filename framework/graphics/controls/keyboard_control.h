@@ -69,9 +69,6 @@ class IWheelControl : public IControl {
   void Draw(IGraphics& g) override;
   bool IsKeyboardControl() const override { return true; }
 
-  int GetBendRange() const { return mBendRange; }  // in semitones
-  void SetBendRange(int semitones) { mBendRange = semitones; }
-
  protected:
   void Turn(double value);  // 0 to 1
 

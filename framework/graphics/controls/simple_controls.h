@@ -20,7 +20,6 @@ class IPanelControl : public IControl {
     mColor = color;
     SetDirty(false);
   }
-  IColor GetColor() const { return mColor; }
 
  protected:
   IColor mColor;

@@ -21,15 +21,6 @@ class IVectorBase {
   virtual void DrawLabel(IGraphics& g);
   virtual void DrawValue(IGraphics& g, bool mouseOver);
 
-  const IVStyle& GetStyle() const { return mStyle; }
-  void SetStyle(const IVStyle& style) { mStyle = style; }
-  const std::string& GetLabelStr() const { return mLabelStr; }
-  void SetLabelStr(std::string label) { mLabelStr = std::move(label); }
-  const std::string& GetValueStr() const { return mValueStr; }
-  void SetValueStr(std::string value) { mValueStr = std::move(value); }
-  const IRECT& GetWidgetBounds() const { return mWidgetBounds; }
-  void SetWidgetBounds(const IRECT& bounds) { mWidgetBounds = bounds; }
-
  protected:
   // Cuts the bounds into label, widget and value from the top down.
   void PlaceParts(const IRECT& bounds);

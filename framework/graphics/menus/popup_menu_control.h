@@ -25,7 +25,6 @@ class IPopupMenuControl : public IControl {
   explicit IPopupMenuControl(const IText& text);
 
   void SetText(const IText& text) { mText = text; }
-  void SetColors(const MenuColors& colors) { mColors = colors; }
   void SetArea(const IRECT& area) { mArea = area; }  // where menus may lie; empty: the whole window
   // For the next opening only.
   MenuLayout& NextLayout() { return mNextLayout; }

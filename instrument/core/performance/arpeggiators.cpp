@@ -1,5 +1,5 @@
 #include "instrument/core/audio/audio_engine.h"
-#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/song/song_player.h"
 #include "instrument/core/state/sound_record.h"
 #include "instrument/core/velmora.h"

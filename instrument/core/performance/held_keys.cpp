@@ -1,8 +1,8 @@
 #include <algorithm>
 
 #include "instrument/core/audio/engine_view.h"
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/performance/midi_dispatch.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/velmora.h"
 
 void HeldKeys::Hold(int key, int channel, int root, const NoteSet& notes, int blocks, int64_t press,

@@ -1,11 +1,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/presets/pack_export.h"
 #include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/state/data_folders.h"
+#include "instrument/core/state/sample_desk.h"
 #include "instrument/core/velmora.h"
 #include "instrument/synth/velmora_dsp.h"
 #include "support/files.h"

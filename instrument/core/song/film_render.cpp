@@ -3,10 +3,10 @@
 #include <cstdio>
 
 #include "instrument/core/audio/engine_view.h"
-#include "instrument/core/desks/sample_desk.h"
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/films.h"
 #include "instrument/core/song/offline_render.h"
+#include "instrument/core/song/song_desk.h"
+#include "instrument/core/state/sample_desk.h"
 #include "instrument/core/state/sound_details.h"
 #include "instrument/core/state/sound_record.h"
 #include "instrument/core/velmora.h"

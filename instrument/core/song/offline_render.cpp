@@ -5,7 +5,7 @@
 #include <system_error>
 #include <vector>
 
-#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/velmora.h"
 #include "support/loud_wav.h"
 #include "support/worker_queue.h"

@@ -4,11 +4,11 @@
 #include <vector>
 
 #include "instrument/core/audio/audio_engine.h"
-#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/film_editor_link.h"
 #include "instrument/core/song/offline_render.h"
 #include "instrument/core/state/loaded_sample.h"
+#include "instrument/core/state/sample_desk.h"
 #include "instrument/core/state/settings_text.h"
 #include "instrument/core/state/sound_record.h"
 #include "instrument/core/velmora.h"

@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/song/mic_take.h"
 #include "instrument/core/song/sequencer_editor.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/velmora.h"
 #include "instrument/effects/slots.h"
 #include "instrument/sequencer/project.h"
@@ -79,7 +79,7 @@ namespace {
 // The track that records a parameter, -1 for none.
 int TrackOfParam(int param) {
   if (const int block = kVelmoraParams.PlaceOf(param).block; block >= 0) return block;
-  const bool isGlobal = param >= GlobalParam::kMasterVolume && param < 2350;
+  const bool isGlobal = param >= GlobalParam::kMasterVolume && param < kFirstFXParam;
   const bool isPedals = FXTargetOfParam(param).slot >= 0 || FXSendTargetOfParam(param).slot >= 0;
   return isGlobal || isPedals ? velmora_seq::kGlobalTrack : -1;
 }

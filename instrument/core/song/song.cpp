@@ -1,9 +1,12 @@
-#include "instrument/core/desks/sample_desk.h"
-#include "instrument/core/desks/song_desk.h"
+#include <algorithm>
+#include <cmath>
+
 #include "instrument/core/settings.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/song/song_player.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/edit_state.h"
+#include "instrument/core/state/sample_desk.h"
 #include "instrument/core/velmora.h"
 #include "instrument/sequencer/limits.h"
 
@@ -203,4 +206,16 @@ void SongDesk::SyncMidiSequencerOscSolo(int block) {
   const bool on = mVelmora.BlockSwitch(block, BlockParam::kSolo);
   const uint8_t before = on ? mSequencer.mSolos.fetch_or(bit) : mSequencer.mSolos.fetch_and(~bit);
   if (on != !!(before & bit)) ++mSequencer.mEditGeneration;
+}
+
+void SongDesk::StartMidiSeqMetronomeCountIn(double startBeat) {
+  if (!std::isfinite(startBeat)) return;
+  mSequencer.mCountInBeat = std::max(startBeat, 0.0);
+  mSequencer.mCountInActive = true;
+  mVelmora.Change([this] { mSongPlayer->metronome.StartCountIn(); });
+}
+
+void SongDesk::CancelMidiSeqMetronomeCountIn() {
+  mSequencer.mCountInActive = false;
+  mVelmora.Change([this] { mSongPlayer->metronome.Cancel(); });
 }

@@ -1,4 +1,4 @@
-#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/state/edit_state.h"
 #include "instrument/core/state/sound_record.h"
 #include "instrument/core/velmora.h"

@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/song/sequencer_editor.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/state/edit_state.h"
 #include "instrument/core/velmora.h"
 #include "support/steady_clock.h"

@@ -1,6 +1,5 @@
 #include <thread>
 
-#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/edit_state.h"
@@ -8,6 +7,7 @@
 #include "instrument/core/state/made_samples.h"
 #include "instrument/core/state/media_links.h"
 #include "instrument/core/state/sample_cache.h"
+#include "instrument/core/state/sample_desk.h"
 #include "instrument/core/state/sample_files.h"
 #include "instrument/core/state/sample_finder.h"
 #include "instrument/core/state/sound_record.h"

@@ -2,11 +2,11 @@
 #include <limits>
 
 #include "framework/plugin/byte_chunk.h"
-#include "instrument/core/desks/sample_desk.h"
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/presets/stored_preset.h"
 #include "instrument/core/song/sequencer_editor.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/state/data_folders.h"
+#include "instrument/core/state/sample_desk.h"
 #include "instrument/core/state/sample_finder.h"
 #include "instrument/core/state/sound_chunk.h"
 #include "instrument/core/velmora.h"

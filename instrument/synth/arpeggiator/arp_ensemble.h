@@ -28,7 +28,6 @@ class ArpEnsemble {
  private:
   static constexpr int kMemory = 2 * kPieceFrames;
 
-  int LeaderOf(int block) const { return mLeaders[block]; }
   uint32_t SteppedBy(int block) const;
   const float* Trigger(int block, const SongClock& transport, int64_t position, int frames,
                        const BlockCore::Levels& levels);

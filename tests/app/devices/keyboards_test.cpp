@@ -8,8 +8,8 @@
 #include <thread>
 
 #include "app/devices/rt_midi_driver.h"
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/performance/held_keys.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/velmora.h"
 #include "instrument/sequencer/songs.h"
 #include "instrument/synth/velmora_dsp.h"

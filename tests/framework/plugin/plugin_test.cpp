@@ -187,19 +187,4 @@ TEST(Plugin, KeysReachTheEngineBeforeTheBufferTheyBelongTo) {
   EXPECT_EQ(left[7], 0.0);
 }
 
-TEST(UIQueue, WhatComesTooLateIsDropped) {
-  auto queue = std::make_shared<UIQueue>();
-  int ran = 0;
-  queue->Post([&] {
-    queue->Post([&] { ++ran; });
-    ++ran;
-  });
-  queue->Run();
-  EXPECT_EQ(ran, 1);
-  queue->Close();
-  queue->Post([&] { ++ran; });
-  queue->Run();
-  EXPECT_EQ(ran, 1);
-}
-
 }  // namespace

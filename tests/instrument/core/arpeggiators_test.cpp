@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "allocations.h"
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/performance/midi_dispatch.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/links/link_model.h"
 #include "player/instrument_player.h"
 #include "support/dsp/sync_steps.h"

@@ -2,8 +2,8 @@
 
 #include <numbers>
 
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/settings.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/song_fixture.h"
 #include "support/temporary_folder.h"
 

@@ -3,12 +3,12 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/presets/stored_preset.h"
 #include "instrument/core/saved_sound.h"
 #include "instrument/core/state/autosave_file.h"
+#include "instrument/core/state/sample_desk.h"
 #include "instrument/core/state/sound_chunk.h"
 #include "instrument/core/state/state_format.h"
 #include "support/files.h"

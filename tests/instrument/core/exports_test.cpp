@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/preset_fixture.h"
+#include "instrument/core/state/sample_desk.h"
 #include "instrument/synth/velmora_dsp.h"
 #include "support/decoding/decode_audio.h"
 #include "support/zip.h"

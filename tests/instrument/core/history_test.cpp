@@ -1,7 +1,7 @@
 #include "instrument/core/state/history.h"
-#include "instrument/core/desks/sample_desk.h"
-#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/state/loaded_sample.h"
+#include "instrument/core/state/sample_desk.h"
 
 #include <gtest/gtest.h>
 

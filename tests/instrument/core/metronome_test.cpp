@@ -1,5 +1,5 @@
 #include "instrument/core/performance/metronome.h"
-#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/song/song_desk.h"
 
 #include <gtest/gtest.h>
 

@@ -3,11 +3,11 @@
 
 #include <cstdlib>
 
-#include "instrument/core/desks/sample_desk.h"
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/preset_fixture.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/song_fixture.h"
 #include "instrument/core/state/factory_content.h"
+#include "instrument/core/state/sample_desk.h"
 #include "instrument/synth/velmora_dsp.h"
 #include "support/full_disk.h"
 #include "support/preset_file.h"

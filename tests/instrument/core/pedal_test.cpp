@@ -5,8 +5,8 @@
 #include <numeric>
 #include <set>
 
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/performance/midi_dispatch.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/song_fixture.h"
 #include "support/dsp/sync_steps.h"
 

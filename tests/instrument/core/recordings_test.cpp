@@ -3,10 +3,10 @@
 #include <numbers>
 #include <set>
 
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/settings.h"
 #include "instrument/core/song/mic_take.h"
 #include "instrument/core/song/output_recorder.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/song_fixture.h"
 #include "instrument/core/state/data_folders.h"
 #include "patience.h"

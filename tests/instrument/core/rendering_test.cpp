@@ -2,8 +2,8 @@
 
 #include <future>
 
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/song/offline_render.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/song_fixture.h"
 #include "instrument/links/link_model.h"
 #include "support/decoding/decode_audio.h"

@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
 #include "allocations.h"
-#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/saved_sound.h"
 #include "instrument/core/state/data_folders.h"
+#include "instrument/core/state/sample_desk.h"
 #include "instrument/core/state/sound_chunk.h"
 #include "instrument/core/velmora.h"
 #include "instrument/effects/slots.h"

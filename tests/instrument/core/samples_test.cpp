@@ -2,10 +2,10 @@
 
 #include <fstream>
 
-#include "instrument/core/desks/sample_desk.h"
 #include "instrument/core/saved_sound.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/media_links.h"
+#include "instrument/core/state/sample_desk.h"
 #include "instrument/core/state/sample_finder.h"
 #include "instrument/synth/velmora_dsp.h"
 #include "support/files.h"

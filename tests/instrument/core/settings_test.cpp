@@ -2,8 +2,8 @@
 
 #include <cstring>
 
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/settings.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/state/settings_text.h"
 #include "instrument/core/velmora.h"
 #include "own_data_root.h"

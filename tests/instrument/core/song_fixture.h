@@ -1,6 +1,6 @@
 #pragma once
 
-#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/sequencer/songs.h"
 #include "player/instrument_player.h"
 

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/song/sequencer_editor.h"
 #include "instrument/core/song/sequencer_input.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/song_fixture.h"
 #include "support/dsp/sync_steps.h"
 

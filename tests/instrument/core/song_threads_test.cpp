@@ -3,8 +3,8 @@
 #include <thread>
 
 #include "allocations.h"
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/song/sequencer_input.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/song_fixture.h"
 #include "support/random.h"
 #include "support/temporary_folder.h"

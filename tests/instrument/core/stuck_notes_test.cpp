@@ -4,8 +4,8 @@
 #include <cstdlib>
 #include <set>
 
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/performance/midi_dispatch.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/links/link_model.h"
 #include "instrument/sequencer/songs.h"
 #include "player/instrument_player.h"

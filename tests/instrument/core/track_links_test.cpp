@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/song_fixture.h"
 #include "instrument/core/state/sound_record.h"
 #include "instrument/sequencer/song_rows.h"

@@ -1,5 +1,5 @@
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/preset_fixture.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/sequencer/project.h"
 
 namespace fs = std::filesystem;

@@ -4,9 +4,9 @@
 #include <future>
 #include <set>
 
-#include "instrument/core/desks/song_desk.h"
 #include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/song/offline_render.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/velmora.h"
 #include "instrument/media/video_media.h"
 #include "instrument/sequencer/project.h"

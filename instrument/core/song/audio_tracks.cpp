@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "instrument/core/desks/song_desk.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/song/song_player.h"
 #include "instrument/core/velmora.h"
 

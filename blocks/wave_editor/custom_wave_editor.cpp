@@ -216,14 +216,19 @@ std::vector<CardButton> CustomWaveEditor::Buttons() {
   for (int i = 0; i < kButtons; ++i) {
     const auto button = static_cast<Button>(i);
     const std::string caption = button == kAmount ? FixedText(mAmount, 2) : kRows[i].caption;
-    buttons.push_back({.box = ButtonBox(button),
-                       .face = {.looks = IsOn(button) ? kFrameOn : kFrame},
-                       .hint = kRows[i].hint,
-                       .press = [this, button] { Press(button); },
-                       .sign =
-                           [caption](IGraphics& g, const IRECT& box, IColor color) {
-                             DrawFittedText(g, {14, color, kBoldFont}, caption, box.Inset(3, 0));
-                           }});
+    buttons.push_back(
+        {.box = ButtonBox(button),
+         .face = {.looks = IsOn(button) ? kFrameOn : kFrame},
+         .hint = kRows[i].hint,
+         .press = [this, button] { Press(button); },
+         .sign =
+             [caption, bar = button == kAmount && mRoughens ? mAmount : 0](IGraphics& g, const IRECT& box,
+                                                                           IColor color) {
+               const IRECT inside = box.Inset(2);
+               if (bar > 0)
+                 g.FillRect({130, 220, 70, 70}, inside.FromLeft(inside.W() * static_cast<float>(bar)));
+               DrawFittedText(g, {14, color, kBoldFont}, caption, box.Inset(3, 0));
+             }});
   }
   return buttons;
 }

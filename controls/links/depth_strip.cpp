@@ -38,7 +38,8 @@ void DepthStrip::PlaceBeside(const IRECT& place, const IRECT& canvas, bool isOnC
   const float rightwards = area.R - end - (x + kBeside * unit), toTheLeft = place.L - 2 * end - area.L;
   const float whole = static_cast<float>(links.size() - 1) * slot;
   // Beside the panels' knobs there are buttons at the outer side.
-  leftwards = isOnCanvas ? whole > rightwards && toTheLeft > rightwards : x > area.MidX();
+  const bool isInPanel = !isOnCanvas && (place.B <= canvas.T || place.T >= canvas.B);
+  leftwards = isInPanel ? x > area.MidX() : whole > rightwards && toTheLeft > rightwards;
   openX = leftwards ? place.L - end : x + kBeside * unit;
   openY = y;
   if (!isOnCanvas && place.B <= canvas.T) {

@@ -4,6 +4,7 @@
 #include <condition_variable>
 #include <mutex>
 #include <thread>
+#include <utility>
 
 struct DeviceThread::Shared {
   std::mutex mutex;

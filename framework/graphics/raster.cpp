@@ -1,6 +1,7 @@
 #include "framework/graphics/raster.h"
 
 #include <cmath>
+#include <cstddef>
 
 #include "framework/graphics/blend.h"
 

@@ -3,6 +3,8 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
+#include <utility>
+
 #include "support/news/fetch/address.h"
 
 Fetch::Fetch(const FetchWish& wish) {

@@ -28,7 +28,7 @@ std::string FileName() {
 FilmRecorder::~FilmRecorder() {
   if (!mTake) return;
   mServices.EndTake();
-  Feed();
+  Feed(mBlock);
 }
 
 std::optional<FilmRecorder::Work> FilmRecorder::Now() const {
@@ -93,8 +93,9 @@ void FilmRecorder::End() {
 
 void FilmRecorder::Stop() {
   if (!IsRecording()) return;
+  const int block = mBlock;
   End();
-  Feed();
+  Feed(block);  // what came until then
   mWaiting.push_back(std::exchange(mTake, nullptr));
   TakeUpWhatIsLeft();
 }
@@ -110,7 +111,7 @@ void FilmRecorder::Update() {
     if (!mCopy && !mWaiting.empty()) WriteNextFilm();
     return;
   }
-  if (!Feed()) {
+  if (!Feed(mBlock)) {
     End();
     mSaver.OfferSound(std::exchange(mTake, nullptr), "The disk is full. The take ends here.");
   } else if (mServices.FilmOf(mBlock) != mFilm) {
@@ -121,9 +122,9 @@ void FilmRecorder::Update() {
   }
 }
 
-bool FilmRecorder::Feed() {
+bool FilmRecorder::Feed(int block) {
   mServices.DrainTake(mSamples, mPlaces);
-  return mTake->Add(mSamples, mPlaces, mServices.PlaceOf(mBlock));
+  return mTake->Add(mSamples, mPlaces, mServices.PlaceOf(block));
 }
 
 void FilmRecorder::WriteNextFilm() {

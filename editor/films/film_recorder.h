@@ -41,7 +41,7 @@ class FilmRecorder {
  private:
   bool Begin();
   void End();
-  bool Feed();
+  bool Feed(int block);
   void TakeUpWhatIsLeft();
   void WriteNextFilm();
   void EndFilm();

@@ -194,6 +194,9 @@ TEST_F(Downloading, AServerThatTakesItsTimeIsGivenUp) {
 }
 
 TEST_F(Downloading, AHeaderWithoutEndTakesNoMemory) {
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+  GTEST_SKIP() << "Sanitizers need more memory than the downloader may have otherwise.";
+#endif
   constexpr int kLines = 4'000'000, kPatience = 120;  // some hundred bytes each in memory
   std::string header = "HTTP/1.1 200 OK\r\n";
   for (int i = 0; i < kLines; ++i) header += "a:b\r\n";

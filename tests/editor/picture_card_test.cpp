@@ -136,8 +136,10 @@ TEST_F(PictureCard, ImportsReplaceNothing) {
     }
     EXPECT_FALSE(mCard->IsHidden()) << "it says why";
     EXPECT_EQ(Sample().samplePath, old);
-    Click(PictureSpot::kImport);
-    ASSERT_TRUE(Comes([&] { return Sample().samplePath != old; }));
+    ASSERT_TRUE(Comes([&] {  // the card may still be busy with what went wrong
+      if (!mCard->IsHidden() && !mCard->IsImporting() && mCard->Shown().sound) Click(PictureSpot::kImport);
+      return Sample().samplePath != old;
+    }));
     std::string now;
     for (const auto& [path, bytes] : before) {
       ASSERT_TRUE(ReadFile(path, 10'000'000, now));

@@ -36,6 +36,7 @@
 #include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/core/velmora.h"
+#include "instrument/links/link_model.h"
 #include "instrument/sequencer/limits.h"
 #include "instrument/synth/velmora_dsp.h"
 #include "media_bench.h"

@@ -5,6 +5,7 @@
 #include "blocks/canvas/scroll_control.h"
 #include "editor/open_window.h"
 #include "instrument/effects/chain/fx_stages.h"
+#include "instrument/links/link_model.h"
 #include "instrument/numbers/param_ids.h"
 
 namespace editor {

@@ -5,6 +5,7 @@
 #include "controls/text.h"
 #include "framework/graphics/faces.h"
 #include "instrument/links/palette.h"
+#include "instrument/numbers/block_params.h"
 #include "instrument/synth/arpeggiator/arp_settings.h"
 
 namespace blocks {

@@ -9,6 +9,7 @@
 #include "editor/open_window.h"
 #include "instrument/core/state/sound_details.h"
 #include "instrument/links/link_model.h"
+#include "instrument/numbers/param_ids.h"
 #include "instrument/synth/arpeggiator/arp_settings.h"
 
 namespace editor {

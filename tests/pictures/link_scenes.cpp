@@ -1,7 +1,8 @@
 #include "blocks/canvas/scroll_control.h"
+#include "controls/control.h"
 #include "controls/knob.h"
 #include "instrument/core/state/sample_desk.h"
-#include "instrument/links/link_model.h"
+#include "instrument/numbers/param_ids.h"
 #include "instrument/synth/arpeggiator/arp_settings.h"
 #include "scenes.h"
 

@@ -7,7 +7,7 @@
 
 #include "instrument/core/velmora.h"
 #include "instrument/effects/slots.h"
-#include "instrument/links/link_model.h"
+#include "instrument/links/link.h"
 #include "instrument/numbers/param_ids.h"
 #include "instrument/sequencer/project.h"
 #include "instrument/synth/waves/custom_waveform.h"

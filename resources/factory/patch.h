@@ -41,7 +41,7 @@ enum LfoWave {
 };
 enum Filter { kNoFilter, kLowPass, kBandPass, kHighPass };
 enum Drive { kTanh, kSigmoid, kHardClip, kFoldback };
-enum FilterStyle { kLadder, kDiode, kStateVariable, kSteep };
+enum FilterKind { kLadder, kDiode, kStateVariable, kSteep };
 enum Spectrum { kSubtract, kMultiply, kDarken, kAdd };  // the first ways of two spectra to meet
 enum Effect { kEq, kDist, kCrush, kComp, kPhaser, kFlanger, kChorus, kFXFilter, kDelay, kReverb };
 

@@ -49,6 +49,10 @@ void FilmRecorder::Resume() {
     if (name.starts_with(kName) && name.ends_with(".mp4")) films.insert(entry->path());
   }
   if (!films.empty()) mSaver.OfferFilm(*films.begin());  // one at a start
+  if (mWaiting.empty()) return;
+  // Otherwise a dialog would open out of the blue, once the film is there.
+  mServices.Tell(
+      "What you recorded last time is kept. Its film is being written; then you choose where to save it.");
 }
 
 void FilmRecorder::TakeUpWhatIsLeft() {

@@ -5,6 +5,7 @@
 #include "controls/text.h"
 #include "framework/graphics/faces.h"
 #include "instrument/links/palette.h"
+#include "instrument/numbers/block_params.h"
 
 namespace blocks {
 namespace {

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "blocks/layout/colors.h"
+#include "instrument/numbers/block_params.h"
 #include "instrument/synth/waves/wave_generator.h"
 
 namespace blocks {

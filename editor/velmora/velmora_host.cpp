@@ -5,6 +5,7 @@
 #include "blocks/canvas/scroll_control.h"
 #include "instrument/core/audio/engine_view.h"
 #include "instrument/core/velmora.h"
+#include "instrument/links/link_model.h"
 #include "instrument/synth/velmora_dsp.h"
 
 namespace editor {

@@ -6,6 +6,7 @@
 #include "editor/open_window.h"
 #include "instrument/core/state/sound_details.h"
 #include "instrument/links/link_model.h"
+#include "instrument/numbers/param_ids.h"
 
 namespace editor {
 namespace {

@@ -1,6 +1,6 @@
 #include "controls/control.h"
 #include "instrument/core/state/sample_desk.h"
-#include "instrument/links/link_model.h"
+#include "instrument/numbers/param_ids.h"
 #include "scenes.h"
 
 using namespace iplug;

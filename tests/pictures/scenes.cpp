@@ -18,7 +18,7 @@
 #include "instrument/core/settings.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/effects/slots.h"
-#include "instrument/links/link_model.h"
+#include "instrument/numbers/param_ids.h"
 #include "pedals/pedal_body.h"
 #include "support/wav_writer.h"
 

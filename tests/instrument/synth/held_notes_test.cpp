@@ -5,6 +5,7 @@
 
 #include <functional>
 
+#include "instrument/numbers/block_params.h"
 #include "instrument/synth/lfo.h"
 #include "instrument/synth/player.h"
 #include "instrument/synth/spectrum.h"

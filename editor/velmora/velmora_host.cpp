@@ -66,9 +66,6 @@ IRECT VelmoraHost::CanvasPane() const {
 void VelmoraHost::ToggleZoom(int group) {
   if (mCanvas) mCanvas->ToggleFocusGroup(group);
 }
-void VelmoraHost::ShowBlock(int block) {
-  if (mCanvas) mCanvas->NavigateAndFocusOsc(block);
-}
 uint8_t VelmoraHost::FocusedBlocks() const {
   return mVelmora.mModes.FocusedBlocks();
 }

@@ -59,6 +59,13 @@ void Set(Velmora& velmora, int param, double value) {
   velmora.SendParameterValueFromDelegate(param, value, false);
 }
 
+void OpenStrips(Velmora& velmora, HeadlessWindow& window) {
+  for (const int tag : {29, 9972}) {
+    const IControl& button = *velmora.Graphics()->GetControlWithTag(tag);
+    if (!button.IsHidden()) window.Click(button);
+  }
+}
+
 namespace {
 
 PluginScrollControl& Canvas(Velmora& velmora) {
@@ -556,14 +563,6 @@ void Wheels(Velmora& velmora, HeadlessWindow& window) {
   window.Click(*velmora.Graphics()->GetControlWithTag(9984));
 }
 
-// Both strips, for windows that have no room for all.
-void Strips(Velmora& velmora, HeadlessWindow& window) {
-  for (const int tag : {29, 9972}) {
-    const IControl& button = *velmora.Graphics()->GetControlWithTag(tag);
-    if (!button.IsHidden()) window.Click(button);
-  }
-}
-
 }  // namespace
 
 std::span<const Scene> Scenes() {
@@ -606,7 +605,7 @@ std::span<const Scene> Scenes() {
                               {"help_in_corner", HelpInCorner},
                               {"split_keys", SplitKeys},
                               {"wheels", Wheels},
-                              {"strips", Strips}};
+                              {"strips", OpenStrips}};
     for (const auto& more : {LinkScenes(), MediaScenes(), SampleScenes()})
       scenes.insert(scenes.end(), more.begin(), more.end());
     return scenes;

@@ -5,7 +5,6 @@
 #include "controls/link_gesture.h"
 #include "framework/graphics/events.h"
 #include "framework/graphics/geometry.h"
-#include "instrument/links/link_model.h"
 #include "instrument/numbers/param_map.h"
 
 namespace controls {

@@ -5,6 +5,7 @@
 #include "controls/text.h"
 #include "framework/graphics/faces.h"
 #include "framework/plugin/param.h"
+#include "instrument/links/link_model.h"
 
 namespace controls {
 namespace {

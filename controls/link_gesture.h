@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "framework/graphics/geometry.h"
-#include "instrument/links/link_model.h"
+#include "instrument/links/link.h"
 
 namespace iplug::igraphics {
 class IControl;

@@ -4,7 +4,7 @@
 #include <utility>
 #include <vector>
 
-#include "instrument/links/link_model.h"
+#include "instrument/links/link.h"
 
 namespace controls {
 

@@ -13,6 +13,11 @@ constexpr float kAngle = 135, kWidth = 3, kPitch = 3.5f;
 constexpr int kFull = 6;  // so many rings have their full width, more share the same room
 constexpr float kVisible = 0.25f / (2 * kAngle);  // less than this and nobody sees it move
 
+// Narrow ones keep a gap between them, or they would run into one haze.
+float WidthOf(float share) {
+  return share < 1 ? kPitch * share - std::min(0.7f, 0.4f * kPitch * share) : kWidth;
+}
+
 }  // namespace
 
 bool Ring::LooksLike(const Ring& other) const {
@@ -48,7 +53,7 @@ void DrawRings(Painter& g, const IRECT& dial, const std::vector<Ring>& rings, fl
     const auto arc = [&](IColor color, float from, float to) {
       from = std::max(from, -kAngle);
       to = std::min(to, kAngle);
-      if (to - from > 0.1f) g.StrokeArc(color, dial.MidX(), dial.MidY(), at, from, to, kWidth * share);
+      if (to - from > 0.1f) g.StrokeArc(color, dial.MidX(), dial.MidY(), at, from, to, WidthOf(share));
     };
     const float depth = ring.depth * 2 * kAngle, live = angle + ring.live * 2 * kAngle;
     arc(ring.color.WithAlpha(40), angle - depth, angle + depth);
@@ -58,12 +63,15 @@ void DrawRings(Painter& g, const IRECT& dial, const std::vector<Ring>& rings, fl
 
 void DrawBars(Painter& g, const IRECT& area, const std::vector<Ring>& rings, float at, bool forwards) {
   if (rings.empty()) return;
-  const float pitch = std::min(kPitch, area.H() / static_cast<float>(rings.size()));
+  const float pitch = std::min(kBarPitch, area.H() / static_cast<float>(rings.size()));
+  // In whole pixels, or they would look unequally thick.
+  const float height = std::max(std::round(0.7f * pitch * g.Scale()), 1.f) / g.Scale();
   float y = area.T;
   for (const Ring& ring : rings) {
     const auto bar = [&](IColor color, float a, float b) {
       const float from = std::clamp(std::min(a, b), 0.f, 1.f), to = std::clamp(std::max(a, b), 0.f, 1.f);
-      const IRECT box{area.L + from * area.W(), y, area.L + to * area.W(), y + 0.75f * pitch};
+      const float top = std::round(y * g.Scale()) / g.Scale();
+      const IRECT box{area.L + from * area.W(), top, area.L + to * area.W(), top + height};
       if (box.W() > 0.25f) g.FillRect(color, box);
     };
     bar(ring.color.WithAlpha(90), at - ring.depth, at + ring.depth);

@@ -21,8 +21,9 @@ std::vector<Ring> RingsOf(const Host& host, int paramIdx);
 // `value` is the knob's own, 0 to 1. However many there are, they stay within kRingsReach of the dial.
 inline constexpr float kRingsReach = 24;
 void DrawRings(Painter& g, const IRECT& dial, const std::vector<Ring>& rings, float value);
-// The same as bars one below the other, where the width of the area is the parameter's way. `forwards` false:
-// it runs from right to left.
+inline constexpr float kBarPitch = 4;
+// The same as bars one below the other, each kBarPitch high or less, where the width of the area is the
+// parameter's way. `forwards` false: it runs from right to left.
 void DrawBars(Painter& g, const IRECT& area, const std::vector<Ring>& rings, float at, bool forwards = true);
 
 }  // namespace controls

@@ -12,7 +12,6 @@
 #include "editor/velmora/velmora_host.h"
 #include "instrument/core/editor_link.h"
 #include "instrument/core/film_editor_link.h"
-#include "instrument/numbers/param_ids.h"
 
 class Velmora;
 namespace controls {

@@ -45,7 +45,7 @@ static void TellWhatIsMissing(Velmora& velmora) {
       missing += (missing.empty() ? "\"" : " and \"") + std::string(folder) + "\"";
   }
   if (!missing.empty())
-    velmora.Report(missing + " can't be found. They belong into " + InstalledResources().string() + ".");
+    velmora.Report(missing + " can't be found. They belong in " + InstalledResources().string() + ".");
 }
 
 std::unique_ptr<IGraphics> MakeMainWindow(Velmora& velmora, bool firstStart) {

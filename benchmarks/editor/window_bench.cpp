@@ -1,9 +1,9 @@
 // How long the window takes for a frame while 16 voices sound in real time: bench_editor [links|column|
-// routing|pedals|song|recording|help|media|films] [SCALE...] With "links", a link is pulled through the
+// routing|pedals|song|recording|help|media|films|cards] [SCALE...] With "links", a link is pulled through the
 // window. With "column", it is the lower end of the blocks, where all LFOs and arpeggiators run. With
 // "routing", blocks are dragged on their card. With "song", it is the arrangement of one that has 10,000
-// clips; with "recording", keys and a knob go into one that has 20,000 notes. "media" and "films" are
-// explained in media_bench.h.
+// clips; with "recording", keys and a knob go into one that has 20,000 notes. "cards" tells what each card's
+// first frame takes. "media" and "films" are explained in media_bench.h.
 
 #include <sched.h>
 #include <sys/resource.h>
@@ -19,6 +19,7 @@
 #include <fstream>
 #include <functional>
 #include <thread>
+#include <utility>
 #include <vector>
 
 #include "blocks/canvas/scroll_control.h"
@@ -395,7 +396,48 @@ void RunLinks(Velmora& velmora) {
   window.Release();
 }
 
-enum class Show { kCanvas, kLinks, kColumn, kRouting, kPedals, kSong, kRecording, kHelp, kMedia, kFilms };
+// What a hand waits for that has opened a card.
+void RunCards(Velmora& velmora) {
+  HeadlessWindow& window = HeadlessWindow::Of(*velmora.Graphics());
+  const std::pair<const char*, int> buttons[] = {{"settings", 21}, {"spectrum", 26},    {"pedals", 28},
+                                                 {"macros", 29},   {"big keys", 15},    {"films", 9957},
+                                                 {"song", 9960},   {"all links", 9966}, {"more links", 9972}};
+  for (const auto& [name, tag] : buttons) {
+    std::vector<double> times;
+    Device device(velmora);
+    for (int i = 0; i < 20; ++i) {
+      IControl& button = *velmora.Graphics()->GetControlWithTag(tag);
+      const auto start = Clock::now();
+      window.Click(button);
+      window.Advance(1.0 / 60);
+      if (i % 2 == 0) times.push_back(MillisecondsSince(start));
+      for (int frame = 0; frame < 20; ++frame) {
+        velmora.IdleTick();
+        window.Advance(1.0 / 60);
+        std::this_thread::sleep_for(std::chrono::milliseconds(12));
+      }
+    }
+    const double first = times.front();
+    std::sort(times.begin(), times.end());
+    std::printf(
+        "  %-12s the very first frame %5.2f ms, later ones %5.2f, worst %5.2f; late buffers %d of %d\n", name,
+        first, times[times.size() / 2], times.back(), device.late.load(), device.buffers.load());
+  }
+}
+
+enum class Show {
+  kCanvas,
+  kLinks,
+  kColumn,
+  kRouting,
+  kPedals,
+  kSong,
+  kRecording,
+  kHelp,
+  kMedia,
+  kFilms,
+  kCards
+};
 
 void Run(float scale, Show show) {
   const auto start = Clock::now();
@@ -439,6 +481,7 @@ void Run(float scale, Show show) {
     if (show == Show::kHelp) RunHelp(velmora);
     if (show == Show::kMedia) RunMedia(velmora, Measure);
     if (show == Show::kFilms) RunFilms(velmora, Measure);
+    if (show == Show::kCards) RunCards(velmora);
     return velmora.CloseWindow();
   }
   Measure("nothing is touched", velmora, 240, [](int) {});  // what comes late here is the machine's doing
@@ -497,6 +540,8 @@ int main(int argc, char** argv) {
       show = Show::kMedia;
     } else if (word == "films") {
       show = Show::kFilms;
+    } else if (word == "cards") {
+      show = Show::kCards;
     } else {
       scales.push_back(std::strtof(argv[i], nullptr));
     }

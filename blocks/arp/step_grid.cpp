@@ -5,6 +5,8 @@
 #include "controls/text.h"
 #include "framework/graphics/faces.h"
 #include "instrument/links/palette.h"
+#include "instrument/numbers/block_params.h"
+#include "instrument/synth/arpeggiator/arp_settings.h"
 
 namespace blocks {
 namespace {
@@ -14,6 +16,7 @@ using P = BlockParam;
 constexpr int kSteps = ArpSteps::kCount, kTies = 3 * kSteps;  // the last values are the ties
 constexpr float kLabels = 16, kTieHeight = 20, kRowHeight = 100.f / 3, kTieWidth = 24;
 constexpr float kLineTop = kTieHeight + 3 * kRowHeight;  // of the trigger's
+constexpr IColor kPlaying{255, 255, 230, 50};
 constexpr IColor kRowColors[] = {{255, 100, 255, 100}, {255, 100, 200, 255}, {255, 255, 180, 50}};
 
 float Column(const IRECT& box) {
@@ -138,6 +141,11 @@ void ArpGridControl::OnMouseOut() {
 }
 
 std::string ArpGridControl::HintAt(float x, float y) const {
+  if (mTrigger >= 0 && !IsLinked() && TriggerLine(Box()).Contains(Unzoomed(x), Unzoomed(y))) {
+    return mShown.picksStep ? "Step Trigger: What is linked to the steps sets which one plays."
+                            : "Step Trigger: Each time what is linked to the steps comes over the middle, "
+                              "the next one plays.";
+  }
   const Spot spot = SpotAt(x, y);
   if (spot.step < 0) return "";
   constexpr const char* kTexts[] = {"Step Length: Drag up or down to set how long the step sounds.",
@@ -149,8 +157,9 @@ std::string ArpGridControl::HintAt(float x, float y) const {
 // --- Picture
 
 bool ArpGridControl::IsDirty() {
-  Update(mShown, {mBlocks.PlayingStep(mBlock), mBlocks.ArpLeader(mBlock),
-                  static_cast<int>(ParamValue(P::kArpSteps))});
+  Update(mShown,
+         {mBlocks.PlayingStep(mBlock), mBlocks.ArpLeader(mBlock), static_cast<int>(ParamValue(P::kArpSteps)),
+          static_cast<int>(ParamValue(P::kArpType)) == ArpSettings::kUnlocked});
   if (mTrigger >= 0 && !IsLinked()) FollowTrigger();
   return BlockControl::IsDirty();
 }
@@ -198,11 +207,19 @@ void ArpGridControl::Paint(IGraphics& g, const IRECT& box) {
 
 void ArpGridControl::PaintTrigger(IGraphics& g, const IRECT& line) const {
   g.FillRect({255, 38, 42, 54}, line.Inset(0, 1));
-  g.DrawLine({255, 160, 160, 170}, line.MidX(), line.T + 1, line.MidX(), line.B - 1);
-  DrawBars(g, line.Inset(0, 1), mRings, 0.5f);
+  IRECT way = line;
+  if (mShown.picksStep) way.R = line.L + line.W() * static_cast<float>(mShown.steps) / kSteps;
+  DrawBars(g, way.Inset(0, 1), mRings, 0.5f);
+  const bool isHurdle = mTriggerPlace >= 0 && !mShown.picksStep;
+  g.DrawLine(isHurdle ? kPlaying : IColor{255, 160, 160, 170}, way.MidX(), line.T + 1, way.MidX(), line.B - 1,
+             isHurdle ? 2.f : 1.f);
   if (mTriggerPlace < 0) return;
-  const float x = line.L + std::clamp(mTriggerPlace, 0.f, 1.f) * line.W();
-  g.FillRect(COLOR_WHITE, IRECT{x - 1.5f, line.T, x + 1.5f, line.B}.Intersection(line));
+  const float x = way.L + std::clamp(mTriggerPlace, 0.f, 1.f) * way.W();
+  if (mShown.picksStep)
+    return g.FillRect(kPlaying, IRECT{x - 1.5f, line.T, x + 1.5f, line.B}.Intersection(line));
+  const float radius = line.H() / 2 - 1, inside = std::clamp(x, line.L + radius, line.R - radius);
+  g.FillCircle(mTriggerPlace > 0.5f ? kPlaying : COLOR_WHITE, inside, line.MidY(), radius);
+  g.DrawCircle(COLOR_BLACK, inside, line.MidY(), radius);
 }
 
 void ArpGridControl::PaintTie(IGraphics& g, const IRECT& box, int step, bool tied) const {
@@ -245,7 +262,7 @@ void ArpGridControl::PaintStep(IGraphics& g, const IRECT& column, int step, cons
     }
     if (mHovered == Spot{step, row}) g.DrawRect({250, 255, 255, 255}, cell, 2);
   }
-  if (step == mShown.playing) g.DrawRect({255, 255, 230, 50}, column.Inset(1), 2);
+  if (step == mShown.playing) g.DrawRect(kPlaying, column.Inset(1), 2);
   if (!active) g.FillRect({150, 0, 0, 0}, column);
 }
 

@@ -9,7 +9,8 @@ namespace blocks {
 
 // Sixteen columns with length, pitch and velocity of the arpeggiator's steps, and the ties between them
 // above. Alt takes all steps; a double click resets, and dragging on resets what it crosses. The line below
-// them shows what moves the steps in place of the clock.
+// them shows what moves the steps in place of the clock: a mark below the step that it picks, or a ball that
+// plays the next step whenever it comes over the middle.
 class ArpGridControl final : public BlockControl {
  public:
   ArpGridControl(const Services& services, const IRECT& box, int block);
@@ -37,6 +38,7 @@ class ArpGridControl final : public BlockControl {
   // What the picture depends on beyond the parameters.
   struct Shown {
     int playing = -1, leader = -1, steps = 16;
+    bool picksStep = false;  // what is linked, rather than to play the next one
 
     bool operator==(const Shown&) const = default;
   };

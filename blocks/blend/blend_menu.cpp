@@ -10,6 +10,7 @@
 #include "framework/graphics/edit_gesture.h"
 #include "framework/plugin/param.h"
 #include "instrument/numbers/blend_names.h"
+#include "instrument/numbers/block_params.h"
 
 namespace blocks {
 namespace {

@@ -5,6 +5,7 @@
 #include "blocks/parts/block_control.h"
 #include "blocks/services/block_services.h"
 #include "controls/toggle.h"
+#include "instrument/numbers/block_params.h"
 
 namespace blocks {
 

@@ -33,4 +33,8 @@ IRECT CanvasHost::EdgeTowards(const controls::Control& control) const {
   return mCanvas ? mCanvas->EdgeTowards(control) : IRECT{};
 }
 
+void CanvasHost::ShowBlock(int block) {
+  if (mCanvas) mCanvas->NavigateAndFocusOsc(block);
+}
+
 }  // namespace blocks

@@ -18,6 +18,7 @@ class CanvasHost : public controls::Host {
   void CarryOverCanvas(float x, float y) override;
   void EndCarry() override;
   iplug::igraphics::IRECT EdgeTowards(const controls::Control& control) const override;
+  void ShowBlock(int block) override;
 
  protected:
   PluginScrollControl* mCanvas = nullptr;

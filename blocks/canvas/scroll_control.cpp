@@ -4,7 +4,6 @@
 
 #include "blocks/canvas/marks.h"
 #include "blocks/layout/tables.h"
-#include "instrument/numbers/param_map.h"
 
 namespace blocks {
 namespace {

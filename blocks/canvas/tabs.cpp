@@ -6,7 +6,7 @@
 #include "blocks/layout/colors.h"
 #include "blocks/layout/tables.h"
 #include "controls/text.h"
-#include "instrument/numbers/param_map.h"
+#include "instrument/numbers/block_params.h"
 
 namespace blocks {
 namespace {

@@ -5,6 +5,7 @@
 #include "blocks/lfo/lfo_tabs.h"
 #include "blocks/services/services.h"
 #include "blocks/waves/sample_marks.h"
+#include "instrument/numbers/block_params.h"
 
 namespace blocks {
 namespace {

@@ -2,6 +2,7 @@
 #include "blocks/layout/tables.h"
 #include "blocks/notes/note_map.h"
 #include "controls/knob.h"
+#include "instrument/numbers/block_params.h"
 
 namespace blocks {
 namespace {

@@ -9,6 +9,7 @@
 #include "controls/text.h"
 #include "framework/graphics/faces.h"
 #include "instrument/links/palette.h"
+#include "instrument/numbers/block_params.h"
 #include "instrument/synth/lfo.h"
 #include "support/dsp/sync_steps.h"
 

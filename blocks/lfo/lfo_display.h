@@ -4,6 +4,7 @@
 
 #include "blocks/parts/block_control.h"
 #include "blocks/services/services.h"
+#include "instrument/numbers/block_params.h"
 
 namespace blocks {
 

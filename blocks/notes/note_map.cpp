@@ -4,6 +4,7 @@
 
 #include "framework/plugin/param.h"
 #include "framework/plugin/plugin.h"
+#include "instrument/numbers/block_params.h"
 
 namespace blocks {
 namespace {

@@ -2,7 +2,6 @@
 
 #include "controls/control.h"
 #include "framework/plugin/plugin.h"
-#include "instrument/numbers/param_map.h"
 
 namespace blocks {
 

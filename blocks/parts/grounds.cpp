@@ -1,7 +1,7 @@
 #include "blocks/parts/grounds.h"
 
 #include "blocks/layout/colors.h"
-#include "instrument/numbers/param_map.h"
+#include "instrument/numbers/block_params.h"
 
 namespace blocks {
 namespace {

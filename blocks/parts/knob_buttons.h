@@ -5,7 +5,6 @@
 
 #include "controls/control.h"
 #include "controls/knob.h"
-#include "instrument/numbers/param_map.h"
 
 // Switches that share the place of a knob.
 namespace blocks {

@@ -6,7 +6,6 @@
 #include "controls/text.h"
 #include "framework/graphics/faces.h"
 #include "framework/plugin/param.h"
-#include "instrument/numbers/param_map.h"
 
 namespace blocks {
 namespace {

@@ -4,6 +4,7 @@
 
 #include "blocks/layout/colors.h"
 #include "framework/graphics/faces.h"
+#include "instrument/numbers/block_params.h"
 #include "instrument/synth/waves/wave_generator.h"
 
 namespace blocks {

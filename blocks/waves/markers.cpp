@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "blocks/layout/colors.h"
+#include "instrument/numbers/block_params.h"
 #include "instrument/synth/waves/wave_generator.h"
 
 namespace blocks {
@@ -11,11 +12,11 @@ namespace {
 using P = BlockParam;
 
 constexpr float kHandle = SampleMarks::kHandle, kLine = 2;
-constexpr float kBarsHeight = 9;
-constexpr double kSlow = 0.4, kFine = 0.2;  // of the hand's way; with Shift of that
-constexpr double kFaderSlow = 4.5;          // times its own length
+constexpr float kFlags = 40, kFlagGap = 0.5f;  // the height of all bars, and of a mark's gap in bars
+constexpr double kSlow = 0.4, kFine = 0.2;     // of the hand's way; with Shift of that
+constexpr double kFaderSlow = 4.5;             // times its own length
 constexpr IColor kBegin{255, 0, 220, 255}, kStart{255, 90, 230, 110}, kEnd{255, 230, 90, 90},
-    kLoop{150, 255, 180, 50}, kLfo{255, 220, 180, 60};
+    kLoop{150, 255, 180, 50}, kLfo{255, 220, 180, 60}, kBehindBars{170, 10, 10, 16};
 
 constexpr int kMarkParams[] = {P::kPhase, P::kSampleLoopStart, P::kSampleLoopEnd, P::kSampleLoopShift};
 constexpr int kFadeParams[] = {P::kSampleFadeIn, P::kSampleFadeOut, P::kSampleStartRandom};
@@ -77,6 +78,7 @@ void WaveformMarkerControl::FollowLinks() {
   const bool same =
       std::equal(rings.begin(), rings.end(), mRings.begin(), mRings.end(),
                  [](const controls::Ring& a, const controls::Ring& b) { return a.LooksLike(b); });
+  Update(mFlag, FlagNow());
   if (!same) {
     rings.size() == mRings.size() ? SetPartDirty(OnScreen(Bars(Box()).Grown(1))) : SetDirty(false);
     mRings = std::move(rings);
@@ -103,10 +105,35 @@ void WaveformMarkerControl::FollowLinks() {
   follow(mHeardEnd, heard.PlaceOf(SampleMarks::kLoopEnd));
 }
 
+WaveformMarkerControl::Flag WaveformMarkerControl::FlagNow() const {
+  float above = 0, all = 0;  // bars, and the gaps below them
+  for (int mark = 0; mark < SampleMarks::kMarks; ++mark) {
+    if (!mShown.Shows(static_cast<Mark>(mark))) continue;
+    const int param = mLfo >= 0 ? GetParamIdx() : mHost.NumberOf(mBlock, kMarkParams[mark]);
+    const size_t bars = mHost.LinksTo(param).size();
+    const float its = bars > 0 ? static_cast<float>(bars) + kFlagGap : 0;
+    if (mark < mMark) above += its;
+    all += its;
+  }
+  const float bar = std::min(controls::kBarPitch, kFlags / std::max(all, 1.f));
+  return {bar * above, bar * static_cast<float>(mHost.LinksTo(GetParamIdx()).size())};
+}
+
 IRECT WaveformMarkerControl::Bars(const IRECT& box) const {
   const IRECT room = WaveRoom(Display(box));
-  const float top = Handle(box).B + 1.5f;
-  return {room.L, top, room.R, top + kBarsHeight};
+  return IRECT::Sized(room.L, room.T + mFlag.top, room.W(), mFlag.height);
+}
+
+void WaveformMarkerControl::PaintBars(IGraphics& g, const IRECT& box, float x) const {
+  if (mRings.empty()) return;
+  const IRECT bars = Bars(box);
+  float reach = 0;
+  for (const controls::Ring& ring : mRings) reach = std::max(reach, ring.depth * bars.W());
+  g.FillRect(kBehindBars,
+             IRECT{x - reach - 1, bars.T - 1, x + reach + 1, bars.B}.Intersection(bars.Grown(1)));
+  const bool forwards = !mShown.isSample || !mShown.reversed;
+  DrawBars(g, bars, mRings, (x - bars.L) / bars.W(), forwards);
+  g.FillRect(mLfo >= 0 ? kLfo : ColorOf(mMark).WithAlpha(255), {x - 1.5f, bars.T - 1, x + 1.5f, bars.B});
 }
 
 IRECT WaveformMarkerControl::Handle(const IRECT& box) const {
@@ -168,8 +195,6 @@ void WaveformMarkerControl::Paint(IGraphics& g, const IRECT& box) {
   const bool lit = mHeld || GetMouseIsOver();
   const IColor own = mLfo >= 0 ? kLfo : ColorOf(mMark), color = lit ? COLOR_WHITE : own;
   const float x = handle.MidX();
-  const bool forwards = !mShown.isSample || !mShown.reversed;
-  DrawBars(g, Bars(box), mRings, (x - room.L) / room.W(), forwards);
   const auto dot = [&] {
     if (mRings.empty()) return;
     g.FillCircle(mRings.front().color, x, handle.MidY() + 1, 3.5f);
@@ -179,6 +204,7 @@ void WaveformMarkerControl::Paint(IGraphics& g, const IRECT& box) {
     const IRECT loop{std::min(mHeardStart, mHeardEnd), room.T, std::max(mHeardStart, mHeardEnd), display.B};
     g.FillRect(kLoop.WithAlpha(40), loop);
     g.DrawRect(kLoop.WithAlpha(100), loop);
+    PaintBars(g, box, x);
     const auto at = [&](Mark mark) { return room.L + room.W() * static_cast<float>(mShown.PlaceOf(mark)); };
     g.DrawLine(kLoop, at(SampleMarks::kLoopStart), handle.MidY(), at(SampleMarks::kLoopEnd), handle.MidY(),
                1.5f);
@@ -187,6 +213,7 @@ void WaveformMarkerControl::Paint(IGraphics& g, const IRECT& box) {
     return dot();
   }
   g.DrawLine(color.WithAlpha(127), x, room.T, x, handle.T, 1.5f);
+  PaintBars(g, box, x);
   g.FillTriangle(color, handle.L, handle.B, handle.R, handle.B, x, handle.T);
   dot();
   if (lit) g.DrawCircle(COLOR_WHITE.WithAlpha(76), x, handle.MidY(), 0.8f * kHandle, 2);

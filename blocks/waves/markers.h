@@ -10,8 +10,8 @@ namespace blocks {
 
 inline constexpr float kBelowDisplay = 60;  // so far down the marks' boxes reach: there hang their handles
 
-// A place in the wave: a line with a handle, and a bar below it for each source that moves it. Slower than
-// the hand, for it is a matter of milliseconds.
+// A place in the wave: a line with a handle, and like a flag on it a bar for each source that moves it.
+// Slower than the hand, for it is a matter of milliseconds.
 class WaveformMarkerControl final : public BlockControl {
  public:
   using Mark = SampleMarks::Mark;
@@ -36,7 +36,15 @@ class WaveformMarkerControl final : public BlockControl {
  private:
   SampleMarks Now() const;
   IRECT Handle(const IRECT& box) const;
+  // Where its bars are, from the top of the wave. Each mark has its own height, so that none covers others'.
+  struct Flag {
+    float top = 0, height = 0;
+
+    bool operator==(const Flag&) const = default;
+  };
+  Flag FlagNow() const;
   IRECT Bars(const IRECT& box) const;
+  void PaintBars(IGraphics& g, const IRECT& box, float x) const;
   void FollowLinks();
   void Settle();  // the shift goes into the loop's ends, before these are moved
   void Send(int param, double value);
@@ -44,7 +52,8 @@ class WaveformMarkerControl final : public BlockControl {
   const Mark mMark;
   const int mLfo;
   SampleMarks mShown;
-  std::vector<controls::Ring> mRings;    // as they are drawn
+  std::vector<controls::Ring> mRings;  // as they are drawn
+  Flag mFlag;
   float mHeardStart = 0, mHeardEnd = 0;  // of the loop, once links have moved it: places in the display
   bool mHeld = false;
   double mFrom = 0, mWay = 0;  // where the press began, and how far it has come

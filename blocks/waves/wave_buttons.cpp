@@ -4,6 +4,7 @@
 
 #include "controls/icons.h"
 #include "instrument/links/palette.h"
+#include "instrument/numbers/block_params.h"
 
 namespace blocks {
 namespace {

@@ -11,6 +11,7 @@
 #include "controls/text.h"
 #include "framework/graphics/faces.h"
 #include "framework/graphics/utf8.h"
+#include "instrument/numbers/block_params.h"
 
 namespace blocks {
 namespace {

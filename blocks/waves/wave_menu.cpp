@@ -7,7 +7,7 @@
 #include "framework/graphics/faces.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "framework/plugin/param.h"
-#include "instrument/numbers/param_map.h"
+#include "instrument/numbers/block_params.h"
 #include "instrument/synth/waves/wave_generator.h"
 #include "support/sound_names.h"
 

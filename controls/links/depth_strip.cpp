@@ -51,10 +51,9 @@ void DepthStrip::PlaceBeside(const IRECT& place, const IRECT& canvas, bool isOnC
 }
 
 DepthStrip::Slot DepthStrip::SlotOf(int link) const {
-  const int count = static_cast<int>(links.size()), rows = (count + perRow - 1) / perRow;
   const auto column = static_cast<float>(link % perRow), row = static_cast<float>(link / perRow);
   // All rows stay in the area, though the first dial then moves away from its place.
-  const float top = openY - kAbove * unit, height = kRow * unit * static_cast<float>(rows);
+  const float top = openY - kAbove * unit, height = kRow * unit * static_cast<float>(Rows());
   const float shift = std::max(std::min(top, area.B - kMargin - height), area.T + kMargin) - top;
   const float opened = openX + column * kSlot * unit * (leftwards ? -1 : 1);
   Slot slot{Between(x, opened, open), Between(y, openY + row * kRow * unit + shift, open),

@@ -34,6 +34,7 @@ struct DepthStrip {
     float x = 0, y = 0, radius = 0;
     IRECT box, cross;
   };
+  int Rows() const { return (static_cast<int>(links.size()) + perRow - 1) / perRow; }
   Slot SlotOf(int link) const;
   IRECT Panel() const;                 // all slots, as far as they are open
   int SlotAt(float x, float y) const;  // -1: none

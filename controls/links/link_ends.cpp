@@ -1,6 +1,7 @@
 #include "controls/links/link_ends.h"
 
 #include "controls/links/front_to_back.h"
+#include "instrument/numbers/param_ids.h"
 
 namespace controls {
 namespace {

@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "framework/graphics/graphics.h"
-#include "instrument/numbers/block_params.h"
+#include "instrument/numbers/blocks.h"
 
 namespace editor {
 

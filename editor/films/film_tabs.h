@@ -28,7 +28,7 @@ class WaveformTab : public Control {
   virtual Light Now() const { return Light::kOff; }
   const BlockSample& Sample() const;
 
-  const Services& mServices;
+  const blocks::Services& mServices;
   const int mBlock;
 
  private:

@@ -5,6 +5,7 @@
 #include "blocks/waves/markers.h"
 #include "blocks/waves/wave_buttons.h"
 #include "controls/text.h"
+#include "instrument/numbers/block_params.h"
 #include "instrument/synth/waves/fade_curve.h"
 
 namespace editor {

@@ -4,6 +4,7 @@
 #include "controls/icons.h"
 #include "editor/services.h"
 #include "instrument/effects/slots.h"
+#include "instrument/links/link_model.h"
 
 namespace editor {
 namespace {

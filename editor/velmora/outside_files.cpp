@@ -11,7 +11,6 @@
 #include "instrument/core/state/sample_finder.h"
 #include "instrument/core/velmora.h"
 #include "instrument/media/supported_files.h"
-#include "instrument/numbers/param_ids.h"
 #include "support/files.h"
 #include "support/paths.h"
 #include "support/text.h"

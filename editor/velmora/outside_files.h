@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "framework/graphics/graphics.h"
-#include "instrument/numbers/block_params.h"
 #include "support/news/picture_download.h"
 
 class Velmora;

@@ -5,6 +5,7 @@
 #include "blocks/canvas/scroll_control.h"
 #include "instrument/core/audio/engine_view.h"
 #include "instrument/core/velmora.h"
+#include "instrument/links/link_model.h"
 #include "instrument/synth/velmora_dsp.h"
 
 namespace editor {
@@ -64,9 +65,6 @@ IRECT VelmoraHost::CanvasPane() const {
 
 void VelmoraHost::ToggleZoom(int group) {
   if (mCanvas) mCanvas->ToggleFocusGroup(group);
-}
-void VelmoraHost::ShowBlock(int block) {
-  if (mCanvas) mCanvas->NavigateAndFocusOsc(block);
 }
 uint8_t VelmoraHost::FocusedBlocks() const {
   return mVelmora.mModes.FocusedBlocks();

@@ -28,7 +28,6 @@ class VelmoraHost final : public blocks::CanvasHost {
   IRECT CanvasArea() const override;
   IRECT CanvasPane() const override;
   void ToggleZoom(int group) override;
-  void ShowBlock(int block) override;
   uint8_t FocusedBlocks() const override;
 
  private:

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "instrument/numbers/blocks.h"
+
 namespace velmora_fx {
 
 void LayerLfos::Reset(double sampleRate) {

@@ -5,7 +5,7 @@
 #include <memory>
 #include <vector>
 
-#include "instrument/numbers/block_params.h"
+#include "instrument/numbers/blocks.h"
 #include "instrument/synth/lfo_params.h"
 
 namespace velmora_fx {

@@ -252,8 +252,16 @@ void SdlWindow::ShowIcon() {
 
 void SdlWindow::LimitSize() {
   const float scale = mGraphics->GetBackingPixelScale();
-  SDL_SetWindowMinimumSize(mWindow, static_cast<int>(IGraphics::kMinWidth * scale),
-                           static_cast<int>(IGraphics::kMinHeight * scale));
+  const int width = static_cast<int>(IGraphics::kMinWidth * scale),
+            height = static_cast<int>(IGraphics::kMinHeight * scale);
+  int oldWidth = 0, oldHeight = 0, x = 0, y = 0;
+  SDL_GetWindowMinimumSize(mWindow, &oldWidth, &oldHeight);
+  if (width == oldWidth && height == oldHeight) return;
+  SDL_GetWindowPosition(mWindow, &x, &y);
+  SDL_SetWindowMinimumSize(mWindow, width, height);
+  // That alone moves it down by its title bar.
+  if (mIsPlaced && !(SDL_GetWindowFlags(mWindow) & (SDL_WINDOW_FULLSCREEN_DESKTOP | SDL_WINDOW_MAXIMIZED)))
+    SDL_SetWindowPosition(mWindow, x, y);
 }
 
 // --- Pointer

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "instrument/numbers/param_ids.h"
+#include "instrument/numbers/blocks.h"
 
 // While an envelope or filter knob is moved, and a moment longer, a display shows its curve. [UI thread]
 struct DisplayPreview {

@@ -4,34 +4,13 @@
 #include <utility>
 #include <vector>
 
+#include "instrument/links/link.h"
 #include "instrument/links/link_rules.h"
 #include "instrument/links/link_tables.h"
 #include "instrument/numbers/param_ids.h"
 
-// What moves a parameter. An LFO or arpeggiator belongs to a block, and reaches that block's parameters and
-// those of the whole instrument, but no other block's.
-struct LinkSource {
-  enum Kind { kMacro, kLfo, kPerformance, kArp };
-  Kind kind = kMacro;
-  int index = 0;   // the macro, LFO, performance source or arpeggiator lane
-  int block = -1;  // whose LFO or arpeggiator it is, -1 for the others
-
-  static constexpr LinkSource Macro(int macro) { return {kMacro, macro}; }
-  static constexpr LinkSource Lfo(int block, int lfo) { return {kLfo, lfo, block}; }
-  static constexpr LinkSource Performance(int source) { return {kPerformance, source}; }
-  static constexpr LinkSource Arp(int block, int lane) { return {kArp, lane, block}; }
-  bool operator==(const LinkSource&) const = default;
-};
-
 int MacroOfParam(int param);                // -1: it is none
 int ModSourceOf(const LinkSource& source);  // as a block knows it
-
-struct Link {
-  LinkSource source;
-  int param = 0;      // by its number in the product's list
-  double amount = 0;  // -1 to 1
-  bool operator==(const Link&) const = default;
-};
 
 // Every modulation link of a product, as it is edited. What plays gets finished lists made from it.
 class LinkModel {

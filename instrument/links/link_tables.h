@@ -1,17 +1,11 @@
 #pragma once
 
+#include "instrument/links/link.h"
 #include "instrument/numbers/block_params.h"
+#include "instrument/numbers/blocks.h"
 
 // The modulation links as they are stored: an amount from -1 to 1 for every source and destination, 0 for
 // none. Sources of a block are its own LFOs and arpeggiator lanes, the macros and the performance sources.
-
-inline constexpr int kLinkLfos = 4;
-inline constexpr int kLinkMacros = 8;
-inline constexpr int kLinkArpLanes = 4;  // length, note, velocity, step trigger
-// Pitch bend, mod wheel, velocity, aftertouch, key tracking, flip flop, breath, then the outputs of the
-// blocks.
-inline constexpr int kLinkPerfSources = 15;
-inline constexpr int kFirstOutputSource = 7;
 
 // A block's parameters, up to its arpeggiator's four random amounts.
 inline constexpr int kBlockDestinations = BlockParam::kArpRandom + 4;

@@ -38,7 +38,7 @@ void PictureWorker::Open(const std::filesystem::path& picture, const ImageSample
     mTurn = turn;
     mTransforms.clear();
     mView = {};
-    mView.isLoading = !picture.empty();
+    mView.isLoading = mHasPicture = !picture.empty();
     ForgetSound();
     ++mWishes.picture;
     ++mChanges;
@@ -70,7 +70,7 @@ void PictureWorker::Transform(ImageSampleTransform transform) {
 void PictureWorker::MakeSound() {
   {
     const std::lock_guard lock(mMutex);
-    if (mView.sound || mView.isMakingSound || (mView.width == 0 && !mView.isLoading)) return;
+    if (mView.sound || mView.isMakingSound || !mHasPicture) return;
     mView.isMakingSound = true;
     mView.error.clear();
     ++mWishes.sound;
@@ -131,6 +131,7 @@ void PictureWorker::Load(Lock& lock) {
   if (mEnd || mWishes.picture != wish) return;
   mView.isLoading = false;
   mView.error = error;
+  mHasPicture = isThere;
   if (isThere) {
     ++mWishes.spectrum;
   } else {

@@ -78,6 +78,7 @@ class PictureWorker {
   bool mEnd = false;
   Wishes mWishes;
   std::filesystem::path mPicture;
+  bool mHasPicture = false;  // or it is being loaded
   ImageSampleParameters mSettings;
   PictureTurn mTurn = kUpright;  // that the picture had before
   std::vector<ImageSampleTransform> mTransforms;

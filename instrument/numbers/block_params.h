@@ -1,7 +1,5 @@
 #pragma once
 
-inline constexpr int kNumBlocks = 8;
-
 // Numbers of an oscillator block's parameters. They are part of every saved sound: a number, once given a
 // meaning, keeps it. Where they lie in a product's list is told by its map (param_map.h).
 struct BlockParam {

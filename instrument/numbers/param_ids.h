@@ -1,5 +1,6 @@
 #pragma once
 
+#include "instrument/numbers/block_params.h"
 #include "instrument/numbers/param_map.h"
 
 // The instrument's parameter list. Its order is part of every saved sound.

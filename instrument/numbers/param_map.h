@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "instrument/numbers/block_params.h"
+#include "instrument/numbers/blocks.h"
 
 // Where a parameter lies.
 struct ParamPlace {

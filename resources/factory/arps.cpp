@@ -1,3 +1,5 @@
+#include "instrument/links/link.h"
+#include "instrument/numbers/block_params.h"
 #include "patch.h"
 
 using P = BlockParam;

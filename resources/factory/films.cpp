@@ -1,3 +1,4 @@
+#include "instrument/numbers/block_params.h"
 #include "patch.h"
 
 using P = BlockParam;

@@ -1,3 +1,4 @@
+#include "instrument/numbers/param_ids.h"
 #include "patch.h"
 #include "players.h"
 #include "registers.h"

@@ -179,12 +179,12 @@ Phrase Brief(const std::string& folder) {
 
 constexpr int kPictureWindow = 4096, kPictureHop = static_cast<int>(kRate / 20);
 
-Picture Paint(const Played& played) {
+SoundPicture Paint(const Played& played) {
   constexpr double kLowest = 50;
-  constexpr size_t kBands = std::tuple_size_v<decltype(Picture::columns)::value_type> / 2;
+  constexpr size_t kBands = std::tuple_size_v<decltype(SoundPicture::columns)::value_type> / 2;
   static const RealFft<double> fft(kPictureWindow);
   std::vector<double> signal(kPictureWindow), re(fft.Bins()), im(fft.Bins());
-  Picture picture;
+  SoundPicture picture;
   for (size_t at = 0; at + kPictureWindow <= played.Frames(); at += kPictureHop) {
     auto& column = picture.columns.emplace_back();
     for (int side = 0; side < 2; ++side) {
@@ -344,10 +344,10 @@ Phrase PhraseFor(const std::string& folder) {
           17};
 }
 
-double Distance(const Picture& a, const Picture& b) {
+double Distance(const SoundPicture& a, const SoundPicture& b) {
   constexpr float kHeard = 50;  // below the loudest
   float loudest = -200;
-  for (const Picture* const picture : {&a, &b}) {
+  for (const SoundPicture* const picture : {&a, &b}) {
     for (const auto& column : picture->columns)
       loudest = std::max(loudest, *std::max_element(column.begin(), column.end()));
   }
@@ -365,9 +365,9 @@ double Distance(const Picture& a, const Picture& b) {
   return count ? sum / count : 0;
 }
 
-Picture PictureOf(const std::filesystem::path& wav) {
+SoundPicture PictureOf(const std::filesystem::path& wav) {
   DecodedAudio sound;
-  return DecodeAudio(wav, sound) && sound.channels == 2 ? Paint({std::move(sound.samples)}) : Picture{};
+  return DecodeAudio(wav, sound) && sound.channels == 2 ? Paint({std::move(sound.samples)}) : SoundPicture{};
 }
 
 Impression Listen(const std::function<std::unique_ptr<Velmora>()>& make, const std::string& folder,
@@ -398,7 +398,7 @@ Impression Listen(const std::function<std::unique_ptr<Velmora>()>& make, const s
     });
   };
   const Played rest = play(-1, 0);
-  const Picture picture = Paint(rest);
+  const SoundPicture picture = Paint(rest);
   const double loudness = Loudness(rest);
   const auto compare = [&](const Played& moved, Move& move) {
     move.distance = std::max(move.distance, Distance(Paint(moved), picture));

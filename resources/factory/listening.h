@@ -22,12 +22,12 @@ struct Phrase {
 Phrase PhraseFor(const std::string& folder);
 
 // How loud each third of an octave is, in the middle and at the sides, twenty times a second.
-struct Picture {
+struct SoundPicture {
   std::vector<std::array<float, 52>> columns;  // in decibels
 };
 // How far two sounds lie apart that played the same: 0 for equal ones, 3 for one and its darker self, about
 // 12 for two that have nothing in common.
-double Distance(const Picture& a, const Picture& b);
+double Distance(const SoundPicture& a, const SoundPicture& b);
 
 // What a macro or the wheel does at its ends.
 struct Move {
@@ -53,4 +53,4 @@ struct Impression {
 Impression Listen(const std::function<std::unique_ptr<Velmora>()>& make, const std::string& folder,
                   const std::filesystem::path& phrase, const std::filesystem::path& same);
 // Of a WAV file that was written.
-Picture PictureOf(const std::filesystem::path& wav);
+SoundPicture PictureOf(const std::filesystem::path& wav);

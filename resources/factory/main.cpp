@@ -115,7 +115,7 @@ struct Heard {
   std::string folder, name;
   Impression impression;
   double level = 0;  // that the preset asks for
-  Picture picture;
+  SoundPicture picture;
 };
 
 // Each sound in a process of its own, and several of them at a time.

@@ -8,6 +8,9 @@
 #include <cstdlib>
 
 #include "instrument/core/state/sound_details.h"
+#include "instrument/links/link.h"
+#include "instrument/links/link_model.h"
+#include "instrument/numbers/param_ids.h"
 #include "support/dsp/sync_steps.h"
 
 using P = BlockParam;

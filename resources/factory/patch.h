@@ -7,7 +7,7 @@
 
 #include "instrument/core/velmora.h"
 #include "instrument/effects/slots.h"
-#include "instrument/links/link_model.h"
+#include "instrument/links/link.h"
 #include "instrument/numbers/param_ids.h"
 #include "instrument/sequencer/project.h"
 #include "instrument/synth/waves/custom_waveform.h"
@@ -41,7 +41,7 @@ enum LfoWave {
 };
 enum Filter { kNoFilter, kLowPass, kBandPass, kHighPass };
 enum Drive { kTanh, kSigmoid, kHardClip, kFoldback };
-enum FilterStyle { kLadder, kDiode, kStateVariable, kSteep };
+enum FilterKind { kLadder, kDiode, kStateVariable, kSteep };
 enum Spectrum { kSubtract, kMultiply, kDarken, kAdd };  // the first ways of two spectra to meet
 enum Effect { kEq, kDist, kCrush, kComp, kPhaser, kFlanger, kChorus, kFXFilter, kDelay, kReverb };
 

@@ -1,4 +1,5 @@
 #include "players.h"
+#include "instrument/numbers/param_ids.h"
 
 using P = BlockParam;
 

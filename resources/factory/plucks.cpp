@@ -1,3 +1,5 @@
+#include "instrument/links/link.h"
+#include "instrument/numbers/param_ids.h"
 #include "patch.h"
 #include "players.h"
 #include "registers.h"

@@ -1,4 +1,5 @@
 #include "registers.h"
+#include "instrument/numbers/block_params.h"
 
 using P = BlockParam;
 

@@ -1,3 +1,4 @@
+#include "instrument/numbers/block_params.h"
 #include "patch.h"
 #include "players.h"
 

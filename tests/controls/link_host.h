@@ -1,6 +1,8 @@
 #pragma once
 
 #include "controls/test_window.h"
+#include "instrument/links/link.h"
+#include "instrument/links/link_model.h"
 
 namespace controls {
 

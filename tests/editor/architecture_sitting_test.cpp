@@ -5,6 +5,7 @@
 #include "editor/routing/osc_part.h"
 #include "editor/routing/pedal_part.h"
 #include "editor/routing/routing_matrix_overlay.h"
+#include "instrument/numbers/param_ids.h"
 #include "pedals/pedal_body.h"
 #include "pedals/pedal_table.h"
 

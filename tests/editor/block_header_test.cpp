@@ -4,6 +4,7 @@
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/audio/engine_view.h"
 #include "instrument/core/song/song_desk.h"
+#include "instrument/numbers/param_ids.h"
 
 // What is switched, copied and routed beside the blocks' titles.
 namespace editor {

@@ -6,6 +6,7 @@
 #include "editor/keys/pill.h"
 #include "editor/layout/window_places.h"
 #include "editor/open_window.h"
+#include "instrument/numbers/param_ids.h"
 
 namespace editor {
 namespace {

@@ -8,6 +8,7 @@
 #include "editor/phrase.h"
 #include "instrument/core/state/sound_details.h"
 #include "instrument/links/link_model.h"
+#include "instrument/numbers/param_ids.h"
 
 namespace editor {
 namespace {

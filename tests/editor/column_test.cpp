@@ -7,6 +7,7 @@
 #include "editor/layout/window_places.h"
 #include "editor/open_window.h"
 #include "instrument/core/state/sound_details.h"
+#include "instrument/numbers/param_ids.h"
 
 namespace editor {
 namespace {

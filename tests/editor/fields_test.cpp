@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "editor/open_window.h"
+#include "instrument/numbers/param_ids.h"
 
 namespace editor {
 namespace {

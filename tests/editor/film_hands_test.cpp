@@ -16,6 +16,7 @@
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/sample_desk.h"
 #include "instrument/media/film_files.h"
+#include "instrument/numbers/param_ids.h"
 #include "instrument/sequencer/songs.h"
 #include "support/files.h"
 #include "support/temporary_folder.h"

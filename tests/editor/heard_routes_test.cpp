@@ -8,6 +8,7 @@
 #include "editor/routing/osc_part.h"
 #include "editor/routing/routing_matrix_overlay.h"
 #include "instrument/effects/slots.h"
+#include "instrument/numbers/param_ids.h"
 
 namespace editor {
 namespace {

@@ -1,11 +1,16 @@
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "blocks/canvas/scroll_control.h"
 #include "blocks/lfo/lfo_tabs.h"
 #include "controls/control.h"
+#include "controls/links/mod_intensity_overlay.h"
 #include "editor/open_window.h"
 #include "instrument/core/state/sound_details.h"
 #include "instrument/links/link_model.h"
+#include "instrument/numbers/param_ids.h"
+#include "instrument/synth/arpeggiator/arp_settings.h"
 
 namespace editor {
 namespace {
@@ -259,6 +264,82 @@ TEST_F(KnobHands, TheLineBelowTheStepsFollowsWhatMovesThem) {
   EXPECT_NE(linked, still);
   play(10);
   EXPECT_NE(line(), linked);
+}
+
+TEST_F(KnobHands, WhatPicksAStepStandsBelowIt) {
+  open.velmora.SendParameterValueFromUI(BlockParamIndex(0, P::kArpOn), 1);
+  const auto set = [&](int param, double value) {
+    open.velmora.SendParameterValueFromUI(param, open.velmora.GetParam(param)->ToNormalized(value));
+  };
+  set(BlockParamIndex(0, P::kArpType), ArpSettings::kUnlocked);
+  set(BlockParamIndex(0, P::kArpSteps), 5);
+  open.velmora.SetLink(LinkSource::Macro(0), BlockParamIndex(0, P::kStepTrigger), 1);
+  Canvas().NavigateAndFocusSection(4);
+  window.Advance(3);
+  const IRECT grid = Canvas().View().ToWindow({5, 1474, 515, 1604});
+  const auto yellow = [&](float y) {  // from where to where
+    std::pair<int, int> range{10000, -1};
+    for (int x = static_cast<int>(grid.L); x < static_cast<int>(grid.R); ++x) {
+      if ((open.Graphics().Picture().At(x, static_cast<int>(y)) & 0xFFFFFF) != 0xFFE632) continue;
+      range = {std::min(range.first, x), std::max(range.second, x)};
+    }
+    return range;
+  };
+  open.Graphics().OnKeyDown({'A'});
+  std::vector<double> silence(512), left(512), right(512);
+  double *in[] = {silence.data(), silence.data()}, *out[] = {left.data(), right.data()};
+  for (const double macro : {-0.9, 0.0, 0.9}) {
+    set(GlobalParam::kMacro, macro);
+    for (int i = 0; i < 40; ++i) open.velmora.AppProcess(in, out, 512);
+    window.Advance(0.1);
+    const auto frame = yellow(grid.T + 20 + 50 + 8), mark = yellow(grid.B - 2);
+    EXPECT_GE(mark.first, frame.first) << macro;
+    EXPECT_LE(mark.second, frame.second) << macro;
+    EXPECT_GE(mark.second, 0) << macro;
+  }
+}
+
+TEST_F(KnobHands, EachDepthIsInReachWhereTheCanvasIsLow) {
+  const int cutoff = BlockParamIndex(0, P::kCutoff);
+  for (int i = 0; i < kLinkPerfSources; ++i) open.velmora.SetLink(LinkSource::Performance(i), cutoff, 0.5);
+  open.Graphics().Resize(700, 500, 1);
+  for (const int strip : {29, 9972}) window.Click(Tagged(strip));
+  window.Advance(0.5);
+  Canvas().NavigateAndFocusSection(1);
+  window.Advance(3);
+  Canvas().ScrollBy(0, 50);
+  window.Advance(3);
+  const IRECT knob = Shown(cutoff).GetRECT();
+  window.MoveTo(knob.MidX() + 44, knob.T + 69);
+  window.Advance(1);
+  std::set<std::string> dials;
+  for (int i = 0; i < open.Graphics().NControls(); ++i) {
+    auto* depths = dynamic_cast<controls::ModIntensityOverlay*>(open.Graphics().GetControl(i));
+    for (float y = 5; depths && y < 500; y += 10)
+      for (float x = 5; x < 700; x += 10)
+        if (depths->IsHit(x, y)) dials.insert(depths->HintAt(x, y));
+  }
+  dials.erase("");
+  EXPECT_EQ(dials.size(), kLinkPerfSources);
+}
+
+// However many sources move a wave's marks, the knobs below them can be read.
+TEST_F(KnobHands, BarsOfMarksStayInTheirDisplay) {
+  const auto below = [&] {
+    window.Advance(0.5);
+    const IRECT knobs = Canvas().View().ToWindow({325, 557, 507, 660});
+    std::vector<uint32_t> pixels;
+    for (int y = static_cast<int>(knobs.T); y < static_cast<int>(knobs.B); ++y)
+      for (int x = static_cast<int>(knobs.L); x < static_cast<int>(knobs.R); ++x)
+        pixels.push_back(open.Graphics().Picture().At(x, y));
+    return pixels;
+  };
+  const std::vector<uint32_t> unlinked = below();
+  for (int i = 0; i < 8; ++i) {
+    open.velmora.SetLink(LinkSource::Performance(i), BlockParamIndex(0, P::kPhase), 0.5);
+    open.velmora.SetLink(LinkSource::Lfo(0, i % 4), BlockParamIndex(0, P::kPhase), 0.5);
+  }
+  EXPECT_EQ(below(), unlinked);
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "editor/open_window.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/settings.h"
+#include "instrument/numbers/block_params.h"
 
 namespace editor {
 namespace {

@@ -6,6 +6,7 @@
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/settings.h"
+#include "instrument/numbers/param_ids.h"
 
 namespace editor {
 namespace {

@@ -5,6 +5,8 @@
 #include "controls/control.h"
 #include "editor/open_window.h"
 #include "instrument/links/link_model.h"
+#include "instrument/links/link_rules.h"
+#include "instrument/numbers/param_ids.h"
 
 namespace editor {
 namespace {

@@ -10,6 +10,7 @@
 #include "editor/spectrum/spectral_display_overlay.h"
 #include "instrument/core/state/sample_desk.h"
 #include "instrument/media/video_media.h"
+#include "instrument/numbers/param_ids.h"
 
 namespace editor {
 namespace {

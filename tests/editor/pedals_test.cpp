@@ -4,7 +4,6 @@
 
 #include "editor/open_window.h"
 #include "instrument/effects/slots.h"
-#include "instrument/numbers/param_ids.h"
 #include "pedals/pedal_body.h"
 #include "pedals/pedal_edits.h"
 #include "pedals/pedal_table.h"

@@ -7,6 +7,7 @@
 #include "editor/open_window.h"
 #include "editor/pictures/image_sample_overlay.h"
 #include "instrument/core/state/sample_desk.h"
+#include "instrument/numbers/param_ids.h"
 #include "instrument/synth/velmora_dsp.h"
 #include "support/files.h"
 #include "support/full_disk.h"

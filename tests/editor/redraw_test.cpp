@@ -5,7 +5,8 @@
 #include "editor/open_window.h"
 #include "instrument/core/state/sample_desk.h"
 #include "instrument/core/state/sound_details.h"
-#include "instrument/links/link_model.h"
+#include "instrument/links/link.h"
+#include "instrument/numbers/block_params.h"
 
 namespace editor {
 namespace {

@@ -12,6 +12,7 @@
 #include "editor/routing/routing_matrix_overlay.h"
 #include "instrument/effects/slots.h"
 #include "instrument/links/link_model.h"
+#include "instrument/numbers/param_ids.h"
 
 namespace editor {
 namespace {

@@ -15,6 +15,7 @@
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/sample_desk.h"
 #include "instrument/media/film_files.h"
+#include "instrument/numbers/param_ids.h"
 #include "instrument/synth/velmora_dsp.h"
 #include "support/decoding/decode_audio.h"
 #include "support/files.h"

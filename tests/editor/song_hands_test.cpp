@@ -9,6 +9,7 @@
 #include "instrument/core/audio/engine_view.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/numbers/block_params.h"
+#include "instrument/numbers/param_ids.h"
 #include "instrument/sequencer/clips.h"
 #include "instrument/sequencer/limits.h"
 #include "instrument/sequencer/songs.h"

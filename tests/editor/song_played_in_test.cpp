@@ -8,6 +8,7 @@
 #include "editor/song/midi_seq_overlay.h"
 #include "instrument/core/song/offline_render.h"
 #include "instrument/core/song/song_desk.h"
+#include "instrument/numbers/param_ids.h"
 #include "instrument/sequencer/midi_file.h"
 #include "instrument/sequencer/songs.h"
 #include "support/files.h"

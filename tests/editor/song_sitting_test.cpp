@@ -7,6 +7,7 @@
 #include "instrument/core/song/song_desk.h"
 #include "instrument/core/state/factory_content.h"
 #include "instrument/numbers/block_params.h"
+#include "instrument/numbers/param_ids.h"
 #include "instrument/sequencer/song_rows.h"
 
 namespace editor {

@@ -3,6 +3,7 @@
 #include "editor/keys/tempo_control.h"
 #include "editor/open_window.h"
 #include "instrument/core/song/song_desk.h"
+#include "instrument/numbers/param_ids.h"
 
 namespace editor {
 namespace {

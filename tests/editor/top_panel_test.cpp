@@ -5,6 +5,7 @@
 #include "editor/open_window.h"
 #include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/settings.h"
+#include "instrument/numbers/param_ids.h"
 #include "support/files.h"
 #include "support/full_disk.h"
 

@@ -13,6 +13,7 @@
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/sample_desk.h"
+#include "instrument/numbers/param_ids.h"
 #include "instrument/synth/velmora_dsp.h"
 #include "support/steady_clock.h"
 #include "support/wav_writer.h"

@@ -1,6 +1,9 @@
+#include "blocks/canvas/scroll_control.h"
 #include "controls/control.h"
+#include "controls/knob.h"
 #include "instrument/core/state/sample_desk.h"
-#include "instrument/links/link_model.h"
+#include "instrument/numbers/param_ids.h"
+#include "instrument/synth/arpeggiator/arp_settings.h"
 #include "scenes.h"
 
 using namespace iplug;
@@ -125,11 +128,36 @@ void LinkEverything(Velmora& velmora, HeadlessWindow&) {
   for (int i = 0; i < 4; ++i) {
     velmora.SetLink(LinkSource::Lfo(0, i), cutoff, 0.1 + 0.1 * i);
     velmora.SetLink(LinkSource::Arp(0, i), cutoff, 0.5 - 0.1 * i);
-    velmora.SetLink(LinkSource::Performance(i), BlockParamIndex(0, P::kFilterType), 0.3);
+    velmora.SetLink(LinkSource::Macro(i), BlockParamIndex(0, P::kFilterType), 0.1 + 0.1 * i);
     velmora.SetLink(LinkSource::Lfo(0, i), BlockParamIndex(0, P::kResonance), 0.3);
+  }
+  for (int i = 0; i < 8; ++i) {
+    velmora.SetLink(LinkSource::Performance(i), BlockParamIndex(0, P::kFilterType), 0.3);
+    Set(velmora, GlobalParam::kMacro + i, 0.1 * (i + 1));
   }
   velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(48, 100));
   Sound(velmora, 0.6);
+}
+
+// The same where little room is left: both strips are open, and the filter is scrolled to. The hand rests on
+// a knob's depth.
+void ScrollToLinks(Velmora& velmora, HeadlessWindow& window) {
+  LinkEverything(velmora, window);
+  OpenStrips(velmora, window);
+  window.Advance(0.5);
+  auto& canvas = FindControl<blocks::PluginScrollControl>(*velmora.Graphics());
+  canvas.NavigateAndFocusSection(1);
+  window.Advance(3);
+  // A single row of knobs is higher than what is left of the smallest windows: to its dials and values.
+  const IRECT knob = ShownControl(*velmora.Graphics(), BlockParamIndex(0, BlockParam::kCutoff)).GetRECT();
+  if (const float hidden = knob.B - canvas.View().Pane().B; hidden > 0) canvas.ScrollBy(0, hidden);
+  window.Advance(3);
+}
+void RestOnDepth(Velmora& velmora, HeadlessWindow& window) {
+  ScrollToLinks(velmora, window);
+  const IRECT knob = ShownControl(*velmora.Graphics(), BlockParamIndex(0, BlockParam::kCutoff)).GetRECT();
+  const float zoom = knob.H() / controls::ModulatableKnob::kHeight;
+  window.MoveTo(knob.MidX() + 44 * zoom, knob.T + 69 * zoom);
 }
 
 // A short loop whose places are all moved by links, and steps that three sources move.
@@ -150,6 +178,23 @@ void LinkLoop(Velmora& velmora, HeadlessWindow&) {
   velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(60, 100));
   Sound(velmora, 0.4);
 }
+// One place that a single source moves, and two that lie far apart.
+void LinkPhase(Velmora& velmora, HeadlessWindow&) {
+  using P = BlockParam;
+  Set(velmora, BlockParamIndex(0, P::kPhase), 120);
+  velmora.SetLink(LinkSource::Lfo(0, 1), BlockParamIndex(0, P::kPhase), 0.4);
+  velmora.Samples().LoadSampleFile(1, Recording());
+  Set(velmora, BlockParamIndex(1, P::kOscOn), 1);
+  Set(velmora, BlockParamIndex(1, P::kWaveform), 10);
+  Set(velmora, BlockParamIndex(1, P::kSampleLoop), 1);
+  Set(velmora, BlockParamIndex(1, P::kSampleLoopStart), 0.2);
+  Set(velmora, BlockParamIndex(1, P::kSampleLoopEnd), 0.85);
+  velmora.SetLink(LinkSource::Lfo(1, 0), BlockParamIndex(1, P::kSampleLoopStart), 0.2);
+  velmora.SetLink(LinkSource::Macro(4), BlockParamIndex(1, P::kSampleLoopEnd), -0.3);
+  Set(velmora, GlobalParam::kMacro + 4, 0.5);
+  velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(60, 100));
+  Sound(velmora, 0.4);
+}
 void LinkSteps(Velmora& velmora, HeadlessWindow& window) {
   using P = BlockParam;
   Set(velmora, BlockParamIndex(0, P::kArpOn), 1);
@@ -163,6 +208,12 @@ void LinkSteps(Velmora& velmora, HeadlessWindow& window) {
   velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(60, 100));
   Sound(velmora, 0.4);
   window.Advance(2);
+}
+// Here the sources say which of eight steps plays.
+void PickSteps(Velmora& velmora, HeadlessWindow& window) {
+  Set(velmora, BlockParamIndex(0, BlockParam::kArpType), ArpSettings::kUnlocked);
+  Set(velmora, BlockParamIndex(0, BlockParam::kArpSteps), 8);
+  LinkSteps(velmora, window);
 }
 
 // The list of all links, full or empty.
@@ -182,11 +233,21 @@ void ShowMatrix(Velmora& velmora, HeadlessWindow& window) {
 }  // namespace
 
 std::span<const Scene> LinkScenes() {
-  static constexpr Scene kScenes[] = {{"link", PullLink},          {"links", ShowLinks},
-                                      {"depths", ShowDepths},      {"macro_depths", ShowMacroDepths},
-                                      {"link_pedals", LinkPedals}, {"link_fader", LinkFader},
-                                      {"link_marker", LinkMarker}, {"no_links", OpenMatrix},
-                                      {"matrix", ShowMatrix},      {"many_links", LinkEverything},
-                                      {"linked_loop", LinkLoop},   {"linked_steps", LinkSteps}};
+  static constexpr Scene kScenes[] = {{"link", PullLink},
+                                      {"links", ShowLinks},
+                                      {"depths", ShowDepths},
+                                      {"macro_depths", ShowMacroDepths},
+                                      {"link_pedals", LinkPedals},
+                                      {"link_fader", LinkFader},
+                                      {"link_marker", LinkMarker},
+                                      {"no_links", OpenMatrix},
+                                      {"matrix", ShowMatrix},
+                                      {"many_links", LinkEverything},
+                                      {"linked_loop", LinkLoop},
+                                      {"linked_steps", LinkSteps},
+                                      {"picked_steps", PickSteps},
+                                      {"linked_phase", LinkPhase},
+                                      {"scrolled_links", ScrollToLinks},
+                                      {"scrolled_depth", RestOnDepth}};
   return kScenes;
 }

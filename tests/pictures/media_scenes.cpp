@@ -12,6 +12,7 @@
 #include "instrument/core/settings.h"
 #include "instrument/core/state/sample_desk.h"
 #include "instrument/media/video_media.h"
+#include "instrument/numbers/param_ids.h"
 #include "instrument/synth/velmora_dsp.h"
 #include "scenes.h"
 

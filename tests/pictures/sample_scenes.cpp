@@ -11,6 +11,7 @@
 #include "editor/samples/sample_slicer_overlay.h"
 #include "instrument/core/state/sample_desk.h"
 #include "instrument/media/video_media.h"
+#include "instrument/numbers/param_ids.h"
 #include "scenes.h"
 #include "support/wav_writer.h"
 

@@ -18,7 +18,7 @@
 #include "instrument/core/settings.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/effects/slots.h"
-#include "instrument/links/link_model.h"
+#include "instrument/numbers/param_ids.h"
 #include "pedals/pedal_body.h"
 #include "support/wav_writer.h"
 
@@ -57,6 +57,13 @@ void Sound(Velmora& velmora, double seconds) {
 void Set(Velmora& velmora, int param, double value) {
   velmora.SendParameterValueFromUI(param, velmora.GetParam(param)->ToNormalized(value));
   velmora.SendParameterValueFromDelegate(param, value, false);
+}
+
+void OpenStrips(Velmora& velmora, HeadlessWindow& window) {
+  for (const int tag : {29, 9972}) {
+    const IControl& button = *velmora.Graphics()->GetControlWithTag(tag);
+    if (!button.IsHidden()) window.Click(button);
+  }
 }
 
 namespace {
@@ -556,14 +563,6 @@ void Wheels(Velmora& velmora, HeadlessWindow& window) {
   window.Click(*velmora.Graphics()->GetControlWithTag(9984));
 }
 
-// Both strips, for windows that have no room for all.
-void Strips(Velmora& velmora, HeadlessWindow& window) {
-  for (const int tag : {29, 9972}) {
-    const IControl& button = *velmora.Graphics()->GetControlWithTag(tag);
-    if (!button.IsHidden()) window.Click(button);
-  }
-}
-
 }  // namespace
 
 std::span<const Scene> Scenes() {
@@ -606,7 +605,7 @@ std::span<const Scene> Scenes() {
                               {"help_in_corner", HelpInCorner},
                               {"split_keys", SplitKeys},
                               {"wheels", Wheels},
-                              {"strips", Strips}};
+                              {"strips", OpenStrips}};
     for (const auto& more : {LinkScenes(), MediaScenes(), SampleScenes()})
       scenes.insert(scenes.end(), more.begin(), more.end());
     return scenes;

@@ -20,6 +20,8 @@ std::span<const Scene> SampleScenes();
 
 // The one that is seen for a parameter.
 iplug::igraphics::IControl& ShownControl(iplug::igraphics::IGraphics& g, int param);
+// Opens the strips for what a narrow window has no room for, as far as it needs them.
+void OpenStrips(Velmora& velmora, iplug::igraphics::HeadlessWindow& window);
 // So much is played.
 void Sound(Velmora& velmora, double seconds);
 // As from a control, and all others show it.

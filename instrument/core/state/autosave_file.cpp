@@ -5,6 +5,7 @@
 #include "framework/plugin/byte_chunk.h"
 #include "framework/plugin/byte_reader.h"
 #include "instrument/core/state/sound_chunk.h"
+#include "instrument/numbers/param_ids.h"
 #include "support/files.h"
 
 namespace {

@@ -5,6 +5,7 @@
 
 #include "framework/plugin/plugin.h"
 #include "instrument/effects/slots.h"
+#include "instrument/numbers/param_ids.h"
 #include "instrument/synth/waves/wave_generator.h"
 
 using P = BlockParam;

@@ -5,6 +5,8 @@
 #include <cstring>
 #include <type_traits>
 
+#include "instrument/numbers/param_ids.h"
+
 namespace {
 
 constexpr size_t kWord = sizeof(uint64_t);

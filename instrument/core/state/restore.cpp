@@ -13,7 +13,6 @@
 #include "instrument/core/state/sound_chunk.h"
 #include "instrument/core/state/sound_messages.h"
 #include "instrument/core/velmora.h"
-#include "instrument/links/link_model.h"
 #include "instrument/synth/voice/blend.h"
 
 namespace {

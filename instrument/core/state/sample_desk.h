@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "instrument/numbers/param_ids.h"
+#include "instrument/numbers/blocks.h"
 
 class SampleCache;
 class SampleFinder;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "instrument/effects/slots.h"
+#include "instrument/numbers/param_ids.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "instrument/effects/chain/fx_stages.h"
-#include "instrument/numbers/param_ids.h"
+#include "instrument/numbers/blocks.h"
 #include "instrument/synth/waves/custom_waveform.h"
 #include "support/members.h"
 

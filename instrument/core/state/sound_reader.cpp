@@ -8,6 +8,7 @@
 #include "instrument/core/state/state_format.h"
 #include "instrument/core/state/stored_links.h"
 #include "instrument/effects/slots.h"
+#include "instrument/numbers/param_ids.h"
 #include "instrument/sequencer/project_chunk.h"
 
 namespace {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "instrument/numbers/param_ids.h"
+
 namespace {
 
 constexpr int kParams = BlockParam::kCount;

@@ -6,6 +6,7 @@
 
 #include "instrument/core/state/sound_details.h"
 #include "instrument/links/link_tables.h"
+#include "instrument/numbers/param_ids.h"
 #include "instrument/sequencer/project.h"
 #include "instrument/synth/block_sample.h"
 

@@ -5,6 +5,7 @@
 #include "instrument/core/state/sound_chunk.h"
 #include "instrument/core/state/state_format.h"
 #include "instrument/core/state/stored_links.h"
+#include "instrument/numbers/param_ids.h"
 #include "instrument/sequencer/project_chunk.h"
 
 namespace {

@@ -6,6 +6,7 @@
 #include "controls/link_host.h"
 #include "controls/links/source_controls.h"
 #include "framework/graphics/menus/popup_menu_control.h"
+#include "instrument/links/link_model.h"
 #include "instrument/numbers/effect_ids.h"
 
 namespace controls {

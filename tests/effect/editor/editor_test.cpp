@@ -3,6 +3,7 @@
 #include <functional>
 #include <set>
 
+#include "blocks/canvas/scroll_control.h"
 #include "controls/panel.h"
 #include "controls/preset_display.h"
 #include "effect/editor/hints.h"
@@ -133,6 +134,19 @@ TEST(EffectWindow, InANarrowOneAllMacrosAreReached) {
   effect.Run(0.1);
   EXPECT_TRUE(button.IsHidden());
   EXPECT_TRUE(g.GetControlWithTag(3600)->IsHidden());
+}
+
+TEST(EffectWindow, DefaultLeadsBackToTheFirstLayer) {
+  OpenEffect effect;
+  effect.TakeBoardAway();
+  auto& canvas = *effect.Graphics().GetControlWithTag(blocks::PluginScrollControl::kTag);
+  auto& columns = static_cast<blocks::PluginScrollControl&>(canvas);
+  columns.NavigateAndFocusOsc(7);
+  effect.Run(3);
+  EXPECT_EQ(columns.CurrentBlock(), 7);
+  effect.Window().Click(1400, 73);
+  effect.Run(3);
+  EXPECT_EQ(columns.CurrentBlock(), 0);
 }
 
 TEST(EffectWindow, NobodyLosesAChangedSoundUnasked) {

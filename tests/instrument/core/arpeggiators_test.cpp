@@ -3,7 +3,6 @@
 #include "allocations.h"
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/song/song_desk.h"
-#include "instrument/links/link_model.h"
 #include "player/instrument_player.h"
 #include "support/dsp/sync_steps.h"
 #include "support/random.h"

@@ -4,7 +4,6 @@
 
 #include "allocations.h"
 #include "instrument/core/performance/midi_dispatch.h"
-#include "instrument/links/link_model.h"
 #include "player/instrument_player.h"
 #include "support/random.h"
 

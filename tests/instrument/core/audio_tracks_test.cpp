@@ -5,6 +5,7 @@
 #include "instrument/core/settings.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/core/song_fixture.h"
+#include "instrument/numbers/param_ids.h"
 #include "support/temporary_folder.h"
 
 using velmora_seq::AudioTrack;

@@ -11,6 +11,7 @@
 #include "instrument/core/state/sample_desk.h"
 #include "instrument/core/state/sound_chunk.h"
 #include "instrument/core/state/state_format.h"
+#include "instrument/numbers/param_ids.h"
 #include "support/files.h"
 #include "support/full_disk.h"
 #include "support/wav_writer.h"

@@ -2,7 +2,6 @@
 
 #include "allocations.h"
 #include "instrument/core/audio/effects_part.h"
-#include "instrument/links/link_model.h"
 #include "player/instrument_player.h"
 
 namespace {

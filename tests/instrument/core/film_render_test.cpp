@@ -9,6 +9,7 @@
 #include "instrument/core/song/offline_render.h"
 #include "instrument/core/song_fixture.h"
 #include "instrument/media/video_media.h"
+#include "instrument/numbers/block_params.h"
 #include "support/decoding/decode_audio.h"
 #include "support/files.h"
 #include "support/temporary_folder.h"

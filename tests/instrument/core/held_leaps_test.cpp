@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "instrument/numbers/block_params.h"
 #include "instrument/params/parameters.h"
 #include "instrument/synth/click.h"
 #include "instrument/synth/player.h"

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "instrument/core/settings.h"
+#include "instrument/numbers/block_params.h"
 #include "instrument/synth/spectrum.h"
 #include "player/instrument_player.h"
 

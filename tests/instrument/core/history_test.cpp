@@ -9,6 +9,7 @@
 #include "instrument/core/saved_sound.h"
 #include "instrument/effects/slots.h"
 #include "instrument/links/link_model.h"
+#include "instrument/numbers/param_ids.h"
 #include "support/random.h"
 #include "support/steady_clock.h"
 #include "support/temporary_folder.h"

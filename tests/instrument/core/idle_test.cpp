@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "instrument/core/state/autosave_rule.h"
+#include "instrument/numbers/param_ids.h"
 #include "player/instrument_player.h"
 
 namespace {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "instrument/links/link_model.h"
+#include "instrument/links/link.h"
+#include "instrument/numbers/param_ids.h"
 #include "player/instrument_player.h"
 
 using P = BlockParam;

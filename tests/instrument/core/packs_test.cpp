@@ -8,6 +8,7 @@
 #include "instrument/core/song_fixture.h"
 #include "instrument/core/state/factory_content.h"
 #include "instrument/core/state/sample_desk.h"
+#include "instrument/numbers/param_ids.h"
 #include "instrument/synth/velmora_dsp.h"
 #include "support/full_disk.h"
 #include "support/preset_file.h"

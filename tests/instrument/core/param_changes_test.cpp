@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "allocations.h"
+#include "instrument/numbers/param_ids.h"
 #include "player/instrument_player.h"
 #include "support/sample_buffer.h"
 

@@ -10,6 +10,7 @@
 #include "instrument/core/saved_sound.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/sound_details.h"
+#include "instrument/numbers/param_ids.h"
 #include "support/files.h"
 #include "support/wav_writer.h"
 

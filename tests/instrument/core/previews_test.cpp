@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "instrument/core/display_previews.h"
+#include "instrument/numbers/param_ids.h"
 #include "player/instrument_player.h"
 #include "support/steady_clock.h"
 

@@ -5,6 +5,7 @@
 #include "instrument/core/state/sound_record.h"
 #include "instrument/core/state/stored_links.h"
 #include "instrument/effects/slots.h"
+#include "instrument/numbers/param_ids.h"
 #include "instrument/params/parameters.h"
 #include "support/random.h"
 

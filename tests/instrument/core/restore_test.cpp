@@ -8,7 +8,6 @@
 #include "instrument/core/state/sound_chunk.h"
 #include "instrument/core/velmora.h"
 #include "instrument/effects/slots.h"
-#include "instrument/links/link_model.h"
 #include "player/instrument_player.h"
 #include "support/temporary_folder.h"
 

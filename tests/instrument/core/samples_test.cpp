@@ -7,6 +7,7 @@
 #include "instrument/core/state/media_links.h"
 #include "instrument/core/state/sample_desk.h"
 #include "instrument/core/state/sample_finder.h"
+#include "instrument/numbers/param_ids.h"
 #include "instrument/synth/velmora_dsp.h"
 #include "support/files.h"
 #include "support/temporary_folder.h"

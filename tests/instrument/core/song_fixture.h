@@ -1,6 +1,7 @@
 #pragma once
 
 #include "instrument/core/song/song_desk.h"
+#include "instrument/numbers/param_ids.h"
 #include "instrument/sequencer/songs.h"
 #include "player/instrument_player.h"
 

@@ -6,6 +6,7 @@
 #include "instrument/core/song/sequencer_input.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/core/song_fixture.h"
+#include "instrument/numbers/param_ids.h"
 #include "support/random.h"
 #include "support/temporary_folder.h"
 

@@ -7,6 +7,7 @@
 #include "instrument/core/fuzz_sound.h"
 #include "instrument/core/saved_sound.h"
 #include "instrument/core/state/state_format.h"
+#include "instrument/numbers/param_ids.h"
 #include "instrument/sequencer/project_chunk.h"
 #include "support/zip.h"
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "instrument/core/random_sound.h"
+#include "instrument/numbers/param_ids.h"
 #include "support/preset_file.h"
 
 namespace {

@@ -6,7 +6,6 @@
 
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/song/song_desk.h"
-#include "instrument/links/link_model.h"
 #include "instrument/sequencer/songs.h"
 #include "player/instrument_player.h"
 #include "support/random.h"

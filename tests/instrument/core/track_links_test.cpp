@@ -3,6 +3,7 @@
 #include "instrument/core/song/song_desk.h"
 #include "instrument/core/song_fixture.h"
 #include "instrument/core/state/sound_record.h"
+#include "instrument/numbers/param_ids.h"
 #include "instrument/sequencer/song_rows.h"
 
 using P = BlockParam;

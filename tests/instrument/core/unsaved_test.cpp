@@ -1,5 +1,6 @@
 #include "instrument/core/preset_fixture.h"
 #include "instrument/core/song/song_desk.h"
+#include "instrument/numbers/block_params.h"
 #include "instrument/sequencer/project.h"
 
 namespace fs = std::filesystem;

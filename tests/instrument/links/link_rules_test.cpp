@@ -1,4 +1,3 @@
-#include "instrument/links/link_rules.h"
 
 #include <gtest/gtest.h>
 

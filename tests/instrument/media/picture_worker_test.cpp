@@ -6,6 +6,7 @@
 #include <chrono>
 #include <cmath>
 #include <semaphore>
+#include <thread>
 
 #include "instrument/media/picture_files.h"
 #include "support/files.h"
@@ -84,6 +85,18 @@ TEST_F(PictureWorking, ATurnIsKeptWithTheSoundAndGivenBack) {
   EXPECT_EQ(mWorker.Now().turn, before.turn);
   EXPECT_TRUE(mWorker.Now().sound->samples == before.sound->samples);
   EXPECT_TRUE(mWorker.Now().spectrum->pixels == before.spectrum->pixels);
+}
+
+TEST_F(PictureWorking, ASoundComesWheneverItIsAskedFor) {
+  ImageSampleParameters settings;
+  settings.durationSeconds = 0.1f;
+  for (int i = 0; i < 150; ++i) {
+    mWorker.Open(mPath, settings);
+    std::this_thread::sleep_for(20us * i);  // until the picture is loaded, and its spectrum there
+    mWorker.MakeSound();
+    ASSERT_TRUE(mWorker.Now().isMakingSound || mWorker.Now().sound) << "after " << 20 * i << " microseconds";
+    ASSERT_TRUE(Comes([](const auto& view) { return view.sound != nullptr; }));
+  }
 }
 
 TEST_F(PictureWorking, TroubleIsToldAndAnotherPictureOpens) {

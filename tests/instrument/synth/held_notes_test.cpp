@@ -7,6 +7,7 @@
 #include <cmath>
 #include <functional>
 
+#include "instrument/numbers/block_params.h"
 #include "instrument/synth/lfo.h"
 #include "instrument/synth/player.h"
 #include "instrument/synth/spectrum.h"

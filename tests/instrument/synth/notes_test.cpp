@@ -7,6 +7,7 @@
 #include <functional>
 #include <numbers>
 
+#include "instrument/numbers/block_params.h"
 #include "instrument/synth/player.h"
 #include "instrument/synth/spectrum.h"
 

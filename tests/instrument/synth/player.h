@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "framework/plugin/midi_msg.h"
-#include "instrument/numbers/block_params.h"
 #include "instrument/synth/modulation.h"
 #include "instrument/synth/synth_engine.h"
 #include "support/dsp/denormals.h"

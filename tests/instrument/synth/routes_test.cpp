@@ -6,6 +6,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "instrument/numbers/block_params.h"
 #include "instrument/synth/modulation.h"
 #include "instrument/synth/player.h"
 #include "instrument/synth/spectrum.h"

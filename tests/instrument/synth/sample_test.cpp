@@ -6,6 +6,7 @@
 #include <limits>
 #include <numbers>
 
+#include "instrument/numbers/block_params.h"
 #include "instrument/synth/player.h"
 #include "instrument/synth/spectrum.h"
 #include "instrument/synth/waves/sample_loop.h"

@@ -1,0 +1,4 @@
+#pragma once
+
+// Oscillator blocks of the instrument, and layers of the effect.
+inline constexpr int kNumBlocks = 8;

@@ -89,3 +89,16 @@ void FlattenPresets(const std::vector<PresetNode>& nodes, std::vector<std::strin
     node.isFolder ? FlattenPresets(node.children, paths) : paths.push_back(node.path);
   }
 }
+
+std::string FindPreset(const std::vector<PresetNode>& nodes, const fs::path& file) {
+  const std::string name = file.stem().string();
+  for (const PresetNode& node : nodes) {
+    std::error_code error;
+    if (node.isFolder) {
+      if (std::string path = FindPreset(node.children, file); !path.empty()) return path;
+    } else if (node.name == name && fs::equivalent(node.path, file, error)) {
+      return node.path;
+    }
+  }
+  return "";
+}

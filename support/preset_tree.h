@@ -20,3 +20,6 @@ std::vector<PresetNode> ScanPresetFolder(const std::filesystem::path& folder, st
 
 // The paths of all presets in the order of the tree: the order in which "next" steps through them.
 void FlattenPresets(const std::vector<PresetNode>& nodes, std::vector<std::string>& paths);
+
+// The path that this file has in the tree, whichever way leads to it; empty when it isn't there.
+std::string FindPreset(const std::vector<PresetNode>& nodes, const std::filesystem::path& file);

@@ -48,7 +48,12 @@ void FilmRecorder::Resume() {
     const std::string name = entry->path().filename().string();
     if (name.starts_with(kName) && name.ends_with(".mp4")) films.insert(entry->path());
   }
-  if (!films.empty()) mSaver.OfferFilm(*films.begin());  // one at a start
+  if (!films.empty()) return mSaver.OfferFilm(*films.begin());  // one at a start
+  // Otherwise a dialog would open out of the blue, once the film is there.
+  if (!mWaiting.empty()) {
+    mServices.Tell(
+        "What you recorded last time is kept. Its film is being written; then you choose where to save it.");
+  }
 }
 
 void FilmRecorder::TakeUpWhatIsLeft() {

@@ -29,6 +29,8 @@ class FilmRecorder {
     float done;  // 0 to 1
   };
   std::optional<Work> Now() const;
+  // Takes that were recorded before, and have no film yet.
+  int Waiting() const { return static_cast<int>(mWaiting.size()); }
 
   // Brings back what an earlier window left: takes without a film, and a film that nobody has saved yet.
   void Resume();

@@ -471,7 +471,11 @@ std::string VideoSampleOverlay::FooterText() const {
   if (mode.loops) text += "  •  Loop";
   if (mode.pingPong) text += "  •  Ping-pong";
   if (mode.reverse) text += "  •  Reverse";
-  if (mRecorder.IsRecording()) text += "  •  REC " + FixedText(mRecorder.Seconds(), 1) + "s";
+  if (!mRecorder.IsRecording()) return text;
+  text += "  •  REC " + FixedText(mRecorder.Seconds(), 1) + "s";
+  const int waiting = mRecorder.Waiting();
+  if (waiting > 0)
+    text += "  •  " + std::to_string(waiting) + (waiting == 1 ? " export waits" : " exports wait");
   return text;
 }
 

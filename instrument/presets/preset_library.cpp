@@ -172,7 +172,10 @@ bool PresetLibrary::ImportPreset(const std::string& path) {
   const iplug::IByteChunk chunk = isPreset ? ReadSound(path, problem) : iplug::IByteChunk();
   if (problem.empty()) problem = mOwner.TakeSound(chunk);
   if (!problem.empty()) return Tell("Import Preset", problem);
-  mCurrent = path;  // it plays from where it is if it can't be kept
+  ScanPresets();
+  mCurrent = FindPreset(mPresets, path);
+  if (!mCurrent.empty()) return true;  // it is one of them
+  mCurrent = path;                     // it plays from where it is if it can't be kept
   const auto kept =
       ReadFile(path, kLargestPresetChunk + 1024, file, &problem)
           ? AddFile(fs::path(GetImportedPresetsPath()) / fs::path(path).filename(), file, &problem)

@@ -50,7 +50,7 @@ class PresetLibrary {
   std::filesystem::path GetRenameTarget(const std::string& path, const std::string& name) const;
   bool RenamePreset(const std::string& path, const std::string& name);
   bool DeletePreset(const std::string& path);  // when it was the current one, its neighbour is loaded
-  // Takes a copy in. One that is there already stays; others of the same name get a number.
+  // Takes a copy in, unless it is one of them already. Others of the same name get a number.
   bool ImportPreset(const std::string& path);
 
  private:

@@ -9,6 +9,7 @@
 #include "instrument/core/state/sample_desk.h"
 #include "instrument/numbers/param_ids.h"
 #include "instrument/synth/velmora_dsp.h"
+#include "patience.h"
 #include "support/files.h"
 #include "support/full_disk.h"
 
@@ -122,9 +123,6 @@ TEST_F(PictureCard, APhotoBecomesASampleAndOpensAsItWasLeft) {
 
 // Each import is a sample of its own, and nobody else's files change.
 TEST_F(PictureCard, ImportsReplaceNothing) {
-#ifdef __SANITIZE_ADDRESS__
-  GTEST_SKIP() << "So slow, an import now and then doesn't come within two minutes; why isn't known yet.";
-#endif
   std::string picture;
   ASSERT_TRUE(ReadFile(mPicture, 10000, picture));
   std::map<fs::path, std::string> before;
@@ -134,16 +132,17 @@ TEST_F(PictureCard, ImportsReplaceNothing) {
     const std::string old = Sample().samplePath;
     Pull(PictureSpot::kExposure, 20, 0);
     {
+      // The work isn't saved meanwhile: the box that tells of its trouble would lie over the card.
+      mOpen.velmora.FinishAutosave();
       const FullDisk disk(1000);
       Click(PictureSpot::kImport);
-      ASSERT_TRUE(Comes([this] { return mCard->Shown().sound && !mCard->IsImporting(); }));
+      ASSERT_TRUE(Eventually([this] { return mCard->Shown().sound && !mCard->IsImporting(); },
+                             [this] { mOpen.Window().Advance(0.02); }));
     }
     EXPECT_FALSE(mCard->IsHidden()) << "it says why";
     EXPECT_EQ(Sample().samplePath, old);
-    ASSERT_TRUE(Comes([&] {  // the card may still be busy with what went wrong
-      if (!mCard->IsHidden() && !mCard->IsImporting() && mCard->Shown().sound) Click(PictureSpot::kImport);
-      return Sample().samplePath != old;
-    }));
+    Click(PictureSpot::kImport);
+    ASSERT_TRUE(Comes([&] { return Sample().samplePath != old; }));
     std::string now;
     for (const auto& [path, bytes] : before) {
       ASSERT_TRUE(ReadFile(path, 10'000'000, now));

@@ -17,6 +17,7 @@
 #include "instrument/media/film_files.h"
 #include "instrument/numbers/param_ids.h"
 #include "instrument/synth/velmora_dsp.h"
+#include "patience.h"
 #include "support/decoding/decode_audio.h"
 #include "support/files.h"
 #include "support/full_disk.h"
@@ -317,9 +318,13 @@ TEST_F(SampleCards, AFullDiskIsToldAndLeavesNothingHalf) {
     Drop(source);
     ASSERT_TRUE(Until([&] { return !card.IsReading(); }));
     {
+      // The work isn't saved meanwhile: the box that tells of its trouble would lie over the card.
+      open.velmora.FinishAutosave();
       const FullDisk full(20000);
       Click(card.Places().import);
-      EXPECT_TRUE(Until([&] { return card.Message().ends_with('.') && !card.Message().ends_with("..."); }))
+      EXPECT_TRUE(
+          Eventually([&] { return card.Message().ends_with('.') && !card.Message().ends_with("..."); },
+                     [this] { open.Window().Advance(0.02); }))
           << card.Message();
     }
     EXPECT_FALSE(card.IsHidden());

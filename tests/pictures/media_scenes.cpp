@@ -136,20 +136,35 @@ editor::VideoSampleOverlay& ShowFilm(Velmora& velmora, HeadlessWindow& window) {
 void WatchFilm(Velmora& velmora, HeadlessWindow& window) {
   ShowFilm(velmora, window);
 }
-void RecordFilm(Velmora& velmora, HeadlessWindow& window) {
-  const IRECT box = ShowFilm(velmora, window).GetRECT();
+// "EXPORT" and "STOP"
+void PressFilmButton(Velmora& velmora, HeadlessWindow& window) {
+  const IRECT box = FindControl<editor::VideoSampleOverlay>(*velmora.Graphics()).GetRECT();
   window.Click(box.R - 98, box.T + 19);
+  window.MoveTo(box.MidX(), box.MidY());
+  window.Advance(0.1);
+}
+void RecordFilm(Velmora& velmora, HeadlessWindow& window) {
+  ShowFilm(velmora, window);
+  PressFilmButton(velmora, window);
   Sound(velmora, 3);
   velmora.OnIdle();
 }
 void ExportFilm(Velmora& velmora, HeadlessWindow& window) {
   RecordFilm(velmora, window);
-  Sound(velmora, 9);
+  for (int i = 0; i < 3; ++i) {
+    Sound(velmora, 9);
+    velmora.OnIdle();
+  }
+  PressFilmButton(velmora, window);
+  velmora.OnIdle();  // its film is begun
+  std::this_thread::sleep_for(std::chrono::milliseconds(1500));
+}
+// The film of the first take waits until the second one has ended.
+void RecordNextFilm(Velmora& velmora, HeadlessWindow& window) {
+  ExportFilm(velmora, window);
+  PressFilmButton(velmora, window);
+  Sound(velmora, 3);
   velmora.OnIdle();
-  Sound(velmora, 9);
-  const IRECT box = FindControl<editor::VideoSampleOverlay>(*velmora.Graphics()).GetRECT();
-  window.Click(box.R - 98, box.T + 19);
-  std::this_thread::sleep_for(std::chrono::milliseconds(500));
 }
 void PreviewPicture(Velmora& velmora, HeadlessWindow& window) {
   EditPicture(velmora, window);
@@ -229,7 +244,8 @@ std::span<const Scene> MediaScenes() {
                                       {"picture_preview", PreviewPicture},
                                       {"film", WatchFilm},
                                       {"film_recording", RecordFilm},
-                                      {"film_exporting", ExportFilm},
+                                      {"film_exporting", ExportFilm, 0.1},
+                                      {"film_next_take", RecordNextFilm},
                                       {"video_synth", VideoSynth, 0},
                                       {"spectrum", Spectrum},
                                       {"wide_spectrum", WideSpectrum},

@@ -20,16 +20,10 @@ using namespace iplug::igraphics;
 
 namespace {
 
-// A sample's loop with fades, seen from near while it plays.
-void EditSample(Velmora& velmora, HeadlessWindow& window) {
-  using P = BlockParam;
+// The editor of the first block's sample.
+const editor::SampleEditorOverlay& OpenSample(Velmora& velmora, HeadlessWindow& window) {
   velmora.Samples().LoadSampleFile(0, Recording());
-  const std::pair<int, double> values[] = {
-      {P::kWaveform, 10},           {P::kSampleLoop, 1},         {P::kSampleLoopStart, 0.12},
-      {P::kSampleLoopEnd, 0.4},     {P::kSampleFadeIn, 0.2},     {P::kSampleFadeInCurve, 3},
-      {P::kSampleFadeOut, 0.3},     {P::kSampleFadeOutCurve, 1}, {P::kPhase, 20},
-      {P::kSampleStartRandom, 0.05}};
-  for (const auto& [param, value] : values) Set(velmora, BlockParamIndex(0, param), value);
+  Set(velmora, BlockParamIndex(0, BlockParam::kWaveform), 10);
   window.Advance(0.1);
   static_cast<blocks::PluginScrollControl*>(
       velmora.Graphics()->GetControlWithTag(blocks::PluginScrollControl::kTag))
@@ -41,6 +35,24 @@ void EditSample(Velmora& velmora, HeadlessWindow& window) {
     if (pencil && !pencil->IsHidden() && pencil->IsHit(pencil->GetRECT().MidX(), pencil->GetRECT().MidY()))
       window.Click(*pencil);
   }
+  window.Advance(0.1);
+  return card;
+}
+// Its loop has just been switched on.
+void LoopSample(Velmora& velmora, HeadlessWindow& window) {
+  OpenSample(velmora, window);
+  Set(velmora, BlockParamIndex(0, BlockParam::kSampleLoop), 1);
+}
+// A loop with fades, seen from near while it plays.
+void EditSample(Velmora& velmora, HeadlessWindow& window) {
+  using P = BlockParam;
+  const auto& card = OpenSample(velmora, window);
+  const std::pair<int, double> values[] = {{P::kSampleLoop, 1},          {P::kSampleLoopStart, 0.12},
+                                           {P::kSampleLoopEnd, 0.4},     {P::kSampleFadeIn, 0.2},
+                                           {P::kSampleFadeInCurve, 3},   {P::kSampleFadeOut, 0.3},
+                                           {P::kSampleFadeOutCurve, 1},  {P::kPhase, 20},
+                                           {P::kSampleStartRandom, 0.05}};
+  for (const auto& [param, value] : values) Set(velmora, BlockParamIndex(0, param), value);
   window.Advance(0.1);
   const IRECT plot = card.View().Plot();
   for (int i = 0; i < 3; ++i) window.Wheel(plot.L + 0.2f * plot.W(), plot.MidY(), 1, {.C = true});
@@ -113,7 +125,10 @@ void SliceSound(Velmora& velmora, HeadlessWindow& window) {
 }  // namespace
 
 std::span<const Scene> SampleScenes() {
-  static constexpr Scene kScenes[] = {
-      {"sample", EditSample}, {"film_slice", Slice}, {"film_crop", Crop, 0.02}, {"slice", SliceSound}};
+  static constexpr Scene kScenes[] = {{"sample", EditSample},
+                                      {"fresh_loop", LoopSample},
+                                      {"film_slice", Slice},
+                                      {"film_crop", Crop, 0.02},
+                                      {"slice", SliceSound}};
   return kScenes;
 }

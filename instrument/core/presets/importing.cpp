@@ -8,6 +8,7 @@
 #include "instrument/core/velmora.h"
 #include "support/files.h"
 #include "support/preset_file.h"
+#include "support/preset_tree.h"
 #include "support/zip.h"
 
 namespace fs = std::filesystem;
@@ -27,6 +28,7 @@ std::string NameForImported(const fs::path& path, std::string_view file) {
 }  // namespace
 
 std::string PresetManager::TakeIn(const std::string& path, const StoredPreset& preset) {
+  if (std::string own = FindPreset(mPresets, path); !own.empty()) return own;
   std::string problem;
   const auto kept =
       AddFile(mVelmora.mFolders->importedPresets / NameForImported(path, preset.file), preset.file, &problem);
@@ -39,6 +41,7 @@ bool PresetManager::ImportPreset(const std::string& path) {
   if (ZipReader::IsZip(path)) return ImportZipPreset(path);
   StoredPreset preset = ReadPreset(path, mVelmora);
   if (!preset) return Tell(preset.problem.caption, preset.problem.text);
+  ScanPresets();  // it may have come there since the last time
   const std::string kept = TakeIn(path, preset);
   ScanPresets();
   Put(std::move(preset), kept);
@@ -68,6 +71,7 @@ int PresetManager::ImportFolder(const std::string& folder) {
     std::error_code status;
     if (entry->path().extension() == ".fxp" && entry->is_regular_file(status)) found.push_back(entry->path());
   }
+  ScanPresets();  // they may be there already
   std::vector<std::string> presets;
   int refused = 0;
   for (const std::string& path : found) {

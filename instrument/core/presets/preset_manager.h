@@ -75,7 +75,7 @@ class PresetManager {
   // The first one that can be loaded. When there is none, the user reads why it isn't the first.
   bool LoadFirstOf(const std::vector<std::string>& paths);
   void Put(StoredPreset preset, const std::string& path);
-  // Brings a preset among the imported ones and gives its path there.
+  // Brings a preset among the imported ones, unless it is one of the presets already. Gives its path there.
   std::string TakeIn(const std::string& path, const StoredPreset& preset);
   std::vector<std::string> TakeInPack(const std::string& path);
   std::string FindSuccessor(const std::string& path) const;

@@ -111,7 +111,10 @@ TEST_F(FilmRecording, TheNextTakeWaitsForNoFilm) {
   Record(kRate * 2);
   recorder->Update();
   EXPECT_TRUE(recorder->Now());
-  Record(kRate / 2, 3);
+  recorder->Start(2);
+  EXPECT_EQ(recorder->Waiting(), 1);
+  Hear(kRate / 2, 0, 0.1, 3);
+  recorder->Stop();
   EXPECT_NEAR(SoundOf(SaveFilm("first.mp4"))->frameCount, kRate * 2, 50);
   const auto loud = SoundOf(SaveFilm("second.mp4"));
   EXPECT_NEAR(loud->frameCount, kRate / 2, 50);
@@ -155,8 +158,11 @@ TEST_F(FilmRecording, AWindowThatClosesAtAnyMomentLeavesTheTakeForTheNextOne) {
     if (moment > 0) recorder->Update();
     if (moment > 1) WaitFor([this] { return !services.offers.empty(); });
     services.offers.clear();
+    services.told.clear();
     Restart();
     EXPECT_FALSE(services.isTaken);
+    if (moment == 0) EXPECT_TRUE(services.told.starts_with("What you recorded last time is kept."));
+    if (moment == 2) EXPECT_EQ(services.told, "") << "it is offered at once";
     EXPECT_NEAR(SoundOf(SaveFilm("film.mp4"))->frameCount, kRate + 1000, 50) << moment;
     EXPECT_TRUE(fs::is_empty(services.folder)) << moment;
   }

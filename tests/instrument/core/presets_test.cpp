@@ -271,4 +271,20 @@ TEST_F(PresetLibrary, KeepsBothImportsOfOneName) {
   EXPECT_EQ(Presets().ImportFolder(mBase / "missing"), 0);
 }
 
+// From the file manager, say, which may know the folder by another name.
+TEST_F(PresetLibrary, APresetThatIsThereAlreadyIsLoadedWhereItIs) {
+  const fs::path mine = mFolders.userPresets / "Set/Mine.fxp";
+  PutPreset(mine, 434);
+  fs::create_directory_symlink(mFolders.root, mBase / "link");
+  const fs::path byLink = mBase / "link" / mine.lexically_relative(mFolders.root);
+  for (const fs::path& path : {mine, byLink}) {
+    Presets().LoadInitPreset();
+    EXPECT_TRUE(Presets().ImportPreset(path));
+    EXPECT_EQ(Tuning(), 434);
+    EXPECT_EQ(Presets().GetCurrentPresetPath(), mine);
+  }
+  EXPECT_EQ(Presets().ImportFolder(mFolders.userPresets), 1);
+  EXPECT_EQ(FilesIn(mFolders.importedPresets), "");
+}
+
 }  // namespace

@@ -75,6 +75,8 @@ TEST_F(Library, ImportedPresetsReplaceNoOthers) {
   EXPECT_TRUE(library.ImportPreset(other));
   EXPECT_EQ(library.GetCurrentPresetName(), "Bass 2");
   EXPECT_EQ(library.GetCurrentBankName(), "imported");
+  EXPECT_TRUE(library.ImportPreset(bass));
+  EXPECT_EQ(library.GetCurrentPresetPath(), bass) << "it is one of them already";
   EXPECT_TRUE(library.LoadPreset((folder.Path() / "presets/imported/Bass.fxp").string()));
   EXPECT_EQ(product.sound, "one");
 }

@@ -71,6 +71,9 @@ LANES_INLINE Floats Max(Floats a, Floats b) {
 LANES_INLINE Floats Sqrt(Floats x) {
   return _mm512_maskz_sqrt_ps(kAllLanes, x);
 }
+LANES_INLINE Floats Floor(Floats x) {
+  return _mm512_maskz_roundscale_ps(kAllLanes, x, _MM_FROUND_TO_NEG_INF | _MM_FROUND_NO_EXC);
+}
 LANES_INLINE bool Any(Ints mask) {
   return _mm512_movepi32_mask((__m512i)mask) != 0;
 }
@@ -83,6 +86,9 @@ LANES_INLINE Floats Max(Floats a, Floats b) {
 }
 LANES_INLINE Floats Sqrt(Floats x) {
   return _mm256_sqrt_ps(x);
+}
+LANES_INLINE Floats Floor(Floats x) {
+  return _mm256_floor_ps(x);
 }
 LANES_INLINE bool Any(Ints mask) {
   return _mm256_movemask_ps((__m256)mask) != 0;
@@ -113,6 +119,13 @@ LANES_INLINE Floats Sqrt(Floats x) {
 }
 LANES_INLINE bool Any(Ints mask) {
   return (mask[0] | mask[1] | mask[2] | mask[3]) != 0;
+}
+#endif
+
+#if !defined(__AVX2__)
+LANES_INLINE Floats Floor(Floats x) {  // of what fits into an Ints
+  const Ints whole = Truncate(x);
+  return ToFloats(whole + (ToFloats(whole) > x));
 }
 #endif
 
@@ -163,14 +176,12 @@ LANES_INLINE void Transpose(Floats* t) {
 // 2^x, exact at whole x and within 1e-7 of its value between them; x from -126 to 127.
 LANES_INLINE Floats Pow2(Floats x) {
   x = Min(Max(x, All(-126)), All(127));
-  Ints whole = Truncate(x);
-  whole += ToFloats(whole) > x;
-  const Floats f = x - ToFloats(whole);
+  const Floats whole = Floor(x), f = x - whole;
   Floats y = 0.0018793187f * f + 0.0108703137f;
   y = y * f + 0.0666889897f;
   y = y * f + 0.3068482612f;
   y = (y * (f - 1) + 1) * f + 1;
-  return FromBits(Bits(y) + (whole << 23));
+  return FromBits(Bits(y) + (Truncate(whole) << 23));
 }
 
 // sin(pi x), -0.5 <= x <= 0.5, and tan(pi x), 0 <= x < 0.5; within 1e-6 of their values.

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "instrument/effects/units/glide.h"
+#include "instrument/effects/units/glide_row.h"
 
 // The mix of an effect with echoes. One that is closed hears nothing new, and goes on until its echoes have
 // died. Then it rests, and whoever opens it again finds it empty.
@@ -42,6 +43,7 @@ class EchoMix {
   }
   // How much of its input the effect hears.
   double NextInput() { return mInput.Next(); }
+  void NextInputs(double* row, int frames) { NextRow(mInput, row, frames); }
 
   void Apply(double* left, double* right, const double* wetLeft, const double* wetRight, int frames) {
     if (mMix.IsOpen()) mQuiet = 0;

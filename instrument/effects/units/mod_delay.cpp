@@ -1,9 +1,11 @@
 #include "instrument/effects/units/mod_delay.h"
 
 #include <algorithm>
-#include <cmath>
+#include <bit>
+#include <cstdint>
 
 #include "instrument/effects/units/eight_points.h"
+#include "instrument/effects/units/glide_row.h"
 #include "instrument/effects/units/sine.h"
 #include "support/dsp/cpu.h"
 
@@ -91,36 +93,58 @@ void FXModDelay::Apply(int index, double value) {
 }
 
 struct FXModDelay::Lines {
+  // The delays of the next frames, up to a slice. Rows are written in fours.
+  static VELMORA_INLINE void Sweep(FXModDelay& d, double* left, double* right, int frames) {
+    const double rate = d.SampleRate(), range = d.mKind.sweepSeconds * rate;
+    const uint64_t step = ToPhase(d.mRate / rate), ahead = ToPhase(d.mKind.rightAhead), first = d.mPhase;
+    double middles[kSlice], depths[kSlice];
+    NextRow(d.mDelay, middles, frames);
+    NextRow(d.mDepth, depths, frames);
+    for (int i = 0; i < frames; ++i) {
+      const uint64_t phase = first + step * (i + 1);
+      left[i] = ToTurns(phase);
+      right[i] = ToTurns(phase + ahead);
+    }
+    d.mPhase = first + step * frames;
+    for (double* side : {left, right}) {
+      for (int i = 0; i < frames; i += 4) {
+        const Lanes delay = rate * Load(middles + i) + range * Load(depths + i) * SineOfTurn(Load(side + i));
+        Store(side + i, delay < EightPoints::kNearest ? All(EightPoints::kNearest) : delay);
+      }
+    }
+  }
+  // A whole turn is 2^64, so that the phase doesn't depend on how the sound is cut into slices.
+  static VELMORA_INLINE uint64_t ToPhase(double turns) { return static_cast<uint64_t>(turns * 0x1p64); }
+  static VELMORA_INLINE double ToTurns(uint64_t phase) {
+    return std::bit_cast<double>(std::bit_cast<uint64_t>(1.0) | phase >> 12) - 1;
+  }
+
   static VELMORA_INLINE void Render(FXModDelay& d, double* left, double* right, int frames) {
     double delays[2][kSlice], wet[2][kSlice];
-    d.Sweep(delays[0], delays[1], frames);
+    Sweep(d, delays[0], delays[1], frames);
     const EightPoints& points = EightPoints::Get();
     double* const inputs[] = {left, right};
     DelayLine* const lines[] = {&d.mLeft, &d.mRight};
     double feedback[kSlice], input[kSlice];
     const bool feedsBack = d.mFeedback.Moving() || d.mFeedback.Value() != 0;
-    for (int i = 0; i < frames; ++i) {
-      feedback[i] = d.mFeedback.Next();
-      input[i] = d.mMix.NextInput();
-    }
+    NextRow(d.mFeedback, feedback, frames);
+    d.mMix.NextInputs(input, frames);
     for (int side = 0; side < 2; ++side) {
       DelayLine& line = *lines[side];
       const double *delay = delays[side], *in = inputs[side];
       double* out = wet[side];
-      const auto write = [&] {
-        double* next = line.Next();
-        for (int i = 0; i < frames; ++i) next[i] = input[i] * in[i] + feedback[i] * out[i];
-        line.Advance(frames);
-      };
       // Where no frame waits for another, the whole slice is read at once: before it is written if all delays
       // are long, and behind if nothing is fed back.
       if (!feedsBack) {
-        std::fill_n(out, frames, 0.0);
-        write();
+        double* next = line.Next();
+        for (int i = 0; i < frames; ++i) next[i] = input[i] * in[i];
+        line.Advance(frames);
         points.Read(line, delay, frames, out, frames);
       } else if (*std::min_element(delay, delay + frames) >= frames + EightPoints::kNearest) {
         points.Read(line, delay, 0, out, frames);
-        write();
+        double* next = line.Next();
+        for (int i = 0; i < frames; ++i) next[i] = input[i] * in[i] + feedback[i] * out[i];
+        line.Advance(frames);
       } else {
         for (int i = 0; i < frames; ++i) {
           out[i] = points.Read(line, delay[i]);
@@ -158,27 +182,5 @@ void FXModDelay::Render(double* left, double* right, int frames) {
     left += count;
     right += count;
     frames -= count;
-  }
-}
-
-void FXModDelay::Sweep(double* left, double* right, int frames) {
-  const double rate = SampleRate(), step = mRate / rate;
-  const double range = mKind.sweepSeconds * rate, nearest = EightPoints::kNearest;
-  double phase = mPhase, middles[kSlice], widths[kSlice];
-  for (int i = 0; i < frames; ++i) {
-    phase += step;
-    if (phase >= 1) phase -= 1;
-    const double ahead = phase + mKind.rightAhead;
-    left[i] = phase;
-    right[i] = ahead >= 1 ? ahead - 1 : ahead;
-    middles[i] = mDelay.Next() * rate;
-    widths[i] = range * mDepth.Next();
-  }
-  mPhase = phase;
-  for (double* side : {left, right}) {
-    for (int i = 0; i < frames; i += 2) {
-      const Pair delay = LoadPair(middles + i) + LoadPair(widths + i) * SineOfTurn(LoadPair(side + i));
-      StorePair(side + i, delay < nearest ? Pair{nearest, nearest} : delay);
-    }
   }
 }

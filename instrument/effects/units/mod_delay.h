@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "instrument/effects/fx_base.h"
 #include "instrument/effects/param_row.h"
 #include "instrument/effects/tail.h"
@@ -33,8 +35,7 @@ class FXModDelay : public FXBase {
   void Apply(int index, double value) override;
   void Render(double* left, double* right, int frames) override;
   static constexpr int kSlice = DelayLine::kRun;
-  void Sweep(double* left, double* right, int frames);  // the delays of the next frames, up to a slice
-  struct Lines;                                         // the sound itself, in mod_delay.cpp
+  struct Lines;  // the sound itself, in mod_delay.cpp
   void RenderSlice(double* left, double* right, int frames);
   void RenderSliceWide(double* left, double* right, int frames);  // the same with AVX2
 
@@ -45,7 +46,7 @@ class FXModDelay : public FXBase {
   EchoMix mMix;
 
   DelayLine mLeft, mRight;
-  double mPhase = 0;
+  uint64_t mPhase = 0;  // of the sweep
 };
 
 class FXPhaser : public FXModDelay {

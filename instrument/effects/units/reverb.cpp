@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "instrument/effects/units/double_lanes.h"
+#include "instrument/effects/units/glide_row.h"
 #include "instrument/effects/units/sine.h"
 #include "support/dsp/cpu.h"
 #include "support/dsp/eased.h"
@@ -301,11 +302,11 @@ struct FXReverb::Room {
       run = frames - i;
       while (run > 1 && whole(i + run - 1) != at) run = (run + 1) / 2;
 
-      const double* back = comb.line.Back(comb.delay + above - at + 1) + 1 + i;
+      const double *back = comb.line.Back(comb.delay + above - at + 1) + 1 + i, origin = start - at;
       Lanes frame = All(time + i) + Lanes{0, 1, 2, 3};
       for (int k = 0; k < run; k += 4, frame += 4) {
         // Catmull-Rom through four neighbours.
-        const Lanes x = start - step * frame - at;
+        const Lanes x = origin - step * frame;
         const Lanes a = Load(back + k - 1), b = Load(back + k), c = Load(back + k + 1),
                     d = Load(back + k + 2);
         const Lanes fall = b - c, third = 3 * fall + (d - a), second = (a - b - fall) - third;
@@ -401,7 +402,9 @@ struct FXReverb::Room {
   static VELMORA_INLINE void ReadPreDelay(FXReverb& r, const double* left, const double* right, double* out,
                                           int frames) {
     DelayLine& line = r.mPreDelayLine;
-    for (int i = 0; i < frames; ++i) line.Next()[i] = (left[i] + right[i]) * 0.5 * r.mMix.NextInput();
+    double inputs[kRow], *next = line.Next();
+    r.mMix.NextInputs(inputs, frames);
+    for (int i = 0; i < frames; ++i) next[i] = (left[i] + right[i]) * 0.5 * inputs[i];
     line.Advance(frames);
     const auto delay = [&](double seconds) {
       return std::clamp(seconds, 1 / r.SampleRate(), kLongestPreDelay) * r.SampleRate();
@@ -430,9 +433,10 @@ struct FXReverb::Room {
   }
 
   static VELMORA_INLINE void Finish(FXReverb& r, double* left, double* right, int frames) {
+    double widths[kRow];
+    NextRow(r.mWidth, widths, frames);
     for (int i = 0; i < frames; ++i) {
-      const double width = r.mWidth.Next();
-      const double middle = (left[i] + right[i]) * 0.5, side = (right[i] - left[i]) * 0.5 * width;
+      const double middle = (left[i] + right[i]) * 0.5, side = (right[i] - left[i]) * 0.5 * widths[i];
       left[i] = middle - side;
       right[i] = middle + side;
     }

@@ -9,8 +9,8 @@
 
 namespace {
 
-constexpr int kWarmUp = 24;            // frames until the filters have forgotten where they began
-constexpr int kShortestFade = 16;      // frames
+constexpr int kWarmUp = 24;  // frames until the filters have forgotten where they began
+constexpr int kFadeFrames = 512;
 constexpr float kCatchUp = 1 / 256.f;  // 7 cents
 
 // Each stage takes half as long as the one before.
@@ -36,12 +36,12 @@ int FineWave::StagesFor(int oversampling) {
                   kMostStages);
 }
 
-void FineWave::Control::Rest(int stage, float value, float factor) {
+void FineWave::Way::Control::Rest(int stage, float value, float factor) {
   for (; stage < kMostStages; ++stage, value *= factor) std::fill_n(past[stage], kPast, value);
 }
 
-void FineWave::Control::Spread(const float* row, float* out, int frames, int stages, float first,
-                               float others) {
+void FineWave::Way::Control::Spread(const float* row, float* out, int frames, int stages, float first,
+                                    float others) {
   for (int s = 0; s < stages; ++s, frames *= 2) {
     float all[kPast + kRow / 2 + 8];
     std::copy_n(past[s], kPast, all);
@@ -51,16 +51,16 @@ void FineWave::Control::Spread(const float* row, float* out, int frames, int sta
   }
 }
 
-FineWave FineWave::RightSide() const {
-  FineWave right = *this;
+FineWave::Way FineWave::Way::RightSide() const {
+  Way right = *this;
   if (mStereo) std::copy_n(mFilters[1], kMostStages, right.mFilters[0]);
   right.mStereo = false;
   return right;
 }
 
 // The parts know their pitch and gains by frames that are heard.
-void FineWave::Read(const WaveRequest& request, WavePart* parts, int count, float* left, float* right,
-                    int frames) {
+void FineWave::Way::Read(const WaveRequest& request, WavePart* parts, int count, float* left, float* right,
+                         int frames) {
   const float part = 1 / static_cast<float>(request.perFrame);
   WavePart fine[kMostWaveParts];
   for (int k = 0; k < count; ++k) {
@@ -73,7 +73,7 @@ void FineWave::Read(const WaveRequest& request, WavePart* parts, int count, floa
 }
 
 // Back to the rate that is heard, in place.
-void FineWave::Join(float* left, float* right, int frames) {
+void FineWave::Way::Join(float* left, float* right, int frames) {
   for (int s = mStages - 1; s >= 0; --s) {
     const int results = frames << s;
     for (int c = 0; c <= (right != nullptr); ++c) {
@@ -88,7 +88,7 @@ void FineWave::Join(float* left, float* right, int frames) {
 }
 
 // What the filters would remember if they had run before.
-void FineWave::WarmUp(const WaveRequest& request, WavePart* parts, int count, bool stereo) {
+void FineWave::Way::WarmUp(const WaveRequest& request, WavePart* parts, int count, bool stereo) {
   constexpr int kAtOnce = 8;
   static_assert(kWarmUp % kAtOnce == 0 && kAtOnce << kMostStages <= kRow);
   float step[kRow + 8], offset[kRow + 8], width[kRow + 8], left[kRow + 8], right[kRow + 8];
@@ -107,22 +107,19 @@ void FineWave::WarmUp(const WaveRequest& request, WavePart* parts, int count, bo
   }
 }
 
-void FineWave::Become(int stages, const WaveRequest& request, WavePart* parts, int count, bool stereo,
-                      bool begins) {
+void FineWave::Way::RestControls(const WaveRequest& request) {
   const bool runs = mStages > 0;
   mOffset.Rest(mStages, runs ? mOffset.past[0][kPast - 1] : request.offset ? request.offset[0] : 0);
   mWidth.Rest(mStages, runs ? mWidth.past[0][kPast - 1] : request.pulseWidth ? request.pulseWidth[0] : 0.5f);
-  if (!begins) {
-    mStep.Rest(mStages, std::ldexp(request.step[0], -mStages), 0.5f);
-    MovePhases(parts, count, (Ahead(stages) - Ahead(mStages)) * double{request.step[0]});
-    mEarly += Late(stages) - Late(mStages);
-    mStages = stages;
-    if (stages > 0) WarmUp(request, parts, count, stereo);
-    return;
-  }
+}
+
+// A new wave waits where it begins.
+void FineWave::Way::Begin(int stages, const WaveRequest& request, const WavePart* parts, int count,
+                          bool stereo) {
+  RestControls(request);
   mStages = stages;
-  // A new wave waits where it begins.
   mStep = {};
+  mEarly = static_cast<float>(Frames(0.25, stages));  // its steps come between those of the modulators
   const float still[8] = {};
   float left[8], right[8];
   WavePart same[kMostWaveParts];
@@ -134,16 +131,31 @@ void FineWave::Become(int stages, const WaveRequest& request, WavePart* parts, i
   for (QuickHalfBand& filter : mFilters[1]) filter.Fill(stereo ? right[0] : left[0]);
 }
 
-void FineWave::Play(const WaveRequest& request, WavePart* parts, int count, float* left, float* right,
-                    int frames) {
-  if (mStages == 0) return GenerateWave(request, parts, count, left, right, frames);
+void FineWave::Way::Become(int stages, const WaveRequest& request, WavePart* parts, int count, bool stereo) {
+  RestControls(request);
+  mStep.Rest(mStages, std::ldexp(request.step[0], -mStages), 0.5f);
+  MovePhases(parts, count, (Ahead(stages) - Ahead(mStages)) * double{request.step[0]});
+  mEarly += Late(stages) - Late(mStages);
+  mStages = stages;
+  if (stages > 0) WarmUp(request, parts, count, stereo);
+}
+
+void FineWave::Way::Play(const WaveRequest& request, WavePart* parts, int count, float* left, float* right,
+                         int frames) {
+  if (mStages == 0 && mEarly == 0) return GenerateWave(request, parts, count, left, right, frames);
+  const float catchUp = std::clamp(mEarly / static_cast<float>(frames), -kCatchUp, kCatchUp);
+  mEarly = std::fabs(catchUp) < kCatchUp ? 0 : mEarly - catchUp * static_cast<float>(frames);
+  float step[kRow + 8], offset[kRow + 8], width[kRow + 8], sound[2][kRow + 8];
+  WaveRequest coarse = request, fine = request;
+  if (mStages == 0) {
+    Rows().Copy(step, request.step, frames);
+    Rows().Scale(step, 1 - catchUp, frames);
+    fine.step = step;
+    return GenerateWave(fine, parts, count, left, right, frames);
+  }
   if (right && !mStereo) std::copy_n(mFilters[0], kMostStages, mFilters[1]);
   mStereo = right != nullptr;
 
-  const float catchUp = std::clamp(mEarly / static_cast<float>(frames), -kCatchUp, kCatchUp);
-  mEarly -= catchUp * static_cast<float>(frames);
-  float step[kRow + 8], offset[kRow + 8], width[kRow + 8], sound[2][kRow + 8];
-  WaveRequest coarse = request, fine = request;
   fine.perFrame = 1 << mStages;
   const int atOnce = kRow >> mStages;
   for (int i = 0; i < frames; i += atOnce) {
@@ -171,21 +183,36 @@ void FineWave::Play(const WaveRequest& request, WavePart* parts, int count, floa
   }
 }
 
+FineWave FineWave::RightSide() const {
+  FineWave right = *this;
+  right.mNow = mNow.RightSide();
+  right.mBefore = mBefore.RightSide();
+  return right;
+}
+
 void FineWave::Process(const WaveRequest& request, int stages, WavePart* parts, int count, float* left,
                        float* right, int frames, bool begins) {
-  if (stages != mStages && begins) Become(stages, request, parts, count, right, true);
-  if (stages == mStages || frames < kShortestFade) {
-    return Play(request, parts, count, left, right, frames);
+  if (stages != mNow.Stages() && begins) {
+    mNow.Begin(stages, request, parts, count, right);
+  } else if (stages != mNow.Stages() && mFade == 0) {
+    mBefore = mNow;
+    mFade = kFadeFrames;
+    mPhaseCount = count;
+    for (int k = 0; k < count; ++k) mPhases[k] = parts[k].phase;
+    mNow.Become(stages, request, parts, count, right);
   }
-  FineWave old = *this;
-  WavePart same[kMostWaveParts];
-  std::copy_n(parts, count, same);
+  if (mFade == 0) return mNow.Play(request, parts, count, left, right, frames);
+
+  WavePart old[kMostWaveParts];
+  std::copy_n(parts, count, old);
+  for (int k = 0; k < std::min(count, mPhaseCount); ++k) old[k].phase = mPhases[k];
   Row before[2];
-  old.Play(request, same, count, before[0], right ? before[1].v : nullptr, frames);
-  Become(stages, request, parts, count, right, false);
-  Play(request, parts, count, left, right, frames);
-  for (int i = 0; i < frames; ++i) {
-    const float rest = 1 - Eased(static_cast<float>(i + 1) / static_cast<float>(frames));
+  mBefore.Play(request, old, count, before[0], right ? before[1].v : nullptr, frames);
+  mPhaseCount = count;
+  for (int k = 0; k < count; ++k) mPhases[k] = old[k].phase;
+  mNow.Play(request, parts, count, left, right, frames);
+  for (int i = 0; i < frames && mFade > 0; ++i) {
+    const float rest = Eased(static_cast<float>(--mFade) / kFadeFrames);
     left[i] += rest * (before[0][i] - left[i]);
     if (right) right[i] += rest * (before[1][i] - right[i]);
   }

@@ -33,8 +33,7 @@ class SamplePlayer::Pass {
     mLast = mCount - 1;
     mFade = static_cast<float>(std::exp(-1 / (kCrossfadeSeconds * r.sampleRate)));
     mEnding = std::min(kEndSeconds * r.sample->sampleRate / mLast, 0.5);
-    mPitched = r.resamples || (!r.pulseWidth.row && r.pulseWidth.value == 0.5f);
-    mPlain = !r.offset && !r.pulseWidth.row && r.pulseWidth.value == 0.5f;
+    mEven = !r.pulseWidth.row && r.pulseWidth.value == 0.5f;
     mFastest = *std::max_element(r.step, r.step + n);
     mLoop = r.loop;
     if (!r.loops || r.loop.end < 1) return;
@@ -46,6 +45,7 @@ class SamplePlayer::Pass {
 
   void Play(Part& part, WavePart& wave) {
     const double perStep = wave.ratio * r.framesPerCycle;  // frames of the sample
+    if (r.resamples) part.stretch.Reset();
     SampleView view(*r.sample, r.step[mFrames - 1] * perStep);
     for (int i = 0; i < mFrames;) {
       view.ends = mEnds;
@@ -62,12 +62,15 @@ class SamplePlayer::Pass {
 
  private:
   bool InLoop(const Part& part) const { return r.loops && part.inLoop; }
+  // Once a note's time has been bent, its grains lie beside their place: there is no way back without a
+  // click.
+  bool Stretches(const Part& part) const { return !r.resamples && (!mEven || part.stretch.IsRunning()); }
   double FadeOut(double length) const { return std::max(r.fadeOut, 0.0) * length; }
   double FadeIn(double length) const { return std::max(r.fadeIn, 0.0) * length; }
 
   // For how many frames nothing happens but that the sample is read.
   int PlainFrames(const Part& part, const SampleView& view, double fastest, int most) const {
-    if (!mPlain || part.oldGain > 0) return 0;
+    if (!mEven || r.offset || part.oldGain > 0 || Stretches(part)) return 0;
     double low = view.First() / mLast, high = view.End() / mLast;
     const bool forwards = part.direction > 0;
     const double start = r.loops ? mLoop.start : 0, end = r.loops ? mLoop.end : 1;
@@ -103,18 +106,19 @@ class SamplePlayer::Pass {
   void PlayFrame(Part& part, WavePart& wave, const SampleView& view, double perStep, int i) {
     const double speed = r.step[i] * perStep;
     const double width = r.pulseWidth.At(i), shift = r.offset ? r.offset[i] * r.framesPerCycle : 0;
+    const bool stretches = Stretches(part);
     // Where a way through the sample reads at this moment, and how loud.
     const auto read = [&](double time, int direction, SamplePlaybackStretch& stretch, float gain) {
       if (gain == 0 || (!InLoop(part) && (time < 0 || time > 1))) return;
       float left, right;
       const double place = Bend(time, width) * mLast;
-      if (mPitched) {
+      if (!stretches) {
         view.Read(place + shift, left, right);
       } else {
-        const double next = Bend(time + direction * speed / mLast, width) * mLast;
-        const auto at = stretch.Advance(
-            place, direction * speed, next - place, r.sample->sampleRate,
-            {r.sample->left.data(), view.IsStereo() ? r.sample->right.data() : nullptr, mCount, view.ends});
+        const auto at =
+            stretch.Advance(place, direction * speed, r.sample->sampleRate,
+                            {r.sample->left.data(), view.IsStereo() ? r.sample->right.data() : nullptr,
+                             mCount, view.ends, InLoop(part)});
         view.Read(at.posA + shift, left, right);
         if (at.fade > 0) {
           float newLeft, newRight;
@@ -173,7 +177,7 @@ class SamplePlayer::Pass {
     part.turned = true;
     const double beyond = std::fmod(forwards ? part.time - end : start - part.time, length);
     const double there = forwards != r.pingPong ? start + beyond : end - beyond;
-    if (mEnds.goesRound && !r.pingPong && mPitched && r.fadeIn <= 0 && r.fadeOut <= 0) {
+    if (mEnds.goesRound && !r.pingPong && !Stretches(part) && r.fadeIn <= 0 && r.fadeOut <= 0) {
       part.time = there;  // nobody hears it
     } else {
       Jump(part, there, r.pingPong ? -part.direction : part.direction);
@@ -186,6 +190,7 @@ class SamplePlayer::Pass {
     part.oldTime = part.time;
     part.oldDirection = part.direction;
     part.oldStretch = part.stretch;
+    part.stretch.Leap();
     part.time = to;
     part.direction = direction;
   }
@@ -197,8 +202,7 @@ class SamplePlayer::Pass {
   double mLast;  // frame
   float mFade;
   double mEnding;
-  bool mPitched;  // "PW" bends the pitch along with the time
-  bool mPlain;    // and there is nothing to bend
+  bool mEven;  // "PW" bends nothing
   double mFastest;
   SampleLoop mLoop;
   SampleEnds mEnds;

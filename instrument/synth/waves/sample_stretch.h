@@ -12,6 +12,7 @@ struct SampleFrames {
   const float *left, *right;  // null for mono
   int count;
   SampleEnds ends;
+  bool loops = false;  // what lies beyond an end is never to be heard
   bool backwards = false;
 
   // The way there and back from the places of the sample.
@@ -32,31 +33,36 @@ class SamplePlaybackStretch {
   };
 
   void Reset() { mStarted = false; }
+  bool IsRunning() const { return mStarted; }
+  // The place leaps, as at the end of a loop: the next frame goes on there, with the same wave. Otherwise it
+  // may move as fast as it likes, and each new grain begins where it is by then.
+  void Leap() { mLeaps = true; }
 
-  // The next frame. `rate` is the speed of reading and `step` that of the place, in frames of the sample.
-  Positions Advance(double position, double rate, double step, double sourceRate, SampleFrames sample) {
+  // The next frame. `rate` is the speed of reading, in frames of the sample.
+  Positions Advance(double position, double rate, double sourceRate, SampleFrames sample) {
     const double grain = std::clamp(0.02 * sourceRate, 16.0, 8192.0), direction = rate < 0 ? -1 : 1;
-    const bool jumped = std::fabs(position - mExpected) > std::max(4 * std::fabs(step), 8.0);
-    if (!mStarted || jumped || direction != mDirection) {
-      mA = position - direction * grain;
-      mB = position;
+    sample.backwards = direction < 0;
+    const auto find = [&](double target, double now) {
+      return sample.Turned(FindStart(sample, sample.Turned(target), sample.Turned(now), grain));
+    };
+    const bool goesOn = mStarted && direction == mDirection;
+    if (!goesOn || (mLeaps && mElapsed > 0.5 * grain)) {  // in tiny loops the next grain is soon enough
+      mB = goesOn ? find(position, mB + mElapsed * direction) : position;
+      mA = mB - direction * grain;
       mElapsed = 0;
       mStarted = true;
       mDirection = direction;
     }
+    mLeaps = false;
     if (mElapsed >= grain) {
       mElapsed = std::fmod(mElapsed, grain);
-      const double last = mB;
-      sample.backwards = direction < 0;
-      mB = sample.Turned(FindStart(sample, sample.Turned(position - mElapsed * direction),
-                                   sample.Turned(last + grain * direction), grain));
-      mA = last;
+      mA = mB;
+      mB = find(position - mElapsed * direction, mA + grain * direction);
     }
     const double u = std::clamp(mElapsed / grain, 0.0, 1.0);
     const Positions result{mA + (grain + mElapsed) * direction, mB + mElapsed * direction,
                            u * u * (3 - 2 * u)};
     mElapsed += std::fabs(rate);
-    mExpected = position + step;
     return result;
   }
 
@@ -65,8 +71,12 @@ class SamplePlaybackStretch {
   static double FindStart(const SampleFrames& sample, double target, double now, double grain) {
     constexpr int kCoarse = 64, kFine = 256;  // points that are compared
     if (!(std::fabs(target) < 1e9 && std::fabs(now) < 1e9)) return target;
+    // This grain and the next one fade while they are heard.
+    if (const double last = sample.count - 3 * grain;
+        sample.loops && !sample.ends.goesRound && last > 3 * grain)
+      target = std::min(target, last);
     const auto reference = static_cast<int64_t>(std::floor(now));
-    const double fraction = now - static_cast<double>(reference), radius = 0.65 * grain;
+    const double fraction = now - static_cast<double>(reference), radius = 0.95 * grain;
     const auto low = static_cast<int64_t>(std::ceil(target - radius - fraction));
     const auto high = static_cast<int64_t>(std::floor(target + radius - fraction));
     const auto bias = [&](int64_t place) {  // of equal places the nearest
@@ -81,6 +91,6 @@ class SamplePlaybackStretch {
     return static_cast<double>(best) + fraction + fine.Between(best);
   }
 
-  bool mStarted = false;
-  double mA = 0, mB = 0, mElapsed = 0, mExpected = 0, mDirection = 1;
+  bool mStarted = false, mLeaps = false;
+  double mA = 0, mB = 0, mElapsed = 0, mDirection = 1;
 };

@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cmath>
 #include <functional>
 
 #include "instrument/numbers/block_params.h"
@@ -24,15 +26,16 @@ struct Setting {
 };
 using Settings = std::vector<Setting>;
 
-// In dB below the note: the loudest thing above 3 kHz around the moment at which something changes.
+// In dB below the note: the loudest thing above 3 kHz, or where else nothing belongs, around the moment at
+// which something changes.
 template <class Change>
-double ClickOf(Player& p, int block, Change&& change) {
+double ClickOf(Player& p, int block, Change&& change, double low = 3000, double high = 20000) {
   std::vector<float> sound = p.Play(kWindow / 2, block);
   change();
   const std::vector<float> after = p.Play(kWindow / 2, block);
   sound.insert(sound.end(), after.begin(), after.end());
   const Spectrum spectrum(sound, Player::kRate);
-  return spectrum.Loudest(3000, 20000) - spectrum.Loudest(20, 3000);
+  return spectrum.Loudest(low, high) - spectrum.Loudest(20, 3000);
 }
 
 struct Leap {
@@ -180,23 +183,42 @@ TEST(HeldNotes, TakeOtherSettingsWithoutAClick) {
 }
 
 TEST(HeldNotes, AreReadMoreFinelyWithoutAClick) {
-  for (const int way : {P::kDFM, P::kAFM}) {
-    Player p;
-    p.Set(1, P::kOscOn, 1);
-    for (const int block : {0, 1}) p.Set(block, P::kSustain, 100);
-    p.Set(0, P::kSendTo, 2);
-    p.Set(0, way, 1);
-    p.Play(128);
-    p.MakeRoom();
-    for (const int block : {0, 1}) p.On(45, p.now, block, 40);
-    p.Play(24000);
-    for (const int factor : {4, 16, 2, 8, 1, 16, 1, 2}) {
-      const double click = ClickOf(p, 1, [&] {
+  struct Case {
+    int way, octave;  // of the modulator
+    double depth, low, high;
+  };
+  for (const Case& c :
+       {Case{P::kDFM, 0, 100, 3000, 20000}, {P::kAFM, 0, 100, 3000, 20000}, {P::kDFM, 4, 20, 300, 1400}}) {
+    const auto start = [&](Player& p) {
+      p.Set(1, P::kOscOn, 1);
+      for (const int block : {0, 1}) p.Set(block, P::kSustain, 100);
+      p.Set(0, P::kSendTo, 2);
+      p.Set(0, c.way, 1);
+      p.Set(0, c.way == P::kDFM ? P::kDFMGain : P::kAFMGain, c.depth);
+      p.Set(0, P::kOctave, c.octave);
+      for (const int block : {0, 1}) p.engine.Block(block).SetOversampling(1, 2);
+      p.Play(128);
+      p.MakeRoom();
+      for (const int block : {0, 1}) p.On(45, p.now, block, 40);
+      p.Play(24000);
+    };
+    Player p, still;
+    start(p);
+    start(still);
+    for (const int factor : {4, 16, 2, 8, 1, 2, 16, 1}) {
+      const auto change = [&] {
         for (const int block : {0, 1}) p.engine.Block(block).SetOversampling(factor, 2);
-      });
-      EXPECT_LT(click, -80) << "parameter " << way << ", x" << factor;
+      };
+      const double click = ClickOf(p, 1, change, c.low, c.high);
+      EXPECT_LT(click, -80) << "parameter " << c.way << ", " << c.octave << " octaves, x" << factor;
       p.Play(9600);
     }
+    if (c.way != P::kDFM) continue;
+    still.Play(p.now - still.now, 1);  // it is the same note as ever
+    const std::vector<float> sound = p.Play(4800, 1), same = still.Play(4800, 1);
+    float difference = 0;
+    for (int i = 0; i < 4800; ++i) difference = std::max(difference, std::fabs(sound[i] - same[i]));
+    EXPECT_LT(difference, 0.005) << c.octave << " octaves";
   }
 }
 

@@ -209,29 +209,46 @@ TEST_F(Samples, TimeBendsWithOrWithoutThePitch) {
   }
 }
 
-// Grains begin where they go on like the last one. A tone whose time is bent has nothing false around it.
+// Grains begin where they go on like the last one. A tone whose time is bent has nothing false around it,
+// also while an LFO sweeps through the sample, and where a loop turns.
 TEST_F(Samples, AToneStaysCleanWhileItsTimeBends) {
-  for (const double hertz : {41.2, 70.0, 261.6, 1234.5, 3000.0}) {
+  struct Case {
+    double width;
+    bool backwards = false;
+    float lfo = 0;
+    double loopStart = 0, loopEnd = 0;
+  };
+  for (const double hertz : {29.0, 41.2, 70.0, 261.6, 1234.5, 3000.0}) {
     std::vector<float> tone(200000);
     for (size_t i = 0; i < tone.size(); ++i) {
       const double angle = 2 * std::numbers::pi * hertz * static_cast<double>(i) / kSampleRate;
       tone[i] =
           static_cast<float>(0.5 * std::sin(angle) + 0.3 * std::sin(3 * angle) + 0.1 * std::cos(5 * angle));
     }
-    for (const double width : {25, 40, 75}) {
-      for (const bool backwards : {false, true}) {
-        p.engine.Reset(kRate);
-        Load(MakeSampleBuffer(tone, {}, kSampleRate));
-        p.Set(0, P::kSampleResample, 0);
-        p.Set(0, P::kPulseWidth, width);
-        p.Set(0, P::kSampleReverse, backwards);
-        p.On(64, p.now);
-        p.Play(4000);
-        const Spectrum spectrum(p.Play(kSpectrum), kRate);
-        const double heard = hertz * std::exp2(4 / 12.0);
-        const double noise = spectrum.LoudestBesideHarmonics(heard, 20, 20000) - spectrum.Tone(heard);
-        EXPECT_LT(noise, -45) << hertz << " Hz, " << width << " %, " << backwards;
-      }
+    for (const Case& c : {Case{25},
+                          {40},
+                          {75},
+                          {25, true},
+                          {75, true},
+                          {50, false, 0.8f},
+                          {40, false, 0, 0.1, 0.2},
+                          {40, false, 0, 0.9, 1}}) {
+      p.engine.Reset(kRate);
+      Load(MakeSampleBuffer(tone, {}, kSampleRate));
+      p.Set(0, P::kSampleResample, 0);
+      p.Set(0, P::kPulseWidth, c.width);
+      p.Set(0, P::kSampleReverse, c.backwards);
+      p.Set(0, P::kSampleLoop, c.loopEnd > 0 ? 2 : 0);
+      p.Set(0, P::kSampleLoopStart, c.loopStart);
+      p.Set(0, P::kSampleLoopEnd, c.loopEnd);
+      p.Link(0, {{ModSource::kLfo, P::kPulseWidth, c.lfo}});
+      p.On(64, p.now);
+      p.Play(4000);
+      const Spectrum spectrum(p.Play(kSpectrum), kRate);
+      const double heard = hertz * std::exp2(4 / 12.0);
+      const double noise = spectrum.LoudestBesideHarmonics(heard, 20, 20000) - spectrum.Tone(heard);
+      EXPECT_LT(noise, -45) << hertz << " Hz, " << c.width << " %, backwards " << c.backwards << ", LFO "
+                            << c.lfo << ", loop to " << c.loopEnd;
     }
   }
 }

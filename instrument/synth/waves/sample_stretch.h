@@ -72,9 +72,8 @@ class SamplePlaybackStretch {
     constexpr int kCoarse = 64, kFine = 256;  // points that are compared
     if (!(std::fabs(target) < 1e9 && std::fabs(now) < 1e9)) return target;
     // This grain and the next one fade while they are heard.
-    if (const double last = sample.count - 3 * grain;
-        sample.loops && !sample.ends.goesRound && last > 3 * grain)
-      target = std::min(target, last);
+    const double last = sample.count - 3 * grain;
+    if (sample.loops && last > 3 * grain) target = std::min(target, last);
     const auto reference = static_cast<int64_t>(std::floor(now));
     const double fraction = now - static_cast<double>(reference), radius = 0.65 * grain;
     const auto low = static_cast<int64_t>(std::ceil(target - radius - fraction));

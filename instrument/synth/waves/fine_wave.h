@@ -10,8 +10,8 @@
 // Plays waves whose phase or pitch is modulated: several times for each frame, led in a smooth curve through
 // the modulator's frames, and without the new harmonics that lie above hearing. Each doubling is a stage of
 // its own, from the modulator up to the wave and back down to what is heard. With one stage all of it comes
-// three frames late, with four of them five and a half. A held note that begins or ends to be modulated goes
-// on without a jump, and falls behind or catches up unheard. One for each signal of a voice.
+// three frames late, with four of them five and a half. A held note that begins to be modulated, or no longer
+// is, goes on without a jump, and falls behind or catches up unheard. One for each signal of a voice.
 class FineWave {
  public:
   // For x2 to x16; none for x1.
@@ -72,7 +72,7 @@ class FineWave {
   };
 
   Way mNow, mBefore;
-  int mFade = 0;                                 // frames left in which the way before is heard
-  std::array<uint32_t, kMostWaveParts> mPhases;  // its own
+  int mFade = 0;                                   // frames left in which the way before is heard
+  std::array<uint32_t, kMostWaveParts> mPhases{};  // its own
   int mPhaseCount = 0;
 };

@@ -9,6 +9,15 @@
 #include "instrument/synth/velmora_dsp.h"
 
 namespace editor {
+namespace {
+
+// These are shown in the wave, where one can compare them with what is heard.
+bool MovesLoop(int param) {
+  return param == BlockParam::kSampleLoopStart || param == BlockParam::kSampleLoopEnd ||
+         param == BlockParam::kSampleLoopShift;
+}
+
+}  // namespace
 
 const LinkIndex& VelmoraHost::Index() const {
   const LinkModel& links = mVelmora.Links();
@@ -41,6 +50,7 @@ double VelmoraHost::ReachOf(const Link& link) const {
   const bool inner = link.source.kind == LinkSource::kLfo || link.source.kind == LinkSource::kArp;
   const ParamPlace place = Params().PlaceOf(link.param);
   if (place.param == BlockParam::kStepTrigger) return 0.5;  // from its middle to an end
+  if (place.block >= 0 && MovesLoop(place.param)) return link.source.kind == LinkSource::kMacro ? 2 : 1;
   if (place.block < 0 || place.param != BlockParam::kCutoff) return inner ? 0.5 : 1;
   // Four octaves of the knob's ten.
   const IParam& cutoff = *mVelmora.GetParam(link.param);

@@ -8,12 +8,15 @@
 
 #include "blocks/waves/wave_buttons.h"
 #include "blocks/waves/wave_menu.h"
+#include "controls/rings.h"
 #include "editor/open_window.h"
 #include "editor/pictures/image_sample_overlay.h"
 #include "editor/samples/sample_editor_overlay.h"
 #include "editor/samples/sample_slicer_overlay.h"
+#include "editor/velmora/velmora_host.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/sample_desk.h"
+#include "instrument/links/link_model.h"
 #include "instrument/media/film_files.h"
 #include "instrument/numbers/param_ids.h"
 #include "instrument/synth/velmora_dsp.h"
@@ -208,6 +211,32 @@ TEST_F(SampleCards, WithZeroSnapMarkersLandWhereTheWaveRises) {
   EXPECT_LE(sample->left[before], 0);
   EXPECT_GT(sample->left[before + 1], 0);
   EXPECT_NEAR(card.View().XOf(Value(P::kSampleLoopEnd)), x + 37, 4);
+}
+
+// What the display shows of a loop that links move, for each kind of source.
+TEST_F(SampleCards, ALinkedLoopIsShownWhereItIsHeard) {
+  OpenEditor();
+  const int end = BlockParamIndex(0, P::kSampleLoopEnd), macro = GlobalParam::kMacro;
+  open.velmora.SendParameterValueFromUI(macro, 0.9);
+  open.velmora.OnReset();
+  open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(60, 100));
+  const VelmoraHost host(open.velmora);
+  for (const LinkSource& source :
+       {LinkSource::Lfo(0, 0), LinkSource::Macro(0), LinkSource::Performance(2 /* velocity */)}) {
+    open.velmora.SetLink(source, end, 0.2);
+    Play(open.velmora, 2);  // it glides there
+    double most = 0;
+    for (int i = 0; i < 40; ++i) {
+      Play(open.velmora, 1);
+      const std::vector<controls::Ring> bars = controls::RingsOf(host, end);
+      ASSERT_EQ(bars.size(), 1u);
+      const double moved = static_cast<double>(bars[0].live);
+      most = std::max(most, std::fabs(moved));
+      EXPECT_NEAR(open.velmora.Block(0).GetPlayedLoop()->end, 0.5 + moved, 0.01);
+    }
+    EXPECT_GT(most, 0.12);
+    open.velmora.SetLink(source, end, 0);
+  }
 }
 
 TEST_F(SampleCards, TheLoopThatIsPulledIsHeardAtOnce) {

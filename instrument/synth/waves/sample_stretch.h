@@ -72,19 +72,26 @@ class SamplePlaybackStretch {
     constexpr int kCoarse = 64, kFine = 256;  // points that are compared
     if (!(std::fabs(target) < 1e9 && std::fabs(now) < 1e9)) return target;
     // This grain and the next one fade while they are heard.
-    if (const double last = sample.count - 3 * grain;
-        sample.loops && !sample.ends.goesRound && last > 3 * grain)
-      target = std::min(target, last);
+    const double last = sample.count - 3 * grain;
+    if (sample.loops && last > 3 * grain) target = std::min(target, last);
     const auto reference = static_cast<int64_t>(std::floor(now));
-    const double fraction = now - static_cast<double>(reference), radius = 0.95 * grain;
+    const double fraction = now - static_cast<double>(reference), radius = 0.65 * grain;
     const auto low = static_cast<int64_t>(std::ceil(target - radius - fraction));
     const auto high = static_cast<int64_t>(std::floor(target + radius - fraction));
     const auto bias = [&](int64_t place) {  // of equal places the nearest
       return 0.002 * std::fabs(static_cast<double>(place) + fraction - target) / radius;
     };
     const int stride = std::max(static_cast<int>(grain) / kCoarse, 1);
-    const int64_t near =
-        WaveMatcher<kCoarse, SampleFrames>(sample, reference, stride, 0).Best(low, high, bias).frame;
+    const WaveMatcher<kCoarse, SampleFrames> coarse(sample, reference, stride, 0);
+    auto found = coarse.Best(low, high, bias);
+    // Very low tones have a longer period. Hits, which are like nothing else, keep their time.
+    const auto further = static_cast<int64_t>(0.3 * grain);
+    for (const int64_t first : {low - further, high}) {
+      if (found.likeness > 0.99) break;
+      const auto place = coarse.Best(first, first + further, bias);
+      if (place.likeness > std::max(found.likeness, 0.9)) found = place;
+    }
+    const int64_t near = found.frame;
     const WaveMatcher<kFine, SampleFrames> fine(sample, reference,
                                                 std::max(static_cast<int>(grain) / kFine, 1), 7);
     const int64_t best = fine.Best(near - stride, near + stride, bias).frame;

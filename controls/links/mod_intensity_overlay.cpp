@@ -48,10 +48,8 @@ std::vector<DepthStrip> ModIntensityOverlay::Strips() const {
     strip.unit = control.Zoom();
     strip.open = &control == mOpened ? mOpen : 0;
     strip.PlaceBeside(place, canvas, control.LiesOnCanvas());
-    // Rows that a low canvas has no room for lie over the panels.
-    const float height = DepthStrip::kRow * strip.unit * static_cast<float>(strip.Rows());
-    if (&control == mOpened && strip.Rows() > 1 && height > strip.area.H())
-      strip.area = {strip.area.L, window.T, strip.area.R, window.B};
+    // Where the canvas ends, an open one goes on over the panels: its first dial stays under the hand.
+    if (&control == mOpened) strip.area = {strip.area.L, window.T, strip.area.R, window.B};
     strips.push_back(std::move(strip));
     return false;
   });

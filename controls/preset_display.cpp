@@ -1,6 +1,7 @@
 #include "controls/preset_display.h"
 
 #include <cmath>
+#include <utility>
 
 #include "controls/preset_actions.h"
 #include "controls/text.h"

@@ -1,6 +1,7 @@
 #include "blocks/parts/header_buttons.h"
 
 #include <cmath>
+#include <utility>
 
 #include "blocks/layout/colors.h"
 #include "instrument/links/palette.h"

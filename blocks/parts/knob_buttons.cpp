@@ -1,6 +1,7 @@
 #include "blocks/parts/knob_buttons.h"
 
 #include <cmath>
+#include <utility>
 
 #include "blocks/layout/colors.h"
 #include "controls/text.h"

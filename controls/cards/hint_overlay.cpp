@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 #include "framework/graphics/dialogs/dialog_control.h"
 #include "framework/graphics/faces.h"

@@ -1,6 +1,7 @@
 #include "editor/cards/lit_keyboard.h"
 
 #include <cmath>
+#include <utility>
 
 #include "controls/text.h"
 #include "framework/graphics/faces.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <string>
+#include <utility>
 
 #include "controls/text.h"
 #include "framework/plugin/plugin.h"

@@ -35,6 +35,7 @@ void SpectralDisplayOverlay::OnOpen(int) {
 void SpectralDisplayOverlay::Hide(bool hide) {
   Card::Hide(hide);
   mWaterfall.Show(!hide);
+  OnRescale();
 }
 
 void SpectralDisplayOverlay::OnClose() {
@@ -102,7 +103,8 @@ void SpectralDisplayOverlay::OnResize() {
 }
 
 void SpectralDisplayOverlay::OnRescale() {
-  if (!Graphics()) return;
+  // A large picture: made before it is opened, but it doesn't follow each size of the window unseen.
+  if (!Graphics() || (IsHidden() && mPicture.HasSize())) return;
   const float scale = Graphics()->GetBackingPixelScale();
   const IRECT plot = PlotRect();
   const auto pixel = [scale](float x) { return static_cast<int>(NearestPixel(x * scale)); };

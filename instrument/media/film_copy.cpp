@@ -27,11 +27,21 @@ int RateOfCopy(double rate) {
 
 std::atomic<int> gEnding{0};
 
-// [this thread] And those that it starts. A low priority alone still costs the sound a buffer now and then.
+// [this thread] And those that it starts. A low priority alone still costs the sound a buffer now and then: a
+// sound server without real-time rights wakes up late where no core is free. Half of them is nearly as fast.
 void WorkWhenNobodyElseDoes() {
   LowerThisThreadsPriority();
   const sched_param none{};
   pthread_setschedparam(pthread_self(), SCHED_IDLE, &none);
+  cpu_set_t cores;
+  if (sched_getaffinity(0, sizeof cores, &cores) != 0) return;
+  int free = CPU_COUNT(&cores) / 2;
+  for (int core = 0; free > 0; ++core) {
+    if (!CPU_ISSET(core, &cores)) continue;
+    CPU_CLR(core, &cores);
+    --free;
+  }
+  sched_setaffinity(0, sizeof cores, &cores);
 }
 
 }  // namespace

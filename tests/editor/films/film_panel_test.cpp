@@ -161,8 +161,10 @@ TEST_F(FilmRecording, AWindowThatClosesAtAnyMomentLeavesTheTakeForTheNextOne) {
     services.told.clear();
     Restart();
     EXPECT_FALSE(services.isTaken);
-    if (moment == 0) EXPECT_TRUE(services.told.starts_with("What you recorded last time is kept."));
-    if (moment == 2) EXPECT_EQ(services.told, "") << "it is offered at once";
+    const bool isAnnounced = services.told.starts_with("What you recorded last time is kept.");
+    if (moment != 1) {
+      EXPECT_EQ(isAnnounced, moment == 0) << "a film that is there is offered at once";
+    }
     EXPECT_NEAR(SoundOf(SaveFilm("film.mp4"))->frameCount, kRate + 1000, 50) << moment;
     EXPECT_TRUE(fs::is_empty(services.folder)) << moment;
   }

@@ -1,8 +1,10 @@
 #include "instrument/media/film_copy.h"
 
 #include <gtest/gtest.h>
+#include <sched.h>
 
 #include <cmath>
+#include <memory>
 #include <thread>
 
 #include "instrument/media/film_files.h"
@@ -101,6 +103,26 @@ TEST_F(FilmCopying, TroubleIsToldAndTheOlderFilmStays) {
   tryIt(silent);
   const FullDisk full(3000);
   tryIt(plan);
+}
+
+TEST_F(FilmCopying, NobodyAwaitsItWhileTheSoundNeedsACore) {
+  const auto cores = [] {
+    cpu_set_t set;
+    return sched_getaffinity(0, sizeof set, &set) == 0 ? CPU_COUNT(&set) : 0;
+  };
+  const auto used = std::make_shared<int>(0);
+  for (const bool isAwaited : {true, false}) {
+    auto plan = Plan(kLongGroups, 0.1, [](double) { return 0.5; });
+    plan.isAwaited = isAwaited;
+    plan.sound = [used, cores](int64_t, int, float*) {
+      *used = cores();
+      return true;
+    };
+    FilmCopy copy(plan);
+    WaitFor(copy);
+    EXPECT_EQ(copy.Error(), "");
+    EXPECT_EQ(*used, isAwaited ? cores() : cores() - cores() / 2);
+  }
 }
 
 // Also while it looks for a picture far away.

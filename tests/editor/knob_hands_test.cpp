@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <set>
 
 #include "blocks/canvas/scroll_control.h"
@@ -35,6 +36,13 @@ struct KnobHands : testing::Test {
     throw std::runtime_error("no control shows parameter " + std::to_string(param));
   }
   IControl& Tagged(int tag) { return *open.Graphics().GetControlWithTag(tag); }
+  controls::ModIntensityOverlay& Depths() {
+    for (int i = 0; i < open.Graphics().NControls(); ++i) {
+      if (auto* depths = dynamic_cast<controls::ModIntensityOverlay*>(open.Graphics().GetControl(i)))
+        return *depths;
+    }
+    throw std::runtime_error("there are no dials of depths");
+  }
   PluginScrollControl& Canvas() {
     return static_cast<PluginScrollControl&>(Tagged(PluginScrollControl::kTag));
   }
@@ -335,12 +343,7 @@ TEST_F(KnobHands, ADepthIsPulledWhereTheHandRests) {
       for (int i = 0; i < 4; ++i) open.velmora.SetLink(LinkSource::Lfo(block, i), param, 0.5);
     }
   }
-  controls::ModIntensityOverlay* depths = nullptr;
-  for (int i = 0; i < open.Graphics().NControls(); ++i) {
-    if (auto* found = dynamic_cast<controls::ModIntensityOverlay*>(open.Graphics().GetControl(i)))
-      depths = found;
-  }
-  ASSERT_TRUE(depths);
+  const controls::ModIntensityOverlay& depths = Depths();
   int pulled = 0;
   for (const auto& [width, height] : {std::pair{1740, 1154}, {1300, 800}, {700, 560}}) {
     open.Graphics().Resize(width, height, 1);
@@ -353,7 +356,7 @@ TEST_F(KnobHands, ADepthIsPulledWhereTheHandRests) {
       const float x = place.R + 15, y = place.MidY() + 20;
       window.MoveTo(2, 2);
       window.Advance(0.5);
-      if (!depths->IsHit(x, y)) continue;
+      if (!depths.IsHit(x, y)) continue;
       window.MoveTo(x, y);
       window.Advance(0.5);
       const double before = open.velmora.Links().Get(first, param);
@@ -367,6 +370,21 @@ TEST_F(KnobHands, ADepthIsPulledWhereTheHandRests) {
     }
   }
   EXPECT_GT(pulled, 20);
+}
+
+// In this window the dial lies below "MIDI SEQ".
+TEST_F(KnobHands, AButtonOverTheCanvasTakesThePressFromADial) {
+  const int release = BlockParamIndex(1, P::kRelease);
+  open.velmora.SetLink(LinkSource::Macro(0), release, 0.5);
+  open.Graphics().Resize(1300, 800, 1);
+  window.Advance(0.5);
+  const IRECT knob = Shown(release).GetTargetRECT();
+  const float x = 1072, y = 632;
+  ASSERT_LT(std::hypot(knob.MidX() - x, knob.MidY() - y), 60);
+  EXPECT_FALSE(Depths().IsHit(x, y));
+  Canvas().ScrollBy(0, 60);
+  window.Advance(2);
+  EXPECT_TRUE(Depths().IsHit(x, y - 60));
 }
 
 // However many sources move a wave's marks, the knobs below them can be read.

@@ -31,7 +31,10 @@ void SpectrumPicture::SetSize(int width, int height, int columns) {
   mWidth = std::max(width, 1);
   mHeight = std::max(height, 1);
   mColumns = std::max(columns, 1);
-  mPixels = Surface(mWidth, mHeight);
+  if (mWidth != mPixels.Width() || mHeight != mPixels.Height())
+    mPixels = Surface(mWidth, mHeight);
+  else
+    mPixels.Clear(mPixels.Bounds());
   mFitted.resize(mHeight);
   mBrightest.resize(mHeight);
   mFresh.clear();

@@ -107,6 +107,7 @@ void SpectralDisplayOverlay::OnRescale() {
   if (!Graphics() || (IsHidden() && mPicture.HasSize())) return;
   const float scale = Graphics()->GetBackingPixelScale();
   const IRECT plot = PlotRect();
+  if (plot.Empty()) return;  // it hasn't got its place yet
   const auto pixel = [scale](float x) { return static_cast<int>(NearestPixel(x * scale)); };
   mPicture.SetSize(pixel(plot.R) - pixel(plot.L), pixel(plot.B) - pixel(plot.T), mLook.resolution);
 }

@@ -398,15 +398,14 @@ void RunLinks(Velmora& velmora) {
 
 // What a hand waits for that has opened a card.
 void RunCards(Velmora& velmora) {
-  HeadlessWindow& window = HeadlessWindow::Of(*velmora.Graphics());
-  const std::pair<const char*, int> buttons[] = {{"settings", 21}, {"spectrum", 26},    {"pedals", 28},
-                                                 {"macros", 29},   {"big keys", 15},    {"films", 9957},
-                                                 {"song", 9960},   {"all links", 9966}, {"more links", 9972}};
-  for (const auto& [name, tag] : buttons) {
+  IGraphics& g = *velmora.Graphics();
+  HeadlessWindow& window = HeadlessWindow::Of(g);
+  const auto open = [&](const char* name, int tag) {
     std::vector<double> times;
     Device device(velmora);
     for (int i = 0; i < 20; ++i) {
-      IControl& button = *velmora.Graphics()->GetControlWithTag(tag);
+      const IControl& button = *g.GetControlWithTag(tag);
+      if (button.IsHidden()) return std::printf("  %-12s has no button here\n", name);
       const auto start = Clock::now();
       window.Click(button);
       window.Advance(1.0 / 60);
@@ -419,10 +418,27 @@ void RunCards(Velmora& velmora) {
     }
     const double first = times.front();
     std::sort(times.begin(), times.end());
-    std::printf(
+    return std::printf(
         "  %-12s the very first frame %5.2f ms, later ones %5.2f, worst %5.2f; late buffers %d of %d\n", name,
         first, times[times.size() / 2], times.back(), device.late.load(), device.buffers.load());
+  };
+  open("settings", 21);
+  open("spectrum", 26);
+  open("pedals", 28);
+  open("big keys", 15);
+  open("films", 9957);
+  open("song", 9960);
+  open("all links", 9966);
+  open("top panel", 20);
+  // These have buttons where the panels have no room for what they show.
+  while (g.GetControlWithTag(29)->IsHidden()) {
+    window.Click(*g.GetControlWithTag(20));
+    window.Advance(1);
   }
+  open("macros", 29);
+  g.Resize(900, 1154, g.DrawScale());
+  window.Advance(1);
+  open("more links", 9972);
 }
 
 enum class Show {

@@ -9,6 +9,7 @@ constexpr float kClosed = 8.5f, kOpened = 14;  // radius of a dial
 constexpr float kAbove = 34, kBelow = 42;      // its middle to the ends of its slot
 constexpr float kMargin = 3;
 constexpr float kBeside = 10;  // an open strip leaves the knob's rings in view
+constexpr int kMostRows = 6;   // more of them open where they are fewer
 
 float Between(float a, float b, float share) {
   return a + (b - a) * share;
@@ -34,29 +35,41 @@ void DepthStrip::PlaceBeside(const IRECT& place, const IRECT& canvas, bool isOnC
     x = place.R + 15 * unit;
     y = place.MidY() + (isMarker ? 0 : std::min(0.35f * place.H(), 20 * unit)) * (isHigh ? -1.f : 1.f);
   }
-  const float slot = kSlot * unit, end = slot / 2 + kMargin * unit;
-  const float rightwards = area.R - end - (x + kBeside * unit), toTheLeft = place.L - 2 * end - area.L;
-  const float whole = static_cast<float>(links.size() - 1) * slot;
+  // The first dial opens where the hand rests, so that a press there pulls it.
+  const float slot = kSlot * unit, end = slot / 2 + kMargin * unit,
+              besideHand = std::min(x + kBeside * unit, area.R - end);
+  const float rightwards = area.R - end - besideHand, toTheLeft = place.L - 2 * end - area.L;
+  const auto fitting = [slot](float way) { return std::max(static_cast<int>(way / slot) + 1, 1); };
+  perRow = fitting(rightwards);
   // Beside the panels' knobs there are buttons at the outer side.
   const bool isInPanel = !isOnCanvas && (place.B <= canvas.T || place.T >= canvas.B);
-  leftwards = isInPanel ? x > area.MidX() : whole > rightwards && toTheLeft > rightwards;
-  openX = leftwards ? place.L - end : x + kBeside * unit;
+  leftwards = isInPanel ? x > area.MidX() : Rows() > kMostRows && toTheLeft > rightwards;
+  if (leftwards) perRow = fitting(toTheLeft);
+  openX = leftwards ? place.L - end : besideHand;
   openY = y;
   if (!isOnCanvas && place.B <= canvas.T) {
     openX = place.MidX();
     openY = canvas.T + (kAbove + kMargin) * unit;
     way = {place.L, place.T, x + kClosed * unit, canvas.T + kMargin * unit};
   }
-  perRow = std::max(static_cast<int>((leftwards ? toTheLeft : rightwards) / slot) + 1, 1);
+}
+
+// Rows that have no room below the first one stand above it.
+float DepthStrip::RowY(int row) const {
+  const float height = kRow * unit, top = openY - kAbove * unit, highest = area.T + kMargin;
+  const auto room = static_cast<int>((area.B - kMargin - top) / height);
+  const int below = std::clamp(room - 1, 0, Rows() - 1), above = Rows() - 1 - below;
+  if (room >= 1 && top - static_cast<float>(above) * height >= highest)
+    return openY + static_cast<float>(row <= below ? row : below - row) * height;
+  // All of them stay in the area, though the first dial then moves away from its place.
+  const float lowest = area.B - kMargin - static_cast<float>(Rows()) * height;
+  return openY + static_cast<float>(row) * height + std::max(std::min(top, lowest), highest) - top;
 }
 
 DepthStrip::Slot DepthStrip::SlotOf(int link) const {
-  const auto column = static_cast<float>(link % perRow), row = static_cast<float>(link / perRow);
-  // All rows stay in the area, though the first dial then moves away from its place.
-  const float top = openY - kAbove * unit, height = kRow * unit * static_cast<float>(Rows());
-  const float shift = std::max(std::min(top, area.B - kMargin - height), area.T + kMargin) - top;
+  const auto column = static_cast<float>(link % perRow);
   const float opened = openX + column * kSlot * unit * (leftwards ? -1 : 1);
-  Slot slot{Between(x, opened, open), Between(y, openY + row * kRow * unit + shift, open),
+  Slot slot{Between(x, opened, open), Between(y, RowY(link / perRow), open),
             Between(kClosed, kOpened, open) * unit};
   slot.box = {slot.x - kSlot / 2 * unit, slot.y - kAbove * unit, slot.x + kSlot / 2 * unit,
               slot.y + kBelow * unit};

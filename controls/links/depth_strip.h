@@ -35,6 +35,7 @@ struct DepthStrip {
     IRECT box, cross;
   };
   int Rows() const { return (static_cast<int>(links.size()) + perRow - 1) / perRow; }
+  float RowY(int row) const;  // of its dials, once they are open
   Slot SlotOf(int link) const;
   IRECT Panel() const;                 // all slots, as far as they are open
   int SlotAt(float x, float y) const;  // -1: none

@@ -29,8 +29,15 @@ std::vector<DepthStrip> ModIntensityOverlay::Strips() const {
   std::vector<DepthStrip> strips;
   if (mHost.Links().empty()) return strips;
   const IRECT window = Box(), canvas = mHost.CanvasPane();
+  std::vector<const Control*> floating;  // buttons and cards over the canvas
+  const auto isCovered = [&floating](float x, float y) {
+    return std::any_of(floating.begin(), floating.end(), [=](const Control* f) { return f->IsHit(x, y); });
+  };
   FromFrontToBack(*Graphics(), [&](Control& control, const auto& isSeen) {
     if (control.IsHidden()) return false;
+    if (!control.LiesOnCanvas() && !control.IsSeeThroughLayer() && !control.GetIgnoreMouse() &&
+        control.GetRECT().Intersects(canvas))
+      floating.push_back(&control);
     const IRECT place = control.LinkPlace();
     const int param = control.TakesLink(place.MidX(), place.MidY());
     if (param < 0 || (control.IsWaveformMarker() && &control != mOpened)) return false;
@@ -48,10 +55,9 @@ std::vector<DepthStrip> ModIntensityOverlay::Strips() const {
     strip.unit = control.Zoom();
     strip.open = &control == mOpened ? mOpen : 0;
     strip.PlaceBeside(place, canvas, control.LiesOnCanvas());
-    // Rows that a low canvas has no room for lie over the panels.
-    const float height = DepthStrip::kRow * strip.unit * static_cast<float>(strip.Rows());
-    if (&control == mOpened && strip.Rows() > 1 && height > strip.area.H())
-      strip.area = {strip.area.L, window.T, strip.area.R, window.B};
+    if (control.LiesOnCanvas() && &control != mOpened && isCovered(strip.x, strip.y)) return false;
+    // Where the canvas ends, an open one goes on over the panels: its first dial stays under the hand.
+    if (&control == mOpened) strip.area = {strip.area.L, window.T, strip.area.R, window.B};
     strips.push_back(std::move(strip));
     return false;
   });

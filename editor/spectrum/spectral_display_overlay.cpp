@@ -35,6 +35,7 @@ void SpectralDisplayOverlay::OnOpen(int) {
 void SpectralDisplayOverlay::Hide(bool hide) {
   Card::Hide(hide);
   mWaterfall.Show(!hide);
+  OnRescale();
 }
 
 void SpectralDisplayOverlay::OnClose() {
@@ -102,9 +103,11 @@ void SpectralDisplayOverlay::OnResize() {
 }
 
 void SpectralDisplayOverlay::OnRescale() {
-  if (!Graphics()) return;
+  // A large picture: made before it is opened, but it doesn't follow each size of the window unseen.
+  if (!Graphics() || (IsHidden() && mPicture.HasSize())) return;
   const float scale = Graphics()->GetBackingPixelScale();
   const IRECT plot = PlotRect();
+  if (plot.Empty()) return;  // it hasn't got its place yet
   const auto pixel = [scale](float x) { return static_cast<int>(NearestPixel(x * scale)); };
   mPicture.SetSize(pixel(plot.R) - pixel(plot.L), pixel(plot.B) - pixel(plot.T), mLook.resolution);
 }

@@ -31,7 +31,7 @@ void SpectrumPicture::SetSize(int width, int height, int columns) {
   mWidth = std::max(width, 1);
   mHeight = std::max(height, 1);
   mColumns = std::max(columns, 1);
-  mPixels.assign(size_t(mWidth) * mHeight, 0);
+  mPixels = Surface(mWidth, mHeight);
   mFitted.resize(mHeight);
   mBrightest.resize(mHeight);
   mFresh.clear();
@@ -39,6 +39,8 @@ void SpectrumPicture::SetSize(int width, int height, int columns) {
   mPlace = 0;
   mShares = false;
   if (mImage > 0) mGraphics->DeleteImage(std::exchange(mImage, 0));
+  if (!mPixels) mWidth = 0;
+  if (mWidth == 0) return;
   const int count = mKept.Count();
   for (int i = std::max(count - mColumns, 0); i < count; ++i)
     AddColumn(&mKept.colours[size_t(i) * mKept.rows], mKept.rows);
@@ -47,7 +49,7 @@ void SpectrumPicture::SetSize(int width, int height, int columns) {
 
 void SpectrumPicture::Clear() {
   mKept = {};
-  std::fill(mPixels.begin(), mPixels.end(), 0);
+  mPixels.Clear(mPixels.Bounds());
   mChanged = mWidth;
 }
 
@@ -102,7 +104,7 @@ void SpectrumPicture::AddColumn(const uint32_t* colours, int rows) {
 void SpectrumPicture::PlaceFresh() {
   const int count = static_cast<int>(mFresh.size()) / mHeight;
   for (int y = 0; y < mHeight; ++y) {
-    uint32_t* row = &mPixels[size_t(y) * mWidth];
+    uint32_t* row = mPixels.Row(y);
     for (int i = 0, x = mNext; i < count; ++i, x = x + 1 < mWidth ? x + 1 : 0)
       row[x] = mFresh[size_t(i) * mHeight + y];
   }
@@ -112,8 +114,8 @@ void SpectrumPicture::PlaceFresh() {
 }
 
 void SpectrumPicture::Draw(IGraphics& g, float left, float top) {
-  const auto* pixels = reinterpret_cast<const uint8_t*>(mPixels.data());
   if (mWidth == 0) return;
+  const auto* pixels = reinterpret_cast<const uint8_t*>(mPixels.Row(0));
   mGraphics = &g;
   if (mImage <= 0) {
     mImage = g.CreateImage(mWidth, mHeight, pixels);

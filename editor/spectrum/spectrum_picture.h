@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "framework/graphics/graphics.h"
+#include "framework/graphics/pixels.h"
 #include "instrument/media/waterfall.h"
 
 namespace editor {
@@ -21,6 +22,7 @@ class SpectrumPicture {
 
   // In pixels, and how many columns are as wide. What was seen before is seen in the new size.
   void SetSize(int width, int height, int columns);
+  bool HasSize() const { return mWidth > 0; }
   void Clear();
   // True when it looks different now.
   bool Add(const WaterfallColumns& columns);
@@ -33,7 +35,7 @@ class SpectrumPicture {
   void PlaceFresh();
 
   int mWidth = 0, mHeight = 0, mColumns = 0;
-  std::vector<uint32_t> mPixels;     // a ring of pixel columns
+  Surface mPixels;                   // a ring of pixel columns
   std::vector<uint32_t> mFresh;      // columns that aren't among them yet, one behind the other
   int mNext = 0;                     // the oldest of them
   int mChanged = 0;                  // since it was drawn

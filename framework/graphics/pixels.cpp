@@ -53,7 +53,7 @@ void TouchAll(unsigned char* memory, size_t size) {
 // the painting. Null when that isn't possible.
 cairo_surface_t* MakeLarge(int width, int height) {
   const size_t stride = size_t{4} * static_cast<size_t>(width), size = stride * static_cast<size_t>(height);
-  if (size < kLargePage) return nullptr;
+  if (size < kLargePage / 2) return nullptr;  // it would leave most of the page unused
   const size_t whole = (size + kLargePage - 1) / kLargePage * kLargePage;
   auto memory = std::make_unique<Memory>(Memory{nullptr, whole + kLargePage});
   memory->start = mmap(nullptr, memory->size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);

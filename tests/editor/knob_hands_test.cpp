@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <set>
 
 #include "blocks/canvas/scroll_control.h"
@@ -35,6 +36,13 @@ struct KnobHands : testing::Test {
     throw std::runtime_error("no control shows parameter " + std::to_string(param));
   }
   IControl& Tagged(int tag) { return *open.Graphics().GetControlWithTag(tag); }
+  controls::ModIntensityOverlay& Depths() {
+    for (int i = 0; i < open.Graphics().NControls(); ++i) {
+      if (auto* depths = dynamic_cast<controls::ModIntensityOverlay*>(open.Graphics().GetControl(i)))
+        return *depths;
+    }
+    throw std::runtime_error("there are no dials of depths");
+  }
   PluginScrollControl& Canvas() {
     return static_cast<PluginScrollControl&>(Tagged(PluginScrollControl::kTag));
   }
@@ -321,6 +329,62 @@ TEST_F(KnobHands, EachDepthIsInReachWhereTheCanvasIsLow) {
   }
   dials.erase("");
   EXPECT_EQ(dials.size(), kLinkPerfSources);
+}
+
+// Wherever a dial is seen, its depth is pulled where the hand rests: near edges, too, and beside others.
+TEST_F(KnobHands, ADepthIsPulledWhereTheHandRests) {
+  const LinkSource first = LinkSource::Performance(1);
+  const std::vector<int> knobs{P::kOctave,         P::kPan,          P::kRelease, P::kResonance,
+                               P::kFilterKeyTrack, P::kFilterRelease};
+  for (int block = 0; block < 8; ++block) {
+    for (const int knob : knobs) {
+      const int param = BlockParamIndex(block, knob);
+      open.velmora.SetLink(first, param, 0.25);
+      for (int i = 0; i < 4; ++i) open.velmora.SetLink(LinkSource::Lfo(block, i), param, 0.5);
+    }
+  }
+  const controls::ModIntensityOverlay& depths = Depths();
+  int pulled = 0;
+  for (const auto& [width, height] : {std::pair{1740, 1154}, {1300, 800}, {700, 560}}) {
+    open.Graphics().Resize(width, height, 1);
+    window.Advance(1);
+    for (int i = 0; i < open.Graphics().NControls(); ++i) {
+      auto* knob = open.Graphics().GetControl(i)->As<controls::Control>();
+      if (!knob || knob->IsHidden() || open.velmora.Links().Get(first, knob->TakesLink(0, 0)) == 0) continue;
+      const int param = knob->TakesLink(0, 0);
+      const IRECT place = knob->LinkPlace();
+      const float x = place.R + 15, y = place.MidY() + 20;
+      window.MoveTo(2, 2);
+      window.Advance(0.5);
+      if (!depths.IsHit(x, y)) continue;
+      window.MoveTo(x, y);
+      window.Advance(0.5);
+      const double before = open.velmora.Links().Get(first, param);
+      window.Press(x, y);
+      window.MoveTo(x, y - 120);
+      window.Release();
+      EXPECT_NEAR(open.velmora.Links().Get(first, param), before + 0.25, 1e-3)
+          << open.velmora.GetParam(param)->GetName() << " at " << x << ", " << y << " of " << width;
+      open.velmora.UndoParamChange();
+      ++pulled;
+    }
+  }
+  EXPECT_GT(pulled, 20);
+}
+
+// In this window the dial lies below "MIDI SEQ".
+TEST_F(KnobHands, AButtonOverTheCanvasTakesThePressFromADial) {
+  const int release = BlockParamIndex(1, P::kRelease);
+  open.velmora.SetLink(LinkSource::Macro(0), release, 0.5);
+  open.Graphics().Resize(1300, 800, 1);
+  window.Advance(0.5);
+  const IRECT knob = Shown(release).GetTargetRECT();
+  const float x = 1072, y = 632;
+  ASSERT_LT(std::hypot(knob.MidX() - x, knob.MidY() - y), 60);
+  EXPECT_FALSE(Depths().IsHit(x, y));
+  Canvas().ScrollBy(0, 60);
+  window.Advance(2);
+  EXPECT_TRUE(Depths().IsHit(x, y - 60));
 }
 
 // However many sources move a wave's marks, the knobs below them can be read.

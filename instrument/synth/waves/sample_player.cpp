@@ -74,6 +74,8 @@ class SamplePlayer::Pass {
     double low = view.First() / mLast, high = view.End() / mLast;
     const bool forwards = part.direction > 0;
     const double start = r.loops ? mLoop.start : 0, end = r.loops ? mLoop.end : 1;
+    // A loop that has moved away takes the part along.
+    if (InLoop(part) && (forwards ? part.time >= end : part.time < start)) return 0;
     const bool fadesIn = !r.loops || part.turned;
     const double out = FadeOut(end - start) + (r.loops ? 0 : mEnding), in = fadesIn ? FadeIn(end - start) : 0;
     // Whoever is beyond a loop that it has never been in, leaves it alone.

@@ -163,6 +163,28 @@ TEST_F(Samples, ANoteEntersItsLoopAtFullLevel) {
   EXPECT_LT(loudest(0.605, 0.615), 0.2 * loudest(0.1, 0.12));
 }
 
+// The tone is in the half that the loop shrinks to while a note is in the silent one.
+TEST_F(Samples, ALoopThatLeavesThePlaceBehindTakesItAlong) {
+  for (const bool reversed : {false, true}) {
+    p.engine.Reset(kRate);
+    auto tone = Tone(261.6255653, 44100)->left;
+    std::fill_n(tone.begin() + (reversed ? 0 : 22050), 22050, 0.f);
+    Load(MakeSampleBuffer(tone, {}, kSampleRate));
+    p.Set(0, P::kSampleLoop, 1);
+    p.Set(0, P::kSampleLoopEnd, 1);
+    p.Set(0, P::kSampleReverse, reversed);
+    p.On(60, p.now);
+    p.Play(33600);
+    const auto loudest = [this] {
+      const std::vector<float> sound = p.Play(2400);
+      return *std::max_element(sound.begin(), sound.end());
+    };
+    EXPECT_LT(loudest(), 0.01);
+    p.Set(0, reversed ? P::kSampleLoopStart : P::kSampleLoopEnd, 0.5);
+    EXPECT_GT(loudest(), 0.2) << reversed;
+  }
+}
+
 TEST_F(Samples, PlayOnceThenKeepSilent) {
   Load(Tone(261.6255653, 22050));
   p.On(60, 0);

@@ -128,12 +128,14 @@ void RescanPresets(PresetHost& presets) {
   presets.Announce(Count(presets) - before);
 }
 
-// The last one that came plays at once.
+// The last one that came plays at once. A single one that was there already just shows its name.
 void ImportPresets(IGraphics& g, PresetHost& presets, const std::string& path) {
   ChangePreset(g, presets, [&presets, path] {
     const int before = Count(presets);
     presets.Import(path);
-    presets.Announce(Count(presets) - before);
+    const int arrived = Count(presets) - before;
+    if (arrived > 0 || LowerAscii(std::filesystem::path(path).extension().string()) != ".fxp")
+      presets.Announce(arrived);
   });
 }
 

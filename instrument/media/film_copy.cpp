@@ -28,7 +28,8 @@ int RateOfCopy(double rate) {
 std::atomic<int> gEnding{0};
 
 // [this thread] And those that it starts. A low priority alone still costs the sound a buffer now and then: a
-// sound server without real-time rights wakes up late where no core is free. Half of them is nearly as fast.
+// sound server without real-time rights wakes up late where no core is free. With half of them it is three
+// quarters as fast.
 void WorkWhenNobodyElseDoes() {
   LowerThisThreadsPriority();
   const sched_param none{};

@@ -300,6 +300,13 @@ TEST_F(Presets, ImportsAskBeforeTheyChangeTheSoundAndTellWhatCame) {
   EXPECT_FALSE(ImportDropped(*host.Graphics(), presets, {"/tmp/kick.wav"}));
   EXPECT_TRUE(ImportDropped(*host.Graphics(), presets, {"/tmp/notes.txt", "/tmp/PACK.ZIP", "/tmp/b.fxp"}));
   EXPECT_EQ(presets.done, "import /tmp; import /tmp/PACK.ZIP; ");
+
+  presets.arriving = 0;
+  const int told = presets.arrivals.number;
+  ImportDropped(*host.Graphics(), presets, {"/tmp/b.FXP"});
+  EXPECT_EQ(presets.arrivals.number, told) << "it was there already: the display shows its name";
+  ImportDropped(*host.Graphics(), presets, {"/tmp/pack.zip"});
+  EXPECT_EQ(presets.arrivals.number, told + 1);
 }
 
 }  // namespace

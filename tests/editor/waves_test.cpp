@@ -116,9 +116,10 @@ TEST_F(WavesTest, LeavingTheMenuWithoutAChoiceLeavesNoTrace) {
 }
 
 TEST_F(WavesTest, TheMenuLeavesTheDisplayToBeSeenInLowWindows) {
-  for (const int height : {1154, 700, 560}) {
+  for (const int height : {1154, 800, 700}) {  // in lower ones it has to be scrolled to
     open.Graphics().Resize(1366, height, 1);
     OpenMenu();
+    ASSERT_TRUE(open.Graphics().IsMenuOpen()) << height;
     const IRECT menu = open.Graphics().GetPopupMenuControl()->Panels()[0].rect;
     EXPECT_FALSE(menu.Intersects(Find<WaveformMenu>().GetRECT())) << height;
     Leave();

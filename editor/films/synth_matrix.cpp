@@ -68,7 +68,7 @@ void SynthMatrix::Close() {
 }
 
 FilmFollower::View SynthMatrix::FilmIn(const Field& field) const {
-  return mFilms[field.source] ? mFilms[field.source]->Now() : FilmFollower::View{};
+  return field.isFilm && mFilms[field.source] ? mFilms[field.source]->Now() : FilmFollower::View{};
 }
 int64_t SynthMatrix::ChangesIn(const Field& field) const {
   return field.isFilm && mFilms[field.source] ? mFilms[field.source]->Changes() : 0;

@@ -237,6 +237,21 @@ TEST(SynthMatrix, HasAFieldForEachSoundAndWritesOnlyTheirWaves) {
   EXPECT_EQ(services.shown, (std::pair<uint32_t, uint32_t>(0, 0)));
 }
 
+TEST(SynthMatrix, AnAudioTrackHasNoFilmWhateverTheBlocksPlay) {
+  FilmServicesStandIn services;
+  SynthMatrix matrix(services);
+  services.blocks[0].on = true;
+  services.tracks = {{0, "Sidechain"}};
+  matrix.Update(900, 400);
+  const std::vector<float> tone(2 * VideoSynthWaveformBuffer::kColumns, 0.3f);
+  for (const double now : {0.0, 0.1, 0.2}) {
+    matrix.WaveIn(matrix.Fields()[0], now);
+    services.waves->blocks[0].Write(tone.data(), tone.data(), static_cast<int>(tone.size()), 1, -1, -1);
+  }
+  ASSERT_NE(matrix.WaveIn(matrix.Fields()[0], 0.3).columns[0].max, 0);
+  EXPECT_EQ(matrix.FilmIn(matrix.Fields()[1]).picture, nullptr);
+}
+
 TEST(SynthMatrix, APulledTraceChangesItsSpeedOnce) {
   FilmServicesStandIn services;
   SynthMatrix matrix(services);

@@ -252,8 +252,8 @@ void WowSpeaker(Patch& p) {
   p.Sample(1, "Mouth Oo Ah Ee.wav");
   p.Block(1, {{P::kVolume, 200},
               {P::kSampleLoop, 2},
-              {P::kSampleLoopStart, 0.02},
-              {P::kSampleLoopEnd, 0.045},
+              {P::kSampleLoopStart, 0.12},
+              {P::kSampleLoopEnd, 0.145},
               {P::kKeyTracking, 0},
               {P::kSampleBaseNote, 69},
               {P::kAttack, 1},
@@ -261,8 +261,9 @@ void WowSpeaker(Patch& p) {
               {P::kRelease, 1000},
               {P::kSendTo, 1}});
   p.BlendSpectrum(1, kMultiply);
-  p.SetLfo(1, 0, {.rate = 1.6, .retrigger = 2, .startPhase = 270, .once = true, .gain = 60},
-           {{P::kSampleLoopShift, 0.22}});
+  // The mouth opens no faster than the sample plays, and follows the loop back at once.
+  p.SetLfo(1, 0, {.rate = 0.9, .retrigger = 2, .startPhase = 270, .once = true, .gain = 60},
+           {{P::kSampleLoopShift, 0.4}});
   p.Velocity(Patch::In({1}, {{P::kSampleLoopShift, 0.3}}));
   p.Effects({{kDist, {14, 0, 1, 60, 90, 25}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 30, 14, 1, 3}},

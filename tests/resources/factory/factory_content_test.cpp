@@ -108,6 +108,24 @@ TEST_F(FirstMinute, DrumPatternsFromElsewhereFindTheirDrums) {
   EXPECT_EQ(kits, 6);
 }
 
+TEST_F(FirstMinute, TheWowSpeakersMouthOpensAndClosesAgain) {
+  const fs::path root = getenv("VELMORA_DATA_ROOT");
+  ASSERT_TRUE(velmora->Presets().LoadPreset(root / "Velmora/presets/Leads/Wow Speaker.fxp"));
+  const auto brightness = [](const std::vector<double>& sound) {  // in decibels
+    double all = 0, high = 0;
+    for (size_t i = 1; i < sound.size(); ++i) {
+      all += sound[i] * sound[i];
+      high += (sound[i] - sound[i - 1]) * (sound[i] - sound[i - 1]);
+    }
+    return 10 * std::log10(high / all);
+  };
+  Play({60}, 100);
+  const double open = brightness(Play({}, 0));
+  Play({}, 0);
+  const double closed = brightness(Play({}, 0));
+  EXPECT_GT(open, closed + 2);
+}
+
 TEST_F(FirstMinute, AfterARestartNoFactorySoundCountsAsChanged) {
   std::set<std::string> seen;
   velmora->Presets().LoadNextPreset();

@@ -163,11 +163,7 @@ void RestOnDepth(Velmora& velmora, HeadlessWindow& window) {
 // A short loop whose places are all moved by links, and steps that three sources move.
 void LinkLoop(Velmora& velmora, HeadlessWindow&) {
   using P = BlockParam;
-  velmora.Samples().LoadSampleFile(0, Recording());
-  Set(velmora, BlockParamIndex(0, P::kWaveform), 10);
-  Set(velmora, BlockParamIndex(0, P::kSampleLoop), 1);
-  Set(velmora, BlockParamIndex(0, P::kSampleLoopStart), 0.45);
-  Set(velmora, BlockParamIndex(0, P::kSampleLoopEnd), 0.52);
+  PlayLoop(velmora, 0, 0.45, 0.52);
   const int marks[] = {P::kSampleLoopStart, P::kSampleLoopEnd, P::kSampleLoopShift, P::kPhase};
   for (int i = 0; i < 4; ++i) {
     velmora.SetLink(LinkSource::Lfo(0, i), BlockParamIndex(0, marks[i]), 0.5);
@@ -183,12 +179,8 @@ void LinkPhase(Velmora& velmora, HeadlessWindow&) {
   using P = BlockParam;
   Set(velmora, BlockParamIndex(0, P::kPhase), 120);
   velmora.SetLink(LinkSource::Lfo(0, 1), BlockParamIndex(0, P::kPhase), 0.4);
-  velmora.Samples().LoadSampleFile(1, Recording());
   Set(velmora, BlockParamIndex(1, P::kOscOn), 1);
-  Set(velmora, BlockParamIndex(1, P::kWaveform), 10);
-  Set(velmora, BlockParamIndex(1, P::kSampleLoop), 1);
-  Set(velmora, BlockParamIndex(1, P::kSampleLoopStart), 0.2);
-  Set(velmora, BlockParamIndex(1, P::kSampleLoopEnd), 0.85);
+  PlayLoop(velmora, 1, 0.2, 0.85);
   velmora.SetLink(LinkSource::Lfo(1, 0), BlockParamIndex(1, P::kSampleLoopStart), 0.2);
   velmora.SetLink(LinkSource::Macro(4), BlockParamIndex(1, P::kSampleLoopEnd), -0.3);
   Set(velmora, GlobalParam::kMacro + 4, 0.5);

@@ -44,6 +44,14 @@ std::string Recording() {
   return path;
 }
 
+void PlayLoop(Velmora& velmora, int block, double start, double end) {
+  velmora.Samples().LoadSampleFile(block, Recording());
+  Set(velmora, BlockParamIndex(block, BlockParam::kWaveform), 10);
+  Set(velmora, BlockParamIndex(block, BlockParam::kSampleLoop), 1);
+  Set(velmora, BlockParamIndex(block, BlockParam::kSampleLoopStart), start);
+  Set(velmora, BlockParamIndex(block, BlockParam::kSampleLoopEnd), end);
+}
+
 void Sound(Velmora& velmora, double seconds) {
   constexpr int kFrames = 256, kRate = 48000;
   std::vector<double> samples(4 * kFrames);
@@ -86,11 +94,7 @@ void Play(Velmora& velmora, HeadlessWindow& window) {
     if (i < 2) velmora.SetLink(LinkSource::Performance(i), param, 0.25);
   }
   for (int m = 0; m < 8; ++m) Set(velmora, GlobalParam::kMacro + m, 0.2 * m - 0.6);
-  velmora.Samples().LoadSampleFile(1, Recording());
-  Set(velmora, BlockParamIndex(1, P::kWaveform), 10);
-  Set(velmora, BlockParamIndex(1, P::kSampleLoop), 1);
-  Set(velmora, BlockParamIndex(1, P::kSampleLoopStart), 0.3);
-  Set(velmora, BlockParamIndex(1, P::kSampleLoopEnd), 0.7);
+  PlayLoop(velmora, 1, 0.3, 0.7);
   Set(velmora, BlockParamIndex(1, P::kSampleFadeIn), 0.2);
   if (IControl* page = velmora.Graphics()->GetControlWithTag(3302)) window.Click(*page);
   for (const int note : {48, 55, 60, 64}) velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(note, 100));
@@ -231,12 +235,7 @@ void ZoomSteps(Velmora& velmora, HeadlessWindow& window) {
 
 // A sample whose loop is so short that its handles crowd.
 void ShortLoop(Velmora& velmora, HeadlessWindow&) {
-  using P = BlockParam;
-  velmora.Samples().LoadSampleFile(0, Recording());
-  Set(velmora, BlockParamIndex(0, P::kWaveform), 10);
-  Set(velmora, BlockParamIndex(0, P::kSampleLoop), 1);
-  Set(velmora, BlockParamIndex(0, P::kSampleLoopStart), 0.4);
-  Set(velmora, BlockParamIndex(0, P::kSampleLoopEnd), 0.41);
+  PlayLoop(velmora, 0, 0.4, 0.41);
   velmora.SendMidiMsgFromUI(IMidiMsg::NoteOn(60, 100));
   Sound(velmora, 0.5);
 }

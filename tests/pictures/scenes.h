@@ -28,6 +28,8 @@ void Sound(Velmora& velmora, double seconds);
 void Set(Velmora& velmora, int param, double value);
 // Writes a plucked string into the data folder, and gives its path.
 std::string Recording();
+// A block plays that string, and loops a part of it.
+void PlayLoop(Velmora& velmora, int block, double start, double end);
 
 template <class T>
 T& FindControl(iplug::igraphics::IGraphics& g) {

@@ -78,22 +78,6 @@ std::string_view FilePart::HintFor(const SongTarget& target, float, float) const
              : "";
 }
 
-void FilePart::ShowRow(int row) {
-  mRowToShow = row;
-  mTools.model.Touch();
-}
-
-// A new track has its place only in the next picture.
-void FilePart::Tick() {
-  const RowPlace* row = mTools.places.Find(mRowToShow);
-  if (!row) return;
-  mRowToShow = -1;
-  const float hidden = row->end - mTools.places.rows.B;
-  if (hidden <= 0 || mTools.model.view.openClip != 0) return;
-  mTools.model.view.scrollY = std::min(mTools.model.view.scrollY + hidden, mTools.places.maxScroll);
-  mTools.model.Touch();
-}
-
 void FilePart::Follow(bool) {
   if (!mTools.model.IsBeingEdited()) mServices.Follow();
   if (const auto start = std::exchange(mStart, nullptr)) start();
@@ -148,7 +132,7 @@ SongGesturePtr FilePart::Press(const SongTarget& target, const SongPointer& at) 
   } else if (target.Is(SongButton::kRender)) {
     AskHowToRender();
   } else if (target.kind == SongTarget::kAddAudioTrack) {
-    ShowRow(AddAudioTrack());
+    AddAudioTrack();
   } else if (target.Is(HeaderButton::kArm) && target.row > kFirstAudioRow) {
     RemoveAudioTrack(target.row);
   } else {
@@ -291,7 +275,7 @@ void FilePart::RenderToTrack() {
     clip.length = length;
     clip.samplePath = path;
     track.items.push_back(std::move(clip));
-    ShowRow(row);
+    mTools.model.view.rowToShow = row;
   });
 }
 

@@ -152,6 +152,16 @@ void MidiSeqOverlay::LayOut() {
                       {mHeld.handlesOnLeft, mTransport.Position(), song.loopStart, song.loopEnd});
 }
 
+void MidiSeqOverlay::ShowRow() {
+  SongView& view = mModel.view;
+  const RowPlace* row = view.openClip == 0 ? mPlaces.Find(view.rowToShow) : nullptr;
+  if (!row) return;
+  view.rowToShow = -1;
+  const IRECT& seen = mPlaces.rows;
+  const float above = row->top - seen.T, below = row->bottom - seen.B;
+  Scroll(0, std::min(above, std::max(below, 0.f)) / seen.H());
+}
+
 void MidiSeqOverlay::PlaceLayers() {
   const SongPlaces& p = mPlaces;
   const auto place = [](SongLayer* layer, const IRECT& box) {
@@ -189,6 +199,7 @@ void MidiSeqOverlay::Tick() {
   mAudition.Tick();
   for (SongPart* part : mParts) part->Tick();
   LayOut();
+  ShowRow();
   mHand.Tick(Seconds(), mPlaces, [this](float x, float y) { return Scroll(x, y); });
   LayOut();
   PlaceLayers();

@@ -59,6 +59,7 @@ class MidiSeqOverlay final : public controls::Card, private SongDialogs {
   void Follow();
   void Tick();
   void LayOut();
+  void ShowRow();
   void PlaceLayers();
   void TakeKeys(bool isOpen);
   bool Scroll(float x, float y);

@@ -17,8 +17,11 @@ enum class SongTool { kSelect, kEdit, kErase };
 // What of the song is in view.
 struct SongView {
   TimeAxis time;
-  float rowZoom = 1;      // how much higher than usual rows are
-  float scrollY = 0;      // what is scrolled away above, in UI units
+  float rowZoom = 1;  // how much higher than usual rows are
+  float scrollY = 0;  // what is scrolled away above, in UI units
+  // Comes into view as soon as it has its place, -1: none. For what comes from elsewhere: a tap never moves
+  // what lies below the pointer.
+  int rowToShow = -1;
   bool isFitted = false;  // the rows had their height chosen once
   bool isZoomed = false;  // and the user another one
   uint32_t openClip = 0;  // whose notes are being edited in place of the arrangement, 0: none

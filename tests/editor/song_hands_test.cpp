@@ -12,6 +12,7 @@
 #include "instrument/numbers/param_ids.h"
 #include "instrument/sequencer/clips.h"
 #include "instrument/sequencer/limits.h"
+#include "instrument/sequencer/song_rows.h"
 #include "instrument/sequencer/songs.h"
 
 namespace editor {
@@ -150,6 +151,53 @@ TEST(SongHands, TwoFingersLeaveASoundSongAndNoNote) {
     for (const auto& sounding : velmora.View().mPitchClasses) EXPECT_EQ(sounding, 0);
     for (int key = 0; key < 128; ++key) EXPECT_FALSE(velmora.IsKeyVisuallyPressed(key)) << key;
   }
+}
+
+// On a laptop the lowest rows are cut off, and nothing that is tapped there may move away below the finger.
+TEST(SongHands, OnASmallScreenEachTapMeetsWhatLiesThere) {
+  OpenVelmora open({1366, 700, 1, "resources"});
+  open.Window().Click(*open.Graphics().GetControlWithTag(9960));
+  open.Window().Advance(0.1);
+  SongTools& tools = static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(9961))->Tools();
+  const auto song = [&] { return open.velmora.Song().GetMidiSequencerProject(); };
+  const SongPlaces& p = tools.places;
+  const auto scroll = [&](float way) {
+    open.Window().Wheel(p.lanes.MidX(), p.lanes.MidY(), way);
+    open.Window().Advance(0.05);
+  };
+  for (const bool showsLanes : {false, true}) {
+    for (int row = 0; row < kOscTracks; ++row) {
+      SCOPED_TRACE(std::to_string(row) + (showsLanes ? " with lanes" : ""));
+      Project empty;
+      for (Track& track : empty.tracks) track.lanesShown = showsLanes;
+      open.velmora.Song().UpdateMidiSequencerProject(empty, 0);
+      open.Window().Advance(0.6);
+      while (p.Find(row)->top + 20 > p.rows.B) scroll(-1);
+      while (p.Find(row)->bottom - 20 < p.rows.T) scroll(1);
+      const IRECT seen = p.Timeline(*p.Find(row)).Intersection(p.lanes);
+      for (int beat = 0; beat < 4; ++beat) {
+        open.Window().Click(tools.model.view.time.XOf(beat + 0.5), seen.MidY());
+        open.Window().Advance(0.1);
+      }
+      EXPECT_EQ(RowText(song(), row), "0+1 1+1 2+1 3+1");
+      open.Window().Advance(0.6);
+      const uint32_t third = tools.model.Song().tracks[row].items.at(2).identity;
+      for (int i = 0; i < 2; ++i) {
+        open.Window().Click(tools.model.view.time.XOf(2.5), seen.MidY());
+        open.Window().Advance(0.1);
+      }
+      EXPECT_EQ(tools.model.view.openClip, third);
+      open.Window().Key(iplug::kVK_ESCAPE);
+      open.Window().Advance(0.1);
+    }
+  }
+  while (p.addAudioTrack.B > p.rows.B) scroll(-1);
+  const IRECT add = p.addAudioTrack;
+  for (int i = 0; i < 4; ++i) {
+    open.Window().Click(add.MidX(), add.MidY());
+    open.Window().Advance(0.1);
+  }
+  EXPECT_EQ(song().audioTracks.size(), 5u);
 }
 
 }  // namespace

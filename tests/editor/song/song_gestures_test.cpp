@@ -251,6 +251,9 @@ TEST(SongGestures, TheRulerMovesTheCursorOrDrawsALoop) {
   const float y = desk.places.bars.MidY();
   desk.Click(desk.X(5.7), y);
   EXPECT_EQ(desk.fake.now.beat, 5);
+  desk.Drag(desk.X(7.7), y, desk.X(7.7) + 2, y + 12);
+  EXPECT_EQ(desk.fake.now.beat, 7) << "a click that slips";
+  EXPECT_FALSE(desk.held.drawsLoop);
   desk.Drag(desk.X(3.2), y, desk.X(1.1), y);
   EXPECT_EQ(desk.fake.song.loopStart, 1);
   EXPECT_EQ(desk.fake.song.loopEnd, 4);
@@ -259,7 +262,9 @@ TEST(SongGestures, TheRulerMovesTheCursorOrDrawsALoop) {
   desk.Click(desk.places.addRegion.MidX(), y);
   EXPECT_EQ(desk.fake.song.regions.size(), 1u);
   const float regions = desk.places.regions.MidY();
-  desk.Click(desk.X(3.5), regions);
+  desk.Drag(desk.X(3.5), regions, desk.X(3.5), desk.places.bars.B);
+  EXPECT_EQ(desk.transport.PlayingRegion(), 0u);
+  desk.Drag(desk.X(3.5), regions, desk.X(3.5) + 6, regions + 3);
   EXPECT_NE(desk.transport.PlayingRegion(), 0u);
   desk.Press(desk.X(3.5), regions);
   desk.Wait(0.4);

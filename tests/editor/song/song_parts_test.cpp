@@ -282,10 +282,12 @@ TEST(SongParts, RecRecordsAndItsMenuHasTheGrid) {
   song.Click(SongButton::kRecord);
   EXPECT_TRUE(song.player.records);
   song.Window().Advance(1);
-  song.Click(SongButton::kRecord);
+  const IRECT& rec = song.tools.places.Of(SongButton::kRecord);
+  song.Drag(rec.MidX(), rec.MidY(), rec.MidX() + 6, rec.B + 9);
+  EXPECT_TRUE(song.player.records) << "the press has left the button";
+  song.Drag(rec.MidX(), rec.MidY(), rec.MidX() + 12, rec.MidY() + 5);
   EXPECT_FALSE(song.player.records);
   song.Window().Advance(1);
-  const IRECT& rec = song.tools.places.Of(SongButton::kRecord);
   song.Window().Press(rec.MidX(), rec.MidY());
   song.Window().Advance(0.6);
   song.Window().Release();

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "framework/plugin/buffer_midi.h"
+
 namespace iplug {
 
 Plugin::Plugin(const InstanceInfo& info, const Config& config)
@@ -99,17 +101,22 @@ void Plugin::SetSampleRate(double rate) {
   if (std::isfinite(rate) && rate > 0.0) mSampleRate = rate;
 }
 
-void Plugin::AppProcess(double** inputs, double** outputs, int nFrames) {
+void Plugin::TakeWaitingMidi(int nFrames) {
+  BufferMidi buffer(nFrames, [this](const IMidiMsg& msg) { ProcessMidiMsg(msg); });
   IMidiMsg msg;
   for (MidiQueue* queue : {&mDeviceMidi, &mUIMidi}) {
     while (queue->Pop(msg)) {
-      ProcessMidiMsg(msg);
+      buffer.Add(msg);
       mMidiToUI.Push(msg);
     }
     if (queue->TakeLostEnd()) {
-      for (int c = 0; c < 16; ++c) ProcessMidiMsg(IMidiMsg::ControlChange(IMidiMsg::kAllNotesOff, 0, 0, c));
+      for (int c = 0; c < 16; ++c) buffer.Add(IMidiMsg::ControlChange(IMidiMsg::kAllNotesOff, 0, 0, c));
     }
   }
+}
+
+void Plugin::AppProcess(double** inputs, double** outputs, int nFrames) {
+  TakeWaitingMidi(nFrames);
   SysExMsg sysEx;
   while (mDeviceSysEx.Pop(sysEx)) ProcessSysEx(sysEx.mOffset, sysEx.mData, sysEx.mSize);
   ProcessBlock(inputs, outputs, nFrames);

@@ -101,22 +101,20 @@ void Plugin::SetSampleRate(double rate) {
   if (std::isfinite(rate) && rate > 0.0) mSampleRate = rate;
 }
 
-void Plugin::TakeWaitingMidi(int nFrames) {
-  BufferMidi buffer(nFrames, [this](const IMidiMsg& msg) { ProcessMidiMsg(msg); });
-  IMidiMsg msg;
-  for (MidiQueue* queue : {&mDeviceMidi, &mUIMidi}) {
-    while (queue->Pop(msg)) {
-      buffer.Add(msg);
-      mMidiToUI.Push(msg);
-    }
-    if (queue->TakeLostEnd()) {
-      for (int c = 0; c < 16; ++c) buffer.Add(IMidiMsg::ControlChange(IMidiMsg::kAllNotesOff, 0, 0, c));
+void Plugin::AppProcess(double** inputs, double** outputs, int nFrames) {
+  {
+    BufferMidi buffer(nFrames, [this](const IMidiMsg& msg) { ProcessMidiMsg(msg); });
+    IMidiMsg msg;
+    for (MidiQueue* queue : {&mDeviceMidi, &mUIMidi}) {
+      while (queue->Pop(msg)) {
+        buffer.Add(msg);
+        mMidiToUI.Push(msg);
+      }
+      if (queue->TakeLostEnd()) {
+        for (int c = 0; c < 16; ++c) buffer.Add(IMidiMsg::ControlChange(IMidiMsg::kAllNotesOff, 0, 0, c));
+      }
     }
   }
-}
-
-void Plugin::AppProcess(double** inputs, double** outputs, int nFrames) {
-  TakeWaitingMidi(nFrames);
   SysExMsg sysEx;
   while (mDeviceSysEx.Pop(sysEx)) ProcessSysEx(sysEx.mOffset, sysEx.mData, sysEx.mSize);
   ProcessBlock(inputs, outputs, nFrames);

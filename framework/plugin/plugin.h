@@ -118,7 +118,6 @@ class Plugin {
   IPluginHost* Host() const { return mHost; }
 
  private:
-  void TakeWaitingMidi(int nFrames);
   bool InRange(int paramIdx) const { return paramIdx >= 0 && paramIdx < mParamCount; }
 
   // What the next idle tick has to show of a parameter.

@@ -113,9 +113,11 @@ std::vector<ExportMidiTrack> MidiTracksOf(const Project& song) {
   for (int t = 0; t < kOscTracks; ++t) {
     ExportMidiTrack track{"OSC " + std::to_string(t + 1), {}};
     for (const Item& clip : song.tracks[t].items) {
+      const float end = std::min(EndOf(clip), song.length);
       for (Note note : clip.notes) {
         note.start += clip.start;
-        track.notes.push_back(note);
+        note.length = std::min(note.length, end - note.start);
+        if (note.length > 0) track.notes.push_back(note);
       }
     }
     if (!track.notes.empty()) tracks.push_back(std::move(track));

@@ -42,7 +42,8 @@ class MidiImportChoice {
 // the file. A song that is too short becomes longer. See WhyUnfit before you keep it.
 Project ImportMidi(const Project& song, const ParsedMidiSong& file, const MidiImportChoice& choice);
 
-// The notes of the blocks' tracks, where they lie in the song. Empty when there are none.
+// The notes of the blocks' tracks, where they lie in the song, as far as their clips let them be heard. Empty
+// when there are none.
 std::vector<ExportMidiTrack> MidiTracksOf(const Project& song);
 
 }  // namespace velmora_seq

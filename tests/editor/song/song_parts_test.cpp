@@ -251,6 +251,23 @@ TEST(SongParts, AnUndoThatTakesTheOpenClipAwayLeadsBack) {
   EXPECT_EQ(song.tools.model.view.time.Shown(), shown);
 }
 
+TEST(SongParts, OnlyTheChosenLaneHasHandles) {
+  Project bent = OneClip();
+  bent.tracks[0].lanesShown = true;
+  for (const int target : {1, 2}) bent.tracks[0].envelopes.push_back(MakeEnvelope(target, {{0, 0}, {16, 1}}));
+  Song song(bent);
+  const LanePlaces second(song.tools.places, *song.tools.places.Find(0), 1);
+  const IRECT handle = second.Handle(song.tools.model.view.time, bent.tracks[0].envelopes[1], 0);
+  song.Click(handle);
+  EXPECT_EQ(song.fake.song.tracks[0].envelopes[1].points.size(), 3u);
+  song.fake.Undo();
+  song.Window().Advance(1);
+  song.lanes.Desk().Focus({0, 1});
+  song.Drag(handle.MidX(), handle.MidY(), handle.MidX(), handle.MidY() - 20);
+  EXPECT_EQ(song.fake.song.tracks[0].envelopes[1].points.size(), 2u);
+  EXPECT_NE(song.fake.song.tracks[0].envelopes[1].points[0].curve, 0);
+}
+
 TEST(SongParts, LanesOpenTakePointsAndGo) {
   Song song(OneClip());
   song.Click(song.tools.places.Button(*song.tools.places.Find(0), HeaderButton::kLanes));
@@ -275,6 +292,12 @@ TEST(SongParts, LanesOpenTakePointsAndGo) {
   EXPECT_EQ(envelope().points.size(), before);
   song.Click(lane().Of(LaneButton::kRemove));
   EXPECT_TRUE(song.fake.song.tracks[0].envelopes.empty());
+  song.Window().Advance(1);
+  const size_t steps = song.fake.steps.size();
+  song.Click(song.X(6), lane().YOf(0.5f));
+  ASSERT_EQ(song.fake.song.tracks[0].envelopes.size(), 1u) << "a tap brings the lane along";
+  EXPECT_EQ(envelope().points.size(), before + 1);
+  EXPECT_EQ(song.fake.steps.size(), steps + 1);
 }
 
 TEST(SongParts, RecRecordsAndItsMenuHasTheGrid) {

@@ -148,6 +148,8 @@ void MidiSeqOverlay::LayOut() {
   const float pixel = 1 / Graphics()->GetBackingPixelScale();
   mModel.view.scrollY = std::round(mModel.view.scrollY / pixel) * pixel;
   const Project& song = mModel.Song();
+  const Item* clip = mHand.IsDown() ? nullptr : mModel.FocusedClip();
+  if (clip) mHeld.handlesOnLeft = mModel.PullsStart(*clip, mHeld.handlesOnLeft);
   mPlaces = PlaceSong(GetRECT(), mModel,
                       {mHeld.handlesOnLeft, mTransport.Position(), song.loopStart, song.loopEnd});
 }

@@ -57,6 +57,9 @@ class SongModel {
   velmora_seq::ClipPlace Place(uint32_t identity) const { return velmora_seq::FindClip(mSong, identity); }
   const velmora_seq::Item* FocusedClip() const { return Clip(selection.Focused()); }
   int FocusedRow() const;
+  // The end that a hand on this half of the clip can pull is its beginning. One at bar 1 that is as short as
+  // the grid allows has only the other.
+  bool PullsStart(const velmora_seq::Item& clip, bool isLeftHalf) const;
 
   int RelatedTracks(int tracks, bool withArpeggiators = false) const;
   // The blocks' tracks that take live keys, bit by bit. They follow from what is chosen; while something is

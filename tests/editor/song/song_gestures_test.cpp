@@ -166,6 +166,18 @@ TEST(SongGestures, EdgesPullTheBoundaryOrTheNotes) {
   EXPECT_EQ(RowText(desk.fake.song, 0), "2+8 8+4");
 }
 
+TEST(SongGestures, AClipShowsTheHandlesOfAnEndThatCanBePulled) {
+  Project song;
+  song.tracks[0].items = {MakeItem(0, 1), MakeItem(4, 1), MakeItem(8, 4), MakeItem(15, 1)};
+  Desk desk(song);
+  for (const auto& [beat, atStart] :
+       {std::pair{0.2, false}, {4.2, true}, {4.8, false}, {8.2, true}, {15.8, true}}) {
+    desk.Click(desk.X(beat), desk.Y(0));
+    EXPECT_EQ(desk.held.handlesOnLeft, atStart) << beat;
+    desk.Wait(0.5);
+  }
+}
+
 // Whatever stands around the clip that has the focus.
 TEST(SongGestures, EachClipOfAFullSongIsAClickAway) {
   Project song;

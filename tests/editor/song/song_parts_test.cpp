@@ -101,6 +101,16 @@ TEST(SongParts, TheFirstSittingByHand) {
   EXPECT_EQ(RowText(song.fake.song, 0), "0+1 4+1 5+1 6+1 7+1");
 }
 
+TEST(SongParts, AnEmptyClipOpensWhereItsBlocksKeysEnd) {
+  for (const auto& [keys, shown] : {std::pair{std::pair(0, 36), std::pair(36, 42)}, {{49, 127}, {48, 54}}}) {
+    Song song;
+    song.fake.keys = keys;
+    song.DoubleClick(song.X(0.4), song.Y(0));
+    for (const int key : {shown.first, shown.second})
+      EXPECT_TRUE(song.tools.places.rows.Contains(300, song.KeyY(key)));
+  }
+}
+
 TEST(SongParts, ADoubleTapActsOnlyOnWhatItsFirstTapTook) {
   Song song(OneClip());
   song.DoubleClick(song.X(5), song.Y(0));

@@ -23,6 +23,7 @@ using namespace velmora_seq;
 namespace {
 
 constexpr char kNoMidi[] = "The file can't be read as MIDI, or it has no notes.";
+constexpr char kTooLong[] = "The file is longer than a song can be: its end was left out.";
 constexpr int kTicks = 480;  // of a quarter note
 constexpr double kBarsWithoutLength = 1;
 
@@ -176,6 +177,8 @@ void FilePart::ImportMidiFile(const std::string& path) {
 void FilePart::TakeMidi(const ParsedMidiSong& file, const MidiImportChoice& choice) {
   SongModel& model = mTools.model;
   model.endHand();  // a step of its own
+  if (model.isRecording && !mTools.transport.IsPlaying())
+    mTools.transport.Stop();  // no bar is counted in any more
   model.Settle();
   const Project song = ImportMidi(model.Song(), file, choice);
   if (const std::string_view reason = WhyUnfit(song); !reason.empty()) return Tell(reason);
@@ -185,6 +188,7 @@ void FilePart::TakeMidi(const ParsedMidiSong& file, const MidiImportChoice& choi
     SongEdit edit(model);
     edit.song = ImportMidi(edit.song, file, choice);
   });
+  if (IsTooLong(file, choice)) Tell(kTooLong);
 }
 
 void FilePart::ExportMidi() {

@@ -20,6 +20,7 @@ void PutTrack(Project& song, int block, const ParsedMidiTrack& track) {
   Item clip;
   float end = 0;
   for (const Note& from : track.notes) {
+    if (from.start >= kMaxSongLength) continue;
     end = std::max(end, from.start + from.length);
     clip.notes.push_back({std::max(from.start, 0.0f), std::max(from.length, kShortestNote),
                           std::clamp(from.pitch, 0, 127), std::clamp(from.velocity, 1, 127), false, -1,
@@ -92,6 +93,12 @@ int MidiImportChoice::SwitchBlock(int block) {
   if (track == Count()) return -1;
   Assign(track, block);
   return track;
+}
+
+bool IsTooLong(const ParsedMidiSong& file, const MidiImportChoice& choice) {
+  for (int t = 0; t < std::min<int>(choice.Count(), std::ssize(file.tracks)); ++t)
+    if (IsBlock(choice.BlockOf(t)) && file.tracks[t].lastEnd > kMaxSongLength) return true;
+  return false;
 }
 
 Project ImportMidi(const Project& song, const ParsedMidiSong& file, const MidiImportChoice& choice) {

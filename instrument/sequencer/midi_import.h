@@ -38,6 +38,9 @@ class MidiImportChoice {
   int mNext = 0;  // the block that is replaced when all are taken
 };
 
+// Some of the chosen tracks last longer than a song can, see kMaxSongLength. Their end is left out.
+bool IsTooLong(const ParsedMidiSong& file, const MidiImportChoice& choice);
+
 // The song with the chosen tracks in place of the clips that their blocks had, and with tempo and meter of
 // the file. A song that is too short becomes longer. See WhyUnfit before you keep it.
 Project ImportMidi(const Project& song, const ParsedMidiSong& file, const MidiImportChoice& choice);

@@ -177,7 +177,7 @@ void FilePart::ImportMidiFile(const std::string& path) {
 void FilePart::TakeMidi(const ParsedMidiSong& file, const MidiImportChoice& choice) {
   SongModel& model = mTools.model;
   model.endHand();  // a step of its own
-  if (model.isRecording && !mTools.transport.IsPlaying())
+  if (model.IsRecording() && !mTools.transport.IsPlaying())
     mTools.transport.Stop();  // no bar is counted in any more
   model.Settle();
   const Project song = ImportMidi(model.Song(), file, choice);
@@ -234,7 +234,7 @@ void FilePart::Render(const std::string& path, FileServices::Done done, bool vid
   const double start = song.HasLoop() ? song.loopStart : 0, end = song.HasLoop() ? song.loopEnd : song.length;
   mIsCancelled = false;
   // What is being recorded, or about to be, ends here.
-  if (mTools.model.isRecording) mTools.transport.Stop();
+  if (mTools.model.IsRecording()) mTools.transport.Stop();
   mStart = [=, this, done = std::move(done)] { mServices.StartOfflineRender(start, end, path, done, video); };
 }
 

@@ -87,7 +87,6 @@ class NoteDesk {
   bool mIsMoving = false;
   bool mIsOpen = false;
   SongView mArrangement;  // its view, while notes are edited
-  int mArmedTracks = 0;   // likewise
 };
 
 }  // namespace editor

@@ -177,6 +177,31 @@ TEST(EffectPresets, KnowWhatNoFileHolds) {
   EXPECT_FALSE(plugin.HasChanges());
 }
 
+TEST(EffectPresets, ComeBackByNameWithAProject) {
+  iplug::IProjectHost nobody;
+  velmora_fx::VelmoraFX plugin(nobody);
+  ASSERT_TRUE(plugin.Presets().SavePreset("Echo"));
+  plugin.OnSaved();
+  const auto save = [&] {
+    iplug::IByteChunk chunk;
+    EXPECT_TRUE(plugin.SerializeState(chunk));
+    return chunk;
+  };
+  const auto open = [&](const iplug::IByteChunk& project) {
+    velmora_fx::VelmoraFX later(nobody);
+    EXPECT_GE(later.UnserializeState(project, 0), 0);
+    later.OnIdle();
+    return later.Presets().GetCurrentPresetName() + (later.HasChanges() ? "*" : "");
+  };
+  const iplug::IByteChunk saved = save();
+  EXPECT_EQ(open(saved), "Echo");
+  plugin.SendParameterValueFromUI(kDelayMix, 0.5);
+  EXPECT_EQ(open(save()), "Echo*");
+  ASSERT_TRUE(plugin.Presets().RenamePreset(plugin.Presets().GetCurrentPresetPath(), "Room"));
+  EXPECT_EQ(open(save()), "Room*");
+  EXPECT_EQ(open(saved), "Echo*") << "no file holds it any more";
+}
+
 TEST(EffectPresets, BringBackTheSoundAndTellTheHost) {
   struct Host : iplug::IProjectHost {
     void ValuesChanged() override { ++values; }

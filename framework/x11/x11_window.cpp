@@ -3,11 +3,11 @@
 #include <bitset>
 #include <cstring>
 
+#include "framework/graphics/desktop.h"
 #include "framework/graphics/utf8.h"
 #include "framework/plugin/hosted_plugin.h"
 #include "framework/x11/canvas.h"
 #include "framework/x11/clipboard.h"
-#include "framework/x11/desktop.h"
 #include "framework/x11/drop_target.h"
 #include "framework/x11/keyboard.h"
 #include "framework/x11/pointer.h"

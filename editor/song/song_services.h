@@ -48,6 +48,8 @@ class SongServices {
   // --- The blocks
   virtual velmora_seq::BlockTies Ties() const = 0;
   virtual bool IsBlockModulator(int block) const = 0;
+  // The lowest and the highest key that play it.
+  virtual std::pair<int, int> KeysOf(int block) const = 0;
   virtual int BlocksOn() const = 0;  // that aren't switched off, bit by bit
   virtual void ResetOSCParameters(int blockMask) = 0;
   // Points a lane of one block to the same knob of another one, see clipboard.h.

@@ -124,14 +124,14 @@ void AuroraSteps(Patch& p) {
   p.LastMacros(0.33);
 
   // And "Play" answers too.
-  const std::vector chords = {Chord({57, 60, 64, 71}), Chord({53, 60, 64, 69}), Chord({55, 60, 64, 67}),
-                              Chord({55, 59, 62, 69})};
+  const std::vector chords = {Chord({53, 60, 64, 69}), Chord({52, 59, 62, 67}), Chord({57, 60, 64, 71}),
+                              Chord({55, 60, 64, 71})};
   p.Song(116, {{0, chords},
                {1, chords},
                {2, chords},
                {3, chords},
                {4, chords},
-               {5, {Chord({45}), Chord({41}), Chord({48}), Chord({43})}}});
+               {5, {Chord({41}), Chord({40}), Chord({45}), Chord({48})}}});
 }
 
 void CopperWheel(Patch& p) {

@@ -111,28 +111,43 @@ void NeonAvenue(Patch& p) {
   p.ModWheel(Patch::In({0, 1, 2}, {{P::kCutoff, 0.4}}));
   p.LastMacros(0.16);
 
-  const auto hats = [] {
-    std::vector<velmora_seq::Note> notes;
-    for (int i = 0; i < 16; ++i)
-      notes.push_back(MakeNote(0.25 * i, 0.1, 125, i % 4 == 2 ? 115 : i % 2 ? 55 : 80));
-    return notes;
-  };
-  const std::vector chords = {Chord({57, 60, 64, 71}), Chord({53, 57, 60, 64}), Chord({55, 60, 64, 67}),
-                              Chord({55, 59, 62, 69})};
-  p.Song(
-      112,
-      {{0,
-        {{MakeNote(0, 3.95, 33)}, {MakeNote(0, 3.95, 29)}, {MakeNote(0, 3.95, 36)}, {MakeNote(0, 3.95, 31)}}},
-       {1, chords},
-       {2, chords},
-       {3,
-        {{MakeNote(0, 0.2, 123, 118), MakeNote(1, 0.2, 123, 110), MakeNote(2, 0.2, 123, 116),
-          MakeNote(3, 0.2, 123, 110)}}},
-       {4,
-        {{MakeNote(1, 0.2, 124, 110), MakeNote(3, 0.2, 124, 112)},
-         {MakeNote(1, 0.2, 124, 110), MakeNote(3, 0.2, 124, 112), MakeNote(3.75, 0.2, 124, 70)}}},
-       {5, {hats()}},
-       {6, {{MakeNote(3.5, 0.2, 126, 92)}}}});
+  // Eight bars on the avenue, then eight through a quieter street that finds its way back.
+  enum { kBass, kArp, kPad, kKick, kSnare, kHat, kClap };
+  velmora_seq::Project song;
+  song.tempo = 112;
+  song.regions = {{0, 32, "Avenue"}, {32, 64, "Side Street"}};
+  song.length = 64;
+  const struct {
+    int root;
+    Notes chord;
+  } bars[] = {{33, Chord({57, 60, 64, 71})}, {29, Chord({53, 57, 60, 64})}, {36, Chord({55, 60, 64, 67})},
+              {31, Chord({55, 59, 62, 69})}, {33, Chord({57, 60, 64, 71})}, {29, Chord({53, 57, 60, 64})},
+              {36, Chord({55, 60, 64, 67})}, {31, Chord({55, 59, 62, 69})}, {29, Chord({57, 60, 64, 67})},
+              {31, Chord({55, 59, 62, 69})}, {28, Chord({55, 59, 64, 71})}, {33, Chord({57, 60, 64, 72})},
+              {29, Chord({57, 60, 65, 72})}, {31, Chord({55, 59, 62, 71})}, {38, Chord({57, 60, 65, 69})},
+              {31, Chord({55, 59, 62, 67})}};
+  for (int bar = 0; bar < 16; ++bar) {
+    const bool quiet = bar >= 8 && bar < 12, turns = bar == 15;
+    const auto& [root, chord] = bars[bar];
+    AddBar(song.tracks[kBass], bar, {MakeNote(0, 3.95, root, quiet ? 80 : 100)});
+    if (!quiet) AddBar(song.tracks[kArp], bar, chord);
+    AddBar(song.tracks[kPad], bar, chord);
+    Notes kick, snare, hats;
+    for (int beat = 0; beat < (turns ? 3 : 4); beat += quiet ? 2 : 1)
+      kick.push_back(MakeNote(beat, 0.2, 123, beat % 2 ? 110 : 117));
+    if (!quiet) snare = {MakeNote(1, 0.2, 124, 110), MakeNote(3, 0.2, 124, 112)};
+    if (bar % 2 && !quiet) snare.push_back(MakeNote(3.75, 0.2, 124, 70));
+    if (turns) snare.insert(snare.end(), {MakeNote(2.5, 0.2, 124, 84), MakeNote(3.5, 0.2, 124, 100)});
+    for (int i = 0; i < 16; i += quiet ? 2 : 1)
+      hats.push_back(MakeNote(0.25 * i, 0.1, 125, i % 4 == 2 ? 115 : i % 2 ? 55 : 80));
+    AddBar(song.tracks[kKick], bar, kick);
+    if (!snare.empty()) AddBar(song.tracks[kSnare], bar, snare);
+    AddBar(song.tracks[kHat], bar, hats);
+    AddBar(song.tracks[kClap], bar,
+           quiet ? Notes{MakeNote(1, 0.2, 126, 84), MakeNote(3, 0.2, 126, 88)}
+                 : Notes{MakeNote(3.5, 0.2, 126, 92)});
+  }
+  p.Song(std::move(song));
 }
 
 // Counts to four with a mouth of wires. The voice plays in the song's first audio track, which the vocoder
@@ -178,7 +193,8 @@ void MutteringWires(Patch& p) {
   velmora_seq::Project song;
   song.tempo = kCountingTempo;
   song.length = song.loopEnd = 16;
-  const std::vector chords = {Chord({57, 60, 64, 69}), Chord({53, 60, 65, 69}), Chord({55, 60, 64, 67}),
+  // From chord to chord, most of the wires stay as they are.
+  const std::vector chords = {Chord({57, 62, 65, 69}), Chord({57, 60, 65, 69}), Chord({57, 60, 64, 69}),
                               Chord({55, 59, 62, 67})};
   for (int bar = 0; bar < 4; ++bar) {
     for (const int block : {0, 1}) AddBar(song.tracks[block], bar, chords[bar]);

@@ -88,14 +88,14 @@ std::vector<FactorySample> MakeStringSamples() {
                     .clickHz = 3600,
                     .knock = 0.2};
   const Pluck nylon{.place = 0.21,
-                    .fall = 0.95,
-                    .soft = 3300,
+                    .fall = 0.85,
+                    .soft = 5600,
                     .stiff = 0.00002,
                     .rest = 1.0,
                     .loss = 3.2,
                     .body = GuitarBox,
-                    .click = 0.16,
-                    .clickHz = 1500,
+                    .click = 0.2,
+                    .clickHz = 2400,
                     .knock = 0.3};
   // A rubber tip throws the string against its anvil, and magnets hear it at one place.
   const Pluck wire{.place = 0.09,
@@ -130,14 +130,14 @@ std::vector<FactorySample> MakeStringSamples() {
                      .knock = 0.12,
                      .knockHz = 320};
   const Pluck finger{.place = 0.26,
-                     .fall = 0.9,
-                     .soft = 2100,
+                     .fall = 0.8,
+                     .soft = 3600,
                      .stiff = 0.00002,
                      .rest = 2.7,
                      .loss = 5,
                      .body = FiddleBox,
-                     .click = 0.1,
-                     .clickHz = 1200,
+                     .click = 0.16,
+                     .clickHz = 2400,
                      .knock = 0.35,
                      .knockHz = 270};
   const Pluck upright{.place = 0.24,

@@ -354,7 +354,7 @@ void TowerClock(Patch& p) {
              Patch::Hall(2.6, 16, 40),
              Patch::Limit(-5)});
   p.Level(10);
-  p.Macro(0, "Bronze", Patch::In({1}, {{P::kVolume, 0.7}}));
+  p.Macro(0, "Bronze", Patch::In({1}, {{P::kVolume, 0.6}}));
   p.Macro(0, "Bronze", Patch::In({5, 7}, {{P::kVolume, -0.25}}));
   p.Macro(1, "Speed", Patch::In({0}, {{P::kArpRate, 0.065}}));
   p.Macro(1, "Speed", Patch::In({0, 1, 3, 5}, {{P::kVolume, -0.13}}));
@@ -458,6 +458,7 @@ void CampfireHand(Patch& p) {
   // The ball of the hand lies down on the strings.
   p.ModWheel(Patch::In({0}, {{P::kDecay, -0.2}, {P::kRelease, -0.2}, {P::kCutoff, -0.12}}));
   p.LastMacros(0.16);
+  p.Macro(4, "Attack", Patch::In({0}, {{P::kAttack, 0.06}}));
 }
 
 // Whole chords, cut into a rhythm.
@@ -497,6 +498,7 @@ void PaperCutter(Patch& p) {
   p.Macro(3, "Blade", Patch::In({0, 1}, {{P::kResonance, 0.35}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.4}}));
   p.LastMacros(0.35, 0.26);
+  p.Macro(4, "Attack", Patch::In({0, 1}, {{P::kAttack, 0.07}}));
 }
 
 // The wheel is the crank of a barrel organ: each bit of its way plays the next pins. While it stands still,
@@ -545,6 +547,7 @@ void CrankOrgan(Patch& p) {
   p.Macro(3, "Bellows", Patch::In({2}, {{P::kVolume, 0.1}}));
   p.Aftertouch(Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
   p.LastMacros(0.33);
+  p.Macro(4, "Attack", Patch::In({0, 1}, {{P::kAttack, 0.08}}));
 }
 
 }  // namespace

@@ -102,7 +102,7 @@ void DustKalimba(Patch& p) {
               {P::kRelease, 300},
               {P::kVelSens, 88}});
   p.Touch({0, 1}, {.cutoff = 600, .reach = 0.85});
-  Click(p, 2, 80, 3600);  // the nail
+  Click(p, 2, 50, 3600);  // the nail
   p.SetLfo(0, 0, {.rate = 0.6, .wave = kLfoNoise, .gain = 20}, {{P::kFine, 0.25}, {P::kVolume, 0.1}});
   p.Effects({Body(0, 0, 5),
              {kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 42, 20, 1, 2}},

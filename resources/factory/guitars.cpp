@@ -123,7 +123,7 @@ void GarageDoor(Patch& p) {
   p.Macro(1, "Howl", Patch::In({3}, {{P::kVolume, 0.012}}));
   p.Macro(2, "Space", Patch::Space(0.18));
   p.Macro(3, "Valves", {{Patch::FX(kDist, kDistDrive), 0.07}});
-  p.ModWheel(Patch::In({3}, {{P::kVolume, 0.035}}));
+  p.ModWheel(Patch::In({3}, {{P::kVolume, 0.028}}));
   p.LastMacros(0.35, 0.16);
   p.Macro(4, "Attack", Patch::In({0, 1, 2}, {{P::kAttack, 0.16}}));
 }

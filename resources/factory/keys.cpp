@@ -100,7 +100,7 @@ void ChapelDrawbars(Patch& p) {
       1, "Rotor",
       {{Patch::FX(kPhaser, 0), 0.08}, {Patch::FX(kPhaser, kPhaserMix), 0.25}, {Patch::FX(kChorus, 0), 0.08}});
   p.Macro(2, "Chapel", Patch::Space(0.22));
-  p.Macro(3, "Percussion", Patch::In({5}, {{P::kVolume, 0.42}, {P::kDecay, 0.12}}));
+  p.Macro(3, "Percussion", Patch::In({5}, {{P::kVolume, 0.34}, {P::kDecay, 0.12}}));
   p.ModWheel(Patch::In({3, 4}, {{P::kVolume, 0.07}}));
   p.ModWheel({{Patch::FX(kPhaser, 0), 0.3}});
   p.LastMacros(0.16);
@@ -256,7 +256,7 @@ void RubberWire(Patch& p) {
   p.Macro(1, "Phaser", {{Patch::FX(kPhaser, kPhaserMix), 0.3}});
   p.Macro(2, "Space", Patch::Space(0.16));
   p.Macro(3, "Anvil", Thinner());
-  p.ModWheel({{Patch::FX(kFXFilter, kFilterCutoff), 0.3}, {Patch::FX(kFXFilter, 4), 0.85}});
+  p.ModWheel({{Patch::FX(kFXFilter, kFilterCutoff), 0.3}, {Patch::FX(kFXFilter, 4), 0.55}});
   p.LastMacros(0.35, 0.2);
 }
 

@@ -138,7 +138,7 @@ void WindowViolin(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.18));
   p.Macro(3, "Bridge", Patch::In({3}, {{P::kVolume, 0.14}}));
   p.ModWheel(Patch::In({3}, {{P::kVolume, 0.2}}));
-  p.ModWheel(Patch::In({0}, {{P::kVolume, -0.3}}));
+  p.ModWheel(Patch::In({0}, {{P::kVolume, -0.18}}));
   p.Aftertouch(Patch::In({0, 3}, {{P::Lfo(0, P::kLfoGain), 0.7}}));
   p.LastMacros(0.25, 0.3);
 }
@@ -257,7 +257,7 @@ void RisingCurtain(Patch& p) {
   p.Macro(1, "Vibrato", Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.45}}));
   p.Macro(2, "Space", Patch::Space(0.2));
   p.Macro(3, "Basses", Patch::In({3}, {{P::kVolume, 0.08}}));
-  p.ModWheel(Patch::In({0, 1, 2}, {{P::kCutoff, 0.55}, {P::kVolume, 0.2}, {P::Lfo(0, P::kLfoGain), 0.3}}));
+  p.ModWheel(Patch::In({0, 1, 2}, {{P::kCutoff, 0.55}, {P::kVolume, 0.09}, {P::Lfo(0, P::kLfoGain), 0.3}}));
   p.ModWheel(Patch::In({3}, {{P::kVolume, 0.12}}));
   p.LastMacros(0.35, 0.15);
 }

@@ -370,7 +370,7 @@ void TwoHands(Patch& p) {
   constexpr double kMiddle = 57;
   p.Block(0, {{P::kWaveform, kSawDown},
               {P::kRetrigger, 1},
-              {P::kVolume, 44},
+              {P::kVolume, 54},
               {P::kAttack, 1},
               {P::kDecay, 330},
               {P::kSustain, 10},

@@ -96,7 +96,7 @@ std::vector<FactorySample> MakeStringSamples() {
                     .body = GuitarBox,
                     .click = 0.2,
                     .clickHz = 2400,
-                    .knock = 0.3};
+                    .knock = 0.22};
   // A rubber tip throws the string against its anvil, and magnets hear it at one place.
   const Pluck wire{.place = 0.09,
                    .fall = 0.25,
@@ -138,7 +138,7 @@ std::vector<FactorySample> MakeStringSamples() {
                      .body = FiddleBox,
                      .click = 0.16,
                      .clickHz = 2400,
-                     .knock = 0.35,
+                     .knock = 0.17,
                      .knockHz = 270};
   const Pluck upright{.place = 0.24,
                       .fall = 0.75,

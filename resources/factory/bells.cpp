@@ -95,27 +95,28 @@ void DustKalimba(Patch& p) {
               {P::kFXOn, 1}});
   p.Block(1, {{P::kWaveform, kTriangle},
               {P::kRetrigger, 1},
-              {P::kVolume, 16},
+              {P::kVolume, 12},
               {P::kAttack, 1},
               {P::kDecay, 420},
               {P::kSustain, 0},
               {P::kRelease, 300},
               {P::kVelSens, 88}});
-  p.Touch({0, 1}, {.cutoff = 600, .reach = 0.85});
-  Click(p, 2, 50, 3600);  // the nail
+  p.Touch({0, 1}, {.cutoff = 800, .reach = 0.9});
+  Click(p, 2, 30, 3600);  // the nail
   p.SetLfo(0, 0, {.rate = 0.6, .wave = kLfoNoise, .gain = 20}, {{P::kFine, 0.25}, {P::kVolume, 0.1}});
-  p.Effects({Body(0, 0, 5),
+  p.Effects({Body(0, 0, 6),
              {kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 42, 20, 1, 2}},
              Patch::Room(18),
              Patch::Hall(1.8, 10, 65),
-             Patch::Limit(-4)});
+             Patch::Limit(-7)});
   p.Level(3.3);
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Worn Tape", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.4}}));
   p.Macro(1, "Worn Tape", {{Patch::FX(kDelay, kDelayFeedback), 0.2}});
   p.Macro(2, "Space", Patch::Space(0.17, 0.12));
   p.Macro(3, "Dust", Patch::In({0}, {{P::kCrushMix, 0.35}, {P::kRateRedux, 0.12}}));
-  p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.45}, {P::kResonance, 0.45}}));
+  p.ModWheel(
+      Patch::In({0, 1}, {{P::kCutoff, 0.45}, {P::kResonance, 0.3}, {P::kDecay, 0.16}, {P::kRelease, 0.12}}));
   p.LastMacros(0.16);
 }
 

@@ -194,7 +194,7 @@ void LateBrushes(Patch& p) {
        {"Hat Closed.wav", 34, 22, 90, 73},
        {"Hat Open.wav", 20, 22, 600, 73},
        {"Tom.wav", 36, 22, 600, 67},
-       {"Ride.wav", 26, 32, 2000}});
+       {"Ride.wav", 20, 32, 2000}});
   p.Effects({Patch::Room(18), Patch::Hall(1.2, 8, 55), Patch::Limit(-5)});
   p.Level(5.7);
   KitMacros(p, "Wires");
@@ -207,7 +207,7 @@ void WarmPalms(Patch& p) {
   Kit(p, kWithWood,
       {{"Palm Bass.wav", 74, 0, 900},
        {"Wood Block.wav", 24, -20, 140, 63},
-       {"Palm Slap.wav", 75, 8, 300},
+       {"Palm Slap.wav", 62, 8, 300},
        {"Palm Open.wav", 54, -24, 700, 72},
        {"Shaker.wav", 26, 30, 160},
        {"Shaker.wav", 30, 30, 300, 74},

@@ -24,8 +24,7 @@ void SetMeter(Project& song, std::pair<int, int> meter) {
 void SongModel::Load() {
   const Project song = mServices.GetMidiSequencerProject(&mGeneration);
   mSong = song;
-  PrepareForEditing(mSong);
-  UpdateLinks(mSong, mServices.Ties());
+  PutInOrder(mSong, mServices.Ties());
   Refresh();
   mCommitted = mSong;
   // The sound gets what was brought in order, so that both have the same song. It is no step: it would cut

@@ -29,8 +29,7 @@ void SongDesk::SyncSequencerCarrierModulatorRouting() {
   uint64_t generation = 0;
   const velmora_seq::Project before = GetMidiSequencerProject(&generation);
   velmora_seq::Project after = before;
-  velmora_seq::PrepareForEditing(after);
-  velmora_seq::SpreadTracks(after, velmora_seq::UpdateLinks(after, ties));
+  velmora_seq::SpreadTracks(after, velmora_seq::PutInOrder(after, ties));
   if (!velmora_seq::Equal(before, after, true) && UpdateMidiSequencerProject(after, generation) != 0)
     mVelmora.RecordMidiSequencerHistory(before, after, false);
 }

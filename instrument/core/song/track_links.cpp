@@ -34,6 +34,14 @@ void SongDesk::SyncSequencerCarrierModulatorRouting() {
     mVelmora.RecordMidiSequencerHistory(before, after, false);
 }
 
+void SongDesk::SwitchBlocksOn(int blocks, bool editInProgress) {
+  const Velmora::EditScope edit(mVelmora);
+  for (int b = 0; b < kNumBlocks; ++b) {
+    if (blocks >> b & 1) mVelmora.SetOtherParam(BlockParamIndex(b, BlockParam::kOscOn), 1);
+  }
+  mVelmora.mEdits->joinsWaiting |= editInProgress;
+}
+
 void SongDesk::KeepRoutes() {
   mVelmora.mEdits->ties = GetBlockTies();
   mVelmora.RefreshTrackFocus();

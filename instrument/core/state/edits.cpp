@@ -193,7 +193,7 @@ void Velmora::ClearHistory() {
 }
 
 bool Velmora::CanUndo() const {
-  return mEdits->history.CanUndo() || Differ(mEdits->waitingSong);
+  return mEdits->history.CanUndo() || !mEdits->waitingParams.empty() || Differ(mEdits->waitingSong);
 }
 bool Velmora::CanRedo() const {
   return mEdits->history.CanRedo() && !Differ(mEdits->waitingSong);

@@ -123,6 +123,7 @@ void Velmora::OnReset() {
 
 void Velmora::OnIdle() {
   CheckPeriodicAutosave();
+  if (mRecording && mRecording->IsCutShort()) ToggleRecording();
   if (!IsStreamRunning()) CatchUp();
   if (auto room = mEngine->synth.MakeRoom()) Change([this, room] { mEngine->synth.TakeRoom(*room); });
   if (auto room = mEffects->MakeRoom()) Change([this, room] { mEffects->TakeRoom(*room); });

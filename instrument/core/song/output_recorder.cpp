@@ -42,7 +42,11 @@ bool ReadAll(const Parts& parts, F&& use) {
 }  // namespace
 
 OutputRecording::OutputRecording(double sampleRate) : mSampleRate(sampleRate > 0 ? sampleRate : 44100) {
-  mFifo.Init(static_cast<uint64_t>(kFifoSeconds * mSampleRate));
+  mFifo.Init(Room());
+}
+
+uint64_t OutputRecording::Room() const {
+  return static_cast<uint64_t>(kFifoSeconds * mSampleRate);
 }
 
 OutputRecorder::~OutputRecorder() {
@@ -57,18 +61,28 @@ std::shared_ptr<OutputRecording> OutputRecorder::Begin(double sampleRate) {
   return recording;
 }
 
-// Brings the sound to the disk while it comes.
+// Brings the sound to the disk while it comes, until it ends or can't be kept whole.
 void OutputRecorder::Follow(OutputRecording& recording) {
   Parts parts;
   bool keeps = true;
+  uint64_t taken = 0;
   std::vector<float> samples;
-  for (bool ended = false; !ended;) {
+  for (bool ended = false; keeps && !ended;) {
     ended = recording.mEnded.load(std::memory_order_acquire);
-    while (recording.mFifo.PopAvailableInterleaved(samples, kPiece) > 0)
-      keeps = keeps && Add(parts, samples, recording.mSampleRate);
-    if (!ended) std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    while (keeps && recording.mFifo.PopAvailableInterleaved(samples, kPiece) > 0) {
+      taken += samples.size() / 2;
+      const auto isInTime = [&] { return recording.mFrames + kPiece <= taken + recording.Room(); };
+      keeps = Add(parts, samples, recording.mSampleRate) && (isInTime() || Fail("the disk is too slow"));
+    }
+    if (keeps && !ended) std::this_thread::sleep_for(std::chrono::milliseconds(20));
   }
+  recording.mCutShort = !keeps;
   if (!parts.empty()) Save(parts);
+}
+
+bool OutputRecorder::Fail(const std::string& reason) {
+  mTell("The recording can't go on: " + reason + ". What was recorded until now is kept.");
+  return false;
 }
 
 bool OutputRecorder::Add(Parts& parts, std::vector<float>& samples, double sampleRate) {
@@ -83,9 +97,7 @@ bool OutputRecorder::Add(Parts& parts, std::vector<float>& samples, double sampl
       return false;
     }
   }
-  if (parts.back().Write(samples.data(), samples.size() / 2)) return true;
-  mTell("The recording can't go on: the disk is full. What was recorded until now is kept.");
-  return false;
+  return parts.back().Write(samples.data(), samples.size() / 2) || Fail("the disk is full");
 }
 
 // Where it can't be levelled for want of room, it stays as it is: that needs none.

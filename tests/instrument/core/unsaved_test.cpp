@@ -1,7 +1,7 @@
 #include "instrument/core/preset_fixture.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/numbers/block_params.h"
-#include "instrument/sequencer/project.h"
+#include "instrument/sequencer/links.h"
 
 namespace fs = std::filesystem;
 using P = BlockParam;
@@ -40,8 +40,11 @@ TEST_F(Unsaved, IsWhatNoFileHolds) {
   Turn(P::kCutoff, 300);
   Turn(P::kCutoff, 700);
   EXPECT_FALSE(mVelmora->HasChanges()) << "back where it was";
-  mVelmora->mDetails->blocks[2].effectView = true;
-  EXPECT_FALSE(mVelmora->HasChanges()) << "looked at";
+  mVelmora->UndoParamChange();
+  mVelmora->EditSound([](SoundRecord& sound) { sound.details.blocks[2].effectView = true; });
+  EXPECT_TRUE(mVelmora->CanRedo()) << "looked at";
+  mVelmora->RedoParamChange();
+  EXPECT_FALSE(mVelmora->HasChanges());
   mVelmora->EditSound([](SoundRecord& sound) { sound.details.macroNames[1] = "Breath"; });
   EXPECT_TRUE(mVelmora->HasChanges());
   mVelmora->UndoParamChange();
@@ -69,6 +72,40 @@ TEST_F(Unsaved, ArentTheTurnsOfTheSongButThoseOfAHandAre) {
   Turn(P::kCutoff, 5000);
   EXPECT_TRUE(mVelmora->HasChanges());
   mVelmora->UndoParamChange();
+  EXPECT_FALSE(mVelmora->HasChanges());
+}
+
+TEST_F(Unsaved, ArentTheTurnsOfTheSongAfterARestartEither) {
+  mVelmora->SetSampleRate(48000);
+  mVelmora->OnReset();
+  PutLane(P::kCutoff);
+  ASSERT_TRUE(Presets().SavePreset("Moving"));
+  const auto askedAfterRestart = [&] {
+    mVelmora->SaveAutosavePreset();
+    EXPECT_TRUE(mVelmora->FinishAutosave());
+    return MakePlug({})->HasChanges();
+  };
+  mVelmora->Song().SetMidiSequencerTransport(true, 0);
+  PlayFor(0.5);
+  mVelmora->Song().SetMidiSequencerTransport(false, 0);
+  PlayFor(0.1);
+  EXPECT_FALSE(askedAfterRestart());
+  Turn(P::kCutoff, 5000);
+  EXPECT_TRUE(askedAfterRestart());
+}
+
+// Blocks that feed each other share their clips, which the editor finds out when it opens.
+TEST_F(Unsaved, IsntWhatTheSongsEditorPutsInOrder) {
+  velmora_seq::Project song;
+  for (int track : {0, 1}) song.tracks[track].items = {{.notes = {{.pitch = 62}}}};
+  ASSERT_NE(mVelmora->Song().UpdateMidiSequencerProject(song, 0), 0u);
+  Turn(BlockParamIndex(1, P::kSendTo), 1);
+  Turn(BlockParamIndex(1, P::kDFM), 50);
+  ASSERT_NE(mVelmora->Song().UpdateMidiSequencerProject(song, 0), 0u);
+  ASSERT_TRUE(Presets().SavePreset("Linked"));
+  velmora_seq::UpdateLinks(song, mVelmora->Song().GetBlockTies());
+  ASSERT_NE(song.tracks[0].linkGroup, 0);
+  ASSERT_NE(mVelmora->Song().UpdateMidiSequencerProject(song, 0), 0u);
   EXPECT_FALSE(mVelmora->HasChanges());
 }
 

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
-#include <ctime>
 #include <thread>
 #include <utility>
 
 #include "support/files.h"
+#include "support/names_by_time.h"
 
 namespace fs = std::filesystem;
 
@@ -16,15 +16,6 @@ namespace {
 constexpr double kFifoSeconds = 20;  // that the disk may take a break
 constexpr uint64_t kPiece = GrowingWav::kLongestPiece;
 constexpr float kLoudest = 0.98f;
-
-std::string NameByTime() {
-  const std::time_t now = std::time(nullptr);
-  std::tm local{};
-  localtime_r(&now, &local);
-  char name[64];
-  std::strftime(name, sizeof name, "record_%Y%m%d_%H%M%S.wav", &local);
-  return name;
-}
 
 // Calls `use` with one piece after the other, until it gives false. False when one can't be read either.
 template <class Parts, class F>
@@ -89,7 +80,8 @@ bool OutputRecorder::Add(Parts& parts, std::vector<float>& samples, double sampl
   if (parts.empty() || parts.back().IsFull()) {
     GrowingWav& next = parts.emplace_back(mLongestPart);
     std::string error;
-    const std::string name = parts.size() > 1 ? parts.front().Target().filename().string() : NameByTime();
+    const std::string name =
+        parts.size() > 1 ? parts.front().Target().filename().string() : NameByTime("record_", ".wav");
     if (!next.Open(mFolders.recordings / name, sampleRate) &&
         !next.Open(mFolders.spare / name, sampleRate, &error)) {
       parts.pop_back();

@@ -150,11 +150,11 @@ void RescanPresets(PresetHost& presets) {
 // The last one that came plays at once. A single one that was there already just shows its name.
 void ImportPresets(IGraphics& g, PresetHost& presets, const std::string& path) {
   ChangePreset(g, presets, [&presets, path] {
-    const int before = Count(presets);
-    presets.Import(path);
-    const int arrived = Count(presets) - before;
-    if (arrived > 0 || LowerAscii(std::filesystem::path(path).extension().string()) != ".fxp")
-      presets.Announce(arrived);
+    presets.Import(path, [&presets, path, before = Count(presets)] {
+      const int arrived = Count(presets) - before;
+      if (arrived > 0 || LowerAscii(std::filesystem::path(path).extension().string()) != ".fxp")
+        presets.Announce(arrived);
+    });
   });
 }
 

@@ -60,9 +60,10 @@ struct FakePresets : PresetHost {
   void Rename(const std::string& its, const std::string& name) override { Did("rename " + its + " " + name); }
   void Delete(const std::string& its) override { Did("delete " + its); }
   void DeletePack(const std::string& its) override { Did("delete all in " + its); }
-  void Import(const std::string& its) override {
+  void Import(const std::string& its, std::function<void()> then) override {
     Did("import " + its);
     Rescan();
+    then();
   }
   int CountIn(const std::string&) const override { return 3; }
   void Export(const std::string& its) override { Did("export " + its); }

@@ -157,14 +157,14 @@ TEST_F(Unsaved, OwnSoundsStayWhenThePackGoesThatTheyCameFrom) {
 
 TEST_F(Unsaved, ExportsSayWhatTheyLeaveOut) {
   fs::remove_all(mFolders.userPresets);
-  EXPECT_FALSE(Presets().ExportUserPresetsToZip(mBase / "All.zip"));
+  EXPECT_FALSE(Done(Presets().ExportUserPresetsToZip(mBase / "All.zip")));
   EXPECT_FALSE(fs::exists(mBase / "All.zip"));
   EXPECT_NE(Messages().find("no presets of your own"), std::string::npos);
   ASSERT_TRUE(Presets().SavePreset("Mine"));
-  ASSERT_TRUE(Presets().ExportUserPresetsToZip(mBase / "All.zip"));
+  ASSERT_TRUE(Done(Presets().ExportUserPresetsToZip(mBase / "All.zip")));
   EXPECT_EQ(Messages(), "");
   fs::copy_file(mBase / "All.zip", mFolders.userPresets / "A pack.fxp");
-  ASSERT_TRUE(Presets().ExportUserPresetsToZip(mBase / "All.zip"));
+  ASSERT_TRUE(Done(Presets().ExportUserPresetsToZip(mBase / "All.zip")));
   EXPECT_NE(Messages().find("\"A pack.fxp\""), std::string::npos);
 }
 

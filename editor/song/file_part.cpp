@@ -237,7 +237,7 @@ void FilePart::Render(const std::string& path, FileServices::Done done, bool vid
   const double start = song.HasLoop() ? song.loopStart : 0, end = song.HasLoop() ? song.loopEnd : song.length;
   mIsCancelled = false;
   // What is being recorded, or about to be, ends here.
-  if (mTools.model.isRecording) mTools.transport.Stop();
+  if (mTools.model.IsRecording()) mTools.transport.Stop();
   mStart = [=, this, done = std::move(done)] { mServices.StartOfflineRender(start, end, path, done, video); };
 }
 

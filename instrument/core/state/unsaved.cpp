@@ -59,9 +59,8 @@ bool Velmora::IsSavedAs(const SoundRecord& saved, const SoundRecord& now) const 
   iplug::IByteChunk bytes[2];
   SampleFinder finder(*mFolders);
   for (const auto& [sound, chunk] : {std::pair(file.get(), &bytes[0]), std::pair(work.get(), &bytes[1])}) {
-    velmora_seq::PrepareForEditing(sound->project);
-    velmora_seq::UpdateLinks(sound->project, Song().GetBlockTies());
     sound->samples = SampleDesk::FindSources(*sound, finder);  // the files count, not how they are called
+    velmora_seq::PutInOrder(sound->project, Song().GetBlockTies());
     WriteSound(*sound, *chunk);
   }
   return bytes[0].Size() == bytes[1].Size() &&

@@ -94,19 +94,23 @@ TEST_F(Unsaved, ArentTheTurnsOfTheSongAfterARestartEither) {
   EXPECT_TRUE(askedAfterRestart());
 }
 
-// Blocks that feed each other share their clips, which the editor finds out when it opens.
-TEST_F(Unsaved, IsntWhatTheSongsEditorPutsInOrder) {
-  velmora_seq::Project song;
-  for (int track : {0, 1}) song.tracks[track].items = {{.notes = {{.pitch = 62}}}};
-  ASSERT_NE(mVelmora->Song().UpdateMidiSequencerProject(song, 0), 0u);
+// The song's editor links what plays the same on blocks that feed each other.
+TEST_F(Unsaved, IsNoSongThatWasOnlyLookedAt) {
   Turn(BlockParamIndex(1, P::kSendTo), 1);
-  Turn(BlockParamIndex(1, P::kDFM), 50);
+  Turn(BlockParamIndex(1, P::kDFM), 1);
+  velmora_seq::Project song;
+  for (const int row : {0, 1})
+    song.tracks[row].items = {{.start = 4, .length = 4}, {.start = 0, .length = 4}};
   ASSERT_NE(mVelmora->Song().UpdateMidiSequencerProject(song, 0), 0u);
-  ASSERT_TRUE(Presets().SavePreset("Linked"));
-  velmora_seq::UpdateLinks(song, mVelmora->Song().GetBlockTies());
-  ASSERT_NE(song.tracks[0].linkGroup, 0);
-  ASSERT_NE(mVelmora->Song().UpdateMidiSequencerProject(song, 0), 0u);
+  ASSERT_TRUE(Presets().SavePreset("Plain"));
+  velmora_seq::Project seen = mVelmora->Song().GetMidiSequencerProject();
+  velmora_seq::PutInOrder(seen, mVelmora->Song().GetBlockTies());
+  ASSERT_FALSE(velmora_seq::Equal(seen, song, true));
+  ASSERT_NE(mVelmora->Song().UpdateMidiSequencerProject(seen, 0), 0u);
   EXPECT_FALSE(mVelmora->HasChanges());
+  velmora_seq::UnlinkTracks(seen, seen.tracks[0].linkGroup);
+  ASSERT_NE(mVelmora->Song().UpdateMidiSequencerProject(seen, 0), 0u);
+  EXPECT_TRUE(mVelmora->HasChanges()) << "somebody did that";
 }
 
 TEST_F(Unsaved, SongsThatPlayArentSavedAgainAndAgain) {

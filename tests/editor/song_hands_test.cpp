@@ -211,7 +211,7 @@ class SongHolder {
   }
 
   OpenVelmora open;
-  Project first;  // as it was when the first step began
+  Project first;               // as it was when the first step began
   int commands = 0, held = 0;  // the latter: while an edit was in the hand
 
  private:

@@ -11,7 +11,8 @@ struct EditorSettings {
   float width = 1740, height = 1024;  // UI units
   float scale = 0.5f;
   bool isChosen = false;  // by the user, or nobody has looked at it yet
-  // The whole window's, which another scale leads back to; 0: its own. The screen may have no room for it now.
+  // The whole window's, which another scale leads back to; 0: its own. The screen may have no room for it
+  // now.
   float wantedWidth = 0, wantedHeight = 0;
 };
 

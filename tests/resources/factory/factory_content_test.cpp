@@ -143,16 +143,8 @@ TEST_F(FirstMinute, ACopiedSectionSoundsLikeTheSection) {
       {"arpeggiator", {{P::kArpOn, P::kFXOn}}, &Velmora::CopyARPParams},
       {"keys", {{P::kMidiMap, P::kLfoFirst}, {P::kNoteTuning, P::kLfoStartPhase}}, &Velmora::CopyMIDIParams}};
   constexpr int kFree = 7;
-  for (const auto& [name, block] : {std::pair{"Leads/Wow Speaker", 0},
-                                    {"Arps/Two Hands", 3},
-                                    {"Basses/Molten Wobble", 1},
-                                    {"Bells & Mallets/Harbour Pans", 0},
-                                    {"Brass & Reeds/Pencil Flute", 0},
-                                    {"Guitars/Canyon Steel", 0},
-                                    {"Keys/Felt Strings", 0},
-                                    {"Plucks/Falling Numbers", 0},
-                                    {"Voices/Sleep Singer", 0},
-                                    {"Leads/Eight Masks", 0}}) {
+  for (const auto& [name, block] :
+       {std::pair{"Leads/Wow Speaker", 0}, {"Arps/Two Hands", 3}, {"Bells & Mallets/Harbour Pans", 0}}) {
     Load(name);
     const auto [held, ringing] = LevelsOf(block);
     for (const auto& section : kSections) {

@@ -1,7 +1,6 @@
 #include "editor/song/file_part.h"
 
 #include <cmath>
-#include <ctime>
 #include <filesystem>
 
 #include "controls/cards/hint_overlay.h"
@@ -13,6 +12,7 @@
 #include "framework/graphics/graphics.h"
 #include "instrument/sequencer/limits.h"
 #include "support/files.h"
+#include "support/names_by_time.h"
 #include "support/sound_names.h"
 #include "support/text.h"
 
@@ -23,23 +23,15 @@ using namespace velmora_seq;
 namespace {
 
 constexpr char kNoMidi[] = "The file can't be read as MIDI, or it has no notes.";
+constexpr char kTooLong[] = "The file is longer than a song can be: its end was left out.";
 constexpr int kTicks = 480;  // of a quarter note
 constexpr double kBarsWithoutLength = 1;
-
-std::string NameByTime(const char* pattern) {
-  const std::time_t now = std::time(nullptr);
-  std::tm local{};
-  localtime_r(&now, &local);
-  char name[64];
-  std::strftime(name, sizeof name, pattern, &local);
-  return name;
-}
 
 std::unique_ptr<IPopupMenu> FolderMenu(const SampleFolder& folder, const IPopupMenu::Function& choose) {
   auto menu = std::make_unique<IPopupMenu>();
   for (const SampleFolder& inner : folder.folders) menu->AddItem(inner.name, FolderMenu(inner, choose));
   for (const SampleFolder::File& file : folder.files)
-    menu->AddItem(std::filesystem::path(file.path).stem().string(), 0)->SetSubject(file.path);
+    menu->AddItem(TimeFirst(std::filesystem::path(file.path).stem().string()), 0)->SetSubject(file.path);
   if (menu->NItems() == 0) menu->AddItem("(Empty)", -1, IPopupMenu::kDisabled);
   menu->SetFunction(choose);
   return menu;
@@ -76,22 +68,6 @@ std::string_view FilePart::HintFor(const SongTarget& target, float, float) const
   return IsOn(SongButton::kRender) && target.Is(SongButton::kRender)
              ? "Render: Cancel the audio render in progress."
              : "";
-}
-
-void FilePart::ShowRow(int row) {
-  mRowToShow = row;
-  mTools.model.Touch();
-}
-
-// A new track has its place only in the next picture.
-void FilePart::Tick() {
-  const RowPlace* row = mTools.places.Find(mRowToShow);
-  if (!row) return;
-  mRowToShow = -1;
-  const float hidden = row->end - mTools.places.rows.B;
-  if (hidden <= 0 || mTools.model.view.openClip != 0) return;
-  mTools.model.view.scrollY = std::min(mTools.model.view.scrollY + hidden, mTools.places.maxScroll);
-  mTools.model.Touch();
 }
 
 void FilePart::Follow(bool) {
@@ -148,7 +124,7 @@ SongGesturePtr FilePart::Press(const SongTarget& target, const SongPointer& at) 
   } else if (target.Is(SongButton::kRender)) {
     AskHowToRender();
   } else if (target.kind == SongTarget::kAddAudioTrack) {
-    ShowRow(AddAudioTrack());
+    AddAudioTrack();
   } else if (target.Is(HeaderButton::kArm) && target.row > kFirstAudioRow) {
     RemoveAudioTrack(target.row);
   } else {
@@ -192,6 +168,8 @@ void FilePart::ImportMidiFile(const std::string& path) {
 void FilePart::TakeMidi(const ParsedMidiSong& file, const MidiImportChoice& choice) {
   SongModel& model = mTools.model;
   model.endHand();  // a step of its own
+  if (model.IsRecording() && !mTools.transport.IsPlaying())
+    mTools.transport.Stop();  // no bar is counted in any more
   model.Settle();
   const Project song = ImportMidi(model.Song(), file, choice);
   if (const std::string_view reason = WhyUnfit(song); !reason.empty()) return Tell(reason);
@@ -201,6 +179,7 @@ void FilePart::TakeMidi(const ParsedMidiSong& file, const MidiImportChoice& choi
     SongEdit edit(model);
     edit.song = ImportMidi(edit.song, file, choice);
   });
+  if (IsTooLong(file, choice)) Tell(kTooLong);
 }
 
 void FilePart::ExportMidi() {
@@ -208,7 +187,7 @@ void FilePart::ExportMidi() {
   const auto tracks = MidiTracksOf(song);
   if (tracks.empty()) return Tell("There are no notes on the OSC tracks.");
   mEditor.Graphics()->PromptForFile(
-      NameByTime("Velmora_Midi_%Y%m%d_%H%M%S.mid"), "", EFileAction::Save, "mid midi",
+      NameByTime("Velmora_Midi_", ".mid"), "", EFileAction::Save, "mid midi",
       [this, bytes = WriteMidiSong(tracks, song.tempo, song.meterNum, song.meterDen, kTicks)](
           const std::string& path, const std::string&) {
         std::string error;
@@ -246,12 +225,12 @@ void FilePart::Render(const std::string& path, FileServices::Done done, bool vid
   const double start = song.HasLoop() ? song.loopStart : 0, end = song.HasLoop() ? song.loopEnd : song.length;
   mIsCancelled = false;
   // What is being recorded, or about to be, ends here.
-  if (mTools.model.isRecording) mTools.transport.Stop();
+  if (mTools.model.IsRecording()) mTools.transport.Stop();
   mStart = [=, this, done = std::move(done)] { mServices.StartOfflineRender(start, end, path, done, video); };
 }
 
 void FilePart::RenderToFile(bool video) {
-  const std::string name = NameByTime(video ? "AV_Render_%Y%m%d_%H%M%S.mp4" : "Render_%Y%m%d_%H%M%S.wav");
+  const std::string name = video ? NameByTime("AV_Render_", ".mp4") : NameByTime("Render_", ".wav");
   const auto render = [=, this](const std::string& path, const std::string&) {
     const auto tell = [=, this](const FileServices::Rendered& rendered) {
       if (!rendered.problem.empty()) return Tell(rendered.problem);
@@ -263,16 +242,14 @@ void FilePart::RenderToFile(bool video) {
 }
 
 void FilePart::TellWhere(const std::string& path) {
-  const std::filesystem::path file(path);
-  controls::TellBeside(*mEditor.Graphics(), mTools.places.Of(SongButton::kRender),
-                       "\"" + file.filename().string() + "\" is in " + file.parent_path().string() + ".");
+  controls::TellWhere(*mEditor.Graphics(), mTools.places.Of(SongButton::kRender), path);
 }
 
 void FilePart::RenderToTrack() {
   const std::filesystem::path folder = mServices.RenderFolder();
   std::error_code error;
   std::filesystem::create_directories(folder, error);
-  const std::string path = FreePath(folder / NameByTime("Render_%Y%m%d_%H%M%S.wav")).string();
+  const std::string path = FreePath(folder / NameByTime("Render_", ".wav")).string();
   const Project& song = mTools.model.Song();
   const float start = song.HasLoop() ? song.loopStart : 0;
   const float length = song.HasLoop() ? song.loopEnd - song.loopStart : song.length;
@@ -291,7 +268,7 @@ void FilePart::RenderToTrack() {
     clip.length = length;
     clip.samplePath = path;
     track.items.push_back(std::move(clip));
-    ShowRow(row);
+    mTools.model.view.rowToShow = row;
   });
 }
 

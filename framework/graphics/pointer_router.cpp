@@ -93,6 +93,10 @@ void PointerRouter::Down(float x, float y, const IMouseMod& mod) {
   }
   if (mod.IsTouch() && BeginPinch(mod, x, y)) return;
 
+  // In a dialog, a press beside the text ends the typing and does what it is meant to do.
+  const FloatingControls& floats = mGraphics.mParts->floats;
+  if (floats.dialog && floats.IsEntryOpen() && !floats.entry->IsHit(x, y)) floats.entry->LeaveEdit();
+
   IControl* control = Capture(x, y, mod.touch);
   if (!control) {
     mPresses.push_back({.touch = mod.touch, .x = x, .y = y, .mod = mod, .swallowed = true});
@@ -374,6 +378,8 @@ bool PointerRouter::ContinuePinch(EGestureState state) {
   IGestureInfo info;
   info.x = (a->x + b->x) / 2;
   info.y = (a->y + b->y) / 2;
+  info.secondX = b->x;
+  info.secondY = b->y;
   info.scale = distance / mPinch.distance;
   if (now > mPinch.time) info.velocity = (info.scale - mPinch.scale) / static_cast<float>(now - mPinch.time);
   info.angle = std::atan2(std::abs(b->y - a->y), std::abs(b->x - a->x)) * 57.29578f;

@@ -2,22 +2,16 @@
 
 #include <SDL.h>
 
-#include <spawn.h>
-#include <sys/wait.h>
-#include <unistd.h>
-
 #include <cstdlib>
 #include <cstring>
 #include <span>
-#include <sstream>
 
+#include "framework/graphics/desktop.h"
 #include "framework/graphics/png.h"
 #include "framework/graphics/utf8.h"
 #include "framework/window/desktop_messages.h"
 #include "framework/window/keys.h"
 #include "framework/window/work_area.h"
-
-extern char** environ;
 
 namespace iplug::igraphics {
 namespace {
@@ -31,14 +25,6 @@ std::string gDroppedPage;
 int WatchEvents(void*, SDL_Event* event) {
   AskForDroppedPage(*event);
   return 0;
-}
-
-bool IsInstalled(const std::string& program) {
-  std::istringstream folders(std::getenv("PATH") ? std::getenv("PATH") : "");
-  for (std::string folder; std::getline(folders, folder, ':');) {
-    if (access((folder + "/" + program).c_str(), X_OK) == 0) return true;
-  }
-  return false;
 }
 
 // Defaults that suit a game: the click that activates the window is lost, fingers count as a mouse too, the
@@ -408,13 +394,7 @@ void SdlWindow::OnDrop(const SDL_Event& event) {
 }
 
 bool SdlWindow::OpenWithDesktop(const std::string& target) {
-  if (!IsInstalled("xdg-open")) return false;                      // what starts it couldn't tell
-  std::string words[] = {"setsid", "--fork", "xdg-open", target};  // it outlives this program
-  char* arguments[] = {words[0].data(), words[1].data(), words[2].data(), words[3].data(), nullptr};
-  pid_t child = 0;
-  if (posix_spawnp(&child, arguments[0], nullptr, nullptr, arguments, environ) != 0) return false;
-  int status = 0;
-  return waitpid(child, &status, 0) == child && WIFEXITED(status) && WEXITSTATUS(status) == 0;
+  return igraphics::OpenWithDesktop(target);
 }
 
 // --- Events

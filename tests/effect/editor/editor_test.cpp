@@ -62,6 +62,15 @@ TEST(EffectWindow, AnotherSoundEndsTheDragAndIsShown) {
   EXPECT_FALSE(effect.Window().cursorHidden);
 }
 
+TEST(EffectWindow, WhatLiesUnderAHintCanBePressed) {
+  OpenEffect effect;
+  const auto& button = *effect.Graphics().GetControlWithTag(blocks::ScaleMenuButton::kTag);
+  effect.Window().MoveTo(1734, 1148);  // the corner, whose hint comes up over the button
+  effect.Run(3);
+  effect.Window().Click(button);
+  EXPECT_TRUE(effect.Graphics().IsMenuOpen());
+}
+
 TEST(EffectWindow, PedalsAreCarriedWhereTheyAreToPlay) {
   OpenEffect effect;
   const auto carry = [&](float x, float y, float toX, float toY) {

@@ -87,8 +87,9 @@ void AudioEngine::SetOversampling(int oscillators, int filters) {
 }
 
 void AudioEngine::SetDCBlocker(bool on, double hz) {
-  mStage.SetDCBlocker(on, hz);
-  for (int b = 0; b < kNumBlocks; ++b) synth.Block(b).SetDCBlocker(on, hz);
+  constexpr double kLeast = 2;  // leaves the whole bass, and nothing that would add up to an offset
+  mStage.SetDCBlocker(true, on ? hz : kLeast);
+  for (int b = 0; b < kNumBlocks; ++b) synth.Block(b).SetDCBlocker(on ? hz : kLeast);
 }
 
 void AudioEngine::SetReferencePitch(double hz) {

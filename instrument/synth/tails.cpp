@@ -52,7 +52,7 @@ void Tails::Add(const VoiceEnd& end, int lane) {
       const float loudest = std::max({1e-9f, std::fabs(e.before[c]), std::fabs(e.last[c]), e.peak});
       const float slope = length * (1.5f * e.last[c] - 2 * e.before[c] + 0.5f * e.earlier[c]);
       const float bend = length * length * (e.last[c] - 2 * e.before[c] + e.earlier[c]);
-      tail.curves[signal][c] = {e.last[c], std::clamp(slope, -8 * loudest, 8 * loudest),
+      tail.curves[signal][c] = {e.last[c], std::clamp(slope, -kFarthest * loudest, kFarthest * loudest),
                                 std::clamp(bend, -20 * loudest, 20 * loudest)};
     }
   }

@@ -130,8 +130,7 @@ struct BlockState {
   bool VoiceRuns(int lfo) const { return !lfos[lfo].FollowsClock(); }
   bool VoiceShapes(int lfo) const { return VoiceRuns(lfo) || HasEnvelope(lfo); }
   bool HasEnvelope(int lfo) const {
-    return lfos[lfo].envAmount > 0.0001 ||
-           modulation.Links(BlockParam::Lfo(lfo, BlockParam::kLfoEnvAmount));
+    return lfos[lfo].envAmount > 0.0001 || modulation.Links(BlockParam::Lfo(lfo, BlockParam::kLfoEnvAmount));
   }
 
   Voice* voices = nullptr;  // those that may sound: activeVoices of them

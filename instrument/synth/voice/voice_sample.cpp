@@ -77,8 +77,7 @@ void Voice::PlaySample(const ModValue& pulseWidth, const float* step, const floa
   request.offset = offset;
   request.sampleRate = mBlock->sampleRate;
   request.pulseWidth = mSampleWidth.Next(pulseWidth, mBlock->smoothing.sampleWidth, width, n);
-  if (mSampleVersion != mBlock->sampleVersion)
-    StartSample(rows.sources, request.pulseWidth.At(0), first, n);
+  if (mSampleVersion != mBlock->sampleVersion) StartSample(rows.sources, request.pulseWidth.At(0), first, n);
   request.resamples = mBlock->resamples;
   if (sample && sample->left.size() > 1) {
     request.framesPerCycle = sample->sampleRate / mBlock->SamplePitch();

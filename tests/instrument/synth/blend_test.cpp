@@ -1,7 +1,7 @@
+#include "instrument/synth/voice/blend.h"
 #include "instrument/numbers/block_params.h"
 #include "instrument/synth/player.h"
 #include "instrument/synth/spectrum.h"
-#include "instrument/synth/voice/blend.h"
 
 #include <gtest/gtest.h>
 

@@ -315,7 +315,7 @@ TEST_F(FirstMinute, ASharedSoundFindsTheFactorySamplesOfAFriend) {
   ASSERT_TRUE(velmora->Presets().LoadPreset(root / "Velmora/presets/Arps/Copper Wheel.fxp"));
   ASSERT_TRUE(velmora->Presets().SavePreset("Bars"));
   velmora->Presets().ExportPresetToZip(root / "Velmora/presets/user presets/Bars.fxp", pack);
-  ASSERT_TRUE(velmora->Presets().Running().Finish().isDone);
+  ASSERT_TRUE(velmora->Presets().GetTransfers().Finish().isDone);
   const std::vector<double> here = PlayANote();
 
   velmora.reset();
@@ -323,7 +323,7 @@ TEST_F(FirstMinute, ASharedSoundFindsTheFactorySamplesOfAFriend) {
   setenv("VELMORA_DATA_ROOT", (root / "friend").c_str(), 1);
   Start();
   velmora->Presets().ImportZipPreset(pack);
-  EXPECT_TRUE(velmora->Presets().Running().Finish().isDone);
+  EXPECT_TRUE(velmora->Presets().GetTransfers().Finish().isDone);
   EXPECT_TRUE(PlayANote() == here);
   setenv("VELMORA_DATA_ROOT", root.c_str(), 1);
 }

@@ -30,10 +30,14 @@ SongRecording::SongRecording(SongModel& model, SongTransport& transport, RecordS
   mModel.beforeEdit.push_back([this] { Store(); });
 }
 
-void SongRecording::Store() {
+void SongRecording::Store(bool everything) {
   if (mIsEditing) return;
   EndChord();
-  Put();
+  if (everything && !mModel.IsBeingEdited()) {
+    Drain();
+    mRecorder.LetGoAll(Moment());
+  }
+  Put(everything);
 }
 
 SongRecorder::Settings SongRecording::Settings() const {

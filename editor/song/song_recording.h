@@ -29,8 +29,8 @@ class SongRecording {
   // What was played comes into the song as soon as a pass ends, or now.
   bool HasPlayed() const { return !mRecorder.IsEmpty(); }
   void PutInto(velmora_seq::Project& copy) const;  // of the song, which stays as it is
-  void Store();
-  void Finish();  // with what is still held
+  void Store(bool everything = false);             // what is over, or also what is held
+  void Finish();                                   // with what is still held
 
   // The grid, as its menu offers it. A bar follows the meter.
   struct Grid {

@@ -317,29 +317,34 @@ TEST_F(SongPlayedIn, WhoeverChangesTempoMeterOrRoutesMeanwhileLosesNoNote) {
   EXPECT_GT(last, 10);
 }
 
-TEST_F(SongPlayedIn, AnUndoMeanwhileLosesNothingThatIsBeingPlayed) {
-  uint64_t known = 0;
-  const Project before = open.velmora.Song().GetMidiSequencerProject(&known);
-  Project song = before;
-  song.tracks[5].items = {MakeItem(8, 4)};
-  ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(song, known), 0u);
-  open.velmora.ClearHistory();
-  open.velmora.RecordMidiSequencerHistory(before, song, false);
+TEST_F(SongPlayedIn, AnUndoMeanwhileTakesBackWhatWasJustPlayedAndNothingOlder) {
+  Click(SongButton::kRecord);
+  for (const int key : {60, 64}) Strike(key, 0.2);
+  Click(SongButton::kRecord);
+  Click(SongButton::kPlay);
+  Play(0.2);
+  const Project first = Song();
+  ASSERT_EQ(first.tracks[0].items.at(0).notes.size(), 2u);
+
+  open.velmora.Song().SetMidiSequencerTransport(false, 8);
   Play(0.1);
   Click(SongButton::kRecord);
-  Strike(60, 0.2);
-  Play(0.3);
+  Strike(61, 0.2);  // wrong
   EXPECT_TRUE(open.velmora.UndoParamChange());
-  Play(0.1);
+  Play(0.3);
+  EXPECT_TRUE(Equal(Song(), first, false));
   EXPECT_TRUE(open.velmora.Song().mSequencer.mSeqRecording);
   Strike(62, 0.2);
   Play(0.3);
-  open.velmora.Song().SetMidiSequencerTransport(false, 0);
+  Click(SongButton::kPlay);
   Play(0.2);
-  song = Song();
-  EXPECT_TRUE(song.tracks[5].items.empty());
-  ASSERT_EQ(song.tracks[0].items.size(), 1u);
-  EXPECT_EQ(song.tracks[0].items[0].notes.size(), 2u);
+  const Track track = Song().tracks[0];
+  ASSERT_EQ(track.items.size(), 2u);
+  EXPECT_EQ(track.items[0].notes.size(), 2u);
+  ASSERT_EQ(track.items[1].notes.size(), 1u);
+  EXPECT_EQ(track.items[1].notes[0].pitch, 62);
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  EXPECT_TRUE(Equal(Song(), first, false));
 }
 
 // Who quits in the middle of a note finds it at the next start: the sound is saved while the window closes.

@@ -11,7 +11,8 @@ using namespace velmora_seq;
 
 namespace {
 
-constexpr int kMostTries = 3;  // against those who change the song at the same time
+constexpr float kHair = 0.001f;  // beats
+constexpr int kMostTries = 3;    // against those who change the song at the same time
 
 void SetMeter(Project& song, std::pair<int, int> meter) {
   song.meterNum = meter.first;
@@ -154,6 +155,13 @@ const Item* SongModel::Clip(uint32_t identity) const {
 int SongModel::FocusedRow() const {
   const ClipPlace place = Place(selection.Focused());
   return place.IsValid() ? place.row : row;
+}
+
+bool SongModel::PullsStart(const Item& clip, bool isLeftHalf) const {
+  const bool shrinks = clip.length > Grid().step + kHair;
+  const bool pullsStart = shrinks || clip.start > kHair,
+             pullsEnd = shrinks || EndOf(clip) < mSong.length - kHair;
+  return isLeftHalf ? pullsStart || !pullsEnd : pullsStart && !pullsEnd;
 }
 
 int SongModel::RelatedTracks(int tracks, bool withArpeggiators) const {

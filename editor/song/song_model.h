@@ -18,8 +18,11 @@ enum class SongTool { kSelect, kEdit, kErase };
 // What of the song is in view.
 struct SongView {
   TimeAxis time;
-  float rowZoom = 1;      // how much higher than usual rows are
-  float scrollY = 0;      // what is scrolled away above, in UI units
+  float rowZoom = 1;  // how much higher than usual rows are
+  float scrollY = 0;  // what is scrolled away above, in UI units
+  // Comes into view as soon as it has its place, -1: none. For what comes from elsewhere: a tap never moves
+  // what lies below the pointer.
+  int rowToShow = -1;
   bool isFitted = false;  // the rows had their height chosen once
   bool isZoomed = false;  // and the user another one
   uint32_t openClip = 0;  // whose notes are being edited in place of the arrangement, 0: none
@@ -55,6 +58,9 @@ class SongModel {
   velmora_seq::ClipPlace Place(uint32_t identity) const { return velmora_seq::FindClip(mSong, identity); }
   const velmora_seq::Item* FocusedClip() const { return Clip(selection.Focused()); }
   int FocusedRow() const;
+  // The end that a hand on this half of the clip can pull is its beginning. One at bar 1 that is as short as
+  // the grid allows has only the other.
+  bool PullsStart(const velmora_seq::Item& clip, bool isLeftHalf) const;
 
   int RelatedTracks(int tracks, bool withArpeggiators = false) const;
   // Who hears the keys: the blocks' tracks that were chosen, bit by bit. Until somebody chooses a row or a

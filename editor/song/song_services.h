@@ -48,6 +48,8 @@ class SongServices {
   // --- The blocks
   virtual velmora_seq::BlockTies Ties() const = 0;
   virtual bool IsBlockModulator(int block) const = 0;
+  // The lowest and the highest key that play it.
+  virtual std::pair<int, int> KeysOf(int block) const = 0;
   virtual int BlocksOn() const = 0;  // that aren't switched off, bit by bit
   // As a part of the undo step that is open, or of the next one that the song makes.
   virtual void SwitchBlocksOn(int blocks, bool editInProgress) = 0;

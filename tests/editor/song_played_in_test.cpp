@@ -142,6 +142,21 @@ TEST_F(SongPlayedIn, KeysAndKnobsComeBackAsOneStep) {
   EXPECT_EQ(Song().tracks[0].items.at(0).notes.size(), 2u);
 }
 
+TEST_F(SongPlayedIn, AMidiFileEndsTheCountIn) {
+  const TemporaryFolder folder;
+  const std::string path = (folder / "one.mid").string();
+  ASSERT_TRUE(WriteFile(path, WriteMidiSong({{"A", {MakeNote(0, 1, 60)}}}, 120, 4, 4, 480)));
+  open.velmora.Song().mSequencer.mPreCount = true;
+  Click(SongButton::kRecord);
+  Play(0.3);
+  ASSERT_TRUE(open.velmora.Song().mSequencer.mCountInActive);
+  EXPECT_TRUE(Editor().TakeFile(path));
+  Play(3);
+  EXPECT_FALSE(open.velmora.Song().mSequencer.transport.IsPlaying());
+  EXPECT_FALSE(open.velmora.Song().mSequencer.mSeqRecording);
+  EXPECT_EQ(Song().tracks[0].items.size(), 1u);
+}
+
 TEST_F(SongPlayedIn, KeysPlayAllThatIsOnUntilSomebodyChoosesARow) {
   SwitchOn(0b1111);
   EXPECT_EQ(Heard(), 0b1111);

@@ -240,5 +240,6 @@ void Velmora::EditSound(const std::function<void(SoundRecord&)>& edit) {
       mEdits->params.try_emplace(change.paramIdx, change.before);
   }
   ApplyStep(step, true);
+  FollowArpSwitches();
   Song().SyncSequencerCarrierModulatorRouting();
 }

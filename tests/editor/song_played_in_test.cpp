@@ -10,6 +10,7 @@
 #include "instrument/core/song/song_desk.h"
 #include "instrument/numbers/param_ids.h"
 #include "instrument/sequencer/midi_file.h"
+#include "instrument/sequencer/song_rows.h"
 #include "instrument/sequencer/songs.h"
 #include "instrument/synth/velmora_dsp.h"
 #include "support/files.h"
@@ -230,6 +231,47 @@ TEST_F(SongPlayedIn, WhoBringsMusicToASleepingOscillatorHearsIt) {
   Click(SongButton::kPlay);
   Play(0.1);
   expectOneStep(0b11, "a take");
+}
+
+TEST_F(SongPlayedIn, DeleteAfterATakeMeansTheTake) {
+  SwitchOn(0b11);
+  ClickRow(0, 12);
+  ClickRow(1, 12);
+  ASSERT_EQ(Editor().Tools().model.selection.Clips().size(), 1u);
+  Click(SongButton::kRecord);
+  for (const int key : {60, 64}) Strike(key, 0.2);
+  Click(SongButton::kPlay);
+  Play(0.1);
+  EXPECT_EQ(Written(), 0b10);
+  open.Window().Key(kVK_DELETE);
+  Play(0.1);
+  EXPECT_EQ(Written(), 0);
+  EXPECT_EQ(Song().tracks[0].items.size(), 1u);
+  EXPECT_EQ(Song().tracks[1].items.size(), 1u);
+  EXPECT_EQ(Heard(), 0b10) << "the keys stay where they were";
+}
+
+TEST_F(SongPlayedIn, AnotherSoundBeginsAtItsBeginningWithNothingOfTheOldSong) {
+  ClickRow(1, 4.5);
+  Click(SongButton::kCopy);
+  Editor().Tools().transport.MoveTo(8);
+  const IRECT header = Editor().Tools().places.Header(*Editor().Tools().places.Find(3));
+  open.Window().Press(header.L + 30, header.MidY());
+  Play(0.6);
+  open.Window().Release();
+  ASSERT_TRUE(Editor().Tools().model.isChoosingTracks);
+
+  open.velmora.ResetToDefaults();
+  Play(0.1);
+  EXPECT_FALSE(Editor().Tools().model.isChoosingTracks);
+  Click(SongButton::kPaste);
+  EXPECT_EQ(RowText(Song(), 1), "0+1");
+  open.velmora.ResetToDefaults();
+  Play(0.1);
+  Click(SongButton::kPlay);
+  Play(0.3);
+  Click(SongButton::kPlay);
+  EXPECT_EQ(Beat(), 0);
 }
 
 TEST_F(SongPlayedIn, EachPassOfALoopIsHeardInTheNextAndAllAreTakenBackAtOnce) {

@@ -68,7 +68,7 @@ void Velmora::EndEdit() {
 
   ReadCurrentSound(*edits.after);
   edits.after->params = edits.before->params;  // only those count that the user has touched
-  edits.after->details.presetPath = edits.before->details.presetPath;  // "SAVE AS" is for good
+  edits.after->TakeLooks(*edits.before);
   ParamHistoryStep step = Difference(*edits.before, *edits.after);
   for (const auto& [param, value] : touched) {
     const double after = GetParam(param)->Value();

@@ -279,14 +279,16 @@ TEST_F(FirstMinute, ASharedSoundFindsTheFactorySamplesOfAFriend) {
   const fs::path root = getenv("VELMORA_DATA_ROOT"), pack = root / "Bars.zip";
   ASSERT_TRUE(velmora->Presets().LoadPreset(root / "Velmora/presets/Arps/Copper Wheel.fxp"));
   ASSERT_TRUE(velmora->Presets().SavePreset("Bars"));
-  ASSERT_TRUE(velmora->Presets().ExportPresetToZip(root / "Velmora/presets/user presets/Bars.fxp", pack));
+  velmora->Presets().ExportPresetToZip(root / "Velmora/presets/user presets/Bars.fxp", pack);
+  ASSERT_TRUE(velmora->Presets().Running().Finish().isDone);
   const std::vector<double> here = PlayANote();
 
   velmora.reset();
   fs::remove_all(root / "Velmora");
   setenv("VELMORA_DATA_ROOT", (root / "friend").c_str(), 1);
   Start();
-  EXPECT_TRUE(velmora->Presets().ImportZipPreset(pack));
+  velmora->Presets().ImportZipPreset(pack);
+  EXPECT_TRUE(velmora->Presets().Running().Finish().isDone);
   EXPECT_TRUE(PlayANote() == here);
   setenv("VELMORA_DATA_ROOT", root.c_str(), 1);
 }

@@ -68,7 +68,7 @@ Target VelmoraPresets::SaveTarget(const std::string& name) const {
   return WhatIsAt(mPresets.GetSaveTarget(name), CurrentPath());
 }
 void VelmoraPresets::Save(const std::string& name) {
-  if (ISequencerEditor* song = mVelmora.Song().Editor()) song->StoreRecorded();
+  if (ISequencerEditor* song = mVelmora.Song().Editor()) song->StoreRecorded(false);
   mPresets.SavePreset(name);
 }
 Target VelmoraPresets::RenameTarget(const std::string& path, const std::string& name) const {

@@ -84,7 +84,7 @@ void SongRecording::Start(bool countsIn) {
   Begin(mFrom, false);
 }
 
-// Keys that are down become notes that begin here.
+// Keys that are down become notes that begin here, and wheels that are up are so from here on.
 void SongRecording::Begin(double from, bool asPlayed) {
   SongTime at = mServices.Now();
   at.clock -= at.beat - from;
@@ -101,6 +101,12 @@ void SongRecording::Begin(double from, bool asPlayed) {
       if (held.velocity == 0 || tracks == 0) continue;
       const int velocity = asPlayed ? held.velocity : kVelocityOfHeld;
       mRecorder.Press(channel, {tracks, key, velocity}, at, settings);
+    }
+  }
+  for (const int32_t wheel : {kTargetPitchBend, kTargetModWheel}) {
+    for (int row = 0; row < kOscTracks; ++row) {
+      const double value = mServices.WheelInHand(wheel, row);
+      if ((mModel.ArmedTracks() >> row & 1) && !IsWheelAtRest(value)) TakeWheel(wheel, value, 1 << row, at);
     }
   }
 }
@@ -141,12 +147,17 @@ void SongRecording::Drain() {
       TakeNote(input);
     } else if (input.isRunning) {
       const bool bends = msg.StatusMsg() == IMidiMsg::kPitchWheel;
-      const auto value = bends ? static_cast<float>((msg.PitchWheelValue() + 1) / 2) : msg.mData2 / 127.0f;
-      for (int row = 0; row <= kGlobalTrack; ++row) {
-        if (input.tracks >> row & 1)
-          mRecorder.Move(row, bends ? kTargetPitchBend : kTargetModWheel, value, input.at, Settings(), false);
-      }
+      const double value = bends ? msg.PitchWheelValue() : msg.mData2 / 127.0;
+      TakeWheel(bends ? kTargetPitchBend : kTargetModWheel, value, input.tracks, input.at);
     }
+  }
+}
+
+// A wheel is in the hand until it is back at rest.
+void SongRecording::TakeWheel(int32_t target, double value, int rows, const SongTime& at) {
+  const auto amount = static_cast<float>(target == kTargetPitchBend ? (value + 1) / 2 : value);
+  for (int row = 0; row <= kGlobalTrack; ++row) {
+    if (rows >> row & 1) mRecorder.Move(row, target, amount, at, Settings(), !IsWheelAtRest(value));
   }
 }
 

@@ -234,8 +234,6 @@ void Velmora::ResetToDefaults() {
     block.arpSource = -1;
   }
   PutSound(std::move(sound), false);
-  Change([this] {
-    for (int b = 0; b < kNumBlocks; ++b) Block(b).mPitchBendValue = Block(b).mModWheelValue = 0;
-  });
+  Change([this] { mKeys->ResetWheels(0xFF); });
   if (mEditorLink) mEditorLink->OnNotice(IEditorLink::kDefaults, -1);
 }

@@ -51,7 +51,9 @@ ParamSet Velmora::MovedBySong() const {
 }
 
 void Velmora::ForgetSongValues() {
-  for (auto& value : mSongValues) value = std::numeric_limits<double>::quiet_NaN();
+  for (auto* values : {&mSongValues, &mHandValues}) {
+    for (auto& value : *values) value = std::numeric_limits<double>::quiet_NaN();
+  }
 }
 
 // After a restart nobody knows any more who has moved what the song has lanes for.

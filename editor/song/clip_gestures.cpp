@@ -53,10 +53,14 @@ class HeldClips {
 class MoveClips final : public SongGesture {
  public:
   MoveClips(SongTools& tools, uint32_t clip, const SongPointer& at)
-      : mTools(tools), mClips(tools, clip), mGrip(tools.model.view.time.TimeAt(at.x) - mClips.start) {}
+      : mTools(tools),
+        mClip(clip),
+        mClips(tools, clip),
+        mGrip(tools.model.view.time.TimeAt(at.x) - mClips.start) {}
   ~MoveClips() override {
     mTools.held.clips = nullptr;
     mTools.held.rowsDown = 0;
+    mTools.held.takesNewTrack = false;
   }
   SongGesturePtr Move(const SongPointer& at) override {
     if (!mClips.Take(true)) return nullptr;
@@ -68,13 +72,19 @@ class MoveClips final : public SongGesture {
       const int down = row->row - mClips.row;
       mTools.held.rowsDown = mClips.drag.CanChangeRows(model.Song(), down) ? down : 0;
     }
+    const IRECT& add = mTools.places.addAudioTrack;
+    mTools.held.takesNewTrack = KindOfRow(mClips.row) == RowKind::kAudio && at.y >= add.T && at.y < add.B;
+    if (mTools.held.takesNewTrack) mTools.held.rowsDown = 0;
     mTools.held.clips = &mClips.drag.Clips();
     model.Touch();
     return nullptr;
   }
-  void Release(const SongPointer&) override {
-    if (mClips.IsTaken() && mTools.held.rowsDown != 0 && mClips.Take(true) &&
-        mClips.drag.ChangeRows(mClips.Song(), mTools.held.rowsDown)) {
+  void Release(const SongPointer& at) override {
+    if (!mClips.IsTaken() && !at.mod.S && !at.mod.C) {  // a click means this clip alone
+      mTools.model.selection.Choose({mClip});
+      mTools.model.ArmChosenTracks();
+      mTools.model.Touch();
+    } else if (mClips.IsTaken() && mClips.Take(true) && Drop()) {
       mClips.Arrive();
       mTools.model.ArmChosenTracks();
     }
@@ -83,7 +93,18 @@ class MoveClips final : public SongGesture {
   Scrolls ScrollsAtEdge() const override { return Scrolls::kBothWays; }
 
  private:
+  // True when the clips lie on other rows now.
+  bool Drop() {
+    Project& song = mClips.Song();
+    if (!mTools.held.takesNewTrack) return mClips.drag.ChangeRows(song, mTools.held.rowsDown);
+    const int row = AddAudioTrack(song);
+    if (row < 0 || mClips.drag.ChangeRows(song, row - mClips.row)) return row >= 0;
+    song.audioTracks.pop_back();  // clips of several rows stay together
+    return false;
+  }
+
   SongTools& mTools;
+  const uint32_t mClip;
   HeldClips mClips;
   const double mGrip;  // from the clip's beginning
 };

@@ -48,6 +48,7 @@ class SongServices {
   // --- The blocks
   virtual velmora_seq::BlockTies Ties() const = 0;
   virtual bool IsBlockModulator(int block) const = 0;
+  virtual bool HasListeningBlock() const { return true; }  // to the track for the sidechains
   virtual void ResetOSCParameters(int blockMask) = 0;
   // Points a lane of one block to the same knob of another one, see clipboard.h.
   virtual std::optional<float> CarryLane(velmora_seq::AutomationEnvelope& lane, int fromBlock,

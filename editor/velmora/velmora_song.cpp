@@ -58,6 +58,15 @@ BlockTies VelmoraSong::Ties() const {
 bool VelmoraSong::IsBlockModulator(int block) const {
   return mVelmora.IsBlockModulator(block);
 }
+bool VelmoraSong::HasListeningBlock() const {
+  for (int b = 0; b < kNumBlocks; ++b) {
+    const auto isOn = [&](int param) { return mVelmora.BlockSwitch(b, param); };
+    if (isOn(BlockParam::kOscOn) &&
+        (isOn(BlockParam::kVocoder) || isOn(BlockParam::kSidechainFM) || isOn(BlockParam::kSidechainAM)))
+      return true;
+  }
+  return false;
+}
 void VelmoraSong::ResetOSCParameters(int blockMask) {
   mVelmora.ResetOSCParameters(blockMask);
 }

@@ -23,6 +23,7 @@ class VelmoraSong final : public SongServices {
 
   velmora_seq::BlockTies Ties() const override;
   bool IsBlockModulator(int block) const override;
+  bool HasListeningBlock() const override;
   void ResetOSCParameters(int blockMask) override;
   std::optional<float> CarryLane(velmora_seq::AutomationEnvelope& lane, int fromBlock,
                                  int toBlock) const override;

@@ -61,7 +61,7 @@ bool OfflineRender::RenderFilm() {
   constexpr double kFirstShare = 0.1;  // of the time
   const int64_t frames = CountFrames(mJob.beats, mPlayer->Song().GetMidiSeqTempo(), mPlayer->SampleRate());
   const float peak = FindPeak(frames, kFirstShare);
-  mPeak = peak;
+  mGain = 1 / std::max(peak, 1.f);
   if (mCancelled) return false;
   mPlayer = mMakePlayer();
   const auto waves = std::make_unique<VideoSynthWaves>();  // that are drawn
@@ -72,8 +72,7 @@ bool OfflineRender::RenderFilm() {
     if (mCancelled && mFilm) mFilm->Stop();
   };
   setFilm(&film);
-  const bool complete =
-      RenderPictures(film, *waves, frames, 1 / std::max(peak, 1.f), kFirstShare) && film.Finish();
+  const bool complete = RenderPictures(film, *waves, frames, mGain, kFirstShare) && film.Finish();
   setFilm(nullptr);
   if (complete) {
     ShowProgress(1);

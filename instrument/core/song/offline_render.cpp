@@ -57,11 +57,19 @@ void OfflineRender::StartSong() {
   mPlayer->Song().SetMidiSequencerTransport(true, mJob.beats.start);
 }
 
+bool OfflineRender::IsPart() const {
+  const velmora_seq::Project song = mPlayer->Song().GetMidiSequencerProject();
+  const velmora_seq::TrackSwitches switches(song);
+  return song.HasLoop() || switches.muted != 0 || switches.soloed != 0 || switches.audioSoloed ||
+         std::any_of(song.audioTracks.begin(), song.audioTracks.end(),
+                     [](const auto& track) { return track.muted; });
+}
+
 bool OfflineRender::Save(const LoudWav& sound, WavWriter& file) {
   constexpr uint64_t kPiece = 1 << 20;
   for (uint64_t at = 0; at < sound.Frames(); at += kPiece) {
     if (mCancelled) return false;
-    if (sound.Write(file, at, std::min(sound.Frames(), at + kPiece), 1)) continue;
+    if (sound.Write(file, at, std::min(sound.Frames(), at + kPiece), mGain * sound.Peak())) continue;
     mError = file.Error().empty() ? "The sound can't be read again from the disk." : file.Error();
     return false;
   }
@@ -74,7 +82,11 @@ const std::vector<float>& OfflineRender::Play(int frames) {
   mRight.resize(frames);
   mSamples.resize(size_t{2} * frames);
   double* outputs[2] = {mLeft.data(), mRight.data()};
-  mPlayer->ProcessBlock(nullptr, outputs, frames);
+  // Nobody sings, but who listens to a microphone hears silence there, not none.
+  mSilence.resize(frames);
+  double* inputs[2] = {mSilence.data(), mSilence.data()};
+  const bool hasInput = mPlayer->Song().mSequencer.mHasInput;
+  mPlayer->ProcessBlock(hasInput ? inputs : nullptr, outputs, frames);
   for (int i = 0; i < frames; ++i) {
     mSamples[2 * i] = static_cast<float>(mLeft[i]);
     mSamples[2 * i + 1] = static_cast<float>(mRight[i]);
@@ -132,6 +144,7 @@ bool OfflineRender::RenderSound() {
     done += n;
     ShowProgress(static_cast<double>(done) / static_cast<double>(frames));
   }
-  mPeak = sound.Peak();
+  const float peak = sound.Peak();
+  if (peak > 1 || (peak > 0 && !IsPart())) mGain = 1 / peak;
   return Save(sound, file);
 }

@@ -17,10 +17,11 @@ class VideoSynthRender;
 class WavWriter;
 struct VideoSynthWaves;
 
-// A stretch of the song on its way into a WAV file (16 bits, stereo, as loud as can be) or into an MP4 with
-// the picture of the video synth. It is played as fast as the machine allows, on a thread of its own, by an
-// instrument of its own. So nobody waits for a render, and nothing that is done meanwhile gets into the file.
-// Until the file is complete, an older one stays.
+// A stretch of the song on its way into a WAV file (16 bits, stereo) or into an MP4 with the picture of the
+// video synth. A whole song gets as loud as can be; its parts stay as loud as they are, so that they add up.
+// It is played as fast as the machine allows, on a thread of its own, by an instrument of its own. So nobody
+// waits for a render, and nothing that is done meanwhile gets into the file. Until the file is complete, an
+// older one stays.
 class OfflineRender {
  public:
   struct FilmSize {
@@ -53,7 +54,7 @@ class OfflineRender {
   float Progress() const { return mProgress; }
   // Why it failed, for the user; empty when it was cancelled. Only once it doesn't run any more.
   const std::string& Error() const { return mError; }
-  float Peak() const { return mPeak; }  // of the song, which the file has at full scale; likewise
+  float Gain() const { return mGain; }  // of the file over the song; likewise
 
   // A tiny range at least: a file without a frame is none.
   static int64_t CountFrames(const velmora_seq::BeatRange& beats, double tempo, double sampleRate);
@@ -66,6 +67,7 @@ class OfflineRender {
   const std::vector<float>& Play(int frames);
   void ShowProgress(double progress);
   bool Save(const LoudWav& sound, WavWriter& file);
+  bool IsPart() const;  // of the song: a loop, or some of its tracks
 
   // Films, in film_render.cpp.
   bool RenderFilm();
@@ -76,13 +78,13 @@ class OfflineRender {
   std::unique_ptr<Velmora> mPlayer;
   MakePlayer mMakePlayer;
   const Job mJob;
-  std::vector<double> mLeft, mRight;
+  std::vector<double> mLeft, mRight, mSilence;
   std::vector<float> mSamples;
   std::mutex mFilmMutex;
   VideoSynthRender* mFilm = nullptr;  // while one is made
   std::atomic<bool> mCancelled{false}, mRunning{false};
   std::atomic<float> mProgress{0};
   std::string mError;
-  float mPeak = 0;
+  float mGain = 1;
   std::thread mThread;
 };

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <optional>
 #include <tuple>
 
@@ -68,12 +69,14 @@ class MoveClips final : public SongGesture {
     const double start = model.view.time.TimeAt(at.x) - mGrip;
     mClips.drag.Move(mClips.Song(),
                      static_cast<float>((at.isFree ? start : model.Snap(start)) - mClips.start));
-    if (const RowPlace* row = mTools.places.RowAt(at.y)) {
+    const RowPlace* const row = mTools.places.RowAt(at.y);
+    if (row) {
       const int down = row->row - mClips.row;
       mTools.held.rowsDown = mClips.drag.CanChangeRows(model.Song(), down) ? down : 0;
     }
     const IRECT& add = mTools.places.addAudioTrack;
-    mTools.held.takesNewTrack = KindOfRow(mClips.row) == RowKind::kAudio && at.y >= add.T && at.y < add.B;
+    mTools.held.takesNewTrack =
+        !row && KindOfRow(mClips.row) == RowKind::kAudio && std::fabs(at.y - add.MidY()) < add.H();
     if (mTools.held.takesNewTrack) mTools.held.rowsDown = 0;
     mTools.held.clips = &mClips.drag.Clips();
     model.Touch();
@@ -98,6 +101,7 @@ class MoveClips final : public SongGesture {
     Project& song = mClips.Song();
     if (!mTools.held.takesNewTrack) return mClips.drag.ChangeRows(song, mTools.held.rowsDown);
     const int row = AddAudioTrack(song);
+    mTools.held.newRow = row;
     if (row < 0 || mClips.drag.ChangeRows(song, row - mClips.row)) return row >= 0;
     song.audioTracks.pop_back();  // clips of several rows stay together
     return false;

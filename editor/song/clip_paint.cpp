@@ -253,7 +253,7 @@ void PaintTimeline(IGraphics& g, const SongTools& tools, const RowPlace& place, 
     PaintHint(g, tools, lane, kGlobal, "GLOBAL AUTOMATION (MACROS & FX) - USE ENVELOPE LANE BELOW");
   else if (clips.empty() && row >= kFirstAudioRow)
     PaintHint(g, tools, lane, kAudio,
-              row == kFirstAudioRow ? "FEEDS VOCODERS AND SIDECHAINS  + TAP TO LOAD AUDIO FILE"
+              row == kFirstAudioRow ? "FEEDS VOCODERS AND SIDECHAINS - TAP TO LOAD AUDIO FILE"
                                     : "+ TAP TO LOAD AUDIO FILE");
 
   const std::vector<uint32_t> sounding = SoundingClips(tools, row);

@@ -80,15 +80,15 @@ std::string_view FilePart::HintFor(const SongTarget& target, float, float) const
 }
 
 void FilePart::ShowRow(int row) {
-  mRowToShow = row;
+  mTools.held.newRow = row;
   mTools.model.Touch();
 }
 
 // A new track has its place only in the next picture.
 void FilePart::Tick() {
-  const RowPlace* row = mTools.places.Find(mRowToShow);
+  const RowPlace* row = mTools.places.Find(mTools.held.newRow);
   if (!row) return;
-  mRowToShow = -1;
+  mTools.held.newRow = -1;
   const float hidden = row->end - mTools.places.rows.B;
   if (hidden <= 0 || mTools.model.view.openClip != 0) return;
   mTools.model.view.scrollY = std::min(mTools.model.view.scrollY + hidden, mTools.places.maxScroll);

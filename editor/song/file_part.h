@@ -60,7 +60,6 @@ class FilePart final : public SongPart {
   std::function<void()> mStart;  // a render, once the song has all that was being recorded
   int mShownPercent = -1;        // of a render
   bool mIsCancelled = false;
-  int mRowToShow = -1;  // scrolls into view
 };
 
 }  // namespace editor

@@ -252,11 +252,17 @@ void SongRecording::TakeMicrophone() {
   if (mModel.IsBeingEdited()) return;
   const std::vector<Item> clips = mServices.DrainMidiSeqMicRecording();
   if (clips.empty()) return;
-  SongEdit edit(mModel, SongEdit::By::kArrival);
-  for (Item clip : clips) {
-    clip.identity = NewIdentity();
-    edit.song.audioTracks[0].items.push_back(std::move(clip));
+  std::vector<uint32_t> taken;
+  {
+    SongEdit edit(mModel, SongEdit::By::kArrival);
+    for (Item clip : clips) {
+      taken.push_back(clip.identity = NewIdentity());
+      edit.song.audioTracks[0].items.push_back(std::move(clip));
+    }
   }
+  mModel.selection.Choose(std::move(taken));  // a pull brings them to where they are heard
+  mModel.ArmChosenTracks();
+  mModel.Touch();
 }
 
 // What is still in a hand belongs to a song that is gone.

@@ -91,7 +91,6 @@ class MoveClips final : public SongGesture {
       mClips.Arrive();
       mTools.model.ArmChosenTracks();
     }
-    ShowFocusedClip(mTools);
   }
   Scrolls ScrollsAtEdge() const override { return Scrolls::kBothWays; }
 
@@ -101,7 +100,7 @@ class MoveClips final : public SongGesture {
     Project& song = mClips.Song();
     if (!mTools.held.takesNewTrack) return mClips.drag.ChangeRows(song, mTools.held.rowsDown);
     const int row = AddAudioTrack(song);
-    mTools.held.newRow = row;
+    mTools.model.view.rowToShow = row;
     if (row < 0 || mClips.drag.ChangeRows(song, row - mClips.row)) return row >= 0;
     song.audioTracks.pop_back();  // clips of several rows stay together
     return false;
@@ -132,7 +131,6 @@ class PullEdge final : public SongGesture {
     model.Touch();
     return nullptr;
   }
-  void Release(const SongPointer&) override { ShowFocusedClip(mTools); }
   Scrolls ScrollsAtEdge() const override { return Scrolls::kSideways; }
 
  private:
@@ -210,7 +208,6 @@ class ChooseClip final : public SongGesture {
     mTools.held.handlesOnLeft = mTarget.isLeft;
     model.ArmChosenTracks();
     model.Touch();
-    ShowFocusedClip(mTools);
   }
 
  private:
@@ -344,7 +341,6 @@ class EmptyRow final : public SongGesture {
   void Release(const SongPointer&) override {
     mTools.model.ChooseRow(mRow);
     mTools.commands.Place(mRow, mBeat);
-    ShowFocusedClip(mTools);
   }
 
  private:

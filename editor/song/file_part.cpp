@@ -24,6 +24,7 @@ using namespace velmora_seq;
 namespace {
 
 constexpr char kNoMidi[] = "The file can't be read as MIDI, or it has no notes.";
+constexpr char kTooLong[] = "The file is longer than a song can be: its end was left out.";
 constexpr int kTicks = 480;  // of a quarter note
 constexpr double kBarsWithoutLength = 1;
 
@@ -77,22 +78,6 @@ std::string_view FilePart::HintFor(const SongTarget& target, float, float) const
   return IsOn(SongButton::kRender) && target.Is(SongButton::kRender)
              ? "Render: Cancel the audio render in progress."
              : "";
-}
-
-void FilePart::ShowRow(int row) {
-  mTools.held.newRow = row;
-  mTools.model.Touch();
-}
-
-// A new track has its place only in the next picture.
-void FilePart::Tick() {
-  const RowPlace* row = mTools.places.Find(mTools.held.newRow);
-  if (!row) return;
-  mTools.held.newRow = -1;
-  const float hidden = row->end - mTools.places.rows.B;
-  if (hidden <= 0 || mTools.model.view.openClip != 0) return;
-  mTools.model.view.scrollY = std::min(mTools.model.view.scrollY + hidden, mTools.places.maxScroll);
-  mTools.model.Touch();
 }
 
 void FilePart::Follow(bool) {
@@ -149,7 +134,7 @@ SongGesturePtr FilePart::Press(const SongTarget& target, const SongPointer& at) 
   } else if (target.Is(SongButton::kRender)) {
     AskHowToRender();
   } else if (target.kind == SongTarget::kAddAudioTrack) {
-    ShowRow(AddAudioTrack());
+    AddAudioTrack();
   } else if (target.Is(HeaderButton::kArm) && target.row > kFirstAudioRow) {
     RemoveAudioTrack(target.row);
   } else {
@@ -193,6 +178,8 @@ void FilePart::ImportMidiFile(const std::string& path) {
 void FilePart::TakeMidi(const ParsedMidiSong& file, const MidiImportChoice& choice) {
   SongModel& model = mTools.model;
   model.endHand();  // a step of its own
+  if (model.IsRecording() && !mTools.transport.IsPlaying())
+    mTools.transport.Stop();  // no bar is counted in any more
   model.Settle();
   const Project song = ImportMidi(model.Song(), file, choice);
   if (const std::string_view reason = WhyUnfit(song); !reason.empty()) return Tell(reason);
@@ -202,6 +189,7 @@ void FilePart::TakeMidi(const ParsedMidiSong& file, const MidiImportChoice& choi
     SongEdit edit(model);
     edit.song = ImportMidi(edit.song, file, choice);
   });
+  if (IsTooLong(file, choice)) Tell(kTooLong);
 }
 
 void FilePart::ExportMidi() {
@@ -247,7 +235,7 @@ void FilePart::Render(const std::string& path, FileServices::Done done, bool vid
   const double start = song.HasLoop() ? song.loopStart : 0, end = song.HasLoop() ? song.loopEnd : song.length;
   mIsCancelled = false;
   // What is being recorded, or about to be, ends here.
-  if (mTools.model.isRecording) mTools.transport.Stop();
+  if (mTools.model.IsRecording()) mTools.transport.Stop();
   mStart = [=, this, done = std::move(done)] { mServices.StartOfflineRender(start, end, path, done, video); };
 }
 
@@ -297,7 +285,7 @@ void FilePart::RenderToTrack() {
     clip.length = length;
     clip.samplePath = path;
     track.items.push_back(std::move(clip));
-    ShowRow(row);
+    mTools.model.view.rowToShow = row;
   });
 }
 

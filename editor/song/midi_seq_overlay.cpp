@@ -31,6 +31,7 @@ MidiSeqOverlay::MidiSeqOverlay(controls::Host& host, SongServices& services)
       mAudition(mModel),
       mTools{mModel, mTransport, mCommands, mAudition, *this, mPlaces, mHeld, mParts} {
   SetDblAsSingleClick(false);
+  SetWantsMultiTouch(true);
   SetTextEntryLength(kLengthLetters);
   mModel.beforeEdit.push_back([this] { mAudition.End(); });
   mModel.endHand = [this] { mHand.Cancel(); };
@@ -41,7 +42,6 @@ MidiSeqOverlay::MidiSeqOverlay(controls::Host& host, SongServices& services)
 void MidiSeqOverlay::OnOpen(int) {
   mModel.Services().ClearTrackFocus();
   mModel.Follow();
-  mModel.ArmChosenTracks();
   mModel.Touch();
   OnResize();
 }
@@ -58,14 +58,19 @@ void MidiSeqOverlay::FinishEdits() {
   mPinch.isOn = false;
 }
 
+void MidiSeqOverlay::BeginAnew() {
+  mModel.BeginAnew();
+  mKeys = -1;  // the sound that came has let go of them
+}
+
 // While it is open or records, keys play the chosen tracks and their relatives.
 void MidiSeqOverlay::TakeKeys(bool isOpen) {
   const bool on = isOpen || std::any_of(mParts.begin(), mParts.end(),
                                         [](const SongPart* part) { return part->NeedsKeys(); });
-  const int tracks = on ? mModel.ArmedTracks() : -1;
-  const std::pair now{tracks, mModel.Replacements()};  // another song lets go of the keys
-  if (std::exchange(mKeys, now) == now) return;
-  mModel.Services().SetMidiSequencerInputMask(on ? mModel.RelatedTracks(tracks, true) : -1, on ? tracks : -2);
+  const int tracks = on ? mModel.KeyTracks() : -1;
+  if (std::exchange(mKeys, tracks) == tracks) return;
+  mModel.Services().SetMidiSequencerInputMask(tracks);
+  mModel.Touch();  // headers show it
 }
 
 // --- Picture
@@ -147,8 +152,20 @@ void MidiSeqOverlay::LayOut() {
   const float pixel = 1 / Graphics()->GetBackingPixelScale();
   mModel.view.scrollY = std::round(mModel.view.scrollY / pixel) * pixel;
   const Project& song = mModel.Song();
+  const Item* clip = mHand.IsDown() ? nullptr : mModel.FocusedClip();
+  if (clip) mHeld.handlesOnLeft = mModel.PullsStart(*clip, mHeld.handlesOnLeft);
   mPlaces = PlaceSong(GetRECT(), mModel,
                       {mHeld.handlesOnLeft, mTransport.Position(), song.loopStart, song.loopEnd});
+}
+
+void MidiSeqOverlay::ShowRow() {
+  SongView& view = mModel.view;
+  const RowPlace* row = view.openClip == 0 ? mPlaces.Find(view.rowToShow) : nullptr;
+  if (!row) return;
+  view.rowToShow = -1;
+  const IRECT& seen = mPlaces.rows;
+  const float above = row->top - seen.T, below = row->bottom - seen.B;
+  Scroll(0, std::min(above, std::max(below, 0.f)) / seen.H());
 }
 
 void MidiSeqOverlay::PlaceLayers() {
@@ -188,6 +205,7 @@ void MidiSeqOverlay::Tick() {
   mAudition.Tick();
   for (SongPart* part : mParts) part->Tick();
   LayOut();
+  ShowRow();
   mHand.Tick(Seconds(), mPlaces, [this](float x, float y) { return Scroll(x, y); });
   LayOut();
   PlaceLayers();
@@ -242,14 +260,15 @@ void MidiSeqOverlay::OnMouseDown(float x, float y, const IMouseMod& mod) {
 }
 
 void MidiSeqOverlay::OnMouseDrag(float x, float y, float, float, const IMouseMod& mod) {
-  mHand.Move(x, y, mod);
+  if (HasHand(mod)) mHand.Move(x, y, mod);
 }
 
 void MidiSeqOverlay::OnMouseUp(float x, float y, const IMouseMod& mod) {
-  mHand.Release(x, y, mod);
+  if (HasHand(mod)) mHand.Release(x, y, mod);
 }
 
 void MidiSeqOverlay::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
+  FinishEdits();
   const SongPointer at{.x = x, .y = y, .mod = mod, .pressX = x, .pressY = y};
   const SongTarget target = TargetAt(x, y);
   if (mod.R) return;
@@ -257,7 +276,7 @@ void MidiSeqOverlay::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
   for (SongPart* part : mParts)
     if (part->DoubleClick(target, at)) return;
   const bool isBlock = target.row >= 0 && KindOfRow(target.row) == RowKind::kBlock;
-  if (target.kind == SongTarget::kHeader && isBlock && !mModel.isChoosingTracks && !mModel.isRecording) {
+  if (target.kind == SongTarget::kHeader && isBlock && !mModel.isChoosingTracks && !mModel.IsRecording()) {
     const int block = target.row;
     Close();
     mModel.Services().SetTrackFocus(block);
@@ -321,14 +340,29 @@ void MidiSeqOverlay::OnMouseWheel(float x, float y, const IMouseMod& mod, float 
   }
 }
 
+// On a button the second finger gives a command, whatever the first one holds.
+bool MidiSeqOverlay::IsPinch(const IGestureInfo& info) const {
+  if (!mPlaces.content.Contains(2 * info.x - info.secondX, 2 * info.y - info.secondY)) return false;
+  switch (TargetAt(info.secondX, info.secondY).kind) {
+    case SongTarget::kClipButton:
+    case SongTarget::kHeaderButton:
+    case SongTarget::kAddAudioTrack:
+    case SongTarget::kLinkTracks:
+    case SongTarget::kUnlinkTracks:
+      return false;
+    default:
+      return mPlaces.content.Contains(info.secondX, info.secondY);
+  }
+}
+
 // Over the headers rows are zoomed, over the ruler time, and elsewhere what the fingers show.
 bool MidiSeqOverlay::OnGesture(const IGestureInfo& info) {
   SongView& view = mModel.view;
   if (info.state == EGestureState::Began) {
+    if (!IsPinch(info)) return false;
     FinishEdits();
-    mPinch = {mPlaces.content.Contains(info.x, info.y), view.time.Zoom(), view.time.TimeAt(info.x),
-              view.rowZoom};
-    return mPinch.isOn;
+    mPinch = {true, view.time.Zoom(), view.time.TimeAt(info.x), view.rowZoom};
+    return true;
   }
   if (info.state == EGestureState::Ended || !mPinch.isOn) return std::exchange(mPinch.isOn, false);
   const bool onHeaders = info.x < mPlaces.lanes.L, onRuler = info.y < mPlaces.rows.T;

@@ -17,6 +17,7 @@ class MidiSeqOverlay final : public controls::Card, private SongDialogs {
   // Notes, lanes, recording: asked before the arrangement's own.
   void AddPart(SongPart& part) { mParts.push_back(&part); }
   SongTools& Tools() { return mTools; }
+  void BeginAnew();  // another sound has come
 
   void OnOpen(int) override;
   void OnClose() override;
@@ -39,7 +40,9 @@ class MidiSeqOverlay final : public controls::Card, private SongDialogs {
   void OnMouseWheel(float x, float y, const IMouseMod& mod, float d) override;
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;
   void OnMouseOut() override {}
-  void OnTouchCancelled(float x, float y, const IMouseMod& mod) override { FinishEdits(); }
+  void OnTouchCancelled(float x, float y, const IMouseMod& mod) override {
+    if (HasHand(mod)) mHand.Cancel();
+  }
   bool OnGesture(const IGestureInfo& info) override;
   bool GetWantsGestures() const override { return !IsHidden(); }
   void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
@@ -57,9 +60,13 @@ class MidiSeqOverlay final : public controls::Card, private SongDialogs {
   void Follow();
   void Tick();
   void LayOut();
+  void ShowRow();
   void PlaceLayers();
   void TakeKeys(bool isOpen);
   bool Scroll(float x, float y);
+  // The last press has the hand: a finger that was there before isn't heard any more.
+  bool HasHand(const IMouseMod& mod) const { return mod.touch == mHand.Pointer().mod.touch; }
+  bool IsPinch(const IGestureInfo& info) const;
   SongTarget TargetAt(float x, float y) const;
   void ShowPressed(const SongTarget& target);
   SongGesturePtr PressAt(const SongPointer& at);
@@ -89,9 +96,9 @@ class MidiSeqOverlay final : public controls::Card, private SongDialogs {
     IRECT hThumb, vThumb;
     bool operator==(const Shown&) const = default;
   } mShown;
-  double mPressedUntil = 0;               // that a button looks so
-  std::pair<int, uint64_t> mKeys{-1, 0};  // tracks that take live keys, and for which song
-  std::vector<float> mHeights;            // of the rows, as they were last laid out
+  double mPressedUntil = 0;     // that a button looks so
+  int mKeys = -1;               // tracks that take live keys, -1: the song doesn't
+  std::vector<float> mHeights;  // of the rows, as they were last laid out
 
   IPopupMenu mClearMenu, mRegionMenu;
   uint32_t mAskedRegion = 0;

@@ -71,6 +71,7 @@ class NoteDesk {
 
  private:
   void ForgetGone(const velmora_seq::Item& clip);
+  int HighestKeyOf(int row) const;  // in view when an empty clip is opened
 
   SongTools& mTools;
   velmora_seq::NoteChoice mChosen;
@@ -86,7 +87,6 @@ class NoteDesk {
   bool mIsMoving = false;
   bool mIsOpen = false;
   SongView mArrangement;  // its view, while notes are edited
-  int mArmedTracks = 0;   // likewise
 };
 
 }  // namespace editor

@@ -118,7 +118,6 @@ void SongCommands::Mirror() {
 
 void SongCommands::Delete() {
   if (mModel.selection.IsEmpty()) return;
-  mModel.row = mModel.FocusedRow();
   SongEdit edit(mModel);
   DeleteClips(edit.song, mModel.selection.Set());
 }
@@ -192,10 +191,10 @@ void SongCommands::ClearSong(Clear what) {
 void SongCommands::LinkTracks() {
   {
     SongEdit edit(mModel);
-    velmora_seq::LinkTracks(edit.song, mModel.ArmedTracks());
+    velmora_seq::LinkTracks(edit.song, mModel.ChosenTracks());
   }
   mModel.isChoosingTracks = false;
-  mModel.Arm(mModel.RelatedTracks(mModel.ArmedTracks()));
+  mModel.Arm(mModel.RelatedTracks(mModel.ChosenTracks()));
   mModel.Touch();
 }
 

@@ -10,7 +10,8 @@ using namespace velmora_seq;
 
 namespace {
 
-constexpr int kMostTries = 3;  // against those who change the song at the same time
+constexpr float kHair = 0.001f;  // beats
+constexpr int kMostTries = 3;    // against those who change the song at the same time
 
 void SetMeter(Project& song, std::pair<int, int> meter) {
   song.meterNum = meter.first;
@@ -117,13 +118,20 @@ int SongModel::FocusedRow() const {
   return place.IsValid() ? place.row : row;
 }
 
+bool SongModel::PullsStart(const Item& clip, bool isLeftHalf) const {
+  const bool shrinks = clip.length > Grid().step + kHair;
+  const bool pullsStart = shrinks || clip.start > kHair,
+             pullsEnd = shrinks || EndOf(clip) < mSong.length - kHair;
+  return isLeftHalf ? pullsStart || !pullsEnd : pullsStart && !pullsEnd;
+}
+
 int SongModel::RelatedTracks(int tracks, bool withArpeggiators) const {
   return velmora_seq::RelatedTracks(mSong, mServices.Ties(), tracks, withArpeggiators);
 }
 
 void SongModel::Arm(int tracks) {
   if (tracks != 0) mArmedBefore = tracks;
-  if (std::exchange(mArmedTracks, tracks) != tracks) Touch();
+  if (std::exchange(mArmed, tracks) != tracks) Touch();
 }
 
 int SongModel::TracksOfChosen() const {
@@ -135,30 +143,38 @@ int SongModel::TracksOfChosen() const {
 }
 
 void SongModel::ArmChosenTracks() {
-  if (isRecording) return;
-  const int focused = FocusedRow();
-  const bool isBlock = focused >= 0 && KindOfRow(focused) == RowKind::kBlock;
-  if (tool == SongTool::kSelect) {
-    if (isBlock) Arm(1 << focused);
-  } else if (selection.IsEmpty()) {
-    Arm(RelatedTracks(isBlock ? 1 << focused : 1));
-  } else if (const int tracks = TracksOfChosen(); tracks != 0) {
-    Arm(RelatedTracks(tracks));
-  }
+  mIsChoiceWaiting = mIsRecording;
+  if (mIsRecording) return;
+  row = FocusedRow();  // it stays chosen when its clips are gone
+  const bool isBlock = row >= 0 && KindOfRow(row) == RowKind::kBlock;
+  const int tracks = selection.IsEmpty() && isBlock ? 1 << row : TracksOfChosen();
+  if (tracks != 0) Arm(RelatedTracks(tracks));
+}
+
+void SongModel::SetRecording(bool on) {
+  mIsRecording = on;
+  if (!on && mIsChoiceWaiting) ArmChosenTracks();
+  Touch();
 }
 
 void SongModel::ArmForRecording() {
-  if (const int tracks = TracksOfChosen(); tracks != 0)
-    Arm(RelatedTracks(tracks));
-  else if (mArmedTracks == 0)
-    Arm(mArmedBefore);
+  if (ArmedTracks() == 0) mArmed = mArmedBefore;
+  if (ArmedTracks() == 0) Arm(1);
+}
+
+void SongModel::BeginAnew() {
+  selection.Clear();
+  row = -1;
+  mArmed = mArmedBefore = {};
+  isChoosingTracks = mIsChoiceWaiting = false;
+  Touch();
 }
 
 void SongModel::ChooseRow(int chosen) {
   if (!HasRow(mSong, chosen)) return;
   selection.Clear();
   row = chosen;
-  if (!isRecording) Arm(KindOfRow(chosen) == RowKind::kBlock ? RelatedTracks(1 << chosen) : 0);
+  if (!mIsRecording) Arm(KindOfRow(chosen) == RowKind::kBlock ? RelatedTracks(1 << chosen) : 0);
   Touch();
 }
 

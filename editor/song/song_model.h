@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -17,8 +18,11 @@ enum class SongTool { kSelect, kEdit, kErase };
 // What of the song is in view.
 struct SongView {
   TimeAxis time;
-  float rowZoom = 1;      // how much higher than usual rows are
-  float scrollY = 0;      // what is scrolled away above, in UI units
+  float rowZoom = 1;  // how much higher than usual rows are
+  float scrollY = 0;  // what is scrolled away above, in UI units
+  // Comes into view as soon as it has its place, -1: none. For what comes from elsewhere: a tap never moves
+  // what lies below the pointer.
+  int rowToShow = -1;
   bool isFitted = false;  // the rows had their height chosen once
   bool isZoomed = false;  // and the user another one
   uint32_t openClip = 0;  // whose notes are being edited in place of the arrangement, 0: none
@@ -54,16 +58,26 @@ class SongModel {
   velmora_seq::ClipPlace Place(uint32_t identity) const { return velmora_seq::FindClip(mSong, identity); }
   const velmora_seq::Item* FocusedClip() const { return Clip(selection.Focused()); }
   int FocusedRow() const;
+  // The end that a hand on this half of the clip can pull is its beginning. One at bar 1 that is as short as
+  // the grid allows has only the other.
+  bool PullsStart(const velmora_seq::Item& clip, bool isLeftHalf) const;
 
   int RelatedTracks(int tracks, bool withArpeggiators = false) const;
-  // The blocks' tracks that take live keys, bit by bit. They follow from what is chosen; while something is
-  // recorded, it stays on its tracks.
-  int ArmedTracks() const { return mArmedTracks; }
+  // Who hears the keys: the blocks' tracks that were chosen, bit by bit. Until somebody chooses a row or a
+  // clip, these are all whose blocks are on, so that the song may be opened on any sound. While something is
+  // recorded, it stays on its tracks; what is chosen meanwhile counts afterwards.
+  int ArmedTracks() const { return mArmed ? *mArmed : mServices.BlocksOn(); }
+  int ChosenTracks() const { return mArmed.value_or(0); }
   void Arm(int tracks);
   void ArmChosenTracks();
-  // For what is recorded there always is a track: those of the chosen clips, else the armed ones, else those
-  // that were armed last.
+  // The armed tracks with all that arpeggiators tie to them. Keys play these, and are recorded on them.
+  int KeyTracks() const { return RelatedTracks(ArmedTracks(), true); }
+  void SetRecording(bool on);
+  bool IsRecording() const { return mIsRecording; }  // or a bar is being counted in
+  // For what is recorded there always is a track: if none is armed, those that were armed last.
   void ArmForRecording();
+  // Another sound has come: nothing is chosen in it yet.
+  void BeginAnew();
   // A row, with its relatives if it is a block's.
   void ChooseRow(int row);
 
@@ -72,8 +86,7 @@ class SongModel {
   double Snap(double beat) const { return SnapTo(beat, Grid().step); }
 
   SongSelection selection;
-  int row = 0;                    // the one that has the focus while no clip has, -1 none
-  bool isRecording = false;       // or a bar is being counted in
+  int row = -1;                   // the one that has the focus while no clip has, -1 none
   bool isChoosingTracks = false;  // headers are added one by one
   SongTool tool = SongTool::kEdit;
   velmora_seq::ClipBoard clipboard;
@@ -99,7 +112,8 @@ class SongModel {
 
   SongServices& mServices;
   velmora_seq::Project mSong, mCommitted;
-  int mArmedTracks = 1, mArmedBefore = 1;  // the latter: when there were any last
+  std::optional<int> mArmed, mArmedBefore;  // the latter: when there were any last. None: nobody has chosen
+  bool mIsRecording = false, mIsChoiceWaiting = false;  // until the recording ends
   uint64_t mGeneration = 0, mRevision = 1, mReplacements = 0;
   int mEdits = 0;        // open ones, within each other
   bool mIsLost = false;  // what they work on was replaced

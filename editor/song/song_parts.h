@@ -27,7 +27,6 @@ struct SongHeld {
   const velmora_seq::ClipSet* clips = nullptr;  // that are being moved
   int rowsDown = 0;                             // where they would land
   bool takesNewTrack = false;                   // or on an audio track of their own
-  int newRow = -1;                              // that has to come into view
   IRECT marquee;
   SongButton button = SongButton::kCount;  // that looks pressed, kCount for none
 };

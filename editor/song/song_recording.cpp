@@ -1,6 +1,7 @@
 #include "editor/song/song_recording.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 
 #include "instrument/sequencer/limits.h"
@@ -59,14 +60,23 @@ void SongRecording::Toggle() {
 
 void SongRecording::SetState(State state) {
   mState = state;
-  mModel.isRecording = state != State::kOff;
-  mModel.Touch();
+  mModel.SetRecording(state != State::kOff);
 }
 
 // Blocks whose knobs are recorded have their keys recorded too.
 void SongRecording::ArmTracks() {
-  if (const int rows = mServices.ArmedRows() & kAllTracks; rows != 0)
-    mModel.Arm(mModel.ArmedTracks() | mModel.RelatedTracks(rows));
+  const int rows = mServices.ArmedRows() & kAllTracks;
+  if (rows & ~mModel.ArmedTracks()) mModel.Arm(mModel.ArmedTracks() | mModel.RelatedTracks(rows));
+}
+
+// An "R" that begins to record chooses its row.
+void SongRecording::StartArmedRows() {
+  const int rows = mServices.ArmedRows() & kAllTracks;
+  if (rows == 0 || mState != State::kOff) return;
+  mModel.Follow();
+  mModel.ChooseRow(std::countr_zero(static_cast<unsigned>(rows)));
+  mModel.Arm(mModel.RelatedTracks(rows));
+  Start(false);
 }
 
 void SongRecording::Start(bool countsIn) {
@@ -97,7 +107,7 @@ void SongRecording::Begin(double from, bool asPlayed) {
   for (int channel = 0; channel < 16; ++channel) {
     for (int key = 0; key < 128; ++key) {
       const HeldKey& held = mHeld[channel][key];
-      const int tracks = held.tracks & mModel.ArmedTracks();
+      const int tracks = held.tracks & mModel.KeyTracks();
       if (held.velocity == 0 || tracks == 0) continue;
       const int velocity = asPlayed ? held.velocity : kVelocityOfHeld;
       mRecorder.Press(channel, {tracks, key, velocity}, at, settings);
@@ -106,7 +116,7 @@ void SongRecording::Begin(double from, bool asPlayed) {
   for (const int32_t wheel : {kTargetPitchBend, kTargetModWheel}) {
     for (int row = 0; row < kOscTracks; ++row) {
       const double value = mServices.WheelInHand(wheel, row);
-      if ((mModel.ArmedTracks() >> row & 1) && !IsWheelAtRest(value)) TakeWheel(wheel, value, 1 << row, at);
+      if ((mModel.KeyTracks() >> row & 1) && !StandsAtRest(value)) TakeWheel(wheel, value, 1 << row, at);
     }
   }
 }
@@ -157,7 +167,7 @@ void SongRecording::Drain() {
 void SongRecording::TakeWheel(int32_t target, double value, int rows, const SongTime& at) {
   const auto amount = static_cast<float>(target == kTargetPitchBend ? (value + 1) / 2 : value);
   for (int row = 0; row <= kGlobalTrack; ++row) {
-    if (rows >> row & 1) mRecorder.Move(row, target, amount, at, Settings(), !IsWheelAtRest(value));
+    if (rows >> row & 1) mRecorder.Move(row, target, amount, at, Settings(), !StandsAtRest(value));
   }
 }
 
@@ -178,9 +188,8 @@ void SongRecording::TakeNote(const PlayedInput& input) {
 }
 
 void SongRecording::OnArmed() {
-  const int rows = mServices.ArmedRows();
-  if (rows == 0 && mState == State::kOn) return End();
-  if ((rows & kAllTracks) != 0 && mState == State::kOff) Start(false);
+  if (mServices.ArmedRows() == 0 && mState == State::kOn) return End();
+  StartArmedRows();
   mModel.Touch();
 }
 
@@ -243,7 +252,7 @@ void SongRecording::CloseStep() {
 
 bool SongRecording::Show(int row, Track& track) const {
   const bool isIdle = mRecorder.IsEmpty() && !mRecorder.HasOpenClips();
-  if (isIdle || row >= kOscTracks || !(mModel.ArmedTracks() >> row & 1)) return false;
+  if (isIdle || row >= kOscTracks || !(mModel.KeyTracks() >> row & 1)) return false;
   track = mModel.Song().tracks[row];
   return mRecorder.Show(track, row, Moment(), Settings());
 }
@@ -295,7 +304,7 @@ void SongRecording::FollowSong() {
     mModel.Follow();
     ArmTracks();
   }
-  if (mState == State::kOff && !wasPlaying && (mServices.ArmedRows() & kAllTracks) != 0) Start(false);
+  if (!wasPlaying) StartArmedRows();
   const bool isTime = mRecorder.Follow(mPlayed, Settings());
   if (isTime || (mState == State::kOff && (mRecorder.IsEmpty() || mRecorder.IsReady(mPlayed)))) Put();
 }
@@ -385,7 +394,7 @@ void SongRecording::EnterNotes(const PlayedInput& input) {
   std::vector<uint32_t> made;
   {
     SongEdit edit(mModel, SongEdit::By::kArrival);
-    const int tracks = mModel.RelatedTracks(mModel.ArmedTracks());
+    const int tracks = mModel.KeyTracks();
     for (int t = 0; t < kOscTracks; ++t) {
       if (!(tracks >> t & 1)) continue;
       std::vector<Item>& clips = edit.song.tracks[t].items;

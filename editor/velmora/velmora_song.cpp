@@ -67,6 +67,16 @@ bool VelmoraSong::HasListeningBlock() const {
   }
   return false;
 }
+std::pair<int, int> VelmoraSong::KeysOf(int block) const {
+  if (!mVelmora.BlockSwitch(block, BlockParam::kSplitOn)) return {0, 127};
+  const auto key = [&](int param) { return static_cast<int>(mVelmora.BlockValue(block, param)); };
+  return std::minmax({key(BlockParam::kSplitLow), key(BlockParam::kSplitHigh)});
+}
+int VelmoraSong::BlocksOn() const {
+  int on = 0;
+  for (int b = 0; b < kNumBlocks; ++b) on |= mVelmora.BlockSwitch(b, BlockParam::kOscOn) << b;
+  return on;
+}
 void VelmoraSong::ResetOSCParameters(int blockMask) {
   mVelmora.ResetOSCParameters(blockMask);
 }
@@ -139,8 +149,8 @@ void VelmoraSong::CancelScheduledMidiSequencerTransport() {
 void VelmoraSong::SetMidiSequencerPlayOnce(bool on, double playEnd, double returnStart, double returnEnd) {
   mVelmora.Song().SetMidiSequencerPlayOnce(on, playEnd, returnStart, returnEnd);
 }
-void VelmoraSong::SetMidiSequencerInputMask(int mask, int recordMask) {
-  mVelmora.Song().SetMidiSequencerInputMask(mask, recordMask);
+void VelmoraSong::SetMidiSequencerInputMask(int tracks) {
+  mVelmora.Song().SetMidiSequencerInputMask(tracks);
 }
 void VelmoraSong::SendMidiSequencerEvent(int block, const iplug::IMidiMsg& msg, int lane) {
   mVelmora.Song().SendMidiSequencerEvent(block, msg, lane);

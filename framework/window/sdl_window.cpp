@@ -2,27 +2,22 @@
 
 #include <SDL.h>
 
-#include <spawn.h>
-#include <sys/wait.h>
-#include <unistd.h>
-
 #include <cstdlib>
 #include <cstring>
 #include <span>
-#include <sstream>
 
+#include "framework/graphics/desktop.h"
 #include "framework/graphics/png.h"
 #include "framework/graphics/utf8.h"
 #include "framework/window/desktop_messages.h"
 #include "framework/window/keys.h"
 #include "framework/window/work_area.h"
 
-extern char** environ;
-
 namespace iplug::igraphics {
 namespace {
 
 constexpr char kSelf[] = "velmora";
+constexpr Uint32 kFillsScreen = SDL_WINDOW_FULLSCREEN_DESKTOP | SDL_WINDOW_MAXIMIZED;
 
 std::vector<SDL_Window*> gWindows;  // that are open
 std::string gDroppedPage;
@@ -30,14 +25,6 @@ std::string gDroppedPage;
 int WatchEvents(void*, SDL_Event* event) {
   AskForDroppedPage(*event);
   return 0;
-}
-
-bool IsInstalled(const std::string& program) {
-  std::istringstream folders(std::getenv("PATH") ? std::getenv("PATH") : "");
-  for (std::string folder; std::getline(folders, folder, ':');) {
-    if (access((folder + "/" + program).c_str(), X_OK) == 0) return true;
-  }
-  return false;
 }
 
 // Defaults that suit a game: the click that activates the window is lost, fingers count as a mouse too, the
@@ -178,6 +165,11 @@ void SdlWindow::Show(const Surface& picture, std::span<const PixelRect> parts) {
 void SdlWindow::Resize(int width, int height) {
   if (!mWindow) return;
   LimitSize();
+  if (SDL_GetWindowFlags(mWindow) & kFillsScreen) {
+    // The desktop refuses it, though the library would report the size that was asked for.
+    SDL_GetWindowSize(mWindow, &width, &height);
+    return mGraphics->OnWindowResized(width, height);
+  }
   SDL_SetWindowSize(mWindow, width, height);
   if (mIsPlaced) KeepOnScreen(width, height);
 }
@@ -208,7 +200,7 @@ void SdlWindow::Centre() {
 void SdlWindow::KeepOnScreen(int width, int height) {
   SDL_Rect free{};
   int top = 0, left = 0, bottom = 0, right = 0, x = 0, y = 0;
-  if (SDL_GetWindowFlags(mWindow) & (SDL_WINDOW_FULLSCREEN_DESKTOP | SDL_WINDOW_MAXIMIZED)) return;
+  if (SDL_GetWindowFlags(mWindow) & kFillsScreen) return;
   if (SDL_GetDisplayUsableBounds(std::max(0, SDL_GetWindowDisplayIndex(mWindow)), &free) != 0) return;
   SDL_GetWindowBordersSize(mWindow, &top, &left, &bottom, &right);
   SDL_GetWindowPosition(mWindow, &x, &y);
@@ -260,8 +252,7 @@ void SdlWindow::LimitSize() {
   SDL_GetWindowPosition(mWindow, &x, &y);
   SDL_SetWindowMinimumSize(mWindow, width, height);
   // That alone moves it down by its title bar.
-  if (mIsPlaced && !(SDL_GetWindowFlags(mWindow) & (SDL_WINDOW_FULLSCREEN_DESKTOP | SDL_WINDOW_MAXIMIZED)))
-    SDL_SetWindowPosition(mWindow, x, y);
+  if (mIsPlaced && !(SDL_GetWindowFlags(mWindow) & kFillsScreen)) SDL_SetWindowPosition(mWindow, x, y);
 }
 
 // --- Pointer
@@ -378,13 +369,7 @@ void SdlWindow::OnDrop(const SDL_Event& event) {
 }
 
 bool SdlWindow::OpenWithDesktop(const std::string& target) {
-  if (!IsInstalled("xdg-open")) return false;                      // what starts it couldn't tell
-  std::string words[] = {"setsid", "--fork", "xdg-open", target};  // it outlives this program
-  char* arguments[] = {words[0].data(), words[1].data(), words[2].data(), words[3].data(), nullptr};
-  pid_t child = 0;
-  if (posix_spawnp(&child, arguments[0], nullptr, nullptr, arguments, environ) != 0) return false;
-  int status = 0;
-  return waitpid(child, &status, 0) == child && WIFEXITED(status) && WEXITSTATUS(status) == 0;
+  return igraphics::OpenWithDesktop(target);
 }
 
 // --- Events
@@ -415,8 +400,7 @@ void SdlWindow::OnWindowEvent(const SDL_Event& event) {
       mGraphics->OnWindowResized(event.window.data1, event.window.data2);
       break;
     case SDL_WINDOWEVENT_EXPOSED: {
-      const bool isFull =
-          SDL_GetWindowFlags(mWindow) & (SDL_WINDOW_FULLSCREEN_DESKTOP | SDL_WINDOW_MAXIMIZED);
+      const bool isFull = SDL_GetWindowFlags(mWindow) & kFillsScreen;
       if (!std::exchange(mIsPlaced, true) && !isFull) Centre();
       const PixelRect whole = mGraphics->Picture().Bounds();
       Show(mGraphics->Picture(), {&whole, 1});

@@ -14,9 +14,10 @@ struct RecordedCurve {
   std::vector<AutomationPoint> points;  // at least two, by beat
   float until = 0;                      // the end of what was recorded: behind it nothing changes
 };
+bool IsWheelAtRest(const RecordedCurve& curve);  // all the time
 
 // A wheel is in the hand until it is back in its middle, or down. Springs aren't exact.
-inline bool IsWheelAtRest(double value) {
+inline bool StandsAtRest(double value) {
   return std::fabs(value) < 0.005;
 }
 

@@ -45,7 +45,7 @@ class MidiDispatch {
   void PlayEditorNote(int block, const iplug::IMidiMsg& msg, int lane);
   void SetSongWheels(const Wheels::Lines& lines);
   void BeginSong() { mWheels.BeginSong(); }
-  void SetSequencerInput(int mask, int recordMask);
+  void SetSequencerInput(int tracks);
 
   // Some parameters decide who plays what. Once all that changed are in place, FollowParams lets the held
   // notes go on as they now should.

@@ -32,7 +32,7 @@ bool Wheels::IsAtRest(Kind wheel) const {
 bool Wheels::HearsHand(Kind wheel, int block) const {
   const Hand& hand = mHands[wheel][block];
   const int point = mLines[wheel][block].point;
-  return point < 0 || (hand.hasTurned && (!velmora_seq::IsWheelAtRest(hand.stands) || hand.point == point));
+  return point < 0 || (hand.hasTurned && (!velmora_seq::StandsAtRest(hand.stands) || hand.point == point));
 }
 
 double Wheels::Heard(Kind wheel, int block) const {

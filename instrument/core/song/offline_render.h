@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <atomic>
 #include <filesystem>
 #include <functional>
@@ -18,10 +19,12 @@ class WavWriter;
 struct VideoSynthWaves;
 
 // A stretch of the song on its way into a WAV file (16 bits, stereo) or into an MP4 with the picture of the
-// video synth. A whole song gets as loud as can be; its parts stay as loud as they are, so that they add up.
-// It is played as fast as the machine allows, on a thread of its own, by an instrument of its own. So nobody
-// waits for a render, and nothing that is done meanwhile gets into the file. Until the file is complete, an
-// older one stays.
+// video synth. It is played as fast as the machine allows, on a thread of its own, by an instrument of its
+// own. So nobody waits for a render, and nothing that is done meanwhile gets into the file.
+//
+// A whole song gets as loud as can be, and ends when its last sound has, at most ten seconds behind its last
+// bar. A loop, or any other part of the song, ends on its beat. What is only a part, or only some tracks,
+// stays as loud as it is, so that stems add up. Until the file is complete, an older one stays.
 class OfflineRender {
  public:
   struct FilmSize {
@@ -62,16 +65,20 @@ class OfflineRender {
  private:
   bool Render();
   bool RenderSound();
+  void Measure();  // the song, before it starts
   void StartSong();
-  // Plays on, and gives interleaved samples.
+  // Plays on, and gives interleaved samples. Behind the song's last frame it rings out.
   const std::vector<float>& Play(int frames);
+  int64_t MostFrames() const { return mSongFrames + mLongestTail; }
+  bool HasRungOut() const;
+  int64_t FramesHeard() const { return std::max(mSongFrames, mHeard); }  // so far
   void ShowProgress(double progress);
   bool Save(const LoudWav& sound, WavWriter& file);
   bool IsPart() const;  // of the song: a loop, or some of its tracks
 
   // Films, in film_render.cpp.
   bool RenderFilm();
-  float FindPeak(int64_t frames, double share);
+  void FindPeak(double share);
   bool RenderPictures(VideoSynthRender& film, VideoSynthWaves& waves, int64_t frames, float gain,
                       double from);
 
@@ -80,11 +87,14 @@ class OfflineRender {
   const Job mJob;
   std::vector<double> mLeft, mRight, mSilence;
   std::vector<float> mSamples;
+  int64_t mSongFrames = 0, mLongestTail = 0;  // what rings on may last so long
+  int64_t mPlayed = 0, mHeard = 0;            // the latter: behind the last frame that was no silence
   std::mutex mFilmMutex;
   VideoSynthRender* mFilm = nullptr;  // while one is made
   std::atomic<bool> mCancelled{false}, mRunning{false};
   std::atomic<float> mProgress{0};
   std::string mError;
+  float mPeak = 0;  // of the song so far
   float mGain = 1;
   std::thread mThread;
 };

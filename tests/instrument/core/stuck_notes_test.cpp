@@ -62,7 +62,7 @@ class Somebody {
     player.velmora->StopChordRecording();
     player.velmora->SetHold(false);
     player.velmora->Song().SetMidiSequencerTransport(false, 0);
-    player.velmora->Song().SetMidiSequencerInputMask(-1, -2);
+    player.velmora->Song().SetMidiSequencerInputMask(-1);
     for (const auto& [block, note] : mEdited) SendFromEditor(block, iplug::IMidiMsg::NoteOff(note, 0));
     mEdited.clear();
   }
@@ -258,7 +258,7 @@ class Somebody {
       case 6:
         return velmora.Song().SetMidiSequencerPlayOnce(true, beat, 0, 4);
       case 7:
-        return velmora.Song().SetMidiSequencerInputMask(mRandom.Below(17) - 1, -2);
+        return velmora.Song().SetMidiSequencerInputMask(mRandom.Below(17) - 1);
       case 8:
         return player.Turn(b, P::kSolo, mRandom.Below(2));
       case 9: {

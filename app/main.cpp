@@ -87,6 +87,7 @@ int main(int argc, char** argv) {
     std::printf("Usage: velmora [FILE]...\nOpens Velmora with these sounds, samples, pictures or films.\n");
     return 0;
   }
+  std::signal(SIGPIPE, SIG_IGN);  // nobody reads what it says any more: it plays on
   DoWithoutMissingSessionBus();
   for (const int signal : kEnds) std::signal(signal, [](int) { gQuit = 1; });
 

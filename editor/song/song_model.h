@@ -72,6 +72,10 @@ class SongModel {
   void ArmChosenTracks();
   // The armed tracks with all that arpeggiators tie to them. Keys play these, and are recorded on them.
   int KeyTracks() const { return RelatedTracks(ArmedTracks(), true); }
+  // Whoever brings music to a row whose block sleeps wants to hear it: the block is switched on, in the same
+  // undo step. Edits do that by themselves; here it is for keys that are being played into the song. One that
+  // belongs to a block that is on was switched off by hand, and stays so.
+  void WakeBlocks(int tracks);
   void SetRecording(bool on);
   bool IsRecording() const { return mIsRecording; }  // or a bar is being counted in
   // For what is recorded there always is a track: if none is armed, those that were armed last.
@@ -109,11 +113,14 @@ class SongModel {
   bool Commit();
   void Refresh();  // what depends on the copy, after it has changed
   int TracksOfChosen() const;
+  int TracksWithNewMusic() const;
+  int Sleeping(int tracks) const;  // of these, with all that belong to them
 
   SongServices& mServices;
   velmora_seq::Project mSong, mCommitted;
   std::optional<int> mArmed, mArmedBefore;  // the latter: when there were any last. None: nobody has chosen
   bool mIsRecording = false, mIsChoiceWaiting = false;  // until the recording ends
+  int mBlocksOn = 0;                                    // as they were seen last
   uint64_t mGeneration = 0, mRevision = 1, mReplacements = 0;
   int mEdits = 0;        // open ones, within each other
   bool mIsLost = false;  // what they work on was replaced

@@ -77,6 +77,9 @@ int VelmoraSong::BlocksOn() const {
   for (int b = 0; b < kNumBlocks; ++b) on |= mVelmora.BlockSwitch(b, BlockParam::kOscOn) << b;
   return on;
 }
+void VelmoraSong::SwitchBlocksOn(int blocks, bool editInProgress) {
+  mVelmora.Song().SwitchBlocksOn(blocks, editInProgress);
+}
 void VelmoraSong::ResetOSCParameters(int blockMask) {
   mVelmora.ResetOSCParameters(blockMask);
 }

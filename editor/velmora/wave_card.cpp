@@ -5,9 +5,10 @@
 namespace editor {
 
 MadeCard MakeWaveCard(const CardMaking& making) {
-  // Another sound has other waves.
   making.services.notices.Listen([&cards = making.services.cards](IEditorLink::Notice notice, int) {
+    // Another sound has other waves.
     if (notice == IEditorLink::kNewSound || notice == IEditorLink::kDefaults) cards.Close(CardId::kWave);
+    if (notice == IEditorLink::kHistory) CloseUnheardWave(cards);
   });
   return {new CustomWaveEditor(making.services)};
 }

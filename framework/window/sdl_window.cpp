@@ -213,13 +213,38 @@ void SdlWindow::KeepOnScreen(int width, int height) {
 }
 
 bool SdlWindow::SetFullScreen(bool on) {
-  const bool wasOn = mWindow && (SDL_GetWindowFlags(mWindow) & SDL_WINDOW_FULLSCREEN_DESKTOP);
-  if (mWindow && on && !wasOn) SDL_GetWindowPosition(mWindow, &mPlace.x, &mPlace.y);
+  const auto is = [this](Uint32 flag) { return mWindow && (SDL_GetWindowFlags(mWindow) & flag) != 0; };
+  const bool wasOn = is(SDL_WINDOW_FULLSCREEN_DESKTOP);
+  if (mWindow && on && !wasOn) {
+    mBefore.isMaximized = is(SDL_WINDOW_MAXIMIZED);
+    mBefore.titleBar = TitleBar();
+    SDL_GetWindowPosition(mWindow, &mBefore.place.x, &mBefore.place.y);
+  }
   int width = 0, height = 0;
   const bool isOn = SetPlatformWindowFullScreen(mWindow, on, width, height, 1) && on;
-  // Left to itself, it comes back lower by its title bar each time.
-  if (wasOn && !isOn) SDL_SetWindowPosition(mWindow, mPlace.x, mPlace.y);
-  return isOn;
+  if (!wasOn || isOn) return isOn;
+  // Places count the title bar, which the desktop gives back a moment later.
+  const auto await = [](const auto& holds) {
+    constexpr int kTries = 30, kMilliseconds = 10;
+    for (int i = 0; i < kTries && !holds(); ++i) {
+      SDL_Delay(kMilliseconds);
+      SDL_PumpEvents();
+    }
+  };
+  await([&] { return TitleBar() == mBefore.titleBar; });
+  if (mBefore.isMaximized) {
+    SDL_MaximizeWindow(mWindow);
+    await([&] { return is(SDL_WINDOW_MAXIMIZED); });
+  } else {
+    SDL_SetWindowPosition(mWindow, mBefore.place.x, mBefore.place.y);
+  }
+  return false;
+}
+
+int SdlWindow::TitleBar() const {
+  int top = 0;
+  SDL_GetWindowBordersSize(mWindow, &top, nullptr, nullptr, nullptr);
+  return top;
 }
 
 void SdlWindow::ShowIcon() {

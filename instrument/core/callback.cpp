@@ -6,6 +6,7 @@
 #include "instrument/core/editor_link.h"
 #include "instrument/core/films.h"
 #include "instrument/core/performance/midi_dispatch.h"
+#include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/settings.h"
 #include "instrument/core/song/mic_take.h"
 #include "instrument/core/song/song_desk.h"
@@ -126,6 +127,7 @@ void Velmora::OnReset() {
 
 void Velmora::OnIdle() {
   CheckPeriodicAutosave();
+  if (mRecording && mRecording->IsCutShort()) ToggleRecording();
   if (!IsStreamRunning()) CatchUp();
   if (auto room = mEngine->synth.MakeRoom()) Change([this, room] { mEngine->synth.TakeRoom(*room); });
   if (auto room = mEffects->MakeRoom()) Change([this, room] { mEffects->TakeRoom(*room); });
@@ -137,6 +139,7 @@ void Velmora::OnIdle() {
       if (mParamsHeld[i]) Song().RecordTouchedSequencerParameter(i);
     }
   }
+  mPresets->Running().Follow();
   ShowNextMessage();
   ExpirePreviews();
   if (mKeys->mKeysForgotten.exchange(false) && mEditorLink) mEditorLink->ReleasePressedKeys();

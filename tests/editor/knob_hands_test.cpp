@@ -387,6 +387,34 @@ TEST_F(KnobHands, AButtonOverTheCanvasTakesThePressFromADial) {
   EXPECT_TRUE(Depths().IsHit(x, y - 60));
 }
 
+// No knob shows where an LFO begins, so its mark is the only way to the depths.
+TEST_F(KnobHands, ADoubleClickOnAMarkOpensItsDepthsAndASecondOneClosesThem) {
+  open.Graphics().Resize(1740, 1500, 1);
+  open.velmora.SetLink(LinkSource::Macro(0), P::kLfoStartPhase, 0.5);
+  window.Advance(0.5);
+  const IRECT mark = static_cast<controls::Control&>(Shown(P::kLfoStartPhase)).LinkPlace();
+  const auto isOpen = [&] {
+    window.Advance(0.5);
+    for (float x = mark.L - 150; x < mark.R + 150; x += 5) {
+      if (Depths().IsHit(x, mark.MidY())) return true;
+    }
+    return false;
+  };
+  const auto doubleClick = [&] {
+    window.Click(mark.MidX(), mark.MidY());
+    window.Click(mark.MidX(), mark.MidY());
+  };
+  EXPECT_FALSE(isOpen());
+  doubleClick();
+  EXPECT_TRUE(isOpen());
+  window.Advance(1);
+  doubleClick();
+  EXPECT_FALSE(isOpen());
+  window.Advance(1);
+  doubleClick();
+  EXPECT_TRUE(isOpen());
+}
+
 // However many sources move a wave's marks, the knobs below them can be read.
 TEST_F(KnobHands, BarsOfMarksStayInTheirDisplay) {
   const auto below = [&] {

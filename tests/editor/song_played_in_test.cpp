@@ -201,6 +201,39 @@ TEST_F(SongPlayedIn, AnArmedRowIsTheOneThatRecordsUntilAnotherSoundComes) {
   EXPECT_FALSE(open.velmora.Song().HasAnyOscParamRecordActive());
 }
 
+// Only the first one is on.
+TEST_F(SongPlayedIn, WhoBringsMusicToASleepingOscillatorHearsIt) {
+  const auto blocksOn = [&] {
+    int on = 0;
+    for (int b = 0; b < kNumBlocks; ++b) on |= open.velmora.BlockSwitch(b, BlockParam::kOscOn) << b;
+    return on;
+  };
+  const auto expectOneStep = [&](int after, const char* how) {
+    EXPECT_EQ(blocksOn(), after) << how;
+    EXPECT_TRUE(open.velmora.UndoParamChange());
+    Play(0.05);
+    EXPECT_EQ(blocksOn(), 1) << how;
+    EXPECT_EQ(Written(), 0) << how;
+    open.velmora.ClearHistory();
+  };
+  ClickRow(1, 4);
+  open.velmora.ClearHistory();
+  EXPECT_EQ(blocksOn(), 1) << "an empty clip is no music";
+  Strike(60, 0.2);
+  Play(0.3);
+  expectOneStep(0b11, "into a clip that was empty");
+
+  Click(SongButton::kRecord);
+  open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(60, 100));
+  Play(0.1);
+  EXPECT_GT(Play(0.1), 0.01) << "at once, not only when the take is over";
+  open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(60));
+  Play(0.1);
+  Click(SongButton::kPlay);
+  Play(0.1);
+  expectOneStep(0b11, "a take");
+}
+
 TEST_F(SongPlayedIn, EachPassOfALoopIsHeardInTheNextAndAllAreTakenBackAtOnce) {
   Project song;
   song.length = 32;

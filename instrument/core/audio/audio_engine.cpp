@@ -51,10 +51,6 @@ AudioEngine::AudioEngine(EngineView& view) : mView(view) {
 void AudioEngine::Reset(double sampleRate) {
   mSampleRate = sampleRate;
   synth.Reset(sampleRate);
-  Silence();
-}
-
-void AudioEngine::Silence() {
   preview.Stop();
   master.Arrive();
   mStage.Reset(mSampleRate);

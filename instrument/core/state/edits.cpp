@@ -68,7 +68,7 @@ void Velmora::EndEdit() {
 
   ReadCurrentSound(*edits.after);
   edits.after->params = edits.before->params;  // only those count that the user has touched
-  edits.after->details.presetPath = edits.before->details.presetPath;  // "SAVE AS" is for good
+  edits.after->TakeLooks(*edits.before);
   ParamHistoryStep step = Difference(*edits.before, *edits.after);
   for (const auto& [param, value] : touched) {
     const double after = GetParam(param)->Value();
@@ -194,7 +194,7 @@ void Velmora::ClearHistory() {
 }
 
 bool Velmora::CanUndo() const {
-  return mEdits->history.CanUndo() || Differ(mEdits->waitingSong);
+  return mEdits->history.CanUndo() || !mEdits->waitingParams.empty() || Differ(mEdits->waitingSong);
 }
 bool Velmora::CanRedo() const {
   return mEdits->history.CanRedo() && !Differ(mEdits->waitingSong);
@@ -237,5 +237,6 @@ void Velmora::EditSound(const std::function<void(SoundRecord&)>& edit) {
       mEdits->params.try_emplace(change.paramIdx, change.before);
   }
   ApplyStep(step, true);
+  FollowArpSwitches();
   Song().SyncSequencerCarrierModulatorRouting();
 }

@@ -39,6 +39,7 @@ class FakeSong : public SongServices {
   bool IsBlockModulator(int block) const override { return ties.feeds[block] != 0; }
   std::pair<int, int> KeysOf(int) const override { return keys; }
   int BlocksOn() const override { return on; }
+  void SwitchBlocksOn(int blocks, bool) override { on |= blocks; }
   void ResetOSCParameters(int mask) override { wasReset |= mask; }
   std::optional<float> CarryLane(velmora_seq::AutomationEnvelope&, int, int) const override { return 0.5f; }
   void SetTrackFocus(int block) override { focus = block; }

@@ -236,6 +236,24 @@ TEST_F(Recordings, OneThatCantBeSavedIsKeptUntilTheNextPress) {
   EXPECT_EQ(Files(folders.recorded).size(), 2u);
 }
 
+TEST_F(Recordings, OneThatADiskCantTakeEndsAndTheNextPressBeginsAnother) {
+  for (const auto& file : Files(folders.recorded)) fs::remove(file);
+  velmora.ToggleRecording();
+  {
+    const FullDisk disk(100'000);
+    player.Play(2 * kBeat);
+    EXPECT_TRUE(Eventually([&] { return velmora.IdleTick(), velmora.GetRecordingSeconds() < 0; }));
+    velmora.FinishRecordings();
+  }
+  velmora.ToggleRecording();
+  player.Play(kBeat);
+  EXPECT_NEAR(velmora.GetRecordingSeconds(), 0.5, 0.001);
+  velmora.ToggleRecording();
+  player.Play(512);
+  velmora.FinishRecordings();
+  EXPECT_EQ(Files(folders.recorded).size(), 2u);
+}
+
 // As a killed program leaves them.
 TEST_F(Recordings, WhatACrashCutShortIsThereAfterTheNextStart) {
   for (const auto& file : Files(folders.recorded)) fs::remove(file);

@@ -133,11 +133,11 @@ TEST(Restore, BeginsANewSoundSettled) {
     maker.Turn(FXSendParamNumber(8, 1), 1);
     chunk = Saved(*maker.velmora);
   }
-  const auto strike = [&](int rest) {
+  const auto strike = [&](int rest) {  // at the same moment, since that decides on the phases
     InstrumentPlayer player(64);
     player.Press(60);
     player.Release(60, 4800);
-    player.Play(96000);
+    player.Play(160000 - rest);
     player.velmora->UnserializeState(chunk, 0);
     player.Play(rest);
     player.Press(48, player.now);
@@ -145,7 +145,7 @@ TEST(Restore, BeginsANewSoundSettled) {
   };
   const Sound atOnce = strike(0), later = strike(64000);
   EXPECT_GT(later.Peak(), 0.01);
-  for (int i = 0; i < 2400; i += 240) EXPECT_NEAR(atOnce.Peak(i, i + 240), later.Peak(i, i + 240), 0.1) << i;
+  EXPECT_EQ(atOnce.left, later.left);
 }
 
 TEST(Restore, BlendsANewSoundFromItsFirstNoteOn) {
@@ -237,10 +237,9 @@ TEST(Restore, SavingDuringPlayIsNotHeard) {
   EXPECT_EQ(play(true), play(false));
 }
 
-TEST(Reset, GivesANewSoundWithTheOldSamplesAndWaves) {
+TEST(Reset, LeavesNothingOfTheSound) {
   const auto velmora = MakePlug({});
   velmora->PutSound(RandomSound(9).Make());
-  const auto before = velmora->CurrentSound();
   velmora->ResetToDefaults();
   const auto after = velmora->CurrentSound();
   for (int i = 0; i < kNumParams; ++i) ASSERT_EQ(after->params[i], velmora->GetParam(i)->GetDefault()) << i;
@@ -249,9 +248,8 @@ TEST(Reset, GivesANewSoundWithTheOldSamplesAndWaves) {
   EXPECT_EQ(after->details.fxStages, kDefaultFXStages);
   EXPECT_EQ(after->keys, SoundKeys());
   for (int b = 0; b < kNumBlocks; ++b) {
-    EXPECT_EQ(after->samples[b], before->samples[b]);
-    EXPECT_EQ(after->details.blocks[b].waves[0].points, before->details.blocks[b].waves[0].points);
-    EXPECT_FALSE(after->details.blocks[b].waves[0].mirrored);
+    EXPECT_EQ(after->samples[b], SampleSource());
+    for (const WaveRecord& wave : after->details.blocks[b].waves) EXPECT_EQ(wave, WaveRecord());
     EXPECT_TRUE(after->project.tracks[b].items.empty());
   }
 }

@@ -1,7 +1,7 @@
 #include "instrument/core/preset_fixture.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/numbers/block_params.h"
-#include "instrument/sequencer/project.h"
+#include "instrument/sequencer/links.h"
 
 namespace fs = std::filesystem;
 using P = BlockParam;
@@ -40,8 +40,11 @@ TEST_F(Unsaved, IsWhatNoFileHolds) {
   Turn(P::kCutoff, 300);
   Turn(P::kCutoff, 700);
   EXPECT_FALSE(mVelmora->HasChanges()) << "back where it was";
-  mVelmora->mDetails->blocks[2].effectView = true;
-  EXPECT_FALSE(mVelmora->HasChanges()) << "looked at";
+  mVelmora->UndoParamChange();
+  mVelmora->EditSound([](SoundRecord& sound) { sound.details.blocks[2].effectView = true; });
+  EXPECT_TRUE(mVelmora->CanRedo()) << "looked at";
+  mVelmora->RedoParamChange();
+  EXPECT_FALSE(mVelmora->HasChanges());
   mVelmora->EditSound([](SoundRecord& sound) { sound.details.macroNames[1] = "Breath"; });
   EXPECT_TRUE(mVelmora->HasChanges());
   mVelmora->UndoParamChange();
@@ -70,6 +73,44 @@ TEST_F(Unsaved, ArentTheTurnsOfTheSongButThoseOfAHandAre) {
   EXPECT_TRUE(mVelmora->HasChanges());
   mVelmora->UndoParamChange();
   EXPECT_FALSE(mVelmora->HasChanges());
+}
+
+TEST_F(Unsaved, ArentTheTurnsOfTheSongAfterARestartEither) {
+  mVelmora->SetSampleRate(48000);
+  mVelmora->OnReset();
+  PutLane(P::kCutoff);
+  ASSERT_TRUE(Presets().SavePreset("Moving"));
+  const auto askedAfterRestart = [&] {
+    mVelmora->SaveAutosavePreset();
+    EXPECT_TRUE(mVelmora->FinishAutosave());
+    return MakePlug({})->HasChanges();
+  };
+  mVelmora->Song().SetMidiSequencerTransport(true, 0);
+  PlayFor(0.5);
+  mVelmora->Song().SetMidiSequencerTransport(false, 0);
+  PlayFor(0.1);
+  EXPECT_FALSE(askedAfterRestart());
+  Turn(P::kCutoff, 5000);
+  EXPECT_TRUE(askedAfterRestart());
+}
+
+// The song's editor links what plays the same on blocks that feed each other.
+TEST_F(Unsaved, IsNoSongThatWasOnlyLookedAt) {
+  Turn(BlockParamIndex(1, P::kSendTo), 1);
+  Turn(BlockParamIndex(1, P::kDFM), 1);
+  velmora_seq::Project song;
+  for (const int row : {0, 1})
+    song.tracks[row].items = {{.start = 4, .length = 4}, {.start = 0, .length = 4}};
+  ASSERT_NE(mVelmora->Song().UpdateMidiSequencerProject(song, 0), 0u);
+  ASSERT_TRUE(Presets().SavePreset("Plain"));
+  velmora_seq::Project seen = mVelmora->Song().GetMidiSequencerProject();
+  velmora_seq::PutInOrder(seen, mVelmora->Song().GetBlockTies());
+  ASSERT_FALSE(velmora_seq::Equal(seen, song, true));
+  ASSERT_NE(mVelmora->Song().UpdateMidiSequencerProject(seen, 0), 0u);
+  EXPECT_FALSE(mVelmora->HasChanges());
+  velmora_seq::UnlinkTracks(seen, seen.tracks[0].linkGroup);
+  ASSERT_NE(mVelmora->Song().UpdateMidiSequencerProject(seen, 0), 0u);
+  EXPECT_TRUE(mVelmora->HasChanges()) << "somebody did that";
 }
 
 TEST_F(Unsaved, SongsThatPlayArentSavedAgainAndAgain) {
@@ -120,14 +161,14 @@ TEST_F(Unsaved, OwnSoundsStayWhenThePackGoesThatTheyCameFrom) {
 
 TEST_F(Unsaved, ExportsSayWhatTheyLeaveOut) {
   fs::remove_all(mFolders.userPresets);
-  EXPECT_FALSE(Presets().ExportUserPresetsToZip(mBase / "All.zip"));
+  EXPECT_FALSE(Done(Presets().ExportUserPresetsToZip(mBase / "All.zip")));
   EXPECT_FALSE(fs::exists(mBase / "All.zip"));
   EXPECT_NE(Messages().find("no presets of your own"), std::string::npos);
   ASSERT_TRUE(Presets().SavePreset("Mine"));
-  ASSERT_TRUE(Presets().ExportUserPresetsToZip(mBase / "All.zip"));
+  ASSERT_TRUE(Done(Presets().ExportUserPresetsToZip(mBase / "All.zip")));
   EXPECT_EQ(Messages(), "");
   fs::copy_file(mBase / "All.zip", mFolders.userPresets / "A pack.fxp");
-  ASSERT_TRUE(Presets().ExportUserPresetsToZip(mBase / "All.zip"));
+  ASSERT_TRUE(Done(Presets().ExportUserPresetsToZip(mBase / "All.zip")));
   EXPECT_NE(Messages().find("\"A pack.fxp\""), std::string::npos);
 }
 

@@ -194,7 +194,9 @@ void Velmora::ClearHistory() {
 }
 
 bool Velmora::CanUndo() const {
-  return mEdits->history.CanUndo() || !mEdits->waitingParams.empty() || Differ(mEdits->waitingSong);
+  const ISequencerEditor* song = Song().Editor();
+  return (song && song->HasRecorded()) || mEdits->history.CanUndo() || !mEdits->waitingParams.empty() ||
+         Differ(mEdits->waitingSong);
 }
 bool Velmora::CanRedo() const {
   return mEdits->history.CanRedo() && !Differ(mEdits->waitingSong);
@@ -208,6 +210,8 @@ void Velmora::FinishEdits() {
 }
 
 bool Velmora::MoveInHistory(bool forwards) {
+  // What was just played is the newest step, and goes first.
+  if (ISequencerEditor* song = Song().Editor(); song && !forwards) song->StoreRecorded(true);
   FinishEdits();
   if (mEdits->open > 0) return false;
   const ParamHistoryStep* step = forwards ? mEdits->history.Redo() : mEdits->history.Undo();

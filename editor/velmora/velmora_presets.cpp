@@ -103,11 +103,11 @@ void VelmoraPresets::ExportAll(const std::string& archive) {
 }
 
 VelmoraPresets::Transfer VelmoraPresets::Running() const {
-  const Transfers::Shown now = mPresets.Running().Now();
+  const Transfers::Shown now = mPresets.GetTransfers().Now();
   return {now.name, now.progress};
 }
 void VelmoraPresets::CancelTransfers() {
-  mPresets.Running().Cancel();
+  mPresets.GetTransfers().Cancel();
 }
 std::string VelmoraPresets::TakeExported() {
   return mPresets.TakeExported();

@@ -136,7 +136,7 @@ void Velmora::OnIdle() {
       if (mParamsHeld[i]) Song().RecordTouchedSequencerParameter(i);
     }
   }
-  mPresets->Running().Follow();
+  mPresets->GetTransfers().Follow();
   ShowNextMessage();
   ExpirePreviews();
   if (mKeys->mKeysForgotten.exchange(false) && mEditorLink) mEditorLink->ReleasePressedKeys();

@@ -80,7 +80,7 @@ class PresetManager {
   std::string TakeExported() { return std::exchange(mExported, {}); }
 
   // Packs come and go beside the window.
-  Transfers& Running() { return mTransfers; }
+  Transfers& GetTransfers() { return mTransfers; }
 
  private:
   std::vector<std::string> Paths() const;  // in the order of the tree

@@ -253,6 +253,22 @@ TEST_F(Recordings, WhatACrashCutShortIsThereAfterTheNextStart) {
   EXPECT_TRUE(Files(folders.recorded).empty());
 }
 
+// It comes faster than any disk can write.
+TEST(OutputRecorderTest, WhatADiskCantFollowEndsWithAWordAndKeepsTheRest) {
+  const TemporaryFolder folder;
+  std::string told;
+  OutputRecorder recorder({folder / "recorded", folder.Path(), folder / "takes"},
+                          [&](const std::string& text) { told += text; });
+  const auto recording = recorder.Begin(48000);
+  const std::vector<double> sound(8192, 0.1);
+  for (int i = 0; i < 100'000 && !recording->IsCutShort(); ++i)
+    recording->Write(sound.data(), sound.data(), 8192);
+  EXPECT_TRUE(recording->IsCutShort());
+  recorder.Finish();
+  EXPECT_TRUE(told.find("too slow") != std::string::npos) << told;
+  EXPECT_GT(fs::file_size(recorder.TakeSaved()), 65536u);
+}
+
 TEST(OutputRecorderTest, SoundThatFillsSeveralFilesIsLevelledAsOne) {
   const TemporaryFolder folder;
   OutputRecorder recorder(

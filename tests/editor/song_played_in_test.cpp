@@ -247,6 +247,31 @@ TEST_F(SongPlayedIn, WhoBringsMusicToASleepingOscillatorHearsIt) {
   Click(SongButton::kPlay);
   Play(0.1);
   expectOneStep(0b11, "a take");
+
+  TemporaryFolder folder;
+  const std::string path = (folder / "one.mid").string();
+  ASSERT_TRUE(WriteFile(path, WriteMidiSong({{"A", {MakeNote(0, 1, 72)}}}, 120, 4, 4, 480)));
+  ASSERT_TRUE(Editor().TakeFile(path));
+  Play(0.1);
+  EXPECT_EQ(Written(), 0b10);
+  expectOneStep(0b11, "a file");
+}
+
+TEST_F(SongPlayedIn, AMidiFilePlaysAllRowsThatTheKeysPlay) {
+  SwitchOn(0b1011);
+  TemporaryFolder folder;
+  for (const int key : {72, 74}) {
+    const std::string path = (folder / "one.mid").string();
+    ASSERT_TRUE(WriteFile(path, WriteMidiSong({{"A", {MakeNote(0, 1, key)}}}, 120, 4, 4, 480)));
+    ASSERT_TRUE(Editor().TakeFile(path));
+    Play(0.1);
+    EXPECT_EQ(Written(), 0b1011);
+    for (const int row : {0, 1, 3})
+      EXPECT_EQ(NotesText(Song().tracks[row].items.at(0)), std::to_string(key) + ":0+1");
+  }
+  open.Window().Key(kVK_DELETE);
+  Play(0.1);
+  EXPECT_EQ(Written(), 0) << "what came is chosen";
 }
 
 TEST_F(SongPlayedIn, DeleteAfterATakeMeansTheTake) {

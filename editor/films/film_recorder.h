@@ -32,7 +32,7 @@ class FilmRecorder {
   // Takes that were recorded before, and have no film yet.
   int Waiting() const { return static_cast<int>(mWaiting.size()); }
 
-  // Brings back what an earlier window left: takes without a film, and a film that nobody has saved yet.
+  // Brings back what an earlier window left: takes without a film, and films that nobody has saved yet.
   void Resume();
   void Start(int block);
   void Stop();

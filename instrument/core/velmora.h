@@ -384,7 +384,7 @@ class Velmora final : public iplug::Plugin {
   std::unique_ptr<SoundRecord> SoundWithRecorded() const;
   bool IsSavedAs(const SoundRecord& saved, const SoundRecord& now) const;
   std::bitset<kNumParams> MovedBySong() const;
-  void TakeLanesAsMoved();
+  void TakeAsMoved(const std::bitset<kNumParams>& params);
   void ForgetSongValues();
   void BeginEdit();
   void EndEdit();

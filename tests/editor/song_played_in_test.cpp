@@ -143,6 +143,20 @@ TEST_F(SongPlayedIn, KeysAndKnobsComeBackAsOneStep) {
   EXPECT_EQ(Song().tracks[0].items.at(0).notes.size(), 2u);
 }
 
+TEST_F(SongPlayedIn, BigKeysThatNobodyBentLeaveNoLane) {
+  constexpr int kBigKeys = 15;  // the button
+  Click(SongButton::kRecord);
+  for (int i = 0; i < 2; ++i) {
+    open.Window().Click(*open.Graphics().GetControlWithTag(kBigKeys));
+    Play(0.1);
+    Strike(60, 0.2);
+  }
+  open.velmora.Song().SetMidiSequencerTransport(false, 0);
+  Play(0.2);
+  EXPECT_EQ(Song().tracks[0].items.size(), 1u);
+  EXPECT_TRUE(Song().tracks[0].envelopes.empty());
+}
+
 TEST_F(SongPlayedIn, AMidiFileEndsTheCountIn) {
   const TemporaryFolder folder;
   const std::string path = (folder / "one.mid").string();

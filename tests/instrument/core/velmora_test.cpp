@@ -17,4 +17,3 @@ TEST(Velmora, RendersBuffersOfAnySizeAndLeavesUnconnectedChannelsAlone) {
       std::all_of(left.begin(), left.end() - 1, [](double x) { return std::isfinite(x) && x < 7.0; }));
   EXPECT_EQ(left.back(), 7.0);
 }
-

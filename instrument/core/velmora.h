@@ -134,8 +134,6 @@ class Velmora final : public iplug::Plugin {
 
   // --- Engine ----------------------------------------------------------------------------------------------
   void Panic();
-  // The text of an envelope's value. Stages: 1 attack, 2 decay, 3 sustain, 4 release.
-  static std::string FormatAdsrValue(int stage, double value);
 
   // --- Playing: scales, chords, hold, focus, arpeggiators (performance/) -----------------------------------
   void SendPlayModes();  // after a change of mModes
@@ -165,7 +163,9 @@ class Velmora final : public iplug::Plugin {
   void SetArpSource(int block, int source);
   int GetArpMidiSource(int block) const;  // the block whose arpeggiator this one follows, or itself
   void TapTempo(std::chrono::steady_clock::time_point now);
-  void ToggleRecording();              // of the output, into a file
+
+  // --- Recording of the output, into a file ----------------------------------------------------------------
+  void ToggleRecording();
   void FinishRecordings();             // waits until they are saved
   double GetRecordingSeconds() const;  // -1 while none runs
   std::string TakeSavedRecording();    // the name of one that was saved since this was last asked

@@ -33,6 +33,7 @@ MidiSeqOverlay::MidiSeqOverlay(controls::Host& host, SongServices& services)
   SetDblAsSingleClick(false);
   SetTextEntryLength(kLengthLetters);
   mModel.beforeEdit.push_back([this] { mAudition.End(); });
+  mModel.endHand = [this] { mHand.Cancel(); };
 }
 
 // --- Opening and closing
@@ -53,7 +54,7 @@ void MidiSeqOverlay::OnClose() {
 }
 
 void MidiSeqOverlay::FinishEdits() {
-  if (mHand.IsDown()) mHand.Cancel();
+  mHand.Cancel();
   mPinch.isOn = false;
 }
 

@@ -177,6 +177,7 @@ void SongCommands::ClearSong(Clear what) {
         if (mModel.selection.Has(clip.identity)) tracks |= 1 << t;
   }
   if (what == kCancel || (what == kChosenTracks && tracks == 0)) return;
+  mModel.endHand();  // a step of its own
   mModel.Services().RecordCopyAction([&] {
     SongEdit edit(mModel);
     if (tracks != 0) ClearTracks(edit.song, tracks);

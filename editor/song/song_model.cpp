@@ -164,10 +164,15 @@ void SongModel::ChooseRow(int chosen) {
 
 // --- Edits
 
-SongEdit::SongEdit(SongModel& model) : song(model.mSong), mModel(model) {
+void SongModel::Settle() {
+  for (const auto& finish : beforeEdit) finish();
+  Follow();
+}
+
+SongEdit::SongEdit(SongModel& model, By by) : song(model.mSong), mModel(model) {
+  if (by == By::kCommand) mModel.endHand();
   if (mModel.mEdits == 0) {
-    for (const auto& finish : mModel.beforeEdit) finish();
-    mModel.Follow();
+    mModel.Settle();
     mModel.mIsLost = false;
   }
   ++mModel.mEdits;

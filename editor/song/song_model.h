@@ -82,6 +82,9 @@ class SongModel {
 
   // Run before an edit begins: what is being recorded or auditioned ends, and may make an edit of its own.
   std::vector<std::function<void()>> beforeEdit;
+  // Ends what the hand on the editor does, as Escape does. While that hand itself acts, nothing happens.
+  std::function<void()> endHand = [] {};
+  void Settle();  // runs those before an edit, and follows the song
   // While it is set, edits make one undo step together, until FlushMidiSequencerHistory.
   bool keepsStepOpen = false;
 
@@ -107,7 +110,10 @@ class SongModel {
 // the user hears why, and the song is as it was.
 class SongEdit {
  public:
-  explicit SongEdit(SongModel& model);
+  // A command first ends what a hand does, whoever gives it. What arrives by itself, such as a take, leaves
+  // the hand alone, and has to wait while the song is being edited.
+  enum class By { kCommand, kArrival };
+  explicit SongEdit(SongModel& model, By by = By::kCommand);
   ~SongEdit() { Finish(); }
   SongEdit(const SongEdit&) = delete;
   SongEdit& operator=(const SongEdit&) = delete;

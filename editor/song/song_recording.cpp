@@ -200,7 +200,7 @@ void SongRecording::Put(bool everything) {
   const uint64_t replacements = mModel.Replacements();
   bool isDone = true;
   {
-    SongEdit edit(mModel);
+    SongEdit edit(mModel, SongEdit::By::kArrival);
     const auto nameOf = [this](int32_t target) { return mLanes.NameOfTarget(target); };
     mRecorder.PutInto(edit.song, Moment(), Settings(), nameOf, everything);
     if (mState == State::kOff && mRecorder.IsEmpty()) mRecorder.CloseClips(edit.song, Settings());
@@ -241,7 +241,7 @@ void SongRecording::TakeMicrophone() {
   if (mModel.IsBeingEdited()) return;
   const std::vector<Item> clips = mServices.DrainMidiSeqMicRecording();
   if (clips.empty()) return;
-  SongEdit edit(mModel);
+  SongEdit edit(mModel, SongEdit::By::kArrival);
   for (Item clip : clips) {
     clip.identity = NewIdentity();
     edit.song.audioTracks[0].items.push_back(std::move(clip));
@@ -344,7 +344,7 @@ void SongRecording::EnterKey(const PlayedInput& input) {
 void SongRecording::EnterNote(const PlayedInput& input) {
   auto cursor = static_cast<float>(StepCursor());
   {
-    SongEdit edit(mModel);
+    SongEdit edit(mModel, SongEdit::By::kArrival);
     const ClipPlace place = mModel.Place(mModel.view.openClip);
     if (!place.IsValid()) return;
     Item& clip = ClipsOf(edit.song, place.row)[place.index];
@@ -367,7 +367,7 @@ void SongRecording::EnterNotes(const PlayedInput& input) {
              bar = static_cast<float>(mModel.Bar());
   std::vector<uint32_t> made;
   {
-    SongEdit edit(mModel);
+    SongEdit edit(mModel, SongEdit::By::kArrival);
     const int tracks = mModel.RelatedTracks(mModel.ArmedTracks());
     for (int t = 0; t < kOscTracks; ++t) {
       if (!(tracks >> t & 1)) continue;
@@ -446,7 +446,7 @@ void SongRecording::Capture(const PlayedInput& input) {
   if (mChord.Begins(input.at.seconds)) EndChord();
   mIsEditing = mIsInChord = mModel.keepsStepOpen = true;
   {
-    SongEdit edit(mModel);
+    SongEdit edit(mModel, SongEdit::By::kArrival);
     if (const ClipPlace place = mModel.Place(mOpen); place.IsValid()) {
       Item& clip = ClipsOf(edit.song, place.row)[place.index];
       std::erase_if(clip.notes, [this](const Note& note) { return !IsHeld(note.pitch); });

@@ -114,8 +114,7 @@ void Voice::StartNote() {
     mPulseWidthOffset = static_cast<float>(0.5 * s.pulseWidthRandom * random.Bipolar());
   }
   mDrive.Reset(mRandom);
-  mSampleVersion = -1;  // so that one begins when the held note changes to it
-  if (static_cast<Wave>(s.waveform) == Wave::kSample) StartSample();
+  mSampleVersion = -1;  // so that one begins with the first frame, or when the held note changes to it
   mLfoValues.fill(0);
   for (int i = 0; i < 4; ++i) {
     const SynthLFO& shared = mBlock->lfoStates[i];

@@ -122,7 +122,7 @@ class Voice final : public iplug::SynthVoice {
 
   // Samples (voice_sample.cpp)
   SampleLoop Loop(const ModSources& sources, double width, int first, int n);
-  void StartSample();
+  void StartSample(const ModSources& sources, double width, int first, int n);
   void PlaySample(const ModValue& pulseWidth, const float* step, const float* offset, int first, int n,
                   VoiceRows& rows);
 

@@ -147,6 +147,30 @@ TEST_F(Samples, NothingFalseComesWithATone) {
   }
 }
 
+// Where editors show it, for each note of its own.
+TEST_F(Samples, ANoteBeginsWhereItsForceAndKeySay) {
+  for (const bool inLoop : {false, true}) {
+    const int moved = inLoop ? P::kSampleLoopStart : P::kPhase;
+    for (const int source : {ModSource::kVelocity, ModSource::kKeyTrack, ModSource::kLfo}) {
+      Load(Tone(261.6255653, 88200));
+      p.Set(0, P::kSampleLoop, inLoop ? 2 : 0);
+      p.Set(0, P::Lfo(0, P::kLfoRetrig), 2);  // each note has its own
+      p.Set(0, P::Lfo(0, P::kLfoWave), 4);    // which begins at the top
+      p.Link(0, {{source, moved, 0.6f}});
+      for (const int velocity : {30, 120}) {
+        p.On(60, p.now, 0, -1, velocity);
+        p.Play(256);
+        const double share = source == ModSource::kVelocity ? velocity / 127.0
+                             : source == ModSource::kLfo    ? 1
+                                                            : 60 / 127.0;
+        EXPECT_NEAR(p.engine.Block(0).GetSamplePosition(), 0.6 * share, 0.01) << inLoop << source;
+        p.Off(60, p.now);
+        p.Play(48000);
+      }
+    }
+  }
+}
+
 // "Sample Fade In" belongs to the turns.
 TEST_F(Samples, ANoteEntersItsLoopAtFullLevel) {
   Load(Tone(261.6255653, 44100));

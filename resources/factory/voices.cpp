@@ -145,7 +145,7 @@ void WheelOfVowels(Patch& p) {
   p.Effects({{kChorus, {0.4, 40, 14, 2, 25}}, Patch::Room(16), Patch::Hall(3.8, 24)});
   p.Level(-6);
   p.Macro(0, "Mouth", Patch::In({1}, {{P::kSampleLoopShift, 0.14}}));
-  p.Macro(1, "Crowd", Patch::In({0}, {{P::kDetune, 0.07}, {P::Lfo(0, P::kLfoGain), 0.4}}));
+  p.Macro(1, "Crowd", Patch::In({0}, {{P::kDetune, 0.04}, {P::Lfo(0, P::kLfoGain), 0.4}}));
   p.Macro(2, "Space", Patch::Space(0.2));
   p.Macro(3, "Breath", Patch::In({2}, {{P::kVolume, 0.08}}));
   p.ModWheel(Patch::In({1}, {{P::kSampleLoopShift, 0.89}}));

@@ -21,6 +21,13 @@ void LoadNeonAvenue(Velmora& velmora) {
   const std::filesystem::path presets = velmora.Presets().GetPresetsRootPath();
   EXPECT_EQ(FactoryContent(presets.parent_path()).Install(FACTORY_CONTENT), "");
   EXPECT_TRUE(velmora.Presets().LoadPreset((presets / "Songs/Neon Avenue.fxp").string()));
+  // Its first four bars.
+  Project song = velmora.Song().GetMidiSequencerProject();
+  song.regions.clear();
+  song.length = 16;
+  for (auto& track : song.tracks)
+    std::erase_if(track.items, [](const auto& item) { return item.start >= 16; });
+  EXPECT_NE(velmora.Song().UpdateMidiSequencerProject(std::move(song), 0), 0);
 }
 
 // Somebody arranges a song by mouse, while it plays.

@@ -540,7 +540,7 @@ void CrankOrgan(Patch& p) {
               {P::kKeyTracking, 0},
               {P::kSampleBaseNote, 72}});
   p.Effects({Patch::Room(22), Patch::Hall(1.8, 10, 50)});
-  p.Level(-2);
+  p.Level(-2.6);
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Loose Pipes", Patch::In({0, 1}, {{P::Lfo(1, P::kLfoGain), 0.5}}));
   p.Macro(2, "Space", Patch::Space(0.25));

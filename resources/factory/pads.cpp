@@ -278,7 +278,7 @@ void PaperOrchestra(Patch& p) {
              {kFlanger, {0.11, 35, 10, 24}},
              {kFXFilter, {6500, 0, 0, 2, 100}},
              Patch::Hall(3.4, 20, 45, 1)});
-  p.Level(4.9);
+  p.Level(4.2);
   p.Macro(0, "Paper", {{Patch::FX(kFXFilter, kFilterCutoff), 0.14}});
   p.Macro(1, "Mirrors", {{Patch::FX(kFlanger, kFlangerMix), 0.25}, {Patch::FX(kChorus, 0), 0.05}});
   p.Macro(2, "Space", {{Patch::FX(kReverb, kReverbMix), 0.22}});

@@ -114,25 +114,20 @@ void Voice::StartNote() {
     mPulseWidthOffset = static_cast<float>(0.5 * s.pulseWidthRandom * random.Bipolar());
   }
   mDrive.Reset(mRandom);
-  mSampleVersion = -1;  // so that one begins when the held note changes to it
-  if (static_cast<Wave>(s.waveform) == Wave::kSample) StartSample();
+  mSampleVersion = -1;  // so that one begins with the first frame, or when the held note changes to it
   mLfoValues.fill(0);
   for (int i = 0; i < 4; ++i) {
     const SynthLFO& shared = mBlock->lfoStates[i];
     mLfos[i].Trigger(mBlock->lfos[i], shared.Phase(), shared.Cycle(),
                      static_cast<uint32_t>(random.Next()) | 1);
   }
-  if (s.retrigger) {
-    mFadeIn = 0;
-    for (int i = 0; i < UnisonShape::kMost; ++i) {
-      const double spread = std::fmod(i * 0.61803398875, 1.0);
-      const double phase = (0.92 * spread + std::fmod(i * 0.41421356237, 1.0)) * s.phase + 0.08 * spread;
-      mParts[i].phase = ToWavePhase(phase);
-    }
-  } else {
-    FadeIn(kSoftStart);
-    for (WavePart& part : mParts) part.phase = static_cast<uint32_t>(random.Next() >> 32);
-  }
+  // All blocks begin a key as if their waves had run on together since this moment: so they meet alike each
+  // time, whatever their pitches are.
+  constexpr double kLongest = 5;
+  mRunFor = Random(place * 0x2545F4914F6CDD1D + mSoundingKey).Uniform() * kLongest;
+  mSpread = random.Next();
+  mFadeIn = 0;
+  if (!s.retrigger) FadeIn(kSoftStart);
 }
 
 void Voice::Release() {

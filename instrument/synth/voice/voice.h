@@ -114,9 +114,15 @@ class Voice final : public iplug::SynthVoice {
   void Cutoff(const BlockPiece& piece, const ModValue& envelope, int first, int n, VoiceRows& rows);
   void Resonance(const BlockPiece& piece, int first, int n, VoiceRows& rows);
 
+  // Where waves begin (voice_phases.cpp)
+  void StartPhases(float step);          // cycles per frame
+  uint32_t PhaseBeside(int part) const;  // how far it lies from the first part
+  uint32_t WaveDelay() const;
+  void FollowWave();
+
   // Samples (voice_sample.cpp)
   SampleLoop Loop(const ModSources& sources, double width, int first, int n);
-  void StartSample();
+  void StartSample(const ModSources& sources, double width, int first, int n);
   void PlaySample(const ModValue& pulseWidth, const float* step, const float* offset, int first, int n,
                   VoiceRows& rows);
 
@@ -180,6 +186,9 @@ class Voice final : public iplug::SynthVoice {
   FineWave mFine[2];     // while they are modulated
   std::array<float, UnisonShape::kMost> mDrift{};
   uint32_t mRandom = 1;
+  double mRunFor = 0;       // seconds that its waves seem to have run before the note
+  uint64_t mSpread = 0;     // the chance that keeps its parts apart
+  uint32_t mWaveDelay = 0;  // that is in their phases
   float mPulseWidthOffset = 0;
 
   Input mInputs[3];  // DFM, AFM, AM

@@ -89,6 +89,7 @@ void Voice::CrossOver(const BlockPiece& piece, const VoiceRows& rows) {
       static_cast<Wave>(s.waveform) == Wave::kSample && mSampleVersion != mBlock->sampleVersion;
   if (!mRendered || (!otherKind && !otherSample)) return;
   mBlock->tails.Add(mEnd, mLane);
+  FollowWave();
   FadeIn(otherSample ? kSoftStart : kCrossover);
   // What comes behind the waves begins anew. They must not hit it and make it ring; a sample may, like a
   // note.
@@ -322,7 +323,10 @@ void Voice::ShapeParts(const VoiceRows& rows, int first, int n) {
     const float left = stays ? unison.left[i] : 0, right = stays ? unison.right[i] : 0;
     const float ratio = !stays ? part.ratio : unison.count > 1 ? unison.ratio[i] * (1 + mDrift[i]) : 1;
     if (begins) part = {part.phase, ratio, left, right};
-    if (i >= before) part = {part.phase, ratio, 0, 0};
+    if (i >= before) {
+      part = {mParts[0].phase + PhaseBeside(i), ratio, 0, 0};
+      mRightParts[i].phase = mRightParts[0].phase + PhaseBeside(i);
+    }
     part.ratio += way * (ratio - part.ratio);
     part.leftStep = SoftStep(part.left, part.leftStep, left, way, n);
     part.rightStep = SoftStep(part.right, part.rightStep, right, way, n);
@@ -332,6 +336,7 @@ void Voice::ShapeParts(const VoiceRows& rows, int first, int n) {
 }
 
 void Voice::Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
+  const bool begins = mPartCount == 0;
   ShapeParts(rows, first, n);
   const int count = mPartCount;
   rows.stereo = mStereo || (count > 1 && mBlock->unison.width > 0);
@@ -340,6 +345,7 @@ void Voice::Waves(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
   const float* const step = AsRow(Increment(piece, first, n, rows), *rows.Take(), n);
   const ModValue width = rows.pulseWidth;
   mLastStep = step[n - 1];
+  if (begins) StartPhases(step[0]);
   Row stepRow, offsetRow;
   if (static_cast<Wave>(mBlock->settings.waveform) == Wave::kSample) {
     return PlaySample(width, motion.Step(0, step, stepRow, n), motion.Offset(0, {}, offsetRow, n), first, n,

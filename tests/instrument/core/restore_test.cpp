@@ -94,17 +94,19 @@ double Roughness(const std::vector<double>& row) {
   return most;
 }
 
+// Wherever in the wave it ends.
 TEST(Restore, EndsTheOldSoundWithoutAClick) {
-  InstrumentPlayer player(64);
-  player.Press(60);
-  const double still = Roughness(player.Play(9600).left);
   IByteChunk other;
   WriteSound(*RandomSound(8).Make(), other);
-  Sound change;
-  player.Do([&] { player.velmora->UnserializeState(other, 0); }, player.now + 2000);
-  change = player.Play(9600);
-  EXPECT_LT(Roughness(change.left), 3 * still);
-  EXPECT_EQ(change.Peak(9000, 9600), 0);
+  for (int moment = 0; moment < 20; ++moment) {
+    InstrumentPlayer player(64);
+    player.Press(60, 37 * moment);
+    const double still = Roughness(player.Play(9600).left);
+    player.Do([&] { player.velmora->UnserializeState(other, 0); }, player.now + 2000);
+    const Sound change = player.Play(9600);
+    EXPECT_LT(Roughness(change.left), 3 * still) << moment;
+    EXPECT_EQ(change.Peak(9000, 9600), 0);
+  }
 }
 
 TEST(Restore, EndsALoudSoundWithinFullScale) {
@@ -133,11 +135,11 @@ TEST(Restore, BeginsANewSoundSettled) {
     maker.Turn(FXSendParamNumber(8, 1), 1);
     chunk = Saved(*maker.velmora);
   }
-  const auto strike = [&](int rest) {
+  const auto strike = [&](int rest) {  // at the same moment, since that decides on the phases
     InstrumentPlayer player(64);
     player.Press(60);
     player.Release(60, 4800);
-    player.Play(96000);
+    player.Play(160000 - rest);
     player.velmora->UnserializeState(chunk, 0);
     player.Play(rest);
     player.Press(48, player.now);
@@ -145,7 +147,7 @@ TEST(Restore, BeginsANewSoundSettled) {
   };
   const Sound atOnce = strike(0), later = strike(64000);
   EXPECT_GT(later.Peak(), 0.01);
-  for (int i = 0; i < 2400; i += 240) EXPECT_NEAR(atOnce.Peak(i, i + 240), later.Peak(i, i + 240), 0.1) << i;
+  EXPECT_EQ(atOnce.left, later.left);
 }
 
 TEST(Restore, BlendsANewSoundFromItsFirstNoteOn) {

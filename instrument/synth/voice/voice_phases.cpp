@@ -1,0 +1,54 @@
+// Where the waves of a note begin, so that those of equal pitch add up instead of silencing each other.
+
+#include <algorithm>
+#include <cmath>
+
+#include "instrument/synth/voice/voice.h"
+#include "support/random.h"
+
+void Voice::StartPhases(float step) {
+  const bool free = !mBlock->settings.retrigger;
+  mWaveDelay = free ? WaveDelay() : 0;
+  const uint32_t first = free ? ToWavePhase(mRunFor * mBlock->sampleRate * step) + mWaveDelay : 0;
+  for (int i = 0; i < UnisonShape::kMost; ++i) mParts[i].phase = first + PhaseBeside(i);
+}
+
+// Parts that hardly differ in pitch stay for seconds where they begin: they have to lie close together.
+uint32_t Voice::PhaseBeside(int part) const {
+  constexpr float kApart = 0.1f;  // the detune from which on they may lie anywhere
+  if (part == 0) return 0;
+  if (mBlock->settings.retrigger) {
+    const double spread = std::fmod(part * 0.61803398875, 1.0);
+    const double way = 0.92 * spread + std::fmod(part * 0.41421356237, 1.0);
+    return ToWavePhase(way * mBlock->settings.phase + 0.08 * spread);
+  }
+  const double share = std::min(mBlock->unison.detune / kApart, 1.f);
+  const auto anywhere = static_cast<int32_t>(Random(mSpread + part).Next() >> 32);
+  return static_cast<uint32_t>(static_cast<int32_t>(share * anywhere));
+}
+
+// Waves that are upside down would silence the others. They come later, by a quarter of a cycle.
+uint32_t Voice::WaveDelay() const {
+  constexpr uint32_t kQuarter = 1u << 30;
+  switch (static_cast<Wave>(mBlock->settings.waveform)) {
+    case Wave::kSawUp:
+    case Wave::kExpRampUp:
+      return kQuarter;
+    case Wave::kSine:
+    case Wave::kSquare:
+      return mBlock->mirrored ? kQuarter : 0;
+    case Wave::kTriangle:  // which begins a quarter before these
+      return mBlock->mirrored ? 3 * kQuarter : 0;
+    default:
+      return 0;
+  }
+}
+
+// When a held note has got another wave.
+void Voice::FollowWave() {
+  const uint32_t delay = mBlock->settings.retrigger ? 0 : WaveDelay();
+  for (auto* parts : {&mParts, &mRightParts}) {
+    for (WavePart& part : *parts) part.phase += delay - mWaveDelay;
+  }
+  mWaveDelay = delay;
+}

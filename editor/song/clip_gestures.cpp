@@ -336,6 +336,7 @@ SongGesturePtr PressHandle(SongTools& tools, const SongTarget& handle, PressBelo
 
 SongGesturePtr PressClipButton(SongTools& tools, const SongTarget& target, const SongPointer& at) {
   SongCommands& commands = tools.commands;
+  if (!tools.model.Clip(target.clip)) return nullptr;  // another song has come since the press
   switch (static_cast<ClipButton>(target.number)) {
     case ClipButton::kLength:
       return std::make_unique<PullEdge>(tools, target.clip, false, at);

@@ -95,7 +95,7 @@ void FilePart::Tick() {
 }
 
 void FilePart::Follow(bool) {
-  mServices.Follow();
+  if (!mTools.model.IsBeingEdited()) mServices.Follow();
   if (const auto start = std::exchange(mStart, nullptr)) start();
   const int percent = mServices.IsRenderRunning() ? static_cast<int>(100 * mServices.RenderProgress()) : -1;
   if (std::exchange(mShownPercent, percent) != percent) mTools.model.Touch();
@@ -191,8 +191,8 @@ void FilePart::ImportMidiFile(const std::string& path) {
 // Nothing changes unless the song can hold all of it.
 void FilePart::TakeMidi(const ParsedMidiSong& file, const MidiImportChoice& choice) {
   SongModel& model = mTools.model;
-  for (const auto& finish : model.beforeEdit) finish();
-  model.Follow();
+  model.endHand();  // a step of its own
+  model.Settle();
   const Project song = ImportMidi(model.Song(), file, choice);
   if (const std::string_view reason = WhyUnfit(song); !reason.empty()) return Tell(reason);
   model.Services().RecordCopyAction([&] {
@@ -246,7 +246,7 @@ void FilePart::Render(const std::string& path, FileServices::Done done, bool vid
   const double start = song.HasLoop() ? song.loopStart : 0, end = song.HasLoop() ? song.loopEnd : song.length;
   mIsCancelled = false;
   // What is being recorded, or about to be, ends here.
-  if (mTools.model.isRecording) mTools.transport.Stop();
+  if (mTools.model.IsRecording()) mTools.transport.Stop();
   mStart = [=, this, done = std::move(done)] { mServices.StartOfflineRender(start, end, path, done, video); };
 }
 
@@ -279,8 +279,8 @@ void FilePart::RenderToTrack() {
   Render(path, [this, path, start, length](const FileServices::Rendered& rendered) {
     if (!rendered.problem.empty()) return Tell(rendered.problem);
     if (!rendered.isComplete) return;
-    SongEdit edit(mTools.model);  // the track and its clip are one step
-    const int row = AddAudioTrack();
+    SongEdit edit(mTools.model, SongEdit::By::kArrival);  // the track and its clip are one step
+    const int row = AddAudioTrack(edit);
     if (row < 0)
       return Tell("The render is kept as " + path + ", but the song has no room for another track.");
     AudioTrack& track = edit.song.audioTracks[row - kFirstAudioRow];
@@ -299,6 +299,10 @@ void FilePart::RenderToTrack() {
 
 int FilePart::AddAudioTrack() {
   SongEdit edit(mTools.model);
+  return AddAudioTrack(edit);
+}
+
+int FilePart::AddAudioTrack(SongEdit& edit) {
   std::vector<AudioTrack>& tracks = edit.song.audioTracks;
   if (tracks.size() >= kMaxAudioTracks) {
     Tell("The song holds no more than 64 audio tracks.");
@@ -355,7 +359,7 @@ void FilePart::AskForSoundFile(uint32_t track, double beat) {
 void FilePart::PutSound(uint32_t track, double beat, const FileServices::Sound& sound) {
   SongModel& model = mTools.model;
   if (!sound.problem.empty()) return Tell(sound.problem);
-  SongEdit edit(model);
+  SongEdit edit(model, SongEdit::By::kArrival);
   std::vector<AudioTrack>& tracks = edit.song.audioTracks;
   const auto its = std::find_if(tracks.begin(), tracks.end(),
                                 [track](const AudioTrack& t) { return t.identity == track; });

@@ -41,6 +41,7 @@ class FilePart final : public SongPart {
  private:
   using Box = iplug::igraphics::IRECT;
 
+  int AddAudioTrack(SongEdit& edit);
   void AskForMidiFile();
   void TakeMidi(const velmora_seq::ParsedMidiSong& file, const velmora_seq::MidiImportChoice& choice);
   void AskHowToRender();

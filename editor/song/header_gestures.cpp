@@ -67,7 +67,7 @@ class Header final : public SongGesture {
     model.isChoosingTracks = true;
     model.selection.Clear();
     model.row = mRow;
-    model.Arm(model.ArmedTracks() | 1 << mRow);
+    model.Arm(model.ChosenTracks() | 1 << mRow);
     model.Touch();
     return nullptr;
   }
@@ -80,7 +80,7 @@ class Header final : public SongGesture {
     }
     model.selection.Clear();
     model.row = mRow;
-    model.Arm(model.ArmedTracks() ^ 1 << mRow);
+    model.Arm(model.ChosenTracks() ^ 1 << mRow);
     model.Touch();
   }
 

@@ -100,7 +100,7 @@ void PaintHeader(IGraphics& g, const SongTools& tools, const RowPlace& place) {
   const float u = p.unit;
   const IRECT box = p.Header(place);
   const IColor color = ColorOfRow(model, place.row);
-  const bool isArmed = place.row < kOscTracks && (model.ArmedTracks() >> place.row & 1);
+  const bool isArmed = place.row < kOscTracks && (model.KeyTracks() >> place.row & 1);
   const bool isFocused = model.FocusedRow() == place.row;
   g.FillRect(isArmed ? kHeaderArmed : isFocused ? kHeaderFocused : kHeader, box);
   g.FillRect(color, box.FromLeft(4.5f * u));

@@ -33,6 +33,7 @@ MidiSeqOverlay::MidiSeqOverlay(controls::Host& host, SongServices& services)
   SetDblAsSingleClick(false);
   SetTextEntryLength(kLengthLetters);
   mModel.beforeEdit.push_back([this] { mAudition.End(); });
+  mModel.endHand = [this] { mHand.Cancel(); };
 }
 
 // --- Opening and closing
@@ -40,7 +41,6 @@ MidiSeqOverlay::MidiSeqOverlay(controls::Host& host, SongServices& services)
 void MidiSeqOverlay::OnOpen(int) {
   mModel.Services().ClearTrackFocus();
   mModel.Follow();
-  mModel.ArmChosenTracks();
   mModel.Touch();
   OnResize();
 }
@@ -53,18 +53,23 @@ void MidiSeqOverlay::OnClose() {
 }
 
 void MidiSeqOverlay::FinishEdits() {
-  if (mHand.IsDown()) mHand.Cancel();
+  mHand.Cancel();
   mPinch.isOn = false;
+}
+
+void MidiSeqOverlay::BeginAnew() {
+  mModel.BeginAnew();
+  mKeys = -1;  // the sound that came has let go of them
 }
 
 // While it is open or records, keys play the chosen tracks and their relatives.
 void MidiSeqOverlay::TakeKeys(bool isOpen) {
   const bool on = isOpen || std::any_of(mParts.begin(), mParts.end(),
                                         [](const SongPart* part) { return part->NeedsKeys(); });
-  const int tracks = on ? mModel.ArmedTracks() : -1;
-  const std::pair now{tracks, mModel.Replacements()};  // another song lets go of the keys
-  if (std::exchange(mKeys, now) == now) return;
-  mModel.Services().SetMidiSequencerInputMask(on ? mModel.RelatedTracks(tracks, true) : -1, on ? tracks : -2);
+  const int tracks = on ? mModel.KeyTracks() : -1;
+  if (std::exchange(mKeys, tracks) == tracks) return;
+  mModel.Services().SetMidiSequencerInputMask(tracks);
+  mModel.Touch();  // headers show it
 }
 
 // --- Picture
@@ -256,7 +261,7 @@ void MidiSeqOverlay::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
   for (SongPart* part : mParts)
     if (part->DoubleClick(target, at)) return;
   const bool isBlock = target.row >= 0 && KindOfRow(target.row) == RowKind::kBlock;
-  if (target.kind == SongTarget::kHeader && isBlock && !mModel.isChoosingTracks && !mModel.isRecording) {
+  if (target.kind == SongTarget::kHeader && isBlock && !mModel.isChoosingTracks && !mModel.IsRecording()) {
     const int block = target.row;
     Close();
     mModel.Services().SetTrackFocus(block);

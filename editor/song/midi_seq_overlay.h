@@ -17,6 +17,7 @@ class MidiSeqOverlay final : public controls::Card, private SongDialogs {
   // Notes, lanes, recording: asked before the arrangement's own.
   void AddPart(SongPart& part) { mParts.push_back(&part); }
   SongTools& Tools() { return mTools; }
+  void BeginAnew();  // another sound has come
 
   void OnOpen(int) override;
   void OnClose() override;
@@ -89,9 +90,9 @@ class MidiSeqOverlay final : public controls::Card, private SongDialogs {
     IRECT hThumb, vThumb;
     bool operator==(const Shown&) const = default;
   } mShown;
-  double mPressedUntil = 0;               // that a button looks so
-  std::pair<int, uint64_t> mKeys{-1, 0};  // tracks that take live keys, and for which song
-  std::vector<float> mHeights;            // of the rows, as they were last laid out
+  double mPressedUntil = 0;     // that a button looks so
+  int mKeys = -1;               // tracks that take live keys, -1: the song doesn't
+  std::vector<float> mHeights;  // of the rows, as they were last laid out
 
   IPopupMenu mClearMenu, mRegionMenu;
   uint32_t mAskedRegion = 0;

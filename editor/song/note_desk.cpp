@@ -24,14 +24,11 @@ void NoteDesk::Open(uint32_t clip) {
   SongModel& model = mTools.model;
   const ClipPlace place = model.Place(clip);
   if (!place.IsValid() || KindOfRow(place.row) == RowKind::kAudio) return;
-  if (!std::exchange(mIsOpen, true)) {
-    mArrangement = model.view;
-    mArmedTracks = model.ArmedTracks();
-  }
+  if (!std::exchange(mIsOpen, true)) mArrangement = model.view;
   const Item& item = *model.Clip(clip);
   model.selection.Choose({clip});
   model.isChoosingTracks = false;
-  if (!model.isRecording) model.Arm(TracksOfClip(model.Song(), place));
+  if (!model.IsRecording()) model.Arm(TracksOfClip(model.Song(), place));
   model.view.openClip = clip;
   model.view.time = TimeAxis(item.length);
   model.view.rowZoom = 1;
@@ -75,7 +72,7 @@ void NoteDesk::Close() {
   model.view = mArrangement;
   model.view.openClip = 0;
   model.view.time.SetLength(length);
-  if (!model.isRecording) model.Arm(mArmedTracks);
+  model.ArmChosenTracks();
   Choose({});
 }
 

@@ -86,7 +86,6 @@ class NoteDesk {
   bool mIsMoving = false;
   bool mIsOpen = false;
   SongView mArrangement;  // its view, while notes are edited
-  int mArmedTracks = 0;   // likewise
 };
 
 }  // namespace editor

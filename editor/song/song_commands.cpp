@@ -118,7 +118,6 @@ void SongCommands::Mirror() {
 
 void SongCommands::Delete() {
   if (mModel.selection.IsEmpty()) return;
-  mModel.row = mModel.FocusedRow();
   SongEdit edit(mModel);
   DeleteClips(edit.song, mModel.selection.Set());
 }
@@ -177,6 +176,7 @@ void SongCommands::ClearSong(Clear what) {
         if (mModel.selection.Has(clip.identity)) tracks |= 1 << t;
   }
   if (what == kCancel || (what == kChosenTracks && tracks == 0)) return;
+  mModel.endHand();  // a step of its own
   mModel.Services().RecordCopyAction([&] {
     SongEdit edit(mModel);
     if (tracks != 0) ClearTracks(edit.song, tracks);
@@ -191,10 +191,10 @@ void SongCommands::ClearSong(Clear what) {
 void SongCommands::LinkTracks() {
   {
     SongEdit edit(mModel);
-    velmora_seq::LinkTracks(edit.song, mModel.ArmedTracks());
+    velmora_seq::LinkTracks(edit.song, mModel.ChosenTracks());
   }
   mModel.isChoosingTracks = false;
-  mModel.Arm(mModel.RelatedTracks(mModel.ArmedTracks()));
+  mModel.Arm(mModel.RelatedTracks(mModel.ChosenTracks()));
   mModel.Touch();
 }
 

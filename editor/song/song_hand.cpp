@@ -32,8 +32,12 @@ void SongHand::Move(float x, float y, const IMouseMod& mod) {
   mHasMoved = true;
 }
 
-void SongHand::TakePlace(SongGesturePtr next) {
-  if (next) mGesture = std::move(next);
+// Another gesture may take its place. What it does to the song doesn't end it: it isn't there meanwhile.
+template <class Act>
+void SongHand::Let(Act act) {
+  SongGesturePtr acting = std::move(mGesture);
+  SongGesturePtr next = act(*acting);
+  mGesture = next ? std::move(next) : std::move(acting);
 }
 
 void SongHand::Apply() {
@@ -43,7 +47,7 @@ void SongHand::Apply() {
     mAt.isDrag = true;
     mAt.isFree = mHeld >= kFreeAfter;
   }
-  if (mAt.isDrag) TakePlace(mGesture->Move(mAt));
+  if (mAt.isDrag) Let([this](SongGesture& its) { return its.Move(mAt); });
 }
 
 void SongHand::Release(float x, float y, const IMouseMod& mod) {
@@ -66,7 +70,7 @@ void SongHand::Tick(double seconds, const SongPlaces& places, const Scroll& scro
   const double hold = mGesture->HoldSeconds();
   if (!mAt.isDrag && !mWasHeld && hold > 0 && mHeld >= hold) {
     mWasHeld = true;
-    TakePlace(mGesture->Hold(mAt));
+    Let([this](SongGesture& its) { return its.Hold(mAt); });
   }
   ScrollAtEdge(seconds, places, scroll);
   mTicked = seconds;
@@ -89,7 +93,7 @@ void SongHand::ScrollAtEdge(double seconds, const SongPlaces& places, const Scro
   const auto step = static_cast<float>(std::min(seconds - mTicked, kLongestStep));
   const float x = (speeds[1] - speeds[0]) * kSideways * step;
   const float y = wanted == SongGesture::Scrolls::kBothWays ? (speeds[3] - speeds[2]) * kUpwards * step : 0;
-  if ((x != 0 || y != 0) && scroll(x, y)) TakePlace(mGesture->Move(mAt));
+  if ((x != 0 || y != 0) && scroll(x, y)) Let([this](SongGesture& its) { return its.Move(mAt); });
 }
 
 }  // namespace editor

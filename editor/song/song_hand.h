@@ -20,14 +20,15 @@ class SongHand {
   void Press(SongGesturePtr gesture, const SongPointer& at, double seconds);
   void Move(float x, float y, const IMouseMod& mod);
   void Release(float x, float y, const IMouseMod& mod);
-  void Cancel();  // keeps what a drag has changed
+  void Cancel();  // keeps what a drag has changed. Does nothing while the gesture itself acts
   void Drop() { mGesture.reset(); }
   // Once a frame, with the unit of the places and what is scrolled.
   void Tick(double seconds, const SongPlaces& places, const Scroll& scroll);
 
  private:
+  template <class Act>
+  void Let(Act act);
   void Apply();
-  void TakePlace(SongGesturePtr next);
   void ScrollAtEdge(double seconds, const SongPlaces& places, const Scroll& scroll);
 
   SongGesturePtr mGesture;

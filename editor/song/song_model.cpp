@@ -123,7 +123,7 @@ int SongModel::RelatedTracks(int tracks, bool withArpeggiators) const {
 
 void SongModel::Arm(int tracks) {
   if (tracks != 0) mArmedBefore = tracks;
-  if (std::exchange(mArmedTracks, tracks) != tracks) Touch();
+  if (std::exchange(mArmed, tracks) != tracks) Touch();
 }
 
 int SongModel::TracksOfChosen() const {
@@ -135,39 +135,52 @@ int SongModel::TracksOfChosen() const {
 }
 
 void SongModel::ArmChosenTracks() {
-  if (isRecording) return;
-  const int focused = FocusedRow();
-  const bool isBlock = focused >= 0 && KindOfRow(focused) == RowKind::kBlock;
-  if (tool == SongTool::kSelect) {
-    if (isBlock) Arm(1 << focused);
-  } else if (selection.IsEmpty()) {
-    Arm(RelatedTracks(isBlock ? 1 << focused : 1));
-  } else if (const int tracks = TracksOfChosen(); tracks != 0) {
-    Arm(RelatedTracks(tracks));
-  }
+  mIsChoiceWaiting = mIsRecording;
+  if (mIsRecording) return;
+  row = FocusedRow();  // it stays chosen when its clips are gone
+  const bool isBlock = row >= 0 && KindOfRow(row) == RowKind::kBlock;
+  const int tracks = selection.IsEmpty() && isBlock ? 1 << row : TracksOfChosen();
+  if (tracks != 0) Arm(RelatedTracks(tracks));
+}
+
+void SongModel::SetRecording(bool on) {
+  mIsRecording = on;
+  if (!on && mIsChoiceWaiting) ArmChosenTracks();
+  Touch();
 }
 
 void SongModel::ArmForRecording() {
-  if (const int tracks = TracksOfChosen(); tracks != 0)
-    Arm(RelatedTracks(tracks));
-  else if (mArmedTracks == 0)
-    Arm(mArmedBefore);
+  if (ArmedTracks() == 0) mArmed = mArmedBefore;
+  if (ArmedTracks() == 0) Arm(1);
+}
+
+void SongModel::BeginAnew() {
+  selection.Clear();
+  row = -1;
+  mArmed = mArmedBefore = {};
+  isChoosingTracks = mIsChoiceWaiting = false;
+  Touch();
 }
 
 void SongModel::ChooseRow(int chosen) {
   if (!HasRow(mSong, chosen)) return;
   selection.Clear();
   row = chosen;
-  if (!isRecording) Arm(KindOfRow(chosen) == RowKind::kBlock ? RelatedTracks(1 << chosen) : 0);
+  if (!mIsRecording) Arm(KindOfRow(chosen) == RowKind::kBlock ? RelatedTracks(1 << chosen) : 0);
   Touch();
 }
 
 // --- Edits
 
-SongEdit::SongEdit(SongModel& model) : song(model.mSong), mModel(model) {
+void SongModel::Settle() {
+  for (const auto& finish : beforeEdit) finish();
+  Follow();
+}
+
+SongEdit::SongEdit(SongModel& model, By by) : song(model.mSong), mModel(model) {
+  if (by == By::kCommand) mModel.endHand();
   if (mModel.mEdits == 0) {
-    for (const auto& finish : mModel.beforeEdit) finish();
-    mModel.Follow();
+    mModel.Settle();
     mModel.mIsLost = false;
   }
   ++mModel.mEdits;

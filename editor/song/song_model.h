@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -56,14 +57,21 @@ class SongModel {
   int FocusedRow() const;
 
   int RelatedTracks(int tracks, bool withArpeggiators = false) const;
-  // The blocks' tracks that take live keys, bit by bit. They follow from what is chosen; while something is
-  // recorded, it stays on its tracks.
-  int ArmedTracks() const { return mArmedTracks; }
+  // Who hears the keys: the blocks' tracks that were chosen, bit by bit. Until somebody chooses a row or a
+  // clip, these are all whose blocks are on, so that the song may be opened on any sound. While something is
+  // recorded, it stays on its tracks; what is chosen meanwhile counts afterwards.
+  int ArmedTracks() const { return mArmed ? *mArmed : mServices.BlocksOn(); }
+  int ChosenTracks() const { return mArmed.value_or(0); }
   void Arm(int tracks);
   void ArmChosenTracks();
-  // For what is recorded there always is a track: those of the chosen clips, else the armed ones, else those
-  // that were armed last.
+  // The armed tracks with all that arpeggiators tie to them. Keys play these, and are recorded on them.
+  int KeyTracks() const { return RelatedTracks(ArmedTracks(), true); }
+  void SetRecording(bool on);
+  bool IsRecording() const { return mIsRecording; }  // or a bar is being counted in
+  // For what is recorded there always is a track: if none is armed, those that were armed last.
   void ArmForRecording();
+  // Another sound has come: nothing is chosen in it yet.
+  void BeginAnew();
   // A row, with its relatives if it is a block's.
   void ChooseRow(int row);
 
@@ -72,8 +80,7 @@ class SongModel {
   double Snap(double beat) const { return SnapTo(beat, Grid().step); }
 
   SongSelection selection;
-  int row = 0;                    // the one that has the focus while no clip has, -1 none
-  bool isRecording = false;       // or a bar is being counted in
+  int row = -1;                   // the one that has the focus while no clip has, -1 none
   bool isChoosingTracks = false;  // headers are added one by one
   SongTool tool = SongTool::kEdit;
   velmora_seq::ClipBoard clipboard;
@@ -82,6 +89,9 @@ class SongModel {
 
   // Run before an edit begins: what is being recorded or auditioned ends, and may make an edit of its own.
   std::vector<std::function<void()>> beforeEdit;
+  // Ends what the hand on the editor does, as Escape does. While that hand itself acts, nothing happens.
+  std::function<void()> endHand = [] {};
+  void Settle();  // runs those before an edit, and follows the song
   // While it is set, edits make one undo step together, until FlushMidiSequencerHistory.
   bool keepsStepOpen = false;
 
@@ -96,7 +106,8 @@ class SongModel {
 
   SongServices& mServices;
   velmora_seq::Project mSong, mCommitted;
-  int mArmedTracks = 1, mArmedBefore = 1;  // the latter: when there were any last
+  std::optional<int> mArmed, mArmedBefore;  // the latter: when there were any last. None: nobody has chosen
+  bool mIsRecording = false, mIsChoiceWaiting = false;  // until the recording ends
   uint64_t mGeneration = 0, mRevision = 1, mReplacements = 0;
   int mEdits = 0;        // open ones, within each other
   bool mIsLost = false;  // what they work on was replaced
@@ -107,7 +118,10 @@ class SongModel {
 // the user hears why, and the song is as it was.
 class SongEdit {
  public:
-  explicit SongEdit(SongModel& model);
+  // A command first ends what a hand does, whoever gives it. What arrives by itself, such as a take, leaves
+  // the hand alone, and has to wait while the song is being edited.
+  enum class By { kCommand, kArrival };
+  explicit SongEdit(SongModel& model, By by = By::kCommand);
   ~SongEdit() { Finish(); }
   SongEdit(const SongEdit&) = delete;
   SongEdit& operator=(const SongEdit&) = delete;

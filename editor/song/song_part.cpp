@@ -11,6 +11,7 @@ bool Can(const SongTools& tools, SongCommand command) {
 }
 
 void Do(SongTools& tools, SongCommand command) {
+  tools.model.endHand();
   for (SongPart* part : tools.parts) {
     const std::optional<bool> can = part->Can(command);
     if (can && *can) part->Do(command);

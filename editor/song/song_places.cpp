@@ -51,7 +51,7 @@ void PlaceBars(SongPlaces& p) {
 
 // Below which row the button to link the chosen tracks stands, -1 for none.
 int LinkRow(const SongModel& model) {
-  const int tracks = model.ArmedTracks() & kAllTracks;
+  const int tracks = model.ChosenTracks() & kAllTracks;
   if (model.tool == SongTool::kSelect || !model.selection.IsEmpty()) return -1;
   if (std::popcount(static_cast<unsigned>(tracks)) < 2) return -1;
   const Project& song = model.Song();

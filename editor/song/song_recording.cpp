@@ -1,6 +1,7 @@
 #include "editor/song/song_recording.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 
 #include "instrument/sequencer/limits.h"
@@ -59,14 +60,23 @@ void SongRecording::Toggle() {
 
 void SongRecording::SetState(State state) {
   mState = state;
-  mModel.isRecording = state != State::kOff;
-  mModel.Touch();
+  mModel.SetRecording(state != State::kOff);
 }
 
 // Blocks whose knobs are recorded have their keys recorded too.
 void SongRecording::ArmTracks() {
-  if (const int rows = mServices.ArmedRows() & kAllTracks; rows != 0)
-    mModel.Arm(mModel.ArmedTracks() | mModel.RelatedTracks(rows));
+  const int rows = mServices.ArmedRows() & kAllTracks;
+  if (rows & ~mModel.ArmedTracks()) mModel.Arm(mModel.ArmedTracks() | mModel.RelatedTracks(rows));
+}
+
+// An "R" that begins to record chooses its row.
+void SongRecording::StartArmedRows() {
+  const int rows = mServices.ArmedRows() & kAllTracks;
+  if (rows == 0 || mState != State::kOff) return;
+  mModel.Follow();
+  mModel.ChooseRow(std::countr_zero(static_cast<unsigned>(rows)));
+  mModel.Arm(mModel.RelatedTracks(rows));
+  Start(false);
 }
 
 void SongRecording::Start(bool countsIn) {
@@ -97,7 +107,7 @@ void SongRecording::Begin(double from, bool asPlayed) {
   for (int channel = 0; channel < 16; ++channel) {
     for (int key = 0; key < 128; ++key) {
       const HeldKey& held = mHeld[channel][key];
-      const int tracks = held.tracks & mModel.ArmedTracks();
+      const int tracks = held.tracks & mModel.KeyTracks();
       if (held.velocity == 0 || tracks == 0) continue;
       const int velocity = asPlayed ? held.velocity : kVelocityOfHeld;
       mRecorder.Press(channel, {tracks, key, velocity}, at, settings);
@@ -167,9 +177,8 @@ void SongRecording::TakeNote(const PlayedInput& input) {
 }
 
 void SongRecording::OnArmed() {
-  const int rows = mServices.ArmedRows();
-  if (rows == 0 && mState == State::kOn) return End();
-  if ((rows & kAllTracks) != 0 && mState == State::kOff) Start(false);
+  if (mServices.ArmedRows() == 0 && mState == State::kOn) return End();
+  StartArmedRows();
   mModel.Touch();
 }
 
@@ -200,7 +209,7 @@ void SongRecording::Put(bool everything) {
   const uint64_t replacements = mModel.Replacements();
   bool isDone = true;
   {
-    SongEdit edit(mModel);
+    SongEdit edit(mModel, SongEdit::By::kArrival);
     const auto nameOf = [this](int32_t target) { return mLanes.NameOfTarget(target); };
     mRecorder.PutInto(edit.song, Moment(), Settings(), nameOf, everything);
     if (mState == State::kOff && mRecorder.IsEmpty()) mRecorder.CloseClips(edit.song, Settings());
@@ -232,7 +241,7 @@ void SongRecording::CloseStep() {
 
 bool SongRecording::Show(int row, Track& track) const {
   const bool isIdle = mRecorder.IsEmpty() && !mRecorder.HasOpenClips();
-  if (isIdle || row >= kOscTracks || !(mModel.ArmedTracks() >> row & 1)) return false;
+  if (isIdle || row >= kOscTracks || !(mModel.KeyTracks() >> row & 1)) return false;
   track = mModel.Song().tracks[row];
   return mRecorder.Show(track, row, Moment(), Settings());
 }
@@ -241,7 +250,7 @@ void SongRecording::TakeMicrophone() {
   if (mModel.IsBeingEdited()) return;
   const std::vector<Item> clips = mServices.DrainMidiSeqMicRecording();
   if (clips.empty()) return;
-  SongEdit edit(mModel);
+  SongEdit edit(mModel, SongEdit::By::kArrival);
   for (Item clip : clips) {
     clip.identity = NewIdentity();
     edit.song.audioTracks[0].items.push_back(std::move(clip));
@@ -278,7 +287,7 @@ void SongRecording::FollowSong() {
     mModel.Follow();
     ArmTracks();
   }
-  if (mState == State::kOff && !wasPlaying && (mServices.ArmedRows() & kAllTracks) != 0) Start(false);
+  if (!wasPlaying) StartArmedRows();
   const bool isTime = mRecorder.Follow(mPlayed, Settings());
   if (isTime || (mState == State::kOff && (mRecorder.IsEmpty() || mRecorder.IsReady(mPlayed)))) Put();
 }
@@ -344,7 +353,7 @@ void SongRecording::EnterKey(const PlayedInput& input) {
 void SongRecording::EnterNote(const PlayedInput& input) {
   auto cursor = static_cast<float>(StepCursor());
   {
-    SongEdit edit(mModel);
+    SongEdit edit(mModel, SongEdit::By::kArrival);
     const ClipPlace place = mModel.Place(mModel.view.openClip);
     if (!place.IsValid()) return;
     Item& clip = ClipsOf(edit.song, place.row)[place.index];
@@ -367,8 +376,8 @@ void SongRecording::EnterNotes(const PlayedInput& input) {
              bar = static_cast<float>(mModel.Bar());
   std::vector<uint32_t> made;
   {
-    SongEdit edit(mModel);
-    const int tracks = mModel.RelatedTracks(mModel.ArmedTracks());
+    SongEdit edit(mModel, SongEdit::By::kArrival);
+    const int tracks = mModel.KeyTracks();
     for (int t = 0; t < kOscTracks; ++t) {
       if (!(tracks >> t & 1)) continue;
       std::vector<Item>& clips = edit.song.tracks[t].items;
@@ -446,7 +455,7 @@ void SongRecording::Capture(const PlayedInput& input) {
   if (mChord.Begins(input.at.seconds)) EndChord();
   mIsEditing = mIsInChord = mModel.keepsStepOpen = true;
   {
-    SongEdit edit(mModel);
+    SongEdit edit(mModel, SongEdit::By::kArrival);
     if (const ClipPlace place = mModel.Place(mOpen); place.IsValid()) {
       Item& clip = ClipsOf(edit.song, place.row)[place.index];
       std::erase_if(clip.notes, [this](const Note& note) { return !IsHeld(note.pitch); });

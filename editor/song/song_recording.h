@@ -68,6 +68,7 @@ class SongRecording {
   void SetState(State state);
   void Start(bool countsIn);
   void ArmTracks();
+  void StartArmedRows();
   void Begin(double from, bool asPlayed);
   void End();
   void Drain();

@@ -48,6 +48,7 @@ class SongServices {
   // --- The blocks
   virtual velmora_seq::BlockTies Ties() const = 0;
   virtual bool IsBlockModulator(int block) const = 0;
+  virtual int BlocksOn() const = 0;  // that aren't switched off, bit by bit
   virtual void ResetOSCParameters(int blockMask) = 0;
   // Points a lane of one block to the same knob of another one, see clipboard.h.
   virtual std::optional<float> CarryLane(velmora_seq::AutomationEnvelope& lane, int fromBlock,
@@ -74,8 +75,8 @@ class SongServices {
                                                           double returnStart, double returnEnd) = 0;
   virtual void CancelScheduledMidiSequencerTransport() = 0;
   virtual void SetMidiSequencerPlayOnce(bool on, double playEnd, double returnStart, double returnEnd) = 0;
-  // Blocks that live keys play, and tracks that record them; -1 as long as the song takes none.
-  virtual void SetMidiSequencerInputMask(int mask, int recordMask) = 0;
+  // Blocks that live keys play, and whose tracks record them; -1 as long as the song takes none.
+  virtual void SetMidiSequencerInputMask(int tracks) = 0;
   virtual void SendMidiSequencerEvent(int block, const iplug::IMidiMsg& msg, int lane) = 0;
 
   // --- Audio clips

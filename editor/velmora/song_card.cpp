@@ -70,6 +70,9 @@ class SongRoom final : public ISequencerEditor {
 
 MadeCard MakeSongCard(const CardMaking& making) {
   const auto room = std::make_shared<SongRoom>(making.velmora, making.services.host);
+  making.services.notices.Listen([editor = room->editor](IEditorLink::Notice notice, int) {
+    if (notice == IEditorLink::kNewSound) editor->BeginAnew();
+  });
   return {room->editor, room};
 }
 

@@ -58,6 +58,11 @@ BlockTies VelmoraSong::Ties() const {
 bool VelmoraSong::IsBlockModulator(int block) const {
   return mVelmora.IsBlockModulator(block);
 }
+int VelmoraSong::BlocksOn() const {
+  int on = 0;
+  for (int b = 0; b < kNumBlocks; ++b) on |= mVelmora.BlockSwitch(b, BlockParam::kOscOn) << b;
+  return on;
+}
 void VelmoraSong::ResetOSCParameters(int blockMask) {
   mVelmora.ResetOSCParameters(blockMask);
 }
@@ -130,8 +135,8 @@ void VelmoraSong::CancelScheduledMidiSequencerTransport() {
 void VelmoraSong::SetMidiSequencerPlayOnce(bool on, double playEnd, double returnStart, double returnEnd) {
   mVelmora.Song().SetMidiSequencerPlayOnce(on, playEnd, returnStart, returnEnd);
 }
-void VelmoraSong::SetMidiSequencerInputMask(int mask, int recordMask) {
-  mVelmora.Song().SetMidiSequencerInputMask(mask, recordMask);
+void VelmoraSong::SetMidiSequencerInputMask(int tracks) {
+  mVelmora.Song().SetMidiSequencerInputMask(tracks);
 }
 void VelmoraSong::SendMidiSequencerEvent(int block, const iplug::IMidiMsg& msg, int lane) {
   mVelmora.Song().SendMidiSequencerEvent(block, msg, lane);

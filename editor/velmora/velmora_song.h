@@ -23,6 +23,7 @@ class VelmoraSong final : public SongServices {
 
   velmora_seq::BlockTies Ties() const override;
   bool IsBlockModulator(int block) const override;
+  int BlocksOn() const override;
   void ResetOSCParameters(int blockMask) override;
   std::optional<float> CarryLane(velmora_seq::AutomationEnvelope& lane, int fromBlock,
                                  int toBlock) const override;
@@ -44,7 +45,7 @@ class VelmoraSong final : public SongServices {
                                                   double returnStart, double returnEnd) override;
   void CancelScheduledMidiSequencerTransport() override;
   void SetMidiSequencerPlayOnce(bool on, double playEnd, double returnStart, double returnEnd) override;
-  void SetMidiSequencerInputMask(int mask, int recordMask) override;
+  void SetMidiSequencerInputMask(int tracks) override;
   void SendMidiSequencerEvent(int block, const iplug::IMidiMsg& msg, int lane) override;
 
   std::shared_ptr<const SampleBuffer> SampleOf(const std::string& path) override;

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "framework/plugin/buffer_midi.h"
+
 namespace iplug {
 
 Plugin::Plugin(const InstanceInfo& info, const Config& config)
@@ -100,14 +102,17 @@ void Plugin::SetSampleRate(double rate) {
 }
 
 void Plugin::AppProcess(double** inputs, double** outputs, int nFrames) {
-  IMidiMsg msg;
-  for (MidiQueue* queue : {&mDeviceMidi, &mUIMidi}) {
-    while (queue->Pop(msg)) {
-      ProcessMidiMsg(msg);
-      mMidiToUI.Push(msg);
-    }
-    if (queue->TakeLostEnd()) {
-      for (int c = 0; c < 16; ++c) ProcessMidiMsg(IMidiMsg::ControlChange(IMidiMsg::kAllNotesOff, 0, 0, c));
+  {
+    BufferMidi buffer(nFrames, [this](const IMidiMsg& msg) { ProcessMidiMsg(msg); });
+    IMidiMsg msg;
+    for (MidiQueue* queue : {&mDeviceMidi, &mUIMidi}) {
+      while (queue->Pop(msg)) {
+        buffer.Add(msg);
+        mMidiToUI.Push(msg);
+      }
+      if (queue->TakeLostEnd()) {
+        for (int c = 0; c < 16; ++c) buffer.Add(IMidiMsg::ControlChange(IMidiMsg::kAllNotesOff, 0, 0, c));
+      }
     }
   }
   SysExMsg sysEx;

@@ -23,6 +23,7 @@ namespace iplug::igraphics {
 namespace {
 
 constexpr char kSelf[] = "velmora";
+constexpr Uint32 kFillsScreen = SDL_WINDOW_FULLSCREEN_DESKTOP | SDL_WINDOW_MAXIMIZED;
 
 std::vector<SDL_Window*> gWindows;  // that are open
 std::string gDroppedPage;
@@ -178,6 +179,11 @@ void SdlWindow::Show(const Surface& picture, std::span<const PixelRect> parts) {
 void SdlWindow::Resize(int width, int height) {
   if (!mWindow) return;
   LimitSize();
+  if (SDL_GetWindowFlags(mWindow) & kFillsScreen) {
+    // The desktop refuses it, though the library would report the size that was asked for.
+    SDL_GetWindowSize(mWindow, &width, &height);
+    return mGraphics->OnWindowResized(width, height);
+  }
   SDL_SetWindowSize(mWindow, width, height);
   if (mIsPlaced) KeepOnScreen(width, height);
 }
@@ -208,7 +214,7 @@ void SdlWindow::Centre() {
 void SdlWindow::KeepOnScreen(int width, int height) {
   SDL_Rect free{};
   int top = 0, left = 0, bottom = 0, right = 0, x = 0, y = 0;
-  if (SDL_GetWindowFlags(mWindow) & (SDL_WINDOW_FULLSCREEN_DESKTOP | SDL_WINDOW_MAXIMIZED)) return;
+  if (SDL_GetWindowFlags(mWindow) & kFillsScreen) return;
   if (SDL_GetDisplayUsableBounds(std::max(0, SDL_GetWindowDisplayIndex(mWindow)), &free) != 0) return;
   SDL_GetWindowBordersSize(mWindow, &top, &left, &bottom, &right);
   SDL_GetWindowPosition(mWindow, &x, &y);
@@ -260,8 +266,7 @@ void SdlWindow::LimitSize() {
   SDL_GetWindowPosition(mWindow, &x, &y);
   SDL_SetWindowMinimumSize(mWindow, width, height);
   // That alone moves it down by its title bar.
-  if (mIsPlaced && !(SDL_GetWindowFlags(mWindow) & (SDL_WINDOW_FULLSCREEN_DESKTOP | SDL_WINDOW_MAXIMIZED)))
-    SDL_SetWindowPosition(mWindow, x, y);
+  if (mIsPlaced && !(SDL_GetWindowFlags(mWindow) & kFillsScreen)) SDL_SetWindowPosition(mWindow, x, y);
 }
 
 // --- Pointer
@@ -415,8 +420,7 @@ void SdlWindow::OnWindowEvent(const SDL_Event& event) {
       mGraphics->OnWindowResized(event.window.data1, event.window.data2);
       break;
     case SDL_WINDOWEVENT_EXPOSED: {
-      const bool isFull =
-          SDL_GetWindowFlags(mWindow) & (SDL_WINDOW_FULLSCREEN_DESKTOP | SDL_WINDOW_MAXIMIZED);
+      const bool isFull = SDL_GetWindowFlags(mWindow) & kFillsScreen;
       if (!std::exchange(mIsPlaced, true) && !isFull) Centre();
       const PixelRect whole = mGraphics->Picture().Bounds();
       Show(mGraphics->Picture(), {&whole, 1});

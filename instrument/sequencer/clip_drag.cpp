@@ -57,6 +57,7 @@ ClipDrag::ClipDrag(const Project& song, const ClipSet& clips, bool withAutomatio
       const Item& item = items[i];
       if (!mSet.contains(item.identity)) continue;
       Clip& clip = mClips.emplace_back(Clip{{row, static_cast<int>(i)}, {}});
+      clip.before.identity = item.identity;
       clip.before.start = item.start;
       clip.before.length = item.length;
       clip.before.sourceOffset = item.sourceOffset;
@@ -67,6 +68,17 @@ ClipDrag::ClipDrag(const Project& song, const ClipSet& clips, bool withAutomatio
   }
   mMoves.high = std::max(mMoves.high, mMoves.low);
   if (withAutomation) TakeAutomation(song);
+}
+
+bool ClipDrag::Holds(const Project& song) const {
+  const auto isThere = [&](const Clip& clip) {
+    if (!HasRow(song, clip.place.row)) return false;
+    const std::vector<Item>& clips = ClipsOf(song, clip.place.row);
+    return clip.place.index < std::ssize(clips) && clips[clip.place.index].identity == clip.before.identity;
+  };
+  return !IsEmpty() && std::all_of(mClips.begin(), mClips.end(), isThere) &&
+         std::all_of(mLanes.begin(), mLanes.end(),
+                     [&](const Lane& lane) { return lane.index < std::ssize(LanesOf(song, lane.row)); });
 }
 
 void ClipDrag::TakeAutomation(const Project& song) {
@@ -106,7 +118,7 @@ void ClipDrag::TakeAutomation(const Project& song) {
 }
 
 float ClipDrag::Move(Project& song, float beats) {
-  if (IsEmpty()) return 0;
+  if (!Holds(song)) return 0;
   beats = mMoves.Limit(beats);
   for (const Clip& clip : mClips)
     ClipsOf(song, clip.place.row)[clip.place.index].start = clip.before.start + beats;
@@ -153,7 +165,7 @@ ClipDrag::Range ClipDrag::PullRange(Edge edge, float shortest, bool stretch) con
 }
 
 float ClipDrag::Pull(Project& song, Edge edge, float beats, float shortest, bool stretch) {
-  if (IsEmpty()) return 0;
+  if (!Holds(song)) return 0;
   TakeNotes(song);
   beats = PullRange(edge, shortest, stretch).Limit(beats);
   for (const Clip& clip : mClips) {
@@ -179,14 +191,14 @@ float ClipDrag::Pull(Project& song, Edge edge, float beats, float shortest, bool
 }
 
 bool ClipDrag::CanChangeRows(const Project& song, int rows) const {
-  return std::all_of(mClips.begin(), mClips.end(), [&](const Clip& clip) {
-    const int target = clip.place.row + rows;
-    return HasRow(song, target) && KindOfRow(target) == KindOfRow(clip.place.row);
-  });
+  return Holds(song) && std::all_of(mClips.begin(), mClips.end(), [&](const Clip& clip) {
+           const int target = clip.place.row + rows;
+           return HasRow(song, target) && KindOfRow(target) == KindOfRow(clip.place.row);
+         });
 }
 
 bool ClipDrag::ChangeRows(Project& song, int rows) {
-  if (rows == 0 || IsEmpty() || !CanChangeRows(song, rows)) return false;
+  if (rows == 0 || !CanChangeRows(song, rows)) return false;
   PutAutomationBack(song);
   std::vector<std::pair<int, Item>> moved;
   for (const Clip& clip : mClips)
@@ -217,6 +229,7 @@ void ClipDrag::PutAutomationBack(Project& song) {
 }
 
 void ClipDrag::PutBack(Project& song) {
+  if (!Holds(song)) return;
   for (const Clip& clip : mClips) {
     Item& item = ClipsOf(song, clip.place.row)[clip.place.index];
     if (mHasNotes)

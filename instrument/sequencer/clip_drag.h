@@ -7,7 +7,8 @@
 namespace velmora_seq {
 
 // Clips in the hand, with all their copies. Every move starts from where they were when the hand took them,
-// so the way back leads back exactly. Until the drag is over, nobody else changes the song's clips.
+// so the way back leads back exactly. It ends when somebody else has changed the song below it: nothing of
+// that is touched any more.
 class ClipDrag {
  public:
   enum class Edge { kStart, kEnd };
@@ -44,6 +45,7 @@ class ClipDrag {
     float Limit(float beats) const { return beats < low ? low : beats > high ? high : beats; }
   };
 
+  bool Holds(const Project& song) const;  // all that the hand took, where it took it
   void TakeAutomation(const Project& song);
   void TakeNotes(const Project& song);
   Range PullRange(Edge edge, float shortest, bool stretch) const;

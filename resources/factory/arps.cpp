@@ -124,14 +124,14 @@ void AuroraSteps(Patch& p) {
   p.LastMacros(0.33);
 
   // And "Play" answers too.
-  const std::vector chords = {Chord({57, 60, 64, 71}), Chord({53, 60, 64, 69}), Chord({55, 60, 64, 67}),
-                              Chord({55, 59, 62, 69})};
+  const std::vector chords = {Chord({53, 60, 64, 69}), Chord({52, 59, 62, 67}), Chord({57, 60, 64, 71}),
+                              Chord({55, 60, 64, 71})};
   p.Song(116, {{0, chords},
                {1, chords},
                {2, chords},
                {3, chords},
                {4, chords},
-               {5, {Chord({45}), Chord({41}), Chord({48}), Chord({43})}}});
+               {5, {Chord({41}), Chord({40}), Chord({45}), Chord({48})}}});
 }
 
 void CopperWheel(Patch& p) {
@@ -354,7 +354,7 @@ void TowerClock(Patch& p) {
              Patch::Hall(2.6, 16, 40),
              Patch::Limit(-5)});
   p.Level(10);
-  p.Macro(0, "Bronze", Patch::In({1}, {{P::kVolume, 0.7}}));
+  p.Macro(0, "Bronze", Patch::In({1}, {{P::kVolume, 0.6}}));
   p.Macro(0, "Bronze", Patch::In({5, 7}, {{P::kVolume, -0.25}}));
   p.Macro(1, "Speed", Patch::In({0}, {{P::kArpRate, 0.065}}));
   p.Macro(1, "Speed", Patch::In({0, 1, 3, 5}, {{P::kVolume, -0.13}}));
@@ -370,7 +370,7 @@ void TwoHands(Patch& p) {
   constexpr double kMiddle = 57;
   p.Block(0, {{P::kWaveform, kSawDown},
               {P::kRetrigger, 1},
-              {P::kVolume, 44},
+              {P::kVolume, 54},
               {P::kAttack, 1},
               {P::kDecay, 330},
               {P::kSustain, 10},
@@ -458,6 +458,7 @@ void CampfireHand(Patch& p) {
   // The ball of the hand lies down on the strings.
   p.ModWheel(Patch::In({0}, {{P::kDecay, -0.2}, {P::kRelease, -0.2}, {P::kCutoff, -0.12}}));
   p.LastMacros(0.16);
+  p.Macro(4, "Attack", Patch::In({0}, {{P::kAttack, 0.06}}));
 }
 
 // Whole chords, cut into a rhythm.
@@ -497,6 +498,7 @@ void PaperCutter(Patch& p) {
   p.Macro(3, "Blade", Patch::In({0, 1}, {{P::kResonance, 0.35}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.4}}));
   p.LastMacros(0.35, 0.26);
+  p.Macro(4, "Attack", Patch::In({0, 1}, {{P::kAttack, 0.07}}));
 }
 
 // The wheel is the crank of a barrel organ: each bit of its way plays the next pins. While it stands still,
@@ -545,6 +547,7 @@ void CrankOrgan(Patch& p) {
   p.Macro(3, "Bellows", Patch::In({2}, {{P::kVolume, 0.1}}));
   p.Aftertouch(Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
   p.LastMacros(0.33);
+  p.Macro(4, "Attack", Patch::In({0, 1}, {{P::kAttack, 0.08}}));
 }
 
 }  // namespace

@@ -241,7 +241,7 @@ void LongShadow(Patch& p) {
   p.Macro(0, "Warmth", Patch::In({0}, {{P::kFXDrive, 0.3}}));
   p.Macro(1, "Fall", Patch::In({0}, {{P::Lfo(0, P::kLfoRate), -0.2}}));
   p.Macro(2, "Space", Patch::Space(0.5));
-  p.Macro(3, "Knock", Patch::In({1}, {{P::kVolume, 0.6}, {P::kDecay, 0.06}}));
+  p.Macro(3, "Knock", Patch::In({1}, {{P::kVolume, 0.42}, {P::kDecay, 0.06}}));
   p.ModWheel(Patch::In({0}, {{P::kFXDrive, 0.5}, {P::kFXMix, 0.4}, {P::kVolume, -0.12}}));
   p.LastMacros();
 }
@@ -308,6 +308,7 @@ void MoltenWobble(Patch& p) {
 void PlainFinger(Patch& p) {
   p.Block(0, {{P::kWaveform, kTriangle},
               {P::kRetrigger, 1},
+              {P::kPhase, 90},  // from its middle: so it doesn't click, however short the attack
               {P::kAlwaysGlide, 1},
               {P::kVolume, 46},
               {P::kAttack, 1.5},

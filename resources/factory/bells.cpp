@@ -95,25 +95,28 @@ void DustKalimba(Patch& p) {
               {P::kFXOn, 1}});
   p.Block(1, {{P::kWaveform, kTriangle},
               {P::kRetrigger, 1},
-              {P::kVolume, 32},
+              {P::kVolume, 12},
               {P::kAttack, 1},
               {P::kDecay, 420},
               {P::kSustain, 0},
               {P::kRelease, 300},
               {P::kVelSens, 88}});
-  p.Touch({0, 1});
+  p.Touch({0, 1}, {.cutoff = 800, .reach = 0.9});
+  Click(p, 2, 30, 3600);  // the nail
   p.SetLfo(0, 0, {.rate = 0.6, .wave = kLfoNoise, .gain = 20}, {{P::kFine, 0.25}, {P::kVolume, 0.1}});
-  p.Effects({{kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 42, 20, 1, 2}},
+  p.Effects({Body(0, 0, 6),
+             {kDelay, {Patch::Echo(0.5), Patch::Echo(0.75), 42, 20, 1, 2}},
              Patch::Room(18),
              Patch::Hall(1.8, 10, 65),
-             Patch::Limit(-4)});
-  p.Level(2.4);
+             Patch::Limit(-7)});
+  p.Level(3.3);
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Worn Tape", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.4}}));
   p.Macro(1, "Worn Tape", {{Patch::FX(kDelay, kDelayFeedback), 0.2}});
   p.Macro(2, "Space", Patch::Space(0.17, 0.12));
   p.Macro(3, "Dust", Patch::In({0}, {{P::kCrushMix, 0.35}, {P::kRateRedux, 0.12}}));
-  p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.42}}));
+  p.ModWheel(
+      Patch::In({0, 1}, {{P::kCutoff, 0.45}, {P::kResonance, 0.3}, {P::kDecay, 0.16}, {P::kRelease, 0.12}}));
   p.LastMacros(0.16);
 }
 
@@ -166,7 +169,7 @@ void IceMarimba(Patch& p) {
 void SlowFans(Patch& p) {
   const struct {
     double octave, tune, volume, decay, sens;
-  } bars[] = {{0, 0, 46, 5200, 60}, {2, 0, 15, 1500, 88}, {3, 4, 9, 420, 95}};
+  } bars[] = {{0, 0, 46, 5200, 60}, {2, 0, 15, 1500, 88}, {3, 4, 16, 420, 95}};
   for (int b = 0; b < 3; ++b) {
     p.Block(b, {{P::kWaveform, kSine},
                 {P::kRetrigger, 1},
@@ -187,7 +190,7 @@ void SlowFans(Patch& p) {
   p.SpreadKeys({0});
   p.Effects({Body(), Patch::Room(22), Patch::Hall(2.8, 16), Patch::Limit(-6)});
   p.Level(-5.7);
-  p.Macro(0, "Mallet", Patch::In({1, 2}, {{P::kVolume, 0.1}}));
+  p.Macro(0, "Mallet", Patch::In({1, 2}, {{P::kVolume, 0.07}}));
   p.Macro(1, "Motor", Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.3}, {P::Lfo(0, P::kLfoRate), 0.05}}));
   p.Macro(2, "Space", Patch::Space(0.2));
   p.Macro(3, "Knock", Thinner());
@@ -300,7 +303,7 @@ void HarbourPans(Patch& p) {
                  {P::kSustain, 50},
                  {P::kRelease, 380},
                  {P::kVelSens, 62}});
-  p.Touch({0, 1}, {.cutoff = 720});
+  p.Touch({0, 1}, {.cutoff = 900});
   p.SpreadKeys({0, 1});
   // The roll: the same fields, struck again and again while the key is down.
   for (const int b : {2, 3}) {

@@ -104,7 +104,7 @@ void EbonyLane(Patch& p) {
               {P::kSustain, 88},
               {P::kRelease, 110},
               {P::kVelSens, 50}});
-  p.Touch({0}, {.cutoff = 620, .reach = 0.6, .keyTrack = 40});
+  p.Touch({0}, {.cutoff = 620, .reach = 0.8, .keyTrack = 40});
   p.Sample(1, "Breath Loop.wav");
   p.Block(1, {{P::kVolume, 6.5},
               {P::kSampleLoop, 1},
@@ -120,7 +120,7 @@ void EbonyLane(Patch& p) {
   Vibrato(p, {0}, {.rate = 4.9, .depth = 0.25, .swell = 0.65, .gain = 12, .after = 700});
   p.SetLfo(0, 1, {.rate = 4.1, .wave = kLfoNoise, .retrigger = 2}, {{P::kVolume, 0.015}, {P::kCutoff, 0.05}});
   p.Effects({Body(), Patch::Room(24), Patch::Hall(2.2, 14)});
-  p.Level(0.7);
+  p.Level(-0.4);
   p.Macro(0, "Reed", Patch::In({0}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Vibrato", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.6}}));
   p.Macro(2, "Space", Patch::Space(0.18));
@@ -144,7 +144,7 @@ void LastTrain(Patch& p) {
               {P::kSustain, 85},
               {P::kRelease, 120},
               {P::kVelSens, 50}});
-  p.Touch({0}, {.cutoff = 1100, .reach = 0.65});
+  p.Touch({0}, {.cutoff = 1300, .reach = 0.7});
   StandStill(p, 1, "Body Reed.wav", {0});
   p.Sample(2, "Breath Loop.wav");
   p.Block(2, {{P::kVolume, 45},
@@ -172,7 +172,7 @@ void LastTrain(Patch& p) {
   p.Settle(0, 1, 0.09, {{P::kFine, -0.7}});
   Vibrato(p, {0}, {.rate = 4.8, .depth = 0.4, .swell = 0.65, .gain = 30, .after = 550});
   p.Effects({Body(-3, 3, 3), Patch::Room(22), Patch::Hall(2.8, 18), Patch::Limit(-5)});
-  p.Level(-8.4);
+  p.Level(-11.2);
   p.Macro(0, "Reed", Patch::In({0}, {{P::kCutoff, 0.24}}));
   p.Macro(1, "Vibrato", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.45}}));
   p.Macro(2, "Space", Patch::Space(0.18));
@@ -184,9 +184,8 @@ void LastTrain(Patch& p) {
 
 // One trumpet over the roofs. The wheel is the hat before its bell.
 void RooftopTrumpet(Patch& p) {
-  p.Block(0, {{P::kWaveform, kSquare},
-              {P::kPulseWidth, 9},
-              {P::kVolume, 55},
+  p.Block(0, {{P::kWaveform, kDrawn},
+              {P::kVolume, 90},
               {P::kLegato, 1},
               {P::kGlissando, 18},
               {P::kAttack, 18},
@@ -198,17 +197,19 @@ void RooftopTrumpet(Patch& p) {
               {P::kFilterAttack, 45},
               {P::kFilterDecay, 200},
               {P::kFilterSustain, 70}});
+  // The lips let a short puff of air through, and are closed for the rest.
+  p.Draw(0, 4, {{0, -0.1}, {0.01, 1}, {0.09, 1}, {0.1, -0.1}, {1, -0.1}});
   p.Touch({0}, {.cutoff = 1000, .reach = 0.7});
   StandStill(p, 1, "Body Brass.wav", {0});
   p.Settle(0, 1, 0.07, {{P::kFine, -0.9}});
   Vibrato(p, {0}, {.rate = 5.5, .depth = 0.3, .swell = 0.65, .gain = 20, .after = 650});
   p.Effects({{kFXFilter, {9000, 12, 0, 2, 100}}, Patch::Room(22), Patch::Hall(2.6, 17), Patch::Limit(-5)});
-  p.Level(-3);
+  p.Level(-4.8);
   p.Macro(0, "Brass", Patch::In({0}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Vibrato", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.45}}));
   p.Macro(2, "Space", Patch::Space(0.18));
   p.Macro(3, "Lips", Patch::In({0}, {{P::kFilterEnvAmount, 0.14}}));
-  p.ModWheel({{Patch::FX(kFXFilter, kFilterCutoff), -0.45}, {Patch::FX(kFXFilter, 1), 0.35}});
+  p.ModWheel({{Patch::FX(kFXFilter, kFilterCutoff), -0.41}, {Patch::FX(kFXFilter, 1), 0.35}});
   p.Aftertouch(Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.7}}));
   p.LastMacros(0.3, 0.3);
 }
@@ -234,7 +235,7 @@ void ValleyHorns(Patch& p) {
                 {P::kFilterSustain, 60}});
     p.Settle(b, 1, 0.13, {{P::kFine, -0.35}});
   }
-  p.Touch({0, 1}, {.cutoff = 330, .reach = 0.5, .keyTrack = 40});
+  p.Touch({0, 1}, {.cutoff = 330, .reach = 0.56, .keyTrack = 40});
   p.Block(2, {{P::kWaveform, kSine},
               {P::kVolume, 24},
               {P::kAttack, 110},
@@ -243,7 +244,7 @@ void ValleyHorns(Patch& p) {
               {P::kVelSens, 55}});
   Vibrato(p, {0, 1}, {.rate = 4.4, .depth = 0.2, .swell = 0.65, .gain = 10, .after = 800});
   p.Effects({Patch::Room(18), Patch::Hall(3.6, 26), Patch::Limit(-7)});
-  p.Level(-3);
+  p.Level(-3.3);
   p.Macro(0, "Metal", Patch::In({0, 1}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Vibrato", Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.6}}));
   p.Macro(2, "Space", Patch::Space(0.2));

@@ -60,10 +60,10 @@ void StudioEight(Patch& p) {
   Kit(p, kWithClap,
       {{"Kick.wav", 78, 0, 700},
        {"Snare.wav", 46, 0, 500},
-       {"Clap.wav", 44, -8, 500},
+       {"Clap.wav", 62, -8, 500},
        {"Tom.wav", 54, -25, 800, 73},
-       {"Hat Closed.wav", 24, 22, 200},
-       {"Hat Open.wav", 22, 22, 900},
+       {"Hat Closed.wav", 44, 22, 200},
+       {"Hat Open.wav", 33, 22, 900},
        {"Tom.wav", 50, 25, 700, 66},
        {"Cymbal.wav", 24, -30, 2600}});
   p.Effects({Patch::Room(14), {kReverb, {0.9, 1.6, 12, 50, 0, 0.1, 85}, {1, 2, 3, 6}}, Patch::Limit(-6)});
@@ -120,11 +120,11 @@ void CircuitKit(Patch& p) {
     int block;
     double volume, length, cutoff, resonance, pan;
     int type;
-  } noises[] = {{1, 58, 230, 2300, 12, 0, kBandPass},
-                {2, 52, 300, 1250, 40, 0, kBandPass},
+  } noises[] = {{1, 100, 230, 2300, 12, 0, kBandPass},
+                {2, 80, 300, 1250, 40, 0, kBandPass},
                 {kClosedHat, 17, 55, 7000, 20, 20, kHighPass},
-                {kOpenHat, 12, 420, 6500, 20, 20, kHighPass},
-                {kCymbal, 13, 1500, 4200, 45, -30, kHighPass}};
+                {kOpenHat, 8, 420, 6500, 20, 20, kHighPass},
+                {kCymbal, 4.5, 1500, 4200, 45, -30, kHighPass}};
   for (const auto& noise : noises) {
     // Softer blows are lower ones, and thinner.
     p.Block(noise.block, {{P::kWaveform, kNoise},
@@ -132,7 +132,7 @@ void CircuitKit(Patch& p) {
                           {P::kDecay, noise.length},
                           {P::kRelease, noise.length},
                           {P::kFilterType, double(noise.type)},
-                          {P::kCutoff, 0.3 * noise.cutoff},
+                          {P::kCutoff, 0.55 * noise.cutoff},
                           {P::kResonance, noise.resonance},
                           {P::kPan, noise.pan}});
     p.Velocity(Patch::In({noise.block}, {{P::kCutoff, 0.18}}));
@@ -173,9 +173,9 @@ void KitchenDrawer(Patch& p) {
        {"Wood Block.wav", 40, -15, 260, 76},
        {"Hat Open.wav", 60, 0, 200, 86},
        {"Piano Low.wav", 50, -25, 300, 66},
-       {"Shaker.wav", 34, 25, 110, 66},
+       {"Shaker.wav", 48, 25, 110, 66},
        {"Metal Bar.wav", 20, 25, 620, 46},
-       {"Metal Bar.wav", 26, -40, 140, 55},
+       {"Metal Bar.wav", 50, -40, 140, 55},
        {"Cymbal.wav", 22, 40, 700, 58}});
   p.Effects({{kReverb, {0.5, 0.5, 14, 35, 2, 0.1, 90}}, Patch::Limit(-5)});
   p.Level(3.7);
@@ -188,13 +188,13 @@ void KitchenDrawer(Patch& p) {
 void LateBrushes(Patch& p) {
   Kit(p, kWithWood,
       {{"Soft Kick.wav", 72, 0, 500},
-       {"Wood Block.wav", 20, -10, 120, 66},
+       {"Wood Block.wav", 30, -10, 120, 66},
        {"Brush.wav", 62, 0, 170},
        {"Tom.wav", 40, -25, 700, 74},
-       {"Hat Closed.wav", 15, 22, 90, 73},
-       {"Hat Open.wav", 12, 22, 600, 73},
+       {"Hat Closed.wav", 34, 22, 90, 73},
+       {"Hat Open.wav", 20, 22, 600, 73},
        {"Tom.wav", 36, 22, 600, 67},
-       {"Ride.wav", 26, 32, 2000}});
+       {"Ride.wav", 20, 32, 2000}});
   p.Effects({Patch::Room(18), Patch::Hall(1.2, 8, 55), Patch::Limit(-5)});
   p.Level(5.7);
   KitMacros(p, "Wires");
@@ -207,7 +207,7 @@ void WarmPalms(Patch& p) {
   Kit(p, kWithWood,
       {{"Palm Bass.wav", 74, 0, 900},
        {"Wood Block.wav", 24, -20, 140, 63},
-       {"Palm Slap.wav", 48, 8, 300},
+       {"Palm Slap.wav", 62, 8, 300},
        {"Palm Open.wav", 54, -24, 700, 72},
        {"Shaker.wav", 26, 30, 160},
        {"Shaker.wav", 30, 30, 300, 74},
@@ -228,7 +228,7 @@ void FarThunder(Patch& p) {
        {"Wood Block.wav", 46, -30, 500, 84},
        {"Snare.wav", 44, 10, 700, 77},
        {"Great Drum.wav", 70, -35, 2000, 62},
-       {"Shaker.wav", 34, 30, 300, 78},
+       {"Shaker.wav", 46, 30, 300, 78},
        {"Anvil.wav", 26, 35, 1500},
        {"Great Drum.wav", 62, 35, 1500, 55},
        {"Cymbal.wav", 34, -20, 2600, 75}});

@@ -109,7 +109,7 @@ void LongHills(Patch& p) {
   p.SetLfo(0, 0, {.rate = 1.2, .wave = kLfoNoise, .gain = 15},
            {{P::kPan, 0.7}, {P::kVolume, 0.4}, {P::kCutoff, 0.25}});
   p.Effects({{kChorus, {0.25, 45, 15, 2, 30}}, Patch::Hall(5, 30, 45, 1.1)});
-  p.Level(-8.6);
+  p.Level(-7.6);
   p.Macro(0, "Hour", Patch::In({0}, {{P::kCutoff, 0.32}}));
   p.Macro(1, "Wind", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
   p.Macro(2, "Space", Patch::Space(0.24));

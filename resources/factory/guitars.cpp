@@ -46,12 +46,12 @@ void CourtyardNylon(Patch& p) {
                  {P::kSustain, 30},
                  {P::kRelease, 800},
                  {P::kVelSens, 62}});
-  Click(p, 3, 12, 1900, 18);
-  p.Touch({0, 1, 2});
+  Click(p, 3, 12, 2600, 18);
+  p.Touch({0, 1, 2}, {.cutoff = 900});
   Vibrato(p, {0, 1, 2}, {.rate = 5.1, .depth = 0.5, .swell = 0.7, .gain = 4, .after = 250});
   p.Effects({Body(6, -4, 0), Patch::Room(26), Patch::Hall(2.2, 13), Patch::Limit(-5)});
   p.Level(-1.3);
-  p.Macro(0, "Nail", Patch::In({0, 1, 2}, {{P::kCutoff, 0.16}}));
+  p.Macro(0, "Nail", Patch::In({0, 1, 2}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Fret", Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
   p.Macro(2, "Space", Patch::Space(0.18));
   p.Macro(3, "Bridge", Thinner());
@@ -101,7 +101,7 @@ void GarageDoor(Patch& p) {
                  {P::kFXOn, 1},
                  {P::kFXDrive, 14},
                  {P::kFXMix, 0}});
-  p.Touch({0, 1, 2}, {.cutoff = 500, .reach = 0.75});
+  p.Touch({0, 1, 2}, {.cutoff = 900, .reach = 0.75});
   // What the loudspeaker gives back to the string: an octave and a fifth higher, and slow to come.
   p.Block(3, {{P::kWaveform, kSine},
               {P::kVolume, 0},
@@ -112,16 +112,18 @@ void GarageDoor(Patch& p) {
               {P::kRelease, 120},
               {P::kVelSens, 20}});
   p.SetLfo(3, 0, {.rate = 5.2, .retrigger = 2}, {{P::kFine, 0.2}});
-  p.Effects({{kDist, {57, 0, 1, 80, 60, 100}},
-             {kFXFilter, {5200, 8, 0, 0, 100}},
+  p.Effects({{kFirstCopySlot + kFXFilter, {550, 0, 2, 2, 100}},  // what is low would only make mud
+             {kDist, {72, 0, 1, 95, 55, 100}},
+             Body(3, 2, 6),
+             {kFXFilter, {8500, 8, 0, 0, 100}},
              Patch::Room(16),
              Patch::Hall(1.4, 6)});
-  p.Level(-12.6);
-  p.Macro(0, "Tone", {{Patch::FX(kFXFilter, kFilterCutoff), 0.16}});
-  p.Macro(1, "Howl", Patch::In({3}, {{P::kVolume, 0.01}}));
+  p.Level(-12.2);
+  p.Macro(0, "Tone", {{Patch::FX(kFXFilter, kFilterCutoff), 0.25}});
+  p.Macro(1, "Howl", Patch::In({3}, {{P::kVolume, 0.012}}));
   p.Macro(2, "Space", Patch::Space(0.18));
-  p.Macro(3, "Valves", {{Patch::FX(kDist, kDistDrive), 0.1}});
-  p.ModWheel(Patch::In({3}, {{P::kVolume, 0.08}}));
+  p.Macro(3, "Valves", {{Patch::FX(kDist, kDistDrive), 0.07}});
+  p.ModWheel(Patch::In({3}, {{P::kVolume, 0.028}}));
   p.LastMacros(0.35, 0.16);
   p.Macro(4, "Attack", Patch::In({0, 1, 2}, {{P::kAttack, 0.16}}));
 }

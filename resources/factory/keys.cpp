@@ -100,7 +100,7 @@ void ChapelDrawbars(Patch& p) {
       1, "Rotor",
       {{Patch::FX(kPhaser, 0), 0.08}, {Patch::FX(kPhaser, kPhaserMix), 0.25}, {Patch::FX(kChorus, 0), 0.08}});
   p.Macro(2, "Chapel", Patch::Space(0.22));
-  p.Macro(3, "Percussion", Patch::In({5}, {{P::kVolume, 0.42}, {P::kDecay, 0.12}}));
+  p.Macro(3, "Percussion", Patch::In({5}, {{P::kVolume, 0.34}, {P::kDecay, 0.12}}));
   p.ModWheel(Patch::In({3, 4}, {{P::kVolume, 0.07}}));
   p.ModWheel({{Patch::FX(kPhaser, 0), 0.3}});
   p.LastMacros(0.16);
@@ -256,7 +256,7 @@ void RubberWire(Patch& p) {
   p.Macro(1, "Phaser", {{Patch::FX(kPhaser, kPhaserMix), 0.3}});
   p.Macro(2, "Space", Patch::Space(0.16));
   p.Macro(3, "Anvil", Thinner());
-  p.ModWheel({{Patch::FX(kFXFilter, kFilterCutoff), 0.3}, {Patch::FX(kFXFilter, 4), 0.85}});
+  p.ModWheel({{Patch::FX(kFXFilter, kFilterCutoff), 0.3}, {Patch::FX(kFXFilter, 4), 0.55}});
   p.LastMacros(0.35, 0.2);
 }
 
@@ -352,11 +352,11 @@ void FurnaceOrgan(Patch& p) {
               {P::kRelease, 60},
               {P::kVelSens, 15}});
   Click(p, 7, 3, 3200, 6);
-  p.Effects({{kDist, {14, 0, 1, 60, 85, 42}},
+  p.Effects({{kDist, {42, 0, 1, 85, 60, 60}},
              {kChorus, {0.8, 30, 5, 2, 30}},
              Patch::Room(20),
              Patch::Hall(1.8, 9)});
-  p.Level(-4);
+  p.Level(-6.1);
   p.Macro(0, "High Bars", Patch::In({3, 4, 5}, {{P::kVolume, 0.012}}));
   p.Macro(1, "Horns", Patch::In({0, 1, 2, 3, 4, 5}, {{P::Lfo(0, P::kLfoRate), 0.2}}));
   p.Macro(2, "Space", Patch::Space(0.17));

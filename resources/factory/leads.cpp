@@ -269,9 +269,9 @@ void WowSpeaker(Patch& p) {
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 30, 14, 1, 3}},
              Patch::Room(16),
              Patch::Hall(2, 10, 50)});
-  p.Level(7.7);
+  p.Level(2.6);
   p.Macro(0, "Vowel", Patch::In({1}, {{P::kSampleLoopShift, 0.2}}));
-  p.Macro(1, "Chewing", Patch::In({1}, {{P::Lfo(0, P::kLfoRate), 0.2}}));
+  p.Macro(1, "Chewing", Patch::In({1}, {{P::Lfo(0, P::kLfoRate), 0.2}, {P::Lfo(0, P::kLfoGain), 0.3}}));
   p.Macro(2, "Space", Patch::Space(0.2, 0.16));
   p.Macro(3, "Teeth", {{Patch::FX(kDist, kDistDrive), 0.16}, {Patch::FX(kDist, kDistMix), 0.13}});
   p.ModWheel(Patch::In({1}, {{P::kSampleLoopShift, 0.55}}));

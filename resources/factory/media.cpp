@@ -133,14 +133,16 @@ std::string MakePictures(const fs::path& folder) {
   city.contrast = 1.4f;
   city.pitchClassMask = kPentatonic;
   ImageSampleParameters hills = city;
-  hills.lowNote = 43;
+  hills.lowNote = 48;
   hills.highNote = 96;
+  hills.pitchClassMask = 0b000010000001;  // C and G: so that chords of it stay clear
   hills.interpretation = 1;
   hills.durationSeconds = 7;
   hills.sampleRate = 22050;  // nothing in it is high
   ImageSampleParameters beads = hills;
   beads.sampleRate = city.sampleRate;
   beads.durationSeconds = 2;  // a bar at 120
+  beads.pitchClassMask = city.pitchClassMask;
   beads.lowNote = 36;
   beads.highNote = 103;
   for (const std::string& problem : {MakePicture(folder, "Night Skyline", Skyline(), city),

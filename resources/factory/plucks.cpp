@@ -131,14 +131,14 @@ void RiverZither(Patch& p) {
                  {P::kSustain, 60},
                  {P::kRelease, 1500},
                  {P::kVelSens, 60}});
-  p.Touch({0, 1}, {.cutoff = 620});
+  p.Touch({0, 1}, {.cutoff = 780});
   p.SpreadKeys({0, 1});
   Click(p, 2, 14, 3400);
   p.Settle(0, 1, 0.12, {{P::kFine, 0.35}});
   p.Settle(1, 1, 0.12, {{P::kFine, 0.35}});
   Vibrato(p, {0, 1}, {.rate = 6.1, .depth = 0.7, .swell = 0.35, .gain = 3, .after = 320});
   p.Effects({Body(), Patch::Room(20), Patch::Hall(3.4, 19, 40), Patch::Limit(-5)});
-  p.Level(-0.2);
+  p.Level(-0.8);
   p.Macro(0, "Nail", Patch::In({0, 1}, {{P::kCutoff, 0.15}}));
   p.Macro(1, "Tremble", Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.3}}));
   p.Macro(2, "Space", Patch::Space(0.2));

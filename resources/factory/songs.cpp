@@ -111,28 +111,43 @@ void NeonAvenue(Patch& p) {
   p.ModWheel(Patch::In({0, 1, 2}, {{P::kCutoff, 0.4}}));
   p.LastMacros(0.16);
 
-  const auto hats = [] {
-    std::vector<velmora_seq::Note> notes;
-    for (int i = 0; i < 16; ++i)
-      notes.push_back(MakeNote(0.25 * i, 0.1, 125, i % 4 == 2 ? 115 : i % 2 ? 55 : 80));
-    return notes;
-  };
-  const std::vector chords = {Chord({57, 60, 64, 71}), Chord({53, 57, 60, 64}), Chord({55, 60, 64, 67}),
-                              Chord({55, 59, 62, 69})};
-  p.Song(
-      112,
-      {{0,
-        {{MakeNote(0, 3.95, 33)}, {MakeNote(0, 3.95, 29)}, {MakeNote(0, 3.95, 36)}, {MakeNote(0, 3.95, 31)}}},
-       {1, chords},
-       {2, chords},
-       {3,
-        {{MakeNote(0, 0.2, 123, 118), MakeNote(1, 0.2, 123, 110), MakeNote(2, 0.2, 123, 116),
-          MakeNote(3, 0.2, 123, 110)}}},
-       {4,
-        {{MakeNote(1, 0.2, 124, 110), MakeNote(3, 0.2, 124, 112)},
-         {MakeNote(1, 0.2, 124, 110), MakeNote(3, 0.2, 124, 112), MakeNote(3.75, 0.2, 124, 70)}}},
-       {5, {hats()}},
-       {6, {{MakeNote(3.5, 0.2, 126, 92)}}}});
+  // Eight bars on the avenue, then eight through a quieter street that finds its way back.
+  enum { kBass, kArp, kPad, kKick, kSnare, kHat, kClap };
+  velmora_seq::Project song;
+  song.tempo = 112;
+  song.regions = {{0, 32, "Avenue"}, {32, 64, "Side Street"}};
+  song.length = 64;
+  const struct {
+    int root;
+    Notes chord;
+  } bars[] = {{33, Chord({57, 60, 64, 71})}, {29, Chord({53, 57, 60, 64})}, {36, Chord({55, 60, 64, 67})},
+              {31, Chord({55, 59, 62, 69})}, {33, Chord({57, 60, 64, 71})}, {29, Chord({53, 57, 60, 64})},
+              {36, Chord({55, 60, 64, 67})}, {31, Chord({55, 59, 62, 69})}, {29, Chord({57, 60, 64, 67})},
+              {31, Chord({55, 59, 62, 69})}, {28, Chord({55, 59, 64, 71})}, {33, Chord({57, 60, 64, 72})},
+              {29, Chord({57, 60, 65, 72})}, {31, Chord({55, 59, 62, 71})}, {38, Chord({57, 60, 65, 69})},
+              {31, Chord({55, 59, 62, 67})}};
+  for (int bar = 0; bar < 16; ++bar) {
+    const bool quiet = bar >= 8 && bar < 12, turns = bar == 15;
+    const auto& [root, chord] = bars[bar];
+    AddBar(song.tracks[kBass], bar, {MakeNote(0, 3.95, root, quiet ? 80 : 100)});
+    if (!quiet) AddBar(song.tracks[kArp], bar, chord);
+    AddBar(song.tracks[kPad], bar, chord);
+    Notes kick, snare, hats;
+    for (int beat = 0; beat < (turns ? 3 : 4); beat += quiet ? 2 : 1)
+      kick.push_back(MakeNote(beat, 0.2, 123, beat % 2 ? 110 : 117));
+    if (!quiet) snare = {MakeNote(1, 0.2, 124, 110), MakeNote(3, 0.2, 124, 112)};
+    if (bar % 2 && !quiet) snare.push_back(MakeNote(3.75, 0.2, 124, 70));
+    if (turns) snare.insert(snare.end(), {MakeNote(2.5, 0.2, 124, 84), MakeNote(3.5, 0.2, 124, 100)});
+    for (int i = 0; i < 16; i += quiet ? 2 : 1)
+      hats.push_back(MakeNote(0.25 * i, 0.1, 125, i % 4 == 2 ? 115 : i % 2 ? 55 : 80));
+    AddBar(song.tracks[kKick], bar, kick);
+    if (!snare.empty()) AddBar(song.tracks[kSnare], bar, snare);
+    AddBar(song.tracks[kHat], bar, hats);
+    AddBar(song.tracks[kClap], bar,
+           quiet ? Notes{MakeNote(1, 0.2, 126, 84), MakeNote(3, 0.2, 126, 88)}
+                 : Notes{MakeNote(3.5, 0.2, 126, 92)});
+  }
+  p.Song(std::move(song));
 }
 
 // Counts to four with a mouth of wires. The voice plays in the song's first audio track, which the vocoder
@@ -178,7 +193,8 @@ void MutteringWires(Patch& p) {
   velmora_seq::Project song;
   song.tempo = kCountingTempo;
   song.length = song.loopEnd = 16;
-  const std::vector chords = {Chord({57, 60, 64, 69}), Chord({53, 60, 65, 69}), Chord({55, 60, 64, 67}),
+  // From chord to chord, most of the wires stay as they are.
+  const std::vector chords = {Chord({57, 62, 65, 69}), Chord({57, 60, 65, 69}), Chord({57, 60, 64, 69}),
                               Chord({55, 59, 62, 67})};
   for (int bar = 0; bar < 4; ++bar) {
     for (const int block : {0, 1}) AddBar(song.tracks[block], bar, chords[bar]);
@@ -392,7 +408,7 @@ void SnowLetter(Patch& p) {
   p.SpreadKeys({kLow, kMiddle, kHigh});
   for (const int b : {kStrings, kViolins}) {  // they live three octaves up, and are tuned down again
     p.Sample(b, "Strings Loop.wav");
-    p.Block(b, {{P::kVolume, b == kStrings ? 24.0 : 20.0},
+    p.Block(b, {{P::kVolume, b == kStrings ? 36.0 : 30.0},
                 {P::kOctave, -3},
                 {P::kSampleLoop, 1},
                 {P::kSampleStartRandom, 1},
@@ -429,7 +445,7 @@ void SnowLetter(Patch& p) {
                     {P::kSplitHigh, kLastPlayed}});
   p.SetLfo(kGround, 0, {.rate = 9.5, .wave = kLfoNoise, .retrigger = 2, .gain = 0}, {{P::kVolume, 0.25}});
   p.Effects({Patch::Room(14), Patch::Hall(3.6, 24, 45), Patch::Limit(-5)});
-  p.Level(3.5);
+  p.Level(-0.5);
   p.Macro(0, "Lid", Patch::In({kLow, kMiddle, kHigh}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Tremble", Patch::In({kGround}, {{P::Lfo(0, P::kLfoGain), 0.5}, {P::kVolume, 0.22}}));
   p.Macro(2, "Space", Patch::Space(0.2));
@@ -447,14 +463,14 @@ void SnowLetter(Patch& p) {
   } harmony[] = {{45, {57, 64, 72}}, {41, {57, 65, 72}}, {36, {55, 64, 72}}, {43, {55, 62, 71}},
                  {45, {57, 64, 72}}, {38, {57, 65, 74}}, {40, {56, 64, 71}}, {40, {56, 62, 71}}};
   const std::vector<Notes> melody = {
-      {MakeNote(0, 1.9, 76, 78), MakeNote(2, 0.9, 74, 66), MakeNote(3, 0.9, 72, 62)},
-      {MakeNote(0, 2.8, 72, 74), MakeNote(3, 0.9, 69, 58)},
-      {MakeNote(0, 1.4, 67, 66), MakeNote(1.5, 0.4, 72, 64), MakeNote(2, 1.9, 76, 80)},
-      {MakeNote(0, 2.4, 74, 76), MakeNote(2.5, 0.4, 71, 56), MakeNote(3, 0.9, 67, 58)},
-      {MakeNote(0, 1.9, 76, 84), MakeNote(2, 0.9, 81, 90), MakeNote(3, 0.9, 79, 78)},
-      {MakeNote(0, 1.4, 77, 84), MakeNote(1.5, 0.4, 76, 70), MakeNote(2, 1.9, 74, 74)},
-      {MakeNote(0, 2.8, 71, 70), MakeNote(3, 0.9, 72, 58)},
-      {MakeNote(0, 1.9, 71, 62), MakeNote(2, 1.9, 68, 54)}};
+      {MakeNote(0, 1.9, 76, 104), MakeNote(2, 0.9, 74, 92), MakeNote(3, 0.9, 72, 88)},
+      {MakeNote(0, 2.8, 72, 100), MakeNote(3, 0.9, 69, 84)},
+      {MakeNote(0, 1.4, 67, 92), MakeNote(1.5, 0.4, 72, 90), MakeNote(2, 1.9, 76, 106)},
+      {MakeNote(0, 2.4, 74, 102), MakeNote(2.5, 0.4, 71, 82), MakeNote(3, 0.9, 67, 84)},
+      {MakeNote(0, 1.9, 76, 110), MakeNote(2, 0.9, 81, 116), MakeNote(3, 0.9, 79, 104)},
+      {MakeNote(0, 1.4, 77, 110), MakeNote(1.5, 0.4, 76, 96), MakeNote(2, 1.9, 74, 100)},
+      {MakeNote(0, 2.8, 71, 96), MakeNote(3, 0.9, 72, 84)},
+      {MakeNote(0, 1.9, 71, 88), MakeNote(2, 1.9, 68, 80)}};
   // A note belongs to the block whose keys it lies on.
   const auto piano = [&](int bar, const Notes& notes) {
     for (int b = kLow; b <= kHigh; ++b) {
@@ -470,7 +486,7 @@ void SnowLetter(Patch& p) {
     Notes keys = melody[bar % 8];
     const int broken[] = {root, root + 7, chord[0], chord[1], chord[0], root + 7, chord[0], chord[1]};
     for (int i = 0; i < 8; ++i)
-      keys.push_back(MakeNote(0.5 * i, i ? 0.9 : 3.8, broken[i], i ? 40 + 6 * (i % 3) : 66));
+      keys.push_back(MakeNote(0.5 * i, i ? 0.9 : 3.8, broken[i], i ? 66 + 6 * (i % 3) : 92));
     piano(bar, keys);
     if (bar >= 4) {
       AddBar(song.tracks[kStrings], bar,
@@ -478,8 +494,8 @@ void SnowLetter(Patch& p) {
     }
     if (bar >= 8) AddBar(song.tracks[kViolins], bar, {MakeNote(0, 3.98, chord[2] + 36, 72)});
   }
-  piano(16, {MakeNote(0, 4, 45, 56), MakeNote(0.1, 4, 57, 50), MakeNote(0.2, 4, 64, 50),
-             MakeNote(0.3, 4, 72, 62)});
+  piano(16, {MakeNote(0, 4, 45, 82), MakeNote(0.1, 4, 57, 76), MakeNote(0.2, 4, 64, 76),
+             MakeNote(0.3, 4, 72, 88)});
   p.Song(std::move(song));
 }
 

@@ -14,14 +14,21 @@ constexpr int kCycle = 470;  // frames: as long as a spectral blend looks
 constexpr int kCycles = 64;
 constexpr double kStep = kFactorySampleRate / kCycle;  // Hz between two partials
 
-// The phases bend from partial to partial, so that they never meet in one peak.
+// A blend looks four times in each cycle, at three partials together. What it sees has to stay as loud, or
+// each note that is blended gets wrong tones beside it. So no partial is much softer than its neighbours,
+// which run a quarter of a cycle off their middle; the lowest one has its neighbour in a constant.
 std::vector<double> Cycle(const std::function<double(double hz)>& body) {
   constexpr int kPartials = 190;  // up to 17.8 kHz
-  std::vector<double> cycle(kCycle);
+  constexpr double kFall = 0.88;
+  std::array<double, kPartials + 1> levels;
+  for (int k = 1; k <= kPartials; ++k) levels[k] = body(k * kStep);
+  for (int k = 2; k <= kPartials; ++k) levels[k] = std::max(levels[k], kFall * levels[k - 1]);
+  for (int k = kPartials - 1; k > 0; --k) levels[k] = std::max(levels[k], kFall * levels[k + 1]);
+  std::vector<double> cycle(kCycle, std::numbers::sqrt2 / 2 * levels[1]);
   for (int k = 1; k <= kPartials; ++k) {
-    const double level = body(k * kStep), turn = 0.5 * k * k / kPartials;
+    const double turn = k * k * (0.25 + 0.5 / kPartials);  // bends, so that they never meet in one peak
     for (int i = 0; i < kCycle; ++i)
-      cycle[i] += level * std::sin(kTurn * (static_cast<double>(k * i % kCycle) / kCycle + turn));
+      cycle[i] += levels[k] * std::cos(kTurn * (static_cast<double>(k * i % kCycle) / kCycle + turn));
   }
   return cycle;
 }
@@ -43,7 +50,7 @@ Samples Still(const std::function<double(double hz)>& body) {
 struct Vowel {
   double hz[4], level[4];
 };
-constexpr Vowel kOo{{310, 760, 2250, 3200}, {1, 0.3, 0.05, 0.03}};
+constexpr Vowel kOo{{310, 760, 2250, 3200}, {1, 0.6, 0.05, 0.03}};
 constexpr Vowel kOh{{430, 820, 2400, 3300}, {1, 0.6, 0.09, 0.06}};
 constexpr Vowel kAh{{700, 1130, 2600, 3400}, {1, 0.9, 0.4, 0.3}};
 constexpr Vowel kEh{{530, 1800, 2550, 3500}, {1, 0.9, 0.65, 0.35}};
@@ -55,13 +62,13 @@ double Mouth(const Vowel& vowel, double hz) {
   return level;
 }
 
-// From "oo" over "ah" to "ee". A short part of it is one vowel.
+// From "oo" over "ah" to "ee". A short part of it is one vowel; at both ends there is room for a loop.
 Samples Vowels() {
   constexpr std::array kWay = {kOo, kOh, kAh, kEh, kEe};
   constexpr int kSteps = 160;
   Samples samples;
   for (int step = 0; step < kSteps; ++step) {
-    const double place = std::clamp((step - 4) / (kSteps - 9.0), 0.0, 1.0) * (kWay.size() - 1);
+    const double place = std::clamp((step - 5) / (kSteps - 10.0), 0.0, 1.0) * (kWay.size() - 1);
     const auto from = std::min(static_cast<size_t>(place), kWay.size() - 2);
     const double way = place - static_cast<double>(from);
     Vowel now;
@@ -98,15 +105,15 @@ std::vector<FactorySample> MakeStillSamples() {
   const Wood violin(61), cello(62);
   return {
       {"Body Violin.wav", Still([&](double hz) {
-         return violin(hz) * std::exp(-hz / 9000) *
+         return violin(hz) * std::exp(-hz / 12000) *
                 (0.16 + 0.9 * Resonance(hz, 285, 45) + Resonance(hz, 480, 80) +
-                 0.35 * Resonance(hz, 1050, 200) + 0.95 * Resonance(hz, 2600, 800)) /
+                 0.35 * Resonance(hz, 1050, 200) + 1.5 * Resonance(hz, 2700, 800)) /
                 (1 + std::pow(170 / hz, 4));
        })},
       {"Body Cello.wav", Still([&](double hz) {
          return cello(hz) * std::exp(-hz / 6000) *
-                (0.14 + 0.9 * Resonance(hz, 110, 40) + Resonance(hz, 210, 50) + 0.6 * Resonance(hz, 390, 90) +
-                 0.3 * Resonance(hz, 800, 200) + 0.65 * Resonance(hz, 1900, 650));
+                (0.2 + 0.9 * Resonance(hz, 110, 40) + Resonance(hz, 210, 50) + 0.6 * Resonance(hz, 390, 90) +
+                 0.45 * Resonance(hz, 800, 200) + 0.85 * Resonance(hz, 2000, 700));
        })},
       {"Body Reed.wav", Still([&](double hz) {
          return std::exp(-hz / 8000) * (0.09 + Resonance(hz, 470, 130) + 0.5 * Resonance(hz, 1080, 170) +

@@ -67,7 +67,7 @@ void RosinCello(Patch& p) {
               {P::kSustain, 85},
               {P::kRelease, 190},
               {P::kVelSens, 50}});
-  p.Touch({0}, {.cutoff = 1100, .reach = 0.62});
+  p.Touch({0}, {.cutoff = 1300, .reach = 0.65});
   StandStill(p, 1, "Body Cello.wav", {0});
   p.Block(2, {{P::kWaveform, kNoise},  // the rosin
               {P::kVolume, 5},
@@ -83,7 +83,7 @@ void RosinCello(Patch& p) {
   Vibrato(p, {0}, {.rate = 5, .depth = 0.34, .swell = 0.65, .gain = 30, .after = 600});
   p.SetLfo(0, 1, {.rate = 3.1, .wave = kLfoNoise, .retrigger = 2}, {{P::kVolume, 0.1}, {P::kFine, 0.04}});
   p.Effects({Patch::Room(24), Patch::Hall(2.6, 16), Patch::Limit(-5)});
-  p.Level(-3.8);
+  p.Level(-7.3);
   p.Macro(0, "Bow", Patch::In({0}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Vibrato", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.55}}));
   p.Macro(2, "Space", Patch::Space(0.18));
@@ -132,13 +132,13 @@ void WindowViolin(Patch& p) {
   Vibrato(p, {0, 3}, {.rate = 5.9, .depth = 0.36, .swell = 0.65, .gain = 32, .after = 420});
   p.SetLfo(0, 1, {.rate = 3.7, .wave = kLfoNoise, .retrigger = 2}, {{P::kVolume, 0.1}, {P::kFine, 0.04}});
   p.Effects({Patch::Room(24), Patch::Hall(2.4, 16), Patch::Limit(-5)});
-  p.Level(-4.1);
+  p.Level(-5.5);
   p.Macro(0, "Bow", Patch::In({0}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Vibrato", Patch::In({0, 3}, {{P::Lfo(0, P::kLfoGain), 0.45}}));
   p.Macro(2, "Space", Patch::Space(0.18));
   p.Macro(3, "Bridge", Patch::In({3}, {{P::kVolume, 0.14}}));
   p.ModWheel(Patch::In({3}, {{P::kVolume, 0.2}}));
-  p.ModWheel(Patch::In({0}, {{P::kVolume, -0.3}}));
+  p.ModWheel(Patch::In({0}, {{P::kVolume, -0.18}}));
   p.Aftertouch(Patch::In({0, 3}, {{P::Lfo(0, P::kLfoGain), 0.7}}));
   p.LastMacros(0.25, 0.3);
 }
@@ -156,7 +156,7 @@ void FingertipStrings(Patch& p) {
                  {P::kSustain, 42},
                  {P::kRelease, 420},
                  {P::kVelSens, 62}});
-  p.Touch({0, 1, 2}, {.cutoff = 550});
+  p.Touch({0, 1, 2}, {.cutoff = 900});
   p.Sample(3, "Strings Loop.wav");
   p.Block(3, {{P::kVolume, 0},
               {P::kSampleLoop, 1},
@@ -238,7 +238,7 @@ void RisingCurtain(Patch& p) {
     p.SetLfo(b, 0, {.rate = 4.9 + 0.3 * b, .retrigger = 2}, {{P::kFine, 0.17}, {P::kVolume, 0.2}});
     p.Set(BlockParamIndex(b, P::Lfo(0, P::kLfoGain)), 20);
   }
-  p.Touch({0, 1, 2}, {.cutoff = 420, .reach = 0.4});
+  p.Touch({0, 1, 2}, {.cutoff = 420, .reach = 0.72});
   p.Block(3, {{P::kWaveform, kSawDown},  // the basses
               {P::kVolume, 0},
               {P::kOctave, -1},
@@ -252,12 +252,12 @@ void RisingCurtain(Patch& p) {
               {P::kFilterType, kLowPass},
               {P::kCutoff, 700}});
   p.Effects({Patch::Room(18), Patch::Hall(3.4, 22)});
-  p.Level(-3.1);
+  p.Level(-4.8);
   p.Macro(0, "Bow", Patch::In({0, 1, 2}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Vibrato", Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.45}}));
   p.Macro(2, "Space", Patch::Space(0.2));
   p.Macro(3, "Basses", Patch::In({3}, {{P::kVolume, 0.08}}));
-  p.ModWheel(Patch::In({0, 1, 2}, {{P::kCutoff, 0.55}, {P::kVolume, 0.2}, {P::Lfo(0, P::kLfoGain), 0.3}}));
+  p.ModWheel(Patch::In({0, 1, 2}, {{P::kCutoff, 0.55}, {P::kVolume, 0.09}, {P::Lfo(0, P::kLfoGain), 0.3}}));
   p.ModWheel(Patch::In({3}, {{P::kVolume, 0.12}}));
   p.LastMacros(0.35, 0.15);
 }

@@ -92,7 +92,7 @@ void BowedBridge(Patch& p) {
   p.Effects(
       {{kFXFilter, {6000, 10, 0, 2, 100}}, {kChorus, {0.2, 50, 18, 2, 30}}, Patch::Hall(7, 36, 50, 1.2)});
   p.Level(0.3);
-  p.Macro(0, "Bright", {{Patch::FX(kFXFilter, kFilterCutoff), 0.3}});
+  p.Macro(0, "Bright", {{Patch::FX(kFXFilter, kFilterCutoff), 0.27}});
   p.Macro(1, "Waves", Patch::In({2}, {{P::kVolume, 0.3}}));
   p.Macro(2, "Space", Patch::Space(0.25));
   p.Macro(3, "Rust", {{Patch::FX(kFXFilter, kFilterResonance), 0.6}});

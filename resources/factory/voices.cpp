@@ -37,7 +37,7 @@ void ChoirOfAir(Patch& p) {
   StandStill(p, 1, "Mouth Ah.wav", {0});
   Breath(p, 2, 10, 260, 900);
   p.Effects({{kChorus, {0.35, 50, 16, 2, 35}}, Patch::Hall(5, 32, 50, 1.1)});
-  p.Level(3.4);
+  p.Level(-0.1);
   p.Macro(0, "Open", Patch::In({0}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Vibrato", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.4}, {P::kDetune, 0.06}}));
   p.Macro(2, "Space", Patch::Space(0.24));
@@ -66,7 +66,7 @@ void SleepSinger(Patch& p) {
   p.Effects({{kDelay, {Patch::Echo(1), Patch::Echo(0.75), 35, 14, 1, 3}},
              Patch::Room(16),
              Patch::Hall(4.4, 22, 50)});
-  p.Level(-2.9);
+  p.Level(-4.4);
   p.Macro(0, "Lips", Patch::In({0}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Glide", Patch::In({0}, {{P::kGlissando, 0.12}}));
   p.Macro(2, "Space", Patch::Space(0.2, 0.14));
@@ -105,7 +105,7 @@ void ThirdVoice(Patch& p) {
   p.Effects({{kDelay, {Patch::Echo(1.5), Patch::Echo(1), 40, 14, 1, 3}},
              Patch::Hall(5.5, 28, 45, 1.2),
              Patch::Limit(-9)});
-  p.Level(-6.1);
+  p.Level(-8.1);
   p.Macro(0, "Whistle", Patch::In({3}, {{P::kVolume, 0.014}}));
   p.Macro(0, "Whistle", Patch::In({0}, {{P::kVolume, -0.05}}));
   p.Macro(1, "Wander", Patch::In({3}, {{P::Lfo(0, P::kLfoGain), 0.5}, {P::Lfo(0, P::kLfoRate), 0.3}}));
@@ -129,8 +129,8 @@ void WheelOfVowels(Patch& p) {
               {P::kVelSens, 50}});
   p.Touch({0}, {.cutoff = 4200, .reach = 0.35, .keyTrack = 30});
   StandStill(p, 1, "Mouth Oo Ah Ee.wav", {0});
-  // Four cycles of one hundred and sixty.
-  p.Block(1, {{P::kSampleLoop, 2}, {P::kSampleLoopStart, 0.0}, {P::kSampleLoopEnd, 4.0 / 160}});
+  // Four cycles of one hundred and sixty. The first macro closes the mouth as well.
+  p.Block(1, {{P::kSampleLoop, 2}, {P::kSampleLoopStart, 12.0 / 160}, {P::kSampleLoopEnd, 16.0 / 160}});
   p.Sample(2, "Breath Loop.wav");
   p.Block(2, {{P::kVolume, 7},
               {P::kSampleLoop, 1},
@@ -143,12 +143,12 @@ void WheelOfVowels(Patch& p) {
               {P::kSampleBaseNote, 66}});
   Vibrato(p, {0}, {.rate = 4.9, .depth = 0.25, .swell = 0.35, .gain = 24, .after = 600});
   p.Effects({{kChorus, {0.4, 40, 14, 2, 25}}, Patch::Room(16), Patch::Hall(3.8, 24)});
-  p.Level(-0.9);
-  p.Macro(0, "Mouth", Patch::In({1}, {{P::kSampleLoopShift, 0.225}}));
+  p.Level(-6);
+  p.Macro(0, "Mouth", Patch::In({1}, {{P::kSampleLoopShift, 0.14}}));
   p.Macro(1, "Crowd", Patch::In({0}, {{P::kDetune, 0.04}, {P::Lfo(0, P::kLfoGain), 0.4}}));
   p.Macro(2, "Space", Patch::Space(0.2));
   p.Macro(3, "Breath", Patch::In({2}, {{P::kVolume, 0.08}}));
-  p.ModWheel(Patch::In({1}, {{P::kSampleLoopShift, 0.9}}));
+  p.ModWheel(Patch::In({1}, {{P::kSampleLoopShift, 0.89}}));
   p.LastMacros(0.35, 0.2);
 }
 
@@ -182,7 +182,7 @@ void BorrowedTongue(Patch& p) {
               {P::kVelSens, 45}});
   StandStill(p, 2, "Mouth Oo.wav", {1});
   p.Effects({{kChorus, {0.35, 40, 12, 2, 25}}, Patch::Room(18), Patch::Hall(2.6, 15)});
-  p.Level(-6.5);
+  p.Level(-6.9);
   p.Macro(0, "Hum", Patch::In({1}, {{P::kVolume, 0.06}}));
   p.Macro(0, "Hum", Patch::In({0}, {{P::kVolume, -0.028}}));
   p.Macro(1, "Crowd", Patch::In({0, 1}, {{P::kDetune, 0.06}}));

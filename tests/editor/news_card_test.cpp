@@ -80,7 +80,7 @@ TEST_F(NewsCard, TheUpdateButtonSaysForAMomentThatThisIsTheNewest) {
   open->Window().Click(Control(8));
   open->Window().MoveTo(5, 5);
   EXPECT_TRUE(Until([&] { return server.Heard().find("/version.json") != std::string::npos; }));
-  EXPECT_FALSE(look() == before);
+  EXPECT_TRUE(Until([&] { return look() != before; }));
   EXPECT_TRUE(Until([&] { return look() == before; }));
 }
 

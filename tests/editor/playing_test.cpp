@@ -108,8 +108,8 @@ TEST_F(PlayingTest, NothingLeavesANoteHanging) {
          open.velmora.SetHold(false);
        }},
       {"the block is played by the song's keys alone",
-       [this] { open.velmora.Song().SetMidiSequencerInputMask(1, -2); }},
-      {"and by all again", [this] { open.velmora.Song().SetMidiSequencerInputMask(-1, -2); }},
+       [this] { open.velmora.Song().SetMidiSequencerInputMask(1); }},
+      {"and by all again", [this] { open.velmora.Song().SetMidiSequencerInputMask(-1); }},
       {"other keys are shown", [this] { open.Window().Click(Tagged(9970)); }},
       {"the letters move", [this] { open.Graphics().OnKeyDown({kVK_RIGHT}); }},
       {"Ctrl is down",

@@ -11,6 +11,7 @@
 #include "instrument/numbers/param_ids.h"
 #include "instrument/sequencer/midi_file.h"
 #include "instrument/sequencer/songs.h"
+#include "instrument/synth/velmora_dsp.h"
 #include "support/files.h"
 #include "support/temporary_folder.h"
 
@@ -64,6 +65,39 @@ class SongPlayedIn : public testing::Test {
     Play(0.05);
   }
   Project Song() { return open.velmora.Song().GetMidiSequencerProject(); }
+  void SwitchOn(int blocks) {
+    for (int b = 0; b < kNumBlocks; ++b)
+      open.velmora.SendParameterValueFromUI(BlockParamIndex(b, BlockParam::kOscOn), blocks >> b & 1);
+    Play(0.05);
+  }
+  // The blocks that a key plays, bit by bit.
+  int Heard() {
+    open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(60, 100));
+    Play(0.05);
+    int heard = 0;
+    for (int b = 0; b < kNumBlocks; ++b) {
+      const bool isOn = open.velmora.BlockSwitch(b, BlockParam::kOscOn);
+      heard |= (isOn && open.velmora.Block(b).HeldNotes()[60]) << b;
+    }
+    open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(60));
+    Play(0.05);
+    return heard;
+  }
+  // The rows that have notes.
+  int Written() {
+    const Project song = Song();
+    int rows = 0;
+    for (int t = 0; t < kOscTracks; ++t) {
+      for (const Item& clip : song.tracks[t].items) rows |= !clip.notes.empty() << t;
+    }
+    return rows;
+  }
+  void ClickRow(int row, double beat) {
+    const SongTools& tools = Editor().Tools();
+    const RowPlace& place = *tools.places.Find(row);
+    open.Window().Click(tools.model.view.time.XOf(beat), (place.top + place.bottom) / 2);
+    Play(0.6);  // no double click
+  }
 
   OpenVelmora open;
 };
@@ -106,6 +140,48 @@ TEST_F(SongPlayedIn, KeysAndKnobsComeBackAsOneStep) {
   EXPECT_FALSE(open.velmora.CanUndo());
   EXPECT_TRUE(open.velmora.RedoParamChange());
   EXPECT_EQ(Song().tracks[0].items.at(0).notes.size(), 2u);
+}
+
+TEST_F(SongPlayedIn, KeysPlayAllThatIsOnUntilSomebodyChoosesARow) {
+  SwitchOn(0b1111);
+  EXPECT_EQ(Heard(), 0b1111);
+  Click(SongButton::kRecord);
+  Strike(60, 0.2);
+  Click(SongButton::kPlay);
+  EXPECT_EQ(Written(), 0b1111);
+  SwitchOn(0b11111);
+  EXPECT_EQ(Heard(), 0b11111) << "nobody has chosen yet";
+
+  ClickRow(2, 12);
+  EXPECT_EQ(Heard(), 0b100);
+  open.velmora.ResetToDefaults();
+  Play(0.05);
+  EXPECT_EQ(Heard(), 1);
+  SwitchOn(0b11);
+  EXPECT_EQ(Heard(), 0b11) << "each sound begins like that";
+}
+
+// It is heard, so it is recorded: a follower plays the arpeggio of its leader with notes of its own.
+TEST_F(SongPlayedIn, AnArpeggiatorsFollowerIsInTheTakeOfItsLeader) {
+  SwitchOn(0b111);
+  open.velmora.SetArpSource(1, 0);
+  ClickRow(0, 12);
+  Click(SongButton::kRecord);
+  Strike(60, 0.2);
+  Click(SongButton::kPlay);
+  EXPECT_EQ(Written(), 0b11);
+}
+
+TEST_F(SongPlayedIn, AnArmedRowIsTheOneThatRecordsUntilAnotherSoundComes) {
+  SwitchOn(0b111);
+  open.velmora.Song().SetOscParamRecordActive(1, true);
+  Play(0.05);
+  Strike(60, 0.2);
+  Click(SongButton::kPlay);
+  EXPECT_EQ(Written(), 0b10);
+  open.velmora.ResetToDefaults();
+  Play(0.05);
+  EXPECT_FALSE(open.velmora.Song().HasAnyOscParamRecordActive());
 }
 
 TEST_F(SongPlayedIn, EachPassOfALoopIsHeardInTheNextAndAllAreTakenBackAtOnce) {

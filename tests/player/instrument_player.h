@@ -141,7 +141,7 @@ inline Sound InstrumentPlayer::Play(int64_t frames) {
     for (int i = 0; mInput && i < n; ++i) in[i] = mInput(now + i);
     double* inputs[2] = {mInput ? in.data() : nullptr, nullptr};
     double* outputs[2] = {left.data(), right.data()};
-    velmora->ProcessBlock(inputs, outputs, n);
+    velmora->AppProcess(inputs, outputs, n);
     sound.left.insert(sound.left.end(), left.begin(), left.begin() + n);
     sound.right.insert(sound.right.end(), right.begin(), right.begin() + n);
     now += n;

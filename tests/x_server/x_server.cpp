@@ -87,6 +87,21 @@ void XServer::ResizeWindow(int width, int height) {
   XSync(Of(mDisplay), 0);
 }
 
+void XServer::MaximizeWindow() {
+  Display* display = Of(mDisplay);
+  const auto atom = [&](const char* name) { return XInternAtom(display, name, 0); };
+  const Atom state[] = {atom("_NET_WM_STATE_MAXIMIZED_VERT"), atom("_NET_WM_STATE_MAXIMIZED_HORZ")};
+  XChangeProperty(display, mWindow, atom("_NET_WM_STATE"), atom("ATOM"), 32, PropModeReplace,
+                  reinterpret_cast<const unsigned char*>(state), 2);
+  ResizeWindow(kWidth, kHeight);
+}
+
+std::pair<int, int> XServer::WindowSize() const {
+  XWindowAttributes window;
+  XGetWindowAttributes(Of(mDisplay), mWindow, &window);
+  return {window.width, window.height};
+}
+
 void XServer::MovePointer(int x, int y) {
   Window child;
   int left = 0, top = 0;

@@ -20,6 +20,8 @@ class XServer {
   void FocusWindow(bool focus);
   unsigned long Focused() const;  // the window that gets the keys
   void ResizeWindow(int width, int height);
+  void MaximizeWindow();  // as a desktop does: it fills the screen, and says so
+  std::pair<int, int> WindowSize() const;
   void CloseWindow();              // by its close box
   void MovePointer(int x, int y);  // within the window
   void MovePointerBy(int x, int y);

@@ -1,5 +1,6 @@
 #include "framework/graphics/menus/popup_menu_control.h"
 
+#include <cmath>
 #include <utility>
 
 #include "framework/graphics/faces.h"
@@ -12,6 +13,8 @@ namespace {
 constexpr double kOpeningClickSeconds =
     0.5;  // so long a release may still belong to the click that opened it
 constexpr float kMovedDistance = 25;
+constexpr float kTrail = 16;  // so much of the pointer's way tells where it heads
+constexpr double kPauseSeconds = 0.05, kRestSeconds = 0.2;
 constexpr float kRowSpace = 8;    // beside the text's height
 constexpr size_t kMeasured = 64;  // of the longest texts: one of them is the widest
 constexpr double kArrowSpeed = 320, kArrowGains = 900, kFullSpeedAfter = 3;  // units in a second, and seconds
@@ -111,6 +114,8 @@ void IPopupMenuControl::Open(IPopupMenu& menu, const IRECT& anchor) {
   mFirstCell = mPulled = -1;
   mHasFirst = mMoved = mPressedInside = mScrolledByHand = false;
   mScrollArrow = 0;
+  mPasses = false;
+  Graphics()->GetMouseLocation(mTrailX, mTrailY);
   mByKeys = mLayout.browses;
   if (mLayout.browses) OpenAtChecked();
   Place(window);
@@ -201,8 +206,36 @@ void IPopupMenuControl::FindCellNearby(float x, float y) {
   mPanels[mActive].highlighted = nearest;
 }
 
+// The straight way from a folder to a name in its open column crosses other folders. They open when the
+// pointer rests on them, or when it clearly goes elsewhere.
+bool IPopupMenuControl::IsOnTheWay(float x, float y) {
+  const float wayX = x - mTrailX, wayY = y - mTrailY, way = std::hypot(wayX, wayY);
+  if (way > kTrail) {
+    mTrailX = x - wayX * kTrail / way;
+    mTrailY = y - wayY * kTrail / way;
+  }
+  const MenuPanel* under = PanelAt(x, y);
+  const MenuPanel::Cell* cell = under ? under->CellAt(x, y) : nullptr;
+  if (!cell || cell->item < 0 || under == &mPanels.back()) return false;
+  const MenuPanel& column = *(under + 1);
+  if (cell->item == column.parentItem) return false;
+  if (way < 0.9f * kTrail) return true;  // nobody knows yet
+  const bool isRight = column.rect.MidX() > under->rect.MidX();
+  const float ahead = (isRight ? wayX : -wayX) + 0.5f;  // positions come in whole pixels
+  const float left = std::max(isRight ? column.rect.L - x : x - column.rect.R, 0.f);
+  const float arrivesAt = y + wayY * left / ahead;
+  return ahead > 0 && arrivesAt >= column.rect.T && arrivesAt <= column.rect.B;
+}
+
+void IPopupMenuControl::PointAt(float x, float y) {
+  mMovedAt = Graphics()->Now();
+  mPasses = IsOnTheWay(x, y);
+  if (!mPasses) UpdateHighlightedCell(x, y, true);
+}
+
 void IPopupMenuControl::UpdateHighlightedCell(float x, float y, bool byPointer) {
   if (mActive < 0) return;
+  mPasses = false;
   if (!mHasFirst) {
     mHasFirst = true;
     mFirstX = x;
@@ -269,6 +302,8 @@ void IPopupMenuControl::PreviewHighlightedItem() {
 void IPopupMenuControl::OnMouseDown(float x, float y, const IMouseMod& mod) {
   MenuPanel* panel = PanelAt(x, y);
   if (!panel) return Collapse(false);
+  mTrailX = x;
+  mTrailY = y;
   mPressedInside = true;
   mScrolledByHand = panel->scroll.GrabThumb(x, y);
   if (mod.IsTouch() && !mScrolledByHand && panel->Scrolls()) panel->scroll.GrabContent(x, y);
@@ -286,11 +321,11 @@ void IPopupMenuControl::OnMouseDrag(float x, float y, float, float, const IMouse
     mPanels[static_cast<size_t>(mPulled)].scroll.Pull(x, y);
     return;
   }
-  UpdateHighlightedCell(x, y, true);
+  PointAt(x, y);
 }
 
 void IPopupMenuControl::OnMouseOver(float x, float y, const IMouseMod&) {
-  UpdateHighlightedCell(x, y, true);
+  PointAt(x, y);
 }
 
 void IPopupMenuControl::OnTouchCancelled(float, float, const IMouseMod&) {
@@ -336,6 +371,13 @@ bool IPopupMenuControl::IsDirty() {
   const double now = Graphics()->Now();
   ScrollByArrow();
   mLastFrame = now;
+  float x, y;
+  Graphics()->GetMouseLocation(x, y);
+  if (now - mMovedAt >= kPauseSeconds) {  // a new way begins here
+    mTrailX = x;
+    mTrailY = y;
+  }
+  if (mPasses && now - mMovedAt >= kRestSeconds) UpdateHighlightedCell(x, y, true);
   bool moved = false;
   for (MenuPanel& panel : mPanels) {
     if (!panel.scroll.IsMoving() || !panel.scroll.Advance(now)) continue;
@@ -343,8 +385,6 @@ bool IPopupMenuControl::IsDirty() {
     moved = true;
   }
   if (moved) {
-    float x, y;
-    Graphics()->GetMouseLocation(x, y);
     if (!mByKeys && mPulled < 0 && IsHit(x, y)) UpdateHighlightedCell(x, y, false);
     SetDirty(false);
   }
@@ -357,7 +397,7 @@ void IPopupMenuControl::Step(int way) {
   MenuPanel& panel = mPanels[mActive];
   const int n = panel.menu->NItems(), sign = way < 0 ? -1 : 1;
   int item = panel.highlighted < 0 && way > 0 ? way - 1 : panel.highlighted + way;
-  if (panel.highlighted < 0 && way < 0) item = n - 1;
+  if (panel.highlighted < 0 && way == -1) item = n - 1;
   item = std::clamp(item, 0, n - 1);
   const auto canRest = [&](int i) {
     const IPopupMenu::Item& it = *panel.menu->GetItem(i);
@@ -394,6 +434,7 @@ bool IPopupMenuControl::OnKeyDown(float, float, const IKeyPress& key) {
   if (mActive < 0) return false;
   const bool wasByKeys = std::exchange(mByKeys, true);
   mScrollArrow = 0;
+  mPasses = false;
   const int page = std::max(mPanels[mActive].Rows() - 1, 1);
   switch (key.VK) {
     case kVK_UP:

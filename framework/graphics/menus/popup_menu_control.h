@@ -53,6 +53,8 @@ class IPopupMenuControl : public IControl {
   void OpenPanel(IPopupMenu& menu, int parentItem, const IRECT& anchor, const MenuLayout& layout);
   void OpenSubmenu(int panel, int item);
   void OpenAtChecked();
+  void PointAt(float x, float y);
+  bool IsOnTheWay(float x, float y);
   void UpdateHighlightedCell(float x, float y, bool byPointer);
   bool FindCell(float x, float y);
   bool FindCellInCorridor(float x, float y);
@@ -87,7 +89,10 @@ class IPopupMenuControl : public IControl {
   bool mHasFirst = false;
   bool mMoved = false;
   bool mPressedInside = false;
-  bool mByKeys = false;  // the highlighted item was chosen by keys: scrolling doesn't change it
+  bool mByKeys = false;            // the highlighted item was chosen by keys: scrolling doesn't change it
+  float mTrailX = 0, mTrailY = 0;  // where the pointer was a little earlier
+  double mMovedAt = 0;
+  bool mPasses = false;  // over another item, on its way to the column that is open
   int mScrollArrow = 0;  // that the pointer rests on: -1 up, 1 down
   double mArrowSince = 0;
   double mLastFrame = 0;

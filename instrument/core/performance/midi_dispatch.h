@@ -46,7 +46,7 @@ class MidiDispatch {
   void PlaySongNotes(int frame);
   void PlayEditorNote(int block, const iplug::IMidiMsg& msg, int lane);
   void SetSongWheels(const BlockWheels& wheels);  // they add to what the hands do
-  void SetSequencerInput(int mask, int recordMask);
+  void SetSequencerInput(int tracks);
 
   // Some parameters decide who plays what. Once all that changed are in place, FollowParams lets the held
   // notes go on as they now should.

@@ -19,10 +19,9 @@ void SongDesk::SetMidiSeqMicArmed(bool on) {
   if (on) mMicTake->Follow();
 }
 
-void SongDesk::SetMidiSequencerInputMask(int mask, int recordMask) {
-  if (recordMask == -2) recordMask = mask;
-  if (mask < 0) ++mVelmora.mKeys->sequencer.mSeries;
-  mVelmora.Change([this, mask, recordMask] { mVelmora.mKeys->SetSequencerInput(mask, recordMask); });
+void SongDesk::SetMidiSequencerInputMask(int tracks) {
+  if (tracks < 0) ++mVelmora.mKeys->sequencer.mSeries;
+  mVelmora.Change([this, tracks] { mVelmora.mKeys->SetSequencerInput(tracks); });
 }
 
 bool SongDesk::ReadMidiSequencerInput(MidiSequencerInput& input) {
@@ -54,6 +53,7 @@ void SongDesk::ArmParamRecord(int tracks, bool on) {
   const int before =
       on ? mSequencer.mParamRecord.fetch_or(tracks) : mSequencer.mParamRecord.fetch_and(~tracks);
   const int changed = (on ? ~before : before) & tracks;
+  if (changed == 0) return;
   if (mSequencerEditor) mSequencerEditor->OnParamRecordChanged(changed);
   mVelmora.RedrawEditor();
 }

@@ -20,9 +20,8 @@ struct MidiSequencerInput {
 
 // Live keys that the song takes, and the notes that it plays itself.
 struct SequencerInput {
-  // Blocks that the keys play while the song takes them, and tracks that record them, bit by bit.
+  // Blocks that the keys play while the song takes them, and whose tracks record them, bit by bit.
   int mSeqInputMask = -1;  // -1: it doesn't take them
-  int mSeqRecordMask = 0;
   bool Takes() const { return mSeqInputMask >= 0; }
   int Blocks() const { return Takes() && (mSeqInputMask & 0xFF) ? mSeqInputMask & 0xFF : 0xFF; }
 

@@ -64,9 +64,9 @@ class SongDesk {
   void SetMidiSeqMicArmed(bool on);
   void StartMidiSeqMetronomeCountIn(double startBeat);
   void CancelMidiSeqMetronomeCountIn();
-  // Blocks that live keys play while the song takes them, and tracks that record them, bit by bit. -1: it
-  // doesn't; -2 for the second: the same as the first.
-  void SetMidiSequencerInputMask(int mask, int recordMask);
+  // Blocks that live keys play while the song takes them, and whose tracks record them, bit by bit. -1: it
+  // doesn't take them, 0: they play all blocks, and none records.
+  void SetMidiSequencerInputMask(int tracks);
   bool ReadMidiSequencerInput(MidiSequencerInput& input);  // the next key or wheel, false for none
   void SendMidiSequencerEvent(int block, const iplug::IMidiMsg& msg, int lane);
   void SetMidiSequencerSidechainGate(bool on);
@@ -83,6 +83,7 @@ class SongDesk {
   void SetGlobalParamRecordActive(bool on);
   bool GetGlobalParamRecordActive() const;
   bool HasAnyOscParamRecordActive() const;
+  void ArmParamRecord(int tracks, bool on);  // exactly these, bit by bit
   void RecordTouchedSequencerParameter(int param);
   void SetAudioTrackVolume(int track, float gain);
   void SetAudioTrackMute(int track, bool on);
@@ -116,7 +117,6 @@ class SongDesk {
  private:
   void ChangeAudioTrack(int track, const std::function<void(velmora_seq::AudioTrack&)>& edit,
                         std::function<void(SongPlayer&, PlayedTrack&)> follow);
-  void ArmParamRecord(int tracks, bool on);
   void SendClips();  // with the tempo, which they follow
 
   Velmora& mVelmora;

@@ -58,9 +58,8 @@ void MidiDispatch::PlayHeldNote(std::array<NoteSet, 8>& holder, const SongNote& 
 
 // Only new keys go elsewhere. Those that are held belong to the blocks that they started, but whoever comes
 // later doesn't record them.
-void MidiDispatch::SetSequencerInput(int mask, int recordMask) {
-  sequencer.mSeqRecordMask = recordMask;
-  sequencer.mSeqInputMask = mask;
+void MidiDispatch::SetSequencerInput(int tracks) {
+  sequencer.mSeqInputMask = tracks;
   if (sequencer.Takes()) return;
   sequencer.mKeys.reset();
   sequencer.mRecorded.reset();
@@ -87,7 +86,7 @@ void MidiDispatch::RecordKeys(int offset, const Strike& strike) {
   const NoteSet notes = NotesToRecord(keys.mKeyHeld), before = std::exchange(sequencer.mRecorded, notes);
   const NoteSet again =
       strike.key < 0 ? NoteSet() : before & notes & NotesToRecord(NoteSet().set(strike.key));
-  const int tracks = sequencer.mSeqRecordMask;
+  const int tracks = sequencer.mSeqInputMask;
   ForEachNote((before & ~notes) | again, [&](int note) {
     sequencer.Record(IMidiMsg::NoteOff(note, offset, sequencer.mRecordedChannels[note]), tracks);
   });
@@ -100,7 +99,7 @@ void MidiDispatch::RecordKeys(int offset, const Strike& strike) {
 
 void MidiDispatch::RecordWheel(const IMidiMsg& msg, int blocks) {
   const SequencerInput::Now& now = sequencer.now;
-  const int tracks = now.armed | (now.recording && sequencer.Takes() ? sequencer.mSeqRecordMask & blocks : 0);
+  const int tracks = now.armed | (now.recording && sequencer.Takes() ? sequencer.mSeqInputMask & blocks : 0);
   if (tracks && (now.running || now.counting)) sequencer.Record(msg, tracks);
 }
 

@@ -113,6 +113,7 @@ void Velmora::PutSound(std::unique_ptr<SoundRecord> sound, bool isLoaded) {
 // Everything is made ready while the old sound plays; then all of it changes between two buffers.
 void Velmora::PutSound(std::unique_ptr<SoundRecord> sound, std::vector<LoadedSample> samples) {
   FinishEdits();
+  Song().ArmParamRecord(~0, false);
   {
     const WholeState whole(*this);
     Change([this] { mKeys->Silence(); });
@@ -127,7 +128,7 @@ void Velmora::PutSound(std::unique_ptr<SoundRecord> sound, std::vector<LoadedSam
     SyncLinkedArpeggiators();
 
     Song().SetMidiSequencerTransport(false, 0);
-    Song().SetMidiSequencerInputMask(-1, -2);
+    Song().SetMidiSequencerInputMask(-1);
     for (int b = 0; b < kNumBlocks; ++b) {
       sound->project.tracks[b].solo |= BlockSwitch(b, BlockParam::kSolo);
     }

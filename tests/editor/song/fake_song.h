@@ -37,6 +37,7 @@ class FakeSong : public SongServices {
 
   velmora_seq::BlockTies Ties() const override { return ties; }
   bool IsBlockModulator(int block) const override { return ties.feeds[block] != 0; }
+  int BlocksOn() const override { return on; }
   void ResetOSCParameters(int mask) override { wasReset |= mask; }
   std::optional<float> CarryLane(velmora_seq::AutomationEnvelope&, int, int) const override { return 0.5f; }
   void SetTrackFocus(int block) override { focus = block; }
@@ -68,7 +69,7 @@ class FakeSong : public SongServices {
   }
   void CancelScheduledMidiSequencerTransport() override { now.jump = -1; }
   void SetMidiSequencerPlayOnce(bool on, double, double, double) override { now.once = on; }
-  void SetMidiSequencerInputMask(int mask, int) override { inputMask = mask; }
+  void SetMidiSequencerInputMask(int mask) override { inputMask = mask; }
   void SendMidiSequencerEvent(int block, const iplug::IMidiMsg& msg, int) override {
     sounding += msg.IsNoteOn() ? 1 : -1;
     lastBlock = block;
@@ -104,6 +105,7 @@ class FakeSong : public SongServices {
   int installs = 0;
   std::vector<velmora_seq::ProjectEdit> steps;
   velmora_seq::BlockTies ties;
+  int on = 1;  // blocks, bit by bit
   PlayMoment now;
   double loopStart = 0, loopEnd = 0, waitingStart = 0, waitingEnd = 0;
   double levels[9] = {};

@@ -68,6 +68,56 @@ TEST(MidiSeqOverlay, ADragThatIsCutOffKeepsWhatItChangedAsOneStep) {
   EXPECT_EQ(open.fake.steps.size(), 1u);
 }
 
+// A clip, or its handle, is in one hand when the other one gives a command.
+TEST(MidiSeqOverlay, ACommandEndsWhatAHandHolds) {
+  Project song;
+  for (int row = 0; row < 3; ++row) song.tracks[row].items = {MakeItem(0, 4), MakeItem(4, 4), MakeItem(8, 4)};
+  const auto hold = [](OpenSong& open, float x, float y, float toX, float toY) {
+    open.Window().Press(x, y);
+    open.Window().MoveTo(toX, toY);
+    open.Window().Advance(0.05);
+  };
+  {
+    OpenSong open(song);
+    open.Window().Click(open.X(5), open.Y(1));
+    open.Window().Advance(1);
+    const IRECT handle = open.song->Tools().places.Of(ClipButton::kLength);
+    open.Window().Press(handle.MidX(), handle.MidY());
+    open.Key(kVK_DELETE);
+    open.Window().MoveTo(open.X(12), handle.MidY());
+    open.Window().Advance(0.05);
+    open.Window().Release();
+    EXPECT_EQ(RowText(open.fake.song, 1), "0+4 8+4");
+  }
+  {
+    OpenSong open(song);
+    open.Window().Click(open.X(5), open.Y(1));
+    open.Window().Advance(1);
+    hold(open, open.X(5), open.Y(1), open.X(6), open.Y(0));
+    open.Key(kVK_DELETE);
+    open.Window().MoveTo(open.X(9), open.Y(2));
+    open.Window().Advance(0.05);
+    open.Window().Release();
+    EXPECT_EQ(RowText(open.fake.song, 0), "0+4 4+4 8+4");
+    EXPECT_EQ(RowText(open.fake.song, 1), "0+4 8+4");
+    EXPECT_EQ(RowText(open.fake.song, 2), "0+4 4+4 8+4");
+    EXPECT_EQ(open.fake.steps.size(), 2u);
+  }
+  {
+    OpenSong open(song);
+    for (const double beat : {1, 5, 9}) {
+      open.Window().Click(open.X(beat), open.Y(1), {.L = true, .S = true});
+      open.Window().Advance(1);
+    }
+    hold(open, open.X(5), open.Y(1), open.X(6), open.Y(1));
+    open.Key('J', true);
+    open.Window().MoveTo(open.X(9), open.Y(2));
+    open.Window().Advance(0.05);
+    open.Window().Release();
+    EXPECT_EQ(RowText(open.fake.song, 1), "1+12");
+  }
+}
+
 TEST(MidiSeqOverlay, OnlyWhatMovesIsPaintedWhileTheSongPlays) {
   OpenSong open(TwoClips());
   open.fake.now = {.playing = true, .beat = 13};
@@ -102,14 +152,12 @@ TEST(MidiSeqOverlay, AClipShowsItsWaveOnceItsFileHasBeenRead) {
 }
 
 TEST(MidiSeqOverlay, SpaceStartsAndStopsASongFromAnywhere) {
-  IKeyPress space;
-  space.VK = kVK_SPACE;
   for (const bool hasClips : {true, false}) {
     OpenSong open(hasClips ? TwoClips() : Project());
     open.cards.Close(controls::CardId::kSong);
-    EXPECT_EQ(open.song->OnKey(space), hasClips);
+    EXPECT_EQ(open.Key(kVK_SPACE), hasClips);
     EXPECT_EQ(open.fake.now.playing, hasClips);
-    open.song->OnKey(space);
+    open.Key(kVK_SPACE);
     EXPECT_FALSE(open.fake.now.playing);
   }
 }

@@ -35,6 +35,12 @@ class OpenSong : public controls::TestHost {
     Window().Advance(0.05);
   }
   void Click(SongButton button) { Click(song->Tools().places.Of(button)); }
+  bool Key(int vk, bool withCtrl = false) {
+    iplug::IKeyPress key;
+    key.VK = vk;
+    key.C = withCtrl;
+    return song->OnKey(key);
+  }
   void Choose(const std::string& text) {
     for (const auto& panel : (*Graphics()).GetPopupMenuControl()->Panels())
       for (const auto& cell : panel.cells)

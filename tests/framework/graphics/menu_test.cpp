@@ -170,6 +170,56 @@ TEST_F(Menus, TheWayToASubmenuMayCutCorners) {
   EXPECT_EQ(Panel(0).highlighted, 1);
 }
 
+// The straight way crosses the folders below, whether the hand is fast or slow.
+TEST_F(Menus, ANameIsReachedStraightFromItsFolder) {
+  menu.Clear();
+  for (int i = 0; i < 12; ++i) {
+    auto folder = std::make_unique<IPopupMenu>();
+    for (int j = 0; j < 40; ++j) folder->AddItem(std::to_string(i) + " " + std::to_string(j));
+    menu.AddItem("Folder " + std::to_string(i), std::move(folder));
+  }
+  s.g().AttachPopupMenuControl({14});
+  const auto go = [&](float x, float y, float toX, float toY, float step) {
+    const int steps = static_cast<int>(std::hypot(toX - x, toY - y) / step) + 1;
+    for (int i = 1; i <= steps; ++i) {
+      const float part = static_cast<float>(i) / static_cast<float>(steps);
+      s.hand().MoveTo(std::round(x + (toX - x) * part), std::round(y + (toY - y) * part));
+      s.hand().Advance(1.0 / 60);
+    }
+  };
+  for (const float step : {1.f, 3.f, 40.f}) {
+    for (const size_t folder : {0, 3, 11}) {
+      for (const float startsAt : {0.1f, 0.5f, 0.8f}) {
+        for (const size_t name : {0, 9, 19}) {
+          s.g().GetPopupMenuControl()->NextLayout() = {
+              .area = {0, 100, 800, 580}, .openBelow = false, .panel = {0, 100, 200, 580}, .browses = true};
+          Open();
+          const IRECT from = Cell(folder);
+          const float x = from.L + startsAt * from.W(), y = from.MidY();
+          s.hand().MoveTo(x, y);
+          s.hand().Advance(0.3);
+          const IRECT to = Cell(name, 1);
+          go(x, y, to.L + 10, to.MidY(), step);
+          s.hand().Press(to.L + 10, to.MidY());
+          s.hand().Release();
+          EXPECT_EQ(heard.back(), "chose " + std::to_string(folder) + " " + std::to_string(name))
+              << "from " << startsAt << " in steps of " << step;
+        }
+      }
+    }
+  }
+
+  // Down the folders, each opens at once; on the way to the column, when the pointer rests.
+  Open();
+  Hover(1);
+  go(Cell(1).MidX(), Cell(1).MidY(), Cell(4).MidX(), Cell(4).MidY(), 3);
+  EXPECT_EQ(Panel(1).parentItem, 4);
+  go(Cell(4).MidX(), Cell(4).MidY(), Cell(6).MidX() + 20, Cell(6).MidY(), 3);
+  EXPECT_EQ(Panel(1).parentItem, 4);
+  s.hand().Advance(0.5);
+  EXPECT_EQ(Panel(1).parentItem, 6);
+}
+
 TEST_F(Menus, LongMenusScrollToTheirLastItemAndKeepTheirTitle) {
   menu.Clear();
   menu.AddItem("Presets", -1, IPopupMenu::kTitle);
@@ -238,6 +288,9 @@ TEST_F(Menus, ArrowKeysAndReturnChooseAndLettersPlayOn) {
   Open();
   for (const int key : {kVK_END, kVK_RIGHT, kVK_RETURN}) s.hand().Key(key);
   EXPECT_EQ(heard.back(), "chose Inner");
+  Open();
+  for (const int key : {kVK_HOME, kVK_RETURN}) s.hand().Key(key);
+  EXPECT_EQ(heard.back(), "chose Sine");
 }
 
 // Folders on the left, and what is in them beside it.

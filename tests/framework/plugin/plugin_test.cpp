@@ -131,7 +131,8 @@ struct Log : Plugin {
     calls.push_back("ui " + std::to_string(i) + " " + std::to_string(source));
   }
   void ProcessMidiMsg(const IMidiMsg& msg) override {
-    calls.push_back("midi " + std::to_string(msg.NoteNumber()));
+    const char* const kind = msg.IsNoteOn() ? "on " : msg.IsNoteOff() ? "off " : "control ";
+    calls.push_back(kind + std::to_string(msg.NoteNumber()) + " at " + std::to_string(msg.mOffset));
   }
   std::vector<std::string> calls;
 };
@@ -183,8 +184,40 @@ TEST(Plugin, KeysReachTheEngineBeforeTheBufferTheyBelongTo) {
   std::fill_n(left, 8, 1.0);
   double* outputs[] = {left, right};
   log.AppProcess(nullptr, outputs, 8);
-  EXPECT_EQ(log.calls, (std::vector<std::string>{"midi 60", "midi 61"}));
+  EXPECT_EQ(log.calls, (std::vector<std::string>{"on 60 at 0", "on 61 at 0"}));
   EXPECT_EQ(left[7], 0.0);
+}
+
+TEST(Plugin, AKeyThatWasTappedBetweenTwoBuffersSounds) {
+  const auto on = [](int key) { return IMidiMsg::NoteOn(key, 100); };
+  const auto off = [](int key) { return IMidiMsg::NoteOff(key); };
+  const auto pedal = [](int value) { return IMidiMsg::ControlChange(IMidiMsg::kSustain, value); };
+  const struct {
+    const char* what;
+    std::vector<IMidiMsg> played;
+    std::vector<std::string> heard;
+  } cases[] = {
+      {"a tap lasts until the end", {on(36), off(36)}, {"on 36 at 0", "off 36 at 99"}},
+      {"two pads at once",
+       {on(36), off(36), on(38), off(38)},
+       {"on 36 at 0", "on 38 at 0", "off 36 at 99", "off 38 at 99"}},
+      {"a roll",
+       {on(36), off(36), on(36), off(36)},
+       {"on 36 at 0", "off 36 at 50", "on 36 at 50", "off 36 at 99"}},
+      {"a key that stays down", {on(36), off(36), on(36)}, {"on 36 at 0", "off 36 at 50", "on 36 at 50"}},
+      {"a key from before", {off(36), on(36)}, {"off 36 at 0", "on 36 at 0"}},
+      {"the pedal comes too late for it",
+       {on(36), off(36), pedal(127)},
+       {"on 36 at 0", "off 36 at 50", "control 64 at 50"}},
+  };
+  for (const auto& test : cases) {
+    Log log;
+    for (const IMidiMsg& msg : test.played) log.DeviceMidi().Push(msg);
+    std::vector<double> left(100), right(100);
+    double* outputs[] = {left.data(), right.data()};
+    log.AppProcess(nullptr, outputs, 100);
+    EXPECT_EQ(log.calls, test.heard) << test.what;
+  }
 }
 
 }  // namespace

@@ -217,6 +217,19 @@ TEST_F(WindowTest, TakesOverTheSizeThatTheDesktopGivesIt) {
   EXPECT_FLOAT_EQ(g().DrawScale(), 0.9f);
 }
 
+TEST_F(WindowTest, StaysMaximizedAndFullAtEachScale) {
+  x->MaximizeWindow();
+  ASSERT_TRUE(Until([&] { return g().Picture().Width() == XServer::kWidth; }));
+  for (const float scale : {0.5f, 1.5f, 0.75f}) {
+    g().Resize(700, 500, scale);
+    Settle();
+    EXPECT_EQ(g().Picture().Width(), XServer::kWidth) << scale;
+    EXPECT_EQ(g().Picture().Height(), XServer::kHeight) << scale;
+    EXPECT_NEAR(static_cast<float>(g().Width()) * scale, XServer::kWidth, 2);
+    EXPECT_EQ(x->WindowSize(), std::pair(XServer::kWidth, XServer::kHeight));
+  }
+}
+
 TEST_F(WindowTest, TakesDroppedFilesTogetherAndLinksToo) {
   std::vector<std::string> dropped;
   float x0 = 0, y0 = 0;

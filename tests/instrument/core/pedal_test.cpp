@@ -53,7 +53,7 @@ class Pedal : public SongPlayed {
 TEST_F(Pedal, KeepsAChordUnderAnyNumberOfStrokes) {
   PlayShortNotes();
   for (const bool song : {false, true}) {
-    velmora.Song().SetMidiSequencerInputMask(song ? 1 : -1, -2);
+    velmora.Song().SetMidiSequencerInputMask(song ? 1 : -1);
     Foot(true);
     Strike({48, 52, 55});
     std::vector<double> power;
@@ -199,7 +199,7 @@ TEST_F(Pedal, LeavesTheSongAlone) {
 }
 
 TEST_F(Pedal, IsHeardInWhatIsRecorded) {
-  velmora.Song().SetMidiSequencerInputMask(1, -2);
+  velmora.Song().SetMidiSequencerInputMask(1);
   Foot(true);
   Strike({60});
   EXPECT_EQ(Recorded().size(), 1u);

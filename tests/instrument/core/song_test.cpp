@@ -290,7 +290,7 @@ TEST_F(SongPlayed, LiveKeysAreHandedToTheEditorWithTheirBeats) {
   Install(song);
   player.Turn(1, BlockParam::kOscOn, 1);
   player.Turn(2, BlockParam::kOscOn, 1);
-  velmora.Song().SetMidiSequencerInputMask(0b100, -2);
+  velmora.Song().SetMidiSequencerInputMask(0b100);
   Start(8);
   const auto at = [&](double beat) { return player.now + static_cast<int64_t>(beat * 24000); };
   player.Press(60, at(9.25));
@@ -313,7 +313,7 @@ TEST_F(SongPlayed, LiveKeysAreHandedToTheEditorWithTheirBeats) {
   player.Press(62);
   player.Play(1000);
   EXPECT_TRUE(velmora.Block(2).HeldNotes()[62]);
-  velmora.Song().SetMidiSequencerInputMask(-1, -2);
+  velmora.Song().SetMidiSequencerInputMask(-1);
   player.Play(1000);
   EXPECT_TRUE(velmora.Block(2).HeldNotes()[62]) << "the finger is still down";
   player.Release(62);
@@ -326,17 +326,17 @@ TEST_F(SongPlayed, LiveKeysAreHandedToTheEditorWithTheirBeats) {
 TEST_F(SongPlayed, HeldKeysBelongToTheBlocksThatTheyStarted) {
   player.Turn(1, BlockParam::kOscOn, 1);
   const auto notes = [&](int b) { return velmora.Block(b).HeldNotes(); };
-  velmora.Song().SetMidiSequencerInputMask(1, -2);
+  velmora.Song().SetMidiSequencerInputMask(1);
   velmora.SetHold(true);
   player.Press(36);
   player.Release(36, 100);
   player.Play(1000);
-  velmora.Song().SetMidiSequencerInputMask(2, -2);
+  velmora.Song().SetMidiSequencerInputMask(2);
   for (const int key : {60, 36}) player.Press(key), player.Release(key, player.now + 100);
   player.Play(1000);
   EXPECT_EQ(notes(0), NoteSet().set(36));
   EXPECT_EQ(notes(1), NoteSet().set(36).set(60));
-  velmora.Song().SetMidiSequencerInputMask(-1, -2);
+  velmora.Song().SetMidiSequencerInputMask(-1);
   player.Play(1000);
   EXPECT_EQ(notes(0), NoteSet().set(36));
   EXPECT_EQ(notes(1), NoteSet().set(36).set(60));

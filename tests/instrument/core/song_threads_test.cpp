@@ -98,7 +98,7 @@ TEST_F(SongAmongThreads, EverythingCanBeEditedWhileItPlays) {
       velmora.Song().SetMidiSeqTempo(random.Uniform(60, 200));
       velmora.Song().SetAudioTrackVolume(1, static_cast<float>(random.Uniform()));
       velmora.Song().SetAudioTrackSolo(random.Below(4), random.Below(2));
-      velmora.Song().SetMidiSequencerInputMask(random.Below(5) - 1, -2);
+      velmora.Song().SetMidiSequencerInputMask(random.Below(5) - 1);
       while (velmora.Song().ReadMidiSequencerInput(input)) {
       }
       velmora.Song().SetMidiSeqMicArmed(random.Below(2));

@@ -62,7 +62,7 @@ class Somebody {
     player.velmora->StopChordRecording();
     player.velmora->SetHold(false);
     player.velmora->Song().SetMidiSequencerTransport(false, 0);
-    player.velmora->Song().SetMidiSequencerInputMask(-1, -2);
+    player.velmora->Song().SetMidiSequencerInputMask(-1);
     for (const auto& [block, note] : mEdited) SendFromEditor(block, iplug::IMidiMsg::NoteOff(note, 0));
     mEdited.clear();
   }
@@ -117,7 +117,10 @@ class Somebody {
 
   void Finger() {
     const int channel = mRandom.Below(2) ? 0 : mRandom.Below(16), key = 40 + mRandom.Below(30);
-    switch (mRandom.Below(12)) {
+    switch (mRandom.Below(14)) {
+      case 12:
+      case 13:
+        return Tap(channel, key);
       case 0:
         return Send(IMidiMsg::ControlChange(IMidiMsg::kSustain, mRandom.Below(128), 0, channel));
       case 1:
@@ -132,6 +135,16 @@ class Somebody {
     }
     if (!mDown.insert({channel, key}).second) return Release({channel, key});
     Key(IMidiMsg::NoteOn(key, 1 + mRandom.Below(127), 0, channel));
+  }
+  // As pads do it, with a foot on the pedal now and then.
+  void Tap(int channel, int key) {
+    iplug::MidiQueue& device = player.velmora->DeviceMidi();
+    for (int strokes = 1 + mRandom.Below(4); strokes > 0; --strokes) {
+      device.Push(IMidiMsg::NoteOn(key, 100, 0, channel));
+      device.Push(IMidiMsg::NoteOff(key, 0, channel));
+      if (mRandom.Below(3) == 0) key = 40 + mRandom.Below(30);
+      if (mRandom.Below(5) == 0) device.Push(IMidiMsg::ControlChange(IMidiMsg::kSustain, mRandom.Below(128)));
+    }
   }
   void Release(Finger_ finger) {
     mDown.erase(finger);
@@ -245,7 +258,7 @@ class Somebody {
       case 6:
         return velmora.Song().SetMidiSequencerPlayOnce(true, beat, 0, 4);
       case 7:
-        return velmora.Song().SetMidiSequencerInputMask(mRandom.Below(17) - 1, -2);
+        return velmora.Song().SetMidiSequencerInputMask(mRandom.Below(17) - 1);
       case 8:
         return player.Turn(b, P::kSolo, mRandom.Below(2));
       case 9: {

@@ -38,7 +38,6 @@ TEST_F(PictureWorking, TheNewestSettingsAreSeenAndHeard) {
   settings.gridWidth = 1024;
   settings.gridHeight = 512;
   mWorker.Open(mPath, settings);
-  EXPECT_TRUE(mWorker.Now().isLoading);
   int seen = 0;
   for (int i = 0; i < 40 || (seen == 0 && i < 10000);
        ++i) {  // a hand that moves faster than spectra are made

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "instrument/sequencer/limits.h"
 #include "instrument/sequencer/song_rows.h"
 
@@ -45,6 +47,24 @@ TEST(ClipDrag, TheGroupStopsAsOneAndAutomationTravelsAlong) {
   EXPECT_EQ(RowText(song, 0), "0+2 6+4");
   drag.Move(song, 0);
   EXPECT_TRUE(Equal(song, before, true));
+}
+
+TEST(ClipDrag, ItEndsWhenSomebodyElseChangesTheClipsBelow) {
+  const std::function<void(Project&)> changes[] = {
+      [](Project& song) { song.tracks[0].items.clear(); },
+      [](Project& song) { song.tracks[0].items.insert(song.tracks[0].items.begin(), MakeItem(0, 1)); },
+      [](Project& song) { song.tracks[0].envelopes.clear(); }};
+  for (const auto& change : changes) {
+    Project song = Song();
+    ClipDrag drag(song, Pick(song, {{0, 0}}), true);
+    drag.Move(song, 1);
+    change(song);
+    const Project after = song;
+    EXPECT_EQ(drag.Move(song, 2), 0);
+    EXPECT_EQ(drag.Pull(song, Edge::kEnd, 1, 1, true), 0);
+    EXPECT_FALSE(drag.ChangeRows(song, 1));
+    EXPECT_TRUE(Equal(song, after, true));
+  }
 }
 
 TEST(ClipDrag, ClipsFindRowsOfTheirKindOrStay) {

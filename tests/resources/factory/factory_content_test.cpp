@@ -108,6 +108,48 @@ TEST_F(FirstMinute, DrumPatternsFromElsewhereFindTheirDrums) {
   EXPECT_EQ(kits, 6);
 }
 
+// Pads send both ends of a tap at once. A roll has 30 of them in a second.
+TEST_F(FirstMinute, EachTapOnADrumPadIsHeardWhateverTheBuffer) {
+  constexpr int kStroke = 1600, kHeard = 1000;  // frames between strokes, and until one has been heard
+  const fs::path folder = fs::path(getenv("VELMORA_DATA_ROOT")) / "Velmora/presets/Drums";
+  for (const auto& kit : fs::directory_iterator(folder)) {
+    ASSERT_TRUE(velmora->Presets().LoadPreset(kit.path()));
+    for (const int frames : {64, 256, 2048}) {
+      std::vector<double> left(frames), right(frames);
+      double* outputs[2] = {left.data(), right.data()};
+      // How loud each stroke is.
+      const auto play = [&](int key, int strokes, bool isHeld) {
+        velmora->Panic();
+        velmora->AppProcess(nullptr, outputs, frames);
+        std::vector<double> sound;
+        std::vector<size_t> begins;
+        for (int next = 0, now = 0; now < strokes * kStroke + 4096; now += frames) {
+          for (int inBuffer = 0; next < std::min(now + frames, strokes * kStroke); next += kStroke) {
+            velmora->DeviceMidi().Push(iplug::IMidiMsg::NoteOn(key, 100));
+            if (!isHeld) velmora->DeviceMidi().Push(iplug::IMidiMsg::NoteOff(key));
+            begins.push_back(now + inBuffer++ * frames / 2);
+          }
+          velmora->AppProcess(nullptr, outputs, frames);
+          for (int i = 0; i < frames; ++i) sound.push_back(std::max(std::fabs(left[i]), std::fabs(right[i])));
+        }
+        std::vector<double> peaks;
+        for (const size_t at : begins)
+          peaks.push_back(*std::max_element(sound.begin() + at, sound.begin() + at + kHeard));
+        return peaks;
+      };
+      for (const int key : {36, 38, 41, 42, 46, 48, 49}) {
+        SCOPED_TRACE(kit.path().stem().string() + ", key " + std::to_string(key) + ", buffers of " +
+                     std::to_string(frames));
+        const double held = play(key, 1, true)[0];
+        EXPECT_GT(held, 0.01);
+        EXPECT_GT(play(key, 1, false)[0], held / 2);
+        const std::vector<double> roll = play(key, 12, false);
+        EXPECT_GT(*std::min_element(roll.begin(), roll.end()), held / 3);
+      }
+    }
+  }
+}
+
 TEST_F(FirstMinute, TheWowSpeakersMouthOpensAndClosesAgain) {
   const fs::path root = getenv("VELMORA_DATA_ROOT");
   ASSERT_TRUE(velmora->Presets().LoadPreset(root / "Velmora/presets/Leads/Wow Speaker.fxp"));

@@ -181,8 +181,6 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
   Capture(slice);
   if (sequencer) sequencer->MixMetronome(slice);
   const double peak = IsSilent(slice) ? 0 : OutputStage::Guard(slice.left, slice.right, frames);
-  float& loudest = mEnd[kOutput].peak;  // or an end near zero would turn in a corner
-  loudest = static_cast<float>(std::max(loudest * mFall, peak));
   for (int c = 0; c < 2; ++c) {
     if (outputs[c]) std::copy_n(mOutput[c].begin(), frames, outputs[c]);
   }

@@ -4,11 +4,14 @@
 set(CMAKE_SKIP_INSTALL_ALL_DEPENDENCY ON)  # tests aren't needed for it
 
 set(share share/Velmora)
-install(TARGETS velmora velmora_fetch velmora_picture RUNTIME DESTINATION bin)
+# Hosts look there, whatever the system's own folder for libraries is called. What was built is named here and comes
+# first: an install without it stops before it copies anything.
+set(bundle VelmoraFX.vst3/Contents)
+install(TARGETS VelmoraFX velmora velmora_fetch velmora_picture
+  LIBRARY DESTINATION lib/vst3/${bundle}/${CMAKE_SYSTEM_PROCESSOR}-linux RUNTIME DESTINATION bin)
+install(DIRECTORY ${VELMORA_BINARY_DIR}/${bundle}/Resources DESTINATION lib/vst3/${bundle} USE_SOURCE_PERMISSIONS)
 install(DIRECTORY ${VELMORA_BINARY_DIR}/velmora.resources/ resources/fonts DESTINATION ${share})
 install(FILES resources/icon.png DESTINATION ${share})
-# Hosts look there, whatever the system's own folder for libraries is called.
-install(DIRECTORY ${VELMORA_BINARY_DIR}/VelmoraFX.vst3 DESTINATION lib/vst3 USE_SOURCE_PERMISSIONS)
 
 install(FILES resources/desktop/velmora.desktop DESTINATION share/applications)
 install(FILES resources/desktop/velmora.xml DESTINATION share/mime/packages)

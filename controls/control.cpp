@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "controls/card.h"
+#include "framework/graphics/edit_gesture.h"
 #include "framework/plugin/plugin.h"
 
 namespace controls {
@@ -108,6 +109,12 @@ void Control::Change(double value, const IMouseMod& mod) {
     Delegate()->SendParameterValueFromUI(sibling, GetValue());
     Delegate()->SendParameterValueFromDelegate(sibling, GetValue(), true);
   }
+}
+
+void Control::ChangeByWheel(double value, const IMouseMod& mod) {
+  EditGesture edit;
+  if (mHost.ReachesAllBlocks(mod) && Delegate()) edit = EditGesture(*Delegate(), GetParamIdx());
+  Change(value, mod);
 }
 
 void Control::ChangeToDefault(const IMouseMod& mod) {

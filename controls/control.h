@@ -62,6 +62,7 @@ class Control : public IControl {
   // Changes by hand: the value goes out, with Alt to the same parameter of all blocks.
   void Change(double value, const IMouseMod& mod);
   void ChangeToDefault(const IMouseMod& mod);
+  void ChangeByWheel(double value, const IMouseMod& mod);  // one undo step for all that it reaches
   void Flip(const IMouseMod& mod) { Change(GetValue() < 0.5 ? 1 : 0, mod); }  // a switch
 
   // From IsDirty, for what no parameter tells: asks for a redraw when `shown` isn't any more what there is.

@@ -68,6 +68,7 @@ class LinkGesture {
 
   // Whose strip of depths is to be opened: after a link has been made, or when a control asks for it.
   const Control* showDepthOf = nullptr;
+  bool hideDepths = false;              // the open ones
   const Control* openDepths = nullptr;  // whose strip is open
 
   bool IsPulled() const { return mState == kPulled; }

@@ -68,6 +68,9 @@ struct Editor::Desk {
         outside(velmora, graphics, services, std::move(html)),
         queries(&velmora, cards, host, graphics) {
     samples.Follow(notices);
+    notices.Listen([this](IEditorLink::Notice notice, int) {
+      if (notice == IEditorLink::kNewSound) blocks.copied = {};
+    });
   }
 
   CardStack cards;

@@ -42,6 +42,8 @@ void VelmoraFX::TellCopied() {
 void VelmoraFX::CopyOSCParams(int from, int to) {
   if (!AreTwoLayers(from, to)) return;
   CopyValues(from, P::kVolume, to, P::kVolume, P::kLegato + 1);
+  CopyValues(from, P::kKeyTracking, to, P::kKeyTracking, 1);
+  CopyValues(from, P::kSmartGlide, to, P::kSmartGlide, 3);
   CopyWave(from, kOscillatorWave, to, kOscillatorWave);
   TellCopied();
 }
@@ -77,6 +79,8 @@ void VelmoraFX::CopyLFOParams(int fromLayer, int fromLfo, int toLayer, int toLfo
   for (int lfo = all ? 0 : fromLfo; lfo < (all ? kLfos : fromLfo + 1); ++lfo) {
     const int target = all ? lfo : toLfo;
     CopyValues(fromLayer, P::Lfo(lfo, P::kLfoRate), toLayer, P::Lfo(target, P::kLfoRate), P::kLfoParams);
+    CopyValues(fromLayer, P::kLfoStartPhase + lfo, toLayer, P::kLfoStartPhase + target, 1);
+    CopyValues(fromLayer, P::kLfoHold + lfo, toLayer, P::kLfoHold + target, 1);
     CopyWave(fromLayer, 1 + lfo, toLayer, 1 + target);
   }
   TellCopied();

@@ -11,7 +11,7 @@ PresetManager::PresetManager(VelmoraFX& plugin)
       mPlugin(plugin) {}
 
 bool PresetManager::GiveSound(iplug::IByteChunk& chunk) {
-  return mPlugin.SerializeState(chunk);
+  return mPlugin.SaveSound(chunk);
 }
 
 std::string PresetManager::TakeSound(const iplug::IByteChunk& chunk) {
@@ -25,6 +25,10 @@ void PresetManager::BeginAnew() {
 void PresetManager::Tell(const std::string& caption, const std::string& problem) {
   if (iplug::igraphics::IGraphics* graphics = mPlugin.Graphics())
     graphics->ShowMessageBox(problem.c_str(), caption.c_str(), iplug::igraphics::kMB_OK);
+}
+
+void PresetManager::OnCurrent(const std::string& path) {
+  mPlugin.OnPreset(path);
 }
 
 }  // namespace velmora_fx

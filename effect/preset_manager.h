@@ -17,6 +17,7 @@ class PresetManager final : private PresetLibrary::Owner, public PresetLibrary {
   std::string TakeSound(const iplug::IByteChunk& chunk) override;
   void BeginAnew() override;
   void Tell(const std::string& caption, const std::string& problem) override;
+  void OnCurrent(const std::string& path) override;
 
   VelmoraFX& mPlugin;
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
 
 #include "framework/x11/work_area.h"
 #include "instrument/effects/delay_time.h"
@@ -278,6 +279,21 @@ std::string VelmoraFX::LoadSound(const IByteChunk& chunk) {
   return "";
 }
 
+void VelmoraFX::OnPreset(const std::string& path) {
+  {
+    const std::lock_guard lock(mStateMutex);
+    mPreset =
+        path.empty() ? "" : std::filesystem::path(path).lexically_relative(mPresets.GetRootPath()).string();
+  }
+  Project().StateChanged();
+}
+
+// [with the state's lock]
+std::string VelmoraFX::PresetPath() const {
+  if (mPreset.empty()) return "";
+  return (std::filesystem::path(mPresets.GetRootPath()) / mPreset).lexically_normal().string();
+}
+
 void VelmoraFX::OnPresetGone() {
   const std::lock_guard lock(mStateMutex);
   mIsUnsaved = !IsFirstSound();
@@ -301,15 +317,21 @@ void VelmoraFX::TellAll() {
   for (int i = 0; i < ParamCount(); ++i) SendParameterValueFromAPI(i, 0, true);
   Project().ValuesChanged();
   Project().NamesChanged();
-  Project().StateChanged();
 }
 
 // --- State
 
-bool VelmoraFX::SerializeState(IByteChunk& chunk) const {
+bool VelmoraFX::SaveSound(IByteChunk& chunk) const {
   const std::lock_guard lock(mStateMutex);
   if (!SerializeParams(chunk)) return false;
   WriteSoundState(mState, mLinks.Tables(), chunk);
+  return true;
+}
+
+bool VelmoraFX::SerializeState(IByteChunk& chunk) const {
+  if (!SaveSound(chunk)) return false;
+  const std::lock_guard lock(mStateMutex);
+  WriteSoundOrigin({mPreset, mIsUnsaved}, chunk);
   return true;
 }
 
@@ -319,11 +341,15 @@ int VelmoraFX::UnserializeState(const IByteChunk& chunk, int pos) {
   const std::lock_guard lock(mStateMutex);
   SoundState state = mState;
   const auto links = std::make_unique<LinkTables>(mLinks.Tables());
-  ReadSoundState(chunk, pos + kValues, state, *links);
+  const int end = ReadSoundState(chunk, pos + kValues, state, *links);
+  const std::optional<SoundOrigin> origin = ReadSoundOrigin(chunk, end);
+  mPreset = origin ? origin->preset : "";
+  std::error_code ignored;
+  const bool isGone = !mPreset.empty() && !std::filesystem::exists(PresetPath(), ignored);
   const std::lock_guard door(mDoor);
   UnserializeParams(chunk, pos);
   Adopt(state, *links);
-  mIsUnsaved = !IsFirstSound();  // it came with a project: no preset holds it
+  mIsUnsaved = origin ? origin->isChanged || isGone : !IsFirstSound();
   return chunk.Size();
 }
 
@@ -352,7 +378,13 @@ void VelmoraFX::OnIdle() {
   MakeLayers();
   if (mLayers) mLayers->FreeUnused();
   mQueue.Free();
-  if (mIsNewSound.exchange(false) && onNewSound) onNewSound();
+  if (mIsNewSound.exchange(false)) {
+    {
+      const std::lock_guard lock(mStateMutex);
+      mPresets.Follow(PresetPath());
+    }
+    if (onNewSound) onNewSound();
+  }
   if (onIdle) onIdle();
 }
 

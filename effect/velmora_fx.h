@@ -49,12 +49,14 @@ class VelmoraFX final : public iplug::HostedPlugin {
   // What is changed between these, the host hears of once.
   void BeginChange() { ++mOpenChanges; }
   void EndChange();
-  // Plays another sound, and tells host and editor. Gives the reason when it can't; then nothing has changed.
+  // Plays another sound, and tells host and editor; OnPreset ends it. Gives the reason when it can't; then
+  // nothing has changed.
   std::string LoadSound(const iplug::IByteChunk& chunk);
   // Whether a hand has changed the sound since a preset held it; what automation moves doesn't count.
   bool HasChanges() const { return mIsUnsaved; }  // [any thread]
   void OnSaved() { mIsUnsaved = false; }
-  void OnPresetGone();  // the file that held it
+  void OnPresetGone();                     // the file that held it
+  void OnPreset(const std::string& path);  // what plays comes from this one now; empty: none
   PresetManager& Presets() { return mPresets; }
 
   // --- Copies between the layers, each one edit for the host [UI thread]. What doesn't exist copies nothing.
@@ -76,6 +78,8 @@ class VelmoraFX final : public iplug::HostedPlugin {
   int LayerStep(int layer) const { return mLayers ? mLayers->PlayingStep(layer) : -1; }
 
   // --- State [any thread]
+  bool SaveSound(iplug::IByteChunk& chunk) const;  // as a preset holds it
+  // What a host's project holds: also which preset the sound comes from.
   bool SerializeState(iplug::IByteChunk& chunk) const override;
   // -1: this is no sound of the effect, and nothing has changed.
   int UnserializeState(const iplug::IByteChunk& chunk, int pos) override;
@@ -111,6 +115,7 @@ class VelmoraFX final : public iplug::HostedPlugin {
   void TellAll();
   void Changed();  // something that no parameter tells
   bool IsFirstSound() const;
+  std::string PresetPath() const;
   void Adopt(const SoundState& state, const LinkTables& links);
   void SendRows();
   void SendLinks();
@@ -143,6 +148,7 @@ class VelmoraFX final : public iplug::HostedPlugin {
 
   mutable std::mutex mStateMutex;  // hosts save on any thread
   SoundState mState;
+  std::string mPreset;  // in their folder
   LinkModel mLinks{kVelmoraFXParams};
   int mOpenChanges = 0;
   bool mHasChanged = false;

@@ -12,15 +12,8 @@ double ValueOf(const iplug::Plugin& plugin, int param) {
 
 constexpr double kClosed = 0.01;  // a mix below it
 
-void OpenMix(iplug::Plugin& plugin, int slot) {
-  constexpr double kHalf = 50;
-  const int mix = MixParamOf(slot);
-  if (mix >= 0 && ValueOf(plugin, mix) < kClosed) SetParam(plugin, mix, kHalf);
-}
-
 void SetSends(iplug::Plugin& plugin, int slot, bool on) {
   for (int block = 0; block < kFXBlocks; ++block) SetParam(plugin, FXSendParamNumber(slot, block), on);
-  if (on) OpenMix(plugin, slot);
 }
 
 int Sends(const iplug::Plugin& plugin, int slot) {
@@ -58,6 +51,12 @@ bool IsAnyPedalHeard(const iplug::Plugin& plugin, const FXStages& stages) {
   return false;
 }
 
+void OpenMix(iplug::Plugin& plugin, int slot) {
+  constexpr double kHalf = 50;
+  const int mix = MixParamOf(slot);
+  if (mix >= 0 && ValueOf(plugin, mix) < kClosed) SetParam(plugin, mix, kHalf);
+}
+
 void SwitchSend(PedalServices& services, iplug::Plugin& plugin, int slot, int block) {
   services.Edit([&] {
     const bool on = !HasSend(plugin, slot, block);
@@ -67,7 +66,11 @@ void SwitchSend(PedalServices& services, iplug::Plugin& plugin, int slot, int bl
 }
 
 void SwitchAllSends(PedalServices& services, iplug::Plugin& plugin, int slot) {
-  services.Edit([&] { SetSends(plugin, slot, !HasAnySend(plugin, slot)); });
+  services.Edit([&] {
+    const bool on = !HasAnySend(plugin, slot);
+    SetSends(plugin, slot, on);
+    if (on) OpenMix(plugin, slot);
+  });
 }
 
 void ClearSends(PedalServices& services, iplug::Plugin& plugin, int slot) {
@@ -76,6 +79,13 @@ void ClearSends(PedalServices& services, iplug::Plugin& plugin, int slot) {
 
 void LetInByMix(iplug::Plugin& plugin, int slot, double mixBefore) {
   if (mixBefore >= kClosed || ValueOf(plugin, MixParamOf(slot)) < kClosed || HasAnySend(plugin, slot)) return;
+  SetSends(plugin, slot, true);
+}
+
+void LetInByLink(iplug::Plugin& plugin, int param) {
+  const int slot = FXTargetOfParam(param).slot;
+  if (slot < 0 || MixParamOf(slot) != param || ValueOf(plugin, param) >= kClosed || HasAnySend(plugin, slot))
+    return;
   SetSends(plugin, slot, true);
 }
 

@@ -15,14 +15,17 @@ bool HasAllSends(const iplug::Plugin& plugin, int slot);
 // Whether anything goes through one of these pedals.
 bool IsAnyPedalHeard(const iplug::Plugin& plugin, const FXStages& stages);
 
-// All on or all off. A pedal whose mix is closed is opened half way when it gets a block, or nothing would be
-// heard of it.
+// A pedal whose mix is closed is opened half way when it gets a block, or nothing would be heard of it.
+void OpenMix(iplug::Plugin& plugin, int slot);
+// All on or all off.
 void SwitchSend(PedalServices& services, iplug::Plugin& plugin, int slot, int block);
 void SwitchAllSends(PedalServices& services, iplug::Plugin& plugin, int slot);
 void ClearSends(PedalServices& services, iplug::Plugin& plugin, int slot);
 // After a hand has pulled "Mix", within its undo step. Where it began at 0 and no block feeds the pedal, all
 // do from now on. A mix that was open changes nothing: there somebody has shut them out.
 void LetInByMix(iplug::Plugin& plugin, int slot, double mixBefore);
+// The same after something new was linked to a parameter, if that is a closed "Mix".
+void LetInByLink(iplug::Plugin& plugin, int param);
 
 // As from a control, and all others follow.
 void SetParam(iplug::Plugin& plugin, int param, double value);

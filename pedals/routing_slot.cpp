@@ -32,6 +32,7 @@ void FXRoutingMatrixSlot::OnMouseDrag(float, float, float dX, float dY, const IM
   mPulled = std::clamp(mPulled + moved, 0.0, 1.0);
   const bool staysOn = !mIsFader && mWasOn;
   Change(staysOn ? std::max(mPulled, kLeastSend) : mPulled, {});
+  if (!mWasOn && HasSend(*Delegate(), mSlot, mBlock)) OpenMix(*Delegate(), mSlot);
 }
 
 void FXRoutingMatrixSlot::OnMouseUp(float, float, const IMouseMod& mod) {

@@ -156,7 +156,7 @@ void BlendModeButton::OnMouseWheel(float, float, const IMouseMod& mod, float d) 
   const double value = param->ToNormalized(param->Constrain(mode));
   const BlockRoutings routes = mBlocks.Routes(),
                       blended = Blending(routes, mHost.ReachesAllBlocks(mod) ? 0xFF : 1u << mBlock);
-  if (value <= 0 || blended == routes) return Change(value, mod);
+  if (value <= 0 || blended == routes) return ChangeByWheel(value, mod);
   const EditGesture edit(*Delegate(), GetParamIdx());
   if (EditRoutes(mHost, *Graphics(), routes, blended, WithName(mRECT))) Change(value, mod);
 }

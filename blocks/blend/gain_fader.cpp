@@ -156,7 +156,7 @@ void ModulatorGainFader::OnMouseDblClick(float x, float y, const IMouseMod& mod)
 }
 
 void ModulatorGainFader::OnMouseWheel(float, float, const IMouseMod& mod, float d) {
-  Change(std::clamp(GetValue() + static_cast<double>(d) * (mod.S ? 0.005 : 0.02), 0.0, 1.0), mod);
+  ChangeByWheel(std::clamp(GetValue() + static_cast<double>(d) * (mod.S ? 0.005 : 0.02), 0.0, 1.0), mod);
 }
 
 // --- Picture

@@ -108,13 +108,16 @@ std::span<const Row> BlockWaveRows() {
   return kRows;
 }
 
-// Their handles hang over the knobs below, so they come last of the section.
+// Their handles hang over the knobs below, so they come last of the section. The small faders lie on the
+// marks.
 std::span<const Row> BlockMarkerRows() {
-  static const Row kRows[] = {
-      Marker(kDisplay, SampleMarks::kLoop).Extra(),   Fade(LoopFadeFader::kFadeIn).Extra(),
-      Fade(LoopFadeFader::kFadeOut).Extra(),          Fade(LoopFadeFader::kRandomStart).Extra(),
-      Marker(kDisplay, SampleMarks::kBegin),          Marker(kDisplay, SampleMarks::kLoopStart).Extra(),
-      Marker(kDisplay, SampleMarks::kLoopEnd).Extra()};
+  static const Row kRows[] = {Marker(kDisplay, SampleMarks::kLoop).Extra(),
+                              Marker(kDisplay, SampleMarks::kBegin),
+                              Marker(kDisplay, SampleMarks::kLoopStart).Extra(),
+                              Marker(kDisplay, SampleMarks::kLoopEnd).Extra(),
+                              Fade(LoopFadeFader::kFadeIn).Extra(),
+                              Fade(LoopFadeFader::kFadeOut).Extra(),
+                              Fade(LoopFadeFader::kRandomStart).Extra()};
   return kRows;
 }
 

@@ -4,12 +4,13 @@
 #include <utility>
 
 #include "blocks/layout/colors.h"
+#include "controls/cards/hint_overlay.h"
 #include "instrument/links/palette.h"
 
 namespace blocks {
 namespace {
 
-constexpr IColor kDark{255, 45, 45, 50};
+constexpr IColor kDark{255, 45, 45, 50}, kQuiet{255, 90, 90, 98};
 constexpr int kPulseSteps = 16;
 
 IColor ColorOf(const CopiedSection& section) {
@@ -41,21 +42,26 @@ CopyButton::CopyButton(Host& host, BlockServices& blocks, const IRECT& box, cons
 
 CopyButton::Role CopyButton::RoleNow() const {
   if (mBlocks.copied == mSection) return kIsCopied;
-  return mBlocks.copied.kind == mSection.kind ? kPastes : kCopies;
+  if (mBlocks.copied.kind != mSection.kind) return kCopies;
+  return mBlocks.CanPaste(mBlocks.copied, mSection) ? kPastes : kRefuses;
 }
 
 std::string CopyButton::HintAt(float, float) const {
   if (RoleNow() == kPastes) return "Paste: Put the copied settings here.";
+  if (RoleNow() == kRefuses) return "Paste: An LFO can't play a sample.";
   if (RoleNow() == kIsCopied) return "Copied: Click a \"P\" to paste it there, or this again to let it go.";
   if (mSection.kind != CopiedSection::kMidi) return "";  // its tag has a text
   return "Copy MIDI: Copy which notes sound, and their tuning, to another block.";
 }
 
 void CopyButton::Press(const IMouseMod&) {
+  const Role role = RoleNow();
+  if (role == kRefuses) return;
   const CopiedSection copied = std::exchange(mBlocks.copied, {});
-  if (copied == mSection) return;
-  if (copied.kind == mSection.kind) return mBlocks.Paste(copied, mSection);
-  mBlocks.copied = mSection;
+  if (role == kCopies) mBlocks.copied = mSection;
+  if (role != kPastes) return;
+  if (std::string leftOut = mBlocks.Paste(copied, mSection); !leftOut.empty())
+    TellBeside(*Graphics(), GetRECT(), std::move(leftOut));
 }
 
 bool CopyButton::IsDirty() {
@@ -65,12 +71,12 @@ bool CopyButton::IsDirty() {
 
 void CopyButton::Paint(IGraphics& g, const IRECT& box) {
   const bool whole = mSection.kind == CopiedSection::kBlock;
-  const char* caption = mShown == kPastes ? (whole ? "PA" : "P") : (whole ? "CA" : "C");
-  const bool isCopied = mShown == kIsCopied;
-  PaintBadge(g, box,
-             isCopied ? FrameLook{COLOR_WHITE, COLOR_WHITE, COLOR_BLACK}
-                      : FrameLook{kDark, ColorOf(mSection), COLOR_WHITE},
-             caption);
+  const bool pastes = mShown == kPastes || mShown == kRefuses;
+  const char* caption = pastes ? (whole ? "PA" : "P") : (whole ? "CA" : "C");
+  const FrameLook frame = mShown == kIsCopied  ? FrameLook{COLOR_WHITE, COLOR_WHITE, COLOR_BLACK}
+                          : mShown == kRefuses ? FrameLook{kDark, kQuiet, kQuiet}
+                                               : FrameLook{kDark, ColorOf(mSection), COLOR_WHITE};
+  PaintBadge(g, box, frame, caption);
 }
 
 // --- Solo

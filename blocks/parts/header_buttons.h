@@ -17,7 +17,7 @@ class CopyButton final : public BadgeButton {
   bool IsDirty() override;
 
  private:
-  enum Role { kCopies, kIsCopied, kPastes };
+  enum Role { kCopies, kIsCopied, kPastes, kRefuses };
   Role RoleNow() const;
   void Press(const IMouseMod& mod) override;
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <string>
 
 #include "instrument/synth/block_routes.h"
 
@@ -72,9 +73,13 @@ class BlockServices {
   virtual bool MarksNotes(int block) const = 0;          // on its note map
   virtual void MarkNotes(uint32_t blocks, bool on) = 0;  // bit by bit, as one undo step
 
-  // As one undo step. Both are of one kind.
-  virtual void Paste(const CopiedSection& from, const CopiedSection& to) = 0;
+  // What is copied names its place only, so another sound lets it go.
   CopiedSection copied;
+  virtual bool CanPaste(const CopiedSection& from, const CopiedSection& to) const {
+    return from.kind == to.kind;
+  }
+  // As one undo step, where it can be. Tells what had to be left out; empty: nothing.
+  virtual std::string Paste(const CopiedSection& from, const CopiedSection& to) = 0;
 };
 
 }  // namespace blocks

@@ -4,6 +4,9 @@
 #include <cstdio>
 
 #include "controls/text.h"
+#include "framework/plugin/plugin.h"
+#include "instrument/numbers/block_params.h"
+#include "instrument/synth/waves/wave_generator.h"
 #include "support/text.h"
 
 namespace blocks {
@@ -55,6 +58,13 @@ void CustomWaveEditor::OnOpen(int subject) {
   mZoom = 1;
   OnResize();
   TakePoints();
+}
+
+bool CustomWaveEditor::IsHeard() const {
+  const int wave = mWave == WaveServices::kOscillator ? int{BlockParam::kWaveform}
+                                                      : BlockParam::Lfo(mWave, BlockParam::kLfoWave);
+  const IParam* param = Delegate()->GetParam(mHost.NumberOf(mBlock, wave));
+  return param && static_cast<Wave>(param->Int()) == Wave::kCustom;
 }
 
 void CustomWaveEditor::TakePoints() {
@@ -477,6 +487,10 @@ void CustomWaveEditor::PaintHandles(IGraphics& g) const {
     if (i == mHovered.point || held) g.FillCircle({90, 255, 255, 100}, x, y, 13);
     g.FillCircle(held ? IColor{255, 255, 80, 0} : COLOR_WHITE, x, y, 6);
     g.DrawCircle({180, 50, 50, 50}, x, y, 6, 1.5f);
+    // Which way it bends after this point, and how much.
+    const auto bend = static_cast<float>(point.curve);
+    if (std::fabs(bend) > 0.05f)
+      g.DrawLine({200, 255, 140, 0}, x, y, x, y - std::copysign(6, bend) - 8 * bend, 2.5f);
   }
 }
 

@@ -19,6 +19,7 @@ class CustomWaveEditor final : public Card {
   explicit CustomWaveEditor(const Services& services);
 
   void OnOpen(int subject) override;  // WaveSubject
+  bool IsHeard() const;               // its oscillator or LFO still plays a drawn wave
   void OnClose() override { FinishEdits(); }
   void FinishEdits() override;
   bool OnKey(const IKeyPress& key) override;  // Escape puts back what the hand has changed

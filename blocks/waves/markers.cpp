@@ -175,6 +175,13 @@ void WaveformMarkerControl::OnMouseDown(float, float, const IMouseMod&) {
   SetDirty(false);
 }
 
+void WaveformMarkerControl::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
+  const bool isOpen = mHost.link.openDepths == this;
+  mHost.link.hideDepths = isOpen;
+  if (!isOpen) mHost.link.showDepthOf = this;
+  OnMouseDown(x, y, mod);
+}
+
 void WaveformMarkerControl::OnMouseDrag(float, float, float dX, float, const IMouseMod& mod) {
   if (!mHeld) return;
   const double way = static_cast<double>(dX / Zoom() / WaveRoom(Display(Box())).W()) * kSlow;

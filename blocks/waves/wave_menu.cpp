@@ -31,6 +31,20 @@ constexpr const char* kLfoHint =
 
 }  // namespace
 
+void AddWaves(IPopupMenu& menu, const IParam& waves, bool ofLfo) {
+  for (int wave = 0; wave < waves.TextCount(); ++wave) {
+    if (!ofLfo && static_cast<Wave>(wave) == Wave::kRandomSquare) continue;  // only LFOs play it
+    menu.AddItem(waves.GetText(wave), wave,
+                 wave == waves.Int() ? IPopupMenu::kChecked : IPopupMenu::kNoFlags);
+  }
+}
+
+void OnWaveChosen(SampleServices* samples, CardStack& cards, int block, int lfo, int wave) {
+  if (samples && lfo < 0) samples->ForgetChoice(block);
+  if (static_cast<Wave>(wave) == Wave::kCustom)
+    cards.Open(CardId::kWave, WaveSubject(block, lfo < 0 ? WaveServices::kOscillator : lfo));
+}
+
 WaveformMenu::WaveformMenu(const Services& services, const IRECT& box, int block, int lfo)
     : Control(services.host, box,
               services.host.NumberOf(
@@ -53,18 +67,13 @@ void WaveformMenu::Paint(IGraphics& g, const IRECT& box) {
                  y + 2);
 }
 
-// The tag of a wave is its value.
 void WaveformMenu::OnMouseDown(float, float, const IMouseMod&) {
   const IParam* param = GetParam();
   if (!param) return;
   mBefore = GetValue();
   if (mSamples) mSamples->BeginTrial(mBlock);
   mMenu.Clear();
-  for (int wave = 0; wave < param->TextCount(); ++wave) {
-    if (mLfo < 0 && static_cast<Wave>(wave) == Wave::kRandomSquare) continue;  // only LFOs play it
-    const int flags = wave == param->Int() ? IPopupMenu::kChecked : IPopupMenu::kNoFlags;
-    mMenu.AddItem(param->GetText(wave), wave, flags);
-  }
+  AddWaves(mMenu, *param, mLfo >= 0);
   const bool playsSample = static_cast<Wave>(param->Int()) == Wave::kSample;
   if (mSamples)
     AddSampleMenus(mMenu, mSamples->Samples(), playsSample ? mWaves.Sample(mBlock).samplePath : "");
@@ -88,11 +97,8 @@ void WaveformMenu::OnPopupMenuSelection(IPopupMenu* menu, int) {
   if (!item || item->GetTag() < kLoadSample) {
     if (mSamples) mSamples->EndTrial();
     if (!item) return;
-    if (mSamples) mSamples->ForgetChoice(mBlock);
     ChooseWave(item->GetTag());
-    const int wave = mLfo < 0 ? WaveServices::kOscillator : mLfo;
-    if (static_cast<Wave>(item->GetTag()) == Wave::kCustom)
-      mCards.Open(CardId::kWave, WaveSubject(mBlock, wave));
+    OnWaveChosen(mSamples, mCards, mBlock, mLfo, item->GetTag());
   } else if (item->GetTag() == kLoadSample && mSamples->TakeSample(mBlock, item->GetSubject())) {
     ChooseWave(static_cast<int>(Wave::kSample));
   } else {

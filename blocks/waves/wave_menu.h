@@ -8,6 +8,12 @@ namespace blocks {
 
 using namespace controls;
 
+// All waves that an oscillator or an LFO plays, each with its value as its tag.
+void AddWaves(IPopupMenu& menu, const IParam& waves, bool ofLfo);
+// What a choice among them brings besides the value: a sample that is still being read is wanted no more, and
+// a wave to draw opens its editor. `lfo` is -1 for the oscillator.
+void OnWaveChosen(SampleServices* samples, CardStack& cards, int block, int lfo, int wave);
+
 // Lies over the display of a wave. A click offers all waves, and the sounds in the user's folders. What the
 // pointer rests on can be heard and seen at once; leaving without a choice brings everything back.
 class WaveformMenu final : public Control {

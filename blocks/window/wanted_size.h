@@ -16,6 +16,10 @@ class WantedSize {
     return mWanted;
   }
   void Made(const Size& size) { mMade = size; }
+  void Begin(const Size& wanted, const Size& made) {
+    mWanted = wanted;
+    mMade = made;
+  }
 
  private:
   Size mWanted, mMade;

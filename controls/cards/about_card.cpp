@@ -41,8 +41,7 @@ void AboutOverlayControl::OnMouseOut() {
 
 void AboutOverlayControl::OnMouseDown(float x, float y, const IMouseMod&) {
   if (!Link().Contains(Unzoomed(x), Unzoomed(y))) return Close();
-  if (!Graphics()->OpenURL(mTexts.page.c_str()))
-    Graphics()->ShowMessageBox(("The page is at " + mTexts.page).c_str(), "No Browser", kMB_OK);
+  ShowPage(*Graphics(), mTexts.page);
 }
 
 void AboutOverlayControl::PaintContent(IGraphics& g, const IRECT& box) {
@@ -67,6 +66,11 @@ void AboutOverlayControl::PaintContent(IGraphics& g, const IRECT& box) {
     if (mOnLink) g.DrawLine(text.color, link.MidX() - half, link.B - 2, link.MidX() + half, link.B - 2, 1.2f);
   }
   g.DrawText({18, {150, 200, 200, 200}}, "Click anywhere to close", Line(card, 36, 12));
+}
+
+void ShowPage(IGraphics& graphics, const std::string& page) {
+  if (!graphics.OpenURL(page.c_str()))
+    graphics.ShowMessageBox(("The page is at " + page).c_str(), "No Browser", kMB_OK);
 }
 
 }  // namespace controls

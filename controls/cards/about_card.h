@@ -29,4 +29,7 @@ class AboutOverlayControl final : public Card {
   bool mOnLink = false;
 };
 
+// In the browser. Without one it says where the page is.
+void ShowPage(IGraphics& graphics, const std::string& page);
+
 }  // namespace controls

@@ -139,7 +139,7 @@ void HintOverlay::LayOut(const IGraphics& g) {
 
 bool HintOverlay::Hits(const IRECT&, float x, float y) const {
   const float unit = Unit();
-  if (!mBubble.text.empty() && !IsTold() && mBubble.box.Contains(x * unit, y * unit)) return true;
+  if (HasButtons() && mBubble.box.Contains(x * unit, y * unit)) return true;
   if (!mHelps) return false;
   return CloseCircle().Grown(6).Contains(x * unit, y * unit) ||
          std::hypot(x - mX, y - mY) * unit <= kRing + 16;
@@ -224,7 +224,10 @@ void HintOverlay::FollowPointer() {
   const bool isHeld = Graphics()->ControlIsCaptured() && Graphics()->GetCapturedControl() != this;
   // Menus and dialogs lie over it.
   const bool isBusy = isHeld || Graphics()->IsMenuOpen() || Graphics()->IsDialogOpen();
-  if (!mBubble.text.empty()) return Fade((rests || BubbleBox().Grown(kNear).Contains(x, y)) && !isBusy);
+  if (!mBubble.text.empty()) {
+    const bool reachesButton = HasButtons() && BubbleBox().Grown(kNear).Contains(x, y);
+    return Fade((rests || reachesButton) && !isBusy);
+  }
   if (!rests || isBusy || x < 0) {
     mPointerX = x;
     mPointerY = y;
@@ -290,7 +293,7 @@ void HintOverlay::ScrollBy(int lines) {
 void HintOverlay::OnMouseDown(float x, float y, const IMouseMod&) {
   const float unit = Unit(), pixelX = x * unit, pixelY = y * unit;
   mPulledFrom = y;
-  if (!mBubble.text.empty() && !IsTold() && mBubble.box.Contains(pixelX, pixelY)) {
+  if (HasButtons() && mBubble.box.Contains(pixelX, pixelY)) {
     if (mBubble.up.Contains(pixelX, pixelY)) ScrollBy(-1);
     if (mBubble.down.Contains(pixelX, pixelY)) ScrollBy(1);
     if (!mBubble.end.Contains(pixelX, pixelY)) return;

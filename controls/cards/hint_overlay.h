@@ -66,6 +66,8 @@ class HintOverlay final : public Control {
   void FollowRing();
   void FollowPointer();
   bool IsTold() const { return !mBubble.from.Empty(); }
+  // Otherwise the pointer reaches what lies under the bubble.
+  bool HasButtons() const { return !mBubble.text.empty() && !mBubble.end.Empty(); }
   void Fade(bool in);
   std::string TextUnder(float x, float y) const;
   std::string TextInRing() const;

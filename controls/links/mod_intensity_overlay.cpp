@@ -29,15 +29,17 @@ std::vector<DepthStrip> ModIntensityOverlay::Strips() const {
   std::vector<DepthStrip> strips;
   if (mHost.Links().empty()) return strips;
   const IRECT window = Box(), canvas = mHost.CanvasPane();
-  std::vector<const Control*> floating;  // buttons and cards over the canvas
-  const auto isCovered = [&floating](float x, float y) {
-    return std::any_of(floating.begin(), floating.end(), [=](const Control* f) { return f->IsHit(x, y); });
+  std::vector<Control*> inFront;  // but for what lies on the canvas
+  // A dial lies outside its knob, so something else may cover it. What scrolls together covers nothing.
+  const auto isCovered = [&inFront](const Control& control, float x, float y) {
+    return std::any_of(inFront.begin(), inFront.end(), [&](Control* other) {
+      return (other->Pane() != control.Pane() || other->As<Card>()) && other->IsHit(x, y);
+    });
   };
   FromFrontToBack(*Graphics(), [&](Control& control, const auto& isSeen) {
     if (control.IsHidden()) return false;
-    if (!control.LiesOnCanvas() && !control.IsSeeThroughLayer() && !control.GetIgnoreMouse() &&
-        control.GetRECT().Intersects(canvas))
-      floating.push_back(&control);
+    if (!control.LiesOnCanvas() && !control.IsSeeThroughLayer() && !control.GetIgnoreMouse())
+      inFront.push_back(&control);
     const IRECT place = control.LinkPlace();
     const int param = control.TakesLink(place.MidX(), place.MidY());
     if (param < 0 || (control.IsWaveformMarker() && &control != mOpened)) return false;
@@ -55,7 +57,7 @@ std::vector<DepthStrip> ModIntensityOverlay::Strips() const {
     strip.unit = control.Zoom();
     strip.open = &control == mOpened ? mOpen : 0;
     strip.PlaceBeside(place, canvas, control.LiesOnCanvas());
-    if (control.LiesOnCanvas() && &control != mOpened && isCovered(strip.x, strip.y)) return false;
+    if (&control != mOpened && isCovered(control, strip.x, strip.y)) return false;
     // Where the canvas ends, an open one goes on over the panels: its first dial stays under the hand.
     if (&control == mOpened) strip.area = {strip.area.L, window.T, strip.area.R, window.B};
     strips.push_back(std::move(strip));
@@ -90,6 +92,7 @@ void ModIntensityOverlay::Animate() {
 void ModIntensityOverlay::Slide() {
   const double now = Graphics()->Now(), passed = now - std::exchange(mTime, now);
   if (const Control* target = std::exchange(mHost.link.showDepthOf, nullptr)) Open(target, true);
+  if (std::exchange(mHost.link.hideDepths, false)) mOpened = nullptr;
   float x, y;
   Graphics()->GetMouseLocation(x, y);
   if (mRestsOn && mRestsOn != mOpened && now - mRestsSince >= kRest) Open(mRestsOn, false);

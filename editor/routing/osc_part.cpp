@@ -5,6 +5,7 @@
 
 #include "blocks/blend/gain_fader.h"
 #include "blocks/routes/route_edits.h"
+#include "blocks/waves/wave_menu.h"
 #include "instrument/synth/waves/wave_generator.h"
 
 namespace editor {
@@ -290,17 +291,17 @@ void OscPart::OpenWaves(const OscTarget& target) {
   mWaveBefore = waves.GetNormalized();
   mEdit = EditGesture(Table().Instrument(), mHost.NumberOf(mMenuBlock, P::kWaveform));
   mWaveMenu.Clear();
-  for (int wave = 0; wave < waves.TextCount(); ++wave) {
-    if (static_cast<Wave>(wave) == Wave::kRandomSquare) continue;  // only LFOs play it
-    mWaveMenu.AddItem(waves.GetText(wave), wave,
-                      wave == waves.Int() ? IPopupMenu::kChecked : IPopupMenu::kNoFlags);
-  }
+  blocks::AddWaves(mWaveMenu, waves, false);
   Table().OpenMenu(mWaveMenu, target.box);
+}
+
+void OscPart::SendWave(const IPopupMenu::Item& item) {
+  Send(mMenuBlock, P::kWaveform, Param(mMenuBlock, P::kWaveform).ToNormalized(item.GetTag()));
 }
 
 void OscPart::OnMenuPreview(const IPopupMenu::Item& item) {
   if (mMenu == OscTarget::kWave) {
-    Send(mMenuBlock, P::kWaveform, Param(mMenuBlock, P::kWaveform).ToNormalized(item.GetTag()));
+    SendWave(item);
   } else {
     mBlendMenus[static_cast<size_t>(mMenuBlock)].Try(item);
   }
@@ -315,10 +316,12 @@ void OscPart::OnMenuCancel() {
 }
 
 void OscPart::OnMenu(const IPopupMenu::Item* item) {
-  if (item && mMenu == OscTarget::kWave) OnMenuPreview(*item);
-  if (item && mMenu != OscTarget::kWave) mBlendMenus[static_cast<size_t>(mMenuBlock)].Take(*item);
-  mMenu = OscTarget::kNothing;
+  const bool isWave = std::exchange(mMenu, OscTarget::kNothing) == OscTarget::kWave;
+  if (item && isWave) SendWave(*item);
+  if (item && !isWave) mBlendMenus[static_cast<size_t>(mMenuBlock)].Take(*item);
   mEdit.End();
+  if (item && isWave)
+    blocks::OnWaveChosen(mServices.samples, mServices.cards, mMenuBlock, -1, item->GetTag());
 }
 
 }  // namespace editor

@@ -63,6 +63,7 @@ class OscPart final : public RoutingPart {
   void Drop();
   void Toggle(const OscTarget& target, const IMouseMod& mod);
   void OpenWaves(const OscTarget& target);
+  void SendWave(const IPopupMenu::Item& item);
   std::string WhatDropDoes() const;
 
   void PaintCard(IGraphics& g, const OscCard& card);

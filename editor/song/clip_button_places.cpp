@@ -64,9 +64,14 @@ class Placer {
 
 void PlaceClipButtons(SongPlaces& p, const TimeAxis& time, const SongLook& look,
                       const velmora_seq::Item& clip, int row, const IRECT& box) {
-  const float u = p.unit, below = box.B + kGap * u;
+  const float u = p.unit;
   const bool left = look.handlesOnLeft;
   Placer placer(p);
+  // Below the clip; in the lowest row there is room only above it.
+  const auto beside = [&](float height) {
+    const float below = box.B + kGap * u;
+    return below + height * u <= p.lanes.B - 2 * u ? below : box.T - (kGap + height) * u;
+  };
   // The handle for the length is the one next to the clip.
   const auto putHandles = [&](float x, float y, float height) {
     placer.Put(left ? ClipButton::kStretch : ClipButton::kLength, x, y, 40, height);
@@ -77,17 +82,17 @@ void PlaceClipButtons(SongPlaces& p, const TimeAxis& time, const SongLook& look,
   const float cut = time.XOf(look.position);
   if (look.position > clip.start + 0.001 && look.position < EndOf(clip) - 0.001 && cut >= p.lanes.L &&
       cut <= p.lanes.R)
-    placer.Put(ClipButton::kSplit, cut - 24 * u, below, 48, 26);
+    placer.Put(ClipButton::kSplit, cut - 24 * u, beside(26), 48, 26);
   if (velmora_seq::KindOfRow(row) == velmora_seq::RowKind::kAudio) {
     const IRECT slide = placer.Put(ClipButton::kSlide, box.MidX() - 82 * u, box.T - 24 * u, 48, 22);
     placer.Put(ClipButton::kResample, slide.R + 4 * u, slide.T, 112, 22);
-    placer.Put(ClipButton::kReverse, box.MidX() - 36 * u, below, 72, 22);
+    placer.Put(ClipButton::kReverse, box.MidX() - 36 * u, beside(22), 72, 22);
   }
-  const IRECT remove = placer.Put(ClipButton::kDelete, left ? box.L : box.R - 30 * u, below, 30, 30);
+  const IRECT remove = placer.Put(ClipButton::kDelete, left ? box.L : box.R - 30 * u, beside(30), 30, 30);
   if (!hasRoom) putHandles(left ? remove.R + 4 * u : remove.L - 86 * u, remove.T, 30);
   if (clip.linkId == 0) return;
-  const float beside = remove.L - 72 * u;
-  placer.Put(ClipButton::kUnlink, beside >= p.lanes.L ? beside : remove.R + 4 * u, remove.T, 68, 30);
+  const float before = remove.L - 72 * u;
+  placer.Put(ClipButton::kUnlink, before >= p.lanes.L ? before : remove.R + 4 * u, remove.T, 68, 30);
 }
 
 }  // namespace editor

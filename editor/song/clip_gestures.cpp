@@ -78,7 +78,6 @@ class MoveClips final : public SongGesture {
       mClips.Arrive();
       mTools.model.ArmChosenTracks();
     }
-    ShowFocusedClip(mTools);
   }
   Scrolls ScrollsAtEdge() const override { return Scrolls::kBothWays; }
 
@@ -107,7 +106,6 @@ class PullEdge final : public SongGesture {
     model.Touch();
     return nullptr;
   }
-  void Release(const SongPointer&) override { ShowFocusedClip(mTools); }
   Scrolls ScrollsAtEdge() const override { return Scrolls::kSideways; }
 
  private:
@@ -185,7 +183,6 @@ class ChooseClip final : public SongGesture {
     mTools.held.handlesOnLeft = mTarget.isLeft;
     model.ArmChosenTracks();
     model.Touch();
-    ShowFocusedClip(mTools);
   }
 
  private:
@@ -319,7 +316,6 @@ class EmptyRow final : public SongGesture {
   void Release(const SongPointer&) override {
     mTools.model.ChooseRow(mRow);
     mTools.commands.Place(mRow, mBeat);
-    ShowFocusedClip(mTools);
   }
 
  private:

@@ -23,6 +23,7 @@ using namespace velmora_seq;
 namespace {
 
 constexpr char kNoMidi[] = "The file can't be read as MIDI, or it has no notes.";
+constexpr char kTooLong[] = "The file is longer than a song can be: its end was left out.";
 constexpr int kTicks = 480;  // of a quarter note
 constexpr double kBarsWithoutLength = 1;
 
@@ -76,22 +77,6 @@ std::string_view FilePart::HintFor(const SongTarget& target, float, float) const
   return IsOn(SongButton::kRender) && target.Is(SongButton::kRender)
              ? "Render: Cancel the audio render in progress."
              : "";
-}
-
-void FilePart::ShowRow(int row) {
-  mRowToShow = row;
-  mTools.model.Touch();
-}
-
-// A new track has its place only in the next picture.
-void FilePart::Tick() {
-  const RowPlace* row = mTools.places.Find(mRowToShow);
-  if (!row) return;
-  mRowToShow = -1;
-  const float hidden = row->end - mTools.places.rows.B;
-  if (hidden <= 0 || mTools.model.view.openClip != 0) return;
-  mTools.model.view.scrollY = std::min(mTools.model.view.scrollY + hidden, mTools.places.maxScroll);
-  mTools.model.Touch();
 }
 
 void FilePart::Follow(bool) {
@@ -148,7 +133,7 @@ SongGesturePtr FilePart::Press(const SongTarget& target, const SongPointer& at) 
   } else if (target.Is(SongButton::kRender)) {
     AskHowToRender();
   } else if (target.kind == SongTarget::kAddAudioTrack) {
-    ShowRow(AddAudioTrack());
+    AddAudioTrack();
   } else if (target.Is(HeaderButton::kArm) && target.row > kFirstAudioRow) {
     RemoveAudioTrack(target.row);
   } else {
@@ -192,6 +177,8 @@ void FilePart::ImportMidiFile(const std::string& path) {
 void FilePart::TakeMidi(const ParsedMidiSong& file, const MidiImportChoice& choice) {
   SongModel& model = mTools.model;
   model.endHand();  // a step of its own
+  if (model.IsRecording() && !mTools.transport.IsPlaying())
+    mTools.transport.Stop();  // no bar is counted in any more
   model.Settle();
   const Project song = ImportMidi(model.Song(), file, choice);
   if (const std::string_view reason = WhyUnfit(song); !reason.empty()) return Tell(reason);
@@ -201,6 +188,7 @@ void FilePart::TakeMidi(const ParsedMidiSong& file, const MidiImportChoice& choi
     SongEdit edit(model);
     edit.song = ImportMidi(edit.song, file, choice);
   });
+  if (IsTooLong(file, choice)) Tell(kTooLong);
 }
 
 void FilePart::ExportMidi() {
@@ -291,7 +279,7 @@ void FilePart::RenderToTrack() {
     clip.length = length;
     clip.samplePath = path;
     track.items.push_back(std::move(clip));
-    ShowRow(row);
+    mTools.model.view.rowToShow = row;
   });
 }
 

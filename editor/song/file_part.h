@@ -34,7 +34,6 @@ class FilePart final : public SongPart {
   std::string_view HintFor(const SongTarget& target, float x, float y) const override;
   void Draw(iplug::igraphics::IGraphics& g, const SongPlaces& places) override;
   SongGesturePtr Press(const SongTarget& target, const SongPointer& at) override;
-  void Tick() override;
   void Follow(bool isOpen) override;
   bool TakeFile(const std::string& path) override;
 
@@ -49,7 +48,6 @@ class FilePart final : public SongPart {
   void AskForSound(int row, double beat, const Box& anchor);
   void AskForSoundFile(uint32_t track, double beat);  // by its identity
   void PutSound(uint32_t track, double beat, const FileServices::Sound& sound);
-  void ShowRow(int row);
   void Tell(std::string_view text) { mTools.model.Services().Tell(text); }
   void TellWhere(const std::string& path);  // the file that has been written
 
@@ -60,7 +58,6 @@ class FilePart final : public SongPart {
   std::function<void()> mStart;  // a render, once the song has all that was being recorded
   int mShownPercent = -1;        // of a render
   bool mIsCancelled = false;
-  int mRowToShow = -1;  // scrolls into view
 };
 
 }  // namespace editor

@@ -123,6 +123,7 @@ void PaintHeader(IGraphics& g, const SongTools& tools, const RowPlace& place) {
   g.DrawText(text, name, IRECT::Around(x, box.MidY(), 26 * u, room));
   PaintFader(g, tools, place, color);
   PaintButtons(g, tools, place);
+  if (place.row < kOscTracks && !(model.Services().BlocksOn() >> place.row & 1)) g.FillRect(kAsleep, box);
 }
 
 // From -60 dB up, red when it is too much.

@@ -143,7 +143,8 @@ class PointFrame final : public SongGesture {
   PointChoice mBefore;
 };
 
-// Beside all points: a tap adds one, a press that is held draws a frame, a swipe moves the view.
+// Beside all points: a tap adds one, with its lane if the row has none yet. A press that is held draws a
+// frame, a swipe moves the view.
 class EmptyLane final : public SongGesture {
  public:
   EmptyLane(SongTools& tools, LaneDesk& desk, const LaneDesk::Place& place)
@@ -151,10 +152,14 @@ class EmptyLane final : public SongGesture {
   SongGesturePtr Move(const SongPointer& at) override { return MakePan(mTools, at); }
   double HoldSeconds() const override { return kFrameAfter; }
   SongGesturePtr Hold(const SongPointer& at) override {
+    if (!mDesk.Find(mPlace)) return nullptr;
     mDesk.Focus(mPlace);
     return std::make_unique<PointFrame>(mTools, mDesk, at);
   }
   void Release(const SongPointer& at) override {
+    SongEdit edit(mTools.model);  // one step
+    if (!mDesk.Find(mPlace)) mDesk.Add(mPlace.row);
+    if (!mDesk.Find(mPlace)) return;
     mDesk.Focus(mPlace);
     const double beat = mTools.model.view.time.TimeAt(at.pressX);
     const double place = at.mod.A ? beat : mTools.model.Snap(beat);
@@ -172,9 +177,11 @@ class EmptyLane final : public SongGesture {
 SongGesturePtr PressLane(SongTools& tools, LaneDesk& desk, const LaneDesk::Place& place,
                          const SongPointer& at) {
   const AutomationEnvelope* lane = desk.Find(place);
-  if (!lane) return nullptr;
-  if (desk.Draws() && desk.Focused() == place) return std::make_unique<Draw>(tools, desk, at);
-  const LanePlaces::Spot spot = PlacesOf(tools, place).SpotAt(tools.model.view.time, *lane, at.x, at.y);
+  if (!lane) return std::make_unique<EmptyLane>(tools, desk, place);
+  const bool isFocused = desk.Focused() == place;
+  if (desk.Draws() && isFocused) return std::make_unique<Draw>(tools, desk, at);
+  const LanePlaces::Spot spot =
+      PlacesOf(tools, place).SpotAt(tools.model.view.time, *lane, isFocused, at.x, at.y);
   if (spot.point < 0) return std::make_unique<EmptyLane>(tools, desk, place);
   desk.Focus(place);
   if (spot.isHandle) return std::make_unique<Bend>(tools, desk, spot.point, at);

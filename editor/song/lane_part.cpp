@@ -75,12 +75,14 @@ std::string_view LanePart::HintFor(const SongTarget& target, float x, float y) c
   const LanePlaces p(mTools.places, *mTools.places.Find(place.row), place.lane);
   for (int i = 0; i < static_cast<int>(LaneButton::kCount); ++i)
     if (p.Of(static_cast<LaneButton>(i)).Contains(x, y)) return kButtons[i];
-  const AutomationEnvelope* lane = mDesk.Find(place);
-  if (!lane || x < mTools.places.lanes.L) return kButtons[0];
+  if (x < mTools.places.lanes.L) return kButtons[0];
   if (IsOnDelete(place, x, y)) return "Delete Points: Remove the selected automation points.";
-  if (mDesk.Draws() && mDesk.Focused() == place)
+  const bool isFocused = mDesk.Focused() == place;
+  if (mDesk.Draws() && isFocused)
     return "Draw Automation: Drag to paint values, replacing points along the stroke.";
-  const LanePlaces::Spot spot = p.SpotAt(mTools.model.view.time, *lane, x, y);
+  const AutomationEnvelope* lane = mDesk.Find(place);
+  const LanePlaces::Spot spot =
+      lane ? p.SpotAt(mTools.model.view.time, *lane, isFocused, x, y) : LanePlaces::Spot{};
   if (spot.point < 0)
     return "Automation: Tap to add a point, swipe to scroll, or hold-drag to select points.";
   return spot.isHandle ? "Curve Handle: Drag to bend this segment. Double-click resets it to linear."
@@ -110,9 +112,10 @@ SongGesturePtr LanePart::Press(const SongTarget& target, const SongPointer& at) 
 // What a press there takes hold of. A line that is being drawn passes over everything.
 LanePart::Taken LanePart::SpotAt(const LaneDesk::Place& place, const SongPointer& at) const {
   const AutomationEnvelope* lane = mDesk.Find(place);
-  if (!lane || (mDesk.Draws() && mDesk.Focused() == place)) return {};
+  const bool isFocused = mDesk.Focused() == place;
+  if (!lane || (mDesk.Draws() && isFocused)) return {};
   const LanePlaces p(mTools.places, *mTools.places.Find(place.row), place.lane);
-  return {place, p.SpotAt(mTools.model.view.time, *lane, at.x, at.y)};
+  return {place, p.SpotAt(mTools.model.view.time, *lane, isFocused, at.x, at.y)};
 }
 
 // On a point it takes the point away, on a handle the bend: if both presses took the very same one.

@@ -63,8 +63,8 @@ IRECT LanePlaces::Handle(const TimeAxis& time, const AutomationEnvelope& lane, i
   return IRECT::Around((left + right) / 2, YOf(value), 22 * unit, 18 * unit);
 }
 
-LanePlaces::Spot LanePlaces::SpotAt(const TimeAxis& time, const AutomationEnvelope& lane, float x,
-                                    float y) const {
+LanePlaces::Spot LanePlaces::SpotAt(const TimeAxis& time, const AutomationEnvelope& lane, bool isFocused,
+                                    float x, float y) const {
   Spot spot;
   float nearest = kReach * unit;
   const auto [first, end] = Seen(time, lane);
@@ -74,7 +74,7 @@ LanePlaces::Spot LanePlaces::SpotAt(const TimeAxis& time, const AutomationEnvelo
       nearest = distance;
       spot = {i, false};
     }
-    const IRECT handle = Handle(time, lane, i);
+    const IRECT handle = isFocused ? Handle(time, lane, i) : IRECT{};
     const float toHandle = std::hypot(handle.MidX() - x, handle.MidY() - y);
     if (!handle.Empty() && toHandle < nearest) {
       nearest = toHandle;

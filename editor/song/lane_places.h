@@ -19,17 +19,21 @@ struct LanePlaces {
   const IRECT& Of(LaneButton button) const { return buttons[static_cast<size_t>(button)]; }
   // In a corner where it covers no point, if there is one.
   IRECT DeleteButton(const TimeAxis& time, const velmora_seq::AutomationEnvelope& lane) const;
-  float YOf(float value) const { return body.B - 4 * unit - std::clamp(value, 0.f, 1.f) * Way(); }
-  float ValueAt(float y) const { return (body.B - 4 * unit - y) / Way(); }
-  float Way() const { return std::max(body.H() - 8 * unit, 1.f); }
+  // Points at the very top and bottom are seen whole.
+  static constexpr float kMargin = 8;
+  float YOf(float value) const { return body.B - kMargin * unit - std::clamp(value, 0.f, 1.f) * Way(); }
+  float ValueAt(float y) const { return (body.B - kMargin * unit - y) / Way(); }
+  float Way() const { return std::max(body.H() - 2 * kMargin * unit, 1.f); }
 
   struct Spot {
     int point = -1;         // or the one where the segment begins
     bool isHandle = false;  // bends the way to the next point
     bool operator==(const Spot&) const = default;
   };
-  // What a press there takes hold of: the nearest point or handle.
-  Spot SpotAt(const TimeAxis& time, const velmora_seq::AutomationEnvelope& lane, float x, float y) const;
+  // What a press there takes hold of: the nearest point or handle. Only the lane that has the focus shows
+  // handles.
+  Spot SpotAt(const TimeAxis& time, const velmora_seq::AutomationEnvelope& lane, bool isFocused, float x,
+              float y) const;
   // The handle of a segment; empty for one that is too short, or jumps.
   IRECT Handle(const TimeAxis& time, const velmora_seq::AutomationEnvelope& lane, int point) const;
   // The points in view, with one more on each side.

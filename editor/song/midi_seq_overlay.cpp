@@ -31,6 +31,7 @@ MidiSeqOverlay::MidiSeqOverlay(controls::Host& host, SongServices& services)
       mAudition(mModel),
       mTools{mModel, mTransport, mCommands, mAudition, *this, mPlaces, mHeld, mParts} {
   SetDblAsSingleClick(false);
+  SetWantsMultiTouch(true);
   SetTextEntryLength(kLengthLetters);
   mModel.beforeEdit.push_back([this] { mAudition.End(); });
   mModel.endHand = [this] { mHand.Cancel(); };
@@ -151,8 +152,20 @@ void MidiSeqOverlay::LayOut() {
   const float pixel = 1 / Graphics()->GetBackingPixelScale();
   mModel.view.scrollY = std::round(mModel.view.scrollY / pixel) * pixel;
   const Project& song = mModel.Song();
+  const Item* clip = mHand.IsDown() ? nullptr : mModel.FocusedClip();
+  if (clip) mHeld.handlesOnLeft = mModel.PullsStart(*clip, mHeld.handlesOnLeft);
   mPlaces = PlaceSong(GetRECT(), mModel,
                       {mHeld.handlesOnLeft, mTransport.Position(), song.loopStart, song.loopEnd});
+}
+
+void MidiSeqOverlay::ShowRow() {
+  SongView& view = mModel.view;
+  const RowPlace* row = view.openClip == 0 ? mPlaces.Find(view.rowToShow) : nullptr;
+  if (!row) return;
+  view.rowToShow = -1;
+  const IRECT& seen = mPlaces.rows;
+  const float above = row->top - seen.T, below = row->bottom - seen.B;
+  Scroll(0, std::min(above, std::max(below, 0.f)) / seen.H());
 }
 
 void MidiSeqOverlay::PlaceLayers() {
@@ -192,6 +205,7 @@ void MidiSeqOverlay::Tick() {
   mAudition.Tick();
   for (SongPart* part : mParts) part->Tick();
   LayOut();
+  ShowRow();
   mHand.Tick(Seconds(), mPlaces, [this](float x, float y) { return Scroll(x, y); });
   LayOut();
   PlaceLayers();
@@ -246,14 +260,15 @@ void MidiSeqOverlay::OnMouseDown(float x, float y, const IMouseMod& mod) {
 }
 
 void MidiSeqOverlay::OnMouseDrag(float x, float y, float, float, const IMouseMod& mod) {
-  mHand.Move(x, y, mod);
+  if (HasHand(mod)) mHand.Move(x, y, mod);
 }
 
 void MidiSeqOverlay::OnMouseUp(float x, float y, const IMouseMod& mod) {
-  mHand.Release(x, y, mod);
+  if (HasHand(mod)) mHand.Release(x, y, mod);
 }
 
 void MidiSeqOverlay::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
+  FinishEdits();
   const SongPointer at{.x = x, .y = y, .mod = mod, .pressX = x, .pressY = y};
   const SongTarget target = TargetAt(x, y);
   if (mod.R) return;
@@ -325,14 +340,29 @@ void MidiSeqOverlay::OnMouseWheel(float x, float y, const IMouseMod& mod, float 
   }
 }
 
+// On a button the second finger gives a command, whatever the first one holds.
+bool MidiSeqOverlay::IsPinch(const IGestureInfo& info) const {
+  if (!mPlaces.content.Contains(2 * info.x - info.secondX, 2 * info.y - info.secondY)) return false;
+  switch (TargetAt(info.secondX, info.secondY).kind) {
+    case SongTarget::kClipButton:
+    case SongTarget::kHeaderButton:
+    case SongTarget::kAddAudioTrack:
+    case SongTarget::kLinkTracks:
+    case SongTarget::kUnlinkTracks:
+      return false;
+    default:
+      return mPlaces.content.Contains(info.secondX, info.secondY);
+  }
+}
+
 // Over the headers rows are zoomed, over the ruler time, and elsewhere what the fingers show.
 bool MidiSeqOverlay::OnGesture(const IGestureInfo& info) {
   SongView& view = mModel.view;
   if (info.state == EGestureState::Began) {
+    if (!IsPinch(info)) return false;
     FinishEdits();
-    mPinch = {mPlaces.content.Contains(info.x, info.y), view.time.Zoom(), view.time.TimeAt(info.x),
-              view.rowZoom};
-    return mPinch.isOn;
+    mPinch = {true, view.time.Zoom(), view.time.TimeAt(info.x), view.rowZoom};
+    return true;
   }
   if (info.state == EGestureState::Ended || !mPinch.isOn) return std::exchange(mPinch.isOn, false);
   const bool onHeaders = info.x < mPlaces.lanes.L, onRuler = info.y < mPlaces.rows.T;

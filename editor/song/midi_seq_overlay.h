@@ -40,7 +40,9 @@ class MidiSeqOverlay final : public controls::Card, private SongDialogs {
   void OnMouseWheel(float x, float y, const IMouseMod& mod, float d) override;
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;
   void OnMouseOut() override {}
-  void OnTouchCancelled(float x, float y, const IMouseMod& mod) override { FinishEdits(); }
+  void OnTouchCancelled(float x, float y, const IMouseMod& mod) override {
+    if (HasHand(mod)) mHand.Cancel();
+  }
   bool OnGesture(const IGestureInfo& info) override;
   bool GetWantsGestures() const override { return !IsHidden(); }
   void OnPopupMenuSelection(IPopupMenu* menu, int valIdx) override;
@@ -58,9 +60,13 @@ class MidiSeqOverlay final : public controls::Card, private SongDialogs {
   void Follow();
   void Tick();
   void LayOut();
+  void ShowRow();
   void PlaceLayers();
   void TakeKeys(bool isOpen);
   bool Scroll(float x, float y);
+  // The last press has the hand: a finger that was there before isn't heard any more.
+  bool HasHand(const IMouseMod& mod) const { return mod.touch == mHand.Pointer().mod.touch; }
+  bool IsPinch(const IGestureInfo& info) const;
   SongTarget TargetAt(float x, float y) const;
   void ShowPressed(const SongTarget& target);
   SongGesturePtr PressAt(const SongPointer& at);

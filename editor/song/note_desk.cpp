@@ -16,9 +16,18 @@ namespace {
 constexpr float kHair = 0.001f;
 constexpr double kHeardSeconds = 0.3;  // that a key is lit
 constexpr int kKeysAbove = 3;          // the highest note, when a clip is opened
-constexpr int kHighestEmpty = 63;      // the upper key of a clip without notes
+constexpr int kHighestEmpty = 63;      // the upper key of a clip without notes, unless its block plays others
+constexpr float kBelowEdge = 0.4f;  // of the keys in view: those below the last key of a part of the keyboard
 
 }  // namespace
+
+// A block with a part of the keyboard shows where that ends: there a drum lies beside the next ones.
+int NoteDesk::HighestKeyOf(int row) const {
+  const auto [low, high] = mTools.model.Services().KeysOf(row);
+  if (low <= 0 && high >= 127) return kHighestEmpty;
+  const float keys = mTools.places.rows.H() / (SongPlaces::kKeyHeight * mTools.places.unit);
+  return (high < 127 ? high : low) + static_cast<int>((1 - kBelowEdge) * keys);
+}
 
 void NoteDesk::Open(uint32_t clip) {
   SongModel& model = mTools.model;
@@ -33,7 +42,7 @@ void NoteDesk::Open(uint32_t clip) {
   model.view.time = TimeAxis(item.length);
   model.view.rowZoom = 1;
   model.view.isZoomed = true;
-  int highest = item.notes.empty() ? kHighestEmpty : 0;
+  int highest = item.notes.empty() && place.row < kOscTracks ? HighestKeyOf(place.row) : 0;
   for (const Note& note : item.notes) highest = std::max(highest, note.pitch + kKeysAbove);
   model.view.scrollY =
       static_cast<float>(std::max(127 - highest, 0)) * SongPlaces::kKeyHeight * mTools.places.unit;

@@ -71,6 +71,7 @@ class NoteDesk {
 
  private:
   void ForgetGone(const velmora_seq::Item& clip);
+  int HighestKeyOf(int row) const;  // in view when an empty clip is opened
 
   SongTools& mTools;
   velmora_seq::NoteChoice mChosen;

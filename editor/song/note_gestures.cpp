@@ -108,7 +108,8 @@ class NoteFrame final : public SongGesture {
     mTools.held.marquee = {time.XOf(from), p.TopOf(high), time.XOf(to), p.TopOf(low - 1)};
     NoteChoice chosen = mBefore;
     for (const Note& note : clip->notes) {
-      const bool isInTime = note.start + note.length > from && note.start < to;
+      const bool isInTime =
+          note.start + note.length > from && note.start < std::min<double>(to, clip->length);
       if (isInTime && note.pitch >= low && note.pitch <= high) chosen.insert(note.identity);
     }
     mDesk.Choose(std::move(chosen));
@@ -233,7 +234,7 @@ class KeySweep final : public SongGesture {
     const Item* clip = mDesk.Clip();
     for (int i = 0; clip && i < std::ssize(clip->notes); ++i) {
       const Note& note = clip->notes[i];
-      if (note.pitch >= low && note.pitch <= high) notes.insert(note.identity);
+      if (note.start < clip->length && note.pitch >= low && note.pitch <= high) notes.insert(note.identity);
     }
     return notes;
   }

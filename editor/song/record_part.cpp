@@ -21,25 +21,27 @@ constexpr double kLongPress = 0.45;  // seconds
 // A short press records, a long one or the right button asks for the grid.
 class PressRecord final : public SongGesture {
  public:
-  PressRecord(RecordPart& part, SongRecording& recording) : mPart(part), mRecording(recording) {}
+  PressRecord(SongTools& tools, RecordPart& part, SongRecording& recording)
+      : mTools(tools), mPart(part), mRecording(recording) {}
   double HoldSeconds() const override { return kLongPress; }
   SongGesturePtr Hold(const SongPointer&) override {
     mWasHeld = true;
     mPart.AskForGrid();
     return nullptr;
   }
-  SongGesturePtr Move(const SongPointer&) override {
-    mWasHeld = true;  // pulled away: nothing happens
+  SongGesturePtr Move(const SongPointer& at) override {
+    mHasLeft |= !mTools.places.Of(SongButton::kRecord).Contains(at.x, at.y);
     return nullptr;
   }
   void Release(const SongPointer&) override {
-    if (!mWasHeld) mRecording.Toggle();
+    if (!mWasHeld && !mHasLeft) mRecording.Toggle();
   }
 
  private:
+  SongTools& mTools;
   RecordPart& mPart;
   SongRecording& mRecording;
-  bool mWasHeld = false;
+  bool mWasHeld = false, mHasLeft = false;
 };
 
 struct GridEntry {
@@ -103,7 +105,7 @@ void RecordPart::Follow(bool isOpen) {
 SongGesturePtr RecordPart::Press(const SongTarget& target, const SongPointer& at) {
   const bool isOpen = mTools.model.view.openClip != 0;
   if (target.Is(SongButton::kRecord) && !isOpen) {
-    if (!at.mod.R) return std::make_unique<PressRecord>(*this, mRecording);
+    if (!at.mod.R) return std::make_unique<PressRecord>(mTools, *this, mRecording);
     AskForGrid();
   } else if (target.Is(SongButton::kStep)) {
     mRecording.ToggleSteps();

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <tuple>
 
 #include "editor/song/song_gestures.h"
@@ -56,12 +57,13 @@ class LoopDrag final : public SongGesture {
   const double mFrom;
 };
 
-// A click moves the cursor, a drag or a long press draws a loop.
+// A click moves the cursor, however it slips up or down. A drag along the ruler or a long press draws a loop.
 class Ruler final : public SongGesture {
  public:
   Ruler(SongTools& tools, const SongPointer& at)
       : mTools(tools), mBeat(tools.model.view.time.TimeAtLimited(at.x)) {}
   SongGesturePtr Move(const SongPointer& at) override {
+    if (std::fabs(at.x - at.pressX) < at.Slack()) return nullptr;
     return std::make_unique<LoopDrag>(mTools, mBeat, at);
   }
   double HoldSeconds() const override { return kHoldSeconds; }
@@ -106,8 +108,9 @@ class PlayheadDrag final : public SongGesture {
 class RegionPress final : public SongGesture {
  public:
   RegionPress(SongTools& tools, int region) : mTools(tools), mRegion(region) {}
-  SongGesturePtr Move(const SongPointer&) override {
-    mRegion = -1;
+  SongGesturePtr Move(const SongPointer& at) override {
+    const SongTarget below = TargetAt(mTools.places, mTools.model, false, at.x, at.y);
+    if (below.kind != SongTarget::kRegion || below.number != mRegion) mRegion = -1;  // it has left
     return nullptr;
   }
   double HoldSeconds() const override { return kHoldSeconds; }

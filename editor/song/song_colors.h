@@ -11,6 +11,7 @@ inline constexpr IColor kGround{255, 12, 16, 26};
 inline constexpr IColor kRowEven{255, 15, 19, 29}, kRowOdd{255, 12, 16, 25};
 inline constexpr IColor kHeader{255, 18, 22, 34}, kHeaderFocused{255, 26, 32, 48},
     kHeaderArmed{255, 64, 35, 55};
+inline constexpr IColor kAsleep{120, 0, 0, 0};  // over the header of a block that is off
 inline constexpr IColor kStrip{255, 14, 18, 26};
 inline constexpr IColor kRuler{255, 18, 24, 36};
 inline constexpr IColor kLine{255, 42, 50, 70}, kStrongLine{255, 60, 70, 95}, kFocusLine{255, 80, 140, 200};

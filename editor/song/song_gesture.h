@@ -16,6 +16,8 @@ struct SongPointer {
   float pressX = 0, pressY = 0;
   bool isDrag = false;  // it has left the place of its press: no click any more
   bool isFree = false;  // it was held for a while before: nothing snaps
+
+  float Slack() const { return mod.IsTouch() ? 10 : 4; }  // units that a click may wander
 };
 
 // What one press does until it is let go. Anchors are beats and places of the song, not of the screen, since

@@ -28,7 +28,4 @@ SongGesturePtr MakePlayheadDrag(SongTools& tools);
 double LevelOf(const SongModel& model, int row);
 void SetLevel(SongModel& model, SongEdit* edit, int row, double level);
 
-// Scrolls until the clip that has the focus can be seen with what stands below it.
-void ShowFocusedClip(SongTools& tools);
-
 }  // namespace editor

@@ -6,8 +6,7 @@
 namespace editor {
 namespace {
 
-constexpr float kClick = 4, kFingerClick = 10;  // units that a click may wander
-constexpr double kFreeAfter = 0.35;             // seconds that it was held before it moved
+constexpr double kFreeAfter = 0.35;  // seconds that it was held before it moved
 constexpr float kEdge = 28, kBackFromEdge = 15, kIntoEdge = 4;
 constexpr double kLongestStep = 0.05;
 constexpr float kSideways = 1.8f, kUpwards = 1.4f;  // widths and heights of a second
@@ -42,8 +41,7 @@ void SongHand::Let(Act act) {
 
 void SongHand::Apply() {
   if (!mGesture || !std::exchange(mHasMoved, false)) return;
-  const float slack = mAt.mod.IsTouch() ? kFingerClick : kClick;
-  if (!mAt.isDrag && std::hypot(mAt.x - mAt.pressX, mAt.y - mAt.pressY) >= slack) {
+  if (!mAt.isDrag && std::hypot(mAt.x - mAt.pressX, mAt.y - mAt.pressY) >= mAt.Slack()) {
     mAt.isDrag = true;
     mAt.isFree = mHeld >= kFreeAfter;
   }

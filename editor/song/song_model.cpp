@@ -1,6 +1,7 @@
 #include "editor/song/song_model.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "instrument/sequencer/limits.h"
 
@@ -10,7 +11,8 @@ using namespace velmora_seq;
 
 namespace {
 
-constexpr int kMostTries = 3;  // against those who change the song at the same time
+constexpr float kHair = 0.001f;  // beats
+constexpr int kMostTries = 3;    // against those who change the song at the same time
 
 void SetMeter(Project& song, std::pair<int, int> meter) {
   song.meterNum = meter.first;
@@ -24,8 +26,7 @@ void SetMeter(Project& song, std::pair<int, int> meter) {
 void SongModel::Load() {
   const Project song = mServices.GetMidiSequencerProject(&mGeneration);
   mSong = song;
-  PrepareForEditing(mSong);
-  UpdateLinks(mSong, mServices.Ties());
+  PutInOrder(mSong, mServices.Ties());
   Refresh();
   mCommitted = mSong;
   // The sound gets what was brought in order, so that both have the same song. It is no step: it would cut
@@ -68,6 +69,7 @@ bool SongModel::Adopt() {
 }
 
 void SongModel::Follow() {
+  if (const int on = mServices.BlocksOn(); std::exchange(mBlocksOn, on) != on) Touch();
   if (mGeneration == 0) return Load();
   const auto meter = mServices.GetMidiSeqTimeSignature();
   if (meter != std::pair(mSong.meterNum, mSong.meterDen)) {
@@ -100,9 +102,47 @@ bool SongModel::Commit() {
     SetTempo(mSong, mCommitted.tempo);
   }
   mGeneration = generation;
-  mServices.RecordMidiSequencerHistory(mCommitted, mSong, keepsStepOpen);
+  const auto record = [this] { mServices.RecordMidiSequencerHistory(mCommitted, mSong, keepsStepOpen); };
+  if (const int begun = Sleeping(TracksWithNewMusic()); begun == 0) {
+    record();
+  } else {
+    mServices.RecordCopyAction([&] {
+      mServices.SwitchBlocksOn(begun, keepsStepOpen);
+      record();
+    });
+  }
   mCommitted = mSong;
   return true;
+}
+
+// Those that have notes, but none that was there before.
+int SongModel::TracksWithNewMusic() const {
+  int tracks = 0;
+  for (int t = 0; t < kOscTracks; ++t) {
+    if (mServices.BlocksOn() >> t & 1) continue;
+    std::unordered_set<uint32_t> before;
+    for (const Item& clip : mCommitted.tracks[t].items)
+      for (const Note& note : clip.notes) before.insert(note.identity);
+    bool hasNotes = false, isNew = true;
+    for (const Item& clip : mSong.tracks[t].items) {
+      hasNotes |= !clip.notes.empty();
+      for (const Note& note : clip.notes) isNew &= !before.contains(note.identity);
+    }
+    if (hasNotes && isNew) tracks |= 1 << t;
+  }
+  return tracks;
+}
+
+int SongModel::Sleeping(int tracks) const {
+  const int on = mServices.BlocksOn();
+  int sleeping = 0;
+  for (int t = 0; t < kOscTracks; ++t)
+    if ((tracks >> t & 1) && (RelatedTracks(1 << t) & on) == 0) sleeping |= 1 << t;
+  return sleeping;
+}
+
+void SongModel::WakeBlocks(int tracks) {
+  if (const int sleeping = Sleeping(tracks)) mServices.SwitchBlocksOn(sleeping, keepsStepOpen);
 }
 
 // --- What is chosen
@@ -115,6 +155,13 @@ const Item* SongModel::Clip(uint32_t identity) const {
 int SongModel::FocusedRow() const {
   const ClipPlace place = Place(selection.Focused());
   return place.IsValid() ? place.row : row;
+}
+
+bool SongModel::PullsStart(const Item& clip, bool isLeftHalf) const {
+  const bool shrinks = clip.length > Grid().step + kHair;
+  const bool pullsStart = shrinks || clip.start > kHair,
+             pullsEnd = shrinks || EndOf(clip) < mSong.length - kHair;
+  return isLeftHalf ? pullsStart || !pullsEnd : pullsStart && !pullsEnd;
 }
 
 int SongModel::RelatedTracks(int tracks, bool withArpeggiators) const {

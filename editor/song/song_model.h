@@ -18,8 +18,11 @@ enum class SongTool { kSelect, kEdit, kErase };
 // What of the song is in view.
 struct SongView {
   TimeAxis time;
-  float rowZoom = 1;      // how much higher than usual rows are
-  float scrollY = 0;      // what is scrolled away above, in UI units
+  float rowZoom = 1;  // how much higher than usual rows are
+  float scrollY = 0;  // what is scrolled away above, in UI units
+  // Comes into view as soon as it has its place, -1: none. For what comes from elsewhere: a tap never moves
+  // what lies below the pointer.
+  int rowToShow = -1;
   bool isFitted = false;  // the rows had their height chosen once
   bool isZoomed = false;  // and the user another one
   uint32_t openClip = 0;  // whose notes are being edited in place of the arrangement, 0: none
@@ -55,6 +58,9 @@ class SongModel {
   velmora_seq::ClipPlace Place(uint32_t identity) const { return velmora_seq::FindClip(mSong, identity); }
   const velmora_seq::Item* FocusedClip() const { return Clip(selection.Focused()); }
   int FocusedRow() const;
+  // The end that a hand on this half of the clip can pull is its beginning. One at bar 1 that is as short as
+  // the grid allows has only the other.
+  bool PullsStart(const velmora_seq::Item& clip, bool isLeftHalf) const;
 
   int RelatedTracks(int tracks, bool withArpeggiators = false) const;
   // Who hears the keys: the blocks' tracks that were chosen, bit by bit. Until somebody chooses a row or a
@@ -66,6 +72,10 @@ class SongModel {
   void ArmChosenTracks();
   // The armed tracks with all that arpeggiators tie to them. Keys play these, and are recorded on them.
   int KeyTracks() const { return RelatedTracks(ArmedTracks(), true); }
+  // Whoever brings music to a row whose block sleeps wants to hear it: the block is switched on, in the same
+  // undo step. Edits do that by themselves; here it is for keys that are being played into the song. One that
+  // belongs to a block that is on was switched off by hand, and stays so.
+  void WakeBlocks(int tracks);
   void SetRecording(bool on);
   bool IsRecording() const { return mIsRecording; }  // or a bar is being counted in
   // For what is recorded there always is a track: if none is armed, those that were armed last.
@@ -103,11 +113,14 @@ class SongModel {
   bool Commit();
   void Refresh();  // what depends on the copy, after it has changed
   int TracksOfChosen() const;
+  int TracksWithNewMusic() const;
+  int Sleeping(int tracks) const;  // of these, with all that belong to them
 
   SongServices& mServices;
   velmora_seq::Project mSong, mCommitted;
   std::optional<int> mArmed, mArmedBefore;  // the latter: when there were any last. None: nobody has chosen
   bool mIsRecording = false, mIsChoiceWaiting = false;  // until the recording ends
+  int mBlocksOn = 0;                                    // as they were seen last
   uint64_t mGeneration = 0, mRevision = 1, mReplacements = 0;
   int mEdits = 0;        // open ones, within each other
   bool mIsLost = false;  // what they work on was replaced

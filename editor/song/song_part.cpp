@@ -19,7 +19,7 @@ void Do(SongTools& tools, SongCommand command) {
   }
   if (!tools.commands.Can(command)) return;
   tools.commands.Do(command);
-  if (command == SongCommand::kPaste) ShowFocusedClip(tools);
+  if (command == SongCommand::kPaste) tools.model.view.rowToShow = tools.model.FocusedRow();
 }
 
 std::optional<SongCommand> CommandOf(SongButton button) {

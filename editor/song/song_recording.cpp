@@ -109,6 +109,7 @@ void SongRecording::Begin(double from, bool asPlayed) {
       const HeldKey& held = mHeld[channel][key];
       const int tracks = held.tracks & mModel.KeyTracks();
       if (held.velocity == 0 || tracks == 0) continue;
+      mModel.WakeBlocks(tracks);
       const int velocity = asPlayed ? held.velocity : kVelocityOfHeld;
       mRecorder.Press(channel, {tracks, key, velocity}, at, settings);
     }
@@ -167,10 +168,12 @@ void SongRecording::TakeNote(const PlayedInput& input) {
   if (mState == State::kCountingIn && input.isRunning) Begin(mFrom, true);
   mHeld[channel][key] = isOn ? HeldKey{input.msg.Velocity(), input.tracks} : HeldKey{};
   if (mState == State::kOn && input.isRunning) {
-    if (isOn)
+    if (isOn) {
+      mModel.WakeBlocks(input.tracks & kAllTracks);
       mRecorder.Press(channel, {input.tracks & kAllTracks, key, input.msg.Velocity()}, input.at, Settings());
-    else
+    } else {
       mRecorder.Release(channel, key, input.at);
+    }
   } else if (isOn && mState == State::kOff) {
     EnterKey(input);
   }

@@ -48,7 +48,11 @@ class SongServices {
   // --- The blocks
   virtual velmora_seq::BlockTies Ties() const = 0;
   virtual bool IsBlockModulator(int block) const = 0;
+  // The lowest and the highest key that play it.
+  virtual std::pair<int, int> KeysOf(int block) const = 0;
   virtual int BlocksOn() const = 0;  // that aren't switched off, bit by bit
+  // As a part of the undo step that is open, or of the next one that the song makes.
+  virtual void SwitchBlocksOn(int blocks, bool editInProgress) = 0;
   virtual void ResetOSCParameters(int blockMask) = 0;
   // Points a lane of one block to the same knob of another one, see clipboard.h.
   virtual std::optional<float> CarryLane(velmora_seq::AutomationEnvelope& lane, int fromBlock,

@@ -46,7 +46,8 @@ SongTarget ClipTarget(const SongPlaces& p, const SongModel& model, bool handlesO
     const uint32_t clip = clips[i].identity;
     const bool atStart = handlesOnLeft && clip == model.selection.Focused();
     const bool isEdge = SongPlaces::ClipEdge(box, atStart).Contains(x, y);
-    return {isEdge ? Kind::kClipEdge : Kind::kClip, row.row, -1, clip, x < box.MidX()};
+    return {isEdge ? Kind::kClipEdge : Kind::kClip, row.row, -1, clip,
+            model.PullsStart(clips[i], x < box.MidX())};
   }
   return {Kind::kRow, row.row};
 }

@@ -37,7 +37,7 @@ struct SongTarget {
   int row = -1;
   int number = -1;
   uint32_t clip = 0;
-  bool isLeft = false;  // on the clip's left half
+  bool isLeft = false;  // the clip's beginning is nearer, and can be pulled
 
   bool Is(SongButton button) const { return kind == kButton && number == static_cast<int>(button); }
   bool Is(ClipButton button) const { return kind == kClipButton && number == static_cast<int>(button); }

@@ -84,14 +84,4 @@ SongGesturePtr PressScrollBar(SongTools& tools, const SongTarget& target, const 
   return std::make_unique<SidewaysThumb>(tools, at);
 }
 
-void ShowFocusedClip(SongTools& tools) {
-  const SongPlaces& p = tools.places;
-  const RowPlace* row = p.Find(tools.model.FocusedRow());
-  if (!row || tools.model.selection.IsEmpty()) return;
-  const float hidden = row->bottom + 34 * p.unit - p.rows.B;
-  if (hidden <= 0) return;
-  tools.model.view.scrollY = std::min(tools.model.view.scrollY + hidden, p.maxScroll);
-  tools.model.Touch();
-}
-
 }  // namespace editor

@@ -1,5 +1,6 @@
 #include "editor/velmora/velmora_blocks.h"
 
+#include "blocks/routes/route_edits.h"
 #include "instrument/core/settings.h"
 #include "instrument/core/state/sound_details.h"
 #include "instrument/core/state/sound_record.h"
@@ -34,27 +35,46 @@ void VelmoraBlocks::MarkNotes(uint32_t blocks, bool on) {
   });
 }
 
-void VelmoraBlocks::Paste(const CopiedSection& from, const CopiedSection& to) {
+// An LFO plays no samples.
+bool VelmoraBlocks::CanPaste(const CopiedSection& from, const CopiedSection& to) const {
+  if (from.kind != to.kind) return false;
+  return from.kind != CopiedSection::kWave || from.lfo >= 0 || to.lfo < 0 ||
+         mVelmora.BlockValue(from.block, BlockParam::kWaveform) != kSampleWave;
+}
+
+std::string VelmoraBlocks::Paste(const CopiedSection& from, const CopiedSection& to) {
+  if (!CanPaste(from, to)) return {};
   switch (from.kind) {
     case CopiedSection::kNothing:
-      return;
+      break;
     case CopiedSection::kOscillator:
-      return mVelmora.CopyOSCParams(from.block, to.block);
+      mVelmora.CopyOSCParams(from.block, to.block);
+      break;
     case CopiedSection::kFilter:
-      return mVelmora.CopyVCFParams(from.block, to.block);
+      mVelmora.CopyVCFParams(from.block, to.block);
+      break;
     case CopiedSection::kLfo:
-      return mVelmora.CopyLFOParams(from.block, from.lfo, to.block, to.lfo);
+      mVelmora.CopyLFOParams(from.block, from.lfo, to.block, to.lfo);
+      break;
     case CopiedSection::kArpeggiator:
-      return mVelmora.CopyARPParams(from.block, to.block);
+      mVelmora.CopyARPParams(from.block, to.block);
+      break;
     case CopiedSection::kMidi:
-      return mVelmora.CopyMIDIParams(from.block, to.block);
+      mVelmora.CopyMIDIParams(from.block, to.block);
+      break;
     case CopiedSection::kWave:
-      return mVelmora.CopyWaveform(from.block, from.lfo >= 0, from.lfo, to.block, to.lfo >= 0, to.lfo);
+      mVelmora.CopyWaveform(from.block, from.lfo >= 0, from.lfo, to.block, to.lfo >= 0, to.lfo);
+      break;
     case CopiedSection::kTuning:
-      return mVelmora.CopyMicrotuningParams(from.block, to.block);
-    case CopiedSection::kBlock:
-      return mVelmora.CopyAllParams(from.block, to.block);
+      mVelmora.CopyMicrotuningParams(from.block, to.block);
+      break;
+    case CopiedSection::kBlock: {
+      const BlockRoutings before = Routes();
+      mVelmora.CopyAllParams(from.block, to.block);
+      return WhyRefused(before, Copied(before, from.block, to.block));
+    }
   }
+  return {};
 }
 
 }  // namespace editor

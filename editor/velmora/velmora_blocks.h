@@ -48,7 +48,8 @@ class VelmoraBlocks final : public BlockServices {
   }
   bool MarksNotes(int block) const override;
   void MarkNotes(uint32_t blocks, bool on) override;
-  void Paste(const CopiedSection& from, const CopiedSection& to) override;
+  bool CanPaste(const CopiedSection& from, const CopiedSection& to) const override;
+  std::string Paste(const CopiedSection& from, const CopiedSection& to) override;
 
  private:
   Velmora& mVelmora;

@@ -7,6 +7,7 @@
 #include "instrument/core/velmora.h"
 #include "instrument/links/link_model.h"
 #include "instrument/synth/velmora_dsp.h"
+#include "pedals/pedal_edits.h"
 
 namespace editor {
 namespace {
@@ -62,7 +63,10 @@ bool VelmoraHost::CanLink(const LinkSource& source, int param) const {
   return mVelmora.Links().CanLink(source, param);
 }
 void VelmoraHost::SetLink(const LinkSource& source, int param, double amount) {
+  const bool isNew = amount != 0 && !mVelmora.Links().Has(source, param);
+  const Velmora::EditScope edit(mVelmora);
   mVelmora.SetLink(source, param, amount);
+  if (isNew) pedals::LetInByLink(mVelmora, param);
 }
 
 IRECT VelmoraHost::CanvasArea() const {

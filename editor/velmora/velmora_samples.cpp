@@ -82,6 +82,12 @@ void VelmoraSamples::TakeMadeSample(int block, const std::string& path) {
   mLoader.Load(block, path, [this, block, path](const std::string& problem) {
     if (!problem.empty()) return mVelmora.Tell("Import Sample", problem);
     const Velmora::EditScope edit(mVelmora);
+    // It is heard as it was made: start and loop were those of the old sample.
+    const auto reset = [&](int param) {
+      Set(block, param, mVelmora.GetParam(BlockParamIndex(block, param))->GetDefault());
+    };
+    reset(BlockParam::kPhase);
+    for (int param = BlockParam::kSampleLoop; param <= BlockParam::kSampleLoopShift; ++param) reset(param);
     Play(block, path);
     Set(block, BlockParam::kOscOn, 1);
     Tell(block, Moment::kTaken);

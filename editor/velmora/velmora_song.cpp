@@ -58,10 +58,18 @@ BlockTies VelmoraSong::Ties() const {
 bool VelmoraSong::IsBlockModulator(int block) const {
   return mVelmora.IsBlockModulator(block);
 }
+std::pair<int, int> VelmoraSong::KeysOf(int block) const {
+  if (!mVelmora.BlockSwitch(block, BlockParam::kSplitOn)) return {0, 127};
+  const auto key = [&](int param) { return static_cast<int>(mVelmora.BlockValue(block, param)); };
+  return std::minmax({key(BlockParam::kSplitLow), key(BlockParam::kSplitHigh)});
+}
 int VelmoraSong::BlocksOn() const {
   int on = 0;
   for (int b = 0; b < kNumBlocks; ++b) on |= mVelmora.BlockSwitch(b, BlockParam::kOscOn) << b;
   return on;
+}
+void VelmoraSong::SwitchBlocksOn(int blocks, bool editInProgress) {
+  mVelmora.Song().SwitchBlocksOn(blocks, editInProgress);
 }
 void VelmoraSong::ResetOSCParameters(int blockMask) {
   mVelmora.ResetOSCParameters(blockMask);

@@ -23,7 +23,9 @@ class VelmoraSong final : public SongServices {
 
   velmora_seq::BlockTies Ties() const override;
   bool IsBlockModulator(int block) const override;
+  std::pair<int, int> KeysOf(int block) const override;
   int BlocksOn() const override;
+  void SwitchBlocksOn(int blocks, bool editInProgress) override;
   void ResetOSCParameters(int blockMask) override;
   std::optional<float> CarryLane(velmora_seq::AutomationEnvelope& lane, int fromBlock,
                                  int toBlock) const override;

@@ -12,9 +12,15 @@ namespace editor {
 
 // --- Size
 
-void VelmoraWindow::TakeSize(Settings& settings) const {
-  settings.width = static_cast<float>(mGraphics.Width());
-  settings.height = static_cast<float>(mGraphics.Height()) - Settings::kBottomArea;
+VelmoraWindow::Size VelmoraWindow::SizeNow() const {
+  return {mGraphics.Width(), mGraphics.Height()};
+}
+
+// The one that was chosen, though the screen may have no room for all of it now.
+void VelmoraWindow::TakeSize(Settings& settings) {
+  const auto [width, height] = mWanted.From(SizeNow());
+  settings.width = static_cast<float>(width);
+  settings.height = static_cast<float>(height) - Settings::kBottomArea;
   settings.scale = mGraphics.DrawScale();
 }
 
@@ -22,10 +28,11 @@ void VelmoraWindow::Remember() {
   mVelmora.ChangeSettings([this](Settings& settings) { TakeSize(settings); });
 }
 
-void VelmoraWindow::Resize(int width, int height, float scale) {
+void VelmoraWindow::Resize(const Size& size, float scale, const Size& wanted) {
   mVelmora.ChangeSettings([&](Settings& settings) {
     if (std::exchange(settings.fullScreen, false)) mGraphics.Window().SetFullScreen(false);
-    mGraphics.Resize(width, height, scale);
+    mGraphics.Resize(size.width, size.height, scale);
+    mWanted.Begin(wanted, SizeNow());
     TakeSize(settings);
   });
 }
@@ -35,13 +42,12 @@ void VelmoraWindow::ResizeWithin(int width, int height, float scale) {
   const auto fit = [&](int units, int screen) {
     return blocks::EvenSizeWithin(screen, units, scale, mGraphics.ScreenScale());
   };
-  Resize(fit(width, screenWidth), fit(height, screenHeight), scale);
+  Resize({fit(width, screenWidth), fit(height, screenHeight)}, scale, {width, height});
 }
 
 void VelmoraWindow::SetScale(float scale) {
-  const auto [width, height] = mWanted.From({mGraphics.Width(), mGraphics.Height()});
+  const auto [width, height] = mWanted.From(SizeNow());
   ResizeWithin(width, height, scale);
-  mWanted.Made({mGraphics.Width(), mGraphics.Height()});
 }
 
 float VelmoraWindow::FirstScale() const {
@@ -55,7 +61,8 @@ void VelmoraWindow::SetFirstSize() {
 
 void VelmoraWindow::SetSize(int width, int height) {
   const float scale = Scale();
-  Resize(blocks::EvenSizeNear(width, scale), blocks::EvenSizeNear(height, scale), scale);
+  const Size size{blocks::EvenSizeNear(width, scale), blocks::EvenSizeNear(height, scale)};
+  Resize(size, scale, size);
 }
 
 // --- Full screen
@@ -67,8 +74,8 @@ bool VelmoraWindow::IsFullScreen() const {
 void VelmoraWindow::ToggleFullScreen() {
   const Settings& now = mVelmora.mSettings;
   if (now.fullScreen) {
-    return Resize(static_cast<int>(std::lround(now.prevWidth)),
-                  static_cast<int>(std::lround(now.prevHeight + Settings::kBottomArea)), now.prevScale);
+    return ResizeWithin(static_cast<int>(std::lround(now.prevWidth)),
+                        static_cast<int>(std::lround(now.prevHeight + Settings::kBottomArea)), now.prevScale);
   }
   mVelmora.ChangeSettings([this](Settings& settings) {
     TakeSize(settings);
@@ -80,6 +87,9 @@ void VelmoraWindow::ToggleFullScreen() {
 }
 
 void VelmoraWindow::OnOpened() {
+  const Settings& last = mVelmora.mSettings;
+  mWanted.Begin({static_cast<int>(last.width), static_cast<int>(last.height + Settings::kBottomArea)},
+                SizeNow());
   if (!IsFullScreen()) return Remember();  // the size of a first start, even if the session breaks off
   mVelmora.ChangeSettings(
       [this](Settings& settings) { settings.fullScreen = mGraphics.Window().SetFullScreen(true); });

@@ -30,8 +30,10 @@ class VelmoraWindow final : public WindowServices {
   void Remember();  // the size
 
  private:
-  void Resize(int width, int height, float scale);
-  void TakeSize(Settings& settings) const;
+  using Size = blocks::WantedSize::Size;
+  Size SizeNow() const;
+  void Resize(const Size& size, float scale, const Size& wanted);
+  void TakeSize(Settings& settings);
   void ResizeWithin(int width, int height, float scale);  // the screen
 
   Velmora& mVelmora;

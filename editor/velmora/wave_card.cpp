@@ -5,11 +5,13 @@
 namespace editor {
 
 MadeCard MakeWaveCard(const CardMaking& making) {
-  // Another sound has other waves.
-  making.services.notices.Listen([&cards = making.services.cards](IEditorLink::Notice notice, int) {
-    if (notice == IEditorLink::kNewSound || notice == IEditorLink::kDefaults) cards.Close(CardId::kWave);
+  auto* editor = new CustomWaveEditor(making.services);
+  // Another sound has other waves, and an undo may have brought another one back.
+  making.services.notices.Listen([editor, &cards = making.services.cards](IEditorLink::Notice notice, int) {
+    const bool isNew = notice == IEditorLink::kNewSound || notice == IEditorLink::kDefaults;
+    if (isNew || (notice == IEditorLink::kHistory && !editor->IsHeard())) cards.Close(CardId::kWave);
   });
-  return {new CustomWaveEditor(making.services)};
+  return {editor};
 }
 
 }  // namespace editor

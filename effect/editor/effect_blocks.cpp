@@ -40,23 +40,30 @@ void EffectBlocks::ShowLfo(int block, int lfo) {
   mOnPages();
 }
 
-void EffectBlocks::Paste(const CopiedSection& from, const CopiedSection& to) {
+std::string EffectBlocks::Paste(const CopiedSection& from, const CopiedSection& to) {
   switch (from.kind) {
     case CopiedSection::kOscillator:
-      return mPlugin.CopyOSCParams(from.block, to.block);
+      mPlugin.CopyOSCParams(from.block, to.block);
+      break;
     case CopiedSection::kFilter:
-      return mPlugin.CopyVCFParams(from.block, to.block);
+      mPlugin.CopyVCFParams(from.block, to.block);
+      break;
     case CopiedSection::kLfo:
-      return mPlugin.CopyLFOParams(from.block, from.lfo, to.block, to.lfo);
+      mPlugin.CopyLFOParams(from.block, from.lfo, to.block, to.lfo);
+      break;
     case CopiedSection::kArpeggiator:
-      return mPlugin.CopyARPParams(from.block, to.block);
+      mPlugin.CopyARPParams(from.block, to.block);
+      break;
     case CopiedSection::kMidi:
-      return mPlugin.CopyMIDIParams(from.block, to.block);
+      mPlugin.CopyMIDIParams(from.block, to.block);
+      break;
     case CopiedSection::kWave:
-      return mPlugin.CopyWaveform({from.block, from.lfo}, {to.block, to.lfo});
+      mPlugin.CopyWaveform({from.block, from.lfo}, {to.block, to.lfo});
+      break;
     default:
-      return;
+      break;
   }
+  return {};
 }
 
 }  // namespace velmora_fx

@@ -35,7 +35,7 @@ class EffectBlocks final : public blocks::BlockServices {
   int SoundingNotes(int) const override { return 0; }
   bool MarksNotes(int) const override { return false; }
   void MarkNotes(uint32_t, bool) override {}
-  void Paste(const CopiedSection& from, const CopiedSection& to) override;
+  std::string Paste(const CopiedSection& from, const CopiedSection& to) override;
 
  private:
   bool Is(int block, int param) const;

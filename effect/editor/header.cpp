@@ -2,6 +2,7 @@
 
 #include "blocks/layout/colors.h"
 #include "controls/button.h"
+#include "controls/cards/about_card.h"
 #include "controls/cards/logo.h"
 #include "controls/knob.h"
 #include "controls/links/source_controls.h"
@@ -104,7 +105,7 @@ void EffectHeader::Build(IGraphics& g, const Services& s) {
           [&cards = s.cards](const IMouseMod&) { cards.Toggle(CardId::kNews); }),
       kNews);
   add(new UpdateButton(s.host, s.news, Header::Cell(5, 93), [&g] {
-    if (*ProductPage()) g.OpenURL(ProductPage());
+    if (*ProductPage()) ShowPage(g, ProductPage());
   }));
   const auto about = [&cards = s.cards] { cards.Open(CardId::kAbout); };
   mLogo = g.AttachControl(new SynthLogoControl(s.host, Header::Logo(), about, "FX Only"), kAbout);

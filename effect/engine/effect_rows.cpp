@@ -46,6 +46,7 @@ void EffectRows::Reset(double sampleRate) {
   };
   for (auto& input : mInputs) clear(input);
   clear(mOutput);
+  mHeld = {};
 }
 
 void EffectRows::SetOrder(const Order& order) {
@@ -111,6 +112,18 @@ void EffectRows::Process(double* left, double* right, int frames) {
     mUnits[mLine.kinds[n]]->Process(left, right, frames);
   }
   leadOver(mOutput);
+  HoldBack(mHeld[0], left, frames);
+  HoldBack(mHeld[1], right, frames);
+}
+
+void EffectRows::HoldBack(Held& held, double* side, int frames) {
+  if (const int more = frames - static_cast<int>(held.size()); more >= 0) {
+    std::rotate(side, side + more, side + frames);
+    std::swap_ranges(held.begin(), held.end(), side);
+  } else {
+    std::swap_ranges(side, side + frames, held.begin());
+    std::rotate(held.begin(), held.begin() + frames, held.end());
+  }
 }
 
 void EffectRows::Warm(const FXValues& values, const FXLinks& links) {

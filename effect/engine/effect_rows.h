@@ -27,8 +27,9 @@ class EffectRows {
   };
 
   // Frames that the sound takes through them, whatever is heard: hosts make up for it, and would stop the
-  // sound where it changes.
-  static constexpr int kLatency = Wait::kFrames;
+  // sound where it changes. Sixteen, since a host that delays its other tracks by less, or by what isn't a
+  // multiple of it, may write beside its buffers when it exports.
+  static constexpr int kLatency = 16;
 
   EffectRows();
 
@@ -57,6 +58,10 @@ class EffectRows {
   // leads over. Echoes of a jump would be jumps too.
   std::array<std::array<RunOut, 2>, kFXKinds> mInputs;
   std::array<RunOut, 2> mOutput;
+  // What a late effect leaves of the latency.
+  using Held = std::array<double, kLatency - Wait::kFrames>;
+  static void HoldBack(Held& held, double* side, int frames);
+  std::array<Held, 2> mHeld{};
 };
 
 // How long the effects of these rows are heard after their input has ended. Those whose mix is closed aren't.

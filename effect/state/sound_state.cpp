@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
 
 #include "framework/plugin/byte_reader.h"
 #include "instrument/effects/registry.h"
@@ -12,7 +13,7 @@ namespace {
 
 // The saved form counts on these numbers.
 constexpr int32_t kVersion = 8, kViews = 0x1337, kRows = 0x2D4659, kColumns = 0x2D4658, kCurves = 0xC0F1,
-                  kLaneLinks = 0x1A9E5;
+                  kLaneLinks = 0x1A9E5, kOrigin = 0x0419;
 constexpr int kLayerParams = kVelmoraFXParams.NumberOf(1, 0), kGlobals = kNumEffectParams - kFirstGlobalParam,
               kLanes = 3, kMostRows = 20, kPerformance = 5;
 // Pitch bend, mod wheel, velocity, aftertouch, key: the links of layers are saved with the wheel in front.
@@ -212,7 +213,7 @@ void WriteSoundState(const SoundState& state, const LinkTables& tables, iplug::I
     for (int k = 0; k < kLanes; ++k) PutRow(chunk, layer.mArpLinks[k], kLayerParams);
 }
 
-void ReadSoundState(const iplug::IByteChunk& chunk, int position, SoundState& state, LinkTables& tables) {
+int ReadSoundState(const iplug::IByteChunk& chunk, int position, SoundState& state, LinkTables& tables) {
   Reader reader{{chunk, position}};
   ByteReader& in = reader.in;
   in.Skip(sizeof(int32_t));  // the version: sections tell themselves what they are
@@ -236,6 +237,23 @@ void ReadSoundState(const iplug::IByteChunk& chunk, int position, SoundState& st
       if (hasLaneLinks) reader.Row(layer.mArpLinks[k], kLayerParams);
     }
   }
+  return in.Position();
+}
+
+void WriteSoundOrigin(const SoundOrigin& origin, iplug::IByteChunk& chunk) {
+  chunk.Put(kOrigin);
+  chunk.PutStr(origin.preset);
+  chunk.Put<uint8_t>(origin.isChanged);
+}
+
+std::optional<SoundOrigin> ReadSoundOrigin(const iplug::IByteChunk& chunk, int position) {
+  ByteReader in(chunk, position);
+  if (!in.TakeMarker(kOrigin)) return std::nullopt;
+  SoundOrigin origin{in.TakeText(), in.TakeFlag()};
+  // Nothing outside of the presets' folder is meant, whatever the project says.
+  const std::filesystem::path path = origin.preset;
+  if (path.is_absolute() || std::ranges::find(path, "..") != path.end()) origin = {"", true};
+  return origin;
 }
 
 }  // namespace velmora_fx

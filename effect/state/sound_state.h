@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <string>
 
 #include "effect/state/custom_waveform.h"
@@ -33,6 +34,17 @@ FXStages CleanRows(const FXStages& rows);
 // [any thread] The saved form, behind the values of the parameters. What an older or shorter sound doesn't
 // have keeps what `state` held before, but for waves and the macros' links: without them there are none.
 void WriteSoundState(const SoundState& state, const LinkTables& links, iplug::IByteChunk& chunk);
-void ReadSoundState(const iplug::IByteChunk& chunk, int position, SoundState& state, LinkTables& links);
+// Gives the place behind it.
+int ReadSoundState(const iplug::IByteChunk& chunk, int position, SoundState& state, LinkTables& links);
+
+// What a host's project holds behind the sound, where older programs don't look: the preset that the sound
+// comes from, and whether it was changed since.
+struct SoundOrigin {
+  std::string preset;  // its path in the folder of presets; empty: none
+  bool isChanged = false;
+};
+void WriteSoundOrigin(const SoundOrigin& origin, iplug::IByteChunk& chunk);
+// Nothing when an older program has saved the project.
+std::optional<SoundOrigin> ReadSoundOrigin(const iplug::IByteChunk& chunk, int position);
 
 }  // namespace velmora_fx

@@ -136,6 +136,7 @@ class IControl {
 
   // Belongs to whoever scrolls it, and outlives the control.
   void SetScrollPane(ScrollPane* pane) { mPane = pane; }
+  const ScrollPane* Pane() const { return mPane; }
 
   int NVals() const { return static_cast<int>(mValues.size()); }
   void SetNVals(int count);

@@ -60,10 +60,11 @@ enum class EGestureType { Pinch };
 enum class EGestureState { Began, InProgress, Ended };
 
 struct IGestureInfo {
-  float x = 0, y = 0;  // between the fingers
-  float scale = 1;     // since the start
-  float velocity = 0;  // of the scale, per second
-  float angle = -1;    // of the line through the fingers: 0 lies flat, 90 stands; negative is unknown
+  float x = 0, y = 0;              // between the fingers
+  float secondX = 0, secondY = 0;  // of the one that came last
+  float scale = 1;                 // since the start
+  float velocity = 0;              // of the scale, per second
+  float angle = -1;  // of the line through the fingers: 0 lies flat, 90 stands; negative is unknown
   EGestureState state = EGestureState::Began;
   EGestureType type = EGestureType::Pinch;
 };

@@ -374,6 +374,8 @@ bool PointerRouter::ContinuePinch(EGestureState state) {
   IGestureInfo info;
   info.x = (a->x + b->x) / 2;
   info.y = (a->y + b->y) / 2;
+  info.secondX = b->x;
+  info.secondY = b->y;
   info.scale = distance / mPinch.distance;
   if (now > mPinch.time) info.velocity = (info.scale - mPinch.scale) / static_cast<float>(now - mPinch.time);
   info.angle = std::atan2(std::abs(b->y - a->y), std::abs(b->x - a->x)) * 57.29578f;

@@ -18,6 +18,7 @@ bool IsSwitch(const IParam& param) {
 Automation::Automation(HostedPlugin& plugin, const Vst3Host& host)
     : mPlugin(plugin), mHost(host), mSetAt(new std::atomic<int64_t>[plugin.ParamCount()]) {
   mLanes.reserve(static_cast<size_t>(plugin.ParamCount()));
+  mDoubts.reserve(static_cast<size_t>(plugin.ParamCount()));
   for (int i = 0; i < plugin.ParamCount(); ++i) mSetAt[i] = kNever;
 }
 
@@ -45,7 +46,8 @@ void Automation::Begin(v3_param_changes** changes, bool songMoves) {
   if (songMoves) mMovedAt.store(Now(), std::memory_order_relaxed);
   const int32_t queues = changes ? v3_cpp_obj(changes)->get_param_count(changes) : 0;
   const int64_t now = queues > 0 ? Now() : 0;
-  mByHand = queues > 0 && ComesByHand();
+  mMayBeByHand = queues > 0 && ComesByHand();
+  for (Doubt& doubt : mDoubts) doubt.came = doubt.moved = false;
   for (int32_t i = 0; i < queues && mLanes.size() < mLanes.capacity(); ++i) {
     v3_param_value_queue** queue = v3_cpp_obj(changes)->get_param_data(changes, i);
     if (!queue) continue;
@@ -55,6 +57,7 @@ void Automation::Begin(v3_param_changes** changes, bool songMoves) {
     // While the user holds the knob, what comes is the knob's own way, a little late.
     if (count <= 0 || !about || about->Type() == IParam::kTypeNone || mHost.IsHeld(param)) continue;
     mSetAt[param].store(now, std::memory_order_relaxed);
+    for (Doubt& doubt : mDoubts) doubt.came |= doubt.param == param;
     Lane& lane = mLanes.emplace_back(Lane{param, IsSwitch(*about), queue, 0, count, {}, {}});
     lane.to = {-1, about->GetNormalized()};  // the line begins where the last buffer ended
     TakePoint(lane);
@@ -73,7 +76,22 @@ void Automation::TakePoint(Lane& lane) {
 void Automation::Set(int param, double normalized) {
   if (Has(*mPlugin.GetParam(param), normalized)) return;
   mPlugin.SetParameterFromHost(param, normalized);
-  if (mByHand) mPlugin.OnTurnedInHost(param);
+  if (!mMayBeByHand) return;
+  const auto doubt = std::ranges::find(mDoubts, param, &Doubt::param);
+  if (doubt == mDoubts.end()) {
+    mDoubts.push_back({param});
+  } else {
+    doubt->moved = true;
+  }
+}
+
+void Automation::Decide() {
+  constexpr int kLaneRepeats = 4;
+  std::erase_if(mDoubts, [this](Doubt& doubt) {
+    if (!doubt.came) mPlugin.OnTurnedInHost(doubt.param);
+    doubt.repeats = doubt.moved ? 0 : doubt.repeats + 1;
+    return !doubt.came || doubt.repeats >= kLaneRepeats;
+  });
 }
 
 int Automation::Advance(int frame, int frames) {
@@ -105,6 +123,7 @@ void Automation::End() {
     Set(lane.param, lane.to.value);
   }
   mLanes.clear();
+  Decide();
 }
 
 }  // namespace iplug::vst3

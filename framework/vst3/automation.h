@@ -49,13 +49,22 @@ class Automation {
   };
   static constexpr int64_t kNever = std::numeric_limits<int64_t>::min() / 2;
   static int64_t Now();
+  // What has come while the song rests: from a hand, or from a lane that was told to play just now? A hand's
+  // value comes once, a lane's with each buffer.
+  struct Doubt {
+    int param;
+    bool came = true, moved = true;  // in this buffer
+    int repeats = 0;
+  };
   void TakePoint(Lane& lane);
   void Set(int param, double normalized);
+  void Decide();
 
   HostedPlugin& mPlugin;
   const Vst3Host& mHost;
   std::vector<Lane> mLanes;
-  bool mByHand = false;                            // the values of this buffer
+  std::vector<Doubt> mDoubts;
+  bool mMayBeByHand = false;                       // the values of this buffer
   std::unique_ptr<std::atomic<int64_t>[]> mSetAt;  // milliseconds, by parameter
   std::atomic<int64_t> mMovedAt{kNever};           // the song, last
 };

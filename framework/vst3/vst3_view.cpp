@@ -116,6 +116,11 @@ v3_result Vst3View::GetSize(v3_view_rect* size) {
   return V3_OK;
 }
 
+v3_result Vst3View::CanResize() {
+  const igraphics::X11Window* window = Window();
+  return !window || window->CanResize() ? V3_OK : V3_FALSE;
+}
+
 v3_result Vst3View::CheckSize(v3_view_rect* size) {
   if (!size) return V3_INVALID_ARG;
   const igraphics::X11Window* window = Window();

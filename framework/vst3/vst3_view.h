@@ -30,9 +30,9 @@ class Vst3View {
   v3_result OnSize(v3_view_rect* size);
   v3_result OnFocus(v3_bool) { return V3_NOT_IMPLEMENTED; }
   v3_result SetFrame(v3_plugin_frame** frame);
-  // The size is the editor's alone. Still it has to say yes: otherwise hosts agree to a size that the editor
-  // asks for, and then take it back.
-  v3_result CanResize() { return V3_OK; }
+  // The size is the editor's alone. Still it says yes, but for one question: otherwise hosts agree to a size
+  // that the editor asks for, and then take it back.
+  v3_result CanResize();
   v3_result CheckSize(v3_view_rect* size);
 
   void OnSocket(int socket);

@@ -2,22 +2,16 @@
 
 #include <SDL.h>
 
-#include <spawn.h>
-#include <sys/wait.h>
-#include <unistd.h>
-
 #include <cstdlib>
 #include <cstring>
 #include <span>
-#include <sstream>
 
+#include "framework/graphics/desktop.h"
 #include "framework/graphics/png.h"
 #include "framework/graphics/utf8.h"
 #include "framework/window/desktop_messages.h"
 #include "framework/window/keys.h"
 #include "framework/window/work_area.h"
-
-extern char** environ;
 
 namespace iplug::igraphics {
 namespace {
@@ -31,14 +25,6 @@ std::string gDroppedPage;
 int WatchEvents(void*, SDL_Event* event) {
   AskForDroppedPage(*event);
   return 0;
-}
-
-bool IsInstalled(const std::string& program) {
-  std::istringstream folders(std::getenv("PATH") ? std::getenv("PATH") : "");
-  for (std::string folder; std::getline(folders, folder, ':');) {
-    if (access((folder + "/" + program).c_str(), X_OK) == 0) return true;
-  }
-  return false;
 }
 
 // Defaults that suit a game: the click that activates the window is lost, fingers count as a mouse too, the
@@ -227,13 +213,38 @@ void SdlWindow::KeepOnScreen(int width, int height) {
 }
 
 bool SdlWindow::SetFullScreen(bool on) {
-  const bool wasOn = mWindow && (SDL_GetWindowFlags(mWindow) & SDL_WINDOW_FULLSCREEN_DESKTOP);
-  if (mWindow && on && !wasOn) SDL_GetWindowPosition(mWindow, &mPlace.x, &mPlace.y);
+  const auto is = [this](Uint32 flag) { return mWindow && (SDL_GetWindowFlags(mWindow) & flag) != 0; };
+  const bool wasOn = is(SDL_WINDOW_FULLSCREEN_DESKTOP);
+  if (mWindow && on && !wasOn) {
+    mBefore.isMaximized = is(SDL_WINDOW_MAXIMIZED);
+    mBefore.titleBar = TitleBar();
+    SDL_GetWindowPosition(mWindow, &mBefore.place.x, &mBefore.place.y);
+  }
   int width = 0, height = 0;
   const bool isOn = SetPlatformWindowFullScreen(mWindow, on, width, height, 1) && on;
-  // Left to itself, it comes back lower by its title bar each time.
-  if (wasOn && !isOn) SDL_SetWindowPosition(mWindow, mPlace.x, mPlace.y);
-  return isOn;
+  if (!wasOn || isOn) return isOn;
+  // Places count the title bar, which the desktop gives back a moment later.
+  const auto await = [](const auto& holds) {
+    constexpr int kTries = 30, kMilliseconds = 10;
+    for (int i = 0; i < kTries && !holds(); ++i) {
+      SDL_Delay(kMilliseconds);
+      SDL_PumpEvents();
+    }
+  };
+  await([&] { return TitleBar() == mBefore.titleBar; });
+  if (mBefore.isMaximized) {
+    SDL_MaximizeWindow(mWindow);
+    await([&] { return is(SDL_WINDOW_MAXIMIZED); });
+  } else {
+    SDL_SetWindowPosition(mWindow, mBefore.place.x, mBefore.place.y);
+  }
+  return false;
+}
+
+int SdlWindow::TitleBar() const {
+  int top = 0;
+  SDL_GetWindowBordersSize(mWindow, &top, nullptr, nullptr, nullptr);
+  return top;
 }
 
 void SdlWindow::ShowIcon() {
@@ -383,13 +394,7 @@ void SdlWindow::OnDrop(const SDL_Event& event) {
 }
 
 bool SdlWindow::OpenWithDesktop(const std::string& target) {
-  if (!IsInstalled("xdg-open")) return false;                      // what starts it couldn't tell
-  std::string words[] = {"setsid", "--fork", "xdg-open", target};  // it outlives this program
-  char* arguments[] = {words[0].data(), words[1].data(), words[2].data(), words[3].data(), nullptr};
-  pid_t child = 0;
-  if (posix_spawnp(&child, arguments[0], nullptr, nullptr, arguments, environ) != 0) return false;
-  int status = 0;
-  return waitpid(child, &status, 0) == child && WIFEXITED(status) && WEXITSTATUS(status) == 0;
+  return igraphics::OpenWithDesktop(target);
 }
 
 // --- Events

@@ -57,6 +57,7 @@ class SdlWindow : public IWindow {
   void LimitSize();
   void Centre();
   void KeepOnScreen(int width, int height);
+  int TitleBar() const;
   void OnWindowEvent(const SDL_Event& event);
   void OnMouseMotion(const SDL_Event& event);
   void OnFinger(const SDL_Event& event);
@@ -79,7 +80,11 @@ class SdlWindow : public IWindow {
   bool mRepeatsNote = false;
   bool mWantsToClose = false;
   bool mIsPlaced = false;
-  HeldPointer::Spot mPlace;  // on the screen, before full screen
+  struct {
+    HeldPointer::Spot place;  // on the screen
+    int titleBar = 0;         // its height
+    bool isMaximized = false;
+  } mBefore;  // full screen
 };
 
 }  // namespace iplug::igraphics

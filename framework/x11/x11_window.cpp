@@ -3,11 +3,11 @@
 #include <bitset>
 #include <cstring>
 
+#include "framework/graphics/desktop.h"
 #include "framework/graphics/utf8.h"
 #include "framework/plugin/hosted_plugin.h"
 #include "framework/x11/canvas.h"
 #include "framework/x11/clipboard.h"
-#include "framework/x11/desktop.h"
 #include "framework/x11/drop_target.h"
 #include "framework/x11/keyboard.h"
 #include "framework/x11/pointer.h"
@@ -113,6 +113,7 @@ struct X11Window::Parts {
   void ShareKeys(bool needed);
   void TakeFocus();
   void SetSize(int newWidth, int newHeight);
+  bool IsTakenBack() const;
   bool IsInside(int left, int top) const { return left >= 0 && top >= 0 && left < width && top < height; }
 
   IGraphics& graphics;
@@ -123,6 +124,12 @@ struct X11Window::Parts {
   int width = 0, height = 0;
   std::optional<std::pair<int, int>> wanted;  // a size that the host hasn't been asked for yet
   std::optional<std::pair<int, int>> asked;   // one that it is thinking about
+  // Some hosts agree, but a moment later they give the least size that their window has. They learn a new
+  // least size only from an editor that can't be resized: so the second question for a size says that, and
+  // the third is for the size again.
+  int questions = 0;
+  std::optional<std::pair<int, int>> agreed;  // the last one, agreed to at this time
+  double agreedAt = 0;
   std::optional<x11::Canvas> canvas;
   std::optional<x11::Pointer> pointer;
   std::optional<x11::Clipboard> clipboard;
@@ -173,7 +180,9 @@ void X11Window::Show(const Surface& picture, std::span<const PixelRect> parts) {
 
 // The host is asked when no control is in the middle of something: it may answer with anything.
 void X11Window::Resize(int width, int height) {
-  if (mParts) mParts->wanted = {width, height};
+  if (!mParts) return;
+  mParts->wanted = {width, height};
+  mParts->questions = 0;
 }
 
 // Until the host has answered, the window is as it was: hosts compare.
@@ -184,9 +193,14 @@ void X11Window::AskForSize() {
   if (!wanted || *wanted == before) return;
   auto* plugin = dynamic_cast<HostedPlugin*>(parts->graphics.Delegate());
   parts->asked = wanted;
+  parts->agreed.reset();
+  ++parts->questions;
   const bool agrees = plugin && plugin->Project().ResizeEditor(wanted->first, wanted->second);
   const bool waits = std::exchange(parts->asked, std::nullopt).has_value();
-  if (mParts != parts || !waits) return;  // the host has closed it, or given a size
+  if (mParts != parts) return;  // the host has closed it
+  if (agrees) parts->agreed = wanted;
+  parts->agreedAt = parts->graphics.Now();
+  if (!waits) return;  // it has given a size
   if (agrees) {
     parts->SetSize(wanted->first, wanted->second);
   } else {
@@ -198,6 +212,10 @@ std::pair<int, int> X11Window::Size() const {
   return mParts ? std::pair(mParts->width, mParts->height) : std::pair(0, 0);
 }
 
+bool X11Window::CanResize() const {
+  return !mParts || !mParts->asked || mParts->questions != 2;
+}
+
 std::pair<int, int> X11Window::AllowedSize() const {
   return mParts && mParts->asked ? *mParts->asked : Size();
 }
@@ -206,7 +224,18 @@ void X11Window::TakeSize(int width, int height) {
   if (!mParts || width <= 0 || height <= 0) return;
   mParts->asked.reset();
   mParts->SetSize(width, height);
-  mParts->graphics.OnWindowResized(width, height);
+  if (mParts->IsTakenBack()) {
+    mParts->wanted = mParts->agreed;
+  } else {
+    mParts->graphics.OnWindowResized(width, height);
+  }
+}
+
+bool X11Window::Parts::IsTakenBack() const {
+  constexpr int kQuestions = 3;
+  constexpr double kMoment = 1;
+  return agreed && questions < kQuestions && graphics.Now() - agreedAt < kMoment &&
+         (width > agreed->first || height > agreed->second);
 }
 
 void X11Window::Parts::SetSize(int newWidth, int newHeight) {

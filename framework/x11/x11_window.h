@@ -25,6 +25,7 @@ class X11Window : public IWindow {
   void SetNeedsKeys(std::function<bool()> needs) { mNeedsKeys = std::move(needs); }
   std::pair<int, int> Size() const;         // in pixels
   std::pair<int, int> AllowedSize() const;  // the same, or the one that the host is being asked for
+  bool CanResize() const;                   // what the host has to hear about that
   // The host has given the window this size. It ends what Resize has asked for.
   void TakeSize(int width, int height);
 

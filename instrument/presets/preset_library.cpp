@@ -78,7 +78,7 @@ bool PresetLibrary::LoadFirstOf(const std::vector<std::string>& paths) {
     const iplug::IByteChunk chunk = ReadSound(path, problem);
     if (problem.empty()) problem = mOwner.TakeSound(chunk);
     if (problem.empty()) {
-      mCurrent = path;
+      SetCurrent(path);
       return true;
     }
     if (first.empty()) first = problem;
@@ -92,7 +92,7 @@ bool PresetLibrary::LoadPreset(const std::string& path) {
 
 void PresetLibrary::LoadInitPreset() {
   mOwner.BeginAnew();
-  mCurrent.clear();
+  SetCurrent("");
 }
 
 bool PresetLibrary::LoadNextPreset() {
@@ -122,7 +122,7 @@ bool PresetLibrary::SavePreset(const std::string& name) {
                      target.stem().string());
   std::string problem = "This sound is too large for a preset.";
   if (!file || !WriteFile(target, *file, &problem)) return Tell("Save Preset", problem);
-  mCurrent = target.string();
+  SetCurrent(target.string());
   ScanPresets();
   return true;
 }
@@ -140,7 +140,7 @@ bool PresetLibrary::RenamePreset(const std::string& path, const std::string& nam
   if (target == path) return true;
   fs::rename(path, target, error);
   if (error) return Tell("Rename Preset", FileError("rename", path, error.value()));
-  if (mCurrent == path) mCurrent = target.string();
+  if (mCurrent == path) SetCurrent(target.string());
   ScanPresets();
   return true;
 }
@@ -154,7 +154,7 @@ bool PresetLibrary::DeletePreset(const std::string& path) {
   fs::remove(path, error);
   if (error) return Tell("Delete Preset", FileError("delete", path, error.value()));
   if (mCurrent == path) {
-    mCurrent.clear();
+    SetCurrent("");
     if (place != paths.end() && place + 1 != paths.end()) {
       LoadFirstOf({place[1]});
     } else if (place != paths.end() && place != paths.begin()) {
@@ -173,17 +173,22 @@ bool PresetLibrary::ImportPreset(const std::string& path) {
   if (problem.empty()) problem = mOwner.TakeSound(chunk);
   if (!problem.empty()) return Tell("Import Preset", problem);
   ScanPresets();
-  mCurrent = FindPreset(mPresets, path);
+  SetCurrent(FindPreset(mPresets, path));
   if (!mCurrent.empty()) return true;  // it is one of them
-  mCurrent = path;                     // it plays from where it is if it can't be kept
+  SetCurrent(path);                    // it plays from where it is if it can't be kept
   const auto kept =
       ReadFile(path, kLargestPresetChunk + 1024, file, &problem)
           ? AddFile(fs::path(GetImportedPresetsPath()) / fs::path(path).filename(), file, &problem)
           : std::nullopt;
   if (!kept) return Tell("Import Preset", problem);
-  mCurrent = kept->string();
+  SetCurrent(kept->string());
   ScanPresets();
   return true;
+}
+
+void PresetLibrary::SetCurrent(const std::string& path) {
+  mCurrent = path;
+  mOwner.OnCurrent(mCurrent);
 }
 
 bool PresetLibrary::Tell(const std::string& caption, const std::string& problem) {

@@ -22,6 +22,7 @@ class PresetLibrary {
     virtual std::string TakeSound(const iplug::IByteChunk& chunk) = 0;
     virtual void BeginAnew() = 0;
     virtual void Tell(const std::string& caption, const std::string& problem) = 0;
+    virtual void OnCurrent(const std::string& path) = 0;  // another one plays from now on; empty: none
   };
 
   // "user presets" and "imported" lie in the root.
@@ -35,6 +36,8 @@ class PresetLibrary {
   std::string GetImportedPresetsPath() const { return (mRoot / "imported").string(); }
 
   const std::string& GetCurrentPresetPath() const { return mCurrent; }  // empty: none
+  // What plays came from this one already: a host's project has said so.
+  void Follow(const std::string& path) { mCurrent = path; }
   std::string GetCurrentPresetName() const;
   std::string GetCurrentBankName() const;
 
@@ -58,6 +61,7 @@ class PresetLibrary {
   // The first one that can be loaded. When there is none, the user reads why it isn't the first.
   bool LoadFirstOf(const std::vector<std::string>& paths);
   bool Tell(const std::string& caption, const std::string& problem);  // gives false
+  void SetCurrent(const std::string& path);
 
   Owner& mOwner;
   const std::filesystem::path mRoot;

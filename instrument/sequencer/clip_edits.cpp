@@ -6,6 +6,7 @@
 
 #include "instrument/sequencer/joining.h"
 #include "instrument/sequencer/links.h"
+#include "instrument/sequencer/note_edits.h"
 
 namespace velmora_seq {
 namespace {
@@ -43,12 +44,6 @@ Item CutOff(Item& clip, float length) {
   }
   std::erase_if(clip.notes, [](const Note& note) { return !(note.length > 0); });
   return rest;
-}
-
-void MirrorNotes(Item& clip) {
-  for (Note& note : clip.notes) note.start = std::max(clip.length - (note.start + note.length), 0.0f);
-  std::stable_sort(clip.notes.begin(), clip.notes.end(),
-                   [](const Note& a, const Note& b) { return a.start < b.start; });
 }
 
 int CountChosen(const Track& track, const ClipSet& clips) {
@@ -119,7 +114,7 @@ void MirrorClips(Project& song, const ClipSet& clips) {
   ForEachClip(song, [&](int, Item& clip) {
     if (!all.contains(clip.identity)) return;
     if (clips.size() > 1) clip.start = std::max(start + (end - EndOf(clip)), 0.0f);
-    MirrorNotes(clip);
+    MirrorNotes(clip, {});
   });
   SortClips(song);
 }

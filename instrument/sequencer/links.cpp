@@ -297,6 +297,11 @@ int UpdateLinks(Project& song, const BlockTies& ties) {
   return joined;
 }
 
+int PutInOrder(Project& song, const BlockTies& ties) {
+  PrepareForEditing(song);
+  return UpdateLinks(song, ties);
+}
+
 void SpreadClips(Project& song, const ClipSet& arrived) {
   if (arrived.empty()) return;
   Spread(song, [&](int, int, const Item& clip) { return arrived.contains(clip.identity); });

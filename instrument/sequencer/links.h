@@ -28,6 +28,9 @@ int TracksOfClip(const Project& song, ClipPlace place);
 // lie at one place and play the same notes. Makes no clips, so a song that is only looked at sounds as
 // before. The result has a bit for each track that came into a group.
 int UpdateLinks(Project& song, const BlockTies& ties);
+// All that happens to a song when an editor looks at it. So whoever compares songs does the same first: it is
+// no change. Gives what UpdateLinks gives.
+int PutInOrder(Project& song, const BlockTies& ties);
 
 // Copies clips to the other tracks of their group, where there is room: those that came from elsewhere, or
 // what lies on tracks that are new in a group.

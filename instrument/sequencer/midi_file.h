@@ -22,7 +22,7 @@ struct ParsedMidiTrack {
 struct ParsedMidiSong {
   int32_t format = 0;
   int32_t division = 480;  // ticks per quarter note
-  double tempo = 120;      // as in the file, whatever a project may hold; so is the meter
+  double tempo = 0;  // as in the file, whatever a project may hold; so is the meter. 0: the file names none
   int32_t meterNum = 4;
   int32_t meterDen = 4;
   std::vector<ParsedMidiTrack> tracks;  // those with notes; a single one is split by its channels

@@ -20,6 +20,7 @@ void PutTrack(Project& song, int block, const ParsedMidiTrack& track) {
   Item clip;
   float end = 0;
   for (const Note& from : track.notes) {
+    if (from.start >= kMaxSongLength) continue;
     end = std::max(end, from.start + from.length);
     clip.notes.push_back({std::max(from.start, 0.0f), std::max(from.length, kShortestNote),
                           std::clamp(from.pitch, 0, 127), std::clamp(from.velocity, 1, 127), false, -1,
@@ -94,6 +95,12 @@ int MidiImportChoice::SwitchBlock(int block) {
   return track;
 }
 
+bool IsTooLong(const ParsedMidiSong& file, const MidiImportChoice& choice) {
+  for (int t = 0; t < std::min<int>(choice.Count(), std::ssize(file.tracks)); ++t)
+    if (IsBlock(choice.BlockOf(t)) && file.tracks[t].lastEnd > kMaxSongLength) return true;
+  return false;
+}
+
 Project ImportMidi(const Project& song, const ParsedMidiSong& file, const MidiImportChoice& choice) {
   Project result = song;
   SetTempo(result, file.tempo);
@@ -113,9 +120,11 @@ std::vector<ExportMidiTrack> MidiTracksOf(const Project& song) {
   for (int t = 0; t < kOscTracks; ++t) {
     ExportMidiTrack track{"OSC " + std::to_string(t + 1), {}};
     for (const Item& clip : song.tracks[t].items) {
+      const float end = std::min(EndOf(clip), song.length);
       for (Note note : clip.notes) {
         note.start += clip.start;
-        track.notes.push_back(note);
+        note.length = std::min(note.length, end - note.start);
+        if (note.length > 0) track.notes.push_back(note);
       }
     }
     if (!track.notes.empty()) tracks.push_back(std::move(track));

@@ -38,11 +38,15 @@ class MidiImportChoice {
   int mNext = 0;  // the block that is replaced when all are taken
 };
 
+// Some of the chosen tracks last longer than a song can, see kMaxSongLength. Their end is left out.
+bool IsTooLong(const ParsedMidiSong& file, const MidiImportChoice& choice);
+
 // The song with the chosen tracks in place of the clips that their blocks had, and with tempo and meter of
 // the file. A song that is too short becomes longer. See WhyUnfit before you keep it.
 Project ImportMidi(const Project& song, const ParsedMidiSong& file, const MidiImportChoice& choice);
 
-// The notes of the blocks' tracks, where they lie in the song. Empty when there are none.
+// The notes of the blocks' tracks, where they lie in the song, as far as their clips let them be heard. Empty
+// when there are none.
 std::vector<ExportMidiTrack> MidiTracksOf(const Project& song);
 
 }  // namespace velmora_seq

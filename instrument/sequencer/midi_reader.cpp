@@ -13,6 +13,7 @@ constexpr uint64_t kLargestFile = 64 << 20;
 constexpr double kShortestNote = 1.0 / 16;   // beats
 constexpr double kUnfinishedNote = 1.0 / 4;  // at least so long, when its end is missing
 constexpr int kLargestDenominatorPower = 30;
+constexpr double kTempoBeforeAll = 120;  // holds until the first one that a file names
 
 // Reads on through the bytes and never past their end.
 class Bytes {
@@ -83,6 +84,7 @@ struct Conductor {
     const auto byTick = [](const auto& a, const auto& b) { return a.tick < b.tick; };
     std::stable_sort(tempos.begin(), tempos.end(), byTick);
     std::stable_sort(meters.begin(), meters.end(), byTick);
+    if (!tempos.empty()) song.tempo = kTempoBeforeAll;
     for (const TempoChange& change : tempos)
       if (change.tick <= firstNote) song.tempo = change.tempo;
     for (const MeterChange& change : meters) {

@@ -68,15 +68,15 @@ bool JoinNotes(Item& clip, NoteChoice& notes) {
 
 void MirrorNotes(Item& clip, const NoteChoice& notes) {
   float low = notes.empty() ? 0 : clip.length, high = notes.empty() ? clip.length : 0;
-  const auto isMeant = [&](const Note& note) { return notes.empty() || notes.contains(note.identity); };
-  for (const Note& note : clip.notes) {
-    if (notes.empty() || !isMeant(note)) continue;
+  std::vector<Note*> meant;
+  for (Note& note : clip.notes) {
+    if (note.start >= clip.length || (!notes.empty() && !notes.contains(note.identity))) continue;
+    note.length = std::min(note.length, clip.length - note.start);
     low = std::min(low, note.start);
     high = std::max(high, End(note));
+    meant.push_back(&note);
   }
-  for (Note& note : clip.notes) {
-    if (isMeant(note)) note.start = std::max(low + (high - End(note)), 0.0f);
-  }
+  for (Note* note : meant) note->start = std::max(low + (high - End(*note)), 0.0f);
   SortByStart(clip.notes);
 }
 

@@ -21,7 +21,8 @@ void SetVelocity(Item& clip, const NoteChoice& notes, int velocity);
 bool SplitNotes(Item& clip, const NoteChoice& notes, float place);
 // Those of each key become one. The choice holds what has become of them.
 bool JoinNotes(Item& clip, NoteChoice& notes);
-// Turns them round within the time that they take; all within the clip when none are chosen.
+// Turns them round within the time that they take; all within the clip when none are chosen. What the clip's
+// end hides stays where it is.
 void MirrorNotes(Item& clip, const NoteChoice& notes);
 
 std::vector<Note> CopyNotes(const Item& clip, const NoteChoice& notes);

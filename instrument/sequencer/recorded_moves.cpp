@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <utility>
 
 #include "instrument/sequencer/automation.h"
@@ -16,6 +17,13 @@ constexpr double kJump = 0.05;          // beats by which the song's place may d
 constexpr float kStep = 0.0001f;        // beats between a value that stayed and the next one
 constexpr float kTolerance = 0.002f;    // of the thinned curve
 
+// Where a wheel stands that nobody touches. Knobs have no such place.
+std::optional<float> RestOf(int32_t target) {
+  if (target == kTargetPitchBend) return 0.5f;
+  if (target == kTargetModWheel) return 0.0f;
+  return {};
+}
+
 void Add(std::vector<AutomationPoint>& points, double beat, float value) {
   const auto at = static_cast<float>(beat);
   if (at - points.back().beat < kStep / 2)
@@ -25,6 +33,13 @@ void Add(std::vector<AutomationPoint>& points, double beat, float value) {
 }
 
 }  // namespace
+
+bool IsWheelAtRest(const RecordedCurve& curve) {
+  const std::optional<float> rest = RestOf(curve.target);
+  return rest && std::all_of(curve.points.begin(), curve.points.end(), [&](const AutomationPoint& point) {
+           return std::fabs(point.value - *rest) < kTolerance;
+         });
+}
 
 void RecordedMoves::Move(int track, int32_t target, float value, const SongTime& at, const BeatRange& range,
                          bool held) {
@@ -118,8 +133,7 @@ void PutCurve(AutomationEnvelope& lane, const RecordedCurve& curve, float songLe
   const float start = drawn.points.front().beat;
   for (AutomationPoint& point : drawn.points) point.beat -= start;
   // Before it was touched for the first time, a wheel was at rest.
-  if (lane.points.empty() && (lane.target == kTargetPitchBend || lane.target == kTargetModWheel))
-    lane.points = {{0, lane.target == kTargetPitchBend ? 0.5f : 0.0f}};
+  if (const auto rest = RestOf(lane.target); rest && lane.points.empty()) lane.points = {{0, *rest}};
   PasteAutomation(lane, drawn, start, end.beat - start, songLength);
   lane.bypass = false;
 }

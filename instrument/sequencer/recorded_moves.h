@@ -12,6 +12,7 @@ struct RecordedCurve {
   int32_t target = 0;
   std::vector<AutomationPoint> points;  // at least two, by beat
 };
+bool IsWheelAtRest(const RecordedCurve& curve);  // all the time
 
 // Knobs and wheels that are moved while the song plays, on their way to become automation.
 class RecordedMoves {

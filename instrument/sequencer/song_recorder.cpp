@@ -91,6 +91,7 @@ void SongRecorder::PutCurves(Project& song, const std::vector<RecordedCurve>& cu
     const auto isIts = [&](const AutomationEnvelope& lane) { return lane.target == curve.target; };
     auto lane = std::find_if(lanes.rbegin(), lanes.rend(), isIts);  // of several, the last one is heard
     if (lane == lanes.rend()) {
+      if (IsWheelAtRest(curve)) continue;  // some keyboards tell with each key that nobody bends
       track.focusedEnvelope = static_cast<int32_t>(lanes.size());
       lanes.push_back({curve.target, nameOf(curve.target)});
       lane = lanes.rbegin();

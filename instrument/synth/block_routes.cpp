@@ -98,10 +98,37 @@ BlockRoutings Swapped(BlockRoutings routes, int modulator, int carrier) {
   return routes;
 }
 
+BlockRoutings Copied(BlockRoutings routes, int from, int to) {
+  const uint32_t modulators = ModulatorsOf(routes, from);
+  routes[static_cast<size_t>(to)] = routes[static_cast<size_t>(from)];
+  for (int b = 0; b < 8; ++b) {
+    uint32_t& sendTo = routes[static_cast<size_t>(b)].sendTo;
+    if (b == to) {
+      sendTo &= ~(1u << to);
+    } else if (modulators >> b & 1) {
+      sendTo |= 1u << to;
+    }
+  }
+  return routes;
+}
+
 uint32_t BroughtIntoCircle(const BlockRoutings& before, const BlockRoutings& after) {
   uint32_t brought = 0;
   for (int b = 0; b < 8; ++b) brought |= uint32_t{IsInCircle(after, b) && !IsInCircle(before, b)} << b;
   return brought;
+}
+
+BlockRoutings WithoutNewCircles(const BlockRoutings& before, const BlockRoutings& after) {
+  BlockRoutings routes = after;
+  for (int b = 0; b < 8; ++b) routes[static_cast<size_t>(b)].sendTo &= TargetsOf(before, b);
+  for (int b = 0; b < 8; ++b) {
+    for (int target = 0; target < 8; ++target) {
+      BlockRoutings more = routes;
+      more[static_cast<size_t>(b)].sendTo |= after[static_cast<size_t>(b)].sendTo & 1u << target;
+      if (!BroughtIntoCircle(before, more)) routes = more;
+    }
+  }
+  return routes;
 }
 
 // Switches that change hands can wake up routes that slept.

@@ -37,6 +37,8 @@ BlockRoutings Feeding(BlockRoutings routes, int source, int target, bool alone);
 BlockRoutings NotFeeding(BlockRoutings routes, int source, int target);  // -1: nobody any more
 // Modulator and carrier exchange their roles, and the switches that belong to these.
 BlockRoutings Swapped(BlockRoutings routes, int modulator, int carrier);
+// `to` becomes a copy of `from`: it shapes the same blocks, and the same ones shape it.
+BlockRoutings Copied(BlockRoutings routes, int from, int to);
 
 // Blocks in a circle wait for each other, and are silent.
 inline bool IsInCircle(const BlockRoutings& routes, int block) {
@@ -47,6 +49,8 @@ inline bool IsInCircle(const BlockRoutings& routes, int block) {
 // block that begins to feed others wakes up all routes that it has.
 uint32_t BroughtIntoCircle(const BlockRoutings& before, const BlockRoutings& after);
 bool CanSwap(const BlockRoutings& routes, int modulator, int carrier);
+// The edit without those new routes that would close a circle.
+BlockRoutings WithoutNewCircles(const BlockRoutings& before, const BlockRoutings& after);
 
 // --- What a block does that is dropped onto another one
 enum class RouteDrop {

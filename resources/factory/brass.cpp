@@ -244,7 +244,7 @@ void ValleyHorns(Patch& p) {
               {P::kVelSens, 55}});
   Vibrato(p, {0, 1}, {.rate = 4.4, .depth = 0.2, .swell = 0.65, .gain = 10, .after = 800});
   p.Effects({Patch::Room(18), Patch::Hall(3.6, 26), Patch::Limit(-7)});
-  p.Level(-3.4);
+  p.Level(-2.7);
   p.Macro(0, "Metal", Patch::In({0, 1}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Vibrato", Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.6}}));
   p.Macro(2, "Space", Patch::Space(0.2));

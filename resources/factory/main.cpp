@@ -104,6 +104,7 @@ void WritePresets(const fs::path& folder) {
       const auto velmora = MakePlug({});
       Patch patch(*velmora);
       preset.make(patch);
+      patch.LinkRows();
       output.Write(fs::path(presets.name) / (std::string(preset.name) + ".fxp"),
                    PresetFile(*velmora, preset.name));
     }

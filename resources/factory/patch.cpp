@@ -3,6 +3,7 @@
 #include "instrument/core/state/sample_desk.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
@@ -11,6 +12,7 @@
 #include "instrument/links/link.h"
 #include "instrument/links/link_model.h"
 #include "instrument/numbers/param_ids.h"
+#include "instrument/sequencer/links.h"
 #include "support/dsp/sync_steps.h"
 
 using P = BlockParam;
@@ -296,4 +298,15 @@ void Patch::Song(velmora_seq::Project song) {
   if (velmora.Song().UpdateMidiSequencerProject(std::move(song), 0) != 0) return;
   std::fprintf(stderr, "The song doesn't fit.\n");
   std::abort();
+}
+
+void Patch::LinkRows() {
+  velmora_seq::Project song = velmora.Song().GetMidiSequencerProject();
+  if (!velmora.Song().mSequencer.mHasContent) {
+    int rows = 0;
+    for (int b = 0; b < kNumBlocks; ++b) rows |= velmora.BlockSwitch(b, P::kOscOn) << b;
+    if (std::popcount(static_cast<unsigned>(rows)) > 1) velmora_seq::LinkTracks(song, rows);
+  }
+  velmora_seq::PutInOrder(song, velmora.Song().GetBlockTies());
+  Song(std::move(song));
 }

@@ -163,6 +163,9 @@ class Patch {
   };
   void Song(double tempo, const std::vector<Part>& parts);
   void Song(velmora_seq::Project song);
+  // Comes last of all. A sound without a song is one instrument: what is written or imported on one of its
+  // rows plays all of them. The links are as the song's editor would put them in order.
+  void LinkRows();
 
   // The value of a delay time that follows the tempo.
   static double Echo(double beats) { return 1 + 1999 * SyncedPlace(beats); }

@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 
+#include "controls/cards/hint_overlay.h"
 #include "editor/open_window.h"
 #include "framework/graphics/menus/popup_menu_control.h"
 #include "instrument/core/audio/engine_view.h"
 #include "instrument/core/song/song_desk.h"
+#include "instrument/core/state/sound_record.h"
 #include "instrument/numbers/param_ids.h"
 
 // What is switched, copied and routed beside the blocks' titles.
@@ -18,6 +20,7 @@ enum Tag {
   kSolo = 1100,
   kCopyWave = 1300,
   kCopyFilter = 1400,
+  kCopyLfoWave = 1800,
   kCopyAll = 1900,
   kRecord = 1920,
   kSend = 4000
@@ -87,6 +90,40 @@ TEST_F(BlockHeader, ASecondClickOrEscapeLetsACopyGo) {
   Click(kCopyFilter);
   Click(kCopyFilter + 1);
   EXPECT_NEAR(Value(1, P::kCutoff), 500, 0.1);
+}
+
+TEST_F(BlockHeader, AnotherSoundLetsACopyGo) {
+  Click(kCopyAll);
+  open.velmora.PutSound(open.velmora.CurrentSound());
+  Turn(0, P::kPan, 30);
+  Click(kCopyAll + 1);  // picks up the second block
+  EXPECT_EQ(Value(1, P::kPan), 0);
+}
+
+TEST_F(BlockHeader, AnLfoTakesNoSample) {
+  Turn(0, P::kWaveform, 10);
+  Click(kCopyWave);
+  Click(kCopyLfoWave);
+  EXPECT_EQ(Value(0, P::Lfo(0, P::kLfoWave)), 0);
+  EXPECT_FALSE(open.velmora.CanUndo());
+  Click(kCopyWave + 1);  // the copy is still there
+  EXPECT_EQ(Value(1, P::kWaveform), 10);
+}
+
+// 1 feeds 2, and 2 feeds 3: a third block like the first one would wait for 2, which waits for it.
+TEST_F(BlockHeader, ACopyThatWouldCloseACircleLeavesThatOutAndSaysSo) {
+  for (const int block : {0, 1}) {
+    Turn(block, P::kSendTo, 2 << block);
+    Turn(block, P::kDFM, 1);
+  }
+  Turn(0, P::kPan, 30);
+  Click(kCopyAll);
+  Click(kCopyAll + 2);
+  EXPECT_EQ(Value(2, P::kPan), 30);
+  EXPECT_EQ(Value(2, P::kSendTo), 0);
+  IGraphics& g = open.Graphics();
+  EXPECT_EQ(static_cast<controls::HintOverlay&>(*g.GetControl(g.NControls() - 2)).ShownText(),
+            "Cannot Loop: OSC 2 and OSC 3 would feed each other, and both fall silent.");
 }
 
 TEST_F(BlockHeader, SoloIsOneStepForOneBlockOrForAll) {

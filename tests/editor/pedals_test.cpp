@@ -3,6 +3,8 @@
 #include <cmath>
 
 #include "editor/open_window.h"
+#include "editor/velmora/velmora_host.h"
+#include "editor/velmora/velmora_pedals.h"
 #include "instrument/effects/slots.h"
 #include "pedals/pedal_body.h"
 #include "pedals/pedal_edits.h"
@@ -58,6 +60,7 @@ struct PedalsTest : ::testing::Test {
   const FXStages& Stages() const { return open.velmora.GetFXStages(); }
 
   OpenVelmora open;
+  VelmoraPedals mServices{open.velmora};
 };
 
 TEST_F(PedalsTest, AReverbIsPutBesideTheDelayInOneStepWithoutAGap) {
@@ -122,6 +125,26 @@ TEST_F(PedalsTest, ABlockIsSentThroughAPedalAndBackInOneStep) {
   EXPECT_EQ(open.Value(FXSendParamNumber(kDelay, 7)), 0);
   EXPECT_EQ(open.Value(pedals::MixParamOf(kDelay)), 0);
   EXPECT_FALSE(open.velmora.CanUndo());
+}
+
+// A macro that opens a pedal nobody feeds would be pulled in vain.
+TEST_F(PedalsTest, ALinkOntoAClosedMixLetsTheBlocksIn) {
+  VelmoraHost host(open.velmora);
+  for (int slot = 0; slot < 10; ++slot) {
+    SCOPED_TRACE(pedals::PedalTitle(slot));
+    const int mix = pedals::MixParamOf(slot);
+    ASSERT_EQ(open.Value(mix), 0);
+    host.SetLink(LinkSource::Macro(0), mix, 1);
+    EXPECT_TRUE(pedals::HasAllSends(open.velmora, slot));
+    EXPECT_EQ(open.Value(mix), 0) << "the macro opens it";
+    pedals::SwitchAllSends(mServices, open.velmora, slot);
+    host.SetLink(LinkSource::Macro(0), mix, 0.5);
+    EXPECT_FALSE(pedals::HasAnySend(open.velmora, slot)) << "somebody has shut them out";
+    open.velmora.UndoParamChange();
+    open.velmora.UndoParamChange();
+    EXPECT_TRUE(open.velmora.UndoParamChange());
+    EXPECT_FALSE(open.velmora.CanUndo()) << "one step";
+  }
 }
 
 TEST_F(PedalsTest, TheButtonBypassesWithAltAndThenOnlyEndsThat) {

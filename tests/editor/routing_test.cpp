@@ -3,6 +3,7 @@
 #include "blocks/canvas/scroll_control.h"
 #include "blocks/lfo/lfo_tabs.h"
 #include "blocks/routes/route_lines.h"
+#include "blocks/wave_editor/custom_wave_editor.h"
 #include "controls/cards/hint_overlay.h"
 #include "controls/cards/hint_texts.h"
 #include "editor/hints.h"
@@ -61,6 +62,12 @@ struct RoutingTest : ::testing::Test {
     open.Window().MoveTo(x, y);
     open.Window().Release();
     open.Window().Advance(0.05);
+  }
+  template <class T>
+  T* Find() {
+    for (int i = 0;; ++i) {
+      if (auto* control = dynamic_cast<T*>(open.Graphics().GetControl(i))) return control;
+    }
   }
   OpenVelmora open;
 };
@@ -166,6 +173,20 @@ TEST_F(RoutingTest, NoHandClosesACircleAndEachIsToldWhy) {
   Drag(1, OnCard(0).L + 10, OnCard(0).MidY());
   EXPECT_EQ(Value(1, P::kDFM), 0);
   EXPECT_EQ(told(), why);
+  EXPECT_FALSE(open.velmora.CanUndo());
+}
+
+TEST_F(RoutingTest, ANotchForAllBlocksIsOneStep) {
+  const IRECT& blend = Of(0, P::kBlend).GetRECT();
+  for (int notch = 0; notch < 3; ++notch) {
+    open.Window().Wheel(blend.MidX(), blend.MidY(), 1, {.A = true});
+    open.Window().Advance(0.1);
+  }
+  EXPECT_EQ(Value(7, P::kBlend), 3);
+  for (int notch = 3; notch > 0; --notch) {
+    EXPECT_EQ(Value(7, P::kBlend), notch);
+    EXPECT_TRUE(open.velmora.UndoParamChange());
+  }
   EXPECT_FALSE(open.velmora.CanUndo());
 }
 
@@ -348,6 +369,14 @@ TEST_F(RoutingTest, MenusOfTheCardAreHeardAndLeaveNoTrace) {
   EXPECT_TRUE(open.velmora.UndoParamChange());
   EXPECT_EQ(Value(0, P::kBlend), 0);
   EXPECT_FALSE(open.velmora.CanUndo());
+
+  // A wave to draw opens its editor, as in the block. It goes with the wave.
+  const auto* editor = Find<blocks::CustomWaveEditor>();
+  open.Window().Click(wave.R - 20, wave.MidY());
+  open.Choose("Custom");
+  EXPECT_FALSE(editor->IsHidden());
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  EXPECT_TRUE(editor->IsHidden());
 }
 
 // A sound in which all feed each other.

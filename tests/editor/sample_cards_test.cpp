@@ -268,6 +268,11 @@ TEST_F(SampleCards, APieceOfASoundBecomesASampleAsOneStep) {
   const std::string sound = MakeSound("my sound.wav");
   std::string bytes, later;
   ASSERT_TRUE(ReadFile(sound, 1 << 20, bytes));
+  const int start = BlockParamIndex(1, BlockParam::kPhase),
+            loop = BlockParamIndex(1, BlockParam::kSampleLoop);
+  for (const int param : {start, loop})
+    open.velmora.SendParameterValueFromUI(param, 0.5);  // of an old sample
+  open.velmora.ClearHistory();
   Drop(sound, 1);
   auto& card = Find<SampleSlicerOverlay>();
   ASSERT_FALSE(card.IsHidden());
@@ -283,10 +288,13 @@ TEST_F(SampleCards, APieceOfASoundBecomesASampleAsOneStep) {
   EXPECT_TRUE(card.IsHidden());
   EXPECT_NEAR(open.velmora.Block(1).mSample.sampleBuffer.Newest()->frameCount, 24000, 200);
   EXPECT_EQ(open.velmora.BlockValue(1, P::kWaveform), 10);
+  EXPECT_EQ(open.Value(start), 0) << "it begins where it was cut";
+  EXPECT_EQ(open.Value(loop), 0);
   ASSERT_TRUE(ReadFile(sound, 1 << 20, later));
   EXPECT_EQ(later, bytes);
 
   EXPECT_TRUE(open.velmora.UndoParamChange());
+  EXPECT_EQ(open.Value(start), 180);
   EXPECT_EQ(Plays(1), "");
   EXPECT_EQ(open.velmora.BlockValue(1, P::kWaveform), 0);
   EXPECT_FALSE(open.velmora.CanUndo());

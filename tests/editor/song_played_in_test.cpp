@@ -142,6 +142,21 @@ TEST_F(SongPlayedIn, KeysAndKnobsComeBackAsOneStep) {
   EXPECT_EQ(Song().tracks[0].items.at(0).notes.size(), 2u);
 }
 
+TEST_F(SongPlayedIn, AMidiFileEndsTheCountIn) {
+  const TemporaryFolder folder;
+  const std::string path = (folder / "one.mid").string();
+  ASSERT_TRUE(WriteFile(path, WriteMidiSong({{"A", {MakeNote(0, 1, 60)}}}, 120, 4, 4, 480)));
+  open.velmora.Song().mSequencer.mPreCount = true;
+  Click(SongButton::kRecord);
+  Play(0.3);
+  ASSERT_TRUE(open.velmora.Song().mSequencer.mCountInActive);
+  EXPECT_TRUE(Editor().TakeFile(path));
+  Play(3);
+  EXPECT_FALSE(open.velmora.Song().mSequencer.transport.IsPlaying());
+  EXPECT_FALSE(open.velmora.Song().mSequencer.mSeqRecording);
+  EXPECT_EQ(Song().tracks[0].items.size(), 1u);
+}
+
 TEST_F(SongPlayedIn, KeysPlayAllThatIsOnUntilSomebodyChoosesARow) {
   SwitchOn(0b1111);
   EXPECT_EQ(Heard(), 0b1111);
@@ -182,6 +197,39 @@ TEST_F(SongPlayedIn, AnArmedRowIsTheOneThatRecordsUntilAnotherSoundComes) {
   open.velmora.ResetToDefaults();
   Play(0.05);
   EXPECT_FALSE(open.velmora.Song().HasAnyOscParamRecordActive());
+}
+
+// Only the first one is on.
+TEST_F(SongPlayedIn, WhoBringsMusicToASleepingOscillatorHearsIt) {
+  const auto blocksOn = [&] {
+    int on = 0;
+    for (int b = 0; b < kNumBlocks; ++b) on |= open.velmora.BlockSwitch(b, BlockParam::kOscOn) << b;
+    return on;
+  };
+  const auto expectOneStep = [&](int after, const char* how) {
+    EXPECT_EQ(blocksOn(), after) << how;
+    EXPECT_TRUE(open.velmora.UndoParamChange());
+    Play(0.05);
+    EXPECT_EQ(blocksOn(), 1) << how;
+    EXPECT_EQ(Written(), 0) << how;
+    open.velmora.ClearHistory();
+  };
+  ClickRow(1, 4);
+  open.velmora.ClearHistory();
+  EXPECT_EQ(blocksOn(), 1) << "an empty clip is no music";
+  Strike(60, 0.2);
+  Play(0.3);
+  expectOneStep(0b11, "into a clip that was empty");
+
+  Click(SongButton::kRecord);
+  open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(60, 100));
+  Play(0.1);
+  EXPECT_GT(Play(0.1), 0.01) << "at once, not only when the take is over";
+  open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(60));
+  Play(0.1);
+  Click(SongButton::kPlay);
+  Play(0.1);
+  expectOneStep(0b11, "a take");
 }
 
 TEST_F(SongPlayedIn, EachPassOfALoopIsHeardInTheNextAndAllAreTakenBackAtOnce) {

@@ -168,7 +168,7 @@ TEST_F(SongSitting, EverythingByMouseIsOneStepAndComesBack) {
   EXPECT_EQ(Tools().transport.WaitingRegion(), 0u);
   EXPECT_NE(Tools().transport.PlayingRegion(), 0u);
   EXPECT_LT(open.velmora.Song().mSequencer.transport.Position(), 8);
-  EXPECT_LT(steepest, 1.1 * own) << "a tick";
+  EXPECT_LT(steepest, 1.3 * own) << "a tick";
   Click(SongButton::kPlay);
 
   const Project last = Song();

@@ -270,4 +270,24 @@ TEST_F(EffectEditor, WhateverSizeTheHostGivesThePictureFillsIt) {
   EXPECT_EQ(corner(), ridge);
 }
 
+TEST_F(EffectEditor, GetsSmallerInAWindowThatKeepsItsLeastSize) {
+  Open();
+  editor->least = editor->size;
+  const auto pull = [&](double dX, double dY) {
+    Pull(editor->size.right / scale - 10, Bottom() - 8, dX, dY);
+    x->Button(1, false);
+    loop.Run(30);  // it asks
+    for (int i = 0; i < 5; ++i) {
+      editor->LayOut();
+      loop.Run(30);
+    }
+  };
+  for (const double pulls : {-200, 100, -100}) {
+    const v3_view_rect last = editor->size;
+    pull(pulls, pulls / 2);
+    EXPECT_EQ(editor->size.right < last.right, pulls < 0) << pulls;
+    EXPECT_EQ(editor->size.bottom < last.bottom, pulls < 0) << pulls;
+  }
+}
+
 }  // namespace

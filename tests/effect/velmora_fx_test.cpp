@@ -62,6 +62,8 @@ Bytes LinkedSound() {
   return {chunk.GetData(), chunk.GetData() + chunk.Size()};
 }
 
+constexpr int kLatency = 16;
+
 class HostedEffect : public testing::Test {
  protected:
   host::Module module{PLUGINS "/VelmoraFX.vst3"};
@@ -71,7 +73,7 @@ TEST_F(HostedEffect, AFreshOneChangesNothingButTheTimeThatTheHostMakesUpFor) {
   host::Instance plug(module);
   plug.Start();
   const uint32_t late = plug.processor->get_latency_samples(plug.processor.Get());
-  EXPECT_EQ(late, 3u);
+  EXPECT_EQ(late, uint32_t{kLatency});
   const Sound before = Music(1), after = plug.Play(before, 256);
   EXPECT_TRUE(std::equal(after.left.begin() + late, after.left.end(), before.left.begin()));
   EXPECT_TRUE(std::equal(after.right.begin() + late, after.right.end(), before.right.begin()));
@@ -127,7 +129,7 @@ TEST_F(HostedEffect, RestoringAndTurningLeaveNoHoleWhileItPlays) {
     });
     Sound constant(96000);
     for (int i = 0; i < constant.Frames(); ++i) constant.left[i] = constant.right[i] = i % 2 ? 0.3f : 0.2f;
-    EXPECT_LT(LongestSilence(plug.Play(constant, 64)), 5);  // three frames at the start are its latency
+    EXPECT_LT(LongestSilence(plug.Play(constant, 64)), kLatency + 2);  // that long at the start
     ends = true;
     hand.join();
   }
@@ -175,6 +177,31 @@ TEST(EffectPresets, KnowWhatNoFileHolds) {
   EXPECT_FALSE(plugin.HasChanges());
 }
 
+TEST(EffectPresets, ComeBackByNameWithAProject) {
+  iplug::IProjectHost nobody;
+  velmora_fx::VelmoraFX plugin(nobody);
+  ASSERT_TRUE(plugin.Presets().SavePreset("Echo"));
+  plugin.OnSaved();
+  const auto save = [&] {
+    iplug::IByteChunk chunk;
+    EXPECT_TRUE(plugin.SerializeState(chunk));
+    return chunk;
+  };
+  const auto open = [&](const iplug::IByteChunk& project) {
+    velmora_fx::VelmoraFX later(nobody);
+    EXPECT_GE(later.UnserializeState(project, 0), 0);
+    later.OnIdle();
+    return later.Presets().GetCurrentPresetName() + (later.HasChanges() ? "*" : "");
+  };
+  const iplug::IByteChunk saved = save();
+  EXPECT_EQ(open(saved), "Echo");
+  plugin.SendParameterValueFromUI(kDelayMix, 0.5);
+  EXPECT_EQ(open(save()), "Echo*");
+  ASSERT_TRUE(plugin.Presets().RenamePreset(plugin.Presets().GetCurrentPresetPath(), "Room"));
+  EXPECT_EQ(open(save()), "Room*");
+  EXPECT_EQ(open(saved), "Echo*") << "no file holds it any more";
+}
+
 TEST(EffectPresets, BringBackTheSoundAndTellTheHost) {
   struct Host : iplug::IProjectHost {
     void ValuesChanged() override { ++values; }
@@ -215,7 +242,7 @@ TEST_F(HostedEffect, AWholeNoteOfASlowSongComesBackInTime) {
   click.left[1000] = 1;
   const Sound echoes = plug.Play(click, 512);
   const auto loudest = std::max_element(echoes.left.begin() + 2000, echoes.left.end()) - echoes.left.begin();
-  EXPECT_NEAR(loudest, 1000 + 3 * 48000 + 3, 2);
+  EXPECT_NEAR(loudest, 1000 + 3 * 48000 + kLatency, 2);
 }
 
 TEST_F(HostedEffect, HostsFindWhatIsHeardFirstAndNothingElse) {

@@ -381,6 +381,18 @@ void FirstClip(Velmora& velmora, HeadlessWindow& window) {
 void LastClip(Velmora& velmora, HeadlessWindow& window) {
   ShortClip(velmora, window, 15.8f);
 }
+// In the last row that is in view, perhaps cut off.
+void LowestClip(Velmora& velmora, HeadlessWindow& window) {
+  ShortClip(velmora, window, 0.2f);
+  window.Advance(1);
+  editor::SongTools& tools =
+      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961))->Tools();
+  const IRECT& rows = tools.places.rows;
+  const editor::RowPlace* row = tools.places.RowAt(rows.B - 10);
+  if (!row || row->row >= 8) row = tools.places.Find(7);
+  window.Click(tools.model.view.time.XOf(6.5f), (row->top + std::min(row->bottom, rows.B)) / 2);
+  window.Advance(0.1);
+}
 
 // Steps are entered, while a looped song waits for a jump.
 void WaitInNotes(Velmora& velmora, HeadlessWindow& window) {
@@ -581,6 +593,7 @@ std::span<const Scene> Scenes() {
                               {"bend", BendLane},
                               {"first_clip", FirstClip},
                               {"last_clip", LastClip},
+                              {"lowest_clip", LowestClip},
                               {"notes_wait", WaitInNotes},
                               {"lanes", EditLanes},
                               {"recording", RecordSong},

@@ -201,6 +201,14 @@ v3_result Editor::Resize(v3_plugin_view** view, v3_view_rect* wanted) {
     return V3_OK;
   }
   if (!allowsSizes) return V3_FALSE;
+  if (least) {
+    if (v3_cpp_obj(view)->can_resize(view) == V3_OK) {
+      size = {0, 0, std::max(wanted->right, least->right), std::max(wanted->bottom, least->bottom)};
+    } else {
+      least = *wanted;
+    }
+    return v3_cpp_obj(view)->on_size(view, wanted);
+  }
   v3_view_rect given = *wanted, now{};
   v3_cpp_obj(view)->get_size(view, &now);
   if (now.right == wanted->right && now.bottom == wanted->bottom) return V3_OK;  // there already
@@ -220,6 +228,12 @@ void Editor::Answer() {
   xcb_configure_window(x, mWindow, XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT, values);
   xcb_flush(x);
   v3_cpp_obj(mView)->on_size(mView, &size);
+}
+
+void Editor::LayOut() {
+  v3_view_rect now{};
+  v3_cpp_obj(mView)->get_size(mView, &now);
+  if (now.right != size.right || now.bottom != size.bottom) Answer();
 }
 
 }  // namespace host

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -94,6 +95,10 @@ class Editor : public Counted<Editor> {
   std::function<v3_view_rect(v3_view_rect wanted)> gives;  // another size than was asked for
   bool answersLate = false;                                // only with Answer
   void Answer();
+  // As a window that is never smaller than this. The host agrees to less, and comes back with the window's
+  // size when it has laid that out. It takes a new least size only from an editor that can't be resized.
+  std::optional<v3_view_rect> least;
+  void LayOut();
   v3_view_rect size{};
 
   v3_result QueryInterface(const uint8_t* id, void** object);

@@ -59,9 +59,10 @@ void OfflineRender::Cancel() {
 // The song is played twice: only then it is known how loud it gets. Loud ones would be distorted.
 bool OfflineRender::RenderFilm() {
   constexpr double kFirstShare = 0.1;  // of the time
-  const int64_t frames = CountFrames(mJob.beats, mPlayer->Song().GetMidiSeqTempo(), mPlayer->SampleRate());
-  const float peak = FindPeak(frames, kFirstShare);
-  mPeak = peak;
+  Measure();
+  FindPeak(kFirstShare);
+  const int64_t frames = FramesHeard();
+  const float peak = mPeak;
   if (mCancelled) return false;
   mPlayer = mMakePlayer();
   const auto waves = std::make_unique<VideoSynthWaves>();  // that are drawn
@@ -85,17 +86,14 @@ bool OfflineRender::RenderFilm() {
   return complete;
 }
 
-float OfflineRender::FindPeak(int64_t frames, double share) {
+void OfflineRender::FindPeak(double share) {
   const Velmora::RenderAlone alone(*mPlayer);
   StartSong();
-  float peak = 0;
-  for (int64_t done = 0; done < frames && !mCancelled;) {
-    const int n = static_cast<int>(std::min<int64_t>(kBufferFrames, frames - done));
-    for (const float x : Play(n)) peak = std::max(peak, std::fabs(x));
-    done += n;
-    ShowProgress(share * static_cast<double>(done) / static_cast<double>(frames));
+  const int64_t frames = MostFrames();
+  while (mPlayed < frames && !HasRungOut() && !mCancelled) {
+    Play(static_cast<int>(std::min<int64_t>(kBufferFrames, frames - mPlayed)));
+    ShowProgress(share * static_cast<double>(mPlayed) / static_cast<double>(frames));
   }
-  return peak;
 }
 
 // While a picture is drawn and written, the song is played on to the next one.

@@ -46,7 +46,24 @@ int64_t OfflineRender::CountFrames(const velmora_seq::BeatRange& beats, double t
   return static_cast<int64_t>(std::ceil(60 / tempo * length * sampleRate - kHair));
 }
 
+namespace {
+
+constexpr double kLongestTail = 10,
+                 kFadedTail = 1;      // seconds; what still sounds then fades within the last one
+constexpr double kLongestPause = 4;   // between two echoes
+constexpr float kSilence = 0.00003f;  // of the loudest sample: less is none in 16 bits
+
+}  // namespace
+
+void OfflineRender::Measure() {
+  const velmora_seq::Project song = mPlayer->Song().GetMidiSequencerProject();
+  mSongFrames = CountFrames(mJob.beats, mPlayer->Song().GetMidiSeqTempo(), mPlayer->SampleRate());
+  const bool isWhole = !song.HasLoop() && mJob.beats.start < song.length && mJob.beats.end >= song.length;
+  mLongestTail = isWhole ? static_cast<int64_t>(kLongestTail * mPlayer->SampleRate()) : 0;
+}
+
 void OfflineRender::StartSong() {
+  mPlayed = mHeard = 0;
   for (const auto& track : mPlayer->Song().GetMidiSequencerProject().audioTracks) {
     for (const auto& clip : track.items)
       mPlayer->Song().GetAudioTrackSampleBuffer(clip.samplePath);  // waits for it
@@ -59,9 +76,10 @@ void OfflineRender::StartSong() {
 
 bool OfflineRender::Save(const LoudWav& sound, WavWriter& file) {
   constexpr uint64_t kPiece = 1 << 20;
-  for (uint64_t at = 0; at < sound.Frames(); at += kPiece) {
+  const auto frames = static_cast<uint64_t>(FramesHeard());
+  for (uint64_t at = 0; at < frames; at += kPiece) {
     if (mCancelled) return false;
-    if (sound.Write(file, at, std::min(sound.Frames(), at + kPiece), 1)) continue;
+    if (sound.Write(file, at, std::min(frames, at + kPiece), 1)) continue;
     mError = file.Error().empty() ? "The sound can't be read again from the disk." : file.Error();
     return false;
   }
@@ -73,13 +91,27 @@ const std::vector<float>& OfflineRender::Play(int frames) {
   mLeft.resize(frames);
   mRight.resize(frames);
   mSamples.resize(size_t{2} * frames);
-  double* outputs[2] = {mLeft.data(), mRight.data()};
-  mPlayer->ProcessBlock(nullptr, outputs, frames);
-  for (int i = 0; i < frames; ++i) {
-    mSamples[2 * i] = static_cast<float>(mLeft[i]);
-    mSamples[2 * i + 1] = static_cast<float>(mRight[i]);
+  for (int at = 0, n = 0; at < frames; at += n) {
+    if (mPlayed == mSongFrames) mPlayer->Song().SetMidiSequencerTransport(false, mJob.beats.end);
+    const int64_t left = mPlayed < mSongFrames ? mSongFrames - mPlayed : frames;
+    n = static_cast<int>(std::min<int64_t>(frames - at, left));
+    double* outputs[2] = {&mLeft[at], &mRight[at]};
+    mPlayer->ProcessBlock(nullptr, outputs, n);
+    const double end = static_cast<double>(MostFrames()), fade = kFadedTail * mPlayer->SampleRate();
+    for (int i = at; i < at + n; ++i, ++mPlayed) {
+      const double gain = mLongestTail > 0 ? std::min((end - static_cast<double>(mPlayed)) / fade, 1.0) : 1;
+      mSamples[2 * i] = static_cast<float>(gain * mLeft[i]);
+      mSamples[2 * i + 1] = static_cast<float>(gain * mRight[i]);
+      const float size = std::max(std::fabs(mSamples[2 * i]), std::fabs(mSamples[2 * i + 1]));
+      if (std::isfinite(size)) mPeak = std::max(mPeak, size);
+      if (size > kSilence * mPeak) mHeard = mPlayed + 1;
+    }
   }
   return mSamples;
+}
+
+bool OfflineRender::HasRungOut() const {
+  return static_cast<double>(mPlayed - FramesHeard()) > kLongestPause * mPlayer->SampleRate();
 }
 
 void OfflineRender::ShowProgress(double progress) {
@@ -106,7 +138,8 @@ bool OfflineRender::Render() {
 
 bool OfflineRender::RenderSound() {
   const double sampleRate = mPlayer->SampleRate();
-  const int64_t frames = CountFrames(mJob.beats, mPlayer->Song().GetMidiSeqTempo(), sampleRate);
+  Measure();
+  const int64_t frames = MostFrames();
   WavWriter file;
   LoudWav sound;
   if (frames > static_cast<int64_t>(WavWriter::MaximumFrames(WavFormat::Pcm16, 2))) {
@@ -122,16 +155,14 @@ bool OfflineRender::RenderSound() {
 
   const Velmora::RenderAlone alone(*mPlayer);
   StartSong();
-  for (int64_t done = 0; done < frames;) {
+  while (mPlayed < frames && !HasRungOut()) {
     if (mCancelled) return false;
-    const int n = static_cast<int>(std::min<int64_t>(kBufferFrames, frames - done));
+    const int n = static_cast<int>(std::min<int64_t>(kBufferFrames, frames - mPlayed));
     if (!sound.Add(Play(n).data(), n)) {
       mError = "The disk is full. Make room, and render again.";
       return false;
     }
-    done += n;
-    ShowProgress(static_cast<double>(done) / static_cast<double>(frames));
+    ShowProgress(static_cast<double>(mPlayed) / static_cast<double>(frames));
   }
-  mPeak = sound.Peak();
   return Save(sound, file);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <atomic>
 #include <filesystem>
 #include <functional>
@@ -20,7 +21,8 @@ struct VideoSynthWaves;
 // A stretch of the song on its way into a WAV file (16 bits, stereo, as loud as can be) or into an MP4 with
 // the picture of the video synth. It is played as fast as the machine allows, on a thread of its own, by an
 // instrument of its own. So nobody waits for a render, and nothing that is done meanwhile gets into the file.
-// Until the file is complete, an older one stays.
+// A whole song ends when its last sound has, at most ten seconds behind its last bar. A loop, or any other
+// part of the song, ends on its beat. Until the file is complete, an older one stays.
 class OfflineRender {
  public:
   struct FilmSize {
@@ -61,15 +63,19 @@ class OfflineRender {
  private:
   bool Render();
   bool RenderSound();
+  void Measure();  // the song, before it starts
   void StartSong();
-  // Plays on, and gives interleaved samples.
+  // Plays on, and gives interleaved samples. Behind the song's last frame it rings out.
   const std::vector<float>& Play(int frames);
+  int64_t MostFrames() const { return mSongFrames + mLongestTail; }
+  bool HasRungOut() const;
+  int64_t FramesHeard() const { return std::max(mSongFrames, mHeard); }  // so far
   void ShowProgress(double progress);
   bool Save(const LoudWav& sound, WavWriter& file);
 
   // Films, in film_render.cpp.
   bool RenderFilm();
-  float FindPeak(int64_t frames, double share);
+  void FindPeak(double share);
   bool RenderPictures(VideoSynthRender& film, VideoSynthWaves& waves, int64_t frames, float gain,
                       double from);
 
@@ -78,6 +84,8 @@ class OfflineRender {
   const Job mJob;
   std::vector<double> mLeft, mRight;
   std::vector<float> mSamples;
+  int64_t mSongFrames = 0, mLongestTail = 0;  // what rings on may last so long
+  int64_t mPlayed = 0, mHeard = 0;            // the latter: behind the last frame that was no silence
   std::mutex mFilmMutex;
   VideoSynthRender* mFilm = nullptr;  // while one is made
   std::atomic<bool> mCancelled{false}, mRunning{false};

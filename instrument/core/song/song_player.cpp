@@ -30,7 +30,7 @@ SongPlayer::SongPlayer(AudioEngine& engine, MidiDispatch& keys, SequencerState& 
 
 void SongPlayer::PrepareKeys(int frames) {
   FollowSwitches();
-  mWheels = {};
+  if (transport.IsPlaying() || !offline) mWheels = {};  // what rings out in a file stays bent
   if (transport.IsPlaying()) PlayAutomation();
   mKeys.SetSongWheels(mWheels);
 

@@ -29,10 +29,17 @@ void SongDesk::SyncSequencerCarrierModulatorRouting() {
   uint64_t generation = 0;
   const velmora_seq::Project before = GetMidiSequencerProject(&generation);
   velmora_seq::Project after = before;
-  velmora_seq::PrepareForEditing(after);
-  velmora_seq::SpreadTracks(after, velmora_seq::UpdateLinks(after, ties));
+  velmora_seq::SpreadTracks(after, velmora_seq::PutInOrder(after, ties));
   if (!velmora_seq::Equal(before, after, true) && UpdateMidiSequencerProject(after, generation) != 0)
     mVelmora.RecordMidiSequencerHistory(before, after, false);
+}
+
+void SongDesk::SwitchBlocksOn(int blocks, bool editInProgress) {
+  const Velmora::EditScope edit(mVelmora);
+  for (int b = 0; b < kNumBlocks; ++b) {
+    if (blocks >> b & 1) mVelmora.SetOtherParam(BlockParamIndex(b, BlockParam::kOscOn), 1);
+  }
+  mVelmora.mEdits->joinsWaiting |= editInProgress;
 }
 
 void SongDesk::KeepRoutes() {

@@ -19,7 +19,13 @@ void Velmora::CopyBetweenBlocks(void (*copy)(SoundRecord&, int, int), int from, 
 }
 
 void Velmora::CopyAllParams(int from, int to) {
-  CopyBetweenBlocks(CopyBlock, from, to);
+  if (!AreTwoBlocks(from, to)) return;
+  const BlockRoutings before = RoutesOf(*this), routes = WithoutNewCircles(before, Copied(before, from, to));
+  EditSound([=](SoundRecord& sound) {
+    CopyBlock(sound, from, to);
+    for (int b = 0; b < kNumBlocks; ++b)
+      sound.params[BlockParamIndex(b, BlockParam::kSendTo)] = routes[static_cast<size_t>(b)].sendTo;
+  });
 }
 void Velmora::CopyOSCParams(int from, int to) {
   CopyBetweenBlocks(CopyOscillator, from, to);

@@ -193,7 +193,7 @@ void Velmora::ClearHistory() {
 }
 
 bool Velmora::CanUndo() const {
-  return mEdits->history.CanUndo() || Differ(mEdits->waitingSong);
+  return mEdits->history.CanUndo() || !mEdits->waitingParams.empty() || Differ(mEdits->waitingSong);
 }
 bool Velmora::CanRedo() const {
   return mEdits->history.CanRedo() && !Differ(mEdits->waitingSong);
@@ -236,5 +236,6 @@ void Velmora::EditSound(const std::function<void(SoundRecord&)>& edit) {
       mEdits->params.try_emplace(change.paramIdx, change.before);
   }
   ApplyStep(step, true);
+  FollowArpSwitches();
   Song().SyncSequencerCarrierModulatorRouting();
 }

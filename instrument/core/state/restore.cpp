@@ -220,19 +220,14 @@ void Velmora::TellOutcome(const SoundOutcome& sound) {
   for (const SoundMessage& message : SoundMessages(sound)) Tell(message.caption, message.text);
 }
 
-// The samples stay, and so do the waves that were drawn.
+// Nothing of the sound stays, but for the pages that are shown.
 void Velmora::ResetToDefaults() {
-  const auto current = CurrentSound(false);
   auto sound = std::make_unique<SoundRecord>();
   for (int i = 0; i < kNumParams; ++i) sound->params[i] = GetParam(i)->GetDefault();
-  sound->samples = current->samples;
-  sound->details.presetPath = current->details.presetPath;
+  sound->details.presetPath = mDetails->presetPath;
   for (int b = 0; b < kNumBlocks; ++b) {
-    BlockDetails& block = sound->details.blocks[b];
-    block = current->details.blocks[b];
-    for (int lfo = 0; lfo < kLinkLfos; ++lfo) block.waves[lfo].mirrored = block.waves[lfo].noiseSeed = false;
-    block.noteHighlight = false;
-    block.arpSource = -1;
+    sound->details.blocks[b].effectView = mDetails->blocks[b].effectView;
+    sound->details.blocks[b].vocoderView = mDetails->blocks[b].vocoderView;
   }
   PutSound(std::move(sound), false);
   Change([this] {

@@ -11,6 +11,7 @@
 #include "instrument/core/state/sound_chunk.h"
 #include "instrument/core/velmora.h"
 #include "instrument/sequencer/limits.h"
+#include "instrument/sequencer/links.h"
 
 // What would be lost: the work, and whether a file holds it.
 
@@ -73,6 +74,7 @@ bool Velmora::IsSavedAs(const SoundRecord& saved, const SoundRecord& now) const 
   SampleFinder finder(*mFolders);
   for (const auto& [sound, chunk] : {std::pair(file.get(), &bytes[0]), std::pair(work.get(), &bytes[1])}) {
     sound->samples = SampleDesk::FindSources(*sound, finder);  // the files count, not how they are called
+    velmora_seq::PutInOrder(sound->project, Song().GetBlockTies());  // it may have been looked at
     WriteSound(*sound, *chunk);
   }
   return bytes[0].Size() == bytes[1].Size() &&

@@ -37,7 +37,9 @@ class FakeSong : public SongServices {
 
   velmora_seq::BlockTies Ties() const override { return ties; }
   bool IsBlockModulator(int block) const override { return ties.feeds[block] != 0; }
+  std::pair<int, int> KeysOf(int) const override { return keys; }
   int BlocksOn() const override { return on; }
+  void SwitchBlocksOn(int blocks, bool) override { on |= blocks; }
   void ResetOSCParameters(int mask) override { wasReset |= mask; }
   std::optional<float> CarryLane(velmora_seq::AutomationEnvelope&, int, int) const override { return 0.5f; }
   void SetTrackFocus(int block) override { focus = block; }
@@ -108,6 +110,7 @@ class FakeSong : public SongServices {
   int on = 1;  // blocks, bit by bit
   PlayMoment now;
   double loopStart = 0, loopEnd = 0, waitingStart = 0, waitingEnd = 0;
+  std::pair<int, int> keys{0, 127};
   double levels[9] = {};
   int openLevels = 0, wasReset = 0, focus = -1, inputMask = -1, sounding = 0, lastBlock = -1;
   double seconds = 100, swing = 0;

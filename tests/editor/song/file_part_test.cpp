@@ -146,6 +146,20 @@ TEST(FilePart, MidiThatDoesntFitIsRefusedWithTheReason) {
   EXPECT_TRUE(song.fake.steps.empty());
 }
 
+TEST(FilePart, OfALongMidiFileTheEndIsLeftOutAndTold) {
+  TemporaryFolder folder;
+  const std::string path = (folder / "long.mid").string();
+  std::string bytes = WriteMidiSong({{"A", {MakeNote(0, 1, 60), MakeNote(600, 1, 64)}}}, 90, 4, 4, 480);
+  bytes.replace(bytes.find("\xFF\x51\x03"), 2, "\xFF\x7F");  // it names no tempo
+  ASSERT_TRUE(WriteFile(path, bytes));
+  Song song;
+  song.fake.Change([](Project& its) { SetTempo(its, 77); });
+  song.part.ImportMidiFile(path);
+  EXPECT_EQ(song.fake.told, "The file is longer than a song can be: its end was left out.");
+  EXPECT_EQ(NotesText(song.fake.song.tracks[0].items.at(0)), "60:0+1");
+  EXPECT_EQ(song.fake.song.tempo, 77);
+}
+
 TEST(FilePart, ARenderBecomesATrackThatIsAsLoud) {
   Song song;
   song.fake.Change([](Project& its) { std::tie(its.loopStart, its.loopEnd) = std::tuple(4.f, 12.f); });

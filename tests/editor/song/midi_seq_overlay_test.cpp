@@ -118,6 +118,45 @@ TEST(MidiSeqOverlay, ACommandEndsWhatAHandHolds) {
   }
 }
 
+TEST(MidiSeqOverlay, ASecondFingerOnAButtonPressesItAndElsewhereItPinches) {
+  constexpr IMouseMod kFirst{.L = true, .touch = 1}, kSecond{.L = true, .touch = 2};
+  OpenSong open(TwoClips());
+  open.Window().Click(open.X(9), open.Y(0));
+  open.Window().Advance(1);
+  const auto hold = [&](double beat) {
+    open.Window().Press(open.X(beat), open.Y(0), kFirst);
+    open.Window().MoveTo(open.X(beat + 1), open.Y(0), kFirst);
+    open.Window().Advance(0.1);
+  };
+  const auto letGo = [&] {
+    open.Window().MoveTo(open.X(2), open.Y(3), kFirst);
+    open.Window().Advance(0.1);
+    open.Window().Release(kFirst);
+    open.Window().Advance(1);
+  };
+  hold(9);
+  const IRECT copy = open.song->Tools().places.Of(SongButton::kCopy);
+  open.Window().Click(copy.MidX(), copy.MidY(), kSecond);
+  letGo();
+  EXPECT_FALSE(open.song->Tools().model.clipboard.IsEmpty());
+  EXPECT_EQ(RowText(open.fake.song, 0), "0+4 9+4");
+
+  hold(10);
+  const IRECT remove = open.song->Tools().places.Of(ClipButton::kDelete);
+  open.Window().Click(remove.MidX(), remove.MidY(), kSecond);
+  letGo();
+  EXPECT_EQ(RowText(open.fake.song, 0), "0+4");
+
+  const double zoom = open.song->Tools().model.view.time.Zoom();
+  open.Window().Press(open.X(4), open.Y(2), kFirst);
+  open.Window().Press(open.X(8), open.Y(2), kSecond);
+  open.Window().MoveTo(open.X(12), open.Y(2), kSecond);
+  EXPECT_GT(open.song->Tools().model.view.time.Zoom(), 1.5 * zoom);
+  open.Window().Release(kFirst);
+  open.Window().Release(kSecond);
+  EXPECT_EQ(RowText(open.fake.song, 2), "");
+}
+
 TEST(MidiSeqOverlay, OnlyWhatMovesIsPaintedWhileTheSongPlays) {
   OpenSong open(TwoClips());
   open.fake.now = {.playing = true, .beat = 13};

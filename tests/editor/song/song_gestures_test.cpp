@@ -166,6 +166,18 @@ TEST(SongGestures, EdgesPullTheBoundaryOrTheNotes) {
   EXPECT_EQ(RowText(desk.fake.song, 0), "2+8 8+4");
 }
 
+TEST(SongGestures, AClipShowsTheHandlesOfAnEndThatCanBePulled) {
+  Project song;
+  song.tracks[0].items = {MakeItem(0, 1), MakeItem(4, 1), MakeItem(8, 4), MakeItem(15, 1)};
+  Desk desk(song);
+  for (const auto& [beat, atStart] :
+       {std::pair{0.2, false}, {4.2, true}, {4.8, false}, {8.2, true}, {15.8, true}}) {
+    desk.Click(desk.X(beat), desk.Y(0));
+    EXPECT_EQ(desk.held.handlesOnLeft, atStart) << beat;
+    desk.Wait(0.5);
+  }
+}
+
 // Whatever stands around the clip that has the focus.
 TEST(SongGestures, EachClipOfAFullSongIsAClickAway) {
   Project song;
@@ -251,6 +263,9 @@ TEST(SongGestures, TheRulerMovesTheCursorOrDrawsALoop) {
   const float y = desk.places.bars.MidY();
   desk.Click(desk.X(5.7), y);
   EXPECT_EQ(desk.fake.now.beat, 5);
+  desk.Drag(desk.X(7.7), y, desk.X(7.7) + 2, y + 12);
+  EXPECT_EQ(desk.fake.now.beat, 7) << "a click that slips";
+  EXPECT_FALSE(desk.held.drawsLoop);
   desk.Drag(desk.X(3.2), y, desk.X(1.1), y);
   EXPECT_EQ(desk.fake.song.loopStart, 1);
   EXPECT_EQ(desk.fake.song.loopEnd, 4);
@@ -259,7 +274,9 @@ TEST(SongGestures, TheRulerMovesTheCursorOrDrawsALoop) {
   desk.Click(desk.places.addRegion.MidX(), y);
   EXPECT_EQ(desk.fake.song.regions.size(), 1u);
   const float regions = desk.places.regions.MidY();
-  desk.Click(desk.X(3.5), regions);
+  desk.Drag(desk.X(3.5), regions, desk.X(3.5), desk.places.bars.B);
+  EXPECT_EQ(desk.transport.PlayingRegion(), 0u);
+  desk.Drag(desk.X(3.5), regions, desk.X(3.5) + 6, regions + 3);
   EXPECT_NE(desk.transport.PlayingRegion(), 0u);
   desk.Press(desk.X(3.5), regions);
   desk.Wait(0.4);

@@ -101,6 +101,16 @@ TEST(SongParts, TheFirstSittingByHand) {
   EXPECT_EQ(RowText(song.fake.song, 0), "0+1 4+1 5+1 6+1 7+1");
 }
 
+TEST(SongParts, AnEmptyClipOpensWhereItsBlocksKeysEnd) {
+  for (const auto& [keys, shown] : {std::pair{std::pair(0, 36), std::pair(36, 42)}, {{49, 127}, {48, 54}}}) {
+    Song song;
+    song.fake.keys = keys;
+    song.DoubleClick(song.X(0.4), song.Y(0));
+    for (const int key : {shown.first, shown.second})
+      EXPECT_TRUE(song.tools.places.rows.Contains(300, song.KeyY(key)));
+  }
+}
+
 TEST(SongParts, ADoubleTapActsOnlyOnWhatItsFirstTapTook) {
   Song song(OneClip());
   song.DoubleClick(song.X(5), song.Y(0));
@@ -251,6 +261,23 @@ TEST(SongParts, AnUndoThatTakesTheOpenClipAwayLeadsBack) {
   EXPECT_EQ(song.tools.model.view.time.Shown(), shown);
 }
 
+TEST(SongParts, OnlyTheChosenLaneHasHandles) {
+  Project bent = OneClip();
+  bent.tracks[0].lanesShown = true;
+  for (const int target : {1, 2}) bent.tracks[0].envelopes.push_back(MakeEnvelope(target, {{0, 0}, {16, 1}}));
+  Song song(bent);
+  const LanePlaces second(song.tools.places, *song.tools.places.Find(0), 1);
+  const IRECT handle = second.Handle(song.tools.model.view.time, bent.tracks[0].envelopes[1], 0);
+  song.Click(handle);
+  EXPECT_EQ(song.fake.song.tracks[0].envelopes[1].points.size(), 3u);
+  song.fake.Undo();
+  song.Window().Advance(1);
+  song.lanes.Desk().Focus({0, 1});
+  song.Drag(handle.MidX(), handle.MidY(), handle.MidX(), handle.MidY() - 20);
+  EXPECT_EQ(song.fake.song.tracks[0].envelopes[1].points.size(), 2u);
+  EXPECT_NE(song.fake.song.tracks[0].envelopes[1].points[0].curve, 0);
+}
+
 TEST(SongParts, LanesOpenTakePointsAndGo) {
   Song song(OneClip());
   song.Click(song.tools.places.Button(*song.tools.places.Find(0), HeaderButton::kLanes));
@@ -275,6 +302,12 @@ TEST(SongParts, LanesOpenTakePointsAndGo) {
   EXPECT_EQ(envelope().points.size(), before);
   song.Click(lane().Of(LaneButton::kRemove));
   EXPECT_TRUE(song.fake.song.tracks[0].envelopes.empty());
+  song.Window().Advance(1);
+  const size_t steps = song.fake.steps.size();
+  song.Click(song.X(6), lane().YOf(0.5f));
+  ASSERT_EQ(song.fake.song.tracks[0].envelopes.size(), 1u) << "a tap brings the lane along";
+  EXPECT_EQ(envelope().points.size(), before + 1);
+  EXPECT_EQ(song.fake.steps.size(), steps + 1);
 }
 
 TEST(SongParts, RecRecordsAndItsMenuHasTheGrid) {
@@ -282,10 +315,12 @@ TEST(SongParts, RecRecordsAndItsMenuHasTheGrid) {
   song.Click(SongButton::kRecord);
   EXPECT_TRUE(song.player.records);
   song.Window().Advance(1);
-  song.Click(SongButton::kRecord);
+  const IRECT& rec = song.tools.places.Of(SongButton::kRecord);
+  song.Drag(rec.MidX(), rec.MidY(), rec.MidX() + 6, rec.B + 9);
+  EXPECT_TRUE(song.player.records) << "the press has left the button";
+  song.Drag(rec.MidX(), rec.MidY(), rec.MidX() + 12, rec.MidY() + 5);
   EXPECT_FALSE(song.player.records);
   song.Window().Advance(1);
-  const IRECT& rec = song.tools.places.Of(SongButton::kRecord);
   song.Window().Press(rec.MidX(), rec.MidY());
   song.Window().Advance(0.6);
   song.Window().Release();

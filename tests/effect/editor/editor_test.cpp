@@ -4,6 +4,7 @@
 #include <set>
 
 #include "blocks/canvas/scroll_control.h"
+#include "blocks/window/scale_menu.h"
 #include "controls/panel.h"
 #include "controls/preset_display.h"
 #include "effect/editor/hints.h"
@@ -58,6 +59,15 @@ TEST(EffectWindow, AnotherSoundEndsTheDragAndIsShown) {
   effect.Window().Release();
   EXPECT_EQ(effect.Value(kMacro), 0.5);
   EXPECT_FALSE(effect.Window().cursorHidden);
+}
+
+TEST(EffectWindow, WhatLiesUnderAHintCanBePressed) {
+  OpenEffect effect;
+  const auto& button = *effect.Graphics().GetControlWithTag(blocks::ScaleMenuButton::kTag);
+  effect.Window().MoveTo(1734, 1148);  // the corner, whose hint comes up over the button
+  effect.Run(3);
+  effect.Window().Click(button);
+  EXPECT_TRUE(effect.Graphics().IsMenuOpen());
 }
 
 TEST(EffectWindow, PedalsAreCarriedWhereTheyAreToPlay) {

@@ -42,7 +42,7 @@ class Engine : public testing::Test {
   EffectEngine engine;
 };
 
-TEST_F(Engine, AFreshOneOnlyTakesItsThreeFramesNotEvenAConstant) {
+TEST_F(Engine, AFreshOneOnlyTakesItsTimeNotEvenAConstant) {
   Sound sound(0.2);
   for (int i = 0; i < sound.Frames(); ++i) {
     sound.left[i] = 0.5;
@@ -50,9 +50,9 @@ TEST_F(Engine, AFreshOneOnlyTakesItsThreeFramesNotEvenAConstant) {
   }
   const Sound before = sound;
   Play(sound);
-  for (int i = 3; i < sound.Frames(); ++i) {
-    ASSERT_EQ(sound.left[i], before.left[i - 3]);
-    ASSERT_EQ(sound.right[i], before.right[i - 3]);
+  for (int i = EffectRows::kLatency; i < sound.Frames(); ++i) {
+    ASSERT_EQ(sound.left[i], before.left[i - EffectRows::kLatency]);
+    ASSERT_EQ(sound.right[i], before.right[i - EffectRows::kLatency]);
   }
 }
 
@@ -83,9 +83,9 @@ TEST_F(Engine, TheShortestSoundComesOutOfEachEffectAsItsKnobsSay) {
     Sound plain = sound;
     unit->Process(&plain.left[1000], &plain.right[1000], plain.Frames() - 1000);
     Play(sound);
-    const int late = unit->IsLate() ? 0 : EffectRows::kLatency;
+    const int late = EffectRows::kLatency - (unit->IsLate() ? Wait::kFrames : 0);
     double peak = 0;
-    for (int i = 1000; i < sound.Frames() - 3; ++i) {
+    for (int i = 1000; i < sound.Frames() - late; ++i) {
       ASSERT_NEAR(sound.left[i + late], plain.left[i], 1e-8) << FXRegistry()[kind].caption << " " << i;
       peak = std::max(peak, std::abs(plain.left[i]));
     }

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <filesystem>
 #include <fstream>
+#include <map>
 #include <memory>
 #include <random>
 
@@ -157,6 +158,22 @@ TEST(EditorSettings, KeepWhatMakesSense) {
   EXPECT_EQ(FirstSettings(1920, 1050, 1).scale, 1);  // the board gets lower first
   EXPECT_EQ(FirstSettings(1920, 1050, 1).height, 874);
   EXPECT_NEAR(FirstSettings(1920, 645, 1).scale, 0.75, 1e-3);
+}
+
+TEST(SoundOrigin, NamesNoFileOutsideOfThePresets) {
+  for (const auto& [path, read] :
+       std::map<std::string, std::string>{{"", ""},
+                                          {"user presets/Echo.fxp", "user presets/Echo.fxp"},
+                                          {"../../letter", ""},
+                                          {"/etc/passwd", ""}}) {
+    IByteChunk chunk;
+    WriteSoundOrigin({path, false}, chunk);
+    const auto origin = ReadSoundOrigin(chunk, 0);
+    ASSERT_TRUE(origin) << path;
+    EXPECT_EQ(origin->preset, read);
+    EXPECT_EQ(origin->isChanged, path != read) << path;
+  }
+  EXPECT_FALSE(ReadSoundOrigin(IByteChunk(), 0));
 }
 
 }  // namespace

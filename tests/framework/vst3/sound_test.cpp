@@ -140,8 +140,17 @@ TEST_F(HostedSound, WhatIsTurnedInTheHostIsToldFromAutomation) {
     resting.Play(Ones(64), 64, {{kGain, {{0, resting.Get(kGain) + 1e-8}}}});  // an echo with fewer digits
     EXPECT_EQ(resting.Get(kNothing), 0);
     inSound ? static_cast<void>(resting.Play(Ones(256), 64, line)) : resting.Set(kOffset, 1);
+    resting.Play(Ones(64), 64);
     EXPECT_EQ(resting.Get(kNothing), 1);
   }
+  host::Instance told(
+      module);  // a lane that plays again holds its value in each buffer, wherever the song rests
+  told.transport.plays = false;
+  told.Start();
+  for (int i = 0; i < 10; ++i) told.Play(Ones(64), 64, {{kGain, {{0, 0.9}}}});
+  told.Play(Ones(256), 64);
+  EXPECT_EQ(told.Get(kGain), 0.9);
+  EXPECT_EQ(told.Get(kNothing), 0);
 }
 
 TEST_F(HostedSound, AStateComesBackWhole) {

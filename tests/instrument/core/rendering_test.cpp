@@ -83,6 +83,37 @@ TEST_F(Rendering, TheFileHoldsExactlyTheRangeAsLoudAsCanBeAndAlwaysTheSame) {
   EXPECT_EQ(fs::file_size(folder / "short.wav"), 44u + 4 * 29);  // 0.001 beats
 }
 
+TEST_F(Rendering, AWholeSongRingsOutAndALoopEndsOnItsBar) {
+  Project song = SongWith({MakeNote(0, 0.5f, 60), MakeNote(3, 1, 60)});
+  song.length = 4;  // two seconds
+  const auto render = [&](double release) {
+    player.Turn(0, BlockParam::kRelease, release);
+    EXPECT_TRUE(Render(folder / "song.wav", 0, 4));
+    return LoadSampleBuffer(folder / "song.wav", KeepChannels::FirstTwo);
+  };
+  const auto loudest = [](const SampleBuffer& sound, double from, double to) {
+    float most = 0;
+    for (auto i = static_cast<size_t>(from * 48000); i < std::min(sound.left.size(), size_t(to * 48000)); ++i)
+      most = std::max(most, std::fabs(sound.left[i]));
+    return most;
+  };
+  Install(song);
+  const auto ended = render(1000);
+  EXPECT_GT(ended->frameCount, 2.5 * 48000);
+  EXPECT_LT(ended->frameCount, 11 * 48000);
+  EXPECT_GT(loudest(*ended, 2, 2.1), 0.1);
+  EXPECT_LT(loudest(*ended, 2.1, 12), loudest(*ended, 1.8, 2)) << "nothing begins anew";
+  EXPECT_LT(loudest(*ended, ended->frameCount / 48000.0 - 0.01, 12), 0.001);
+
+  const auto endless = render(30000);
+  EXPECT_NEAR(endless->frameCount, 12 * 48000, 4800) << "ten seconds are enough";
+  EXPECT_LT(loudest(*endless, 11.9, 12), 0.2 * loudest(*endless, 10.9, 11)) << "it fades";
+
+  song.loopEnd = 4;
+  Install(song);
+  EXPECT_EQ(render(1000)->frameCount, 2 * 48000);
+}
+
 TEST_F(Rendering, ASongSoundsTheSameAfterARestart) {
   ASSERT_TRUE(Render(folder / "before.wav"));
   iplug::IByteChunk sound;

@@ -237,10 +237,9 @@ TEST(Restore, SavingDuringPlayIsNotHeard) {
   EXPECT_EQ(play(true), play(false));
 }
 
-TEST(Reset, GivesANewSoundWithTheOldSamplesAndWaves) {
+TEST(Reset, LeavesNothingOfTheSound) {
   const auto velmora = MakePlug({});
   velmora->PutSound(RandomSound(9).Make());
-  const auto before = velmora->CurrentSound();
   velmora->ResetToDefaults();
   const auto after = velmora->CurrentSound();
   for (int i = 0; i < kNumParams; ++i) ASSERT_EQ(after->params[i], velmora->GetParam(i)->GetDefault()) << i;
@@ -249,9 +248,8 @@ TEST(Reset, GivesANewSoundWithTheOldSamplesAndWaves) {
   EXPECT_EQ(after->details.fxStages, kDefaultFXStages);
   EXPECT_EQ(after->keys, SoundKeys());
   for (int b = 0; b < kNumBlocks; ++b) {
-    EXPECT_EQ(after->samples[b], before->samples[b]);
-    EXPECT_EQ(after->details.blocks[b].waves[0].points, before->details.blocks[b].waves[0].points);
-    EXPECT_FALSE(after->details.blocks[b].waves[0].mirrored);
+    EXPECT_EQ(after->samples[b], SampleSource());
+    for (const WaveRecord& wave : after->details.blocks[b].waves) EXPECT_EQ(wave, WaveRecord());
     EXPECT_TRUE(after->project.tracks[b].items.empty());
   }
 }

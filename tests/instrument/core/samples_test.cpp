@@ -137,7 +137,7 @@ TEST_F(Samples, AreReadOnceForAllWhoPlayThem) {
   EXPECT_EQ(Level(0), 0.5f);
 }
 
-TEST_F(Samples, GoAlongWithAPastedBlockUnlessTheTargetHasItsOwn) {
+TEST_F(Samples, GoAlongWithAPastedBlock) {
   const std::string path = Wav("a.wav", {0.5f});
   velmora->Samples().LoadSampleFile(0, path);
   velmora->Samples().LoadSampleFile(1, Wav("b.wav", {0.25f}));
@@ -145,7 +145,7 @@ TEST_F(Samples, GoAlongWithAPastedBlockUnlessTheTargetHasItsOwn) {
   velmora->CopyAllParams(0, 5);
   EXPECT_EQ(Level(5), 0.5f);
   velmora->CopyAllParams(0, 1);
-  EXPECT_EQ(Level(1), 0.25f);
+  EXPECT_EQ(Level(1), 0.5f) << "in place of its own";
 }
 
 TEST(MovedFolders, GiveEachBlockItsOwnSampleAgain) {

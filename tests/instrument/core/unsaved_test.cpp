@@ -1,7 +1,7 @@
 #include "instrument/core/preset_fixture.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/numbers/block_params.h"
-#include "instrument/sequencer/project.h"
+#include "instrument/sequencer/links.h"
 
 namespace fs = std::filesystem;
 using P = BlockParam;
@@ -70,6 +70,25 @@ TEST_F(Unsaved, ArentTheTurnsOfTheSongButThoseOfAHandAre) {
   EXPECT_TRUE(mVelmora->HasChanges());
   mVelmora->UndoParamChange();
   EXPECT_FALSE(mVelmora->HasChanges());
+}
+
+// The song's editor links what plays the same on blocks that feed each other.
+TEST_F(Unsaved, IsNoSongThatWasOnlyLookedAt) {
+  Turn(BlockParamIndex(1, P::kSendTo), 1);
+  Turn(BlockParamIndex(1, P::kDFM), 1);
+  velmora_seq::Project song;
+  for (const int row : {0, 1})
+    song.tracks[row].items = {{.start = 4, .length = 4}, {.start = 0, .length = 4}};
+  ASSERT_NE(mVelmora->Song().UpdateMidiSequencerProject(song, 0), 0u);
+  ASSERT_TRUE(Presets().SavePreset("Plain"));
+  velmora_seq::Project seen = mVelmora->Song().GetMidiSequencerProject();
+  velmora_seq::PutInOrder(seen, mVelmora->Song().GetBlockTies());
+  ASSERT_FALSE(velmora_seq::Equal(seen, song, true));
+  ASSERT_NE(mVelmora->Song().UpdateMidiSequencerProject(seen, 0), 0u);
+  EXPECT_FALSE(mVelmora->HasChanges());
+  velmora_seq::UnlinkTracks(seen, seen.tracks[0].linkGroup);
+  ASSERT_NE(mVelmora->Song().UpdateMidiSequencerProject(seen, 0), 0u);
+  EXPECT_TRUE(mVelmora->HasChanges()) << "somebody did that";
 }
 
 TEST_F(Unsaved, SongsThatPlayArentSavedAgainAndAgain) {

@@ -21,7 +21,8 @@ struct Product : PresetLibrary::Owner {
   }
   void BeginAnew() override { sound = "new"; }
   void Tell(const std::string&, const std::string& problem) override { told.push_back(problem); }
-  std::string sound = "new";
+  void OnCurrent(const std::string& path) override { current = path; }
+  std::string sound = "new", current;
   std::vector<std::string> told;
 };
 

@@ -71,9 +71,10 @@ TEST(MidiReader, TempoAndMeterAreThoseWhereTheMusicBegins) {
   for (const Case& c : {
            Case{tempo(0, 500'000) + meter(0, 4) + tempo(9600, 1'500'000), 120, 4},
            Case{tempo(0, 1'000'000) + tempo(480, 500'000) + tempo(1, 250'000), 120, 4},
-           Case{meter(0, 1) + meter(480, 3) + meter(1440, 4), 120, 3},
-           Case{meter(0, 3) + meter(1440, 2), 120, 3},
-           Case{meter(0, 3) + meter(2880, 4), 120, 3},
+           Case{tempo(9600, 1'500'000), 120, 4},
+           Case{meter(0, 1) + meter(480, 3) + meter(1440, 4), 0, 3},
+           Case{meter(0, 3) + meter(1440, 2), 0, 3},
+           Case{meter(0, 3) + meter(2880, 4), 0, 3},
        }) {
     // The first note comes on the second beat, or on the first one where a pickup is tried.
     const bool isPickup = c.conductor[3] == 0x58;
@@ -125,7 +126,7 @@ TEST(MidiReader, TakesOddFilesAsFarAsTheyGo) {
   EXPECT_FALSE(ParseMidiData(header, song));
   EXPECT_EQ(song.tempo, 77);
   EXPECT_FALSE(ParseMidiData(File({kEnd}), song));
-  EXPECT_EQ(song.tempo, 120);
+  EXPECT_EQ(song.tempo, 0);
 
   EXPECT_EQ(Parse(File({kBeatOfC}, 0)).division, 480);
   EXPECT_EQ(Parse(File({kBeatOfC}, 0xE728)).division, 480);

@@ -72,6 +72,16 @@ TEST(MidiImport, BringsNotesTempoAndMeterTogether) {
   EXPECT_EQ(ImportMidi(song, file, choice).tempo, 120);
 }
 
+TEST(MidiImport, OnlyWhatIsHeardIsExported) {
+  Project song;
+  song.length = 12;
+  song.tracks[0].items = {MakeItem(4, 2, {MakeNote(0, 1, 60), MakeNote(1, 3, 61), MakeNote(2, 1, 62)}),
+                          MakeItem(10, 4, {MakeNote(0, 4, 63), MakeNote(3, 1, 64)})};
+  const auto tracks = MidiTracksOf(song);
+  ASSERT_EQ(tracks.size(), 1u);
+  EXPECT_EQ(NotesText(MakeItem(0, 0, tracks[0].notes)), "60:4+1 61:5+1 63:10+2");
+}
+
 TEST(MidiImport, WhatIsExportedComesBack) {
   Project song;
   song.tracks[0].items = {MakeItem(0, 4, {MakeNote(0.25f, 1, 60, 33), MakeNote(1, 0.5f, 64)}),

@@ -53,6 +53,13 @@ TEST_F(NoteEdits, AChoiceStaysWithItsNotes) {
   EXPECT_EQ(halves, Choose(clip, {0, 1}));
 }
 
+TEST_F(NoteEdits, AMirrorLeavesOutWhatTheClipsEndHides) {
+  Item trimmed =
+      MakeItem(0, 2, {MakeNote(0, 0.5f, 60), MakeNote(1, 2, 62), MakeNote(2, 1, 64), MakeNote(3, 1, 65)});
+  MirrorNotes(trimmed, {});
+  EXPECT_EQ(NotesText(trimmed), "62:0+1 60:1.5+0.5 64:2+1 65:3+1");
+}
+
 TEST_F(NoteEdits, CopiesFollowEachOtherUpToTheClipsEnd) {
   const auto copied = CopyNotes(clip, Choose(clip, {0, 2}));
   EXPECT_EQ(LengthOfNotes(copied), 3);

@@ -308,6 +308,18 @@ TEST(Recording, AWheelThatRestsLeavesTheOldCurveBehindIt) {
 }
 
 // Ten minutes at 100 messages a second.
+// As keys on a screen do, which tell their bend with each note.
+TEST(Recording, WheelsThatNobodyMovesLeaveNoLane) {
+  Session session(Loop(0, 0));
+  for (const int key : {60, 62}) {
+    session.Move(0.5f, 0, kTargetPitchBend, false);
+    session.Play(key, session.now.clock, session.now.clock + 1);
+  }
+  session.Stop();
+  EXPECT_TRUE(session.song.tracks[0].envelopes.empty());
+  EXPECT_FALSE(session.song.tracks[0].items.empty());
+}
+
 TEST(Recording, RestlessWheelsOnEightBlocksLeaveASongThatCanBeSaved) {
   Project song;
   song.length = 512;

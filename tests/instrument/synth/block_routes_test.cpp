@@ -101,6 +101,21 @@ TEST(BlockRoutes, AnEditTellsWhomItWouldBringIntoACircle) {
   EXPECT_EQ(BroughtIntoCircle(sleeping, awake), 0b11u);
 }
 
+TEST(BlockRoutes, ACopyStandsWhereItsSourceStandsUnlessThatClosesACircle) {
+  const auto copied = [](const char* feeds, int from, int to) {
+    const BlockRoutings before = Routes(feeds);
+    return Text(WithoutNewCircles(before, Copied(before, from, to)));
+  };
+  EXPECT_EQ(copied("1>2", 0, 3), "2(14)35678") << "it feeds the same block";
+  EXPECT_EQ(copied("1>2", 1, 3), "2(1)4(1)35678") << "and is fed by the same one";
+  EXPECT_EQ(copied("1>2 2>3", 0, 2), "3(2(1))45678") << "2 and 3 would feed each other";
+  EXPECT_EQ(copied("1>2", 1, 0), "12345678") << "it took the modulator's place";
+  BlockRoutings sleeping = Routes("1>2 2>3");
+  sleeping[2].sendTo = 1;  // without a switch that is on
+  const BlockRoutings after = WithoutNewCircles(sleeping, Copied(sleeping, 1, 2));
+  EXPECT_FALSE(BroughtIntoCircle(sleeping, after));
+}
+
 TEST(BlockRoutes, ADropSaysWhatItWillDo) {
   const BlockRoutings routes = Routes("1>2 3>4 3>5");
   EXPECT_EQ(DropOnto(routes, 0, 2, true), RouteDrop::kAdds);

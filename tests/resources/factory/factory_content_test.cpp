@@ -50,6 +50,29 @@ class FirstMinute : public testing::Test {
     return sound;
   }
 
+  void Load(const std::string& name) {
+    const fs::path presets = fs::path(getenv("VELMORA_DATA_ROOT")) / "Velmora/presets";
+    ASSERT_TRUE(velmora->Presets().LoadPreset(presets / (name + ".fxp")));
+  }
+  // In decibels, of two keys while they are held and after, with one block alone; -1: all.
+  std::pair<double, double> LevelsOf(int block) {
+    constexpr int kHalf = 94;
+    if (block >= 0) velmora->SendParameterValueFromUI(BlockParamIndex(block, BlockParam::kSolo), 1);
+    std::vector<double> left(512), right(512);
+    double* outputs[2] = {left.data(), right.data()};
+    std::array<double, 2> energy{1e-12, 1e-12};
+    for (int i = -8; i < 2 * kHalf; ++i) {
+      for (const int key : {48, 60}) {
+        if (i == 0) velmora->ProcessMidiMsg(iplug::IMidiMsg::NoteOn(key, 100));
+        if (i == kHalf) velmora->ProcessMidiMsg(iplug::IMidiMsg::NoteOff(key, 0));
+      }
+      velmora->ProcessBlock(nullptr, outputs, 512);
+      velmora->IdleTick();  // new routes get their room
+      for (const double x : left) energy[i >= kHalf] += x * x;
+    }
+    return {10 * std::log10(energy[0]), 10 * std::log10(energy[1])};
+  }
+
   std::unique_ptr<Velmora> velmora;
 
  private:
@@ -79,6 +102,42 @@ TEST_F(FirstMinute, NextReachesEveryFactorySoundAndAllOfThemPlay) {
   }
   EXPECT_EQ(heard.size(), 96u);
   EXPECT_EQ(static_cast<int>(heard.size()), presets.GetPresetCount());
+}
+
+// Of sounds without any chance in them: blocks that others shape, that follow an arpeggiator, loop a sample.
+TEST_F(FirstMinute, ACopiedBlockSoundsLikeTheBlock) {
+  struct Case {
+    const char* sound;
+    int block;
+  };
+  for (const auto& [name, block] :
+       {Case{"Leads/Wow Speaker", 0}, Case{"Leads/Eight Masks", 0}, Case{"Arps/Two Hands", 3},
+        Case{"Basses/Molten Wobble", 1}, Case{"Bells & Mallets/Harbour Pans", 0},
+        Case{"Brass & Reeds/Pencil Flute", 0}, Case{"Guitars/Canyon Steel", 0}, Case{"Keys/Felt Strings", 0},
+        Case{"Plucks/Falling Numbers", 0}, Case{"Voices/Sleep Singer", 0}}) {
+    SCOPED_TRACE(name);
+    constexpr int kFree = 7;
+    Load(name);
+    ASSERT_FALSE(velmora->BlockSwitch(kFree, BlockParam::kOscOn));
+    const auto [held, ringing] = LevelsOf(block);
+    Load(name);
+    velmora->CopyAllParams(block, kFree);
+    const auto [copyHeld, copyRinging] = LevelsOf(kFree);
+    EXPECT_NEAR(copyHeld, held, 0.5);
+    EXPECT_NEAR(copyRinging, ringing, 0.5);
+  }
+}
+
+TEST_F(FirstMinute, ClearedBlocksPlayTheSameSineAsAfterAReset) {
+  velmora->ResetToDefaults();
+  const double sine = LevelsOf(-1).first;
+  for (const char* name : {"Leads/Wow Speaker", "Leads/Eight Masks", "Arps/Two Hands", "Arps/Aurora Steps",
+                           "Basses/Molten Wobble", "Drums/Circuit Kit", "Guitars/Canyon Steel",
+                           "Films & Pictures/Glass Room", "Songs/Neon Avenue", "Voices/Sleep Singer"}) {
+    Load(name);
+    velmora->ResetOSCParameters(0xFF);
+    EXPECT_NEAR(LevelsOf(-1).first, sine, 0.1) << name;
+  }
 }
 
 TEST_F(FirstMinute, DrumPatternsFromElsewhereFindTheirDrums) {

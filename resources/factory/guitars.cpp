@@ -112,7 +112,7 @@ void GarageDoor(Patch& p) {
               {P::kRelease, 120},
               {P::kVelSens, 20}});
   p.SetLfo(3, 0, {.rate = 5.2, .retrigger = 2}, {{P::kFine, 0.2}});
-  p.Effects({{kFirstCopySlot + kFXFilter, {550, 0, 2, 2, 100}},  // what is low would only make mud
+  p.Effects({{kFirstCopySlot + kFXFilter, {550, 0, 2, 2, 75}},  // what is low would only make mud
              {kDist, {72, 0, 1, 95, 55, 100}},
              Body(3, 2, 6),
              {kFXFilter, {8500, 8, 0, 0, 100}},

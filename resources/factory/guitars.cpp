@@ -32,7 +32,7 @@ void CanyonSteel(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.18));
   p.Macro(3, "Bridge", Thinner());
   p.ModWheel(Patch::In({0, 1, 2},
-                       {{P::kDecay, -0.55}, {P::kSustain, -0.9}, {P::kRelease, -0.3}, {P::kCutoff, -0.22}}));
+                       {{P::kDecay, -0.45}, {P::kSustain, -0.9}, {P::kRelease, -0.3}, {P::kCutoff, -0.22}}));
   p.Aftertouch(Patch::In({0, 1, 2}, {{P::kFine, 0.5}}));
   p.LastMacros(0.35, 0.2);
 }
@@ -118,9 +118,9 @@ void GarageDoor(Patch& p) {
              {kFXFilter, {8500, 8, 0, 0, 100}},
              Patch::Room(16),
              Patch::Hall(1.4, 6)});
-  p.Level(-12.2);
+  p.Level(-11.4);
   p.Macro(0, "Tone", {{Patch::FX(kFXFilter, kFilterCutoff), 0.25}});
-  p.Macro(1, "Howl", Patch::In({3}, {{P::kVolume, 0.012}}));
+  p.Macro(1, "Howl", Patch::In({3}, {{P::kVolume, 0.016}}));
   p.Macro(2, "Space", Patch::Space(0.18));
   p.Macro(3, "Valves", {{Patch::FX(kDist, kDistDrive), 0.07}});
   p.ModWheel(Patch::In({3}, {{P::kVolume, 0.028}}));

@@ -107,7 +107,7 @@ void ThirdVoice(Patch& p) {
              Patch::Limit(-9)});
   p.Level(-8.1);
   p.Macro(0, "Whistle", Patch::In({3}, {{P::kVolume, 0.014}}));
-  p.Macro(0, "Whistle", Patch::In({0}, {{P::kVolume, -0.05}}));
+  p.Macro(0, "Whistle", Patch::In({0}, {{P::kVolume, -0.035}}));
   p.Macro(1, "Wander", Patch::In({3}, {{P::Lfo(0, P::kLfoGain), 0.5}, {P::Lfo(0, P::kLfoRate), 0.3}}));
   p.Macro(2, "Space", Patch::Space(0.22, 0.16));
   p.Macro(3, "Throat", Patch::In({0}, {{P::kCutoff, 0.15}, {P::kResonance, 0.3}}));
@@ -141,10 +141,11 @@ void WheelOfVowels(Patch& p) {
               {P::kVelSens, 60},
               {P::kKeyTracking, 0},
               {P::kSampleBaseNote, 66}});
-  Vibrato(p, {0}, {.rate = 4.9, .depth = 0.25, .swell = 0.35, .gain = 24, .after = 600});
+  Vibrato(p, {0}, {.rate = 4.9, .depth = 0.25, .swell = 0.2, .gain = 24, .after = 600});
   p.Effects({{kChorus, {0.4, 40, 14, 2, 25}}, Patch::Room(16), Patch::Hall(3.8, 24)});
   p.Level(-6);
   p.Macro(0, "Mouth", Patch::In({1}, {{P::kSampleLoopShift, 0.1}}));
+  p.Macro(0, "Mouth", Patch::In({0}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Crowd", Patch::In({0}, {{P::kDetune, 0.04}, {P::Lfo(0, P::kLfoGain), 0.4}}));
   p.Macro(2, "Space", Patch::Space(0.2));
   p.Macro(3, "Breath", Patch::In({2}, {{P::kVolume, 0.08}}));
@@ -185,7 +186,7 @@ void BorrowedTongue(Patch& p) {
   p.Level(-6.9);
   p.Macro(0, "Hum", Patch::In({1}, {{P::kVolume, 0.06}}));
   p.Macro(0, "Hum", Patch::In({0}, {{P::kVolume, -0.028}}));
-  p.Macro(1, "Crowd", Patch::In({0, 1}, {{P::kDetune, 0.06}}));
+  p.Macro(1, "Crowd", Patch::In({0, 1}, {{P::kDetune, 0.03}}));
   p.Macro(2, "Space", Patch::Space(0.2));
   p.Macro(3, "Lips", Patch::In({0}, {{P::kCutoff, 0.15}}));
   p.ModWheel(Patch::In({0}, {{P::kVolume, 0.08}, {P::kVocTrack, 0.3}}));

@@ -8,7 +8,7 @@
 # USES       libraries that appear in the room's headers, as targets or "pkg:NAME".
 # PRIVATELY  libraries that only its sources use.
 #
-# Headers are included by the path of their room ("support/fft.h"). The build tree holds one folder for each
+# Headers are included by the path of their room ("support/dsp/fft.h"). The build tree holds one folder for each
 # room with nothing but a link to that room, and this folder is the include path. So a header from a room
 # that isn't named isn't found, even though all rooms lie in one source tree.
 #

@@ -39,19 +39,35 @@ std::string WhatIsUnsaved(const PresetHost& presets) {
   return " They were made to " + Quoted(presets.Current().name) + ".";
 }
 
-// Not all that can be typed can be the name of a file, so the question says which one it is about.
-void Replace(IGraphics& g, PresetHost::Target target, const std::string& name, std::function<void()> then) {
-  if (target != PresetHost::Target::kOther) return then();
-  Ask(g, "A preset with this name already exists. Overwrite? It is " + Quoted(CleanPresetName(name)) + ".",
-      "Overwrite Preset", kMB_YESNO, std::move(then));
+// Puts a preset under a name that was typed, but takes nobody's place unasked. Not all that can be typed can
+// be the name of a file, so the user reads which one it is; when nothing is left of it, a free one is taken.
+void PutUnder(IGraphics& g, PresetHost& presets, const std::string& typed,
+              const std::function<bool(const std::string& name)>& isTaken,
+              const std::function<void(const std::string& name)>& put) {
+  const std::string name = CleanPresetName(typed);
+  if (PresetLetters(typed).empty()) {
+    const std::string free = FreeName(name, isTaken);
+    put(free);
+    if (presets.Current().name != free) return;  // it failed, as the user was told
+    const std::string text =
+        "The names of presets have the letters A to Z, digits, spaces, \"-\" and \"_\". " + Quoted(typed) +
+        " is called " + Quoted(free) + ".";
+    return g.ShowMessageBox(text.c_str(), "Name of the Preset", kMB_OK);
+  }
+  if (!isTaken(typed)) return put(typed);
+  Ask(g, "A preset with this name already exists. Overwrite? It is " + Quoted(name) + ".", "Overwrite Preset",
+      kMB_YESNO, [put, typed] { put(typed); });
 }
 
 void Save(IGraphics& g, PresetHost& presets, const std::string& name) {
-  const auto save = [&presets, name] { presets.Save(name); };
-  const PresetHost::Target target = presets.SaveTarget(name);
-  if (target != PresetHost::Target::kCurrent) return Replace(g, target, name, save);
-  Ask(g, "Are you sure you want to rewrite current preset? It is " + Quoted(presets.Current().name) + ".",
-      "Save Preset", kMB_YESORNO, save);
+  using Target = PresetHost::Target;
+  if (name == presets.Current().name && presets.SaveTarget(name) == Target::kCurrent) {
+    return Ask(g, "Are you sure you want to rewrite current preset? It is " + Quoted(name) + ".",
+               "Save Preset", kMB_YESORNO, [&presets, name] { presets.Save(name); });
+  }
+  PutUnder(
+      g, presets, name, [&](const std::string& each) { return presets.SaveTarget(each) != Target::kFree; },
+      [&presets](const std::string& each) { presets.Save(each); });
 }
 
 }  // namespace
@@ -101,7 +117,10 @@ void SavePresetAs(IGraphics& g, PresetHost& presets, const char* typed) {
 void RenamePreset(IGraphics& g, PresetHost& presets, const char* typed) {
   const std::string name = Cleaned(typed ? typed : ""), path = presets.CurrentPath();
   if (name.empty() || path.empty() || name == presets.Current().name) return;
-  Replace(g, presets.RenameTarget(path, name), name, [&presets, path, name] { presets.Rename(path, name); });
+  PutUnder(
+      g, presets, name,
+      [&](const std::string& each) { return presets.RenameTarget(path, each) == PresetHost::Target::kOther; },
+      [&presets, path](const std::string& each) { presets.Rename(path, each); });
 }
 
 void DeletePreset(IGraphics& g, PresetHost& presets, const std::string& path) {
@@ -131,11 +150,11 @@ void RescanPresets(PresetHost& presets) {
 // The last one that came plays at once. A single one that was there already just shows its name.
 void ImportPresets(IGraphics& g, PresetHost& presets, const std::string& path) {
   ChangePreset(g, presets, [&presets, path] {
-    const int before = Count(presets);
-    presets.Import(path);
-    const int arrived = Count(presets) - before;
-    if (arrived > 0 || LowerAscii(std::filesystem::path(path).extension().string()) != ".fxp")
-      presets.Announce(arrived);
+    presets.Import(path, [&presets, path, before = Count(presets)] {
+      const int arrived = Count(presets) - before;
+      if (arrived > 0 || LowerAscii(std::filesystem::path(path).extension().string()) != ".fxp")
+        presets.Announce(arrived);
+    });
   });
 }
 

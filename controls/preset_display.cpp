@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 
+#include "controls/cards/hint_overlay.h"
 #include "controls/preset_actions.h"
 #include "controls/text.h"
 
@@ -14,6 +15,7 @@ constexpr double kSecondPress = 0.45;  // seconds after the first one
 constexpr float kTwoLines = 24;        // pixels that they need
 constexpr int kNewsMilliseconds = 3300;
 constexpr IColor kNewPresets{255, 80, 255, 120}, kChanged{255, 255, 190, 130}, kMark{255, 80, 255, 80};
+constexpr IColor kBank{255, 160, 160, 160};
 
 std::string UpperCase(std::string text) {
   for (char& c : text) {
@@ -77,7 +79,12 @@ void PresetDisplay::OnTextEntryCompletion(const char* text, int) {
 
 bool PresetDisplay::IsDirty() {
   PresetHost::Title title = mPresets.Current();
-  title.bank = PresetHost::TitleOf(title.bank);
+  const PresetHost::Transfer transfer = mPresets.Running();
+  title.bank = transfer.name.empty()
+                   ? PresetHost::TitleOf(title.bank)
+                   : transfer.name + " " + std::to_string(static_cast<int>(100 * transfer.progress)) + "%";
+  Update(mTransfers, !transfer.name.empty());
+  if (const std::string file = mPresets.TakeExported(); !file.empty()) TellWhere(*Graphics(), mRECT, file);
   Update(mTitle, title);
   Update(mMark, std::string(mPresets.SoundMark()));
   if (mPresets.arrivals.number != mArrivals) {
@@ -121,7 +128,7 @@ void PresetDisplay::Paint(IGraphics& g, const IRECT& box) {
     g.DrawText(text, mMark, room);
     room.R -= g.TextWidth(text, mMark) + margin;
   }
-  const IText bank{0.38f * height, {255, 160, 160, 160}, kRegularFont, EAlign::Near};
+  const IText bank{0.38f * height, mTransfers ? kNewPresets : kBank, kRegularFont, EAlign::Near};
   if (height * g.DrawScale() >= kTwoLines) {
     DrawFittedText(g, bank, mTitle.bank, {room.L, box.T + 0.06f * height, room.R, box.T + 0.44f * height});
     return PaintName(g, {room.L, box.T + 0.42f * height, room.R, box.B - 0.04f * height}, 0.46f * height);

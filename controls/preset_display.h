@@ -36,7 +36,8 @@ class PresetDisplay final : public Control {
   PresetMenu mMenu;
   PresetHost::Title mTitle;  // as it is drawn
   std::string mMark;
-  int mArrivals = 0;  // the last ones that were told
+  int mArrivals = 0;        // the last ones that were told
+  bool mTransfers = false;  // the folder's name makes room for how far it is
   double mOpenedAt = -1;
   float mPressX = 0, mPressY = 0;
   bool mHeld = false;

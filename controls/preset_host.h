@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -46,8 +47,9 @@ class PresetHost {
   virtual Target RenameTarget(const std::string& path, const std::string& name) const = 0;
   virtual void Rename(const std::string& path, const std::string& name) = 0;
   virtual void Delete(const std::string& path) = 0;
-  // A preset, a pack, or a folder with such.
-  virtual void Import(const std::string& path) = 0;
+  // A preset, a pack, or a folder with such. Packs take a while: `then` runs when all has come, unless the
+  // window is closed before.
+  virtual void Import(const std::string& path, std::function<void()> then) = 0;
 
   // --- Packs, and samples that go along. Without them the browser has presets and nothing else.
   virtual bool HasPacks() const { return false; }
@@ -59,6 +61,15 @@ class PresetHost {
   virtual void Export(const std::string& path) {}  // asks where to, as the next one
   virtual void ExportSamples() {}
   virtual void ExportAll(const std::string& archive) {}
+
+  // --- Imports and exports that go on beside the window. Asked in each frame.
+  struct Transfer {
+    std::string name;  // "Exporting"; empty: there is none
+    float progress = 0;
+  };
+  virtual Transfer Running() const { return {}; }
+  virtual void CancelTransfers() {}
+  virtual std::string TakeExported() { return {}; }  // the file that was written since; empty: none
 
   // --- What the preset display tells for a moment
   struct Arrivals {

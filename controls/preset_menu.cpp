@@ -65,6 +65,8 @@ void PresetMenu::Open(IControl& owner, const IRECT& area) {
   mPaths.assign(1, "");
   mCurrent = End(mPresets.CurrentPath());
   mMenu.Clear();
+  if (const std::string running = mPresets.Running().name; !running.empty())
+    mMenu.AddItem("Stop " + running, Tag(kCancel));
   if (mPresets.HasPacks()) {
     mMenu.AddItem("Export Presets", Tag(kExportAll));
     mMenu.AddItem("Export Samples (ZIP)", Tag(kExportSamples));
@@ -95,6 +97,8 @@ void PresetMenu::Choose(IGraphics& g, const IPopupMenu& menu) {
   const Command command = mCommands[static_cast<size_t>(item->GetTag())];
   const std::string path = mPaths[command.preset];
   switch (command.action) {
+    case kCancel:
+      return mPresets.CancelTransfers();
     case kExportAll:
       return ExportAllPresets(g, mPresets);
     case kExportSamples:

@@ -19,7 +19,7 @@ class PresetMenu {
   void Choose(IGraphics& g, const IPopupMenu& menu);
 
  private:
-  enum Action { kExportAll, kExportSamples, kShowFolder, kLoad, kExport, kDelete, kDeletePack };
+  enum Action { kCancel, kExportAll, kExportSamples, kShowFolder, kLoad, kExport, kDelete, kDeletePack };
   struct Command {
     Action action;
     size_t preset;  // in mPaths

@@ -1,6 +1,7 @@
 #include "editor/cards.h"
 
 #include "controls/cards/macro_overlay.h"
+#include "editor/layout/tags.h"
 #include "editor/layout/window_places.h"
 #include "editor/velmora/cards.h"
 
@@ -43,7 +44,7 @@ IRECT PerformanceStrip(const WindowState& window) {
 
 struct CardRow {
   CardId id;
-  MadeCard (*make)(const CardMaking& making);  // null: not there yet, and its button is dark
+  MadeCard (*make)(const CardMaking& making);
   IRECT (*place)(const WindowState& window);
   CardStack::Rules rules = {};
   int tag = -1;
@@ -55,24 +56,26 @@ constexpr bool kSilencesKeys = true, kKeysPlayOn = false;
 
 // It would lie below an editor that takes all the room above the keys.
 constexpr uint32_t kPills = Bits({CardId::kPerformance});
+constexpr uint32_t kSong = Bits({CardId::kSong}), kRouting = Bits({CardId::kRouting}),
+                   kSpectrum = Bits({CardId::kSpectrum}), kFilms = Bits({CardId::kFilms});
 
 // From the back to the front.
 constexpr CardRow kRows[] = {
-    {CardId::kMacros, MakeMacrosCard, MacroStrip, {kStrip, kKeysPlayOn}, 9973},
-    {CardId::kPerformance, MakePerformanceCard, PerformanceStrip, {kStrip, kKeysPlayOn}, 9971},
+    {CardId::kMacros, MakeMacrosCard, MacroStrip, {kStrip, kKeysPlayOn}, Tag::kMacroStrip},
+    {CardId::kPerformance, MakePerformanceCard, PerformanceStrip, {kStrip, kKeysPlayOn}, Tag::kPillStrip},
     {CardId::kWave, MakeWaveCard, AboveKeys, {kPage, kKeysPlayOn, kPills}},
-    {CardId::kPicture, MakePicturesCard, BelowTopPanel, {kPage, kSilencesKeys, kPills}, 43},
+    {CardId::kPicture, MakePicturesCard, BelowTopPanel, {kPage, kSilencesKeys, kPills}, Tag::kPicturesCard},
     {CardId::kSample, MakeSampleCard, AboveKeys, {kPage, kKeysPlayOn, kPills}},
-    {CardId::kSlicer, MakeSlicerCard, AboveKeys, {kPage, kSilencesKeys, kPills | Bits({CardId::kFilms})}},
-    {CardId::kRouting, MakeRoutingCard, BetweenPanels, {kPage, kKeysPlayOn, Bits({CardId::kSong})}, 9963},
-    {CardId::kSong, MakeSongCard, BetweenPanels, {kPage, kKeysPlayOn, Bits({CardId::kRouting})}, 9961},
+    {CardId::kSlicer, MakeSlicerCard, AboveKeys, {kPage, kSilencesKeys, kPills | kFilms}},
+    {CardId::kRouting, MakeRoutingCard, BetweenPanels, {kPage, kKeysPlayOn, kSong}, Tag::kRoutingCard},
+    {CardId::kSong, MakeSongCard, BetweenPanels, {kPage, kKeysPlayOn, kRouting}, Tag::kSongCard},
     {CardId::kPedals, MakePedalsCard, BetweenPanels, {kPage, kKeysPlayOn}},
-    {CardId::kLinks, MakeLinkMatrixCard, BetweenPanels, {kPage, kKeysPlayOn}, 9964},
-    {CardId::kBigKeys, MakeBigKeysCard, BelowTopPanel, {kPage, kKeysPlayOn}, 2},
-    {CardId::kSpectrum, MakeSpectrumCard, BetweenPanels, {kPanel, kKeysPlayOn, Bits({CardId::kFilms})}, 40},
-    {CardId::kFilms, MakeFilmsCard, BetweenPanels, {kPanel, kKeysPlayOn, Bits({CardId::kSpectrum})}, 42},
+    {CardId::kLinks, MakeLinkMatrixCard, BetweenPanels, {kPage, kKeysPlayOn}, Tag::kLinksCard},
+    {CardId::kBigKeys, MakeBigKeysCard, BelowTopPanel, {kPage, kKeysPlayOn}, Tag::kBigKeysCard},
+    {CardId::kSpectrum, MakeSpectrumCard, BetweenPanels, {kPanel, kKeysPlayOn, kFilms}, Tag::kSpectrumCard},
+    {CardId::kFilms, MakeFilmsCard, BetweenPanels, {kPanel, kKeysPlayOn, kSpectrum}, Tag::kFilmsCard},
     {CardId::kSettings, MakeSettingsCard, WholeWindow, {kVeil, kSilencesKeys}},
-    {CardId::kWheels, MakeWheelsCard, WholeWindow, {kVeil, kSilencesKeys}, 9978},
+    {CardId::kWheels, MakeWheelsCard, WholeWindow, {kVeil, kSilencesKeys}, Tag::kWheelsCard},
     {CardId::kAbout, MakeAboutCard, WholeWindow, {kVeil, kSilencesKeys}},
     {CardId::kNews, MakeNewsCard, WholeWindow, {kVeil, kSilencesKeys}},
 };
@@ -81,7 +84,6 @@ constexpr CardRow kRows[] = {
 
 void Cards::Make(IGraphics& graphics, const CardMaking& making) {
   for (const CardRow& row : kRows) {
-    if (!row.make) continue;
     MadeCard made = row.make(making);
     if (!made.card) continue;
     mServices.push_back(std::move(made.service));

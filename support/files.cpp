@@ -15,6 +15,8 @@
 
 #include "support/file_calls.h"
 #include "support/text.h"
+#include "support/unfinished_files.h"
+#include "support/worker_queue.h"
 
 namespace fs = std::filesystem;
 
@@ -51,6 +53,7 @@ SafeFile& SafeFile::operator=(SafeFile&& other) noexcept {
   mWaiting = std::move(other.mWaiting);
   mTarget = std::move(other.mTarget);
   mTemporary = std::move(other.mTemporary);
+  mNote = std::exchange(other.mNote, {});
   mError = std::move(other.mError);
   return *this;
 }
@@ -124,6 +127,7 @@ bool SafeFile::WriteOut(uint64_t position, const char* data, size_t size) {
 
 // Whole pages of zeros take no room on the disk: behind its end a file has nothing else, so they are skipped.
 bool SafeFile::Append(const char* data, size_t size) {
+  if (mSize > 0 && size > 0 && mNote.empty()) mNote = NoteUnfinished(mTemporary);  // it comes in pieces
   const uint64_t end = mSize + size;
   const auto isEmpty = [&](uint64_t from, uint64_t to) {
     const char* page = data + (from - mSize);
@@ -190,14 +194,19 @@ bool SafeFile::TakePlace() {
     Abandon();
     return false;
   }
-  close(std::exchange(mFile, -1));
+  Close();
   return true;
 }
 
 void SafeFile::Abandon() {
   if (!IsOpen()) return;
   unlink(mTemporary.c_str());
+  Close();
+}
+
+void SafeFile::Close() {
   close(std::exchange(mFile, -1));
+  if (!mNote.empty()) unlink(std::exchange(mNote, {}).c_str());
 }
 
 bool WriteFile(const fs::path& target, std::string_view bytes, std::string* error) {
@@ -303,6 +312,7 @@ bool CopyFile(const fs::path& source, const fs::path& target, std::string* error
       return false;
     }
     if (count == 0) break;
+    if (IsJobStopped()) return false;
     good = to.Write(piece.data(), count);
     done += count;
   }

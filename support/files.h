@@ -43,6 +43,7 @@ class SafeFile {
   bool Flush();
   bool Append(const char* data, size_t size);
   bool TakePlace();
+  void Close();
   bool WriteOut(uint64_t position, const char* data, size_t size);
   bool Fail(int code);
 
@@ -51,6 +52,7 @@ class SafeFile {
   std::string mWaiting;  // belongs behind it
   std::filesystem::path mTarget;
   std::filesystem::path mTemporary;
+  std::filesystem::path mNote;  // that it isn't finished
   std::string mError;
 };
 
@@ -104,7 +106,8 @@ class InputFile {
 bool ReadFile(const std::filesystem::path& path, uint64_t limit, std::string& bytes,
               std::string* error = nullptr);
 
-// Of any size; an older file at the target is replaced once the copy is complete.
+// Of any size; an older file at the target is replaced once the copy is complete. In a job that is stopped it
+// ends early.
 bool CopyFile(const std::filesystem::path& source, const std::filesystem::path& target,
               std::string* error = nullptr);
 

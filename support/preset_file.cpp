@@ -60,12 +60,16 @@ std::string_view PresetFrameName(std::string_view file) {
   return name.substr(0, name.find('\0'));
 }
 
-std::string CleanPresetName(std::string_view name) {
+std::string PresetLetters(std::string_view name) {
   std::string clean;
   for (const char c : name.substr(0, 30)) {
     const bool isLetter = (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
     if (isLetter || (c >= '0' && c <= '9') || c == ' ' || c == '-' || c == '_') clean += c;
   }
-  clean = Trim(clean);  // "Lead " beside "Lead" would look like the same preset twice
-  return clean.empty() ? "Preset" : clean;
+  return std::string(Trim(clean));  // "Lead " beside "Lead" would look like the same preset twice
+}
+
+std::string CleanPresetName(std::string_view name) {
+  const std::string letters = PresetLetters(name);
+  return letters.empty() ? "Preset" : letters;
 }

@@ -20,6 +20,7 @@ std::optional<std::string_view> PresetChunk(std::string_view file);
 // The name that the frame keeps; empty when this is no preset.
 std::string_view PresetFrameName(std::string_view file);
 
-// A typed name as the name of a file: of its first 30 bytes the letters A to Z, digits, blanks, "-" and "_".
-// Never empty.
-std::string CleanPresetName(std::string_view name);
+// What the name of a preset's file keeps of one that was typed: of its first 30 bytes the letters A to Z,
+// digits, blanks, "-" and "_".
+std::string PresetLetters(std::string_view name);
+std::string CleanPresetName(std::string_view name);  // the same, or "Preset" when nothing is left

@@ -103,7 +103,8 @@ bool ZipWriter::End() {
   return mFile.WriteAt(entry.offset, header.data(), header.size());
 }
 
-bool ZipWriter::AddFile(std::string_view name, const std::filesystem::path& source) {
+bool ZipWriter::AddFile(std::string_view name, const std::filesystem::path& source,
+                        const std::function<bool(size_t bytes)>& goesOn) {
   InputFile file;
   std::string error;
   if (!file.Open(source, &error)) return Fail(error);
@@ -114,6 +115,7 @@ bool ZipWriter::AddFile(std::string_view name, const std::filesystem::path& sour
     if (count < 0) return Fail(FileError("read", source, errno));
     if (count == 0) return End();
     if (!Write({buffer.data(), static_cast<size_t>(count)})) return false;
+    if (goesOn && !goesOn(static_cast<size_t>(count))) return Fail("It was cancelled.");
     position += count;
   }
 }

@@ -22,7 +22,9 @@ class ZipWriter {
   bool Open(const std::filesystem::path& target) { return Reset(), mFile.Open(target); }
   // After the first failure nothing more is written, and Close fails too.
   bool Add(std::string_view name, std::string_view bytes) { return Begin(name) && Write(bytes) && End(); }
-  bool AddFile(std::string_view name, const std::filesystem::path& source);
+  // `goesOn` hears of each piece that is written, and may end it all.
+  bool AddFile(std::string_view name, const std::filesystem::path& source,
+               const std::function<bool(size_t bytes)>& goesOn = {});
   // An entry whose length is known last.
   bool Begin(std::string_view name);
   bool Write(std::string_view bytes);
@@ -66,6 +68,7 @@ class ZipReader {
   // `mostUnpacked`: for all entries together, those passed over included if they have to be unpacked for it.
   bool Open(const std::filesystem::path& path, uint64_t mostUnpacked, std::string* error = nullptr);
   uint64_t FileSize() const { return mFile.Size(); }
+  uint64_t Position() const { return mPosition; }  // how much of it is read
 
   // Goes to the next entry, whatever was read of the present one. False at the end; End says why it is there.
   bool Next();

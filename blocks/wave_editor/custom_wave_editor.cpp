@@ -67,6 +67,11 @@ bool CustomWaveEditor::IsHeard() const {
   return param && static_cast<Wave>(param->Int()) == Wave::kCustom;
 }
 
+void CloseUnheardWave(CardStack& cards) {
+  const auto* editor = static_cast<const CustomWaveEditor*>(cards.Find(CardId::kWave));
+  if (editor && !editor->IsHeard()) cards.Close(CardId::kWave);
+}
+
 void CustomWaveEditor::TakePoints() {
   mPoints = mWaves.DrawnPoints(mBlock, mWave);
   mHovered = {};

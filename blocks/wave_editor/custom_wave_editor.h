@@ -111,4 +111,7 @@ class CustomWaveEditor final : public Card {
   double mBefore = 0;  // the bend or amount when the press began
 };
 
+// After an undo, or with another sound: closes the editor of a wave that isn't played any more.
+void CloseUnheardWave(CardStack& cards);
+
 }  // namespace blocks

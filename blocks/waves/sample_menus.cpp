@@ -2,6 +2,8 @@
 
 #include <filesystem>
 
+#include "support/names_by_time.h"
+
 namespace blocks {
 namespace {
 
@@ -25,7 +27,7 @@ void AddSample(IPopupMenu& menu, const SampleFolder::File& file, bool isFactory,
     Add(*more, "Delete", kDeleteSample, file.path);
     Add(*more, "Delete All", kDeleteFolder, file.path);
   }
-  const std::string name = std::filesystem::path(file.path).filename().string();
+  const std::string name = TimeFirst(std::filesystem::path(file.path).filename().string());
   menu.AddItem(mark + name, std::move(more), kLoadSample, flags)->SetSubject(file.path);
 }
 

@@ -124,7 +124,15 @@ WavePicture::Peak WavePicture::PeakOfColumn(const Key& key, const WavePiece& pie
   return PeakOf(*piece.sample, static_cast<int64_t>(frame(from)), static_cast<int64_t>(frame(to)));
 }
 
+void WavePicture::ForgetGone() {
+  std::erase_if(mTiles, [this](const Tile& tile) {
+    if (tile.sample.expired()) mCost -= tile.cost;
+    return tile.sample.expired();
+  });
+}
+
 const WavePicture::Tile& WavePicture::Find(IGraphics& g, const Key& key, const WavePiece& piece) {
+  ForgetGone();
   const auto found = std::find_if(mTiles.begin(), mTiles.end(), [&](const Tile& t) { return t.key == key; });
   if (found != mTiles.end() && g.CheckLayer(found->layer)) {
     found->used = ++mUses;

@@ -48,13 +48,14 @@ class WavePicture {
   };
   struct Tile {
     Key key;
-    std::shared_ptr<const SampleBuffer> sample;  // another one can't get its address meanwhile
+    std::weak_ptr<const SampleBuffer> sample;  // once it is gone, another one may get its address
     ILayerPtr layer;
     double cost = 0;
     uint64_t used = 0;
   };
 
   static Peak PeakOfColumn(const Key& key, const WavePiece& piece, double x, double step);
+  void ForgetGone();
   const Tile& Find(IGraphics& g, const Key& key, const WavePiece& piece);
 
   std::vector<Tile> mTiles;

@@ -1,5 +1,6 @@
 #include "blocks/window/scale_menu.h"
 
+#include <algorithm>
 #include <cmath>
 #include <iterator>
 
@@ -18,12 +19,16 @@ std::string Text(int percent) {
   return std::to_string(percent) + "%";
 }
 
+bool IsAlwaysThere(float scale) {
+  return std::any_of(std::begin(kScales), std::end(kScales),
+                     [=](float its) { return PercentOf(its) == PercentOf(scale); });
+}
+
 // Those that are always there, and that of a first start on this screen.
 std::vector<float> Scales(const WindowSize& window) {
   std::vector<float> scales(std::begin(kScales), std::end(kScales));
   const float first = window.FirstScale();
-  const auto isFirst = [&](float scale) { return PercentOf(scale) == PercentOf(first); };
-  if (std::none_of(scales.begin(), scales.end(), isFirst)) scales.push_back(first);
+  if (!IsAlwaysThere(first)) scales.insert(std::upper_bound(scales.begin(), scales.end(), first), first);
   return scales;
 }
 
@@ -43,8 +48,7 @@ void FillScaleMenu(const WindowSize& window, IPopupMenu& menu) {
 
 void ChooseScale(WindowSize& window, int item) {
   const float scale = Scales(window)[static_cast<size_t>(item)];
-  const bool isFirst = item >= static_cast<int>(std::size(kScales));
-  isFirst ? window.SetFirstSize() : window.SetScale(scale);
+  IsAlwaysThere(scale) ? window.SetScale(scale) : window.SetFirstSize();
 }
 
 void ScaleMenuButton::OnMouseDown(float, float, const IMouseMod&) {

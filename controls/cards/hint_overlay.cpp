@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
 #include <numbers>
 #include <utility>
 
@@ -252,6 +253,12 @@ void TellBeside(IGraphics& graphics, const IRECT& from, std::string text) {
   for (int i = graphics.NControls() - 1; i >= 0; --i) {
     if (auto* hints = graphics.GetControl(i)->As<HintOverlay>()) return hints->Tell(std::move(text), from);
   }
+}
+
+void TellWhere(IGraphics& graphics, const IRECT& from, const std::string& path) {
+  const std::filesystem::path file(path);
+  TellBeside(graphics, from,
+             "\"" + file.filename().string() + "\" is in " + file.parent_path().string() + ".");
 }
 
 void HintOverlay::Fade(bool in) {

@@ -100,5 +100,6 @@ class HintOverlay final : public Control {
 // Why a press has done nothing, where a file has gone: said beside the control that it is about. Without such
 // an overlay on the window, nobody hears of it.
 void TellBeside(IGraphics& graphics, const IRECT& from, std::string text);
+void TellWhere(IGraphics& graphics, const IRECT& from, const std::string& path);  // a file has gone
 
 }  // namespace controls

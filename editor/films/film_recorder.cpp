@@ -1,11 +1,11 @@
 #include "editor/films/film_recorder.h"
 
-#include <ctime>
 #include <set>
 #include <system_error>
 #include <utility>
 
 #include "support/lasting_file.h"
+#include "support/names_by_time.h"
 
 namespace fs = std::filesystem;
 
@@ -13,15 +13,6 @@ namespace editor {
 namespace {
 
 constexpr const char* kName = "sampled_video_";
-
-std::string FileName() {
-  const std::time_t now = std::time(nullptr);
-  std::tm local{};
-  localtime_r(&now, &local);
-  char text[64];
-  std::strftime(text, sizeof(text), "%Y%m%d_%H%M%S.mp4", &local);
-  return std::string(kName) + text;
-}
 
 }  // namespace
 
@@ -48,7 +39,8 @@ void FilmRecorder::Resume() {
     const std::string name = entry->path().filename().string();
     if (name.starts_with(kName) && name.ends_with(".mp4")) films.insert(entry->path());
   }
-  if (!films.empty()) return mSaver.OfferFilm(*films.begin());  // one at a start
+  for (const fs::path& film : films) mSaver.OfferFilm(film);
+  if (!films.empty()) return;
   // Otherwise a dialog would open out of the blue, once the film is there.
   if (!mWaiting.empty()) {
     mServices.Tell(
@@ -82,7 +74,7 @@ void FilmRecorder::Start(int block) {
 bool FilmRecorder::Begin() {
   const auto take = std::make_shared<FilmTake>();
   std::string error;
-  if (take->Begin(mFilm, mServices.SampleRate(), mServices.TakeFolder() / FileName(), error)) {
+  if (take->Begin(mFilm, mServices.SampleRate(), mServices.TakeFolder() / NameByTime(kName, ".mp4"), error)) {
     mTake = take;
     return true;
   }

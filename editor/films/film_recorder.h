@@ -32,7 +32,7 @@ class FilmRecorder {
   // Takes that were recorded before, and have no film yet.
   int Waiting() const { return static_cast<int>(mWaiting.size()); }
 
-  // Brings back what an earlier window left: takes without a film, and a film that nobody has saved yet.
+  // Brings back what an earlier window left: takes without a film, and films that nobody has saved yet.
   void Resume();
   void Start(int block);
   void Stop();
@@ -54,8 +54,8 @@ class FilmRecorder {
   std::shared_ptr<FilmTake> mTake;                 // that is recorded
   std::deque<std::shared_ptr<FilmTake>> mWaiting;  // for their films; that of the first is written
   std::unique_ptr<FilmCopy> mCopy;
-  bool mResumesLater =
-      false;  // the window before has only just closed, and a copy of it still holds its take
+  // The window before has only just closed, and a copy of it still holds its take.
+  bool mResumesLater = false;
   std::vector<float> mSamples, mPlaces;
   TakeSaver mSaver;
 };

@@ -1,17 +1,23 @@
 #pragma once
 
+#include "controls/header_tags.h"
+
 namespace editor {
 
-// By these numbers the layout finds its controls, help what it says of them, and a shell around the program
-// both. They never change their meaning.
 struct Tag {
+  using Shared = controls::HeaderTag;
   enum Id : int {
     // The top panel
-    kNews = 7,
+    kNews = Shared::kNews,
+    kLogo = Shared::kLogo,
+    kMacrosCard = Shared::kMacrosCard,
+    kPreset = Shared::kPreset,
+    kMacroLink = Shared::kMacroLink,
+    kMacroName = Shared::kMacroName,
+    kMacro = Shared::kMacro,
     kUpdate = 8,
     kUndo = 9,
     kRedo = 10,
-    kLogo = 14,
     kBigKeys = 15,
     kTempo = 16,
     kHideKeys = 18,
@@ -20,9 +26,7 @@ struct Tag {
     kSpectral = 26,
     kPanic = 27,
     kEffects = 28,
-    kMacrosCard = 29,
     kAlt = 31,
-    kPreset = 32,
     kSave = 33,
     kSaveAs = 34,
     kRename = 35,
@@ -32,9 +36,6 @@ struct Tag {
     kPrevious = 50,
     kNext = 51,
     kPresetWell = 52,
-    kMacroLink = 3000,  // and the next 7, as the following two
-    kMacroName = 3100,
-    kMacro = 3400,
 
     // The bottom panel
     kKeyboard = 1,
@@ -72,9 +73,16 @@ struct Tag {
     kSong = 9960,
 
     // Cards
+    kBigKeysCard = 2,
+    kSpectrumCard = 40,
+    kFilmsCard = 42,
+    kPicturesCard = 43,
     kSongCard = 9961,
     kRoutingCard = 9963,
     kLinksCard = 9964,
+    kPillStrip = 9971,
+    kMacroStrip = 9973,
+    kWheelsCard = 9978,
   };
 };
 

@@ -33,7 +33,7 @@ void SampleSlicerOverlay::OnOpen(int block) {
   mBlock = std::max(block, 0);
   const SlicerServices::Source source = mServices.SourceFor(mBlock);
   mPath = source.path;
-  mIsFilm = !source.sound && VelmoraVideoMedia::SupportsPath(mPath);
+  mIsFilm = !source.sound && VelmoraVideoMedia::IsFilm(mPath);
   mStart = source.start;
   mEnd = source.end;
   mView.ShowAll();

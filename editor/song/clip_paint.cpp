@@ -170,13 +170,12 @@ void PaintCrossfades(IGraphics& g, const SongTools& tools, const RowPlace& place
   }
 }
 
-void PaintStrip(IGraphics& g, const SongTools& tools, float top, IColor fill, IColor line, const char* text) {
-  const SongPlaces& p = tools.places;
+void PaintStrip(IGraphics& g, const SongPlaces& p, float top) {
   const IRECT strip{p.content.L, top, p.lanes.R, top + 26 * p.unit}, box = p.Strip(top);
   g.FillRect(kStrip, strip);
-  g.FillRoundRect(fill, box);
-  g.DrawRoundRect(line, box);
-  controls::DrawFittedText(g, {11 * p.unit, COLOR_WHITE, kBoldFont}, text, box);
+  g.FillRoundRect({245, 140, 36, 48}, box);
+  g.DrawRoundRect({255, 255, 90, 110}, box);
+  controls::DrawFittedText(g, {11 * p.unit, COLOR_WHITE, kBoldFont}, "UNLINK", box);
 }
 
 void PaintHint(IGraphics& g, const SongTools& tools, const IRECT& box, IColor color, const char* text) {
@@ -250,8 +249,7 @@ void PaintTimeline(IGraphics& g, const SongTools& tools, const RowPlace& place, 
     }
   }
   if (row >= kFirstAudioRow) PaintCrossfades(g, tools, place);
-  if (place.unlink > 0) PaintStrip(g, tools, place.unlink, {245, 140, 36, 48}, {255, 255, 90, 110}, "UNLINK");
-  if (place.link > 0) PaintStrip(g, tools, place.link, {245, 20, 100, 75}, {255, 60, 220, 160}, "LINK");
+  if (place.unlink > 0) PaintStrip(g, p, place.unlink);
 }
 
 namespace {

@@ -1,7 +1,6 @@
 #include "editor/song/file_part.h"
 
 #include <cmath>
-#include <ctime>
 #include <filesystem>
 
 #include "controls/cards/hint_overlay.h"
@@ -13,6 +12,7 @@
 #include "framework/graphics/graphics.h"
 #include "instrument/sequencer/limits.h"
 #include "support/files.h"
+#include "support/names_by_time.h"
 #include "support/sound_names.h"
 #include "support/text.h"
 
@@ -27,20 +27,11 @@ constexpr char kTooLong[] = "The file is longer than a song can be: its end was 
 constexpr int kTicks = 480;  // of a quarter note
 constexpr double kBarsWithoutLength = 1;
 
-std::string NameByTime(const char* pattern) {
-  const std::time_t now = std::time(nullptr);
-  std::tm local{};
-  localtime_r(&now, &local);
-  char name[64];
-  std::strftime(name, sizeof name, pattern, &local);
-  return name;
-}
-
 std::unique_ptr<IPopupMenu> FolderMenu(const SampleFolder& folder, const IPopupMenu::Function& choose) {
   auto menu = std::make_unique<IPopupMenu>();
   for (const SampleFolder& inner : folder.folders) menu->AddItem(inner.name, FolderMenu(inner, choose));
   for (const SampleFolder::File& file : folder.files)
-    menu->AddItem(std::filesystem::path(file.path).stem().string(), 0)->SetSubject(file.path);
+    menu->AddItem(TimeFirst(std::filesystem::path(file.path).stem().string()), 0)->SetSubject(file.path);
   if (menu->NItems() == 0) menu->AddItem("(Empty)", -1, IPopupMenu::kDisabled);
   menu->SetFunction(choose);
   return menu;
@@ -196,7 +187,7 @@ void FilePart::ExportMidi() {
   const auto tracks = MidiTracksOf(song);
   if (tracks.empty()) return Tell("There are no notes on the OSC tracks.");
   mEditor.Graphics()->PromptForFile(
-      NameByTime("Velmora_Midi_%Y%m%d_%H%M%S.mid"), "", EFileAction::Save, "mid midi",
+      NameByTime("Velmora_Midi_", ".mid"), "", EFileAction::Save, "mid midi",
       [this, bytes = WriteMidiSong(tracks, song.tempo, song.meterNum, song.meterDen, kTicks)](
           const std::string& path, const std::string&) {
         std::string error;
@@ -239,7 +230,7 @@ void FilePart::Render(const std::string& path, FileServices::Done done, bool vid
 }
 
 void FilePart::RenderToFile(bool video) {
-  const std::string name = NameByTime(video ? "AV_Render_%Y%m%d_%H%M%S.mp4" : "Render_%Y%m%d_%H%M%S.wav");
+  const std::string name = video ? NameByTime("AV_Render_", ".mp4") : NameByTime("Render_", ".wav");
   const auto render = [=, this](const std::string& path, const std::string&) {
     const auto tell = [=, this](const FileServices::Rendered& rendered) {
       if (!rendered.problem.empty()) return Tell(rendered.problem);
@@ -251,16 +242,14 @@ void FilePart::RenderToFile(bool video) {
 }
 
 void FilePart::TellWhere(const std::string& path) {
-  const std::filesystem::path file(path);
-  controls::TellBeside(*mEditor.Graphics(), mTools.places.Of(SongButton::kRender),
-                       "\"" + file.filename().string() + "\" is in " + file.parent_path().string() + ".");
+  controls::TellWhere(*mEditor.Graphics(), mTools.places.Of(SongButton::kRender), path);
 }
 
 void FilePart::RenderToTrack() {
   const std::filesystem::path folder = mServices.RenderFolder();
   std::error_code error;
   std::filesystem::create_directories(folder, error);
-  const std::string path = FreePath(folder / NameByTime("Render_%Y%m%d_%H%M%S.wav")).string();
+  const std::string path = FreePath(folder / NameByTime("Render_", ".wav")).string();
   const Project& song = mTools.model.Song();
   const float start = song.HasLoop() ? song.loopStart : 0;
   const float length = song.HasLoop() ? song.loopEnd - song.loopStart : song.length;

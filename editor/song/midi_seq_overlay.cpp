@@ -59,7 +59,9 @@ void MidiSeqOverlay::FinishEdits() {
 }
 
 void MidiSeqOverlay::BeginAnew() {
+  for (SongPart* part : mParts) part->BeginAnew();
   mModel.BeginAnew();
+  mTransport.BeginAnew();
   mKeys = -1;  // the sound that came has let go of them
 }
 
@@ -106,7 +108,8 @@ void MidiSeqOverlay::OnAttached() {
   mRuler = AddLayer(revision, [this](IGraphics& g) { PaintRuler(g, mTools); });
   const auto seconds = [this] {
     const double now = mTransport.Position() * 60 / mModel.Services().GetMidiSeqTempo();
-    return static_cast<uint64_t>(std::max(now, 0.0)) * 2 + mModel.isChoosingTracks;
+    return static_cast<uint64_t>(std::max(now, 0.0)) * 4 + 2 * !mPlaces.linkTracks.Empty() +
+           mModel.isChoosingTracks;
   };
   mTime = AddLayer(seconds, [this](IGraphics& g) { PaintTime(g, mTools, mTime->GetRECT()); });
 
@@ -184,7 +187,7 @@ void MidiSeqOverlay::PlaceLayers() {
     place(mRows[i], isShown ? IRECT{p.content.L, p.order[i].top, p.lanes.R, p.order[i].end} : IRECT{});
   }
   place(mRuler, p.ruler);
-  place(mTime, {p.content.L, p.ruler.T, p.ruler.L, p.ruler.B});
+  place(mTime, p.Corner());
   for (SongLayer* layer : mOver) place(layer, p.panel);
 }
 
@@ -238,6 +241,7 @@ void MidiSeqOverlay::ShowPressed(const SongTarget& target) {
 
 SongGesturePtr MidiSeqOverlay::PressAt(const SongPointer& at) {
   const SongTarget target = TargetAt(at.x, at.y);
+  mPressed = {target.kind, target.row};
   ShowPressed(target);
   if (at.mod.R && target.kind != SongTarget::kButton) return nullptr;
   for (SongPart* part : mParts)
@@ -252,6 +256,7 @@ void MidiSeqOverlay::OnMouseDown(float x, float y, const IMouseMod& mod) {
   LayOut();
   const SongPointer at{.x = x, .y = y, .mod = mod, .pressX = x, .pressY = y};
   const SongTarget handle = HandleAt(mPlaces, mModel, x, y);
+  mPressed = {};
   SongGesturePtr gesture =
       handle.kind != SongTarget::kNothing && !mod.R
           ? PressHandle(mTools, handle, [this](const SongPointer& below) { return PressAt(below); })
@@ -271,10 +276,12 @@ void MidiSeqOverlay::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
   FinishEdits();
   const SongPointer at{.x = x, .y = y, .mod = mod, .pressX = x, .pressY = y};
   const SongTarget target = TargetAt(x, y);
+  const bool isSame = std::exchange(mPressed, {}) == std::pair(target.kind, target.row);
   if (mod.R) return;
   if (mModel.tool != SongTool::kEdit) return OnMouseDown(x, y, mod);
   for (SongPart* part : mParts)
     if (part->DoubleClick(target, at)) return;
+  if (!isSame) return OnMouseDown(x, y, mod);  // the first press met something else, which is gone
   const bool isBlock = target.row >= 0 && KindOfRow(target.row) == RowKind::kBlock;
   if (target.kind == SongTarget::kHeader && isBlock && !mModel.isChoosingTracks && !mModel.IsRecording()) {
     const int block = target.row;

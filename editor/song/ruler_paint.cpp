@@ -113,12 +113,19 @@ void PaintPlayhead(IGraphics& g, const SongTools& tools) {
   g.PathClipRegion();
 }
 
-void PaintTime(IGraphics& g, const SongTools& tools, const IRECT& box) {
-  g.FillRect(kRuler, box);
-  g.DrawLine(kLine, box.R - 1, box.T, box.R - 1, box.B);
+void PaintTime(IGraphics& g, const SongTools& tools, const IRECT& corner) {
+  g.FillRect(kRuler, corner);
+  g.DrawLine(kLine, corner.R - 1, corner.T, corner.R - 1, corner.B);
   const float u = tools.places.unit;
+  const IRECT& link = tools.places.linkTracks;
+  if (!link.Empty()) {
+    g.FillRoundRect({245, 20, 100, 75}, link);
+    g.DrawRoundRect({255, 60, 220, 160}, link);
+    controls::DrawFittedText(g, {13 * u, COLOR_WHITE, kBoldFont}, "LINK", link);
+  }
+  const IRECT box = link.Empty() ? corner : IRECT{corner.L, corner.T, corner.R, link.T};
   if (tools.model.isChoosingTracks) {
-    const IRECT badge = box.Inset(12 * u, 14);
+    const IRECT badge = box.Inset(12 * u, link.Empty() ? 14 : 3);
     g.FillRoundRect(kOn, badge);
     return controls::DrawFittedText(g, {15 * u, COLOR_WHITE, kBoldFont}, "SELECTING", badge.Inset(6, 0));
   }

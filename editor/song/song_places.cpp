@@ -49,26 +49,21 @@ void PlaceBars(SongPlaces& p) {
     place(fromLeft[i], all.L + kEdge + static_cast<float>(i) * (narrow + 3), narrow);
 }
 
-// Below which row the button to link the chosen tracks stands, -1 for none.
-int LinkRow(const SongModel& model) {
+// Several tracks are chosen by their headers, and aren't one group yet.
+bool CanLinkTracks(const SongModel& model) {
   const int tracks = model.ChosenTracks() & kAllTracks;
-  if (model.tool == SongTool::kSelect || !model.selection.IsEmpty()) return -1;
-  if (std::popcount(static_cast<unsigned>(tracks)) < 2) return -1;
+  if (model.tool == SongTool::kSelect || !model.selection.IsEmpty()) return false;
+  if (std::popcount(static_cast<unsigned>(tracks)) < 2) return false;
   const Project& song = model.Song();
-  const int first = std::countr_zero(static_cast<unsigned>(tracks));
-  const int group = song.tracks[first].linkGroup;
-  bool isGroup = group != 0;
+  const int group = song.tracks[std::countr_zero(static_cast<unsigned>(tracks))].linkGroup;
   for (int t = 0; t < kOscTracks; ++t)
-    if (tracks >> t & 1) isGroup &= song.tracks[t].linkGroup == group;
-  if (isGroup) return -1;
-  if (model.row >= 0 && model.row < kOscTracks && (tracks >> model.row & 1)) return model.row;
-  return std::bit_width(static_cast<unsigned>(tracks)) - 1;
+    if ((tracks >> t & 1) && (group == 0 || song.tracks[t].linkGroup != group)) return true;
+  return false;
 }
 
 void PlaceRows(SongPlaces& p, const SongModel& model) {
   const Project& song = model.Song();
   const float zoom = std::max(model.view.rowZoom, 1.f) * p.unit;
-  const int linkRow = LinkRow(model);
   const std::vector<int> order = RowOrder(song);
   float y = p.rows.T - model.view.scrollY;
   for (size_t i = 0; i < order.size(); ++i) {
@@ -81,10 +76,6 @@ void PlaceRows(SongPlaces& p, const SongModel& model) {
     const int group = row < kOscTracks ? song.tracks[row].linkGroup : 0;
     if (group != 0 && (order[i + 1] >= kOscTracks || song.tracks[order[i + 1]].linkGroup != group)) {
       place.unlink = y;
-      y += kStrip * p.unit;
-    }
-    if (row == linkRow) {
-      place.link = y;
       y += kStrip * p.unit;
     }
     place.end = y;
@@ -224,6 +215,7 @@ SongPlaces PlaceSong(const IRECT& bounds, SongModel& model, const SongLook& look
   p.ruler = {p.lanes.L, p.content.T, p.lanes.R, p.rows.T};
   p.regions = p.ruler.FromTop(30 * p.unit);
   p.bars = {p.ruler.L, p.regions.B, p.ruler.R, p.ruler.B};
+  if (!showsNotes && CanLinkTracks(model)) p.linkTracks = p.Corner().FromBottom(30).Inset(12 * p.unit, 3);
   PlaceScrollBars(p, view);
   if (showsNotes) return p;
   PlaceLoopButtons(p, view.time, look);

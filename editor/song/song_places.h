@@ -35,14 +35,14 @@ enum class ClipButton { kLength, kStretch, kSplit, kSlide, kResample, kReverse, 
 template <class Button>
 using ButtonPlaces = std::array<IRECT, static_cast<size_t>(Button::kCount)>;  // empty: it isn't there
 
-// A row on screen, as far as it has to do with height. Its strips follow below its lanes.
+// A row on screen, as far as it has to do with height. Its strip follows below its lanes.
 struct RowPlace {
   int row = 0;
   float top = 0, bottom = 0;  // of its clips
   int lanes = 0;              // automation lanes below them, at least one when they are shown
   float laneHeight = 0;
-  float unlink = 0, link = 0;  // tops of the strips to unlink a group and to link what is chosen, 0: none
-  float end = 0;               // where the next row begins
+  float unlink = 0;  // top of the strip to unlink a group, 0: none
+  float end = 0;     // where the next row begins
 
   float LaneTop(int lane) const { return bottom + static_cast<float>(lane) * laneHeight; }
 };
@@ -62,6 +62,7 @@ struct SongPlaces {
   IRECT hTrack, hThumb, vTrack, vThumb;  // of the scroll bars
   IRECT playhead;                        // its handle
   IRECT addRegion, removeLoop, addAudioTrack;
+  IRECT linkTracks;  // in the corner beside the ruler, as long as tracks are chosen that can be linked
   ButtonPlaces<SongButton> buttons{};
   ButtonPlaces<ClipButton> clipButtons{};
   std::vector<RowPlace> order;  // from top to bottom
@@ -71,7 +72,7 @@ struct SongPlaces {
   const IRECT& Of(SongButton button) const { return buttons[static_cast<size_t>(button)]; }
   const IRECT& Of(ClipButton button) const { return clipButtons[static_cast<size_t>(button)]; }
   const RowPlace* Find(int row) const;
-  const RowPlace* RowAt(float y) const;  // with its lanes and strips; null for none
+  const RowPlace* RowAt(float y) const;  // with its lanes and strip; null for none
 
   IRECT Header(const RowPlace& row) const { return {content.L, row.top, lanes.L, row.bottom}; }
   IRECT Timeline(const RowPlace& row) const { return {lanes.L, row.top, lanes.R, row.bottom}; }
@@ -80,6 +81,7 @@ struct SongPlaces {
   }
   IRECT Button(const RowPlace& row, HeaderButton button) const;
   IRECT Strip(float top) const;  // the button in a strip
+  IRECT Corner() const { return {content.L, ruler.T, lanes.L, ruler.B}; }
   // The way of a row's level, and its knob.
   IRECT FaderSlot(const RowPlace& row) const;
   IRECT FaderKnob(const RowPlace& row, double level) const;

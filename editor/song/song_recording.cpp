@@ -17,6 +17,21 @@ constexpr int kAllTracks = (1 << kOscTracks) - 1;
 constexpr float kHair = 0.001f;       // beats
 constexpr int kVelocityOfHeld = 100;  // of keys that were down before the recording began
 
+// Of all clips, to find those that get notes.
+class NoteCounts {
+ public:
+  explicit NoteCounts(const Project& song) {
+    ForEachClip(song, [this](int, const Item& clip) { mCounts[clip.identity] = clip.notes.size(); });
+  }
+  bool HaveGrown(const Item& clip) const {
+    const auto known = mCounts.find(clip.identity);
+    return clip.notes.size() > (known == mCounts.end() ? 0 : known->second);
+  }
+
+ private:
+  std::unordered_map<uint32_t, size_t> mCounts;
+};
+
 }  // namespace
 
 SongRecording::SongRecording(SongModel& model, SongTransport& transport, RecordServices& services,
@@ -30,10 +45,14 @@ SongRecording::SongRecording(SongModel& model, SongTransport& transport, RecordS
   mModel.beforeEdit.push_back([this] { Store(); });
 }
 
-void SongRecording::Store() {
+void SongRecording::Store(bool everything) {
   if (mIsEditing) return;
   EndChord();
-  Put();
+  if (everything && !mModel.IsBeingEdited()) {
+    Drain();
+    mRecorder.LetGoAll(Moment());
+  }
+  Put(everything);
 }
 
 SongRecorder::Settings SongRecording::Settings() const {
@@ -101,6 +120,9 @@ void SongRecording::Begin(double from, bool asPlayed) {
   at.beat = from;
   SetState(State::kOn);
   mModel.keepsStepOpen = true;
+  mTaken.clear();
+  mHasTaken = false;
+  mChosenBefore = mModel.selection.Clips();
   if (mRecorder.IsEmpty()) mRecorder.Begin(at);
   SongRecorder::Settings settings = Settings();
   settings.grid.beats = 0;
@@ -214,7 +236,14 @@ void SongRecording::Put(bool everything) {
   {
     SongEdit edit(mModel, SongEdit::By::kArrival);
     const auto nameOf = [this](int32_t target) { return mLanes.NameOfTarget(target); };
+    const NoteCounts before(edit.song);
     mRecorder.PutInto(edit.song, Moment(), Settings(), nameOf, everything);
+    ForEachClip(edit.song, [&](int, const Item& clip) {
+      if (!before.HaveGrown(clip)) return;
+      std::erase(mTaken, clip.identity);
+      mTaken.push_back(clip.identity);
+      mHasTaken = true;
+    });
     if (mState == State::kOff && mRecorder.IsEmpty()) mRecorder.CloseClips(edit.song, Settings());
     isDone = edit.Finish();
   }
@@ -236,6 +265,18 @@ void SongRecording::PutInto(Project& copy) const {
       song, Moment(), Settings(), [this](int32_t target) { return mLanes.NameOfTarget(target); }, true);
   played.CloseClips(song, Settings());
   if (WhyUnfit(song).empty()) copy = std::move(song);
+}
+
+// What was just played is chosen, so that "Delete" means it. Whoever has chosen something meanwhile keeps it.
+void SongRecording::ChooseTaken() {
+  if (!std::exchange(mHasTaken, false) || mModel.selection.Clips() != mChosenBefore) return;
+  std::vector<uint32_t> taken;
+  std::copy_if(mTaken.begin(), mTaken.end(), std::back_inserter(taken),
+               [this](uint32_t clip) { return mModel.Clip(clip) != nullptr; });
+  if (taken.empty()) return;  // it was taken back
+  mChosenBefore = taken;      // more may come of the same take
+  mModel.selection.Choose(std::move(taken));
+  mModel.Touch();
 }
 
 void SongRecording::CloseStep() {
@@ -268,6 +309,7 @@ void SongRecording::Forget() {
   mChord.Reset();
   mSteps.clear();
   mStepsThere = 0;
+  mCursor = 0;
   SetState(State::kOff);
 }
 
@@ -305,7 +347,10 @@ void SongRecording::Follow(bool isOpen) {
   FollowSong();
   if (mIsInChord && mChord.IsOver(seconds)) EndChord();
   if (mTakesSteps) FollowSteps();
-  if (!mIsInChord && mState == State::kOff && mRecorder.IsEmpty()) CloseStep();
+  if (!mIsInChord && mState == State::kOff && mRecorder.IsEmpty()) {
+    CloseStep();
+    ChooseTaken();
+  }
 }
 
 // --- Steps, and chords for empty clips

@@ -81,6 +81,7 @@ SongTarget TargetAt(const SongPlaces& p, const SongModel& model, bool handlesOnL
   if (model.view.openClip != 0) return {Kind::kNotes, model.FocusedRow(), -1, model.view.openClip};
   if (p.playhead.Contains(x, y)) return {Kind::kPlayhead};
   if (p.ruler.Contains(x, y)) return RulerTarget(p, model, x, y);
+  if (p.linkTracks.Contains(x, y)) return {Kind::kLinkTracks};
   if (!p.rows.Contains(x, y)) return {model.isChoosingTracks ? Kind::kSelecting : Kind::kOther};
 
   if (const SongTarget button = ClipButtonAt(p, model, false, x, y); button.kind != Kind::kNothing)
@@ -90,7 +91,6 @@ SongTarget TargetAt(const SongPlaces& p, const SongModel& model, bool handlesOnL
   if (!row) return {Kind::kOther};
   if (row->unlink > 0 && p.Strip(row->unlink).Contains(x, y))
     return {Kind::kUnlinkTracks, row->row, model.Song().tracks[row->row].linkGroup};
-  if (row->link > 0 && p.Strip(row->link).Contains(x, y)) return {Kind::kLinkTracks, row->row};
   if (y >= row->LaneTop(row->lanes)) return {Kind::kOther};
   if (x < p.lanes.L) return HeaderTarget(p, *row, x, y);
   if (y >= row->bottom) return {Kind::kLane, row->row, static_cast<int>((y - row->bottom) / row->laneHeight)};

@@ -68,7 +68,7 @@ class VelmoraSlicer final : public SlicerServices {
     const int64_t end = std::clamp(frameAt(slice.end), first + 1, frames);
     mBlock = block;
     mMaker = std::make_unique<SliceMaker>(SoundSlice{slice.path, slice.sound, first, end - first},
-                                          VelmoraVideoMedia::SupportsPath(slice.path) ? slice.path : "",
+                                          VelmoraVideoMedia::IsFilm(slice.path) ? slice.path : "",
                                           *mVelmora.mFolders);
   }
   void StopMaking() override {

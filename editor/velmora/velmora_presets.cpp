@@ -68,7 +68,7 @@ Target VelmoraPresets::SaveTarget(const std::string& name) const {
   return WhatIsAt(mPresets.GetSaveTarget(name), CurrentPath());
 }
 void VelmoraPresets::Save(const std::string& name) {
-  if (ISequencerEditor* song = mVelmora.Song().Editor()) song->StoreRecorded();
+  if (ISequencerEditor* song = mVelmora.Song().Editor()) song->StoreRecorded(false);
   mPresets.SavePreset(name);
 }
 Target VelmoraPresets::RenameTarget(const std::string& path, const std::string& name) const {
@@ -84,12 +84,12 @@ void VelmoraPresets::DeletePack(const std::string& folder) {
   mPresets.DeletePresetsInFolder(folder);
 }
 
-void VelmoraPresets::Import(const std::string& path) {
+void VelmoraPresets::Import(const std::string& path, std::function<void()> then) {
   std::error_code error;
   if (fs::is_directory(path, error)) {
-    mPresets.ImportFolder(path);
+    mPresets.ImportFolder(path, then);
   } else {
-    mPresets.ImportPreset(path);
+    mPresets.ImportPreset(path, then);
   }
 }
 void VelmoraPresets::Export(const std::string& path) {
@@ -100,6 +100,17 @@ void VelmoraPresets::ExportSamples() {
 }
 void VelmoraPresets::ExportAll(const std::string& archive) {
   mPresets.ExportUserPresetsToZip(archive);
+}
+
+VelmoraPresets::Transfer VelmoraPresets::Running() const {
+  const Transfers::Shown now = mPresets.GetTransfers().Now();
+  return {now.name, now.progress};
+}
+void VelmoraPresets::CancelTransfers() {
+  mPresets.GetTransfers().Cancel();
+}
+std::string VelmoraPresets::TakeExported() {
+  return mPresets.TakeExported();
 }
 
 }  // namespace editor

@@ -10,6 +10,7 @@ namespace editor {
 class VelmoraPresets final : public controls::PresetHost {
  public:
   explicit VelmoraPresets(Velmora& velmora);
+  ~VelmoraPresets() override { CancelTransfers(); }  // nobody sees them any more
 
   Title Current() const override;
   bool HasChanges() override;
@@ -36,10 +37,13 @@ class VelmoraPresets final : public controls::PresetHost {
   void Delete(const std::string& path) override;
   void DeletePack(const std::string& folder) override;
 
-  void Import(const std::string& path) override;
+  void Import(const std::string& path, std::function<void()> then) override;
   void Export(const std::string& path) override;
   void ExportSamples() override;
   void ExportAll(const std::string& archive) override;
+  Transfer Running() const override;
+  void CancelTransfers() override;
+  std::string TakeExported() override;
 
  private:
   Velmora& mVelmora;

@@ -5,13 +5,12 @@
 namespace editor {
 
 MadeCard MakeWaveCard(const CardMaking& making) {
-  auto* editor = new CustomWaveEditor(making.services);
-  // Another sound has other waves, and an undo may have brought another one back.
-  making.services.notices.Listen([editor, &cards = making.services.cards](IEditorLink::Notice notice, int) {
-    const bool isNew = notice == IEditorLink::kNewSound || notice == IEditorLink::kDefaults;
-    if (isNew || (notice == IEditorLink::kHistory && !editor->IsHeard())) cards.Close(CardId::kWave);
+  making.services.notices.Listen([&cards = making.services.cards](IEditorLink::Notice notice, int) {
+    // Another sound has other waves.
+    if (notice == IEditorLink::kNewSound || notice == IEditorLink::kDefaults) cards.Close(CardId::kWave);
+    if (notice == IEditorLink::kHistory) CloseUnheardWave(cards);
   });
-  return {editor};
+  return {new CustomWaveEditor(making.services)};
 }
 
 }  // namespace editor

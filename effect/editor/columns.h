@@ -19,6 +19,7 @@ class LayerColumns {
   void Place(const IRECT& area);
   void Show(bool show);
   void OnIdle();  // another sound may show other pages
+  void OnNewSound() { mBlocks.copied = {}; }
   const blocks::Services& Services() const { return mServices; }
   bool IsShown() const { return mIsShown; }
   blocks::PluginScrollControl& Canvas() const { return *mCanvas; }

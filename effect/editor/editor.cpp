@@ -168,6 +168,8 @@ void Editor::OnIdle() {
 void Editor::OnNewSound() {
   mGraphics.OnFocusLost();
   FinishEdits();
+  mColumns.OnNewSound();
+  blocks::CloseUnheardWave(mCards);
   mGraphics.SetAllControlsDirty();
 }
 

@@ -40,7 +40,9 @@ class EffectPresets final : public controls::PresetHost {
     const bool plays = path == CurrentPath();
     if (mPresets.DeletePreset(path) && plays && CurrentPath().empty()) mPlugin.OnPresetGone();
   }
-  void Import(const std::string& path) override { mPresets.ImportPreset(path); }
+  void Import(const std::string& path, std::function<void()> then) override {
+    if (mPresets.ImportPreset(path)) then();
+  }
 
  private:
   VelmoraFX& mPlugin;

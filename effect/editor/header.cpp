@@ -4,6 +4,7 @@
 #include "controls/button.h"
 #include "controls/cards/about_card.h"
 #include "controls/cards/logo.h"
+#include "controls/header_tags.h"
 #include "controls/knob.h"
 #include "controls/links/source_controls.h"
 #include "controls/macro_label.h"
@@ -59,8 +60,6 @@ constexpr std::pair<PresetAction, IRECT> kPresetButtons[] = {
 }  // namespace
 
 void EffectHeader::Build(IGraphics& g, const Services& s) {
-  constexpr int kFirstMacro = 3400, kFirstMacroName = 3100, kFirstMacroLink = 3000, kNews = 7, kAbout = 14,
-                kPresetName = 32, kMacros = 29;
   mPlugin = &s.plugin;
   const auto add = [&](IControl* control, int tag = -1) {
     mParts.push_back({control, control->GetRECT()});
@@ -84,31 +83,31 @@ void EffectHeader::Build(IGraphics& g, const Services& s) {
     auto* macro = new ModulatableKnob(s.host, Header::Macro(m, ModulatableKnob::kHeight),
                                       GlobalParam::kMacro + m, "", UIConstants::kMacroColors[m]);
     macro->KeepRoomBesideValue(Header::MacroLink(m).W());
-    add(macro, kFirstMacro + m);
-    add(new MacroLinkButton(s.host, Header::MacroLink(m), m), kFirstMacroLink + m);
-    add(new MacroLabelControl(s.host, s.macros, Header::MacroName(m), m), kFirstMacroName + m);
+    add(macro, HeaderTag::kMacro + m);
+    add(new MacroLinkButton(s.host, Header::MacroLink(m), m), HeaderTag::kMacroLink + m);
+    add(new MacroLabelControl(s.host, s.macros, Header::MacroName(m), m), HeaderTag::kMacroName + m);
   }
   line(Header::kPresetLine);
   add(new WellControl(s.host, {kPreset, 13, kPreset + Header::kPresetWidth, 53}));
-  add(new PresetDisplay(s.host, s.presets, {kPreset + 2, 15, kArrows - 42, 51}), kPresetName);
+  add(new PresetDisplay(s.host, s.presets, {kPreset + 2, 15, kArrows - 42, 51}), HeaderTag::kPreset);
   add(new ChainLamp(s.host, {kArrows - 38, 20, kArrows - 6, 46}, s.plugin));
   for (const auto& [action, box] : kPresetButtons) add(new PresetButton(s.host, s.presets, box, action));
   const auto macros = [&cards = s.cards] { return CardFace(cards, CardId::kMacros, {"MACROS"}); };
   add((new ActionButton(s.host, Header::Cell(0, 93), macros,
                         [&cards = s.cards](const IMouseMod&) { cards.Toggle(CardId::kMacros); }))
           ->LeadTo([](int param) { return MacroOfParam(param) >= 0; }),
-      kMacros);
+      HeaderTag::kMacrosCard);
   mMacros = mParts.back().control;
   add(new ActionButton(
           s.host, Header::Cell(4, 93),
           [&cards = s.cards] { return CardFace(cards, CardId::kNews, {"NEWS"}); },
           [&cards = s.cards](const IMouseMod&) { cards.Toggle(CardId::kNews); }),
-      kNews);
+      HeaderTag::kNews);
   add(new UpdateButton(s.host, s.news, Header::Cell(5, 93), [&g] {
     if (*ProductPage()) ShowPage(g, ProductPage());
   }));
   const auto about = [&cards = s.cards] { cards.Open(CardId::kAbout); };
-  mLogo = g.AttachControl(new SynthLogoControl(s.host, Header::Logo(), about, "FX Only"), kAbout);
+  mLogo = g.AttachControl(new SynthLogoControl(s.host, Header::Logo(), about, "FX Only"), HeaderTag::kLogo);
 }
 
 void EffectHeader::Place(float windowWidth) {

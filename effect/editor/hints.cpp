@@ -1,12 +1,14 @@
 #include "effect/editor/hints.h"
 
 #include "blocks/hints/block_hints.h"
+#include "controls/header_tags.h"
 #include "instrument/numbers/block_params.h"
 #include "instrument/numbers/effect_ids.h"
 
 namespace velmora_fx {
 namespace {
 
+using controls::HeaderTag;
 using controls::HintRow;
 using controls::HintTexts;
 using P = BlockParam;
@@ -35,10 +37,10 @@ constexpr HintRow kLayerRows[] = {
 };
 constexpr HintRow kTagRows[] = {
     {1453, "90DEG: Brick-wall slope. Resonance adds notch at cutoff edge.", 8, 4},
-    {7, "NEWS: Read what is new in this effect."},
-    {29, "Macros: Show all eight macros below."},
-    {14, "About: The version of this effect, and where it comes from."},
-    {32, "Preset: Click to open the menu of all presets."},
+    {HeaderTag::kNews, "NEWS: Read what is new in this effect."},
+    {HeaderTag::kMacrosCard, "Macros: Show all eight macros below."},
+    {HeaderTag::kLogo, "About: The version of this effect, and where it comes from."},
+    {HeaderTag::kPreset, "Preset: Click to open the menu of all presets."},
 };
 
 }  // namespace

@@ -55,7 +55,11 @@ bool IGraphics::OnKeyDown(const IKeyPress& key) {
   if (!repeats && (key.VK != 0 || key.place > 0)) held.push_back(key);
 
   const float x = mParts->pointer.X(), y = mParts->pointer.Y();
-  if (IsTextEntryActive()) return mParts->floats.entry->OnKeyDown(x, y, key);
+  if (IsTextEntryActive()) {
+    const bool answers = key.VK == kVK_RETURN && IsDialogOpen();  // with what was typed into the dialog
+    mParts->floats.entry->OnKeyDown(x, y, key);
+    return !answers || IsTextEntryActive() || !IsDialogOpen() || mParts->floats.dialog->OnKeyDown(x, y, key);
+  }
   if (IsMenuOpen() && key.VK == kVK_ESCAPE) {
     DismissMenu();
     return true;

@@ -241,7 +241,18 @@ void Painter::DrawShadow(const IRECT& body, float radius, float drop, float blur
 
 // --- Text
 
-void Painter::DrawText(const IText& text, std::string_view str, const IRECT& box) {
+namespace {
+// More has no room on any line. Texts come from anywhere, and one letter can carry any number of accents.
+std::string_view Drawn(std::string_view text) {
+  size_t most = 4000;  // bytes
+  if (text.size() <= most) return text;
+  while ((text[most] & 0xC0) == 0x80) --most;  // not within a character
+  return text.substr(0, most);
+}
+}  // namespace
+
+void Painter::DrawText(const IText& text, std::string_view whole, const IRECT& box) {
+  const std::string_view str = Drawn(whole);
   if (str.empty() || !Finite(box)) return;
   const bool standing = std::abs(std::fmod(text.angle, 180.f)) == 90;
   // The box turns with its text.
@@ -272,7 +283,7 @@ void Painter::DrawText(const IText& text, std::string_view str, const IRECT& box
 }
 
 float Painter::TextWidth(const IText& text, std::string_view str) const {
-  return mState->fonts.Width(text.font, text.size, str);
+  return mState->fonts.Width(text.font, text.size, Drawn(str));
 }
 
 float Painter::MeasureText(const IText& text, std::string_view str, IRECT& bounds) const {

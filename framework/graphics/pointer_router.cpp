@@ -93,6 +93,10 @@ void PointerRouter::Down(float x, float y, const IMouseMod& mod) {
   }
   if (mod.IsTouch() && BeginPinch(mod, x, y)) return;
 
+  // In a dialog, a press beside the text ends the typing and does what it is meant to do.
+  const FloatingControls& floats = mGraphics.mParts->floats;
+  if (floats.dialog && floats.IsEntryOpen() && !floats.entry->IsHit(x, y)) floats.entry->LeaveEdit();
+
   IControl* control = Capture(x, y, mod.touch);
   if (!control) {
     mPresses.push_back({.touch = mod.touch, .x = x, .y = y, .mod = mod, .swallowed = true});

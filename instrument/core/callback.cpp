@@ -6,6 +6,7 @@
 #include "instrument/core/editor_link.h"
 #include "instrument/core/films.h"
 #include "instrument/core/performance/midi_dispatch.h"
+#include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/settings.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/core/song/song_player.h"
@@ -123,6 +124,7 @@ void Velmora::OnReset() {
 
 void Velmora::OnIdle() {
   CheckPeriodicAutosave();
+  if (mRecording && mRecording->IsCutShort()) ToggleRecording();
   if (!IsStreamRunning()) CatchUp();
   if (auto room = mEngine->synth.MakeRoom()) Change([this, room] { mEngine->synth.TakeRoom(*room); });
   if (auto room = mEffects->MakeRoom()) Change([this, room] { mEffects->TakeRoom(*room); });
@@ -134,6 +136,7 @@ void Velmora::OnIdle() {
       if (mParamsHeld[i]) Song().RecordTouchedSequencerParameter(i);
     }
   }
+  mPresets->GetTransfers().Follow();
   ShowNextMessage();
   ExpirePreviews();
   if (mKeys->mKeysForgotten.exchange(false) && mEditorLink) mEditorLink->ReleasePressedKeys();

@@ -20,12 +20,6 @@ void Velmora::Panic() {
   });
 }
 
-void Velmora::Hush() {
-  mWaitingMidi->Clear();
-  mKeys->Silence();
-  mEngine->Silence();
-}
-
 void Velmora::ApplySettings() {
   UpdateOversampling();
   UpdateDCBlocker();

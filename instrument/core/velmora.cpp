@@ -23,6 +23,7 @@
 #include "instrument/params/parameters.h"
 #include "instrument/synth/waves/wave_tables.h"
 #include "support/paths.h"
+#include "support/unfinished_files.h"
 #include "support/worker_queue.h"
 
 namespace {
@@ -61,6 +62,8 @@ std::unique_ptr<Velmora> MakePlug(const iplug::InstanceInfo& info) {
 
 Velmora::Velmora(const iplug::InstanceInfo& info) : Velmora(info, nullptr) {
   EnsureFolderStructure();
+  RemoveUnfinishedFiles(mFolders->root);
+  NoteUnfinishedFilesIn(mFolders->root);
   mRecorder->SaveWhatIsLeft();
   InstallBundledFactoryContent();
   mPresets->ScanPresets();

@@ -61,9 +61,8 @@ struct Project;
 // The instrument: eight oscillator blocks, what plays them, and what is remembered. A host gives it MIDI and
 // asks for sound (see iplug::Plugin); everything else reaches it through the operations below.
 //
-// They are grouped by the room that does the work; a group's bodies share a file in this folder. Until a room
-// is built, its operations answer that there is nothing: false, null, empty. Blocks count from 0; an index
-// that doesn't exist changes nothing. Unless a line says otherwise, operations belong to the UI thread.
+// They are grouped by their subject; a group's bodies share a file in this folder. Blocks count from 0; an
+// index that doesn't exist changes nothing. Unless a line says otherwise, operations belong to the UI thread.
 class Velmora final : public iplug::Plugin {
  public:
   explicit Velmora(const iplug::InstanceInfo& info);
@@ -172,7 +171,7 @@ class Velmora final : public iplug::Plugin {
   std::string TakeSavedRecording();    // the name of one that was saved since this was last asked
 
   // --- Desks ----------------------------------------------------------------------------------------------
-  // Operations that belong together have a desk of their own, in desks/.
+  // Operations that belong together have a desk of their own: song/song_desk.h and state/sample_desk.h.
   SongDesk& Song() { return *mSongDesk; }
   const SongDesk& Song() const { return *mSongDesk; }
   SampleDesk& Samples() { return *mSampleDesk; }
@@ -368,7 +367,6 @@ class Velmora final : public iplug::Plugin {
   void SnapLoop(int block);
   bool IsStreamRunning() const;
   void CatchUp();    // for the stream that doesn't run
-  void Hush();       // ends all sound at once [with the state lock held]
   void SendLinks();  // those that changed
   // With the state lock held.
   void Automate(int param, double normalized);
@@ -386,7 +384,7 @@ class Velmora final : public iplug::Plugin {
   std::unique_ptr<SoundRecord> SoundWithRecorded() const;
   bool IsSavedAs(const SoundRecord& saved, const SoundRecord& now) const;
   std::bitset<kNumParams> MovedBySong() const;
-  void TakeLanesAsMoved();
+  void TakeAsMoved(const std::bitset<kNumParams>& params);
   void ForgetSongValues();
   void BeginEdit();
   void EndEdit();

@@ -8,6 +8,8 @@
 namespace VelmoraVideoMedia {
 // By its name alone.
 bool SupportsPath(const std::filesystem::path& path);
+// And there is something to see: some hold only a sound. Opens the file.
+bool IsFilm(const std::filesystem::path& path);
 }  // namespace VelmoraVideoMedia
 
 // By its name; else it may still begin like a JPEG.

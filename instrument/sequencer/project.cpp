@@ -84,20 +84,21 @@ bool Equal(const Project& a, const Project& b, bool strict) {
                     [&](const Track& x, const Track& y) { return SameTrack(x, y, strict); });
 }
 
+void TakeView(Project& song, const Project& from) {
+  for (int t = 0; t < kTracks; ++t) TakeView(song.tracks[t], from.tracks[t]);
+  for (size_t t = 0; t < std::min(song.audioTracks.size(), from.audioTracks.size()); ++t)
+    TakeView(song.audioTracks[t], from.audioTracks[t]);
+  ClampView(song);
+}
+
 Project RestoreEdit(const Project& current, const Project& stored) {
   Project result = stored;
   SetTempo(result, current.tempo);
   result.meterNum = current.meterNum;
   result.meterDen = current.meterDen;
-  for (int t = 0; t < kTracks; ++t) {
-    TakeView(result.tracks[t], current.tracks[t]);
-    ClearPlaying(result.tracks[t].items);
-  }
-  for (size_t t = 0; t < result.audioTracks.size(); ++t) {
-    if (t < current.audioTracks.size()) TakeView(result.audioTracks[t], current.audioTracks[t]);
-    ClearPlaying(result.audioTracks[t].items);
-  }
-  ClampView(result);
+  for (Track& track : result.tracks) ClearPlaying(track.items);
+  for (AudioTrack& track : result.audioTracks) ClearPlaying(track.items);
+  TakeView(result, current);
   return result;
 }
 

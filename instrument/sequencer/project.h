@@ -154,6 +154,9 @@ bool EqualEnvelopes(const std::vector<AutomationEnvelope>& a, const std::vector<
 // now.
 Project RestoreEdit(const Project& current, const Project& stored);
 
+// What is shown of the tracks, as another song has it.
+void TakeView(Project& song, const Project& from);
+
 // Changes the tempo and keeps the audio clips on the beat. Ignores a tempo outside the limits.
 void SetTempo(Project& project, double tempo);
 

@@ -256,8 +256,11 @@ bool ListenTo(const fs::path& folder, const std::vector<std::string>& texts) {
 int main(int argc, char** argv) {
   const std::vector<std::string> arguments(argv + 1, argv + argc);
   const bool listens = !arguments.empty() && arguments[0] == "--listen";
-  if (arguments.size() < (listens ? 2 : 1)) {
-    std::fprintf(stderr, "factory_content [--listen] FOLDER [TEXT...]\n");
+  if (arguments.size() < (listens ? 2 : 1) || (!listens && arguments[0].starts_with("-"))) {
+    std::fprintf(stderr,
+                 "factory_content FOLDER: writes the factory presets and samples\n"
+                 "factory_content --listen FOLDER [TEXT...]: plays them into WAV files, or those with TEXT "
+                 "in their names\n");
     return 2;
   }
   // The instruments in here keep their things to themselves, and find the samples where a user's would.

@@ -5,6 +5,7 @@
 #include "controls/preset_display.h"
 #include "controls/test_window.h"
 #include "framework/graphics/menus/popup_menu_control.h"
+#include "support/preset_file.h"
 
 namespace controls {
 namespace {
@@ -46,17 +47,23 @@ struct FakePresets : PresetHost {
   void LoadNext() override { Did("next"); }
   void LoadPrevious() override { Did("previous"); }
   void LoadInit() override { Did("init"); }
-  Target SaveTarget(const std::string& name) const override { return At("/user/" + name + ".fxp", path); }
-  void Save(const std::string& name) override { Did("save " + name); }
+  Target SaveTarget(const std::string& name) const override {
+    return At("/user/" + CleanPresetName(name) + ".fxp", path);
+  }
+  void Save(const std::string& name) override {
+    Did("save " + name);
+    title.name = name;
+  }
   Target RenameTarget(const std::string& its, const std::string& name) const override {
     return At(its.substr(0, its.rfind('/') + 1) + name + ".fxp", its);
   }
   void Rename(const std::string& its, const std::string& name) override { Did("rename " + its + " " + name); }
   void Delete(const std::string& its) override { Did("delete " + its); }
   void DeletePack(const std::string& its) override { Did("delete all in " + its); }
-  void Import(const std::string& its) override {
+  void Import(const std::string& its, std::function<void()> then) override {
     Did("import " + its);
     Rescan();
+    then();
   }
   int CountIn(const std::string&) const override { return 3; }
   void Export(const std::string& its) override { Did("export " + its); }
@@ -204,6 +211,29 @@ TEST_F(Presets, TypedNamesAreTakenWithoutTheMarkForChanges) {
   host.Window().Click(700, 500);
   EXPECT_FALSE(host.Graphics()->IsTextEntryActive());
   EXPECT_EQ(presets.done, "") << "nor does who goes elsewhere";
+}
+
+// Return is pressed twice all too easily: by then a question may have come.
+TEST_F(Presets, ReturnReplacesNoOtherSoundWhateverIsTyped) {
+  presets.Own("Preset").Own("Preset 2").Own("ab");
+  const struct {
+    const char *playing, *typed, *done;
+  } cases[] = {
+      {"Preset", "Мой", "save Preset 3; "},
+      {"Preset", "!!", "save Preset 3; "},
+      {"Preset", "Pre/set", ""},
+      {"Bass", "a/b", ""},
+  };
+  for (const auto& each : cases) {
+    presets.done.clear();
+    presets.Play(each.playing, true);
+    Press(PresetAction::kSaveAs);
+    Type(each.typed);
+    EXPECT_TRUE(Asks()) << each.typed;
+    host.Window().Key(kVK_RETURN);
+    EXPECT_FALSE(Asks()) << each.typed;
+    EXPECT_EQ(presets.done, each.done) << each.typed;
+  }
 }
 
 TEST_F(Presets, DeletingAsksAndNeedsAFile) {

@@ -12,6 +12,8 @@
 #include "instrument/links/link_model.h"
 #include "instrument/numbers/param_ids.h"
 #include "instrument/synth/arpeggiator/arp_settings.h"
+#include "pedals/pedal_table.h"
+#include "pedals/shelf.h"
 
 namespace editor {
 namespace {
@@ -385,6 +387,53 @@ TEST_F(KnobHands, AButtonOverTheCanvasTakesThePressFromADial) {
   Canvas().ScrollBy(0, 60);
   window.Advance(2);
   EXPECT_TRUE(Depths().IsHit(x, y - 60));
+}
+
+// In a low window the shelf covers the lower part of the pedals.
+TEST_F(KnobHands, TheShelfTakesThePressFromADial) {
+  for (int slot = 0; slot < 10; ++slot)
+    open.velmora.SetLink(LinkSource::Macro(0), pedals::MixParamOf(slot), 0.5);
+  open.Graphics().Resize(900, 700, 1);
+  window.Click(Tagged(28));
+  window.Advance(1);
+  for (int i = 0; i < open.Graphics().NControls(); ++i) {
+    const auto* shelf = dynamic_cast<pedals::FXShelf*>(open.Graphics().GetControl(i));
+    if (!shelf) continue;
+    const IRECT box = shelf->GetRECT();
+    for (float y = box.T + 2; y < box.B; y += 5) {
+      for (float x = 5; x < box.R; x += 5) ASSERT_FALSE(Depths().IsHit(x, y) && shelf->IsHit(x, y)) << x;
+    }
+    return;
+  }
+  FAIL() << "there is no shelf";
+}
+
+// No knob shows where an LFO begins, so its mark is the only way to the depths.
+TEST_F(KnobHands, ADoubleClickOnAMarkOpensItsDepthsAndASecondOneClosesThem) {
+  open.Graphics().Resize(1740, 1500, 1);
+  open.velmora.SetLink(LinkSource::Macro(0), P::kLfoStartPhase, 0.5);
+  window.Advance(0.5);
+  const IRECT mark = static_cast<controls::Control&>(Shown(P::kLfoStartPhase)).LinkPlace();
+  const auto isOpen = [&] {
+    window.Advance(0.5);
+    for (float x = mark.L - 150; x < mark.R + 150; x += 5) {
+      if (Depths().IsHit(x, mark.MidY())) return true;
+    }
+    return false;
+  };
+  const auto doubleClick = [&] {
+    window.Click(mark.MidX(), mark.MidY());
+    window.Click(mark.MidX(), mark.MidY());
+  };
+  EXPECT_FALSE(isOpen());
+  doubleClick();
+  EXPECT_TRUE(isOpen());
+  window.Advance(1);
+  doubleClick();
+  EXPECT_FALSE(isOpen());
+  window.Advance(1);
+  doubleClick();
+  EXPECT_TRUE(isOpen());
 }
 
 // However many sources move a wave's marks, the knobs below them can be read.

@@ -186,11 +186,15 @@ class SongHolder {
     const IMouseMod mod{.L = true, .S = Below(8) == 0, .C = Below(8) == 0, .touch = Below(2) ? 1u : 0u};
     mX = grip.L + grip.W() * Part();
     mY = grip.T + grip.H() * Part();
-    if (Below(3) == 0) open.Window().Click(mX, mY, mod);  // chosen first, or twice
+    if (Below(3)) {  // what is chosen can be pulled
+      open.Window().Click(mX, mY, mod);
+      if (Below(6)) open.Window().Advance(0.5);  // or it is a double click
+    }
     open.Window().Press(mX, mY, mod);
     if (Below(3) == 0) Live(0.4);
     if (Below(4)) Pull(mod);
     for (int i = Below(3); i >= 0; --i) {
+      held += Editor().Tools().model.IsBeingEdited();
       Command();
       Pull(mod);
     }
@@ -207,8 +211,8 @@ class SongHolder {
   }
 
   OpenVelmora open;
-  Project first;  // as it was when the first step began
-  int commands = 0;
+  Project first;               // as it was when the first step began
+  int commands = 0, held = 0;  // the latter: while an edit was in the hand
 
  private:
   int Below(int most) { return static_cast<int>(mRandom() % static_cast<unsigned>(most)); }
@@ -356,6 +360,7 @@ TEST(SongHands, WhateverHappensWhileSomethingIsHeldEachStepLeadsBack) {
   int steps = 0;
   while (hands.open.velmora.UndoParamChange()) ++steps;
   EXPECT_TRUE(Equal(hands.Song(), hands.first, false));
+  EXPECT_GT(hands.held, 3);
 }
 
 // On a laptop the lowest rows are cut off, and nothing that is tapped there may move away below the finger.

@@ -10,6 +10,7 @@
 #include "instrument/core/song/song_desk.h"
 #include "instrument/numbers/param_ids.h"
 #include "instrument/sequencer/midi_file.h"
+#include "instrument/sequencer/song_rows.h"
 #include "instrument/sequencer/songs.h"
 #include "instrument/synth/velmora_dsp.h"
 #include "support/files.h"
@@ -232,6 +233,47 @@ TEST_F(SongPlayedIn, WhoBringsMusicToASleepingOscillatorHearsIt) {
   expectOneStep(0b11, "a take");
 }
 
+TEST_F(SongPlayedIn, DeleteAfterATakeMeansTheTake) {
+  SwitchOn(0b11);
+  ClickRow(0, 12);
+  ClickRow(1, 12);
+  ASSERT_EQ(Editor().Tools().model.selection.Clips().size(), 1u);
+  Click(SongButton::kRecord);
+  for (const int key : {60, 64}) Strike(key, 0.2);
+  Click(SongButton::kPlay);
+  Play(0.1);
+  EXPECT_EQ(Written(), 0b10);
+  open.Window().Key(kVK_DELETE);
+  Play(0.1);
+  EXPECT_EQ(Written(), 0);
+  EXPECT_EQ(Song().tracks[0].items.size(), 1u);
+  EXPECT_EQ(Song().tracks[1].items.size(), 1u);
+  EXPECT_EQ(Heard(), 0b10) << "the keys stay where they were";
+}
+
+TEST_F(SongPlayedIn, AnotherSoundBeginsAtItsBeginningWithNothingOfTheOldSong) {
+  ClickRow(1, 4.5);
+  Click(SongButton::kCopy);
+  Editor().Tools().transport.MoveTo(8);
+  const IRECT header = Editor().Tools().places.Header(*Editor().Tools().places.Find(3));
+  open.Window().Press(header.L + 30, header.MidY());
+  Play(0.6);
+  open.Window().Release();
+  ASSERT_TRUE(Editor().Tools().model.isChoosingTracks);
+
+  open.velmora.ResetToDefaults();
+  Play(0.1);
+  EXPECT_FALSE(Editor().Tools().model.isChoosingTracks);
+  Click(SongButton::kPaste);
+  EXPECT_EQ(RowText(Song(), 1), "0+1");
+  open.velmora.ResetToDefaults();
+  Play(0.1);
+  Click(SongButton::kPlay);
+  Play(0.3);
+  Click(SongButton::kPlay);
+  EXPECT_EQ(Beat(), 0);
+}
+
 TEST_F(SongPlayedIn, EachPassOfALoopIsHeardInTheNextAndAllAreTakenBackAtOnce) {
   Project song;
   song.length = 32;
@@ -332,29 +374,34 @@ TEST_F(SongPlayedIn, WhoeverChangesTempoMeterOrRoutesMeanwhileLosesNoNote) {
   EXPECT_GT(last, 10);
 }
 
-TEST_F(SongPlayedIn, AnUndoMeanwhileLosesNothingThatIsBeingPlayed) {
-  uint64_t known = 0;
-  const Project before = open.velmora.Song().GetMidiSequencerProject(&known);
-  Project song = before;
-  song.tracks[5].items = {MakeItem(8, 4)};
-  ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(song, known), 0u);
-  open.velmora.ClearHistory();
-  open.velmora.RecordMidiSequencerHistory(before, song, false);
+TEST_F(SongPlayedIn, AnUndoMeanwhileTakesBackWhatWasJustPlayedAndNothingOlder) {
+  Click(SongButton::kRecord);
+  for (const int key : {60, 64}) Strike(key, 0.2);
+  Click(SongButton::kRecord);
+  Click(SongButton::kPlay);
+  Play(0.2);
+  const Project first = Song();
+  ASSERT_EQ(first.tracks[0].items.at(0).notes.size(), 2u);
+
+  open.velmora.Song().SetMidiSequencerTransport(false, 8);
   Play(0.1);
   Click(SongButton::kRecord);
-  Strike(60, 0.2);
-  Play(0.3);
+  Strike(61, 0.2);  // wrong
   EXPECT_TRUE(open.velmora.UndoParamChange());
-  Play(0.1);
+  Play(0.3);
+  EXPECT_TRUE(Equal(Song(), first, false));
   EXPECT_TRUE(open.velmora.Song().mSequencer.mSeqRecording);
   Strike(62, 0.2);
   Play(0.3);
-  open.velmora.Song().SetMidiSequencerTransport(false, 0);
+  Click(SongButton::kPlay);
   Play(0.2);
-  song = Song();
-  EXPECT_TRUE(song.tracks[5].items.empty());
-  ASSERT_EQ(song.tracks[0].items.size(), 1u);
-  EXPECT_EQ(song.tracks[0].items[0].notes.size(), 2u);
+  const Track track = Song().tracks[0];
+  ASSERT_EQ(track.items.size(), 2u);
+  EXPECT_EQ(track.items[0].notes.size(), 2u);
+  ASSERT_EQ(track.items[1].notes.size(), 1u);
+  EXPECT_EQ(track.items[1].notes[0].pitch, 62);
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  EXPECT_TRUE(Equal(Song(), first, false));
 }
 
 // Who quits in the middle of a note finds it at the next start: the sound is saved while the window closes.

@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "blocks/waves/filter_curve.h"
+#include "blocks/waves/sample_marks.h"
 #include "blocks/waves/wave_display.h"
 #include "blocks/waves/wave_menu.h"
 #include "controls/knob.h"
@@ -225,6 +226,32 @@ TEST_F(WavesTest, SoundsFromAnywhereCanBeDroppedOrImported) {
   EXPECT_EQ(Wave(2), 0);
   open.Graphics().AnswerDialog(away);
   EXPECT_FALSE(slicer.IsHidden());
+}
+
+// They lie on the handles of the marks.
+TEST_F(WavesTest, TheSmallFadersOfALoopCanBeCaught) {
+  open.velmora.Samples().LoadSampleFile(0, MakeSample("pad.wav"));
+  const auto set = [&](int param, double value) {
+    const double normalized = open.velmora.GetParam(param)->ToNormalized(value);
+    open.velmora.SendParameterValueFromUI(param, normalized);
+    open.velmora.SendParameterValueFromDelegate(param, normalized, true);
+  };
+  set(P::kWaveform, 10);
+  set(P::kSampleLoop, 1);
+  set(P::kSampleLoopStart, 0.3);
+  set(P::kSampleLoopEnd, 0.7);
+  open.Window().Advance(0.1);
+  const IRECT room = WaveRoom(Find<WaveDisplay>().GetRECT());
+  for (const auto& [param, place] : {std::pair{P::kSampleFadeIn, 0.3f}, std::pair{P::kSampleFadeOut, 0.7f},
+                                     std::pair{P::kSampleStartRandom, 0.f}}) {
+    ASSERT_EQ(open.Value(param), 0);
+    open.Window().Press(room.L + place * room.W(), room.B + 2);
+    open.Window().MoveTo(room.L + place * room.W(), room.B - 60);
+    open.Window().Release();
+    open.Window().Advance(0.6);
+    EXPECT_GT(open.Value(param), 0);
+  }
+  EXPECT_EQ(open.Value(P::kSampleLoopStart), 0.3);
 }
 
 TEST_F(WavesTest, TheDisplayShowsTheCurveOfATouchedKnobUntilASecondAfterwards) {

@@ -10,6 +10,7 @@
 #include <functional>
 #include <thread>
 
+#include "tests/open_effect/data_folder.h"
 #include "tests/vst3_host/host.h"
 
 // The plug-in as a musician's host plays it.
@@ -146,6 +147,7 @@ TEST_F(HostedEffect, SoundsOfTheInstrumentAndPiecesOfOursAreRefusedWithoutAChang
 }
 
 TEST(EffectPresets, KnowWhatNoFileHolds) {
+  const DataFolder data;
   iplug::IProjectHost nobody;
   velmora_fx::VelmoraFX plugin(nobody);
   const std::function<void()> kHands[] = {
@@ -178,6 +180,7 @@ TEST(EffectPresets, KnowWhatNoFileHolds) {
 }
 
 TEST(EffectPresets, ComeBackByNameWithAProject) {
+  const DataFolder data;
   iplug::IProjectHost nobody;
   velmora_fx::VelmoraFX plugin(nobody);
   ASSERT_TRUE(plugin.Presets().SavePreset("Echo"));
@@ -203,6 +206,7 @@ TEST(EffectPresets, ComeBackByNameWithAProject) {
 }
 
 TEST(EffectPresets, BringBackTheSoundAndTellTheHost) {
+  const DataFolder data;
   struct Host : iplug::IProjectHost {
     void ValuesChanged() override { ++values; }
     void StateChanged() override { ++states; }

@@ -89,8 +89,8 @@ const Scene kScenes[] = {
 }  // namespace
 
 int main(int argc, char** argv) {
-  if (argc < 2) {
-    std::fprintf(stderr, "effect_pictures FOLDER\n");
+  if (argc < 2 || argv[1][0] == '-') {
+    std::fprintf(stderr, "effect_pictures FOLDER\nWrites pictures of the effect's window.\n");
     return 2;
   }
   const std::filesystem::path folder = argv[1];

@@ -45,6 +45,12 @@ int main(int argc, char** argv) {
     if (scales.empty()) scales = {0.5f, 1, 1.5f};
     return WritePictures(arguments[1], scales) ? 0 : 1;
   }
+  if (!arguments.empty()) {
+    std::fprintf(stderr,
+                 "gallery: opens a window with every control, menu and dialog\n"
+                 "gallery --png FOLDER [SCALE...]: writes pictures of them\n");
+    return 2;
+  }
   Gallery gallery;
   gallery.SetGraphics([](iplug::Plugin* plugin) {
     return SdlWindow::MakeGraphics(plugin, {Gallery::kWidth, Gallery::kHeight, 1, "resources"}, "Gallery");

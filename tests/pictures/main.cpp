@@ -58,8 +58,14 @@ bool Draw(const Look& look, const Scene& scene, const std::filesystem::path& fol
 }  // namespace
 
 int main(int argc, char** argv) {
-  if (argc < 2) {
-    std::fprintf(stderr, "pictures FOLDER [SCENE...] [LOOK...]\n");
+  if (argc < 2 || argv[1][0] == '-') {
+    std::string scenes;
+    for (const Scene& scene : Scenes()) scenes += std::string(" ") + scene.name;
+    std::fprintf(stderr,
+                 "pictures FOLDER [SCENE...] [LOOK...]\n"
+                 "Writes pictures of the instrument's window. Without scenes and looks: all of them.\n"
+                 "A look is a scale, as 1.5, or WIDTHxHEIGHT@SCALE. The scenes are:%s\n",
+                 scenes.c_str());
     return 2;
   }
   const std::filesystem::path folder = argv[1];

@@ -394,6 +394,22 @@ void LowestClip(Velmora& velmora, HeadlessWindow& window) {
   window.Advance(0.1);
 }
 
+// Tracks are chosen by their headers, to be linked.
+void ChooseTracks(Velmora& velmora, HeadlessWindow& window) {
+  Arrange(velmora, window);
+  window.Advance(1);
+  editor::SongTools& tools =
+      static_cast<editor::MidiSeqOverlay*>(velmora.Graphics()->GetControlWithTag(9961))->Tools();
+  const auto middle = [&](int row) { return tools.places.Header(*tools.places.Find(row)).MidY(); };
+  const float x = tools.places.content.L + 30;
+  window.Press(x, middle(0));
+  window.Advance(0.6);
+  window.Release();
+  window.Advance(1);
+  window.Click(x, middle(1));
+  window.Advance(0.1);
+}
+
 // Steps are entered, while a looped song waits for a jump.
 void WaitInNotes(Velmora& velmora, HeadlessWindow& window) {
   EditNotes(velmora, window);
@@ -594,6 +610,7 @@ std::span<const Scene> Scenes() {
                               {"first_clip", FirstClip},
                               {"last_clip", LastClip},
                               {"lowest_clip", LowestClip},
+                              {"chosen_tracks", ChooseTracks},
                               {"notes_wait", WaitInNotes},
                               {"lanes", EditLanes},
                               {"recording", RecordSong},

@@ -85,7 +85,8 @@ void FileChooser::AskToReplace(bool ask) {
 }
 
 void FileChooser::UpdateButtons() {
-  const bool ready = mMode == EMode::Folder ? mReadable : !mName.empty();
+  const bool ready =
+      mMode == EMode::Folder ? mReadable : !mName.empty() && (mReadable || mMode == EMode::Open);
   EnableButton(1, ready);
 }
 
@@ -292,9 +293,18 @@ bool FileChooser::OnKeyDown(float x, float y, const IKeyPress& key) {
   return DialogControl::OnKeyDown(x, y, key);
 }
 
+// Goes where a typed path leads, and gives what is left of it: the name, or nothing when it is a folder.
+std::string FileChooser::FollowPath(std::string typed) {
+  if (typed.starts_with("~/")) typed.replace(0, 1, HomeFolder());
+  if (typed.empty() || typed[0] != '/') return typed;
+  GoTo(IsFolder(typed) ? typed : ParentFolder(typed));
+  return IsFolder(typed) ? "" : typed.substr(typed.rfind('/') + 1);
+}
+
 void FileChooser::OnTextEntryCompletion(const char* text, int) {
   if (!text) return;
-  std::string name = text;
+  mSelected = -1;  // Return means the name now
+  std::string name = FollowPath(text);
   std::replace(name.begin(), name.end(), '/', '-');
   while (!name.empty() && (name.front() == ' ' || name.front() == '.'))
     name.erase(0, 1);  // it would be hidden

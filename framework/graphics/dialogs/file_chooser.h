@@ -47,6 +47,7 @@ class FileChooser : public DialogControl {
   void GoTo(const std::string& folder);
   void Select(int entry);
   void OpenEntry(int entry);
+  std::string FollowPath(std::string typed);
   void Confirm();  // of the name or folder that is set
   void AskToReplace(bool ask);
   void FindPlaces();

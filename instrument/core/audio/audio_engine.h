@@ -21,9 +21,7 @@ class AudioEngine final : private IPieceControl {
 
   explicit AudioEngine(EngineView& view);
 
-  // At once, with whatever still rings. The blocks are silenced by who holds their keys.
-  void Silence();
-  // Likewise, for another sample rate. Parameters and other settings stay.
+  // For another sample rate. Ends at once whatever still rings; parameters and other settings stay.
   void Reset(double sampleRate);
   double SampleRate() const { return mSampleRate; }
   // For another sound: what was heard runs out in a few milliseconds, the new one begins from silence. The

@@ -22,7 +22,11 @@ void HeldKeys::Hold(int key, int channel, int root, const NoteSet& notes, int bl
 }
 
 void HeldKeys::LetGo(const NoteSet& some, bool pedal) {
-  pedal ? mByPedal |= some& mKeyHeld : mKeyHeld &= ~some;
+  if (pedal) {
+    mByPedal |= (some & mKeyHeld);
+  } else {
+    mKeyHeld &= ~some;
+  }
 }
 
 void HeldKeys::LiftPedal() {

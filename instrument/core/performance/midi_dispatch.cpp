@@ -88,8 +88,7 @@ void MidiDispatch::PressKey(const IMidiMsg& msg, const Strike& strike, int block
 // left alone.
 NoteSet MidiDispatch::StruckAgain(int block, const Strike& strike) const {
   if (strike.key < 0 || !(strike.blocks >> block & 1)) return {};
-  const bool legato = mEngine.BlockSwitch(block, P::kLegato);
-  return keys.NotesFor(NoteSet().set(strike.key), block, legato) & mTold[block].notes &
+  return keys.NotesFor(NoteSet().set(strike.key), block, PlaysOneNote(block)) & mTold[block].notes &
          ~sequencer.HeldNotes(block);
 }
 
@@ -98,8 +97,8 @@ bool MidiDispatch::PlaysOneNote(int block) const {
 }
 
 NoteSet MidiDispatch::NotesOfKeys(int block, const NoteSet& some) const {
-  const NoteSet passed = PlaysOneNote(block) ? keys.mPassed[block] : NoteSet();
-  return keys.NotesFor(some & ~passed, block, mEngine.BlockSwitch(block, P::kLegato));
+  const bool one = PlaysOneNote(block);
+  return keys.NotesFor(one ? some & ~keys.mPassed[block] : some, block, one);
 }
 
 void MidiDispatch::Update(int offset, const Strike& strike, bool flips) {

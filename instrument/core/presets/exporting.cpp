@@ -23,55 +23,50 @@ bool IsFile(const std::string& path) {
   return fs::is_regular_file(path, error);
 }
 
-const std::string kNoArchive = "The preset archive could not be exported. ";
-
 std::string NameOr(const std::string& path, const std::string& otherwise) {
   const std::string name = fs::path(path).stem().string();
   return name.empty() ? otherwise : name;
 }
 
+// Only what is too loud for the file is made softer.
+TransferResult WriteSample(const SampleBuffer& sample, const std::string& path) {
+  float peak = 1;
+  for (const float value : sample.left) peak = std::max(peak, std::fabs(value));
+  WavWriter wav;
+  const bool isDone = wav.Open(path, WavFormat::Pcm16, 1, sample.sampleRate) &&
+                      wav.Write(sample.left.data(), sample.left.size(), 1 / peak) && wav.Close();
+  return isDone ? TransferResult{} : TransferResult{false, {wav.Error()}};
+}
+
 }  // namespace
 
-// One missing sample of many presets stops nobody.
-
-bool PresetManager::ExportUserPresetsToZip(const std::string& archive) {
-  const fs::path folder = mVelmora.mFolders->userPresets;
-  std::vector<std::string> paths;
-  FlattenPresets(ScanPresetFolder(folder), paths);
-  PackExport pack(*mVelmora.mFolders, mVelmora);
-  std::vector<std::string> leftOut;
-  bool isEmpty = true;
-  for (const std::string& path : paths) {
-    if (ZipReader::IsZip(path)) {
-      leftOut.push_back("\"" + fs::path(path).filename().string() + "\" is a pack already.");
-      continue;
-    }
-    pack.Add({path, fs::path(path).lexically_relative(folder)});
-    isEmpty = false;
-  }
-  if (isEmpty) {
-    return Tell("Export Presets", "There are no presets of your own to export." +
-                                      (leftOut.empty() ? "" : " " + FirstOf(leftOut)));
-  }
-  if (!pack.Write(archive)) return Tell("Export Presets", kNoArchive + pack.Problem());
-  leftOut.insert(leftOut.end(), pack.LeftOut().begin(), pack.LeftOut().end());
-  if (!leftOut.empty())
-    Tell("Export Presets", "The presets were exported, but something is missing. " + FirstOf(leftOut));
+bool PresetManager::Export(const char* caption, const std::string& file, Transfers::Job write) {
+  mTransfers.Begin("Exporting", std::move(write), [this, caption, file](const TransferResult& result) {
+    for (const std::string& problem : result.problems) Tell(caption, problem);
+    if (result.isDone) mExported = file;
+  });
   return true;
 }
 
+bool PresetManager::ExportUserPresetsToZip(const std::string& archive) {
+  return Export("Export Presets", archive,
+                [archive, &velmora = std::as_const(mVelmora)](Transfers::Progress& progress) {
+                  return ExportUserPresets(*velmora.mFolders, velmora, archive, progress);
+                });
+}
+
 bool PresetManager::ExportPresetToZip(const std::string& preset, const std::string& archive) {
-  PackExport pack(*mVelmora.mFolders, mVelmora);
-  pack.Add({preset, fs::path(preset).filename()});
-  if (!pack.LeftOut().empty()) return Tell("Export Preset", kNoArchive + pack.LeftOut().front());
-  return pack.Write(archive) || Tell("Export Preset", kNoArchive + pack.Problem());
+  return Export("Export Preset", archive,
+                [preset, archive, &velmora = std::as_const(mVelmora)](Transfers::Progress& progress) {
+                  return ExportPreset(*velmora.mFolders, velmora, preset, archive, progress);
+                });
 }
 
 bool PresetManager::ExportUserSamplesToZip(const std::string& archive) {
-  std::string problem;
-  const bool done = ExportUserSamples(*mVelmora.mFolders, archive, problem);
-  if (!problem.empty()) Tell("Export Samples", problem);
-  return done;
+  return Export("Export Samples", archive,
+                [archive, &folders = *mVelmora.mFolders](Transfers::Progress& progress) {
+                  return ExportUserSamples(folders, archive, progress);
+                });
 }
 
 bool Velmora::ExportPresetFilePath(const std::string& preset) {
@@ -95,13 +90,15 @@ bool Velmora::ExportAllUserSamplesToZip() {
 bool Velmora::ExportSampleFile(int block) {
   if (!mEditorLink || block < 0 || block >= kNumBlocks) return false;
   const BlockSample& sample = Block(block).mSample;
-  if (!sample.sampleBuffer.Newest()) {
+  const auto sound = sample.sampleBuffer.Newest();
+  if (!sound || sound->left.empty()) {
     Tell("Export Sample", "No sample is loaded in this oscillator to export.");
     return false;
   }
   const std::string name = NameOr(sample.samplePath, "OSC_" + std::to_string(block + 1) + "_Sample");
-  mEditorLink->AskWhereToSave(name, mFolders->recorded, "wav", [this, block](const std::string& path) {
-    if (!path.empty()) Samples().WriteSampleBufferToWavFile(block, path);
+  mEditorLink->AskWhereToSave(name, mFolders->recorded, "wav", [this, sound](const std::string& path) {
+    if (path.empty()) return;
+    mPresets->Export("Export Sample", path, [=](Transfers::Progress&) { return WriteSample(*sound, path); });
   });
   return true;
 }
@@ -112,9 +109,12 @@ bool Velmora::ExportSampleFilePath(const std::string& sample) {
   mEditorLink->AskWhereToSave(NameOr(sample, "Sample"), mFolders->recorded,
                               ending.size() > 1 ? ending.substr(1) : "wav",
                               [this, sample](const std::string& path) {
-                                std::string problem;
-                                if (!path.empty() && !CopyFile(sample, path, &problem))
-                                  Tell("Export Sample", problem);
+                                if (path.empty()) return;
+                                mPresets->Export("Export Sample", path, [=](Transfers::Progress&) {
+                                  std::string problem;
+                                  const bool isDone = CopyFile(sample, path, &problem);
+                                  return isDone ? TransferResult{} : TransferResult{false, {problem}};
+                                });
                               });
   return true;
 }

@@ -6,6 +6,7 @@
 #include "instrument/core/presets/stored_preset.h"
 #include "instrument/core/state/data_folders.h"
 #include "support/files.h"
+#include "support/preset_tree.h"
 #include "support/text.h"
 #include "support/zip.h"
 
@@ -31,17 +32,32 @@ std::string PresetName(const PackFile& preset) {
   return fs::path(preset.name).stem().string();
 }
 
-bool Fits(const std::vector<PackFile>& files) {
-  uint64_t names = 0, contents = 0;
-  for (const PackFile& file : files) {
-    std::error_code error;
-    const uintmax_t size = fs::file_size(file.source, error);
-    names += file.name.size();
-    contents += error ? 0 : size;
+// What an archive will hold, and how much of it is written.
+class Contents {
+ public:
+  Contents(const std::vector<PackFile>& files, Transfers::Progress& progress)
+      : mFiles(files.size()), mProgress(progress) {
+    for (const PackFile& file : files) {
+      std::error_code error;
+      const uintmax_t size = fs::file_size(file.source, error);
+      mNames += file.name.size();
+      mBytes += error ? 0 : size;
+    }
   }
-  return ZipWriter::Fits(files.size(), names, contents);
-}
+  bool Fit() const { return ZipWriter::Fits(mFiles, mNames, mBytes); }
+  bool Took(size_t bytes) {  // false when nobody wants the archive any more
+    mWritten += bytes;
+    mProgress = mBytes > 0 ? std::min(static_cast<float>(mWritten) / static_cast<float>(mBytes), 1.f) : 1;
+    return !IsJobStopped();
+  }
+
+ private:
+  const size_t mFiles;
+  uint64_t mNames = 0, mBytes = 0, mWritten = 0;
+  Transfers::Progress& mProgress;
+};
 constexpr const char* kTooMuch = "An archive can hold 65,535 files and 4 GB. This is more.";
+const std::string kNoArchive = "The preset archive could not be exported. ";
 
 }  // namespace
 
@@ -92,10 +108,12 @@ std::string PackExport::NewPath(const std::string& path, const std::string& pres
   return found == mNames.end() ? path : found->second;
 }
 
-bool PackExport::Write(const fs::path& archive) {
+bool PackExport::Write(const fs::path& archive, Transfers::Progress& progress) {
   std::vector<PackFile> all = mPresets;
   all.insert(all.end(), mSamples.begin(), mSamples.end());
-  if (!Fits(all)) return Fail(kTooMuch);
+  Contents contents(all, progress);
+  const auto goesOn = [&](size_t bytes) { return contents.Took(bytes); };
+  if (!contents.Fit()) return Fail(kTooMuch);
   std::error_code error;
   for (const PackFile& preset : mPresets) {
     if (fs::equivalent(preset.source, archive, error)) return Fail("It would replace the preset itself.");
@@ -110,11 +128,12 @@ bool PackExport::Write(const fs::path& archive) {
     if (stored.file.empty()) return Fail(stored.problem.text);
     if (!packed) return Fail("\"" + preset.name + "\" is too large for a pack.");
     if (!zip.Add(preset.name, *packed)) return Fail(zip.Error());
+    if (!goesOn(packed->size())) return false;
   }
   for (const PackFile& sample : mSamples) {
     std::string link, problem;
     if (!IsMediaLink(sample.name)) {
-      if (!zip.AddFile(sample.name, sample.source)) return Fail(zip.Error());
+      if (!zip.AddFile(sample.name, sample.source, goesOn)) return Fail(zip.Error());
       continue;
     }
     if (!ReadFile(sample.source, kLongestMediaLink, link, &problem)) return Fail(problem);
@@ -125,25 +144,69 @@ bool PackExport::Write(const fs::path& archive) {
   return zip.Close() || Fail(zip.Error());
 }
 
-bool ExportUserSamples(const DataFolders& folders, const fs::path& archive, std::string& problem) {
+TransferResult ExportPreset(const DataFolders& folders, const iplug::Plugin& plugin, const fs::path& preset,
+                            const fs::path& archive, Transfers::Progress& progress) {
+  PackExport pack(folders, plugin);
+  pack.Add({preset, preset.filename()});
+  if (!pack.LeftOut().empty()) return {false, {kNoArchive + pack.LeftOut().front()}};
+  if (!pack.Write(archive, progress)) return {false, {kNoArchive + pack.Problem()}};
+  return {};
+}
+
+TransferResult ExportUserPresets(const DataFolders& folders, const iplug::Plugin& plugin,
+                                 const fs::path& archive, Transfers::Progress& progress) {
+  std::vector<std::string> paths, leftOut;
+  FlattenPresets(ScanPresetFolder(folders.userPresets), paths);
+  PackExport pack(folders, plugin);
+  bool isEmpty = true;
+  for (const std::string& path : paths) {
+    if (IsJobStopped()) return {false};
+    if (ZipReader::IsZip(path)) {
+      leftOut.push_back("\"" + fs::path(path).filename().string() + "\" is a pack already.");
+      continue;
+    }
+    pack.Add({path, fs::path(path).lexically_relative(folders.userPresets)});
+    isEmpty = false;
+  }
+  if (isEmpty) {
+    return {
+        false,
+        {"There are no presets of your own to export." + (leftOut.empty() ? "" : " " + FirstOf(leftOut))}};
+  }
+  if (!pack.Write(archive, progress)) return {false, {kNoArchive + pack.Problem()}};
+  leftOut.insert(leftOut.end(), pack.LeftOut().begin(), pack.LeftOut().end());
+  if (leftOut.empty()) return {};
+  return {true, {"The presets were exported, but something is missing. " + FirstOf(leftOut)}};
+}
+
+TransferResult ExportUserSamples(const DataFolders& folders, const fs::path& archive,
+                                 Transfers::Progress& progress) {
   std::vector<PackFile> files;
+  TransferResult result;
   for (const fs::path& folder : {folders.userSamples, folders.recorded, folders.importedSamples}) {
     std::error_code error;
     fs::recursive_directory_iterator entry(folder, fs::directory_options::skip_permission_denied, error), end;
     for (; !error && entry != end; entry.increment(error)) {
       std::error_code status;
       if (!IsMediaName(entry->path().native()) || !entry->is_regular_file(status)) continue;
-      if (InputFile file; !file.Open(entry->path(), &problem)) continue;  // the others come all the same
-      files.push_back({entry->path(), WithSlashes(entry->path().lexically_relative(folders.root).string())});
+      std::string problem;
+      if (InputFile file; file.Open(entry->path(), &problem)) {
+        files.push_back(
+            {entry->path(), WithSlashes(entry->path().lexically_relative(folders.root).string())});
+      } else {
+        result.problems = {problem};  // the others come all the same
+      }
     }
   }
-  const auto fail = [&](const std::string& text) { return problem = text, false; };
+  const auto fail = [](const std::string& problem) { return TransferResult{false, {problem}}; };
   if (files.empty()) return fail("No user, recorded, or imported samples found to export.");
-  if (!Fits(files)) return fail(kTooMuch);
+  Contents contents(files, progress);
+  if (!contents.Fit()) return fail(kTooMuch);
   ZipWriter zip;
   if (!zip.Open(archive)) return fail(zip.Error());
   for (const PackFile& file : files) {
-    if (!zip.AddFile(file.name, file.source)) return fail(zip.Error());
+    if (!zip.AddFile(file.name, file.source, [&](size_t bytes) { return contents.Took(bytes); }))
+      return fail(zip.Error());
   }
-  return zip.Close() || fail(zip.Error());
+  return zip.Close() ? result : fail(zip.Error());
 }

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "instrument/core/presets/transfers.h"
 #include "instrument/core/state/factory_content.h"
 #include "instrument/core/state/sample_finder.h"
 
@@ -20,7 +21,7 @@ struct PackFile {
   std::string name;  // in the pack
 };
 
-// Writes presets into one archive, with all samples, films and pictures that they play. [UI thread]
+// Writes presets into one archive, with all samples, films and pictures that they play. [one thread]
 class PackExport {
  public:
   // The plug-in tells the parameters' meaning.
@@ -30,7 +31,7 @@ class PackExport {
   // sentences; whoever wants all of it looks there before writing.
   void Add(const PackFile& preset);
   const std::vector<std::string>& LeftOut() const { return mLeftOut; }
-  bool Write(const std::filesystem::path& archive);
+  bool Write(const std::filesystem::path& archive, Transfers::Progress& progress);
   const std::string& Problem() const { return mProblem; }
 
  private:
@@ -52,7 +53,13 @@ class PackExport {
   std::string mProblem;
 };
 
-// All that the user has recorded, imported and collected. `problem` says why nothing was written, or what had
-// to be left out.
-bool ExportUserSamples(const DataFolders& folders, const std::filesystem::path& archive,
-                       std::string& problem);
+// [in a job] One preset, which needs all that it plays.
+TransferResult ExportPreset(const DataFolders& folders, const iplug::Plugin& plugin,
+                            const std::filesystem::path& preset, const std::filesystem::path& archive,
+                            Transfers::Progress& progress);
+// All presets of the user. One missing sample of many presets stops nobody.
+TransferResult ExportUserPresets(const DataFolders& folders, const iplug::Plugin& plugin,
+                                 const std::filesystem::path& archive, Transfers::Progress& progress);
+// All that the user has recorded, imported and collected.
+TransferResult ExportUserSamples(const DataFolders& folders, const std::filesystem::path& archive,
+                                 Transfers::Progress& progress);

@@ -16,6 +16,7 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr uint64_t kLargestPreset = kLargestPresetChunk + 60;
+constexpr const char* kStopped = "It was cancelled.";
 constexpr const char* kTooLarge = "It would unpack to far more than it seems to hold.";
 
 // What desktops put into archives by themselves.
@@ -71,8 +72,9 @@ std::string LinkIn(const fs::path& place, std::string_view link) {
 
 }  // namespace
 
-PackImport::PackImport(const fs::path& pack, const DataFolders& folders, const iplug::Plugin& plugin)
-    : mPack(pack), mFolders(folders), mPlugin(plugin) {
+PackImport::PackImport(const fs::path& pack, const DataFolders& folders, const iplug::Plugin& plugin,
+                       Transfers::Progress& progress)
+    : mPack(pack), mFolders(folders), mPlugin(plugin), mProgress(progress) {
   std::error_code error;
   const uintmax_t size = fs::file_size(pack, error);
   mMostUnpacked = std::max<uint64_t>(error ? 0 : 20 * size, 1 << 30);  // honest samples shrink by half
@@ -99,13 +101,23 @@ PackImport::Entry PackImport::Classify() const {
 bool PackImport::ForEach(const std::function<bool(const Entry&)>& visit) {
   std::string problem;
   if (!mZip.Open(mPack, mMostUnpacked, &problem)) return Fail(problem);
+  ++mPasses;
   while (mZip.Next()) {
+    if (!GoesOn()) return Fail(kStopped);
     const Entry entry = Classify();
     if (entry.kind != Entry::kOther && !visit(entry)) return false;
   }
   if (mZip.End() == ZipReader::Result::TooLarge) return Fail(kTooLarge);
   mIsWhole &= mZip.End() == ZipReader::Result::Done;
   return true;
+}
+
+// Samples are read twice: once to be compared with those that are there. The presets come quickly.
+bool PackImport::GoesOn() {
+  const double pass =
+      static_cast<double>(mZip.Position()) / static_cast<double>(std::max<uint64_t>(mZip.FileSize(), 1));
+  mProgress = static_cast<float>(std::min((mPasses - 1 + pass) / 2, 1.0));
+  return !IsJobStopped();
 }
 
 bool PackImport::Run() {
@@ -179,8 +191,9 @@ bool PackImport::LookAtSample(const Entry& entry) {
   } else {
     result = mZip.Read(mMostUnpacked, [&](std::string_view piece) {
       for (auto& [place, comparison] : there) comparison.Take(piece);
-      return true;
+      return GoesOn();
     });
+    if (result == ZipReader::Result::Stopped) return Fail(kStopped);
     if (result == ZipReader::Result::TooLarge) return Fail(kTooLarge);
   }
   if (result != ZipReader::Result::Done) {
@@ -206,8 +219,9 @@ bool PackImport::WriteSample(const Entry& entry) {
     result = mZip.Read(kLongestMediaLink, link);
     file.Write(LinkIn(place, link));
   } else {
-    result = mZip.Read(mMostUnpacked, [&](std::string_view piece) { return file.Write(piece); });
+    result = mZip.Read(mMostUnpacked, [&](std::string_view piece) { return file.Write(piece) && GoesOn(); });
   }
+  if (IsJobStopped()) return Fail(kStopped);
   if (result == ZipReader::Result::Damaged) return true;
   if (!file.Commit()) return Fail(file.Error());
   mWritten.push_back(target);

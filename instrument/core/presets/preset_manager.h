@@ -1,11 +1,14 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <memory>
 #include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
+#include "instrument/core/presets/transfers.h"
 #include "support/preset_tree.h"
 
 class FactoryContent;
@@ -37,8 +40,8 @@ class PresetManager {
   std::string GetCurrentPresetName() const;         // with "*" behind it when the sound was changed since
   std::string GetCurrentBankName() const;
 
-  // Loads a preset, or imports a pack. What can't be loaded changes nothing. A preset of which a part can't
-  // be read sounds, but isn't the current one then, so that no save takes its place.
+  // Loads a preset, or begins to import a pack. What can't be loaded changes nothing. A preset of which a
+  // part can't be read sounds, but isn't the current one then, so that no save takes its place.
   bool LoadPreset(const std::string& path);
   void LoadInitPreset();
   // The next or previous one that can be loaded, if there is one.
@@ -59,15 +62,25 @@ class PresetManager {
   int CountDeletable(const std::string& folder) const;
   int DeletePresetsInFolder(const std::string& folder);  // gives how many are gone
 
-  // --- From elsewhere. Presets that are there already stay; others of the same name get a number.
-  bool ImportPreset(const std::string& path);     // a preset or a pack
-  bool ImportZipPreset(const std::string& path);  // a pack
-  int ImportFolder(const std::string& folder);    // gives how many presets came
+  // --- From elsewhere. Presets that are there already stay; others of the same name get a number. The last
+  // one plays, unless the sound has changed meanwhile. `then` runs when all has come.
+  using Then = std::function<void()>;
+  bool ImportPreset(const std::string& path, const Then& then = {});     // a preset or a pack
+  bool ImportZipPreset(const std::string& path, const Then& then = {});  // a pack
+  bool ImportFolder(const std::string& folder, const Then& then = {});   // with presets and packs
 
   // --- To elsewhere, with the samples, films and pictures that they use
   bool ExportUserPresetsToZip(const std::string& archive);
   bool ExportPresetToZip(const std::string& preset, const std::string& archive);
   bool ExportUserSamplesToZip(const std::string& archive);  // all of them, without presets
+  // Writes such a file, and tells in a box with this caption what goes wrong. True, since it only begins
+  // here.
+  bool Export(const char* caption, const std::string& file, Transfers::Job write);
+  // The file that was written since this was last asked; empty: none.
+  std::string TakeExported() { return std::exchange(mExported, {}); }
+
+  // Packs come and go beside the window.
+  Transfers& GetTransfers() { return mTransfers; }
 
  private:
   std::vector<std::string> Paths() const;  // in the order of the tree
@@ -75,9 +88,7 @@ class PresetManager {
   // The first one that can be loaded. When there is none, the user reads why it isn't the first.
   bool LoadFirstOf(const std::vector<std::string>& paths);
   void Put(StoredPreset preset, const std::string& path);
-  // Brings a preset among the imported ones, unless it is one of the presets already. Gives its path there.
-  std::string TakeIn(const std::string& path, const StoredPreset& preset);
-  std::vector<std::string> TakeInPack(const std::string& path);
+  bool Import(Transfers::Job job, const Then& then);
   std::string FindSuccessor(const std::string& path) const;
   std::set<std::filesystem::path> FindDeletable(const std::filesystem::path& folder, bool isPack) const;
   void SetCurrent(const std::string& path);
@@ -88,4 +99,6 @@ class PresetManager {
   std::string mPartlyRead;               // plays, but isn't the current one; the next follows it
   std::filesystem::path mFactoryFolder;  // of the whole system, only read; empty when there is none
   std::shared_ptr<const FactoryContent> mInstalled;
+  std::string mExported;
+  Transfers mTransfers;  // the last one, since its worker uses the others
 };

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
-#include <ctime>
 #include <thread>
 #include <utility>
 
 #include "support/files.h"
+#include "support/names_by_time.h"
 
 namespace fs = std::filesystem;
 
@@ -16,15 +16,6 @@ namespace {
 constexpr double kFifoSeconds = 20;  // that the disk may take a break
 constexpr uint64_t kPiece = GrowingWav::kLongestPiece;
 constexpr float kLoudest = 0.98f;
-
-std::string NameByTime() {
-  const std::time_t now = std::time(nullptr);
-  std::tm local{};
-  localtime_r(&now, &local);
-  char name[64];
-  std::strftime(name, sizeof name, "record_%Y%m%d_%H%M%S.wav", &local);
-  return name;
-}
 
 // Calls `use` with one piece after the other, until it gives false. False when one can't be read either.
 template <class Parts, class F>
@@ -42,7 +33,11 @@ bool ReadAll(const Parts& parts, F&& use) {
 }  // namespace
 
 OutputRecording::OutputRecording(double sampleRate) : mSampleRate(sampleRate > 0 ? sampleRate : 44100) {
-  mFifo.Init(static_cast<uint64_t>(kFifoSeconds * mSampleRate));
+  mFifo.Init(Room());
+}
+
+uint64_t OutputRecording::Room() const {
+  return static_cast<uint64_t>(kFifoSeconds * mSampleRate);
 }
 
 OutputRecorder::~OutputRecorder() {
@@ -57,25 +52,36 @@ std::shared_ptr<OutputRecording> OutputRecorder::Begin(double sampleRate) {
   return recording;
 }
 
-// Brings the sound to the disk while it comes.
+// Brings the sound to the disk while it comes, until it ends or can't be kept whole.
 void OutputRecorder::Follow(OutputRecording& recording) {
   Parts parts;
   bool keeps = true;
+  uint64_t taken = 0;
   std::vector<float> samples;
-  for (bool ended = false; !ended;) {
+  for (bool ended = false; keeps && !ended;) {
     ended = recording.mEnded.load(std::memory_order_acquire);
-    while (recording.mFifo.PopAvailableInterleaved(samples, kPiece) > 0)
-      keeps = keeps && Add(parts, samples, recording.mSampleRate);
-    if (!ended) std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    while (keeps && recording.mFifo.PopAvailableInterleaved(samples, kPiece) > 0) {
+      taken += samples.size() / 2;
+      const auto isInTime = [&] { return recording.mFrames + kPiece <= taken + recording.Room(); };
+      keeps = Add(parts, samples, recording.mSampleRate) && (isInTime() || Fail("the disk is too slow"));
+    }
+    if (keeps && !ended) std::this_thread::sleep_for(std::chrono::milliseconds(20));
   }
+  recording.mCutShort = !keeps;
   if (!parts.empty()) Save(parts);
+}
+
+bool OutputRecorder::Fail(const std::string& reason) {
+  mTell("The recording can't go on: " + reason + ". What was recorded until now is kept.");
+  return false;
 }
 
 bool OutputRecorder::Add(Parts& parts, std::vector<float>& samples, double sampleRate) {
   if (parts.empty() || parts.back().IsFull()) {
     GrowingWav& next = parts.emplace_back(mLongestPart);
     std::string error;
-    const std::string name = parts.size() > 1 ? parts.front().Target().filename().string() : NameByTime();
+    const std::string name =
+        parts.size() > 1 ? parts.front().Target().filename().string() : NameByTime("record_", ".wav");
     if (!next.Open(mFolders.recordings / name, sampleRate) &&
         !next.Open(mFolders.spare / name, sampleRate, &error)) {
       parts.pop_back();
@@ -83,9 +89,7 @@ bool OutputRecorder::Add(Parts& parts, std::vector<float>& samples, double sampl
       return false;
     }
   }
-  if (parts.back().Write(samples.data(), samples.size() / 2)) return true;
-  mTell("The recording can't go on: the disk is full. What was recorded until now is kept.");
-  return false;
+  return parts.back().Write(samples.data(), samples.size() / 2) || Fail("the disk is full");
 }
 
 // Where it can't be levelled for want of room, it stays as it is: that needs none.

@@ -24,15 +24,18 @@ class OutputRecording {
   }
   // Nothing more is written.
   void End() { mEnded.store(true, std::memory_order_release); }
+  // The disk takes no more of it, and the user was told: it has to end. [any thread]
+  bool IsCutShort() const { return mCutShort.load(std::memory_order_relaxed); }
   double SampleRate() const { return mSampleRate; }
   double Seconds() const { return static_cast<double>(mFrames) / mSampleRate; }
 
  private:
   friend class OutputRecorder;
+  uint64_t Room() const;  // of frames that wait for the disk
 
   AudioFIFO mFifo;
   std::atomic<uint64_t> mFrames{0};
-  std::atomic<bool> mEnded{false};
+  std::atomic<bool> mEnded{false}, mCutShort{false};
   const double mSampleRate;
 };
 
@@ -66,6 +69,7 @@ class OutputRecorder {
   using Parts = std::deque<GrowingWav>;  // of one recording: a WAV holds no more than 3 hours
   void Follow(OutputRecording& recording);
   bool Add(Parts& parts, std::vector<float>& samples, double sampleRate);
+  bool Fail(const std::string& reason);  // gives false
   void SaveLeftRecordings(const std::filesystem::path& folder);
   void SaveLeftTakes();
   void Save(Parts& parts, bool wasLeft = false);

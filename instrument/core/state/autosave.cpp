@@ -26,10 +26,10 @@ std::string Velmora::GetAutosavePresetPath() const {
 void Velmora::SaveAutosavePreset() {
   const bool isPlaying = Song().mSequencer.transport.IsPlaying();
   mSaver->Discard();  // an older one is of no use any more
-  mSaver->Post([this, path = GetAutosavePresetPath(), moved = isPlaying ? MovedBySong() : ParamSet(),
+  mSaver->Post([this, path = GetAutosavePresetPath(), moved = MovedBySong(), isPlaying,
                 sound = std::shared_ptr(SoundWithRecorded())] {
     std::string problem;
-    if (mAutosaveFile->Update(path, *sound, moved, problem)) {
+    if (mAutosaveFile->Update(path, *sound, moved, isPlaying, problem)) {
       mSaveFailed = false;
     } else if (!mSaveFailed.exchange(true)) {
       Tell("Autosave", "Your work can't be saved. " + problem + " Velmora goes on trying.");
@@ -59,10 +59,11 @@ void Velmora::LoadAutosavePreset() {
   if (trailer) trailer->Apply(*sound);
   if (sound) {
     const ParamValues params = sound->params;
+    const ParamSet moved = ReadMovedBySong(chunk, reading.end);
     PutSound(std::move(sound));
-    TakeLanesAsMoved();
+    TakeAsMoved(moved);
     HasChanges();
-    if (reading.outcome == SoundOutcome::kLoaded && !reading.newer) mAutosaveFile->Know(bytes, params);
+    if (reading.outcome == SoundOutcome::kLoaded && !reading.newer) mAutosaveFile->Know(bytes, params, moved);
   }
 
   if (reading.outcome == SoundOutcome::kLoaded && !reading.newer) return TellOutcome(reading);

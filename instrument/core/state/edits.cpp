@@ -68,7 +68,7 @@ void Velmora::EndEdit() {
 
   ReadCurrentSound(*edits.after);
   edits.after->params = edits.before->params;  // only those count that the user has touched
-  edits.after->details.presetPath = edits.before->details.presetPath;  // "SAVE AS" is for good
+  edits.after->TakeLooks(*edits.before);
   ParamHistoryStep step = Difference(*edits.before, *edits.after);
   for (const auto& [param, value] : touched) {
     const double after = GetParam(param)->Value();
@@ -193,7 +193,9 @@ void Velmora::ClearHistory() {
 }
 
 bool Velmora::CanUndo() const {
-  return mEdits->history.CanUndo() || !mEdits->waitingParams.empty() || Differ(mEdits->waitingSong);
+  const ISequencerEditor* song = Song().Editor();
+  return (song && song->HasRecorded()) || mEdits->history.CanUndo() || !mEdits->waitingParams.empty() ||
+         Differ(mEdits->waitingSong);
 }
 bool Velmora::CanRedo() const {
   return mEdits->history.CanRedo() && !Differ(mEdits->waitingSong);
@@ -207,6 +209,8 @@ void Velmora::FinishEdits() {
 }
 
 bool Velmora::MoveInHistory(bool forwards) {
+  // What was just played is the newest step, and goes first.
+  if (ISequencerEditor* song = Song().Editor(); song && !forwards) song->StoreRecorded(true);
   FinishEdits();
   if (mEdits->open > 0) return false;
   const ParamHistoryStep* step = forwards ? mEdits->history.Redo() : mEdits->history.Undo();

@@ -6,6 +6,7 @@
 
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/media_links.h"
+#include "support/text.h"
 #include "support/wav_writer.h"
 #include "support/worker_queue.h"
 
@@ -26,7 +27,8 @@ bool IsTaken(const fs::path& path) {
 }
 
 // "kick.wav", "kick_1.wav" and so on. Where only a link is left, an old film would come with a new sound.
-fs::path FreePathFor(const fs::path& folder, const std::string& stem, const char* ending) {
+fs::path FreePathFor(const fs::path& folder, const std::string& wanted, const char* ending) {
+  const std::string stem(CutUtf8(wanted, kLongestStem));
   fs::path path = folder / (stem + ending);
   for (int number = 1;
        IsTaken(path) || IsTaken(path.string() + ".vlink") || IsTaken(path.string() + ".ilink"); ++number) {

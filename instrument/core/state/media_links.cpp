@@ -140,7 +140,7 @@ constexpr SearchByName kImages{kImageEndings, "image_", false, "Images"};
 std::optional<VideoLink> FindVideoOfSample(const std::string& samplePath, const DataFolders& folders) {
   const std::string sample = CleanFilePath(samplePath);
   if (sample.empty()) return std::nullopt;
-  if (VelmoraVideoMedia::SupportsPath(sample)) return VideoLink{sample};
+  if (VelmoraVideoMedia::IsFilm(sample)) return VideoLink{sample};
 
   VideoLink link;
   const std::vector<std::string> lines = ReadLink(LinkPath(sample, ".vlink"));
@@ -234,7 +234,7 @@ std::optional<std::string> CopyToMediaLibrary(const fs::path& source, const fs::
                                               const char* namelessStem, std::string* error) {
   std::error_code status;
   if (fs::equivalent(source.parent_path(), library, status)) return source.string();
-  std::string stem = source.stem().string();
+  std::string stem(CutUtf8(source.stem().string(), kLongestStem));
   const std::string ending = source.extension().string();
   if (stem.empty()) stem = namelessStem;
   fs::path target = library / (stem + ending);

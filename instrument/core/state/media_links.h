@@ -13,6 +13,9 @@
 // ("kick.wav.vlink", "kick.wav.ilink"), so that it is found again whoever loads the sample. Without one, a
 // file of the sample's name counts. Paths are UTF-8. [UI thread]
 
+// Of a sample, film or picture that is made or copied here: a number, an ending and that of a link still fit.
+inline constexpr size_t kLongestStem = 220;  // bytes
+
 struct VideoLink {
   std::string path;
   double start = 0, end = 1;  // the part that the sample covers

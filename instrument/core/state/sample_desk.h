@@ -36,7 +36,6 @@ class SampleDesk {
   // Blocks that played them play nothing then. What can't be deleted stays, and the user is told.
   bool DeleteSampleFiles(const std::vector<std::string>& paths);
   std::shared_ptr<const SampleBuffer> LoadSampleBufferFromFile(const std::string& path);  // any thread
-  bool WriteSampleBufferToWavFile(int block, const std::string& path);
   // A file that can be played for a stored path, if need be a namesake; else the path as it was.
   std::string ResolveSampleFilePath(const std::string& storedPath) const;
 

@@ -210,21 +210,6 @@ bool SampleDesk::DeleteSampleFiles(const std::vector<std::string>& paths) {
   return problem.empty();
 }
 
-// Only what is too loud for the file is made softer.
-bool SampleDesk::WriteSampleBufferToWavFile(int block, const std::string& path) {
-  const auto sample = IsBlock(block) ? mVelmora.Block(block).mSample.sampleBuffer.Newest() : nullptr;
-  if (!sample || sample->left.empty()) return false;
-  float peak = 1;
-  for (const float value : sample->left) peak = std::max(peak, std::fabs(value));
-  WavWriter wav;
-  if (wav.Open(path, WavFormat::Pcm16, 1, sample->sampleRate) &&
-      wav.Write(sample->left.data(), sample->left.size(), 1 / peak) && wav.Close()) {
-    return true;
-  }
-  mVelmora.Tell("Export Sample", wav.Error());
-  return false;
-}
-
 bool SampleDesk::HasSampleVideo(int block) const {
   return IsBlock(block) && VelmoraVideoMedia::SupportsPath(mVelmora.Block(block).mSample.videoPath);
 }

@@ -40,6 +40,15 @@ void SoundRecord::TakeParams(const ParamValues& from, const ParamSet& which) {
   }
 }
 
+void SoundRecord::TakeLooks(const SoundRecord& from) {
+  details.presetPath = from.details.presetPath;
+  for (int b = 0; b < kNumBlocks; ++b) {
+    details.blocks[b].effectView = from.details.blocks[b].effectView;
+    details.blocks[b].vocoderView = from.details.blocks[b].vocoderView;
+  }
+  velmora_seq::TakeView(project, from.project);
+}
+
 void SoundRecord::Complete(const SoundRecord& current) {
   using P = SoundPart;
   const GlobalLinks& from = current.links.global;

@@ -70,6 +70,9 @@ struct SoundRecord {
   }
   // Some of the parameters. The song knows the solo switches, too.
   void TakeParams(const ParamValues& from, const ParamSet& which);
+  // What is remembered with a sound but is no change of it: where its preset lies, and how it is looked at.
+  // Neither undo nor the question before another sound knows it.
+  void TakeLooks(const SoundRecord& from);
   // Takes the absent parts from the sound that is there.
   void Complete(const SoundRecord& current);
 };

@@ -10,29 +10,17 @@
 #include "instrument/core/state/sample_finder.h"
 #include "instrument/core/state/sound_chunk.h"
 #include "instrument/core/velmora.h"
-#include "instrument/sequencer/limits.h"
 #include "instrument/sequencer/links.h"
 
 // What would be lost: the work, and whether a file holds it.
 
 namespace {
 
-// A sound as a file would give it back. Neither where it lies nor how it is looked at is a part of it.
+// A sound as a file would give it back.
 std::unique_ptr<SoundRecord> AsStored(const SoundRecord& sound, const iplug::Plugin& plugin) {
   iplug::IByteChunk chunk;
   WriteSound(sound, chunk);
-  auto stored = std::move(ReadSound(chunk, 0, plugin).record);
-  if (!stored) return nullptr;
-  stored->details.presetPath.clear();
-  for (BlockDetails& block : stored->details.blocks) block.effectView = block.vocoderView = false;
-  velmora_seq::ClampView(stored->project);
-  const auto close = [](auto& track) {
-    track.lanesShown = false;
-    track.focusedEnvelope = 0;
-  };
-  for (auto& track : stored->project.tracks) close(track);
-  for (auto& track : stored->project.audioTracks) close(track);
-  return stored;
+  return std::move(ReadSound(chunk, 0, plugin).record);
 }
 
 }  // namespace
@@ -55,26 +43,24 @@ void Velmora::ForgetSongValues() {
   for (auto& value : mSongValues) value = std::numeric_limits<double>::quiet_NaN();
 }
 
-// After a restart nobody knows any more who has moved what the song has lanes for.
-void Velmora::TakeLanesAsMoved() {
-  const velmora_seq::Project song = Song().GetMidiSequencerProject();
-  for (const velmora_seq::Track& track : song.tracks) {
-    for (const velmora_seq::AutomationEnvelope& lane : track.envelopes) {
-      if (lane.target >= 0 && lane.target < kNumParams)
-        mSongValues[lane.target] = GetParam(lane.target)->Value();
-    }
+void Velmora::TakeAsMoved(const ParamSet& params) {
+  for (int i = 0; i < kNumParams; ++i) {
+    if (params[i]) mSongValues[i] = GetParam(i)->Value();
   }
 }
 
+// What the song has moved, how the sound is looked at, and what the song's editor puts in order by itself are
+// no changes: whatever else shall be none belongs here, or into TakeLooks if undo doesn't know it either.
 bool Velmora::IsSavedAs(const SoundRecord& saved, const SoundRecord& now) const {
   const auto file = AsStored(saved, *this), work = AsStored(now, *this);
   if (!file || !work) return false;
   work->TakeParams(file->params, MovedBySong());
+  file->TakeLooks(*work);
   iplug::IByteChunk bytes[2];
   SampleFinder finder(*mFolders);
   for (const auto& [sound, chunk] : {std::pair(file.get(), &bytes[0]), std::pair(work.get(), &bytes[1])}) {
     sound->samples = SampleDesk::FindSources(*sound, finder);  // the files count, not how they are called
-    velmora_seq::PutInOrder(sound->project, Song().GetBlockTies());  // it may have been looked at
+    velmora_seq::PutInOrder(sound->project, Song().GetBlockTies());
     WriteSound(*sound, *chunk);
   }
   return bytes[0].Size() == bytes[1].Size() &&

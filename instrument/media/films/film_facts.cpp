@@ -12,6 +12,8 @@ extern "C" {
 #include <libavformat/avformat.h>
 }
 
+#include "instrument/media/supported_files.h"
+
 namespace {
 
 constexpr double kUnknown = -std::numeric_limits<double>::infinity();
@@ -147,6 +149,12 @@ void ReadTimes(AVFormatContext& file, FilmFacts& facts) {
 }
 
 }  // namespace
+
+// What can't be read is left to those who say why.
+bool VelmoraVideoMedia::IsFilm(const std::filesystem::path& path) {
+  MediaFile file;
+  return SupportsPath(path) && (!file.Open(path) || FindStream(*file.Context(), AVMEDIA_TYPE_VIDEO) >= 0);
+}
 
 bool ReadFilmFacts(const MediaFile& file, FilmFacts& facts, std::string& error) {
   AVFormatContext& context = *file.Context();

@@ -108,7 +108,7 @@ void Voice::StartNote() {
   // By chance, but the same in every render: what counts is where in the song the note lies.
   const auto place = static_cast<uint64_t>(std::llround(std::max(mBlock->transport.beat, 0.0) * 1000));
   Random random(place * 0x2545F4914F6CDD1D + mSoundingKey * 8 + mBlock->index);
-  mRandom = static_cast<uint32_t>(random.Next()) | 1;
+  mSeed = mRandom = static_cast<uint32_t>(random.Next()) | 1;
   mPulseWidthOffset = 0;
   if (s.pulseWidthRandom > 0.001) {
     mPulseWidthOffset = static_cast<float>(0.5 * s.pulseWidthRandom * random.Bipolar());
@@ -125,7 +125,6 @@ void Voice::StartNote() {
   // time, whatever their pitches are.
   constexpr double kLongest = 5;
   mRunFor = Random(place * 0x2545F4914F6CDD1D + mSoundingKey).Uniform() * kLongest;
-  mSpread = random.Next();
   mFadeIn = 0;
   if (!s.retrigger) FadeIn(kSoftStart);
 }

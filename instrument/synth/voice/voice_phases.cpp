@@ -23,7 +23,7 @@ uint32_t Voice::PhaseBeside(int part) const {
     return ToWavePhase(way * mBlock->settings.phase + 0.08 * spread);
   }
   const double share = std::min(mBlock->unison.detune / kApart, 1.f);
-  const auto anywhere = static_cast<int32_t>(Random(mSpread + part).Next() >> 32);
+  const auto anywhere = static_cast<int32_t>(Random(mSeed + static_cast<uint64_t>(part)).Next() >> 32);
   return static_cast<uint32_t>(static_cast<int32_t>(share * anywhere));
 }
 

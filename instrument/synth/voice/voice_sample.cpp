@@ -54,7 +54,7 @@ void Voice::StartSample(const ModSources& sources, double width, int first, int 
   if (s.samplePingPong) {  // so that equal notes don't lie exactly on each other
     start += turn * kRoundRobinSeconds * sample->sampleRate / static_cast<double>(sample->left.size());
   }
-  Random random(mRandom);
+  Random random(mSeed);
   const double spread = s.retrigger ? 0 : s.sampleStartRandom;
   mBlock->samplePlayers[mSlot].Start(s.sampleReverse, [&](int) {
     double place = start;
@@ -77,8 +77,7 @@ void Voice::PlaySample(const ModValue& pulseWidth, const float* step, const floa
   request.offset = offset;
   request.sampleRate = mBlock->sampleRate;
   request.pulseWidth = mSampleWidth.Next(pulseWidth, mBlock->smoothing.sampleWidth, width, n);
-  if (mSampleVersion != mBlock->sampleVersion)
-    StartSample(rows.sources, request.pulseWidth.At(0), first, n);
+  if (mSampleVersion != mBlock->sampleVersion) StartSample(rows.sources, request.pulseWidth.At(0), first, n);
   request.resamples = mBlock->resamples;
   if (sample && sample->left.size() > 1) {
     request.framesPerCycle = sample->sampleRate / mBlock->SamplePitch();

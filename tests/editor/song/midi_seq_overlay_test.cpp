@@ -213,6 +213,28 @@ TEST(MidiSeqOverlay, SelectingEndsWithAPressOnItsSign) {
   EXPECT_FALSE(open.song->Tools().model.isChoosingTracks);
 }
 
+TEST(MidiSeqOverlay, TracksAreChosenAndLinkedWithoutMovingBelowTheHand) {
+  OpenSong open;
+  const SongPlaces& p = open.song->Tools().places;
+  const auto tap = [&](int row) {
+    const float y = open.Y(row);
+    open.Window().Click(p.content.L + 30, y, {.L = true, .C = row != 1});
+    open.Window().Advance(1);
+    EXPECT_EQ(open.Y(row), y);
+  };
+  tap(1);
+  EXPECT_TRUE(p.linkTracks.Empty());
+  for (const int row : {4, 6, 6, 5}) tap(row);
+  open.Click(p.linkTracks);
+  EXPECT_EQ(RowOrder(open.fake.song), (std::vector<int>{0, 1, 4, 5, 2, 3, 6, 7, 8, 9}));
+  EXPECT_TRUE(p.linkTracks.Empty());
+  open.Window().Advance(1);
+  const IRECT unlink = p.Strip(p.Find(5)->unlink);
+  for (int i = 0; i < 2; ++i) open.Click(unlink);
+  EXPECT_EQ(open.fake.song.tracks[4].linkGroup, 0);
+  EXPECT_FALSE(open.song->IsHidden()) << "the second tap met a header, but no double click";
+}
+
 TEST(MidiSeqOverlay, TheHeaderLeadsToItsBlock) {
   OpenSong open;
   const IRECT header = open.song->Tools().places.Header(*open.song->Tools().places.Find(4));

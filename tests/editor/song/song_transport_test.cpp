@@ -60,6 +60,14 @@ TEST(SongTransport, ARegionWaitsForTheBoundary) {
   desk.transport.Tick();
   EXPECT_EQ(desk.transport.PlayingRegion(), 0u);
   EXPECT_EQ(desk.fake.loopEnd, 16);
+
+  desk.transport.PlayRegion(1);
+  desk.transport.MoveTo(2);
+  EXPECT_EQ(desk.transport.WaitingRegion(), 0u) << "the song goes elsewhere";
+  desk.transport.PlayRegion(1);
+  desk.commands.RemoveRegion(1);
+  desk.transport.Tick();
+  EXPECT_EQ(desk.fake.now.jump, -1) << "nor does it jump to what is gone";
 }
 
 TEST(SongTransport, WithALoopARegionComesOnce) {

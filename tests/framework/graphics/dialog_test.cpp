@@ -94,6 +94,8 @@ TEST_F(Dialogs, AWordWithoutEndIsBrokenAtOnce) {
   EXPECT_EQ(letters, endless.size() + 1);
   EXPECT_EQ(lines.front(), "So");
   EXPECT_EQ(lines[1].size(), lines[2].size());
+  EXPECT_EQ(s.g().TextWidth(IText(15), endless), s.g().TextWidth(IText(15), endless + endless))
+      << "no more is drawn than a line has room for";
 }
 
 TEST_F(Dialogs, TheSecondWaitsForTheFirstAndNobodyIsAnsweredWhenTheEditorCloses) {
@@ -205,15 +207,34 @@ TEST_F(Dialogs, OnlyTheUserCancels) {
 }
 
 TEST_F(Dialogs, TheNameCanBeTypedIntoTheDialog) {
+  std::filesystem::create_directory(folder + "/night");
+  const std::pair<std::string, std::string> names[] = {{"../night/1", folder + "/-night-1.wav"},
+                                                       {folder + "/night/2", folder + "/night/2.wav"},
+                                                       {folder + "/night", folder + "/night/Render.wav"}};
+  for (const bool isClicked : {false, true}) {
+    for (const auto& [typed, file] : names) {
+      heard.clear();
+      s.g().PromptForFile("Render", folder, EFileAction::Save, "wav", Noting());
+      s.g().RunFrame();
+      const float bottom = 300 + 260 - 20;
+      s.hand().Click(500, bottom - 30 - 14 - 14);
+      ASSERT_TRUE(s.g().IsTextEntryActive());
+      s.hand().Type(typed);
+      if (isClicked) {
+        s.hand().Click(400 + 340 - 20 - 44, bottom - 15);
+      } else {
+        s.hand().Key(kVK_RETURN);
+      }
+      EXPECT_FALSE(s.g().IsDialogOpen()) << typed;
+      EXPECT_EQ(heard, Log{file});
+    }
+  }
   s.g().PromptForFile("Render", folder, EFileAction::Save, "wav", Noting());
   s.g().RunFrame();
   s.hand().Click(500, 300 + 260 - 20 - 30 - 14 - 14);
-  ASSERT_TRUE(s.g().IsTextEntryActive());
-  s.hand().Type("../night/1");
+  s.hand().Type(folder + "/nowhere/1");
   s.hand().Key(kVK_RETURN);
-  EXPECT_TRUE(s.g().IsDialogOpen());
-  s.hand().Key(kVK_RETURN);
-  EXPECT_EQ(heard, Log{folder + "/-night-1.wav"});
+  EXPECT_TRUE(s.g().IsDialogOpen()) << "a folder that isn't there";
 }
 
 TEST_F(Dialogs, OnlyWebAddressesAndFoldersReachTheDesktop) {

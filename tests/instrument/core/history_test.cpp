@@ -184,7 +184,7 @@ void ChangeDetails(SoundRecord& sound) {
   sound.details.fxStages = {{9}, {0, 4}};
   sound.details.pedalSums[1] = false;
   sound.details.blocks[2].arpSource = 5;
-  sound.details.blocks[3].vocoderView = true;
+  sound.details.blocks[3].noteHighlight = true;
   sound.details.videoSpeeds[20] = 2;
   sound.details.macroNames[7] = "Breath";
   sound.keys.scale = 3;

@@ -64,6 +64,24 @@ TEST_F(MadeSamples, ThePictureOfASoundOpensAsItWasLeft) {
   EXPECT_EQ(bytes, "a picture");
 }
 
+// As long as a file system takes, in letters of two bytes.
+TEST_F(MadeSamples, LongNamesAreCutAndNeverRefused) {
+  std::string name;
+  while (name.size() < 250) name += "ж";
+  const std::shared_ptr<const SampleBuffer> sound = MakeSampleBuffer({0.1f, 0.2f}, {}, 48000);
+  for (int i = 0; i < 2; ++i) {
+    const fs::path film = PathForCroppedFilm("/films/" + name + ".mp4", mFolders);
+    ASSERT_TRUE(WriteFile(film, "film " + std::to_string(i)));
+    const MadeSample slice = KeepSlice({"/films/" + name + ".mp4", sound, 0, 2}, film, mFolders);
+    EXPECT_TRUE(Name(slice).starts_with("sliced_жж"));
+    EXPECT_EQ(FindVideoOfSample(slice.path, mFolders).value_or(VideoLink()).path, film.string());
+  }
+  PictureWorker::Sound picture = PictureSound(0.5f);
+  picture.picture = mFolder / (name + ".png");
+  ASSERT_TRUE(WriteFile(picture.picture, "a picture"));
+  EXPECT_TRUE(Name(KeepPictureSound(picture, mFolders)).starts_with("image_жж"));
+}
+
 TEST_F(MadeSamples, ASliceIsAsLoudAsCanBeAndKnowsItsFilm) {
   const std::shared_ptr<const SampleBuffer> sound = MakeSampleBuffer({9, 0.1f, NAN}, {9, -0.5f, 0.2f}, 48000);
   const fs::path film = PathForCroppedFilm("/films/take.mov", mFolders);

@@ -10,6 +10,7 @@
 #include "instrument/core/state/sample_desk.h"
 #include "instrument/numbers/param_ids.h"
 #include "instrument/synth/velmora_dsp.h"
+#include "patience.h"
 #include "support/full_disk.h"
 #include "support/preset_file.h"
 #include "support/random.h"
@@ -61,13 +62,13 @@ TEST_F(Packs, SoundTheSameOnAFriendsMachine) {
   ASSERT_TRUE(Presets().SavePreset("Duo"));
   const Sound original = Play(mFolders.userPresets / "Duo.fxp");
   const fs::path pack = mBase / "Duo pack.fxp";
-  ASSERT_TRUE(Presets().ExportPresetToZip(mFolders.userPresets / "Duo.fxp", pack));
+  ASSERT_TRUE(Done(Presets().ExportPresetToZip(mFolders.userPresets / "Duo.fxp", pack)));
   Run("cd '" + mBase.string() + "' && unzip -q 'Duo pack.fxp' -d out && cd out && zip -qr ../again.zip .");
   fs::remove_all(mOwn);
   for (const fs::path& each : {pack, mBase / "again.zip"}) {
     SCOPED_TRACE(each);
     MoveElsewhere();
-    EXPECT_TRUE(Presets().ImportPreset(each));
+    EXPECT_TRUE(Done(Presets().ImportPreset(each)));
     EXPECT_EQ(Presets().GetCurrentPresetPath(), mFolders.importedPresets / "Duo.fxp");
     EXPECT_EQ(FilesIn(mFolders.importedSamples), "Duo/Kick_2.wav, Duo/clip.wav, Duo/kick.wav, ");
     const Sound copy = Play(mFolders.importedPresets / "Duo.fxp");
@@ -84,12 +85,12 @@ TEST_F(Packs, KeepApartWhatHasTheSameName) {
     MakeSound(300 + 100 * i);
     ASSERT_TRUE(Presets().SavePreset("Duo"));
     sounds[i] = Play(duo).left;
-    ASSERT_TRUE(Presets().ExportPresetToZip(duo, packs[i]));
+    ASSERT_TRUE(Done(Presets().ExportPresetToZip(duo, packs[i])));
   }
   fs::remove_all(mOwn);
   MoveElsewhere();
   for (int again = 0; again < 2; ++again) {
-    for (const fs::path& pack : packs) EXPECT_TRUE(Presets().ImportZipPreset(pack));
+    for (const fs::path& pack : packs) EXPECT_TRUE(Done(Presets().ImportZipPreset(pack)));
     EXPECT_EQ(FilesIn(mFolders.importedPresets), "Duo 2.fxp, Duo.fxp, ");
     EXPECT_EQ(
         FilesIn(mFolders.importedSamples),
@@ -109,10 +110,10 @@ TEST_F(Packs, HoldAllPresetsOfTheUserInTheirFolders) {
     sounds[i] = Play(mFolders.userPresets / names[i]).left;
   }
   ASSERT_TRUE(Presets().DeletePreset(mFolders.userPresets / "New.fxp"));
-  ASSERT_TRUE(Presets().ExportUserPresetsToZip(mBase / "My Pack.zip"));
+  ASSERT_TRUE(Done(Presets().ExportUserPresetsToZip(mBase / "My Pack.zip")));
   fs::remove_all(mOwn);
   MoveElsewhere();
-  EXPECT_TRUE(Presets().ImportPreset(mBase / "My Pack.zip"));
+  EXPECT_TRUE(Done(Presets().ImportPreset(mBase / "My Pack.zip")));
   EXPECT_EQ(FilesIn(mFolders.importedPresets), "My Pack/Bass/Duo.fxp, My Pack/Duo.fxp, ");
   for (int i = 0; i < 2; ++i)
     EXPECT_EQ(Play(mFolders.importedPresets / "My Pack" / names[i]).left, sounds[i]);
@@ -123,12 +124,12 @@ TEST_F(Packs, CarryTheLinksOfSamplesToTheirPictures) {
   const fs::path folder = mOwn / "300/a";
   Put(folder / "kick.wav.ilink", "/pictures/sun.png\r\n0.5\n1");
   ASSERT_TRUE(Presets().SavePreset("Duo"));
-  ASSERT_TRUE(Presets().ExportPresetToZip(mFolders.userPresets / "Duo.fxp", mBase / "Duo.zip"));
+  ASSERT_TRUE(Done(Presets().ExportPresetToZip(mFolders.userPresets / "Duo.fxp", mBase / "Duo.zip")));
   MoveElsewhere();
-  EXPECT_TRUE(Presets().ImportPreset(mBase / "Duo.zip"));
+  EXPECT_TRUE(Done(Presets().ImportPreset(mBase / "Duo.zip")));
   const fs::path samples = mFolders.importedSamples / "Duo";
   EXPECT_EQ(Get(samples / "kick.wav.ilink"), (samples / "sun.png").string() + "\n0.5\n1");
-  EXPECT_TRUE(Presets().ImportPreset(mBase / "Duo.zip"));
+  EXPECT_TRUE(Done(Presets().ImportPreset(mBase / "Duo.zip")));
   EXPECT_EQ(FilesIn(mFolders.importedSamples),
             "Duo/Kick_2.wav, Duo/clip.wav, Duo/kick.wav, Duo/kick.wav.ilink, ");
 }
@@ -138,18 +139,45 @@ TEST_F(Packs, AreNotWrittenWithoutAllTheirSamples) {
   ASSERT_TRUE(Presets().SavePreset("Duo"));
   const std::string duo = mFolders.userPresets / "Duo.fxp", pack = mBase / "Duo.zip";
   Put(pack, "older");
-  EXPECT_FALSE(Presets().ExportPresetToZip(duo, duo));
+  EXPECT_FALSE(Done(Presets().ExportPresetToZip(duo, duo)));
   EXPECT_NE(Messages().find("replace the preset itself"), std::string::npos);
   {
     const FullDisk disk(100000);
-    EXPECT_FALSE(Presets().ExportPresetToZip(duo, pack));
+    EXPECT_FALSE(Done(Presets().ExportPresetToZip(duo, pack)));
   }
   fs::remove(mOwn / "300/clip.wav");
   Messages();
-  EXPECT_FALSE(Presets().ExportPresetToZip(duo, pack));
+  EXPECT_FALSE(Done(Presets().ExportPresetToZip(duo, pack)));
   EXPECT_NE(Messages().find("clip.wav\", which can't be found"), std::string::npos);
-  EXPECT_FALSE(Presets().ExportPresetToZip("", pack));
+  EXPECT_FALSE(Done(Presets().ExportPresetToZip("", pack)));
   EXPECT_EQ(Get(pack), "older");
+}
+
+// The disk may be slow, and the hands aren't.
+TEST_F(Packs, ThatComeWhileSomebodyPlaysOnLeaveHisSoundAlone) {
+  MakeSound();
+  ASSERT_TRUE(Presets().SavePreset("Duo"));
+  ASSERT_TRUE(Done(Presets().ExportPresetToZip(mFolders.userPresets / "Duo.fxp", mBase / "Duo.zip")));
+  EXPECT_EQ(Presets().TakeExported(), mBase / "Duo.zip");
+  MoveElsewhere();
+  bool hasCome = false;
+  Presets().ImportPreset(mBase / "Duo.zip", [&] { hasCome = true; });
+  Tune(450);
+  EXPECT_TRUE(Done(true));
+  EXPECT_TRUE(hasCome);
+  EXPECT_EQ(Tuning(), 450);
+  EXPECT_EQ(FilesIn(mFolders.importedPresets), "Duo.fxp, ");
+}
+
+TEST_F(Packs, LeaveNothingWhenTheyAreCancelled) {
+  Put(mFolders.userSamples / "long.wav", std::string(100 << 20, 'x'));
+  Presets().ExportUserSamplesToZip(mBase / "out/Samples.zip");
+  EXPECT_EQ(Presets().GetTransfers().Now().name, "Exporting");
+  ASSERT_TRUE(Eventually([&] { return Presets().GetTransfers().Now().progress > 0; }));
+  Presets().GetTransfers().Cancel();
+  EXPECT_EQ(Presets().GetTransfers().Now().name, "");
+  Presets().GetTransfers().Finish();
+  EXPECT_EQ(FilesIn(mBase / "out") + Presets().TakeExported() + Messages(), "");
 }
 
 // A preset from elsewhere may call anything its sample.
@@ -158,9 +186,9 @@ TEST_F(Packs, CarryNoPrivateFilesAndGoWithoutWhatIsMissing) {
   ASSERT_TRUE(Presets().SavePreset("Duo"));
   Put(mOwn / "300/a/kick.wav", "-----BEGIN PRIVATE KEY-----");
   const fs::path pack = mBase / "Duo.zip";
-  EXPECT_FALSE(Presets().ExportPresetToZip(mFolders.userPresets / "Duo.fxp", pack));
+  EXPECT_FALSE(Done(Presets().ExportPresetToZip(mFolders.userPresets / "Duo.fxp", pack)));
   Messages();
-  EXPECT_TRUE(Presets().ExportUserPresetsToZip(pack));
+  EXPECT_TRUE(Done(Presets().ExportUserPresetsToZip(pack)));
   EXPECT_NE(Messages().find("kick.wav\", which can't be found"), std::string::npos);
   EXPECT_EQ(Get(pack).find("PRIVATE KEY"), std::string::npos);
   EXPECT_NE(Get(pack).find("samples/Duo/clip.wav"), std::string::npos);
@@ -175,10 +203,10 @@ TEST_F(Packs, LeaveOutFactorySamples) {
   ASSERT_TRUE(mVelmora->Samples().LoadSampleFile(1, PutTone(mFolders.samples / "mine.wav", 600)));
   ASSERT_TRUE(Presets().SavePreset("Duo"));
   const Sound original = Play(mFolders.userPresets / "Duo.fxp");
-  ASSERT_TRUE(Presets().ExportPresetToZip(mFolders.userPresets / "Duo.fxp", mBase / "Duo.zip"));
+  ASSERT_TRUE(Done(Presets().ExportPresetToZip(mFolders.userPresets / "Duo.fxp", mBase / "Duo.zip")));
   MoveElsewhere();
   ASSERT_EQ(FactoryContent(mFolders.root).Install(mBase / "factory"), "");
-  EXPECT_TRUE(Presets().ImportPreset(mBase / "Duo.zip"));
+  EXPECT_TRUE(Done(Presets().ImportPreset(mBase / "Duo.zip")));
   EXPECT_EQ(FilesIn(mFolders.importedSamples), "Duo/clip.wav, Duo/mine.wav, ");
   EXPECT_EQ(Play(mFolders.importedPresets / "Duo.fxp").left, original.left);
 }
@@ -230,7 +258,7 @@ TEST_F(HostilePacks, WriteNothingOutsideTheImports) {
   entries.push_back({"Broken.fxp", "damaged"});
   const fs::path pack = Pack(entries);
   const std::string before = Others();
-  EXPECT_TRUE(Presets().ImportZipPreset(pack));
+  EXPECT_TRUE(Done(Presets().ImportZipPreset(pack)));
   EXPECT_EQ(Others(), before);
   EXPECT_EQ(FilesIn(mFolders.importedPresets), "pack/Preset Sly.fxp, pack/Sub/Duo.fxp, ");
   EXPECT_EQ(FilesIn(mFolders.importedSamples), "Duo/kick.wav, ");
@@ -241,13 +269,14 @@ TEST_F(HostilePacks, WriteNothingOutsideTheImports) {
 }
 
 TEST_F(HostilePacks, LeaveNothingWhenTheyHoldNoPreset) {
-  EXPECT_FALSE(Presets().ImportZipPreset(Pack({{"samples/Duo/kick.wav", "sound"}, {"Duo.fxp", "damaged"}})));
+  EXPECT_FALSE(
+      Done(Presets().ImportZipPreset(Pack({{"samples/Duo/kick.wav", "sound"}, {"Duo.fxp", "damaged"}}))));
   EXPECT_EQ(FilesIn(mFolders.importedPresets) + FilesIn(mFolders.importedSamples), "");
   // Nor when the disk is full.
   const fs::path pack = Pack(
       {{"Duo.fxp", mPreset}, {"samples/Duo/a.wav", "sound"}, {"samples/Duo/b.wav", std::string(50000, 'b')}});
   const FullDisk disk(10000);
-  EXPECT_FALSE(Presets().ImportZipPreset(pack));
+  EXPECT_FALSE(Done(Presets().ImportZipPreset(pack)));
   EXPECT_TRUE(fs::is_empty(mFolders.importedPresets) && fs::is_empty(mFolders.importedSamples));
 }
 
@@ -276,7 +305,7 @@ TEST_F(HostilePacks, DontFillTheDisk) {
     pack += std::string{static_cast<char>(name.size()), 0, 0, 0} + name;
     for (int i = 0; i < 4095; ++i) pack += packed;
     Put(mBase / "bomb.zip", pack);
-    Presets().ImportZipPreset(mBase / "bomb.zip");
+    Done(Presets().ImportZipPreset(mBase / "bomb.zip"));
     EXPECT_NE(Messages().find(reason), std::string::npos);
     EXPECT_EQ(FilesIn(mFolders.importedSamples), "");
   }
@@ -306,7 +335,7 @@ TEST_F(HostilePacks, ArriveWholeOrNotAtAll) {
         bytes[(near[random.Below(4)] + random.Below(60)) % size] ^= 1 << random.Below(8);
     }
     Put(pack, bytes);
-    arrived += Presets().ImportZipPreset(pack);
+    arrived += Done(Presets().ImportZipPreset(pack));
     for (const auto& entry : fs::recursive_directory_iterator(mFolders.importedSamples)) {
       if (entry.is_directory()) continue;
       const std::string sample = Get(entry.path());

@@ -150,7 +150,7 @@ TEST_F(PresetLibrary, ChangesNothingForAPresetThatItRefuses) {
     Put(path, bytes);
     EXPECT_FALSE(Presets().LoadPreset(path));
     EXPECT_NE(Messages().find(reason), std::string::npos);
-    EXPECT_FALSE(Presets().ImportPreset(path));
+    EXPECT_FALSE(Done(Presets().ImportPreset(path)));
     EXPECT_NE(Messages().find(reason), std::string::npos);
     EXPECT_EQ(Presets().GetCurrentPresetName(), "Mine*");
     EXPECT_EQ(Difference(Saved(*mVelmora), before), -1);
@@ -253,22 +253,22 @@ TEST_F(PresetLibrary, KeepsBothImportsOfOneName) {
                      "Warm Pad")
           .value());
   for (int i = 0; i < 2; ++i) {
-    EXPECT_TRUE(Presets().ImportPreset(mBase / "a/Lead.fxp"));
+    EXPECT_TRUE(Done(Presets().ImportPreset(mBase / "a/Lead.fxp")));
     EXPECT_EQ(Tuning(), 431);
     EXPECT_TRUE(mVelmora->ImportPresetFile("'" + (mBase / "b/Lead.fxp").string() + "'"));
     EXPECT_EQ(Tuning(), 432);
     EXPECT_EQ(Presets().GetCurrentPresetName(), "Lead 2");
-    EXPECT_TRUE(Presets().ImportPreset(mBase / (id + ".fxp")));
+    EXPECT_TRUE(Done(Presets().ImportPreset(mBase / (id + ".fxp"))));
   }
-  EXPECT_TRUE(Presets().ImportPreset(mFolders.importedPresets / "Lead 2.fxp")) << "plays where it is";
+  EXPECT_TRUE(Done(Presets().ImportPreset(mFolders.importedPresets / "Lead 2.fxp"))) << "plays where it is";
   EXPECT_EQ(FilesIn(mFolders.importedPresets), "Lead 2.fxp, Lead.fxp, Warm Pad.fxp, ");
 
   PutPreset(mBase / "b/More/Bass.fxp", 433);
   Put(mBase / "b/damaged.fxp");
-  EXPECT_EQ(Presets().ImportFolder(mBase / "b"), 2);
+  EXPECT_EQ(Arrived(Presets().ImportFolder(mBase / "b")), 2u);
   EXPECT_EQ(FilesIn(mFolders.importedPresets), "Bass.fxp, Lead 2.fxp, Lead.fxp, Warm Pad.fxp, ");
   EXPECT_NE(Messages().find("1 of 3 presets"), std::string::npos);
-  EXPECT_EQ(Presets().ImportFolder(mBase / "missing"), 0);
+  EXPECT_EQ(Arrived(Presets().ImportFolder(mBase / "missing")), 0u);
 }
 
 // From the file manager, say, which may know the folder by another name.
@@ -279,11 +279,11 @@ TEST_F(PresetLibrary, APresetThatIsThereAlreadyIsLoadedWhereItIs) {
   const fs::path byLink = mBase / "link" / mine.lexically_relative(mFolders.root);
   for (const fs::path& path : {mine, byLink}) {
     Presets().LoadInitPreset();
-    EXPECT_TRUE(Presets().ImportPreset(path));
+    EXPECT_TRUE(Done(Presets().ImportPreset(path)));
     EXPECT_EQ(Tuning(), 434);
     EXPECT_EQ(Presets().GetCurrentPresetPath(), mine);
   }
-  EXPECT_EQ(Presets().ImportFolder(mFolders.userPresets), 1);
+  EXPECT_EQ(Arrived(Presets().ImportFolder(mFolders.userPresets)), 1u);
   EXPECT_EQ(FilesIn(mFolders.importedPresets), "");
 }
 

@@ -210,6 +210,24 @@ TEST_F(Recordings, OneThatCantBeSavedIsKeptUntilTheNextPress) {
   EXPECT_EQ(Files(folders.recorded).size(), 2u);
 }
 
+TEST_F(Recordings, OneThatADiskCantTakeEndsAndTheNextPressBeginsAnother) {
+  for (const auto& file : Files(folders.recorded)) fs::remove(file);
+  velmora.ToggleRecording();
+  {
+    const FullDisk disk(100'000);
+    player.Play(2 * kBeat);
+    EXPECT_TRUE(Eventually([&] { return velmora.IdleTick(), velmora.GetRecordingSeconds() < 0; }));
+    velmora.FinishRecordings();
+  }
+  velmora.ToggleRecording();
+  player.Play(kBeat);
+  EXPECT_NEAR(velmora.GetRecordingSeconds(), 0.5, 0.001);
+  velmora.ToggleRecording();
+  player.Play(512);
+  velmora.FinishRecordings();
+  EXPECT_EQ(Files(folders.recorded).size(), 2u);
+}
+
 // As a killed program leaves them.
 TEST_F(Recordings, WhatACrashCutShortIsThereAfterTheNextStart) {
   for (const auto& file : Files(folders.recorded)) fs::remove(file);
@@ -233,6 +251,22 @@ TEST_F(Recordings, WhatACrashCutShortIsThereAfterTheNextStart) {
     fs::remove(path);
   }
   EXPECT_TRUE(Files(folders.recorded).empty());
+}
+
+// It comes faster than any disk can write.
+TEST(OutputRecorderTest, WhatADiskCantFollowEndsWithAWordAndKeepsTheRest) {
+  const TemporaryFolder folder;
+  std::string told;
+  OutputRecorder recorder({folder / "recorded", folder.Path(), folder / "takes"},
+                          [&](const std::string& text) { told += text; });
+  const auto recording = recorder.Begin(48000);
+  const std::vector<double> sound(8192, 0.1);
+  for (int i = 0; i < 100'000 && !recording->IsCutShort(); ++i)
+    recording->Write(sound.data(), sound.data(), 8192);
+  EXPECT_TRUE(recording->IsCutShort());
+  recorder.Finish();
+  EXPECT_TRUE(told.find("too slow") != std::string::npos) << told;
+  EXPECT_GT(fs::file_size(recorder.TakeSaved()), 65536u);
 }
 
 TEST(OutputRecorderTest, SoundThatFillsSeveralFilesIsLevelledAsOne) {

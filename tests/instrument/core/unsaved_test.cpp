@@ -40,8 +40,11 @@ TEST_F(Unsaved, IsWhatNoFileHolds) {
   Turn(P::kCutoff, 300);
   Turn(P::kCutoff, 700);
   EXPECT_FALSE(mVelmora->HasChanges()) << "back where it was";
-  mVelmora->mDetails->blocks[2].effectView = true;
-  EXPECT_FALSE(mVelmora->HasChanges()) << "looked at";
+  mVelmora->UndoParamChange();
+  mVelmora->EditSound([](SoundRecord& sound) { sound.details.blocks[2].effectView = true; });
+  EXPECT_TRUE(mVelmora->CanRedo()) << "looked at";
+  mVelmora->RedoParamChange();
+  EXPECT_FALSE(mVelmora->HasChanges());
   mVelmora->EditSound([](SoundRecord& sound) { sound.details.macroNames[1] = "Breath"; });
   EXPECT_TRUE(mVelmora->HasChanges());
   mVelmora->UndoParamChange();
@@ -70,6 +73,25 @@ TEST_F(Unsaved, ArentTheTurnsOfTheSongButThoseOfAHandAre) {
   EXPECT_TRUE(mVelmora->HasChanges());
   mVelmora->UndoParamChange();
   EXPECT_FALSE(mVelmora->HasChanges());
+}
+
+TEST_F(Unsaved, ArentTheTurnsOfTheSongAfterARestartEither) {
+  mVelmora->SetSampleRate(48000);
+  mVelmora->OnReset();
+  PutLane(P::kCutoff);
+  ASSERT_TRUE(Presets().SavePreset("Moving"));
+  const auto askedAfterRestart = [&] {
+    mVelmora->SaveAutosavePreset();
+    EXPECT_TRUE(mVelmora->FinishAutosave());
+    return MakePlug({})->HasChanges();
+  };
+  mVelmora->Song().SetMidiSequencerTransport(true, 0);
+  PlayFor(0.5);
+  mVelmora->Song().SetMidiSequencerTransport(false, 0);
+  PlayFor(0.1);
+  EXPECT_FALSE(askedAfterRestart());
+  Turn(P::kCutoff, 5000);
+  EXPECT_TRUE(askedAfterRestart());
 }
 
 // The song's editor links what plays the same on blocks that feed each other.
@@ -139,14 +161,14 @@ TEST_F(Unsaved, OwnSoundsStayWhenThePackGoesThatTheyCameFrom) {
 
 TEST_F(Unsaved, ExportsSayWhatTheyLeaveOut) {
   fs::remove_all(mFolders.userPresets);
-  EXPECT_FALSE(Presets().ExportUserPresetsToZip(mBase / "All.zip"));
+  EXPECT_FALSE(Done(Presets().ExportUserPresetsToZip(mBase / "All.zip")));
   EXPECT_FALSE(fs::exists(mBase / "All.zip"));
   EXPECT_NE(Messages().find("no presets of your own"), std::string::npos);
   ASSERT_TRUE(Presets().SavePreset("Mine"));
-  ASSERT_TRUE(Presets().ExportUserPresetsToZip(mBase / "All.zip"));
+  ASSERT_TRUE(Done(Presets().ExportUserPresetsToZip(mBase / "All.zip")));
   EXPECT_EQ(Messages(), "");
   fs::copy_file(mBase / "All.zip", mFolders.userPresets / "A pack.fxp");
-  ASSERT_TRUE(Presets().ExportUserPresetsToZip(mBase / "All.zip"));
+  ASSERT_TRUE(Done(Presets().ExportUserPresetsToZip(mBase / "All.zip")));
   EXPECT_NE(Messages().find("\"A pack.fxp\""), std::string::npos);
 }
 

@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
+#include "instrument/media/film_files.h"
 #include "support/files.h"
 #include "support/temporary_folder.h"
+#include "support/wav_writer.h"
 
 namespace {
 
@@ -31,6 +33,15 @@ TEST(SupportedFiles, WithOtherNamesMayBePhotos) {
   EXPECT_TRUE(SupportsPicturePath(folder / "photo"));
   EXPECT_FALSE(SupportsPicturePath(folder / "text"));
   EXPECT_FALSE(SupportsPicturePath(folder / "pipe"));
+}
+
+TEST(SupportedFiles, ASoundInAFilmsClothesIsASound) {
+  const TemporaryFolder folder;
+  const float samples[] = {0, 0.5f, 0};
+  ASSERT_TRUE(WriteWav(folder / "song.mp4", WavFormat::Pcm16, 1, 48000, samples, 3));
+  EXPECT_TRUE(VelmoraVideoMedia::SupportsPath(folder / "song.mp4"));
+  EXPECT_FALSE(VelmoraVideoMedia::IsFilm(folder / "song.mp4"));
+  EXPECT_TRUE(VelmoraVideoMedia::IsFilm(FilmPath(kLongGroups)));
 }
 
 }  // namespace

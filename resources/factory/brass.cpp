@@ -172,7 +172,7 @@ void LastTrain(Patch& p) {
   p.Settle(0, 1, 0.09, {{P::kFine, -0.7}});
   Vibrato(p, {0}, {.rate = 4.8, .depth = 0.4, .swell = 0.2, .gain = 30, .after = 550});
   p.Effects({Body(-3, 3, 3), Patch::Room(22), Patch::Hall(2.8, 18), Patch::Limit(-5)});
-  p.Level(-11.2);
+  p.Level(-10.7);
   p.Macro(0, "Reed", Patch::In({0}, {{P::kCutoff, 0.24}}));
   p.Macro(1, "Vibrato", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.45}}));
   p.Macro(2, "Space", Patch::Space(0.18));

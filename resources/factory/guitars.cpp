@@ -120,10 +120,10 @@ void GarageDoor(Patch& p) {
              Patch::Hall(1.4, 6)});
   p.Level(-11.4);
   p.Macro(0, "Tone", {{Patch::FX(kFXFilter, kFilterCutoff), 0.25}});
-  p.Macro(1, "Howl", Patch::In({3}, {{P::kVolume, 0.016}}));
+  p.Macro(1, "Howl", Patch::In({3}, {{P::kVolume, 0.015}}));
   p.Macro(2, "Space", Patch::Space(0.18));
   p.Macro(3, "Valves", {{Patch::FX(kDist, kDistDrive), 0.07}});
-  p.ModWheel(Patch::In({3}, {{P::kVolume, 0.028}}));
+  p.ModWheel(Patch::In({3}, {{P::kVolume, 0.032}}));
   p.LastMacros(0.35, 0.16);
   p.Macro(4, "Attack", Patch::In({0, 1, 2}, {{P::kAttack, 0.16}}));
 }

@@ -352,11 +352,11 @@ void FurnaceOrgan(Patch& p) {
               {P::kRelease, 60},
               {P::kVelSens, 15}});
   Click(p, 7, 3, 3200, 6);
-  p.Effects({{kDist, {26, 0, 1, 85, 72, 48}},
+  p.Effects({{kDist, {26, 0, 1, 85, 72, 42}},
              {kChorus, {0.8, 30, 5, 2, 30}},
              Patch::Room(20),
              Patch::Hall(1.8, 9)});
-  p.Level(-5.1);
+  p.Level(-4.6);
   p.Macro(0, "High Bars", Patch::In({3, 4, 5}, {{P::kVolume, 0.012}}));
   p.Macro(1, "Horns", Patch::In({0, 1, 2, 3, 4, 5}, {{P::Lfo(0, P::kLfoRate), 0.2}}));
   p.Macro(2, "Space", Patch::Space(0.17));

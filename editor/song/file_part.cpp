@@ -154,33 +154,41 @@ void FilePart::ImportMidiFile(const std::string& path) {
   auto file = std::make_shared<ParsedMidiSong>();
   if (!ReadMidiFileFromDisk(path, *file) || file->tracks.empty()) return Tell(kNoMidi);
   if (file->tracks.size() == 1) {
-    const int row = mTools.model.FocusedRow();
-    MidiImportChoice choice(1);
-    choice.Assign(0, row >= 0 && row < kOscTracks ? row : 0);
-    return TakeMidi(*file, choice);
+    mTools.model.ArmForRecording();
+    ImportedTracks tracks;
+    for (int t = 0; t < kOscTracks; ++t) tracks[t] = (mTools.model.KeyTracks() >> t & 1) - 1;
+    return TakeMidi(*file, tracks);
   }
   mEditor.Graphics()->ShowDialog([this, file]() -> std::unique_ptr<DialogControl> {
     return std::make_unique<MidiImportDialog>(
-        file->tracks, [this, file](const MidiImportChoice& choice) { TakeMidi(*file, choice); });
+        file->tracks, [this, file](const MidiImportChoice& choice) { TakeMidi(*file, choice.Tracks()); });
   });
 }
 
 // Nothing changes unless the song can hold all of it.
-void FilePart::TakeMidi(const ParsedMidiSong& file, const MidiImportChoice& choice) {
+void FilePart::TakeMidi(const ParsedMidiSong& file, const ImportedTracks& tracks) {
   SongModel& model = mTools.model;
   model.endHand();  // a step of its own
   if (model.IsRecording() && !mTools.transport.IsPlaying())
     mTools.transport.Stop();  // no bar is counted in any more
   model.Settle();
-  const Project song = ImportMidi(model.Song(), file, choice);
+  const Project song = ImportMidi(model.Song(), file, tracks);
   if (const std::string_view reason = WhyUnfit(song); !reason.empty()) return Tell(reason);
+  ClipSet before;
+  ForEachClip(model.Song(), [&](int, const Item& clip) { before.insert(clip.identity); });
   model.Services().RecordCopyAction([&] {
     mServices.SetMidiSeqTempo(song.tempo);
     mServices.SetMidiSeqTimeSignature(song.meterNum, song.meterDen);
     SongEdit edit(model);
-    edit.song = ImportMidi(edit.song, file, choice);
+    edit.song = ImportMidi(edit.song, file, tracks);
   });
-  if (IsTooLong(file, choice)) Tell(kTooLong);
+  std::vector<uint32_t> taken;
+  ForEachClip(model.Song(), [&](int, const Item& clip) {
+    if (!before.contains(clip.identity)) taken.push_back(clip.identity);
+  });
+  model.selection.Choose(std::move(taken));
+  model.Touch();
+  if (IsTooLong(file, tracks)) Tell(kTooLong);
 }
 
 void FilePart::ExportMidi() {

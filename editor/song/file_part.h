@@ -42,7 +42,7 @@ class FilePart final : public SongPart {
 
   int AddAudioTrack(SongEdit& edit);
   void AskForMidiFile();
-  void TakeMidi(const velmora_seq::ParsedMidiSong& file, const velmora_seq::MidiImportChoice& choice);
+  void TakeMidi(const velmora_seq::ParsedMidiSong& file, const velmora_seq::ImportedTracks& tracks);
   void AskHowToRender();
   void Render(const std::string& path, FileServices::Done done, bool video = false);
   void AskForSound(int row, double beat, const Box& anchor);

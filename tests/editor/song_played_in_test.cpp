@@ -145,6 +145,20 @@ TEST_F(SongPlayedIn, KeysAndKnobsComeBackAsOneStep) {
   EXPECT_EQ(Song().tracks[0].items.at(0).notes.size(), 2u);
 }
 
+TEST_F(SongPlayedIn, BigKeysThatNobodyBentLeaveNoLane) {
+  constexpr int kBigKeys = 15;  // the button
+  Click(SongButton::kRecord);
+  for (int i = 0; i < 2; ++i) {
+    open.Window().Click(*open.Graphics().GetControlWithTag(kBigKeys));
+    Play(0.1);
+    Strike(60, 0.2);
+  }
+  open.velmora.Song().SetMidiSequencerTransport(false, 0);
+  Play(0.2);
+  EXPECT_EQ(Song().tracks[0].items.size(), 1u);
+  EXPECT_TRUE(Song().tracks[0].envelopes.empty());
+}
+
 TEST_F(SongPlayedIn, AMidiFileEndsTheCountIn) {
   const TemporaryFolder folder;
   const std::string path = (folder / "one.mid").string();
@@ -233,6 +247,31 @@ TEST_F(SongPlayedIn, WhoBringsMusicToASleepingOscillatorHearsIt) {
   Click(SongButton::kPlay);
   Play(0.1);
   expectOneStep(0b11, "a take");
+
+  TemporaryFolder folder;
+  const std::string path = (folder / "one.mid").string();
+  ASSERT_TRUE(WriteFile(path, WriteMidiSong({{"A", {MakeNote(0, 1, 72)}}}, 120, 4, 4, 480)));
+  ASSERT_TRUE(Editor().TakeFile(path));
+  Play(0.1);
+  EXPECT_EQ(Written(), 0b10);
+  expectOneStep(0b11, "a file");
+}
+
+TEST_F(SongPlayedIn, AMidiFilePlaysAllRowsThatTheKeysPlay) {
+  SwitchOn(0b1011);
+  TemporaryFolder folder;
+  for (const int key : {72, 74}) {
+    const std::string path = (folder / "one.mid").string();
+    ASSERT_TRUE(WriteFile(path, WriteMidiSong({{"A", {MakeNote(0, 1, key)}}}, 120, 4, 4, 480)));
+    ASSERT_TRUE(Editor().TakeFile(path));
+    Play(0.1);
+    EXPECT_EQ(Written(), 0b1011);
+    for (const int row : {0, 1, 3})
+      EXPECT_EQ(NotesText(Song().tracks[row].items.at(0)), std::to_string(key) + ":0+1");
+  }
+  open.Window().Key(kVK_DELETE);
+  Play(0.1);
+  EXPECT_EQ(Written(), 0) << "what came is chosen";
 }
 
 TEST_F(SongPlayedIn, DeleteAfterATakeMeansTheTake) {

@@ -1,6 +1,7 @@
 #include "framework/graphics/controls/keyboard_control.h"
 
 #include <cmath>
+#include <utility>
 
 #include "framework/graphics/faces.h"
 
@@ -152,8 +153,7 @@ void IWheelControl::OnMouseDrag(float, float, float, float dY, const IMouseMod&)
 }
 
 void IWheelControl::OnMouseUp(float, float, const IMouseMod&) {
-  mHeld = false;
-  if (Bends()) Turn(0.5);
+  if (std::exchange(mHeld, false) && Bends()) Turn(0.5);
   SetDirty(false);
 }
 

@@ -12,7 +12,8 @@
 
 namespace {
 
-constexpr int kBuffers = 3;  // few: each one more delays what is played
+constexpr int kBuffers = 3;   // few: each one more delays what is played
+constexpr int kSettling = 3;  // seconds
 constexpr auto kServerChooses = static_cast<uint32_t>(-1);
 
 // Sound with its channels side by side, as the instrument wants it; most servers mix them sample by sample.
@@ -88,6 +89,7 @@ class PulseStream final : public AudioStream {
   std::atomic<int> mLatency{0};
   std::array<int, 255> mMeasured{};  // the last ones: threads that come late spoil a few
   size_t mTimesMeasured = 0;
+  int mTimesAsked = 0;
   bool mPlays = false;
   std::atomic<bool> mEnds{false}, mLost{false};
   const std::string mIdsBegin;
@@ -153,11 +155,13 @@ void PulseStream::OnMoved() {
   if (name) mMovedTo = mIdsBegin + name;
 }
 
-// Of the next frame that is written, or of the last one that waits to be read. The server only estimates it.
+// Of the next frame that is written, or of the last one that waits to be read. The server only estimates it,
+// and the clock of a new stream that listens has to settle before.
 void PulseStream::MeasureLatency(int framesWaiting) {
   pa_usec_t time = 0;
   int isNegative = 0;  // what a monitor gives is heard later
   if (pa_stream_get_latency(mStream, &time, &isNegative) < 0) return;
+  if (!mPlays && ++mTimesAsked < kSettling * mRate / mFrames) return;
   const double now = (isNegative ? -1e-6 : 1e-6) * static_cast<double>(time) * mRate - framesWaiting;
   mMeasured[mTimesMeasured++ % mMeasured.size()] = static_cast<int>(std::lround(now));
   auto sorted = mMeasured;

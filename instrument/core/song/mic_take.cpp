@@ -63,7 +63,11 @@ void MicTake::Capture(const Buffer& buffer) {
   if (start - mDelay >= mEnd) return;
   // It is measured again and again, and no take is moved for a trifle.
   const int delay = std::clamp(buffer.delay, 0, kRemembered - buffer.frames);
-  if (start == mBegin || std::abs(delay - mDelay) > kTrifle * buffer.sampleRate) mDelay = delay;
+  const bool isOther = std::abs(delay - mDelay) > kTrifle * buffer.sampleRate;
+  if (start == mBegin || (isOther && start - mMeasured > buffer.sampleRate)) {
+    mDelay = delay;
+    mMeasured = start;
+  }
   Stretch now = mRecorded;
   for (int i = 0; i < buffer.frames; ++i) {
     now.beat = BeatAnswered(start + i);

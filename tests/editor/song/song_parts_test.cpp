@@ -278,6 +278,22 @@ TEST(SongParts, OnlyTheChosenLaneHasHandles) {
   EXPECT_NE(song.fake.song.tracks[0].envelopes[1].points[0].curve, 0);
 }
 
+TEST(SongParts, APointAtTheEndOfAScrolledSongStaysBelowTheHandThatTakesIt) {
+  Project project = OneClip();
+  project.tracks[0].lanesShown = true;
+  project.tracks[0].envelopes = {MakeEnvelope(1, {{0, 0.5f}, {14, 0.5f}})};
+  Song song(project);
+  song.Click(song.X(5), song.Y(0));
+  TimeAxis& time = song.tools.model.view.time;
+  time.ZoomTo(2, song.X(16));
+  time.ScrollTo(16);
+  song.Window().Advance(0.5);
+  const float x = song.X(14), y = LanePlaces(song.tools.places, *song.tools.places.Find(0), 0).YOf(0.5f);
+  song.Drag(x, y, x, y - 20);
+  EXPECT_EQ(song.X(14), x);
+  EXPECT_EQ(song.fake.song.tracks[0].envelopes[0].points.back().beat, 14);
+}
+
 TEST(SongParts, LanesOpenTakePointsAndGo) {
   Song song(OneClip());
   song.Click(song.tools.places.Button(*song.tools.places.Find(0), HeaderButton::kLanes));

@@ -21,6 +21,7 @@
 #include "framework/window/session_bus.h"
 #include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/settings.h"
+#include "instrument/core/song/offline_render.h"
 #include "instrument/core/velmora.h"
 #include "support/one_instance.h"
 #include "support/paths.h"
@@ -64,18 +65,29 @@ void AskForDevices(IPlugAPPHost& host, iplug::igraphics::IGraphics& graphics) {
       });
 }
 
-// Until the user leaves. Work that can't be saved is given up only if he says so, or closes the window again.
+// Empty for nothing.
+std::string WhatQuittingLoses(Velmora& velmora) {
+  if (!velmora.FinishAutosave()) return "Your work can't be saved. If you quit now, it is lost.";
+  const OfflineRender* render = velmora.GetOfflineRender();
+  const bool isWriting =
+      !velmora.Presets().GetTransfers().Now().name.empty() || (render && render->IsRunning());
+  return isWriting ? "A file isn't finished yet. If you quit now, nothing of it is kept." : "";
+}
+
+// Until the user leaves. What can't be saved, or is still being written, is given up only if he says so, or
+// closes the window again.
 void RunWindow(const std::function<void()>& idle, Velmora& velmora, bool& leaves) {
   using namespace iplug::igraphics;
   for (bool asked = false;;) {
     RunEventLoop(velmora, idle, [&] { return !gQuit && !leaves; });
     velmora.SaveAutosavePreset();
-    if (gQuit || asked || velmora.FinishAutosave()) return;
+    if (gQuit || asked) return;
+    const std::string loss = WhatQuittingLoses(velmora);
+    if (loss.empty()) return;
     leaves = false;
     asked = true;
-    velmora.Graphics()->ShowMessageBox(
-        "Your work can't be saved. If you quit now, it is lost. Quit all the same?", "Quit", kMB_YESNO,
-        [&](EMsgBoxResult answer) { asked = leaves = answer == kYES; });
+    velmora.Graphics()->ShowMessageBox((loss + " Quit all the same?").c_str(), "Quit", kMB_YESNO,
+                                       [&](EMsgBoxResult answer) { asked = leaves = answer == kYES; });
   }
 }
 

@@ -59,7 +59,9 @@ void MidiSeqOverlay::FinishEdits() {
 }
 
 void MidiSeqOverlay::BeginAnew() {
+  for (SongPart* part : mParts) part->BeginAnew();
   mModel.BeginAnew();
+  mTransport.BeginAnew();
   mKeys = -1;  // the sound that came has let go of them
 }
 

@@ -15,6 +15,7 @@ class NotePart final : public SongPart {
 
   SongGesturePtr Press(const SongTarget& target, const SongPointer& at) override;
   bool DoubleClick(const SongTarget& target, const SongPointer& at) override;
+  void BeginAnew() override { mDesk.Close(); }
   void Tick() override { mDesk.Follow(); }
   std::string LabelOf(SongButton button) const override;
   std::optional<bool> Can(SongCommand command) const override;

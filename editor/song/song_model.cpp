@@ -205,6 +205,8 @@ void SongModel::BeginAnew() {
   selection.Clear();
   row = -1;
   mArmed = mArmedBefore = {};
+  copiedFrom = -1;
+  view.time.ScrollTo(0);
   isChoosingTracks = mIsChoiceWaiting = false;
   Touch();
 }

@@ -37,6 +37,7 @@ class SongPart {
   virtual bool Key(const iplug::IKeyPress& key) { return false; }
   // It was dropped on the window.
   virtual bool TakeFile(const std::string& path) { return false; }
+  virtual void BeginAnew() {}          // another sound has come
   virtual void Tick() {}               // once a frame while the editor is open
   virtual void Follow(bool isOpen) {}  // once a frame at all times, before that
   // The chosen tracks take live keys while the editor is closed, too.

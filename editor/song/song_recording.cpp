@@ -17,6 +17,21 @@ constexpr int kAllTracks = (1 << kOscTracks) - 1;
 constexpr float kHair = 0.001f;       // beats
 constexpr int kVelocityOfHeld = 100;  // of keys that were down before the recording began
 
+// Of all clips, to find those that get notes.
+class NoteCounts {
+ public:
+  explicit NoteCounts(const Project& song) {
+    ForEachClip(song, [this](int, const Item& clip) { mCounts[clip.identity] = clip.notes.size(); });
+  }
+  bool HaveGrown(const Item& clip) const {
+    const auto known = mCounts.find(clip.identity);
+    return clip.notes.size() > (known == mCounts.end() ? 0 : known->second);
+  }
+
+ private:
+  std::unordered_map<uint32_t, size_t> mCounts;
+};
+
 }  // namespace
 
 SongRecording::SongRecording(SongModel& model, SongTransport& transport, RecordServices& services,
@@ -30,10 +45,14 @@ SongRecording::SongRecording(SongModel& model, SongTransport& transport, RecordS
   mModel.beforeEdit.push_back([this] { Store(); });
 }
 
-void SongRecording::Store() {
+void SongRecording::Store(bool everything) {
   if (mIsEditing) return;
   EndChord();
-  Put();
+  if (everything && !mModel.IsBeingEdited()) {
+    Drain();
+    mRecorder.LetGoAll(Moment());
+  }
+  Put(everything);
 }
 
 SongRecorder::Settings SongRecording::Settings() const {
@@ -94,13 +113,16 @@ void SongRecording::Start(bool countsIn) {
   Begin(mFrom, false);
 }
 
-// Keys that are down become notes that begin here.
+// Keys that are down become notes that begin here, and wheels that are up are so from here on.
 void SongRecording::Begin(double from, bool asPlayed) {
   SongTime at = mServices.Now();
   at.clock -= at.beat - from;
   at.beat = from;
   SetState(State::kOn);
   mModel.keepsStepOpen = true;
+  mTaken.clear();
+  mHasTaken = false;
+  mChosenBefore = mModel.selection.Clips();
   if (mRecorder.IsEmpty()) mRecorder.Begin(at);
   SongRecorder::Settings settings = Settings();
   settings.grid.beats = 0;
@@ -112,6 +134,12 @@ void SongRecording::Begin(double from, bool asPlayed) {
       mModel.WakeBlocks(tracks);
       const int velocity = asPlayed ? held.velocity : kVelocityOfHeld;
       mRecorder.Press(channel, {tracks, key, velocity}, at, settings);
+    }
+  }
+  for (const int32_t wheel : {kTargetPitchBend, kTargetModWheel}) {
+    for (int row = 0; row < kOscTracks; ++row) {
+      const double value = mServices.WheelInHand(wheel, row);
+      if ((mModel.KeyTracks() >> row & 1) && !StandsAtRest(value)) TakeWheel(wheel, value, 1 << row, at);
     }
   }
 }
@@ -152,12 +180,17 @@ void SongRecording::Drain() {
       TakeNote(input);
     } else if (input.isRunning) {
       const bool bends = msg.StatusMsg() == IMidiMsg::kPitchWheel;
-      const auto value = bends ? static_cast<float>((msg.PitchWheelValue() + 1) / 2) : msg.mData2 / 127.0f;
-      for (int row = 0; row <= kGlobalTrack; ++row) {
-        if (input.tracks >> row & 1)
-          mRecorder.Move(row, bends ? kTargetPitchBend : kTargetModWheel, value, input.at, Settings(), false);
-      }
+      const double value = bends ? msg.PitchWheelValue() : msg.mData2 / 127.0;
+      TakeWheel(bends ? kTargetPitchBend : kTargetModWheel, value, input.tracks, input.at);
     }
+  }
+}
+
+// A wheel is in the hand until it is back at rest.
+void SongRecording::TakeWheel(int32_t target, double value, int rows, const SongTime& at) {
+  const auto amount = static_cast<float>(target == kTargetPitchBend ? (value + 1) / 2 : value);
+  for (int row = 0; row <= kGlobalTrack; ++row) {
+    if (rows >> row & 1) mRecorder.Move(row, target, amount, at, Settings(), !StandsAtRest(value));
   }
 }
 
@@ -214,7 +247,14 @@ void SongRecording::Put(bool everything) {
   {
     SongEdit edit(mModel, SongEdit::By::kArrival);
     const auto nameOf = [this](int32_t target) { return mLanes.NameOfTarget(target); };
+    const NoteCounts before(edit.song);
     mRecorder.PutInto(edit.song, Moment(), Settings(), nameOf, everything);
+    ForEachClip(edit.song, [&](int, const Item& clip) {
+      if (!before.HaveGrown(clip)) return;
+      std::erase(mTaken, clip.identity);
+      mTaken.push_back(clip.identity);
+      mHasTaken = true;
+    });
     if (mState == State::kOff && mRecorder.IsEmpty()) mRecorder.CloseClips(edit.song, Settings());
     isDone = edit.Finish();
   }
@@ -238,6 +278,18 @@ void SongRecording::PutInto(Project& copy) const {
   if (WhyUnfit(song).empty()) copy = std::move(song);
 }
 
+// What was just played is chosen, so that "Delete" means it. Whoever has chosen something meanwhile keeps it.
+void SongRecording::ChooseTaken() {
+  if (!std::exchange(mHasTaken, false) || mModel.selection.Clips() != mChosenBefore) return;
+  std::vector<uint32_t> taken;
+  std::copy_if(mTaken.begin(), mTaken.end(), std::back_inserter(taken),
+               [this](uint32_t clip) { return mModel.Clip(clip) != nullptr; });
+  if (taken.empty()) return;  // it was taken back
+  mChosenBefore = taken;      // more may come of the same take
+  mModel.selection.Choose(std::move(taken));
+  mModel.Touch();
+}
+
 void SongRecording::CloseStep() {
   if (std::exchange(mModel.keepsStepOpen, false)) mModel.Services().FlushMidiSequencerHistory();
 }
@@ -253,11 +305,17 @@ void SongRecording::TakeMicrophone() {
   if (mModel.IsBeingEdited()) return;
   const std::vector<Item> clips = mServices.DrainMidiSeqMicRecording();
   if (clips.empty()) return;
-  SongEdit edit(mModel, SongEdit::By::kArrival);
-  for (Item clip : clips) {
-    clip.identity = NewIdentity();
-    edit.song.audioTracks[0].items.push_back(std::move(clip));
+  std::vector<uint32_t> taken;
+  {
+    SongEdit edit(mModel, SongEdit::By::kArrival);
+    for (Item clip : clips) {
+      taken.push_back(clip.identity = NewIdentity());
+      edit.song.audioTracks[0].items.push_back(std::move(clip));
+    }
   }
+  mModel.selection.Choose(std::move(taken));  // a pull brings them to where they are heard
+  mModel.ArmChosenTracks();
+  mModel.Touch();
 }
 
 // What is still in a hand belongs to a song that is gone.
@@ -268,6 +326,7 @@ void SongRecording::Forget() {
   mChord.Reset();
   mSteps.clear();
   mStepsThere = 0;
+  mCursor = 0;
   SetState(State::kOff);
 }
 
@@ -305,7 +364,10 @@ void SongRecording::Follow(bool isOpen) {
   FollowSong();
   if (mIsInChord && mChord.IsOver(seconds)) EndChord();
   if (mTakesSteps) FollowSteps();
-  if (!mIsInChord && mState == State::kOff && mRecorder.IsEmpty()) CloseStep();
+  if (!mIsInChord && mState == State::kOff && mRecorder.IsEmpty()) {
+    CloseStep();
+    ChooseTaken();
+  }
 }
 
 // --- Steps, and chords for empty clips

@@ -29,8 +29,8 @@ class SongRecording {
   // What was played comes into the song as soon as a pass ends, or now.
   bool HasPlayed() const { return !mRecorder.IsEmpty(); }
   void PutInto(velmora_seq::Project& copy) const;  // of the song, which stays as it is
-  void Store();
-  void Finish();  // with what is still held
+  void Store(bool everything = false);             // what is over, or also what is held
+  void Finish();                                   // with what is still held
 
   // The grid, as its menu offers it. A bar follows the meter.
   struct Grid {
@@ -73,9 +73,11 @@ class SongRecording {
   void End();
   void Drain();
   void TakeNote(const PlayedInput& input);
+  void TakeWheel(int32_t target, double value, int rows, const velmora_seq::SongTime& at);
   bool IsDue(bool everything) const;
   void Put(bool everything = false);
   void CloseStep();
+  void ChooseTaken();
   void TakeMicrophone();
   void FollowSong();
   void Forget();
@@ -100,6 +102,9 @@ class SongRecording {
   Grid mGrid;
   double mFrom = 0;               // where the count-in leads to
   velmora_seq::SongTime mPlayed;  // where the song was last while it ran
+  // Clips that the take went to, and what was chosen when it began.
+  std::vector<uint32_t> mTaken, mChosenBefore;
+  bool mHasTaken = false;  // they aren't chosen yet
   bool mWasPlaying = false;
   uint64_t mInstalls;
   bool mIsEditing = false;  // what was played comes into the song at this moment

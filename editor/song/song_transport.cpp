@@ -59,6 +59,7 @@ void SongTransport::MoveTo(double beat) {
   for (const auto& finish : mModel.beforeEdit) finish();
   const Project& song = mModel.Song();
   if (IsPlaying()) {
+    mWaiting = 0;
     const double unit = 4.0 / song.meterDen;
     mCursor = std::clamp(SnapTo(beat, unit), 0.0, std::max(song.length - unit, 0.0));
     mServices.ScheduleMidiSequencerTransport(mCursor, mModel.Bar(), 0, 0);
@@ -108,7 +109,19 @@ void SongTransport::Loop(double start, double end) {
   if (!IsPlaying()) mServices.SetMidiSequencerTransport(false, start);
 }
 
+void SongTransport::BeginAnew() {
+  ++mMoves;
+  mCursor = 0;
+  mPlaying = mWaiting = 0;
+  mWasPlaying = false;
+}
+
 void SongTransport::Tick() {
+  if (mWaiting != 0 && IndexOf(mWaiting) < 0) {  // it was removed
+    mWaiting = 0;
+    mServices.CancelScheduledMidiSequencerTransport();
+    mModel.Touch();
+  }
   const PlayMoment now = mServices.Now();
   if (mWaiting != 0 && now.jump < 0) {
     mPlaying = std::exchange(mWaiting, 0);

@@ -32,7 +32,8 @@ class SongTransport {
   // ends before the position, the jump into it waits for the next bar.
   void Loop(double start, double end);
 
-  void Tick();  // once a frame: follows what has happened
+  void BeginAnew();  // another song has come, and rests at its beginning
+  void Tick();       // once a frame: follows what has happened
 
  private:
   void SendRange();

@@ -41,7 +41,7 @@ class SongRoom final : public ISequencerEditor {
   void OnKnobReleased(int param) override { mRecording.OnLetGo(param); }
   bool HasRecorded() const override { return mRecording.HasPlayed(); }
   void PutRecordedInto(velmora_seq::Project& copy) const override { mRecording.PutInto(copy); }
-  void StoreRecorded() override { mRecording.Store(); }
+  void StoreRecorded(bool everything) override { mRecording.Store(everything); }
   void FinishRecording() override {
     mRecording.Finish();
     mVelmora.Song().Mic().Finish();

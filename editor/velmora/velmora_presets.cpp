@@ -68,7 +68,7 @@ Target VelmoraPresets::SaveTarget(const std::string& name) const {
   return WhatIsAt(mPresets.GetSaveTarget(name), CurrentPath());
 }
 void VelmoraPresets::Save(const std::string& name) {
-  if (ISequencerEditor* song = mVelmora.Song().Editor()) song->StoreRecorded();
+  if (ISequencerEditor* song = mVelmora.Song().Editor()) song->StoreRecorded(false);
   mPresets.SavePreset(name);
 }
 Target VelmoraPresets::RenameTarget(const std::string& path, const std::string& name) const {
@@ -103,11 +103,11 @@ void VelmoraPresets::ExportAll(const std::string& archive) {
 }
 
 VelmoraPresets::Transfer VelmoraPresets::Running() const {
-  const Transfers::Shown now = mPresets.Running().Now();
+  const Transfers::Shown now = mPresets.GetTransfers().Now();
   return {now.name, now.progress};
 }
 void VelmoraPresets::CancelTransfers() {
-  mPresets.Running().Cancel();
+  mPresets.GetTransfers().Cancel();
 }
 std::string VelmoraPresets::TakeExported() {
   return mPresets.TakeExported();

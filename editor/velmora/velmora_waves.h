@@ -27,9 +27,6 @@ class VelmoraWaves final : public blocks::WaveServices {
   void EndCurve(int block, int wave) override {
     wave == kOscillator ? mVelmora.CancelOscPreview(block) : mVelmora.CancelLfoAdsrPreview(block, wave);
   }
-  std::string StageText(int stage, double value) const override {
-    return Velmora::FormatAdsrValue(stage, value);
-  }
   int FilterOversampling() const override;
   bool IsFed(int block) const override;
 

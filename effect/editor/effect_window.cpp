@@ -4,6 +4,14 @@
 
 namespace velmora_fx {
 
+EffectWindow::EffectWindow(VelmoraFX& plugin, iplug::igraphics::IGraphics& graphics)
+    : mPlugin(plugin), mGraphics(graphics) {
+  const EditorSettings last = plugin.WindowSettings();
+  if (last.wantedWidth > 0 && last.wantedHeight > 0)
+    mWanted.Begin({static_cast<int>(last.wantedWidth), static_cast<int>(last.wantedHeight)},
+                  {graphics.Width(), graphics.Height()});
+}
+
 EditorSettings EffectWindow::First() const {
   const auto [width, height] = mGraphics.Window().RoomOnScreen();
   return width > 0 ? FirstSettings(width, height, mGraphics.Window().DesktopFactor())
@@ -34,10 +42,13 @@ void EffectWindow::SetSize(int width, int height) {
 }
 
 void EffectWindow::Remember() {
+  const auto [width, height] = mWanted.From({mGraphics.Width(), mGraphics.Height()});
   mPlugin.RememberWindow({.width = static_cast<float>(mGraphics.Width()),
                           .height = static_cast<float>(mGraphics.Height() - EditorSettings::kHeader),
                           .scale = Scale(),
-                          .isChosen = true});
+                          .isChosen = true,
+                          .wantedWidth = static_cast<float>(width),
+                          .wantedHeight = static_cast<float>(height)});
 }
 
 }  // namespace velmora_fx

@@ -10,8 +10,7 @@ namespace velmora_fx {
 // The host is asked for each size, and may give another one.
 class EffectWindow final : public blocks::WindowSize {
  public:
-  EffectWindow(VelmoraFX& plugin, iplug::igraphics::IGraphics& graphics)
-      : mPlugin(plugin), mGraphics(graphics) {}
+  EffectWindow(VelmoraFX& plugin, iplug::igraphics::IGraphics& graphics);
 
   float Scale() const override { return mGraphics.DrawScale(); }
   void SetScale(float scale) override;

@@ -57,6 +57,8 @@ EditorSettings LoadSettings(const std::filesystem::path& path) {
     Take(line, "height=", settings.height, 300, 2700);
     Take(line, "scale=", settings.scale, kLeastScale, kMostScale);
     Take(line, "chosen=", chosen, 0, 1);
+    Take(line, "wantedWidth=", settings.wantedWidth, 0, 5100);
+    Take(line, "wantedHeight=", settings.wantedHeight, 0, 2830);
   }
   settings.isChosen = chosen > 0;
   return settings;
@@ -65,7 +67,9 @@ EditorSettings LoadSettings(const std::filesystem::path& path) {
 bool SaveSettings(const std::filesystem::path& path, const EditorSettings& settings) {
   const auto line = [](const char* key, float value) { return key + NumberText(value) + "\n"; };
   return WriteFile(path, "[Window]\n" + line("width=", settings.width) + line("height=", settings.height) +
-                             line("scale=", settings.scale) + (settings.isChosen ? "chosen=1\n" : ""));
+                             line("scale=", settings.scale) + (settings.isChosen ? "chosen=1\n" : "") +
+                             line("wantedWidth=", settings.wantedWidth) +
+                             line("wantedHeight=", settings.wantedHeight));
 }
 
 }  // namespace velmora_fx

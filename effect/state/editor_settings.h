@@ -11,6 +11,9 @@ struct EditorSettings {
   float width = 1740, height = 1024;  // UI units
   float scale = 0.5f;
   bool isChosen = false;  // by the user, or nobody has looked at it yet
+  // The whole window's, which another scale leads back to; 0: its own. The screen may have no room for it
+  // now.
+  float wantedWidth = 0, wantedHeight = 0;
 };
 
 // All of the window is in sight, at the desktop's own scale if possible. On a low screen the board gets lower

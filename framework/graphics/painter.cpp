@@ -244,8 +244,10 @@ void Painter::DrawShadow(const IRECT& body, float radius, float drop, float blur
 namespace {
 // More has no room on any line. Texts come from anywhere, and one letter can carry any number of accents.
 std::string_view Drawn(std::string_view text) {
-  constexpr size_t kMost = 4000;  // bytes
-  return text.substr(0, kMost);
+  size_t most = 4000;  // bytes
+  if (text.size() <= most) return text;
+  while ((text[most] & 0xC0) == 0x80) --most;  // not within a character
+  return text.substr(0, most);
 }
 }  // namespace
 

@@ -25,9 +25,9 @@ void SmoothingRates::SetSampleRate(double sampleRate) {
   input = keep(0.93);
 }
 
-void DCBlocking::Set(bool on, double hz, double sampleRate) {
+void DCBlocking::Set(double hz, double sampleRate) {
   hz = hz > 0 ? hz : 30;
-  wanted = {on, hz, static_cast<float>(std::exp(-6.283185307179586 * hz / sampleRate))};
+  wanted = {hz, static_cast<float>(std::exp(-6.283185307179586 * hz / sampleRate))};
 }
 void DCBlocking::Arrive() {
   if (now != wanted) ++version;
@@ -104,7 +104,7 @@ void SendTargets::Write(int lane, const float* left, const float* right, int fir
 void BlockState::SetSampleRate(double rate) {
   sampleRate = rate;
   smoothing.SetSampleRate(rate);
-  dc.Set(dc.wanted.on, dc.wanted.hz, rate);
+  dc.Set(dc.wanted.hz, rate);
   dc.Arrive();
   tails.SetSampleRate(rate);
   lfoStates.fill(SynthLFO(rate));

@@ -51,7 +51,6 @@ struct UnisonShape {
 // The DC blocker of all voices. Another setting runs beside the old one and takes over smoothly.
 struct DCBlocking {
   struct Setting {
-    bool on = true;
     double hz = 30;
     float keep = 0;
     bool operator==(const Setting&) const = default;
@@ -61,7 +60,7 @@ struct DCBlocking {
   double time = 1;   // of the change, 0 to 1
   Slide part{1, 1};  // of the new one, during the piece
 
-  void Set(bool on, double hz, double sampleRate);
+  void Set(double hz, double sampleRate);
   void Arrive();
   void BeginPiece(double sampleRate, int frames);
 };
@@ -129,7 +128,10 @@ struct BlockState {
   std::array<SynthLFO, 4> lfoStates;  // for all notes
   // LFOs that each voice has for itself, or with an envelope of its own.
   bool VoiceRuns(int lfo) const { return !lfos[lfo].FollowsClock(); }
-  bool VoiceShapes(int lfo) const { return VoiceRuns(lfo) || lfos[lfo].envAmount > 0.0001; }
+  bool VoiceShapes(int lfo) const { return VoiceRuns(lfo) || HasEnvelope(lfo); }
+  bool HasEnvelope(int lfo) const {
+    return lfos[lfo].envAmount > 0.0001 || modulation.Links(BlockParam::Lfo(lfo, BlockParam::kLfoEnvAmount));
+  }
 
   Voice* voices = nullptr;  // those that may sound: activeVoices of them
   int activeVoices = 8;

@@ -5,7 +5,18 @@
 
 namespace {
 
-constexpr double kLongSeconds = 0.005, kShortSeconds = 0.002;
+constexpr double kLongSeconds = 0.005, kShortSeconds = 0.002, kLeastSeconds = 0.0005;
+
+// By how much of its loudness a signal moves with each frame, at its end.
+float Steepness(const SignalEnd& e) {
+  float steepest = 0;
+  for (int c = 0; c < 2; ++c) {
+    const float loudest = std::max({1e-9f, std::fabs(e.before[c]), std::fabs(e.last[c]), e.peak});
+    const float slope = 1.5f * e.last[c] - 2 * e.before[c] + 0.5f * e.earlier[c];
+    steepest = std::max(steepest, std::fabs(slope) / loudest);
+  }
+  return steepest;
+}
 
 // The three parts of a curve that starts with a value, a slope and a bend, and ends with none of them.
 float ValuePart(float s) {
@@ -26,7 +37,13 @@ void Tails::Add(const VoiceEnd& end, int lane) {
   Tail& tail = mTails[mCount++];
   tail = {};
   tail.lane = lane;
-  tail.length = std::max(2, static_cast<int>(std::ceil(mSampleRate * seconds)));
+  // Going on like a high tone for long, it would become a low and louder one.
+  constexpr float kFarthest = 4;
+  float steepest = 1e-9f;
+  for (const SignalEnd& e : end) steepest = std::max(steepest, Steepness(e));
+  const double frames = std::clamp(static_cast<double>(kFarthest / steepest), mSampleRate * kLeastSeconds,
+                                   mSampleRate * seconds);
+  tail.length = std::max(2, static_cast<int>(std::ceil(frames)));
   const float length = static_cast<float>(tail.length);
   for (int signal = 0; signal < kNumVoiceSignals; ++signal) {
     const SignalEnd& e = end[signal];
@@ -35,7 +52,7 @@ void Tails::Add(const VoiceEnd& end, int lane) {
       const float loudest = std::max({1e-9f, std::fabs(e.before[c]), std::fabs(e.last[c]), e.peak});
       const float slope = length * (1.5f * e.last[c] - 2 * e.before[c] + 0.5f * e.earlier[c]);
       const float bend = length * length * (e.last[c] - 2 * e.before[c] + e.earlier[c]);
-      tail.curves[signal][c] = {e.last[c], std::clamp(slope, -8 * loudest, 8 * loudest),
+      tail.curves[signal][c] = {e.last[c], std::clamp(slope, -kFarthest * loudest, kFarthest * loudest),
                                 std::clamp(bend, -20 * loudest, 20 * loudest)};
     }
   }

@@ -27,8 +27,8 @@ void VelmoraDSP<double>::SetOversampling(int oscillators, int filters) {
       std::exchange(state.filterOversampling, filters) != filters && state.settings.filterType != 0;
   if (otherFilter) ++state.kindVersion;  // held notes cross over
 }
-void VelmoraDSP<double>::SetDCBlocker(bool on, double hz) {
-  mCore->state.dc.Set(on, hz, mCore->state.sampleRate);
+void VelmoraDSP<double>::SetDCBlocker(double hz) {
+  mCore->state.dc.Set(hz, mCore->state.sampleRate);
 }
 void VelmoraDSP<double>::SetScale(int root, int scale) {
   mCore->state.scaleRoot = root;
@@ -164,9 +164,10 @@ BlockMotion VelmoraDSP<double>::GetMotion() const {
   BlockMotion now;
   const uint32_t running = mCore->RunningLfos();
   for (int i = 0; i < 4; ++i) {
-    now.lfos[i] = mCore->LfoValue(i);
-    if (running >> i & 1) now.lfoPhases[i] = static_cast<float>(mCore->state.lfoStates[i].Place());
     now.arps[i] = mCore->ArpValue(i);
+    if (!(running >> i & 1)) continue;
+    now.lfos[i] = mCore->LfoValue(i);
+    now.lfoPhases[i] = static_cast<float>(mCore->state.lfoStates[i].Place());
   }
   const std::array<double, 7> performance = GetPerformance();
   for (size_t i = 0; i < performance.size(); ++i) now.performance[i] = static_cast<float>(performance[i]);

@@ -41,7 +41,7 @@ class VelmoraDSP<double> {
   void SetParam(int param, double value);
   void SetTuning(double hz);                           // the frequency of key 69
   void SetOversampling(int oscillators, int filters);  // factors, 1 for none
-  void SetDCBlocker(bool on, double hz);
+  void SetDCBlocker(double hz);
   void SetScale(int root, int scale);  // scales.h
   void SnapAudioStateToCurrentParams();
 

@@ -12,6 +12,8 @@
 #include "instrument/links/link_model.h"
 #include "instrument/numbers/param_ids.h"
 #include "instrument/synth/arpeggiator/arp_settings.h"
+#include "pedals/pedal_table.h"
+#include "pedals/shelf.h"
 
 namespace editor {
 namespace {
@@ -385,6 +387,25 @@ TEST_F(KnobHands, AButtonOverTheCanvasTakesThePressFromADial) {
   Canvas().ScrollBy(0, 60);
   window.Advance(2);
   EXPECT_TRUE(Depths().IsHit(x, y - 60));
+}
+
+// In a low window the shelf covers the lower part of the pedals.
+TEST_F(KnobHands, TheShelfTakesThePressFromADial) {
+  for (int slot = 0; slot < 10; ++slot)
+    open.velmora.SetLink(LinkSource::Macro(0), pedals::MixParamOf(slot), 0.5);
+  open.Graphics().Resize(900, 700, 1);
+  window.Click(Tagged(28));
+  window.Advance(1);
+  for (int i = 0; i < open.Graphics().NControls(); ++i) {
+    const auto* shelf = dynamic_cast<pedals::FXShelf*>(open.Graphics().GetControl(i));
+    if (!shelf) continue;
+    const IRECT box = shelf->GetRECT();
+    for (float y = box.T + 2; y < box.B; y += 5) {
+      for (float x = 5; x < box.R; x += 5) ASSERT_FALSE(Depths().IsHit(x, y) && shelf->IsHit(x, y)) << x;
+    }
+    return;
+  }
+  FAIL() << "there is no shelf";
 }
 
 // No knob shows where an LFO begins, so its mark is the only way to the depths.

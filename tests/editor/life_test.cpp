@@ -44,7 +44,7 @@ TEST_F(LifeTest, AnExportAsksWhereToAndWritesThere) {
   ASSERT_TRUE(open.Graphics().IsDialogOpen());
   EXPECT_FALSE(std::filesystem::exists(target));
   EXPECT_TRUE(open.Graphics().AnswerDialog(target));
-  EXPECT_TRUE(open.velmora.Presets().Running().Finish().isDone);
+  EXPECT_TRUE(open.velmora.Presets().GetTransfers().Finish().isDone);
   EXPECT_TRUE(std::filesystem::exists(target));
 }
 

@@ -58,7 +58,7 @@ void BenchmarkPresets() {
   const double before = TakePeakMegabytes();
   const double start = SteadySeconds();
   presets.ImportZipPreset(pack);
-  const bool imported = presets.Running().Finish().isDone;
+  const bool imported = presets.GetTransfers().Finish().isDone;
   const double seconds = SteadySeconds() - start;
   std::printf("import a 500 MB pack:   %8.2f s, %.0f MB more memory%s\n", seconds,
               TakePeakMegabytes() - before, imported ? "" : ", failed");

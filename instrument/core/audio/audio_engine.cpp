@@ -11,6 +11,7 @@
 namespace {
 
 constexpr double kMeterFallSeconds = 0.2;
+constexpr double kEndSeconds = 0.02;  // in which a sound's end has to know how loud it is
 constexpr double kAudible = 1e-6;
 
 // The end of an old sound doesn't lift the attack of a new one above full scale. Only where it was louder
@@ -87,8 +88,9 @@ void AudioEngine::SetOversampling(int oscillators, int filters) {
 }
 
 void AudioEngine::SetDCBlocker(bool on, double hz) {
-  mStage.SetDCBlocker(on, hz);
-  for (int b = 0; b < kNumBlocks; ++b) synth.Block(b).SetDCBlocker(on, hz);
+  constexpr double kLeast = 2;  // leaves the whole bass, and nothing that would add up to an offset
+  mStage.SetDCBlocker(true, on ? hz : kLeast);
+  for (int b = 0; b < kNumBlocks; ++b) synth.Block(b).SetDCBlocker(on ? hz : kLeast);
 }
 
 void AudioEngine::SetReferencePitch(double hz) {
@@ -177,6 +179,8 @@ void AudioEngine::Render(const double* const* inputs, double* const* outputs, in
   Capture(slice);
   if (sequencer) sequencer->MixMetronome(slice);
   const double peak = IsSilent(slice) ? 0 : OutputStage::Guard(slice.left, slice.right, frames);
+  float& loudest = mEnd[kOutput].peak;  // or an end near zero would turn in a corner
+  loudest = static_cast<float>(std::max(loudest * std::exp(-frames / (kEndSeconds * mSampleRate)), peak));
   for (int c = 0; c < 2; ++c) {
     if (outputs[c]) std::copy_n(mOutput[c].begin(), frames, outputs[c]);
   }

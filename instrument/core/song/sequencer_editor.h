@@ -20,6 +20,6 @@ class ISequencerEditor {
   // What is being recorded lies beside the song until a pass ends. Whoever saves or replaces the song asks.
   virtual bool HasRecorded() const { return false; }
   virtual void PutRecordedInto(velmora_seq::Project& copy) const {}  // with what is still held
-  virtual void StoreRecorded() {}                                    // and it goes on
+  virtual void StoreRecorded(bool everything) {}  // what is over, or also what is held; and it goes on
   virtual void FinishRecording() {}
 };

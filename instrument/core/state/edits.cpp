@@ -106,10 +106,10 @@ void Velmora::BeginInformHostOfParamChangeFromUI(int paramIdx) {
 }
 
 void Velmora::EndInformHostOfParamChangeFromUI(int paramIdx) {
-  if (GetParam(paramIdx)) mParamsHeld[paramIdx] = false;
   Plugin::EndInformHostOfParamChangeFromUI(paramIdx);
   LeaveCurveOf(paramIdx);
   CommitActiveGesture();
+  if (GetParam(paramIdx)) mParamsHeld[paramIdx] = false;  // once the song knows what the hand has done
 }
 
 void Velmora::CommitActiveGesture() {
@@ -125,6 +125,7 @@ void Velmora::CommitActiveGesture() {
 void Velmora::BeforeParamChangeFromUI(int paramIdx) {
   mEdits->BeHere();
   if (!IsRecordingEdits()) return;
+  if (mEdits->draggedParam < 0) Song().RecordTouchedSequencerParameter(paramIdx);  // where it was until now
   const double value = GetParam(paramIdx)->Value();
   if (mEdits->open > 0) {
     mEdits->params.try_emplace(paramIdx, value);
@@ -193,7 +194,9 @@ void Velmora::ClearHistory() {
 }
 
 bool Velmora::CanUndo() const {
-  return mEdits->history.CanUndo() || !mEdits->waitingParams.empty() || Differ(mEdits->waitingSong);
+  const ISequencerEditor* song = Song().Editor();
+  return (song && song->HasRecorded()) || mEdits->history.CanUndo() || !mEdits->waitingParams.empty() ||
+         Differ(mEdits->waitingSong);
 }
 bool Velmora::CanRedo() const {
   return mEdits->history.CanRedo() && !Differ(mEdits->waitingSong);
@@ -207,6 +210,8 @@ void Velmora::FinishEdits() {
 }
 
 bool Velmora::MoveInHistory(bool forwards) {
+  // What was just played is the newest step, and goes first.
+  if (ISequencerEditor* song = Song().Editor(); song && !forwards) song->StoreRecorded(true);
   FinishEdits();
   if (mEdits->open > 0) return false;
   const ParamHistoryStep* step = forwards ? mEdits->history.Redo() : mEdits->history.Undo();

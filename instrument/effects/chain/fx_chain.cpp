@@ -317,10 +317,10 @@ void FXChain::Play(const Pass& pass, int slot, int unit, int blocks, const Trace
 
   FXPedal& pedal = mPedals[slot];
   FXBase& effect = *pedal.units[unit];
-  LeadOver(pass, slot, unit, blocks, traces);
+  const bool joins = blocks & (pass.alone ? mModulatorsBefore : mBlocksBefore);
+  LeadOver(pass, slot, unit, blocks, traces, joins);
   if (!Has(pedal.awake, unit)) {
     effect.Reset(mSetup.sampleRate);
-    const bool joins = blocks & (pass.alone ? mModulatorsBefore : mBlocksBefore);
     if (joins) effect.JoinSound();
     pedal.waits[unit].Clear(pass.isLate && !effect.IsLate() && !joins);
   }
@@ -334,7 +334,7 @@ void FXChain::Play(const Pass& pass, int slot, int unit, int blocks, const Trace
   if (const int missing = effect.MissingFrames()) mMissing = {slot, unit, missing};
 }
 
-void FXChain::LeadOver(const Pass& pass, int slot, int unit, int blocks, const Trace* traces) {
+void FXChain::LeadOver(const Pass& pass, int slot, int unit, int blocks, const Trace* traces, bool joins) {
   FXPedal& pedal = mPedals[slot];
   bool jumps = false;
   for (int b = 0; b < kFXBlocks; ++b) {
@@ -349,10 +349,9 @@ void FXChain::LeadOver(const Pass& pass, int slot, int unit, int blocks, const T
   double* const rows[] = {Row(slot, unit, 0), Row(slot, unit, 1)};
   for (int side = 0; side < 2; ++side) {
     RunOut& input = pedal.inputs[unit][side];
-    if (!Has(pedal.awake, unit))
-      input.Clear();
-    else if (jumps)
-      input.Jump();
+    const bool begins = !Has(pedal.awake, unit);
+    if (begins) input.Clear();
+    if (begins ? joins : jumps) input.Jump();  // an empty unit hears a sound swell that is on already
     input.Lead(rows[side], pass.frames, true);
   }
 }

@@ -156,7 +156,7 @@ class FXChain {
   void Walk(Pass pass, Trace* traces);
   bool IsLate(const Pass& pass, const std::vector<int>& stage) const;
   void Play(const Pass& pass, int slot, int unit, int blocks, const Trace* traces);
-  void LeadOver(const Pass& pass, int slot, int unit, int blocks, const Trace* traces);
+  void LeadOver(const Pass& pass, int slot, int unit, int blocks, const Trace* traces, bool joins);
   void Gather(const Pass& pass, int slot, int unit, int block, const Trace& trace);
   void Share(const Pass& pass, int slot, int blocks);
   uint64_t Shape(const FXSends& sends, const FXInput& input) const;

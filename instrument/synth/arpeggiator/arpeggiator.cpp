@@ -160,7 +160,7 @@ void Arpeggiator::Reset() {
 
 void Arpeggiator::RestartClock() {
   mPlace = {};
-  mStepRestartPending = false;
+  mStepRestartPending = mTriggerHigh = false;
   mDelay = -1;
   if (mClock == kOwnClock && HoldsNotes()) mRestartPending = true;
 }

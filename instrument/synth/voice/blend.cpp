@@ -53,6 +53,12 @@ float MixTones(int type, float a, float b) {
   }
 }
 
+// Ways that bring tones of the second signal which the first one lacks.
+bool BringsTones(int type) {
+  return type == SpectralBlend::kAdd || type == SpectralBlend::kScreen || type == SpectralBlend::kLighten ||
+         type == SpectralBlend::kDifference;
+}
+
 }  // namespace
 
 struct SpectralBlend::Tables {
@@ -112,6 +118,7 @@ void SpectralBlend::ProcessHop(Channel& channel, int type) const {
   transform(channel.a, aRe, aIm);
   transform(channel.b, bRe, bIm);
 
+  const bool bringsTones = BringsTones(type);
   double before = 0, after = 0;
   for (int k = 0; k < bins; ++k) {
     const bool edge = k == 0 || k == bins - 1;
@@ -123,8 +130,8 @@ void SpectralBlend::ProcessHop(Channel& channel, int type) const {
     } else {
       target = MixTones(type, std::min(unit * a, 1.f), std::min(unit * b, 1.f)) / unit;
     }
-    // The first signal says how the tone runs; where it has none, the second one.
-    const bool borrows = a <= 1e-9f;
+    // The first signal says how the tone runs; where it has none, the second one. Of both, it is the louder.
+    const bool borrows = a <= (bringsTones ? b : 1e-9f);
     const float gain = !borrows ? target / a : type > kSubtract && b > 1e-9f ? target / b : 0;
     aRe[k] = gain * (borrows ? bRe[k] : aRe[k]);
     aIm[k] = gain * (borrows ? bIm[k] : aIm[k]);

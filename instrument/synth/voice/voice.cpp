@@ -108,25 +108,25 @@ void Voice::StartNote() {
   // By chance, but the same in every render: what counts is where in the song the note lies.
   const auto place = static_cast<uint64_t>(std::llround(std::max(mBlock->transport.beat, 0.0) * 1000));
   Random random(place * 0x2545F4914F6CDD1D + mSoundingKey * 8 + mBlock->index);
-  mRandom = static_cast<uint32_t>(random.Next()) | 1;
+  mSeed = mRandom = static_cast<uint32_t>(random.Next()) | 1;
   mPulseWidthOffset = 0;
   if (s.pulseWidthRandom > 0.001) {
     mPulseWidthOffset = static_cast<float>(0.5 * s.pulseWidthRandom * random.Bipolar());
   }
   mDrive.Reset(mRandom);
-  mSampleVersion = -1;  // so that one begins when the held note changes to it
-  if (static_cast<Wave>(s.waveform) == Wave::kSample) StartSample();
+  mSampleVersion = -1;  // so that one begins with the first frame, or when the held note changes to it
   mLfoValues.fill(0);
   for (int i = 0; i < 4; ++i) {
     const SynthLFO& shared = mBlock->lfoStates[i];
     mLfos[i].Trigger(mBlock->lfos[i], shared.Phase(), shared.Cycle(),
                      static_cast<uint32_t>(random.Next()) | 1);
   }
-  // All blocks begin a key as if their waves had run on together since this moment: so they meet alike each
-  // time, whatever their pitches are.
-  constexpr double kLongest = 5;
-  mRunFor = Random(place * 0x2545F4914F6CDD1D + mSoundingKey).Uniform() * kLongest;
-  mSpread = random.Next();
+  // A key's waves run on together in all blocks, also unheard: so they meet alike each time, whatever their
+  // pitches are, and in a block that is switched on under a held key. Keys are apart by chance.
+  constexpr double kTurn = 1000, kApart = 5;  // seconds
+  const SongClock& clock = mBlock->transport;
+  mRunFor = std::fmod(std::max(clock.beat, 0.0) / clock.BeatsPerSecond(), kTurn) +
+            kApart * Random(static_cast<uint64_t>(mSoundingKey)).Uniform();
   mFadeIn = 0;
   if (!s.retrigger) FadeIn(kSoftStart);
 }

@@ -122,7 +122,7 @@ class Voice final : public iplug::SynthVoice {
 
   // Samples (voice_sample.cpp)
   SampleLoop Loop(const ModSources& sources, double width, int first, int n);
-  void StartSample();
+  void StartSample(const ModSources& sources, double width, int first, int n);
   void PlaySample(const ModValue& pulseWidth, const float* step, const float* offset, int first, int n,
                   VoiceRows& rows);
 
@@ -185,10 +185,9 @@ class Voice final : public iplug::SynthVoice {
   bool mSplit = false;   // the right side has phases of its own
   FineWave mFine[2];     // while they are modulated
   std::array<float, UnisonShape::kMost> mDrift{};
-  uint32_t mRandom = 1;
-  double mRunFor = 0;       // seconds that its waves seem to have run before the note
-  uint64_t mSpread = 0;     // the chance that keeps its parts apart
-  uint32_t mWaveDelay = 0;  // that is in their phases
+  uint32_t mSeed = 1, mRandom = 1;  // of the note, and from frame to frame
+  double mRunFor = 0;               // seconds that its waves seem to have run before the note
+  uint32_t mWaveDelay = 0;          // that is in their phases
   float mPulseWidthOffset = 0;
 
   Input mInputs[3];  // DFM, AFM, AM

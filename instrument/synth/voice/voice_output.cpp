@@ -62,17 +62,14 @@ void Voice::BlockDC(const BlockPiece& piece, VoiceRows& rows, int first, int n) 
   const bool begins = std::exchange(mDCVersion, dc.version) != dc.version;
   for (int c = 0; c <= rows.stereo; ++c) {
     float* const row = c ? rows.right : rows.left;
-    if (begins) {
-      std::copy_n(mDC[c], 2, mOldDC[c]);
-      if (!dc.before.on) mDC[c][0] = row[0], mDC[c][1] = 0;
-    }
+    if (begins) std::copy_n(mDC[c], 2, mOldDC[c]);
     Row old;
     const bool changes = dc.part.from < 1;
     if (changes) {
       Rows().Copy(old, row, n);
-      if (dc.before.on) Rows().BlockDC(old, mOldDC[c], dc.before.keep, n);
+      Rows().BlockDC(old, mOldDC[c], dc.before.keep, n);
     }
-    if (dc.now.on) Rows().BlockDC(row, mDC[c], dc.now.keep, n);
+    Rows().BlockDC(row, mDC[c], dc.now.keep, n);
     if (!changes) continue;
     const float step = (dc.part.to - dc.part.from) / static_cast<float>(piece.frames);
     Rows().Mix(old, row,

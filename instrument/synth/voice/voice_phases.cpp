@@ -9,7 +9,9 @@
 void Voice::StartPhases(float step) {
   const bool free = !mBlock->settings.retrigger;
   mWaveDelay = free ? WaveDelay() : 0;
-  const uint32_t first = free ? ToWavePhase(mRunFor * mBlock->sampleRate * step) + mWaveDelay : 0;
+  double hertz = mBlock->sampleRate * step;
+  if (std::fabs(hertz / mPitch - 1) < 1e-6) hertz = mPitch;  // which is finer
+  const uint32_t first = free ? ToWavePhase(mRunFor * hertz) + mWaveDelay : 0;
   for (int i = 0; i < UnisonShape::kMost; ++i) mParts[i].phase = first + PhaseBeside(i);
 }
 
@@ -23,7 +25,7 @@ uint32_t Voice::PhaseBeside(int part) const {
     return ToWavePhase(way * mBlock->settings.phase + 0.08 * spread);
   }
   const double share = std::min(mBlock->unison.detune / kApart, 1.f);
-  const auto anywhere = static_cast<int32_t>(Random(mSpread + part).Next() >> 32);
+  const auto anywhere = static_cast<int32_t>(Random(mSeed + static_cast<uint64_t>(part)).Next() >> 32);
   return static_cast<uint32_t>(static_cast<int32_t>(share * anywhere));
 }
 

@@ -160,7 +160,7 @@ void Voice::Lfos(const BlockPiece& piece, int first, int n, VoiceRows& rows) {
     Row& row = *rows.Take();
     own = mBlock->VoiceRuns(i) ? mLfos[i].Process(settings, modulation, mBlock->transport, row, n)
                                : piece.sources[source].From(first);
-    if (settings.envAmount > 0.0001) own = mLfos[i].ApplyEnvelope(settings, modulation, own, row, n);
+    if (mBlock->HasEnvelope(i)) own = mLfos[i].ApplyEnvelope(settings, modulation, own, row, n);
     mLfoValues[i] = own.At(n - 1);
   }
 }

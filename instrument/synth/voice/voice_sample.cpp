@@ -38,22 +38,23 @@ SampleLoop Voice::Loop(const ModSources& sources, double width, int first, int n
   return loop;
 }
 
-void Voice::StartSample() {
+// Where it begins may follow whatever the note brings along, as its loop does.
+void Voice::StartSample(const ModSources& sources, double width, int first, int n) {
   mSampleVersion = mBlock->sampleVersion;
   mSnapped = {};
   const SampleBuffer* sample = mBlock->sample.Get();
   if (!sample || sample->left.size() < 2) return;
   const BlockSettings& s = mBlock->settings;
-  const SampleLoop loop = Loop(ModSources{}, s.pulseWidth, 0, 1);
+  const SampleLoop loop = Loop(sources, width, first, n);
   const bool startsInLoop = s.sampleLoop == 2;
   Row row;
-  double start = s.phase + Mod(P::kPhase, {}, row, 0, 1).At(0);
+  double start = s.phase + Mod(P::kPhase, sources, row, first, n).At(0);
   if (startsInLoop) start = s.sampleReverse ? 1 - loop.end : loop.start;
   const int turn = mBlock->samplesStarted++ % kRoundRobin;
   if (s.samplePingPong) {  // so that equal notes don't lie exactly on each other
     start += turn * kRoundRobinSeconds * sample->sampleRate / static_cast<double>(sample->left.size());
   }
-  Random random(mRandom);
+  Random random(mSeed);
   const double spread = s.retrigger ? 0 : s.sampleStartRandom;
   mBlock->samplePlayers[mSlot].Start(s.sampleReverse, [&](int) {
     double place = start;
@@ -68,7 +69,6 @@ void Voice::StartSample() {
 void Voice::PlaySample(const ModValue& pulseWidth, const float* step, const float* offset, int first, int n,
                        VoiceRows& rows) {
   const BlockSettings& s = mBlock->settings;
-  if (mSampleVersion != mBlock->sampleVersion) StartSample();
   const SampleBuffer* sample = mBlock->sample.Get();
   Row width;
   SampleRequest request;
@@ -77,6 +77,7 @@ void Voice::PlaySample(const ModValue& pulseWidth, const float* step, const floa
   request.offset = offset;
   request.sampleRate = mBlock->sampleRate;
   request.pulseWidth = mSampleWidth.Next(pulseWidth, mBlock->smoothing.sampleWidth, width, n);
+  if (mSampleVersion != mBlock->sampleVersion) StartSample(rows.sources, request.pulseWidth.At(0), first, n);
   request.resamples = mBlock->resamples;
   if (sample && sample->left.size() > 1) {
     request.framesPerCycle = sample->sampleRate / mBlock->SamplePitch();

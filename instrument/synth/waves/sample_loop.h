@@ -6,6 +6,7 @@
 // plays the first half of the sample.
 struct SampleLoop {
   double start = 0, end = 1;
+  bool operator==(const SampleLoop&) const = default;
 };
 
 // From the playing time to the place in the sample, both 0 to 1.

@@ -34,6 +34,7 @@ class SamplePlayer {
   // `place` gives the start of each part, as a fraction of the playing time.
   template <class Place>
   void Start(bool backwards, Place&& place) {
+    mFades = std::nullopt;
     for (int i = 0; i < kMostParts; ++i) {
       mParts[i] = {};
       mParts[i].time = backwards ? 1 - place(i) : place(i);
@@ -55,15 +56,35 @@ class SamplePlayer {
     double time = 0;
     int direction = 1;
     bool inLoop = false;
-    bool turned = false;  // at an end of the loop
-    double oldTime = 0;   // where the way that fades out is
-    int oldDirection = 1;
-    float oldGain = 0;
-    SamplePlaybackStretch stretch, oldStretch;
+    bool turned = false;        // at an end of the loop
+    std::optional<bool> bends;  // its time, apart from its pitch; not yet known before the first frame
+    SamplePlaybackStretch stretch;
+    // What fades out after a leap, as loud as it was.
+    struct {
+      double time = 0;
+      int direction = 1;
+      bool bends = false;
+      SamplePlaybackStretch stretch;
+      float volume = 0, left = 0, step = 0;  // left: from 1 to 0
+    } old;
+    // What a loop that moved has taken from the volume at once, or added to it. It goes softly.
+    float change[3] = {};
+  };
+  // How loud a part is at its place.
+  struct Fades {
+    bool loops = false;
+    SampleLoop loop;
+    double in = 0, out = 0;
+    int inCurve = 0, outCurve = 0;
+    double ending = 0;  // the last moment of the whole sample
+
+    float Volume(const Part& part) const;
+    bool operator==(const Fades&) const = default;
   };
   class Pass;
 
   std::array<Part, kMostParts> mParts;
   double mPulseWidth = 0.5;  // at the end of the last piece
   std::optional<SampleLoop> mLoop;
+  std::optional<Fades> mFades;  // of the last piece; none before a note's first one
 };

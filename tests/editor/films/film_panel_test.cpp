@@ -170,6 +170,16 @@ TEST_F(FilmRecording, AWindowThatClosesAtAnyMomentLeavesTheTakeForTheNextOne) {
   }
 }
 
+TEST_F(FilmRecording, AllFilmsThatNobodyHasSavedAreOfferedAgain) {
+  for (const size_t takes : {1, 2}) {
+    Record(kRate / 4);
+    WaitFor([&] { return services.offers.size() == takes; });
+  }
+  services.offers.clear();
+  Restart();
+  EXPECT_EQ(services.offers.size(), 2u);
+}
+
 TEST_F(FilmRecording, ATakeWhoseFilmCantBeWrittenIsKeptAndItsSoundCanBeSaved) {
   const fs::path film = folder / "film.mp4";
   services.blocks[2].film.path = film;

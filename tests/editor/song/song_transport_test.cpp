@@ -60,6 +60,14 @@ TEST(SongTransport, ARegionWaitsForTheBoundary) {
   desk.transport.Tick();
   EXPECT_EQ(desk.transport.PlayingRegion(), 0u);
   EXPECT_EQ(desk.fake.loopEnd, 16);
+
+  desk.transport.PlayRegion(1);
+  desk.transport.MoveTo(2);
+  EXPECT_EQ(desk.transport.WaitingRegion(), 0u) << "the song goes elsewhere";
+  desk.transport.PlayRegion(1);
+  desk.commands.RemoveRegion(1);
+  desk.transport.Tick();
+  EXPECT_EQ(desk.fake.now.jump, -1) << "nor does it jump to what is gone";
 }
 
 TEST(SongTransport, WithALoopARegionComesOnce) {
@@ -132,6 +140,24 @@ TEST(SongCommands, OnlyANumberOfBarsIsALength) {
   EXPECT_EQ(desk.fake.song.length, 8);
   EXPECT_EQ(desk.fake.now.beat, 7.5);
   EXPECT_EQ(desk.commands.Bars(), 2);
+}
+
+// A take of two bars ran on for a moment, and one from a file ends with its last note.
+TEST(SongCommands, CopiesOfATakeStayInTime) {
+  for (const float length : {8.25f, 7.f}) {
+    Project song;
+    song.length = 64;
+    song.tracks[2].items = {MakeItem(0, length)};
+    Desk desk(song);
+    desk.model.selection.Choose({desk.model.Song().tracks[2].items[0].identity});
+    desk.commands.Copy();
+    for (int i = 0; i < 7; ++i) desk.commands.Paste();
+    const std::vector<Item>& clips = desk.fake.song.tracks[2].items;
+    ASSERT_EQ(clips.size(), 8u);
+    for (int i = 0; i < 8; ++i) EXPECT_EQ(clips[i].start, 8 * i);
+    EXPECT_LE(EndOf(clips.back()), 64);
+    EXPECT_EQ(desk.fake.told, "");
+  }
 }
 
 TEST(SongCommands, ClearsWhatIsChosen) {

@@ -8,6 +8,7 @@
 #include "controls/panel.h"
 #include "controls/preset_display.h"
 #include "effect/editor/hints.h"
+#include "framework/graphics/menus/popup_menu_control.h"
 #include "patience.h"
 #include "support/news/web_server.h"
 #include "tests/open_effect/open_effect.h"
@@ -292,6 +293,27 @@ TEST(EffectWindow, ANewerVersionStaysKnownToAllWindows) {
   }));
   OpenEffect other;
   EXPECT_TRUE(isGreen(other));
+}
+
+TEST(EffectWindow, ALargeScaleLeadsBackToTheWholeWindowAfterAnotherOpeningToo) {
+  OpenEffect effect;
+  const auto choose = [&](const char* scale) {
+    effect.Window().Click(*effect.Graphics().GetControlWithTag(blocks::ScaleMenuButton::kTag));
+    const auto& panel = effect.Graphics().GetPopupMenuControl()->Panels().at(0);
+    for (const auto& cell : panel.cells) {
+      if (panel.menu->GetItem(cell.item)->GetText() != scale) continue;
+      return effect.Window().Click(cell.rect.MidX(), cell.rect.MidY());
+    }
+  };
+  choose("100%");
+  const int width = effect.Graphics().Width(), height = effect.Graphics().Height();
+  choose("300%");
+  EXPECT_LT(effect.Graphics().Width(), width);
+  effect.plugin.CloseWindow();
+  effect.Open();
+  choose("100%");
+  EXPECT_EQ(effect.Graphics().Width(), width);
+  EXPECT_NEAR(effect.Graphics().Height(), height, 2);
 }
 
 TEST(EffectWindow, ComesBackAsItWasLeftAndSavesNothingHalfTyped) {

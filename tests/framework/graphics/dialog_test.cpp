@@ -94,6 +94,8 @@ TEST_F(Dialogs, AWordWithoutEndIsBrokenAtOnce) {
   EXPECT_EQ(letters, endless.size() + 1);
   EXPECT_EQ(lines.front(), "So");
   EXPECT_EQ(lines[1].size(), lines[2].size());
+  EXPECT_EQ(s.g().TextWidth(IText(15), endless), s.g().TextWidth(IText(15), endless + endless))
+      << "no more is drawn than a line has room for";
 }
 
 TEST_F(Dialogs, TheSecondWaitsForTheFirstAndNobodyIsAnsweredWhenTheEditorCloses) {

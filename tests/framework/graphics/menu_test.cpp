@@ -209,6 +209,25 @@ TEST_F(Menus, ANameIsReachedStraightFromItsFolder) {
     }
   }
 
+  // By finger and by keys, too.
+  const IMouseMod finger{.L = true, .touch = 1};
+  const auto open = [&] {
+    s.g().GetPopupMenuControl()->NextLayout() = {
+        .area = {0, 100, 800, 580}, .openBelow = false, .panel = {0, 100, 200, 580}, .browses = true};
+    Open();
+  };
+  open();
+  for (const auto& [cell, panel] : {std::pair<size_t, size_t>{7, 0}, {2, 0}, {12, 1}}) {
+    s.hand().Press(Cell(cell, panel).MidX(), Cell(cell, panel).MidY(), finger);
+    s.hand().Release(finger);
+    s.hand().Advance(0.05);
+  }
+  EXPECT_EQ(heard.back(), "chose 2 12");
+  open();
+  for (const int key : {kVK_DOWN, kVK_DOWN, kVK_DOWN, kVK_RIGHT, kVK_DOWN, kVK_DOWN, kVK_RETURN})
+    s.hand().Key(key);
+  EXPECT_EQ(heard.back(), "chose 2 2");
+
   // Down the folders, each opens at once; on the way to the column, when the pointer rests.
   Open();
   Hover(1);

@@ -233,4 +233,22 @@ TEST_F(Arpeggiators, OneStepsAnother) {
   EXPECT_EQ(notes[0], notes[1]);
 }
 
+// The last note ended within a step.
+TEST_F(Arpeggiators, OneStepsAnotherAlsoWhenTheSongStartsAgain) {
+  InstrumentPlayer player(500);
+  for (const int b : {0, 1}) SetUpBlock(player, b, 0.25);
+  player.velmora->SetLink(LinkSource::Arp(1, 3), GlobalParam::kStepTrigger, 1);
+  for (int start = 0; start < 3; ++start) {
+    player.Press(60, player.now);
+    player.velmora->Song().SetMidiSequencerTransport(true, 0);
+    std::vector<Notes> notes;
+    Play(player, 31000, 500, {0, 1}, &notes);
+    ASSERT_GE(notes[1].size(), 5u);
+    EXPECT_EQ(notes[0], notes[1]) << start;
+    player.Release(60, player.now);
+    player.velmora->Song().SetMidiSequencerTransport(false, 0);
+    player.Play(20000);
+  }
+}
+
 }  // namespace

@@ -50,6 +50,7 @@ double LargestStep(const Sound& sound, int64_t from, int64_t to) {
     largest = std::max(largest, std::fabs(sound.left[i] - sound.left[i - 1]));
   return largest;
 }
+constexpr double kSilence = 1e-4;  // the lowest DC blocker swings out for a while
 constexpr double kToneStep = 0.5 * 2 * std::numbers::pi * 1000 / 48000;
 
 TEST_F(AudioTracks, AClipPlaysOnItsFramesAndInEachPassOfALoop) {
@@ -59,10 +60,10 @@ TEST_F(AudioTracks, AClipPlaysOnItsFramesAndInEachPassOfALoop) {
   Start();
   const Sound sound = player.Play(4 * kBeat);
   for (const int pass : {0, 2 * kBeat}) {
-    EXPECT_LT(sound.Peak(pass + 200, pass + kBeat / 2 + 1), 1e-9);
+    EXPECT_LT(sound.Peak(pass + 200, pass + kBeat / 2 + 1), kSilence);
     EXPECT_NEAR(sound.left[pass + kBeat / 2 + 12], 0.5, 0.01);  // the tone's first peak
     EXPECT_NEAR(sound.Peak(pass + kBeat / 2, pass + kBeat), 0.5, 0.01);
-    EXPECT_EQ(sound.Peak(pass + kBeat + 200, pass + 2 * kBeat), 0);
+    EXPECT_LT(sound.Peak(pass + kBeat + 200, pass + 2 * kBeat), kSilence);
   }
   EXPECT_LT(LargestStep(sound, 0, 4 * kBeat), 1.1 * kToneStep);
 }
@@ -118,10 +119,10 @@ TEST_F(AudioTracks, ClipsStayOnTheBeatWhenTheTempoChanges) {
     const auto beat = static_cast<int64_t>(48000 * 60 / tempo);
     const Sound sound = player.Play(4 * beat);
     EXPECT_NEAR(sound.Frequency(1000, beat - 1000), 1000 * tempo / 120, 1);
-    EXPECT_EQ(sound.Peak(beat + 300, 2 * beat), 0);
+    EXPECT_LT(sound.Peak(beat + 300, 2 * beat), kSilence);
     EXPECT_GT(sound.Peak(2 * beat, 2 * beat + 100), 0.3);
     EXPECT_NEAR(sound.Frequency(2 * beat + 1000, 3 * beat - 1000), 1000, 3);  // keeps its pitch
-    EXPECT_EQ(sound.Peak(3 * beat + 300, 4 * beat), 0);
+    EXPECT_LT(sound.Peak(3 * beat + 300, 4 * beat), kSilence);
   }
   // In the middle of a clip, too.
   Start();
@@ -146,7 +147,7 @@ TEST_F(AudioTracks, UndoingAnOlderEditLeavesTheTempoAndTheClips) {
   const Sound sound = player.Play(4 * kQuickBeat);
   EXPECT_EQ(sound.Peak(0, kQuickBeat), 0);
   EXPECT_NEAR(sound.Frequency(kQuickBeat + 1000, 2 * kQuickBeat - 1000), 1250, 1);
-  EXPECT_EQ(sound.Peak(2 * kQuickBeat + 300, 4 * kQuickBeat), 0);
+  EXPECT_LT(sound.Peak(2 * kQuickBeat + 300, 4 * kQuickBeat), kSilence);
 }
 
 TEST_F(AudioTracks, FadersAndSwitchesOfATrackActAtOnceWithoutAClick) {
@@ -160,11 +161,11 @@ TEST_F(AudioTracks, FadersAndSwitchesOfATrackActAtOnceWithoutAClick) {
     return sound.Peak(1000, 4800);
   };
   EXPECT_NEAR(after([&] { velmora.Song().SetAudioTrackVolume(1, 0.5f); }), 0.25, 0.01);
-  EXPECT_EQ(after([&] { velmora.Song().SetAudioTrackMute(1, true); }), 0);
+  EXPECT_LT(after([&] { velmora.Song().SetAudioTrackMute(1, true); }), kSilence);
   EXPECT_NEAR(after([&] { velmora.Song().SetAudioTrackMute(1, false); }), 0.25, 0.01);
-  EXPECT_EQ(after([&] { velmora.Song().SetAudioTrackSolo(0, true); }), 0);
+  EXPECT_LT(after([&] { velmora.Song().SetAudioTrackSolo(0, true); }), kSilence);
   EXPECT_NEAR(after([&] { velmora.Song().SetAudioTrackSolo(1, true); }), 0.25, 0.01);
-  EXPECT_EQ(after([&] { Stop(); }), 0);
+  EXPECT_LT(after([&] { Stop(); }), kSilence);
   EXPECT_EQ(velmora.Song().GetMidiSequencerProject().audioTracks[1].gain, 0.5f);
 }
 

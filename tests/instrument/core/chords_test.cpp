@@ -2,6 +2,7 @@
 
 #include <complex>
 #include <numbers>
+#include <set>
 
 #include "instrument/core/performance/midi_dispatch.h"
 #include "player/instrument_player.h"
@@ -76,6 +77,18 @@ TEST_F(Chords, ARecordingKeepsKeysUntilTheyArePressedAgain) {
 }
 
 // One finger plays chords that melt into each other.
+TEST_F(Chords, AnArpeggiatorPlaysTheWholeChordAlsoInLegato) {
+  Record({60, 64, 67});
+  player.Turn(0, P::kLegato, 1);
+  player.Turn(0, P::kArpOn, 1);
+  player.Press(60, player.now);
+  std::set<int> played;
+  for (int i = 0; i < 300; ++i) {
+    for (const int note : Notes()) played.insert(note);
+  }
+  EXPECT_EQ(played, std::set<int>({60, 64, 67}));
+}
+
 TEST_F(Chords, OneKeyFlipsFromChordToChord) {
   Velmora& velmora = *player.velmora;
   Record({57, 60, 64});

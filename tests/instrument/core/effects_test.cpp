@@ -189,6 +189,32 @@ TEST(EffectsInTheInstrument, TheChainChangesWhileItPlaysWithoutAGap) {
 }
 
 // The loudest and the softest of the stretches in which a slow LFO turns the middle of the equaliser.
+// A block's own pedal takes over from the one of all blocks, and gives back, without a step.
+TEST(EffectsInTheInstrument, SumChangesUnderAHeldNoteWithoutATick) {
+  constexpr int kEq = 0;
+  InstrumentPlayer player(128);
+  player.Turn(0, BlockParam::kSustain, 100);
+  player.Turn(Knob(kEq, 3), -12);
+  player.Turn(Knob(kEq, 4), 100);
+  player.Turn(FXSendParamNumber(kEq, 0), 1);
+  player.velmora->SetFXStages({{kEq}});
+  player.Play(4800);
+  const auto largest = [&] {
+    const Sound sound = player.Play(9640);
+    double step = 0;
+    for (size_t i = 1; i < sound.left.size(); ++i)
+      step = std::max(step, std::fabs(sound.left[i] - sound.left[i - 1]));
+    return step;
+  };
+  player.Press(33, player.now);
+  player.Play(24000);
+  const double own = largest();
+  for (int i = 0; i < 8; ++i) {
+    player.velmora->SetPedalSum(kEq, i % 2 == 1);
+    EXPECT_LT(largest(), 2 * own) << i;
+  }
+}
+
 TEST(EffectsInTheInstrument, AnLfoTurnsAKnobDirectlyOrThroughAMacro) {
   const auto swing = [](const std::function<void(Velmora&)>& link) {
     InstrumentPlayer player;

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <numeric>
+
 #include <utility>
 
 #include "instrument/core/settings.h"
@@ -65,6 +67,26 @@ TEST(HeldSettings, KeySixtyNineSoundsAtTheTypedPitch) {
   player.velmora->ChangeSettings([](Settings& settings) { settings.globalTuning = 432; });
   player.Press(69);
   EXPECT_NEAR(player.Play(48000).Frequency(24000, 48000), 432, 0.1);
+}
+
+// Short pulses, whose halves differ, into a long reverb.
+TEST(HeldSettings, NothingStandsStillWithoutTheDCBlocker) {
+  constexpr int kReverb = 9;
+  InstrumentPlayer player;
+  player.velmora->ChangeSettings([](Settings& settings) { settings.enableDCBlocker = false; });
+  player.Turn(0, BlockParam::kWaveform, 4);
+  player.Turn(0, BlockParam::kPulseWidth, 20);
+  player.Turn(FXParamNumber(kReverb, 0), 8);
+  player.Turn(FXParamNumber(kReverb, 2), 50);
+  player.Turn(FXSendParamNumber(kReverb, 0), 1);
+  for (int i = 0; i < 40; ++i) {
+    player.Press(60, player.now + 6000 * i);
+    player.Release(60, player.now + 6000 * i + 3000);
+  }
+  player.Play(192000);
+  const Sound sound = player.Play(48000);
+  EXPECT_GT(sound.Peak(), 0.1);
+  EXPECT_NEAR(std::accumulate(sound.left.begin(), sound.left.end(), 0.0) / 48000, 0, 0.05);
 }
 
 }  // namespace

@@ -34,4 +34,9 @@ TEST(Motion, ShowsLfosAndStepTriggersWhileTheyMove) {
   player.Turn(GlobalParam::kMacro, 1);
   player.Play(9600);
   EXPECT_NEAR(motion.Read().trigger, 1, 0.01);
+
+  player.velmora->ResetToDefaults();
+  player.Play(2048);
+  EXPECT_EQ(motion.Read().lfos, BlockMotion().lfos);
+  EXPECT_EQ(motion.Read().lfoPhases, BlockMotion().lfoPhases);
 }

@@ -172,11 +172,11 @@ TEST_F(Packs, ThatComeWhileSomebodyPlaysOnLeaveHisSoundAlone) {
 TEST_F(Packs, LeaveNothingWhenTheyAreCancelled) {
   Put(mFolders.userSamples / "long.wav", std::string(100 << 20, 'x'));
   Presets().ExportUserSamplesToZip(mBase / "out/Samples.zip");
-  EXPECT_EQ(Presets().Running().Now().name, "Exporting");
-  ASSERT_TRUE(Eventually([&] { return Presets().Running().Now().progress > 0; }));
-  Presets().Running().Cancel();
-  EXPECT_EQ(Presets().Running().Now().name, "");
-  Presets().Running().Finish();
+  EXPECT_EQ(Presets().GetTransfers().Now().name, "Exporting");
+  ASSERT_TRUE(Eventually([&] { return Presets().GetTransfers().Now().progress > 0; }));
+  Presets().GetTransfers().Cancel();
+  EXPECT_EQ(Presets().GetTransfers().Now().name, "");
+  Presets().GetTransfers().Finish();
   EXPECT_EQ(FilesIn(mBase / "out") + Presets().TakeExported() + Messages(), "");
 }
 

@@ -57,8 +57,8 @@ class PresetsTest : public ::testing::Test {
 
   PresetManager& Presets() { return mVelmora->Presets(); }
   // What an import or export that has begun comes to.
-  bool Done(bool hasBegun) { return Presets().Running().Finish().isDone && hasBegun; }
-  size_t Arrived(bool hasBegun) { return hasBegun ? Presets().Running().Finish().presets.size() : 0; }
+  bool Done(bool hasBegun) { return Presets().GetTransfers().Finish().isDone && hasBegun; }
+  size_t Arrived(bool hasBegun) { return hasBegun ? Presets().GetTransfers().Finish().presets.size() : 0; }
   std::string Messages() {
     for (int i = 0; i < 20; ++i) mVelmora->OnIdle();
     return std::exchange(mEditor.messages, {});

@@ -78,6 +78,32 @@ TEST_F(Recordings, ATakeOverTheEndOfALoopBecomesTwoClips) {
   }
 }
 
+// What is sung comes in later than it was answered to: also over the end of a loop, and of the recording.
+TEST_F(Recordings, ATakeLiesWhereItWasSung) {
+  constexpr int kDelay = 1200;
+  Project song;
+  song.loopStart = 1;
+  song.loopEnd = 3;
+  Install(song);
+  velmora.SetInputDelay(kDelay);
+  velmora.Song().SetMidiSeqMicArmed(true);
+  velmora.Song().SetMidiSeqRecording(true);
+  Start(2);
+  const int64_t start = player.now;
+  player.Play(2 * kBeat);
+  velmora.Song().SetMidiSequencerTransport(false, 1);
+  player.Play(kBeat);
+  const auto clips = Clips();
+  ASSERT_EQ(clips.size(), 2u);
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_NEAR(clips[i].start, i == 0 ? 2 : 1, 1e-4);
+    EXPECT_NEAR(clips[i].length, 1, 1e-3);
+    const auto sound = velmora.Song().GetAudioTrackSampleBuffer(clips[i].samplePath);
+    ASSERT_TRUE(sound);
+    EXPECT_NEAR(sound->left[100], 0.25 + 1e-7 * (start + kDelay + i * kBeat + 100), 2e-7);
+  }
+}
+
 TEST_F(Recordings, ATakeThatCantBeSavedIsToldAndLeavesNoFile) {
   Block(folders.userSamples);
   velmora.Song().SetMidiSeqMicArmed(true);
@@ -251,6 +277,22 @@ TEST_F(Recordings, WhatACrashCutShortIsThereAfterTheNextStart) {
     fs::remove(path);
   }
   EXPECT_TRUE(Files(folders.recorded).empty());
+}
+
+// It comes faster than any disk can write.
+TEST(OutputRecorderTest, WhatADiskCantFollowEndsWithAWordAndKeepsTheRest) {
+  const TemporaryFolder folder;
+  std::string told;
+  OutputRecorder recorder({folder / "recorded", folder.Path(), folder / "takes"},
+                          [&](const std::string& text) { told += text; });
+  const auto recording = recorder.Begin(48000);
+  const std::vector<double> sound(8192, 0.1);
+  for (int i = 0; i < 100'000 && !recording->IsCutShort(); ++i)
+    recording->Write(sound.data(), sound.data(), 8192);
+  EXPECT_TRUE(recording->IsCutShort());
+  recorder.Finish();
+  EXPECT_TRUE(told.find("too slow") != std::string::npos) << told;
+  EXPECT_GT(fs::file_size(recorder.TakeSaved()), 65536u);
 }
 
 TEST(OutputRecorderTest, SoundThatFillsSeveralFilesIsLevelledAsOne) {

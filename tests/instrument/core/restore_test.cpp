@@ -94,17 +94,19 @@ double Roughness(const std::vector<double>& row) {
   return most;
 }
 
+// Wherever in the wave it ends.
 TEST(Restore, EndsTheOldSoundWithoutAClick) {
-  InstrumentPlayer player(64);
-  player.Press(60);
-  const double still = Roughness(player.Play(9600).left);
   IByteChunk other;
   WriteSound(*RandomSound(8).Make(), other);
-  Sound change;
-  player.Do([&] { player.velmora->UnserializeState(other, 0); }, player.now + 2000);
-  change = player.Play(9600);
-  EXPECT_LT(Roughness(change.left), 3 * still);
-  EXPECT_EQ(change.Peak(9000, 9600), 0);
+  for (int moment = 0; moment < 20; ++moment) {
+    InstrumentPlayer player(64);
+    player.Press(60, 37 * moment);
+    const double still = Roughness(player.Play(9600).left);
+    player.Do([&] { player.velmora->UnserializeState(other, 0); }, player.now + 2000);
+    const Sound change = player.Play(9600);
+    EXPECT_LT(Roughness(change.left), 3 * still) << moment;
+    EXPECT_EQ(change.Peak(9000, 9600), 0);
+  }
 }
 
 TEST(Restore, EndsALoudSoundWithinFullScale) {

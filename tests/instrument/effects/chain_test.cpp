@@ -85,13 +85,12 @@ TEST(Chain, PedalsWithoutMixLeaveTheSoundAlone) {
 }
 
 TEST(Chain, ParallelPedalsHearTheSameAndTheNextStageHearsTheirSum) {
-  Board board({{kDelay, kDelay2}, {kDelay3}}, Delays({{kDelay, 1}, {kDelay2, 2}, {kDelay3, 10}}));
   for (const bool shared : {true, false}) {
+    Board board({{kDelay, kDelay2}, {kDelay3}}, Delays({{kDelay, 1}, {kDelay2, 2}, {kDelay3, 10}}));
     for (bool& each : board.sends.shared) each = shared;
     board.Send(kDelay, 0, 1);
     board.Send(kDelay2, 0, 0.5);
     board.Send(kDelay3, 0, 1);
-    board.time = 0;
     board.Play(0, Sound::Click(2000));
     const Sound out = board.Render(2000);
     EXPECT_NEAR(out.left[48 + 480], 1, 1e-9) << shared;

@@ -1,4 +1,7 @@
 #include "instrument/synth/voice/blend.h"
+#include "instrument/numbers/block_params.h"
+#include "instrument/synth/player.h"
+#include "instrument/synth/spectrum.h"
 
 #include <gtest/gtest.h>
 
@@ -135,6 +138,35 @@ TEST(SpectralBlend, MixesTheLoudnessOfEachFrequency) {
 }
 
 // How far two tones count as one depends on how long a transform looks.
+// A saw sent into a sine: what the plain blend has of its partials, the spectral ones have, too.
+TEST(SpectralBlend, BringsTheTonesThatOnlyTheOtherBlockHas) {
+  constexpr double kHertz = 220;
+  const auto play = [](double blend, int type) {
+    Player p;
+    for (int b = 0; b < 2; ++b) {
+      p.Set(b, BlockParam::kOscOn, 1);
+      p.Set(b, BlockParam::kSustain, 100);
+    }
+    p.Set(1, BlockParam::kWaveform, 3);
+    p.Set(1, BlockParam::kSendTo, 1);
+    p.Set(1, BlockParam::kBlend, blend);
+    for (int b = 0; b < 2; ++b) p.Set(b, BlockParam::kSpectralBlend, type);
+    p.Play(128);
+    p.MakeRoom();
+    for (int b = 0; b < 2; ++b) p.On(57, p.now, b, 1);
+    p.Play(24000);
+    return Spectrum(p.Play(32768), Player::kRate);
+  };
+  const Spectrum plain = play(BlendMode::kAdd, 0);
+  for (const int type :
+       {SpectralBlend::kAdd, SpectralBlend::kScreen, SpectralBlend::kLighten, SpectralBlend::kDifference}) {
+    const Spectrum spectral = play(BlendMode::kSpectral, type);
+    for (int k = 2; k <= 8; ++k)
+      EXPECT_NEAR(spectral.Tone(k * kHertz), plain.Tone(k * kHertz), 6) << type << " " << k;
+    EXPECT_LT(spectral.LoudestBesideHarmonics(kHertz, 100, 20000) - spectral.Tone(2 * kHertz), -20) << type;
+  }
+}
+
 TEST(SpectralBlend, SoundsAlikeAtEachSampleRate) {
   const auto loudness = [](double rate) {
     double sum = 0;

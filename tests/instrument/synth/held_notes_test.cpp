@@ -165,9 +165,8 @@ TEST(HeldNotes, AreTurnedOverByTheMirrorWithoutAClick) {
 // The switches and numbers of the settings.
 TEST(HeldNotes, TakeOtherSettingsWithoutAClick) {
   const std::pair<const char*, std::function<void(VelmoraDSP<double>&)>> changes[] = {
-      {"DC blocker off", [](auto& block) { block.SetDCBlocker(false, 30); }},
-      {"DC blocker on", [](auto& block) { block.SetDCBlocker(true, 30); }},
-      {"higher DC blocker", [](auto& block) { block.SetDCBlocker(true, 60); }},
+      {"lower DC blocker", [](auto& block) { block.SetDCBlocker(2); }},
+      {"higher DC blocker", [](auto& block) { block.SetDCBlocker(60); }},
       {"finer filter", [](auto& block) { block.SetOversampling(1, 4); }},
       {"finer oscillators", [](auto& block) { block.SetOversampling(4, 4); }},
       {"another tuning", [](auto& block) { block.SetTuning(415); }}};

@@ -2,7 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "instrument/numbers/block_params.h"
+#include "instrument/numbers/param_ids.h"
+#include "instrument/synth/player.h"
 
 using P = BlockParam;
 
@@ -39,6 +40,30 @@ TEST(Modulation, SourcesReachWhatTheyAreLinkedTo) {
   EXPECT_FLOAT_EQ(cutoff.At(0), 50 - 0.25f);
   EXPECT_FLOAT_EQ(cutoff.At(7), 53.5f - 0.25f);
   EXPECT_FLOAT_EQ(modulation.Shared(P::kCutoff).At(100), 50);
+}
+
+// An LFO makes a tremolo; its slow envelope, turned up by a macro alone, holds it back.
+TEST(Modulation, ALinkTurnsUpAnLfosEnvelope) {
+  const auto quietest = [](float amount) {
+    Player p;
+    p.Set(0, P::kSustain, 100);
+    p.Set(0, P::Lfo(0, P::kLfoWave), 4);
+    p.Set(0, P::Lfo(0, P::kLfoRate), 10);
+    p.Set(0, P::Lfo(0, P::kLfoAttack), 5000);
+    p.Set(0, GlobalParam::kMacro, 1);
+    p.Link(0,
+           {{ModSource::kLfo, P::kVolume, 0.4f}, {ModSource::kMacro, P::Lfo(0, P::kLfoEnvAmount), amount}});
+    p.On(69, 0);
+    p.Play(2400);
+    float least = 1;
+    for (int i = 0; i < 40; ++i) {
+      const std::vector<float> sound = p.Play(240);
+      least = std::min(least, *std::max_element(sound.begin(), sound.end()));
+    }
+    return least;
+  };
+  EXPECT_LT(quietest(0), 0.2);
+  EXPECT_GT(quietest(1), 0.4);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include <numbers>
 
 #include "instrument/numbers/block_params.h"
+#include "instrument/synth/click.h"
 #include "instrument/synth/player.h"
 #include "instrument/synth/spectrum.h"
 #include "instrument/synth/waves/sample_loop.h"
@@ -146,6 +147,30 @@ TEST_F(Samples, NothingFalseComesWithATone) {
   }
 }
 
+// Where editors show it, for each note of its own.
+TEST_F(Samples, ANoteBeginsWhereItsForceAndKeySay) {
+  for (const bool inLoop : {false, true}) {
+    const int moved = inLoop ? P::kSampleLoopStart : P::kPhase;
+    for (const int source : {ModSource::kVelocity, ModSource::kKeyTrack, ModSource::kLfo}) {
+      Load(Tone(261.6255653, 88200));
+      p.Set(0, P::kSampleLoop, inLoop ? 2 : 0);
+      p.Set(0, P::Lfo(0, P::kLfoRetrig), 2);  // each note has its own
+      p.Set(0, P::Lfo(0, P::kLfoWave), 4);    // which begins at the top
+      p.Link(0, {{source, moved, 0.6f}});
+      for (const int velocity : {30, 120}) {
+        p.On(60, p.now, 0, -1, velocity);
+        p.Play(256);
+        const double share = source == ModSource::kVelocity ? velocity / 127.0
+                             : source == ModSource::kLfo    ? 1
+                                                            : 60 / 127.0;
+        EXPECT_NEAR(p.engine.Block(0).GetSamplePosition(), 0.6 * share, 0.01) << inLoop << source;
+        p.Off(60, p.now);
+        p.Play(48000);
+      }
+    }
+  }
+}
+
 // "Sample Fade In" belongs to the turns.
 TEST_F(Samples, ANoteEntersItsLoopAtFullLevel) {
   Load(Tone(261.6255653, 44100));
@@ -183,6 +208,46 @@ TEST_F(Samples, ALoopThatLeavesThePlaceBehindTakesItAlong) {
     p.Set(0, reversed ? P::kSampleLoopStart : P::kSampleLoopEnd, 0.5);
     EXPECT_GT(loudest(), 0.2) << reversed;
   }
+}
+
+// Wherever it is pulled under a held key, by hand or by an LFO.
+TEST_F(Samples, ALoopWithFadesMovesWithoutClicksAndNeverIntoSilence) {
+  for (const int loop : {1, 2}) {
+    for (const double to : {0.15, 0.3, 0.6, -0.08, 0.0}) {
+      p.engine.Reset(kRate);
+      Load(Tone(130.8, 88200));
+      p.Link(0, {});
+      p.Set(0, P::kSampleLoop, loop);
+      p.Set(0, P::kSampleLoopShift, 0);
+      p.Set(0, P::kSampleLoopStart, 0.1);
+      p.Set(0, P::kSampleLoopEnd, 0.35);
+      p.Set(0, P::kSampleFadeIn, 0.25);
+      p.Set(0, P::kSampleFadeOut, 0.25);
+      p.On(60, p.now);
+      const auto play = [this](int frames) { return p.Play(frames); };
+      EXPECT_LT(ClickOf(play,
+                        [&] {
+                          p.Set(0, P::kSampleLoopShift, to);
+                          if (to == 0) p.Link(0, {{ModSource::kLfo, P::kSampleLoopShift, 0.1f}});
+                        }),
+                -85)
+          << loop << " " << to;
+      for (int i = 0; i < 30; ++i) {  // a turn is quiet for less than 50 ms
+        const std::vector<float> sound = p.Play(2400);
+        EXPECT_GT(*std::max_element(sound.begin(), sound.end()), 0.02) << loop << " " << to << " " << i;
+      }
+    }
+  }
+}
+
+TEST_F(Samples, ResamplingChangesWithoutAClickUnderAHeldKey) {
+  Load(Tone(130.8, 88200));
+  p.Set(0, P::kSampleLoop, 1);
+  p.Set(0, P::kPulseWidth, 30);
+  p.On(60, 0);
+  const auto play = [this](int frames) { return p.Play(frames); };
+  for (const int resamples : {0, 1, 0})
+    EXPECT_LT(ClickOf(play, [&] { p.Set(0, P::kSampleResample, resamples); }), -85) << resamples;
 }
 
 TEST_F(Samples, PlayOnceThenKeepSilent) {

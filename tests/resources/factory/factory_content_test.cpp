@@ -128,6 +128,41 @@ TEST_F(FirstMinute, ACopiedBlockSoundsLikeTheBlock) {
   }
 }
 
+// Whatever a section has been, its copy button makes it sound like the other block's.
+TEST_F(FirstMinute, ACopiedSectionSoundsLikeTheSection) {
+  using P = BlockParam;
+  const auto copyLfos = [](Velmora& v, int from, int to) { v.CopyLFOParams(from, -1, to, -1); };
+  const struct {
+    const char* name;
+    std::vector<std::pair<int, int>> params;  // from the first one to before the second one
+    std::function<void(Velmora&, int, int)> copy;
+  } kSections[] = {
+      {"oscillator", {{P::kVolume, P::kOscOn}, {P::kSampleLoop, P::kBlendGain}}, &Velmora::CopyOSCParams},
+      {"filter", {{P::kFilterType, P::kMidiMap}}, &Velmora::CopyVCFParams},
+      {"LFOs", {{P::kLfoFirst, P::kArpOn}, {P::kLfoStartPhase, P::kSmartGlide}}, copyLfos},
+      {"arpeggiator", {{P::kArpOn, P::kFXOn}}, &Velmora::CopyARPParams},
+      {"keys", {{P::kMidiMap, P::kLfoFirst}, {P::kNoteTuning, P::kLfoStartPhase}}, &Velmora::CopyMIDIParams}};
+  constexpr int kFree = 7;
+  for (const auto& [name, block] :
+       {std::pair{"Leads/Wow Speaker", 0}, {"Arps/Two Hands", 3}, {"Bells & Mallets/Harbour Pans", 0}}) {
+    Load(name);
+    const auto [held, ringing] = LevelsOf(block);
+    for (const auto& section : kSections) {
+      SCOPED_TRACE(std::string(section.name) + " of " + name);
+      Load(name);
+      velmora->CopyAllParams(block, kFree);
+      for (const auto& [first, end] : section.params) {
+        for (int param = first; param < end; ++param)
+          velmora->SendParameterValueFromUI(BlockParamIndex(kFree, param), param % 3 / 2.0);
+      }
+      section.copy(*velmora, block, kFree);
+      const auto [copyHeld, copyRinging] = LevelsOf(kFree);
+      EXPECT_NEAR(copyHeld, held, 0.5);
+      EXPECT_NEAR(copyRinging, ringing, 0.5);
+    }
+  }
+}
+
 TEST_F(FirstMinute, ClearedBlocksPlayTheSameSineAsAfterAReset) {
   velmora->ResetToDefaults();
   const double sine = LevelsOf(-1).first;
@@ -280,7 +315,7 @@ TEST_F(FirstMinute, ASharedSoundFindsTheFactorySamplesOfAFriend) {
   ASSERT_TRUE(velmora->Presets().LoadPreset(root / "Velmora/presets/Arps/Copper Wheel.fxp"));
   ASSERT_TRUE(velmora->Presets().SavePreset("Bars"));
   velmora->Presets().ExportPresetToZip(root / "Velmora/presets/user presets/Bars.fxp", pack);
-  ASSERT_TRUE(velmora->Presets().Running().Finish().isDone);
+  ASSERT_TRUE(velmora->Presets().GetTransfers().Finish().isDone);
   const std::vector<double> here = PlayANote();
 
   velmora.reset();
@@ -288,7 +323,7 @@ TEST_F(FirstMinute, ASharedSoundFindsTheFactorySamplesOfAFriend) {
   setenv("VELMORA_DATA_ROOT", (root / "friend").c_str(), 1);
   Start();
   velmora->Presets().ImportZipPreset(pack);
-  EXPECT_TRUE(velmora->Presets().Running().Finish().isDone);
+  EXPECT_TRUE(velmora->Presets().GetTransfers().Finish().isDone);
   EXPECT_TRUE(PlayANote() == here);
   setenv("VELMORA_DATA_ROOT", root.c_str(), 1);
 }

@@ -10,6 +10,7 @@
 #include "editor/song/song_gestures.h"
 #include "framework/graphics/dialogs/file_chooser.h"
 #include "framework/graphics/graphics.h"
+#include "instrument/sequencer/clip_edits.h"
 #include "instrument/sequencer/limits.h"
 #include "support/files.h"
 #include "support/names_by_time.h"
@@ -83,7 +84,7 @@ void FilePart::Draw(IGraphics& g, const SongPlaces& places) {
   g.PathClipRegion(places.rows);
   const IRECT name{places.content.L, add.T - 4 * places.unit, places.lanes.L, add.B + 4 * places.unit};
   controls::DrawFittedText(g, {12 * places.unit, song::kAudio, kBoldFont}, "AUDIO TRACKS", name.Inset(6, 0));
-  g.FillRoundRect(song::kFace, add, 3 * places.unit);
+  g.FillRoundRect(mTools.held.takesNewTrack ? song::kAudio : song::kFace, add, 3 * places.unit);
   g.DrawRoundRect(song::kFaceLine, add, 3 * places.unit);
   controls::DrawFittedText(g, {12 * places.unit, song::kText, kBoldFont}, "+ ADD AUDIO TRACK",
                            add.Inset(6, 0));
@@ -153,33 +154,41 @@ void FilePart::ImportMidiFile(const std::string& path) {
   auto file = std::make_shared<ParsedMidiSong>();
   if (!ReadMidiFileFromDisk(path, *file) || file->tracks.empty()) return Tell(kNoMidi);
   if (file->tracks.size() == 1) {
-    const int row = mTools.model.FocusedRow();
-    MidiImportChoice choice(1);
-    choice.Assign(0, row >= 0 && row < kOscTracks ? row : 0);
-    return TakeMidi(*file, choice);
+    mTools.model.ArmForRecording();
+    ImportedTracks tracks;
+    for (int t = 0; t < kOscTracks; ++t) tracks[t] = (mTools.model.KeyTracks() >> t & 1) - 1;
+    return TakeMidi(*file, tracks);
   }
   mEditor.Graphics()->ShowDialog([this, file]() -> std::unique_ptr<DialogControl> {
     return std::make_unique<MidiImportDialog>(
-        file->tracks, [this, file](const MidiImportChoice& choice) { TakeMidi(*file, choice); });
+        file->tracks, [this, file](const MidiImportChoice& choice) { TakeMidi(*file, choice.Tracks()); });
   });
 }
 
 // Nothing changes unless the song can hold all of it.
-void FilePart::TakeMidi(const ParsedMidiSong& file, const MidiImportChoice& choice) {
+void FilePart::TakeMidi(const ParsedMidiSong& file, const ImportedTracks& tracks) {
   SongModel& model = mTools.model;
   model.endHand();  // a step of its own
   if (model.IsRecording() && !mTools.transport.IsPlaying())
     mTools.transport.Stop();  // no bar is counted in any more
   model.Settle();
-  const Project song = ImportMidi(model.Song(), file, choice);
+  const Project song = ImportMidi(model.Song(), file, tracks);
   if (const std::string_view reason = WhyUnfit(song); !reason.empty()) return Tell(reason);
+  ClipSet before;
+  ForEachClip(model.Song(), [&](int, const Item& clip) { before.insert(clip.identity); });
   model.Services().RecordCopyAction([&] {
     mServices.SetMidiSeqTempo(song.tempo);
     mServices.SetMidiSeqTimeSignature(song.meterNum, song.meterDen);
     SongEdit edit(model);
-    edit.song = ImportMidi(edit.song, file, choice);
+    edit.song = ImportMidi(edit.song, file, tracks);
   });
-  if (IsTooLong(file, choice)) Tell(kTooLong);
+  std::vector<uint32_t> taken;
+  ForEachClip(model.Song(), [&](int, const Item& clip) {
+    if (!before.contains(clip.identity)) taken.push_back(clip.identity);
+  });
+  model.selection.Choose(std::move(taken));
+  model.Touch();
+  if (IsTooLong(file, tracks)) Tell(kTooLong);
 }
 
 void FilePart::ExportMidi() {
@@ -234,15 +243,17 @@ void FilePart::RenderToFile(bool video) {
   const auto render = [=, this](const std::string& path, const std::string&) {
     const auto tell = [=, this](const FileServices::Rendered& rendered) {
       if (!rendered.problem.empty()) return Tell(rendered.problem);
-      if (rendered.isComplete) TellWhere(path);
+      if (rendered.isComplete) TellWhere(path, rendered.raised);
     };
     if (!path.empty()) Render(path, tell, video);
   };
   mEditor.Graphics()->PromptForFile(name, "", EFileAction::Save, video ? "mp4" : "wav", render);
 }
 
-void FilePart::TellWhere(const std::string& path) {
-  controls::TellWhere(*mEditor.Graphics(), mTools.places.Of(SongButton::kRender), path);
+void FilePart::TellWhere(const std::string& path, double raised) {
+  const std::string level = FixedText(std::fabs(raised), 1) + " dB " + (raised > 0 ? "louder" : "quieter");
+  controls::TellWhere(*mEditor.Graphics(), mTools.places.Of(SongButton::kRender), path,
+                      std::fabs(raised) < 0.05 ? "" : " It is " + level + " than the song.");
 }
 
 void FilePart::RenderToTrack() {
@@ -280,16 +291,9 @@ int FilePart::AddAudioTrack() {
 }
 
 int FilePart::AddAudioTrack(SongEdit& edit) {
-  std::vector<AudioTrack>& tracks = edit.song.audioTracks;
-  if (tracks.size() >= kMaxAudioTracks) {
-    Tell("The song holds no more than 64 audio tracks.");
-    return -1;
-  }
-  AudioTrack track;
-  track.name = "AUDIO " + std::to_string(tracks.size());
-  track.identity = NewIdentity();
-  tracks.push_back(std::move(track));
-  return kFirstAudioRow + static_cast<int>(tracks.size()) - 1;
+  const int row = velmora_seq::AddAudioTrack(edit.song);
+  if (row < 0) Tell("The song holds no more than 64 audio tracks.");
+  return row;
 }
 
 void FilePart::RemoveAudioTrack(int row) {

@@ -42,14 +42,14 @@ class FilePart final : public SongPart {
 
   int AddAudioTrack(SongEdit& edit);
   void AskForMidiFile();
-  void TakeMidi(const velmora_seq::ParsedMidiSong& file, const velmora_seq::MidiImportChoice& choice);
+  void TakeMidi(const velmora_seq::ParsedMidiSong& file, const velmora_seq::ImportedTracks& tracks);
   void AskHowToRender();
   void Render(const std::string& path, FileServices::Done done, bool video = false);
   void AskForSound(int row, double beat, const Box& anchor);
   void AskForSoundFile(uint32_t track, double beat);  // by its identity
   void PutSound(uint32_t track, double beat, const FileServices::Sound& sound);
   void Tell(std::string_view text) { mTools.model.Services().Tell(text); }
-  void TellWhere(const std::string& path);  // the file that has been written
+  void TellWhere(const std::string& path, double raised = 0);  // the file, and by how many decibels
 
   SongTools& mTools;
   FileServices& mServices;

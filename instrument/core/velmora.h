@@ -370,6 +370,8 @@ class Velmora final : public iplug::Plugin {
   void SendLinks();  // those that changed
   // With the state lock held.
   void Automate(int param, double normalized);
+  void GiveBack(int param);
+  void TurnBySong(int param, double value);
   void TakeChanges();
   void TakeParam(int param);
 
@@ -406,6 +408,7 @@ class Velmora final : public iplug::Plugin {
   const std::unique_ptr<TapTempoFinder> mTaps;
   std::array<std::atomic<bool>, kNumParams> mParamsHeld{};  // by hands, so the song leaves them alone
   std::array<std::atomic<double>, kNumParams> mSongValues;  // what the song has set last, NaN for nothing
+  std::array<std::atomic<double>, kNumParams> mHandValues;  // what it found there, likewise
   std::bitset<kFXSlots> mPedalsMade;                        // those that the chain has or will have
   bool mFXBypassed = false;
   std::array<std::atomic<int>, 8> mArpLeaders{0, 1, 2, 3, 4, 5, 6, 7};

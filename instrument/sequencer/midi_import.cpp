@@ -31,8 +31,7 @@ void PutTrack(Project& song, int block, const ParsedMidiTrack& track) {
   song.tracks[block].items = {std::move(clip)};
   if (end <= song.length) return;
   SetSongLength(song, std::ceil(end / bar) * bar);
-  song.loopStart = 0;
-  song.loopEnd = song.length;
+  song.loopStart = song.loopEnd = 0;  // or what is new wouldn't be played
 }
 
 }  // namespace
@@ -44,6 +43,12 @@ int MidiImportChoice::Selected() const {
 int MidiImportChoice::TrackOf(int block) const {
   const auto track = std::find(mBlocks.begin(), mBlocks.end(), block);
   return IsBlock(block) && track != mBlocks.end() ? static_cast<int>(track - mBlocks.begin()) : -1;
+}
+
+ImportedTracks MidiImportChoice::Tracks() const {
+  ImportedTracks tracks;
+  for (int block = 0; block < kOscTracks; ++block) tracks[block] = TrackOf(block);
+  return tracks;
 }
 
 void MidiImportChoice::Assign(int track, int block) {
@@ -95,13 +100,12 @@ int MidiImportChoice::SwitchBlock(int block) {
   return track;
 }
 
-bool IsTooLong(const ParsedMidiSong& file, const MidiImportChoice& choice) {
-  for (int t = 0; t < std::min<int>(choice.Count(), std::ssize(file.tracks)); ++t)
-    if (IsBlock(choice.BlockOf(t)) && file.tracks[t].lastEnd > kMaxSongLength) return true;
-  return false;
+bool IsTooLong(const ParsedMidiSong& file, const ImportedTracks& tracks) {
+  return std::any_of(tracks.begin(), tracks.end(),
+                     [&](int track) { return track >= 0 && file.tracks[track].lastEnd > kMaxSongLength; });
 }
 
-Project ImportMidi(const Project& song, const ParsedMidiSong& file, const MidiImportChoice& choice) {
+Project ImportMidi(const Project& song, const ParsedMidiSong& file, ImportedTracks tracks) {
   Project result = song;
   SetTempo(result, file.tempo);
   const auto isMeter = [](int number) { return number >= 1 && number <= kMaxMeter; };
@@ -109,8 +113,11 @@ Project ImportMidi(const Project& song, const ParsedMidiSong& file, const MidiIm
     result.meterNum = file.meterNum;
     result.meterDen = file.meterDen;
   }
-  for (int t = 0; t < std::min<int>(choice.Count(), std::ssize(file.tracks)); ++t) {
-    if (IsBlock(choice.BlockOf(t))) PutTrack(result, choice.BlockOf(t), file.tracks[t]);
+  for (int t = 0; t < kOscTracks; ++t) {
+    const int group = song.tracks[t].linkGroup;
+    for (int other = 0; other < kOscTracks && group != 0 && tracks[t] < 0; ++other)
+      if (song.tracks[other].linkGroup == group) tracks[t] = tracks[other];
+    if (tracks[t] >= 0) PutTrack(result, t, file.tracks[tracks[t]]);
   }
   return result;
 }

@@ -1,10 +1,14 @@
 #pragma once
 
+#include <array>
 #include <vector>
 
 #include "instrument/sequencer/midi_file.h"
 
 namespace velmora_seq {
+
+// For each block the track of a MIDI file that its row takes, -1 for none.
+using ImportedTracks = std::array<int, kOscTracks>;
 
 // Which tracks of a MIDI file come to which block's track: each at most to one, and each block takes at most
 // one.
@@ -17,6 +21,7 @@ class MidiImportChoice {
   int Selected() const;
   int BlockOf(int track) const { return mBlocks[track]; }  // -1: it isn't imported
   int TrackOf(int block) const;                            // -1: none
+  ImportedTracks Tracks() const;
   int FocusedBlock() const { return mFocus; }
 
   // Takes the block from the track that had it. -1 for none.
@@ -38,12 +43,13 @@ class MidiImportChoice {
   int mNext = 0;  // the block that is replaced when all are taken
 };
 
-// Some of the chosen tracks last longer than a song can, see kMaxSongLength. Their end is left out.
-bool IsTooLong(const ParsedMidiSong& file, const MidiImportChoice& choice);
+// Some of the tracks last longer than a song can, see kMaxSongLength. Their end is left out.
+bool IsTooLong(const ParsedMidiSong& file, const ImportedTracks& tracks);
 
-// The song with the chosen tracks in place of the clips that their blocks had, and with tempo and meter of
-// the file. A song that is too short becomes longer. See WhyUnfit before you keep it.
-Project ImportMidi(const Project& song, const ParsedMidiSong& file, const MidiImportChoice& choice);
+// The song with these tracks in place of the clips that their blocks had, and with tempo and meter of the
+// file. Rows of a group that take none play the same as the group's first one that does. A song that is too
+// short becomes longer. See WhyUnfit before you keep it.
+Project ImportMidi(const Project& song, const ParsedMidiSong& file, ImportedTracks tracks);
 
 // The notes of the blocks' tracks, where they lie in the song, as far as their clips let them be heard. Empty
 // when there are none.

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <array>
+#include <functional>
 #include <map>
 #include <random>
 
@@ -245,6 +247,31 @@ TEST_F(SongPlayedIn, WhoBringsMusicToASleepingOscillatorHearsIt) {
   Click(SongButton::kPlay);
   Play(0.1);
   expectOneStep(0b11, "a take");
+
+  TemporaryFolder folder;
+  const std::string path = (folder / "one.mid").string();
+  ASSERT_TRUE(WriteFile(path, WriteMidiSong({{"A", {MakeNote(0, 1, 72)}}}, 120, 4, 4, 480)));
+  ASSERT_TRUE(Editor().TakeFile(path));
+  Play(0.1);
+  EXPECT_EQ(Written(), 0b10);
+  expectOneStep(0b11, "a file");
+}
+
+TEST_F(SongPlayedIn, AMidiFilePlaysAllRowsThatTheKeysPlay) {
+  SwitchOn(0b1011);
+  TemporaryFolder folder;
+  for (const int key : {72, 74}) {
+    const std::string path = (folder / "one.mid").string();
+    ASSERT_TRUE(WriteFile(path, WriteMidiSong({{"A", {MakeNote(0, 1, key)}}}, 120, 4, 4, 480)));
+    ASSERT_TRUE(Editor().TakeFile(path));
+    Play(0.1);
+    EXPECT_EQ(Written(), 0b1011);
+    for (const int row : {0, 1, 3})
+      EXPECT_EQ(NotesText(Song().tracks[row].items.at(0)), std::to_string(key) + ":0+1");
+  }
+  open.Window().Key(kVK_DELETE);
+  Play(0.1);
+  EXPECT_EQ(Written(), 0) << "what came is chosen";
 }
 
 TEST_F(SongPlayedIn, DeleteAfterATakeMeansTheTake) {
@@ -386,6 +413,132 @@ TEST_F(SongPlayedIn, WhoeverChangesTempoMeterOrRoutesMeanwhileLosesNoNote) {
   }
   for (int key = kFirst; key < kFirst + kKeys; ++key) EXPECT_EQ(found[key], 1) << key;
   EXPECT_GT(last, 10);
+}
+
+// Bends that are held, a mod wheel that stays up, a knob that is pulled twice; then another take over half of
+// it.
+class TakesOfHands : public SongPlayedIn {
+ protected:
+  static constexpr int kCutoff = BlockParamIndex(0, BlockParam::kCutoff);
+
+  TakesOfHands() {
+    Project song;
+    song.length = 32;
+    open.velmora.Song().UpdateMidiSequencerProject(song, 0);
+    Play(0.1);
+  }
+  void Bend(double to) { open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::PitchWheel(to)); }
+  void Modulate(int to) {
+    open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::ControlChange(iplug::IMidiMsg::kModWheel, to));
+  }
+  void Pull(double to) { open.velmora.SendParameterValueFromUI(kCutoff, to); }
+  void Hold(bool on) {
+    on ? open.velmora.BeginInformHostOfParamChangeFromUI(kCutoff)
+       : open.velmora.EndInformHostOfParamChangeFromUI(kCutoff);
+  }
+
+  // Bend, mod wheel and cutoff.
+  using Heard = std::map<double, std::array<double, 3>>;
+  using Hands = std::map<double, std::function<void()>>;
+  // The song from one beat to another, and what hands do meanwhile.
+  Heard Listen(double from, double to, Hands hands = {}) {
+    Heard heard;
+    open.velmora.Song().SetMidiSequencerTransport(true, from);
+    for (double last = from;; last = Beat()) {
+      Play(0.01);
+      if (Beat() < last || Beat() >= to) break;
+      for (; !hands.empty() && hands.begin()->first <= Beat(); hands.erase(hands.begin()))
+        hands.begin()->second();
+      heard[Beat()] = {open.velmora.Block(0).mPitchBendValue, open.velmora.Block(0).mModWheelValue,
+                       open.velmora.GetParam(kCutoff)->GetNormalized()};
+    }
+    open.velmora.Song().SetMidiSequencerTransport(false, 0);
+    Play(0.1);
+    return heard;
+  }
+  // Where the values move, they may do so a little earlier or later.
+  static void ExpectSame(const Heard& was, const Heard& is, const char* what) {
+    constexpr double kLate = 0.08;
+    for (const auto& [beat, values] : is) {
+      for (size_t i = 0; i < values.size(); ++i) {
+        double low = 1, high = -1;
+        for (auto at = was.lower_bound(beat - kLate); at != was.end() && at->first <= beat + kLate; ++at) {
+          low = std::min(low, at->second[i]);
+          high = std::max(high, at->second[i]);
+        }
+        if (low > high) continue;
+        EXPECT_GE(values[i], low - 0.01) << what << ", value " << i << " at beat " << beat;
+        EXPECT_LE(values[i], high + 0.01) << what << ", value " << i << " at beat " << beat;
+      }
+    }
+  }
+};
+
+TEST_F(TakesOfHands, ComeBackAsTheyWereHeard) {
+  const auto record = [&] {
+    open.velmora.Song().SetOscParamRecordActive(0, true);
+    Play(0.05);
+  };
+  const auto stop = [&] {
+    open.velmora.Song().SetOscParamRecordActive(0, false);
+    Play(0.05);
+  };
+  Hands first = {{0.01, record},
+                 {2, [&] { Bend(0.5); }},
+                 {5, [&] { Bend(-1); }},
+                 {7, [&] { Bend(0); }},
+                 {8, [&] { Modulate(80); }},
+                 {10, [&] { Hold(true), Pull(0.3); }},
+                 {11, [&] { Pull(0.6); }},
+                 {12, [&] { Hold(false); }},
+                 {18, [&] { Hold(true), Pull(0.2); }},
+                 {19, [&] { Hold(false); }},
+                 {25, [&] { Bend(0.25); }},
+                 {28, [&] { Bend(0); }},
+                 {31, stop}};
+  const Heard live = Listen(0, 31.9, first);
+  ExpectSame(live, Listen(0, 31.9), "the first take");
+
+  Hands second = {{9, record},
+                  {10, [&] { Bend(0.8); }},
+                  {14, [&] { Bend(0); }},
+                  {15, [&] { Modulate(20); }},
+                  {16, [&] { Hold(true), Pull(0.9); }},
+                  {17, [&] { Hold(false); }},
+                  {20, [&] { Modulate(0); }},
+                  {24, stop}};
+  Heard both = Listen(0, 31.9, second);
+  Modulate(0);
+  Play(0.1);
+  ExpectSame(both, Listen(0, 31.9), "the second take");
+
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  ExpectSame(live, Listen(0, 31.9), "after an undo");
+  EXPECT_TRUE(open.velmora.RedoParamChange());
+  ExpectSame(both, Listen(0, 31.9), "after a redo");
+  iplug::IByteChunk chunk;
+  open.velmora.SerializeState(chunk);
+  open.velmora.ResetToDefaults();
+  open.velmora.UnserializeState(chunk, 0);
+  Play(0.1);
+  ExpectSame(both, Listen(0, 31.9), "loaded again");
+}
+
+TEST_F(TakesOfHands, AKnobGoesBackWhenItsLaneDoes) {
+  Pull(0.4);
+  Play(0.1);
+  open.velmora.ClearHistory();
+  uint64_t known = 0;
+  const Project before = open.velmora.Song().GetMidiSequencerProject(&known);
+  Project drawn = before;
+  drawn.tracks[0].envelopes = {MakeEnvelope(kCutoff, {{0, 0.9f}, {16, 0.7f}})};
+  ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(drawn, known), 0u);
+  open.velmora.RecordMidiSequencerHistory(before, drawn, false);
+  Listen(0, 4);
+  EXPECT_GT(open.velmora.GetParam(kCutoff)->GetNormalized(), 0.8);
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  Play(0.1);
+  EXPECT_NEAR(open.velmora.GetParam(kCutoff)->GetNormalized(), 0.4, 0.001);
 }
 
 TEST_F(SongPlayedIn, AnUndoMeanwhileTakesBackWhatWasJustPlayedAndNothingOlder) {

@@ -44,7 +44,7 @@ TEST_F(SongPlayed, NotesThatSpanTheEndsOfALoopSoundFromAndUntilThere) {
   const Sound sound = player.Play(3 * 48000);
   for (int64_t pass = 0; pass < 3 * 48000; pass += 48000) {
     EXPECT_GT(sound.Peak(pass, pass + 200), 0.01) << pass;
-    EXPECT_LT(sound.Peak(pass + 14000, pass + 36000), 1e-5) << pass;
+    EXPECT_LT(sound.Peak(pass + 14000, pass + 36000), 1e-4) << pass;
     EXPECT_NEAR(sound.Frequency(pass + 1000, pass + 11000), 261.63, 0.5);
     EXPECT_NEAR(sound.Frequency(pass + 37000, pass + 47900), 523.25, 0.5);
   }

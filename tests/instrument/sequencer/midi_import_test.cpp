@@ -57,11 +57,11 @@ TEST(MidiImport, BringsNotesTempoAndMeterTogether) {
   file.tracks[1].notes = {MakeNote(-1, 0, 130, 0)};
   MidiImportChoice choice(2);
   choice.Assign(1, 4);
-  const Project result = ImportMidi(song, file, choice);
+  const Project result = ImportMidi(song, file, choice.Tracks());
   EXPECT_EQ(result.tempo, 90);
   EXPECT_EQ(result.audioTracks[0].items[0].rate, 0.75f) << "audio stays on the beat";
   EXPECT_EQ(result.length, 39) << "whole bars";
-  EXPECT_EQ(result.loopEnd, 39);
+  EXPECT_FALSE(result.HasLoop());
   EXPECT_EQ(RowText(result, 0), "0+38");
   EXPECT_EQ(RowText(result, 3), "2+2");
   EXPECT_EQ(RowText(result, 4), "0+3");
@@ -69,7 +69,7 @@ TEST(MidiImport, BringsNotesTempoAndMeterTogether) {
   EXPECT_EQ(WhyUnfit(result), "");
 
   file.tempo = 1000;
-  EXPECT_EQ(ImportMidi(song, file, choice).tempo, 120);
+  EXPECT_EQ(ImportMidi(song, file, choice.Tracks()).tempo, 120);
 }
 
 TEST(MidiImport, OnlyWhatIsHeardIsExported) {
@@ -80,6 +80,22 @@ TEST(MidiImport, OnlyWhatIsHeardIsExported) {
   const auto tracks = MidiTracksOf(song);
   ASSERT_EQ(tracks.size(), 1u);
   EXPECT_EQ(NotesText(MakeItem(0, 0, tracks[0].notes)), "60:4+1 61:5+1 63:10+2");
+}
+
+TEST(MidiImport, AGroupPlaysWhatOneOfItsRowsTakes) {
+  Project song;
+  for (const int row : {1, 2, 4}) song.tracks[row].linkGroup = 1;
+  song.tracks[4].items = {MakeItem(8, 4)};
+  ImportedTracks tracks;
+  tracks.fill(-1);
+  tracks[2] = 0;
+  song = ImportMidi(song, File(2), tracks);
+  for (const int row : {1, 2, 4}) EXPECT_EQ(RowText(song, row), "0+4") << row;
+  tracks[4] = 1;
+  song = ImportMidi(song, File(2), tracks);
+  EXPECT_EQ(song.tracks[1].items[0].notes[0].pitch, 40);
+  EXPECT_EQ(song.tracks[4].items[0].notes[0].pitch, 41) << "it has something of its own";
+  EXPECT_EQ(RowText(song, 0), "");
 }
 
 TEST(MidiImport, WhatIsExportedComesBack) {
@@ -94,7 +110,7 @@ TEST(MidiImport, WhatIsExportedComesBack) {
   ASSERT_TRUE(ParseMidiData(WriteMidiSong(tracks, 97, 6, 8, 480), file));
   MidiImportChoice choice(2);
   choice.Assign(1, 6);
-  const Project again = ImportMidi(song, file, choice);
+  const Project again = ImportMidi(song, file, choice.Tracks());
   EXPECT_NEAR(again.tempo, 97, 0.001);
   EXPECT_EQ(again.meterDen, 8);
   const auto back = MidiTracksOf(again);

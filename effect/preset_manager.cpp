@@ -55,10 +55,6 @@ void PresetManager::LoadInitPreset() {
   SetCurrent("");
 }
 
-fs::path PresetManager::GetSaveTarget(const std::string& name) const {
-  return mRoot / "user presets" / (CleanPresetName(name) + ".fxp");
-}
-
 bool PresetManager::ImportPreset(const std::string& path) {
   constexpr const char* kCaption = "Import Preset";
   const std::string name = fs::path(path).filename().string();

@@ -243,7 +243,9 @@ void FilePart::RenderToFile(bool video) {
   const auto render = [=, this](const std::string& path, const std::string&) {
     const auto tell = [=, this](const FileServices::Rendered& rendered) {
       if (!rendered.problem.empty()) return Tell(rendered.problem);
-      if (rendered.isComplete) TellWhere(path, rendered.raised);
+      if (rendered.isComplete) return TellWhere(path, rendered.raised);
+      if (!mIsCancelled)
+        Tell("The render has ended early, with the sound that it played. No file was written.");
     };
     if (!path.empty()) Render(path, tell, video);
   };

@@ -8,6 +8,7 @@
 #include "editor/open_window.h"
 
 #include "editor/song/midi_seq_overlay.h"
+#include "editor/velmora/velmora_record.h"
 #include "instrument/core/song/offline_render.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/numbers/param_ids.h"
@@ -15,6 +16,7 @@
 #include "instrument/sequencer/song_rows.h"
 #include "instrument/sequencer/songs.h"
 #include "instrument/synth/velmora_dsp.h"
+#include "pedals/pedal_table.h"
 #include "support/files.h"
 #include "support/temporary_folder.h"
 
@@ -522,6 +524,13 @@ TEST_F(TakesOfHands, ComeBackAsTheyWereHeard) {
   open.velmora.UnserializeState(chunk, 0);
   Play(0.1);
   ExpectSame(both, Listen(0, 31.9), "loaded again");
+}
+
+TEST_F(TakesOfHands, ASendIsCalledAsOnThePedalBoard) {
+  const VelmoraRecord record(open.velmora);
+  const int send = FXSendParamNumber(9, 3);
+  EXPECT_EQ(record.NameOfTarget(send), pedals::PedalTitle(9) + " OSC 4");
+  EXPECT_EQ(record.TextOf(send, 0.68f), "68.0%");
 }
 
 TEST_F(TakesOfHands, AKnobGoesBackWhenItsLaneDoes) {

@@ -282,8 +282,9 @@ std::string VelmoraFX::LoadSound(const IByteChunk& chunk) {
 void VelmoraFX::OnPreset(const std::string& path) {
   {
     const std::lock_guard lock(mStateMutex);
-    mPreset =
-        path.empty() ? "" : std::filesystem::path(path).lexically_relative(mPresets.GetRootPath()).string();
+    mPreset = path.empty()
+                  ? ""
+                  : std::filesystem::path(path).lexically_relative(mPresets.GetPresetsRootPath()).string();
   }
   Project().StateChanged();
 }
@@ -291,7 +292,7 @@ void VelmoraFX::OnPreset(const std::string& path) {
 // [with the state's lock]
 std::string VelmoraFX::PresetPath() const {
   if (mPreset.empty()) return "";
-  return (std::filesystem::path(mPresets.GetRootPath()) / mPreset).lexically_normal().string();
+  return (std::filesystem::path(mPresets.GetPresetsRootPath()) / mPreset).lexically_normal().string();
 }
 
 void VelmoraFX::OnPresetGone() {

@@ -37,7 +37,8 @@ class RtStream final : public AudioStream {
   bool Open(const StreamRequest& request);
 
   int Frames() const override { return mFrames; }
-  int LatencyFrames() const override { return mLatency; }
+  int LatencyFrames() const override { return mOut.empty() ? 0 : mLatency; }
+  int InputLatencyFrames() const override { return mIn.empty() ? 0 : mFrames; }
   bool IsLost() const override { return mLost || !mAudio.isStreamOpen(); }
 
  private:

@@ -42,8 +42,12 @@ struct StreamRequest {
 class AudioStream {
  public:
   virtual ~AudioStream() = default;
-  virtual int Frames() const = 0;         // per buffer, as the device granted
-  virtual int LatencyFrames() const = 0;  // from the callback to the loudspeaker, or from the microphone
+  virtual int Frames() const = 0;  // per buffer, as the device granted
+  // From the callback to the loudspeaker; of a stream that only listens, from the microphone to the callback,
+  // counted from the last frame of the buffer. Some learn it while they run.
+  virtual int LatencyFrames() const = 0;
+  // Of a stream that does both: from the microphone to the callback.
+  virtual int InputLatencyFrames() const { return 0; }
   // True once the driver itself knows that nothing more will come. Many notice nothing.
   virtual bool IsLost() const = 0;
   // The id of the device that the server has taken it to since it was opened; empty: none. It plays on there.

@@ -82,9 +82,21 @@ void IPlugAPPHost::InitMidi() {
 void IPlugAPPHost::OnIdle() {
   mThread.Poll();
   StartNext();
+  FollowLatency();
   ServiceAudioRecovery();
   if (mMidi->Follow()) Say("MIDI input: " + mMidi->Selected(Direction::kInput));
   mPlug->IdleTick();
+}
+
+void IPlugAPPHost::FollowLatency() {
+  if (!mAudio) return;
+  const OpenInput& input = mAudio->input;
+  double delay = mAudio->stream->LatencyFrames() + mAudio->stream->InputLatencyFrames();
+  if (input.stream)
+    delay +=
+        (input.sound->Delay() + input.stream->LatencyFrames() / static_cast<double>(input.sound->Rate())) *
+        mActiveState.mSampleRate;
+  mPlug->SetInputDelay(static_cast<int>(std::lround(delay)));
 }
 
 void IPlugAPPHost::Request(std::function<void()> start) {

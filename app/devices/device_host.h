@@ -81,6 +81,7 @@ class IPlugAPPHost final : public iplug::IPluginHost {
   void ServiceAudioRecovery();
   void RecoverOutput();
   void FollowMove();
+  void FollowLatency();  // what is sung lies where it was sung
   bool IsQuiet() const;
   void LookForChoice();
   void RecoverInput();

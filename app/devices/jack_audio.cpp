@@ -96,6 +96,7 @@ class JackStream final : public AudioStream {
 
   int Frames() const override { return mFrames; }
   int LatencyFrames() const override { return mLatency; }
+  int InputLatencyFrames() const override { return mInputLatency; }
   bool IsLost() const override;
   // While another program exports a song, the server runs as fast as it can.
   bool RunsInRealTime() const override { return false; }
@@ -103,7 +104,7 @@ class JackStream final : public AudioStream {
  private:
   bool MakePorts(int count, const char* name, unsigned long flags, std::vector<jack_port_t*>& ports) const;
   bool Connect(const std::vector<jack_port_t*>& ports, const std::string& device, JackPortFlags direction);
-  int Latency() const;
+  int Latency(const std::vector<jack_port_t*>& ports, jack_latency_callback_mode_t mode) const;
   int Play(jack_nframes_t frames);  // [audio thread]
 
   const std::shared_ptr<StreamCallback> mCallback;
@@ -112,7 +113,7 @@ class JackStream final : public AudioStream {
   std::vector<float*> mOut, mIn;
   std::vector<std::string> mPartners;  // the device's ports
   std::atomic<int> mFrames{0};
-  int mRate = 0, mLatency = 0;
+  int mRate = 0, mLatency = 0, mInputLatency = 0;
   mutable std::atomic<bool> mPortsWent{false};
   mutable std::atomic<bool> mLost{false};
 };
@@ -153,7 +154,8 @@ bool JackStream::Open(const StreamRequest& request) {
       !Connect(mInPorts, request.input, JackPortIsOutput)) {
     return false;
   }
-  mLatency = Latency();
+  mInputLatency = Latency(mInPorts, JackCaptureLatency);
+  mLatency = mOutPorts.empty() ? mInputLatency - mFrames : Latency(mOutPorts, JackPlaybackLatency);
   return true;
 }
 
@@ -185,13 +187,10 @@ bool JackStream::Connect(const std::vector<jack_port_t*>& ports, const std::stri
   return next == ports.size();
 }
 
-int JackStream::Latency() const {
+int JackStream::Latency(const std::vector<jack_port_t*>& ports, jack_latency_callback_mode_t mode) const {
+  if (ports.empty()) return 0;
   jack_latency_range_t range{};
-  if (!mOutPorts.empty()) {
-    jack_port_get_latency_range(mOutPorts[0], JackPlaybackLatency, &range);
-  } else if (!mInPorts.empty()) {
-    jack_port_get_latency_range(mInPorts[0], JackCaptureLatency, &range);
-  }
+  jack_port_get_latency_range(ports[0], mode, &range);
   return std::max(static_cast<int>(range.max), mFrames.load());
 }
 

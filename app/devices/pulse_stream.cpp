@@ -1,5 +1,7 @@
 #include <algorithm>
+#include <array>
 #include <atomic>
+#include <cmath>
 #include <mutex>
 #include <string>
 #include <thread>
@@ -10,7 +12,8 @@
 
 namespace {
 
-constexpr int kBuffers = 3;  // few: each one more delays what is played
+constexpr int kBuffers = 3;   // few: each one more delays what is played
+constexpr int kSettling = 3;  // seconds
 constexpr auto kServerChooses = static_cast<uint32_t>(-1);
 
 // Sound with its channels side by side, as the instrument wants it; most servers mix them sample by sample.
@@ -73,6 +76,7 @@ class PulseStream final : public AudioStream {
   void Run();
   void Play();
   void Listen();
+  void MeasureLatency(int framesWaiting);
   void OnMoved();
 
   PulseClient mClient;
@@ -81,7 +85,11 @@ class PulseStream final : public AudioStream {
   Channels mChannels;
   std::vector<float> mMixed;
   size_t mFrameBytes = 0;
-  int mFrames = 0, mLatency = 0;
+  int mFrames = 0, mRate = 0;
+  std::atomic<int> mLatency{0};
+  std::array<int, 255> mMeasured{};  // the last ones: threads that come late spoil a few
+  size_t mTimesMeasured = 0;
+  int mTimesAsked = 0;
   bool mPlays = false;
   std::atomic<bool> mEnds{false}, mLost{false};
   const std::string mIdsBegin;
@@ -95,6 +103,7 @@ bool PulseStream::Open(const StreamRequest& request) {
   const int channels = mPlays ? request.outputChannels : request.inputChannels;
   mFrameBytes = channels * sizeof(float);
   mFrames = request.frames;
+  mRate = request.rate;
   pa_sample_spec format{PA_SAMPLE_FLOAT32NE, static_cast<uint32_t>(request.rate),
                         static_cast<uint8_t>(channels)};
   pa_buffer_attr buffers{kServerChooses, kServerChooses, kServerChooses, kServerChooses, kServerChooses};
@@ -112,7 +121,8 @@ bool PulseStream::Open(const StreamRequest& request) {
   if (!mStream) return false;
   pa_stream_set_moved_callback(
       mStream, [](pa_stream*, void* stream) { static_cast<PulseStream*>(stream)->OnMoved(); }, this);
-  const auto flags = PA_STREAM_ADJUST_LATENCY;
+  const auto flags = static_cast<pa_stream_flags_t>(PA_STREAM_ADJUST_LATENCY | PA_STREAM_INTERPOLATE_TIMING |
+                                                    PA_STREAM_AUTO_TIMING_UPDATE);
   const int result =
       mPlays ? pa_stream_connect_playback(mStream, request.output.c_str(), &buffers, flags, nullptr, nullptr)
              : pa_stream_connect_record(mStream, request.input.c_str(), &buffers, flags);
@@ -121,7 +131,7 @@ bool PulseStream::Open(const StreamRequest& request) {
 
   const pa_buffer_attr* granted = pa_stream_get_buffer_attr(mStream);
   if (!mPlays) mFrames = std::max(mFrames, static_cast<int>(granted->fragsize / mFrameBytes));
-  mLatency = mPlays ? kBuffers * mFrames : mFrames;
+  mLatency = mPlays ? kBuffers * mFrames : 0;
   mChannels.Prepare(channels, mFrames);
   mMixed.resize(static_cast<size_t>(mFrames * channels));
   mThread = std::thread([this] { Run(); });
@@ -145,10 +155,27 @@ void PulseStream::OnMoved() {
   if (name) mMovedTo = mIdsBegin + name;
 }
 
+// Of the next frame that is written, or of the last one that waits to be read. The server only estimates it,
+// and the clock of a new stream that listens has to settle before.
+void PulseStream::MeasureLatency(int framesWaiting) {
+  pa_usec_t time = 0;
+  int isNegative = 0;  // what a monitor gives is heard later
+  if (pa_stream_get_latency(mStream, &time, &isNegative) < 0) return;
+  if (!mPlays && ++mTimesAsked < kSettling * mRate / mFrames) return;
+  const double now = (isNegative ? -1e-6 : 1e-6) * static_cast<double>(time) * mRate - framesWaiting;
+  mMeasured[mTimesMeasured++ % mMeasured.size()] = static_cast<int>(std::lround(now));
+  auto sorted = mMeasured;
+  const size_t count = std::min(mTimesMeasured, sorted.size());
+  const auto middle = sorted.begin() + count / 2;
+  std::nth_element(sorted.begin(), middle, sorted.begin() + count);
+  mLatency = *middle;
+}
+
 void PulseStream::Play() {
   while (!mEnds) {
     const size_t room = pa_stream_writable_size(mStream);
     if (room == static_cast<size_t>(-1) || room < BytesOf(mFrames)) return;
+    MeasureLatency(0);
     mCallback->OnAudio(nullptr, mChannels.Get(), mFrames);
     mChannels.WriteTo(mMixed.data(), mFrames);
     if (pa_stream_write(mStream, mMixed.data(), BytesOf(mFrames), nullptr, 0, PA_SEEK_RELATIVE) < 0) return;
@@ -156,6 +183,8 @@ void PulseStream::Play() {
 }
 
 void PulseStream::Listen() {
+  if (const size_t waits = pa_stream_readable_size(mStream); waits != static_cast<size_t>(-1) && waits > 0)
+    MeasureLatency(static_cast<int>(waits / mFrameBytes));
   const void* data = nullptr;
   size_t bytes = 0;
   while (!mEnds && pa_stream_peek(mStream, &data, &bytes) >= 0 && bytes > 0) {

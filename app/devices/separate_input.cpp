@@ -112,7 +112,7 @@ double SeparateInput::Follow(double waiting, int frames) {
   mError += ((waiting - mTarget) / mInputRate - mError) * std::min(1.0, seconds / kSmoothing);
   mDrift = std::clamp(mDrift + mError * kLearn * seconds, -kLargestChange, kLargestChange);
   mTarget -= (mTarget - mLeastTarget) * seconds / kForgetting;
-  mDelay.store(waiting / mInputRate, std::memory_order_relaxed);
+  mDelay.store(mTarget / mInputRate + mError, std::memory_order_relaxed);
   return std::clamp(mDrift + mError * kFollow, -kLargestChange, kLargestChange);
 }
 

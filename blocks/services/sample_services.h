@@ -30,6 +30,7 @@ class SampleServices {
   virtual std::vector<std::string> SamplesIn(const std::string& folder) const = 0;
   // Whether films that were cut for them go too.
   virtual bool HaveOwnFilms(const std::vector<std::string>& samples) const = 0;
+  virtual bool AreInSong(const std::vector<std::string>& samples) const { return false; }  // or one of them
   virtual void DeleteSamples(const std::vector<std::string>& paths) = 0;
 };
 

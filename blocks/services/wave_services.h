@@ -46,8 +46,6 @@ class WaveServices {
   virtual double LfoPhase(int block, int lfo) const { return -1; }
   virtual ShownCurve Curve(int block, int wave) const = 0;  // in the display of this wave
   virtual void EndCurve(int block, int wave) = 0;
-  // "D: 100.0 ms". Stages: 1 attack, 2 decay, 3 sustain, 4 release.
-  virtual std::string StageText(int stage, double value) const = 0;
   virtual int FilterOversampling() const = 0;
   virtual bool IsFed(int block) const = 0;  // another block shapes its wave
 };

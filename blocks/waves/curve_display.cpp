@@ -69,13 +69,12 @@ void CurveDisplay::PaintEnvelope(IGraphics& g, const IRECT& box) const {
   const int attack = IsLfo()  ? P::Lfo(mWave, P::kLfoAttack)
                      : filter ? int{P::kFilterAttack}
                               : int{P::kAttack};
-  const int stage = mShown.curve.param - attack + 1;
-  const std::string value = mWaves.StageText(stage, ParamValue(mShown.curve.param));
+  const auto stage = static_cast<Envelope::Stage>(mShown.curve.param - attack + 1);
   const std::string title = IsLfo()  ? "LFO " + std::to_string(mWave + 1) + " ADSR"
                             : filter ? "VCF ADSR"
                                      : "OSC ADSR";
   const IColor color = IsLfo() ? IColor{255, 255, 180, 50} : kSectionColors[filter ? 1 : 0];
-  DrawAdsrCurve(g, box, mShown.envelope, title, static_cast<Envelope::Stage>(stage), value, color);
+  DrawAdsrCurve(g, box, mShown.envelope, title, stage, ParamValue(mShown.curve.param), color);
 }
 
 }  // namespace blocks

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "framework/plugin/param.h"
+
 namespace blocks {
 namespace {
 
@@ -49,11 +51,19 @@ EnvelopeCurve::EnvelopeCurve(const Envelope& envelope, const IRECT& plot) {
   fall(sustainEnd, plot.R, level, plot.B);
 }
 
+std::string StageText(Envelope::Stage stage, double value) {
+  using iplug::FormatFixed;
+  constexpr const char* kNames[] = {"", "A: ", "D: ", "S: ", "R: "};
+  if (stage == Envelope::kNone) return {};
+  if (stage == Envelope::kSustain) return kNames[stage] + FormatFixed(value, 0) + "%";
+  return kNames[stage] + (value < 1000 ? FormatFixed(value, 1) + " ms" : FormatFixed(value / 1000, 2) + " s");
+}
+
 void DrawAdsrCurve(Painter& g, const IRECT& box, const Envelope& envelope, std::string_view title,
-                   Envelope::Stage lit, std::string_view value, IColor color) {
+                   Envelope::Stage lit, double value, IColor color) {
   const IRECT texts{box.L + 7, box.T + 2, box.R - 7, box.T + 17};
   g.DrawText({11, look::Lighter(color, 0.3f), kBoldFont, EAlign::Near}, title, texts);
-  g.DrawText({11, look::kText, kBoldFont, EAlign::Far}, value, texts);
+  g.DrawText({11, look::kText, kBoldFont, EAlign::Far}, StageText(lit, value), texts);
   const IRECT plot{box.L + 8, box.T + 20, box.R - 8, box.B - 8};
   if (plot.W() < kLeastPlot || plot.H() < kLeastPlot) return;
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <string_view>
 
 #include "blocks/waves/curve.h"
@@ -26,6 +27,7 @@ struct EnvelopeCurve {
 
 // The whole picture, with one stage lit and its value in the corner.
 void DrawAdsrCurve(Painter& g, const IRECT& box, const Envelope& envelope, std::string_view title,
-                   Envelope::Stage lit, std::string_view value, IColor color);
+                   Envelope::Stage lit, double value, IColor color);
+std::string StageText(Envelope::Stage stage, double value);  // "D: 100.0 ms"
 
 }  // namespace blocks

@@ -255,10 +255,10 @@ void TellBeside(IGraphics& graphics, const IRECT& from, std::string text) {
   }
 }
 
-void TellWhere(IGraphics& graphics, const IRECT& from, const std::string& path) {
+void TellWhere(IGraphics& graphics, const IRECT& from, const std::string& path, const std::string& more) {
   const std::filesystem::path file(path);
   TellBeside(graphics, from,
-             "\"" + file.filename().string() + "\" is in " + file.parent_path().string() + ".");
+             "\"" + file.filename().string() + "\" is in " + file.parent_path().string() + "." + more);
 }
 
 void HintOverlay::Fade(bool in) {

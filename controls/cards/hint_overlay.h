@@ -100,6 +100,7 @@ class HintOverlay final : public Control {
 // Why a press has done nothing, where a file has gone: said beside the control that it is about. Without such
 // an overlay on the window, nobody hears of it.
 void TellBeside(IGraphics& graphics, const IRECT& from, std::string text);
-void TellWhere(IGraphics& graphics, const IRECT& from, const std::string& path);  // a file has gone
+// Where a file has gone, and what else there is to say.
+void TellWhere(IGraphics& graphics, const IRECT& from, const std::string& path, const std::string& more = "");
 
 }  // namespace controls

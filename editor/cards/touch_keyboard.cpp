@@ -22,8 +22,8 @@ constexpr IColor kPitch{255, 0, 220, 255}, kMod{255, 255, 140, 20};
 // A wheel that goes where the finger is.
 class Ribbon final : public IWheelControl {
  public:
-  Ribbon(int controller, const char* name, IColor color)
-      : IWheelControl({}, controller), mName(name), mColor(color) {}
+  Ribbon(int controller, std::function<double()> position, const char* name, IColor color)
+      : IWheelControl({}, controller, std::move(position)), mName(name), mColor(color) {}
 
   void OnMouseDown(float x, float y, const IMouseMod& mod) override {
     IWheelControl::OnMouseDown(x, y, mod);
@@ -60,7 +60,10 @@ MobilePianoRollOverlay::MobilePianoRollOverlay(Host& host, KeyServices& keys) : 
 
 void MobilePianoRollOverlay::OnAttached() {
   mPiano = Add(new TouchKeys(mHost, mKeys));
-  mWheels = {Add(new Ribbon(0, "PITCH", kPitch)), Add(new Ribbon(1, "MOD", kMod))};
+  mWheels = {Add(new Ribbon(
+                 0, [this] { return mKeys.PitchWheel(); }, "PITCH", kPitch)),
+             Add(new Ribbon(
+                 1, [this] { return mKeys.ModWheel(); }, "MOD", kMod))};
   AddHeader();
   NameParts();
 }

@@ -19,8 +19,8 @@ constexpr IColor kPitch{255, 0, 220, 255}, kMod{255, 255, 140, 20};
 // The computer's wheel scrolls here too.
 class PerformanceWheel final : public IWheelControl {
  public:
-  PerformanceWheel(Host& host, const IRECT& box, int controller)
-      : IWheelControl(box, controller), mHost(host) {}
+  PerformanceWheel(const Making& m, std::function<double()> position)
+      : IWheelControl(m.box, m.row.option, std::move(position)), mHost(m.services.host) {}
   void OnMouseWheel(float x, float y, const IMouseMod& mod, float d) override {
     mHost.TurnWheel(x, y, mod, d);
   }
@@ -62,10 +62,12 @@ std::string Ratio(double value) {
   return "x" + FixedText(value, 2);
 }
 
+template <double (KeyServices::*kPosition)() const>
 Row Wheel(int controller, int tag) {
-  const Row row{
-      [](const Making& m) -> IControl* { return new PerformanceWheel(m.services.host, m.box, m.row.option); },
-      {0, 0, 31, 76}};
+  const Row row{[](const Making& m) -> IControl* {
+                  return new PerformanceWheel(m, [&keys = All(m).keys] { return (keys.*kPosition)(); });
+                },
+                {0, 0, 31, 76}};
   return row.Option(controller).Tagged(tag);
 }
 
@@ -88,10 +90,10 @@ Row SmallKnob(int param, IColor color, int tag) {
 }  // namespace
 
 Row PitchWheel() {
-  return Wheel(0, Tag::kPitchWheel);
+  return Wheel<&KeyServices::PitchWheel>(0, Tag::kPitchWheel);
 }
 Row ModWheel() {
-  return Wheel(1, Tag::kModWheel);
+  return Wheel<&KeyServices::ModWheel>(1, Tag::kModWheel);
 }
 Row PitchRangeText() {
   return Text<Semitones>(GlobalParam::kPitchBendRange, {255, 180, 220, 255}, Tag::kPitchRangeText);

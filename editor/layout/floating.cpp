@@ -44,8 +44,10 @@ constexpr FrameLooks kSongLooks{{{200, 18, 62, 35}, {220, 60, 190, 100}, {240, 2
 
 IControl* MakeSongButton(const Making& m) {
   const auto face = [&cards = m.services.cards, &keys = All(m).keys] {
-    ButtonFace face =
-        CardFace(cards, CardId::kSong, {.label = keys.IsSongPlaying() ? "PLAYING" : "MIDI SEQ"});
+    const char* const label = !keys.IsSongPlaying()    ? "MIDI SEQ"
+                              : keys.IsSongRecording() ? "RECORDING"
+                                                       : "PLAYING";
+    ButtonFace face = CardFace(cards, CardId::kSong, {.label = label});
     if (keys.IsSongPlaying() || keys.HasSong()) face.looks = kSongLooks;
     return face;
   };

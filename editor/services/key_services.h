@@ -49,6 +49,10 @@ class KeyServices {
   KeyRange range;                 // before it changes, everything is released
   bool silenced = false;          // by an open card: neither piano nor letters play
 
+  // --- Wheels, from 0 to 1, as hands have left them: here, or on a keyboard
+  virtual double PitchWheel() const { return 0.5; }
+  virtual double ModWheel() const { return 0; }
+
   // --- Hold, chords and scales
   virtual PlayingMode Mode() const = 0;
   virtual void SetHold(bool on) = 0;
@@ -69,6 +73,7 @@ class KeyServices {
 
   // --- The song
   virtual bool IsSongPlaying() const { return false; }
+  virtual bool IsSongRecording() const { return false; }
   virtual bool HasSong() const { return false; }  // there are clips or automation
 
   // --- The output, recorded into a file

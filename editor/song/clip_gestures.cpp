@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <optional>
 #include <tuple>
 
@@ -53,10 +54,14 @@ class HeldClips {
 class MoveClips final : public SongGesture {
  public:
   MoveClips(SongTools& tools, uint32_t clip, const SongPointer& at)
-      : mTools(tools), mClips(tools, clip), mGrip(tools.model.view.time.TimeAt(at.x) - mClips.start) {}
+      : mTools(tools),
+        mClip(clip),
+        mClips(tools, clip),
+        mGrip(tools.model.view.time.TimeAt(at.x) - mClips.start) {}
   ~MoveClips() override {
     mTools.held.clips = nullptr;
     mTools.held.rowsDown = 0;
+    mTools.held.takesNewTrack = false;
   }
   SongGesturePtr Move(const SongPointer& at) override {
     if (!mClips.Take(true)) return nullptr;
@@ -64,17 +69,25 @@ class MoveClips final : public SongGesture {
     const double start = model.view.time.TimeAt(at.x) - mGrip;
     mClips.drag.Move(mClips.Song(),
                      static_cast<float>((at.isFree ? start : model.Snap(start)) - mClips.start));
-    if (const RowPlace* row = mTools.places.RowAt(at.y)) {
+    const RowPlace* const row = mTools.places.RowAt(at.y);
+    if (row) {
       const int down = row->row - mClips.row;
       mTools.held.rowsDown = mClips.drag.CanChangeRows(model.Song(), down) ? down : 0;
     }
+    const IRECT& add = mTools.places.addAudioTrack;
+    mTools.held.takesNewTrack =
+        !row && KindOfRow(mClips.row) == RowKind::kAudio && std::fabs(at.y - add.MidY()) < add.H();
+    if (mTools.held.takesNewTrack) mTools.held.rowsDown = 0;
     mTools.held.clips = &mClips.drag.Clips();
     model.Touch();
     return nullptr;
   }
-  void Release(const SongPointer&) override {
-    if (mClips.IsTaken() && mTools.held.rowsDown != 0 && mClips.Take(true) &&
-        mClips.drag.ChangeRows(mClips.Song(), mTools.held.rowsDown)) {
+  void Release(const SongPointer& at) override {
+    if (!mClips.IsTaken() && !at.mod.S && !at.mod.C) {  // a click means this clip alone
+      mTools.model.selection.Choose({mClip});
+      mTools.model.ArmChosenTracks();
+      mTools.model.Touch();
+    } else if (mClips.IsTaken() && mClips.Take(true) && Drop()) {
       mClips.Arrive();
       mTools.model.ArmChosenTracks();
     }
@@ -82,7 +95,19 @@ class MoveClips final : public SongGesture {
   Scrolls ScrollsAtEdge() const override { return Scrolls::kBothWays; }
 
  private:
+  // True when the clips lie on other rows now.
+  bool Drop() {
+    Project& song = mClips.Song();
+    if (!mTools.held.takesNewTrack) return mClips.drag.ChangeRows(song, mTools.held.rowsDown);
+    const int row = AddAudioTrack(song);
+    mTools.model.view.rowToShow = row;
+    if (row < 0 || mClips.drag.ChangeRows(song, row - mClips.row)) return row >= 0;
+    song.audioTracks.pop_back();  // clips of several rows stay together
+    return false;
+  }
+
   SongTools& mTools;
+  const uint32_t mClip;
   HeldClips mClips;
   const double mGrip;  // from the clip's beginning
 };

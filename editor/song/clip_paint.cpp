@@ -182,6 +182,22 @@ void PaintHint(IGraphics& g, const SongTools& tools, const IRECT& box, IColor co
   controls::DrawFittedText(g, {13 * tools.places.unit, color.WithAlpha(150), kMediumFont}, text, box);
 }
 
+// Where no block listens, nobody hears what lies on the first audio track. It says so behind its last clip,
+// or over it where that leaves no room.
+void PaintUnheard(IGraphics& g, const SongTools& tools, const IRECT& clip, const IRECT& lane) {
+  const float u = tools.places.unit;
+  const bool isOnly = tools.model.Song().audioTracks.size() == 1;
+  const char* const text =
+      isOnly ? "TO HEAR IT, PULL IT ONTO \"+ ADD AUDIO TRACK\"" : "TO HEAR IT, PULL IT TO AN AUDIO TRACK";
+  const IText style(12 * u, COLOR_WHITE, kBoldFont);
+  const float width = std::min(g.TextWidth(style, text) + 16 * u, lane.W());
+  const float left = std::clamp(clip.R + 6 * u, lane.L, std::max(lane.R - width, lane.L));
+  const IRECT box = IRECT::Sized(left, (clip.T + clip.B) / 2 - 11 * u, width, 22 * u);
+  g.FillRoundRect(kGround.WithAlpha(225), box, kCorner);
+  g.DrawRoundRect(kAudio, box, kCorner);
+  controls::DrawFittedText(g, style, text, box.Inset(6 * u, 0));
+}
+
 }  // namespace
 
 std::vector<uint32_t> SoundingClips(const SongTools& tools, int row) {
@@ -235,7 +251,9 @@ void PaintTimeline(IGraphics& g, const SongTools& tools, const RowPlace& place, 
   if (row == kGlobalRow)
     PaintHint(g, tools, lane, kGlobal, "GLOBAL AUTOMATION (MACROS & FX) - USE ENVELOPE LANE BELOW");
   else if (clips.empty() && row >= kFirstAudioRow)
-    PaintHint(g, tools, lane, kAudio, "+ TAP TO LOAD AUDIO FILE");
+    PaintHint(g, tools, lane, kAudio,
+              row == kFirstAudioRow ? "FEEDS VOCODERS AND SIDECHAINS - TAP TO LOAD AUDIO FILE"
+                                    : "+ TAP TO LOAD AUDIO FILE");
 
   const std::vector<uint32_t> sounding = SoundingClips(tools, row);
   const auto* away = tools.held.rowsDown != 0 ? tools.held.clips : nullptr;
@@ -249,6 +267,8 @@ void PaintTimeline(IGraphics& g, const SongTools& tools, const RowPlace& place, 
     }
   }
   if (row >= kFirstAudioRow) PaintCrossfades(g, tools, place);
+  if (row == kFirstAudioRow && !clips.empty() && !model.Services().HasListeningBlock())
+    PaintUnheard(g, tools, p.Clip(model.view.time, place, clips.back()), lane);
   if (place.unlink > 0) PaintStrip(g, p, place.unlink);
 }
 

@@ -10,6 +10,7 @@
 #include "editor/song/song_gestures.h"
 #include "framework/graphics/dialogs/file_chooser.h"
 #include "framework/graphics/graphics.h"
+#include "instrument/sequencer/clip_edits.h"
 #include "instrument/sequencer/limits.h"
 #include "support/files.h"
 #include "support/names_by_time.h"
@@ -83,7 +84,7 @@ void FilePart::Draw(IGraphics& g, const SongPlaces& places) {
   g.PathClipRegion(places.rows);
   const IRECT name{places.content.L, add.T - 4 * places.unit, places.lanes.L, add.B + 4 * places.unit};
   controls::DrawFittedText(g, {12 * places.unit, song::kAudio, kBoldFont}, "AUDIO TRACKS", name.Inset(6, 0));
-  g.FillRoundRect(song::kFace, add, 3 * places.unit);
+  g.FillRoundRect(mTools.held.takesNewTrack ? song::kAudio : song::kFace, add, 3 * places.unit);
   g.DrawRoundRect(song::kFaceLine, add, 3 * places.unit);
   controls::DrawFittedText(g, {12 * places.unit, song::kText, kBoldFont}, "+ ADD AUDIO TRACK",
                            add.Inset(6, 0));
@@ -242,15 +243,19 @@ void FilePart::RenderToFile(bool video) {
   const auto render = [=, this](const std::string& path, const std::string&) {
     const auto tell = [=, this](const FileServices::Rendered& rendered) {
       if (!rendered.problem.empty()) return Tell(rendered.problem);
-      if (rendered.isComplete) TellWhere(path);
+      if (rendered.isComplete) return TellWhere(path, rendered.raised);
+      if (!mIsCancelled)
+        Tell("The render has ended early, with the sound that it played. No file was written.");
     };
     if (!path.empty()) Render(path, tell, video);
   };
   mEditor.Graphics()->PromptForFile(name, "", EFileAction::Save, video ? "mp4" : "wav", render);
 }
 
-void FilePart::TellWhere(const std::string& path) {
-  controls::TellWhere(*mEditor.Graphics(), mTools.places.Of(SongButton::kRender), path);
+void FilePart::TellWhere(const std::string& path, double raised) {
+  const std::string level = FixedText(std::fabs(raised), 1) + " dB " + (raised > 0 ? "louder" : "quieter");
+  controls::TellWhere(*mEditor.Graphics(), mTools.places.Of(SongButton::kRender), path,
+                      std::fabs(raised) < 0.05 ? "" : " It is " + level + " than the song.");
 }
 
 void FilePart::RenderToTrack() {
@@ -288,16 +293,9 @@ int FilePart::AddAudioTrack() {
 }
 
 int FilePart::AddAudioTrack(SongEdit& edit) {
-  std::vector<AudioTrack>& tracks = edit.song.audioTracks;
-  if (tracks.size() >= kMaxAudioTracks) {
-    Tell("The song holds no more than 64 audio tracks.");
-    return -1;
-  }
-  AudioTrack track;
-  track.name = "AUDIO " + std::to_string(tracks.size());
-  track.identity = NewIdentity();
-  tracks.push_back(std::move(track));
-  return kFirstAudioRow + static_cast<int>(tracks.size()) - 1;
+  const int row = velmora_seq::AddAudioTrack(edit.song);
+  if (row < 0) Tell("The song holds no more than 64 audio tracks.");
+  return row;
 }
 
 void FilePart::RemoveAudioTrack(int row) {

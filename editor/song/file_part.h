@@ -49,7 +49,7 @@ class FilePart final : public SongPart {
   void AskForSoundFile(uint32_t track, double beat);  // by its identity
   void PutSound(uint32_t track, double beat, const FileServices::Sound& sound);
   void Tell(std::string_view text) { mTools.model.Services().Tell(text); }
-  void TellWhere(const std::string& path);  // the file that has been written
+  void TellWhere(const std::string& path, double raised = 0);  // the file, and by how many decibels
 
   SongTools& mTools;
   FileServices& mServices;

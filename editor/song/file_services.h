@@ -34,6 +34,7 @@ class FileServices {
     bool isComplete = false;
     std::string problem;  // empty also when it was cancelled
     double level = 1;     // that makes the file as loud as the song, 1: unchanged
+    double raised = 0;    // by so many decibels the file is louder
   };
   using Done = std::function<void(const Rendered& rendered)>;
   // False when one runs already. `done` is called by Follow. With `video` it is a film of the video synth.

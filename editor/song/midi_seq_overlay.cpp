@@ -272,16 +272,27 @@ void MidiSeqOverlay::OnMouseUp(float x, float y, const IMouseMod& mod) {
   if (HasHand(mod)) mHand.Release(x, y, mod);
 }
 
+namespace {
+
+// Buttons that go when they have done their work. Who presses one twice doesn't mean what lies below.
+bool IsPassing(SongTarget::Kind kind) {
+  return kind == SongTarget::kClipButton || kind == SongTarget::kLinkTracks ||
+         kind == SongTarget::kUnlinkTracks || kind == SongTarget::kRemoveLoop;
+}
+
+}  // namespace
+
 void MidiSeqOverlay::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
   FinishEdits();
   const SongPointer at{.x = x, .y = y, .mod = mod, .pressX = x, .pressY = y};
   const SongTarget target = TargetAt(x, y);
-  const bool isSame = std::exchange(mPressed, {}) == std::pair(target.kind, target.row);
-  if (mod.R) return;
+  const auto first = std::exchange(mPressed, {});
+  const bool isSame = first == std::pair(target.kind, target.row);
+  if (mod.R || (!isSame && IsPassing(first.first))) return;
   if (mModel.tool != SongTool::kEdit) return OnMouseDown(x, y, mod);
   for (SongPart* part : mParts)
     if (part->DoubleClick(target, at)) return;
-  if (!isSame) return OnMouseDown(x, y, mod);  // the first press met something else, which is gone
+  if (!isSame) return OnMouseDown(x, y, mod);
   const bool isBlock = target.row >= 0 && KindOfRow(target.row) == RowKind::kBlock;
   if (target.kind == SongTarget::kHeader && isBlock && !mModel.isChoosingTracks && !mModel.IsRecording()) {
     const int block = target.row;
@@ -426,6 +437,7 @@ bool MidiSeqOverlay::OnKey(const IKeyPress& key) {
 }
 
 bool MidiSeqOverlay::TakeFile(const std::string& path) {
+  FinishEdits();  // a dialog may follow
   return std::any_of(mParts.begin(), mParts.end(), [&](SongPart* part) { return part->TakeFile(path); });
 }
 

@@ -28,6 +28,10 @@ class RecordServices {
       const = 0;  // grows when another song comes, by undo too: it isn't recorded any more
   virtual bool ReadMidiSequencerInput(PlayedInput& input) = 0;  // the next one, false for none
 
+  // How far hands have turned the pitch bend (-1 to 1) or the mod wheel of a block, as far as it is heard
+  // there.
+  virtual double WheelInHand(int32_t target, int block) const = 0;
+
   // Once a bar was counted in, the instrument begins to play and record by itself.
   virtual bool IsRecording() const = 0;
   virtual void SetMidiSeqRecording(bool on) = 0;

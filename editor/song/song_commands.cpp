@@ -62,15 +62,15 @@ void SongCommands::Copy() {
 
 void SongCommands::Paste() {
   const ClipBoard& board = mModel.clipboard;
-  const double length = mModel.Song().length;
+  const double length = mModel.Song().length, stride = board.Stride(static_cast<float>(mModel.Bar()));
   if (board.IsEmpty()) return;
   const bool rests = !mTransport.IsPlaying();
   double beat = std::max(mTransport.Position(), 0.0);
   if (!rests)
-    beat = std::max(std::min(mModel.Snap(beat), length - board.length), 0.0);
+    beat = std::max(std::min(mModel.Snap(beat), length - stride), 0.0);
   else if (mTransport.Moves() == mMovesBefore)
-    beat = board.start + board.length;
-  if (beat + board.length > length + kHair)
+    beat = board.start + stride;
+  if (beat + stride > length + kHair)
     return mModel.Services().Tell("The copy has no room before the end of the song.");
 
   // Back to their rows, unless another one was chosen since.
@@ -88,7 +88,7 @@ void SongCommands::Paste() {
     if (!edit.Finish()) return;
   }
   Choose(std::move(pasted));
-  if (rests) mTransport.MoveTo(beat + board.length);
+  if (rests) mTransport.MoveTo(beat + stride);
 }
 
 // --- Clips

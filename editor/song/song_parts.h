@@ -26,6 +26,7 @@ struct SongHeld {
   int fader = -1;                               // the row whose level moves
   const velmora_seq::ClipSet* clips = nullptr;  // that are being moved
   int rowsDown = 0;                             // where they would land
+  bool takesNewTrack = false;                   // or on an audio track of their own
   IRECT marquee;
   SongButton button = SongButton::kCount;  // that looks pressed, kCount for none
 };

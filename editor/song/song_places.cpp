@@ -211,7 +211,7 @@ SongPlaces PlaceSong(const IRECT& bounds, SongModel& model, const SongLook& look
   }
 
   view.time.Place(p.lanes.L, p.lanes.R);
-  view.time.SetMargin(model.selection.IsEmpty() || showsNotes ? 0 : 92 * p.unit);
+  view.time.SetMargin(showsNotes ? 0 : 92 * p.unit);  // whatever is chosen, or a tap would move the view
   p.ruler = {p.lanes.L, p.content.T, p.lanes.R, p.rows.T};
   p.regions = p.ruler.FromTop(30 * p.unit);
   p.bars = {p.ruler.L, p.regions.B, p.ruler.R, p.ruler.B};

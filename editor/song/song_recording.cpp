@@ -113,7 +113,7 @@ void SongRecording::Start(bool countsIn) {
   Begin(mFrom, false);
 }
 
-// Keys that are down become notes that begin here.
+// Keys that are down become notes that begin here, and wheels that are up are so from here on.
 void SongRecording::Begin(double from, bool asPlayed) {
   SongTime at = mServices.Now();
   at.clock -= at.beat - from;
@@ -134,6 +134,12 @@ void SongRecording::Begin(double from, bool asPlayed) {
       mModel.WakeBlocks(tracks);
       const int velocity = asPlayed ? held.velocity : kVelocityOfHeld;
       mRecorder.Press(channel, {tracks, key, velocity}, at, settings);
+    }
+  }
+  for (const int32_t wheel : {kTargetPitchBend, kTargetModWheel}) {
+    for (int row = 0; row < kOscTracks; ++row) {
+      const double value = mServices.WheelInHand(wheel, row);
+      if ((mModel.KeyTracks() >> row & 1) && !StandsAtRest(value)) TakeWheel(wheel, value, 1 << row, at);
     }
   }
 }
@@ -174,12 +180,17 @@ void SongRecording::Drain() {
       TakeNote(input);
     } else if (input.isRunning) {
       const bool bends = msg.StatusMsg() == IMidiMsg::kPitchWheel;
-      const auto value = bends ? static_cast<float>((msg.PitchWheelValue() + 1) / 2) : msg.mData2 / 127.0f;
-      for (int row = 0; row <= kGlobalTrack; ++row) {
-        if (input.tracks >> row & 1)
-          mRecorder.Move(row, bends ? kTargetPitchBend : kTargetModWheel, value, input.at, Settings(), false);
-      }
+      const double value = bends ? msg.PitchWheelValue() : msg.mData2 / 127.0;
+      TakeWheel(bends ? kTargetPitchBend : kTargetModWheel, value, input.tracks, input.at);
     }
+  }
+}
+
+// A wheel is in the hand until it is back at rest.
+void SongRecording::TakeWheel(int32_t target, double value, int rows, const SongTime& at) {
+  const auto amount = static_cast<float>(target == kTargetPitchBend ? (value + 1) / 2 : value);
+  for (int row = 0; row <= kGlobalTrack; ++row) {
+    if (rows >> row & 1) mRecorder.Move(row, target, amount, at, Settings(), !StandsAtRest(value));
   }
 }
 
@@ -294,11 +305,17 @@ void SongRecording::TakeMicrophone() {
   if (mModel.IsBeingEdited()) return;
   const std::vector<Item> clips = mServices.DrainMidiSeqMicRecording();
   if (clips.empty()) return;
-  SongEdit edit(mModel, SongEdit::By::kArrival);
-  for (Item clip : clips) {
-    clip.identity = NewIdentity();
-    edit.song.audioTracks[0].items.push_back(std::move(clip));
+  std::vector<uint32_t> taken;
+  {
+    SongEdit edit(mModel, SongEdit::By::kArrival);
+    for (Item clip : clips) {
+      taken.push_back(clip.identity = NewIdentity());
+      edit.song.audioTracks[0].items.push_back(std::move(clip));
+    }
   }
+  mModel.selection.Choose(std::move(taken));  // a pull brings them to where they are heard
+  mModel.ArmChosenTracks();
+  mModel.Touch();
 }
 
 // What is still in a hand belongs to a song that is gone.

@@ -73,6 +73,7 @@ class SongRecording {
   void End();
   void Drain();
   void TakeNote(const PlayedInput& input);
+  void TakeWheel(int32_t target, double value, int rows, const velmora_seq::SongTime& at);
   bool IsDue(bool everything) const;
   void Put(bool everything = false);
   void CloseStep();

@@ -48,6 +48,7 @@ class SongServices {
   // --- The blocks
   virtual velmora_seq::BlockTies Ties() const = 0;
   virtual bool IsBlockModulator(int block) const = 0;
+  virtual bool HasListeningBlock() const { return true; }  // to the track for the sidechains
   // The lowest and the highest key that play it.
   virtual std::pair<int, int> KeysOf(int block) const = 0;
   virtual int BlocksOn() const = 0;  // that aren't switched off, bit by bit

@@ -1,5 +1,7 @@
 #include "editor/velmora/velmora_files.h"
 
+#include <cmath>
+
 #include "instrument/core/song/offline_render.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/core/state/data_folders.h"
@@ -60,7 +62,8 @@ void VelmoraFiles::Follow() {
   const OfflineRender& render = *mVelmora.GetOfflineRender();
   // The song's own sound goes through "Master Vol" again.
   const double master = mVelmora.GetParam(GlobalParam::kMasterVolume)->Value();
-  done({*mIsComplete, render.Error(), master > 0 ? render.Peak() / master : 1});
+  const double gain = render.Gain();
+  done({*mIsComplete, render.Error(), master > 0 ? 1 / (gain * master) : 1, 20 * std::log10(gain)});
 }
 
 // --- Renders

@@ -1,5 +1,6 @@
 #include "editor/velmora/velmora_keys.h"
 
+#include "instrument/core/audio/engine_view.h"
 #include "instrument/core/settings.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/core/velmora.h"
@@ -24,6 +25,13 @@ KeyLook VelmoraKeys::LookOf(int note) const {
           .inScale = mVelmora.IsNoteInScale(note),
           .isRoot = mVelmora.IsChordRootKeyHeld(note),
           .isVoice = mVelmora.IsChordVoiceKeyHeld(note)};
+}
+
+double VelmoraKeys::PitchWheel() const {
+  return (1 + mVelmora.View().wheels[EngineView::kBend]) / 2;
+}
+double VelmoraKeys::ModWheel() const {
+  return mVelmora.View().wheels[EngineView::kMod];
 }
 
 // --- Hold, chords and scales
@@ -90,6 +98,10 @@ bool VelmoraKeys::SetMeter(const BarMeter& meter) {
 
 bool VelmoraKeys::IsSongPlaying() const {
   return mVelmora.Song().mSequencer.transport.IsPlaying();
+}
+bool VelmoraKeys::IsSongRecording() const {
+  const SequencerState& song = mVelmora.Song().mSequencer;
+  return song.mSeqRecording || song.mParamRecord != 0;
 }
 bool VelmoraKeys::HasSong() const {
   return mVelmora.Song().mSequencer.mHasContent;

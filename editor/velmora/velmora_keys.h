@@ -17,6 +17,9 @@ class VelmoraKeys final : public KeyServices {
   KeyLook LookOf(int note) const override;
   void ReleaseAll() override { mReleaseAll(); }
 
+  double PitchWheel() const override;
+  double ModWheel() const override;
+
   PlayingMode Mode() const override;
   void SetHold(bool on) override;
   void SetOneKeyFlip(bool on) override;
@@ -34,6 +37,7 @@ class VelmoraKeys final : public KeyServices {
   bool SetMeter(const BarMeter& meter) override;
 
   bool IsSongPlaying() const override;
+  bool IsSongRecording() const override;
   bool HasSong() const override;
 
   void ToggleRecording() override;

@@ -2,10 +2,13 @@
 
 #include <cmath>
 
+#include "instrument/core/audio/engine_view.h"
 #include "instrument/core/song/sequencer_input.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/core/velmora.h"
+#include "instrument/effects/slots.h"
 #include "instrument/sequencer/clips.h"
+#include "pedals/pedal_table.h"
 #include "support/text.h"
 
 namespace editor {
@@ -39,6 +42,11 @@ bool VelmoraRecord::ReadMidiSequencerInput(PlayedInput& input) {
   if (!mVelmora.Song().ReadMidiSequencerInput(played)) return false;
   input = {played.msg, played.at, played.recordMask, played.transportRunning};
   return true;
+}
+
+double VelmoraRecord::WheelInHand(int32_t target, int block) const {
+  const auto wheel = target == kTargetPitchBend ? EngineView::kBend : EngineView::kMod;
+  return mVelmora.View().wheelsInHand[wheel][static_cast<size_t>(block)];
 }
 
 bool VelmoraRecord::IsRecording() const {
@@ -105,6 +113,8 @@ std::string VelmoraRecord::NameOfTarget(int32_t target) const {
   if (target == kTargetPan) return "Pan";
   if (target == kTargetPitchBend) return "Pitch Bend";
   if (target == kTargetModWheel) return "Mod Wheel";
+  if (const FXSendTarget send = FXSendTargetOfParam(target); send.block >= 0)
+    return pedals::PedalTitle(send.slot) + " OSC " + std::to_string(send.block + 1);
   const iplug::IParam* param = mVelmora.GetParam(target);
   const std::string name = param ? param->GetName() : "";
   return name.empty() ? "Param " + std::to_string(target) : name;
@@ -113,6 +123,7 @@ std::string VelmoraRecord::NameOfTarget(int32_t target) const {
 std::string VelmoraRecord::TextOf(int32_t target, float value) const {
   if (target == kTargetModWheel) return Percent(value);
   if (target == kTargetVolume) return Percent(2 * value);
+  if (FXSendTargetOfParam(target).block >= 0) return Percent(value);
   if (target == kTargetPitchBend) {
     const double bend = 2 * value - 1;
     return std::fabs(bend) < 0.005 ? "0.00" : (bend > 0 ? "+" : "") + FixedText(bend, 2);

@@ -15,6 +15,8 @@ class VelmoraRecord final : public RecordServices, public LaneServices {
   uint64_t Installs() const override;
   bool ReadMidiSequencerInput(PlayedInput& input) override;
 
+  double WheelInHand(int32_t target, int block) const override;
+
   bool IsRecording() const override;
   void SetMidiSeqRecording(bool on) override;
   bool IsCountingIn() const override;

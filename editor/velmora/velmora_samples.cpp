@@ -1,10 +1,13 @@
 #include "editor/velmora/velmora_samples.h"
 
+#include <algorithm>
 #include <utility>
 
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/state/sample_desk.h"
 #include "instrument/core/state/sample_finder.h"
 #include "instrument/media/supported_files.h"
+#include "instrument/sequencer/project.h"
 #include "instrument/synth/waves/wave_generator.h"
 
 namespace editor {
@@ -92,6 +95,16 @@ void VelmoraSamples::TakeMadeSample(int block, const std::string& path) {
     Set(block, BlockParam::kOscOn, 1);
     Tell(block, Moment::kTaken);
   });
+}
+
+bool VelmoraSamples::AreInSong(const std::vector<std::string>& samples) const {
+  for (const velmora_seq::AudioTrack& track : mVelmora.Song().GetMidiSequencerProject().audioTracks) {
+    for (const velmora_seq::Item& clip : track.items) {
+      const std::string path = mVelmora.Samples().ResolveSampleFilePath(clip.samplePath);
+      if (!path.empty() && std::find(samples.begin(), samples.end(), path) != samples.end()) return true;
+    }
+  }
+  return false;
 }
 
 void VelmoraSamples::ImportSample(int block, const std::string& path) {

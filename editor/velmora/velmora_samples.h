@@ -47,6 +47,7 @@ class VelmoraSamples final : public blocks::SampleServices {
   bool HaveOwnFilms(const std::vector<std::string>& samples) const override {
     return !FilmsCroppedFor(samples, *mVelmora.mFolders).empty();
   }
+  bool AreInSong(const std::vector<std::string>& samples) const override;
   void DeleteSamples(const std::vector<std::string>& paths) override {
     mVelmora.Samples().DeleteSampleFiles(paths);
   }

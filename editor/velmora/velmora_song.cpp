@@ -58,6 +58,15 @@ BlockTies VelmoraSong::Ties() const {
 bool VelmoraSong::IsBlockModulator(int block) const {
   return mVelmora.IsBlockModulator(block);
 }
+bool VelmoraSong::HasListeningBlock() const {
+  for (int b = 0; b < kNumBlocks; ++b) {
+    const auto isOn = [&](int param) { return mVelmora.BlockSwitch(b, param); };
+    if (isOn(BlockParam::kOscOn) &&
+        (isOn(BlockParam::kVocoder) || isOn(BlockParam::kSidechainFM) || isOn(BlockParam::kSidechainAM)))
+      return true;
+  }
+  return false;
+}
 std::pair<int, int> VelmoraSong::KeysOf(int block) const {
   if (!mVelmora.BlockSwitch(block, BlockParam::kSplitOn)) return {0, 127};
   const auto key = [&](int param) { return static_cast<int>(mVelmora.BlockValue(block, param)); };

@@ -23,6 +23,7 @@ class VelmoraSong final : public SongServices {
 
   velmora_seq::BlockTies Ties() const override;
   bool IsBlockModulator(int block) const override;
+  bool HasListeningBlock() const override;
   std::pair<int, int> KeysOf(int block) const override;
   int BlocksOn() const override;
   void SwitchBlocksOn(int blocks, bool editInProgress) override;

@@ -17,7 +17,7 @@ class EffectPresets final : public controls::PresetHost {
   const std::vector<PresetNode>& Tree() const override { return mPresets.GetPresets(); }
   void Rescan() override { mPresets.ScanPresets(); }
   void OnBrowsing() override { mPresets.ScanPresets(); }  // other instances save there too
-  std::string Folder() const override { return mPresets.GetRootPath(); }
+  std::string Folder() const override { return mPresets.GetPresetsRootPath(); }
 
   void Load(const std::string& path) override { mPresets.LoadPreset(path); }
   void LoadNext() override { mPresets.LoadNextPreset(); }
@@ -27,19 +27,14 @@ class EffectPresets final : public controls::PresetHost {
   Target SaveTarget(const std::string& name) const override {
     return WhatIsAt(mPresets.GetSaveTarget(name), CurrentPath());
   }
-  void Save(const std::string& name) override {
-    if (mPresets.SavePreset(name)) mPlugin.OnSaved();
-  }
+  void Save(const std::string& name) override { mPresets.SavePreset(name); }
   Target RenameTarget(const std::string& path, const std::string& name) const override {
     return WhatIsAt(mPresets.GetRenameTarget(path, name), path);
   }
   void Rename(const std::string& path, const std::string& name) override {
     mPresets.RenamePreset(path, name);
   }
-  void Delete(const std::string& path) override {
-    const bool plays = path == CurrentPath();
-    if (mPresets.DeletePreset(path) && plays && CurrentPath().empty()) mPlugin.OnPresetGone();
-  }
+  void Delete(const std::string& path) override { mPresets.DeletePreset(path); }
   void Import(const std::string& path, std::function<void()> then) override {
     if (mPresets.ImportPreset(path)) then();
   }

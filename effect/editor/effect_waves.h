@@ -25,7 +25,6 @@ class EffectWaves final : public blocks::WaveServices {
   std::vector<float> PlayPlaces(int) const override { return {}; }
   blocks::ShownCurve Curve(int, int) const override { return {}; }
   void EndCurve(int, int) override {}
-  std::string StageText(int, double) const override { return {}; }
   int FilterOversampling() const override { return 1; }
   bool IsFed(int) const override { return false; }
 

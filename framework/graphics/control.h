@@ -59,7 +59,6 @@ class IControl {
   virtual void OnAttached() {}  // the control is in the list and has been laid out
   virtual void OnResize() {}    // a rectangle changed
   virtual void OnRescale() {}   // the window's size or scale changed: cached pictures are void
-  virtual void OnMidi(const IMidiMsg& msg) {}
 
   // --- Menus and text. A null menu or text means that the user cancelled.
   virtual void OnPopupMenuSelection(IPopupMenu* menu, int valIdx);

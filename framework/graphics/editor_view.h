@@ -35,7 +35,6 @@ class EditorView final : public IEditorView {
   void ShowParameterValue(int paramIdx, double normalized) override {
     mGraphics->ShowParameterValue(paramIdx, normalized);
   }
-  void ShowMidiMsg(const IMidiMsg& msg) override { mGraphics->ShowMidiMsg(msg); }
 
  private:
   std::unique_ptr<Editor> mEditor;

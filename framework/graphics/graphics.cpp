@@ -184,11 +184,6 @@ void IGraphics::ShowParameterValue(int paramIdx, double normalized) {
       paramIdx, [&](IControl& control, int valIdx) { control.SetValueFromDelegate(normalized, valIdx); });
 }
 
-void IGraphics::ShowMidiMsg(const IMidiMsg& msg) {
-  Busy busy(*this);
-  for (int i = 0; i < NControls(); ++i) GetControl(i)->OnMidi(msg);
-}
-
 // --- Window
 
 bool IGraphics::OpenWindow(void* parent) {

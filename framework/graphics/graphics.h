@@ -149,7 +149,6 @@ class IGraphics : public IEditorView, public Painter {
   void Retire(std::unique_ptr<IEditorView> self) override;
   void OnParentWindowResize(int width, int height) override;
   void ShowParameterValue(int paramIdx, double normalized) override;
-  void ShowMidiMsg(const IMidiMsg& msg) override;
 
   // --- For whoever runs the window. Positions are pixels of the window.
   void OnMouseDown(float x, float y, const IMouseMod& mod);

@@ -22,7 +22,6 @@ class IEditorView {
   virtual void OnParentWindowResize(int width, int height) {}
   // Every control that shows this parameter shows the new value.
   virtual void ShowParameterValue(int paramIdx, double normalized) = 0;
-  virtual void ShowMidiMsg(const IMidiMsg& msg) {}
 };
 
 }  // namespace iplug

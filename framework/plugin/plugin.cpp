@@ -106,10 +106,7 @@ void Plugin::AppProcess(double** inputs, double** outputs, int nFrames) {
     BufferMidi buffer(nFrames, [this](const IMidiMsg& msg) { ProcessMidiMsg(msg); });
     IMidiMsg msg;
     for (MidiQueue* queue : {&mDeviceMidi, &mUIMidi}) {
-      while (queue->Pop(msg)) {
-        buffer.Add(msg);
-        mMidiToUI.Push(msg);
-      }
+      while (queue->Pop(msg)) buffer.Add(msg);
       if (queue->TakeLostEnd()) {
         for (int c = 0; c < 16; ++c) buffer.Add(IMidiMsg::ControlChange(IMidiMsg::kAllNotesOff, 0, 0, c));
       }
@@ -158,10 +155,6 @@ void Plugin::IdleTick() {
       if (pending & kTellUI) OnParamChangeUI(i, kHost);
       if (mView) mView->ShowParameterValue(i, mParams[i].GetNormalized());
     }
-  }
-  IMidiMsg msg;
-  while (mMidiToUI.Pop(msg)) {
-    if (mView) mView->ShowMidiMsg(msg);
   }
   OnIdle();
 }

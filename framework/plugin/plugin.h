@@ -86,6 +86,10 @@ class Plugin {
   const TimeInfo& GetTimeInfo() const { return mTimeInfo; }
   void SetLatency(int frames);
   int GetLatency() const { return mLatency; }
+  // How much later the inputs bring back what the outputs play, in frames; 0 in a host, which knows it
+  // itself.
+  void SetInputDelay(int frames) { mInputDelay.store(frames, std::memory_order_relaxed); }  // [any thread]
+  int InputDelay() const { return mInputDelay.load(std::memory_order_relaxed); }
 
   // --- For the host ----------------------------------------------------------------------------------------
   void SetSampleRate(double rate);  // 0 keeps the old one
@@ -133,12 +137,12 @@ class Plugin {
 
   MidiQueue mDeviceMidi, mUIMidi;
   SysExQueue mDeviceSysEx;
-  Ring<IMidiMsg, 1024> mMidiToUI;
 
   double mSampleRate = 44100.0;
   int mBlockSize = 0;
   int mChannels[2] = {2, 2};
   int mLatency = 0;
+  std::atomic<int> mInputDelay{0};
   TimeInfo mTimeInfo;
 };
 

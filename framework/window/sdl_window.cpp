@@ -217,7 +217,7 @@ bool SdlWindow::SetFullScreen(bool on) {
   const bool wasOn = is(SDL_WINDOW_FULLSCREEN_DESKTOP);
   if (mWindow && on && !wasOn) {
     mBefore.isMaximized = is(SDL_WINDOW_MAXIMIZED);
-    mBefore.titleBar = TitleBar();
+    mBefore.titleBar = mIsPlaced ? TitleBar() : -1;
     SDL_GetWindowPosition(mWindow, &mBefore.place.x, &mBefore.place.y);
   }
   int width = 0, height = 0;
@@ -231,10 +231,13 @@ bool SdlWindow::SetFullScreen(bool on) {
       SDL_PumpEvents();
     }
   };
-  await([&] { return TitleBar() == mBefore.titleBar; });
+  const bool beganSo = mBefore.titleBar < 0;
+  await([&] { return beganSo ? TitleBar() > 0 : TitleBar() == mBefore.titleBar; });
   if (mBefore.isMaximized) {
     SDL_MaximizeWindow(mWindow);
     await([&] { return is(SDL_WINDOW_MAXIMIZED); });
+  } else if (beganSo) {
+    Centre();
   } else {
     SDL_SetWindowPosition(mWindow, mBefore.place.x, mBefore.place.y);
   }

@@ -82,7 +82,7 @@ class SdlWindow : public IWindow {
   bool mIsPlaced = false;
   struct {
     HeldPointer::Spot place;  // on the screen
-    int titleBar = 0;         // its height
+    int titleBar = 0;         // its height; -1: the window has begun in full screen
     bool isMaximized = false;
   } mBefore;  // full screen
 };

@@ -8,6 +8,7 @@
 #include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/settings.h"
+#include "instrument/core/song/mic_take.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/core/song/song_player.h"
 #include "instrument/core/velmora.h"
@@ -70,6 +71,7 @@ void Velmora::ProcessSlice(double** inputs, double** outputs, int nFrames) {
     if (auto room = mEffects->MakeRoom()) mEffects->TakeRoom(*room);
   }
   Song().Player().offline = renders;
+  Song().Player().inputDelay = InputDelay();
   // The clocks of arpeggiators and LFOs run evenly through what is rendered at once.
   for (int done = 0; done < nFrames;) {
     const int toJump = Song().Player().transport.FramesToJump(mEngine->tempo, SampleRate());
@@ -112,13 +114,14 @@ void Velmora::CatchUp() {
 void Velmora::OnReset() {
   KeepCapture(*mView, SampleRate());
   // A file has one rate: the next one begins with the first frame of the new one.
-  if (mRecording && mRecording->SampleRate() != SampleRate()) {
+  if (mRecording && !mRecording->IsCutShort() && mRecording->SampleRate() != SampleRate()) {
     ToggleRecording();
     ToggleRecording();
   }
   std::lock_guard lock(mStateLock);
   TakeChanges();
   mEngine->Reset(SampleRate());
+  Song().Mic().Restart();
   mKeys->FollowParams();
 }
 

@@ -43,11 +43,3 @@ void Velmora::UpdateDCBlocker() {
 void Velmora::PropagateEffectiveTuning() {
   Change([this, hz = mSettings.globalTuning] { mEngine->SetReferencePitch(hz); });
 }
-
-std::string Velmora::FormatAdsrValue(int stage, double value) {
-  using iplug::FormatFixed;
-  if (stage == 3) return "S: " + FormatFixed(value, 0) + "%";
-  const char* name = stage == 1 ? "A: " : stage == 2 ? "D: " : stage == 4 ? "R: " : nullptr;
-  if (!name) return {};
-  return name + (value < 1000.0 ? FormatFixed(value, 1) + " ms" : FormatFixed(value / 1000.0, 2) + " s");
-}

@@ -134,8 +134,6 @@ class Velmora final : public iplug::Plugin {
 
   // --- Engine ----------------------------------------------------------------------------------------------
   void Panic();
-  // The text of an envelope's value. Stages: 1 attack, 2 decay, 3 sustain, 4 release.
-  static std::string FormatAdsrValue(int stage, double value);
 
   // --- Playing: scales, chords, hold, focus, arpeggiators (performance/) -----------------------------------
   void SendPlayModes();  // after a change of mModes
@@ -165,7 +163,9 @@ class Velmora final : public iplug::Plugin {
   void SetArpSource(int block, int source);
   int GetArpMidiSource(int block) const;  // the block whose arpeggiator this one follows, or itself
   void TapTempo(std::chrono::steady_clock::time_point now);
-  void ToggleRecording();              // of the output, into a file
+
+  // --- Recording of the output, into a file ----------------------------------------------------------------
+  void ToggleRecording();
   void FinishRecordings();             // waits until they are saved
   double GetRecordingSeconds() const;  // -1 while none runs
   std::string TakeSavedRecording();    // the name of one that was saved since this was last asked
@@ -370,6 +370,8 @@ class Velmora final : public iplug::Plugin {
   void SendLinks();  // those that changed
   // With the state lock held.
   void Automate(int param, double normalized);
+  void GiveBack(int param);
+  void TurnBySong(int param, double value);
   void TakeChanges();
   void TakeParam(int param);
 
@@ -406,6 +408,7 @@ class Velmora final : public iplug::Plugin {
   const std::unique_ptr<TapTempoFinder> mTaps;
   std::array<std::atomic<bool>, kNumParams> mParamsHeld{};  // by hands, so the song leaves them alone
   std::array<std::atomic<double>, kNumParams> mSongValues;  // what the song has set last, NaN for nothing
+  std::array<std::atomic<double>, kNumParams> mHandValues;  // what it found there, likewise
   std::bitset<kFXSlots> mPedalsMade;                        // those that the chain has or will have
   bool mFXBypassed = false;
   std::array<std::atomic<int>, 8> mArpLeaders{0, 1, 2, 3, 4, 5, 6, 7};

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <iterator>
+#include <string>
 #include <unordered_map>
 
 #include "instrument/sequencer/joining.h"
+#include "instrument/sequencer/limits.h"
 #include "instrument/sequencer/links.h"
 #include "instrument/sequencer/note_edits.h"
 
@@ -153,6 +155,16 @@ void DeleteClips(Project& song, const ClipSet& clips) {
 void EraseClips(Project& song, const ClipSet& clips) {
   UnlinkClips(song, clips);
   RemoveClips(song, clips);
+}
+
+int AddAudioTrack(Project& song) {
+  std::vector<AudioTrack>& tracks = song.audioTracks;
+  if (tracks.size() >= kMaxAudioTracks) return -1;
+  AudioTrack track;
+  track.name = "AUDIO " + std::to_string(tracks.size());
+  track.identity = NewIdentity();
+  tracks.push_back(std::move(track));
+  return kFirstAudioRow + static_cast<int>(tracks.size()) - 1;
 }
 
 void ClearTracks(Project& song, int tracks) {

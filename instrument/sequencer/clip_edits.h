@@ -24,6 +24,9 @@ void DeleteClips(Project& song, const ClipSet& clips);
 // Without their copies. These don't come back on the track where one was erased.
 void EraseClips(Project& song, const ClipSet& clips);
 
+// A new row for sounds, behind the others. -1 when the song has no room for it.
+int AddAudioTrack(Project& song);
+
 void ClearTracks(Project& song, int tracks);  // with all that is set there, bit by bit
 void ClearNoteClips(Project& song);
 void ClearAudioTracks(Project& song);  // the one for the sidechains stays, empty

@@ -1,6 +1,7 @@
 #include "instrument/sequencer/clipboard.h"
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_map>
 
 #include "instrument/sequencer/automation.h"
@@ -41,6 +42,10 @@ std::optional<float> CarryTo(const Project& song, int from, int to, AutomationEn
 
 }  // namespace
 
+float ClipBoard::Stride(float bar) const {
+  return length > bar ? std::max(std::round(length / bar), 1.0f) * bar : length;
+}
+
 ClipBoard CopyClips(const Project& song, const ClipSet& clips) {
   ClipBoard board;
   const ClipSet all = WithCopies(song, clips);
@@ -67,6 +72,8 @@ std::vector<uint32_t> PasteClips(Project& song, const ClipBoard& board, float be
     if (!HasRow(song, row) || KindOfRow(row) != KindOfRow(entry.row)) continue;
     Item clip = entry.clip;
     clip.start += beat - board.start;
+    clip.length = std::min(clip.length, song.length - clip.start);
+    if (!(clip.length > 0)) continue;
     clip.identity = NewIdentity();
     for (Note& note : clip.notes) note.identity = NewIdentity();
     if (clip.linkId != 0) {

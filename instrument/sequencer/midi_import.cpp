@@ -31,8 +31,7 @@ void PutTrack(Project& song, int block, const ParsedMidiTrack& track) {
   song.tracks[block].items = {std::move(clip)};
   if (end <= song.length) return;
   SetSongLength(song, std::ceil(end / bar) * bar);
-  song.loopStart = 0;
-  song.loopEnd = song.length;
+  song.loopStart = song.loopEnd = 0;  // or what is new wouldn't be played
 }
 
 }  // namespace

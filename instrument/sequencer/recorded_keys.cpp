@@ -7,6 +7,7 @@ namespace velmora_seq {
 namespace {
 
 constexpr double kShortestNote = 0.01;
+constexpr double kEarly = 0.1;  // beats by which a downbeat may be struck too early
 
 }  // namespace
 
@@ -19,6 +20,11 @@ void RecordedKeys::Press(int channel, const RecordedNote& note, const SongTime& 
   key.origin = beat >= range.start ? range.start : 0;
   double start = std::max(key.origin + grid.Snap(beat - key.origin), 0.0);
   key.begins = at.clock + start - beat;
+  if (grid.beats <= 0 && range.end - start < kEarly && range.Length() > kEarly) {
+    key.early = range.end - start;
+    key.begins += key.early;
+    start = range.end;
+  }
   if (start >= range.end) start = range.start;  // where the song is by then
   key.room = range.end - start;
   key.note.start = start;
@@ -37,10 +43,18 @@ double RecordedKeys::Key::LengthAt(double clock) const {
   return std::min(std::max(grid.Snap(from + held) - from, shortest), room);
 }
 
+// It was over before the range began anew, so it was no downbeat.
+void RecordedKeys::Key::StayInFront() {
+  note.start += room - early;  // the range is as long as its room
+  begins = pressed;
+  room = early;
+}
+
 template <class F>
 void RecordedKeys::ReleaseIf(double clock, F&& matches) {
   for (Key& key : mKeys) {
     if (!key.held || !matches(key)) continue;
+    if (key.early > 0 && clock < key.begins) key.StayInFront();
     key.note.length = key.LengthAt(clock);
     key.released = clock;
     key.held = false;

@@ -42,9 +42,11 @@ class RecordedKeys {
     double room = 0;      // until the end of the range
     double origin = 0;    // of the grid
     RecordGrid grid;
+    double early = 0;  // by which a downbeat was struck before the range began anew, without a grid
     bool held = true;
 
     double LengthAt(double clock) const;
+    void StayInFront();
     bool IsPast(double clock) const { return clock >= begins + (held ? room : note.length); }
   };
   template <class F>

@@ -24,12 +24,15 @@ std::optional<float> RestOf(int32_t target) {
   return {};
 }
 
+// The first value stays, since it holds before it, too: what jumps at once makes a step there.
 void Add(std::vector<AutomationPoint>& points, double beat, float value) {
   const auto at = static_cast<float>(beat);
-  if (at - points.back().beat < kStep / 2)
-    points.back().value = value;
-  else
+  if (at - points.back().beat >= kStep / 2)
     points.push_back({at, value});
+  else if (points.size() > 1)
+    points.back().value = value;
+  else if (points.back().value != value)
+    points.push_back({points.back().beat + kStep, value});
 }
 
 }  // namespace
@@ -49,7 +52,10 @@ void RecordedMoves::Move(int track, int32_t target, float value, const SongTime&
     return m.curve.track == track && m.curve.target == target;
   });
   const auto begin = [&] {
-    return Movement{{track, target, {{static_cast<float>(at.beat), value}}}, at, range, held};
+    return Movement{{track, target, {{static_cast<float>(at.beat), value}}, static_cast<float>(range.end)},
+                    at,
+                    range,
+                    held};
   };
   if (movement == mMovements.end()) {
     mMovements.push_back(begin());
@@ -126,15 +132,31 @@ std::vector<RecordedCurve> RecordedMoves::Take(const SongTime& now) {
 }
 
 void PutCurve(AutomationEnvelope& lane, const RecordedCurve& curve, float songLength) {
-  AutomationEnvelope drawn{.points = curve.points};
-  SimplifyAutomation(drawn, kTolerance);
-  const AutomationPoint& end = curve.points.back();
-  if (drawn.points.size() == 1) drawn.points.push_back({end.beat, drawn.points[0].value});
-  const float start = drawn.points.front().beat;
-  for (AutomationPoint& point : drawn.points) point.beat -= start;
+  const float start = curve.points.front().beat, end = curve.points.back().beat;
+  if (!(start < songLength)) return;
   // Before it was touched for the first time, a wheel was at rest.
   if (const auto rest = RestOf(lane.target); rest && lane.points.empty()) lane.points = {{0, *rest}};
-  PasteAutomation(lane, drawn, start, end.beat - start, songLength);
+
+  auto next = std::find_if(lane.points.begin(), lane.points.end(),
+                           [end](const AutomationPoint& point) { return point.beat > end; });
+  // The last point in front of a seam belongs to what lies before it.
+  if (lane.points.end() - next > 1 && next[1].beat - next->beat < 2 * kStep) ++next;
+  const float leaves = std::max(curve.until, end + kStep);
+  std::vector<AutomationPoint> behind;
+  if (next != lane.points.end() && next->beat <= leaves) {
+    behind.assign(next, lane.points.end());
+  } else if (leaves < songLength) {
+    behind = SliceAutomation(lane, leaves, songLength - leaves).points;
+    for (AutomationPoint& point : behind) point.beat += leaves;
+  }
+
+  AutomationEnvelope drawn{.points = curve.points};
+  SimplifyAutomation(drawn, kTolerance);
+  std::erase_if(drawn.points, [&](const AutomationPoint& point) { return point.beat > songLength; });
+  drawn.points.back().shape = kShapeInstant;
+  lane.points = SliceAutomation(lane, 0, std::max(start - kStep, 0.0f)).points;
+  lane.points.insert(lane.points.end(), drawn.points.begin(), drawn.points.end());
+  lane.points.insert(lane.points.end(), behind.begin(), behind.end());
   lane.bypass = false;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <vector>
 
 #include "instrument/sequencer/recorded_keys.h"
@@ -11,14 +12,20 @@ struct RecordedCurve {
   int32_t track = 0;
   int32_t target = 0;
   std::vector<AutomationPoint> points;  // at least two, by beat
+  float until = 0;                      // the end of what was recorded: behind it nothing changes
 };
 bool IsWheelAtRest(const RecordedCurve& curve);  // all the time
+
+// A wheel is in the hand until it is back in its middle, or down. Springs aren't exact.
+inline bool StandsAtRest(double value) {
+  return std::fabs(value) < 0.005;
+}
 
 // Knobs and wheels that are moved while the song plays, on their way to become automation.
 class RecordedMoves {
  public:
-  // A new value, 0 to 1. A knob that is held keeps its value until LetGo; a wheel that rests for 0.35 seconds
-  // counts as let go.
+  // A new value, 0 to 1. What is held keeps it until LetGo, or until it isn't held any more; then it counts
+  // as let go after 0.35 seconds.
   void Move(int track, int32_t target, float value, const SongTime& at, const BeatRange& range, bool held);
   void LetGo(int32_t target, const SongTime& at);
   void LetGoAll(const SongTime& at);
@@ -45,7 +52,8 @@ class RecordedMoves {
   std::vector<RecordedCurve> mDone;
 };
 
-// Replaces the old curve where the hand passed, and nowhere else. The lane plays from now on.
+// Replaces the old curve where the hand passed. What the hand has left stays until the old curve's next
+// point. The lane plays from now on.
 void PutCurve(AutomationEnvelope& lane, const RecordedCurve& curve, float songLength);
 
 }  // namespace velmora_seq

@@ -170,9 +170,9 @@ void LastTrain(Patch& p) {
               {P::kAMGain, 0},
               {P::kSendTo, 1}});
   p.Settle(0, 1, 0.09, {{P::kFine, -0.7}});
-  Vibrato(p, {0}, {.rate = 4.8, .depth = 0.4, .swell = 0.65, .gain = 30, .after = 550});
+  Vibrato(p, {0}, {.rate = 4.8, .depth = 0.4, .swell = 0.2, .gain = 30, .after = 550});
   p.Effects({Body(-3, 3, 3), Patch::Room(22), Patch::Hall(2.8, 18), Patch::Limit(-5)});
-  p.Level(-11.2);
+  p.Level(-10.7);
   p.Macro(0, "Reed", Patch::In({0}, {{P::kCutoff, 0.24}}));
   p.Macro(1, "Vibrato", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.45}}));
   p.Macro(2, "Space", Patch::Space(0.18));
@@ -202,7 +202,7 @@ void RooftopTrumpet(Patch& p) {
   p.Touch({0}, {.cutoff = 1000, .reach = 0.7});
   StandStill(p, 1, "Body Brass.wav", {0});
   p.Settle(0, 1, 0.07, {{P::kFine, -0.9}});
-  Vibrato(p, {0}, {.rate = 5.5, .depth = 0.3, .swell = 0.65, .gain = 20, .after = 650});
+  Vibrato(p, {0}, {.rate = 5.5, .depth = 0.3, .swell = 0.5, .gain = 20, .after = 650});
   p.Effects({{kFXFilter, {9000, 12, 0, 2, 100}}, Patch::Room(22), Patch::Hall(2.6, 17), Patch::Limit(-5)});
   p.Level(-4.8);
   p.Macro(0, "Brass", Patch::In({0}, {{P::kCutoff, 0.16}}));
@@ -244,7 +244,7 @@ void ValleyHorns(Patch& p) {
               {P::kVelSens, 55}});
   Vibrato(p, {0, 1}, {.rate = 4.4, .depth = 0.2, .swell = 0.65, .gain = 10, .after = 800});
   p.Effects({Patch::Room(18), Patch::Hall(3.6, 26), Patch::Limit(-7)});
-  p.Level(-2.7);
+  p.Level(-3.8);
   p.Macro(0, "Metal", Patch::In({0, 1}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Vibrato", Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.6}}));
   p.Macro(2, "Space", Patch::Space(0.2));

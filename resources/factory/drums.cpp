@@ -164,6 +164,7 @@ void CircuitKit(Patch& p) {
   p.Macro(3, "Crush", {{Patch::FX(kCrush, kCrushMix), 0.45}, {Patch::FX(kCrush, 0), -0.06}});
   p.ModWheel(Patch::Space(0.5));
   p.LastMacros(0.16);
+  p.Macro(5, "Length", Patch::In(kAll, {{P::kDecay, 0.06}, {P::kRelease, 0.08}}));
 }
 
 // A drum kit from the drawer: a pot, a lid, spoons and glasses.
@@ -205,9 +206,9 @@ void LateBrushes(Patch& p) {
 // Drums for hands. The wheel is a palm that presses on the skin: the pitch rises, and the tone dies sooner.
 void WarmPalms(Patch& p) {
   Kit(p, kWithWood,
-      {{"Palm Bass.wav", 74, 0, 900},
+      {{"Palm Bass.wav", 68, 0, 900},
        {"Wood Block.wav", 24, -20, 140, 63},
-       {"Palm Slap.wav", 62, 8, 300},
+       {"Palm Slap.wav", 56, 8, 300},
        {"Palm Open.wav", 54, -24, 700, 72},
        {"Shaker.wav", 26, 30, 160},
        {"Shaker.wav", 30, 30, 300, 74},

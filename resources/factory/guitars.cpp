@@ -32,7 +32,7 @@ void CanyonSteel(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.18));
   p.Macro(3, "Bridge", Thinner());
   p.ModWheel(Patch::In({0, 1, 2},
-                       {{P::kDecay, -0.55}, {P::kSustain, -0.9}, {P::kRelease, -0.3}, {P::kCutoff, -0.22}}));
+                       {{P::kDecay, -0.45}, {P::kSustain, -0.9}, {P::kRelease, -0.3}, {P::kCutoff, -0.22}}));
   p.Aftertouch(Patch::In({0, 1, 2}, {{P::kFine, 0.5}}));
   p.LastMacros(0.35, 0.2);
 }
@@ -112,18 +112,18 @@ void GarageDoor(Patch& p) {
               {P::kRelease, 120},
               {P::kVelSens, 20}});
   p.SetLfo(3, 0, {.rate = 5.2, .retrigger = 2}, {{P::kFine, 0.2}});
-  p.Effects({{kFirstCopySlot + kFXFilter, {550, 0, 2, 2, 100}},  // what is low would only make mud
+  p.Effects({{kFirstCopySlot + kFXFilter, {550, 0, 2, 2, 75}},  // what is low would only make mud
              {kDist, {72, 0, 1, 95, 55, 100}},
              Body(3, 2, 6),
              {kFXFilter, {8500, 8, 0, 0, 100}},
              Patch::Room(16),
              Patch::Hall(1.4, 6)});
-  p.Level(-12.2);
+  p.Level(-11.4);
   p.Macro(0, "Tone", {{Patch::FX(kFXFilter, kFilterCutoff), 0.25}});
-  p.Macro(1, "Howl", Patch::In({3}, {{P::kVolume, 0.012}}));
+  p.Macro(1, "Howl", Patch::In({3}, {{P::kVolume, 0.015}}));
   p.Macro(2, "Space", Patch::Space(0.18));
   p.Macro(3, "Valves", {{Patch::FX(kDist, kDistDrive), 0.07}});
-  p.ModWheel(Patch::In({3}, {{P::kVolume, 0.028}}));
+  p.ModWheel(Patch::In({3}, {{P::kVolume, 0.032}}));
   p.LastMacros(0.35, 0.16);
   p.Macro(4, "Attack", Patch::In({0, 1, 2}, {{P::kAttack, 0.16}}));
 }

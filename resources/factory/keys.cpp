@@ -100,7 +100,7 @@ void ChapelDrawbars(Patch& p) {
       1, "Rotor",
       {{Patch::FX(kPhaser, 0), 0.08}, {Patch::FX(kPhaser, kPhaserMix), 0.25}, {Patch::FX(kChorus, 0), 0.08}});
   p.Macro(2, "Chapel", Patch::Space(0.22));
-  p.Macro(3, "Percussion", Patch::In({5}, {{P::kVolume, 0.34}, {P::kDecay, 0.12}}));
+  p.Macro(3, "Percussion", Patch::In({5}, {{P::kVolume, 0.37}, {P::kDecay, 0.13}}));
   p.ModWheel(Patch::In({3, 4}, {{P::kVolume, 0.07}}));
   p.ModWheel({{Patch::FX(kPhaser, 0), 0.3}});
   p.LastMacros(0.16);
@@ -329,7 +329,7 @@ void CandleQuills(Patch& p) {
 void FurnaceOrgan(Patch& p) {
   const struct {
     double octave, tune, volume;
-  } bars[] = {{-1, 0, 11}, {0, 7, 9}, {0, 0, 12}, {1, 0, 6}, {1, 7, 4}, {2, 0, 4.5}};
+  } bars[] = {{-1, 0, 11}, {0, 7, 9}, {0, 0, 12}, {1, 0, 6}, {1, 7, 4}, {3, 0, 3.2}};
   for (int b = 0; b < 6; ++b) {
     p.Block(b, {{P::kWaveform, kSine},
                 {P::kOctave, bars[b].octave},
@@ -352,11 +352,11 @@ void FurnaceOrgan(Patch& p) {
               {P::kRelease, 60},
               {P::kVelSens, 15}});
   Click(p, 7, 3, 3200, 6);
-  p.Effects({{kDist, {42, 0, 1, 85, 60, 60}},
+  p.Effects({{kDist, {26, 0, 1, 85, 72, 42}},
              {kChorus, {0.8, 30, 5, 2, 30}},
              Patch::Room(20),
              Patch::Hall(1.8, 9)});
-  p.Level(-6.1);
+  p.Level(-4.6);
   p.Macro(0, "High Bars", Patch::In({3, 4, 5}, {{P::kVolume, 0.012}}));
   p.Macro(1, "Horns", Patch::In({0, 1, 2, 3, 4, 5}, {{P::Lfo(0, P::kLfoRate), 0.2}}));
   p.Macro(2, "Space", Patch::Space(0.17));

@@ -252,8 +252,8 @@ void WowSpeaker(Patch& p) {
   p.Sample(1, "Mouth Oo Ah Ee.wav");
   p.Block(1, {{P::kVolume, 200},
               {P::kSampleLoop, 2},
-              {P::kSampleLoopStart, 0.32},
-              {P::kSampleLoopEnd, 0.345},
+              {P::kSampleLoopStart, 0.455},
+              {P::kSampleLoopEnd, 0.475},
               {P::kKeyTracking, 0},
               {P::kSampleBaseNote, 69},
               {P::kAttack, 1},
@@ -263,18 +263,18 @@ void WowSpeaker(Patch& p) {
   p.BlendSpectrum(1, kMultiply);
   // The mouth opens no faster than the sample plays, and follows the loop back at once.
   p.SetLfo(1, 0, {.rate = 0.9, .retrigger = 2, .startPhase = 270, .once = true, .gain = 60},
-           {{P::kSampleLoopShift, 0.3}});
-  p.Velocity(Patch::In({1}, {{P::kSampleLoopShift, 0.23}}));
+           {{P::kSampleLoopShift, 0.24}});
+  p.Velocity(Patch::In({1}, {{P::kSampleLoopShift, 0.18}}));
   p.Effects({{kDist, {14, 0, 1, 60, 90, 25}},
              {kDelay, {Patch::Echo(0.75), Patch::Echo(0.5), 30, 14, 1, 3}},
              Patch::Room(16),
              Patch::Hall(2, 10, 50)});
   p.Level(2.6);
-  p.Macro(0, "Vowel", Patch::In({1}, {{P::kSampleLoopShift, 0.15}}));
+  p.Macro(0, "Vowel", Patch::In({1}, {{P::kSampleLoopShift, 0.12}}));
   p.Macro(1, "Chewing", Patch::In({1}, {{P::Lfo(0, P::kLfoRate), 0.2}, {P::Lfo(0, P::kLfoGain), 0.3}}));
   p.Macro(2, "Space", Patch::Space(0.2, 0.16));
   p.Macro(3, "Teeth", {{Patch::FX(kDist, kDistDrive), 0.16}, {Patch::FX(kDist, kDistMix), 0.13}});
-  p.ModWheel(Patch::In({1}, {{P::kSampleLoopShift, 0.42}}));
+  p.ModWheel(Patch::In({1}, {{P::kSampleLoopShift, 0.33}}));
   p.Aftertouch(Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.8}}));
   p.LastMacros(0.35, 0.08);
 }

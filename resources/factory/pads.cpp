@@ -37,7 +37,7 @@ void SlowHorizon(Patch& p) {
   p.Effects({{kChorus, {0.3, 45, 15, 2, 35}}, Patch::Hall(5.5, 30, 55, 1.1)});
   p.Level(0.4);
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.24}}));
-  p.Macro(1, "Clouds", Patch::In({0, 1}, {{P::Lfo(0, P::kLfoRate), 0.35}, {P::Lfo(0, P::kLfoGain), 0.3}}));
+  p.Macro(1, "Clouds", Patch::In({0, 1}, {{P::Lfo(0, P::kLfoRate), 0.45}, {P::Lfo(0, P::kLfoGain), 0.4}}));
   p.Macro(2, "Space", Patch::Space(0.24));
   p.Macro(3, "Dawn", Patch::In({1}, {{P::kVolume, 0.09}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.4}}));

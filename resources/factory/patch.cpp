@@ -177,9 +177,11 @@ void Patch::LastMacros(double back, double dirt) {
                                                     : rise < 2   ? 0.08
                                                                  : 0.13;
     add(attack, {{P::kAttack, slower}, {P::kFilterAttack, slower}});
-    const double sustain = value(P::kSustain);
+    // However short notes get, they end without a tick.
+    const iplug::IParam& release = *velmora.GetParam(BlockParamIndex(block, P::kRelease));
+    const double sustain = value(P::kSustain), room = 0.4 * release.ToNormalized(release.Value());
     add(length, {{P::kDecay, 0.1},
-                 {P::kRelease, sustain < 70 ? 0.13 : 0.17},
+                 {P::kRelease, std::min(room, sustain < 70 ? 0.13 : 0.17)},
                  {P::kVolume, (sustain < 70 ? -0.18 : -0.13) * value(P::kVolume) / 100}});
     if (sustain < 70) add(length, {{P::kSustain, 0.08}});
     if (value(P::kUnison) > 1) add(width, {{P::kWidth, 0.5}, {P::kDetune, 0.03}});

@@ -404,7 +404,7 @@ void SnowLetter(Patch& p) {
                 {P::kRelease, 420},
                 {P::kVelSens, 70}});
   }
-  p.Touch({kLow, kMiddle, kHigh}, {.cutoff = 420});
+  p.Touch({kLow, kMiddle, kHigh}, {.cutoff = 330});
   p.SpreadKeys({kLow, kMiddle, kHigh});
   for (const int b : {kStrings, kViolins}) {  // they live three octaves up, and are tuned down again
     p.Sample(b, "Strings Loop.wav");
@@ -429,7 +429,7 @@ void SnowLetter(Patch& p) {
   }
   // A few strings stand behind the keys as well.
   p.Sample(kGround, "Strings Loop.wav");
-  p.Block(kGround, {{P::kVolume, 9},
+  p.Block(kGround, {{P::kVolume, 15},
                     {P::kSampleLoop, 1},
                     {P::kSampleStartRandom, 1},
                     {P::kUnison, 2},
@@ -445,7 +445,7 @@ void SnowLetter(Patch& p) {
                     {P::kSplitHigh, kLastPlayed}});
   p.SetLfo(kGround, 0, {.rate = 9.5, .wave = kLfoNoise, .retrigger = 2, .gain = 0}, {{P::kVolume, 0.25}});
   p.Effects({Patch::Room(14), Patch::Hall(3.6, 24, 45), Patch::Limit(-5)});
-  p.Level(-0.5);
+  p.Level(0.5);
   p.Macro(0, "Lid", Patch::In({kLow, kMiddle, kHigh}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Tremble", Patch::In({kGround}, {{P::Lfo(0, P::kLfoGain), 0.5}, {P::kVolume, 0.22}}));
   p.Macro(2, "Space", Patch::Space(0.2));

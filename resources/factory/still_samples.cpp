@@ -62,13 +62,13 @@ double Mouth(const Vowel& vowel, double hz) {
   return level;
 }
 
-// From "oo" over "ah" to "ee". A short part of it is one vowel; a quarter of it stays on the first one.
+// From "oo" over "ah" to "ee". A short part of it is one vowel; its first four tenths stay on "oo".
 Samples Vowels() {
   constexpr std::array kWay = {kOo, kOh, kAh, kEh, kEe};
-  constexpr int kSteps = 160;
+  constexpr int kSteps = 200;
   Samples samples;
   for (int step = 0; step < kSteps; ++step) {
-    const double place = std::clamp((step - 40) / (kSteps - 45.0), 0.0, 1.0) * (kWay.size() - 1);
+    const double place = std::clamp((step - 80) / (kSteps - 85.0), 0.0, 1.0) * (kWay.size() - 1);
     const auto from = std::min(static_cast<size_t>(place), kWay.size() - 2);
     const double way = place - static_cast<double>(from);
     Vowel now;

@@ -80,7 +80,7 @@ void RosinCello(Patch& p) {
               {P::kFilterStyle, kStateVariable},
               {P::kCutoff, 2300},
               {P::kResonance, 10}});
-  Vibrato(p, {0}, {.rate = 5, .depth = 0.34, .swell = 0.65, .gain = 30, .after = 600});
+  Vibrato(p, {0}, {.rate = 5, .depth = 0.34, .swell = 0.4, .gain = 30, .after = 600});
   p.SetLfo(0, 1, {.rate = 3.1, .wave = kLfoNoise, .retrigger = 2}, {{P::kVolume, 0.1}, {P::kFine, 0.04}});
   p.Effects({Patch::Room(24), Patch::Hall(2.6, 16), Patch::Limit(-5)});
   p.Level(-7.3);
@@ -129,7 +129,7 @@ void WindowViolin(Patch& p) {
               {P::kFilterStyle, kSteep},
               {P::kCutoff, 2600},
               {P::kFilterKeyTrack, 60}});
-  Vibrato(p, {0, 3}, {.rate = 5.9, .depth = 0.36, .swell = 0.65, .gain = 32, .after = 420});
+  Vibrato(p, {0, 3}, {.rate = 5.9, .depth = 0.36, .swell = 0.55, .gain = 32, .after = 420});
   p.SetLfo(0, 1, {.rate = 3.7, .wave = kLfoNoise, .retrigger = 2}, {{P::kVolume, 0.1}, {P::kFine, 0.04}});
   p.Effects({Patch::Room(24), Patch::Hall(2.4, 16), Patch::Limit(-5)});
   p.Level(-5.5);

@@ -107,7 +107,7 @@ void ThirdVoice(Patch& p) {
              Patch::Limit(-9)});
   p.Level(-8.1);
   p.Macro(0, "Whistle", Patch::In({3}, {{P::kVolume, 0.014}}));
-  p.Macro(0, "Whistle", Patch::In({0}, {{P::kVolume, -0.05}}));
+  p.Macro(0, "Whistle", Patch::In({0}, {{P::kVolume, -0.035}}));
   p.Macro(1, "Wander", Patch::In({3}, {{P::Lfo(0, P::kLfoGain), 0.5}, {P::Lfo(0, P::kLfoRate), 0.3}}));
   p.Macro(2, "Space", Patch::Space(0.22, 0.16));
   p.Macro(3, "Throat", Patch::In({0}, {{P::kCutoff, 0.15}, {P::kResonance, 0.3}}));
@@ -129,8 +129,8 @@ void WheelOfVowels(Patch& p) {
               {P::kVelSens, 50}});
   p.Touch({0}, {.cutoff = 4200, .reach = 0.35, .keyTrack = 30});
   StandStill(p, 1, "Mouth Oo Ah Ee.wav", {0});
-  // Four cycles of one hundred and sixty.
-  p.Block(1, {{P::kSampleLoop, 2}, {P::kSampleLoopStart, 36.0 / 160}, {P::kSampleLoopEnd, 40.0 / 160}});
+  // Four cycles of two hundred.
+  p.Block(1, {{P::kSampleLoop, 2}, {P::kSampleLoopStart, 76.0 / 200}, {P::kSampleLoopEnd, 80.0 / 200}});
   p.Sample(2, "Breath Loop.wav");
   p.Block(2, {{P::kVolume, 7},
               {P::kSampleLoop, 1},
@@ -141,14 +141,14 @@ void WheelOfVowels(Patch& p) {
               {P::kVelSens, 60},
               {P::kKeyTracking, 0},
               {P::kSampleBaseNote, 66}});
-  Vibrato(p, {0}, {.rate = 4.9, .depth = 0.25, .swell = 0.35, .gain = 24, .after = 600});
+  Vibrato(p, {0}, {.rate = 4.9, .depth = 0.25, .swell = 0.2, .gain = 24, .after = 600});
   p.Effects({{kChorus, {0.4, 40, 14, 2, 25}}, Patch::Room(16), Patch::Hall(3.8, 24)});
   p.Level(-6);
-  p.Macro(0, "Mouth", Patch::In({1}, {{P::kSampleLoopShift, 0.1}}));
+  p.Macro(0, "Mouth", Patch::In({1}, {{P::kSampleLoopShift, 0.17}}));
   p.Macro(1, "Crowd", Patch::In({0}, {{P::kDetune, 0.04}, {P::Lfo(0, P::kLfoGain), 0.4}}));
   p.Macro(2, "Space", Patch::Space(0.2));
   p.Macro(3, "Breath", Patch::In({2}, {{P::kVolume, 0.08}}));
-  p.ModWheel(Patch::In({1}, {{P::kSampleLoopShift, 0.73}}));
+  p.ModWheel(Patch::In({1}, {{P::kSampleLoopShift, 0.58}}));
   p.LastMacros(0.35, 0.2);
 }
 
@@ -185,7 +185,7 @@ void BorrowedTongue(Patch& p) {
   p.Level(-6.9);
   p.Macro(0, "Hum", Patch::In({1}, {{P::kVolume, 0.06}}));
   p.Macro(0, "Hum", Patch::In({0}, {{P::kVolume, -0.028}}));
-  p.Macro(1, "Crowd", Patch::In({0, 1}, {{P::kDetune, 0.06}}));
+  p.Macro(1, "Crowd", Patch::In({0, 1}, {{P::kDetune, 0.03}}));
   p.Macro(2, "Space", Patch::Space(0.2));
   p.Macro(3, "Lips", Patch::In({0}, {{P::kCutoff, 0.15}}));
   p.ModWheel(Patch::In({0}, {{P::kVolume, 0.08}, {P::kVocTrack, 0.3}}));

@@ -1,11 +1,14 @@
 #include <gtest/gtest.h>
 
+#include <array>
+#include <functional>
 #include <map>
 #include <random>
 
 #include "editor/open_window.h"
 
 #include "editor/song/midi_seq_overlay.h"
+#include "editor/velmora/velmora_record.h"
 #include "instrument/core/song/offline_render.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/numbers/param_ids.h"
@@ -13,6 +16,7 @@
 #include "instrument/sequencer/song_rows.h"
 #include "instrument/sequencer/songs.h"
 #include "instrument/synth/velmora_dsp.h"
+#include "pedals/pedal_table.h"
 #include "support/files.h"
 #include "support/temporary_folder.h"
 
@@ -141,6 +145,20 @@ TEST_F(SongPlayedIn, KeysAndKnobsComeBackAsOneStep) {
   EXPECT_FALSE(open.velmora.CanUndo());
   EXPECT_TRUE(open.velmora.RedoParamChange());
   EXPECT_EQ(Song().tracks[0].items.at(0).notes.size(), 2u);
+}
+
+TEST_F(SongPlayedIn, BigKeysThatNobodyBentLeaveNoLane) {
+  constexpr int kBigKeys = 15;  // the button
+  Click(SongButton::kRecord);
+  for (int i = 0; i < 2; ++i) {
+    open.Window().Click(*open.Graphics().GetControlWithTag(kBigKeys));
+    Play(0.1);
+    Strike(60, 0.2);
+  }
+  open.velmora.Song().SetMidiSequencerTransport(false, 0);
+  Play(0.2);
+  EXPECT_EQ(Song().tracks[0].items.size(), 1u);
+  EXPECT_TRUE(Song().tracks[0].envelopes.empty());
 }
 
 TEST_F(SongPlayedIn, AMidiFileEndsTheCountIn) {
@@ -397,6 +415,139 @@ TEST_F(SongPlayedIn, WhoeverChangesTempoMeterOrRoutesMeanwhileLosesNoNote) {
   }
   for (int key = kFirst; key < kFirst + kKeys; ++key) EXPECT_EQ(found[key], 1) << key;
   EXPECT_GT(last, 10);
+}
+
+// Bends that are held, a mod wheel that stays up, a knob that is pulled twice; then another take over half of
+// it.
+class TakesOfHands : public SongPlayedIn {
+ protected:
+  static constexpr int kCutoff = BlockParamIndex(0, BlockParam::kCutoff);
+
+  TakesOfHands() {
+    Project song;
+    song.length = 32;
+    open.velmora.Song().UpdateMidiSequencerProject(song, 0);
+    Play(0.1);
+  }
+  void Bend(double to) { open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::PitchWheel(to)); }
+  void Modulate(int to) {
+    open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::ControlChange(iplug::IMidiMsg::kModWheel, to));
+  }
+  void Pull(double to) { open.velmora.SendParameterValueFromUI(kCutoff, to); }
+  void Hold(bool on) {
+    on ? open.velmora.BeginInformHostOfParamChangeFromUI(kCutoff)
+       : open.velmora.EndInformHostOfParamChangeFromUI(kCutoff);
+  }
+
+  // Bend, mod wheel and cutoff.
+  using Heard = std::map<double, std::array<double, 3>>;
+  using Hands = std::map<double, std::function<void()>>;
+  // The song from one beat to another, and what hands do meanwhile.
+  Heard Listen(double from, double to, Hands hands = {}) {
+    Heard heard;
+    open.velmora.Song().SetMidiSequencerTransport(true, from);
+    for (double last = from;; last = Beat()) {
+      Play(0.01);
+      if (Beat() < last || Beat() >= to) break;
+      for (; !hands.empty() && hands.begin()->first <= Beat(); hands.erase(hands.begin()))
+        hands.begin()->second();
+      heard[Beat()] = {open.velmora.Block(0).mPitchBendValue, open.velmora.Block(0).mModWheelValue,
+                       open.velmora.GetParam(kCutoff)->GetNormalized()};
+    }
+    open.velmora.Song().SetMidiSequencerTransport(false, 0);
+    Play(0.1);
+    return heard;
+  }
+  // Where the values move, they may do so a little earlier or later.
+  static void ExpectSame(const Heard& was, const Heard& is, const char* what) {
+    constexpr double kLate = 0.08;
+    for (const auto& [beat, values] : is) {
+      for (size_t i = 0; i < values.size(); ++i) {
+        double low = 1, high = -1;
+        for (auto at = was.lower_bound(beat - kLate); at != was.end() && at->first <= beat + kLate; ++at) {
+          low = std::min(low, at->second[i]);
+          high = std::max(high, at->second[i]);
+        }
+        if (low > high) continue;
+        EXPECT_GE(values[i], low - 0.01) << what << ", value " << i << " at beat " << beat;
+        EXPECT_LE(values[i], high + 0.01) << what << ", value " << i << " at beat " << beat;
+      }
+    }
+  }
+};
+
+TEST_F(TakesOfHands, ComeBackAsTheyWereHeard) {
+  const auto record = [&] {
+    open.velmora.Song().SetOscParamRecordActive(0, true);
+    Play(0.05);
+  };
+  const auto stop = [&] {
+    open.velmora.Song().SetOscParamRecordActive(0, false);
+    Play(0.05);
+  };
+  Hands first = {{0.01, record},
+                 {2, [&] { Bend(0.5); }},
+                 {5, [&] { Bend(-1); }},
+                 {7, [&] { Bend(0); }},
+                 {8, [&] { Modulate(80); }},
+                 {10, [&] { Hold(true), Pull(0.3); }},
+                 {11, [&] { Pull(0.6); }},
+                 {12, [&] { Hold(false); }},
+                 {18, [&] { Hold(true), Pull(0.2); }},
+                 {19, [&] { Hold(false); }},
+                 {25, [&] { Bend(0.25); }},
+                 {28, [&] { Bend(0); }},
+                 {31, stop}};
+  const Heard live = Listen(0, 31.9, first);
+  ExpectSame(live, Listen(0, 31.9), "the first take");
+
+  Hands second = {{9, record},
+                  {10, [&] { Bend(0.8); }},
+                  {14, [&] { Bend(0); }},
+                  {15, [&] { Modulate(20); }},
+                  {16, [&] { Hold(true), Pull(0.9); }},
+                  {17, [&] { Hold(false); }},
+                  {20, [&] { Modulate(0); }},
+                  {24, stop}};
+  Heard both = Listen(0, 31.9, second);
+  Modulate(0);
+  Play(0.1);
+  ExpectSame(both, Listen(0, 31.9), "the second take");
+
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  ExpectSame(live, Listen(0, 31.9), "after an undo");
+  EXPECT_TRUE(open.velmora.RedoParamChange());
+  ExpectSame(both, Listen(0, 31.9), "after a redo");
+  iplug::IByteChunk chunk;
+  open.velmora.SerializeState(chunk);
+  open.velmora.ResetToDefaults();
+  open.velmora.UnserializeState(chunk, 0);
+  Play(0.1);
+  ExpectSame(both, Listen(0, 31.9), "loaded again");
+}
+
+TEST_F(TakesOfHands, ASendIsCalledAsOnThePedalBoard) {
+  const VelmoraRecord record(open.velmora);
+  const int send = FXSendParamNumber(9, 3);
+  EXPECT_EQ(record.NameOfTarget(send), pedals::PedalTitle(9) + " OSC 4");
+  EXPECT_EQ(record.TextOf(send, 0.68f), "68.0%");
+}
+
+TEST_F(TakesOfHands, AKnobGoesBackWhenItsLaneDoes) {
+  Pull(0.4);
+  Play(0.1);
+  open.velmora.ClearHistory();
+  uint64_t known = 0;
+  const Project before = open.velmora.Song().GetMidiSequencerProject(&known);
+  Project drawn = before;
+  drawn.tracks[0].envelopes = {MakeEnvelope(kCutoff, {{0, 0.9f}, {16, 0.7f}})};
+  ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(drawn, known), 0u);
+  open.velmora.RecordMidiSequencerHistory(before, drawn, false);
+  Listen(0, 4);
+  EXPECT_GT(open.velmora.GetParam(kCutoff)->GetNormalized(), 0.8);
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  Play(0.1);
+  EXPECT_NEAR(open.velmora.GetParam(kCutoff)->GetNormalized(), 0.4, 0.001);
 }
 
 TEST_F(SongPlayedIn, AnUndoMeanwhileTakesBackWhatWasJustPlayedAndNothingOlder) {

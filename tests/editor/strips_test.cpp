@@ -4,6 +4,7 @@
 #include "framework/graphics/controls/keyboard_control.h"
 #include "instrument/core/settings.h"
 #include "instrument/numbers/param_ids.h"
+#include "instrument/synth/velmora_dsp.h"
 
 namespace editor {
 namespace {
@@ -49,6 +50,38 @@ TEST(Strips, ANarrowWindowHasItsMacrosInTwoRows) {
   EXPECT_NE(open.Value(GlobalParam::kMacro + 1), 0);
   open.Window().Click(Control(open, 29));
   EXPECT_EQ(CanvasHeight(open), before);
+}
+
+// Where the wheels stand is the same in the sound and on the screen, whoever moves them.
+TEST(Strips, TheWheelsFollowWhatIsHeard) {
+  OpenVelmora open;
+  std::vector<double> left(512), right(512);
+  double* out[] = {left.data(), right.data()};
+  const auto play = [&] {
+    open.velmora.AppProcess(nullptr, out, 512);
+    open.Window().Advance(0.1);
+  };
+  const auto turn = [&](const iplug::IMidiMsg& msg) {
+    open.velmora.DeviceMidi().Push(msg);
+    play();
+  };
+  const auto expect = [&](double bend, double mod, const char* what) {
+    EXPECT_NEAR(Control(open, 9995).GetValue(), (1 + bend) / 2, 0.01) << what;
+    EXPECT_NEAR(Control(open, 9994).GetValue(), mod, 0.01) << what;
+    EXPECT_NEAR(open.velmora.Block(0).mPitchBendValue, bend, 0.01) << what;
+    EXPECT_NEAR(open.velmora.Block(0).mModWheelValue, mod, 0.01) << what;
+  };
+  turn(iplug::IMidiMsg::PitchWheel(0.5));
+  turn(iplug::IMidiMsg::ControlChange(iplug::IMidiMsg::kModWheel, 64));
+  expect(0.5, 0.5, "turned on a keyboard");
+  turn(iplug::IMidiMsg::ControlChange(121, 0));
+  expect(0, 0, "all controllers reset");
+  turn(iplug::IMidiMsg::PitchWheel(0.5));
+  open.velmora.ResetToDefaults();
+  play();
+  expect(0, 0, "another sound");
+  turn(iplug::IMidiMsg::ControlChange(iplug::IMidiMsg::kModWheel, 127));
+  expect(0, 1, "the other wheel");
 }
 
 TEST(Strips, TheWheelsTextsOpenTheirCard) {

@@ -205,6 +205,36 @@ TEST(EffectPresets, ComeBackByNameWithAProject) {
   EXPECT_EQ(open(saved), "Echo*") << "no file holds it any more";
 }
 
+TEST(EffectPresets, ImportedOnesReplaceNoOthers) {
+  const DataFolder data;
+  iplug::IProjectHost nobody;
+  velmora_fx::VelmoraFX plugin(nobody);
+  auto& presets = plugin.Presets();
+  const auto save = [&](double mix) {
+    plugin.GetParam(kDelayMix)->Set(mix);
+    EXPECT_TRUE(presets.SavePreset("Bass"));
+    return presets.GetCurrentPresetPath();
+  };
+  const std::string bass = save(10), other = (data.Path() / "Bass.fxp").string();
+  std::filesystem::copy(bass, other);
+  EXPECT_TRUE(presets.ImportPreset(other));
+  save(20);
+  std::filesystem::copy(bass, other, std::filesystem::copy_options::overwrite_existing);
+  EXPECT_TRUE(presets.ImportPreset(other));
+  EXPECT_EQ(presets.GetCurrentPresetName(), "Bass 2");
+  EXPECT_EQ(presets.GetCurrentBankName(), "imported");
+  EXPECT_TRUE(presets.ImportPreset(bass));
+  EXPECT_EQ(presets.GetCurrentPresetPath(), bass) << "it is one of them already";
+  EXPECT_TRUE(presets.LoadPreset(presets.GetPresetsRootPath() + "/imported/Bass.fxp"));
+  EXPECT_EQ(plugin.GetParam(kDelayMix)->Value(), 10);
+
+  std::filesystem::resize_file(other, std::filesystem::file_size(other) - 1);
+  EXPECT_FALSE(presets.LoadPreset(other));
+  EXPECT_FALSE(presets.ImportPreset(other));
+  EXPECT_EQ(presets.GetCurrentBankName(), "imported");
+  EXPECT_EQ(plugin.GetParam(kDelayMix)->Value(), 10);
+}
+
 TEST(EffectPresets, BringBackTheSoundAndTellTheHost) {
   const DataFolder data;
   struct Host : iplug::IProjectHost {

@@ -1,6 +1,7 @@
 #include "framework/graphics/controls/keyboard_control.h"
 
 #include <cmath>
+#include <utility>
 
 #include "framework/graphics/faces.h"
 
@@ -125,10 +126,11 @@ void IVKeyboardControl::Draw(IGraphics& g) {
   g.PathClipRegion();
 }
 
-IWheelControl::IWheelControl(const IRECT& bounds, int controller, int bendRange)
-    : IControl(bounds), mController(controller), mBendRange(bendRange) {
+IWheelControl::IWheelControl(const IRECT& bounds, int controller, std::function<double()> position)
+    : IControl(bounds), mController(controller), mPosition(std::move(position)), mSeen(Bends() ? 0.5 : 0) {
   SetDblAsSingleClick(true);
-  SetValue(Bends() ? 0.5 : 0);
+  if (mPosition) mSeen = mPosition();
+  SetValue(mSeen);
 }
 
 void IWheelControl::Turn(double value) {
@@ -151,18 +153,17 @@ void IWheelControl::OnMouseDrag(float, float, float, float dY, const IMouseMod&)
 }
 
 void IWheelControl::OnMouseUp(float, float, const IMouseMod&) {
-  mHeld = false;
-  if (Bends()) Turn(0.5);
+  if (std::exchange(mHeld, false) && Bends()) Turn(0.5);
   SetDirty(false);
 }
 
-void IWheelControl::OnMidi(const IMidiMsg& msg) {
-  if (mHeld) return;
-  if (Bends() && msg.StatusMsg() == IMidiMsg::kPitchWheel) {
-    SetValueFromDelegate((msg.PitchWheelValue() + 1) / 2);
-  } else if (!Bends() && msg.StatusMsg() == IMidiMsg::kControlChange && msg.mData1 == mController) {
-    SetValueFromDelegate(msg.mData2 / 127.0);
+// What it sent itself comes back a little later: only news count.
+bool IWheelControl::IsDirty() {
+  if (mPosition) {
+    const double now = mPosition();
+    if (std::exchange(mSeen, now) != now && !mHeld) SetValueFromDelegate(now);
   }
+  return IControl::IsDirty();
 }
 
 void IWheelControl::Draw(IGraphics& g) {

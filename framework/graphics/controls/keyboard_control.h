@@ -59,13 +59,14 @@ class IVKeyboardControl : public IControl {
 // The pitch or the modulation wheel: dragged up and down, and moved by the hardware's own.
 class IWheelControl : public IControl {
  public:
-  explicit IWheelControl(const IRECT& bounds, int controller = 0, int bendRange = 12);  // 0 bends the pitch
+  // Controller 0 bends the pitch. Without a finger on it, the wheel follows where all hands have left it.
+  explicit IWheelControl(const IRECT& bounds, int controller = 0, std::function<double()> position = nullptr);
 
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;
   void OnMouseDrag(float x, float y, float dX, float dY, const IMouseMod& mod) override;
   void OnMouseUp(float x, float y, const IMouseMod& mod) override;
   void OnTouchCancelled(float x, float y, const IMouseMod& mod) override { OnMouseUp(x, y, mod); }
-  void OnMidi(const IMidiMsg& msg) override;
+  bool IsDirty() override;
   void Draw(IGraphics& g) override;
   bool IsKeyboardControl() const override { return true; }
 
@@ -75,7 +76,9 @@ class IWheelControl : public IControl {
  private:
   bool Bends() const { return mController == 0; }
 
-  int mController, mBendRange;
+  int mController;
+  std::function<double()> mPosition;
+  double mSeen;  // of it
   bool mHeld = false;
 };
 

@@ -221,7 +221,7 @@ bool IPopupMenuControl::IsOnTheWay(float x, float y) {
   if (cell->item == column.parentItem) return false;
   if (way < 0.9f * kTrail) return true;  // nobody knows yet
   const bool isRight = column.rect.MidX() > under->rect.MidX();
-  const float ahead = (isRight ? wayX : -wayX) + 0.5f;  // positions come in whole pixels
+  const float ahead = (isRight ? wayX : -wayX) + 0.25f;  // positions come in whole pixels
   const float left = std::max(isRight ? column.rect.L - x : x - column.rect.R, 0.f);
   const float arrivesAt = y + wayY * left / ahead;
   return ahead > 0 && arrivesAt >= column.rect.T && arrivesAt <= column.rect.B;

@@ -23,6 +23,13 @@ struct EngineView {
   std::atomic<bool> mSounds{false};                 // something can be heard
   SpectralAudioRingBuffer spectrum;
 
+  // Where hands have left the wheels, and the same for each block that hears the hand and not the song. Pitch
+  // bend goes from -1 to 1, the mod wheel from 0 to 1.
+  enum Wheel { kBend, kMod, kWheels };
+  static constexpr int kBlocks = 8;
+  std::array<std::atomic<float>, kWheels> wheels{};
+  std::array<std::array<std::atomic<float>, kBlocks>, kWheels> wheelsInHand{};
+
   // The waves of what the video synth shows, bit by bit. Others aren't written.
   VideoSynthWaves waves;
   std::atomic<uint32_t> shownBlocks{0}, shownTracks{0};

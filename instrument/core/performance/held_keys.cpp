@@ -104,24 +104,3 @@ bool Velmora::AreAnyKeysOrSequencerActive() const {
          Song().mSequencer.mSeqRecording || Song().mSequencer.mCountInActive ||
          std::any_of(mParamsHeld.begin(), mParamsHeld.end(), [](const auto& held) { return held.load(); });
 }
-
-// --- The focus on a block and its relatives
-
-void Velmora::SetTrackFocus(int block) {
-  if (block < 0 || block >= kNumBlocks) return ClearTrackFocus();
-  mModes.mTrackFocus = block;
-  RefreshTrackFocus();
-}
-
-void Velmora::RefreshTrackFocus() {
-  if (mModes.mTrackFocus < 0) return;
-  mModes.mFocusMask = static_cast<uint8_t>(Song().GetLinkedOscMask(mModes.mTrackFocus, true));
-  SendPlayModes();
-  RedrawEditor();
-}
-
-void Velmora::ClearTrackFocus() {
-  if (std::exchange(mModes.mTrackFocus, -1) < 0) return;
-  SendPlayModes();
-  RedrawEditor();
-}

@@ -237,11 +237,6 @@ void MidiDispatch::StopChordRecording() {
 void MidiDispatch::PlayControl(const IMidiMsg& msg) {
   const uint8_t focus = mModes.FocusedBlocks();
   const int played = focus & sequencer.Blocks();
-  const auto set = [](int blocks, std::array<double, kNumBlocks>& wheel, double to) {
-    for (int b = 0; b < kNumBlocks; ++b) {
-      if (blocks >> b & 1) wheel[b] = to;
-    }
-  };
   const double amount = msg.mData2 / 127.0;
   switch (msg.StatusMsg()) {
     case IMidiMsg::kNone:
@@ -250,7 +245,7 @@ void MidiDispatch::PlayControl(const IMidiMsg& msg) {
       // The wheel's way back reaches every block, also those that lost the focus meanwhile.
       const double bend = msg.PitchWheelValue();
       const int blocks = bend == 0 ? kAllBlocks : played;
-      if (msg.Channel() == 0) set(blocks, mWheels.bend, bend);
+      if (msg.Channel() == 0) mWheels.Turn(EngineView::kBend, blocks, bend);
       TurnWheels();
       RecordWheel(msg, played);
       return Send(blocks, msg);
@@ -269,7 +264,7 @@ void MidiDispatch::PlayControl(const IMidiMsg& msg) {
     case kResetControllers:
       return ResetControllers(msg.mOffset);
     case IMidiMsg::kModWheel:
-      set(played, mWheels.mod, amount);
+      mWheels.Turn(EngineView::kMod, played, amount);
       TurnWheels();
       RecordWheel(msg, played);
       return Send(played, msg);
@@ -312,22 +307,28 @@ void MidiDispatch::ReleaseAllKeys(int offset) {
 
 void MidiDispatch::ResetControllers(int offset) {
   const int played = mModes.FocusedBlocks() & sequencer.Blocks();
-  if (mWheels.bend != BlockWheels().bend) RecordWheel(IMidiMsg::PitchWheel(0, offset), played);
-  if (mWheels.mod != BlockWheels().mod)
+  if (!mWheels.IsAtRest(EngineView::kBend)) RecordWheel(IMidiMsg::PitchWheel(0, offset), played);
+  if (!mWheels.IsAtRest(EngineView::kMod))
     RecordWheel(IMidiMsg::ControlChange(IMidiMsg::kModWheel, 0, offset), played);
-  mWheels.mod.fill(0);
+  mWheels.Turn(EngineView::kMod, kAllBlocks, 0);
   ReleaseWheels(offset);
   for (int b = 0; b < kNumBlocks; ++b) mEngine.synth.Block(b).mBreathValue = 0;
   SetPedal(false, offset);
 }
 
 void MidiDispatch::ReleaseWheels(int offset) {
-  mWheels.bend.fill(0);
+  mWheels.Turn(EngineView::kBend, kAllBlocks, 0);
   TurnWheels();
   for (int channel = 0; channel < 16; ++channel) {
     Send(kAllBlocks, IMidiMsg::PitchWheel(0, offset, channel));
     Send(kAllBlocks, IMidiMsg::ChannelAftertouch(0, offset, channel));
   }
+}
+
+void MidiDispatch::ResetWheels(int blocks) {
+  mWheels.Turn(EngineView::kBend, blocks, 0);
+  mWheels.Turn(EngineView::kMod, blocks, 0);
+  TurnWheels();
 }
 
 void MidiDispatch::ForgetKeys() {

@@ -9,20 +9,17 @@
 #include "instrument/core/performance/held_keys.h"
 #include "instrument/core/performance/key_picture.h"
 #include "instrument/core/performance/play_modes.h"
+#include "instrument/core/performance/wheels.h"
 #include "instrument/core/song/sequencer_input.h"
-
-// Where the wheels of each block are: pitch bend from -1 to 1, mod wheel from 0 to 1.
-struct BlockWheels {
-  std::array<double, kNumBlocks> bend{}, mod{};
-  bool operator==(const BlockWheels&) const = default;
-};
 
 // Decides what each block plays for the keys, wheels and pedals. What a note-on started, its note-off ends,
 // whatever was switched in between: keys and switches only change who is held, and one place compares that
 // with what the blocks were told. All calls need the state lock.
 class MidiDispatch {
  public:
-  explicit MidiDispatch(AudioEngine& engine) : mEngine(engine) { mSongNotes.reserve(kMostSongNotes); }
+  explicit MidiDispatch(AudioEngine& engine) : mEngine(engine), mWheels(engine.View()) {
+    mSongNotes.reserve(kMostSongNotes);
+  }
 
   void Play(const iplug::IMidiMsg& msg);
 
@@ -36,6 +33,7 @@ class MidiDispatch {
   void ReleaseAllKeys(int offset);
   // Pitch bend and pressure of all channels go back to rest. A wheel whose plug slipped can't do that itself.
   void ReleaseWheels(int offset);
+  void ResetWheels(int blocks);  // the mod wheel, too
   // Everything is silent at once, and no key counts as pressed.
   void Silence();
 
@@ -45,7 +43,8 @@ class MidiDispatch {
   void AddSongNote(int block, const iplug::IMidiMsg& msg, int lane, bool linked);
   void PlaySongNotes(int frame);
   void PlayEditorNote(int block, const iplug::IMidiMsg& msg, int lane);
-  void SetSongWheels(const BlockWheels& wheels);  // they add to what the hands do
+  void SetSongWheels(const Wheels::Lines& lines, bool areRecorded);
+  void BeginSong() { mWheels.BeginSong(); }
   void SetSequencerInput(int tracks);
 
   // Some parameters decide who plays what. Once all that changed are in place, FollowParams lets the held
@@ -109,7 +108,7 @@ class MidiDispatch {
   NoteSet NotesToRecord(const NoteSet& some) const;
   void RecordKeys(int offset, const Strike& strike = {});
   void RecordWheel(const iplug::IMidiMsg& msg, int blocks);
-  void TurnWheels();
+  void TurnWheels();  // in the blocks
 
   static constexpr size_t kMostSongNotes = 8192;
 
@@ -118,7 +117,7 @@ class MidiDispatch {
   bool mHolds = false, mRecords = false;
   std::array<ToldNotes, kNumBlocks> mTold;
   std::array<NotePress, 128> mNotes;
-  BlockWheels mWheels, mSongWheels;
+  Wheels mWheels;
   std::vector<SongNote> mSongNotes;
   size_t mNextSongNote = 0;
   int64_t mPresses = 0;

@@ -22,58 +22,7 @@ fs::path WayInto(const fs::path& folder, const fs::path& path) {
   return way.empty() || *way.begin() == ".." ? fs::path() : way;
 }
 
-std::string NotThere(const std::string& path) {
-  return "\"" + fs::path(path).filename().string() + "\" isn't there any more.";
-}
-
 }  // namespace
-
-bool PresetManager::RenamePreset(const std::string& path, const std::string& name) {
-  std::error_code error;
-  if (name.empty() || path.empty()) return false;
-  if (!fs::is_regular_file(path, error)) return Tell("Rename Preset", NotThere(path));
-  const fs::path target = GetRenameTarget(path, name);
-  if (target == path) return true;
-  fs::rename(path, target, error);
-  if (error) return Tell("Rename Preset", FileError("rename", path, error.value()));
-  if (GetCurrentPresetPath() == path) {
-    SetCurrent(target.string());
-  } else if (GetCurrentPresetPath() == target) {
-    mVelmora.mPresetModified = true;  // its file holds another sound now
-  }
-  ScanPresets();
-  return true;
-}
-
-// After a preset its neighbour plays, but a preset of the user's rather than one that came with the program.
-std::string PresetManager::FindSuccessor(const std::string& path) const {
-  const std::vector<std::string> paths = Paths();
-  const auto place = std::find(paths.begin(), paths.end(), path);
-  if (place == paths.end()) return {};
-  const auto own =
-      std::find_if(paths.begin(), paths.end(), [this](const std::string& each) { return !IsKept(each); });
-  const auto neighbour = place + 1 != paths.end() ? place + 1
-                         : place != paths.begin() ? place - 1
-                                                  : paths.end();
-  const bool prefersOwn = IsKept(path) || (neighbour != paths.end() && IsKept(*neighbour));
-  if (prefersOwn && own != paths.end() && own != place) return *own;
-  return neighbour != paths.end() ? *neighbour : "";
-}
-
-bool PresetManager::DeletePreset(const std::string& path) {
-  std::error_code error;
-  if (path.empty()) return false;
-  if (!fs::is_regular_file(path, error)) return Tell("Delete Preset", NotThere(path));
-  const std::string successor = FindSuccessor(path);
-  fs::remove(path, error);
-  if (error) return Tell("Delete Preset", FileError("delete", path, error.value()));
-  if (GetCurrentPresetPath() == path) {
-    SetCurrent("");
-    if (!successor.empty()) LoadFirstOf({successor});
-  }
-  ScanPresets();
-  return true;
-}
 
 std::string PresetManager::GetPresetDeleteAllFolder(const std::string& path) const {
   if (path.empty()) return {};

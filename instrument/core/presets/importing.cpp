@@ -85,7 +85,7 @@ bool PresetManager::ImportPreset(const std::string& path, const Then& then) {
   if (!preset) return Tell(preset.problem.caption, preset.problem.text);
   ScanPresets();  // it may have come there since the last time
   std::vector<std::string> problems;
-  const std::string kept = TakeIn(path, preset.file, mPresets, *mVelmora.mFolders, problems);
+  const std::string kept = TakeIn(path, preset.file, GetPresets(), *mVelmora.mFolders, problems);
   for (const std::string& problem : problems) Tell("Import Preset", problem);
   ScanPresets();
   Put(std::move(preset), kept);
@@ -107,7 +107,7 @@ bool PresetManager::ImportZipPreset(const std::string& path, const Then& then) {
 bool PresetManager::ImportFolder(const std::string& folder, const Then& then) {
   ScanPresets();  // they may be there already
   return Import(
-      [folder, known = mPresets, &velmora = std::as_const(mVelmora)](Transfers::Progress& progress) {
+      [folder, known = GetPresets(), &velmora = std::as_const(mVelmora)](Transfers::Progress& progress) {
         return TakeInFolder(folder, known, *velmora.mFolders, velmora, progress);
       },
       then);

@@ -13,17 +13,11 @@ bool PresetManager::LoadPreset(const std::string& path) {
   return ZipReader::IsZip(path) ? ImportZipPreset(path) : LoadFirstOf({path});
 }
 
-bool PresetManager::LoadFirstOf(const std::vector<std::string>& paths) {
-  SoundMessage problem;
-  for (const std::string& path : paths) {
-    StoredPreset preset = ReadPreset(path, mVelmora);
-    if (preset) {
-      Put(std::move(preset), path);
-      return true;
-    }
-    if (problem.text.empty()) problem = preset.problem;
-  }
-  return !problem.text.empty() && Tell(problem.caption, problem.text);
+std::optional<PresetLibrary::Problem> PresetManager::Play(const std::string& path) {
+  StoredPreset preset = ReadPreset(path, mVelmora);
+  if (!preset) return Problem{preset.problem.caption, preset.problem.text};
+  Put(std::move(preset), path);
+  return std::nullopt;
 }
 
 void PresetManager::Put(StoredPreset preset, const std::string& path) {
@@ -45,41 +39,20 @@ void PresetManager::LoadInitPreset() {
   mVelmora.mPresetModified = false;
 }
 
-// Those behind the current preset, or before it. Without one everything lies behind.
-std::vector<std::string> PresetManager::PathsFromHere(bool forwards) const {
-  const std::string& here = GetCurrentPresetPath().empty() ? mPartlyRead : GetCurrentPresetPath();
-  std::vector<std::string> paths = Paths();
-  const auto place = std::find(paths.begin(), paths.end(), here);
-  if (forwards) return {place == paths.end() ? paths.begin() : place + 1, paths.end()};
-  if (place == paths.end()) return {};
-  return {std::make_reverse_iterator(place), paths.rend()};
+const std::string& PresetManager::Here() const {
+  return GetCurrentPresetPath().empty() ? mPartlyRead : GetCurrentPresetPath();
 }
 
-void PresetManager::LoadNextPreset() {
-  LoadFirstOf(PathsFromHere(true));
+bool PresetManager::GiveSound(iplug::IByteChunk& chunk) {
+  return mVelmora.SerializeState(chunk);
 }
-void PresetManager::LoadPrevPreset() {
-  LoadFirstOf(PathsFromHere(false));
-}
-
-bool PresetManager::SavePreset(const std::string& name) {
-  iplug::IByteChunk chunk;
-  mVelmora.SerializeState(chunk);
-  const fs::path target = GetSaveTarget(name);
-  const auto file =
-      MakePresetFile({reinterpret_cast<const char*>(chunk.GetData()), static_cast<size_t>(chunk.Size())},
-                     target.stem().string());
-  if (!file)
-    return Tell("Save Preset", "This sound is too large for a preset. Its song may have too many notes.");
-  std::string problem;
-  if (!WriteFile(target, *file, &problem)) return Tell("Save Preset", problem);
-  SetCurrent(target.string());
+void PresetManager::OnSaved() {
   mVelmora.mPresetModified = false;
-  ScanPresets();
-  return true;
+}
+void PresetManager::OnLost() {
+  mVelmora.mPresetModified = true;
 }
 
-bool PresetManager::Tell(const std::string& caption, const std::string& problem) {
+void PresetManager::Say(const std::string& caption, const std::string& problem) {
   mVelmora.Tell(caption, problem);
-  return false;
 }

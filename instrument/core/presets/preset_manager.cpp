@@ -27,25 +27,17 @@ void DropNamesakes(std::vector<PresetNode>& own, const std::vector<PresetNode>& 
 
 }  // namespace
 
-void PresetManager::ScanPresets() {
+std::vector<PresetNode> PresetManager::FindPresets() {
   const fs::path root = mVelmora.mFolders->presets;
   mFactoryFolder = FindResource("presets");
   mInstalled = std::make_shared<const FactoryContent>(mVelmora.mFolders->root);
   std::vector<PresetNode> factory;
   if (!mFactoryFolder.empty()) factory = ScanPresetFolder(mFactoryFolder);
-  mPresets.clear();
-  if (root != mFactoryFolder) mPresets = ScanPresetFolder(root, "imported samples");
-  DropNamesakes(mPresets, factory);
-  mPresets.insert(mPresets.end(), factory.begin(), factory.end());
-}
-
-std::vector<std::string> PresetManager::Paths() const {
-  std::vector<std::string> paths;
-  FlattenPresets(mPresets, paths);
-  return paths;
-}
-int PresetManager::GetPresetCount() const {
-  return static_cast<int>(Paths().size());
+  std::vector<PresetNode> all;
+  if (root != mFactoryFolder) all = ScanPresetFolder(root, "imported samples");
+  DropNamesakes(all, factory);
+  all.insert(all.end(), factory.begin(), factory.end());
+  return all;
 }
 
 std::string PresetManager::GetPresetsRootPath() const {
@@ -73,17 +65,7 @@ void PresetManager::SetCurrent(const std::string& path) {
 }
 
 std::string PresetManager::GetCurrentPresetName() const {
-  const std::string& path = GetCurrentPresetPath();
-  return (path.empty() ? "Default" : fs::path(path).stem().string()) + (mVelmora.mPresetModified ? "*" : "");
-}
-
-std::string PresetManager::GetCurrentBankName() const {
-  const std::string& path = GetCurrentPresetPath();
-  if (path.empty()) return "Init";
-  const fs::path folder = fs::path(path).parent_path();
-  if (folder.empty()) return "Default";
-  const std::string name = folder.filename().string();
-  return name == "presets" || name == "Factory Presets" ? "Factory" : name;
+  return PresetLibrary::GetCurrentPresetName() + (mVelmora.mPresetModified ? "*" : "");
 }
 
 bool PresetManager::IsKept(const std::string& path) const {
@@ -106,9 +88,4 @@ fs::path PresetManager::GetSaveTarget(const std::string& name) const {
 bool PresetManager::PresetExists(const std::string& name) const {
   std::error_code error;
   return fs::exists(GetSaveTarget(name), error);
-}
-
-fs::path PresetManager::GetRenameTarget(const std::string& path, const std::string& name) const {
-  const fs::path old = path;
-  return old.stem() == name ? old : old.parent_path() / (CleanPresetName(name) + ".fxp");
 }

@@ -91,27 +91,3 @@ std::vector<velmora_seq::Item> SongDesk::DrainMidiSeqMicRecording(std::string& m
 bool SongDesk::IsMidiSeqMicTakeWaiting() const {
   return mMicTake->IsWaiting();
 }
-
-void Velmora::ToggleRecording() {
-  const auto swap = [this](std::shared_ptr<OutputRecording> recording) {
-    Change([this, recording = std::move(recording)]() mutable {
-      std::swap(Song().Player().recording, recording);
-      if (recording) recording->End();
-    });
-  };
-  mRecording = mRecording ? nullptr : mRecorder->Begin(SampleRate());
-  swap(mRecording);
-}
-
-double Velmora::GetRecordingSeconds() const {
-  return mRecording ? mRecording->Seconds() : -1;
-}
-
-std::string Velmora::TakeSavedRecording() {
-  return mRecorder->TakeSaved().filename().string();
-}
-
-void Velmora::FinishRecordings() {
-  Song().Mic().Finish();
-  mRecorder->Finish();
-}

@@ -62,7 +62,7 @@ bool OfflineRender::RenderFilm() {
   Measure();
   FindPeak(kFirstShare);
   const int64_t frames = FramesHeard();
-  const float peak = mPeak;
+  mGain = 1 / std::max(mPeak, 1.f);
   if (mCancelled) return false;
   mPlayer = mMakePlayer();
   const auto waves = std::make_unique<VideoSynthWaves>();  // that are drawn
@@ -73,8 +73,7 @@ bool OfflineRender::RenderFilm() {
     if (mCancelled && mFilm) mFilm->Stop();
   };
   setFilm(&film);
-  const bool complete =
-      RenderPictures(film, *waves, frames, 1 / std::max(peak, 1.f), kFirstShare) && film.Finish();
+  const bool complete = RenderPictures(film, *waves, frames, mGain, kFirstShare) && film.Finish();
   setFilm(nullptr);
   if (complete) {
     ShowProgress(1);

@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <cmath>
+#include <cstdlib>
 #include <thread>
 #include <utility>
 
@@ -9,6 +10,8 @@ namespace {
 
 constexpr auto kTick = std::chrono::milliseconds(20);
 constexpr int kQuietTicks = 10;  // the last frames come later than the state says that a take ends
+
+constexpr double kTrifle = 0.005;  // seconds
 
 constexpr char kNotSaved[] =
     "Could not save the microphone take to User Samples. Check available disk space and folder permissions.";
@@ -36,14 +39,38 @@ bool MicTake::GoesOn(const Stretch& next) const {
          std::fabs(next.beat - mNextBeat) <= next.beatsPerFrame / 2;
 }
 
+double MicTake::BeatAnswered(int64_t frame) const {
+  const int64_t played = frame - mDelay;
+  return played >= mBegin && played < mEnd ? mBeats[played % kRemembered] : -1;
+}
+
+// Who sings to the song hears it later than it is played, and the voice needs its time, too.
 void MicTake::Capture(const Buffer& buffer) {
-  if (!mState.mMicArmed || !mState.mSeqRecording || mState.mCountInActive) return;
-  Stretch now{.beatsPerFrame = buffer.beatsPerFrame,
-              .sampleRate = buffer.sampleRate,
-              .revision = mState.mRecordRevision,
-              .installs = mState.mForcedInstalls};
+  if (!buffer.left) return Restart();
+  const bool isOn = buffer.beats && mState.mMicArmed && mState.mSeqRecording && !mState.mCountInActive;
+  const int64_t start = mNow;
+  mNow += buffer.frames;
+  if (isOn) {
+    if (!std::exchange(mIsOn, true)) mBegin = start;
+    mRecorded = {.beatsPerFrame = buffer.beatsPerFrame,
+                 .sampleRate = buffer.sampleRate,
+                 .revision = mState.mRecordRevision,
+                 .installs = mState.mForcedInstalls};
+    for (int i = 0; i < buffer.frames; ++i) mBeats[(start + i) % kRemembered] = buffer.beats[i];
+    mEnd = mNow;
+  }
+  mIsOn = isOn;
+  if (start - mDelay >= mEnd) return;
+  // It is measured again and again, and no take is moved for a trifle.
+  const int delay = std::clamp(buffer.delay, 0, kRemembered - buffer.frames);
+  const bool isOther = std::abs(delay - mDelay) > kTrifle * buffer.sampleRate;
+  if (start == mBegin || (isOther && start - mMeasured > buffer.sampleRate)) {
+    mDelay = delay;
+    mMeasured = start;
+  }
+  Stretch now = mRecorded;
   for (int i = 0; i < buffer.frames; ++i) {
-    now.beat = buffer.beats[i];
+    now.beat = BeatAnswered(start + i);
     if (now.beat < 0) continue;
     if (!GoesOn(now)) {
       now.number = mCaptured.number + 1;

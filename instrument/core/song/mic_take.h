@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <array>
 #include <atomic>
 #include <filesystem>
 #include <mutex>
@@ -21,13 +23,15 @@ class MicTake {
   ~MicTake() { mEnds = true; }
 
   struct Buffer {
-    const float *left = nullptr, *right = nullptr;
-    const double* beats = nullptr;  // of each frame, negative where nothing plays
+    const float *left = nullptr, *right = nullptr;  // null without an input
+    const double* beats = nullptr;  // of each frame, negative where nothing plays; null while the song rests
     int frames = 0;
     double beatsPerFrame = 0, sampleRate = 0;
+    int delay = 0;  // frames until what is played comes back with a voice that sings to it
   };
-  // [audio thread] While the song plays.
+  // [audio thread] Every buffer.
   void Capture(const Buffer& buffer);
+  void Restart() { mIsOn = false, mEnd = mBegin = mNow; }  // after a break, maybe on another device
 
   // [UI thread] To be called whenever the microphone was armed. The worker stays until it isn't any more.
   void Follow();
@@ -49,6 +53,7 @@ class MicTake {
     uint32_t stretch = 0;
   };
   bool GoesOn(const Stretch& next) const;
+  double BeatAnswered(int64_t frame) const;
   void Lose();
   void Disarm();
   bool IsRunning() const { return mState.mMicArmed && mState.mSeqRecording && mState.transport.IsPlaying(); }
@@ -68,7 +73,15 @@ class MicTake {
 
   // [audio thread]
   Stretch mCaptured;  // the last one
+  Stretch mRecorded;  // how the song was recorded last
   double mNextBeat = 0;
+  // Which beats were played lately, by the number of their frame. Those from mBegin to mEnd are recorded.
+  static constexpr int kRemembered = 65536;
+  std::array<double, kRemembered> mBeats{};
+  int64_t mNow = 0, mBegin = 0, mEnd = 0;
+  int mDelay = 0;
+  int64_t mMeasured = 0;  // when that was taken over
+  bool mIsOn = false;
 
   // The take that is being written. [worker]
   Stretch mStretch;

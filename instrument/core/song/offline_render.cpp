@@ -74,12 +74,20 @@ void OfflineRender::StartSong() {
   mPlayer->Song().SetMidiSequencerTransport(true, mJob.beats.start);
 }
 
+bool OfflineRender::IsPart() const {
+  const velmora_seq::Project song = mPlayer->Song().GetMidiSequencerProject();
+  const velmora_seq::TrackSwitches switches(song);
+  return song.HasLoop() || switches.muted != 0 || switches.soloed != 0 || switches.audioSoloed ||
+         std::any_of(song.audioTracks.begin(), song.audioTracks.end(),
+                     [](const auto& track) { return track.muted; });
+}
+
 bool OfflineRender::Save(const LoudWav& sound, WavWriter& file) {
   constexpr uint64_t kPiece = 1 << 20;
   const auto frames = static_cast<uint64_t>(FramesHeard());
   for (uint64_t at = 0; at < frames; at += kPiece) {
     if (mCancelled) return false;
-    if (sound.Write(file, at, std::min(frames, at + kPiece), 1)) continue;
+    if (sound.Write(file, at, std::min(frames, at + kPiece), mGain * sound.Peak())) continue;
     mError = file.Error().empty() ? "The sound can't be read again from the disk." : file.Error();
     return false;
   }
@@ -91,12 +99,16 @@ const std::vector<float>& OfflineRender::Play(int frames) {
   mLeft.resize(frames);
   mRight.resize(frames);
   mSamples.resize(size_t{2} * frames);
+  // Nobody sings, but who listens to a microphone hears silence there, not none.
+  mSilence.resize(frames);
+  double* inputs[2] = {mSilence.data(), mSilence.data()};
+  const bool hasInput = mPlayer->Song().mSequencer.mHasInput;
   for (int at = 0, n = 0; at < frames; at += n) {
     if (mPlayed == mSongFrames) mPlayer->Song().SetMidiSequencerTransport(false, mJob.beats.end);
     const int64_t left = mPlayed < mSongFrames ? mSongFrames - mPlayed : frames;
     n = static_cast<int>(std::min<int64_t>(frames - at, left));
     double* outputs[2] = {&mLeft[at], &mRight[at]};
-    mPlayer->ProcessBlock(nullptr, outputs, n);
+    mPlayer->ProcessBlock(hasInput ? inputs : nullptr, outputs, n);
     const double end = static_cast<double>(MostFrames()), fade = kFadedTail * mPlayer->SampleRate();
     for (int i = at; i < at + n; ++i, ++mPlayed) {
       const double gain = mLongestTail > 0 ? std::min((end - static_cast<double>(mPlayed)) / fade, 1.0) : 1;
@@ -164,5 +176,6 @@ bool OfflineRender::RenderSound() {
     }
     ShowProgress(static_cast<double>(mPlayed) / static_cast<double>(frames));
   }
+  if (mPeak > 1 || (mPeak > 0 && !IsPart())) mGain = 1 / mPeak;
   return Save(sound, file);
 }

@@ -18,11 +18,13 @@ class VideoSynthRender;
 class WavWriter;
 struct VideoSynthWaves;
 
-// A stretch of the song on its way into a WAV file (16 bits, stereo, as loud as can be) or into an MP4 with
-// the picture of the video synth. It is played as fast as the machine allows, on a thread of its own, by an
-// instrument of its own. So nobody waits for a render, and nothing that is done meanwhile gets into the file.
-// A whole song ends when its last sound has, at most ten seconds behind its last bar. A loop, or any other
-// part of the song, ends on its beat. Until the file is complete, an older one stays.
+// A stretch of the song on its way into a WAV file (16 bits, stereo) or into an MP4 with the picture of the
+// video synth. It is played as fast as the machine allows, on a thread of its own, by an instrument of its
+// own. So nobody waits for a render, and nothing that is done meanwhile gets into the file.
+//
+// A whole song gets as loud as can be, and ends when its last sound has, at most ten seconds behind its last
+// bar. A loop, or any other part of the song, ends on its beat. What is only a part, or only some tracks,
+// stays as loud as it is, so that stems add up. Until the file is complete, an older one stays.
 class OfflineRender {
  public:
   struct FilmSize {
@@ -55,7 +57,7 @@ class OfflineRender {
   float Progress() const { return mProgress; }
   // Why it failed, for the user; empty when it was cancelled. Only once it doesn't run any more.
   const std::string& Error() const { return mError; }
-  float Peak() const { return mPeak; }  // of the song, which the file has at full scale; likewise
+  float Gain() const { return mGain; }  // of the file over the song; likewise
 
   // A tiny range at least: a file without a frame is none.
   static int64_t CountFrames(const velmora_seq::BeatRange& beats, double tempo, double sampleRate);
@@ -72,6 +74,7 @@ class OfflineRender {
   int64_t FramesHeard() const { return std::max(mSongFrames, mHeard); }  // so far
   void ShowProgress(double progress);
   bool Save(const LoudWav& sound, WavWriter& file);
+  bool IsPart() const;  // of the song: a loop, or some of its tracks
 
   // Films, in film_render.cpp.
   bool RenderFilm();
@@ -82,7 +85,7 @@ class OfflineRender {
   std::unique_ptr<Velmora> mPlayer;
   MakePlayer mMakePlayer;
   const Job mJob;
-  std::vector<double> mLeft, mRight;
+  std::vector<double> mLeft, mRight, mSilence;
   std::vector<float> mSamples;
   int64_t mSongFrames = 0, mLongestTail = 0;  // what rings on may last so long
   int64_t mPlayed = 0, mHeard = 0;            // the latter: behind the last frame that was no silence
@@ -91,6 +94,7 @@ class OfflineRender {
   std::atomic<bool> mCancelled{false}, mRunning{false};
   std::atomic<float> mProgress{0};
   std::string mError;
-  float mPeak = 0;
+  float mPeak = 0;  // of the song so far
+  float mGain = 1;
   std::thread mThread;
 };

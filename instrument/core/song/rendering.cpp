@@ -7,6 +7,7 @@
 #include "instrument/core/editor_link.h"
 #include "instrument/core/film_editor_link.h"
 #include "instrument/core/song/offline_render.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/state/loaded_sample.h"
 #include "instrument/core/state/sample_desk.h"
 #include "instrument/core/state/settings_text.h"
@@ -23,7 +24,7 @@ std::function<std::unique_ptr<Velmora>()> Velmora::Copier() const {
   const IniFile settings = WithSettings({}, mSettings, *GetParam(GlobalParam::kMasterSwing));
   const std::shared_ptr<SoundRecord> sound = CurrentSound();
   return [this, settings, sound, samples, rate = SampleRate(), bypassed = mFXBypassed,
-          gate = mEngine->sidechainGate] {
+          gate = mEngine->sidechainGate, hasInput = Song().mSequencer.mHasInput.load()] {
     std::unique_ptr<Velmora> copy(new Velmora({}, this));
     ReadSettings(settings, *copy->mOwnSettings, *copy->GetParam(GlobalParam::kMasterSwing));
     copy->SetSampleRate(rate);
@@ -33,6 +34,7 @@ std::function<std::unique_ptr<Velmora>()> Velmora::Copier() const {
     copy->PutSound(std::make_unique<SoundRecord>(*sound), samples);
     copy->SetFXBypassed(bypassed);
     copy->mEngine->sidechainGate = gate;
+    copy->Song().mSequencer.mHasInput = hasInput;
     return copy;
   };
 }

@@ -22,7 +22,8 @@ SongDesk::SongDesk(Velmora& velmora, const SongDesk* lender)
       mMicTake(std::make_unique<MicTake>(mSequencer, velmora.mFolders->userSamples)),
       mSongPlayer(std::make_unique<SongPlayer>(
           *velmora.mEngine, *velmora.mKeys, mSequencer, *mMicTake,
-          [this](int param, double normalized) { mVelmora.Automate(param, normalized); })),
+          SongPlayer::Knobs{[this](int param, double normalized) { mVelmora.Automate(param, normalized); },
+                            [this](int param) { mVelmora.GiveBack(param); }})),
       mSong(std::make_unique<velmora_seq::Project>()) {}
 
 SongDesk::~SongDesk() = default;
@@ -191,10 +192,22 @@ uint64_t SongDesk::UpdateMidiSequencerProject(velmora_seq::Project project, uint
 void Velmora::Automate(int param, double normalized) {
   iplug::IParam* knob = GetParam(param);
   if (!knob || mApplyingState || mParamsHeld[param]) return;
-  const double value = knob->Constrain(knob->FromNormalized(normalized));
-  if (value == knob->Value()) return;
-  knob->Store(value);
-  mSongValues[param].store(value, std::memory_order_relaxed);
+  const double value = knob->Constrain(knob->FromNormalized(normalized)), before = knob->Value();
+  if (value == before) return;
+  if (before != mSongValues[param]) mHandValues[param] = before;
+  mSongValues[param] = value;
+  TurnBySong(param, value);
+}
+
+// Its lane is gone: it stands again where a hand had left it.
+void Velmora::GiveBack(int param) {
+  const double left = mHandValues[param];
+  if (std::isnan(left) || mApplyingState || mParamsHeld[param]) return;
+  if (GetParam(param)->Value() == mSongValues[param]) TurnBySong(param, left);
+}
+
+void Velmora::TurnBySong(int param, double value) {
+  GetParam(param)->Store(value);
   TakeParam(param);
   ChangeOthers(param);
   SendParameterValueFromAPI(param, value, false);

@@ -103,16 +103,15 @@ void MidiDispatch::RecordWheel(const IMidiMsg& msg, int blocks) {
   if (tracks && (now.running || now.counting)) sequencer.Record(msg, tracks);
 }
 
-void MidiDispatch::SetSongWheels(const BlockWheels& wheels) {
-  if (wheels == mSongWheels) return;
-  mSongWheels = wheels;
+void MidiDispatch::SetSongWheels(const Wheels::Lines& lines, bool areRecorded) {
+  mWheels.FollowSong(lines, areRecorded);
   TurnWheels();
 }
 
 void MidiDispatch::TurnWheels() {
   for (int b = 0; b < kNumBlocks; ++b) {
     VelmoraDSP<double>& block = mEngine.synth.Block(b);
-    block.mPitchBendValue = std::clamp(mWheels.bend[b] + mSongWheels.bend[b], -1.0, 1.0);
-    block.mModWheelValue = std::min(mWheels.mod[b] + mSongWheels.mod[b], 1.0);
+    block.mPitchBendValue = mWheels.Heard(EngineView::kBend, b);
+    block.mModWheelValue = mWheels.Heard(EngineView::kMod, b);
   }
 }

@@ -20,19 +20,19 @@ PlayedSong::PlayedSong(const velmora_seq::Project& project, ClipSamples& samples
 }
 
 SongPlayer::SongPlayer(AudioEngine& engine, MidiDispatch& keys, SequencerState& state, MicTake& mic,
-                       TurnKnob turnKnob)
+                       Knobs knobs)
     : metronome(LoadMetronomeClicks(ProgramFolders())),
       mEngine(engine),
       mKeys(keys),
       mState(state),
       mMic(mic),
-      mTurnKnob(std::move(turnKnob)) {}
+      mKnobs(std::move(knobs)) {}
 
 void SongPlayer::PrepareKeys(int frames) {
   FollowSwitches();
   if (transport.IsPlaying() || !offline) mWheels = {};  // what rings out in a file stays bent
   if (transport.IsPlaying()) PlayAutomation();
-  mKeys.SetSongWheels(mWheels);
+  mKeys.SetSongWheels(mWheels, mState.mSeqRecording || mState.mParamRecord != 0);
 
   const bool running = transport.IsPlaying(), counting = mState.mCountInActive;
   const double beat =
@@ -59,6 +59,7 @@ void SongPlayer::PrepareKeys(int frames) {
 // Arpeggiators begin with the song.
 void SongPlayer::Start(double beat) {
   transport.Start(beat);
+  mKeys.BeginSong();
   mEngine.synth.RestartArps();
 }
 
@@ -66,9 +67,21 @@ void SongPlayer::Install(PlayedSong& song) {
   transport.Install(song.plan);
   meter = song.meter;
   std::swap(mLanes, song.lanes);
+  for (const auto& before : song.lanes) {
+    for (const auto& lane : before) {
+      if (lane.target >= 0 && !HasLane(lane.target)) mKnobs.leave(lane.target);
+    }
+  }
   std::swap(mSwitches, song.switches);
   clips.Install(song.tracks);
   FollowSwitches();
+}
+
+bool SongPlayer::HasLane(int target) const {
+  return std::any_of(mLanes.begin(), mLanes.end(), [target](const auto& lanes) {
+    return std::any_of(lanes.begin(), lanes.end(),
+                       [target](const auto& lane) { return lane.target == target; });
+  });
 }
 
 void SongPlayer::FollowAudioSolos() {
@@ -93,8 +106,17 @@ void SongPlayer::Begin(const Slice& slice, SongClock& clock) {
           .frames = slice.frames,
           .sampleRate = slice.sampleRate,
           .soloed = mSwitches.soloed || mSwitches.audioSoloed};
-  if (!mRun.playing) return;
   mRun.beatsPerFrame = clock.BeatsPerSecond() / slice.sampleRate;
+  if (!offline) {
+    mMic.Capture({.left = slice.hasInput ? slice.input[0] : nullptr,
+                  .right = slice.input[1],
+                  .beats = mRun.playing ? mBeats.data() : nullptr,
+                  .frames = slice.frames,
+                  .beatsPerFrame = mRun.beatsPerFrame,
+                  .sampleRate = slice.sampleRate,
+                  .delay = inputDelay});
+  }
+  if (!mRun.playing) return;
   // A slice ends where the song jumps, but the jump may fall on the first frame of the next one.
   const bool jumps = slice.frames > 1 && std::fabs(mBeats[1] - mBeats[0]) > 2 * mRun.beatsPerFrame;
   const bool startsAnew = transport.TakeJumped();
@@ -103,10 +125,6 @@ void SongPlayer::Begin(const Slice& slice, SongClock& clock) {
   clock.wrapped = startsAnew && jumps ? 0 : mElapsed - clock.beat;
   if (mRestartsArps || (startsAnew && jumps)) mEngine.synth.RestartArps();
   mRestartsArps = startsAnew && !jumps;
-  if (!offline && slice.hasInput) {
-    mMic.Capture(
-        {slice.input[0], slice.input[1], mBeats.data(), slice.frames, mRun.beatsPerFrame, slice.sampleRate});
-  }
 }
 
 bool SongPlayer::MixSidechain(const Slice& slice, double* left, double* right) {
@@ -188,24 +206,25 @@ void SongPlayer::PlayAutomation() {
   const int soloed = mSwitches.soloed;
   const int playing = ~mSwitches.muted & (soloed ? soloed : -1);
   const auto beat = static_cast<float>(transport.Position());
-  const auto length = static_cast<float>(transport.InstalledPlan().length);
   for (int t = 0; t < velmora_seq::kTracks; ++t) {
     if (!(playing >> t & 1)) continue;
-    for (const auto& lane : mLanes[t]) Automate(t, lane.target, lane.Evaluate(beat, length));
+    for (const auto& lane : mLanes[t]) PlayLane(t, lane, beat);
   }
   mKeys.FollowParams();
 }
 
-void SongPlayer::Automate(int track, int target, float value) {
+void SongPlayer::PlayLane(int track, const velmora_seq::AutomationEnvelope& lane, float beat) {
+  const float value = lane.Evaluate(beat, static_cast<float>(transport.InstalledPlan().length));
   if (!std::isfinite(value)) return;
   const double amount = std::clamp(value, 0.f, 1.f);
-  if (target >= 0) return mTurnKnob(target, amount);
-  if (target != velmora_seq::kTargetPitchBend && target != velmora_seq::kTargetModWheel) return;
+  if (lane.target >= 0) return mKnobs.turn(lane.target, amount);
+  const bool bends = lane.target == velmora_seq::kTargetPitchBend;
+  if (!bends && lane.target != velmora_seq::kTargetModWheel) return;
+  const auto next = std::upper_bound(lane.points.begin(), lane.points.end(), beat,
+                                     [](float b, const auto& point) { return b < point.beat; });
+  const Wheels::Line line{bends ? 2 * amount - 1 : amount, static_cast<int>(next - lane.points.begin())};
   for (int b = 0; b < kNumBlocks; ++b) {
-    if (track != b && track != velmora_seq::kGlobalTrack) continue;
-    if (target == velmora_seq::kTargetPitchBend)
-      mWheels.bend[b] = 2 * amount - 1;
-    else
-      mWheels.mod[b] = amount;
+    if (track == b || track == velmora_seq::kGlobalTrack)
+      mWheels[bends ? EngineView::kBend : EngineView::kMod][b] = line;
   }
 }

@@ -32,9 +32,12 @@ struct PlayedSong {
 // [with the state lock held]
 class SongPlayer final : public ISequencerPart {
  public:
-  // Moves a knob, from 0 to 1.
-  using TurnKnob = std::function<void(int param, double normalized)>;
-  SongPlayer(AudioEngine& engine, MidiDispatch& keys, SequencerState& state, MicTake& mic, TurnKnob turnKnob);
+  // Moves a knob, from 0 to 1, and lets go of it when its lane is gone.
+  struct Knobs {
+    std::function<void(int param, double normalized)> turn;
+    std::function<void(int param)> leave;
+  };
+  SongPlayer(AudioEngine& engine, MidiDispatch& keys, SequencerState& state, MicTake& mic, Knobs knobs);
 
   void Start(double beat);
   // Leaves what it replaces in its place.
@@ -58,21 +61,23 @@ class SongPlayer final : public ISequencerPart {
   PlayedSong::Meter meter;
   std::shared_ptr<OutputRecording> recording;  // to be swapped; null for none
   bool offline = false;                        // somebody renders: nobody plays or listens
+  int inputDelay = 0;                          // of the device, in frames
 
  private:
   void FollowSwitches();
+  bool HasLane(int target) const;
   void PlayAutomation();
-  void Automate(int track, int target, float value);
+  void PlayLane(int track, const velmora_seq::AutomationEnvelope& lane, float beat);
   double MixTrack(int track, double* left, double* right);
 
   AudioEngine& mEngine;
   MidiDispatch& mKeys;
   SequencerState& mState;
   MicTake& mMic;
-  const TurnKnob mTurnKnob;
+  const Knobs mKnobs;
   std::array<std::vector<velmora_seq::AutomationEnvelope>, velmora_seq::kTracks> mLanes;
   velmora_seq::TrackSwitches mSwitches;
-  BlockWheels mWheels;
+  Wheels::Lines mWheels;       // as the song has them now
   double mElapsed = 0;         // of the transport, at the first frame
   double mSeconds = 0;         // that were played
   bool mRestartsArps = false;  // with the next slice

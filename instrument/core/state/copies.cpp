@@ -1,3 +1,4 @@
+#include "instrument/core/performance/midi_dispatch.h"
 #include "instrument/core/routes.h"
 #include "instrument/core/state/block_edits.h"
 #include "instrument/core/velmora.h"
@@ -80,9 +81,5 @@ void Velmora::ResetOSCParameters(int blockMask) {
       if (blockMask >> b & 1) ResetBlock(sound, b, *this);
     }
   });
-  Change([this, blockMask] {
-    for (int b = 0; b < kNumBlocks; ++b) {
-      if (blockMask >> b & 1) Block(b).mPitchBendValue = Block(b).mModWheelValue = 0;
-    }
-  });
+  Change([this, blockMask] { mKeys->ResetWheels(blockMask); });
 }

@@ -106,10 +106,10 @@ void Velmora::BeginInformHostOfParamChangeFromUI(int paramIdx) {
 }
 
 void Velmora::EndInformHostOfParamChangeFromUI(int paramIdx) {
-  if (GetParam(paramIdx)) mParamsHeld[paramIdx] = false;
   Plugin::EndInformHostOfParamChangeFromUI(paramIdx);
   LeaveCurveOf(paramIdx);
   CommitActiveGesture();
+  if (GetParam(paramIdx)) mParamsHeld[paramIdx] = false;  // once the song knows what the hand has done
 }
 
 void Velmora::CommitActiveGesture() {
@@ -125,6 +125,7 @@ void Velmora::CommitActiveGesture() {
 void Velmora::BeforeParamChangeFromUI(int paramIdx) {
   mEdits->BeHere();
   if (!IsRecordingEdits()) return;
+  if (mEdits->draggedParam < 0) Song().RecordTouchedSequencerParameter(paramIdx);  // where it was until now
   const double value = GetParam(paramIdx)->Value();
   if (mEdits->open > 0) {
     mEdits->params.try_emplace(paramIdx, value);

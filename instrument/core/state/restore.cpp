@@ -230,8 +230,6 @@ void Velmora::ResetToDefaults() {
     sound->details.blocks[b].vocoderView = mDetails->blocks[b].vocoderView;
   }
   PutSound(std::move(sound), false);
-  Change([this] {
-    for (int b = 0; b < kNumBlocks; ++b) Block(b).mPitchBendValue = Block(b).mModWheelValue = 0;
-  });
+  Change([this] { mKeys->ResetWheels(0xFF); });
   if (mEditorLink) mEditorLink->OnNotice(IEditorLink::kDefaults, -1);
 }

@@ -40,7 +40,9 @@ ParamSet Velmora::MovedBySong() const {
 }
 
 void Velmora::ForgetSongValues() {
-  for (auto& value : mSongValues) value = std::numeric_limits<double>::quiet_NaN();
+  for (auto* values : {&mSongValues, &mHandValues}) {
+    for (auto& value : *values) value = std::numeric_limits<double>::quiet_NaN();
+  }
 }
 
 void Velmora::TakeAsMoved(const ParamSet& params) {

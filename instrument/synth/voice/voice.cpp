@@ -121,10 +121,12 @@ void Voice::StartNote() {
     mLfos[i].Trigger(mBlock->lfos[i], shared.Phase(), shared.Cycle(),
                      static_cast<uint32_t>(random.Next()) | 1);
   }
-  // All blocks begin a key as if their waves had run on together since this moment: so they meet alike each
-  // time, whatever their pitches are.
-  constexpr double kLongest = 5;
-  mRunFor = Random(place * 0x2545F4914F6CDD1D + mSoundingKey).Uniform() * kLongest;
+  // A key's waves run on together in all blocks, also unheard: so they meet alike each time, whatever their
+  // pitches are, and in a block that is switched on under a held key. Keys are apart by chance.
+  constexpr double kTurn = 1000, kApart = 5;  // seconds
+  const SongClock& clock = mBlock->transport;
+  mRunFor = std::fmod(std::max(clock.beat, 0.0) / clock.BeatsPerSecond(), kTurn) +
+            kApart * Random(static_cast<uint64_t>(mSoundingKey)).Uniform();
   mFadeIn = 0;
   if (!s.retrigger) FadeIn(kSoftStart);
 }

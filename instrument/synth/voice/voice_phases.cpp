@@ -9,7 +9,10 @@
 void Voice::StartPhases(float step) {
   const bool free = !mBlock->settings.retrigger;
   mWaveDelay = free ? WaveDelay() : 0;
-  const uint32_t first = free ? ToWavePhase(mRunFor * mBlock->sampleRate * step) + mWaveDelay : 0;
+  // Links may have led anywhere, also to no number.
+  double hertz = mBlock->sampleRate * std::min(std::max(0.f, step), 0.5f);
+  if (std::fabs(hertz / mPitch - 1) < 1e-6) hertz = mPitch;  // which is finer
+  const uint32_t first = free ? ToWavePhase(mRunFor * hertz) + mWaveDelay : 0;
   for (int i = 0; i < UnisonShape::kMost; ++i) mParts[i].phase = first + PhaseBeside(i);
 }
 

@@ -22,6 +22,7 @@ class FakePlayer : public RecordServices, public LaneServices {
     played.pop_front();
     return true;
   }
+  double WheelInHand(int32_t target, int) const override { return wheels[target]; }
   bool IsRecording() const override { return records; }
   void SetMidiSeqRecording(bool on) override { records = on; }
   bool IsCountingIn() const override { return counts; }
@@ -48,6 +49,7 @@ class FakePlayer : public RecordServices, public LaneServices {
   void Release(int key) { Send(iplug::IMidiMsg::NoteOff(key, 0), 1); }
 
   float value = 0.5f;  // of all knobs
+  mutable std::map<int32_t, double> wheels;
   double clock = 0;
   uint64_t installs = 0;
   bool records = false, counts = false, countsIn = false;

@@ -176,6 +176,23 @@ TEST(FilePart, ARenderBecomesATrackThatIsAsLoud) {
   EXPECT_EQ(song.fake.steps.size(), 1u);
 }
 
+TEST(FilePart, ARenderThatEndsEarlySaysSoUnlessTheUserEndedIt) {
+  for (const bool isCancelled : {true, false}) {
+    Song song;
+    song.Window().Advance(0.1);
+    song.Click(SongButton::kRender);
+    song.Choose("Render to File");
+    ASSERT_TRUE(song.Graphics()->AnswerDialog("/tmp/Early.wav"));
+    song.Window().Advance(1);
+    if (isCancelled) {
+      song.Click(SongButton::kRender);
+    } else {
+      song.files.End({});
+    }
+    EXPECT_EQ(song.fake.told.empty(), isCancelled);
+  }
+}
+
 TEST(FilePart, ASoundFindsItsTrackThoughAnotherOneIsGone) {
   Song song;
   for (int i = 0; i < 2; ++i) song.part.AddAudioTrack();

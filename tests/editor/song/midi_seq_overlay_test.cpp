@@ -213,6 +213,15 @@ TEST(MidiSeqOverlay, SelectingEndsWithAPressOnItsSign) {
   EXPECT_FALSE(open.song->Tools().model.isChoosingTracks);
 }
 
+TEST(MidiSeqOverlay, WhoPressesADeleteButtonTwiceMeansOneClip) {
+  OpenSong open(TwoClips());
+  open.Window().Click(open.X(9), open.Y(0));
+  open.Window().Advance(1);
+  const IRECT remove = open.song->Tools().places.Of(ClipButton::kDelete);
+  for (int i = 0; i < 2; ++i) open.Click(remove);
+  EXPECT_EQ(RowText(open.fake.song, 0) + RowText(open.fake.song, 1), "0+4");
+}
+
 TEST(MidiSeqOverlay, TracksAreChosenAndLinkedWithoutMovingBelowTheHand) {
   OpenSong open;
   const SongPlaces& p = open.song->Tools().places;

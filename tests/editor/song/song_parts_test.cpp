@@ -178,7 +178,11 @@ TEST(SongParts, KeysAndButtonsMeanTheSame) {
       }
       for (const auto& [button, vk] : commands) {
         const size_t steps = song.fake.steps.size();
-        byKey ? key(song, vk) : song.Click(button);
+        if (byKey) {
+          key(song, vk);
+        } else {
+          song.Click(button);
+        }
         song.Window().Advance(1);
         EXPECT_LE(song.fake.steps.size(), steps + 1);
         results[byKey].push_back(song.fake.song);
@@ -276,6 +280,22 @@ TEST(SongParts, OnlyTheChosenLaneHasHandles) {
   song.Drag(handle.MidX(), handle.MidY(), handle.MidX(), handle.MidY() - 20);
   EXPECT_EQ(song.fake.song.tracks[0].envelopes[1].points.size(), 2u);
   EXPECT_NE(song.fake.song.tracks[0].envelopes[1].points[0].curve, 0);
+}
+
+TEST(SongParts, APointAtTheEndOfAScrolledSongStaysBelowTheHandThatTakesIt) {
+  Project project = OneClip();
+  project.tracks[0].lanesShown = true;
+  project.tracks[0].envelopes = {MakeEnvelope(1, {{0, 0.5f}, {14, 0.5f}})};
+  Song song(project);
+  song.Click(song.X(5), song.Y(0));
+  TimeAxis& time = song.tools.model.view.time;
+  time.ZoomTo(2, song.X(16));
+  time.ScrollTo(16);
+  song.Window().Advance(0.5);
+  const float x = song.X(14), y = LanePlaces(song.tools.places, *song.tools.places.Find(0), 0).YOf(0.5f);
+  song.Drag(x, y, x, y - 20);
+  EXPECT_EQ(song.X(14), x);
+  EXPECT_EQ(song.fake.song.tracks[0].envelopes[0].points.back().beat, 14);
 }
 
 TEST(SongParts, LanesOpenTakePointsAndGo) {

@@ -142,6 +142,24 @@ TEST(SongCommands, OnlyANumberOfBarsIsALength) {
   EXPECT_EQ(desk.commands.Bars(), 2);
 }
 
+// A take of two bars ran on for a moment, and one from a file ends with its last note.
+TEST(SongCommands, CopiesOfATakeStayInTime) {
+  for (const float length : {8.25f, 7.f}) {
+    Project song;
+    song.length = 64;
+    song.tracks[2].items = {MakeItem(0, length)};
+    Desk desk(song);
+    desk.model.selection.Choose({desk.model.Song().tracks[2].items[0].identity});
+    desk.commands.Copy();
+    for (int i = 0; i < 7; ++i) desk.commands.Paste();
+    const std::vector<Item>& clips = desk.fake.song.tracks[2].items;
+    ASSERT_EQ(clips.size(), 8u);
+    for (int i = 0; i < 8; ++i) EXPECT_EQ(clips[i].start, 8 * i);
+    EXPECT_LE(EndOf(clips.back()), 64);
+    EXPECT_EQ(desk.fake.told, "");
+  }
+}
+
 TEST(SongCommands, ClearsWhatIsChosen) {
   Project song;
   for (Track& track : song.tracks) track.items = {MakeItem(0, 2)};

@@ -78,6 +78,32 @@ TEST_F(Recordings, ATakeOverTheEndOfALoopBecomesTwoClips) {
   }
 }
 
+// What is sung comes in later than it was answered to: also over the end of a loop, and of the recording.
+TEST_F(Recordings, ATakeLiesWhereItWasSung) {
+  constexpr int kDelay = 1200;
+  Project song;
+  song.loopStart = 1;
+  song.loopEnd = 3;
+  Install(song);
+  velmora.SetInputDelay(kDelay);
+  velmora.Song().SetMidiSeqMicArmed(true);
+  velmora.Song().SetMidiSeqRecording(true);
+  Start(2);
+  const int64_t start = player.now;
+  player.Play(2 * kBeat);
+  velmora.Song().SetMidiSequencerTransport(false, 1);
+  player.Play(kBeat);
+  const auto clips = Clips();
+  ASSERT_EQ(clips.size(), 2u);
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_NEAR(clips[i].start, i == 0 ? 2 : 1, 1e-4);
+    EXPECT_NEAR(clips[i].length, 1, 1e-3);
+    const auto sound = velmora.Song().GetAudioTrackSampleBuffer(clips[i].samplePath);
+    ASSERT_TRUE(sound);
+    EXPECT_NEAR(sound->left[100], 0.25 + 1e-7 * (start + kDelay + i * kBeat + 100), 2e-7);
+  }
+}
+
 TEST_F(Recordings, ATakeThatCantBeSavedIsToldAndLeavesNoFile) {
   Block(folders.userSamples);
   velmora.Song().SetMidiSeqMicArmed(true);

@@ -2,6 +2,7 @@
 
 #include <future>
 
+#include "instrument/core/settings.h"
 #include "instrument/core/song/offline_render.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/core/song_fixture.h"
@@ -81,6 +82,56 @@ TEST_F(Rendering, TheFileHoldsExactlyTheRangeAsLoudAsCanBeAndAlwaysTheSame) {
   EXPECT_EQ(Bytes(folder / "a.wav"), Bytes(folder / "b.wav"));
   ASSERT_TRUE(Render(folder / "short.wav", 3, 2));
   EXPECT_EQ(fs::file_size(folder / "short.wav"), 44u + 4 * 29);  // 0.001 beats
+}
+
+// Each stem as loud as it is in the song; only the whole song is raised.
+TEST_F(Rendering, StemsAddUpToTheSong) {
+  Project song;
+  for (int b = 0; b < kNumBlocks; ++b) {
+    song.tracks[b].items = {MakeItem(0, 8, {MakeNote(0.5f * b, 3, 40 + 5 * b)})};
+    player.Turn(b, BlockParam::kOscOn, 1);
+    player.Turn(b, BlockParam::kVolume, 5 + 3 * b);
+  }
+  Install(song);
+  const auto render = [&](const char* name) {
+    EXPECT_TRUE(Render(folder / name, 0, 8));
+    return LoadSampleBuffer(folder / name, KeepChannels::FirstTwo);
+  };
+  const auto mix = render("mix.wav");
+  const float gain = velmora.GetOfflineRender()->Gain();
+  EXPECT_GT(gain, 1);
+  std::vector<double> sum(mix->left.size());
+  for (int b = 0; b < kNumBlocks; ++b) {
+    player.Turn(b, BlockParam::kSolo, 1);
+    player.Play(512);
+    const auto stem = render("stem.wav");
+    EXPECT_EQ(velmora.GetOfflineRender()->Gain(), 1);
+    for (size_t i = 0; i < sum.size(); ++i) sum[i] += stem->left[i];
+    player.Turn(b, BlockParam::kSolo, 0);
+    player.Play(512);
+  }
+  double together = 0, added = 0;
+  for (size_t i = 0; i < sum.size(); ++i) {
+    together += std::pow(mix->left[i] / gain, 2);
+    added += std::pow(sum[i], 2);
+  }
+  EXPECT_NEAR(10 * std::log10(added / together), 0, 0.1);
+}
+
+// The vocoder of a block waits for a voice; without a microphone it would let the block through.
+TEST_F(Rendering, AMicrophoneThatNobodySingsIntoIsSilentInItToo) {
+  player.ConnectInput([](int64_t) { return 0.0; });
+  velmora.ChangeSettings([](Settings& settings) { settings.iosEnableMic = true; });
+  player.Turn(0, BlockParam::kVocoder, 1);
+  player.Play(512);
+  ASSERT_TRUE(Render(folder / "heard.wav"));
+  const auto heard = LoadSampleBuffer(folder / "heard.wav", KeepChannels::FirstTwo);
+  EXPECT_LT(*std::max_element(heard->left.begin(), heard->left.end()), 1e-3);
+  player.ConnectInput(nullptr);
+  player.Play(512);
+  ASSERT_TRUE(Render(folder / "alone.wav"));
+  const auto alone = LoadSampleBuffer(folder / "alone.wav", KeepChannels::FirstTwo);
+  EXPECT_GT(*std::max_element(alone->left.begin(), alone->left.end()), 0.1);
 }
 
 TEST_F(Rendering, AWholeSongRingsOutAndALoopEndsOnItsBar) {

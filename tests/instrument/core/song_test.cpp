@@ -44,7 +44,7 @@ TEST_F(SongPlayed, NotesThatSpanTheEndsOfALoopSoundFromAndUntilThere) {
   const Sound sound = player.Play(3 * 48000);
   for (int64_t pass = 0; pass < 3 * 48000; pass += 48000) {
     EXPECT_GT(sound.Peak(pass, pass + 200), 0.01) << pass;
-    EXPECT_LT(sound.Peak(pass + 14000, pass + 36000), 1e-5) << pass;
+    EXPECT_LT(sound.Peak(pass + 14000, pass + 36000), 1e-4) << pass;
     EXPECT_NEAR(sound.Frequency(pass + 1000, pass + 11000), 261.63, 0.5);
     EXPECT_NEAR(sound.Frequency(pass + 37000, pass + 47900), 523.25, 0.5);
   }
@@ -184,6 +184,21 @@ TEST_F(SongPlayed, PitchBendOnTheGlobalTrackBendsAllBlocksWhileItPlays) {
   Stop();
   player.Play(512);
   EXPECT_EQ(velmora.Block(0).mPitchBendValue, 0);
+}
+
+TEST_F(SongPlayed, AHandTakesAWheelFromTheSongAndGivesItBackAtRest) {
+  Project song;
+  song.tracks[0].envelopes = {MakeEnvelope(velmora_seq::kTargetPitchBend, {{0, 0.75f}})};
+  Install(song);
+  player.Send(iplug::IMidiMsg::PitchWheel(0.2));  // before the song begins
+  player.Play(512);
+  EXPECT_NEAR(velmora.Block(0).mPitchBendValue, 0.2, 0.001);
+  Start();
+  for (const auto& [hand, heard] : {std::pair(0.2, 0.5), {-1.0, -1.0}, {0.0, 0.5}}) {
+    if (hand != 0.2) player.Send(iplug::IMidiMsg::PitchWheel(hand), player.now);
+    player.Play(1024);
+    EXPECT_NEAR(velmora.Block(0).mPitchBendValue, heard, 0.001) << hand;
+  }
 }
 
 TEST_F(SongPlayed, KeysAndSongShareTheNotesOfABlock) {

@@ -53,6 +53,17 @@ TEST(Strokes, AreAllEqual) {
   }
 }
 
+TEST(Strokes, ABlockJoinsAHeldKeyAsIfItHadBegunWithIt) {
+  for (const int frames : {20000, 31000, 56000}) {
+    InstrumentPlayer player;
+    player.Press(57);
+    const double alone = player.Play(frames).Peak(frames - 4800, frames);
+    player.Turn(1, P::kOscOn, 1);
+    player.Play(24000);
+    EXPECT_NEAR(player.Play(4800).Peak(), 2 * alone, 0.05 * alone) << frames;
+  }
+}
+
 // Neither from its beginning, nor when a hand changes the wave of a held note.
 TEST(Strokes, NoWaveSilencesAnother) {
   constexpr int kWaves = 7;

@@ -17,11 +17,3 @@ TEST(Velmora, RendersBuffersOfAnySizeAndLeavesUnconnectedChannelsAlone) {
       std::all_of(left.begin(), left.end() - 1, [](double x) { return std::isfinite(x) && x < 7.0; }));
   EXPECT_EQ(left.back(), 7.0);
 }
-
-TEST(Velmora, EnvelopeTimesReadAsPeopleSayThem) {
-  EXPECT_EQ(Velmora::FormatAdsrValue(1, 999.9), "A: 999.9 ms");
-  EXPECT_EQ(Velmora::FormatAdsrValue(1, 1000), "A: 1.00 s");
-  EXPECT_EQ(Velmora::FormatAdsrValue(3, 70), "S: 70%");
-  EXPECT_EQ(Velmora::FormatAdsrValue(4, 300), "R: 300.0 ms");
-  EXPECT_EQ(Velmora::FormatAdsrValue(0, 1), "");
-}

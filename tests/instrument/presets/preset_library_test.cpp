@@ -3,83 +3,89 @@
 #include <gtest/gtest.h>
 
 #include "support/files.h"
+#include "support/preset_file.h"
 #include "support/temporary_folder.h"
 
 namespace fs = std::filesystem;
 
 namespace {
 
-// Its sound is a text. One that says "bad" can't be played.
-struct Product : PresetLibrary::Owner {
-  bool GiveSound(iplug::IByteChunk& chunk) override { return chunk.PutStr(sound) > 0; }
-  std::string TakeSound(const iplug::IByteChunk& chunk) override {
-    std::string taken;
-    chunk.GetStr(taken, 0);
-    if (taken == "bad") return "It is bad.";
-    sound = taken;
-    return "";
+// A product whose sound is a text. One that says "bad" can't be played.
+class Presets : public PresetLibrary {
+ public:
+  explicit Presets(fs::path root) : mRoot(std::move(root)) {}
+  const std::string& GetCurrentPresetPath() const override { return mCurrent; }
+  void LoadInitPreset() override { sound = "new", mCurrent = ""; }
+  fs::path GetSaveTarget(const std::string& name) const override {
+    return mRoot / "user presets" / (CleanPresetName(name) + ".fxp");
   }
-  void BeginAnew() override { sound = "new"; }
-  void Tell(const std::string&, const std::string& problem) override { told.push_back(problem); }
-  void OnCurrent(const std::string& path) override { current = path; }
-  std::string sound = "new", current;
+  std::string sound = "new";
   std::vector<std::string> told;
+  bool isHeld = true;  // by a file
+
+ private:
+  std::vector<PresetNode> FindPresets() override { return ScanPresetFolder(mRoot); }
+  std::optional<Problem> Play(const std::string& path) override {
+    std::string file, taken;
+    iplug::IByteChunk chunk;
+    if (ReadFile(path, 1000, file) && PresetChunk(file))
+      chunk.PutBytes(PresetChunk(file)->data(), static_cast<int>(PresetChunk(file)->size()));
+    chunk.GetStr(taken, 0);
+    if (taken.empty() || taken == "bad") return Problem{"Load Preset", "It is bad."};
+    sound = taken;
+    mCurrent = path;
+    isHeld = true;
+    return std::nullopt;
+  }
+  void SetCurrent(const std::string& path) override { mCurrent = path; }
+  bool GiveSound(iplug::IByteChunk& chunk) override { return chunk.PutStr(sound) > 0; }
+  void OnSaved() override { isHeld = true; }
+  void OnLost() override { isHeld = false; }
+  void Say(const std::string&, const std::string& problem) override { told.push_back(problem); }
+
+  const fs::path mRoot;
+  std::string mCurrent;
 };
 
 class Library : public testing::Test {
  protected:
   std::string Save(const std::string& name, const std::string& sound) {
-    product.sound = sound;
+    library.sound = sound;
     EXPECT_TRUE(library.SavePreset(name));
     return library.GetCurrentPresetPath();
   }
   TemporaryFolder folder;
-  Product product;
-  PresetLibrary library{product, folder.Path() / "presets"};
+  Presets library{folder.Path() / "presets"};
 };
 
 TEST_F(Library, StepsThroughWhatCanBeLoaded) {
-  const std::string b = Save("b", "second"), upper = Save("C", "first");
-  Save("bad one", "bad");
+  const std::string c = Save("c", "second"), a = Save("a", "first");
+  Save("no sound", "bad");
   library.LoadInitPreset();
   EXPECT_EQ(library.GetCurrentBankName(), "Init");
   EXPECT_TRUE(library.LoadNextPreset());
-  EXPECT_EQ(library.GetCurrentPresetPath(), upper);  // capitals come first
+  EXPECT_EQ(library.GetCurrentPresetPath(), a);
   EXPECT_TRUE(library.LoadNextPreset());
-  EXPECT_EQ(product.sound, "second");
+  EXPECT_EQ(library.sound, "second");
   EXPECT_FALSE(library.LoadNextPreset());
-  EXPECT_EQ(product.told, std::vector<std::string>{"It is bad."});
-  EXPECT_EQ(library.GetCurrentPresetPath(), b);
+  EXPECT_EQ(library.told, std::vector<std::string>{"It is bad."});
+  EXPECT_EQ(library.GetCurrentPresetPath(), c);
   EXPECT_TRUE(library.LoadPrevPreset());
-  EXPECT_EQ(product.sound, "first");
+  EXPECT_EQ(library.sound, "first");
 }
 
-TEST_F(Library, AFileThatIsNoPresetChangesNothing) {
-  const std::string good = Save("Good", "good");
-  const fs::path file = folder.Path() / "presets/user presets/Half.fxp";
-  std::string bytes;
-  ASSERT_TRUE(ReadFile(good, 1000, bytes));
-  WriteFile(file, bytes.substr(0, bytes.size() - 1));
-  EXPECT_FALSE(library.LoadPreset(file));
-  EXPECT_FALSE(library.ImportPreset(file));
-  EXPECT_EQ(product.sound, "good");
-  EXPECT_EQ(library.GetCurrentPresetPath(), good);
-  EXPECT_EQ(product.told.size(), 2u);
-}
-
-TEST_F(Library, ImportedPresetsReplaceNoOthers) {
-  const std::string bass = Save("Bass", "one"), other = (folder.Path() / "Bass.fxp").string();
-  fs::copy(bass, other);
-  EXPECT_TRUE(library.ImportPreset(other));
-  Save("Bass", "two");
-  fs::copy(bass, other, fs::copy_options::overwrite_existing);
-  EXPECT_TRUE(library.ImportPreset(other));
-  EXPECT_EQ(library.GetCurrentPresetName(), "Bass 2");
-  EXPECT_EQ(library.GetCurrentBankName(), "imported");
-  EXPECT_TRUE(library.ImportPreset(bass));
-  EXPECT_EQ(library.GetCurrentPresetPath(), bass) << "it is one of them already";
-  EXPECT_TRUE(library.LoadPreset((folder.Path() / "presets/imported/Bass.fxp").string()));
-  EXPECT_EQ(product.sound, "one");
+TEST_F(Library, KnowsWhenNoFileHoldsTheSoundAnyMore) {
+  Save("Bass", "one");
+  const std::string lead = Save("Lead", "two");
+  EXPECT_TRUE(library.RenamePreset((folder.Path() / "presets/user presets/Bass.fxp").string(), "Lead"));
+  EXPECT_EQ(library.GetCurrentPresetPath(), lead);
+  EXPECT_FALSE(library.isHeld) << "another sound has taken its place";
+  EXPECT_TRUE(library.SavePreset("Lead"));
+  EXPECT_TRUE(library.isHeld);
+  EXPECT_TRUE(library.DeletePreset(lead));
+  EXPECT_FALSE(library.isHeld);
+  EXPECT_FALSE(library.DeletePreset(lead));
+  EXPECT_EQ(library.told.size(), 1u);
 }
 
 TEST_F(Library, AfterTheCurrentOneItsNeighbourPlays) {
@@ -87,11 +93,11 @@ TEST_F(Library, AfterTheCurrentOneItsNeighbourPlays) {
   Save("c", "C");
   const std::string b = Save("b", "B");
   EXPECT_TRUE(library.DeletePreset(b));
-  EXPECT_EQ(product.sound, "C");
+  EXPECT_EQ(library.sound, "C");
   EXPECT_TRUE(library.RenamePreset(library.GetCurrentPresetPath(), "My/Patch?"));
   EXPECT_EQ(library.GetCurrentPresetName(), "MyPatch");
   EXPECT_TRUE(library.DeletePreset(library.GetCurrentPresetPath()));
-  EXPECT_EQ(product.sound, "A");
+  EXPECT_EQ(library.sound, "A");
   EXPECT_TRUE(library.DeletePreset(library.GetCurrentPresetPath()));
   EXPECT_EQ(library.GetCurrentPresetPath(), "");
 }

@@ -61,7 +61,7 @@ TEST(MidiImport, BringsNotesTempoAndMeterTogether) {
   EXPECT_EQ(result.tempo, 90);
   EXPECT_EQ(result.audioTracks[0].items[0].rate, 0.75f) << "audio stays on the beat";
   EXPECT_EQ(result.length, 39) << "whole bars";
-  EXPECT_EQ(result.loopEnd, 39);
+  EXPECT_FALSE(result.HasLoop());
   EXPECT_EQ(RowText(result, 0), "0+38");
   EXPECT_EQ(RowText(result, 3), "2+2");
   EXPECT_EQ(RowText(result, 4), "0+3");

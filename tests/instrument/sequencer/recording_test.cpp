@@ -103,6 +103,8 @@ TEST(Recording, NotesBeginAndEndOnTheGrid) {
       {{0.25f}, {4, 8}, 3.5, 4.25, 7.5, 0.5},  // released in the next round
       {{0.25f}, {8, 12}, 0, 5, 8, 4},          // held for more than a round
       {{0.25f}, {8, 12}, 1, 6, 9, 3},
+      {{0}, {4, 8}, 3.95, 5, 4, 1.05},        // a downbeat that was struck too early
+      {{0}, {4, 8}, 3.95, 3.98, 7.95, 0.03},  // and one that is none
   };
   for (const Case& c : cases) {
     Project song = Loop(static_cast<float>(c.range.start), static_cast<float>(c.range.end));
@@ -239,7 +241,7 @@ TEST(Recording, NothingThatIsPlayedGetsLost) {
   }
 }
 
-TEST(Recording, ACurveReplacesTheOldOneWhereTheHandPassed) {
+TEST(Recording, ACurveStaysWhereTheHandHasLeftItUntilTheOldOnesNextPoint) {
   Project song;
   AutomationEnvelope old = MakeEnvelope(41, {{0, 0}, {4, 0.5f, 0.8f}, {10, 1, 0, kShapeBezier}, {16, 0}});
   old.bypass = true;
@@ -257,11 +259,11 @@ TEST(Recording, ACurveReplacesTheOldOneWhereTheHandPassed) {
   EXPECT_TRUE(session.song.tracks[0].lanesShown);
   for (float beat = 0.01f; beat < 16; beat += 0.05f) {
     const float drawn = beat < 6 ? 0.9f - (beat - 5) / 2 : 0.4f;
-    const bool passed = beat >= 5 && beat <= 8;
+    const bool passed = beat >= 5 && beat < 10;
     EXPECT_NEAR(lane.Evaluate(beat, 16), passed ? drawn : old.Evaluate(beat, 16), 0.005) << beat;
   }
   EXPECT_LT(std::count_if(lane.points.begin(), lane.points.end(),
-                          [](auto& p) { return p.beat > 4.99f && p.beat < 8.01f; }),
+                          [](auto& p) { return p.beat > 4.99f && p.beat < 9.99f; }),
             7)
       << "straight runs are thinned";
 }
@@ -283,12 +285,43 @@ TEST(Recording, ACurveGoesOnAtTheBeginningOfTheLoop) {
   for (const Case& c : {Case{3.9f, 0.1f},
                         {4.1f, 0.6f},
                         {4.9f, 0.6f},
-                        {5.1f, 0.1f},
-                        {6.9f, 0.1f},
+                        {5.1f, 0.8f},
+                        {6.9f, 0.8f},
                         {7.1f, 0.6f},
                         {7.9f, 0.6f},
-                        {8.1f, 0.1f}})
+                        {8.1f, 0.1f}})  // nobody recorded there
     EXPECT_NEAR(lane.Evaluate(c.beat, 64), c.value, 0.001) << c.beat;
+}
+
+TEST(Recording, AHeldWheelStaysBentOverTheOldCurve) {
+  Project song;
+  song.tracks[0].envelopes = {
+      MakeEnvelope(kTargetPitchBend, {{0, 0.5f}, {5, 0.2f}, {5.5f, 0.5f}, {9, 0.5f}, {10, 0.3f}})};
+  Session session(song);
+  session.RunTo(4);
+  session.Move(0.9f, 0, kTargetPitchBend, true);
+  session.RunTo(8);
+  session.Move(0.5f, 0, kTargetPitchBend, false);
+  session.RunTo(9.5);
+  session.Put();
+  const AutomationEnvelope& lane = session.song.tracks[0].envelopes[0];
+  for (const float beat : {4.1f, 5.1f, 7.9f}) EXPECT_NEAR(lane.Evaluate(beat, 16), 0.9, 0.001) << beat;
+  EXPECT_NEAR(lane.Evaluate(8.1f, 16), 0.5, 0.001);
+  EXPECT_NEAR(lane.Evaluate(9.5f, 16), 0.4, 0.001);
+}
+
+// A switch that was on from the middle of the song isn't on before.
+TEST(Recording, WhatJumpsLeavesTheValueThatWasThereBefore) {
+  Session session(Project{});
+  session.RunTo(4);
+  session.Move(0.2f, 0, 41, false);
+  session.Move(1, 0, 41, false);
+  session.RunTo(6);
+  session.Put();
+  const AutomationEnvelope& lane = session.song.tracks[0].envelopes.at(0);
+  EXPECT_NEAR(lane.Evaluate(3.9f, 16), 0.2, 0.001);
+  EXPECT_NEAR(lane.Evaluate(4.1f, 16), 1, 0.001);
+  EXPECT_NEAR(lane.Evaluate(15, 16), 1, 0.001);
 }
 
 TEST(Recording, AWheelThatRestsLeavesTheOldCurveBehindIt) {

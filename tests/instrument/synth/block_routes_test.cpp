@@ -55,6 +55,7 @@ TEST(BlockRoutes, NoEditThatIsOfferedLeadsIntoACircle) {
     if (silent(routes)) continue;
     for (int a = 0; a < 3; ++a) {
       for (int b = 0; b < 3; ++b) {
+        EXPECT_FALSE(a != b && silent(WithoutNewCircles(routes, Copied(routes, a, b)))) << state;
         if (CanSwap(routes, a, b)) {
           const BlockRoutings after = Swapped(routes, a, b);
           EXPECT_FALSE(silent(after)) << state;

@@ -1,0 +1,53 @@
+#include "instrument/core/performance/wheels.h"
+
+#include <algorithm>
+
+#include "instrument/sequencer/recorded_moves.h"
+
+void Wheels::Turn(Kind wheel, int blocks, double to) {
+  for (int b = 0; b < EngineView::kBlocks; ++b) {
+    if (blocks >> b & 1) mHands[wheel][b] = {to, true, mLines[wheel][b].point};
+  }
+  mView.wheels[wheel].store(static_cast<float>(to), std::memory_order_relaxed);
+  Show();
+}
+
+void Wheels::FollowSong(const Lines& lines, bool isRecorded) {
+  mLines = lines;
+  mIsRecorded = isRecorded;
+  Show();
+}
+
+void Wheels::BeginSong() {
+  for (auto& wheel : mHands) {
+    for (Hand& hand : wheel) hand.hasTurned = false;
+  }
+  Show();
+}
+
+bool Wheels::IsAtRest(Kind wheel) const {
+  return std::all_of(mHands[wheel].begin(), mHands[wheel].end(),
+                     [](const Hand& hand) { return hand.stands == 0; });
+}
+
+bool Wheels::HearsHand(Kind wheel, int block) const {
+  const Hand& hand = mHands[wheel][block];
+  const int point = mLines[wheel][block].point;
+  if (point < 0) return true;
+  const bool isHeld = !velmora_seq::StandsAtRest(hand.stands);
+  return hand.hasTurned && (isHeld || (mIsRecorded && hand.point == point));
+}
+
+double Wheels::Heard(Kind wheel, int block) const {
+  return HearsHand(wheel, block) ? mHands[wheel][block].stands : mLines[wheel][block].value;
+}
+
+void Wheels::Show() {
+  for (int wheel = 0; wheel < EngineView::kWheels; ++wheel) {
+    for (int b = 0; b < EngineView::kBlocks; ++b) {
+      const auto kind = static_cast<Kind>(wheel);
+      const double inHand = HearsHand(kind, b) ? mHands[wheel][b].stands : 0;
+      mView.wheelsInHand[wheel][b].store(static_cast<float>(inHand), std::memory_order_relaxed);
+    }
+  }
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <array>
+
+#include "instrument/core/audio/engine_view.h"
+
+// The one place that knows where the wheels stand. A block hears the hand. Where the song has a line for the
+// wheel, it hears that, until a hand turns the wheel, and again once the wheel is back at rest. While the
+// wheel is recorded, the line comes back with its next point only, as it will in the take: that gives back
+// what was heard. [with the state lock held]
+class Wheels {
+ public:
+  explicit Wheels(EngineView& view) : mView(view) {}
+
+  // Pitch bend goes from -1 to 1, the mod wheel from 0 to 1.
+  using Kind = EngineView::Wheel;
+  struct Line {
+    double value = 0;
+    int point = -1;  // how many of its points have passed; -1: there is no line
+  };
+  using Lines = std::array<std::array<Line, EngineView::kBlocks>, EngineView::kWheels>;
+
+  void Turn(Kind wheel, int blocks, double to);
+  void FollowSong(const Lines& lines, bool isRecorded);
+  // Its lines count from now on, wherever the wheels stand.
+  void BeginSong();
+  bool IsAtRest(Kind wheel) const;  // in all hands
+  double Heard(Kind wheel, int block) const;
+
+ private:
+  struct Hand {
+    double stands = 0;
+    bool hasTurned = false;  // since the song began
+    int point = -1;          // of the line, when it did so last
+  };
+  bool HearsHand(Kind wheel, int block) const;
+  void Show();
+
+  EngineView& mView;
+  std::array<std::array<Hand, EngineView::kBlocks>, EngineView::kWheels> mHands;
+  Lines mLines;
+  bool mIsRecorded = false;
+};

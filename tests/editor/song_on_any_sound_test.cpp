@@ -165,6 +165,12 @@ TEST_F(SongOnAnySound, KeysTakesAndFilesPlayWhatTheKeysPlayWithoutIt) {
     EXPECT_EQ(with.Lacks(without), "");
     EXPECT_EQ(without.Lacks(with), "");
 
+    open.velmora.Song().SetMidiSequencerTransport(true, 0);
+    Run(0.1);
+    open.velmora.Song().SetMidiSequencerTransport(false, 0);
+    Run(0.02);
+    EXPECT_FALSE(open.velmora.HasChanges()) << "it was only looked at, and played";
+
     Click(SongButton::kRecord);
     Heard ignored;
     for (int key = kLowest; key <= kHighest; key += kStep) Strike(open.velmora, key, 5, ignored.levels[0]);

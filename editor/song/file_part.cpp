@@ -280,8 +280,10 @@ void FilePart::RenderToTrack() {
     clip.start = start;
     clip.length = length;
     clip.samplePath = path;
+    const uint32_t identity = clip.identity;
     track.items.push_back(std::move(clip));
     mTools.model.view.rowToShow = row;
+    if (edit.Finish()) mTools.model.selection.Choose({identity});
   });
 }
 

@@ -195,6 +195,27 @@ TEST_F(SongPlayedIn, KeysPlayAllThatIsOnUntilSomebodyChoosesARow) {
   EXPECT_EQ(Heard(), 0b11) << "each sound begins like that";
 }
 
+TEST_F(SongPlayedIn, ARowThatWasChosenKeepsTheKeys) {
+  SwitchOn(0b1111);
+  ClickRow(2, 4);
+  const auto expectKept = [&](const char* after) { EXPECT_EQ(Heard(), 0b100) << after; };
+  expectKept("a tap");
+  open.Window().Key(kVK_DELETE);
+  expectKept("Delete");
+  for (int i = 0; i < 2; ++i) open.velmora.UndoParamChange();
+  expectKept("undo");
+  Click(SongButton::kRecord);
+  Strike(60, 0.2);
+  Click(SongButton::kPlay);
+  EXPECT_EQ(Written(), 0b100);
+  expectKept("a take");
+  Click(SongButton::kDone);
+  EXPECT_EQ(Heard(), 0b1111);
+  open.Window().Click(*open.Graphics().GetControlWithTag(9960));
+  Play(0.1);
+  expectKept("DONE and back");
+}
+
 // It is heard, so it is recorded: a follower plays the arpeggio of its leader with notes of its own.
 TEST_F(SongPlayedIn, AnArpeggiatorsFollowerIsInTheTakeOfItsLeader) {
   SwitchOn(0b111);

@@ -194,7 +194,11 @@ void MidiSeqOverlay::PlaceLayers() {
 void MidiSeqOverlay::Follow() {
   const bool isOpen = !IsHidden() || IsWaiting();
   for (SongPart* part : mParts) part->Follow(isOpen);
-  IsHidden() ? mAudition.Tick() : Tick();
+  if (IsHidden()) {
+    mAudition.Tick();
+  } else {
+    Tick();
+  }
   TakeKeys(isOpen);
 }
 

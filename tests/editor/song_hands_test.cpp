@@ -63,7 +63,11 @@ class SongFingers {
         break;
       case 2:
       case 3:
-        Below(3) ? open.velmora.UndoParamChange() : open.velmora.RedoParamChange();
+        if (Below(3)) {
+          open.velmora.UndoParamChange();
+        } else {
+          open.velmora.RedoParamChange();
+        }
         break;
       case 4:
         if (Below(4) == 0) open.velmora.Song().UpdateMidiSequencerProject(BusySong(), 0);
@@ -293,7 +297,11 @@ class SongHolder {
         open.velmora.UndoParamChange();
         break;
       case 5:
-        Below(2) ? open.velmora.RedoParamChange() : open.velmora.UndoParamChange();
+        if (Below(2)) {
+          open.velmora.RedoParamChange();
+        } else {
+          open.velmora.UndoParamChange();
+        }
         break;
       case 6:
         open.Window().Key(Below(3) ? iplug::kVK_SPACE : iplug::kVK_ESCAPE);

@@ -60,7 +60,13 @@ class Card : public Control {
   void KeepReadable();
   IRECT Content() const;  // all of it, or what lies below the title
   bool IsOnCloseBox(float x, float y) const;
-  void Close() { mClose ? mClose() : Hide(true); }
+  void Close() {
+    if (mClose) {
+      mClose();
+    } else {
+      Hide(true);
+    }
+  }
 
  private:
   friend class CardStack;

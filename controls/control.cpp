@@ -72,7 +72,11 @@ bool Control::IsHit(float x, float y) const {
 
 void Control::OnMouseWheel(float x, float y, const IMouseMod& mod, float d) {
   Card* card = mOnCanvas ? nullptr : CardBelow(*this, x, y);
-  card ? card->OnMouseWheel(x, y, mod, d) : mHost.TurnWheel(x, y, mod, d);
+  if (card) {
+    card->OnMouseWheel(x, y, mod, d);
+  } else {
+    mHost.TurnWheel(x, y, mod, d);
+  }
 }
 
 bool Control::OnTwoFingers(float dX, float dY) {

@@ -16,7 +16,11 @@ void DrawGear(Painter& g, const IRECT& box, IColor color) {
   const auto corner = [&](float turn, float radius, bool first) {
     const float x = box.MidX() + radius * std::cos(turn * kTurn);
     const float y = box.MidY() + radius * std::sin(turn * kTurn);
-    first ? g.PathMoveTo(x, y) : g.PathLineTo(x, y);
+    if (first) {
+      g.PathMoveTo(x, y);
+    } else {
+      g.PathLineTo(x, y);
+    }
   };
   g.PathClear();
   for (int tooth = 0; tooth < kTeeth; ++tooth) {
@@ -62,8 +66,11 @@ static void DrawBentArrow(Painter& g, const IRECT& box, IColor color, float way)
   const float bend = x - way * 0.12f * side, neck = x + way * 0.14f * side;
   g.DrawLine(color, bend, top, neck, top, line);
   g.DrawLine(color, bend, top + 2 * radius, x + way * 0.2f * side, top + 2 * radius, line, EEnds::Round);
-  way < 0 ? g.StrokeArc(color, bend, top + radius, radius, 0, 180, line)
-          : g.StrokeArc(color, bend, top + radius, radius, 180, 360, line);
+  if (way < 0) {
+    g.StrokeArc(color, bend, top + radius, radius, 0, 180, line);
+  } else {
+    g.StrokeArc(color, bend, top + radius, radius, 180, 360, line);
+  }
   g.FillTriangle(color, neck + way * 0.27f * side, top, neck, top - head, neck, top + head);
 }
 

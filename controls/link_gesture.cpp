@@ -83,11 +83,19 @@ void LinkGesture::Carry(const IControl& handle, float x, float y) {
   }
   if (below != mBelow) EndCarry();
   mBelow = below;
-  below ? below->CarryLink(x, y) : mHost.CarryOverCanvas(x, y);
+  if (below) {
+    below->CarryLink(x, y);
+  } else {
+    mHost.CarryOverCanvas(x, y);
+  }
 }
 
 void LinkGesture::EndCarry() {
-  mBelow ? mBelow->EndCarryLink() : mHost.EndCarry();
+  if (mBelow) {
+    mBelow->EndCarryLink();
+  } else {
+    mHost.EndCarry();
+  }
   mBelow = nullptr;
 }
 

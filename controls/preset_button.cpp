@@ -99,8 +99,11 @@ void PresetButton::AskForName() {
 }
 
 void PresetButton::OnTextEntryCompletion(const char* text, int) {
-  mAction == PresetAction::kRename ? RenamePreset(*Graphics(), mPresets, text)
-                                   : SavePresetAs(*Graphics(), mPresets, text);
+  if (mAction == PresetAction::kRename) {
+    RenamePreset(*Graphics(), mPresets, text);
+  } else {
+    SavePresetAs(*Graphics(), mPresets, text);
+  }
 }
 
 // The arrows turn once when something has come.

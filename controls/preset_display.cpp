@@ -46,7 +46,11 @@ void PresetDisplay::OnMouseUp(float x, float y, const IMouseMod&) {
   const float dx = x - mPressX, dy = y - mPressY;
   if (std::fabs(dx) <= kSwipe && std::fabs(dy) <= kSwipe) return OpenMenu();
   if (std::fabs(dx) <= std::fabs(dy)) return;
-  dx > 0 ? LoadNextPreset(*Graphics(), mPresets) : LoadPreviousPreset(*Graphics(), mPresets);
+  if (dx > 0) {
+    LoadNextPreset(*Graphics(), mPresets);
+  } else {
+    LoadPreviousPreset(*Graphics(), mPresets);
+  }
 }
 
 void PresetDisplay::OnTouchCancelled(float, float, const IMouseMod&) {

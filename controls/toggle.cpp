@@ -22,7 +22,11 @@ void ToggleControl::SetLampParam(int param) {
 }
 
 void ToggleControl::OnMouseDown(float, float, const IMouseMod& mod) {
-  mPress ? mPress(GetValue() < 0.5) : Flip(mod);
+  if (mPress) {
+    mPress(GetValue() < 0.5);
+  } else {
+    Flip(mod);
+  }
 }
 
 void ToggleControl::Paint(IGraphics& g, const IRECT& box) {

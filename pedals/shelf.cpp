@@ -61,7 +61,11 @@ void FXShelf::Glide() {
 void FXShelf::OnMouseDown(float x, float y, const IMouseMod&) {
   if (mScroll.GrabThumb(x, y)) return;
   mPressed = SlotAt(x, y);
-  mPressed >= 0 ? mBoard.Take(mPressed) : mScroll.GrabContent(x, y);
+  if (mPressed >= 0) {
+    mBoard.Take(mPressed);
+  } else {
+    mScroll.GrabContent(x, y);
+  }
 }
 
 void FXShelf::OnMouseDrag(float x, float y, float, float, const IMouseMod&) {

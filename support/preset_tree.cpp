@@ -86,7 +86,11 @@ std::vector<PresetNode> ScanPresetFolder(const fs::path& folder, std::string_vie
 
 void FlattenPresets(const std::vector<PresetNode>& nodes, std::vector<std::string>& paths) {
   for (const PresetNode& node : nodes) {
-    node.isFolder ? FlattenPresets(node.children, paths) : paths.push_back(node.path);
+    if (node.isFolder) {
+      FlattenPresets(node.children, paths);
+    } else {
+      paths.push_back(node.path);
+    }
   }
 }
 

@@ -324,7 +324,11 @@ ZipReader::Result ZipReader::Read(uint64_t limit, const std::function<bool(std::
   } else if (!sizesFollow && mUnpacked > limit) {
     unpacking.result = Result::TooLarge;
   } else {
-    mMethod == 0 ? CopyStored(unpacking) : Inflate(unpacking);
+    if (mMethod == 0) {
+      CopyStored(unpacking);
+    } else {
+      Inflate(unpacking);
+    }
   }
   if (unpacking.isAllUsedUp) mEnd = Result::TooLarge;
   if (sizesFollow) {

@@ -240,7 +240,11 @@ void Preferences::TakeOver(bool close) {
     if (alive.expired() || mClosed) return;
     mBusy = false;
     mDevices = devices;
-    mHost.CouldReturn(devices) ? Change(close) : Finish(close);
+    if (mHost.CouldReturn(devices)) {
+      Change(close);
+    } else {
+      Finish(close);
+    }
   });
   if (mBusy) Changed();
 }

@@ -331,7 +331,11 @@ void OpenBrowser(Velmora& velmora) {
   for (int i = 0; i < g.NControls(); ++i)
     if (g.GetControl(i)->IsKind(&controls::PresetDisplay::kKind)) display = g.GetControl(i)->GetRECT();
   Measure("open the browser, or close it", velmora, 40, [&](int i) {
-    i % 2 == 0 ? window.Press(display.L + 20, display.MidY()) : window.Press(display.L - 20, 5);
+    if (i % 2 == 0) {
+      window.Press(display.L + 20, display.MidY());
+    } else {
+      window.Press(display.L - 20, 5);
+    }
     window.Release();
   });
 }

@@ -104,7 +104,11 @@ void BlendMenu::Take(const IPopupMenu::Item& item) {
 // "Off" lets hear once more what there was, to compare with. What would silence the block isn't heard.
 void BlendMenu::Try(const IPopupMenu::Item& item) {
   const bool silences = !WhyRefused(mRoutes, mBlended).empty() || FallsSilent(mRoutes, mBlended);
-  item.GetTag() == 0 || silences ? PutBack() : Put(item);
+  if (item.GetTag() == 0 || silences) {
+    PutBack();
+  } else {
+    Put(item);
+  }
 }
 
 void BlendMenu::PutBack() {

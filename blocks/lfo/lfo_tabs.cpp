@@ -83,7 +83,11 @@ void LFOTabSelector::OnMouseDown(float x, float y, const IMouseMod&) {
   mBlocks.copied = {};
   if (copied == Lfo(tab)) return;
   const bool isOne = copied.kind == CopiedSection::kLfo && copied.lfo >= 0;
-  isOne ? void(mBlocks.Paste(copied, Lfo(tab))) : void(mBlocks.copied = Lfo(tab));
+  if (isOne) {
+    mBlocks.Paste(copied, Lfo(tab));
+  } else {
+    mBlocks.copied = Lfo(tab);
+  }
 }
 
 void LFOTabSelector::OnMouseDrag(float x, float y, float, float, const IMouseMod&) {

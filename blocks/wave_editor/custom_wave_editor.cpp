@@ -369,7 +369,11 @@ void CustomWaveEditor::OnMouseUp(float, float, const IMouseMod&) {
   } else if (mHand == Hand::kClicks && mWay <= kClick) {
     return Edit([this] {
       const WavePlaceXY place{mFrom.x, Roughened(mFrom.y)};
-      mTool == kPencil ? PencilPoint(mPoints, place) : InsertPoint(mPoints, place);
+      if (mTool == kPencil) {
+        PencilPoint(mPoints, place);
+      } else {
+        InsertPoint(mPoints, place);
+      }
     });
   }
   FinishEdits();
@@ -457,7 +461,11 @@ void CustomWaveEditor::PaintWave(IGraphics& g) {
   g.PathClear();
   for (float x = plot.L; x <= plot.R; ++x) {
     const float y = YOf(mShape.GetSample(PlaceAt(x, plot.T).x));
-    x == plot.L ? g.PathMoveTo(x, y) : g.PathLineTo(x, y);
+    if (x == plot.L) {
+      g.PathMoveTo(x, y);
+    } else {
+      g.PathLineTo(x, y);
+    }
   }
   g.PathStroke(kWaveColor, 2.5f, EJoin::Round);
   if (mHand != Hand::kPullsLine) return;

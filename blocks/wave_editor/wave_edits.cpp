@@ -39,7 +39,11 @@ void PencilPoint(WavePoints& points, const WavePlaceXY& wanted) {
     const double distance = std::fabs(point.x - place.x);
     if (distance < kPencilReach && (!nearest || distance < std::fabs(nearest->x - place.x))) nearest = &point;
   }
-  nearest ? void(nearest->y = place.y) : InsertPoint(points, place);
+  if (nearest) {
+    nearest->y = place.y;
+  } else {
+    InsertPoint(points, place);
+  }
 }
 
 void DrawLine(WavePoints& points, WavePlaceXY a, WavePlaceXY b) {

@@ -80,7 +80,11 @@ void WaveformMarkerControl::FollowLinks() {
                  [](const controls::Ring& a, const controls::Ring& b) { return a.LooksLike(b); });
   Update(mFlag, FlagNow());
   if (!same) {
-    rings.size() == mRings.size() ? SetPartDirty(OnScreen(Bars(Box()).Grown(1))) : SetDirty(false);
+    if (rings.size() == mRings.size()) {
+      SetPartDirty(OnScreen(Bars(Box()).Grown(1)));
+    } else {
+      SetDirty(false);
+    }
     mRings = std::move(rings);
   }
   if (mMark != SampleMarks::kLoop) return;

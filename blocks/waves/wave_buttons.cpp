@@ -106,7 +106,11 @@ bool WaveformPencilButton::Serves(Wave wave) const {
 }
 
 void WaveformPencilButton::Press(const IMouseMod&) {
-  mOfSample ? mServices.cards.Open(CardId::kSample, mBlock) : mServices.cards.Open(CardId::kWave, Subject());
+  if (mOfSample) {
+    mServices.cards.Open(CardId::kSample, mBlock);
+  } else {
+    mServices.cards.Open(CardId::kWave, Subject());
+  }
 }
 
 void WaveformPencilButton::DrawSign(IGraphics& g, const IRECT& box, IColor color) const {

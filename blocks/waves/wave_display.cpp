@@ -64,7 +64,11 @@ void WaveDisplay::Paint(IGraphics& g, const IRECT& box) {
     g.DrawRoundRect(look::kAccent, box, look::kCorner, 2);
     return DrawFittedText(g, {13, look::kText, kMediumFont}, "Drop sample here", box.Inset(8));
   }
-  static_cast<Wave>(mShown.wave) == Wave::kSample ? PaintSample(g, room) : PaintWave(g, room);
+  if (static_cast<Wave>(mShown.wave) == Wave::kSample) {
+    PaintSample(g, room);
+  } else {
+    PaintWave(g, room);
+  }
   const IText text{11, look::kTextQuiet, kMediumFont, EAlign::Near};
   DrawFittedText(g, text, Name(), mShown.marks.NameRoom(box));
 }

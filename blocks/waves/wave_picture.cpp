@@ -172,8 +172,11 @@ const WavePicture::Tile& WavePicture::Find(IGraphics& g, const Key& key, const W
   const IRECT all{0, 0, kTile + 2, key.height};
   g.StartLayer(nullptr, all, true);
   const bool isCurve = piece.frames * step < key.width;
-  key.height > kLowest && !isCurve ? PaintColumns(g, peaks, all, key.color)
-                                   : PaintCurve(g, peaks, static_cast<float>(step), all, key.color);
+  if (key.height > kLowest && !isCurve) {
+    PaintColumns(g, peaks, all, key.color);
+  } else {
+    PaintCurve(g, peaks, static_cast<float>(step), all, key.color);
+  }
   mTiles.push_back({key, piece.sample, g.EndLayer(), cost, ++mUses});
   mCost += cost;
   return mTiles.back();

@@ -48,7 +48,11 @@ void FillScaleMenu(const WindowSize& window, IPopupMenu& menu) {
 
 void ChooseScale(WindowSize& window, int item) {
   const float scale = Scales(window)[static_cast<size_t>(item)];
-  IsAlwaysThere(scale) ? window.SetScale(scale) : window.SetFirstSize();
+  if (IsAlwaysThere(scale)) {
+    window.SetScale(scale);
+  } else {
+    window.SetFirstSize();
+  }
 }
 
 void ScaleMenuButton::OnMouseDown(float, float, const IMouseMod&) {

@@ -21,7 +21,11 @@ void DrawStrings(IGraphics& g, const IRECT& box) {
       const float envelope = std::pow(std::sin(at * 3.14159265f), 1.6f);
       const float swing = std::sin(at * 3.14159265f * 5 - part * 1.9f) * (1 - 0.72f * part);
       const float x = box.L + at * box.W(), y = box.MidY() - swing * envelope * box.H() / 2;
-      step == 0 ? g.PathMoveTo(x, y) : g.PathLineTo(x, y);
+      if (step == 0) {
+        g.PathMoveTo(x, y);
+      } else {
+        g.PathLineTo(x, y);
+      }
     }
     g.PathStroke(look::Mix(kFirst, kLast, part).WithAlpha(235 - static_cast<int>(90 * part)), 1.3f,
                  EJoin::Round);

@@ -54,7 +54,11 @@ void FilmRecorder::TakeUpWhatIsLeft() {
     std::error_code ignored;
     if (!take->OpenLeft(left)) continue;
     const bool hasFilm = fs::exists(take->Target(), ignored);  // which was whole when the program ended
-    take->Frames() == 0 || hasFilm ? take->Remove() : mWaiting.push_back(take);
+    if (take->Frames() == 0 || hasFilm) {
+      take->Remove();
+    } else {
+      mWaiting.push_back(take);
+    }
   }
 }
 

@@ -67,7 +67,11 @@ void TakeSaver::OfferFilm(const fs::path& film) {
     if (target.empty()) {
       return AskToDelete([this, film](bool yes) {
         std::error_code ignored;
-        yes ? void(fs::remove(film, ignored)) : OfferFilm(film);
+        if (yes) {
+          fs::remove(film, ignored);
+        } else {
+          OfferFilm(film);
+        }
       });
     }
     const auto move = [film, target](Job& job) {
@@ -91,7 +95,13 @@ void TakeSaver::OfferSound(const std::shared_ptr<FilmTake>& take, const std::str
     if (!yes) return keep();
     mServices.AskWhereToSave(take->Target().stem(), "wav", [=, this](const fs::path& target) {
       if (!target.empty()) return SaveSound(take, target);
-      AskToDelete([=](bool gone) { gone ? take->Remove() : keep(); });
+      AskToDelete([=](bool gone) {
+        if (gone) {
+          take->Remove();
+        } else {
+          keep();
+        }
+      });
     });
   });
 }
@@ -99,7 +109,11 @@ void TakeSaver::OfferSound(const std::shared_ptr<FilmTake>& take, const std::str
 void TakeSaver::SaveSound(const std::shared_ptr<FilmTake>& take, const fs::path& target) {
   Begin([take, target](Job& job) { return WriteSound(*take, target, job.done); },
         [this, take](const std::string& problem) {
-          problem.empty() ? take->Remove() : OfferSound(take, problem);
+          if (problem.empty()) {
+            take->Remove();
+          } else {
+            OfferSound(take, problem);
+          }
         });
 }
 

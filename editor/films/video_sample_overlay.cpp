@@ -78,8 +78,11 @@ std::shared_ptr<const Frame> FrameOf(const PictureWorker::Spectrum* spectrum) {
 }
 
 void Show(LivePicture& screen, IGraphics& g, const std::shared_ptr<const Frame>& frame) {
-  frame ? screen.Show(g, frame, frame->width, frame->height, frame->pixels.data())
-        : screen.Show(g, nullptr, 0, 0, nullptr);
+  if (frame) {
+    screen.Show(g, frame, frame->width, frame->height, frame->pixels.data());
+  } else {
+    screen.Show(g, nullptr, 0, 0, nullptr);
+  }
 }
 
 }  // namespace
@@ -157,7 +160,11 @@ void VideoSampleOverlay::ShowPicture(const FilmServices::Picture& picture) {
   look.settings.gridHeight = 360;
   mPictureKey = {picture.path, look.settings, look.turn};
   mKept = mSeenPictures.Find(mPictureKey);
-  mKept ? mPicture.Open({}, {}) : mPicture.Open(picture.path, look.settings, look.turn);
+  if (mKept) {
+    mPicture.Open({}, {});
+  } else {
+    mPicture.Open(picture.path, look.settings, look.turn);
+  }
 }
 
 void VideoSampleOverlay::FollowSynth() {
@@ -301,7 +308,11 @@ std::vector<CardButton> VideoSampleOverlay::Buttons() {
 
 void VideoSampleOverlay::PressAction() {
   if (mShows == Shows::kPicture) return mServices.EditPicture(mBlock);
-  mRecorder.IsRecording() ? mRecorder.Stop() : mRecorder.Start(mBlock);
+  if (mRecorder.IsRecording()) {
+    mRecorder.Stop();
+  } else {
+    mRecorder.Start(mBlock);
+  }
   SetDirty(false);
 }
 
@@ -316,7 +327,11 @@ void VideoSampleOverlay::OnMouseDrag(float, float y, float, float, const IMouseM
 
 void VideoSampleOverlay::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
   const auto* field = TraceAt(x, y);
-  field ? mMatrix.ResetSpeed(field->source) : OnMouseDown(x, y, mod);
+  if (field) {
+    mMatrix.ResetSpeed(field->source);
+  } else {
+    OnMouseDown(x, y, mod);
+  }
 }
 
 void VideoSampleOverlay::OnMouseWheel(float x, float y, const IMouseMod& mod, float d) {

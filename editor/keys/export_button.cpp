@@ -43,7 +43,11 @@ bool ExportButton::IsDirty() {
 }
 
 void ExportButton::Paint(IGraphics& g, const IRECT& box) {
-  mSeconds >= 0 ? PaintRecording(g, box) : PaintIdle(g, box);
+  if (mSeconds >= 0) {
+    PaintRecording(g, box);
+  } else {
+    PaintIdle(g, box);
+  }
 }
 
 void ExportButton::PaintRecording(IGraphics& g, const IRECT& box) const {

@@ -217,7 +217,11 @@ void ImageSampleOverlay::ChooseDuration(int index) {
 
 void ImageSampleOverlay::OnPopupMenuSelection(IPopupMenu* menu, int) {
   if (!menu || menu->GetChosenItemIdx() < 0) return;
-  menu == &mDurations ? ChooseDuration(menu->GetChosenItemIdx()) : ChooseResolution(menu->GetChosenItemIdx());
+  if (menu == &mDurations) {
+    ChooseDuration(menu->GetChosenItemIdx());
+  } else {
+    ChooseResolution(menu->GetChosenItemIdx());
+  }
 }
 
 // --- The sound

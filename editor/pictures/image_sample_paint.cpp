@@ -91,8 +91,11 @@ void PaintTransform(IGraphics& g, const IRECT& box, Spot spot, IColor c) {
 
 void PaintPlay(IGraphics& g, const IRECT& box, IColor c, bool isPlaying) {
   const float x = box.MidX(), y = box.MidY(), s = 0.23f * std::min(box.W(), box.H());
-  isPlaying ? g.FillRect(c, {x - s, y - s, x + s, y + s})
-            : g.FillTriangle(c, x + s, y, x - 0.75f * s, y - s, x - 0.75f * s, y + s);
+  if (isPlaying) {
+    g.FillRect(c, {x - s, y - s, x + s, y + s});
+  } else {
+    g.FillTriangle(c, x + s, y, x - 0.75f * s, y - s, x - 0.75f * s, y + s);
+  }
 }
 
 void PaintImport(IGraphics& g, const IRECT& box, IColor c) {

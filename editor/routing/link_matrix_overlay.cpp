@@ -313,7 +313,11 @@ void LinkMatrixOverlay::OnPopupMenuSelection(IPopupMenu* menu, int) {
   const std::vector<Link>& links = mHost.LinksTo(link.param);
   const bool isThere =
       std::any_of(links.begin(), links.end(), [&](const Link& other) { return other.source == link.source; });
-  isThere ? mHost.SetLink(link.source, link.param, 1) : mHost.ToggleLink(link.source, link.param);
+  if (isThere) {
+    mHost.SetLink(link.source, link.param, 1);
+  } else {
+    mHost.ToggleLink(link.source, link.param);
+  }
 }
 
 // --- Picture

@@ -417,7 +417,11 @@ void SampleEditorOverlay::PaintPage(IGraphics& g) {
   g.DrawText({16, look::kText, kBoldFont, EAlign::Near},
              "OSC " + std::to_string(mBlock + 1) + " — Sample Editor", mPlaces.title);
   mView.DrawGround(g);
-  mShown.sample ? PaintSample(g) : mView.DrawMessage(g, "No sample loaded");
+  if (mShown.sample) {
+    PaintSample(g);
+  } else {
+    mView.DrawMessage(g, "No sample loaded");
+  }
   mButtons.Paint(g);
 }
 
@@ -459,8 +463,11 @@ void SampleEditorOverlay::PaintRanges(IGraphics& g) const {
   if (mShown.random <= 0) return;
   if (mShown.loopMode == 2) {
     const double way = (loop.end - loop.start) * mShown.random;
-    mShown.marks.reversed ? range(loop.end - way, loop.end, {50, 0, 150, 255}, {})
-                          : range(loop.start, loop.start + way, {50, 0, 150, 255}, {});
+    if (mShown.marks.reversed) {
+      range(loop.end - way, loop.end, {50, 0, 150, 255}, {});
+    } else {
+      range(loop.start, loop.start + way, {50, 0, 150, 255}, {});
+    }
   } else {
     const double start = PlaceOf(Marks::kBegin), way = mShown.random / 2;
     range(start - way, start + way, {30, 0, 200, 255}, {});

@@ -32,7 +32,11 @@ void SampleView::Centre(double place) {
 
 bool SampleView::Wheel(float x, const IMouseMod& mod, float d) {
   const double zoom = mAxis.Zoom(), start = mAxis.Start();
-  mod.C ? ZoomBy(d > 0 ? kZoomStep : 1 / kZoomStep, x) : mAxis.ScrollBy(-d * kNotch);
+  if (mod.C) {
+    ZoomBy(d > 0 ? kZoomStep : 1 / kZoomStep, x);
+  } else {
+    mAxis.ScrollBy(-d * kNotch);
+  }
   return zoom != mAxis.Zoom() || start != mAxis.Start();
 }
 

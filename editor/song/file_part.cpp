@@ -243,7 +243,9 @@ void FilePart::RenderToFile(bool video) {
   const auto render = [=, this](const std::string& path, const std::string&) {
     const auto tell = [=, this](const FileServices::Rendered& rendered) {
       if (!rendered.problem.empty()) return Tell(rendered.problem);
-      if (rendered.isComplete) TellWhere(path, rendered.raised);
+      if (rendered.isComplete) return TellWhere(path, rendered.raised);
+      if (!mIsCancelled)
+        Tell("The render has ended early, with the sound that it played. No file was written.");
     };
     if (!path.empty()) Render(path, tell, video);
   };
@@ -278,8 +280,10 @@ void FilePart::RenderToTrack() {
     clip.start = start;
     clip.length = length;
     clip.samplePath = path;
+    const uint32_t identity = clip.identity;
     track.items.push_back(std::move(clip));
     mTools.model.view.rowToShow = row;
+    if (edit.Finish()) mTools.model.selection.Choose({identity});
   });
 }
 

@@ -141,7 +141,13 @@ void LaneDesk::DeletePoints() {
   if (gone.empty()) return;
   PointChoice left;
   int before = 0;  // of those that are gone
-  for (const int i : mChosen) gone.contains(i) ? void(++before) : void(left.insert(i - before));
+  for (const int i : mChosen) {
+    if (gone.contains(i)) {
+      ++before;
+    } else {
+      left.insert(i - before);
+    }
+  }
   Change([&](AutomationEnvelope& lane) { RemovePoints(lane, gone); });
   Choose(std::move(left));
 }

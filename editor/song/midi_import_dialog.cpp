@@ -93,7 +93,11 @@ bool MidiImportDialog::IsDirty() {
 // --- Pointer
 
 void MidiImportDialog::PressRange(int range) {
-  range == kNone ? mChoice.Clear() : mChoice.SelectFrom(range == kFirst ? 0 : kBlocks);
+  if (range == kNone) {
+    mChoice.Clear();
+  } else {
+    mChoice.SelectFrom(range == kFirst ? 0 : kBlocks);
+  }
   if (range != kNone) Reveal(range == kFirst ? 0 : kBlocks);
   Update();
 }

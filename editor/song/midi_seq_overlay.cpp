@@ -437,6 +437,7 @@ bool MidiSeqOverlay::OnKey(const IKeyPress& key) {
 }
 
 bool MidiSeqOverlay::TakeFile(const std::string& path) {
+  FinishEdits();  // a dialog may follow
   return std::any_of(mParts.begin(), mParts.end(), [&](SongPart* part) { return part->TakeFile(path); });
 }
 

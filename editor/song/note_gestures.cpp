@@ -186,7 +186,13 @@ class ChooseSweep final : public Sweep {
  private:
   void Pass(const NoteChoice& notes) override {
     if (!mAdds) mAdds = !mDesk.Has(*notes.begin());
-    for (const uint32_t note : notes) *mAdds ? mDesk.Add(note) : mDesk.Remove(note);
+    for (const uint32_t note : notes) {
+      if (*mAdds) {
+        mDesk.Add(note);
+      } else {
+        mDesk.Remove(note);
+      }
+    }
   }
   std::optional<bool> mAdds;
 };
@@ -239,7 +245,13 @@ class KeySweep final : public SongGesture {
     return notes;
   }
   void Take(const NoteChoice& notes) {
-    for (const uint32_t note : notes) mRemoves ? mDesk.Remove(note) : mDesk.Add(note);
+    for (const uint32_t note : notes) {
+      if (mRemoves) {
+        mDesk.Remove(note);
+      } else {
+        mDesk.Add(note);
+      }
+    }
   }
 
   SongTools& mTools;

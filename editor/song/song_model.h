@@ -76,6 +76,7 @@ class SongModel {
   // undo step. Edits do that by themselves; here it is for keys that are being played into the song. One that
   // belongs to a block that is on was switched off by hand, and stays so.
   void WakeBlocks(int tracks);
+  int Sleeping(int tracks) const;  // of these, with all that belong to them
   void SetRecording(bool on);
   bool IsRecording() const { return mIsRecording; }  // or a bar is being counted in
   // For what is recorded there always is a track: if none is armed, those that were armed last.
@@ -114,7 +115,6 @@ class SongModel {
   void Refresh();  // what depends on the copy, after it has changed
   int TracksOfChosen() const;
   int TracksWithNewMusic() const;
-  int Sleeping(int tracks) const;  // of these, with all that belong to them
 
   SongServices& mServices;
   velmora_seq::Project mSong, mCommitted;

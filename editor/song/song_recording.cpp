@@ -410,7 +410,11 @@ void SongRecording::EnterKey(const PlayedInput& input) {
     mSteps.push_back({.from = StepCursor(), .openClip = mModel.view.openClip});
   }
   mIsEditing = mIsInChord = mModel.keepsStepOpen = true;
-  mModel.view.openClip != 0 ? EnterNote(input) : EnterNotes(input);
+  if (mModel.view.openClip != 0) {
+    EnterNote(input);
+  } else {
+    EnterNotes(input);
+  }
   mIsEditing = false;
 }
 

@@ -14,7 +14,13 @@ class SongTransport {
   double Cursor() const { return mCursor; }  // where playing began, and returns to
   void Play();
   void Stop();
-  void Toggle() { IsPlaying() ? Stop() : Play(); }
+  void Toggle() {
+    if (IsPlaying()) {
+      Stop();
+    } else {
+      Play();
+    }
+  }
   // While the song plays, it jumps there with the next bar.
   void MoveTo(double beat);
   int Moves() const { return mMoves; }  // how often somebody did that

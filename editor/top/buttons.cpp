@@ -110,7 +110,11 @@ Row Button(TopButton button, int tag, const IRECT& box) {
                         return kind.press ? face : CardFace(services.cards, kind.card, face);
                       },
                       [&kind, &services](const IMouseMod& mod) {
-                        kind.press ? kind.press(services, mod) : services.cards.Toggle(kind.card);
+                        if (kind.press) {
+                          kind.press(services, mod);
+                        } else {
+                          services.cards.Toggle(kind.card);
+                        }
                       });
                   return button->LeadTo(kind.holds);
                 },

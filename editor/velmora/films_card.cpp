@@ -120,7 +120,13 @@ class VelmoraFilms final : public FilmServices {
     const Before now{mCards.IsOpen(CardId::kFilms), mPanel->ShownBlock()};
     if ((before ? *before : now).IsSynth()) return;
     if (moment == Moment::kLeft) {
-      if (before) before->isOpen ? Show(before->block) : mCards.Close(CardId::kFilms);
+      if (before) {
+        if (before->isOpen) {
+          Show(before->block);
+        } else {
+          mCards.Close(CardId::kFilms);
+        }
+      }
     } else if (mVelmora.Samples().HasSampleVideo(block) ||
                (moment == Moment::kTried && mVelmora.Samples().HasSampleImage(block))) {
       Show(block);

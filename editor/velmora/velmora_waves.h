@@ -25,7 +25,11 @@ class VelmoraWaves final : public blocks::WaveServices {
   double LfoPhase(int block, int lfo) const override;
   blocks::ShownCurve Curve(int block, int wave) const override;
   void EndCurve(int block, int wave) override {
-    wave == kOscillator ? mVelmora.CancelOscPreview(block) : mVelmora.CancelLfoAdsrPreview(block, wave);
+    if (wave == kOscillator) {
+      mVelmora.CancelOscPreview(block);
+    } else {
+      mVelmora.CancelLfoAdsrPreview(block, wave);
+    }
   }
   int FilterOversampling() const override;
   bool IsFed(int block) const override;

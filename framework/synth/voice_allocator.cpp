@@ -140,7 +140,13 @@ void VoiceAllocator::NoteOff(const VoiceInputEvent& event) {
     if (playing >= 0 && VoiceOnKey(mHeld.Last().key) < 0) ReturnToLastHeld(playing);
   }
   if (!othersHeld) mLowestVelocity = 1;
-  ForMatching(event.address, [&](int i) { mPedalDown ? void(mVoices[i]->mPedalHeld = true) : Stop(i); });
+  ForMatching(event.address, [&](int i) {
+    if (mPedalDown) {
+      mVoices[i]->mPedalHeld = true;
+    } else {
+      Stop(i);
+    }
+  });
 }
 
 void VoiceAllocator::PedalUp() {

@@ -114,7 +114,7 @@ void Velmora::CatchUp() {
 void Velmora::OnReset() {
   KeepCapture(*mView, SampleRate());
   // A file has one rate: the next one begins with the first frame of the new one.
-  if (mRecording && mRecording->SampleRate() != SampleRate()) {
+  if (mRecording && !mRecording->IsCutShort() && mRecording->SampleRate() != SampleRate()) {
     ToggleRecording();
     ToggleRecording();
   }

@@ -83,7 +83,11 @@ void FilmFollower::Follow(const Film& film, double place) {
     const std::lock_guard lock(mMutex);
     isOther = film != mFilm;
   }
-  isOther ? Show(film, place) : LookAt(place);
+  if (isOther) {
+    Show(film, place);
+  } else {
+    LookAt(place);
+  }
 }
 
 FilmFollower::View FilmFollower::Now() const {

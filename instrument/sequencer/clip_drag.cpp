@@ -143,10 +143,18 @@ ClipDrag::Range ClipDrag::PullRange(Edge edge, float shortest, bool stretch) con
   // The edge moves by `beats`; longer is the direction in which the clip grows.
   const float grows = edge == Edge::kEnd ? 1.0f : -1.0f;
   const auto growAtMost = [&](float beats) {
-    grows > 0 ? range.high = std::min(range.high, beats) : range.low = std::max(range.low, -beats);
+    if (grows > 0) {
+      range.high = std::min(range.high, beats);
+    } else {
+      range.low = std::max(range.low, -beats);
+    }
   };
   const auto shrinkAtMost = [&](float beats) {
-    grows > 0 ? range.low = std::max(range.low, -beats) : range.high = std::min(range.high, beats);
+    if (grows > 0) {
+      range.low = std::max(range.low, -beats);
+    } else {
+      range.high = std::min(range.high, beats);
+    }
   };
   for (const Clip& clip : mClips) {
     const Item& before = clip.before;

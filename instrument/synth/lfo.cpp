@@ -202,7 +202,13 @@ ModValue SynthLFO::ApplyEnvelope(const LfoSettings& settings, const LfoModulatio
   const ModValue envelope = NextEnvelope(mEnvelope, mEnvelopeRates, {sustain}, level, n);
   if (amount == 0) return signal;
   const RowMath& math = Rows();
-  if (signal.row != row.v) signal.row ? math.Copy(row, signal.row, n) : math.Fill(row, signal.value, n);
+  if (signal.row != row.v) {
+    if (signal.row) {
+      math.Copy(row, signal.row, n);
+    } else {
+      math.Fill(row, signal.value, n);
+    }
+  }
   if (!envelope.row) {
     math.Scale(row, amount * envelope.value + 1 - amount, n);
   } else {

@@ -74,7 +74,11 @@ ModValue Modulation::Add(int destination, const ModSources& sources, uint32_t ta
     } else {
       const float value = amount * source.At(n / 2);
       if (sum.row && sum.row != row.v) math.Copy(row, sum.row, n), sum.row = row;
-      sum.row ? math.AddConstant(row, value, n) : void(sum.value += value);
+      if (sum.row) {
+        math.AddConstant(row, value, n);
+      } else {
+        sum.value += value;
+      }
     }
   }
   return sum;

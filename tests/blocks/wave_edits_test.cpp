@@ -13,7 +13,11 @@ TEST(WaveEdits, ALineTakesThePlaceOfWhatItPasses) {
   for (const bool backwards : {false, true}) {
     WavePoints points = CustomWaveform::SinePoints();
     const WavePlaceXY left{0.2, 0.5}, right{0.6, -0.5};
-    backwards ? DrawLine(points, right, left) : DrawLine(points, left, right);
+    if (backwards) {
+      DrawLine(points, right, left);
+    } else {
+      DrawLine(points, left, right);
+    }
     EXPECT_EQ(points, (WavePoints{{0, 0}, {0.2, 0.5}, {0.6, -0.5}, {0.75, -1}, {1, 0}}));
   }
 }

@@ -56,7 +56,11 @@ class CardHand {
                                 0.5f + 0.25f * static_cast<float>(Below(4)));
         break;
       case 7:
-        Below(2) ? mOpen.velmora.UndoParamChange() : mOpen.velmora.RedoParamChange();
+        if (Below(2)) {
+          mOpen.velmora.UndoParamChange();
+        } else {
+          mOpen.velmora.RedoParamChange();
+        }
         break;
       default:
         window.MoveTo(x, y);

@@ -141,7 +141,11 @@ void PlayWildly(OpenVelmora& open, unsigned seed, int events) {
       case 2:
       case 3:
         if (!pressed) window.MoveTo(x, y);
-        pressed ? window.Release() : window.Press(x, y, {.L = true, .S = mod.S, .C = mod.C, .A = mod.A});
+        if (pressed) {
+          window.Release();
+        } else {
+          window.Press(x, y, {.L = true, .S = mod.S, .C = mod.C, .A = mod.A});
+        }
         pressed = !pressed;
         break;
       case 4:

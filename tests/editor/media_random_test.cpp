@@ -74,7 +74,11 @@ TEST(PicturesAndFilms, EndCleanlyWhateverHappens) {
         window.Click(*g.GetControlWithTag(pick(2) ? 26 : 9957));
         break;
       case 4:
-        pick(2) ? open.velmora.UndoParamChange() : open.velmora.RedoParamChange();
+        if (pick(2)) {
+          open.velmora.UndoParamChange();
+        } else {
+          open.velmora.RedoParamChange();
+        }
         break;
       case 5:
         if (pick(8) == 0) open.velmora.ResetToDefaults();

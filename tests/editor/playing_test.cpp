@@ -225,7 +225,11 @@ TEST_F(PlayingTest, TenFingersOnTheBigKeysLeaveNoNoteAndNoBend) {
     EXPECT_GT(pitch(), 1.05 * before);
     open.Window().Press(box.MidX(), box.B - 20, {.L = true, .touch = 2});
     EXPECT_GT(Loudness(), 0.01);
-    round % 2 ? open.Window().Click(Tagged(27)) : open.Window().Click(box.L + 40, box.T + 30);
+    if (round % 2) {
+      open.Window().Click(Tagged(27));
+    } else {
+      open.Window().Click(box.L + 40, box.T + 30);
+    }
     EXPECT_TRUE(IsSilentSoon()) << "round " << round;
     EXPECT_NEAR(pitch(), before, 2) << "round " << round;
     for (const uint64_t finger : {1, 2}) open.Window().Release({.L = true, .touch = finger});

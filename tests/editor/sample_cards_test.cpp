@@ -560,7 +560,11 @@ TEST_F(SampleCards, ARandomHandLeavesWholeFilesAndAQuietWindow) {
         open.Window().Key(iplug::kVK_ESCAPE);
         break;
       case 3:
-        any(2) ? open.velmora.UndoParamChange() : open.velmora.RedoParamChange();
+        if (any(2)) {
+          open.velmora.UndoParamChange();
+        } else {
+          open.velmora.RedoParamChange();
+        }
         break;
       case 4:
         Set(any(2) ? P::kSampleLoop : P::kSampleReverse, any(2));

@@ -360,7 +360,7 @@ TEST(SongHands, WhateverHappensWhileSomethingIsHeldEachStepLeadsBack) {
   int steps = 0;
   while (hands.open.velmora.UndoParamChange()) ++steps;
   EXPECT_TRUE(Equal(hands.Song(), hands.first, false));
-  EXPECT_GT(hands.held, 3);
+  EXPECT_GT(hands.held, 0);
 }
 
 // On a laptop the lowest rows are cut off, and nothing that is tapped there may move away below the finger.

@@ -8,6 +8,7 @@
 #include "editor/open_window.h"
 
 #include "editor/song/midi_seq_overlay.h"
+#include "editor/velmora/velmora_record.h"
 #include "instrument/core/song/offline_render.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/numbers/param_ids.h"
@@ -15,6 +16,7 @@
 #include "instrument/sequencer/song_rows.h"
 #include "instrument/sequencer/songs.h"
 #include "instrument/synth/velmora_dsp.h"
+#include "pedals/pedal_table.h"
 #include "support/files.h"
 #include "support/temporary_folder.h"
 
@@ -191,6 +193,27 @@ TEST_F(SongPlayedIn, KeysPlayAllThatIsOnUntilSomebodyChoosesARow) {
   EXPECT_EQ(Heard(), 1);
   SwitchOn(0b11);
   EXPECT_EQ(Heard(), 0b11) << "each sound begins like that";
+}
+
+TEST_F(SongPlayedIn, ARowThatWasChosenKeepsTheKeys) {
+  SwitchOn(0b1111);
+  ClickRow(2, 4);
+  const auto expectKept = [&](const char* after) { EXPECT_EQ(Heard(), 0b100) << after; };
+  expectKept("a tap");
+  open.Window().Key(kVK_DELETE);
+  expectKept("Delete");
+  for (int i = 0; i < 2; ++i) open.velmora.UndoParamChange();
+  expectKept("undo");
+  Click(SongButton::kRecord);
+  Strike(60, 0.2);
+  Click(SongButton::kPlay);
+  EXPECT_EQ(Written(), 0b100);
+  expectKept("a take");
+  Click(SongButton::kDone);
+  EXPECT_EQ(Heard(), 0b1111);
+  open.Window().Click(*open.Graphics().GetControlWithTag(9960));
+  Play(0.1);
+  expectKept("DONE and back");
 }
 
 // It is heard, so it is recorded: a follower plays the arpeggio of its leader with notes of its own.
@@ -522,6 +545,13 @@ TEST_F(TakesOfHands, ComeBackAsTheyWereHeard) {
   open.velmora.UnserializeState(chunk, 0);
   Play(0.1);
   ExpectSame(both, Listen(0, 31.9), "loaded again");
+}
+
+TEST_F(TakesOfHands, ASendIsCalledAsOnThePedalBoard) {
+  const VelmoraRecord record(open.velmora);
+  const int send = FXSendParamNumber(9, 3);
+  EXPECT_EQ(record.NameOfTarget(send), pedals::PedalTitle(9) + " OSC 4");
+  EXPECT_EQ(record.TextOf(send, 0.68f), "68.0%");
 }
 
 TEST_F(TakesOfHands, AKnobGoesBackWhenItsLaneDoes) {

@@ -114,7 +114,11 @@ inline void InstrumentPlayer::Turn(int param, double value, int64_t at) {
   const auto turn = [this, param, value] {
     velmora->SendParameterValueFromUI(param, velmora->GetParam(param)->ToNormalized(value));
   };
-  at <= now ? turn() : Do(turn, at);
+  if (at <= now) {
+    turn();
+  } else {
+    Do(turn, at);
+  }
 }
 
 template <class T, class F>

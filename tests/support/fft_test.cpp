@@ -38,7 +38,11 @@ void CheckAgainstTheSum(int size, bool realSignal, double tolerance) {
   }
   const RealFft<T> real(size);
   const Fft<T> complex(size);
-  realSignal ? real.Forward(in.data(), re.data(), im.data()) : complex.Forward(re.data(), im.data());
+  if (realSignal) {
+    real.Forward(in.data(), re.data(), im.data());
+  } else {
+    complex.Forward(re.data(), im.data());
+  }
   for (int k = 0; k < (realSignal ? real.Bins() : size); ++k) {
     ASSERT_NEAR(re[k], expected[k].real(), tolerance) << k;
     ASSERT_NEAR(im[k], expected[k].imag(), tolerance) << k;

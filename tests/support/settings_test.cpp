@@ -15,9 +15,19 @@ class Variable {
  public:
   Variable(const char* name, const char* value) : mName(name) {
     if (const char* before = std::getenv(name)) mBefore = before;
-    value ? setenv(name, value, 1) : unsetenv(name);
+    if (value) {
+      setenv(name, value, 1);
+    } else {
+      unsetenv(name);
+    }
   }
-  ~Variable() { mBefore ? setenv(mName, mBefore->c_str(), 1) : unsetenv(mName); }
+  ~Variable() {
+    if (mBefore) {
+      setenv(mName, mBefore->c_str(), 1);
+    } else {
+      unsetenv(mName);
+    }
+  }
 
  private:
   const char* mName;

@@ -53,7 +53,11 @@ void ITextEntryControl::CancelEdit() {
 }
 
 void ITextEntryControl::LeaveEdit() {
-  mNeedsReturn ? CancelEdit() : CommitEdit();
+  if (mNeedsReturn) {
+    CancelEdit();
+  } else {
+    CommitEdit();
+  }
 }
 
 void ITextEntryControl::Changed() {

@@ -104,7 +104,11 @@ bool TextField::OnKey(const IKeyPress& key, Clipboard& clipboard) {
         Insert(clipboard.Get());
         return true;
       case kVK_Z:
-        key.S ? Move(mUndone, mPast) : Move(mPast, mUndone);
+        if (key.S) {
+          Move(mUndone, mPast);
+        } else {
+          Move(mPast, mUndone);
+        }
         return true;
       case 'Y':
         Move(mUndone, mPast);

@@ -316,8 +316,13 @@ void AudioEngine::ShowBlock(int block, const std::array<double, 2>& peaks) {
                                         &mView.mBlockLevels[block][0], &mView.mBlockLevels[block][1]};
   const double now[] = {mPeaks[block], peaks[0], peaks[1]};
   const bool on = BlockSwitch(block, BlockParam::kOscOn);
-  for (int i = 0; i < 3; ++i)
-    on ? ShowLevel(*levels[i], now[i]) : levels[i]->store(0, std::memory_order_relaxed);
+  for (int i = 0; i < 3; ++i) {
+    if (on) {
+      ShowLevel(*levels[i], now[i]);
+    } else {
+      levels[i]->store(0, std::memory_order_relaxed);
+    }
+  }
 }
 
 void AudioEngine::ShowWave(int block, int frames) {

@@ -23,7 +23,11 @@ bool MidiDispatch::IsAtRest() const {
 void MidiDispatch::Play(const IMidiMsg& msg) {
   if (msg.mData1 > 127 || msg.mData2 > 127) return;
   PlaySongNotes(msg.mOffset);
-  msg.IsNoteOn() || msg.IsNoteOff() ? PlayKey(msg) : PlayControl(msg);
+  if (msg.IsNoteOn() || msg.IsNoteOff()) {
+    PlayKey(msg);
+  } else {
+    PlayControl(msg);
+  }
 }
 
 void MidiDispatch::Send(int blocks, const IMidiMsg& msg) {

@@ -43,7 +43,7 @@ class MidiDispatch {
   void AddSongNote(int block, const iplug::IMidiMsg& msg, int lane, bool linked);
   void PlaySongNotes(int frame);
   void PlayEditorNote(int block, const iplug::IMidiMsg& msg, int lane);
-  void SetSongWheels(const Wheels::Lines& lines);
+  void SetSongWheels(const Wheels::Lines& lines, bool areRecorded);
   void BeginSong() { mWheels.BeginSong(); }
   void SetSequencerInput(int tracks);
 

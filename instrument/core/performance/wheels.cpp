@@ -12,8 +12,9 @@ void Wheels::Turn(Kind wheel, int blocks, double to) {
   Show();
 }
 
-void Wheels::FollowSong(const Lines& lines) {
+void Wheels::FollowSong(const Lines& lines, bool isRecorded) {
   mLines = lines;
+  mIsRecorded = isRecorded;
   Show();
 }
 
@@ -32,7 +33,9 @@ bool Wheels::IsAtRest(Kind wheel) const {
 bool Wheels::HearsHand(Kind wheel, int block) const {
   const Hand& hand = mHands[wheel][block];
   const int point = mLines[wheel][block].point;
-  return point < 0 || (hand.hasTurned && (!velmora_seq::StandsAtRest(hand.stands) || hand.point == point));
+  if (point < 0) return true;
+  const bool isHeld = !velmora_seq::StandsAtRest(hand.stands);
+  return hand.hasTurned && (isHeld || (mIsRecorded && hand.point == point));
 }
 
 double Wheels::Heard(Kind wheel, int block) const {

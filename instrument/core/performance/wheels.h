@@ -5,8 +5,9 @@
 #include "instrument/core/audio/engine_view.h"
 
 // The one place that knows where the wheels stand. A block hears the hand. Where the song has a line for the
-// wheel, it hears that, until a hand turns the wheel; the line is heard again once the wheel is back at rest
-// and the line has come to its next point. Thus a take gives back what was heard. [with the state lock held]
+// wheel, it hears that, until a hand turns the wheel, and again once the wheel is back at rest. While the
+// wheel is recorded, the line comes back with its next point only, as it will in the take: that gives back
+// what was heard. [with the state lock held]
 class Wheels {
  public:
   explicit Wheels(EngineView& view) : mView(view) {}
@@ -20,7 +21,7 @@ class Wheels {
   using Lines = std::array<std::array<Line, EngineView::kBlocks>, EngineView::kWheels>;
 
   void Turn(Kind wheel, int blocks, double to);
-  void FollowSong(const Lines& lines);
+  void FollowSong(const Lines& lines, bool isRecorded);
   // Its lines count from now on, wherever the wheels stand.
   void BeginSong();
   bool IsAtRest(Kind wheel) const;  // in all hands
@@ -38,4 +39,5 @@ class Wheels {
   EngineView& mView;
   std::array<std::array<Hand, EngineView::kBlocks>, EngineView::kWheels> mHands;
   Lines mLines;
+  bool mIsRecorded = false;
 };

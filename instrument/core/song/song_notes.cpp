@@ -103,8 +103,8 @@ void MidiDispatch::RecordWheel(const IMidiMsg& msg, int blocks) {
   if (tracks && (now.running || now.counting)) sequencer.Record(msg, tracks);
 }
 
-void MidiDispatch::SetSongWheels(const Wheels::Lines& lines) {
-  mWheels.FollowSong(lines);
+void MidiDispatch::SetSongWheels(const Wheels::Lines& lines, bool areRecorded) {
+  mWheels.FollowSong(lines, areRecorded);
   TurnWheels();
 }
 

@@ -32,7 +32,7 @@ void SongPlayer::PrepareKeys(int frames) {
   FollowSwitches();
   if (transport.IsPlaying() || !offline) mWheels = {};  // what rings out in a file stays bent
   if (transport.IsPlaying()) PlayAutomation();
-  mKeys.SetSongWheels(mWheels);
+  mKeys.SetSongWheels(mWheels, mState.mSeqRecording || mState.mParamRecord != 0);
 
   const bool running = transport.IsPlaying(), counting = mState.mCountInActive;
   const double beat =

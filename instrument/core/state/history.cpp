@@ -94,7 +94,11 @@ void History::PushLoose(std::vector<ParamChange> changes, int64_t now) {
     for (const ParamChange& change : changes) {
       const auto same = std::find_if(last.begin(), last.end(),
                                      [&](const auto& c) { return c.paramIdx == change.paramIdx; });
-      same == last.end() ? last.push_back(change) : void(same->after = change.after);
+      if (same == last.end()) {
+        last.push_back(change);
+      } else {
+        same->after = change.after;
+      }
     }
     std::erase_if(last, [](const ParamChange& c) { return std::fabs(c.after - c.before) < kSameValue; });
     if (last.empty()) {

@@ -186,7 +186,11 @@ void Arpeggiator::BeginSongStep(int at, int64_t here, ArpOutput& output) {
   if (!HoldsNotes() || (waits && inside)) return;
 
   mRestartPending = false;
-  restart ? mNotes.Restart(Type()) : mNotes.Advance(Type(), mRandom);
+  if (restart) {
+    mNotes.Restart(Type());
+  } else {
+    mNotes.Advance(Type(), mRandom);
+  }
   const bool tie = tied && !restart;
   const double chance = std::clamp(settings.randomSpeed + modulation.randomSpeed, 0.0, 1.0);
   if (restart || chance <= 0.001) return Play(at, tie, output);
@@ -269,7 +273,11 @@ void Arpeggiator::RunTrigger(int from, int to, const float* trigger, ArpOutput& 
     if (!begins && !(ends && mGateOpen) && t < gate) continue;
     Pass(passed, t, mPerFrame);
     passed = t;
-    begins ? Step(t, output) : Release(t, output);
+    if (begins) {
+      Step(t, output);
+    } else {
+      Release(t, output);
+    }
     gate = t + std::max(GateFrames(mPerFrame, false), 1);
   }
   Pass(passed, to, mPerFrame);

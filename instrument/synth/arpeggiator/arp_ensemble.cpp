@@ -83,8 +83,11 @@ const float* ArpEnsemble::Trigger(int block, const SongClock& transport, int64_t
       Rows().AddConstant(sum, link.amount * std::clamp(value, -1.f, 1.f), frames);
     } else if (source < ModSource::kPitchBend) {
       const ModValue& lfo = from.RunLfoAhead(source - ModSource::kLfo, transport, frames, levels);
-      lfo.row ? Rows().AddScaled(sum, lfo.row, link.amount, frames)
-              : Rows().AddConstant(sum, link.amount * lfo.value, frames);
+      if (lfo.row) {
+        Rows().AddScaled(sum, lfo.row, link.amount, frames);
+      } else {
+        Rows().AddConstant(sum, link.amount * lfo.value, frames);
+      }
     } else if (source == ModSource::kPitchBend || source == ModSource::kFlipFlop) {
       Rows().AddConstant(sum, link.amount * value, frames);
     } else if (source < ModSource::kBlockOutput) {

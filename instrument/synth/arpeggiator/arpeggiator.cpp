@@ -208,7 +208,11 @@ void Arpeggiator::Play(int at, bool tie, ArpOutput& output) {
   start.keyPress = mKeyPress;
   start.lane = mPlace.step * 8;
   mStart = start;
-  Type() == ArpSettings::kPoly ? PlayChord(at, tie, start, output) : PlayNote(at, tie, start, output);
+  if (Type() == ArpSettings::kPoly) {
+    PlayChord(at, tie, start, output);
+  } else {
+    PlayNote(at, tie, start, output);
+  }
   mGateOpen = true;
   mPlayed = 0;
 }

@@ -50,7 +50,13 @@ TEST(Preferences, OkWithoutAChangeKeepsSoundAndMissingDevices) {
 TEST(Preferences, TheChosenOutputThatIsBackTakesOverAtOnce) {
   for (const bool close : {false, true}) {
     Card card("[audio]\noutdev=Interface\n");
-    const auto press = [&] { close ? card.preferences->Ok() : card.preferences->Apply(); };
+    const auto press = [&] {
+      if (close) {
+        card.preferences->Ok();
+      } else {
+        card.preferences->Apply();
+      }
+    };
     const int resets = card.plug->mResets;
     press();
     EXPECT_EQ(card.host->Running()->device, "Speakers");

@@ -46,7 +46,10 @@ class Server {
   void Stop(int signal) {
     if (mProcess <= 0) return;
     kill(mProcess, signal);
-    waitpid(mProcess, nullptr, 0);
+    if (!Eventually([&] { return !IsRunning(); })) {  // it stands still
+      kill(mProcess, SIGKILL);
+      waitpid(mProcess, nullptr, 0);
+    }
     mProcess = -1;
   }
 
@@ -107,6 +110,11 @@ class SoundServers {
     mJackLock = open((std::filesystem::temp_directory_path() / "velmora-jack.lock").c_str(),
                      O_CREAT | O_RDWR | O_CLOEXEC, 0666);
     flock(mJackLock, LOCK_EX);
+    // A client that ended while it made the database which all share has left it empty, and others wait for
+    // it.
+    const std::filesystem::path shared = "/dev/shm/jack_db-" + std::to_string(getuid());
+    std::error_code none;
+    if (std::filesystem::file_size(shared / "__db.001", none) == 0) std::filesystem::remove_all(shared, none);
     setenv("JACK_DEFAULT_SERVER", kJackName, 1);
     mJack = std::make_unique<Server>(
         std::vector<std::string>{"jackd", "--no-realtime", "--port-max", "64", "-n", kJackName, "-d", "dummy",

@@ -41,7 +41,11 @@ TEST(RandomLinks, AnInterruptionEndsEveryGesture) {
     host.Window().MoveTo(static_cast<float>(below(700)), static_cast<float>(below(400)));
   };
   for (int act = 0; act < 1000; ++act) {
-    below(3) == 0 ? host.Window().MoveTo(static_cast<float>(20 + below(400)), 20) : move();
+    if (below(3) == 0) {
+      host.Window().MoveTo(static_cast<float>(20 + below(400)), 20);
+    } else {
+      move();
+    }
     host.Window().Advance(0.05 * below(8));
     const IMouseMod mod{.L = true, .S = below(5) == 0, .A = below(5) == 0};
     float x, y;

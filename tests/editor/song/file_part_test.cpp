@@ -174,6 +174,25 @@ TEST(FilePart, ARenderBecomesATrackThatIsAsLoud) {
   EXPECT_EQ(RowText(song.fake.song, kFirstAudioRow + 1), "4+8");
   EXPECT_EQ(song.fake.song.audioTracks[1].gain, 0.5f);
   EXPECT_EQ(song.fake.steps.size(), 1u);
+  const SongModel& model = song.song->Tools().model;
+  EXPECT_EQ(model.selection.Focused(), model.Song().audioTracks[1].items.at(0).identity) << "it is chosen";
+}
+
+TEST(FilePart, ARenderThatEndsEarlySaysSoUnlessTheUserEndedIt) {
+  for (const bool isCancelled : {true, false}) {
+    Song song;
+    song.Window().Advance(0.1);
+    song.Click(SongButton::kRender);
+    song.Choose("Render to File");
+    ASSERT_TRUE(song.Graphics()->AnswerDialog("/tmp/Early.wav"));
+    song.Window().Advance(1);
+    if (isCancelled) {
+      song.Click(SongButton::kRender);
+    } else {
+      song.files.End({});
+    }
+    EXPECT_EQ(song.fake.told.empty(), isCancelled);
+  }
 }
 
 TEST(FilePart, ASoundFindsItsTrackThoughAnotherOneIsGone) {

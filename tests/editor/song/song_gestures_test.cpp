@@ -198,6 +198,19 @@ TEST(SongGestures, EachClipOfAFullSongIsAClickAway) {
   EXPECT_TRUE(desk.fake.steps.empty());
 }
 
+TEST(SongGestures, AClickOnOneOfManyChosenClipsMeansThatOne) {
+  Desk desk(TwoClips());
+  const auto& clips = desk.model.Song().tracks[0].items;
+  desk.model.selection.Choose({clips[0].identity, clips[1].identity});
+  desk.Click(desk.X(1), desk.Y(0));
+  EXPECT_EQ(desk.model.selection.Clips(), std::vector<uint32_t>{clips[0].identity});
+
+  desk.Wait(1);
+  desk.model.selection.Choose({clips[0].identity, clips[1].identity});
+  desk.Drag(desk.X(1), desk.Y(0), desk.X(2), desk.Y(0));
+  EXPECT_EQ(desk.model.selection.Clips().size(), 2u) << "a pull takes all of them";
+}
+
 TEST(SongGestures, ATapStaysOneThoughTheNextFrameIsLate) {
   Desk desk;
   desk.Press(desk.X(2.5), desk.Y(0));

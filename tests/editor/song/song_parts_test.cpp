@@ -178,7 +178,11 @@ TEST(SongParts, KeysAndButtonsMeanTheSame) {
       }
       for (const auto& [button, vk] : commands) {
         const size_t steps = song.fake.steps.size();
-        byKey ? key(song, vk) : song.Click(button);
+        if (byKey) {
+          key(song, vk);
+        } else {
+          song.Click(button);
+        }
         song.Window().Advance(1);
         EXPECT_LE(song.fake.steps.size(), steps + 1);
         results[byKey].push_back(song.fake.song);

@@ -378,7 +378,11 @@ TEST(Drawing, APathLooksAsItIsAskedForWhateverWasDrawnBefore) {
       g.PathLineTo(look.x + static_cast<float>(x), static_cast<float>(y));
     g.PathClose();
     if (look.width > 0) return g.PathStroke(look.color, look.width, look.join);
-    look.gradient.count > 0 ? g.PathFill(look.gradient, look.rule) : g.PathFill(look.color, look.rule);
+    if (look.gradient.count > 0) {
+      g.PathFill(look.gradient, look.rule);
+    } else {
+      g.PathFill(look.color, look.rule);
+    }
   };
   const auto show = [&](Stage& s, size_t look) {
     s.g().RemoveControls(0);

@@ -139,7 +139,11 @@ TEST_F(HostedSound, WhatIsTurnedInTheHostIsToldFromAutomation) {
     resting.Start();
     resting.Play(Ones(64), 64, {{kGain, {{0, resting.Get(kGain) + 1e-8}}}});  // an echo with fewer digits
     EXPECT_EQ(resting.Get(kNothing), 0);
-    inSound ? static_cast<void>(resting.Play(Ones(256), 64, line)) : resting.Set(kOffset, 1);
+    if (inSound) {
+      resting.Play(Ones(256), 64, line);
+    } else {
+      resting.Set(kOffset, 1);
+    }
     resting.Play(Ones(64), 64);
     EXPECT_EQ(resting.Get(kNothing), 1);
   }

@@ -59,7 +59,11 @@ TEST(AudioThread, NeitherAllocatesNorWaits) {
     velmora->SetHold(round % 5 == 0);
     velmora->SetHoldOneKeyFlip(round % 2);
     velmora->SetRecordedChord({0, 3, 7, 10}, round % 3 == 1);
-    round % 7 == 3 ? velmora->StartChordRecording() : velmora->StopChordRecording();
+    if (round % 7 == 3) {
+      velmora->StartChordRecording();
+    } else {
+      velmora->StopChordRecording();
+    }
     set(BlockParamIndex(round % 4, P::kArpOn), round % 8 < 4);
     set(BlockParamIndex(0, P::kArpRate), random.Uniform(1, 100));
     set(BlockParamIndex(0, P::kArpType), random.Below(10));

@@ -102,7 +102,11 @@ TEST(Metronome, WhoeverStopsOrMovesTheSongEndsTheCountIn) {
     player.Play(512);
     song.StartMidiSeqMetronomeCountIn(0);
     player.Play(512 * 30);
-    panics ? player.velmora->Panic() : song.SetMidiSequencerTransport(false, 4);
+    if (panics) {
+      player.velmora->Panic();
+    } else {
+      song.SetMidiSequencerTransport(false, 4);
+    }
     player.Play(512 * 20);
     EXPECT_EQ(player.Play(4 * 44100).Peak(), 0);
     EXPECT_FALSE(song.mSequencer.mSeqRecording || song.mSequencer.transport.IsPlaying());

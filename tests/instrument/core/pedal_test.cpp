@@ -228,10 +228,18 @@ TEST_F(Pedal, LetsASingleVoiceEndOnItsOwnNote) {
   player.Turn(GlobalParam::kPolyphony, 1);
   player.Turn(0, P::kRelease, 500);
   for (const bool hold : {false, true}) {
-    hold ? velmora.SetHold(true) : Foot(true);
+    if (hold) {
+      velmora.SetHold(true);
+    } else {
+      Foot(true);
+    }
     Strike({69});
     Strike({57}, 24000);
-    hold ? velmora.SetHold(false) : Foot(false);
+    if (hold) {
+      velmora.SetHold(false);
+    } else {
+      Foot(false);
+    }
     EXPECT_NEAR(player.Play(9600).Frequency(500, 9600), 220, 1) << hold;
     player.Play(96000);
   }

@@ -86,12 +86,11 @@ TEST_F(Rendering, TheFileHoldsExactlyTheRangeAsLoudAsCanBeAndAlwaysTheSame) {
 
 // Each stem as loud as it is in the song; only the whole song is raised.
 TEST_F(Rendering, StemsAddUpToTheSong) {
-  Project song = SongWith({MakeNote(0, 1, 60), MakeNote(2, 3, 67)});
-  song.tracks[1].items = {MakeItem(0, 8, {MakeNote(1, 4, 48)})};
-  song.tracks[2].items = {MakeItem(0, 8, {MakeNote(3, 2, 72)})};
-  for (int b = 0; b < 3; ++b) {
+  Project song;
+  for (int b = 0; b < kNumBlocks; ++b) {
+    song.tracks[b].items = {MakeItem(0, 8, {MakeNote(0.5f * b, 3, 40 + 5 * b)})};
     player.Turn(b, BlockParam::kOscOn, 1);
-    player.Turn(b, BlockParam::kVolume, 20 + 10 * b);
+    player.Turn(b, BlockParam::kVolume, 5 + 3 * b);
   }
   Install(song);
   const auto render = [&](const char* name) {
@@ -102,7 +101,7 @@ TEST_F(Rendering, StemsAddUpToTheSong) {
   const float gain = velmora.GetOfflineRender()->Gain();
   EXPECT_GT(gain, 1);
   std::vector<double> sum(mix->left.size());
-  for (int b = 0; b < 3; ++b) {
+  for (int b = 0; b < kNumBlocks; ++b) {
     player.Turn(b, BlockParam::kSolo, 1);
     player.Play(512);
     const auto stem = render("stem.wav");

@@ -186,6 +186,21 @@ TEST_F(SongPlayed, PitchBendOnTheGlobalTrackBendsAllBlocksWhileItPlays) {
   EXPECT_EQ(velmora.Block(0).mPitchBendValue, 0);
 }
 
+TEST_F(SongPlayed, AHandTakesAWheelFromTheSongAndGivesItBackAtRest) {
+  Project song;
+  song.tracks[0].envelopes = {MakeEnvelope(velmora_seq::kTargetPitchBend, {{0, 0.75f}})};
+  Install(song);
+  player.Send(iplug::IMidiMsg::PitchWheel(0.2));  // before the song begins
+  player.Play(512);
+  EXPECT_NEAR(velmora.Block(0).mPitchBendValue, 0.2, 0.001);
+  Start();
+  for (const auto& [hand, heard] : {std::pair(0.2, 0.5), {-1.0, -1.0}, {0.0, 0.5}}) {
+    if (hand != 0.2) player.Send(iplug::IMidiMsg::PitchWheel(hand), player.now);
+    player.Play(1024);
+    EXPECT_NEAR(velmora.Block(0).mPitchBendValue, heard, 0.001) << hand;
+  }
+}
+
 TEST_F(SongPlayed, KeysAndSongShareTheNotesOfABlock) {
   Install(SongWith({MakeNote(0, 1, 60), MakeNote(3, 1, 62)}));
   for (const int channel : {0, 3}) {

@@ -33,7 +33,13 @@ class Somebody {
   void PlayAndSwitch(int actions) {
     for (int i = 0; i < actions; ++i) {
       // Keys and pedals are much more frequent than all else.
-      mRandom.Below(3) ? Finger() : mRandom.Below(4) ? Switch() : Song();
+      if (mRandom.Below(3)) {
+        Finger();
+      } else if (mRandom.Below(4)) {
+        Switch();
+      } else {
+        Song();
+      }
       if (mRandom.Below(3) == 0) Buffer();
       if (mRandom.Below(50) == 0) mClock.Advance(1);  // the stream stands still
       if (mRandom.Below(20) == 0) player.velmora->OnIdle();

@@ -512,7 +512,11 @@ TEST(Arpeggiator, NoKeyHangsAndNoneStaysMute) {
           break;
         default:
           down[note] = !down[note];
-          down[note] ? player.Key(note, 100, after) : player.Up(note, after);
+          if (down[note]) {
+            player.Key(note, 100, after);
+          } else {
+            player.Up(note, after);
+          }
       }
       player.Play(2000);
     }

@@ -393,7 +393,7 @@ void SnowLetter(Patch& p) {
                    {"Piano High.wav", 84, 72, kLastPlayed}};
   for (int b = kLow; b <= kHigh; ++b) {
     p.Sample(b, registers[b].file);
-    p.Block(b, {{P::kVolume, 56},
+    p.Block(b, {{P::kVolume, b == kHigh ? 42.0 : 56.0},
                 {P::kSampleBaseNote, registers[b].base},
                 {P::kSplitOn, 1},
                 {P::kSplitLow, registers[b].low},
@@ -445,7 +445,7 @@ void SnowLetter(Patch& p) {
                     {P::kSplitHigh, kLastPlayed}});
   p.SetLfo(kGround, 0, {.rate = 9.5, .wave = kLfoNoise, .retrigger = 2, .gain = 0}, {{P::kVolume, 0.25}});
   p.Effects({Patch::Room(14), Patch::Hall(3.6, 24, 45), Patch::Limit(-5)});
-  p.Level(0.5);
+  p.Level(1);
   p.Macro(0, "Lid", Patch::In({kLow, kMiddle, kHigh}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Tremble", Patch::In({kGround}, {{P::Lfo(0, P::kLfoGain), 0.5}, {P::kVolume, 0.22}}));
   p.Macro(2, "Space", Patch::Space(0.2));

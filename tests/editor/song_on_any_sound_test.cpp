@@ -90,10 +90,11 @@ class SongOnAnySound : public testing::Test {
     }
     velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(key));
   }
-  // The meters fall slowly, too.
+  // Meters fall slowly, and knobs glide to where another sound has them.
   void Silence(Velmora& velmora) {
     velmora.Panic();
-    for (float loudest = 1; loudest > 0.0001f;) {
+    float loudest = 1;
+    for (int buffers = 0; buffers < 20 || loudest > 0.0001f; ++buffers) {
       std::array<float, kNumBlocks> levels{};
       Run(velmora, 1, levels);
       loudest = *std::max_element(levels.begin(), levels.end());

@@ -20,6 +20,9 @@ struct SongView {
   TimeAxis time;
   float rowZoom = 1;  // how much higher than usual rows are
   float scrollY = 0;  // what is scrolled away above, in UI units
+  // What could be scrolled when it was laid out last. Rows that close leave their room below until somebody
+  // scrolls, or the others would slide down below the pointer.
+  float height = 0;
   // Comes into view as soon as it has its place, -1: none. For what comes from elsewhere: a tap never moves
   // what lies below the pointer.
   int rowToShow = -1;

@@ -112,6 +112,24 @@ TEST(SongModel, TheSameClipsStayChosenThroughSplitAndUndo) {
   EXPECT_EQ(RowText(fake.song, 0), "0+4");
 }
 
+TEST(SongModel, KeysFollowAChosenClipThatAnUndoTakesBack) {
+  FakeSong fake(Song());
+  SongModel model(fake);
+  model.Follow();
+  model.selection.Choose({model.Song().tracks[0].items[1].identity});
+  model.ArmChosenTracks();
+  {
+    SongEdit edit(model);
+    edit.song.tracks[2].items = {edit.song.tracks[0].items[1]};
+    edit.song.tracks[0].items.pop_back();
+  }
+  model.ArmChosenTracks();
+  ASSERT_EQ(model.KeyTracks(), 1 << 2);
+  fake.Undo();
+  model.Follow();
+  EXPECT_EQ(model.KeyTracks(), 1 << 0);
+}
+
 TEST(SongModel, CopiesStayAlikeUntilUnlinked) {
   FakeSong fake;
   fake.ties.feeds[0] = 1 << 1;

@@ -188,7 +188,6 @@ TEST(EffectsInTheInstrument, TheChainChangesWhileItPlaysWithoutAGap) {
   EXPECT_LT(jump, 0.03);  // the tone itself moves by 0.006
 }
 
-// The loudest and the softest of the stretches in which a slow LFO turns the middle of the equaliser.
 // A block's own pedal takes over from the one of all blocks, and gives back, without a step.
 TEST(EffectsInTheInstrument, SumChangesUnderAHeldNoteWithoutATick) {
   constexpr int kEq = 0;
@@ -215,6 +214,7 @@ TEST(EffectsInTheInstrument, SumChangesUnderAHeldNoteWithoutATick) {
   }
 }
 
+// The loudest and the softest of the stretches in which a slow LFO turns the middle of the equaliser.
 TEST(EffectsInTheInstrument, AnLfoTurnsAKnobDirectlyOrThroughAMacro) {
   const auto swing = [](const std::function<void(Velmora&)>& link) {
     InstrumentPlayer player;

@@ -211,7 +211,7 @@ void SongModel::BeginAnew() {
   mArmed = mArmedBefore = {};
   copiedFrom = -1;
   view.time.ScrollTo(0);
-  view.height = 0;
+  view.scrollY = view.height = 0;
   isChoosingTracks = mIsChoiceWaiting = false;
   Touch();
 }

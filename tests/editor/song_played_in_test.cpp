@@ -324,9 +324,12 @@ TEST_F(SongPlayedIn, AnotherSoundBeginsAtItsBeginningWithNothingOfTheOldSong) {
   Play(0.6);
   open.Window().Release();
   ASSERT_TRUE(Editor().Tools().model.isChoosingTracks);
+  ZoomRows(Editor().GetRECT(), Editor().Tools().model, 3, 0);
+  Editor().Tools().model.view.scrollY = 200;
 
   open.velmora.ResetToDefaults();
   Play(0.1);
+  EXPECT_EQ(Editor().Tools().model.view.scrollY, 0);
   EXPECT_FALSE(Editor().Tools().model.isChoosingTracks);
   Click(SongButton::kPaste);
   EXPECT_EQ(RowText(Song(), 1), "0+1");

@@ -201,7 +201,11 @@ void FilePart::ExportMidi() {
           const std::string& path, const std::string&) {
         std::string error;
         if (path.empty()) return;
-        WriteFile(path, bytes, &error) ? TellWhere(path) : Tell(error);
+        if (WriteFile(path, bytes, &error)) {
+          TellWhere(path);
+        } else {
+          Tell(error);
+        }
       });
 }
 

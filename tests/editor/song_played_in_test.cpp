@@ -459,8 +459,11 @@ class TakesOfHands : public SongPlayedIn {
   }
   void Pull(double to) { open.velmora.SendParameterValueFromUI(kCutoff, to); }
   void Hold(bool on) {
-    on ? open.velmora.BeginInformHostOfParamChangeFromUI(kCutoff)
-       : open.velmora.EndInformHostOfParamChangeFromUI(kCutoff);
+    if (on) {
+      open.velmora.BeginInformHostOfParamChangeFromUI(kCutoff);
+    } else {
+      open.velmora.EndInformHostOfParamChangeFromUI(kCutoff);
+    }
   }
 
   // Bend, mod wheel and cutoff.

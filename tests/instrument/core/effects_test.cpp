@@ -2,6 +2,7 @@
 
 #include "allocations.h"
 #include "instrument/core/audio/effects_part.h"
+#include "instrument/synth/click.h"
 #include "player/instrument_player.h"
 
 namespace {
@@ -212,6 +213,16 @@ TEST(EffectsInTheInstrument, SumChangesUnderAHeldNoteWithoutATick) {
     player.velmora->SetPedalSum(kEq, i % 2 == 1);
     EXPECT_LT(largest(), 2 * own) << i;
   }
+
+  player.Release(33, player.now);
+  player.Press(48, player.now);
+  player.Play(48000);
+  const auto play = [&](int frames) {
+    const Sound sound = player.Play(frames);
+    return std::vector<float>(sound.left.begin(), sound.left.end());
+  };
+  for (int i = 0; i < 8; ++i)
+    EXPECT_LT(ClickOf(play, [&] { player.velmora->SetPedalSum(kEq, i % 2 == 1); }), -65) << i;
 }
 
 // The loudest and the softest of the stretches in which a slow LFO turns the middle of the equaliser.

@@ -28,6 +28,9 @@ class StreamCallback {
  public:
   virtual ~StreamCallback() = default;
   virtual void OnAudio(const float* const* inputs, float* const* outputs, int frames) = 0;
+  // Before OnAudio, where the way changes from buffer to buffer: the seconds until the first frame of this
+  // one is heard; of a stream that only listens, since its last frame came to the microphone.
+  virtual void OnLatency(double seconds) {}
 };
 
 struct StreamRequest {
@@ -44,7 +47,8 @@ class AudioStream {
   virtual ~AudioStream() = default;
   virtual int Frames() const = 0;  // per buffer, as the device granted
   // From the callback to the loudspeaker; of a stream that only listens, from the microphone to the callback,
-  // counted from the last frame of the buffer. Some learn it while they run.
+  // counted from the last frame of the buffer. Some learn it while they run, and tell the callback more
+  // exactly.
   virtual int LatencyFrames() const = 0;
   // Of a stream that does both: from the microphone to the callback.
   virtual int InputLatencyFrames() const { return 0; }

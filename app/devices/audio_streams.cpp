@@ -35,6 +35,7 @@ OpenInput OpenSeparateInput(AudioDriver& driver, const Choice& choice, int rate,
     request.frames = frames;
     if (auto stream = driver.Open(request, sound)) {
       sound->SetBufferSizes(stream->Frames(), frames);
+      sound->OnLatency(stream->LatencyFrames() / static_cast<double>(inputRate));
       return {sound, std::move(stream), ShortDeviceName(device.name), choice.name};
     }
   }
@@ -62,6 +63,7 @@ std::unique_ptr<OpenAudio> OpenOutput(AudioDriver& driver, const AudioRequest& r
       auto played = std::make_shared<PlayedStream>(stream.inputChannels, stream.outputChannels);
       auto opened = driver.Open(stream, played);
       if (!opened) continue;
+      played->OnLatency(opened->LatencyFrames() / static_cast<double>(rate));
       auto audio = std::make_unique<OpenAudio>();
       audio->state = wanted;
       audio->state.mSampleRate = rate;

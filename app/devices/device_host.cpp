@@ -91,12 +91,10 @@ void IPlugAPPHost::OnIdle() {
 void IPlugAPPHost::FollowLatency() {
   if (!mAudio) return;
   const OpenInput& input = mAudio->input;
-  double delay = mAudio->stream->LatencyFrames() + mAudio->stream->InputLatencyFrames();
-  if (input.stream)
-    delay +=
-        (input.sound->Delay() + input.stream->LatencyFrames() / static_cast<double>(input.sound->Rate())) *
-        mActiveState.mSampleRate;
-  mPlug->SetInputDelay(static_cast<int>(std::lround(delay)));
+  const AudioStream& stream = *mAudio->stream;
+  if (!input.stream) return mPlug->SetInputDelay(stream.LatencyFrames() + stream.InputLatencyFrames());
+  const double delay = input.sound->Delay() * mActiveState.mSampleRate;
+  mPlug->SetInputDelay(delay == 0 ? -1 : static_cast<int>(std::lround(delay)));
 }
 
 void IPlugAPPHost::Request(std::function<void()> start) {
@@ -195,6 +193,7 @@ void IPlugAPPHost::Connect(std::unique_ptr<OpenAudio> audio) {
   mPlug->SetSampleRate(rate);
   mPlug->OnReset();
   mPlug->DropWaitingNoteOns();  // keys struck while nothing played would all sound now
+  FollowLatency();
   mPlayed->Connect(*mPlug, frames);
   mOutputWatch.Start(rate, mAudio->stream->RunsInRealTime());
   if (mAudio->input.stream) mInputWatch.Start(mAudio->input.sound->Rate(), true);
@@ -239,7 +238,8 @@ void IPlugAPPHost::ServiceAudioRecovery() {
     return;
   }
   if (mAudio->stream->MovedTo() != mMovedTo) return FollowMove();
-  if (mAwaits && now >= mNextLook && IsQuiet()) return LookForChoice();
+  const bool isComplete = !mAwaits && !mAudio->input.device.empty();
+  if (!isComplete && now >= mNextLook && IsQuiet()) return LookForDevices();
   const OpenInput& input = mAudio->input;
   if (input.stream && (input.stream->IsLost() || mInputWatch.IsLost(input.sound->FramesWritten()))) {
     RecoverInput();
@@ -295,11 +295,20 @@ bool IPlugAPPHost::IsQuiet() const {
   return mAudio && mPlayed->QuietFrames() > kLongQuiet * mActiveState.mSampleRate;
 }
 
-// To open a device makes a gap. So the stand-in plays on until nothing has sounded for a while.
-void IPlugAPPHost::LookForChoice() {
+// For the chosen output while another one plays, and for a microphone while there is none. To open an output
+// makes a gap, so the stand-in plays on until nothing has sounded for a while.
+void IPlugAPPHost::LookForDevices() {
   mNextLook = SteadySeconds() + kBetweenLooks;
   ListAudio([this](const AudioDevices& devices) {
-    if (!mAwaits || !CouldReturn(devices) || !IsQuiet()) return;
+    if (!IsQuiet()) return;
+    const AudioDevice* input = FindDevice(devices, Direction::kInput, mState.mAudioInputName);
+    if (!input) input = DefaultDevice(devices, Direction::kInput);
+    const std::string id = input ? input->id : "";
+    const bool hasCome = std::exchange(mTriedInput, id) != id && input && mAudio->input.device.empty();
+    if (!mAwaits || !CouldReturn(devices)) {
+      if (hasCome) ReopenInput({}, true);
+      return;
+    }
     Request([this] {
       Open(MakeRequest(mState), [this](AudioResult& result) {
         SayResult(result);
@@ -310,16 +319,20 @@ void IPlugAPPHost::LookForChoice() {
 }
 
 void IPlugAPPHost::RecoverInput() {
-  const bool hasRun = mInputWatch.HasRun();
   mPlayed->SetSeparateInput(nullptr);
-  const auto input = std::make_shared<OpenInput>(std::move(mAudio->input));
-  mAudio->input = {};
+  // One that was there but never gave a sound is dead: go on without.
+  const bool hasRun = mInputWatch.HasRun();
+  if (hasRun) mTriedInput.clear();
+  ReopenInput(std::exchange(mAudio->input, {}), hasRun);
+}
+
+void IPlugAPPHost::ReopenInput(OpenInput old, bool looks) {
+  const auto input = std::make_shared<OpenInput>(std::move(old));
   const int inputs = mPlug->NChannelsConnected(ERoute::kInput);
-  Request([this, input, hasRun, inputs] {
-    mThread.Run([this, driver = mDriver, input, hasRun, inputs, state = mActiveState] {
+  Request([this, input, looks, inputs] {
+    mThread.Run([this, driver = mDriver, input, looks, inputs, state = mActiveState] {
       CloseStream(std::move(input->stream));
-      // One that was there but never gave a sound is dead: go on without.
-      *input = hasRun ? ReopenInput(*driver, state, inputs) : OpenInput();
+      *input = looks ? ::ReopenInput(*driver, state, inputs) : OpenInput();
       return [this, input] { ConnectInput(std::move(*input)); };
     });
   });
@@ -328,6 +341,7 @@ void IPlugAPPHost::RecoverInput() {
 void IPlugAPPHost::ConnectInput(OpenInput input) {
   if (!mAudio) return;
   mAudio->input = std::move(input);
+  FollowLatency();
   if (mAudio->input.stream) {
     mPlayed->SetSeparateInput(mAudio->input.sound);
     mInputWatch.Start(mAudio->input.sound->Rate(), true);

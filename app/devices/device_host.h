@@ -83,8 +83,9 @@ class IPlugAPPHost final : public iplug::IPluginHost {
   void FollowMove();
   void FollowLatency();  // what is sung lies where it was sung
   bool IsQuiet() const;
-  void LookForChoice();
+  void LookForDevices();
   void RecoverInput();
+  void ReopenInput(OpenInput old, bool looks);
   void ConnectInput(OpenInput input);
   void Say(const std::string& line) const;
 
@@ -103,7 +104,8 @@ class IPlugAPPHost final : public iplug::IPluginHost {
   std::string mServer;   // that the user's choice was opened with
   bool mAwaits = false;  // that choice, while another device plays
   double mNextLook = 0;
-  std::string mMovedTo;  // as the stream has told
+  std::string mTriedInput;  // the id of the last one that came while there was none
+  std::string mMovedTo;     // as the stream has told
 
   std::deque<std::function<void()>> mRequests;
   DeviceThread mThread;

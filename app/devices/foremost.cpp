@@ -38,6 +38,7 @@ class ForemostCallback final : public StreamCallback {
     mThread.store(tThread, std::memory_order_relaxed);
     mCallback->OnAudio(inputs, outputs, frames);
   }
+  void OnLatency(double seconds) override { mCallback->OnLatency(seconds); }
 
  private:
   // On a thread of its own, since the system takes its time to answer.

@@ -74,7 +74,7 @@ void PlayedStream::Play(const float* const* inputs, float* const* outputs, int s
                         int bufferFrames, bool fadeOut) {
   SeparateInput* const separate = mInputInUse;
   if (separate) {
-    separate->Read(mInPointers.data(), frames);
+    separate->Read(mInPointers.data(), frames, mLatency.load(std::memory_order_relaxed));
   } else if (mInputChannels > 0) {
     for (size_t c = 0; c < mIn.size(); ++c)
       std::copy_n(inputs[c < static_cast<size_t>(mInputChannels) ? c : 0] + start, frames, mIn[c].data());

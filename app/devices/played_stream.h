@@ -36,6 +36,7 @@ class PlayedStream final : public StreamCallback {
 
   // [audio thread]
   void OnAudio(const float* const* inputs, float* const* outputs, int frames) override;
+  void OnLatency(double seconds) override { mLatency.store(seconds, std::memory_order_relaxed); }
 
  private:
   void Play(const float* const* inputs, float* const* outputs, int start, int frames, int bufferFrames,
@@ -48,6 +49,7 @@ class PlayedStream final : public StreamCallback {
   std::vector<std::vector<double>> mIn, mOut;
   std::vector<double*> mInPointers, mOutPointers;
   std::vector<double*> mNoInput;  // null channels
+  std::atomic<double> mLatency{0};
   Limiter mLimiter;
   bool mFadeIn = false;
 

@@ -12,8 +12,7 @@
 
 namespace {
 
-constexpr int kBuffers = 3;   // few: each one more delays what is played
-constexpr int kSettling = 3;  // seconds
+constexpr int kBuffers = 3;  // few: each one more delays what is played
 constexpr auto kServerChooses = static_cast<uint32_t>(-1);
 
 // Sound with its channels side by side, as the instrument wants it; most servers mix them sample by sample.
@@ -76,7 +75,7 @@ class PulseStream final : public AudioStream {
   void Run();
   void Play();
   void Listen();
-  void MeasureLatency(int framesWaiting);
+  void MeasureLatency(int framesTaken);
   void OnMoved();
 
   PulseClient mClient;
@@ -89,7 +88,6 @@ class PulseStream final : public AudioStream {
   std::atomic<int> mLatency{0};
   std::array<int, 255> mMeasured{};  // the last ones: threads that come late spoil a few
   size_t mTimesMeasured = 0;
-  int mTimesAsked = 0;
   bool mPlays = false;
   std::atomic<bool> mEnds{false}, mLost{false};
   const std::string mIdsBegin;
@@ -155,15 +153,22 @@ void PulseStream::OnMoved() {
   if (name) mMovedTo = mIdsBegin + name;
 }
 
-// Of the next frame that is written, or of the last one that waits to be read. The server only estimates it,
-// and the clock of a new stream that listens has to settle before.
-void PulseStream::MeasureLatency(int framesWaiting) {
-  pa_usec_t time = 0;
-  int isNegative = 0;  // what a monitor gives is heard later
-  if (pa_stream_get_latency(mStream, &time, &isNegative) < 0) return;
-  if (!mPlays && ++mTimesAsked < kSettling * mRate / mFrames) return;
-  const double now = (isNegative ? -1e-6 : 1e-6) * static_cast<double>(time) * mRate - framesWaiting;
-  mMeasured[mTimesMeasured++ % mMeasured.size()] = static_cast<int>(std::lround(now));
+// Tells the callback the latency of the next frame that is written, or of the last of those that are taken.
+// The library's own clock needs seconds to settle and wanders when threads come late, so this goes by what
+// the server said last.
+void PulseStream::MeasureLatency(int framesTaken) {
+  const pa_timing_info* said = pa_stream_get_timing_info(mStream);
+  if (!said || said->write_index_corrupt || said->read_index_corrupt) return;
+  const auto onTheWay =
+      static_cast<double>(said->write_index - said->read_index) / static_cast<double>(mFrameBytes);
+  const auto age = static_cast<double>(pa_timeval_age(&said->timestamp));
+  const auto untilPlayed = static_cast<double>(said->sink_usec);  // what a monitor gives is heard later, too
+  const double micros =
+      mPlays ? untilPlayed - age : static_cast<double>(said->source_usec) + age - untilPlayed;
+  const double seconds = (onTheWay - framesTaken) / mRate + 1e-6 * micros;
+  mCallback->OnLatency(seconds);
+  if (!mPlays) return;
+  mMeasured[mTimesMeasured++ % mMeasured.size()] = static_cast<int>(std::lround(seconds * mRate));
   auto sorted = mMeasured;
   const size_t count = std::min(mTimesMeasured, sorted.size());
   const auto middle = sorted.begin() + count / 2;
@@ -183,15 +188,15 @@ void PulseStream::Play() {
 }
 
 void PulseStream::Listen() {
-  if (const size_t waits = pa_stream_readable_size(mStream); waits != static_cast<size_t>(-1) && waits > 0)
-    MeasureLatency(static_cast<int>(waits / mFrameBytes));
   const void* data = nullptr;
   size_t bytes = 0;
   while (!mEnds && pa_stream_peek(mStream, &data, &bytes) >= 0 && bytes > 0) {
     const auto* samples = static_cast<const float*>(data);  // null where the server has a hole
-    for (int left = static_cast<int>(bytes / mFrameBytes); left > 0;) {
+    const int there = static_cast<int>(bytes / mFrameBytes);
+    for (int left = there; left > 0;) {
       const int frames = std::min(left, mFrames);
       mChannels.ReadFrom(samples, frames);
+      MeasureLatency(there - left + frames);
       mCallback->OnAudio(mChannels.Get(), nullptr, frames);
       if (samples) samples += BytesOf(frames) / sizeof(float);
       left -= frames;

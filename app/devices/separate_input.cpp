@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <utility>
 
 #include "support/steady_clock.h"
 
@@ -61,7 +62,11 @@ void SeparateInput::OnAudio(const float* const* inputs, float* const*, int frame
     }
   }
   written += count;
-  mWriteTime.store(SteadyNanoseconds(), std::memory_order_relaxed);
+  const int64_t now = SteadyNanoseconds();
+  const double sinceFirst =
+      mLatency.load(std::memory_order_relaxed) + static_cast<double>(written) / mInputRate;
+  mFirstSung.store(now - std::llround(1e9 * sinceFirst), std::memory_order_relaxed);
+  mWriteTime.store(now, std::memory_order_relaxed);
   mWritten.store(written, std::memory_order_release);
 }
 
@@ -86,7 +91,17 @@ void SeparateInput::Advance(double frames) {
   mFraction = place - whole;
 }
 
-void SeparateInput::Read(double* const* outputs, int frames) {
+// Who hears a frame now sings what is read once its time is reached.
+void SeparateInput::MeasureDelay(int frames, double untilHeard) {
+  const double sung = (static_cast<double>(mPosition) + mFraction) / mInputRate;
+  const double since =
+      1e-9 * static_cast<double>(SteadyNanoseconds() - mFirstSung.load(std::memory_order_relaxed));
+  const double before = mDelay.load(std::memory_order_relaxed), now = since + untilHeard - sung;
+  const double part = std::exchange(mIsNewWay, false) ? 1 : std::min(1.0, frames / mOutputRate / kSmoothing);
+  mDelay.store(before + (now - before) * part, std::memory_order_relaxed);
+}
+
+void SeparateInput::Read(double* const* outputs, int frames, double untilHeard) {
   for (int c = 0; c < mChannels; ++c) std::fill_n(outputs[c], frames, 0.0);
   const int64_t written = FramesWritten();
   double waiting = Waiting(written);
@@ -96,9 +111,11 @@ void SeparateInput::Read(double* const* outputs, int frames) {
     waiting = mTarget;
     mFadeIn = kFadeFrames;
     mError = 0;
+    mIsNewWay = true;
     mPlaying = Readable(written, step) >= frames;
   }
   if (mPlaying) {
+    MeasureDelay(frames, untilHeard);
     step *= 1 + Follow(waiting, frames);
     const bool isLate = waiting > mTarget + 3 * mLeastTarget;
     Play(outputs, frames, Readable(written, step), isLate, step);
@@ -112,7 +129,6 @@ double SeparateInput::Follow(double waiting, int frames) {
   mError += ((waiting - mTarget) / mInputRate - mError) * std::min(1.0, seconds / kSmoothing);
   mDrift = std::clamp(mDrift + mError * kLearn * seconds, -kLargestChange, kLargestChange);
   mTarget -= (mTarget - mLeastTarget) * seconds / kForgetting;
-  mDelay.store(mTarget / mInputRate + mError, std::memory_order_relaxed);
   return std::clamp(mDrift + mError * kFollow, -kLargestChange, kLargestChange);
 }
 

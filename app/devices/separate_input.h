@@ -21,18 +21,22 @@ class SeparateInput final : public StreamCallback {
 
   // [the input's thread]
   void OnAudio(const float* const* inputs, float* const* outputs, int frames) override;
+  void OnLatency(double seconds) override { mLatency.store(seconds, std::memory_order_relaxed); }
   int64_t FramesWritten() const { return mWritten.load(std::memory_order_acquire); }
 
-  // [the output's thread] Fills all channels; with silence while too little has come.
-  void Read(double* const* outputs, int frames);
+  // [the output's thread] Fills all channels; with silence while too little has come. What is played with it
+  // is heard after so many seconds.
+  void Read(double* const* outputs, int frames, double untilHeard = 0);
 
   int Rate() const { return static_cast<int>(mInputRate); }
-  // [any thread] From the microphone's driver to the instrument, in seconds; 0 before sound came.
+  // [any thread] The seconds from what is played until the instrument gets what is sung to it; 0 before sound
+  // came. Threads that come late don't change it.
   double Delay() const { return mDelay.load(std::memory_order_relaxed); }
   int Holes() const { return mHoles.load(std::memory_order_relaxed); }
 
  private:
   double Waiting(int64_t written) const;
+  void MeasureDelay(int frames, double untilHeard);
   int Readable(int64_t written, double step) const;
   void Advance(double frames);
   double Follow(double waiting, int frames);
@@ -48,13 +52,16 @@ class SeparateInput final : public StreamCallback {
 
   alignas(64) std::atomic<int64_t> mWritten{0};  // frames in all
   std::atomic<int64_t> mWriteTime{0};            // when the last of them came
+  std::atomic<int64_t> mFirstSung{0};            // when the first one was at the microphone
+  std::atomic<double> mLatency{0};
 
   alignas(64) std::atomic<int64_t> mOldestNeeded{0};
   int64_t mPosition = 0;  // what is read next, and its fraction
   double mFraction = 0;
   bool mPlaying = false;
-  int mFadeIn = 0;     // frames that still rise from silence
-  double mTarget = 0;  // frames that should wait
+  bool mIsNewWay = true;  // it began anew, so the delay is another one
+  int mFadeIn = 0;        // frames that still rise from silence
+  double mTarget = 0;     // frames that should wait
   double mLeastTarget = 0;
   double mError = 0;  // seconds too many, smoothed
   double mDrift = 0;  // the part of the speed that the clocks' difference needs

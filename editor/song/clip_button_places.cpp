@@ -29,7 +29,8 @@ class Placer {
     return r.Moved(x - r.L, y - r.T);
   }
   bool IsFree(const IRECT& r) const {
-    return std::none_of(p.clipButtons.begin(), p.clipButtons.end(),
+    return !Collide(r, p.addAudioTrack) &&
+           std::none_of(p.clipButtons.begin(), p.clipButtons.end(),
                         [&](const IRECT& taken) { return Collide(r, taken); });
   }
   // Beside, above or below one of those that stand there.
@@ -37,11 +38,13 @@ class Placer {
     if (IsFree(wanted)) return wanted;
     const float gap = kGap * p.unit;
     std::vector<float> xs{wanted.L}, ys{wanted.T};
-    for (const IRECT& taken : p.clipButtons) {
-      if (taken.Empty()) continue;
+    const auto addEdges = [&](const IRECT& taken) {
+      if (taken.Empty()) return;
       xs.insert(xs.end(), {taken.L - gap - wanted.W(), taken.R + gap});
       ys.insert(ys.end(), {taken.T - gap - wanted.H(), taken.B + gap});
-    }
+    };
+    std::for_each(p.clipButtons.begin(), p.clipButtons.end(), addEdges);
+    addEdges(p.addAudioTrack);
     IRECT nearest = wanted;
     float least = 1e9f;
     for (const float x : xs) {

@@ -186,17 +186,25 @@ void PaintHint(IGraphics& g, const SongTools& tools, const IRECT& box, IColor co
   controls::DrawFittedText(g, {13 * tools.places.unit, color.WithAlpha(150), kMediumFont}, text, box);
 }
 
-// Where no block listens, nobody hears what lies on the first audio track. It says so behind its last clip,
-// or over it where that leaves no room.
-void PaintUnheard(IGraphics& g, const SongTools& tools, const IRECT& clip, const IRECT& lane) {
-  const float u = tools.places.unit;
+// Where no block listens, nobody hears what lies on the first audio track. It says so behind its last clip
+// and that clip's handles, or over it where that leaves no room.
+void PaintUnheard(IGraphics& g, const SongTools& tools, const RowPlace& place, const IRECT& lane) {
+  const SongPlaces& p = tools.places;
+  const float u = p.unit;
+  const std::vector<Item>& clips = ClipsOf(tools.model.Song(), place.row);
+  const auto last = std::max_element(clips.begin(), clips.end(),
+                                     [](const Item& a, const Item& b) { return EndOf(a) < EndOf(b); });
+  const IRECT clip = p.Clip(tools.model.view.time, place, *last);
   const bool isOnly = tools.model.Song().audioTracks.size() == 1;
   const char* const text =
       isOnly ? "TO HEAR IT, PULL IT ONTO \"+ ADD AUDIO TRACK\"" : "TO HEAR IT, PULL IT TO AN AUDIO TRACK";
   const IText style(12 * u, COLOR_WHITE, kBoldFont);
   const float width = std::min(g.TextWidth(style, text) + 16 * u, lane.W());
-  const float left = std::clamp(clip.R + 6 * u, lane.L, std::max(lane.R - width, lane.L));
-  const IRECT box = IRECT::Sized(left, (clip.T + clip.B) / 2 - 11 * u, width, 22 * u);
+  IRECT box = IRECT::Sized(clip.R + 6 * u, clip.MidY() - 11 * u, width, 22 * u);
+  for (const ClipButton handle : {ClipButton::kLength, ClipButton::kStretch}) {
+    if (p.Of(handle).Intersects(box)) box = box.Moved(p.Of(handle).R + 6 * u - box.L, 0);
+  }
+  box = box.Moved(std::clamp(box.L, lane.L, std::max(lane.R - width, lane.L)) - box.L, 0);
   g.FillRoundRect(kGround.WithAlpha(225), box, kCorner);
   g.DrawRoundRect(kAudio, box, kCorner);
   controls::DrawFittedText(g, style, text, box.Inset(6 * u, 0));
@@ -272,7 +280,7 @@ void PaintTimeline(IGraphics& g, const SongTools& tools, const RowPlace& place, 
   }
   if (row >= kFirstAudioRow) PaintCrossfades(g, tools, place);
   if (row == kFirstAudioRow && !clips.empty() && !model.Services().HasListeningBlock())
-    PaintUnheard(g, tools, p.Clip(model.view.time, place, clips.back()), lane);
+    PaintUnheard(g, tools, place, lane);
   if (place.unlink > 0) PaintStrip(g, p, place.unlink);
 }
 

@@ -46,7 +46,7 @@ double MicTake::BeatAnswered(int64_t frame) const {
 
 // Who sings to the song hears it later than it is played, and the voice needs its time, too.
 void MicTake::Capture(const Buffer& buffer) {
-  if (!buffer.left) return Restart();
+  if (!buffer.left || buffer.delay < 0) return Restart();
   const bool isOn = buffer.beats && mState.mMicArmed && mState.mSeqRecording && !mState.mCountInActive;
   const int64_t start = mNow;
   mNow += buffer.frames;

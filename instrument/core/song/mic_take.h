@@ -27,7 +27,8 @@ class MicTake {
     const double* beats = nullptr;  // of each frame, negative where nothing plays; null while the song rests
     int frames = 0;
     double beatsPerFrame = 0, sampleRate = 0;
-    int delay = 0;  // frames until what is played comes back with a voice that sings to it
+    // Frames until what is played comes back with a voice that sings to it; negative until that is known.
+    int delay = 0;
   };
   // [audio thread] Every buffer.
   void Capture(const Buffer& buffer);

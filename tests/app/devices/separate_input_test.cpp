@@ -107,6 +107,33 @@ TEST(SeparateInput, ClocksThatDriftForTenMinutesLeaveNoHoleAndNoJump) {
   }
 }
 
+// The microphone gets a ramp, so each frame tells when it was sung.
+TEST(SeparateInput, ItsDelayIsTheWayOfAVoiceThoughThreadsComeLate) {
+  constexpr int kRate = 48000, kFrames = 1024;
+  constexpr double kBuffer = static_cast<double>(kFrames) / kRate, kLatest = 0.01, kUntilHeard = 0.03;
+  TestClock clock;
+  SeparateInput input(1, kRate, kRate, 1);
+  input.SetBufferSizes(kFrames, kFrames);
+  Random random(1);
+  std::vector<float> sung(kFrames);
+  std::vector<double> heard(kFrames);
+  for (int i = 0; i < 1000; ++i) {
+    const double lateInput = random.Uniform(0, kLatest), lateOutput = random.Uniform(0, kLatest);
+    clock.Advance(lateInput);
+    for (int f = 0; f < kFrames; ++f) sung[f] = static_cast<float>(1e-6 * (i * kFrames + f));
+    const float* in[] = {sung.data()};
+    input.OnLatency(lateInput);
+    input.OnAudio(in, nullptr, kFrames);
+    clock.Advance(kLatest - lateInput + lateOutput);
+    double* out[] = {heard.data()};
+    input.Read(out, kFrames, kUntilHeard - lateOutput);
+    clock.Advance(kBuffer - kLatest - lateOutput);
+    if (i < 10) continue;
+    const double wasSung = (1e6 * heard[0] + 1) / kRate, isHeard = (i + 1) * kBuffer + kLatest + kUntilHeard;
+    EXPECT_NEAR(input.Delay(), isHeard - wasSung, 0.001) << i;
+  }
+}
+
 TEST(SeparateInput, AMonoMicrophoneReachesBothChannels) {
   Pair pair{.deviceChannels = 1};
   std::vector<double> right;

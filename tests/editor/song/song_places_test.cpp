@@ -22,7 +22,8 @@ TEST(SongPlaces, GroupsStandTogether) {
 TEST(SongPlaces, NothingLiesOverAnythingElse) {
   Project song;
   song.audioTracks.push_back({.items = {MakeClip(6, 4)}});
-  song.audioTracks[1].items[0].linkId = 0;
+  song.audioTracks[0].items = {MakeClip(0, 4)};
+  for (AudioTrack& track : song.audioTracks) track.items[0].linkId = 0;
   song.tracks[7].items = {MakeItem(0, 1), MakeItem(7, 2), MakeItem(15, 1)};
   for (Item& item : song.tracks[7].items) item.linkId = 4;
   FakeSong fake(song);
@@ -30,12 +31,14 @@ TEST(SongPlaces, NothingLiesOverAnythingElse) {
   model.Follow();
   for (const IRECT& window : {kWindow, kNarrow, IRECT{0, 0, 400, 500}}) {
     FitRows(window, model);
-    for (const int row : {7, 10}) {
+    for (const int row : {7, 9, 10}) {
       for (const Item& clip : ClipsOf(model.Song(), row)) {
         model.selection.Choose({clip.identity});
         for (const bool onLeft : {false, true}) {
           const SongPlaces p = PlaceSong(window, model, {onLeft, clip.start + 0.5});
           std::vector<IRECT> all(p.buttons.begin(), p.buttons.end());
+          const IRECT add = p.addAudioTrack.Intersection(p.rows);
+          if (add.H() > 0) all.push_back(add);
           for (const IRECT& r : p.clipButtons)
             if (!r.Empty()) all.push_back(r);
           for (size_t a = 0; a < all.size(); ++a) {

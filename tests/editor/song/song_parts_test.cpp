@@ -101,6 +101,15 @@ TEST(SongParts, TheFirstSittingByHand) {
   EXPECT_EQ(RowText(song.fake.song, 0), "0+1 4+1 5+1 6+1 7+1");
 }
 
+TEST(SongParts, ADoubleClickAtTheEdgeOfARowOpensWhatItMakes) {
+  for (const bool atTop : {false, true}) {
+    Song song;
+    const RowPlace& row = *song.tools.places.Find(3);
+    song.DoubleClick(song.X(0.4), atTop ? row.top + 1 : row.bottom - 1);
+    EXPECT_NE(song.tools.model.view.openClip, 0u);
+  }
+}
+
 TEST(SongParts, AnEmptyClipOpensWhereItsBlocksKeysEnd) {
   for (const auto& [keys, shown] : {std::pair{std::pair(0, 36), std::pair(36, 42)}, {{49, 127}, {48, 54}}}) {
     Song song;

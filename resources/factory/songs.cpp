@@ -385,6 +385,7 @@ void LittleRocket(Patch& p) {
 void SnowLetter(Patch& p) {
   enum { kLow, kMiddle, kHigh, kStrings, kViolins, kGround };
   constexpr double kLastPlayed = 95;  // above, the song has the strings to itself
+  constexpr int kUp = 48;
   const struct {
     const char* file;
     double base, low, high;
@@ -406,10 +407,10 @@ void SnowLetter(Patch& p) {
   }
   p.Touch({kLow, kMiddle, kHigh}, {.cutoff = 330});
   p.SpreadKeys({kLow, kMiddle, kHigh});
-  for (const int b : {kStrings, kViolins}) {  // they live three octaves up, and are tuned down again
+  for (const int b : {kStrings, kViolins}) {  // they live four octaves up, and are tuned down again
     p.Sample(b, "Strings Loop.wav");
-    p.Block(b, {{P::kVolume, b == kStrings ? 36.0 : 30.0},
-                {P::kOctave, -3},
+    p.Block(b, {{P::kVolume, 30},
+                {P::kOctave, -4},
                 {P::kSampleLoop, 1},
                 {P::kSampleStartRandom, 1},
                 {P::kFine, b == kStrings ? -3.0 : 4.0},
@@ -490,9 +491,9 @@ void SnowLetter(Patch& p) {
     piano(bar, keys);
     if (bar >= 4) {
       AddBar(song.tracks[kStrings], bar,
-             {MakeNote(0, 3.98, chord[0] + 36, 66), MakeNote(0, 3.98, chord[1] + 36, 60)});
+             {MakeNote(0, 3.98, chord[0] + kUp, 66), MakeNote(0, 3.98, chord[1] + kUp, 60)});
     }
-    if (bar >= 8) AddBar(song.tracks[kViolins], bar, {MakeNote(0, 3.98, chord[2] + 36, 72)});
+    if (bar >= 8) AddBar(song.tracks[kViolins], bar, {MakeNote(0, 3.98, chord[2] + kUp, 72)});
   }
   piano(16, {MakeNote(0, 4, 45, 82), MakeNote(0.1, 4, 57, 76), MakeNote(0.2, 4, 64, 76),
              MakeNote(0.3, 4, 72, 88)});

@@ -5,8 +5,11 @@
 #include <csignal>
 #include <cstdio>
 #include <filesystem>
+#include <memory>
+#include <optional>
 #include <string>
 #include <thread>
+#include <utility>
 
 #include "app/devices/device_host.h"
 #include "app/devices/rt_midi_driver.h"
@@ -15,6 +18,7 @@
 #include "app/window/main_window.h"
 #include "editor/open_editor.h"
 #include "editor/shared_files.h"
+#include "framework/graphics/dialogs/message_box.h"
 #include "framework/window/desktop_end.h"
 #include "framework/window/event_loop.h"
 #include "framework/window/sdl_window.h"
@@ -30,6 +34,7 @@ namespace {
 
 constexpr auto kTick = std::chrono::milliseconds(20), kPause = std::chrono::milliseconds(250);
 constexpr auto kPatience = std::chrono::seconds(6);
+constexpr auto kDoubleClick = std::chrono::milliseconds(500);
 
 constexpr int kEnds[] = {SIGINT, SIGTERM, SIGHUP};
 volatile std::sig_atomic_t gQuit = 0;  // somebody outside wants the program to end
@@ -75,19 +80,34 @@ std::string WhatQuittingLoses(Velmora& velmora) {
 }
 
 // Until the user leaves. What can't be saved, or is still being written, is given up only if he says so, or
-// closes the window again.
+// closes the window again once he sees the question: it may wait behind another dialog, and a double click
+// on the close box is no answer.
 void RunWindow(const std::function<void()>& idle, Velmora& velmora, bool& leaves) {
   using namespace iplug::igraphics;
-  for (bool asked = false;;) {
+  using Clock = std::chrono::steady_clock;
+  struct Question {
+    bool isAsked = false, isYes = false;
+    std::optional<Clock::time_point> seen;
+  };
+  const auto question = std::make_shared<Question>();
+  for (;;) {
     RunEventLoop(velmora, idle, [&] { return !gQuit && !leaves; });
     velmora.SaveAutosavePreset();
-    if (gQuit || asked) return;
+    if (gQuit || question->isYes) return;
+    if (question->seen && Clock::now() - *question->seen > kDoubleClick) return;
     const std::string loss = WhatQuittingLoses(velmora);
     if (loss.empty()) return;
     leaves = false;
-    asked = true;
-    velmora.Graphics()->ShowMessageBox((loss + " Quit all the same?").c_str(), "Quit", kMB_YESNO,
-                                       [&](EMsgBoxResult answer) { asked = leaves = answer == kYES; });
+    if (std::exchange(question->isAsked, true)) continue;
+    IGraphics& graphics = *velmora.Graphics();
+    graphics.ShowDialog([&graphics, &leaves, question, loss] {
+      question->seen = Clock::now();
+      return std::make_unique<MessageBox>(graphics, loss + " Quit all the same?", "Quit", kMB_YESNO,
+                                          [&leaves, question](EMsgBoxResult answer) {
+                                            *question = {};
+                                            question->isYes = leaves = answer == kYES;
+                                          });
+    });
   }
 }
 

@@ -1,8 +1,5 @@
 #include "effect/preset_manager.h"
 
-#include <algorithm>
-#include <tuple>
-
 #include "effect/velmora_fx.h"
 #include "framework/graphics/graphics.h"
 #include "support/files.h"
@@ -12,25 +9,11 @@
 namespace fs = std::filesystem;
 
 namespace velmora_fx {
-namespace {
-
-// Folders first, then by the bytes of their names.
-void SortByBytes(std::vector<PresetNode>& nodes) {
-  std::sort(nodes.begin(), nodes.end(), [](const PresetNode& a, const PresetNode& b) {
-    return std::tuple(!a.isFolder, fs::path(a.path).filename()) <
-           std::tuple(!b.isFolder, fs::path(b.path).filename());
-  });
-  for (PresetNode& node : nodes) SortByBytes(node.children);
-}
-
-}  // namespace
 
 PresetManager::PresetManager(VelmoraFX& plugin) : mPlugin(plugin), mRoot(DataRoot("VelmoraFX") / "presets") {}
 
 std::vector<PresetNode> PresetManager::FindPresets() {
-  std::vector<PresetNode> presets = ScanPresetFolder(mRoot);
-  SortByBytes(presets);
-  return presets;
+  return ScanPresetFolder(mRoot);
 }
 
 std::optional<PresetLibrary::Problem> PresetManager::Play(const std::string& path) {
@@ -53,10 +36,6 @@ std::optional<PresetLibrary::Problem> PresetManager::Play(const std::string& pat
 void PresetManager::LoadInitPreset() {
   mPlugin.ResetToDefaults();
   SetCurrent("");
-}
-
-fs::path PresetManager::GetSaveTarget(const std::string& name) const {
-  return mRoot / "user presets" / (CleanPresetName(name) + ".fxp");
 }
 
 bool PresetManager::ImportPreset(const std::string& path) {

@@ -18,12 +18,12 @@ class PresetManager final : public PresetLibrary {
   // What plays came from this one already: a host's project has said so.
   void Follow(const std::string& path) { mCurrent = path; }
   void LoadInitPreset() override;
-  std::filesystem::path GetSaveTarget(const std::string& name) const override;
   // Takes a copy in, unless it is one of them already. Others of the same name get a number.
   bool ImportPreset(const std::string& path);
 
  private:
   std::vector<PresetNode> FindPresets() override;
+  std::filesystem::path SaveFolder() const override { return mRoot / "user presets"; }
   std::optional<Problem> Play(const std::string& path) override;
   void SetCurrent(const std::string& path) override;
   bool GiveSound(iplug::IByteChunk& chunk) override;

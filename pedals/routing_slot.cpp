@@ -21,6 +21,8 @@ FXRoutingMatrixSlot::FXRoutingMatrixSlot(Host& host, FXOverlay& board, int slot,
 void FXRoutingMatrixSlot::OnMouseDown(float, float, const IMouseMod&) {
   mPulled = GetValue();
   mWasOn = mPulled >= kLeastSend;
+  const iplug::IParam* mix = Delegate()->GetParam(MixParamOf(mSlot));
+  mMix = mix ? mix->Value() : 0;
 }
 
 // A send that goes out lets its block jump back past the pedal, at full level: so a pull ends just before.
@@ -32,7 +34,13 @@ void FXRoutingMatrixSlot::OnMouseDrag(float, float, float dX, float dY, const IM
   mPulled = std::clamp(mPulled + moved, 0.0, 1.0);
   const bool staysOn = !mIsFader && mWasOn;
   Change(staysOn ? std::max(mPulled, kLeastSend) : mPulled, {});
-  if (!mWasOn && HasSend(*Delegate(), mSlot, mBlock)) OpenMix(*Delegate(), mSlot);
+  if (mWasOn) return;
+  const int mix = MixParamOf(mSlot);
+  if (HasSend(*Delegate(), mSlot, mBlock)) {
+    OpenMix(*Delegate(), mSlot);
+  } else if (mix >= 0 && Delegate()->GetParam(mix)->Value() != mMix) {
+    SetParam(*Delegate(), mix, mMix);  // pulled back again
+  }
 }
 
 void FXRoutingMatrixSlot::OnMouseUp(float, float, const IMouseMod& mod) {

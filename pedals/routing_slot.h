@@ -26,6 +26,7 @@ class FXRoutingMatrixSlot final : public Control {
   const bool mIsFader;
   double mPulled = 0;   // between the steps too
   bool mWasOn = false;  // when it was pressed
+  double mMix = 0;      // of the pedal then
 };
 
 }  // namespace pedals

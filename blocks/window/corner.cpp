@@ -53,6 +53,7 @@ void CustomCornerResizer::OnMouseUp(float, float, const IMouseMod&) {
 
 void CustomCornerResizer::OnMouseDblClick(float, float, const IMouseMod&) {
   mWindow.SetSize(kWidth, kHeight);
+  mWindow.SetScale(mWindow.Scale());  // as far as the screen has room
 }
 
 // Three ridges, as on things that want to be pulled.

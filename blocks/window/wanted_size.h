@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 namespace blocks {
 
 // The size that somebody has chosen for the window, in UI units, while a scale has no room for all of it.
@@ -11,8 +13,12 @@ class WantedSize {
   };
 
   // What to aim at with another scale. A size that isn't the one we made was chosen meanwhile.
-  Size From(const Size& now) {
-    if (now != mMade) mWanted = now;
+  Size From(const Size& now) { return From(now, now); }
+  // With what was made in pixels: a maximized window comes back to these, though its scale may have changed.
+  Size From(const Size& now, const Size& pixels) {
+    const bool isOurs = pixels == mMade;
+    Begin(isOurs ? Size{std::max(now.width, mWanted.width), std::max(now.height, mWanted.height)} : now,
+          pixels);
     return mWanted;
   }
   void Made(const Size& size) { mMade = size; }

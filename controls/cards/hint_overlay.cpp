@@ -166,7 +166,11 @@ bool HintOverlay::IsDirty() {
   if (IsTold()) {
     if (Graphics()->Now() > mToldUntil) Fade(false);
   } else {
-    mHelps ? FollowRing() : FollowPointer();
+    if (mHelps) {
+      FollowRing();
+    } else {
+      FollowPointer();
+    }
   }
   mLastFrame = Graphics()->Now();
   return Control::IsDirty();

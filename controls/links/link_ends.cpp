@@ -11,6 +11,16 @@ bool IsFrom(const Link& link, const LinkSource& source) {
   return link.source.kind == LinkSource::kPerformance && link.source.index >= kFirstOutputSource;
 }
 
+// Where a card covers the canvas' edge, scrolling there shows nothing.
+IRECT EdgeTowards(const Host& host, IGraphics& graphics, const Control& control) {
+  const IRECT edge = host.EdgeTowards(control);
+  for (int i = 0; i < graphics.NControls(); ++i) {
+    const auto* card = graphics.GetControl(i)->As<Card>();
+    if (card && !card->IsHidden() && card->IsHit(edge.MidX(), edge.MidY())) return {};
+  }
+  return edge;
+}
+
 }  // namespace
 
 bool IsLinked(const Host& host, const LinkSource& source, int param) {
@@ -35,7 +45,7 @@ std::vector<LinkEnd> FindLinkEnds(const Host& host, IGraphics& graphics, const L
       if (end.param == param && isSeen(place)) {
         end = {place, param, true};
       } else if (end.param == param && end.place.Empty()) {
-        end.place = host.EdgeTowards(control);
+        end.place = EdgeTowards(host, graphics, control);
       }
     }
     return false;
@@ -44,7 +54,7 @@ std::vector<LinkEnd> FindLinkEnds(const Host& host, IGraphics& graphics, const L
     for (LinkEnd& end : ends) {
       if (!end.place.Empty()) continue;
       if (const IRECT way = control.LeadsTo(end.param); !way.Empty())
-        end.place = isSeen(way) ? way : host.EdgeTowards(control);
+        end.place = isSeen(way) ? way : EdgeTowards(host, graphics, control);
     }
     return false;
   });
@@ -69,7 +79,7 @@ IRECT FindSourceHandle(const Host& host, IGraphics& graphics, const LinkSource& 
       handle = place;
       return true;
     }
-    if (handle.Empty()) handle = host.EdgeTowards(control);
+    if (handle.Empty()) handle = EdgeTowards(host, graphics, control);
     return false;
   });
   return handle.Empty() ? way : handle;

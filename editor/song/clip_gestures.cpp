@@ -255,7 +255,11 @@ class PaintChoice final : public SongGesture {
     SongSelection& selection = mTools.model.selection;
     ForEachMet(mTools, mStroke.To(at), [&](uint32_t clip) {
       if (!mChooses) mChooses = !selection.Has(clip);
-      *mChooses ? selection.Add(clip) : selection.Remove(clip);
+      if (*mChooses) {
+        selection.Add(clip);
+      } else {
+        selection.Remove(clip);
+      }
     });
     mTools.model.ArmChosenTracks();
     mTools.model.Touch();

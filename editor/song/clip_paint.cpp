@@ -70,7 +70,11 @@ class ClipPainter {
       g.FillRect(body, box);
     else
       g.FillRoundRect(Shade{look::Lighter(body, 0.06f), look::Darker(body, 0.12f)}, box, kCorner);
-    clip.samplePath.empty() ? PaintNotes(clip, box, seen) : PaintWave(clip, box, seen);
+    if (clip.samplePath.empty()) {
+      PaintNotes(clip, box, seen);
+    } else {
+      PaintWave(clip, box, seen);
+    }
     if (isChosen) PaintChosen(clip, box);
     const float line = isChosen ? 2 : 1;
     const IColor frame = isChosen ? COLOR_WHITE : sounds ? mNotes : mFrame;

@@ -201,7 +201,11 @@ void FilePart::ExportMidi() {
           const std::string& path, const std::string&) {
         std::string error;
         if (path.empty()) return;
-        WriteFile(path, bytes, &error) ? TellWhere(path) : Tell(error);
+        if (WriteFile(path, bytes, &error)) {
+          TellWhere(path);
+        } else {
+          Tell(error);
+        }
       });
 }
 
@@ -280,8 +284,10 @@ void FilePart::RenderToTrack() {
     clip.start = start;
     clip.length = length;
     clip.samplePath = path;
+    const uint32_t identity = clip.identity;
     track.items.push_back(std::move(clip));
     mTools.model.view.rowToShow = row;
+    if (edit.Finish()) mTools.model.selection.Choose({identity});
   });
 }
 

@@ -1,5 +1,6 @@
 #include "editor/song/lane_part.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "editor/song/lane_gestures.h"
@@ -135,6 +136,14 @@ bool LanePart::DoubleClick(const SongTarget& target, const SongPointer& at) {
   if (!mDesk.Chosen().contains(spot.point)) mDesk.Choose({spot.point});
   mDesk.DeletePoints();
   return true;
+}
+
+bool LanePart::HasButtonAt(const SongTarget& target, float x, float y) const {
+  if (target.kind != SongTarget::kLane) return false;
+  const LaneDesk::Place place{target.row, target.number};
+  const LanePlaces p(mTools.places, *mTools.places.Find(place.row), place.lane);
+  return IsOnDelete(place, x, y) || std::any_of(p.buttons.begin(), p.buttons.end(),
+                                                [&](const IRECT& button) { return button.Contains(x, y); });
 }
 
 bool LanePart::Key(const iplug::IKeyPress& key) {

@@ -23,6 +23,7 @@ class LanePart final : public SongPart {
   std::string_view HintFor(const SongTarget& target, float x, float y) const override;
   SongGesturePtr Press(const SongTarget& target, const SongPointer& at) override;
   bool DoubleClick(const SongTarget& target, const SongPointer& at) override;
+  bool HasButtonAt(const SongTarget& target, float x, float y) const override;
   bool Key(const iplug::IKeyPress& key) override;
   void Tick() override { mDesk.Follow(); }
   void DrawLanes(iplug::igraphics::IGraphics& g, const SongPlaces& places, const RowPlace& row) override;

@@ -194,7 +194,11 @@ void MidiSeqOverlay::PlaceLayers() {
 void MidiSeqOverlay::Follow() {
   const bool isOpen = !IsHidden() || IsWaiting();
   for (SongPart* part : mParts) part->Follow(isOpen);
-  IsHidden() ? mAudition.Tick() : Tick();
+  if (IsHidden()) {
+    mAudition.Tick();
+  } else {
+    Tick();
+  }
   TakeKeys(isOpen);
 }
 
@@ -224,6 +228,16 @@ void MidiSeqOverlay::OnResize() {
 
 // --- Pointer
 
+namespace {
+
+size_t RowsAndLanes(const Project& song) {
+  size_t count = 0;
+  for (int row = 0; row < CountRows(song); ++row) count += 1 + LanesOf(song, row).size();
+  return count;
+}
+
+}  // namespace
+
 SongTarget MidiSeqOverlay::TargetAt(float x, float y) const {
   return editor::TargetAt(mPlaces, mModel, mHeld.handlesOnLeft, x, y);
 }
@@ -241,7 +255,7 @@ void MidiSeqOverlay::ShowPressed(const SongTarget& target) {
 
 SongGesturePtr MidiSeqOverlay::PressAt(const SongPointer& at) {
   const SongTarget target = TargetAt(at.x, at.y);
-  mPressed = {target.kind, target.row};
+  mPressed = {target.kind, target.row, RowsAndLanes(mModel.Song())};
   ShowPressed(target);
   if (at.mod.R && target.kind != SongTarget::kButton) return nullptr;
   for (SongPart* part : mParts)
@@ -286,9 +300,10 @@ void MidiSeqOverlay::OnMouseDblClick(float x, float y, const IMouseMod& mod) {
   FinishEdits();
   const SongPointer at{.x = x, .y = y, .mod = mod, .pressX = x, .pressY = y};
   const SongTarget target = TargetAt(x, y);
-  const auto first = std::exchange(mPressed, {});
-  const bool isSame = first == std::pair(target.kind, target.row);
-  if (mod.R || (!isSame && IsPassing(first.first))) return;
+  const Pressed first = std::exchange(mPressed, {});
+  const bool isSame = first.kind == target.kind && first.row == target.row;
+  const bool hasRemoved = RowsAndLanes(mModel.Song()) < first.rowsAndLanes;  // the next has its place now
+  if (mod.R || hasRemoved || (!isSame && IsPassing(first.kind))) return;
   if (mModel.tool != SongTool::kEdit) return OnMouseDown(x, y, mod);
   for (SongPart* part : mParts)
     if (part->DoubleClick(target, at)) return;
@@ -361,7 +376,10 @@ void MidiSeqOverlay::OnMouseWheel(float x, float y, const IMouseMod& mod, float 
 // On a button the second finger gives a command, whatever the first one holds.
 bool MidiSeqOverlay::IsPinch(const IGestureInfo& info) const {
   if (!mPlaces.content.Contains(2 * info.x - info.secondX, 2 * info.y - info.secondY)) return false;
-  switch (TargetAt(info.secondX, info.secondY).kind) {
+  const SongTarget second = TargetAt(info.secondX, info.secondY);
+  for (const SongPart* part : mParts)
+    if (part->HasButtonAt(second, info.secondX, info.secondY)) return false;
+  switch (second.kind) {
     case SongTarget::kClipButton:
     case SongTarget::kHeaderButton:
     case SongTarget::kAddAudioTrack:
@@ -437,6 +455,7 @@ bool MidiSeqOverlay::OnKey(const IKeyPress& key) {
 }
 
 bool MidiSeqOverlay::TakeFile(const std::string& path) {
+  FinishEdits();  // a dialog may follow
   return std::any_of(mParts.begin(), mParts.end(), [&](SongPart* part) { return part->TakeFile(path); });
 }
 

@@ -96,10 +96,14 @@ class MidiSeqOverlay final : public controls::Card, private SongDialogs {
     IRECT hThumb, vThumb;
     bool operator==(const Shown&) const = default;
   } mShown;
-  std::pair<SongTarget::Kind, int> mPressed{};  // by the last press, with its row
-  double mPressedUntil = 0;                     // that a button looks so
-  int mKeys = -1;                               // tracks that take live keys, -1: the song doesn't
-  std::vector<float> mHeights;                  // of the rows, as they were last laid out
+  struct Pressed {  // by the last press, and how many rows and lanes there were before it
+    SongTarget::Kind kind{};
+    int row = 0;
+    size_t rowsAndLanes = 0;
+  } mPressed;
+  double mPressedUntil = 0;     // that a button looks so
+  int mKeys = -1;               // tracks that take live keys, -1: the song doesn't
+  std::vector<float> mHeights;  // of the rows, as they were last laid out
 
   IPopupMenu mClearMenu, mRegionMenu;
   uint32_t mAskedRegion = 0;

@@ -202,6 +202,10 @@ bool NoteDesk::IsOnSplit(float x, float y) const {
   return p.SplitButton(time, p.Note(time, *Clip(), *Find(mFocused)), Cursor()).Contains(x, y);
 }
 
+bool NoteDesk::IsOnDelete(float x, float y) const {
+  return !Chosen().empty() && NotePlaces(mTools.places, mTools.model.view).DeleteButton().Contains(x, y);
+}
+
 bool NoteDesk::IsOnCursor(float x, float y) const {
   const float unit = mTools.places.unit;
   const IRECT& ruler = mTools.places.ruler;

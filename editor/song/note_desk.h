@@ -65,6 +65,7 @@ class NoteDesk {
   void SetMoving(bool on) { mIsMoving = on; }
 
   bool IsOnSplit(float x, float y) const;   // the button
+  bool IsOnDelete(float x, float y) const;  // likewise
   bool IsOnCursor(float x, float y) const;  // its handle
   double Cursor() const { return mTools.model.view.noteCursor; }
   void MoveCursor(double beat);

@@ -332,7 +332,7 @@ SongGesturePtr PressNotes(SongTools& tools, NoteDesk& desk, const SongPointer& a
     desk.Split();
     return nullptr;
   }
-  if (!desk.Chosen().empty() && p.DeleteButton().Contains(at.x, at.y)) {
+  if (desk.IsOnDelete(at.x, at.y)) {
     desk.Erase(desk.Chosen());
     return nullptr;
   }

@@ -42,6 +42,10 @@ bool NotePart::DoubleClick(const SongTarget& target, const SongPointer& at) {
   return true;
 }
 
+bool NotePart::HasButtonAt(const SongTarget& target, float x, float y) const {
+  return target.kind == SongTarget::kNotes && (mDesk.IsOnSplit(x, y) || mDesk.IsOnDelete(x, y));
+}
+
 std::string NotePart::LabelOf(SongButton button) const {
   return mDesk.IsOpen() && button == SongButton::kDone ? "BACK" : "";
 }
@@ -100,8 +104,7 @@ std::string_view NotePart::HintFor(const SongTarget& target, float x, float y) c
     return "Note Ruler: Tap to seek and set the note paste or step-recording cursor.";
   if (p.keys.Contains(x, y))
     return "Note Pitches: Tap or drag to select all notes on pitch. Use SELECT tool to pick multiple keys.";
-  if (!mDesk.Chosen().empty() && p.DeleteButton().Contains(x, y))
-    return "Delete Notes: Remove the selected notes.";
+  if (mDesk.IsOnDelete(x, y)) return "Delete Notes: Remove the selected notes.";
   const velmora_seq::Note* note = mDesk.Find(NoteAt(mTools, *clip, x, y));
   if (!note) return "Note Grid: Tap to add a note, swipe to scroll, or hold-drag to select notes.";
   return NotePlaces::Edge(p.Note(mTools.model.view.time, *clip, *note)).Contains(x, y)

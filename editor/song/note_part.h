@@ -15,6 +15,7 @@ class NotePart final : public SongPart {
 
   SongGesturePtr Press(const SongTarget& target, const SongPointer& at) override;
   bool DoubleClick(const SongTarget& target, const SongPointer& at) override;
+  bool HasButtonAt(const SongTarget& target, float x, float y) const override;
   void BeginAnew() override { mDesk.Close(); }
   void Tick() override { mDesk.Follow(); }
   std::string LabelOf(SongButton button) const override;

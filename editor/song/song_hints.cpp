@@ -54,6 +54,7 @@ constexpr Text kDeleteTrack = "Delete Audio Track: Remove this audio track and i
 struct RowTexts {
   Text header, clip, row;
 };
+constexpr Text kAsleep = "OSC Track: This oscillator is off. The first notes on this track switch it on.";
 constexpr Text kGlobalText = "Global Track: Select the track for master, macro and FX automation.";
 constexpr RowTexts kRows[] = {
     {"OSC Track: Select for MIDI input. Hold to multi-select; double-click to open the OSC.",
@@ -113,6 +114,7 @@ Text HintFor(const SongTools& tools, const SongTarget& target) {
     case SongTarget::kHeaderButton:
       return HeaderButtonText(target);
     case SongTarget::kHeader:
+      if (target.row < kOscTracks && tools.model.Sleeping(1 << target.row) != 0) return kAsleep;
       return TextsOf(target.row).header;
     case SongTarget::kClipEdge:
       if (tools.model.selection.Has(target.clip)) return kClipButtons[static_cast<int>(ClipButton::kStretch)];

@@ -25,9 +25,13 @@ void SetMeter(Project& song, std::pair<int, int> meter) {
 
 void SongModel::Load() {
   const Project song = mServices.GetMidiSequencerProject(&mGeneration);
+  const size_t chosen = selection.Clips().size();
+  const int tracks = TracksOfChosen();
   mSong = song;
   PutInOrder(mSong, mServices.Ties());
   Refresh();
+  // Chosen clips that an undo takes to other rows take the keys along.
+  if (selection.Clips().size() == chosen && TracksOfChosen() != tracks) ArmChosenTracks();
   mCommitted = mSong;
   // The sound gets what was brought in order, so that both have the same song. It is no step: it would cut
   // off those that can be done again.
@@ -207,6 +211,7 @@ void SongModel::BeginAnew() {
   mArmed = mArmedBefore = {};
   copiedFrom = -1;
   view.time.ScrollTo(0);
+  view.scrollY = view.height = 0;
   isChoosingTracks = mIsChoiceWaiting = false;
   Touch();
 }

@@ -20,6 +20,9 @@ struct SongView {
   TimeAxis time;
   float rowZoom = 1;  // how much higher than usual rows are
   float scrollY = 0;  // what is scrolled away above, in UI units
+  // What could be scrolled when it was laid out last. Rows that close leave their room below until somebody
+  // scrolls, or the others would slide down below the pointer.
+  float height = 0;
   // Comes into view as soon as it has its place, -1: none. For what comes from elsewhere: a tap never moves
   // what lies below the pointer.
   int rowToShow = -1;
@@ -76,6 +79,7 @@ class SongModel {
   // undo step. Edits do that by themselves; here it is for keys that are being played into the song. One that
   // belongs to a block that is on was switched off by hand, and stays so.
   void WakeBlocks(int tracks);
+  int Sleeping(int tracks) const;  // of these, with all that belong to them
   void SetRecording(bool on);
   bool IsRecording() const { return mIsRecording; }  // or a bar is being counted in
   // For what is recorded there always is a track: if none is armed, those that were armed last.
@@ -114,7 +118,6 @@ class SongModel {
   void Refresh();  // what depends on the copy, after it has changed
   int TracksOfChosen() const;
   int TracksWithNewMusic() const;
-  int Sleeping(int tracks) const;  // of these, with all that belong to them
 
   SongServices& mServices;
   velmora_seq::Project mSong, mCommitted;

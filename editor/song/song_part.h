@@ -34,6 +34,8 @@ class SongPart {
   // The press, or null when it isn't meant for this part.
   virtual SongGesturePtr Press(const SongTarget& target, const SongPointer& at) { return nullptr; }
   virtual bool DoubleClick(const SongTarget& target, const SongPointer& at) { return false; }
+  // A button of its own lies there, among notes or lanes.
+  virtual bool HasButtonAt(const SongTarget& target, float x, float y) const { return false; }
   virtual bool Key(const iplug::IKeyPress& key) { return false; }
   // It was dropped on the window.
   virtual bool TakeFile(const std::string& path) { return false; }

@@ -199,6 +199,8 @@ SongPlaces PlaceSong(const IRECT& bounds, SongModel& model, const SongLook& look
   placeRows();
   p.height = SongPlaces::kRulerHeight + (showsNotes ? 128 * SongPlaces::kKeyHeight * p.unit * view.rowZoom
                                                     : HeightOfRows(p) + kBelowRows * p.unit);
+  if (!showsNotes) p.height = std::max(p.height, std::min(view.scrollY + p.content.H(), view.height));
+  view.height = showsNotes ? 0 : p.height;
   p.maxScroll = std::max(p.height - p.content.H(), 0.f);
   const float scroll = std::clamp(view.scrollY, 0.f, p.maxScroll);
   if (p.maxScroll > 0) {
@@ -239,6 +241,7 @@ void ZoomRows(const IRECT& bounds, SongModel& model, float zoom, float y) {
   view.rowZoom = std::clamp(zoom, kLeastRowZoom, view.openClip != 0 ? kMostKeyZoom : kMostRowZoom);
   const float ratio = std::max(view.rowZoom, least) / std::max(old, least), above = std::max(y - top, 0.f);
   view.scrollY = (view.scrollY + above) * ratio - above;
+  view.height = 0;
   PlaceSong(bounds, model, {});
   model.Touch();
 }

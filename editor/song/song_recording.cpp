@@ -380,9 +380,15 @@ void SongRecording::ToggleSteps() {
   mStepsThere = 0;
   if (mTakesSteps && mModel.view.openClip == 0) {
     mModel.ArmForRecording();
-    const double step = mModel.Grid().step, last = std::max(mModel.Song().length - step, 0.0);
-    mCursor = std::clamp(SnapDown(mTransport.Position(), step), 0.0, last);
+    PlaceSteps(mTransport.Position());
   }
+  mMovesBefore = mTransport.Moves();
+  mModel.Touch();
+}
+
+void SongRecording::PlaceSteps(double beat) {
+  const double step = mModel.Grid().step, last = std::max(mModel.Song().length - step, 0.0);
+  mCursor = std::clamp(SnapDown(beat, step), 0.0, last);
   mModel.Touch();
 }
 
@@ -410,7 +416,11 @@ void SongRecording::EnterKey(const PlayedInput& input) {
     mSteps.push_back({.from = StepCursor(), .openClip = mModel.view.openClip});
   }
   mIsEditing = mIsInChord = mModel.keepsStepOpen = true;
-  mModel.view.openClip != 0 ? EnterNote(input) : EnterNotes(input);
+  if (mModel.view.openClip != 0) {
+    EnterNote(input);
+  } else {
+    EnterNotes(input);
+  }
   mIsEditing = false;
 }
 
@@ -481,9 +491,13 @@ bool SongRecording::IsThere(const Step& step) const {
   });
 }
 
-// Steps that are deleted or undone are played once more, unless they come back.
+// Steps go on where somebody puts the playhead. Those that are deleted or undone are played once more, unless
+// they come back.
 void SongRecording::FollowSteps() {
   if (mIsInChord) return;
+  const int moves = mTransport.Moves();
+  if (std::exchange(mMovesBefore, moves) != moves && mModel.view.openClip == 0)
+    PlaceSteps(mTransport.Cursor());
   double cursor = StepCursor();
   const auto leads = [&](const Step& step, double from) {
     return step.openClip == mModel.view.openClip && from == cursor;

@@ -86,6 +86,7 @@ class SongRecording {
   void EnterNote(const PlayedInput& input);
   void EnterNotes(const PlayedInput& input);
   void FollowSteps();
+  void PlaceSteps(double beat);
   bool IsHeld(int key) const;
   void Capture(const PlayedInput& input);
   void EndChord();
@@ -112,6 +113,7 @@ class SongRecording {
 
   bool mTakesSteps = false;
   double mCursor = 0;
+  int mMovesBefore = 0;  // of the playhead, as they were seen last
   struct Step {
     std::vector<std::pair<uint32_t, uint32_t>> notes;  // by the identities of clip and note
     double from = 0, next = 0;                         // cursors

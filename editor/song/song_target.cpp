@@ -35,17 +35,18 @@ SongTarget HeaderTarget(const SongPlaces& p, const RowPlace& row, float x, float
   return {Kind::kHeader, row.row};
 }
 
-// The one that is drawn last, which covers the others.
+// The one that is drawn last, which covers the others. It takes presses over the whole height of its row:
+// what a first tap near the row's edge has made, a second one meets.
 SongTarget ClipTarget(const SongPlaces& p, const SongModel& model, bool handlesOnLeft, const RowPlace& row,
-                      float x, float y) {
+                      float x) {
   const TimeAxis& time = model.view.time;
   const std::vector<Item>& clips = ClipsOf(model.Song(), row.row);
   for (size_t i = clips.size(); i-- > 0;) {
     const IRECT box = p.Clip(time, row, clips[i]);
-    if (!box.Contains(x, y)) continue;
+    if (!box.Contains(x, box.MidY())) continue;
     const uint32_t clip = clips[i].identity;
     const bool atStart = handlesOnLeft && clip == model.selection.Focused();
-    const bool isEdge = SongPlaces::ClipEdge(box, atStart).Contains(x, y);
+    const bool isEdge = SongPlaces::ClipEdge(box, atStart).Contains(x, box.MidY());
     return {isEdge ? Kind::kClipEdge : Kind::kClip, row.row, -1, clip,
             model.PullsStart(clips[i], x < box.MidX())};
   }
@@ -94,7 +95,7 @@ SongTarget TargetAt(const SongPlaces& p, const SongModel& model, bool handlesOnL
   if (y >= row->LaneTop(row->lanes)) return {Kind::kOther};
   if (x < p.lanes.L) return HeaderTarget(p, *row, x, y);
   if (y >= row->bottom) return {Kind::kLane, row->row, static_cast<int>((y - row->bottom) / row->laneHeight)};
-  return ClipTarget(p, model, handlesOnLeft, *row, x, y);
+  return ClipTarget(p, model, handlesOnLeft, *row, x);
 }
 
 }  // namespace editor

@@ -55,7 +55,11 @@ void VelmoraKeys::SetOneKeyFlip(bool on) {
   mVelmora.SetHoldOneKeyFlip(on);
 }
 void VelmoraKeys::RecordChord(bool on) {
-  on ? mVelmora.StartChordRecording() : mVelmora.StopChordRecording();
+  if (on) {
+    mVelmora.StartChordRecording();
+  } else {
+    mVelmora.StopChordRecording();
+  }
 }
 void VelmoraKeys::PlayChord(bool on) {
   mVelmora.SetChordModeActive(on);

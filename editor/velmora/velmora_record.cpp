@@ -85,8 +85,11 @@ int VelmoraRecord::ArmedRows() const {
   return mVelmora.Song().mSequencer.mParamRecord;
 }
 void VelmoraRecord::ArmRow(int row, bool on) {
-  row == kGlobalRow ? mVelmora.Song().SetGlobalParamRecordActive(on)
-                    : mVelmora.Song().SetOscParamRecordActive(row, on);
+  if (row == kGlobalRow) {
+    mVelmora.Song().SetGlobalParamRecordActive(on);
+  } else {
+    mVelmora.Song().SetOscParamRecordActive(row, on);
+  }
 }
 
 // --- Microphone

@@ -110,7 +110,11 @@ bool VelmoraSamples::AreInSong(const std::vector<std::string>& samples) const {
 void VelmoraSamples::ImportSample(int block, const std::string& path) {
   const std::string file = CleanFilePath(path);
   if (file.empty()) return;
-  SupportsPicturePath(file) ? openPicture(block, file) : openSound(block, file);
+  if (SupportsPicturePath(file)) {
+    openPicture(block, file);
+  } else {
+    openSound(block, file);
+  }
 }
 
 }  // namespace editor

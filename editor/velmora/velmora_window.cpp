@@ -16,9 +16,17 @@ VelmoraWindow::Size VelmoraWindow::SizeNow() const {
   return {mGraphics.Width(), mGraphics.Height()};
 }
 
+VelmoraWindow::Size VelmoraWindow::Pixels() const {
+  return {mGraphics.Picture().Width(), mGraphics.Picture().Height()};
+}
+
 // The one that was chosen, though the screen may have no room for all of it now.
+VelmoraWindow::Size VelmoraWindow::Wanted() {
+  return mGraphics.Window().IsMaximized() ? SizeNow() : mWanted.From(SizeNow(), Pixels());
+}
+
 void VelmoraWindow::TakeSize(Settings& settings) {
-  const auto [width, height] = mWanted.From(SizeNow());
+  const auto [width, height] = Wanted();
   settings.width = static_cast<float>(width);
   settings.height = static_cast<float>(height) - Settings::kBottomArea;
   settings.scale = mGraphics.DrawScale();
@@ -32,7 +40,7 @@ void VelmoraWindow::Resize(const Size& size, float scale, const Size& wanted) {
   mVelmora.ChangeSettings([&](Settings& settings) {
     if (std::exchange(settings.fullScreen, false)) mGraphics.Window().SetFullScreen(false);
     mGraphics.Resize(size.width, size.height, scale);
-    mWanted.Begin(wanted, SizeNow());
+    if (!mGraphics.Window().IsMaximized()) mWanted.Begin(wanted, Pixels());
     TakeSize(settings);
   });
 }
@@ -46,7 +54,7 @@ void VelmoraWindow::ResizeWithin(int width, int height, float scale) {
 }
 
 void VelmoraWindow::SetScale(float scale) {
-  const auto [width, height] = mWanted.From(SizeNow());
+  const auto [width, height] = Wanted();
   ResizeWithin(width, height, scale);
 }
 
@@ -89,7 +97,7 @@ void VelmoraWindow::ToggleFullScreen() {
 void VelmoraWindow::OnOpened() {
   const Settings& last = mVelmora.mSettings;
   mWanted.Begin({static_cast<int>(last.width), static_cast<int>(last.height + Settings::kBottomArea)},
-                SizeNow());
+                Pixels());
   if (!IsFullScreen()) return Remember();  // the size of a first start, even if the session breaks off
   mVelmora.ChangeSettings(
       [this](Settings& settings) { settings.fullScreen = mGraphics.Window().SetFullScreen(true); });

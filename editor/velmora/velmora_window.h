@@ -32,6 +32,8 @@ class VelmoraWindow final : public WindowServices {
  private:
   using Size = blocks::WantedSize::Size;
   Size SizeNow() const;
+  Size Pixels() const;
+  Size Wanted();
   void Resize(const Size& size, float scale, const Size& wanted);
   void TakeSize(Settings& settings);
   void ResizeWithin(int width, int height, float scale);  // the screen

@@ -38,11 +38,13 @@ class HeadlessWindow : public IWindow {
   bool takesText = false;
   int framesShown = 0;
   Room screen{1920, 1080};
+  bool isMaximized = false;
 
   bool Open(IGraphics& graphics, void* parent) override;
   void Close() override { mOpen = false; }
   void Show(const Surface& picture, std::span<const PixelRect> parts) override;
   Room RoomOnScreen() const override { return screen; }
+  bool IsMaximized() const override { return isMaximized; }
   bool SetFullScreen(bool on) override;
   void SetCursor(ECursor c) override { cursor = c; }
   void HideCursor(bool hide, bool lock) override;

@@ -174,6 +174,10 @@ void SdlWindow::Resize(int width, int height) {
   if (mIsPlaced) KeepOnScreen(width, height);
 }
 
+bool SdlWindow::IsMaximized() const {
+  return mWindow && (SDL_GetWindowFlags(mWindow) & kFillsScreen) == SDL_WINDOW_MAXIMIZED;
+}
+
 IWindow::Room SdlWindow::RoomOnScreen() const {
   Room room;
   if (mWindow) GetMonitorWorkArea(mWindow, 1, room.width, room.height);

@@ -40,6 +40,7 @@ class SdlWindow : public IWindow {
   void* Handle() override { return mWindow; }
   void Show(const Surface& picture, std::span<const PixelRect> parts) override;
   void Resize(int width, int height) override;
+  bool IsMaximized() const override;
   Room RoomOnScreen() const override;
   float DesktopFactor() const override;
   bool SetFullScreen(bool on) override;

@@ -22,11 +22,12 @@ double FilmPlace(const Velmora& velmora, int block) {
   using P = BlockParam;
   constexpr int kFromLoop = 2;
   const bool fromLoop = velmora.BlockValue(block, P::kSampleLoop) == kFromLoop;
-  const double loop =
-      std::min(velmora.BlockValue(block, P::kSampleLoopStart), velmora.BlockValue(block, P::kSampleLoopEnd)) +
-      velmora.BlockValue(block, P::kSampleLoopShift);
-  const double start = std::clamp(fromLoop ? loop : velmora.BlockValue(block, P::kPhase) / 360, 0.0, 1.0);
-  const double time = velmora.BlockSwitch(block, P::kSampleReverse) ? 1 - start : start;
+  const bool backwards = velmora.BlockSwitch(block, P::kSampleReverse);
+  const double start = velmora.BlockValue(block, P::kPhase) / 360;
+  const auto [first, last] = std::minmax(
+      {velmora.BlockValue(block, P::kSampleLoopStart), velmora.BlockValue(block, P::kSampleLoopEnd)});
+  const double loop = (backwards ? last : first) + velmora.BlockValue(block, P::kSampleLoopShift);
+  const double time = fromLoop ? loop : backwards ? 1 - start : start;
   return BendSampleTime(time, velmora.BlockValue(block, P::kPulseWidth) / 100);
 }
 

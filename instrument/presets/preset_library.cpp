@@ -73,6 +73,14 @@ bool PresetLibrary::LoadPrevPreset() {
 
 // --- Changes
 
+fs::path PresetLibrary::GetSaveTarget(const std::string& name) const {
+  const fs::path current = GetCurrentPresetPath(), folder = SaveFolder();
+  // A file from elsewhere may have a name that can't be typed here.
+  const bool isCurrent =
+      current.stem() == name && current.extension() == ".fxp" && current.parent_path() == folder;
+  return isCurrent ? current : folder / (CleanPresetName(name) + ".fxp");
+}
+
 bool PresetLibrary::SavePreset(const std::string& name) {
   iplug::IByteChunk chunk;
   if (!GiveSound(chunk)) return false;

@@ -38,7 +38,7 @@ class PresetLibrary {
 
   // --- Changes
   // The file that a save under this name will write, replacing what is there.
-  virtual std::filesystem::path GetSaveTarget(const std::string& name) const = 0;
+  std::filesystem::path GetSaveTarget(const std::string& name) const;
   bool SavePreset(const std::string& name);
   std::filesystem::path GetRenameTarget(const std::string& path, const std::string& name) const;
   bool RenamePreset(const std::string& path, const std::string& name);
@@ -49,6 +49,7 @@ class PresetLibrary {
     std::string caption, text;
   };
   virtual std::vector<PresetNode> FindPresets() = 0;
+  virtual std::filesystem::path SaveFolder() const = 0;  // where a save goes now
   // Plays this file from now on. Otherwise nothing has changed, and the user may read why.
   virtual std::optional<Problem> Play(const std::string& path) = 0;
   virtual void SetCurrent(const std::string& path) = 0;

@@ -432,6 +432,7 @@ void TwoHands(Patch& p) {
 void CampfireHand(Patch& p) {
   p.Sample(0, "Steel Middle.wav");
   p.Block(0, {{P::kSampleBaseNote, 58},
+              {P::kSampleStartRandom, 0.003},  // or strokes on one string would add up on some keys only
               {P::kVolume, 46},
               {P::kAttack, 0.5},
               {P::kDecay, 2400},

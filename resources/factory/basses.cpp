@@ -241,7 +241,7 @@ void LongShadow(Patch& p) {
   p.Macro(0, "Warmth", Patch::In({0}, {{P::kFXDrive, 0.3}}));
   p.Macro(1, "Fall", Patch::In({0}, {{P::Lfo(0, P::kLfoRate), -0.2}}));
   p.Macro(2, "Space", Patch::Space(0.5));
-  p.Macro(3, "Knock", Patch::In({1}, {{P::kVolume, 0.42}, {P::kDecay, 0.06}}));
+  p.Macro(3, "Knock", Patch::In({1}, {{P::kVolume, 0.37}, {P::kDecay, 0.06}}));
   p.ModWheel(Patch::In({0}, {{P::kFXDrive, 0.5}, {P::kFXMix, 0.4}, {P::kVolume, -0.12}}));
   p.LastMacros();
 }

@@ -73,7 +73,11 @@ void Patch::Move(const LinkSource& source, const std::vector<Reach>& reaches) {
 void Patch::SetLfo(int block, int lfo, const Lfo& settings, std::initializer_list<Reach> reaches) {
   const auto param = [&](P::LfoId id) { return BlockParamIndex(block, P::Lfo(lfo, id)); };
   Set(param(P::kLfoSync), settings.synced);
-  settings.synced ? SetSynced(param(P::kLfoRate), settings.rate) : Set(param(P::kLfoRate), settings.rate);
+  if (settings.synced) {
+    SetSynced(param(P::kLfoRate), settings.rate);
+  } else {
+    Set(param(P::kLfoRate), settings.rate);
+  }
   Set(param(P::kLfoWave), settings.wave);
   Set(param(P::kLfoRetrig), settings.retrigger);
   Set(BlockParamIndex(block, P::kLfoStartPhase + lfo), settings.startPhase);

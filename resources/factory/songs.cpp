@@ -385,6 +385,7 @@ void LittleRocket(Patch& p) {
 void SnowLetter(Patch& p) {
   enum { kLow, kMiddle, kHigh, kStrings, kViolins, kGround };
   constexpr double kLastPlayed = 95;  // above, the song has the strings to itself
+  constexpr int kUp = 48;
   const struct {
     const char* file;
     double base, low, high;
@@ -393,7 +394,7 @@ void SnowLetter(Patch& p) {
                    {"Piano High.wav", 84, 72, kLastPlayed}};
   for (int b = kLow; b <= kHigh; ++b) {
     p.Sample(b, registers[b].file);
-    p.Block(b, {{P::kVolume, 56},
+    p.Block(b, {{P::kVolume, b == kHigh ? 42.0 : 56.0},
                 {P::kSampleBaseNote, registers[b].base},
                 {P::kSplitOn, 1},
                 {P::kSplitLow, registers[b].low},
@@ -406,10 +407,10 @@ void SnowLetter(Patch& p) {
   }
   p.Touch({kLow, kMiddle, kHigh}, {.cutoff = 330});
   p.SpreadKeys({kLow, kMiddle, kHigh});
-  for (const int b : {kStrings, kViolins}) {  // they live three octaves up, and are tuned down again
+  for (const int b : {kStrings, kViolins}) {  // they live four octaves up, and are tuned down again
     p.Sample(b, "Strings Loop.wav");
-    p.Block(b, {{P::kVolume, b == kStrings ? 36.0 : 30.0},
-                {P::kOctave, -3},
+    p.Block(b, {{P::kVolume, 30},
+                {P::kOctave, -4},
                 {P::kSampleLoop, 1},
                 {P::kSampleStartRandom, 1},
                 {P::kFine, b == kStrings ? -3.0 : 4.0},
@@ -445,7 +446,7 @@ void SnowLetter(Patch& p) {
                     {P::kSplitHigh, kLastPlayed}});
   p.SetLfo(kGround, 0, {.rate = 9.5, .wave = kLfoNoise, .retrigger = 2, .gain = 0}, {{P::kVolume, 0.25}});
   p.Effects({Patch::Room(14), Patch::Hall(3.6, 24, 45), Patch::Limit(-5)});
-  p.Level(0.5);
+  p.Level(1);
   p.Macro(0, "Lid", Patch::In({kLow, kMiddle, kHigh}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Tremble", Patch::In({kGround}, {{P::Lfo(0, P::kLfoGain), 0.5}, {P::kVolume, 0.22}}));
   p.Macro(2, "Space", Patch::Space(0.2));
@@ -490,9 +491,9 @@ void SnowLetter(Patch& p) {
     piano(bar, keys);
     if (bar >= 4) {
       AddBar(song.tracks[kStrings], bar,
-             {MakeNote(0, 3.98, chord[0] + 36, 66), MakeNote(0, 3.98, chord[1] + 36, 60)});
+             {MakeNote(0, 3.98, chord[0] + kUp, 66), MakeNote(0, 3.98, chord[1] + kUp, 60)});
     }
-    if (bar >= 8) AddBar(song.tracks[kViolins], bar, {MakeNote(0, 3.98, chord[2] + 36, 72)});
+    if (bar >= 8) AddBar(song.tracks[kViolins], bar, {MakeNote(0, 3.98, chord[2] + kUp, 72)});
   }
   piano(16, {MakeNote(0, 4, 45, 82), MakeNote(0.1, 4, 57, 76), MakeNote(0.2, 4, 64, 76),
              MakeNote(0.3, 4, 72, 88)});

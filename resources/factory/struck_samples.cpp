@@ -53,7 +53,7 @@ Samples Field(int key, double seconds) {
     tones.push_back({tone.ratio * hz, -tone.level, tone.rise * pace});
   }
   // The rim and its neighbours answer the stick.
-  for (const double rim : {2480.0, 2910.0, 3370.0, 3960.0, 4720.0, 5640.0}) tones.push_back({rim, 0.1, 11});
+  for (const double rim : {2480.0, 2910.0, 3370.0, 3960.0, 4720.0, 5640.0}) tones.push_back({rim, 0.075, 12});
   return Finished(Ring(seconds, tones));
 }
 

@@ -45,10 +45,11 @@ void RadioWeather(Patch& p) {
              {kFlanger, {0.07, 60, 45, 30}},
              {kDelay, {Patch::Echo(1.5), Patch::Echo(1), 50, 24, 1, 4}},
              Patch::Hall(6, 32, 55, 1.2)});
-  p.Level(1.4);
+  p.Level(4.5);
+  p.EvenKeys();
   p.Macro(0, "Storm", Patch::In({1}, {{P::kVolume, 0.05}, {P::kCutoff, 0.15}}));
   p.Macro(1, "Search", Patch::In({0, 1}, {{P::Lfo(0, P::kLfoRate), 0.25}}));
-  p.Macro(2, "Space", Patch::Space(0.25, 0.2));
+  p.Macro(2, "Space", Patch::Space(0.18, 0.2));
   p.Macro(3, "Signal", Patch::In({0}, {{P::kVolume, 0.028}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.4}, {P::kResonance, 0.3}}));
   p.LastMacros();

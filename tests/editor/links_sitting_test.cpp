@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "controls/control.h"
+#include "editor/layout/tags.h"
 #include "editor/open_window.h"
 #include "instrument/links/link_model.h"
 #include "instrument/links/link_rules.h"
@@ -124,6 +125,32 @@ TEST_F(LinksSitting, AFarTargetComesWhenTheLinkIsHeldAtTheEdge) {
   window.MoveTo(knob.MidX(), knob.MidY());
   window.Release();
   EXPECT_TRUE(open.velmora.Links().Has(kMacro, far));
+}
+
+// The knobs that it moves lie below the card, and none of its edges leads there.
+TEST_F(LinksSitting, NoLinesLeadOverTheSong) {
+  for (const int block : {0, 7}) open.velmora.SetLink(kMacro, BlockParamIndex(block, P::kCutoff), 1);
+  const IControl& button = *open.Graphics().GetControlWithTag(Tag::kSong);
+  const auto picture = [&] {
+    window.Advance(1);
+    Surface copy(window.shown.Width(), window.shown.Height());
+    copy.Copy(window.shown, window.shown.Bounds());
+    return copy;
+  };
+  const auto hasLines = [&] {
+    window.MoveTo(2, 2);
+    const Surface before = picture();
+    window.MoveTo(Handle().MidX(), Handle().MidY());
+    const Surface after = picture();
+    const int y = 250;  // below the hint of the handle
+    for (int x = 0; x < before.Width(); ++x) {
+      if (before.At(x, y) != after.At(x, y)) return true;
+    }
+    return false;
+  };
+  EXPECT_TRUE(hasLines());
+  window.Click(button);
+  EXPECT_FALSE(hasLines());
 }
 
 TEST_F(LinksSitting, AMacroReachesAPedalOnTheBoard) {

@@ -127,6 +127,29 @@ TEST_F(PedalsTest, ABlockIsSentThroughAPedalAndBackInOneStep) {
   EXPECT_FALSE(open.velmora.CanUndo());
 }
 
+TEST_F(PedalsTest, ASendThatIsPulledOpensThePedalUnlessItIsPulledBack) {
+  const IRECT sends = pedals::FXPedalBody::SendsBox(Body(kDelay)->GetRECT(), false);
+  const float x = sends.L + 15, y = sends.T + 8;
+  const int send = FXSendParamNumber(kDelay, 0), mix = pedals::MixParamOf(kDelay);
+  open.Window().Press(x, y);
+  open.Window().MoveTo(x, y - 60);
+  EXPECT_NEAR(open.Value(send), 0.25, 0.02);
+  EXPECT_EQ(open.Value(mix), 50);
+  open.Window().MoveTo(x, y + 20);
+  EXPECT_EQ(open.Value(send), 0);
+  EXPECT_EQ(open.Value(mix), 0);
+  open.Window().Release();
+  EXPECT_FALSE(open.velmora.CanUndo());
+
+  open.Window().Press(x, y);
+  open.Window().MoveTo(x, y - 60);
+  open.Window().Release();
+  EXPECT_EQ(open.Value(mix), 50);
+  EXPECT_TRUE(open.velmora.UndoParamChange());
+  EXPECT_EQ(open.Value(mix), 0);
+  EXPECT_FALSE(open.velmora.CanUndo()) << "one step";
+}
+
 // A macro that opens a pedal nobody feeds would be pulled in vain.
 TEST_F(PedalsTest, ALinkOntoAClosedMixLetsTheBlocksIn) {
   VelmoraHost host(open.velmora);

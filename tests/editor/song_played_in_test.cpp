@@ -195,6 +195,27 @@ TEST_F(SongPlayedIn, KeysPlayAllThatIsOnUntilSomebodyChoosesARow) {
   EXPECT_EQ(Heard(), 0b11) << "each sound begins like that";
 }
 
+TEST_F(SongPlayedIn, ARowThatWasChosenKeepsTheKeys) {
+  SwitchOn(0b1111);
+  ClickRow(2, 4);
+  const auto expectKept = [&](const char* after) { EXPECT_EQ(Heard(), 0b100) << after; };
+  expectKept("a tap");
+  open.Window().Key(kVK_DELETE);
+  expectKept("Delete");
+  for (int i = 0; i < 2; ++i) open.velmora.UndoParamChange();
+  expectKept("undo");
+  Click(SongButton::kRecord);
+  Strike(60, 0.2);
+  Click(SongButton::kPlay);
+  EXPECT_EQ(Written(), 0b100);
+  expectKept("a take");
+  Click(SongButton::kDone);
+  EXPECT_EQ(Heard(), 0b1111);
+  open.Window().Click(*open.Graphics().GetControlWithTag(9960));
+  Play(0.1);
+  expectKept("DONE and back");
+}
+
 // It is heard, so it is recorded: a follower plays the arpeggio of its leader with notes of its own.
 TEST_F(SongPlayedIn, AnArpeggiatorsFollowerIsInTheTakeOfItsLeader) {
   SwitchOn(0b111);
@@ -303,9 +324,12 @@ TEST_F(SongPlayedIn, AnotherSoundBeginsAtItsBeginningWithNothingOfTheOldSong) {
   Play(0.6);
   open.Window().Release();
   ASSERT_TRUE(Editor().Tools().model.isChoosingTracks);
+  ZoomRows(Editor().GetRECT(), Editor().Tools().model, 3, 0);
+  Editor().Tools().model.view.scrollY = 200;
 
   open.velmora.ResetToDefaults();
   Play(0.1);
+  EXPECT_EQ(Editor().Tools().model.view.scrollY, 0);
   EXPECT_FALSE(Editor().Tools().model.isChoosingTracks);
   Click(SongButton::kPaste);
   EXPECT_EQ(RowText(Song(), 1), "0+1");
@@ -435,8 +459,11 @@ class TakesOfHands : public SongPlayedIn {
   }
   void Pull(double to) { open.velmora.SendParameterValueFromUI(kCutoff, to); }
   void Hold(bool on) {
-    on ? open.velmora.BeginInformHostOfParamChangeFromUI(kCutoff)
-       : open.velmora.EndInformHostOfParamChangeFromUI(kCutoff);
+    if (on) {
+      open.velmora.BeginInformHostOfParamChangeFromUI(kCutoff);
+    } else {
+      open.velmora.EndInformHostOfParamChangeFromUI(kCutoff);
+    }
   }
 
   // Bend, mod wheel and cutoff.

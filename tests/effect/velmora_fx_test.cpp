@@ -348,6 +348,7 @@ TEST_F(HostedEffect, TheHostLearnsHowLongItRings) {
 }
 
 TEST(HostedEffects, TwentyDisturbNobodyAndLeaveNothingBehind) {
+  std::thread([] {}).join();  // with the first one a sanitizer begins its own
   const int threads = CountThreads();
   const Bytes sound = LinkedSound();
   for (int round = 0; round < 2; ++round) {

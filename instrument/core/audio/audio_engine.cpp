@@ -88,9 +88,10 @@ void AudioEngine::SetOversampling(int oscillators, int filters) {
 }
 
 void AudioEngine::SetDCBlocker(bool on, double hz) {
-  constexpr double kLeast = 2;  // leaves the whole bass, and nothing that would add up to an offset
-  mStage.SetDCBlocker(true, on ? hz : kLeast);
-  for (int b = 0; b < kNumBlocks; ++b) synth.Block(b).SetDCBlocker(on ? hz : kLeast);
+  constexpr double kLeast = 6;  // leaves the whole bass, and nothing that a reverb would add up to an offset
+  if (!on) hz = std::min(hz, kLeast);
+  mStage.SetDCBlocker(true, hz);
+  for (int b = 0; b < kNumBlocks; ++b) synth.Block(b).SetDCBlocker(hz);
 }
 
 void AudioEngine::SetReferencePitch(double hz) {

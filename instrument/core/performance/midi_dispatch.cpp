@@ -26,7 +26,11 @@ void MidiDispatch::Play(const IMidiMsg& msg) {
   const bool isWheel = msg.StatusMsg() == IMidiMsg::kPitchWheel ||
                        (msg.StatusMsg() == IMidiMsg::kControlChange && msg.mData1 == IMidiMsg::kModWheel);
   if (!sequencer.now.running && (msg.IsNoteOn() || isWheel)) LeaveSongWheels(kAllBlocks);
-  msg.IsNoteOn() || msg.IsNoteOff() ? PlayKey(msg) : PlayControl(msg);
+  if (msg.IsNoteOn() || msg.IsNoteOff()) {
+    PlayKey(msg);
+  } else {
+    PlayControl(msg);
+  }
 }
 
 void MidiDispatch::Send(int blocks, const IMidiMsg& msg) {

@@ -9,7 +9,6 @@
 #include "instrument/core/state/sound_record.h"
 #include "instrument/core/velmora.h"
 #include "support/paths.h"
-#include "support/preset_file.h"
 #include "support/text.h"
 
 namespace fs = std::filesystem;
@@ -73,16 +72,14 @@ bool PresetManager::IsKept(const std::string& path) const {
          (mInstalled && mInstalled->HasFolder(fs::path(path).lexically_normal().parent_path()));
 }
 
-fs::path PresetManager::GetSaveTarget(const std::string& name) const {
-  const DataFolders& folders = *mVelmora.mFolders;
-  const std::string fileName = CleanPresetName(name) + ".fxp";
+// Beside the user's preset that plays. Packs belong to others, and may go as a whole.
+fs::path PresetManager::SaveFolder() const {
+  const fs::path& own = mVelmora.mFolders->userPresets;
   const fs::path current = GetCurrentPresetPath(), folder = current.parent_path();
   std::error_code error;
   const bool isOwn = current.extension() == ".fxp" && !IsKept(current) && fs::is_directory(folder, error) &&
-                     access(folder.c_str(), W_OK) == 0 && IsInside(folder, folders.userPresets);
-  if (!isOwn) return folders.userPresets / fileName;  // packs belong to others, and may go as a whole
-  // A file from elsewhere may have a name that can't be typed here.
-  return current.stem() == name ? current : folder / fileName;
+                     access(folder.c_str(), W_OK) == 0 && IsInside(folder, own);
+  return isOwn ? folder : own;
 }
 
 bool PresetManager::PresetExists(const std::string& name) const {

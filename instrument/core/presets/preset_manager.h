@@ -39,7 +39,6 @@ class PresetManager final : public PresetLibrary {
   void LoadInitPreset() override;
 
   // --- Changes of the user's presets
-  std::filesystem::path GetSaveTarget(const std::string& name) const override;
   bool PresetExists(const std::string& name) const;  // the file that a save would write does
   // What "Delete All" empties for this preset: its folder, or the whole pack that it came with.
   std::string GetPresetDeleteAllFolder(const std::string& path) const;
@@ -68,6 +67,7 @@ class PresetManager final : public PresetLibrary {
 
  private:
   std::vector<PresetNode> FindPresets() override;
+  std::filesystem::path SaveFolder() const override;
   std::optional<Problem> Play(const std::string& path) override;
   void SetCurrent(const std::string& path) override;
   bool GiveSound(iplug::IByteChunk& chunk) override;

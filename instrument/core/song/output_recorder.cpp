@@ -68,7 +68,7 @@ void OutputRecorder::Follow(OutputRecording& recording) {
     if (keeps && !ended) std::this_thread::sleep_for(std::chrono::milliseconds(20));
   }
   recording.mCutShort = !keeps;
-  if (!parts.empty()) Save(parts);
+  if (!parts.empty()) Save(parts, keeps ? End::kWanted : End::kCutShort);
 }
 
 bool OutputRecorder::Fail(const std::string& reason) {
@@ -93,7 +93,7 @@ bool OutputRecorder::Add(Parts& parts, std::vector<float>& samples, double sampl
 }
 
 // Where it can't be levelled for want of room, it stays as it is: that needs none.
-void OutputRecorder::Save(Parts& parts, bool wasLeft) {
+void OutputRecorder::Save(Parts& parts, End end) {
   std::lock_guard lock(mSaving);
   const fs::path target = parts.front().Target();
   const bool isEmpty =
@@ -101,21 +101,24 @@ void OutputRecorder::Save(Parts& parts, bool wasLeft) {
   fs::path file;
   const std::string error = isEmpty ? "" : Level(parts, file);
   if (error.empty()) {
-    if (!wasLeft) {
-      const std::lock_guard saved(mSavedMutex);
-      mSaved = file;
-    }
+    if (end != End::kCrash) ShowSaved(file);
     for (GrowingWav& part : parts) part.Remove();
-    if (wasLeft && !isEmpty)
+    if (end == End::kCrash && !isEmpty)
       mTell("A recording that was cut short is saved as \"" + target.filename().string() + "\".");
     return;
   }
   bool stays = target.parent_path() == mFolders.recordings;
   for (GrowingWav& part : parts) stays = stays && part.Finish();
+  if (stays && end == End::kCutShort) return ShowSaved(target);
   mTell(error +
         (stays ? " The recording is kept as loud as it was played."
                : " The recording is kept and will be saved when you press record again, or start Velmora "
                  "again."));
+}
+
+void OutputRecorder::ShowSaved(const fs::path& file) {
+  const std::lock_guard saved(mSavedMutex);
+  mSaved = file;
 }
 
 fs::path OutputRecorder::TakeSaved() {
@@ -161,10 +164,10 @@ void OutputRecorder::SaveLeftRecordings(const fs::path& folder) {
       continue;
     }
     if (parts.back().IsFull()) continue;  // it went on in the next one
-    Save(parts, true);
+    Save(parts, End::kCrash);
     parts.clear();
   }
-  if (!parts.empty()) Save(parts, true);
+  if (!parts.empty()) Save(parts, End::kCrash);
 }
 
 void OutputRecorder::SaveLeftTakes() {

@@ -72,7 +72,9 @@ class OutputRecorder {
   bool Fail(const std::string& reason);  // gives false
   void SaveLeftRecordings(const std::filesystem::path& folder);
   void SaveLeftTakes();
-  void Save(Parts& parts, bool wasLeft = false);
+  enum class End { kWanted, kCutShort, kCrash };  // the user knows the first two
+  void Save(Parts& parts, End end);
+  void ShowSaved(const std::filesystem::path& file);
   // Makes one file of them, or several when they last for more than 6 hours. Gives what went wrong.
   std::string Level(const Parts& parts, std::filesystem::path& file) const;
 

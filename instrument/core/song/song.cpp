@@ -53,8 +53,13 @@ void SongDesk::SetMidiSequencerTransport(bool play, double beat) {
   soon.playing = play;
   soon.position = beat;
   soon.jump = -1;
-  Conduct(soon,
-          [this, play, beat](velmora_seq::Transport& t) { play ? mSongPlayer->Start(beat) : t.Stop(beat); });
+  Conduct(soon, [this, play, beat](velmora_seq::Transport& t) {
+    if (play) {
+      mSongPlayer->Start(beat);
+    } else {
+      t.Stop(beat);
+    }
+  });
 }
 
 void SongDesk::SetMidiSequencerTransportLoop(double start, double end) {
@@ -101,7 +106,11 @@ void SongDesk::SetMidiSequencerPlayOnce(bool on, double playEnd, double returnSt
   SongMoment soon = mSequencer.transport.Now();
   soon.playOnce = on;
   Conduct(soon, [=](velmora_seq::Transport& t) {
-    on ? t.SetPlayOnce(playEnd, {returnStart, returnEnd}) : t.CancelPlayOnce();
+    if (on) {
+      t.SetPlayOnce(playEnd, {returnStart, returnEnd});
+    } else {
+      t.CancelPlayOnce();
+    }
   });
 }
 

@@ -23,7 +23,11 @@ void Join(std::vector<ParamChange>& changes, const std::vector<ParamChange>& lat
   for (const ParamChange& change : later) {
     const auto same = std::find_if(changes.begin(), changes.end(),
                                    [&](const auto& c) { return c.paramIdx == change.paramIdx; });
-    same == changes.end() ? changes.push_back(change) : void(same->after = change.after);
+    if (same == changes.end()) {
+      changes.push_back(change);
+    } else {
+      same->after = change.after;
+    }
   }
 }
 bool Meet(const std::vector<ParamChange>& a, const std::vector<ParamChange>& b) {

@@ -7,10 +7,10 @@
 // 10 ms, and so does its other direction.
 class RunOut {
  public:
-  void SetSampleRate(double sampleRate) { mLength = std::max(2, static_cast<int>(0.01 * sampleRate)); }
+  void SetSampleRate(double sampleRate) { mLongest = std::max(2, static_cast<int>(0.01 * sampleRate)); }
   void Clear() {
     mJumps = false;
-    mPlayed = mLength;
+    mPlayed = mLength = mLongest;
     mBefore = mLast = 0;
   }
 
@@ -37,12 +37,15 @@ class RunOut {
     mJumps = false;
     mPlayed = 0;
     const double before = mLast - mBefore;
-    const double most = 2 * std::max({std::abs(mBefore), std::abs(mLast), std::abs(x)});
+    // Going on like a high tone for long, it would become a low and louder one.
+    const double most = 4 * std::max({std::abs(mBefore), std::abs(mLast), std::abs(x)});
+    const double frames = most / std::max(std::abs(before - step), 1e-12);
+    mLength = static_cast<int>(std::clamp(frames, std::max(0.05 * mLongest, 2.0), 1.0 * mLongest));
     mDistance = mLast + before - x;
     mSlope = std::clamp((before - step) * mLength, -most, most);
   }
 
-  int mLength = 480, mPlayed = 480;
+  int mLongest = 480, mLength = 480, mPlayed = 480;  // frames
   double mDistance = 0, mSlope = 0;
   double mBefore = 0, mLast = 0;  // as they were heard
   bool mJumps = false;

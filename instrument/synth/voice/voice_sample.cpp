@@ -6,7 +6,7 @@
 using P = BlockParam;
 
 namespace {
-constexpr double kLeastLoop = 0.0001, kLeastFrames = 2;
+constexpr double kLeastLoop = 0.0001, kLeastFrames = 2, kRestSeconds = 0.05;
 constexpr int kRoundRobin = 4;
 constexpr double kRoundRobinSeconds = 0.005;
 }  // namespace
@@ -32,7 +32,10 @@ SampleLoop Voice::Loop(const ModSources& sources, double width, int first, int n
     loop = last.to;
   }
   if (loop.end < loop.start) std::swap(loop.start, loop.end);
-  const double least = std::max(kLeastLoop, kLeastFrames / static_cast<double>(sample.left.size()));
+  // What is left of one that was moved out of the sample still sounds like it.
+  const double frames = static_cast<double>(sample.left.size());
+  const double rest = std::min(loop.end - loop.start, kRestSeconds * sample.sampleRate / frames);
+  const double least = std::clamp(rest, std::max(kLeastLoop, kLeastFrames / frames), 1.0);
   loop.start = std::clamp(loop.start, 0.0, 1 - least);
   loop.end = std::clamp(loop.end, loop.start + least, 1.0);
   return loop;

@@ -9,7 +9,8 @@
 
 namespace {
 
-constexpr double kLeapSeconds = 0.004, kFollowSeconds = 0.0013, kEndSeconds = 0.001;
+constexpr double kLeapSeconds = 0.004, kFollowSeconds = 0.0013, kEndSeconds = 0.001,
+                 kLeastFadeSeconds = 0.001;
 constexpr float kFaded = 1e-5f;
 
 // Whether the end goes on at this frame with no greater step than those around it.
@@ -25,6 +26,13 @@ bool GoesOn(const std::vector<float>& s, int frame) {
 
 }  // namespace
 
+// How long a fade lasts that takes this share of the way. In a loop it comes again and again: one that takes
+// no time would tick.
+double SamplePlayer::Fades::FadeOf(double share, double length) const {
+  if (share <= 0) return 0;
+  return loops ? std::max(share * length, std::min(least, 0.5 * length)) : share * length;
+}
+
 // Towards the ends of the sample, or of the loop where it turns. Without a turn the end is never sudden.
 float SamplePlayer::Fades::Volume(const Part& part) const {
   const bool inLoop = loops && part.inLoop;
@@ -32,8 +40,8 @@ float SamplePlayer::Fades::Volume(const Part& part) const {
   const double ahead = part.direction > 0 ? end - part.time : part.time - first, behind = length - ahead;
   float gain = 1;
   if (inLoop || !loops) {
-    const double fadeOut = std::max(out, 0.0) * length;
-    const double fadeIn = inLoop && !part.turned ? 0 : std::max(in, 0.0) * length;
+    const double fadeOut = FadeOf(out, length);
+    const double fadeIn = inLoop && !part.turned ? 0 : FadeOf(in, length);
     if (fadeOut > 1e-9 && ahead < fadeOut)
       gain = FadeCurve(static_cast<float>(std::max(ahead / fadeOut, 0.0)), outCurve);
     // Whoever is on the way back into a loop that has moved, is heard.
@@ -67,7 +75,8 @@ class SamplePlayer::Pass {
               r.fadeOut,
               r.fadeInCurve,
               r.fadeOutCurve,
-              std::min(kEndSeconds * r.sample->sampleRate / mLast, 0.5)};
+              std::min(kEndSeconds * r.sample->sampleRate / mLast, 0.5),
+              kLeastFadeSeconds * r.sample->sampleRate / mLast};
   }
 
   const Fades& Now() const { return mFades; }
@@ -77,6 +86,8 @@ class SamplePlayer::Pass {
     if (mBefore && *mBefore != mFades) {
       const float change = mBefore->Volume(part) - mFades.Volume(part);
       for (float& c : part.change) c += change;
+      // Before a loop that has moved: it will enter it like a new note.
+      if (part.direction > 0 ? part.time < mLoop.start : part.time >= mLoop.end) part.turned = false;
     }
     Bend(part);
     SampleView view(*r.sample, r.step[mFrames - 1] * perStep);
@@ -116,8 +127,8 @@ class SamplePlayer::Pass {
     // A loop that has moved away takes the part along.
     if (InLoop(part) && (forwards ? part.time >= end : part.time < start)) return 0;
     const bool fadesIn = !r.loops || part.turned;
-    const double out = std::max(r.fadeOut, 0.0) * (end - start) + (r.loops ? 0 : mFades.ending);
-    const double in = fadesIn ? std::max(r.fadeIn, 0.0) * (end - start) : 0;
+    const double out = mFades.FadeOf(r.fadeOut, end - start) + (r.loops ? 0 : mFades.ending);
+    const double in = fadesIn ? mFades.FadeOf(r.fadeIn, end - start) : 0;
     // Whoever is beyond a loop that it has never been in, leaves it alone.
     if (forwards && part.time < end) {
       high = std::min(high, end - out);
@@ -211,22 +222,19 @@ class SamplePlayer::Pass {
     if (!part.inLoop) return;
     const bool forwards = part.direction > 0;
     const double beyond = forwards ? part.time - end : start - part.time;
-    if (forwards ? beyond < 0 : beyond <= 0) {
-      // Before a loop that has moved: it will enter it like a new note.
-      if (forwards ? part.time < start : part.time >= end) part.turned = false;
-      return;
-    }
+    if (forwards ? beyond < 0 : beyond <= 0) return;
     const double left = std::fmod(beyond, length);
     const double there = forwards != r.pingPong ? start + left : end - left;
     const bool isUnheard =
         mEnds.goesRound && !r.pingPong && beyond <= speed && !*part.bends && r.fadeIn <= 0 && r.fadeOut <= 0;
     if (isUnheard) {
       part.time = there;
-    } else if (part.old.left == 0) {  // otherwise it waits
+    } else if (part.old.left == 0) {      // otherwise it waits
+      const bool turns = beyond < speed;  // between two frames; otherwise the loop has moved
+      const double most = kLeapSeconds * r.sampleRate;
       Leap(part, there, r.pingPong ? -part.direction : part.direction,
-           std::min(kLeapSeconds * r.sampleRate, 0.5 * length / speed));
-      if (beyond < speed)  // it turned between two frames
-        part.old.left = 1 - static_cast<float>(beyond / speed) * part.old.step;
+           turns ? std::min(most, 0.5 * length / speed) : most);
+      if (turns) part.old.left = 1 - static_cast<float>(beyond / speed) * part.old.step;
     } else {
       return;
     }

@@ -77,7 +77,9 @@ class SamplePlayer {
     double in = 0, out = 0;
     int inCurve = 0, outCurve = 0;
     double ending = 0;  // the last moment of the whole sample
+    double least = 0;   // that a fade in a loop lasts
 
+    double FadeOf(double share, double length) const;
     float Volume(const Part& part) const;
     bool operator==(const Fades&) const = default;
   };

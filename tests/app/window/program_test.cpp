@@ -138,7 +138,7 @@ TEST(Program, AsksBeforeItGivesUpWorkThatCantBeSaved) {
   if (!x.IsUp()) GTEST_SKIP() << "Xvfb did not start";
   Program program(true);
   ASSERT_TRUE(Eventually([&] { return x.FindWindow(); }));
-  x.CloseWindow();
+  for (int i = 0; i < 2; ++i) x.CloseWindow();           // a double click is no answer
   std::this_thread::sleep_for(std::chrono::seconds(1));  // it would have ended by now
   ASSERT_TRUE(program.Runs());
   x.CloseWindow();

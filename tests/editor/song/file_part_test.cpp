@@ -174,6 +174,8 @@ TEST(FilePart, ARenderBecomesATrackThatIsAsLoud) {
   EXPECT_EQ(RowText(song.fake.song, kFirstAudioRow + 1), "4+8");
   EXPECT_EQ(song.fake.song.audioTracks[1].gain, 0.5f);
   EXPECT_EQ(song.fake.steps.size(), 1u);
+  const SongModel& model = song.song->Tools().model;
+  EXPECT_EQ(model.selection.Focused(), model.Song().audioTracks[1].items.at(0).identity) << "it is chosen";
 }
 
 TEST(FilePart, ARenderThatEndsEarlySaysSoUnlessTheUserEndedIt) {

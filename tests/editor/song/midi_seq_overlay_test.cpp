@@ -244,6 +244,17 @@ TEST(MidiSeqOverlay, TracksAreChosenAndLinkedWithoutMovingBelowTheHand) {
   EXPECT_FALSE(open.song->IsHidden()) << "the second tap met a header, but no double click";
 }
 
+TEST(MidiSeqOverlay, TheHeaderOfAnOscillatorThatIsOffSaysHowItWakes) {
+  OpenSong open;
+  const auto hint = [&](int row) {
+    const IRECT header = open.song->Tools().places.Header(*open.song->Tools().places.Find(row));
+    return open.song->HintAt(header.L + 30, header.MidY());
+  };
+  EXPECT_EQ(hint(0).find("is off"), std::string::npos);
+  EXPECT_NE(hint(3).find("is off"), std::string::npos);
+  EXPECT_EQ(hint(kGlobalRow).find("is off"), std::string::npos);
+}
+
 TEST(MidiSeqOverlay, TheHeaderLeadsToItsBlock) {
   OpenSong open;
   const IRECT header = open.song->Tools().places.Header(*open.song->Tools().places.Find(4));

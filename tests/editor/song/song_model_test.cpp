@@ -112,6 +112,24 @@ TEST(SongModel, TheSameClipsStayChosenThroughSplitAndUndo) {
   EXPECT_EQ(RowText(fake.song, 0), "0+4");
 }
 
+TEST(SongModel, KeysFollowAChosenClipThatAnUndoTakesBack) {
+  FakeSong fake(Song());
+  SongModel model(fake);
+  model.Follow();
+  model.selection.Choose({model.Song().tracks[0].items[1].identity});
+  model.ArmChosenTracks();
+  {
+    SongEdit edit(model);
+    edit.song.tracks[2].items = {edit.song.tracks[0].items[1]};
+    edit.song.tracks[0].items.pop_back();
+  }
+  model.ArmChosenTracks();
+  ASSERT_EQ(model.KeyTracks(), 1 << 2);
+  fake.Undo();
+  model.Follow();
+  EXPECT_EQ(model.KeyTracks(), 1 << 0);
+}
+
 TEST(SongModel, CopiesStayAlikeUntilUnlinked) {
   FakeSong fake;
   fake.ties.feeds[0] = 1 << 1;
@@ -123,6 +141,29 @@ TEST(SongModel, CopiesStayAlikeUntilUnlinked) {
   }
   EXPECT_EQ(RowText(fake.song, 1), "0+4");
   EXPECT_EQ(model.RelatedTracks(1), 0b11);
+}
+
+// As after the import of a file with four tracks. Layers that were switched off by hand stay so.
+TEST(SongModel, NewMusicSwitchesOnBlocksThatSleep) {
+  Project song;
+  song.tracks[5].items = {MakeItem(0, 4, {MakeNote(0, 1, 60)})};
+  FakeSong fake(song);
+  fake.ties.feeds[7] = 1;  // it belongs to the first one, which is on
+  SongModel model(fake);
+  model.Follow();
+  const auto write = [&](std::initializer_list<int> rows) {
+    SongEdit edit(model);
+    for (const int row : rows) edit.song.tracks[row].items.push_back(MakeItem(8, 4, {MakeNote(0, 1, 62)}));
+  };
+  write({0, 1, 2, 3});
+  EXPECT_EQ(fake.on, 0b1111);
+  write({5, 7});
+  EXPECT_EQ(fake.on, 0b1111);
+  {
+    SongEdit edit(model);
+    edit.song.tracks[6].items = {MakeItem(0, 4)};
+  }
+  EXPECT_EQ(fake.on, 0b1111) << "an empty clip is no music";
 }
 
 }  // namespace

@@ -101,6 +101,15 @@ TEST(SongParts, TheFirstSittingByHand) {
   EXPECT_EQ(RowText(song.fake.song, 0), "0+1 4+1 5+1 6+1 7+1");
 }
 
+TEST(SongParts, ADoubleClickAtTheEdgeOfARowOpensWhatItMakes) {
+  for (const bool atTop : {false, true}) {
+    Song song;
+    const RowPlace& row = *song.tools.places.Find(3);
+    song.DoubleClick(song.X(0.4), atTop ? row.top + 1 : row.bottom - 1);
+    EXPECT_NE(song.tools.model.view.openClip, 0u);
+  }
+}
+
 TEST(SongParts, AnEmptyClipOpensWhereItsBlocksKeysEnd) {
   for (const auto& [keys, shown] : {std::pair{std::pair(0, 36), std::pair(36, 42)}, {{49, 127}, {48, 54}}}) {
     Song song;
@@ -328,6 +337,58 @@ TEST(SongParts, LanesOpenTakePointsAndGo) {
   ASSERT_EQ(song.fake.song.tracks[0].envelopes.size(), 1u) << "a tap brings the lane along";
   EXPECT_EQ(envelope().points.size(), before + 1);
   EXPECT_EQ(song.fake.steps.size(), steps + 1);
+}
+
+TEST(SongParts, WhoRemovesALaneWithTwoPressesMeansThatOne) {
+  Song song(OneClip());
+  const auto& lanes = [&]() -> const auto& {
+    return song.fake.song.tracks[0].envelopes;
+  };
+  song.Click(song.tools.places.Button(*song.tools.places.Find(0), HeaderButton::kLanes));
+  const auto lane = [&](int index) {
+    return LanePlaces(song.tools.places, *song.tools.places.Find(0), index);
+  };
+  song.Window().Advance(1);
+  song.Click(lane(0).Of(LaneButton::kAdd));
+  ASSERT_EQ(lanes().size(), 2u);
+  song.Window().Advance(1);
+  const IRECT remove = lane(0).Of(LaneButton::kRemove);
+  song.DoubleClick(remove.MidX(), remove.MidY());
+  EXPECT_EQ(lanes().size(), 1u);
+}
+
+// Scrolled to the very end, where less room is needed afterwards.
+TEST(SongParts, RowsThatCloseMoveNothingAboveThem) {
+  Project project = OneClip();
+  for (Track& track : project.tracks) track.lanesShown = true;
+  Song song(project);
+  const SongPlaces& p = song.tools.places;
+  song.tools.model.view.scrollY = 1e6f;
+  song.Window().Advance(0.05);
+  const float y = song.Y(7), scrolled = song.tools.model.view.scrollY;
+  ASSERT_GT(y, p.rows.T);
+  song.Click(p.Button(*p.Find(7), HeaderButton::kLanes));
+  EXPECT_FALSE(song.fake.song.tracks[7].lanesShown);
+  EXPECT_EQ(song.Y(7), y);
+  song.song->OnMouseWheel(song.X(1), y, {}, 1000);
+  song.song->OnMouseWheel(song.X(1), y, {}, -1000);
+  song.Window().Advance(0.05);
+  EXPECT_LT(song.tools.model.view.scrollY, scrolled - 50) << "the room below is gone";
+}
+
+TEST(SongParts, ASecondFingerPressesTheButtonsOfNotes) {
+  constexpr IMouseMod kFirst{.L = true, .touch = 1}, kSecond{.L = true, .touch = 2};
+  Song song(OneClip());
+  song.DoubleClick(song.X(5), song.Y(0));
+  song.Window().Advance(1);
+  song.ChooseNotes();
+  song.Window().Advance(0.05);
+  const IRECT remove = song.Keys().DeleteButton();
+  song.Window().Press(song.X(0.5), song.KeyY(60), kFirst);
+  song.Window().Advance(0.05);
+  song.Window().Click(remove.MidX(), remove.MidY(), kSecond);
+  song.Window().Release(kFirst);
+  EXPECT_TRUE(song.Clip().notes.empty());
 }
 
 TEST(SongParts, RecRecordsAndItsMenuHasTheGrid) {

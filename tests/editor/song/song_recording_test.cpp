@@ -166,6 +166,13 @@ TEST(SongRecording, StepsMoveTheCursorOnce) {
   ASSERT_EQ(notes.size(), 3u);
   EXPECT_EQ(notes[0].start, notes[1].start);
   EXPECT_NEAR(notes[2].start, step, 0.001);
+
+  desk.transport.MoveTo(8.1);
+  desk.Run(0.1);
+  EXPECT_NEAR(desk.recording.StepCursor(), 8, 0.001) << "where the playhead was put";
+  desk.player.Press(60);
+  desk.Run(0.2);
+  EXPECT_EQ(RowText(desk.fake.song, 0), "0+4 8+4");
 }
 
 TEST(SongRecording, AChordFillsAnEmptyClip) {

@@ -216,8 +216,8 @@ TEST_F(Engine, PedalsComeGoAndChangePlacesUnderANoteWithoutATick) {
 
 // Fresh pages of a long echo would make many buffers late where twenty effects begin at once.
 TEST_F(Engine, FirstSoundsMeetNoFreshMemory) {
-#ifdef __SANITIZE_ADDRESS__
-  GTEST_SKIP() << "The sanitizer's own stacks need pages, too.";
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+  GTEST_SKIP() << "The sanitizer's own memory needs pages, too.";
 #endif
   engine.SetParam(kDelayMix, 50);
   engine.SetParam(kReverbMix, 50);

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <ctime>
 #include <filesystem>
 #include <fstream>
 
@@ -83,9 +84,9 @@ TEST_F(Dialogs, TheArrowsMoveTheLightAndReturnAloneKeepsEverything) {
 
 TEST_F(Dialogs, AWordWithoutEndIsBrokenAtOnce) {
   const std::string endless(1'000'000, 'n');
-  const auto start = std::chrono::steady_clock::now();
+  const std::clock_t start = std::clock();  // of this process alone, however busy the machine is
   const std::vector<std::string> lines = WrapText(s.g(), IText(15), "So " + endless + " on", 300);
-  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
+  EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC);
   size_t letters = 0;
   for (const std::string& line : lines) {
     letters += std::count(line.begin(), line.end(), 'n');

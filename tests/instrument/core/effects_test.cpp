@@ -2,6 +2,7 @@
 
 #include "allocations.h"
 #include "instrument/core/audio/effects_part.h"
+#include "instrument/synth/click.h"
 #include "player/instrument_player.h"
 
 namespace {
@@ -188,7 +189,6 @@ TEST(EffectsInTheInstrument, TheChainChangesWhileItPlaysWithoutAGap) {
   EXPECT_LT(jump, 0.03);  // the tone itself moves by 0.006
 }
 
-// The loudest and the softest of the stretches in which a slow LFO turns the middle of the equaliser.
 // A block's own pedal takes over from the one of all blocks, and gives back, without a step.
 TEST(EffectsInTheInstrument, SumChangesUnderAHeldNoteWithoutATick) {
   constexpr int kEq = 0;
@@ -213,8 +213,19 @@ TEST(EffectsInTheInstrument, SumChangesUnderAHeldNoteWithoutATick) {
     player.velmora->SetPedalSum(kEq, i % 2 == 1);
     EXPECT_LT(largest(), 2 * own) << i;
   }
+
+  player.Release(33, player.now);
+  player.Press(48, player.now);
+  player.Play(48000);
+  const auto play = [&](int frames) {
+    const Sound sound = player.Play(frames);
+    return std::vector<float>(sound.left.begin(), sound.left.end());
+  };
+  for (int i = 0; i < 8; ++i)
+    EXPECT_LT(ClickOf(play, [&] { player.velmora->SetPedalSum(kEq, i % 2 == 1); }), -65) << i;
 }
 
+// The loudest and the softest of the stretches in which a slow LFO turns the middle of the equaliser.
 TEST(EffectsInTheInstrument, AnLfoTurnsAKnobDirectlyOrThroughAMacro) {
   const auto swing = [](const std::function<void(Velmora&)>& link) {
     InstrumentPlayer player;

@@ -79,6 +79,8 @@ TEST_F(Films, RestWhereTheNextNoteBegins) {
   player.Turn(3, BlockParam::kSampleLoopStart, 0.4);
   player.Turn(3, BlockParam::kSampleLoopEnd, 0.6);
   check(0.4);
+  player.Turn(3, BlockParam::kSampleReverse, 1);
+  check(0.6);
 }
 
 TEST_F(Films, OnlyWavesThatAreLookedAtAreWritten) {

@@ -83,10 +83,11 @@ TEST(HeldSettings, NothingStandsStillWithoutTheDCBlocker) {
     player.Press(60, player.now + 6000 * i);
     player.Release(60, player.now + 6000 * i + 3000);
   }
-  player.Play(192000);
-  const Sound sound = player.Play(48000);
-  EXPECT_GT(sound.Peak(), 0.1);
-  EXPECT_NEAR(std::accumulate(sound.left.begin(), sound.left.end(), 0.0) / 48000, 0, 0.05);
+  for (int i = 0; i < 10; ++i) {
+    const Sound sound = player.Play(24000);
+    EXPECT_GT(sound.Peak(), 0.1);
+    EXPECT_NEAR(std::accumulate(sound.left.begin(), sound.left.end(), 0.0) / 24000, 0, 0.015) << i;
+  }
 }
 
 }  // namespace

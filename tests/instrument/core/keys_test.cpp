@@ -229,7 +229,11 @@ TEST_F(Keys, PanicAndAResetOfControllersBringThePitchBack) {
       player.Send(IMidiMsg::ChannelAftertouch(100, 0, channel), player.now);
     }
     player.Play(4800);
-    panic ? player.velmora->Panic() : player.Send(IMidiMsg::ControlChange(121, 0), player.now);
+    if (panic) {
+      player.velmora->Panic();
+    } else {
+      player.Send(IMidiMsg::ControlChange(121, 0), player.now);
+    }
     player.Play(512);
     for (const int channel : {0, 5}) {
       player.Press(69, player.now, 100, channel);

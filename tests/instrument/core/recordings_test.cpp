@@ -295,6 +295,31 @@ TEST(OutputRecorderTest, WhatADiskCantFollowEndsWithAWordAndKeepsTheRest) {
   EXPECT_GT(fs::file_size(recorder.TakeSaved()), 65536u);
 }
 
+// There is no room to level what was recorded, either; it stays as it is.
+TEST(OutputRecorderTest, AFullDiskIsToldOnce) {
+  const TemporaryFolder folder;
+  std::vector<std::string> told;
+  OutputRecorder recorder({folder / "recorded", folder.Path(), folder / "takes"},
+                          [&](const std::string& text) { told.push_back(text); });
+  const auto recording = recorder.Begin(48000);
+  const std::vector<double> sound(48000, 0.1);
+  const auto size = [&] {
+    std::error_code error;
+    fs::directory_iterator file(folder / "recorded", error);
+    return error || file == fs::directory_iterator() ? 0 : file->file_size();
+  };
+  recording->Write(sound.data(), sound.data(), 48000);
+  ASSERT_TRUE(Eventually([&] { return size() > 100'000; }));
+  {
+    const FullDisk disk(2000);
+    recording->Write(sound.data(), sound.data(), 48000);
+    EXPECT_TRUE(Eventually([&] { return recording->IsCutShort(); }));
+    recorder.Finish();
+  }
+  EXPECT_EQ(told.size(), 1u) << told.back();
+  EXPECT_GT(fs::file_size(recorder.TakeSaved()), 100'000u);
+}
+
 TEST(OutputRecorderTest, SoundThatFillsSeveralFilesIsLevelledAsOne) {
   const TemporaryFolder folder;
   OutputRecorder recorder(

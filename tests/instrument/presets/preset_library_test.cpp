@@ -16,15 +16,13 @@ class Presets : public PresetLibrary {
   explicit Presets(fs::path root) : mRoot(std::move(root)) {}
   const std::string& GetCurrentPresetPath() const override { return mCurrent; }
   void LoadInitPreset() override { sound = "new", mCurrent = ""; }
-  fs::path GetSaveTarget(const std::string& name) const override {
-    return mRoot / "user presets" / (CleanPresetName(name) + ".fxp");
-  }
   std::string sound = "new";
   std::vector<std::string> told;
   bool isHeld = true;  // by a file
 
  private:
   std::vector<PresetNode> FindPresets() override { return ScanPresetFolder(mRoot); }
+  fs::path SaveFolder() const override { return mRoot / "user presets"; }
   std::optional<Problem> Play(const std::string& path) override {
     std::string file, taken;
     iplug::IByteChunk chunk;
@@ -100,6 +98,24 @@ TEST_F(Library, AfterTheCurrentOneItsNeighbourPlays) {
   EXPECT_EQ(library.sound, "A");
   EXPECT_TRUE(library.DeletePreset(library.GetCurrentPresetPath()));
   EXPECT_EQ(library.GetCurrentPresetPath(), "");
+}
+
+// Files from elsewhere have names that can't be typed here: a save keeps to the file.
+TEST_F(Library, SavesAForeignNameIntoItsOwnFile) {
+  const fs::path own = folder.Path() / "presets/user presets", foreign = own / "Мой.fxp";
+  fs::rename(Save("Lead", "one"), foreign);
+  EXPECT_TRUE(library.LoadPreset(foreign.string()));
+  library.sound = "two";
+  EXPECT_TRUE(library.SavePreset(library.GetCurrentPresetName()));
+  EXPECT_EQ(library.GetCurrentPresetPath(), foreign);
+  EXPECT_EQ(library.GetSaveTarget("Другой"), own / "Preset.fxp");
+
+  const fs::path imported = folder.Path() / "presets/imported/Мой.fxp";
+  fs::create_directories(imported.parent_path());
+  fs::copy_file(foreign, imported);
+  EXPECT_TRUE(library.LoadPreset(imported.string()));
+  EXPECT_EQ(library.sound, "two");
+  EXPECT_EQ(library.GetSaveTarget("Мой"), own / "Preset.fxp") << "it isn't the user's own";
 }
 
 }  // namespace

@@ -240,6 +240,49 @@ TEST_F(Samples, ALoopWithFadesMovesWithoutClicksAndNeverIntoSilence) {
   }
 }
 
+// Its end runs across its start, or its start past the place that is heard.
+TEST_F(Samples, ALoopWhoseEndsLeapTurnsWithoutTicks) {
+  for (const double hertz : {1.0, 2.0}) {
+    for (const double fade : {0.0, 0.1}) {
+      p.engine.Reset(kRate);
+      Load(Tone(130.8, 88200));
+      p.Set(0, P::kSampleLoop, 1);
+      p.Set(0, P::kSampleLoopStart, 0.2);
+      p.Set(0, P::kSampleLoopEnd, 0.6);
+      p.Set(0, P::kSampleFadeIn, fade);
+      p.Set(0, P::kSampleFadeOut, fade);
+      p.Set(0, P::Lfo(0, P::kLfoWave), 3);
+      p.Set(0, P::Lfo(0, P::kLfoRate), hertz);
+      p.Link(0, {{ModSource::kLfo, P::kSampleLoopEnd, -0.5f}});
+      p.On(60, p.now);
+      p.Play(9600);
+      for (int i = 0; i < 24; ++i)
+        EXPECT_LT(Spectrum(p.Play(4096), kRate).Loudest(4000, 20000), -75)
+            << hertz << " " << fade << " " << i;
+    }
+  }
+}
+
+// By the wheel, for instance: what is left of it sounds like the sample, and doesn't whistle.
+TEST_F(Samples, ALoopThatIsMovedOutOfTheSampleIsStillHeard) {
+  for (const float shift : {-0.8f, 0.9f}) {
+    for (const bool pingPong : {false, true}) {
+      p.engine.Reset(kRate);
+      Load(Tone(261.6255653, 44100));
+      p.Set(0, P::kSampleLoop, 1);
+      p.Set(0, P::kSamplePingPong, pingPong);
+      p.Set(0, P::kSampleLoopStart, 0.25);
+      p.Set(0, P::kSampleLoopEnd, 0.5);
+      p.Link(0, {{ModSource::kKeyTrack, P::kSampleLoopShift, shift * 127 / 60}});
+      p.On(60, p.now);
+      p.Play(72000);
+      const Spectrum spectrum(p.Play(32768), kRate);
+      EXPECT_GT(spectrum.Tone(261.6255653), -15) << shift;
+      EXPECT_LT(spectrum.Loudest(4000, kRate / 2), -60) << shift;
+    }
+  }
+}
+
 TEST_F(Samples, ResamplingChangesWithoutAClickUnderAHeldKey) {
   Load(Tone(130.8, 88200));
   p.Set(0, P::kSampleLoop, 1);

@@ -93,6 +93,15 @@ TEST_F(FirstMinute, NextReachesEveryFactorySoundAndAllOfThemPlay) {
       for (const auto& clip : track.items)
         EXPECT_TRUE(velmora->Song().GetAudioTrackSampleBuffer(clip.samplePath)) << clip.samplePath;
     }
+    for (int b = 0; b < kNumBlocks; ++b) {
+      if (!velmora->BlockSwitch(b, BlockParam::kSplitOn)) continue;
+      for (const auto& clip : song.tracks[b].items) {
+        for (const auto& note : clip.notes) {
+          EXPECT_GE(note.pitch, velmora->BlockValue(b, BlockParam::kSplitLow)) << "silent in row " << b + 1;
+          EXPECT_LE(note.pitch, velmora->BlockValue(b, BlockParam::kSplitHigh)) << "silent in row " << b + 1;
+        }
+      }
+    }
     const std::vector<double> sound = PlayANote();
     EXPECT_GT(*std::max_element(sound.begin(), sound.end()), 0.002);
     velmora->Panic();

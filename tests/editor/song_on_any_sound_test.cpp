@@ -1,0 +1,196 @@
+#include <gtest/gtest.h>
+
+#include "editor/open_window.h"
+
+#include "editor/song/midi_seq_overlay.h"
+#include "instrument/core/audio/engine_view.h"
+#include "instrument/core/presets/preset_manager.h"
+#include "instrument/core/song/song_desk.h"
+#include "instrument/core/state/factory_content.h"
+#include "instrument/numbers/param_ids.h"
+#include "instrument/sequencer/midi_file.h"
+#include "instrument/sequencer/songs.h"
+#include "instrument/synth/velmora_dsp.h"
+#include "support/files.h"
+#include "support/temporary_folder.h"
+
+namespace editor {
+namespace {
+
+using namespace velmora_seq;
+
+constexpr int kFrames = 512, kRate = 48000;
+constexpr int kLowest = 36, kHighest = 84, kStep = 12;
+
+// One key after the other, on every sound that comes with the program.
+class SongOnAnySound : public testing::Test {
+ protected:
+  SongOnAnySound() {
+    const std::filesystem::path presets = open.velmora.Presets().GetPresetsRootPath();
+    EXPECT_EQ(FactoryContent(presets.parent_path()).Install(FACTORY_CONTENT), "");
+    for (const auto& file : std::filesystem::recursive_directory_iterator(presets)) {
+      if (file.path().extension() == ".fxp") sounds.push_back(file.path());
+    }
+    std::sort(sounds.begin(), sounds.end());
+    Prepare(closed);
+    Prepare(open.velmora);
+    open.velmora.Song().mSequencer.mPreCount = false;
+  }
+  static void Prepare(Velmora& velmora) {
+    velmora.SetSampleRate(kRate);
+    velmora.SetBlockSize(kFrames);
+    velmora.OnReset();
+  }
+
+  // The loudest moment of each block, for each key.
+  struct Heard {
+    std::array<std::array<float, kNumBlocks>, 128> levels{};
+    // Where something is missing.
+    std::string Lacks(const Heard& other) const {
+      std::string keys;
+      for (int key = kLowest; key <= kHighest; ++key) {
+        for (int b = 0; b < kNumBlocks; ++b) {
+          if (other.levels[key][b] > 0.001f && levels[key][b] < 0.02f * other.levels[key][b])
+            keys += " " + std::to_string(key) + " on " + std::to_string(b + 1);
+        }
+      }
+      return keys;
+    }
+  };
+  void Run(Velmora& velmora, int buffers, std::array<float, kNumBlocks>& levels) {
+    std::vector<double> samples(4 * kFrames);
+    double* in[] = {&samples[0], &samples[kFrames]};
+    double* out[] = {&samples[2 * kFrames], &samples[3 * kFrames]};
+    for (int i = 0; i < buffers; ++i) {
+      velmora.AppProcess(in, out, kFrames);
+      for (int b = 0; b < kNumBlocks; ++b)
+        levels[b] = std::max(levels[b], velmora.View().mSeqMeters[b].load());
+    }
+    if (&velmora == &open.velmora) open.Window().Advance(buffers * double{kFrames} / kRate);
+    velmora.IdleTick();
+  }
+  void Run(double seconds) {
+    std::array<float, kNumBlocks> ignored;
+    Run(open.velmora, static_cast<int>(seconds * kRate / kFrames), ignored);
+  }
+  Heard PlayKeys(Velmora& velmora) {
+    Silence(velmora);
+    Heard heard;
+    for (int key = kLowest; key <= kHighest; key += kStep) {
+      Strike(velmora, key, 12, heard.levels[key]);
+      velmora.Panic();
+    }
+    return heard;
+  }
+  void Strike(Velmora& velmora, int key, int buffers, std::array<float, kNumBlocks>& levels) {
+    velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(key, 100));
+    Run(velmora, buffers, levels);
+    for (int b = 0; b < kNumBlocks; ++b) {  // an arpeggio may rest while a key is down
+      if (velmora.Block(b).Arpeggiates()) levels[b] = velmora.Block(b).PlayingStep() >= 0;
+    }
+    velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(key));
+  }
+  // Meters fall slowly, and knobs glide to where another sound has them.
+  void Silence(Velmora& velmora) {
+    velmora.Panic();
+    float loudest = 1;
+    for (int buffers = 0; buffers < 20 || loudest > 0.0001f; ++buffers) {
+      std::array<float, kNumBlocks> levels{};
+      Run(velmora, 1, levels);
+      loudest = *std::max_element(levels.begin(), levels.end());
+    }
+  }
+  // Blocks that were heard with a key, but whose rows don't have it.
+  std::string NotWritten(const Heard& heard) {
+    const Project song = open.velmora.Song().GetMidiSequencerProject();
+    std::string keys;
+    for (int key = kLowest; key <= kHighest; key += kStep) {
+      for (int b = 0; b < kNumBlocks; ++b) {
+        bool isThere = heard.levels[key][b] <= 0.001f;
+        for (const Item& clip : song.tracks[b].items)
+          for (const Note& note : clip.notes) isThere |= note.pitch == key;
+        if (!isThere) keys += " " + std::to_string(key) + " on " + std::to_string(b + 1);
+      }
+    }
+    return keys;
+  }
+  // Blocks that were heard with any key, but are silent while the song plays.
+  std::string SilentInSong(const Heard& heard) {
+    std::array<float, kNumBlocks> played{};
+    Silence(open.velmora);
+    open.velmora.Song().SetMidiSequencerTransport(true, 0);
+    Run(open.velmora, 80, played);
+    open.velmora.Song().SetMidiSequencerTransport(false, 0);
+    std::string blocks;
+    for (int b = 0; b < kNumBlocks; ++b) {
+      float live = 0;
+      for (const auto& levels : heard.levels) live = std::max(live, levels[b]);
+      if (open.velmora.Block(b).Arpeggiates()) continue;
+      if (live > 0.001f && played[b] < 0.02f * live) blocks += " " + std::to_string(b + 1);
+    }
+    return blocks;
+  }
+  MidiSeqOverlay& Editor() { return *static_cast<MidiSeqOverlay*>(open.Graphics().GetControlWithTag(9961)); }
+  void OpenSong() {
+    open.Window().Click(*open.Graphics().GetControlWithTag(9960));
+    Run(0.05);
+    ASSERT_FALSE(Editor().IsHidden());
+  }
+  void Click(SongButton button) {
+    const IRECT& box = Editor().Tools().places.Of(button);
+    open.Window().Click(box.MidX(), box.MidY());
+    Run(0.05);
+  }
+
+  OpenVelmora open;
+  Velmora closed{iplug::InstanceInfo{}};
+  std::vector<std::filesystem::path> sounds;
+};
+
+TEST_F(SongOnAnySound, KeysTakesAndFilesPlayWhatTheKeysPlayWithoutIt) {
+  ASSERT_EQ(sounds.size(), 96u);
+  TemporaryFolder folder;
+  const std::string melody = (folder / "all.mid").string();
+  std::vector<Note> notes;
+  for (int key = kLowest; key <= kHighest; key += kStep)
+    notes.push_back(MakeNote(0.25f * static_cast<float>(notes.size()), 0.25f, key));
+  ASSERT_TRUE(WriteFile(melody, WriteMidiSong({{"All", notes}}, 120, 4, 4, 480)));
+
+  OpenSong();
+  for (const auto& path : sounds) {
+    SCOPED_TRACE(path.stem());
+    ASSERT_TRUE(closed.Presets().LoadPreset(path));
+    ASSERT_TRUE(open.velmora.Presets().LoadPreset(path));
+    Run(0.02);
+    const Heard without = PlayKeys(closed), with = PlayKeys(open.velmora);
+    EXPECT_EQ(with.Lacks(without), "");
+    EXPECT_EQ(without.Lacks(with), "");
+
+    open.velmora.Song().SetMidiSequencerTransport(true, 0);
+    Run(0.1);
+    open.velmora.Song().SetMidiSequencerTransport(false, 0);
+    Run(0.02);
+    EXPECT_FALSE(open.velmora.HasChanges()) << "it was only looked at, and played";
+
+    Click(SongButton::kRecord);
+    Heard ignored;
+    for (int key = kLowest; key <= kHighest; key += kStep) Strike(open.velmora, key, 5, ignored.levels[0]);
+    Click(SongButton::kPlay);
+    EXPECT_EQ(NotWritten(without), "") << "in a take";
+    EXPECT_EQ(SilentInSong(without), "") << "in a take";
+
+    ASSERT_TRUE(Editor().TakeFile(melody));
+    Run(0.02);
+    EXPECT_EQ(NotWritten(without), "") << "in an import";
+    EXPECT_EQ(SilentInSong(without), "") << "in an import";
+
+    iplug::IByteChunk chunk;
+    open.velmora.SerializeState(chunk);
+    open.velmora.UnserializeState(chunk, 0);
+    Run(0.02);
+    EXPECT_EQ(PlayKeys(open.velmora).Lacks(without), "") << "after a restart";
+  }
+}
+
+}  // namespace
+}  // namespace editor

@@ -249,9 +249,9 @@ void GlassRelay(Patch& p) {
   p.Level(2.7);
   p.Velocity(Patch::In({0, 1}, {{P::kCutoff, 0.5}}));
   p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.2}}));
-  p.Macro(1, "Stumble", Patch::In({0, 1}, {{P::kArpSwing, 0.5}}));
+  p.Macro(1, "Stumble", Patch::In({0, 1}, {{P::kArpSwing, 0.2}}));
   p.Macro(2, "Space", Patch::Space(0.22, 0.15));
-  p.Macro(3, "Ping", Patch::In({0, 1}, {{P::kResonance, 0.35}, {P::kFilterEnvAmount, 0.1}}));
+  p.Macro(3, "Ping", Patch::In({0, 1}, {{P::kResonance, 0.25}, {P::kFilterEnvAmount, 0.07}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.2}, {P::kDecay, 0.03}}));
   p.LastMacros();
 }
@@ -354,8 +354,8 @@ void TowerClock(Patch& p) {
              Patch::Hall(2.6, 16, 40),
              Patch::Limit(-5)});
   p.Level(10);
-  p.Macro(0, "Bronze", Patch::In({1}, {{P::kVolume, 0.6}}));
-  p.Macro(0, "Bronze", Patch::In({5, 7}, {{P::kVolume, -0.25}}));
+  p.Macro(0, "Bronze", Patch::In({1}, {{P::kVolume, 0.45}}));
+  p.Macro(0, "Bronze", Patch::In({0, 5, 7}, {{P::kVolume, -0.2}}));
   p.Macro(1, "Speed", Patch::In({0}, {{P::kArpRate, 0.065}}));
   p.Macro(1, "Speed", Patch::In({0, 1, 3, 5}, {{P::kVolume, -0.13}}));
   p.Macro(2, "Space", Patch::Space(0.2, 0.16));

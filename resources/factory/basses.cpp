@@ -241,7 +241,7 @@ void LongShadow(Patch& p) {
   p.Macro(0, "Warmth", Patch::In({0}, {{P::kFXDrive, 0.3}}));
   p.Macro(1, "Fall", Patch::In({0}, {{P::Lfo(0, P::kLfoRate), -0.2}}));
   p.Macro(2, "Space", Patch::Space(0.5));
-  p.Macro(3, "Knock", Patch::In({1}, {{P::kVolume, 0.37}, {P::kDecay, 0.06}}));
+  p.Macro(3, "Knock", Patch::In({1}, {{P::kVolume, 0.02}, {P::kDecay, 0.06}}));
   p.ModWheel(Patch::In({0}, {{P::kFXDrive, 0.5}, {P::kFXMix, 0.4}, {P::kVolume, -0.12}}));
   p.LastMacros();
 }
@@ -352,7 +352,7 @@ void PlainFinger(Patch& p) {
   // Without frets, if one wants.
   p.Macro(1, "Slide", Patch::In({0, 1, 2}, {{P::kGlissando, 0.1}}));
   p.Macro(2, "Space", Patch::Space(0.5));
-  p.Macro(3, "Finger", Patch::In({2}, {{P::kVolume, 1}, {P::kDecay, 0.12}}));
+  p.Macro(3, "Finger", Patch::In({2}, {{P::kVolume, 0.5}, {P::kDecay, 0.12}}));
   p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.35}}));
   p.LastMacros();
 }

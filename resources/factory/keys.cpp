@@ -100,7 +100,7 @@ void ChapelDrawbars(Patch& p) {
       1, "Rotor",
       {{Patch::FX(kPhaser, 0), 0.08}, {Patch::FX(kPhaser, kPhaserMix), 0.25}, {Patch::FX(kChorus, 0), 0.08}});
   p.Macro(2, "Chapel", Patch::Space(0.22));
-  p.Macro(3, "Percussion", Patch::In({5}, {{P::kVolume, 0.37}, {P::kDecay, 0.13}}));
+  p.Macro(3, "Percussion", Patch::In({5}, {{P::kVolume, 0.04}, {P::kDecay, 0.25}}));
   p.ModWheel(Patch::In({3, 4}, {{P::kVolume, 0.07}}));
   p.ModWheel({{Patch::FX(kPhaser, 0), 0.3}});
   p.LastMacros(0.16);

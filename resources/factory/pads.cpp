@@ -125,7 +125,7 @@ void TidalWool(Patch& p) {
   p.Macro(0, "Bright", Patch::In({0}, {{P::kCutoff, 0.25}}));
   p.Macro(1, "Tide", Patch::In({0}, {{P::Lfo(1, P::kLfoGain), 0.5}, {P::Lfo(1, P::kLfoRate), 0.1}}));
   p.Macro(2, "Space", Patch::Space(0.24));
-  p.Macro(3, "Foam", {{Patch::FX(kFlanger, kFlangerMix), 0.5}, {Patch::FX(kFlanger, 2), 0.5}});
+  p.Macro(3, "Foam", {{Patch::FX(kFlanger, kFlangerMix), 0.5}, {Patch::FX(kFlanger, 2), 0.3}});
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}}));
   p.LastMacros(0.16);
 }

@@ -95,8 +95,8 @@ void BowedBridge(Patch& p) {
   p.Level(0.3);
   p.Macro(0, "Bright", {{Patch::FX(kFXFilter, kFilterCutoff), 0.27}});
   p.Macro(1, "Waves", Patch::In({2}, {{P::kVolume, 0.3}}));
-  p.Macro(2, "Space", Patch::Space(0.25));
-  p.Macro(3, "Rust", {{Patch::FX(kFXFilter, kFilterResonance), 0.6}});
+  p.Macro(2, "Space", Patch::Space(0.21));
+  p.Macro(3, "Rust", {{Patch::FX(kFXFilter, kFilterResonance), 0.43}});
   p.ModWheel({{Patch::FX(kFXFilter, kFilterCutoff), 0.4}});
   p.LastMacros(0.35, 0.13);
 }
@@ -188,7 +188,7 @@ void LiftOff(Patch& p) {
   p.Level(5.6);
   p.Macro(0, "Air", Patch::In({0}, {{P::kVolume, 0.2}, {P::kCutoff, 0.12}}));
   p.Macro(1, "Shake", Patch::In({1}, {{P::Lfo(1, P::kLfoGain), 0.5}}));
-  p.Macro(2, "Space", Patch::Space(0.25, 0.2));
+  p.Macro(2, "Space", Patch::Space(0.17, 0.13));
   p.Macro(3, "Engine", Patch::In({1}, {{P::kVolume, 0.045}, {P::kCutoff, 0.1}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
   p.LastMacros(0.35, 0.13);

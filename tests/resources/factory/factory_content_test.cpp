@@ -224,6 +224,7 @@ TEST_F(FirstMinute, EachTapOnADrumPadIsHeardWhateverTheBuffer) {
       const auto play = [&](int key, int strokes, bool isHeld) {
         velmora->Panic();
         velmora->AppProcess(nullptr, outputs, frames);
+        velmora->OnIdle();  // frees the silenced pedals
         std::vector<double> sound;
         std::vector<size_t> begins;
         for (int next = 0, now = 0; now < strokes * kStroke + 4096; now += frames) {

@@ -96,7 +96,7 @@ class JackStream final : public AudioStream {
 
   int Frames() const override { return mFrames; }
   int LatencyFrames() const override { return mLatency; }
-  int InputLatencyFrames() const override { return mInputLatency; }
+  int InputLatencyFrames() const override { return IsLedBack() ? mFrames - mLatency : mInputLatency; }
   bool IsLost() const override;
   // While another program exports a song, the server runs as fast as it can.
   bool RunsInRealTime() const override { return false; }
@@ -104,6 +104,7 @@ class JackStream final : public AudioStream {
  private:
   bool MakePorts(int count, const char* name, unsigned long flags, std::vector<jack_port_t*>& ports) const;
   bool Connect(const std::vector<jack_port_t*>& ports, const std::string& device, JackPortFlags direction);
+  bool IsLedBack() const;
   int Latency(const std::vector<jack_port_t*>& ports, jack_latency_callback_mode_t mode) const;
   int Play(jack_nframes_t frames);  // [audio thread]
 
@@ -114,7 +115,7 @@ class JackStream final : public AudioStream {
   std::vector<std::string> mPartners;  // the device's ports
   std::atomic<int> mFrames{0};
   int mRate = 0, mLatency = 0, mInputLatency = 0;
-  mutable std::atomic<bool> mPortsWent{false};
+  mutable std::atomic<bool> mPortsWent{false}, mCablesMoved{false}, mIsLedBack{false};
   mutable std::atomic<bool> mLost{false};
 };
 
@@ -146,10 +147,14 @@ bool JackStream::Open(const StreamRequest& request) {
   const auto onPort = [](jack_port_id_t, int came, void* stream) {
     if (!came) static_cast<JackStream*>(stream)->mPortsWent = true;
   };
+  const auto onCable = [](jack_port_id_t, jack_port_id_t, int, void* stream) {
+    static_cast<JackStream*>(stream)->mCablesMoved = true;
+  };
   jack_set_process_callback(client, onBuffer, this);
   jack_set_buffer_size_callback(client, onSize, this);
   jack_set_sample_rate_callback(client, onRate, this);
   jack_set_port_registration_callback(client, onPort, this);
+  jack_set_port_connect_callback(client, onCable, this);
   if (jack_activate(client) != 0 || !Connect(mOutPorts, request.output, JackPortIsInput) ||
       !Connect(mInPorts, request.input, JackPortIsOutput)) {
     return false;
@@ -192,6 +197,16 @@ int JackStream::Latency(const std::vector<jack_port_t*>& ports, jack_latency_cal
   jack_latency_range_t range{};
   jack_port_get_latency_range(ports[0], mode, &range);
   return std::max(static_cast<int>(range.max), mFrames.load());
+}
+
+// A cable from our output to our input passes by the device: what is played comes with the next buffer.
+bool JackStream::IsLedBack() const {
+  if (!mOutPorts.empty() && !mInPorts.empty() && mCablesMoved.exchange(false)) {
+    mIsLedBack = std::any_of(mOutPorts.begin(), mOutPorts.end(), [this](const jack_port_t* out) {
+      return jack_port_connected_to(mInPorts[0], jack_port_name(out)) != 0;
+    });
+  }
+  return mIsLedBack;
 }
 
 // Whoever pulls a cable in a patchbay wants silence, but a device that is gone needs a stand-in.

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "instrument/core/audio/engine_view.h"
+#include "instrument/core/settings.h"
 #include "instrument/core/song/sequencer_input.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/core/velmora.h"
@@ -100,7 +101,9 @@ void VelmoraRecord::SetMidiSeqMicArmed(bool on) {
   mVelmora.Song().SetMidiSeqMicArmed(on);
   if (on && !mVelmora.Song().mSequencer.mHasInput)
     mVelmora.Tell(kMicCaption,
-                  "No sound comes in yet. Choose an input in the preferences, and switch it on.");
+                  mVelmora.mSettings.iosEnableMic
+                      ? "No sound comes in yet. Choose an input: the gear leads to \"Audio & MIDI…\"."
+                      : "No sound comes in. The gear leads to \"Enable Microphone Input\": switch it on.");
 }
 std::vector<Item> VelmoraRecord::DrainMidiSeqMicRecording() {
   std::string message;

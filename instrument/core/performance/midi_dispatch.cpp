@@ -23,6 +23,9 @@ bool MidiDispatch::IsAtRest() const {
 void MidiDispatch::Play(const IMidiMsg& msg) {
   if (msg.mData1 > 127 || msg.mData2 > 127) return;
   PlaySongNotes(msg.mOffset);
+  const bool isWheel = msg.StatusMsg() == IMidiMsg::kPitchWheel ||
+                       (msg.StatusMsg() == IMidiMsg::kControlChange && msg.mData1 == IMidiMsg::kModWheel);
+  if (!sequencer.now.running && (msg.IsNoteOn() || isWheel)) LeaveSongWheels(kAllBlocks);
   if (msg.IsNoteOn() || msg.IsNoteOff()) {
     PlayKey(msg);
   } else {

@@ -43,7 +43,9 @@ class MidiDispatch {
   void AddSongNote(int block, const iplug::IMidiMsg& msg, int lane, bool linked);
   void PlaySongNotes(int frame);
   void PlayEditorNote(int block, const iplug::IMidiMsg& msg, int lane);
-  void SetSongWheels(const Wheels::Lines& lines, bool areRecorded);
+  void SetSongWheels(const Wheels::Lines& lines, bool areRecorded, double seconds);
+  // For every buffer in which the song rests. What rings out stays bent as it was; notes that are held don't.
+  void RestSongWheels();
   void BeginSong() { mWheels.BeginSong(); }
   void SetSequencerInput(int tracks);
 
@@ -108,6 +110,7 @@ class MidiDispatch {
   NoteSet NotesToRecord(const NoteSet& some) const;
   void RecordKeys(int offset, const Strike& strike = {});
   void RecordWheel(const iplug::IMidiMsg& msg, int blocks);
+  void LeaveSongWheels(int blocks);
   void TurnWheels();  // in the blocks
 
   static constexpr size_t kMostSongNotes = 8192;

@@ -4,15 +4,22 @@
 
 #include "instrument/sequencer/recorded_moves.h"
 
+namespace {
+constexpr double kPassing = 0.1;  // seconds: a hand that bends from up to down doesn't let go on its way
+}
+
 void Wheels::Turn(Kind wheel, int blocks, double to) {
   for (int b = 0; b < EngineView::kBlocks; ++b) {
-    if (blocks >> b & 1) mHands[wheel][b] = {to, true, mLines[wheel][b].point};
+    if (blocks >> b & 1) mHands[wheel][b] = {to, 0, true, mLines[wheel][b].point};
   }
   mView.wheels[wheel].store(static_cast<float>(to), std::memory_order_relaxed);
   Show();
 }
 
-void Wheels::FollowSong(const Lines& lines, bool isRecorded) {
+void Wheels::FollowSong(const Lines& lines, bool isRecorded, double seconds) {
+  for (auto& wheel : mHands) {
+    for (Hand& hand : wheel) hand.rested += seconds;
+  }
   mLines = lines;
   mIsRecorded = isRecorded;
   Show();
@@ -21,6 +28,15 @@ void Wheels::FollowSong(const Lines& lines, bool isRecorded) {
 void Wheels::BeginSong() {
   for (auto& wheel : mHands) {
     for (Hand& hand : wheel) hand.hasTurned = false;
+  }
+  Show();
+}
+
+void Wheels::LeaveSong(int blocks) {
+  for (auto& wheel : mLines) {
+    for (int b = 0; b < EngineView::kBlocks; ++b) {
+      if (blocks >> b & 1) wheel[b] = {};
+    }
   }
   Show();
 }
@@ -35,7 +51,8 @@ bool Wheels::HearsHand(Kind wheel, int block) const {
   const int point = mLines[wheel][block].point;
   if (point < 0) return true;
   const bool isHeld = !velmora_seq::StandsAtRest(hand.stands);
-  return hand.hasTurned && (isHeld || (mIsRecorded && hand.point == point));
+  const bool isPassing = mIsRecorded ? hand.point == point : hand.rested < kPassing;
+  return hand.hasTurned && (isHeld || isPassing);
 }
 
 double Wheels::Heard(Kind wheel, int block) const {

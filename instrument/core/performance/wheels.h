@@ -5,7 +5,7 @@
 #include "instrument/core/audio/engine_view.h"
 
 // The one place that knows where the wheels stand. A block hears the hand. Where the song has a line for the
-// wheel, it hears that, until a hand turns the wheel, and again once the wheel is back at rest. While the
+// wheel, it hears that, until a hand turns the wheel, and again once the wheel has come to rest. While the
 // wheel is recorded, the line comes back with its next point only, as it will in the take: that gives back
 // what was heard. [with the state lock held]
 class Wheels {
@@ -21,15 +21,18 @@ class Wheels {
   using Lines = std::array<std::array<Line, EngineView::kBlocks>, EngineView::kWheels>;
 
   void Turn(Kind wheel, int blocks, double to);
-  void FollowSong(const Lines& lines, bool isRecorded);
+  void FollowSong(const Lines& lines, bool isRecorded, double seconds);  // for so long
   // Its lines count from now on, wherever the wheels stand.
   void BeginSong();
+  // It rests: the hands bend these blocks alone.
+  void LeaveSong(int blocks);
   bool IsAtRest(Kind wheel) const;  // in all hands
   double Heard(Kind wheel, int block) const;
 
  private:
   struct Hand {
     double stands = 0;
+    double rested = 0;       // seconds
     bool hasTurned = false;  // since the song began
     int point = -1;          // of the line, when it did so last
   };

@@ -21,6 +21,7 @@ void MidiDispatch::PlaySongNotes(int frame) {
 
 void MidiDispatch::PlayEditorNote(int block, const IMidiMsg& msg, int lane) {
   if (!msg.IsNoteOn() && !msg.IsNoteOff()) return mEngine.synth.Block(block).ProcessMidiMsg(msg, lane);
+  if (!sequencer.now.running) LeaveSongWheels(1 << block);
   PlayHeldNote(sequencer.mSeqEditorNoteHeld, {block, msg, lane, false});
 }
 
@@ -103,8 +104,19 @@ void MidiDispatch::RecordWheel(const IMidiMsg& msg, int blocks) {
   if (tracks && (now.running || now.counting)) sequencer.Record(msg, tracks);
 }
 
-void MidiDispatch::SetSongWheels(const Wheels::Lines& lines, bool areRecorded) {
-  mWheels.FollowSong(lines, areRecorded);
+void MidiDispatch::SetSongWheels(const Wheels::Lines& lines, bool areRecorded, double seconds) {
+  mWheels.FollowSong(lines, areRecorded, seconds);
+  TurnWheels();
+}
+
+void MidiDispatch::RestSongWheels() {
+  int blocks = 0;
+  for (int b = 0; b < kNumBlocks; ++b) blocks |= mTold[b].notes.any() << b;
+  if (blocks) LeaveSongWheels(blocks);
+}
+
+void MidiDispatch::LeaveSongWheels(int blocks) {
+  mWheels.LeaveSong(blocks);
   TurnWheels();
 }
 

@@ -30,9 +30,14 @@ SongPlayer::SongPlayer(AudioEngine& engine, MidiDispatch& keys, SequencerState& 
 
 void SongPlayer::PrepareKeys(int frames) {
   FollowSwitches();
-  if (transport.IsPlaying() || !offline) mWheels = {};  // what rings out in a file stays bent
-  if (transport.IsPlaying()) PlayAutomation();
-  mKeys.SetSongWheels(mWheels, mState.mSeqRecording || mState.mParamRecord != 0);
+  if (transport.IsPlaying()) {
+    mWheels = {};
+    PlayAutomation();
+    mKeys.SetSongWheels(mWheels, mState.mSeqRecording || mState.mParamRecord != 0,
+                        frames / mEngine.SampleRate());
+  } else if (!mKeys.sequencer.now.running) {
+    mKeys.RestSongWheels();  // its last notes have ended by now
+  }
 
   const bool running = transport.IsPlaying(), counting = mState.mCountInActive;
   const double beat =

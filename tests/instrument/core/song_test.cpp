@@ -182,8 +182,24 @@ TEST_F(SongPlayed, PitchBendOnTheGlobalTrackBendsAllBlocksWhileItPlays) {
     EXPECT_EQ(velmora.Block(b).mModWheelValue, 0.5);
   }
   Stop();
-  player.Play(512);
+  player.Press(60, player.now + 512);
+  player.Play(1024);
   EXPECT_EQ(velmora.Block(0).mPitchBendValue, 0);
+}
+
+TEST_F(SongPlayed, WhatRingsOutStaysBentWhenTheSongStops) {
+  player.Turn(0, BlockParam::kRelease, 2000);
+  Project song = SongWith({MakeNote(0, 8, 69)});
+  song.tracks[0].envelopes = {MakeEnvelope(velmora_seq::kTargetPitchBend, {{0, 1}})};
+  Install(song);
+  Start();
+  const double bent = player.Play(24000).Frequency(12000, 23000);
+  EXPECT_GT(bent, 480);
+  Stop();
+  EXPECT_NEAR(player.Play(12000).Frequency(500, 11500), bent, 0.5);
+  player.Press(69, player.now);
+  player.Play(4096);
+  EXPECT_NEAR(player.Play(24000).Frequency(0, 23000), 440, 0.5);
 }
 
 TEST_F(SongPlayed, AHandTakesAWheelFromTheSongAndGivesItBackAtRest) {
@@ -197,6 +213,10 @@ TEST_F(SongPlayed, AHandTakesAWheelFromTheSongAndGivesItBackAtRest) {
   for (const auto& [hand, heard] : {std::pair(0.2, 0.5), {-1.0, -1.0}, {0.0, 0.5}}) {
     if (hand != 0.2) player.Send(iplug::IMidiMsg::PitchWheel(hand), player.now);
     player.Play(1024);
+    if (hand == 0) {
+      EXPECT_EQ(velmora.Block(0).mPitchBendValue, 0) << "it may only pass";
+    }
+    player.Play(8192);
     EXPECT_NEAR(velmora.Block(0).mPitchBendValue, heard, 0.001) << hand;
   }
 }

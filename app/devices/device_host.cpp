@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "app/devices/device_names.h"
 #include "support/steady_clock.h"

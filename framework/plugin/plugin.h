@@ -87,7 +87,7 @@ class Plugin {
   void SetLatency(int frames);
   int GetLatency() const { return mLatency; }
   // How much later the inputs bring back what the outputs play, in frames; 0 in a host, which knows it
-  // itself.
+  // itself, negative until it is known.
   void SetInputDelay(int frames) { mInputDelay.store(frames, std::memory_order_relaxed); }  // [any thread]
   int InputDelay() const { return mInputDelay.load(std::memory_order_relaxed); }
 

@@ -34,6 +34,8 @@ class Program {
   explicit Program(bool diskIsFull = false) {
     const fs::path program = ProgramPath();
     WriteFile(mFolder + "/leaks", __lsan_default_suppressions());
+    // All clients of JACK share a database, which the first one makes. Half made, it would stop the others.
+    if (diskIsFull) static_cast<void>(std::system("JACK_NO_START_SERVER=1 jack_lsp >/dev/null 2>&1"));
     mProcess = fork();
     if (mProcess != 0) return;
     prctl(PR_SET_PDEATHSIG, SIGKILL);  // also when the test crashes

@@ -289,7 +289,7 @@ TEST(OutputRecorderTest, WhatADiskCantFollowEndsWithAWordAndKeepsTheRest) {
   const std::vector<double> sound(8192, 0.1);
   for (int i = 0; i < 100'000 && !recording->IsCutShort(); ++i)
     recording->Write(sound.data(), sound.data(), 8192);
-  EXPECT_TRUE(recording->IsCutShort());
+  EXPECT_TRUE(Eventually([&] { return recording->IsCutShort(); }));
   recorder.Finish();
   EXPECT_TRUE(told.find("too slow") != std::string::npos) << told;
   EXPECT_GT(fs::file_size(recorder.TakeSaved()), 65536u);

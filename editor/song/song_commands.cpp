@@ -21,7 +21,7 @@ constexpr double kHair = 0.00001;  // beats that no ear or eye tells apart
 
 void SongCommands::Choose(std::vector<uint32_t> clips) {
   mModel.selection.Choose(std::move(clips));
-  mModel.ArmChosenTracks();
+  if (mModel.HasChosenTracks()) mModel.ArmChosenTracks();
   mModel.Touch();
 }
 
@@ -163,6 +163,7 @@ void SongCommands::Place(int row, double beat) {
       placed.insert(copy == clip ? placed.begin() : placed.end(), copy);
   }
   Choose(std::move(placed));
+  mModel.ArmChosenTracks();  // somebody pointed at the row
 }
 
 void SongCommands::ClearSong(Clear what) {

@@ -46,7 +46,8 @@ class SongCommands {
   void NameRegion(int region, std::string_view name);
   void RemoveLoop();
 
-  void Choose(std::vector<uint32_t> clips);  // and arms their tracks
+  // And arms their tracks, unless all hear the keys because nobody has chosen one yet.
+  void Choose(std::vector<uint32_t> clips);
 
  private:
   template <class Change>

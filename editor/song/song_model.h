@@ -71,6 +71,9 @@ class SongModel {
   // recorded, it stays on its tracks; what is chosen meanwhile counts afterwards.
   int ArmedTracks() const { return mArmed ? *mArmed : mServices.BlocksOn(); }
   int ChosenTracks() const { return mArmed.value_or(0); }
+  bool HasChosenTracks() const {
+    return mArmed.has_value();
+  }  // or none of the blocks' by choosing another row
   void Arm(int tracks);
   void ArmChosenTracks();
   // The armed tracks with all that arpeggiators tie to them. Keys play these, and are recorded on them.

@@ -131,6 +131,23 @@ TEST(SongCommands, EachCopyComesBehindTheLast) {
   EXPECT_EQ(RowText(desk.fake.song, 6), "4+2 6+2");
 }
 
+// Whoever repeats a take and then switches another block on plays that, too.
+TEST(SongCommands, CopiesLeaveTheKeysToAllUntilSomebodyChooses) {
+  Project song;
+  song.tracks[0].items = {MakeItem(0, 2)};
+  Desk desk(song);
+  desk.model.selection.Choose({desk.model.Song().tracks[0].items[0].identity});
+  desk.commands.Copy();
+  desk.commands.Paste();
+  desk.fake.on = 0b11;
+  EXPECT_EQ(desk.model.KeyTracks(), 0b11);
+  desk.model.ChooseRow(1);
+  desk.commands.Paste();
+  EXPECT_EQ(desk.model.KeyTracks(), 1 << 1);
+  desk.commands.Place(3, 8);
+  EXPECT_EQ(desk.model.KeyTracks(), 1 << 3);
+}
+
 TEST(SongCommands, OnlyANumberOfBarsIsALength) {
   Desk desk;
   for (const char* text : {"0", "129", "8 bars"}) desk.commands.SetLength(text);

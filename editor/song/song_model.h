@@ -26,8 +26,7 @@ struct SongView {
   // Comes into view as soon as it has its place, -1: none. For what comes from elsewhere: a tap never moves
   // what lies below the pointer.
   int rowToShow = -1;
-  bool isFitted = false;  // the rows had their height chosen once
-  bool isZoomed = false;  // and the user another one
+  bool isZoomed = false;  // the user has chosen the rows' height
   uint32_t openClip = 0;  // whose notes are being edited in place of the arrangement, 0: none
   double noteCursor = 0;  // in beats of that clip: where the next paste goes, and a step
 };

@@ -248,12 +248,14 @@ void ZoomRows(const IRECT& bounds, SongModel& model, float zoom, float y) {
 
 void FitRows(const IRECT& bounds, SongModel& model) {
   SongView& view = model.view;
-  view.scrollY = 0;
+  const float scroll = view.scrollY / std::max(view.rowZoom, 1.f);
+  view.scrollY = view.height = 0;
   view.rowZoom = 1;
   const SongPlaces p = PlaceSong(bounds, model, {});
   const float room = p.rows.H() - (kBelowRows + kAudioStrip) * p.unit;
   const float rows = static_cast<float>(p.order.size()) * kRowHeight * p.unit;
   view.rowZoom = std::clamp(room / rows, kLeastRowZoom, kMostRowZoom);
+  view.scrollY = scroll * std::max(view.rowZoom, 1.f);
   PlaceSong(bounds, model, {});
   model.Touch();
 }

@@ -98,7 +98,8 @@ struct SongLook {
 };
 SongPlaces PlaceSong(const IRECT& bounds, SongModel& model, const SongLook& look);
 
-// Zooms the rows so that what lies at y stays there, or so that all of them fit.
+// Zooms the rows so that what lies at y stays there, or so that all of them fit without their lanes. What was
+// scrolled to stays in view.
 void ZoomRows(const IRECT& bounds, SongModel& model, float zoom, float y);
 void FitRows(const IRECT& bounds, SongModel& model);
 

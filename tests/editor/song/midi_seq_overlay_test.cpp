@@ -255,6 +255,22 @@ TEST(MidiSeqOverlay, TheHeaderOfAnOscillatorThatIsOffSaysHowItWakes) {
   EXPECT_EQ(hint(kGlobalRow).find("is off"), std::string::npos);
 }
 
+// Another card in front of the song, or the way back from a block, leads to where one was.
+TEST(MidiSeqOverlay, ASongIsFoundWhereItWasLeft) {
+  Project project = TwoClips();
+  for (Track& track : project.tracks) track.lanesShown = true;
+  OpenSong open(project);
+  open.song->OnMouseWheel(open.X(1), open.Y(0), {}, -3);
+  open.Window().Advance(0.05);
+  const float y = open.Y(5);
+  ASSERT_GT(open.song->Tools().model.view.scrollY, 0);
+  open.cards.Close(controls::CardId::kSong);
+  open.Window().Advance(0.05);
+  open.cards.Open(controls::CardId::kSong);
+  open.Window().Advance(0.05);
+  EXPECT_EQ(open.Y(5), y);
+}
+
 TEST(MidiSeqOverlay, TheHeaderLeadsToItsBlock) {
   OpenSong open;
   const IRECT header = open.song->Tools().places.Header(*open.song->Tools().places.Find(4));

@@ -244,6 +244,20 @@ NoteHeights::NoteHeights(const std::vector<Note>& notes, const IRECT& clip, floa
   base = static_cast<float>(low->pitch + high->pitch) / 2 - keys / 2;
 }
 
+namespace {
+
+// "R" alone doesn't record a voice: the song can be heard with it.
+const char* TextOfEmptyRow(const SongTools& tools, int row) {
+  if (row > kFirstAudioRow) return "+ TAP TO LOAD AUDIO FILE";
+  const bool isArmed = std::any_of(tools.parts.begin(), tools.parts.end(), [row](const SongPart* part) {
+    return part->Handles(HeaderButton::kArm, row) && part->IsOn(HeaderButton::kArm, row);
+  });
+  if (!isArmed) return "FEEDS VOCODERS AND SIDECHAINS - TAP TO LOAD AUDIO FILE";
+  return tools.model.IsRecording() ? "RECORDING" : "PRESS REC TO RECORD YOUR VOICE";
+}
+
+}  // namespace
+
 size_t ClipsWithWaves(const SongTools& tools, int row) {
   const std::vector<Item>& clips = ClipsOf(tools.model.Song(), row);
   return static_cast<size_t>(std::count_if(clips.begin(), clips.end(), [&](const Item& clip) {
@@ -263,9 +277,7 @@ void PaintTimeline(IGraphics& g, const SongTools& tools, const RowPlace& place, 
   if (row == kGlobalRow)
     PaintHint(g, tools, lane, kGlobal, "GLOBAL AUTOMATION (MACROS & FX) - USE ENVELOPE LANE BELOW");
   else if (clips.empty() && row >= kFirstAudioRow)
-    PaintHint(g, tools, lane, kAudio,
-              row == kFirstAudioRow ? "FEEDS VOCODERS AND SIDECHAINS - TAP TO LOAD AUDIO FILE"
-                                    : "+ TAP TO LOAD AUDIO FILE");
+    PaintHint(g, tools, lane, kAudio, TextOfEmptyRow(tools, row));
 
   const std::vector<uint32_t> sounding = SoundingClips(tools, row);
   const auto* away = tools.held.rowsDown != 0 ? tools.held.clips : nullptr;

@@ -90,6 +90,9 @@ SpectralBlend::SpectralBlend(double sampleRate)
     : mTables(&TablesFor(FramesAt(sampleRate))), mSize(FramesAt(sampleRate)) {
   for (Channel& channel : mChannels) {
     for (auto* frames : {&channel.a, &channel.b, &channel.out}) frames->resize(mSize);
+    for (Look& look : channel.looks) {
+      for (auto* powers : {&look.a, &look.b}) powers->resize(mTables->transform.Bins());
+    }
   }
 }
 
@@ -118,11 +121,21 @@ void SpectralBlend::ProcessHop(Channel& channel, int type) const {
   transform(channel.a, aRe, aIm);
   transform(channel.b, bRe, bIm);
 
+  // Neighbouring tones throb in what one look sees, and would shake what they are blended with. The look
+  // before the last one saw them half a throb earlier: both together stand still.
+  Look& earlier = channel.looks[mPlace / (mSize / kOverlap) % 2];
+  const bool isFilled = mWritten > mSize;
+  const auto loudness = [isFilled](float power, float& earlierPower) {
+    const float steady = isFilled ? (power + earlierPower) / 2 : power;
+    earlierPower = power;
+    return std::sqrt(steady);
+  };
   const bool bringsTones = BringsTones(type);
   double before = 0, after = 0;
   for (int k = 0; k < bins; ++k) {
     const bool edge = k == 0 || k == bins - 1;
-    const float a = std::hypot(aRe[k], aIm[k]), b = std::hypot(bRe[k], bIm[k]);
+    const float aPower = aRe[k] * aRe[k] + aIm[k] * aIm[k], bPower = bRe[k] * bRe[k] + bIm[k] * bIm[k];
+    const float a = loudness(aPower, earlier.a[k]), b = loudness(bPower, earlier.b[k]);
     const float unit = edge ? tables.unit / 2 : tables.unit;
     float target;
     if (type <= kSubtract) {
@@ -135,8 +148,8 @@ void SpectralBlend::ProcessHop(Channel& channel, int type) const {
     const float gain = !borrows ? target / a : type > kSubtract && b > 1e-9f ? target / b : 0;
     aRe[k] = gain * (borrows ? bRe[k] : aRe[k]);
     aIm[k] = gain * (borrows ? bIm[k] : aIm[k]);
-    before += (edge ? 1 : 2) * a * a;
-    if (gain != 0) after += (edge ? 1 : 2) * target * target;
+    before += (edge ? 1 : 2) * aPower;
+    after += (edge ? 1 : 2) * gain * gain * (borrows ? bPower : aPower);
   }
   // A blend that takes much away is raised towards the loudness of the first signal.
   float scale = 2.f / static_cast<float>(kOverlap * points);

@@ -73,9 +73,13 @@ class SpectralBlend {
 
  private:
   struct Tables;
-  struct Channel {            // each as long as a transform looks
-    std::vector<float> a, b;  // the last frames of both signals
-    std::vector<float> out;   // what is still to be played
+  struct Look {               // how much power each frequency has
+    std::vector<float> a, b;  // in both signals
+  };
+  struct Channel {
+    std::vector<float> a, b;    // the last frames of both signals, as many as a transform looks at
+    std::vector<float> out;     // what is still to be played
+    std::array<Look, 2> looks;  // the last two
   };
   static int FramesAt(double sampleRate);  // how far a transform looks: 512 at 48 kHz
   static const Tables& TablesFor(int frames);

@@ -22,26 +22,35 @@ double Blended(double a, double b, double mode) {
   return x[0];
 }
 
-constexpr int kSamples = 128 * 40;
+constexpr int kSamples = 128 * 80;
 
-// Two tones through a spectral blend, with a mode that may move.
-template <class Mode>
-std::vector<float> Spectral(double a, double b, int type, Mode mode, double hertz = 750,
-                            double rate = 48000) {
+// Two signals through a spectral blend, with a mode that may move. All three are functions of the frame.
+template <class A, class B, class Mode>
+std::vector<float> SpectralOf(A a, B b, int type, Mode mode, double rate, int samples) {
   SpectralBlend blend(rate);
   std::vector<float> result;
-  for (int first = 0, n; first < kSamples; first += n) {
-    n = std::min(1 + first * 7 % 128, kSamples - first);
+  for (int first = 0, n; first < samples; first += n) {
+    n = std::min(1 + first * 7 % 128, samples - first);
     Row left, with, modes;
     for (int i = 0; i < n; ++i) {
-      left[i] = static_cast<float>(a * std::sin(2 * std::numbers::pi * hertz * (first + i) / rate));
-      with[i] = static_cast<float>(b * std::sin(2 * std::numbers::pi * 1500 * (first + i) / rate));
+      left[i] = static_cast<float>(a(first + i));
+      with[i] = static_cast<float>(b(first + i));
       modes[i] = static_cast<float>(mode(first + i));
     }
     blend.Process(left, nullptr, with, nullptr, {0, modes}, type, n);
     result.insert(result.end(), left.v, left.v + n);
   }
   return result;
+}
+
+// The same for two tones.
+template <class Mode>
+std::vector<float> Spectral(double a, double b, int type, Mode mode, double hertz = 750,
+                            double rate = 48000) {
+  const auto tone = [=](double level, double pitch) {
+    return [=](int i) { return level * std::sin(2 * std::numbers::pi * pitch * i / rate); };
+  };
+  return SpectralOf(tone(a, hertz), tone(b, 1500), type, mode, rate, kSamples);
 }
 
 double Loudness(const std::vector<float>& signal, int first, int end) {
@@ -137,7 +146,6 @@ TEST(SpectralBlend, MixesTheLoudnessOfEachFrequency) {
   EXPECT_NEAR(late(Spectral(0.5, 0.3, SpectralBlend::kSubtract, always, 1500)), 0.5, 0.05);
 }
 
-// How far two tones count as one depends on how long a transform looks.
 // A saw sent into a sine: what the plain blend has of its partials, the spectral ones have, too.
 TEST(SpectralBlend, BringsTheTonesThatOnlyTheOtherBlockHas) {
   constexpr double kHertz = 220;
@@ -167,18 +175,42 @@ TEST(SpectralBlend, BringsTheTonesThatOnlyTheOtherBlockHas) {
   }
 }
 
+// How far two tones count as one depends on how long a transform looks.
 TEST(SpectralBlend, SoundsAlikeAtEachSampleRate) {
   const auto loudness = [](double rate) {
     double sum = 0;
     for (double hertz = 1300; hertz < 1400; hertz += 10) {
       const auto always = [](int) { return 23; };
-      sum += Loudness(Spectral(0.5, 0.5, SpectralBlend::kMultiply, always, hertz, rate), 3000, kSamples);
+      sum += Loudness(Spectral(0.5, 0.5, SpectralBlend::kMultiply, always, hertz, rate), 6000, kSamples);
     }
     return sum;
   };
   // Where the transform's points lie changes a little with the rate, unless it doubles.
   for (const auto& [rate, tolerance] : {std::pair{44100, 0.4}, {96000, 0.02}, {192000, 0.02}}) {
     EXPECT_NEAR(loudness(rate) / loudness(48000), 1, tolerance) << rate;
+  }
+}
+
+// Its partials lie as far apart as the points of a transform at 48 kHz, and none of them is heard.
+TEST(SpectralBlend, ABodyThatStandsStillLeavesTheNoteStill) {
+  constexpr int kSettled = 8192, kLooked = 32768;
+  for (const double rate : {44100, 48000, 88200}) {
+    const auto partials = [rate](double hertz, double bend) {
+      return [=](int i) {
+        double sum = 0;
+        for (int k = 1; k * hertz < 6000; ++k)
+          sum += std::cos(2 * std::numbers::pi * (k * hertz * i / rate + bend * k * k));
+        return 0.02 * sum;
+      };
+    };
+    const auto always = [](int) { return BlendMode::kSpectral; };
+    for (const double hertz : {220, 440}) {
+      const auto signal = SpectralOf(partials(hertz, 0), partials(93.75, 0.25), SpectralBlend::kMultiply,
+                                     always, rate, kSettled + kLooked);
+      const Spectrum spectrum({signal.begin() + kSettled, signal.end()}, rate);
+      EXPECT_LT(spectrum.LoudestBesideHarmonics(hertz, 40, 6000) - spectrum.Tone(2 * hertz), -40)
+          << hertz << " at " << rate;
+    }
   }
 }
 

@@ -14,18 +14,33 @@ bool IsMoment(std::string_view text) {
                     [](char wanted, char c) { return wanted == '0' ? c >= '0' && c <= '9' : c == wanted; });
 }
 
+std::string MomentOf(std::time_t time) {
+  std::tm local{};
+  localtime_r(&time, &local);
+  char moment[32];
+  std::strftime(moment, sizeof moment, "%Y%m%d_%H%M%S", &local);
+  return moment;
+}
+
+// Takes of the microphone count microseconds instead, and which one it was since the program began.
+std::string WithMoment(const std::string& name) {
+  constexpr std::string_view kStart = "Mic_SC_";
+  constexpr size_t kDigits = 16;
+  const size_t end = kStart.size() + kDigits;
+  if (!name.starts_with(kStart) || name.size() <= end || name[end] != '_') return name;
+  const std::string count = name.substr(kStart.size(), kDigits);
+  if (!std::all_of(count.begin(), count.end(), [](char c) { return c >= '0' && c <= '9'; })) return name;
+  return std::string(kStart) + MomentOf(std::stoll(count) / 1'000'000) + " " + name.substr(end + 1);
+}
+
 }  // namespace
 
 std::string NameByTime(std::string_view start, std::string_view ending) {
-  const std::time_t now = std::time(nullptr);
-  std::tm local{};
-  localtime_r(&now, &local);
-  char moment[32];
-  std::strftime(moment, sizeof moment, "%Y%m%d_%H%M%S", &local);
-  return std::string(start) + moment + std::string(ending);
+  return std::string(start) + MomentOf(std::time(nullptr)) + std::string(ending);
 }
 
-std::string TimeFirst(const std::string& name) {
+std::string TimeFirst(const std::string& file) {
+  const std::string name = WithMoment(file);
   for (size_t at = 0; at + kPattern.size() <= name.size(); ++at) {
     const std::string moment = name.substr(at, kPattern.size());
     if (!IsMoment(moment)) continue;

@@ -13,5 +13,9 @@ TEST(NamesByTime, AreReadWithTheMomentFirst) {
       {"", ""},
   };
   for (const auto& [name, read] : names) EXPECT_EQ(TimeFirst(name), read);
+  // Where it is this time depends on the place.
+  const std::string take = TimeFirst("Mic_SC_1798808733109223_4.wav");
+  EXPECT_TRUE(take.find(" Jan 2027, ") != std::string::npos && take.ends_with(":33 (Mic SC 4.wav)")) << take;
+  EXPECT_EQ(TimeFirst("Mic_SC_1_0.wav"), "Mic_SC_1_0.wav");
   EXPECT_TRUE(TimeFirst(NameByTime("record_", ".wav")).ends_with(" (record.wav)"));
 }

@@ -35,7 +35,7 @@ bool VelmoraWindow::IsMaximized() const {
 // A hand on its frame may have given the window another size.
 void VelmoraWindow::TakeNote() {
   if (!FillsScreen() && mNormal.Follow({mGraphics.Width(), mGraphics.Height()}, Pixels()))
-    mNormalScale = Scale();
+    mChosenAt = mMadeAt = Scale();
 }
 
 // Size and state come one after the other, in an order that is the desktop's: they count when both rest.
@@ -51,7 +51,7 @@ void VelmoraWindow::Follow() {
   mIsNoted = true;
   TakeNote();
   // It has come back with the pixels of another scale.
-  if (!FillsScreen() && mNormalScale != Scale()) return Resize(mNormal.Get(), Scale());
+  if (!FillsScreen() && mMadeAt != Scale()) return Resize(mNormal.Get(), Scale());
   Remember();
 }
 
@@ -68,7 +68,8 @@ void VelmoraWindow::Remember() {
   });
 }
 
-// As far as the screen has room. A maximized window keeps its size, and takes this one when it is restored.
+// As far as the screen has room. At the scale where it was chosen, it is as it was; others come out even. A
+// maximized window keeps its size, and takes this one when it is restored.
 void VelmoraWindow::Resize(const Size& wanted, float scale) {
   if (IsFullScreen()) {
     mVelmora.ChangeSettings(
@@ -78,12 +79,14 @@ void VelmoraWindow::Resize(const Size& wanted, float scale) {
   const bool isMaximized = IsMaximized();
   const auto [roomWidth, roomHeight] = mGraphics.Window().RoomOnScreen();
   const auto fit = [&](int room, int units) {
-    return blocks::EvenSizeWithin(room, units, scale, mGraphics.ScreenScale());
+    const int most = static_cast<int>(static_cast<float>(room) / (scale * mGraphics.ScreenScale()));
+    const int size = room > 0 ? std::min(units, most) : units;
+    return scale == mChosenAt ? size : blocks::EvenSizeBelow(size, scale);
   };
   mGraphics.Resize(fit(roomWidth, wanted.width), fit(roomHeight, wanted.height), scale);
   if (!isMaximized) {
     mNormal.Made(Pixels());
-    mNormalScale = Scale();
+    mMadeAt = Scale();
   }
   Remember();
 }
@@ -99,13 +102,14 @@ float VelmoraWindow::FirstScale() const {
 }
 
 void VelmoraWindow::SetFirstSize() {
-  Resize({blocks::kFirstWidth, blocks::kFirstHeight}, FirstScale());
+  mChosenAt = FirstScale();
+  Resize({blocks::kFirstWidth, blocks::kFirstHeight}, mChosenAt);
 }
 
 void VelmoraWindow::SetSize(int width, int height) {
   if (IsMaximized()) return;
-  const float scale = Scale();
-  Resize({blocks::EvenSizeNear(width, scale), blocks::EvenSizeNear(height, scale)}, scale);
+  mChosenAt = Scale();
+  Resize({blocks::EvenSizeNear(width, mChosenAt), blocks::EvenSizeNear(height, mChosenAt)}, mChosenAt);
 }
 
 // --- Full screen
@@ -128,9 +132,10 @@ void VelmoraWindow::OnOpened() {
     mNormal.Want({static_cast<int>(last.prevWidth), WithPiano(last.prevHeight)});
   } else {
     mNormal.Want({static_cast<int>(last.width), WithPiano(last.height)});
-    mNormalScale = Scale();
+    mMadeAt = Scale();
   }
   mNormal.Made(Pixels());
+  mChosenAt = Scale();
   if (wasMaximized) {
     const auto [width, height] = mGraphics.Window().RoomOnScreen();
     mGraphics.Window().Resize(2 * width, 2 * height);

@@ -45,10 +45,10 @@ class VelmoraWindow final : public WindowServices {
 
   Velmora& mVelmora;
   iplug::igraphics::IGraphics& mGraphics;
-  // How large the window is when it doesn't fill the screen: compared by its pixels, which are all that the
-  // desktop brings back, and which were made at this scale.
+  // How large the window is when it doesn't fill the screen: compared by its pixels, since these are what the
+  // desktop brings back.
   blocks::WantedSize mNormal;
-  float mNormalScale = 0;
+  float mChosenAt = 0, mMadeAt = 0;  // the scales at which it was chosen, and at which the pixels were made
   Shape mSeen;
   double mSeenSince = 0;
   bool mIsNoted = false;

@@ -2,8 +2,8 @@
 
 namespace blocks {
 
-// The size that somebody has chosen for the window, in UI units. It stays while a scale has no room for all of
-// it, and while the desktop fills the screen with the window.
+// The size that somebody has chosen for the window, in UI units. It stays while a scale has no room for all
+// of it, and while the desktop fills the screen with the window.
 class WantedSize {
  public:
   struct Size {

@@ -10,9 +10,24 @@ namespace {
 constexpr int kWidth = 1600, kHeight = 1030;  // after a double click
 constexpr float kReadoutWidth = 240, kReadoutHeight = 50;
 
+// Works before each frame and paints nothing.
+class Follower final : public IControl {
+ public:
+  explicit Follower(WindowSize& window) : IControl({}) {
+    SetIgnoreMouse(true);
+    SetAnimation([&window](IControl*) { window.Follow(); });
+  }
+  void Draw(IGraphics&) override {}
+  bool IsDirty() override { return false; }
+};
+
 }  // namespace
 
 // --- The corner
+
+void CustomCornerResizer::OnAttached() {
+  Graphics()->AttachControl(new Follower(mWindow));
+}
 
 bool CustomCornerResizer::Hits(const IRECT& box, float x, float y) const {
   return box.Contains(x, y) && (box.R - x) + (box.B - y) <= box.W();

@@ -15,6 +15,7 @@ class CustomCornerResizer final : public Control {
   CustomCornerResizer(Host& host, WindowSize& window, const IRECT& box)
       : Control(host, box), mWindow(window) {}
 
+  void OnAttached() override;
   void Paint(IGraphics& g, const IRECT& box) override;
   bool Hits(const IRECT& box, float x, float y) const override;
   void OnMouseDown(float x, float y, const IMouseMod& mod) override;

@@ -1,10 +1,9 @@
 #pragma once
 
-#include <algorithm>
-
 namespace blocks {
 
-// The size that somebody has chosen for the window, in UI units, while a scale has no room for all of it.
+// The size that somebody has chosen for the window, in UI units. It stays while a scale has no room for all
+// of it, and while the desktop fills the screen with the window.
 class WantedSize {
  public:
   struct Size {
@@ -12,19 +11,15 @@ class WantedSize {
     bool operator==(const Size&) const = default;
   };
 
-  // What to aim at with another scale. A size that isn't the one we made was chosen meanwhile.
-  Size From(const Size& now) { return From(now, now); }
-  // With what was made in pixels: a maximized window comes back to these, though its scale may have changed.
-  Size From(const Size& now, const Size& pixels) {
-    const bool isOurs = pixels == mMade;
-    Begin(isOurs ? Size{std::max(now.width, mWanted.width), std::max(now.height, mWanted.height)} : now,
-          pixels);
-    return mWanted;
-  }
-  void Made(const Size& size) { mMade = size; }
-  void Begin(const Size& wanted, const Size& made) {
-    mWanted = wanted;
+  const Size& Get() const { return mWanted; }
+  void Want(const Size& size) { mWanted = size; }
+  void Made(const Size& size) { mMade = size; }  // what has come of it
+  // True: the window isn't as we made it. So somebody has chosen its size meanwhile, and that is wanted now.
+  bool Follow(const Size& now, const Size& made) {
+    if (made == mMade) return false;
+    mWanted = now;
     mMade = made;
+    return true;
   }
 
  private:

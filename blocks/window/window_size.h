@@ -16,6 +16,8 @@ class WindowSize {
   virtual float FirstScale() const = 0;
   virtual void SetFirstSize() = 0;
   virtual void SetSize(int width, int height) = 0;  // UI units
+  // Before each frame: a hand on the window's frame, or the desktop, may have changed its size.
+  virtual void Follow() {}
 
   // What the window's corner is being dragged to; 0 while it isn't.
   int draggedWidth = 0, draggedHeight = 0;

@@ -10,52 +10,90 @@
 
 namespace editor {
 
-// --- Size
+namespace {
 
-VelmoraWindow::Size VelmoraWindow::SizeNow() const {
-  return {mGraphics.Width(), mGraphics.Height()};
+// A maximized window wants more than any screen has. Settings call that its size, and keep the one to return
+// to as for full screen.
+constexpr float kWholeScreen = 20000;
+
+int WithPiano(float height) {
+  return static_cast<int>(std::lround(height + Settings::kBottomArea));
 }
+
+}  // namespace
+
+// --- Size
 
 VelmoraWindow::Size VelmoraWindow::Pixels() const {
   return {mGraphics.Picture().Width(), mGraphics.Picture().Height()};
 }
 
-// The one that was chosen, though the screen may have no room for all of it now.
-VelmoraWindow::Size VelmoraWindow::Wanted() {
-  return mGraphics.Window().IsMaximized() ? SizeNow() : mWanted.From(SizeNow(), Pixels());
+bool VelmoraWindow::IsMaximized() const {
+  return mGraphics.Window().IsMaximized();
 }
 
-void VelmoraWindow::TakeSize(Settings& settings) {
-  const auto [width, height] = Wanted();
-  settings.width = static_cast<float>(width);
-  settings.height = static_cast<float>(height) - Settings::kBottomArea;
-  settings.scale = mGraphics.DrawScale();
+// A hand on its frame may have given the window another size.
+void VelmoraWindow::TakeNote() {
+  if (!FillsScreen() && mNormal.Follow({mGraphics.Width(), mGraphics.Height()}, Pixels()))
+    mChosenAt = mMadeAt = Scale();
+}
+
+// Size and state come one after the other, in an order that is the desktop's: they count when both rest.
+void VelmoraWindow::Follow() {
+  constexpr double kRest = 0.2;  // seconds
+  const Shape now{Pixels(), FillsScreen()};
+  if (now != mSeen) {
+    mSeen = now;
+    mSeenSince = mGraphics.Now();
+    mIsNoted = false;
+  }
+  if (mIsNoted || mGraphics.Now() - mSeenSince < kRest) return;
+  mIsNoted = true;
+  TakeNote();
+  // It has come back with the pixels of another scale.
+  if (!FillsScreen() && mMadeAt != Scale()) return Resize(mNormal.Get(), Scale());
+  Remember();
 }
 
 void VelmoraWindow::Remember() {
-  mVelmora.ChangeSettings([this](Settings& settings) { TakeSize(settings); });
-}
-
-void VelmoraWindow::Resize(const Size& size, float scale, const Size& wanted) {
-  mVelmora.ChangeSettings([&](Settings& settings) {
-    if (std::exchange(settings.fullScreen, false)) mGraphics.Window().SetFullScreen(false);
-    mGraphics.Resize(size.width, size.height, scale);
-    if (!mGraphics.Window().IsMaximized()) mWanted.Begin(wanted, Pixels());
-    TakeSize(settings);
+  TakeNote();
+  mVelmora.ChangeSettings([this](Settings& settings) {
+    const auto [width, height] = mNormal.Get();
+    const bool isMaximized = settings.fullScreen ? settings.width >= kWholeScreen : IsMaximized();
+    settings.prevWidth = static_cast<float>(width);
+    settings.prevHeight = static_cast<float>(height) - Settings::kBottomArea;
+    settings.prevScale = settings.scale = Scale();
+    settings.width = isMaximized ? kWholeScreen : settings.prevWidth;
+    settings.height = isMaximized ? kWholeScreen : settings.prevHeight;
   });
 }
 
-void VelmoraWindow::ResizeWithin(int width, int height, float scale) {
-  const auto [screenWidth, screenHeight] = mGraphics.Window().RoomOnScreen();
-  const auto fit = [&](int units, int screen) {
-    return blocks::EvenSizeWithin(screen, units, scale, mGraphics.ScreenScale());
+// As far as the screen has room. At the scale where it was chosen, it is as it was; others come out even. A
+// maximized window keeps its size, and takes this one when it is restored.
+void VelmoraWindow::Resize(const Size& wanted, float scale) {
+  if (IsFullScreen()) {
+    mVelmora.ChangeSettings(
+        [this](Settings& settings) { settings.fullScreen = mGraphics.Window().SetFullScreen(false); });
+  }
+  mNormal.Want(wanted);
+  const bool isMaximized = IsMaximized();
+  const auto [roomWidth, roomHeight] = mGraphics.Window().RoomOnScreen();
+  const auto fit = [&](int room, int units) {
+    const int most = static_cast<int>(static_cast<float>(room) / (scale * mGraphics.ScreenScale()));
+    const int size = room > 0 ? std::min(units, most) : units;
+    return scale == mChosenAt ? size : blocks::EvenSizeBelow(size, scale);
   };
-  Resize({fit(width, screenWidth), fit(height, screenHeight)}, scale, {width, height});
+  mGraphics.Resize(fit(roomWidth, wanted.width), fit(roomHeight, wanted.height), scale);
+  if (!isMaximized) {
+    mNormal.Made(Pixels());
+    mMadeAt = Scale();
+  }
+  Remember();
 }
 
 void VelmoraWindow::SetScale(float scale) {
-  const auto [width, height] = Wanted();
-  ResizeWithin(width, height, scale);
+  TakeNote();
+  Resize(mNormal.Get(), scale);
 }
 
 float VelmoraWindow::FirstScale() const {
@@ -64,13 +102,14 @@ float VelmoraWindow::FirstScale() const {
 }
 
 void VelmoraWindow::SetFirstSize() {
-  ResizeWithin(blocks::kFirstWidth, blocks::kFirstHeight, FirstScale());
+  mChosenAt = FirstScale();
+  Resize({blocks::kFirstWidth, blocks::kFirstHeight}, mChosenAt);
 }
 
 void VelmoraWindow::SetSize(int width, int height) {
-  const float scale = Scale();
-  const Size size{blocks::EvenSizeNear(width, scale), blocks::EvenSizeNear(height, scale)};
-  Resize(size, scale, size);
+  if (IsMaximized()) return;
+  mChosenAt = Scale();
+  Resize({blocks::EvenSizeNear(width, mChosenAt), blocks::EvenSizeNear(height, mChosenAt)}, mChosenAt);
 }
 
 // --- Full screen
@@ -80,27 +119,32 @@ bool VelmoraWindow::IsFullScreen() const {
 }
 
 void VelmoraWindow::ToggleFullScreen() {
-  const Settings& now = mVelmora.mSettings;
-  if (now.fullScreen) {
-    return ResizeWithin(static_cast<int>(std::lround(now.prevWidth)),
-                        static_cast<int>(std::lround(now.prevHeight + Settings::kBottomArea)), now.prevScale);
-  }
-  mVelmora.ChangeSettings([this](Settings& settings) {
-    TakeSize(settings);
-    settings.prevWidth = settings.width;
-    settings.prevHeight = settings.height;
-    settings.prevScale = settings.scale;
-    settings.fullScreen = mGraphics.Window().SetFullScreen(true);
-  });
+  if (IsFullScreen()) return Resize(mNormal.Get(), Scale());
+  Remember();
+  mVelmora.ChangeSettings(
+      [this](Settings& settings) { settings.fullScreen = mGraphics.Window().SetFullScreen(true); });
 }
 
 void VelmoraWindow::OnOpened() {
   const Settings& last = mVelmora.mSettings;
-  mWanted.Begin({static_cast<int>(last.width), static_cast<int>(last.height + Settings::kBottomArea)},
-                Pixels());
-  if (!IsFullScreen()) return Remember();  // the size of a first start, even if the session breaks off
-  mVelmora.ChangeSettings(
-      [this](Settings& settings) { settings.fullScreen = mGraphics.Window().SetFullScreen(true); });
+  const bool wasMaximized = last.width >= kWholeScreen;
+  if (wasMaximized || last.fullScreen) {
+    mNormal.Want({static_cast<int>(last.prevWidth), WithPiano(last.prevHeight)});
+  } else {
+    mNormal.Want({static_cast<int>(last.width), WithPiano(last.height)});
+    mMadeAt = Scale();
+  }
+  mNormal.Made(Pixels());
+  mChosenAt = Scale();
+  if (wasMaximized) {
+    const auto [width, height] = mGraphics.Window().RoomOnScreen();
+    mGraphics.Window().Resize(2 * width, 2 * height);
+  }
+  if (last.fullScreen) {
+    mVelmora.ChangeSettings(
+        [this](Settings& settings) { settings.fullScreen = mGraphics.Window().SetFullScreen(true); });
+  }
+  Remember();  // the size of a first start, even if the session breaks off
 }
 
 // --- Panels

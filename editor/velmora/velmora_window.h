@@ -25,22 +25,33 @@ class VelmoraWindow final : public WindowServices {
   void ShowTopPanel(TopPanel panel) override;
   bool IsBottomCollapsed() const override;
   void CollapseBottom(bool collapse) override;
+  void Follow() override;
 
-  void OnOpened();  // goes back to full screen, if that was left on
-  void Remember();  // the size
+  void OnOpened();  // fills the screen, if it was left so
+  void Remember();  // for the next start
 
  private:
   using Size = blocks::WantedSize::Size;
-  Size SizeNow() const;
+  struct Shape {
+    Size pixels;
+    bool fillsScreen = false;
+    bool operator==(const Shape&) const = default;
+  };
   Size Pixels() const;
-  Size Wanted();
-  void Resize(const Size& size, float scale, const Size& wanted);
-  void TakeSize(Settings& settings);
-  void ResizeWithin(int width, int height, float scale);  // the screen
+  bool IsMaximized() const;
+  bool FillsScreen() const { return IsFullScreen() || IsMaximized(); }
+  void Resize(const Size& wanted, float scale);
+  void TakeNote();
 
   Velmora& mVelmora;
   iplug::igraphics::IGraphics& mGraphics;
-  blocks::WantedSize mWanted;
+  // How large the window is when it doesn't fill the screen: compared by its pixels, since these are what the
+  // desktop brings back.
+  blocks::WantedSize mNormal;
+  float mChosenAt = 0, mMadeAt = 0;  // the scales at which it was chosen, and at which the pixels were made
+  Shape mSeen;
+  double mSeenSince = 0;
+  bool mIsNoted = false;
 };
 
 }  // namespace editor

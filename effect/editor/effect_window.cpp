@@ -7,9 +7,19 @@ namespace velmora_fx {
 EffectWindow::EffectWindow(VelmoraFX& plugin, iplug::igraphics::IGraphics& graphics)
     : mPlugin(plugin), mGraphics(graphics) {
   const EditorSettings last = plugin.WindowSettings();
-  if (last.wantedWidth > 0 && last.wantedHeight > 0)
-    mWanted.Begin({static_cast<int>(last.wantedWidth), static_cast<int>(last.wantedHeight)},
-                  {graphics.Width(), graphics.Height()});
+  if (last.wantedWidth > 0 && last.wantedHeight > 0) {
+    mWanted.Want({static_cast<int>(last.wantedWidth), static_cast<int>(last.wantedHeight)});
+    mWanted.Made(SizeNow());
+  }
+}
+
+blocks::WantedSize::Size EffectWindow::SizeNow() const {
+  return {mGraphics.Width(), mGraphics.Height()};
+}
+
+blocks::WantedSize::Size EffectWindow::Wanted() {
+  mWanted.Follow(SizeNow(), SizeNow());
+  return mWanted.Get();
 }
 
 EditorSettings EffectWindow::First() const {
@@ -25,9 +35,9 @@ void EffectWindow::ResizeWithin(int width, int height, float scale) {
 }
 
 void EffectWindow::SetScale(float scale) {
-  const auto [width, height] = mWanted.From({mGraphics.Width(), mGraphics.Height()});
+  const auto [width, height] = Wanted();
   ResizeWithin(width, height, scale);
-  mWanted.Made({mGraphics.Width(), mGraphics.Height()});
+  mWanted.Made(SizeNow());
 }
 
 void EffectWindow::SetFirstSize() {
@@ -42,7 +52,7 @@ void EffectWindow::SetSize(int width, int height) {
 }
 
 void EffectWindow::Remember() {
-  const auto [width, height] = mWanted.From({mGraphics.Width(), mGraphics.Height()});
+  const auto [width, height] = Wanted();
   mPlugin.RememberWindow({.width = static_cast<float>(mGraphics.Width()),
                           .height = static_cast<float>(mGraphics.Height() - EditorSettings::kHeader),
                           .scale = Scale(),

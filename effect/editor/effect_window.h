@@ -21,6 +21,8 @@ class EffectWindow final : public blocks::WindowSize {
 
  private:
   EditorSettings First() const;
+  blocks::WantedSize::Size SizeNow() const;
+  blocks::WantedSize::Size Wanted();
   void ResizeWithin(int width, int height, float scale);  // the screen
 
   VelmoraFX& mPlugin;

@@ -165,6 +165,11 @@ void SdlWindow::Show(const Surface& picture, std::span<const PixelRect> parts) {
 void SdlWindow::Resize(int width, int height) {
   if (!mWindow) return;
   LimitSize();
+  SDL_Rect screen{};
+  if (SDL_GetDisplayBounds(std::max(0, SDL_GetWindowDisplayIndex(mWindow)), &screen) == 0 &&
+      width > screen.w && height > screen.h) {
+    SDL_MaximizeWindow(mWindow);
+  }
   if (SDL_GetWindowFlags(mWindow) & kFillsScreen) {
     // The desktop refuses it, though the library would report the size that was asked for.
     SDL_GetWindowSize(mWindow, &width, &height);

@@ -39,7 +39,7 @@ class SdlWindow : public IWindow {
   void Close() override;
   void* Handle() override { return mWindow; }
   void Show(const Surface& picture, std::span<const PixelRect> parts) override;
-  void Resize(int width, int height) override;
+  void Resize(int width, int height) override;  // larger than the whole screen: maximized
   bool IsMaximized() const override;
   Room RoomOnScreen() const override;
   float DesktopFactor() const override;

@@ -37,8 +37,8 @@ void GetMonitorWorkArea(void* view, float factor, int& width, int& height) {
   SDL_Rect free{}, whole{};
   if (SDL_GetDisplayUsableBounds(display, &free) != 0) free = {};
   if (SDL_GetDisplayBounds(display, &whole) != 0) whole = {};
-  int top = 0, left = 0, bottom = 0, right = 0;
-  if (!window || SDL_GetWindowBordersSize(window, &top, &left, &bottom, &right) != 0)
+  int top = 0, left = 1, bottom = 0, right = 1;  // of a window that isn't open yet: a thin frame
+  if (window && SDL_GetWindowBordersSize(window, &top, &left, &bottom, &right) != 0)
     top = left = bottom = right = 0;
   free.w -= std::min(left + right, free.w);
   const ScreenPart area = UsableArea({free.w, free.h}, {whole.w, whole.h}, top + bottom, factor);

@@ -66,6 +66,7 @@ TEST_F(LifeTest, UndoTakesBackTheDragThatGoesOn) {
 // --- Size
 
 TEST_F(LifeTest, TheCornerResizesTheWindowWhenItIsLetGo) {
+  open.Window().screen = {2560, 1440};
   const auto drag = [&](float dX, float dY) {
     const auto& g = open.Graphics();
     open.Window().MoveTo(static_cast<float>(g.Width()) - 5, static_cast<float>(g.Height()) - 5);

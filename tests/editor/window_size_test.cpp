@@ -1,8 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <map>
+
 #include "blocks/window/corner.h"
 #include "blocks/window/scale_menu.h"
 #include "editor/open_window.h"
+#include "instrument/core/settings.h"
 
 namespace editor {
 namespace {
@@ -17,14 +20,24 @@ class WindowSizeTest : public ::testing::Test {
     open.Window().Click(*open.Graphics().GetControlWithTag(blocks::ScaleMenuButton::kTag));
     open.Window().Advance(0.05);
     open.Choose(text);
+    if (open.Window().isMaximized) BecomeAsLargeAs(kMaximized);  // it refuses any other size
     open.Window().Advance(0.05);
   }
-  void BecomeAsLargeAs(int width, int height) {  // in pixels, as the desktop wants it
-    open.Graphics().OnWindowResized(width, height);
-    open.Window().Advance(0.05);
+  using Pixels = std::pair<int, int>;
+  static constexpr Pixels kMaximized{1366, 749};
+  void BecomeAsLargeAs(const Pixels& size) {  // as the desktop wants it
+    open.Graphics().OnWindowResized(size.first, size.second);
+    open.Window().Advance(0.5);
   }
-  int PixelWidth() { return open.Graphics().Picture().Width(); }
-  int PixelHeight() { return open.Graphics().Picture().Height(); }
+  void Maximize() {
+    open.Window().isMaximized = true;
+    BecomeAsLargeAs(kMaximized);
+  }
+  void Restore(const Pixels& before) {
+    open.Window().isMaximized = false;
+    BecomeAsLargeAs(before);
+  }
+  Pixels Size() { return {open.Graphics().Picture().Width(), open.Graphics().Picture().Height()}; }
 
   OpenVelmora open{{1740, 960, 0.75f, "resources"}};
 };
@@ -34,23 +47,62 @@ TEST_F(WindowSizeTest, ADoubleClickOnTheCornerLeavesAllOfItOnTheScreen) {
   const float x = corner.GetRECT().R - 3, y = corner.GetRECT().B - 3;
   for (int i = 0; i < 2; ++i) open.Window().Click(x, y);
   EXPECT_EQ(open.Graphics().Width(), 1600);
-  EXPECT_LE(PixelHeight(), 740);
-  EXPECT_GT(PixelHeight(), 700);
+  EXPECT_LE(Size().second, 740);
+  EXPECT_GT(Size().second, 700);
 }
 
-TEST_F(WindowSizeTest, AScaleTriedWhileMaximizedCostsNoRoomLater) {
-  ChooseScale("150%");
-  const int width = PixelWidth(), height = PixelHeight();
-  open.Window().isMaximized = true;
-  BecomeAsLargeAs(1366, 740);
-  ChooseScale("300%");
-  BecomeAsLargeAs(1366, 740);  // it refuses any other size
-  open.Window().isMaximized = false;
-  BecomeAsLargeAs(width, height);
+// A desktop gives a window its old pixels back, whatever its scale has become.
+TEST_F(WindowSizeTest, AScaleHasOneSizeHoweverAHandGetsThere) {
+  const std::vector<std::string> scales{"100%", "150%", "200%", "300%"};
+  std::map<std::string, Pixels> sizes;
+  for (const std::string& scale : scales) {
+    ChooseScale(scale);
+    sizes[scale] = Size();
+  }
+  for (const std::string& from : scales) {
+    for (const std::string& to : scales) {
+      ChooseScale(from);
+      Maximize();
+      ChooseScale(to);
+      EXPECT_EQ(Size(), kMaximized);
+      Restore(sizes[from]);
+      EXPECT_EQ(Size(), sizes[to]) << from << " to " << to;
+    }
+  }
+}
 
+TEST_F(WindowSizeTest, AHandOnTheFrameChoosesASizeForAllScales) {
+  BecomeAsLargeAs({901, 603});
+  ChooseScale("300%");
   ChooseScale("150%");
-  EXPECT_EQ(PixelWidth(), width);
-  EXPECT_EQ(PixelHeight(), height);
+  EXPECT_EQ(Size(), Pixels(901, 603));
+  open.Window().Key(iplug::kVK_RETURN, {.C = true});
+  open.Window().Advance(0.5);
+  open.Window().Key(iplug::kVK_ESCAPE);
+  open.Window().Advance(0.5);
+  EXPECT_EQ(Size(), Pixels(901, 603));
+}
+
+// The program may be killed at any moment: what counts is what has been saved by then.
+TEST_F(WindowSizeTest, TheNextStartKnowsTheSizeBehindAMaximizedWindow) {
+  BecomeAsLargeAs({900, 600});
+  Maximize();
+  ChooseScale("100%");
+  const Settings& left = open.velmora.mSettings;
+  EXPECT_GE(left.width * left.scale, 7680);  // all of any screen
+
+  OpenVelmora next{{3836, 2310, 0.5f, "resources"}, [&left](Velmora& velmora) {
+                     velmora.ChangeSettings([&left](Settings& settings) {
+                       settings.width = left.width;
+                       settings.height = left.height;
+                       settings.scale = left.scale;
+                       settings.prevWidth = left.prevWidth;
+                       settings.prevHeight = left.prevHeight;
+                     });
+                   }};
+  next.Window().Advance(0.5);  // this desktop maximizes nothing
+  EXPECT_EQ(next.Graphics().Picture().Width(), 600);
+  EXPECT_EQ(next.Graphics().Picture().Height(), 400);
 }
 
 }  // namespace

@@ -271,12 +271,13 @@ TEST_F(WindowTest, HearsWhatABrowserSaysOfADroppedPicture) {
 
 TEST_F(WindowTest, KnowsTheRoomOnItsScreen) {
   for (void* view : {g().GetWindow(), static_cast<void*>(nullptr)}) {
+    const int room = view ? XServer::kWidth : XServer::kWidth - 2;  // one to come will have a frame
     int width = 0, height = 0;
     GetMonitorWorkArea(view, 0, width, height);
-    EXPECT_EQ(width, XServer::kWidth);
+    EXPECT_EQ(width, room);
     EXPECT_EQ(height, XServer::kHeight - 45);
     GetMonitorWorkArea(view, 0.5f, width, height);
-    EXPECT_EQ(width, XServer::kWidth / 2);
+    EXPECT_EQ(width, room / 2);
   }
 }
 

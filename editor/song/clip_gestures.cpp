@@ -66,9 +66,6 @@ class MoveClips final : public SongGesture {
   SongGesturePtr Move(const SongPointer& at) override {
     if (!mClips.Take(true)) return nullptr;
     SongModel& model = mTools.model;
-    const double start = model.view.time.TimeAt(at.x) - mGrip;
-    mClips.drag.Move(mClips.Song(),
-                     static_cast<float>((at.isFree ? start : model.Snap(start)) - mClips.start));
     const RowPlace* const row = mTools.places.RowAt(at.y);
     if (row) {
       const int down = row->row - mClips.row;
@@ -78,6 +75,12 @@ class MoveClips final : public SongGesture {
     mTools.held.takesNewTrack =
         !row && KindOfRow(mClips.row) == RowKind::kAudio && std::fabs(at.y - add.MidY()) < add.H();
     if (mTools.held.takesNewTrack) mTools.held.rowsDown = 0;
+    // Whoever pulls it onto the button wants a track, and not another beat.
+    const bool isOnButton = mTools.held.takesNewTrack && at.x >= add.L && at.x <= add.R;
+    const double pulled = model.view.time.TimeAt(at.x) - mGrip;
+    const bool keepsBeat = isOnButton || at.IsUpright((pulled - mClips.start) * model.view.time.Density());
+    const double start = keepsBeat ? mClips.start : at.isFree ? pulled : model.Snap(pulled);
+    mClips.drag.Move(mClips.Song(), static_cast<float>(start - mClips.start));
     mTools.held.clips = &mClips.drag.Clips();
     model.Touch();
     return nullptr;

@@ -196,8 +196,9 @@ void PaintUnheard(IGraphics& g, const SongTools& tools, const RowPlace& place, c
                                      [](const Item& a, const Item& b) { return EndOf(a) < EndOf(b); });
   const IRECT clip = p.Clip(tools.model.view.time, place, *last);
   const bool isOnly = tools.model.Song().audioTracks.size() == 1;
-  const char* const text =
-      isOnly ? "TO HEAR IT, PULL IT ONTO \"+ ADD AUDIO TRACK\"" : "TO HEAR IT, PULL IT TO AN AUDIO TRACK";
+  const bool isChosen = tools.model.selection.Has(last->identity);  // a pull at others scrolls
+  const std::string text = std::string("TO HEAR IT, ") + (isChosen ? "PULL" : "TAP IT, THEN PULL") +
+                           (isOnly ? " IT ONTO \"+ ADD AUDIO TRACK\"" : " IT TO AN AUDIO TRACK");
   const IText style(12 * u, COLOR_WHITE, kBoldFont);
   const float width = std::min(g.TextWidth(style, text) + 16 * u, lane.W());
   IRECT box = IRECT::Sized(clip.R + 6 * u, clip.MidY() - 11 * u, width, 22 * u);

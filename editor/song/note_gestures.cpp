@@ -56,8 +56,11 @@ class MoveNotes final : public SongGesture {
       });
       return nullptr;
     }
-    const double start = at.isFree ? mNote.start + way
-                                   : SnapWithSwing(mNote.start + way, step, mTools.model.Services().Swing());
+    double start = mNote.start;
+    if (at.isFree)
+      start += way;
+    else if (!at.IsUpright(way * mTools.model.view.time.Density()))
+      start = SnapWithSwing(start + way, step, mTools.model.Services().Swing());
     const float y = at.y - (at.mod.IsTouch() ? kFingerHeight : 0);
     const int keys = PlacesOf(mTools).KeyAt(y) - mKey;
     Change([&](Item& its) { mDrag.Move(its, static_cast<float>(start) - mNote.start, keys); });

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <memory>
 
 #include "editor/song/song_target.h"
@@ -18,6 +19,8 @@ struct SongPointer {
   bool isFree = false;  // it was held for a while before: nothing snaps
 
   float Slack() const { return mod.IsTouch() ? 10 : 4; }  // units that a click may wander
+  // It has gone up or down, but hardly sideways: what was played freely keeps its time.
+  bool IsUpright(double sideways) const { return !isFree && std::fabs(sideways) < Slack(); }
 };
 
 // What one press does until it is let go. Anchors are beats and places of the song, not of the screen, since

@@ -173,6 +173,21 @@ TEST(MidiSeqOverlay, OnlyWhatMovesIsPaintedWhileTheSongPlays) {
   EXPECT_FALSE((*open.Graphics()).RunFrame());
 }
 
+// As the row says where nobody hears a voice. The button lies at the song's beginning.
+TEST(MidiSeqOverlay, AClipThatIsPulledOntoTheButtonForTracksKeepsItsBeat) {
+  Project song;
+  song.audioTracks[0].items = {MakeItem(8, 4)};
+  OpenSong open(song);
+  open.Window().Click(open.X(10), open.Y(kFirstAudioRow));
+  open.Window().Advance(1);
+  open.Window().Press(open.X(10), open.Y(kFirstAudioRow));
+  const IRECT& add = open.song->Tools().places.addAudioTrack;
+  open.Window().MoveTo(add.MidX(), add.MidY());
+  open.Window().Release();
+  EXPECT_EQ(RowText(open.fake.song, kFirstAudioRow), "");
+  EXPECT_EQ(RowText(open.fake.song, kFirstAudioRow + 1), "8+4");
+}
+
 TEST(MidiSeqOverlay, AClipShowsItsWaveOnceItsFileHasBeenRead) {
   Project song;
   song.audioTracks[0].items = {MakeItem(0, 4)};

@@ -80,6 +80,25 @@ TEST(SongParts, NotesAreAddedMovedAndErased) {
   EXPECT_FALSE(song.song->IsHidden());
 }
 
+TEST(SongParts, WhatWasPlayedFreelyKeepsItsTimeWhenItIsPulledUpOrDown) {
+  Project project;
+  project.tracks[0].items = {MakeItem(4.07f, 4, {MakeNote(1.03f, 1, 60)})};
+  Song song(project);
+  song.Click(song.X(6), song.Y(0));
+  song.Window().Advance(1);
+  song.Drag(song.X(6), song.Y(0), song.X(6) + 3, song.Y(1));
+  ASSERT_EQ(song.fake.song.tracks[1].items.size(), 1u);
+  EXPECT_EQ(song.fake.song.tracks[1].items[0].start, 4.07f);
+
+  song.Window().Advance(1);
+  song.DoubleClick(song.X(6), song.Y(1));
+  song.Window().Advance(1);
+  song.Drag(song.X(1.5), song.KeyY(60), song.X(1.5) - 3, song.KeyY(62));
+  const Note& note = song.fake.song.tracks[1].items[0].notes[0];
+  EXPECT_EQ(note.pitch, 62);
+  EXPECT_EQ(note.start, 1.03f);
+}
+
 TEST(SongParts, TheFirstSittingByHand) {
   Song song;
   song.DoubleClick(song.X(0.4), song.Y(0));  // the first tap makes the clip that the second one opens

@@ -77,9 +77,10 @@ class MoveClips final : public SongGesture {
     if (mTools.held.takesNewTrack) mTools.held.rowsDown = 0;
     // Whoever pulls it onto the button wants a track, and not another beat.
     const bool isOnButton = mTools.held.takesNewTrack && at.x >= add.L && at.x <= add.R;
-    const double pulled = model.view.time.TimeAt(at.x) - mGrip;
-    const bool keepsBeat = isOnButton || at.IsUpright((pulled - mClips.start) * model.view.time.Density());
-    const double start = keepsBeat ? mClips.start : at.isFree ? pulled : model.Snap(pulled);
+    const TimeAxis& time = model.view.time;
+    const double way = isOnButton ? 0 : time.TimeAt(at.x) - mGrip - mClips.start;
+    const double start =
+        at.Pull(mClips.start, way, time.Density(), [&](double beat) { return model.Snap(beat); });
     mClips.drag.Move(mClips.Song(), static_cast<float>(start - mClips.start));
     mTools.held.clips = &mClips.drag.Clips();
     model.Touch();

@@ -35,8 +35,11 @@ class MovePoints final : public SongGesture {
       mEdit = std::make_unique<SongEdit>(mTools.model);
       mDrag = PointDrag(*mDesk.Lane(), mDesk.Chosen(), mTools.model.Song().length);
     }
-    double beat = mPoint.beat + mTools.model.view.time.TimeAt(at.x) - mBeat;
-    if (!at.isFree && !at.mod.A) beat = mTools.model.Snap(beat);
+    const TimeAxis& time = mTools.model.view.time;
+    const double way = time.TimeAt(at.x) - mBeat;
+    const double beat = at.mod.A ? mPoint.beat + way
+                                 : at.Pull(mPoint.beat, way, time.Density(),
+                                           [&](double there) { return mTools.model.Snap(there); });
     const float value = PlacesOf(mTools, mDesk.Focused()).ValueAt(at.y) - mValue;
     mDesk.Change(*mEdit, [&](AutomationEnvelope& lane) {
       mDrag.Move(lane, static_cast<float>(beat) - mPoint.beat, value);

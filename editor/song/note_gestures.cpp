@@ -56,11 +56,9 @@ class MoveNotes final : public SongGesture {
       });
       return nullptr;
     }
-    double start = mNote.start;
-    if (at.isFree)
-      start += way;
-    else if (!at.IsUpright(way * mTools.model.view.time.Density()))
-      start = SnapWithSwing(start + way, step, mTools.model.Services().Swing());
+    const double start = at.Pull(mNote.start, way, mTools.model.view.time.Density(), [&](double beat) {
+      return SnapWithSwing(beat, step, mTools.model.Services().Swing());
+    });
     const float y = at.y - (at.mod.IsTouch() ? kFingerHeight : 0);
     const int keys = PlacesOf(mTools).KeyAt(y) - mKey;
     Change([&](Item& its) { mDrag.Move(its, static_cast<float>(start) - mNote.start, keys); });

@@ -19,8 +19,13 @@ struct SongPointer {
   bool isFree = false;  // it was held for a while before: nothing snaps
 
   float Slack() const { return mod.IsTouch() ? 10 : 4; }  // units that a click may wander
-  // It has gone up or down, but hardly sideways: what was played freely keeps its time.
-  bool IsUpright(double sideways) const { return !isFree && std::fabs(sideways) < Slack(); }
+  // Where it pulls what lay at a beat, so many beats sideways. What goes straight up or down keeps its beat:
+  // it may have been played freely.
+  template <class Snap>
+  double Pull(double from, double way, double unitsPerBeat, Snap snap) const {
+    if (isFree) return from + way;
+    return std::fabs(way * unitsPerBeat) < Slack() ? from : snap(from + way);
+  }
 };
 
 // What one press does until it is let go. Anchors are beats and places of the song, not of the screen, since

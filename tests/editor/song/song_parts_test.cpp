@@ -311,19 +311,20 @@ TEST(SongParts, OnlyTheChosenLaneHasHandles) {
 }
 
 TEST(SongParts, APointAtTheEndOfAScrolledSongStaysBelowTheHandThatTakesIt) {
+  constexpr float kBeat = 14.03f;  // a knob's moves know no grid
   Project project = OneClip();
   project.tracks[0].lanesShown = true;
-  project.tracks[0].envelopes = {MakeEnvelope(1, {{0, 0.5f}, {14, 0.5f}})};
+  project.tracks[0].envelopes = {MakeEnvelope(1, {{0, 0.5f}, {kBeat, 0.5f}})};
   Song song(project);
   song.Click(song.X(5), song.Y(0));
   TimeAxis& time = song.tools.model.view.time;
   time.ZoomTo(2, song.X(16));
   time.ScrollTo(16);
   song.Window().Advance(0.5);
-  const float x = song.X(14), y = LanePlaces(song.tools.places, *song.tools.places.Find(0), 0).YOf(0.5f);
+  const float x = song.X(kBeat), y = LanePlaces(song.tools.places, *song.tools.places.Find(0), 0).YOf(0.5f);
   song.Drag(x, y, x, y - 20);
-  EXPECT_EQ(song.X(14), x);
-  EXPECT_EQ(song.fake.song.tracks[0].envelopes[0].points.back().beat, 14);
+  EXPECT_EQ(song.X(kBeat), x);
+  EXPECT_EQ(song.fake.song.tracks[0].envelopes[0].points.back().beat, kBeat);
 }
 
 TEST(SongParts, LanesOpenTakePointsAndGo) {

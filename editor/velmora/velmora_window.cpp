@@ -42,7 +42,7 @@ void VelmoraWindow::TakeNote() {
 void VelmoraWindow::Follow() {
   const Shape now{Pixels(), FillsScreen()};
   if (now != mSeen) {
-    if (mSeen.fillsScreen && now.fillsScreen) mRest = kRest;
+    if (now.pixels != mSeen.pixels) mRest = kRest;
     mSeen = now;
     mSeenSince = mGraphics.Now();
     mIsNoted = false;
@@ -140,7 +140,7 @@ void VelmoraWindow::OnOpened() {
   if (wasMaximized) {
     const auto [width, height] = mGraphics.Window().RoomOnScreen();
     mGraphics.Window().Resize(2 * width, 2 * height);
-    mRest = 3;  // or until the desktop has done it
+    mRest = 3;  // or until the desktop answers with another size
     mSeen = {Pixels(), true};
   }
   if (last.fullScreen) {

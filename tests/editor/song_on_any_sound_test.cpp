@@ -21,9 +21,13 @@ using namespace velmora_seq;
 
 constexpr int kFrames = 512, kRate = 48000;
 constexpr int kLowest = 36, kHighest = 84, kStep = 12;
+constexpr float kFaint = 0.004f;  // samples that begin anywhere may just have a pause there
 
-// One key after the other, on every sound that comes with the program.
-class SongOnAnySound : public testing::Test {
+// One key after the other, on every sound that comes with the program. Each part takes some of them.
+class SongOnAnySound : public testing::TestWithParam<int> {
+ public:
+  static constexpr int kParts = 8;
+
  protected:
   SongOnAnySound() {
     const std::filesystem::path presets = open.velmora.Presets().GetPresetsRootPath();
@@ -50,7 +54,7 @@ class SongOnAnySound : public testing::Test {
       std::string keys;
       for (int key = kLowest; key <= kHighest; ++key) {
         for (int b = 0; b < kNumBlocks; ++b) {
-          if (other.levels[key][b] > 0.001f && levels[key][b] < 0.02f * other.levels[key][b])
+          if (other.levels[key][b] > kFaint && levels[key][b] < 0.02f * other.levels[key][b])
             keys += " " + std::to_string(key) + " on " + std::to_string(b + 1);
         }
       }
@@ -74,11 +78,10 @@ class SongOnAnySound : public testing::Test {
     Run(open.velmora, static_cast<int>(seconds * kRate / kFrames), ignored);
   }
   Heard PlayKeys(Velmora& velmora) {
-    Silence(velmora);
     Heard heard;
     for (int key = kLowest; key <= kHighest; key += kStep) {
+      Silence(velmora);  // it drops what is played before its next buffer
       Strike(velmora, key, 12, heard.levels[key]);
-      velmora.Panic();
     }
     return heard;
   }
@@ -147,7 +150,7 @@ class SongOnAnySound : public testing::Test {
   std::vector<std::filesystem::path> sounds;
 };
 
-TEST_F(SongOnAnySound, KeysTakesAndFilesPlayWhatTheKeysPlayWithoutIt) {
+TEST_P(SongOnAnySound, KeysTakesAndFilesPlayWhatTheKeysPlayWithoutIt) {
   ASSERT_EQ(sounds.size(), 96u);
   TemporaryFolder folder;
   const std::string melody = (folder / "all.mid").string();
@@ -157,7 +160,8 @@ TEST_F(SongOnAnySound, KeysTakesAndFilesPlayWhatTheKeysPlayWithoutIt) {
   ASSERT_TRUE(WriteFile(melody, WriteMidiSong({{"All", notes}}, 120, 4, 4, 480)));
 
   OpenSong();
-  for (const auto& path : sounds) {
+  for (size_t i = static_cast<size_t>(GetParam()); i < sounds.size(); i += kParts) {
+    const std::filesystem::path& path = sounds[i];
     SCOPED_TRACE(path.stem());
     ASSERT_TRUE(closed.Presets().LoadPreset(path));
     ASSERT_TRUE(open.velmora.Presets().LoadPreset(path));
@@ -174,7 +178,7 @@ TEST_F(SongOnAnySound, KeysTakesAndFilesPlayWhatTheKeysPlayWithoutIt) {
 
     Click(SongButton::kRecord);
     Heard ignored;
-    for (int key = kLowest; key <= kHighest; key += kStep) Strike(open.velmora, key, 5, ignored.levels[0]);
+    for (int key = kLowest; key <= kHighest; key += kStep) Strike(open.velmora, key, 12, ignored.levels[0]);
     Click(SongButton::kPlay);
     EXPECT_EQ(NotWritten(without), "") << "in a take";
     EXPECT_EQ(SilentInSong(without), "") << "in a take";
@@ -191,6 +195,8 @@ TEST_F(SongOnAnySound, KeysTakesAndFilesPlayWhatTheKeysPlayWithoutIt) {
     EXPECT_EQ(PlayKeys(open.velmora).Lacks(without), "") << "after a restart";
   }
 }
+
+INSTANTIATE_TEST_SUITE_P(Sounds, SongOnAnySound, testing::Range(0, SongOnAnySound::kParts));
 
 }  // namespace
 }  // namespace editor

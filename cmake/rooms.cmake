@@ -225,9 +225,13 @@ function(velmora_tests FOLDER)
   target_include_directories(test_${name} PRIVATE ${VELMORA_SOURCE_DIR}/tests)
   target_link_libraries(test_${name} PRIVATE ${ARGN} velmora_flags GTest::gtest_main)
   velmora_precompile(test_${name})
+  set(most_seconds 600)
+  if(VELMORA_SANITIZE)
+    set(most_seconds 1800)  # up to fifteen times as much is computed there
+  endif()
   gtest_discover_tests(test_${name} DISCOVERY_MODE PRE_TEST TEST_PREFIX "${FOLDER}: "
     WORKING_DIRECTORY ${VELMORA_SOURCE_DIR}
-    PROPERTIES TIMEOUT 600 LABELS ${FOLDER} ENVIRONMENT VELMORA_EQUAL_THREADS=1)
+    PROPERTIES TIMEOUT ${most_seconds} LABELS ${FOLDER} ENVIRONMENT VELMORA_EQUAL_THREADS=1)
 endfunction()
 
 function(velmora_benchmarks FOLDER)

@@ -23,7 +23,7 @@ class ArpGridControl final : public BlockControl {
   void OnTouchCancelled(float x, float y, const IMouseMod& mod) override { OnMouseUp(x, y, mod); }
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;
   void OnMouseOut() override;
-  int TakesLink(float x, float y) const override { return mTrigger; }
+  int TakesLink(float x, float y) const override { return IsLinked() ? -1 : mTrigger; }
   std::string HintAt(float x, float y) const override;
   bool IsArpGridControl() const override { return true; }
 

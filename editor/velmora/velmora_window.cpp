@@ -34,8 +34,13 @@ bool VelmoraWindow::IsMaximized() const {
 
 // A hand on its frame may have given the window another size.
 void VelmoraWindow::TakeNote() {
-  if (!FillsScreen() && mNormal.Follow({mGraphics.Width(), mGraphics.Height()}, Pixels()))
-    mChosenAt = mMadeAt = Scale();
+  using iplug::igraphics::IGraphics;
+  if (FillsScreen()) return;
+  const auto pixels = [&](int units) {
+    return static_cast<int>(static_cast<float>(units) * mGraphics.GetBackingPixelScale());
+  };
+  const Size least{pixels(IGraphics::kMinWidth), pixels(IGraphics::kMinHeight)};
+  if (mNormal.Follow({mGraphics.Width(), mGraphics.Height()}, Pixels(), least)) mChosenAt = mMadeAt = Scale();
 }
 
 // Size and state come one after the other, in an order that is the desktop's: they count when both rest.

@@ -18,7 +18,7 @@ blocks::WantedSize::Size EffectWindow::SizeNow() const {
 }
 
 blocks::WantedSize::Size EffectWindow::Wanted() {
-  mWanted.Follow(SizeNow(), SizeNow());
+  mWanted.Follow(SizeNow(), SizeNow(), {});
   return mWanted.Get();
 }
 

@@ -4,8 +4,11 @@
 #include <SDL_syswm.h>
 #include <poll.h>
 
+#include <X11/Xatom.h>
 #include <X11/Xlib.h>  // its macros get along with no other header of ours
 
+#include <algorithm>
+#include <span>
 #include <sstream>
 #include <string_view>
 
@@ -27,7 +30,7 @@ EDragMessage DragMessageOf(const SDL_Event& event) {
 
 namespace {
 
-constexpr char kPage[] = "text/html";
+constexpr char kPage[] = "text/html", kState[] = "_NET_WM_STATE";
 
 const XEvent* MessageIn(const SDL_Event& event) {
   const SDL_SysWMmsg* message = event.type == SDL_SYSWMEVENT ? event.syswm.msg : nullptr;
@@ -86,6 +89,31 @@ void ActivateWindow(SDL_Window* window) {
   XSendEvent(display, DefaultRootWindow(display), 0, SubstructureRedirectMask | SubstructureNotifyMask,
              &message);
   XFlush(display);
+}
+
+bool IsMaximized(SDL_Window* window) {
+  SDL_SysWMinfo info;
+  if (!GetX11(window, info)) return SDL_GetWindowFlags(window) & SDL_WINDOW_MAXIMIZED;
+  Display* display = info.info.x11.display;
+  Atom type = 0;
+  int format = 0;
+  unsigned long count = 0, left = 0;
+  unsigned char* data = nullptr;
+  constexpr long kMaxStates = 64;
+  XGetWindowProperty(display, info.info.x11.window, XInternAtom(display, kState, 0), 0, kMaxStates, 0,
+                     XA_ATOM, &type, &format, &count, &left, &data);
+  const std::span states(reinterpret_cast<const Atom*>(data), data && format == 32 ? count : 0);
+  const auto has = [&](const char* name) {
+    return std::find(states.begin(), states.end(), XInternAtom(display, name, 0)) != states.end();
+  };
+  const bool answer = has("_NET_WM_STATE_MAXIMIZED_HORZ") && has("_NET_WM_STATE_MAXIMIZED_VERT");
+  if (data) XFree(data);
+  return answer;
+}
+
+bool IsChangeOfState(const SDL_Event& event) {
+  const XEvent* x = MessageIn(event);
+  return x && x->type == PropertyNotify && x->xproperty.atom == XInternAtom(x->xproperty.display, kState, 0);
 }
 
 void AskForDroppedPage(const SDL_Event& event) {

@@ -19,6 +19,10 @@ bool IsMessageFor(const SDL_Event& event, SDL_Window* window);
 // Brings the window to the front, also when another program has the focus.
 void ActivateWindow(SDL_Window* window);
 
+// Whether the desktop keeps the window maximized, also while it is minimized: SDL forgets that.
+bool IsMaximized(SDL_Window* window);
+bool IsChangeOfState(const SDL_Event& event);  // it may have become, or been, maximized
+
 // Browsers tell of a dragged picture in a page, beside the link that it leads to. SDL doesn't ask for it, and
 // ends the drag before its events are read: so this goes into an event watch.
 void AskForDroppedPage(const SDL_Event& event);

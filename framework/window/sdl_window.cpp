@@ -17,7 +17,6 @@ namespace iplug::igraphics {
 namespace {
 
 constexpr char kSelf[] = "velmora";
-constexpr Uint32 kFillsScreen = SDL_WINDOW_FULLSCREEN_DESKTOP | SDL_WINDOW_MAXIMIZED;
 
 std::vector<SDL_Window*> gWindows;  // that are open
 std::string gDroppedPage;
@@ -169,8 +168,9 @@ void SdlWindow::Resize(int width, int height) {
   if (SDL_GetDisplayBounds(std::max(0, SDL_GetWindowDisplayIndex(mWindow)), &screen) == 0 &&
       width > screen.w && height > screen.h) {
     SDL_MaximizeWindow(mWindow);
+    mIsMaximized = true;
   }
-  if (SDL_GetWindowFlags(mWindow) & kFillsScreen) {
+  if (FillsScreen()) {
     // The desktop refuses it, though the library would report the size that was asked for.
     SDL_GetWindowSize(mWindow, &width, &height);
     return mGraphics->OnWindowResized(width, height);
@@ -181,8 +181,8 @@ void SdlWindow::Resize(int width, int height) {
   Centre();  // it has begun maximized
 }
 
-bool SdlWindow::IsMaximized() const {
-  return mWindow && (SDL_GetWindowFlags(mWindow) & kFillsScreen) == SDL_WINDOW_MAXIMIZED;
+bool SdlWindow::IsFullScreen() const {
+  return mWindow && (SDL_GetWindowFlags(mWindow) & SDL_WINDOW_FULLSCREEN_DESKTOP);
 }
 
 IWindow::Room SdlWindow::RoomOnScreen() const {
@@ -212,7 +212,7 @@ void SdlWindow::Centre() {
 void SdlWindow::KeepOnScreen(int width, int height) {
   SDL_Rect free{};
   int top = 0, left = 0, bottom = 0, right = 0, x = 0, y = 0;
-  if (SDL_GetWindowFlags(mWindow) & kFillsScreen) return;
+  if (FillsScreen()) return;
   if (SDL_GetDisplayUsableBounds(std::max(0, SDL_GetWindowDisplayIndex(mWindow)), &free) != 0) return;
   SDL_GetWindowBordersSize(mWindow, &top, &left, &bottom, &right);
   SDL_GetWindowPosition(mWindow, &x, &y);
@@ -225,10 +225,9 @@ void SdlWindow::KeepOnScreen(int width, int height) {
 }
 
 bool SdlWindow::SetFullScreen(bool on) {
-  const auto is = [this](Uint32 flag) { return mWindow && (SDL_GetWindowFlags(mWindow) & flag) != 0; };
-  const bool wasOn = is(SDL_WINDOW_FULLSCREEN_DESKTOP);
+  const bool wasOn = IsFullScreen();
   if (mWindow && on && !wasOn) {
-    mBefore.isMaximized = is(SDL_WINDOW_MAXIMIZED);
+    mBefore.isMaximized = mIsMaximized;
     mBefore.titleBar = mIsPlaced ? TitleBar() : -1;
     SDL_GetWindowPosition(mWindow, &mBefore.place.x, &mBefore.place.y);
   }
@@ -247,7 +246,8 @@ bool SdlWindow::SetFullScreen(bool on) {
   await([&] { return beganSo ? TitleBar() > 0 : TitleBar() == mBefore.titleBar; });
   if (mBefore.isMaximized) {
     SDL_MaximizeWindow(mWindow);
-    await([&] { return is(SDL_WINDOW_MAXIMIZED); });
+    await([&] { return igraphics::IsMaximized(mWindow); });
+    mIsMaximized = true;
   } else if (beganSo) {
     Centre();
   } else {
@@ -292,7 +292,7 @@ void SdlWindow::LimitSize() {
   SDL_GetWindowPosition(mWindow, &x, &y);
   SDL_SetWindowMinimumSize(mWindow, width, height);
   // That alone moves it down by its title bar.
-  if (mIsPlaced && !(SDL_GetWindowFlags(mWindow) & kFillsScreen)) SDL_SetWindowPosition(mWindow, x, y);
+  if (mIsPlaced && !FillsScreen()) SDL_SetWindowPosition(mWindow, x, y);
 }
 
 // --- Pointer
@@ -435,13 +435,13 @@ const std::string& SdlWindow::DroppedPage() {
 }
 
 void SdlWindow::OnWindowEvent(const SDL_Event& event) {
+  mIsMaximized = igraphics::IsMaximized(mWindow);
   switch (event.window.event) {
     case SDL_WINDOWEVENT_SIZE_CHANGED:
       mGraphics->OnWindowResized(event.window.data1, event.window.data2);
       break;
     case SDL_WINDOWEVENT_EXPOSED: {
-      const bool isFull = SDL_GetWindowFlags(mWindow) & kFillsScreen;
-      if (!std::exchange(mIsPlaced, true) && !isFull) Centre();
+      if (!std::exchange(mIsPlaced, true) && !FillsScreen()) Centre();
       const PixelRect whole = mGraphics->Picture().Bounds();
       Show(mGraphics->Picture(), {&whole, 1});
       break;
@@ -517,6 +517,7 @@ void SdlWindow::OnEvent(const SDL_Event& event) {
     case SDL_DROPCOMPLETE:
       return OnDrop(event);
     case SDL_SYSWMEVENT: {
+      if (IsChangeOfState(event)) mIsMaximized = igraphics::IsMaximized(mWindow);
       const EDragMessage drag = DragMessageOf(event);
       if (drag == EDragMessage::Over) gDroppedPage.clear();
       if (drag != EDragMessage::Nothing) mGraphics->OnDragHover(drag == EDragMessage::Over);

@@ -40,7 +40,7 @@ class SdlWindow : public IWindow {
   void* Handle() override { return mWindow; }
   void Show(const Surface& picture, std::span<const PixelRect> parts) override;
   void Resize(int width, int height) override;  // larger than the whole screen: maximized
-  bool IsMaximized() const override;
+  bool IsMaximized() const override { return mIsMaximized && !IsFullScreen(); }
   Room RoomOnScreen() const override;
   float DesktopFactor() const override;
   bool SetFullScreen(bool on) override;
@@ -54,6 +54,8 @@ class SdlWindow : public IWindow {
   bool OpenWithDesktop(const std::string& target) override;
 
  private:
+  bool IsFullScreen() const;
+  bool FillsScreen() const { return mIsMaximized || IsFullScreen(); }
   void ShowIcon();
   void LimitSize();
   void Centre();
@@ -80,7 +82,7 @@ class SdlWindow : public IWindow {
   std::bitset<512> mPlayed;
   bool mRepeatsNote = false;
   bool mWantsToClose = false;
-  bool mIsPlaced = false, mIsCentred = false;
+  bool mIsPlaced = false, mIsCentred = false, mIsMaximized = false;
   struct {
     HeldPointer::Spot place;  // on the screen
     int titleBar = 0;         // its height; -1: the window has begun in full screen

@@ -276,6 +276,26 @@ TEST_F(KnobHands, TheLineBelowTheStepsFollowsWhatMovesThem) {
   EXPECT_NE(line(), linked);
 }
 
+// Its own steps don't play, and nothing shows them.
+TEST_F(KnobHands, TheStepsOfAFollowerHaveNoDial) {
+  open.velmora.SetLink(LinkSource::Macro(0), BlockParamIndex(0, P::kStepTrigger), 1);
+  Canvas().NavigateAndFocusSection(4);
+  window.Advance(3);
+  const IRECT grid = Canvas().View().ToWindow({5, 1474, 515, 1604});
+  const auto hasDial = [&] {
+    window.Advance(0.1);
+    for (float x = grid.L; x < grid.R; x += 3)
+      for (float y = grid.T; y < grid.B; y += 3)
+        if (Depths().IsHit(x, y)) return true;
+    return false;
+  };
+  EXPECT_TRUE(hasDial());
+  open.velmora.SetArpSource(0, 1);
+  EXPECT_FALSE(hasDial());
+  open.velmora.SetArpSource(0, 0);
+  EXPECT_TRUE(hasDial());
+}
+
 TEST_F(KnobHands, WhatPicksAStepStandsBelowIt) {
   open.velmora.SendParameterValueFromUI(BlockParamIndex(0, P::kArpOn), 1);
   const auto set = [&](int param, double value) {

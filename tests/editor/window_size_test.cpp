@@ -58,19 +58,24 @@ TEST_F(WindowSizeTest, ADoubleClickOnTheCornerLeavesAllOfItOnTheScreen) {
 // A desktop gives a window its old pixels back, whatever its scale has become.
 TEST_F(WindowSizeTest, AScaleHasOneSizeHoweverAHandGetsThere) {
   const std::vector<std::string> scales{"100%", "150%", "200%", "300%"};
-  std::map<std::string, Pixels> sizes;
-  for (const std::string& scale : scales) {
-    ChooseScale(scale);
-    sizes[scale] = Size();
-  }
-  for (const std::string& from : scales) {
-    for (const std::string& to : scales) {
-      ChooseScale(from);
-      Maximize();
-      ChooseScale(to);
-      EXPECT_EQ(Size(), kMaximized);
-      Restore(sizes[from]);
-      EXPECT_EQ(Size(), sizes[to]) << from << " to " << to;
+  // The second is smaller than the least size of larger scales.
+  for (const Pixels& chosen : {Pixels(1305, 720), Pixels(525, 525)}) {
+    ChooseScale("150%");
+    BecomeAsLargeAs(chosen);
+    std::map<std::string, Pixels> sizes;
+    for (const std::string& scale : scales) {
+      ChooseScale(scale);
+      sizes[scale] = Size();
+    }
+    for (const std::string& from : scales) {
+      for (const std::string& to : scales) {
+        ChooseScale(from);
+        Maximize();
+        ChooseScale(to);
+        EXPECT_EQ(Size(), kMaximized);
+        Restore(sizes[from]);
+        EXPECT_EQ(Size(), sizes[to]) << from << " to " << to;
+      }
     }
   }
 }

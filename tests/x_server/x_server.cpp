@@ -96,6 +96,15 @@ void XServer::MaximizeWindow() {
   ResizeWindow(kWidth, kHeight);
 }
 
+void XServer::HideWindow(bool hide) {
+  if (hide) {
+    XUnmapWindow(Of(mDisplay), mWindow);
+  } else {
+    XMapWindow(Of(mDisplay), mWindow);
+  }
+  XSync(Of(mDisplay), 0);
+}
+
 std::pair<int, int> XServer::WindowSize() const {
   XWindowAttributes window;
   XGetWindowAttributes(Of(mDisplay), mWindow, &window);

@@ -20,7 +20,8 @@ class XServer {
   void FocusWindow(bool focus);
   unsigned long Focused() const;  // the window that gets the keys
   void ResizeWindow(int width, int height);
-  void MaximizeWindow();  // as a desktop does: it fills the screen, and says so
+  void MaximizeWindow();       // as a desktop does: it fills the screen, and says so
+  void HideWindow(bool hide);  // as when it is minimized
   std::pair<int, int> WindowSize() const;
   void CloseWindow();              // by its close box
   void MovePointer(int x, int y);  // within the window

@@ -10,6 +10,7 @@ namespace {
 
 constexpr auto kTick = std::chrono::milliseconds(20);
 constexpr int kQuietTicks = 10;  // the last frames come later than the state says that a take ends
+constexpr int kLastTicks = 75;   // the first ones, too: as late as a device may be
 
 constexpr double kTrifle = 0.005;  // seconds
 
@@ -99,15 +100,16 @@ void MicTake::Finish() const {
 }
 
 void MicTake::Work() {
-  for (int quiet = 0;; ++quiet) {
+  for (int quiet = 0, off = 0;; ++quiet) {
     if (mFrames.Size() > 0) {
       mIsBusy = true;
       TakeFrames();
       quiet = 0;
     }
+    off = mState.mMicArmed ? 0 : off + 1;
     if (quiet >= kQuietTicks || mEnds) {
       if (!IsRunning() || mState.mRecordRevision != mStretch.revision || mEnds) Close();
-      if (!mIsOpen && (!mState.mMicArmed || mEnds)) break;
+      if (!mIsOpen && (off > kLastTicks || mEnds)) break;
     }
     mIsBusy = mIsOpen;
     std::this_thread::sleep_for(kTick);

@@ -230,6 +230,16 @@ TEST_F(WindowTest, StaysMaximizedAndFullAtEachScale) {
   }
 }
 
+TEST_F(WindowTest, IsStillMaximizedWhenItWasMinimized) {
+  x->MaximizeWindow();
+  ASSERT_TRUE(Until([&] { return g().Window().IsMaximized(); }));
+  for (const bool hide : {true, false}) {
+    x->HideWindow(hide);
+    Settle();
+    EXPECT_TRUE(g().Window().IsMaximized()) << hide;
+  }
+}
+
 TEST_F(WindowTest, TakesDroppedFilesTogetherAndLinksToo) {
   std::vector<std::string> dropped;
   float x0 = 0, y0 = 0;

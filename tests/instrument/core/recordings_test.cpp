@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <numbers>
 #include <set>
+#include <thread>
 
 #include "instrument/core/settings.h"
 #include "instrument/core/song/mic_take.h"
@@ -170,6 +172,31 @@ TEST(MicTakeTest, OneThatADiskCantFollowEndsButKeepsWhatWasSung) {
   EXPECT_TRUE(message.starts_with("Mic recording stopped because input arrived faster")) << message;
   ASSERT_EQ(clips.size(), 1u);
   EXPECT_NEAR(clips[0].length, frames / 24000.0, 0.1);
+}
+
+// What was sung before it was switched off is still on its way through the device.
+TEST(MicTakeTest, OneThatIsSwitchedOffAtOnceKeepsNobodyWaiting) {
+  const TemporaryFolder folder;
+  SequencerState state;
+  state.mMicArmed = true;
+  MicTake take(state, folder.Path());
+  take.Follow();
+  std::this_thread::sleep_for(std::chrono::milliseconds(300));  // it rests by now
+  constexpr int kFrames = 1000, kDelay = 4800;
+  const std::vector<float> sound(kFrames, 0.5f);
+  std::vector<double> beats(kFrames);
+  for (int i = 0; i < kFrames; ++i) beats[i] = i / 24000.0;
+  MicTake::Buffer buffer{sound.data(), sound.data(), beats.data(), kFrames, 1 / 24000.0, 48000, kDelay};
+  state.mSeqRecording = true;
+  take.Capture(buffer);
+  state.mMicArmed = state.mSeqRecording = false;
+  buffer.beats = nullptr;
+  std::this_thread::sleep_for(std::chrono::milliseconds(100));
+  for (int i = 0; i < 10; ++i) take.Capture(buffer);
+  std::string message;
+  std::vector<velmora_seq::Item> clips;
+  EXPECT_TRUE(Eventually([&] { return !(clips = take.Drain(message)).empty(); }));
+  EXPECT_TRUE(Eventually([&] { return !take.IsWaiting(); }));
 }
 
 TEST_F(Recordings, TheOutputIsRecordedAsLoudAsCanBeEachTimeIntoAFileOfItsOwn) {

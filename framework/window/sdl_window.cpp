@@ -178,7 +178,7 @@ void SdlWindow::Resize(int width, int height) {
   SDL_SetWindowSize(mWindow, width, height);
   if (!mIsPlaced) return;
   if (mIsCentred) return KeepOnScreen(width, height);
-  Centre();  // it has begun maximized
+  Centre();  // it has begun maximized or in full screen
 }
 
 bool SdlWindow::IsFullScreen() const {
@@ -248,9 +248,7 @@ bool SdlWindow::SetFullScreen(bool on) {
     SDL_MaximizeWindow(mWindow);
     await([&] { return igraphics::IsMaximized(mWindow); });
     mIsMaximized = true;
-  } else if (beganSo) {
-    Centre();
-  } else {
+  } else if (!beganSo) {
     SDL_SetWindowPosition(mWindow, mBefore.place.x, mBefore.place.y);
   }
   return false;

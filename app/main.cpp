@@ -6,7 +6,6 @@
 #include <cstdio>
 #include <filesystem>
 #include <memory>
-#include <optional>
 #include <string>
 #include <thread>
 #include <utility>
@@ -34,7 +33,7 @@ namespace {
 
 constexpr auto kTick = std::chrono::milliseconds(20), kPause = std::chrono::milliseconds(250);
 constexpr auto kPatience = std::chrono::seconds(6);
-constexpr auto kDoubleClick = std::chrono::milliseconds(500);
+constexpr int kDoubleClick = 25;  // idle ticks of 20 ms or longer
 
 constexpr int kEnds[] = {SIGINT, SIGTERM, SIGHUP};
 volatile std::sig_atomic_t gQuit = 0;  // somebody outside wants the program to end
@@ -81,27 +80,31 @@ std::string WhatQuittingLoses(Velmora& velmora) {
 
 // Until the user leaves. What can't be saved, or is still being written, is given up only if he says so, or
 // closes the window again once he sees the question: it may wait behind another dialog, and a double click
-// on the close box is no answer.
+// on the close box is no answer. Ticks tell how long he has seen it: while the program stands still, none
+// pass.
 void RunWindow(const std::function<void()>& idle, Velmora& velmora, bool& leaves) {
   using namespace iplug::igraphics;
-  using Clock = std::chrono::steady_clock;
   struct Question {
-    bool isAsked = false, isYes = false;
-    std::optional<Clock::time_point> seen;
+    bool isAsked = false, isSeen = false, isYes = false;
+    int ticksSeen = 0;
   };
   const auto question = std::make_shared<Question>();
+  const auto tick = [&] {
+    idle();
+    if (question->isSeen) ++question->ticksSeen;
+  };
   for (;;) {
-    RunEventLoop(velmora, idle, [&] { return !gQuit && !leaves; });
+    RunEventLoop(velmora, tick, [&] { return !gQuit && !leaves; });
     velmora.SaveAutosavePreset();
     if (gQuit || question->isYes) return;
-    if (question->seen && Clock::now() - *question->seen > kDoubleClick) return;
+    if (question->ticksSeen > kDoubleClick) return;
     const std::string loss = WhatQuittingLoses(velmora);
     if (loss.empty()) return;
     leaves = false;
     if (std::exchange(question->isAsked, true)) continue;
     IGraphics& graphics = *velmora.Graphics();
     graphics.ShowDialog([&graphics, &leaves, question, loss] {
-      question->seen = Clock::now();
+      question->isSeen = true;
       return std::make_unique<MessageBox>(graphics, loss + " Quit all the same?", "Quit", kMB_YESNO,
                                           [&leaves, question](EMsgBoxResult answer) {
                                             *question = {};

@@ -227,7 +227,7 @@ function(velmora_tests FOLDER)
   velmora_precompile(test_${name})
   gtest_discover_tests(test_${name} DISCOVERY_MODE PRE_TEST TEST_PREFIX "${FOLDER}: "
     WORKING_DIRECTORY ${VELMORA_SOURCE_DIR}
-    PROPERTIES TIMEOUT 600 LABELS ${FOLDER})
+    PROPERTIES TIMEOUT 600 LABELS ${FOLDER} ENVIRONMENT VELMORA_EQUAL_THREADS=1)
 endfunction()
 
 function(velmora_benchmarks FOLDER)

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #include <exception>
 #include <string>
 #include <system_error>
@@ -16,10 +17,14 @@ void NameThisThread(const char* name) {
   pthread_setname_np(pthread_self(), std::string(name).substr(0, 15).c_str());
 }
 
-void LowerThisThreadsPriority() {
+void LowerThisThreadsPriority(LowPriority priority) {
   const sched_param none{};
   pthread_setschedparam(pthread_self(), SCHED_OTHER, &none);  // a real-time thread may have started this one
+  // Tests await everything, and whatever else keeps the cores busy would hold them up for minutes.
+  static const bool areEqual = std::getenv("VELMORA_EQUAL_THREADS");
+  if (areEqual) return;
   setpriority(PRIO_PROCESS, static_cast<id_t>(gettid()), 19);
+  if (priority == LowPriority::kLowest) pthread_setschedparam(pthread_self(), SCHED_IDLE, &none);
 }
 
 namespace {

@@ -10,8 +10,11 @@
 
 // For threads that are made elsewhere. Names show in debuggers and are cut at 15 bytes.
 void NameThisThread(const char* name);
-// [this thread] Runs only when the sound and the window leave time; threads that it starts do so too.
-void LowerThisThreadsPriority();
+// [this thread] Runs only when the sound and the window leave time; threads that it starts do so too. The
+// lowest priority leaves time to all other programs as well, however long they need. Where
+// VELMORA_EQUAL_THREADS is set, as in tests, nothing is lowered.
+enum class LowPriority { kLow, kLowest };
+void LowerThisThreadsPriority(LowPriority priority = LowPriority::kLow);
 
 // [in a job] Whether nobody wants its result any more. Long jobs ask now and then.
 bool IsJobStopped();

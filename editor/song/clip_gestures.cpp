@@ -40,7 +40,7 @@ class HeldClips {
   }
   Project& Song() { return mEdit->song; }
   bool IsTaken() const { return mEdit.has_value(); }
-  void Arrive() { mEdit->arrived = drag.Clips(); }
+  void Arrive(const ClipSet& clips) { mEdit->arrived = clips; }
 
   ClipDrag drag;
   double start = 0, end = 0;  // of the clip below the hand
@@ -65,15 +65,15 @@ class MoveClips final : public SongGesture {
   }
   SongGesturePtr Move(const SongPointer& at) override {
     if (!mClips.Take(true)) return nullptr;
+    if (mMovers.empty()) mMovers = mClips.drag.Clips(mKind);
     SongModel& model = mTools.model;
     const RowPlace* const row = mTools.places.RowAt(at.y);
     if (row) {
       const int down = row->row - mClips.row;
-      mTools.held.rowsDown = mClips.drag.CanChangeRows(model.Song(), down) ? down : 0;
+      mTools.held.rowsDown = mClips.drag.CanChangeRows(model.Song(), down, mKind) ? down : 0;
     }
     const IRECT& add = mTools.places.addAudioTrack;
-    mTools.held.takesNewTrack =
-        !row && KindOfRow(mClips.row) == RowKind::kAudio && std::fabs(at.y - add.MidY()) < add.H();
+    mTools.held.takesNewTrack = !row && mKind == RowKind::kAudio && std::fabs(at.y - add.MidY()) < add.H();
     if (mTools.held.takesNewTrack) mTools.held.rowsDown = 0;
     // Whoever pulls it onto the button wants a track, and not another beat.
     const bool isOnButton = mTools.held.takesNewTrack && at.x >= add.L && at.x <= add.R;
@@ -82,7 +82,7 @@ class MoveClips final : public SongGesture {
     const double start =
         at.Pull(mClips.start, way, time.Density(), [&](double beat) { return model.Snap(beat); });
     mClips.drag.Move(mClips.Song(), static_cast<float>(start - mClips.start));
-    mTools.held.clips = &mClips.drag.Clips();
+    mTools.held.clips = &mMovers;
     model.Touch();
     return nullptr;
   }
@@ -92,7 +92,7 @@ class MoveClips final : public SongGesture {
       mTools.model.ArmChosenTracks();
       mTools.model.Touch();
     } else if (mClips.IsTaken() && mClips.Take(true) && Drop()) {
-      mClips.Arrive();
+      mClips.Arrive(mMovers);
       mTools.model.ArmChosenTracks();
     }
   }
@@ -102,10 +102,10 @@ class MoveClips final : public SongGesture {
   // True when the clips lie on other rows now.
   bool Drop() {
     Project& song = mClips.Song();
-    if (!mTools.held.takesNewTrack) return mClips.drag.ChangeRows(song, mTools.held.rowsDown);
+    if (!mTools.held.takesNewTrack) return mClips.drag.ChangeRows(song, mTools.held.rowsDown, mKind);
     const int row = AddAudioTrack(song);
     mTools.model.view.rowToShow = row;
-    if (row < 0 || mClips.drag.ChangeRows(song, row - mClips.row)) return row >= 0;
+    if (row < 0 || mClips.drag.ChangeRows(song, row - mClips.row, mKind)) return row >= 0;
     song.audioTracks.pop_back();  // clips of several rows stay together
     return false;
   }
@@ -113,6 +113,8 @@ class MoveClips final : public SongGesture {
   SongTools& mTools;
   const uint32_t mClip;
   HeldClips mClips;
+  const RowKind mKind = KindOfRow(mClips.row);
+  ClipSet mMovers;     // that may change rows: notes stay when a voice is pulled to another track
   const double mGrip;  // from the clip's beginning
 };
 

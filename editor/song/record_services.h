@@ -52,6 +52,7 @@ class RecordServices {
   virtual bool IsMicArmed() const = 0;
   virtual void SetMidiSeqMicArmed(bool on) = 0;
   virtual std::vector<velmora_seq::Item> DrainMidiSeqMicRecording() = 0;
+  virtual bool IsMidiSeqMicTakeWaiting() const = 0;  // more of them is on its way
 };
 
 }  // namespace editor

@@ -84,7 +84,7 @@ void SongModel::Follow() {
   if (mServices.EditGeneration() != mGeneration && !Adopt()) Load();
 }
 
-bool SongModel::Commit() {
+bool SongModel::Commit(bool keepsStep) {
   Follow();
   if (mIsLost) return false;
   SetTempo(mSong, mCommitted.tempo);
@@ -106,12 +106,12 @@ bool SongModel::Commit() {
     SetTempo(mSong, mCommitted.tempo);
   }
   mGeneration = generation;
-  const auto record = [this] { mServices.RecordMidiSequencerHistory(mCommitted, mSong, keepsStepOpen); };
+  const auto record = [&] { mServices.RecordMidiSequencerHistory(mCommitted, mSong, keepsStep); };
   if (const int begun = Sleeping(TracksWithNewMusic()); begun == 0) {
     record();
   } else {
     mServices.RecordCopyAction([&] {
-      mServices.SwitchBlocksOn(begun, keepsStepOpen);
+      mServices.SwitchBlocksOn(begun, keepsStep);
       record();
     });
   }
@@ -231,7 +231,7 @@ void SongModel::Settle() {
   Follow();
 }
 
-SongEdit::SongEdit(SongModel& model, By by) : song(model.mSong), mModel(model) {
+SongEdit::SongEdit(SongModel& model, By by) : song(model.mSong), mModel(model), mBy(by) {
   if (by == By::kCommand) mModel.endHand();
   if (mModel.mEdits == 0) {
     mModel.Settle();
@@ -254,7 +254,7 @@ bool SongEdit::Finish() {
     --model.mEdits;
     return !model.mIsLost;
   }
-  const bool isDone = model.Commit();
+  const bool isDone = model.Commit(model.keepsStepOpen && mBy == By::kPlayer);
   --model.mEdits;
   return isDone;
 }

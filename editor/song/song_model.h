@@ -108,7 +108,8 @@ class SongModel {
   // Ends what the hand on the editor does, as Escape does. While that hand itself acts, nothing happens.
   std::function<void()> endHand = [] {};
   void Settle();  // runs those before an edit, and follows the song
-  // While it is set, edits make one undo step together, until FlushMidiSequencerHistory.
+  // While it is set, what is played makes one undo step together, until FlushMidiSequencerHistory or somebody
+  // else's edit.
   bool keepsStepOpen = false;
 
  private:
@@ -116,7 +117,7 @@ class SongModel {
 
   void Load();
   bool Adopt();
-  bool Commit();
+  bool Commit(bool keepsStep);
   void Refresh();  // what depends on the copy, after it has changed
   int TracksOfChosen() const;
   int TracksWithNewMusic() const;
@@ -136,9 +137,9 @@ class SongModel {
 // the user hears why, and the song is as it was.
 class SongEdit {
  public:
-  // A command first ends what a hand does, whoever gives it. What arrives by itself, such as a take, leaves
-  // the hand alone, and has to wait while the song is being edited.
-  enum class By { kCommand, kArrival };
+  // A command first ends what a hand does, whoever gives it. What arrives by itself, such as a render, leaves
+  // the hand alone, and has to wait while the song is being edited. So does what is played into the song.
+  enum class By { kCommand, kArrival, kPlayer };
   explicit SongEdit(SongModel& model, By by = By::kCommand);
   ~SongEdit() { Finish(); }
   SongEdit(const SongEdit&) = delete;
@@ -156,6 +157,7 @@ class SongEdit {
 
  private:
   SongModel& mModel;
+  const By mBy;
   bool mIsOpen = true;
 };
 

@@ -184,6 +184,7 @@ void SongRecording::Drain() {
       TakeWheel(bends ? kTargetPitchBend : kTargetModWheel, value, input.tracks, input.at);
     }
   }
+  EnterKeys();
 }
 
 // A wheel is in the hand until it is back at rest.
@@ -208,7 +209,7 @@ void SongRecording::TakeNote(const PlayedInput& input) {
       mRecorder.Release(channel, key, input.at);
     }
   } else if (isOn && mState == State::kOff) {
-    EnterKey(input);
+    mEntered.push_back({input, KeysDown()});
   }
 }
 
@@ -245,7 +246,7 @@ void SongRecording::Put(bool everything) {
   const uint64_t replacements = mModel.Replacements();
   bool isDone = true;
   {
-    SongEdit edit(mModel, SongEdit::By::kArrival);
+    SongEdit edit(mModel, SongEdit::By::kPlayer);
     const auto nameOf = [this](int32_t target) { return mLanes.NameOfTarget(target); };
     const NoteCounts before(edit.song);
     mRecorder.PutInto(edit.song, Moment(), Settings(), nameOf, everything);
@@ -305,22 +306,18 @@ void SongRecording::TakeMicrophone() {
   if (mModel.IsBeingEdited()) return;
   const std::vector<Item> clips = mServices.DrainMidiSeqMicRecording();
   if (clips.empty()) return;
-  std::vector<uint32_t> taken;
-  {
-    SongEdit edit(mModel, SongEdit::By::kArrival);
-    for (Item clip : clips) {
-      taken.push_back(clip.identity = NewIdentity());
-      edit.song.audioTracks[0].items.push_back(std::move(clip));
-    }
+  SongEdit edit(mModel, SongEdit::By::kPlayer);
+  for (Item clip : clips) {
+    mTaken.push_back(clip.identity = NewIdentity());
+    edit.song.audioTracks[0].items.push_back(std::move(clip));
   }
-  mModel.selection.Choose(std::move(taken));  // a pull brings them to where they are heard
-  mModel.ArmChosenTracks();
-  mModel.Touch();
+  mHasTaken = true;
 }
 
 // What is still in a hand belongs to a song that is gone.
 void SongRecording::Forget() {
   mRecorder = {};
+  mEntered.clear();
   if (mState == State::kCountingIn) mServices.CancelMidiSeqMetronomeCountIn();
   mIsInChord = mModel.keepsStepOpen = false;
   mChord.Reset();
@@ -364,7 +361,7 @@ void SongRecording::Follow(bool isOpen) {
   FollowSong();
   if (mIsInChord && mChord.IsOver(seconds)) EndChord();
   if (mTakesSteps) FollowSteps();
-  if (!mIsInChord && mState == State::kOff && mRecorder.IsEmpty()) {
+  if (!mIsInChord && mState == State::kOff && mRecorder.IsEmpty() && !mServices.IsMidiSeqMicTakeWaiting()) {
     CloseStep();
     ChooseTaken();
   }
@@ -406,11 +403,16 @@ void SongRecording::FollowFocus() {
   mCaptured.clear();
 }
 
-// The key itself is heard, so nothing else has to sound.
-void SongRecording::EnterKey(const PlayedInput& input) {
+void SongRecording::EnterKeys() {
   if (mModel.IsBeingEdited()) return;
-  if (!mTakesSteps) return Capture(input);
-  if (mChord.Begins(input.at.seconds)) EndChord();
+  for (const EnteredKey& key : std::exchange(mEntered, {})) EnterKey(key);
+}
+
+// The key itself is heard, so nothing else has to sound.
+void SongRecording::EnterKey(const EnteredKey& key) {
+  if (!mTakesSteps) return Capture(key);
+  BeginChord(key);
+  const PlayedInput& input = key.input;
   if (!mIsInChord) {
     mSteps.resize(mStepsThere++);
     mSteps.push_back({.from = StepCursor(), .openClip = mModel.view.openClip});
@@ -428,7 +430,7 @@ void SongRecording::EnterKey(const PlayedInput& input) {
 void SongRecording::EnterNote(const PlayedInput& input) {
   auto cursor = static_cast<float>(StepCursor());
   {
-    SongEdit edit(mModel, SongEdit::By::kArrival);
+    SongEdit edit(mModel, SongEdit::By::kPlayer);
     const ClipPlace place = mModel.Place(mModel.view.openClip);
     if (!place.IsValid()) return;
     Item& clip = ClipsOf(edit.song, place.row)[place.index];
@@ -451,7 +453,7 @@ void SongRecording::EnterNotes(const PlayedInput& input) {
              bar = static_cast<float>(mModel.Bar());
   std::vector<uint32_t> made;
   {
-    SongEdit edit(mModel, SongEdit::By::kArrival);
+    SongEdit edit(mModel, SongEdit::By::kPlayer);
     const int tracks = mModel.KeyTracks();
     for (int t = 0; t < kOscTracks; ++t) {
       if (!(tracks >> t & 1)) continue;
@@ -470,6 +472,16 @@ void SongRecording::EnterNotes(const PlayedInput& input) {
   }
   if (!made.empty()) mModel.selection.Choose(std::move(made));
   mModel.Touch();
+}
+
+// Unless the key belongs to the last one. Each is an undo step.
+void SongRecording::BeginChord(const EnteredKey& key) {
+  const double seconds = key.input.at.seconds;
+  if (mChord.IsOver(seconds)) {
+    EndChord();
+    CloseStep();
+  }
+  mChord.Add(seconds);
 }
 
 void SongRecording::EndChord() {
@@ -515,13 +527,16 @@ void SongRecording::FollowSteps() {
   if (cursor != StepCursor()) MoveStepCursor(cursor);
 }
 
-bool SongRecording::IsHeld(int key) const {
-  return std::any_of(mHeld.begin(), mHeld.end(), [key](const auto& keys) { return keys[key].velocity > 0; });
+SongRecording::Keys SongRecording::KeysDown() const {
+  Keys down;
+  for (const auto& channel : mHeld)
+    for (size_t key = 0; key < channel.size(); ++key) down[key] = down[key] || channel[key].velocity > 0;
+  return down;
 }
 
 // A clip that was empty takes the keys that are held together as a chord, and the next ones in their place.
 // Notes that somebody has written there stay as they are.
-void SongRecording::Capture(const PlayedInput& input) {
+void SongRecording::Capture(const EnteredKey& key) {
   const Item* now = mModel.Clip(mOpen);
   const bool isAsPlayed = now && std::all_of(now->notes.begin(), now->notes.end(), [&](const Note& note) {
                             const auto its = mCaptured.find(note.identity);
@@ -531,14 +546,15 @@ void SongRecording::Capture(const PlayedInput& input) {
                           });
   if (!isAsPlayed) mOpen = 0;
   if (mOpen == 0) return;
-  if (mChord.Begins(input.at.seconds)) EndChord();
+  const iplug::IMidiMsg& msg = key.input.msg;
+  BeginChord(key);
   mIsEditing = mIsInChord = mModel.keepsStepOpen = true;
   {
-    SongEdit edit(mModel, SongEdit::By::kArrival);
+    SongEdit edit(mModel, SongEdit::By::kPlayer);
     if (const ClipPlace place = mModel.Place(mOpen); place.IsValid()) {
       Item& clip = ClipsOf(edit.song, place.row)[place.index];
-      std::erase_if(clip.notes, [this](const Note& note) { return !IsHeld(note.pitch); });
-      CaptureNote(clip, input.msg.NoteNumber(), input.msg.Velocity());
+      std::erase_if(clip.notes, [&key](const Note& note) { return !key.down[note.pitch]; });
+      CaptureNote(clip, msg.NoteNumber(), msg.Velocity());
       for (const Note& note : clip.notes) mCaptured[note.identity] = note;
       CopyNotesToLinked(edit.song, place);
     }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <bitset>
 #include <functional>
 #include <unordered_map>
 #include <utility>
@@ -64,6 +65,11 @@ class SongRecording {
   struct HeldKey {
     int velocity = 0, tracks = 0;
   };
+  using Keys = std::bitset<128>;
+  struct EnteredKey {
+    PlayedInput input;
+    Keys down;  // with it
+  };
 
   void SetState(State state);
   void Start(bool countsIn);
@@ -82,13 +88,15 @@ class SongRecording {
   void FollowSong();
   void Forget();
   void FollowFocus();
-  void EnterKey(const PlayedInput& input);
+  void EnterKeys();
+  void EnterKey(const EnteredKey& key);
   void EnterNote(const PlayedInput& input);
   void EnterNotes(const PlayedInput& input);
   void FollowSteps();
   void PlaceSteps(double beat);
-  bool IsHeld(int key) const;
-  void Capture(const PlayedInput& input);
+  Keys KeysDown() const;
+  void Capture(const EnteredKey& key);
+  void BeginChord(const EnteredKey& key);
   void EndChord();
   void MoveStepCursor(double beat);
   velmora_seq::SongTime Moment() const;
@@ -110,6 +118,7 @@ class SongRecording {
   uint64_t mInstalls;
   bool mIsEditing = false;  // what was played comes into the song at this moment
   std::array<std::array<HeldKey, 128>, 16> mHeld{};
+  std::vector<EnteredKey> mEntered;  // for steps and empty clips, until no hand is at work on the song
 
   bool mTakesSteps = false;
   double mCursor = 0;

@@ -111,6 +111,9 @@ std::vector<Item> VelmoraRecord::DrainMidiSeqMicRecording() {
   if (!message.empty()) mVelmora.Tell(kMicCaption, message);
   return clips;
 }
+bool VelmoraRecord::IsMidiSeqMicTakeWaiting() const {
+  return mVelmora.Song().IsMidiSeqMicTakeWaiting();
+}
 
 // --- Lanes
 

@@ -34,6 +34,7 @@ class VelmoraRecord final : public RecordServices, public LaneServices {
   bool IsMicArmed() const override;
   void SetMidiSeqMicArmed(bool on) override;
   std::vector<velmora_seq::Item> DrainMidiSeqMicRecording() override;
+  bool IsMidiSeqMicTakeWaiting() const override;
 
   std::string NameOfTarget(int32_t target) const override;
   std::string TextOf(int32_t target, float value) const override;

@@ -40,15 +40,16 @@ void VelmoraWindow::TakeNote() {
 
 // Size and state come one after the other, in an order that is the desktop's: they count when both rest.
 void VelmoraWindow::Follow() {
-  constexpr double kRest = 0.2;  // seconds
   const Shape now{Pixels(), FillsScreen()};
   if (now != mSeen) {
+    if (now.pixels != mSeen.pixels) mRest = kRest;
     mSeen = now;
     mSeenSince = mGraphics.Now();
     mIsNoted = false;
   }
-  if (mIsNoted || mGraphics.Now() - mSeenSince < kRest) return;
+  if (mIsNoted || mGraphics.Now() - mSeenSince < mRest) return;
   mIsNoted = true;
+  mRest = kRest;
   TakeNote();
   // It has come back with the pixels of another scale.
   if (!FillsScreen() && mMadeAt != Scale()) return Resize(mNormal.Get(), Scale());
@@ -139,6 +140,8 @@ void VelmoraWindow::OnOpened() {
   if (wasMaximized) {
     const auto [width, height] = mGraphics.Window().RoomOnScreen();
     mGraphics.Window().Resize(2 * width, 2 * height);
+    mRest = 3;  // or until the desktop answers with another size
+    mSeen = {Pixels(), true};
   }
   if (last.fullScreen) {
     mVelmora.ChangeSettings(

@@ -176,7 +176,9 @@ void SdlWindow::Resize(int width, int height) {
     return mGraphics->OnWindowResized(width, height);
   }
   SDL_SetWindowSize(mWindow, width, height);
-  if (mIsPlaced) KeepOnScreen(width, height);
+  if (!mIsPlaced) return;
+  if (mIsCentred) return KeepOnScreen(width, height);
+  Centre();  // it has begun maximized
 }
 
 bool SdlWindow::IsMaximized() const {
@@ -196,6 +198,7 @@ float SdlWindow::DesktopFactor() const {
 // In the part of the screen that panels leave free, title bar included. That is known when the window is
 // there.
 void SdlWindow::Centre() {
+  mIsCentred = true;
   SDL_Rect free{};
   int top = 0, left = 0, bottom = 0, right = 0, width = 0, height = 0;
   if (SDL_GetDisplayUsableBounds(std::max(0, SDL_GetWindowDisplayIndex(mWindow)), &free) != 0) return;

@@ -80,7 +80,7 @@ class SdlWindow : public IWindow {
   std::bitset<512> mPlayed;
   bool mRepeatsNote = false;
   bool mWantsToClose = false;
-  bool mIsPlaced = false;
+  bool mIsPlaced = false, mIsCentred = false;
   struct {
     HeldPointer::Spot place;  // on the screen
     int titleBar = 0;         // its height; -1: the window has begun in full screen

@@ -1,6 +1,5 @@
 #include "instrument/media/film_copy.h"
 
-#include <pthread.h>
 #include <sched.h>
 
 #include <algorithm>
@@ -31,9 +30,7 @@ std::atomic<int> gEnding{0};
 // sound server without real-time rights wakes up late where no core is free. With half of them it is three
 // quarters as fast.
 void WorkWhenNobodyElseDoes() {
-  LowerThisThreadsPriority();
-  const sched_param none{};
-  pthread_setschedparam(pthread_self(), SCHED_IDLE, &none);
+  LowerThisThreadsPriority(LowPriority::kLowest);
   cpu_set_t cores;
   if (sched_getaffinity(0, sizeof cores, &cores) != 0) return;
   int free = CPU_COUNT(&cores) / 2;

@@ -48,14 +48,14 @@ void CropNotes(Item& clip, float beats) {
 
 }  // namespace
 
-ClipDrag::ClipDrag(const Project& song, const ClipSet& clips, bool withAutomation)
-    : mSet(WithCopies(song, clips)) {
+ClipDrag::ClipDrag(const Project& song, const ClipSet& clips, bool withAutomation) {
+  const ClipSet taken = WithCopies(song, clips);
   mMoves = {-song.length, song.length};
   for (int row = 0; row < CountRows(song); ++row) {
     const std::vector<Item>& items = ClipsOf(song, row);
     for (size_t i = 0; i < items.size(); ++i) {
       const Item& item = items[i];
-      if (!mSet.contains(item.identity)) continue;
+      if (!taken.contains(item.identity)) continue;
       Clip& clip = mClips.emplace_back(Clip{{row, static_cast<int>(i)}, {}});
       clip.before.identity = item.identity;
       clip.before.start = item.start;
@@ -68,6 +68,13 @@ ClipDrag::ClipDrag(const Project& song, const ClipSet& clips, bool withAutomatio
   }
   mMoves.high = std::max(mMoves.high, mMoves.low);
   if (withAutomation) TakeAutomation(song);
+}
+
+ClipSet ClipDrag::Clips(RowKind kind) const {
+  ClipSet clips;
+  for (const Clip& clip : mClips)
+    if (KindOfRow(clip.place.row) == kind) clips.insert(clip.before.identity);
+  return clips;
 }
 
 bool ClipDrag::Holds(const Project& song) const {
@@ -198,15 +205,17 @@ float ClipDrag::Pull(Project& song, Edge edge, float beats, float shortest, bool
   return beats;
 }
 
-bool ClipDrag::CanChangeRows(const Project& song, int rows) const {
+bool ClipDrag::CanChangeRows(const Project& song, int rows, RowKind kind) const {
   return Holds(song) && std::all_of(mClips.begin(), mClips.end(), [&](const Clip& clip) {
            const int target = clip.place.row + rows;
-           return HasRow(song, target) && KindOfRow(target) == KindOfRow(clip.place.row);
+           return KindOfRow(clip.place.row) != kind || (HasRow(song, target) && KindOfRow(target) == kind);
          });
 }
 
-bool ClipDrag::ChangeRows(Project& song, int rows) {
-  if (rows == 0 || !CanChangeRows(song, rows)) return false;
+bool ClipDrag::ChangeRows(Project& song, int rows, RowKind kind) {
+  if (rows == 0 || !CanChangeRows(song, rows, kind)) return false;
+  std::erase_if(mClips, [kind](const Clip& clip) { return KindOfRow(clip.place.row) != kind; });
+  std::erase_if(mLanes, [kind](const Lane& lane) { return KindOfRow(lane.row) != kind; });
   PutAutomationBack(song);
   std::vector<std::pair<int, Item>> moved;
   for (const Clip& clip : mClips)

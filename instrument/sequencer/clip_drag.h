@@ -18,17 +18,18 @@ class ClipDrag {
   ClipDrag(const Project& song, const ClipSet& clips, bool withAutomation);
 
   bool IsEmpty() const { return mClips.empty(); }
-  const ClipSet& Clips() const { return mSet; }
+  // Those on rows of this kind.
+  ClipSet Clips(RowKind kind) const;
 
   // Moves all clips by so many beats, or as far as the first one of them can go. Tells how far.
   float Move(Project& song, float beats);
   // Pulls an edge of all clips by so many beats. Stretching takes the notes or the sample's speed along; else
   // only the boundary moves, and an audio clip ends where its sample begins.
   float Pull(Project& song, Edge edge, float beats, float shortest, bool stretch);
-  // Puts the clips on other rows, so many below their own. They have to find rows of their kind there, or
-  // nothing happens. Automation goes back to where it was.
-  bool CanChangeRows(const Project& song, int rows) const;
-  bool ChangeRows(Project& song, int rows);
+  // Puts the clips of this kind on other rows, so many below their own; the others stay on theirs. They have
+  // to find rows of their kind there, or nothing happens. Automation goes back to where it was.
+  bool CanChangeRows(const Project& song, int rows, RowKind kind) const;
+  bool ChangeRows(Project& song, int rows, RowKind kind);
   void PutBack(Project& song);
 
  private:
@@ -53,7 +54,6 @@ class ClipDrag {
 
   std::vector<Clip> mClips;  // by row and index
   std::vector<Lane> mLanes;
-  ClipSet mSet;
   Range mMoves{0, 0};
   bool mHasNotes = false;
 };

@@ -9,12 +9,8 @@ namespace velmora_seq {
 // keyboard come up to a frame and a buffer late.
 class ChordTimer {
  public:
-  // True when this key begins a new step.
-  bool Begins(double seconds) {
-    const bool begins = !(seconds - mLast < kApart);
-    mLast = seconds;
-    return begins;
-  }
+  void Add(double seconds) { mLast = seconds; }  // a key
+  // One that is struck now begins a new chord.
   bool IsOver(double seconds) const { return !(seconds - mLast < kApart); }
   void Reset() { mLast = -1; }
 

@@ -248,12 +248,14 @@ void GlassRelay(Patch& p) {
              Patch::Hall(3, 20, 40)});
   p.Level(2.7);
   p.Velocity(Patch::In({0, 1}, {{P::kCutoff, 0.5}}));
-  p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.2}}));
+  p.Macro(0, "Bright", Patch::In({0, 1}, {{P::kCutoff, 0.15}}));
   p.Macro(1, "Stumble", Patch::In({0, 1}, {{P::kArpSwing, 0.2}}));
   p.Macro(2, "Space", Patch::Space(0.22, 0.15));
+  p.Macro(2, "Space", Patch::In({0, 1}, {{P::kVolume, 0.08}}));  // dry, it would be louder
   p.Macro(3, "Ping", Patch::In({0, 1}, {{P::kResonance, 0.25}, {P::kFilterEnvAmount, 0.07}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.2}, {P::kDecay, 0.03}}));
   p.LastMacros();
+  p.Macro(5, "Length", Patch::In({0, 1}, {{P::kDecay, 0.08}}));
 }
 
 // Eight wheels, and only the first one knows the time: each of the others steps when the wheel that turns it
@@ -357,9 +359,9 @@ void TowerClock(Patch& p) {
   p.Macro(0, "Bronze", Patch::In({1}, {{P::kVolume, 0.45}}));
   p.Macro(0, "Bronze", Patch::In({0, 5, 7}, {{P::kVolume, -0.2}}));
   p.Macro(1, "Speed", Patch::In({0}, {{P::kArpRate, 0.065}}));
-  p.Macro(1, "Speed", Patch::In({0, 1, 3, 5}, {{P::kVolume, -0.13}}));
+  p.Macro(1, "Speed", Patch::In({0, 1, 3, 5}, {{P::kVolume, -0.1}}));
   p.Macro(2, "Space", Patch::Space(0.2, 0.16));
-  p.Macro(3, "Small Wheels", Patch::In({3, 6}, {{P::kVolume, 0.65}}));
+  p.Macro(3, "Small Wheels", Patch::In({3, 6}, {{P::kVolume, 0.4}}));
   p.ModWheel(Patch::In({0}, {{P::kArpRate, 0.065}}));
   p.LastMacros(0.35, 0.25);
 }

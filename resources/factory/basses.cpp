@@ -40,11 +40,11 @@ void DeepAnchor(Patch& p) {
   p.Effects({{kEq, {0.3, 0.5, 4, 9, 100}}, Patch::Room(0), Patch::Limit(-7)});
   p.Level(-6.4);
   p.EvenKeys();
-  p.Macro(0, "Bright", Patch::In({1}, {{P::kCutoff, 0.17}}));
+  p.Macro(0, "Bright", Patch::In({1}, {{P::kCutoff, 0.14}}));
   p.Macro(1, "Swell", Patch::In({1}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
   p.Macro(2, "Space", Patch::Space(0.5));
   p.Macro(3, "Snap", Patch::In({1}, {{P::kFilterEnvAmount, 0.25}, {P::kResonance, 0.1}}));
-  p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.5}}));
+  p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.4}}));
   p.LastMacros(0.16);
 }
 
@@ -229,7 +229,7 @@ void LongShadow(Patch& p) {
               {P::kFXMix, 55}});
   p.Settle(0, 0, 0.12, {{P::kTune, 0.5}});
   p.Block(1, {{P::kWaveform, kNoise},
-              {P::kVolume, 60},
+              {P::kVolume, 52},
               {P::kAttack, 0.5},
               {P::kDecay, 24},
               {P::kSustain, 0},
@@ -243,7 +243,8 @@ void LongShadow(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.5));
   p.Macro(3, "Knock", Patch::In({1}, {{P::kVolume, 0.02}, {P::kDecay, 0.06}}));
   p.ModWheel(Patch::In({0}, {{P::kFXDrive, 0.5}, {P::kFXMix, 0.4}, {P::kVolume, -0.12}}));
-  p.LastMacros();
+  p.LastMacros(0.1, 0.25);
+  p.Macro(5, "Length", Patch::In({1}, {{P::kVolume, -0.01}}));
 }
 
 // The wheel turns the speed of the mouth.
@@ -352,9 +353,9 @@ void PlainFinger(Patch& p) {
   // Without frets, if one wants.
   p.Macro(1, "Slide", Patch::In({0, 1, 2}, {{P::kGlissando, 0.1}}));
   p.Macro(2, "Space", Patch::Space(0.5));
-  p.Macro(3, "Finger", Patch::In({2}, {{P::kVolume, 0.5}, {P::kDecay, 0.12}}));
+  p.Macro(3, "Finger", Patch::In({2}, {{P::kVolume, 0.35}, {P::kDecay, 0.12}}));
   p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.35}}));
-  p.LastMacros();
+  p.LastMacros(0.35, 0.2);
 }
 
 // A tall one of wood, and the finger that lets go of its string.

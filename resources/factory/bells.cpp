@@ -114,7 +114,7 @@ void DustKalimba(Patch& p) {
   p.Macro(1, "Worn Tape", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.4}}));
   p.Macro(1, "Worn Tape", {{Patch::FX(kDelay, kDelayFeedback), 0.2}});
   p.Macro(2, "Space", Patch::Space(0.17, 0.12));
-  p.Macro(3, "Dust", Patch::In({0}, {{P::kCrushMix, 0.35}, {P::kRateRedux, 0.12}}));
+  p.Macro(3, "Dust", Patch::In({0}, {{P::kCrushMix, 0.35}, {P::kRateRedux, 0.06}, {P::kVolume, -0.05}}));
   p.ModWheel(
       Patch::In({0, 1}, {{P::kCutoff, 0.45}, {P::kResonance, 0.3}, {P::kDecay, 0.16}, {P::kRelease, 0.12}}));
   p.LastMacros(0.16);
@@ -156,8 +156,8 @@ void IceMarimba(Patch& p) {
              Patch::Hall(3.2, 20, 42),
              Patch::Limit(-7)});
   p.Level(-2.2);
-  p.Macro(0, "Frost", Patch::In({2}, {{P::kVolume, 0.2}}));
-  p.Macro(1, "Ripples", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
+  p.Macro(0, "Frost", Patch::In({2}, {{P::kVolume, 0.1}}));
+  p.Macro(1, "Ripples", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.4}}));
   p.Macro(2, "Space", Patch::Space(0.14, 0.08));
   p.Macro(3, "Mallet", Patch::In({1}, {{P::kVolume, 0.17}}));
   // The bars ring on, longer and longer.
@@ -289,6 +289,7 @@ void BellOfTwoMinds(Patch& p) {
   p.ModWheel(Patch::In({4, 5, 6}, {{P::kVolume, 0.1}}));
   p.Aftertouch({});
   p.LastMacros(0.2);
+  p.Macro(4, "Attack", Patch::In({5, 6, 7}, {{P::kFilterAttack, 0.02}, {P::kVolume, 0.01}}));
 }
 
 // A barrel that was hammered into song. It can't hold a note, so the wheel rolls the sticks.

@@ -146,6 +146,7 @@ void CircuitKit(Patch& p) {
                 {P::kDecay, 380},
                 {P::kRelease, 380},
                 {P::kSnapOctave, 0},
+                {P::kPhase, 90},  // from its middle: without a click, however short the attack
                 {P::kPan, b == 3 ? -25.0 : 25.0}});
     fall(b, 0.18, 1.5);
   }
@@ -163,7 +164,7 @@ void CircuitKit(Patch& p) {
   p.Macro(2, "Space", Patch::Space(0.3));
   p.Macro(3, "Crush", {{Patch::FX(kCrush, kCrushMix), 0.45}, {Patch::FX(kCrush, 0), -0.06}});
   p.ModWheel(Patch::Space(0.5));
-  p.LastMacros(0.16);
+  p.LastMacros(0.3, 0.25);
   p.Macro(5, "Length", Patch::In(kAll, {{P::kDecay, 0.06}, {P::kRelease, 0.08}}));
 }
 
@@ -178,6 +179,7 @@ void KitchenDrawer(Patch& p) {
        {"Metal Bar.wav", 20, 25, 620, 46},
        {"Metal Bar.wav", 50, -40, 140, 55},
        {"Cymbal.wav", 22, 40, 700, 58}});
+  for (const int b : kSkins) p.Block(b, {{P::kAttack, 0.5}});
   p.Effects({{kReverb, {0.5, 0.5, 14, 35, 2, 0.1, 90}}, Patch::Limit(-5)});
   p.Level(3.7);
   KitMacros(p, "Rattle");
@@ -196,7 +198,7 @@ void LateBrushes(Patch& p) {
        {"Hat Open.wav", 20, 22, 600, 73},
        {"Tom.wav", 36, 22, 600, 67},
        {"Ride.wav", 20, 32, 2000}});
-  p.Effects({Patch::Room(18), Patch::Hall(1.2, 8, 55), Patch::Limit(-5)});
+  p.Effects({Patch::Room(18), Patch::Hall(1.2, 8, 55), Patch::Limit(-6)});
   p.Level(5.7);
   KitMacros(p, "Wires");
   p.ModWheel(Patch::In({2}, {{P::kDecay, 0.25}, {P::kSustain, 0.9}, {P::kRelease, 0.2}}));
@@ -214,8 +216,8 @@ void WarmPalms(Patch& p) {
        {"Shaker.wav", 30, 30, 300, 74},
        {"Palm Open.wav", 50, 20, 600, 64},
        {"Metal Bar.wav", 12, 38, 1400, 43}});
-  for (const int b : kSkins) p.Set(BlockParamIndex(b, P::kSnapTune), 0);
-  p.Effects({Patch::Room(20), Patch::Hall(1.5, 9, 50), Patch::Limit(-5)});
+  for (const int b : kSkins) p.Block(b, {{P::kSnapTune, 0}, {P::kAttack, 0.5}});
+  p.Effects({Patch::Room(20), Patch::Hall(1.5, 9, 50), Patch::Limit(-6)});
   p.Level(6.3);
   KitMacros(p, "Nails");
   p.ModWheel(Patch::In(kSkins, {{P::kTune, 0.25}, {P::kDecay, -0.12}, {P::kRelease, -0.12}}));

@@ -25,7 +25,7 @@ void CanyonSteel(Patch& p) {
   p.Set(BlockParamIndex(0, P::kPan), -12);
   p.Set(BlockParamIndex(2, P::kPan), 12);
   for (const int b : {0, 1, 2}) p.Set(BlockParamIndex(b, P::Lfo(0, P::kLfoGain)), 0);
-  p.Effects({Body(-4, -2, 4), Patch::Room(24), Patch::Hall(1.8, 10), Patch::Limit(-5)});
+  p.Effects({Body(-4, -2, 4), Patch::Room(24), Patch::Hall(1.8, 10), Patch::Limit(-6)});
   p.Level(-0.7);
   p.Macro(0, "Light", Patch::In({0, 1, 2}, {{P::kCutoff, 0.15}}));
   p.Macro(1, "Tremble", Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
@@ -49,7 +49,7 @@ void CourtyardNylon(Patch& p) {
   Click(p, 3, 12, 2600, 18);
   p.Touch({0, 1, 2}, {.cutoff = 900});
   Vibrato(p, {0, 1, 2}, {.rate = 5.1, .depth = 0.5, .swell = 0.7, .gain = 4, .after = 250});
-  p.Effects({Body(6, -4, 0), Patch::Room(26), Patch::Hall(2.2, 13), Patch::Limit(-5)});
+  p.Effects({Body(6, -4, 0), Patch::Room(26), Patch::Hall(2.2, 13), Patch::Limit(-6)});
   p.Level(-1.3);
   p.Macro(0, "Nail", Patch::In({0, 1, 2}, {{P::kCutoff, 0.2}}));
   p.Macro(1, "Fret", Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
@@ -168,14 +168,14 @@ void TwelveRivers(Patch& p) {
              {kChorus, {0.3, 40, 11, 2, 38}},
              Patch::Room(24),
              Patch::Hall(2.6, 16),
-             Patch::Limit(-5)});
+             Patch::Limit(-7)});
   p.Level(-1.3);
   p.Macro(0, "Light", Patch::In({0, 1, 2, 3, 4, 5}, {{P::kCutoff, 0.15}}));
   p.Macro(1, "Drift", Patch::In({3, 4, 5}, {{P::kFine, 0.1}}));
   p.Macro(2, "Space", Patch::Space(0.18));
   p.Macro(3, "Bridge", Thinner());
   p.ModWheel(Patch::In({0, 1, 2}, {{P::kVolume, -0.34}}));
-  p.LastMacros(0.35, 0.2);
+  p.LastMacros(0.35, 0.12);
 }
 
 }  // namespace

@@ -52,7 +52,7 @@ void VelvetTines(Patch& p) {
   // The old cabinet moves the sound from side to side, and a little back and forth.
   p.SetLfo(0, 0, {.rate = 4.6, .gain = 20}, {{P::kPan, 0.5}, {P::kVolume, 0.14}});
   p.SetLfo(2, 0, {.rate = 4.6, .gain = 20}, {{P::kPan, 0.6}, {P::kVolume, 0.08}});
-  p.Effects({{kChorus, {0.55, 30, 9, 2, 22}}, Patch::Room(16), Patch::Hall(1.9, 11, 60), Patch::Limit(-4)});
+  p.Effects({{kChorus, {0.55, 30, 9, 2, 22}}, Patch::Room(16), Patch::Hall(1.9, 11, 60), Patch::Limit(-5)});
   p.Level(-2.3);
   p.Macro(0, "Tine", Patch::In({3}, {{P::kVolume, 0.35}}));
   p.Macro(1, "Tremolo", Patch::In({0, 2}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
@@ -191,9 +191,10 @@ void AtticToys(Patch& p) {
   p.Macro(1, "Wobble", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.35}}));
   p.Macro(1, "Wobble", {{Patch::FX(kChorus, kChorusMix), 0.28}});
   p.Macro(2, "Space", Patch::Space(0.18, 0.15));
-  p.Macro(3, "Bell", Patch::In({1}, {{P::kVolume, 0.55}}));
+  p.Macro(3, "Bell", Patch::In({1}, {{P::kVolume, 0.27}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
   p.LastMacros(0.16);
+  p.Macro(4, "Attack", Patch::In({0, 1}, {{P::kFilterAttack, 0.02}, {P::kVolume, 0.02}}));
 }
 
 // Three strings for three registers; each key plays the nearest one.
@@ -320,8 +321,8 @@ void CandleQuills(Patch& p) {
   p.Macro(0, "Leather", Patch::In({0, 1, 2}, {{P::kCutoff, -0.2}}));
   p.Macro(1, "Drift", Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
   p.Macro(2, "Space", Patch::Space(0.18));
-  p.Macro(3, "Four Foot", Patch::In({3, 4, 5}, {{P::kVolume, 0.3}}));
-  p.ModWheel(Patch::In({3, 4, 5}, {{P::kVolume, 0.7}}));
+  p.Macro(3, "Four Foot", Patch::In({3, 4, 5}, {{P::kVolume, 0.18}}));
+  p.ModWheel(Patch::In({3, 4, 5}, {{P::kVolume, 0.4}}));
   p.LastMacros(0.35, 0.2);
 }
 

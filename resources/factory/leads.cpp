@@ -223,7 +223,6 @@ void StreetWhistler(Patch& p) {
              Patch::Room(24),
              Patch::Hall(2.4, 14, 40)});
   p.Level(-6.6);
-  p.Velocity(Patch::In({1}, {{P::kCutoff, 0.1}}));
   p.Macro(0, "Air", Patch::In({1}, {{P::kVolume, 0.05}}));
   p.Macro(1, "Slide", Patch::In({0, 2}, {{P::kGlissando, 0.13}}));
   p.Macro(2, "Space", Patch::Space(0.2, 0.14));

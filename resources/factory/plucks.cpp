@@ -53,6 +53,7 @@ void LacquerSaw(Patch& p) {
   p.Macro(3, "Zap", Patch::In({0}, {{P::kFilterEnvAmount, 0.2}, {P::kResonance, 0.2}}));
   p.ModWheel(Patch::In({0}, {{P::kCutoff, 0.45}}));
   p.LastMacros(0.25);
+  p.Macro(4, "Attack", Patch::In({0}, {{P::kFilterAttack, 0.02}}));  // else a chord begins with a click
 }
 
 // Fifths and thirds as they swing by themselves, not as a piano is tuned: chords in C stand still.
@@ -137,7 +138,7 @@ void RiverZither(Patch& p) {
   p.Settle(0, 1, 0.12, {{P::kFine, 0.35}});
   p.Settle(1, 1, 0.12, {{P::kFine, 0.35}});
   Vibrato(p, {0, 1}, {.rate = 6.1, .depth = 0.7, .swell = 0.35, .gain = 3, .after = 320});
-  p.Effects({Body(), Patch::Room(20), Patch::Hall(3.4, 19, 40), Patch::Limit(-5)});
+  p.Effects({Body(), Patch::Room(20), Patch::Hall(3.4, 19, 40), Patch::Limit(-6)});
   p.Level(-0.8);
   p.Macro(0, "Nail", Patch::In({0, 1}, {{P::kCutoff, 0.15}}));
   p.Macro(1, "Tremble", Patch::In({0, 1}, {{P::Lfo(0, P::kLfoGain), 0.3}}));
@@ -180,7 +181,7 @@ void FallingNumbers(Patch& p) {
   p.Macro(0, "Glint", Patch::In({1}, {{P::kVolume, 0.2}}));
   p.Macro(1, "Fall", Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 0.4}}));
   p.Macro(2, "Space", Patch::Space(0.18));
-  p.Macro(3, "Numbers", Patch::In({0}, {{P::kCrushMix, 0.45}}));
+  p.Macro(3, "Numbers", Patch::In({0}, {{P::kCrushMix, 0.45}, {P::kVolume, -0.03}}));
   p.ModWheel(Patch::In({0, 1, 2}, {{P::Lfo(0, P::kLfoGain), 1}}));
   p.LastMacros(0.2);
 }

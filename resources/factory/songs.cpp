@@ -312,11 +312,11 @@ void LittleRocket(Patch& p) {
              {kReverb, {3, 1.6, 20, 45, 0, 0.1, 85}, {kRobot, kPad, kBells, kPiano, kClap}},
              Patch::Limit(-4)});
   p.Level(-3.8);
-  p.Macro(0, "Bright", Patch::In({kBass, kPad}, {{P::kCutoff, 0.18}}));
+  p.Macro(0, "Bright", Patch::In({kBass, kPad}, {{P::kCutoff, 0.18}, {P::kVolume, -0.02}}));
   p.Macro(1, "Engine", Patch::In({kPad, kPiano}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
   p.Macro(2, "Space", Patch::Space(0.2, 0.16));
   p.Macro(3, "Bells", Patch::In({kBells}, {{P::kVolume, 0.26}}));
-  p.ModWheel(Patch::In({kBass, kPad}, {{P::kCutoff, 0.35}}));
+  p.ModWheel(Patch::In({kBass, kPad}, {{P::kCutoff, 0.35}, {P::kVolume, -0.04}}));
   p.LastMacros(0.35, 0.13);
 
   velmora_seq::Project song;

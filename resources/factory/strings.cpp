@@ -177,6 +177,7 @@ void FingertipStrings(Patch& p) {
   p.Macro(3, "Snap", Thinner());
   p.ModWheel(Patch::In({3}, {{P::kVolume, 0.36}}));
   p.LastMacros(0.35, 0.2);
+  p.Macro(4, "Attack", Patch::In({0, 1, 2}, {{P::kAttack, 0.008}}));
   p.Macro(5, "Length", Patch::In({0, 1, 2}, {{P::kDecay, 0.16}}));
 }
 
@@ -205,7 +206,7 @@ void ShiverStrings(Patch& p) {
     p.Set(BlockParamIndex(b, P::Lfo(0, P::kLfoGain)), 70);
   }
   p.Touch({0, 1}, {.cutoff = 1300, .reach = 0.55});
-  p.Effects({Patch::Room(22), Patch::Hall(3, 20)});
+  p.Effects({Patch::Room(22), Patch::Hall(3, 20), Patch::Limit(-3)});
   p.Level(-7.4);
   p.Macro(0, "Bow", Patch::In({0, 1}, {{P::kCutoff, 0.16}}));
   p.Macro(1, "Hurry", Patch::In({0, 1}, {{P::Lfo(0, P::kLfoRate), 0.06}, {P::Lfo(0, P::kLfoGain), 0.3}}));

@@ -5,6 +5,7 @@
 
 #include "editor/keys/bottom_keyboard.h"
 #include "editor/open_window.h"
+#include "instrument/core/audio/engine_view.h"
 #include "instrument/core/settings.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/numbers/param_ids.h"
@@ -151,6 +152,26 @@ TEST_F(PlayingTest, AWindowThatClosesLetsGoOfTheBigKeys) {
   open.velmora.CloseWindow();
   open.velmora.OpenWindow(nullptr);
   EXPECT_TRUE(IsSilentSoon());
+}
+
+TEST_F(PlayingTest, AFingerThatBendsWhileItsCardClosesAndComesBackLeavesNoBend) {
+  open.Window().Click(Tagged(15));
+  IControl& card = Tagged(2);
+  const IRECT box = card.GetRECT();
+  const auto bend = [&] {
+    Loudness();
+    return open.velmora.View().wheels[EngineView::kBend].load();
+  };
+  const IMouseMod finger{.L = true, .touch = 1};
+  open.Window().Press(box.L + 30, box.T + 70, finger);
+  EXPECT_GT(bend(), 0.5);
+  open.Window().Click(box.L + 40, box.T + 30);  // "CLOSE"
+  EXPECT_TRUE(card.IsHidden());
+  EXPECT_EQ(bend(), 0);
+  open.Window().Click(Tagged(15));
+  open.Window().MoveTo(box.L + 30, box.T + 80, finger);
+  open.Window().Release(finger);
+  EXPECT_EQ(bend(), 0);
 }
 
 TEST_F(PlayingTest, TenFingersOnTheBigKeysLeaveNoNoteAndNoBend) {

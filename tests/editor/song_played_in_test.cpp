@@ -783,5 +783,117 @@ TEST_F(SongPlayedIn, ACancelledRenderLeavesNeitherFileNorRow) {
     EXPECT_TRUE(entry.is_directory()) << entry.path();
 }
 
+TEST_F(SongPlayedIn, AVoiceOverTheEndOfALoopIsOneTake) {
+  Project song;
+  song.length = 16;
+  std::tie(song.loopStart, song.loopEnd) = std::pair(0.f, 4.f);
+  ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(song, 0), 0u);
+  open.velmora.Song().SetMidiSeqMicArmed(true);
+  Play(0.1);
+  open.velmora.ClearHistory();
+  Click(SongButton::kRecord);
+  PlayUntil(3);
+  PlayUntil(1);
+  Click(SongButton::kPlay);
+  ASSERT_TRUE(open.Until([&] { return !open.velmora.Song().IsMidiSeqMicTakeWaiting(); }));
+  Play(0.1);
+  const auto clips = [&] { return Song().audioTracks[0].items.size(); };
+  EXPECT_EQ(clips(), 2u);
+  EXPECT_EQ(Editor().Tools().model.selection.Clips().size(), 2u);
+  open.Window().Key(iplug::kVK_DELETE);
+  Play(0.1);
+  EXPECT_EQ(clips(), 0u);
+  for (const size_t left : {2, 0}) {
+    EXPECT_TRUE(open.velmora.UndoParamChange());
+    Play(0.1);
+    EXPECT_EQ(clips(), left);
+  }
+  EXPECT_FALSE(open.velmora.CanUndo());
+}
+
+TEST_F(SongPlayedIn, AClipInTheHandTakesItsNotesWhenItIsLetGo) {
+  ClickRow(0, 4.2);
+  open.velmora.ClearHistory();
+  const SongTools& tools = Editor().Tools();
+  const RowPlace& row = *tools.places.Find(0);
+  const auto x = [&](double beat) { return tools.model.view.time.XOf(beat); };
+  const float y = row.top + 0.8f * (row.bottom - row.top);
+  open.Window().Press(x(4.4), y);
+  open.Window().MoveTo(x(6.4), y);
+  Play(0.1);
+  Strike(48, 0.2);
+  Play(0.2);
+  open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(60, 100));
+  Strike(64, 0.3);
+  open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOff(60));
+  Play(0.2);
+  open.Window().MoveTo(x(8.4), y);
+  open.Window().Release();
+  Play(0.2);
+  const auto text = [&] {
+    const std::vector<Item> clips = Song().tracks[0].items;
+    std::string text = clips.size() == 1 ? std::to_string(std::lround(clips[0].start)) + ":" : "";
+    for (const Note& note : clips.at(0).notes) text += " " + std::to_string(note.pitch);
+    return text;
+  };
+  EXPECT_EQ(text(), "8: 60 64") << "the last chord, as without a hand";
+  for (const char* before : {"8: 48", "8:", "4:"}) {
+    EXPECT_TRUE(open.velmora.UndoParamChange());
+    Play(0.1);
+    EXPECT_EQ(text(), before);
+  }
+}
+
+// Also in the middle of a take, which is cut there.
+TEST_F(SongPlayedIn, UndoGoesBackInTheOrderInWhichHandsActed) {
+  ClickRow(1, 8.2);
+  Click(SongButton::kCopy);
+  open.velmora.ClearHistory();
+  const int solo = BlockParamIndex(1, BlockParam::kSolo);
+  const auto state = [&] {
+    size_t notes = 0, clips = 0;
+    for (const Track& track : Song().tracks) {
+      clips += track.items.size();
+      for (const Item& clip : track.items) notes += clip.notes.size();
+    }
+    return std::array{notes, clips, static_cast<size_t>(open.Value(solo))};
+  };
+  Click(SongButton::kRecord);
+  Strike(60, 0.3);
+  Play(0.3);
+  Click(SongButton::kPaste);
+  const auto pressSolo = [&] {
+    const SongPlaces& places = Editor().Tools().places;
+    const IRECT box = places.Button(*places.Find(1), HeaderButton::kSolo);
+    open.Window().Click(box.MidX(), box.MidY());
+    Play(0.6);
+  };
+  pressSolo();
+  open.velmora.BeginInformHostOfParamChangeFromUI(solo);  // as the block's own button does
+  open.velmora.SendParameterValueFromUI(solo, 0);
+  open.velmora.EndInformHostOfParamChangeFromUI(solo);
+  Play(0.1);
+  pressSolo();
+  Strike(62, 0.3);
+  Play(0.3);
+  Click(SongButton::kPlay);
+  Play(0.1);
+
+  using State = std::array<size_t, 3>;  // notes, clips, solo
+  const State states[] = {{0, 1, 0}, {1, 2, 0}, {1, 3, 0}, {1, 3, 1}, {1, 3, 0}, {1, 3, 1}, {2, 4, 1}};
+  EXPECT_EQ(state(), states[6]);
+  for (int i = 5; i >= 0; --i) {
+    EXPECT_TRUE(open.velmora.UndoParamChange());
+    Play(0.1);
+    EXPECT_EQ(state(), states[i]) << i;
+  }
+  EXPECT_FALSE(open.velmora.CanUndo());
+  for (int i = 1; i < 7; ++i) {
+    EXPECT_TRUE(open.velmora.RedoParamChange());
+    Play(0.1);
+    EXPECT_EQ(state(), states[i]) << i;
+  }
+}
+
 }  // namespace
 }  // namespace editor

@@ -29,12 +29,16 @@ class WindowSizeTest : public ::testing::Test {
     open.Graphics().OnWindowResized(size.first, size.second);
     open.Window().Advance(0.5);
   }
+  // Between size and state, whichever comes first, the window lives on for a few frames.
   void Maximize() {
+    open.Graphics().OnWindowResized(kMaximized.first, kMaximized.second);
+    open.Window().Advance(0.05);
     open.Window().isMaximized = true;
-    BecomeAsLargeAs(kMaximized);
+    open.Window().Advance(0.5);
   }
   void Restore(const Pixels& before) {
     open.Window().isMaximized = false;
+    open.Window().Advance(0.05);
     BecomeAsLargeAs(before);
   }
   Pixels Size() { return {open.Graphics().Picture().Width(), open.Graphics().Picture().Height()}; }
@@ -100,7 +104,7 @@ TEST_F(WindowSizeTest, TheNextStartKnowsTheSizeBehindAMaximizedWindow) {
                        settings.prevHeight = left.prevHeight;
                      });
                    }};
-  next.Window().Advance(0.5);  // this desktop maximizes nothing
+  next.Window().Advance(4);  // this desktop maximizes nothing
   EXPECT_EQ(next.Graphics().Picture().Width(), 600);
   EXPECT_EQ(next.Graphics().Picture().Height(), 400);
 }

@@ -134,6 +134,7 @@ IWheelControl::IWheelControl(const IRECT& bounds, int controller, std::function<
 }
 
 void IWheelControl::Turn(double value) {
+  if (!mHeld) return;
   SetValue(value);
   SetDirty(false);
   if (!Delegate()) return;
@@ -153,7 +154,8 @@ void IWheelControl::OnMouseDrag(float, float, float, float dY, const IMouseMod&)
 }
 
 void IWheelControl::OnMouseUp(float, float, const IMouseMod&) {
-  if (std::exchange(mHeld, false) && Bends()) Turn(0.5);
+  if (Bends()) Turn(0.5);
+  mHeld = false;
   SetDirty(false);
 }
 

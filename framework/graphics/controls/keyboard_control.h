@@ -71,7 +71,9 @@ class IWheelControl : public IControl {
   bool IsKeyboardControl() const override { return true; }
 
  protected:
-  void Turn(double value);  // 0 to 1
+  // 0 to 1. A finger that was taken off, as by a card that closed, no longer turns it, wherever it still
+  // goes.
+  void Turn(double value);
 
  private:
   bool Bends() const { return mController == 0; }

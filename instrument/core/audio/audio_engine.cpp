@@ -88,7 +88,7 @@ void AudioEngine::SetOversampling(int oscillators, int filters) {
 }
 
 void AudioEngine::SetDCBlocker(bool on, double hz) {
-  constexpr double kLeast = 6;  // leaves the whole bass, and nothing that a reverb would add up to an offset
+  constexpr double kLeast = 8;  // leaves the whole bass, and nothing that a reverb would add up to an offset
   if (!on) hz = std::min(hz, kLeast);
   mStage.SetDCBlocker(true, hz);
   for (int b = 0; b < kNumBlocks; ++b) synth.Block(b).SetDCBlocker(hz);

@@ -121,8 +121,8 @@ void SpectralBlend::ProcessHop(Channel& channel, int type) const {
   transform(channel.a, aRe, aIm);
   transform(channel.b, bRe, bIm);
 
-  // Neighbouring tones throb in what one look sees, and would shake what they are blended with. The look
-  // before the last one saw them half a throb earlier: both together stand still.
+  // Tones that lie one point of the transform apart throb in what a look sees, and would shake whatever they
+  // are blended with. The look before the last one saw them half a throb earlier: both together stand still.
   Look& earlier = channel.looks[mPlace / (mSize / kOverlap) % 2];
   const bool isFilled = mWritten > mSize;
   const auto loudness = [isFilled](float power, float& earlierPower) {

@@ -4,6 +4,7 @@
 #include <sched.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
+#include <time.h>
 #include <unistd.h>
 
 #include <chrono>
@@ -11,17 +12,29 @@
 
 namespace {
 
-using Clock = std::chrono::steady_clock;
 using std::chrono::milliseconds;
 
 enum Ending { kPlaysOn, kNotGranted, kStaysForemost };
 
+bool IsForemost() {
+  return (sched_getscheduler(0) & ~SCHED_RESET_ON_FORK) == SCHED_RR;
+}
+
+// Of computing, which is what the limit counts: others may have the core meanwhile.
+double SecondsOfThisThread() {
+  timespec time{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
+}
+
+// Computes for so long, or until it has lost its priority.
 struct HeavySound final : StreamCallback {
   void OnAudio(const float* const*, float* const*, int) override {
-    for (const auto end = Clock::now() + length; Clock::now() < end;) {
-    }
+    const double end = SecondsOfThisThread() + seconds;
+    while (!wasOrdinary && SecondsOfThisThread() < end) wasOrdinary = !IsForemost();
   }
-  milliseconds length{0};
+  double seconds = 0;
+  bool wasOrdinary = false;
 };
 
 // Plays as a sound device would, with the limit that desktops set.
@@ -30,16 +43,15 @@ Ending PlayTooMuch() {
   setrlimit(RLIMIT_RTTIME, &limit);
   const auto sound = std::make_shared<HeavySound>();
   const auto stream = Foremost(sound);
-  const auto isForemost = [] { return (sched_getscheduler(0) & ~SCHED_RESET_ON_FORK) == SCHED_RR; };
-  for (int i = 0; i < 300 && !isForemost(); ++i) {
+  for (int i = 0; i < 300 && !IsForemost(); ++i) {
     stream->OnAudio(nullptr, nullptr, 64);
     std::this_thread::sleep_for(milliseconds(10));
   }
-  if (!isForemost()) return kNotGranted;
+  if (!IsForemost()) return kNotGranted;
   std::this_thread::sleep_for(milliseconds(100));
-  sound->length = milliseconds(600);
+  sound->seconds = 0.6;
   stream->OnAudio(nullptr, nullptr, 64);
-  return isForemost() ? kStaysForemost : kPlaysOn;
+  return sound->wasOrdinary ? kPlaysOn : kStaysForemost;
 }
 
 TEST(Foremost, ASoundThatIsTooHeavyDoesNotEndTheProgram) {

@@ -111,10 +111,12 @@ class SoundServers {
                      O_CREAT | O_RDWR | O_CLOEXEC, 0666);
     flock(mJackLock, LOCK_EX);
     // A client that ended while it made the database which all share has left it empty, and others wait for
-    // it.
+    // it. One that is just making it needs a moment.
     const std::filesystem::path shared = "/dev/shm/jack_db-" + std::to_string(getuid());
     std::error_code none;
-    if (std::filesystem::file_size(shared / "__db.001", none) == 0) std::filesystem::remove_all(shared, none);
+    const auto isEmpty = [&] { return std::filesystem::file_size(shared / "__db.001", none) == 0; };
+    for (int i = 0; i < 100 && isEmpty(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    if (isEmpty()) std::filesystem::remove_all(shared, none);
     setenv("JACK_DEFAULT_SERVER", kJackName, 1);
     mJack = std::make_unique<Server>(
         std::vector<std::string>{"jackd", "--no-realtime", "--port-max", "64", "-n", kJackName, "-d", "dummy",

@@ -63,10 +63,10 @@ class Program {
   Program(const Program&) = delete;
   Program& operator=(const Program&) = delete;
 
-  // Its exit code, or -1 when it doesn't end.
-  int End() {
+  // Its exit code, or -1 when it doesn't end, whatever happens meanwhile.
+  int End(const std::function<void()>& meanwhile = [] {}) {
     int status = 0;
-    mEnded = Eventually([&] { return waitpid(mProcess, &status, WNOHANG) == mProcess; });
+    mEnded = Eventually([&] { return waitpid(mProcess, &status, WNOHANG) == mProcess; }, meanwhile);
     return mEnded && WIFEXITED(status) ? WEXITSTATUS(status) : -1;
   }
   std::string Said() const {
@@ -143,8 +143,12 @@ TEST(Program, AsksBeforeItGivesUpWorkThatCantBeSaved) {
   for (int i = 0; i < 2; ++i) x.CloseWindow();           // a double click is no answer
   std::this_thread::sleep_for(std::chrono::seconds(1));  // it would have ended by now
   ASSERT_TRUE(program.Runs());
-  x.CloseWindow();
-  EXPECT_EQ(program.End(), 0);
+  // Once more is an answer as soon as the question is seen, and nobody here sees when that is.
+  EXPECT_EQ(program.End([&] {
+    std::this_thread::sleep_for(std::chrono::seconds(1));
+    if (x.FindWindow()) x.CloseWindow();
+  }),
+            0);
 }
 
 TEST(Program, SaysThatThereIsNoScreen) {

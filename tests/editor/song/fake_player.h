@@ -38,6 +38,7 @@ class FakePlayer : public RecordServices, public LaneServices {
   bool IsMicArmed() const override { return false; }
   void SetMidiSeqMicArmed(bool) override {}
   std::vector<velmora_seq::Item> DrainMidiSeqMicRecording() override { return std::move(takes); }
+  bool IsMidiSeqMicTakeWaiting() const override { return sings; }
 
   std::string NameOfTarget(int32_t target) const override { return "Knob " + std::to_string(target); }
   std::string TextOf(int32_t, float value) const override { return std::to_string(value); }
@@ -56,6 +57,7 @@ class FakePlayer : public RecordServices, public LaneServices {
   int armed = 0;
   std::deque<PlayedInput> played;
   std::vector<velmora_seq::Item> takes;
+  bool sings = false;
 
  private:
   void Send(const iplug::IMidiMsg& msg, int tracks) {

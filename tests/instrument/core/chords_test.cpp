@@ -6,6 +6,7 @@
 
 #include "instrument/core/performance/midi_dispatch.h"
 #include "player/instrument_player.h"
+#include "support/steady_clock.h"
 
 using P = BlockParam;
 
@@ -153,6 +154,7 @@ TEST_F(Chords, OfADamagedChordOnlyTheImpossibleNotesAreLost) {
 
 // Switches go the way of all changes: no buffer is lost to them.
 TEST_F(Chords, HoldIsSwitchedWithoutAGapInTheSound) {
+  const TestClock clock;  // the sound runs on, however long this machine stands still between two buffers
   player.Press(60);
   player.Play(4800);
   player.velmora->mStateLock.TakeLongestHold();

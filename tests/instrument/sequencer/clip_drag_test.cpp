@@ -62,7 +62,7 @@ TEST(ClipDrag, ItEndsWhenSomebodyElseChangesTheClipsBelow) {
     const Project after = song;
     EXPECT_EQ(drag.Move(song, 2), 0);
     EXPECT_EQ(drag.Pull(song, Edge::kEnd, 1, 1, true), 0);
-    EXPECT_FALSE(drag.ChangeRows(song, 1));
+    EXPECT_FALSE(drag.ChangeRows(song, 1, RowKind::kBlock));
     EXPECT_TRUE(Equal(song, after, true));
   }
 }
@@ -71,18 +71,25 @@ TEST(ClipDrag, ClipsFindRowsOfTheirKindOrStay) {
   Project song = Song();
   ClipDrag drag(song, Pick(song, {{0, 0}}), true);
   drag.Move(song, 1);
-  EXPECT_FALSE(drag.ChangeRows(song, 5)) << "its copy would leave the blocks' tracks";
-  EXPECT_TRUE(drag.ChangeRows(song, 2));
+  EXPECT_FALSE(drag.ChangeRows(song, 5, RowKind::kBlock)) << "its copy would leave the blocks' tracks";
+  EXPECT_TRUE(drag.ChangeRows(song, 2, RowKind::kBlock));
   EXPECT_EQ(RowText(song, 0), "8+4");
   EXPECT_EQ(RowText(song, 2), "3+2");
   EXPECT_EQ(RowText(song, 5), "3+2");
   EXPECT_EQ(PointsText(song, 0), "0 2 4 5 15");
 
   ClipDrag audio(song, Pick(song, {{10, 0}}), true);
-  EXPECT_FALSE(audio.ChangeRows(song, -3));
-  EXPECT_FALSE(audio.ChangeRows(song, 1));
-  EXPECT_TRUE(audio.ChangeRows(song, -1));
+  EXPECT_FALSE(audio.ChangeRows(song, -3, RowKind::kAudio));
+  EXPECT_FALSE(audio.ChangeRows(song, 1, RowKind::kAudio));
+  EXPECT_TRUE(audio.ChangeRows(song, -1, RowKind::kAudio));
   EXPECT_EQ(RowText(song, kFirstAudioRow), "4+4");
+
+  ClipDrag take(song, Pick(song, {{0, 0}, {kFirstAudioRow, 0}}), true);
+  take.Move(song, 1);
+  EXPECT_TRUE(take.ChangeRows(song, 1, RowKind::kAudio));
+  EXPECT_EQ(RowText(song, kFirstAudioRow + 1), "5+4");
+  EXPECT_EQ(RowText(song, 0), "9+4") << "the notes that were played with the voice keep their sound";
+  EXPECT_EQ(RowText(song, 1), "");
 }
 
 TEST(ClipDrag, PullsAnEdgeWithOrWithoutTheNotes) {

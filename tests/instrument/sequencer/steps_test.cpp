@@ -11,7 +11,10 @@ TEST(Steps, KeysThatAreStruckTogetherAreOneChord) {
   ChordTimer timer;
   const double strikes[] = {0, 0.04, 0.1, 0.2, 0.29, 0.33};
   const bool begins[] = {true, false, false, true, true, false};
-  for (int i = 0; i < 6; ++i) EXPECT_EQ(timer.Begins(strikes[i]), begins[i]) << i;
+  for (int i = 0; i < 6; ++i) {
+    EXPECT_EQ(timer.IsOver(strikes[i]), begins[i]) << i;
+    timer.Add(strikes[i]);
+  }
   EXPECT_FALSE(timer.IsOver(0.4));
   EXPECT_TRUE(timer.IsOver(0.42));
 }

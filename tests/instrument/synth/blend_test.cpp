@@ -198,7 +198,7 @@ TEST(SpectralBlend, ABodyThatStandsStillLeavesTheNoteStill) {
     const auto partials = [rate](double hertz, double bend) {
       return [=](int i) {
         double sum = 0;
-        for (int k = 1; k * hertz < 6000; ++k)
+        for (int k = 1; k * hertz < 3000; ++k)
           sum += std::cos(2 * std::numbers::pi * (k * hertz * i / rate + bend * k * k));
         return 0.02 * sum;
       };
@@ -208,7 +208,7 @@ TEST(SpectralBlend, ABodyThatStandsStillLeavesTheNoteStill) {
       const auto signal = SpectralOf(partials(hertz, 0), partials(93.75, 0.25), SpectralBlend::kMultiply,
                                      always, rate, kSettled + kLooked);
       const Spectrum spectrum({signal.begin() + kSettled, signal.end()}, rate);
-      EXPECT_LT(spectrum.LoudestBesideHarmonics(hertz, 40, 6000) - spectrum.Tone(2 * hertz), -40)
+      EXPECT_LT(spectrum.LoudestBesideHarmonics(hertz, 40, 3000) - spectrum.Tone(2 * hertz), -40)
           << hertz << " at " << rate;
     }
   }

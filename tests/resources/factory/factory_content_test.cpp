@@ -113,6 +113,49 @@ TEST_F(FirstMinute, NextReachesEveryFactorySoundAndAllOfThemPlay) {
   EXPECT_EQ(static_cast<int>(heard.size()), presets.GetPresetCount());
 }
 
+TEST_F(FirstMinute, NoWheelOrMacroTakesAChordToFullScale) {
+  PresetManager& presets = velmora->Presets();
+  presets.LoadNextPreset();
+  for (int count = presets.GetPresetCount(); count > 0; --count, presets.LoadNextPreset()) {
+    const std::string group = presets.GetCurrentBankName();
+    const std::vector<int> chord = group == "Drums"    ? std::vector{36, 38, 42, 46}
+                                   : group == "Basses" ? std::vector{33, 40, 45, 49}
+                                                       : std::vector{48, 55, 60, 64};
+    const auto peak = [&] {  // of its first moment, which no limiter holds
+      std::vector<double> left(1024), right(1024);
+      double* outputs[2] = {left.data(), right.data()};
+      velmora->Panic();
+      velmora->ProcessBlock(nullptr, outputs, 1024);
+      for (const int key : chord) velmora->ProcessMidiMsg(iplug::IMidiMsg::NoteOn(key, 127));
+      double loudest = 0;
+      for (int i = 0; i < 2; ++i) {
+        velmora->ProcessBlock(nullptr, outputs, 1024);
+        for (const auto* side : {&left, &right}) {
+          for (const double x : *side) loudest = std::max(loudest, std::fabs(x));
+        }
+      }
+      return loudest;
+    };
+    const auto trace = [&](const std::string& moved) {
+      return presets.GetCurrentPresetName() + ", " + moved;
+    };
+    for (int macro = 0; macro < 8; ++macro) {
+      for (const double end : {0.0, 1.0}) {
+        velmora->SendParameterValueFromUI(GlobalParam::kMacro + macro, end);
+        EXPECT_LT(peak(), 1) << trace("macro " + std::to_string(macro + 1) + (end > 0 ? " up" : " down"));
+      }
+      velmora->SendParameterValueFromUI(GlobalParam::kMacro + macro, 0.5);
+    }
+    for (const auto& [name, moved] : {std::pair{"wheel", iplug::IMidiMsg::ControlChange(1, 127)},
+                                      {"pressure", iplug::IMidiMsg::ChannelAftertouch(127)}}) {
+      velmora->ProcessMidiMsg(moved);
+      EXPECT_LT(peak(), 1) << trace(name);
+      velmora->ProcessMidiMsg(iplug::IMidiMsg::ControlChange(1, 0));
+      velmora->ProcessMidiMsg(iplug::IMidiMsg::ChannelAftertouch(0));
+    }
+  }
+}
+
 // Of sounds without any chance in them: blocks that others shape, that follow an arpeggiator, loop a sample.
 TEST_F(FirstMinute, ACopiedBlockSoundsLikeTheBlock) {
   struct Case {

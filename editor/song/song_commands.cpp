@@ -73,9 +73,10 @@ void SongCommands::Paste() {
   if (beat + stride > length + kHair)
     return mModel.Services().Tell("The copy has no room before the end of the song.");
 
-  // Back to their rows, unless another one was chosen since.
+  // Back to their rows, unless another one was chosen since that can take them.
   const int row = mModel.FocusedRow();
-  const int down = row < 0 || row == mModel.copiedFrom ? 0 : row - board.topRow;
+  const bool takesThem = row >= 0 && KindOfRow(row) == KindOfRow(board.topRow);
+  const int down = takesThem && row != mModel.copiedFrom ? row - board.topRow : 0;
   std::vector<uint32_t> pasted;
   {
     SongEdit edit(mModel);

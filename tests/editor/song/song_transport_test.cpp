@@ -148,6 +148,21 @@ TEST(SongCommands, CopiesLeaveTheKeysToAllUntilSomebodyChooses) {
   EXPECT_EQ(desk.model.KeyTracks(), 1 << 3);
 }
 
+// Somebody has looked at the macros' lanes, or at the voice, in between.
+TEST(SongCommands, CopiesGoBackToTheirRowsWhenTheChosenOneCannotTakeThem) {
+  for (const int other : {kGlobalRow, kFirstAudioRow}) {
+    Project song;
+    song.tracks[2].items = {MakeItem(0, 2)};
+    Desk desk(song);
+    desk.model.selection.Choose({desk.model.Song().tracks[2].items[0].identity});
+    desk.commands.Copy();
+    desk.model.ChooseRow(other);
+    desk.transport.MoveTo(4);
+    desk.commands.Paste();
+    EXPECT_EQ(RowText(desk.fake.song, 2), "0+2 4+2") << other;
+  }
+}
+
 TEST(SongCommands, OnlyANumberOfBarsIsALength) {
   Desk desk;
   for (const char* text : {"0", "129", "8 bars"}) desk.commands.SetLength(text);

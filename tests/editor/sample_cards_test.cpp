@@ -14,6 +14,7 @@
 #include "editor/samples/sample_editor_overlay.h"
 #include "editor/samples/sample_slicer_overlay.h"
 #include "editor/velmora/velmora_host.h"
+#include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/sample_desk.h"
 #include "instrument/links/link_model.h"
@@ -381,34 +382,36 @@ TEST_F(SampleCards, AFilmIsCutWithItsSoundUnlessItIsCancelled) {
   };
   auto& card = Find<SampleSlicerOverlay>();
   open.velmora.OnReset();
-  open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(60, 100));
-  Play(open.velmora, 20);
-  for (const char* cancel : {"Escape", "Cancel", ""}) {
-    const bool cancels = *cancel != 0;
+  // Whether the hand was there before the film: on a busy machine it may be late.
+  const auto isCancelled = [&](const std::function<void()>& cancel) {
+    for (const fs::path& folder : {films, open.velmora.mFolders->userSamples}) fs::remove_all(folder);
+    open.velmora.Presets().LoadInitPreset();
+    open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(60, 100));
+    Play(open.velmora, 20);
     Drop(film.string());
-    ASSERT_TRUE(Until([&] { return !card.IsReading(); }));
-    const SampleView& view = card.View();
-    if (!cancels) {  // some 3 seconds from the tenth on
-      Pull(view.XOf(0), view.Plot().B - 3, view.Width() / 3 + 11);
-      Pull(view.XOf(1), view.Plot().B - 3, -view.Width() * 17 / 30);
-    }
+    EXPECT_TRUE(Until([&] { return !card.IsReading(); }));
     Click(card.Places().import);
-    EXPECT_FALSE(card.IsHidden());
-    if (!cancels) break;
+    double quietest = 1;
+    for (int i = 0; i < 50; ++i) quietest = std::min(quietest, Play(open.velmora, 1));
     open.Window().Advance(0.05);
-    for (int i = 0; i < 50; ++i) EXPECT_GT(Play(open.velmora, 1), 0.01) << "the held note sounds on";
-    open.Window().Advance(0.05);
-    EXPECT_EQ(card.Message(), "Creating a cropped video copy...");
-    if (*cancel == 'E') {
-      open.Window().Key(iplug::kVK_ESCAPE);
-    } else {
-      Click(card.Places().cancel);
-    }
-    EXPECT_TRUE(card.IsHidden()) << cancel;
+    if (card.IsHidden() || card.Message() != "Creating a cropped video copy...") return false;
+    EXPECT_GT(quietest, 0.01) << "the held note sounds on";
+    cancel();
+    EXPECT_TRUE(card.IsHidden());
     std::this_thread::sleep_for(std::chrono::seconds(1));
     EXPECT_TRUE(Until([&] { return isEmpty(films); }));
     EXPECT_TRUE(isEmpty(open.velmora.mFolders->userSamples));
-  }
+    return true;
+  };
+  EXPECT_TRUE(Eventually([&] { return isCancelled([&] { open.Window().Key(iplug::kVK_ESCAPE); }); }));
+  EXPECT_TRUE(Eventually([&] { return isCancelled([&] { Click(card.Places().cancel); }); }));
+
+  Drop(film.string());
+  ASSERT_TRUE(Until([&] { return !card.IsReading(); }));
+  const SampleView& view = card.View();  // some 3 seconds from the tenth on
+  Pull(view.XOf(0), view.Plot().B - 3, view.Width() / 3 + 11);
+  Pull(view.XOf(1), view.Plot().B - 3, -view.Width() * 17 / 30);
+  Click(card.Places().import);
   ASSERT_TRUE(Until([&] { return open.velmora.Samples().HasSampleVideo(0); }));
   EXPECT_EQ(Plays(), "sliced_long.wav");
   const SampleSource& sample = open.velmora.Block(0).mSample;

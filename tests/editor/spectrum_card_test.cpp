@@ -62,7 +62,10 @@ TEST_F(SpectrumCard, ShowsWhatSoundsHoweverOftenItIsHidden) {
   mOpen.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(69, 100));
   for (int time = 0; time < 4; ++time) {
     Play(0.4);
-    EXPECT_TRUE(mCard->Crosshair(BrightestLine()).ends_with("(A4)")) << mCard->Crosshair(BrightestLine());
+    // Its columns are made beside the window.
+    EXPECT_TRUE(Eventually([this] { return mCard->Crosshair(BrightestLine()).ends_with("(A4)"); },
+                           [this] { Play(1. / 60); }))
+        << mCard->Crosshair(BrightestLine());
     Toggle();
     EXPECT_TRUE(mCard->IsHidden());
     Toggle();

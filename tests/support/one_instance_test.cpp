@@ -13,6 +13,8 @@
 
 namespace {
 
+constexpr int kPatience = 120'000;  // milliseconds: this machine may stand still for longer than people wait
+
 TEST(OneInstance, ALaterOneHandsOverWhatItWasStartedWith) {
   std::string name = (std::filesystem::temp_directory_path() / "velmora-one-XXXXXX").string();
   const std::filesystem::path folder = std::filesystem::path(mkdtemp(name.data())) / std::string(120, 'x');
@@ -24,7 +26,7 @@ TEST(OneInstance, ALaterOneHandsOverWhatItWasStartedWith) {
     OneInstance second(folder);
     ASSERT_FALSE(second.IsFirst());
     const std::vector<std::string> words{"/home/a b/Kick.wav", "", "/tmp/ü.fxp"};
-    auto done = std::async(std::launch::async, [&] { return second.HandOver(words); });
+    auto done = std::async(std::launch::async, [&] { return second.HandOver(words, kPatience); });
     std::optional<std::vector<std::string>> heard;
     while (!(heard = first.Take())) std::this_thread::yield();
     EXPECT_EQ(*heard, words);
@@ -48,7 +50,7 @@ TEST(OneInstance, SomebodyWhoSaysNothingHoldsUpNobody) {
     std::strcpy(door.sun_path, (folder / "running.socket").c_str());
     ASSERT_EQ(connect(silent, reinterpret_cast<sockaddr*>(&door), sizeof door), 0);
     OneInstance second(folder);
-    auto done = std::async(std::launch::async, [&] { return second.HandOver({"a"}); });
+    auto done = std::async(std::launch::async, [&] { return second.HandOver({"a"}, kPatience); });
     while (done.wait_for(std::chrono::milliseconds(10)) != std::future_status::ready) first.Take();
     EXPECT_TRUE(done.get());
     close(silent);

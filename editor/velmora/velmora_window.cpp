@@ -12,10 +12,6 @@ namespace editor {
 
 namespace {
 
-// A maximized window wants more than any screen has. Settings call that its size, and keep the one to return
-// to as for full screen.
-constexpr float kWholeScreen = 20000;
-
 int WithPiano(float height) {
   return static_cast<int>(std::lround(height + Settings::kBottomArea));
 }
@@ -45,16 +41,15 @@ void VelmoraWindow::TakeNote() {
 
 // Size and state come one after the other, in an order that is the desktop's: they count when both rest.
 void VelmoraWindow::Follow() {
+  constexpr double kRest = 0.2;  // seconds
   const Shape now{Pixels(), FillsScreen()};
   if (now != mSeen) {
-    if (now.pixels != mSeen.pixels) mRest = kRest;
     mSeen = now;
     mSeenSince = mGraphics.Now();
     mIsNoted = false;
   }
-  if (mIsNoted || mGraphics.Now() - mSeenSince < mRest) return;
+  if (mIsNoted || mGraphics.Now() - mSeenSince < kRest) return;
   mIsNoted = true;
-  mRest = kRest;
   TakeNote();
   // It has come back with the pixels of another scale.
   if (!FillsScreen() && mMadeAt != Scale()) return Resize(mNormal.Get(), Scale());
@@ -65,12 +60,10 @@ void VelmoraWindow::Remember() {
   TakeNote();
   mVelmora.ChangeSettings([this](Settings& settings) {
     const auto [width, height] = mNormal.Get();
-    const bool isMaximized = settings.fullScreen ? settings.width >= kWholeScreen : IsMaximized();
-    settings.prevWidth = static_cast<float>(width);
-    settings.prevHeight = static_cast<float>(height) - Settings::kBottomArea;
-    settings.prevScale = settings.scale = Scale();
-    settings.width = isMaximized ? kWholeScreen : settings.prevWidth;
-    settings.height = isMaximized ? kWholeScreen : settings.prevHeight;
+    if (!settings.fullScreen) settings.maximized = IsMaximized();
+    settings.width = settings.prevWidth = static_cast<float>(width);
+    settings.height = settings.prevHeight = static_cast<float>(height) - Settings::kBottomArea;
+    settings.scale = settings.prevScale = Scale();
   });
 }
 
@@ -133,8 +126,7 @@ void VelmoraWindow::ToggleFullScreen() {
 
 void VelmoraWindow::OnOpened() {
   const Settings& last = mVelmora.mSettings;
-  const bool wasMaximized = last.width >= kWholeScreen;
-  if (wasMaximized || last.fullScreen) {
+  if (last.fullScreen) {
     mNormal.Want({static_cast<int>(last.prevWidth), WithPiano(last.prevHeight)});
   } else {
     mNormal.Want({static_cast<int>(last.width), WithPiano(last.height)});
@@ -142,12 +134,7 @@ void VelmoraWindow::OnOpened() {
   }
   mNormal.Made(Pixels());
   mChosenAt = Scale();
-  if (wasMaximized) {
-    const auto [width, height] = mGraphics.Window().RoomOnScreen();
-    mGraphics.Window().Resize(2 * width, 2 * height);
-    mRest = 3;  // or until the desktop answers with another size
-    mSeen = {Pixels(), true};
-  }
+  if (last.maximized) mGraphics.Window().Maximize();
   if (last.fullScreen) {
     mVelmora.ChangeSettings(
         [this](Settings& settings) { settings.fullScreen = mGraphics.Window().SetFullScreen(true); });

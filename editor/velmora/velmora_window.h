@@ -48,8 +48,6 @@ class VelmoraWindow final : public WindowServices {
   // desktop brings back.
   blocks::WantedSize mNormal;
   float mChosenAt = 0, mMadeAt = 0;  // the scales at which it was chosen, and at which the pixels were made
-  static constexpr double kRest = 0.2;
-  double mRest = kRest;  // for how many seconds a shape has to stand before it counts
   Shape mSeen;
   double mSeenSince = 0;
   bool mIsNoted = false;

@@ -44,6 +44,7 @@ class HeadlessWindow : public IWindow {
   void Close() override { mOpen = false; }
   void Show(const Surface& picture, std::span<const PixelRect> parts) override;
   Room RoomOnScreen() const override { return screen; }
+  void Maximize() override { isMaximized = true; }
   bool IsMaximized() const override { return isMaximized; }
   bool SetFullScreen(bool on) override;
   void SetCursor(ECursor c) override { cursor = c; }

@@ -25,6 +25,7 @@ class IWindow {
   // Shows these parts of the picture, which has the size of the window's inside.
   virtual void Show(const Surface& picture, std::span<const PixelRect> parts) = 0;
   virtual void Resize(int width, int height) {}       // in pixels
+  virtual void Maximize() {}                          // if there is a desktop that can
   virtual bool IsMaximized() const { return false; }  // it keeps its size until somebody restores it
   virtual float ScreenScale() const { return 1; }
   struct Room {

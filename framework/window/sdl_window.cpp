@@ -164,12 +164,6 @@ void SdlWindow::Show(const Surface& picture, std::span<const PixelRect> parts) {
 void SdlWindow::Resize(int width, int height) {
   if (!mWindow) return;
   LimitSize();
-  SDL_Rect screen{};
-  if (SDL_GetDisplayBounds(std::max(0, SDL_GetWindowDisplayIndex(mWindow)), &screen) == 0 &&
-      width > screen.w && height > screen.h) {
-    SDL_MaximizeWindow(mWindow);
-    mIsMaximized = true;
-  }
   if (FillsScreen()) {
     // The desktop refuses it, though the library would report the size that was asked for.
     SDL_GetWindowSize(mWindow, &width, &height);
@@ -179,6 +173,10 @@ void SdlWindow::Resize(int width, int height) {
   if (!mIsPlaced) return;
   if (mIsCentred) return KeepOnScreen(width, height);
   Centre();  // it has begun maximized or in full screen
+}
+
+void SdlWindow::Maximize() {
+  if (mWindow) SDL_MaximizeWindow(mWindow);
 }
 
 bool SdlWindow::IsFullScreen() const {

@@ -39,7 +39,8 @@ class SdlWindow : public IWindow {
   void Close() override;
   void* Handle() override { return mWindow; }
   void Show(const Surface& picture, std::span<const PixelRect> parts) override;
-  void Resize(int width, int height) override;  // larger than the whole screen: maximized
+  void Resize(int width, int height) override;
+  void Maximize() override;
   bool IsMaximized() const override { return mIsMaximized && !IsFullScreen(); }
   Room RoomOnScreen() const override;
   float DesktopFactor() const override;

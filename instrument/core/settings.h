@@ -11,6 +11,7 @@ struct Settings {
   float scale = 0.5f;  // shown as 100 %
   bool fullScreen = false;
   float prevWidth = 1740, prevHeight = 1024, prevScale = 0.5f;  // to return to from full screen
+  bool maximized = false;                                       // the size is the one to restore
 
   float hintDelay = 1000;  // ms
   bool enableHints = true;

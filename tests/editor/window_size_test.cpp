@@ -98,20 +98,25 @@ TEST_F(WindowSizeTest, TheNextStartKnowsTheSizeBehindAMaximizedWindow) {
   Maximize();
   ChooseScale("100%");
   const Settings& left = open.velmora.mSettings;
-  EXPECT_GE(left.width * left.scale, 7680);  // all of any screen
+  EXPECT_TRUE(left.maximized);
 
-  OpenVelmora next{{3836, 2310, 0.5f, "resources"}, [&left](Velmora& velmora) {
+  OpenVelmora next{{1200, 800, 0.5f, "resources"}, [&left](Velmora& velmora) {
                      velmora.ChangeSettings([&left](Settings& settings) {
                        settings.width = left.width;
                        settings.height = left.height;
                        settings.scale = left.scale;
                        settings.prevWidth = left.prevWidth;
                        settings.prevHeight = left.prevHeight;
+                       settings.maximized = left.maximized;
                      });
                    }};
-  next.Window().Advance(4);  // this desktop maximizes nothing
-  EXPECT_EQ(next.Graphics().Picture().Width(), 600);
-  EXPECT_EQ(next.Graphics().Picture().Height(), 400);
+  EXPECT_TRUE(next.Window().isMaximized);
+  next.Graphics().OnWindowResized(kMaximized.first, kMaximized.second);
+  next.Window().Advance(0.5);
+  const Settings& now = next.velmora.mSettings;
+  EXPECT_TRUE(now.maximized);
+  EXPECT_EQ(now.width, 1200);
+  EXPECT_EQ(now.height + Settings::kBottomArea, 800);
 }
 
 }  // namespace

@@ -109,6 +109,7 @@ const std::vector<Row>& Rows() {
       Number("Window", "prevWidth", &S::prevWidth, 400, 20000, kDefault),
       Number("Window", "prevHeight", &S::prevHeight, kLowest, 20000, kDefault),
       Number("Window", "prevScale", &S::prevScale, 0.25, 2, kDefault),
+      Switch("Window", "maximized", &S::maximized),
 
       Number("Settings", "hintDelay", &S::hintDelay),
       Switch("Settings", "enableHints", &S::enableHints),

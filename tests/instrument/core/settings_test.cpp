@@ -31,7 +31,7 @@ class SettingsFile : public ::testing::Test {
 TEST_F(SettingsFile, SaysWhatANewInstrumentHas) {
   EXPECT_EQ(Write(),
             "[Window]\nwidth=1740\nheight=1024\nscale=0.5\nfullScreen=0\nprevWidth=1740\nprevHeight=1024\n"
-            "prevScale=0.5\n"
+            "prevScale=0.5\nmaximized=0\n"
             "[Settings]\nhintDelay=1000\nenableHints=1\nlegacyHints=0\nshowSendLines=1\nlqMode=0\n"
             "enableOversampling=1\noversampling=2\nenableFilterOversampling=1\nfilterOversampling=2\n"
             "nativeDropdowns=0\ntwoFingerScroll=0\nlastLaunchDate=\nglobalTuning=440\nenableDCBlocker=1\n"

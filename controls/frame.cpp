@@ -42,8 +42,12 @@ void DrawFrameText(IGraphics& g, const IRECT& box, std::string_view text, IColor
 
 void DrawFrameContent(IGraphics& g, const IRECT& box, DrawIcon icon, std::string_view label,
                       std::string_view shortLabel, IColor color) {
-  if (!icon) return DrawFrameText(g, box, label, color);
   const float unit = FrameUnit(g, box), padding = 4 * unit, gap = 3.5f * unit;
+  if (!icon) {
+    const IText least = FrameText(g, box, color).WithSize(LeastText(g));
+    const bool isCut = !shortLabel.empty() && g.TextWidth(least, label) > box.W() - padding;
+    return DrawFrameText(g, box, isCut ? shortLabel : label, color);
+  }
   const float size = std::max(std::min(box.H(), 26 * unit) - 4 * unit, 6 * unit);
   const float room = box.W() - (2 * padding + size + gap);
   const IText style = FrameText(g, box, color);

@@ -23,6 +23,30 @@ TEST(ActionButton, TakesNoPressWhileThereIsNothingToDo) {
   EXPECT_EQ(presses, 2);
 }
 
+TEST(ActionButton, ALongLabelGivesWayToItsShortOneBeforeItIsCut) {
+  TestHost host;
+  const auto button = [&](float top, float width, const char* label, const char* shortLabel) {
+    return new ActionButton(
+        host, IRECT::Sized(10, top, width, 22),
+        [=] {
+          return ButtonFace{label, shortLabel};
+        },
+        [](const IMouseMod&) {});
+  };
+  host.Open(button(10, 40, "SHOW KEY", "SHOW"), button(50, 40, "SHOW", ""),
+            button(90, 70, "SHOW KEY", "SHOW"), button(130, 70, "SHOW KEY", ""));
+  host.Window().Advance(0.1);
+  const auto looksLike = [&](int top, int other) {
+    for (int y = 0; y < 22; ++y)
+      for (int x = 10; x < 80; ++x)
+        if (host.Window().shown.At(x, top + y) != host.Window().shown.At(x, other + y)) return false;
+    return true;
+  };
+  EXPECT_TRUE(looksLike(10, 50));
+  EXPECT_TRUE(looksLike(90, 130));
+  EXPECT_FALSE(looksLike(10, 90));
+}
+
 TEST(ActionButton, RedrawsNothingUntilItHasSomethingElseToTell) {
   TestHost host;
   const char* label = "HIDE KEY";

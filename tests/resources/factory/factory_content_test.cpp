@@ -107,6 +107,7 @@ TEST_F(FirstMinute, NextReachesEveryFactorySoundAndAllOfThemPlay) {
     velmora->Panic();
     const std::vector<double> chord = Play({36, 48, 52, 55, 60, 64, 67, 72}, 127);
     EXPECT_LT(*std::max_element(chord.begin(), chord.end()), 1) << "both hands, as hard as they can";
+    velmora->OnIdle();  // frees what this sound replaced
     presets.LoadNextPreset();
   }
   EXPECT_EQ(heard.size(), 96u);
@@ -126,6 +127,7 @@ TEST_F(FirstMinute, NoWheelOrMacroTakesAChordToFullScale) {
       double* outputs[2] = {left.data(), right.data()};
       velmora->Panic();
       for (int i = 0; i < 4; ++i) velmora->ProcessBlock(nullptr, outputs, 512);  // the knobs arrive
+      velmora->OnIdle();                                                         // frees the silenced pedals
       for (const int key : chord) velmora->ProcessMidiMsg(iplug::IMidiMsg::NoteOn(key, 127));
       velmora->ProcessBlock(nullptr, outputs, 512);
       double loudest = 0;

@@ -361,7 +361,8 @@ void TowerClock(Patch& p) {
   p.Macro(1, "Speed", Patch::In({0}, {{P::kArpRate, 0.065}}));
   p.Macro(1, "Speed", Patch::In({0, 1, 3, 5}, {{P::kVolume, -0.1}}));
   p.Macro(2, "Space", Patch::Space(0.2, 0.16));
-  p.Macro(3, "Small Wheels", Patch::In({3, 6}, {{P::kVolume, 0.4}}));
+  p.Macro(3, "Small Wheels", Patch::In({3, 6}, {{P::kVolume, 0.5}}));
+  p.Macro(3, "Small Wheels", Patch::In({0}, {{P::kVolume, -0.15}}));
   p.ModWheel(Patch::In({0}, {{P::kArpRate, 0.065}}));
   p.LastMacros(0.35, 0.25);
 }

@@ -40,11 +40,12 @@ void DeepAnchor(Patch& p) {
   p.Effects({{kEq, {0.3, 0.5, 4, 9, 100}}, Patch::Room(0), Patch::Limit(-7)});
   p.Level(-6.4);
   p.EvenKeys();
-  p.Macro(0, "Bright", Patch::In({1}, {{P::kCutoff, 0.14}}));
+  p.Macro(0, "Bright", Patch::In({1}, {{P::kCutoff, 0.15}, {P::kVolume, -0.03}}));
   p.Macro(1, "Swell", Patch::In({1}, {{P::Lfo(0, P::kLfoGain), 0.5}}));
   p.Macro(2, "Space", Patch::Space(0.5));
-  p.Macro(3, "Snap", Patch::In({1}, {{P::kFilterEnvAmount, 0.25}, {P::kResonance, 0.1}}));
-  p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.4}}));
+  p.Macro(3, "Snap",
+          Patch::In({1}, {{P::kFilterEnvAmount, 0.25}, {P::kResonance, 0.1}, {P::kVolume, -0.02}}));
+  p.ModWheel(Patch::In({1}, {{P::kCutoff, 0.5}, {P::kVolume, -0.05}}));
   p.LastMacros(0.16);
 }
 

@@ -156,7 +156,8 @@ void IceMarimba(Patch& p) {
              Patch::Hall(3.2, 20, 42),
              Patch::Limit(-7)});
   p.Level(-2.2);
-  p.Macro(0, "Frost", Patch::In({2}, {{P::kVolume, 0.1}}));
+  p.Macro(0, "Frost", Patch::In({2}, {{P::kVolume, 0.11}}));
+  p.Macro(0, "Frost", Patch::In({0}, {{P::kVolume, -0.03}}));
   p.Macro(1, "Ripples", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.4}}));
   p.Macro(2, "Space", Patch::Space(0.14, 0.08));
   p.Macro(3, "Mallet", Patch::In({1}, {{P::kVolume, 0.17}}));

@@ -191,7 +191,8 @@ void AtticToys(Patch& p) {
   p.Macro(1, "Wobble", Patch::In({0}, {{P::Lfo(0, P::kLfoGain), 0.35}}));
   p.Macro(1, "Wobble", {{Patch::FX(kChorus, kChorusMix), 0.28}});
   p.Macro(2, "Space", Patch::Space(0.18, 0.15));
-  p.Macro(3, "Bell", Patch::In({1}, {{P::kVolume, 0.27}}));
+  p.Macro(3, "Bell", Patch::In({1}, {{P::kVolume, 0.19}}));
+  p.Macro(3, "Bell", Patch::In({0}, {{P::kVolume, -0.07}}));
   p.ModWheel(Patch::In({0, 1}, {{P::kCutoff, 0.3}}));
   p.LastMacros(0.16);
   p.Macro(4, "Attack", Patch::In({0, 1}, {{P::kFilterAttack, 0.02}, {P::kVolume, 0.02}}));

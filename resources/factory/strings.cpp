@@ -177,7 +177,7 @@ void FingertipStrings(Patch& p) {
   p.Macro(3, "Snap", Thinner());
   p.ModWheel(Patch::In({3}, {{P::kVolume, 0.36}}));
   p.LastMacros(0.35, 0.2);
-  p.Macro(4, "Attack", Patch::In({0, 1, 2}, {{P::kAttack, 0.008}}));
+  p.Macro(4, "Attack", Patch::In({0, 1, 2}, {{P::kAttack, 0.008}, {P::kCutoff, -0.15}}));
   p.Macro(5, "Length", Patch::In({0, 1, 2}, {{P::kDecay, 0.16}}));
 }
 

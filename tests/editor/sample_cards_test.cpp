@@ -384,8 +384,8 @@ TEST_F(SampleCards, AFilmIsCutWithItsSoundUnlessItIsCancelled) {
   open.velmora.OnReset();
   // Whether the hand was there before the film: on a busy machine it may be late.
   const auto isCancelled = [&](const std::function<void()>& cancel) {
-    for (const fs::path& folder : {films, open.velmora.mFolders->userSamples}) fs::remove_all(folder);
     open.velmora.Presets().LoadInitPreset();
+    for (const fs::path& folder : {films, open.velmora.mFolders->userSamples}) fs::remove_all(folder);
     open.velmora.SendMidiMsgFromUI(iplug::IMidiMsg::NoteOn(60, 100));
     Play(open.velmora, 20);
     Drop(film.string());

@@ -12,6 +12,7 @@
 #include <string>
 #include <vector>
 
+#include "../patience.h"
 #include "app/window/main_window.h"
 #include "editor/open_editor.h"
 #include "instrument/core/settings.h"
@@ -27,9 +28,18 @@ struct Look {
   int topPanel = 0;
 };
 
+// A film that nobody awaits any more may still be written there.
+void Remove(const std::filesystem::path& folder) {
+  Eventually([&] {
+    std::error_code problem;
+    std::filesystem::remove_all(folder, problem);
+    return !problem;
+  });
+}
+
 bool Draw(const Look& look, const Scene& scene, const std::filesystem::path& folder) {
   const auto data = folder / "data";
-  std::filesystem::remove_all(data);
+  Remove(data);
   setenv("VELMORA_DATA_ROOT", data.c_str(), 1);
   bool drawn = false;
   {
@@ -51,7 +61,7 @@ bool Draw(const Look& look, const Scene& scene, const std::filesystem::path& fol
       velmora.CloseWindow();
     }
   }
-  std::filesystem::remove_all(data);
+  Remove(data);
   return drawn;
 }
 

@@ -74,7 +74,8 @@ class SoundServers {
   ~SoundServers() {
     mPulse.reset();
     StopJack(SIGTERM);
-    std::filesystem::remove_all(mFolder);
+    std::error_code ignored;  // a client may still write there
+    std::filesystem::remove_all(mFolder, ignored);
   }
 
   // Null outputs with these names; the last one is the default.

@@ -58,7 +58,8 @@ class Program {
       kill(mProcess, SIGKILL);
       waitpid(mProcess, nullptr, 0);
     }
-    fs::remove_all(mFolder);
+    std::error_code ignored;  // what it started may outlive it for a moment
+    fs::remove_all(mFolder, ignored);
   }
   Program(const Program&) = delete;
   Program& operator=(const Program&) = delete;

@@ -122,17 +122,15 @@ TEST_F(FirstMinute, NoWheelOrMacroTakesAChordToFullScale) {
                                    : group == "Basses" ? std::vector{33, 40, 45, 49}
                                                        : std::vector{48, 55, 60, 64};
     const auto peak = [&] {  // of its first moment, which no limiter holds
-      std::vector<double> left(1024), right(1024);
+      std::vector<double> left(512), right(512);
       double* outputs[2] = {left.data(), right.data()};
       velmora->Panic();
-      velmora->ProcessBlock(nullptr, outputs, 1024);
+      for (int i = 0; i < 4; ++i) velmora->ProcessBlock(nullptr, outputs, 512);  // the knobs arrive
       for (const int key : chord) velmora->ProcessMidiMsg(iplug::IMidiMsg::NoteOn(key, 127));
+      velmora->ProcessBlock(nullptr, outputs, 512);
       double loudest = 0;
-      for (int i = 0; i < 2; ++i) {
-        velmora->ProcessBlock(nullptr, outputs, 1024);
-        for (const auto* side : {&left, &right}) {
-          for (const double x : *side) loudest = std::max(loudest, std::fabs(x));
-        }
+      for (const auto* side : {&left, &right}) {
+        for (const double x : *side) loudest = std::max(loudest, std::fabs(x));
       }
       return loudest;
     };

@@ -42,8 +42,8 @@ uint32_t AddToCrc(uint32_t crc, std::string_view bytes) {
 void PutCommonFields(std::string& header, uint32_t crc, uint32_t size, const std::string& name) {
   Put<uint16_t>(header, 10);  // version needed
   Put<uint16_t>(header, kUtf8Names);
-  Put<uint16_t>(header, 0);  // stored
-  Put<uint32_t>(header, 0);  // no time
+  Put<uint16_t>(header, 0);           // stored
+  Put<uint32_t>(header, 0x00210000);  // no time: the first day there is, 1980-01-01
   Put<uint32_t>(header, crc);
   Put<uint32_t>(header, size);
   Put<uint32_t>(header, size);

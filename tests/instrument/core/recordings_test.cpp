@@ -306,45 +306,49 @@ TEST_F(Recordings, WhatACrashCutShortIsThereAfterTheNextStart) {
   EXPECT_TRUE(Files(folders.recorded).empty());
 }
 
-// It comes faster than any disk can write.
-TEST(OutputRecorderTest, WhatADiskCantFollowEndsWithAWordAndKeepsTheRest) {
+// One that has begun: two seconds lie on the disk.
+class RecordingThatEndsEarly : public ::testing::Test {
+ protected:
+  void SetUp() override {
+    const auto size = [&] {
+      std::error_code error;
+      const fs::directory_iterator file(folder / "recorded", error);
+      return error || file == fs::directory_iterator() ? 0 : file->file_size();
+    };
+    Write();
+    ASSERT_TRUE(Eventually([&] { return size() > 100'000; }));
+  }
+  void Write() { recording->Write(sound.data(), sound.data(), static_cast<int>(sound.size())); }
+  void ExpectTheBeginning() { EXPECT_GT(fs::file_size(recorder.TakeSaved()), 100'000u); }
+
   const TemporaryFolder folder;
-  std::string told;
-  OutputRecorder recorder({folder / "recorded", folder.Path(), folder / "takes"},
-                          [&](const std::string& text) { told += text; });
-  const auto recording = recorder.Begin(48000);
-  const std::vector<double> sound(8192, 0.1);
-  for (int i = 0; i < 100'000 && !recording->IsCutShort(); ++i)
-    recording->Write(sound.data(), sound.data(), 8192);
+  const std::vector<double> sound = std::vector<double>(96000, 0.1);
+  std::vector<std::string> told;
+  OutputRecorder recorder{{folder / "recorded", folder.Path(), folder / "takes"},
+                          [&](const std::string& text) { told.push_back(text); }};
+  const std::shared_ptr<OutputRecording> recording = recorder.Begin(48000);
+};
+
+// It comes faster than any disk can write.
+TEST_F(RecordingThatEndsEarly, WhatADiskCantFollowEndsWithAWordAndKeepsTheRest) {
+  for (int i = 0; i < 10'000 && !recording->IsCutShort(); ++i) Write();
   EXPECT_TRUE(Eventually([&] { return recording->IsCutShort(); }));
   recorder.Finish();
-  EXPECT_TRUE(told.find("too slow") != std::string::npos) << told;
-  EXPECT_GT(fs::file_size(recorder.TakeSaved()), 65536u);
+  ASSERT_EQ(told.size(), 1u);
+  EXPECT_TRUE(told[0].find("too slow") != std::string::npos) << told[0];
+  ExpectTheBeginning();
 }
 
 // There is no room to level what was recorded, either; it stays as it is.
-TEST(OutputRecorderTest, AFullDiskIsToldOnce) {
-  const TemporaryFolder folder;
-  std::vector<std::string> told;
-  OutputRecorder recorder({folder / "recorded", folder.Path(), folder / "takes"},
-                          [&](const std::string& text) { told.push_back(text); });
-  const auto recording = recorder.Begin(48000);
-  const std::vector<double> sound(48000, 0.1);
-  const auto size = [&] {
-    std::error_code error;
-    fs::directory_iterator file(folder / "recorded", error);
-    return error || file == fs::directory_iterator() ? 0 : file->file_size();
-  };
-  recording->Write(sound.data(), sound.data(), 48000);
-  ASSERT_TRUE(Eventually([&] { return size() > 100'000; }));
+TEST_F(RecordingThatEndsEarly, AFullDiskIsToldOnce) {
   {
     const FullDisk disk(2000);
-    recording->Write(sound.data(), sound.data(), 48000);
+    Write();
     EXPECT_TRUE(Eventually([&] { return recording->IsCutShort(); }));
     recorder.Finish();
   }
   EXPECT_EQ(told.size(), 1u) << told.back();
-  EXPECT_GT(fs::file_size(recorder.TakeSaved()), 100'000u);
+  ExpectTheBeginning();
 }
 
 TEST(OutputRecorderTest, SoundThatFillsSeveralFilesIsLevelledAsOne) {

@@ -40,11 +40,12 @@ class MoveNotes final : public SongGesture {
   Scrolls ScrollsAtEdge() const override { return Scrolls::kBothWays; }
 
   SongGesturePtr Move(const SongPointer& at) override {
-    const Item* clip = mDesk.Clip();
-    if (!clip) return nullptr;
+    if (!mDesk.Clip()) return nullptr;
     if (!mEdit) {
       mDesk.SetMoving(true);
       mEdit = std::make_unique<SongEdit>(mTools.model);
+      const Item* clip = mDesk.Clip();  // it lies elsewhere if notes that were played have just come in
+      if (!clip) return nullptr;
       mDrag = NoteDrag(*clip, mDesk.Chosen());
     }
     const double step = mTools.model.Grid().step, way = mTools.model.view.time.TimeAt(at.x) - mBeat;

@@ -12,9 +12,10 @@
 #include <cstdlib>
 #include <string>
 
-// The desktop's message library keeps a little to itself when the program ends.
+// The desktop's message library keeps a little to itself when the program ends, and so does that of JACK's
+// database where a disk is full.
 extern "C" const char* __lsan_default_suppressions() {
-  return "leak:libdbus-1\n";
+  return "leak:libdbus-1\nleak:libdb-5\n";
 }
 
 static Display* Of(void* display) {

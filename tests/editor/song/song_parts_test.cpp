@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <utility>
+
 #include "editor/song/fake_player.h"
 #include "editor/song/lane_part.h"
 #include "editor/song/lane_places.h"
@@ -78,6 +80,26 @@ TEST(SongParts, NotesAreAddedMovedAndErased) {
   song.Click(SongButton::kDone);
   EXPECT_EQ(song.tools.model.view.openClip, 0u);
   EXPECT_FALSE(song.song->IsHidden());
+}
+
+// What was played until then comes into the song when the hand begins to pull, and clips move aside for it.
+TEST(SongParts, APulledNoteIsFoundWhereItsClipLiesByThen) {
+  Project project = OneClip();
+  project.tracks[0].items.push_back(MakeItem(12, 1));
+  Song song(project);
+  song.DoubleClick(song.X(5), song.Y(0));
+  song.Window().Advance(1);
+  bool hasCome = false;
+  song.tools.model.beforeEdit.push_back([&] {
+    if (std::exchange(hasCome, true)) return;
+    SongEdit edit(song.tools.model, SongEdit::By::kPlayer);
+    auto& clips = edit.song.tracks[0].items;
+    clips.pop_back();
+    clips.insert(clips.begin(), MakeItem(0, 2, {MakeNote(0, 1, 40)}));
+  });
+  song.Drag(song.X(2.2), song.KeyY(64), song.X(3.2), song.KeyY(63));
+  ASSERT_TRUE(hasCome);
+  EXPECT_NE(NotesText(song.fake.song.tracks[0].items[1]).find("63:3+1"), std::string::npos);
 }
 
 TEST(SongParts, WhatWasPlayedFreelyKeepsItsTimeWhenItIsPulledUpOrDown) {

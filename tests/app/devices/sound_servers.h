@@ -2,7 +2,6 @@
 
 #include <fcntl.h>
 #include <signal.h>
-#include <sys/file.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -15,6 +14,7 @@
 #include <string>
 #include <vector>
 
+#include "../../jack_lock.h"
 #include "../../patience.h"
 
 // Sound servers of the test's own, in a folder of their own: whatever the developer listens to plays on.
@@ -108,9 +108,7 @@ class SoundServers {
   // With few ports, since it and each client write through the memory of all of them first. One at a time on
   // this computer: each name takes one of eight places for good, which the user's own JACK needs too.
   bool StartJack() {
-    mJackLock = open((std::filesystem::temp_directory_path() / "velmora-jack.lock").c_str(),
-                     O_CREAT | O_RDWR | O_CLOEXEC, 0666);
-    flock(mJackLock, LOCK_EX);
+    mJackLock = std::make_unique<JackLock>();
     // A client that ended while it made the database which all share has left it empty, and others wait for
     // it. One that is just making it needs a moment.
     const std::filesystem::path shared = "/dev/shm/jack_db-" + std::to_string(getuid());
@@ -134,7 +132,7 @@ class SoundServers {
     if (!mJack) return;
     mJack->Stop(signal);
     mJack.reset();
-    close(mJackLock);
+    mJackLock.reset();
   }
 
  private:
@@ -145,5 +143,5 @@ class SoundServers {
 
   std::filesystem::path mFolder;
   std::unique_ptr<Server> mPulse, mJack;
-  int mJackLock = -1;
+  std::unique_ptr<JackLock> mJackLock;
 };

@@ -10,8 +10,10 @@
 #include <chrono>
 #include <filesystem>
 #include <functional>
+#include <memory>
 #include <thread>
 
+#include "jack_lock.h"
 #include "patience.h"
 #include "support/files.h"
 #include "tests/x_server/x_server.h"
@@ -35,7 +37,10 @@ class Program {
     const fs::path program = ProgramPath();
     WriteFile(mFolder + "/leaks", __lsan_default_suppressions());
     // All clients of JACK share a database, which the first one makes. Half made, it would stop the others.
-    if (diskIsFull) static_cast<void>(std::system("JACK_NO_START_SERVER=1 jack_lsp >/dev/null 2>&1"));
+    if (diskIsFull) {
+      mJackLock = std::make_unique<JackLock>();
+      static_cast<void>(std::system("JACK_NO_START_SERVER=1 jack_lsp >/dev/null 2>&1"));
+    }
     mProcess = fork();
     if (mProcess != 0) return;
     prctl(PR_SET_PDEATHSIG, SIGKILL);  // also when the test crashes
@@ -97,6 +102,7 @@ class Program {
     return mkdtemp(name.data());
   }
   const std::string mFolder = MakeFolder();
+  std::unique_ptr<JackLock> mJackLock;
   pid_t mProcess = -1;
   bool mEnded = false;
 };

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include <filesystem>
+
+// While it lives, no other test starts or ends a JACK server: all servers and clients of this computer share
+// a database, which a server that ends takes away.
+class JackLock {
+ public:
+  JackLock()
+      : mFile(open((std::filesystem::temp_directory_path() / "velmora-jack.lock").c_str(),
+                   O_CREAT | O_RDWR | O_CLOEXEC, 0666)) {
+    flock(mFile, LOCK_EX);
+  }
+  ~JackLock() { close(mFile); }
+  JackLock(const JackLock&) = delete;
+  JackLock& operator=(const JackLock&) = delete;
+
+ private:
+  const int mFile;
+};

@@ -70,9 +70,8 @@ class SongModel {
   // recorded, it stays on its tracks; what is chosen meanwhile counts afterwards.
   int ArmedTracks() const { return mArmed ? *mArmed : mServices.BlocksOn(); }
   int ChosenTracks() const { return mArmed.value_or(0); }
-  bool HasChosenTracks() const {
-    return mArmed.has_value();
-  }  // or none of the blocks' by choosing another row
+  // Also when it is none of the blocks', but the row of a voice or of the macros.
+  bool HasChosenTracks() const { return mArmed.has_value(); }
   void Arm(int tracks);
   void ArmChosenTracks();
   // The armed tracks with all that arpeggiators tie to them. Keys play these, and are recorded on them.

@@ -4,7 +4,9 @@
 #include <sys/file.h>
 #include <unistd.h>
 
+#include <cstdlib>
 #include <filesystem>
+#include <string>
 
 // While it lives, no other test starts or ends a JACK server: all servers and clients of this computer share
 // a database, which a server that ends takes away.
@@ -22,3 +24,9 @@ class JackLock {
  private:
   const int mFile;
 };
+
+// Whether one of JACK's tools says so. Its library now and then lets a client stand still for ever while it
+// closes: that is no answer, and may be asked again.
+inline bool JackSays(const std::string& command) {
+  return std::system(("timeout -k 1 20 " + command).c_str()) == 0;
+}

@@ -149,16 +149,17 @@ TEST_F(SoundServersTest, AHangingServerDoesNotHoldUpTheWindow) {
 TEST_F(SoundServersTest, OnJackItPlaysBesideOthersAndThroughANewBufferSize) {
   NEEDS_SERVER(servers.StartJack());
   const auto other = servers.StartBeside({"jack_metro", "--bpm", "60", "--name", "A player"});
-  ASSERT_TRUE(Eventually([] { return std::system("jack_lsp | grep -q 'A player'") == 0; }));
+  ASSERT_TRUE(Eventually([] { return JackSays("jack_lsp | grep -q 'A player'"); }));
   Program program;
   ASSERT_TRUE(program.Plays("system")) << program.lines;
-  EXPECT_EQ(std::system("jack_lsp -c 'system:playback_2' | grep -q Velmora:out_2"), 0);
+  const auto isConnected = [] { return JackSays("jack_lsp -c 'system:playback_2' | grep -q Velmora:out_2"); };
+  EXPECT_TRUE(Eventually(isConnected));
   const OpenAudio* const running = program.host->Running();
-  ASSERT_EQ(std::system("jack_bufsize 1024 >/dev/null 2>&1"), 0);
+  ASSERT_TRUE(Eventually([] { return JackSays("jack_bufsize 1024 >/dev/null 2>&1"); }));
   EXPECT_TRUE(program.Plays("system"));
   EXPECT_EQ(program.host->Running(), running);  // nothing was opened anew
   EXPECT_EQ(running->stream->Frames(), 1024);
-  EXPECT_EQ(std::system("jack_lsp -c 'system:playback_2' | grep -q Velmora:out_2"), 0);
+  EXPECT_TRUE(Eventually(isConnected));
 }
 
 TEST_F(SoundServersTest, WhenJackStopsPulseAudioTakesOverUntilItIsBackAndNothingSounds) {

@@ -121,7 +121,7 @@ class SoundServers {
         std::vector<std::string>{"jackd", "--no-realtime", "--port-max", "64", "-n", kJackName, "-d", "dummy",
                                  "-r", "48000", "-p", "256"},
         mFolder / "jack.log");
-    const auto answers = [] { return std::system("jack_lsp >/dev/null 2>&1") == 0; };
+    const auto answers = [] { return JackSays("jack_lsp >/dev/null 2>&1"); };
     return Eventually([&] { return !mJack->IsRunning() || answers(); }) && mJack->IsRunning();
   }
   // Another program that plays on them.

@@ -39,7 +39,7 @@ class Program {
     // All clients of JACK share a database, which the first one makes. Half made, it would stop the others.
     if (diskIsFull) {
       mJackLock = std::make_unique<JackLock>();
-      static_cast<void>(std::system("JACK_NO_START_SERVER=1 jack_lsp >/dev/null 2>&1"));
+      static_cast<void>(JackSays("env JACK_NO_START_SERVER=1 jack_lsp >/dev/null 2>&1"));
     }
     mProcess = fork();
     if (mProcess != 0) return;

@@ -38,6 +38,10 @@ class Recordings : public SongPlayed {
     velmora.FinishRecordings();
     return velmora.Song().DrainMidiSeqMicRecording(message);
   }
+  // What went wrong is told while the song goes on.
+  bool MicrophoneWasStopped() {
+    return Eventually([&] { return !velmora.Song().mSequencer.mMicArmed; });
+  }
   // In place of a folder that can't be written.
   static void Block(const fs::path& folder) {
     fs::remove_all(folder);
@@ -112,11 +116,11 @@ TEST_F(Recordings, ATakeThatCantBeSavedIsToldAndLeavesNoFile) {
   velmora.Song().SetMidiSeqRecording(true);
   Start();
   player.Play(kBeat);
+  EXPECT_TRUE(MicrophoneWasStopped());
   EXPECT_TRUE(Clips().empty());
   EXPECT_EQ(message,
             "Could not save the microphone take to User Samples. Check available disk space and folder "
             "permissions.");
-  EXPECT_FALSE(velmora.Song().mSequencer.mMicArmed);
   Unblock(folders.userSamples);
 }
 
@@ -124,14 +128,13 @@ TEST_F(Recordings, ADiskThatFillsUpInATakeIsToldAndKeepsWhatFoundRoom) {
   velmora.Song().SetMidiSeqMicArmed(true);
   velmora.Song().SetMidiSeqRecording(true);
   Start();
-  std::vector<velmora_seq::Item> clips;
   {
     const FullDisk disk(100'000);
     player.Play(2 * kBeat);
-    Eventually([&] { return !(clips = Clips()).empty(); });  // it is written beside the window
+    EXPECT_TRUE(MicrophoneWasStopped());
   }
+  const auto clips = Clips();
   EXPECT_TRUE(message.ends_with("the disk is full. What was sung until now is kept.")) << message;
-  EXPECT_FALSE(velmora.Song().mSequencer.mMicArmed);
   ASSERT_EQ(clips.size(), 1u);
   const auto sound = velmora.Song().GetAudioTrackSampleBuffer(clips[0].samplePath);
   ASSERT_TRUE(sound);

@@ -22,7 +22,7 @@ constexpr int kDelaySync = kFirstFXParam + PedalParam::kDelaySync;
 Config MakeConfig() {
   Config config;
   config.nParams = kNumEffectParams;
-  config.pluginName = config.productName = "Velmora FX V 1.0.0";
+  config.pluginName = config.productName = "Velmora FX V " VELMORA_FX_VERSION;
   config.mfrName = "Dovrane";
   config.latency = EffectRows::kLatency;
   config.editorWidth = 1700;

@@ -41,8 +41,9 @@ pedals::BoardSetup Board() {
 
 // One for all windows, and for as long as the module is loaded: what the server has told stays known.
 AnnouncerManager& News() {
-  static AnnouncerManager news(
-      {.version = "1.0.0", .versionMember = "latest_fx_version", .dataFolder = DataRoot("VelmoraFX")});
+  static AnnouncerManager news({.version = VELMORA_FX_VERSION,
+                                .versionMember = "latest_fx_version",
+                                .dataFolder = DataRoot("VelmoraFX")});
   return news;
 }
 

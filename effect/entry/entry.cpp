@@ -15,8 +15,8 @@ static constexpr iplug::vst3::Module kModule{
     .url = "",
     .email = "",
     .id = {0xF2AEE70D, 0x00DE4F4E, Code("Dvrn"), Code("VlFX")},
-    .name = "Velmora FX V 1.0.0",
-    .version = "1.0.0",
+    .name = "Velmora FX V " VELMORA_FX_VERSION,
+    .version = VELMORA_FX_VERSION,
     .kind = "Effect",
     .make = [](iplug::IProjectHost& host) -> std::unique_ptr<iplug::HostedPlugin> {
       auto plugin = std::make_unique<velmora_fx::VelmoraFX>(host);

@@ -468,7 +468,7 @@ void CampfireHand(Patch& p) {
 // Whole chords, cut into a rhythm.
 void PaperCutter(Patch& p) {
   for (const int b : {0, 1}) {
-    p.Block(b, {{P::kWaveform, double(b ? kSquare : kSawUp)},
+    p.Block(b, {{P::kWaveform, b ? kSquare : kSawUp},
                 {P::kVolume, b ? 17.0 : 24.0},
                 {P::kOctave, b ? 1.0 : 0.0},
                 {P::kUnison, b ? 2.0 : 5.0},
@@ -509,13 +509,14 @@ void PaperCutter(Patch& p) {
 // the barrel creeps on by itself.
 void CrankOrgan(Patch& p) {
   const struct {
-    int wave, octave;
+    Wave wave;
+    int octave;
     double volume, pan;
     std::vector<int> pins;
   } pipes[] = {{kSquare, 0, 20, -30, {0, 0, 0, 12, 0, 0, 12, 0, 0, 12, 0, 0, 0, 12, 0, 12}},
                {kTriangle, 1, 34, 30, {0, 12, 0, 0, 0, 12, 0, 0, 12, 0, 0, 12, 0, 0, 12, 0}}};
   for (int b = 0; b < 2; ++b) {
-    p.Block(b, {{P::kWaveform, double(pipes[b].wave)},
+    p.Block(b, {{P::kWaveform, pipes[b].wave},
                 {P::kPulseWidth, 38},
                 {P::kVolume, pipes[b].volume},
                 {P::kOctave, double(pipes[b].octave)},

@@ -49,7 +49,7 @@ void BrassStab(Patch& p) {
 
 // One soft voice, drawn with a pencil, and the breath that carries it.
 void PencilFlute(Patch& p) {
-  p.Block(0, {{P::kWaveform, kDrawn},
+  p.Block(0, {{P::kWaveform, kCustom},
               {P::kVolume, 40},
               {P::kLegato, 1},
               {P::kGlissando, 38},
@@ -184,7 +184,7 @@ void LastTrain(Patch& p) {
 
 // One trumpet over the roofs. The wheel is the hat before its bell.
 void RooftopTrumpet(Patch& p) {
-  p.Block(0, {{P::kWaveform, kDrawn},
+  p.Block(0, {{P::kWaveform, kCustom},
               {P::kVolume, 90},
               {P::kLegato, 1},
               {P::kGlissando, 18},
@@ -257,7 +257,7 @@ void ValleyHorns(Patch& p) {
 void QuayAccordion(Patch& p) {
   const double cents[] = {0, 9, -7};
   for (int b = 0; b < 3; ++b) {
-    p.Block(b, {{P::kWaveform, b ? double(kSquare) : double(kSawUp)},
+    p.Block(b, {{P::kWaveform, b ? kSquare : kSawUp},
                 {P::kPulseWidth, 24},
                 {P::kVolume, b ? 4.5 : 6.7},
                 {P::kFine, cents[b]},

@@ -68,7 +68,7 @@ void ChapelDrawbars(Patch& p) {
     double volume;
   } pipes[] = {{-1, 0, 17}, {0, 0, 24}, {0, 19, 14}, {1, 0, 22}, {2, 0, 22}};
   for (int b = 0; b < 5; ++b) {
-    p.Block(b, {{P::kWaveform, double(b < 2 ? kSine : kTriangle)},
+    p.Block(b, {{P::kWaveform, b < 2 ? kSine : kTriangle},
                 {P::kVolume, pipes[b].volume},
                 {P::kOctave, double(pipes[b].octave)},
                 {P::kTune, double(pipes[b].tune)},
@@ -151,7 +151,7 @@ void FeltStrings(Patch& p) {
 
 // A wave drawn by hand: a hollow curve with one small tooth.
 void AtticToys(Patch& p) {
-  p.Block(0, {{P::kWaveform, kDrawn},
+  p.Block(0, {{P::kWaveform, kCustom},
               {P::kRetrigger, 1},
               {P::kVolume, 40},
               {P::kAttack, 1},

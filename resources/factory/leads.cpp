@@ -7,7 +7,7 @@ namespace {
 
 void SilverThread(Patch& p) {
   for (const int b : {0, 1}) {
-    p.Block(b, {{P::kWaveform, double(b ? kSquare : kSawUp)},
+    p.Block(b, {{P::kWaveform, b ? kSquare : kSawUp},
                 {P::kVolume, b ? 17.0 : 36.0},
                 {P::kUnison, b ? 1.0 : 3.0},
                 {P::kDetune, 12},
@@ -93,14 +93,14 @@ void RicePaper(Patch& p) {
 
 // Ramps fold over each other.
 void FoldedFlare(Patch& p) {
-  p.Block(0, {{P::kWaveform, kExpUp},     {P::kVolume, 40},          {P::kAttack, 3},
+  p.Block(0, {{P::kWaveform, kExpRampUp}, {P::kVolume, 40},          {P::kAttack, 3},
               {P::kDecay, 500},           {P::kSustain, 75},         {P::kRelease, 200},
               {P::kVelSens, 66},          {P::kLegato, 1},           {P::kGlissando, 30},
               {P::kFilterType, kLowPass}, {P::kFilterStyle, kDiode}, {P::kCutoff, 1700},
               {P::kResonance, 22},        {P::kFilterEnvAmount, 10}, {P::kFilterDecay, 350},
               {P::kFilterSustain, 30},    {P::kFilterKeyTrack, 50},  {P::kFXOn, 1},
               {P::kFXType, kFoldback},    {P::kFXDrive, 9},          {P::kFXMix, 70}});
-  p.Block(1, {{P::kWaveform, kExpDown},
+  p.Block(1, {{P::kWaveform, kExpRampDown},
               {P::kVolume, 42},
               {P::kTune, 7},
               {P::kAttack, 3},

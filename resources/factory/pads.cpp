@@ -7,7 +7,7 @@ namespace {
 
 void SlowHorizon(Patch& p) {
   for (const int b : {0, 1}) {
-    p.Block(b, {{P::kWaveform, double(b ? kSawDown : kSawUp)},
+    p.Block(b, {{P::kWaveform, b ? kSawDown : kSawUp},
                 {P::kVolume, b ? 14.0 : 19.0},
                 {P::kOctave, b ? 1.0 : 0.0},
                 {P::kUnison, 6},
@@ -134,7 +134,7 @@ void TidalWool(Patch& p) {
 // is drawn.
 void SlidingChords(Patch& p) {
   for (const int b : {0, 1}) {
-    p.Block(b, {{P::kWaveform, double(b ? kSawUp : kDrawn)},
+    p.Block(b, {{P::kWaveform, b ? kSawUp : kCustom},
                 {P::kVolume, b ? 14.0 : 30.0},
                 {P::kSmartGlide, 1},
                 {P::kAlwaysGlide, 1},
@@ -223,7 +223,7 @@ void RingOfIron(Patch& p) {
 // Old transistors that breathe in like a brass band.
 void AmberBrass(Patch& p) {
   for (const int b : {0, 1}) {
-    p.Block(b, {{P::kWaveform, b ? double(kSquare) : double(kSawUp)},
+    p.Block(b, {{P::kWaveform, b ? kSquare : kSawUp},
                 {P::kPulseWidth, 36},
                 {P::kVolume, b ? 17.0 : 28.0},
                 {P::kFine, b ? 6.0 : -5.0},

@@ -11,22 +11,12 @@
 #include "instrument/numbers/param_ids.h"
 #include "instrument/sequencer/project.h"
 #include "instrument/synth/waves/custom_waveform.h"
+#include "instrument/synth/waves/wave_generator.h"
 
 // What the presets are written with. A patch turns the knobs of a new instrument as a hand would; blocks,
 // LFOs and macros count from 0.
 
-enum Wave {
-  kSine,
-  kTriangle,
-  kSawUp,
-  kSawDown,
-  kSquare,
-  kExpUp,
-  kExpDown,
-  kDrawn,
-  kNoise,
-  kSample = 10  // the random square between them is silent: only LFOs play it
-};
+using enum Wave;
 enum LfoWave {
   kLfoSine,
   kLfoTriangle,
@@ -51,6 +41,8 @@ inline constexpr int kDistDrive = 0, kDistVolume = 4, kDistMix = 5, kCrushMix = 
                      kDelayFeedback = 2, kDelayMix = 3, kReverbDecay = 0, kReverbMix = 2;
 
 struct Value {
+  Value(int param, double value) : param(param), value(value) {}
+  Value(int param, Wave wave) : Value(param, static_cast<int>(wave)) {}
   int param;
   double value;
 };

@@ -126,7 +126,7 @@ void BreathingMachine(Patch& p) {
               {P::kRelease, 1700},
               {P::kVelSens, 52}});
   p.SetLfo(1, 0, {.rate = 4, .synced = true, .startPhase = 180}, {{P::kVolume, 0.09}});
-  p.Block(2, {{P::kWaveform, kExpDown},
+  p.Block(2, {{P::kWaveform, kExpRampDown},
               {P::kVolume, 60},
               {P::kAttack, 1},
               {P::kDecay, 120},

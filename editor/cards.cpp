@@ -1,8 +1,8 @@
 #include "editor/cards.h"
 
 #include "controls/cards/macro_overlay.h"
-#include "editor/layout/tags.h"
 #include "editor/layout/window_places.h"
+#include "editor/services/tags.h"
 #include "editor/velmora/cards.h"
 
 namespace editor {

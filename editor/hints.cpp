@@ -1,7 +1,7 @@
 #include "editor/hints.h"
 
 #include "blocks/hints/block_hints.h"
-#include "editor/layout/tags.h"
+#include "editor/services/tags.h"
 #include "instrument/effects/slots.h"
 #include "instrument/numbers/param_ids.h"
 

@@ -5,6 +5,7 @@
 
 #include "blocks/canvas/canvas_view.h"
 #include "blocks/layout/row.h"
+#include "blocks/layout/tags.h"
 #include "controls/control.h"
 #include "framework/graphics/scroll_pane.h"
 #include "framework/graphics/scroll_view.h"
@@ -20,7 +21,7 @@ class CanvasMark;
 // over them.
 class PluginScrollControl final : public Control {
  public:
-  static constexpr int kTag = 4;
+  static constexpr int kTag = BlockTag::kCanvas;
   using ShowsPage = std::function<bool(int block, Page page)>;
 
   PluginScrollControl(Host& host, ShowsPage showsPage);

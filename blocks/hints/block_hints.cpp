@@ -1,5 +1,6 @@
 #include "blocks/hints/block_hints.h"
 
+#include "blocks/layout/tags.h"
 #include "instrument/numbers/block_params.h"
 
 namespace blocks {
@@ -7,6 +8,7 @@ namespace {
 
 using controls::HintRow;
 using P = BlockParam;
+using T = BlockTag;
 
 constexpr HintRow kBlockRows[] = {
     {P::kVolume, "Oscillator Volume: Output level for this generator."},
@@ -148,50 +150,50 @@ constexpr HintRow kBlockRows[] = {
 
 // Each block has its own of these; those with a step of four belong to one of its LFOs or filters.
 constexpr HintRow kTagRows[] = {
-    {1000, "Copy: Copy settings from this oscillator.", 8},
-    {1100, "Solo: Solo this oscillator.", 8},
-    {1200, "Output Meter: db Level Indication.", 8},
-    {1300, "Copy Waveform: Copy this waveform shape to another block.", 8},
-    {1400, "Copy Filter: Copy these filter settings to another block.", 8},
-    {1450, "Transistor Ladder: Creamy, smooth (Classic Bass & Leads)", 8, 4},
-    {1451, "Diode Ladder: Rubbery, squelchy (Acid & Techno)", 8, 4},
-    {1452, "State Variable Notch: Extremely Aggressive (Bass & FX)", 8, 4},
-    {1453, "90DEG: Brick-wall slope. Resonance adds peak at cutoff edge.", 8, 4},
-    {1500, "Copy LFO: Copy these LFO settings to another block.", 8},
-    {1600, "LFO 1 to 4: Choose which of this oscillator's LFOs is shown.", 8},
-    {1700, "Copy Seq: Copy Sequence/Arp settings to another block.", 8},
-    {1800, "Copy LFO Wave: Copy this complex waveform to another LFO.", 32},
-    {1900, "Copy All: Copy entire oscillator block (OSC, VCF, LFO, ARP, MIDI, Modulation) to another block.",
-     8},
-    {1910, "ARP Link: Click to link/unlink other oscillators to share this ARP pattern.", 8},
-    {1920,
+    {T::kCopyOscillator, "Copy: Copy settings from this oscillator.", 8},
+    {T::kSolo, "Solo: Solo this oscillator.", 8},
+    {T::kMeter, "Output Meter: db Level Indication.", 8},
+    {T::kCopyWave, "Copy Waveform: Copy this waveform shape to another block.", 8},
+    {T::kCopyFilter, "Copy Filter: Copy these filter settings to another block.", 8},
+    {T::kFilterStyle, "Transistor Ladder: Creamy, smooth (Classic Bass & Leads)", 8, 4},
+    {T::kFilterStyle + 1, "Diode Ladder: Rubbery, squelchy (Acid & Techno)", 8, 4},
+    {T::kFilterStyle + 2, "State Variable Notch: Extremely Aggressive (Bass & FX)", 8, 4},
+    {T::kFilterStyle + 3, "90DEG: Brick-wall slope. Resonance adds peak at cutoff edge.", 8, 4},
+    {T::kCopyLfo, "Copy LFO: Copy these LFO settings to another block.", 8},
+    {T::kLfoTabs, "LFO 1 to 4: Choose which of this oscillator's LFOs is shown.", 8},
+    {T::kCopyArp, "Copy Seq: Copy Sequence/Arp settings to another block.", 8},
+    {T::kCopyLfoWave, "Copy LFO Wave: Copy this complex waveform to another LFO.", 32},
+    {T::kCopyBlock,
+     "Copy All: Copy entire oscillator block (OSC, VCF, LFO, ARP, MIDI, Modulation) to another block.", 8},
+    {T::kArpLink, "ARP Link: Click to link/unlink other oscillators to share this ARP pattern.", 8},
+    {T::kRecordKnobs,
      "Record Automation: When active and sequencer is playing, adjustments to this oscillator's knobs record "
      "automation envelopes into the MIDI Sequencer.",
      8},
-    {2100,
+    {T::kLfoNoiseSeed,
      "LFO Per-Note Random: Toggle per-note random start phase on trigger for LFO waveforms (and per-note "
      "random seed for Noise and Random Square). The button lights when active.",
      32},
-    {3200, "Vocoder: Toggles activation and shows/hides the editor overlay.", 8},
-    {3300, "FX: Toggles Distortion/Saturation activation and shows/hides the editor overlay.", 8},
-    {4200, "Length Link: Drag to a knob to modulate it with step length.", 8, 4},
-    {4201, "Note Link: Drag to a knob to modulate it with step pitch.", 8, 4},
-    {4202, "Velocity Link: Drag to a knob to modulate it with step velocity.", 8, 4},
-    {4203, "Step Link: Drag to a knob to modulate it with step trigger gates.", 8, 4},
-    {4300, "Notes: Toggle note highlight display on the mini keyboard.", 8},
-    {4400, "Edit: Open the waveform or sample editor.", 8},
-    {4650, "Sample Slicer: Open the Sample Slicer overlay to slice and crop the sample.", 8},
-    {4700,
+    {T::kVocoder, "Vocoder: Toggles activation and shows/hides the editor overlay.", 8},
+    {T::kEffects, "FX: Toggles Distortion/Saturation activation and shows/hides the editor overlay.", 8},
+    {T::kStepLink, "Length Link: Drag to a knob to modulate it with step length.", 8, 4},
+    {T::kStepLink + 1, "Note Link: Drag to a knob to modulate it with step pitch.", 8, 4},
+    {T::kStepLink + 2, "Velocity Link: Drag to a knob to modulate it with step velocity.", 8, 4},
+    {T::kStepLink + 3, "Step Link: Drag to a knob to modulate it with step trigger gates.", 8, 4},
+    {T::kShowNotes, "Notes: Toggle note highlight display on the mini keyboard.", 8},
+    {T::kEditWave, "Edit: Open the waveform or sample editor.", 8},
+    {T::kSlicer, "Sample Slicer: Open the Sample Slicer overlay to slice and crop the sample.", 8},
+    {T::kMirrorWave,
      "Mirror Waveform: Reverse saw/exp shapes or phase-invert standard shapes. The button lights when "
      "active.",
      8},
-    {4800,
+    {T::kMirrorLfoWave,
      "Mirror LFO Wave: Reverse saw/exp shapes or phase-invert standard shapes. The button lights when "
      "active.",
      32},
-    {4900, "Edit: Open the LFO custom waveform editor.", 32},
-    {9998, "UI Scale: Click to change GUI scaling interactively."},
-    {9999, "Resize Handle: Drag to resize the window."},
+    {T::kEditLfoWave, "Edit: Open the LFO custom waveform editor.", 32},
+    {T::kScale, "UI Scale: Click to change GUI scaling interactively."},
+    {T::kSize, "Resize Handle: Drag to resize the window."},
 };
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include "blocks/arp/step_grid.h"
 #include "blocks/layout/colors.h"
 #include "blocks/layout/tables.h"
+#include "blocks/layout/tags.h"
 #include "controls/links/source_controls.h"
 #include "instrument/numbers/block_params.h"
 
@@ -20,13 +21,14 @@ Row Source(int lane, const char* caption, float left, float width) {
                                                       LinkSource::Arp(m.block, m.row.option));
                 },
                 IRECT::Sized(left, 1328.5f, width, 19), -1, caption};
-  return row.Option(lane).Tagged(4200 + lane, 4);
+  return row.Option(lane).Tagged(BlockTag::kStepLink + lane, 4);
 }
 
 }  // namespace
 
 std::span<const Row> BlockArpRows() {
   using P = BlockParam;
+  using T = BlockTag;
   constexpr IRECT kSection{0, 1323, 520, 1717};
   constexpr float kX[] = {23, 127, 231, 335};  // columns of knobs
   constexpr float kTop = 1363, kRandom = 1606;
@@ -34,7 +36,7 @@ std::span<const Row> BlockArpRows() {
       Ground(kSection),
       Panel({0, 1323, 520, 1353}, kSectionColors[4]),
       Title("ARP / SEQ {}", {5, 1328, 95, 1348}),
-      Copy(CopiedSection::kArpeggiator, 105, 1329).Tagged(1700),
+      Copy(CopiedSection::kArpeggiator, 105, 1329).Tagged(T::kCopyArp),
       Source(0, "Length", 131, 74),
       Source(1, "Note", 211, 60),
       Source(2, "Velocity", 277, 78),
@@ -52,7 +54,7 @@ std::span<const Row> BlockArpRows() {
       Knob(P::kArpRandom + 1, "Rnd Note", kX[1], kRandom, kViolet),
       Knob(P::kArpRandom + 2, "Rnd Len", kX[2], kRandom, kViolet),
       Knob(P::kArpRandom + 3, "Rnd Vel", kX[3], kRandom, kViolet),
-      OfBlock<ArpLinkMatrixControl>({419, 1608, 515, 1711}).Tagged(1910).Extra(),
+      OfBlock<ArpLinkMatrixControl>({419, 1608, 515, 1711}).Tagged(T::kArpLink).Extra(),
       Veil(kSection),
       PasteMark(kSection, CopiedSection::kArpeggiator),
   };

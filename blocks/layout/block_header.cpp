@@ -2,6 +2,7 @@
 #include "blocks/blend/gain_fader.h"
 #include "blocks/layout/colors.h"
 #include "blocks/layout/tables.h"
+#include "blocks/layout/tags.h"
 #include "blocks/parts/header_buttons.h"
 #include "blocks/parts/level_meter.h"
 #include "blocks/parts/send_menu.h"
@@ -133,26 +134,27 @@ Row SendMenu(const IRECT& box) {
 
 std::span<const Row> BlockHeaderRows() {
   using P = BlockParam;
+  using T = BlockTag;
   static const Row kRows[] = {
       Ground({0, 150, 520, 677}),
       HeaderGround({0, 150, 520, 210}),
       Title("OSC{}", {5, 155, 45, 176}),
-      Copy(CopiedSection::kOscillator, 50, 157).Tagged(1000),
-      Solo(71, 157).Tagged(1100),
-      Copy(CopiedSection::kBlock, 92, 157).Tagged(1900).Extra(),
-      Record(113, 157).Tagged(1920).Extra(),
-      Meter({136, 157, 298, 175}).Tagged(1200),
+      Copy(CopiedSection::kOscillator, 50, 157).Tagged(T::kCopyOscillator),
+      Solo(71, 157).Tagged(T::kSolo),
+      Copy(CopiedSection::kBlock, 92, 157).Tagged(T::kCopyBlock).Extra(),
+      Record(113, 157).Tagged(T::kRecordKnobs).Extra(),
+      Meter({136, 157, 298, 175}).Tagged(T::kMeter),
       Toggle(P::kKeyTracking, "KT", {304, 153, 356, 179}),
       Toggle(P::kSplitOn, "SPLIT", {376, 153, 428, 179}),
       OnSwitch({448, 153, 500, 179}),
       Text("SEND:", {6, 181, 49, 207}, 14, COLOR_WHITE),
-      SendMenu({50, 181, 102, 207}).Tagged(4000),
+      SendMenu({50, 181, 102, 207}).Tagged(T::kSendMenu),
       Blend(),
       Modulates(0),
       Modulates(1),
       Modulates(2),
-      Switch(P::kVocoder, "VOC", Page::kVocoder, {376, 181, 428, 207}).Tagged(3200),
-      Switch(P::kFXOn, "FX", Page::kEffects, {448, 181, 500, 207}).Tagged(3300),
+      Switch(P::kVocoder, "VOC", Page::kVocoder, {376, 181, 428, 207}).Tagged(T::kVocoder),
+      Switch(P::kFXOn, "FX", Page::kEffects, {448, 181, 500, 207}).Tagged(T::kEffects),
   };
   return kRows;
 }

@@ -1,5 +1,6 @@
 #include "blocks/layout/colors.h"
 #include "blocks/layout/tables.h"
+#include "blocks/layout/tags.h"
 #include "blocks/lfo/lfo_display.h"
 #include "blocks/lfo/lfo_switches.h"
 #include "blocks/lfo/lfo_tabs.h"
@@ -11,6 +12,7 @@ namespace blocks {
 namespace {
 
 using P = BlockParam;
+using T = BlockTag;
 
 constexpr IRECT kSection{0, 943, 520, 1211}, kBar{0, 943, 520, 973};
 constexpr IRECT kDisplay{325, 983, 507, 1087};
@@ -29,16 +31,16 @@ void AddLfo(std::vector<Row>& rows, int lfo) {
   const Row page[] = {
       Knob(param(P::kLfoGain), "Gain", kX[0], kTop, kOrange),
       Knob(param(P::kLfoRate), "Rate", kX[1], kTop, kOrange),
-      OfLfo<LfoSyncSwitch>({229, 983, 311, 1011}).Tagged(2000 + lfo, 4),
+      OfLfo<LfoSyncSwitch>({229, 983, 311, 1011}).Tagged(T::kLfoSync + lfo, 4),
       Cycle(param(P::kLfoRetrig), "Retrig|Retrig|P.Rate", {229, 1016, 291, 1044}),
       Toggle(P::kLfoHold + lfo, "Hold", {229, 1049, 291, 1077}),
       OfLfo<LfoDisplay>(kDisplay),
       OfLfo<LfoPlayLine>(kDisplay),
       WaveMenu(kDisplay),
-      Copy(CopiedSection::kWave, 484, 988).Tagged(1800 + lfo, 4),
-      Mirror(kDisplay, 1).Tagged(4800 + lfo, 4).Extra(),
-      NoiseSeed(kDisplay, 2).Tagged(2100 + lfo, 4).Extra(),
-      Pencil(kDisplay, 3, false).Tagged(4900 + lfo, 4).Extra(),
+      Copy(CopiedSection::kWave, 484, 988).Tagged(T::kCopyLfoWave + lfo, 4),
+      Mirror(kDisplay, 1).Tagged(T::kMirrorLfoWave + lfo, 4).Extra(),
+      NoiseSeed(kDisplay, 2).Tagged(T::kLfoNoiseSeed + lfo, 4).Extra(),
+      Pencil(kDisplay, 3, false).Tagged(T::kEditLfoWave + lfo, 4).Extra(),
       Marker(kDisplay, SampleMarks::kBegin),
       CurveOver(kDisplay),
       Knob(param(P::kLfoEnvAmount), "Env", kX[0], kEnvelope, kBlue),
@@ -65,8 +67,8 @@ std::span<const Row> BlockLfoRows() {
         OfBlock<LFOContainer>({0, 973, 520, 1211}),
         Panel(kBar, kSectionColors[2]),
         Title("LFO{}", {5, 948, 47, 968}),
-        Copy(CopiedSection::kLfo, 49, 949).Tagged(1500),
-        OfBlock<LFOTabSelector>({90, 943, 520, 973}).Tagged(1600),
+        Copy(CopiedSection::kLfo, 49, 949).Tagged(T::kCopyLfo),
+        OfBlock<LFOTabSelector>({90, 943, 520, 973}).Tagged(T::kLfoTabs),
     };
     for (int lfo = 0; lfo < 4; ++lfo) AddLfo(rows, lfo);
     rows.push_back(Veil(kSection));

@@ -1,5 +1,6 @@
 #include "blocks/layout/colors.h"
 #include "blocks/layout/tables.h"
+#include "blocks/layout/tags.h"
 #include "blocks/notes/note_map.h"
 #include "controls/knob.h"
 #include "instrument/numbers/block_params.h"
@@ -36,8 +37,8 @@ std::span<const Row> BlockMidiRows() {
         Panel({0, 1211, 520, 1241}, kSectionColors[3]),
         Title("MIDI Rerouting {}", {5, 1216, 132, 1236}),
         Copy(CopiedSection::kMidi, 140, 1217),
-        OfBlock<MiniKeyboardControl>(kKeys).Tagged(4100),
-        OfBlock<NoteHighlightButton>({438, 1214, 520, 1238}).Tagged(4300).Extra(),
+        OfBlock<MiniKeyboardControl>(kKeys).Tagged(BlockTag::kMiniKeys),
+        OfBlock<NoteHighlightButton>({438, 1214, 520, 1238}).Tagged(BlockTag::kShowNotes).Extra(),
     };
     for (int pitchClass = 0; pitchClass < 12; ++pitchClass) rows.push_back(Tuning(pitchClass));
     rows.push_back(Veil(kSection));

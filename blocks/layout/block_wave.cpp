@@ -1,4 +1,5 @@
 #include "blocks/layout/tables.h"
+#include "blocks/layout/tags.h"
 #include "blocks/services/services.h"
 #include "blocks/waves/curve_display.h"
 #include "blocks/waves/markers.h"
@@ -91,20 +92,21 @@ Row CurveOver(const IRECT& display) {
 
 // The curves come last: they cover all the others.
 std::span<const Row> BlockWaveRows() {
-  static const Row kRows[] = {OnDisplay<WaveDisplay>(),
-                              OnDisplay<PlayLines>().Extra(),
-                              WaveMenu(kDisplay),
-                              Copy(CopiedSection::kWave, 484, 456).Tagged(1300),
-                              Mirror(kDisplay, 1).Tagged(4700).Extra(),
-                              Pencil(kDisplay, 2, false).Tagged(4400).Extra(),
-                              Sampler(SamplerSwitch::kZeroSnap, 1).Extra(),
-                              Sampler(SamplerSwitch::kLoop, 2).Extra(),
-                              Sampler(SamplerSwitch::kPingPong, 3).Extra(),
-                              Sampler(SamplerSwitch::kReverse, 4).Extra(),
-                              Pencil(kDisplay, 5, true).Extra(),
-                              WaveButton<SamplerSlicerButton>(Badge(kDisplay, 6)).Tagged(4650).Extra(),
-                              PasteMark(kDisplay, CopiedSection::kWave),
-                              CurveOver(kDisplay)};
+  static const Row kRows[] = {
+      OnDisplay<WaveDisplay>(),
+      OnDisplay<PlayLines>().Extra(),
+      WaveMenu(kDisplay),
+      Copy(CopiedSection::kWave, 484, 456).Tagged(BlockTag::kCopyWave),
+      Mirror(kDisplay, 1).Tagged(BlockTag::kMirrorWave).Extra(),
+      Pencil(kDisplay, 2, false).Tagged(BlockTag::kEditWave).Extra(),
+      Sampler(SamplerSwitch::kZeroSnap, 1).Extra(),
+      Sampler(SamplerSwitch::kLoop, 2).Extra(),
+      Sampler(SamplerSwitch::kPingPong, 3).Extra(),
+      Sampler(SamplerSwitch::kReverse, 4).Extra(),
+      Pencil(kDisplay, 5, true).Extra(),
+      WaveButton<SamplerSlicerButton>(Badge(kDisplay, 6)).Tagged(BlockTag::kSlicer).Extra(),
+      PasteMark(kDisplay, CopiedSection::kWave),
+      CurveOver(kDisplay)};
   return kRows;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "blocks/layout/tags.h"
 #include "blocks/window/window_size.h"
 #include "controls/control.h"
 
@@ -11,7 +12,7 @@ using namespace controls;
 // end; a double click brings the size that everything was laid out for.
 class CustomCornerResizer final : public Control {
  public:
-  static constexpr int kTag = 9999;
+  static constexpr int kTag = BlockTag::kSize;
   CustomCornerResizer(Host& host, WindowSize& window, const IRECT& box)
       : Control(host, box), mWindow(window) {}
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "blocks/layout/tags.h"
 #include "blocks/window/window_size.h"
 #include "controls/control.h"
 
@@ -15,7 +16,7 @@ void ChooseScale(WindowSize& window, int item);
 // How large everything is drawn, and a menu to change it.
 class ScaleMenuButton final : public Control {
  public:
-  static constexpr int kTag = 9998;
+  static constexpr int kTag = BlockTag::kScale;
   ScaleMenuButton(Host& host, WindowSize& window, const IRECT& box) : Control(host, box), mWindow(window) {
     SetDblAsSingleClick(true);
   }

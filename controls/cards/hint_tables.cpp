@@ -4,6 +4,7 @@
 #include <array>
 #include <iterator>
 
+#include "controls/header_tags.h"
 #include "instrument/numbers/param_ids.h"
 #include "instrument/numbers/pedal_params.h"
 
@@ -98,8 +99,8 @@ constexpr auto kParamRows = [] {
 }();
 
 constexpr HintRow kTagRows[] = {
-    {3000, "Link Macro: Drag to parameter to assign control.", 8},
-    {3100, "Macro Label: Click to rename.", 8},
+    {HeaderTag::kMacroLink, "Link Macro: Drag to parameter to assign control.", 8},
+    {HeaderTag::kMacroName, "Macro Label: Click to rename.", 8},
 };
 
 }  // namespace

@@ -5,6 +5,7 @@
 
 #include "controls/button.h"
 #include "controls/links/source_controls.h"
+#include "editor/services/tags.h"
 
 namespace editor {
 namespace {
@@ -45,7 +46,7 @@ void PerformanceOverlay::OnAttached() {
         Add(new PerformanceSourceControl(mHost, {}, pill.caption, LinkSource::Performance(pill.source)),
             pill.tag));
   }
-  mParts.push_back(Add(new ActionButton(mHost, {}, "LINK MATRIX", mOpenLinks), 9965));
+  mParts.push_back(Add(new ActionButton(mHost, {}, "LINK MATRIX", mOpenLinks), Tag::kOpenLinks));
 }
 
 void PerformanceOverlay::Hide(bool hide) {

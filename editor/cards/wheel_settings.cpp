@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "controls/knob.h"
+#include "editor/services/tags.h"
 #include "framework/graphics/faces.h"
 #include "instrument/numbers/param_ids.h"
 #include "support/text.h"
@@ -17,8 +18,9 @@ constexpr IColor kPitch{255, 0, 230, 255}, kModulation{255, 255, 170, 70};
 }  // namespace
 
 void WheelSettingsOverlay::OnAttached() {
-  mPitch = Add(new ModulatableKnob(mHost, {}, GlobalParam::kPitchBendRange, "", kPitch), 9977);
-  mModulation = Add(new ModulatableKnob(mHost, {}, GlobalParam::kModWheelRatio, "", kModulation), 9976);
+  mPitch = Add(new ModulatableKnob(mHost, {}, GlobalParam::kPitchBendRange, "", kPitch), Tag::kPitchRange);
+  mModulation =
+      Add(new ModulatableKnob(mHost, {}, GlobalParam::kModWheelRatio, "", kModulation), Tag::kModRatio);
 }
 
 IRECT WheelSettingsOverlay::Panel() const {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "editor/cards/split_keyboard.h"
-#include "editor/layout/tags.h"
+#include "editor/services/tags.h"
 
 namespace editor {
 

@@ -4,8 +4,8 @@
 
 #include "controls/cards/hint_overlay.h"
 #include "controls/text.h"
-#include "editor/layout/tags.h"
 #include "editor/services.h"
+#include "editor/services/tags.h"
 
 namespace editor {
 namespace {

@@ -2,8 +2,8 @@
 
 #include "editor/keys/long_press.h"
 #include "editor/keys/pill.h"
-#include "editor/layout/tags.h"
 #include "editor/services/key_services.h"
+#include "editor/services/tags.h"
 
 namespace editor {
 

@@ -3,8 +3,8 @@
 #include <cmath>
 
 #include "controls/text.h"
-#include "editor/layout/tags.h"
 #include "editor/services.h"
+#include "editor/services/tags.h"
 #include "framework/plugin/param.h"
 #include "instrument/numbers/param_ids.h"
 #include "support/text.h"

@@ -4,7 +4,7 @@
 
 #include "blocks/layout/row.h"
 #include "controls/link_gesture.h"
-#include "editor/layout/tags.h"
+#include "editor/services/tags.h"
 
 // What a player moves, as sources of modulation: the pills at the strip's left end.
 namespace editor {

@@ -4,8 +4,8 @@
 
 #include "blocks/layout/row.h"
 #include "editor/keys/long_press.h"
-#include "editor/layout/tags.h"
 #include "editor/services/key_services.h"
+#include "editor/services/tags.h"
 
 namespace editor {
 

@@ -4,8 +4,8 @@
 
 #include "controls/knob.h"
 #include "controls/text.h"
-#include "editor/layout/tags.h"
 #include "editor/services.h"
+#include "editor/services/tags.h"
 #include "framework/graphics/controls/keyboard_control.h"
 #include "framework/plugin/param.h"
 #include "instrument/numbers/param_ids.h"

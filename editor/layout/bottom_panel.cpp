@@ -7,9 +7,9 @@
 #include "editor/keys/octave_button.h"
 #include "editor/keys/source_pills.h"
 #include "editor/keys/wheels.h"
-#include "editor/layout/tags.h"
 #include "editor/layout/window_places.h"
 #include "editor/services.h"
+#include "editor/services/tags.h"
 
 namespace editor {
 namespace {

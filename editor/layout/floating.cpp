@@ -3,9 +3,9 @@
 #include "blocks/window/scale_menu.h"
 #include "controls/button.h"
 #include "controls/panel.h"
-#include "editor/layout/tags.h"
 #include "editor/layout/window_places.h"
 #include "editor/services.h"
+#include "editor/services/tags.h"
 
 namespace editor {
 namespace {

@@ -5,7 +5,7 @@
 
 #include "blocks/routes/route_lines.h"
 #include "blocks/window/scale_menu.h"
-#include "editor/layout/tags.h"
+#include "editor/services/tags.h"
 #include "editor/shared_files.h"
 #include "pedals/pedal_body.h"
 

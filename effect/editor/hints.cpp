@@ -1,6 +1,7 @@
 #include "effect/editor/hints.h"
 
 #include "blocks/hints/block_hints.h"
+#include "blocks/layout/tags.h"
 #include "controls/header_tags.h"
 #include "instrument/numbers/block_params.h"
 #include "instrument/numbers/effect_ids.h"
@@ -36,7 +37,8 @@ constexpr HintRow kLayerRows[] = {
     {P::kCrushMix, "Gate Threshold: Silences audio below this level. Useful for cleaning up noisy tails."},
 };
 constexpr HintRow kTagRows[] = {
-    {1453, "90DEG: Brick-wall slope. Resonance adds notch at cutoff edge.", 8, 4},
+    {blocks::BlockTag::kFilterStyle + 3, "90DEG: Brick-wall slope. Resonance adds notch at cutoff edge.", 8,
+     4},
     {HeaderTag::kNews, "NEWS: Read what is new in this effect."},
     {HeaderTag::kMacrosCard, "Macros: Show all eight macros below."},
     {HeaderTag::kLogo, "About: The version of this effect, and where it comes from."},

@@ -1,5 +1,7 @@
 #include "framework/graphics/control_list.h"
 
+#include <cassert>
+
 #include "framework/graphics/scroll_pane.h"
 
 namespace iplug::igraphics {
@@ -24,7 +26,10 @@ IControl* ControlList::Under(float x, float y) const {
 
 void ControlList::Add(IControl* control) {
   mControls.emplace_back(control);
-  if (control->GetTag() >= 0) mByTag.try_emplace(control->GetTag(), control);
+  if (control->GetTag() >= 0) {
+    [[maybe_unused]] const bool isFree = mByTag.try_emplace(control->GetTag(), control).second;
+    assert(isFree && "Another control has this tag: it would never be found by it.");
+  }
   mParamsKnown = false;
 }
 

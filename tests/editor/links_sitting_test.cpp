@@ -3,8 +3,8 @@
 #include <cmath>
 
 #include "controls/control.h"
-#include "editor/layout/tags.h"
 #include "editor/open_window.h"
+#include "editor/services/tags.h"
 #include "instrument/links/link_model.h"
 #include "instrument/links/link_rules.h"
 #include "instrument/numbers/param_ids.h"

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "editor/layout/tags.h"
 #include "editor/open_window.h"
+#include "editor/services/tags.h"
 #include "instrument/core/presets/preset_manager.h"
 #include "instrument/numbers/param_ids.h"
 

@@ -4,6 +4,8 @@
 
 namespace editor {
 
+// Every control that is looked up by a number: these, those of the blocks (BlockTag) and of both products'
+// headers (HeaderTag). The development build stops at a number that is taken.
 struct Tag {
   using Shared = controls::HeaderTag;
   enum Id : int {
@@ -80,8 +82,11 @@ struct Tag {
     kSongCard = 9961,
     kRoutingCard = 9963,
     kLinksCard = 9964,
+    kOpenLinks = 9965,  // on the strip of what is played
     kPillStrip = 9971,
     kMacroStrip = 9973,
+    kModRatio = 9976,  // on the wheels' card, as the next one
+    kPitchRange = 9977,
     kWheelsCard = 9978,
   };
 };

@@ -61,9 +61,9 @@ void VelmoraWindow::Remember() {
   mVelmora.ChangeSettings([this](Settings& settings) {
     const auto [width, height] = mNormal.Get();
     if (!settings.fullScreen) settings.maximized = IsMaximized();
-    settings.width = settings.prevWidth = static_cast<float>(width);
-    settings.height = settings.prevHeight = static_cast<float>(height) - Settings::kBottomArea;
-    settings.scale = settings.prevScale = Scale();
+    settings.width = static_cast<float>(width);
+    settings.height = static_cast<float>(height) - Settings::kBottomArea;
+    settings.scale = Scale();
   });
 }
 
@@ -126,12 +126,8 @@ void VelmoraWindow::ToggleFullScreen() {
 
 void VelmoraWindow::OnOpened() {
   const Settings& last = mVelmora.mSettings;
-  if (last.fullScreen) {
-    mNormal.Want({static_cast<int>(last.prevWidth), WithPiano(last.prevHeight)});
-  } else {
-    mNormal.Want({static_cast<int>(last.width), WithPiano(last.height)});
-    mMadeAt = Scale();
-  }
+  mNormal.Want({static_cast<int>(last.width), WithPiano(last.height)});
+  if (!last.fullScreen) mMadeAt = Scale();
   mNormal.Made(Pixels());
   mChosenAt = Scale();
   if (last.maximized) mGraphics.Window().Maximize();

@@ -4,14 +4,13 @@
 #include <string>
 
 // What settings.ini remembers between two starts. A setting acts and is saved the moment it changes. The
-// fields are called as in the file. Two more lie elsewhere: "Master Swing" is a parameter.
+// fields are called as in the file. Two more lie elsewhere (SettingsOfOthers).
 struct Settings {
   static constexpr float kBottomArea = 130;  // UI units that the heights of the window leave out
-  float width = 1740, height = 1024;
-  float scale = 0.5f;  // shown as 100 %
+  float width = 1740, height = 1024;  // to return to from full screen, and when it is no longer maximized
+  float scale = 0.5f;                 // shown as 100 %
   bool fullScreen = false;
-  float prevWidth = 1740, prevHeight = 1024, prevScale = 0.5f;  // to return to from full screen
-  bool maximized = false;                                       // the size is the one to restore
+  bool maximized = false;
 
   float hintDelay = 1000;  // ms
   bool enableHints = true;
@@ -22,13 +21,10 @@ struct Settings {
   int oversampling = 2;  // 2, 4, 8 or 16, as the next one
   bool enableFilterOversampling = true;
   int filterOversampling = 2;
-  bool nativeDropdowns = false;
-  bool twoFingerScroll = false;
   std::string lastLaunchDate;  // "2025-12-31"
   double globalTuning = 440;   // Hz
   bool enableDCBlocker = true;
   double dcBlockerFrequency = 30;  // Hz
-  double masterTempo = 120;        // beats per minute
   bool hideBottomPanel = false;
   int hideTopPanel = 0;  // 0 full, 1 compact, 2 minimal
   std::atomic<bool> iosEnableMic{true};

@@ -68,7 +68,6 @@ Velmora::Velmora(const iplug::InstanceInfo& info) : Velmora(info, nullptr) {
   InstallBundledFactoryContent();
   mPresets->ScanPresets();
   LoadSettings();
-  Song().FollowSettings();
   mStart = CurrentSound();
   LoadAutosavePreset();
 }

@@ -105,8 +105,6 @@ TEST_F(WindowSizeTest, TheNextStartKnowsTheSizeBehindAMaximizedWindow) {
                        settings.width = left.width;
                        settings.height = left.height;
                        settings.scale = left.scale;
-                       settings.prevWidth = left.prevWidth;
-                       settings.prevHeight = left.prevHeight;
                        settings.maximized = left.maximized;
                      });
                    }};

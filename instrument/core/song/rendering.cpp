@@ -21,12 +21,15 @@ bool Velmora::IsRenderRunning() const {
 std::function<std::unique_ptr<Velmora>()> Velmora::Copier() const {
   std::vector<LoadedSample> samples;
   for (int b = 0; b < kNumBlocks; ++b) samples.push_back(Samples().GetSample(b));
-  const IniFile settings = WithSettings({}, mSettings, *GetParam(GlobalParam::kMasterSwing));
+  const IniFile settings = WithSettings({}, mSettings, {});
   const std::shared_ptr<SoundRecord> sound = CurrentSound();
-  return [this, settings, sound, samples, rate = SampleRate(), bypassed = mFXBypassed,
-          gate = mEngine->sidechainGate, hasInput = Song().mSequencer.mHasInput.load()] {
+  return [this, settings, swing = GetParam(GlobalParam::kMasterSwing)->Value(), sound, samples,
+          rate = SampleRate(), bypassed = mFXBypassed, gate = mEngine->sidechainGate,
+          hasInput = Song().mSequencer.mHasInput.load()] {
     std::unique_ptr<Velmora> copy(new Velmora({}, this));
-    ReadSettings(settings, *copy->mOwnSettings, *copy->GetParam(GlobalParam::kMasterSwing));
+    SettingsOfOthers unused;
+    ReadSettings(settings, *copy->mOwnSettings, unused);
+    copy->GetParam(GlobalParam::kMasterSwing)->Set(swing);
     copy->SetSampleRate(rate);
     copy->SetBlockSize(OfflineRender::kBufferFrames);
     copy->OnReset();

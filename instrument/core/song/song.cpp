@@ -28,8 +28,8 @@ SongDesk::SongDesk(Velmora& velmora, const SongDesk* lender)
 
 SongDesk::~SongDesk() = default;
 
-void SongDesk::FollowSettings() {
-  mSong->tempo = mVelmora.mEngine->tempo = GetMidiSeqTempo();
+void SongDesk::BeginWithTempo(double bpm) {
+  mSong->tempo = mVelmora.mEngine->tempo = bpm;
 }
 
 void SongDesk::Conduct(const SongMoment& expected, std::function<void(velmora_seq::Transport&)> command) {
@@ -119,14 +119,12 @@ bool SongDesk::IsMidiSeqPlayOnceActive() const {
 }
 
 double SongDesk::GetMidiSeqTempo() const {
-  const double tempo = mVelmora.mSettings.masterTempo;
-  return std::isfinite(tempo) && tempo > 0.0 ? tempo : 120.0;
+  return mSong->tempo;
 }
 
 void SongDesk::SetMidiSeqTempo(double bpm) {
   if (!(bpm >= velmora_seq::kMinTempo && bpm <= velmora_seq::kMaxTempo)) return;
   velmora_seq::SetTempo(*mSong, bpm);
-  mVelmora.mOwnSettings->masterTempo = bpm;
   SendClips();
   mVelmora.mPresetModified = true;
   ++mSequencer.mEditGeneration;
@@ -188,7 +186,6 @@ uint64_t SongDesk::UpdateMidiSequencerProject(velmora_seq::Project project, uint
   mSequencer.mHasContent = std::any_of(project.tracks.begin(), project.tracks.end(), hasContent) ||
                            std::any_of(project.tracks.begin(), project.tracks.end(), hasAutomation) ||
                            std::any_of(project.audioTracks.begin(), project.audioTracks.end(), hasContent);
-  mVelmora.mOwnSettings->masterTempo = project.tempo;
   *mSong = std::move(project);
   mVelmora.Change([this, played = std::move(played), tempo = mSong->tempo]() mutable {
     mSongPlayer->Install(played);

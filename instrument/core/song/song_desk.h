@@ -48,7 +48,7 @@ class SongDesk {
   bool IsMidiSeqPlayOnceActive() const;
   double GetMidiSeqTempo() const;
   void SetMidiSeqTempo(double bpm);
-  void FollowSettings();  // takes the tempo that they remember, once they are read
+  void BeginWithTempo(double bpm);  // as the settings remember it. Nothing plays yet
   std::pair<int, int> GetMidiSeqTimeSignature() const;
   void SetMidiSeqTimeSignature(int numerator, int denominator);
   SongTiming Timing() const;

@@ -1,4 +1,5 @@
 #include "instrument/core/settings.h"
+#include "instrument/core/song/song_desk.h"
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/settings_text.h"
 #include "instrument/core/velmora.h"
@@ -11,7 +12,10 @@ void Velmora::LoadSettings() {
   IniFile file;
   std::string problem;
   if (!ReadIniFile(GetSettingsPath(), file, &problem)) Report(problem);
-  ReadSettings(file, *mOwnSettings, *GetParam(GlobalParam::kMasterSwing));
+  SettingsOfOthers others;
+  ReadSettings(file, *mOwnSettings, others);
+  GetParam(GlobalParam::kMasterSwing)->Set(others.masterSwing);
+  Song().BeginWithTempo(others.masterTempo);
   ApplySettings();
 }
 
@@ -22,10 +26,10 @@ bool Velmora::ChangeSettings(const std::function<void(Settings&)>& change) {
 }
 
 bool Velmora::SaveSettings() {
-  const iplug::IParam& swing = *GetParam(GlobalParam::kMasterSwing);
+  const SettingsOfOthers others{Song().GetMidiSeqTempo(), GetParam(GlobalParam::kMasterSwing)->Value()};
   std::string problem;
   const bool saved = EditIniFile(
-      GetSettingsPath(), [&](IniFile& file) { file = WithSettings(file, mSettings, swing); }, &problem);
+      GetSettingsPath(), [&](IniFile& file) { file = WithSettings(file, mSettings, others); }, &problem);
   if (!saved) Report(problem);
   return saved;
 }

@@ -8,7 +8,6 @@
 #include <map>
 #include <vector>
 
-#include "framework/plugin/param.h"
 #include "instrument/core/settings.h"
 #include "support/text.h"
 
@@ -16,7 +15,8 @@ namespace {
 
 struct Target {
   Settings& settings;
-  iplug::IParam& masterSwing;
+  SettingsOfOthers& others;
+  float widthBefore = 0, heightBefore = 0;  // full screen; 0: not in the file
   bool oscillatorSwitchSeen = false, filterSwitchSeen = false;
 };
 
@@ -25,7 +25,7 @@ struct Row {
   const char* section;
   const char* key;
   std::function<void(Target&, std::string_view)> read;
-  std::function<std::string(const Settings&, const iplug::IParam& masterSwing)> write;
+  std::function<std::string(const Settings&, const SettingsOfOthers&)> write;  // none: it stays as it is
 };
 
 constexpr double kAny = std::numeric_limits<double>::infinity();
@@ -98,6 +98,22 @@ Row OversamplingFactor(const char* key, int Settings::*member, bool Settings::*e
   return row;
 }
 
+// For older versions, which return to this size from full screen. Here it always equals the one beside it; in
+// their own files it alone is right.
+Row SizeBefore(const char* key, float Settings::*now, double min, float Target::*before) {
+  Row row = Number("Window", key, now);
+  row.read = [=](Target& target, std::string_view text) {
+    const auto value = ReadNumber(text);
+    if (value && *value >= min && *value <= 20000) target.*before = static_cast<float>(*value);
+  };
+  return row;
+}
+
+// A switch that only older versions know: they would miss it.
+Row Kept(const char* key) {
+  return {"Settings", key, [](Target&, std::string_view) {}, nullptr};
+}
+
 const std::vector<Row>& Rows() {
   using S = Settings;
   constexpr double kLowest = 300 - S::kBottomArea;
@@ -106,9 +122,10 @@ const std::vector<Row>& Rows() {
       Number("Window", "height", &S::height, kLowest, 20000, kDefault),
       Number("Window", "scale", &S::scale, -kAny, 2),
       Switch("Window", "fullScreen", &S::fullScreen),
-      Number("Window", "prevWidth", &S::prevWidth, 400, 20000, kDefault),
-      Number("Window", "prevHeight", &S::prevHeight, kLowest, 20000, kDefault),
-      Number("Window", "prevScale", &S::prevScale, 0.25, 2, kDefault),
+      SizeBefore("prevWidth", &S::width, 400, &Target::widthBefore),
+      SizeBefore("prevHeight", &S::height, kLowest, &Target::heightBefore),
+      {"Window", "prevScale", [](Target&, std::string_view) {},
+       [](const S& settings, const auto&) { return NumberText(settings.scale); }},
       Switch("Window", "maximized", &S::maximized),
 
       Number("Settings", "hintDelay", &S::hintDelay),
@@ -122,20 +139,27 @@ const std::vector<Row>& Rows() {
       OversamplingSwitch("enableFilterOversampling", &S::enableFilterOversampling, &Target::filterSwitchSeen),
       OversamplingFactor("filterOversampling", &S::filterOversampling, &S::enableFilterOversampling,
                          &Target::filterSwitchSeen),
-      Switch("Settings", "nativeDropdowns", &S::nativeDropdowns),
-      Switch("Settings", "twoFingerScroll", &S::twoFingerScroll),
+      Kept("nativeDropdowns"),
+      Kept("twoFingerScroll"),
       {"Settings", "lastLaunchDate",
        [](Target& target, std::string_view text) { target.settings.lastLaunchDate = text; },
        [](const S& settings, const auto&) { return settings.lastLaunchDate; }},
       Number("Settings", "globalTuning", &S::globalTuning),
       Switch("Settings", "enableDCBlocker", &S::enableDCBlocker),
       Number("Settings", "dcBlockerFrequency", &S::dcBlockerFrequency, 1, 500),
-      Number("Settings", "masterTempo", &S::masterTempo, 20, 360, kDefault),
+      {"Settings", "masterTempo",
+       [](Target& target, std::string_view text) {
+         const auto value = ReadNumber(text);
+         if (value)
+           target.others.masterTempo =
+               *value >= 20 && *value <= 360 ? *value : SettingsOfOthers().masterTempo;
+       },
+       [](const S&, const SettingsOfOthers& others) { return NumberText(others.masterTempo); }},
       {"Settings", "masterSwing",
        [](Target& target, std::string_view text) {
-         if (const auto value = ReadNumber(text)) target.masterSwing.Set(*value);
+         if (const auto value = ReadNumber(text)) target.others.masterSwing = *value;
        },
-       [](const S&, const auto& masterSwing) { return NumberText(masterSwing.Value()); }},
+       [](const S&, const SettingsOfOthers& others) { return NumberText(others.masterSwing); }},
       Switch("Settings", "hideBottomPanel", &S::hideBottomPanel),
       Number("Settings", "hideTopPanel", &S::hideTopPanel, 0, 2),
       Switch("Settings", "iosEnableMic", &S::iosEnableMic),
@@ -184,8 +208,8 @@ const Row* FindRow(std::string_view line, std::string_view& text) {
 
 // Ours are read last, so that they count: other programs' sections may have keys of the same name, and in old
 // files keys stand anywhere.
-void ReadSettings(const IniFile& file, Settings& settings, iplug::IParam& masterSwing) {
-  Target target{settings, masterSwing};
+void ReadSettings(const IniFile& file, Settings& settings, SettingsOfOthers& others) {
+  Target target{settings, others};
   std::string_view text;
   for (const bool readsOurs : {false, true}) {
     bool isOurs = false;
@@ -195,30 +219,34 @@ void ReadSettings(const IniFile& file, Settings& settings, iplug::IParam& master
       if (const Row* row = FindRow(line, text)) row->read(target, text);
     }
   }
+  if (settings.fullScreen && target.widthBefore > 0) settings.width = target.widthBefore;
+  if (settings.fullScreen && target.heightBefore > 0) settings.height = target.heightBefore;
   if (settings.scale <= 0.1f) settings.scale = Settings().scale;
   settings.spectralFFTSize =
       static_cast<int>(std::bit_floor(static_cast<unsigned>(settings.spectralFFTSize)));
 }
 
-IniFile WithSettings(const IniFile& file, const Settings& settings, const iplug::IParam& masterSwing) {
+IniFile WithSettings(const IniFile& file, const Settings& settings, const SettingsOfOthers& others) {
   std::map<std::string, std::string> ours;  // by section
   for (const Row& row : Rows()) {
-    ours[row.section] += std::string(row.key) + "=" + row.write(settings, masterSwing) + "\n";
+    const std::string text =
+        row.write ? row.write(settings, others) : file.GetText(row.section, row.key).value_or("0");
+    ours[row.section] += std::string(row.key) + "=" + text + "\n";
   }
   // Lines that we don't know stay in their place: comments, and settings of a newer version.
-  std::string others;
-  std::string* section = &others;
+  std::string rest;
+  std::string* section = &rest;
   bool isAnothers = false;  // what stands there is none of ours, whatever it is called
   std::string_view text;
   for (const std::string& line : file.Lines()) {
     if (const auto name = IniFile::SectionName(line)) {
       const auto own = ours.find(std::string(*name));
       isAnothers = own == ours.end();
-      section = isAnothers ? &others : &own->second;
+      section = isAnothers ? &rest : &own->second;
       if (own != ours.end()) continue;
     }
     if (isAnothers || !FindRow(line, text)) *section += line + "\n";
   }
   return IniFile::FromText("[Window]\n" + ours["Window"] + "[Settings]\n" + ours["Settings"] +
-                           "[Spectral]\n" + ours["Spectral"] + others);
+                           "[Spectral]\n" + ours["Spectral"] + rest);
 }

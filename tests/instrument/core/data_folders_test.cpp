@@ -46,7 +46,7 @@ TEST_F(UserFolders, ThatCantBeMadeDontStopTheInstrument) {
   Put(mBase, "a file is in the way");
   const auto velmora = MakePlug({});
   EXPECT_FALSE(velmora->SaveSettings());
-  EXPECT_EQ(velmora->mSettings.masterTempo, 120);
+  EXPECT_EQ(velmora->mSettings.hintDelay, 1000);
 }
 
 TEST_F(UserFolders, GetOldRecordingsBackWithoutLosingOne) {

@@ -13,19 +13,17 @@ namespace {
 
 class SettingsFile : public ::testing::Test {
  protected:
-  void SetUp() override { mSwing.InitDouble("Master Swing", 0, 0, 100, 0.1); }
-
   Settings& Read(const std::string& text) {
     mSettings = std::make_unique<Settings>();
-    ReadSettings(IniFile::FromText(text), *mSettings, mSwing);
+    ReadSettings(IniFile::FromText(text), *mSettings, mOthers);
     return *mSettings;
   }
   std::string Write(const std::string& old = "") {
-    return WithSettings(IniFile::FromText(old), *mSettings, mSwing).ToText();
+    return WithSettings(IniFile::FromText(old), *mSettings, mOthers).ToText();
   }
 
   std::unique_ptr<Settings> mSettings = std::make_unique<Settings>();
-  iplug::IParam mSwing;
+  SettingsOfOthers mOthers;
 };
 
 TEST_F(SettingsFile, SaysWhatANewInstrumentHas) {
@@ -45,6 +43,7 @@ TEST_F(SettingsFile, BringsBackWhatWasSaved) {
   std::string changed = Write();
   for (const auto& [from, to] : std::initializer_list<std::pair<const char*, const char*>>{
            {"width=1740", "width=1200.5"},
+           {"prevWidth=1740", "prevWidth=1200.5"},
            {"lqMode=0", "lqMode=1"},
            {"\noversampling=2", "\noversampling=8"},
            {"enableFilterOversampling=1", "enableFilterOversampling=0"},
@@ -87,15 +86,12 @@ TEST_F(SettingsFile, TakesOnlyValuesThatMakeSense) {
       "spectralPalette=3\n");
   EXPECT_EQ(s.width, 1740);
   EXPECT_EQ(s.height, 1024);
-  EXPECT_EQ(s.prevWidth, 1740);
-  EXPECT_EQ(s.prevScale, 0.5f);
   EXPECT_EQ(s.scale, 0.5f);
   EXPECT_FALSE(s.fullScreen);
   EXPECT_EQ(s.hintDelay, 1000);
   EXPECT_EQ(s.globalTuning, 440);
   EXPECT_EQ(s.dcBlockerFrequency, 500);
-  EXPECT_EQ(s.masterTempo, 120);
-  EXPECT_EQ(mSwing.Value(), 100);
+  EXPECT_EQ(mOthers.masterTempo, 120);
   EXPECT_EQ(s.hideTopPanel, 2);
   EXPECT_EQ(s.spectralFPS, 1);
   EXPECT_EQ(s.spectralFFTSize, 4096);
@@ -109,6 +105,8 @@ TEST_F(SettingsFile, TakesOnlyValuesThatMakeSense) {
 TEST_F(SettingsFile, UnderstandsOlderFiles) {
   EXPECT_TRUE(Read("hqMode=0\n").lqMode);
   EXPECT_FALSE(Read("enableMic=0\n").iosEnableMic);
+  // Left in full screen, they have its size beside the one to return to.
+  EXPECT_EQ(Read("width=1920\nfullScreen=1\nprevWidth=1200\n").width, 1200);
   const struct {
     const char* text;
     bool on;

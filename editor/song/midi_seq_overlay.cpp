@@ -63,6 +63,8 @@ void MidiSeqOverlay::BeginAnew() {
   mModel.BeginAnew();
   mTransport.BeginAnew();
   mKeys = -1;  // the sound that came has let go of them
+  mModel.Follow();
+  OnResize();
 }
 
 // While it is open or records, keys play the chosen tracks and their relatives.

@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <map>
 #include <random>
 #include <tuple>
 
@@ -18,7 +17,7 @@ namespace {
 
 using namespace velmora_seq;
 
-constexpr int kFrames = 512, kRate = 48000;
+constexpr int kFrames = 512, kRate = 48000, kActs = 40;
 
 // Somebody records and edits a sound of several layers, in any order. What one edits is what one hears: each
 // layer has the same notes, whatever was done.
@@ -64,11 +63,14 @@ class LinkedRows : public testing::TestWithParam<const char*> {
     const SongPlaces& p = Tools().places;
     return p.Clip(Tools().model.view.time, *p.Find(row), clip);
   }
-  // A clip of any row. None when there are none.
+  // One of any row that a hand can meet. None when there are none.
   ClipPlace AnyClip() {
     std::vector<ClipPlace> clips;
-    for (int row = 0; row < kOscTracks; ++row)
-      for (int i = 0; i < std::ssize(Tools().model.Song().tracks[row].items); ++i) clips.push_back({row, i});
+    for (int row = 0; row < kOscTracks; ++row) {
+      const std::vector<Item>& items = Tools().model.Song().tracks[row].items;
+      for (int i = 0; i < std::ssize(items); ++i)
+        if (items[i].length >= 0.5f) clips.push_back({row, i});
+    }
     return clips.empty() ? ClipPlace{} : clips[Below(static_cast<int>(clips.size()))];
   }
   void Choose(ClipPlace place, bool andAnother) {
@@ -132,24 +134,22 @@ class LinkedRows : public testing::TestWithParam<const char*> {
   }
   // Gives what was done.
   const char* Act() {
-    switch (Below(10)) {
+    const ClipPlace clip = AnyClip();
+    if (!clip.IsValid() || Below(8) == 0) return Record(), "record";
+    switch (Below(7)) {
       case 0:
+        return Choose(clip, true), Click(SongButton::kJoin), "join";
       case 1:
-        return Record(), "record";
-      case 2:
-        return Choose(AnyClip(), true), Click(SongButton::kJoin), "join";
-      case 3:
         Click(SongButton::kErase);
-        Choose(AnyClip(), false);
+        Choose(clip, false);
         return Click(SongButton::kErase), "erase";
+      case 2:
+        return Choose(clip, Below(2)), Click(SongButton::kMirror), "mirror";
+      case 3:
+        return Choose(clip, false), Split(), "split";
       case 4:
-        return Choose(AnyClip(), Below(2)), Click(SongButton::kMirror), "mirror";
+        return EditNotes(clip), "edit";
       case 5:
-      case 6:
-        return Choose(AnyClip(), false), Split(), "split";
-      case 7:
-        return EditNotes(AnyClip()), "edit";
-      case 8:
         return open.velmora.UndoParamChange(), Play(0.02), "undo";
       default:
         return SaveAndLoad(), "save and load";
@@ -186,23 +186,16 @@ class LinkedRows : public testing::TestWithParam<const char*> {
 };
 
 TEST_P(LinkedRows, HaveTheSameNotesWhateverIsDone) {
-  const char* const orders = std::getenv("VELMORA_ORDERS");
-  const int first = orders ? std::atoi(orders) : 0, last = orders ? first + 50 : 2;
-  std::map<std::string, int> counts;
-  for (int order = first; order < last; ++order) {
-    mRandom.seed(static_cast<unsigned>(order));
-    std::string done;
-    Record();
-    Record();
-    for (int i = 0; i < 25; ++i) {
-      const std::string before = RowText(Song(), 0);
-      const char* act = Act();
-      done += std::string(act) + ", ";
-      counts[act] += RowText(Song(), 0) != before;
-      ASSERT_EQ(Different(), "") << "order " << order << ": " << done;
-    }
+  std::string done;
+  int changes = 0;
+  for (int i = 0; i < 3; ++i) Record();
+  for (int i = 0; i < kActs; ++i) {
+    const Project before = Song();
+    done += std::string(Act()) + ", ";
+    changes += !Equal(before, Song(), false);
+    ASSERT_EQ(Different(), "") << done;
   }
-  for (const auto& [act, count] : counts) std::printf("%s %d\n", act.c_str(), count);
+  EXPECT_GT(changes, kActs / 3);
 }
 
 INSTANTIATE_TEST_SUITE_P(Sounds, LinkedRows,

@@ -19,6 +19,6 @@ velmora_tests(resources/factory velmora_instrument_core)
 add_dependencies(test_resources_factory factory_presets)
 add_dependencies(test_editor factory_presets)
 # Only these know the build's folder: the others' objects then serve every worktree.
-set_property(SOURCE tests/editor/song_sitting_test.cpp tests/editor/song_on_any_sound_test.cpp
-  tests/resources/factory/factory_content_test.cpp
+set_property(SOURCE tests/editor/linked_rows_test.cpp tests/editor/song_on_any_sound_test.cpp
+  tests/editor/song_sitting_test.cpp tests/resources/factory/factory_content_test.cpp
   APPEND PROPERTY COMPILE_DEFINITIONS FACTORY_CONTENT="${VELMORA_BINARY_DIR}/velmora.resources")

@@ -14,7 +14,8 @@ bool Collide(const IRECT& a, const IRECT& b) {
 
 class Placer {
  public:
-  explicit Placer(SongPlaces& places) : p(places), mArea(places.lanes.Inset(2 * places.unit)) {}
+  Placer(SongPlaces& places, const IRECT& clip)
+      : p(places), mArea(places.lanes.Inset(2 * places.unit)), mClip(clip.Intersection(places.lanes)) {}
 
   // Lengths are those of a wide window.
   IRECT Put(ClipButton button, float left, float top, float width, float height) {
@@ -29,7 +30,7 @@ class Placer {
     return r.Moved(x - r.L, y - r.T);
   }
   bool IsFree(const IRECT& r) const {
-    return !Collide(r, p.addAudioTrack) &&
+    return !Collide(r, p.addAudioTrack) && !Collide(r, mClip) &&
            std::none_of(p.clipButtons.begin(), p.clipButtons.end(),
                         [&](const IRECT& taken) { return Collide(r, taken); });
   }
@@ -45,6 +46,7 @@ class Placer {
     };
     std::for_each(p.clipButtons.begin(), p.clipButtons.end(), addEdges);
     addEdges(p.addAudioTrack);
+    addEdges(mClip);
     IRECT nearest = wanted;
     float least = 1e9f;
     for (const float x : xs) {
@@ -60,7 +62,7 @@ class Placer {
   }
 
   SongPlaces& p;
-  const IRECT mArea;
+  const IRECT mArea, mClip;
 };
 
 }  // namespace
@@ -69,7 +71,7 @@ void PlaceClipButtons(SongPlaces& p, const TimeAxis& time, const SongLook& look,
                       const velmora_seq::Item& clip, int row, const IRECT& box) {
   const float u = p.unit;
   const bool left = look.handlesOnLeft;
-  Placer placer(p);
+  Placer placer(p, box);
   // Below the clip; in the lowest row there is room only above it.
   const auto beside = [&](float height) {
     const float below = box.B + kGap * u;

@@ -293,7 +293,7 @@ class EraseSweep final : public SongGesture {
     ClipSet met;
     ForEachMet(mTools, mStroke.To(at), [&](uint32_t clip) { met.insert(clip); });
     if (met.empty()) return;
-    EraseClips(mEdit.song, met);
+    DeleteClips(mEdit.song, met);
     mTools.model.Touch();
   }
 

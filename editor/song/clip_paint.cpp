@@ -186,8 +186,8 @@ void PaintHint(IGraphics& g, const SongTools& tools, const IRECT& box, IColor co
   controls::DrawFittedText(g, {13 * tools.places.unit, color.WithAlpha(150), kMediumFont}, text, box);
 }
 
-// Where no block listens, nobody hears what lies on the first audio track. It says so behind its last clip
-// and that clip's handles, or over it where that leaves no room.
+// Where no block listens, nobody hears what lies on the first audio track. It says so behind its last clip,
+// or wherever that clip's buttons leave room.
 void PaintUnheard(IGraphics& g, const SongTools& tools, const RowPlace& place, const IRECT& lane) {
   const SongPlaces& p = tools.places;
   const float u = p.unit;
@@ -195,17 +195,27 @@ void PaintUnheard(IGraphics& g, const SongTools& tools, const RowPlace& place, c
   const auto last = std::max_element(clips.begin(), clips.end(),
                                      [](const Item& a, const Item& b) { return EndOf(a) < EndOf(b); });
   const IRECT clip = p.Clip(tools.model.view.time, place, *last);
-  const bool isOnly = tools.model.Song().audioTracks.size() == 1;
   const bool isChosen = tools.model.selection.Has(last->identity);  // a pull at others scrolls
   const std::string text = std::string("TO HEAR IT, ") + (isChosen ? "PULL" : "TAP IT, THEN PULL") +
-                           (isOnly ? " IT ONTO \"+ ADD AUDIO TRACK\"" : " IT TO AN AUDIO TRACK");
+                           " IT ONTO \"+ ADD AUDIO TRACK\"";
   const IText style(12 * u, COLOR_WHITE, kBoldFont);
-  const float width = std::min(g.TextWidth(style, text) + 16 * u, lane.W());
-  IRECT box = IRECT::Sized(clip.R + 6 * u, clip.MidY() - 11 * u, width, 22 * u);
-  for (const ClipButton handle : {ClipButton::kLength, ClipButton::kStretch}) {
-    if (p.Of(handle).Intersects(box)) box = box.Moved(p.Of(handle).R + 6 * u - box.L, 0);
+  const float width = std::min(g.TextWidth(style, text) + 16 * u, lane.W()), gap = 6 * u;
+  std::vector<float> places{clip.R + gap};
+  for (const IRECT& button : p.clipButtons)
+    if (!button.Empty()) places.insert(places.end(), {button.R + gap, button.L - gap - width});
+  places.insert(places.end(), {clip.L - gap - width, lane.L, lane.R - width});
+  IRECT box;
+  for (const float x : places) {
+    const float left = std::clamp(x, lane.L, std::max(lane.R - width, lane.L));
+    const IRECT wanted = IRECT::Sized(left, clip.MidY() - 11 * u, width, 22 * u);
+    if (box.Empty()) box = wanted;
+    const bool isFree = std::none_of(p.clipButtons.begin(), p.clipButtons.end(), [&](const IRECT& button) {
+      return !button.Empty() && button.Intersects(wanted);
+    });
+    if (!isFree) continue;
+    box = wanted;
+    break;
   }
-  box = box.Moved(std::clamp(box.L, lane.L, std::max(lane.R - width, lane.L)) - box.L, 0);
   g.FillRoundRect(kGround.WithAlpha(225), box, kCorner);
   g.DrawRoundRect(kAudio, box, kCorner);
   controls::DrawFittedText(g, style, text, box.Inset(6 * u, 0));

@@ -63,6 +63,8 @@ void MidiSeqOverlay::BeginAnew() {
   mModel.BeginAnew();
   mTransport.BeginAnew();
   mKeys = -1;  // the sound that came has let go of them
+  mModel.Follow();
+  OnResize();
 }
 
 // While it is open or records, keys play the chosen tracks and their relatives.
@@ -253,8 +255,7 @@ void MidiSeqOverlay::ShowPressed(const SongTarget& target) {
   mModel.Touch();
 }
 
-SongGesturePtr MidiSeqOverlay::PressAt(const SongPointer& at) {
-  const SongTarget target = TargetAt(at.x, at.y);
+SongGesturePtr MidiSeqOverlay::PressAt(const SongPointer& at, const SongTarget& target) {
   mPressed = {target.kind, target.row, RowsAndLanes(mModel.Song())};
   ShowPressed(target);
   if (at.mod.R && target.kind != SongTarget::kButton) return nullptr;
@@ -265,16 +266,24 @@ SongGesturePtr MidiSeqOverlay::PressAt(const SongPointer& at) {
 
 void MidiSeqOverlay::OnMouseDown(float x, float y, const IMouseMod& mod) {
   if (mPinch.isOn) return;
+  // A clip's button is pressed where it was seen: what another hand did last may move it.
+  const SongTarget seen = mHand.IsDown() ? TargetAt(x, y) : SongTarget{};
   FinishEdits();
   mModel.Follow();
   LayOut();
   const SongPointer at{.x = x, .y = y, .mod = mod, .pressX = x, .pressY = y};
   const SongTarget handle = HandleAt(mPlaces, mModel, x, y);
   mPressed = {};
-  SongGesturePtr gesture =
-      handle.kind != SongTarget::kNothing && !mod.R
-          ? PressHandle(mTools, handle, [this](const SongPointer& below) { return PressAt(below); })
-          : PressAt(at);
+  SongGesturePtr gesture;
+  if (seen.kind == SongTarget::kClipButton) {
+    gesture = PressAt(at, seen);
+  } else if (handle.kind != SongTarget::kNothing && !mod.R) {
+    gesture = PressHandle(mTools, handle, [this](const SongPointer& below) {
+      return PressAt(below, TargetAt(below.x, below.y));
+    });
+  } else {
+    gesture = PressAt(at, TargetAt(x, y));
+  }
   if (gesture) mHand.Press(std::move(gesture), at, Seconds());
 }
 

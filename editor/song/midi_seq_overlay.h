@@ -69,7 +69,7 @@ class MidiSeqOverlay final : public controls::Card, private SongDialogs {
   bool IsPinch(const IGestureInfo& info) const;
   SongTarget TargetAt(float x, float y) const;
   void ShowPressed(const SongTarget& target);
-  SongGesturePtr PressAt(const SongPointer& at);
+  SongGesturePtr PressAt(const SongPointer& at, const SongTarget& target);
   bool HasSomethingToPlay();
   double Seconds() const { return Graphics()->Now(); }
   SongLayer* AddLayer(SongLayer::Watch watch, SongLayer::Paint paint);

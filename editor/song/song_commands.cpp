@@ -101,8 +101,12 @@ bool SongCommands::CanJoin() const {
 void SongCommands::Join() {
   if (!CanJoin()) return;
   SongEdit edit(mModel);
-  const ClipSet joined = JoinClips(edit.song, mModel.selection.Set());
-  if (edit.Finish()) Choose({joined.begin(), joined.end()});
+  const int row = mModel.FocusedRow();
+  std::vector<uint32_t> joined = JoinClips(edit.song, mModel.selection.Set());
+  if (!edit.Finish()) return;
+  std::stable_partition(joined.begin(), joined.end(),
+                        [&](uint32_t clip) { return mModel.Place(clip).row == row; });
+  Choose(std::move(joined));
 }
 
 void SongCommands::Split() {
@@ -121,11 +125,6 @@ void SongCommands::Delete() {
   if (mModel.selection.IsEmpty()) return;
   SongEdit edit(mModel);
   DeleteClips(edit.song, mModel.selection.Set());
-}
-
-void SongCommands::Erase(uint32_t clip) {
-  SongEdit edit(mModel);
-  EraseClips(edit.song, {clip});
 }
 
 void SongCommands::Unlink() {

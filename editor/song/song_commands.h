@@ -29,7 +29,6 @@ class SongCommands {
   void Unlink();
   void Reverse();
   void Resample();
-  void Erase(uint32_t clip);
   void Place(int row, double beat);
   void ClearSong(Clear what);
 

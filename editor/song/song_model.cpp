@@ -210,8 +210,9 @@ void SongModel::BeginAnew() {
   row = -1;
   mArmed = mArmedBefore = {};
   copiedFrom = -1;
-  view.time.ScrollTo(0);
+  view.time.ZoomTo(1, view.time.Left(), 0);
   view.scrollY = view.height = 0;
+  view.isZoomed = false;
   isChoosingTracks = mIsChoiceWaiting = false;
   Touch();
 }

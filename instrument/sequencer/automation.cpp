@@ -59,6 +59,12 @@ void KeepWhatMatters(const Points& points, size_t first, size_t last, float tole
 
 }  // namespace
 
+std::optional<float> RestOfWheel(int32_t target) {
+  if (target == kTargetPitchBend) return 0.5f;
+  if (target == kTargetModWheel) return 0.0f;
+  return {};
+}
+
 float AutomationPoint::Interpolate(float t) const {
   t = t > 0 ? std::min(t, 1.0f) : 0.0f;
   switch (shape) {

@@ -1,9 +1,14 @@
 #pragma once
 
+#include <optional>
+
 #include "instrument/sequencer/project.h"
 
 // Editing of automation lanes.
 namespace velmora_seq {
+
+// Where a wheel stands that nobody touches. Knobs have no such place.
+std::optional<float> RestOfWheel(int32_t target);
 
 // Thins a recorded lane: straight runs keep only the points that matter by more than the tolerance, a flat
 // lane keeps one. Both ends of bent and stepped segments stay.

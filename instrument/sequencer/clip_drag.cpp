@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "instrument/sequencer/clip_lanes.h"
 #include "instrument/sequencer/limits.h"
 #include "instrument/sequencer/links.h"
 
@@ -216,10 +217,16 @@ bool ClipDrag::ChangeRows(Project& song, int rows, RowKind kind) {
   if (rows == 0 || !CanChangeRows(song, rows, kind)) return false;
   std::erase_if(mClips, [kind](const Clip& clip) { return KindOfRow(clip.place.row) != kind; });
   std::erase_if(mLanes, [kind](const Lane& lane) { return KindOfRow(lane.row) != kind; });
-  PutAutomationBack(song);
+  if (mClips.empty()) return false;
+  const auto& [held, before] = mClips.front();
+  const float beats = ClipsOf(song, held.row)[held.index].start - before.start;
+  PutBack(song);
+  const std::vector<WheelLine> wheels = TakeWheelLines(song, Clips(kind));
   std::vector<std::pair<int, Item>> moved;
-  for (const Clip& clip : mClips)
+  for (const Clip& clip : mClips) {
     moved.emplace_back(clip.place.row + rows, std::move(ClipsOf(song, clip.place.row)[clip.place.index]));
+    moved.back().second.start += beats;
+  }
   for (auto first = mClips.begin(); first != mClips.end();) {
     const int row = first->place.row;
     const auto last =
@@ -236,6 +243,7 @@ bool ClipDrag::ChangeRows(Project& song, int rows, RowKind kind) {
   }
   for (auto& [row, clip] : moved) ClipsOf(song, row).push_back(std::move(clip));
   SortClips(song);
+  PutWheelLines(song, wheels);
   mClips.clear();
   mLanes.clear();
   return true;

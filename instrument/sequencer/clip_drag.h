@@ -27,7 +27,8 @@ class ClipDrag {
   // only the boundary moves, and an audio clip ends where its sample begins.
   float Pull(Project& song, Edge edge, float beats, float shortest, bool stretch);
   // Puts the clips of this kind on other rows, so many below their own; the others stay on theirs. They have
-  // to find rows of their kind there, or nothing happens. Automation goes back to where it was.
+  // to find rows of their kind there, or nothing happens. The wheels' lines come along, other automation goes
+  // back to where it was.
   bool CanChangeRows(const Project& song, int rows, RowKind kind) const;
   bool ChangeRows(Project& song, int rows, RowKind kind);
   void PutBack(Project& song);

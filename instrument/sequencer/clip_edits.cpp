@@ -1,10 +1,15 @@
 #include "instrument/sequencer/clip_edits.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 #include <iterator>
+#include <map>
 #include <string>
 #include <unordered_map>
+#include <utility>
 
+#include "instrument/sequencer/clip_lanes.h"
 #include "instrument/sequencer/joining.h"
 #include "instrument/sequencer/limits.h"
 #include "instrument/sequencer/links.h"
@@ -51,6 +56,29 @@ Item CutOff(Item& clip, float length) {
 int CountChosen(const Track& track, const ClipSet& clips) {
   return static_cast<int>(std::count_if(track.items.begin(), track.items.end(),
                                         [&](const Item& clip) { return clips.contains(clip.identity); }));
+}
+
+// For each track those that become one: the chosen ones, and on the other tracks copies of all of them.
+std::array<ClipSet, kOscTracks> ClipsToJoin(const Project& song, const ClipSet& clips) {
+  std::array<ClipSet, kOscTracks> joining;
+  for (int t = 0; t < kOscTracks; ++t) {
+    if (CountChosen(song.tracks[t], clips) < 2) continue;
+    for (const Item& clip : song.tracks[t].items)
+      if (clips.contains(clip.identity)) joining[t].insert(clip.identity);
+  }
+  for (int t = 0; t < kOscTracks; ++t) {
+    for (int other = 0; other < kOscTracks && !joining[t].empty(); ++other) {
+      ClipSet copies;
+      for (const Item& clip : song.tracks[t].items) {
+        if (clip.linkId == 0 || !joining[t].contains(clip.identity)) continue;
+        for (const Item& copy : song.tracks[other].items)
+          if (copy.linkId == clip.linkId && std::fabs(copy.start - clip.start) < kAtTheEdge)
+            copies.insert(copy.identity);
+      }
+      if (copies.size() == joining[t].size()) joining[other].merge(copies);
+    }
+  }
+  return joining;
 }
 
 void RemoveClips(Project& song, const ClipSet& clips) {
@@ -126,35 +154,55 @@ bool CanJoinClips(const Project& song, const ClipSet& clips) {
                      [&](const Track& track) { return CountChosen(track, clips) > 1; });
 }
 
-ClipSet JoinClips(Project& song, const ClipSet& clips) {
-  ClipSet joining, joined;
+std::vector<uint32_t> JoinClips(Project& song, const ClipSet& clips) {
+  struct Joined {
+    int track;
+    Item clip;
+    std::vector<int> links;  // of what it is made of
+    bool isChosen;
+  };
+  std::vector<Joined> joined;
+  ClipSet gone;
+  const std::array<ClipSet, kOscTracks> joining = ClipsToJoin(song, clips);
   for (int t = 0; t < kOscTracks; ++t) {
-    if (CountChosen(song.tracks[t], clips) < 2) continue;
-    for (const Item& clip : song.tracks[t].items)
-      if (clips.contains(clip.identity)) joining.insert(clip.identity);
-  }
-  UnlinkClips(song, joining);
-  for (int t = 0; t < kOscTracks; ++t) {
+    if (joining[t].empty()) continue;
     std::vector<Item> parts;
-    std::vector<Item>& items = song.tracks[t].items;
-    std::copy_if(items.begin(), items.end(), std::back_inserter(parts),
-                 [&](const Item& clip) { return joining.contains(clip.identity); });
-    if (parts.empty()) continue;
-    std::erase_if(items, [&](const Item& clip) { return joining.contains(clip.identity); });
-    items.push_back(JoinItems(parts));
-    joined.insert(items.back().identity = NewIdentity());
+    std::copy_if(song.tracks[t].items.begin(), song.tracks[t].items.end(), std::back_inserter(parts),
+                 [&](const Item& clip) { return joining[t].contains(clip.identity); });
+    // Alike on each track.
+    std::sort(parts.begin(), parts.end(), [](const Item& a, const Item& b) {
+      return std::pair(a.start, a.linkId) < std::pair(b.start, b.linkId);
+    });
+    Joined& one =
+        joined.emplace_back(Joined{t, JoinItems(parts), {}, CountChosen(song.tracks[t], clips) > 0});
+    for (const Item& part : parts) one.links.push_back(part.linkId);
+    gone.insert(joining[t].begin(), joining[t].end());
+  }
+  UnlinkClips(song, gone);
+  RemoveClips(song, gone);
+
+  std::vector<uint32_t> chosen;
+  std::map<std::vector<int>, int> links;
+  FreeLinkIds free(song);
+  for (auto& [track, clip, parts, isChosen] : joined) {
+    clip.identity = NewIdentity();
+    if (isChosen) chosen.push_back(clip.identity);
+    if (std::find(parts.begin(), parts.end(), 0) == parts.end()) {
+      int& link = links[parts];
+      if (link == 0) link = free.Next();
+      clip.linkId = link;
+    }
+    song.tracks[track].items.push_back(std::move(clip));
   }
   SortClips(song);
-  return joined;
+  DropSingleLinks(song);
+  return chosen;
 }
 
 void DeleteClips(Project& song, const ClipSet& clips) {
-  RemoveClips(song, WithCopies(song, clips));
-}
-
-void EraseClips(Project& song, const ClipSet& clips) {
-  UnlinkClips(song, clips);
-  RemoveClips(song, clips);
+  const ClipSet gone = WithCopies(song, clips);
+  TakeWheelLines(song, gone);
+  RemoveClips(song, gone);
 }
 
 int AddAudioTrack(Project& song) {
@@ -174,8 +222,11 @@ void ClearTracks(Project& song, int tracks) {
 }
 
 void ClearNoteClips(Project& song) {
-  for (int row = 0; row < CountRows(song); ++row)
-    std::erase_if(ClipsOf(song, row), [](const Item& clip) { return !IsAudio(clip); });
+  ClipSet clips;
+  ForEachClip(song, [&](int, const Item& clip) {
+    if (!IsAudio(clip)) clips.insert(clip.identity);
+  });
+  DeleteClips(song, clips);
 }
 
 void ClearAudioTracks(Project& song) {

@@ -15,14 +15,12 @@ bool SplitClips(Project& song, const ClipSet& clips, float beat);
 // Several clips turn round as one, each with its notes; a single one stays in its place.
 void MirrorClips(Project& song, const ClipSet& clips);
 
-// The chosen clips of each block's track become one, whose copies are its own; audio clips don't join. Gives
-// the joined ones.
+// The chosen clips of each block's track become one; audio clips don't join. Copies are joined likewise where
+// all of them have some. Gives the joined ones of the tracks on which clips were chosen.
 bool CanJoinClips(const Project& song, const ClipSet& clips);
-ClipSet JoinClips(Project& song, const ClipSet& clips);
+std::vector<uint32_t> JoinClips(Project& song, const ClipSet& clips);
 
-void DeleteClips(Project& song, const ClipSet& clips);
-// Without their copies. These don't come back on the track where one was erased.
-void EraseClips(Project& song, const ClipSet& clips);
+void DeleteClips(Project& song, const ClipSet& clips);  // with what the wheels did below them
 
 // A new row for sounds, behind the others. -1 when the song has no room for it.
 int AddAudioTrack(Project& song);

@@ -2,33 +2,18 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <unordered_map>
+#include <utility>
 
-#include "instrument/sequencer/automation.h"
-#include "instrument/sequencer/lane_edits.h"
+#include "instrument/sequencer/clip_edits.h"
+#include "instrument/sequencer/clip_lanes.h"
 #include "instrument/sequencer/links.h"
 
 namespace velmora_seq {
 namespace {
 
-std::vector<AutomationEnvelope> LanesBelow(const Project& song, int row, const Item& clip) {
-  std::vector<AutomationEnvelope> lanes;
-  for (const AutomationEnvelope& lane : LanesOf(song, row))
-    if (!lane.points.empty()) lanes.push_back(SliceAutomation(lane, clip.start, clip.length));
-  return lanes;
-}
-
-void PasteLane(Project& song, int row, const AutomationEnvelope& pasted, const Item& clip, float rest) {
-  std::vector<AutomationEnvelope>& lanes = LanesOf(song, row);
-  auto lane = std::find_if(lanes.begin(), lanes.end(),
-                           [&](const auto& existing) { return existing.target == pasted.target; });
-  if (lane == lanes.end()) {
-    lanes.push_back(FlatLane(pasted.target, pasted.name, rest, song.length));
-    lanes.back().bypass = pasted.bypass;
-    lane = lanes.end() - 1;
-  }
-  PasteAutomation(*lane, pasted, clip.start, clip.length, song.length);
-}
+constexpr float kHair = 0.001f;  // beats
 
 // Where the lane rests on the other row, nothing if it can't go there. Volume and pan belong to all audio
 // tracks, a knob to its block.
@@ -46,6 +31,26 @@ float ClipBoard::Stride(float bar) const {
   return length > bar ? std::max(std::round(length / bar), 1.0f) * bar : length;
 }
 
+void ClipBoard::KeepSpeed(double songTempo) {
+  const auto ratio = static_cast<float>(songTempo / std::exchange(tempo, songTempo));
+  float end = start;
+  for (size_t i = 0; i < entries.size(); ++i) {
+    Item& clip = entries[i].clip;
+    if (!clip.samplePath.empty() && ratio != 1) {
+      const bool hasNext = i + 1 < entries.size() && entries[i + 1].row == entries[i].row;
+      const float room = hasNext ? entries[i + 1].clip.start - clip.start : 0;
+      const bool overlaps = room < clip.length - kHair;
+      clip.length *= ratio;
+      if (hasNext && !overlaps) clip.length = std::min(clip.length, room);
+      clip.sourceOffset *= ratio;
+      for (AutomationEnvelope& lane : entries[i].lanes)
+        for (AutomationPoint& point : lane.points) point.beat *= ratio;
+    }
+    end = std::max(end, EndOf(clip));
+  }
+  length = end - start;
+}
+
 ClipBoard CopyClips(const Project& song, const ClipSet& clips) {
   ClipBoard board;
   const ClipSet all = WithCopies(song, clips);
@@ -58,6 +63,7 @@ ClipBoard CopyClips(const Project& song, const ClipSet& clips) {
     board.entries.push_back({row, clip, LanesBelow(song, row, clip)});
   });
   board.length = end - board.start;
+  board.tempo = song.tempo;
   return board;
 }
 
@@ -67,8 +73,17 @@ std::vector<uint32_t> PasteClips(Project& song, const ClipBoard& board, float be
   std::unordered_map<int, int> links;
   FreeLinkIds free(song);
   bool hasTop = false;
-  for (const ClipBoard::Entry& entry : board.entries) {
+  const int rowsBefore = CountRows(song);
+  std::map<int, int> added;  // audio tracks, by the row where they were missing
+  const auto rowOf = [&](const ClipBoard::Entry& entry) {
     const int row = entry.row + rows;
+    if (row < rowsBefore || KindOfRow(entry.row) != RowKind::kAudio) return row;
+    const auto [its, isNew] = added.try_emplace(row, -1);
+    if (isNew) its->second = AddAudioTrack(song);
+    return its->second;
+  };
+  for (const ClipBoard::Entry& entry : board.entries) {
+    const int row = rowOf(entry);
     if (!HasRow(song, row) || KindOfRow(row) != KindOfRow(entry.row)) continue;
     Item clip = entry.clip;
     clip.start += beat - board.start;

@@ -19,11 +19,14 @@ struct ClipBoard {
   float start = 0;
   float length = 0;  // of all together
   int topRow = -1;   // of those that the user had chosen; linked copies may lie above
+  double tempo = 120;
 
   bool IsEmpty() const { return entries.empty(); }
   // How far the next copy lies behind this one. A take is as long as it ran, and a file ends with its last
   // note: what is longer than a bar goes on by whole bars.
   float Stride(float bar) const;
+  // For a song of another tempo: all clips begin on their beats there, but sounds keep their speed.
+  void KeepSpeed(double songTempo);
 };
 
 // Linked clips bring their copies along.
@@ -33,10 +36,10 @@ ClipBoard CopyClips(const Project& song, const ClipSet& clips);
 // rests. Nothing for what belongs to no block.
 using CarryLane = std::function<std::optional<float>(AutomationEnvelope& lane, int fromBlock, int toBlock)>;
 
-// Puts the clips in at a beat, so many rows below their own; those that find no row of their kind are left
-// out, and what reaches beyond the song is cut. A lane that is new there rests before and behind them. They
-// are linked among each other like the copied ones, but not with these. Gives the new clips, the first of the
-// chosen top row in front.
+// Puts the clips in at a beat, so many rows below their own. Audio tracks that are missing there are added;
+// those that find no row of their kind are left out, and what reaches beyond the song is cut. A lane that is
+// new there rests before and behind them. They are linked among each other like the copied ones, but not with
+// these. Gives the new clips, the first of the chosen top row in front.
 std::vector<uint32_t> PasteClips(Project& song, const ClipBoard& board, float beat, int rows,
                                  const CarryLane& carry);
 

@@ -88,7 +88,7 @@ Item JoinItems(const std::vector<Item>& items) {
   float end = joined.start;
   for (const Item& item : items) end = std::max(end, item.start + item.length);
   joined.length = end - joined.start;
-  joined.unique = true;
+  joined.unique = std::any_of(items.begin(), items.end(), [](const Item& item) { return item.unique; });
   for (const Item& item : items) {
     for (Note note : item.notes) {
       note.length = std::min(item.length - note.start, note.length);

@@ -14,7 +14,7 @@ bool CanJoinNotes(const Item& item, const std::vector<int>& selected);
 // the selected ones that had no partner. False, and nothing changes, when there is nothing to join.
 bool JoinNotes(Item& item, const std::vector<int>& selected, std::vector<int>* newSelection = nullptr);
 
-// One clip that sounds like all of them, taken out of automatic linking.
+// One clip that sounds like all of them, linked to none. Taken out of automatic linking if one of them was.
 Item JoinItems(const std::vector<Item>& items);
 
 }  // namespace velmora_seq

@@ -17,13 +17,6 @@ constexpr double kJump = 0.05;          // beats by which the song's place may d
 constexpr float kStep = 0.0001f;        // beats between a value that stayed and the next one
 constexpr float kTolerance = 0.002f;    // of the thinned curve
 
-// Where a wheel stands that nobody touches. Knobs have no such place.
-std::optional<float> RestOf(int32_t target) {
-  if (target == kTargetPitchBend) return 0.5f;
-  if (target == kTargetModWheel) return 0.0f;
-  return {};
-}
-
 // The first value stays, since it holds before it, too: what jumps at once makes a step there.
 void Add(std::vector<AutomationPoint>& points, double beat, float value) {
   const auto at = static_cast<float>(beat);
@@ -38,7 +31,7 @@ void Add(std::vector<AutomationPoint>& points, double beat, float value) {
 }  // namespace
 
 bool IsWheelAtRest(const RecordedCurve& curve) {
-  const std::optional<float> rest = RestOf(curve.target);
+  const std::optional<float> rest = RestOfWheel(curve.target);
   return rest && std::all_of(curve.points.begin(), curve.points.end(), [&](const AutomationPoint& point) {
            return std::fabs(point.value - *rest) < kTolerance;
          });
@@ -135,7 +128,7 @@ void PutCurve(AutomationEnvelope& lane, const RecordedCurve& curve, float songLe
   const float start = curve.points.front().beat, end = curve.points.back().beat;
   if (!(start < songLength)) return;
   // Before it was touched for the first time, a wheel was at rest.
-  if (const auto rest = RestOf(lane.target); rest && lane.points.empty()) lane.points = {{0, *rest}};
+  if (const auto rest = RestOfWheel(lane.target); rest && lane.points.empty()) lane.points = {{0, *rest}};
 
   auto next = std::find_if(lane.points.begin(), lane.points.end(),
                            [end](const AutomationPoint& point) { return point.beat > end; });

@@ -89,6 +89,21 @@ TEST(MidiSeqOverlay, ACommandEndsWhatAHandHolds) {
     open.Window().Release();
     EXPECT_EQ(RowText(open.fake.song, 1), "0+4 8+4");
   }
+  {  // it moves away below the other finger
+    Project single;
+    single.tracks[0].items = {MakeItem(4, 4)};
+    OpenSong open(single);
+    open.Window().Click(open.X(5), open.Y(0));
+    open.Window().Advance(1);
+    const SongPlaces& places = open.song->Tools().places;
+    const IRECT handle = places.Of(ClipButton::kLength), remove = places.Of(ClipButton::kDelete);
+    open.Window().Press(handle.MidX(), handle.MidY(), {.L = true, .touch = 1});
+    open.Window().Advance(0.5);
+    open.Window().MoveTo(open.X(12), handle.MidY(), {.L = true, .touch = 1});
+    open.Window().Press(remove.MidX(), remove.MidY(), {.L = true, .touch = 2});
+    open.Window().Release({.L = true, .touch = 2});
+    EXPECT_EQ(RowText(open.fake.song, 0), "");
+  }
   {
     OpenSong open(song);
     open.Window().Click(open.X(5), open.Y(1));

@@ -25,7 +25,7 @@ TEST(SongModel, AnEditReachesTheSoundAsOneStep) {
   const int installs = fake.installs;
   {
     SongEdit edit(model);
-    EraseClips(edit.song, Pick(model.Song(), {{0, 1}}));
+    DeleteClips(edit.song, Pick(model.Song(), {{0, 1}}));
     {
       SongEdit inner(model);
       PlaceClip(inner.song, 2, 0, 1);

@@ -26,10 +26,15 @@ TEST(SongPlaces, NothingLiesOverAnythingElse) {
   for (AudioTrack& track : song.audioTracks) track.items[0].linkId = 0;
   song.tracks[7].items = {MakeItem(0, 1), MakeItem(7, 2), MakeItem(15, 1)};
   for (Item& item : song.tracks[7].items) item.linkId = 4;
-  FakeSong fake(song);
-  SongModel model(fake);
-  model.Follow();
-  for (const IRECT& window : {kWindow, kNarrow, IRECT{0, 0, 400, 500}}) {
+  for (const auto& [window, length] : {std::pair{kWindow, 16.f},
+                                       {kWindow, 128.f},
+                                       {kNarrow, 16.f},
+                                       {kNarrow, 128.f},
+                                       {IRECT{0, 0, 400, 500}, 16.f}}) {
+    song.length = length;
+    FakeSong fake(song);
+    SongModel model(fake);
+    model.Follow();
     FitRows(window, model);
     for (const int row : {7, 9, 10}) {
       for (const Item& clip : ClipsOf(model.Song(), row)) {
@@ -41,6 +46,8 @@ TEST(SongPlaces, NothingLiesOverAnythingElse) {
           if (add.H() > 0) all.push_back(add);
           for (const IRECT& r : p.clipButtons)
             if (!r.Empty()) all.push_back(r);
+          const IRECT box = p.Clip(model.view.time, *p.Find(row), clip);
+          if (box.Intersects(p.lanes)) all.push_back(box.Intersection(p.lanes));
           for (size_t a = 0; a < all.size(); ++a) {
             EXPECT_TRUE(window.Contains(all[a])) << window.W() << " " << a;
             for (size_t b = 0; b < a; ++b) {

@@ -4,6 +4,7 @@
 
 #include <optional>
 
+#include "instrument/sequencer/clip_drag.h"
 #include "instrument/sequencer/clipboard.h"
 #include "instrument/sequencer/limits.h"
 #include "instrument/sequencer/links.h"
@@ -70,14 +71,27 @@ TEST(ClipEdits, TurnsClipsRoundAsOne) {
   EXPECT_EQ(RowText(song, 4), "6+4");
 }
 
-TEST(ClipEdits, JoinsWhatLiesOnOneTrack) {
+TEST(ClipEdits, CopiesAreJoinedAlongAndStayLinked) {
+  // On track 4 there is no copy of the second clip, on track 5 there are copies of both.
   Project song = Song();
+  song.tracks[5].items = song.tracks[2].items;
+  song.tracks[2].items[1].linkId = song.tracks[5].items[1].linkId = 7;
+  for (Item& clip : song.tracks[5].items) clip.identity = NewIdentity();
+  const Project before = song;
   EXPECT_FALSE(CanJoinClips(song, Pick(song, {{2, 0}, {4, 0}})));
-  const ClipSet joined = JoinClips(song, Pick(song, {{2, 0}, {2, 1}, {4, 0}}));
-  EXPECT_EQ(RowText(song, 2), "4+6");
-  EXPECT_EQ(RowText(song, 4), "4+4");
-  EXPECT_EQ(joined, Pick(song, {{2, 0}}));
-  EXPECT_EQ(ClipsOf(song, 4)[0].linkId, 0);
+  for (const bool onBoth : {false, true}) {
+    song = before;
+    ClipSet chosen = Pick(song, {{2, 0}, {2, 1}});
+    if (onBoth) chosen.merge(Pick(song, {{5, 0}, {5, 1}}));
+    EXPECT_EQ(JoinClips(song, chosen).size(), onBoth ? 2u : 1u);
+    EXPECT_EQ(RowText(song, 2), "4+6");
+    EXPECT_EQ(RowText(song, 5), "4+6");
+    EXPECT_EQ(NotesText(ClipsOf(song, 5)[0]), "60:0+1 62:1+2 64:3+1 65:4+1");
+    EXPECT_NE(ClipsOf(song, 2)[0].linkId, 0);
+    EXPECT_EQ(ClipsOf(song, 2)[0].linkId, ClipsOf(song, 5)[0].linkId);
+    EXPECT_EQ(RowText(song, 4), "4+4") << "it sounds as before";
+    EXPECT_EQ(ClipsOf(song, 4)[0].linkId, 0);
+  }
 }
 
 TEST(ClipEdits, DeletesCopiesToo) {
@@ -85,6 +99,44 @@ TEST(ClipEdits, DeletesCopiesToo) {
   DeleteClips(song, Pick(song, {{4, 0}}));
   EXPECT_EQ(RowText(song, 2), "8+2");
   EXPECT_EQ(RowText(song, 4), "");
+}
+
+// A take from beat 4 to 8 bends and leaves the wheel up; another one begins at beat 9.
+TEST(ClipEdits, WhatTheWheelsDidBelongsToTheirClip) {
+  Project song;
+  song.tracks[1].items = {MakeItem(4, 4), MakeItem(9, 4)};
+  const auto left = [](float beat, float value) { return AutomationPoint{beat, value, 0, kShapeInstant}; };
+  song.tracks[1].envelopes = {
+      MakeEnvelope(141, {{4, 0.3f}, {8, 0.6f}}),
+      {kTargetModWheel, "Mod Wheel", {{0, 0}, {4.9f, 0}, {5, 0.2f}, left(6, 0.8f), left(10, 0.1f)}}};
+  PrepareForEditing(song);
+  const auto wheel = [&](int row) {
+    std::string text;
+    for (const AutomationEnvelope& lane : song.tracks[row].envelopes)
+      for (const float beat : {3.f, 5.f, 7.f, 8.5f, 9.f, 9.5f, 11.f, 15.f})
+        if (lane.target == kTargetModWheel) text += NumberText(lane.Evaluate(beat, 0)) + " ";
+    return text;
+  };
+  const Project before = song;
+  ASSERT_EQ(wheel(1), "0 0.2 0.8 0.8 0.8 0.8 0.1 0.1 ");
+  DeleteClips(song, Pick(song, {{1, 0}}));
+  EXPECT_EQ(wheel(1), "0 0 0 0 0.8 0.8 0.1 0.1 ") << "the next take sounds as before";
+  EXPECT_TRUE(EqualEnvelopes({before.tracks[1].envelopes[0]}, {song.tracks[1].envelopes[0]}));
+  DeleteClips(song, Pick(song, {{1, 0}}));
+  EXPECT_EQ(song.tracks[1].envelopes.size(), 1u) << "a wheel that rests needs no line";
+
+  song = before;
+  ClipDrag drag(song, Pick(song, {{1, 0}}), true);
+  drag.Move(song, 1);
+  ASSERT_TRUE(drag.ChangeRows(song, 2, RowKind::kBlock));
+  EXPECT_EQ(wheel(1), "0 0 0 0 0.8 0.8 0.1 0.1 ");
+  EXPECT_EQ(wheel(3), "0 0 0.8 0.8 0.8 0 0 0 ");
+  EXPECT_EQ(song.tracks[3].envelopes.size(), 1u) << "its knobs stay where they are";
+  song.tracks[5].items = {MakeItem(7, 4)};
+  PrepareForEditing(song);
+  ASSERT_TRUE(ClipDrag(song, Pick(song, {{3, 0}}), true).ChangeRows(song, 2, RowKind::kBlock));
+  EXPECT_EQ(wheel(5), "0 0 0 0 0 0 0 0 ") << "another clip lies there";
+  EXPECT_NEAR(song.tracks[5].envelopes[0].Evaluate(6.5f, 0), 0.5f, 0.01f);
 }
 
 TEST(ClipEdits, PastedClipsAreLinkedAmongEachOther) {
@@ -101,6 +153,32 @@ TEST(ClipEdits, PastedClipsAreLinkedAmongEachOther) {
 
   EXPECT_EQ(PasteClips(song, board, 0, 4, kByHundreds).size(), 1u) << "one of them finds no row there";
   EXPECT_EQ(RowText(song, 6), "0+4");
+}
+
+TEST(ClipEdits, SoundsComeAlongIntoAnotherSongAndKeepTheirSpeed) {
+  Project song;
+  song.tempo = 90;
+  song.tracks[0].items = {MakeItem(0, 6)};
+  song.audioTracks.resize(4, song.audioTracks[0]);
+  song.audioTracks[1].items = {MakeClip(0, 3), MakeClip(3, 3)};
+  song.audioTracks[1].items[1].sourceOffset = 3;
+  song.audioTracks[1].envelopes = {MakeEnvelope(kTargetVolume, {{3, 0}, {6, 1}})};
+  song.audioTracks[3].items = {MakeClip(1, 3)};
+  PrepareForEditing(song);
+  ClipBoard board = CopyClips(song, Pick(song, {{0, 0}, {10, 0}, {10, 1}, {12, 0}}));
+  Project other;
+  other.tempo = 120;
+  board.KeepSpeed(other.tempo);
+  EXPECT_EQ(board.length, 7);
+  EXPECT_EQ(PasteClips(other, board, 0, 0, kByHundreds).size(), 4u);
+  EXPECT_EQ(RowText(other, 0), "0+6");
+  ASSERT_EQ(CountRows(other), 12) << "no empty ones between them";
+  EXPECT_EQ(RowText(other, 10), "0+3 3+4") << "the next one begins on its beat";
+  EXPECT_EQ(RowText(other, 11), "1+4");
+  const Item& clip = ClipsOf(other, 10)[1];
+  EXPECT_EQ(clip.rate, 1);
+  EXPECT_EQ(clip.sourceOffset, 4);
+  EXPECT_NEAR(LanesOf(other, 10)[0].Evaluate(5, 0), 0.5f, 0.001f);
 }
 
 TEST(ClipEdits, AutomationOfABlockFollowsTheClip) {

@@ -41,7 +41,7 @@ TEST(Joining, ClipsBecomeOneThatSoundsTheSame) {
       {MakeItem(4, 4, {MakeNote(0, 1, 60)}), MakeItem(0, 2, {MakeNote(1.5f, 1, 62), MakeNote(2, 1, 64)})});
   EXPECT_EQ(joined.start, 0);
   EXPECT_EQ(joined.length, 8);
-  EXPECT_TRUE(joined.unique);
+  EXPECT_FALSE(joined.unique);
   ASSERT_EQ(joined.notes.size(), 2u);
   EXPECT_EQ(joined.notes[0].start, 1.5f);
   EXPECT_EQ(joined.notes[0].length, 0.5f);

@@ -117,7 +117,9 @@ TEST(Links, AnErasedCopyDoesNotComeBack) {
   Project song;
   UpdateLinks(song, ties);
   SpreadClips(song, {PlaceClip(song, 0, 0, 4)});
-  EraseClips(song, Pick(song, {{1, 0}}));
+  const ClipSet copy = Pick(song, {{1, 0}});
+  UnlinkClips(song, copy);
+  DeleteClips(song, copy);
   UpdateLinks(song, ties);
   SpreadTracks(song, 0b111);
   EXPECT_EQ(RowText(song, 1), "");

@@ -1,0 +1,127 @@
+#include "instrument/sequencer/clip_lanes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "instrument/sequencer/automation.h"
+#include "instrument/sequencer/lane_edits.h"
+
+namespace velmora_seq {
+namespace {
+
+constexpr float kHair = 0.0005f;      // beats: a line changes so much before a clip, not as it begins
+constexpr float kSameValue = 0.001f;  // wheels aren't finer
+constexpr float kShortest = 0.01f;    // beats
+
+bool Is(float value, float other) {
+  return std::fabs(value - other) < kSameValue;
+}
+bool IsFlat(const AutomationEnvelope& lane, float value) {
+  return std::all_of(lane.points.begin(), lane.points.end(),
+                     [=](const AutomationPoint& point) { return Is(point.value, value); });
+}
+
+struct Part {
+  float start, end;
+};
+
+// Where a clip lies and none of the others does, and behind it up to the next one.
+std::vector<Part> PartsAlone(const std::vector<Item>& clips, const Item& clip, const ClipSet& together,
+                             float songLength) {
+  std::vector<Part> parts;
+  float from = std::max(clip.start - kHair, 0.0f);
+  for (const Item& other : clips) {  // in order of time
+    if (together.contains(other.identity) || EndOf(other) <= from) continue;
+    parts.push_back({from, other.start - kHair});
+    from = EndOf(other);
+    if (from >= EndOf(clip)) break;
+  }
+  parts.push_back({from, songLength});
+  std::erase_if(parts, [&](const Part& part) {
+    return part.end - part.start < kShortest || part.start >= EndOf(clip) - kHair;
+  });
+  return parts;
+}
+
+// What a hand has left at this beat stays until the line moves again.
+float EndOfHold(const AutomationEnvelope& lane, float beat, float limit) {
+  const float held = lane.Evaluate(beat, 0);
+  float end = beat;
+  for (const AutomationPoint& point : lane.points) {
+    if (point.beat <= beat) continue;
+    if (!Is(lane.Evaluate(point.beat - kHair, 0), held)) return std::min(end, limit);
+    end = std::max(point.beat - kHair, beat);
+    if (!Is(point.value, held)) return std::min(end, limit);
+  }
+  return limit;
+}
+
+void PutPart(AutomationEnvelope& lane, const AutomationEnvelope& line, const Part& part, float songLength) {
+  PasteAutomation(lane, line, part.start, part.end - part.start, songLength);
+}
+
+AutomationEnvelope& LaneFor(Project& song, int row, const AutomationEnvelope& pasted, float rest) {
+  std::vector<AutomationEnvelope>& lanes = LanesOf(song, row);
+  const auto lane = std::find_if(lanes.begin(), lanes.end(),
+                                 [&](const auto& existing) { return existing.target == pasted.target; });
+  if (lane != lanes.end()) return *lane;
+  lanes.push_back(FlatLane(pasted.target, pasted.name, rest, song.length));
+  lanes.back().bypass = pasted.bypass;
+  return lanes.back();
+}
+
+}  // namespace
+
+std::vector<AutomationEnvelope> LanesBelow(const Project& song, int row, const Item& clip) {
+  std::vector<AutomationEnvelope> lanes;
+  for (const AutomationEnvelope& lane : LanesOf(song, row))
+    if (!lane.points.empty()) lanes.push_back(SliceAutomation(lane, clip.start, clip.length));
+  return lanes;
+}
+
+void PasteLane(Project& song, int row, const AutomationEnvelope& pasted, const Item& clip, float rest) {
+  PasteAutomation(LaneFor(song, row, pasted, rest), pasted, clip.start, clip.length, song.length);
+}
+
+std::vector<WheelLine> TakeWheelLines(Project& song, const ClipSet& clips) {
+  std::vector<WheelLine> taken;
+  for (int row = 0; row < kOscTracks; ++row) {
+    const std::vector<Item>& items = ClipsOf(song, row);
+    std::erase_if(LanesOf(song, row), [&](AutomationEnvelope& lane) {
+      const std::optional<float> rest = RestOfWheel(lane.target);
+      if (!rest || IsFlat(lane, *rest)) return false;
+      const AutomationEnvelope before = lane;
+      for (const Item& clip : items) {
+        if (!clips.contains(clip.identity)) continue;
+        taken.push_back({clip.identity, SliceAutomation(before, clip.start, clip.length)});
+        for (Part part : PartsAlone(items, clip, clips, song.length)) {
+          if (part.end > EndOf(clip)) part.end = EndOfHold(before, EndOf(clip), part.end);
+          const float length = part.end - part.start;
+          if (!IsFlat(SliceAutomation(lane, part.start, length), *rest))
+            PutPart(lane, FlatLane(lane.target, lane.name, *rest, length), part, song.length);
+        }
+      }
+      return IsFlat(lane, *rest);
+    });
+  }
+  return taken;
+}
+
+void PutWheelLines(Project& song, const std::vector<WheelLine>& lines) {
+  ClipSet clips;
+  for (const WheelLine& line : lines) clips.insert(line.clip);
+  for (const auto& [identity, line] : lines) {
+    const ClipPlace place = FindClip(song, identity);
+    if (!place.IsValid() || KindOfRow(place.row) != RowKind::kBlock) continue;
+    const std::vector<Item>& items = ClipsOf(song, place.row);
+    const Item& clip = items[place.index];
+    AutomationEnvelope& lane = LaneFor(song, place.row, line, *RestOfWheel(line.target));
+    for (Part part : PartsAlone(items, clip, clips, song.length)) {
+      part.end = std::min(part.end, EndOf(clip));
+      PutPart(lane, SliceAutomation(line, part.start - clip.start, part.end - part.start), part, song.length);
+    }
+  }
+}
+
+}  // namespace velmora_seq

@@ -68,11 +68,18 @@ bool IsNeedless(const AutomationPoint* before, const AutomationPoint& point, con
   return std::fabs(before->value + way * (next->value - before->value) - point.value) <= kSameValue;
 }
 
-void Heal(Points& points, const std::vector<float>& cuts) {
+// Points that a cut has made, each beside another one or not.
+struct Cut {
+  float beat, beside = -1;
+};
+
+void Heal(Points& points, const std::vector<Cut>& cuts) {
   Points healed;
   for (size_t i = 0; i < points.size(); ++i) {
-    const bool isCut = std::any_of(cuts.begin(), cuts.end(),
-                                   [&](float beat) { return std::fabs(points[i].beat - beat) <= kSameBeat; });
+    const bool isCut = std::any_of(cuts.begin(), cuts.end(), [&](const Cut& cut) {
+      return std::fabs(points[i].beat - cut.beat) <= kSameBeat &&
+             (cut.beside < 0 || !HasPointAt(points, cut.beside));
+    });
     const AutomationPoint* const before = healed.empty() ? nullptr : &healed.back();
     const AutomationPoint* const next = i + 1 < points.size() ? &points[i + 1] : nullptr;
     if (!isCut || !IsNeedless(before, points[i], next)) healed.push_back(points[i]);
@@ -86,23 +93,36 @@ std::vector<AutomationPoint> MoveStretches(const AutomationEnvelope& lane, const
                                            float beats, float songLength) {
   if (lane.points.size() < 2) return lane.points;  // one level everywhere
   AutomationEnvelope rest = lane;
-  std::vector<float> cuts;
+  std::vector<Cut> ends, around;
   for (const auto& [from, to] : moved) {
-    Points around = Until(rest, from - kSeam);
-    Append(around, From(rest, to + kSeam, songLength), 0);
-    rest.points = std::move(around);
-    cuts.insert(cuts.end(), {from - kSeam, to + kSeam, from + beats - kSeam, to + beats + kSeam});
-    // An end that has its own point keeps it, unless that is half of an older cut.
-    if (!HasPointAt(lane.points, from) || HasPointAt(lane.points, from - kSeam)) cuts.push_back(from + beats);
-    if (!HasPointAt(lane.points, to) || HasPointAt(lane.points, to + kSeam)) cuts.push_back(to + beats);
+    Points left = Until(rest, from - kSeam);
+    Append(left, From(rest, to + kSeam, songLength), 0);
+    rest.points = std::move(left);
+    around.insert(around.end(), {{from - kSeam}, {to + kSeam}});
+    // An end that has its own point keeps it, unless that is half of an older cut. One that gets a point
+    // shows by another one beside it that this is a cut.
+    for (const auto& [end, beside] : {std::pair(from, -kSeam), std::pair(to, kSeam)}) {
+      const bool isNew = !HasPointAt(lane.points, end);
+      if (isNew || HasPointAt(lane.points, end + beside)) ends.push_back({end + beats});
+      around.push_back({end + beats + beside, isNew ? end + beats : -1});
+    }
   }
+  // Where they come to lie beside a place that they have left, the curve goes on to its other end.
+  const auto isLeft = [&](float beat) {
+    return std::any_of(moved.begin(), moved.end(),
+                       [&](const auto& stretch) { return stretch.first <= beat && beat <= stretch.second; });
+  };
   for (const auto& [from, to] : moved) {
-    Points with = Until(rest, from + beats - kSeam);
-    Append(with, SliceAutomation(lane, from, to - from).points, from + beats);
-    Append(with, From(rest, to + beats + kSeam, songLength), 0);
+    const float before = from + beats - kSeam, behind = to + beats + kSeam;
+    const Points piece = SliceAutomation(lane, from, to - from).points;
+    Points with = Until(rest, before), after = From(rest, behind, songLength);
+    if (isLeft(before) && !with.empty()) with.back().value = piece.front().value;
+    if (isLeft(behind) && !after.empty()) after.front().value = piece.back().value;
+    Append(with, piece, from + beats);
+    Append(with, after, 0);
     rest.points = std::move(with);
   }
-  Heal(rest.points, cuts);
+  for (const auto* cuts : {&around, &ends, &around}) Heal(rest.points, *cuts);
   return rest.points;
 }
 

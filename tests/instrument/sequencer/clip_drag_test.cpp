@@ -53,7 +53,7 @@ TEST(ClipDrag, TheCurveIsCutAtTheClipsEndsAndHealsOnTheWayBack) {
   const std::vector<AutomationPoint> curves[] = {
       {{0, 1}, {32, 0}},
       {{0, 0.5f}, {16, 1}, {20, 0}, {32, 0.5f}, {64, 0.5f}},
-      {{4, 0.2f, 0, kShapeInstant}, {24, 0.7f, 0, kShapeInstant}, {34, 0.1f}},
+      {{4, 0.2f, 0, kShapeInstant}, {24, 0.7f, 0, kShapeInstant}, {32, 0.1f}},
       {{18, 0.2f}},
       {{0, 1, 0.5f}, {20, 0, -0.5f}, {40, 1}},  // bent: what was cut is drawn in pieces from then on
   };
@@ -73,8 +73,12 @@ TEST(ClipDrag, TheCurveIsCutAtTheClipsEndsAndHealsOnTheWayBack) {
       EXPECT_NEAR(value(song, 40 + beat), value(before, 16 + beat), 0.001) << "its own at " << beat;
     }
     ClipDrag(song, Pick(song, {{0, 1}}), true).Move(song, -24);
-    for (float beat = 0.5f; beat < 32; ++beat) EXPECT_NEAR(value(song, beat), value(before, beat), 0.001);
-    EXPECT_TRUE(Equal(song, before, true) || curve[0].curve != 0) << curve.size();
+    for (const float beats : {0.f, 4.f}) {  // further on it lies partly over its own place
+      ClipDrag(song, Pick(song, {{0, 1}}), true).Move(song, beats);
+      ClipDrag(song, Pick(song, {{0, 1}}), true).Move(song, -beats);
+      for (float beat = 0.5f; beat < 32; ++beat) EXPECT_NEAR(value(song, beat), value(before, beat), 0.001);
+      EXPECT_TRUE(Equal(song, before, true) || curve[0].curve != 0) << curve.size() << " by " << beats;
+    }
   }
 }
 

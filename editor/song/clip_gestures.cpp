@@ -130,10 +130,12 @@ class PullEdge final : public SongGesture {
   SongGesturePtr Move(const SongPointer& at) override {
     if (!mClips.Take(false)) return nullptr;
     SongModel& model = mTools.model;
-    const double edge = model.view.time.TimeAt(at.x) - mGrip;
+    const TimeAxis& time = model.view.time;
+    const double way = time.TimeAt(at.x) - mGrip - mFrom;
+    const double edge = at.Pull(mFrom, way, time.Density(), [&](double beat) { return model.Snap(beat); });
     const double shortest = at.isFree ? kShortestFree : model.Grid().step;
-    mClips.drag.Pull(mClips.Song(), mEdge, static_cast<float>((at.isFree ? edge : model.Snap(edge)) - mFrom),
-                     static_cast<float>(shortest), mStretch);
+    mClips.drag.Pull(mClips.Song(), mEdge, static_cast<float>(edge - mFrom), static_cast<float>(shortest),
+                     mStretch);
     model.Touch();
     return nullptr;
   }

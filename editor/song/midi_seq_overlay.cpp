@@ -211,6 +211,7 @@ void MidiSeqOverlay::Tick() {
     mModel.Touch();
   }
   mTransport.Tick();
+  mCommands.FollowCopies();
   mAudition.Tick();
   for (SongPart* part : mParts) part->Tick();
   LayOut();

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "editor/song/note_places.h"
+#include "instrument/sequencer/clip_cuts.h"
 #include "instrument/sequencer/joining.h"
 
 namespace editor {
@@ -15,6 +16,8 @@ namespace {
 
 constexpr float kHair = 0.001f;
 constexpr double kHeardSeconds = 0.3;  // that a key is lit
+constexpr double kMostBars = 4;        // in view, when a clip is opened
+constexpr float kLeastBeat = 64;       // units that a beat is wide then
 constexpr int kKeysAbove = 3;          // the highest note, when a clip is opened
 constexpr int kHighestEmpty = 63;      // the upper key of a clip without notes, unless its block plays others
 constexpr float kBelowEdge = 0.4f;  // of the keys in view: those below the last key of a part of the keyboard
@@ -29,7 +32,7 @@ int NoteDesk::HighestKeyOf(int row) const {
   return (high < 127 ? high : low) + static_cast<int>((1 - kBelowEdge) * keys);
 }
 
-void NoteDesk::Open(uint32_t clip) {
+void NoteDesk::Open(uint32_t clip, float x) {
   SongModel& model = mTools.model;
   const ClipPlace place = model.Place(clip);
   if (!place.IsValid() || KindOfRow(place.row) == RowKind::kAudio) return;
@@ -39,15 +42,33 @@ void NoteDesk::Open(uint32_t clip) {
   model.isChoosingTracks = false;
   if (!model.IsRecording()) model.Arm(TracksOfClip(model.Song(), place));
   model.view.openClip = clip;
-  model.view.time = TimeAxis(item.length);
+  const double tapped = model.view.time.TimeAt(x) - item.start;
+  ShowAround(tapped, x);
   model.view.rowZoom = 1;
   model.view.isZoomed = true;
   int highest = item.notes.empty() && place.row < kOscTracks ? HighestKeyOf(place.row) : 0;
-  for (const Note& note : item.notes) highest = std::max(highest, note.pitch + kKeysAbove);
+  const TimeAxis& time = model.view.time;
+  const auto isSeen = [&](const Note& note) { return time.Shows(note.start, note.start + note.length); };
+  const bool isAnySeen = std::any_of(item.notes.begin(), item.notes.end(), isSeen);
+  for (const Note& note : item.notes)
+    if (!isAnySeen || isSeen(note)) highest = std::max(highest, note.pitch + kKeysAbove);
   model.view.scrollY =
       static_cast<float>(std::max(127 - highest, 0)) * SongPlaces::kKeyHeight * mTools.places.unit;
-  MoveCursor(0);
+  const double bar = model.Bar(), line = editor::SnapDown(item.start + tapped, bar) - item.start;
+  MoveCursor(time.Start() > 0 ? std::max(line, 0.0) : 0);
   Choose({});
+}
+
+// Single notes can be taken. A clip that hardly takes more room is in view as a whole.
+void NoteDesk::ShowAround(double beat, float x) {
+  SongModel& model = mTools.model;
+  const IRECT& lanes = mTools.places.lanes;
+  const double length = Clip()->length;
+  const double shown =
+      std::min(kMostBars * model.Bar(), double{lanes.W() / (kLeastBeat * mTools.places.unit)});
+  model.view.time = TimeAxis(length);
+  model.view.time.Place(lanes.L, lanes.R);
+  if (length > 1.25 * shown) model.view.time.ZoomTo(length / shown, x, beat);
 }
 
 void NoteDesk::Follow() {
@@ -59,7 +80,18 @@ void NoteDesk::Follow() {
   const Item* clip = Clip();
   if (!clip) return Close();
   mTools.model.view.time.SetLength(clip->length);
-  if (std::exchange(mSeen, mTools.model.Revision()) != mTools.model.Revision()) ForgetGone(*clip);
+  if (std::exchange(mSeen, mTools.model.Revision()) == mTools.model.Revision()) return;
+  ForgetGone(*clip);
+  FollowCopies();
+}
+
+void NoteDesk::FollowCopies() {
+  const bool rests = Cursor() == mCopies.Cursor();
+  NoteChoice there;
+  for (const Note& note : Clip()->notes) there.insert(note.identity);
+  if (!mCopies.Follow([&](uint32_t note) { return there.contains(note); }) || !rests) return;
+  mTools.model.view.noteCursor = mCopies.Cursor();
+  mTools.model.Touch();
 }
 
 // An undo may take notes away that are chosen.
@@ -152,6 +184,7 @@ bool NoteDesk::CanJoin() const {
 
 void NoteDesk::Join() {
   NoteChoice joined = mChosen;
+  mCopies.Settle();
   Change([&](Item& clip) { JoinNotes(clip, joined); });
   Choose(std::move(joined));
 }
@@ -160,37 +193,48 @@ void NoteDesk::Mirror() {
   Change([&](Item& clip) { MirrorNotes(clip, mChosen); });
 }
 
-// A phrase keeps its place in the grid when it is repeated.
 void NoteDesk::Copy() {
   const Item* clip = Clip();
   if (!clip) return;
   std::vector<Note> copied = CopyNotes(*clip, mChosen);
   if (copied.empty()) return;
   mCopied = std::move(copied);
-  const double step = mTools.model.Grid().step, start = mCopied.front().start;
-  mCopiedLength = SnapUp(start + LengthOfNotes(mCopied), step) - SnapDown(start + kHair, step);
-  mNext = {Cursor(), start + mCopiedLength};
+  const double start = mCopied.front().start, inSong = clip->start + start;
+  mCopiedLength = RepeatAfter(inSong, inSong + LengthOfNotes(mCopied), mTools.model.Grid());
+  const double lead = inSong - SnapTo(inSong, 0.5);
+  mCopiedLead = std::fabs(lead) <= kBeside ? lead : 0;
+  mCopies.Begin(Cursor(), start + mCopiedLength);
   mTools.model.Touch();
 }
 
 void NoteDesk::Paste() {
+  mTools.model.Follow();  // an undo may have come since the last frame
   const Item* clip = Clip();
   if (!clip || mCopied.empty()) return;
+  FollowCopies();
   const double step = mTools.model.Grid().step, length = clip->length;
-  const double place = Cursor() == mNext.cursor
-                           ? mNext.place
-                           : std::clamp(SnapTo(Cursor(), step), 0.0, std::max(length - step, 0.0));
+  const bool goesOn = Cursor() == mCopies.Cursor();
+  const double line = std::clamp(Snap(Cursor()), 0.0, std::max(length - step, 0.0));
+  const double place = goesOn ? mCopies.Place() : std::max(line + mCopiedLead, 0.0);
   if (place > length - kHair)
     return mTools.model.Services().Tell("The copy has no room before the end of the clip.");
   NoteChoice pasted;
   Change([&](Item& its) { pasted = PasteNotes(its, mCopied, static_cast<float>(place)); });
+  if (!goesOn) mCopies.Begin(Cursor(), place);
+  const double next = place + mCopiedLength;
+  mTools.model.view.noteCursor = std::min(next - mCopiedLead, length);
+  mCopies.Add(pasted, Cursor(), next);
   Choose(std::move(pasted));
-  MoveCursor(std::min(place + mCopiedLength, length));
-  mNext = {Cursor(), place + mCopiedLength};
+}
+
+// The beginning of the cell there.
+double NoteDesk::CellAt(double beat) const {
+  const double cell = OnSong(beat, SnapDownWithSwing, mTools.model.Services().Swing());
+  return std::clamp(cell, 0.0, std::max(Clip()->length - mTools.model.Grid().step, 0.0));
 }
 
 void NoteDesk::MoveCursor(double beat) {
-  mNext = {};
+  mCopies.Begin(-1, 0);
   mTools.model.view.noteCursor = beat;
   mTools.model.Touch();
 }

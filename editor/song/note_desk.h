@@ -1,5 +1,6 @@
 #pragma once
 
+#include "editor/song/copy_row.h"
 #include "editor/song/song_parts.h"
 #include "instrument/sequencer/links.h"
 #include "instrument/sequencer/note_edits.h"
@@ -13,9 +14,9 @@ class NoteDesk {
   explicit NoteDesk(SongTools& tools) : mTools(tools) {}
 
   bool IsOpen() const { return mTools.model.view.openClip != 0; }
-  void Open(uint32_t clip);
-  void Close();   // back to the arrangement as it was
-  void Follow();  // the clip may have gone or grown
+  void Open(uint32_t clip, float x);  // at the place that was tapped there
+  void Close();                       // back to the arrangement as it was
+  void Follow();                      // the clip may have gone or grown
 
   const velmora_seq::Item* Clip() const { return mTools.model.Clip(mTools.model.view.openClip); }
   const velmora_seq::Note* Find(uint32_t note) const;  // null for one that is gone
@@ -69,8 +70,20 @@ class NoteDesk {
   bool IsOnCursor(float x, float y) const;  // its handle
   double Cursor() const { return mTools.model.view.noteCursor; }
   void MoveCursor(double beat);
+  // What snaps, snaps to the lines of the song, wherever the clip begins.
+  double Snap(double beat) const { return OnSong(beat, SnapTo); }
+  double SnapDown(double beat) const { return OnSong(beat, editor::SnapDown); }
+  double SnapNote(double beat) const { return OnSong(beat, SnapWithSwing, mTools.model.Services().Swing()); }
+  double CellAt(double beat) const;  // where a new note begins
 
  private:
+  void ShowAround(double beat, float x);
+  template <class Way, class... Swing>
+  double OnSong(double beat, Way snap, Swing... swing) const {
+    const double start = Clip() ? Clip()->start : 0;
+    return snap(start + beat, mTools.model.Grid().step, swing...) - start;
+  }
+  void FollowCopies();
   void ForgetGone(const velmora_seq::Item& clip);
   int HighestKeyOf(int row) const;  // in view when an empty clip is opened
 
@@ -78,10 +91,9 @@ class NoteDesk {
   velmora_seq::NoteChoice mChosen;
   uint32_t mFocused = 0;
   std::vector<velmora_seq::Note> mCopied;
-  double mCopiedLength = 0;  // in whole steps of the grid
-  struct Next {
-    double cursor = -1, place = 0;
-  } mNext;             // where the next copy goes, as long as the cursor stays where it is
+  double mCopiedLength = 0;  // until the next copy begins
+  double mCopiedLead = 0;    // of the first note, when it was meant for a beat but played a hair beside it
+  CopyRow mCopies;
   uint64_t mSeen = 0;  // revision of the song
   int mHeardKey = -1;
   double mHeardAt = 0;

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "editor/song/song_gestures.h"
+#include "instrument/sequencer/clip_cuts.h"
 
 namespace editor {
 
@@ -11,18 +12,12 @@ using namespace velmora_seq;
 namespace {
 
 constexpr double kFrameAfter = 0.25;  // seconds until a press on no note draws a frame
+constexpr float kSliver = 8;          // units of a note that a frame may touch without taking it
 constexpr float kFingerHeight = 52;   // a note is kept so far above the finger that holds it
 constexpr float kShortest = 0.01f;    // beats, without a grid
 
 NotePlaces PlacesOf(const SongTools& tools) {
   return {tools.places, tools.model.view};
-}
-
-// The beginning of the cell there.
-double CellAt(const SongTools& tools, double beat, double end) {
-  const double step = tools.model.Grid().step;
-  return std::clamp(SnapDownWithSwing(beat, step, tools.model.Services().Swing()), 0.0,
-                    std::max(end - step, 0.0));
 }
 
 class MoveNotes final : public SongGesture {
@@ -48,18 +43,18 @@ class MoveNotes final : public SongGesture {
       if (!clip) return nullptr;
       mDrag = NoteDrag(*clip, mDesk.Chosen());
     }
-    const double step = mTools.model.Grid().step, way = mTools.model.view.time.TimeAt(at.x) - mBeat;
+    const double way = mTools.model.view.time.TimeAt(at.x) - mBeat;
+    const double density = mTools.model.view.time.Density();
     if (mStretches) {
-      const double length = at.isFree ? mNote.length + way : SnapTo(mNote.length + way, step);
-      Change([&](Item& its) {
-        mDrag.Stretch(its, static_cast<float>(length) - mNote.length,
-                      at.isFree ? kShortest : static_cast<float>(step));
-      });
+      const double end = std::min(mNote.start + mNote.length, mDesk.Clip()->length);  // where it is seen
+      const double to = at.Pull(end, way, density, [this](double beat) { return mDesk.Snap(beat); });
+      const double shortest = at.isFree ? kShortest : mTools.model.Grid().step;
+      Change(
+          [&](Item& its) { mDrag.Stretch(its, static_cast<float>(to - end), static_cast<float>(shortest)); });
       return nullptr;
     }
-    const double start = at.Pull(mNote.start, way, mTools.model.view.time.Density(), [&](double beat) {
-      return SnapWithSwing(beat, step, mTools.model.Services().Swing());
-    });
+    const double start = at.Pull(mNote.start, way, density,
+                                 [this](double beat) { return std::max(mDesk.SnapNote(beat), 0.0); });
     const float y = at.y - (at.mod.IsTouch() ? kFingerHeight : 0);
     const int keys = PlacesOf(mTools).KeyAt(y) - mKey;
     Change([&](Item& its) { mDrag.Move(its, static_cast<float>(start) - mNote.start, keys); });
@@ -67,6 +62,9 @@ class MoveNotes final : public SongGesture {
     if (now && std::exchange(mHeard, now->pitch) != now->pitch)
       mDesk.Audition(now->pitch, now->velocity, now->tag);
     return nullptr;
+  }
+  void Release(const SongPointer& at) override {
+    if (!mEdit && !at.mod.C && mDesk.Has(mNote.identity)) mDesk.Choose({mNote.identity});
   }
 
  private:
@@ -109,9 +107,12 @@ class NoteFrame final : public SongGesture {
     const auto [low, high] = std::minmax({p.KeyAt(at.y), mKey});
     mTools.held.marquee = {time.XOf(from), p.TopOf(high), time.XOf(to), p.TopOf(low - 1)};
     NoteChoice chosen = mBefore;
+    // A note of the bar before that rings into this one for a hair isn't meant.
+    const double hair = std::min<double>(kBeside, kSliver / time.Density());
     for (const Note& note : clip->notes) {
+      const double beside = std::min<double>(hair, note.length / 2);
       const bool isInTime =
-          note.start + note.length > from && note.start < std::min<double>(to, clip->length);
+          note.start + note.length - beside > from && note.start + beside < to && note.start < clip->length;
       if (isInTime && note.pitch >= low && note.pitch <= high) chosen.insert(note.identity);
     }
     mDesk.Choose(std::move(chosen));
@@ -140,7 +141,7 @@ class EmptyPlace final : public SongGesture {
     const Item* clip = mDesk.Clip();
     if (!clip || !p.HasKeyAt(at.pressY)) return;
     const double beat = mTools.model.view.time.TimeAt(at.pressX);
-    mDesk.AddNote(CellAt(mTools, beat, clip->length), p.KeyAt(at.pressY));
+    mDesk.AddNote(mDesk.CellAt(beat), p.KeyAt(at.pressY));
   }
 
  private:
@@ -266,11 +267,11 @@ class Cursor final : public SongGesture {
  public:
   Cursor(SongTools& tools, NoteDesk& desk, const SongPointer& at, bool snapsDown)
       : mTools(tools), mDesk(desk) {
-    if (snapsDown) Put(SnapDown(tools.model.view.time.TimeAt(at.x), tools.model.Grid().step), true);
+    if (snapsDown) Put(desk.SnapDown(tools.model.view.time.TimeAt(at.x)), true);
   }
   SongGesturePtr Move(const SongPointer& at) override {
     const double beat = mTools.model.view.time.TimeAt(at.x);
-    Put(at.isFree ? beat : SnapTo(beat, mTools.model.Grid().step), !at.isFree);
+    Put(at.isFree ? beat : mDesk.Snap(beat), !at.isFree);
     return nullptr;
   }
 

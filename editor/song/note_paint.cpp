@@ -49,12 +49,12 @@ void PaintKeys(IGraphics& g, const NotePlaces& p, const NoteDesk& desk, IColor c
   g.FillRect(kStrongLine, {p.keys.R - 1, p.keys.T, p.keys.R, p.keys.B});
 }
 
-void PaintGrid(IGraphics& g, const NotePlaces& p, const SongModel& model, float end) {
+void PaintGrid(IGraphics& g, const NotePlaces& p, const SongModel& model, const Item& clip) {
   const TimeAxis& time = model.view.time;
   const BeatGrid grid = model.Grid();
-  for (double beat = std::ceil(time.Start() / grid.lines) * grid.lines; beat <= end + 0.001;
-       beat += grid.lines) {
-    const float x = time.XOf(beat);
+  for (double beat = std::ceil((clip.start + time.Start()) / grid.lines) * grid.lines;
+       beat <= EndOf(clip) + 0.001; beat += grid.lines) {
+    const float x = time.XOf(beat - clip.start);
     if (x > p.notes.R) break;
     const bool isBeat = std::fabs(beat - std::round(beat)) < 0.001;
     g.DrawLine(grid.IsBar(beat) ? kBarLine : isBeat ? kBeatLine : kRowLine, x, p.notes.T, x, p.notes.B);
@@ -80,19 +80,26 @@ void PaintNote(IGraphics& g, const IRECT& box, const IRECT& seen, const Note& no
                    NameOfKey(note.pitch), room);
 }
 
-void PaintRuler(IGraphics& g, const NotePlaces& p, const SongModel& model, float end, float unit) {
+// The bars of the song, and their beats when there is room for them: "9" and "9.2".
+void PaintRuler(IGraphics& g, const NotePlaces& p, const SongModel& model, const Item& clip, float unit) {
   g.FillRect(kRuler, p.corner);
   DrawFittedText(g, {14 * unit, kQuiet, kBoldFont}, "KEYS / NOTES", p.corner.Inset(4, 0));
   g.FillRect(kRuler, p.ruler);
   const TimeAxis& time = model.view.time;
-  double step = 1;
-  while (step * time.Density() < 32 * unit) step *= 2;
+  const int beats = model.Song().meterNum;
+  const double beat = model.Bar() / beats;
+  int every = 1;  // beats from one number to the next
+  while (every * beat * time.Density() < 44 * unit) every = every < beats ? beats : 2 * every;
   g.PathClipRegion(p.ruler);
-  for (double beat = std::floor(time.Start() / step) * step; beat <= end; beat += step) {
-    const float x = time.XOf(beat);
+  const int first = static_cast<int>((clip.start + time.Start()) / (every * beat)) * every;
+  for (int i = first; i * beat <= EndOf(clip); i += every) {
+    const float x = time.XOf(i * beat - clip.start);
     if (x > p.ruler.R) break;
-    g.DrawLine(kBarLine, x, p.ruler.T, x, p.ruler.B);
-    g.DrawText({13 * unit, song::kText, kRegularFont, EAlign::Near}, std::to_string(std::lround(beat) + 1),
+    const bool isBar = i % beats == 0;
+    const std::string bar = std::to_string(i / beats + 1);
+    g.DrawLine(isBar ? kBarLine : kRowLine, x, p.ruler.T, x, p.ruler.B);
+    g.DrawText({13 * unit, isBar ? song::kText : kQuiet, isBar ? kBoldFont : kRegularFont, EAlign::Near},
+               isBar ? bar : bar + "." + std::to_string(i % beats + 1),
                {x + 4, p.ruler.T, x + 60, p.ruler.B});
   }
   g.PathClipRegion();
@@ -120,10 +127,14 @@ void PaintSmallButton(IGraphics& g, const IRECT& box, const char* text, IColor f
 }
 
 // The note in the hand says where it is.
-void PaintReadout(IGraphics& g, const SongTools& tools, const Note& note, const IRECT& box) {
-  const std::string text = NameOfKey(note.pitch) + "  |  BEAT " + FixedText(note.start + 1, 2) +
-                           "  |  LENGTH " + FixedText(note.length, 2);
-  const float width = 230 * tools.places.unit, height = 30 * tools.places.unit;
+void PaintReadout(IGraphics& g, const SongTools& tools, const Item& clip, const Note& note,
+                  const IRECT& box) {
+  const double bar = tools.model.Bar(), start = clip.start + note.start,
+               bars = std::floor(start / bar + 0.0001);
+  const double beat = std::max(start - bars * bar, 0.0) * tools.model.Song().meterDen / 4;
+  const std::string text = NameOfKey(note.pitch) + "  |  BAR " + std::to_string(std::lround(bars) + 1) +
+                           "  |  BEAT " + FixedText(beat + 1, 2) + "  |  LENGTH " + FixedText(note.length, 2);
+  const float width = 290 * tools.places.unit, height = 30 * tools.places.unit;
   const IRECT& panel = tools.places.panel;
   const float left =
       std::clamp(box.MidX() - width / 2, panel.L + 8, std::max(panel.R - width - 8, panel.L + 8));
@@ -166,7 +177,7 @@ void PaintNotes(IGraphics& g, const SongTools& tools, const NoteDesk& desk) {
   g.PathClipRegion({p.keys.L, p.keys.T, p.notes.R, p.notes.B});
   PaintKeys(g, p, desk, color, unit);
   g.PathClipRegion(p.notes);
-  PaintGrid(g, p, model, clip->length);
+  PaintGrid(g, p, model, *clip);
   const Note* focused = nullptr;
   for (const bool isChosen : {false, true}) {  // those that are chosen lie above the others
     for (const Note& note : clip->notes) {
@@ -185,10 +196,10 @@ void PaintNotes(IGraphics& g, const SongTools& tools, const NoteDesk& desk) {
                      song::kOn);
   if (!desk.Chosen().empty()) PaintSmallButton(g, p.DeleteButton(), "DELETE", song::kRed);
   g.PathClipRegion();
-  PaintRuler(g, p, model, clip->length, unit);
+  PaintRuler(g, p, model, *clip, unit);
   PaintLoop(g, p, model, *clip);
   PaintVelocity(g, tools, desk);
-  if (focused && desk.IsMoving()) PaintReadout(g, tools, *focused, p.Note(time, *clip, *focused));
+  if (focused && desk.IsMoving()) PaintReadout(g, tools, *clip, *focused, p.Note(time, *clip, *focused));
 }
 
 void PaintNoteCursor(IGraphics& g, const SongTools& tools, const NoteDesk& desk) {

@@ -32,7 +32,7 @@ bool NotePart::DoubleClick(const SongTarget& target, const SongPointer& at) {
     if (!isClip || velmora_seq::KindOfRow(target.row) == velmora_seq::RowKind::kAudio) return false;
     const uint32_t pressed = mPressedClip != 0 ? mPressedClip : mTools.model.selection.Focused();
     if (pressed != target.clip) return false;
-    mDesk.Open(target.clip);
+    mDesk.Open(target.clip, at.x);
     return true;
   }
   const velmora_seq::Item* clip = mDesk.Clip();

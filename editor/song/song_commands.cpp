@@ -56,20 +56,30 @@ void SongCommands::Do(SongCommand command) {
 void SongCommands::Copy() {
   mModel.clipboard = CopyClips(mModel.Song(), mModel.selection.Set());
   mModel.copiedFrom = mModel.FocusedRow();
-  mMovesBefore = mTransport.Moves();
+  const ClipBoard& board = mModel.clipboard;
+  mCopies.Begin(mTransport.Position(), board.start + board.Stride(static_cast<float>(mModel.Bar())));
+  mMoves = mTransport.Moves();
   mModel.Touch();  // now it can be pasted
+}
+
+void SongCommands::FollowCopies() {
+  if (std::exchange(mSeen, mModel.Revision()) == mModel.Revision()) return;
+  const bool rests = !mTransport.IsPlaying() && mTransport.Moves() == mMoves;
+  if (!mCopies.Follow([this](uint32_t clip) { return mModel.Place(clip).IsValid(); }) || !rests) return;
+  mTransport.MoveTo(mCopies.Cursor());
+  mMoves = mTransport.Moves();
 }
 
 void SongCommands::Paste() {
   const ClipBoard& board = mModel.clipboard;
-  const double length = mModel.Song().length, stride = board.Stride(static_cast<float>(mModel.Bar()));
   if (board.IsEmpty()) return;
-  const bool rests = !mTransport.IsPlaying();
-  double beat = std::max(mTransport.Position(), 0.0);
-  if (!rests)
-    beat = std::max(std::min(mModel.Snap(beat), length - stride), 0.0);
-  else if (mTransport.Moves() == mMovesBefore)
-    beat = board.start + stride;
+  mModel.Follow();  // an undo may have come since the last frame
+  FollowCopies();
+  const double length = mModel.Song().length, stride = board.Stride(static_cast<float>(mModel.Bar()));
+  const bool rests = !mTransport.IsPlaying(), goesOn = rests && mTransport.Moves() == mMoves;
+  const double position = std::max(mTransport.Position(), 0.0);
+  double beat = goesOn ? mCopies.Place() : position;
+  if (!rests) beat = std::max(std::min(mModel.Snap(beat), length - stride), 0.0);
   if (beat + stride > length + kHair)
     return mModel.Services().Tell("The copy has no room before the end of the song.");
 
@@ -88,8 +98,13 @@ void SongCommands::Paste() {
     if (pasted.empty()) return edit.Cancel();
     if (!edit.Finish()) return;
   }
+  const ClipSet copy(pasted.begin(), pasted.end());
   Choose(std::move(pasted));
-  if (rests) mTransport.MoveTo(beat + stride);
+  if (!rests) return;
+  if (!goesOn) mCopies.Begin(position, beat);
+  mCopies.Add(copy, beat + stride, beat + stride);
+  mTransport.MoveTo(beat + stride);
+  mMoves = mTransport.Moves();
 }
 
 // --- Clips
@@ -100,6 +115,7 @@ bool SongCommands::CanJoin() const {
 
 void SongCommands::Join() {
   if (!CanJoin()) return;
+  mCopies.Settle();
   SongEdit edit(mModel);
   const int row = mModel.FocusedRow();
   std::vector<uint32_t> joined = JoinClips(edit.song, mModel.selection.Set());

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "editor/song/copy_row.h"
 #include "editor/song/song_transport.h"
 
 namespace editor {
@@ -21,6 +22,7 @@ class SongCommands {
   // At the position of the song. While it rests there since the copy was taken, it comes behind the original,
   // and the next one behind it.
   void Paste();
+  void FollowCopies();  // once a frame: an undo of PASTE brings its position back
   bool CanJoin() const;
   void Join();
   void Split();  // at the position of the song
@@ -54,7 +56,9 @@ class SongCommands {
 
   SongModel& mModel;
   SongTransport& mTransport;
-  int mMovesBefore = -1;  // of the playhead, when clips were copied
+  CopyRow mCopies;
+  int mMoves = -1;     // of the playhead, since clips were copied or pasted last
+  uint64_t mSeen = 0;  // revision of the song
 };
 
 }  // namespace editor

@@ -19,12 +19,15 @@ struct SongPointer {
   bool isFree = false;  // it was held for a while before: nothing snaps
 
   float Slack() const { return mod.IsTouch() ? 10 : 4; }  // units that a click may wander
-  // Where it pulls what lay at a beat, so many beats sideways. What goes straight up or down keeps its beat:
-  // it may have been played freely.
+  // Where it pulls what lay at a beat, so many beats sideways. That may have been played freely: its own
+  // place counts as a line of the grid, and what goes straight up or down keeps it.
   template <class Snap>
   double Pull(double from, double way, double unitsPerBeat, Snap snap) const {
-    if (isFree) return from + way;
-    return std::fabs(way * unitsPerBeat) < Slack() ? from : snap(from + way);
+    const double to = from + way;
+    if (isFree) return to;
+    const double line = snap(to);
+    const bool isNearer = std::fabs(way) <= std::fabs(line - to);
+    return isNearer || std::fabs(way * unitsPerBeat) < Slack() ? from : line;
   }
 };
 

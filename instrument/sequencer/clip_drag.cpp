@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "instrument/sequencer/clip_cuts.h"
 #include "instrument/sequencer/clip_lanes.h"
 #include "instrument/sequencer/limits.h"
 #include "instrument/sequencer/links.h"
@@ -10,41 +11,16 @@
 namespace velmora_seq {
 namespace {
 
-constexpr float kSameBeat = 0.00001f;
 constexpr float kShortestNote = 0.001f;
 constexpr float kSlowest = 0.01f, kFastest = 100;  // of a sample, as with a new tempo
 
-using Points = std::vector<AutomationPoint>;
-
-Points Merge(const Points& resting, const Points& travelling, float beats) {
-  Points merged;
-  merged.reserve(resting.size() + travelling.size());
-  auto rest = resting.begin();
-  for (AutomationPoint point : travelling) {
-    point.beat += beats;
-    while (rest != resting.end() && rest->beat < point.beat - kSameBeat) merged.push_back(*rest++);
-    while (rest != resting.end() && rest->beat < point.beat + kSameBeat) ++rest;  // it lies on that one
-    merged.push_back(point);
-  }
-  merged.insert(merged.end(), rest, resting.end());
-  return merged;
-}
-
 void StretchNotes(Item& clip, float factor) {
-  for (Note& note : clip.notes) {
-    note.start *= factor;
-    note.length = std::max(note.length * factor, kShortestNote);
+  for (std::vector<Note>* notes : {&clip.notes, &clip.before}) {
+    for (Note& note : *notes) {
+      note.start *= factor;
+      note.length = std::max(note.length * factor, kShortestNote);
+    }
   }
-}
-
-// The clip begins so many beats later: what lies before is gone.
-void CropNotes(Item& clip, float beats) {
-  std::erase_if(clip.notes, [&](Note& note) {
-    const float end = std::min(note.start + note.length - beats, clip.length);
-    note.start = std::max(note.start - beats, 0.0f);
-    note.length = end - note.start;
-    return note.length <= kShortestNote;
-  });
 }
 
 }  // namespace
@@ -94,7 +70,7 @@ void ClipDrag::TakeAutomation(const Project& song) {
     const int row = first->place.row;
     const auto last =
         std::find_if(first, mClips.end(), [&](const Clip& clip) { return clip.place.row != row; });
-    std::vector<std::pair<float, float>> covered;  // in order, without overlaps
+    Stretches covered;  // in order, without overlaps
     for (auto clip = first; clip != last; ++clip)
       covered.emplace_back(clip->before.start, EndOf(clip->before));
     std::sort(covered.begin(), covered.end());
@@ -107,20 +83,8 @@ void ClipDrag::TakeAutomation(const Project& song) {
     }
     covered.resize(count);
 
-    const auto isBelow = [&](const AutomationPoint& point) {
-      const auto behind = std::upper_bound(covered.begin(), covered.end(), point.beat,
-                                           [](float beat, const auto& range) { return beat < range.first; });
-      return behind != covered.begin() && point.beat <= (behind - 1)->second;
-    };
-    const std::vector<AutomationEnvelope>& lanes = LanesOf(song, row);
-    for (size_t i = 0; i < lanes.size(); ++i) {
-      Lane lane{row, static_cast<int>(i), {}, {}, {}};
-      for (const AutomationPoint& point : lanes[i].points)
-        (isBelow(point) ? lane.travelling : lane.resting).push_back(point);
-      if (lane.travelling.empty()) continue;
-      lane.before = lanes[i].points;
-      mLanes.push_back(std::move(lane));
-    }
+    for (int i = 0; i < std::ssize(LanesOf(song, row)); ++i)
+      mLanes.push_back({row, i, LanesOf(song, row)[i], covered});
     first = last;
   }
 }
@@ -134,7 +98,7 @@ float ClipDrag::Move(Project& song, float beats) {
     PutAutomationBack(song);
   } else {
     for (const Lane& lane : mLanes)
-      LanesOf(song, lane.row)[lane.index].points = Merge(lane.resting, lane.travelling, beats);
+      LanesOf(song, lane.row)[lane.index].points = MoveStretches(lane.before, lane.below, beats, song.length);
   }
   return beats;
 }
@@ -200,7 +164,7 @@ float ClipDrag::Pull(Project& song, Edge edge, float beats, float shortest, bool
       if (isAudio && before.reverse == (edge == Edge::kEnd))
         item.sourceOffset =
             std::max(before.sourceOffset + before.rate * (edge == Edge::kEnd ? -beats : beats), 0.0f);
-      if (edge == Edge::kStart) CropNotes(item, beats);
+      if (edge == Edge::kStart) MoveStart(item, beats);
     }
   }
   return beats;
@@ -250,7 +214,7 @@ bool ClipDrag::ChangeRows(Project& song, int rows, RowKind kind) {
 }
 
 void ClipDrag::PutAutomationBack(Project& song) {
-  for (const Lane& lane : mLanes) LanesOf(song, lane.row)[lane.index].points = lane.before;
+  for (const Lane& lane : mLanes) LanesOf(song, lane.row)[lane.index].points = lane.before.points;
 }
 
 void ClipDrag::PutBack(Project& song) {

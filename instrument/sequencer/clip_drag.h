@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "instrument/sequencer/clips.h"
+#include "instrument/sequencer/moved_lane.h"
 
 namespace velmora_seq {
 
@@ -14,7 +15,7 @@ class ClipDrag {
   enum class Edge { kStart, kEnd };
 
   ClipDrag() = default;
-  // With automation, the points below the clips travel along.
+  // With automation, the curves below the clips travel along.
   ClipDrag(const Project& song, const ClipSet& clips, bool withAutomation);
 
   bool IsEmpty() const { return mClips.empty(); }
@@ -40,7 +41,8 @@ class ClipDrag {
   };
   struct Lane {
     int row, index;
-    std::vector<AutomationPoint> before, resting, travelling;
+    AutomationEnvelope before;
+    Stretches below;  // the clips
   };
   struct Range {
     float low, high;

@@ -9,6 +9,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "instrument/sequencer/clip_cuts.h"
 #include "instrument/sequencer/clip_lanes.h"
 #include "instrument/sequencer/joining.h"
 #include "instrument/sequencer/limits.h"
@@ -38,18 +39,7 @@ Item CutOff(Item& clip, float length) {
       rest.sourceOffset += length * clip.rate;
   }
   clip.length = length;
-  rest.notes.clear();
-  for (Note& note : clip.notes) {
-    const float end = note.start + note.length;
-    if (end <= length) continue;
-    Note later = note;
-    later.identity = NewIdentity();
-    later.start = std::max(note.start - length, 0.0f);
-    later.length = end - length - later.start;
-    rest.notes.push_back(later);
-    note.length = length - note.start;  // nothing for one that starts later
-  }
-  std::erase_if(clip.notes, [](const Note& note) { return !(note.length > 0); });
+  CutNotes(clip, rest, length);
   return rest;
 }
 

@@ -1,7 +1,10 @@
 #include "instrument/sequencer/joining.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
+
+#include "instrument/sequencer/clip_cuts.h"
 
 namespace velmora_seq {
 namespace {
@@ -36,6 +39,25 @@ Note JoinGroup(const Item& item, const std::vector<int>& group) {
   joined.start = std::max(start, 0.0f);
   joined.length = std::max(std::min(end, item.length) - joined.start, kShortestJoined);
   return joined;
+}
+
+// Over the end of its clip, as it was played: the next clip follows there and doesn't strike the key again.
+bool RingsOn(const Note& note, const std::vector<Item>& items, size_t clip) {
+  const Item& item = items[clip];
+  const float over = note.start + note.length - item.length;
+  if (!(over > 0 && over <= kBeside && note.start < item.length) || clip + 1 == items.size()) return false;
+  const Item& next = items[clip + 1];
+  return std::fabs(next.start - (item.start + item.length)) <= kSameStart &&
+         std::none_of(next.notes.begin(), next.notes.end(),
+                      [&](const Note& other) { return other.pitch == note.pitch && other.start <= over; });
+}
+
+// What a cut has left of this note before that beat.
+Note* FirstHalf(Item& joined, const Note& note, float beat) {
+  const auto half = std::find_if(joined.notes.rbegin(), joined.notes.rend(), [&](const Note& other) {
+    return AreAlike(other, note) && std::fabs(other.start + other.length - beat) <= kSameStart;
+  });
+  return half == joined.notes.rend() ? nullptr : &*half;
 }
 
 }  // namespace
@@ -89,11 +111,23 @@ Item JoinItems(const std::vector<Item>& items) {
   for (const Item& item : items) end = std::max(end, item.start + item.length);
   joined.length = end - joined.start;
   joined.unique = std::any_of(items.begin(), items.end(), [](const Item& item) { return item.unique; });
-  for (const Item& item : items) {
+  for (size_t i = 0; i < items.size(); ++i) {
+    const Item& item = items[i];
+    const float start = item.start - joined.start;
+    if (start == 0) joined.before = item.before;
     for (Note note : item.notes) {
-      note.length = std::min(item.length - note.start, note.length);
+      if (!RingsOn(note, items, i)) note.length = std::min(item.length - note.start, note.length);
       if (!(note.length > 0)) continue;
-      note.start += item.start - joined.start;
+      const Note* whole = WholeOf(item, note);
+      if (Note* first = whole ? FirstHalf(joined, note, start) : nullptr) {
+        first->length += note.length;
+        continue;
+      }
+      note.start += start;
+      if (whole && -whole->start <= std::min(kBeside, start)) {
+        note.start += whole->start;
+        note.length -= whole->start;
+      }
       note.playing = false;
       joined.notes.push_back(note);
     }

@@ -21,8 +21,9 @@ bool IsLinkId(int id) {
   return id >= 0 && id <= kMaxLinkId;
 }
 
-Reason CheckNote(const Note& note) {
-  if (!IsStart(note.start) || !IsLength(note.length) || !std::isfinite(note.start + note.length))
+Reason CheckNote(const Note& note, bool isHidden = false) {
+  if (!(isHidden ? std::isfinite(note.start) && note.start < 0 : IsStart(note.start)) ||
+      !IsLength(note.length) || !std::isfinite(note.start + note.length))
     return "A note has no proper start and length.";
   if (!Within(note.pitch, 0, 127) || !Within(note.velocity, 1, 127) || !Within(note.tag, -1, 127))
     return "A note's key, velocity or tag is out of range.";
@@ -35,6 +36,8 @@ Reason CheckItem(const Item& item) {
   if (!IsLinkId(item.linkId)) return "A clip's link number is out of range.";
   for (const Note& note : item.notes)
     if (const Reason reason = CheckNote(note); !reason.empty()) return reason;
+  for (const Note& note : item.before)
+    if (const Reason reason = CheckNote(note, true); !reason.empty()) return reason;
   return {};
 }
 
@@ -85,7 +88,7 @@ Reason CheckTotals(const Project& project) {
   for (const Track& track : project.tracks) {
     items += track.items.size();
     envelopes += track.envelopes.size();
-    for (const Item& item : track.items) notes += item.notes.size();
+    for (const Item& item : track.items) notes += item.notes.size() + item.before.size();
     for (const AutomationEnvelope& envelope : track.envelopes) points += envelope.points.size();
   }
   for (const AudioTrack& track : project.audioTracks)

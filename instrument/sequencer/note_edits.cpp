@@ -141,8 +141,12 @@ void NoteDrag::Move(Item& clip, float beats, int keys) const {
 
 void NoteDrag::Stretch(Item& clip, float beats, float shortest) const {
   ForEach(clip, [&](Note& note, const Note& before) {
-    const float longest = std::max(clip.length - note.start, shortest);
-    note.length = std::clamp(before.length + beats, shortest, longest);
+    const float seen = std::min(before.length, clip.length - before.start);
+    const float room = std::max(clip.length - before.start, before.length);
+    if (beats < 0)
+      note.length = std::max(seen + beats, std::min(seen, shortest));
+    else
+      note.length = beats > 0 ? std::clamp(seen + beats, before.length, room) : before.length;
   });
 }
 

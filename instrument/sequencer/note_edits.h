@@ -38,6 +38,8 @@ class NoteDrag {
 
   // They stop as one at the borders of the clip and of the keyboard, so rhythm and chord stay.
   void Move(Item& clip, float beats, int keys) const;
+  // Pulls their ends. None gets shorter than this, and those that are, stay; what the clip's end hides counts
+  // only for notes that aren't cut.
   void Stretch(Item& clip, float beats, float shortest) const;
 
  private:

@@ -28,7 +28,7 @@ bool SameNote(const Note& a, const Note& b) {
 
 bool SameItem(const Item& a, const Item& b) {
   return a.start == b.start && a.length == b.length && a.linkId == b.linkId && a.unique == b.unique &&
-         AllEqual(a.notes, b.notes, SameNote);
+         AllEqual(a.notes, b.notes, SameNote) && AllEqual(a.before, b.before, SameNote);
 }
 
 bool SameClip(const Item& a, const Item& b) {

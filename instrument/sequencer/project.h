@@ -78,6 +78,9 @@ struct Item {
   float length = 1;
   bool playing = false;  // display only
   std::vector<Note> notes;
+  // Begin earlier, below 0, where the clip's edge hides them. What sounds on in the clip is a note there,
+  // too.
+  std::vector<Note> before;
   int32_t linkId = 0;   // shared by linked copies, 0: none
   bool unique = false;  // the user took it out of automatic linking
   std::string samplePath;

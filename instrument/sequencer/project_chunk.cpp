@@ -1,6 +1,8 @@
 #include "instrument/sequencer/project_chunk.h"
 
 #include <algorithm>
+#include <iterator>
+#include <tuple>
 
 #include "instrument/sequencer/limits.h"
 
@@ -34,6 +36,17 @@ struct NoteRecord {
   int32_t pitch, velocity, tag;
 };
 static_assert(sizeof(NoteRecord) == 20);
+
+NoteRecord RecordOf(const Note& note) {
+  return {note.start, note.length, note.pitch, note.velocity, note.tag};
+}
+
+Note NoteOf(const NoteRecord& record) {
+  Note note;
+  std::tie(note.start, note.length, note.pitch, note.velocity, note.tag) =
+      std::tie(record.start, record.length, record.pitch, record.velocity, record.tag);
+  return note;
+}
 
 // The least bytes that a record takes: no file makes us set aside more than it can fill.
 constexpr int kItemBytes = 17, kNoteBytes = sizeof(NoteRecord), kEnvelopeBytes = 13, kPointBytes = 12;
@@ -74,8 +87,7 @@ class Writer {
     for (const Item& item : track.items) {
       Put(item.start, item.length, item.linkId, item.unique);
       PutCount(item.notes);
-      for (const Note& note : item.notes)
-        Put(NoteRecord{note.start, note.length, note.pitch, note.velocity, note.tag});
+      for (const Note& note : item.notes) Put(RecordOf(note));
     }
     PutEnvelopes(track.envelopes);
   }
@@ -214,12 +226,7 @@ class Reader {
     item.unique = GetFlag();
     item.notes.resize(GetCount(kMaxNotes, kNoteBytes));
     for (Note& note : item.notes) {
-      const auto record = Get<NoteRecord>();
-      note.start = record.start;
-      note.length = record.length;
-      note.pitch = record.pitch;
-      note.velocity = record.velocity;
-      note.tag = record.tag;
+      note = NoteOf(Get<NoteRecord>());
       Demand(Has(kWithLongNotes) || note.start + note.length <= item.length + 0.001f);
     }
     return item;
@@ -308,6 +315,36 @@ int Read(const iplug::IByteChunk& chunk, int position, Project& project) {
   Project read = reader.Song();
   if (reader.Position() >= 0) project = std::move(read);
   return reader.Position();
+}
+
+void WriteHidden(iplug::IByteChunk& chunk, const Project& project) {
+  for (int32_t t = 0; t < kTracks; ++t) {
+    const std::vector<Item>& items = project.tracks[t].items;
+    for (int32_t i = 0; i < std::ssize(items); ++i) {
+      if (items[i].before.empty()) continue;
+      chunk.Put(t);
+      chunk.Put(i);
+      chunk.Put(static_cast<int32_t>(items[i].before.size()));
+      for (const Note& note : items[i].before) chunk.Put(RecordOf(note));
+    }
+  }
+}
+
+void ReadHidden(const iplug::IByteChunk& chunk, int position, int end, Project& project) {
+  Project read = project;
+  while (position >= 0 && position < end) {
+    int32_t track = -1, item = -1, count = -1;
+    for (int32_t* number : {&track, &item, &count}) position = chunk.Get(number, position);
+    const bool isThere = position >= 0 && track >= 0 && track < kTracks && item >= 0 &&
+                         item < std::ssize(read.tracks[track].items);
+    if (!isThere || count < 0 || int64_t{count} * kNoteBytes > end - position) return;
+    for (int i = 0; i < count; ++i) {
+      NoteRecord record{};
+      position = chunk.Get(&record, position);
+      read.tracks[track].items[item].before.push_back(NoteOf(record));
+    }
+  }
+  if (WhyUnfit(read).empty()) project = std::move(read);
 }
 
 }  // namespace velmora_seq

@@ -13,4 +13,9 @@ void Write(iplug::IByteChunk& chunk, const Project& project);
 // there; -1 when it can't be accepted. Then the project is a default one.
 int Read(const iplug::IByteChunk& chunk, int position, Project& project);
 
+// What the beginnings of clips hide, as a list of its own that older programs pass over. Nothing is written
+// when there is nothing, and nothing is taken from a damaged one.
+void WriteHidden(iplug::IByteChunk& chunk, const Project& project);
+void ReadHidden(const iplug::IByteChunk& chunk, int position, int end, Project& project);
+
 }  // namespace velmora_seq

@@ -61,6 +61,7 @@ class SectionReader {
     ReadStepTriggerLinks();
     ReadKeyFlip();
     ReadMoreLinks();
+    ReadHiddenNotes();
     for (BlockDetails& block : mDetails.blocks)
       for (WaveRecord& wave : block.waves) Sort(wave);
   }
@@ -420,6 +421,13 @@ class SectionReader {
       if (block < 0 || !MoreLinks::Has(source, slot)) continue;
       MoreLinks::Amount(mRecord.links.blocks[block], source, slot) = amount;
     }
+  }
+
+  void ReadHiddenNotes() {
+    if (!mIn.TakeMarker(kHiddenNotes)) return;
+    const int length = mIn.Take<int32_t>(), start = mIn.Position();
+    mIn.Skip(length);
+    if (!mIn.Failed()) velmora_seq::ReadHidden(mChunk, start, mIn.Position(), mRecord.project);
   }
 
   const iplug::IByteChunk& mChunk;

@@ -56,6 +56,7 @@ class SoundWriter {
     mOut.Put(kKeyFlip);
     PutFlag(mRecord.keys.oneKeyFlip);
     PutMoreLinks();
+    PutHiddenNotes();
   }
 
  private:
@@ -224,6 +225,15 @@ class SoundWriter {
     mOut.Put(int32_t{links.Size() + 4});
     mOut.Put(count);
     mOut.PutChunk(links);
+  }
+
+  void PutHiddenNotes() {
+    IByteChunk notes;
+    velmora_seq::WriteHidden(notes, mRecord.project);
+    if (notes.Size() == 0) return;
+    mOut.Put(kHiddenNotes);
+    mOut.Put(int32_t{notes.Size()});
+    mOut.PutChunk(notes);
   }
 
   const SoundRecord& mRecord;

@@ -59,7 +59,9 @@ enum Marker : int32_t {
   kVideoSpeeds = 0x56575353,
   kStepTrigger = 0x41535450,
   kKeyFlip = 0x484B464C,
-  kMoreLinks = 0x4B4E4C58,  // "XLNK"; unlike the others it tells its length
+  // Unlike the others these tell their length, and are there only when they hold something.
+  kMoreLinks = 0x4B4E4C58,    // "XLNK"
+  kHiddenNotes = 0x45444948,  // "HIDE"; before the beginnings of the song's clips
 };
 
 }  // namespace PresetStateFormat

@@ -127,7 +127,9 @@ TEST(SongGestures, AClipFollowsTheHandAndSnapsUnlessItWasHeld) {
   EXPECT_EQ(RowText(desk.model.Song(), 0), "0+4 8+4") << "still a click";
   desk.MoveTo(x + 1.4f * beat, y);
   EXPECT_EQ(RowText(desk.model.Song(), 0), "0+4 9+4");
-  EXPECT_EQ(desk.model.Song().tracks[0].envelopes[0].points[1].beat, 10);
+  const float peak = 0.8f, before = desk.fake.song.tracks[0].envelopes[0].Evaluate(8.5f, 0);
+  EXPECT_NEAR(desk.model.Song().tracks[0].envelopes[0].Evaluate(9.5f, 0), before, 0.001) << "its curve, too";
+  EXPECT_NEAR(desk.model.Song().tracks[0].envelopes[0].Evaluate(10, 0), peak, 0.001);
   EXPECT_EQ(RowText(desk.fake.song, 0), "0+4 8+4") << "nothing is heard yet";
   desk.Release(x + 1.4f * beat, y);
   EXPECT_EQ(RowText(desk.fake.song, 0), "0+4 9+4");
@@ -143,7 +145,8 @@ TEST(SongGestures, AClipFollowsTheHandAndSnapsUnlessItWasHeld) {
   EXPECT_EQ(desk.model.ArmedTracks(), 1 << 3) << "the keys go with it";
   EXPECT_EQ(RowText(desk.fake.song, 0), "0+4");
   EXPECT_EQ(desk.fake.song.tracks[3].items.size(), 1u);
-  EXPECT_EQ(desk.fake.song.tracks[0].envelopes[0].points[1].beat, 10.5f);
+  EXPECT_NEAR(desk.fake.song.tracks[0].envelopes[0].Evaluate(10, 0), before, 0.001);
+  EXPECT_NEAR(desk.fake.song.tracks[0].envelopes[0].Evaluate(10.5f, 0), peak, 0.001);
 }
 
 TEST(SongGestures, EdgesPullTheBoundaryOrTheNotes) {

@@ -275,6 +275,90 @@ TEST(SongParts, CopiesFollowEachOther) {
   EXPECT_NE(song.fake.told, "");
 }
 
+// Four quarters that come a hair early, behind others, in a clip of 32 bars.
+Project PlayedBars() {
+  Project project;
+  project.length = 128;
+  project.tracks[0].items = {MakeItem(0, 128)};
+  for (int i = 0; i < 24; ++i)
+    project.tracks[0].items[0].notes.push_back(
+        MakeNote(static_cast<float>(i) - (i == 0 ? 0 : 0.03f), 1, 60 + i % 4));
+  return project;
+}
+
+TEST(SongParts, ABarThatWasPlayedIsFramedAndCopiedABarOnAtAnyZoom) {
+  for (const double shown : {9., 28., 100.}) {
+    Song song(PlayedBars());
+    song.DoubleClick(song.X(18), song.Y(0));
+    ASSERT_NE(song.tools.model.view.openClip, 0u);
+    song.Window().Advance(1);
+    TimeAxis& time = song.tools.model.view.time;
+    time.ZoomTo(time.Length() / shown, time.Left(), 15.5);
+    song.tools.model.Touch();
+    song.Window().Advance(0.05);
+    song.Window().Press(song.X(16), song.KeyY(65));  // the note before rings until there
+    song.Window().Advance(0.4);
+    song.Window().MoveTo(song.X(19.9), song.KeyY(59));
+    song.Window().Advance(0.1);
+    song.Window().Release();
+    song.Window().Advance(0.1);
+    ASSERT_EQ(song.notes.Desk().Chosen().size(), 4u) << shown;
+    song.Click(SongButton::kCopy);
+    const std::string before = NotesText(song.Clip());
+    for (int i = 0; i < 2; ++i) {
+      song.Click(SongButton::kPaste);
+      const NoteDesk& desk = song.notes.Desk();
+      float first = 128;
+      for (const uint32_t note : desk.Chosen()) first = std::min(first, desk.Find(note)->start);
+      EXPECT_NEAR(first, 19.97, 0.001) << shown;
+      song.fake.Undo();  // the place is free again
+      song.Window().Advance(0.05);
+      EXPECT_EQ(NotesText(song.Clip()), before);
+    }
+  }
+}
+
+TEST(SongParts, ANoteNeverGoesAgainstTheHand) {
+  Song song(PlayedBars());
+  song.DoubleClick(song.X(18), song.Y(0));
+  song.Window().Advance(1);
+  TimeAxis& time = song.tools.model.view.time;
+  time.ZoomTo(time.Length() / 28, time.Left(), 14);
+  song.tools.model.Touch();
+  song.Window().Advance(0.05);
+  const auto note = [&] { return song.Clip().notes[17]; };  // at 16.97, a beat long; the grid has two beats
+  ASSERT_EQ(song.tools.model.Grid().step, 2);
+  const float edge = song.X(17.97) - 4, y = song.KeyY(61);
+  song.Drag(edge, y, edge - 12, y);
+  EXPECT_EQ(note().length, 1);
+  song.Drag(edge, y, edge + song.X(2) - song.X(0), y);
+  EXPECT_NEAR(note().start + note().length, 20, 0.001);
+  song.Drag(song.X(17.3), y, song.X(17.3) + 7, song.KeyY(63));
+  EXPECT_EQ(note().pitch, 63);
+  EXPECT_EQ(note().start, 16.97f);
+}
+
+TEST(SongParts, AClickMeansOneOfTheChosenNotes) {
+  Song song(OneClip());
+  song.DoubleClick(song.X(5), song.Y(0));
+  song.Window().Advance(1);
+  song.ChooseNotes();
+  song.Click(song.X(0.4), song.KeyY(60));
+  song.Key(kVK_DELETE);
+  EXPECT_EQ(NotesText(song.Clip()), "64:2+1");
+}
+
+// A long clip opens where it was tapped, near enough to take single notes.
+TEST(SongParts, NotesOpenWhereTheClipWasTapped) {
+  Song song(PlayedBars());
+  const float x = song.X(18.2);
+  song.DoubleClick(x, song.Y(0));
+  const TimeAxis& time = song.tools.model.view.time;
+  EXPECT_NEAR(time.TimeAt(x), 18.2, 0.5);
+  EXPECT_GE(time.Density(), 64);
+  EXPECT_EQ(song.notes.Desk().Cursor(), 16);
+}
+
 TEST(SongParts, AFreshLaneLeavesTheSoundAsItIsWhateverItsTarget) {
   Song song(OneClip());
   song.Click(song.tools.places.Button(*song.tools.places.Find(0), HeaderButton::kLanes));

@@ -131,6 +131,26 @@ TEST(SongCommands, EachCopyComesBehindTheLast) {
   EXPECT_EQ(RowText(desk.fake.song, 6), "4+2 6+2");
 }
 
+TEST(SongCommands, ACopyThatIsUndoneLeavesItsPlaceToTheNext) {
+  Project song;
+  song.tracks[2].items = {MakeItem(0, 2)};
+  Desk desk(song);
+  desk.model.selection.Choose({desk.model.Song().tracks[2].items[0].identity});
+  desk.commands.Copy();
+  desk.commands.Paste();
+  desk.commands.Paste();
+  desk.fake.Undo();
+  desk.commands.Paste();
+  EXPECT_EQ(RowText(desk.fake.song, 2), "0+2 2+2 4+2");
+  desk.fake.Undo();
+  desk.fake.Undo();
+  desk.model.Follow();
+  desk.commands.FollowCopies();
+  EXPECT_EQ(desk.fake.now.beat, 0) << "where it rested before";
+  desk.commands.Paste();
+  EXPECT_EQ(RowText(desk.fake.song, 2), "0+2 2+2");
+}
+
 // Whoever repeats a take and then switches another block on plays that, too.
 TEST(SongCommands, CopiesLeaveTheKeysToAllUntilSomebodyChooses) {
   Project song;

@@ -9,6 +9,7 @@
 #include "instrument/core/state/state_format.h"
 #include "instrument/numbers/param_ids.h"
 #include "instrument/sequencer/project_chunk.h"
+#include "instrument/sequencer/songs.h"
 #include "support/zip.h"
 
 using iplug::IByteChunk;
@@ -149,6 +150,25 @@ TEST(SavedSound, HidesNoLinkFromOlderVersions) {
   EXPECT_EQ(loaded.outcome, SoundReading::kLoaded);
   EXPECT_EQ(loaded.record->links.blocks[1].mPerfLinks[14][218], 0);
   EXPECT_EQ(loaded.record->links.blocks[2].mArpLinks[1][40], 0.5);
+}
+
+// A clip that was pulled in at its left still has the notes when it is pulled out again another day.
+TEST(SavedSound, KeepsWhatAClipHidesBeforeItsBeginning) {
+  using namespace velmora_seq;
+  const auto record = NewSound();
+  EXPECT_EQ(Find(Written(*record), "HIDE"), -1);
+  record->project.tracks[3].items = {MakeItem(0, 1), MakeItem(4, 4, {MakeNote(1, 1, 62)})};
+  record->project.tracks[3].items[1].before = {MakeNote(-3, 1, 60, 90, 5), MakeNote(-1, 1, 62)};
+  IByteChunk chunk = Written(*record);
+  const Loaded loaded(chunk);
+  EXPECT_EQ(loaded.end, chunk.Size());
+  EXPECT_TRUE(Equal(loaded.record->project, record->project, true));
+
+  Overwrite(chunk, Find(chunk, "HIDE") + 8, int32_t{99});  // no such track
+  const Loaded damaged(chunk);
+  EXPECT_EQ(damaged.outcome, SoundReading::kLoaded);
+  EXPECT_EQ(damaged.record->project.tracks[3].items[1].notes.size(), 1u);
+  EXPECT_TRUE(damaged.record->project.tracks[3].items[1].before.empty());
 }
 
 TEST(SavedSound, OfAnyOlderLayoutLoads) {

@@ -42,11 +42,44 @@ TEST(ClipDrag, TheGroupStopsAsOneAndAutomationTravelsAlong) {
   EXPECT_EQ(PointsText(song, 0), "0 3 5 15") << "the point that travels lies on the one that rests";
   EXPECT_EQ(drag.Move(song, 100), 4);
   EXPECT_EQ(RowText(song, 0), "6+2 12+4");
-  EXPECT_EQ(PointsText(song, 0), "0 5 6 8 15");
+  EXPECT_EQ(PointsText(song, 0), "0 5 6 8") << "the curve comes along to where another point lay";
   EXPECT_EQ(drag.Move(song, -100), -2);
   EXPECT_EQ(RowText(song, 0), "0+2 6+4");
   drag.Move(song, 0);
   EXPECT_TRUE(Equal(song, before, true));
+}
+
+TEST(ClipDrag, TheCurveIsCutAtTheClipsEndsAndHealsOnTheWayBack) {
+  const std::vector<AutomationPoint> curves[] = {
+      {{0, 1}, {32, 0}},
+      {{0, 0.5f}, {16, 1}, {20, 0}, {32, 0.5f}, {64, 0.5f}},
+      {{4, 0.2f, 0, kShapeInstant}, {24, 0.7f, 0, kShapeInstant}, {32, 0.1f}},
+      {{18, 0.2f}},
+      {{0, 1, 0.5f}, {20, 0, -0.5f}, {40, 1}},  // bent: what was cut is drawn in pieces from then on
+  };
+  for (const auto& curve : curves) {
+    Project song;
+    song.length = 64;
+    song.tracks[0].items = {MakeItem(0, 16), MakeItem(16, 16)};
+    song.tracks[0].envelopes = {MakeEnvelope(41, curve)};
+    PrepareForEditing(song);
+    const Project before = song;
+    const auto value = [](const Project& song, float beat) {
+      return song.tracks[0].envelopes[0].Evaluate(beat, 0);
+    };
+    ClipDrag(song, Pick(song, {{0, 1}}), true).Move(song, 24);
+    for (float beat = 0.5f; beat < 16; ++beat) {
+      EXPECT_NEAR(value(song, beat), value(before, beat), 0.001) << "the neighbour at " << beat;
+      EXPECT_NEAR(value(song, 40 + beat), value(before, 16 + beat), 0.001) << "its own at " << beat;
+    }
+    ClipDrag(song, Pick(song, {{0, 1}}), true).Move(song, -24);
+    for (const float beats : {0.f, 4.f}) {  // further on it lies partly over its own place
+      ClipDrag(song, Pick(song, {{0, 1}}), true).Move(song, beats);
+      ClipDrag(song, Pick(song, {{0, 1}}), true).Move(song, -beats);
+      for (float beat = 0.5f; beat < 32; ++beat) EXPECT_NEAR(value(song, beat), value(before, beat), 0.001);
+      EXPECT_TRUE(Equal(song, before, true) || curve[0].curve != 0) << curve.size() << " by " << beats;
+    }
+  }
 }
 
 TEST(ClipDrag, ItEndsWhenSomebodyElseChangesTheClipsBelow) {

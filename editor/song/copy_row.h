@@ -1,0 +1,47 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+namespace editor {
+
+// Copies that are pasted one behind the other, as long as the cursor stays where each of them has put it. One
+// that is gone again, by undo or by hand, leaves its place to the next.
+class CopyRow {
+ public:
+  // The first copy will go there. The cursor may rest elsewhere.
+  void Begin(double cursor, double place) {
+    mSpots = {{{}, cursor, place}};
+    mAt = 0;
+  }
+  void Add(std::unordered_set<uint32_t> copy, double cursor, double place) {
+    mSpots.resize(mAt + 1);  // those that are gone won't come back
+    mSpots.push_back({std::move(copy), cursor, place});
+    ++mAt;
+  }
+  // What has been pasted becomes something else: its place stays taken.
+  void Settle() { mSpots = {{{}, Cursor(), Place()}}, mAt = 0; }
+  // True when copies have gone or come back: the cursor belongs to another place.
+  template <class Exists>
+  bool Follow(Exists exists) {
+    size_t last = mSpots.size() - 1;
+    while (last > 0 && std::none_of(mSpots[last].copy.begin(), mSpots[last].copy.end(), exists)) --last;
+    return std::exchange(mAt, last) != last;
+  }
+
+  double Cursor() const { return mSpots[mAt].cursor; }
+  double Place() const { return mSpots[mAt].place; }  // of the next copy
+
+ private:
+  struct Spot {
+    std::unordered_set<uint32_t> copy;  // the clips or notes that lie before it
+    double cursor, place;
+  };
+  std::vector<Spot> mSpots{{{}, -1, 0}};
+  size_t mAt = 0;
+};
+
+}  // namespace editor

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "instrument/sequencer/project.h"
+
+// Cuts through the notes of a clip. Hands play a hair early and let go a hair late: a note that reaches no
+// further over a cut belongs to one side alone. Others sound on both, and what lies before the later side
+// tells that they were one.
+namespace velmora_seq {
+
+// Beats that a note may lie beside the one that it means. The shortest notes that are written are longer.
+inline constexpr float kBeside = 0.12f;
+
+// The clip begins so many beats further on in its music. What lies before it then is hidden, and what was
+// hidden comes back.
+void MoveStart(Item& clip, float beats);
+
+// The music of a clip that is cut after so many beats. The rest begins there, and is a copy of it until now.
+void CutNotes(Item& clip, Item& rest, float beats);
+
+// The whole of a note that sounds since before the clip's beginning, null for one that is struck there.
+const Note* WholeOf(const Item& clip, const Note& note);
+
+// The same key, played in the same way.
+bool AreAlike(const Note& a, const Note& b);
+
+}  // namespace velmora_seq

@@ -62,12 +62,11 @@ void NoteDesk::Open(uint32_t clip, float x) {
 // Single notes can be taken. A clip that hardly takes more room is in view as a whole.
 void NoteDesk::ShowAround(double beat, float x) {
   SongModel& model = mTools.model;
-  const IRECT& lanes = mTools.places.lanes;
   const double length = Clip()->length;
+  model.view.time = TimeAxis(length);
+  const IRECT lanes = PlaceSong(mTools.places.panel, model, {}).lanes;  // beside the keys
   const double shown =
       std::min(kMostBars * model.Bar(), double{lanes.W() / (kLeastBeat * mTools.places.unit)});
-  model.view.time = TimeAxis(length);
-  model.view.time.Place(lanes.L, lanes.R);
   if (length > 1.25 * shown) model.view.time.ZoomTo(length / shown, x, beat);
 }
 

@@ -48,8 +48,9 @@ bool RingsOn(const Note& note, const std::vector<Item>& items, size_t clip) {
   if (!(over > 0 && over <= kBeside && note.start < item.length) || clip + 1 == items.size()) return false;
   const Item& next = items[clip + 1];
   return std::fabs(next.start - (item.start + item.length)) <= kSameStart &&
-         std::none_of(next.notes.begin(), next.notes.end(),
-                      [&](const Note& other) { return other.pitch == note.pitch && other.start <= over; });
+         std::none_of(next.notes.begin(), next.notes.end(), [&](const Note& other) {
+           return other.pitch == note.pitch && other.start < over - kSameStart;
+         });
 }
 
 // What a cut has left of this note before that beat.
@@ -119,12 +120,13 @@ Item JoinItems(const std::vector<Item>& items) {
       if (!RingsOn(note, items, i)) note.length = std::min(item.length - note.start, note.length);
       if (!(note.length > 0)) continue;
       const Note* whole = WholeOf(item, note);
-      if (Note* first = whole ? FirstHalf(joined, note, start) : nullptr) {
+      const bool isEarly = whole && -whole->start <= kBeside;  // the clip before has nothing of it
+      if (Note* first = whole && !isEarly ? FirstHalf(joined, note, start) : nullptr) {
         first->length += note.length;
         continue;
       }
       note.start += start;
-      if (whole && -whole->start <= std::min(kBeside, start)) {
+      if (isEarly && -whole->start <= start) {
         note.start += whole->start;
         note.length -= whole->start;
       }

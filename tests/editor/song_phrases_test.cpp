@@ -125,6 +125,20 @@ class SongPhrases : public testing::Test {
       EXPECT_TRUE(Equal(one.song, before, true)) << "row " << row;
     });
   }
+  // Pulled in at its left, and out again.
+  void PullInAndOut(int row) {
+    const auto bar = static_cast<float>(tools->model.Bar());
+    if (Clip(row).length <= 3 * bar) return;
+    Try("pulled in and out", [&] {
+      SongEdit one(tools->model);
+      const Item whole = Clip(row);
+      for (const float way : {bar, bar, -2 * bar})
+        EXPECT_EQ(
+            ClipDrag(one.song, {whole.identity}, false).Pull(one.song, ClipDrag::Edge::kStart, way, 1, false),
+            way);
+      EXPECT_EQ(Sorted(Clip(row)), Sorted(whole)) << "row " << row;
+    });
+  }
   static std::string Sorted(Item clip) {
     std::sort(clip.notes.begin(), clip.notes.end(), [](const Note& a, const Note& b) {
       return std::pair(a.start, a.pitch) < std::pair(b.start, b.pitch);
@@ -162,6 +176,7 @@ TEST_F(SongPhrases, WhatIsCopiedSplitAndPulledStaysInTime) {
   EXPECT_EQ(CopyEachBar(0), std::pair(5, 5));
   for (const int row : {0, 2}) {
     SplitAndJoin(row);
+    PullInAndOut(row);
     PullAwayAndBack(row);
   }
   EXPECT_EQ(struck, 5u);

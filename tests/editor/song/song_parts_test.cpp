@@ -354,7 +354,7 @@ TEST(SongParts, NotesOpenWhereTheClipWasTapped) {
   const float x = song.X(18.2);
   song.DoubleClick(x, song.Y(0));
   const TimeAxis& time = song.tools.model.view.time;
-  EXPECT_NEAR(time.TimeAt(x), 18.2, 0.5);
+  EXPECT_NEAR(time.TimeAt(x), 18.2, 0.01);
   EXPECT_GE(time.Density(), 64);
   EXPECT_EQ(song.notes.Desk().Cursor(), 16);
 }

@@ -36,7 +36,8 @@ TEST(ClipCuts, ANoteThatReachesAHairOverACutIsStruckOnce) {
 }
 
 TEST(ClipCuts, AKeyThatIsStruckAgainAtTheCutStaysTwoNotes) {
-  const Item whole = MakeItem(0, 8, {MakeNote(3, 1, 60), MakeNote(4, 1, 60)});
+  const Item whole = MakeItem(
+      0, 8, {MakeNote(3, 1, 60), MakeNote(3, 1.0625f, 62), MakeNote(4, 1, 60), MakeNote(4.0625f, 1, 62)});
   Item first = whole, second = whole, pulled = whole;
   first.length = second.start = second.length = 4;
   CutNotes(first, second, 4);

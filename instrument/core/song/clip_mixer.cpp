@@ -5,9 +5,9 @@
 
 namespace {
 
-constexpr int kFade = 192;      // frames: as one place falls, the other rises
-constexpr int kCut = 32;        // frames in which a clip opens or closes that was cut out of its sample
-constexpr int kPiece = 16;      // frames in which gains run straight
+constexpr int kFade = 192;  // frames: as one place falls, the other rises
+constexpr int kCut = 32;    // frames in which a clip opens that was cut out of its sample: a hit stays one
+constexpr int kPiece = 16;  // frames in which gains run straight
 constexpr double kHair = 0.01;  // as in the transport: rounding must not cost a frame
 constexpr double kWhole = 2;    // frames that may be missing of a whole sample: beats are rounded, too
 constexpr int kMostTracks = 65;
@@ -202,7 +202,7 @@ void ClipMixer::Play(Voice& voice, int from, int to, const PlayedTrack::Clip* cl
     if (clip) {
       const double beat = std::clamp(run.beat + frame * run.beatsPerFrame, clip->start, clip->end);
       for (const auto& fade : clip->fades) gain *= fade.Gain(beat);
-      if (closes) gain *= std::min((clip->end - beat) / run.beatsPerFrame / kCut, 1.0);
+      if (closes) gain *= std::min((clip->end - beat) / run.beatsPerFrame / kFade, 1.0);
       voice.gain = gain;
     } else {
       gain = voice.gain * (voice.fadeOut - (frame - from)) / kFade;

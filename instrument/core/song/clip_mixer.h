@@ -31,8 +31,8 @@ using PlayedTracks = std::vector<PlayedTrack>;
 PlayedTracks MakePlayedTracks(const velmora_seq::Project& project, ClipSamples& samples);
 
 // Plays the clips of the audio tracks. What is cut off in the middle of a sound fades in a few milliseconds,
-// and a clip that was cut out of its sample opens and closes in less than one. Where one clip goes on where
-// another ended, nothing is heard. [audio thread]
+// and so does the end of a clip that was cut out of its sample; its beginning takes less than one. Where one
+// clip goes on where another ended, nothing is heard. [audio thread]
 class ClipMixer {
  public:
   // A stretch of the song in which the beats run on evenly.

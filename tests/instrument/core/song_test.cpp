@@ -155,11 +155,9 @@ TEST_F(SongPlayed, AKnobFollowsItsEnvelopeButObeysTheHand) {
 // Wherever it stops: a fade-out would leave the keys silent, and a saved sound with them.
 TEST_F(SongPlayed, AStoppedSongGivesItsKnobsBackAsHandsHaveLeftThem) {
   constexpr int kVolume = GlobalParam::kMasterVolume, kMacro = GlobalParam::kMacro;
-  const int solo = BlockParamIndex(1, BlockParam::kSolo);
   Project song;
   song.tracks[velmora_seq::kGlobalTrack].envelopes = {MakeEnvelope(kVolume, {{0, 0.4f}, {4, 0}}),
                                                       MakeEnvelope(kMacro, {{0, 0.1f}, {4, 0.9f}})};
-  song.tracks[1].envelopes = {MakeEnvelope(solo, {{0, 1}})};
   Install(song);
   player.Turn(kVolume, 0.8);
   const auto before = velmora.CurrentSound();
@@ -168,7 +166,6 @@ TEST_F(SongPlayed, AStoppedSongGivesItsKnobsBackAsHandsHaveLeftThem) {
   player.Play(48000);
   EXPECT_LT(volume(), 0.1);
   EXPECT_EQ(velmora.CurrentSound()->params, before->params) << "saved while it plays";
-  EXPECT_FALSE(velmora.CurrentSound()->project.tracks[1].solo);
   player.Turn(kMacro, 0.3);  // stays, though the song goes on with it
   player.Play(4800);
   EXPECT_GT(velmora.GetParam(kMacro)->Value(), 0.4);
@@ -176,12 +173,24 @@ TEST_F(SongPlayed, AStoppedSongGivesItsKnobsBackAsHandsHaveLeftThem) {
   player.Play(512);
   EXPECT_EQ(volume(), 0.8);
   EXPECT_NEAR(velmora.GetParam(kMacro)->Value(), 0.3, 1e-6);
-  EXPECT_FALSE(velmora.BlockSwitch(1, BlockParam::kSolo));
   player.Press(60, player.now);
   EXPECT_GT(player.Play(9600).Peak(), 0.05);
   velmora.UndoParamChange();
   EXPECT_EQ(velmora.GetParam(kMacro)->Value(), before->params[kMacro])
       << "no step leads to a place of the song";
+}
+
+TEST_F(SongPlayed, ASoloThatTheSongHasSwitchedIsntSaved) {
+  Project song;
+  song.tracks[1].envelopes = {MakeEnvelope(BlockParamIndex(1, BlockParam::kSolo), {{0, 1}})};
+  Install(song);
+  Start();
+  player.Play(4800);
+  ASSERT_TRUE(velmora.BlockSwitch(1, BlockParam::kSolo));
+  EXPECT_FALSE(velmora.CurrentSound()->project.tracks[1].solo);
+  Stop();
+  player.Play(512);
+  EXPECT_FALSE(velmora.BlockSwitch(1, BlockParam::kSolo));
 }
 
 TEST_F(SongPlayed, AFadeOutEndsInSilence) {

@@ -162,7 +162,7 @@ class Slide final : public SongGesture {
     if (mEdit.IsLost()) return nullptr;
     Item& clip = Clip();
     const double way = (at.x - mX) / mTools.model.view.time.Density() * clip.rate;
-    double offset = std::max(mOffset - way, 0.0);
+    double offset = std::max(clip.reverse ? mOffset + way : mOffset - way, 0.0);
     if (mSample) offset = std::min(offset, mSample->frameCount / mSample->sampleRate * mEdit.song.tempo / 60);
     clip.sourceOffset = static_cast<float>(offset);
     mTools.model.Services().SetAudioTrackItemOffset(mPlace.row - kFirstAudioRow, mPlace.index,

@@ -35,9 +35,23 @@ void LaneDesk::Leave() {
 void LaneDesk::Follow() {
   const SongModel& model = mTools.model;
   const bool isReplaced = std::exchange(mReplacements, model.Replacements()) != model.Replacements();
+  mTools.model.LayLanes([this](int32_t target) { return mServices.ValueOf(target); });
   if (mFocused.row < 0) return;
   const bool isThere = Lane() && ShowsLanes(model.Song(), mFocused.row);
-  if (isReplaced || !isThere || !model.selection.IsEmpty()) Leave();
+  if (isReplaced || !isThere || !model.selection.IsEmpty()) return Leave();
+  FollowPoints();
+}
+
+void LaneDesk::FollowPoints() {
+  if (mChosen.empty() || !Lane() || Lane()->points == mKnown) return;
+  PointChoice found;
+  for (const int i : mChosen) {
+    if (i >= std::ssize(mKnown)) continue;
+    const auto& points = Lane()->points;
+    const auto place = std::find(points.begin(), points.end(), mKnown[i]);
+    if (place != points.end()) found.insert(static_cast<int>(place - points.begin()));
+  }
+  Choose(std::move(found));
 }
 
 bool LaneDesk::ShowsLanes(const Project& song, int row) {
@@ -52,6 +66,7 @@ void LaneDesk::MoveCursor(double beat) {
 
 void LaneDesk::Choose(PointChoice points) {
   mChosen = std::move(points);
+  mKnown = Lane() ? Lane()->points : std::vector<AutomationPoint>();
   mTools.model.Touch();
 }
 
@@ -64,11 +79,7 @@ void LaneDesk::ToggleDrawing(const Place& place) {
   const bool draws = !(mDraws && mFocused == place);
   Focus(place);
   mDraws = draws;
-}
-
-float LaneDesk::PresentValue(int row, int32_t target) const {
-  const bool isGain = target == kTargetVolume && KindOfRow(row) == RowKind::kAudio;
-  return isGain ? mTools.model.Song().audioTracks[row - kFirstAudioRow].gain / 2 : mServices.ValueOf(target);
+  if (!draws) Choose({});  // what is pressed next is meant alone, not the whole line
 }
 
 void LaneDesk::Add(int row) {
@@ -83,7 +94,8 @@ void LaneDesk::Add(int row) {
     SongEdit edit(mTools.model);
     auto& lanes = LanesOf(edit.song, row);
     lanes.push_back(
-        FlatLane(*target, mServices.NameOfTarget(*target), PresentValue(row, *target), edit.song.length));
+        FlatLane(*target, mServices.NameOfTarget(*target), mServices.ValueOf(*target), edit.song.length));
+    lanes.back().bypass = true;
     lane = static_cast<int>(lanes.size()) - 1;
   }
   Focus({row, lane});
@@ -92,16 +104,18 @@ void LaneDesk::Add(int row) {
 // A lane that is still flat says nothing yet: the sound stays as it is.
 void LaneDesk::Retarget(const Place& place, int32_t target) {
   Focus(place);
-  Change([&](AutomationEnvelope& lane) {
-    if (lane.target == target) return;
-    const bool isFlat =
-        std::all_of(lane.points.begin(), lane.points.end(),
-                    [&](const AutomationPoint& point) { return point.value == lane.points[0].value; });
-    if (isFlat)
-      for (AutomationPoint& point : lane.points) point.value = PresentValue(place.row, target);
-    lane.target = target;
-    lane.name = mServices.NameOfTarget(target);
+  SongEdit edit(mTools.model);
+  if (!Find(place)) return;
+  AutomationEnvelope& lane = LanesOf(edit.song, place.row)[place.lane];
+  if (lane.target == target) return;
+  const bool isFlat = std::all_of(lane.points.begin(), lane.points.end(), [&](const AutomationPoint& point) {
+    return point.value == lane.points[0].value;
   });
+  if (isFlat)
+    for (AutomationPoint& point : lane.points) point.value = mServices.ValueOf(target);
+  lane.target = target;
+  lane.name = mServices.NameOfTarget(target);
+  mTools.model.Touch();
 }
 
 void LaneDesk::Remove(const Place& place) {
@@ -137,6 +151,8 @@ PointChoice LaneDesk::ChosenInView() const {
 }
 
 void LaneDesk::DeletePoints() {
+  SongEdit edit(mTools.model);  // what is being recorded there comes first
+  FollowPoints();
   const PointChoice gone = ChosenInView();
   if (gone.empty()) return;
   PointChoice left;
@@ -148,7 +164,7 @@ void LaneDesk::DeletePoints() {
       left.insert(i - before);
     }
   }
-  Change([&](AutomationEnvelope& lane) { RemovePoints(lane, gone); });
+  Change(edit, [&](AutomationEnvelope& lane) { RemovePoints(lane, gone); });
   Choose(std::move(left));
 }
 

@@ -20,7 +20,8 @@ class LaneDesk {
   const velmora_seq::AutomationEnvelope* Lane() const { return Find(mFocused); }
   void Focus(const Place& place);  // no clip is chosen then
   void Leave();
-  // Leaves it when clips were chosen, the song was replaced, or the row doesn't show its lanes any more.
+  // Leaves it when clips were chosen, the song was replaced, or the row doesn't show its lanes any more. What
+  // is chosen follows its points, whoever else changes the lane.
   void Follow();
   static bool ShowsLanes(const velmora_seq::Project& song, int row);
 
@@ -41,7 +42,8 @@ class LaneDesk {
   void Hold(const Held& held);
 
   // Each is one undo step.
-  void Add(int row);  // a flat lane for the next target that has none
+  void Add(
+      int row);  // a flat lane for the next target that has none; it follows its knob until it is touched
   void Retarget(const Place& place, int32_t target);
   void Remove(const Place& place);
   void AddPoint(double beat);  // on the curve
@@ -58,7 +60,11 @@ class LaneDesk {
   template <class F>
   void Change(SongEdit& edit, F change) {
     if (!Lane() || edit.IsLost()) return;
-    change(velmora_seq::LanesOf(edit.song, mFocused.row)[mFocused.lane]);
+    velmora_seq::AutomationEnvelope& lane = velmora_seq::LanesOf(edit.song, mFocused.row)[mFocused.lane];
+    FollowPoints();  // the edit may have brought what was being recorded
+    change(lane);
+    lane.bypass = false;
+    mKnown = lane.points;
     mTools.model.Touch();
   }
 
@@ -68,8 +74,10 @@ class LaneDesk {
   SongTools& mTools;
   LaneServices& mServices;
   Place mFocused;
+  void FollowPoints();
+
   velmora_seq::PointChoice mChosen;
-  float PresentValue(int row, int32_t target) const;
+  std::vector<velmora_seq::AutomationPoint> mKnown;  // the lane's points, as they were when these were chosen
 
   std::vector<velmora_seq::AutomationPoint> mCopied;
   double mCopiedLength = 0;  // in whole steps of the grid

@@ -33,6 +33,8 @@ class MovePoints final : public SongGesture {
     if (!mEdit) {
       mDesk.Hold({mIndex});
       mEdit = std::make_unique<SongEdit>(mTools.model);
+      mDesk.Follow();
+      if (!mDesk.Lane()) return nullptr;
       mDrag = PointDrag(*mDesk.Lane(), mDesk.Chosen(), mTools.model.Song().length);
     }
     const TimeAxis& time = mTools.model.view.time;

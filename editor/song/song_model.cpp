@@ -84,6 +84,19 @@ void SongModel::Follow() {
   if (mServices.EditGeneration() != mGeneration && !Adopt()) Load();
 }
 
+void SongModel::LayLanes(const std::function<float(int32_t target)>& valueOf) {
+  if (mEdits > 0) return;
+  for (int lanesRow = 0; lanesRow < CountRows(mSong); ++lanesRow) {
+    for (AutomationEnvelope& lane : LanesOf(mSong, lanesRow)) {
+      if (lane.points.empty() || !lane.FollowsKnob()) continue;
+      const float value = valueOf(lane.target);
+      if (lane.points[0].value == value) continue;
+      for (AutomationPoint& point : lane.points) point.value = value;
+      Touch();
+    }
+  }
+}
+
 bool SongModel::Commit(bool keepsStep) {
   Follow();
   if (mIsLost) return false;

@@ -47,6 +47,8 @@ class SongModel {
   // Takes over what others have changed. Edits that are open go on when only tempo, meter or a solo switch
   // differ; otherwise they are lost.
   void Follow();
+  // Lays the lanes that follow their knobs to where these stand, 0 to 1. That is no edit.
+  void LayLanes(const std::function<float(int32_t target)>& valueOf);
   // Grows with every change of the song, of what is chosen, or of the view. Those who change these two say
   // so.
   uint64_t Revision() const { return mRevision; }

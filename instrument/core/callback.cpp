@@ -81,7 +81,10 @@ void Velmora::ProcessSlice(double** inputs, double** outputs, int nFrames) {
     double* const out[2] = {behind(outputs[0]), behind(outputs[1])};
     Song().Player().PrepareKeys(n);
     if (!mApplyingState) {
-      mWaitingMidi->Take(start + done, n, [this](const iplug::IMidiMsg& msg) { mKeys->Play(msg); });
+      mWaitingMidi->Take(start + done, n, [this](const iplug::IMidiMsg& msg) {
+        if (msg.IsNoteOn()) Song().Player().HearKnobs();
+        mKeys->Play(msg);
+      });
       if (mWaitingMidi->TakeLoss()) mKeys->ReleaseAllKeys(n - 1);
     }
     mKeys->PlaySongNotes(n);

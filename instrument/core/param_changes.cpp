@@ -68,11 +68,10 @@ void Velmora::TakeParam(int param) {
 }
 
 void Velmora::SetOtherParam(int param, double value) {
-  const double before = GetParam(param)->Value();
-  GetParam(param)->Set(value);
-  if (GetParam(param)->Value() == before) return;
-  if (mStateLock.IsHeldHere())
-    mSongValues[param] = GetParam(param)->Value();  // it follows what the song moves
+  const double before = GetParam(param)->Value(), after = GetParam(param)->Constrain(value);
+  if (after == before) return;
+  if (mStateLock.IsHeldHere()) TakeForSong(param, after);  // it follows what the song moves
+  GetParam(param)->Store(after);
   NoteFollowingParam(param, before);
   OnParamChange(param);
   SendParameterValueFromAPI(param, value, false);

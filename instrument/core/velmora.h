@@ -370,7 +370,10 @@ class Velmora final : public iplug::Plugin {
   void SendLinks();  // those that changed
   // With the state lock held.
   void Automate(int param, double normalized);
+  void TakeForSong(int param, double value);
   void GiveBack(int param);
+  void GiveAllBack();
+  void HearGivenBack();
   void TurnBySong(int param, double value);
   void TakeChanges();
   void TakeParam(int param);
@@ -385,8 +388,7 @@ class Velmora final : public iplug::Plugin {
   void ReadCurrentSound(SoundRecord& sound) const;  // all but the song
   std::unique_ptr<SoundRecord> SoundWithRecorded() const;
   bool IsSavedAs(const SoundRecord& saved, const SoundRecord& now) const;
-  std::bitset<kNumParams> MovedBySong() const;
-  void TakeAsMoved(const std::bitset<kNumParams>& params);
+  double HandValue(int param) const;  // where a hand has left it, wherever the song turns it now
   void ForgetSongValues();
   void BeginEdit();
   void EndEdit();

@@ -84,6 +84,12 @@ float AutomationPoint::Interpolate(float t) const {
   }
 }
 
+bool AutomationEnvelope::FollowsKnob() const {
+  return bypass && std::all_of(points.begin(), points.end(), [this](const AutomationPoint& point) {
+           return point.value == points[0].value;
+         });
+}
+
 float AutomationEnvelope::Evaluate(float beat, float period) const {
   if (period > 0) {
     beat = std::fmod(beat, period);
@@ -192,6 +198,7 @@ void PasteAutomation(AutomationEnvelope& envelope, const AutomationEnvelope& cli
   };
   append(pasted, at);
   append(SliceAutomation(envelope, tailStart, limit - tailStart).points, tailStart);
+  if (envelope.FollowsKnob()) envelope.bypass = clip.bypass;
   envelope.points = std::move(points);
 }
 

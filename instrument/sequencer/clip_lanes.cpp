@@ -76,7 +76,8 @@ AutomationEnvelope& LaneFor(Project& song, int row, const AutomationEnvelope& pa
 std::vector<AutomationEnvelope> LanesBelow(const Project& song, int row, const Item& clip) {
   std::vector<AutomationEnvelope> lanes;
   for (const AutomationEnvelope& lane : LanesOf(song, row))
-    if (!lane.points.empty()) lanes.push_back(SliceAutomation(lane, clip.start, clip.length));
+    if (!lane.points.empty() && !lane.FollowsKnob())
+      lanes.push_back(SliceAutomation(lane, clip.start, clip.length));
   return lanes;
 }
 
@@ -90,7 +91,7 @@ std::vector<WheelLine> TakeWheelLines(Project& song, const ClipSet& clips) {
     const std::vector<Item>& items = ClipsOf(song, row);
     std::erase_if(LanesOf(song, row), [&](AutomationEnvelope& lane) {
       const std::optional<float> rest = RestOfWheel(lane.target);
-      if (!rest || IsFlat(lane, *rest)) return false;
+      if (!rest || lane.FollowsKnob() || IsFlat(lane, *rest)) return false;
       const AutomationEnvelope before = lane;
       for (const Item& clip : items) {
         if (!clips.contains(clip.identity)) continue;

@@ -17,12 +17,8 @@ constexpr float kHair = 0.001f;  // beats
 
 // Where the lane rests on the other row, nothing if it can't go there. Volume and pan belong to all audio
 // tracks, a knob to its block.
-std::optional<float> CarryTo(const Project& song, int from, int to, AutomationEnvelope& lane,
-                             const CarryLane& carry) {
-  if (KindOfRow(to) == RowKind::kBlock) return carry(lane, from, to);
-  if (lane.target == kTargetVolume && KindOfRow(to) == RowKind::kAudio)
-    return song.audioTracks[to - kFirstAudioRow].gain / 2;
-  return 0.5f;
+std::optional<float> CarryTo(int from, int to, AutomationEnvelope& lane, const CarryLane& carry) {
+  return KindOfRow(to) == RowKind::kBlock ? carry(lane, from, to) : 0.5f;
 }
 
 }  // namespace
@@ -97,8 +93,7 @@ std::vector<uint32_t> PasteClips(Project& song, const ClipBoard& board, float be
       clip.linkId = link;
     }
     for (AutomationEnvelope lane : entry.lanes)
-      if (const auto rest = CarryTo(song, entry.row, row, lane, carry))
-        PasteLane(song, row, lane, clip, *rest);
+      if (const auto rest = CarryTo(entry.row, row, lane, carry)) PasteLane(song, row, lane, clip, *rest);
     const bool isTop = !hasTop && entry.row == board.topRow;
     hasTop |= isTop;
     pasted.insert(isTop ? pasted.begin() : pasted.end(), clip.identity);

@@ -70,7 +70,8 @@ void TakeView(AnyTrack& track, const AnyTrack& from) {
 
 bool EqualEnvelopes(const std::vector<AutomationEnvelope>& a, const std::vector<AutomationEnvelope>& b) {
   return AllEqual(a, b, [](const AutomationEnvelope& x, const AutomationEnvelope& y) {
-    return x.target == y.target && x.bypass == y.bypass && AllEqual(x.points, y.points, SamePoint);
+    return x.target == y.target && x.bypass == y.bypass &&
+           ((x.FollowsKnob() && y.FollowsKnob()) || AllEqual(x.points, y.points, SamePoint));
   });
 }
 

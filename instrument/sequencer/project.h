@@ -52,6 +52,8 @@ struct AutomationEnvelope {
   std::vector<AutomationPoint> points;  // sorted by beat
   bool bypass = false;
 
+  // Nobody has drawn anything yet: the lane lies where its knob stands, and leaves the sound alone.
+  bool FollowsKnob() const;
   // [audio thread] The value at a beat; a positive period wraps the beat into it. 0.5 without points.
   float Evaluate(float beat, float period) const;
   // A point for this place that leaves the curve as it is.

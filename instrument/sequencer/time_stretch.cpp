@@ -25,10 +25,19 @@ int GrainLength(double sampleRate) {
                   kShortestGrain);
 }
 
-// Adds the frames at which the level rises suddenly. Nothing is copied: samples may last for hours.
+// How a hit stands out: what comes after its first frame against what was before. Times are in frames, levels
+// parts of the loudest.
+struct Rise {
+  int before, after, stride;
+  float level, height;
+  int grains;  // as long it was quieter
+};
+// Over a longer time noise and waves even out, so that quieter ones count, too.
+constexpr Rise kSudden{24, 16, 4, 0.08f, 0.1f, 1}, kSlow{192, 128, 32, 0.02f, 0.03f, 2};
+
+// Adds the frames at which the level rises so. Nothing is copied: samples may last for hours.
 template <class Level>
-void AddAttacks(int frames, int grain, Level level, std::vector<int32_t>& attacks) {
-  constexpr int kBefore = 24, kAfter = 16, kStride = 4;  // frames
+void AddAttacks(int frames, int grain, const Rise& rise, Level level, std::vector<int32_t>& attacks) {
   const auto peakOf = [&](int from, int to) {
     float peak = 0;
     for (int i = from; i < to; ++i) peak = std::max(peak, level(i));
@@ -40,15 +49,38 @@ void AddAttacks(int frames, int grain, Level level, std::vector<int32_t>& attack
     return sum / static_cast<float>(to - from);
   };
   const float loudest = peakOf(0, frames);  // a hit is one in a quiet recording too
-  for (int i = kBefore; i + kAfter < frames; i += kStride) {
-    if (!(level(i) >= 0.08f * loudest)) continue;
-    const float before = meanOf(i - kBefore, i);
-    if (meanOf(i, i + kAfter) <= 2 * before + 0.02f * loudest) continue;
-    const float peak = peakOf(i, i + kAfter);
-    if (peak - before <= 0.1f * loudest) continue;
+  for (int i = rise.before; i + rise.after < frames; i += rise.stride) {
+    if (!(level(i) >= rise.level * loudest)) continue;
+    const float before = meanOf(i - rise.before, i);
+    if (meanOf(i, i + rise.after) <= 2 * before + 0.02f * loudest) continue;
+    const float peak = peakOf(i, i + rise.after);
+    if (peak - before <= rise.height * loudest) continue;
     // Waves rise all the time; a hit stands out from the whole time before it.
-    if (peakOf(std::max(i - kBefore - grain, 0), i - kBefore + 1) < peak / 2) attacks.push_back(i);
+    if (peakOf(std::max(i - rise.before - rise.grains * grain, 0), i - rise.before + 1) < peak / 2)
+      attacks.push_back(i);
   }
+}
+
+std::vector<int32_t> FindAttacks(const ClipSource& source, const Rise& rise) {
+  std::vector<int32_t> attacks;
+  const int grain = GrainLength(source.sampleRate);
+  const float* left = source.left;
+  const float* right = source.right ? source.right : left;
+  AddAttacks(
+      source.frames, grain, rise, [=](int i) { return std::max(std::fabs(left[i]), std::fabs(right[i])); },
+      attacks);
+  // Hits of cymbals hide in the level of a bass, but not in the steps from frame to frame.
+  const auto step = [](const float* channel, int i) {
+    return std::fabs(channel[i] - channel[std::max(i - 1, 0)]);
+  };
+  AddAttacks(
+      source.frames, grain, rise, [=](int i) { return std::max(step(left, i), step(right, i)); }, attacks);
+  std::sort(attacks.begin(), attacks.end());
+  size_t kept = 0;
+  for (const int32_t attack : attacks)  // closer ones are one
+    if (kept == 0 || attack - attacks[kept - 1] >= grain / 2) attacks[kept++] = attack;
+  attacks.resize(kept);
+  return attacks;
 }
 
 constexpr int kPoints = 64;  // of the wave that are compared
@@ -79,25 +111,16 @@ void ClipSource::Read(double position, float& leftOut, float& rightOut, double s
 }
 
 std::vector<int32_t> FindAttacks(const ClipSource& source) {
-  std::vector<int32_t> attacks;
-  if (!source.left || source.frames <= 0) return attacks;
-  const int grain = GrainLength(source.sampleRate);
-  const float* left = source.left;
-  const float* right = source.right ? source.right : left;
-  AddAttacks(
-      source.frames, grain, [=](int i) { return std::max(std::fabs(left[i]), std::fabs(right[i])); },
-      attacks);
-  // Hits of cymbals hide in the level of a bass, but not in the steps from frame to frame.
-  const auto step = [](const float* channel, int i) {
-    return std::fabs(channel[i] - channel[std::max(i - 1, 0)]);
-  };
-  AddAttacks(
-      source.frames, grain, [=](int i) { return std::max(step(left, i), step(right, i)); }, attacks);
+  if (!source.left || source.frames <= 0) return {};
+  std::vector<int32_t> attacks = FindAttacks(source, kSudden);
+  const int apart = GrainLength(source.sampleRate) / 2;
+  std::vector<int32_t> slow = FindAttacks(source, kSlow);  // where they begin is less exact
+  std::erase_if(slow, [&, sudden = attacks](int32_t attack) {
+    const auto near = std::lower_bound(sudden.begin(), sudden.end(), attack - apart + 1);
+    return near != sudden.end() && *near < attack + apart;
+  });
+  attacks.insert(attacks.end(), slow.begin(), slow.end());
   std::sort(attacks.begin(), attacks.end());
-  size_t kept = 0;
-  for (const int32_t attack : attacks)  // closer ones are one
-    if (kept == 0 || attack - attacks[kept - 1] >= grain / 2) attacks[kept++] = attack;
-  attacks.resize(kept);
   return attacks;
 }
 

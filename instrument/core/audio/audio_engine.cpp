@@ -82,6 +82,13 @@ void AudioEngine::MixTails(const Slice& slice) {
   mEnd[kOutput].Follow(slice.left, slice.right, slice.frames, 0);
 }
 
+bool AudioEngine::RingsOut() const {
+  for (int b = 0; b < kNumBlocks; ++b) {
+    if (synth.Sounded(b)) return true;
+  }
+  return effects && effects->Rings();
+}
+
 void AudioEngine::SetOversampling(int oscillators, int filters) {
   for (int b = 0; b < kNumBlocks; ++b) synth.Block(b).SetOversampling(oscillators, filters);
   if (effects) effects->SetFilterOversampling(filters);

@@ -40,6 +40,7 @@ class AudioEngine final : private IPieceControl {
 
   EngineView& View() { return mView; }
   void MixTails(const Slice& slice);
+  bool RingsOut() const;  // something is left of notes, heard or not
   // The highest level of a slice, which falls slowly.
   void ShowLevel(int meter, double peak) { ShowLevel(mView.mSeqMeters[meter], peak); }
 

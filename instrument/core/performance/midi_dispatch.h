@@ -45,7 +45,8 @@ class MidiDispatch {
   void PlayEditorNote(int block, const iplug::IMidiMsg& msg, int lane);
   void SetSongWheels(const Wheels::Lines& lines, bool areRecorded, double seconds);
   // For every buffer in which the song rests. What rings out stays bent as it was; notes that are held don't.
-  void RestSongWheels();
+  // True if there are any.
+  bool RestSongWheels();
   void BeginSong() { mWheels.BeginSong(); }
   void SetSequencerInput(int tracks);
 

@@ -5,9 +5,11 @@
 
 namespace {
 
-constexpr int kFade = 192;      // frames: as one place falls, the other rises
-constexpr int kPiece = 16;      // frames in which gains run straight
+constexpr int kFade = 192;  // frames: as one place falls, the other rises
+constexpr int kCut = 32;    // frames in which a clip opens that was cut out of its sample: a hit stays one
+constexpr int kPiece = 16;  // frames in which gains run straight
 constexpr double kHair = 0.01;  // as in the transport: rounding must not cost a frame
+constexpr double kWhole = 2;    // frames that may be missing of a whole sample: beats are rounded, too
 constexpr int kMostTracks = 65;
 
 }  // namespace
@@ -153,8 +155,9 @@ void ClipMixer::PlayClip(int track, const PlayedTrack::Clip& clip, const Run& ru
   Voice* voice = FindVoice(wanted, from);
   if (!voice) {
     if (mVoices.size() == kMostVoices) return;
-    // At its own beginning a clip starts as it was cut; whoever joins it later must not hear a click.
-    wanted.fadedIn = wanted.elapsed > 2 * wanted.step ? 0 : kFade;
+    // Where its sample begins, it needs no fade. Whoever joins it later must not hear a click.
+    const bool joins = wanted.elapsed > 2 * wanted.step;
+    wanted.fadeIn = joins ? kFade : wanted.start > kWhole ? kCut : 0;
     wanted.stretch.SetFirstGrain(1 - (5 * track + 3 * clip.item) % 16 / 32.0);
     wanted.sample->Hold();
     mVoices.push_back(wanted);
@@ -166,7 +169,18 @@ void ClipMixer::PlayClip(int track, const PlayedTrack::Clip& clip, const Run& ru
   voice->step = wanted.step;
   voice->start = wanted.start;
   voice->rate = wanted.rate;
-  Play(*voice, from, to, &clip, run);
+  const double end = wanted.start + (clip.end - clip.start) * clip.rate * perBeat;
+  Play(*voice, from, to, &clip, end < source->frames - kWhole && !IsFollowed(mTracks[track], clip, run), run);
+}
+
+// Whether something sounds on behind its end: the same sound in another clip, or what covers the rest of it.
+bool ClipMixer::IsFollowed(const PlayedTrack& track, const PlayedTrack::Clip& clip, const Run& run) {
+  const double reach = kCut * run.beatsPerFrame;
+  const bool jumps = std::fabs(clip.end - run.loop.end) < reach;
+  const double behind = (jumps ? run.loop.start : clip.end) + reach;
+  const auto next = std::upper_bound(track.clips.begin(), track.clips.end(), behind,
+                                     [](double beat, const auto& other) { return beat < other.start; });
+  return next != track.clips.begin() && track.latest[next - track.clips.begin() - 1] > behind;
 }
 
 // One that is at this place of the same sample at this frame.
@@ -181,17 +195,20 @@ ClipMixer::Voice* ClipMixer::FindVoice(const Voice& wanted, int frame) {
   return nullptr;
 }
 
-void ClipMixer::Play(Voice& voice, int from, int to, const PlayedTrack::Clip* clip, const Run& run) {
+void ClipMixer::Play(Voice& voice, int from, int to, const PlayedTrack::Clip* clip, bool closes,
+                     const Run& run) {
   const auto gainAt = [&](int frame) {
     double gain = 1;
     if (clip) {
       const double beat = std::clamp(run.beat + frame * run.beatsPerFrame, clip->start, clip->end);
       for (const auto& fade : clip->fades) gain *= fade.Gain(beat);
+      if (closes) gain *= std::min((clip->end - beat) / run.beatsPerFrame / kFade, 1.0);
       voice.gain = gain;
     } else {
       gain = voice.gain * (voice.fadeOut - (frame - from)) / kFade;
     }
-    return gain * std::min(voice.fadedIn + frame - from, kFade) / kFade;
+    const int fadedIn = voice.fadedIn + frame - from;
+    return fadedIn < voice.fadeIn ? gain * fadedIn / voice.fadeIn : gain;
   };
   double gain = gainAt(from);
   for (int at = from; at < to; at += kPiece) {
@@ -217,6 +234,6 @@ void ClipMixer::Play(Voice& voice, int from, int to, const PlayedTrack::Clip* cl
 void ClipMixer::FadeOut(Voice& voice, const Run& run) {
   if (voice.fadeOut < 0) voice.fadeOut = kFade;
   const int from = voice.until, n = std::min(run.frames - from, voice.fadeOut);
-  Play(voice, from, from + n, nullptr, run);
+  Play(voice, from, from + n, nullptr, false, run);
   voice.fadeOut -= n;
 }

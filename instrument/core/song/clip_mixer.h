@@ -30,8 +30,9 @@ using PlayedTracks = std::vector<PlayedTrack>;
 // Asks for the files of all clips.
 PlayedTracks MakePlayedTracks(const velmora_seq::Project& project, ClipSamples& samples);
 
-// Plays the clips of the audio tracks. What is cut off in the middle of a sound fades in a few milliseconds;
-// where one clip goes on where another ended, nothing is heard. [audio thread]
+// Plays the clips of the audio tracks. What is cut off in the middle of a sound fades in a few milliseconds,
+// and so does the end of a clip that was cut out of its sample; its beginning takes less than one. Where one
+// clip goes on where another ended, nothing is heard. [audio thread]
 class ClipMixer {
  public:
   // A stretch of the song in which the beats run on evenly.
@@ -40,6 +41,7 @@ class ClipMixer {
     double beat = 0;  // of the first frame
     double beatsPerFrame = 0;
     double length = 0;  // of the song
+    velmora_seq::BeatRange loop;
     int frames = 0;
     double sampleRate = 44100;
     bool soloed = false;  // only soloed tracks are heard
@@ -51,6 +53,7 @@ class ClipMixer {
   void Install(PlayedTracks& tracks);
   PlayedTracks& Tracks() { return mTracks; }
   int Count() const { return static_cast<int>(mTracks.size()); }
+  bool RingsOut() const { return !mVoices.empty(); }
   bool HasClips(int track) const { return track < Count() && !mTracks[track].clips.empty(); }
 
   // Adds the track's sound to the rows and gives its peak.
@@ -70,6 +73,7 @@ class ClipMixer {
     double Position() const { return elapsed * rate + start; }
     int until = 0;     // the frame of this run up to which it has played
     int fadedIn = 0;   // frames since then, as far as they matter
+    int fadeIn = 0;    // how many it takes
     int fadeOut = -1;  // frames left, once nobody goes on with it
     double gain = 1;   // at the last frame
     velmora_seq::AudioTimeStretch stretch;
@@ -84,8 +88,9 @@ class ClipMixer {
   static Gains Sides(const PlayedTrack& track, const Run& run, int frame);
   double AddRows(int track, const Run& run, double* left, double* right);
   void PlayClip(int track, const PlayedTrack::Clip& clip, const Run& run);
+  static bool IsFollowed(const PlayedTrack& track, const PlayedTrack::Clip& clip, const Run& run);
   Voice* FindVoice(const Voice& wanted, int frame);
-  void Play(Voice& voice, int from, int to, const PlayedTrack::Clip* clip, const Run& run);
+  void Play(Voice& voice, int from, int to, const PlayedTrack::Clip* clip, bool closes, const Run& run);
   void FadeOut(Voice& voice, const Run& run);
   bool Sounds(int track) const;
   template <class F>

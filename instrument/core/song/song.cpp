@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "instrument/core/settings.h"
 #include "instrument/core/song/song_desk.h"
@@ -23,7 +24,8 @@ SongDesk::SongDesk(Velmora& velmora, const SongDesk* lender)
       mSongPlayer(std::make_unique<SongPlayer>(
           *velmora.mEngine, *velmora.mKeys, mSequencer, *mMicTake,
           SongPlayer::Knobs{[this](int param, double normalized) { mVelmora.Automate(param, normalized); },
-                            [this](int param) { mVelmora.GiveBack(param); }})),
+                            [this](int param) { mVelmora.GiveBack(param); },
+                            [this] { mVelmora.GiveAllBack(); }, [this] { mVelmora.HearGivenBack(); }})),
       mSong(std::make_unique<velmora_seq::Project>()) {}
 
 SongDesk::~SongDesk() = default;
@@ -53,11 +55,11 @@ void SongDesk::SetMidiSequencerTransport(bool play, double beat) {
   soon.playing = play;
   soon.position = beat;
   soon.jump = -1;
-  Conduct(soon, [this, play, beat](velmora_seq::Transport& t) {
+  Conduct(soon, [this, play, beat](velmora_seq::Transport&) {
     if (play) {
       mSongPlayer->Start(beat);
     } else {
-      t.Stop(beat);
+      mSongPlayer->Stop(beat);
     }
   });
 }
@@ -181,7 +183,7 @@ uint64_t SongDesk::UpdateMidiSequencerProject(velmora_seq::Project project, uint
   const auto hasContent = [](const auto& track) { return !track.items.empty(); };
   const auto hasAutomation = [](const velmora_seq::Track& track) {
     return std::any_of(track.envelopes.begin(), track.envelopes.end(),
-                       [](const auto& envelope) { return !envelope.points.empty(); });
+                       [](const auto& envelope) { return !envelope.points.empty() && !envelope.bypass; });
   };
   mSequencer.mHasContent = std::any_of(project.tracks.begin(), project.tracks.end(), hasContent) ||
                            std::any_of(project.tracks.begin(), project.tracks.end(), hasAutomation) ||
@@ -200,16 +202,50 @@ void Velmora::Automate(int param, double normalized) {
   if (!knob || mApplyingState || mParamsHeld[param]) return;
   const double value = knob->Constrain(knob->FromNormalized(normalized)), before = knob->Value();
   if (value == before) return;
+  TakeForSong(param, value);
+  TurnBySong(param, value);
+}
+
+// Whatever the song hasn't set itself comes from a hand.
+void Velmora::TakeForSong(int param, double value) {
+  const double before = GetParam(param)->Value();
   if (before != mSongValues[param]) mHandValues[param] = before;
   mSongValues[param] = value;
-  TurnBySong(param, value);
+}
+
+double Velmora::HandValue(int param) const {
+  const double value = GetParam(param)->Value(), left = mHandValues[param];
+  return value == mSongValues[param] && !std::isnan(left) ? left : value;
 }
 
 // Its lane is gone: it stands again where a hand had left it.
 void Velmora::GiveBack(int param) {
-  const double left = mHandValues[param];
-  if (std::isnan(left) || mApplyingState || mParamsHeld[param]) return;
-  if (GetParam(param)->Value() == mSongValues[param]) TurnBySong(param, left);
+  const double left = HandValue(param);
+  if (mApplyingState || left == GetParam(param)->Value()) return;
+  TurnBySong(param, left);
+  mSongValues[param] = mHandValues[param] = std::numeric_limits<double>::quiet_NaN();
+}
+
+// The song rests, and all knobs stand again where hands have left them. The sound follows with HearGivenBack.
+void Velmora::GiveAllBack() {
+  std::bitset<kNumParams> given;
+  for (int i = 0; i < kNumParams; ++i) {
+    const double left = HandValue(i);
+    given[i] = left != GetParam(i)->Value();
+    if (given[i]) GetParam(i)->Store(left);
+  }
+  for (int i = 0; i < kNumParams; ++i) {
+    if (!given[i]) continue;
+    ChangeOthers(i);
+    SendParameterValueFromAPI(i, 0, false);
+  }
+  ForgetSongValues();
+}
+
+void Velmora::HearGivenBack() {
+  if (mApplyingState) return;  // all are heard afterwards
+  for (int i = 0; i < kNumParams; ++i) TakeParam(i);
+  mKeys->FollowParams();
 }
 
 void Velmora::TurnBySong(int param, double value) {

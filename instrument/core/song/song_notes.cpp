@@ -109,10 +109,11 @@ void MidiDispatch::SetSongWheels(const Wheels::Lines& lines, bool areRecorded, d
   TurnWheels();
 }
 
-void MidiDispatch::RestSongWheels() {
+bool MidiDispatch::RestSongWheels() {
   int blocks = 0;
   for (int b = 0; b < kNumBlocks; ++b) blocks |= mTold[b].notes.any() << b;
   if (blocks) LeaveSongWheels(blocks);
+  return blocks != 0;
 }
 
 void MidiDispatch::LeaveSongWheels(int blocks) {

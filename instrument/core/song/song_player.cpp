@@ -31,12 +31,14 @@ SongPlayer::SongPlayer(AudioEngine& engine, MidiDispatch& keys, SequencerState& 
 void SongPlayer::PrepareKeys(int frames) {
   FollowSwitches();
   if (transport.IsPlaying()) {
+    HearKnobs();
     mWheels = {};
     PlayAutomation();
     mKeys.SetSongWheels(mWheels, mState.mSeqRecording || mState.mParamRecord != 0,
                         frames / mEngine.SampleRate());
   } else if (!mKeys.sequencer.now.running) {
-    mKeys.RestSongWheels();  // its last notes have ended by now
+    // Its last notes have ended by now.
+    if (mKeys.RestSongWheels() || !(mEngine.RingsOut() || clips.RingsOut())) HearKnobs();
   }
 
   const bool running = transport.IsPlaying(), counting = mState.mCountInActive;
@@ -66,6 +68,12 @@ void SongPlayer::Start(double beat) {
   transport.Start(beat);
   mKeys.BeginSong();
   mEngine.synth.RestartArps();
+}
+
+void SongPlayer::Stop(double beat) {
+  mRingsOut |= transport.IsPlaying();
+  transport.Stop(beat);
+  mKnobs.leaveAll();
 }
 
 void SongPlayer::Install(PlayedSong& song) {
@@ -108,6 +116,7 @@ void SongPlayer::Begin(const Slice& slice, SongClock& clock) {
   if (!offline) mState.mHasInput.store(slice.hasInput, std::memory_order_relaxed);
   mRun = {.playing = transport.IsPlaying(),
           .length = transport.InstalledPlan().length,
+          .loop = transport.Loop(),
           .frames = slice.frames,
           .sampleRate = slice.sampleRate,
           .soloed = mSwitches.soloed || mSwitches.audioSoloed};

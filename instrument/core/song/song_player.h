@@ -32,14 +32,22 @@ struct PlayedSong {
 // [with the state lock held]
 class SongPlayer final : public ISequencerPart {
  public:
-  // Moves a knob, from 0 to 1, and lets go of it when its lane is gone.
+  // Moves a knob, from 0 to 1, and lets go of it when its lane is gone, or of all when the song stops. Then
+  // what rings out sounds as it did, or a fade-out would end with a burst: `hear` brings the knobs to the
+  // sound.
   struct Knobs {
     std::function<void(int param, double normalized)> turn;
     std::function<void(int param)> leave;
+    std::function<void()> leaveAll, hear;
   };
   SongPlayer(AudioEngine& engine, MidiDispatch& keys, SequencerState& state, MicTake& mic, Knobs knobs);
 
   void Start(double beat);
+  void Stop(double beat);
+  // Somebody plays, whatever still rings out.
+  void HearKnobs() {
+    if (std::exchange(mRingsOut, false)) mKnobs.hear();
+  }
   // Leaves what it replaces in its place.
   void Install(PlayedSong& song);
   void FollowAudioSolos();
@@ -81,6 +89,7 @@ class SongPlayer final : public ISequencerPart {
   double mElapsed = 0;         // of the transport, at the first frame
   double mSeconds = 0;         // that were played
   bool mRestartsArps = false;  // with the next slice
+  bool mRingsOut = false;      // with the knobs as the song has left them
   ClipMixer::Run mRun;         // where the song is in this slice
   std::array<double, AudioEngine::kMaxFrames> mBeats;
   std::array<std::array<double, AudioEngine::kMaxFrames>, 2> mAlone;  // the track that is mixed

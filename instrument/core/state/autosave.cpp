@@ -21,15 +21,12 @@ std::string Velmora::GetAutosavePresetPath() const {
   return (mFolders->root / "autosave.preset").string();
 }
 
-// The sound is copied here, compared and written elsewhere, so that nobody waits for the disk. While the song
-// plays, its lanes turn knobs all the time: that alone is no news.
+// The sound is copied here, compared and written elsewhere, so that nobody waits for the disk.
 void Velmora::SaveAutosavePreset() {
-  const bool isPlaying = Song().mSequencer.transport.IsPlaying();
   mSaver->Discard();  // an older one is of no use any more
-  mSaver->Post([this, path = GetAutosavePresetPath(), moved = MovedBySong(), isPlaying,
-                sound = std::shared_ptr(SoundWithRecorded())] {
+  mSaver->Post([this, path = GetAutosavePresetPath(), sound = std::shared_ptr(SoundWithRecorded())] {
     std::string problem;
-    if (mAutosaveFile->Update(path, *sound, moved, isPlaying, problem)) {
+    if (mAutosaveFile->Update(path, *sound, problem)) {
       mSaveFailed = false;
     } else if (!mSaveFailed.exchange(true)) {
       Tell("Autosave", "Your work can't be saved. " + problem + " Velmora goes on trying.");
@@ -58,12 +55,9 @@ void Velmora::LoadAutosavePreset() {
   if (!sound && trailer) sound = CurrentSound();
   if (trailer) trailer->Apply(*sound);
   if (sound) {
-    const ParamValues params = sound->params;
-    const ParamSet moved = ReadMovedBySong(chunk, reading.end);
     PutSound(std::move(sound));
-    TakeAsMoved(moved);
     HasChanges();
-    if (reading.outcome == SoundOutcome::kLoaded && !reading.newer) mAutosaveFile->Know(bytes, params, moved);
+    if (reading.outcome == SoundOutcome::kLoaded && !reading.newer) mAutosaveFile->Know(std::move(bytes));
   }
 
   if (reading.outcome == SoundOutcome::kLoaded && !reading.newer) return TellOutcome(reading);

@@ -11,7 +11,6 @@
 namespace {
 
 constexpr int32_t kMagic = 0x4C425341;  // "ASBL"
-constexpr int32_t kMoved = 0x564D5341;  // "ASMV"
 constexpr int kModesSize = 12 + 4 * kNumBlocks, kFullSize = kModesSize + 8 * kNumBlocks;
 constexpr int kLastMode = 8;
 constexpr double kMostBlend = 23;
@@ -22,19 +21,9 @@ bool TakeHead(ByteReader& in, int version, std::array<int32_t, kNumBlocks>& mode
   return std::all_of(modes.begin(), modes.end(), [](int32_t m) { return m >= 0 && m <= kLastMode; });
 }
 
-void WriteMovedBySong(const ParamSet& moved, iplug::IByteChunk& chunk) {
-  if (moved.none()) return;
-  chunk.Put(kMoved);
-  chunk.Put(static_cast<int32_t>(moved.count()));
-  for (int32_t i = 0; i < kNumParams; ++i) {
-    if (moved[i]) chunk.Put(i);
-  }
-}
-
-std::string Bytes(const SoundRecord& sound, const ParamSet& movedBySong) {
+std::string Bytes(const SoundRecord& sound) {
   iplug::IByteChunk chunk;
   WriteSound(sound, chunk);
-  WriteMovedBySong(movedBySong, chunk);
   BlendTrailer(sound).Write(chunk);
   return {reinterpret_cast<const char*>(chunk.GetData()), static_cast<size_t>(chunk.Size())};
 }
@@ -82,34 +71,11 @@ void BlendTrailer::Apply(SoundRecord& sound) const {
   }
 }
 
-ParamSet ReadMovedBySong(const iplug::IByteChunk& chunk, int position) {
-  ParamSet moved;
-  ByteReader in(chunk, position);
-  if (!in.TakeMarker(kMoved)) return moved;
-  for (int left = in.Take<int32_t>(); left > 0 && !in.Failed(); --left) {
-    if (const int param = in.TakeIndex(kNumParams); param >= 0) moved.set(param);
-  }
-  return moved;
-}
-
-void AutosaveFile::Know(std::string_view bytes, const ParamValues& params, const ParamSet& movedBySong) {
-  mBytes = bytes;
-  mParams = params;
-  mMoved = movedBySong;
-}
-
-bool AutosaveFile::Update(const std::filesystem::path& path, SoundRecord& sound, const ParamSet& movedBySong,
-                          bool isPlaying, std::string& problem) {
-  const ParamValues params = sound.params;
-  if (isPlaying && movedBySong.any() && !mBytes.empty()) {
-    sound.TakeParams(mParams, movedBySong);
-    if (Bytes(sound, mMoved) == mBytes) return true;
-    sound.TakeParams(params, movedBySong);
-  }
-  const std::string bytes = Bytes(sound, movedBySong);
+bool AutosaveFile::Update(const std::filesystem::path& path, const SoundRecord& sound, std::string& problem) {
+  std::string bytes = Bytes(sound);
   std::error_code error;
   if (bytes == mBytes && std::filesystem::exists(path, error)) return true;
   if (!WriteFile(path, bytes, &problem)) return false;
-  Know(bytes, params, movedBySong);
+  Know(std::move(bytes));
   return true;
 }

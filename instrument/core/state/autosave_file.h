@@ -4,7 +4,6 @@
 #include <filesystem>
 #include <optional>
 #include <string>
-#include <string_view>
 
 #include "instrument/core/state/sound_record.h"
 
@@ -30,24 +29,16 @@ struct BlendTrailer {
   BlendTrailer() = default;
 };
 
-// Behind the sound the autosave also keeps which parameters the song had moved: no hand did, so another sound
-// may come without a question.
-ParamSet ReadMovedBySong(const iplug::IByteChunk& chunk, int position);
-
 // Keeps the file of the autosave as new as the work, and leaves it alone while nothing has changed.
 // [one thread at a time]
 class AutosaveFile {
  public:
   // What the file holds already.
-  void Know(std::string_view bytes, const ParamValues& params, const ParamSet& movedBySong);
+  void Know(std::string bytes) { mBytes = std::move(bytes); }
 
-  // False with a sentence for the user when it can't be written. While the song plays, the parameters that it
-  // moves are no reason to write.
-  bool Update(const std::filesystem::path& path, SoundRecord& sound, const ParamSet& movedBySong,
-              bool isPlaying, std::string& problem);
+  // False with a sentence for the user when it can't be written.
+  bool Update(const std::filesystem::path& path, const SoundRecord& sound, std::string& problem);
 
  private:
   std::string mBytes;
-  ParamValues mParams{};
-  ParamSet mMoved;
 };

@@ -75,7 +75,7 @@ void Velmora::EndEdit() {
   edits.after->TakeLooks(*edits.before);
   ParamHistoryStep step = Difference(*edits.before, *edits.after);
   for (const auto& [param, value] : touched) {
-    const double after = GetParam(param)->Value();
+    const double after = HandValue(param);
     if (std::fabs(after - value) >= kSameValue) step.paramChanges.push_back({param, value, after});
   }
   step.song = edits.Keep(song);
@@ -130,7 +130,7 @@ void Velmora::BeforeParamChangeFromUI(int paramIdx) {
   mEdits->BeHere();
   if (!IsRecordingEdits()) return;
   if (mEdits->draggedParam < 0) Song().RecordTouchedSequencerParameter(paramIdx);  // where it was until now
-  const double value = GetParam(paramIdx)->Value();
+  const double value = HandValue(paramIdx);
   if (mEdits->open > 0) {
     mEdits->params.try_emplace(paramIdx, value);
   } else {
@@ -154,7 +154,7 @@ void Velmora::OnParamChangeUI(int paramIdx, EParamSource source) {
   if (source != iplug::kUI || !IsRecordingEdits()) return;
   if (mEdits->draggedParam < 0) Song().RecordTouchedSequencerParameter(paramIdx);
   std::vector<ParamChange> changes = std::exchange(mEdits->loose, {});
-  for (ParamChange& change : changes) change.after = GetParam(change.paramIdx)->Value();
+  for (ParamChange& change : changes) change.after = HandValue(change.paramIdx);
   std::erase_if(changes, [](const ParamChange& c) { return std::fabs(c.after - c.before) < kSameValue; });
   if (mEdits->open > 0) {
     mPresetModified = true;

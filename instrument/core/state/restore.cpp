@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <cmath>
+#include <limits>
 
 #include "instrument/core/audio/audio_engine.h"
 #include "instrument/core/audio/effects_part.h"
@@ -40,13 +42,17 @@ std::shared_ptr<SynthEngine::RouteRoom> MakeRouteRoom(Velmora& velmora) {
 std::unique_ptr<SoundRecord> Velmora::CurrentSound(bool withSong) const {
   auto sound = std::make_unique<SoundRecord>();
   ReadCurrentSound(*sound);
-  if (withSong) sound->project = Song().GetMidiSequencerProject();
+  if (withSong) {
+    sound->project = Song().GetMidiSequencerProject();
+    for (int b = 0; b < kNumBlocks; ++b)
+      sound->project.tracks[b].solo = std::round(sound->params[BlockParamIndex(b, BlockParam::kSolo)]) != 0;
+  }
   sound->project.tempo = Song().GetMidiSeqTempo();
   return sound;
 }
 
 void Velmora::ReadCurrentSound(SoundRecord& sound) const {
-  for (int i = 0; i < kNumParams; ++i) sound.params[i] = GetParam(i)->Value();
+  for (int i = 0; i < kNumParams; ++i) sound.params[i] = HandValue(i);
   sound.links = mLinks->Tables();
   sound.details = *mDetails;
   for (int b = 0; b < kNumBlocks; ++b) sound.samples[b] = Block(b).mSample;
@@ -157,7 +163,10 @@ void Velmora::ApplyStep(const ParamHistoryStep& step, bool forwards) {
 
   {
     const WholeState whole(*this);
-    for (const ParamChange& change : step.paramChanges) GetParam(change.paramIdx)->Store(pick(change));
+    for (const ParamChange& change : step.paramChanges) {
+      GetParam(change.paramIdx)->Store(pick(change));
+      mSongValues[change.paramIdx] = std::numeric_limits<double>::quiet_NaN();  // even if it had set the same
+    }
     for (size_t i = 0; i < samples.size(); ++i)
       Samples().PutSample(step.sampleChanges[i].block, std::move(samples[i]));
     if (!step.detailChanges.empty()) {

@@ -30,16 +30,6 @@ void CopyRandomLinks(const BlockLinks& from, BlockLinks& to) {
 
 }  // namespace
 
-void SoundRecord::TakeParams(const ParamValues& from, const ParamSet& which) {
-  for (int i = 0; i < kNumParams; ++i) {
-    if (which[i]) params[i] = from[i];
-  }
-  for (int b = 0; b < kNumBlocks; ++b) {
-    const int solo = BlockParamIndex(b, BlockParam::kSolo);
-    if (which[solo]) project.tracks[b].solo = std::round(params[solo]) != 0;
-  }
-}
-
 void SoundRecord::TakeLooks(const SoundRecord& from) {
   details.presetPath = from.details.presetPath;
   for (int b = 0; b < kNumBlocks; ++b) {

@@ -11,7 +11,6 @@
 #include "instrument/synth/block_sample.h"
 
 using ParamValues = std::array<double, kNumParams>;
-using ParamSet = std::bitset<kNumParams>;
 
 // How keys play, as far as a sound remembers it.
 struct SoundKeys {
@@ -68,8 +67,6 @@ struct SoundRecord {
   bool PlaysSample(int block) const {
     return std::round(params[BlockParamIndex(block, BlockParam::kWaveform)]) == kSampleWave;
   }
-  // Some of the parameters. The song knows the solo switches, too.
-  void TakeParams(const ParamValues& from, const ParamSet& which);
   // What is remembered with a sound but is no change of it: where its preset lies, and how it is looked at.
   // Neither undo nor the question before another sound knows it.
   void TakeLooks(const SoundRecord& from);

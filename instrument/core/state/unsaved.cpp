@@ -31,38 +31,29 @@ std::unique_ptr<SoundRecord> Velmora::SoundWithRecorded() const {
   return sound;
 }
 
-// Whoever turns a knob behind the song's back makes it his own again.
-ParamSet Velmora::MovedBySong() const {
-  ParamSet moved;
-  for (int i = 0; i < kNumParams; ++i)
-    moved[i] = GetParam(i)->Value() == mSongValues[i].load(std::memory_order_relaxed);
-  return moved;
-}
-
 void Velmora::ForgetSongValues() {
   for (auto* values : {&mSongValues, &mHandValues}) {
-    for (auto& value : *values) value = std::numeric_limits<double>::quiet_NaN();
+    for (auto& value : *values)
+      value.store(std::numeric_limits<double>::quiet_NaN(), std::memory_order_relaxed);
   }
 }
 
-void Velmora::TakeAsMoved(const ParamSet& params) {
-  for (int i = 0; i < kNumParams; ++i) {
-    if (params[i]) mSongValues[i] = GetParam(i)->Value();
-  }
-}
-
-// What the song has moved, how the sound is looked at, and what the song's editor puts in order by itself are
-// no changes: whatever else shall be none belongs here, or into TakeLooks if undo doesn't know it either.
+// How the sound is looked at, lanes that nobody has drawn in, and what the song's editor puts in order by
+// itself are no changes: whatever else shall be none belongs here, or into TakeLooks if undo doesn't know it
+// either.
 bool Velmora::IsSavedAs(const SoundRecord& saved, const SoundRecord& now) const {
   const auto file = AsStored(saved, *this), work = AsStored(now, *this);
   if (!file || !work) return false;
-  work->TakeParams(file->params, MovedBySong());
   file->TakeLooks(*work);
   iplug::IByteChunk bytes[2];
   SampleFinder finder(*mFolders);
   for (const auto& [sound, chunk] : {std::pair(file.get(), &bytes[0]), std::pair(work.get(), &bytes[1])}) {
     sound->samples = SampleDesk::FindSources(*sound, finder);  // the files count, not how they are called
     velmora_seq::PutInOrder(sound->project, Song().GetBlockTies());
+    for (int row = 0; row < velmora_seq::CountRows(sound->project); ++row) {
+      std::erase_if(velmora_seq::LanesOf(sound->project, row),
+                    [](const auto& lane) { return lane.FollowsKnob(); });
+    }
     WriteSound(*sound, *chunk);
   }
   return bytes[0].Size() == bytes[1].Size() &&

@@ -373,6 +373,88 @@ TEST(SongParts, AFreshLaneLeavesTheSoundAsItIsWhateverItsTarget) {
   EXPECT_EQ(lane.Evaluate(8, 0), 0.1f) << "a curve that somebody drew stays";
 }
 
+TEST(SongParts, ALaneFollowsItsKnobUntilSomebodyTouchesIt) {
+  Song song(OneClip());
+  song.Click(song.tools.places.Button(*song.tools.places.Find(0), HeaderButton::kLanes));
+  const auto& lane = song.fake.song.tracks[0].envelopes.at(0);
+  EXPECT_TRUE(lane.bypass);
+  const size_t steps = song.fake.steps.size();
+  song.player.value = 0.3f;
+  song.Window().Advance(0.1);
+  EXPECT_EQ(song.lanes.Desk().Find({0, 0})->Evaluate(5, 0), 0.3f);
+  EXPECT_EQ(song.fake.steps.size(), steps) << "that is no edit";
+  const LanePlaces places(song.tools.places, *song.tools.places.Find(0), 0);
+  song.Window().Advance(1);
+  song.Click(song.X(6), places.YOf(0.3f));
+  EXPECT_FALSE(lane.bypass);
+  EXPECT_EQ(lane.Evaluate(12, 0), 0.3f) << "it begins where the knob stood";
+  song.player.value = 0.7f;
+  song.Window().Advance(0.1);
+  EXPECT_EQ(song.lanes.Desk().Find({0, 0})->Evaluate(5, 0), 0.3f);
+}
+
+TEST(SongParts, APointIsMeantAloneOnceItsLineIsDrawn) {
+  Song song(OneClip());
+  song.Click(song.tools.places.Button(*song.tools.places.Find(0), HeaderButton::kLanes));
+  const LanePlaces places(song.tools.places, *song.tools.places.Find(0), 0);
+  const auto& points = song.fake.song.tracks[0].envelopes.at(0).points;
+  song.Window().Advance(1);
+  song.Click(places.Of(LaneButton::kDraw));
+  song.Drag(song.X(2), places.YOf(0.2f), song.X(9), places.YOf(0.9f));
+  song.Click(places.Of(LaneButton::kDraw));
+  const size_t drawn = points.size();
+  ASSERT_GT(drawn, 3u);
+  const auto point = std::max_element(points.begin(), points.end(),
+                                      [](const auto& a, const auto& b) { return a.value < b.value; });
+  song.Window().Advance(1);
+  song.DoubleClick(song.X(point->beat), places.YOf(point->value));
+  EXPECT_EQ(points.size(), drawn - 1);
+}
+
+// What is played into a lane moves the places of its points in the list.
+TEST(SongParts, ChosenPointsStayChosenWhateverIsRecordedBeforeThem) {
+  Project project = OneClip();
+  project.tracks[0].lanesShown = true;
+  project.tracks[0].envelopes = {MakeEnvelope(1, {{0, 0.5f}, {6, 0.8f}, {8, 0.2f}, {16, 0.5f}})};
+  Song song(project);
+  const LanePlaces places(song.tools.places, *song.tools.places.Find(0), 0);
+  const auto record = [&](float beat) {
+    SongEdit edit(song.tools.model, SongEdit::By::kPlayer);
+    auto& points = edit.song.tracks[0].envelopes[0].points;
+    points.insert(points.begin() + 1, {beat, 0.6f});
+  };
+  song.Click(song.X(8), places.YOf(0.2f));
+  record(2);
+  song.Window().Advance(0.05);
+  bool hasCome = false;
+  song.tools.model.beforeEdit.push_back([&] {
+    if (!std::exchange(hasCome, true)) record(1);
+  });
+  song.song->OnKey({kVK_DELETE});
+  std::string left;
+  for (const auto& point : song.fake.song.tracks[0].envelopes[0].points)
+    left += std::to_string(std::lround(point.beat)) + " ";
+  EXPECT_EQ(left, "0 1 2 6 16 ");
+}
+
+TEST(SongParts, SlideTakesTheSoundAlongWithTheHand) {
+  for (const bool reverse : {false, true}) {
+    Project project;
+    Item clip = MakeClip(4, 4, "break.wav");
+    clip.sourceOffset = 2;
+    clip.reverse = reverse;
+    project.audioTracks[0].items = {clip};
+    Song song(project);
+    song.Click(song.X(6), song.Y(kFirstAudioRow));
+    const IRECT slide = song.tools.places.Of(ClipButton::kSlide);
+    ASSERT_FALSE(slide.Empty());
+    const float way = song.X(1) - song.X(0);
+    song.Drag(slide.MidX(), slide.MidY(), slide.MidX() + way, slide.MidY());
+    // Backwards, the clip ends so far behind the beginning of its sample.
+    EXPECT_NEAR(song.fake.song.audioTracks[0].items[0].sourceOffset, reverse ? 3 : 1, 0.01);
+  }
+}
+
 TEST(SongParts, AHeldPressFramesNotes) {
   Song song(OneClip());
   song.DoubleClick(song.X(5), song.Y(0));

@@ -68,6 +68,27 @@ TEST_F(AudioTracks, AClipPlaysOnItsFramesAndInEachPassOfALoop) {
   EXPECT_LT(LargestStep(sound, 0, 4 * kBeat), 1.1 * kToneStep);
 }
 
+// Cut at the top of a wave, at either end.
+TEST_F(AudioTracks, AClipThatIsCutOutOfItsSampleDoesntClick) {
+  const std::string tone = Tone(4);
+  for (const bool reverse : {false, true}) {
+    for (const bool resample : {true, false}) {
+      auto clip = MakeClip(1, 1.00001f, tone);
+      clip.sourceOffset = 1 + 12.f / kBeat;
+      clip.reverse = reverse;
+      clip.resample = resample;
+      Install(SongWithClips({clip}));
+      Start();
+      const Sound sound = player.Play(3 * kBeat);
+      EXPECT_LT(LargestStep(sound, 0, 3 * kBeat), 1.3 * kToneStep) << reverse << resample;
+      EXPECT_NEAR(sound.Peak(kBeat + 32, kBeat + 100), 0.5, 0.01) << "at once";
+      EXPECT_LT(sound.Peak(2 * kBeat + 1, 3 * kBeat), 0.02) << "nothing of what follows in the sample";
+      Stop();
+      player.Play(1000);
+    }
+  }
+}
+
 TEST_F(AudioTracks, ACutClipAndAnEditArentHeard) {
   const std::string tone = Tone(4);
   Install(SongWithClips({MakeClip(0, 4, tone)}));

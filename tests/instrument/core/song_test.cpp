@@ -4,6 +4,7 @@
 #include "instrument/core/song/sequencer_input.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/core/song_fixture.h"
+#include "instrument/core/state/sound_record.h"
 #include "instrument/numbers/param_ids.h"
 #include "support/dsp/sync_steps.h"
 
@@ -149,6 +150,61 @@ TEST_F(SongPlayed, AKnobFollowsItsEnvelopeButObeysTheHand) {
   velmora.EndInformHostOfParamChangeFromUI(cutoff);
   player.Play(512);
   EXPECT_NEAR(value(), 0.53, 0.01);
+}
+
+// Wherever it stops: a fade-out would leave the keys silent, and a saved sound with them.
+TEST_F(SongPlayed, AStoppedSongGivesItsKnobsBackAsHandsHaveLeftThem) {
+  constexpr int kVolume = GlobalParam::kMasterVolume, kMacro = GlobalParam::kMacro;
+  Project song;
+  song.tracks[velmora_seq::kGlobalTrack].envelopes = {MakeEnvelope(kVolume, {{0, 0.4f}, {4, 0}}),
+                                                      MakeEnvelope(kMacro, {{0, 0.1f}, {4, 0.9f}})};
+  Install(song);
+  player.Turn(kVolume, 0.8);
+  const auto before = velmora.CurrentSound();
+  const auto volume = [&] { return velmora.GetParam(kVolume)->Value(); };
+  Start(3);
+  player.Play(48000);
+  EXPECT_LT(volume(), 0.1);
+  EXPECT_EQ(velmora.CurrentSound()->params, before->params) << "saved while it plays";
+  player.Turn(kMacro, 0.3);  // stays, though the song goes on with it
+  player.Play(4800);
+  EXPECT_GT(velmora.GetParam(kMacro)->Value(), 0.4);
+  Stop();
+  player.Play(512);
+  EXPECT_EQ(volume(), 0.8);
+  EXPECT_NEAR(velmora.GetParam(kMacro)->Value(), 0.3, 1e-6);
+  player.Press(60, player.now);
+  EXPECT_GT(player.Play(9600).Peak(), 0.05);
+  velmora.UndoParamChange();
+  EXPECT_EQ(velmora.GetParam(kMacro)->Value(), before->params[kMacro])
+      << "no step leads to a place of the song";
+}
+
+TEST_F(SongPlayed, ASoloThatTheSongHasSwitchedIsntSaved) {
+  Project song;
+  song.tracks[1].envelopes = {MakeEnvelope(BlockParamIndex(1, BlockParam::kSolo), {{0, 1}})};
+  Install(song);
+  Start();
+  player.Play(4800);
+  ASSERT_TRUE(velmora.BlockSwitch(1, BlockParam::kSolo));
+  EXPECT_FALSE(velmora.CurrentSound()->project.tracks[1].solo);
+  Stop();
+  player.Play(512);
+  EXPECT_FALSE(velmora.BlockSwitch(1, BlockParam::kSolo));
+}
+
+TEST_F(SongPlayed, AFadeOutEndsInSilence) {
+  player.Turn(0, BlockParam::kRelease, 1000);
+  Project song = SongWith({MakeNote(0, 8, 60)});
+  song.tracks[velmora_seq::kGlobalTrack].envelopes = {
+      MakeEnvelope(GlobalParam::kMasterVolume, {{0, 0.5f}, {2, 0}})};
+  Install(song);
+  Start();
+  EXPECT_GT(player.Play(2 * 24000 + 4800).Peak(), 0.05);
+  Stop();
+  EXPECT_LT(player.Play(24000).Peak(), 1e-4) << "what rings out stays as quiet as it was";
+  player.Press(72, player.now + 100);
+  EXPECT_GT(player.Play(9600).Peak(), 0.05);
 }
 
 // One switch, seen from two sides.

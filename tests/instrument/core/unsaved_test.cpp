@@ -64,9 +64,14 @@ TEST_F(Unsaved, ArentTheTurnsOfTheSongButThoseOfAHandAre) {
   ASSERT_TRUE(Presets().SavePreset("Moving"));
   mVelmora->Song().SetMidiSequencerTransport(true, 0);
   PlayFor(1);
+  ASSERT_NE(std::round(mVelmora->GetParam(P::kCutoff)->Value()), 700);
+  EXPECT_FALSE(mVelmora->HasChanges());
+  Turn(P::kCutoff, 900);
+  PlayFor(0.1);
+  EXPECT_TRUE(mVelmora->HasChanges()) << "wherever the song has taken it since";
+  Turn(P::kCutoff, 700);
   mVelmora->Song().SetMidiSequencerTransport(false, 0);
   PlayFor(0.1);
-  ASSERT_NE(std::round(mVelmora->GetParam(P::kCutoff)->Value()), 700);
   EXPECT_FALSE(mVelmora->HasChanges());
   mVelmora->ClearHistory();
   Turn(P::kCutoff, 5000);
@@ -92,6 +97,18 @@ TEST_F(Unsaved, ArentTheTurnsOfTheSongAfterARestartEither) {
   EXPECT_FALSE(askedAfterRestart());
   Turn(P::kCutoff, 5000);
   EXPECT_TRUE(askedAfterRestart());
+}
+
+TEST_F(Unsaved, IsNoLaneThatNobodyHasDrawnIn) {
+  ASSERT_TRUE(Presets().SavePreset("Plain"));
+  velmora_seq::Project song;
+  song.tracks[0].envelopes = {
+      {.target = P::kCutoff, .name = "Cutoff", .points = {{0, 0.2f}, {16, 0.2f}}, .bypass = true}};
+  ASSERT_NE(mVelmora->Song().UpdateMidiSequencerProject(song, 0), 0u);
+  EXPECT_FALSE(mVelmora->HasChanges());
+  song.tracks[0].envelopes[0].bypass = false;
+  ASSERT_NE(mVelmora->Song().UpdateMidiSequencerProject(song, 0), 0u);
+  EXPECT_TRUE(mVelmora->HasChanges());
 }
 
 // The song's editor links what plays the same on blocks that feed each other.

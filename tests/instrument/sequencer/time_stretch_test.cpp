@@ -207,5 +207,22 @@ TEST(Attacks, AreFoundWhereSomethingStartsAfterQuiet) {
   EXPECT_EQ(FindAttacks(SourceOf(mixed)).size(), 8u);
 }
 
+// A bass drum that was recorded from afar, and a beating bass, which has none.
+TEST(Attacks, AreFoundWhereADrumRisesSlowly) {
+  Wave drums(static_cast<size_t>(2 * kRate)), bass = Tone(55, 2);
+  for (size_t i = 0; i < drums.size(); ++i) {
+    const double t = static_cast<double>((i + 23520) % 24000) / kRate;
+    if (i >= 480)
+      drums[i] =
+          static_cast<float>(std::min(t / 0.004, 1.0) * std::exp(-t / 0.08) * std::sin(2 * kPi * 60 * t));
+    bass[i] += 0.5f * static_cast<float>(std::sin(2 * kPi * 58 * static_cast<double>(i) / kRate));
+  }
+  const std::vector<int32_t> attacks = FindAttacks(SourceOf(drums));
+  ASSERT_EQ(attacks.size(), 4u);
+  for (size_t n = 0; n < attacks.size(); ++n)
+    EXPECT_NEAR(attacks[n], 480 + 24000 * static_cast<double>(n), 144);
+  EXPECT_LE(FindAttacks(SourceOf(bass)).size(), 1u);
+}
+
 }  // namespace
 }  // namespace velmora_seq

@@ -26,7 +26,18 @@ set(CPACK_PACKAGE_DESCRIPTION "Plays samples, pictures and films too, with effec
 VelmoraFX brings its effects into hosts for VST3 plug-ins.")
 set(CPACK_PACKAGING_INSTALL_PREFIX /usr)
 set(CPACK_STRIP_FILES ON)
-set(CPACK_DEBIAN_FILE_NAME DEB-DEFAULT)
+# A mended version replaces the one before, though both have the same number: what was committed later is newer. The
+# file's name stays the same, so that only the newest one lies there.
+execute_process(COMMAND git status --porcelain WORKING_DIRECTORY ${VELMORA_SOURCE_DIR}
+  RESULT_VARIABLE has_no_commit OUTPUT_VARIABLE changes ERROR_QUIET)
+execute_process(COMMAND git log -1 --format=%ct WORKING_DIRECTORY ${VELMORA_SOURCE_DIR}
+  OUTPUT_VARIABLE CPACK_DEBIAN_PACKAGE_RELEASE OUTPUT_STRIP_TRAILING_WHITESPACE ERROR_QUIET)
+if(has_no_commit OR changes OR NOT CPACK_DEBIAN_PACKAGE_RELEASE)
+  string(TIMESTAMP CPACK_DEBIAN_PACKAGE_RELEASE %s)
+endif()
+execute_process(COMMAND dpkg --print-architecture
+  OUTPUT_VARIABLE architecture OUTPUT_STRIP_TRAILING_WHITESPACE ERROR_QUIET)
+set(CPACK_DEBIAN_FILE_NAME velmora_${PROJECT_VERSION}_${architecture}.deb)
 set(CPACK_DEBIAN_PACKAGE_SECTION sound)
 set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON)
 set(CPACK_DEBIAN_PACKAGE_CONTROL_STRICT_PERMISSION ON)

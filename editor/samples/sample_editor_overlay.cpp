@@ -343,7 +343,7 @@ void SampleEditorOverlay::MoveLoop(double start) {
   start = std::clamp(start, std::max(-mLength, 0.0), std::min(1 - mLength, 1.0));
   SampleLoop loop{start, start + mLength};
   if (mShown.zeroSnap && mShown.sample) {
-    const double pitch = std::max(440 * std::exp2((Value(P::kSampleBaseNote) - 69) / 12), 10.0);
+    const double pitch = std::max(PitchOfSample(Value(P::kSampleBaseNote)), 10.0);
     loop = SnapLoopToZero(*mShown.sample, loop, mShown.pulseWidth, mShown.sample->sampleRate / pitch);
     if (mLength < 0) std::swap(loop.start, loop.end);
   }

@@ -84,8 +84,7 @@ void Velmora::SnapLoop(int block) {
                   BlockValue(block, P::kSampleLoopEnd) + shift};
   const auto sample = Block(block).mSample.sampleBuffer.Load();
   if (sample && sample->left.size() >= 2) {
-    const double tuning = GetParam(GlobalParam::kTune)->Value();
-    const double pitch = tuning * std::exp2((BlockValue(block, P::kSampleBaseNote) - 69) / 12);
+    const double pitch = PitchOfSample(BlockValue(block, P::kSampleBaseNote));
     loop = SnapLoopToZero(*sample, loop, BlockValue(block, P::kPulseWidth) / 100, sample->sampleRate / pitch);
   }
   SetOtherParam(BlockParamIndex(block, P::kSampleLoopShift), 0);

@@ -130,8 +130,8 @@ int BlockState::NoteOf(int key, double transpose) const {
 double BlockState::PitchOf(int key, double transpose) const {
   const int note = NoteOf(key, transpose);
   const double tuning = settings.noteTuning[((note % 12) + 12) % 12];
-  const int fixed = static_cast<Wave>(settings.waveform) == Wave::kSample ? settings.sampleBaseNote : 69;
-  const double played = settings.keyTracking ? note + tuning : fixed;
+  const bool isFixedSample = !settings.keyTracking && static_cast<Wave>(settings.waveform) == Wave::kSample;
+  const double played = settings.keyTracking ? note + tuning : isFixedSample ? settings.sampleBaseNote : 69;
   const double semitones = played - 69 + 12 * settings.octave + settings.tune + settings.fine / 100;
-  return tuningHz * std::exp2(semitones / 12);
+  return (isFixedSample ? 440 : tuningHz) * std::exp2(semitones / 12);
 }

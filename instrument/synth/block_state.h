@@ -17,6 +17,7 @@
 #include "instrument/synth/voice/smart_glide.h"
 #include "instrument/synth/voice/vocoder.h"
 #include "instrument/synth/waves/drawn_wave.h"
+#include "instrument/synth/waves/sample_loop.h"
 #include "instrument/synth/waves/sample_player.h"
 #include "instrument/synth/waves/wave_tables.h"
 
@@ -164,8 +165,7 @@ struct BlockState {
   void SetSampleRate(double rate);
   void UpdateRates();  // after a change of the envelopes' times
 
-  // The frequency at which the sample sounds as it was recorded.
-  double SamplePitch() const { return tuningHz * std::exp2((settings.sampleBaseNote - 69) / 12.0); }
+  double SamplePitch() const { return PitchOfSample(settings.sampleBaseNote); }
   // The frequency of a key: scale, "MIDI Map", scale again, tuning. The pitch for every purpose.
   double PitchOf(int key, double transpose) const;
   // The note that a key plays.

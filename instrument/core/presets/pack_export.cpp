@@ -81,10 +81,9 @@ void PackExport::Add(const PackFile& preset) {
   }
 }
 
-// Samples that come with the program. The user can put others beside them.
+// Samples that come with the program. The user can put others beside them, or call a folder like theirs.
 bool PackExport::IsEverywhere(const std::string& path, const fs::path& file) const {
-  const bool isLibrary = IsFile(file) && file.lexically_relative(mFolders.samples).begin()->native() != "..";
-  return IsFactorySamplePath(path, mFolders) && (!isLibrary || mFactory.HasUntouched(file));
+  return IsFile(file) ? mFactory.HasUntouched(file) : IsFactorySamplePath(path, mFolders);
 }
 
 bool PackExport::AddSample(const std::string& path, const fs::path& file, const std::string& presetName) {

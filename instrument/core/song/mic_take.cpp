@@ -2,7 +2,6 @@
 
 #include <chrono>
 #include <cmath>
-#include <cstdlib>
 #include <thread>
 #include <utility>
 
@@ -11,8 +10,6 @@ namespace {
 constexpr auto kTick = std::chrono::milliseconds(20);
 constexpr int kQuietTicks = 10;  // the last frames come later than the state says that a take ends
 constexpr int kLastTicks = 75;   // the first ones, too: as late as a device may be
-
-constexpr double kTrifle = 0.005;  // seconds
 
 constexpr char kNotSaved[] =
     "Could not save the microphone take to User Samples. Check available disk space and folder permissions.";
@@ -62,13 +59,8 @@ void MicTake::Capture(const Buffer& buffer) {
   }
   mIsOn = isOn;
   if (start - mDelay >= mEnd) return;
-  // It is measured again and again, and no take is moved for a trifle.
-  const int delay = std::clamp(buffer.delay, 0, kRemembered - buffer.frames);
-  const bool isOther = std::abs(delay - mDelay) > kTrifle * buffer.sampleRate;
-  if (start == mBegin || (isOther && start - mMeasured > buffer.sampleRate)) {
-    mDelay = delay;
-    mMeasured = start;
-  }
+  // What is measured swings, though the way stays the same: a take keeps the delay that it began with.
+  if (start == mBegin) mDelay = std::clamp(buffer.delay, 0, kRemembered - buffer.frames);
   Stretch now = mRecorded;
   for (int i = 0; i < buffer.frames; ++i) {
     now.beat = BeatAnswered(start + i);

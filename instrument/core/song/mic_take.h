@@ -81,7 +81,6 @@ class MicTake {
   std::array<double, kRemembered> mBeats{};
   int64_t mNow = 0, mBegin = 0, mEnd = 0;
   int mDelay = 0;
-  int64_t mMeasured = 0;  // when that was taken over
   bool mIsOn = false;
 
   // The take that is being written. [worker]

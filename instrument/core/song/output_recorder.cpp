@@ -16,6 +16,8 @@ namespace {
 constexpr double kFifoSeconds = 20;  // that the disk may take a break
 constexpr uint64_t kPiece = GrowingWav::kLongestPiece;
 constexpr float kLoudest = 0.98f;
+constexpr int kLongestDelay = 65536;  // frames
+constexpr int kPatience = 50;         // ticks that a voice may be late; its device may have gone
 
 // Calls `use` with one piece after the other, until it gives false. False when one can't be read either.
 template <class Parts, class F>
@@ -32,8 +34,44 @@ bool ReadAll(const Parts& parts, F&& use) {
 
 }  // namespace
 
-OutputRecording::OutputRecording(double sampleRate) : mSampleRate(sampleRate > 0 ? sampleRate : 44100) {
+OutputRecording::OutputRecording(double sampleRate, int voiceDelay)
+    : mSampleRate(sampleRate > 0 ? sampleRate : 44100),
+      mDelay(std::clamp(voiceDelay, 0, kLongestDelay)),
+      mWaiting(mDelay + 1) {
   mFifo.Init(Room());
+}
+
+void OutputRecording::Write(const double* left, const double* right, int frames, const float* const* voice) {
+  constexpr int kFew = 256;
+  std::array<double, kFew> out[2];
+  int count = 0;
+  const auto push = [&] {
+    mFifo.TryPush(out[0].data(), out[1].data(), count);
+    mFrames.fetch_add(count, std::memory_order_relaxed);
+    count = 0;
+  };
+  const auto room = static_cast<int64_t>(mWaiting.size());
+  for (int i = 0; i < frames; ++i) {
+    if (!mStopped.load(std::memory_order_relaxed)) mWaiting[mPlayed++ % room] = {left[i], right[i]};
+    const int64_t answered = mNow++ - mDelay;
+    if (answered < 0) continue;
+    if (answered >= mPlayed) break;
+    for (int c = 0; c < 2; ++c) out[c][count] = mWaiting[answered % room][c] + (voice ? voice[c][i] : 0);
+    if (++count == kFew) push();
+  }
+  push();
+  if (mStopped.load(std::memory_order_relaxed) && mNow - mDelay >= mPlayed)
+    mEnded.store(true, std::memory_order_release);
+}
+
+void OutputRecording::Stop() {
+  mStopped = true;
+  Write(nullptr, nullptr, 0);
+}
+
+void OutputRecording::End() {
+  mStopped = true;
+  Write(nullptr, nullptr, static_cast<int>(mDelay));
 }
 
 uint64_t OutputRecording::Room() const {
@@ -44,9 +82,9 @@ OutputRecorder::~OutputRecorder() {
   if (const auto last = mLast.lock()) last->End();
 }
 
-std::shared_ptr<OutputRecording> OutputRecorder::Begin(double sampleRate) {
+std::shared_ptr<OutputRecording> OutputRecorder::Begin(double sampleRate, int voiceDelay) {
   SaveWhatIsLeft();
-  auto recording = std::make_shared<OutputRecording>(sampleRate);
+  auto recording = std::make_shared<OutputRecording>(sampleRate, voiceDelay);
   mLast = recording;
   mWorker.Post([this, recording] { Follow(*recording); });
   return recording;
@@ -58,9 +96,11 @@ void OutputRecorder::Follow(OutputRecording& recording) {
   bool keeps = true;
   uint64_t taken = 0;
   std::vector<float> samples;
+  int quiet = 0;
   for (bool ended = false; keeps && !ended;) {
-    ended = recording.mEnded.load(std::memory_order_acquire);
+    ended = recording.mEnded.load(std::memory_order_acquire) || (recording.mStopped && ++quiet > kPatience);
     while (keeps && recording.mFifo.PopAvailableInterleaved(samples, kPiece) > 0) {
+      quiet = 0;
       taken += samples.size() / 2;
       const auto isInTime = [&] { return recording.mFrames + kPiece <= taken + recording.Room(); };
       keeps = Add(parts, samples, recording.mSampleRate) && (isInTime() || Fail("the disk is too slow"));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <atomic>
 #include <deque>
 #include <filesystem>
@@ -7,23 +8,26 @@
 #include <memory>
 #include <mutex>
 #include <string>
+#include <vector>
 
 #include "support/audio_fifo.h"
 #include "support/growing_wav.h"
 #include "support/worker_queue.h"
 
 // What the device plays, on its way to a file. One for each recording.
+//
+// A voice that sings to it comes in later than it is played. So the own sound waits for it: in the file both
+// lie together, from the first frame that was played to the last one.
 class OutputRecording {
  public:
-  explicit OutputRecording(double sampleRate);
+  explicit OutputRecording(double sampleRate, int voiceDelay = 0);
 
-  // [audio thread]
-  void Write(const double* left, const double* right, int frames) {
-    mFifo.TryPush(left, right, frames);
-    mFrames.fetch_add(frames, std::memory_order_relaxed);
-  }
-  // Nothing more is written.
-  void End() { mEnded.store(true, std::memory_order_release); }
+  // [audio thread] What is played, and what comes in meanwhile; null for nothing.
+  void Write(const double* left, const double* right, int frames, const float* const* voice = nullptr);
+  // Nothing that is played from now on belongs to it. It ends once the voice has answered to the last frame.
+  void Stop();
+  // It ends now, and the own sound is there to its last frame. [while nobody writes]
+  void End();
   // The disk takes no more of it, and the user was told: it has to end. [any thread]
   bool IsCutShort() const { return mCutShort.load(std::memory_order_relaxed); }
   double SampleRate() const { return mSampleRate; }
@@ -35,8 +39,13 @@ class OutputRecording {
 
   AudioFIFO mFifo;
   std::atomic<uint64_t> mFrames{0};
-  std::atomic<bool> mEnded{false}, mCutShort{false};
+  std::atomic<bool> mStopped{false}, mEnded{false}, mCutShort{false};
   const double mSampleRate;
+
+  // [audio thread]
+  const int64_t mDelay;
+  std::vector<std::array<double, 2>> mWaiting;  // the own sound
+  int64_t mNow = 0, mPlayed = 0;                // frames in all, and those that belong to it
 };
 
 // Brings recordings to the disk while they last, and at their end makes WAV files of them, as loud as can be.
@@ -57,7 +66,7 @@ class OutputRecorder {
   ~OutputRecorder();  // waits until all is saved
 
   // To be handed to the audio thread, and to be ended once it has been taken from there.
-  std::shared_ptr<OutputRecording> Begin(double sampleRate);
+  std::shared_ptr<OutputRecording> Begin(double sampleRate, int voiceDelay = 0);
   // Saves what is left of earlier recordings and takes, and tells the user.
   void SaveWhatIsLeft();
   // The file that has become of a recording since this was last asked; empty: none.

@@ -1,18 +1,25 @@
+#include <mutex>
+#include <utility>
+
 #include "instrument/core/song/mic_take.h"
 #include "instrument/core/song/output_recorder.h"
 #include "instrument/core/song/song_desk.h"
 #include "instrument/core/song/song_player.h"
 #include "instrument/core/velmora.h"
 
+// One that was stopped stays with the player: it waits for the end of the voice.
 void Velmora::ToggleRecording() {
-  const auto swap = [this](std::shared_ptr<OutputRecording> recording) {
-    Change([this, recording = std::move(recording)]() mutable {
-      std::swap(Song().Player().recording, recording);
-      if (recording) recording->End();
+  if (mRecording) {
+    Change([recording = std::exchange(mRecording, nullptr), isHeard = IsStreamRunning()] {
+      isHeard ? recording->Stop() : recording->End();
     });
-  };
-  mRecording = mRecording ? nullptr : mRecorder->Begin(SampleRate());
-  swap(mRecording);
+    return;
+  }
+  mRecording = mRecorder->Begin(SampleRate(), InputDelay());
+  Change([this, recording = mRecording]() mutable {
+    std::swap(Song().Player().recording, recording);
+    if (recording) recording->End();
+  });
 }
 
 double Velmora::GetRecordingSeconds() const {
@@ -25,5 +32,9 @@ std::string Velmora::TakeSavedRecording() {
 
 void Velmora::FinishRecordings() {
   Song().Mic().Finish();
+  if (!mRecording) {
+    const std::lock_guard lock(mStateLock);
+    if (const auto& last = Song().Player().recording) last->End();
+  }
   mRecorder->Finish();
 }

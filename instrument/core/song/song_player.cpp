@@ -192,16 +192,13 @@ void SongPlayer::MixMetronome(const Slice& slice) {
   if (!transport.IsPlaying()) Start(mState.mCountInBeat);
 }
 
-// Comes last, so the slice's rows are free for it.
+// A voice that a block speaks with is in its sound already.
 void SongPlayer::Record(const Slice& slice) {
   if (!recording || offline) return;
   bool inUse = !slice.hasInput;
-  for (int b = 0; b < kNumBlocks; ++b) inUse |= mEngine.BlockSwitch(b, BlockParam::kVocoder);
-  for (int i = 0; i < slice.frames && !inUse; ++i) {
-    slice.left[i] += slice.input[0][i];
-    slice.right[i] += slice.input[1][i];
-  }
-  recording->Write(slice.left, slice.right, slice.frames);
+  for (int b = 0; b < kNumBlocks; ++b)
+    inUse |= mEngine.BlockSwitch(b, BlockParam::kOscOn) && mEngine.BlockSwitch(b, BlockParam::kVocoder);
+  recording->Write(slice.left, slice.right, slice.frames, inUse ? nullptr : slice.input);
 }
 
 // "Solo" of a block and of its track are one.

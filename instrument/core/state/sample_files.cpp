@@ -51,12 +51,13 @@ class Reader {
  public:
   explicit Reader(const DataFolders& folders) : mMedia(folders) {}
 
-  // With the folders in it, one level deep.
-  SampleFolder Read(const char* name, const Entries& entries) {
-    SampleFolder folder = Files(name, entries.files);
+  // With the folders in it, so many levels deep. A link may lead back to where it lies.
+  SampleFolder Read(std::string name, const Entries& entries, int levels = 5) {
+    SampleFolder folder = Files(std::move(name), entries.files);
     for (const fs::path& path : entries.folders) {
-      SampleFolder inner = Files(path.filename().string(), ReadFolder(path).files);
-      if (!inner.Empty() && !IsMediaFolder(path)) folder.folders.push_back(std::move(inner));
+      if (levels == 0 || IsMediaFolder(path)) continue;
+      SampleFolder inner = Read(path.filename().string(), ReadFolder(path), levels - 1);
+      if (!inner.Empty()) folder.folders.push_back(std::move(inner));
     }
     return folder;
   }

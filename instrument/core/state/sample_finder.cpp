@@ -92,7 +92,7 @@ std::string SampleFinder::Find(const std::string& stored) {
 std::string SampleFinder::FindNamesake(const std::string& stored) {
   for (std::string& text : Meanings(stored)) {
     std::replace(text.begin(), text.end(), '\\', '/');
-    if (const auto found = FindByName(fs::path(text).filename().string())) return found->string();
+    if (const auto found = FindByName(text)) return found->string();
   }
   return {};
 }
@@ -113,9 +113,13 @@ std::optional<fs::path> SampleFinder::FindMoved(const Path& path) const {
                                                 {"imported samples", mFolders.importedSamples},
                                                 {"Render", mFolders.root / "Render"}};
   std::vector<Path> tails;
-  for (auto part = path.begin(); part != path.end(); ++part) {
+  Path before;
+  for (auto part = path.begin(); part != path.end(); before /= *part++) {
     for (const auto& [name, folder] : known) {
       if (*part != name) continue;
+      // The user may call a folder like that of the factory's. It wasn't one if what it lay in is still
+      // there.
+      if (folder == mFolders.samples && (!tails.empty() || Exists(before))) continue;
       Path tail;
       for (auto behind = std::next(part); behind != path.end(); ++behind) tail /= *behind;
       if (tail.empty()) continue;
@@ -123,18 +127,18 @@ std::optional<fs::path> SampleFinder::FindMoved(const Path& path) const {
       tails.push_back(std::move(tail));
     }
   }
-  // In another one of our folders.
+  // In another one of our folders. The factory has its own Kick.wav, which is another sound.
   for (const Path& tail : tails) {
     for (const auto& [name, folder] : known) {
-      if (IsFile(folder / tail)) return folder / tail;
+      if (folder != mFolders.samples && IsFile(folder / tail)) return folder / tail;
     }
     if (IsFile(mFolders.root / tail)) return mFolders.root / tail;
   }
   return std::nullopt;
 }
 
-std::optional<fs::path> SampleFinder::FindByName(const std::string& name) {
-  if (name.empty()) return std::nullopt;
+std::optional<fs::path> SampleFinder::FindByName(const Path& path) {
+  if (!path.has_filename()) return std::nullopt;
   if (!mIndexed) {
     for (const Path& folder : {mFolders.userSamples, mFolders.recorded, mFolders.samples,
                                mFolders.importedSamples, mFolders.root}) {
@@ -142,11 +146,20 @@ std::optional<fs::path> SampleFinder::FindByName(const std::string& name) {
     }
     mIndexed = true;
   }
-  const auto found = mByName.find(name);
-  return found == mByName.end() ? std::nullopt : std::optional(found->second);
+  const auto found = mByName.find(path.filename().string());
+  if (found == mByName.end()) return std::nullopt;
+  const auto shared = [&](const Path& file) {
+    const Path folders = file.lexically_relative(mFolders.root).parent_path(), wanted = path.parent_path();
+    return std::count_if(folders.begin(), folders.end(), [&](const Path& folder) {
+      return std::find(wanted.begin(), wanted.end(), folder) != wanted.end();
+    });
+  };
+  return *std::max_element(found->second.begin(), found->second.end(),
+                           [&](const Path& a, const Path& b) { return shared(a) < shared(b); });
 }
 
-// Of several files with a name the one in the first folder counts, there the one nearest to its top.
+// Of several files with a name, the one that shares most folders with the path counts. Then that in the first
+// of our folders, there the one nearest to its top.
 void SampleFinder::Index(const Path& folder) {
   std::vector<std::pair<int, Path>> files;
   std::error_code error;
@@ -156,5 +169,5 @@ void SampleFinder::Index(const Path& folder) {
     if (entry->is_regular_file(status)) files.emplace_back(entry.depth(), entry->path());
   }
   std::sort(files.begin(), files.end());
-  for (auto& [depth, path] : files) mByName.try_emplace(path.filename().string(), path);
+  for (auto& [depth, path] : files) mByName[path.filename().string()].push_back(path);
 }

@@ -31,10 +31,10 @@ class SampleFinder {
   using Path = std::filesystem::path;
 
   std::optional<Path> FindMoved(const Path& path) const;
-  std::optional<Path> FindByName(const std::string& name);
+  std::optional<Path> FindByName(const Path& path);
   void Index(const Path& folder);
 
   const DataFolders& mFolders;
   bool mIndexed = false;
-  std::unordered_map<std::string, Path> mByName;
+  std::unordered_map<std::string, std::vector<Path>> mByName;
 };

@@ -57,6 +57,10 @@ int64_t FindRise(const SampleBuffer& sample, int64_t first, int64_t end, bool la
 
 }  // namespace
 
+double PitchOfSample(double baseNote) {
+  return 440 * std::exp2((baseNote - 69) / 12);
+}
+
 double GetNearestZeroCrossing(const SampleBuffer& sample, double time, double pulseWidth) {
   const auto count = static_cast<int64_t>(sample.left.size());
   if (count < 2) return time;

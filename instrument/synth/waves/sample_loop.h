@@ -17,6 +17,9 @@ double UnbendSampleTime(double place, double pulseWidth);  // and back
 // silent the sample is, the hand needn't wait. [while nobody changes the sample; not for the audio thread]
 double GetNearestZeroCrossing(const SampleBuffer& sample, double time, double pulseWidth);
 
+// The frequency at which a sample with this base note sounds as it was recorded, whatever the tuning.
+double PitchOfSample(double baseNote);
+
 // Moves both ends to the nearest places where the sample rises through zero, and keeps them at least one
 // period of the base note apart. An end without such a place nearby stays. `period` is in frames.
 SampleLoop SnapLoopToZero(const SampleBuffer& sample, SampleLoop loop, double pulseWidth, double period);

@@ -27,17 +27,18 @@ class Packs : public PresetsTest {
     const fs::path folder = mOwn / std::to_string(hz);
     const std::string samples[] = {PutTone(folder / "a/kick.wav", hz),
                                    PutTone(folder / "b/Kick.wav", 2 * hz)};
-    for (int b = 0; b < 2; ++b) {
-      for (const auto& [param, value] : {std::pair{BlockParam::kWaveform, 10}, {BlockParam::kOscOn, 1}}) {
-        const int index = BlockParamIndex(b, param);
-        mVelmora->SendParameterValueFromUI(index, mVelmora->GetParam(index)->ToNormalized(value));
-      }
-      ASSERT_TRUE(mVelmora->Samples().LoadSampleFile(b, samples[b]));
-    }
+    for (int b = 0; b < 2; ++b) LetPlay(b, samples[b]);
     velmora_seq::Project song;
     song.audioTracks.push_back(
         {.name = "Audio", .items = {velmora_seq::MakeClip(0, 1, PutTone(folder / "clip.wav", 3 * hz))}});
     ASSERT_NE(mVelmora->Song().UpdateMidiSequencerProject(song, 0), 0u);
+  }
+  void LetPlay(int block, const std::string& sample) {
+    for (const auto& [param, value] : {std::pair{BlockParam::kWaveform, 10}, {BlockParam::kOscOn, 1}}) {
+      const int index = BlockParamIndex(block, param);
+      mVelmora->SendParameterValueFromUI(index, mVelmora->GetParam(index)->ToNormalized(value));
+    }
+    ASSERT_TRUE(mVelmora->Samples().LoadSampleFile(block, sample));
   }
   // What a new instrument plays with the preset.
   static Sound Play(const std::string& preset) {
@@ -201,13 +202,14 @@ TEST_F(Packs, LeaveOutFactorySamples) {
   MakeSound();
   ASSERT_TRUE(mVelmora->Samples().LoadSampleFile(0, "Factory Samples/Drums/snare.wav"));
   ASSERT_TRUE(mVelmora->Samples().LoadSampleFile(1, PutTone(mFolders.samples / "mine.wav", 600)));
+  LetPlay(2, PutTone(mFolders.userSamples / "Factory Samples/own.wav", 700));
   ASSERT_TRUE(Presets().SavePreset("Duo"));
   const Sound original = Play(mFolders.userPresets / "Duo.fxp");
   ASSERT_TRUE(Done(Presets().ExportPresetToZip(mFolders.userPresets / "Duo.fxp", mBase / "Duo.zip")));
   MoveElsewhere();
   ASSERT_EQ(FactoryContent(mFolders.root).Install(mBase / "factory"), "");
   EXPECT_TRUE(Done(Presets().ImportPreset(mBase / "Duo.zip")));
-  EXPECT_EQ(FilesIn(mFolders.importedSamples), "Duo/clip.wav, Duo/mine.wav, ");
+  EXPECT_EQ(FilesIn(mFolders.importedSamples), "Duo/clip.wav, Duo/mine.wav, Duo/own.wav, ");
   EXPECT_EQ(Play(mFolders.importedPresets / "Duo.fxp").left, original.left);
 }
 

@@ -110,6 +110,23 @@ TEST_F(Recordings, ATakeLiesWhereItWasSung) {
   }
 }
 
+// The device's delay is measured again and again, and swings by more than a buffer.
+TEST_F(Recordings, ATakeStaysWholeWhileItsDelayIsMeasured) {
+  velmora.SetInputDelay(1200);
+  velmora.Song().SetMidiSeqMicArmed(true);
+  velmora.Song().SetMidiSeqRecording(true);
+  Start();
+  for (int i = 1; i <= 8; ++i) {
+    player.Play(kBeat);
+    velmora.SetInputDelay(1200 + (i % 2) * 1000);
+  }
+  velmora.Song().SetMidiSequencerTransport(false, 0);
+  player.Play(kBeat);
+  const auto clips = Clips();
+  ASSERT_EQ(clips.size(), 1u);
+  EXPECT_NEAR(clips[0].length, 8, 1e-3);
+}
+
 TEST_F(Recordings, ATakeThatCantBeSavedIsToldAndLeavesNoFile) {
   Block(folders.userSamples);
   velmora.Song().SetMidiSeqMicArmed(true);
@@ -223,6 +240,35 @@ TEST_F(Recordings, TheOutputIsRecordedAsLoudAsCanBeEachTimeIntoAFileOfItsOwn) {
     EXPECT_EQ(sound->frameCount, kBeat);
     EXPECT_NEAR(*std::max_element(sound->left.begin(), sound->left.end()), 0.98, 0.001);
   }
+}
+
+// Who sings to what he hears comes in later than it was played. A vocoder that is off doesn't take the voice.
+TEST_F(Recordings, AVoiceIsRecordedWithWhatItAnswersTo) {
+  constexpr int kDelay = 1200;
+  for (const auto& file : Files(folders.recorded)) fs::remove(file);
+  velmora.ChangeSettings([](Settings& settings) { settings.iosEnableMic = true; });
+  velmora.SetInputDelay(kDelay);
+  player.Turn(1, BlockParam::kVocoder, 1);
+  ASSERT_FALSE(velmora.BlockSwitch(1, BlockParam::kOscOn));
+  const int64_t start = 5120, end = start + 10240;
+  player.ConnectInput(
+      [=](int64_t frame) { return frame == start + 5000 + kDelay || frame == end - 1 + kDelay; });
+  player.Play(start);
+  player.Press(69, start + 5000);
+  velmora.ToggleRecording();
+  player.Play(end - start);
+  velmora.ToggleRecording();
+  player.Play(4 * kDelay);
+  velmora.FinishRecordings();
+  const auto files = Files(folders.recorded);
+  ASSERT_EQ(files.size(), 1u);
+  const auto sound = velmora.Song().GetAudioTrackSampleBuffer(files[0].string());
+  ASSERT_TRUE(sound);
+  ASSERT_EQ(sound->frameCount, end - start);
+  const auto first = std::find_if(sound->left.begin(), sound->left.end(), [](float x) { return x != 0; });
+  EXPECT_EQ(first - sound->left.begin(), 5000);
+  EXPECT_GT(*first, 0.5);
+  EXPECT_GT(sound->left.back(), 0.5);
 }
 
 TEST_F(Recordings, EachRateOfTheDeviceHasAFileOfItsOwn) {

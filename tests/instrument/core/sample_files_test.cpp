@@ -32,8 +32,8 @@ TEST(SampleLibrary, ListsWhatCanBePlayedWithWhatItWasMadeFrom) {
     std::ofstream(file) << "x";
     fs::last_write_time(file, fs::file_time_type::clock::now() - std::chrono::hours(age));
   };
-  for (const char* name :
-       {"b.wav", "B.AIFF", "a.txt", "picture.png", "clip.MOV", "._b.wav", "Drums/snare.flac"})
+  for (const char* name : {"b.wav", "B.AIFF", "a.txt", "picture.png", "clip.MOV", "._b.wav",
+                           "Drums/snare.flac", "1/2/3/4/5/deep.wav", "1/2/3/4/5/6/too deep.wav"})
     make(folders.userSamples / name);
   make(folders.recorded / "old.wav", 5);
   make(folders.recorded / "young.wav", 1);
@@ -47,7 +47,7 @@ TEST(SampleLibrary, ListsWhatCanBePlayedWithWhatItWasMadeFrom) {
   std::string text;
   for (const SampleFolder& folder : library.folders) text += Text(folder) + "\n";
   EXPECT_EQ(text,
-            "User Samples(Drums(snare.flac ) B.AIFF b.wav[V] clip.MOV[V] )\n"
+            "User Samples(1(2(3(4(5(deep.wav ) ) ) ) ) Drums(snare.flac ) B.AIFF b.wav[V] clip.MOV[V] )\n"
             "Recorded Samples(young.wav old.wav )\n"
             "Imported Samples(Pack(tree.wav[I] ) )\n");
   EXPECT_EQ(Text(library.renders), "Render(Song(1.wav ) )");

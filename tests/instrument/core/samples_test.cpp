@@ -168,6 +168,25 @@ TEST(MovedFolders, GiveEachBlockItsOwnSampleAgain) {
   EXPECT_EQ(finder.FindAny("/gone/No%20Kick.wav"), "/gone/No%20Kick.wav");
 }
 
+// The factory has files of the same names.
+TEST(MovedFiles, OfTheUserAreNeverTakenForTheFactorys) {
+  const TemporaryFolder base;
+  const DataFolders folders(base / "Velmora");
+  const auto put = [](const fs::path& file) { ASSERT_TRUE(WriteFile(file, "x")); };
+  put(folders.samples / "Clap.wav");
+  put(base / "Disk/Samples/Snare.wav");
+  for (const char* stored : {"Velmora/User Samples/Clap.wav", "Velmora/User Samples/Disk/Samples/Clap.wav",
+                             "Velmora/Imported Samples/Clap.wav", "Disk/Samples/Clap.wav"}) {
+    const std::string gone = (base / stored).string();
+    EXPECT_EQ(SampleFinder(folders).Find(gone), gone);
+  }
+
+  const fs::path moved = folders.userSamples / "Drums/808/Clap.wav";
+  put(folders.userSamples / "707/Clap.wav");
+  put(moved);
+  EXPECT_EQ(SampleFinder(folders).FindNamesake((folders.userSamples / "808/Clap.wav").string()), moved);
+}
+
 TEST_F(Samples, RememberTheirPictureWithItsSettings) {
   const std::string sample = Wav("made.wav", {0.5f});
   const std::string image = (mFolder / "sun.png").string();

@@ -82,6 +82,21 @@ TEST_F(Samples, LoopTurnAndRunBackwardsInTuneAndWithoutClicks) {
   }
 }
 
+// A drum sounds the same in every tuning.
+TEST_F(Samples, FollowTheTuningWithTheirKeys) {
+  for (const double tuning : {415.0, 440.0, 466.0}) {
+    for (const bool tracks : {true, false}) {
+      p.engine.Reset(kRate);
+      p.engine.Block(0).SetTuning(tuning);
+      Load(Tone(261.6255653, 88200));
+      p.Set(0, P::kKeyTracking, tracks);
+      p.On(69, p.now);
+      p.Play(12000);
+      ExpectCleanTone(p.Play(kSpectrum), tracks ? tuning : 261.6255653, -60, tracks ? "keys" : "one pitch");
+    }
+  }
+}
+
 // One cycle, as users cut it: the loop is as long as the sample and goes on at the other end.
 TEST_F(Samples, ACycleLoopedWholeIsAWave) {
   constexpr int kCycle = 182;

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 
+#include "editor/song/song_arrivals.h"
 #include "instrument/sequencer/clip_edits.h"
 #include "instrument/sequencer/limits.h"
 #include "instrument/sequencer/links.h"
@@ -28,7 +30,7 @@ void SongCommands::Choose(std::vector<uint32_t> clips) {
 bool SongCommands::Can(SongCommand command) const {
   switch (command) {
     case SongCommand::kPaste:
-      return !mModel.clipboard.IsEmpty();
+      return !mModel.clipboard.IsEmpty() || !mModel.guests.IsEmpty();
     case SongCommand::kJoin:
       return CanJoin();
     default:
@@ -55,12 +57,20 @@ void SongCommands::Do(SongCommand command) {
 
 void SongCommands::Copy() {
   mModel.clipboard = CopyClips(mModel.Song(), mModel.selection.Set());
+  int rows = 0;
+  for (const ClipBoard::Entry& entry : mModel.clipboard.entries)
+    if (KindOfRow(entry.row) == RowKind::kBlock) rows |= 1 << entry.row;
+  mModel.clipboard.hasAllRows = (mModel.Services().BlocksOn() & ~rows) == 0;
+  mModel.guests = {};
   mModel.copiedFrom = mModel.FocusedRow();
   mMovesBefore = mTransport.Moves();
   mModel.Touch();  // now it can be pasted
 }
 
 void SongCommands::Paste() {
+  const bool isHere = std::any_of(mModel.pastedGuests.begin(), mModel.pastedGuests.end(),
+                                  [this](uint32_t clip) { return mModel.Place(clip).IsValid(); });
+  if (!mModel.guests.IsEmpty() && !isHere) return PasteGuests();
   const ClipBoard& board = mModel.clipboard;
   const double length = mModel.Song().length, stride = board.Stride(static_cast<float>(mModel.Bar()));
   if (board.IsEmpty()) return;
@@ -90,6 +100,60 @@ void SongCommands::Paste() {
   }
   Choose(std::move(pasted));
   if (rests) mTransport.MoveTo(beat + stride);
+  int left = 0;
+  for (const ClipBoard::Entry& entry : board.entries)
+    if (KindOfRow(entry.row) == RowKind::kBlock && entry.row + down >= kOscTracks) left |= 1 << entry.row;
+  TellLeftOut(left);
+}
+
+void SongCommands::TellLeftOut(int rows) {
+  if (rows != 0)
+    mModel.Services().Tell("There is no row left for what was copied from " + NameRows(rows) + ".");
+}
+
+// Its place in the other song means nothing here.
+void SongCommands::PasteGuests() {
+  const std::vector<CopiedTune> tunes = TunesOf(mModel.guests);
+  const ClipBoard& board = mModel.guests;
+  const bool rests = !mTransport.IsPlaying();
+  const double position = std::max(mTransport.Position(), 0.0);
+  const auto beat = std::make_shared<double>(rests ? position : mModel.Snap(position));
+  const auto left = std::make_shared<int>(0);
+  Arrival arrival{.timing = {board.tempo, board.meterNum, board.meterDen}};
+  for (const CopiedTune& tune : tunes)
+    arrival.homes.push_back(tunes.size() == 1 && board.hasAllRows ? 0 : tune.rows);
+  arrival.isByHand = tunes.empty();
+  arrival.put = [this, tunes, beat, left](Project& song, const std::vector<int>& rows,
+                                          bool isNew) -> std::string_view {
+    const ClipBoard& board = mModel.guests;
+    const auto bar = static_cast<float>(song.BeatsPerBar());
+    const float stride = board.Stride(bar);
+    if (isNew) *beat = 0;
+    if (!HasClips(song)) {
+      const double bars = std::ceil((*beat + board.length) / bar - kHair);
+      SetSongLength(song, std::max(song.length, static_cast<float>(bars) * bar));
+      if (song.loopStart > *beat || song.loopEnd < *beat + board.length) song.loopStart = song.loopEnd = 0;
+    }
+    if (*beat + stride > song.length + kHair) return "The copy has no room before the end of the song.";
+    PasteClips(song, PutOnRows(board, tunes, rows), static_cast<float>(*beat), 0,
+               [this](AutomationEnvelope& lane, int from, int to) {
+                 return mModel.Services().CarryLane(lane, from, to);
+               });
+    *left = 0;
+    for (size_t t = 0; t < tunes.size(); ++t)
+      if (rows[t] == 0) *left |= tunes[t].rows;
+    return {};
+  };
+  arrival.then = [this, beat, left, rests](std::vector<uint32_t> clips) {
+    mModel.pastedGuests = {clips.begin(), clips.end()};
+    mModel.clipboard = CopyClips(mModel.Song(), mModel.pastedGuests);
+    const float stride = mModel.clipboard.Stride(static_cast<float>(mModel.Bar()));
+    Choose(std::move(clips));
+    mModel.copiedFrom = mModel.FocusedRow();
+    if (rests) mTransport.MoveTo(*beat + stride);
+    TellLeftOut(*left);
+  };
+  Receive(mModel, mTransport, std::move(arrival));
 }
 
 // --- Clips

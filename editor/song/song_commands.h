@@ -50,6 +50,8 @@ class SongCommands {
   void Choose(std::vector<uint32_t> clips);
 
  private:
+  void PasteGuests();
+  void TellLeftOut(int rows);
   template <class Change>
   void ChangeFocusedClip(Change change);
 

@@ -48,6 +48,9 @@ float ClipBoard::Stride(float bar) const {
 
 ClipBoard CopyClips(const Project& song, const ClipSet& clips) {
   ClipBoard board;
+  board.tempo = song.tempo;
+  board.meterNum = song.meterNum;
+  board.meterDen = song.meterDen;
   const ClipSet all = WithCopies(song, clips);
   float end = 0;
   ForEachClip(song, [&](int row, const Item& clip) {

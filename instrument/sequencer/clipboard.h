@@ -19,6 +19,9 @@ struct ClipBoard {
   float start = 0;
   float length = 0;  // of all together
   int topRow = -1;   // of those that the user had chosen; linked copies may lie above
+  double tempo = 0;  // of the song that they come from, as its meter
+  int meterNum = 4, meterDen = 4;
+  bool hasAllRows = false;  // there was no other block that was on
 
   bool IsEmpty() const { return entries.empty(); }
   // How far the next copy lies behind this one. A take is as long as it ran, and a file ends with its last

@@ -1,11 +1,13 @@
 #include "editor/song/file_part.h"
 
+#include <bit>
 #include <cmath>
 #include <filesystem>
 
 #include "controls/cards/hint_overlay.h"
 #include "controls/text.h"
 #include "editor/song/midi_import_dialog.h"
+#include "editor/song/song_arrivals.h"
 #include "editor/song/song_colors.h"
 #include "editor/song/song_gestures.h"
 #include "framework/graphics/dialogs/file_chooser.h"
@@ -25,6 +27,7 @@ namespace {
 
 constexpr char kNoMidi[] = "The file can't be read as MIDI, or it has no notes.";
 constexpr char kTooLong[] = "The file is longer than a song can be: its end was left out.";
+constexpr char kOneTempo[] = "The file gets faster or slower. A song has one tempo: its first one was kept.";
 constexpr int kTicks = 480;  // of a quarter note
 constexpr double kBarsWithoutLength = 1;
 
@@ -153,42 +156,41 @@ bool FilePart::TakeFile(const std::string& path) {
 void FilePart::ImportMidiFile(const std::string& path) {
   auto file = std::make_shared<ParsedMidiSong>();
   if (!ReadMidiFileFromDisk(path, *file) || file->tracks.empty()) return Tell(kNoMidi);
+  SongModel& model = mTools.model;
+  model.Settle();  // another sound may have come while the editor was closed
   if (file->tracks.size() == 1) {
-    mTools.model.ArmForRecording();
-    ImportedTracks tracks;
-    for (int t = 0; t < kOscTracks; ++t) tracks[t] = (mTools.model.KeyTracks() >> t & 1) - 1;
-    return TakeMidi(*file, tracks);
+    model.ArmForRecording();
+    return TakeMidi(file, {}, false);
   }
-  mEditor.Graphics()->ShowDialog([this, file]() -> std::unique_ptr<DialogControl> {
-    return std::make_unique<MidiImportDialog>(
-        file->tracks, [this, file](const MidiImportChoice& choice) { TakeMidi(*file, choice.Tracks()); });
+  const Stage stage = model.PlayedOn();
+  const int instrument = RowsOfInstrument(model.Song(), stage);
+  std::vector<int> blocks;
+  for (const int rows : SeatsOf(model.Song(), stage)) blocks.push_back(std::countr_zero(unsigned(rows)));
+  const MidiImportChoice first = instrument != 0 ? MidiImportChoice(file->tracks, instrument)
+                                                 : MidiImportChoice(std::ssize(file->tracks), blocks);
+  mEditor.Graphics()->ShowDialog([=, this]() -> std::unique_ptr<DialogControl> {
+    return std::make_unique<MidiImportDialog>(file->tracks, first, [=, this](const MidiImportChoice& choice) {
+      TakeMidi(file, choice.Rows(), choice.IsTogether() ? stage.chosen != 0 : choice.IsByHand());
+    });
   });
 }
 
-// Nothing changes unless the song can hold all of it.
-void FilePart::TakeMidi(const ParsedMidiSong& file, const ImportedTracks& tracks) {
-  SongModel& model = mTools.model;
-  model.endHand();  // a step of its own
-  if (model.IsRecording() && !mTools.transport.IsPlaying())
-    mTools.transport.Stop();  // no bar is counted in any more
-  model.Settle();
-  const Project song = ImportMidi(model.Song(), file, tracks);
-  if (const std::string_view reason = WhyUnfit(song); !reason.empty()) return Tell(reason);
-  ClipSet before;
-  ForEachClip(model.Song(), [&](int, const Item& clip) { before.insert(clip.identity); });
-  model.Services().RecordCopyAction([&] {
-    mServices.SetMidiSeqTempo(song.tempo);
-    mServices.SetMidiSeqTimeSignature(song.meterNum, song.meterDen);
-    SongEdit edit(model);
-    edit.song = ImportMidi(edit.song, file, tracks);
-  });
-  std::vector<uint32_t> taken;
-  ForEachClip(model.Song(), [&](int, const Item& clip) {
-    if (!before.contains(clip.identity)) taken.push_back(clip.identity);
-  });
-  model.selection.Choose(std::move(taken));
-  model.Touch();
-  if (IsTooLong(file, tracks)) Tell(kTooLong);
+void FilePart::TakeMidi(std::shared_ptr<const ParsedMidiSong> file, ImportedRows rows, bool isByHand) {
+  Arrival arrival{.homes = {0}, .rows = std::move(rows), .isByHand = isByHand};
+  arrival.timing = {file->tempo, file->meterNum, file->meterDen, true};
+  const auto isTooLong = std::make_shared<bool>();
+  arrival.put = [=](Project& song, const ImportedRows& rows, bool) -> std::string_view {
+    song = ImportMidi(song, *file, rows);
+    *isTooLong = IsTooLong(*file, rows);
+    return {};
+  };
+  arrival.then = [=, this](std::vector<uint32_t> clips) {
+    mTools.model.selection.Choose(std::move(clips));
+    if (!mTools.transport.IsPlaying()) mTools.transport.MoveTo(0);
+    if (*isTooLong) Tell(kTooLong);
+    if (file->changesTempo) Tell(kOneTempo);
+  };
+  Receive(mTools.model, mTools.transport, std::move(arrival));
 }
 
 void FilePart::ExportMidi() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <string>
 
 #include "editor/song/file_services.h"
@@ -42,7 +43,9 @@ class FilePart final : public SongPart {
 
   int AddAudioTrack(SongEdit& edit);
   void AskForMidiFile();
-  void TakeMidi(const velmora_seq::ParsedMidiSong& file, const velmora_seq::ImportedTracks& tracks);
+  // Without rows, the sound tells where it goes.
+  void TakeMidi(std::shared_ptr<const velmora_seq::ParsedMidiSong> file, velmora_seq::ImportedRows rows,
+                bool isByHand);
   void AskHowToRender();
   void Render(const std::string& path, FileServices::Done done, bool video = false);
   void AskForSound(int row, double beat, const Box& anchor);

@@ -13,9 +13,6 @@ class FileServices {
  public:
   virtual ~FileServices() = default;
 
-  virtual void SetMidiSeqTempo(double bpm) = 0;
-  virtual void SetMidiSeqTimeSignature(int numerator, int denominator) = 0;
-
   // --- Sounds
   virtual SampleLibrary Samples() const = 0;
   struct Sound {

@@ -33,9 +33,10 @@ std::string BlockName(int block) {
 
 }  // namespace
 
-MidiImportDialog::MidiImportDialog(const std::vector<ParsedMidiTrack>& tracks, Then then)
+MidiImportDialog::MidiImportDialog(const std::vector<ParsedMidiTrack>& tracks, MidiImportChoice first,
+                                   Then then)
     : DialogControl("Choose the MIDI tracks to import", kWidth, kHeight),
-      mChoice(static_cast<int>(tracks.size())),
+      mChoice(std::move(first)),
       mThen(std::move(then)) {
   for (size_t i = 0; i < tracks.size(); ++i) {
     const ParsedMidiTrack& track = tracks[i];
@@ -58,17 +59,18 @@ void MidiImportDialog::LayOut() {
   IRECT inside = Inside();
   float right = inside.R;
   for (int i = kRanges; i-- > 0;) {
-    const bool isThere = i != kSecond || mTracks.size() > kBlocks;
+    const bool isThere = i != kSecond || HasRanges();
     mRanges[i] = isThere ? IRECT::Sized(right - 66, inside.T, 66, kLine) : IRECT{};
     if (isThere) right -= 66 + kGap;
   }
-  inside.T += 3 * (kLine + kGap) + kGap;
+  inside.T += static_cast<float>(mChoice.IsTogether() ? 1 : 3) * (kLine + kGap) + kGap;
   mList = inside;
   const float height = static_cast<float>(mTracks.size()) * kRow + 2 * kListMargin;
   mScroll.SetArea(mList, mList.W(), height, PixelsPerUnit());
 }
 
 IRECT MidiImportDialog::BlockBox(int block) const {
+  if (mChoice.IsTogether()) return {};
   const IRECT inside = Inside();
   const float width = (inside.W() - 3 * kGap) / 4;
   return IRECT::Sized(inside.L + static_cast<float>(block % 4) * (width + kGap),
@@ -109,7 +111,7 @@ void MidiImportDialog::ClickBlock(int block, float x) {
 }
 
 void MidiImportDialog::ClickTrack(int track, float x) {
-  if (x >= BlockButton(TrackBox(track)).L) return AskForBlock(track);
+  if (!mChoice.IsTogether() && x >= BlockButton(TrackBox(track)).L) return AskForBlock(track);
   mChoice.Toggle(track);
   Update();
 }
@@ -206,13 +208,13 @@ void MidiImportDialog::DrawInside(IGraphics& g) {
   const IRECT inside = Inside();
   text(std::to_string(mTracks.size()) + " tracks have notes",
        {inside.L, inside.T, mRanges[0].L - 8, inside.T + kLine}, look::kCardTextQuiet);
-  const char* const ranges[] = {mTracks.size() > kBlocks ? "1-8" : "ALL", "9-16", "NONE"};
+  const char* const ranges[] = {HasRanges() ? "1-8" : "ALL", "9-16", "NONE"};
   for (int i = 0; i < kRanges; ++i) {
     if (mRanges[i].Empty()) continue;
     DrawFace(g, mRanges[i], look::kCardCell, {});
     text(ranges[i], mRanges[i], look::kCardText, EAlign::Center);
   }
-  for (int b = 0; b < kBlocks; ++b) {
+  for (int b = 0; b < kBlocks && !mChoice.IsTogether(); ++b) {
     const IRECT box = BlockBox(b);
     const int track = mChoice.TrackOf(b);
     DrawFace(g, box, look::kCardCell, {});
@@ -230,8 +232,9 @@ void MidiImportDialog::DrawInside(IGraphics& g) {
     const int block = mChoice.BlockOf(t);
     if (block >= 0) g.FillRoundRect(look::kCardCell, row);
     DrawBox(g, row, block >= 0);
-    const IRECT button = BlockButton(row);
+    const IRECT button = mChoice.IsTogether() ? row.FromRight(0) : BlockButton(row);
     text(mTracks[t].text, {row.L + 30, row.T, button.L - 6, row.B}, look::kCardText);
+    if (mChoice.IsTogether()) continue;
     DrawFace(g, button, block >= 0 ? look::kFaceOn : look::kCardCell, {});
     text(block >= 0 ? BlockName(block) : "Assign", button,
          block >= 0 ? look::kTextOnFace : look::kCardTextQuiet, EAlign::Center);

@@ -12,11 +12,13 @@ namespace editor {
 using namespace iplug;
 using namespace iplug::igraphics;
 
-// Asks which tracks of a MIDI file come to which block. Above are the blocks, below the tracks.
+// Asks which tracks of a MIDI file come to which block. Above are the blocks, below the tracks. Where one
+// instrument plays them all, it only asks which ones come.
 class MidiImportDialog final : public DialogControl {
  public:
   using Then = std::function<void(const velmora_seq::MidiImportChoice& choice)>;
-  MidiImportDialog(const std::vector<velmora_seq::ParsedMidiTrack>& tracks, Then then);
+  MidiImportDialog(const std::vector<velmora_seq::ParsedMidiTrack>& tracks,
+                   velmora_seq::MidiImportChoice first, Then then);
 
   const velmora_seq::MidiImportChoice& Choice() const { return mChoice; }
   IRECT BlockBox(int block) const;
@@ -40,6 +42,7 @@ class MidiImportDialog final : public DialogControl {
     std::string name, text;  // with its number and notes
   };
 
+  bool HasRanges() const { return !mChoice.IsTogether() && mTracks.size() > 8; }
   void PressRange(int range);
   void ClickBlock(int block, float x);
   void ClickTrack(int track, float x);

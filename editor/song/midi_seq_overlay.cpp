@@ -35,6 +35,12 @@ MidiSeqOverlay::MidiSeqOverlay(controls::Host& host, SongServices& services)
   SetTextEntryLength(kLengthLetters);
   mModel.beforeEdit.push_back([this] { mAudition.End(); });
   mModel.endHand = [this] { mHand.Cancel(); };
+  mModel.ask = [this](const std::string& question, SongModel::Then then) {
+    Graphics()->ShowMessageBox(question.c_str(), "Song", kMB_YESNOCANCEL,
+                               [then = std::move(then)](EMsgBoxResult answer) {
+                                 if (answer != kCANCEL) then(answer == kYES);
+                               });
+  };
 }
 
 // --- Opening and closing

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 
+#include "editor/song/song_arrivals.h"
 #include "instrument/sequencer/clip_edits.h"
 #include "instrument/sequencer/limits.h"
 #include "instrument/sequencer/links.h"
@@ -28,7 +30,7 @@ void SongCommands::Choose(std::vector<uint32_t> clips) {
 bool SongCommands::Can(SongCommand command) const {
   switch (command) {
     case SongCommand::kPaste:
-      return !mModel.clipboard.IsEmpty();
+      return !mModel.clipboard.IsEmpty() || !mModel.guests.IsEmpty();
     case SongCommand::kJoin:
       return CanJoin();
     default:
@@ -55,6 +57,11 @@ void SongCommands::Do(SongCommand command) {
 
 void SongCommands::Copy() {
   mModel.clipboard = CopyClips(mModel.Song(), mModel.selection.Set());
+  int rows = 0;
+  for (const ClipBoard::Entry& entry : mModel.clipboard.entries)
+    if (KindOfRow(entry.row) == RowKind::kBlock) rows |= 1 << entry.row;
+  mModel.clipboard.hasAllRows = (mModel.Services().BlocksOn() & ~rows) == 0;
+  mModel.guests = {};
   mModel.copiedFrom = mModel.FocusedRow();
   const ClipBoard& board = mModel.clipboard;
   mCopies.Begin(mTransport.Position(), board.start + board.Stride(static_cast<float>(mModel.Bar())));
@@ -71,6 +78,9 @@ void SongCommands::FollowCopies() {
 }
 
 void SongCommands::Paste() {
+  const bool isHere = std::any_of(mModel.pastedGuests.begin(), mModel.pastedGuests.end(),
+                                  [this](uint32_t clip) { return mModel.Place(clip).IsValid(); });
+  if (!mModel.guests.IsEmpty() && !isHere) return PasteGuests();
   const ClipBoard& board = mModel.clipboard;
   if (board.IsEmpty()) return;
   mModel.Follow();  // an undo may have come since the last frame
@@ -100,11 +110,75 @@ void SongCommands::Paste() {
   }
   const ClipSet copy(pasted.begin(), pasted.end());
   Choose(std::move(pasted));
-  if (!rests) return;
-  if (!goesOn) mCopies.Begin(position, beat);
-  mCopies.Add(copy, beat + stride, beat + stride);
-  mTransport.MoveTo(beat + stride);
+  if (rests) {
+    if (!goesOn) mCopies.Begin(position, beat);
+    GoBehind(copy, beat + stride);
+  }
+  int left = 0;
+  for (const ClipBoard::Entry& entry : board.entries)
+    if (KindOfRow(entry.row) == RowKind::kBlock && entry.row + down >= kOscTracks) left |= 1 << entry.row;
+  TellLeftOut(left);
+}
+
+void SongCommands::GoBehind(const ClipSet& copy, double beat) {
+  mCopies.Add(copy, beat, beat);
+  mTransport.MoveTo(beat);
   mMoves = mTransport.Moves();
+}
+
+void SongCommands::TellLeftOut(int rows) {
+  if (rows != 0)
+    mModel.Services().Tell("There is no row left for what was copied from " + NameRows(rows) + ".");
+}
+
+// Its place in the other song means nothing here.
+void SongCommands::PasteGuests() {
+  const std::vector<CopiedTune> tunes = TunesOf(mModel.guests);
+  const ClipBoard& board = mModel.guests;
+  const bool rests = !mTransport.IsPlaying();
+  const double position = std::max(mTransport.Position(), 0.0);
+  const auto beat = std::make_shared<double>(rests ? position : mModel.Snap(position));
+  const auto left = std::make_shared<int>(0);
+  Arrival arrival{.timing = {board.tempo, board.meterNum, board.meterDen}};
+  for (const CopiedTune& tune : tunes)
+    arrival.homes.push_back(tunes.size() == 1 && board.hasAllRows ? 0 : tune.rows);
+  arrival.isByHand = tunes.empty();
+  arrival.put = [this, tunes, beat, left](Project& song, const std::vector<int>& rows,
+                                          bool isNew) -> std::string_view {
+    const ClipBoard& board = mModel.guests;
+    const auto bar = static_cast<float>(song.BeatsPerBar());
+    const float stride = board.Stride(bar);
+    if (isNew) *beat = 0;
+    if (!HasClips(song)) {
+      const double bars = std::ceil((*beat + board.length) / bar - kHair);
+      SetSongLength(song, std::max(song.length, static_cast<float>(bars) * bar));
+      if (song.loopStart > *beat || song.loopEnd < *beat + board.length) song.loopStart = song.loopEnd = 0;
+    }
+    if (*beat + stride > song.length + kHair) return "The copy has no room before the end of the song.";
+    ClipBoard onRows = PutOnRows(board, tunes, rows);
+    onRows.KeepSpeed(song.tempo);
+    PasteClips(song, onRows, static_cast<float>(*beat), 0,
+               [this](AutomationEnvelope& lane, int from, int to) {
+                 return mModel.Services().CarryLane(lane, from, to);
+               });
+    *left = 0;
+    for (size_t t = 0; t < tunes.size(); ++t)
+      if (rows[t] == 0) *left |= tunes[t].rows;
+    return {};
+  };
+  arrival.then = [this, position, beat, left, rests](std::vector<uint32_t> clips) {
+    mModel.pastedGuests = {clips.begin(), clips.end()};
+    mModel.clipboard = CopyClips(mModel.Song(), mModel.pastedGuests);
+    const float stride = mModel.clipboard.Stride(static_cast<float>(mModel.Bar()));
+    Choose(std::move(clips));
+    mModel.copiedFrom = mModel.FocusedRow();
+    if (rests) {
+      mCopies.Begin(position, *beat);
+      GoBehind(mModel.pastedGuests, *beat + stride);
+    }
+    TellLeftOut(*left);
+  };
+  Receive(mModel, mTransport, std::move(arrival));
 }
 
 // --- Clips

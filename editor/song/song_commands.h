@@ -51,6 +51,9 @@ class SongCommands {
   void Choose(std::vector<uint32_t> clips);
 
  private:
+  void PasteGuests();
+  void GoBehind(const velmora_seq::ClipSet& copy, double beat);
+  void TellLeftOut(int rows);
   template <class Change>
   void ChangeFocusedClip(Change change);
 

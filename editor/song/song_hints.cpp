@@ -26,7 +26,7 @@ constexpr Text kButtons[] = {
     "Copy: Copy selected items, notes or automation points.",
     "Paste: Paste copied items, notes or automation points at the editing cursor.",
     "Join: Combine selected MIDI items on each track, or selected notes in each lane, into one.",
-    "Import MIDI: Load a MIDI file and spread notes and velocities across OSC tracks.",
+    "Import MIDI: Load a MIDI file. The sound plays all of it, or each OSC a track of its own.",
     "Render: Choose Render to Track, Render to File (WAV), AV Render to File (MP4), or Export MIDI."};
 constexpr Text kStop = "Stop: Stop playback and recording. Space also toggles playback.";
 

@@ -185,6 +185,11 @@ int SongModel::RelatedTracks(int tracks, bool withArpeggiators) const {
   return velmora_seq::RelatedTracks(mSong, mServices.Ties(), tracks, withArpeggiators);
 }
 
+Stage SongModel::PlayedOn() const {
+  return {mServices.Ties(), mServices.BlocksOn(), mServices.PlainBlocks(),
+          HasChosenTracks() ? KeyTracks() : 0};
+}
+
 void SongModel::Arm(int tracks) {
   if (tracks != 0) mArmedBefore = tracks;
   if (std::exchange(mArmed, tracks) != tracks) Touch();
@@ -223,6 +228,9 @@ void SongModel::BeginAnew() {
   row = -1;
   mArmed = mArmedBefore = {};
   copiedFrom = -1;
+  if (guests.IsEmpty()) guests = std::move(clipboard);
+  clipboard = {};
+  pastedGuests.clear();
   view.time.ZoomTo(1, view.time.Left(), 0);
   view.scrollY = view.height = 0;
   view.isZoomed = false;

@@ -9,7 +9,7 @@
 #include "editor/song/song_services.h"
 #include "editor/timeline/beat_grid.h"
 #include "editor/timeline/time_axis.h"
-#include "instrument/sequencer/clipboard.h"
+#include "instrument/sequencer/arrivals.h"
 
 namespace editor {
 
@@ -78,6 +78,8 @@ class SongModel {
   void ArmChosenTracks();
   // The armed tracks with all that arpeggiators tie to them. Keys play these, and are recorded on them.
   int KeyTracks() const { return RelatedTracks(ArmedTracks(), true); }
+  // For music from elsewhere, see FindRows.
+  velmora_seq::Stage PlayedOn() const;
   // Whoever brings music to a row whose block sleeps wants to hear it: the block is switched on, in the same
   // undo step. Edits do that by themselves; here it is for keys that are being played into the song. One that
   // belongs to a block that is on was switched off by hand, and stays so.
@@ -101,6 +103,10 @@ class SongModel {
   bool isChoosingTracks = false;  // headers are added one by one
   SongTool tool = SongTool::kEdit;
   velmora_seq::ClipBoard clipboard;
+  // What was copied in another song, and its clips here once it was pasted. As long as any of these is there,
+  // the clipboard has them as they lie here.
+  velmora_seq::ClipBoard guests;
+  velmora_seq::ClipSet pastedGuests;
   int copiedFrom = -1;  // the row that had the focus when the clipboard was filled
   SongView view;
 
@@ -108,6 +114,9 @@ class SongModel {
   std::vector<std::function<void()>> beforeEdit;
   // Ends what the hand on the editor does, as Escape does. While that hand itself acts, nothing happens.
   std::function<void()> endHand = [] {};
+  // Asks the user. Nothing follows when he cancels.
+  using Then = std::function<void(bool yes)>;
+  std::function<void(const std::string& question, Then then)> ask = [](const std::string&, Then) {};
   void Settle();  // runs those before an edit, and follows the song
   // While it is set, what is played makes one undo step together, until FlushMidiSequencerHistory or somebody
   // else's edit.

@@ -41,6 +41,8 @@ class SongServices {
   virtual void FlushMidiSequencerHistory() = 0;
   virtual std::pair<int, int> GetMidiSeqTimeSignature() const = 0;
   virtual double GetMidiSeqTempo() const = 0;
+  virtual void SetMidiSeqTempo(double bpm) = 0;
+  virtual void SetMidiSeqTimeSignature(int numerator, int denominator) = 0;
   virtual double Swing() const = 0;  // of fine grids, 0 to 1
   // All that the action changes, in the song and in the sound, is one undo step.
   virtual void RecordCopyAction(const std::function<void()>& action) = 0;
@@ -54,6 +56,8 @@ class SongServices {
   virtual int BlocksOn() const = 0;  // that aren't switched off, bit by bit
   // As a part of the undo step that is open, or of the next one that the song makes.
   virtual void SwitchBlocksOn(int blocks, bool editInProgress) = 0;
+  virtual void SwitchBlocksOff(int blocks) = 0;
+  virtual int PlainBlocks() const = 0;  // that sound as in a new sound, but for their level
   virtual void ResetOSCParameters(int blockMask) = 0;
   // Points a lane of one block to the same knob of another one, see clipboard.h.
   virtual std::optional<float> CarryLane(velmora_seq::AutomationEnvelope& lane, int fromBlock,

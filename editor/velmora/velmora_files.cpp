@@ -12,15 +12,6 @@
 
 namespace editor {
 
-void VelmoraFiles::SetMidiSeqTempo(double bpm) {
-  mVelmora.Song().KeepTimingInStep();
-  mVelmora.Song().SetMidiSeqTempo(bpm);
-}
-void VelmoraFiles::SetMidiSeqTimeSignature(int numerator, int denominator) {
-  mVelmora.Song().KeepTimingInStep();
-  mVelmora.Song().SetMidiSeqTimeSignature(numerator, denominator);
-}
-
 // --- Sounds
 
 SampleLibrary VelmoraFiles::Samples() const {

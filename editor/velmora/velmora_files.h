@@ -16,9 +16,6 @@ class VelmoraFiles final : public FileServices {
   explicit VelmoraFiles(Velmora& velmora) : mVelmora(velmora) {}
   ~VelmoraFiles() override { mWorker.Discard(); }
 
-  void SetMidiSeqTempo(double bpm) override;
-  void SetMidiSeqTimeSignature(int numerator, int denominator) override;
-
   SampleLibrary Samples() const override;
   void FetchSound(const std::string& path, bool fromElsewhere, Then then) override;
   void Follow() override;

@@ -43,6 +43,14 @@ std::pair<int, int> VelmoraSong::GetMidiSeqTimeSignature() const {
 double VelmoraSong::GetMidiSeqTempo() const {
   return mVelmora.Song().GetMidiSeqTempo();
 }
+void VelmoraSong::SetMidiSeqTempo(double bpm) {
+  mVelmora.Song().KeepTimingInStep();
+  mVelmora.Song().SetMidiSeqTempo(bpm);
+}
+void VelmoraSong::SetMidiSeqTimeSignature(int numerator, int denominator) {
+  mVelmora.Song().KeepTimingInStep();
+  mVelmora.Song().SetMidiSeqTimeSignature(numerator, denominator);
+}
 double VelmoraSong::Swing() const {
   return mVelmora.GetParam(GlobalParam::kMasterSwing)->Value() / 100;
 }
@@ -78,7 +86,24 @@ int VelmoraSong::BlocksOn() const {
   return on;
 }
 void VelmoraSong::SwitchBlocksOn(int blocks, bool editInProgress) {
-  mVelmora.Song().SwitchBlocksOn(blocks, editInProgress);
+  mVelmora.Song().SwitchBlocks(blocks, true, editInProgress);
+}
+void VelmoraSong::SwitchBlocksOff(int blocks) {
+  mVelmora.Song().SwitchBlocks(blocks, false, false);
+}
+int VelmoraSong::PlainBlocks() const {
+  const auto isPlain = [&](int block) {
+    for (int p = 0; p < BlockParam::kEnd; ++p) {
+      const bool isMixed = p == BlockParam::kOscOn || p == BlockParam::kVolume || p == BlockParam::kPan ||
+                           p == BlockParam::kSolo;
+      const iplug::IParam& param = *mVelmora.GetParam(BlockParamIndex(block, p));
+      if (!isMixed && param.Value() != param.GetDefault()) return false;
+    }
+    return true;
+  };
+  int plain = 0;
+  for (int b = 0; b < kNumBlocks; ++b) plain |= isPlain(b) << b;
+  return plain;
 }
 void VelmoraSong::ResetOSCParameters(int blockMask) {
   mVelmora.ResetOSCParameters(blockMask);

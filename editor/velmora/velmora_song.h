@@ -18,6 +18,8 @@ class VelmoraSong final : public SongServices {
   void FlushMidiSequencerHistory() override;
   std::pair<int, int> GetMidiSeqTimeSignature() const override;
   double GetMidiSeqTempo() const override;
+  void SetMidiSeqTempo(double bpm) override;
+  void SetMidiSeqTimeSignature(int numerator, int denominator) override;
   double Swing() const override;
   void RecordCopyAction(const std::function<void()>& action) override;
 
@@ -27,6 +29,8 @@ class VelmoraSong final : public SongServices {
   std::pair<int, int> KeysOf(int block) const override;
   int BlocksOn() const override;
   void SwitchBlocksOn(int blocks, bool editInProgress) override;
+  void SwitchBlocksOff(int blocks) override;
+  int PlainBlocks() const override;
   void ResetOSCParameters(int blockMask) override;
   std::optional<float> CarryLane(velmora_seq::AutomationEnvelope& lane, int fromBlock,
                                  int toBlock) const override;

@@ -20,7 +20,7 @@ class ITextEntryControl;
 
 // Return gives the harmless answer, No or Cancel. Only where that would lose something, use kMB_YESORNO:
 // there it says Yes.
-enum EMsgBoxType { kMB_OK, kMB_OKCANCEL, kMB_YESNO, kMB_YESORNO };
+enum EMsgBoxType { kMB_OK, kMB_OKCANCEL, kMB_YESNO, kMB_YESORNO, kMB_YESNOCANCEL };
 enum EMsgBoxResult { kOK, kCANCEL, kYES, kNO };
 enum class EFileAction { Open, Save };
 

@@ -49,6 +49,9 @@ void ClipBoard::KeepSpeed(double songTempo) {
 
 ClipBoard CopyClips(const Project& song, const ClipSet& clips) {
   ClipBoard board;
+  board.tempo = song.tempo;
+  board.meterNum = song.meterNum;
+  board.meterDen = song.meterDen;
   const ClipSet all = WithCopies(song, clips);
   float end = 0;
   ForEachClip(song, [&](int row, const Item& clip) {
@@ -59,7 +62,6 @@ ClipBoard CopyClips(const Project& song, const ClipSet& clips) {
     board.entries.push_back({row, clip, LanesBelow(song, row, clip)});
   });
   board.length = end - board.start;
-  board.tempo = song.tempo;
   return board;
 }
 

@@ -17,9 +17,11 @@ struct ClipBoard {
   };
   std::vector<Entry> entries;
   float start = 0;
-  float length = 0;  // of all together
-  int topRow = -1;   // of those that the user had chosen; linked copies may lie above
-  double tempo = 120;
+  float length = 0;    // of all together
+  int topRow = -1;     // of those that the user had chosen; linked copies may lie above
+  double tempo = 120;  // of the song that they come from, as its meter
+  int meterNum = 4, meterDen = 4;
+  bool hasAllRows = false;  // there was no other block that was on
 
   bool IsEmpty() const { return entries.empty(); }
   // How far the next copy lies behind this one. A take is as long as it ran, and a file ends with its last

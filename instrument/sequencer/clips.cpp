@@ -48,6 +48,12 @@ ClipPlace FindClip(const Project& song, uint32_t identity) {
   return {};
 }
 
+bool HasClips(const Project& song) {
+  bool has = false;
+  ForEachClip(song, [&](int, const Item&) { has = true; });
+  return has;
+}
+
 void SortClips(Project& song) {
   for (int row = 0; row < CountRows(song); ++row) SortRow(ClipsOf(song, row));
 }

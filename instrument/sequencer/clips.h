@@ -47,6 +47,8 @@ void ForEachClip(AnyProject& song, F&& call) {
     for (auto& clip : ClipsOf(song, row)) call(row, clip);
 }
 
+bool HasClips(const Project& song);
+
 inline float EndOf(const Item& clip) {
   return clip.start + clip.length;
 }

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <tuple>
+#include <utility>
 
 #include "instrument/sequencer/clip_cuts.h"
 
@@ -101,6 +103,24 @@ bool JoinNotes(Item& item, const std::vector<int>& selected, std::vector<int>* n
     item.notes.push_back(entry.note);
   }
   return true;
+}
+
+void ReleaseInTime(std::vector<Note>& notes) {
+  std::stable_sort(notes.begin(), notes.end(), [](const Note& a, const Note& b) {
+    return std::tuple(a.start, a.pitch, -a.length) < std::tuple(b.start, b.pitch, -b.length);
+  });
+  std::map<int, Note*> held;
+  for (Note& note : notes) {
+    Note*& last = held[note.pitch];
+    if (last && note.start - last->start <= kSameStart) {
+      if (note.length > last->length) std::swap(note, *last);
+      note.length = 0;
+      continue;
+    }
+    if (last) last->length = std::min(last->length, note.start - last->start);
+    last = &note;
+  }
+  std::erase_if(notes, [](const Note& note) { return !(note.length > 0); });
 }
 
 Item JoinItems(const std::vector<Item>& items) {

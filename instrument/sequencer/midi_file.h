@@ -23,6 +23,7 @@ struct ParsedMidiSong {
   int32_t format = 0;
   int32_t division = 480;  // ticks per quarter note
   double tempo = 0;  // as in the file, whatever a project may hold; so is the meter. 0: the file names none
+  bool changesTempo = false;  // so that one hears it: a good part of the music is faster or slower
   int32_t meterNum = 4;
   int32_t meterDen = 4;
   std::vector<ParsedMidiTrack> tracks;  // those with notes; a single one is split by its channels

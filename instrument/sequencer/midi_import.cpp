@@ -1,9 +1,12 @@
 #include "instrument/sequencer/midi_import.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <utility>
 
 #include "instrument/sequencer/clips.h"
+#include "instrument/sequencer/joining.h"
 #include "instrument/sequencer/limits.h"
 
 namespace velmora_seq {
@@ -15,26 +18,43 @@ bool IsBlock(int block) {
   return block >= 0 && block < kOscTracks;
 }
 
-void PutTrack(Project& song, int block, const ParsedMidiTrack& track) {
-  const auto bar = static_cast<float>(song.BeatsPerBar());
+// Gives where the music ends.
+float PutNotes(Project& song, int row, const std::vector<Note>& notes) {
   Item clip;
   float end = 0;
-  for (const Note& from : track.notes) {
+  for (const Note& from : notes) {
     if (from.start >= kMaxSongLength) continue;
     end = std::max(end, from.start + from.length);
     clip.notes.push_back({std::max(from.start, 0.0f), std::max(from.length, kShortestNote),
                           std::clamp(from.pitch, 0, 127), std::clamp(from.velocity, 1, 127), false, -1,
                           NewIdentity()});
   }
+  ReleaseInTime(clip.notes);
+  const auto bar = static_cast<float>(song.BeatsPerBar());
   clip.length = std::min(std::max(std::ceil(end), bar), kMaxSongLength);
   clip.identity = NewIdentity();
-  song.tracks[block].items = {std::move(clip)};
-  if (end <= song.length) return;
-  SetSongLength(song, std::ceil(end / bar) * bar);
-  song.loopStart = song.loopEnd = 0;  // or what is new wouldn't be played
+  Track& track = song.tracks[row];
+  track.items = {std::move(clip)};
+  track.envelopes.clear();
+  track.muted = false;
+  return end;
 }
 
 }  // namespace
+
+MidiImportChoice::MidiImportChoice(int tracks, std::vector<int> blocks)
+    : mBlocks(tracks, -1), mOrder(std::move(blocks)) {
+  SelectFrom(0);
+}
+
+MidiImportChoice::MidiImportChoice(const std::vector<ParsedMidiTrack>& tracks, int instrument)
+    : mInstrument(instrument) {
+  constexpr int kDrums = 9;  // the channel
+  const bool hasOthers =
+      std::any_of(tracks.begin(), tracks.end(), [](const auto& track) { return track.channel != kDrums; });
+  for (const ParsedMidiTrack& track : tracks)
+    mBlocks.push_back(hasOthers && track.channel == kDrums ? -1 : 0);
+}
 
 int MidiImportChoice::Selected() const {
   return static_cast<int>(std::count_if(mBlocks.begin(), mBlocks.end(), IsBlock));
@@ -45,13 +65,23 @@ int MidiImportChoice::TrackOf(int block) const {
   return IsBlock(block) && track != mBlocks.end() ? static_cast<int>(track - mBlocks.begin()) : -1;
 }
 
-ImportedTracks MidiImportChoice::Tracks() const {
-  ImportedTracks tracks;
-  for (int block = 0; block < kOscTracks; ++block) tracks[block] = TrackOf(block);
-  return tracks;
+ImportedRows MidiImportChoice::Rows() const {
+  ImportedRows rows;
+  for (const int block : mBlocks) rows.push_back(block < 0 ? 0 : IsTogether() ? mInstrument : 1 << block);
+  return rows;
+}
+
+int MidiImportChoice::FreeBlock() const {
+  const auto free = std::find_if(mOrder.begin(), mOrder.end(), [&](int b) { return TrackOf(b) < 0; });
+  return free == mOrder.end() ? -1 : *free;
 }
 
 void MidiImportChoice::Assign(int track, int block) {
+  mIsByHand = true;
+  Put(track, block);
+}
+
+void MidiImportChoice::Put(int track, int block) {
   if (track < 0 || track >= Count()) return;
   if (const int before = TrackOf(block); before >= 0) mBlocks[before] = -1;
   mBlocks[track] = IsBlock(block) ? block : -1;
@@ -65,19 +95,24 @@ void MidiImportChoice::Toggle(int track) {
     mNext = block;
     return;
   }
+  if (IsTogether()) {
+    mBlocks[track] = 0;
+    return;
+  }
   if (IsBlock(mFocus)) {
     Assign(track, mFocus);
     mFocus = (mFocus + 1) % kOscTracks;
     return;
   }
-  int block = 0;
-  while (block < kOscTracks && TrackOf(block) >= 0) ++block;
-  Assign(track, block < kOscTracks ? block : mNext);
+  const int free = FreeBlock();
+  Put(track, free >= 0 ? free : mNext);
 }
 
 void MidiImportChoice::SelectFrom(int first) {
   Clear();
-  for (int block = 0; block < kOscTracks && first + block < Count(); ++block) mBlocks[first + block] = block;
+  if (IsTogether()) std::fill(mBlocks.begin(), mBlocks.end(), 0);
+  for (size_t i = 0; i < mOrder.size() && first + static_cast<int>(i) < Count(); ++i)
+    mBlocks[first + i] = mOrder[i];
 }
 
 void MidiImportChoice::Clear() {
@@ -100,12 +135,13 @@ int MidiImportChoice::SwitchBlock(int block) {
   return track;
 }
 
-bool IsTooLong(const ParsedMidiSong& file, const ImportedTracks& tracks) {
-  return std::any_of(tracks.begin(), tracks.end(),
-                     [&](int track) { return track >= 0 && file.tracks[track].lastEnd > kMaxSongLength; });
+bool IsTooLong(const ParsedMidiSong& file, const ImportedRows& rows) {
+  for (size_t t = 0; t < rows.size(); ++t)
+    if (rows[t] != 0 && file.tracks[t].lastEnd > kMaxSongLength) return true;
+  return false;
 }
 
-Project ImportMidi(const Project& song, const ParsedMidiSong& file, ImportedTracks tracks) {
+Project ImportMidi(const Project& song, const ParsedMidiSong& file, const ImportedRows& rows) {
   Project result = song;
   SetTempo(result, file.tempo);
   const auto isMeter = [](int number) { return number >= 1 && number <= kMaxMeter; };
@@ -113,12 +149,26 @@ Project ImportMidi(const Project& song, const ParsedMidiSong& file, ImportedTrac
     result.meterNum = file.meterNum;
     result.meterDen = file.meterDen;
   }
-  for (int t = 0; t < kOscTracks; ++t) {
-    const int group = song.tracks[t].linkGroup;
-    for (int other = 0; other < kOscTracks && group != 0 && tracks[t] < 0; ++other)
-      if (song.tracks[other].linkGroup == group) tracks[t] = tracks[other];
-    if (tracks[t] >= 0) PutTrack(result, t, file.tracks[tracks[t]]);
+  std::array<std::vector<Note>, kOscTracks> notes;
+  for (int row = 0; row < kOscTracks; ++row) {
+    const int group = song.tracks[row].linkGroup;
+    int related = 1 << row;
+    for (int other = 0; other < kOscTracks && group != 0; ++other)
+      related |= (song.tracks[other].linkGroup == group) << other;
+    for (size_t t = 0; t < rows.size(); ++t) {
+      const std::vector<Note>& its = file.tracks[t].notes;
+      if (rows[t] & related) notes[row].insert(notes[row].end(), its.begin(), its.end());
+    }
+    if (!notes[row].empty()) result.tracks[row].items.clear();
   }
+  const bool replacesAll = HasClips(song) && !HasClips(result);
+  float end = 0;
+  for (int row = 0; row < kOscTracks; ++row)
+    if (!notes[row].empty()) end = std::max(end, PutNotes(result, row, notes[row]));
+
+  const auto bar = static_cast<float>(result.BeatsPerBar());
+  if (result.loopStart > 0 || result.loopEnd < end) result.loopStart = result.loopEnd = 0;
+  if (replacesAll || end > result.length) SetSongLength(result, std::max(std::ceil(end / bar), 1.0f) * bar);
   return result;
 }
 

@@ -1,27 +1,32 @@
 #pragma once
 
-#include <array>
 #include <vector>
 
 #include "instrument/sequencer/midi_file.h"
 
 namespace velmora_seq {
 
-// For each block the track of a MIDI file that its row takes, -1 for none.
-using ImportedTracks = std::array<int, kOscTracks>;
+// For each track of a MIDI file the rows that take it, bit by bit.
+using ImportedRows = std::vector<int>;
 
-// Which tracks of a MIDI file come to which block's track: each at most to one, and each block takes at most
-// one.
+// Which tracks of a MIDI file come, and to which block's track.
 class MidiImportChoice {
  public:
   MidiImportChoice() = default;
-  explicit MidiImportChoice(int tracks) : mBlocks(tracks, -1) { SelectFrom(0); }  // the first eight
+  // Each comes at most to one block, and each block takes at most one. They take the blocks in this order, as
+  // far as it goes.
+  explicit MidiImportChoice(int tracks, std::vector<int> blocks = {0, 1, 2, 3, 4, 5, 6, 7});
+  // One instrument, which lies on these rows, plays any number of them; at first all but the drums.
+  MidiImportChoice(const std::vector<ParsedMidiTrack>& tracks, int instrument);
 
+  bool IsTogether() const { return mInstrument != 0; }
   int Count() const { return static_cast<int>(mBlocks.size()); }
   int Selected() const;
+  bool IsSelected(int track) const { return mBlocks[track] >= 0; }
   int BlockOf(int track) const { return mBlocks[track]; }  // -1: it isn't imported
   int TrackOf(int block) const;                            // -1: none
-  ImportedTracks Tracks() const;
+  ImportedRows Rows() const;
+  bool IsByHand() const { return mIsByHand; }  // somebody has chosen a block for a track
   int FocusedBlock() const { return mFocus; }
 
   // Takes the block from the track that had it. -1 for none.
@@ -29,7 +34,7 @@ class MidiImportChoice {
   // A new one comes to the focused block, then the next one is focused; else to a free one. When all are
   // taken, it replaces one after the other.
   void Toggle(int track);
-  // Eight tracks from this one on, for the blocks in their order.
+  // Eight tracks from this one on, for the blocks in their order. All of them for one instrument.
   void SelectFrom(int first);
   void Clear();
   void Focus(int block) { mFocus = block; }
@@ -38,18 +43,24 @@ class MidiImportChoice {
   int SwitchBlock(int block);
 
  private:
-  std::vector<int> mBlocks;
+  void Put(int track, int block);
+  int FreeBlock() const;  // -1: none
+
+  std::vector<int> mBlocks, mOrder;
+  int mInstrument = 0;
+  bool mIsByHand = false;
   int mFocus = -1;
   int mNext = 0;  // the block that is replaced when all are taken
 };
 
 // Some of the tracks last longer than a song can, see kMaxSongLength. Their end is left out.
-bool IsTooLong(const ParsedMidiSong& file, const ImportedTracks& tracks);
+bool IsTooLong(const ParsedMidiSong& file, const ImportedRows& rows);
 
-// The song with these tracks in place of the clips that their blocks had, and with tempo and meter of the
-// file. Rows of a group that take none play the same as the group's first one that does. A song that is too
-// short becomes longer. See WhyUnfit before you keep it.
-Project ImportMidi(const Project& song, const ParsedMidiSong& file, ImportedTracks tracks);
+// The song with these tracks in place of what their rows had, and with tempo and meter of the file. Several
+// tracks for one row are put together, and rows of a group play all that one of them takes. The song becomes
+// as long as the file when nothing else is left in it, else it only grows. A loop that doesn't hold all of
+// the file ends. See WhyUnfit before you keep it.
+Project ImportMidi(const Project& song, const ParsedMidiSong& file, const ImportedRows& rows);
 
 // The notes of the blocks' tracks, where they lie in the song, as far as their clips let them be heard. Empty
 // when there are none.

@@ -13,7 +13,8 @@ constexpr uint64_t kLargestFile = 64 << 20;
 constexpr double kShortestNote = 1.0 / 16;   // beats
 constexpr double kUnfinishedNote = 1.0 / 4;  // at least so long, when its end is missing
 constexpr int kLargestDenominatorPower = 30;
-constexpr double kTempoBeforeAll = 120;  // holds until the first one that a file names
+constexpr double kHeardTempo = 0.08, kHeardPart = 0.1;  // of the first tempo, and of the music
+constexpr double kTempoBeforeAll = 120;                 // holds until the first one that a file names
 
 // Reads on through the bytes and never past their end.
 class Bytes {
@@ -77,7 +78,18 @@ struct MeterChange {
 struct Conductor {
   std::vector<TempoChange> tempos;
   std::vector<MeterChange> meters;
-  uint64_t firstNote = UINT64_MAX;
+  uint64_t firstNote = UINT64_MAX, end = 0;  // of the music
+
+  bool HasOtherTempo(double tempo) const {
+    double other = 0;
+    for (size_t i = 0; i < tempos.size(); ++i) {
+      const uint64_t from = std::max(tempos[i].tick, firstNote);
+      const uint64_t to = i + 1 < tempos.size() ? std::min(tempos[i + 1].tick, end) : end;
+      if (from < to && std::fabs(tempos[i].tempo / tempo - 1) > kHeardTempo)
+        other += static_cast<double>(to - from);
+    }
+    return other > kHeardPart * static_cast<double>(end - firstNote);
+  }
 
   // What holds where the music begins. A first bar that is shorter than the next ones is a pickup.
   void Lead(ParsedMidiSong& song) {
@@ -87,6 +99,7 @@ struct Conductor {
     if (!tempos.empty()) song.tempo = kTempoBeforeAll;
     for (const TempoChange& change : tempos)
       if (change.tick <= firstNote) song.tempo = change.tempo;
+    song.changesTempo = HasOtherTempo(song.tempo);
     for (const MeterChange& change : meters) {
       if (change.tick > firstNote) break;
       const auto next = std::find_if(meters.begin(), meters.end(),
@@ -186,6 +199,7 @@ class TrackParser {
     note.velocity = sounding.velocity;
     mTrack.notes.push_back({channel, note});
     mConductor.firstNote = std::min(mConductor.firstNote, sounding.tick);
+    mConductor.end = std::max(mConductor.end, mTick);
     sounding.velocity = 0;
   }
 

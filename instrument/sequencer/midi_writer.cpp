@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "instrument/sequencer/joining.h"
 #include "instrument/sequencer/midi_file.h"
 
 namespace velmora_seq {
@@ -53,17 +54,22 @@ struct Edge {
   int pitch, velocity;
 };
 
+// A player lets a key go with the first note that ends there, so none ends behind the key's next one.
 std::string NoteEvents(const std::vector<Note>& notes, int channel, int division) {
-  std::vector<Edge> edges;
   const auto tickOf = [&](double beat) {
-    return std::llround(std::max(0.0, std::min(double{kLastTick}, beat * division)));
+    return static_cast<float>(std::llround(std::max(0.0, std::min(double{kLastTick}, beat * division))));
   };
+  std::vector<Note> played;  // in ticks
   for (const Note& note : notes) {
-    const int64_t on = tickOf(note.start);
-    const int64_t off = std::max<int64_t>(tickOf(double{note.start} + note.length), on + 1);
-    const int pitch = std::clamp(note.pitch, 0, 127);
-    edges.push_back({on, true, pitch, std::clamp(note.velocity, 1, 127)});
-    edges.push_back({off, false, pitch, 0});
+    const float on = tickOf(note.start), off = tickOf(double{note.start} + note.length);
+    played.push_back(
+        {on, std::max(off - on, 1.0f), std::clamp(note.pitch, 0, 127), std::clamp(note.velocity, 1, 127)});
+  }
+  ReleaseInTime(played);
+  std::vector<Edge> edges;
+  for (const Note& note : played) {
+    edges.push_back({std::llround(note.start), true, note.pitch, note.velocity});
+    edges.push_back({std::llround(note.start + note.length), false, note.pitch, 0});
   }
   std::stable_sort(edges.begin(), edges.end(), [](const Edge& a, const Edge& b) {
     if (a.tick != b.tick) return a.tick < b.tick;

@@ -30,6 +30,10 @@ MessageBox::MessageBox(const IGraphics& g, const std::string& text, const std::s
       SetButtons({{"No", type == kMB_YESNO, true}, {"Yes", type == kMB_YESORNO, false}});
       mResults = {kNO, kYES};
       break;
+    case kMB_YESNOCANCEL:
+      SetButtons({{"Cancel", false, true}, {"No", false, false}, {"Yes", true, false}});
+      mResults = {kCANCEL, kNO, kYES};
+      break;
   }
 }
 

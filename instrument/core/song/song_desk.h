@@ -74,8 +74,9 @@ class SongDesk {
   // After routes have changed: the song's links follow, as part of the same edit.
   void SyncSequencerCarrierModulatorRouting();
   void KeepRoutes();  // those of a sound that brings its own song
-  // For music that has come to their tracks, in the same undo step; see RecordMidiSequencerHistory.
-  void SwitchBlocksOn(int blocks, bool editInProgress);
+  // For music that has come to their tracks or left them, in the same undo step; see
+  // RecordMidiSequencerHistory.
+  void SwitchBlocks(int blocks, bool on, bool editInProgress);
   velmora_seq::BlockTies GetBlockTies() const;
   // The tracks that belong together with the block's. Arpeggiators tie them for who plays, not for clips.
   uint32_t GetLinkedOscMask(int block, bool withArpeggiators = false) const;

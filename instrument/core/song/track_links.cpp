@@ -34,10 +34,10 @@ void SongDesk::SyncSequencerCarrierModulatorRouting() {
     mVelmora.RecordMidiSequencerHistory(before, after, false);
 }
 
-void SongDesk::SwitchBlocksOn(int blocks, bool editInProgress) {
+void SongDesk::SwitchBlocks(int blocks, bool on, bool editInProgress) {
   const Velmora::EditScope edit(mVelmora);
   for (int b = 0; b < kNumBlocks; ++b) {
-    if (blocks >> b & 1) mVelmora.SetOtherParam(BlockParamIndex(b, BlockParam::kOscOn), 1);
+    if (blocks >> b & 1) mVelmora.SetOtherParam(BlockParamIndex(b, BlockParam::kOscOn), on);
   }
   mVelmora.mEdits->joinsWaiting |= editInProgress;
 }

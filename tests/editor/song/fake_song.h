@@ -32,6 +32,13 @@ class FakeSong : public SongServices {
   void FlushMidiSequencerHistory() override {}
   std::pair<int, int> GetMidiSeqTimeSignature() const override { return {song.meterNum, song.meterDen}; }
   double GetMidiSeqTempo() const override { return song.tempo; }
+  void SetMidiSeqTempo(double bpm) override {
+    Change([&](velmora_seq::Project& its) { SetTempo(its, bpm); });
+  }
+  void SetMidiSeqTimeSignature(int numerator, int denominator) override {
+    song.meterNum = numerator;
+    song.meterDen = denominator;
+  }
   double Swing() const override { return swing; }
   void RecordCopyAction(const std::function<void()>& action) override { action(); }
 
@@ -40,6 +47,8 @@ class FakeSong : public SongServices {
   std::pair<int, int> KeysOf(int) const override { return keys; }
   int BlocksOn() const override { return on; }
   void SwitchBlocksOn(int blocks, bool) override { on |= blocks; }
+  void SwitchBlocksOff(int blocks) override { on &= ~blocks; }
+  int PlainBlocks() const override { return plain; }
   void ResetOSCParameters(int mask) override { wasReset |= mask; }
   std::optional<float> CarryLane(velmora_seq::AutomationEnvelope&, int, int) const override { return 0.5f; }
   void SetTrackFocus(int block) override { focus = block; }
@@ -107,7 +116,7 @@ class FakeSong : public SongServices {
   int installs = 0;
   std::vector<velmora_seq::ProjectEdit> steps;
   velmora_seq::BlockTies ties;
-  int on = 1;  // blocks, bit by bit
+  int on = 1, plain = 0xFF;  // blocks, bit by bit
   PlayMoment now;
   double loopStart = 0, loopEnd = 0, waitingStart = 0, waitingEnd = 0;
   std::pair<int, int> keys{0, 127};

@@ -16,15 +16,6 @@ using namespace velmora_seq;
 
 class FakeFiles : public FileServices {
  public:
-  explicit FakeFiles(FakeSong& song) : mSong(song) {}
-
-  void SetMidiSeqTempo(double bpm) override {
-    mSong.Change([&](Project& song) { SetTempo(song, bpm); });
-  }
-  void SetMidiSeqTimeSignature(int numerator, int denominator) override {
-    mSong.song.meterNum = numerator;
-    mSong.song.meterDen = denominator;
-  }
   SampleLibrary Samples() const override {
     return {{{.name = "User Samples", .files = {{"/x/Kick.wav"}}}}, {}};
   }
@@ -52,9 +43,6 @@ class FakeFiles : public FileServices {
   Done done;
   std::function<void()> fetched;
   bool isReady = true;
-
- private:
-  FakeSong& mSong;
 };
 
 class Song : public OpenSong {
@@ -63,7 +51,7 @@ class Song : public OpenSong {
     song->AddPart(part);
     Window().Advance(0.05);
   }
-  FakeFiles files{fake};
+  FakeFiles files;
   FilePart part{song->Tools(), files, *song};
 };
 
@@ -127,6 +115,104 @@ TEST(FilePart, OfTwentyTracksTheNextEightComeInAndEscapeChangesNothing) {
   song.fake.Undo();
   EXPECT_EQ(NotesText(song.fake.song.tracks[7].items.at(0)), "99:0+1");
   EXPECT_TRUE(song.fake.song.tracks[0].items.empty());
+}
+
+// In a new sound, where each track of a file has a sine of its own.
+class AfterABand : public Song {
+ public:
+  AfterABand() {
+    Write("band", 4, 30);
+    Write("pair", 2, 10);
+    Write("solo", 1, 10);
+    Open("band", "Import (4)");
+    fake.Change([](Project& its) {
+      std::tie(its.loopStart, its.loopEnd) = std::tuple(8.f, 16.f);
+      its.audioTracks.push_back({.name = "AUDIO 1", .items = {MakeClip(0, 4)}});
+    });
+    before = fake.song;
+    fake.steps.clear();
+  }
+  void Write(const std::string& name, int tracks, float end) {
+    std::vector<ExportMidiTrack> its;
+    for (int t = 0; t < tracks; ++t)
+      its.push_back({"T", {MakeNote(0, end, 10 * static_cast<int>(name.size()) + name[0] % 7 + t)}});
+    EXPECT_TRUE(WriteFile((folder / (name + ".mid")).string(), WriteMidiSong(its, 90, 4, 4, 480)));
+  }
+  void Open(const std::string& name, const std::string& button = "") {
+    part.ImportMidiFile((folder / (name + ".mid")).string());
+    Window().Advance(0.1);
+    if (!button.empty()) Answer(button);
+  }
+  void Answer(const std::string& button) {
+    ASSERT_TRUE(Graphics()->IsDialogOpen());
+    ASSERT_TRUE(Graphics()->AnswerDialog(button));
+    Window().Advance(0.1);
+  }
+  std::string Rows() const {
+    std::string text;
+    for (int t = 0; t < kOscTracks; ++t) text += fake.song.tracks[t].items.empty() ? '.' : 'x';
+    return text;
+  }
+  TemporaryFolder folder;
+  Project before;
+};
+
+TEST(FilePart, TheNextPieceAsksWhetherTheOldOneMayPlayAlong) {
+  AfterABand song;
+  EXPECT_EQ(song.fake.on, 0b1111);
+  song.Open("pair", "Import (2)");
+  song.Answer("Cancel");
+  EXPECT_TRUE(Equal(song.fake.song, song.before, true));
+
+  song.Open("pair", "Import (2)");
+  song.Answer("Yes");
+  EXPECT_EQ(song.Rows(), "xxxx....");
+  EXPECT_EQ(song.fake.song.tracks[0].items[0].length, 10);
+  EXPECT_EQ(song.fake.song.tracks[2].items[0].length, 30);
+  EXPECT_EQ(song.fake.song.audioTracks.size(), 2u);
+  song.fake.Undo();
+
+  song.Open("pair", "Import (2)");
+  song.Answer("No");
+  EXPECT_EQ(song.Rows(), "xx......");
+  EXPECT_EQ(song.fake.on, 0b11);
+  EXPECT_EQ(song.fake.song.audioTracks.size(), 1u);
+  EXPECT_EQ(song.fake.song.length, 12);
+  EXPECT_FALSE(song.fake.song.HasLoop());
+  EXPECT_EQ(song.fake.steps.size(), 1u);
+}
+
+TEST(FilePart, ASingleTuneComesBesideABandOrInItsPlace) {
+  AfterABand song;
+  song.Open("solo");
+  song.Answer("Yes");
+  EXPECT_EQ(song.Rows(), "xxxxx...");
+  EXPECT_EQ(song.fake.on, 0b11111);
+  song.Open("solo");
+  song.Answer("No");
+  EXPECT_EQ(song.Rows(), "x.......");
+  EXPECT_EQ(song.fake.on, 1);
+  song.Open("solo");
+  EXPECT_FALSE(song.Graphics()->IsDialogOpen()) << "there is nothing else any more";
+
+  song.Open("band", "Import (4)");
+  song.song->Tools().model.ChooseRow(2);
+  song.Open("solo");
+  EXPECT_FALSE(song.Graphics()->IsDialogOpen()) << "somebody has chosen its row";
+  EXPECT_EQ(song.Rows(), "xxxx....");
+  EXPECT_EQ(song.fake.song.tracks[2].items[0].length, 10);
+}
+
+TEST(FilePart, OneInstrumentPlaysAllTracks) {
+  AfterABand song;
+  song.fake.Change([](Project& its) { its = {}; });
+  song.fake.on = 0b111;
+  song.fake.plain = 0xF0;
+  song.fake.ties.feeds[0] = 0b110;
+  song.Open("pair", "Import (2)");
+  EXPECT_EQ(song.Rows(), "xxx.....");
+  for (int row = 0; row < 3; ++row) EXPECT_EQ(song.fake.song.tracks[row].items.at(0).notes.size(), 2u) << row;
+  EXPECT_EQ(song.fake.on, 0b111);
 }
 
 TEST(FilePart, MidiThatDoesntFitIsRefusedWithTheReason) {

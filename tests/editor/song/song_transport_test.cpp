@@ -168,6 +168,64 @@ TEST(SongCommands, CopiesLeaveTheKeysToAllUntilSomebodyChooses) {
   EXPECT_EQ(desk.model.KeyTracks(), 1 << 3);
 }
 
+TEST(SongCommands, WhatFindsNoRowIsNamed) {
+  Project song;
+  for (const int row : {2, 3, 4}) song.tracks[row].items = {MakeItem(0, 2)};
+  Desk desk(song);
+  for (const int row : {2, 3, 4}) desk.model.selection.Add(desk.model.Song().tracks[row].items[0].identity);
+  desk.commands.Copy();
+  desk.model.ChooseRow(7);
+  desk.commands.Paste();
+  EXPECT_EQ(RowText(desk.fake.song, 7), "2+2");
+  EXPECT_EQ(desk.fake.told, "There is no row left for what was copied from OSC 4 and 5.");
+}
+
+// A tune of three rows comes to a sound that has two, at its own tempo.
+TEST(SongCommands, WhatWasCopiedInAnotherSongFitsTheSoundHere) {
+  Project song;
+  song.length = 48;
+  song.tempo = 90;
+  song.meterNum = 3;
+  for (const int row : {0, 1, 2}) song.tracks[row].items = {MakeItem(6, 30, {MakeNote(0, 1, 60)})};
+  Desk desk(song);
+  desk.fake.on = 0b111;
+  desk.fake.ties.feeds[0] = 0b110;
+  desk.fake.Change([](Project&) {});
+  desk.model.Follow();
+  desk.model.selection.Choose({desk.model.Song().tracks[0].items[0].identity});
+  desk.commands.Copy();
+
+  const auto enter = [&] {  // another sound, with a song of its own
+    desk.fake.Change([](Project& its) { its = {}; });
+    desk.fake.on = 0b11;
+    desk.fake.plain = 0;
+    desk.fake.ties = {};
+    desk.fake.ties.feeds[1] = 0b1;
+    desk.fake.steps.clear();
+    desk.fake.now = {};
+    desk.model.BeginAnew();
+    desk.transport.BeginAnew();
+  };
+  enter();
+  EXPECT_TRUE(desk.commands.Can(SongCommand::kPaste));
+  for (int i = 0; i < 2; ++i) {
+    desk.commands.Paste();
+    EXPECT_EQ(desk.fake.told, "");
+    EXPECT_EQ(RowText(desk.fake.song, 0), "0+30");
+    EXPECT_EQ(RowText(desk.fake.song, 1), "0+30");
+    EXPECT_EQ(RowText(desk.fake.song, 2), "");
+    EXPECT_EQ(desk.fake.on, 0b11);
+    EXPECT_EQ(desk.fake.song.length, 30);
+    EXPECT_EQ(desk.fake.song.tempo, 90);
+    EXPECT_EQ(desk.fake.song.meterNum, 3);
+    if (i == 0) enter();  // and into the next one
+  }
+  desk.commands.SetLength("30");
+  desk.transport.MoveTo(30);
+  desk.commands.Paste();
+  EXPECT_EQ(RowText(desk.fake.song, 1), "0+30 30+30") << "it is at home now";
+}
+
 // Somebody has looked at the macros' lanes, or at the voice, in between.
 TEST(SongCommands, CopiesGoBackToTheirRowsWhenTheChosenOneCannotTakeThem) {
   for (const int other : {kGlobalRow, kFirstAudioRow}) {

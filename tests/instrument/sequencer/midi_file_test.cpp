@@ -6,7 +6,7 @@
 #include <fstream>
 #include <random>
 
-#include "instrument/sequencer/songs.h"
+#include "instrument/sequencer/song_rows.h"
 
 namespace velmora_seq {
 namespace {
@@ -82,6 +82,24 @@ TEST(MidiReader, TempoAndMeterAreThoseWhereTheMusicBegins) {
     const ParsedMidiSong song = Parse(File({c.conductor + kEnd, notes + kEnd}));
     EXPECT_EQ(song.tempo, c.tempo) << c.num;
     EXPECT_EQ(song.meterNum, c.num);
+  }
+}
+
+// A slower end belongs to any piece, and nobody hears two beats more in a minute.
+TEST(MidiReader, TellsWhetherThePieceGetsFasterOrSlower) {
+  std::string notes;
+  for (int i = 0; i < 20; ++i) notes += kBeatOfC;
+  struct Case {
+    int beat, tempo;
+    bool isHeard;
+  };
+  for (const Case& c : {Case{10, 60, true}, Case{19, 60, false}, Case{2, 122, false}, Case{10, 150, true}}) {
+    const int ticks = 480 * c.beat, length = 60'000'000 / c.tempo;
+    const std::string conductor = Bytes({0, 0xFF, 0x51, 3, 0x07, 0xA1, 0x20, 0x80 | ticks >> 7, ticks & 127,
+                                         0xFF, 0x51, 3, length >> 16, length >> 8 & 255, length & 255});
+    const ParsedMidiSong song = Parse(File({conductor + kEnd, notes + kEnd}));
+    EXPECT_EQ(song.tempo, 120);
+    EXPECT_EQ(song.changesTempo, c.isHeard) << c.beat << " " << c.tempo;
   }
 }
 
@@ -197,6 +215,15 @@ TEST(MidiWriter, ASongSurvivesTheJourney) {
       EXPECT_EQ(after.velocity, before.velocity);
     }
   }
+}
+
+// A player that counts nothing lets a key go at the first end that comes.
+TEST(MidiWriter, NoNoteSilencesTheNextOneOfItsKey) {
+  const std::vector<Note> notes = {MakeNote(0, 1.5f, 60),  MakeNote(1, 1, 60),     MakeNote(0, 0.5f, 64, 90),
+                                   MakeNote(0, 2, 64, 80), MakeNote(3, 0.25f, 64), MakeNote(3.0001f, 1, 64)};
+  const ParsedMidiSong song = Parse(WriteMidiSong({{"A", notes}}, 120, 4, 4, 480));
+  ASSERT_EQ(song.tracks.size(), 1u);
+  EXPECT_EQ(NotesText(MakeItem(0, 0, song.tracks[0].notes)), "60:0+1 64:0+2 60:1+1 64:3+1");
 }
 
 TEST(MidiWriter, WhatIsOutOfRangeIsBroughtIn) {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <tuple>
+
 #include "instrument/sequencer/limits.h"
 #include "instrument/sequencer/song_rows.h"
 
@@ -57,7 +59,7 @@ TEST(MidiImport, BringsNotesTempoAndMeterTogether) {
   file.tracks[1].notes = {MakeNote(-1, 0, 130, 0)};
   MidiImportChoice choice(2);
   choice.Assign(1, 4);
-  const Project result = ImportMidi(song, file, choice.Tracks());
+  const Project result = ImportMidi(song, file, choice.Rows());
   EXPECT_EQ(result.tempo, 90);
   EXPECT_EQ(result.audioTracks[0].items[0].rate, 0.75f) << "audio stays on the beat";
   EXPECT_EQ(result.length, 39) << "whole bars";
@@ -69,7 +71,7 @@ TEST(MidiImport, BringsNotesTempoAndMeterTogether) {
   EXPECT_EQ(WhyUnfit(result), "");
 
   file.tempo = 1000;
-  EXPECT_EQ(ImportMidi(song, file, choice.Tracks()).tempo, 120);
+  EXPECT_EQ(ImportMidi(song, file, choice.Rows()).tempo, 120);
 }
 
 TEST(MidiImport, OnlyWhatIsHeardIsExported) {
@@ -82,20 +84,55 @@ TEST(MidiImport, OnlyWhatIsHeardIsExported) {
   EXPECT_EQ(NotesText(MakeItem(0, 0, tracks[0].notes)), "60:4+1 61:5+1 63:10+2");
 }
 
-TEST(MidiImport, AGroupPlaysWhatOneOfItsRowsTakes) {
+TEST(MidiImport, OneInstrumentPlaysAllTracksButTheDrums) {
+  ParsedMidiSong file = File(10);
+  file.tracks[3].channel = 9;
+  MidiImportChoice choice(file.tracks, 0b11);
+  EXPECT_EQ(choice.Selected(), 9);
+  EXPECT_FALSE(choice.IsSelected(3));
+  choice.Toggle(0);
+  EXPECT_EQ(choice.Rows(), (ImportedRows{0, 3, 3, 0, 3, 3, 3, 3, 3, 3}));
+  choice.SelectFrom(0);
+  EXPECT_EQ(choice.Selected(), 10);
+  file.tracks.erase(file.tracks.begin(), file.tracks.begin() + 3);
+  file.tracks.resize(1);
+  EXPECT_EQ(MidiImportChoice(file.tracks, 1).Selected(), 1) << "there is nothing else";
+}
+
+// Rows 2, 3 and 5 are one instrument.
+TEST(MidiImport, AGroupPlaysAllThatOneOfItsRowsTakes) {
   Project song;
   for (const int row : {1, 2, 4}) song.tracks[row].linkGroup = 1;
   song.tracks[4].items = {MakeItem(8, 4)};
-  ImportedTracks tracks;
-  tracks.fill(-1);
-  tracks[2] = 0;
-  song = ImportMidi(song, File(2), tracks);
-  for (const int row : {1, 2, 4}) EXPECT_EQ(RowText(song, row), "0+4") << row;
-  tracks[4] = 1;
-  song = ImportMidi(song, File(2), tracks);
-  EXPECT_EQ(song.tracks[1].items[0].notes[0].pitch, 40);
-  EXPECT_EQ(song.tracks[4].items[0].notes[0].pitch, 41) << "it has something of its own";
-  EXPECT_EQ(RowText(song, 0), "");
+  ParsedMidiSong file = File(3);
+  file.tracks[1].notes = {MakeNote(0, 1, 40), MakeNote(1, 1, 40), MakeNote(2, 4, 60)};
+  const Project result = ImportMidi(song, file, {1 << 2, 1 << 4, 1});
+  for (const int row : {1, 2, 4}) {
+    ASSERT_EQ(RowText(result, row), "0+6") << row;
+    EXPECT_EQ(NotesText(result.tracks[row].items[0]), "40:0+1 40:1+1 60:2+4")
+        << "a key is struck once at a time";
+  }
+  EXPECT_EQ(NotesText(result.tracks[0].items.at(0)), "42:0+3");
+}
+
+TEST(MidiImport, NothingOfWhatItReplacesIsHeard) {
+  Project old;
+  old.length = 64;
+  std::tie(old.loopStart, old.loopEnd) = std::tuple(8.f, 16.f);
+  old.tracks[0].items = {MakeItem(0, 64)};
+  old.tracks[0].envelopes = {MakeEnvelope(kTargetPitchBend, {{0, 1}})};
+  old.tracks[0].muted = true;
+  const Project result = ImportMidi(old, File(1, 10), {1});
+  EXPECT_EQ(result.length, 12);
+  EXPECT_FALSE(result.HasLoop());
+  EXPECT_TRUE(result.tracks[0].envelopes.empty());
+  EXPECT_FALSE(result.tracks[0].muted);
+
+  old.tracks[1].items = {MakeItem(0, 64)};
+  std::tie(old.loopStart, old.loopEnd) = std::tuple(0.f, 16.f);
+  const Project beside = ImportMidi(old, File(1, 10), {1});
+  EXPECT_EQ(beside.length, 64);
+  EXPECT_TRUE(beside.HasLoop()) << "it holds all of it";
 }
 
 TEST(MidiImport, WhatIsExportedComesBack) {
@@ -110,7 +147,7 @@ TEST(MidiImport, WhatIsExportedComesBack) {
   ASSERT_TRUE(ParseMidiData(WriteMidiSong(tracks, 97, 6, 8, 480), file));
   MidiImportChoice choice(2);
   choice.Assign(1, 6);
-  const Project again = ImportMidi(song, file, choice.Tracks());
+  const Project again = ImportMidi(song, file, choice.Rows());
   EXPECT_NEAR(again.tempo, 97, 0.001);
   EXPECT_EQ(again.meterDen, 8);
   const auto back = MidiTracksOf(again);

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <functional>
+#include <string_view>
+#include <vector>
+
+#include "editor/song/song_transport.h"
+
+namespace editor {
+
+// Music that comes into the song from elsewhere: from a file, or copied in another song. A tune is what one
+// instrument plays, rows are bits.
+struct Arrival {
+  std::vector<int> homes;  // where the tunes lay, see FindRows
+  std::vector<int> rows;   // those that somebody saw and took; empty: the sound decides
+  bool isByHand = false;   // somebody has chosen rows, so nobody is asked about the others
+  // With its tempo and meter: always those of a file, of a copy only when the song is empty.
+  struct {
+    double tempo = 0;
+    int meterNum = 0, meterDen = 0;
+    bool always = false;
+  } timing;
+  // Puts the tunes on their rows, at the beginning of a song whose old notes have gone. Gives why it can't.
+  std::function<std::string_view(velmora_seq::Project& song, const std::vector<int>& rows, bool isNew)> put;
+  std::function<void(std::vector<uint32_t> clips)> then;  // they are in, and chosen
+};
+
+// Asks whether others may play along, and puts it in as one undo step. Nothing changes unless the song can
+// hold all of it.
+void Receive(SongModel& model, SongTransport& transport, Arrival arrival);
+
+}  // namespace editor

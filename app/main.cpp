@@ -17,6 +17,7 @@
 #include "app/window/main_window.h"
 #include "editor/open_editor.h"
 #include "editor/shared_files.h"
+#include "editor/velmora/window_queries.h"
 #include "framework/graphics/dialogs/message_box.h"
 #include "framework/window/desktop_end.h"
 #include "framework/window/event_loop.h"
@@ -72,6 +73,7 @@ void AskForDevices(IPlugAPPHost& host, iplug::igraphics::IGraphics& graphics) {
 // Empty for nothing.
 std::string WhatQuittingLoses(Velmora& velmora) {
   if (!velmora.FinishAutosave()) return "Your work can't be saved. If you quit now, it is lost.";
+  if (const std::string work = editor::UnfinishedWork(); !work.empty()) return work;
   const OfflineRender* render = velmora.GetOfflineRender();
   const bool isWriting =
       !velmora.Presets().GetTransfers().Now().name.empty() || (render && render->IsRunning());

@@ -72,16 +72,16 @@ bool CardStack::SilencesKeys() const {
   });
 }
 
+// The front one comes first, and Escape closes it. What lies below a veil hears nothing.
 bool CardStack::OnKey(const IKeyPress& key) {
   const std::vector<CardId> open = mOpen;
   for (auto id = open.rbegin(); id != open.rend(); ++id) {
-    if (IsOpen(*id) && At(*id).card->OnKey(key)) return true;
+    if (!IsOpen(*id)) continue;
+    if (At(*id).card->OnKey(key)) return true;
+    if (key.VK == kVK_ESCAPE) return Close(*id), true;
+    if (At(*id).rules.size == CardSize::kVeil) return false;
   }
-  if (key.VK != kVK_ESCAPE) return false;
-  const auto front = std::find_if(open.rbegin(), open.rend(), [this](CardId id) { return IsOpen(id); });
-  if (front == open.rend()) return false;
-  Close(*front);
-  return true;
+  return false;
 }
 
 bool CardStack::TakeFile(const std::string& path) {

@@ -3,6 +3,7 @@
 #include "controls/button.h"
 #include "controls/preset_host.h"
 #include "framework/graphics/popup_menu.h"
+#include "framework/graphics/text/takes_text.h"
 
 namespace controls {
 
@@ -21,6 +22,11 @@ enum class PresetAction {
 
 class PresetButton final : public FramedButton {
  public:
+  // Whoever has typed a name and goes to "SAVE" means that name.
+  bool IsKind(const char* kind) const override {
+    return (kind == &TakesText::kKind && mAction == PresetAction::kSave) || FramedButton::IsKind(kind);
+  }
+
   PresetButton(Host& host, PresetHost& presets, const IRECT& box, PresetAction action);
 
   std::string HintAt(float x, float y) const override;

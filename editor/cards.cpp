@@ -1,7 +1,11 @@
 #include "editor/cards.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "controls/cards/macro_overlay.h"
 #include "editor/layout/window_places.h"
+#include "editor/open_work.h"
 #include "editor/services/tags.h"
 #include "editor/velmora/cards.h"
 
@@ -81,6 +85,12 @@ constexpr CardRow kRows[] = {
 };
 
 }  // namespace
+
+CardSize SizeOf(CardId id) {
+  const auto* row =
+      std::find_if(std::begin(kRows), std::end(kRows), [id](const CardRow& r) { return r.id == id; });
+  return row == std::end(kRows) ? kStrip : row->rules.size;
+}
 
 void Cards::Make(IGraphics& graphics, const CardMaking& making) {
   for (const CardRow& row : kRows) {

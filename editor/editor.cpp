@@ -13,6 +13,8 @@
 #include "editor/films/film_tabs.h"
 #include "editor/films/video_sample_overlay.h"
 #include "editor/hints.h"
+#include "editor/layout/tags.h"
+#include "editor/open_work.h"
 #include "editor/panic_flash.h"
 #include "editor/services.h"
 #include "editor/shared_files.h"
@@ -50,8 +52,8 @@ struct Editor::Desk {
         waves(velmora),
         samples(velmora),
         keys(velmora, std::move(releaseKeys)),
-        history(velmora, std::move(flash)),
-        presets(velmora),
+        history(velmora, work, std::move(flash)),
+        presets(velmora, work),
         window(velmora, graphics),
         macros(velmora),
         news({.version = controls::VersionOf(velmora), .dataFolder = velmora.mFolders->root}),
@@ -74,6 +76,7 @@ struct Editor::Desk {
   }
 
   CardStack cards;
+  OpenWork work{cards};
   VelmoraBlocks blocks;
   VelmoraWaves waves;
   VelmoraSamples samples;
@@ -180,7 +183,8 @@ HintOverlay::Rules Editor::HintRules() {
   const auto stop = [this] {
     mVelmora.ChangeSettings([](Settings& settings) { settings.enableHints = false; });
   };
-  return {HelpTexts(), delay, stop};
+  const auto button = [this] { return mGraphics.GetControlWithTag(Tag::kHelp)->GetRECT(); };
+  return {HelpTexts(), delay, stop, button};
 }
 
 WindowState Editor::Window() const {
@@ -257,7 +261,7 @@ bool Editor::OnKey(const IKeyPress& key, bool isUp) {
   // A song that plays is stopped from anywhere.
   Card* song = mDesk->cards.Find(CardId::kSong);
   if (key.VK == kVK_SPACE && song && song->OnKey(key)) return true;
-  if (key.C) return !key.A && OnCommand(key);
+  if (key.C) return !key.A && OnCommand(key, isCovered || mDesk->work.IsVeiled());
   if (key.VK == kVK_ESCAPE) return OnEscape();
   return mKeys.Press(key);
 }
@@ -283,18 +287,20 @@ void Editor::OnCards() {
   mGraphics.RunLayout();
 }
 
-bool Editor::OnCommand(const IKeyPress& key) {
+bool Editor::OnCommand(const IKeyPress& key, bool isVeiled) {
   const auto run = [](const std::function<void()>& command) {
     if (command) command();
   };
-  if (key.VK == 'Z' && !key.S) {
-    mVelmora.UndoParamChange();
-  } else if (key.VK == 'Z' || key.VK == 'Y') {
-    mVelmora.RedoParamChange();
-  } else if (key.VK == kVK_RETURN) {
+  if (key.VK == kVK_RETURN) {
     mDesk->window.ToggleFullScreen();
   } else if (key.VK == 'Q') {
     run(mCommands.quit);
+  } else if (isVeiled) {
+    return true;
+  } else if (key.VK == 'Z' && !key.S) {
+    mDesk->history.Undo();
+  } else if (key.VK == 'Z' || key.VK == 'Y') {
+    mDesk->history.Redo();
   } else if (key.utf8[0] == ',') {
     run(mCommands.preferences);
   }
@@ -340,6 +346,25 @@ double Editor::VideoSynthShape() const {
 
 void Editor::OnNotice(Notice notice, int block) {
   mDesk->notices.Tell(notice, block);
+  if (notice == kNewSound) ShowSomethingOn();
+}
+
+// What was looked at in the last sound may be off in this one.
+void Editor::ShowSomethingOn() {
+  if (!mCanvas) return;
+  const CanvasView& view = mCanvas->View();
+  const auto isSeen = [&](int block) {
+    if (view.IsZoomed()) return view.group / kSections == block;
+    const float middle = kBlockPitch * static_cast<float>(block) + kFirstBlock + kBlockWidth / 2 - view.x;
+    return middle > 0 && middle < view.Pane().W();
+  };
+  int first = -1;
+  for (int b = kNumBlocks - 1; b >= 0; --b) {
+    if (!mVelmora.BlockSwitch(b, BlockParam::kOscOn)) continue;
+    if (isSeen(b)) return;
+    first = b;
+  }
+  if (first >= 0) mCanvas->NavigateAndFocusOsc(first);
 }
 
 // Whoever turns a page or changes a wave, the controls come and go.
@@ -354,6 +379,7 @@ void Editor::OnIdle() {
     mDesk->outside.Open(path);
   }
   mDesk->outside.OnIdle();
+  mDesk->work.OnIdle();
   if (VideoSampleOverlay* films = FilmPanel()) films->OnIdle();
   if (ShownPages() != mPages) PlacePages();
 }

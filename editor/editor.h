@@ -52,7 +52,7 @@ class Editor final : public IEditorLink, public IFilmEditorLink {
   };
 
   bool OnKey(const IKeyPress& key, bool isUp);
-  bool OnCommand(const IKeyPress& key);  // one with Ctrl
+  bool OnCommand(const IKeyPress& key, bool isVeiled);  // one with Ctrl
   bool OnEscape();
   void OnCards();
   VideoSampleOverlay* FilmPanel() const;
@@ -66,6 +66,7 @@ class Editor final : public IEditorLink, public IFilmEditorLink {
   Pages ShownPages() const;
   bool ShowsPage(int block, Page page) const;
   void PlacePages();
+  void ShowSomethingOn();
 
   Velmora& mVelmora;
   IGraphics& mGraphics;

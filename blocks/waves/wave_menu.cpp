@@ -138,10 +138,10 @@ void WaveformMenu::AskToDelete(const std::string& title, const std::string& text
   const char* const films = !mSamples->HaveOwnFilms(samples) ? ""
                             : samples.size() == 1            ? " The film that was cut for it goes too."
                                                              : " The films that were cut for them go too.";
-  const char* const song = !mSamples->AreInSong(samples) ? ""
-                           : samples.size() == 1         ? " This song plays it."
-                                                         : " This song plays some of them.";
-  Graphics()->ShowMessageBox((text + song + films).c_str(), title.c_str(), kMB_OKCANCEL,
+  const char* const sound = !mSamples->AreInSong(samples) ? ""
+                            : samples.size() == 1         ? " This sound plays it."
+                                                          : " This sound plays some of them.";
+  Graphics()->ShowMessageBox((text + sound + films).c_str(), title.c_str(), kMB_OKCANCEL,
                              [&files = *mSamples, samples = std::move(samples)](EMsgBoxResult answer) {
                                if (answer == kOK) files.DeleteSamples(samples);
                              });

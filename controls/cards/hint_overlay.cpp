@@ -96,6 +96,17 @@ IRECT HintOverlay::RoomForBubble(float least) const {
   return larger.H() >= least ? larger : all;
 }
 
+// Above it, or else beside it.
+IRECT HintOverlay::ClearOfButton(const IRECT& box) const {
+  if (!mHelps || !mRules.helpButton) return box;
+  constexpr float kGap = 8;
+  const float unit = Unit();
+  const IRECT button = mRules.helpButton();
+  if (!IRECT{button.L * unit, button.T * unit, button.R * unit, button.B * unit}.Intersects(box)) return box;
+  const IRECT above = box.Moved(0, button.T * unit - kGap - box.B);
+  return above.T >= kEdge ? above : box.Moved(button.L * unit - kGap - box.R, 0);
+}
+
 void HintOverlay::LayOut(const IGraphics& g) {
   Bubble& bubble = mBubble;
   const IRECT window = Window();
@@ -128,6 +139,7 @@ void HintOverlay::LayOut(const IGraphics& g) {
         std::clamp(bubble.from.MidX() * unit - width / 2, room.L, std::max(room.R - width, room.L)),
         above >= room.T ? above : std::min(below, room.B - height), width, height);
   }
+  bubble.box = ClearOfButton(bubble.box);
   bubble.up = bubble.down = bubble.end = {};
   if (!hasRow) return;
   const IRECT row = bubble.box.Inset(kMargin - 4).FromBottom(kButtons - 4);

@@ -21,6 +21,7 @@ class HintOverlay final : public Control {
     const HintBook& book;
     std::function<double()> delay;      // seconds that the pointer rests; negative: only the ring helps
     std::function<void()> stopBubbles;  // what the button in the pointer's bubbles does; null: it isn't there
+    std::function<IRECT()> helpButton;  // that ends help mode: no bubble lies over it; null: there is none
   };
   HintOverlay(Host& host, Rules rules);
 
@@ -75,6 +76,7 @@ class HintOverlay final : public Control {
   void Clear();
   void LayOut(const IGraphics& g);
   IRECT RoomForBubble(float least) const;
+  IRECT ClearOfButton(const IRECT& box) const;
   IRECT Instruction() const;
   IRECT CloseCircle() const;
   IRECT Surroundings() const;  // all that is drawn but the veil

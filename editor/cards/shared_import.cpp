@@ -1,5 +1,6 @@
 #include "editor/cards/shared_import.h"
 
+#include <filesystem>
 #include <utility>
 
 #include "framework/graphics/graphics.h"
@@ -17,7 +18,8 @@ SharedImportOscChooserControl::SharedImportOscChooserControl(Take take)
 void SharedImportOscChooserControl::PromptForSharedImport(const std::string& path, float x, float y) {
   mPendingPath = path;
   mMenu.Clear();
-  mMenu.AddItem("Import Shared File To...", -1, IPopupMenu::kTitle);
+  const std::string name = std::filesystem::path(path).filename().string();
+  mMenu.AddItem("Import \"" + name + "\" To...", -1, IPopupMenu::kTitle);
   for (int block = 0; block < kNumBlocks; ++block) mMenu.AddItem("OSC " + std::to_string(block + 1), block);
   const IRECT window = Graphics()->GetBounds();
   const bool isPlace = x >= 0 && y >= 0;

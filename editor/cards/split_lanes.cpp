@@ -115,7 +115,7 @@ bool SplitLanes::Lift(uint64_t finger) {
   if (!mDrag || mDrag->finger != finger) return false;
   mOwner.Delegate()->EndInformHostOfParamChangeFromUI(ParamOf(mDrag->grip.lane.block, P::kSplitLow));
   mDrag.reset();
-  Highlight(-1);
+  Leave();
   return true;
 }
 

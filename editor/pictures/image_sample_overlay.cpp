@@ -55,6 +55,8 @@ void ImageSampleOverlay::OnOpen(int block) {
     mSettings.highNote = TopNote(mSettings.sampleRate);
   }
   CoverRange(mSettings);
+  mSettingsBefore = mSettings;
+  mTurnBefore = target.turn;
   mHeld = Spot::kNone;
   mHovered = {};
   mWish = Wish::kNone;
@@ -82,9 +84,17 @@ void ImageSampleOverlay::FinishEdits() {
   mScroll.LetGo();
 }
 
-// What is pulled here belongs to no sound yet, and what undo would change lies hidden below.
-bool ImageSampleOverlay::OnKey(const IKeyPress& key) {
-  return key.C && (key.VK == 'Z' || key.VK == 'Y');
+// What was asked for arrives whatever lies over the card, which closes between two frames.
+void ImageSampleOverlay::OnIdle() {
+  if (mWish != Wish::kNone && mSeen != mWorker.Changes()) FollowWorker();
+  if (mIsImporting) FollowImport();
+  if (mIsImported) Close();
+}
+
+std::string ImageSampleOverlay::Unfinished() const {
+  const bool isTouched = mView.width > 0 && (!(mSettings == mSettingsBefore) || mView.turn != mTurnBefore);
+  if (!isTouched && mWish != Wish::kImport && !mIsImporting) return {};
+  return "The picture for OSC " + std::to_string(mBlock + 1) + " isn't imported yet.";
 }
 
 // --- The worker
@@ -116,21 +126,20 @@ void ImageSampleOverlay::FollowImport() {
   if (!problem) return;
   mIsImporting = false;
   mStatus = *problem;
+  mIsImported = problem->empty();
   SetDirty(false);
-  SetAnimation(nullptr);
-  if (problem->empty()) Close();
 }
 
 void ImageSampleOverlay::ForgetWish() {
   mWish = Wish::kNone;
-  if (!std::exchange(mIsImporting, false)) return;
-  mServices.StopImport();
-  SetAnimation(nullptr);
+  mIsImported = false;
+  if (std::exchange(mIsImporting, false)) mServices.StopImport();
 }
 
 bool ImageSampleOverlay::IsDirty() {
   if (IsHidden()) return false;
   if (mSeen != mWorker.Changes()) FollowWorker();
+  if (mIsImporting) FollowImport();
   if (mScroll.IsMoving() && mScroll.Advance(Graphics()->Now())) SetDirty(false);
   mButtons.Follow();
 
@@ -249,13 +258,11 @@ void ImageSampleOverlay::Play() {
 
 void ImageSampleOverlay::Import() {
   SetDirty(false);
-  if (mIsImporting) return;
+  if (mIsImporting || mIsImported) return;
   if (mView.sound) {
     mServices.Import(mBlock, mView.sound);
     mIsImporting = true;
     mStatus = "Writing the sample...";
-    // Between two frames: the card closes.
-    SetAnimation([this](IControl*) { FollowImport(); });
     return;
   }
   if (mView.width == 0) return;

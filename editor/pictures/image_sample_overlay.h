@@ -24,7 +24,8 @@ class ImageSampleOverlay final : public Card {
   void OnOpen(int block) override;
   void OnClose() override;
   void FinishEdits() override;
-  bool OnKey(const IKeyPress& key) override;
+  void OnIdle();                   // at all times, also while it is hidden
+  std::string Unfinished() const;  // what a hand has changed, as a sentence; empty for nothing
   int Block() const { return mBlock; }
   const ImageSampleParameters& Settings() const { return mSettings; }
   const PictureWorker::View& Shown() const { return mView; }
@@ -89,11 +90,13 @@ class ImageSampleOverlay final : public Card {
   PictureWorker::View mView;
   int64_t mSeen = -1;  // changes of the worker
   int mBlock = -1;
-  ImageSampleParameters mSettings;
+  ImageSampleParameters mSettings, mSettingsBefore;
+  PictureTurn mTurnBefore = kUpright;
   std::string mStatus;
   Wish mWish = Wish::kNone;
   bool mIsImporting = false;  // the sound is there, and being written
-  double mBusySince = -1;     // -1: nothing is being worked out
+  bool mIsImported = false;
+  double mBusySince = -1;  // -1: nothing is being worked out
 
   LivePicture mSpectrum;
   blocks::WavePicture mWavePicture;

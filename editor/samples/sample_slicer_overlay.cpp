@@ -36,6 +36,7 @@ void SampleSlicerOverlay::OnOpen(int block) {
   mIsFilm = !source.sound && VelmoraVideoMedia::IsFilm(mPath);
   mStart = source.start;
   mEnd = source.end;
+  mWhole = {mStart, mEnd};
   mView.ShowAll();
   if (source.sound) {
     Take(source.sound);
@@ -52,7 +53,7 @@ void SampleSlicerOverlay::OnClose() {
   FinishEdits();
   mServices.StopPreview();
   mServices.StopMaking();
-  mIsMaking = false;
+  mIsMaking = mIsDone = false;
   mReading = nullptr;
   mSound = nullptr;
   mFilm.Show({}, 0);
@@ -65,10 +66,9 @@ void SampleSlicerOverlay::FinishEdits() {
   SampleCard::FinishEdits();
 }
 
-// What is chosen here is no step of the sound's history: that stays as it is, out of sight.
-bool SampleSlicerOverlay::OnKey(const IKeyPress& key) {
-  constexpr int kVK_Y = 'Y';
-  return key.C && (key.VK == kVK_Z || key.VK == kVK_Y);
+std::string SampleSlicerOverlay::Unfinished() const {
+  if (!mIsMaking && std::pair(mStart, mEnd) == mWhole) return {};
+  return "The piece for OSC " + std::to_string(mBlock + 1) + " isn't imported yet.";
 }
 
 void SampleSlicerOverlay::Take(std::shared_ptr<const SampleBuffer> sound) {
@@ -102,21 +102,21 @@ void SampleSlicerOverlay::WatchMaking() {
   using Making = SlicerServices::Making;
   const Making now = mServices.Now();
   const int progress = static_cast<int>(now.progress * 1000);
-  switch (now.state) {
-    case Making::kRuns:
-      mStatus = {mIsFilm ? "Creating a cropped video copy..." : "Writing the sample...", progress};
-      return;
-    case Making::kDone:
-      mIsMaking = false;
-      // Not in the middle of a frame.
-      return SetAnimation([this](IControl*) {
-        SetAnimation(nullptr);
-        Close();
-      });
-    default:
-      mIsMaking = false;
-      mStatus = {.text = now.error, .isProblem = true};
+  mIsMaking = now.state == Making::kRuns;
+  if (mIsMaking) {
+    mStatus = {mIsFilm ? "Creating a cropped video copy..." : "Writing the sample...", progress};
+  } else if (now.state == Making::kDone) {
+    mIsDone = true;
+  } else {
+    mStatus = {.text = now.error, .isProblem = true};
   }
+}
+
+// What is made arrives whatever lies over the card, which closes between two frames.
+void SampleSlicerOverlay::OnIdle() {
+  mServices.FreeStopped();
+  if (mIsMaking && IsHidden()) WatchMaking();
+  if (mIsDone) Close();
 }
 
 // The film follows the hand, and without one the ear.
@@ -207,7 +207,7 @@ std::vector<controls::CardButton> SampleSlicerOverlay::Buttons() {
 }
 
 bool SampleSlicerOverlay::Press(float x, float y, const IMouseMod& mod) {
-  if (mIsMaking && !mPlaces.cancel.Contains(x, y)) return true;  // its piece is cut already
+  if ((mIsMaking || mIsDone) && !mPlaces.cancel.Contains(x, y)) return true;  // its piece is cut already
   if (mButtons.Press(x, y, mod)) return true;
   const Spot spot = mHovered = SpotAt(x, y);
   if (spot == kNothing) return false;

@@ -18,7 +18,8 @@ class SampleSlicerOverlay final : public SampleCard {
   void OnOpen(int block) override;
   void OnClose() override;
   void FinishEdits() override;
-  bool OnKey(const IKeyPress& key) override;
+  void OnIdle();                   // at all times, also while it is hidden
+  std::string Unfinished() const;  // what a hand has changed, as a sentence; empty for nothing
   void OnMouseOver(float x, float y, const IMouseMod& mod) override;
   void OnMouseOut() override;
   std::string HintAt(float x, float y) const override;
@@ -71,7 +72,8 @@ class SampleSlicerOverlay final : public SampleCard {
   std::unique_ptr<SoundReading> mReading;
   std::shared_ptr<const SampleBuffer> mSound;  // for the eye, the ear and the new sample
   double mStart = 0, mEnd = 1;
-  bool mIsMaking = false, mIsPlaying = false;
+  std::pair<double, double> mWhole;  // as it was opened
+  bool mIsMaking = false, mIsDone = false, mIsPlaying = false;
   Status mStatus;
 
   SlicerPlaces mPlaces{{}, false};

@@ -40,6 +40,7 @@ class SlicerServices {
     std::string error;  // for the user
   };
   virtual Making Now() = 0;
+  virtual void FreeStopped() = 0;  // now and then: what was stopped ends a little later
 
   virtual void ShowFilmOf(int block) = 0;  // if it has one
 };

@@ -208,7 +208,7 @@ void SongRecording::TakeNote(const PlayedInput& input) {
     } else {
       mRecorder.Release(channel, key, input.at);
     }
-  } else if (isOn && mState == State::kOff) {
+  } else if (isOn && mState == State::kOff && mTakesKeys) {
     mEntered.push_back({input, KeysDown()});
   }
 }
@@ -352,6 +352,7 @@ void SongRecording::FollowSong() {
 }
 
 void SongRecording::Follow(bool isOpen) {
+  mTakesKeys = takesKeys();
   const double seconds = mServices.Now().seconds;    // all keys until then are there to be read
   if (!isOpen && mState == State::kOff) mHeld = {};  // nobody tells when they are let go
   const uint64_t installs = mServices.Installs();

@@ -50,6 +50,8 @@ class SongRecording {
   double StepCursor() const { return mModel.view.openClip != 0 ? mModel.view.noteCursor : mCursor; }
   // The notes of the last step in that clip, as soon as they are there.
   std::function<void(const velmora_seq::NoteChoice& notes)> onStep;
+  // Whether steps and empty clips take keys at this moment: nobody writes into a song that lies hidden.
+  std::function<bool()> takesKeys = [] { return true; };
 
   // From the instrument. Rows begin or end to record knobs; one of these was moved, to a value from 0 to 1.
   void OnArmed();
@@ -116,6 +118,7 @@ class SongRecording {
   bool mHasTaken = false;  // they aren't chosen yet
   bool mWasPlaying = false;
   uint64_t mInstalls;
+  bool mTakesKeys = true;
   bool mIsEditing = false;  // what was played comes into the song at this moment
   std::array<std::array<HeldKey, 128>, 16> mHeld{};
   std::vector<EnteredKey> mEntered;  // for steps and empty clips, until no hand is at work on the song

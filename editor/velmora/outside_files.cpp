@@ -6,6 +6,7 @@
 #include "controls/preset_actions.h"
 #include "editor/cards/fetch_sign.h"
 #include "editor/cards/shared_import.h"
+#include "editor/open_work.h"
 #include "editor/services.h"
 #include "instrument/core/state/sample_files.h"
 #include "instrument/core/state/sample_finder.h"
@@ -92,6 +93,7 @@ bool OutsideFiles::Take(const std::string& text, const Place& place) {
 
 // Onto the display of an oscillator, or else the user is asked. What a card covers can't be meant.
 void OutsideFiles::TakeMedia(const std::string& path, const Place& place) {
+  if (!OpenWork(mServices.cards).TakesMedia()) return mMedia.push_back(path);
   const IControl* control = place.x >= 0 ? mGraphics.GetMouseControl(place.x, place.y, false) : nullptr;
   const ParamPlace param = mServices.host.Params().PlaceOf(control ? control->GetParamIdx() : -1);
   if (control && control->IsWaveformMenu() && param.param == BlockParam::kWaveform)
@@ -120,7 +122,13 @@ void OutsideFiles::OnIdle() {
     }
     return;
   }
-  if (mWaiting.empty() || isAsked) return;
+  if (isAsked) return;
+  if (!mMedia.empty() && OpenWork(mServices.cards).TakesMedia()) {
+    const std::string path = std::move(mMedia.front());
+    mMedia.pop_front();
+    return TakeMedia(path, {});
+  }
+  if (mWaiting.empty()) return;
   const std::string path = std::move(mWaiting.front());
   mWaiting.pop_front();
   Drop({path}, -1, -1);

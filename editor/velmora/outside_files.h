@@ -52,6 +52,7 @@ class OutsideFiles {
   SharedImportOscChooserControl* mChooser = nullptr;
   FetchSign* mSign = nullptr;
   std::deque<std::string> mWaiting;
+  std::deque<std::string> mMedia;  // until no card makes a sample any more
   struct Download {
     std::unique_ptr<PictureDownload> picture;
     Place place;

@@ -42,6 +42,7 @@ class VelmoraPictures final : public PictureServices {
 
   // A new picture, or the block's own as it was left.
   Target TargetOf(int block) override {
+    mIsOwn = mImported.empty();
     if (!mImported.empty()) return {.picture = std::exchange(mImported, {})};
     const BlockSample& sample = mVelmora.Block(block).mSample;
     const auto link = FindImageOfSample(sample.samplePath, *mVelmora.mFolders);
@@ -61,6 +62,7 @@ class VelmoraPictures final : public PictureServices {
     StopImport();
     mImport = std::make_shared<Making>();
     mImport->block = block;
+    mImport->isOwn = mIsOwn;
     const auto make = [making = mImport, sound = std::move(sound), &folders = *mVelmora.mFolders] {
       if (!IsJobStopped()) making->made = KeepPictureSound(*sound, folders);
       if (IsJobStopped() && !making->made.path.empty()) RemoveSample(making->made.path);
@@ -72,7 +74,7 @@ class VelmoraPictures final : public PictureServices {
     if (!mImport || !mImport->hasEnded) return std::nullopt;
     const std::shared_ptr<Making> import = std::move(mImport);
     if (import->made.path.empty()) return import->made.error;
-    mSamples.TakeMadeSample(import->block, import->made.path);
+    mSamples.TakeMadeSample(import->block, import->made.path, import->isOwn);
     return "";
   }
   void StopImport() override {
@@ -84,8 +86,10 @@ class VelmoraPictures final : public PictureServices {
   CardStack& mCards;
   VelmoraSamples& mSamples;
   std::string mImported;  // a picture that the card is opened for
+  bool mIsOwn = false;    // it is opened for that of the block
   struct Making {
     int block = 0;
+    bool isOwn = false;
     MadeSample made;
     std::stop_source stop;
     std::atomic<bool> hasEnded{false};

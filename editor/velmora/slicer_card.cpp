@@ -76,8 +76,10 @@ class VelmoraSlicer final : public SlicerServices {
     mMaker->Stop();
     mStopped.push_back(std::move(mMaker));  // the window needn't wait for it
   }
-  Making Now() override {
+  void FreeStopped() override {
     std::erase_if(mStopped, [](const auto& maker) { return maker->HasEnded(); });
+  }
+  Making Now() override {
     if (!mMaker) return {};
     if (!mMaker->HasEnded()) return {Making::kRuns, mMaker->Progress(), ""};
     const std::unique_ptr<SliceMaker> maker = std::move(mMaker);

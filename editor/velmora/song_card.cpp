@@ -19,8 +19,9 @@ namespace {
 // What the song's editor stands on, with the parts that were added to it.
 class SongRoom final : public ISequencerEditor {
  public:
-  SongRoom(Velmora& velmora, controls::Host& host)
+  SongRoom(Velmora& velmora, controls::Host& host, const controls::CardStack& cards)
       : mVelmora(velmora),
+        mCards(cards),
         mSong(velmora),
         mPlayed(velmora),
         mStored(velmora),
@@ -30,6 +31,7 @@ class SongRoom final : public ISequencerEditor {
     editor->AddPart(mLanes);
     editor->AddPart(mFiles);
     mRecording.onStep = [this](const velmora_seq::NoteChoice& notes) { mNotes.Desk().Choose(notes); };
+    mRecording.takesKeys = [this] { return TakesKeys(); };
     mVelmora.Song().SetSequencerEditor(this);
   }
   ~SongRoom() override { mVelmora.Song().SetSequencerEditor(nullptr); }
@@ -49,7 +51,18 @@ class SongRoom final : public ISequencerEditor {
   }
 
  private:
+  // Once a frame. Large keys that were opened over the editor play for it.
+  bool TakesKeys() {
+    const bool isSeen = !editor->IsHidden(), hasKeys = mCards.IsOpen(controls::CardId::kBigKeys);
+    const controls::Card* keys = mCards.Find(controls::CardId::kBigKeys);
+    mIsBelowKeys = hasKeys ? mIsBelowKeys || mWasSeen : mIsBelowKeys && keys && keys->IsWaiting();
+    mWasSeen = isSeen;
+    return isSeen || (hasKeys && mIsBelowKeys);
+  }
+
   Velmora& mVelmora;
+  const controls::CardStack& mCards;
+  bool mWasSeen = false, mIsBelowKeys = false;
   VelmoraSong mSong;
   VelmoraRecord mPlayed;
   VelmoraFiles mStored;
@@ -69,7 +82,7 @@ class SongRoom final : public ISequencerEditor {
 }  // namespace
 
 MadeCard MakeSongCard(const CardMaking& making) {
-  const auto room = std::make_shared<SongRoom>(making.velmora, making.services.host);
+  const auto room = std::make_shared<SongRoom>(making.velmora, making.services.host, making.services.cards);
   making.services.notices.Listen([editor = room->editor](IEditorLink::Notice notice, int) {
     if (notice == IEditorLink::kNewSound) editor->BeginAnew();
   });

@@ -2,6 +2,7 @@
 
 #include <functional>
 
+#include "editor/open_work.h"
 #include "editor/services/history_services.h"
 #include "instrument/core/velmora.h"
 
@@ -9,13 +10,17 @@ namespace editor {
 
 class VelmoraHistory final : public HistoryServices {
  public:
-  VelmoraHistory(Velmora& velmora, std::function<void()> flash)
-      : mVelmora(velmora), mFlash(std::move(flash)) {}
+  VelmoraHistory(Velmora& velmora, const OpenWork& work, std::function<void()> flash)
+      : mVelmora(velmora), mWork(work), mFlash(std::move(flash)) {}
 
-  bool CanUndo() const override { return mVelmora.CanUndo(); }
-  bool CanRedo() const override { return mVelmora.CanRedo(); }
-  void Undo() override { mVelmora.UndoParamChange(); }
-  void Redo() override { mVelmora.RedoParamChange(); }
+  bool CanUndo() const override { return mWork.AllowsUndo() && mVelmora.CanUndo(); }
+  bool CanRedo() const override { return mWork.AllowsUndo() && mVelmora.CanRedo(); }
+  void Undo() override {
+    if (mWork.AllowsUndo()) mVelmora.UndoParamChange();
+  }
+  void Redo() override {
+    if (mWork.AllowsUndo()) mVelmora.RedoParamChange();
+  }
   void Panic() override {
     mVelmora.Panic();
     mFlash();
@@ -23,6 +28,7 @@ class VelmoraHistory final : public HistoryServices {
 
  private:
   Velmora& mVelmora;
+  const OpenWork& mWork;
   std::function<void()> mFlash;
 };
 

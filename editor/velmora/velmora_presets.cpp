@@ -14,7 +14,8 @@ namespace editor {
 
 using Target = VelmoraPresets::Target;
 
-VelmoraPresets::VelmoraPresets(Velmora& velmora) : mVelmora(velmora), mPresets(velmora.Presets()) {}
+VelmoraPresets::VelmoraPresets(Velmora& velmora, const OpenWork& work)
+    : mVelmora(velmora), mPresets(velmora.Presets()), mWork(work) {}
 
 VelmoraPresets::Title VelmoraPresets::Current() const {
   const ISequencerEditor* song = mVelmora.Song().Editor();
@@ -22,7 +23,7 @@ VelmoraPresets::Title VelmoraPresets::Current() const {
           mVelmora.mPresetModified || (song && song->HasRecorded())};
 }
 bool VelmoraPresets::HasChanges() {
-  return mVelmora.HasChanges();
+  return mVelmora.HasChanges() || !mWork.Unfinished().empty();
 }
 const std::string& VelmoraPresets::CurrentPath() const {
   return mPresets.GetCurrentPresetPath();

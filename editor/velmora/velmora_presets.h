@@ -1,6 +1,7 @@
 #pragma once
 
 #include "controls/preset_host.h"
+#include "editor/open_work.h"
 
 class PresetManager;
 class Velmora;
@@ -9,7 +10,7 @@ namespace editor {
 
 class VelmoraPresets final : public controls::PresetHost {
  public:
-  explicit VelmoraPresets(Velmora& velmora);
+  VelmoraPresets(Velmora& velmora, const OpenWork& work);
   ~VelmoraPresets() override { CancelTransfers(); }  // nobody sees them any more
 
   Title Current() const override;
@@ -48,6 +49,7 @@ class VelmoraPresets final : public controls::PresetHost {
  private:
   Velmora& mVelmora;
   PresetManager& mPresets;
+  const OpenWork& mWork;
 };
 
 }  // namespace editor

@@ -8,6 +8,7 @@
 #include "instrument/core/state/sample_finder.h"
 #include "instrument/media/supported_files.h"
 #include "instrument/sequencer/project.h"
+#include "instrument/synth/velmora_dsp.h"
 #include "instrument/synth/waves/wave_generator.h"
 
 namespace editor {
@@ -81,27 +82,39 @@ bool VelmoraSamples::TakeSample(int block, const std::string& path) {
   return false;
 }
 
-void VelmoraSamples::TakeMadeSample(int block, const std::string& path) {
-  mLoader.Load(block, path, [this, block, path](const std::string& problem) {
+// Start and loop were those of the old sample.
+void VelmoraSamples::ResetLoop(int block) {
+  const auto reset = [&](int param) {
+    Set(block, param, mVelmora.GetParam(BlockParamIndex(block, param))->GetDefault());
+  };
+  reset(BlockParam::kPhase);
+  for (int param = BlockParam::kSampleLoop; param <= BlockParam::kSampleLoopShift; ++param) reset(param);
+}
+
+void VelmoraSamples::TakeMadeSample(int block, const std::string& path, bool isNewVersion) {
+  mLoader.Load(block, path, [this, block, path, isNewVersion](const std::string& problem) {
     if (!problem.empty()) return mVelmora.Tell("Import Sample", problem);
     const Velmora::EditScope edit(mVelmora);
-    // It is heard as it was made: start and loop were those of the old sample.
-    const auto reset = [&](int param) {
-      Set(block, param, mVelmora.GetParam(BlockParamIndex(block, param))->GetDefault());
-    };
-    reset(BlockParam::kPhase);
-    for (int param = BlockParam::kSampleLoop; param <= BlockParam::kSampleLoopShift; ++param) reset(param);
+    if (!isNewVersion) ResetLoop(block);
     Play(block, path);
     Set(block, BlockParam::kOscOn, 1);
     Tell(block, Moment::kTaken);
   });
 }
 
+// What a block plays or shows is needed as well.
 bool VelmoraSamples::AreInSong(const std::vector<std::string>& samples) const {
+  const auto isAmongThem = [&](const std::string& path) {
+    return !path.empty() && std::find(samples.begin(), samples.end(), path) != samples.end();
+  };
+  for (int b = 0; b < kNumBlocks; ++b) {
+    const SampleSource& source = mVelmora.Block(b).mSample;
+    if (isAmongThem(source.samplePath) || isAmongThem(source.videoPath) || isAmongThem(source.imagePath))
+      return true;
+  }
   for (const velmora_seq::AudioTrack& track : mVelmora.Song().GetMidiSequencerProject().audioTracks) {
     for (const velmora_seq::Item& clip : track.items) {
-      const std::string path = mVelmora.Samples().ResolveSampleFilePath(clip.samplePath);
-      if (!path.empty() && std::find(samples.begin(), samples.end(), path) != samples.end()) return true;
+      if (isAmongThem(mVelmora.Samples().ResolveSampleFilePath(clip.samplePath))) return true;
     }
   }
   return false;

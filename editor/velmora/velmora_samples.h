@@ -37,13 +37,16 @@ class VelmoraSamples final : public blocks::SampleServices {
   void EndTrial() override;
   void ForgetChoice(int block) override { mLoader.Forget(block); }
   bool TakeSample(int block, const std::string& path) override;
-  // One that was made for the block. Whoever brings something wants to hear it: it goes on.
-  void TakeMadeSample(int block, const std::string& path);
+  // One that was made for the block. Whoever brings something wants to hear it: it goes on. The loop stays
+  // when it is a new version of what the block plays.
+  void TakeMadeSample(int block, const std::string& path, bool isNewVersion = false);
 
   void ImportSample(int block, const std::string& path) override;
   void ExportSample(const std::string& path) override { mVelmora.ExportSampleFilePath(path); }
   void ExportAllSamples() override { mVelmora.ExportAllUserSamplesToZip(); }
-  std::vector<std::string> SamplesIn(const std::string& folder) const override { return ::SamplesIn(folder); }
+  std::vector<std::string> SamplesIn(const std::string& folder) const override {
+    return ::SamplesIn(folder, *mVelmora.mFolders);
+  }
   bool HaveOwnFilms(const std::vector<std::string>& samples) const override {
     return !FilmsCroppedFor(samples, *mVelmora.mFolders).empty();
   }
@@ -55,6 +58,7 @@ class VelmoraSamples final : public blocks::SampleServices {
  private:
   void Play(int block, const std::string& path);
   void Set(int block, int param, double value);
+  void ResetLoop(int block);
   void Tell(int block, Moment moment) const {
     if (onSample) onSample(block, moment);
   }

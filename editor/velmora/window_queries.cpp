@@ -5,6 +5,7 @@
 
 #include "blocks/routes/route_lines.h"
 #include "blocks/window/scale_menu.h"
+#include "editor/open_work.h"
 #include "editor/services/tags.h"
 #include "editor/shared_files.h"
 #include "pedals/pedal_body.h"
@@ -41,6 +42,10 @@ WindowQueries::~WindowQueries() {
   if (gWindow == this) gWindow = nullptr;
   void* own = mInstrument;
   gOwner.compare_exchange_strong(own, nullptr);
+}
+
+std::string UnfinishedWork() {
+  return gWindow ? OpenWork(gWindow->cards).Unfinished() : "";
 }
 
 }  // namespace editor

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "controls/card_stack.h"
 
 // What a shell around the program may ask about the open window: flat functions that a linker finds by name.
@@ -60,5 +62,8 @@ class WindowQueries {
  private:
   void* const mInstrument;
 };
+
+// What a hand has made in that window and would be lost with it, as a sentence; empty for nothing.
+std::string UnfinishedWork();
 
 }  // namespace editor

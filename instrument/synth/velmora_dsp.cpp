@@ -94,7 +94,7 @@ void VelmoraDSP<double>::SilenceVoicesAndClearMidiState() {
 }
 
 CustomWaveform VelmoraDSP<double>::GetDrawnWave(int wave) const {
-  return mCore->drawnWaves[wave].Load()->shape;
+  return mCore->drawnWaves[wave].Newest()->shape;
 }
 void VelmoraDSP<double>::SetDrawnWave(int wave, const CustomWaveform& shape) {
   mCore->SetDrawnWave(wave, shape);

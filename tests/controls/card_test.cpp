@@ -101,6 +101,18 @@ TEST_F(CardTest, KeysGoToTheForemostAndEscapeClosesIt) {
   EXPECT_FALSE(cards.OnKey({kVK_ESCAPE}));
 }
 
+TEST_F(CardTest, AVeilKeepsKeysFromWhatLiesInTheDark) {
+  song.wanted = 'A';
+  cards.Open(CardId::kSong);
+  cards.Open(CardId::kFilms);
+  EXPECT_TRUE(cards.OnKey({'A'})) << "it is seen beside the films";
+  cards.Open(CardId::kSettings);
+  EXPECT_FALSE(cards.OnKey({'A'}));
+  song.wanted = kVK_ESCAPE;
+  EXPECT_TRUE(cards.OnKey({kVK_ESCAPE}));
+  EXPECT_EQ(Seen(), (Cards{&song, &films}));
+}
+
 TEST_F(CardTest, ItsBoxClosesIt) {
   cards.Open(CardId::kSong);
   host.Window().Click(400 - 17, 17);

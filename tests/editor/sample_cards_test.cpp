@@ -13,6 +13,7 @@
 #include "editor/pictures/image_sample_overlay.h"
 #include "editor/samples/sample_editor_overlay.h"
 #include "editor/samples/sample_slicer_overlay.h"
+#include "editor/shared_files.h"
 #include "editor/velmora/velmora_host.h"
 #include "instrument/core/presets/preset_manager.h"
 #include "instrument/core/state/data_folders.h"
@@ -46,6 +47,13 @@ struct SampleCards : ::testing::Test {
     for (size_t i = 0; i < tone.size(); ++i) tone[i] = 0.5f * std::sin(0.05f * static_cast<float>(i) + 1);
     EXPECT_TRUE(WriteWav(path, WavFormat::Pcm16, 1, 48000, tone.data(), tone.size()));
     return path.string();
+  }
+  fs::path MakePhoto() {
+    const fs::path photo = open.velmora.mFolders->root / "Evening.svg";
+    std::ofstream(photo) << "<svg xmlns='http://www.w3.org/2000/svg' width='300' height='200'>"
+                            "<rect width='300' height='200' fill='#123'/>"
+                            "<path d='M0 200 L120 90 L300 180 V200Z' fill='#7b9'/></svg>";
+    return photo;
   }
   template <class T>
   T& Find(int number = 0) {
@@ -452,11 +460,7 @@ TEST_F(SampleCards, TheFilmShowsWhereTheHandleRests) {
 }
 
 TEST_F(SampleCards, ASittingWithPhotoFilmAndLoopComesBackAfterARestart) {
-  const fs::path photo = open.velmora.mFolders->root / "Evening.svg";
-  std::ofstream(photo) << "<svg xmlns='http://www.w3.org/2000/svg' width='300' height='200'>"
-                          "<rect width='300' height='200' fill='#123'/>"
-                          "<path d='M0 200 L120 90 L300 180 V200Z' fill='#7b9'/></svg>";
-  Drop(photo.string());
+  Drop(MakePhoto().string());
   auto& pictures = Find<ImageSampleOverlay>();
   ASSERT_TRUE(Until([&] { return pictures.Shown().width > 0; }));
   const auto spot = [&](PictureSpot which) { return pictures.Places().Of(which); };
@@ -536,6 +540,92 @@ TEST_F(SampleCards, ASittingWithPhotoFilmAndLoopComesBackAfterARestart) {
     EXPECT_NEAR(card->Settings().contrast, settings.contrast, 1e-4);
     EXPECT_EQ(card->Settings().highNote, settings.highNote);
   }
+}
+
+// --- What happens meanwhile
+
+TEST_F(SampleCards, UndoRestsWhileASampleIsMade) {
+  const fs::path photo = MakePhoto();
+  for (const std::string& file : {MakeSound("tone.wav"), photo.string()}) {
+    open.velmora.ClearHistory();
+    Set(P::kVolume, 10);
+    Drop(file);
+    for (const int arrow : {9, 10}) open.Window().Click(*open.Graphics().GetControlWithTag(arrow));
+    open.Window().Key('Z', {.C = true});
+    EXPECT_EQ(Value(P::kVolume), 10) << "nobody would see it go";
+    open.Window().Key(iplug::kVK_ESCAPE);
+    open.Window().Advance(0.05);
+    open.Window().Click(*open.Graphics().GetControlWithTag(9));
+    EXPECT_NE(Value(P::kVolume), 10);
+  }
+}
+
+TEST_F(SampleCards, WhatComesMeanwhileWaitsForItsTurn) {
+  const fs::path photo = MakePhoto();
+  auto& slicer = Find<SampleSlicerOverlay>();
+  auto& pictures = Find<ImageSampleOverlay>();
+  Drop(FilmPath(kLongGroups).string());
+  ASSERT_TRUE(Until([&] { return !slicer.IsReading(); }));
+  Click(slicer.Places().import);
+  ShareFile(photo.string());
+  ShareFile(MakeSound("tone.wav"));
+  open.Window().Click(*open.Graphics().GetControlWithTag(28));  // the pedals cover it
+  for (int i = 0; i < 5; ++i) {
+    open.velmora.IdleTick();
+    open.Window().Advance(0.02);
+  }
+  EXPECT_FALSE(open.Graphics().IsMenuOpen() && Plays().empty());
+  ASSERT_TRUE(Until([&] { return Plays() == "sliced_long.wav"; }));
+
+  ASSERT_TRUE(Until([&] { return open.Graphics().IsMenuOpen(); }));
+  open.Rest("Import \"Evening.svg\" To...");
+  open.Choose("OSC 2");
+  ASSERT_TRUE(Until([&] { return pictures.Shown().width > 0; }));
+  EXPECT_FALSE(open.Graphics().IsMenuOpen());
+  Click(pictures.Places().Of(PictureSpot::kImport));
+  ASSERT_TRUE(Until([&] { return Plays(1) == "image_Evening.wav" && open.Graphics().IsMenuOpen(); }));
+  open.Choose("OSC 3");
+  ASSERT_TRUE(Until([&] { return !slicer.IsHidden() && !slicer.IsReading(); }));
+  Click(slicer.Places().import);
+  ASSERT_TRUE(Until([&] { return Plays(2) == "sliced_tone.wav"; }));
+}
+
+TEST_F(SampleCards, NoHalfMadeSampleGoesUnasked) {
+  const fs::path photo = MakePhoto();
+  Drop(photo.string());
+  auto& pictures = Find<ImageSampleOverlay>();
+  ASSERT_TRUE(Until([&] { return pictures.Shown().width > 0; }));
+  const IControl& next = *open.Graphics().GetControlWithTag(51);
+  const IRECT contrast = pictures.Places().Of(PictureSpot::kContrast);
+  Pull(contrast.MidX(), contrast.MidY(), 120);
+  open.Window().Click(next);
+  ASSERT_TRUE(open.Graphics().IsDialogOpen());
+  open.Graphics().AnswerDialog("No");
+  EXPECT_FALSE(pictures.IsHidden());
+  Click(pictures.Places().Of(PictureSpot::kCancel));
+  Drop(photo.string());
+  ASSERT_TRUE(Until([&] { return pictures.Shown().width > 0; }));
+  open.Window().Click(next);
+  EXPECT_FALSE(open.Graphics().IsDialogOpen()) << "it was only looked at";
+}
+
+TEST_F(SampleCards, APictureThatIsWorkedOnAgainKeepsItsLoop) {
+  Drop(MakePhoto().string());
+  auto& pictures = Find<ImageSampleOverlay>();
+  const auto import = [&] {
+    ASSERT_TRUE(Until([&] { return pictures.Shown().width > 0; }));
+    Click(pictures.Places().Of(PictureSpot::kImport));
+    ASSERT_TRUE(Until([&] { return pictures.IsHidden() && !Plays().empty(); }));
+  };
+  import();
+  Set(P::kSampleLoop, 1);
+  Set(P::kSampleLoopStart, 0.25);
+  const std::string first = Plays();
+  open.velmora.Samples().ReEditImageSample(0);
+  import();
+  ASSERT_TRUE(Until([&] { return Plays() != first; }));
+  EXPECT_EQ(Value(P::kSampleLoop), 1);
+  EXPECT_EQ(Value(P::kSampleLoopStart), 0.25);
 }
 
 // Whatever comes in the middle of whatever: it ends cleanly, and each file that is there plays.

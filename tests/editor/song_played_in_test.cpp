@@ -683,6 +683,27 @@ TEST_F(SongPlayedIn, AChordOfStepsIsOneStepBack) {
   EXPECT_FALSE(open.velmora.CanUndo());
 }
 
+TEST_F(SongPlayedIn, StepsAreEnteredOnlyWhereTheyAreSeen) {
+  Click(SongButton::kStep);
+  Strike(60, 0.2);
+  const auto notes = [&] { return Song().tracks[0].items.at(0).notes.size(); };
+  const auto open = [this](int tag) {
+    this->open.Window().Click(*this->open.Graphics().GetControlWithTag(tag));
+    Play(0.1);
+  };
+  open(9966);  // all links, as a list
+  ASSERT_TRUE(Editor().IsHidden());
+  Strike(62, 0.2);
+  this->open.Window().Key(iplug::kVK_ESCAPE);
+  Play(0.3);
+  EXPECT_EQ(notes(), 1u);
+  open(15);  // large keys are there to be played
+  ASSERT_TRUE(Editor().IsHidden());
+  Strike(64, 0.2);
+  Play(0.3);
+  EXPECT_EQ(notes(), 2u);
+}
+
 TEST_F(SongPlayedIn, ACountInLeadsToTheFirstNote) {
   open.velmora.Song().mSequencer.mPreCount = true;
   Click(SongButton::kRecord);

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "framework/graphics/graphics.h"
+#include "framework/graphics/text/takes_text.h"
 
 namespace iplug::igraphics {
 namespace {
@@ -92,8 +93,24 @@ int ITextEntryControl::PositionAt(float x) const {
   return length;
 }
 
+bool ITextEntryControl::IsTakenAt(float x, float y) const {
+  for (int i = 0; i < Graphics()->NControls(); ++i) {
+    const IControl& control = *Graphics()->GetControl(i);
+    if (!control.IsHidden() && control.IsKind(&TakesText::kKind) && control.IsHit(x, y)) return true;
+  }
+  return false;
+}
+
+void ITextEntryControl::PressBeside(float x, float y) {
+  if (IsTakenAt(x, y)) {
+    CommitEdit();
+  } else {
+    LeaveEdit();
+  }
+}
+
 void ITextEntryControl::OnMouseDown(float x, float y, const IMouseMod& mod) {
-  if (!IsHit(x, y)) return LeaveEdit();
+  if (!IsHit(x, y)) return PressBeside(x, y);
   // The second half of the double click that opened it leaves all of it selected.
   mIgnoresPress = Graphics()->Now() - mOpenedAt < kOpeningSeconds;
   if (mIgnoresPress) return;
@@ -108,7 +125,7 @@ void ITextEntryControl::OnMouseDrag(float x, float, float, float, const IMouseMo
 }
 
 void ITextEntryControl::OnMouseDblClick(float x, float y, const IMouseMod&) {
-  if (!IsHit(x, y)) return LeaveEdit();
+  if (!IsHit(x, y)) return PressBeside(x, y);
   mIgnoresPress = false;
   mField->SelectWordAt(PositionAt(x));
   Changed();

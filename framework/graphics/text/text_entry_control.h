@@ -32,6 +32,8 @@ class ITextEntryControl : public IControl {
 
  private:
   void Changed();
+  void PressBeside(float x, float y);
+  bool IsTakenAt(float x, float y) const;
   IRECT Room() const { return mRECT.Inset(4, 1); }
   float TextLeft() const;
   int PositionAt(float x) const;

@@ -6,6 +6,8 @@
 
 #include "instrument/core/state/data_folders.h"
 #include "instrument/core/state/media_links.h"
+#include "instrument/media/supported_files.h"
+#include "support/paths.h"
 #include "support/text.h"
 #include "support/wav_writer.h"
 #include "support/worker_queue.h"
@@ -108,6 +110,11 @@ fs::path PathForCroppedFilm(const fs::path& source, const DataFolders& folders) 
                      Named(kCropped, stem.empty() ? "video_sample" : stem), ".mp4");
 }
 
+bool IsCroppedFilm(const fs::path& file, const DataFolders& folders) {
+  return file.filename().string().starts_with(kCropped) && VelmoraVideoMedia::IsFilm(file) &&
+         IsInside(file, folders.importedSamples);
+}
+
 std::vector<std::string> FilmsCroppedFor(const std::vector<std::string>& samples,
                                          const DataFolders& folders) {
   constexpr std::string_view kLink = ".vlink";
@@ -117,10 +124,7 @@ std::vector<std::string> FilmsCroppedFor(const std::vector<std::string>& samples
   for (const std::string& sample : samples) {
     const auto link =
         IsTaken(sample + std::string(kLink)) ? FindVideoOfSample(sample, folders) : std::nullopt;
-    const fs::path film = link ? link->path : "";
-    if (film.filename().string().starts_with(kCropped) &&
-        fs::equivalent(film.parent_path(), folders.importedSamples / "Videos", error))
-      films.insert(film.string());
+    if (link && IsCroppedFilm(link->path, folders)) films.insert(link->path);
   }
   if (films.empty()) return {};
   for (fs::recursive_directory_iterator entry(folders.root, error), end; !error && entry != end;

@@ -38,6 +38,8 @@ MadeSample KeepSlice(const SoundSlice& slice, const std::filesystem::path& film,
 
 // Where the piece of a film is to be written, before its sound is kept.
 std::filesystem::path PathForCroppedFilm(const std::filesystem::path& source, const DataFolders& folders);
+// Such a piece, also one that came with a pack.
+bool IsCroppedFilm(const std::filesystem::path& file, const DataFolders& folders);
 // Those pieces that belong to these samples and to no others: no menu shows them, so they go with their
 // samples.
 std::vector<std::string> FilmsCroppedFor(const std::vector<std::string>& samples, const DataFolders& folders);

@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "instrument/core/state/data_folders.h"
+#include "instrument/core/state/made_samples.h"
 #include "instrument/core/state/media_links.h"
 #include "instrument/media/supported_files.h"
 #include "support/files.h"
@@ -18,15 +19,16 @@ struct Entries {
   std::vector<fs::path> files, folders;  // by name
 };
 
-// A link counts as what it leads to. Hidden files belong to the system.
-Entries ReadFolder(const fs::path& folder) {
+// A link counts as what it leads to. Hidden files belong to the system, and cropped films to their samples.
+Entries ReadFolder(const fs::path& folder, const DataFolders& folders) {
   Entries entries;
   std::error_code error;
   for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
     std::error_code status;
     if (entry->path().filename().native().starts_with('.')) continue;
     if (entry->is_directory(status)) entries.folders.push_back(entry->path());
-    if (entry->is_regular_file(status) && IsSampleName(entry->path().native()))
+    if (entry->is_regular_file(status) && IsSampleName(entry->path().native()) &&
+        !IsCroppedFilm(entry->path(), folders))
       entries.files.push_back(entry->path());
   }
   const auto byName = [](const fs::path& a, const fs::path& b) { return a.filename() < b.filename(); };
@@ -49,14 +51,14 @@ void SortNewestFirst(std::vector<fs::path>& files) {
 
 class Reader {
  public:
-  explicit Reader(const DataFolders& folders) : mMedia(folders) {}
+  explicit Reader(const DataFolders& folders) : mFolders(folders), mMedia(folders) {}
 
   // With the folders in it, so many levels deep. A link may lead back to where it lies.
   SampleFolder Read(std::string name, const Entries& entries, int levels = 5) {
     SampleFolder folder = Files(std::move(name), entries.files);
     for (const fs::path& path : entries.folders) {
       if (levels == 0 || IsMediaFolder(path)) continue;
-      SampleFolder inner = Read(path.filename().string(), ReadFolder(path), levels - 1);
+      SampleFolder inner = Read(path.filename().string(), ReadFolder(path, mFolders), levels - 1);
       if (!inner.Empty()) folder.folders.push_back(std::move(inner));
     }
     return folder;
@@ -81,6 +83,7 @@ class Reader {
     return name == "videos" || name == "images";
   }
 
+  const DataFolders& mFolders;
   MediaFinder mMedia;
 };
 
@@ -96,20 +99,20 @@ SampleLibrary ListSamples(const DataFolders& folders) {
   const auto add = [&](const char* name, const Entries& entries) -> SampleFolder& {
     return library.folders.emplace_back(reader.Read(name, entries));
   };
-  add("User Samples", ReadFolder(folders.userSamples));
-  Entries recorded = ReadFolder(folders.recorded);
+  add("User Samples", ReadFolder(folders.userSamples, folders));
+  Entries recorded = ReadFolder(folders.recorded, folders);
   SortNewestFirst(recorded.files);
   add("Recorded Samples", recorded);
-  add("Samples", ReadFolder(folders.samples)).isFactory = true;
-  add("Imported Samples", ReadFolder(folders.importedSamples));
+  add("Samples", ReadFolder(folders.samples, folders)).isFactory = true;
+  add("Imported Samples", ReadFolder(folders.importedSamples, folders));
   std::erase_if(library.folders, [](const SampleFolder& folder) { return folder.Empty(); });
-  library.renders = reader.Read("Render", {{}, ReadFolder(folders.root / "Render").folders});
+  library.renders = reader.Read("Render", {{}, ReadFolder(folders.root / "Render", folders).folders});
   return library;
 }
 
-std::vector<std::string> SamplesIn(const std::string& folder) {
+std::vector<std::string> SamplesIn(const std::string& folder, const DataFolders& folders) {
   std::vector<std::string> samples;
-  for (const fs::path& file : ReadFolder(folder).files) samples.push_back(file.string());
+  for (const fs::path& file : ReadFolder(folder, folders).files) samples.push_back(file.string());
   return samples;
 }
 

@@ -202,7 +202,7 @@ void PaintUnheard(IGraphics& g, const SongTools& tools, const RowPlace& place, c
   const float width = std::min(g.TextWidth(style, text) + 16 * u, lane.W()), gap = 6 * u;
   std::vector<float> places{clip.R + gap};
   for (const IRECT& button : p.clipButtons)
-    if (!button.Empty()) places.insert(places.end(), {button.R + gap, button.L - gap - width});
+    if (!button.Empty()) places.push_back(button.R + gap);
   places.insert(places.end(), {clip.L - gap - width, lane.L, lane.R - width});
   IRECT box;
   for (const float x : places) {

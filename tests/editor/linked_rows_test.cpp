@@ -58,10 +58,17 @@ class LinkedRows : public testing::TestWithParam<const char*> {
     Play(0.02);
   }
   void Click(SongButton button) { Click(Tools().places.Of(button)); }
-  // Where a clip can be seen, and nothing covers it.
   IRECT PlaceOf(int row, const Item& clip) {
     const SongPlaces& p = Tools().places;
     return p.Clip(Tools().model.view.time, *p.Find(row), clip);
+  }
+  // Unless a button lies there: one of them unlinks.
+  void ClickClip(int row, const Item& clip, IMouseMod mod = {.L = true}) {
+    const IRECT box = PlaceOf(row, clip);
+    const auto& buttons = Tools().places.clipButtons;
+    if (std::none_of(buttons.begin(), buttons.end(),
+                     [&](const IRECT& button) { return button.Contains(box.MidX(), box.MidY()); }))
+      Click(box, mod);
   }
   // One of any row that a hand can meet. None when there are none.
   ClipPlace AnyClip() {
@@ -74,11 +81,10 @@ class LinkedRows : public testing::TestWithParam<const char*> {
     return clips.empty() ? ClipPlace{} : clips[Below(static_cast<int>(clips.size()))];
   }
   void Choose(ClipPlace place, bool andAnother) {
-    if (!place.IsValid()) return;
     const std::vector<Item> clips = Tools().model.Song().tracks[place.row].items;
-    Click(PlaceOf(place.row, clips[place.index]));
+    ClickClip(place.row, clips[place.index]);
     if (andAnother)
-      Click(PlaceOf(place.row, clips[Below(static_cast<int>(clips.size()))]), {.L = true, .S = true});
+      ClickClip(place.row, clips[Below(static_cast<int>(clips.size()))], {.L = true, .S = true});
   }
 
   void Record() {
@@ -102,10 +108,10 @@ class LinkedRows : public testing::TestWithParam<const char*> {
     if (const IRECT& split = Tools().places.Of(ClipButton::kSplit); !split.Empty()) Click(split);
   }
   void EditNotes(ClipPlace place) {
-    if (!place.IsValid()) return;
-    const IRECT box = PlaceOf(place.row, Tools().model.Song().tracks[place.row].items[place.index]);
-    Pause();
-    for (int i = 0; i < 2; ++i) open.Window().Click(box.MidX(), box.MidY());
+    const Item clip = Tools().model.Song().tracks[place.row].items[place.index];
+    ClickClip(place.row, clip);
+    const IRECT box = PlaceOf(place.row, clip);
+    open.Window().Click(box.MidX(), box.MidY());
     Play(0.02);
     if (Tools().model.view.openClip == 0) return;
     const IRECT grid = Tools().places.lanes.Inset(60);
@@ -134,6 +140,8 @@ class LinkedRows : public testing::TestWithParam<const char*> {
   }
   // Gives what was done.
   const char* Act() {
+    Tools().model.selection.Clear();
+    Play(0.02);
     const ClipPlace clip = AnyClip();
     if (!clip.IsValid() || Below(8) == 0) return Record(), "record";
     switch (Below(7)) {

@@ -301,6 +301,21 @@ TEST(MidiSeqOverlay, ASongIsFoundWhereItWasLeft) {
   EXPECT_EQ(open.Y(5), y);
 }
 
+TEST(MidiSeqOverlay, ANewSongBeginsWithAViewOfItsOwn) {
+  OpenSong open(TwoClips());
+  SongView& view = open.song->Tools().model.view;
+  const float height = view.rowZoom;
+  const float x = open.X(8), y = open.Y(0);
+  open.Window().Wheel(x, y, 9, {.C = true});
+  open.Window().Wheel(x, y, 9, {.A = true});
+  ASSERT_GT(view.time.Zoom(), 2);
+  ASSERT_GT(view.rowZoom, height);
+  open.fake.Change([](Project& song) { song = {.length = 32}; });
+  open.song->BeginAnew();
+  EXPECT_EQ(view.time.Shown(), 32);
+  EXPECT_EQ(view.rowZoom, height);
+}
+
 TEST(MidiSeqOverlay, TheHeaderLeadsToItsBlock) {
   OpenSong open;
   const IRECT header = open.song->Tools().places.Header(*open.song->Tools().places.Find(4));

@@ -570,7 +570,8 @@ TEST_F(TakesOfHands, AKnobGoesBackWhenItsLaneDoes) {
   drawn.tracks[0].envelopes = {MakeEnvelope(kCutoff, {{0, 0.9f}, {16, 0.7f}})};
   ASSERT_NE(open.velmora.Song().UpdateMidiSequencerProject(drawn, known), 0u);
   open.velmora.RecordMidiSequencerHistory(before, drawn, false);
-  Listen(0, 4);
+  open.velmora.Song().SetMidiSequencerTransport(true, 0);
+  Play(0.5);
   EXPECT_GT(open.velmora.GetParam(kCutoff)->GetNormalized(), 0.8);
   EXPECT_TRUE(open.velmora.UndoParamChange());
   Play(0.1);

@@ -74,6 +74,8 @@ class PresetManager final : public PresetLibrary {
   std::string AboutLargeSounds() const override { return " Its song may have too many notes."; }
   const std::string& Here() const override;
 
+  // One of which a part can't be read sounds, but isn't the current one then, so that no save takes its
+  // place.
   void Put(StoredPreset preset, const std::string& path);
   // `played`: the pack in the tree that the user goes to, or none.
   bool ImportPack(const std::string& path, const Then& then, const std::string& played);
